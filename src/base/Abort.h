@@ -4,4 +4,6 @@
 
 struct EAbort {};
 
-[[noreturn]] inline void Abort() { throw EAbort(); }
+[[noreturn]] inline void Abort() {
+    throw EAbort();
+}

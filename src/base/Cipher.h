@@ -1,0 +1,25 @@
+// Blowfish with 16 rounds, chained over blocks of eight bytes.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+
+// Kept by its user between calls; 4184 bytes.
+struct TBlowfishState {
+    std::uint8_t IV[8];
+    std::uint8_t Chain[8]; // the enciphered block before
+    std::uint32_t S[4][256];
+    std::uint32_t P[18];
+};
+static_assert(sizeof(TBlowfishState) == 4184);
+
+// The key has 1 to 56 bytes. Without an initialisation vector it is eight zero bytes.
+void BlowfishInit(TBlowfishState& state, const void* key, std::size_t keyLength,
+                  const std::uint8_t* iv = nullptr);
+void BlowfishEncryptCBC(TBlowfishState& state, void* block);
+void BlowfishDecryptCBC(TBlowfishState& state, void* block);
+void BlowfishReset(TBlowfishState& state); // the next block starts a chain of its own
+
+// A whole buffer as a chain of its own, in place. The last (size mod 8) bytes stay as they are.
+void BlowfishEncrypt(TBlowfishState& state, void* buffer, std::size_t size);
+void BlowfishDecrypt(TBlowfishState& state, void* buffer, std::size_t size);

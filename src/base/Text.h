@@ -1,0 +1,33 @@
+// The one place where 8-bit text becomes Unicode and back.
+//
+// 8-bit text exists only inside the table engine, in settings files and in files whose format asks
+// for it. Its code page is one of the single-byte Windows pages: 874 and 1250 to 1258.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+// The code page that calls without one use: 1252 until the program sets another.
+int AnsiCodePage();
+void SetAnsiCodePage(int codePage);
+bool IsKnownCodePage(int codePage);
+
+std::u16string AnsiToUnicode(std::string_view text, int codePage = AnsiCodePage());
+
+// A letter outside the code page becomes its base letter ("ř" is "r" in 1252), never "?"; what has
+// none either (Greek in 1252, pictures) is left out.
+std::string UnicodeToAnsi(std::u16string_view text, int codePage = AnsiCodePage());
+
+// Whether every letter has a place of its own in the code page.
+bool FitsAnsi(std::u16string_view text, int codePage = AnsiCodePage());
+
+// Ill-formed input gives U+FFFD for each part that can't be read.
+std::u16string Utf8ToUnicode(std::string_view text);
+std::string UnicodeToUtf8(std::u16string_view text);
+
+inline std::string AnsiToUtf8(std::string_view text) {
+    return UnicodeToUtf8(AnsiToUnicode(text));
+}
+inline std::string Utf8ToAnsi(std::string_view text) {
+    return UnicodeToAnsi(Utf8ToUnicode(text));
+}

@@ -1,0 +1,30 @@
+// Files as the program wants them: replaced whole or not at all, found whatever their letter case.
+// Paths use "/" on every system; both slashes are read.
+#pragma once
+
+#include "base/Errors.h"
+
+#include <QByteArray>
+#include <QString>
+
+// A file can't be read, written, copied or deleted; the text names it.
+class EFileError : public EError {
+public:
+    using EError::EError;
+};
+
+// Both slashes become "/"; the text is otherwise as it was.
+QString NormalizePath(const QString& path);
+// With one "/" at its end; an empty path stays empty.
+QString WithSlash(const QString& path);
+// As people of this system write it.
+QString ForPeople(const QString& path);
+// The path as it stands on disk when a file or folder differs only in letter case, else unchanged.
+QString FindPath(const QString& path);
+
+QByteArray ReadWholeFile(const QString& fileName);
+// Writes beside the old file, checks, flushes and renames. A failure raises EFileError and leaves
+// the old file as it was. With ownerOnly nobody else can read the new one.
+void ReplaceFile(const QString& fileName, const QByteArray& content, bool ownerOnly = false);
+// The same for a copy: the target is complete or as it was.
+void CopyFileSafely(const QString& from, const QString& to);
