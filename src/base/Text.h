@@ -7,7 +7,8 @@
 #include <string>
 #include <string_view>
 
-// The code page that calls without one use: 1252 until the program sets another.
+// The code page that calls without one use: the system's on Windows and 1252 elsewhere, until the
+// program sets another. An unknown one counts as 1252 here and below.
 int AnsiCodePage();
 void SetAnsiCodePage(int codePage);
 bool IsKnownCodePage(int codePage);

@@ -1,14 +1,18 @@
 // A settings file: sections with keys, one "Key=Value" a line.
 //
 // Order, comments and keys that nobody here knows survive. Names are matched without regard to
-// case. Reading takes 8-bit text, or UTF-8 behind its mark; writing uses 8-bit text where every
+// case. Reading takes 8-bit text, or Unicode behind its mark; writing uses 8-bit text where every
 // letter fits, else UTF-8 with its mark. Changes are kept in memory until Save, which replaces the
 // file in one step: a write that fails leaves the old file whole.
+//
+// A value is one line: line breaks in it become blanks. One with blanks or quotes around it is
+// written in double quotes; quotes around a whole value are none of it.
 #pragma once
 
 #include <QString>
 #include <QStringList>
 
+#include <optional>
 #include <vector>
 
 class IniFile {
@@ -23,6 +27,7 @@ public:
     const QString& FileName() const { return fileName_; }
     bool Existed() const { return existed_; }
 
+    // A missing value, or one that isn't of the kind asked for, gives the default.
     QString ReadString(const QString& section, const QString& key, const QString& def = {}) const;
     int ReadInteger(const QString& section, const QString& key, int def) const;
     bool ReadBool(const QString& section, const QString& key, bool def) const;
@@ -33,35 +38,47 @@ public:
     void WriteBool(const QString& section, const QString& key, bool value); // "0" or "1"
     void WriteFloat(const QString& section, const QString& key, double value);
 
+    // Sections without a key don't count.
     bool SectionExists(const QString& section) const;
     bool ValueExists(const QString& section, const QString& key) const;
     QStringList Sections() const;
     QStringList Keys(const QString& section) const; // in file order
-    void EraseSection(const QString& section);
+    void EraseSection(const QString& section);      // comments in it stay
     void DeleteKey(const QString& section, const QString& key);
 
-    // Writes the changes; nothing without any. A failure raises EFileError and keeps them.
+    // Applies the changes to the file as it is by now, so that of two who have it open neither
+    // undoes what the other wrote. A failure raises EFileError and keeps the changes.
     void Save();
 
 private:
     struct Line {
-        QString Text; // as it stands in the file; for a key everything before the value
-        QString Key;  // empty for comments, blank lines and section heads
-        QString Value;
+        QString Text;  // as it stands in the file
+        QString Key;   // empty for comments, blank lines and section heads
+        QString Value; // without quotes
     };
     struct Section {
         QString Name;
-        std::vector<Line> Lines; // without its head
-        QString Head;            // "[Name]" as it stands in the file
+        QString Head; // "[Name]" as it stands in the file
+        std::vector<Line> Lines;
+    };
+    struct Change {
+        QString Section;
+        QString Key;                  // empty: the whole section is erased
+        std::optional<QString> Value; // none: the key is deleted
     };
 
     void Load();
-    Section* Find(const QString& section);
-    const Section* Find(const QString& section) const;
+    QByteArray Content() const;
+    void Do(const Change& change); // and notes it for Save
+    void Apply(const Change& change);
+    static void SetValue(Section& section, const QString& key, const QString& value);
+    Section& Open(const QString& section); // made when missing
     const Line* Find(const QString& section, const QString& key) const;
 
     QString fileName_;
+    QString lineEnd_;
+    QByteArray loaded_; // the file's content when it was last read or written
     bool existed_ = false;
-    bool changed_ = false;
     std::vector<Section> sections_; // the first holds what stands above all heads
+    std::vector<Change> changes_;   // since the last Save
 };

@@ -1,0 +1,204 @@
+#include "base/Text.h"
+
+#include "base/TextTables.h"
+
+#include <algorithm>
+#include <array>
+#include <atomic>
+#include <iterator>
+
+#ifdef _WIN32
+#include <windows.h>
+#endif
+
+using namespace text_tables;
+
+namespace {
+
+const int StandardCodePage = 1252;
+const char16_t Unreadable = 0xFFFD;
+
+struct Place {
+    char16_t Letter;
+    char Byte;
+
+    constexpr bool operator<(const Place& other) const { return Letter < other.Letter; }
+};
+
+// For each code page its upper half, sorted by letter.
+using Places = std::array<Place, 128>;
+constexpr auto AllPlaces = [] {
+    std::array<Places, std::size(CodePages)> all{};
+    for (std::size_t page = 0; page < all.size(); ++page) {
+        for (int i = 0; i < 128; ++i) {
+            all[page][i] = {CodePages[page].Upper[i], static_cast<char>(0x80 + i)};
+        }
+        std::sort(all[page].begin(), all[page].end());
+    }
+    return all;
+}();
+
+int SystemCodePage() {
+#ifdef _WIN32
+    const int codePage = static_cast<int>(GetACP());
+    if (IsKnownCodePage(codePage)) return codePage;
+#endif
+    return StandardCodePage;
+}
+
+std::atomic<int> currentCodePage = SystemCodePage();
+
+// An unknown code page counts as the standard one.
+std::size_t PageIndex(int codePage) {
+    if (!IsKnownCodePage(codePage)) codePage = StandardCodePage;
+    return codePage == 874 ? 0 : codePage - 1250 + 1;
+}
+
+const Place* FindPlace(const Places& places, char16_t letter) {
+    const auto found = std::lower_bound(places.begin(), places.end(), Place{letter, 0});
+    return found != places.end() && found->Letter == letter ? &*found : nullptr;
+}
+
+bool IsCombiningMark(char16_t c) {
+    return c >= 0x0300 && c <= 0x036F;
+}
+
+// The letter that a letter and a mark behind it make together, or 0. Rare, so it may take its time.
+char16_t Compose(char16_t letter, char16_t mark) {
+    for (const Composition& made : Compositions) {
+        if (made.First == letter && made.Second == mark) return made.Letter;
+    }
+    return 0;
+}
+
+void AppendAnsi(std::string& result, const Places& places, char16_t c) {
+    if (c < 0x80) {
+        result += static_cast<char>(c);
+    } else if (const Place* place = FindPlace(places, c)) {
+        result += place->Byte;
+    } else {
+        const auto made = std::lower_bound(
+            std::begin(Compositions), std::end(Compositions), c,
+            [](const Composition& a, char16_t letter) { return a.Letter < letter; });
+        if (made == std::end(Compositions) || made->Letter != c) return;
+        AppendAnsi(result, places, made->First);
+        if (made->Second) AppendAnsi(result, places, made->Second);
+    }
+}
+
+// The code point at the position, which moves behind it. Of an ill-formed sequence it takes as much
+// as could still have become a letter.
+char32_t ReadUtf8(std::string_view text, std::size_t& pos) {
+    const auto lead = static_cast<unsigned char>(text[pos++]);
+    if (lead < 0x80) return lead;
+    if (lead < 0xC2 || lead > 0xF4) return Unreadable;
+
+    const int following = lead < 0xE0 ? 1 : lead < 0xF0 ? 2 : 3;
+    char32_t code = lead & (0x3F >> following);
+    // Only the first byte behind the lead has narrower bounds: no overlong forms, no surrogates.
+    unsigned low = lead == 0xE0 ? 0xA0 : lead == 0xF0 ? 0x90 : 0x80;
+    unsigned high = lead == 0xED ? 0x9F : lead == 0xF4 ? 0x8F : 0xBF;
+    for (int i = 0; i < following; ++i) {
+        const unsigned next = pos < text.size() ? static_cast<unsigned char>(text[pos]) : 0;
+        if (next < low || next > high) return Unreadable;
+        code = code << 6 | (next & 0x3F);
+        ++pos;
+        low = 0x80;
+        high = 0xBF;
+    }
+    return code;
+}
+
+} // namespace
+
+int AnsiCodePage() {
+    return currentCodePage.load(std::memory_order_relaxed);
+}
+
+void SetAnsiCodePage(int codePage) {
+    currentCodePage = IsKnownCodePage(codePage) ? codePage : StandardCodePage;
+}
+
+bool IsKnownCodePage(int codePage) {
+    return codePage == 874 || (codePage >= 1250 && codePage <= 1258);
+}
+
+std::u16string AnsiToUnicode(std::string_view text, int codePage) {
+    const char16_t* upper = CodePages[PageIndex(codePage)].Upper;
+    std::u16string result(text.size(), u'\0');
+    for (std::size_t i = 0; i < text.size(); ++i) {
+        const auto byte = static_cast<unsigned char>(text[i]);
+        result[i] = byte < 0x80 ? byte : upper[byte - 0x80];
+    }
+    return result;
+}
+
+std::string UnicodeToAnsi(std::u16string_view text, int codePage) {
+    const Places& places = AllPlaces[PageIndex(codePage)];
+    std::string result;
+    result.reserve(text.size());
+    for (std::size_t i = 0; i < text.size(); ++i) {
+        char16_t c = text[i];
+        while (i + 1 < text.size() && IsCombiningMark(text[i + 1])) {
+            const char16_t composed = Compose(c, text[i + 1]);
+            if (!composed) break;
+            c = composed;
+            ++i;
+        }
+        AppendAnsi(result, places, c);
+    }
+    return result;
+}
+
+bool FitsAnsi(std::u16string_view text, int codePage) {
+    const Places& places = AllPlaces[PageIndex(codePage)];
+    return std::all_of(text.begin(), text.end(),
+                       [&](char16_t c) { return c < 0x80 || FindPlace(places, c); });
+}
+
+std::u16string Utf8ToUnicode(std::string_view text) {
+    std::u16string result;
+    result.reserve(text.size());
+    for (std::size_t pos = 0; pos < text.size();) {
+        const char32_t code = ReadUtf8(text, pos);
+        if (code < 0x10000) {
+            result += static_cast<char16_t>(code);
+        } else {
+            result += static_cast<char16_t>(0xD7C0 + (code >> 10));
+            result += static_cast<char16_t>(0xDC00 + (code & 0x3FF));
+        }
+    }
+    return result;
+}
+
+std::string UnicodeToUtf8(std::u16string_view text) {
+    std::string result;
+    result.reserve(text.size());
+    const auto append = [&](char32_t bits) { result += static_cast<char>(bits); };
+    const auto following = [&](char32_t code) { append(0x80 | (code & 0x3F)); };
+    for (std::size_t i = 0; i < text.size(); ++i) {
+        char32_t code = text[i];
+        if (code >= 0xD800 && code <= 0xDFFF) {
+            const char16_t next = i + 1 < text.size() ? text[i + 1] : 0;
+            const bool pair = code < 0xDC00 && next >= 0xDC00 && next <= 0xDFFF;
+            code = pair ? 0x10000 + ((code - 0xD800) << 10) + (next - 0xDC00) : Unreadable;
+            if (pair) ++i;
+        }
+        if (code < 0x80) {
+            append(code);
+        } else if (code < 0x800) {
+            append(0xC0 | code >> 6);
+            following(code);
+        } else if (code < 0x10000) {
+            append(0xE0 | code >> 12);
+            following(code >> 6);
+            following(code);
+        } else {
+            append(0xF0 | code >> 18);
+            following(code >> 12);
+            following(code >> 6);
+            following(code);
+        }
+    }
+    return result;
+}

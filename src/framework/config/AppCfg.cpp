@@ -1,0 +1,264 @@
+#include "framework/config/AppCfg.h"
+
+#include "framework/basics/AllgemeinFiles.h"
+#include "framework/basics/AllgemeinText.h"
+#include "framework/config/QVAppCfg.h"
+#include "platform/Files.h"
+#include "platform/IniFile.h"
+#include "platform/System.h"
+
+#include <QCoreApplication>
+#include <QDateTime>
+#include <QDir>
+#include <QFileInfo>
+
+#include <algorithm>
+
+namespace {
+
+const char* const SubFolders[] = {"Cfg", "Logs", "Report", "Backup"};
+const char DataFolder[] = "TessarivandelV12/";
+
+QString AppTitle() {
+    return QCoreApplication::applicationName();
+}
+
+QString LastPart(const QString& folder) {
+    return QFileInfo(QDir::cleanPath(folder)).fileName();
+}
+
+bool CanWriteFolder(const QString& folder) {
+    const QFileInfo info(folder);
+    return info.isDir() && info.isWritable() && IsVerzFree(folder);
+}
+
+} // namespace
+
+TAppCfg::TAppCfg() {
+    // clang-format off
+    AddSettings({
+        {"General", "Language", &Sprache, sgGeneral, 3},
+        {"General", "ResultType", &ErgAnzTyp, sgGeneral},
+        {"General", "ResultNum", &ErgAnz, sgGeneral},
+        {"General", "HideMainLeftDockPanel", &HideMainLeftDockPanel, sgReadOnly, true},
+        {"General", "UseWindowsFont", &UseWindowsFont, sgGeneral},
+        {"General", "DazeReadDevice", &dazeLeseGeraet, sgDaze},
+
+        {"GeneralReport", "UseReportStdFormat", &UseReportStdFormat, sgStdFormat},
+        {"GeneralReport", "TimeFormat", EnumField(ReportStdZeitFormat, SSMMSSHH), sgStdFormat, 1},
+        {"GeneralReport", "TimeAbs", &ReportStdZeitAbs, sgStdFormat, true},
+        {"GeneralReport", "NameLayout", &ReportStdNameLayout, sgStdFormat},
+        {"GeneralWork", "UseWorkStdFormat", &UseWorkStdFormat, sgStdFormat},
+        {"GeneralWork", "TimeFormat", EnumField(WorkStdZeitFormat, SSMMSSHH), sgStdFormat, 1},
+        {"GeneralWork", "TimeAbs", &WorkStdZeitAbs, sgStdFormat, true},
+        {"GeneralWork", "NameLayout", &WorkStdNameLayout, sgStdFormat},
+
+        {"Files", "ExcelFormat", &ExcelFormat, sgGeneral},
+        {"Files", "CSVDelim", &CSVDelimiter, sgGeneral, 1},
+        {"Files", "CSVDelimChar", &CSVDelimiterChar, sgGeneral, "\\"},
+        {"Files", "CSVStringDelim", &CSVStringDelimiter, sgGeneral},
+        {"Files", "DataFolder", &aktDatenVerz, sgFolders, {}, sfEnciphered},
+        {"Files", "ArchiveDataFolder", &aktArchivDatenVerz, sgFolders, {}, sfEnciphered},
+        {"Files", "LastLocalDataFolder", &LAstDatenVerzLokal, sgFolders, {}, sfEnciphered},
+        {"Files", "LastLocalArchiveDataFolder", &LAstArchivDatenVerzLokal, sgFolders, {}, sfEnciphered},
+        {"Files", "LastRemoteDataFolder", &LAstDatenVerzRemote, sgFolders, {}, sfEnciphered},
+        {"Files", "LastRemoteArchiveDataFolder", &LAstArchivDatenVerzRemote, sgFolders, {}, sfEnciphered},
+        {"Files", "Event", &LAstWKVerz, sgFolders, {}, sfEnciphered},
+        {"Files", "Archive", &LAstArchivVerz, sgFolders, {}, sfEnciphered},
+        {"Files", "LastLocalEvent", &LAstWKVerzLokal, sgFolders, {}, sfEnciphered},
+        {"Files", "LastLocalArchive", &LAstArchivVerzLokal, sgFolders, {}, sfEnciphered},
+        {"Files", "LastRemoteEvent", &LAstWKVerzRemote, sgFolders, {}, sfEnciphered},
+        {"Files", "LastRemoteArchive", &LAstArchivVerzRemote, sgFolders, {}, sfEnciphered},
+        {"Files", "ArchiveBackup", &LastArchivBackupFile, sgFolders, {}, sfPath},
+        {"Files", "EventBackup", &LastWKBackupFile, sgFolders, {}, sfPath},
+        {"Files", "ArchiveRestore", &LastArchivRestoreFile, sgFolders, {}, sfPath},
+        {"Files", "EventRestore", &LastWKRestoreFile, sgFolders, {}, sfPath},
+        {"Files", "CreateNewRestoreEvent", &CreateNewRestoreEvent, sgFolders},
+        {"Files", "Import", &LastImportVerz, sgGeneral, {}, sfPath},
+        {"Files", "Export", &LastExportVerz, sgGeneral, {}, sfPath},
+        {"Files", "Publish", &LastPublishVerz, sgGeneral, {}, sfPath},
+        {"Files", "RPFSave", &LastRPFVerz, sgGeneral, {}, sfPath},
+
+        {"Web", "LastURL", &LAstWebservername, sgGeneral},
+        {"Web", "LastHostDir", &LastWebHostDirname, sgGeneral},
+        {"Web", "LastUser", &LAstWebUsername, sgGeneral},
+        {"Web", "LastPassword", &LastWebPassword, sgGeneral, {}, sfSecret},
+        {"Web", "LastUseSSL", &LAstWebUseSSL, sgGeneral},
+        {"Web", "SMTPHost", &LastSMTPServername, sgGeneral},
+        {"Web", "SMTPPort", &LastSMTPPort, sgGeneral, 25},
+        {"Web", "SMTPUseSSL", &LastSMTPUseSSL, sgGeneral},
+        {"Web", "SMTPFrom", &LAstSMTPAbsender, sgGeneral},
+        {"Web", "SMTPUser", &LAstSMTPUsername, sgGeneral},
+        {"Web", "SMTPPassword", &LastSMTPPassword, sgGeneral, {}, sfSecret},
+    });
+    // clang-format on
+}
+
+TAppCfg::~TAppCfg() = default;
+
+void TAppCfg::AddSettings(std::initializer_list<TSetting> settings) {
+    for (const TSetting& setting : settings) SetDefault(setting);
+    settings_.insert(settings_.end(), settings);
+}
+
+void TAppCfg::Create(bool doReadAppCfg) {
+    AppInstallVerz = ProgramFolder();
+    const IniFile root(GetAppRootIniDateiname());
+    AppSettingsVerz = WithSlash(root.ReadString("Paths", SettingsPathKey(root)));
+    VerzRegKeyFound = !AppSettingsVerz.isEmpty();
+    if (!VerzRegKeyFound) AppSettingsVerz = GetAppSettingsDefaultVerz();
+    CheckAppSettingsSubFolders();
+
+    if (doReadAppCfg) ReadAppCfg();
+    const auto makeDefault = [](QString& folder, const QString& standard) {
+        if (!folder.isEmpty()) return;
+        folder = standard;
+        QDir().mkpath(folder);
+    };
+    makeDefault(aktDatenVerz, GetWKDefaultVerz());
+    makeDefault(aktArchivDatenVerz, GetArchivDefaultVerz());
+}
+
+void TAppCfg::ReadAppCfg() {
+    IniFile ini(GetIniDateiName());
+    for (const TSetting& setting : settings_) ReadSetting(ini, setting);
+    LastCfgChangeOK = false;
+    try {
+        for (const TSetting& setting : settings_) HidePlainText(ini, setting);
+        ini.Save();
+    } catch (const EFileError&) {
+        // All is read. Whoever writes settings next tells what is wrong.
+    }
+}
+
+void TAppCfg::Write(std::initializer_list<TSettingGroup> groups) {
+    IniFile ini(GetIniDateiName());
+    for (const TSetting& setting : settings_) {
+        if (std::find(groups.begin(), groups.end(), setting.Group) != groups.end()) {
+            WriteSetting(ini, setting);
+        }
+    }
+    ini.Save();
+}
+
+void TAppCfg::WriteAppCfg() {
+    Write({sgGeneral, sgFolders, sgDaze, sgLiveResults});
+}
+
+void TAppCfg::UpdateWKVerz(const QString& neuWKVerz) {
+    LAstWKVerz = neuWKVerz;
+    WriteAppCfgWKVerz();
+}
+
+QString TAppCfg::SettingsPathKey(const IniFile& ini) const {
+    return ini.ReadBool("ZN", "ZNCfgExtra", false) ? "SettingsPathZNV121_D12" : "SettingsPath";
+}
+
+void TAppCfg::WriteAppSettingsVerz() {
+    IniFile ini(GetAppRootIniDateiname());
+    ini.WriteString("Paths", SettingsPathKey(ini), ForPeople(WithSlash(AppSettingsVerz)));
+    ini.Save();
+}
+
+QString TAppCfg::GetAppUserDatenRootVerz() const {
+    const QString folder = RoamingAppDataFolder() + "Tessarivandel_V12/" + AppTitle() + '/';
+    QDir().mkpath(folder);
+    return folder;
+}
+
+QString TAppCfg::GetAppRootIniDateiname() const {
+    return GetAppUserDatenRootVerz() + "Path.ini";
+}
+
+QString TAppCfg::GetIniDateiName() const {
+    const QFileInfo program(QCoreApplication::applicationFilePath());
+    return GetAppSettingsSubVerz("Cfg") + program.completeBaseName() + ".ini";
+}
+
+QString TAppCfg::GetAppSettingsSubVerz(const QString& subVerz) const {
+    return WithSlash(WithSlash(AppSettingsVerz) + subVerz);
+}
+
+QString TAppCfg::GetAppDefaultVerz() const {
+    return AppInstallVerz + "Default/";
+}
+
+QString TAppCfg::GetAppMiscVerz() const {
+    return AppInstallVerz + "Misc/";
+}
+
+QString TAppCfg::GetAppSettingsDefaultVerz() const {
+    return DataRootFolder() + DataFolder + AppTitle() + '/';
+}
+
+QString TAppCfg::GetWKDefaultVerz() const {
+    return GetAppSettingsDefaultVerz() + "EventData/";
+}
+
+QString TAppCfg::GetArchivDefaultVerz() const {
+    return DataRootFolder() + DataFolder + "ArchiveData/";
+}
+
+QString TAppCfg::GetAutoBackupVerz() const {
+    return GetAppSettingsSubVerz("Backup");
+}
+
+QString TAppCfg::GetAutoBackupFile(const QString& verz, bool isArchiv) const {
+    const QString name = LastPart(isArchiv ? LAstArchivVerz : LAstWKVerz);
+    return WithSlash(verz) + name + '_' + GetDateTimeStamp() + ".znb";
+}
+
+QString TAppCfg::GetAutoTempVerz() const {
+    return GetAutoBackupVerz() + QDateTime::currentDateTime().toString("yyyyMMdd_HHmmss") + '/';
+}
+
+void TAppCfg::CheckAppSettingsSubFolders() {
+    for (const char* name : SubFolders) QDir().mkpath(GetAppSettingsSubVerz(name));
+}
+
+QString TAppCfg::CHeckAppSettingsRights() const {
+    for (const QString& file : {GetAppRootIniDateiname(), GetIniDateiName()}) {
+        if (!IsFileFree(file)) return file;
+    }
+    for (const char* name : {"Cfg", "Logs", "Report"}) {
+        const QString folder = GetAppSettingsSubVerz(name);
+        if (!CanWriteFolder(folder)) return folder;
+    }
+    return {};
+}
+
+bool TAppCfg::CopyAppSettings(const QString& newFolder) const {
+    try {
+        for (const char* name : SubFolders) {
+            const QString target = WithSlash(newFolder) + name + '/';
+            if (!QDir().mkpath(target)) return false;
+            CopyVerzFiles(GetAppSettingsSubVerz(name), target);
+        }
+        return true;
+    } catch (const EError&) {
+        return false;
+    }
+}
+
+bool TAppCfg::CopySampleBackups() const {
+    try {
+        const QString samples = GetAutoBackupVerz() + "Samples/";
+        if (QDir(samples).exists()) {
+            DeleteFiles(samples, "*.znb");
+        } else if (!QDir().mkpath(samples)) {
+            return false;
+        }
+        const QString shipped = AppInstallVerz + "Samples/";
+        if (QDir(shipped).exists()) CopyVerzFiles(shipped, samples);
+        return true;
+    } catch (const EError&) {
+        return false;
+    }
+}
+
+bool TAppCfg::AssignHelpFile() {
+    HelpFile = FindPath(GetHelpDateiName(Sprache));
+    if (QFileInfo::exists(HelpFile)) return true;
+    HelpFile = FindPath(GetHelpDateiName(3));
+    return false;
+}

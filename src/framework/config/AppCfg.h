@@ -1,0 +1,114 @@
+// The user's settings: the folders they lie in, and the main settings file.
+//
+// "Path.ini" in the user's application data names the settings folder. In it lie "Cfg" with the
+// main settings file and one file for each window, "Logs", "Report" and "Backup". Folders end with
+// "/".
+#pragma once
+
+#include "framework/basics/WKZeit.h"
+#include "framework/config/Setting.h"
+
+#include <QString>
+
+#include <initializer_list>
+#include <vector>
+
+// Others read and change the fields and call the writers. Each writer opens the file for its part
+// and replaces it in one step; a failure raises EFileError and leaves the old file.
+class TAppCfg {
+public:
+    TAppCfg(); // every field has its default
+    virtual ~TAppCfg();
+    TAppCfg(const TAppCfg&) = delete;
+    TAppCfg& operator=(const TAppCfg&) = delete;
+
+    // Finds the settings folder, makes what is missing of it, and reads the main settings file.
+    // Without data folders there the default ones are made.
+    void Create(bool doReadAppCfg = true);
+
+    void ReadAppCfg(); // from the present settings folder
+    void WriteAppCfg();
+    void WriteAppCfgStdFormat() { Write({sgStdFormat}); }
+    void WriteAppCfgWKVerz() { Write({sgFolders}); }
+    void WriteAppCfgDaze() { Write({sgDaze}); }
+    virtual void UpdateWKVerz(const QString& neuWKVerz); // the last event folder
+    void WriteAppSettingsVerz();                         // into "Path.ini"
+
+    // --- Folders and files; none is made by asking for it unless it says so ---
+
+    QString GetAppUserDatenRootVerz() const; // of "Path.ini"; made when missing
+    QString GetAppRootIniDateiname() const;
+    QString GetIniDateiName() const; // the main settings file
+    QString GetAppSettingsSubVerz(const QString& subVerz) const;
+    QString GetAppDefaultVerz() const; // shipped layouts
+    QString GetAppMiscVerz() const;
+    QString GetAppSettingsDefaultVerz() const;
+    QString GetWKDefaultVerz() const;
+    QString GetArchivDefaultVerz() const;
+    QString GetAutoBackupVerz() const;
+    // Named after the last event or archive folder and the time.
+    QString GetAutoBackupFile(const QString& verz, bool isArchiv) const;
+    QString GetAutoTempVerz() const; // named after the time
+
+    void CheckAppSettingsSubFolders(); // makes what is missing
+    // The first settings file or folder that can't be written; empty when all can.
+    QString CHeckAppSettingsRights() const;
+    bool CopyAppSettings(const QString& newFolder) const;
+    bool CopySampleBackups() const; // the shipped ones, into the backup folder
+
+    // Takes the help file of the user's language; false when there is only the one of language 3.
+    virtual bool AssignHelpFile();
+    virtual QString GetSpecialIniText() const { return {}; } // part of the names of report settings
+
+    QString AppInstallVerz;
+    QString AppSettingsVerz;
+    QString HelpFile;
+    bool VerzRegKeyFound; // "Path.ini" names a settings folder: not the first start
+    bool AppIsAddon = false;
+    bool LastCfgChangeOK = false; // a settings dialog changed something
+    int AppId = 0;
+    int AppVersion = 0;
+    QString XMLListenTyp; // the list that the running XML export writes: "StartList"
+
+    int Sprache;
+    int ErgAnzTyp, ErgAnz;
+    bool HideMainLeftDockPanel;
+    bool UseWindowsFont;
+    int dazeLeseGeraet;
+
+    bool UseReportStdFormat, UseWorkStdFormat; // one format for all reports, for all work windows
+    TWKZeitFormat ReportStdZeitFormat, WorkStdZeitFormat;
+    bool ReportStdZeitAbs, WorkStdZeitAbs;
+    int ReportStdNameLayout, WorkStdNameLayout;
+
+    bool ExcelFormat;
+    int CSVDelimiter; // see GetCSVDelimiter
+    QChar CSVDelimiterChar;
+    int CSVStringDelimiter;
+
+    // Root folders, and the last event and archive in them: the present ones, and the last ones on
+    // this computer and on others.
+    QString aktDatenVerz, LAstDatenVerzLokal, LAstDatenVerzRemote;
+    QString aktArchivDatenVerz, LAstArchivDatenVerzLokal, LAstArchivDatenVerzRemote;
+    QString LAstWKVerz, LAstWKVerzLokal, LAstWKVerzRemote;
+    QString LAstArchivVerz, LAstArchivVerzLokal, LAstArchivVerzRemote;
+
+    QString LastArchivBackupFile, LastWKBackupFile, LastArchivRestoreFile, LastWKRestoreFile;
+    bool CreateNewRestoreEvent;
+    QString LastImportVerz, LastExportVerz, LastPublishVerz, LastRPFVerz;
+
+    QString LAstWebservername, LastWebHostDirname, LAstWebUsername, LastWebPassword;
+    bool LAstWebUseSSL;
+    QString LastSMTPServername, LAstSMTPAbsender, LAstSMTPUsername, LastSMTPPassword;
+    int LastSMTPPort;
+    bool LastSMTPUseSSL;
+
+protected:
+    void AddSettings(std::initializer_list<TSetting> settings);
+    void Write(std::initializer_list<TSettingGroup> groups);
+
+private:
+    QString SettingsPathKey(const IniFile& ini) const;
+
+    std::vector<TSetting> settings_; // point to the fields
+};

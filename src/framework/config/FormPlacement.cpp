@@ -1,0 +1,95 @@
+#include "framework/config/FormPlacement.h"
+
+#include "platform/IniFile.h"
+
+#include <QGuiApplication>
+#include <QScreen>
+#include <QWidget>
+
+#include <algorithm>
+
+namespace {
+
+const int Margin = 10; // from the edge of the screen
+
+enum TWindowState { wsNormal, wsMinimized, wsMaximized };
+
+// One direction of a window's place: from Start, so many pixels.
+struct Span {
+    int Start, Size;
+
+    int Inside(Span other) const {
+        return std::min(Start + Size, other.Start + other.Size) - std::max(Start, other.Start);
+    }
+    bool IsHardlyIn(Span other) const { return Inside(other) < Size / 5.0; }
+};
+
+Span MoveIntoParent(Span form, int parentSize) {
+    if (!form.IsHardlyIn({0, parentSize})) return form;
+    return {0, std::min(form.Size, parentSize - 1)};
+}
+
+Span MoveOntoScreen(Span form, Span screen, Span workArea) {
+    if (!form.IsHardlyIn(screen)) return form;
+    const bool fits = Margin + form.Size <= workArea.Size;
+    return {workArea.Start + Margin, fits ? form.Size : workArea.Size - 2 * Margin};
+}
+
+// The one that shows most of the window, else the one nearest to it.
+QScreen* ScreenOf(const QRect& place) {
+    const auto distance = [&](const QScreen* screen) {
+        const QRect area = screen->geometry();
+        const QRect shown = area.intersected(place);
+        if (!shown.isEmpty()) return -qint64(shown.width()) * shown.height();
+        return qint64((area.center() - place.center()).manhattanLength());
+    };
+    const QList<QScreen*> screens = QGuiApplication::screens();
+    return *std::min_element(screens.begin(), screens.end(),
+                             [&](auto* a, auto* b) { return distance(a) < distance(b); });
+}
+
+} // namespace
+
+void ReadFormPlacement(QWidget* form, const QString& iniFileName) {
+    const IniFile ini(iniFileName);
+    const auto read = [&](const char* key) {
+        const int value = ini.ReadInteger(form->objectName(), key, 0);
+        return std::clamp(value, -QWIDGETSIZE_MAX, QWIDGETSIZE_MAX);
+    };
+    const int width = read("Width"), height = read("Height");
+    Span across{read("Left"), width > 0 ? width : form->width()};
+    Span down{read("Top"), height > 0 ? height : form->height()};
+
+    if (form->isWindow()) {
+        const QScreen* screen = ScreenOf({across.Start, down.Start, across.Size, down.Size});
+        const QRect all = screen->geometry(), work = screen->availableGeometry();
+        across = MoveOntoScreen(across, {all.x(), all.width()}, {work.x(), work.width()});
+        down = MoveOntoScreen(down, {all.y(), all.height()}, {work.y(), work.height()});
+    } else {
+        across = MoveIntoParent(across, form->parentWidget()->width());
+        down = MoveIntoParent(down, form->parentWidget()->height());
+    }
+    form->setWindowState(Qt::WindowNoState);
+    form->resize(across.Size, down.Size);
+    form->move(across.Start, down.Start);
+}
+
+void WriteFormPlacement(const QWidget* form, const QString& iniFileName) {
+    const TWindowState state = form->isMinimized()   ? wsMinimized
+                               : form->isMaximized() ? wsMaximized
+                                                     : wsNormal;
+    QRect place(form->pos(), form->size());
+    if (state != wsNormal && !form->normalGeometry().isEmpty()) {
+        const QPoint frame = form->geometry().topLeft() - form->pos();
+        place = form->normalGeometry().translated(-frame);
+    }
+
+    IniFile ini(iniFileName);
+    const QString section = form->objectName();
+    ini.WriteInteger(section, "Left", place.x());
+    ini.WriteInteger(section, "Top", place.y());
+    ini.WriteInteger(section, "Width", place.width());
+    ini.WriteInteger(section, "Height", place.height());
+    ini.WriteInteger(section, "WindowState", state);
+    ini.Save();
+}

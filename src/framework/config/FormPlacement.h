@@ -1,0 +1,13 @@
+// Where a window was when it was last closed, in a section of a settings file that bears its object
+// name.
+#pragma once
+
+class QString;
+class QWidget;
+
+// The form is in its normal state afterwards. One that could hardly be seen, as on a screen that is
+// gone, moves to the upper left corner of the nearest screen, and a window inside another one to
+// that of its parent.
+void ReadFormPlacement(QWidget* form, const QString& iniFileName);
+// A maximised window stores the place it goes back to. A failure raises EFileError.
+void WriteFormPlacement(const QWidget* form, const QString& iniFileName);

@@ -1,0 +1,34 @@
+#include "framework/config/ImportHandler.h"
+
+#include "platform/Files.h"
+#include "platform/IniFile.h"
+
+bool TImportHandler::ReadFromIni() {
+    const IniFile ini(IniFilename);
+    CSVFilename = NormalizePath(ini.ReadString("Import", "CSV"));
+    XMLFilename = NormalizePath(ini.ReadString("Import", "XML"));
+    const int type = ini.ReadInteger("Import", "ImportType", 0);
+    ImportTyp = type >= 0 && type <= 3 ? TExportTyp(type) : TExportTyp::CSV;
+    ImportAction = ini.ReadInteger("Import", "Action", 0);
+    ImportIdentField = ini.ReadString("Import", "IdentField");
+    ImportOptions.clear();
+    for (const QString& key : ini.Keys("ImportOptions")) {
+        const QString option = ini.ReadString("ImportOptions", key);
+        if (!option.isEmpty()) ImportOptions += option;
+    }
+    return ini.Existed();
+}
+
+void TImportHandler::WriteToIni() {
+    IniFile ini(IniFilename);
+    ini.WriteString("Import", "CSV", ForPeople(CSVFilename));
+    ini.WriteString("Import", "XML", ForPeople(XMLFilename));
+    ini.WriteInteger("Import", "ImportType", static_cast<int>(ImportTyp));
+    ini.WriteInteger("Import", "Action", ImportAction);
+    ini.WriteString("Import", "IdentField", ImportIdentField);
+    ini.EraseSection("ImportOptions");
+    for (int i = 0; i < ImportOptions.size(); ++i) {
+        ini.WriteString("ImportOptions", "L" + QString::number(i), ImportOptions[i]);
+    }
+    ini.Save();
+}

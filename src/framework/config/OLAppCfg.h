@@ -1,0 +1,41 @@
+// The settings of entries, imports, the archive and online services.
+#pragma once
+
+#include "framework/config/AppCfg.h"
+
+// The Eventor installations that there are.
+enum TEventorInstall : std::uint8_t { eviIOF, eviSWE, eviAUS };
+
+class TOLAppCfg : public TAppCfg {
+public:
+    TOLAppCfg();
+
+    void WriteErgLiveAnzFenster() { Write({sgLiveResults}); }
+    void WriteAppCfgEventor() { Write({sgEventor}); }
+    void WriteAppCfgOris() { Write({sgOris}); }
+
+    bool MldQuickEnter, MldAutoArchiv, MldEOD, MldSetBezahlt, MldUseStgAdd;
+    bool MldCalcStart, MldCalcStartVorn, MldAutoLabels, MldNAmeVomChip, MldArchivChipNr;
+    bool UseArchivKat, UseArchivClubNr, SetArchivGemietet;
+    int PosBesTyp;
+    int SchnellwModus;
+    int ZielSIEingabeModus;
+
+    bool WKImportClubNeu, WKImportKatNeu, WKImportSITeilnNeu;
+    int WKImportTeilnAction;
+    QString WKImportTeilnIdentField;
+    int ImportBahnAction, ImportBahnFormat;
+    bool ImportPostenNeu;
+
+    int ErgLiveAnzFenster; // live-results windows that were open
+
+    int TimeShiftIso8601Hour, TimeShiftIso8601Min;
+    int TimeShiftIso8601HourNZ, TimeShiftIso8601MinNZ;
+    TEventorInstall LAstEvInstallId;
+    int LAstEvOrganisationId;
+    QString LastEvClub;
+    QString EvUsername[3], EvPassword[3]; // by TEventorInstall
+
+    int LAstOrisOrganisationId;
+    QString LastOrisClub, LastOrisClubShort;
+};

@@ -1,0 +1,202 @@
+#include "framework/config/QVAppCfg.h"
+
+#include "platform/Files.h"
+#include "platform/IniFile.h"
+#include "platform/System.h"
+
+#include <QCoreApplication>
+#include <QDir>
+#include <QFileInfo>
+#include <gtest/gtest.h>
+
+class AppCfgTest : public testing::Test {
+protected:
+    // Every test is a new user.
+    void SetUp() override {
+        QCoreApplication::setApplicationName("QV12");
+        QCoreApplication::setApplicationVersion("V.12.1");
+        for (const QString& folder : {RoamingAppDataFolder(), DataRootFolder()}) {
+            QDir(folder).removeRecursively();
+        }
+        FreeAppCfg();
+    }
+
+    static void Restart() { FreeAppCfg(); }
+    static QByteArray MainFile() { return ReadWholeFile(AppCfg().GetIniDateiName()); }
+};
+
+TEST_F(AppCfgTest, NewUserGetsFoldersAndDefaults) {
+    const TQVAppCfg& cfg = AppCfg();
+    const QString root = DataRootFolder() + "TessarivandelV12/";
+    EXPECT_FALSE(cfg.VerzRegKeyFound);
+    EXPECT_EQ(cfg.AppSettingsVerz, root + "QV12/");
+    EXPECT_EQ(cfg.aktDatenVerz, root + "QV12/EventData/");
+    EXPECT_EQ(cfg.aktArchivDatenVerz, root + "ArchiveData/");
+    for (const char* name :
+         {"QV12/Cfg", "QV12/Logs", "QV12/Report", "QV12/Backup", "QV12/EventData", "ArchiveData"}) {
+        EXPECT_TRUE(QDir(root + name).exists()) << name;
+    }
+    EXPECT_EQ(cfg.Sprache, 3);
+    EXPECT_EQ(cfg.ReportStdZeitFormat, SSMMSS);
+    EXPECT_EQ(cfg.LastSMTPPort, 25);
+    EXPECT_EQ(cfg.LAstEvInstallId, eviSWE);
+    EXPECT_EQ(cfg.WKImportTeilnIdentField, "StartNr");
+    EXPECT_EQ(cfg.CHeckAppSettingsRights(), "");
+}
+
+TEST_F(AppCfgTest, EverySettingComesBackAndNoPasswordCanBeRead) {
+    TQVAppCfg& cfg = AppCfg();
+    cfg.Sprache = 2;
+    cfg.CSVDelimiterChar = '|';
+    cfg.ReportStdZeitFormat = MMMSSZ;
+    cfg.dazeLeseGeraet = 5;
+    cfg.LAstWKVerz = "/daten/Österreich Dvořák/";
+    cfg.aktDatenVerz = "/daten/";
+    cfg.LastWKBackupFile = "/backup/a.znb";
+    cfg.LastWebPassword = "geheim1";
+    cfg.LastSMTPPassword = "geheim2";
+    cfg.MldQuickEnter = false;
+    cfg.ErgLiveAnzFenster = 4;
+    cfg.LAstEvInstallId = eviAUS;
+    cfg.EvPassword[eviAUS] = "geheim3";
+    cfg.LastOrisClubShort = "ABC";
+    cfg.WriteAppCfg();
+    cfg.WriteAppCfgStdFormat();
+    cfg.WriteAppCfgEventor();
+    cfg.WriteAppCfgOris();
+
+    const QByteArray file = MainFile();
+    EXPECT_FALSE(file.contains("geheim")) << file.toStdString();
+    EXPECT_FALSE(file.contains("/daten"));
+
+    Restart();
+    const TQVAppCfg& again = AppCfg();
+    EXPECT_EQ(again.Sprache, 2);
+    EXPECT_EQ(again.CSVDelimiterChar, '|');
+    EXPECT_EQ(again.ReportStdZeitFormat, MMMSSZ);
+    EXPECT_EQ(again.dazeLeseGeraet, 5);
+    EXPECT_EQ(again.LAstWKVerz, "/daten/Österreich Dvořák/");
+    EXPECT_EQ(again.aktDatenVerz, "/daten/");
+    EXPECT_EQ(again.LastWKBackupFile, "/backup/a.znb");
+    EXPECT_EQ(again.LastWebPassword, "geheim1");
+    EXPECT_EQ(again.LastSMTPPassword, "geheim2");
+    EXPECT_FALSE(again.MldQuickEnter);
+    EXPECT_EQ(again.ErgLiveAnzFenster, 4);
+    EXPECT_EQ(again.LAstEvInstallId, eviAUS);
+    EXPECT_EQ(again.EvPassword[eviAUS], "geheim3");
+    EXPECT_EQ(again.LastOrisClubShort, "ABC");
+
+    AppCfg().WriteAppCfg();
+    EXPECT_EQ(MainFile(), file);
+}
+
+TEST_F(AppCfgTest, PlainEntriesOfOlderVersionsAreReadAndHidden) {
+    const QString name = AppCfg().GetIniDateiName();
+    ReplaceFile(name, "[Files]\nDataFolder=\nEvent=C:\\Events\\Pokal 2024\\\n"
+                      "[Web]\nSMTPPassword=geheim1\n[Eventor]\nPassword_IOF=geheim2\n");
+    Restart();
+    for (int start = 0; start < 2; ++start, Restart()) {
+        EXPECT_EQ(AppCfg().LAstWKVerz, "C:/Events/Pokal 2024/");
+        EXPECT_EQ(AppCfg().LastSMTPPassword, "geheim1");
+        EXPECT_EQ(AppCfg().EvPassword[eviIOF], "geheim2");
+        EXPECT_FALSE(MainFile().contains("Events"));
+        EXPECT_FALSE(MainFile().contains("geheim"));
+    }
+}
+
+TEST_F(AppCfgTest, DamagedEntriesGiveTheirDefaults) {
+    const QString name = AppCfg().GetIniDateiName();
+    ReplaceFile(name, "[General]\nLanguage=x\nSheetMode=2\n[GeneralReport]\nTimeFormat=99\n"
+                      "[Files]\nEvent=0123456789ABCDEF0123456789ABCDEF01\nArchive=ABC\n"
+                      "CSVDelimChar=\n[Eventor]\nLastInstallId=7\n");
+    Restart();
+    EXPECT_EQ(AppCfg().Sprache, 3);
+    EXPECT_EQ(AppCfg().SchnellwModus, 2);
+    EXPECT_EQ(AppCfg().ReportStdZeitFormat, SSMMSS);
+    EXPECT_EQ(AppCfg().LAstWKVerz, "");
+    EXPECT_EQ(AppCfg().LAstArchivVerz, "");
+    EXPECT_EQ(AppCfg().CSVDelimiterChar, '\\');
+    EXPECT_EQ(AppCfg().LAstEvInstallId, eviSWE);
+}
+
+TEST_F(AppCfgTest, PasswordOfAnotherUserStaysUntilANewOneIsEntered) {
+    AppCfg().LastWebPassword = "geheim";
+    AppCfg().WriteAppCfg();
+    const QByteArray file = MainFile();
+    QDir(RoamingAppDataFolder()).removeRecursively();
+    Restart();
+    EXPECT_EQ(AppCfg().LastWebPassword, "");
+    AppCfg().WriteAppCfg();
+    EXPECT_EQ(MainFile(), file);
+    AppCfg().LastWebPassword = "neu";
+    AppCfg().WriteAppCfg();
+    Restart();
+    EXPECT_EQ(AppCfg().LastWebPassword, "neu");
+}
+
+TEST_F(AppCfgTest, SettingsFolderIsFoundAgain) {
+    const QString folder = DataRootFolder() + "anderswo/";
+    for (const char* key : {"SettingsPath", "SettingsPathZNV121_D12"}) {
+        AppCfg().AppSettingsVerz = folder + key;
+        AppCfg().WriteAppSettingsVerz();
+        const QString root = AppCfg().GetAppRootIniDateiname();
+        EXPECT_TRUE(IniFile(root).ValueExists("Paths", key));
+        Restart();
+        EXPECT_TRUE(AppCfg().VerzRegKeyFound);
+        EXPECT_EQ(AppCfg().AppSettingsVerz, folder + key + "/");
+        EXPECT_TRUE(QDir(folder + key + "/Cfg").exists());
+
+        IniFile ini(root);
+        ini.WriteBool("ZN", "ZNCfgExtra", true);
+        ini.Save();
+    }
+}
+
+TEST_F(AppCfgTest, SettingsFolderThatCannotBeWrittenIsNamed) {
+    TAppCfg& cfg = AppCfg();
+    ReplaceFile(DataRootFolder() + "file", "");
+    cfg.AppSettingsVerz = DataRootFolder() + "file/";
+    AppCfg().CheckAppSettingsSubFolders();
+    EXPECT_EQ(AppCfg().CHeckAppSettingsRights(), DataRootFolder() + "file/Cfg/");
+    EXPECT_THROW(AppCfg().WriteAppCfg(), EFileError);
+}
+
+TEST_F(AppCfgTest, CopiesOfTheSettings) {
+    AppCfg().WriteAppCfg();
+    ReplaceFile(AppCfg().GetAppSettingsSubVerz("Report\\") + "L000000001.znrpt", "layout");
+    const QString target = DataRootFolder() + "neu";
+    EXPECT_TRUE(AppCfg().CopyAppSettings(target));
+    EXPECT_EQ(ReadWholeFile(target + "/Report/L000000001.znrpt"), "layout");
+    EXPECT_EQ(QDir(target + "/Cfg").entryList(QDir::Files).size(), 1);
+    EXPECT_FALSE(AppCfg().CopyAppSettings(target + "/Report/L000000001.znrpt"));
+
+    const QString samples = AppCfg().GetAutoBackupVerz() + "Samples/";
+    EXPECT_TRUE(AppCfg().CopySampleBackups());
+    ReplaceFile(samples + "old.znb", "");
+    EXPECT_TRUE(AppCfg().CopySampleBackups());
+    EXPECT_FALSE(QFileInfo::exists(samples + "old.znb"));
+}
+
+TEST_F(AppCfgTest, Names) {
+    const QString cfg = AppCfg().AppSettingsVerz + "Cfg/";
+    EXPECT_EQ(GetFormIniDateiName(7), cfg + "Form000000007.ini");
+    EXPECT_EQ(GetFormIniDateiName(1234567890), cfg + "Form1234567890.ini");
+    EXPECT_EQ(GetReportIniDateiName("005500004"), cfg + "Report005500004.ini");
+    EXPECT_EQ(AddIniSuffix("a/Report1.ini", "_X"), "a/Report1_X.ini");
+    EXPECT_EQ(GetAppVersionText(), "QV12 V.12.1");
+    EXPECT_TRUE(GetHelpDateiName(3).endsWith("2.CHM"));
+    EXPECT_FALSE(AppCfg().AssignHelpFile());
+
+    AppCfg().LAstWKVerz = "/daten/Pokal/";
+    EXPECT_TRUE(AppCfg().GetAutoBackupFile("/b", false).startsWith("/b/Pokal_2"));
+}
+
+TEST_F(AppCfgTest, CsvDelimiters) {
+    EXPECT_EQ(GetCSVDelimiter(), ';');
+    EXPECT_EQ(GetCSVDelimiter(0), '\t');
+    EXPECT_EQ(GetCSVDelimiter(4, '#'), '#');
+    AppCfg().CSVDelimiter = 4;
+    AppCfg().CSVDelimiterChar = '|';
+    EXPECT_EQ(GetCSVDelimiter(-1, '#'), '|');
+    EXPECT_EQ(GetCSVStringDelimiter(), "\"");
+}

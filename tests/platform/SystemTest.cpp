@@ -1,0 +1,88 @@
+#include "platform/System.h"
+
+#include <QDesktopServices>
+#include <QDir>
+#include <QTemporaryDir>
+#include <QTextBrowser>
+#include <gtest/gtest.h>
+
+#ifndef Q_OS_WIN
+#include <csignal>
+#include <sys/wait.h>
+#include <unistd.h>
+
+namespace {
+
+// Asks in a process of its own, which goes on until it is killed.
+struct Instance {
+    pid_t Process;
+    bool WasRunning = false;
+
+    Instance() {
+        int ends[2];
+        if (pipe(ends) != 0) std::abort();
+        Process = fork();
+        if (Process == 0) {
+            const char answer = IsAlreadyRunning();
+            if (write(ends[1], &answer, 1) != 1) _exit(1);
+            for (;;) pause();
+        }
+        char answer = 0;
+        EXPECT_EQ(read(ends[0], &answer, 1), 1);
+        WasRunning = answer;
+        close(ends[0]);
+        close(ends[1]);
+    }
+    ~Instance() {
+        kill(Process, SIGKILL);
+        waitpid(Process, nullptr, 0);
+    }
+};
+
+} // namespace
+
+TEST(System, SecondInstanceIsSeenUntilTheFirstDies) {
+    {
+        Instance first, second;
+        EXPECT_FALSE(first.WasRunning);
+        EXPECT_TRUE(second.WasRunning);
+    }
+    EXPECT_FALSE(Instance().WasRunning);
+}
+#endif
+
+TEST(System, Folders) {
+    for (const QString& folder : {ProgramFolder(), RoamingAppDataFolder(), TempFolder()}) {
+        EXPECT_TRUE(folder.endsWith('/') && QDir(folder).exists()) << folder.toStdString();
+    }
+    EXPECT_FALSE(IsNetworkPath(RoamingAppDataFolder() + "missing/folder"));
+    EXPECT_TRUE(IsNetworkPath("\\\\server\\events"));
+}
+
+TEST(System, GermanFormatsWhereTheSystemHasNone) {
+    const UserLocale& locale = GetUserLocale();
+    if (QLocale::system().language() != QLocale::C) GTEST_SKIP();
+    EXPECT_EQ(locale.ShortDateFormat, "dd.MM.yyyy");
+    EXPECT_EQ(locale.ShortTimeFormat, "HH:mm");
+    EXPECT_EQ(locale.TimeSeparator, ":");
+    EXPECT_EQ(locale.DecimalSeparator, ",");
+    EXPECT_EQ(locale.CurrencyString, "€");
+    EXPECT_EQ(locale.CurrencyFormat, 3);
+    EXPECT_EQ(locale.CurrencyDecimals, 2);
+    EXPECT_EQ(locale.Language, 1031);
+}
+
+// A browser stands in for the desktop's programs.
+TEST(System, OpensFilesAndAddresses) {
+    QTextBrowser browser;
+    for (const char* scheme : {"https", "file"}) {
+        QDesktopServices::setUrlHandler(scheme, &browser, "setSource");
+    }
+    EXPECT_TRUE(OpenWithDesktop("https://example.org/a?b=c"));
+    EXPECT_EQ(browser.source(), QUrl("https://example.org/a?b=c"));
+    QTemporaryDir folder;
+    EXPECT_TRUE(OpenWithDesktop(folder.path()));
+    EXPECT_EQ(browser.source().toLocalFile(), folder.path());
+    EXPECT_FALSE(OpenWithDesktop(folder.path() + "/missing"));
+    for (const char* scheme : {"https", "file"}) QDesktopServices::unsetUrlHandler(scheme);
+}
