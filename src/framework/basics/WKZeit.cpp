@@ -1,0 +1,345 @@
+#include "framework/basics/WKZeit.h"
+
+#include <QLocale>
+
+#include <algorithm>
+#include <limits>
+#include <optional>
+#include <tuple>
+
+namespace {
+
+struct ResultCode {
+    const char* Word; // key of the text table
+    int Rang;
+};
+constexpr ResultCode ResultCodes[] = {
+    {"OK", 0},      {"N Ang", 6},      {"Aufg", 5},     {"Fehlst", 3},   {"Disqu", 4},
+    {"ZeitUeb", 2}, {"Swe_Res_OK", 1}, {"nc_User1", 7}, {"nc_User2", 8}, {"nc_User3", 9},
+};
+
+TWKZeitTextHook textHook = nullptr;
+
+bool HasHours(TWKZeitFormat format) {
+    return format % 2 == 1;
+}
+
+// The user's separator is what stands behind the hours in the system's time format.
+QChar ReadTimeSeparator() {
+    const QString format = QLocale::system().timeFormat(QLocale::ShortFormat);
+    const auto found = std::find_if(format.begin(), format.end(),
+                                    [](QChar c) { return c.isPunct() && c != '\''; });
+    return found == format.end() ? QChar(':') : *found;
+}
+
+QChar TimeSeparator() {
+    static const QChar separator = ReadTimeSeparator();
+    return separator;
+}
+
+int RoundToFormat(int wert, TWKZeitFormat format) {
+    static constexpr int units[] = {
+        Zeit::Sekunde, Zeit::Sekunde, Zeit::Minute, Zeit::Minute, 10, 10, 1, 1};
+    if (wert >= Zeit::Keine || format > SSMMSSHH) return wert;
+    return wert / units[format] * units[format];
+}
+
+int OrNoTime(std::int64_t wert) {
+    return wert >= std::numeric_limits<int>::min() && wert < Zeit::Keine ? static_cast<int>(wert)
+                                                                         : Zeit::Keine;
+}
+
+QString TwoDigits(std::int64_t number) {
+    return QString::number(number).rightJustified(2, '0');
+}
+
+// The magnitude of a time. Digits below the format's unit are left out, not rounded.
+QString MagnitudeText(std::int64_t v, TWKZeitFormat format, bool absolute) {
+    QString text;
+    if (HasHours(format)) {
+        const std::int64_t hours = v / Zeit::Stunde;
+        const std::int64_t minutes = v % Zeit::Stunde / Zeit::Minute;
+        text = hours > 0 || absolute ? QString::number(hours) + TimeSeparator() + TwoDigits(minutes)
+                                     : QString::number(minutes);
+    } else {
+        text = QString::number(v / Zeit::Minute);
+    }
+    if (format == MMM || format == SSMM) return text;
+    text += TimeSeparator() + TwoDigits(v % Zeit::Minute / Zeit::Sekunde);
+    if (format == MMMSSZ || format == SSMMSSZ) text += ',' + QString::number(v % 100 / 10);
+    if (format == MMMSSHH || format == SSMMSSHH) text += ',' + TwoDigits(v % 100);
+    return text;
+}
+
+// A number of digits alone, up to max.
+std::optional<int> ParseNumber(QStringView text, int max) {
+    if (text.isEmpty() || text.size() > 6) return {};
+    int number = 0;
+    for (const QChar c : text) {
+        if (c < '0' || c > '9') return {};
+        number = number * 10 + (c.unicode() - '0');
+    }
+    if (number > max) return {};
+    return number;
+}
+
+qsizetype FindSeparator(QStringView text) {
+    return std::find_if(text.begin(), text.end(), IsZeitSeparator) - text.begin();
+}
+
+// "m:ss", without fraction, as hundredths.
+std::optional<int> ParseMinutes(QStringView text) {
+    const qsizetype separator = FindSeparator(text);
+    if (text.size() != separator + 3) return {};
+    const auto minutes = ParseNumber(text.first(separator), 59999);
+    const auto seconds = ParseNumber(text.sliced(separator + 1), 59);
+    if (!minutes || !seconds) return {};
+    return *minutes * Zeit::Minute + *seconds * Zeit::Sekunde;
+}
+
+// "h:m:s" or "m:s", without fraction, as hundredths.
+std::optional<int> ParseHours(QStringView text, int maxHours) {
+    const qsizetype first = FindSeparator(text);
+    if (first == text.size()) return {};
+    QStringView minutesText = text.first(first);
+    QStringView secondsText = text.sliced(first + 1);
+    std::optional<int> hours = 0;
+    if (const qsizetype second = FindSeparator(secondsText); second < secondsText.size()) {
+        hours = ParseNumber(minutesText, maxHours);
+        minutesText = secondsText.first(second);
+        secondsText = secondsText.sliced(second + 1);
+    }
+    const auto minutes = ParseNumber(minutesText, 59);
+    const auto seconds = ParseNumber(secondsText, 59);
+    if (!hours || !minutes || !seconds) return {};
+    return *hours * Zeit::Stunde + *minutes * Zeit::Minute + *seconds * Zeit::Sekunde;
+}
+
+// Completed to the full pattern, a text ends with a separator and two digits of hundredths.
+QString CompletedTime(QString text, TWKZeitFormat format) {
+    if (format == MMM || format == SSMM) text += TimeSeparator() + QStringLiteral("00");
+    if (format <= SSMM) return text + ",00";
+    return HasWKZeitFraction(format) && format <= SSMMSSZ ? text + '0' : text;
+}
+
+// An unsigned time as hundredths.
+std::optional<int> ParseTime(const QString& typed, TWKZeitFormat format, bool absolute) {
+    const QString text = CompletedTime(typed, format);
+    if (text.size() < 3 || !IsZeitSeparator(text[text.size() - 3])) return {};
+    const auto hundredths = ParseNumber(QStringView(text).last(2), 99);
+    const QStringView whole = QStringView(text).chopped(3);
+    const auto wert =
+        HasHours(format) ? ParseHours(whole, absolute ? 23 : 999) : ParseMinutes(whole);
+    if (!hundredths || !wert) return {};
+    return *wert + *hundredths;
+}
+
+} // namespace
+
+TWKZeit& TWKZeit::Clear() {
+    return *this = TWKZeit();
+}
+
+TWKZeit& TWKZeit::Init(int wert) {
+    return Init(wert, 0, SSMMSS);
+}
+
+TWKZeit& TWKZeit::Init(int wert, int nc) {
+    return Init(wert, nc, SSMMSS);
+}
+
+TWKZeit& TWKZeit::Init(int wert, TWKZeitFormat format) {
+    return Init(wert, 0, format);
+}
+
+TWKZeit& TWKZeit::Init(int wert, int nc, TWKZeitFormat format) {
+    Clear();
+    Wert = wert;
+    ncKen = nc;
+    WKZeitFormat = format;
+    return *this;
+}
+
+TWKZeit& TWKZeit::Init(int wert, TWKZeitFormat format, int nullzeit, bool absolut) {
+    Init(wert, 0, format);
+    Nullzeit = nullzeit;
+    WKZeitAbs = absolut;
+    return *this;
+}
+
+TWKZeit& TWKZeit::Init(QTime uhrzeit, TWKZeitFormat format, int nullzeit) {
+    Init(Zeit::Keine, format, nullzeit, true);
+    if (!uhrzeit.isValid()) return *this;
+    std::int64_t wert = RoundToFormat(uhrzeit.msecsSinceStartOfDay() / 10, format);
+    if (wert < nullzeit) wert += Zeit::Tag;
+    Wert = OrNoTime(wert - nullzeit);
+    return *this;
+}
+
+TWKZeit& TWKZeit::Init(const QDateTime& uhrzeit, TWKZeitFormat format, QDate nzDatum,
+                       int nullzeit) {
+    Init(Zeit::Keine, format, nullzeit, true);
+    if (!uhrzeit.isValid() || !nzDatum.isValid()) return *this;
+    // By the clock's hands: a change to summer time in between doesn't count.
+    const std::int64_t days = nzDatum.daysTo(uhrzeit.date());
+    const std::int64_t wert = days * Zeit::Tag + uhrzeit.time().msecsSinceStartOfDay() / 10 -
+                              RoundToFormat(nullzeit, format);
+    if (wert >= -Zeit::Max && wert <= Zeit::Max)
+        Wert = RoundToFormat(static_cast<int>(wert), format);
+    return *this;
+}
+
+void TWKZeit::RoundTime() {
+    Wert = RoundToFormat(Wert, WKZeitFormat);
+}
+
+QTime TWKZeit::GetTime() const {
+    if (Wert >= Zeit::Keine) return {};
+    const std::int64_t clock = std::int64_t(Wert) + (Nullzeit < Zeit::Keine ? Nullzeit : 0);
+    if (clock < 0 || clock >= Zeit::Tag) return {};
+    return QTime::fromMSecsSinceStartOfDay(RoundToFormat(static_cast<int>(clock), WKZeitFormat) *
+                                           10);
+}
+
+QString TWKZeit::RptText() const {
+    if (IsNull()) return {};
+    if (ncKen != 0 && !WKZeitAbs) return RptNCText();
+    if (Wert == Zeit::AlsNull) return "0.00";
+    if (Wert >= Zeit::Keine) {
+        const int error = Wert - Zeit::GeraeteFehler;
+        if (!ShowSIErrText || error < 1 || error > 14) return {};
+        return "Err" + QString::number(error, 16).toUpper();
+    }
+    if (WKZeitFormat > SSMMSSHH) return {};
+
+    std::int64_t v = Wert;
+    if (WKZeitAbs) {
+        v = (v + Nullzeit) % Zeit::Tag;
+        if (v < 0) v += Zeit::Tag;
+    }
+    const QString text = MagnitudeText(v < 0 ? -v : v, WKZeitFormat, WKZeitAbs);
+    return v < 0 ? '-' + text : text;
+}
+
+QString TWKZeit::RptNCText() const {
+    if (ncKen < 0 || ncKen >= int(std::size(ResultCodes))) return {};
+    const QString word = ResultCodes[ncKen].Word;
+    return textHook ? textHook(word) : word;
+}
+
+QString TWKZeit::RptDiffText() const {
+    if (Wert == Zeit::Keine) return {};
+    const QString text = RptText();
+    return Wert > 0 && !text.isEmpty() ? '+' + text : text;
+}
+
+QString TWKZeit::RptExcelText() const {
+    QString text = RptText();
+    const bool belowOneHour = Wert > -Zeit::Stunde && Wert < Zeit::Stunde;
+    if (WKZeitAbs || ncKen != 0 || text.isEmpty() || !HasHours(WKZeitFormat) || !belowOneHour)
+        return text;
+    if (Wert < 0) text.remove(0, 1);
+    if (std::abs(Wert) < 10 * Zeit::Minute) text.prepend('0');
+    text = QString('0') + TimeSeparator() + text;
+    return Wert < 0 ? '-' + text : text;
+}
+
+QString TWKZeit::RptNcExcelText() const {
+    return ncKen == 0 ? RptExcelText() : RptNCText();
+}
+
+bool TWKZeit::StrToZeit(const QString& text) {
+    QString typed = text.trimmed();
+    if (typed.isEmpty()) {
+        Wert = Zeit::Keine;
+        return true;
+    }
+    const bool negative = typed.startsWith('-');
+    if (negative) typed.remove(0, 1);
+    if (WKZeitFormat > SSMMSSHH) return false;
+    const auto parsed = ParseTime(typed, WKZeitFormat, WKZeitAbs);
+    if (!parsed) return false;
+    const std::int64_t wert = std::int64_t(*parsed) - (WKZeitAbs ? Nullzeit : 0);
+    Wert = OrNoTime(negative ? -wert : wert);
+    return true;
+}
+
+bool TWKZeit::CheckFormat(const QString& text) {
+    if (!StrToZeit(text)) return false;
+    if (HasWKZeitFraction(WKZeitFormat) || !WKZeitAbs || Wert >= Zeit::Keine) return true;
+
+    std::int64_t clock = std::int64_t(Wert) + Nullzeit;
+    if (clock < Zeit::Stunde && !text.trimmed().startsWith('0')) {
+        // Read as minutes and seconds, but meant as hours and minutes.
+        if (clock >= 24 * Zeit::Minute) return false;
+        clock *= 60;
+    }
+    if (clock < Nullzeit) clock += Zeit::Tag;
+    Wert = OrNoTime(clock - Nullzeit);
+    return true;
+}
+
+int TWKZeit::GetRptNCSort() const {
+    return WKZeitStatusRang(ncKen);
+}
+
+int TWKZeit::CompareTo(const TWKZeit& zeit2) const {
+    const auto compare = [](int a, int b) { return a < b ? -1 : a > b ? 1 : 0; };
+    return ncKen == zeit2.ncKen ? compare(Wert, zeit2.Wert)
+                                : compare(GetRptNCSort(), zeit2.GetRptNCSort());
+}
+
+void TWKZeit::Add(const TWKZeit& zeit2) {
+    Wert = AddWKZeit(Wert, zeit2.Wert);
+}
+
+void TWKZeit::Sub(const TWKZeit& zeit2) {
+    Wert = SubWKZeit(Wert, zeit2.Wert);
+}
+
+int AddWKZeit(int a, int b) {
+    return a > Zeit::Max || b > Zeit::Max ? Zeit::Keine : OrNoTime(std::int64_t(a) + b);
+}
+
+int SubWKZeit(int a, int b) {
+    return a > Zeit::Max || b > Zeit::Max ? Zeit::Keine : OrNoTime(std::int64_t(a) - b);
+}
+
+QString WKZeitToSekStr(int wert, TWKZeitFormat format) {
+    if (wert >= Zeit::Keine) return {};
+    if (format != SSMMSSZ && format != SSMMSSHH) return QString::number(wert / Zeit::Sekunde);
+    const QString text = QString::number(wert / 100.0, 'f', 2);
+    return format == SSMMSSZ ? text.chopped(1) : text;
+}
+
+bool HasWKZeitFraction(TWKZeitFormat format) {
+    return format >= MMMSSZ && format <= SSMMSSHH;
+}
+
+bool IsZeitSeparator(QChar c) {
+    return c == ',' || c == '.' || c == TimeSeparator();
+}
+
+int WKZeitStatusRang(int nc) {
+    if (nc == 10) return 7;
+    return nc >= 0 && nc < int(std::size(ResultCodes)) ? ResultCodes[nc].Rang : nc;
+}
+
+void SetWKZeitTextHook(TWKZeitTextHook hook) {
+    textHook = hook;
+}
+
+int TWKZeitListe::AddObject(int idNr, int wert, int nc) {
+    items_.push_back({idNr, nc, wert});
+    return Count() - 1;
+}
+
+void TWKZeitListe::SortList() {
+    // The code stands between rank and time because codes 7 and 10 share a rank, and times of
+    // different codes are not compared.
+    const auto key = [](const TWKZeitItem& item) {
+        return std::make_tuple(WKZeitStatusRang(item.ncKen), item.ncKen, item.Wert);
+    };
+    std::stable_sort(items_.begin(), items_.end(),
+                     [&](const auto& a, const auto& b) { return key(a) < key(b); });
+}

@@ -1,0 +1,448 @@
+#include "framework/basics/XMLAllg.h"
+
+#include "base/Abort.h"
+#include "base/Errors.h"
+#include "base/Text.h"
+#include "framework/basics/AllgemeinText.h"
+#include "platform/Files.h"
+#include "platform/System.h"
+
+#include <QFile>
+#include <QRegularExpression>
+#include <QStringDecoder>
+#include <QXmlStreamReader>
+#include <unicode/unistr.h>
+
+#include <atomic>
+#include <initializer_list>
+#include <optional>
+
+namespace {
+
+const char IOFNations[] =
+    "ARG;AUS;AUT;BEL;BLR;BRA;BUL;CAN;CHI;CHN;COL;CRO;CUB;CZE;DEN;ECU;ESP;EST;FIN;FRA;GBR;GER;GRE;"
+    "HKG;HUN;INA;IND;IRL;ISR;ITA;JAM;JPN;KAZ;KOR;LAT;LTU;MAS;MDA;MKD;NED;NOR;NZL;PAK;POL;POR;PRK;"
+    "ROM;RSA;RUS;SLO;SUI;SVK;SWE;TPE;UKR;URU;USA;VEN;YOG";
+const char IOF3Namespace[] = "http://www.orienteering.org/datastandard/3.0";
+const char InstanceNamespace[] = "http://www.w3.org/2001/XMLSchema-instance";
+
+QString Attribute(const QString& name, const QString& value) {
+    return ' ' + name + "=\"" + XMLEscape(value) + '"';
+}
+
+QString OpenTag(const QString& name, std::initializer_list<XMLAttr> attributes) {
+    QString tag = '<' + name;
+    for (const auto& [attribute, value] : attributes) tag += Attribute(attribute, value);
+    return tag;
+}
+
+QString XMLDeclaration(bool utf8) {
+    return "<?xml" + Attribute("version", "1.0") + Attribute("encoding", GetXMLEncoding(utf8)) +
+           "?>\r\n";
+}
+
+bool IsXMLChar(QChar c) {
+    return c >= ' ' ? c.unicode() < 0xFFFE : c == '\t' || c == '\n' || c == '\r';
+}
+
+} // namespace
+
+// --- Writing ---
+
+QString XMLEscape(const QString& text) {
+    QString escaped;
+    for (qsizetype i = 0; i < text.size(); i++) {
+        const QChar c = text[i];
+        if (c.isHighSurrogate() && i + 1 < text.size() && text[i + 1].isLowSurrogate()) {
+            escaped += c;
+            escaped += text[++i];
+        } else if (c == '&') {
+            escaped += "&amp;";
+            if (i + 1 < text.size() && text[i + 1] == '&') i++;
+        } else if (c == '<') {
+            escaped += "&lt;";
+        } else if (c == '>') {
+            escaped += "&gt;";
+        } else if (c == '"') {
+            escaped += "&quot;";
+        } else if (IsXMLChar(c) && !c.isSurrogate()) {
+            escaped += c;
+        }
+    }
+    return escaped;
+}
+
+QString XMLStartTag(const QString& name) {
+    return '<' + name + '>';
+}
+
+QString XMLEndTag(const QString& name) {
+    return "</" + name + '>';
+}
+
+QString XMLRootEndTag(const QString& name) {
+    return XMLEndTag(name);
+}
+
+QString XMLEmptyTag(const QString& name) {
+    return '<' + name + "/>";
+}
+
+QString XMLTagValue(const QString& name, const QString& value) {
+    return XMLStartTag(name) + XMLEscape(value) + XMLEndTag(name);
+}
+
+QString XMLTagAttr(const QString& name, const QString& attribute, const QString& value) {
+    return OpenTag(name, {{attribute, value}}) + '>';
+}
+
+QString XMLEmptyTagAttr(const QString& name, const QString& attribute, const QString& value) {
+    return OpenTag(name, {{attribute, value}}) + "/>";
+}
+
+QString XMLTagAttr3(const QString& name, const XMLAttr& a, const XMLAttr& b, const XMLAttr& c) {
+    return OpenTag(name, {a, b, c}) + '>';
+}
+
+QString XMLTagAttr4(const QString& name, const XMLAttr& a, const XMLAttr& b, const XMLAttr& c,
+                    const XMLAttr& d) {
+    return OpenTag(name, {a, b, c, d}) + '>';
+}
+
+QString GetXMLEncoding(bool utf8) {
+    return utf8 ? "utf-8" : "windows-" + QString::number(AnsiCodePage());
+}
+
+QString XMLPrologIOF2(const QString& root, bool utf8) {
+    return XMLDeclaration(utf8) + "<!DOCTYPE " + root + " SYSTEM \"IOFdata.dtd\">\r\n" +
+           XMLStartTag(root) + "\r\n<IOFVersion version=\"2.0.3\" />";
+}
+
+QString XMLPrologIOF3(const QString& root, bool utf8, const QString& appVersion) {
+    return XMLDeclaration(utf8) + " <" + root + Attribute("xmlns", IOF3Namespace) + "\r\n" +
+           Attribute("xmlns:xsi", InstanceNamespace) + "\r\n" + Attribute("iofVersion", "3.0") +
+           "\r\n" + Attribute("createTime", DateTimeToXMLStr(QDateTime::currentDateTime())) +
+           "\r\n" + Attribute("creator", "Tessarivandel " + appVersion) + '>';
+}
+
+QString XMLCountryId(const QString& nation) {
+    static const QStringList nations = QString(IOFNations).split(';');
+    const QString code = nation.toUpper();
+    return XMLEmptyTagAttr("CountryId", "value", nations.contains(code) ? code : "other") + "\r\n";
+}
+
+QString NcKenToIOFStatus(int nc) {
+    switch (nc) {
+    case 0:
+        return "OK";
+    case 1:
+        return "DidNotStart";
+    case 2:
+        return "DidNotFinish";
+    case 3:
+        return "MissingPunch";
+    case 4:
+        return "Disqualified";
+    case 5:
+    case 6:
+        return "OverTime";
+    case 10:
+        return "NotCompeting";
+    default:
+        return "Inactive";
+    }
+}
+
+QString XMLResultListMode(bool times) {
+    return times ? "Default" : "UnorderedNoTimes";
+}
+
+QString DateTimeToXMLStr(const QDateTime& dateTime) {
+    return dateTime.toString("yyyy-MM-dd'T'HH:mm:ss.zzz");
+}
+
+QString DateToXMLStr(QDate date) {
+    return date.toString("yyyy-MM-dd");
+}
+
+QString TimeToXMLStr(QTime time) {
+    return time.toString("HH:mm:ss.zzz");
+}
+
+QDateTime XMLStrToDateTime(const QString& text) {
+    const QDateTime dateTime = QDateTime::fromString(text.trimmed(), Qt::ISODateWithMs);
+    return dateTime.isValid() ? dateTime.toLocalTime() : QDateTime();
+}
+
+QDate XMLStrToDate(const QString& text) {
+    return QDate::fromString(text.trimmed().left(10), Qt::ISODate); // a time zone may follow
+}
+
+QTime XMLStrToTime(const QString& text) {
+    static const QRegularExpression zone("(Z|[+-]\\d\\d:\\d\\d)$");
+    return QTime::fromString(text.trimmed().remove(zone), Qt::ISODateWithMs);
+}
+
+QString VarToXMLFloatStr(const QVariant& number) {
+    if (number.isNull()) return {};
+    return QString::number(number.toDouble(), 'f', GetUserLocale().CurrencyDecimals);
+}
+
+void ShiftXMLStartTime(QString& line, int hours, int minutes) {
+    if (hours == 0 && minutes == 0) return;
+    const QString startTag = "<StartTime>";
+    const qsizetype tag = line.indexOf(startTag);
+    if (tag < 0) return;
+    const qsizetype begin = tag + startTag.size();
+    const qsizetype end = line.indexOf("</StartTime>", begin);
+    if (end < 0) return;
+
+    const QString value = line.mid(begin, end - begin);
+    const QDate date = XMLStrToDate(value);
+    const QTime time = XMLStrToTime(value.mid(11));
+    if (!date.isValid() || !time.isValid()) return;
+    int shift = 3600 * std::abs(hours) + 60 * std::abs(minutes);
+    if (hours < 0 || minutes < 0) shift = -shift;
+    // As UTC, so that no change to summer time comes between.
+    line.replace(begin, end - begin,
+                 DateTimeToXMLStr(QDateTime(date, time, Qt::UTC).addSecs(shift)));
+}
+
+// --- The base of the readers ---
+
+QString XMLAttrValue(const XMLAttributes& attributes, const QString& name) {
+    for (const auto& [attribute, value] : attributes) {
+        if (TXMLImport::IsTag(attribute, name)) return value;
+    }
+    return {};
+}
+
+namespace {
+
+QString NewTempFileName(const QString& folder) {
+    static std::atomic<int> count = 0; // two readers may begin in the same millisecond
+    return WithSlash(folder) + GetDateTimeStamp() + '_' + QString::number(++count) + ".txt";
+}
+
+} // namespace
+
+TXMLImport::TXMLImport(const QString& folder) : Tempfilename(NewTempFileName(folder)) {}
+
+TXMLImport::~TXMLImport() {
+    QFile::remove(Tempfilename);
+}
+
+void TXMLImport::Clear() {
+    TagList.clear();
+    XMLDocType = "Unknown";
+    ClearRecord();
+}
+
+void TXMLImport::ClearRecord() {
+    BeginRec(0);
+    IgnoreTag = false;
+    ExplicitIgnoredTag.clear();
+}
+
+void TXMLImport::Finalize() {
+    ReplaceFile(Tempfilename, lines_);
+}
+
+void TXMLImport::DoXmlProlog(const QString& version, const QString& encoding, bool standalone) {
+    XMLVersion = version;
+    Encoding = encoding.isEmpty() ? "utf-8" : encoding;
+    Standalone = standalone;
+}
+
+void TXMLImport::DoDtdRead(const QString& root) {
+    XMLDocType = root;
+}
+
+void TXMLImport::BeginRec(int recTyp) {
+    aktRecTyp = recTyp;
+    aktFeldTyp = 0;
+}
+
+void TXMLImport::ExplicitIgnoreTag(const QString& tag) {
+    ExplicitIgnoredTag = tag;
+    IgnoreTag = true;
+}
+
+bool TXMLImport::ExplicitIgnoreEndTag(const QString& tag) {
+    if (!IgnoreTag || !IsTag(tag, ExplicitIgnoredTag)) return false;
+    ExplicitIgnoredTag.clear();
+    IgnoreTag = false;
+    return true;
+}
+
+void TXMLImport::CheckIgnoreTag(const QString& tag) {
+    if (!IgnoreTag || !IsTag(tag, ExplicitIgnoredTag)) return;
+    const auto place = std::lower_bound(
+        TagList.begin(), TagList.end(), tag,
+        [](const QString& a, const QString& b) { return a.compare(b, Qt::CaseInsensitive) < 0; });
+    if (place == TagList.end() || !IsTag(*place, tag)) TagList.insert(place, tag);
+    aktFeldTyp = 0;
+}
+
+bool TXMLImport::IsTag(const QString& tag, const QString& name) {
+    return tag.compare(name, Qt::CaseInsensitive) == 0;
+}
+
+bool TXMLImport::SetAdresseContact(TXMLAdresse& adresse, const QString& content) {
+    const QString type = std::exchange(adresse.ContactType, QString());
+    QString* field = type == "FaxNumber"           ? &adresse.Fax
+                     : type == "MobilePhoneNumber" ? &adresse.Mobil
+                     : type == "PhoneNumber"       ? &adresse.Tel
+                     : type == "EmailAddress"      ? &adresse.EMail
+                                                   : nullptr;
+    if (!field || !field->isEmpty()) return false;
+    *field = content;
+    return true;
+}
+
+void TXMLImport::WriteLine(const QString& line) {
+    lines_ += line.toUtf8() + "\r\n";
+}
+
+// --- The scanner ---
+
+namespace {
+
+// The encoding that the XML declaration names, in lower case.
+QByteArray DeclaredEncoding(const QByteArray& bytes) {
+    static const QRegularExpression encoding(
+        "^\\s*<\\?xml[^>]*\\sencoding\\s*=\\s*[\"']([^\"']*)[\"']");
+    return encoding.match(QString::fromLatin1(bytes.left(200))).captured(1).toLower().toLatin1();
+}
+
+QString DecodeDocument(const QByteArray& bytes) {
+    if (const auto unicode = QStringConverter::encodingForData(bytes))
+        return QStringDecoder(*unicode).decode(bytes);
+    const QByteArray encoding = DeclaredEncoding(bytes);
+    if (encoding.isEmpty() || encoding == "utf-8") {
+        QStringDecoder utf8(QStringDecoder::Utf8);
+        const QString text = utf8.decode(bytes);
+        if (!utf8.hasError()) return text;
+        // Many programs say UTF-8, or nothing, and write their system's code page.
+        return QString::fromStdU16String(AnsiToUnicode(bytes.toStdString()));
+    }
+    const icu::UnicodeString text(bytes.constData(), int(bytes.size()), encoding.constData());
+    return QString::fromUtf16(text.getBuffer(), text.length());
+}
+
+// Turns what Qt reads into the calls that readers expect: text in one piece, and empty tags, which
+// Qt reports as a start and an end.
+class Document {
+public:
+    Document(const QString& text, TXMLImport& reader) : xml_(text), reader_(reader) {
+        xml_.setNamespaceProcessing(false);
+    }
+
+    // False when it isn't well-formed; raises what the reader raises.
+    bool Read() {
+        while (!xml_.atEnd()) {
+            const auto token = xml_.readNext();
+            if (token == QXmlStreamReader::EndElement && IsEmptyElement()) {
+                Refusable([&] { reader_.DoEmptyTag(start_->Name, start_->Attributes); });
+                start_.reset();
+                continue;
+            }
+            if (start_ && !xml_.hasError()) {
+                Refusable([&] { reader_.DoStartTag(start_->Name, start_->Attributes); });
+                start_.reset();
+            }
+            Handle(token);
+        }
+        return !xml_.hasError();
+    }
+
+    struct Refused {};
+
+private:
+    struct StartTag {
+        QString Name;
+        XMLAttributes Attributes;
+        qint64 End;
+    };
+
+    bool IsEmptyElement() const { return start_ && start_->End == xml_.characterOffset(); }
+
+    template <class Call>
+    void Refusable(const Call& call) {
+        try {
+            call();
+        } catch (const EAbort&) {
+            throw Refused();
+        } catch (const EError&) {
+            throw Refused();
+        }
+    }
+
+    void Handle(QXmlStreamReader::TokenType token) {
+        switch (token) {
+        case QXmlStreamReader::StartDocument:
+            reader_.DoXmlProlog(xml_.documentVersion().toString(),
+                                xml_.documentEncoding().toString(), xml_.isStandaloneDocument());
+            break;
+        case QXmlStreamReader::DTD:
+            Refusable([&] { reader_.DoDtdRead(xml_.dtdName().toString()); });
+            break;
+        case QXmlStreamReader::StartElement:
+            FlushContent();
+            KeepStartTag();
+            break;
+        case QXmlStreamReader::EndElement:
+            FlushContent();
+            reader_.DoEndTag(xml_.qualifiedName().toString());
+            break;
+        case QXmlStreamReader::Characters:
+            content_ += xml_.text();
+            break;
+        case QXmlStreamReader::EntityReference: // one that no one declares
+            content_ += '&' + xml_.name().toString() + ';';
+            break;
+        case QXmlStreamReader::Comment:
+            reader_.DoComment(xml_.text().toString());
+            break;
+        case QXmlStreamReader::ProcessingInstruction:
+            reader_.DoPI(xml_.processingInstructionTarget().toString(),
+                         xml_.processingInstructionData().toString());
+            break;
+        default:
+            break;
+        }
+    }
+
+    void KeepStartTag() {
+        start_ = StartTag{xml_.qualifiedName().toString(), {}, xml_.characterOffset()};
+        for (const QXmlStreamAttribute& attribute : xml_.attributes()) {
+            start_->Attributes.emplace_back(attribute.qualifiedName().toString(),
+                                            attribute.value().toString());
+        }
+    }
+
+    void FlushContent() {
+        const QString content = std::exchange(content_, QString()).simplified();
+        if (!content.isEmpty()) reader_.DoContent(content);
+    }
+
+    QXmlStreamReader xml_;
+    TXMLImport& reader_;
+    std::optional<StartTag> start_; // not yet known whether it is an empty tag
+    QString content_;
+};
+
+} // namespace
+
+void TZNXmlScanner::LoadFromFile(const QString& fileName) {
+    text_ = DecodeDocument(ReadWholeFile(fileName));
+}
+
+void TZNXmlScanner::Execute(TXMLImport& reader) {
+    reader.Clear();
+    try {
+        stopped_ = !Document(text_, reader).Read();
+    } catch (const Document::Refused&) {
+        stopped_ = true;
+    }
+}

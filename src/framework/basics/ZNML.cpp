@@ -1,0 +1,262 @@
+#include "framework/basics/ZNML.h"
+
+#include "base/Text.h"
+#include "platform/Files.h"
+#include "platform/IniFile.h"
+#include "platform/System.h"
+
+#include <QAction>
+#include <QLineEdit>
+#include <QWidget>
+
+#include <string_view>
+
+namespace {
+
+constexpr char ColumnEnd = '\xA6'; // "¦" in all Western and Central European code pages
+constexpr int MinLanguages = 2;
+constexpr int MaxLanguages = 16;
+const char OverridesSection[] = "Overrides";
+
+TMLTranslator* instance = nullptr;
+
+QString WithLineBreaks(QString text) {
+    return text.replace(QLatin1String("\\\\n"), QLatin1String("\n"));
+}
+
+// --- The text table ---
+
+std::string_view NextLine(std::string_view& table) {
+    const size_t end = std::min(table.find('\n'), table.size());
+    std::string_view line = table.substr(0, end);
+    table.remove_prefix(std::min(end + 1, table.size()));
+    if (line.ends_with('\r')) line.remove_suffix(1);
+    return line;
+}
+
+// Columns count from 1; one that isn't closed is empty.
+std::string_view Column(std::string_view line, int number) {
+    size_t begin = 0;
+    for (int column = 1;; column++) {
+        const size_t end = line.find(ColumnEnd, begin);
+        if (end == std::string_view::npos) return {};
+        if (column == number) return line.substr(begin, end - begin);
+        begin = end + 1;
+    }
+}
+
+QString ToText(std::string_view column) {
+    return QString::fromStdU16String(AnsiToUnicode(column));
+}
+
+// --- The texts of windows ---
+
+// Qt makes a hint of the action's text where it has none of its own.
+bool HasOwnHint(const QAction& action) {
+    QString text = action.text();
+    return action.toolTip() != text.remove('&').remove("...");
+}
+
+// The properties of a component that are words for people.
+std::vector<IMLTexts::Text> TextsOf(QObject* component) {
+    std::vector<IMLTexts::Text> texts;
+    for (const char* name :
+         {"windowTitle", "title", "text", "toolTip", "statusTip", "whatsThis", "placeholderText"}) {
+        const std::string_view property = name;
+        if (component->metaObject()->indexOfProperty(name) < 0) continue;
+        if (property == "text" && qobject_cast<QLineEdit*>(component)) continue;
+        const auto* action = qobject_cast<QAction*>(component);
+        if (property == "toolTip" && action && !HasOwnHint(*action)) continue;
+        texts.push_back({name, [=] { return component->property(name).toString(); },
+                         [=](const QString& text) { component->setProperty(name, text); }});
+    }
+    if (auto* own = dynamic_cast<IMLTexts*>(component)) {
+        for (IMLTexts::Text& text : own->MLTexts()) texts.push_back(std::move(text));
+    }
+    return texts;
+}
+
+bool IsWords(const QString& text) {
+    return !text.isEmpty() && text != "-"; // "-" is a line in a menu
+}
+
+bool IsOtherWindow(const QObject* component) {
+    const auto* widget = qobject_cast<const QWidget*>(component);
+    return widget && widget->isWindow() && widget->windowType() != Qt::Popup;
+}
+
+// Calls visit for a window and all it contains, but neither for other windows nor for the parts
+// that Qt's own widgets are made of.
+void ForEachComponent(QObject* component, const std::function<void(QObject*)>& visit) {
+    visit(component);
+    const QObjectList children = component->children();
+    for (QObject* child : children) {
+        if (!IsOtherWindow(child) && !child->objectName().startsWith("qt_"))
+            ForEachComponent(child, visit);
+    }
+}
+
+void TranslateComponent(QObject* component) {
+    for (const IMLTexts::Text& text : TextsOf(component)) {
+        const QString old = text.Get();
+        if (!IsWords(old)) continue;
+        const QString translated = MLText(QString(old).remove('\t'));
+        if (translated != old) text.Set(translated);
+    }
+}
+
+} // namespace
+
+QString MLText(const QString& text) {
+    return instance ? instance->Translate(text) : text;
+}
+
+QString MLTextDetail(const QString& text, const QString& detail) {
+    return detail.isEmpty() ? MLText(text) : MLText(text) + " (" + MLText(detail) + ")";
+}
+
+void MLTranslateForm(QWidget* form) {
+    if (instance && form) ForEachComponent(form, TranslateComponent);
+}
+
+// --- Overrides ---
+
+TMLTranslatorCfg::TMLTranslatorCfg() = default;
+TMLTranslatorCfg::~TMLTranslatorCfg() = default;
+
+void TMLTranslatorCfg::Open(const QString& fileName) {
+    fileName_ = fileName;
+    ini_.reset();
+    try {
+        ini_ = std::make_unique<IniFile>(fileName);
+    } catch (const EFileError&) {
+    }
+}
+
+QString TMLTranslatorCfg::Translate(const QString& native) const {
+    return ini_ && !native.isEmpty() ? ini_->ReadString(OverridesSection, native) : QString();
+}
+
+void TMLTranslatorCfg::SaveTranslation(const QString& native, const QString& text) {
+    if (native.isEmpty()) return;
+    if (!ini_) ini_ = std::make_unique<IniFile>(fileName_); // says now why it can't be read
+    if (text.isEmpty()) {
+        ini_->DeleteKey(OverridesSection, native);
+    } else {
+        ini_->WriteString(OverridesSection, native, text);
+    }
+}
+
+void TMLTranslatorCfg::Close() {
+    if (ini_) ini_->Save();
+    ini_.reset();
+}
+
+// --- The translator ---
+
+TMLTranslator::TMLTranslator(QWidget* owner, const QString& overridesFile, const QString& tableFile)
+    : owner_(owner),
+      overridesFile_(overridesFile),
+      tableFile_(tableFile),
+      allowOverrides_(!overridesFile.isEmpty()) {
+    ReadLanguageList();
+    instance = this;
+}
+
+TMLTranslator::~TMLTranslator() {
+    if (instance == this) instance = nullptr;
+}
+
+QString TMLTranslator::DefaultTableFile() {
+    return ProgramFolder() + "Quarvelle.MLF";
+}
+
+TMLTranslator* TMLTranslator::Instance() {
+    return instance;
+}
+
+void TMLTranslator::ReadLanguageList() {
+    QByteArray file;
+    try {
+        file = ReadWholeFile(tableFile_);
+    } catch (const EFileError&) {
+        // SetLanguage reports it.
+    }
+    std::string_view table(file.constData(), file.size());
+    const std::string_view head = NextLine(table);
+    const auto count = std::count(head.begin(), head.end(), ColumnEnd);
+    if (count < MinLanguages || count > MaxLanguages) {
+        languageList_ = {"Native", "Deutsch", "English"};
+        language_ = 3;
+        return;
+    }
+    for (int column = 1; column <= count; column++) languageList_ += ToText(Column(head, column));
+}
+
+QHash<QString, QString> TMLTranslator::LoadTable(int language) const {
+    QHash<QString, QString> texts;
+    if (language == Native) return texts;
+
+    TMLTranslatorCfg overrides;
+    if (allowOverrides_) overrides.Open(overridesFile_);
+    const QByteArray file = ReadWholeFile(tableFile_);
+    std::string_view table(file.constData(), file.size());
+    NextLine(table); // the names of the languages
+    while (!table.empty()) {
+        const std::string_view line = NextLine(table);
+        const QString native = ToText(Column(line, 1)).trimmed();
+        QString text = overrides.Translate(native);
+        if (text.isEmpty()) text = ToText(Column(line, language)).trimmed();
+        if (native.isEmpty() || text.isEmpty()) continue;
+        // Of a native text that stands twice the first one counts.
+        if (const QString key = native.toUpper(); !texts.contains(key))
+            texts.insert(key, WithLineBreaks(text));
+    }
+    return texts;
+}
+
+void TMLTranslator::SetLanguage(int language) {
+    table_ = LoadTable(language);
+    language_ = language;
+    if (!owner_) return;
+    owner_->setUpdatesEnabled(false);
+    RestoreOwnerNative();
+    MLTranslateForm(owner_);
+    owner_->setUpdatesEnabled(true);
+}
+
+bool TMLTranslator::IsGerman() const {
+    return language_ == Native || languageList_.value(language_ - 1) == "Deutsch";
+}
+
+QString TMLTranslator::Translate(const QString& text) const {
+    const QString trimmed = text.trimmed();
+    const auto found = table_.constFind(trimmed.toUpper());
+    return found == table_.constEnd() ? WithLineBreaks(trimmed) : *found;
+}
+
+void TMLTranslator::SaveOwnerNative() {
+    ownerNative_.clear();
+    if (!owner_) return;
+    ForEachComponent(owner_, [this](QObject* component) {
+        for (const IMLTexts::Text& text : TextsOf(component)) {
+            if (const QString native = text.Get(); IsWords(native))
+                ownerNative_.push_back({component, text, native});
+        }
+    });
+}
+
+void TMLTranslator::RestoreOwnerNative() {
+    for (const NativeText& native : ownerNative_) {
+        if (native.Component) native.Property.Set(native.Text);
+    }
+}
+
+QString TMLTranslator::FindOwnerNative(const QObject* component, const QString& property) const {
+    for (const NativeText& native : ownerNative_) {
+        if (native.Component == component &&
+            native.Property.Name.compare(property, Qt::CaseInsensitive) == 0)
+            return native.Text;
+    }
+    return {};
+}
