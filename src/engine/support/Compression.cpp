@@ -1,0 +1,53 @@
+#include "engine/support/Compression.h"
+
+#include "base/Errors.h"
+
+#include <zlib.h>
+
+#include <memory>
+#include <string>
+
+namespace kartei {
+
+namespace {
+
+void Check(int result, const char* side) {
+    if (result < 0) throw EError(std::string(side) + " error: " + zError(result));
+}
+
+const int FirstOutputSize = 65536;
+
+} // namespace
+
+TKarteiBytes DeflateBuffer(std::span<const std::uint8_t> buffer, int level) {
+    const auto inputSize = static_cast<uLong>(buffer.size());
+    uLongf size = compressBound(inputSize);
+    TKarteiBytes output(size);
+    Check(compress2(output.data(), &size, buffer.data(), inputSize, level), "Compression");
+    output.resize(size);
+    return output;
+}
+
+TKarteiBytes InflateBuffer(std::span<const std::uint8_t> buffer) {
+    z_stream stream = {};
+    // zlib only reads there, though its interface doesn't say so.
+    stream.next_in = const_cast<std::uint8_t*>(buffer.data());
+    stream.avail_in = static_cast<uInt>(buffer.size());
+    Check(inflateInit(&stream), "Decompression");
+    const std::unique_ptr<z_stream, int (*)(z_stream*)> end(&stream, inflateEnd);
+
+    TKarteiBytes output(FirstOutputSize);
+    for (int result = Z_OK; result != Z_STREAM_END;) {
+        if (stream.total_out == output.size()) output.resize(output.size() * 2);
+        stream.next_out = output.data() + stream.total_out;
+        stream.avail_out = static_cast<uInt>(output.size() - stream.total_out);
+        result = inflate(&stream, Z_NO_FLUSH);
+        // Our streams never need a dictionary. With room to write, a buffer error means that the
+        // input ended too early.
+        Check(result == Z_NEED_DICT ? Z_DATA_ERROR : result, "Decompression");
+    }
+    output.resize(stream.total_out);
+    return output;
+}
+
+} // namespace kartei

@@ -1,0 +1,105 @@
+#include "engine/support/Decimals.h"
+
+namespace kartei {
+
+namespace {
+
+constexpr int CurrencyDecimals = 4;
+constexpr int BcdPrecision = 32;
+constexpr std::uint8_t NegativeSign = 0x80;
+constexpr std::uint8_t PlacesMask = 0x3F;
+constexpr std::uint64_t MaxPositive = INT64_MAX;
+constexpr std::uint64_t MaxNegative = MaxPositive + 1;
+
+std::uint64_t PowerOfTen(int exponent) {
+    std::uint64_t power = 1;
+    while (exponent-- > 0) power *= 10;
+    return power;
+}
+
+std::uint64_t Magnitude(std::int64_t value) {
+    return value < 0 ? 0 - static_cast<std::uint64_t>(value) : static_cast<std::uint64_t>(value);
+}
+
+std::int64_t WithSign(std::uint64_t magnitude, bool negative) {
+    return static_cast<std::int64_t>(negative ? 0 - std::min(magnitude, MaxNegative)
+                                              : std::min(magnitude, MaxPositive));
+}
+
+std::uint64_t DivideRounded(std::uint64_t value, std::uint64_t divisor) {
+    return value / divisor + (value % divisor >= (divisor + 1) / 2);
+}
+
+// What the digits behind the given number of decimals are worth.
+std::uint64_t UnitOfDecimals(int decimals) {
+    return PowerOfTen(CurrencyDecimals - std::clamp(decimals, 0, CurrencyDecimals));
+}
+
+int GetDigit(const TKarteiBcd& bcd, int index) {
+    const int pair = bcd.Digits[index / 2];
+    return index % 2 ? pair & 15 : pair >> 4;
+}
+
+void SetDigit(TKarteiBcd& bcd, int index, int digit) {
+    bcd.Digits[index / 2] |= static_cast<std::uint8_t>(index % 2 ? digit : digit << 4);
+}
+
+} // namespace
+
+TKarteiBcd CurrencyToBcd(int decimals, TKarteiCurrency value) {
+    decimals = std::clamp(decimals, 0, BcdPrecision);
+    std::uint64_t digits = Magnitude(value);
+    int index = BcdPrecision - 1; // of the last digit that the currency has
+    if (decimals < CurrencyDecimals) {
+        digits = DivideRounded(digits, UnitOfDecimals(decimals));
+    } else {
+        index -= decimals - CurrencyDecimals;
+    }
+
+    TKarteiBcd bcd;
+    bcd.Precision = BcdPrecision;
+    bcd.SignAndPlaces = static_cast<std::uint8_t>(decimals);
+    if (value < 0 && digits) bcd.SignAndPlaces |= NegativeSign;
+    for (; digits && index >= 0; digits /= 10)
+        SetDigit(bcd, index--, static_cast<int>(digits % 10));
+    return bcd;
+}
+
+TKarteiCurrency BcdToCurrency(const TKarteiBcd& value) {
+    const int precision = std::min<int>(value.Precision, 2 * sizeof value.Digits);
+    const int places = value.SignAndPlaces & PlacesMask;
+    const bool negative = value.SignAndPlaces & NegativeSign;
+
+    // The currency's own digits end behind the fourth decimal; the next one rounds.
+    const int end = precision - places + CurrencyDecimals;
+    std::uint64_t digits = 0;
+    for (int i = 0; i < end; ++i) {
+        const auto digit = static_cast<std::uint64_t>(i < precision ? GetDigit(value, i) : 0);
+        if (digits > (MaxNegative - digit) / 10) return WithSign(MaxNegative, negative);
+        digits = digits * 10 + digit;
+    }
+    if (end >= 0 && end < precision && GetDigit(value, end) >= 5) ++digits;
+    return WithSign(digits, negative);
+}
+
+TKarteiCurrency TruncateBcdDecimals(int decimals, TKarteiCurrency value) {
+    const std::uint64_t unit = UnitOfDecimals(decimals);
+    return WithSign(Magnitude(value) / unit * unit, value < 0);
+}
+
+TKarteiCurrency RoundBcdDecimals(int decimals, TKarteiCurrency value) {
+    const std::uint64_t unit = UnitOfDecimals(decimals);
+    return WithSign(DivideRounded(Magnitude(value), unit) * unit, value < 0);
+}
+
+TKarteiCurrency ScaledIntToCurrency(std::int64_t value) {
+    const std::uint64_t digits = Magnitude(value) / 10;
+    const int decimals = static_cast<int>(Magnitude(value) % 10);
+    if (decimals >= CurrencyDecimals) {
+        return WithSign(DivideRounded(digits, PowerOfTen(decimals - CurrencyDecimals)), value < 0);
+    }
+    const std::uint64_t unit = UnitOfDecimals(decimals);
+    return WithSign(digits > MaxNegative / unit ? MaxNegative : digits * unit, value < 0);
+}
+
+} // namespace kartei

@@ -1,0 +1,32 @@
+// Decimal values: the currency that the engine computes with, and the BCD that records hold.
+#pragma once
+
+#include <cstdint>
+
+namespace kartei {
+
+using TKarteiCurrency = std::int64_t; // ten-thousandths
+inline constexpr TKarteiCurrency CurrencyUnit = 10000;
+
+// The value of a BCD field. Digits stand two in a byte, the higher half first.
+struct TKarteiBcd {
+    std::uint8_t Precision = 0;     // number of digits; 0 in a value never set
+    std::uint8_t SignAndPlaces = 0; // top bit: negative; low six bits: how many digits are decimals
+    std::uint8_t Digits[32] = {};
+};
+static_assert(sizeof(TKarteiBcd) == 34);
+
+// Writes 32 digits, of which the given number (0 to 32) are decimals. Rounds halves away from zero.
+TKarteiBcd CurrencyToBcd(int decimals, TKarteiCurrency value);
+// Further decimals are rounded. A value beyond the currency's range becomes its nearest end.
+TKarteiCurrency BcdToCurrency(const TKarteiBcd& value);
+
+// Cut or round (halves away from zero) to a number of decimals, at most 4.
+TKarteiCurrency TruncateBcdDecimals(int decimals, TKarteiCurrency value);
+TKarteiCurrency RoundBcdDecimals(int decimals, TKarteiCurrency value);
+
+// Old table files hold decimal values as whole numbers whose last digit is the number of decimals:
+// 123452 is 123.45.
+TKarteiCurrency ScaledIntToCurrency(std::int64_t value);
+
+} // namespace kartei

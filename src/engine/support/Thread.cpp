@@ -1,0 +1,44 @@
+#include "engine/support/Thread.h"
+
+#include "engine/files/SysFiles.h"
+
+#include <cassert>
+#include <thread>
+
+namespace kartei {
+
+TKarteiThread::~TKarteiThread() {
+    assert(!FEnd.valid() || FFinished);
+}
+
+void TKarteiThread::Start() {
+    std::promise<int> end;
+    FEnd = end.get_future().share();
+    // Detached, since a thread that deletes itself has nobody to join it.
+    std::thread([this, end = std::move(end)]() mutable { end.set_value(Run()); }).detach();
+}
+
+int TKarteiThread::Run() {
+    FThreadID = SysThreadID();
+    if (!FTerminated) {
+        try {
+            Execute();
+        } catch (...) {
+            // Ends this thread's work, not the program.
+        }
+    }
+    const bool freeOnTerminate = FreeOnTerminate;
+    const int returnValue = ReturnValue;
+    if (OnTerminate) OnTerminate(*this);
+    FFinished = true;
+    if (freeOnTerminate) delete this;
+    return returnValue;
+}
+
+int TKarteiThread::WaitFor() {
+    // Its own destructor runs on the thread when it deletes itself.
+    if (!FEnd.valid() || FThreadID == SysThreadID()) return 0;
+    return FEnd.get();
+}
+
+} // namespace kartei

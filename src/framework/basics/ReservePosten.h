@@ -1,0 +1,28 @@
+// Reserve controls: which control may stand in for one of the course when that one has failed.
+#pragma once
+
+#include <vector>
+
+struct TReservePosten {
+    int OrgCodeNr; // the control of the course
+    int ResCodeNr; // the one that may replace it
+
+    auto operator<=>(const TReservePosten&) const = default;
+};
+
+class TReservePostenListe {
+public:
+    int AddObject(int orgCodeNr, int resCodeNr); // returns its index
+    void Clear() { items_.clear(); }
+    void SortList(); // by the course's control, then by the other
+    void Clone(TReservePostenListe& destListe) const { destListe.items_ = items_; }
+    bool HasRp(int orgCodeNr, int resCodeNr) const;
+
+    int Count() const { return static_cast<int>(items_.size()); }
+    const TReservePosten& operator[](int index) const { return items_.at(index); }
+    auto begin() const { return items_.begin(); }
+    auto end() const { return items_.end(); }
+
+private:
+    std::vector<TReservePosten> items_;
+};

@@ -1,0 +1,52 @@
+// The ground of all buttons: picture, caption and colours by state.
+#pragma once
+
+#include "framework/controls/Event.h"
+#include "framework/controls/GuardedWidget.h"
+#include "framework/controls/ZNControlsBase.h"
+#include "framework/controls/ZNImageContainer.h"
+
+class TZNGraphicButton : public TGuarded<QPushButton> {
+public:
+    explicit TZNGraphicButton(QWidget* parent = nullptr);
+
+    TEvent<> OnClick;
+    // What the user's click does, for program code too; nothing while the button is disabled. The
+    // form gets the button's ModalResult first, so OnClick can change it.
+    virtual void Click();
+    int ModalResult = 0;
+
+    TZNButtonOptions Options; // update() shows changes
+
+    void SetImage(const TZNImageList* list, int index);
+    const TZNImageList* Images() const { return images_; }
+    int ImageIndex() const { return imageIndex_; }
+
+    void SetShowCaption(bool show);
+    bool ShowCaption() const { return showCaption_; }
+    void SetAlignment(Qt::Alignment alignment); // of picture and caption together
+    void SetWordWrap(bool wrap);
+    int Spacing = 5; // between picture and caption
+
+    // Enter presses it from anywhere on the form; it looks focused.
+    void SetDefaultButton(bool isDefault);
+    bool DefaultButton() const { return default_; }
+
+    QSize sizeHint() const override;
+
+protected:
+    virtual TZNState State() const;
+    void PaintEvent(QPaintEvent* e) override;
+    virtual void DrawGround(QPainter& canvas, TZNState state);
+    virtual void DrawContent(QPainter& canvas, const QRect& rect, TZNState state);
+    void EnterEvent(QEnterEvent* e) override;
+    void LeaveEvent(QEvent* e) override;
+
+private:
+    const TZNImageList* images_ = nullptr;
+    int imageIndex_ = -1;
+    bool showCaption_ = true;
+    bool wordWrap_ = false;
+    bool default_ = false;
+    Qt::Alignment alignment_ = Qt::AlignCenter;
+};

@@ -1,0 +1,165 @@
+#include "engine/support/LocaleText.h"
+
+#include "base/Text.h"
+#include "engine/support/EngineError.h"
+#include "engine/support/LocaleStringList.h"
+
+#include <gmock/gmock.h>
+
+using namespace kartei;
+using testing::ElementsAre;
+
+namespace {
+
+const int German = 1031, PhoneBook = 66567, Swedish = 1053, Turkish = 1055;
+
+std::string Ansi(const char* text) {
+    return Utf8ToAnsi(text);
+}
+
+std::string Upper(int locale, std::string text) {
+    UpperCaseLocale(locale, text);
+    return text;
+}
+
+std::string Lower(int locale, std::string text) {
+    LowerCaseLocale(locale, text);
+    return text;
+}
+
+} // namespace
+
+TEST(LocaleText, NamesSortSymbolsDigitsLetters) {
+    const std::vector<std::string> inOrder = {
+        "",       " Ost",    "-Ost",    "1. FC",  "10. FC", "Abt",    "äbten",    "Müll", "Müll-Er",
+        "muller", "Müllers", "OL Nord", "OL-Süd", "OLG",    "Straße", "strasser", "Zug"};
+    std::vector<std::string> names = inOrder;
+    std::reverse(names.begin(), names.end());
+    std::sort(names.begin(), names.end(), [](const std::string& a, const std::string& b) {
+        return CompareStringsLocale(German, Ansi(a.c_str()), Ansi(b.c_str()), false) < 0;
+    });
+    EXPECT_EQ(names, inOrder);
+}
+
+TEST(LocaleText, AccentsNeverCountAndCaseOnlyWhenAsked) {
+    struct {
+        const char* A;
+        const char* B;
+        int WithCase, WithoutCase;
+    } const cases[] = {
+        {"Müller", "Muller", 0, 0},  {"müller", "Muller", -1, 0},
+        {"mullers", "Muller", 1, 1},                            // letters count before case
+        {"Straße", "Strasse", 0, 0}, {"Co-Op", "Coop", -1, -1}, // a hyphen is never skipped
+        {"René", "rene", 1, 0},
+    };
+    for (const auto& c : cases) {
+        const std::string a = Ansi(c.A), b = Ansi(c.B);
+        EXPECT_EQ(CompareStringsLocale(German, a, b, false), c.WithCase) << c.A;
+        EXPECT_EQ(CompareStringsLocale(German, b, a, false), -c.WithCase) << c.A;
+        EXPECT_EQ(CompareStringsLocale(German, a, b, true), c.WithoutCase) << c.A;
+    }
+}
+
+TEST(LocaleText, EachLocaleHasItsOrder) {
+    EXPECT_LT(CompareStringsLocale(German, Ansi("Öberg"), "Ost", true), 0);
+    EXPECT_GT(CompareStringsLocale(Swedish, Ansi("Öberg"), "Zorn", true), 0);
+    EXPECT_EQ(CompareStringsLocale(PhoneBook, Ansi("Müller"), "Mueller", true), 0);
+}
+
+TEST(LocaleText, WithoutLocaleBytesCount) {
+    EXPECT_EQ(CompareStringsLocale(0, "abc", "ABD", true), -1);
+    EXPECT_EQ(CompareStringsLocale(0, "abc", "ABD", true, 2), 0);
+    EXPECT_EQ(CompareStringsLocale(0, "abc", "ABD", false), 1);
+    EXPECT_EQ(CompareStringsLocale(0, "abc", "abcd", false), -1);
+    EXPECT_EQ(CompareStringsLocale(0, Ansi("ä"), "z", false), 1);
+}
+
+TEST(LocaleText, LengthLimitsBothTexts) {
+    EXPECT_EQ(CompareStringsLocale(German, "Abcdef", "Abcxyz", false, 3), 0);
+    EXPECT_EQ(CompareStringsLocale(German, "Ab", "Abcxyz", false, 3), -1);
+}
+
+TEST(LocaleText, LongTextsCompareWhole) {
+    const std::string common(2000, 'x');
+    EXPECT_EQ(CompareStringsLocale(German, common + "a", common + "b", false), -1);
+}
+
+TEST(LocaleText, UnknownLocaleIsAnError) {
+    EXPECT_TRUE(IsValidLocaleID(0));
+    EXPECT_TRUE(IsValidLocaleID(German));
+    EXPECT_TRUE(IsValidLocaleID(PhoneBook));
+    EXPECT_FALSE(IsValidLocaleID(99999));
+    EXPECT_FALSE(IsValidLocaleID(1024)); // "the user's own"
+    try {
+        CompareStringsLocale(99999, "a", "b", false);
+        FAIL();
+    } catch (const EKarteiEngineError& e) {
+        EXPECT_EQ(e.ErrorCode, KARTEI_CANNOTLOADLDDRV);
+    }
+}
+
+TEST(LocaleText, ChangingCaseKeepsTheLength) {
+    EXPECT_EQ(Upper(German, Ansi("Straße, öÿµ")), Ansi("STRAßE, ÖŸµ"));
+    EXPECT_EQ(Lower(German, Ansi("ÄÖÜ Straße")), Ansi("äöü straße"));
+    EXPECT_EQ(Upper(0, Ansi("öl")), Ansi("ÖL"));
+}
+
+TEST(LocaleText, FollowsTheCodePage) {
+    const int before = AnsiCodePage();
+    SetAnsiCodePage(1254);
+    EXPECT_EQ(Upper(Turkish, Ansi("izmir")), Ansi("İZMİR"));
+    EXPECT_EQ(Lower(Turkish, "ISPARTA"), Ansi("ısparta"));
+    EXPECT_EQ(Upper(German, "izmir"), "IZMIR");
+    SetAnsiCodePage(1250);
+    EXPECT_EQ(Upper(German, Ansi("řeka")), Ansi("ŘEKA"));
+    EXPECT_EQ(CompareStringsLocale(German, Ansi("Řeka"), "Reka", false), 0);
+    SetAnsiCodePage(before);
+}
+
+TEST(LocaleText, CharMapBoundsEveryText) {
+    const TKarteiLocaleCharMap plain = LocaleCharMap(0);
+    for (int i = 0; i < 256; ++i) EXPECT_EQ(plain[i], i);
+
+    const TKarteiLocaleCharMap map = LocaleCharMap(German);
+    const std::string low = "M" + std::string(5, static_cast<char>(map[32]));
+    const std::string high = "M" + std::string(5, static_cast<char>(map[255]));
+    for (int i = 32; i < 256; ++i) {
+        const std::string text = std::string("M") + static_cast<char>(i);
+        EXPECT_LE(CompareStringsLocale(German, low, text, false), 0) << i;
+        EXPECT_GE(CompareStringsLocale(German, high, text, false), 0) << i;
+    }
+}
+
+TEST(LocaleStringList, KeepsOneOfEqualWords) {
+    TKarteiLocaleStringList list(German);
+    list.Add("Zug", 1);
+    list.Add(Ansi("Straße"), 2);
+    EXPECT_EQ(list.Add("STRASSE", 3), 0U);
+    std::vector<std::int32_t> numbers;
+    for (const auto& item : list) numbers.push_back(item.Number);
+    EXPECT_THAT(numbers, ElementsAre(2, 1));
+
+    list.SetLocaleID(0);
+    EXPECT_EQ(list.Add("STRASSE", 3), 0U);
+    EXPECT_EQ(list.Count(), 3U);
+}
+
+TEST(LocaleStringList, Searches) {
+    TKarteiLocaleStringList list(German);
+    for (const char* word : {"abcdef", "coma", "com*", "ende"}) list.Add(word);
+
+    std::size_t index;
+    EXPECT_TRUE(list.FindUsingPartials("Computer", index));
+    EXPECT_EQ(list[index].Text, "com*");
+    EXPECT_TRUE(list.FindUsingPartials("comz", index));
+    EXPECT_FALSE(list.FindUsingPartials("co", index));
+
+    index = 0;
+    EXPECT_TRUE(list.FindPartial("abcxyz", index, 3));
+    EXPECT_EQ(index, 0U);
+    index = 1;
+    EXPECT_FALSE(list.FindPartial("abcxyz", index, 3));
+
+    EXPECT_FALSE(TKarteiLocaleStringList().Find("a", index));
+    EXPECT_EQ(index, 0U);
+}
