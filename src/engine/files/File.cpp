@@ -1,0 +1,149 @@
+#include "engine/files/File.h"
+
+#include "engine/support/EngineError.h"
+
+#include <algorithm>
+#include <cstring>
+#include <utility>
+
+namespace kartei {
+
+int TKarteiFile::Open() {
+    const int error = FUseCount == 0 ? OpenSystem() : 0;
+    if (!error) ++FUseCount;
+    return error;
+}
+
+int TKarteiFile::CreateNew() {
+    const int error = CreateSystem();
+    if (!error) ++FUseCount;
+    return error;
+}
+
+void TKarteiFile::Close() {
+    if (FUseCount == 0 || --FUseCount > 0) return;
+    {
+        const std::lock_guard lock(FLockSection);
+        FLocks.clear();
+    }
+    CloseSystem();
+}
+
+bool TKarteiFile::Lock(std::int64_t offset, std::int64_t length) {
+    // The very last byte belongs to the opening of files.
+    if (offset < 0 || length < 1 || length > INT64_MAX - offset) return false;
+    const std::int64_t end = offset + length - 1;
+
+    const std::lock_guard lock(FLockSection);
+    const auto next = FLocks.lower_bound(offset);
+    if (next != FLocks.end() && next->first <= end) return false;
+    if (next != FLocks.begin() && std::prev(next)->second >= offset) return false;
+    if (!LockSystem(offset, length)) return false;
+    FLocks.emplace_hint(next, offset, end);
+    return true;
+}
+
+bool TKarteiFile::Unlock(std::int64_t offset) {
+    const std::lock_guard lock(FLockSection);
+    const auto found = FLocks.find(offset);
+    if (found == FLocks.end()) return false;
+    if (!UnlockSystem(offset, found->second - offset + 1)) return false;
+    FLocks.erase(found);
+    return true;
+}
+
+int TKarteiMemoryFile::CreateSystem() {
+    return SetSize(0) ? 0 : KARTEI_OSENOMEM;
+}
+
+int TKarteiMemoryFile::Read(std::int64_t position, void* buffer, int count) {
+    const std::lock_guard lock(Section);
+    const auto size = static_cast<std::int64_t>(FContent.size());
+    if (position < 0 || position >= size) return 0;
+    count = static_cast<int>(std::min<std::int64_t>(count, size - position));
+    std::memcpy(buffer, FContent.data() + position, count);
+    return count;
+}
+
+int TKarteiMemoryFile::Write(std::int64_t position, const void* buffer, int count) {
+    const std::lock_guard lock(Section);
+    if (position < 0) return -1;
+    const std::int64_t end = position + count;
+    if (end > static_cast<std::int64_t>(FContent.size()) && !SetSize(end)) return -1;
+    std::memcpy(FContent.data() + position, buffer, count);
+    return count;
+}
+
+std::int64_t TKarteiMemoryFile::Size() {
+    const std::lock_guard lock(Section);
+    return static_cast<std::int64_t>(FContent.size());
+}
+
+bool TKarteiMemoryFile::SetSize(std::int64_t size) {
+    const std::lock_guard lock(Section);
+    try {
+        FContent.resize(size);
+        return true;
+    } catch (const std::exception&) { // no memory, or more than a vector can hold
+        return false;
+    }
+}
+
+TKarteiPhysicalFile::~TKarteiPhysicalFile() {
+    if (FFile != InvalidSysFile) SysCloseFile(FFile);
+}
+
+// Opened for writing whenever that is possible: others may share it later who want to write.
+int TKarteiPhysicalFile::OpenSystem() {
+    const int marked = SysFileReadOnly(FileName);
+    if (marked < 0) return OSError();
+    FMarkedReadOnly = FReadOnly = marked > 0;
+    if (!FReadOnly) {
+        FFile = SysOpenFile(FileName, false, Exclusive, Temporary, Hidden);
+        // Who only found it in use must not try on: by now it may be free, and would stay read-only
+        // for the whole process.
+        FReadOnly = FFile == InvalidSysFile && !SysIsInUse(SysLastError());
+    }
+    if (FReadOnly) FFile = SysOpenFile(FileName, true, Exclusive, Temporary, Hidden);
+    return FFile == InvalidSysFile ? OSError() : 0;
+}
+
+int TKarteiPhysicalFile::CreateSystem() {
+    FMarkedReadOnly = FReadOnly = false;
+    FFile = SysCreateFile(FileName, Temporary, Hidden);
+    return FFile == InvalidSysFile ? OSError() : 0;
+}
+
+void TKarteiPhysicalFile::CloseSystem() {
+    SysCloseFile(std::exchange(FFile, InvalidSysFile));
+}
+
+int TKarteiPhysicalFile::Read(std::int64_t position, void* buffer, int count) {
+    return SysReadFile(FFile, position, buffer, count);
+}
+
+int TKarteiPhysicalFile::Write(std::int64_t position, const void* buffer, int count) {
+    return SysWriteFile(FFile, position, buffer, count);
+}
+
+std::int64_t TKarteiPhysicalFile::Size() {
+    return SysFileSize(FFile);
+}
+
+bool TKarteiPhysicalFile::SetSize(std::int64_t size) {
+    return SysTruncateFile(FFile, size);
+}
+
+bool TKarteiPhysicalFile::Flush() {
+    return SysFlushFile(FFile);
+}
+
+bool TKarteiPhysicalFile::LockSystem(std::int64_t offset, std::int64_t length) {
+    return SysLockFile(FFile, offset, length);
+}
+
+bool TKarteiPhysicalFile::UnlockSystem(std::int64_t offset, std::int64_t length) {
+    return SysUnlockFile(FFile, offset, length);
+}
+
+} // namespace kartei

@@ -1,0 +1,192 @@
+// The copies of TKarteiEngineFile.
+//
+// A compressed copy begins with a marker and one byte for the level. Then come the pieces of the
+// original, 65536 bytes each and the last one shorter, each compressed on its own behind its
+// compressed length. Nothing marks the end: it is the end of the file, or the reader knows the
+// original's length. A plain copy is the bytes of the original alone.
+
+#include "base/Digest.h"
+#include "engine/files/EngineFile.h"
+#include "engine/support/EngineError.h"
+
+#include <algorithm>
+#include <bit>
+
+namespace kartei {
+
+namespace {
+
+const int PieceSize = 65536;
+const int MaxChunkSize = 2 * PieceSize;
+const int LevelSize = 1;
+
+static_assert(std::endian::native == std::endian::little);
+
+const TMD5Digest& Marker() {
+    static const TMD5Digest marker = [] {
+        TMD5Digest digest;
+        MD5String("KARTEI_COMP", digest);
+        return digest;
+    }();
+    return marker;
+}
+
+// Reports 0 and 100 per cent, and what lies between in steps.
+class TProgress {
+public:
+    TProgress(const TKarteiCopyFileEvent& event, const std::string& fileName, int step)
+        : FEvent(event), FFileName(fileName), FStep(step) {
+        Report(0);
+    }
+
+    void Reached(std::int64_t done, std::int64_t total) {
+        const int percent = static_cast<int>(done * 100 / total);
+        if (percent < 100 && percent >= FLast + FStep) Report(percent);
+    }
+    void Report(int percent) {
+        FLast = percent;
+        if (FEvent) FEvent(FFileName, percent);
+    }
+
+private:
+    const TKarteiCopyFileEvent& FEvent;
+    const std::string& FFileName;
+    const int FStep;
+    int FLast = 0;
+};
+
+[[noreturn]] void Refuse(const TKarteiEngineFile& source, std::uint16_t errorCode) {
+    RaiseError(errorCode, {.TableName = source.ProperFileName()});
+}
+
+TKarteiBytes ReadPlain(TKarteiEngineFile& source, std::int64_t rest) {
+    TKarteiBytes piece(std::min<std::int64_t>(rest, PieceSize));
+    source.Read(piece.data(), static_cast<int>(piece.size()));
+    return piece;
+}
+
+TKarteiBytes ReadChunk(TKarteiEngineFile& source, const TKarteiCompression& compression) {
+    std::int32_t length = 0;
+    source.Read(&length, sizeof length);
+    if (length < 1 || length > MaxChunkSize) Refuse(source, KARTEI_READERR);
+    TKarteiBytes chunk(length);
+    source.Read(chunk.data(), length);
+    TKarteiBytes piece;
+    try {
+        piece = compression.Decompress(chunk);
+    } catch (const std::exception&) {
+        Refuse(source, KARTEI_UNCOMPRESS);
+    }
+    if (piece.empty() || piece.size() > PieceSize) Refuse(source, KARTEI_READERR);
+    return piece;
+}
+
+// Passes the marker of a compressed copy; a plain one has none, and the position stays.
+bool ReadMarker(TKarteiEngineFile& source) {
+    const std::int64_t start = source.GetPos();
+    TMD5Digest marker;
+    const int count = source.Read(&marker, sizeof marker, true);
+    if (count == sizeof marker && marker == Marker()) {
+        std::uint8_t level = 0;
+        source.Read(&level, LevelSize);
+        return true;
+    }
+    source.Seek(start);
+    return false;
+}
+
+// Gives the original's bytes to use, piece by piece.
+template <class TUse>
+void ReadEmbedded(TKarteiEngineFile& source, std::int64_t totalBytes,
+                  const TKarteiCompression& compression, TUse use) {
+    const bool compressed = ReadMarker(source);
+    for (std::int64_t done = 0; done < totalBytes;) {
+        const TKarteiBytes piece =
+            compressed ? ReadChunk(source, compression) : ReadPlain(source, totalBytes - done);
+        done += static_cast<std::int64_t>(piece.size());
+        if (done > totalBytes) Refuse(source, KARTEI_READERR);
+        use(piece, done);
+    }
+}
+
+void WriteBytes(TKarteiEngineFile& target, const TKarteiBytes& bytes) {
+    target.Write(bytes.data(), static_cast<int>(bytes.size()));
+}
+
+} // namespace
+
+void TKarteiEngineFile::CopyToFile(const std::string& newName, int compression,
+                                   const TKarteiCopyFileEvent& onCopyFile, int progressPercent) {
+    TKarteiEngineFile target(FRegistry);
+    target.FileName = newName;
+    target.InMemory = InMemory;
+    target.CreateFile();
+    CopyTo(target, compression, onCopyFile, progressPercent);
+}
+
+void TKarteiEngineFile::CopyTo(TKarteiEngineFile& target, int compression,
+                               const TKarteiCopyFileEvent& onCopyFile, int progressPercent) {
+    TProgress progress(onCopyFile, FileName, progressPercent);
+    if (compression) {
+        const auto level = static_cast<std::uint8_t>(compression);
+        target.Write(&Marker(), sizeof(TMD5Digest));
+        target.Write(&level, LevelSize);
+    }
+    const std::int64_t size = GetSize();
+    Seek(0);
+    while (FPosition < size) {
+        TKarteiBytes piece = ReadPlain(*this, size - FPosition);
+        if (compression) {
+            try {
+                piece = FRegistry.Compression.Compress(piece, compression);
+            } catch (const std::exception&) {
+                Refuse(*this, KARTEI_COMPRESS);
+            }
+            const auto length = static_cast<std::int32_t>(piece.size());
+            target.Write(&length, sizeof length);
+        }
+        WriteBytes(target, piece);
+        progress.Reached(FPosition, size);
+    }
+    progress.Report(100);
+}
+
+void TKarteiEngineFile::CopyFromFile(const std::string& fromName,
+                                     const TKarteiCopyFileEvent& onCopyFile, int progressPercent) {
+    TKarteiEngineFile source(FRegistry);
+    source.FileName = fromName;
+    source.InMemory = InMemory;
+    source.Exclusive = true;
+    source.OpenFile();
+    TProgress progress(onCopyFile, fromName, progressPercent);
+    const std::int64_t size = source.GetSize();
+    const bool compressed = ReadMarker(source);
+    Seek(0);
+    while (source.GetPos() < size) {
+        WriteBytes(*this, compressed ? ReadChunk(source, FRegistry.Compression)
+                                     : ReadPlain(source, size - source.GetPos()));
+        progress.Reached(source.GetPos(), size);
+    }
+    Truncate();
+    progress.Report(100);
+}
+
+void TKarteiEngineFile::CopyFrom(TKarteiEngineFile& source, std::int64_t totalBytes,
+                                 const TKarteiCopyFileEvent& onCopyFile, int progressPercent) {
+    TProgress progress(onCopyFile, FileName, progressPercent);
+    Seek(0);
+    ReadEmbedded(source, totalBytes, FRegistry.Compression,
+                 [&](const TKarteiBytes& piece, std::int64_t done) {
+                     WriteBytes(*this, piece);
+                     progress.Reached(done, totalBytes);
+                 });
+    Truncate();
+    progress.Report(100);
+}
+
+void TKarteiEngineFile::SkipFrom(TKarteiEngineFile& source, std::int64_t totalBytes) {
+    ReadEmbedded(source, totalBytes, source.FRegistry.Compression,
+                 [](const TKarteiBytes&, std::int64_t) {});
+}
+
+} // namespace kartei

@@ -1,0 +1,135 @@
+#include "engine/files/FileRegistry.h"
+
+#include "engine/support/EngineError.h"
+#include "engine/support/TextRoutines.h"
+
+namespace kartei {
+
+namespace {
+
+std::shared_ptr<TKarteiFile> MakeFile(const std::string& name, bool inMemory) {
+    const std::string path(TrimText(name));
+    if (inMemory) return std::make_shared<TKarteiMemoryFile>(path);
+    return std::make_shared<TKarteiPhysicalFile>(path);
+}
+
+void SetMode(TKarteiFile& file, const TKarteiFileRegistry::TOpenMode& mode) {
+    file.Exclusive = mode.Exclusive;
+    file.Temporary = mode.Temporary;
+    file.Hidden = mode.Hidden;
+}
+
+} // namespace
+
+TKarteiFileRegistry::TFilePtr TKarteiFileRegistry::TFileList::Find(const std::string& name) const {
+    const auto found = Files.find(FileNameKey(name));
+    return found == Files.end() ? nullptr : found->second;
+}
+
+bool TKarteiFileRegistry::FileExists(const std::string& name, bool inMemory) {
+    if (!inMemory) return SysFileExists(name);
+    const std::lock_guard lock(FMemoryFiles.Section);
+    return FMemoryFiles.Find(name) != nullptr;
+}
+
+std::vector<std::string> TKarteiFileRegistry::GetFileNames(const std::string& mask, bool inMemory,
+                                                           bool includePath,
+                                                           bool includeExtensions) {
+    if (!inMemory) return ListFileNames(mask, includeExtensions);
+    const std::string pattern = FileNameKey(mask);
+    std::vector<std::string> names;
+    const std::lock_guard lock(FMemoryFiles.Section);
+    for (const auto& [key, file] : FMemoryFiles.Files) {
+        if (!WildcardMatch(key, pattern, false, 0, true)) continue;
+        std::string name = includePath ? file->FileName : ExtractFileName(file->FileName);
+        names.push_back(includeExtensions ? name : RemoveFileExtension(name));
+    }
+    return names;
+}
+
+std::string TKarteiFileRegistry::GetTempFileName(const std::string& folder,
+                                                 const std::string& extension, bool inMemory) {
+    const std::string start = AddTrailingSlash(folder) + std::to_string(SysThreadID()).substr(0, 5);
+    for (int counter = 0;; ++counter) {
+        const std::string name = start + std::to_string(counter) + extension;
+        if (!FileExists(name, inMemory)) return name;
+    }
+}
+
+int TKarteiFileRegistry::OpenFile(const std::string& name, const TOpenMode& mode, TFilePtr& file) {
+    TFileList& list = List(mode.InMemory);
+    const std::lock_guard lock(list.Section);
+    TFilePtr found = list.Find(name);
+    if (!found) {
+        if (mode.InMemory) return KARTEI_OSENOENT;
+        found = MakeFile(name, false);
+    }
+    if (found->UseCount() == 0)
+        SetMode(*found, mode);
+    else if (found->Exclusive || mode.Exclusive)
+        return KARTEI_OSEACCES;
+    if (const int error = found->Open()) return error;
+    list.Files[FileNameKey(name)] = found;
+    file = std::move(found);
+    return 0;
+}
+
+int TKarteiFileRegistry::CreateFile(const std::string& name, const TOpenMode& mode,
+                                    TFilePtr& file) {
+    TFileList& list = List(mode.InMemory);
+    const std::lock_guard lock(list.Section);
+    TFilePtr found = list.Find(name);
+    if (!found) found = MakeFile(name, mode.InMemory);
+    if (found->UseCount() > 0) return KARTEI_OSEACCES;
+    SetMode(*found, mode);
+    found->Exclusive = true;
+    if (const int error = found->CreateNew()) return error;
+    list.Files[FileNameKey(name)] = found;
+    file = std::move(found);
+    return 0;
+}
+
+void TKarteiFileRegistry::CloseFile(const TFilePtr& file) {
+    const bool inMemory = dynamic_cast<TKarteiMemoryFile*>(file.get());
+    TFileList& list = List(inMemory);
+    const std::lock_guard lock(list.Section);
+    file->Close();
+    if (file->UseCount() > 0 || (inMemory && !file->Temporary)) return;
+    // After Clear another file may have the name.
+    if (list.Find(file->FileName) != file) return;
+    list.Files.erase(FileNameKey(file->FileName));
+    if (!inMemory && file->Temporary) SysDeleteFile(file->FileName);
+}
+
+int TKarteiFileRegistry::RenameFile(const std::string& name, bool inMemory,
+                                    const std::string& newName) {
+    TFileList& list = List(inMemory);
+    const std::lock_guard lock(list.Section);
+    const TFilePtr file = list.Find(name);
+    const TFilePtr other = list.Find(newName);
+    if ((other && other != file) || (file && file->UseCount() > 0)) return KARTEI_OSEACCES;
+    if (!inMemory) return SysRenameFile(name, newName) ? 0 : OSError();
+    if (!file) return KARTEI_OSENOENT;
+    list.Files.erase(FileNameKey(name));
+    file->FileName = TrimText(newName);
+    list.Files[FileNameKey(newName)] = file;
+    return 0;
+}
+
+int TKarteiFileRegistry::DeleteFile(const std::string& name, bool inMemory) {
+    TFileList& list = List(inMemory);
+    const std::lock_guard lock(list.Section);
+    const TFilePtr file = list.Find(name);
+    if (file && file->UseCount() > 0) return KARTEI_OSEACCES;
+    if (!inMemory) return SysDeleteFile(name) ? 0 : OSError();
+    return list.Files.erase(FileNameKey(name)) > 0 ? 0 : KARTEI_OSENOENT;
+}
+
+void TKarteiFileRegistry::Clear() {
+    for (TFileList* list : {&FPhysicalFiles, &FMemoryFiles}) {
+        const std::lock_guard lock(list->Section);
+        list->Files.clear();
+    }
+}
+
+} // namespace kartei

@@ -1,0 +1,66 @@
+// What is the same on every system; SysFilesPosix.cpp and SysFilesWindows.cpp have the rest.
+
+#include "engine/files/SysFiles.h"
+
+#include "engine/support/TextRoutines.h"
+
+#include <algorithm>
+#include <filesystem>
+
+#ifdef _WIN32
+#include <windows.h>
+#endif
+
+namespace kartei {
+
+namespace {
+
+namespace fs = std::filesystem;
+
+std::string FromPath(const fs::path& path) {
+    const std::u8string text = path.generic_u8string();
+    return {text.begin(), text.end()};
+}
+
+fs::path ToPath(const std::string& name) {
+    return std::u8string(name.begin(), name.end());
+}
+
+bool IsHidden(const fs::path& file) {
+#ifdef _WIN32
+    return GetFileAttributesW(file.c_str()) & (FILE_ATTRIBUTE_HIDDEN | FILE_ATTRIBUTE_SYSTEM);
+#else
+    return file.filename().native().starts_with('.');
+#endif
+}
+
+} // namespace
+
+std::vector<std::string> ListFileNames(const std::string& mask, bool withExtensions) {
+    const std::string folder = FindPath(ExtractFilePath(mask));
+    const std::string pattern = FileNameKey(ExtractFileName(mask));
+    std::vector<std::string> names;
+    std::error_code error;
+    for (fs::directory_iterator i(folder.empty() ? "." : ToPath(folder), error), end;
+         !error && i != end; i.increment(error)) {
+        const std::string name = FromPath(i->path().filename());
+        // The keys have one letter case already.
+        if (!WildcardMatch(FileNameKey(name), pattern, false, 0, true)) continue;
+        if (std::error_code ignored; !i->is_regular_file(ignored) || IsHidden(i->path())) continue;
+        names.push_back(withExtensions ? name : RemoveFileExtension(name));
+    }
+    std::sort(names.begin(), names.end());
+    return names;
+}
+
+std::string SysCurrentDir() {
+    std::error_code error;
+    return AddTrailingSlash(FromPath(fs::current_path(error)));
+}
+
+std::string SysTempDir() {
+    std::error_code error;
+    return AddTrailingSlash(FromPath(fs::temp_directory_path(error)));
+}
+
+} // namespace kartei

@@ -1,0 +1,62 @@
+// The thin layer between the engine and the system's files, the same on Windows and elsewhere.
+//
+// Names are UTF-8 and found whatever their letter case. Nothing raises: a failure gives false, -1
+// or InvalidSysFile, and SysLastError tells why. Files have no position; every read and write names
+// its own.
+//
+// Openers on all PCs keep each other out as on Windows: a file that anybody has open can't be
+// created anew, renamed, deleted or opened exclusively.
+#pragma once
+
+#include "engine/files/PathNames.h"
+
+#include <cstdint>
+#include <string>
+#include <vector>
+
+namespace kartei {
+
+using TSysFile = std::intptr_t;
+const TSysFile InvalidSysFile = -1;
+
+TSysFile SysOpenFile(const std::string& name, bool readOnly, bool exclusive, bool temporary = false,
+                     bool hidden = false);
+// Replaces an existing file, and has the new one exclusively.
+TSysFile SysCreateFile(const std::string& name, bool temporary = false, bool hidden = false);
+bool SysCloseFile(TSysFile file);
+
+// The bytes moved, fewer only at the end of the file; -1 when the system fails.
+int SysReadFile(TSysFile file, std::int64_t position, void* buffer, int count);
+int SysWriteFile(TSysFile file, std::int64_t position, const void* buffer, int count);
+std::int64_t SysFileSize(TSysFile file);
+bool SysTruncateFile(TSysFile file, std::int64_t size);
+bool SysFlushFile(TSysFile file);
+
+// Locks a range of bytes against all other openers without ever waiting. Ranges may lie anywhere up
+// to 2^63 - 2. Ranges locked through the same handle must not overlap, and only what was locked may
+// be unlocked: TKarteiFile sees to both, since not every system does.
+bool SysLockFile(TSysFile file, std::int64_t offset, std::int64_t length);
+bool SysUnlockFile(TSysFile file, std::int64_t offset, std::int64_t length);
+
+bool SysFileExists(const std::string& name);  // false for a folder
+int SysFileReadOnly(const std::string& name); // 1 marked read-only, 0 not, -1 missing
+bool SysDeleteFile(const std::string& name);
+bool SysRenameFile(const std::string& name, const std::string& newName); // never replaces a file
+
+// The path as it stands on disk when it differs only in letter case, else unchanged.
+std::string FindPath(const std::string& path);
+// Names, without the folder, of the files that match the last part of the mask ("*" stands for any
+// run of letters); hidden ones are left out.
+std::vector<std::string> ListFileNames(const std::string& mask, bool withExtensions);
+
+int SysLastError(); // the calling thread's
+int SysErrorToEngineError(int systemError);
+bool SysIsInUse(int systemError); // others have the file open, so it may soon be free
+
+std::string SysCurrentDir();
+std::string SysTempDir(); // both end with "/"
+std::string SysComputerName();
+std::uint32_t SysProcessID();
+std::uint32_t SysThreadID();
+
+} // namespace kartei

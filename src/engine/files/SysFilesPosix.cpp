@@ -1,0 +1,348 @@
+// Linux knows no sharing modes, and its classic locks are lost as soon as any other handle of the
+// file is closed. So everything here rests on the locks of the open file: whoever has a file open
+// holds the byte behind all others, shared or exclusively.
+
+#ifndef _WIN32
+
+#include "engine/files/SysFiles.h"
+#include "engine/support/ErrorCodes.h"
+#include "engine/support/TickCount.h"
+
+#include <cerrno>
+#include <cstdio>
+#include <dirent.h>
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+#include <utility>
+
+namespace kartei {
+
+namespace {
+
+static_assert(sizeof(off_t) == 8);
+
+const std::int64_t OpenByte = INT64_MAX;
+const int MaxAttempts = 10; // to open a file that others rename, delete or create meanwhile
+
+bool Fail(int error) {
+    errno = error;
+    return false;
+}
+
+// Closes the file unless it is released, and leaves the error number as it was.
+class TOpenedFile {
+public:
+    explicit TOpenedFile(int file = -1) : FFile(file) {}
+    TOpenedFile(TOpenedFile&& other) : FFile(other.Release()) {}
+    ~TOpenedFile() {
+        const int error = errno;
+        if (FFile >= 0) close(FFile);
+        errno = error;
+    }
+
+    explicit operator bool() const { return FFile >= 0; }
+    int Get() const { return FFile; }
+    int Release() { return std::exchange(FFile, -1); }
+
+private:
+    int FFile;
+};
+
+bool SetLock(int file, short type, std::int64_t offset, std::int64_t length) {
+    struct flock lock = {};
+    lock.l_type = type;
+    lock.l_whence = SEEK_SET;
+    lock.l_start = offset;
+    lock.l_len = length;
+    if (fcntl(file, F_OFD_SETLK, &lock) == 0) return true;
+    return errno == EAGAIN || errno == EACCES ? Fail(EBUSY) : false;
+}
+
+bool OthersHoldLock(int file, std::int64_t offset, std::int64_t length) {
+    struct flock lock = {};
+    lock.l_type = F_WRLCK;
+    lock.l_whence = SEEK_SET;
+    lock.l_start = offset;
+    lock.l_len = length;
+    return fcntl(file, F_OFD_GETLK, &lock) != 0 || lock.l_type != F_UNLCK;
+}
+
+bool LockAlone(int file, std::int64_t offset, std::int64_t length) {
+    if (SetLock(file, F_WRLCK, offset, length)) return true;
+    if (errno != EBADF) return false;
+    // A file opened for reading gets shared locks only. Each looks for others after taking its own,
+    // so of two that come together at least one gives way.
+    if (!SetLock(file, F_RDLCK, offset, length)) return false;
+    if (!OthersHoldLock(file, offset, length)) return true;
+    SetLock(file, F_UNLCK, offset, length);
+    return Fail(EBUSY);
+}
+
+bool LockOpenByte(int file, bool exclusive) {
+    return exclusive ? LockAlone(file, OpenByte, 1) : SetLock(file, F_RDLCK, OpenByte, 1);
+}
+
+// Somebody may have renamed, deleted or replaced the file before its lock was taken.
+bool HasStillName(int file, const std::string& path) {
+    struct stat opened, named;
+    return fstat(file, &opened) == 0 && stat(path.c_str(), &named) == 0 &&
+           opened.st_ino == named.st_ino && opened.st_dev == named.st_dev;
+}
+
+bool IsPlainFile(int file) {
+    struct stat info;
+    return fstat(file, &info) == 0 && (S_ISREG(info.st_mode) || Fail(EACCES));
+}
+
+// An existing file, with its open byte locked.
+TOpenedFile Open(const std::string& path, int access, bool exclusive) {
+    for (int attempt = 1;; ++attempt) {
+        TOpenedFile file(open(path.c_str(), access | O_CLOEXEC));
+        if (!file || !IsPlainFile(file.Get()) || !LockOpenByte(file.Get(), exclusive)) {
+            return TOpenedFile();
+        }
+        if (HasStillName(file.Get(), path) || attempt == MaxAttempts) return file;
+    }
+}
+
+// For renaming and deleting, which need no right to write the file itself.
+TOpenedFile OpenAlone(const std::string& path) {
+    TOpenedFile file = Open(path, O_RDWR, true);
+    return file ? std::move(file) : Open(path, O_RDONLY, true);
+}
+
+bool IsMarkedReadOnly(const std::string& path) {
+    struct stat info;
+    return stat(path.c_str(), &info) == 0 && !(info.st_mode & (S_IWUSR | S_IWGRP | S_IWOTH));
+}
+
+// Fails with EEXIST where a plain rename would replace the file.
+bool Move(const std::string& path, const std::string& newPath) {
+    if (renameat2(AT_FDCWD, path.c_str(), AT_FDCWD, newPath.c_str(), RENAME_NOREPLACE) == 0) {
+        return true;
+    }
+    if (errno != EINVAL && errno != ENOSYS) return false;
+    // Some network and removable disks can't; the next best way works on most of them.
+    if (link(path.c_str(), newPath.c_str()) == 0) return unlink(path.c_str()) == 0;
+    if (errno == EEXIST) return false;
+    if (access(newPath.c_str(), F_OK) == 0) return Fail(EEXIST);
+    return rename(path.c_str(), newPath.c_str()) == 0;
+}
+
+// A new file appears under its name with the lock already taken: nobody can open it in between.
+TOpenedFile CreateNew(const std::string& path) {
+    const std::string newPath = path + ".~" + std::to_string(SysProcessID()) + "-" +
+                                std::to_string(SysThreadID()) + "-" +
+                                std::to_string(SysTickCount());
+    TOpenedFile file(open(newPath.c_str(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, 0666));
+    if (!file) return file;
+    if (LockOpenByte(file.Get(), true) && Move(newPath, path)) return file;
+    const int error = errno;
+    unlink(newPath.c_str());
+    errno = error;
+    return TOpenedFile();
+}
+
+// To another disk.
+bool MoveByCopy(int file, const std::string& path, const std::string& newPath) {
+    const TOpenedFile target = CreateNew(newPath);
+    if (!target) return false;
+    char buffer[65536];
+    std::int64_t position = 0;
+    int count = 0;
+    do {
+        count = SysReadFile(file, position, buffer, sizeof buffer);
+        if (count < 0 || SysWriteFile(target.Get(), position, buffer, count) < 0) break;
+        position += count;
+    } while (count > 0);
+    if (count == 0 && SysFlushFile(target.Get()) && unlink(path.c_str()) == 0) return true;
+    const int error = errno;
+    unlink(newPath.c_str());
+    return Fail(error);
+}
+
+// The entry of a folder with that name in whatever letter case, else the name itself.
+std::string FindInFolder(const std::string& folder, const std::string& name) {
+    DIR* const entries = opendir(folder.empty() ? "." : folder.c_str());
+    if (!entries) return name;
+    const std::string key = FileNameKey(name);
+    std::string found;
+    while (const dirent* entry = readdir(entries)) {
+        if (FileNameKey(entry->d_name) != key) continue;
+        if (found.empty() || entry->d_name < found) found = entry->d_name;
+    }
+    closedir(entries);
+    return found.empty() ? name : found;
+}
+
+} // namespace
+
+std::string FindPath(const std::string& path) {
+    const std::string wanted = BackToForwardSlashes(path);
+    if (wanted.empty() || access(wanted.c_str(), F_OK) == 0) return wanted;
+    const std::size_t end = wanted.find_last_not_of('/') + 1;
+    const std::size_t start = wanted.rfind('/', end - 1) + 1;
+    const std::string folder = FindPath(wanted.substr(0, start));
+    return folder + FindInFolder(folder, wanted.substr(start, end - start)) + wanted.substr(end);
+}
+
+TSysFile SysOpenFile(const std::string& name, bool readOnly, bool exclusive, bool, bool) {
+    return Open(FindPath(name), readOnly ? O_RDONLY : O_RDWR, exclusive).Release();
+}
+
+TSysFile SysCreateFile(const std::string& name, bool, bool) {
+    const std::string path = FindPath(name);
+    for (int attempt = 1; attempt <= MaxAttempts; ++attempt) {
+        TOpenedFile existing = Open(path, O_RDWR, true);
+        if (existing) {
+            if (IsMarkedReadOnly(path)) return Fail(EACCES), InvalidSysFile;
+            return ftruncate(existing.Get(), 0) == 0 ? existing.Release() : InvalidSysFile;
+        }
+        if (errno != ENOENT) break;
+        TOpenedFile created = CreateNew(path);
+        if (created || errno != EEXIST) return created.Release();
+    }
+    return InvalidSysFile;
+}
+
+bool SysCloseFile(TSysFile file) {
+    return close(static_cast<int>(file)) == 0;
+}
+
+int SysReadFile(TSysFile file, std::int64_t position, void* buffer, int count) {
+    int done = 0;
+    while (done < count) {
+        const ssize_t bytes = pread(static_cast<int>(file), static_cast<char*>(buffer) + done,
+                                    count - done, position + done);
+        if (bytes == 0) break;
+        if (bytes > 0)
+            done += static_cast<int>(bytes);
+        else if (errno != EINTR)
+            return -1;
+    }
+    return done;
+}
+
+int SysWriteFile(TSysFile file, std::int64_t position, const void* buffer, int count) {
+    int done = 0;
+    while (done < count) {
+        const ssize_t bytes =
+            pwrite(static_cast<int>(file), static_cast<const char*>(buffer) + done, count - done,
+                   position + done);
+        if (bytes >= 0)
+            done += static_cast<int>(bytes);
+        else if (errno != EINTR)
+            return -1;
+    }
+    return done;
+}
+
+std::int64_t SysFileSize(TSysFile file) {
+    struct stat info;
+    return fstat(static_cast<int>(file), &info) == 0 ? info.st_size : -1;
+}
+
+bool SysTruncateFile(TSysFile file, std::int64_t size) {
+    return ftruncate(static_cast<int>(file), size) == 0;
+}
+
+bool SysFlushFile(TSysFile file) {
+    // Where the file system has nothing to flush it answers EINVAL.
+    return fsync(static_cast<int>(file)) == 0 || errno == EINVAL;
+}
+
+bool SysLockFile(TSysFile file, std::int64_t offset, std::int64_t length) {
+    return LockAlone(static_cast<int>(file), offset, length);
+}
+
+bool SysUnlockFile(TSysFile file, std::int64_t offset, std::int64_t length) {
+    return SetLock(static_cast<int>(file), F_UNLCK, offset, length);
+}
+
+bool SysFileExists(const std::string& name) {
+    struct stat info;
+    return stat(FindPath(name).c_str(), &info) == 0 && !S_ISDIR(info.st_mode);
+}
+
+int SysFileReadOnly(const std::string& name) {
+    const std::string path = FindPath(name);
+    if (access(path.c_str(), F_OK) != 0) return -1;
+    return IsMarkedReadOnly(path) ? 1 : 0;
+}
+
+bool SysDeleteFile(const std::string& name) {
+    const std::string path = FindPath(name);
+    const TOpenedFile file = OpenAlone(path);
+    if (!file) return false;
+    return IsMarkedReadOnly(path) ? Fail(EACCES) : unlink(path.c_str()) == 0;
+}
+
+bool SysRenameFile(const std::string& name, const std::string& newName) {
+    const std::string path = FindPath(name);
+    const std::string found = FindPath(newName);
+    const TOpenedFile file = OpenAlone(path);
+    if (!file) return false;
+    if (found == path) { // at most another letter case
+        const std::string newPath = ExtractFilePath(path) + ExtractFileName(newName);
+        return rename(path.c_str(), newPath.c_str()) == 0;
+    }
+    if (access(found.c_str(), F_OK) == 0) return Fail(EEXIST);
+    return Move(path, found) || (errno == EXDEV && MoveByCopy(file.Get(), path, found));
+}
+
+int SysLastError() {
+    return errno;
+}
+
+bool SysIsInUse(int systemError) {
+    return systemError == EBUSY;
+}
+
+int SysErrorToEngineError(int systemError) {
+    switch (systemError) {
+    case ENOENT:
+    case ENOTDIR:
+        return KARTEI_OSENOENT;
+    case EMFILE:
+    case ENFILE:
+        return KARTEI_OSEMFILE;
+    case EACCES:
+    case EPERM:
+    case EEXIST:
+    case EISDIR:
+    case EBUSY:
+    case ETXTBSY:
+    case EROFS:
+        return KARTEI_OSEACCES;
+    case EBADF:
+        return KARTEI_OSEBADF;
+    case ENOMEM:
+        return KARTEI_OSENOMEM;
+    case ENODEV:
+    case ENXIO:
+        return KARTEI_OSENODEV;
+    case EXDEV:
+        return KARTEI_OSENOTSAM;
+    default:
+        return KARTEI_OSUNKNOWN;
+    }
+}
+
+std::string SysComputerName() {
+    char name[256] = {};
+    gethostname(name, sizeof name - 1);
+    return std::string(name).substr(0, 15);
+}
+
+std::uint32_t SysProcessID() {
+    return static_cast<std::uint32_t>(getpid());
+}
+
+std::uint32_t SysThreadID() {
+    return static_cast<std::uint32_t>(gettid());
+}
+
+} // namespace kartei
+
+#endif
