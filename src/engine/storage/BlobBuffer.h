@@ -1,0 +1,46 @@
+// One BLOB that a cursor has opened, with its whole content in memory. While it is open, the record
+// buffer holds its negated handle in place of the first block's number.
+#pragma once
+
+#include "engine/support/Compression.h"
+#include "engine/support/HandleObjects.h"
+#include "engine/support/Types.h"
+
+namespace kartei {
+
+class TKarteiEngineManager;
+
+enum TKarteiBlobMode : std::uint8_t {
+    bmRead = 1,
+    bmReadWrite = 2,
+    bmCopy = 3 // never written back
+};
+
+class TKarteiBlobBuffer final : public TKarteiHandleObject {
+public:
+    explicit TKarteiBlobBuffer(const TKarteiFieldDefinition& field) : FieldDefinition(field) {}
+
+    const TKarteiFieldDefinition FieldDefinition;
+    int BlockNumber = 0; // the first block of the chain, 0: none yet
+    int RecordNumber = 0;
+    int Signature = 0;
+    TKarteiBlobMode OpenMode = bmRead;
+    bool IsDirty = false;         // must be written with the record
+    bool EngineAllocated = false; // opened by the engine for its own work
+    int UseCount = 0;             // opens that share this buffer
+    int RemoteID = 0;             // its handle on a database server
+
+    TKarteiBytes Buffer;
+    TKarteiBytes OldBuffer; // as it was opened, for the full-text index
+
+    int Size() const { return static_cast<int>(Buffer.size()); }
+    void SetSize(int value); // marks it dirty; what is added is zero
+    void SaveBuffer() { OldBuffer = Buffer; }
+
+    // Between the content and what the blocks hold; nothing changes where the field has no
+    // compression.
+    void CompressBuffer(const TKarteiEngineManager& engine);
+    void DecompressBuffer(const TKarteiEngineManager& engine);
+};
+
+} // namespace kartei

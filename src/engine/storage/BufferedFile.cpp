@@ -1,0 +1,334 @@
+#include "engine/storage/BufferedFile.h"
+
+#include "engine/session/EngineSettings.h"
+
+#include <algorithm>
+
+namespace kartei {
+
+// A longer run of changed blocks takes more than one write.
+static const std::size_t MaxRunBytes = 16 << 20;
+static const std::size_t KeptTransferBytes = 1 << 20;
+
+TKarteiBufferedFile::TKarteiBufferedFile(TKarteiFileRegistry& registry, TKarteiTableContext& table)
+    : TKarteiEngineFile(registry), FTable(table) {}
+
+TKarteiBufferedFile::~TKarteiBufferedFile() = default;
+
+std::string TKarteiBufferedFile::ProperFileName() const {
+    return FTable.ProperTableName();
+}
+
+void TKarteiBufferedFile::CloseFile() {
+    FreeBuffers();
+    TKarteiEngineFile::CloseFile();
+}
+
+void TKarteiBufferedFile::Raise(TKarteiErrorCode code) const {
+    RaiseError(
+        code, {.TableName = FTable.ProperTableName(), .DatabaseName = FTable.ProperDatabaseName()});
+}
+
+void TKarteiBufferedFile::InitializeBuffers() {
+    FCacheHits = FCacheMisses = FReads = FWrites = 0;
+    FMaxBuffers = GetMaxBuffers();
+    FReadAheadBuffers = GetMaxReadAheadBuffers();
+}
+
+int TKarteiBufferedFile::BuffersWithin(int maxBufferSize, int maxBufferCount) const {
+    const int count = BufferSize() > 0 ? maxBufferSize / BufferSize() : maxBufferCount;
+    return std::clamp(count, 1, std::max(1, maxBufferCount));
+}
+
+// Blocks in and out
+
+TKarteiBuffer* TKarteiBufferedFile::GetBuffer(TKarteiBlockReader* reader,
+                                              std::uint8_t definitionPos, int bufferNum,
+                                              bool readAhead, TKarteiDirection direction) {
+    if (TKarteiBuffer* cached = FCache.Find(bufferNum)) {
+        FCache.MoveToFront(*cached);
+        FCacheHits++;
+        return Hold(cached);
+    }
+    if (bufferNum <= 0 || IOBlockSize() <= 0) RaiseCorruptError();
+    if (bufferNum == IOBlocksUsed() + 1) return Hold(AppendBlock(definitionPos, bufferNum));
+
+    if (reader && !FTable.StrictChangeDetection() && reader->ReadLockTableForChanges())
+        return nullptr;
+    const int count = CountToRead(reader, bufferNum, readAhead, direction);
+    const int first = direction == dirBackward ? bufferNum - count + 1 : bufferNum;
+    return Hold(ReadBlocks(definitionPos, first, count, bufferNum));
+}
+
+void TKarteiBufferedFile::PutBuffer(TKarteiBuffer* buffer) {
+    if (!buffer || buffer->FUseCount == 0) return;
+    buffer->FUseCount--;
+    if (buffer->FIsDropped) {
+        if (buffer->FUseCount == 0)
+            std::erase_if(FDropped, [=](const auto& dropped) { return dropped.get() == buffer; });
+        return;
+    }
+    if (buffer->FUseCount == 0) FHeld--;
+    if (buffer->FIsDirty && !buffer->FWriteFlag) {
+        FWriteBuffers.push_back(buffer);
+        buffer->FWriteFlag = true;
+    }
+    if (buffer->IsFree()) FCache.BecameFree(*buffer);
+}
+
+TKarteiBuffer* TKarteiBufferedFile::Hold(TKarteiBuffer* buffer) {
+    if (buffer->FUseCount++ == 0) FHeld++;
+    return buffer;
+}
+
+int TKarteiBufferedFile::GetReadAheadCount(TKarteiBlockReader& reader,
+                                           TKarteiDirection direction) const {
+    return 1;
+}
+
+int TKarteiBufferedFile::CountToRead(TKarteiBlockReader* reader, int bufferNum, bool readAhead,
+                                     TKarteiDirection direction) const {
+    if (!reader || !readAhead || direction == dirNone) return 1;
+    int count = std::min(GetReadAheadCount(*reader, direction), FReadAheadBuffers);
+    if (direction == dirBackward) return std::clamp(count, 1, bufferNum);
+
+    count = std::min(count, IOBlocksUsed() - bufferNum + 1);
+    // Reading stops before the next cached block, but goes on over it when that is the first one.
+    for (int next = 1; next < count; next++) {
+        if (!FCache.Find(bufferNum + next)) continue;
+        if (FCache.HasBelow(bufferNum)) count = next;
+        break;
+    }
+    return std::max(count, 1);
+}
+
+// Puts all blocks that the file has of those asked for into the cache, the wanted one last.
+TKarteiBuffer* TKarteiBufferedFile::ReadBlocks(std::uint8_t definitionPos, int first, int count,
+                                               int wanted) {
+    FCacheMisses++;
+    // Before reading: what is written now must not be overwritten by older bytes.
+    MakeRoom(count);
+
+    const int blockSize = IOBlockSize();
+    std::uint8_t* blocks = Transfer(std::size_t(count) * blockSize);
+    const int bytes = ReadAt(BlockPosition(first), blocks, count * blockSize);
+    FReads++;
+    FTotalReads += bytes;
+    // Behind the end of the file lie blocks that were appended and not yet written. They are in
+    // the cache; a wanted one that is in neither place is damage.
+    const int end = first + bytes / blockSize;
+    if (wanted >= end) {
+        if ((Exclusive || FTable.InTransaction()) && FTable.WrittenTo()) RaiseCorruptError();
+        Raise(KARTEI_READERR);
+    }
+
+    const int step = wanted == first ? -1 : 1;
+    for (int number = step > 0 ? first : end - 1;; number += step) {
+        std::uint8_t* block = blocks + std::size_t(number - first) * blockSize;
+        if (TKarteiBuffer* cached = FCache.Find(number)) {
+            if (cached->IsFree()) cached->Read(block);
+            continue;
+        }
+        std::unique_ptr<TKarteiBuffer> buffer = AcquireBuffer(definitionPos, number);
+        buffer->Read(block);
+        TKarteiBuffer* added = FCache.Add(std::move(buffer));
+        if (number == wanted) return added;
+    }
+}
+
+TKarteiBuffer* TKarteiBufferedFile::AppendBlock(std::uint8_t definitionPos, int bufferNum) {
+    CheckGrowth();
+    MakeRoom(1);
+    TKarteiBuffer* added = FCache.Add(AcquireBuffer(definitionPos, bufferNum));
+    added->FIsDirty = true; // the file doesn't have it yet
+    FCacheHits++;
+    AddBlock();
+    return added;
+}
+
+// A buffer for a block that isn't in the cache: the free one that was used longest ago, or a new
+// one while the cache may grow.
+std::unique_ptr<TKarteiBuffer> TKarteiBufferedFile::AcquireBuffer(std::uint8_t definitionPos,
+                                                                  int bufferNum) {
+    std::unique_ptr<TKarteiBuffer> buffer;
+    if (FCache.Count() >= FMaxBuffers) {
+        const int kept = static_cast<int>(FWriteBuffers.size()) + FReadAheadBuffers;
+        const bool mayReuse = MayWriteEarly() || (!BufferAll && kept < FCache.Count());
+        TKarteiBuffer* free = mayReuse ? FCache.FindFreeBuffer() : nullptr;
+        if (free)
+            buffer = FCache.Remove(*free);
+        else
+            FMaxBuffers += BufferExpand();
+    }
+    if (!buffer) buffer = CreateBuffer();
+    buffer->Initialize(definitionPos);
+    buffer->FNumber = bufferNum;
+    return buffer;
+}
+
+// Changes of a transaction must not reach the file before it ends, nor those of an operation on a
+// shared table before its lock is about to go.
+bool TKarteiBufferedFile::MayWriteEarly() const {
+    return Exclusive && !BufferAll && !FTable.InTransaction();
+}
+
+void TKarteiBufferedFile::MakeRoom(int count) {
+    const int busy = FHeld + static_cast<int>(FWriteBuffers.size());
+    if (MayWriteEarly() && FMaxBuffers - busy < count) FlushBuffers();
+}
+
+// Writing
+
+bool TKarteiBufferedFile::FlushBuffers() {
+    auto end = FWriteBuffers.end();
+    const auto isHeld = [](const TKarteiBuffer* buffer) { return buffer->FUseCount > 0; };
+    if (Exclusive) {
+        end = std::partition(FWriteBuffers.begin(), end, std::not_fn(isHeld));
+        std::sort(FWriteBuffers.begin(), end, [](const TKarteiBuffer* a, const TKarteiBuffer* b) {
+            return a->FNumber < b->FNumber;
+        });
+    } else if (std::any_of(FWriteBuffers.begin(), end, isHeld)) {
+        RaiseCorruptError();
+    }
+
+    const std::size_t count = end - FWriteBuffers.begin();
+    std::size_t written = 0;
+    const auto forgetWritten = [&] {
+        FWriteBuffers.erase(FWriteBuffers.begin(), FWriteBuffers.begin() + written);
+        if (FTransferSize > KeptTransferBytes) {
+            FTransfer.reset();
+            FTransferSize = 0;
+        }
+    };
+    try {
+        while (written < count) {
+            const std::size_t run = RunLength(written, count);
+            WriteRun(written, run);
+            written += run;
+        }
+    } catch (...) {
+        forgetWritten();
+        throw;
+    }
+    forgetWritten();
+    return written > 0;
+}
+
+// How many blocks from the first one on follow each other in the file.
+std::size_t TKarteiBufferedFile::RunLength(std::size_t first, std::size_t end) const {
+    const std::size_t most = std::max<std::size_t>(1, MaxRunBytes / IOBlockSize());
+    std::size_t length = 1;
+    while (length < most && first + length < end &&
+           FWriteBuffers[first + length]->FNumber == FWriteBuffers[first + length - 1]->FNumber + 1)
+        length++;
+    return length;
+}
+
+void TKarteiBufferedFile::WriteRun(std::size_t first, std::size_t count) {
+    const std::size_t blockSize = IOBlockSize();
+    std::uint8_t* blocks = Transfer(count * blockSize);
+    for (std::size_t i = 0; i < count; i++) FWriteBuffers[first + i]->Write(blocks + i * blockSize);
+    WriteAt(BlockPosition(FWriteBuffers[first]->FNumber), blocks,
+            static_cast<int>(count * blockSize));
+    FTable.SetWrittenTo(true);
+    FWrites++;
+    for (std::size_t i = 0; i < count; i++) {
+        TKarteiBuffer& buffer = *FWriteBuffers[first + i];
+        buffer.FIsDirty = buffer.FWriteFlag = false;
+        FCache.BecameFree(buffer);
+    }
+}
+
+void TKarteiBufferedFile::FreeBuffers() {
+    FWriteBuffers.clear();
+    while (TKarteiBuffer* newest = FCache.Newest()) {
+        std::unique_ptr<TKarteiBuffer> buffer = FCache.Remove(*newest);
+        if (buffer->FUseCount == 0) continue;
+        buffer->FIsDropped = true;
+        FDropped.push_back(std::move(buffer));
+    }
+    FHeld = 0;
+}
+
+void TKarteiBufferedFile::AdjustBuffers() {
+    const int limit = GetMaxBuffers();
+    while (FCache.Count() > limit) {
+        TKarteiBuffer* free = FCache.FindFreeBuffer();
+        if (!free && Exclusive && !FTable.InTransaction() && FlushBuffers())
+            free = FCache.FindFreeBuffer();
+        if (!free) break;
+        FCache.Remove(*free);
+    }
+    FMaxBuffers = std::max(FCache.Count(), limit);
+}
+
+std::int64_t TKarteiBufferedFile::BlockPosition(int bufferNum) const {
+    return HeaderSize() + std::int64_t(bufferNum - 1) * IOBlockSize();
+}
+
+std::uint8_t* TKarteiBufferedFile::Transfer(std::size_t size) {
+    if (size > FTransferSize) {
+        FTransfer = std::make_unique_for_overwrite<std::uint8_t[]>(size);
+        FTransferSize = size;
+    }
+    return FTransfer.get();
+}
+
+int TKarteiBufferedFile::ReadAt(std::int64_t position, void* buffer, int count) {
+    Seek(position);
+    return Read(buffer, count, true);
+}
+
+void TKarteiBufferedFile::WriteAt(std::int64_t position, const void* buffer, int count) {
+    Seek(position);
+    Write(buffer, count);
+}
+
+// Headers
+
+void TKarteiBufferedFile::LoadHeader(void* header, bool enciphered) {
+    const auto section = LockFile();
+    std::uint8_t bytes[FileHeaderSize];
+    if (ReadAt(0, bytes, FileHeaderSize) != FileHeaderSize) Raise(KARTEI_READERR);
+    if (enciphered) FTable.Decrypt(bytes, FileHeaderSize);
+    std::memcpy(header, bytes, FileHeaderSize);
+    FHeaderIsDirty = false;
+}
+
+void TKarteiBufferedFile::SaveHeader(const void* header, bool enciphered) {
+    const auto section = LockFile();
+    std::uint8_t bytes[FileHeaderSize];
+    std::memcpy(bytes, header, FileHeaderSize);
+    if (enciphered) FTable.Encrypt(bytes, FileHeaderSize);
+    WriteAt(0, bytes, FileHeaderSize);
+    FTable.SetWrittenTo(true);
+    FHeaderIsDirty = false;
+}
+
+void TKarteiBufferedFile::CheckVersion(int versionNum, const TMD5Digest& fileSignature,
+                                       const TMD5Digest& ownSignature) const {
+    if (versionNum < CurrentVersion) Raise(KARTEI_OLDVERSION);
+    TMD5Digest defaultSignature;
+    MD5String(TKarteiEngineSettings().Signature, defaultSignature);
+    const bool known = fileSignature == ownSignature || fileSignature == defaultSignature;
+    if (versionNum != CurrentVersion || !known) Raise(KARTEI_BADSIGNATURE);
+}
+
+void TKarteiBufferedFile::ClearHeader() {
+    TruncateTo(HeaderSize());
+}
+
+void TKarteiBufferedFile::TruncateTo(std::int64_t size) {
+    Seek(size);
+    Truncate();
+    if (FTable.ForceBufferFlush()) Flush();
+    FTable.SetWrittenTo(true);
+}
+
+bool TKarteiBufferedFile::CheckForChanges() {
+    const std::int32_t before = LastUpdateStamp();
+    ReadHeader();
+    return LastUpdateStamp() != before;
+}
+
+} // namespace kartei

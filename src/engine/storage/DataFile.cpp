@@ -1,0 +1,332 @@
+#include "engine/storage/DataFile.h"
+
+#include "engine/session/EngineManager.h"
+#include "engine/support/DateTime.h"
+#include "engine/support/TextRoutines.h"
+
+#include <algorithm>
+
+namespace kartei {
+
+static TKarteiFieldDefinition PseudoField(const char* name, std::uint16_t fieldNum, int dataType,
+                                          int subType, int length, int dataSize, int offset) {
+    TKarteiFieldDefinition field;
+    field.FieldNum = fieldNum;
+    field.FieldName = std::string_view(name);
+    field.DataType = static_cast<std::uint8_t>(dataType);
+    field.SubType = static_cast<std::uint8_t>(subType);
+    field.Length = static_cast<std::uint16_t>(length);
+    field.DataSize = static_cast<std::uint16_t>(dataSize);
+    field.Offset = static_cast<std::uint16_t>(offset);
+    return field;
+}
+
+TKarteiDataFile::TKarteiDataFile(TKarteiEngineManager& engine, TKarteiTableContext& table)
+    : TKarteiBufferedFile(engine.Files, table),
+      FEngine(engine),
+      FRecordIDField(PseudoField(RecordIDFieldName, RecordIDFieldNum, dtInteger, subNone, 0, 4, 5)),
+      FRecordHashField(PseudoField(RecordHashFieldName, RecordHashFieldNum, dtBytes, subRecordHash,
+                                   16, 16, 9)) {}
+
+void TKarteiDataFile::OpenFile() {
+    TKarteiBufferedFile::OpenFile();
+    FHeader = {};
+    FFieldDefinitions.clear();
+    ReadHeader();
+    CheckVersion(FHeader.VersionNum, FHeader.FileSignature, FEngine.SignatureDigest());
+    if (FHeader.FieldCount > MaxFieldCount) Raise(KARTEI_HEADERCORRUPT);
+    if (Encrypted()) Table().VerifyDigest(FHeader.Digest);
+    ReadFieldDefinitions();
+    InitializeBuffers();
+}
+
+void TKarteiDataFile::CreateFile() {
+    TKarteiBufferedFile::CreateFile();
+    FHeader = {};
+    FFieldDefinitions.clear();
+    FHeader.VersionNum = CurrentVersion;
+    FHeader.FileSignature = FEngine.SignatureDigest();
+    FHeader.NextEndingRecord = 1;
+    FHeaderIsDirty = true;
+}
+
+void TKarteiDataFile::CloseFile() {
+    FFieldDefinitions.clear();
+    TKarteiBufferedFile::CloseFile();
+}
+
+void TKarteiDataFile::RaiseCorruptError() const {
+    Raise(KARTEI_FILECORRUPT);
+}
+
+// Records
+
+TKarteiRecord* TKarteiDataFile::GetRecord(TKarteiBlockReader* reader, int recordNum, bool readAhead,
+                                          TKarteiDirection direction) {
+    return static_cast<TKarteiRecord*>(GetBuffer(reader, 0, recordNum, readAhead, direction));
+}
+
+std::unique_ptr<TKarteiRecord> TKarteiDataFile::CreateRecord() {
+    return std::make_unique<TKarteiRecord>(*this);
+}
+
+std::unique_ptr<TKarteiBuffer> TKarteiDataFile::CreateBuffer() {
+    return CreateRecord();
+}
+
+// 0 where a damaged header would let a field lie outside of its record: no record can be fetched
+// then, and none of the file's sizes can do harm.
+int TKarteiDataFile::IOBlockSize() const {
+    return FHeader.RecordLength >= FFieldsEnd ? FHeader.RecordLength : 0;
+}
+
+std::int64_t TKarteiDataFile::HeaderSize() const {
+    return FileHeaderSize + std::int64_t(FHeader.FieldCount) * DefinitionSize;
+}
+
+void TKarteiDataFile::CheckGrowth() const {
+    if (IOBlocksUsed() >= FEngine.MaximumNumRecords() || FileSize() > FEngine.MaximumFileSize())
+        Raise(KARTEI_TABLEFULL);
+}
+
+void TKarteiDataFile::AddBlock() {
+    FHeader.NextEndingRecord.Add(1);
+    FHeaderIsDirty = true;
+}
+
+int TKarteiDataFile::GetMaxBuffers() const {
+    return BuffersWithin(FEngine.MaxDataBufferSize, FEngine.MaxDataBufferCount);
+}
+
+int TKarteiDataFile::GetMaxReadAheadBuffers() const {
+    return std::max(1, GetMaxBuffers() / 4);
+}
+
+int TKarteiDataFile::GetReadAheadCount(TKarteiBlockReader& reader,
+                                       TKarteiDirection direction) const {
+    return reader.CalcReadAheadRecords(ReadAheadBuffers(), direction);
+}
+
+// Header
+
+void TKarteiDataFile::ReadHeader() {
+    LoadHeader(&FHeader, false);
+    FHeader.IsDirty = false;
+}
+
+bool TKarteiDataFile::WriteHeader(bool forceHeader) {
+    if (!forceHeader && !FHeaderIsDirty) return false;
+    FHeader.UpdateStamp.Add(1);
+    FHeader.LastUpdated = Now() - LastUpdatedShift;
+    SaveHeader(&FHeader, false);
+    return true;
+}
+
+void TKarteiDataFile::UpdateHeaderStamp() {
+    FHeader.UpdateStamp.Add(1);
+    FHeaderIsDirty = true;
+    Table().SetWrittenTo(true);
+}
+
+void TKarteiDataFile::ClearHeader() {
+    TKarteiBufferedFile::ClearHeader();
+    FHeader.UpdateStamp = 0;
+    FHeader.NextFreeRecord = 0;
+    FHeader.NextEndingRecord = 1;
+    FHeader.LastRecordID = 0;
+    FHeader.LastAutoIncID = 0;
+    FHeader.RecordCount = 0;
+    FHeaderIsDirty = true;
+}
+
+void TKarteiDataFile::UpdateHeader(int newLocaleID, int newUserMajorVersion,
+                                   int newUserMinorVersion, bool newEncrypted,
+                                   const TMD5Digest& newDigest, std::string_view newDescription,
+                                   int newIndexPageSize, int newBlobBlockSize,
+                                   int newLastAutoIncID) {
+    FHeader.LocaleID = newLocaleID;
+    FHeader.UserMajorVersion = static_cast<std::uint16_t>(newUserMajorVersion);
+    FHeader.UserMinorVersion = static_cast<std::uint16_t>(newUserMinorVersion);
+    FHeader.Encrypted = newEncrypted;
+    FHeader.Digest = newDigest;
+    FHeader.Description = newDescription;
+    FHeader.IndexPageSize = newIndexPageSize;
+    FHeader.BlobBlockSize = newBlobBlockSize;
+    FHeader.LastAutoIncID = newLastAutoIncID;
+    FHeaderIsDirty = true;
+}
+
+// Every counter of the header goes through here.
+void TKarteiDataFile::SetCounter(TKarteiInt32 TKarteiDataHeader::*counter, int value) {
+    if (FHeader.*counter == value) return;
+    FHeader.*counter = value;
+    FHeaderIsDirty = true;
+}
+
+int TKarteiDataFile::Advance(TKarteiInt32 TKarteiDataHeader::*counter) {
+    SetCounter(counter, NextCounter(FHeader.*counter));
+    return FHeader.*counter;
+}
+
+void TKarteiDataFile::CountRecords(int difference) {
+    FHeader.RecordCount.Add(difference);
+    FHeaderIsDirty = true;
+}
+
+int TKarteiDataFile::GetNextFreeRecordNumber() const {
+    return FHeader.NextFreeRecord != 0 ? FHeader.NextFreeRecord : FHeader.NextEndingRecord;
+}
+
+// Fields
+
+// What the file holds of a definition. The rest means something in memory only.
+static TKarteiFieldDefinition StoredPart(const TKarteiFieldDefinition& field) {
+    TKarteiFieldDefinition stored;
+    stored.FieldNum = field.FieldNum;
+    stored.FieldName = field.FieldName;
+    stored.Description = field.Description;
+    stored.DataType = field.DataType;
+    stored.SubType = field.SubType;
+    stored.Length = field.Length;
+    stored.Decimals = field.Decimals;
+    stored.DataSize = field.DataSize;
+    stored.DataDecimals = field.DataDecimals;
+    stored.Offset = field.Offset;
+    stored.Required = field.Required;
+    stored.CharCase = field.CharCase;
+    stored.Minimum = field.Minimum;
+    stored.Maximum = field.Maximum;
+    stored.Default = field.Default;
+    stored.Compression = field.Compression;
+    stored.Hidden = field.Hidden;
+    return stored;
+}
+
+void TKarteiDataFile::SetFieldDefinitions(const std::vector<TKarteiFieldDefinition>& definitions) {
+    int blobs = 0;
+    std::int64_t length = RecordHeaderSize;
+    for (const TKarteiFieldDefinition& field : definitions) {
+        if (field.DataType == dtBlob) blobs++;
+        if (!field.ExpressionField) length += field.DataSize + 1;
+    }
+    length = RoundUp(length, 8);
+    if (blobs > MaxBlobFieldCount) Raise(KARTEI_BLOBLIMIT);
+    if (length > MaxRecordLength) Raise(KARTEI_RECTOOBIG);
+
+    FFieldDefinitions = definitions;
+    FHeader.FieldCount = static_cast<std::uint16_t>(definitions.size());
+    FHeader.BlobFieldCount = static_cast<std::uint16_t>(blobs);
+    FHeader.RecordLength = static_cast<std::uint16_t>(length);
+    FHeaderIsDirty = FFieldsAreDirty = true;
+    FieldsChanged();
+}
+
+void TKarteiDataFile::ReadFieldDefinitions() {
+    const auto section = LockFile();
+    FFieldDefinitions.resize(FHeader.FieldCount);
+    const int size = FHeader.FieldCount * DefinitionSize;
+    if (ReadAt(FileHeaderSize, FFieldDefinitions.data(), size) != size) Raise(KARTEI_READERR);
+    if (Encrypted()) Table().Decrypt(FFieldDefinitions.data(), size);
+    for (TKarteiFieldDefinition& field : FFieldDefinitions) field = StoredPart(field);
+    FFieldsAreDirty = false;
+    FieldsChanged();
+}
+
+bool TKarteiDataFile::WriteFieldDefinitions() {
+    if (!FFieldsAreDirty) return false;
+    const auto section = LockFile();
+    std::vector<TKarteiFieldDefinition> image;
+    image.reserve(FFieldDefinitions.size());
+    for (const TKarteiFieldDefinition& field : FFieldDefinitions)
+        image.push_back(StoredPart(field));
+    const std::size_t size = image.size() * DefinitionSize;
+    if (Encrypted()) Table().Encrypt(image.data(), size);
+    WriteAt(FileHeaderSize, image.data(), static_cast<int>(size));
+    Table().SetWrittenTo(true);
+    if (Table().ForceBufferFlush()) Flush();
+    FFieldsAreDirty = false;
+    return true;
+}
+
+void TKarteiDataFile::FieldsChanged() {
+    FFieldsEnd = RecordHeaderSize;
+    for (std::size_t i = 0; i < FFieldDefinitions.size(); i++) {
+        TKarteiFieldDefinition& field = FFieldDefinitions[i];
+        field.FieldPos = static_cast<std::uint16_t>(i + 1);
+        if (!field.ExpressionField)
+            FFieldsEnd = std::max(FFieldsEnd, field.Offset + 1 + field.DataSize);
+    }
+}
+
+const TKarteiFieldDefinition* TKarteiDataFile::GetFieldDefinitionByPos(int fieldIndex) const {
+    if (fieldIndex == RecordIDFieldNum) return &FRecordIDField;
+    if (fieldIndex == RecordHashFieldNum) return &FRecordHashField;
+    if (fieldIndex < 1 || fieldIndex > static_cast<int>(FFieldDefinitions.size())) return nullptr;
+    return &FFieldDefinitions[fieldIndex - 1];
+}
+
+const TKarteiFieldDefinition* TKarteiDataFile::GetFieldDefinitionByNumber(int fieldNum) const {
+    // Nearly always the number is the position.
+    const TKarteiFieldDefinition* field = GetFieldDefinitionByPos(fieldNum);
+    if (field && field->FieldNum == fieldNum) return field;
+    for (const TKarteiFieldDefinition& other : FFieldDefinitions)
+        if (other.FieldNum == fieldNum) return &other;
+    return nullptr;
+}
+
+const TKarteiFieldDefinition*
+TKarteiDataFile::GetFieldDefinitionByName(std::string_view nameOfField) const {
+    return GetFieldDefinitionByPos(GetFieldNumber(nameOfField));
+}
+
+int TKarteiDataFile::GetFieldNumber(std::string_view nameOfField) const {
+    if (SameName(nameOfField, RecordIDFieldName)) return RecordIDFieldNum;
+    if (SameName(nameOfField, RecordHashFieldName)) return RecordHashFieldNum;
+    for (const TKarteiFieldDefinition& field : FFieldDefinitions)
+        if (SameName(nameOfField, field.FieldName)) return field.FieldPos;
+    return 0;
+}
+
+void TKarteiDataFile::UpdateFieldDefinitionByPos(int fieldIndex,
+                                                 const TKarteiFieldDefinition& buffer) {
+    TKarteiFieldDefinition& field = FFieldDefinitions.at(fieldIndex - 1);
+    field.FieldNum = buffer.FieldNum;
+    field.FieldName = buffer.FieldName;
+    field.SubType = buffer.SubType;
+    field.Description = buffer.Description;
+    field.Required = buffer.Required;
+    field.Minimum = buffer.Minimum;
+    field.Maximum = buffer.Maximum;
+    field.Default = buffer.Default;
+    FFieldsAreDirty = true;
+}
+
+// Locks
+
+bool TKarteiDataFile::LockRecord(int recordNum) {
+    return LockRegion(FEngine.RecordLockByte() - recordNum, 1, true);
+}
+
+bool TKarteiDataFile::UnlockRecord(int recordNum) {
+    return LockRegion(FEngine.RecordLockByte() - recordNum, 1, false);
+}
+
+bool TKarteiDataFile::LockTable() {
+    return LockRegion(FEngine.RecordLockByte() - FEngine.RecordLockRange(),
+                      FEngine.RecordLockRange(), true);
+}
+
+bool TKarteiDataFile::UnlockTable() {
+    return LockRegion(FEngine.RecordLockByte() - FEngine.RecordLockRange(),
+                      FEngine.RecordLockRange(), false);
+}
+
+bool TKarteiDataFile::LockSemaphore(int semaphore) {
+    return LockRegion(FEngine.SemaphoreLockByte() - semaphore, 1, true);
+}
+
+bool TKarteiDataFile::UnlockSemaphore(int semaphore) {
+    return LockRegion(FEngine.SemaphoreLockByte() - semaphore, 1, false);
+}
+
+} // namespace kartei

@@ -1,0 +1,162 @@
+// Whether the header of a data file fits its fields and its size, and how a repair mends it.
+#include "engine/storage/DataFile.h"
+#include "engine/storage/HeaderFindings.h"
+#include "engine/support/FieldValues.h"
+#include "engine/support/LocaleText.h"
+#include "engine/support/TextRoutines.h"
+
+#include <algorithm>
+
+namespace kartei {
+
+static const int DefaultIndexPageSize = 4096;
+static const int DefaultBlobBlockSize = 512;
+
+static std::string FieldProblem(const char* problem, const TKarteiFieldDefinition& field) {
+    return std::string("Invalid ") + problem + " for field " + field.FieldName.Str() +
+           " in table header";
+}
+
+void TKarteiDataFile::CheckHeader() {
+    if (!IsValidLocaleID(FHeader.LocaleID)) Raise(KARTEI_CANNOTLOADLDDRV);
+    THeaderFindings findings;
+    CheckFields(findings);
+    CheckRecords(findings);
+    if (findings.Any()) Raise(KARTEI_HEADERCORRUPT);
+}
+
+bool TKarteiDataFile::RepairHeader(const TKarteiLogEvent& log, bool verifyOnly) {
+    THeaderFindings findings(log, verifyOnly);
+    CheckFields(findings);
+    CheckRecords(findings);
+
+    const auto isBlob = [](const TKarteiFieldDefinition& f) { return f.DataType == dtBlob; };
+    const auto blobs = std::count_if(FFieldDefinitions.begin(), FFieldDefinitions.end(), isBlob);
+    if (blobs != FHeader.BlobFieldCount &&
+        findings.Found("Invalid BLOB field count in table header"))
+        FHeader.BlobFieldCount = static_cast<std::uint16_t>(blobs);
+    if (!IsValidLocaleID(FHeader.LocaleID) && findings.Found("Invalid locale in table header"))
+        FHeader.LocaleID = 0;
+    if (!IsUsableIndexPageSize(FHeader.IndexPageSize) &&
+        findings.Found("Invalid index page size in table header"))
+        FHeader.IndexPageSize = DefaultIndexPageSize;
+    if (blobs > 0 && !IsUsableBlobBlockSize(FHeader.BlobBlockSize) &&
+        findings.Found("Invalid BLOB block size in table header"))
+        FHeader.BlobBlockSize = DefaultBlobBlockSize;
+
+    if (!verifyOnly) {
+        FHeader.VersionNum = CurrentVersion;
+        FHeader.NextFreeRecord = 0; // the repair of the records makes the list anew
+        FHeaderIsDirty = FFieldsAreDirty = true;
+    }
+    return !findings.Any();
+}
+
+void TKarteiDataFile::CheckFields(THeaderFindings& findings) {
+    int offset = RecordHeaderSize;
+    for (std::size_t i = 0; i < FFieldDefinitions.size(); i++) {
+        TKarteiFieldDefinition& field = FFieldDefinitions[i];
+        CheckName(findings, field);
+        CheckType(findings, field);
+        CheckValueTexts(findings, field);
+        if (field.Decimals != 0 && field.DataType != dtBcd &&
+            findings.Found(FieldProblem("field decimals", field))) {
+            field.Decimals = 0;
+            ComputeDataDecimals(field);
+        }
+        if (field.Offset != offset && findings.Found(FieldProblem("field offset", field)))
+            field.Offset = static_cast<std::uint16_t>(offset);
+        if (field.FieldNum != i + 1 && findings.Found(FieldProblem("field number", field)))
+            field.FieldNum = static_cast<std::uint16_t>(i + 1);
+        offset += field.DataSize + 1;
+    }
+
+    const auto length = RoundUp(offset, 8);
+    const char* problem = "Invalid physical record length in table header";
+    if (length > MaxRecordLength)
+        findings.FoundForGood(problem);
+    else if (FHeader.RecordLength != length && findings.Found(problem))
+        FHeader.RecordLength = static_cast<std::uint16_t>(length);
+    FieldsChanged();
+    if (length > MaxRecordLength) FFieldsEnd = static_cast<int>(length);
+}
+
+void TKarteiDataFile::CheckName(THeaderFindings& findings, TKarteiFieldDefinition& field) {
+    const std::string number = std::to_string(field.FieldPos);
+    if (TrimText(field.FieldName).empty()) {
+        if (findings.Found("Invalid field name (blank) for field # " + number + " in table header"))
+            field.FieldName = "Repaired_Fld" + number;
+    } else if (!IsIdentStart(field.FieldName.Text[0])) {
+        if (findings.Found(FieldProblem("field name (first character)", field)))
+            field.FieldName = "_" + field.FieldName.Str();
+    }
+    if (field.FieldName.Length > MaxNameLength &&
+        findings.Found(FieldProblem("field name (too long)", field)))
+        field.FieldName = field.FieldName.Str();
+
+    const auto taken = [&](std::string_view name) {
+        return std::any_of(FFieldDefinitions.begin(), FFieldDefinitions.end(),
+                           [&](const TKarteiFieldDefinition& other) {
+                               return &other != &field && SameName(other.FieldName, name);
+                           });
+    };
+    if (taken(field.FieldName) && findings.Found(FieldProblem("field name (duplicate)", field))) {
+        std::string ending = "_" + number;
+        const std::string old = field.FieldName.Str();
+        do {
+            field.FieldName = old.substr(0, MaxNameLength - ending.size()) + ending;
+            ending += "_";
+        } while (taken(field.FieldName));
+    }
+}
+
+void TKarteiDataFile::CheckType(THeaderFindings& findings, TKarteiFieldDefinition& field) {
+    if (field.DataType == dtUnknown)
+        findings.FoundForGood(FieldProblem("field data type (Unknown)", field));
+
+    const bool hasLength =
+        field.DataType == dtString || field.DataType == dtBytes || field.DataType == dtVarBytes;
+    const int most = field.SubType == subWideChar ? MaxWideStringLength : MaxStringLength;
+    const std::string problem = FieldProblem("field length", field);
+    const std::string shown = problem + " (" + std::to_string(field.Length) + ")";
+    if (!hasLength) {
+        if (field.Length != 0 && findings.Found(problem)) field.Length = 0;
+    } else if (field.Length > most) {
+        if (findings.Found(shown)) field.Length = static_cast<std::uint16_t>(most);
+    } else if (field.Length == 0 && !findings.WhenOpening()) {
+        findings.FoundForGood(shown);
+    }
+    ComputeDataSize(field);
+    ComputeDataDecimals(field);
+}
+
+void TKarteiDataFile::CheckValueTexts(THeaderFindings& findings, TKarteiFieldDefinition& field) {
+    if (!IsValidValueText(field.Default, field.DataType) &&
+        findings.Found(FieldProblem("default value", field)))
+        field.Default = "";
+    if (!IsValidValueText(field.Minimum, field.DataType) &&
+        findings.Found(FieldProblem("minimum value", field)))
+        field.Minimum = "";
+    if (!IsValidValueText(field.Maximum, field.DataType) &&
+        findings.Found(FieldProblem("maximum value", field)))
+        field.Maximum = "";
+}
+
+// The header's counts against the size of the file.
+void TKarteiDataFile::CheckRecords(THeaderFindings& findings) {
+    const int length = IOBlockSize();
+    if (length == 0) return; // reported with the fields
+    const std::int64_t recordBytes = std::max<std::int64_t>(GetSize() - HeaderSize(), 0);
+    const std::int64_t records = recordBytes / length;
+    if (recordBytes % length != 0 &&
+        findings.Found("Physical records not aligned on even record size boundaries"))
+        TruncateTo(HeaderSize() + records * length);
+    if (FHeader.NextEndingRecord != records + 1 &&
+        findings.Found("Physical record count not correct"))
+        FHeader.NextEndingRecord = static_cast<std::int32_t>(records + 1);
+    if ((FHeader.NextFreeRecord < 0 || FHeader.NextFreeRecord > records) &&
+        findings.Found("Invalid next free record pointer"))
+        FHeader.NextFreeRecord = 0;
+}
+
+} // namespace kartei

@@ -1,0 +1,124 @@
+// The index file of a table: the definitions of its indexes, where each one's root page is, and the
+// pages.
+//
+// It needs the open data file for the page size, the fields and the cipher.
+#pragma once
+
+#include "engine/storage/BufferedFile.h"
+#include "engine/storage/IndexPage.h"
+
+#include <array>
+#include <string_view>
+
+namespace kartei {
+
+class TKarteiDataFile;
+class TKarteiEngineManager;
+class THeaderFindings;
+
+class TKarteiIndexFile final : public TKarteiBufferedFile {
+public:
+    TKarteiIndexFile(TKarteiEngineManager& engine, TKarteiTableContext& table,
+                     const TKarteiDataFile& dataFile);
+
+    void OpenFile() override;
+    // Then the definitions, WriteHeader, WriteIndexDefinitions, InitializeBuffers.
+    void CreateFile() override;
+    void CloseFile() override;
+
+    TKarteiPage* GetPage(TKarteiBlockReader* reader, int definitionPos, int pageNum);
+    std::unique_ptr<TKarteiPage> CreatePage(int indexPos); // one of its own, outside the cache
+
+    void GetHeader(TKarteiIndexHeader& header) const { header = FHeader; }
+    void SetHeader(const TKarteiIndexHeader& header) { FHeader = header; } // of a remote table
+
+    int IndexCount() const; // secondary indexes
+    void SetIndexCount(int value);
+    bool AutoPrimaryIndex() const; // the table has no primary index of its own
+
+    void ReadIndexDefinitions();
+    bool WriteIndexDefinitions(bool force); // false when there was nothing to write
+    void SetIndexesAreDirty() { FIndexesAreDirty = true; }
+
+    const TKarteiIndexDefinition& GetIndexDefinition(int indexPos) const {
+        return FIndexDefinitions.at(indexPos);
+    }
+    void SetIndexDefinition(int indexPos, const TKarteiIndexDefinition& buffer);
+    void UpdateIndexDefinition(int indexPos, const TKarteiIndexDefinition& buffer); // name, fields
+    void AddPrimaryIndex(const TKarteiIndexDefinition& newIndexDefinition);
+    void AddSecondaryIndex(const TKarteiIndexDefinition& newIndexDefinition);
+    // The pages stay: whoever deletes an index frees them first. Without a primary index of its own
+    // the table gets the automatic one.
+    void DeleteIndex(int indexPos, bool adjustIndexDefinitions);
+    bool IndexExists(std::string_view newName) const;
+
+    int GetRootPageNumber(int indexPos) const { return FHeader.RootPages[indexPos]; } // 0: empty
+    void SetRootPageNumber(int indexPos, int value) { Set(FHeader.RootPages[indexPos], value); }
+    int GetDataRootPageNumber(int indexPos) const { return FHeader.DataRootPages[indexPos]; }
+    void SetDataRootPageNumber(int indexPos, int value) {
+        Set(FHeader.DataRootPages[indexPos], value);
+    }
+    // Where the next new page goes: the first free one, or behind the last.
+    int GetNextFreePageNumber() const;
+    // 0: no page is free.
+    void SetNextFreePageNumber(int value) { Set(FHeader.NextFreePage, value); }
+
+    bool Enciphered() const;
+
+    int IOBlockSize() const override;
+    int BufferSize() const override;
+    std::int64_t HeaderSize() const override { return IndexHeaderSize; }
+    int IOBlocksUsed() const override { return BlocksBefore(FHeader.NextEndingPage); }
+    std::int32_t LastUpdateStamp() const override { return FHeader.UpdateStamp; }
+
+    void ReadHeader() override;
+    bool WriteHeader(bool forceHeader) override;
+    void UpdateHeaderStamp() override;
+    void ClearHeader() override; // the definitions stay
+    void CheckHeader() override;
+    bool RepairHeader(const TKarteiLogEvent& log, bool verifyOnly) override;
+    [[noreturn]] void RaiseCorruptError() const override; // KARTEI_INDEXCORRUPT
+
+protected:
+    std::unique_ptr<TKarteiBuffer> CreateBuffer() override;
+    void CheckGrowth() const override;
+    void AddBlock() override;
+    int GetMaxBuffers() const override;
+    int BufferExpand() const override { return 4; }
+
+private:
+    using TDefinitions = std::array<TKarteiIndexDefinition, IndexDefinitionCount>;
+
+    void Set(TKarteiInt32& field, int value) { // of the header
+        if (field == value) return;
+        field = value;
+        FHeaderIsDirty = true;
+    }
+    bool IsValidPage(int pageNum) const;
+    void StoreDefinition(int indexPos, const TKarteiIndexDefinition& definition);
+    void CheckNewIndex(const TKarteiIndexDefinition& definition, std::string_view name) const;
+    [[noreturn]] void RaiseForIndex(TKarteiErrorCode code, std::string_view indexName,
+                                    std::string_view fieldName = {}) const;
+    bool NameIsTaken(int indexPos, std::string_view name) const;
+
+    void CheckIndexes(THeaderFindings& findings);
+    void CheckName(THeaderFindings& findings, int indexPos);
+    void CheckPrimaryIndex(THeaderFindings& findings);
+    void CheckTextIndex(THeaderFindings& findings);
+    void CheckKeyFields(THeaderFindings& findings, int indexPos);
+    void CheckKeySize(THeaderFindings& findings, int indexPos, int computed);
+    void CheckRootPages(THeaderFindings& findings, int indexPos);
+
+    TKarteiEngineManager& FEngine;
+    const TKarteiDataFile& FDataFile;
+    TKarteiIndexHeader FHeader;
+    TDefinitions FIndexDefinitions;
+    bool FIndexesAreDirty = false;
+};
+
+// The primary index of a table that defines none: by record ID.
+TKarteiIndexDefinition AutoPrimaryIndexDefinition();
+// The full-text index of a table that has no fields in it.
+TKarteiIndexDefinition EmptyTextIndexDefinition();
+
+} // namespace kartei

@@ -1,0 +1,176 @@
+// Whether the header and the definitions of an index file fit the table, and how a repair mends
+// them. Pointers to pages are reported but stay: the repair of the table then makes all indexes
+// anew.
+#include "engine/storage/DataFile.h"
+#include "engine/storage/HeaderFindings.h"
+#include "engine/storage/IndexFile.h"
+#include "engine/support/FieldValues.h"
+#include "engine/support/TextRoutines.h"
+
+#include <algorithm>
+
+namespace kartei {
+
+static std::string Problem(const std::string& problem, const TKarteiIndexDefinition& index) {
+    return problem + " for index " + index.IndexName.Str();
+}
+
+void TKarteiIndexFile::CheckHeader() {
+    THeaderFindings findings;
+    CheckIndexes(findings);
+    if (findings.Any()) Raise(KARTEI_HEADERCORRUPT);
+}
+
+bool TKarteiIndexFile::RepairHeader(const TKarteiLogEvent& log, bool verifyOnly) {
+    THeaderFindings findings(log, verifyOnly);
+    CheckIndexes(findings);
+    if (verifyOnly) return !findings.Any();
+
+    for (int i = IndexCount(); i >= 0; i--)
+        if (FIndexDefinitions[i].RemoveIndex) DeleteIndex(i, true);
+    FHeader.VersionNum = CurrentVersion;
+    FHeaderIsDirty = FIndexesAreDirty = true;
+    return !findings.Any();
+}
+
+bool TKarteiIndexFile::IsValidPage(int pageNum) const {
+    return pageNum >= 0 && pageNum <= std::max(IOBlocksUsed(), 0);
+}
+
+void TKarteiIndexFile::CheckIndexes(THeaderFindings& findings) {
+    if (!IsValidPage(FHeader.NextFreePage)) findings.Found("Invalid free index page pointer");
+    for (int i = 0; i <= IndexCount(); i++) {
+        FIndexDefinitions[i].RemoveIndex = false;
+        if (i == PrimaryIndexPos)
+            CheckPrimaryIndex(findings);
+        else
+            CheckName(findings, i);
+        CheckKeyFields(findings, i);
+        CheckRootPages(findings, i);
+    }
+    CheckTextIndex(findings);
+    CheckKeyFields(findings, TextIndexPos);
+    CheckRootPages(findings, TextIndexPos);
+}
+
+void TKarteiIndexFile::CheckName(THeaderFindings& findings, int indexPos) {
+    TKarteiIndexDefinition& index = FIndexDefinitions[indexPos];
+    const std::string number = std::to_string(indexPos);
+    if (TrimText(index.IndexName).empty()) {
+        if (findings.Found(Problem("Invalid index name (blank)", index)))
+            index.IndexName = "Repaired_Index" + number;
+    } else if (!IsIdentStart(index.IndexName.Text[0])) {
+        if (findings.Found(Problem("Invalid index name", index)))
+            index.IndexName = "_" + index.IndexName.Str();
+    }
+    if (index.IndexName.Length > MaxNameLength &&
+        findings.Found(Problem("Invalid index name (too long)", index)))
+        index.IndexName = index.IndexName.Str();
+    if (NameIsTaken(indexPos, index.IndexName) &&
+        findings.Found(Problem("Duplicate index name", index))) {
+        std::string name = index.IndexName.Str();
+        do {
+            name = "_" + name;
+            index.IndexName = name;
+            if (name.size() > MaxNameLength) name = number;
+        } while (NameIsTaken(indexPos, index.IndexName));
+    }
+}
+
+void TKarteiIndexFile::CheckPrimaryIndex(THeaderFindings& findings) {
+    TKarteiIndexDefinition& index = FIndexDefinitions[PrimaryIndexPos];
+    const bool hasFields = index.KeyFields[0] != 0;
+    if (index.IndexName.Empty() && index.KeyUnique && hasFields) return;
+    if (!findings.Found("Invalid primary index definition")) return;
+    if (!hasFields) index = AutoPrimaryIndexDefinition();
+    index.IndexName = {};
+    index.KeyUnique = true;
+}
+
+void TKarteiIndexFile::CheckTextIndex(THeaderFindings& findings) {
+    TKarteiIndexDefinition& index = FIndexDefinitions[TextIndexPos];
+    if (SameName(index.IndexName, TextIndexName) && index.KeySize == TextIndexKeySize &&
+        index.KeyCompressionType == icFull && index.NoKeyStatistics)
+        return;
+    if (!findings.Found(Problem("Invalid index definition", index))) return;
+    index.IndexName = std::string_view(TextIndexName);
+    index.KeySize = TextIndexKeySize;
+    index.KeyCompressionType = icFull;
+    index.NoKeyStatistics = true;
+}
+
+static void RemoveKeyField(TKarteiIndexDefinition& index, int i) {
+    for (const int last = MaxKeyFieldCount - 1; i < last; i++) {
+        index.KeyFields[i] = index.KeyFields[i + 1];
+        index.KeyDescendingFields[i] = index.KeyDescendingFields[i + 1];
+    }
+    index.KeyFields[i] = 0;
+    index.KeyDescendingFields[i] = false;
+}
+
+// Empty when the field can be part of the index.
+static std::string KeyFieldProblem(int fieldNum, const TKarteiFieldDefinition* field, bool isText) {
+    const bool isBlob = field && field->DataType == dtBlob;
+    if (!field || (isBlob && !isText)) return "Invalid field number " + std::to_string(fieldNum);
+    if (!isText || field->DataType == dtString || (isBlob && field->SubType == subMemo)) return "";
+    return "Invalid field type " +
+           FieldTypeText(field->DataType, field->SubType, field->DataSize, field->Decimals);
+}
+
+void TKarteiIndexFile::CheckKeyFields(THeaderFindings& findings, int indexPos) {
+    TKarteiIndexDefinition& index = FIndexDefinitions[indexPos];
+    const bool isText = indexPos == TextIndexPos;
+    int count = 0;
+    int keySize = 0;
+    for (int i = 0; i < MaxKeyFieldCount;) {
+        const int fieldNum = index.KeyFields[i];
+        if (fieldNum == 0 && (i + 1 == MaxKeyFieldCount || index.KeyFields[i + 1] == 0)) break;
+        const TKarteiFieldDefinition* field = FDataFile.GetFieldDefinitionByNumber(fieldNum);
+        const std::string problem = KeyFieldProblem(fieldNum, field, isText);
+        if (problem.empty()) {
+            count++;
+            keySize += KeyDataSize(*field) + 1;
+        } else if (findings.Found(problem + " in index " + index.IndexName.Str(),
+                                  ", error fixed and field removed from index")) {
+            RemoveKeyField(index, i);
+            continue;
+        }
+        i++;
+    }
+    if (!isText) CheckKeySize(findings, indexPos, keySize);
+
+    // Opening minds a wrong count only when it promises fields that there are not.
+    const bool none = index.KeyFieldCount == 0 && !isText;
+    if ((findings.WhenOpening() ? none || index.KeyFieldCount > count
+                                : index.KeyFieldCount != count) &&
+        findings.Found(
+            Problem("Invalid key field count of " + std::to_string(index.KeyFieldCount), index)))
+        index.KeyFieldCount = static_cast<std::uint8_t>(count);
+}
+
+// computed: the fields of the key without the record ID that a non-unique index adds.
+void TKarteiIndexFile::CheckKeySize(THeaderFindings& findings, int indexPos, int computed) {
+    TKarteiIndexDefinition& index = FIndexDefinitions[indexPos];
+    if (computed == 0 || computed > std::min(MaxKeySize, BufferSize() / 3)) {
+        index.RemoveIndex =
+            findings.Found(Problem("Invalid key size of " + std::to_string(computed), index),
+                           ", error fixed and index removed");
+        return;
+    }
+    const bool unique = index.KeyUnique || indexPos == PrimaryIndexPos;
+    const int keySize = computed + (unique ? 0 : 4);
+    const int found = index.KeySize;
+    if ((findings.WhenOpening() ? found == 0 || found > KeyBufferSize : found != keySize) &&
+        findings.Found(Problem("Invalid key size of " + std::to_string(found), index)))
+        index.KeySize = static_cast<std::uint16_t>(keySize);
+}
+
+void TKarteiIndexFile::CheckRootPages(THeaderFindings& findings, int indexPos) {
+    const TKarteiIndexDefinition& index = FIndexDefinitions[indexPos];
+    if (!IsValidPage(FHeader.RootPages[indexPos]))
+        findings.Found(Problem("Invalid root page pointer", index));
+    if (!IsValidPage(FHeader.DataRootPages[indexPos]))
+        findings.Found(Problem("Invalid data root page pointer", index));
+}
+
+} // namespace kartei

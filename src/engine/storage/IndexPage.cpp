@@ -1,0 +1,357 @@
+#include "engine/storage/IndexPage.h"
+
+#include "engine/storage/IndexFile.h"
+#include "engine/support/TextRoutines.h"
+
+#include <algorithm>
+
+namespace kartei {
+
+// Keys of a non-unique index end with the record ID, which is never shortened.
+static const int SuffixSize = 4;
+
+static const TKarteiIndexFile& FileOf(const TKarteiPage& page) {
+    return static_cast<const TKarteiIndexFile&>(page.BufferedFile());
+}
+
+TKarteiPage::TKarteiPage(TKarteiIndexFile& file) : TKarteiBuffer(file, 0) {}
+
+void TKarteiPage::Initialize(std::uint8_t definitionPos) {
+    FHeader = {};
+    SetSize(0);
+    SetIsDirty(UseCount() > 0); // as for all blocks
+    FKey = KeyParameters(definitionPos);
+}
+
+void TKarteiPage::Copy(const TKarteiBuffer& bufferToCopy) {
+    const auto& page = static_cast<const TKarteiPage&>(bufferToCopy);
+    SetSize(page.Size());
+    TKarteiBuffer::Copy(page);
+    FHeader = page.FHeader;
+    FKey = page.FKey;
+}
+
+TKarteiPage::TKeyParameters TKarteiPage::KeyParameters(int definitionPos) const {
+    if (definitionPos >= IndexDefinitionCount) return {};
+    const TKarteiIndexDefinition& index = FileOf(*this).GetIndexDefinition(definitionPos);
+    const auto compression = static_cast<std::uint8_t>(index.KeyCompressionType & icFull);
+    return {index.KeySize, index.KeyUnique, compression, index.NoKeyStatistics};
+}
+
+// The header
+
+void TKarteiPage::Set(TKarteiInt32& field, int value) {
+    if (field == value) return;
+    field = value;
+    SetIsDirty(true);
+}
+
+void TKarteiPage::SetPageType(TKarteiPageType value) {
+    if (FHeader.PageType == value) return;
+    FHeader.PageType = value;
+    SetIsDirty(true);
+}
+
+void TKarteiPage::SetLeftNumber(int value) {
+    Set(FHeader.LeftNumber, value);
+}
+
+void TKarteiPage::SetRightNumber(int value) {
+    Set(FHeader.RightNumber, value);
+}
+
+void TKarteiPage::SetNumberOfKeys(int value) {
+    SetSize(value * EntrySize());
+    FHeader.NumberOfKeys = static_cast<std::uint16_t>(value);
+    SetIsDirty(true);
+}
+
+void TKarteiPage::AllocateBuffer() {
+    SetSize(FileOf(*this).BufferSize());
+}
+
+int TKarteiPage::MaximumKeys() const {
+    const bool withCounts = !IsLeaf() && !FKey.NoStatistics;
+    return FileOf(*this).BufferSize() / (KeySize() + (withCounts ? 8 : 4));
+}
+
+// Entries
+
+int TKarteiPage::GetRecordNumber(int keyCounter) const {
+    return NumberOfKeys() == 0 ? 0 : LoadValue<std::int32_t>(Entry(keyCounter) + KeySize());
+}
+
+void TKarteiPage::SetRecordNumber(int keyCounter, int value) {
+    if (NumberOfKeys() == 0) return;
+    StoreValue<std::int32_t>(Entry(keyCounter) + KeySize(), value);
+    SetIsDirty(true);
+}
+
+std::uint8_t* TKarteiPage::MakeGap(int after, int count) {
+    const int behind = NumberOfKeys() - after;
+    SetNumberOfKeys(NumberOfKeys() + count);
+    std::uint8_t* gap = Entry(after + 1);
+    std::memmove(Entry(after + 1 + count), gap, std::size_t(behind) * EntrySize());
+    return gap;
+}
+
+void TKarteiPage::InsertKey(const void* newBuffer, int& keyCounter) {
+    std::uint8_t* entry = MakeGap(keyCounter, 1);
+    std::memcpy(entry, newBuffer, KeySize());
+    std::memset(entry + KeySize(), 0, EntrySize() - KeySize());
+    keyCounter++;
+}
+
+void TKarteiPage::UpdateKey(const void* newBuffer, int keyCounter) {
+    std::memcpy(Entry(keyCounter), newBuffer, KeySize());
+    SetIsDirty(true);
+}
+
+void TKarteiPage::DeleteKey(int& keyCounter) {
+    CloseGap(keyCounter, 1);
+    keyCounter = std::min(keyCounter, NumberOfKeys());
+}
+
+void TKarteiPage::CloseGap(int first, int count) {
+    const int behind = NumberOfKeys() - (first - 1) - count;
+    std::memmove(Entry(first), Entry(first + count), std::size_t(behind) * EntrySize());
+    SetNumberOfKeys(NumberOfKeys() - count);
+}
+
+void TKarteiPage::InsertEntries(const TKarteiPage& from, int first, int count, int after) {
+    std::memcpy(MakeGap(after, count), from.Entry(first), std::size_t(count) * EntrySize());
+    CountBytes(after + 1, after);
+    CountBytes(after + count + 1, after + count);
+    CalcCompressedSize();
+}
+
+void TKarteiPage::DeleteEntries(int first, int count) {
+    CloseGap(first, count);
+    CountBytes(first, first - 1);
+    CalcCompressedSize();
+}
+
+// Lower key counts
+
+int TKarteiPage::GetLowerKeyCount(int keyCounter) const {
+    if (IsLeaf()) return 1;
+    return NumberOfKeys() == 0 ? 0 : LoadValue<std::int32_t>(Entry(keyCounter) + KeySize() + 4);
+}
+
+void TKarteiPage::SetLowerKeyCount(int keyCounter, int value) {
+    if (IsLeaf() || FKey.NoStatistics || NumberOfKeys() == 0) return;
+    StoreValue<std::int32_t>(Entry(keyCounter) + KeySize() + 4, value);
+    SetIsDirty(true);
+}
+
+void TKarteiPage::AddToLowerKeyCount(int keyCounter, int difference) {
+    TKarteiInt32 count;
+    count = GetLowerKeyCount(keyCounter);
+    count.Add(difference);
+    SetLowerKeyCount(keyCounter, count);
+}
+
+int TKarteiPage::GetPageKeyCount(int keyCounter) const {
+    if (IsLeaf()) return keyCounter - 1;
+    std::int64_t count = 0;
+    const std::uint8_t* lowerKeyCount = Entry(1) + KeySize() + 4;
+    for (int n = 1; n < keyCounter; n++, lowerKeyCount += EntrySize())
+        count += LoadValue<std::int32_t>(lowerKeyCount);
+    return static_cast<int>(count);
+}
+
+// Key compression
+
+// Notes for an entry how many of its first bytes are those of the entry before and how many of its
+// last ones are zero: neither are stored.
+void TKarteiPage::CountBytes(int n, int previous) {
+    if (!IsPacked() || n > NumberOfKeys()) return;
+    std::uint8_t* entry = Entry(n);
+    int duplicate = 0;
+    int trailing = 0;
+    if ((FKey.Compression & icDuplicateByte) && previous > 0)
+        duplicate = CommonPrefixLength(entry, Entry(previous), KeySize());
+    if (FKey.Compression & icTrailingByte) {
+        const int suffix = FKey.Unique ? 0 : SuffixSize;
+        if (FKey.Unique || KeySize() - duplicate > SuffixSize)
+            trailing =
+                TrailingZeroCount(entry + KeySize() - suffix - 1, KeySize() - duplicate - suffix);
+    }
+    entry[KeySize() + 8] = static_cast<std::uint8_t>(duplicate);
+    entry[KeySize() + 9] = static_cast<std::uint8_t>(trailing);
+}
+
+int TKarteiPage::PackedSize(int n) const {
+    const std::uint8_t* counts = Entry(n) + KeySize() + 8;
+    return KeySize() - counts[0] - counts[1] + (FKey.Compression == icFull ? 6 : 5);
+}
+
+void TKarteiPage::AdjustCompression(int keyCounter, bool inserting, bool countsOnly) {
+    if (!IsPacked()) return;
+    int size = FHeader.CompressedSize;
+    if (inserting) {
+        CountBytes(keyCounter, keyCounter - 1);
+        size += PackedSize(keyCounter);
+    } else {
+        size -= PackedSize(keyCounter);
+    }
+    if (keyCounter < NumberOfKeys()) {
+        size -= PackedSize(keyCounter + 1);
+        CountBytes(keyCounter + 1, inserting ? keyCounter : keyCounter - 1);
+        size += PackedSize(keyCounter + 1);
+    }
+    if (!countsOnly) FHeader.CompressedSize = static_cast<std::uint16_t>(size);
+}
+
+void TKarteiPage::CalcCompressedSize() {
+    int size = 0;
+    if (IsPacked())
+        for (int n = 1; n <= NumberOfKeys(); n++) size += PackedSize(n);
+    FHeader.CompressedSize = static_cast<std::uint16_t>(size);
+}
+
+bool TKarteiPage::PageDataOverflowed() const {
+    return IsPacked() ? CompressedSize() > FileOf(*this).BufferSize()
+                      : NumberOfKeys() > MaximumKeys();
+}
+
+// The form in the file
+
+// Keys are short: steps of 16 bytes are several times as fast as calls of memcpy. What a step moves
+// too much is overwritten by what comes next.
+static const int Step = 16;
+
+static void CopySteps(std::uint8_t* to, const std::uint8_t* from, int count) {
+    for (int i = 0; i < count; i += Step) {
+        std::uint8_t bytes[Step]; // the two may overlap behind count
+        std::memcpy(bytes, from + i, Step);
+        std::memcpy(to + i, bytes, Step);
+    }
+}
+
+static void ZeroSteps(std::uint8_t* to, int count) {
+    for (int i = 0; i < count; i += Step) std::memset(to + i, 0, Step);
+}
+
+void TKarteiPage::Read(std::uint8_t* readBuffer) {
+    const TKarteiIndexFile& file = FileOf(*this);
+    if (file.Enciphered()) file.Table().Decrypt(readBuffer, file.IOBlockSize());
+    std::memcpy(&FHeader, readBuffer, PageHeaderSize);
+    const std::uint8_t* packed = readBuffer + PageHeaderSize;
+    const std::uint8_t* end = readBuffer + file.IOBlockSize();
+    if (FHeader.PageType == ptTextSettings) {
+        FHeader.NumberOfKeys = 0;
+        SetSize(file.BufferSize());
+        std::memcpy(Buffer(), packed, Size());
+        return;
+    }
+    // The shortest packed entry has 5 bytes.
+    if (FHeader.PageType > ptTextSettings || NumberOfKeys() > file.BufferSize() / 5 ||
+        KeySize() > KeyBufferSize)
+        file.RaiseCorruptError();
+    SetSize(NumberOfKeys() * EntrySize() + Step); // memory for what the last step moves too much
+    SetSize(NumberOfKeys() * EntrySize());
+    if (IsPacked())
+        Unpack(packed, end);
+    else
+        Spread(packed, end);
+}
+
+// Entries that are stored whole: the key, the pointer and maybe the lower key count.
+void TKarteiPage::Spread(const std::uint8_t* stored, const std::uint8_t* end) {
+    const int width = StoredWidth();
+    if (std::int64_t(NumberOfKeys()) * width > end - stored) FileOf(*this).RaiseCorruptError();
+    std::uint8_t* entry = Buffer();
+    for (int n = NumberOfKeys(); n > 0; n--, stored += width, entry += EntrySize()) {
+        if (end - stored >= width + Step)
+            CopySteps(entry, stored, width);
+        else
+            std::memcpy(entry, stored, width);
+        ZeroSteps(entry + width, EntrySize() - width);
+    }
+}
+
+int TKarteiPage::StoredWidth() const {
+    return KeySize() + (IsLeaf() || FKey.NoStatistics ? 4 : 8);
+}
+
+void TKarteiPage::Unpack(const std::uint8_t* packed, const std::uint8_t* end) {
+    const std::uint8_t* const begin = packed;
+    const int countBytes = FKey.Compression == icFull ? 2 : 1;
+    std::uint8_t* entry = Buffer();
+    for (int n = 1; n <= NumberOfKeys(); n++, entry += EntrySize()) {
+        if (end - packed < countBytes) FileOf(*this).RaiseCorruptError();
+        int duplicate = 0;
+        int trailing = 0;
+        if (FKey.Compression & icDuplicateByte) duplicate = *packed++;
+        if (FKey.Compression & icTrailingByte) trailing = *packed++;
+        if (n == 1) duplicate = 0;
+        const int stored = KeySize() - duplicate - trailing;
+        const int suffix = StoredSuffix(duplicate);
+        if (stored < suffix || end - packed < stored + 4) FileOf(*this).RaiseCorruptError();
+
+        const int head = stored - suffix;
+        CopySteps(entry, entry - EntrySize(), duplicate);
+        if (end - packed >= stored + Step)
+            CopySteps(entry + duplicate, packed, head);
+        else
+            std::memcpy(entry + duplicate, packed, head);
+        ZeroSteps(entry + duplicate + head, trailing);
+        std::memcpy(entry + KeySize() - suffix, packed + head, suffix + 4); // with the pointer
+        std::memset(entry + KeySize() + 4, 0, 4);
+        entry[KeySize() + 8] = static_cast<std::uint8_t>(duplicate);
+        entry[KeySize() + 9] = static_cast<std::uint8_t>(trailing);
+        packed += stored + 4;
+    }
+    // What the header says of it may be damaged, and the page would grow beyond its end.
+    FHeader.CompressedSize = static_cast<std::uint16_t>(packed - begin);
+}
+
+// How many bytes at the end of a packed key follow behind the zeros that were left out.
+int TKarteiPage::StoredSuffix(int duplicate) const {
+    return !FKey.Unique && KeySize() - duplicate > SuffixSize ? SuffixSize : 0;
+}
+
+void TKarteiPage::Write(std::uint8_t* writeBuffer) const {
+    const TKarteiIndexFile& file = FileOf(*this);
+    std::memcpy(writeBuffer, &FHeader, PageHeaderSize);
+    std::uint8_t* packed = writeBuffer + PageHeaderSize;
+    std::uint8_t* const end = writeBuffer + file.IOBlockSize();
+    if (FHeader.PageType == ptTextSettings) {
+        const int size = std::min(Size(), file.BufferSize());
+        std::memcpy(packed, Buffer(), size);
+        packed += size;
+    } else {
+        packed = IsPacked() ? Pack(packed, end) : Gather(packed, end);
+    }
+    std::memset(packed, 0, end - packed);
+    if (file.Enciphered()) file.Table().Encrypt(writeBuffer, file.IOBlockSize());
+}
+
+std::uint8_t* TKarteiPage::Gather(std::uint8_t* stored, const std::uint8_t* end) const {
+    const int width = StoredWidth();
+    if (std::int64_t(NumberOfKeys()) * width > end - stored) FileOf(*this).RaiseCorruptError();
+    const std::uint8_t* entry = Buffer();
+    for (int n = NumberOfKeys(); n > 0; n--, stored += width, entry += EntrySize())
+        std::memcpy(stored, entry, width);
+    return stored;
+}
+
+std::uint8_t* TKarteiPage::Pack(std::uint8_t* packed, const std::uint8_t* end) const {
+    const std::uint8_t* entry = Buffer();
+    for (int n = 1; n <= NumberOfKeys(); n++, entry += EntrySize()) {
+        if (end - packed < PackedSize(n)) FileOf(*this).RaiseCorruptError();
+        const int duplicate = entry[KeySize() + 8];
+        const int trailing = entry[KeySize() + 9];
+        if (FKey.Compression & icDuplicateByte) *packed++ = entry[KeySize() + 8];
+        if (FKey.Compression & icTrailingByte) *packed++ = entry[KeySize() + 9];
+        const int suffix = StoredSuffix(duplicate);
+        const int head = KeySize() - duplicate - trailing - suffix;
+        std::memcpy(packed, entry + duplicate, head);
+        std::memcpy(packed + head, entry + KeySize() - suffix, suffix + 4); // with the pointer
+        packed += head + suffix + 4;
+    }
+    return packed;
+}
+
+} // namespace kartei

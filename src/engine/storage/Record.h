@@ -1,0 +1,33 @@
+// One record of the data file: 25 bytes of header (TKarteiRecordHeader), then the fields.
+#pragma once
+
+#include "engine/storage/BufferCache.h"
+#include "engine/storage/TableFormats.h"
+
+namespace kartei {
+
+class TKarteiDataFile;
+
+class TKarteiRecord final : public TKarteiBuffer {
+public:
+    explicit TKarteiRecord(TKarteiDataFile& file);
+
+    TKarteiRecordStatus Status() const { return TKarteiRecordStatus(Buffer()[0]); }
+    void SetStatus(TKarteiRecordStatus value);
+    // The next deleted record; 0 for the last one and for a record in use.
+    int NextFreeNumber() const { return Status() == rsDeleted ? OriginalNumber() : 0; }
+    void SetNextFreeNumber(int value);
+    // The same place in a record in use: its own number. Setting it doesn't make the record dirty.
+    int OriginalNumber() const { return LoadValue<std::int32_t>(Buffer() + 1); }
+    void SetOriginalNumber(int value) { StoreValue<std::int32_t>(Buffer() + 1, value); }
+    int ID() const { return LoadValue<std::int32_t>(Buffer() + 5); }
+    void SetID(int value);
+    TMD5Digest Hash() const { return LoadValue<TMD5Digest>(Buffer() + 9); }
+    void SetHash(const TMD5Digest& value);
+
+    void Initialize(std::uint8_t definitionPos) override;
+    void Read(std::uint8_t* readBuffer) override;
+    void Write(std::uint8_t* writeBuffer) const override;
+};
+
+} // namespace kartei

@@ -1,0 +1,67 @@
+// A table for tests of its files alone: no locks, no other users, one password.
+#pragma once
+
+#include "base/Cipher.h"
+#include "engine/storage/TableContext.h"
+#include "engine/support/EngineError.h"
+
+namespace kartei {
+
+class FakeTable final : public TKarteiTableContext {
+public:
+    std::string Password = "geheim";
+    bool Transaction = false;
+    bool Written = false;
+
+    std::string ProperTableName() const override { return "Teiln"; }
+    std::string ProperDatabaseName() const override { return "WK"; }
+    bool InTransaction() const override { return Transaction; }
+    bool StrictChangeDetection() const override { return false; }
+    bool ForceBufferFlush() const override { return false; }
+    bool WrittenTo() const override { return Written; }
+    void SetWrittenTo(bool value) override { Written = value; }
+
+    // What the header of a table with this password holds.
+    TMD5Digest CheckValue() {
+        TMD5Digest digest;
+        MD5String(Password, digest);
+        Encrypt(&digest, sizeof digest);
+        return digest;
+    }
+    void VerifyDigest(const TMD5Digest& value) override {
+        if (value != CheckValue()) RaiseError(KARTEI_NOTSUFFTABLERIGHTS);
+    }
+    void Encrypt(void* buffer, std::size_t size) override {
+        SetKey();
+        BlowfishEncrypt(FKey, buffer, size);
+    }
+    void Decrypt(void* buffer, std::size_t size) override {
+        SetKey();
+        BlowfishDecrypt(FKey, buffer, size);
+    }
+
+private:
+    void SetKey() {
+        if (Password == FKeyOf) return;
+        TMD5Digest digest;
+        MD5String(Password, digest);
+        BlowfishInit(FKey, &digest, sizeof digest);
+        FKeyOf = Password;
+    }
+
+    TBlowfishState FKey = {};
+    std::string FKeyOf;
+};
+
+// The code of the engine error that the call ends with, 0 when it ends well.
+template <class TCall>
+int ErrorOf(TCall call) {
+    try {
+        call();
+        return 0;
+    } catch (const EKarteiEngineError& e) {
+        return e.ErrorCode;
+    }
+}
+
+} // namespace kartei
