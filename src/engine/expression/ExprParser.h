@@ -1,0 +1,105 @@
+// Turns the text of an expression into a tree of tokens. Checks how it is written; whether the
+// types fit is the verifier's matter.
+//
+//   parser.SetExpression("Nr > 5 AND Team = 'A'", 1, 1);
+//   parser.NextToken();
+//   TKarteiExprTokenPtr tree = parser.ParseExpression1(pmAllowExtPredicates);
+//
+// Parsing ends before the first token that can't go on with the expression; what may follow there
+// is the caller's business.
+#pragma once
+
+#include "engine/expression/ExprScanner.h"
+#include "engine/expression/ExprToken.h"
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace kartei {
+
+struct TKarteiExprFunction;
+
+enum TKarteiParseModifiers : unsigned {
+    pmAllowAggregates = 1,
+    pmAllowAllFields = 2,     // "*", which can only stand first
+    pmAllowExtPredicates = 4, // LIKE, IN, BETWEEN, IS NULL
+    pmAllowParameters = 8,    // "?"
+    pmAllowSubSelects = 16,
+    pmAllowTableQualifier = 32 // table.column
+};
+using TKarteiParseOptions = unsigned; // TKarteiParseModifiers joined by "|"
+
+class TKarteiExprParser : public TKarteiExprScanner {
+public:
+    // The query that the expression belongs to; none for filters. Sub-selects need it.
+    TKarteiSubSelectSource* ObjectContext = nullptr;
+    // Where the owner wants "?" listed in the order of the text. The tokens belong to their trees:
+    // after an error the list holds some that are gone.
+    std::vector<TKarteiExprToken*>* ConstantParameters = nullptr;
+    std::string TableExtension = ".dat"; // isn't part of a table's name before a column
+
+    // The levels of precedence, from OR down to a single operand.
+    TKarteiExprTokenPtr ParseExpression1(TKarteiParseOptions options); // OR
+    TKarteiExprTokenPtr ParseExpression2(TKarteiParseOptions options); // AND
+    TKarteiExprTokenPtr ParseExpression3(TKarteiParseOptions options); // NOT
+    TKarteiExprTokenPtr ParseExpression4(TKarteiParseOptions options); // one comparison at most
+    TKarteiExprTokenPtr ParseExpression5(TKarteiParseOptions options); // + - ||
+    TKarteiExprTokenPtr ParseExpression6(TKarteiParseOptions options); // * / MOD
+    TKarteiExprTokenPtr ParseExpression7(TKarteiParseOptions options); // one sign at most
+    TKarteiExprTokenPtr ParseExpression8(TKarteiParseOptions options);
+
+    // Reads the name of an SQL data type into the token. Its length or precision and scale become
+    // arguments 1 and 2. False when there is none and that is allowed.
+    bool ParseDataTypeExpression(TKarteiExprToken& token, TKarteiParseOptions options,
+                                 bool ignoreMissing = false);
+
+    // With the text from the saved to the current token, and the position of the saved one.
+    TKarteiExprTokenPtr GetNewExpToken() const;
+
+private:
+    using TLevel = TKarteiExprTokenPtr (TKarteiExprParser::*)(TKarteiParseOptions options);
+
+    auto EnterNesting();
+    TKarteiExprTokenPtr NewToken(TKarteiExprTokenType type, TKarteiExprOperator op);
+    TKarteiExprTokenPtr NewConstant(int dataType, int subType, int dataSize);
+    void CheckLeftOperand(const TKarteiExprToken& operand) const;
+    void CheckHeight(TKarteiExprToken& token, const TKarteiExprToken& operand) const;
+    void AddArgument(TKarteiExprToken& token, TKarteiExprTokenPtr argument) const;
+
+    // Goes on behind the operator's last character or word.
+    TKarteiExprTokenPtr ParseRightOperand(TKarteiExprTokenPtr token, TKarteiExprTokenPtr left,
+                                          TLevel level, TKarteiParseOptions options);
+
+    // Null when the current token isn't theirs; left then stays.
+    TKarteiExprTokenPtr ParseComparison(TKarteiExprTokenPtr& left, TKarteiParseOptions options);
+    TKarteiExprTokenPtr ParseIsNull(TKarteiExprTokenPtr& left, TKarteiParseOptions options);
+    TKarteiExprTokenPtr ParsePredicate(TKarteiExprTokenPtr& left, TKarteiParseOptions options);
+    void ParseInList(TKarteiExprToken& predicate, TKarteiParseOptions options);
+    TKarteiExprTokenPtr ParseSubSelect(TKarteiParseOptions options);
+
+    TKarteiExprTokenPtr ParseWord(TKarteiParseOptions options);
+    TKarteiExprTokenPtr ParseConstantWord(); // null when it is none
+    TKarteiExprTokenPtr ParseColumn(TKarteiParseOptions options);
+    TKarteiExprTokenPtr ParseAllFields(TKarteiParseOptions options);
+    TKarteiExprTokenPtr ParseParameter(TKarteiParseOptions options);
+    TKarteiExprTokenPtr ParseString();
+    TKarteiExprTokenPtr ParseCharacterCode();
+    TKarteiExprTokenPtr ParseNumber();
+
+    TKarteiExprTokenPtr ParseFunction(const TKarteiExprFunction& function,
+                                      TKarteiParseOptions options);
+    void ParseArguments(TKarteiExprToken& token, std::string_view form,
+                        TKarteiParseOptions options);
+    void ParseArgument(TKarteiExprToken& token, char kind, TKarteiParseOptions options);
+    void ParsePartWord(TKarteiExprToken& token);
+    void ParseOptionalArguments(TKarteiExprToken& token, TKarteiParseOptions options);
+    void ParseCase(TKarteiExprToken& token, TKarteiParseOptions options);
+    TKarteiExprTokenPtr ParseCaseTest(const TKarteiExprToken* value, TKarteiParseOptions options);
+    TKarteiExprTokenPtr ParseCustomFunction(const TKarteiFunctionDefinition& definition,
+                                            TKarteiParseOptions options);
+
+    int FNesting = 0; // of expressions inside expressions
+};
+
+} // namespace kartei

@@ -1,0 +1,123 @@
+// Takes the source text of expressions and statements apart into words, names, numbers and signs,
+// and says where something is wrong.
+//
+// Lines and columns are those of the text; the caller says where it begins. "--" starts a comment
+// up to the end of the line wherever a sign could stand.
+#pragma once
+
+#include "engine/support/ErrorCodes.h"
+
+#include <cstddef>
+#include <cstdint>
+#include <span>
+#include <string>
+#include <string_view>
+
+namespace kartei {
+
+// What the errors of an expression tell. Its owner fills it before parsing and verifying.
+struct TKarteiExprErrorInfo {
+    std::uint16_t ErrorCode = KARTEI_INVALIDFILTER;
+    std::string ErrorDBName;
+    std::string ErrorTableName;
+    std::string ErrorContext = "filter expression"; // ends every message, behind "in"
+
+    [[noreturn]] void RaiseExprError(const std::string& message, int line, int column) const;
+};
+
+// "a, b, or c", as the messages name choices.
+std::string JoinChoices(std::span<const char* const> choices);
+
+// Any other token is a single character, which is its own code.
+enum TKarteiExprTokenCode : char {
+    tcEnd = 0,
+    tcIdentifier = 1,
+    tcBracketed = 2, // [name]
+    tcString = 3,    // 'text'
+    tcQuoted = 4,    // "name"
+    tcCharacter = 5, // #65
+    tcInteger = 6,
+    tcFloat = 7 // with a decimal point or exponent; whether it is a number shows later
+};
+
+class TKarteiExprScanner : public TKarteiExprErrorInfo {
+public:
+    // The column offset is added to positions in the first line; later lines count from 1.
+    void SetExpression(std::string_view text, int lineOffset, int columnOffset);
+    const std::string& GetExpression() const { return FExpression; }
+
+    // The current token. There is none before the first NextToken.
+    char NextToken();
+    bool CheckToken(char code) const { return FToken == code; }
+    bool CheckTokenSymbol(std::string_view keyword) const; // never a name in brackets or quotes
+    bool CheckTokenString(std::string_view text) const;
+    bool TokenIsSymbol() const;
+    bool TokenIsString() const { return FToken == tcString; }
+    std::string TokenAsString() const;           // without quotes
+    std::string_view TokenLiteralString() const; // as it stands in the text
+    int CurLine() const { return FCurrent.Line; }
+    int GetCurColumn() const { return FCurrent.Column; }
+
+    // Go on behind the token if it is the current one; the last ones raise an error if it isn't.
+    bool SkipToken(char code);
+    bool SkipSymbol(std::string_view keyword);
+    void ErrorIfNotToken(char code) const;
+    void ErrorIfNotSymbol(std::string_view keyword) const;
+    void ErrorIfNotSkipToken(char code);
+    void ErrorIfNotSkipSymbol(std::string_view keyword);
+
+    // Parts of the text, each from its mark to the end of the token before the current one.
+    void MarkStatement() { FStatementStart = FCurrent.Start; }
+    void MarkExpression() { FExpressionStart = FCurrent.Start; }
+    std::string StatementAsString() const;
+    std::string ExpressionAsString() const; // without line breaks
+
+    // From here to the end of the current token.
+    void MarkSaveToken() { FSaved = FCurrent; }
+    std::string_view SaveTokenLiteralString() const;
+
+    // What was expected and what stands there. Saved: from the saved token on.
+    [[noreturn]] void ExpectedTokenError(char expected) const;
+    [[noreturn]] void ExpectedExpressionError(std::string_view expected, bool saved = false) const;
+    [[noreturn]] void InvalidExpressionError(bool saved = false) const;
+
+protected:
+    struct TMark {
+        std::size_t Start = 0;
+        int Line = 0;
+        int Column = 0;
+    };
+    const TMark& SavedToken() const { return FSaved; }
+    // To the end of the token before the current one.
+    std::string_view TextSince(const TMark& mark) const { return Part(mark.Start, FLastEnd); }
+
+private:
+    char CharAt(std::size_t pos) const { return FExpression.c_str()[pos]; }
+    std::string_view Part(std::size_t start, std::size_t end) const;
+    [[noreturn]] void RaiseExpected(std::string_view expected, const TMark& mark) const;
+
+    bool SkipLineBreak(); // these two go on by one sign if there is one
+    bool SkipBlank();
+    void SkipBlanksAndComments();
+    void SkipComment();
+    void MarkToken();
+
+    char ScanToken();
+    char ScanQuoted(char end, bool canBeDoubled, char code);
+    char ScanNumber();
+
+    std::string FExpression;
+    char FToken = tcEnd;
+    std::size_t FPos = 0; // behind the current token
+    std::size_t FLastEnd = 0;
+    TMark FCurrent;
+    TMark FSaved;
+    std::size_t FStatementStart = 0;
+    std::size_t FExpressionStart = 0;
+
+    int FLine = 0;
+    std::size_t FLineStart = 0;
+    int FColumnOffset = 0;
+};
+
+} // namespace kartei

@@ -1,0 +1,155 @@
+#include "engine/expression/FunctionKernels.h"
+
+#include "base/Text.h"
+#include "engine/support/DateTime.h"
+#include "engine/support/LocaleText.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+
+namespace kartei {
+
+namespace {
+
+constexpr int MaxFloatDecimals = 20;
+
+// Calls the function with the start of every occurrence.
+template <class TFunction>
+void ForEachOccurrence(std::string_view sought, std::string_view text, TFunction function) {
+    if (sought.empty()) return;
+    for (std::size_t pos = text.find(sought); pos != std::string_view::npos;
+         pos = text.find(sought, pos + sought.size())) {
+        function(pos);
+    }
+}
+
+// For every character the first one that is equal to it.
+struct TEqualChars {
+    int LocaleID = 0;
+    int CodePage = 0;
+    std::array<char, 256> First;
+
+    char operator[](char c) const { return First[static_cast<std::uint8_t>(c)]; }
+};
+
+const TEqualChars& EqualChars(int localeID) {
+    thread_local TEqualChars equal;
+    if (equal.CodePage == AnsiCodePage() && equal.LocaleID == localeID) return equal;
+
+    const TKarteiLocaleCharMap& order = LocaleCharMap(localeID);
+    char first = 0;
+    for (const std::uint8_t byte : order) {
+        const char c = static_cast<char>(byte);
+        if (byte < ' ' || !localeID || CompareCharLocale(localeID, first, c) != 0) first = c;
+        equal.First[byte] = first;
+    }
+    equal.LocaleID = localeID;
+    equal.CodePage = AnsiCodePage();
+    return equal;
+}
+
+std::int32_t FirstDayOfYear(std::int32_t day) {
+    TKarteiDateTime first = 0;
+    TryEncodeDate({DecodeDate(DayNumberToDateTime(day)).Year, 1, 1}, first);
+    return DateTimeToDayNumber(first);
+}
+
+// The longer type keeps 2.675, which is stored as a little less, from becoming a half.
+template <class TFunction>
+double WithDecimals(int decimals, double value, TFunction function) {
+    constexpr long double end = 9223372036854775808.0L; // 2^63
+    const long double scale = std::pow(10.0L, std::min(decimals, MaxFloatDecimals));
+    const long double scaled = value * scale;
+    return std::abs(scaled) < end ? static_cast<double>(function(scaled) / scale) : value;
+}
+
+} // namespace
+
+std::string_view TrimChars(std::string_view text, char c, bool left, bool right) {
+    if (left) text.remove_prefix(std::min(text.find_first_not_of(c), text.size()));
+    if (right) text = text.substr(0, text.find_last_not_of(c) + 1);
+    return text;
+}
+
+int PosInBuffer(std::string_view sought, std::string_view text) {
+    return sought.empty() ? 0 : static_cast<int>(text.find(sought) + 1);
+}
+
+int OccursInBuffer(std::string_view sought, std::string_view text) {
+    int count = 0;
+    ForEachOccurrence(sought, text, [&](std::size_t) { ++count; });
+    return count;
+}
+
+std::int64_t ReplacedLength(std::string_view search, std::string_view replacement,
+                            std::string_view text) {
+    const auto size = [](std::string_view part) { return static_cast<std::int64_t>(part.size()); };
+    return size(text) + OccursInBuffer(search, text) * (size(replacement) - size(search));
+}
+
+void ReplaceInBuffer(std::string_view search, std::string_view replacement, std::string_view text,
+                     char* result) {
+    std::size_t done = 0;
+    ForEachOccurrence(search, text, [&](std::size_t pos) {
+        result += text.copy(result, pos - done, done);
+        result += replacement.copy(result, replacement.size());
+        done = pos + search.size();
+    });
+    text.copy(result, text.size() - done, done);
+}
+
+bool MatchLikePattern(int localeID, std::string_view value, std::string_view pattern, char escape) {
+    const TEqualChars& equal = EqualChars(localeID);
+    // After a mismatch the run that the last "%" stands for grows by one character. Earlier ones
+    // never need another try.
+    std::size_t v = 0, p = 0;
+    std::size_t runPattern = std::string_view::npos, runValue = 0;
+    while (v < value.size()) {
+        const bool escaped = escape && p + 1 < pattern.size() && pattern[p] == escape;
+        const std::size_t c = p + escaped;
+        if (c < pattern.size() && !escaped && pattern[c] == '%') {
+            runPattern = ++p;
+            runValue = v;
+        } else if (c < pattern.size() &&
+                   ((!escaped && pattern[c] == '_') || equal[pattern[c]] == equal[value[v]])) {
+            p = c + 1;
+            ++v;
+        } else if (runPattern != std::string_view::npos) {
+            p = runPattern;
+            v = ++runValue;
+        } else {
+            return false;
+        }
+    }
+    return pattern.find_first_not_of('%', p) == std::string_view::npos;
+}
+
+int DayOfWeekMondayFirst(std::int32_t day) {
+    return ((day - 1) % 7 + 7) % 7 + 1; // 1 January of year 1 was a Monday
+}
+
+int DayOfYearOf(std::int32_t day) {
+    return day - FirstDayOfYear(day) + 1;
+}
+
+int WeekOfYearOf(std::int32_t day) {
+    const std::int32_t thursday = day + 4 - DayOfWeekMondayFirst(day); // its year is the week's
+    return (DayOfYearOf(thursday) - 1) / 7 + 1;
+}
+
+std::int64_t MSecsToPart(TMSecsPart part, std::int64_t msecs) {
+    static const std::int64_t units[] = {365 * MSecsPerDay, MSecsPerDay, 3600000, 60000, 1000, 1};
+    for (int larger = 0; larger < part; ++larger) msecs %= units[larger];
+    return msecs / units[part];
+}
+
+double TruncateFloatDecimals(int decimals, double value) {
+    return WithDecimals(decimals, value, [](long double scaled) { return std::trunc(scaled); });
+}
+
+double RoundFloatDecimals(int decimals, double value) {
+    return WithDecimals(decimals, value, [](long double scaled) { return std::round(scaled); });
+}
+
+} // namespace kartei
