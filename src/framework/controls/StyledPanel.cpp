@@ -16,6 +16,7 @@ void TZNStyledPanel::SetFrame(const QColor& color, Qt::Edges sides, int width) {
 
 void TZNStyledPanel::SetCaption(const QString& caption) {
     caption_ = caption;
+    updateGeometry();
     update();
 }
 

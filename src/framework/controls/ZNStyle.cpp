@@ -7,6 +7,7 @@
 namespace {
 
 constexpr int ScrollBarSize = 17;
+constexpr int HintDelay = 400; // milliseconds
 
 class TZNStyle : public QProxyStyle {
 public:
@@ -16,6 +17,12 @@ public:
                     const QWidget* widget) const override {
         if (metric == PM_ScrollBarExtent) return ScrollBarSize;
         return QProxyStyle::pixelMetric(metric, option, widget);
+    }
+
+    int styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,
+                  QStyleHintReturn* returnData) const override {
+        if (hint == SH_ToolTip_WakeUpDelay) return HintDelay;
+        return QProxyStyle::styleHint(hint, option, widget, returnData);
     }
 
     void drawComplexControl(ComplexControl control, const QStyleOptionComplex* option,
@@ -51,6 +58,8 @@ public:
         case PE_Frame: // of lists, memos and everything else that scrolls
             DrawFrame(*canvas, option->rect, Look::Frame);
             DrawInnerWhiteFrame(*canvas, option->rect, 1);
+            break;
+        case PE_PanelTipLabel: // the hint has its colours and no border
             break;
         case PE_PanelScrollAreaCorner:
             canvas->fillRect(option->rect, Look::Track);

@@ -1,0 +1,162 @@
+#include "framework/controls/ZNSlidePanel.h"
+
+#include "platform/IniFile.h"
+
+namespace {
+
+constexpr int GripSize = 5;
+
+struct TPlacement {
+    Qt::Edge Edge;
+    Qt::Edge Inner; // with the grip
+    QBoxLayout::Direction Inwards;
+    TArrowDirection ToClose, ToOpen;
+};
+constexpr TPlacement Placements[] = {
+    {Qt::LeftEdge, Qt::RightEdge, QBoxLayout::LeftToRight, adLeft, adRight},
+    {Qt::RightEdge, Qt::LeftEdge, QBoxLayout::RightToLeft, adRight, adLeft},
+    {Qt::TopEdge, Qt::BottomEdge, QBoxLayout::TopToBottom, adUp, adDown},
+    {Qt::BottomEdge, Qt::TopEdge, QBoxLayout::BottomToTop, adDown, adUp},
+};
+
+const TPlacement& PlacementAt(Qt::Edge edge) {
+    return *std::find_if(std::begin(Placements), std::end(Placements),
+                         [&](const TPlacement& placement) { return placement.Edge == edge; });
+}
+
+} // namespace
+
+// The inner border, by which an open panel is resized.
+class TZNSlidePanel::TGrip : public TGuarded<QWidget> {
+public:
+    explicit TGrip(TZNSlidePanel* panel) : TGuarded(panel), panel_(*panel) {
+        if (panel->AtSide()) {
+            setFixedWidth(GripSize);
+            setCursor(Qt::SplitHCursor);
+        } else {
+            setFixedHeight(GripSize);
+            setCursor(Qt::SplitVCursor);
+        }
+    }
+
+protected:
+    void MousePressEvent(QMouseEvent* e) override { SetDragging(e->button() == Qt::LeftButton); }
+    void MouseMoveEvent(QMouseEvent* e) override {
+        if (dragging_) panel_.DragTo(e->globalPosition().toPoint());
+    }
+    void MouseReleaseEvent(QMouseEvent*) override {
+        if (!dragging_) return;
+        SetDragging(false);
+        panel_.OnResizeFinished();
+    }
+    void PaintEvent(QPaintEvent*) override {
+        if (dragging_) QPainter(this).fillRect(rect(), WithAlpha(Look::Frame, 128));
+    }
+
+private:
+    void SetDragging(bool dragging) {
+        dragging_ = dragging;
+        update();
+    }
+
+    TZNSlidePanel& panel_;
+    bool dragging_ = false;
+};
+
+TZNSlidePanel::TZNSlidePanel(Qt::Edge placement, QWidget* parent)
+    : TZNFoldPanel(parent), placement_(placement), grip_(new TGrip(this)) {
+    auto* whole = new QBoxLayout(PlacementAt(placement).Inwards, this);
+    whole->setContentsMargins(0, 0, 0, 0);
+    whole->setSpacing(0);
+    whole->addLayout(Body, 1);
+    whole->addWidget(grip_);
+
+    QFont font = GetStdFont();
+    font.setPixelSize(13);
+    font.setBold(true);
+    SetHeaderFont(font);
+    setFocusPolicy(Qt::ClickFocus); // so that the edit that had the focus takes its value over
+    Arrange();
+}
+
+void TZNSlidePanel::SetOpenedSize(int size) {
+    size = std::clamp(size, minOpened_, std::max(minOpened_, maxOpened_));
+    if (AtSide()) {
+        opened_.setWidth(size);
+    } else {
+        opened_.setHeight(size);
+    }
+    Arrange();
+}
+
+int TZNSlidePanel::OpenedSize() const {
+    return AtSide() ? opened_.width() : opened_.height();
+}
+
+void TZNSlidePanel::SetOpenedLimits(int min, int max) {
+    minOpened_ = min;
+    maxOpened_ = max;
+    SetOpenedSize(OpenedSize());
+}
+
+void TZNSlidePanel::SetShowSlideButton(bool show) {
+    SetCanFold(show);
+}
+
+void TZNSlidePanel::ReadFromIni(const QString& iniFileName) {
+    const IniFile ini(iniFileName);
+    const QString section = objectName();
+    opened_ = QSize(ini.ReadInteger(section, "OW", 200), ini.ReadInteger(section, "OH", 200));
+    SetOpenedSize(OpenedSize());
+    SetIsOpen(ini.ReadBool(section, "Opened", true));
+}
+
+void TZNSlidePanel::WriteToIni(const QString& iniFileName) const {
+    IniFile ini(iniFileName);
+    const QString section = objectName();
+    ini.WriteInteger(section, "OH", opened_.height());
+    ini.WriteInteger(section, "OW", opened_.width());
+    ini.WriteBool(section, "Opened", IsOpen());
+    ini.Save();
+}
+
+void TZNSlidePanel::Arrange() {
+    grip_->setVisible(IsOpen());
+    const int size = IsOpen() ? OpenedSize() : HeaderHeight();
+    if (AtSide()) {
+        setFixedWidth(size);
+    } else {
+        setFixedHeight(size);
+    }
+}
+
+void TZNSlidePanel::DragTo(QPoint global) {
+    const QPoint place = mapFromGlobal(global);
+    int wanted = AtSide() ? place.x() : place.y();
+    if (placement_ == Qt::RightEdge) wanted = width() - wanted;
+    if (placement_ == Qt::BottomEdge) wanted = height() - wanted;
+    // More than that would push the work area, or the border of the window, away.
+    const QSize room = parentWidget()->size() * 3 / 4;
+    SetOpenedSize(std::min(wanted, AtSide() ? room.width() : room.height()));
+}
+
+TArrowDirection TZNSlidePanel::ArrowDirection() const {
+    const TPlacement& placement = PlacementAt(placement_);
+    return IsOpen() ? placement.ToClose : placement.ToOpen;
+}
+
+int TZNSlidePanel::CaptionAngle() const {
+    if (IsOpen() || !AtSide()) return 0;
+    return placement_ == Qt::LeftEdge ? -90 : 90;
+}
+
+void TZNSlidePanel::PaintEvent(QPaintEvent*) {
+    QPainter canvas(this);
+    canvas.fillRect(rect(), Look::Track);
+    // The header reaches over the grip.
+    if (IsOpen() && AtSide()) {
+        FillButtonState(canvas, QRect(0, 0, width(), HeaderHeight()),
+                        isEnabled() ? csNormal : csDisabled);
+    }
+    DrawFrame(canvas, rect(), Look::Frame, 1, PlacementAt(placement_).Inner);
+}
