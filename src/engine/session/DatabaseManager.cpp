@@ -1,0 +1,324 @@
+#include "engine/session/DatabaseManager.h"
+
+#include "base/Text.h"
+#include "engine/files/PathNames.h"
+#include "engine/files/SysFiles.h"
+#include "engine/session/EngineManager.h"
+#include "engine/session/ScopeGuard.h"
+#include "engine/session/SessionManager.h"
+#include "engine/support/TextRoutines.h"
+
+#include <algorithm>
+
+namespace kartei {
+
+TKarteiDatabaseManager::TKarteiDatabaseManager(TKarteiSessionManager& session, std::string name,
+                                               std::string directory)
+    : FSession(session),
+      FName(name.substr(0, MaxNameLength)),
+      FDirectory(std::move(directory)),
+      FLockManager(session.Engine(), FDirectory, InMemory(), ProperDatabaseName()) {}
+
+TKarteiDatabaseManager::~TKarteiDatabaseManager() {
+    try {
+        Reset(true);
+    } catch (...) {
+        // Whoever wants to know ends the transaction first.
+    }
+    // Statements own cursors, and cursors have tables open.
+    for (TUsers* users : {&FStatementManagers, &FCursors}) {
+        while (!users->empty()) Remove(*users, *users->back());
+    }
+    FTableManagers.clear();
+}
+
+TKarteiEngineManager& TKarteiDatabaseManager::Engine() const {
+    return FSession.Engine();
+}
+
+bool TKarteiDatabaseManager::InMemory() const {
+    return IsMemoryDatabase(FName);
+}
+
+std::string TKarteiDatabaseManager::ProperDatabaseName() const {
+    return Utf8ToAnsi(FDirectory.empty() ? FName : RemoveTrailingSlash(FDirectory));
+}
+
+void TKarteiDatabaseManager::CheckNotReadOnly(const std::string& tableName) const {
+    if (ReadOnly()) Raise(KARTEI_OSEACCES, tableName);
+}
+
+void TKarteiDatabaseManager::Raise(TKarteiErrorCode errorCode, const std::string& tableName) const {
+    RaiseError(errorCode, {.TableName = tableName, .DatabaseName = ProperDatabaseName()});
+}
+
+// Cursors and statements
+
+// It leaves the list first: while it goes it closes tables and may remove cursors of its own.
+void TKarteiDatabaseManager::Remove(TUsers& users, const TKarteiDatabaseUser& user) {
+    const auto found = std::find_if(users.begin(), users.end(),
+                                    [&](const auto& one) { return one.get() == &user; });
+    if (found == users.end()) return;
+    const std::unique_ptr<TKarteiDatabaseUser> removed = std::move(*found);
+    users.erase(found);
+}
+
+void TKarteiDatabaseManager::Reset(bool resetCursors) {
+    RollbackTransaction();
+    for (const auto& statement : FStatementManagers) statement->Reset();
+    if (!resetCursors) return;
+    for (const auto& cursor : FCursors) cursor->Reset();
+}
+
+// Tables
+
+std::string TKarteiDatabaseManager::BaseName(const std::string& tableName, bool isTemporary) const {
+    const TKarteiEngineSettings& settings = Engine();
+    const std::string name = ExtractFileBaseName(
+        TrimText(tableName), isTemporary ? settings.DataTempExtension : settings.DataExtension);
+    return name.substr(0, MaxNameLength);
+}
+
+std::vector<std::string> TKarteiDatabaseManager::ListTableNames() const {
+    std::vector<std::string> names = Engine().Files.GetFileNames(
+        FDirectory + "*" + Engine().DataExtension, InMemory(), false, false);
+    std::transform(names.begin(), names.end(), names.begin(), Utf8ToAnsi);
+    return names;
+}
+
+bool TKarteiDatabaseManager::TableExists(const std::string& tableName, bool openOnly,
+                                         bool isTemporary) const {
+    const std::string name = BaseName(tableName, isTemporary);
+    if (FindTable(name)) return true;
+    if (openOnly) return false;
+    const std::string& extension =
+        isTemporary ? Engine().DataTempExtension : Engine().DataExtension;
+    return Engine().Files.FileExists(FDirectory + AnsiToUtf8(name) + extension, InMemory());
+}
+
+std::string TKarteiDatabaseManager::GetTempTableName() const {
+    const std::string start = std::to_string(SysThreadID()).substr(0, 5);
+    for (int counter = 0;; ++counter) {
+        const std::string name = start + std::to_string(counter) + Engine().DataTempExtension;
+        if (!TableExists(name, false, true)) return name;
+    }
+}
+
+TKarteiTableManager* TKarteiDatabaseManager::FindTable(const std::string& tableName) const {
+    const auto found =
+        std::find_if(FTableManagers.begin(), FTableManagers.end(),
+                     [&](const auto& table) { return SameName(table->TableName(), tableName); });
+    return found == FTableManagers.end() ? nullptr : found->get();
+}
+
+TKarteiTableManager& TKarteiDatabaseManager::OpenTable(const std::string& tableName,
+                                                       const TOpenMode& mode) {
+    const std::string name = BaseName(tableName, mode.Temporary);
+    if (TKarteiTableManager* const open = FindTable(name)) {
+        // Who had it exclusively and left it in a transaction may come back.
+        const bool isShared = !open->Exclusive && !mode.Exclusive;
+        const bool isIdle = open->Exclusive && mode.Exclusive && !open->InUse();
+        if (!isShared && !isIdle && !mode.SystemOpen) Raise(KARTEI_OSEACCES, name);
+        open->OpenTable(mode.SystemOpen, mode.DoHeaderChecks);
+        return *open;
+    }
+
+    auto table = std::make_unique<TKarteiTableManager>(*this, name);
+    table->ErrorTableName = mode.ErrorTableName;
+    table->Exclusive = mode.Exclusive;
+    table->Temporary = mode.Temporary;
+    table->ReadOnly = ReadOnly();
+    table->OpenTable(mode.SystemOpen, mode.DoHeaderChecks);
+    if (FInTransaction && !FRestrictedTransaction && !mode.ResultSet) table->StartTransaction();
+    return *FTableManagers.emplace_back(std::move(table));
+}
+
+void TKarteiDatabaseManager::CloseTable(TKarteiTableManager& table, bool freeIfTemporary,
+                                        bool systemOpen) {
+    TKarteiScopeGuard free([&] {
+        if (table.IsOpen()) return;
+        std::erase_if(FTableManagers, [&](const auto& one) { return one.get() == &table; });
+    });
+    table.CloseTable(freeIfTemporary, systemOpen);
+    free.Run();
+}
+
+// For what needs the table's files for itself.
+void TKarteiDatabaseManager::CloseIdleTable(const std::string& tableName) {
+    CheckNotReadOnly(tableName);
+    TKarteiTableManager* const table = FindTable(tableName);
+    if (!table) return;
+    if (table->InUse() || table->InTransaction()) Raise(KARTEI_OSEACCES, tableName);
+    CloseTable(*table, true, true); // also where tables are kept open
+}
+
+TKarteiTableManager& TKarteiDatabaseManager::CreateTable(const std::string& tableName,
+                                                         const TKarteiTableDefinition& definition,
+                                                         const TCreateMode& mode) {
+    const std::string name = BaseName(tableName, mode.Temporary);
+    CloseIdleTable(name);
+    auto table = std::make_unique<TKarteiTableManager>(*this, name);
+    table->Temporary = mode.Temporary;
+    table->CreateTable(definition, mode.DeleteOnClose, mode.ResultSet);
+    return *FTableManagers.emplace_back(std::move(table));
+}
+
+void TKarteiDatabaseManager::RenameTable(const std::string& tableName,
+                                         TKarteiDatabaseManager& newDatabaseManager,
+                                         const std::string& newTableName, bool backupExtensions) {
+    const std::string name = BaseName(tableName, false);
+    CloseIdleTable(name);
+    newDatabaseManager.CheckNotReadOnly(newTableName);
+    TKarteiTableManager(*this, name)
+        .RenameTable(newDatabaseManager, newDatabaseManager.BaseName(newTableName, false),
+                     backupExtensions);
+}
+
+void TKarteiDatabaseManager::DeleteTable(const std::string& tableName) {
+    const std::string name = BaseName(tableName, false);
+    CloseIdleTable(name);
+    TKarteiTableManager(*this, name).DeleteTable();
+}
+
+// Transactions
+
+namespace {
+
+// Does it to all, also when it fails for one; the first failure is raised at the end.
+template <class TStep>
+void ForEachTable(const std::vector<TKarteiTableManager*>& tables, TStep step) {
+    std::exception_ptr failure;
+    for (auto table = tables.rbegin(); table != tables.rend(); ++table) {
+        try {
+            step(**table);
+        } catch (...) {
+            if (!failure) failure = std::current_exception();
+        }
+    }
+    if (failure) std::rethrow_exception(failure);
+}
+
+std::vector<TKarteiTableLockManager*> LocksOf(const std::vector<TKarteiTableManager*>& tables) {
+    std::vector<TKarteiTableLockManager*> locks;
+    for (const TKarteiTableManager* table : tables) {
+        if (table->TableLockManager()) locks.push_back(table->TableLockManager());
+    }
+    return locks;
+}
+
+} // namespace
+
+std::vector<TKarteiTableManager*> TKarteiDatabaseManager::OpenTables() const {
+    std::vector<TKarteiTableManager*> tables;
+    for (const auto& table : FTableManagers) tables.push_back(table.get());
+    return tables;
+}
+
+void TKarteiDatabaseManager::StartTransaction(const std::vector<std::string>& tableNames) {
+    if (ReadOnly() || FInTransaction) return;
+    // A read that this is part of gives its lock up: the commit would wait for it in vain.
+    for (const auto& table : FTableManagers) table->ReadUnlockTable();
+    FInTransaction = true;
+    FRestrictedTransaction = !tableNames.empty();
+    FTransactionNames = tableNames;
+    TKarteiScopeGuard end([&] { EndTransaction(&TKarteiTableManager::RollbackTransaction); });
+    if (FRestrictedTransaction) {
+        OpenTransactionTables();
+    } else {
+        FLockManager.TransLockDatabase();
+        for (const auto& table : FTableManagers) table->StartTransaction();
+    }
+    TransactionTrigger(ttStart);
+    end.Dismiss();
+}
+
+// The tables stay open until the end. All sessions lock them in the order of their numbers, so that
+// no two wait for each other.
+void TKarteiDatabaseManager::OpenTransactionTables() {
+    for (const std::string& name : FTransactionNames) {
+        TKarteiTableManager& table = OpenTable(name, {.SystemOpen = true});
+        const bool isNamedTwice =
+            std::count(FTransactionTables.begin(), FTransactionTables.end(), &table);
+        if (isNamedTwice)
+            CloseTable(table, false, true);
+        else
+            FTransactionTables.push_back(&table);
+    }
+    const auto number = [](const TKarteiTableManager* table) {
+        return table->TableLockManager() ? table->TableLockManager()->TableID() : 0;
+    };
+    std::sort(FTransactionTables.begin(), FTransactionTables.end(),
+              [&](const auto* a, const auto* b) { return number(a) < number(b); });
+    for (TKarteiTableManager* table : FTransactionTables) {
+        if (table->TableLockManager()) table->TableLockManager()->TransLock();
+        table->StartTransaction();
+    }
+}
+
+// Others see all of it or nothing: every table is locked before the first one is written.
+void TKarteiDatabaseManager::CommitTransaction(bool forceFlush, bool releaseLocks) {
+    if (!FInTransaction) return;
+    if (FRestrictedTransaction) {
+        FLockManager.WriteLockTables(LocksOf(FTransactionTables));
+    } else {
+        FLockManager.TransWriteLockDatabase();
+    }
+    TKarteiScopeGuard unlock([&] { WriteUnlockTransaction(); });
+    for (TKarteiTableManager* table : FRestrictedTransaction ? FTransactionTables : OpenTables())
+        table->CommitTransaction(forceFlush);
+    if (releaseLocks) EndTransaction(&TKarteiTableManager::EndTransaction);
+    unlock.Run();
+    if (releaseLocks) TransactionTrigger(ttCommit);
+}
+
+void TKarteiDatabaseManager::RollbackTransaction() {
+    if (!FInTransaction) return;
+    EndTransaction(&TKarteiTableManager::RollbackTransaction);
+    TransactionTrigger(ttRollback);
+}
+
+void TKarteiDatabaseManager::CheckTransaction() {
+    CommitTransaction(true);
+}
+
+void TKarteiDatabaseManager::WriteUnlockTransaction() {
+    FLockManager.WriteUnlockTables(LocksOf(FTransactionTables));
+    FLockManager.TransWriteUnlockDatabase();
+}
+
+// Ends it for every table in that way, and then gives back the locks between PCs: those of records
+// first, those of the transaction last.
+void TKarteiDatabaseManager::EndTransaction(void (TKarteiTableManager::*endTable)()) {
+    FInTransaction = false;
+    const std::vector<TKarteiTableManager*> tables =
+        FRestrictedTransaction ? FTransactionTables : OpenTables();
+    TKarteiScopeGuard closeTables([&] { CloseUnusedTables(); });
+    TKarteiScopeGuard unlock([&] {
+        FLockManager.TransUnlockDatabase();
+        ForEachTable(tables, [](TKarteiTableManager& table) {
+            if (table.TableLockManager()) table.TableLockManager()->TransUnlock();
+        });
+    });
+    TKarteiScopeGuard writeUnlock([&] { WriteUnlockTransaction(); });
+    ForEachTable(tables, [&](TKarteiTableManager& table) { (table.*endTable)(); });
+    writeUnlock.Run();
+    unlock.Run();
+    closeTables.Run();
+}
+
+// Those that were open only for the transaction, or whose users have left since.
+void TKarteiDatabaseManager::CloseUnusedTables() {
+    ForEachTable(std::exchange(FTransactionTables, {}),
+                 [&](TKarteiTableManager& table) { CloseTable(table, true, true); });
+    ForEachTable(OpenTables(), [&](TKarteiTableManager& table) {
+        if (!table.InUse()) CloseTable(table, true);
+    });
+}
+
+void TKarteiDatabaseManager::TransactionTrigger(int type) {
+    if (SuppressTriggers) return;
+    Engine().TransactionTrigger(static_cast<TKarteiTransactionType>(type), *this,
+                                FTransactionNames);
+}
+
+} // namespace kartei

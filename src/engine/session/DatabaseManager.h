@@ -1,0 +1,153 @@
+// One database that a session has open: a folder of table files, or the in-memory database.
+//
+// It keeps one table manager for each open table, whichever cursor asks for it, and runs the
+// transactions over several tables. The session opens it, and several users of the session share
+// it; all on one thread.
+#pragma once
+
+#include "engine/session/LockManager.h"
+#include "engine/session/TableManager.h"
+#include "engine/support/HandleObjects.h"
+
+#include <memory>
+#include <string>
+#include <vector>
+
+namespace kartei {
+
+class TKarteiEngineManager;
+class TKarteiSessionManager;
+
+// A cursor or an SQL statement.
+class TKarteiDatabaseUser {
+public:
+    virtual ~TKarteiDatabaseUser() = default;
+    virtual void Reset() = 0; // closes all that it has open in the database
+};
+
+class TKarteiDatabaseManager : public TKarteiHandleObject {
+public:
+    // The directory ends with "/"; the in-memory database has none.
+    TKarteiDatabaseManager(TKarteiSessionManager& session, std::string name, std::string directory);
+    ~TKarteiDatabaseManager() override; // drops an open transaction
+
+    TKarteiSessionManager& Session() const { return FSession; }
+    TKarteiEngineManager& Engine() const;
+    const std::string& Name() const { return FName; } // at most 60 characters
+    const std::string& Directory() const { return FDirectory; }
+    bool InMemory() const;
+    std::string ProperDatabaseName() const; // for messages, 8-bit text
+    // Nobody here may write to the folder, and so its tables are opened for reading.
+    bool ReadOnly() const { return FLockManager.ReadOnly(); }
+    void CheckNotReadOnly(const std::string& tableName) const; // raises KARTEI_OSEACCES
+    bool HasOpenTables() const { return !FTableManagers.empty(); }
+    TKarteiDatabaseLockManager& LockManager() { return FLockManager; }
+
+    bool KeepTablesOpen = false;          // shared tables stay open after their last user
+    bool SuppressTriggers = false;        // transactions aren't reported to the application
+    int UseCount = 0;                     // openers in the session, which counts them
+    std::shared_ptr<void> CallbackObject; // what the application keeps for this database
+
+    // The database owns its cursors and statements: they go with it at the latest. Removing frees.
+    template <class TCursor>
+    TCursor& AddCursor(std::unique_ptr<TCursor> cursor) {
+        return Add(FCursors, std::move(cursor));
+    }
+    template <class TStatement>
+    TStatement& AddStatementManager(std::unique_ptr<TStatement> statement) {
+        return Add(FStatementManagers, std::move(statement));
+    }
+    void RemoveCursor(TKarteiDatabaseUser& cursor) { Remove(FCursors, cursor); }
+    void RemoveStatementManager(TKarteiDatabaseUser& statement) {
+        Remove(FStatementManagers, statement);
+    }
+    // Drops an open transaction and resets the statements, and the cursors if asked to.
+    void Reset(bool resetCursors);
+
+    // Names of tables are 8-bit text without folder and extension; blanks around them and letter
+    // case don't count.
+
+    std::vector<std::string> ListTableNames() const;
+    bool TableExists(const std::string& tableName, bool openOnly = false,
+                     bool isTemporary = false) const;
+    std::string GetTempTableName() const; // with its extension
+
+    struct TOpenMode {
+        std::string ErrorTableName; // for messages, instead of the table's name
+        bool Exclusive = false;
+        bool Temporary = false;
+        bool ResultSet = false;  // of a query: takes no part in transactions
+        bool SystemOpen = false; // by the engine itself, not for a user
+        bool DoHeaderChecks = true;
+    };
+    // KARTEI_OSEACCES when somebody has the table open and either wants it exclusively.
+    TKarteiTableManager& OpenTable(const std::string& tableName, const TOpenMode& mode);
+    // Once for each opening. The table manager may be gone afterwards.
+    void CloseTable(TKarteiTableManager& table, bool freeIfTemporary = false,
+                    bool systemOpen = false);
+
+    // These three raise KARTEI_OSEACCES for a table that is open, and in a read-only database.
+
+    struct TCreateMode {
+        bool Temporary = false;
+        bool DeleteOnClose = false; // a temporary table goes with its first user
+        bool ResultSet = false;
+    };
+    // The new table is open exclusively for its first user, who closes it. It replaces one of the
+    // same name.
+    TKarteiTableManager& CreateTable(const std::string& tableName,
+                                     const TKarteiTableDefinition& definition,
+                                     const TCreateMode& mode);
+    void RenameTable(const std::string& tableName, TKarteiDatabaseManager& newDatabaseManager,
+                     const std::string& newTableName, bool backupExtensions = false);
+    void DeleteTable(const std::string& tableName);
+
+    // A transaction over some tables, or over the whole database when none are named. Nobody else
+    // writes its tables, or sees what it changes, before it is committed. A commit that fails
+    // leaves it open with all its locks: commit again, or roll back.
+    void StartTransaction(const std::vector<std::string>& tableNames = {});
+    void CommitTransaction(bool forceFlush, bool releaseLocks = true);
+    void RollbackTransaction();
+    void CheckTransaction(); // commits an open one, for what can't be part of it
+    bool InTransaction() const { return FInTransaction; }
+    bool RestrictedTransaction() const { return FRestrictedTransaction; }
+
+private:
+    using TUsers = std::vector<std::unique_ptr<TKarteiDatabaseUser>>;
+
+    template <class TUser>
+    static TUser& Add(TUsers& users, std::unique_ptr<TUser> user) {
+        TUser& added = *user;
+        users.push_back(std::move(user));
+        return added;
+    }
+    static void Remove(TUsers& users, const TKarteiDatabaseUser& user);
+
+    std::string BaseName(const std::string& tableName, bool isTemporary) const;
+    TKarteiTableManager* FindTable(const std::string& tableName) const;
+    std::vector<TKarteiTableManager*> OpenTables() const;
+    void CloseIdleTable(const std::string& tableName);
+    void CloseUnusedTables();
+
+    void OpenTransactionTables();
+    void WriteUnlockTransaction();
+    void EndTransaction(void (TKarteiTableManager::*endTable)());
+    void TransactionTrigger(int type);
+    [[noreturn]] void Raise(TKarteiErrorCode errorCode, const std::string& tableName) const;
+
+    TKarteiSessionManager& FSession;
+    const std::string FName;
+    const std::string FDirectory;
+    TKarteiDatabaseLockManager FLockManager;
+
+    std::vector<std::unique_ptr<TKarteiTableManager>> FTableManagers; // the open ones
+    TUsers FCursors;
+    TUsers FStatementManagers;
+
+    bool FInTransaction = false;
+    bool FRestrictedTransaction = false;
+    std::vector<TKarteiTableManager*> FTransactionTables; // in the order of their locks
+    std::vector<std::string> FTransactionNames;
+};
+
+} // namespace kartei

@@ -1,0 +1,69 @@
+// What the engine reports to the application, and asks it, while it works on tables.
+#pragma once
+
+#include "engine/support/FunctionDefinition.h"
+
+#include <cstdint>
+#include <exception>
+#include <functional>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace kartei {
+
+class TKarteiCursor;
+class TKarteiDatabaseManager;
+
+// The numbers are known to database servers.
+enum TKarteiTriggerType : std::uint8_t {
+    ttBeforeInsert = 0,
+    ttAfterInsert = 1,
+    ttBeforeUpdate = 2,
+    ttAfterUpdate = 3,
+    ttBeforeDelete = 4,
+    ttAfterDelete = 5
+};
+enum TKarteiErrorType : std::uint8_t { etInsertError = 0, etUpdateError = 1, etDeleteError = 3 };
+enum TKarteiErrorResponse : std::uint8_t { daFail = 0, daAbort = 1, daRetry = 2 };
+enum TKarteiRecordLockType : std::uint8_t { rlLock = 0, rlUnlock = 1 };
+enum TKarteiTransactionType : std::uint8_t { ttStart = 0, ttCommit = 1, ttRollback = 2 };
+
+// Each is called only while assigned. What a handler raises reaches the engine's caller.
+struct TKarteiEngineEvents {
+    std::function<void(TKarteiTriggerType type, TKarteiDatabaseManager& database,
+                       TKarteiCursor& cursor, int recordNumber, void* record, void* oldRecord)>
+        OnTrigger;
+    std::function<TKarteiErrorResponse(TKarteiErrorType type, TKarteiDatabaseManager& database,
+                                       TKarteiCursor& cursor, int recordNumber, void* record,
+                                       const std::exception& error)>
+        OnError;
+    std::function<void(TKarteiRecordLockType type, TKarteiDatabaseManager& database,
+                       TKarteiCursor& cursor, int recordNumber)>
+        OnRecordLockTrigger;
+    // Tables are those that a restricted transaction names; else there are none.
+    std::function<void(TKarteiTransactionType type, TKarteiDatabaseManager& database,
+                       const std::vector<std::string>& tables)>
+        OnTransactionTrigger;
+    std::function<void(TKarteiDatabaseManager& database, int statementType, std::string_view sql,
+                       double executionTime, int rowsAffected)>
+        OnSQLTrigger;
+
+    // Asked once at every start of the engine.
+    std::function<std::vector<TKarteiFunctionDefinition>()> OnGetCustomFunctions;
+    // The parameters are fields of the record. An empty result is Null.
+    std::function<std::vector<std::uint8_t>(
+        std::string_view functionName, std::span<const TKarteiFieldDefinition> params,
+        const void* record, int resultDataType, int resultSubType)>
+        OnCustomFunction;
+
+    // May rewrite a text before the full-text index takes its words, and leave out single words.
+    std::function<void(std::string_view tableName, std::string_view fieldName, std::string& text)>
+        OnTextIndexFilter;
+    std::function<void(std::string_view tableName, std::string_view fieldName,
+                       std::string_view word, bool& include)>
+        OnTextIndexTokenFilter;
+};
+
+} // namespace kartei

@@ -1,0 +1,106 @@
+#include "engine/session/EngineInstance.h"
+
+#include "base/Errors.h"
+
+namespace kartei {
+
+namespace {
+
+TKarteiEngineInstance* theInstance = nullptr;
+
+void CorrectExtension(std::string& extension, const std::string& present) {
+    if (extension.empty()) extension = present;
+    if (extension[0] != '.') extension.insert(0, ".");
+}
+
+void Correct(TKarteiEngineSettings& settings, const TKarteiEngineSettings& present) {
+    using TSettings = TKarteiEngineSettings;
+    static const struct {
+        int TSettings::*Setting;
+        int Minimum;
+    } minimums[] = {
+        {&TSettings::MaxDataBufferSize, 8192},   {&TSettings::MaxDataBufferCount, 16},
+        {&TSettings::MaxIndexBufferSize, 32768}, {&TSettings::MaxIndexBufferCount, 8},
+        {&TSettings::MaxBlobBufferSize, 8192},   {&TSettings::MaxBlobBufferCount, 32},
+    };
+    for (const auto& entry : minimums) {
+        settings.*entry.Setting = std::max(settings.*entry.Setting, entry.Minimum);
+    }
+
+    for (const auto extension :
+         {&TSettings::DataExtension, &TSettings::IndexExtension, &TSettings::BlobExtension,
+          &TSettings::DataBackupExtension, &TSettings::IndexBackupExtension,
+          &TSettings::BlobBackupExtension, &TSettings::DataUpgradeExtension,
+          &TSettings::IndexUpgradeExtension, &TSettings::BlobUpgradeExtension,
+          &TSettings::DataTempExtension, &TSettings::IndexTempExtension,
+          &TSettings::BlobTempExtension}) {
+        CorrectExtension(settings.*extension, present.*extension);
+    }
+
+    if (settings.FilterIndexThreshhold < 0 || settings.FilterIndexThreshhold > 100) {
+        settings.FilterIndexThreshhold = present.FilterIndexThreshhold;
+    }
+    if (settings.MaxReadLockCount < 1) settings.MaxReadLockCount = present.MaxReadLockCount;
+}
+
+} // namespace
+
+TKarteiEngineInstance::TKarteiEngineInstance() {
+    if (theInstance) throw EDatabaseError("The program has a table engine already");
+    theInstance = this;
+}
+
+TKarteiEngineInstance::~TKarteiEngineInstance() {
+    try {
+        SetActive(false);
+    } catch (...) {
+        // A handler failed while the program ends; the manager closes what is left.
+    }
+    theInstance = nullptr;
+}
+
+bool TKarteiEngineInstance::Active() const {
+    const std::lock_guard lock(FSection);
+    return FManager.Initialized();
+}
+
+void TKarteiEngineInstance::SetActive(bool value) {
+    const std::lock_guard lock(FSection);
+    if (value == FManager.Initialized()) return;
+    if (value) {
+        if (OnStartup) OnStartup();
+        FManager.Initialize();
+    } else {
+        if (OnCloseSessions) OnCloseSessions();
+        FManager.Reset();
+        if (OnShutdown) OnShutdown();
+    }
+}
+
+void TKarteiEngineInstance::CheckActive() const {
+    if (!Active()) {
+        throw EDatabaseError("Cannot perform this operation when the engine is not active");
+    }
+}
+
+void TKarteiEngineInstance::CheckInactive() const {
+    if (Active()) throw EDatabaseError("Cannot perform this operation when the engine is active");
+}
+
+void TKarteiEngineInstance::SetSettings(TKarteiEngineSettings settings) {
+    if (settings == Settings()) return;
+    CheckInactive();
+    Correct(settings, Settings());
+    static_cast<TKarteiEngineSettings&>(FManager) = std::move(settings);
+}
+
+TKarteiEngineInstance& EngineInstance() {
+    if (!theInstance) throw EDatabaseError("The program has no table engine");
+    return *theInstance;
+}
+
+TKarteiEngineManager& GetEngineManager() {
+    return EngineInstance().Handle();
+}
+
+} // namespace kartei

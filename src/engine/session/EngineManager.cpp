@@ -1,0 +1,152 @@
+#include "engine/session/EngineManager.h"
+
+#include "engine/session/SessionManager.h"
+#include "engine/support/EngineError.h"
+#include "engine/support/TextRoutines.h"
+
+namespace kartei {
+
+namespace {
+
+// Marks a session as inside the engine while a handler of the application runs.
+class TInsideEngine {
+public:
+    explicit TInsideEngine(TKarteiDatabaseManager& database)
+        : FSession(database.Session()), FWasInside(FSession.InsideEngine()) {
+        FSession.SetInsideEngine(true);
+    }
+    ~TInsideEngine() { FSession.SetInsideEngine(FWasInside); }
+    TInsideEngine(const TInsideEngine&) = delete;
+
+private:
+    TKarteiSessionManager& FSession;
+    const bool FWasInside;
+};
+
+} // namespace
+
+TKarteiEngineManager::TKarteiEngineManager() = default;
+
+TKarteiEngineManager::~TKarteiEngineManager() {
+    Reset();
+}
+
+TMD5Digest TKarteiEngineManager::SignatureDigest() const {
+    TMD5Digest digest;
+    MD5String(Signature, digest);
+    return digest;
+}
+
+void TKarteiEngineManager::Initialize() {
+    FFunctions = Events.OnGetCustomFunctions ? Events.OnGetCustomFunctions()
+                                             : std::vector<TKarteiFunctionDefinition>();
+    if (FFunctions.size() > MaxFunctionCount) FFunctions.resize(MaxFunctionCount);
+    FInitialized = true;
+}
+
+void TKarteiEngineManager::Reset() {
+    // Closing a session may start handlers that ask for the list.
+    std::vector<std::unique_ptr<TKarteiSessionManager>> sessions;
+    {
+        const std::lock_guard lock(FSessionSection);
+        sessions.swap(FSessions);
+    }
+    while (!sessions.empty()) sessions.pop_back();
+    FFunctions.clear();
+    Files.Clear();
+    FInitialized = false;
+}
+
+TKarteiBytes TKarteiEngineManager::Compress(std::span<const std::uint8_t> buffer, int level) const {
+    try {
+        return Files.Compression.Compress(buffer, level);
+    } catch (const std::exception&) {
+        RaiseError(KARTEI_COMPRESS);
+    }
+}
+
+TKarteiBytes TKarteiEngineManager::Decompress(std::span<const std::uint8_t> buffer) const {
+    try {
+        return Files.Compression.Decompress(buffer);
+    } catch (const std::exception&) {
+        RaiseError(KARTEI_UNCOMPRESS);
+    }
+}
+
+TKarteiSessionManager& TKarteiEngineManager::StartSession() {
+    auto session = std::make_unique<TKarteiSessionManager>(*this);
+    const std::lock_guard lock(FSessionSection);
+    return *FSessions.emplace_back(std::move(session));
+}
+
+void TKarteiEngineManager::CloseSession(TKarteiSessionManager& session) {
+    std::unique_ptr<TKarteiSessionManager> closing; // freed when the list is unlocked again
+    const std::lock_guard lock(FSessionSection);
+    const auto found = std::find_if(FSessions.begin(), FSessions.end(),
+                                    [&](const auto& entry) { return entry.get() == &session; });
+    if (found == FSessions.end()) return;
+    closing = std::move(*found);
+    FSessions.erase(found);
+}
+
+const TKarteiFunctionDefinition*
+TKarteiEngineManager::GetFunctionDefinitionByPos(int functionIndex) const {
+    const auto index = static_cast<std::size_t>(functionIndex) - 1;
+    return index < FFunctions.size() ? &FFunctions[index] : nullptr;
+}
+
+const TKarteiFunctionDefinition*
+TKarteiEngineManager::GetFunctionDefinitionByName(std::string_view name) const {
+    const auto found =
+        std::find_if(FFunctions.begin(), FFunctions.end(),
+                     [&](const auto& function) { return SameName(function.FunctionName, name); });
+    return found == FFunctions.end() ? nullptr : &*found;
+}
+
+void TKarteiEngineManager::Trigger(TKarteiTriggerType type, TKarteiDatabaseManager& database,
+                                   TKarteiCursor& cursor, int recordNumber, void* record,
+                                   void* oldRecord) {
+    if (!Events.OnTrigger) return;
+    const TInsideEngine inside(database);
+    Events.OnTrigger(type, database, cursor, recordNumber, record, oldRecord);
+}
+
+TKarteiErrorResponse TKarteiEngineManager::Error(TKarteiErrorType type,
+                                                 TKarteiDatabaseManager& database,
+                                                 TKarteiCursor& cursor, int recordNumber,
+                                                 void* record, const std::exception& error) {
+    if (!Events.OnError) return daFail;
+    const TInsideEngine inside(database);
+    return Events.OnError(type, database, cursor, recordNumber, record, error);
+}
+
+void TKarteiEngineManager::RecordLockTrigger(TKarteiRecordLockType type,
+                                             TKarteiDatabaseManager& database,
+                                             TKarteiCursor& cursor, int recordNumber) {
+    if (!Events.OnRecordLockTrigger) return;
+    const TInsideEngine inside(database);
+    Events.OnRecordLockTrigger(type, database, cursor, recordNumber);
+}
+
+void TKarteiEngineManager::TransactionTrigger(TKarteiTransactionType type,
+                                              TKarteiDatabaseManager& database,
+                                              const std::vector<std::string>& tables) {
+    if (!Events.OnTransactionTrigger) return;
+    const TInsideEngine inside(database);
+    Events.OnTransactionTrigger(type, database, tables);
+}
+
+void TKarteiEngineManager::SQLTrigger(TKarteiDatabaseManager& database, int statementType,
+                                      std::string_view sql, double executionTime,
+                                      int rowsAffected) {
+    if (!Events.OnSQLTrigger) return;
+    const TInsideEngine inside(database);
+    Events.OnSQLTrigger(database, statementType, sql, executionTime, rowsAffected);
+}
+
+std::string TKarteiEngineManager::VersionToStr(int versionNum) {
+    static const char* const texts[] = {"1.00", "1.02", "1.04", "1.08", "2.00", "3.00", "4.00"};
+    return versionNum >= 0 && ValidVersion(versionNum) ? texts[versionNum] : "";
+}
+
+} // namespace kartei

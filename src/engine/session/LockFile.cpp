@@ -1,0 +1,224 @@
+#include "engine/session/LockFile.h"
+
+#include "base/Text.h"
+#include "engine/session/EngineManager.h"
+#include "engine/session/ScopeGuard.h"
+#include "engine/support/TextRoutines.h"
+#include "engine/support/TickCount.h"
+
+#include <algorithm>
+#include <chrono>
+#include <cstring>
+#include <random>
+#include <thread>
+
+namespace kartei {
+
+namespace {
+
+using namespace std::chrono_literals;
+using TClock = std::chrono::steady_clock;
+
+const auto OpenTimeout = 3s;
+const int HeaderSize = 8; // the update count, and the length of the list with these four bytes
+
+// Readers of the list hold any one byte, writers the whole range.
+const TKarteiLockRange DirectoryRange = {TKarteiEngineManager::FileLockByte() -
+                                             TKarteiEngineManager::FileLockRange(),
+                                         TKarteiEngineManager::FileLockRange()};
+
+// Most locks are held for moments only, so at first it just lets others run.
+void Pause(TClock::time_point start) {
+    if (TClock::now() - start < 50ms) {
+        SysYield();
+    } else {
+        std::this_thread::sleep_for(1ms);
+    }
+}
+
+bool IsSystemError(int errorCode) {
+    return errorCode >= KARTEI_OSENOENT && errorCode <= KARTEI_OSUNKNOWN;
+}
+
+// By another PC, or without a system error by another session of this program.
+bool IsInUse(const EKarteiEngineError& e) {
+    return e.ErrorCode == KARTEI_OSEACCES && (e.OSErrorCode == 0 || SysIsInUse(e.OSErrorCode));
+}
+
+} // namespace
+
+TKarteiLockFile::TKarteiLockFile(TKarteiEngineManager& engine, std::string directory, bool inMemory,
+                                 std::string properDatabaseName)
+    : FEngine(engine),
+      FDirectory(std::move(directory)),
+      FProperDatabaseName(std::move(properDatabaseName)),
+      FFile(engine.Files) {
+    FFile.FileName = FDirectory + engine.LockFileName;
+    FFile.InMemory = inMemory;
+    FFile.Hidden = true;
+}
+
+void TKarteiLockFile::Open() {
+    const auto start = TClock::now();
+    do {
+        try {
+            if (!FFile.Exists()) Create();
+            FFile.Exclusive = FFile.ReadOnly = false;
+            FFile.OpenFile();
+            FReadOnly = FFile.ReadOnly;
+            if (!FReadOnly) ReadTables();
+            return;
+        } catch (const EKarteiEngineError& e) {
+            FFile.CloseFile();
+            if (!IsSystemError(e.ErrorCode)) throw;
+            // Another PC has it for itself while it creates it. All else is a matter of rights.
+            if (!IsInUse(e)) break;
+        }
+        Pause(start);
+    } while (TClock::now() - start < OpenTimeout);
+    FReadOnly = true;
+}
+
+// Lists the tables that are there. Whoever has the file open keeps others from creating it anew, so
+// the list that was read after opening holds.
+void TKarteiLockFile::Create() {
+    std::vector<std::string> names = FEngine.Files.GetFileNames(
+        FDirectory + "*" + FEngine.DataExtension, FFile.InMemory, false, false);
+    CheckTableLimit(names.size());
+    std::transform(names.begin(), names.end(), names.begin(), Utf8ToAnsi);
+
+    FFile.CreateFile();
+    FTableNames = std::move(names);
+    const TKarteiScopeGuard forget([&] {
+        FFile.CloseFile();
+        FTableNames.clear();
+        FUpdateCount = 0;
+    });
+    WriteTables();
+}
+
+int TKarteiLockFile::AddTable(std::string_view tableName) {
+    if (const int known = FindTable(tableName)) return known;
+
+    if (!Lock(DirectoryRange, FEngine.WriteLockTimeout)) Raise(KARTEI_LOCKWRITELOCK);
+    TKarteiScopeGuard unlock([&] {
+        if (!Unlock(DirectoryRange)) Raise(KARTEI_LOCKWRITEUNLOCK);
+    });
+    if (!FReadOnly) LoadTables();
+    int number = FindTable(tableName);
+    if (!number) {
+        CheckTableLimit(FTableNames.size() + 1);
+        FTableNames.emplace_back(tableName);
+        TKarteiScopeGuard takeBack([&] { FTableNames.pop_back(); });
+        if (!FReadOnly) WriteTables();
+        takeBack.Dismiss();
+        number = static_cast<int>(FTableNames.size());
+    }
+    unlock.Run();
+    return number;
+}
+
+int TKarteiLockFile::FindTable(std::string_view tableName) const {
+    const auto found =
+        std::find_if(FTableNames.begin(), FTableNames.end(),
+                     [&](const std::string& name) { return SameName(name, tableName); });
+    return found == FTableNames.end() ? 0 : static_cast<int>(found - FTableNames.begin()) + 1;
+}
+
+void TKarteiLockFile::CheckTableLimit(std::size_t tableCount) const {
+    if (tableCount > MaxTableCount) Raise(KARTEI_DATABASEFULL);
+}
+
+void TKarteiLockFile::ReadTables() {
+    TKarteiLockRange slot;
+    if (!LockSlot(DirectoryRange, FEngine.ReadLockTimeout, slot)) Raise(KARTEI_LOCKREADLOCK);
+    TKarteiScopeGuard unlock([&] {
+        if (!Unlock(slot)) Raise(KARTEI_LOCKREADUNLOCK);
+    });
+    LoadTables();
+    unlock.Run();
+}
+
+// Adds what others have listed since. Of a file that a crash cut short the whole entries at its
+// start hold: programs that run already lock by these numbers. The next WriteTables completes it.
+void TKarteiLockFile::LoadTables() {
+    std::int32_t header[2] = {};
+    FFile.Seek(0);
+    FFile.Read(header, HeaderSize, true);
+    if (header[0] == FUpdateCount && FUpdateCount != 0) return;
+
+    const std::int64_t rest = std::max<std::int64_t>(FFile.GetSize() - HeaderSize, 0);
+    std::string list(std::clamp<std::int64_t>(std::int64_t{header[1]} - 4, 0, rest), '\0');
+    FFile.Seek(HeaderSize);
+    FFile.Read(list.data(), static_cast<int>(list.size()));
+
+    std::size_t count = 0;
+    for (std::size_t start = 0, length; start < list.size(); start += 1 + length) {
+        length = static_cast<std::uint8_t>(list[start]);
+        if (length == 0 || start + length >= list.size()) break;
+        const std::string_view name(&list[start + 1], length);
+        if (++count > FTableNames.size()) {
+            CheckTableLimit(count);
+            FTableNames.emplace_back(name);
+        } else if (!SameName(name, FTableNames[count - 1])) {
+            // Two programs that number the tables differently would write at the same time.
+            Raise(KARTEI_HEADERCORRUPT);
+        }
+    }
+    FUpdateCount = header[0];
+}
+
+void TKarteiLockFile::WriteTables() {
+    std::string contents(HeaderSize, '\0');
+    for (const std::string& name : FTableNames) {
+        const std::size_t length = std::min<std::size_t>(name.size(), 255);
+        contents += static_cast<char>(length);
+        contents.append(name, 0, length);
+    }
+    const std::int32_t header[2] = {std::max(NextCounter(FUpdateCount), 1),
+                                    static_cast<std::int32_t>(contents.size() - 4)};
+    std::memcpy(contents.data(), header, HeaderSize);
+
+    FUpdateCount = 0; // unknown, should writing fail
+    FFile.Seek(0);
+    FFile.Write(contents.data(), static_cast<int>(contents.size()));
+    FFile.Flush();
+    FUpdateCount = header[0];
+}
+
+bool TKarteiLockFile::TryFor(int timeout, const std::function<bool()>& attempt) {
+    const auto start = TClock::now();
+    while (TClock::now() - start < std::chrono::seconds(timeout)) {
+        if (attempt()) return true;
+        Pause(start);
+    }
+    return false;
+}
+
+bool TKarteiLockFile::TryLock(const TKarteiLockRange& range) {
+    return FReadOnly || FFile.LockRegion(range.Offset, range.Length, true);
+}
+
+bool TKarteiLockFile::Lock(const TKarteiLockRange& range, int timeout) {
+    return TryFor(timeout, [&] { return TryLock(range); });
+}
+
+// Two readers that come upon the same byte part again, since each attempt draws another one.
+bool TKarteiLockFile::LockSlot(const TKarteiLockRange& range, int timeout, TKarteiLockRange& slot) {
+    static thread_local std::minstd_rand random(std::random_device{}());
+    std::uniform_int_distribution<std::int64_t> place(0, range.Length - 2);
+    return TryFor(timeout, [&] {
+        slot = {range.Offset + place(random), 1};
+        return TryLock(slot);
+    });
+}
+
+bool TKarteiLockFile::Unlock(const TKarteiLockRange& range) {
+    return FReadOnly || FFile.LockRegion(range.Offset, range.Length, false);
+}
+
+void TKarteiLockFile::Raise(TKarteiErrorCode errorCode) const {
+    RaiseError(errorCode, {.TableName = FEngine.LockFileName, .DatabaseName = FProperDatabaseName});
+}
+
+} // namespace kartei

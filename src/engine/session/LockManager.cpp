@@ -1,0 +1,188 @@
+#include "engine/session/LockManager.h"
+
+#include "engine/session/EngineManager.h"
+
+#include <algorithm>
+#include <cassert>
+#include <utility>
+
+namespace kartei {
+
+namespace {
+
+using TEngine = TKarteiEngineManager;
+
+const TKarteiLockRange DatabaseTransRange = {TEngine::TransLockByte() - TEngine::TransLockRange(),
+                                             TEngine::TransLockRange()};
+const TKarteiLockRange DatabaseWriteRange = {
+    TEngine::TransWriteLockByte() - TEngine::TransWriteLockRange(), TEngine::TransWriteLockRange()};
+static_assert(TEngine::TransLockRange() == TKarteiLockFile::MaxTableCount);
+
+} // namespace
+
+// TKarteiTableLockManager
+
+TKarteiTableLockManager::TKarteiTableLockManager(TKarteiDatabaseLockManager& owner,
+                                                 std::string tableName, int tableID)
+    : FOwner(owner), FTableName(std::move(tableName)), FTableID(tableID) {}
+
+TKarteiLockRange TKarteiTableLockManager::TransRange() const {
+    return {TEngine::TransLockByte() - FTableID, 1};
+}
+
+TKarteiLockRange TKarteiTableLockManager::WriteRange() const {
+    return {TEngine::WriteLockByte() - FTableID * TEngine::WriteLockRange(),
+            TEngine::WriteLockRange()};
+}
+
+bool TKarteiTableLockManager::TransLocked() const {
+    return FTransLocked || FOwner.FTransLocked;
+}
+
+bool TKarteiTableLockManager::WriteLocked() const {
+    return FWriteLocked || FOwner.FWriteLocked;
+}
+
+bool TKarteiTableLockManager::IsLocked() const {
+    return FReadLocked || WriteLocked() || TransLocked();
+}
+
+bool TKarteiTableLockManager::ReadLock() {
+    if (IsLocked()) return false;
+    if (!FOwner.FLockFile.LockSlot(WriteRange(), FOwner.FEngine.ReadLockTimeout, FReadSlot))
+        Raise(KARTEI_READLOCK);
+    return FReadLocked = true;
+}
+
+// A lock that can't be given back is gone with whatever broke, so it never counts as held.
+void TKarteiTableLockManager::ReadUnlock() {
+    if (!FReadLocked) return;
+    FReadLocked = false;
+    if (!FOwner.FLockFile.Unlock(FReadSlot)) Raise(KARTEI_READUNLOCK);
+}
+
+bool TKarteiTableLockManager::WriteLock(bool transLock) {
+    if (WriteLocked()) return false;
+    // Its own read lock would keep it waiting until the time is up.
+    assert(!FReadLocked);
+    if (FReadLocked) Raise(KARTEI_WRITELOCK);
+
+    const int timeout = FOwner.FEngine.WriteLockTimeout;
+    const bool takesTransLock = transLock && !TransLocked();
+    if (takesTransLock && !FOwner.FLockFile.Lock(TransRange(), timeout)) Raise(KARTEI_WRITELOCK);
+    if (!FOwner.FLockFile.Lock(WriteRange(), timeout)) {
+        if (takesTransLock) FOwner.FLockFile.Unlock(TransRange());
+        Raise(KARTEI_WRITELOCK);
+    }
+    FTransLocked |= takesTransLock;
+    FWriteLocked = true;
+    return takesTransLock;
+}
+
+void TKarteiTableLockManager::WriteUnlock(bool transUnlock) {
+    if (!FWriteLocked) return;
+    FWriteLocked = false;
+    bool unlocked = FOwner.FLockFile.Unlock(WriteRange());
+    if (transUnlock && FTransLocked) {
+        FTransLocked = false;
+        unlocked = FOwner.FLockFile.Unlock(TransRange()) && unlocked;
+    }
+    if (!unlocked) Raise(KARTEI_WRITEUNLOCK);
+}
+
+bool TKarteiTableLockManager::TransLock() {
+    if (TransLocked()) return false;
+    assert(!FReadLocked);
+    if (!FOwner.FLockFile.Lock(TransRange(), FOwner.FEngine.TransLockTimeout))
+        Raise(KARTEI_TRANSLOCK);
+    return FTransLocked = true;
+}
+
+void TKarteiTableLockManager::TransUnlock() {
+    if (!FTransLocked) return;
+    FTransLocked = false;
+    if (!FOwner.FLockFile.Unlock(TransRange())) Raise(KARTEI_TRANSUNLOCK);
+}
+
+void TKarteiTableLockManager::Raise(TKarteiErrorCode errorCode) const {
+    FOwner.Raise(errorCode, FTableName);
+}
+
+// TKarteiDatabaseLockManager
+
+TKarteiDatabaseLockManager::TKarteiDatabaseLockManager(TKarteiEngineManager& engine,
+                                                       const std::string& directory, bool inMemory,
+                                                       std::string properDatabaseName)
+    : FEngine(engine),
+      FProperDatabaseName(std::move(properDatabaseName)),
+      FLockFile(engine, directory, inMemory, FProperDatabaseName) {
+    FLockFile.Open();
+}
+
+TKarteiTableLockManager& TKarteiDatabaseLockManager::AddTable(const std::string& tableName) {
+    const int number = FLockFile.AddTable(tableName);
+    if (FTableLockManagers.size() < static_cast<std::size_t>(number))
+        FTableLockManagers.resize(number);
+    std::unique_ptr<TKarteiTableLockManager>& table = FTableLockManagers[number - 1];
+    if (!table) table = std::make_unique<TKarteiTableLockManager>(*this, tableName, number);
+    return *table;
+}
+
+void TKarteiDatabaseLockManager::TransLockDatabase() {
+    if (!FLockFile.Lock(DatabaseTransRange, FEngine.TransLockTimeout)) Raise(KARTEI_TRANSLOCK);
+    FTransLocked = true;
+}
+
+void TKarteiDatabaseLockManager::TransUnlockDatabase() {
+    if (!FTransLocked) return;
+    FTransLocked = false;
+    if (!FLockFile.Unlock(DatabaseTransRange)) Raise(KARTEI_TRANSUNLOCK);
+}
+
+void TKarteiDatabaseLockManager::TransWriteLockDatabase() {
+    assert(std::none_of(FTableLockManagers.begin(), FTableLockManagers.end(),
+                        [](const auto& table) { return table && table->FReadLocked; }));
+    if (!FLockFile.Lock(DatabaseWriteRange, FEngine.WriteLockTimeout)) Raise(KARTEI_TRANSLOCK);
+    FWriteLocked = true;
+}
+
+void TKarteiDatabaseLockManager::TransWriteUnlockDatabase() {
+    if (!FWriteLocked) return;
+    FWriteLocked = false;
+    if (!FLockFile.Unlock(DatabaseWriteRange)) Raise(KARTEI_TRANSUNLOCK);
+}
+
+void TKarteiDatabaseLockManager::WriteLockTables(
+    const std::vector<TKarteiTableLockManager*>& tables) {
+    if (tables.empty()) return;
+    std::size_t locked = 0;
+    const auto lockAll = [&] {
+        for (locked = 0; locked < tables.size(); ++locked) {
+            assert(!tables[locked]->FReadLocked);
+            if (!FLockFile.TryLock(tables[locked]->WriteRange())) break;
+        }
+        if (locked == tables.size()) return true;
+        for (std::size_t i = locked; i-- > 0;) FLockFile.Unlock(tables[i]->WriteRange());
+        return false;
+    };
+    if (!TKarteiLockFile::TryFor(FEngine.WriteLockTimeout, lockAll))
+        tables[locked]->Raise(KARTEI_WRITELOCK);
+    for (TKarteiTableLockManager* table : tables) table->FWriteLocked = true;
+}
+
+void TKarteiDatabaseLockManager::WriteUnlockTables(
+    const std::vector<TKarteiTableLockManager*>& tables) {
+    bool unlocked = true;
+    for (auto table = tables.rbegin(); table != tables.rend(); ++table) {
+        if (!std::exchange((*table)->FWriteLocked, false)) continue;
+        unlocked = FLockFile.Unlock((*table)->WriteRange()) && unlocked;
+    }
+    if (!unlocked) Raise(KARTEI_WRITEUNLOCK);
+}
+
+void TKarteiDatabaseLockManager::Raise(TKarteiErrorCode errorCode,
+                                       const std::string& tableName) const {
+    RaiseError(errorCode, {.TableName = tableName, .DatabaseName = FProperDatabaseName});
+}
+
+} // namespace kartei

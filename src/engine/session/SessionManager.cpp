@@ -1,0 +1,111 @@
+#include "engine/session/SessionManager.h"
+
+#include "engine/files/SysFiles.h"
+#include "engine/session/EngineManager.h"
+#include "engine/support/TextRoutines.h"
+#include "engine/support/Types.h"
+
+namespace kartei {
+
+namespace {
+
+const int MaxDatabaseCount = 512;
+
+bool HasText(const TKarteiPasswordPtr& password, std::string_view text) {
+    return password->Text() == text;
+}
+
+} // namespace
+
+TKarteiSessionManager::TKarteiSessionManager(TKarteiEngineManager& engine)
+    : FEngine(engine), FPrivateDirectory(SysTempDir()), FDatabases(MaxDatabaseCount) {}
+
+// A statement can use cursors of other databases, so all of them stop before the first is freed.
+TKarteiSessionManager::~TKarteiSessionManager() {
+    for (const bool resetCursors : {false, true}) {
+        int handle = 0;
+        while (TKarteiDatabaseManager* database = FDatabases.NextObject(handle)) {
+            try {
+                database->Reset(resetCursors);
+            } catch (const std::exception&) {
+                // The session ends all the same, and the other databases with it.
+            }
+        }
+    }
+}
+
+std::string TKarteiSessionManager::PrivateDirectory() const {
+    return FPrivateDirectory.empty() ? SysCurrentDir() : FPrivateDirectory;
+}
+
+void TKarteiSessionManager::SetPrivateDirectory(std::string_view path) {
+    FPrivateDirectory = AddTrailingSlash(path);
+}
+
+TKarteiDatabaseManager& TKarteiSessionManager::OpenDatabase(std::string_view name,
+                                                            std::string_view path,
+                                                            bool keepSharedTablesOpen,
+                                                            bool compareNames) {
+    std::string directory = AddTrailingSlash(path);
+    if (directory.empty() && !IsMemoryDatabase(name)) directory = SysCurrentDir();
+
+    int handle = 0;
+    while (TKarteiDatabaseManager* database = FDatabases.NextObject(handle)) {
+        // Databases keep the beginning of a long name only.
+        if (FileNameKey(database->Directory()) == FileNameKey(directory) &&
+            (!compareNames || SameName(database->Name(), name.substr(0, MaxNameLength)))) {
+            ++database->UseCount;
+            return *database;
+        }
+    }
+
+    TKarteiDatabaseManager& database = FDatabases.AddObject(
+        std::make_unique<TKarteiDatabaseManager>(*this, std::string(name), std::move(directory)));
+    database.UseCount = 1;
+    database.KeepTablesOpen = keepSharedTablesOpen;
+    return database;
+}
+
+void TKarteiSessionManager::CloseDatabase(TKarteiDatabaseManager& database) {
+    if (--database.UseCount == 0) FDatabases.RemoveObject(database.Handle());
+}
+
+bool TKarteiSessionManager::HasOpenDirectories() const {
+    int handle = 0;
+    return FDatabases.NextObject(handle) != nullptr;
+}
+
+void TKarteiSessionManager::AddPassword(std::string_view text) {
+    if (text.empty() || CheckForPassword(text)) return;
+    FPasswords.push_back(
+        std::make_shared<TKarteiPassword>(std::string(text), FEngine.CreateCipher));
+}
+
+void TKarteiSessionManager::DeletePassword(std::string_view text) {
+    std::erase_if(FPasswords, [&](const auto& password) { return HasText(password, text); });
+}
+
+TKarteiPasswordPtr TKarteiSessionManager::GetDataPassword(std::string_view text) const {
+    const auto found = std::find_if(FPasswords.begin(), FPasswords.end(),
+                                    [&](const auto& password) { return HasText(password, text); });
+    return found == FPasswords.end() ? nullptr : *found;
+}
+
+TKarteiPasswordPtr TKarteiSessionManager::GetPasswordForDigest(const TMD5Digest& checkValue) const {
+    const auto found =
+        std::find_if(FPasswords.begin(), FPasswords.end(),
+                     [&](const auto& password) { return password->Fits(checkValue); });
+    return found == FPasswords.end() ? nullptr : *found;
+}
+
+void TKarteiSessionManager::SetInsideEngine(bool value) {
+    if (value == FInsideEngine) return;
+    FInsideEngine = value;
+    if (value) {
+        FSavedOnPassword = OnPassword;
+    } else {
+        OnPassword = std::exchange(FSavedOnPassword, nullptr);
+    }
+}
+
+} // namespace kartei

@@ -1,0 +1,86 @@
+// One independent user of the engine in this process: its databases, its table passwords, its way
+// of waiting for locks and its folder for temporary tables.
+//
+// The engine manager starts and closes sessions. A session belongs to one thread at a time;
+// sessions share nothing but the engine manager and the files.
+#pragma once
+
+#include "engine/session/DatabaseManager.h"
+#include "engine/session/Password.h"
+
+#include <cstdint>
+#include <functional>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace kartei {
+
+class TKarteiEngineManager;
+
+enum TKarteiLockProtocol : std::uint8_t {
+    lpPessimistic = 0, // a record is locked when its editing begins
+    lpOptimistic = 1   // only while it is written
+};
+
+class TKarteiSessionManager {
+public:
+    explicit TKarteiSessionManager(TKarteiEngineManager& engine);
+    ~TKarteiSessionManager(); // closes its databases
+    TKarteiSessionManager(const TKarteiSessionManager&) = delete;
+    TKarteiSessionManager& operator=(const TKarteiSessionManager&) = delete;
+
+    TKarteiEngineManager& Engine() const { return FEngine; }
+
+    std::string Name;
+    bool ForceBufferFlush = false;      // every write goes on to the disk itself
+    bool StrictChangeDetection = false; // look for other users' changes at every read
+    int LockRetries = 15;               // of record and table locks
+    int LockWait = 100;                 // milliseconds between them
+    TKarteiLockProtocol LockProtocol = lpPessimistic;
+    int Progress = 20; // steps that long operations report
+    int ProgressPercent() const { return Progress ? 100 / Progress : 100; }
+    std::int32_t SessionLastAutoInc = 0; // the last number that a new record drew
+
+    // Ends with "/". The system's folder for temporary files at first; an empty one stands for the
+    // current folder.
+    std::string PrivateDirectory() const;
+    void SetPrivateDirectory(std::string_view path);
+
+    // Without a path it is the current folder, or the in-memory database for its name. A folder
+    // that is open already (with compareNames, under the same name) gets one user more.
+    TKarteiDatabaseManager& OpenDatabase(std::string_view name, std::string_view path,
+                                         bool keepSharedTablesOpen, bool compareNames);
+    void CloseDatabase(TKarteiDatabaseManager& database); // the last user's frees it
+    bool HasOpenDirectories() const;
+
+    void AddPassword(std::string_view text); // an empty or known one changes nothing
+    void DeletePassword(std::string_view text);
+    void DeleteAllPasswords() { FPasswords.clear(); }
+    bool CheckForPassword(std::string_view text) const { return GetDataPassword(text) != nullptr; }
+    TKarteiPasswordPtr GetDataPassword(std::string_view text) const; // null when it is unknown
+    // The one that fits the check value in a table's header, or null.
+    TKarteiPasswordPtr GetPasswordForDigest(const TMD5Digest& checkValue) const;
+
+    // Called when no password fits. It adds some and answers true to have them tried.
+    std::function<bool()> OnPassword;
+    bool AskForPassword() const { return OnPassword && OnPassword(); }
+
+    // Set while a handler of the application runs; OnPassword then changes for that time only.
+    bool InsideEngine() const { return FInsideEngine; }
+    void SetInsideEngine(bool value);
+
+    // What the application keeps for this session; freed with it.
+    std::shared_ptr<void> CallbackObject;
+
+private:
+    TKarteiEngineManager& FEngine;
+    std::string FPrivateDirectory;
+    TKarteiHandleObjects<TKarteiDatabaseManager> FDatabases;
+    std::vector<TKarteiPasswordPtr> FPasswords;
+    bool FInsideEngine = false;
+    std::function<bool()> FSavedOnPassword;
+};
+
+} // namespace kartei

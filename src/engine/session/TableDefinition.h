@@ -1,0 +1,31 @@
+// What a new table is made of.
+#pragma once
+
+#include "engine/storage/IndexFile.h"
+#include "engine/support/Types.h"
+
+#include <string>
+#include <vector>
+
+namespace kartei {
+
+struct TKarteiTableSettings {
+    int LocaleID = 0; // 0: texts are ordered by their bytes
+    int UserMajorVersion = 0;
+    int UserMinorVersion = 0;
+    bool Encrypted = false;
+    std::string Password; // of an encrypted table
+    std::string Description;
+    int IndexPageSize = 4096;
+    int BlobBlockSize = 512;
+    int LastAutoIncID = 0;
+};
+
+struct TKarteiTableDefinition : TKarteiTableSettings {
+    std::vector<TKarteiFieldDefinition> Fields; // with their DataSize and Offset
+    TKarteiIndexDefinition PrimaryIndex = AutoPrimaryIndexDefinition();
+    std::vector<TKarteiIndexDefinition> SecondaryIndexes;
+    TKarteiIndexDefinition TextIndex = EmptyTextIndexDefinition();
+};
+
+} // namespace kartei

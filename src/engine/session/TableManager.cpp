@@ -1,0 +1,620 @@
+#include "engine/session/TableManager.h"
+
+#include "base/Text.h"
+#include "engine/files/PathNames.h"
+#include "engine/session/DatabaseManager.h"
+#include "engine/session/EngineManager.h"
+#include "engine/session/ScopeGuard.h"
+#include "engine/session/SessionManager.h"
+
+#include <algorithm>
+#include <chrono>
+#include <thread>
+#include <utility>
+
+namespace kartei {
+
+TKarteiTableManager::TKarteiTableManager(TKarteiDatabaseManager& owner, std::string tableName)
+    : FDatabaseManager(owner),
+      FTableName(std::move(tableName)),
+      FDataFile(owner.Engine(), *this),
+      FIndexFile(owner.Engine(), *this, FDataFile),
+      FBlobFile(owner.Engine(), *this, FDataFile) {}
+
+TKarteiTableManager::~TKarteiTableManager() {
+    try {
+        RollbackTransaction();
+        if (FIsOpen && Exclusive && !Temporary) FlushBuffers(false, false, false, false);
+        ReleaseLocks();
+    } catch (...) {
+        // Whoever wants to know closes the table first.
+    }
+    CloseFiles();
+}
+
+std::string TKarteiTableManager::ProperTableName() const {
+    return ErrorTableName.empty() ? FTableName : ErrorTableName;
+}
+
+std::string TKarteiTableManager::ProperDatabaseName() const {
+    return FDatabaseManager.ProperDatabaseName();
+}
+
+bool TKarteiTableManager::StrictChangeDetection() const {
+    return FDatabaseManager.Session().StrictChangeDetection;
+}
+
+bool TKarteiTableManager::ForceBufferFlush() const {
+    return FDatabaseManager.Session().ForceBufferFlush;
+}
+
+void TKarteiTableManager::Raise(TKarteiErrorCode errorCode) const {
+    RaiseError(errorCode, {.TableName = ProperTableName(), .DatabaseName = ProperDatabaseName()});
+}
+
+// Opening and closing
+
+std::array<TKarteiTableManager::TTableFile, 3> TKarteiTableManager::Files() {
+    const TKarteiEngineSettings& settings = FDatabaseManager.Engine();
+    return {{{FDataFile, settings.DataExtension, settings.DataTempExtension,
+              settings.DataBackupExtension},
+             {FIndexFile, settings.IndexExtension, settings.IndexTempExtension,
+              settings.IndexBackupExtension},
+             {FBlobFile, settings.BlobExtension, settings.BlobTempExtension,
+              settings.BlobBackupExtension}}};
+}
+
+void TKarteiTableManager::AssignTableParams(bool deleteOnClose, bool isResultSet) {
+    for (const TTableFile& file : Files()) {
+        file.File.FileName = FDatabaseManager.Directory() + AnsiToUtf8(FTableName) +
+                             (Temporary ? file.TempExtension : file.Extension);
+        file.File.InMemory = FDatabaseManager.InMemory();
+        file.File.Exclusive = Exclusive;
+        file.File.ReadOnly = ReadOnly;
+        file.File.Temporary = Temporary && deleteOnClose;
+    }
+    FIndexFile.BufferAll = isResultSet && !FIndexFile.InMemory;
+}
+
+void TKarteiTableManager::OpenTable(bool systemOpen, bool doHeaderChecks) {
+    if (!FIsOpen) {
+        TKarteiScopeGuard close([&] { CloseFiles(); });
+        OpenFiles(doHeaderChecks);
+        close.Dismiss();
+        FIsOpen = true;
+    }
+    ++(systemOpen ? FSystemUseCount : FUseCount);
+}
+
+void TKarteiTableManager::OpenFiles(bool doHeaderChecks) {
+    AssignTableParams(true, false);
+    FDataFile.OpenFile();
+    if (!Exclusive && !FDataFile.MarkedReadOnly())
+        FTableManagerLocks = &FDatabaseManager.LockManager().AddTable(FTableName);
+    // From here on nobody is in the middle of writing the table, renaming it or making its index.
+    if (FTableManagerLocks) FTableManagerLocks->ReadLock();
+    TKarteiScopeGuard unlock([&] {
+        if (FTableManagerLocks) FTableManagerLocks->ReadUnlock();
+    });
+
+    OpenIndexFile();
+    if (HasBlobFile()) FBlobFile.OpenFile();
+    for (const TTableFile& file : Files()) {
+        ReadOnly |= file.File.ReadOnly;
+        FMarkedReadOnly |= file.File.IsOpen() && file.File.MarkedReadOnly();
+    }
+    FDataFile.ReadHeader(); // the others were opened under the lock
+    if (doHeaderChecks) CheckHeaders();
+    unlock.Run();
+    if (FMarkedReadOnly) FTableManagerLocks = nullptr;
+}
+
+// Only an index file that is missing, or too short to have ever been one, is made anew: indexes
+// must not be lost because the file couldn't be read for a moment.
+void TKarteiTableManager::OpenIndexFile() {
+    try {
+        FIndexFile.OpenFile();
+        return;
+    } catch (const EKarteiEngineError& e) {
+        const bool isTooShort =
+            e.ErrorCode == KARTEI_READERR && FIndexFile.GetSize() < IndexHeaderSize;
+        if (e.ErrorCode != KARTEI_OSENOENT && !isTooShort) throw;
+        FIndexFile.CloseFile();
+    }
+
+    // Under the write lock another PC can't be at it too, but it may have just done it.
+    if (FTableManagerLocks) {
+        FTableManagerLocks->ReadUnlock();
+        FTableManagerLocks->WriteLock(true);
+    }
+    TKarteiScopeGuard unlock([&] {
+        if (FTableManagerLocks) FTableManagerLocks->WriteUnlock(true);
+    });
+    if (IndexFileIsMissing()) {
+        FIndexFile.CreateFile();
+        FIndexFile.AddPrimaryIndex(AutoPrimaryIndexDefinition());
+        FIndexFile.SetIndexDefinition(TextIndexPos, EmptyTextIndexDefinition());
+        FIndexFile.WriteHeader(true);
+        FIndexFile.WriteIndexDefinitions(true);
+        FIndexFile.CloseFile();
+    }
+    unlock.Run();
+    if (FTableManagerLocks) FTableManagerLocks->ReadLock();
+    FIndexFile.OpenFile();
+}
+
+bool TKarteiTableManager::IndexFileIsMissing() {
+    if (!FIndexFile.Exists()) return true;
+    TKarteiEngineFile file(FDatabaseManager.Engine().Files);
+    file.FileName = FIndexFile.FileName;
+    file.InMemory = FIndexFile.InMemory;
+    file.OpenFile();
+    return file.GetSize() < IndexHeaderSize;
+}
+
+bool TKarteiTableManager::MissingIndex() const {
+    return FDataFile.RecordCount() > 0 && FIndexFile.GetRootPageNumber(PrimaryIndexPos) == 0 &&
+           FIndexFile.AutoPrimaryIndex() && FIndexFile.IndexCount() == 0;
+}
+
+void TKarteiTableManager::CloseTable(bool freeIfTemporary, bool systemOpen) {
+    if (!FIsOpen) return;
+    int& count = systemOpen ? FSystemUseCount : FUseCount;
+    if (count > 0) --count;
+    if (InUse() || FInTransaction) return;
+
+    // Should this fail, the table stays open with its changes, and closing can be tried again.
+    if (Exclusive && Temporary && freeIfTemporary) {
+        FreeBuffers(true, false, false);
+    } else if (Exclusive) {
+        FlushBuffers(true, false, false, false);
+    }
+
+    const bool staysOpen = FDatabaseManager.KeepTablesOpen && !systemOpen && !Exclusive;
+    TKarteiScopeGuard close([&] {
+        if (!staysOpen) CloseFiles();
+    });
+    ReleaseLocks();
+    close.Run();
+}
+
+void TKarteiTableManager::CloseFiles() {
+    FIndexFile.CloseFile();
+    FBlobFile.CloseFile();
+    FDataFile.CloseFile();
+    FTableManagerLocks = nullptr;
+    FMarkedReadOnly = FWrittenTo = FCacheIsStale = FIsOpen = false;
+}
+
+// Creating, deleting and renaming
+
+void TKarteiTableManager::CreateTable(const TKarteiTableDefinition& definition, bool deleteOnClose,
+                                      bool isResultSet) {
+    Exclusive = true;
+    ReadOnly = false;
+    AssignTableParams(deleteOnClose, isResultSet);
+    FDataFile.CreateFile();
+    TKarteiScopeGuard deleteFiles([&] {
+        CloseFiles();
+        for (const TTableFile& file : Files()) {
+            if (file.File.Exists()) file.File.DeleteFile();
+        }
+    });
+    if (definition.Encrypted) FDatabaseManager.Session().AddPassword(definition.Password);
+    UpdateDataHeader(definition);
+    FDataFile.SetFieldDefinitions(definition.Fields);
+    FDataFile.WriteHeader(true);
+    FDataFile.WriteFieldDefinitions();
+    FDataFile.InitializeBuffers();
+
+    FIndexFile.CreateFile();
+    FIndexFile.AddPrimaryIndex(definition.PrimaryIndex);
+    for (const TKarteiIndexDefinition& index : definition.SecondaryIndexes)
+        FIndexFile.AddSecondaryIndex(index);
+    FIndexFile.SetIndexDefinition(TextIndexPos, definition.TextIndex);
+    FIndexFile.WriteHeader(true);
+    FIndexFile.WriteIndexDefinitions(true);
+    FIndexFile.InitializeBuffers();
+
+    if (HasBlobFile()) {
+        FBlobFile.CreateFile();
+        FBlobFile.WriteHeader(true);
+        FBlobFile.InitializeBuffers();
+    }
+    deleteFiles.Dismiss();
+    FIsOpen = true;
+    FUseCount = 1;
+}
+
+// The data file goes first: whoever has the table open has that file open, and without it there is
+// no table.
+void TKarteiTableManager::DeleteTable() {
+    AssignTableParams(false, false);
+    FDataFile.DeleteFile();
+    if (FIndexFile.Exists()) FIndexFile.DeleteFile();
+    if (FBlobFile.Exists()) FBlobFile.DeleteFile();
+}
+
+void TKarteiTableManager::RenameTable(TKarteiDatabaseManager& newDatabaseManager,
+                                      const std::string& newTableName, bool backupExtensions) {
+    AssignTableParams(false, false);
+    // Whoever opens the table under its new name waits until all its files are there.
+    TKarteiTableLockManager* const newLocks =
+        backupExtensions ? nullptr : &newDatabaseManager.LockManager().AddTable(newTableName);
+    if (newLocks) newLocks->WriteLock(true);
+    TKarteiScopeGuard unlock([&] {
+        if (newLocks) newLocks->WriteUnlock(true);
+    });
+
+    std::vector<std::pair<TKarteiEngineFile*, std::string>> renamed;
+    TKarteiScopeGuard takeBack([&] {
+        for (const auto& [file, oldName] : renamed) file->RenameFile(oldName);
+    });
+    for (const TTableFile& file : Files()) {
+        const std::string newName = newDatabaseManager.Directory() + AnsiToUtf8(newTableName) +
+                                    (backupExtensions ? file.BackupExtension : file.Extension);
+        if (backupExtensions) DeleteIfExists(newName);
+        if (&file.File != &FDataFile && !file.File.Exists()) continue;
+        const std::string oldName = file.File.FileName;
+        file.File.RenameFile(newName);
+        renamed.emplace_back(&file.File, oldName);
+    }
+    takeBack.Dismiss();
+    unlock.Run();
+}
+
+void TKarteiTableManager::DeleteIfExists(const std::string& fileName) const {
+    TKarteiEngineFile file(FDatabaseManager.Engine().Files);
+    file.FileName = fileName;
+    file.InMemory = FDatabaseManager.InMemory();
+    if (file.Exists()) file.DeleteFile();
+}
+
+void TKarteiTableManager::EmptyTable() {
+    FDataFile.ClearHeader();
+    FIndexFile.ClearHeader();
+    if (HasBlobFile()) FBlobFile.ClearHeader();
+    FreeBuffers(true, false, false);
+    FlushBuffers(false, true, true, true); // the files are short already
+}
+
+void TKarteiTableManager::EmptyIndex() {
+    FIndexFile.ClearHeader();
+    FIndexFile.FreeBuffers();
+}
+
+std::string TKarteiTableManager::IndexBackupName(const TKarteiDatabaseManager& database) const {
+    return database.Directory() + AnsiToUtf8(FTableName) + database.Engine().IndexBackupExtension;
+}
+
+void TKarteiTableManager::InternalBackupIndex(TKarteiDatabaseManager& tempDatabaseManager) {
+    FlushBuffers(false, false, false, false);
+    FIndexFile.CopyToFile(IndexBackupName(tempDatabaseManager), 0);
+}
+
+void TKarteiTableManager::InternalRestoreIndex(TKarteiDatabaseManager& tempDatabaseManager,
+                                               bool removeOnly, bool removeBackup) {
+    const std::string backupName = IndexBackupName(tempDatabaseManager);
+    if (!removeOnly) {
+        FIndexFile.CopyFromFile(backupName);
+        FIndexFile.FreeBuffers();
+        FIndexFile.ReadHeader();
+        FIndexFile.ReadIndexDefinitions();
+    }
+    if (!removeBackup) {
+        // It is kept beside the table.
+        if (&tempDatabaseManager == &FDatabaseManager) return;
+        TKarteiEngineFile backup(FDatabaseManager.Engine().Files);
+        backup.FileName = backupName;
+        backup.InMemory = FDatabaseManager.InMemory();
+        if (!backup.Exists()) return;
+        backup.Exclusive = true;
+        backup.OpenFile();
+        backup.CopyToFile(IndexBackupName(FDatabaseManager), 0);
+    }
+    DeleteIfExists(backupName);
+}
+
+// Headers and passwords
+
+void TKarteiTableManager::CheckHeaders() {
+    FDataFile.CheckHeader();
+    FIndexFile.CheckHeader();
+    if (HasBlobFile()) FBlobFile.CheckHeader();
+}
+
+TKarteiTableManager::TValidHeaders TKarteiTableManager::RepairHeaders(const TKarteiLogEvent& log,
+                                                                      bool verifyOnly) {
+    TValidHeaders valid;
+    valid.Data = FDataFile.RepairHeader(log, verifyOnly);
+    valid.Index = FIndexFile.RepairHeader(log, verifyOnly);
+    if (HasBlobFile()) valid.Blob = FBlobFile.RepairHeader(log, verifyOnly);
+    return valid;
+}
+
+void TKarteiTableManager::UpdateDataHeader(const TKarteiTableSettings& settings) {
+    TMD5Digest digest;
+    if (settings.Encrypted) {
+        FDataPassword = FindPassword([&](const TKarteiSessionManager& session) {
+            return session.GetDataPassword(settings.Password);
+        });
+        digest = FDataPassword->CheckValue();
+    }
+    FDataFile.UpdateHeader(settings.LocaleID, settings.UserMajorVersion, settings.UserMinorVersion,
+                           settings.Encrypted, digest, settings.Description, settings.IndexPageSize,
+                           settings.BlobBlockSize, std::max(settings.LastAutoIncID, 0));
+}
+
+void TKarteiTableManager::VerifyDigest(const TMD5Digest& value) {
+    FDataPassword = FindPassword(
+        [&](const TKarteiSessionManager& session) { return session.GetPasswordForDigest(value); });
+}
+
+// Asks the application for another password as long as it knows one.
+template <class TFind>
+TKarteiPasswordPtr TKarteiTableManager::FindPassword(TFind find) const {
+    const TKarteiSessionManager& session = FDatabaseManager.Session();
+    do {
+        if (TKarteiPasswordPtr password = find(session)) return password;
+    } while (session.AskForPassword());
+    Raise(KARTEI_NOTSUFFTABLERIGHTS);
+}
+
+// Locks between PCs
+
+bool TKarteiTableManager::PerformChangeDetection() {
+    const bool changed = FDataFile.CheckForChanges();
+    if (!changed && !FCacheIsStale) return false;
+    FCacheIsStale = true; // until all of it is read again
+    FDataFile.FreeBuffers();
+    FIndexFile.FreeBuffers();
+    FIndexFile.ReadHeader();
+    if (FBlobFile.IsOpen()) {
+        FBlobFile.FreeBuffers();
+        FBlobFile.ReadHeader();
+    }
+    FCacheIsStale = false;
+    return true;
+}
+
+// The table lock keeps writers out, so that reading needs nothing more.
+bool TKarteiTableManager::ReadLockTable() {
+    if (!FTableManagerLocks || FTableLock || !FTableManagerLocks->ReadLock()) return false;
+    TKarteiScopeGuard unlock([&] { FTableManagerLocks->ReadUnlock(); });
+    const bool changed = PerformChangeDetection();
+    unlock.Dismiss();
+    return changed;
+}
+
+void TKarteiTableManager::ReadUnlockTable() {
+    if (FTableManagerLocks) FTableManagerLocks->ReadUnlock();
+}
+
+// Also under the table lock: that one keeps neither readers out nor transactions.
+bool TKarteiTableManager::WriteLockTable() {
+    if (!FTableManagerLocks || !FTableManagerLocks->WriteLock(!FInTransaction)) return false;
+    TKarteiScopeGuard unlock([&] { FTableManagerLocks->WriteUnlock(true); });
+    const bool changed = PerformChangeDetection();
+    unlock.Dismiss();
+    return changed;
+}
+
+void TKarteiTableManager::WriteUnlockTable() {
+    if (FTableManagerLocks) FTableManagerLocks->WriteUnlock(!FInTransaction);
+}
+
+// Repeats the attempt as often, and with such pauses, as the session says.
+template <class TAttempt>
+bool TKarteiTableManager::TryLock(TAttempt attempt) const {
+    const TKarteiSessionManager& session = FDatabaseManager.Session();
+    for (int failures = 0; !attempt();) {
+        if (++failures > session.LockRetries) return false;
+        std::this_thread::sleep_for(std::chrono::milliseconds(session.LockWait));
+    }
+    return true;
+}
+
+bool TKarteiTableManager::LockRecord(int recordToLock) {
+    if (FTableLock || FTransactionTableLock) return false;
+    if (recordToLock == 0 || RecordIsLocked(recordToLock)) Raise(KARTEI_RECLOCKFAILED);
+
+    bool changed = false;
+    const auto attempt = [&] {
+        changed |= ReadLockTable();
+        if (FDataFile.LockRecord(recordToLock)) return true;
+        ReadUnlockTable(); // whoever has the record needs the table to finish
+        return false;
+    };
+    if (!FTransactionRecordLocks.contains(recordToLock) && !TryLock(attempt))
+        Raise(KARTEI_RECLOCKFAILED);
+    FRecordLocks.insert(recordToLock);
+    FTransactionRecordLocks.erase(recordToLock);
+    return changed;
+}
+
+void TKarteiTableManager::UnlockRecord(int recordToUnlock) {
+    if (FTableLock || FTransactionTableLock) return;
+    const bool wasLocked = FRecordLocks.erase(recordToUnlock) > 0;
+    const bool wasKept = FTransactionRecordLocks.erase(recordToUnlock) > 0;
+    if (!wasLocked && !wasKept) Raise(KARTEI_UNLOCKFAILED);
+    if (FInTransaction) {
+        FTransactionRecordLocks.insert(recordToUnlock);
+    } else if (!FDataFile.UnlockRecord(recordToUnlock)) {
+        Raise(KARTEI_UNLOCKFAILED);
+    }
+}
+
+void TKarteiTableManager::UnlockAll() {
+    FTransactionRecordLocks.merge(std::exchange(FRecordLocks, {}));
+    FTransactionTableLock |= std::exchange(FTableLock, false);
+    if (!FInTransaction) ReleaseTransactionLocks();
+}
+
+void TKarteiTableManager::ReleaseTransactionLocks() {
+    bool released = true;
+    for (const int recordNum : std::exchange(FTransactionRecordLocks, {}))
+        released = FDataFile.UnlockRecord(recordNum) && released;
+    if (std::exchange(FTransactionTableLock, false)) released = FDataFile.UnlockTable() && released;
+    if (!released) Raise(KARTEI_UNLOCKFAILED);
+}
+
+bool TKarteiTableManager::LockTable() {
+    if (FTableLock || !FRecordLocks.empty() || !FTransactionRecordLocks.empty())
+        Raise(KARTEI_LOCKED);
+    bool changed = false;
+    if (!FTransactionTableLock) {
+        if (!TryLock([&] { return FDataFile.LockTable(); })) Raise(KARTEI_LOCKED);
+        TKarteiScopeGuard unlock([&] { FDataFile.UnlockTable(); });
+        if (FTableManagerLocks && !FTableManagerLocks->IsLocked()) {
+            changed = ReadLockTable();
+            ReadUnlockTable();
+        }
+        unlock.Dismiss();
+    }
+    FTableLock = true;
+    FTransactionTableLock = false;
+    return changed;
+}
+
+void TKarteiTableManager::UnlockTable() {
+    if (!FTableLock && !FTransactionTableLock) Raise(KARTEI_UNLOCKFAILED);
+    FTableLock = false;
+    FTransactionTableLock = true;
+    if (!FInTransaction) ReleaseTransactionLocks();
+}
+
+bool TKarteiTableManager::LockSemaphore(int semaphoreToLock) {
+    if (semaphoreToLock < 1 || semaphoreToLock > TKarteiEngineManager::SemaphoreLockRange())
+        return false;
+    if (!TryLock([&] { return FDataFile.LockSemaphore(semaphoreToLock); })) return false;
+    FSemaphoreLocks.insert(semaphoreToLock);
+    return true;
+}
+
+bool TKarteiTableManager::UnlockSemaphore(int semaphoreToUnlock) {
+    return FSemaphoreLocks.erase(semaphoreToUnlock) > 0 &&
+           FDataFile.UnlockSemaphore(semaphoreToUnlock);
+}
+
+void TKarteiTableManager::ReleaseLocks() {
+    TKarteiScopeGuard writeUnlock([&] { WriteUnlockTable(); });
+    TKarteiScopeGuard readUnlock([&] { ReadUnlockTable(); });
+    for (const int semaphore : std::exchange(FSemaphoreLocks, {}))
+        FDataFile.UnlockSemaphore(semaphore);
+    UnlockAll();
+    readUnlock.Run();
+    writeUnlock.Run();
+}
+
+// Writing
+
+void TKarteiTableManager::FlushBuffers(bool adjustBuffers, bool forceDataHeader,
+                                       bool forceIndexHeader, bool forceBlobHeader,
+                                       bool forceOSFlush) {
+    if (ReadOnly) return;
+    if (FInTransaction) {
+        UpdateHeaderStamps(forceDataHeader, forceIndexHeader, forceBlobHeader);
+        return;
+    }
+    // What couldn't be written must not go on looking as if it were: others may write next.
+    TKarteiScopeGuard forget([&] {
+        if (!Exclusive) ForgetChanges();
+    });
+    WriteBuffers(adjustBuffers, forceDataHeader, forceIndexHeader, forceBlobHeader, forceOSFlush);
+    forget.Dismiss();
+}
+
+// What makes the files longer comes first: on a full disk nothing else has changed yet. Then BLOBs
+// are in their file before the records that point to them, and records before their keys. A new
+// stamp in the data header tells others of every change.
+void TKarteiTableManager::WriteBuffers(bool adjustBuffers, bool forceDataHeader,
+                                       bool forceIndexHeader, bool forceBlobHeader,
+                                       bool forceOSFlush) {
+    FWriteHasFailed = true; // until it is done
+    const bool flushes = forceOSFlush || ForceBufferFlush();
+    for (const TTableFile& file : Files()) file.File.FlushAppendedBuffers();
+    const auto write = [&](TKarteiBufferedFile& file, bool forceHeader, auto writeDefinitions) {
+        if (!file.IsOpen()) return false;
+        const bool blocks = file.FlushBuffers();
+        const bool header = file.WriteHeader(forceHeader || blocks);
+        const bool definitions = writeDefinitions();
+        if (flushes && (blocks || header || definitions)) file.Flush();
+        if (adjustBuffers) file.AdjustBuffers();
+        return header;
+    };
+    const auto writeFields = [&] { return FDataFile.WriteFieldDefinitions(); };
+    const bool blobHeader = write(FBlobFile, forceBlobHeader, [] { return false; });
+    const bool dataHeader = write(FDataFile, forceDataHeader || blobHeader, writeFields);
+    const bool indexHeader = write(FIndexFile, forceIndexHeader,
+                                   [&] { return FIndexFile.WriteIndexDefinitions(false); });
+    if (indexHeader && !dataHeader) write(FDataFile, true, writeFields);
+    FWriteHasFailed = false;
+}
+
+void TKarteiTableManager::UpdateHeaderStamps(bool updateDataHeader, bool updateIndexHeader,
+                                             bool updateBlobHeader) {
+    if (updateDataHeader && FDataFile.IsOpen()) FDataFile.UpdateHeaderStamp();
+    if (updateIndexHeader && FIndexFile.IsOpen()) FIndexFile.UpdateHeaderStamp();
+    if (updateBlobHeader && FBlobFile.IsOpen()) FBlobFile.UpdateHeaderStamp();
+}
+
+void TKarteiTableManager::FreeBuffers(bool adjustBuffers, bool readHeaders, bool readIndexes) {
+    const std::array<TTableFile, 3> files = Files();
+    for (const TTableFile& file : files) file.File.FreeBuffers();
+    for (const TTableFile& file : files) {
+        if (!file.File.IsOpen()) continue;
+        if (adjustBuffers) file.File.AdjustBuffers();
+        if (readHeaders) file.File.ReadHeader();
+    }
+    if (readIndexes && FIndexFile.IsOpen()) FIndexFile.ReadIndexDefinitions();
+}
+
+void TKarteiTableManager::FlushOSBuffers() {
+    if (ReadOnly || ForceBufferFlush()) return;
+    for (const TTableFile& file : Files()) {
+        if (file.File.IsOpen()) file.File.Flush();
+    }
+}
+
+void TKarteiTableManager::ForgetChanges() {
+    ++FForgottenChanges;
+    FCacheIsStale = true; // should reading fail, the next lock tries again
+    FreeBuffers(true, true, false);
+    FCacheIsStale = false;
+    if (std::exchange(FWriteHasFailed, false)) CutAppendedBlocks();
+}
+
+// A failed write may have made files longer than their headers say, which passes for damage.
+void TKarteiTableManager::CutAppendedBlocks() {
+    for (const TTableFile& file : Files()) {
+        if (!file.File.IsOpen() || file.File.GetSize() <= file.File.FileSize()) continue;
+        file.File.Seek(file.File.FileSize());
+        file.File.Truncate();
+    }
+}
+
+// Transactions
+
+void TKarteiTableManager::StartTransaction() {
+    if (ReadOnly || FInTransaction) return;
+    if (Exclusive) FlushBuffers(false, false, false, false); // a rollback comes back to this
+    if (FTableManagerLocks) PerformChangeDetection();
+    FInTransaction = true;
+}
+
+void TKarteiTableManager::CommitTransaction(bool forceFlush) {
+    if (FInTransaction) WriteBuffers(false, false, false, false, forceFlush);
+}
+
+void TKarteiTableManager::EndTransaction() {
+    if (std::exchange(FInTransaction, false)) ReleaseTransactionLocks();
+}
+
+void TKarteiTableManager::RollbackTransaction() {
+    if (!std::exchange(FInTransaction, false)) return;
+    TKarteiScopeGuard unlock([&] { ReleaseTransactionLocks(); });
+    ForgetChanges();
+    unlock.Run();
+}
+
+} // namespace kartei
