@@ -1,0 +1,99 @@
+#include "framework/controls/ZNEditControls.h"
+#include "support/framework/Windows.h"
+
+namespace {
+
+class FehlerHint : public testing::Test {
+protected:
+    void SetUp() override {
+        window.resize(300, 200);
+        window.show();
+    }
+    QWidget window;
+};
+
+} // namespace
+
+TEST_F(FehlerHint, LiesBesideItsControlWithinTheParent) {
+    TZNFehlerHintPanel hint(&window);
+    hint.ActivateHintFromRect({10, 10, 120, 21}, "Eingabe fehlt", false, true);
+    const int width = hint.width(), height = hint.height();
+    const int beyond = 200 - height - 2;
+
+    const struct {
+        const char* Where;
+        QRect Control;
+        bool OnTop, AutoOnTop;
+        QPoint Place;
+    } rows[] = {
+        {"below", {10, 10, 120, 21}, false, true, {11, 31}},
+        {"above on wish", {10, 50, 120, 21}, true, false, {11, 50 - height}},
+        {"above at the lower edge", {10, 175, 120, 21}, false, true, {11, 175 - height}},
+        {"at the lower edge", {10, 175, 120, 21}, false, false, {11, beyond}},
+        {"over a control without room above", {10, 2, 120, 196}, false, true, {11, beyond}},
+        {"a little over the upper edge", {10, height / 2 + 1, 120, 196}, false, true, {11, 0}},
+        {"at the right edge", {280, 10, 120, 21}, false, true, {300 - width - 2, 31}},
+        {"at the left edge", {-50, 10, 120, 21}, false, true, {0, 31}},
+    };
+    for (const auto& row : rows) {
+        hint.ActivateHintFromRect(row.Control, "Eingabe fehlt", row.OnTop, row.AutoOnTop);
+        EXPECT_EQ(hint.pos(), row.Place) << row.Where;
+    }
+
+    hint.MovePanel({}); // scrolled out of sight
+    EXPECT_FALSE(hint.isVisible());
+    hint.MovePanel({10, 10, 120, 21});
+    EXPECT_TRUE(hint.isVisible());
+    EXPECT_EQ(hint.LastFehlertext, "Eingabe fehlt");
+
+    hint.ActivateHintFromRect({10, 10, 120, 21}, QString("Bitte speichern! ").repeated(9), false,
+                              true);
+    EXPECT_TRUE(window.rect().contains(hint.geometry()));
+    EXPECT_GT(hint.height(), 2 * height - 10);
+}
+
+TEST_F(FehlerHint, FollowsAndEndsWithItsControl) {
+    auto* panel = new QWidget(&window);
+    panel->setGeometry(0, 0, 300, 100);
+    panel->show();
+    auto* edit = new TZNIntegerEdit(&window);
+    EXPECT_TRUE(ShowEditFehler(edit, "Eingabe fehlt"));
+    edit->setParent(panel);
+    edit->move(10, 20);
+    edit->show();
+    ShowEditFehler(edit, "Eingabe fehlt");
+    auto* hint = FindPart<TZNFehlerHintPanel>(panel, "FehlerHintPanel");
+    ASSERT_NE(hint, nullptr);
+    EXPECT_EQ(hint->pos(), QPoint(11, 41));
+    edit->move(50, 30);
+    EXPECT_EQ(hint->pos(), QPoint(51, 51));
+    edit->hide();
+    EXPECT_FALSE(hint->isVisible());
+    edit->show();
+    EXPECT_TRUE(hint->isVisible());
+    Click(hint);
+    EXPECT_FALSE(hint->isVisible());
+    edit->move(10, 20);
+    EXPECT_FALSE(hint->isVisible());
+    delete edit;
+    EXPECT_EQ(FindPart(panel, "FehlerHintPanel"), nullptr);
+}
+
+TEST_F(FehlerHint, MarksEveryKindOfField) {
+    QWidget* fields[] = {new TZNTextEdit(&window), new TZNWKZeitEdit(&window),
+                         new TZNDateEdit(&window), new TZNPasswordEdit(&window),
+                         new TZNCombobox(&window), new TZNMemoEdit(&window)};
+    for (QWidget* field : fields) {
+        EXPECT_TRUE(IsEditLeer(field));
+        EXPECT_TRUE(ShowEditFehler(field, "Eingabe fehlt"));
+        EXPECT_FALSE(IsEditFormatFehler(field));
+        auto* hint = FindPart<TZNFehlerHintPanel>(&window, "FehlerHintPanel");
+        ASSERT_NE(hint, nullptr);
+        HideEditFehler(field);
+        EXPECT_FALSE(hint->IsFehler);
+        delete field;
+    }
+    QLabel label(&window);
+    EXPECT_FALSE(ShowEditFehler(&label, "Eingabe fehlt"));
+    EXPECT_FALSE(IsEditLeer(&label));
+}
