@@ -140,7 +140,8 @@ TKarteiBuffer* TKarteiBufferedFile::AppendBlock(std::uint8_t definitionPos, int 
     CheckGrowth();
     MakeRoom(1);
     TKarteiBuffer* added = FCache.Add(AcquireBuffer(definitionPos, bufferNum));
-    added->FIsDirty = true; // the file doesn't have it yet
+    added->FIsDirty = true;
+    if (FFirstAppended == 0) FFirstAppended = bufferNum;
     FCacheHits++;
     AddBlock();
     return added;
@@ -192,6 +193,26 @@ bool TKarteiBufferedFile::FlushBuffers() {
     }
 
     const std::size_t count = end - FWriteBuffers.begin();
+    WriteFirst(count);
+    if (FWriteBuffers.empty()) FFirstAppended = 0;
+    return count > 0;
+}
+
+void TKarteiBufferedFile::FlushAppendedBuffers() {
+    if (FFirstAppended == 0) return;
+    const auto end = std::partition(
+        FWriteBuffers.begin(), FWriteBuffers.end(), [&](const TKarteiBuffer* buffer) {
+            return buffer->FNumber >= FFirstAppended && buffer->FUseCount == 0;
+        });
+    std::sort(FWriteBuffers.begin(), end, [](const TKarteiBuffer* a, const TKarteiBuffer* b) {
+        return a->FNumber < b->FNumber;
+    });
+    WriteFirst(end - FWriteBuffers.begin());
+    FFirstAppended = 0;
+}
+
+// Of the changed blocks.
+void TKarteiBufferedFile::WriteFirst(std::size_t count) {
     std::size_t written = 0;
     const auto forgetWritten = [&] {
         FWriteBuffers.erase(FWriteBuffers.begin(), FWriteBuffers.begin() + written);
@@ -211,7 +232,6 @@ bool TKarteiBufferedFile::FlushBuffers() {
         throw;
     }
     forgetWritten();
-    return written > 0;
 }
 
 // How many blocks from the first one on follow each other in the file.
@@ -241,6 +261,7 @@ void TKarteiBufferedFile::WriteRun(std::size_t first, std::size_t count) {
 
 void TKarteiBufferedFile::FreeBuffers() {
     FWriteBuffers.clear();
+    FFirstAppended = 0;
     while (TKarteiBuffer* newest = FCache.Newest()) {
         std::unique_ptr<TKarteiBuffer> buffer = FCache.Remove(*newest);
         if (buffer->FUseCount == 0) continue;

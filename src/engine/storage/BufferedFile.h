@@ -36,6 +36,9 @@ public:
     // Writes the changed blocks; true when there were any. What a failed write leaves behind stays
     // changed and is written by the next flush.
     bool FlushBuffers();
+    // Only those that make the file longer. Where the disk is full this fails, and the contents of
+    // the file are still what they were.
+    void FlushAppendedBuffers();
     // Forgets all blocks and their changes. Those that somebody holds live until they are put back.
     void FreeBuffers();
     // Gives memory back that the cache took beyond its limit.
@@ -115,6 +118,7 @@ private:
     std::unique_ptr<TKarteiBuffer> AcquireBuffer(std::uint8_t definitionPos, int bufferNum);
     void MakeRoom(int count);
     bool MayWriteEarly() const;
+    void WriteFirst(std::size_t count);
     std::size_t RunLength(std::size_t first, std::size_t end) const;
     void WriteRun(std::size_t first, std::size_t count);
     std::int64_t BlockPosition(int bufferNum) const;
@@ -129,7 +133,8 @@ private:
     std::size_t FTransferSize = 0;
     int FMaxBuffers = 1; // what the cache may hold at present
     int FReadAheadBuffers = 1;
-    int FHeld = 0; // buffers of the cache that somebody holds
+    int FHeld = 0;          // buffers of the cache that somebody holds
+    int FFirstAppended = 0; // the first block that isn't in the file yet; 0: all are
 
     int FCacheHits = 0;
     int FCacheMisses = 0;

@@ -11,10 +11,10 @@
 // A second session sees the same folder as another PC would.
 #pragma once
 
-#include "TempFolder.h"
 #include "engine/cursor/Cursor.h"
 #include "engine/session/EngineManager.h"
 #include "engine/support/FieldValues.h"
+#include "support/engine/TempFolder.h"
 
 #include <cstring>
 #include <initializer_list>
@@ -153,6 +153,10 @@ class TestRecord {
 public:
     explicit TestRecord(const TKarteiCursor& cursor)
         : FData(cursor.Data()), FBytes(cursor.RecordSize()) {}
+    TestRecord(const TKarteiCursor& cursor, const std::uint8_t* record) : TestRecord(cursor) {
+        std::copy_n(record, FBytes.size(), FBytes.data());
+    }
+    explicit TestRecord(const TKarteiDataFile& data) : FData(data), FBytes(data.RecordLength()) {}
 
     std::uint8_t* Buffer() { return FBytes.data(); }
     operator std::uint8_t*() { return Buffer(); }

@@ -1,0 +1,371 @@
+#include "engine/cursor/Cursor.h"
+
+#include "base/Text.h"
+#include "engine/files/PathNames.h"
+#include "engine/session/EngineManager.h"
+#include "engine/support/TextRoutines.h"
+
+namespace kartei {
+
+TKarteiCursor::TKarteiCursor(TKarteiDatabaseManager& owner) : FDatabaseManager(owner) {}
+
+TKarteiCursor::~TKarteiCursor() {
+    try {
+        Reset();
+    } catch (...) {
+        // Whoever wants to know closes the cursor first.
+    }
+}
+
+void TKarteiCursor::Reset() {
+    CloseCursor(true);
+}
+
+// Opening
+
+void TKarteiCursor::OpenCursor() {
+    if (FIsOpen) return;
+    FTableManager = &FDatabaseManager.OpenTable(
+        FTableName, {.ErrorTableName = FErrorTableName,
+                     .Exclusive = Exclusive,
+                     .Temporary = Temporary,
+                     .ResultSet = ResultSet,
+                     .SystemOpen = SystemOpen,
+                     .DoHeaderChecks = !Repairing && !AlteringStructure});
+    FOpenedBySystem = SystemOpen;
+    InitializeCursor();
+}
+
+void TKarteiCursor::InitializeCursor() {
+    FIsOpen = true;
+    TKarteiScopeGuard close([&] { CloseCursor(true); }); // after the read lock is given back
+    FMarkedReadOnly = FTableManager->MarkedReadOnly();
+    ReadOnly |= FTableManager->ReadOnly || FMarkedReadOnly;
+    SynchLastUpdateStamps();
+    CopyFieldDefinitions();
+    FRecordSize = PhysicalRecordSize();
+    for (auto* record : {&FCurrentRecord, &FLastRecord, &FScratchRecord, &FHashRecord})
+        *record = Data().CreateRecord();
+
+    auto read = KeepReadLock();
+    if (!Repairing) {
+        SelectIndexPos(SourceTable ? NaturalOrderPos : PrimaryIndexPos);
+        if (FTableManager->MissingIndex() && !ReadOnly) RebuildPrimaryIndex();
+        RefreshRangeAndFilters();
+        SetToBegin();
+    }
+    read.Run();
+    close.Dismiss();
+}
+
+// A cursor's own copies tell where a field comes from; queries put other fields in their place.
+void TKarteiCursor::CopyFieldDefinitions() {
+    FHasValidityChecks = FHasDefaultValues = FHasExpressionFields = FHasAutoIncFields = false;
+    FFieldDefinitions.clear();
+    for (int i = 1; i <= PhysicalFieldCount(); i++) {
+        TKarteiFieldDefinition field = *Data().GetFieldDefinitionByPos(i);
+        if (!SourceTable) field.OriginFieldNum = field.FieldNum;
+        if (!SourceTable && !ResultSet) {
+            field.FieldOrigin = FTableName + "." + field.FieldName.Str();
+            field.FieldDatabaseOrigin = Utf8ToAnsi(FDatabaseManager.Directory());
+        }
+        FHasAutoIncFields |= field.DataType == dtInteger && field.SubType == subAutoInc;
+        FHasValidityChecks |= field.Required || !field.Minimum.Empty() || !field.Maximum.Empty();
+        FHasDefaultValues |= !field.Default.Empty();
+        FFieldDefinitions.push_back(field);
+    }
+}
+
+// Closing
+
+void TKarteiCursor::CloseCursor(bool freeIfTemporary) {
+    if (!FIsOpen) return;
+    { // An edit would leave its record locked for others.
+        TKarteiScopeGuard cancel([&] {
+            if (FEditedRecord != 0) CancelRecord();
+        });
+    }
+    // What couldn't be written stays in the open table, and closing can be tried again.
+    TKarteiScopeGuard forget([&] {
+        if (!FDatabaseManager.TableExists(FTableName, true, Temporary)) ForgetTable();
+    });
+    FDatabaseManager.CloseTable(*FTableManager, freeIfTemporary, FOpenedBySystem);
+    forget.Dismiss();
+    ForgetTable();
+}
+
+void TKarteiCursor::ForgetTable() {
+    FTableManager = nullptr;
+    FreeAllBlobs(true);
+    FFilters.clear();
+    FFilterHandles.FreeObjects();
+    FFilterKeys.ClearFilterKeys();
+    FRangeInEffect = FFiltersInEffect = false;
+    FFilterExecutionTime = 0;
+    for (auto* record : {&FCurrentRecord, &FLastRecord, &FScratchRecord, &FHashRecord})
+        record->reset();
+    FActiveKeys = &FNaturalOrder;
+    FIndexPos = NaturalOrderPos;
+    for (auto& keys : FIndexKeys) keys.reset();
+    SetEmptyPosition();
+    FBOF = FEOF = false;
+
+    FFieldDefinitions.clear();
+    FRecordSize = 0;
+    FHasValidityChecks = FHasDefaultValues = FHasExpressionFields = FHasAutoIncFields = false;
+    OnProgress = nullptr;
+    OnSteppedProgress = nullptr;
+    OnLog = nullptr;
+    OnDataLost = nullptr;
+    CallbackRecordObject.reset();
+    CacheCallbackRecordObject.reset();
+    FIsOpen = FMarkedReadOnly = false;
+}
+
+// Properties
+
+static std::string NameOfTable(const TKarteiCursor& cursor, std::string_view value) {
+    return ExtractFileBaseName(TrimText(value), cursor.Engine().DataExtension)
+        .substr(0, MaxNameLength);
+}
+
+void TKarteiCursor::SetTableName(std::string_view value) {
+    const std::string name = NameOfTable(*this, value);
+    if (name == FTableName) return;
+    CheckNotOpen();
+    FTableName = name;
+}
+
+void TKarteiCursor::SetErrorTableName(std::string_view value) {
+    FErrorTableName = NameOfTable(*this, value);
+}
+
+std::int64_t TKarteiCursor::TableSize() const {
+    if (!FIsOpen) return 0;
+    return Data().FileSize() + Index().FileSize() + (BlobFieldCount() ? Blob().FileSize() : 0);
+}
+
+TKarteiDataHeader TKarteiCursor::Header() const {
+    TKarteiDataHeader header;
+    if (FIsOpen)
+        Data().GetHeader(header);
+    else
+        GetDataHeader(header);
+    return header;
+}
+
+int TKarteiCursor::LocaleID() const {
+    return FIsOpen ? Data().LocaleID() : int(Header().LocaleID);
+}
+int TKarteiCursor::LastAutoIncID() const {
+    return FIsOpen ? Data().GetLastAutoIncID() : int(Header().LastAutoIncID);
+}
+int TKarteiCursor::BlobBlockSize() const {
+    return FIsOpen ? Data().BlobBlockSize() : int(Header().BlobBlockSize);
+}
+int TKarteiCursor::IndexPageSize() const {
+    return FIsOpen ? Data().IndexPageSize() : int(Header().IndexPageSize);
+}
+int TKarteiCursor::UserMajorVersion() const {
+    return Header().UserMajorVersion;
+}
+int TKarteiCursor::UserMinorVersion() const {
+    return Header().UserMinorVersion;
+}
+std::string TKarteiCursor::VersionNum() const {
+    return TKarteiEngineManager::VersionToStr(Header().VersionNum);
+}
+std::string TKarteiCursor::Description() const {
+    return Header().Description.Str();
+}
+double TKarteiCursor::LastUpdated() const {
+    return Header().LastUpdated + LastUpdatedShift;
+}
+bool TKarteiCursor::Encrypted() const {
+    return Header().Encrypted;
+}
+
+std::string TKarteiCursor::Password() const {
+    TKarteiDataHeader header;
+    return GetDataHeader(header);
+}
+
+std::string TKarteiCursor::GetDataHeader(TKarteiDataHeader& header) const {
+    if (FIsOpen) {
+        Data().GetHeader(header);
+        return FTableManager->Password();
+    }
+
+    TKarteiEngineFile file(Engine().Files);
+    file.FileName = FDatabaseManager.Directory() + AnsiToUtf8(FTableName) +
+                    (Temporary ? Engine().DataTempExtension : Engine().DataExtension);
+    file.InMemory = FDatabaseManager.InMemory();
+    file.OpenFile();
+    const auto section = file.LockFile();
+    file.Read(&header, sizeof header);
+
+    TMD5Digest defaultSignature;
+    MD5String(TKarteiEngineSettings().Signature, defaultSignature);
+    const TMD5Digest signature = header.FileSignature;
+    if (!TKarteiEngineManager::ValidVersion(header.VersionNum))
+        RaiseTableError(KARTEI_BADSIGNATURE);
+    if (header.VersionNum < CurrentVersion) RaiseTableError(KARTEI_OLDVERSION);
+    if (signature != Engine().SignatureDigest() && signature != defaultSignature)
+        RaiseTableError(KARTEI_BADSIGNATURE);
+    if (!header.Encrypted) return "";
+    do {
+        if (const TKarteiPasswordPtr password = Session().GetPasswordForDigest(header.Digest))
+            return password->Text();
+    } while (Session().AskForPassword());
+    RaiseTableError(KARTEI_NOTSUFFTABLERIGHTS);
+}
+
+// Checks
+
+void TKarteiCursor::RaiseTableError(TKarteiErrorCode errorCode) const {
+    RaiseError(errorCode, {.TableName = ProperTableName(), .DatabaseName = ProperDatabaseName()});
+}
+
+void TKarteiCursor::CheckExclusive() const {
+    if (!Exclusive) RaiseTableError(KARTEI_NEEDEXCLACCESS);
+}
+
+void TKarteiCursor::CheckNotReadOnly() const {
+    if (ReadOnly) RaiseTableError(KARTEI_OSEACCES);
+}
+
+void TKarteiCursor::CheckNotOpen() const {
+    if (FIsOpen) RaiseTableError(KARTEI_TABLEOPEN);
+}
+
+void TKarteiCursor::CheckTransaction() {
+    if (!ResultSet || SourceTable) FDatabaseManager.CheckTransaction();
+}
+
+// Other users' changes
+
+void TKarteiCursor::SynchLastUpdateStamps() {
+    FLastDataUpdateStamp = FTableManager->LastDataUpdateStamp();
+    FLastIndexUpdateStamp = FTableManager->LastIndexUpdateStamp();
+    FLastBlobUpdateStamp = FTableManager->LastBlobUpdateStamp();
+}
+
+bool TKarteiCursor::PerformChangeDetection() const {
+    return NeedsLocks() && (FTableManager->LastDataUpdateStamp() != FLastDataUpdateStamp ||
+                            FTableManager->LastIndexUpdateStamp() != FLastIndexUpdateStamp ||
+                            FTableManager->LastBlobUpdateStamp() != FLastBlobUpdateStamp);
+}
+
+void TKarteiCursor::RefreshIfChanged() {
+    if (!NoCursorChangeDetection && PerformChangeDetection()) ForceRefresh();
+}
+
+void TKarteiCursor::ForceRefresh() {
+    auto read = KeepReadLock();
+    SynchLastUpdateStamps();
+    RefreshRangeAndFilters();
+    const TKarteiDirection beside = Reposition();
+    read.Run();
+    FBeside = beside;
+}
+
+// Refreshing the sets walks through the table itself. A change that it meets is left for the next
+// read, which sees the old stamps.
+void TKarteiCursor::CatchUp() {
+    if (FRangeFilterUpdating) return;
+    SynchLastUpdateStamps();
+    RefreshRangeAndFilters();
+}
+
+void TKarteiCursor::Refresh() {
+    ReadLockTable();
+    ReadUnlockTable();
+}
+
+// Locks
+
+// Reads may be parts of others, also of another cursor's on the table. The outermost one gives the
+// lock back, whether it was taken at its beginning or for the first page that wasn't in memory.
+void TKarteiCursor::BeginTableRead() {
+    auto read = KeepReadLock();
+    if (Session().StrictChangeDetection)
+        TakeReadLock();
+    else
+        RefreshIfChanged();
+    read.Dismiss();
+}
+
+void TKarteiCursor::ReadLockTable() {
+    auto read = KeepReadLock();
+    TakeReadLock();
+    read.Dismiss();
+}
+
+void TKarteiCursor::TakeReadLock() {
+    if (!NeedsLocks()) return;
+    const bool changed = FTableManager->ReadLockTable();
+    if (changed || PerformChangeDetection() || HasActiveCallbackFilter()) ForceRefresh();
+}
+
+void TKarteiCursor::ReadUnlockTable() {
+    FBeside = dirNone;
+    if (FTableManager && FTableManager->ReadDepth > 0 && --FTableManager->ReadDepth == 0)
+        FTableManager->ReadUnlockTable();
+}
+
+// A read that this write is a part of gives its lock up: the write would wait for it in vain.
+void TKarteiCursor::WriteLockTable() {
+    if (!NeedsLocks()) return;
+    FTableManager->ReadUnlockTable();
+    const bool changed = FTableManager->WriteLockTable();
+    TKarteiScopeGuard unlock([&] { FTableManager->WriteUnlockTable(); });
+    if (changed || PerformChangeDetection()) ForceRefresh();
+    unlock.Dismiss();
+}
+
+void TKarteiCursor::WriteUnlockTable() {
+    if (NeedsLocks()) FTableManager->WriteUnlockTable();
+}
+
+void TKarteiCursor::LockTable() {
+    if (!NeedsLocks()) return;
+    const bool changed = FTableManager->LockTable();
+    TKarteiScopeGuard unlock([&] { FTableManager->UnlockTable(); });
+    if (changed || PerformChangeDetection()) ForceRefresh();
+    unlock.Dismiss();
+}
+
+void TKarteiCursor::UnlockTable() {
+    if (NeedsLocks()) FTableManager->UnlockTable();
+}
+
+bool TKarteiCursor::LockSemaphore(int semaphoreToLock) {
+    return FTableManager->LockSemaphore(semaphoreToLock);
+}
+
+bool TKarteiCursor::UnlockSemaphore(int semaphoreToUnlock) {
+    return FTableManager->UnlockSemaphore(semaphoreToUnlock);
+}
+
+// Writing
+
+// What this cursor has written itself is no change to it.
+void TKarteiCursor::FlushBuffers(bool forceFlush, bool adjustBuffers, bool forceDataHeader,
+                                 bool forceIndexHeader, bool forceBlobHeader) {
+    if (forceFlush || !Exclusive)
+        FTableManager->FlushBuffers(adjustBuffers, forceDataHeader, forceIndexHeader,
+                                    forceBlobHeader);
+    else
+        FTableManager->UpdateHeaderStamps(forceDataHeader, forceIndexHeader, forceBlobHeader);
+    SynchLastUpdateStamps();
+}
+
+void TKarteiCursor::FlushOSBuffers() {
+    FTableManager->FlushOSBuffers();
+}
+
+void TKarteiCursor::FreeBuffers(bool adjustBuffers, bool readHeaders, bool readIndexes) {
+    FTableManager->FreeBuffers(adjustBuffers, readHeaders, readIndexes);
+}
+
+} // namespace kartei

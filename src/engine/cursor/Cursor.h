@@ -1,0 +1,757 @@
+// One user's view of a table: a position among the records, an active index with a range and
+// filters, the records being edited and the open BLOBs. Components, queries and maintenance all
+// work on tables through cursors.
+//
+// The database manager owns the cursor. All cursors of a database on one table share its table
+// manager, and with it the files, the cached blocks and the locks. One thread uses a cursor at a
+// time.
+//
+// A record buffer is RecordSize bytes: TKarteiRecordHeader, then for each field a null flag and the
+// value. Callers bring their own.
+//
+// The groups below have their sources: Cursor.cpp (opening, properties, locks), CursorStorage.cpp,
+// CursorNavigation.cpp, CursorSets.cpp (range and filters), CursorCreate.cpp, CursorFields.cpp,
+// CursorStructure.cpp, CursorRecords.cpp, CursorBlobs.cpp, CursorReading.cpp, CursorFind.cpp,
+// CursorIndexes.cpp, CursorTables.cpp, CursorRepair.cpp, CursorAlter.cpp.
+#pragma once
+
+#include "engine/cursor/CursorTypes.h"
+#include "engine/cursor/Filter.h"
+#include "engine/cursor/FilterKeys.h"
+#include "engine/cursor/IndexKeys.h"
+#include "engine/cursor/IndexTree.h"
+#include "engine/session/DatabaseManager.h"
+#include "engine/session/EngineEvents.h"
+#include "engine/session/ScopeGuard.h"
+#include "engine/session/SessionManager.h"
+#include "engine/storage/BlobBuffer.h"
+#include "engine/support/SparseBitmap.h"
+
+#include <array>
+#include <memory>
+#include <optional>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace kartei {
+
+class TKarteiExprToken;
+
+class TKarteiCursor final : public TKarteiDatabaseUser, public TKarteiBlockReader {
+public:
+    explicit TKarteiCursor(TKarteiDatabaseManager& owner);
+    ~TKarteiCursor() override;
+
+    // Opening and closing (Cursor.cpp)
+
+    // On the first record of the primary index. What fails closes the cursor again.
+    void OpenCursor();
+    void CloseCursor(bool freeIfTemporary = false);
+    void Reset() override; // closes; temporary tables go
+
+    // Settings for the next opening.
+    bool Exclusive = false;
+    bool ReadOnly = false; // opening sets it too, where the files can't be written
+    bool Temporary = false;
+    bool SystemOpen = false;    // by the engine itself, not for a user
+    bool ResultSet = false;     // the result of a query
+    bool SourceTable = false;   // read by a query, in natural order
+    bool CachedUpdates = false; // a private copy; marks the records that are written
+    bool Repairing = false;
+    bool AlteringStructure = false; // fields are found by number, not by position
+
+    // These may change at any time.
+    bool SuppressRecordIDs = false;
+    bool SuppressTriggers = false;
+    bool SuppressFieldTrimming = false;
+    bool NoCursorChangeDetection = false; // reads don't look for other users' changes
+    int RecordsToRead = 1;
+    int ReadAheadRecords = 1;
+    std::shared_ptr<void> CallbackRecordObject; // what the application keeps; gone after closing
+    std::shared_ptr<void> CacheCallbackRecordObject;
+
+    // Closing clears these.
+    TKarteiProgressEvent OnProgress;
+    TKarteiSteppedProgressEvent OnSteppedProgress;
+    TKarteiLogEvent OnLog;
+    TKarteiDataLostEvent OnDataLost;
+    TKarteiCacheErrorEvent OnCacheError;
+
+    const std::string& TableName() const { return FTableName; }
+    void SetTableName(std::string_view value); // while closed; folder and extension are cut off
+    const std::string& ErrorTableName() const { return FErrorTableName; }
+    void SetErrorTableName(std::string_view value);
+    std::string ProperTableName() const { // for messages, as the next
+        return FErrorTableName.empty() ? FTableName : FErrorTableName;
+    }
+    std::string ProperDatabaseName() const { return FDatabaseManager.ProperDatabaseName(); }
+
+    TKarteiDatabaseManager& DatabaseManager() const { return FDatabaseManager; }
+    TKarteiSessionManager& Session() const { return FDatabaseManager.Session(); }
+    TKarteiEngineManager& Engine() const { return FDatabaseManager.Engine(); }
+    TKarteiTableManager* TableManager() const { return FTableManager; } // null while closed
+    bool IsOpen() const { return FIsOpen; }
+    bool MarkedReadOnly() const { return FMarkedReadOnly; } // by an attribute of the files
+
+    // Of the open table.
+    int RecordSize() const { return FRecordSize; } // with computed fields
+    int PhysicalRecordSize() const { return Data().RecordLength(); }
+    int FieldCount() const { return static_cast<int>(FFieldDefinitions.size()); }
+    int PhysicalFieldCount() const { return Data().FieldCount(); }
+    int BlobFieldCount() const { return Data().BlobFieldCount(); }
+    int TotalRecordCount() const { return Data().RecordCount(); }
+    int PhysicalRecordsUsed() const { return Data().IOBlocksUsed(); } // deleted ones too
+    int PhysicalPagesUsed() const { return Index().IOBlocksUsed(); }
+    int PhysicalBlocksUsed() const { return BlobFieldCount() ? Blob().IOBlocksUsed() : 0; }
+    int IndexCount() const { return Index().IndexCount(); } // secondary indexes
+    bool AutoPrimaryIndex() const { return Index().AutoPrimaryIndex(); }
+    bool InTransaction() const { return FTableManager->InTransaction(); }
+    bool HasValidityChecks() const { return FHasValidityChecks; }
+    bool HasDefaultValues() const { return FHasDefaultValues; }
+    bool HasExpressionFields() const { return FHasExpressionFields; }
+    bool HasAutoIncFields() const { return FHasAutoIncFields; }
+    std::int64_t TableSize() const; // 0 while closed
+    std::uint8_t* CurrentRecordBuffer() { return FCurrentRecord->Buffer(); }
+
+    // Of the open table, or read from its file while it is closed.
+    int LocaleID() const;
+    int LastAutoIncID() const;
+    int BlobBlockSize() const;
+    int IndexPageSize() const;
+    int BlobBlockBufferSize() const { return BlobBlockSize() - BlockHeaderSize; }
+    int IndexPageBufferSize() const { return IndexPageSize() - PageHeaderSize; }
+    int UserMajorVersion() const;
+    int UserMinorVersion() const;
+    std::string VersionNum() const; // of the file format, "4.00"
+    std::string Description() const;
+    double LastUpdated() const; // days since 30 December 1899, local time
+    bool Encrypted() const;
+    std::string Password() const;
+
+    // Checks that raise.
+    void CheckExclusive() const;   // KARTEI_NEEDEXCLACCESS
+    void CheckNotReadOnly() const; // KARTEI_OSEACCES
+    void CheckNotOpen() const;     // KARTEI_TABLEOPEN
+    void CheckTransaction();       // commits an open one; not for pure query results
+    [[noreturn]] void
+    RaiseTableError(TKarteiErrorCode errorCode) const; // with the names of table and database
+
+    // Other users' changes, and locks (Cursor.cpp)
+    //
+    // A lock that shows changes, and every read that finds any, brings range, filters and position
+    // up to date. Exclusive cursors and those on read-only files need no locks and see no changes.
+
+    void Refresh(); // shows other users' changes; the position stays
+    void ForceRefresh();
+    void RefreshIfChanged();
+    void BeginTableRead(); // before every read; ReadUnlockTable follows
+    void ReadLockTable();
+    void ReadUnlockTable(); // once for each of these two
+    void WriteLockTable();
+    void WriteUnlockTable();
+    void LockTable(); // keeps other users from writing until UnlockTable
+    void UnlockTable();
+    bool TableIsLocked() const { return FTableManager->TableIsLocked(); }
+    bool LockSemaphore(int semaphoreToLock);
+    bool UnlockSemaphore(int semaphoreToUnlock);
+
+    void FlushBuffers(bool forceFlush, bool adjustBuffers, bool forceDataHeader,
+                      bool forceIndexHeader, bool forceBlobHeader);
+    void FlushOSBuffers();
+    void FreeBuffers(bool adjustBuffers, bool readHeaders, bool readIndexes);
+
+    // Guards for a scope. On the way out that went well call Run, which lets a failure through:
+    //     auto read = ReadAccess();  …  read.Run();
+
+    // For everything that reads pages, records or BLOB blocks: the first one that isn't in memory
+    // takes the read lock, and it has to be given back. May be nested.
+    [[nodiscard]] auto ReadAccess() {
+        BeginTableRead();
+        return TKarteiScopeGuard([this] { ReadUnlockTable(); });
+    }
+    // What is written inside a transaction is locked already.
+    [[nodiscard]] auto WriteAccess() {
+        const bool lock = !InTransaction();
+        lock ? WriteLockTable() : RefreshIfChanged();
+        return TKarteiScopeGuard([this, lock] {
+            if (lock) WriteUnlockTable();
+        });
+    }
+    [[nodiscard]] auto RecordAccess(int recordNumber) {
+        LockRecord(recordNumber);
+        return TKarteiScopeGuard([this, recordNumber] { UnlockRecord(recordNumber); });
+    }
+    // Brings the active index back. Range, filters and position are those of before, so they hold
+    // again when nothing has moved the cursor meanwhile; else reposition it.
+    [[nodiscard]] auto KeepIndex() {
+        return TKarteiScopeGuard([this, indexPos = IndexPos()] { SelectIndexPos(indexPos); });
+    }
+
+    // Records (CursorRecords.cpp)
+
+    static TKarteiRecordHeader RecordHeader(const std::uint8_t* record) {
+        return LoadValue<TKarteiRecordHeader>(record);
+    }
+    static void SetRecordHeader(std::uint8_t* record, const TKarteiRecordHeader& header) {
+        StoreValue(record, header);
+    }
+
+    void ClearRecord(std::uint8_t* record) const;
+    void InitRecord(std::uint8_t* record); // empty, with default values
+    void CheckRecordValidity(const std::uint8_t* record);
+    void SetAutoIncFields(std::uint8_t* record, bool increment);
+    void SetRecordID(std::uint8_t* record, bool increment);
+    TMD5Digest CalcRecordHash(const std::uint8_t* record);
+
+    // 0, KARTEI_BOF, KARTEI_EOF or KARTEI_NOCURRREC; without a record the buffer is cleared.
+    // lockIt begins an edit: KARTEI_KEYORRECDELETED when another user has changed the record since
+    // the caller read it into the buffer.
+    int GetCurrentRecord(std::uint8_t* record, bool lockIt = false);
+    void AppendRecord(std::uint8_t* record, const TKarteiAppendOptions& options = {});
+    void ModifyRecord(std::uint8_t* record, const TKarteiModifyOptions& options = {});
+    void DeleteRecord(std::uint8_t* record, bool refreshFilter = true);
+    void CancelRecord();                   // ends an edit
+    void LockRecord(int recordToLock = 0); // 0: the current one
+    void UnlockRecord(int recordToUnlock);
+    bool RecordIsLocked() const;
+    // For a record that an index can't take: its keys leave the first count indexes.
+    void RemoveRecordAndKeys(TKarteiRecord& record, int count);
+
+    // Fields (CursorFields.cpp). False and blank mean Null.
+
+    bool GetField(int fieldNum, const std::uint8_t* record, void* value) const;
+    void PutField(int fieldNum, std::uint8_t* record, const void* value, // null: blank
+                  bool writeToExpressions = false, bool blobEmpty = false);
+    bool GetPhysicalField(int fieldNum, const std::uint8_t* record, void* value) const;
+    void PutPhysicalField(int fieldNum, std::uint8_t* record, const void* value,
+                          bool blobEmpty = false);
+    int GetBlobSignature(int fieldNum, const std::uint8_t* record, TKarteiNumbering) const;
+    void PutBlobSignature(int fieldNum, std::uint8_t* record, int signature, TKarteiNumbering);
+    void ResetBlobNull(int fieldNum, std::uint8_t* record, TKarteiNumbering);
+    void CalcExpressionFields(std::uint8_t* record);
+
+    // An unknown position, number or name raises KARTEI_OUTOFRANGE.
+    const TKarteiFieldDefinition& GetFieldDefinition(int fieldNum) const;
+    const TKarteiFieldDefinition& GetPhysicalFieldDefinition(int fieldNum) const;
+    const TKarteiFieldDefinition& GetFieldDefinition(int fieldNum, TKarteiNumbering) const;
+    const TKarteiFieldDefinition& GetFieldDefinitionByPos(int fieldIndex) const;
+    const TKarteiFieldDefinition& GetFieldDefinitionByNumber(int fieldNum) const;
+    const TKarteiFieldDefinition& GetFieldDefinitionByName(std::string_view nameOfField) const;
+    bool FieldExists(std::string_view nameOfField) const;
+    void UpdateFieldDefinitionByPos(int fieldIndex, const TKarteiFieldDefinition& definition);
+    const TKarteiFieldDefinition& GetPhysicalFieldDefinitionByPos(int fieldIndex) const;
+    const TKarteiFieldDefinition& GetPhysicalFieldDefinitionByNumber(int fieldNum) const;
+    const TKarteiFieldDefinition&
+    GetPhysicalFieldDefinitionByName(std::string_view nameOfField) const;
+    int GetPhysicalFieldNumber(std::string_view nameOfField) const; // 0 when there is none
+    void UpdatePhysicalFieldDefinitionByPos(int fieldIndex, const TKarteiFieldDefinition&);
+    // The stored field behind one of the cursor's; null when there is none.
+    const TKarteiFieldDefinition*
+    GetPhysicalFieldDefinitionForFieldName(std::string_view nameOfField) const;
+    void SetFieldMapping(std::vector<TKarteiFieldDefinition> newFieldDefinitions);
+    void SetDefaultFieldMapping();
+
+    // Structure checks (CursorStructure.cpp). They complete what the caller leaves out.
+
+    void VerifyTableParams(TKarteiTableDefinition& definition, bool expressionFieldsAllowed);
+    void VerifyFieldDefinitions(std::vector<TKarteiFieldDefinition>& fields, bool assignOffsets,
+                                bool expressionFieldsAllowed);
+    void VerifyIndexDefinitions(TKarteiTableDefinition& definition);
+    static int GetMaxPageSize(const TKarteiTableDefinition& definition);
+    static bool FieldDefinitionChanged(const TKarteiFieldDefinition& oldField,
+                                       const TKarteiFieldDefinition& newField);
+    bool IndexDefinitionChanged(const TKarteiIndexDefinition& oldIndex,
+                                const TKarteiIndexDefinition& newIndex,
+                                const std::vector<TKarteiFieldDefinition>& newFields) const;
+    void RenumberFields();
+
+    // BLOBs (CursorBlobs.cpp). A BLOB field holds the number of the first block or, while it is
+    // open, the negated handle of its buffer.
+
+    // The size of the content.
+    int OpenBlob(int fieldNum, std::uint8_t* record, TKarteiBlobMode mode,
+                 TKarteiNumbering numbering = fnCursor, bool systemBlob = false);
+    void FreeBlob(int fieldNum, std::uint8_t* record, TKarteiNumbering numbering = fnCursor,
+                  bool systemBlob = false);
+    // The bytes copied.
+    int GetBlob(int fieldNum, const std::uint8_t* record, int offset, void* buffer, int readBytes,
+                TKarteiNumbering numbering = fnCursor);
+    void PutBlob(int fieldNum, std::uint8_t* record, int offset, const void* buffer, int writeBytes,
+                 TKarteiNumbering numbering = fnCursor);
+    void TruncateBlob(int fieldNum, std::uint8_t* record, int newBytes,
+                      TKarteiNumbering numbering = fnCursor);
+    int GetBlobSize(int fieldNum, const std::uint8_t* record,
+                    TKarteiNumbering numbering = fnCursor);
+    bool ValidBlobHandle(int fieldNum, const std::uint8_t* record,
+                         TKarteiNumbering numbering = fnCursor) const;
+    TKarteiBlobBuffer& FindBlobBuffer(int handle) const; // raises KARTEI_INVALIDBLOBHANDLE
+    void CancelAllBlobs(std::uint8_t* record);
+    void FreeAllBlobs(bool forceFree); // else only those that the engine opened
+    void CreateBlobCopies(std::uint8_t* record, TKarteiNumbering numbering = fnCursor);
+    void ReleaseBlobHandles(std::uint8_t* record, TKarteiNumbering numbering);
+    // The steps of writing a record.
+    void DeleteAllBlobs(std::uint8_t* record);
+    void CopyBlobBlocks(const std::uint8_t* source, std::uint8_t* dest, TKarteiNumbering);
+    void UpdateBlobBlocks(std::uint8_t* record, bool reuseBlockNumbers, TKarteiNumbering);
+    void UpdateBlobSignatures(std::uint8_t* record, TKarteiNumbering);
+    bool WriteDirtyBlobs(); // true when there were any
+
+    // Reading and bookmarks (CursorReading.cpp). Results as of GetCurrentRecord; record and
+    // bookmark buffers may be null where nothing is to be copied.
+
+    int GetNextRecord(std::uint8_t* record);
+    int GetPriorRecord(std::uint8_t* record);
+    int CloneCurrentRecord(std::uint8_t* record); // for a new record
+    // Several records and their bookmarks. numRecords becomes the number read.
+    int ReadFirstRecordBlock(int& numRecords, std::uint8_t* records, std::uint8_t* bookmarks);
+    int ReadNextRecordBlock(int& numRecords, std::uint8_t* records, std::uint8_t* bookmarks);
+    int ReadPriorRecordBlock(int& numRecords, std::uint8_t* records, std::uint8_t* bookmarks);
+    int ReadLastRecordBlock(int& numRecords, std::uint8_t* records, std::uint8_t* bookmarks);
+    int ReadAbsoluteRecordBlock(int readOffset, int& numRecords, std::uint8_t* records,
+                                std::uint8_t* bookmarks);
+    int ReadBookmarkRecordBlock(int readOffset, const std::uint8_t* bookmark, bool resetPosition,
+                                int& numRecords, std::uint8_t* records, std::uint8_t* bookmarks);
+    void RefreshRecordBlock(int numRecords, std::uint8_t* records, std::uint8_t* bookmarks);
+    // What fails for one record is noted in its header. The numbers of records done.
+    int AddRecordBlock(const std::uint8_t* params, std::uint8_t* record, std::uint8_t* bookmark);
+    int UpdateRecordBlock(const std::uint8_t* params, std::uint8_t* record, std::uint8_t* bookmark);
+    int DeleteRecordBlock(int numRecords, std::uint8_t* records, std::uint8_t* bookmarks);
+
+    int BookmarkSize() const { return IsPhysicalNavigation() ? 4 : KeySize(); }
+    void GetBookmark(std::uint8_t* bookmark) const;
+    void ClearBookmark(std::uint8_t* bookmark) const;
+    // True when it was found; nearSet takes the nearest record for it.
+    bool SetToBookmark(const std::uint8_t* bookmark, bool nearSet,
+                       bool suppressChangeDetection = false);
+    int CompareBookmarks(const std::uint8_t* first, const std::uint8_t* second) const;
+    void SetToCursor(TKarteiCursor& sourceCursor); // raises KARTEI_RECNOTFOUND
+
+    // Moving (CursorNavigation.cpp)
+    //
+    // The cursor stands on a record, on the crack before the first one (IsBOF), on that behind the
+    // last one (IsEOF), or nowhere (both).
+
+    bool IsBOF() const { return FBOF; }
+    bool IsEOF() const { return FEOF; }
+    int RecordNumber(); // from 1 within the range; 0 when there is no record
+    int PhysicalRecordNumber() const;
+    int RecordCount() const; // within range and filters
+
+    void SetToBegin();
+    void SetToEnd();
+    bool SetToRecordNumber(int value);       // true when the cursor is on it
+    void SetCurrentRecord(int recordNumber); // without moving in the index
+
+    // The parts of a move. After GotoFirst, GotoLast, MoveBy and SeekKey follow
+    // RefreshCurrentRecord and VerifyCurrentRecord, both with the direction of the move.
+    void GotoFirst();
+    void GotoLast();
+    void MoveBy(int count);
+    // True when the key was found. With softSeek the cursor goes to the next key otherwise, or
+    // stays on the last one with IsEOF; without, it doesn't move.
+    bool SeekKey(const std::uint8_t* key, bool softSeek);
+    void GotoPhysicalRecord(int recordNumber); // in natural order, or the nearest one
+    void RefreshCurrentRecord(TKarteiDirection direction = dirNone); // reads it
+    void VerifyCurrentRecord(TKarteiDirection direction = dirNone);  // skips what doesn't pass
+    // After the tree, the range or the filters have changed. A cursor on a crack stays there; who
+    // wants it on the record in CurrentRecordBuffer calls LeaveCrack before.
+    void RepositionCurrentRecord();
+    void LeaveCrack() { FBOF = FEOF = false; }
+    void SetEmptyPosition();
+    const std::uint8_t* CurrentKey() const { return FCurrentKey; } // zeros when there is none
+
+    // Runs a walk through the index. When another user has changed the table meanwhile, the cursor
+    // is brought up to date and the walk starts again from the root:
+    //     const bool found = Walk([&](TKarteiIndexTree& tree) { return bool(tree.Find(key)); });
+    // The walk must not change anything before it has fetched its last page.
+    template <class TWalk>
+    auto Walk(TWalk walk) {
+        for (;;) {
+            try {
+                TKarteiIndexTree tree(Index(), Keys(), this);
+                return walk(tree);
+            } catch (const TKarteiRestart&) {
+                CatchUp();
+            }
+        }
+    }
+
+    // The active index (CursorNavigation.cpp)
+
+    int IndexPos() const { return FIndexPos; }
+    bool IsPhysicalNavigation() const { return FIndexPos == NaturalOrderPos; }
+    std::string IndexName() const { return Keys().Definition().IndexName.Str(); }
+    int KeySize() const { return Keys().KeySize(); }
+    int KeyFieldCount() const { return Keys().KeyFieldCount(); }
+    bool KeyCaseInsensitive() const { return Keys().Definition().KeyCaseInsensitive; }
+    void SetIndexPos(int value);       // drops the range; the record stays the current one
+    void SelectIndexPos(int indexPos); // only that; range, filters and position are the caller's
+    const TKarteiIndexKeys& Keys() const { return *FActiveKeys; }
+    void GetKeyValues(const std::uint8_t* record, std::uint8_t* key) const {
+        Keys().GetKeyValues(record, key);
+    }
+    int CompareKeys(const std::uint8_t* a, const std::uint8_t* b, int length) const {
+        return Keys().CompareKeys(a, b, length);
+    }
+
+    // Any index, without making it the active one. Trees are for reading and writing under the
+    // write lock or in exclusive use; else use Walk.
+    const TKarteiIndexKeys& Keys(int indexPos) const;
+    TKarteiIndexTree Tree(int indexPos) { return {Index(), Keys(indexPos)}; }
+    void ReloadIndexes(); // after definitions have changed
+
+    // Finding (CursorFind.cpp)
+
+    bool Find(bool keyProvided, const std::uint8_t* buffer, int searchFieldCount, bool isSoftSeek,
+              int partialLength, std::uint8_t* newRecord);
+    bool ExactFind(const std::uint8_t* record, std::uint8_t* newRecord);
+    bool CompareFind(const std::uint8_t* record, int searchFieldCount);
+    bool CompareCurrentRecordToKey(const std::uint8_t* key, int compareLength);
+    bool Locate(std::span<const std::uint16_t> fields, const std::uint8_t* record,
+                bool isCaseInsensitive, int lastPartialLength, std::uint8_t* newRecord);
+    // The index that begins with these fields.
+    std::optional<int> IndexAvailableForFields(std::span<const std::uint16_t> fields,
+                                               bool isCaseInsensitive, bool matchDescending) const;
+    bool CompareIndexDefinitions(const TKarteiIndexDefinition& first,
+                                 const TKarteiIndexDefinition& second, bool partialFieldsMatch,
+                                 bool descendingFieldsMatch) const;
+    // Null for the lowest begin or the highest end. Buffers are keys, or records.
+    void SetRange(bool keysProvided, const std::uint8_t* begin, int beginFieldCount,
+                  const std::uint8_t* end, int endFieldCount);
+    void ResetRange();
+    void SetIndexName(std::string_view value); // raises KARTEI_INVALIDINDEXNAME
+    bool IndexExists(std::string_view newName) const { return Index().IndexExists(newName); }
+
+    // Range and filters (CursorSets.cpp)
+    //
+    // While filters are in effect the cursor knows the records that pass as a set of record
+    // numbers. In natural order it always does: it walks that set.
+
+    bool RangeInEffect() const { return FRangeInEffect; }
+    bool FiltersInEffect() const { return FFiltersInEffect; }
+    double FilterExecutionTime() const { return FFilterExecutionTime; } // seconds, the last one
+
+    void ActivateRange(const std::uint8_t* beginKey, const std::uint8_t* endKey); // whole keys
+    void ClearRange();
+
+    // A new filter is inactive. The result is its handle; at most 64.
+    int AddFilter(std::unique_ptr<TKarteiFilter> filter);
+    int AddFilter(TKarteiFilterEvent onFilter, bool useExistingBitmaps);
+    TKarteiFilter& FindFilter(int filterHandle) const; // raises KARTEI_NOSUCHFILTER
+    // 0 stands for all filters.
+    void ActivateFilter(int filterHandle);
+    void DeactivateFilter(int filterHandle);
+    void DropFilter(int filterHandle);
+    bool HasActiveCallbackFilter() const;
+
+    // After the index, the range, the filters or the table have changed: all sets anew. A record
+    // that this cursor has written or deleted only moves itself.
+    void RefreshRangeAndFilters();
+    void RefreshRangeAndFilterUpdate(int recordUpdated, const std::uint8_t* record,
+                                     const std::uint8_t* oldRecord);
+    void RefreshRangeAndFilterDelete(int recordDeleted, const std::uint8_t* record);
+
+    // For the filters themselves.
+    void ScanKeyRangeIntoBitmap(const std::uint8_t* beginKey, const std::uint8_t* endKey,
+                                TKarteiSparseBitmap& bitmap);
+    using TPasses = std::function<bool(const std::uint8_t* record, int recordNumber)>;
+    // Asks for the records in the set, or for all, and leaves those that pass.
+    void EvaluateFilterRecords(TKarteiSparseBitmap& bitmap, bool withinBitmap,
+                               const TPasses& passes);
+    void DropDeletedRecordBits(TKarteiSparseBitmap& bitmap);
+
+    // Indexes (CursorIndexes.cpp)
+
+    const TKarteiIndexDefinition& GetIndexDefinition(int indexPos) const {
+        return Index().GetIndexDefinition(indexPos);
+    }
+    bool IsUniqueIndex(int indexPos) const { return GetIndexDefinition(indexPos).KeyUnique; }
+    void SetIndexDefinition(int indexPos, const TKarteiIndexDefinition& definition);
+    void UpdateIndexDefinition(int indexPos, const TKarteiIndexDefinition& definition);
+    void AddPrimaryIndex(const TKarteiIndexDefinition& definition, bool suppressKeyViolation);
+    void AddSecondaryIndex(const TKarteiIndexDefinition& definition, bool suppressKeyViolation);
+    void DeleteIndex(std::string_view deleteIndexName);
+    void DeleteIndexByPos(int indexPos, bool addPrimaryIfNeeded, bool adjustIndexDefinitions);
+    void DeleteAllIndexes();
+    void RebuildPrimaryIndex(); // from the records
+    [[noreturn]] void RaiseKeyViolation(int indexPos) const;
+    bool VerifyKeyEntry(int indexPos, const std::uint8_t* key, int recordNumber);
+    bool VerifyIndex(int indexPos, int expectedCount);
+    std::string DumpIndex(int indexPos);
+    struct TIndexSpace {
+        int InternalCount = 0; // pages, as ExternalCount; spaces are bytes
+        int InternalSpace = 0;
+        int ExternalCount = 0;
+        int ExternalSpace = 0;
+        int KeyCount = 0;
+    };
+    TIndexSpace GetIndexSpaceStats(int indexPos);
+    TIndexSpace GetIndexFreeSpaceStats(int indexPos);
+
+    // Whole tables (CursorCreate.cpp, CursorTables.cpp, CursorRepair.cpp, CursorAlter.cpp)
+
+    void CreateTable(TKarteiTableDefinition definition, bool overwriteExisting, bool leaveOpen);
+    void CopyTable(std::string_view newDatabaseName, std::string_view newTableName,
+                   bool copyIndexes, bool copyData);
+    int OptimizeTable(std::string_view optimizeIndexName, bool suppressBackups); // records copied
+    void EmptyTable();
+    void EmptyIndex();
+    void RenameTable(std::string_view newTableName);
+    void DeleteTable();
+    void InternalBackupTable();
+    void InternalRestoreTable(TKarteiDatabaseManager& actualDatabase, std::string_view tableName);
+    void InternalBackupIndex(TKarteiDatabaseManager& tempDatabase);
+    void InternalRestoreIndex(TKarteiDatabaseManager& tempDatabase, bool removeOnly,
+                              bool removeBackup);
+    // Also of a table that is closed. The result is its password.
+    std::string GetDataHeader(TKarteiDataHeader& header) const;
+    std::int64_t GetBlobSpaceUsed();
+    // True when nothing was wrong.
+    bool RepairTable(bool verifyOnly, bool fixBlobSignatures = false,
+                     bool forceIndexRebuild = false, bool recoverDeletedRecords = false);
+    // A LastAutoIncID of -1 keeps the table's.
+    void AlterTable(TKarteiTableDefinition definition, bool suppressBackups);
+
+    // Storage (CursorStorage.cpp)
+
+    TKarteiDataFile& Data() const { return FTableManager->DataFile(); }
+    TKarteiIndexFile& Index() const { return FTableManager->IndexFile(); }
+    TKarteiBlobFile& Blob() const { return FTableManager->BlobFile(); }
+
+    // Null: another user has changed the table, start over. Under the write lock never null.
+    TKarteiHeld<TKarteiRecord> GetTableRecord(int recordNumber,
+                                              TKarteiDirection readAhead = dirNone);
+    void ReadRecordInto(int recordNumber, std::uint8_t* record, // starts over by itself
+                        TKarteiDirection readAhead = dirNone);
+    TKarteiHeld<TKarteiRecord> TakeFreeRecordSlot(); // for a new record
+    void FreeRecordSlot(TKarteiRecord& record);      // marks it deleted
+
+    // Null as above. readAheadBlocks: how many blocks of the BLOB are still needed.
+    TKarteiHeld<TKarteiBlock> GetTableBlock(int blockNumber, int readAheadBlocks = 1);
+    TKarteiHeld<TKarteiBlock> AllocateBlobBlock();
+
+    bool ReadLockTableForChanges() override;
+    int CalcReadAheadRecords(int count, TKarteiDirection direction) override;
+    int ReadAheadBlocks() const override { return FReadAheadBlocks; }
+
+private:
+    // Storage
+    // ReadAccess without a look at the changes.
+    [[nodiscard]] auto KeepReadLock() {
+        FTableManager->ReadDepth++;
+        return TKarteiScopeGuard([this] { ReadUnlockTable(); });
+    }
+    void TakeReadLock();
+    void InitializeCursor(); // when the table manager is there
+    void CopyFieldDefinitions();
+    void ForgetTable();
+    bool NeedsLocks() const { return !Exclusive && !FMarkedReadOnly; }
+    TKarteiDataHeader Header() const;
+    void BuildPrimaryIndexKeys();
+
+    // Other users' changes
+    void SynchLastUpdateStamps();
+    bool PerformChangeDetection() const;
+    void CatchUp(); // in the middle of a read: stamps, range and filters, but not the position
+
+    // Moving
+    void TakePlace(const TKarteiIndexPlace& place); // clears BOF and EOF
+    TKarteiIndexPlace CurrentPlace(TKarteiIndexTree& tree, TKarteiDirection& beside) const;
+    bool StepToPassing(TKarteiIndexTree& tree, TKarteiIndexPlace& place,
+                       TKarteiDirection direction) const;
+    TKarteiIndexPlace FindPassing(TKarteiIndexTree& tree, const std::uint8_t* key,
+                                  TKarteiDirection direction) const;
+    void GotoEdge(TKarteiDirection direction);
+    void GotoSequenceNumber(int value);
+    bool GotoFilterKey(int index);
+    void FindFilterKeyPos();
+    bool MoveByFilterKeys(TKarteiDirection direction, int count);
+    bool MoveByKeys(TKarteiDirection direction, int count);
+    bool StepPhysical(TKarteiDirection direction, int count);
+    void RepositionPhysical();
+    TKarteiDirection Reposition();
+    TKarteiDirection RepositionByKey(const std::uint8_t* key);
+    bool ReturnToCrack();
+    bool VerifyOnwards(TKarteiDirection direction);
+
+    // Range and filters
+    static constexpr int MaxFilterCount = 64;
+    void CalcRangeBounds();
+    bool KeyInRange(const std::uint8_t* key) const;
+    bool HasActiveFilter() const;
+    void UpdateFiltersInEffect();
+    std::vector<TKarteiFilter*> FiltersOf(int filterHandle) const;
+    void UpdateFilterBitmap(TKarteiFilter& filter);
+    void UpdateFilterBitmaps(const std::vector<TKarteiFilter*>& filters);
+    void CombineFilterBitmaps();
+    void BuildFilterKeys();
+    void FiltersRemoved();
+    void SetsChanged();
+    bool VerifyRangeAndFilters(int recordNumber, const std::uint8_t* record);
+    bool PassesNow(int recordNumber, std::uint8_t* record, const TPasses& passes);
+    bool FilterKeysInUse() const { return !FFilterKeys.Empty() && FFilterKeyIndexPos == FIndexPos; }
+
+    // Finding
+    struct TSearch {
+        TKarteiKey Key; // its first Length bytes decide
+        int Length = 0;
+        int FieldCount = 0;    // whole ones
+        int PartialLength = 0; // characters of the one behind them
+    };
+    TSearch MakeSearch(bool keyProvided, const std::uint8_t* buffer, int fieldCount,
+                       int partialLength) const;
+    void TakeKey(bool keyProvided, const std::uint8_t* buffer, std::uint8_t* key) const;
+    bool Matches(const TSearch& search, const std::uint8_t* key) const;
+    bool MatchesButForCase(const TSearch& search, const std::uint8_t* key) const;
+    TKarteiIndexPlace FindMatch(TKarteiIndexTree& tree, const TSearch& search) const;
+    int LocateByIndex(int indexPos, int fieldCount, const std::uint8_t* record,
+                      int lastPartialLength);
+    int LocateByValues(std::span<const std::uint16_t> fields, const std::uint8_t* record,
+                       bool isCaseInsensitive, int lastPartialLength);
+    bool HasSameValues(std::span<const std::uint16_t> fields, const std::uint8_t* a,
+                       const std::uint8_t* b, bool isCaseInsensitive, int lastPartialLength);
+    bool HasSameValue(const TKarteiFieldDefinition& field, const std::uint8_t* a,
+                      const std::uint8_t* b, bool isCaseInsensitive, int partialLength);
+    bool GotoRecord(int recordNumber);
+    void MakeRangeKey(bool keyProvided, const std::uint8_t* buffer, int fieldCount, bool isEnd,
+                      std::uint8_t* key) const;
+
+    // Reading
+    bool Step(TKarteiDirection direction);
+    void CopyCurrentRecord(std::uint8_t* record, std::uint8_t* bookmark);
+    void ClearSlot(std::uint8_t* record, std::uint8_t* bookmark) const;
+    void CopyFieldTo(int fieldIndex, std::uint8_t* record);
+    int ReadForward(bool withCurrent, int& numRecords, std::uint8_t* records,
+                    std::uint8_t* bookmarks);
+    int ReadBackward(int& numRecords, std::uint8_t* records, std::uint8_t* bookmarks);
+    static void PutRecordResult(std::uint8_t* record, TKarteiRecordStatus status, int code);
+    void PutRecordMissing(std::uint8_t* record);
+    template <class TWork>
+    static bool TryRecord(std::uint8_t* record, TWork work);
+    void PutParams(const std::uint8_t* params, std::uint8_t* record);
+
+    // Records
+    void CheckUniqueKeys(const std::uint8_t* record, const std::uint8_t* oldRecord);
+    void BeginEdit(const std::uint8_t* seenRecord);
+    void EndEdit();
+    void GotoEditedRecord(int number);
+    void CheckNotChanged(const TKarteiRecordHeader& seen, bool blobsDiffer = false);
+    bool BlobsDiffer(const std::uint8_t* a, const std::uint8_t* b) const;
+    void RecordTrigger(TKarteiTriggerType type, int recordNumber, std::uint8_t* record);
+    template <class TWrite>
+    void TryToWrite(TKarteiErrorType type, int recordNumber, std::uint8_t* record, TWrite write);
+    void PrepareScratchRecord(const std::uint8_t* record);
+    void TakeScratchRecord();
+    void InsertRecord(std::uint8_t* record, const TKarteiAppendOptions& options, bool& trying);
+    void UpdateRecord(const std::uint8_t* record, const TKarteiModifyOptions& options,
+                      bool isLocked, bool& trying);
+    void EraseRecord(int number, const std::uint8_t* seenRecord, bool refreshFilter, bool& trying);
+    void FollowRecord(int recordNumber, const std::uint8_t* oldRecord);
+    template <class TUndo>
+    auto TakeBackOnFailure(TUndo undo);
+    bool WriteRecordBlobs(std::uint8_t* record);
+    void StoreNewRecord();
+    void StoreChangedRecord(int number);
+    int FEditedRecord = 0; // 0: none; FLastRecord has it as it was
+
+    // Fields and BLOBs
+    friend void SetFieldExpressions(TKarteiCursor&, std::vector<std::shared_ptr<TKarteiExprToken>>);
+    friend TKarteiBytes ReadBlobContent(TKarteiCursor&, const TKarteiFieldDefinition&,
+                                        const std::uint8_t*);
+    std::vector<std::shared_ptr<TKarteiExprToken>> FFieldExpressions; // of computed fields
+    void PlaceExpressionFields();
+    int AddBlobBuffer(std::unique_ptr<TKarteiBlobBuffer> blob);
+    void FreeBlob(const TKarteiFieldDefinition& field, std::uint8_t* record);
+    template <class TChange>
+    void ChangeBlob(int fieldNum, std::uint8_t* record, TKarteiNumbering numbering, TChange change);
+    std::vector<int> FBlobsToWrite; // handles: those of the record that is being written
+
+    // Indexes
+    TKarteiIndexDefinition VerifyNewIndex(const TKarteiIndexDefinition& definition, bool isPrimary);
+    void AddIndex(const TKarteiIndexDefinition& definition, bool isPrimary,
+                  bool suppressKeyViolation);
+    template <class TChange, class TFollow>
+    void ChangeIndexes(int indexPosToShow, TChange change, TFollow follow);
+    std::vector<int> BuildIndex(int indexPos, bool suppressKeyViolation);
+    void AskForDuplicates(int indexPos, std::size_t count);
+    void RemoveDuplicates(int indexPos, const std::vector<int>& recordNumbers);
+    void FreeIndexPages(int indexPos);
+    void ShowByIndex(int indexPos);
+    template <class TVisit>
+    void ReadIndexPages(int indexPos, TVisit visit);
+
+    TKarteiDatabaseManager& FDatabaseManager;
+    TKarteiTableManager* FTableManager = nullptr;
+    std::string FTableName;
+    std::string FErrorTableName;
+    bool FIsOpen = false;
+    bool FOpenedBySystem = false;
+    bool FMarkedReadOnly = false;
+
+    // The table manager's stamps when this cursor last looked.
+    int FLastDataUpdateStamp = 0;
+    int FLastIndexUpdateStamp = 0;
+    int FLastBlobUpdateStamp = 0;
+
+    std::unique_ptr<TKarteiRecord> FCurrentRecord; // at the position
+    std::unique_ptr<TKarteiRecord> FLastRecord;    // as it was when its edit began
+    std::unique_ptr<TKarteiRecord> FScratchRecord; // being written
+    std::unique_ptr<TKarteiRecord> FHashRecord;    // for hashes
+
+    std::vector<TKarteiFieldDefinition> FFieldDefinitions;
+    int FRecordSize = 0;
+    bool FHasValidityChecks = false;
+    bool FHasDefaultValues = false;
+    bool FHasExpressionFields = false;
+    bool FHasAutoIncFields = false;
+    bool FCalculatingFields = false;
+
+    TKarteiHandleObjects<TKarteiBlobBuffer> FBlobBuffers{256};
+    int FReadAheadBlocks = 1;
+    int FReadNumber = 0;     // the record that is being read
+    int FReadAheadNext = 0;  // the one behind those that came in last
+    int FReadAheadCount = 1; // so many were they
+
+    // The active index; the keys of the others are loaded at their first use.
+    int FIndexPos = NaturalOrderPos;
+    const TKarteiIndexKeys FNaturalOrder;
+    const TKarteiIndexKeys* FActiveKeys = &FNaturalOrder;
+    mutable std::array<std::unique_ptr<TKarteiIndexKeys>, IndexDefinitionCount> FIndexKeys;
+
+    // The position. The leaf page is fetched anew for every move, since the tree may have changed.
+    bool FBOF = false;
+    bool FEOF = false;
+    int FSequenceNumber = 0;  // in the whole index; 0 when there is no current key
+    int FCurRecordNumber = 0; // in the data file
+    int FCurrentPage = 0;     // the leaf, and the key's place in it
+    int FCurKeyCounter = 0;
+    int FPlaceStamp = 0; // the index file's stamp when the place was taken
+    // The record that the caller knows was deleted by others, and the cursor stands on its
+    // neighbour. Forgotten with the end of the read that found out.
+    TKarteiDirection FBeside = dirNone;
+    TKarteiKey FCurrentKey;
+
+    // The range: its keys, and the numbers of its first and last key. 0 in one of them: it is
+    // empty.
+    bool FRangeInEffect = false;
+    TKarteiKey FBeginBuffer;
+    TKarteiKey FEndBuffer;
+    int FBeginSequenceNumber = 0;
+    int FEndSequenceNumber = 0;
+
+    bool FFiltersInEffect = false;
+    TKarteiHandleObjects<TKarteiFilter> FFilterHandles{MaxFilterCount};
+    std::vector<TKarteiFilter*> FFilters; // in the order of evaluation
+    TKarteiSparseBitmap FRangeBitmap;
+    TKarteiSparseBitmap FFilterBitmap; // records that pass range and filters
+    int FFilterRecordCount = 0;        // so many
+    TKarteiFilterKeys FFilterKeys;
+    int FFilterKeyIndexPos = NaturalOrderPos; // the index they belong to
+    int FFilterKeyPos = 0;
+    double FFilterExecutionTime = 0;
+    bool FRangeFilterUpdating = false;
+};
+
+} // namespace kartei

@@ -1,0 +1,32 @@
+#include "engine/cursor/Cursor.h"
+
+#include "engine/support/TextRoutines.h"
+
+#include <utility>
+
+namespace kartei {
+
+void TKarteiCursor::CreateTable(TKarteiTableDefinition definition, bool overwriteExisting,
+                                bool leaveOpen) {
+    CheckTransaction();
+    CheckExclusive();
+    CheckNotReadOnly();
+    CheckNotOpen();
+    definition.IndexPageSize = static_cast<int>(RoundUp(definition.IndexPageSize, 8));
+    definition.BlobBlockSize = static_cast<int>(RoundUp(definition.BlobBlockSize, 8));
+    VerifyTableParams(definition, false);
+    if (!overwriteExisting && FDatabaseManager.TableExists(FTableName, false, Temporary))
+        RaiseTableError(KARTEI_TABLEEXISTS);
+
+    FTableManager = &FDatabaseManager.CreateTable(
+        FTableName, definition,
+        {.Temporary = Temporary, .DeleteOnClose = Temporary && leaveOpen, .ResultSet = ResultSet});
+    FTableManager->ErrorTableName = FErrorTableName;
+    FOpenedBySystem = false;
+    if (leaveOpen)
+        InitializeCursor();
+    else
+        FDatabaseManager.CloseTable(*std::exchange(FTableManager, nullptr));
+}
+
+} // namespace kartei

@@ -1,0 +1,433 @@
+// How a cursor moves: by the keys of the active index, or by record numbers in natural order.
+
+#include "engine/cursor/Cursor.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <cstring>
+#include <utility>
+
+namespace kartei {
+
+static TKarteiDirection Opposite(TKarteiDirection direction) {
+    return direction == dirForward ? dirBackward : dirForward;
+}
+
+// The active index
+
+const TKarteiIndexKeys& TKarteiCursor::Keys(int indexPos) const {
+    auto& keys = FIndexKeys.at(indexPos);
+    if (!keys) keys = std::make_unique<TKarteiIndexKeys>(*FTableManager, indexPos);
+    return *keys;
+}
+
+void TKarteiCursor::SelectIndexPos(int indexPos) {
+    FActiveKeys = indexPos == NaturalOrderPos ? &FNaturalOrder : &Keys(indexPos);
+    FIndexPos = indexPos;
+    UpdateFiltersInEffect();
+}
+
+void TKarteiCursor::ReloadIndexes() {
+    FActiveKeys = &FNaturalOrder;
+    for (auto& keys : FIndexKeys) keys.reset();
+    SelectIndexPos(FIndexPos);
+}
+
+void TKarteiCursor::SetIndexPos(int value) {
+    if (value == FIndexPos) return;
+    auto read = ReadAccess();
+    ClearRange();
+    SelectIndexPos(value);
+    RefreshRangeAndFilters();
+    RepositionCurrentRecord();
+    read.Run();
+}
+
+// Places
+
+void TKarteiCursor::TakePlace(const TKarteiIndexPlace& place) {
+    FCurrentPage = place.Page->Number();
+    FCurKeyCounter = place.KeyCounter;
+    FSequenceNumber = place.SequenceNumber;
+    FCurRecordNumber = place.RecordNumber();
+    FPlaceStamp = FTableManager->LastIndexUpdateStamp();
+    std::memcpy(FCurrentKey, place.Key(), KeySize());
+    FBOF = FEOF = false;
+    FBeside = dirNone;
+}
+
+// The page is the same one only as long as nobody has written the index. Where the key is gone its
+// neighbour takes its place, and beside tells on which side that is.
+TKarteiIndexPlace TKarteiCursor::CurrentPlace(TKarteiIndexTree& tree,
+                                              TKarteiDirection& beside) const {
+    beside = dirNone;
+    if (FCurrentPage == 0) return {};
+    if (FPlaceStamp == FTableManager->LastIndexUpdateStamp())
+        return {tree.GetPage(FCurrentPage), FCurKeyCounter, FSequenceNumber};
+    TKarteiIndexPlace place = tree.FirstNotBelow(FCurrentKey);
+    if (!place) {
+        beside = dirBackward;
+        return tree.Last();
+    }
+    if (Keys().CompareKeys(place.Key(), FCurrentKey) != 0) beside = dirForward;
+    return place;
+}
+
+void TKarteiCursor::SetEmptyPosition() {
+    FBOF = FEOF = true;
+    FBeside = dirNone;
+    FSequenceNumber = FCurRecordNumber = FCurrentPage = FCurKeyCounter = FFilterKeyPos = 0;
+    std::memset(FCurrentKey, 0, KeySize());
+}
+
+// From the place on, itself included, to a record that passes range and filters. False when there
+// is none that way.
+bool TKarteiCursor::StepToPassing(TKarteiIndexTree& tree, TKarteiIndexPlace& place,
+                                  TKarteiDirection direction) const {
+    const bool forward = direction == dirForward;
+    do {
+        if (FRangeInEffect) {
+            const int order = Keys().CompareKeys(place.Key(), forward ? FEndBuffer : FBeginBuffer);
+            if (forward ? order > 0 : order < 0) return false;
+        }
+        if (!FFiltersInEffect || FFilterBitmap.BitSet(place.RecordNumber())) return true;
+    } while (forward ? tree.Next(place) : tree.Prior(place));
+    return false;
+}
+
+// The first record, or the last one going backward, at the key or behind it.
+TKarteiIndexPlace TKarteiCursor::FindPassing(TKarteiIndexTree& tree, const std::uint8_t* key,
+                                             TKarteiDirection direction) const {
+    const bool forward = direction == dirForward;
+    if (FRangeInEffect) {
+        const std::uint8_t* edge = forward ? FBeginBuffer : FEndBuffer;
+        const int order = key ? Keys().CompareKeys(key, edge) : 0;
+        if (!key || (forward ? order < 0 : order > 0)) key = edge;
+    }
+    TKarteiIndexPlace place = key ? (forward ? tree.FirstNotBelow(key) : tree.LastNotAbove(key))
+                                  : (forward ? tree.First() : tree.Last());
+    if (place && !StepToPassing(tree, place, direction)) place.Page.reset();
+    return place;
+}
+
+// Moving by keys
+
+bool TKarteiCursor::GotoFilterKey(int index) {
+    const bool found = Walk([&](TKarteiIndexTree& tree) {
+        if (index < 0 || index >= FFilterKeys.Count()) return false;
+        const TKarteiIndexPlace place = tree.Find(FFilterKeys[index]);
+        if (place) TakePlace(place);
+        return bool(place);
+    });
+    if (found)
+        FFilterKeyPos = index;
+    else
+        FFilterKeys.ClearFilterKeys(); // it no longer fits the table; the index does
+    return found;
+}
+
+void TKarteiCursor::GotoEdge(TKarteiDirection direction) {
+    if (RecordCount() == 0) return SetEmptyPosition();
+    const bool forward = direction == dirForward;
+    if (IsPhysicalNavigation()) {
+        FBOF = FEOF = false;
+        FCurRecordNumber = forward ? 0 : FFilterBitmap.BitCount() + 1;
+        if (!StepPhysical(direction, 1)) SetEmptyPosition();
+        return;
+    }
+    if (FilterKeysInUse() && GotoFilterKey(forward ? 0 : FFilterKeys.Count() - 1)) return;
+    const bool found = Walk([&](TKarteiIndexTree& tree) {
+        const TKarteiIndexPlace place = FindPassing(tree, nullptr, direction);
+        if (place) TakePlace(place);
+        return bool(place);
+    });
+    if (!found) SetEmptyPosition();
+}
+
+void TKarteiCursor::GotoFirst() {
+    GotoEdge(dirForward);
+}
+
+void TKarteiCursor::GotoLast() {
+    GotoEdge(dirBackward);
+}
+
+void TKarteiCursor::MoveBy(int count) {
+    if (count == 0) return;
+    if (RecordCount() == 0) return SetEmptyPosition();
+    const TKarteiDirection direction = count > 0 ? dirForward : dirBackward;
+    // When its record is gone the cursor has come one record nearer by itself.
+    const int steps = std::abs(count) - (FBeside == direction);
+    FBeside = dirNone;
+    bool reached = true;
+    if (IsPhysicalNavigation()) {
+        reached = StepPhysical(direction, steps);
+    } else if (FilterKeysInUse()) {
+        reached = MoveByFilterKeys(direction, steps);
+    } else {
+        reached = MoveByKeys(direction, steps);
+    }
+    if (FCurRecordNumber == 0) return; // nowhere
+    FBOF = !reached && direction == dirBackward;
+    FEOF = !reached && direction == dirForward;
+}
+
+bool TKarteiCursor::MoveByFilterKeys(TKarteiDirection direction, int count) {
+    const int last = FFilterKeys.Count() - 1;
+    const int wanted = FFilterKeyPos + (direction == dirForward ? count : -count);
+    if (GotoFilterKey(std::clamp(wanted, 0, last))) return wanted >= 0 && wanted <= last;
+    return MoveByKeys(direction, count);
+}
+
+// Without so many records that way the cursor ends on the last one there is.
+bool TKarteiCursor::MoveByKeys(TKarteiDirection direction, int count) {
+    return Walk([&](TKarteiIndexTree& tree) {
+        int left = count;
+        TKarteiDirection beside;
+        TKarteiIndexPlace place = CurrentPlace(tree, beside);
+        bool reached = bool(place);
+        if (reached && beside == direction && left > 0) {
+            reached = StepToPassing(tree, place, direction);
+            left--;
+        }
+        for (; left > 0 && reached; left--) {
+            reached = (direction == dirForward ? tree.Next(place) : tree.Prior(place)) &&
+                      StepToPassing(tree, place, direction);
+        }
+        if (!reached) place = FindPassing(tree, nullptr, Opposite(direction));
+        if (place)
+            TakePlace(place);
+        else
+            SetEmptyPosition();
+        return reached;
+    });
+}
+
+bool TKarteiCursor::SeekKey(const std::uint8_t* key, bool softSeek) {
+    if (RecordCount() == 0) {
+        SetEmptyPosition();
+        return false;
+    }
+    const bool found = Walk([&](TKarteiIndexTree& tree) {
+        TKarteiIndexPlace place = FindPassing(tree, key, dirForward);
+        const bool found = place && Keys().CompareKeys(place.Key(), key) == 0;
+        if (!found && !softSeek) return false;
+        const bool atEnd = !place;
+        if (atEnd) place = FindPassing(tree, key, dirBackward);
+        if (place)
+            TakePlace(place);
+        else
+            SetEmptyPosition();
+        FEOF |= atEnd;
+        return found;
+    });
+    FindFilterKeyPos();
+    return found;
+}
+
+void TKarteiCursor::GotoSequenceNumber(int value) {
+    GotoFirst();
+    if (FCurRecordNumber == 0) return;
+    if (value < (IsPhysicalNavigation() ? 1 : RecordNumber())) {
+        FBOF = true;
+        return;
+    }
+    bool found;
+    if (IsPhysicalNavigation()) {
+        FCurRecordNumber = 0;
+        found = StepPhysical(dirForward, value);
+    } else {
+        found = Walk([&](TKarteiIndexTree& tree) {
+            TKarteiIndexPlace place = tree.FindSequenceNumber(value + FBeginSequenceNumber - 1);
+            if (!place || !StepToPassing(tree, place, dirForward)) return false;
+            TakePlace(place);
+            return true;
+        });
+        if (!found) GotoLast();
+        FindFilterKeyPos();
+    }
+    FEOF = !found;
+}
+
+// Moving by record numbers
+
+// False when there aren't so many; the cursor is then on the last one.
+bool TKarteiCursor::StepPhysical(TKarteiDirection direction, int count) {
+    int steps = 0;
+    if (direction == dirForward)
+        FFilterBitmap.NextBitsSet(FCurRecordNumber, steps, count);
+    else
+        FFilterBitmap.PriorBitsSet(FCurRecordNumber, steps, count);
+    return steps == count;
+}
+
+void TKarteiCursor::RepositionPhysical() {
+    int number = std::max(0, FCurRecordNumber - 1);
+    if (!FFilterBitmap.NextBitSet(number)) {
+        number = FFilterBitmap.BitCount() + 1;
+        if (!FFilterBitmap.PriorBitSet(number)) return SetEmptyPosition();
+    }
+    FCurRecordNumber = number;
+    FBOF = FEOF = false;
+}
+
+void TKarteiCursor::GotoPhysicalRecord(int recordNumber) {
+    FCurRecordNumber = std::clamp(recordNumber, 1, std::max(1, PhysicalRecordsUsed()));
+    RepositionPhysical();
+}
+
+// Public moves
+
+void TKarteiCursor::SetToBegin() {
+    auto read = ReadAccess();
+    GotoFirst();
+    RefreshCurrentRecord(dirForward);
+    VerifyCurrentRecord(dirForward);
+    FBOF = true;
+    read.Run();
+}
+
+void TKarteiCursor::SetToEnd() {
+    auto read = ReadAccess();
+    GotoLast();
+    RefreshCurrentRecord(dirBackward);
+    VerifyCurrentRecord(dirBackward);
+    FEOF = true;
+    read.Run();
+}
+
+bool TKarteiCursor::SetToRecordNumber(int value) {
+    auto read = ReadAccess();
+    GotoSequenceNumber(value);
+    RefreshCurrentRecord(dirForward);
+    VerifyCurrentRecord(dirForward);
+    read.Run();
+    return RecordNumber() == value;
+}
+
+void TKarteiCursor::SetCurrentRecord(int recordNumber) {
+    auto read = ReadAccess();
+    if (recordNumber < 1 || recordNumber > PhysicalRecordsUsed()) {
+        FCurrentRecord->Initialize(0);
+    } else {
+        TKarteiHeld<TKarteiRecord> stored;
+        while (!stored) stored = GetTableRecord(recordNumber);
+        FCurrentRecord->Copy(*stored);
+        FCurRecordNumber = recordNumber;
+        FBOF = FEOF = false;
+    }
+    if (FHasExpressionFields) CalcExpressionFields(CurrentRecordBuffer());
+    read.Run();
+}
+
+int TKarteiCursor::RecordNumber() {
+    if (RecordCount() == 0 || FCurrentPage == 0 || IsPhysicalNavigation()) return 0;
+    if (Keys().Definition().NoKeyStatistics) {
+        auto read = KeepReadLock();
+        FSequenceNumber = Walk([&](TKarteiIndexTree& tree) {
+            TKarteiDirection beside;
+            return tree.CountSequenceNumber(CurrentPlace(tree, beside));
+        });
+        read.Run();
+    }
+    return FSequenceNumber - FBeginSequenceNumber + 1;
+}
+
+int TKarteiCursor::RecordCount() const {
+    if (FFiltersInEffect) return FFilterRecordCount;
+    return FBeginSequenceNumber <= 0 || FEndSequenceNumber <= 0
+               ? 0
+               : FEndSequenceNumber - FBeginSequenceNumber + 1;
+}
+
+int TKarteiCursor::PhysicalRecordNumber() const {
+    return RecordCount() == 0 ? 0 : FCurRecordNumber;
+}
+
+// The current record
+
+void TKarteiCursor::RefreshCurrentRecord(TKarteiDirection direction) {
+    for (;;) {
+        const int number = PhysicalRecordNumber();
+        if (number == 0) {
+            FCurrentRecord->Initialize(0);
+            break;
+        }
+        if (const TKarteiHeld<TKarteiRecord> stored = GetTableRecord(number, direction)) {
+            FCurrentRecord->Copy(*stored);
+            break;
+        }
+        // The record at this place may be another one now.
+        CatchUp();
+        if (IsPhysicalNavigation()) {
+            RepositionPhysical();
+        } else {
+            TKarteiKey key;
+            std::memcpy(key, FCurrentKey, KeySize());
+            if (RepositionByKey(key) == dirForward && direction == dirBackward) MoveBy(-1);
+        }
+    }
+    if (FHasExpressionFields) CalcExpressionFields(CurrentRecordBuffer());
+}
+
+// A record that doesn't pass any more was changed since the sets were built.
+void TKarteiCursor::VerifyCurrentRecord(TKarteiDirection direction) {
+    if (IsPhysicalNavigation()) return;
+    const TKarteiDirection first = direction == dirBackward ? dirBackward : dirForward;
+    if (VerifyOnwards(first)) return;
+    if (VerifyOnwards(Opposite(first))) {
+        (first == dirForward ? FEOF : FBOF) = true;
+    } else {
+        SetEmptyPosition();
+        RefreshCurrentRecord();
+    }
+}
+
+bool TKarteiCursor::VerifyOnwards(TKarteiDirection direction) {
+    const bool& atEnd = direction == dirForward ? FEOF : FBOF;
+    while (!atEnd) {
+        if (VerifyRangeAndFilters(PhysicalRecordNumber(), CurrentRecordBuffer())) return true;
+        MoveBy(direction == dirForward ? 1 : -1);
+        RefreshCurrentRecord(direction);
+    }
+    return false;
+}
+
+void TKarteiCursor::RepositionCurrentRecord() {
+    Reposition();
+}
+
+// Tells where the cursor stands when its record is gone: on the next one or on the one before.
+TKarteiDirection TKarteiCursor::Reposition() {
+    auto read = KeepReadLock();
+    TKarteiDirection beside = dirNone;
+    if (IsPhysicalNavigation()) {
+        if (!ReturnToCrack()) RepositionPhysical();
+    } else {
+        TKarteiKey key;
+        GetKeyValues(CurrentRecordBuffer(), key);
+        beside = RepositionByKey(key);
+    }
+    RefreshCurrentRecord();
+    VerifyCurrentRecord();
+    read.Run();
+    return beside;
+}
+
+TKarteiDirection TKarteiCursor::RepositionByKey(const std::uint8_t* key) {
+    if (ReturnToCrack() || SeekKey(key, true) || FBOF) return dirNone;
+    // Behind the last record the nearest one is that record.
+    return std::exchange(FEOF, false) ? dirBackward : dirForward;
+}
+
+// A cursor before the first record, or behind the last one, stays there whatever has come in
+// between: a loop that begins or ends there must not miss it.
+bool TKarteiCursor::ReturnToCrack() {
+    if (!FBOF && !FEOF) return false;
+    const bool atBegin = FBOF;
+    GotoEdge(atBegin ? dirForward : dirBackward);
+    (atBegin ? FBOF : FEOF) = true;
+    return true;
+}
+
+} // namespace kartei

@@ -1,0 +1,345 @@
+// The range and the filters of a cursor, as sets of record numbers that follow every change.
+
+#include "engine/cursor/Cursor.h"
+
+#include "engine/session/EngineManager.h"
+#include "engine/support/TickCount.h"
+
+#include <algorithm>
+#include <cstring>
+
+namespace kartei {
+
+// The range
+
+void TKarteiCursor::ActivateRange(const std::uint8_t* beginKey, const std::uint8_t* endKey) {
+    std::memcpy(FBeginBuffer, beginKey, KeySize());
+    std::memcpy(FEndBuffer, endKey, KeySize());
+    FRangeInEffect = true;
+}
+
+void TKarteiCursor::ClearRange() {
+    FRangeInEffect = false;
+    FBeginSequenceNumber = 1;
+    FEndSequenceNumber = TotalRecordCount();
+}
+
+bool TKarteiCursor::KeyInRange(const std::uint8_t* key) const {
+    return Keys().CompareKeys(key, FBeginBuffer) >= 0 && Keys().CompareKeys(key, FEndBuffer) <= 0;
+}
+
+void TKarteiCursor::CalcRangeBounds() {
+    FBeginSequenceNumber = 1;
+    FEndSequenceNumber = TotalRecordCount();
+    if (!FRangeInEffect || FFiltersInEffect) return;
+    Walk([&](TKarteiIndexTree& tree) {
+        const TKarteiIndexPlace first = tree.FirstNotBelow(FBeginBuffer);
+        const TKarteiIndexPlace last = tree.LastNotAbove(FEndBuffer);
+        FBeginSequenceNumber = first ? tree.CountSequenceNumber(first) : 0;
+        FEndSequenceNumber = last ? tree.CountSequenceNumber(last) : 0;
+        return true;
+    });
+    if (FBeginSequenceNumber > FEndSequenceNumber) FBeginSequenceNumber = FEndSequenceNumber = 0;
+}
+
+void TKarteiCursor::ScanKeyRangeIntoBitmap(const std::uint8_t* beginKey, const std::uint8_t* endKey,
+                                           TKarteiSparseBitmap& bitmap) {
+    auto read = KeepReadLock();
+    bitmap.OrBits(Walk([&](TKarteiIndexTree& tree) {
+        TKarteiSparseBitmap found(bitmap.BitCount());
+        TKarteiIndexPlace place = tree.FirstNotBelow(beginKey);
+        const TKarteiIndexPlace last = tree.LastNotAbove(endKey);
+        if (!place || !last || Keys().CompareKeys(place.Key(), last.Key()) > 0) return found;
+        found.SetBit(place.RecordNumber());
+        while (place.Page->Number() != last.Page->Number() || place.KeyCounter != last.KeyCounter) {
+            if (!tree.Next(place)) Index().RaiseCorruptError();
+            found.SetBit(place.RecordNumber());
+        }
+        return found;
+    }));
+    read.Run();
+}
+
+// Filters
+
+bool TKarteiCursor::HasActiveFilter() const {
+    return std::any_of(FFilters.begin(), FFilters.end(),
+                       [](const TKarteiFilter* filter) { return filter->IsActive; });
+}
+
+void TKarteiCursor::UpdateFiltersInEffect() {
+    FFiltersInEffect = IsPhysicalNavigation() || HasActiveFilter();
+}
+
+bool TKarteiCursor::HasActiveCallbackFilter() const {
+    return std::any_of(FFilters.begin(), FFilters.end(), [](const TKarteiFilter* filter) {
+        return filter->IsActive && filter->IsCallbackFilter();
+    });
+}
+
+// Filters that can start from the results of others come behind them.
+int TKarteiCursor::AddFilter(std::unique_ptr<TKarteiFilter> filter) {
+    if (FFilters.size() == MaxFilterCount) RaiseTableError(KARTEI_INTERNALLIMIT);
+    TKarteiFilter& added = FFilterHandles.AddObject(std::move(filter));
+    const auto place =
+        added.UseExistingBitmaps
+            ? FFilters.end()
+            : std::find_if(FFilters.begin(), FFilters.end(),
+                           [](const TKarteiFilter* other) { return other->UseExistingBitmaps; });
+    FFilters.insert(place, &added);
+    return added.Handle();
+}
+
+int TKarteiCursor::AddFilter(TKarteiFilterEvent onFilter, bool useExistingBitmaps) {
+    return AddFilter(
+        std::make_unique<TKarteiCallbackFilter>(*this, std::move(onFilter), useExistingBitmaps));
+}
+
+TKarteiFilter& TKarteiCursor::FindFilter(int filterHandle) const {
+    TKarteiFilter* const filter = FFilterHandles.FindObject(filterHandle);
+    if (!filter) RaiseTableError(KARTEI_NOSUCHFILTER);
+    return *filter;
+}
+
+std::vector<TKarteiFilter*> TKarteiCursor::FiltersOf(int filterHandle) const {
+    if (filterHandle == 0) return FFilters;
+    return {&FindFilter(filterHandle)};
+}
+
+void TKarteiCursor::ActivateFilter(int filterHandle) {
+    const std::vector<TKarteiFilter*> filters = FiltersOf(filterHandle);
+    auto read = ReadAccess();
+    TKarteiScopeGuard takeBack([&] {
+        for (TKarteiFilter* filter : filters) filter->IsActive = false;
+        SetsChanged();
+    });
+    for (TKarteiFilter* filter : filters) filter->IsActive = true;
+    UpdateFiltersInEffect();
+    const std::uint32_t start = SysTickCount();
+    UpdateFilterBitmaps(filters);
+    FFilterExecutionTime = TickDifference(start, SysTickCount()) / 1000.0;
+    SetsChanged();
+    takeBack.Dismiss();
+    read.Run();
+}
+
+void TKarteiCursor::DeactivateFilter(int filterHandle) {
+    const std::vector<TKarteiFilter*> filters = FiltersOf(filterHandle);
+    for (TKarteiFilter* filter : filters) filter->IsActive = false;
+    FiltersRemoved();
+}
+
+void TKarteiCursor::DropFilter(int filterHandle) {
+    for (const TKarteiFilter* filter : FiltersOf(filterHandle)) {
+        std::erase(FFilters, filter);
+        FFilterHandles.RemoveObject(filter->Handle());
+    }
+    FiltersRemoved();
+}
+
+// What a filter left out is missing from the sets that others built from its result.
+void TKarteiCursor::FiltersRemoved() {
+    auto read = ReadAccess();
+    UpdateFiltersInEffect();
+    std::vector<TKarteiFilter*> builtOnOthers;
+    std::copy_if(
+        FFilters.begin(), FFilters.end(), std::back_inserter(builtOnOthers),
+        [](const TKarteiFilter* f) { return f->UseExistingBitmaps && !f->FullyOptimized(); });
+    UpdateFilterBitmaps(builtOnOthers);
+    SetsChanged();
+    read.Run();
+}
+
+void TKarteiCursor::SetsChanged() {
+    UpdateFiltersInEffect();
+    CalcRangeBounds();
+    CombineFilterBitmaps();
+    BuildFilterKeys();
+    RepositionCurrentRecord();
+}
+
+// All sets anew
+
+void TKarteiCursor::RefreshRangeAndFilters() {
+    if (FRangeFilterUpdating) return;
+    auto read = KeepReadLock();
+    CalcRangeBounds();
+    if (FFiltersInEffect)
+        for (TKarteiFilter* filter : FFilters)
+            if (filter->IsActive) filter->Reset();
+    UpdateFilterBitmaps(FFilters);
+    CombineFilterBitmaps();
+    BuildFilterKeys();
+    read.Run();
+}
+
+// Builds the sets of the active ones among these, which come in the order of evaluation.
+void TKarteiCursor::UpdateFilterBitmaps(const std::vector<TKarteiFilter*>& filters) {
+    FRangeFilterUpdating = true;
+    TKarteiScopeGuard done([&] { FRangeFilterUpdating = false; });
+    if (FRangeInEffect && FFiltersInEffect) {
+        FRangeBitmap.ClearBits();
+        FRangeBitmap.SetBitCount(PhysicalRecordsUsed());
+        ScanKeyRangeIntoBitmap(FBeginBuffer, FEndBuffer, FRangeBitmap);
+    }
+    for (TKarteiFilter* filter : filters)
+        if (filter->IsActive && PhysicalRecordsUsed() > 0) UpdateFilterBitmap(*filter);
+    done.Run();
+}
+
+void TKarteiCursor::UpdateFilterBitmap(TKarteiFilter& filter) {
+    bool withinBitmap = FRangeInEffect;
+    if (withinBitmap) filter.Bitmap = FRangeBitmap;
+    filter.Bitmap.SetBitCount(PhysicalRecordsUsed());
+    for (const TKarteiFilter* earlier : FFilters) {
+        if (earlier == &filter || filter.FullyOptimized() || !filter.UseExistingBitmaps) break;
+        if (!earlier->IsActive) continue;
+        if (withinBitmap)
+            filter.Bitmap.AndBits(earlier->Bitmap);
+        else
+            filter.Bitmap = earlier->Bitmap;
+        withinBitmap = true;
+    }
+    filter.Update(withinBitmap);
+}
+
+void TKarteiCursor::CombineFilterBitmaps() {
+    if (!FFiltersInEffect) return;
+    FFilterBitmap.SetBitCount(PhysicalRecordsUsed());
+    if (FRangeInEffect)
+        FFilterBitmap = FRangeBitmap;
+    else
+        FFilterBitmap.SetBits();
+    for (const TKarteiFilter* filter : FFilters)
+        if (filter->IsActive) FFilterBitmap.AndBits(filter->Bitmap);
+    // Without filters the set has the deleted records as well.
+    FFilterRecordCount = HasActiveFilter() || FRangeInEffect
+                             ? std::min(FFilterBitmap.TotalBitsSet(), TotalRecordCount())
+                             : TotalRecordCount();
+}
+
+void TKarteiCursor::BuildFilterKeys() {
+    FFilterKeys.ClearFilterKeys();
+    FFilterKeyPos = 0;
+    if (!FFiltersInEffect || IsPhysicalNavigation() || FRangeInEffect || FFilterRecordCount == 0 ||
+        FFilterRecordCount * 100.0 > double(PhysicalRecordsUsed()) * Engine().FilterIndexThreshhold)
+        return;
+    FFilterKeyIndexPos = FIndexPos;
+    std::vector<std::uint8_t> record(RecordSize());
+    TKarteiKey key;
+    for (int number = 0; FFilterBitmap.NextBitSet(number);) {
+        ReadRecordInto(number, record.data());
+        GetKeyValues(record.data(), key);
+        FFilterKeys.Add(Keys(), key);
+    }
+    FFilterKeys.Sort(Keys());
+}
+
+void TKarteiCursor::FindFilterKeyPos() {
+    if (FilterKeysInUse()) FFilterKeys.FindFilterKey(Keys(), FCurrentKey, FFilterKeyPos);
+}
+
+// One record
+
+static void PutBit(TKarteiSparseBitmap& bitmap, int number, bool value) {
+    value ? bitmap.SetBit(number) : bitmap.ClearBit(number);
+}
+
+// Whether the record passes as it is now; the sets learn the answer.
+bool TKarteiCursor::VerifyRangeAndFilters(int recordNumber, const std::uint8_t* record) {
+    if (PhysicalRecordsUsed() == 0) return false;
+    if (IsPhysicalNavigation() && !HasActiveFilter()) return true;
+    bool passes = RecordHeader(record).Status != rsDeleted;
+    if (passes && FRangeInEffect) {
+        TKarteiKey key;
+        GetKeyValues(record, key);
+        passes = KeyInRange(key);
+    }
+    if (!FFiltersInEffect) return passes;
+    if (FRangeInEffect) {
+        FRangeBitmap.SetBitCount(PhysicalRecordsUsed());
+        PutBit(FRangeBitmap, recordNumber, passes);
+    }
+    bool passesAll = passes;
+    const bool isLive = RecordHeader(record).Status != rsDeleted;
+    for (TKarteiFilter* filter : FFilters) {
+        if (!filter->IsActive) continue;
+        const bool passesFilter = isLive && filter->PassesRecord(record, recordNumber);
+        filter->Bitmap.SetBitCount(PhysicalRecordsUsed());
+        PutBit(filter->Bitmap, recordNumber, passesFilter);
+        passesAll &= passesFilter;
+    }
+    return passesAll;
+}
+
+void TKarteiCursor::RefreshRangeAndFilterUpdate(int recordUpdated, const std::uint8_t* record,
+                                                const std::uint8_t* oldRecord) {
+    auto read = KeepReadLock();
+    CalcRangeBounds();
+    if (FFiltersInEffect) {
+        const bool passes = VerifyRangeAndFilters(recordUpdated, record);
+        CombineFilterBitmaps();
+        if (FilterKeysInUse()) {
+            TKarteiKey key;
+            GetKeyValues(oldRecord, key);
+            FFilterKeys.Remove(Keys(), key);
+            GetKeyValues(record, key);
+            if (passes) FFilterKeys.Insert(Keys(), key);
+        }
+    }
+    read.Run();
+}
+
+void TKarteiCursor::RefreshRangeAndFilterDelete(int recordDeleted, const std::uint8_t* record) {
+    auto read = KeepReadLock();
+    CalcRangeBounds();
+    if (FFiltersInEffect) {
+        FRangeBitmap.ClearBit(recordDeleted);
+        for (TKarteiFilter* filter : FFilters) filter->Bitmap.ClearBit(recordDeleted);
+        CombineFilterBitmaps();
+        if (FilterKeysInUse()) {
+            TKarteiKey key;
+            GetKeyValues(record, key);
+            FFilterKeys.Remove(Keys(), key);
+        }
+    }
+    read.Run();
+}
+
+// Record by record
+
+void TKarteiCursor::EvaluateFilterRecords(TKarteiSparseBitmap& bitmap, bool withinBitmap,
+                                          const TPasses& passes) {
+    bitmap.SetBitCount(PhysicalRecordsUsed());
+    if (!withinBitmap) bitmap.SetBits();
+    // Others can write between two parts of the work.
+    const int part = std::max(1, bitmap.TotalBitsSet() / std::max(1, Engine().MaxReadLockCount));
+
+    auto read = KeepReadLock();
+    std::vector<std::uint8_t> record(RecordSize());
+    int count = 0;
+    for (int number = 0; bitmap.NextBitSet(number);) {
+        if (!PassesNow(number, record.data(), passes)) bitmap.ClearBit(number);
+        if (++count % part == 0 && !Session().StrictChangeDetection)
+            FTableManager->ReadUnlockTable();
+    }
+    read.Run();
+}
+
+bool TKarteiCursor::PassesNow(int recordNumber, std::uint8_t* record, const TPasses& passes) {
+    try {
+        ReadRecordInto(recordNumber, record, dirForward);
+        if (RecordHeader(record).Status == rsDeleted) return false;
+        if (FHasExpressionFields) CalcExpressionFields(record);
+        return passes(record, recordNumber);
+    } catch (const EKarteiEngineError& e) {
+        if (e.ErrorCode != KARTEI_KEYORRECDELETED) throw;
+        return false; // it went while it was looked at
+    }
+}
+
+void TKarteiCursor::DropDeletedRecordBits(TKarteiSparseBitmap& bitmap) {
+    EvaluateFilterRecords(bitmap, true, [](const std::uint8_t*, int) { return true; });
+}
+
+} // namespace kartei

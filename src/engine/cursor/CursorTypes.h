@@ -1,0 +1,63 @@
+// What callers of a cursor pass to it and what it tells them: kinds of losses, progress, options of
+// the record operations.
+#pragma once
+
+#include "engine/storage/TableContext.h"
+
+#include <cstdint>
+#include <exception>
+#include <functional>
+#include <string>
+
+namespace kartei {
+
+class TKarteiCursor;
+
+// Why a record or a value couldn't be kept while a table was rebuilt.
+enum TDataLossCause : std::uint8_t {
+    dlUnknown = 0,
+    dlKeyViolation = 1,      // the context names the index
+    dlValidityCheckFail = 2, // the field, as in the next two
+    dlFieldDeletion = 3,
+    dlFieldConversion = 4
+};
+
+using TKarteiProgressEvent = std::function<void(int percentDone)>;
+using TKarteiSteppedProgressEvent = std::function<void(const std::string& step, int percentDone)>;
+// proceed is true at first; false ends the operation. After stopAsking the last answer holds for
+// all further losses.
+using TKarteiDataLostEvent = std::function<void(TDataLossCause cause, const std::string& context,
+                                                bool& proceed, bool& stopAsking)>;
+
+enum TKarteiCacheResponse : std::uint8_t { crFail = 0, crAbort = 1, crRetry = 2, crContinue = 3 };
+// A change of the cached updates that couldn't be applied. operationType is a TKarteiErrorType.
+using TKarteiCacheErrorEvent = std::function<TKarteiCacheResponse(
+    int recordNumber, std::uint8_t* record, std::uint8_t* oldRecord, const std::exception& error,
+    int operationType, bool retrying)>;
+
+// Whether the record passes the filter.
+using TKarteiFilterEvent =
+    std::function<bool(TKarteiCursor& cursor, const std::uint8_t* record, int recordNumber)>;
+
+// Which list of fields a field number belongs to. They differ in query results, and while a table
+// is being altered.
+enum TKarteiNumbering : bool {
+    fnCursor, // the cursor's own list, with computed fields
+    fnStored  // the table's list
+};
+
+struct TKarteiAppendOptions {
+    bool RefreshFilter = true; // range, filters and position follow the new record
+    bool SetRecordHash = true;
+    bool SkipKeyChecks = false; // of unique indexes
+    bool SkipAutoInc = false;
+    bool CopyRecordNo = false; // keeps the record number that stands in the caller's record
+};
+
+struct TKarteiModifyOptions {
+    bool UnlockIt = true; // ends the edit
+    bool RefreshFilter = true;
+    bool SkipKeyChecks = false;
+};
+
+} // namespace kartei

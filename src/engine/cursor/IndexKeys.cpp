@@ -1,0 +1,95 @@
+#include "engine/cursor/IndexKeys.h"
+
+#include "engine/session/TableManager.h"
+#include "engine/support/FieldValues.h"
+#include "engine/support/TextRoutines.h"
+
+#include <algorithm>
+#include <cstring>
+
+namespace kartei {
+
+static const int RecordIDSize = 4; // in the keys of an index that isn't unique
+
+TKarteiIndexKeys::TKarteiIndexKeys(const TKarteiTableManager& table, int indexPos)
+    : FIndexPos(indexPos),
+      FLocaleID(table.DataFile().LocaleID()),
+      FDefinition(table.IndexFile().GetIndexDefinition(indexPos)) {
+    int size = FDefinition.KeyUnique ? 0 : RecordIDSize;
+    for (int i = 0; i < std::min<int>(FDefinition.KeyFieldCount, MaxKeyFieldCount); i++) {
+        const int number = FDefinition.KeyFields[i];
+        const TKarteiFieldDefinition* field = table.DataFile().GetFieldDefinitionByNumber(number);
+        if (!field) table.IndexFile().RaiseCorruptError();
+        TField& keyField = FFields.emplace_back();
+        keyField.Definition = *field;
+        keyField.KeySize = KeyDataSize(*field) + 1;
+        keyField.IsText = field->DataType == dtString;
+        keyField.Descending = FDefinition.KeyDescendingFields[i];
+        keyField.AlwaysSet = number == RecordIDFieldNum || number == RecordHashFieldNum;
+        FBytesOnly &= !keyField.Descending && !(keyField.IsText && FLocaleID != 0);
+        size += keyField.KeySize;
+    }
+    if (size != KeySize() || size > KeyBufferSize) table.IndexFile().RaiseCorruptError();
+}
+
+void TKarteiIndexKeys::GetKeyValues(const std::uint8_t* record, std::uint8_t* key) const {
+    for (const TField& field : FFields) {
+        const std::uint8_t* stored = record + field.Definition.Offset;
+        *key = field.AlwaysSet || *stored == 1;
+        BuildKeyValue(field.Definition, field.AlwaysSet ? stored : stored + 1, key,
+                      FDefinition.KeyCaseInsensitive, FLocaleID);
+        key += field.KeySize;
+    }
+    if (!KeyUnique()) EncodeInt32Key(LoadValue<TKarteiRecordHeader>(record).ID, key);
+}
+
+int TKarteiIndexKeys::CompareKeys(const std::uint8_t* a, const std::uint8_t* b, int length) const {
+    if (FBytesOnly) return CompareBytes(a, b, length);
+    for (const TField& field : FFields) {
+        if (length <= 0) return 0;
+        const int compared = std::min(field.KeySize, length);
+        if (const int order = CompareField(field, a, b, compared))
+            return field.Descending ? -order : order;
+        a += compared;
+        b += compared;
+        length -= compared;
+    }
+    return CompareBytes(a, b, length);
+}
+
+static std::string_view KeyText(const std::uint8_t* text, int length) {
+    const auto* begin = reinterpret_cast<const char*>(text);
+    return {begin, strnlen(begin, length)};
+}
+
+int TKarteiIndexKeys::CompareField(const TField& field, const std::uint8_t* a,
+                                   const std::uint8_t* b, int length) const {
+    const int order = CompareBytes(a, b, length);
+    if (order == 0 || !field.IsText || FLocaleID == 0 || *a != *b) return order;
+    return CompareStringsLocale(FLocaleID, KeyText(a + 1, length - 1), KeyText(b + 1, length - 1),
+                                false);
+}
+
+int TKarteiIndexKeys::CompareLength(int fieldCount, int partialLength) const {
+    int length = 0;
+    const int whole = std::min(fieldCount, KeyFieldCount());
+    for (int i = 0; i < whole; i++) length += FFields[i].KeySize;
+    if (partialLength > 0 && whole < KeyFieldCount())
+        length += std::min(partialLength + 1, FFields[whole].KeySize);
+    return length;
+}
+
+void TKarteiIndexKeys::Fill(std::uint8_t* key, int length, bool high) const {
+    int end = 0;
+    for (const TField& field : FFields) {
+        const int begin = std::max(length, end);
+        end += field.KeySize;
+        if (begin >= end) continue;
+        const TKarteiLocaleCharMap& letters = LocaleCharMap(FLocaleID);
+        const std::uint8_t highest = field.IsText ? letters.back() : 255;
+        std::memset(key + begin, high != field.Descending ? highest : 0, end - begin);
+    }
+    if (!KeyUnique()) std::memset(key + end, high ? 255 : 0, RecordIDSize);
+}
+
+} // namespace kartei

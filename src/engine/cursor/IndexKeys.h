@@ -1,0 +1,78 @@
+// The keys of one index: how they are built from records, how they compare, and how a search key is
+// completed.
+//
+// A key has KeySize bytes: for each key field a null flag and the value in its key form, and in an
+// index that isn't unique the record ID at the end. So no two keys of an index are equal, and Null
+// comes before all values, or after them where the field is descending.
+#pragma once
+
+#include "engine/support/LocaleText.h"
+#include "engine/support/Types.h"
+
+#include <cstdint>
+#include <vector>
+
+namespace kartei {
+
+class TKarteiTableManager;
+
+// Room for any key. Not cleared: only its first KeySize bytes mean something.
+struct TKarteiKey {
+    TKarteiKey() {} // NOLINT: clearing 4110 bytes for each key would cost more than the key
+    std::uint8_t Bytes[KeyBufferSize];
+
+    operator std::uint8_t*() { return Bytes; }
+    operator const std::uint8_t*() const { return Bytes; }
+};
+
+class TKarteiIndexKeys {
+public:
+    TKarteiIndexKeys() = default; // of natural order: KeySize 0, no fields
+    // Raises KARTEI_INDEXCORRUPT when the definition doesn't fit the table's fields.
+    TKarteiIndexKeys(const TKarteiTableManager& table, int indexPos);
+
+    int IndexPos() const { return FIndexPos; }
+    const TKarteiIndexDefinition& Definition() const { return FDefinition; }
+    int KeySize() const { return FDefinition.KeySize; }
+    int KeyFieldCount() const { return static_cast<int>(FFields.size()); }
+    bool KeyUnique() const { return FDefinition.KeyUnique; }
+
+    // The record's key.
+    void GetKeyValues(const std::uint8_t* record, std::uint8_t* key) const;
+
+    // -1, 0 or 1 by the first length bytes. A length that ends within a text compares so many
+    // characters.
+    int CompareKeys(const std::uint8_t* a, const std::uint8_t* b, int length) const;
+    int CompareKeys(const std::uint8_t* a, const std::uint8_t* b) const {
+        return CompareKeys(a, b, KeySize());
+    }
+
+    // The bytes of so many whole key fields, and of the first characters of the next one.
+    int CompareLength(int fieldCount, int partialLength = 0) const;
+
+    // Complete a search key behind its first length bytes, so that it comes before or after all
+    // keys that begin with them.
+    void FillKeyLowValues(std::uint8_t* key, int length) const { Fill(key, length, false); }
+    void FillKeyHighValues(std::uint8_t* key, int length) const { Fill(key, length, true); }
+
+private:
+    struct TField {
+        TKarteiFieldDefinition Definition;
+        int KeySize = 0; // with the null flag
+        bool IsText = false;
+        bool Descending = false;
+        bool AlwaysSet = false; // record ID and hash have no null flag in the record
+    };
+
+    int CompareField(const TField& field, const std::uint8_t* a, const std::uint8_t* b,
+                     int length) const;
+    void Fill(std::uint8_t* key, int length, bool high) const;
+
+    int FIndexPos = NaturalOrderPos;
+    int FLocaleID = 0;
+    bool FBytesOnly = true; // no field is compared by the locale, none is descending
+    TKarteiIndexDefinition FDefinition;
+    std::vector<TField> FFields;
+};
+
+} // namespace kartei

@@ -1,0 +1,110 @@
+// The tree of one index: finds keys by value or by number, steps through them, adds and removes
+// them.
+//
+// Leaves hold the keys with their record numbers and are chained in key order. Each entry of an
+// inner page has the first key of the page below it and the number of keys under it, so that the
+// number of a key is known from one way down.
+#pragma once
+
+#include "engine/cursor/IndexKeys.h"
+#include "engine/storage/IndexFile.h"
+
+#include <vector>
+
+namespace kartei {
+
+// Thrown when another user has changed the table during a walk through its pages: the pages are
+// gone, and the walk starts again. TKarteiCursor::Walk catches it.
+struct TKarteiRestart {};
+
+// A key in a leaf, which is held as long as the place lives.
+struct TKarteiIndexPlace {
+    TKarteiHeld<TKarteiPage> Page; // null: there is no such key
+    int KeyCounter = 0;
+    int SequenceNumber = 0; // in the whole index, from 1; only with key statistics
+
+    explicit operator bool() const { return Page != nullptr; }
+    const std::uint8_t* Key() const { return Page->GetKey(KeyCounter); }
+    int RecordNumber() const { return Page->GetRecordNumber(KeyCounter); }
+};
+
+class TKarteiIndexTree {
+public:
+    // Without a reader the caller holds the table's write lock or has the table exclusively. With
+    // one, every call can throw TKarteiRestart.
+    TKarteiIndexTree(TKarteiIndexFile& file, const TKarteiIndexKeys& keys,
+                     TKarteiBlockReader* reader = nullptr)
+        : FFile(file), FKeys(keys), FReader(reader) {}
+
+    TKarteiIndexPlace First();
+    TKarteiIndexPlace Last();
+    // A length compares only so many bytes of the keys.
+    TKarteiIndexPlace FirstNotBelow(const std::uint8_t* key, int length);
+    TKarteiIndexPlace LastNotAbove(const std::uint8_t* key, int length);
+    TKarteiIndexPlace FirstNotBelow(const std::uint8_t* key) {
+        return FirstNotBelow(key, FKeys.KeySize());
+    }
+    TKarteiIndexPlace LastNotAbove(const std::uint8_t* key) {
+        return LastNotAbove(key, FKeys.KeySize());
+    }
+    TKarteiIndexPlace Find(const std::uint8_t* key); // exactly this key
+    TKarteiIndexPlace FindSequenceNumber(int sequenceNumber);
+    int CountSequenceNumber(const TKarteiIndexPlace& place); // also without key statistics
+    // To the neighbour; false at the end, and then the place stays.
+    bool Next(TKarteiIndexPlace& place);
+    bool Prior(TKarteiIndexPlace& place);
+
+    // Changes, under the write lock. One that fails has changed nothing.
+    bool KeyExists(const std::uint8_t* key) { return bool(Find(key)); }
+    void AddKey(const std::uint8_t* key, int recordNumber); // it must not be there yet
+    void RemoveKey(const std::uint8_t* key); // raises KARTEI_INDEXCORRUPT when it isn't there
+    void ReplaceKey(const std::uint8_t* oldKey, const std::uint8_t* newKey, int recordNumber);
+
+    // Pages, for checking, measuring and deleting a whole index.
+    TKarteiHeld<TKarteiPage> GetRootPage();           // null: the index is empty
+    TKarteiHeld<TKarteiPage> GetPage(int pageNumber); // with keys, else KARTEI_INDEXCORRUPT
+    TKarteiHeld<TKarteiPage> AllocatePage();
+    void ReleasePage(TKarteiPage& page); // puts it on the chain of free pages
+
+private:
+    // The way from the root (0) down to a leaf, with all pages that a change can need.
+    struct TLevel {
+        TKarteiHeld<TKarteiPage> Page;
+        int Entry = 0; // that leads to the next level; in the leaf the key's
+        TKarteiHeld<TKarteiPage> Left;
+        TKarteiHeld<TKarteiPage> Right;
+        TKarteiHeld<TKarteiPage> New; // for the second half of the page
+    };
+    using TPath = std::vector<TLevel>;
+
+    template <class TChoose>
+    TKarteiIndexPlace Descend(TChoose choose);
+    int FirstEntryNotBelow(const TKarteiPage& page, const std::uint8_t* key, int length) const;
+    int FirstEntryAbove(const TKarteiPage& page, const std::uint8_t* key, int length) const;
+    TKarteiHeld<TKarteiPage> GetNeighbour(const TKarteiPage& page, TKarteiDirection direction);
+
+    TPath PathTo(const std::uint8_t* key);
+    void CountKey(TPath& path, int difference);
+    void UpdateParentKey(TPath& path, int level);
+    void SetRoot(const TKarteiPage* page);
+    static void MoveEntries(TKarteiPage& from, int first, int count, TKarteiPage& to, int after);
+    static void InsertPageEntry(TKarteiPage& parent, int after, const TKarteiPage& child);
+    static void InsertLeafKey(TKarteiPage& leaf, int& entry, const std::uint8_t* key,
+                              int recordNumber);
+
+    void HoldPagesForSplit(TPath& path, TKarteiHeld<TKarteiPage>& newRoot);
+    void SplitPages(TPath& path, TKarteiPage* newRoot);
+    void HalvePage(TKarteiPage& page, TKarteiPage& added);
+
+    void HoldPagesForRemoval(TPath& path);
+    void RemoveEntry(TPath& path, int level);
+    void RemovePage(TPath& path, int level);
+    void FillPage(TPath& path, int level);
+    void ShortenRoot(TPath& path);
+
+    TKarteiIndexFile& FFile;
+    const TKarteiIndexKeys& FKeys;
+    TKarteiBlockReader* const FReader;
+};
+
+} // namespace kartei

@@ -1,0 +1,256 @@
+#include "support/engine/CursorTable.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <random>
+#include <set>
+#include <sstream>
+
+namespace kartei {
+namespace {
+
+struct TTreeCase {
+    const char* Name;
+    int TextLength;
+    int DistinctTexts; // few ones give many equal values
+    TestTable::TKind Kind;
+    int LocaleID = 1031;
+};
+
+void PrintTo(const TTreeCase& test, std::ostream* out) {
+    *out << test.Name;
+}
+
+// Lets the reading of one page fail.
+class FailingReader final : public TKarteiBlockReader {
+public:
+    explicit FailingReader(int pagesRead) : FPagesRead(pagesRead) {}
+    bool ReadLockTableForChanges() override { return FPagesRead-- == 0; }
+    int CalcReadAheadRecords(int, TKarteiDirection) override { return 1; }
+    int ReadAheadBlocks() const override { return 1; }
+
+private:
+    int FPagesRead;
+};
+
+// A tree beside a sorted list of the same keys.
+class TreeAndList {
+public:
+    explicit TreeAndList(const TTreeCase& test) : FCase(test) {
+        FDatabase.Create("T", TestTable(test.LocaleID, 1024)
+                                  .Field("Name", dtString, test.TextLength)
+                                  .Field("Nr", dtInteger)
+                                  .Index("I", {"Name", "Nr"}, test.Kind));
+        FDatabase.Engine.MaxIndexBufferSize = 1024; // one page: all others are read from the file
+        FTable = &FDatabase.Database().OpenTable("T", {});
+        FKeys = std::make_unique<TKarteiIndexKeys>(*FTable, 1);
+    }
+
+    TKarteiIndexTree Tree() { return {FTable->IndexFile(), *FKeys}; }
+    const TKarteiIndexKeys& Keys() const { return *FKeys; }
+    int Count() const { return static_cast<int>(FList.size()); }
+
+    void AddRandom() {
+        const std::vector<std::uint8_t> key = RandomKey();
+        const auto place = LowerBound(key.data());
+        const bool exists =
+            place != FList.end() && FKeys->CompareKeys(place->first.data(), key.data()) == 0;
+        ASSERT_EQ(Tree().KeyExists(key.data()), exists);
+        if (exists) return;
+        Tree().AddKey(key.data(), ++FLastNumber);
+        FList.emplace(place, key, FLastNumber);
+    }
+    // Tries both changes with a page that can't be read. Returns how many of them failed.
+    int FailToChange() {
+        FTable->FlushBuffers(true, false, true, false);
+        const std::vector<std::uint8_t> key = RandomKey();
+        const auto place = LowerBound(key.data());
+        const bool exists =
+            place != FList.end() && FKeys->CompareKeys(place->first.data(), key.data()) == 0;
+        FailingReader reader(int(FRandom() % 6));
+        TKarteiIndexTree tree(FTable->IndexFile(), *FKeys, &reader);
+        try {
+            if (exists) {
+                tree.RemoveKey(key.data());
+                FList.erase(place);
+            } else {
+                tree.AddKey(key.data(), ++FLastNumber);
+                FList.emplace(place, key, FLastNumber);
+            }
+        } catch (const TKarteiRestart&) {
+            return 1;
+        }
+        return 0;
+    }
+    void RemoveRandom() {
+        if (FList.empty()) return;
+        const auto removed = FList.begin() + std::ptrdiff_t(FRandom() % FList.size());
+        Tree().RemoveKey(removed->first.data());
+        FList.erase(removed);
+    }
+    void RemoveFirst() {
+        if (FList.empty()) return;
+        Tree().RemoveKey(FList.front().first.data());
+        FList.erase(FList.begin());
+    }
+
+    // The leaves hold the list, and every page keeps what the trees promise.
+    void Verify() {
+        FLeaves.clear();
+        FPages.clear();
+        const int root = FTable->IndexFile().GetRootPageNumber(1);
+        if (root != 0) VerifyPage(root, true);
+        ASSERT_EQ(FLeaves, Numbers());
+        // No page is lost, none is in two places.
+        int free = FTable->IndexFile().GetNextFreePageNumber();
+        while (free <= FTable->IndexFile().IOBlocksUsed() && free != 0) {
+            ASSERT_TRUE(FPages.insert(free).second);
+            const TKarteiHeld<TKarteiPage> page(FTable->IndexFile().GetPage(nullptr, 1, free));
+            free = page->RightNumber();
+        }
+        ASSERT_EQ(static_cast<int>(FPages.size()), FTable->IndexFile().IOBlocksUsed());
+    }
+
+    // What the searches find, against the list.
+    void VerifySearches() {
+        const std::vector<std::uint8_t> key = RandomKey();
+        const int length = FRandom() % 2 ? FKeys->KeySize() : FKeys->CompareLength(1);
+        const auto compare = [&](const auto& entry) {
+            return FKeys->CompareKeys(entry.first.data(), key.data(), length);
+        };
+        const auto first = std::find_if(FList.begin(), FList.end(),
+                                        [&](const auto& entry) { return compare(entry) >= 0; });
+        const auto above =
+            std::find_if(first, FList.end(), [&](const auto& entry) { return compare(entry) > 0; });
+        TKarteiIndexTree tree = Tree();
+        Expect(tree.FirstNotBelow(key.data(), length), int(first - FList.begin()) + 1);
+        Expect(tree.LastNotAbove(key.data(), length), int(above - FList.begin()));
+        const int number = int(FRandom() % (FList.size() + 2));
+        Expect(tree.FindSequenceNumber(number), number);
+        Expect(tree.First(), 1);
+        Expect(tree.Last(), Count());
+    }
+
+private:
+    using TEntry = std::pair<std::vector<std::uint8_t>, int>; // key, record number
+
+    std::vector<std::uint8_t> RandomKey() {
+        static const std::string letters = "aAbBzZ\xE4\xC4\xDF\xFC o";
+        TestRecord record(FTable->DataFile());
+        std::minstd_rand text(static_cast<unsigned>(FRandom() % FCase.DistinctTexts) * 7919);
+        std::string name;
+        for (auto i = text() % unsigned(FCase.TextLength + 1); i > 0; i--)
+            name += letters[text() % letters.size()];
+        record.Set("Name", name).Set("Nr", double(FRandom() % 50) - 25);
+        StoreValue<std::int32_t>(record.Buffer() + 5, ++FLastID);
+        std::vector<std::uint8_t> key(FKeys->KeySize());
+        FKeys->GetKeyValues(record, key.data());
+        return key;
+    }
+    std::vector<TEntry>::iterator LowerBound(const std::uint8_t* key) {
+        return std::lower_bound(FList.begin(), FList.end(), key, [&](const TEntry& a, auto* b) {
+            return FKeys->CompareKeys(a.first.data(), b) < 0;
+        });
+    }
+    std::vector<int> Numbers() const {
+        std::vector<int> numbers;
+        for (const TEntry& entry : FList) numbers.push_back(entry.second);
+        return numbers;
+    }
+
+    void Expect(const TKarteiIndexPlace& place, int number) {
+        ASSERT_EQ(bool(place), number >= 1 && number <= Count());
+        if (!place) return;
+        ASSERT_EQ(place.RecordNumber(), FList[number - 1].second);
+        ASSERT_EQ(Tree().CountSequenceNumber(place), number);
+    }
+
+    // The number of keys below.
+    int VerifyPage(int number, bool isRoot) {
+        const TKarteiHeld<TKarteiPage> page = Tree().GetPage(number);
+        EXPECT_TRUE(FPages.insert(number).second);
+        EXPECT_FALSE(page->PageDataOverflowed());
+        EXPECT_EQ(isRoot, page->PageType() == ptRoot || page->PageType() == ptRootLeaf);
+        int count = 0;
+        for (int i = 1; i <= page->NumberOfKeys(); i++) {
+            if (i > 1) {
+                EXPECT_LT(FKeys->CompareKeys(page->GetKey(i - 1), page->GetKey(i)), 0);
+            }
+            if (page->IsLeaf()) {
+                FLeaves.push_back(page->GetRecordNumber(i));
+                count++;
+                continue;
+            }
+            const int below = VerifyPage(page->GetRecordNumber(i), false);
+            if (!page->NoKeyStatistics()) {
+                EXPECT_EQ(page->GetLowerKeyCount(i), below);
+            }
+            const TKarteiHeld<TKarteiPage> child = Tree().GetPage(page->GetRecordNumber(i));
+            EXPECT_EQ(std::memcmp(child->GetKey(1), page->GetKey(i), FKeys->KeySize()), 0);
+            count += below;
+        }
+        return count;
+    }
+
+    const TTreeCase FCase;
+    TestDatabase FDatabase{true};
+    TKarteiTableManager* FTable;
+    std::unique_ptr<TKarteiIndexKeys> FKeys;
+    std::vector<TEntry> FList;
+    std::mt19937 FRandom{4711};
+    int FLastNumber = 0;
+    int FLastID = 0;
+    std::vector<int> FLeaves;
+    std::set<int> FPages;
+};
+
+class IndexTree : public testing::TestWithParam<TTreeCase> {};
+
+// Grows and shrinks in turns, so that pages split and merge on all levels.
+TEST_P(IndexTree, HoldsWhatASortedListHolds) {
+    TreeAndList both(GetParam());
+    std::mt19937 random(7);
+    for (const int grown : {200, 20, 120, 0, 40}) {
+        const unsigned additions = grown > both.Count() ? 4 : 1; // of five steps
+        for (int step = 0; step < 6000 && both.Count() != grown; step++) {
+            random() % 5 < additions ? both.AddRandom() : both.RemoveRandom();
+            both.Verify();
+            both.VerifySearches();
+            if (HasFatalFailure() || HasFailure()) return;
+        }
+    }
+    while (both.Count() > 0) both.RemoveFirst();
+    both.Verify();
+}
+
+TEST_P(IndexTree, FailedChangeLeavesItAsItWas) {
+    TreeAndList both(GetParam());
+    int failures = 0;
+    for (int step = 0; step < 600; step++) {
+        failures += both.FailToChange();
+        if (step % 3 == 0) both.Count() > 120 ? both.RemoveRandom() : both.AddRandom();
+        both.Verify();
+        if (HasFailure()) return;
+    }
+    EXPECT_GT(failures, 50);
+}
+
+INSTANTIATE_TEST_SUITE_P(
+    Kinds, IndexTree,
+    testing::Values(
+        TTreeCase{"Unique", 90, 1000, {.Unique = true}}, TTreeCase{"NotUnique", 90, 20, {}},
+        TTreeCase{"Descending", 90, 1000, {.Descending = true}},
+        TTreeCase{"CaseInsensitive", 90, 1000, {.Unique = true, .CaseInsensitive = true}},
+        TTreeCase{"DuplicateBytes", 90, 100, {.Compression = icDuplicateByte}},
+        TTreeCase{"TrailingBytes", 100, 100, {.Unique = true, .Compression = icTrailingByte}},
+        TTreeCase{"FullyCompressed", 100, 30, {.Compression = icFull}},
+        TTreeCase{"NoStatistics", 90, 1000, {.NoKeyStatistics = true}},
+        TTreeCase{"Bytes", 90, 1000, {}, 0},
+        // Three keys fill a page, and inner pages come down to one.
+        TTreeCase{"LongKeys", 320, 1000, {}},
+        TTreeCase{"LongKeysCompressed", 320, 1000, {.Compression = icFull}}),
+    [](const auto& info) { return info.param.Name; });
+
+} // namespace
+} // namespace kartei
