@@ -1,0 +1,351 @@
+// Records handed out one by one, in blocks with their bookmarks, and as copies for new ones.
+
+#include "engine/cursor/Cursor.h"
+
+#include <algorithm>
+#include <cstring>
+
+namespace kartei {
+
+// One step
+
+// Moves to the next record that way; false when there is none.
+bool TKarteiCursor::Step(TKarteiDirection direction) {
+    const bool forward = direction == dirForward;
+    if (forward ? FBOF : FEOF)
+        GotoEdge(direction);
+    else
+        MoveBy(forward ? 1 : -1);
+    RefreshCurrentRecord(direction);
+    VerifyCurrentRecord(direction);
+    return forward ? !FEOF : !FBOF;
+}
+
+void TKarteiCursor::CopyCurrentRecord(std::uint8_t* record, std::uint8_t* bookmark) {
+    if (record) std::memcpy(record, CurrentRecordBuffer(), RecordSize());
+    if (bookmark) GetBookmark(bookmark);
+}
+
+void TKarteiCursor::ClearSlot(std::uint8_t* record, std::uint8_t* bookmark) const {
+    if (record) ClearRecord(record);
+    if (bookmark) ClearBookmark(bookmark);
+}
+
+int TKarteiCursor::GetNextRecord(std::uint8_t* record) {
+    auto read = ReadAccess();
+    const bool found = Step(dirForward);
+    found ? CopyCurrentRecord(record, nullptr) : ClearSlot(record, nullptr);
+    read.Run();
+    return found ? 0 : KARTEI_EOF;
+}
+
+int TKarteiCursor::GetPriorRecord(std::uint8_t* record) {
+    auto read = ReadAccess();
+    const bool found = Step(dirBackward);
+    found ? CopyCurrentRecord(record, nullptr) : ClearSlot(record, nullptr);
+    read.Run();
+    return found ? 0 : KARTEI_BOF;
+}
+
+// A copy for a new record
+
+int TKarteiCursor::CloneCurrentRecord(std::uint8_t* record) {
+    auto read = ReadAccess();
+    RefreshCurrentRecord();
+    VerifyCurrentRecord();
+    const int result = FBOF && FEOF ? KARTEI_NOCURRREC : 0;
+    if (record) {
+        ClearRecord(record);
+        TKarteiScopeGuard release([&] { ReleaseBlobHandles(record, fnCursor); });
+        for (int i = 1; i <= FieldCount() && result == 0; i++) CopyFieldTo(i, record);
+        release.Dismiss();
+    }
+    read.Run();
+    return result;
+}
+
+// Of the current record. An automatic number stays Null, so that the copy draws its own.
+void TKarteiCursor::CopyFieldTo(int fieldIndex, std::uint8_t* record) {
+    const TKarteiFieldDefinition& field = GetFieldDefinitionByPos(fieldIndex);
+    const int number = AlteringStructure ? int(field.FieldNum) : fieldIndex;
+    std::uint8_t* const current = CurrentRecordBuffer();
+    std::uint8_t value[ValueBufferSize];
+    if (!GetField(number, current, value)) return;
+    if (field.DataType == dtInteger && field.SubType == subAutoInc) return;
+    if (field.DataType != dtBlob) return PutField(number, record, value);
+
+    std::vector<std::uint8_t> content(OpenBlob(number, current, bmRead));
+    TKarteiScopeGuard free([&] { FreeBlob(number, current); });
+    const int size = static_cast<int>(content.size());
+    GetBlob(number, current, 0, content.data(), size);
+    OpenBlob(number, record, bmReadWrite);
+    PutBlob(number, record, 0, content.data(), size);
+    free.Run();
+}
+
+// Blocks of records
+
+// From the present position on, or from the record on which the cursor stands.
+int TKarteiCursor::ReadForward(bool withCurrent, int& numRecords, std::uint8_t* records,
+                               std::uint8_t* bookmarks) {
+    const int wanted = std::exchange(numRecords, 0);
+    for (; numRecords < wanted; numRecords++) {
+        const bool stands = withCurrent && numRecords == 0 && !FBOF && !FEOF;
+        if (!stands && !Step(dirForward)) {
+            ClearSlot(records, bookmarks);
+            return KARTEI_EOF;
+        }
+        CopyCurrentRecord(records, bookmarks);
+        if (records) records += RecordSize();
+        if (bookmarks) bookmarks += BookmarkSize();
+    }
+    return 0;
+}
+
+// Puts what was read behind the free places at the front there.
+static void MoveToFront(std::uint8_t* block, int size, int count, int wanted) {
+    if (!block || count == wanted) return;
+    std::memmove(block, block + std::size_t(wanted - count) * size, std::size_t(count) * size);
+    std::memset(block + std::size_t(count) * size, 0, std::size_t(wanted - count) * size);
+}
+
+int TKarteiCursor::ReadBackward(int& numRecords, std::uint8_t* records, std::uint8_t* bookmarks) {
+    const int wanted = std::exchange(numRecords, 0);
+    while (numRecords < wanted && Step(dirBackward)) {
+        const std::size_t slot = wanted - ++numRecords;
+        CopyCurrentRecord(records ? records + slot * RecordSize() : nullptr,
+                          bookmarks ? bookmarks + slot * BookmarkSize() : nullptr);
+    }
+    MoveToFront(records, RecordSize(), numRecords, wanted);
+    MoveToFront(bookmarks, BookmarkSize(), numRecords, wanted);
+    return numRecords == wanted ? 0 : KARTEI_BOF;
+}
+
+int TKarteiCursor::ReadFirstRecordBlock(int& numRecords, std::uint8_t* records,
+                                        std::uint8_t* bookmarks) {
+    auto read = ReadAccess();
+    GotoFirst();
+    FBOF = true;
+    const int result = ReadForward(false, numRecords, records, bookmarks);
+    read.Run();
+    return result;
+}
+
+int TKarteiCursor::ReadNextRecordBlock(int& numRecords, std::uint8_t* records,
+                                       std::uint8_t* bookmarks) {
+    auto read = ReadAccess();
+    const int result = ReadForward(false, numRecords, records, bookmarks);
+    read.Run();
+    return result;
+}
+
+int TKarteiCursor::ReadPriorRecordBlock(int& numRecords, std::uint8_t* records,
+                                        std::uint8_t* bookmarks) {
+    auto read = ReadAccess();
+    const int result = ReadBackward(numRecords, records, bookmarks);
+    read.Run();
+    return result;
+}
+
+int TKarteiCursor::ReadLastRecordBlock(int& numRecords, std::uint8_t* records,
+                                       std::uint8_t* bookmarks) {
+    auto read = ReadAccess();
+    GotoLast();
+    FEOF = true;
+    const int result = ReadBackward(numRecords, records, bookmarks);
+    read.Run();
+    return result;
+}
+
+int TKarteiCursor::ReadAbsoluteRecordBlock(int readOffset, int& numRecords, std::uint8_t* records,
+                                           std::uint8_t* bookmarks) {
+    auto read = ReadAccess();
+    SetToRecordNumber(readOffset);
+    const int result = ReadForward(true, numRecords, records, bookmarks);
+    read.Run();
+    return result;
+}
+
+// An offset of 1 begins behind the bookmark, 0 on it.
+int TKarteiCursor::ReadBookmarkRecordBlock(int readOffset, const std::uint8_t* bookmark,
+                                           bool resetPosition, int& numRecords,
+                                           std::uint8_t* records, std::uint8_t* bookmarks) {
+    auto read = ReadAccess();
+    int result = KARTEI_EOF;
+    if (SetToBookmark(bookmark, false, true)) {
+        MoveBy(readOffset - 1);
+        FEOF = false;
+        result = ReadForward(false, numRecords, records, bookmarks);
+        if (resetPosition) SetToBookmark(bookmark, true, true);
+    } else {
+        numRecords = 0;
+    }
+    read.Run();
+    return result;
+}
+
+// What became of each record of a block stands in its header.
+
+void TKarteiCursor::PutRecordResult(std::uint8_t* record, TKarteiRecordStatus status, int code) {
+    TKarteiRecordHeader header = RecordHeader(record);
+    header.Status = status;
+    if (status != rsActive) header.Number = code;
+    SetRecordHeader(record, header);
+}
+
+void TKarteiCursor::PutRecordMissing(std::uint8_t* record) {
+    ClearRecord(record);
+    PutRecordResult(record, rsDeleted, KARTEI_KEYORRECDELETED);
+}
+
+// True when the work on the record went well.
+template <class TWork>
+bool TKarteiCursor::TryRecord(std::uint8_t* record, TWork work) {
+    try {
+        work();
+        return true;
+    } catch (const std::exception& e) {
+        PutRecordResult(record, rsFailed, ConvertExceptionToCode(e));
+        return false;
+    }
+}
+
+void TKarteiCursor::RefreshRecordBlock(int numRecords, std::uint8_t* records,
+                                       std::uint8_t* bookmarks) {
+    if (!Session().StrictChangeDetection) Refresh();
+    auto read = ReadAccess();
+    for (; numRecords > 0; numRecords--) {
+        if (SetToBookmark(bookmarks, false, true)) {
+            TryRecord(records, [&] {
+                GetCurrentRecord(records);
+                GetBookmark(bookmarks);
+                PutRecordResult(records, rsActive, 0);
+            });
+        } else {
+            PutRecordMissing(records);
+        }
+        records += RecordSize();
+        bookmarks += BookmarkSize();
+    }
+    read.Run();
+}
+
+// For each field its null flag and value; for a BLOB the length (Int32) and the address of its
+// content instead of the value.
+void TKarteiCursor::PutParams(const std::uint8_t* params, std::uint8_t* record) {
+    for (int i = 1; i <= FieldCount(); i++) {
+        const TKarteiFieldDefinition& field = GetFieldDefinitionByPos(i);
+        const int number = AlteringStructure ? int(field.FieldNum) : i;
+        const std::uint8_t* const value = params + 1;
+        if (field.DataType != dtBlob) {
+            PutField(number, record, *params ? value : nullptr);
+            params = value + field.DataSize;
+            continue;
+        }
+        const int length = LoadValue<std::int32_t>(value);
+        OpenBlob(number, record, bmReadWrite);
+        TruncateBlob(number, record, 0);
+        if (length > 0) PutBlob(number, record, 0, LoadValue<const void*>(value + 4), length);
+        params = value + 4 + sizeof(void*);
+    }
+}
+
+int TKarteiCursor::AddRecordBlock(const std::uint8_t* params, std::uint8_t* record,
+                                  std::uint8_t* bookmark) {
+    TKarteiScopeGuard release([&] { ReleaseBlobHandles(record, fnCursor); });
+    const bool added = TryRecord(record, [&] {
+        PutParams(params, record);
+        AppendRecord(record);
+        GetBookmark(bookmark);
+        PutRecordResult(record, rsActive, 0);
+    });
+    release.Run();
+    return added;
+}
+
+int TKarteiCursor::UpdateRecordBlock(const std::uint8_t* params, std::uint8_t* record,
+                                     std::uint8_t* bookmark) {
+    if (!SetToBookmark(bookmark, false)) {
+        PutRecordMissing(record);
+        return 0;
+    }
+    TKarteiScopeGuard release([&] { ReleaseBlobHandles(record, fnCursor); });
+    const bool updated = TryRecord(record, [&] {
+        GetCurrentRecord(record, true);
+        TKarteiScopeGuard cancel([&] { CancelRecord(); });
+        PutParams(params, record);
+        ModifyRecord(record);
+        cancel.Dismiss();
+        GetBookmark(bookmark);
+        PutRecordResult(record, rsActive, 0);
+    });
+    release.Run();
+    return updated;
+}
+
+int TKarteiCursor::DeleteRecordBlock(int numRecords, std::uint8_t* records,
+                                     std::uint8_t* bookmarks) {
+    int deleted = 0;
+    for (; numRecords > 0; numRecords--) {
+        if (SetToBookmark(bookmarks, false)) {
+            deleted += TryRecord(records, [&] {
+                DeleteRecord(records);
+                Step(dirBackward);
+                PutRecordResult(records, rsDeleted, 0);
+            });
+        } else {
+            PutRecordMissing(records);
+        }
+        records += RecordSize();
+        bookmarks += BookmarkSize();
+    }
+    return deleted;
+}
+
+// Bookmarks
+
+void TKarteiCursor::GetBookmark(std::uint8_t* bookmark) const {
+    if (IsPhysicalNavigation())
+        StoreValue<std::int32_t>(bookmark, PhysicalRecordNumber());
+    else
+        std::memcpy(bookmark, CurrentKey(), KeySize());
+}
+
+void TKarteiCursor::ClearBookmark(std::uint8_t* bookmark) const {
+    std::memset(bookmark, 0, BookmarkSize());
+}
+
+int TKarteiCursor::CompareBookmarks(const std::uint8_t* first, const std::uint8_t* second) const {
+    if (!IsPhysicalNavigation()) return Keys().CompareKeys(first, second);
+    const auto a = LoadValue<std::int32_t>(first);
+    const auto b = LoadValue<std::int32_t>(second);
+    return a < b ? -1 : a > b;
+}
+
+bool TKarteiCursor::SetToBookmark(const std::uint8_t* bookmark, bool nearSet,
+                                  bool suppressChangeDetection) {
+    auto read = KeepReadLock();
+    if (!suppressChangeDetection) ReadAccess().Run();
+    if (IsPhysicalNavigation()) {
+        GotoPhysicalRecord(LoadValue<std::int32_t>(bookmark));
+    } else {
+        SeekKey(bookmark, true);
+        if (!FBOF) FEOF = false; // behind the last record that one is the nearest
+    }
+    RefreshCurrentRecord(dirForward);
+    VerifyCurrentRecord(dirForward);
+    TKarteiKey reached;
+    GetBookmark(reached);
+    const bool found = nearSet || (!(FBOF && FEOF) && CompareBookmarks(reached, bookmark) == 0);
+    read.Run();
+    return found;
+}
+
+void TKarteiCursor::SetToCursor(TKarteiCursor& sourceCursor) {
+    auto read = ReadAccess();
+    if (sourceCursor.FCurRecordNumber == 0 || !GotoRecord(sourceCursor.FCurRecordNumber))
+        RaiseTableError(KARTEI_RECNOTFOUND);
+    read.Run();
+}
+
+} // namespace kartei

@@ -1,0 +1,558 @@
+// How a cursor writes records, and what keeps several users of one record apart.
+//
+// Every write goes the same way: table lock, record lock, comparison with what the user has seen,
+// checks, record, keys, BLOBs, files. Nothing is changed before the checks have passed. What fails
+// after them is taken back.
+
+#include "engine/cursor/Cursor.h"
+
+#include "base/Abort.h"
+#include "engine/cursor/FieldRules.h"
+#include "engine/session/EngineManager.h"
+#include "engine/support/TextRoutines.h"
+
+#include <algorithm>
+#include <cstring>
+
+namespace kartei {
+
+// New records
+
+void TKarteiCursor::ClearRecord(std::uint8_t* record) const {
+    std::memset(record, 0, RecordSize());
+}
+
+void TKarteiCursor::InitRecord(std::uint8_t* record) {
+    ClearRecord(record);
+    if (!FHasDefaultValues) return;
+    std::uint8_t value[ValueBufferSize];
+    for (int i = 1; i <= PhysicalFieldCount(); i++) {
+        const TKarteiFieldDefinition& field = *Data().GetFieldDefinitionByPos(i);
+        if (field.Default.Empty() || field.DataType == dtBlob) continue;
+        GetDefaultValue(field, value);
+        PutPhysicalField(AlteringStructure ? field.FieldNum : i, record, value);
+    }
+}
+
+// A field that has no value yet gets the next number; afterwards the table counts on from the
+// highest one stored.
+void TKarteiCursor::SetAutoIncFields(std::uint8_t* record, bool increment) {
+    for (int i = 1; i <= PhysicalFieldCount(); i++) {
+        const TKarteiFieldDefinition& field = *Data().GetFieldDefinitionByPos(i);
+        if (field.DataType != dtInteger || field.SubType != subAutoInc) continue;
+        const int last = Data().GetLastAutoIncID();
+        std::uint8_t* const stored = record + field.Offset;
+        if (!increment) {
+            if (*stored == 1) continue;
+            *stored = 1;
+            StoreValue(stored + 1, NextCounter(last));
+        } else {
+            const auto value = LoadValue<std::int32_t>(stored + 1);
+            Data().SetLastAutoIncID(last == INT32_MAX ? value : std::max(last, value));
+            Session().SessionLastAutoInc = Data().GetLastAutoIncID();
+        }
+    }
+}
+
+void TKarteiCursor::SetRecordID(std::uint8_t* record, bool increment) {
+    TKarteiRecordHeader header = RecordHeader(record);
+    const int last = Data().GetLastRecordID();
+    if (increment) {
+        const bool startedAnew = !SuppressRecordIDs && last == INT32_MAX;
+        Data().SetLastRecordID(startedAnew ? int(header.ID) : std::max(last, int(header.ID)));
+    } else if (!SuppressRecordIDs) {
+        header.ID = NextCounter(last);
+        SetRecordHeader(record, header);
+    }
+}
+
+// Checks
+
+void TKarteiCursor::CheckRecordValidity(const std::uint8_t* record) {
+    const auto raise = [&](TKarteiErrorCode code, const TKarteiFieldDefinition& field) {
+        RaiseError(code, {.TableName = ProperTableName(),
+                          .DatabaseName = ProperDatabaseName(),
+                          .FieldName = field.FieldName.Str()});
+    };
+    const int localeID = LocaleID();
+    for (int i = 1; i <= PhysicalFieldCount(); i++) {
+        const TKarteiFieldDefinition& field = *Data().GetFieldDefinitionByPos(i);
+        const std::uint8_t* const stored = record + field.Offset;
+        const bool isNull = *stored != 1;
+        if (isNull && field.Required) raise(KARTEI_REQDERR, field);
+        if (isNull && field.DataType != dtString) continue;
+        const std::uint8_t* const value = isNull ? reinterpret_cast<const std::uint8_t*>("") //
+                                                 : stored + 1;
+        if (!field.Minimum.Empty() && CompareWithLimit(field, value, field.Minimum, localeID) < 0)
+            raise(KARTEI_MINVALERR, field);
+        if (!field.Maximum.Empty() && CompareWithLimit(field, value, field.Maximum, localeID) > 0)
+            raise(KARTEI_MAXVALERR, field);
+    }
+}
+
+// Of a changed record only keys that it didn't have before.
+void TKarteiCursor::CheckUniqueKeys(const std::uint8_t* record, const std::uint8_t* oldRecord) {
+    TKarteiKey key;
+    TKarteiKey oldKey;
+    for (int pos = PrimaryIndexPos; pos <= IndexCount(); pos++) {
+        const TKarteiIndexKeys& keys = Keys(pos);
+        if (!keys.KeyUnique()) continue;
+        keys.GetKeyValues(record, key);
+        if (oldRecord) {
+            keys.GetKeyValues(oldRecord, oldKey);
+            if (keys.CompareKeys(key, oldKey) == 0) continue;
+        }
+        if (Tree(pos).KeyExists(key)) RaiseKeyViolation(pos);
+    }
+}
+
+// By the hash other users' changes are noticed. BLOBs have their signatures for that.
+TMD5Digest TKarteiCursor::CalcRecordHash(const std::uint8_t* record) {
+    if (BlobFieldCount() > 0 || ResultSet) {
+        FHashRecord->Initialize(0);
+        for (int i = 1; i <= PhysicalFieldCount(); i++) {
+            const TKarteiFieldDefinition& field = *Data().GetFieldDefinitionByPos(i);
+            if (field.DataType == dtBlob || field.Hidden) continue;
+            std::memcpy(FHashRecord->Buffer() + field.Offset, record + field.Offset,
+                        field.DataSize + 1);
+        }
+        record = FHashRecord->Buffer();
+    }
+    TMD5Digest digest;
+    MD5Buffer(record + RecordHeaderSize, PhysicalRecordSize() - RecordHeaderSize, digest);
+    return digest;
+}
+
+// Record locks
+
+void TKarteiCursor::LockRecord(int recordToLock) {
+    if (!NeedsLocks()) return;
+    if (recordToLock == 0) recordToLock = PhysicalRecordNumber();
+    auto read = KeepReadLock(); // the table manager takes the read lock as well
+    const bool changed = FTableManager->LockRecord(recordToLock);
+    TKarteiScopeGuard unlock([&] { FTableManager->UnlockRecord(recordToLock); });
+    if (!SuppressTriggers)
+        Engine().RecordLockTrigger(rlLock, FDatabaseManager, *this, recordToLock);
+    if (changed || PerformChangeDetection()) ForceRefresh();
+    unlock.Dismiss();
+    read.Run();
+}
+
+void TKarteiCursor::UnlockRecord(int recordToUnlock) {
+    if (!NeedsLocks()) return;
+    FTableManager->UnlockRecord(recordToUnlock);
+    if (!SuppressTriggers)
+        Engine().RecordLockTrigger(rlUnlock, FDatabaseManager, *this, recordToUnlock);
+}
+
+bool TKarteiCursor::RecordIsLocked() const {
+    return FTableManager->RecordIsLocked(PhysicalRecordNumber());
+}
+
+// Editing
+
+int TKarteiCursor::GetCurrentRecord(std::uint8_t* record, bool lockIt) {
+    auto read = ReadAccess();
+    if (lockIt && !FBOF && !FEOF && PhysicalRecordNumber() != 0) BeginEdit(record);
+    const int result = FBOF && FEOF ? KARTEI_NOCURRREC : FBOF ? KARTEI_BOF : FEOF ? KARTEI_EOF : 0;
+    if (record && result == 0)
+        std::memcpy(record, CurrentRecordBuffer(), RecordSize());
+    else if (record)
+        ClearRecord(record);
+    read.Run();
+    return result;
+}
+
+void TKarteiCursor::BeginEdit(const std::uint8_t* seenRecord) {
+    const int number = PhysicalRecordNumber();
+    const TKarteiRecordHeader seen = RecordHeader(seenRecord ? seenRecord : CurrentRecordBuffer());
+    const bool locks = Session().LockProtocol == lpPessimistic;
+    if (locks) LockRecord(number);
+    TKarteiScopeGuard unlock([&] {
+        if (locks) UnlockRecord(number);
+    });
+    GotoEditedRecord(number);
+    CheckNotChanged(seen);
+    FLastRecord->Copy(*FCurrentRecord);
+    FEditedRecord = number;
+    unlock.Dismiss();
+}
+
+void TKarteiCursor::EndEdit() {
+    FLastRecord->Initialize(0);
+    FEditedRecord = 0;
+}
+
+void TKarteiCursor::CancelRecord() {
+    const int number = FEditedRecord;
+    TKarteiScopeGuard end([&] { EndEdit(); });
+    if (number != 0 && Session().LockProtocol == lpPessimistic) UnlockRecord(number);
+    end.Run();
+}
+
+// Other users' changes may have moved the cursor away from the record, although it is still there:
+// a filter may judge it otherwise now.
+void TKarteiCursor::GotoEditedRecord(int number) {
+    if (PhysicalRecordNumber() != number) SetCurrentRecord(number);
+}
+
+// Is the current record still the one that the user has seen?
+void TKarteiCursor::CheckNotChanged(const TKarteiRecordHeader& seen, bool blobsDiffer) {
+    if (!NeedsLocks()) return;
+    const TKarteiRecordHeader now = RecordHeader(CurrentRecordBuffer());
+    if (now.Status != rsDeleted && int(now.ID) == int(seen.ID) &&
+        TMD5Digest(now.Hash) == TMD5Digest(seen.Hash) && !blobsDiffer)
+        return;
+    RepositionCurrentRecord();
+    RaiseTableError(KARTEI_KEYORRECDELETED);
+}
+
+// The hash doesn't cover them.
+bool TKarteiCursor::BlobsDiffer(const std::uint8_t* a, const std::uint8_t* b) const {
+    for (int i = 1; i <= PhysicalFieldCount() && BlobFieldCount() > 0; i++) {
+        const TKarteiFieldDefinition& field = *Data().GetFieldDefinitionByPos(i);
+        const int number = AlteringStructure ? int(field.FieldNum) : i;
+        if (field.DataType == dtBlob &&
+            GetBlobSignature(number, a, fnStored) != GetBlobSignature(number, b, fnStored))
+            return true;
+    }
+    return false;
+}
+
+// Writing
+
+void TKarteiCursor::RecordTrigger(TKarteiTriggerType type, int recordNumber, std::uint8_t* record) {
+    if (!SuppressTriggers)
+        Engine().Trigger(type, FDatabaseManager, *this, recordNumber, record,
+                         FLastRecord->Buffer());
+}
+
+// The application decides what becomes of a failed write. It isn't asked about its own triggers:
+// before the first one nothing was tried, and after the last one the record is stored.
+template <class TWrite>
+void TKarteiCursor::TryToWrite(TKarteiErrorType type, int recordNumber, std::uint8_t* record,
+                               TWrite write) {
+    for (;;) {
+        bool trying = false;
+        try {
+            return write(trying);
+        } catch (const std::exception& e) {
+            if (SuppressTriggers || !trying) throw;
+            const TKarteiErrorResponse response =
+                Engine().Error(type, FDatabaseManager, *this, recordNumber, record, e);
+            if (response == daAbort) Abort();
+            if (response != daRetry) throw;
+        }
+    }
+}
+
+void TKarteiCursor::PrepareScratchRecord(const std::uint8_t* record) {
+    FScratchRecord->Initialize(0);
+    FScratchRecord->SetSize(RecordSize());
+    FScratchRecord->CopyBuffer(record);
+    FScratchRecord->SetStatus(CachedUpdates ? rsCachedUpdate : rsActive);
+}
+
+// The stored record becomes the current one. Its place in the index follows with
+// RepositionCurrentRecord.
+void TKarteiCursor::TakeScratchRecord() {
+    FCurrentRecord->Copy(*FScratchRecord);
+    FCurRecordNumber = FScratchRecord->Number();
+    if (FHasExpressionFields) CalcExpressionFields(CurrentRecordBuffer());
+}
+
+void TKarteiCursor::AppendRecord(std::uint8_t* record, const TKarteiAppendOptions& options) {
+    CheckNotReadOnly();
+    TryToWrite(etInsertError, -1, record, [&](bool& trying) {
+        EndEdit();
+        RecordTrigger(ttBeforeInsert, -1, record);
+        trying = true;
+        InsertRecord(record, options, trying);
+    });
+}
+
+void TKarteiCursor::InsertRecord(std::uint8_t* record, const TKarteiAppendOptions& options,
+                                 bool& trying) {
+    auto write = WriteAccess();
+    const int number = Data().GetNextFreeRecordNumber();
+    auto lock = RecordAccess(number);
+
+    PrepareScratchRecord(record);
+    std::uint8_t* const scratch = FScratchRecord->Buffer();
+    if (!options.CopyRecordNo) FScratchRecord->SetOriginalNumber(number);
+    if (FHasAutoIncFields && !options.SkipAutoInc) SetAutoIncFields(scratch, false);
+    if (FHasValidityChecks) CheckRecordValidity(scratch);
+    SetRecordID(scratch, false);
+    if (options.SetRecordHash) FScratchRecord->SetHash(CalcRecordHash(scratch));
+    if (!options.SkipKeyChecks) CheckUniqueKeys(scratch, nullptr);
+    StoreNewRecord();
+    trying = false;
+
+    TakeScratchRecord();
+    StoreValue(record + 1, number);
+    TKarteiScopeGuard follow([&] {
+        if (options.RefreshFilter) FollowRecord(number, CurrentRecordBuffer());
+    });
+    RecordTrigger(ttAfterInsert, number, CurrentRecordBuffer());
+    follow.Run();
+    lock.Run();
+    write.Run();
+}
+
+void TKarteiCursor::ModifyRecord(std::uint8_t* record, const TKarteiModifyOptions& options) {
+    CheckNotReadOnly();
+    const bool isEditing = FEditedRecord != 0;
+    if (!isEditing) {
+        if (PhysicalRecordNumber() == 0) RaiseTableError(KARTEI_NOCURRREC);
+        FLastRecord->Copy(*FCurrentRecord);
+        FEditedRecord = PhysicalRecordNumber();
+    }
+    const int number = FEditedRecord;
+    const bool isLocked = isEditing && Session().LockProtocol == lpPessimistic;
+    // After a failure the user goes on editing.
+    TKarteiScopeGuard end([&] {
+        if (!isEditing) EndEdit();
+    });
+    TryToWrite(etUpdateError, number, record, [&](bool& trying) {
+        RecordTrigger(ttBeforeUpdate, number, record);
+        trying = true;
+        UpdateRecord(record, options, isLocked, trying);
+    });
+    EndEdit();
+    end.Dismiss();
+}
+
+void TKarteiCursor::UpdateRecord(const std::uint8_t* record, const TKarteiModifyOptions& options,
+                                 bool isLocked, bool& trying) {
+    const int number = FEditedRecord;
+    TKarteiScopeGuard releaseBlobs([&] {
+        if (!SuppressTriggers && BlobFieldCount() > 0)
+            ReleaseBlobHandles(FLastRecord->Buffer(), fnStored);
+    });
+    auto write = WriteAccess();
+    GotoEditedRecord(number);
+    if (!isLocked) {
+        CheckNotChanged(RecordHeader(FLastRecord->Buffer()),
+                        BlobsDiffer(FLastRecord->Buffer(), CurrentRecordBuffer()));
+        LockRecord(number);
+    }
+    TKarteiScopeGuard unlock([&] {
+        if (!isLocked) UnlockRecord(number);
+    });
+
+    PrepareScratchRecord(record);
+    std::uint8_t* const scratch = FScratchRecord->Buffer();
+    if (FHasValidityChecks) CheckRecordValidity(scratch);
+    if (!SuppressRecordIDs) FScratchRecord->SetID(FCurrentRecord->ID());
+    if (!CachedUpdates) FScratchRecord->SetHash(CalcRecordHash(scratch));
+    if (!options.SkipKeyChecks) CheckUniqueKeys(scratch, CurrentRecordBuffer());
+    StoreChangedRecord(number);
+    trying = false;
+
+    TakeScratchRecord();
+    TKarteiScopeGuard follow([&] {
+        if (options.RefreshFilter) FollowRecord(number, FLastRecord->Buffer());
+    });
+    RecordTrigger(ttAfterUpdate, number, FScratchRecord->Buffer());
+    if (isLocked && options.UnlockIt) UnlockRecord(number);
+    follow.Run();
+    unlock.Run();
+    write.Run();
+    releaseBlobs.Run();
+}
+
+void TKarteiCursor::FollowRecord(int recordNumber, const std::uint8_t* oldRecord) {
+    RefreshRangeAndFilterUpdate(recordNumber, CurrentRecordBuffer(), oldRecord);
+    LeaveCrack();
+    RepositionCurrentRecord();
+}
+
+void TKarteiCursor::DeleteRecord(std::uint8_t* record, bool refreshFilter) {
+    CheckNotReadOnly();
+    const int number = PhysicalRecordNumber();
+    TryToWrite(etDeleteError, number, record, [&](bool& trying) {
+        trying = true;
+        if (number == 0 || (FBOF && FEOF)) {
+            ClearRecord(record);
+            RaiseTableError(KARTEI_NOCURRREC);
+        }
+        trying = false;
+        GotoEditedRecord(number);
+        FLastRecord->Copy(*FCurrentRecord);
+        TKarteiScopeGuard end([&] { EndEdit(); });
+        RecordTrigger(ttBeforeDelete, number, CurrentRecordBuffer());
+        trying = true;
+        EraseRecord(number, record, refreshFilter, trying);
+        end.Run();
+    });
+}
+
+void TKarteiCursor::EraseRecord(int number, const std::uint8_t* seenRecord, bool refreshFilter,
+                                bool& trying) {
+    TKarteiScopeGuard releaseBlobs([&] {
+        if (!SuppressTriggers && BlobFieldCount() > 0)
+            ReleaseBlobHandles(FLastRecord->Buffer(), fnStored);
+    });
+    auto write = WriteAccess();
+    auto lock = RecordAccess(number);
+    GotoEditedRecord(number);
+    CheckNotChanged(RecordHeader(seenRecord));
+
+    TKarteiHeld<TKarteiRecord> stored(Data().GetRecord(nullptr, number));
+    RemoveRecordAndKeys(*stored, IndexCount() + 1);
+    FScratchRecord->Copy(*stored);
+    stored.reset();
+    FlushBuffers(false, false, true, true, BlobFieldCount() > 0);
+    trying = false;
+
+    TakeScratchRecord(); // with the status of a deleted one
+    TKarteiScopeGuard follow([&] {
+        if (!refreshFilter) return;
+        RefreshRangeAndFilterDelete(number, CurrentRecordBuffer());
+        RepositionCurrentRecord();
+    });
+    FScratchRecord->Initialize(0);
+    RecordTrigger(ttAfterDelete, number, FScratchRecord->Buffer());
+    follow.Run();
+    lock.Run();
+    write.Run();
+    releaseBlobs.Run();
+}
+
+// The table's files
+
+// Gives back what a write has changed when the guard isn't dismissed. A shared table's files still
+// hold the old state. Otherwise earlier changes are in memory too, and this one is undone step by
+// step; undoing must not depend on room in the files.
+template <class TUndo>
+auto TKarteiCursor::TakeBackOnFailure(TUndo undo) {
+    struct TBlobState {
+        int Handle, BlockNumber, Signature;
+        bool IsDirty;
+    };
+    std::vector<TBlobState> blobs;
+    for (int handle = 0; const TKarteiBlobBuffer* blob = FBlobBuffers.NextObject(handle);)
+        blobs.push_back({handle, blob->BlockNumber, blob->Signature, blob->IsDirty});
+
+    return TKarteiScopeGuard([this, undo, blobs = std::move(blobs)] {
+        TKarteiScopeGuard restoreBlobs([&] {
+            FreeAllBlobs(false);
+            for (const TBlobState& state : blobs) {
+                TKarteiBlobBuffer* const blob = FBlobBuffers.FindObject(state.Handle);
+                if (!blob) continue;
+                blob->BlockNumber = state.BlockNumber;
+                blob->Signature = state.Signature;
+                blob->IsDirty = state.IsDirty;
+            }
+        });
+        if (!Exclusive && !InTransaction()) return FTableManager->ForgetChanges();
+
+        TKarteiBufferedFile* const files[] = {&Data(), &Index(), &Blob()};
+        bool bufferAll[3];
+        for (int i = 0; i < 3; i++) bufferAll[i] = std::exchange(files[i]->BufferAll, true);
+        TKarteiScopeGuard restoreFiles([&] {
+            for (int i = 0; i < 3; i++) files[i]->BufferAll = bufferAll[i];
+        });
+        undo();
+    });
+}
+
+// True when there was anything to write.
+bool TKarteiCursor::WriteRecordBlobs(std::uint8_t* record) {
+    if (BlobFieldCount() == 0) return false;
+    UpdateBlobSignatures(record, fnCursor);
+    const bool written = WriteDirtyBlobs();
+    UpdateBlobBlocks(record, false, fnCursor);
+    FreeAllBlobs(false);
+    return written;
+}
+
+void TKarteiCursor::StoreNewRecord() {
+    const int lastRecordID = Data().GetLastRecordID();
+    const int lastAutoIncID = Data().GetLastAutoIncID();
+    std::uint8_t* const record = FScratchRecord->Buffer();
+    TKarteiHeld<TKarteiRecord> stored = TakeFreeRecordSlot();
+    int keyCount = 0;
+    TKarteiKey key;
+    auto takeBack = TakeBackOnFailure([&] {
+        while (--keyCount >= 0) {
+            Keys(keyCount).GetKeyValues(record, key);
+            Tree(keyCount).RemoveKey(key);
+        }
+        Data().DecRecordCount();
+        Data().SetLastRecordID(lastRecordID);
+        Data().SetLastAutoIncID(lastAutoIncID);
+        UpdateBlobBlocks(stored->Buffer(), false, fnCursor); // the slot keeps them
+        FreeRecordSlot(*stored);
+    });
+    Data().IncRecordCount();
+    if (FHasAutoIncFields) SetAutoIncFields(record, true);
+    SetRecordID(record, true);
+
+    if (BlobFieldCount() > 0) CopyBlobBlocks(stored->Buffer(), record, fnCursor);
+    stored->CopyBuffer(record);
+    for (; keyCount <= IndexCount(); keyCount++) {
+        Keys(keyCount).GetKeyValues(record, key);
+        Tree(keyCount).AddKey(key, stored->Number());
+    }
+    const bool blobsWritten = WriteRecordBlobs(stored->Buffer());
+    FScratchRecord->Copy(*stored);
+    stored.reset();
+    FlushBuffers(false, false, true, true, blobsWritten);
+    takeBack.Dismiss();
+}
+
+// From the current record to the one in FScratchRecord.
+void TKarteiCursor::StoreChangedRecord(int number) {
+    std::uint8_t* const record = FScratchRecord->Buffer();
+    TKarteiHeld<TKarteiRecord> stored(Data().GetRecord(nullptr, number));
+    TKarteiKey oldKey;
+    TKarteiKey newKey;
+    const auto keyDiffers = [&](int pos) {
+        Keys(pos).GetKeyValues(CurrentRecordBuffer(), oldKey);
+        Keys(pos).GetKeyValues(record, newKey);
+        return std::memcmp(oldKey, newKey, Keys(pos).KeySize()) != 0;
+    };
+    int indexesDone = 0;
+    auto takeBack = TakeBackOnFailure([&] {
+        stored->CopyBuffer(CurrentRecordBuffer());
+        while (--indexesDone >= 0)
+            if (keyDiffers(indexesDone))
+                Tree(indexesDone).ReplaceKey(newKey, oldKey, stored->Number());
+    });
+    stored->CopyBuffer(record);
+    if (SuppressRecordIDs) SetRecordID(record, true);
+
+    bool indexChanged = false;
+    for (; indexesDone <= IndexCount(); indexesDone++) {
+        if (!keyDiffers(indexesDone)) continue;
+        Tree(indexesDone).ReplaceKey(oldKey, newKey, stored->Number());
+        indexChanged = true;
+    }
+    const bool blobsWritten = WriteRecordBlobs(stored->Buffer());
+    FScratchRecord->Copy(*stored);
+    stored.reset();
+    FlushBuffers(false, false, true, indexChanged, blobsWritten);
+    takeBack.Dismiss();
+}
+
+void TKarteiCursor::RemoveRecordAndKeys(TKarteiRecord& record, int count) {
+    TKarteiKey key;
+    int indexesDone = 0;
+    auto takeBack = TakeBackOnFailure([&] {
+        while (--indexesDone >= 0) {
+            Keys(indexesDone).GetKeyValues(record.Buffer(), key);
+            Tree(indexesDone).AddKey(key, record.Number());
+        }
+    });
+    for (; indexesDone < count; indexesDone++) {
+        Keys(indexesDone).GetKeyValues(record.Buffer(), key);
+        Tree(indexesDone).RemoveKey(key);
+    }
+    if (BlobFieldCount() > 0) DeleteAllBlobs(record.Buffer());
+    takeBack.Dismiss();
+    Data().DecRecordCount();
+    FreeRecordSlot(record);
+}
+
+} // namespace kartei

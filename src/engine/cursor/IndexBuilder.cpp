@@ -1,0 +1,89 @@
+#include "engine/cursor/IndexBuilder.h"
+
+#include <algorithm>
+#include <numeric>
+
+namespace kartei {
+
+// Sorting
+
+void TKarteiKeyList::Reserve(int count) {
+    FEntries.reserve(count * EntrySize());
+    FOrder.reserve(count);
+}
+
+void TKarteiKeyList::Add(const std::uint8_t* record, int recordNumber) {
+    FOrder.push_back(static_cast<std::uint32_t>(FOrder.size()));
+    FEntries.resize(FEntries.size() + EntrySize());
+    std::uint8_t* const entry = FEntries.data() + FEntries.size() - EntrySize();
+    FKeys.GetKeyValues(record, entry);
+    StoreValue<std::int32_t>(entry + FKeys.KeySize(), recordNumber);
+}
+
+void TKarteiKeyList::Sort() {
+    std::stable_sort(FOrder.begin(), FOrder.end(), [&](std::uint32_t a, std::uint32_t b) {
+        return FKeys.CompareKeys(Entry(a), Entry(b)) < 0;
+    });
+}
+
+std::vector<int> TKarteiKeyList::RemoveDuplicates() {
+    std::vector<int> records;
+    const auto end =
+        std::unique(FOrder.begin(), FOrder.end(), [&](std::uint32_t a, std::uint32_t b) {
+            if (FKeys.CompareKeys(Entry(a), Entry(b)) != 0) return false;
+            records.push_back(LoadValue<std::int32_t>(Entry(b) + FKeys.KeySize()));
+            return true;
+        });
+    FOrder.erase(end, FOrder.end());
+    return records;
+}
+
+// Filling pages
+
+// A tenth of each page stays free, so that the first changes don't split them all.
+bool TKarteiIndexBuilder::IsFull(const TKarteiPage& page) const {
+    if (page.CompressedSize() > 0) {
+        const int longestEntry = page.KeySize() + 6;
+        return page.CompressedSize() > FFile.BufferSize() * 9 / 10 ||
+               page.CompressedSize() + longestEntry > FFile.BufferSize();
+    }
+    return page.NumberOfKeys() >= std::max(2, page.MaximumKeys() * 9 / 10);
+}
+
+void TKarteiIndexBuilder::AddEntry(std::size_t level, const std::uint8_t* key, int pointer,
+                                   int lowerKeyCount) {
+    if (level == FPages.size()) FPages.emplace_back();
+    if (!FPages[level] || IsFull(*FPages[level])) {
+        TKarteiHeld<TKarteiPage> page = FTree.AllocatePage();
+        page->SetPageType(level == 0 ? ptLeaf : ptInner);
+        if (FPages[level]) {
+            page->SetLeftNumber(FPages[level]->Number());
+            FPages[level]->SetRightNumber(page->Number());
+            ClosePage(level);
+        }
+        FPages[level] = std::move(page);
+    }
+    TKarteiPage& page = *FPages[level];
+    int entry = page.NumberOfKeys();
+    page.InsertKey(key, entry);
+    page.SetRecordNumber(entry, pointer);
+    page.SetLowerKeyCount(entry, lowerKeyCount);
+    page.AdjustCompression(entry, true);
+}
+
+// Only now are all keys below it known.
+void TKarteiIndexBuilder::ClosePage(std::size_t level) {
+    const TKarteiHeld<TKarteiPage> page = std::move(FPages[level]);
+    AddEntry(level + 1, page->GetKey(1), page->Number(), page->TotalLowerKeyCount());
+}
+
+void TKarteiIndexBuilder::Finish() {
+    for (std::size_t level = 0; level + 1 < FPages.size(); level++) ClosePage(level);
+    if (FPages.empty()) return;
+    TKarteiPage& root = *FPages.back();
+    root.SetPageType(root.IsLeaf() ? ptRootLeaf : ptRoot);
+    FFile.SetRootPageNumber(FKeys.IndexPos(), root.Number());
+    FPages.clear();
+}
+
+} // namespace kartei
