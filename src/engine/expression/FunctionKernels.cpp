@@ -59,7 +59,7 @@ std::int32_t FirstDayOfYear(std::int32_t day) {
 template <class TFunction>
 double WithDecimals(int decimals, double value, TFunction function) {
     constexpr long double end = 9223372036854775808.0L; // 2^63
-    const long double scale = std::pow(10.0L, std::min(decimals, MaxFloatDecimals));
+    const long double scale = std::pow(10.0L, std::clamp(decimals, -300, MaxFloatDecimals));
     const long double scaled = value * scale;
     return std::abs(scaled) < end ? static_cast<double>(function(scaled) / scale) : value;
 }

@@ -147,6 +147,10 @@ TEST(Evaluation, Predicates) {
     Check({
         {"Name LIKE 'S_i%h'", "Name=Smith", "True"},
         {"Name LIKE 'a%'", "", "False"},
+        {"Name LIKE '%%'", "Name=", "True"},
+        {"Name LIKE 'a%%'", "Name=a", "True"},
+        {"Name LIKE '%ab%b'", "Name=aabxab", "True"},
+        {"Name LIKE '%ab_'", "Name=aabxab", "False"},
         {"Name NOT LIKE 'a%'", "", "True"},
         {"Name LIKE '5\\%' ESCAPE '\\'", "Name=5%", "True"},
         {"Name LIKE '5\\%' ESCAPE '\\'", "Name=50", "False"},
@@ -256,6 +260,7 @@ TEST(Evaluation, NumberFunctions) {
         {"ROUND(Weight)", "Weight=2.5", "3"},
         {"ROUND(Weight TO 20)", "Weight=0.1", "0.1"},
         {"ROUND(Weight TO 20)", "Weight=12345.678", "12345.678"},
+        {"ROUND(Weight TO (-2))", "Weight=1250", "1300"},
         {"ROUND(Nr TO 1)", "Nr=15", "15"},
         {"ROUND(Fee TO 1)", "Fee=12.35", "12.40"},
         {"TRUNCATE(Fee TO 1)", "Fee=12.39", "12.30"},

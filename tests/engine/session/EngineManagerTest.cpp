@@ -37,6 +37,17 @@ TEST_F(EngineManager, CustomFunctionsAreReadAtEveryStart) {
     Engine.Events.OnGetCustomFunctions = nullptr;
 }
 
+TEST_F(EngineManager, ExpressionsCallCustomFunctionsWhileItRuns) {
+    EXPECT_TRUE(FunctionHost()->CustomFunction("RANG", {}, nullptr, {}, dtString, 0).empty());
+    Engine.Events.OnCustomFunction = [](std::string_view, std::span<const TKarteiFieldDefinition>,
+                                        const std::uint8_t*, const TKarteiParamBlobs& blobs, int,
+                                        int) { return blobs.at(0); };
+    const TKarteiBytes text = {'l', 'a', 'n', 'g', 0};
+    EXPECT_EQ(FunctionHost()->CustomFunction("RANG", {}, nullptr, {text}, dtString, 0), text);
+    Instance.SetActive(false);
+    EXPECT_EQ(FunctionHost(), nullptr);
+}
+
 TEST_F(EngineManager, HandlersRunInsideTheEngine) {
     TKarteiDatabaseManager& database = Session->OpenDatabase("Memory", "", false, false);
     Engine.TransactionTrigger(ttStart, database); // nobody listens

@@ -1,0 +1,120 @@
+// Whole-table operations on a disk that gets full. The old table must stay as it was, and nothing
+// of the new one may be left.
+
+#include "support/engine/CursorTable.h"
+#include "support/engine/DiskLimit.h"
+
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <fstream>
+#include <map>
+#include <sstream>
+
+namespace kartei {
+namespace {
+
+namespace fs = std::filesystem;
+
+struct TOperation {
+    const char* Name;
+    void (*Run)(TKarteiCursor& cursor, TKarteiTableDefinition definition);
+
+    friend void PrintTo(const TOperation& operation, std::ostream* stream) {
+        *stream << operation.Name;
+    }
+};
+
+const TOperation Operations[] = {
+    {"Alter",
+     [](TKarteiCursor& cursor, TKarteiTableDefinition definition) {
+         definition.Fields[0].Length = 60;
+         cursor.AlterTable(definition, false);
+     }},
+    {"AddIndex",
+     [](TKarteiCursor& cursor, TKarteiTableDefinition definition) {
+         definition.SecondaryIndexes.push_back(definition.SecondaryIndexes[0]);
+         definition.SecondaryIndexes.back().IndexName = std::string("Vierter");
+         definition.Description = "mit vier Indexen";
+         cursor.AlterTable(definition, false);
+     }},
+    {"Optimize",
+     [](TKarteiCursor& cursor, TKarteiTableDefinition) { cursor.OptimizeTable("Name", false); }},
+    {"Copy",
+     [](TKarteiCursor& cursor, TKarteiTableDefinition) {
+         cursor.OpenCursor();
+         cursor.CopyTable("", "Kopie", true, true);
+     }},
+};
+
+class FullDisk : public testing::TestWithParam<TOperation> {
+protected:
+    static TestTable Teiln() {
+        TestTable table(1031, 1024); // the index file is the longest
+        table.Definition.BlobBlockSize = 64;
+        return table.Field("Name", dtString, 50)
+            .Field("Notiz", dtBlob, 0, subMemo)
+            .Index("Name", {"Name"})
+            .Index("NameNotCased", {"Name"}, {.CaseInsensitive = true})
+            .Index("NameBackward", {"Name"}, {.Descending = true});
+    }
+    void Fill() {
+        FDatabase.Create("Teiln", Teiln());
+        TKarteiCursor& cursor = FDatabase.Open("Teiln", 0, true);
+        for (int i = 0; i < 400; i++) {
+            TestRecord record(cursor);
+            const std::string text((i * 7 + 3) % 50, static_cast<char>('a' + i % 26));
+            record.Set("Name", text);
+            cursor.OpenBlob(2, record, bmReadWrite);
+            cursor.PutBlob(2, record, 0, text.data(), static_cast<int>(text.size()));
+            cursor.AppendRecord(record);
+            cursor.ReleaseBlobHandles(record, fnCursor);
+        }
+        FDatabase.Database().RemoveCursor(cursor);
+    }
+    std::map<std::string, std::string> Files() {
+        std::map<std::string, std::string> files;
+        for (const auto& entry : fs::directory_iterator(FDatabase.File(""))) {
+            std::ostringstream content;
+            content << std::ifstream(entry.path(), std::ios::binary).rdbuf();
+            files[entry.path().filename().string()] = content.str();
+        }
+        return files;
+    }
+
+    TestDatabase FDatabase;
+};
+
+TEST_P(FullDisk, OldTableStays) {
+    FDatabase.Engine.TempTablesInDatabase = true;
+    Fill();
+    const auto before = Files();
+    // Only a new index is written into a file that exists.
+    std::uintmax_t limit =
+        GetParam().Name == std::string("AddIndex") ? before.at("Teiln.idx").size() : 300;
+    int failures = 0;
+    for (;; limit += 2500) {
+        TKarteiCursor& cursor = FDatabase.NewCursor("Teiln");
+        cursor.Exclusive = true;
+        int error = 0;
+        {
+            const TDiskLimit diskLimit(limit);
+            error = EngineErrorOf([&] { GetParam().Run(cursor, Teiln().Definition); });
+        }
+        FDatabase.Database().RemoveCursor(cursor);
+        if (error == 0) break;
+        failures++;
+        ASSERT_EQ(error, KARTEI_WRITEERR);
+        ASSERT_TRUE(Files() == before) << limit;
+    }
+    EXPECT_GT(failures, 5);
+    EXPECT_EQ(FDatabase.Open("Teiln").TotalRecordCount(), 400);
+}
+
+std::string NameOf(const testing::TestParamInfo<TOperation>& info) {
+    return info.param.Name;
+}
+INSTANTIATE_TEST_SUITE_P(, FullDisk, testing::ValuesIn(Operations), NameOf);
+
+} // namespace
+} // namespace kartei
