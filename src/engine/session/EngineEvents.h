@@ -1,7 +1,7 @@
 // What the engine reports to the application, and asks it, while it works on tables.
 #pragma once
 
-#include "engine/support/FunctionDefinition.h"
+#include "engine/expression/ExprSources.h"
 
 #include <cstdint>
 #include <exception>
@@ -52,10 +52,11 @@ struct TKarteiEngineEvents {
 
     // Asked once at every start of the engine.
     std::function<std::vector<TKarteiFunctionDefinition>()> OnGetCustomFunctions;
-    // The parameters are fields of the record. An empty result is Null.
+    // The parameters are fields of the record, long ones lie in blobs. An empty result is Null.
     std::function<std::vector<std::uint8_t>(
         std::string_view functionName, std::span<const TKarteiFieldDefinition> params,
-        const void* record, int resultDataType, int resultSubType)>
+        const std::uint8_t* record, const TKarteiParamBlobs& blobs, int resultDataType,
+        int resultSubType)>
         OnCustomFunction;
 
     // May rewrite a text before the full-text index takes its words, and leave out single words.

@@ -41,6 +41,7 @@ void TKarteiEngineManager::Initialize() {
     FFunctions = Events.OnGetCustomFunctions ? Events.OnGetCustomFunctions()
                                              : std::vector<TKarteiFunctionDefinition>();
     if (FFunctions.size() > MaxFunctionCount) FFunctions.resize(MaxFunctionCount);
+    SetFunctionHost(this);
     FInitialized = true;
 }
 
@@ -52,6 +53,7 @@ void TKarteiEngineManager::Reset() {
         sessions.swap(FSessions);
     }
     while (!sessions.empty()) sessions.pop_back();
+    if (FunctionHost() == this) SetFunctionHost(nullptr);
     FFunctions.clear();
     Files.Clear();
     FInitialized = false;
@@ -101,6 +103,16 @@ TKarteiEngineManager::GetFunctionDefinitionByName(std::string_view name) const {
         std::find_if(FFunctions.begin(), FFunctions.end(),
                      [&](const auto& function) { return SameName(function.FunctionName, name); });
     return found == FFunctions.end() ? nullptr : &*found;
+}
+
+std::vector<std::uint8_t>
+TKarteiEngineManager::CustomFunction(std::string_view functionName,
+                                     std::span<const TKarteiFieldDefinition> params,
+                                     const std::uint8_t* record, const TKarteiParamBlobs& blobs,
+                                     int resultDataType, int resultSubType) {
+    if (!Events.OnCustomFunction) return {};
+    return Events.OnCustomFunction(functionName, params, record, blobs, resultDataType,
+                                   resultSubType);
 }
 
 void TKarteiEngineManager::Trigger(TKarteiTriggerType type, TKarteiDatabaseManager& database,

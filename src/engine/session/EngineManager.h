@@ -23,10 +23,10 @@ namespace kartei {
 
 class TKarteiSessionManager;
 
-class TKarteiEngineManager : public TKarteiEngineSettings {
+class TKarteiEngineManager : public TKarteiEngineSettings, public TKarteiFunctionHost {
 public:
     TKarteiEngineManager();
-    ~TKarteiEngineManager();
+    ~TKarteiEngineManager() override;
     TKarteiEngineManager(const TKarteiEngineManager&) = delete;
     TKarteiEngineManager& operator=(const TKarteiEngineManager&) = delete;
 
@@ -48,9 +48,16 @@ public:
     TKarteiSessionManager& StartSession();
     void CloseSession(TKarteiSessionManager& session);
 
+    // The functions that the application adds. Expressions know them while the engine runs.
     // Positions count from 1. Null when there is none.
     const TKarteiFunctionDefinition* GetFunctionDefinitionByPos(int functionIndex) const;
-    const TKarteiFunctionDefinition* GetFunctionDefinitionByName(std::string_view name) const;
+    const TKarteiFunctionDefinition*
+    GetFunctionDefinitionByName(std::string_view name) const override;
+    std::vector<std::uint8_t> CustomFunction(std::string_view functionName,
+                                             std::span<const TKarteiFieldDefinition> params,
+                                             const std::uint8_t* record,
+                                             const TKarteiParamBlobs& blobs, int resultDataType,
+                                             int resultSubType) override;
 
     // Call the application's handlers, if there are any, with the session marked as inside the
     // engine.

@@ -1,0 +1,24 @@
+// For steps that all have to be done, whatever goes wrong in one of them: it keeps the first
+// failure until the end.
+#pragma once
+
+#include <exception>
+#include <utility>
+
+class TFirstFailure {
+public:
+    template <class TStep>
+    void Try(TStep step) {
+        try {
+            step();
+        } catch (...) {
+            if (!failure_) failure_ = std::current_exception();
+        }
+    }
+    void Raise() {
+        if (failure_) std::rethrow_exception(std::exchange(failure_, nullptr));
+    }
+
+private:
+    std::exception_ptr failure_;
+};
