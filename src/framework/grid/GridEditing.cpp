@@ -1,0 +1,150 @@
+#include "framework/grid/GridEditing.h"
+
+#include "framework/grid/GridTable.h"
+
+TGridEditing::~TGridEditing() {
+    if (widget_) widget_->deleteLater();
+}
+
+TGridEditProperties& TGridEditing::Properties() const {
+    return view_.PropertiesOf(view_.FocusedRecord(), *column_);
+}
+
+QVariant TGridEditing::Value() const {
+    return view_.Value(view_.FocusedRecord(), *column_);
+}
+
+bool TGridEditing::CanEdit() {
+    column_ = view_.FocusedColumn();
+    if (!column_ || !column_->Editing || !view_.Options.Editing) return false;
+    if (view_.FocusedRecord() == TGridRecord::None) return false;
+    if (!view_.DataSet()) return true;
+    const TField* field = column_->FindField();
+    return view_.DataSet()->CanModify() &&
+           (!field || (field->FieldKind() == fkData && !field->ReadOnly()));
+}
+
+// --- Opening and closing ---
+
+bool TGridEditing::Open() {
+    if (editor_) {
+        if (!widget_->hasFocus()) widget_->setFocus();
+        return true;
+    }
+    if (!CanEdit()) return false;
+    editor_ = Properties().CreateEditor(view_.table_->viewport());
+    if (!editor_) return false;
+    widget_ = editor_->Widget();
+    shown_ = Value();
+    editor_->SetEditValue(shown_);
+    editor_->OnEditing = [this] { return typed_ || Start(); };
+    editor_->OnEdited = [this](bool final) { Edited(final); };
+    // The keys that the grid or the window wants.
+    widget_->installEventFilter(view_.table_);
+    for (QWidget* part : widget_->findChildren<QWidget*>()) {
+        part->installEventFilter(view_.table_);
+    }
+    Place();
+    widget_->show();
+    // A click on the rows would take the focus and the selection from the editor before the dataset
+    // was asked.
+    view_.table_->setFocusProxy(widget_);
+    widget_->setFocus();
+    if (editor_) editor_->SelectAll();
+    return editor_ != nullptr;
+}
+
+void TGridEditing::Place() {
+    if (!widget_ || !editor_) return;
+    const int row = view_.FocusedRow();
+    widget_->setGeometry(view_.table_->CellRect(row, *column_).adjusted(0, 0, -1, -1));
+}
+
+void TGridEditing::Close() {
+    if (!editor_) return;
+    if (std::exchange(typed_, false)) editor_->SetEditValue(shown_); // nothing wrong is left behind
+    editor_ = nullptr;
+    const QPointer<QWidget> widget = std::exchange(widget_, nullptr);
+    if (!widget) return;
+    const QWidget* focused = QApplication::focusWidget();
+    const bool hadFocus = focused == widget || widget->isAncestorOf(focused);
+    view_.table_->setFocusProxy(nullptr);
+    if (hadFocus) view_.table_->TakeFocusBack();
+    if (!widget) return;
+    widget->hide();
+    widget->deleteLater();
+}
+
+void TGridEditing::ShowValue() {
+    if (!editor_) return;
+    // What was typed is void when the record isn't being edited any more.
+    if (typed_ && (view_.IsEditing() || !view_.DataSet())) return;
+    const QVariant value = Value();
+    if (!std::exchange(typed_, false) && value == shown_) return;
+    shown_ = value;
+    editor_->SetEditValue(value);
+}
+
+void TGridEditing::Revert() {
+    if (!editor_) return;
+    typed_ = false;
+    shown_ = Value();
+    editor_->SetEditValue(shown_);
+}
+
+// --- Changing ---
+
+// The record gets into edit state before the first change, so that nobody types in vain.
+bool TGridEditing::Start() {
+    const IGridEditor* editor = editor_;
+    bool allow = true;
+    view_.OnEditing(*column_, allow);
+    if (!allow || editor != editor_) return false;
+    if (!view_.DataSet()) return true;
+    view_.DataSet()->Edit();
+    return editor == editor_ && view_.IsEditing();
+}
+
+void TGridEditing::Edited(bool final) {
+    typed_ = true;
+    if (final && Properties().ImmediatePost && !Commit()) return;
+    view_.OnEditValueChanged(*column_);
+}
+
+bool TGridEditing::Commit() {
+    if (!editor_ || !typed_) return true;
+    if (!editor_->Validate()) return false;
+    if (!editor_) return true;
+    const QVariant value = editor_->EditValue();
+    // Handlers of the change may post the record, which asks for what was typed again.
+    typed_ = false;
+    const QVariant before = std::exchange(shown_, value);
+    auto refused = qScopeGuard([&] {
+        typed_ = editor_ != nullptr;
+        shown_ = before;
+    });
+    Write(value);
+    refused.dismiss();
+    return true;
+}
+
+void TGridEditing::Write(const QVariant& value) {
+    TField* field = column_->IsBound() ? column_->FindField() : nullptr;
+    if (field) {
+        field->SetValue(value);
+    } else {
+        view_.SetValue(view_.FocusedRecord(), *column_, value);
+    }
+}
+
+bool TGridEditing::Toggle(const QPoint* place) {
+    column_ = view_.FocusedColumn();
+    if (editor_ || !column_ || view_.FocusedRecord() == TGridRecord::None) return false;
+    QVariant value = Value();
+    const QRect cell = view_.table_->CellRect(view_.FocusedRow(), *column_);
+    if (!Properties().Toggle(value, cell, place)) return false;
+    if (!CanEdit() || !Start()) return true;
+    Write(value);
+    view_.OnEditValueChanged(*column_);
+    return true;
+}

@@ -1,0 +1,45 @@
+// The editor that lies open in the focused cell, and the way of what is typed into the record.
+//
+// The record is put into edit state before the first change. What was typed goes into the record
+// when the cell is left and whenever the dataset asks for it, as every post does.
+#pragma once
+
+#include "framework/grid/GridView.h"
+
+class TGridEditing {
+public:
+    explicit TGridEditing(TZNGridView& view) : view_(view) {}
+    ~TGridEditing();
+
+    IGridEditor* Editor() const { return editor_; }
+    bool IsTyped() const { return typed_; } // and not yet in the record
+
+    // Opens the editor of the focused cell, or goes on with the open one.
+    bool Open();
+    void Place(); // after the cell has moved
+    // Shows what the record has now, unless the user is typing.
+    void ShowValue();
+
+    // Writes what was typed into the record. False when it is wrong; the editor has told so.
+    bool Commit();
+    void Close();  // gives up what was typed since
+    void Revert(); // shows the record's value again
+
+    // A click or the space bar on a cell without an editor, such as a check box.
+    bool Toggle(const QPoint* place);
+
+private:
+    bool CanEdit();
+    QVariant Value() const;
+    bool Start();
+    void Edited(bool final);
+    void Write(const QVariant& value);
+    TGridEditProperties& Properties() const;
+
+    TZNGridView& view_;
+    IGridEditor* editor_ = nullptr;
+    QPointer<QWidget> widget_;
+    TZNGridColumn* column_ = nullptr;
+    QVariant shown_; // the value that the editor began with
+    bool typed_ = false;
+};

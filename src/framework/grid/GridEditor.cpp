@@ -1,0 +1,7 @@
+#include "framework/grid/GridEditor.h"
+
+#include "tables/FieldDef.h"
+
+QString TGridEditProperties::DisplayText(const QVariant& value) const {
+    return ValueAsText(value);
+}

@@ -1,0 +1,54 @@
+// The heads of the columns. People sort by a click on them, drag them to another place and size
+// them at their edges; a button on them drops down the values to filter by.
+//
+// In a banded view the sections are the bands, with the heads of their columns below.
+#pragma once
+
+#include "framework/grid/GridView.h"
+
+class TGridHeader : public TGuardedArea<QHeaderView> {
+public:
+    TGridHeader(TZNGridView& view, QWidget* parent);
+
+    void Follow(); // takes places and widths from the columns
+    int Height() const;
+
+    // Where the cells of a column lie within a record; x counts from the first column on.
+    struct TPlace {
+        TZNGridColumn* Column;
+        QRect Rect;
+    };
+    std::vector<TPlace> Places(int lineHeight) const;
+    int LineCount() const; // of a record
+
+    TZNGridColumn* ColumnAt(QPoint place) const;
+    QRect HeadRect(const TZNGridColumn& column) const;
+
+    TEvent<TZNGridColumn&> OnClick;
+    TEvent<TZNGridColumn&> OnFilterClick;
+
+protected:
+    void PaintEvent(QPaintEvent* e) override;
+    void paintSection(QPainter* canvas, const QRect& rect, int section) const override;
+    void MousePressEvent(QMouseEvent* e) override;
+    void MouseMoveEvent(QMouseEvent* e) override;
+    void LeaveEvent(QEvent* e) override;
+
+private:
+    bool IsBanded() const { return view_.BandCount() > 0; }
+    void FollowColumns();
+    void FollowBands();
+    void SetSections(int count);
+    void ShowSection(int section, int width);
+    void SectionResized(int section, int width);
+    void SectionMoved(int section, int place);
+
+    void DrawHead(QPainter& canvas, const QRect& rect, const TZNGridColumn& column) const;
+    QRect FilterButton(const QRect& head) const;
+
+    TZNGridView& view_;
+    QStandardItemModel sections_;
+    bool following_ = false;
+    QPoint pressed_;
+    const TZNGridColumn* hot_ = nullptr;
+};

@@ -1,0 +1,130 @@
+#include "framework/grid/GridLayout.h"
+
+#include "platform/IniFile.h"
+
+#include <QRegularExpression>
+
+namespace {
+
+const QString RelDateKey = "RelDate";
+const QString FirstRelDate = "20160101"; // of layouts without a date
+
+struct TColumnLayout {
+    TZNGridColumn* Column;
+    int Position, Width;
+    bool Visible;
+    TGridSortOrder SortOrder;
+    int SortIndex;
+};
+
+QString Write(const TZNGridColumn& column) {
+    return QString("%1,%2,%3,%4,%5")
+        .arg(column.Position())
+        .arg(column.Width())
+        .arg(column.Visible() ? 1 : 0)
+        .arg(column.SortOrder())
+        .arg(std::max(0, column.SortIndex()));
+}
+
+std::optional<TColumnLayout> Read(TZNGridColumn& column, const QString& entry) {
+    static const QRegularExpression form(R"(^(\d{1,4}),(\d{1,4}),([01]),([012]),(\d{1,4})$)");
+    const auto match = form.match(entry);
+    if (!match.hasMatch()) return {};
+    const auto number = [&](int part) { return match.captured(part).toInt(); };
+    return TColumnLayout{.Column = &column,
+                         .Position = number(1),
+                         .Width = number(2),
+                         .Visible = number(3) == 1,
+                         .SortOrder = static_cast<TGridSortOrder>(number(4)),
+                         .SortIndex = number(5)};
+}
+
+using TLayout = std::vector<TColumnLayout>;
+
+// Empty when there is nothing for this view, or nothing that can be trusted.
+TLayout ReadLayout(const TZNGridView& view, const IniFile& ini, const QString& name) {
+    TLayout layout;
+    for (int i = 0; i < view.ColumnCount(); ++i) {
+        TZNGridColumn& column = view.Columns(i);
+        if (!ini.ValueExists(name, column.Name())) continue;
+        const auto read = Read(column, ini.ReadString(name, column.Name()));
+        if (!read) return {};
+        layout.push_back(*read);
+    }
+    return layout;
+}
+
+void Apply(TZNGridView& view, TLayout layout) {
+    const TGridUpdate update(view);
+    std::vector<TZNGridColumn*> order = view.ColumnsByPosition();
+    std::stable_sort(layout.begin(), layout.end(),
+                     [](const auto& a, const auto& b) { return a.Position < b.Position; });
+    // The known columns share the places they have now; the others stay where they are.
+    auto next = layout.begin();
+    for (TZNGridColumn*& place : order) {
+        const bool isKnown = std::any_of(layout.begin(), layout.end(), [&](const auto& column) {
+            return column.Column == place;
+        });
+        if (isKnown) place = (next++)->Column;
+    }
+    for (std::size_t i = 0; i < order.size(); ++i) order[i]->SetPosition(static_cast<int>(i));
+
+    view.ClearSorting();
+    std::stable_sort(layout.begin(), layout.end(),
+                     [](const auto& a, const auto& b) { return a.SortIndex < b.SortIndex; });
+    for (const TColumnLayout& column : layout) {
+        column.Column->SetWidth(column.Width);
+        column.Column->SetVisible(column.Visible);
+        column.Column->SetSortOrder(column.SortOrder);
+    }
+}
+
+template <class Code>
+void ForViews(const TZNGrid& grid, Code code) {
+    for (int i = 0; i < grid.ViewCount(); ++i) code(grid.Views(i));
+}
+
+} // namespace
+
+void StoreGridView(const TZNGridView& view, IniFile& ini, const QString& name) {
+    ini.EraseSection(name);
+    for (int i = 0; i < view.ColumnCount(); ++i) {
+        const TZNGridColumn& column = view.Columns(i);
+        ini.WriteString(name, column.Name(), Write(column));
+    }
+}
+
+bool RestoreGridView(TZNGridView& view, const IniFile& ini, const QString& name) {
+    const TLayout layout = ReadLayout(view, ini, name);
+    if (!layout.empty()) Apply(view, layout);
+    return !layout.empty();
+}
+
+// --- All views of a grid ---
+
+void StoreOrgGridLayout(const TZNGrid& grid, const QString& iniFile) {
+    IniFile ini(iniFile);
+    ForViews(grid, [&](const TZNGridView& view) {
+        StoreGridView(view, ini, view.Name() + OrgLayoutSuffix);
+    });
+    ini.Save();
+}
+
+void ReadGridLayout(TZNGrid& grid, const QString& iniFile, const QString& form,
+                    const QString& newRelDate, QString& oldRelDate) {
+    const IniFile ini(iniFile);
+    oldRelDate = ini.ReadString(form, RelDateKey, FirstRelDate);
+    if (oldRelDate == newRelDate) {
+        ForViews(grid, [&](TZNGridView& view) { RestoreGridView(view, ini, view.Name()); });
+    } else {
+        oldRelDate = newRelDate;
+    }
+}
+
+void WriteGridLayout(const TZNGrid& grid, const QString& iniFile, const QString& form,
+                     const QString& oldRelDate) {
+    IniFile ini(iniFile);
+    ini.WriteString(form, RelDateKey, oldRelDate);
+    ForViews(grid, [&](const TZNGridView& view) { StoreGridView(view, ini, view.Name()); });
+    ini.Save();
+}

@@ -1,0 +1,171 @@
+#include "framework/grid/GridLookup.h"
+
+#include "framework/basics/AllgemeinText.h"
+#include "framework/grid/GridDropDown.h"
+#include "framework/grid/GridTyping.h"
+#include "platform/System.h"
+
+namespace {
+
+// What is typed is completed to the first entry that begins so; other letters are refused.
+class TGridLookupEdit : public TGridEdit<TZNCustomEdit> {
+public:
+    TGridLookupEdit(QWidget* parent, const TGridLookupProperties& properties)
+        : TGridEdit(parent), properties_(properties) {
+        RightButton()->SetArrow(adDown);
+        RightButton()->OnClick = [this] { DropDown(); };
+    }
+
+    QVariant EditValue() const override { return key_; }
+    void ClearValue() override { ShowEditValue({}); }
+    void ShowValue() override { ShowValueText(properties_.DisplayText(key_)); }
+
+protected:
+    void ShowEditValue(const QVariant& value) override {
+        key_ = value;
+        ShowValue();
+    }
+
+    bool CheckText() override {
+        const TGridRecord found = properties_.FindText(text());
+        if (found != TGridRecord::None) key_ = properties_.Key(found);
+        return found != TGridRecord::None;
+    }
+
+    void KeyPressEvent(QKeyEvent* e) override {
+        const bool opens = e->key() == Qt::Key_F4 ||
+                           (e->key() == Qt::Key_Down && e->modifiers() == Qt::AltModifier);
+        const auto typed = TypedChar(*e);
+        if (opens) {
+            DropDown();
+        } else if (typed) {
+            Complete(text().left(CaretPosition()) + *typed);
+        } else {
+            TGridEdit::KeyPressEvent(e);
+        }
+    }
+
+private:
+    void Complete(const QString& begin) {
+        const TGridRecord found = properties_.FindText(begin);
+        if (found == TGridRecord::None) return SystemBeep();
+        if (!MayChange()) return;
+        SetEditValue(properties_.Key(found));
+        TGridDropDown* list = properties_.DropDown();
+        if (list && list->isVisible()) list->List().FocusRecord(found);
+        setSelection(static_cast<int>(begin.size()), static_cast<int>(text().size()));
+        OnEdited(false);
+    }
+
+    void DropDown() {
+        TGridDropDown* list = properties_.DropDown();
+        if (!list) return;
+        list->OnChoose = [this](TGridRecord record) {
+            if (!MayChange()) return;
+            SetEditValue(properties_.Key(record));
+            OnEdited(true);
+        };
+        list->Open(this, properties_.Find(key_));
+    }
+
+    const TGridLookupProperties& properties_;
+    QVariant key_;
+};
+
+} // namespace
+
+// --- Records of another table ---
+
+void TGridLookupProperties::SetList(TZNGridView& list, const QString& keyField,
+                                    const QString& textField) {
+    dropDown_ = TGridDropDown::Of(list);
+    keyField_ = keyField;
+    textField_ = textField;
+    source_.OnDataChange = [this](TDataChange change, TField*) {
+        if (change != dcPosition) ListChanged();
+    };
+    ListChanged();
+}
+
+TGridDropDown* TGridLookupProperties::DropDown() const {
+    return dropDown_;
+}
+
+void TGridLookupProperties::ListChanged() {
+    recordByKey_.clear();
+    OnChange();
+}
+
+IGridEditor* TGridLookupProperties::CreateEditor(QWidget* parent) {
+    return new TGridLookupEdit(parent, *this);
+}
+
+QString TGridLookupProperties::DisplayText(const QVariant& value) const {
+    return Text(Find(value));
+}
+
+TGridRecord TGridLookupProperties::Find(const QVariant& key) const {
+    if (!dropDown_ || key.isNull()) return TGridRecord::None;
+    const TZNGridView& list = dropDown_->List();
+    if (source_.DataSet() != list.DataSet()) {
+        source_.SetDataSet(list.DataSet());
+        recordByKey_.clear();
+    }
+    if (recordByKey_.isEmpty()) {
+        const TZNGridColumn& column = list.Column(keyField_);
+        for (int row = 0; row < list.RowCount(); ++row) {
+            const TGridRecord record = list.RecordAt(row);
+            recordByKey_.insert(ValueAsText(list.Value(record, column)), record);
+        }
+    }
+    return recordByKey_.value(ValueAsText(key), TGridRecord::None);
+}
+
+TGridRecord TGridLookupProperties::FindText(const QString& text) const {
+    TGridRecord first = TGridRecord::None;
+    if (!dropDown_) return first;
+    const TZNGridView& list = dropDown_->List();
+    for (int row = 0; row < list.RowCount(); ++row) {
+        const TGridRecord record = list.RecordAt(row);
+        const QString entry = Text(record);
+        if (entry.compare(text, Qt::CaseInsensitive) == 0) return record;
+        const bool beginsSo = entry.startsWith(text, Qt::CaseInsensitive);
+        if (beginsSo && first == TGridRecord::None) first = record;
+    }
+    return first;
+}
+
+QVariant TGridLookupProperties::Key(TGridRecord record) const {
+    return dropDown_ ? dropDown_->List().Value(record, keyField_) : QVariant();
+}
+
+QString TGridLookupProperties::Text(TGridRecord record) const {
+    if (!dropDown_ || record == TGridRecord::None) return {};
+    const TZNGridView& list = dropDown_->List();
+    return list.DisplayText(record, list.Column(textField_));
+}
+
+// --- Fixed values ---
+
+TGridListProperties::~TGridListProperties() {
+    delete DropDown();
+}
+
+void TGridListProperties::SetItems(const std::vector<TItem>& items) {
+    if (!DropDown()) {
+        auto* grid = new TZNGrid;
+        TZNGridView* list = grid->AddView("tvItems");
+        list->Options.Header = false;
+        list->Options.GridLines = false;
+        list->Options.ColumnAutoWidth = true;
+        list->AddColumns({{"Value", "", 80, cvInternal}, {"Text"}});
+        grid->AddLevel("lvItems", "", list);
+        SetList(*list, "Value", "Text");
+    }
+    TZNGridView& list = DropDown()->List();
+    list.BeginUpdate();
+    list.ClearRecords();
+    for (const TItem& item : items) list.AddRecord({item.Value, item.Text});
+    list.EndUpdate();
+    ListChanged();
+}

@@ -1,0 +1,70 @@
+// The grid's own copy of the records it shows.
+//
+// A record keeps its number until all are read again, and has a value for each column, by the
+// column's index. Columns that the dataset has no field for keep what the window or people put
+// there, also when the records are read again.
+#pragma once
+
+#include "tables/DataSource.h"
+#include "tables/RecordReader.h"
+
+#include <QHash>
+
+class TGridRecords {
+public:
+    explicit TGridRecords(const TDataSource& source) : source_(source) {}
+
+    // One for each column; null for a column without a field. On demand only the places of the
+    // records are read now, and their values when somebody asks for them.
+    void Read(const std::vector<TField*>& fields, bool onDemand);
+    void Clear();
+
+    int Count() const { return static_cast<int>(records_.size()); } // with those deleted since
+    int ExistingCount() const { return existing_; }
+    bool Exists(int record) const;
+
+    int Add(const QVariantList& values);
+    void Delete(int record);
+    QVariant Value(int record, int column) const;
+    void SetValue(int record, int column, const QVariant& value);
+    void DeleteColumn(int column);
+
+    // The record that the dataset is inserting; -1 when it isn't.
+    int NewRecord() const { return new_; }
+    int AddNew();
+    void RemoveNew();
+    // Takes the values of the dataset's active record, with what is being edited. Returns the
+    // columns whose value is another one now.
+    std::vector<int> TakeActive(int record);
+
+    const TBookmark& Bookmark(int record) const { return At(record).Bookmark; }
+    int Find(const TBookmark& bookmark) const; // -1 when it isn't there
+
+    bool Selected(int record) const { return At(record).Selected; }
+    void SetSelected(int record, bool selected);
+    void ClearSelection();
+    int SelectedCount() const { return selected_; }
+
+private:
+    struct TRecord {
+        TBookmark Bookmark;
+        std::vector<QVariant> Values;
+        bool Selected = false;
+        bool Deleted = false;
+        bool Unread = false;
+    };
+    const TRecord& At(int record) const { return records_[static_cast<std::size_t>(record)]; }
+    TRecord& At(int record) { return records_[static_cast<std::size_t>(record)]; }
+    void ReadLate(TRecord& record) const;
+    void KeepOwn(const std::vector<TRecord>& before);
+
+    const TDataSource& source_;
+    mutable std::vector<TRecord> records_;
+    QHash<TBookmark, int> byBookmark_;
+    std::vector<TField*> fields_;           // by column
+    std::unique_ptr<TRecordReader> reader_; // of the columns that have a field, in their order
+    bool hasOwnValues_ = false;             // in columns without a field
+    int existing_ = 0;
+    int selected_ = 0;
+    int new_ = -1;
+};

@@ -1,0 +1,41 @@
+#include "framework/grid/GridRoutines.h"
+
+#include "framework/controls/AllgemeinForms.h"
+#include "platform/System.h"
+
+void ScaleGridScrollbars(TZNGridView& view) {
+    constexpr int size = 17;
+    view.SetScrollBarSize(size);
+}
+
+void ScaleGridColumns(TZNGridView& view, int oldPPI, int newPPI) {
+    if (oldPPI == newPPI || oldPPI <= 0) return;
+    const TGridUpdate update(view);
+    for (int i = 0; i < view.ColumnCount(); ++i) {
+        TZNGridColumn& column = view.Columns(i);
+        column.SetWidth(column.Width() * newPPI / oldPPI);
+    }
+}
+
+void RefreshGridAlign(TZNGrid& grid) {
+    if (TZNGridView* view = grid.ActiveView()) view->OptionsChanged();
+}
+
+bool GridIncrementalSearch(TZNGridView& view, const QString& text, int sortedColumn,
+                           bool fromStart) {
+    if (view.RecordCount() == 0) return false;
+    const std::vector<TZNGridColumn*> sorted = view.SortedColumns();
+    if (sortedColumn < 0 || sortedColumn >= static_cast<int>(sorted.size())) {
+        SystemBeep();
+        return false;
+    }
+    const TWaitCursor wait;
+    const TZNGridColumn& column = *sorted[static_cast<std::size_t>(sortedColumn)];
+    if (text.isEmpty()) {
+        view.FocusRow(0);
+    } else if (!view.LocateText(column, text, fromStart)) {
+        return false;
+    }
+    view.SetTopRow(view.FocusedRow() - view.VisibleRowCount() / 2);
+    return true;
+}

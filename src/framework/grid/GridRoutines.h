@@ -1,0 +1,16 @@
+// Small routines for grids that windows call by name.
+#pragma once
+
+#include "framework/grid/ZNGrid.h"
+
+// Both scroll bars 17 wide.
+void ScaleGridScrollbars(TZNGridView& view);
+// Every column by new / old. Lengths hold at every scale, so a change of the screen needs none.
+void ScaleGridColumns(TZNGridView& view, int oldPPI, int newPPI);
+void RefreshGridAlign(TZNGrid& grid); // lays the grid out anew
+
+// Goes to the first row that begins with the text in a sorted column, or from the focused row to
+// the next one, and shows it in the middle. An empty text is the first row. False when there is
+// none; without a sorted column it beeps.
+bool GridIncrementalSearch(TZNGridView& view, const QString& text, int sortedColumn,
+                           bool fromStart);

@@ -1,0 +1,193 @@
+#include "framework/grid/GridRows.h"
+
+#include "engine/support/LocaleText.h"
+#include "framework/grid/GridView.h"
+#include "platform/System.h"
+#include "tables/KeyPart.h"
+
+namespace {
+
+constexpr int German = 1031;
+
+TTextOrder UserTextOrder() {
+    const int language = GetUserLocale().Language;
+    return {kartei::IsValidLocaleID(language) ? language : German, true};
+}
+
+// One column that decides on the order, with the key of each record.
+struct TSortColumn {
+    bool Descending;
+    std::vector<TKeyPart> Keys;
+};
+
+TKeyPart KeyOf(const TZNGridView& view, const TZNGridColumn& column, int record) {
+    const auto number = static_cast<TGridRecord>(record);
+    if (column.SortByDisplayText()) {
+        return TKeyPart::Of(ftString, view.DisplayText(number, column));
+    }
+    const QVariant value = view.Value(number, column);
+    const bool isText = value.typeId() == QMetaType::QString;
+    return TKeyPart::Of(isText ? ftString : ftUnknown, value);
+}
+
+QString GroupValue(const TZNGridView& view, const TZNGridColumn& column, int record) {
+    const auto number = static_cast<TGridRecord>(record);
+    return column.SortByDisplayText() ? view.DisplayText(number, column)
+                                      : ValueAsText(view.Value(number, column));
+}
+
+} // namespace
+
+void TGridRows::Arrange(int always, int newRecord) {
+    Filter(always, newRecord);
+    if (!view_.Options.GridMode) Sort();
+    // People look for what they enter below all others, whatever the order.
+    if (newRecord >= 0) order_.push_back(newRecord);
+    placeOf_.assign(static_cast<std::size_t>(view_.RecordNumbers()), -1);
+    for (std::size_t i = 0; i < order_.size(); ++i) placeOf_[order_[i]] = static_cast<int>(i);
+    MakeGroups();
+    MakeRows();
+}
+
+void TGridRows::Filter(int always, int newRecord) {
+    order_.clear();
+    const int count = view_.RecordNumbers();
+    for (int record = 0; record < count; ++record) {
+        if (record == newRecord) continue;
+        if (record == always || view_.PassesFilter(static_cast<TGridRecord>(record))) {
+            order_.push_back(record);
+        }
+    }
+}
+
+void TGridRows::Sort() {
+    std::vector<TSortColumn> columns;
+    std::vector<TZNGridColumn*> sorted = view_.GroupedColumns();
+    const auto others = view_.SortedColumns();
+    sorted.insert(sorted.end(), others.begin(), others.end());
+    for (const TZNGridColumn* column : sorted) {
+        TSortColumn& keys = columns.emplace_back();
+        keys.Descending = column->SortOrder() == soDescending;
+        keys.Keys.resize(static_cast<std::size_t>(view_.RecordNumbers()));
+        for (const int record : order_) keys.Keys[record] = KeyOf(view_, *column, record);
+    }
+    if (columns.empty()) return;
+
+    const TTextOrder textOrder = UserTextOrder();
+    std::stable_sort(order_.begin(), order_.end(), [&](int a, int b) {
+        for (const TSortColumn& column : columns) {
+            const int order = Compare(column.Keys[a], column.Keys[b], textOrder);
+            if (order != 0) return column.Descending ? order > 0 : order < 0;
+        }
+        return false;
+    });
+}
+
+QStringList TGridRows::Texts(const TZNGridColumn& column) const {
+    std::vector<std::pair<TKeyPart, QString>> texts;
+    QSet<QString> known;
+    for (int record = 0; record < view_.RecordNumbers(); ++record) {
+        const auto number = static_cast<TGridRecord>(record);
+        if (!view_.Exists(number)) continue;
+        const QString text = view_.DisplayText(number, column);
+        if (known.contains(text)) continue;
+        known.insert(text);
+        texts.emplace_back(KeyOf(view_, column, record), text);
+    }
+    const TTextOrder textOrder = UserTextOrder();
+    std::stable_sort(texts.begin(), texts.end(), [&](const auto& a, const auto& b) {
+        return Compare(a.first, b.first, textOrder) < 0;
+    });
+    QStringList result;
+    for (const auto& [key, text] : texts) result += text;
+    return result;
+}
+
+// --- Groups ---
+
+void TGridRows::MakeGroups() {
+    groups_.clear();
+    const std::vector<TZNGridColumn*> columns = view_.GroupedColumns();
+    if (columns.empty() || view_.Options.GridMode) return;
+    std::vector<std::size_t> open; // the group of each level that the record before is in
+    for (std::size_t place = 0; place < order_.size(); ++place) {
+        QString path;
+        for (std::size_t level = 0; level < columns.size(); ++level) {
+            path += GroupValue(view_, *columns[level], order_[place]) + QChar(0);
+            if (level < open.size() && groups_[open[level]].Path == path) continue;
+            open.resize(level);
+            open.push_back(groups_.size());
+            groups_.push_back({static_cast<int>(level), static_cast<int>(place), 0, path, -1});
+        }
+        for (const std::size_t group : open) groups_[group].End = static_cast<int>(place) + 1;
+    }
+}
+
+void TGridRows::MakeRows() {
+    rows_.clear();
+    rowOf_.assign(placeOf_.size(), -1);
+    for (TGroup& group : groups_) group.Row = -1;
+    std::size_t group = 0;
+    int hiddenUntil = 0; // the end of the closed group that the place is in
+    for (int place = 0; place < static_cast<int>(order_.size()); ++place) {
+        for (; group < groups_.size() && groups_[group].First == place; ++group) {
+            if (place < hiddenUntil) continue;
+            groups_[group].Row = Count();
+            rows_.push_back({order_[place], static_cast<int>(group)});
+            if (IsClosed(groups_[group])) hiddenUntil = groups_[group].End;
+        }
+        if (place < hiddenUntil) continue;
+        rowOf_[order_[place]] = Count();
+        rows_.push_back({order_[place], -1});
+    }
+}
+
+int TGridRows::RecordAt(int row) const {
+    return row >= 0 && row < Count() ? rows_[row].Record : -1;
+}
+
+int TGridRows::GroupLevel(int row) const {
+    if (row < 0 || row >= Count() || rows_[row].Group < 0) return -1;
+    return groups_[rows_[row].Group].Level;
+}
+
+int TGridRows::RowOf(int record) const {
+    return record >= 0 && record < static_cast<int>(rowOf_.size()) ? rowOf_[record] : -1;
+}
+
+bool TGridRows::Has(int record) const {
+    return record >= 0 && record < static_cast<int>(placeOf_.size()) && placeOf_[record] >= 0;
+}
+
+int TGridRows::GroupRowOf(int record, int level) const {
+    if (!Has(record)) return -1;
+    const int place = placeOf_[record];
+    for (const TGroup& group : groups_) {
+        if (group.Level == level && group.First <= place && place < group.End) return group.Row;
+    }
+    return -1;
+}
+
+bool TGridRows::IsExpanded(int row) const {
+    return GroupLevel(row) >= 0 && !IsClosed(groups_[rows_[row].Group]);
+}
+
+void TGridRows::SetExpanded(int row, bool expanded) {
+    if (GroupLevel(row) < 0) return;
+    const QString& path = groups_[rows_[row].Group].Path;
+    if (expanded) {
+        closed_.remove(path);
+    } else {
+        closed_.insert(path);
+    }
+    MakeRows();
+}
+
+void TGridRows::Reveal(int record) {
+    if (!Has(record) || RowOf(record) >= 0) return;
+    const int place = placeOf_[record];
+    for (const TGroup& group : groups_) {
+        if (group.First <= place && place < group.End) closed_.remove(group.Path);
+    }
+    MakeRows();
+}

@@ -1,0 +1,333 @@
+#include "framework/grid/GridTable.h"
+
+#include "framework/grid/GridEditing.h"
+#include "framework/grid/GridFilterPopup.h"
+#include "framework/grid/GridRows.h"
+
+namespace {
+constexpr int RoomAboveText = 5; // in a row, together with that below
+constexpr int MinRowHeight = 19;
+constexpr int FilterBarHeight = 22;
+} // namespace
+
+// --- The strips ---
+
+void TGridStrip::PaintEvent(QPaintEvent*) {
+    QPainter canvas(this);
+    OnDraw(canvas);
+}
+
+void TGridStrip::MousePressEvent(QMouseEvent* e) {
+    OnPress(e);
+}
+
+// --- The table ---
+
+TGridTable::TGridTable(TZNGridView& view)
+    : TGuardedArea(&view),
+      view_(view),
+      model_(view),
+      header_(new TGridHeader(view, this)),
+      indicator_(new TGridStrip(this)),
+      footer_(new TGridStrip(this)),
+      filterBar_(new TGridStrip(this)) {
+    selection_ = new TGridSelection(&model_, [this](const QModelIndex& index) {
+        view_.FocusCell(index.row(), &view_.Columns(index.column()));
+        moved_ = true;
+    });
+    selection_->setParent(this);
+    setModel(&model_);
+    setSelectionModel(selection_);
+    setItemDelegate(new TGridDelegate(view, this));
+    setEditTriggers(NoEditTriggers);
+    setAutoScroll(false);
+    viewport()->setMouseTracking(true);
+
+    header_->OnClick = [this](TZNGridColumn& column) { HeaderClicked(column); };
+    header_->OnFilterClick = [this](TZNGridColumn& column) { OpenFilter(column); };
+    indicator_->OnDraw = [this](QPainter& canvas) { DrawIndicator(canvas); };
+    indicator_->OnPress = [this](QMouseEvent* e) {
+        Focus(RowAt(indicator_->mapTo(viewport(), e->position().toPoint()).y()),
+              view_.FocusedColumn());
+    };
+    footer_->OnDraw = [this](QPainter& canvas) { DrawFooter(canvas); };
+    filterBar_->OnDraw = [this](QPainter& canvas) { DrawFilterBar(canvas); };
+    filterBar_->OnPress = [this](QMouseEvent* e) {
+        if (e->position().x() < FilterBarHeight) view_.ClearFilter();
+    };
+    Connect(qApp, &QApplication::focusChanged, this, [this](QWidget* before, QWidget* now) {
+        // A list that the editor drops down, or a dialog over the window, is no way out of the
+        // grid.
+        if (!now || now->window() != window() || !IsInside(before) || IsInside(now)) return;
+        view_.CloseEditor();
+    });
+}
+
+TGridTable::~TGridTable() = default;
+
+bool TGridTable::IsInside(const QWidget* control) const {
+    while (control && control != this) control = control->parentWidget();
+    return control != nullptr;
+}
+
+// --- Places ---
+
+int TGridTable::LineHeight() const {
+    if (lineHeight_ > 0) return lineHeight_;
+    return std::max(fontMetrics().height() + RoomAboveText, MinRowHeight);
+}
+
+void TGridTable::SetLineHeight(int height) {
+    lineHeight_ = height;
+    LayoutChanged();
+}
+
+int TGridTable::RowHeight() const {
+    return LineHeight() * header_->LineCount();
+}
+
+int TGridTable::TopRow() const {
+    return verticalScrollBar()->value();
+}
+
+void TGridTable::SetTopRow(int row) {
+    verticalScrollBar()->setValue(row);
+}
+
+int TGridTable::FullRows() const {
+    return std::max(1, viewport()->height() / RowHeight());
+}
+
+int TGridTable::RowAt(int y) const {
+    const int row = TopRow() + (y < 0 ? -1 : y / RowHeight());
+    return std::clamp(row, 0, view_.RowCount());
+}
+
+QRect TGridTable::RowRect(int row) const {
+    const int height = RowHeight();
+    return {0, (row - TopRow()) * height, viewport()->width(), height};
+}
+
+QRect TGridTable::CellRect(int row, const TZNGridColumn& column) const {
+    for (const auto& place : places_) {
+        if (place.Column != &column) continue;
+        return place.Rect.translated(-horizontalOffset(), RowRect(row).top());
+    }
+    return {};
+}
+
+TZNGridColumn* TGridTable::ColumnAt(QPoint place) const {
+    const int row = RowAt(place.y());
+    for (const auto& cell : places_) {
+        if (CellRect(row, *cell.Column).contains(place)) return cell.Column;
+    }
+    return nullptr;
+}
+
+TGridHit TGridTable::HitTest(QPoint place) const {
+    TGridHit hit;
+    const auto isOn = [&](const QWidget* part) {
+        return part->isVisible() && part->geometry().contains(place);
+    };
+    if (isOn(header_)) {
+        hit.Part = TGridHit::Header;
+        hit.Column = header_->ColumnAt(header_->mapFrom(this, place));
+    } else if (isOn(footer_)) {
+        hit.Part = TGridHit::Footer;
+    } else if (isOn(filterBar_)) {
+        hit.Part = TGridHit::FilterBar;
+    } else if (isOn(viewport()) || isOn(indicator_)) {
+        const QPoint inRows = viewport()->mapFrom(this, place);
+        hit.Row = RowAt(inRows.y());
+        if (inRows.y() < 0 || hit.Row == view_.RowCount()) {
+            hit.Row = -1;
+            hit.Part = inRows.y() < 0 ? TGridHit::None : TGridHit::BelowRows;
+            return hit;
+        }
+        hit.Record = view_.RecordAt(hit.Row);
+        hit.Column = isOn(viewport()) ? ColumnAt(inRows) : nullptr;
+        hit.Part = view_.IsGroupRow(hit.Row) ? TGridHit::GroupRow
+                   : isOn(indicator_)        ? TGridHit::Indicator
+                                             : TGridHit::Cell;
+    }
+    return hit;
+}
+
+void TGridTable::ShowRow(int row) {
+    if (row < 0) return;
+    if (row < TopRow()) {
+        SetTopRow(row);
+    } else if (row >= TopRow() + FullRows()) {
+        SetTopRow(row - FullRows() + 1);
+    }
+}
+
+void TGridTable::ShowColumn(const TZNGridColumn& column) {
+    const QRect cell = CellRect(TopRow(), column);
+    QScrollBar* bar = horizontalScrollBar();
+    if (cell.left() < 0 || cell.width() > viewport()->width()) {
+        bar->setValue(bar->value() + cell.left());
+    } else if (cell.right() >= viewport()->width()) {
+        bar->setValue(bar->value() + cell.right() + 1 - viewport()->width());
+    }
+}
+
+int TGridTable::BestWidth(const TZNGridColumn& column) const {
+    constexpr int sortArrow = SmallArrow + 2;
+    QFont headFont = font();
+    headFont.setBold(column.HeaderBold);
+    const int head = QFontMetrics(headFont).horizontalAdvance(column.ShownCaption()) + sortArrow;
+
+    // Measuring thousands of texts takes long, so letters are summed up to find the widest one.
+    const QFontMetrics metrics = fontMetrics();
+    QHash<QChar, int> letters;
+    QString widest;
+    int widestSum = 0;
+    for (const int record : view_.rows_->Order()) {
+        const QString text = view_.DisplayText(static_cast<TGridRecord>(record), column);
+        int sum = 0;
+        for (const QChar letter : text) {
+            auto width = letters.constFind(letter);
+            if (width == letters.cend()) {
+                width = letters.insert(letter, metrics.horizontalAdvance(letter));
+            }
+            sum += *width;
+        }
+        if (sum > widestSum) {
+            widestSum = sum;
+            widest = text;
+        }
+    }
+    const int texts = std::max(widestSum, metrics.horizontalAdvance(widest));
+    return std::max(head, texts + column.Properties().ExtraWidth()) + 2 * GridLook::TextMargin + 2;
+}
+
+// --- Changes ---
+
+void TGridTable::LayoutChanged() {
+    hot_ = {}; // the column may be gone
+    if (view_.updates_ > 0) return;
+    header_->Follow();
+    updateGeometries();
+    view_.editing_->Place();
+    Redraw();
+    view_.OnScroll();
+}
+
+// The focused row stays at its place on the screen.
+void TGridTable::RowsChanged() {
+    const int above = shownFocus_ - TopRow();
+    const bool wasSeen = shownFocus_ >= 0 && above >= 0 && above < FullRows();
+    model_.Changed();
+    updateGeometries();
+    const int focused = view_.FocusedRow();
+    if (wasSeen && focused >= 0) SetTopRow(focused - above);
+    shownFocus_ = focused;
+    view_.editing_->Place();
+    Redraw();
+}
+
+void TGridTable::FocusChanged() {
+    const int row = view_.FocusedRow();
+    TZNGridColumn* column = view_.FocusedColumn();
+    shownFocus_ = row;
+    selection_->Show(row < 0 ? QModelIndex() : model_.index(row, column ? column->Index() : 0));
+    ShowRow(row);
+    if (column) ShowColumn(*column);
+    Redraw();
+    if (view_.Options.AlwaysShowEditor && hasFocus()) view_.ShowEditor();
+}
+
+void TGridTable::Redraw() {
+    for (QWidget* part : {viewport(), static_cast<QWidget*>(indicator_),
+                          static_cast<QWidget*>(footer_), static_cast<QWidget*>(filterBar_)}) {
+        part->update();
+    }
+}
+
+void TGridTable::ShowMarker(int row) {
+    if (std::exchange(marker_, row) != row) viewport()->update();
+}
+
+int TGridTable::BottomHeight() const {
+    return (view_.Options.Footer ? LineHeight() : 0) +
+           (view_.FilterText().isEmpty() ? 0 : FilterBarHeight);
+}
+
+void TGridTable::updateGeometries() {
+    if (arranging_) return;
+    {
+        const QScopedValueRollback arranging(arranging_, true);
+        Guarded([this] { Arrange(); });
+    }
+    QAbstractItemView::updateGeometries();
+}
+
+void TGridTable::Arrange() {
+    const int top = view_.Options.Header ? header_->Height() : 0;
+    const int left = view_.Options.Indicator ? view_.IndicatorWidth() : 0;
+    setViewportMargins(left, top, 0, BottomHeight());
+    ArrangeStrips();
+    places_ = header_->Places(LineHeight());
+
+    // Where all fits without scroll bars, neither is needed because of the other.
+    const int height = view_.RowCount() * RowHeight();
+    const QSize whole = maximumViewportSize();
+    const bool fits = whole.width() >= header_->length() && whole.height() >= height;
+    QScrollBar* vertical = verticalScrollBar();
+    vertical->setRange(0, fits ? 0 : std::max(0, view_.RowCount() - FullRows()));
+    vertical->setPageStep(FullRows());
+    vertical->setSingleStep(1);
+    QScrollBar* horizontal = horizontalScrollBar();
+    horizontal->setRange(0, fits ? 0 : std::max(0, header_->length() - viewport()->width()));
+    horizontal->setPageStep(viewport()->width());
+    horizontal->setSingleStep(20);
+    header_->setOffset(horizontal->value());
+}
+
+void TGridTable::ArrangeStrips() {
+    const QRect rows = viewport()->geometry();
+    const int top = view_.Options.Header ? header_->Height() : 0;
+    const int left = view_.Options.Indicator ? view_.IndicatorWidth() : 0;
+    const int footer = view_.Options.Footer ? LineHeight() : 0;
+    header_->setVisible(top > 0);
+    header_->setGeometry(rows.left(), rows.top() - top, rows.width(), top);
+    if (view_.Options.ColumnAutoWidth) header_->Follow();
+    indicator_->setVisible(left > 0);
+    indicator_->setGeometry(rows.left() - left, rows.top() - top, left, rows.height() + top);
+    footer_->setVisible(footer > 0);
+    footer_->setGeometry(rows.left() - left, rows.bottom() + 1, rows.width() + left, footer);
+    filterBar_->setVisible(!view_.FilterText().isEmpty());
+    filterBar_->setGeometry(rows.left() - left, rows.bottom() + 1 + footer, rows.width() + left,
+                            FilterBarHeight);
+}
+
+void TGridTable::scrollContentsBy(int dx, int) {
+    Guarded([&] {
+        if (dx != 0) header_->setOffset(horizontalScrollBar()->value());
+        view_.editing_->Place();
+        Redraw();
+        view_.OnScroll();
+    });
+}
+
+int TGridTable::horizontalOffset() const {
+    return horizontalScrollBar()->value();
+}
+
+int TGridTable::verticalOffset() const {
+    return TopRow() * RowHeight();
+}
+
+QRect TGridTable::visualRect(const QModelIndex& index) const {
+    return index.isValid() ? CellRect(index.row(), view_.Columns(index.column())) : QRect();
+}
+
+void TGridTable::scrollTo(const QModelIndex& index, ScrollHint) {
+    ShowRow(index.row());
+}
+
+QModelIndex TGridTable::indexAt(const QPoint& place) const {
+    const TZNGridColumn* column = ColumnAt(place);
+    return column ? model_.index(RowAt(place.y()), column->Index()) : QModelIndex();
+}

@@ -1,0 +1,145 @@
+// The part of a view that scrolls, with the strips around it: header, indicator, footer and filter
+// bar.
+//
+// All rows are equally high and scroll by whole rows, so a place follows from the row's number.
+// What is focused the view decides; mouse and keys ask it through the selection model.
+#pragma once
+
+#include "framework/grid/GridDelegate.h"
+#include "framework/grid/GridHeader.h"
+#include "framework/grid/GridModel.h"
+
+class TGridFilterPopup;
+
+// A strip beside the rows that the table draws.
+class TGridStrip : public TGuarded<QWidget> {
+public:
+    using TGuarded::TGuarded;
+    TEvent<QPainter&> OnDraw;
+    TEvent<QMouseEvent*> OnPress;
+
+protected:
+    void PaintEvent(QPaintEvent* e) override;
+    void MousePressEvent(QMouseEvent* e) override;
+};
+
+class TGridTable : public TGuardedArea<QAbstractItemView> {
+public:
+    explicit TGridTable(TZNGridView& view);
+    ~TGridTable() override;
+
+    // --- The view tells what has changed ---
+    void LayoutChanged(); // columns, fonts or options
+    void RowsChanged();
+    void FocusChanged();
+    void Redraw();
+
+    // --- Places, in the coordinates of the rows ---
+    int RowHeight() const; // with all lines of a record
+    void SetLineHeight(int height);
+    int TopRow() const;
+    void SetTopRow(int row);
+    int FullRows() const;                                       // that fit
+    int RowAt(int y) const;                                     // RowCount below the last one
+    QRect RowRect(int row) const;                               // also outside of what is seen
+    QRect CellRect(int row, const TZNGridColumn& column) const; // the same
+    TGridHit HitTest(QPoint place) const;                       // in coordinates of the table
+    void ShowRow(int row);
+    void ShowColumn(const TZNGridColumn& column);
+    int BestWidth(const TZNGridColumn& column) const;
+
+    void ShowMarker(int row); // -1: none
+
+    void OpenFilter(TZNGridColumn& column);
+    bool SelectFilterEntry(const QString& text);
+
+    // The focus leaves the editor, which goes.
+    void TakeFocusBack();
+
+    // --- What Qt asks of an item view ---
+    QRect visualRect(const QModelIndex& index) const override;
+    void scrollTo(const QModelIndex& index, ScrollHint hint) override;
+    QModelIndex indexAt(const QPoint& place) const override;
+
+protected:
+    QModelIndex moveCursor(CursorAction, Qt::KeyboardModifiers) override { return currentIndex(); }
+    int horizontalOffset() const override;
+    int verticalOffset() const override;
+    bool isIndexHidden(const QModelIndex& index) const override { return false; }
+    void setSelection(const QRect&, QItemSelectionModel::SelectionFlags) override {}
+    QRegion visualRegionForSelection(const QItemSelection&) const override { return {}; }
+    void updateGeometries() override;
+    void scrollContentsBy(int dx, int dy) override;
+
+    bool Event(QEvent* e) override;
+    bool EventFilter(QObject* watched, QEvent* e) override;
+    bool ViewportEvent(QEvent* e) override;
+    void PaintEvent(QPaintEvent* e) override;
+    void MousePressEvent(QMouseEvent* e) override;
+    void MouseReleaseEvent(QMouseEvent* e) override;
+    void MouseDoubleClickEvent(QMouseEvent* e) override;
+    void MouseMoveEvent(QMouseEvent* e) override;
+    void KeyPressEvent(QKeyEvent* e) override;
+    void KeyReleaseEvent(QKeyEvent* e) override;
+    void FocusInEvent(QFocusEvent* e) override;
+    void FocusOutEvent(QFocusEvent* e) override;
+
+private:
+    // Places
+    int LineHeight() const;
+    int BottomHeight() const;
+    void Arrange();
+    void ArrangeStrips();
+    TZNGridColumn* ColumnAt(QPoint place) const;
+    bool IsInside(const QWidget* control) const;
+
+    // Mouse and keys
+    bool Focus(int row, TZNGridColumn* column);
+    void PressCell(const TGridHit& hit, QMouseEvent* e);
+    void SetHot(const TGridHit& hit);
+    void HeaderClicked(TZNGridColumn& column);
+    enum TSelectBy { sbMove, sbToggle };
+    void Select(int row, Qt::KeyboardModifiers pressed, TSelectBy by);
+    int AnchorRow() const;
+    bool Key(QKeyEvent* e, bool inEditor);
+    bool MoveKey(const QKeyEvent& e);
+    bool GroupKey(const QKeyEvent& e);
+    bool EditKey(const QKeyEvent& e, bool inEditor);
+    bool RecordKey(const QKeyEvent& e);
+    bool TypeKey(QKeyEvent* e);
+    bool MoveColumn(int distance);
+    bool SearchTyped(const QString& text);
+    void CopyRows() const;
+
+    // Drawing
+    void DrawGroupRow(QPainter& canvas, int row) const;
+    void DrawNoData(QPainter& canvas) const;
+    void DrawIndicator(QPainter& canvas) const;
+    void DrawFooter(QPainter& canvas) const;
+    void DrawFilterBar(QPainter& canvas) const;
+    QString FooterText(const TZNGridColumn& column) const;
+
+    TZNGridView& view_;
+    TGridModel model_;
+    TGridSelection* selection_;
+    TGridHeader* header_;
+    TGridStrip* indicator_;
+    TGridStrip* footer_;
+    TGridStrip* filterBar_;
+    QPointer<TGridFilterPopup> filterPopup_;
+
+    std::vector<TGridHeader::TPlace> places_; // of the columns within a row
+    int lineHeight_ = 0;                      // set by the window
+    int shownFocus_ = -1;                     // the focused row as it was last shown
+    int marker_ = -1;
+    bool arranging_ = false;
+    bool closingEditor_ = false;
+    bool moved_ = false;                     // the focus, at the last try
+    TGridRecord anchor_ = TGridRecord::None; // where a selected range begins
+    TBookmark anchorBookmark_;               // by which a dataset's record is found again
+    TGridHit pressed_;
+    TGridHit hot_;            // the cell below the mouse
+    bool passingKey_ = false; // to the editor that it has opened
+    QString searched_;
+    QElapsedTimer searchTime_;
+};

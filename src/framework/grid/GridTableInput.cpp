@@ -1,0 +1,412 @@
+// What mouse and keys do in the rows of a grid.
+#include "framework/controls/InputControl.h"
+#include "framework/grid/GridEditing.h"
+#include "framework/grid/GridFilterPopup.h"
+#include "framework/grid/GridRecords.h"
+#include "framework/grid/GridRows.h"
+#include "framework/grid/GridTable.h"
+#include "platform/System.h"
+
+namespace {
+constexpr int SearchPause = 1500; // milliseconds after which typing begins a new search
+}
+
+// --- The focus ---
+
+// False when the dataset has refused; everything is as it was then.
+bool TGridTable::Focus(int row, TZNGridColumn* column) {
+    moved_ = false;
+    if (!column) column = view_.FocusedColumn(); // beside the last one
+    selection_->setCurrentIndex(model_.index(row, column ? column->Index() : 0), {});
+    return moved_;
+}
+
+void TGridTable::TakeFocusBack() {
+    const QScopedValueRollback closing(closingEditor_, true);
+    setFocus();
+}
+
+void TGridTable::FocusInEvent(QFocusEvent* e) {
+    TGuardedArea::FocusInEvent(e);
+    Redraw();
+    // A click opens the editor where it has gone.
+    const bool isClick = e->reason() == Qt::MouseFocusReason;
+    if (view_.Options.AlwaysShowEditor && !closingEditor_ && !isClick) view_.ShowEditor();
+}
+
+void TGridTable::FocusOutEvent(QFocusEvent* e) {
+    TGuardedArea::FocusOutEvent(e);
+    Redraw();
+}
+
+int TGridTable::AnchorRow() const {
+    return view_.rows_->RowOf(anchorBookmark_.isEmpty() ? static_cast<int>(anchor_)
+                                                        : view_.records_->Find(anchorBookmark_));
+}
+
+// Rows are selected by the modifiers of the key or click: none selects this row alone, Shift all
+// rows from the last one on, Ctrl takes the row into the selection or out of it.
+void TGridTable::Select(int row, Qt::KeyboardModifiers pressed, TSelectBy by) {
+    const TGridRecord record = view_.RecordAt(row);
+    if (!view_.Options.MultiSelect || record == TGridRecord::None) return;
+    const Qt::KeyboardModifiers modifiers = view_.SelectionModifiers(pressed);
+    const int anchor = AnchorRow();
+    if ((modifiers & Qt::ShiftModifier) && anchor >= 0) {
+        if (!(modifiers & Qt::ControlModifier)) view_.records_->ClearSelection();
+        for (int i = std::min(anchor, row); i <= std::max(anchor, row); ++i) {
+            const auto number = static_cast<int>(view_.RecordAt(i));
+            if (number >= 0) view_.records_->SetSelected(number, true);
+        }
+    } else {
+        const auto number = static_cast<int>(record);
+        const bool isToggled = modifiers & Qt::ControlModifier;
+        if (isToggled && by == sbMove) return;
+        const bool select = !isToggled || !view_.IsSelected(record);
+        if (!isToggled) view_.records_->ClearSelection();
+        view_.records_->SetSelected(number, select);
+        anchor_ = record;
+        anchorBookmark_ = view_.records_->Bookmark(number);
+    }
+    Redraw();
+    view_.OnSelectionChanged();
+}
+
+// --- Mouse ---
+
+void TGridTable::MousePressEvent(QMouseEvent* e) {
+    const QPoint place = viewport()->mapTo(this, e->position().toPoint());
+    pressed_ = HitTest(place);
+    const TGridHit hit = pressed_;
+    bool handled = false;
+    view_.OnMouse(e, hit, handled);
+    if (handled) return;
+    if (hit.Part == TGridHit::GroupRow) {
+        const bool onArrow =
+            e->position().x() < GridLook::GroupIndent * (view_.rows_->GroupLevel(hit.Row) + 1);
+        if (onArrow) {
+            view_.SetExpanded(hit.Row, !view_.IsExpanded(hit.Row));
+        } else {
+            Focus(hit.Row, view_.FocusedColumn());
+        }
+    } else if (hit.Part == TGridHit::Cell) {
+        PressCell(hit, e);
+    } else if (view_.Options.AlwaysShowEditor) {
+        view_.ShowEditor();
+    }
+}
+
+void TGridTable::PressCell(const TGridHit& hit, QMouseEvent* e) {
+    if (!Focus(hit.Row, hit.Column) || e->button() != Qt::LeftButton) return;
+    // After a post the rows may have changed places.
+    if (view_.SelectsAt(hit)) Select(view_.FocusedRow(), e->modifiers(), sbToggle);
+    if (!hit.Column || view_.FocusedColumn() != hit.Column) return;
+    const QPoint place = e->position().toPoint();
+    if (!view_.editing_->Toggle(&place)) view_.ShowEditor();
+}
+
+void TGridTable::MouseReleaseEvent(QMouseEvent* e) {
+    const TGridHit hit = HitTest(viewport()->mapTo(this, e->position().toPoint()));
+    bool handled = false;
+    view_.OnMouse(e, hit, handled);
+    const bool isClick = hit.Part == TGridHit::Cell && e->button() == Qt::LeftButton &&
+                         hit.Row == pressed_.Row && hit.Column == pressed_.Column;
+    if (!handled && isClick) view_.OnCellClick(hit);
+}
+
+void TGridTable::MouseDoubleClickEvent(QMouseEvent* e) {
+    const TGridHit hit = HitTest(viewport()->mapTo(this, e->position().toPoint()));
+    bool handled = false;
+    view_.OnMouse(e, hit, handled);
+    if (handled) return;
+    if (hit.Part == TGridHit::GroupRow) {
+        view_.SetExpanded(hit.Row, !view_.IsExpanded(hit.Row));
+    } else if (hit.Part == TGridHit::Cell && e->button() == Qt::LeftButton) {
+        view_.OnCellDblClick(hit);
+    }
+}
+
+void TGridTable::MouseMoveEvent(QMouseEvent* e) {
+    const TGridHit hit = HitTest(viewport()->mapTo(this, e->position().toPoint()));
+    SetHot(hit);
+    bool handled = false;
+    view_.OnMouse(e, hit, handled);
+}
+
+void TGridTable::SetHot(const TGridHit& hit) {
+    if (hit.Row == hot_.Row && hit.Column == hot_.Column) return;
+    const TGridHit before = std::exchange(hot_, hit);
+    for (const TGridHit& cell : {before, hit}) {
+        if (cell.Column && cell.Row >= 0) viewport()->update(CellRect(cell.Row, *cell.Column));
+    }
+}
+
+bool TGridTable::ViewportEvent(QEvent* e) {
+    if (e->type() == QEvent::Leave) {
+        SetHot({});
+        view_.OnMouseLeave();
+    }
+    return TGuardedArea::ViewportEvent(e);
+}
+
+// --- Headers ---
+
+// A click sorts by this column alone; with Shift the others stay, with Ctrl it sorts no more.
+void TGridTable::HeaderClicked(TZNGridColumn& column) {
+    const Qt::KeyboardModifiers modifiers = QGuiApplication::keyboardModifiers();
+    bool handled = false;
+    view_.LeaveRecord();
+    view_.OnHeaderClick(column, modifiers, handled);
+    if (handled || !view_.Options.ColumnSorting || !column.Sorting) return;
+    const TGridSortOrder order = modifiers & Qt::ControlModifier     ? soNone
+                                 : column.SortOrder() == soAscending ? soDescending
+                                                                     : soAscending;
+    const TGridUpdate update(view_);
+    if (!(modifiers & (Qt::ShiftModifier | Qt::ControlModifier))) view_.ClearSorting();
+    column.SetSortOrder(order);
+}
+
+void TGridTable::OpenFilter(TZNGridColumn& column) {
+    view_.LeaveRecord();
+    filterPopup_ = new TGridFilterPopup(view_, column, view_.rows_->Texts(column));
+    const QRect head = header_->HeadRect(column);
+    filterPopup_->move(header_->mapToGlobal(head.bottomLeft()));
+    filterPopup_->show();
+    view_.OnFilterPopup(column);
+}
+
+bool TGridTable::SelectFilterEntry(const QString& text) {
+    return filterPopup_ && filterPopup_->isVisible() && filterPopup_->ChooseOnly(text);
+}
+
+// --- Keys ---
+
+bool TGridTable::Event(QEvent* e) {
+    if (e->type() == QEvent::KeyPress) {
+        // Qt would leave the grid with Tab before anybody sees the key.
+        auto* key = static_cast<QKeyEvent*>(e);
+        const bool isTab = key->key() == Qt::Key_Tab || key->key() == Qt::Key_Backtab;
+        if (isTab && Key(key, false)) return true;
+    }
+    return TGuardedArea::Event(e);
+}
+
+bool TGridTable::EventFilter(QObject* watched, QEvent* e) {
+    const bool isEditor = view_.Editor() && watched != viewport();
+    if (isEditor && e->type() == QEvent::KeyPress) {
+        return !passingKey_ && Key(static_cast<QKeyEvent*>(e), true);
+    }
+    if (isEditor && e->type() == QEvent::KeyRelease) {
+        bool handled = false;
+        view_.OnKeyUp(static_cast<QKeyEvent*>(e), handled);
+        return handled;
+    }
+    return TGuardedArea::EventFilter(watched, e);
+}
+
+// While an editor is open, keys only come here that it didn't want.
+void TGridTable::KeyPressEvent(QKeyEvent* e) {
+    if (view_.Editor() || !Key(e, false)) e->ignore();
+}
+
+void TGridTable::KeyReleaseEvent(QKeyEvent* e) {
+    bool handled = false;
+    if (!view_.Editor()) view_.OnKeyUp(e, handled);
+    if (!handled) e->ignore();
+}
+
+// False: the key is none of the grid's.
+bool TGridTable::Key(QKeyEvent* e, bool inEditor) {
+    bool handled = false;
+    view_.OnKeyDown(e, handled);
+    if (handled) return true;
+    if (inEditor) {
+        ShowRow(view_.FocusedRow()); // the wheel may have scrolled the editor out
+                                     // of sight
+        if (!view_.Editor() || view_.Editor()->WantsKey(*e)) return false;
+    }
+    return GroupKey(*e) || MoveKey(*e) || EditKey(*e, inEditor) || RecordKey(*e) ||
+           (!inEditor && TypeKey(e));
+}
+
+bool TGridTable::GroupKey(const QKeyEvent& e) {
+    const int row = view_.FocusedRow();
+    if (!view_.IsGroupRow(row)) return false;
+    switch (e.key()) {
+    case Qt::Key_Plus:
+    case Qt::Key_Right:
+        view_.SetExpanded(row, true);
+        return true;
+    case Qt::Key_Minus:
+    case Qt::Key_Left:
+        view_.SetExpanded(row, false);
+        return true;
+    default:
+        return false;
+    }
+}
+
+bool TGridTable::MoveKey(const QKeyEvent& e) {
+    const int count = view_.RowCount();
+    const int row = view_.FocusedRow();
+    const bool isCtrl = e.modifiers() & Qt::ControlModifier;
+    const bool byCell = view_.Options.CellSelect;
+    int wanted = row;
+    switch (e.key()) {
+    case Qt::Key_Up:
+        wanted = row - 1;
+        break;
+    case Qt::Key_Down:
+        wanted = row + 1;
+        break;
+    case Qt::Key_PageUp:
+        wanted = row - FullRows();
+        break;
+    case Qt::Key_PageDown:
+        wanted = row + FullRows();
+        break;
+    case Qt::Key_Home:
+        if (byCell && !isCtrl) return MoveColumn(-view_.ColumnCount());
+        wanted = 0;
+        break;
+    case Qt::Key_End:
+        if (byCell && !isCtrl) return MoveColumn(view_.ColumnCount());
+        wanted = count - 1;
+        break;
+    case Qt::Key_Left:
+        return MoveColumn(-1);
+    case Qt::Key_Right:
+        return MoveColumn(1);
+    case Qt::Key_Tab:
+    case Qt::Key_Backtab: {
+        const bool forward = e.key() == Qt::Key_Tab;
+        if (byCell && MoveColumn(forward ? 1 : -1)) return true;
+        // From the end of the row to the next control of the window.
+        return !view_.CloseEditor() || focusNextPrevChild(forward);
+    }
+    default:
+        return false;
+    }
+    if (e.key() == Qt::Key_Down && wanted >= count && view_.Options.Appending && view_.DataSet()) {
+        view_.LeaveRecord();
+        view_.DataSet()->Append();
+        return true;
+    }
+    wanted = std::clamp(wanted, 0, std::max(0, count - 1));
+    if (wanted != row && Focus(wanted, view_.FocusedColumn())) {
+        Select(view_.FocusedRow(), e.modifiers(), sbMove);
+    }
+    return true;
+}
+
+// To a cell so many places further that can have the focus. False at the end of the row.
+bool TGridTable::MoveColumn(int distance) {
+    if (!view_.Options.CellSelect) {
+        QScrollBar* bar = horizontalScrollBar();
+        const int before = bar->value();
+        bar->setValue(before + distance * bar->singleStep());
+        return bar->value() != before;
+    }
+    std::vector<TZNGridColumn*> columns = view_.VisibleColumns();
+    const auto record = static_cast<int>(view_.FocusedRecord());
+    std::erase_if(columns,
+                  [&](const TZNGridColumn* column) { return !view_.CanFocus(record, column); });
+    const auto here = std::find(columns.begin(), columns.end(), view_.FocusedColumn());
+    if (here == columns.end()) return false;
+    const auto from = static_cast<int>(here - columns.begin());
+    const int to = std::clamp(from + distance, 0, static_cast<int>(columns.size()) - 1);
+    if (to == from) return false;
+    view_.FocusColumn(columns[static_cast<std::size_t>(to)]);
+    return true;
+}
+
+bool TGridTable::EditKey(const QKeyEvent& e, bool inEditor) {
+    switch (e.key()) {
+    case Qt::Key_Return:
+    case Qt::Key_Enter:
+        if (!inEditor) return view_.ShowEditor();
+        view_.CloseEditor();
+        return true;
+    case Qt::Key_F2:
+        return view_.ShowEditor();
+    case Qt::Key_Escape: {
+        if (inEditor && view_.editing_->IsTyped()) {
+            view_.CancelEditor();
+            return true;
+        }
+        const bool isEditing = view_.IsEditing();
+        if (isEditing) view_.DataSet()->Cancel();
+        return isEditing;
+    }
+    default:
+        return false;
+    }
+}
+
+bool TGridTable::RecordKey(const QKeyEvent& e) {
+    const bool isCtrl = e.modifiers() == Qt::ControlModifier;
+    if (e.key() == Qt::Key_Insert && !e.modifiers() && view_.Options.Inserting && view_.DataSet()) {
+        view_.LeaveRecord();
+        view_.DataSet()->Insert();
+        return true;
+    }
+    if (e.key() == Qt::Key_Delete && isCtrl && view_.Options.Deleting) {
+        view_.DeleteFocusedRecord();
+        return true;
+    }
+    if (view_.Editor()) return false;
+    if (e.key() == Qt::Key_A && isCtrl && view_.Options.MultiSelect) {
+        view_.SelectAll();
+        return true;
+    }
+    if (e.key() == Qt::Key_C && isCtrl) {
+        CopyRows();
+        return true;
+    }
+    return false;
+}
+
+// A character opens the editor and is the first one in it; where nothing can be typed it searches.
+bool TGridTable::TypeKey(QKeyEvent* e) {
+    const auto typed = TypedChar(*e);
+    if (!typed) return false;
+    if (*typed == ' ') {
+        if (view_.editing_->Toggle(nullptr)) return true;
+        if (view_.Options.MultiSelect) {
+            Select(view_.FocusedRow(), e->modifiers(), sbToggle);
+            return true;
+        }
+    }
+    if (view_.ShowEditor()) {
+        const QScopedValueRollback passing(passingKey_, true);
+        QCoreApplication::sendEvent(QApplication::focusWidget(), e);
+        return true;
+    }
+    return view_.Options.IncSearch && SearchTyped(*typed);
+}
+
+bool TGridTable::SearchTyped(const QString& text) {
+    const std::vector<TZNGridColumn*> sorted = view_.SortedColumns();
+    const TZNGridColumn* column = sorted.empty() ? view_.FocusedColumn() : sorted.front();
+    if (!column) return false;
+    if (!searchTime_.isValid() || searchTime_.restart() > SearchPause) searched_.clear();
+    searchTime_.start();
+    if (view_.LocateText(*column, searched_ + text, true)) {
+        searched_ += text;
+    } else {
+        SystemBeep();
+    }
+    return true;
+}
+
+// The selected rows, one a line, without the captions.
+void TGridTable::CopyRows() const {
+    QStringList lines;
+    for (const TGridRecord record : view_.SelectedRecords()) {
+        QStringList texts;
+        for (const TZNGridColumn* column : view_.VisibleColumns()) {
+            texts += view_.DisplayText(record, *column);
+        }
+        lines += texts.join('\t');
+    }
+    if (!lines.isEmpty()) QGuiApplication::clipboard()->setText(lines.join('\n'));
+}

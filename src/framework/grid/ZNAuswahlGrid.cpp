@@ -1,0 +1,54 @@
+#include "framework/grid/ZNAuswahlGrid.h"
+
+#include "framework/grid/GridLayout.h"
+#include "platform/Files.h"
+#include "platform/IniFile.h"
+
+TZNGridView* TZNAuswahlGrid::NewView(const QString& name) {
+    return new TZNAuswahlView(this, name);
+}
+
+TZNAuswahlView::TZNAuswahlView(TZNGrid* grid, const QString& name) : TZNGridView(grid, name) {
+    Options.Editing = false;
+    Options.CellSelect = false;
+    Options.MultiSelect = true;
+    Options.ColumnFiltering = false;
+    Options.GridLines = false;
+    OptionsChanged();
+}
+
+void TZNAuswahlView::CHeckSelections() {
+    AllSelected = AllSelected && SelectedCount() >= RecordCount();
+}
+
+Qt::KeyboardModifiers TZNAuswahlView::SelectionModifiers(Qt::KeyboardModifiers pressed) const {
+    return pressed | Qt::ControlModifier;
+}
+
+bool TZNAuswahlView::SelectsAt(const TGridHit& hit) const {
+    return !hit.Column || hit.Column->Tag != ActionColumnTag;
+}
+
+// --- Layout ---
+
+QString TZNAuswahlView::LayoutName(bool customized) const {
+    return customized ? Name() : Name() + OrgLayoutSuffix;
+}
+
+void TZNAuswahlView::StoreToIni(const QString& iniFile, bool customized) {
+    try {
+        IniFile ini(iniFile);
+        StoreGridView(*this, ini, LayoutName(customized));
+        ini.Save();
+    } catch (const EFileError&) {
+        // The next time the list looks as it was designed.
+    }
+}
+
+void TZNAuswahlView::RestoreFromIni(const QString& iniFile, bool customized) {
+    try {
+        RestoreGridView(*this, IniFile(iniFile), LayoutName(customized));
+    } catch (const EFileError&) {
+        // It stays as it is.
+    }
+}

@@ -1,0 +1,87 @@
+#include "GridFixture.h"
+
+namespace {
+
+QColor ColorAt(QWidget* window, QPoint place) {
+    return window->grab().toImage().pixelColor(place);
+}
+
+TEST_F(Grid, DrawsFooterGroupsAndCellsByWish) {
+    Teams.Locate("IdNr", 3);
+    View->Options.Footer = true;
+    View->Column("IdNr").SetFooter(gfSum);
+    View->Column("Name").SetFooter(gfCount);
+    View->Column("Name").HeaderBold = true;
+    View->OnDrawCell = [this](QPainter&, TGridCell& cell) {
+        if (View->Value(cell.Record, "IdNr").toInt() % 10 == 5) cell.Ground = QColor(255, 221, 255);
+        if (cell.Column->FieldName() == "Kat") cell.Font.setItalic(true);
+    };
+    View->OnDrawGroupRow = [](QPainter&, TGridCell& cell) {
+        cell.Text = cell.Text.section(':', 1).trimmed();
+    };
+    View->OnDrawFilterBar = [](QPainter&, TGridCell& cell) {
+        cell.Text = "Die Tabellenansicht ist gefiltert:   " + cell.Text;
+        cell.Ground = QColor(0xDD, 0xFF, 0xDD);
+    };
+    View->OptionsChanged();
+    View->Column("Kat").SetGroupIndex(0);
+    View->SetExpanded(0, false);
+    View->SetColumnFilter(View->Column("IdNr"), {"1", "3", "4", "5"});
+    Picture(&Window, "groups");
+
+    const QRect team5 = View->CellRect(View->FindRecord("IdNr", 5), View->Column("Name"));
+    EXPECT_EQ(ColorAt(View, team5.topRight() - QPoint(4, -4)), QColor(255, 221, 255));
+    const QRect team1 = View->CellRect(View->FindRecord("IdNr", 1), View->Column("Name"));
+    EXPECT_EQ(ColorAt(View, team1.topRight() - QPoint(4, -4)), QColor(Qt::white));
+    View->ShowMarker(3);
+    EXPECT_EQ(ColorAt(View, View->RowRect(3).topLeft() + QPoint(50, 0)), QColor(Qt::darkGreen));
+}
+
+TEST_F(Grid, Bands) {
+    View->AddBand("", 55);
+    View->AddBand("Quelle", 200);
+    View->Column("Kat").SetBandPlace(1, 0);
+    View->Column("Name").SetBandPlace(1, 1);
+    View->AddColumn({"Datum", "Datum", 60, cvShown, ftString}).SetBandPlace(1, 0);
+    Picture(&Window, "bands");
+
+    const TGridRecord first = View->RecordAt(0);
+    const QRect number = View->CellRect(first, View->Column("IdNr"));
+    const QRect kat = View->CellRect(first, View->Column("Kat"));
+    const QRect name = View->CellRect(first, View->Column("Name"));
+    EXPECT_EQ(number.height(), View->RowHeight());
+    EXPECT_EQ(kat.topLeft(), number.topRight() + QPoint(1, 0));
+    EXPECT_EQ(name.topLeft(), kat.bottomLeft() + QPoint(0, 1));
+    EXPECT_EQ(name.width(), 200);
+    ClickCell(1, "Name");
+    EXPECT_EQ(Focused(), 2);
+    EXPECT_EQ(View->FocusedColumn(), &View->Column("Name"));
+}
+
+TEST_F(Grid, ColumnsFitAndFill) {
+    View->Column("Kat").SetWidth(20);
+    View->Column("IdNr").SetCaption("Eingabereihenfolge");
+    View->ApplyBestFit();
+    const int wide = View->Column("IdNr").Width();
+    EXPECT_GT(wide, 90);
+    EXPECT_GT(View->Column("Kat").Width(), 50);
+    Picture(&Window, "bestfit");
+
+    View->Options.ColumnAutoWidth = true;
+    View->OptionsChanged();
+    Settle();
+    const QRect last = View->CellRect(View->RecordAt(0), View->Column("Name"));
+    EXPECT_GE(last.right(), View->width() - 22);
+    EXPECT_EQ(View->Column("IdNr").Width(), wide) << "the widths themselves stay";
+}
+
+TEST_F(Grid, WithoutRecords) {
+    View->NoDataText = "Keine Staffeln gefunden";
+    Teams.EmptyTable();
+    Teams.Refresh();
+    EXPECT_EQ(View->FocusedRow(), -1);
+    Press(&Window, "Down", "PgDown", "Space", "F2");
+    Picture(&Window, "empty");
+}
+
+} // namespace

@@ -1,0 +1,113 @@
+// A grid on a table of the engine that another user works on at the same time.
+#include "framework/grid/ZNGrid.h"
+
+#include "framework/controls/ZNStyle.h"
+#include "support/engine/TempFolder.h"
+#include "support/framework/Windows.h"
+#include "tables/KarteiTable.h"
+
+namespace {
+
+class SharedGrid : public testing::Test {
+protected:
+    TTempFolder Folder;
+    TKarteiEngine Engine;
+    TKarteiTable Teams{QString::fromStdString(Folder / ""), "Teiln"};
+    TKarteiTable Others{Teams.DatabaseName(), "Teiln"};
+    QWidget Window;
+    TZNGrid* Grid = new TZNGrid(&Window);
+    TZNGridView* View = Grid->AddView("tvWorkGridDB");
+
+    void SetUp() override {
+        InstallZNStyle();
+        Others.SetSessionName("PC 2");
+        Engine.OpenSession("PC 2");
+        Teams.FieldDefs().Add(TKarteiFieldDef(TFieldDef{"IdNr", ftInteger}));
+        Teams.FieldDefs().Add(TKarteiFieldDef(TFieldDef{"Name", ftString, 20}));
+        Teams.IndexDefs().Add("", "IdNr", ixPrimary | ixUnique);
+        Teams.CreateTable({.LocaleID = 1031});
+        Teams.Open();
+        Others.Open();
+        for (int i = 1; i <= 9; ++i) {
+            Others.Append();
+            Others.FieldByName("IdNr").SetValue(i * 10);
+            Others.FieldByName("Name").SetValue(QString("Team %1").arg(i));
+            Others.Post();
+        }
+        Teams.Refresh();
+        View->AddColumns({{"IdNr", "Nr", 60}, {"Name", "", 150}});
+        Grid->AddLevel("WorkGridLevel1", "Staffeln", View);
+        View->SetDataSet(&Teams);
+        Grid->resize(300, 250);
+        Window.resize(300, 250);
+        Window.show();
+        Grid->setFocus();
+        Teams.Locate("IdNr", 40);
+        View->FocusColumn(&View->Column("Name"));
+    }
+    int Focused() {
+        EXPECT_EQ(View->FocusedValue("IdNr"), Teams.FieldByName("IdNr").Value());
+        return View->FocusedValue("IdNr").toInt();
+    }
+    void Renumber(int from, int to) {
+        ASSERT_TRUE(Others.Locate("IdNr", from));
+        Others.Edit();
+        Others.FieldByName("IdNr").SetValue(to);
+        Others.Post();
+    }
+};
+
+TEST_F(SharedGrid, DeletedRecordGivesTheFocusToItsNeighbour) {
+    ASSERT_TRUE(Others.Locate("IdNr", 40));
+    Others.Delete();
+    Teams.Refresh();
+    EXPECT_EQ(Focused(), 50);
+    EXPECT_EQ(View->RowCount(), 8);
+    Press(&Window, "Neu", "Enter");
+    Teams.Post();
+    Others.Refresh();
+    EXPECT_EQ(Others.Lookup("IdNr", 50, "Name"), "Neu");
+    EXPECT_EQ(Others.Lookup("IdNr", 60, "Name"), "Team 6");
+}
+
+TEST_F(SharedGrid, RenumberedRecordsAreFoundAgain) {
+    Renumber(10, 95); // the rows in front of it are others now
+    Teams.Refresh();
+    EXPECT_EQ(Focused(), 40);
+    Renumber(40, 5);
+    Teams.Refresh();
+    EXPECT_EQ(View->FocusedValue("Name"), "Team 4");
+    EXPECT_EQ(Focused(), 5);
+    EXPECT_EQ(View->FocusedRow(), 0);
+}
+
+// The rows still show the record, since nobody has refreshed them.
+TEST_F(SharedGrid, RecordThatIsGoneCantBeEdited) {
+    ASSERT_TRUE(Others.Locate("IdNr", 50));
+    Others.Delete();
+    QStringList errors;
+    SetErrorHandler([&](std::exception_ptr error) { errors += ErrorText(error); });
+    Press(&Window, "Down", "Neu");
+    SetErrorHandler(nullptr);
+    EXPECT_EQ(errors.size(), 3) << "one for each letter";
+    EXPECT_EQ(Teams.State(), dsBrowse);
+    EXPECT_EQ(View->FocusedValue("Name"), "Team 5");
+    Teams.Refresh();
+    EXPECT_EQ(Focused(), 60);
+    EXPECT_EQ(View->FocusedValue("Name"), "Team 6");
+}
+
+TEST_F(SharedGrid, GoingToARecordThatIsGoneRefreshes) {
+    ASSERT_TRUE(Others.Locate("IdNr", 50));
+    Others.Delete();
+    Teams.Edit(); // the lock makes the table see the change
+    Teams.Cancel();
+    EXPECT_EQ(View->RowCount(), 9);
+    Press(&Window, "Down");
+    EXPECT_EQ(View->RowCount(), 8);
+    EXPECT_EQ(Focused(), 40);
+    Press(&Window, "Down");
+    EXPECT_EQ(Focused(), 60);
+}
+
+} // namespace
