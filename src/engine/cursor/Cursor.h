@@ -28,16 +28,22 @@
 #include "engine/support/SparseBitmap.h"
 
 #include <array>
+#include <functional>
 #include <memory>
 #include <optional>
 #include <span>
 #include <string>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 namespace kartei {
 
+class TKarteiDataLoss;
 class TKarteiExprToken;
+class TKarteiProgress;
+class TKarteiRecordCopier;
+class TKarteiTextSettings;
 
 class TKarteiCursor final : public TKarteiDatabaseUser, public TKarteiBlockReader {
 public:
@@ -367,10 +373,10 @@ public:
     //     const bool found = Walk([&](TKarteiIndexTree& tree) { return bool(tree.Find(key)); });
     // The walk must not change anything before it has fetched its last page.
     template <class TWalk>
-    auto Walk(TWalk walk) {
+    auto Walk(TWalk walk, std::optional<int> otherIndexPos = {}) {
         for (;;) {
             try {
-                TKarteiIndexTree tree(Index(), Keys(), this);
+                TKarteiIndexTree tree(Index(), otherIndexPos ? Keys(*otherIndexPos) : Keys(), this);
                 return walk(tree);
             } catch (const TKarteiRestart&) {
                 CatchUp();
@@ -439,6 +445,20 @@ public:
     // A new filter is inactive. The result is its handle; at most 64.
     int AddFilter(std::unique_ptr<TKarteiFilter> filter);
     int AddFilter(TKarteiFilterEvent onFilter, bool useExistingBitmaps);
+    // A condition; KARTEI_INVALIDFILTER tells where it is wrong. The tree is a prepared one, see
+    // PrepareFilterTokens. These are in filter/CursorConditions.cpp.
+    int AddFilter(std::string_view filterExpr, const TKarteiFilterOptions& options = {});
+    int AddFilter(std::unique_ptr<TKarteiExprToken> filterTokens,
+                  const TKarteiFilterOptions& options = {});
+    // Rates a prepared condition.
+    TKarteiOptimizeLevel GetExpressionOptimizeLevel(TKarteiExprToken& condition,
+                                                    bool calculateCosts);
+    // Activates a condition that has values from outside, such as those of a joined record. They
+    // are asked anew; forceReset says that the last ones don't count.
+    void ResetFilter(int filterHandle, const std::uint8_t* record,
+                     const std::function<void(const std::uint8_t*, TKarteiExprToken&)>& onField,
+                     int localeID, bool forceReset);
+    TKarteiOptimizeLevel CombinedFilterOptimizeLevel() const; // of all filters together
     TKarteiFilter& FindFilter(int filterHandle) const; // raises KARTEI_NOSUCHFILTER
     // 0 stands for all filters.
     void ActivateFilter(int filterHandle);
@@ -500,11 +520,6 @@ public:
     void EmptyIndex();
     void RenameTable(std::string_view newTableName);
     void DeleteTable();
-    void InternalBackupTable();
-    void InternalRestoreTable(TKarteiDatabaseManager& actualDatabase, std::string_view tableName);
-    void InternalBackupIndex(TKarteiDatabaseManager& tempDatabase);
-    void InternalRestoreIndex(TKarteiDatabaseManager& tempDatabase, bool removeOnly,
-                              bool removeBackup);
     // Also of a table that is closed. The result is its password.
     std::string GetDataHeader(TKarteiDataHeader& header) const;
     std::int64_t GetBlobSpaceUsed();
@@ -583,10 +598,17 @@ private:
     bool HasActiveFilter() const;
     void UpdateFiltersInEffect();
     std::vector<TKarteiFilter*> FiltersOf(int filterHandle) const;
+    // While it lives, changes by others are left for the next read to find.
+    [[nodiscard]] auto PostponeChanges() {
+        return TKarteiScopeGuard([this, before = std::exchange(FRangeFilterUpdating, true)] {
+            FRangeFilterUpdating = before;
+        });
+    }
     void UpdateFilterBitmap(TKarteiFilter& filter);
     void UpdateFilterBitmaps(const std::vector<TKarteiFilter*>& filters);
     void CombineFilterBitmaps();
     void BuildFilterKeys();
+    void UpdateFiltersBehind(const TKarteiFilter* changedFilter);
     void FiltersRemoved();
     void SetsChanged();
     bool VerifyRangeAndFilters(int recordNumber, const std::uint8_t* record);
@@ -675,12 +697,24 @@ private:
     template <class TChange, class TFollow>
     void ChangeIndexes(int indexPosToShow, TChange change, TFollow follow);
     std::vector<int> BuildIndex(int indexPos, bool suppressKeyViolation);
+    friend class TKarteiTableRepair; // builds them all anew
     void AskForDuplicates(int indexPos, std::size_t count);
     void RemoveDuplicates(int indexPos, const std::vector<int>& recordNumbers);
     void FreeIndexPages(int indexPos);
     void ShowByIndex(int indexPos);
     template <class TVisit>
     void ReadIndexPages(int indexPos, TVisit visit);
+
+    // Whole tables
+    std::vector<int> ShownRecords();
+    int CopyRecords(TKarteiRecordCopier& copier, bool keepHash, TKarteiProgress& progress);
+    bool ChangeDefinitions(const TKarteiTableDefinition& definition, TKarteiProgress& progress);
+    bool BuildIndexes(const TKarteiTableDefinition& definition, const std::vector<int>& positions,
+                      TKarteiProgress* progress);
+    void BuildAllIndexes(const TKarteiTableDefinition& definition,
+                         const TKarteiTextSettings& textSettings);
+    bool ConvertRecords(TKarteiCursor& newTable, TKarteiDataLoss& losses,
+                        TKarteiProgress& progress);
 
     TKarteiDatabaseManager& FDatabaseManager;
     TKarteiTableManager* FTableManager = nullptr;

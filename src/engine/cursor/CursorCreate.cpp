@@ -1,5 +1,6 @@
 #include "engine/cursor/Cursor.h"
 
+#include "engine/maintenance/NewTable.h"
 #include "engine/support/TextRoutines.h"
 
 #include <utility>
@@ -15,8 +16,15 @@ void TKarteiCursor::CreateTable(TKarteiTableDefinition definition, bool overwrit
     definition.IndexPageSize = static_cast<int>(RoundUp(definition.IndexPageSize, 8));
     definition.BlobBlockSize = static_cast<int>(RoundUp(definition.BlobBlockSize, 8));
     VerifyTableParams(definition, false);
-    if (!overwriteExisting && FDatabaseManager.TableExists(FTableName, false, Temporary))
-        RaiseTableError(KARTEI_TABLEEXISTS);
+    const bool exists = FDatabaseManager.TableExists(FTableName, false, Temporary);
+    if (exists && !overwriteExisting) RaiseTableError(KARTEI_TABLEEXISTS);
+    if (exists && !Temporary) { // the old table goes when the new one is complete
+        TKarteiNewTable newTable(FDatabaseManager, FDatabaseManager, FTableName);
+        newTable.Create(std::move(definition));
+        newTable.TakePlace(false);
+        if (leaveOpen) OpenCursor();
+        return;
+    }
 
     FTableManager = &FDatabaseManager.CreateTable(
         FTableName, definition,

@@ -91,6 +91,10 @@ int TKarteiCursor::AddFilter(std::unique_ptr<TKarteiFilter> filter) {
 }
 
 int TKarteiCursor::AddFilter(TKarteiFilterEvent onFilter, bool useExistingBitmaps) {
+    if (!onFilter)
+        RaiseError(KARTEI_INVALIDFILTER, {.TableName = ProperTableName(),
+                                          .DatabaseName = ProperDatabaseName(),
+                                          .Message = "invalid filter specified"});
     return AddFilter(
         std::make_unique<TKarteiCallbackFilter>(*this, std::move(onFilter), useExistingBitmaps));
 }
@@ -109,6 +113,7 @@ std::vector<TKarteiFilter*> TKarteiCursor::FiltersOf(int filterHandle) const {
 void TKarteiCursor::ActivateFilter(int filterHandle) {
     const std::vector<TKarteiFilter*> filters = FiltersOf(filterHandle);
     auto read = ReadAccess();
+    const bool isChanged = filterHandle != 0 && filters.front()->IsActive;
     TKarteiScopeGuard takeBack([&] {
         for (TKarteiFilter* filter : filters) filter->IsActive = false;
         SetsChanged();
@@ -117,6 +122,7 @@ void TKarteiCursor::ActivateFilter(int filterHandle) {
     UpdateFiltersInEffect();
     const std::uint32_t start = SysTickCount();
     UpdateFilterBitmaps(filters);
+    if (isChanged) UpdateFiltersBehind(filters.front());
     FFilterExecutionTime = TickDifference(start, SysTickCount()) / 1000.0;
     SetsChanged();
     takeBack.Dismiss();
@@ -137,15 +143,22 @@ void TKarteiCursor::DropFilter(int filterHandle) {
     FiltersRemoved();
 }
 
-// What a filter left out is missing from the sets that others built from its result.
+// What a filter left out is missing from the sets that others built on its result. Null: it is
+// gone.
+void TKarteiCursor::UpdateFiltersBehind(const TKarteiFilter* changedFilter) {
+    const auto changed = std::find(FFilters.begin(), FFilters.end(), changedFilter);
+    std::vector<TKarteiFilter*> builtOnOthers;
+    std::copy_if(changed == FFilters.end() ? FFilters.begin() : changed + 1, FFilters.end(),
+                 std::back_inserter(builtOnOthers), [](const TKarteiFilter* filter) {
+                     return filter->UseExistingBitmaps && filter->OptimizeLevel != olFull;
+                 });
+    UpdateFilterBitmaps(builtOnOthers);
+}
+
 void TKarteiCursor::FiltersRemoved() {
     auto read = ReadAccess();
     UpdateFiltersInEffect();
-    std::vector<TKarteiFilter*> builtOnOthers;
-    std::copy_if(
-        FFilters.begin(), FFilters.end(), std::back_inserter(builtOnOthers),
-        [](const TKarteiFilter* f) { return f->UseExistingBitmaps && !f->FullyOptimized(); });
-    UpdateFilterBitmaps(builtOnOthers);
+    UpdateFiltersBehind(nullptr);
     SetsChanged();
     read.Run();
 }
@@ -175,8 +188,7 @@ void TKarteiCursor::RefreshRangeAndFilters() {
 
 // Builds the sets of the active ones among these, which come in the order of evaluation.
 void TKarteiCursor::UpdateFilterBitmaps(const std::vector<TKarteiFilter*>& filters) {
-    FRangeFilterUpdating = true;
-    TKarteiScopeGuard done([&] { FRangeFilterUpdating = false; });
+    auto changes = PostponeChanges();
     if (FRangeInEffect && FFiltersInEffect) {
         FRangeBitmap.ClearBits();
         FRangeBitmap.SetBitCount(PhysicalRecordsUsed());
@@ -184,7 +196,7 @@ void TKarteiCursor::UpdateFilterBitmaps(const std::vector<TKarteiFilter*>& filte
     }
     for (TKarteiFilter* filter : filters)
         if (filter->IsActive && PhysicalRecordsUsed() > 0) UpdateFilterBitmap(*filter);
-    done.Run();
+    changes.Run();
 }
 
 void TKarteiCursor::UpdateFilterBitmap(TKarteiFilter& filter) {
@@ -192,7 +204,8 @@ void TKarteiCursor::UpdateFilterBitmap(TKarteiFilter& filter) {
     if (withinBitmap) filter.Bitmap = FRangeBitmap;
     filter.Bitmap.SetBitCount(PhysicalRecordsUsed());
     for (const TKarteiFilter* earlier : FFilters) {
-        if (earlier == &filter || filter.FullyOptimized() || !filter.UseExistingBitmaps) break;
+        if (earlier == &filter || filter.OptimizeLevel == olFull || !filter.UseExistingBitmaps)
+            break;
         if (!earlier->IsActive) continue;
         if (withinBitmap)
             filter.Bitmap.AndBits(earlier->Bitmap);
@@ -339,6 +352,7 @@ bool TKarteiCursor::PassesNow(int recordNumber, std::uint8_t* record, const TPas
 }
 
 void TKarteiCursor::DropDeletedRecordBits(TKarteiSparseBitmap& bitmap) {
+    if (TotalRecordCount() == PhysicalRecordsUsed()) return;
     EvaluateFilterRecords(bitmap, true, [](const std::uint8_t*, int) { return true; });
 }
 

@@ -1,10 +1,11 @@
 // One filter of a cursor, with the set of records that pass it.
 //
 // The cursor keeps the set current while records change, so that moving through filtered records
-// asks no filter again.
+// asks no filter again. Conditions are TKarteiExpressionFilter.
 #pragma once
 
 #include "engine/cursor/CursorTypes.h"
+#include "engine/expression/ExprTypes.h"
 #include "engine/support/HandleObjects.h"
 #include "engine/support/SparseBitmap.h"
 
@@ -12,16 +13,22 @@
 
 namespace kartei {
 
+struct TKarteiFilterOptions {
+    bool UseExisting = false;     // may look at the records only that filters before it let pass
+    bool CalculateCosts = true;   // weighs indexes by how many records they find
+    bool CaseInsensitive = false; // "=" and "<>" ignore letter case; of conditions in text form
+    bool NoPartialMatch = false;  // "*" at the end of a text stands for itself; as before
+};
+
 class TKarteiFilter : public TKarteiHandleObject {
 public:
     bool IsActive = false; // a new filter isn't
-    // It may look at the records only that filters before it let pass.
     const bool UseExistingBitmaps;
+    // How far indexes answer it. One that they answer fully gains nothing from filters before it.
+    TKarteiOptimizeLevel OptimizeLevel = olNone;
     TKarteiSparseBitmap Bitmap; // by record number
 
     virtual bool IsCallbackFilter() const { return false; }
-    // Indexes answer all of it, so that it gains nothing from the filters before it.
-    virtual bool FullyOptimized() const { return false; }
 
     // Builds the set anew. With withinBitmap only records that are in it now can stay.
     virtual void Update(bool withinBitmap) = 0;

@@ -119,6 +119,7 @@ TEST_F(AlterTest, CheapestWayIsTaken) {
         {"index name",
          [](auto& table) { table.SecondaryIndexes[0].IndexName = std::string("NachName"); },
          Definitions},
+        {"text index", [](auto& table) { table.TextIndex.KeyFields[0] = 2; }, Definitions},
         {"new index",
          [](auto& table) {
              table.SecondaryIndexes.push_back(
@@ -178,6 +179,8 @@ TEST_F(AlterTest, CheapestWayIsTaken) {
         for (int i = 1; i <= cursor.IndexCount(); i++)
             EXPECT_EQ(cursor.GetIndexDefinition(i).IndexName.Str(),
                       table.SecondaryIndexes[i - 1].IndexName.Str());
+        EXPECT_EQ(+cursor.GetIndexDefinition(TextIndexPos).KeyFieldCount,
+                  table.TextIndex.KeyFields[0] != 0);
         EXPECT_EQ(cursor.GetFieldDefinitionByPos(1).Description.Str(),
                   table.Fields[0].Description.Str());
         FDatabase.Database().RemoveCursor(cursor);
@@ -272,6 +275,23 @@ TEST_F(AlterTest, RecordsThatDontFitAreReported) {
         EXPECT_EQ(Values("Nr"), isInPlace ? (TStrings{"1", "2", "4"}) : (TStrings{"1", "2"}));
         EXPECT_EQ(Files().size(), 4u);
     }
+}
+
+TEST_F(AlterTest, DamagedTableLosesNothing) {
+    Fill({"Chur", "Aarau"});
+    {
+        TKarteiCursor& cursor = FDatabase.Open("Teiln");
+        cursor.SuppressRecordIDs = true;
+        TestRecord record(cursor);
+        cursor.GetNextRecord(record);
+        cursor.AppendRecord(record.SetNull("Notiz"), {.SkipKeyChecks = true}); // with the same ID
+        FDatabase.Database().RemoveCursor(cursor);
+    }
+    TKarteiTableDefinition table = Now();
+    table.Fields[1].Length = 30;
+    const auto before = Files();
+    EXPECT_EQ(EngineErrorOf([&] { Alter(table); }), KARTEI_INDEXCORRUPT);
+    EXPECT_TRUE(Files() == before);
 }
 
 TEST_F(AlterTest, StopLeavesTheOldFiles) {

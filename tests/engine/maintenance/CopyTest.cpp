@@ -149,8 +149,51 @@ TEST_F(CopyTest, CopyGoesToMemoryAndBack) {
     copy.SetTableName("Teiln");
     copy.OpenCursor();
     EXPECT_EQ(Numbers(copy), Expected(20));
+    copy.CloseCursor();
+    copy.Exclusive = true;
+    EXPECT_EQ(copy.OptimizeTable("Name", true), 16);
+    TKarteiTableDefinition longer = Teiln().Definition;
+    longer.Fields[1].Length = 30;
+    longer.LastAutoIncID = -1;
+    copy.AlterTable(longer, false);
+    EXPECT_EQ(memory.ListTableNames(), std::vector<std::string>{"Teiln"});
+    copy.OpenCursor();
     copy.CopyTable(FDatabase.File(""), "Zurueck", true, true);
     EXPECT_EQ(Numbers(FDatabase.Open("Zurueck")), Expected(20));
+}
+
+// Tables that come from elsewhere have settings of a full-text index, on a page of their own.
+TEST_F(CopyTest, SettingsOfTheTextIndexStay) {
+    TKarteiCursor& cursor = Fill(Teiln(), 10);
+    cursor.CloseCursor();
+    cursor.Exclusive = true;
+    cursor.OpenCursor();
+    {
+        const TKarteiHeld<TKarteiPage> page(
+            cursor.Index().GetPage(nullptr, TextIndexPos, cursor.Index().GetNextFreePageNumber()));
+        page->SetPageType(ptTextSettings);
+        page->AllocateBuffer();
+        const std::int32_t settings[] = {1, 3, 'd' | 'e' << 8 | 'r' << 16}; // one stop word
+        std::memcpy(page->Buffer(), settings, sizeof settings);
+        cursor.Index().SetDataRootPageNumber(TextIndexPos, page->Number());
+    }
+    const auto stopWord = [&](TKarteiCursor& table) {
+        const int number = table.Index().GetDataRootPageNumber(TextIndexPos);
+        if (number == 0) return std::string();
+        const TKarteiHeld<TKarteiPage> page(table.Index().GetPage(nullptr, TextIndexPos, number));
+        return std::string(reinterpret_cast<const char*>(page->Buffer()) + 8, 3);
+    };
+    cursor.CopyTable("", "Kopie", true, true);
+    EXPECT_EQ(stopWord(FDatabase.Open("Kopie")), "der");
+    cursor.CloseCursor();
+    cursor.OptimizeTable("", true);
+    TKarteiTableDefinition longer = Teiln().Definition;
+    longer.Fields[1].Length = 30;
+    cursor.AlterTable(longer, true);
+    cursor.OpenCursor();
+    EXPECT_EQ(stopWord(cursor), "der");
+    cursor.EmptyTable();
+    EXPECT_EQ(stopWord(cursor), "der");
 }
 
 TEST_F(CopyTest, RefusedCopyLeavesEverythingAsItWas) {
@@ -167,6 +210,8 @@ TEST_F(CopyTest, RefusedCopyLeavesEverythingAsItWas) {
 TEST_F(CopyTest, OptimizedTableLiesInIndexOrder) {
     for (const bool inDatabase : {true, false}) {
         FDatabase.Engine.TempTablesInDatabase = inDatabase;
+        const TTempFolder privateFolder;
+        FDatabase.Session().SetPrivateDirectory(privateFolder / "");
         Fill(Teiln(), 100).CloseCursor();
         TKarteiCursor& cursor = FDatabase.NewCursor("Teiln");
         std::vector<int> percents;

@@ -73,7 +73,7 @@ TEST(Crash, LeavesOneCompleteTable) {
     }
 
     std::mt19937 random(1);
-    for (int round = 0; round < 15; round++) {
+    for (int round = 0; round < 25; round++) {
         SCOPED_TRACE(round);
         TSecondProcess peer;
         peer.Start("optimizeForever", {folder / ""});

@@ -1,0 +1,236 @@
+// Whole tables: copying, rewriting in the order of an index, emptying, renaming, deleting and
+// measuring them.
+
+#include "engine/cursor/Cursor.h"
+
+#include "engine/files/PathNames.h"
+#include "engine/maintenance/NewTable.h"
+#include "engine/maintenance/Progress.h"
+#include "engine/maintenance/RecordCopier.h"
+#include "engine/maintenance/TextSettings.h"
+
+#include <algorithm>
+
+namespace kartei {
+
+// Reading the header refuses tables that nobody here may open.
+void TKarteiCursor::DeleteTable() {
+    CheckTransaction();
+    CheckNotOpen();
+    TKarteiDataHeader header;
+    GetDataHeader(header);
+    FDatabaseManager.DeleteTable(FTableName);
+}
+
+void TKarteiCursor::RenameTable(std::string_view newTableName) {
+    CheckTransaction();
+    CheckNotOpen();
+    TKarteiDataHeader header;
+    GetDataHeader(header);
+    FDatabaseManager.RenameTable(FTableName, FDatabaseManager, std::string(newTableName));
+}
+
+void TKarteiCursor::EmptyTable() {
+    CheckTransaction();
+    CheckExclusive();
+    CheckNotReadOnly();
+    TKarteiTextSettings textSettings;
+    textSettings.Load(Index());
+    FTableManager->EmptyTable();
+    textSettings.Store(Index());
+    SynchLastUpdateStamps();
+    RefreshRangeAndFilters();
+    SetToBegin();
+}
+
+void TKarteiCursor::EmptyIndex() {
+    FTableManager->EmptyIndex();
+}
+
+// Copying records
+
+// The numbers of all records that the cursor shows, in their order. It doesn't move for that.
+std::vector<int> TKarteiCursor::ShownRecords() {
+    std::vector<int> numbers;
+    if (IsPhysicalNavigation()) {
+        for (int number = 0; FFilterBitmap.NextBitSet(number);) numbers.push_back(number);
+        return numbers;
+    }
+    Walk([&](TKarteiIndexTree& tree) {
+        numbers.clear();
+        TKarteiIndexPlace place = FindPassing(tree, nullptr, dirForward);
+        for (bool found = bool(place); found;
+             found = tree.Next(place) && StepToPassing(tree, place, dirForward))
+            numbers.push_back(place.RecordNumber());
+        return true;
+    });
+    // A damaged index must not cost records.
+    if (!FRangeInEffect && !FFiltersInEffect &&
+        static_cast<int>(numbers.size()) != TotalRecordCount())
+        Index().RaiseCorruptError();
+    return numbers;
+}
+
+// The result is how many they were.
+int TKarteiCursor::CopyRecords(TKarteiRecordCopier& copier, bool keepHash,
+                               TKarteiProgress& progress) {
+    std::vector<std::uint8_t> record(RecordSize());
+    const std::vector<int> numbers = ShownRecords();
+    int copied = 0;
+    for (std::size_t i = 0; i < numbers.size(); i++) {
+        ReadRecordInto(numbers[i], record.data(), dirForward);
+        if (RecordHeader(record.data()).Status == rsDeleted) continue;
+        CalcExpressionFields(record.data());
+        copier.Append(record.data(), keepHash);
+        copied++;
+        progress.Reached(i + 1, numbers.size());
+    }
+    return copied;
+}
+
+int TKarteiCursor::OptimizeTable(std::string_view optimizeIndexName, bool suppressBackups) {
+    CheckTransaction();
+    CheckNotOpen();
+    CheckExclusive();
+    CheckNotReadOnly();
+    TKarteiProgress progress(Session(), OnProgress);
+    const TKarteiTempDatabase tempDatabase(FDatabaseManager);
+    TKarteiNewTable newTable(tempDatabase, FDatabaseManager, FTableName);
+
+    OpenCursor();
+    TKarteiScopeGuard close([&] { CloseCursor(); });
+    CheckNotReadOnly();
+    SetIndexName(optimizeIndexName);
+    const TKarteiTableDefinition definition = DefinitionOf(*this);
+    newTable.Create(WithoutIndexes(definition, false));
+    TKarteiRecordCopier copier(*this, newTable.Cursor());
+    const int copied = CopyRecords(copier, false, progress);
+    CopyCounters(*this, newTable.Cursor());
+    TKarteiTextSettings textSettings;
+    textSettings.Load(Index());
+    newTable.Cursor().BuildAllIndexes(definition, textSettings);
+    newTable.TakePlace(!suppressBackups, [&] { close.Run(); });
+    progress.Finish();
+    return copied;
+}
+
+// Copying tables
+
+namespace {
+
+// What a copy gets of the fields that a cursor shows, and of the indexes.
+struct TCopyPlan {
+    std::vector<TKarteiFieldDefinition> SourceFields;
+    TKarteiTableDefinition Definition;
+};
+
+// The copy's field that has the value of the stored field; 0 when it hasn't got it.
+int NumberInCopy(const TKarteiCursor& cursor, const TCopyPlan& plan, int fieldNum) {
+    if (fieldNum == RecordIDFieldNum || fieldNum == RecordHashFieldNum) return fieldNum;
+    const int offset = cursor.GetPhysicalFieldDefinitionByNumber(fieldNum).Offset;
+    const auto field =
+        std::find_if(plan.SourceFields.begin(), plan.SourceFields.end(), [=](const auto& shown) {
+            return !shown.ExpressionField && shown.Offset == offset;
+        });
+    return field == plan.SourceFields.end()
+               ? 0
+               : static_cast<int>(field - plan.SourceFields.begin()) + 1;
+}
+
+// False when the copy lacks one of its fields.
+bool AdaptIndex(const TKarteiCursor& cursor, const TCopyPlan& plan, TKarteiIndexDefinition& index) {
+    for (int i = 0; i < MaxKeyFieldCount && index.KeyFields[i] != 0; i++) {
+        const int number = NumberInCopy(cursor, plan, index.KeyFields[i]);
+        if (number == 0) return false;
+        index.KeyFields[i] = static_cast<std::uint16_t>(number);
+    }
+    return true;
+}
+
+TCopyPlan PlanCopy(const TKarteiCursor& cursor, bool copyIndexes) {
+    TCopyPlan plan{{}, DefinitionOf(cursor)};
+    TKarteiTableDefinition& copy = plan.Definition;
+    copy.Fields.clear();
+    for (int i = 1; i <= cursor.FieldCount(); i++) {
+        TKarteiFieldDefinition field = cursor.GetFieldDefinitionByPos(i);
+        if (field.Hidden) continue;
+        plan.SourceFields.push_back(field);
+        field.FieldNum = static_cast<std::uint16_t>(plan.SourceFields.size());
+        field.ExpressionField = false; // the copy keeps the values
+        field.ExpressionTokens = 0;
+        copy.Fields.push_back(field);
+    }
+    const auto isLost = [&](TKarteiIndexDefinition& index) {
+        return !copyIndexes || !AdaptIndex(cursor, plan, index);
+    };
+    if (isLost(copy.PrimaryIndex)) copy.PrimaryIndex = AutoPrimaryIndexDefinition();
+    if (isLost(copy.TextIndex)) copy.TextIndex = EmptyTextIndexDefinition();
+    std::erase_if(copy.SecondaryIndexes, isLost);
+    return plan;
+}
+
+} // namespace
+
+void TKarteiCursor::CopyTable(std::string_view newDatabaseName, std::string_view newTableName,
+                              bool copyIndexes, bool copyData) {
+    CheckTransaction();
+    TKarteiProgress progress(Session(), OnProgress);
+    const std::string name(newDatabaseName.empty() ? FDatabaseManager.Name() : newDatabaseName);
+    const std::string path(newDatabaseName.empty()  ? FDatabaseManager.Directory()
+                           : IsMemoryDatabase(name) ? ""
+                                                    : name);
+    TKarteiDatabaseManager& database = Session().OpenDatabase(name, path, false, false);
+    TKarteiScopeGuard closeDatabase([&] { Session().CloseDatabase(database); });
+    {
+        TKarteiNewTable newTable(database, database, newTableName);
+        ReadLockTable();
+        TKarteiScopeGuard unlock([&] { ReadUnlockTable(); });
+        TCopyPlan plan = PlanCopy(*this, copyIndexes);
+        newTable.Create(WithoutIndexes(plan.Definition, false));
+        if (copyData) {
+            TKarteiRecordCopier copier(*this, std::move(plan.SourceFields), newTable.Cursor());
+            CopyRecords(copier, true, progress);
+            CopyCounters(*this, newTable.Cursor());
+        }
+        TKarteiTextSettings textSettings;
+        textSettings.Load(Index());
+        unlock.Run();
+        newTable.Cursor().BuildAllIndexes(plan.Definition, textSettings);
+        newTable.TakePlace(false);
+    }
+    closeDatabase.Run();
+    progress.Finish();
+}
+
+// Measuring
+
+std::int64_t TKarteiCursor::GetBlobSpaceUsed() {
+    if (BlobFieldCount() == 0) return 0;
+    std::vector<int> offsets;
+    for (int i = 1; i <= PhysicalFieldCount(); i++) {
+        const TKarteiFieldDefinition& field = GetPhysicalFieldDefinitionByPos(i);
+        if (field.DataType == dtBlob) offsets.push_back(field.Offset);
+    }
+    ReadLockTable();
+    TKarteiScopeGuard unlock([&] { ReadUnlockTable(); });
+    std::int64_t blocks = 0;
+    std::vector<std::uint8_t> record(RecordSize());
+    for (int number = 1; number <= PhysicalRecordsUsed(); number++) {
+        ReadRecordInto(number, record.data(), dirForward);
+        for (const int offset : offsets) {
+            const auto firstBlock = LoadValue<std::int32_t>(&record[offset + 1]);
+            if (record[offset] == 0 || firstBlock == 0) continue;
+            const int length = Blob().StoredLength(*GetTableBlock(firstBlock));
+            blocks += (length + BlobBlockBufferSize() - 1) / BlobBlockBufferSize();
+        }
+    }
+    // A damaged chain of free blocks can go in circles.
+    const int used = PhysicalBlocksUsed();
+    int free = Blob().GetNextFreeBlockNumber();
+    for (int i = 0; i < used && free >= 1 && free <= used; i++, blocks++)
+        free = GetTableBlock(free)->NextNumber();
+    unlock.Run();
+    return blocks * BlobBlockSize();
+}
+
+} // namespace kartei

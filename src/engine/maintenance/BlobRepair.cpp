@@ -1,0 +1,124 @@
+#include "engine/maintenance/BlobRepair.h"
+
+#include <algorithm>
+#include <utility>
+
+namespace kartei {
+
+TKarteiBlobRepair::TKarteiBlobRepair(TKarteiCursor& cursor, const TKarteiRepairOptions& options,
+                                     THeaderFindings& findings)
+    : FCursor(cursor), FOptions(options), FFindings(findings) {
+    // A damaged header can hide the BLOB file from a verification.
+    for (int i = 1; i <= cursor.PhysicalFieldCount() && cursor.Blob().IsOpen(); i++)
+        if (cursor.GetPhysicalFieldDefinitionByPos(i).DataType == dtBlob) FFields.push_back(i);
+}
+
+void TKarteiBlobRepair::CheckRecord(int recordNumber, std::uint8_t* record) {
+    if (FFields.empty()) return;
+    FPlace = RecordPlace(recordNumber, TKarteiCursor::RecordHeader(record).ID);
+    for (const int fieldPos : FFields) CheckField(fieldPos, record);
+}
+
+void TKarteiBlobRepair::CheckField(int fieldPos, std::uint8_t* record) {
+    std::int32_t firstBlock = 0;
+    const bool hasValue = FCursor.GetPhysicalField(fieldPos, record, &firstBlock);
+    if (firstBlock == 0 && !hasValue) return;
+    if (IsBlock(firstBlock))
+        VerifyBlobChain(firstBlock, FCursor.GetBlobSignature(fieldPos, record, fnStored));
+    else if (Found("Invalid BLOB offset into BLOB file"))
+        firstBlock = 0;
+    FCursor.PutPhysicalField(fieldPos, record, &firstBlock);
+    if (firstBlock == 0) FCursor.PutPhysicalField(fieldPos, record, nullptr);
+}
+
+// What the blocks of a BLOB say about its length.
+struct TKarteiBlobRepair::TContent {
+    std::int64_t Total = 0; // by the first block
+    std::int64_t Count = 0; // by the blocks met so far
+
+    // The first block that isn't as full as the total wants it. Should the total be wrong, the
+    // content ends there.
+    int LastBlock = 0;
+    int LastLength = 0;
+    std::int64_t CountToLast = 0;
+};
+
+// Also the blocks behind the content are checked: a longer one will use them.
+void TKarteiBlobRepair::VerifyBlobChain(std::int32_t& firstBlock, int signature) {
+    const bool mends = !FOptions.VerifyOnly;
+    const TKarteiHeld<TKarteiBlock> first = FCursor.GetTableBlock(firstBlock);
+    const bool isOther = first->Signature() != signature && !FOptions.FixBlobSignatures;
+    if (isOther || FBlockOffsetBitmap.BitSet(firstBlock)) {
+        if (Found("Invalid BLOB offset in BLOB file")) firstBlock = 0;
+        return;
+    }
+    FBlockOffsetBitmap.SetBit(firstBlock);
+    if (mends) first->SetSignature(signature);
+    if (mends) first->SetPrevNumber(0);
+
+    TContent content;
+    content.Total = first->TotalLength() < 0 ? INT64_MAX : first->TotalLength();
+    TKarteiHeld<TKarteiBlock> block = FCursor.GetTableBlock(firstBlock);
+    for (;;) {
+        if (content.Count < content.Total) CheckLength(*block, content);
+        const std::string problem = LinkProblem(*block);
+        if (!problem.empty() && Found(problem)) block->SetNextNumber(0);
+        if (!problem.empty() || block->NextNumber() == 0) break;
+
+        TKarteiHeld<TKarteiBlock> next = FCursor.GetTableBlock(block->NextNumber());
+        FBlockOffsetBitmap.SetBit(next->Number());
+        if (mends) next->SetPrevNumber(block->Number());
+        block = std::move(next);
+    }
+    CheckTotal(*first, content);
+}
+
+static void SetLength(TKarteiBlock& block, int length) {
+    block.PutBlockData(length, 0, block.Buffer());
+}
+
+void TKarteiBlobRepair::CheckLength(TKarteiBlock& block, TContent& content) {
+    const int length = static_cast<int>(
+        std::min<std::int64_t>(FCursor.BlobBlockBufferSize(), content.Total - content.Count));
+    const int stored = block.Length();
+    if (stored != length && Found("Invalid block size in BLOB file")) {
+        if (stored < length && content.LastBlock == 0) {
+            content.LastBlock = block.Number();
+            content.LastLength = stored;
+            content.CountToLast = content.Count + stored;
+        }
+        SetLength(block, length);
+    }
+    content.Count += length;
+}
+
+void TKarteiBlobRepair::CheckTotal(TKarteiBlock& firstBlock, const TContent& content) {
+    if (content.Count == firstBlock.TotalLength() || !Found("BLOB size mismatch in BLOB file"))
+        return;
+    std::int64_t total = content.Count;
+    if (content.LastBlock != 0) {
+        SetLength(*FCursor.GetTableBlock(content.LastBlock), content.LastLength);
+        total = content.CountToLast;
+    }
+    firstBlock.SetTotalLength(static_cast<int>(std::min<std::int64_t>(total, INT32_MAX)));
+}
+
+// Empty when the next block is one of this BLOB, or there is none.
+std::string TKarteiBlobRepair::LinkProblem(const TKarteiBlock& block) {
+    const int next = block.NextNumber();
+    if (next == 0) return "";
+    if (IsBlock(next) && FBlockOffsetBitmap.BitSet(next))
+        return "Recursive intra-block pointer in BLOB file";
+    if (IsBlock(next) && BelongsBehind(*FCursor.GetTableBlock(next), block.Number())) return "";
+    return "Invalid intra-block pointer in BLOB file";
+}
+
+// A damaged pointer into another BLOB must not take its blocks away from it.
+bool TKarteiBlobRepair::BelongsBehind(const TKarteiBlock& block, int previous) {
+    const int stored = block.PrevNumber();
+    if (stored == previous) return true;
+    if (stored == 0) return block.Signature() == 0; // others are the first of their BLOB
+    return !IsBlock(stored) || FCursor.GetTableBlock(stored)->NextNumber() != block.Number();
+}
+
+} // namespace kartei

@@ -1,0 +1,46 @@
+// Checks the BLOB fields of a table, record by record, with the blocks that hold their contents,
+// and mends them. No block may belong to two BLOBs.
+#pragma once
+
+#include "engine/cursor/Cursor.h"
+#include "engine/maintenance/RepairOptions.h"
+#include "engine/storage/HeaderFindings.h"
+#include "engine/support/SparseBitmap.h"
+
+#include <cstdint>
+#include <string>
+#include <vector>
+
+namespace kartei {
+
+class TKarteiBlobRepair {
+public:
+    TKarteiBlobRepair(TKarteiCursor& cursor, const TKarteiRepairOptions& options,
+                      THeaderFindings& findings);
+
+    // Mends the blocks in the file, and the fields in the record, which the caller writes back.
+    void CheckRecord(int recordNumber, std::uint8_t* record);
+
+private:
+    struct TContent;
+
+    void CheckField(int fieldPos, std::uint8_t* record);
+    void VerifyBlobChain(std::int32_t& firstBlock, int signature);
+    void CheckLength(TKarteiBlock& block, TContent& content);
+    void CheckTotal(TKarteiBlock& firstBlock, const TContent& content);
+    std::string LinkProblem(const TKarteiBlock& block);
+    bool BelongsBehind(const TKarteiBlock& block, int previous);
+    bool IsBlock(int number) const {
+        return number >= 1 && number <= FCursor.Blob().IOBlocksUsed();
+    }
+    bool Found(const std::string& problem) { return FFindings.Found(problem + FPlace); }
+
+    TKarteiCursor& FCursor;
+    const TKarteiRepairOptions& FOptions;
+    THeaderFindings& FFindings;
+    std::vector<int> FFields;                          // positions of the BLOB fields
+    TKarteiSparseBitmap FBlockOffsetBitmap{INT32_MAX}; // the blocks met so far
+    std::string FPlace;                                // of the record, for the log
+};
+
+} // namespace kartei

@@ -1,0 +1,33 @@
+#include "engine/maintenance/IndexCopy.h"
+
+#include "engine/maintenance/TableSwap.h"
+#include "engine/session/DatabaseManager.h"
+#include "engine/session/EngineManager.h"
+#include "engine/session/ScopeGuard.h"
+
+namespace kartei {
+
+TKarteiIndexCopy::TKarteiIndexCopy(TKarteiTableManager& table)
+    : FTable(table), FFileName(FreeFileName(table.DatabaseManager(), table.IndexFile().FileName)) {
+    TKarteiScopeGuard deleteIt([&] { Delete(); });
+    table.FlushBuffers(false, false, false, false);
+    table.IndexFile().CopyToFile(FFileName, 0);
+    deleteIt.Dismiss();
+}
+
+TKarteiIndexCopy::~TKarteiIndexCopy() {
+    if (!FIsNeeded) Delete();
+}
+
+void TKarteiIndexCopy::Restore() {
+    FIsNeeded = true;
+    FTable.IndexFile().CopyFromFile(FFileName);
+    FIsNeeded = false;
+}
+
+void TKarteiIndexCopy::Delete() {
+    const TKarteiDatabaseManager& database = FTable.DatabaseManager();
+    database.Engine().Files.DeleteFile(FFileName, database.InMemory());
+}
+
+} // namespace kartei

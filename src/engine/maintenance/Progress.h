@@ -1,0 +1,37 @@
+// Reports how far a long operation has come: in whole percents, and only after steps as wide as the
+// session wants them.
+#pragma once
+
+#include "engine/session/SessionManager.h"
+
+#include <cstdint>
+#include <functional>
+
+namespace kartei {
+
+class TKarteiProgress {
+public:
+    // It keeps the event, since cursors forget theirs when they close.
+    TKarteiProgress(const TKarteiSessionManager& session, std::function<void(int percent)> onReport)
+        : FStep(session.ProgressPercent()), FOnReport(std::move(onReport)) {}
+
+    void Reached(std::int64_t done, std::int64_t total) {
+        const int percent = total > 0 ? static_cast<int>(done * 100 / total) : 100;
+        if (percent >= FLast + FStep) Report(percent);
+    }
+    void Finish() { // the end is always reported, and only once
+        if (FLast != 100) Report(100);
+    }
+
+private:
+    void Report(int percent) {
+        FLast = percent;
+        if (FOnReport) FOnReport(percent);
+    }
+
+    const int FStep;
+    const std::function<void(int percent)> FOnReport;
+    int FLast = 0;
+};
+
+} // namespace kartei

@@ -1,0 +1,272 @@
+#include "engine/maintenance/TableRepair.h"
+
+#include "engine/maintenance/DataLoss.h"
+#include "engine/maintenance/IndexCheck.h"
+#include "engine/support/TextRoutines.h"
+
+#include <algorithm>
+#include <cstring>
+#include <utility>
+
+namespace kartei {
+
+TKarteiTableRepair::TKarteiTableRepair(TKarteiCursor& cursor, const TKarteiRepairOptions& options,
+                                       TKarteiLogEvent onLog,
+                                       TKarteiSteppedProgressEvent onSteppedProgress)
+    : FCursor(cursor),
+      FOptions(options),
+      FOnLog(std::move(onLog)),
+      FOnSteppedProgress(std::move(onSteppedProgress)),
+      FFindings(FOnLog, options.VerifyOnly) {}
+
+bool TKarteiTableRepair::Run() {
+    CheckHeaders();
+    CheckRecords();
+    CheckIndexes();
+    CheckCounters();
+    return FHeadersAreValid && !FFindings.Any();
+}
+
+TKarteiProgress TKarteiTableRepair::Progress(const std::string& step) const {
+    return {FCursor.Session(), [this, step](int percent) {
+                if (FOnSteppedProgress) FOnSteppedProgress(step, percent);
+            }};
+}
+
+// Headers
+
+void TKarteiTableRepair::CheckHeaders() {
+    const std::string step = std::string(Doing()) + "headers";
+    if (FOnSteppedProgress) FOnSteppedProgress(step, 0);
+    // The others are read by what the data file's header says.
+    if (!FOptions.VerifyOnly && !FCursor.Data().RepairHeader(FOnLog, false)) {
+        FHeadersAreValid = false;
+        if (!FCursor.Data().RepairHeader({}, true)) FCursor.RaiseTableError(KARTEI_HEADERCORRUPT);
+        ReopenTable();
+    }
+    const auto valid = FCursor.TableManager()->RepairHeaders(FOnLog, FOptions.VerifyOnly);
+    FHeadersAreValid &= valid.Data && valid.Index && valid.Blob;
+
+    TKarteiIndexFile& index = FCursor.Index();
+    FIndexValid = valid.Index && index.IOBlocksUsed() <= BlocksInFile(index);
+    if (!FTextSettings.Load(index)) {
+        FFindings.Found("Invalid or corrupt text indexing parameters in index");
+        FIndexValid = false;
+    }
+    if (FOnSteppedProgress) FOnSteppedProgress(step, 100);
+}
+
+// With other fields the table may have BLOBs now, and the cursor's own definitions are outdated.
+void TKarteiTableRepair::ReopenTable() {
+    FCursor.CloseCursor();
+    FCursor.OpenCursor();
+}
+
+// Records
+
+void TKarteiTableRepair::CheckRecords() {
+    FBlobs.emplace(FCursor, FOptions, FFindings);
+    FRecord.resize(FCursor.PhysicalRecordSize());
+    FLastRecordID = FCursor.Data().GetLastRecordID();
+    for (int i = 1; i <= FCursor.PhysicalFieldCount(); i++) {
+        const TKarteiFieldDefinition& field = FCursor.GetPhysicalFieldDefinitionByPos(i);
+        if (field.DataType == dtInteger && field.SubType == subAutoInc) FAutoIncFields.push_back(i);
+    }
+
+    TKarteiProgress progress = Progress(std::string(Doing()) + "record, index, and BLOB data");
+    const int count = std::min(FCursor.PhysicalRecordsUsed(), BlocksInFile(FCursor.Data()));
+    for (int number = 1; number <= count; number++) {
+        try {
+            CheckRecord(number);
+        } catch (const std::exception& e) {
+            // On a full disk a repair must end, and not go on with the next record.
+            if (!FOptions.VerifyOnly && TKarteiDataLoss::IsFileError(ConvertExceptionToCode(e)))
+                throw;
+            const std::string work = FOptions.VerifyOnly ? "verification" : "repair";
+            const int id = TKarteiCursor::RecordHeader(FRecord.data()).ID;
+            FFindings.Found("Unexpected error '" + std::string(e.what()) + "' during " + work +
+                                RecordPlace(number, id) + ", continuing with " + work,
+                            "");
+        }
+        progress.Reached(number, count);
+    }
+    progress.Finish();
+}
+
+void TKarteiTableRepair::CheckRecord(int number) {
+    std::memset(FRecord.data(), 0, FRecord.size());
+    const TKarteiHeld<TKarteiRecord> stored = FCursor.GetTableRecord(number, dirForward);
+    stored->CopyToBuffer(FRecord.data());
+    CheckRecordID(number);
+    const bool isDeleted = stored->Status() == rsDeleted && !FOptions.RecoverDeletedRecords;
+    if (!isDeleted) CheckActiveRecord(number);
+    FBlobs->CheckRecord(number, FRecord.data());
+    if (FOptions.VerifyOnly) return;
+    if (!stored->IsEqualToBuffer(FRecord.data())) stored->CopyBuffer(FRecord.data());
+    if (isDeleted) FCursor.FreeRecordSlot(*stored);
+}
+
+// The highest number leaves none for the next record.
+bool TKarteiTableRepair::IsNewID(int recordID) const {
+    return recordID > 0 && recordID < INT32_MAX && !FRecordIDBitmap.BitSet(recordID);
+}
+
+void TKarteiTableRepair::CheckRecordID(int number) {
+    TKarteiRecordHeader header = TKarteiCursor::RecordHeader(FRecord.data());
+    if (!IsNewID(header.ID)) {
+        FFindings.Found("Record ID " + std::to_string(header.ID) + " for physical record # " +
+                        std::to_string(number) + " is invalid");
+        do {
+            FLastRecordID = NextCounter(std::max(FLastRecordID, 0));
+        } while (!IsNewID(FLastRecordID));
+        header.ID = FLastRecordID;
+        TKarteiCursor::SetRecordHeader(FRecord.data(), header);
+    }
+    FRecordIDBitmap.SetBit(header.ID);
+    FHighestRecordID = std::max<int>(FHighestRecordID, header.ID);
+}
+
+void TKarteiTableRepair::CheckActiveRecord(int number) {
+    TKarteiRecordHeader header = TKarteiCursor::RecordHeader(FRecord.data());
+    const TMD5Digest hash = FCursor.CalcRecordHash(FRecord.data());
+    if (TMD5Digest(header.Hash) != hash || header.Status > rsDeleted)
+        FFindings.Found("Checksum" + RecordPlace(number, header.ID) +
+                        " is invalid and the data is most likely corrupted");
+    header.Status = rsActive;
+    header.Number = number;
+    header.Hash = hash;
+    TKarteiCursor::SetRecordHeader(FRecord.data(), header);
+
+    FRecordCount++;
+    if (!FOptions.ForceIndexRebuild && FIndexValid) FIndexValid = KeysMatch(number);
+    for (const int fieldPos : FAutoIncFields) {
+        std::int32_t value = 0;
+        if (FCursor.GetPhysicalField(fieldPos, FRecord.data(), &value))
+            FHighestAutoIncID = std::max(FHighestAutoIncID, value);
+    }
+}
+
+bool TKarteiTableRepair::KeysMatch(int number) {
+    try {
+        TKarteiKey key;
+        for (int indexPos = PrimaryIndexPos; indexPos <= FCursor.IndexCount(); indexPos++) {
+            FCursor.Keys(indexPos).GetKeyValues(FRecord.data(), key);
+            if (!FCursor.VerifyKeyEntry(indexPos, key, number)) return false;
+        }
+        return true;
+    } catch (const EKarteiEngineError&) {
+        return false; // the definition doesn't fit the table
+    }
+}
+
+// Indexes
+
+void TKarteiTableRepair::CheckIndexes() {
+    if (FOptions.ForceIndexRebuild) return RebuildIndexes();
+    if (FIndexValid) {
+        TKarteiProgress progress = Progress(std::string(Doing()) + "index data");
+        const int count = FCursor.IndexCount();
+        for (int indexPos = PrimaryIndexPos; indexPos <= count && FIndexValid; indexPos++) {
+            FIndexValid = IsSoundIndex(FCursor, indexPos, FRecordCount);
+            if (count > 0) progress.Reached(indexPos, count);
+        }
+        FIndexValid = FIndexValid && AreFreePagesFree(FCursor.Index());
+        progress.Finish();
+    }
+    if (FIndexValid || !FFindings.Found("Indexes do not match record data and are invalid",
+                                        ", starting to fix indexes"))
+        return;
+    RebuildIndexes();
+    Log("Invalid indexes fixed");
+}
+
+void TKarteiTableRepair::RebuildIndexes() {
+    TKarteiProgress progress =
+        Progress(FOptions.ForceIndexRebuild ? "Rebuilding indexes" : "Repairing indexes");
+    ClearIndexes();
+    if (!BuildIndexes(progress)) {
+        ClearIndexes();
+        AddRecordsOneByOne(progress);
+    }
+    progress.Finish();
+}
+
+void TKarteiTableRepair::ClearIndexes() {
+    FCursor.EmptyIndex();
+    FTextSettings.Store(FCursor.Index());
+}
+
+// False when records violate a unique index.
+bool TKarteiTableRepair::BuildIndexes(TKarteiProgress& progress) {
+    TKarteiScopeGuard restoreProgress([&] { FCursor.OnProgress = nullptr; });
+    const int count = FCursor.IndexCount() + 1;
+    for (int indexPos = PrimaryIndexPos; indexPos < count; indexPos++) {
+        FCursor.OnProgress = [&, indexPos](int percent) {
+            progress.Reached(100LL * indexPos + percent, 100LL * count);
+        };
+        if (!FCursor.BuildIndex(indexPos, true).empty()) return false;
+    }
+    return true;
+}
+
+// Of records with equal keys the first one stays. One that goes must not cost another its place in
+// the next index, so they can't be judged index by index.
+void TKarteiTableRepair::AddRecordsOneByOne(TKarteiProgress& progress) {
+    TKarteiKey key;
+    for (int number = 1; number <= FCursor.PhysicalRecordsUsed(); number++) {
+        const TKarteiHeld<TKarteiRecord> record = FCursor.GetTableRecord(number, dirForward);
+        if (record->Status() == rsDeleted) continue;
+        if (IsDuplicate(record->Buffer())) {
+            FFindings.Found("Error rebuilding index keys" + RecordPlace(number, record->ID()),
+                            ", error fixed but physical record deleted");
+            FCursor.DeleteAllBlobs(record->Buffer());
+            FCursor.FreeRecordSlot(*record);
+            FRecordCount--;
+            continue;
+        }
+        for (int indexPos = PrimaryIndexPos; indexPos <= FCursor.IndexCount(); indexPos++) {
+            FCursor.Keys(indexPos).GetKeyValues(record->Buffer(), key);
+            FCursor.Tree(indexPos).AddKey(key, number);
+        }
+        progress.Reached(number, FCursor.PhysicalRecordsUsed());
+    }
+}
+
+bool TKarteiTableRepair::IsDuplicate(const std::uint8_t* record) {
+    TKarteiKey key;
+    for (int indexPos = PrimaryIndexPos; indexPos <= FCursor.IndexCount(); indexPos++) {
+        if (!FCursor.IsUniqueIndex(indexPos)) continue;
+        FCursor.Keys(indexPos).GetKeyValues(record, key);
+        if (FCursor.Tree(indexPos).KeyExists(key)) return true;
+    }
+    return false;
+}
+
+// Counters
+
+void TKarteiTableRepair::CheckCounters() {
+    TKarteiDataFile& data = FCursor.Data();
+    if (NeedsRaising(FLastRecordID, FHighestRecordID, "record ID"))
+        FLastRecordID = FHighestRecordID;
+    if (!FOptions.VerifyOnly) data.SetLastRecordID(FLastRecordID);
+    if (NeedsRaising(data.GetLastAutoIncID(), FHighestAutoIncID, "auto-increment value"))
+        data.SetLastAutoIncID(FHighestAutoIncID);
+
+    if (data.RecordCount() == FRecordCount) return;
+    const bool mends =
+        FOptions.RecoverDeletedRecords
+            ? FFindings.Found("Record count adjusted to reflect undeleted records", "")
+            : FFindings.Found("Invalid total record count of " +
+                              std::to_string(data.RecordCount()));
+    if (mends) data.SetRecordCount(FRecordCount);
+}
+
+// A counter at its end begins anew, and would give numbers that there are.
+bool TKarteiTableRepair::NeedsRaising(int counter, int highest, const char* name) {
+    const bool isAtEnd = counter == INT32_MAX && highest != INT32_MAX;
+    return (counter < highest || isAtEnd) &&
+           FFindings.Found("Invalid next available " + std::string(name) + " of " +
+                           std::to_string(counter));
+}
+
+} // namespace kartei

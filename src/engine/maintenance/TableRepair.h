@@ -1,0 +1,70 @@
+// Checks a table record by record: headers, record IDs and checksums, BLOBs, indexes and counters.
+// What is wrong becomes a line of the log and is mended, unless the table is only verified.
+//
+// The cursor has the table open exclusively and for repairing. Damage is expected everywhere: what
+// can't be mended ends the repair with an engine error, so the caller works on a copy.
+#pragma once
+
+#include "engine/maintenance/BlobRepair.h"
+#include "engine/maintenance/Progress.h"
+#include "engine/maintenance/TextSettings.h"
+
+#include <optional>
+
+namespace kartei {
+
+class TKarteiTableRepair {
+public:
+    TKarteiTableRepair(TKarteiCursor& cursor, const TKarteiRepairOptions& options,
+                       TKarteiLogEvent onLog, TKarteiSteppedProgressEvent onSteppedProgress);
+
+    bool Run(); // true when nothing was wrong
+
+private:
+    void CheckHeaders();
+    void ReopenTable();
+
+    void CheckRecords();
+    void CheckRecord(int number);
+    void CheckRecordID(int number);
+    void CheckActiveRecord(int number);
+    bool IsNewID(int recordID) const;
+    bool KeysMatch(int number);
+
+    void CheckIndexes();
+    void RebuildIndexes();
+    void ClearIndexes();
+    bool BuildIndexes(TKarteiProgress& progress);
+    void AddRecordsOneByOne(TKarteiProgress& progress);
+    bool IsDuplicate(const std::uint8_t* record);
+
+    void CheckCounters();
+    bool NeedsRaising(int counter, int highest, const char* name);
+
+    void Log(const std::string& line) const {
+        if (FOnLog) FOnLog(line);
+    }
+    TKarteiProgress Progress(const std::string& step) const;
+    const char* Doing() const { return FOptions.VerifyOnly ? "Verifying " : "Repairing "; }
+
+    TKarteiCursor& FCursor;
+    const TKarteiRepairOptions FOptions;
+    const TKarteiLogEvent FOnLog;
+    const TKarteiSteppedProgressEvent FOnSteppedProgress;
+
+    THeaderFindings FFindings;
+    bool FHeadersAreValid = true;
+    bool FIndexValid = true;
+    TKarteiTextSettings FTextSettings;
+
+    std::optional<TKarteiBlobRepair> FBlobs;
+    std::vector<std::uint8_t> FRecord;              // the one being checked
+    std::vector<int> FAutoIncFields;                // positions
+    TKarteiSparseBitmap FRecordIDBitmap{INT32_MAX}; // the IDs met so far
+    int FLastRecordID = 0;                          // new ones count on from it
+    int FHighestRecordID = 0;
+    int FHighestAutoIncID = 0;
+    int FRecordCount = 0; // without deleted ones
+};
+
+} // namespace kartei

@@ -1,0 +1,70 @@
+// Another PC goes on writing into a table while it is replaced by new ones. What has been written
+// must not get lost with an old one.
+
+#include "support/engine/CursorTable.h"
+#include "support/engine/SecondProcess.h"
+
+#include <gtest/gtest.h>
+
+#include <chrono>
+
+namespace kartei {
+namespace {
+
+// Appends the numbers from 1 on for so many milliseconds; the result is the last one.
+const TPeerAction appendAction("appendNumbers", [](const TPeerArguments& arguments) {
+    TKarteiEngineManager engine;
+    engine.Initialize();
+    TKarteiDatabaseManager& database =
+        engine.StartSession().OpenDatabase("WK", arguments[0], false, false);
+    const auto end =
+        std::chrono::steady_clock::now() + std::chrono::milliseconds(std::stoi(arguments[1]));
+    int last = 0;
+    while (std::chrono::steady_clock::now() < end) {
+        TKarteiCursor& cursor = database.AddCursor(std::make_unique<TKarteiCursor>(database));
+        cursor.SetTableName("Teiln");
+        const auto append = [&] {
+            cursor.OpenCursor();
+            cursor.AppendRecord(TestRecord(cursor).Set("Nr", last + 1));
+            last++;
+        };
+        const int error = EngineErrorOf(append);
+        if (error && error != KARTEI_OSEACCES && error != KARTEI_OSENOENT) RaiseError(error);
+        database.RemoveCursor(cursor);
+    }
+    return std::to_string(last);
+});
+
+TEST(OtherUsers, LoseNothingWhenTheTableIsReplaced) {
+    TestDatabase database;
+    database.Create("Teiln", TestTable().Field("Nr", dtInteger).Index("Nr", {"Nr"}));
+    TTempFolder privateFolder;
+    database.Session().SetPrivateDirectory(privateFolder / "");
+    TSecondProcess peer;
+    peer.Start("appendNumbers", {database.File(""), "1500"});
+    int replaced = 0;
+    const auto end = std::chrono::steady_clock::now() + std::chrono::milliseconds(1500);
+    while (std::chrono::steady_clock::now() < end) {
+        database.Engine.TempTablesInDatabase = replaced % 2 == 0;
+        TKarteiCursor& cursor = database.NewCursor("Teiln");
+        cursor.Exclusive = true;
+        const int error = EngineErrorOf([&] { cursor.OptimizeTable("Nr", true); });
+        if (error == 0) replaced++;
+        EXPECT_TRUE(error == 0 || error == KARTEI_OSEACCES) << error;
+        database.Database().RemoveCursor(cursor);
+    }
+    const int last = std::stoi(peer.Result());
+    TKarteiCursor& cursor = database.Open("Teiln");
+    cursor.SetIndexName("Nr");
+    cursor.SetToBegin();
+    TestRecord record(cursor);
+    for (int nr = 1; nr <= last; nr++) {
+        ASSERT_EQ(cursor.GetNextRecord(record), 0) << nr;
+        ASSERT_EQ(record.Number("Nr"), nr);
+    }
+    EXPECT_GT(replaced, 0);
+    EXPECT_GT(last, 0);
+}
+
+} // namespace
+} // namespace kartei

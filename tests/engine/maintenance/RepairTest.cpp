@@ -1,0 +1,388 @@
+// Verifying and repairing damaged tables.
+
+#include "engine/maintenance/RepairOptions.h"
+#include "support/engine/CursorTable.h"
+#include "support/engine/Damage.h"
+
+#include <gmock/gmock.h>
+
+#include <filesystem>
+#include <random>
+
+namespace kartei {
+namespace {
+
+using testing::Contains;
+using testing::ElementsAre;
+using testing::Not;
+
+using TLines = std::vector<std::string>;
+
+// Five teams. The memo of each has 100 characters, in three blocks: those of team n begin with
+// block 3n - 2.
+class Repair : public testing::Test {
+protected:
+    Repair() {
+        FDatabase.Engine.TempTablesInDatabase = true;
+        TestTable table(1031, 1024);
+        table.Definition.BlobBlockSize = 64;
+        FDatabase.Create("Teiln", table.Field("Nr", dtInteger, 0, subAutoInc)
+                                      .Field("Name", dtString, 20)
+                                      .Field("StartNr", dtInteger)
+                                      .Field("Notiz", dtBlob, 0, subMemo)
+                                      .Index("Name", {"Name"})
+                                      .Index("StartNr", {"StartNr"}, {.Unique = true}));
+        for (const char* name : {"Altdorf", "Bern", "Chur", "Davos", "Emmen"}) Append(name);
+    }
+    void Append(const std::string& name) {
+        TKarteiCursor& cursor = FDatabase.Open("Teiln", 0, true);
+        TestRecord record(cursor);
+        record.Set("Name", name).Set("StartNr", 100 + cursor.TotalRecordCount());
+        const std::string memo = name + std::string(100 - name.size(), '.');
+        cursor.OpenBlob(4, record, bmReadWrite);
+        cursor.PutBlob(4, record, 0, memo.data(), static_cast<int>(memo.size()));
+        cursor.AppendRecord(record);
+        cursor.ReleaseBlobHandles(record, fnCursor);
+        FDatabase.Database().RemoveCursor(cursor);
+    }
+    // In the order of names, each with the length of its memo.
+    TLines Content() {
+        TLines lines;
+        TKarteiCursor& cursor = FDatabase.Open("Teiln");
+        cursor.SetIndexName("Name");
+        cursor.SetToBegin();
+        TestRecord record(cursor);
+        while (cursor.GetNextRecord(record) == 0) {
+            const int size = cursor.OpenBlob(4, record, bmRead);
+            std::string memo(size, ' ');
+            cursor.GetBlob(4, record, 0, memo.data(), size);
+            cursor.FreeBlob(4, record);
+            const bool isOwn = memo.substr(0, record.Text("Name").size()) == record.Text("Name");
+            lines.push_back(record.Text("Name") + " " + std::to_string(size) +
+                            (isOwn || memo.empty() ? "" : " of another"));
+        }
+        EXPECT_EQ(cursor.TotalRecordCount(), static_cast<int>(lines.size()));
+        FDatabase.Database().RemoveCursor(cursor);
+        return lines;
+    }
+
+    // FLog has the lines between the first and the last one afterwards.
+    bool Run(const TKarteiRepairOptions& options) {
+        FLog.clear();
+        TKarteiCursor& cursor = FDatabase.NewCursor("Teiln");
+        cursor.Exclusive = true;
+        cursor.OnLog = [&](const std::string& line) { FLog.push_back(line); };
+        const bool isSound =
+            cursor.RepairTable(options.VerifyOnly, options.FixBlobSignatures,
+                               options.ForceIndexRebuild, options.RecoverDeletedRecords);
+        EXPECT_FALSE(cursor.IsOpen() || cursor.Repairing);
+        FDatabase.Database().RemoveCursor(cursor);
+        const std::string work = options.VerifyOnly ? "Verification" : "Repair";
+        EXPECT_THAT(FLog.front(), testing::StartsWith(work + " of table Teiln started at "));
+        EXPECT_THAT(FLog.back(), testing::StartsWith(work + " of table Teiln completed at "));
+        FLog.erase(FLog.begin());
+        FLog.pop_back();
+        return isSound;
+    }
+    bool Verify() { return Run({.VerifyOnly = true}); }
+    bool Mend(const TKarteiRepairOptions& options = {}) { return Run(options); }
+
+    TestDatabase FDatabase;
+    TLines FLog;
+};
+
+TEST_F(Repair, SoundTableStaysAsItIs) {
+    EXPECT_TRUE(Verify());
+    EXPECT_THAT(FLog, ElementsAre());
+    EXPECT_TRUE(Mend());
+    EXPECT_THAT(FLog, ElementsAre());
+    EXPECT_TRUE(Mend({.ForceIndexRebuild = true}));
+    EXPECT_THAT(FLog, ElementsAre());
+    EXPECT_TRUE(Verify());
+    EXPECT_THAT(Content(),
+                ElementsAre("Altdorf 100", "Bern 100", "Chur 100", "Davos 100", "Emmen 100"));
+    EXPECT_FALSE(std::filesystem::exists(FDatabase.File("Teiln.dbk")));
+}
+
+// Places in a record.
+const std::size_t IDPlace = 5, HashPlace = 9, NamePlace = 31, StartNrPlace = 53, BlobPlace = 58,
+                  SignaturePlace = 62;
+// In the header of a block.
+const std::size_t NextPlace = 4, LengthPlace = 8, TotalPlace = 14;
+
+const char* const IndexLine = "Indexes do not match record data and are invalid";
+
+struct TCase {
+    const char* Name;
+    std::function<void(const TDamage& damage)> Do;
+    TLines Lines;                  // of a verification
+    const char* Changed = nullptr; // the record that isn't what it was, where there is one
+};
+
+TEST_F(Repair, FindsAndMendsDamage) {
+    const std::string ofChur = " for physical record # 3 (logical record ID of 3)";
+    const TCase cases[] = {
+        {"the ID of another record",
+         [](const TDamage& damage) { damage.Record(4).Put(IDPlace, 2); },
+         {"Record ID 2 for physical record # 4 is invalid", IndexLine}},
+        {"no ID",
+         [](const TDamage& damage) { damage.Record(4).Put(IDPlace, 0); },
+         {"Record ID 0 for physical record # 4 is invalid", IndexLine}},
+        {"hash",
+         [](const TDamage& damage) { damage.Record(3).Put(HashPlace, 1); },
+         {"Checksum" + ofChur + " is invalid and the data is most likely corrupted"}},
+        {"status",
+         [](const TDamage& damage) { damage.Record(3).Put(0, char(7)); },
+         {"Checksum" + ofChur + " is invalid and the data is most likely corrupted"}},
+        {"a letter of the name",
+         [](const TDamage& damage) { damage.Record(3).Put(NamePlace + 3, 'x'); },
+         {"Checksum" + ofChur + " is invalid and the data is most likely corrupted", IndexLine},
+         "Chux 100 of another"},
+
+        {"block behind the last",
+         [](const TDamage& damage) { damage.Record(3).Put(BlobPlace, 16); },
+         {"Invalid BLOB offset into BLOB file" + ofChur},
+         "Chur 0"},
+        {"no block",
+         [](const TDamage& damage) { damage.Record(3).Put(BlobPlace, 0); },
+         {"Invalid BLOB offset into BLOB file" + ofChur},
+         "Chur 0"},
+        {"block of another record",
+         [](const TDamage& damage) { damage.Record(3).Put(BlobPlace, 10); },
+         {"Invalid BLOB offset in BLOB file" + ofChur},
+         "Chur 0"},
+        {"signature",
+         [](const TDamage& damage) { damage.Record(3).Put(SignaturePlace, 77); },
+         {"Invalid BLOB offset in BLOB file" + ofChur},
+         "Chur 0"},
+        {"loop",
+         [](const TDamage& damage) { damage.Block(8).Put(NextPlace, 7); },
+         {"Recursive intra-block pointer in BLOB file" + ofChur,
+          "BLOB size mismatch in BLOB file" + ofChur},
+         "Chur 92"},
+        {"next block doesn't exist",
+         [](const TDamage& damage) { damage.Block(8).Put(NextPlace, -1); },
+         {"Invalid intra-block pointer in BLOB file" + ofChur,
+          "BLOB size mismatch in BLOB file" + ofChur},
+         "Chur 92"},
+        {"next block is another record's first",
+         [](const TDamage& damage) { damage.Block(8).Put(NextPlace, 10); },
+         {"Invalid intra-block pointer in BLOB file" + ofChur,
+          "BLOB size mismatch in BLOB file" + ofChur},
+         "Chur 92"},
+        {"next block is another record's second",
+         [](const TDamage& damage) { damage.Block(8).Put(NextPlace, 11); },
+         {"Invalid intra-block pointer in BLOB file" + ofChur,
+          "BLOB size mismatch in BLOB file" + ofChur},
+         "Chur 92"},
+        {"previous block", [](const TDamage& damage) { damage.Block(8).Put(0, 11); }, {}},
+        {"length of a block",
+         [](const TDamage& damage) { damage.Block(8).Put(LengthPlace, std::uint16_t(5)); },
+         {"Invalid block size in BLOB file" + ofChur}},
+        {"total length",
+         [](const TDamage& damage) { damage.Block(7).Put(TotalPlace, 5000); },
+         {"Invalid block size in BLOB file" + ofChur, "BLOB size mismatch in BLOB file" + ofChur}},
+        {"negative total length",
+         [](const TDamage& damage) { damage.Block(7).Put(TotalPlace, -1); },
+         {"Invalid block size in BLOB file" + ofChur, "BLOB size mismatch in BLOB file" + ofChur}},
+
+        {"lost key",
+         [](const TDamage& damage) { damage.Page(2).Put(1, std::uint16_t(4)); },
+         {IndexLine}},
+        {"neighbour of a page",
+         [](const TDamage& damage) { damage.Page(2).Put(7, 3); },
+         {IndexLine}},
+        {"used page passes for free",
+         [](const TDamage& damage) { damage.IndexHeader().Put(25, 2); },
+         {IndexLine}},
+        {"number of pages",
+         [](const TDamage& damage) { damage.IndexHeader().Put(29, INT32_MAX); },
+         {IndexLine}},
+        {"settings of the full-text index",
+         [](const TDamage& damage) { damage.IndexHeader().Put(286, 2); },
+         {"Invalid or corrupt text indexing parameters in index", IndexLine}},
+
+        {"last record ID",
+         [](const TDamage& damage) { damage.DataHeader().Put(33, 4); },
+         {"Invalid next available record ID of 4"}},
+        {"highest record ID",
+         [](const TDamage& damage) { damage.DataHeader().Put(33, INT32_MAX); },
+         {"Invalid next available record ID of 2147483647"}},
+        {"last automatic number",
+         [](const TDamage& damage) { damage.DataHeader().Put(37, 4); },
+         {"Invalid next available auto-increment value of 4"}},
+        {"record count",
+         [](const TDamage& damage) { damage.DataHeader().Put(41, 7); },
+         {"Invalid total record count of 7"}},
+        {"number of records in the file",
+         [](const TDamage& damage) { damage.DataHeader().Put(29, INT32_MAX); },
+         {"Physical record count not correct"}},
+        {"deleted records that there aren't",
+         [](const TDamage& damage) { damage.DataHeader().Put(25, 2); },
+         {}},
+    };
+    const TDamage damage(FDatabase, "Teiln");
+    for (const TCase& c : cases) {
+        SCOPED_TRACE(c.Name);
+        damage.Mend();
+        c.Do(damage);
+        const std::string data = damage.Load(".dat"), index = damage.Load(".idx"),
+                          blobs = damage.Load(".blb");
+        EXPECT_EQ(Verify(), c.Lines.empty());
+        EXPECT_EQ(FLog, c.Lines);
+        EXPECT_TRUE(damage.Load(".dat") == data && damage.Load(".idx") == index &&
+                    damage.Load(".blb") == blobs);
+
+        EXPECT_EQ(Mend(), c.Lines.empty());
+        TLines expected;
+        for (const std::string& line : c.Lines)
+            expected.push_back(line +
+                               (line == IndexLine ? ", starting to fix indexes" : ", error fixed"));
+        if (!c.Lines.empty() && c.Lines.back() == IndexLine)
+            expected.push_back("Invalid indexes fixed");
+        EXPECT_EQ(FLog, expected);
+
+        EXPECT_TRUE(Verify());
+        EXPECT_THAT(FLog, ElementsAre());
+        Append("Flims");
+        EXPECT_THAT(Content(),
+                    ElementsAre("Altdorf 100", "Bern 100", c.Changed ? c.Changed : "Chur 100",
+                                "Davos 100", "Emmen 100", "Flims 100"));
+        EXPECT_TRUE(Verify());
+    }
+}
+
+TEST_F(Repair, BlobsSurviveAHeaderThatHidesThem) {
+    TDamage(FDatabase, "Teiln").DataHeader().Put(49, std::uint16_t(0));
+    EXPECT_FALSE(Verify());
+    EXPECT_FALSE(Mend());
+    EXPECT_THAT(FLog, ElementsAre("Invalid BLOB field count in table header, error fixed"));
+    EXPECT_THAT(Content(), Contains("Chur 100"));
+    EXPECT_TRUE(Verify());
+}
+
+TEST_F(Repair, SecondRecordWithAUniqueKeyGoes) {
+    const TDamage damage(FDatabase, "Teiln");
+    damage.Record(4).Put(StartNrPlace, 102); // as record 3
+    EXPECT_FALSE(Mend());
+    const std::string place = " for physical record # 4 (logical record ID of 4)";
+    EXPECT_THAT(FLog, ElementsAre("Checksum" + place + " is invalid and the data is most likely " +
+                                      "corrupted, error fixed",
+                                  std::string(IndexLine) + ", starting to fix indexes",
+                                  "Error rebuilding index keys" + place +
+                                      ", error fixed but physical record deleted",
+                                  "Invalid indexes fixed",
+                                  "Invalid total record count of 5, error fixed"));
+    EXPECT_TRUE(Verify());
+    EXPECT_THAT(Content(), ElementsAre("Altdorf 100", "Bern 100", "Chur 100", "Emmen 100"));
+    // It is still in the backup.
+    EXPECT_EQ(damage.Load(".dbk").size(), damage.SoundFiles().at(".dat").size());
+}
+
+TEST_F(Repair, BringsDeletedRecordsBack) {
+    TKarteiCursor& cursor = FDatabase.Open("Teiln");
+    cursor.DeleteRecord(cursor.CurrentRecordBuffer());
+    cursor.CloseCursor();
+    EXPECT_FALSE(Mend({.RecoverDeletedRecords = true}));
+    EXPECT_THAT(FLog, ElementsAre("Record count adjusted to reflect undeleted records"));
+    EXPECT_THAT(Content(), Contains("Altdorf 0")); // its memo was emptied
+    EXPECT_TRUE(Verify());
+}
+
+TEST_F(Repair, VerifyingIgnoresWhatOnlyARepairCanDo) {
+    TKarteiCursor& cursor = FDatabase.Open("Teiln");
+    cursor.DeleteRecord(cursor.CurrentRecordBuffer());
+    cursor.CloseCursor();
+    EXPECT_TRUE(
+        Run({.VerifyOnly = true, .ForceIndexRebuild = true, .RecoverDeletedRecords = true}));
+    EXPECT_THAT(FLog, ElementsAre());
+    EXPECT_EQ(Content().size(), 4u);
+}
+
+TEST_F(Repair, GivesBlobsOfOldTablesTheirSignature) {
+    TDamage(FDatabase, "Teiln").Block(7).Put(10, 0);
+    EXPECT_TRUE(Mend({.FixBlobSignatures = true}));
+    EXPECT_TRUE(Verify());
+    EXPECT_THAT(Content(), Contains("Chur 100"));
+}
+
+// Two pages of them, with the words cut where a page ends.
+TEST_F(Repair, KeepsTheSettingsOfTheFullTextIndex) {
+    TKarteiCursor& cursor = FDatabase.Open("Teiln", 0, true);
+    const int root = cursor.PhysicalPagesUsed() + 1;
+    for (const int next : {root + 1, 0}) {
+        const TKarteiHeld<TKarteiPage> page(
+            cursor.Index().GetPage(nullptr, TextIndexPos, cursor.PhysicalPagesUsed() + 1));
+        page->SetPageType(ptTextSettings);
+        page->AllocateBuffer();
+        page->SetRightNumber(next);
+        std::uint8_t* item = page->Buffer();
+        const auto put = [&](int number, int length) {
+            StoreValue(item, number);
+            std::memset(item + 4, 'w', length);
+            item += 4 + length;
+        };
+        if (next != 0) {
+            put(1, 0);       // word
+            put(1000, 1000); // leaves no place for the first set
+        } else {
+            put(32, 32);
+            put(32, 32);
+        }
+    }
+    cursor.Index().SetDataRootPageNumber(TextIndexPos, root);
+    FDatabase.Database().RemoveCursor(cursor);
+    EXPECT_TRUE(Verify());
+
+    const auto settings = [&] {
+        const TDamage files(FDatabase, "Teiln");
+        const int first = files.IndexHeader().Get<std::int32_t>(286);
+        std::string bytes;
+        for (int number = first; number != 0; number = files.Page(number).Get<std::int32_t>(7))
+            bytes += files.Load(".idx").substr(IndexHeaderSize + (number - 1) * 1024 + 13, 1011);
+        return bytes;
+    };
+    const std::string before = settings();
+    EXPECT_EQ(before.size(), 2 * 1011u);
+    EXPECT_TRUE(Mend({.ForceIndexRebuild = true}));
+    EXPECT_TRUE(settings() == before);
+    EXPECT_TRUE(Verify());
+}
+
+// Every byte can be anything. Whatever that does to a table, the repair ends with an engine error,
+// or the table is sound afterwards.
+TEST_F(Repair, EndsForAnyDamage) {
+    for (int i = 0; i < 40; i++) Append("Team " + std::to_string(i));
+    const TDamage damage(FDatabase, "Teiln");
+    std::mt19937 random(5);
+    int errors = 0;
+    for (int round = 0; round < 600; round++) {
+        SCOPED_TRACE(round);
+        damage.Mend();
+        for (auto count = random() % 3 + 1; count > 0; count--) {
+            const char* const extension = std::array{".dat", ".idx", ".blb"}[random() % 3];
+            std::string bytes = damage.Load(extension);
+            // Half of them in the header and the first definitions.
+            const std::size_t end =
+                random() % 2 ? std::min<std::size_t>(bytes.size(), 2000) : bytes.size();
+            bytes[random() % end] = static_cast<char>(random());
+            damage.Store(extension, bytes);
+        }
+        const auto isSound = [&] {
+            const bool sound = Verify();
+            EXPECT_EQ(sound, FLog.empty());
+            return sound;
+        };
+        const int verifyError = EngineErrorOf(isSound);
+        const int error = EngineErrorOf([&] { Mend(); });
+        EXPECT_TRUE(verifyError == 0 || error != 0) << verifyError;
+        if (error == 0)
+            EXPECT_TRUE(isSound()) << testing::PrintToString(FLog);
+        else
+            errors++;
+    }
+    EXPECT_LT(errors, 300);
+}
+
+} // namespace
+} // namespace kartei
