@@ -1,0 +1,392 @@
+#include "framework/dialogs/BaseDlg.h"
+
+#include "base/Abort.h"
+#include "framework/config/FormPlacement.h"
+#include "framework/config/QVAppCfg.h"
+#include "framework/controls/InputControl.h"
+#include "framework/controls/LeaveCheck.h"
+#include "framework/controls/ZNMessageDlg.h"
+#include "framework/controls/ZNPageControl.h"
+#include "platform/System.h"
+
+namespace {
+
+constexpr int ContentMargin = 18; // has room for the hint of a faulty field at the bottom
+constexpr int ContentSpacing = 8;
+constexpr int FieldSpacing = 6;
+constexpr int ButtonMargin = 5;
+constexpr QSize ButtonSize{117, 25};
+constexpr int ScreenMargin = 10; // a dialog as high as the screen stays so much smaller
+constexpr int BesideOwner = 30;  // below its upper edge
+
+// What goes wrong while a dialog ends must keep neither the dialog nor its owner.
+void Quietly(const std::function<void()>& step) {
+    try {
+        step();
+    } catch (const EAbort&) {
+    } catch (...) {
+        qWarning().noquote() << "Dialog:" << ErrorText(std::current_exception());
+    }
+}
+
+// Knows whether a message box came up since it was made.
+class TBoxWatch : public QObject {
+public:
+    TBoxWatch() { qApp->installEventFilter(this); }
+    bool HasSeen = false;
+
+private:
+    bool eventFilter(QObject* watched, QEvent* e) final {
+        if (e->type() == QEvent::Show && dynamic_cast<TZNMessageDlgForm*>(watched)) HasSeen = true;
+        return false;
+    }
+};
+
+// Layouts of a hidden window don't hear of changes within the panels they hold.
+void RefreshLayouts(QWidget* window) {
+    QList<QWidget*> panels = window->findChildren<QWidget*>();
+    panels.push_front(window);
+    for (auto panel = panels.rbegin(); panel != panels.rend(); ++panel) { // the inner ones first
+        if (QLayout* layout = (*panel)->layout()) {
+            layout->invalidate();
+            layout->activate();
+        }
+    }
+}
+
+// Opens the pages and panels that the control lies in, so that it can take the focus.
+void BringIntoView(QWidget* control) {
+    for (QWidget* part = control; part; part = part->parentWidget()) {
+        if (auto* panel = dynamic_cast<TZNFoldPanel*>(part)) panel->SetIsOpen(true);
+        if (auto* box = qobject_cast<QScrollArea*>(part)) box->ensureWidgetVisible(control);
+        QWidget* pages = part->parentWidget() ? part->parentWidget()->parentWidget() : nullptr;
+        if (auto* tabs = qobject_cast<QTabWidget*>(pages)) tabs->setCurrentWidget(part);
+    }
+}
+
+} // namespace
+
+// --- Construction ---
+
+TBaseDlgForm::TBaseDlgForm(QWidget* owner, const char* name) : TZNTitleForm(owner, Qt::Dialog) {
+    setObjectName(QLatin1String(name));
+    miView = AddTitleItem("miView", "Ansicht", "Menues und Panels verbergen/anzeigen", 3);
+    miCfg = AddTitleItem("miCfg", "Einstellungen", "Einstellungen", 7);
+    for (auto* item : {miView, miCfg}) {
+        item->hide();
+        item->setEnabled(false);
+    }
+
+    content_ = Named("Content", new QWidget(this));
+    Items = new QVBoxLayout(content_);
+    Items->setContentsMargins(ContentMargin, ContentMargin, ContentMargin, ContentMargin);
+    Items->setSpacing(ContentSpacing);
+    Whole->addWidget(content_, 1);
+
+    BottomPanel = Named("BottomPanel", new TZNMenuPanel(Qt::Horizontal, this));
+    BottomPanel->SetFill(Look::BottomPanel);
+    BottomPanel->SetFrame(Look::Frame, Qt::TopEdge);
+    BottomPanel->setFixedHeight(ButtonSize.height() + 2 * ButtonMargin);
+    BottomPanel->Items->setContentsMargins(ButtonMargin, ButtonMargin, ButtonMargin, ButtonMargin);
+    BottomPanel->Items->setSpacing(ButtonMargin);
+    BottomPanel->Items->addStretch();
+    MoveByPanel(BottomPanel);
+
+    btn_OK = AddButton("btn_OK", "OK", 0);
+    btn_OK->SetDefaultButton(true);
+    btn_OK->OnClick = [this] { btn_OKClick(); };
+    btn_Cancel = AddButton("btn_Cancel", "Abbrechen", 2);
+    btn_Cancel->ModalResult = mrCancel;
+    btn_Cancel->setFocusPolicy(Qt::TabFocus); // else wrong input would keep a click from it
+}
+
+TZNButton* TBaseDlgForm::AddButton(const char* name, const QString& caption, int image) {
+    auto* button = Named(name, new TZNButton(BottomPanel));
+    button->setText(caption);
+    button->SetImage(&ImageModul().imlDlgButtons, image);
+    button->setMinimumSize(ButtonSize);
+    BottomPanel->Items->addWidget(button);
+    return button;
+}
+
+QFormLayout* TBaseDlgForm::AddFields(QBoxLayout* to) {
+    auto* fields = new QFormLayout;
+    fields->setHorizontalSpacing(ContentSpacing);
+    fields->setVerticalSpacing(FieldSpacing);
+    fields->setLabelAlignment(Qt::AlignLeft | Qt::AlignVCenter);
+    fields->setFieldGrowthPolicy(QFormLayout::AllNonFixedFieldsGrow);
+    to->addLayout(fields);
+    return fields;
+}
+
+void TBaseDlgForm::Construct() {
+    const TWaitCursor wait;
+    const TBoxWatch boxes;
+    SendMsg(Owner(), TCloseSubMenusMsg());
+    try {
+        InitControls();
+        InitForm();
+        ReadSize();
+        MLTranslateForm(this);
+        TranslateForm();
+        TakeCaption();
+        Creating = false;
+        InitData();
+        created_ = true;
+        PlaceOnOwner();
+    } catch (const EAbort&) {
+        if (!boxes.HasSeen) ShowNotCreated();
+        throw;
+    } catch (...) {
+        qWarning().noquote() << objectName() << ErrorText(std::current_exception());
+        ShowNotCreated();
+        Abort();
+    }
+}
+
+void TBaseDlgForm::ShowNotCreated() {
+    ShowFehler(Owner(), "Diese Funktion kann nicht aufgerufen werden, weil die dafuer benoetigten "
+                        "Daten nicht vorhanden oder fehlerhaft sind.");
+}
+
+void TBaseDlgForm::InitControls() {
+    // The dialog's own controls come before the buttons when people go on with Tab.
+    BottomPanel->setParent(nullptr);
+    Whole->addWidget(BottomPanel);
+    InitFormFonts(this);
+}
+
+// The title has been translated as the window's; its label isn't translated once more.
+void TBaseDlgForm::TakeCaption() {
+    FormCaption = windowTitle();
+    FormTitleText->setText(FormCaption);
+}
+
+// --- Size and place ---
+
+void TBaseDlgForm::ReadSize() {
+    if (!AllowResize) return;
+    if (!testAttribute(Qt::WA_Resized)) resize(Whole->totalSizeHint());
+    const QRect designed = geometry();
+    Quietly([this] { ReadFormPlacement(this, GetFormIniName()); });
+    if (AllowResizeVerticalOnly) resize(designed.width(), height());
+    move(designed.topLeft());
+}
+
+QRect TBaseDlgForm::WorkArea() const {
+    return (Owner() && !isVisible() ? Owner() : this)->screen()->availableGeometry();
+}
+
+// The window is at least as large as its content, but never larger than the screen: there the
+// content scrolls.
+void TBaseDlgForm::FitSize() {
+    const QSize room = WorkArea().size() - QSize(ScreenMargin, ScreenMargin);
+    if (!scrolls_ && Whole->totalMinimumSize().height() > room.height()) ScrollContent();
+
+    QSize least = AllowResize ? Whole->totalMinimumSize() : Whole->totalSizeHint();
+    if (AllowResize && Whole->hasHeightForWidth()) {
+        least.setHeight(Whole->totalMinimumHeightForWidth(std::max(width(), least.width())));
+    }
+    if (scrolls_ && !AllowResize) least.setHeight(room.height());
+    least = least.boundedTo(room);
+
+    QSize most(QWIDGETSIZE_MAX, QWIDGETSIZE_MAX);
+    if (!AllowResize) {
+        most = least;
+    } else if (AllowResizeVerticalOnly) {
+        least.setWidth(std::max(least.width(), std::min(width(), room.width())));
+        most.setWidth(least.width());
+    }
+    setMinimumSize(least);
+    setMaximumSize(most);
+    if (!isVisible()) resize(size().boundedTo(room));
+}
+
+void TBaseDlgForm::ScrollContent() {
+    scrolls_ = true;
+    auto* box = Named("ContentBox", new TZNScrollbox);
+    box->setFrameShape(QFrame::NoFrame);
+    box->setWidgetResizable(true);
+    box->setMinimumWidth(content_->minimumSizeHint().width() +
+                         style()->pixelMetric(QStyle::PM_ScrollBarExtent));
+    delete Whole->replaceWidget(content_, box);
+    box->setWidget(content_);
+}
+
+void TBaseDlgForm::PlaceOnOwner() {
+    RefreshLayouts(this);
+    FitSize();
+    CenterDlgForm(this);
+    MoveOntoScreen();
+}
+
+void TBaseDlgForm::MoveOntoScreen() {
+    const QRect screen = WorkArea();
+    QRect place(pos(), size());
+    place.moveBottom(std::min(place.bottom(), screen.bottom()));
+    place.moveRight(std::min(place.right(), screen.right()));
+    place.moveTop(std::max(place.top(), screen.top()));
+    place.moveLeft(std::max(place.left(), screen.left()));
+    move(place.topLeft());
+}
+
+void TBaseDlgForm::AlignWindow() {
+    if (AlignedOK || !Owner()) return;
+    AlignedOK = true;
+    PlaceOnOwner(); // for the size
+    move(Owner()->pos() + QPoint(Owner()->width() / 2, BesideOwner));
+    MoveOntoScreen();
+}
+
+Qt::Edges TBaseDlgForm::ResizeEdges() const {
+    if (!AllowResize) return {};
+    const Qt::Edges vertical = Qt::TopEdge | Qt::BottomEdge;
+    return AllowResizeVerticalOnly ? vertical : vertical | Qt::LeftEdge | Qt::RightEdge;
+}
+
+void TBaseDlgForm::ScreenChanged() {
+    const TWaitCursor wait;
+    const int dpi = logicalDpiX();
+    if (!std::exchange(FOrgSaved, true)) SaveOrgSizes();
+    BeforeRescale();
+    RescaleControls(dpi, dpi);
+    AdjustLayout();
+    RealignControls();
+}
+
+QString TBaseDlgForm::GetFormIniName() const {
+    return GetFormIniDateiName(HelpContext);
+}
+
+// --- Showing and closing ---
+
+int TBaseDlgForm::ShowModal() {
+    Layer = CreateDarkLayer(Owner(), IsDarkLayer);
+    if (!std::exchange(AlignedOK, true)) PlaceOnOwner();
+    return TZNForm::ShowModal();
+}
+
+void TBaseDlgForm::ShowEvent(QShowEvent* e) {
+    // The caller may have given the dialog its icon just now.
+    QCoreApplication::sendPostedEvents(this, TZNMessage::EventType());
+    CopyOwnerIcon();
+    TZNTitleForm::ShowEvent(e);
+    AfterShow();
+    if (!focusWidget()) focusNextPrevChild(true);
+    // Typing replaces the value, as after Tab.
+    if (auto* edit = qobject_cast<QLineEdit*>(focusWidget())) edit->selectAll();
+}
+
+void TBaseDlgForm::AfterShow() {
+    AdjustLayout();
+    RealignControls();
+}
+
+void TBaseDlgForm::CopyOwnerIcon() {
+    if (IsIconLocked || Owner() == MainForm()) return;
+    if (auto* icon = FindPart<TZNFormIcon>(Owner(), "FormIcon")) FormIcon->CopyPicture(*icon);
+}
+
+void TBaseDlgForm::FormClose(TCloseAction&) {
+    Quietly([this] { DoClose(); });
+    Layer.reset();
+}
+
+void TBaseDlgForm::Destruct() {
+    Quietly([this] {
+        FreeObjects();
+        if (created_) WriteFormPlacement(this, GetFormIniName());
+    });
+    Layer.reset();
+}
+
+// --- OK ---
+
+void TBaseDlgForm::btn_OKClick() {
+    const TWaitCursor wait;
+    SetModalResult(mrNone);
+    const QPointer<QWidget> self = this; // every step may let events through
+    for (const auto step :
+         {&TBaseDlgForm::ResetFehler, &TBaseDlgForm::LeaveEdit, &TBaseDlgForm::CheckControls,
+          &TBaseDlgForm::ValidateData, &TBaseDlgForm::CheckFehler, &TBaseDlgForm::SaveData,
+          &TBaseDlgForm::CloseOK}) {
+        (this->*step)();
+        if (!self) Abort();
+    }
+}
+
+// The edit takes over what was typed.
+void TBaseDlgForm::LeaveEdit() {
+    auto* edit = dynamic_cast<ILeaveCheck*>(focusWidget());
+    if (edit && !edit->CanLeave()) Abort();
+    btn_OK->setFocus();
+}
+
+void TBaseDlgForm::CloseOK() {
+    if (IsModalLoop()) SetModalResult(mrOk);
+}
+
+void TBaseDlgForm::ResetFehler() {
+    DlgFehlerAnz = 0;
+    FirstFehlerFeld = nullptr;
+    for (QWidget* control : findChildren<QWidget*>()) HideEditFehler(control);
+}
+
+void TBaseDlgForm::CheckControls() {
+    for (QWidget* control : findChildren<QWidget*>()) {
+        if (IsEditFormatFehler(control)) Abort();
+    }
+}
+
+void TBaseDlgForm::CheckEingabe(QWidget* control) {
+    if (IsEditLeer(control)) SetFehler(control, "Eingabe fehlt");
+}
+
+void TBaseDlgForm::SetFehler(QWidget* control, const QString& text) {
+    if (!ShowEditFehler(control, text)) return;
+    ++DlgFehlerAnz;
+    if (!FirstFehlerFeld) FirstFehlerFeld = control;
+}
+
+void TBaseDlgForm::CheckFehler() {
+    if (DlgFehlerAnz == 0) return;
+    if (FirstFehlerFeld) {
+        BringIntoView(FirstFehlerFeld);
+        FirstFehlerFeld->setFocus(Qt::TabFocusReason);
+    }
+    SystemBeep(Beep::Error);
+    Abort();
+}
+
+// --- Events ---
+
+void TBaseDlgForm::HandleMessage(TZNMessage& message) {
+    if (message.As<TIconLockedMsg>()) IsIconLocked = true;
+    TZNTitleForm::HandleMessage(message);
+}
+
+bool TBaseDlgForm::Event(QEvent* e) {
+    const bool handled = TZNTitleForm::Event(e);
+    const bool other = e->type() == QEvent::LayoutRequest || e->type() == QEvent::Resize;
+    if (other && isVisible()) FitSize();
+    return handled;
+}
+
+bool TBaseDlgForm::FormKeyDown(QKeyEvent* e) {
+    const bool enter = e->key() == Qt::Key_Return || e->key() == Qt::Key_Enter;
+    auto* button = enter ? dynamic_cast<TZNGraphicButton*>(focusWidget()) : nullptr;
+    if (e->key() == Qt::Key_Escape && btn_Cancel->isVisible()) button = btn_Cancel;
+    // The key that opened the dialog may still be down.
+    if (button && !e->isAutoRepeat()) button->Click();
+    return button || e->key() == Qt::Key_Escape;
+}
+
+// Enter where the control with the focus has no use for it.
+void TBaseDlgForm::KeyPressEvent(QKeyEvent* e) {
+    const bool enter = e->key() == Qt::Key_Return || e->key() == Qt::Key_Enter;
+    if (!enter) {
+        TZNTitleForm::KeyPressEvent(e);
+    } else if (btn_OK->isVisible() && !e->isAutoRepeat()) {
+        btn_OK->Click();
+    }
+}

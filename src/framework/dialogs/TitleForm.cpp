@@ -1,0 +1,247 @@
+#include "framework/dialogs/TitleForm.h"
+
+#include "framework/config/QVAppCfg.h"
+#include "framework/controls/ZNMessageDlg.h"
+#include "platform/Files.h"
+#include "platform/Help.h"
+
+namespace {
+
+constexpr int TitleHeight = 27;
+constexpr int BorderWidth = 4; // where the mouse gets hold of an edge
+constexpr int InactiveFill = 120;
+constexpr double InactiveOpacity = 150 / 255.0;
+
+// Paler while another window is active.
+class TTitleButton : public TZNGraphicButton {
+public:
+    TTitleButton() {
+        setFocusPolicy(Qt::NoFocus);
+        setFixedSize(25, 23);
+        InitFlatButtonOptions(Options);
+    }
+
+protected:
+    void DrawContent(QPainter& canvas, const QRect& rect, TZNState) override {
+        Images()->Draw(canvas, rect, ImageIndex(), isActiveWindow() ? 1 : InactiveOpacity);
+    }
+};
+
+Qt::CursorShape CursorAt(Qt::Edges edges) {
+    if (edges == (Qt::TopEdge | Qt::LeftEdge) || edges == (Qt::BottomEdge | Qt::RightEdge)) {
+        return Qt::SizeFDiagCursor;
+    }
+    if (edges == (Qt::TopEdge | Qt::RightEdge) || edges == (Qt::BottomEdge | Qt::LeftEdge)) {
+        return Qt::SizeBDiagCursor;
+    }
+    return edges & (Qt::LeftEdge | Qt::RightEdge) ? Qt::SizeHorCursor : Qt::SizeVerCursor;
+}
+
+Qt::Edges EdgesAt(QPoint place, QSize window) {
+    Qt::Edges edges;
+    if (place.x() < BorderWidth) edges |= Qt::LeftEdge;
+    if (place.y() < BorderWidth) edges |= Qt::TopEdge;
+    if (place.x() >= window.width() - BorderWidth) edges |= Qt::RightEdge;
+    if (place.y() >= window.height() - BorderWidth) edges |= Qt::BottomEdge;
+    return edges;
+}
+
+} // namespace
+
+// Lies over the edges of the whole window. It draws the outline and shows where the window can be
+// resized; clicks go on to the window.
+class TZNTitleForm::TBorder : public TGuarded<QWidget> {
+public:
+    explicit TBorder(TZNTitleForm* form) : TGuarded(form), form_(*form) { setMouseTracking(true); }
+
+    void Fit() {
+        const QRect all = form_.rect();
+        setGeometry(all);
+        setMask(QRegion(all) - all.adjusted(BorderWidth, BorderWidth, -BorderWidth, -BorderWidth));
+        setAttribute(Qt::WA_TransparentForMouseEvents, !form_.ResizeEdges());
+        raise();
+    }
+
+protected:
+    void PaintEvent(QPaintEvent*) override {
+        QPainter canvas(this);
+        DrawFrame(canvas, rect(), GetFrameStateColor(csFocused));
+    }
+    void MouseMoveEvent(QMouseEvent* e) override {
+        const Qt::Edges edges = EdgesAt(e->pos(), size()) & form_.ResizeEdges();
+        if (edges) {
+            setCursor(CursorAt(edges));
+        } else {
+            unsetCursor();
+        }
+        e->ignore();
+    }
+
+private:
+    TZNTitleForm& form_;
+};
+
+TZNTitleForm::TZNTitleForm(QWidget* owner, Qt::WindowType kind)
+    : TZNForm(owner, kind | Qt::FramelessWindowHint) {
+    Whole = new QVBoxLayout(this);
+    Whole->setContentsMargins(1, 1, 1, 1);
+    Whole->setSpacing(0);
+    Whole->setSizeConstraint(QLayout::SetNoConstraint);
+
+    FormTitle = Named("FormTitle", new TZNWorkPanel(this));
+    FormTitle->SetFill(Look::TitleBar);
+    FormTitle->SetFrame(Look::Frame, Qt::BottomEdge);
+    FormTitle->setFixedHeight(TitleHeight);
+    Whole->addWidget(FormTitle);
+    MoveByPanel(FormTitle);
+
+    title_ = new QHBoxLayout(FormTitle);
+    title_->setContentsMargins(5, 1, 1, 2);
+    title_->setSpacing(3);
+    FormIcon = Named("FormIcon", new TZNFormIcon(FormTitle));
+    FormIcon->hide();
+    title_->addWidget(FormIcon);
+    FormTitleText = Named("FormTitleText", new TZNLabel);
+    title_->addWidget(FormTitleText, 1);
+    miHilfe = AddTitleItem("miHilfe", "Hilfe", "Hilfe zu dieser Funktion", 2);
+    miHilfe->OnClick = [this] { miHilfeClick(); };
+    btn_MinForm = AddTitleButton("btn_MinForm", 1);
+    btn_MinForm->hide();
+    btn_CloseForm = AddTitleButton("btn_CloseForm", 0);
+    btn_CloseForm->setToolTip("Schliessen");
+    btn_CloseForm->OnClick = [this] { Close(); };
+
+    border_ = new TBorder(this);
+}
+
+TZNMenuItem* TZNTitleForm::AddTitleItem(const char* name, const QString& caption,
+                                        const QString& hint, int image) {
+    auto* item = Named(name, new TZNMenuItem(FormTitle));
+    item->setText(caption);
+    item->setToolTip(hint);
+    item->SetImage(&ImageModul().imlNCButtons, image);
+    item->SetWordWrap(false);
+    const int help = title_->indexOf(miHilfe);
+    title_->insertWidget(help, item);
+    return item;
+}
+
+TZNGraphicButton* TZNTitleForm::AddTitleButton(const char* name, int image) {
+    auto* button = Named(name, new TTitleButton);
+    button->SetImage(&ImageModul().imlNCButtons, image);
+    title_->addWidget(button);
+    return button;
+}
+
+// --- The look ---
+
+void TZNTitleForm::SetTitleActive(bool active) {
+    FormTitle->SetFill(WithAlpha(Look::TitleBar, active ? 255 : InactiveFill));
+    QPalette colors;
+    if (!active) colors.setColor(QPalette::WindowText, Look::DisabledText);
+    FormTitleText->setPalette(colors);
+    FormTitle->update();
+}
+
+void TZNTitleForm::FormActivate() {
+    SetTitleActive(true);
+}
+
+void TZNTitleForm::FormDeactivate() {
+    SetTitleActive(false);
+}
+
+void TZNTitleForm::ShowIcon() {
+    FormIcon->setVisible(FormIcon->ImageIndex() >= 0);
+}
+
+void TZNTitleForm::ShowEvent(QShowEvent* e) {
+    TZNForm::ShowEvent(e);
+    ShowIcon();
+    border_->Fit();
+    if (std::exchange(watchesScreen_, true)) return;
+    Connect(windowHandle(), &QWindow::screenChanged, this, [this] { ScreenChanged(); });
+}
+
+void TZNTitleForm::ResizeEvent(QResizeEvent* e) {
+    TZNForm::ResizeEvent(e);
+    border_->Fit();
+}
+
+// --- Messages and keys ---
+
+void TZNTitleForm::HandleMessage(TZNMessage& message) {
+    TZNForm::HandleMessage(message);
+    if (message.As<TCloseSubMenusMsg>()) HideSubMenus(this);
+    if (message.As<TIconLockedMsg>()) ShowIcon();
+}
+
+bool TZNTitleForm::Event(QEvent* e) {
+    if (e->type() == QEvent::WindowTitleChange) FormTitleText->setText(windowTitle());
+    return TZNForm::Event(e);
+}
+
+void TZNTitleForm::KeyPressEvent(QKeyEvent* e) {
+    if (e->key() == Qt::Key_F1) {
+        miHilfeClick();
+    } else {
+        TZNForm::KeyPressEvent(e);
+    }
+}
+
+void TZNTitleForm::miHilfeClick() {
+    if (HelpContext <= 0) return;
+    try {
+        ShowHelpPage(AppCfg().HelpFile, HelpContext);
+    } catch (const EFileError&) {
+        ShowFehler(this, MLText("Hilfe-Datei wurde nicht gefunden") + ".\n" +
+                             MLText("Bitte reparieren Sie Ihre Installation mit dem "
+                                    "Setup-Programm."));
+    }
+}
+
+// --- Moving and resizing ---
+
+bool TZNTitleForm::IsHandle(QPoint place) const {
+    return std::any_of(handles_.begin(), handles_.end(), [&](const QWidget* panel) {
+        return panel->isVisible() && panel->rect().contains(panel->mapFrom(this, place));
+    });
+}
+
+// What no control wanted comes here.
+void TZNTitleForm::MousePressEvent(QMouseEvent* e) {
+    const QPointer<QWidget> self = this;
+    CloseSubMenus(this);
+    if (!self || e->button() != Qt::LeftButton || isMaximized()) return;
+    const Qt::Edges edges = EdgesAt(e->pos(), size()) & ResizeEdges();
+    if (edges) {
+        if (windowHandle()->startSystemResize(edges)) return;
+    } else if (!IsHandle(e->pos()) || windowHandle()->startSystemMove()) {
+        return;
+    }
+    drag_ = {.Edges = edges, .Mouse = e->globalPosition().toPoint(), .Place = geometry()};
+}
+
+void TZNTitleForm::MouseMoveEvent(QMouseEvent* e) {
+    if (!drag_) return;
+    const QPoint way = e->globalPosition().toPoint() - drag_->Mouse;
+    QRect place = drag_->Place;
+    if (!drag_->Edges) {
+        move(place.topLeft() + way);
+        return;
+    }
+    const QSize least = minimumSize().expandedTo({1, 1});
+    if (drag_->Edges & Qt::LeftEdge) {
+        place.setLeft(std::min(place.left() + way.x(), place.right() + 1 - least.width()));
+    }
+    if (drag_->Edges & Qt::TopEdge) {
+        place.setTop(std::min(place.top() + way.y(), place.bottom() + 1 - least.height()));
+    }
+    if (drag_->Edges & Qt::RightEdge) place.setRight(place.right() + way.x());
+    if (drag_->Edges & Qt::BottomEdge) place.setBottom(place.bottom() + way.y());
+    setGeometry(place);
+}
+
+void TZNTitleForm::MouseReleaseEvent(QMouseEvent*) {
+    drag_.reset();
+}

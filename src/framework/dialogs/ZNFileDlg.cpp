@@ -1,0 +1,144 @@
+#include "framework/dialogs/ZNFileDlg.h"
+
+#include "base/Abort.h"
+#include "framework/basics/AllgemeinText.h"
+#include "framework/dialogs/ZNFileList.h"
+#include "platform/Files.h"
+#include "platform/IniFile.h"
+
+namespace {
+
+constexpr int Margin = 3;
+constexpr int TreeWidth = 220;
+const QString AnyExtension = ".*";
+
+// With its dot; empty without one.
+QString ExtensionOf(const QString& fileName) {
+    const qsizetype dot = fileName.lastIndexOf('.');
+    return dot < 0 ? QString() : fileName.mid(dot);
+}
+
+} // namespace
+
+bool IsNumberedCopy(const QString& fileName) {
+    static const QRegularExpression copy(R"(_\d{4}\.[^.]*$)");
+    return copy.match(fileName).hasMatch();
+}
+
+QString WithoutTimeStamp(const QString& fileName) {
+    static const QRegularExpression stamp(R"(^\d{8}_\d{6}_)");
+    return QString(fileName).remove(stamp);
+}
+
+TZNFileForm::TZNFileForm(QWidget* owner, bool allowNeuVerz) : TZNVerzForm(owner, "ZNFileForm") {
+    setWindowTitle("Datei auswaehlen");
+    resize(700, 450);
+
+    FilePanel = Named("FilePanel", new TZNMenuPanel(Qt::Vertical));
+    fld_DateiSelect = Named("fld_DateiSelect", new TZNFileList);
+    fld_DateiSelect->OnSelectFile = [this](const QString& name) {
+        fld_Dateiname->setText(ShowAll ? name : WithoutTimeStamp(name));
+    };
+    fld_DateiSelect->OnExecuteFile = [this](const QString&) { btn_OKClick(); };
+    fld_DateiSelect->OnOpenVerz = [this](const QString& verz) { SetVerz(verz); };
+    fld_Dateiname = Named("fld_Dateiname", new TZNTextEdit);
+    FilePanel->Items->addWidget(fld_DateiSelect, 1);
+    FilePanel->Items->addWidget(fld_Dateiname);
+
+    VerzSplitter = Named("VerzSplitter", new TZNSplitter(Qt::Horizontal));
+    delete Items->replaceWidget(WorkPanel, VerzSplitter);
+    VerzSplitter->addWidget(WorkPanel);
+    VerzSplitter->addWidget(FilePanel);
+    VerzSplitter->setStretchFactor(1, 1);
+
+    btn_NeuVerz->setVisible(allowNeuVerz);
+    miNeuVerz->setVisible(allowNeuVerz);
+}
+
+// --- Life ---
+
+void TZNFileForm::InitForm() {
+    TZNVerzForm::InitForm();
+    HelpContext = 10310;
+}
+
+void TZNFileForm::InitData() {
+    const int stored = IniFile(GetFormIniName()).ReadInteger("Form", "Splitter", 0);
+    int tree = stored > 0 ? stored : TreeWidth;
+    if (tree >= std::lround(0.75 * width())) tree = width() / 2 - VerzSplitter->handleWidth();
+    VerzSplitter->setSizes({tree, width() - tree});
+}
+
+void TZNFileForm::DoClose() {
+    IniFile ini(GetFormIniName());
+    ini.WriteInteger("Form", "Splitter", WorkPanel->width());
+    ini.Save();
+}
+
+void TZNFileForm::AfterShow() {
+    TZNVerzForm::AfterShow();
+    fld_Dateiname->setFocus();
+}
+
+// --- The file ---
+
+bool TZNFileForm::SelectFile(QString& fileName, const QStringList& extensions, bool showAll) {
+    aktExt = extensions;
+    ShowAll = showAll;
+    QStringList masks;
+    for (const QString& extension : extensions) {
+        masks += extension == AnyExtension ? "*" : '*' + extension;
+    }
+    fld_DateiSelect->SetFilter(
+        masks, [showAll](const QString& name) { return showAll || !IsNumberedCopy(name); });
+    fld_DateiSelect->Read();
+
+    const QString path = FindPath(fileName);
+    const bool isFolder = QFileInfo(path).isDir();
+    const qsizetype slash = path.lastIndexOf('/') + 1;
+    fld_Dateiname->setText(isFolder ? QString() : path.mid(slash));
+    Open(isFolder ? path : path.left(slash));
+    fld_DateiSelect->SelectFile(fld_Dateiname->text());
+
+    if (ShowModal() != mrOk) return false;
+    fileName = Verz() + fld_Dateiname->text();
+    return true;
+}
+
+void TZNFileForm::VerzChanged() {
+    fld_DateiSelect->SetVerz(Verz());
+}
+
+void TZNFileForm::ValidateData() {
+    TZNVerzForm::ValidateData();
+    CheckEingabe(fld_Dateiname);
+    CheckFehler();
+    fld_Dateiname->setText(DequoteStr(fld_Dateiname->text(), '"').trimmed());
+    FollowTypedPath();
+
+    const QString name = fld_Dateiname->text();
+    if (aktExt.contains(AnyExtension)) return;
+    if (aktExt.contains(ExtensionOf(name), Qt::CaseInsensitive)) return;
+    if (aktExt.size() == 1) {
+        fld_Dateiname->setText(name + aktExt.front());
+    } else {
+        SetFehler(fld_Dateiname, "Dieser Dateityp ist hier nicht erlaubt.");
+    }
+}
+
+// A whole path can be typed instead of a name. One that ends with a folder goes there.
+void TZNFileForm::FollowTypedPath() {
+    const QString typed = NormalizePath(fld_Dateiname->text());
+    const qsizetype slash = typed.lastIndexOf('/') + 1;
+    if (slash == 0) return;
+    const QString path = FindPath(QDir(Verz()).absoluteFilePath(typed));
+    const bool isFolder = QFileInfo(path).isDir();
+    const QString verz = isFolder ? path : path.left(path.lastIndexOf('/') + 1);
+    if (!QFileInfo(verz).isDir()) {
+        SetFehler(fld_Dateiname, "Ordner nicht gefunden");
+        CheckFehler();
+    }
+    SetVerz(QDir::cleanPath(verz));
+    fld_Dateiname->setText(isFolder ? QString() : typed.mid(slash));
+    if (isFolder) Abort();
+}

@@ -1,0 +1,139 @@
+#include "framework/dialogs/ZNFileList.h"
+
+#include "framework/basics/ZNML.h"
+#include "framework/controls/ZNNumberEdit.h"
+#include "platform/Files.h"
+#include "platform/System.h"
+
+namespace {
+
+enum { NameColumn, SizeColumn, TypeColumn, DateColumn }; // of Qt's model
+
+QString SizeText(qint64 bytes) {
+    return WriteNumber(std::ceil(static_cast<double>(bytes) / 1024), 0, true) + " KB";
+}
+
+} // namespace
+
+// Between Qt's model and the list: leaves files out and writes as people here do.
+class TZNFileList::TShownFiles : public QSortFilterProxyModel {
+public:
+    TShownFiles(TZNFileList* list, TZNFileModel* model) : QSortFilterProxyModel(model), list_(list) {
+        setSourceModel(model);
+    }
+
+    void sort(int column, Qt::SortOrder order) override { sourceModel()->sort(column, order); }
+
+    QVariant headerData(int section, Qt::Orientation orientation, int role) const override {
+        if (role != Qt::DisplayRole) {
+            return QSortFilterProxyModel::headerData(section, orientation, role);
+        }
+        static const QHash<int, QString> captions{
+            {NameColumn, "Datei"}, {SizeColumn, "Groesse"}, {DateColumn, "Geaendert"}};
+        return MLText(captions.value(section));
+    }
+
+    QVariant data(const QModelIndex& item, int role) const override {
+        if (role != Qt::DisplayRole || item.column() == NameColumn) {
+            return QSortFilterProxyModel::data(item, role);
+        }
+        const QFileInfo file = list_->model_->fileInfo(mapToSource(item));
+        if (item.column() == SizeColumn) return file.isDir() ? QString() : SizeText(file.size());
+        const UserLocale& formats = GetUserLocale();
+        return file.lastModified().toString(formats.ShortDateFormat + ' ' +
+                                            formats.ShortTimeFormat);
+    }
+
+protected:
+    bool filterAcceptsRow(int row, const QModelIndex& parent) const override {
+        const TZNFileModel& model = *list_->model_;
+        const QModelIndex item = model.index(row, NameColumn, parent);
+        return model.isDir(item) || !list_->shows_ || list_->shows_(model.fileName(item));
+    }
+
+private:
+    TZNFileList* list_;
+};
+
+TZNFileList::TZNFileList(QWidget* parent) : TGuardedArea(parent) {
+    setRootIsDecorated(false);
+    setUniformRowHeights(true);
+    setEditTriggers(NoEditTriggers);
+    setSortingEnabled(true);
+    Connect(this, &QAbstractItemView::doubleClicked, this,
+            [this](const QModelIndex& item) { Execute(item); });
+}
+
+void TZNFileList::SetFilter(const QStringList& masks,
+                            std::function<bool(const QString&)> shows) {
+    masks_ = masks;
+    shows_ = std::move(shows);
+}
+
+void TZNFileList::Read() {
+    const QScopedValueRollback following(following_, true);
+    auto* old = model_;
+    model_ = new TZNFileModel(this, QDir::AllDirs | QDir::Files);
+    model_->setNameFilters(masks_);
+    model_->setNameFilterDisables(false);
+    shown_ = new TShownFiles(this, model_);
+    setModel(shown_);
+    delete old;
+    hideColumn(TypeColumn);
+    header()->setStretchLastSection(false);
+    header()->setSectionResizeMode(QHeaderView::ResizeToContents);
+    header()->setSectionResizeMode(NameColumn, QHeaderView::Stretch);
+    sortByColumn(NameColumn, Qt::AscendingOrder);
+    Connect(selectionModel(), &QItemSelectionModel::currentChanged, this,
+            [this](const QModelIndex& now) {
+                const QModelIndex item = shown_->mapToSource(now);
+                if (!following_ && item.isValid() && !model_->isDir(item)) {
+                    OnSelectFile(model_->fileName(item));
+                }
+            });
+    Connect(model_, &QFileSystemModel::directoryLoaded, this, [this] { ShowSelected(); });
+}
+
+void TZNFileList::SetVerz(const QString& verz) {
+    const QScopedValueRollback following(following_, true);
+    setCurrentIndex({});
+    setRootIndex(shown_->mapFromSource(model_->setRootPath(verz)));
+}
+
+// --- Selecting ---
+
+void TZNFileList::SelectFile(const QString& fileName) {
+    selected_ = fileName;
+    ShowSelected();
+}
+
+void TZNFileList::ShowSelected() {
+    if (selected_.isEmpty()) return;
+    const QModelIndex file =
+        shown_->mapFromSource(model_->index(WithSlash(model_->rootPath()) + selected_));
+    if (!file.isValid()) return;
+    selected_.clear();
+    const QScopedValueRollback following(following_, true);
+    setCurrentIndex(file);
+    scrollTo(file);
+}
+
+void TZNFileList::Execute(const QModelIndex& item) {
+    const QModelIndex source = shown_->mapToSource(item);
+    if (!source.isValid()) return;
+    const QString path = model_->filePath(source);
+    if (model_->isDir(source)) {
+        OnOpenVerz(path);
+    } else {
+        OnExecuteFile(model_->fileName(source));
+    }
+}
+
+void TZNFileList::KeyPressEvent(QKeyEvent* e) {
+    const bool isEnter = e->key() == Qt::Key_Return || e->key() == Qt::Key_Enter;
+    if (isEnter && currentIndex().isValid()) {
+        Execute(currentIndex());
+    } else {
+        TGuardedArea::KeyPressEvent(e);
+    }
+}

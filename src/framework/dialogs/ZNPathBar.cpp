@@ -1,0 +1,136 @@
+#include "framework/dialogs/ZNPathBar.h"
+
+#include "platform/Files.h"
+
+#include <QDir>
+
+namespace {
+constexpr int FolderImage = 1;
+constexpr int ImageWidth = 20; // with the room around it
+constexpr int Inset = 3;       // of the texts
+constexpr int ArrowWidth = 12;
+} // namespace
+
+TZNPathBar::TZNPathBar(QWidget* parent) : TZNTextEdit(parent) {
+    setFocusPolicy(Qt::TabFocus); // a click may mean one of the parts
+    setMouseTracking(true);
+    OnKeyDown = [this](QKeyEvent* e, bool& handled) {
+        // Enter has been taken over already, and is not for the dialog.
+        handled = e->key() == Qt::Key_Return || e->key() == Qt::Key_Enter;
+        if (handled) focusNextChild();
+    };
+}
+
+void TZNPathBar::SetPath(const QString& path) {
+    path_ = WithSlash(path);
+    ShowValue();
+    update();
+}
+
+// --- Typing ---
+
+void TZNPathBar::ShowValue() {
+    ShowValueText(ForPeople(path_));
+}
+
+bool TZNPathBar::CheckText() {
+    const QString typed = QDir(path_).absoluteFilePath(WithSlash(text()));
+    const QString found = WithSlash(QDir::cleanPath(FindPath(typed)));
+    if (!QFileInfo(found).isDir()) return false;
+    path_ = found;
+    return true;
+}
+
+bool TZNPathBar::CanLeave() {
+    const QString before = path_;
+    if (!TZNTextEdit::CanLeave()) return false;
+    ShowValue();
+    if (path_ != before) OnSelect();
+    return true;
+}
+
+// --- The parts ---
+
+std::vector<TZNPathBar::TPart> TZNPathBar::Parts() const {
+    std::vector<TPart> parts;
+    // The first slashes belong to the disk or the other computer.
+    qsizetype begin = 0;
+    while (begin < path_.size() && path_[begin] == '/') ++begin;
+    if (begin == 1) parts.push_back({ForPeople("/"), "/", {}});
+    const QString computer = begin == 2 ? ForPeople("//") : QString();
+    while (begin < path_.size()) {
+        const qsizetype end = path_.indexOf('/', begin);
+        const QString name = path_.mid(begin, end - begin);
+        parts.push_back({parts.empty() ? computer + name : name, path_.left(end + 1), {}});
+        begin = end + 1;
+    }
+
+    // Where there is no room for all, the last ones are seen.
+    const auto width = [this](const TPart& part) {
+        return fontMetrics().horizontalAdvance(part.Text) + 2 * Inset + ArrowWidth;
+    };
+    int room = this->width() - ImageWidth;
+    auto first = parts.end();
+    while (first != parts.begin() && (room -= width(*(first - 1))) >= 0) --first;
+    if (first == parts.end() && !parts.empty()) --first;
+    int left = ImageWidth;
+    for (; first != parts.end(); ++first) {
+        first->Rect = QRect(left, 1, width(*first), height() - 2);
+        left += width(*first);
+    }
+    return parts;
+}
+
+const TZNPathBar::TPart* TZNPathBar::PartAt(QPoint place, const std::vector<TPart>& parts) const {
+    const auto found = std::find_if(parts.begin(), parts.end(),
+                                    [&](const TPart& part) { return part.Rect.contains(place); });
+    return found == parts.end() ? nullptr : &*found;
+}
+
+void TZNPathBar::PaintEvent(QPaintEvent* e) {
+    if (hasFocus()) return TZNTextEdit::PaintEvent(e);
+    QPainter canvas(this);
+    DrawGround(canvas);
+    ImageModul().imlEditButtons.Draw(canvas, QRect(0, 0, ImageWidth, height()), FolderImage);
+    for (const TPart& part : Parts()) {
+        if (part.Rect.isEmpty()) continue;
+        const QRect text = part.Rect.adjusted(0, 0, -ArrowWidth, 0);
+        if (part.Path == hot_) FillButtonState(canvas, text, csHot);
+        canvas.setPen(palette().color(QPalette::Text));
+        canvas.drawText(text, Qt::AlignCenter | Qt::TextSingleLine, part.Text);
+        if (part.Path == path_) continue;
+        DrawArrow(canvas, QRect(text.right() + 1, 0, ArrowWidth, height()), isEnabled(), SmallArrow,
+                  adRight);
+    }
+}
+
+// --- The mouse ---
+
+void TZNPathBar::MousePressEvent(QMouseEvent* e) {
+    if (hasFocus()) return TZNTextEdit::MousePressEvent(e);
+    const std::vector<TPart> parts = Parts();
+    if (const TPart* part = PartAt(e->position().toPoint(), parts)) {
+        SetPath(part->Path);
+        OnSelect();
+    } else {
+        setFocus();
+        selectAll();
+    }
+}
+
+void TZNPathBar::MouseMoveEvent(QMouseEvent* e) {
+    if (hasFocus()) return TZNTextEdit::MouseMoveEvent(e);
+    const std::vector<TPart> parts = Parts();
+    const TPart* part = PartAt(e->position().toPoint(), parts);
+    SetHot(part ? part->Path : QString());
+    setCursor(part ? Qt::ArrowCursor : Qt::IBeamCursor);
+}
+
+void TZNPathBar::LeaveEvent(QEvent* e) {
+    TZNTextEdit::LeaveEvent(e);
+    SetHot({});
+}
+
+void TZNPathBar::SetHot(const QString& path) {
+    if (std::exchange(hot_, path) != path) update();
+}

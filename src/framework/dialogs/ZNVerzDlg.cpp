@@ -1,0 +1,129 @@
+#include "framework/dialogs/ZNVerzDlg.h"
+
+#include "framework/basics/AllgemeinFiles.h"
+#include "framework/controls/AllgemeinForms.h"
+#include "framework/controls/ZNMessageDlg.h"
+#include "framework/dialogs/ZNVerzTree.h"
+#include "platform/Files.h"
+
+namespace {
+constexpr int NewFolderImage = 3;
+constexpr int Margin = 3;
+} // namespace
+
+TZNVerzForm::TZNVerzForm(QWidget* owner, const char* name) : TBaseDlgForm(owner, name) {
+    setWindowTitle("Ordner auswaehlen");
+    resize(400, 450);
+    Items->setContentsMargins(Margin, Margin, Margin, Margin);
+    Items->setSpacing(Margin);
+
+    TopPanel = Named("TopPanel", new TZNMenuPanel(Qt::Horizontal));
+    fld_AktVerz = Named("fld_AktVerz", new TZNPathBar);
+    fld_AktVerz->OnSelect = [this] { SetVerz(fld_AktVerz->Path()); };
+    btn_NeuVerz = Named("btn_NeuVerz", new TZNButton);
+    btn_NeuVerz->setToolTip("Neuer Ordner");
+    btn_NeuVerz->SetImage(&ImageModul().imlSonst, NewFolderImage);
+    btn_NeuVerz->OnClick = [this] { NeuVerz(); };
+    TopPanel->Items->addWidget(fld_AktVerz, 1);
+    TopPanel->Items->addWidget(btn_NeuVerz);
+    Items->addWidget(TopPanel);
+
+    WorkPanel = Named("WorkPanel", new TZNMenuPanel(Qt::Vertical));
+    fld_Verz = Named("fld_Verz", new TZNVerzTree);
+    fld_Verz->setToolTip("Rechte Maustaste: Ordner anlegen oder umbenennen");
+    fld_Verz->OnSelect = [this] { SetVerz(fld_Verz->Verz()); };
+    fld_Verz->OnContextMenu = [this](QPoint place) { PopupContextMenu(place); };
+    fld_Verz->OnRenameFailed = [this](const QString& verz) {
+        ShowFehler(this, MLText("Ordner kann nicht umbenannt werden") + ": " + ForPeople(verz));
+    };
+    WorkPanel->Items->addWidget(fld_Verz);
+    Items->addWidget(WorkPanel, 1);
+    CreateContextMenu();
+}
+
+void TZNVerzForm::CreateContextMenu() {
+    smContext = Named("smContext", new TZNSubMenu(this));
+    auto* group = Named("gbReportLine", new TZNGroupbox("Ordner"));
+    group->SetShowOpenButton(false);
+    Named("smpReportLine", smContext->AddColumn())->Items->addWidget(group);
+    const auto add = [&](const char* name, const QString& caption, auto click) {
+        auto* item = Named(name, new TZNMenuItem);
+        item->setText(caption);
+        item->OnClick = click;
+        group->Items->addWidget(item);
+        return item;
+    };
+    miRenameVerz = add("miRenameVerz", "Ordner umbenennen", [this] { RenameVerz(); });
+    miNeuVerz = add("miNeuVerz", "Neuer Ordner", [this] { NeuVerz(); });
+}
+
+void TZNVerzForm::InitForm() {
+    HelpContext = 10360;
+    AllowResize = true;
+    IsDarkLayer = false;
+}
+
+void TZNVerzForm::AfterShow() {
+    TBaseDlgForm::AfterShow();
+    fld_Verz->setFocus();
+}
+
+void TZNVerzForm::ValidateData() {
+    ProcessMessages(); // a folder may just be getting its name
+}
+
+// --- The folder ---
+
+bool TZNVerzForm::SelectVerz(QString& verz) {
+    Open(verz);
+    if (ShowModal() != mrOk) return false;
+    verz = Verz();
+    return true;
+}
+
+void TZNVerzForm::Open(const QString& verz) {
+    const QString wanted = FindPath(WithSlash(verz));
+    QString found = GetExistingVerz(wanted);
+    if (found != wanted && !verz.isEmpty()) {
+        ShowMeldung(Owner(), "Warnung",
+                    MLText("Ordner nicht gefunden") + ":\n" + ForPeople(wanted));
+    }
+    if (found.isEmpty()) found = QDir::homePath(); // the disk itself is gone
+    fld_Verz->Read();
+    fld_AktVerz->SetPath({});
+    SetVerz(QFileInfo(found).absoluteFilePath());
+}
+
+void TZNVerzForm::SetVerz(const QString& verz) {
+    fld_AktVerz->SetPath(verz);
+    fld_Verz->SetVerz(Verz());
+    VerzChanged();
+}
+
+// --- New folders and other names ---
+
+void TZNVerzForm::PopupContextMenu(QPoint place) {
+    smContext->PopupFromPos(place);
+    miNeuVerz->setFocus();
+}
+
+void TZNVerzForm::NeuVerz() {
+    HideSubMenus(this);
+    fld_Verz->setFocus();
+    if (fld_Verz->Verz().isEmpty()) {
+        SystemBeep();
+    } else if (!fld_Verz->NeuVerz()) {
+        ShowFehler(this, MLText("Ordner kann nicht erstellt werden") + ": " + ForPeople(Verz()));
+    }
+}
+
+void TZNVerzForm::RenameVerz() {
+    HideSubMenus(this);
+    fld_Verz->setFocus();
+    if (!fld_Verz->RenameVerz()) SystemBeep();
+}
+
+// Esc and Enter end the change of a name, and not the dialog.
+bool TZNVerzForm::FormKeyDown(QKeyEvent* e) {
+    return !fld_Verz->IsEditing() && TBaseDlgForm::FormKeyDown(e);
+}
