@@ -140,6 +140,10 @@ void TDataSet::Close() {
     if (!Active()) Fire(AfterClose);
 }
 
+void TDataSet::ForceClose() {
+    if (Active()) Leave(dsInactive, dcRecords, [this] { CloseStore(); });
+}
+
 // Records may rest on the store's own memory, so they go first.
 void TDataSet::CloseStore() {
     state_ = dsInactive;

@@ -217,8 +217,20 @@ protected:
     bool GoTo(const std::function<bool(TStoreRecord& record)>& go);
     // After the store's records changed as a whole: keeps the active record, else its neighbour.
     void ReadAgain();
+    // Around a change of which records are shown: browse mode and BeforeScroll, which may go
+    // elsewhere (false); then the first record.
+    bool LeaveRecord();
+    void ShowFirst();
+    // After the store's indexes have changed, also for the present one.
+    void ApplyIndex(const QString& nameOrFields, bool isFields);
+    // Filter and event decide for a search alone, whatever Filtered says.
+    void EnforceFilter(bool isInForce) { ApplyFilter(filter_, onFilterRecord_, isInForce); }
     // Until the next call fields read and write this record, and State says so; nullptr ends it.
     void ShowRecord(TRecord* record, TDataSetState state);
+    // Without asking the events, since the store is about to end. The second one tells nobody, for
+    // a destructor.
+    void ForceClose();
+    void CloseStore();
 
 private:
     friend class TDataSource;
@@ -250,17 +262,14 @@ private:
     void Attempt(const TErrorEvent& event, const std::function<void()>& operation);
     void SetState(TDataSetState state);
     void Leave(TDataSetState state, TDataChange change, const std::function<void()>& rest);
-    void CloseStore();
     void PostRecord();
     bool IsStillAt(int recNo);
     void LeaveEdit();
     void LeaveNewRecord();
 
     // Moving
-    bool LeaveRecord(); // false when an event's handler has gone elsewhere
     void FindPlace();
     void Arrive(bool found, TDataChange change);
-    void ShowFirst();
     TSearch PrepareSearch(const QString& keyFields, const QVariant& keyValues,
                           TLocateOptions options) const;
 

@@ -267,11 +267,12 @@ void TDataSet::SetIndexFieldNames(const QString& fields) {
 }
 
 void TDataSet::SetIndex(const QString& nameOrFields, bool isFields) {
-    if (Active()) {
-        CheckBrowseMode();
-        if (nameOrFields == index_ && isFields == isIndexFields_) return;
-        store_->SetIndex(nameOrFields, isFields);
-    }
+    if (Active()) CheckBrowseMode();
+    if (nameOrFields != index_ || isFields != isIndexFields_) ApplyIndex(nameOrFields, isFields);
+}
+
+void TDataSet::ApplyIndex(const QString& nameOrFields, bool isFields) {
+    if (Active()) store_->SetIndex(nameOrFields, isFields);
     index_ = nameOrFields;
     isIndexFields_ = isFields;
     if (!Active()) return;

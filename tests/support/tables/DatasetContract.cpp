@@ -36,7 +36,8 @@ std::unique_ptr<TDataSet> DatasetContract::Make(const std::vector<TFieldDef>& fi
 
 std::unique_ptr<TDataSet> DatasetContract::MakeRunners() {
     return Make({{"IdNr", ftInteger}, {"Name", ftString, 24, true}, {"Vorname", ftString, 16}},
-                {{1, "Meier", "Anna"}, {2, "Müller", "Urs"}, {3, "Zimmermann", QVariant()}});
+                {{1, "Meier", "Anna"}, {2, "Müller", "Urs"}, {3, "Zimmermann", QVariant()}},
+                {{"Name", "Name"}});
 }
 
 namespace {

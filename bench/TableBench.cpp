@@ -1,0 +1,139 @@
+// What windows and the ranking do with a table of 10,000 teams in a shared folder.
+#include "tables/KarteiTable.h"
+#include "tables/RecordReader.h"
+
+#include <benchmark/benchmark.h>
+
+#include <QTemporaryDir>
+
+namespace {
+
+const int RecordCount = 10000;
+
+class Teams {
+public:
+    Teams() : Table(folder_.path(), "Teiln") {
+        Table.FieldDefs().Add("IdNr", ftInteger, 0, true);
+        Table.FieldDefs().Add("Name", ftString, 50);
+        Table.FieldDefs().Add("KatNr", ftInteger);
+        Table.FieldDefs().Add("Bezahlt", ftBoolean);
+        Table.FieldDefs().Add("Zeit", ftInteger);
+        Table.FieldDefs().Add("Bemerkung", ftMemo);
+        Table.IndexDefs().Add("", "IdNr", ixPrimary | ixUnique);
+        Table.IndexDefs().Add("Name", "Name", ixCaseInsensitive);
+        Table.IndexDefs().Add("KatNr", "KatNr");
+        Table.CreateTable({.LocaleID = 1031});
+        Table.SetExclusive(true);
+        Table.Open();
+        for (int i = 1; i <= RecordCount; ++i) {
+            Table.Append();
+            const QVariantList values = {i, "OLG Läufer " + QString::number(i * 7919 % 10007),
+                                         i % 50, i % 3 == 0, 360000 + i};
+            for (int j = 0; j < values.size(); ++j) Table.Fields(j).SetValue(values[j]);
+            Table.Post();
+        }
+        Table.Close();
+        Table.SetExclusive(false);
+    }
+
+private:
+    TKarteiEngine engine_;
+    QTemporaryDir folder_;
+
+public:
+    TKarteiTable Table;
+};
+
+TKarteiTable& Table() {
+    static Teams teams;
+    return teams.Table;
+}
+
+void OpenTable(benchmark::State& state) {
+    TKarteiTable& table = Table();
+    for (auto _ : state) {
+        table.Open();
+        table.Close();
+    }
+}
+
+void ReadFiveFields(benchmark::State& state) {
+    TKarteiTable& table = Table();
+    table.SetIndexName(state.range(0) ? "Name" : "");
+    table.Open();
+    for (auto _ : state) {
+        for (table.First(); !table.Eof(); table.Next()) {
+            for (int i = 0; i < 5; ++i) benchmark::DoNotOptimize(table.Fields(i).Value());
+        }
+    }
+    table.Close();
+    table.SetIndexName({});
+}
+
+void ReadWithReader(benchmark::State& state) {
+    TKarteiTable& table = Table();
+    table.Open();
+    for (auto _ : state) {
+        TRecordReader reader(table, {"IdNr", "Name", "KatNr", "Bezahlt", "Zeit"});
+        while (reader.Next()) {
+            for (int i = 0; i < 5; ++i) benchmark::DoNotOptimize(reader.Value(i));
+        }
+    }
+    table.Close();
+}
+
+void FilterByText(benchmark::State& state) {
+    TKarteiTable& table = Table();
+    table.Open();
+    for (auto _ : state) {
+        table.SetFilter("KatNr=7");
+        table.SetFiltered(true);
+        table.SetFiltered(false);
+    }
+    table.Close();
+    table.SetFilter({});
+}
+
+void FilterByEvent(benchmark::State& state) {
+    TKarteiTable& table = Table();
+    table.Open();
+    const TField& zeit = table.FieldByName("Zeit");
+    table.SetOnFilterRecord([&](TDataSet&, bool& accept) { accept = zeit.AsInteger() > 365000; });
+    for (auto _ : state) {
+        table.SetFiltered(true);
+        table.SetFiltered(false);
+    }
+    table.Close();
+    table.SetOnFilterRecord({});
+}
+
+void Locate(benchmark::State& state) {
+    TKarteiTable& table = Table();
+    table.Open();
+    for (int i = 0; auto _ : state) table.Locate("IdNr", ++i % RecordCount + 1);
+    table.Close();
+}
+
+void EditAndPost(benchmark::State& state) {
+    TKarteiTable& table = Table();
+    table.Open();
+    TField& zeit = table.FieldByName("Zeit");
+    for (int i = 0; auto _ : state) {
+        if (table.Eof()) table.First();
+        table.Edit();
+        zeit.SetValue(++i);
+        table.Post();
+        table.Next();
+    }
+    table.Close();
+}
+
+BENCHMARK(OpenTable)->Unit(benchmark::kMillisecond);
+BENCHMARK(ReadFiveFields)->Arg(0)->Arg(1)->Unit(benchmark::kMillisecond);
+BENCHMARK(ReadWithReader)->Unit(benchmark::kMillisecond);
+BENCHMARK(FilterByText)->Unit(benchmark::kMillisecond);
+BENCHMARK(FilterByEvent)->Unit(benchmark::kMillisecond);
+BENCHMARK(Locate)->Unit(benchmark::kMicrosecond);
+BENCHMARK(EditAndPost)->Unit(benchmark::kMicrosecond);
+
+} // namespace

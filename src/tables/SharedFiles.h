@@ -1,0 +1,23 @@
+// Files in data folders, which other PCs may have open. On every system such a file can be neither
+// deleted nor renamed meanwhile.
+#pragma once
+
+#include <QString>
+
+bool DeleteFreeFile(const QString& fileName); // false when it is in use or not there
+// Never replaces a file. Raises EKarteiEngineError.
+void RenameFreeFile(const QString& fileName, const QString& newName);
+void FlushFile(const QString& fileName); // onto the disk itself; raises EKarteiEngineError
+
+// A file that only one user at a time can have: who has it may do what it stands for. It goes with
+// its holder.
+class TFileLock {
+public:
+    explicit TFileLock(const QString& fileName); // raises EKarteiEngineError while it is taken
+    ~TFileLock();
+    TFileLock(const TFileLock&) = delete;
+
+private:
+    QString fileName_;
+    qintptr file_;
+};

@@ -1,0 +1,56 @@
+// Tables in a folder of their own, made with a few words:
+//
+//     TKarteiTable& teiln = Create("Teiln", {{"IdNr", ftInteger}, {"Name", ftString, 20}},
+//                                  {{"Name", "Name"}});
+//     Add(teiln, {{1, "Meier"}, {2, "Müller"}});
+#pragma once
+
+#include "EngineComponents.h"
+#include "support/tables/DatasetContract.h"
+#include "tables/KarteiTable.h"
+
+#include <deque>
+
+class EngineTables : public EngineComponents {
+protected:
+    struct TIndex {
+        QString Name;
+        QString Fields;
+        TIndexOptions Options = {};
+        QString DescFields = {};
+    };
+    // Another dataset on a table that is there, or is about to be.
+    TKarteiTable& Table(const QString& name) { return tables_.emplace_back(Path(), name); }
+    // Closed.
+    TKarteiTable& Create(const QString& name, const std::vector<TFieldDef>& fields,
+                         const std::vector<TIndex>& indexes = {}) {
+        TKarteiTable& table = Table(name);
+        for (const TFieldDef& field : fields) table.FieldDefs().Add(TKarteiFieldDef(field));
+        for (const TIndex& index : indexes) {
+            table.IndexDefs().Add(index.Name, index.Fields, index.Options, index.DescFields);
+        }
+        table.CreateTable({.LocaleID = 1031});
+        return table;
+    }
+    // IdNr (primary), Name, with an index each: 1 Meier, 2 Müller, 3 Zimmermann. Open.
+    TKarteiTable& CreateRunners() {
+        TKarteiTable& table =
+            Create("Teiln", {{"IdNr", ftInteger}, {"Name", ftString, 20}},
+                   {{"", "IdNr", ixPrimary | ixUnique}, {"Name", "Name", ixCaseInsensitive}});
+        table.Open();
+        Add(table, {{1, "Meier"}, {2, "Müller"}, {3, "Zimmermann"}});
+        return table;
+    }
+    static void Add(TKarteiTable& table, const std::vector<QVariantList>& records) {
+        for (const QVariantList& values : records) AddRecord(table, values);
+        table.First();
+    }
+    // The engine's code for what went wrong, 0 when nothing did.
+    template <class TCall>
+    static int CodeOf(TCall call) {
+        return kartei::EngineErrorOf(call);
+    }
+
+private:
+    std::deque<TKarteiTable> tables_;
+};

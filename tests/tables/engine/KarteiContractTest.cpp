@@ -1,0 +1,59 @@
+// Engine tables keep the contract that all datasets have.
+#include "support/tables/DatasetContract.h"
+#include "tables/KarteiTable.h"
+
+namespace {
+
+// The first table starts an engine, and the last one takes it along with all tables in memory.
+struct TSharedEngine {
+    static std::shared_ptr<TKarteiEngine> Get() {
+        static std::weak_ptr<TKarteiEngine> shared;
+        std::shared_ptr<TKarteiEngine> engine = shared.lock();
+        if (!engine) shared = engine = std::make_shared<TKarteiEngine>();
+        return engine;
+    }
+    std::shared_ptr<TKarteiEngine> Engine = Get();
+};
+
+class TOwnTable : private TSharedEngine, public TKarteiTable {
+public:
+    using TKarteiTable::TKarteiTable;
+};
+
+std::unique_ptr<TKarteiTable> NewTable(const std::vector<TFieldDef>& fields,
+                                       const std::vector<TMemIndex>& indexes) {
+    static int number = 0;
+    auto table = std::make_unique<TOwnTable>("Memory", "Tab" + QString::number(++number));
+    for (const TFieldDef& field : fields) table->FieldDefs().Add(TKarteiFieldDef(field));
+    for (const TMemIndex& index : indexes) {
+        table->IndexDefs().Add(index.Name, index.Fields,
+                               index.CaseInsensitive ? ixCaseInsensitive : TIndexOptions(),
+                               index.DescFields);
+    }
+    return table;
+}
+
+std::unique_ptr<TDataSet> MakeEngineTable(const std::vector<TFieldDef>& fields,
+                                          const std::vector<TMemIndex>& indexes) {
+    auto table = NewTable(fields, indexes);
+    table->CreateTable({.LocaleID = 1031});
+    return table;
+}
+
+// Indexes answer searches and filters then, and have to answer the same.
+std::unique_ptr<TDataSet> MakeIndexedTable(const std::vector<TFieldDef>& fields,
+                                           const std::vector<TMemIndex>& indexes) {
+    auto table = NewTable(fields, indexes);
+    for (const TFieldDef& field : fields) {
+        if (IsBlobField(field.DataType)) continue;
+        table->IndexDefs().Add("Case" + field.Name, field.Name);
+        table->IndexDefs().Add("NoCase" + field.Name, field.Name, ixCaseInsensitive);
+    }
+    table->CreateTable({.LocaleID = 1031});
+    return table;
+}
+
+} // namespace
+
+INSTANTIATE_TEST_SUITE_P(Engine, DatasetContract,
+                         testing::Values(MakeEngineTable, MakeIndexedTable));
