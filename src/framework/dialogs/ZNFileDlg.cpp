@@ -63,8 +63,13 @@ void TZNFileForm::InitForm() {
 }
 
 void TZNFileForm::InitData() {
-    const int stored = IniFile(GetFormIniName()).ReadInteger("Form", "Splitter", 0);
-    int tree = stored > 0 ? stored : TreeWidth;
+    int tree = 0;
+    try {
+        tree = IniFile(GetFormIniName()).ReadInteger("Form", "Splitter", 0);
+    } catch (const EFileError&) {
+        // It only looks as it was designed.
+    }
+    if (tree <= 0) tree = TreeWidth;
     if (tree >= std::lround(0.75 * width())) tree = width() / 2 - VerzSplitter->handleWidth();
     VerzSplitter->setSizes({tree, width() - tree});
 }
@@ -117,28 +122,37 @@ void TZNFileForm::ValidateData() {
     FollowTypedPath();
 
     const QString name = fld_Dateiname->text();
-    if (aktExt.contains(AnyExtension)) return;
-    if (aktExt.contains(ExtensionOf(name), Qt::CaseInsensitive)) return;
-    if (aktExt.size() == 1) {
-        fld_Dateiname->setText(name + aktExt.front());
-    } else {
+    const bool isAllowed =
+        aktExt.contains(AnyExtension) || aktExt.contains(ExtensionOf(name), Qt::CaseInsensitive);
+    const bool completes = !isAllowed && aktExt.size() == 1;
+    if (completes) fld_Dateiname->setText(name + aktExt.front());
+    const QString path = Verz() + fld_Dateiname->text();
+    if (QFileInfo(path).isDir()) GoInto(path);
+    if (!isAllowed && !completes) {
         SetFehler(fld_Dateiname, "Dieser Dateityp ist hier nicht erlaubt.");
     }
 }
 
-// A whole path can be typed instead of a name. One that ends with a folder goes there.
+// A folder was typed instead of a file.
+void TZNFileForm::GoInto(const QString& verz) {
+    SetVerz(QDir::cleanPath(verz));
+    fld_Dateiname->clear();
+    fld_Dateiname->setFocus();
+    Abort();
+}
+
+// A whole path can be typed instead of a name.
 void TZNFileForm::FollowTypedPath() {
     const QString typed = NormalizePath(fld_Dateiname->text());
     const qsizetype slash = typed.lastIndexOf('/') + 1;
     if (slash == 0) return;
     const QString path = FindPath(QDir(Verz()).absoluteFilePath(typed));
-    const bool isFolder = QFileInfo(path).isDir();
-    const QString verz = isFolder ? path : path.left(path.lastIndexOf('/') + 1);
+    if (QFileInfo(path).isDir()) GoInto(path);
+    const QString verz = path.left(path.lastIndexOf('/') + 1);
     if (!QFileInfo(verz).isDir()) {
         SetFehler(fld_Dateiname, "Ordner nicht gefunden");
         CheckFehler();
     }
     SetVerz(QDir::cleanPath(verz));
-    fld_Dateiname->setText(isFolder ? QString() : typed.mid(slash));
-    if (isFolder) Abort();
+    fld_Dateiname->setText(typed.mid(slash));
 }

@@ -36,6 +36,7 @@ protected:
 
 private:
     void FollowTypedPath();
+    [[noreturn]] void GoInto(const QString& verz);
 
     QStringList aktExt;
     bool ShowAll = true;

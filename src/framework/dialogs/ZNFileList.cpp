@@ -18,7 +18,8 @@ QString SizeText(qint64 bytes) {
 // Between Qt's model and the list: leaves files out and writes as people here do.
 class TZNFileList::TShownFiles : public QSortFilterProxyModel {
 public:
-    TShownFiles(TZNFileList* list, TZNFileModel* model) : QSortFilterProxyModel(model), list_(list) {
+    TShownFiles(TZNFileList* list, TZNFileModel* model)
+        : QSortFilterProxyModel(model), list_(list) {
         setSourceModel(model);
     }
 
@@ -64,8 +65,7 @@ TZNFileList::TZNFileList(QWidget* parent) : TGuardedArea(parent) {
             [this](const QModelIndex& item) { Execute(item); });
 }
 
-void TZNFileList::SetFilter(const QStringList& masks,
-                            std::function<bool(const QString&)> shows) {
+void TZNFileList::SetFilter(const QStringList& masks, std::function<bool(const QString&)> shows) {
     masks_ = masks;
     shows_ = std::move(shows);
 }
@@ -96,6 +96,7 @@ void TZNFileList::Read() {
 
 void TZNFileList::SetVerz(const QString& verz) {
     const QScopedValueRollback following(following_, true);
+    selected_.clear();
     setCurrentIndex({});
     setRootIndex(shown_->mapFromSource(model_->setRootPath(verz)));
 }

@@ -1,5 +1,5 @@
-// The folder that a chooser shows, part by part from the disk on. A click on a part goes there; with
-// the focus it is an edit, where any other path can be typed.
+// The folder that a chooser shows, part by part from the disk on. A click on a part goes there;
+// with the focus it is an edit, where any other path can be typed.
 #pragma once
 
 #include "framework/controls/ZNCustomEdit.h"

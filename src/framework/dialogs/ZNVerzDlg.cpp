@@ -1,5 +1,6 @@
 #include "framework/dialogs/ZNVerzDlg.h"
 
+#include "base/Abort.h"
 #include "framework/basics/AllgemeinFiles.h"
 #include "framework/controls/AllgemeinForms.h"
 #include "framework/controls/ZNMessageDlg.h"
@@ -69,7 +70,9 @@ void TZNVerzForm::AfterShow() {
 }
 
 void TZNVerzForm::ValidateData() {
+    const QPointer<QWidget> self = this;
     ProcessMessages(); // a folder may just be getting its name
+    if (!self) Abort();
 }
 
 // --- The folder ---

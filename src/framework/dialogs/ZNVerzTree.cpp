@@ -22,8 +22,7 @@ private:
 
 } // namespace
 
-TZNFileModel::TZNFileModel(QObject* parent, QDir::Filters filter)
-    : QFileSystemModel(parent) {
+TZNFileModel::TZNFileModel(QObject* parent, QDir::Filters filter) : QFileSystemModel(parent) {
     static TFileIcons* icons = new TFileIcons; // outlives the reading in the background
     setOptions(DontWatchForChanges);
     setIconProvider(icons);

@@ -19,7 +19,7 @@ class TZNVerzTree : public TGuardedArea<QTreeView> {
 public:
     explicit TZNVerzTree(QWidget* parent = nullptr);
 
-    void Read(); // anew
+    void Read();          // anew
     QString Verz() const; // empty when none is selected
     void SetVerz(const QString& verz);
 

@@ -18,6 +18,7 @@ TGridDropDown::TGridDropDown(TZNGridView& list)
     : TGuarded(list.Grid().parentWidget(), Qt::Popup), list_(list) {
     auto* layout = new QVBoxLayout(this);
     layout->setContentsMargins({});
+    layout->setSizeConstraint(QLayout::SetNoConstraint); // a few rows are lower than a grid
     layout->addWidget(&list.Grid());
     list.Options.Editing = list.Options.MultiSelect = list.Options.CellSelect = false;
     list.Options.Indicator = list.Options.ColumnFiltering = false;

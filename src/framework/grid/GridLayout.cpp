@@ -39,43 +39,64 @@ std::optional<TColumnLayout> Read(TZNGridColumn& column, const QString& entry) {
                          .SortIndex = number(5)};
 }
 
-using TLayout = std::vector<TColumnLayout>;
+struct TLayout {
+    std::vector<TColumnLayout> Columns; // those of the view that were stored
+    std::vector<int> BandWidths;
+};
 
-// Empty when there is nothing for this view, or nothing that can be trusted.
-TLayout ReadLayout(const TZNGridView& view, const IniFile& ini, const QString& name) {
+QString BandKey(int band) {
+    return "Band" + QString::number(band);
+}
+
+// None when nothing is stored for this view, or nothing that can be trusted.
+std::optional<TLayout> ReadLayout(const TZNGridView& view, const IniFile& ini,
+                                  const QString& name) {
     TLayout layout;
     for (int i = 0; i < view.ColumnCount(); ++i) {
         TZNGridColumn& column = view.Columns(i);
         if (!ini.ValueExists(name, column.Name())) continue;
         const auto read = Read(column, ini.ReadString(name, column.Name()));
         if (!read) return {};
-        layout.push_back(*read);
+        layout.Columns.push_back(*read);
     }
-    return layout;
+    for (int i = 0; i < view.BandCount(); ++i) {
+        const int width = ini.ReadInteger(name, BandKey(i), view.Band(i).Width);
+        if (width < 1 || width > 9999) return {};
+        layout.BandWidths.push_back(width);
+    }
+    return layout.Columns.empty() ? std::nullopt : std::optional(layout);
+}
+
+// The stored columns share the places they have now; the others stay where they are.
+void ApplyPlaces(TZNGridView& view, std::vector<TColumnLayout> columns) {
+    std::stable_sort(columns.begin(), columns.end(),
+                     [](const auto& a, const auto& b) { return a.Position < b.Position; });
+    std::vector<TZNGridColumn*> order = view.ColumnsByPosition();
+    auto next = columns.begin();
+    for (TZNGridColumn*& place : order) {
+        const bool isStored = std::any_of(columns.begin(), columns.end(), [&](const auto& column) {
+            return column.Column == place;
+        });
+        if (isStored) place = (next++)->Column;
+    }
+    for (std::size_t i = 0; i < order.size(); ++i) order[i]->SetPosition(static_cast<int>(i));
 }
 
 void Apply(TZNGridView& view, TLayout layout) {
     const TGridUpdate update(view);
-    std::vector<TZNGridColumn*> order = view.ColumnsByPosition();
-    std::stable_sort(layout.begin(), layout.end(),
-                     [](const auto& a, const auto& b) { return a.Position < b.Position; });
-    // The known columns share the places they have now; the others stay where they are.
-    auto next = layout.begin();
-    for (TZNGridColumn*& place : order) {
-        const bool isKnown = std::any_of(layout.begin(), layout.end(), [&](const auto& column) {
-            return column.Column == place;
-        });
-        if (isKnown) place = (next++)->Column;
-    }
-    for (std::size_t i = 0; i < order.size(); ++i) order[i]->SetPosition(static_cast<int>(i));
-
+    ApplyPlaces(view, layout.Columns);
     view.ClearSorting();
-    std::stable_sort(layout.begin(), layout.end(),
+    std::stable_sort(layout.Columns.begin(), layout.Columns.end(),
                      [](const auto& a, const auto& b) { return a.SortIndex < b.SortIndex; });
-    for (const TColumnLayout& column : layout) {
+    for (const TColumnLayout& column : layout.Columns) {
         column.Column->SetWidth(column.Width);
         column.Column->SetVisible(column.Visible);
         column.Column->SetSortOrder(column.SortOrder);
+    }
+    for (int i = 0; i < view.BandCount(); ++i) {
+        TZNGridView::TBand band = view.Band(i);
+        band.Width = layout.BandWidths[static_cast<std::size_t>(i)];
+        view.SetBand(i, band);
     }
 }
 
@@ -92,12 +113,15 @@ void StoreGridView(const TZNGridView& view, IniFile& ini, const QString& name) {
         const TZNGridColumn& column = view.Columns(i);
         ini.WriteString(name, column.Name(), Write(column));
     }
+    for (int i = 0; i < view.BandCount(); ++i) {
+        ini.WriteInteger(name, BandKey(i), view.Band(i).Width);
+    }
 }
 
 bool RestoreGridView(TZNGridView& view, const IniFile& ini, const QString& name) {
-    const TLayout layout = ReadLayout(view, ini, name);
-    if (!layout.empty()) Apply(view, layout);
-    return !layout.empty();
+    const std::optional<TLayout> layout = ReadLayout(view, ini, name);
+    if (layout) Apply(view, *layout);
+    return layout.has_value();
 }
 
 // --- All views of a grid ---

@@ -5,6 +5,7 @@
 // it is visible, the sort order (TGridSortOrder) and the place among the columns that sort.
 //     [tvWorkGridDB]
 //     tvWorkGridDBStartNr=1,60,1,1,0
+// and, in banded views, with the width of each band as "Band0".
 // A section that can't be read as a whole changes nothing in the view. Columns that it doesn't know
 // stay beside their neighbours, and those that the view doesn't have are left out.
 #pragma once

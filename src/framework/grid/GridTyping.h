@@ -85,7 +85,10 @@ protected:
     }
 
     bool Event(QEvent* e) override {
-        if (e->type() != QEvent::InputMethod) return Edit::Event(e);
+        const auto* typed =
+            e->type() == QEvent::InputMethod ? static_cast<QInputMethodEvent*>(e) : nullptr;
+        if (!typed || (typed->commitString() + typed->preeditString()).isEmpty())
+            return Edit::Event(e);
         Change([&] { Edit::Event(e); });
         return true;
     }

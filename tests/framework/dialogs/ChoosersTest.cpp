@@ -115,13 +115,15 @@ TEST_F(Choosers, WholePathsCanBeTyped) {
     EXPECT_EQ(Type(folder, {".znb"}, "../Zeit/Neu"), root + "Zeit/Neu.znb");
     EXPECT_EQ(Type(root, {".znb"}, "Fehlt/Neu"), "");
     EXPECT_EQ(marked, "Ordner nicht gefunden");
-    Choose(root, {".znb"}, true, [&](TZNFileForm* form) {
-        form->fld_Dateiname->setText("Lauf 2024/");
-        Press(form, "Enter");
-        EXPECT_TRUE(form->isVisible());
-        EXPECT_EQ(form->fld_AktVerz->Path(), folder);
-        EXPECT_EQ(form->fld_Dateiname->text(), "");
-    });
+    for (const auto& [name, extension] : {std::pair("Lauf 2024/", ".znb"), {"Lauf 2024", ".*"}}) {
+        Choose(root, {extension}, true, [&](TZNFileForm* form) {
+            form->fld_Dateiname->setText(name);
+            Press(form, "Enter");
+            EXPECT_EQ(form->ModalResult(), mrNone);
+            EXPECT_EQ(form->fld_AktVerz->Path(), folder);
+            EXPECT_EQ(form->fld_Dateiname->text(), "");
+        });
+    }
 }
 
 TEST_F(Choosers, StartsWhereTheNameSays) {
@@ -141,8 +143,7 @@ TEST_F(Choosers, StartsWhereTheNameSays) {
 
     AnswerNextBox("Enter");
     EXPECT_EQ(start(root + "Fehlt/Ganz/Neu.znb"), root + "|Neu.znb");
-    EXPECT_EQ(ShownBoxes().front(),
-              "Ordner nicht gefunden:\n" + ForPeople(root + "Fehlt/Ganz/"));
+    EXPECT_EQ(ShownBoxes().front(), "Ordner nicht gefunden:\n" + ForPeople(root + "Fehlt/Ganz/"));
 }
 
 TEST_F(Choosers, ListLeavesNumberedCopiesOut) {
@@ -274,7 +275,8 @@ TEST_F(Choosers, RightClickSelectsTheFolderAndOpensTheMenu) {
     InNextDialog([&](TZNForm*) {
         TZNVerzTree* tree = form->fld_Verz;
         const auto folder = [&](const char* name) {
-            return tree->model()->match(tree->currentIndex().siblingAtRow(0), Qt::DisplayRole, name);
+            return tree->model()->match(tree->currentIndex().siblingAtRow(0), Qt::DisplayRole,
+                                        name);
         };
         ASSERT_TRUE(Wait([&] { return !folder("Zeit").isEmpty(); }));
         Wait([&] { return tree->visualRect(folder("Zeit").first()).isValid(); });

@@ -283,7 +283,8 @@ TEST_F(Cells, MemosHaveSeveralLines) {
 TEST_F(Cells, Pictures) {
     Picture(&Window, "cells");
     int number = 0;
-    for (const char* column : {"Name", "Jgg", "Start", "Startgeld", "Datum", "ClubNr", "Notiz"}) {
+    for (const char* column :
+         {"Name", "Jgg", "Start", "Startgeld", "Datum", "ClubNr", "Notiz", "Maennlich"}) {
         ClickCell(0, column);
         Picture(&Window, QString("cells_%1_%2").arg(++number).arg(column));
         Press(&Window, "Alt+Down");

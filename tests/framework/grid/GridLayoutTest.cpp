@@ -103,6 +103,17 @@ TEST_F(Layouts, GroupingAlignmentAndFiltersAreNotStored) {
     EXPECT_EQ(view->Column("Name").Alignment, Qt::AlignLeft);
 }
 
+TEST_F(Layouts, BandsKeepTheirWidths) {
+    view->AddBand("Quelle", 300);
+    view->AddBand("Ziel", 200);
+    StoreOrgGridLayout(grid, file);
+    view->SetBand(1, {"Ziel", 250, false});
+    EXPECT_TRUE(RestoreGridView(*view, IniFile(file), "tvWorkGridDB_Org"));
+    EXPECT_EQ(view->Band(1).Width, 200);
+    EXPECT_FALSE(view->Band(1).Visible); // only windows hide bands
+    EXPECT_FALSE(Restore("[tvWorkGridDB]\ntvWorkGridDBName=0,70,1,1,0\nBand1=-5\n"));
+}
+
 TEST_F(Layouts, UnknownColumns) {
     // "Alt" is gone from the view, "StartNr" is new in it.
     EXPECT_TRUE(Restore("[tvWorkGridDB]\n"
