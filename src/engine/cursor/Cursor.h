@@ -458,7 +458,8 @@ public:
     void ResetFilter(int filterHandle, const std::uint8_t* record,
                      const std::function<void(const std::uint8_t*, TKarteiExprToken&)>& onField,
                      int localeID, bool forceReset);
-    TKarteiOptimizeLevel CombinedFilterOptimizeLevel() const; // of all filters together
+    // Of all filters together.
+    TKarteiOptimizeLevel CombinedFilterOptimizeLevel() const;
     TKarteiFilter& FindFilter(int filterHandle) const; // raises KARTEI_NOSUCHFILTER
     // 0 stands for all filters.
     void ActivateFilter(int filterHandle);

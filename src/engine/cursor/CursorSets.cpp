@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <utility>
 
 namespace kartei {
 
@@ -118,7 +119,8 @@ void TKarteiCursor::ActivateFilter(int filterHandle) {
         for (TKarteiFilter* filter : filters) filter->IsActive = false;
         SetsChanged();
     });
-    for (TKarteiFilter* filter : filters) filter->IsActive = true;
+    for (TKarteiFilter* filter : filters)
+        if (!std::exchange(filter->IsActive, true)) filter->Reset(); // it has slept through changes
     UpdateFiltersInEffect();
     const std::uint32_t start = SysTickCount();
     UpdateFilterBitmaps(filters);

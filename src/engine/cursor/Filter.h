@@ -14,10 +14,11 @@
 namespace kartei {
 
 struct TKarteiFilterOptions {
-    bool UseExisting = false;     // may look at the records only that filters before it let pass
-    bool CalculateCosts = true;   // weighs indexes by how many records they find
-    bool CaseInsensitive = false; // "=" and "<>" ignore letter case; of conditions in text form
-    bool NoPartialMatch = false;  // "*" at the end of a text stands for itself; as before
+    bool UseExisting = false;   // may look only at the records that filters before it let pass
+    bool CalculateCosts = true; // chooses indexes by how many records they find
+    // Only for conditions in text form.
+    bool CaseInsensitive = false; // "=" and "<>" ignore letter case
+    bool NoPartialMatch = false;  // "*" at the end of a text stands for itself
 };
 
 class TKarteiFilter : public TKarteiHandleObject {

@@ -43,8 +43,8 @@ void TKarteiIndexKeys::GetKeyValues(const std::uint8_t* record, std::uint8_t* ke
     if (!KeyUnique()) EncodeInt32Key(LoadValue<TKarteiRecordHeader>(record).ID, key);
 }
 
-int TKarteiIndexKeys::CompareKeys(const std::uint8_t* a, const std::uint8_t* b, int length) const {
-    if (FBytesOnly) return CompareBytes(a, b, length);
+int TKarteiIndexKeys::CompareFields(const std::uint8_t* a, const std::uint8_t* b,
+                                    int length) const {
     for (const TField& field : FFields) {
         if (length <= 0) return 0;
         const int compared = std::min(field.KeySize, length);

@@ -10,6 +10,7 @@
 #include "engine/support/Types.h"
 
 #include <cstdint>
+#include <cstring>
 #include <vector>
 
 namespace kartei {
@@ -42,7 +43,11 @@ public:
 
     // -1, 0 or 1 by the first length bytes. A length that ends within a text compares so many
     // characters.
-    int CompareKeys(const std::uint8_t* a, const std::uint8_t* b, int length) const;
+    int CompareKeys(const std::uint8_t* a, const std::uint8_t* b, int length) const {
+        if (!FBytesOnly) return CompareFields(a, b, length);
+        const int order = std::memcmp(a, b, length);
+        return (order > 0) - (order < 0);
+    }
     int CompareKeys(const std::uint8_t* a, const std::uint8_t* b) const {
         return CompareKeys(a, b, KeySize());
     }
@@ -64,6 +69,7 @@ private:
         bool AlwaysSet = false; // record ID and hash have no null flag in the record
     };
 
+    int CompareFields(const std::uint8_t* a, const std::uint8_t* b, int length) const;
     int CompareField(const TField& field, const std::uint8_t* a, const std::uint8_t* b,
                      int length) const;
     void Fill(std::uint8_t* key, int length, bool high) const;

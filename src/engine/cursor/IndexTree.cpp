@@ -293,9 +293,11 @@ void TKarteiIndexTree::SplitPages(TPath& path, TKarteiPage* newRoot) {
         const TKarteiPageType type = page.IsLeaf() ? ptLeaf : ptInner;
         page.SetPageType(type);
         added.SetPageType(type);
-        HalvePage(page, added);
-
         TKarteiPage* const right = path[level].Right.get();
+        // Keys that come in ascending order fill their pages.
+        const bool isAppended = page.IsLeaf() && !right && path[level].Entry == page.NumberOfKeys();
+        DividePage(page, isAppended ? 1 : page.NumberOfKeys() / 2, added);
+
         added.SetLeftNumber(page.Number());
         added.SetRightNumber(page.RightNumber());
         page.SetRightNumber(added.Number());
@@ -314,9 +316,8 @@ void TKarteiIndexTree::SplitPages(TPath& path, TKarteiPage* newRoot) {
     }
 }
 
-// By number; where keys are compressed, one of the halves can still be too large.
-void TKarteiIndexTree::HalvePage(TKarteiPage& page, TKarteiPage& added) {
-    const int moved = page.NumberOfKeys() / 2;
+// Where keys are compressed, one of the parts can still be too large.
+void TKarteiIndexTree::DividePage(TKarteiPage& page, int moved, TKarteiPage& added) {
     MoveEntries(page, page.NumberOfKeys() - moved + 1, moved, added, 0);
     while (page.PageDataOverflowed() && page.NumberOfKeys() > 1)
         MoveEntries(page, page.NumberOfKeys(), 1, added, 0);

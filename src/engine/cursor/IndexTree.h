@@ -94,7 +94,7 @@ private:
 
     void HoldPagesForSplit(TPath& path, TKarteiHeld<TKarteiPage>& newRoot);
     void SplitPages(TPath& path, TKarteiPage* newRoot);
-    void HalvePage(TKarteiPage& page, TKarteiPage& added);
+    void DividePage(TKarteiPage& page, int moved, TKarteiPage& added);
 
     void HoldPagesForRemoval(TPath& path);
     void RemoveEntry(TPath& path, int level);

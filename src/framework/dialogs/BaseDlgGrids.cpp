@@ -1,9 +1,15 @@
 // The layouts of a dialog's grids, in its settings file.
 #include "framework/dialogs/BaseDlg.h"
 #include "framework/grid/GridLayout.h"
+#include "platform/Files.h"
 
+// A dialog opens all the same when its settings file can't be written.
 void TBaseDlgForm::StoreOrgGridLayout(const TZNGrid& grid) {
-    ::StoreOrgGridLayout(grid, GetFormIniName());
+    try {
+        ::StoreOrgGridLayout(grid, GetFormIniName());
+    } catch (const EFileError& e) {
+        qWarning("%s", e.what());
+    }
 }
 
 void TBaseDlgForm::ReadGridLayout(TZNGrid& grid) {

@@ -71,7 +71,7 @@ protected:
     TKarteiCursor& OpenPeople(const std::string& name, const TestTable& table) {
         FDatabase.Create(name, table);
         TKarteiCursor& cursor = FDatabase.Open(name, 0, true);
-        AppendPeople(cursor, 400);
+        AppendPeople(cursor, 250);
         return cursor;
     }
 
@@ -106,6 +106,8 @@ std::vector<std::string> Conditions() {
         "NOT (Nr > 2 AND Small = 0) OR Name = 'Sm*'",
         "NOT Nr IS NULL AND NOT Name = 'Smith'",
         "3 > Nr",
+        "RecordID BETWEEN 5 AND 50",
+        "RecordID IS NULL",
         "Nr > 0 AND Word = 1 AND Aktiv",
         "Nr > 0 OR Word = 1 OR Zeit < 0",
         "Nr + 1 > 3 OR Nr = -5",

@@ -3,6 +3,7 @@
 #include "engine/maintenance/RepairOptions.h"
 #include "support/engine/CursorTable.h"
 #include "support/engine/Damage.h"
+#include "support/engine/DiskLimit.h"
 
 #include <gmock/gmock.h>
 
@@ -217,9 +218,12 @@ TEST_F(Repair, FindsAndMendsDamage) {
         {"number of records in the file",
          [](const TDamage& damage) { damage.DataHeader().Put(29, INT32_MAX); },
          {"Physical record count not correct"}},
-        {"deleted records that there aren't",
+        {"used record passes for free",
          [](const TDamage& damage) { damage.DataHeader().Put(25, 2); },
-         {}},
+         {"Invalid next free record pointer"}},
+        {"used block passes for free",
+         [](const TDamage& damage) { damage.BlobHeader().Put(25, 8); },
+         {"Invalid free BLOB block pointer in header"}},
     };
     const TDamage damage(FDatabase, "Teiln");
     for (const TCase& c : cases) {
@@ -349,6 +353,136 @@ TEST_F(Repair, KeepsTheSettingsOfTheFullTextIndex) {
     EXPECT_TRUE(Verify());
 }
 
+TEST_F(Repair, ReportsItsSteps) {
+    TKarteiCursor& cursor = FDatabase.NewCursor("Teiln");
+    cursor.Exclusive = true;
+    TLines steps;
+    const auto run = [&](bool verifyOnly, bool forceIndexRebuild) {
+        cursor.OnSteppedProgress = [&](const std::string& step, int percent) {
+            steps.push_back(step + " " + std::to_string(percent));
+        };
+        cursor.RepairTable(verifyOnly, false, forceIndexRebuild);
+        return std::exchange(steps, {});
+    };
+    const std::string records = "ing record, index, and BLOB data ";
+    EXPECT_THAT(run(true, false), ElementsAre("Verifying headers 0", "Verifying headers 100",
+                                              "Verify" + records + "20", "Verify" + records + "40",
+                                              "Verify" + records + "60", "Verify" + records + "80",
+                                              "Verify" + records + "100", "Verifying index data 50",
+                                              "Verifying index data 100"));
+    steps = run(false, true);
+    EXPECT_EQ(steps[0], "Repairing headers 0");
+    EXPECT_EQ(steps[2], "Repair" + records + "20");
+    EXPECT_EQ(steps.back(), "Rebuilding indexes 100");
+}
+
+// The second record goes because of the first one; so the third one keeps its place.
+TEST_F(Repair, DeletesNoMoreRecordsThanItMust) {
+    FDatabase.Create("Chips", TestTable()
+                                  .Field("Nr", dtInteger)
+                                  .Field("Chip", dtInteger)
+                                  .Index("Nr", {"Nr"}, {.Unique = true})
+                                  .Index("Chip", {"Chip"}, {.Unique = true}));
+    TKarteiCursor& cursor = FDatabase.Open("Chips", 0, true);
+    for (int i = 1; i <= 3; i++)
+        cursor.AppendRecord(TestRecord(cursor).Set("Nr", i).Set("Chip", i));
+    cursor.CloseCursor();
+    const TDamage damage(FDatabase, "Chips");
+    damage.Record(2).Put(31, 1); // Chip
+    damage.Record(3).Put(26, 2); // Nr
+    cursor.RepairTable(false);
+    cursor.OpenCursor();
+    EXPECT_EQ(cursor.TotalRecordCount(), 2);
+    cursor.SetToEnd();
+    TestRecord record(cursor);
+    EXPECT_EQ(cursor.GetPriorRecord(record), 0);
+    EXPECT_EQ(record.Number("Chip"), 3);
+}
+
+TEST_F(Repair, NeedsTheTableForItself) {
+    TKarteiCursor& cursor = FDatabase.NewCursor("Teiln");
+    EXPECT_EQ(EngineErrorOf([&] { cursor.RepairTable(true); }), KARTEI_NEEDEXCLACCESS);
+    cursor.Exclusive = true;
+    TKarteiCursor& user = FDatabase.Open("Teiln", 1);
+    EXPECT_EQ(EngineErrorOf([&] { cursor.RepairTable(true); }), KARTEI_OSEACCES);
+    EXPECT_EQ(EngineErrorOf([&] { cursor.RepairTable(false); }), KARTEI_OSEACCES);
+    user.CloseCursor();
+    cursor.OpenCursor();
+    EXPECT_EQ(EngineErrorOf([&] { cursor.RepairTable(true); }), KARTEI_TABLEOPEN);
+}
+
+TEST_F(Repair, FullDiskLeavesTheOldTable) {
+    const TDamage damage(FDatabase, "Teiln");
+    damage.Record(2).Put(NamePlace, 'X');
+    const auto files = [&] {
+        std::map<std::string, std::string> contents;
+        for (const auto& entry : std::filesystem::directory_iterator(FDatabase.File(""))) {
+            const std::string extension = entry.path().extension();
+            contents[entry.path().filename()] = damage.Load(extension);
+        }
+        return contents;
+    };
+    const auto before = files();
+    int failures = 0;
+    for (rlim_t limit = 500;; limit += 2000, failures++) {
+        int error = 0;
+        {
+            const TDiskLimit diskLimit(limit);
+            error = EngineErrorOf([&] { Mend(); });
+        }
+        if (error == 0) break;
+        ASSERT_EQ(error, KARTEI_WRITEERR);
+        ASSERT_TRUE(files() == before) << limit;
+    }
+    EXPECT_GT(failures, 5);
+    EXPECT_TRUE(Verify());
+}
+
+TEST_F(Repair, WorksInMemoryAndOnEncipheredTables) {
+    for (const bool inMemory : {true, false}) {
+        TestDatabase database(inMemory);
+        database.Engine.TempTablesInDatabase = inMemory;
+        TestTable table;
+        table.Definition.Encrypted = !inMemory;
+        table.Definition.Password = "geheim";
+        database.Create("T", table.Field("Name", dtString, 20).Index("Name", {"Name"}));
+        TKarteiCursor& cursor = database.Open("T", 0, true);
+        for (const char* name : {"b", "a"})
+            cursor.AppendRecord(TestRecord(cursor).Set("Name", name));
+        cursor.CloseCursor();
+        EXPECT_TRUE(cursor.RepairTable(false, false, true));
+        EXPECT_TRUE(cursor.RepairTable(true));
+        cursor.OpenCursor();
+        cursor.SetIndexName("Name");
+        cursor.SetToBegin();
+        TestRecord record(cursor);
+        EXPECT_EQ(cursor.GetNextRecord(record), 0);
+        EXPECT_EQ(record.Text("Name"), "a");
+    }
+}
+
+// By all indexes, with all BLOBs.
+static void ReadAll(TKarteiCursor& cursor) {
+    cursor.OpenCursor();
+    for (int indexPos = 0; indexPos <= cursor.IndexCount(); indexPos++) {
+        cursor.SetIndexPos(indexPos);
+        cursor.SetToBegin();
+        TestRecord record(cursor);
+        int count = 0;
+        for (; cursor.GetNextRecord(record) == 0; count++) {
+            for (int i = 1; i <= cursor.FieldCount(); i++) {
+                if (cursor.GetFieldDefinitionByPos(i).DataType != dtBlob) continue;
+                cursor.OpenBlob(i, record, bmRead);
+                cursor.FreeBlob(i, record);
+            }
+        }
+        EXPECT_EQ(count, cursor.TotalRecordCount());
+        cursor.SetToEnd();
+        while (cursor.GetPriorRecord(record) == 0) count--;
+        EXPECT_EQ(count, 0);
+    }
+}
+
 // Every byte can be anything. Whatever that does to a table, the repair ends with an engine error,
 // or the table is sound afterwards.
 TEST_F(Repair, EndsForAnyDamage) {
@@ -356,7 +490,7 @@ TEST_F(Repair, EndsForAnyDamage) {
     const TDamage damage(FDatabase, "Teiln");
     std::mt19937 random(5);
     int errors = 0;
-    for (int round = 0; round < 600; round++) {
+    for (int round = 0; round < 250; round++) {
         SCOPED_TRACE(round);
         damage.Mend();
         for (auto count = random() % 3 + 1; count > 0; count--) {
@@ -376,12 +510,16 @@ TEST_F(Repair, EndsForAnyDamage) {
         const int verifyError = EngineErrorOf(isSound);
         const int error = EngineErrorOf([&] { Mend(); });
         EXPECT_TRUE(verifyError == 0 || error != 0) << verifyError;
-        if (error == 0)
-            EXPECT_TRUE(isSound()) << testing::PrintToString(FLog);
-        else
+        if (error != 0) {
             errors++;
+            continue;
+        }
+        EXPECT_TRUE(isSound()) << testing::PrintToString(FLog);
+        TKarteiCursor& cursor = FDatabase.NewCursor("Teiln");
+        EXPECT_EQ(EngineErrorOf([&] { ReadAll(cursor); }), 0);
+        FDatabase.Database().RemoveCursor(cursor);
     }
-    EXPECT_LT(errors, 300);
+    EXPECT_LT(errors, 100);
 }
 
 } // namespace

@@ -1,0 +1,135 @@
+// What a cursor does with conditions: reads them, rates them and makes filters of them.
+
+#include "engine/cursor/Cursor.h"
+
+#include "engine/expression/ExprParser.h"
+#include "engine/expression/ExprTree.h"
+#include "engine/expression/ExprVerifier.h"
+#include "engine/filter/ExpressionFilter.h"
+#include "engine/filter/FilterOptimizer.h"
+#include "engine/filter/FilterPreparation.h"
+
+#include <utility>
+
+namespace kartei {
+
+namespace {
+
+[[noreturn]] void RaiseInvalidFilter(const TKarteiCursor& cursor, const std::string& message,
+                                     const TKarteiExprToken& token) {
+    RaiseError(KARTEI_INVALIDFILTER, {.TableName = cursor.ProperTableName(),
+                                      .DatabaseName = cursor.ProperDatabaseName(),
+                                      .Message = message,
+                                      .Line = token.Line,
+                                      .Column = token.Column});
+}
+
+template <class TReader>
+TReader FilterReader(const TKarteiCursor& cursor) {
+    TReader reader;
+    reader.ErrorDBName = cursor.ProperDatabaseName();
+    reader.ErrorTableName = cursor.ProperTableName();
+    return reader;
+}
+
+bool FindColumn(const TKarteiCursor& cursor, TKarteiExprToken& column) {
+    const int number = cursor.GetPhysicalFieldNumber(column.FieldName);
+    if (number == 0) return false;
+    const TKarteiFieldDefinition& field = cursor.GetPhysicalFieldDefinition(number);
+    column.FieldNumber = static_cast<std::uint16_t>(number);
+    column.SourceAlias.clear();
+    column.SetType(field.DataType, field.SubType, field.DataSize);
+    column.DataDecimals = field.DataDecimals;
+    return true;
+}
+
+// "5 < Nr" becomes "Nr > 5", for which an index can stand. Only a condition that stands alone.
+void PutColumnLeft(TKarteiExprToken& condition) {
+    TKarteiExprToken* token = &condition;
+    while (token->TokenType == etUNARY && token->TokenOperator == eoNOT)
+        token = token->LeftExpToken.get();
+    if (token->TokenType == etBINARY && token->TokenOperator >= eoEQ &&
+        token->TokenOperator <= eoLE && !ExprHasFieldReference(*token->LeftExpToken) &&
+        ExprHasFieldReference(*token->RightExpToken))
+        ReverseCompareToken(*token);
+}
+
+TKarteiExprTokenPtr ParseFilterExpression(TKarteiCursor& cursor, std::string_view filterExpr,
+                                          const TKarteiFilterOptions& options) {
+    auto parser = FilterReader<TKarteiExprParser>(cursor);
+    parser.SetExpression(filterExpr, 1, 1);
+    parser.NextToken();
+    TKarteiExprTokenPtr tree = parser.ParseExpression1(pmAllowExtPredicates);
+
+    auto verifier = FilterReader<TKarteiExprVerifier>(cursor);
+    verifier.OnVerifyField = [&](TKarteiExprToken& column) { return FindColumn(cursor, column); };
+    verifier.VerifyExpression(tree, true, true, false);
+    if (tree->DataType != dtBoolean)
+        RaiseInvalidFilter(cursor, "filter expression must be a boolean expression", *tree);
+    PutColumnLeft(*tree);
+    return PrepareFilterTokens(*tree, cursor.LocaleID(), options.CaseInsensitive,
+                               options.NoPartialMatch, nullptr);
+}
+
+// A tree that came from another PC can name anything.
+void CheckColumns(const TKarteiCursor& cursor, const TKarteiExprToken& token) {
+    const auto check = [&](const TKarteiExprTokenPtr& operand) {
+        if (operand) CheckColumns(cursor, *operand);
+    };
+    if (token.TokenType == etFIELD &&
+        cursor.GetPhysicalFieldDefinition(token.FieldNumber).DataType != token.DataType)
+        RaiseInvalidFilter(cursor, "invalid filter specified", token);
+    check(token.LeftExpToken);
+    check(token.RightExpToken);
+    for (const TKarteiExprTokenPtr& argument : token.ArgumentExpTokens) check(argument);
+}
+
+} // namespace
+
+int TKarteiCursor::AddFilter(std::string_view filterExpr, const TKarteiFilterOptions& options) {
+    return AddFilter(ParseFilterExpression(*this, filterExpr, options), options);
+}
+
+int TKarteiCursor::AddFilter(std::unique_ptr<TKarteiExprToken> filterTokens,
+                             const TKarteiFilterOptions& options) {
+    CheckColumns(*this, *filterTokens);
+    auto read = ReadAccess();
+    auto changes = PostponeChanges();
+    auto filter =
+        std::make_unique<TKarteiExpressionFilter>(*this, std::move(filterTokens), options);
+    changes.Run();
+    read.Run();
+    return AddFilter(std::move(filter));
+}
+
+TKarteiOptimizeLevel TKarteiCursor::GetExpressionOptimizeLevel(TKarteiExprToken& condition,
+                                                               bool calculateCosts) {
+    auto read = ReadAccess();
+    auto changes = PostponeChanges();
+    const TKarteiOptimizeLevel level = RateExpression(*this, condition, calculateCosts);
+    changes.Run();
+    read.Run();
+    return level;
+}
+
+TKarteiOptimizeLevel TKarteiCursor::CombinedFilterOptimizeLevel() const {
+    if (FFilters.empty()) return olNone;
+    TKarteiOptimizeLevel level = FFilters.front()->OptimizeLevel;
+    for (const TKarteiFilter* filter : FFilters)
+        level = EvaluateAndOptimizeLevels(level, filter->OptimizeLevel);
+    return level;
+}
+
+void TKarteiCursor::ResetFilter(int filterHandle, const std::uint8_t* record,
+                                const TKarteiEvaluateFieldEvent& onField, int localeID,
+                                bool forceReset) {
+    auto read = ReadAccess();
+    TKarteiFilter& filter = FindFilter(filterHandle);
+    auto* const condition = dynamic_cast<TKarteiExpressionFilter*>(&filter);
+    const bool changed =
+        condition && condition->ResetFilterExpression(record, onField, localeID, forceReset);
+    if (changed || !filter.IsActive) ActivateFilter(filterHandle);
+    read.Run();
+}
+
+} // namespace kartei

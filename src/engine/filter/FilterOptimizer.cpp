@@ -1,0 +1,165 @@
+#include "engine/filter/FilterOptimizer.h"
+
+#include "engine/expression/ExprTree.h"
+#include "engine/filter/KeyCondition.h"
+
+#include <algorithm>
+#include <numeric>
+#include <tuple>
+#include <utility>
+
+namespace kartei {
+
+TKarteiOptimizeLevel EvaluateAndOptimizeLevels(TKarteiOptimizeLevel left,
+                                               TKarteiOptimizeLevel right) {
+    return left == right ? left : olPartial;
+}
+
+TKarteiOptimizeLevel EvaluateOrOptimizeLevels(TKarteiOptimizeLevel left,
+                                              TKarteiOptimizeLevel right) {
+    return std::min(left, right);
+}
+
+namespace {
+
+bool IsJunction(const TKarteiExprToken& token, TKarteiExprOperator op) {
+    return token.TokenType == etBINARY && token.TokenOperator == op;
+}
+
+class TRating {
+public:
+    TRating(TKarteiCursor& cursor, bool calculateCosts)
+        : FCursor(cursor), FCalculateCosts(calculateCosts) {}
+
+    void Rate(TKarteiExprToken& token, bool isBelowAnd) const;
+
+private:
+    void RateAnd(TKarteiExprToken& token) const;
+    void RateOr(TKarteiExprToken& token) const;
+    void RateNot(TKarteiExprToken& token) const;
+    void RateByIndex(TKarteiExprToken& token) const;
+
+    std::int64_t CostOfRecords(int count) const {
+        return std::int64_t(count) * FCursor.PhysicalRecordSize();
+    }
+    void DemoteIfDearer(TKarteiExprToken& token, const TKarteiExprToken& cheaper) const;
+
+    TKarteiCursor& FCursor;
+    const bool FCalculateCosts;
+};
+
+void TRating::Rate(TKarteiExprToken& token, bool isBelowAnd) const {
+    token.OptimizeLevel = olNone;
+    token.OptimizeNumber = -1;
+    token.OptimizeCount = FCalculateCosts ? FCursor.PhysicalRecordsUsed() : 0;
+    token.OptimizeCost = CostOfRecords(token.OptimizeCount);
+    if (!ExprHasFieldReference(token))
+        token.OptimizeLevel = isBelowAnd ? olNone : olFull;
+    else if (IsJunction(token, eoAND))
+        RateAnd(token);
+    else if (IsJunction(token, eoOR))
+        RateOr(token);
+    else if (token.TokenType == etUNARY && token.TokenOperator == eoNOT)
+        RateNot(token);
+    else
+        RateByIndex(token);
+}
+
+void TRating::RateAnd(TKarteiExprToken& token) const {
+    TKarteiExprToken& left = *token.LeftExpToken;
+    TKarteiExprToken& right = *token.RightExpToken;
+    Rate(left, true);
+    Rate(right, true);
+    if (FCalculateCosts) {
+        const bool isSame = left.OptimizeCost == right.OptimizeCost;
+        if (left.OptimizeCost < right.OptimizeCost)
+            DemoteIfDearer(right, left);
+        else if (!isSame)
+            DemoteIfDearer(left, right);
+        token.OptimizeCount = std::min(left.OptimizeCount, right.OptimizeCount);
+        token.OptimizeCost = left.OptimizeCost + (isSame ? 0 : right.OptimizeCost);
+    }
+    token.OptimizeLevel = EvaluateAndOptimizeLevels(left.OptimizeLevel, right.OptimizeLevel);
+}
+
+// Reading the few records that the other condition finds can cost less than all the keys here.
+void TRating::DemoteIfDearer(TKarteiExprToken& token, const TKarteiExprToken& cheaper) const {
+    const std::int64_t cost = CostOfRecords(cheaper.OptimizeCount);
+    if (cost >= token.OptimizeCost) return;
+    token.OptimizeLevel = olNone;
+    token.OptimizeCount = cheaper.OptimizeCount;
+    token.OptimizeCost = cost;
+}
+
+void TRating::RateOr(TKarteiExprToken& token) const {
+    TKarteiExprToken& left = *token.LeftExpToken;
+    TKarteiExprToken& right = *token.RightExpToken;
+    Rate(left, false);
+    Rate(right, false);
+    token.OptimizeLevel = EvaluateOrOptimizeLevels(left.OptimizeLevel, right.OptimizeLevel);
+    if (token.OptimizeLevel == olNone) return;
+    token.OptimizeCount = left.OptimizeCount + right.OptimizeCount;
+    token.OptimizeCost = left.OptimizeCost + right.OptimizeCost;
+}
+
+void TRating::RateNot(TKarteiExprToken& token) const {
+    TKarteiExprToken& operand = *token.LeftExpToken;
+    Rate(operand, false);
+    if (operand.OptimizeLevel == olNone) return;
+    token.OptimizeLevel = olPartial;
+    token.OptimizeCount = operand.OptimizeCount;
+    token.OptimizeCost = operand.OptimizeCost + CostOfRecords(operand.OptimizeCount);
+}
+
+void TRating::RateByIndex(TKarteiExprToken& token) const {
+    auto condition = TKarteiKeyCondition::Make(FCursor, token);
+    if (!condition) return;
+    const bool excludesStart =
+        token.TokenType == etCOMPARE && token.TokenOperator == eoNE && token.PartialLength > 0;
+    token.OptimizeLevel = excludesStart ? olPartial : olFull;
+    token.OptimizeNumber = condition->IndexPos();
+    if (!FCalculateCosts) return;
+    const TKarteiIndexDefinition& index = FCursor.GetIndexDefinition(condition->IndexPos());
+    token.OptimizeCount = condition->CountRecords();
+    const std::int64_t keys = std::int64_t(token.OptimizeCount) * index.KeySize;
+    // Pages aren't full, compressed ones less so.
+    token.OptimizeCost = keys + keys * (index.KeyCompressionType == icNone ? 4 : 3) / 10;
+    if (excludesStart) token.OptimizeCost += CostOfRecords(token.OptimizeCount);
+}
+
+// The places of the conditions in a chain of ANDs, in the order in which they are tested.
+void CollectPlaces(TKarteiExprTokenPtr& token, std::vector<TKarteiExprTokenPtr*>& places) {
+    if (!IsJunction(*token, eoAND)) return places.push_back(&token);
+    CollectPlaces(token->LeftExpToken, places);
+    CollectPlaces(token->RightExpToken, places);
+}
+
+} // namespace
+
+TKarteiOptimizeLevel RateExpression(TKarteiCursor& cursor, TKarteiExprToken& condition,
+                                    bool calculateCosts) {
+    TRating(cursor, calculateCosts).Rate(condition, false);
+    return condition.OptimizeLevel;
+}
+
+bool RewriteExpression(TKarteiExprTokenPtr& tree, bool useCosts) {
+    std::vector<TKarteiExprTokenPtr*> places;
+    CollectPlaces(tree, places);
+    std::vector<TKarteiExprTokenPtr> conditions;
+    for (TKarteiExprTokenPtr* place : places) conditions.push_back(std::move(*place));
+
+    const auto rank = [&](const TKarteiExprToken& token) {
+        const bool isAnswered = token.OptimizeLevel != olNone;
+        return std::tuple(!isAnswered, isAnswered && useCosts ? token.OptimizeCost : 0,
+                          -token.OptimizeLevel);
+    };
+    std::vector<std::size_t> order(places.size());
+    std::iota(order.begin(), order.end(), 0);
+    std::stable_sort(order.begin(), order.end(), [&](std::size_t a, std::size_t b) {
+        return rank(*conditions[a]) < rank(*conditions[b]);
+    });
+    for (std::size_t i = 0; i < places.size(); i++) *places[i] = std::move(conditions[order[i]]);
+    return !std::is_sorted(order.begin(), order.end());
+}
+
+} // namespace kartei

@@ -1,0 +1,270 @@
+#include "engine/filter/KeyCondition.h"
+
+#include "engine/expression/ExprEvaluator.h"
+#include "engine/filter/FilterPreparation.h"
+#include "engine/filter/KeyValues.h"
+#include "engine/support/FieldValues.h"
+#include "engine/support/LocaleText.h"
+
+#include <algorithm>
+#include <cstring>
+#include <utility>
+
+namespace kartei {
+
+namespace {
+
+// Deeper trees exist only in damaged files, as circles.
+const int MaxLevels = 64;
+
+// "column = constant" and its like, taken apart.
+struct TColumnTest {
+    const TKarteiExprToken* Column = nullptr; // null: the condition is none
+    bool CaseInsensitive = false;
+    std::vector<const TKarteiExprToken*> Constants;
+};
+
+TColumnTest TakeApart(const TKarteiExprToken& condition) {
+    const TKarteiExprOperator op = condition.TokenOperator;
+    const auto& arguments = condition.ArgumentExpTokens;
+    TColumnTest test;
+    const TKarteiExprToken* value = nullptr;
+    if (condition.TokenType == etCOMPARE ||
+        (condition.TokenType == etBINARY && op >= eoEQ && op <= eoLE)) {
+        value = condition.LeftExpToken.get();
+        test.Constants.push_back(condition.RightExpToken.get());
+    } else if (condition.TokenType == etEXTBINARY &&
+               (op == eoIN || op == eoNOTIN || op == eoBETWEEN || op == eoNOTBETWEEN)) {
+        value = arguments[0].get();
+        for (std::size_t i = 1; i < arguments.size(); i++)
+            test.Constants.push_back(arguments[i].get());
+    } else {
+        return test;
+    }
+    test.CaseInsensitive = condition.CaseInsensitive && condition.TokenType == etCOMPARE;
+    if (condition.CaseInsensitive && IsCaseFunctionOfField(*value)) {
+        value = value->ArgumentExpTokens[0].get();
+        test.CaseInsensitive = true;
+    }
+    const bool hasConstants =
+        std::all_of(test.Constants.begin(), test.Constants.end(),
+                    [](const TKarteiExprToken* token) { return token->TokenType == etCONST; });
+    if (value->TokenType == etFIELD && hasConstants) test.Column = value;
+    return test;
+}
+
+// Letter case must count in the index just as it does in the condition.
+std::optional<int> FindIndex(const TKarteiCursor& cursor, const TKarteiFieldDefinition& field,
+                             bool caseInsensitive) {
+    std::optional<int> best;
+    for (int pos = PrimaryIndexPos; pos <= cursor.IndexCount(); pos++) {
+        const TKarteiIndexDefinition& index = cursor.GetIndexDefinition(pos);
+        if (index.KeyFields[0] != field.FieldNum) continue;
+        if (field.DataType == dtString && bool(index.KeyCaseInsensitive) != caseInsensitive)
+            continue;
+        if (!best || index.KeySize < cursor.GetIndexDefinition(*best).KeySize) best = pos;
+    }
+    return best;
+}
+
+} // namespace
+
+std::optional<TKarteiKeyCondition> TKarteiKeyCondition::Make(TKarteiCursor& cursor,
+                                                             TKarteiExprToken& condition) {
+    const TColumnTest test = TakeApart(condition);
+    if (!test.Column || cursor.TableManager()->MissingIndex()) return {};
+    const TKarteiFieldDefinition& field =
+        cursor.GetPhysicalFieldDefinition(test.Column->FieldNumber);
+    const std::optional<int> indexPos = FindIndex(cursor, field, test.CaseInsensitive);
+    if (!indexPos) return {};
+
+    TKarteiKeyCondition result(cursor, condition, field, *indexPos);
+    for (const TKarteiExprToken* constant : test.Constants)
+        if (!result.AddBound(*constant, *test.Column)) return {};
+    result.SortBounds();
+    return result;
+}
+
+TKarteiKeyCondition::TKarteiKeyCondition(TKarteiCursor& cursor, TKarteiExprToken& condition,
+                                         const TKarteiFieldDefinition& field, int indexPos)
+    : FCursor(cursor),
+      FCondition(condition),
+      FField(field),
+      FIndexPos(indexPos),
+      FIndex(cursor.GetIndexDefinition(indexPos)),
+      FLocaleID(cursor.LocaleID()) {}
+
+// Bounds
+
+// False when the constant can't be compared with keys.
+bool TKarteiKeyCondition::AddBound(const TKarteiExprToken& constant,
+                                   const TKarteiExprToken& column) {
+    if (IsText()) return AddTextBound(constant);
+    if (constant.IsNull) return true; // Null has a stretch of its own
+    TKarteiExprToken value;
+    value.CopyValue(constant);
+    ConvertConstantToFieldType(value, column);
+    if (value.DataType != FField.DataType) return false;
+    std::string key(KeyDataSize(FField) + 1, '\0');
+    BuildKeyValue(FField, value.Value.Data(), key.data(), false, 0);
+    key.erase(0, 1);
+    FBounds.push_back({key, key});
+    return true;
+}
+
+// The constant can be longer than the column. A Null one counts as the empty text where texts are
+// put in order.
+bool TKarteiKeyCondition::AddTextBound(const TKarteiExprToken& constant) {
+    const bool isText = constant.DataType == dtString || constant.DataType == dtBlob;
+    if (!isText && !constant.IsNull) return false;
+    std::string text(constant.Value.Text());
+    if (FIndex.KeyCaseInsensitive) UpperCaseLocale(FLocaleID, text);
+    TBound bound{text, text};
+    if (PartialLength() > 0)
+        bound.High.append(FField.DataSize, static_cast<char>(LocaleCharMap(FLocaleID).back()));
+    if (!StartStaysTogether(bound)) return false;
+    FBounds.push_back(std::move(bound));
+    return true;
+}
+
+// In some languages two letters have a place of their own: Danish "Aa" comes behind "Z", far away
+// from "Ab", although both begin with "A".
+bool TKarteiKeyCondition::StartStaysTogether(const TBound& bound) const {
+    if (FLocaleID == 0 || bound.Low == bound.High) return true;
+    std::string text = bound.Low + ' ';
+    for (int letter = ' '; letter < 256; letter++) {
+        text.back() = static_cast<char>(letter);
+        if (Compare(text, bound.Low) < 0 || Compare(text, bound.High) > 0) return false;
+    }
+    return true;
+}
+
+void TKarteiKeyCondition::SortBounds() {
+    std::sort(FBounds.begin(), FBounds.end(),
+              [&](const TBound& a, const TBound& b) { return Compare(a.Low, b.Low) < 0; });
+    const auto same = [&](const TBound& a, const TBound& b) { return Compare(a.Low, b.Low) == 0; };
+    FBounds.erase(std::unique(FBounds.begin(), FBounds.end(), same), FBounds.end());
+}
+
+// Keys
+
+std::string_view TKarteiKeyCondition::ValueOf(const std::uint8_t* key) const {
+    const auto* value = reinterpret_cast<const char*>(key) + 1;
+    const auto size = static_cast<std::size_t>(KeyDataSize(FField));
+    return {value, IsText() ? strnlen(value, size) : size};
+}
+
+// As the index has them, but for letter case. That counts only between texts with the same letters.
+int TKarteiKeyCondition::Compare(std::string_view a, std::string_view b) const {
+    return IsText() && FLocaleID != 0 ? CompareStringsLocale(FLocaleID, a, b, true) : a.compare(b);
+}
+
+// 0 for Null, 2 for values at the first bound, 4 at the second; odd numbers lie between them.
+int TKarteiKeyCondition::StretchOf(const std::uint8_t* key) const {
+    if (*key == 0) return 0;
+    const std::string_view value = ValueOf(key);
+    const auto bound = std::partition_point(FBounds.begin(), FBounds.end(), [&](const TBound& b) {
+        return Compare(value, b.High) > 0;
+    });
+    const bool isAtBound = bound != FBounds.end() && Compare(value, bound->Low) >= 0;
+    return 2 * static_cast<int>(bound - FBounds.begin()) + (isAtBound ? 2 : 1);
+}
+
+bool TKarteiKeyCondition::Holds(const std::uint8_t* key) {
+    EvaluateExprTokens(FCondition, key, FLocaleID,
+                       [this](const std::uint8_t* keyField, TKarteiExprToken& column) {
+                           ReadKeyValue(FField, keyField, column);
+                       });
+    return IsTrue(FCondition);
+}
+
+// Stretches
+
+// Calls visit(place, end) for each stretch that has keys: the first one, and the first behind it or
+// none.
+template <class TVisit>
+void TKarteiKeyCondition::VisitStretches(TKarteiIndexTree& tree, TVisit visit) const {
+    const int onwards = FIndex.KeyDescendingFields[0] ? -1 : 1;
+    TKarteiIndexPlace place = tree.First();
+    while (place) {
+        const int stretch = StretchOf(place.Key());
+        TKarteiIndexPlace end = FirstBehind(tree, stretch);
+        // A damaged index that isn't in order would lead in circles.
+        if (end && (StretchOf(end.Key()) - stretch) * onwards <= 0)
+            FCursor.Index().RaiseCorruptError();
+        visit(place, end);
+        place = std::move(end);
+    }
+}
+
+// The first key behind the stretch, which has keys.
+TKarteiIndexPlace TKarteiKeyCondition::FirstBehind(TKarteiIndexTree& tree, int stretch) const {
+    const int onwards = FIndex.KeyDescendingFields[0] ? -1 : 1;
+    const auto lastWithin = [&](const TKarteiPage& page) {
+        int last = 0;
+        for (int end = page.NumberOfKeys() + 1; last + 1 < end;) {
+            const int middle = (last + end) / 2;
+            const bool isBehind = (StretchOf(page.GetKey(middle)) - stretch) * onwards > 0;
+            (isBehind ? end : last) = middle;
+        }
+        return std::max(1, last);
+    };
+    TKarteiIndexPlace place{tree.GetRootPage()};
+    for (int level = 1; place;) {
+        const int entry = lastWithin(*place.Page);
+        place.SequenceNumber += place.Page->IsLeaf() ? entry : place.Page->GetPageKeyCount(entry);
+        place.KeyCounter = entry;
+        if (place.Page->IsLeaf()) break;
+        if (level++ > MaxLevels) FCursor.Index().RaiseCorruptError();
+        place.Page = tree.GetPage(place.Page->GetRecordNumber(entry));
+    }
+    if (place && !tree.Next(place)) place.Page.reset();
+    return place;
+}
+
+TKarteiSparseBitmap TKarteiKeyCondition::FindRecords() {
+    const auto find = [&](TKarteiIndexTree& tree) {
+        TKarteiSparseBitmap found(FCursor.PhysicalRecordsUsed());
+        VisitStretches(tree, [&](TKarteiIndexPlace& place, const TKarteiIndexPlace& end) {
+            FindInStretch(tree, place, end, found);
+        });
+        return found;
+    };
+    return FCursor.Walk(find, FIndexPos);
+}
+
+void TKarteiKeyCondition::FindInStretch(TKarteiIndexTree& tree, TKarteiIndexPlace& place,
+                                        const TKarteiIndexPlace& end, TKarteiSparseBitmap& found) {
+    const int stretch = StretchOf(place.Key());
+    const bool asksEach = IsText() && stretch > 0 && stretch % 2 == 0;
+    bool holds = Holds(place.Key());
+    if (!holds && !asksEach) return;
+    // Texts that are the same as far as they count have the same answer.
+    const int size = FField.DataSize;
+    const int length = PartialLength() > 0 ? std::min(PartialLength(), size) : size;
+    std::string asked(reinterpret_cast<const char*>(place.Key()) + 1, length);
+    do {
+        if (asksEach && std::memcmp(place.Key() + 1, asked.data(), length) != 0) {
+            asked.assign(reinterpret_cast<const char*>(place.Key()) + 1, length);
+            holds = Holds(place.Key());
+        }
+        if (holds) found.SetBit(place.RecordNumber());
+    } while (tree.Next(place) && !(end && place.Page->Number() == end.Page->Number() &&
+                                   place.KeyCounter == end.KeyCounter));
+}
+
+int TKarteiKeyCondition::CountRecords() {
+    if (FIndex.NoKeyStatistics) return 0;
+    const auto count = [&](TKarteiIndexTree& tree) {
+        int total = 0;
+        VisitStretches(tree, [&](const TKarteiIndexPlace& place, const TKarteiIndexPlace& end) {
+            if (!Holds(place.Key())) return;
+            const int next = end ? end.SequenceNumber : tree.Last().SequenceNumber + 1;
+            total += next - place.SequenceNumber;
+        });
+        return total;
+    };
+    return FCursor.Walk(count, FIndexPos);
+}
+
+} // namespace kartei

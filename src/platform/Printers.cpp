@@ -1,0 +1,208 @@
+#include "platform/Printers.h"
+
+#include "platform/Files.h"
+
+#include <QCoreApplication>
+#include <QFileDialog>
+#include <QPageSetupDialog>
+#include <QPageSize>
+#include <QPrinter>
+#include <QPrinterInfo>
+
+#include <algorithm>
+#include <memory>
+
+const QString PdfPrinterName = "PDF-Datei";
+
+namespace {
+
+constexpr double MMPerInch = 25.4;
+
+// --- Papers ---
+
+// Papers that Windows has no number for, such as those of label printers, are numbered by their
+// size: 1062100 is 62 x 100 mm.
+constexpr int OwnPaper = 1000000;
+
+int PaperNumber(const QPageSize& paper) {
+    if (paper.windowsId() > 0) return paper.windowsId();
+    const QSizeF size = paper.size(QPageSize::Millimeter);
+    return OwnPaper + qRound(size.width()) * 1000 + qRound(size.height());
+}
+
+// --- The printer in use ---
+
+std::unique_ptr<QPrinter> printer;
+QString printerName;
+QList<QPageSize> papers;
+QPageSize usualPaper;
+TPdfFileChooser pdfFileChooser;
+
+void FreePrinter() {
+    printer.reset();
+    printerName.clear();
+}
+
+bool IsPdfPrinter() {
+    return printerName == PdfPrinterName;
+}
+
+QList<QPageSize> PdfPapers() {
+    QList<QPageSize> result;
+    for (const auto id : {QPageSize::A3, QPageSize::A4, QPageSize::A5, QPageSize::A6,
+                          QPageSize::Letter, QPageSize::Legal}) {
+        result += QPageSize(id);
+    }
+    return result;
+}
+
+// False when the printer is gone or doesn't answer.
+bool UsePrinter(const QString& name) {
+    if (printer && printerName == name) return true;
+    std::unique_ptr<QPrinter> next;
+    const QPrinterInfo info = QPrinterInfo::printerInfo(name);
+    if (name == PdfPrinterName) {
+        next = std::make_unique<QPrinter>(QPrinter::HighResolution);
+        next->setOutputFormat(QPrinter::PdfFormat);
+    } else {
+        if (info.isNull()) return false;
+        next = std::make_unique<QPrinter>(info, QPrinter::HighResolution);
+        if (!next->isValid()) return false;
+    }
+    if (!printer) qAddPostRoutine(FreePrinter); // a printer must not outlive the application
+    printer = std::move(next);
+    printerName = name;
+    papers = IsPdfPrinter() ? PdfPapers() : info.supportedPageSizes();
+    usualPaper = printer->pageLayout().pageSize();
+    return true;
+}
+
+void SetPaper(int number) {
+    const auto paper = std::find_if(papers.begin(), papers.end(), [&](const QPageSize& paper) {
+        return PaperNumber(paper) == number;
+    });
+    printer->setPageSize(paper != papers.end() ? *paper : usualPaper);
+}
+
+// As wide as the printer reaches; margins are the business of the outputs.
+void UseWholePage() {
+    QPageLayout layout = printer->pageLayout();
+    layout.setMargins(layout.minimumMargins());
+    printer->setPageLayout(layout);
+}
+
+// --- Sources ---
+
+#ifdef Q_OS_WIN
+struct TSourceName {
+    QPrinter::PaperSource Source;
+    int Number;
+    const char* Name;
+};
+const TSourceName SourceNames[] = {
+    {QPrinter::OnlyOne, 1, "1"},          {QPrinter::Lower, 2, "2"},
+    {QPrinter::Middle, 3, "3"},           {QPrinter::Manual, 4, "Manual"},
+    {QPrinter::Envelope, 5, "Envelope"},  {QPrinter::EnvelopeManual, 6, "Envelope manual"},
+    {QPrinter::Auto, 7, "Auto"},          {QPrinter::Tractor, 8, "Tractor"},
+    {QPrinter::SmallFormat, 9, "Small"},  {QPrinter::LargeFormat, 10, "Large"},
+    {QPrinter::LargeCapacity, 11, "Max"}, {QPrinter::Cassette, 14, "Cassette"},
+    {QPrinter::FormSource, 15, "Form"},
+};
+#endif
+
+void SetSource(int number) {
+#ifdef Q_OS_WIN
+    for (const TSourceName& source : SourceNames) {
+        if (source.Number == number) printer->setPaperSource(source.Source);
+    }
+#endif
+}
+
+QString AskForFile(QWidget* owner, const QString& title) {
+    QString name = title;
+    for (const QChar c : QString("\\/:*?\"<>|")) name.replace(c, ' ');
+    return QFileDialog::getSaveFileName(owner, title, name.trimmed() + ".pdf", "*.pdf");
+}
+
+} // namespace
+
+QStringList PrinterNames() {
+    return QPrinterInfo::availablePrinterNames() + QStringList(PdfPrinterName);
+}
+
+void SetPrinterOptions(const QString& name, bool landscape, int paper, int source) {
+    if (name.isEmpty() || !UsePrinter(name)) {
+        const QString usual = QPrinterInfo::defaultPrinterName();
+        if (usual.isEmpty() || !UsePrinter(usual)) UsePrinter(PdfPrinterName);
+    }
+    printer->setCopyCount(1);
+    // Before the paper, whose unreachable edges depend on it.
+    printer->setPageOrientation(landscape ? QPageLayout::Landscape : QPageLayout::Portrait);
+    SetPaper(paper);
+    SetSource(source);
+    UseWholePage();
+}
+
+QPrinter& CurrentPrinter() {
+    if (!printer) SetPrinterOptions({}, false);
+    return *printer;
+}
+
+QString CurrentPrinterName() {
+    CurrentPrinter();
+    return printerName;
+}
+
+TPrinterPage GetPrinterPage() {
+    const QPrinter& current = CurrentPrinter();
+    return {.HorzFaktor = current.logicalDpiX() / MMPerInch,
+            .VertFaktor = current.logicalDpiY() / MMPerInch,
+            .Paper = current.paperRect(QPrinter::DevicePixel).size().toSize(),
+            .Printable = current.pageRect(QPrinter::DevicePixel).toRect()};
+}
+
+std::vector<TPaperInfo> GetPaperList() {
+    CurrentPrinter();
+    std::vector<TPaperInfo> result;
+    for (const QPageSize& paper : papers) {
+        const QSizeF size = paper.size(QPageSize::Millimeter) * 10;
+        result.push_back({PaperNumber(paper), paper.name(), size.toSize()});
+    }
+    return result;
+}
+
+std::vector<TPaperSource> GetBinList() {
+    std::vector<TPaperSource> sources;
+#ifdef Q_OS_WIN
+    if (CurrentPrinter().outputFormat() == QPrinter::PdfFormat) return sources;
+    const QList<QPrinter::PaperSource> offered = CurrentPrinter().supportedPaperSources();
+    for (const TSourceName& source : SourceNames) {
+        if (offered.contains(source.Source)) sources.push_back({source.Number, source.Name});
+    }
+#endif
+    return sources;
+}
+
+QString GetPrinterPort() {
+    return QPrinterInfo::printerInfo(CurrentPrinterName()).location();
+}
+
+void ShowPrinterProperties(QWidget* owner) {
+    QPageSetupDialog(&CurrentPrinter(), owner).exec();
+    UseWholePage();
+}
+
+bool PreparePrintJob(QWidget* owner, const QString& title) {
+    QPrinter& current = CurrentPrinter();
+    current.setDocName(title);
+    if (!IsPdfPrinter()) return true;
+    QString file = pdfFileChooser ? pdfFileChooser(owner, title) : AskForFile(owner, title);
+    if (file.isEmpty()) return false;
+    if (!file.endsWith(".pdf", Qt::CaseInsensitive)) file += ".pdf";
+    current.setOutputFileName(NormalizePath(file));
+    return true;
+}
+
+void SetPdfFileChooser(TPdfFileChooser chooser) {
+    pdfFileChooser = std::move(chooser);
+}

@@ -1,0 +1,28 @@
+#include "reports/model/GrafikFeld.h"
+
+#include "platform/Files.h"
+
+#include <QRegularExpression>
+
+QString TGrafikFeld::WritetoIniString() const {
+    return QString("%1,%2,%3,%4,%5,")
+        .arg(ForPeople(Dateiname))
+        .arg(XPos)
+        .arg(YPos)
+        .arg(Breite)
+        .arg(IsDazeLabel ? 1 : 0);
+}
+
+bool TGrafikFeld::ReadFromIniString(const QString& text) {
+    // File names have commas too, so the numbers are looked for at the end.
+    static const QRegularExpression parts(
+        R"(^(.*?)[,;]\s*([+-]?\d+)\s*[,;]\s*([+-]?\d+)\s*[,;]\s*([+-]?\d+)\s*(?:[,;]([^,;]*))?[,;]?$)");
+    const auto match = parts.match(text);
+    if (!match.hasMatch()) return false;
+    Dateiname = NormalizePath(match.captured(1));
+    XPos = match.captured(2).toInt();
+    YPos = match.captured(3).toInt();
+    Breite = match.captured(4).toInt();
+    IsDazeLabel = match.captured(5).trimmed() == "1";
+    return true;
+}

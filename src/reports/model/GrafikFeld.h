@@ -1,0 +1,21 @@
+// A picture on a page of a report or on a label.
+#pragma once
+
+#include <QString>
+
+#include <vector>
+
+// Millimetres from the upper left corner of the label or page. The height follows from the picture.
+struct TGrafikFeld {
+    QString Dateiname;
+    int XPos = -1;
+    int YPos = -1; // lower edge
+    int Breite = 0;
+    bool IsDazeLabel = false; // each label fills it with a picture of its own
+
+    QString WritetoIniString() const;
+    bool ReadFromIniString(const QString& text); // false: as it was
+    bool operator==(const TGrafikFeld&) const = default;
+};
+
+using TGrafikFeldListe = std::vector<TGrafikFeld>;

@@ -1,0 +1,36 @@
+#include "reports/model/LabelFeld.h"
+
+#include "framework/basics/ZNML.h"
+#include "reports/model/StoredParts.h"
+
+QString TLabelFeld::GetDescription() const {
+    if (FeldId == lfText) return MLText("Text");
+    const QString name = MLText(Feldname);
+    return name.isEmpty() ? QString::number(FeldId) : name;
+}
+
+QString TLabelFeld::WritetoIniString() const {
+    const bool isFixed = FeldId == lfText || FeldId == lfLinie;
+    const QString numbers =
+        QString(",%1,%2,%3,%4,%5,").arg(FeldId).arg(XPos).arg(YPos).arg(Breite).arg(Format);
+    return Feldname + ',' + StoredQuoted(isFixed ? FixedText : QString()) + numbers +
+           (Font ? FontToStr(*Font) : QString());
+}
+
+bool TLabelFeld::ReadFromIniString(const QString& text) {
+    // The user's own name for a field may have a comma.
+    const qsizetype nameEnd = text.indexOf(",\"");
+    if (nameEnd < 0) return false;
+
+    TLabelFeld feld;
+    feld.Feldname = text.left(nameEnd);
+    TStoredParts parts(text.mid(nameEnd + 1));
+    feld.FixedText = parts.Quoted();
+    for (int* number : {&feld.FeldId, &feld.XPos, &feld.YPos, &feld.Breite, &feld.Format}) {
+        parts.Number(*number);
+    }
+    if (!parts.OK()) return false;
+    if (!parts.Rest().isEmpty()) StrToFont(parts.Rest(), feld.Font.emplace());
+    *this = feld;
+    return true;
+}

@@ -1,0 +1,33 @@
+// Entries of layout files whose section bears the number of the layout: "L2_PDF".
+#pragma once
+
+#include "framework/config/Setting.h"
+#include "platform/IniFile.h"
+
+inline TSetting LayoutSetting(const char* key, decltype(TSetting::Field) field,
+                              const QVariant& standard = {}, TSettingForm form = sfPlain) {
+    return {"", key, field, sgGeneral, standard, form};
+}
+
+void ReadLayoutSettings(const IniFile& ini, const QString& section,
+                        const std::vector<TSetting>& settings);
+void WriteLayoutSettings(IniFile& ini, const QString& section,
+                         const std::vector<TSetting>& settings);
+
+// Columns, fields or pictures: one in each key that begins so. False when one of them can't be
+// read; the others are added.
+template <class Item, class Add>
+bool ReadLayoutItems(const IniFile& ini, const QString& section, const QString& keyStart, Add add) {
+    bool ok = true;
+    for (const QString& key : ini.Keys(section)) {
+        const QString value = ini.ReadString(section, key);
+        if (value.isEmpty() || !key.startsWith(keyStart, Qt::CaseInsensitive)) continue;
+        Item item;
+        if (item.ReadFromIniString(value)) {
+            add(item);
+        } else {
+            ok = false;
+        }
+    }
+    return ok;
+}

@@ -1,0 +1,252 @@
+// The report's part of its layout file: columns, and the settings of the outputs.
+
+#include "framework/basics/AllgemeinText.h"
+#include "framework/basics/ZNML.h"
+#include "framework/config/QVAppCfg.h"
+#include "platform/IniFile.h"
+#include "reports/model/LayoutSettings.h"
+#include "reports/model/ReportPreview.h"
+#include "reports/model/ZNReportWriter.h"
+
+#include <algorithm>
+
+namespace {
+
+QString LinePart(int n) {
+    return QString("Line%1").arg(n);
+}
+
+// False when a column can't be read; the others are there.
+bool ReadListe(const IniFile& ini, const QString& section, TRptLabelListe& liste) {
+    liste.Name = ini.ReadString(section, "Name");
+    liste.SerienSpalten = ini.ReadString(section, "SerCol");
+    const bool ok = ReadLayoutItems<TRptLabel>(ini, section, "Column",
+                                               [&](const TRptLabel& column) { liste.Add(column); });
+    liste.ApplySerienSpalten();
+    return ok;
+}
+
+} // namespace
+
+TZNReportWriter::TZNReportWriter(QWidget* reportForm, IReportPreview* reportGrid)
+    : TReportLayouts(reportForm, Kind()), ReportGrid(reportGrid) {
+    if (ReportGrid) ReportGrid->SetReportWriter(this);
+}
+
+TZNReportWriter::~TZNReportWriter() {
+    if (ReportGrid) ReportGrid->SetReportWriter(nullptr);
+}
+
+const TReportLayouts::TKind& TZNReportWriter::Kind() {
+    static const QStringList parts{"Printer", "Header", "Line1", "Line2",
+                                   "Line3",   "Line4",  "Line5"};
+    static const TKind kind{.Extension = ".znrpt",
+                            .StandardDate = "20170101",
+                            .MissingDate = "20100101",
+                            .StandardRelDate = "00000000",
+                            .ShippedRelDate = "99999999",
+                            .NewName = "Neues Layout",
+                            .Parts = parts,
+                            .NewParts = parts};
+    return kind;
+}
+
+// --- General ---
+
+QString TZNReportWriter::ReadRelDatum(const IniFile& ini) const {
+    // Without a standard list there is nothing that a newer one could replace.
+    return ini.SectionExists("L0_Line1") ? TReportLayouts::ReadRelDatum(ini) : "99999999";
+}
+
+void TZNReportWriter::ReadGeneral(const IniFile& ini) {
+    ZoomFaktor = ini.ReadInteger("General", "Zoom", 75);
+}
+
+void TZNReportWriter::WriteGeneral(IniFile& ini) {
+    if (ReportForm) ini.WriteString("General", "Name", 'T' + ReportForm->objectName());
+    ini.WriteInteger("General", "Zoom", ZoomFaktor);
+}
+
+// --- Outputs ---
+
+std::vector<TSetting> TZNReportWriter::ExportSettings() {
+    return {
+        LayoutSetting("ExportType", EnumField(ExportTyp, TExportTyp::XML3)),
+        LayoutSetting("ExportToWeb", &ExportToWeb),
+        LayoutSetting("ExportToDLL", &ExportToDLL),
+        LayoutSetting("ExportUniqueFileNames", &ExportUniqueFileNames),
+        LayoutSetting("ExportDLL", &ExportDLLFilename, {}, sfPath),
+    };
+}
+
+std::vector<TSetting> TZNReportWriter::ExportFileSettings(TExportTyp typ) {
+    switch (typ) {
+    case TExportTyp::CSV:
+        return {LayoutSetting("CSV", &CSVFilename, {}, sfPath)};
+    case TExportTyp::prtxt:
+        return {LayoutSetting("PressExport", &PresseExportFilename, {}, sfPath)};
+    default:
+        return {LayoutSetting("XML", &XMLFilename, {}, sfPath)};
+    }
+}
+
+std::vector<TSetting> TZNReportWriter::PublishSettings() {
+    return {
+        LayoutSetting("PublishType", EnumField(PublishTyp, TPublishTyp::PDF), 1),
+        LayoutSetting("PublishToWeb", &PublishToWeb),
+        LayoutSetting("PublishUniqueFileNames", &PublishUniqueFileNames),
+    };
+}
+
+std::vector<TSetting> TZNReportWriter::PublishFileSettings(TPublishTyp typ) {
+    if (typ == TPublishTyp::TXT) {
+        return {LayoutSetting("TxtTab", &TxtInsertTabs),
+                LayoutSetting("TXT", &TXTFilename, {}, sfPath)};
+    }
+    return {LayoutSetting("HTMLSepP", &HTMLSeitentrennen),
+            LayoutSetting("HTML", &HTMLFileNAme, {}, sfPath)};
+}
+
+void TZNReportWriter::ReadOutputs(const IniFile& ini) {
+    ReadLayoutSettings(ini, "Files", ExportSettings());
+    for (const TExportTyp typ : {TExportTyp::CSV, TExportTyp::XML, TExportTyp::prtxt}) {
+        ReadLayoutSettings(ini, "Files", ExportFileSettings(typ));
+    }
+    ReadLayoutSettings(ini, "Files", PublishSettings());
+    for (const TPublishTyp typ : {TPublishTyp::TXT, TPublishTyp::HTML}) {
+        ReadLayoutSettings(ini, "Files", PublishFileSettings(typ));
+    }
+
+    const auto startIn = [](QString& name, const QString& standard) {
+        if (name.isEmpty()) name = standard;
+    };
+    for (QString* name : {&CSVFilename, &XMLFilename, &PresseExportFilename})
+        startIn(*name, AppCfg().LastExportVerz);
+    for (QString* name : {&HTMLFileNAme, &TXTFilename}) startIn(*name, AppCfg().LastPublishVerz);
+    startIn(ExportDLLFilename, AppCfg().GetAppMiscVerz() + "ExportSample.DLL");
+
+    ExportHost.ReadFromIniString(ini.ReadString("Web", "ExportWebServer"));
+    PublishHost.ReadFromIniString(ini.ReadString("Web", "PublishWebServer"));
+    EMailBetreff = ini.ReadString("Web", "EMailSubject");
+    ReadIniStringList(ini, "EMailText", EMailtext);
+}
+
+// Only the file of the kind that was written: the others still start in the last folder.
+bool TZNReportWriter::SaveExportSettings(const QString& fileName) {
+    return Save(fileName, [this](IniFile& ini) {
+        WriteLayoutSettings(ini, "Files", ExportSettings());
+        WriteLayoutSettings(ini, "Files", ExportFileSettings(ExportTyp));
+        if (ExportToWeb) ini.WriteString("Web", "ExportWebServer", ExportHost.WritetoIniString());
+    });
+}
+
+bool TZNReportWriter::SavePublishSettings(const QString& fileName) {
+    return Save(fileName, [this](IniFile& ini) {
+        WriteLayoutSettings(ini, "Files", PublishSettings());
+        WriteLayoutSettings(ini, "Files", PublishFileSettings(PublishTyp));
+        if (PublishToWeb)
+            ini.WriteString("Web", "PublishWebServer", PublishHost.WritetoIniString());
+    });
+}
+
+bool TZNReportWriter::SaveEMailSettings(const QString& fileName) {
+    return Save(fileName, [this](IniFile& ini) {
+        ini.WriteString("Web", "EMailSubject", EMailBetreff);
+        WriteIniStringList(ini, "EMailText", EMailtext);
+    });
+}
+
+// --- Pages and columns ---
+
+std::vector<TSetting> TZNReportWriter::PageSettings() {
+    return {
+        LayoutSetting("SP", &SeitenTrennen), LayoutSetting("LR", &LRand),
+        LayoutSetting("OR", &ORand),         LayoutSetting("RR", &RRand),
+        LayoutSetting("UR", &URand),         LayoutSetting("Copies", &Kopien, 1),
+    };
+}
+
+bool TZNReportWriter::ReadLayout(const IniFile& ini) {
+    ReadOutputs(ini);
+    ReadFont(ini);
+    ReadLayoutSettings(ini, Section("Printer"), PaperSettings());
+    ReadLayoutSettings(ini, Section("Printer"), PageSettings());
+    Kopien = std::max(1, Kopien);
+
+    ClearReportLayout();
+    bool ok = ReadListe(ini, Section("Header"), HeaderLabelListe);
+    for (int n = 1; n <= RptLabelListe.Anzahl; ++n) {
+        const QString section = Section(LinePart(n));
+        RptLabelListe[n].HeaderAusgeben = ini.ReadBool(section, "ShowHeader", false);
+        ok = ReadListe(ini, section, RptLabelListe[n]) && ok;
+    }
+    return ok;
+}
+
+void TZNReportWriter::WritePrinter(IniFile& ini) {
+    ini.EraseSection(Section("Printer"));
+    WriteFont(ini);
+    WriteLayoutSettings(ini, Section("Printer"), PaperSettings());
+    WriteLayoutSettings(ini, Section("Printer"), PageSettings());
+}
+
+void TZNReportWriter::WriteListe(IniFile& ini, const QString& section,
+                                 const TRptLabelListe& liste) const {
+    ini.WriteString(section, "Name", liste.Name);
+    ini.WriteString(section, "SerCol", liste.SerienSpalten);
+    int number = 0;
+    for (const TRptLabel& column : liste) {
+        ini.WriteString(section, QString("Column%1").arg(number++), column.WriteToIniString());
+    }
+}
+
+void TZNReportWriter::WriteLayout(IniFile& ini) {
+    ini.EraseSection(Section("Header"));
+    WriteListe(ini, Section("Header"), HeaderLabelListe);
+    for (int n = 1; n <= RptLabelListe.Anzahl; ++n) {
+        const QString section = Section(LinePart(n));
+        ini.EraseSection(section);
+        if (RptLabelListe[n].IsEmpty()) continue;
+        ini.WriteBool(section, "ShowHeader", RptLabelListe[n].HeaderAusgeben);
+        WriteListe(ini, section, RptLabelListe[n]);
+    }
+    WritePictures(ini, GrafikListe);
+}
+
+bool TZNReportWriter::SaveLAyoutSettings(const QString& fileName, bool doOverrideName) {
+    return Save(fileName, [&](IniFile& ini) {
+        if (doOverrideName) WriteName(ini);
+        WriteLayout(ini);
+    });
+}
+
+// --- Clearing ---
+
+void TZNReportWriter::Clear(bool layoutOnly) {
+    ClearDruckerLayout();
+    ClearReportLayout();
+    if (!layoutOnly) ClearReport();
+}
+
+void TZNReportWriter::ClearDruckerLayout() {
+    Orientation = poPortrait;
+    DmPaper = 9;
+    DmBin = 7;
+    DefaultFont = CreateArialFont();
+    SeitenTrennen = false;
+    Kopien = 1;
+    ORand = URand = LRand = RRand = 0;
+}
+
+void TZNReportWriter::ClearReportLayout() {
+    HTMLColorZeile = {};
+    for (TRptLabelListe& liste : RptLabelListe) {
+        liste.Clear();
+        liste.HeaderAusgeben = false;
+        liste.ClearSerienSpalten();
+    }
+    HeaderLabelListe.Clear();
+    HeaderLabelListe.HeaderAusgeben = false;
+    HeaderLabelListe.ClearSerienSpalten();
+    GrafikListe.clear();
+}

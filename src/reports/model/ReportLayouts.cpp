@@ -1,0 +1,368 @@
+#include "reports/model/ReportLayouts.h"
+
+#include "framework/basics/ZNML.h"
+#include "framework/config/QVAppCfg.h"
+#include "platform/Files.h"
+#include "platform/IniFile.h"
+#include "reports/model/LayoutSettings.h"
+
+#include <QFileInfo>
+
+#include <algorithm>
+
+namespace {
+
+const char FileVersion[] = "V120";
+const char Names[] = "LayoutNames";
+const char Dates[] = "LayoutDates";
+
+QString LayoutKey(int id) {
+    return 'L' + QString::number(id);
+}
+
+// Below 0 when the key names no layout.
+int LayoutIdOf(const QString& key) {
+    bool isNumber;
+    const int id = key.mid(1).toInt(&isNumber);
+    return isNumber ? id : -1;
+}
+
+int LastLayoutId(const IniFile& ini) {
+    int last = 0;
+    for (const QString& key : ini.Keys(Names)) last = std::max(last, LayoutIdOf(key));
+    return last;
+}
+
+bool FileExists(const QString& fileName) {
+    return !fileName.isEmpty() && QFileInfo::exists(FindPath(fileName));
+}
+
+void CopySections(const IniFile& from, const QString& fromKey, IniFile& to, const QString& toKey,
+                  const QStringList& parts) {
+    for (const QString& part : parts) {
+        const QString source = fromKey + '_' + part;
+        for (const QString& key : from.Keys(source)) {
+            to.WriteString(toKey + '_' + part, key, from.ReadString(source, key));
+        }
+    }
+}
+
+} // namespace
+
+TReportLayouts::TReportLayouts(QWidget* reportForm, const TKind& kind)
+    : ReportForm(reportForm),
+      aktLayoutName(MLText("rpt_Standard")),
+      aktLayoutDatum(kind.StandardDate),
+      Version(FileVersion),
+      RelDatum(kind.StandardRelDate),
+      kind_(kind) {}
+
+TReportLayouts::~TReportLayouts() = default;
+
+// --- Files ---
+
+void TReportLayouts::SetReportId(int reportId) {
+    ReportId = reportId;
+    ReportIdStr = reportId > 0 ? QString::number(reportId).rightJustified(9, '0') : QString();
+}
+
+QString TReportLayouts::GetLayoutFileName() const {
+    if (ReportId <= 0) return {};
+    return AppCfg().GetAppSettingsSubVerz("Report") + 'L' + ReportIdStr + kind_.Extension;
+}
+
+QString TReportLayouts::GetDefaultLayoutFileName() const {
+    if (ReportId <= 0) return {};
+    return AppCfg().GetAppDefaultVerz() + 'L' + ReportIdStr + kind_.Extension;
+}
+
+bool TReportLayouts::Save(const QString& fileName,
+                          const std::function<void(IniFile& ini)>& write) const {
+    const QString name = fileName.isEmpty() ? GetLayoutFileName() : fileName;
+    if (name.isEmpty()) return true;
+    try {
+        IniFile ini(name);
+        write(ini);
+        ini.Save();
+        return true;
+    } catch (const EFileError&) {
+        return false;
+    }
+}
+
+QString TReportLayouts::Section(const QString& part) const {
+    return LayoutKey(aktLAyoutId) + '_' + part;
+}
+
+// --- Reading ---
+
+bool TReportLayouts::CheckVersion() const {
+    return Version == FileVersion;
+}
+
+bool TReportLayouts::ReadFromFile(const QString& fileName, int layoutId, bool autoreset) {
+    const QString name = fileName.isEmpty() ? GetLayoutFileName() : fileName;
+    FileOK = FileExists(name);
+    if (!FileOK) return false;
+    try {
+        const IniFile ini(name);
+        if (!IsLayoutFile(ini) || !ReadVersion(ini)) return false;
+        RelDatum = ReadRelDatum(ini);
+        if (layoutId < 0) ReadGeneral(ini);
+        if (!ReadName(ini, layoutId < 0 ? ini.ReadInteger("General", "LayoutId", 0) : layoutId,
+                      autoreset)) {
+            return false;
+        }
+        ReadPdf(ini);
+        const bool layoutOK = ReadLayout(ini);
+        return ReadPictures(ini) && layoutOK;
+    } catch (const EFileError&) {
+        return false;
+    }
+}
+
+bool TReportLayouts::IsLayoutFile(const IniFile& ini) const {
+    return ini.SectionExists(Names);
+}
+
+bool TReportLayouts::ReadVersion(const IniFile& ini) {
+    Version = ini.ReadString("General", "Ver", FileVersion);
+    return CheckVersion();
+}
+
+QString TReportLayouts::ReadRelDatum(const IniFile& ini) const {
+    return ini.ReadString("General", "RelDate", kind_.StandardRelDate);
+}
+
+bool TReportLayouts::ReadName(const IniFile& ini, int layoutId, bool autoreset) {
+    const auto read = [&](int id, const QString& standardName) {
+        aktLAyoutId = id;
+        aktLayoutName = ini.ReadString(Names, LayoutKey(id), standardName);
+        aktLayoutDatum = ini.ReadString(Dates, LayoutKey(id), kind_.MissingDate);
+        return !aktLayoutName.isEmpty();
+    };
+    return read(layoutId, {}) || (autoreset && read(0, MLText("rpt_Standard")));
+}
+
+bool TReportLayouts::SwitchLayout(int newIndex) {
+    return newIndex == aktLAyoutId || ReadFromFile({}, newIndex, false);
+}
+
+std::vector<TLayoutName> TReportLayouts::ReadLAyoutNamen() const {
+    std::vector<TLayoutName> names;
+    if (ReportId <= 0) return names;
+    try {
+        const IniFile ini(GetLayoutFileName());
+        for (const QString& key : ini.Keys(Names)) {
+            const int id = LayoutIdOf(key);
+            if (id >= 0) names.push_back({ini.ReadString(Names, key), id});
+        }
+    } catch (const EFileError&) {
+    }
+    return names;
+}
+
+// --- PDF, printer and pictures ---
+
+std::vector<TSetting> TReportLayouts::PdfFileSettings() {
+    return {
+        LayoutSetting("PdfToWeb", &PdfToWeb),
+        LayoutSetting("PdfUniqueFileNames", &PdfUniqueFileNames),
+        LayoutSetting("PDF", &PdfFileNAme, {}, sfPath),
+        LayoutSetting("PdfSP", &PdfDateienTrennen),
+    };
+}
+
+std::vector<TSetting> TReportLayouts::PdfPageSettings() {
+    return {
+        LayoutSetting("Orientation", EnumField(PdfOrientation, poLandscape)),
+        LayoutSetting("Size", EnumField(PdfSize, psUserDefined)),
+        LayoutSetting("SP", &PdfSeitenTrennen),
+        LayoutSetting("LR", &PdfLRand, 70),
+        LayoutSetting("OR", &PdfORand, 70),
+        LayoutSetting("RR", &PdfRRand, 70),
+        LayoutSetting("UR", &PdfURand, 70),
+    };
+}
+
+std::vector<TSetting> TReportLayouts::PaperSettings() {
+    return {
+        LayoutSetting("Name", &Drucker),
+        LayoutSetting("Orientation", EnumField(Orientation, poLandscape)),
+        LayoutSetting("DMPaper", &DmPaper, 9),
+        LayoutSetting("DMBin", &DmBin, 7),
+    };
+}
+
+void TReportLayouts::ReadPdf(const IniFile& ini) {
+    ReadLayoutSettings(ini, "Files", PdfFileSettings());
+    if (PdfFileNAme.isEmpty()) PdfFileNAme = AppCfg().LastPublishVerz;
+    PdfHost.ReadFromIniString(ini.ReadString("Web", "PdfWebServer"));
+    ReadLayoutSettings(ini, Section("PDF"), PdfPageSettings());
+}
+
+bool TReportLayouts::SavePdfSettings(const QString& fileName) {
+    return Save(fileName, [this](IniFile& ini) {
+        WriteLayoutSettings(ini, "Files", PdfFileSettings());
+        if (PdfToWeb) ini.WriteString("Web", "PdfWebServer", PdfHost.WritetoIniString());
+        WriteLayoutSettings(ini, Section("PDF"), PdfPageSettings());
+        WritePdfSheet(ini);
+    });
+}
+
+void TReportLayouts::ReadFont(const IniFile& ini) {
+    const QString font = ini.ReadString(Section("Printer"), "DefaultFont");
+    if (!font.isEmpty()) StrToFont(font, DefaultFont);
+}
+
+void TReportLayouts::WriteFont(IniFile& ini) const {
+    ini.WriteString(Section("Printer"), "DefaultFont", FontToStr(DefaultFont));
+}
+
+bool TReportLayouts::ReadPictures(const IniFile& ini) {
+    GrafikListe.clear();
+    return ReadLayoutItems<TGrafikFeld>(
+        ini, Section("Pictures"), {},
+        [this](const TGrafikFeld& picture) { GrafikListe.push_back(picture); });
+}
+
+void TReportLayouts::WritePictures(IniFile& ini, const TGrafikFeldListe& pictures) const {
+    const QString section = Section("Pictures");
+    ini.EraseSection(section);
+    int number = 0;
+    for (const TGrafikFeld& picture : pictures) {
+        ini.WriteString(section, QString("Pic%1").arg(number++), picture.WritetoIniString());
+    }
+}
+
+// --- Saving ---
+
+void TReportLayouts::WriteName(IniFile& ini) const {
+    ini.WriteString(Names, LayoutKey(aktLAyoutId), aktLayoutName);
+    ini.WriteString(Dates, LayoutKey(aktLAyoutId), aktLayoutDatum);
+}
+
+bool TReportLayouts::SavePrinterSettings(const QString& fileName) {
+    return Save(fileName, [this](IniFile& ini) { WritePrinter(ini); });
+}
+
+bool TReportLayouts::SaveGeneralSettings(const QString& fileName) {
+    return Save(fileName, [this](IniFile& ini) {
+        if (ReportForm) ini.WriteString("General", "Title", ReportForm->windowTitle());
+        ini.WriteString("General", "Ver", Version);
+        ini.WriteInteger("General", "LayoutId", aktLAyoutId);
+        WriteGeneral(ini);
+    });
+}
+
+bool TReportLayouts::AddNewLayout() {
+    const auto before = std::tuple(aktLAyoutId, aktLayoutName, aktLayoutDatum);
+    const bool saved = Save({}, [this](IniFile& ini) {
+        aktLAyoutId = LastLayoutId(ini) + 1;
+        aktLayoutName = MLText(kind_.NewName) + ' ' + QString::number(aktLAyoutId);
+        aktLayoutDatum = RelDatum;
+        WriteName(ini);
+        WriteLayout(ini);
+        WritePrinter(ini);
+    });
+    if (!saved) std::tie(aktLAyoutId, aktLayoutName, aktLayoutDatum) = before;
+    return saved;
+}
+
+bool TReportLayouts::DeleteLayout(int index) {
+    const int id = index < 0 ? aktLAyoutId : index;
+    if (id == 0 || ReportId <= 0) return false;
+    const bool saved = Save({}, [&](IniFile& ini) {
+        ini.DeleteKey(Names, LayoutKey(id));
+        ini.DeleteKey(Dates, LayoutKey(id));
+        for (const QString& part : kind_.Parts) ini.EraseSection(LayoutKey(id) + '_' + part);
+    });
+    ReadFromFile({}, 0, true);
+    return saved;
+}
+
+// --- What ships with the program ---
+
+bool TReportLayouts::SaveLAyoutToDefault(bool doWriteNeues) {
+    bool written = false;
+    const auto write = [&](IniFile& ini) {
+        written = doWriteNeues || ini.ValueExists(Names, LayoutKey(aktLAyoutId));
+        if (!written) return;
+        if (doWriteNeues) WriteName(ini); // otherwise the native name stays
+        WriteLayout(ini);
+        WritePrinter(ini);
+    };
+    return IsLayoutAvailable() && Save(GetDefaultLayoutFileName(), write) && written;
+}
+
+bool TReportLayouts::IsLayoutAvailable() const {
+    return FileExists(GetDefaultLayoutFileName());
+}
+
+bool TReportLayouts::ResetToDefault() {
+    const QString fileName = GetLayoutFileName();
+    const QString defaultFile = GetDefaultLayoutFileName();
+    Version = FileVersion;
+    FileOK = FileExists(defaultFile);
+    if (!FileOK) return false;
+    try {
+        // The user's file never gives way to one that can't be read either.
+        const IniFile shipped(defaultFile);
+        if (!IsLayoutFile(shipped) || !ReadVersion(shipped)) return false;
+        if (FileExists(fileName)) CopyFileSafely(fileName, fileName + ".bak");
+        CopyFileSafely(defaultFile, fileName);
+
+        IniFile ini(fileName);
+        for (const QString& key : ini.Keys(Names)) {
+            ini.WriteString(Names, key, MLText(ini.ReadString(Names, key)));
+        }
+        ini.Save();
+    } catch (const EFileError&) {
+        return false;
+    }
+    return ReadFromFile({}, -1, true);
+}
+
+bool TReportLayouts::CheckRelDatum() const {
+    if (!IsLayoutAvailable()) return true;
+    try {
+        const IniFile shipped(GetDefaultLayoutFileName());
+        return RelDatum >= shipped.ReadString("General", "RelDate", kind_.ShippedRelDate);
+    } catch (const EFileError&) {
+        return false;
+    }
+}
+
+int TReportLayouts::INsertNewDefaults() {
+    if (!IsLayoutAvailable()) return 0;
+    int count = 0;
+    const bool saved = Save({}, [&](IniFile& ini) {
+        const IniFile shipped(GetDefaultLayoutFileName());
+        int last = LastLayoutId(ini);
+        for (const QString& key : shipped.Keys(Dates)) {
+            if (shipped.ReadString(Dates, key, "00000000") <= RelDatum) continue;
+            ++count;
+            QString target = LayoutKey(++last);
+            if (key == LayoutKey(0)) {
+                MoveStandardLayout(ini, target);
+                target = key;
+            }
+            ini.WriteString(Names, target,
+                            '*' + MLText("Neu") + "* " + MLText(shipped.ReadString(Names, key)));
+            ini.WriteString(Dates, target, shipped.ReadString(Dates, key));
+            CopySections(shipped, key, ini, target, kind_.NewParts);
+        }
+        ini.WriteString("General", "RelDate",
+                        shipped.ReadString("General", "RelDate", kind_.ShippedRelDate));
+    });
+    return saved ? count : 0;
+}
+
+// The new standard layout takes its place; the user keeps the old one under the new number.
+void TReportLayouts::MoveStandardLayout(IniFile& ini, const QString& target) const {
+    const QString standard = LayoutKey(0);
+    ini.WriteString(Names, target, MLText(ini.ReadString(Names, standard)));
+    ini.WriteString(Dates, target, ini.ReadString(Dates, standard, RelDatum));
+    CopySections(ini, standard, ini, target, kind_.Parts);
+    for (const QString& part : kind_.Parts) ini.EraseSection(standard + '_' + part);
+}

@@ -1,0 +1,30 @@
+#include "reports/model/WebServer.h"
+
+#include "framework/basics/AllgemeinText.h"
+#include "platform/Secrets.h"
+#include "reports/model/StoredParts.h"
+
+namespace {
+
+QString Field(const QString& text) {
+    return (text.contains(';') || text.startsWith('"') ? StoredQuoted(text) : text) + ';';
+}
+
+} // namespace
+
+QString TWebServer::WritetoIniString() const {
+    return Field(Servername) + Field(HostDirname) + Field(Username) +
+           Field(ProtectSecret(PAssword)) + Field(UseSSL ? "1" : "0");
+}
+
+bool TWebServer::ReadFromIniString(const QString& text) {
+    if (text.isEmpty()) return true;
+    int position = 0;
+    const auto field = [&] { return GetCSVField(text, position, ';', '"'); };
+    Servername = field();
+    HostDirname = field();
+    Username = field();
+    PAssword = RevealSecret(field());
+    UseSSL = field() == "1";
+    return true;
+}

@@ -1,0 +1,153 @@
+#include "reports/model/ZNLabelLayout.h"
+
+#include "platform/IniFile.h"
+#include "platform/Printers.h"
+#include "reports/model/LayoutSettings.h"
+#include "reports/model/Rounded.h"
+
+#include <algorithm>
+
+namespace {
+
+// From top to bottom, then from left to right.
+template <class Items>
+Items Sorted(Items items) {
+    std::stable_sort(items.begin(), items.end(), [](const auto& a, const auto& b) {
+        return std::pair(a.YPos, a.XPos) < std::pair(b.YPos, b.XPos);
+    });
+    return items;
+}
+
+} // namespace
+
+TZNLabelLayout::TZNLabelLayout(QWidget* reportForm) : TReportLayouts(reportForm, Kind()) {}
+
+const TReportLayouts::TKind& TZNLabelLayout::Kind() {
+    static const TKind kind{.Extension = ".znlbl",
+                            .StandardDate = "20100000",
+                            .MissingDate = "20100000",
+                            .StandardRelDate = "20100000",
+                            .ShippedRelDate = "20100000",
+                            .NewName = "Neues Etikett",
+                            .Parts = {"Printer", "FieldList"},
+                            .NewParts = {"Printer", "FieldList", "Pictures"}};
+    return kind;
+}
+
+void TZNLabelLayout::InsertFeldDef(const QString& feldname, int feldId) {
+    DefListe.push_back({feldname, feldId});
+}
+
+void TZNLabelLayout::InsertCommonFeldDef() {
+    InsertFeldDef("Wettkampfbezeichnung", lfWettkampf);
+    InsertFeldDef("Text", lfText);
+    InsertFeldDef("Linie", lfLinie);
+}
+
+void TZNLabelLayout::ClearLayout() {
+    AnzSpalten = AnzReihen = 1;
+    DefaultFont = CreateArialFont();
+    Orientation = poPortrait;
+    DmPaper = 9;
+    DmBin = 7;
+    ORandMM = URandMM = LRandMM = RRandMM = 0;
+    FeldListe.clear();
+    GrafikListe.clear();
+}
+
+// --- Sizes ---
+
+void TZNLabelLayout::CalcLabelSize() {
+    const TPrinterPage page = GetPrinterPage();
+    HorzFaktor = page.HorzFaktor;
+    VertFaktor = page.VertFaktor;
+
+    // Margins count from the edge of the paper; what the printer can't reach is part of them.
+    const QRect& area = page.Printable;
+    const auto margin = [](int mm, double factor, int unreached) {
+        return std::max(0, Rounded(mm * factor) - unreached);
+    };
+    LRand = margin(LRandMM, HorzFaktor, area.x());
+    ORand = margin(ORandMM, VertFaktor, area.y());
+    RRand = margin(RRandMM, HorzFaktor, page.Paper.width() - area.width() - area.x());
+    URand = margin(URandMM, VertFaktor, page.Paper.height() - area.height() - area.y());
+    DruckBreite = area.width() - LRand - RRand;
+    Druckhoehe = area.height() - ORand - URand;
+    LabelBreite = DruckBreite / AnzSpalten;
+    LabelHoehe = Druckhoehe / AnzReihen;
+}
+
+// --- The layout file ---
+
+std::vector<TSetting> TZNLabelLayout::SheetSettings() {
+    return {LayoutSetting("Rows", &AnzReihen, 1), LayoutSetting("Cols", &AnzSpalten, 1)};
+}
+
+std::vector<TSetting> TZNLabelLayout::MarginSettings() {
+    return {LayoutSetting("LR", &LRandMM), LayoutSetting("OR", &ORandMM),
+            LayoutSetting("RR", &RRandMM), LayoutSetting("UR", &URandMM)};
+}
+
+bool TZNLabelLayout::ReadFromFile(const QString& fileName, int layoutId, bool autoreset) {
+    if (fileName.isEmpty() && ReportId <= 0) {
+        FeldListe.clear();
+        return true;
+    }
+    const bool ok = TReportLayouts::ReadFromFile(fileName, layoutId, autoreset);
+    if (!FileOK) return false;
+    SetPrinterOptions(Drucker, Orientation == poLandscape, DmPaper, DmBin);
+    CalcLabelSize();
+    return ok;
+}
+
+bool TZNLabelLayout::IsLayoutFile(const IniFile& ini) const {
+    // A label that the user has emptied has no fields, but still its sheet.
+    return TReportLayouts::IsLayoutFile(ini) &&
+           (ini.SectionExists("L0_FieldList") || ini.SectionExists("L0_Printer"));
+}
+
+bool TZNLabelLayout::ReadLayout(const IniFile& ini) {
+    const QString printer = Section("Printer");
+    ReadLayoutSettings(ini, printer, SheetSettings());
+    ReadLayoutSettings(ini, printer, MarginSettings());
+    ReadLayoutSettings(ini, printer, PaperSettings());
+    ReadFont(ini);
+    AnzReihen = std::clamp(AnzReihen, 1, 99);
+    AnzSpalten = std::clamp(AnzSpalten, 1, 99);
+
+    FeldListe.clear();
+    return ReadLayoutItems<TLabelFeld>(
+        ini, Section("FieldList"), {},
+        [this](const TLabelFeld& feld) { FeldListe.push_back(feld); });
+}
+
+void TZNLabelLayout::WritePdfSheet(IniFile& ini) {
+    WriteLayoutSettings(ini, Section("Printer"), SheetSettings());
+}
+
+void TZNLabelLayout::WritePrinter(IniFile& ini) {
+    const QString printer = Section("Printer");
+    ini.EraseSection(printer);
+    WriteLayoutSettings(ini, printer, SheetSettings());
+    WriteFont(ini);
+    WriteLayoutSettings(ini, printer, PaperSettings());
+    WriteLayoutSettings(ini, printer, MarginSettings());
+}
+
+void TZNLabelLayout::WriteLayout(IniFile& ini) {
+    WriteFont(ini);
+    const QString fields = Section("FieldList");
+    ini.EraseSection(fields);
+    int number = 0;
+    for (const TLabelFeld& feld : Sorted(FeldListe)) {
+        ini.WriteString(fields, QString("Field%1").arg(number++), feld.WritetoIniString());
+    }
+    WritePictures(ini, Sorted(GrafikListe));
+}
+
+bool TZNLabelLayout::SaveLAyoutSettings(const QString& fileName) {
+    return Save(fileName, [this](IniFile& ini) {
+        WriteName(ini);
+        WriteLayout(ini);
+    });
+}

@@ -1,0 +1,133 @@
+#include "reports/model/ZNReportWriter.h"
+
+#include "framework/basics/AllgemeinFiles.h"
+#include "framework/basics/AllgemeinText.h"
+#include "framework/controls/AllgemeinForms.h"
+#include "reports/model/ReportPreview.h"
+
+#include <algorithm>
+
+// --- Building ---
+
+void TZNReportWriter::AddLine(int zTyp, const QString& zeile, int idNr) {
+    ZeilenListe.push_back({zTyp, idNr, zeile});
+    if (IsLogWindow && ReportGrid) ReportGrid->LineAppended();
+}
+
+// Many at a time, so that a full log window takes new lines as quickly as an empty one.
+void TZNReportWriter::ReduceLines() {
+    const int lines = static_cast<int>(ZeilenListe.size());
+    if (!IsLogWindow || lines <= LogLinesLimit) return;
+    const int count = std::min(LogLinesLimit / 5, lines);
+    ZeilenListe.erase(ZeilenListe.begin(), ZeilenListe.begin() + count);
+    if (ReportGrid) ReportGrid->FirstLinesRemoved(count);
+}
+
+void TZNReportWriter::ShowNewest() {
+    if (ReportGrid) ReportGrid->ScrollToEnd();
+    ProcessMessages(); // the report may be gone now
+}
+
+void TZNReportWriter::ClearReport() {
+    ZeilenListe.clear();
+    if (ReportGrid) ReportGrid->LinesCleared();
+    WriteLeer();
+}
+
+void TZNReportWriter::BeginUpdate() {
+    if (ReportGrid) ReportGrid->BeginUpdate(IsLogWindow);
+}
+
+void TZNReportWriter::EndUpdate() {
+    WriteLeer();
+    if (ReportGrid) ReportGrid->EndUpdate(IsLogWindow);
+}
+
+void TZNReportWriter::RefreshReport() {
+    if (ReportGrid) ReportGrid->Repaint();
+}
+
+void TZNReportWriter::WriteHeader(const QString& zeile, int idNr) {
+    AddLine(ztHeader, zeile, idNr);
+}
+
+void TZNReportWriter::WriteList(int n, const QString& zeile, int idNr) {
+    AddLine(ztListe + n, zeile, idNr);
+    ReduceLines();
+}
+
+void TZNReportWriter::WriteLeer() {
+    AddLine(ztLeer, {});
+}
+
+void TZNReportWriter::WriteStrich() {
+    AddLine(ztStrich, " "); // outputs draw the rule once for each field
+}
+
+void TZNReportWriter::WriteFF() {
+    AddLine(ztFF, {});
+}
+
+void TZNReportWriter::WriteCondFF(int anz) {
+    AddLine(ztCondFF, QString::number(anz));
+}
+
+void TZNReportWriter::ResetPageNo() {
+    AddLine(ztResetPageNo, {});
+}
+
+void TZNReportWriter::WriteLog(const QString& zeile, bool online, int idNr) {
+    if (!zeile.isEmpty()) {
+        AddLine(ztLog, zeile, idNr);
+        ReduceLines();
+    }
+    if (!IsLogWindow || !online) return;
+    UpdateMaxLineWidth(static_cast<int>(zeile.size()) * ColW);
+    ShowNewest();
+}
+
+void TZNReportWriter::WriteLogFormat(const QString& zeile, bool online, int idNr) {
+    WriteList(1, zeile, idNr);
+    if (IsLogWindow && online) ShowNewest();
+}
+
+// --- Layouts and lines ---
+
+const TRptLabelListe& TZNReportWriter::GetLabelListe(int zTyp) const {
+    if (zTyp == ztHeader) return HeaderLabelListe;
+    const int n = zTyp - ztListe;
+    return RptLabelListe[IsInRange(n, 1, RptLabelListe.Anzahl) ? n : 1];
+}
+
+int TZNReportWriter::VisibleLineCount() const {
+    return static_cast<int>(std::count_if(RptLabelListe.begin(), RptLabelListe.end(),
+                                          [](const auto& liste) { return liste.IsVisible(); }));
+}
+
+bool TZNReportWriter::HasRecords(int zTyp) const {
+    return (zTyp == ztHeader || zTyp > ztListe) && !GetLabelListe(zTyp).IsEmpty();
+}
+
+QString TZNReportWriter::FindFirstzTypLine(int zTyp) const {
+    if (!HasRecords(zTyp)) return {};
+    for (const TReportZeile& zeile : ZeilenListe) {
+        if (zeile.zTyp == zTyp && (zeile.IdNr > 0 || zeile.IdNr == TReportZeile::Fortsetzung))
+            return zeile.Zeilentext;
+    }
+    return {};
+}
+
+int TZNReportWriter::CountzTypRecords(int zTyp) const {
+    if (!HasRecords(zTyp)) return 0;
+    return static_cast<int>(
+        std::count_if(ZeilenListe.begin(), ZeilenListe.end(), [&](const TReportZeile& zeile) {
+            return zeile.zTyp == zTyp && zeile.IdNr >= 0;
+        }));
+}
+
+QString TZNReportWriter::GetExportDateiname() const {
+    const QString& name = ExportTyp == TExportTyp::CSV     ? CSVFilename
+                          : ExportTyp == TExportTyp::prtxt ? PresseExportFilename
+                                                           : XMLFilename;
+    return ExportUniqueFileNames ? PrefixFileName(name, GetDateTimeStamp()) : name;
+}

@@ -1,0 +1,254 @@
+// The report model: every list of the program is a flat list of typed lines, laid out by one layout
+// for group headers and five for other lines.
+//
+// A report window owns one, and builds a report like this:
+//
+//     writer.BeginUpdate();
+//     writer.CalcSizes();
+//     writer.ClearReport();
+//     QString zeile = writer.InitRptZeile(1);
+//     writer.WriteRptColumn(1, zeile, IntFeldToRptStr(nr), 5);
+//     writer.WriteList(1, zeile, idNr);
+//     writer.EndUpdate();
+//
+// The outputs read lines, layouts and settings and change nothing. Layouts are numbered 1 to 5.
+#pragma once
+
+#include "reports/model/ReportLayouts.h"
+#include "reports/model/RptLabelListe.h"
+
+#include <array>
+
+class IReportPreview;
+
+enum TZeilenTyp {
+    ztHeader = 1, // of a group: class, club, course…
+    ztLog,        // a message
+    ztLeer,
+    ztStrich,      // a rule across the page
+    ztFF,          // page break
+    ztCondFF,      // page break unless so many lines still fit
+    ztResetPageNo, // pages count from 1 again
+    ztListe = 100, // and the number of the layout: 101 to 105
+};
+
+struct TReportZeile {
+    static constexpr int KeinSatz = -1;      // shows no record
+    static constexpr int Fortsetzung = -100; // belongs to the record's line before it
+
+    int zTyp;
+    int IdNr; // of the record that the line shows
+    QString Zeilentext;
+};
+
+enum class TExportTyp : quint8 { CSV, XML, prtxt, XML3 };
+enum class TPublishTyp : quint8 { TXT, HTML, PDF };
+enum TTeilnReportTyp { trtKeine, trtKategorie, trtClub, trtBahn, trtNation, trtRegion };
+
+// One of something for each of the five layouts, numbered from 1.
+template <class T>
+class TProLayout {
+public:
+    static constexpr int Anzahl = 5;
+    T& operator[](int n) { return items_.at(n - 1); }
+    const T& operator[](int n) const { return items_.at(n - 1); }
+    auto begin() { return items_.begin(); }
+    auto end() { return items_.end(); }
+    auto begin() const { return items_.begin(); }
+    auto end() const { return items_.end(); }
+
+private:
+    std::array<T, Anzahl> items_{};
+};
+
+class TZNReportWriter : public TReportLayouts {
+public:
+    // Neither is owned; both may be null. The preview must outlive the report.
+    TZNReportWriter(QWidget* reportForm, IReportPreview* reportGrid);
+    ~TZNReportWriter() override;
+
+    IReportPreview* const ReportGrid;
+
+    // --- The lines ---
+
+    std::vector<TReportZeile> ZeilenListe;
+
+    void ClearReport(); // leaves a blank line
+    void BeginUpdate();
+    void EndUpdate();     // appends a blank line and shows the report
+    void RefreshReport(); // repaints
+
+    void WriteHeader(const QString& zeile, int idNr);
+    void WriteList(int n, const QString& zeile, int idNr);
+    void WriteLeer();
+    void WriteStrich();
+    void WriteFF();
+    void WriteCondFF(int anz);
+    void ResetPageNo();
+    // A message; an empty one writes nothing. Online shows it at once in a log window and lets
+    // events through: the window may be gone afterwards.
+    void WriteLog(const QString& zeile, bool online = false, int idNr = TReportZeile::KeinSatz);
+    // A message with columns, in layout 1.
+    void WriteLogFormat(const QString& zeile, bool online = false,
+                        int idNr = TReportZeile::KeinSatz);
+
+    // A log window shows every line at once, and loses a fifth of its lines, the oldest, when there
+    // are more than the limit.
+    bool IsLogWindow = false;
+    int LogLinesLimit = 1000;
+
+    // --- Layouts of lines ---
+
+    TProLayout<TRptLabelListe> RptLabelListe;
+    TRptLabelListe HeaderLabelListe;
+    // The layout that a line's fields follow. Messages and the like have that of layout 1.
+    const TRptLabelListe& GetLabelListe(int zTyp) const;
+
+    // Lines of one layout can be headings inside a group, which are repeated after a page break.
+    bool SubHeaderAktiv = false;
+    int SubHeaderLabelNr = 1;
+
+    QString InitRptZeile(int n) const { return RptLabelListe[n].InitRptZeile(); }
+    QString InitHeaderZeile() const { return HeaderLabelListe.InitRptZeile(); }
+    void WriteRptColumn(int n, QString& zeile, const QString& text, int feldId,
+                        int index = 0) const {
+        RptLabelListe[n].WriteRptColumn(zeile, text, feldId, index);
+    }
+    void WriteHeaderColumn(QString& zeile, const QString& text, int feldId, int index = 0) const {
+        HeaderLabelListe.WriteRptColumn(zeile, text, feldId, index);
+    }
+    QString GetRptColumnText(int n, const QString& zeile, int feldId, int index = 0) const {
+        return RptLabelListe[n].GetRptColumnText(zeile, feldId, index);
+    }
+    QString GetHeaderColumnText(const QString& zeile, int feldId, int index = 0) const {
+        return HeaderLabelListe.GetRptColumnText(zeile, feldId, index);
+    }
+
+    int GetAnzReihenFelder(int n, int feldId) const {
+        return RptLabelListe[n].GetAnzReihenFelder(feldId, true);
+    }
+    void SetAnzReihenFelder(int n, int feldId, int count) {
+        RptLabelListe[n].SetAnzReihenFelder(feldId, count);
+    }
+    void UpdateRptColumnHeader(int n, const QString& text, int feldId, int index = 0) {
+        RptLabelListe[n].UpdateRptColumnHeader(text, feldId, index);
+    }
+    void StripRptSerienColumnHeader(int n, int feldId, int index = 0) {
+        RptLabelListe[n].StripRptSerienColumnHeader(feldId, index);
+    }
+    bool IsDefaultHeader(int n, int feldId, int index = 0) const {
+        return RptLabelListe[n].IsDefaultHeader(feldId, index);
+    }
+    void ShowRptLabel(int n) { RptLabelListe[n].HeaderAusgeben = true; }
+    bool RptLineisVisible(int n) const { return RptLabelListe[n].IsVisible(); }
+    int VisibleLineCount() const;
+
+    void WriteLabel(int n, const QString& text, bool showField, int xPos, int breite, int format,
+                    int feldId, const TZNFont* font = nullptr) {
+        RptLabelListe[n].InsertLabel(text, feldId, showField, xPos, breite, format, font);
+    }
+    void WriteHeaderLabel(const QString& text, bool showField, int xPos, int breite, int format,
+                          int feldId, const TZNFont* font = nullptr) {
+        HeaderLabelListe.InsertLabel(text, feldId, showField, xPos, breite, format, font);
+    }
+
+    // --- For the outputs. Only group headers and lines of the five layouts have records. ---
+
+    QString FindFirstzTypLine(int zTyp) const; // the first one with a record
+    int CountzTypRecords(int zTyp) const;
+    QString GetExportDateiname() const; // with the time in front where the user wants it
+
+    // --- On the screen, in pixels at 96 dpi ---
+
+    int ZoomFaktor = 75; // percent
+    int maxZeilenBreite = 0;
+    int ColW = 0; // width of a letter: the margin on the left and the gap between columns
+    int DefaultRowHeight = 19;
+    int HeaderHeight = 0; // of the captions above the lines
+
+    void CalcSizes(); // after a change of layout or zoom
+    int CalcRowHeight(int index) const;
+    void UpdateMaxLineWidth(int width);
+    int ScaleToScreen(double value) const;          // by the zoom
+    QFont GetScreenFont(const TZNFont& font) const; // as it is drawn
+
+    static int GetMMFromPixel(int pixel); // tenths of a millimetre
+    static int GetPixelFromMM(int zehntelMM);
+    int GetMMFromSpalten(int count) const;
+
+    // --- Settings of the layout in use ---
+
+    int ORand = 0, URand = 0, LRand = 0, RRand = 0; // printer margins, tenths of a millimetre
+    int Kopien = 1;
+    bool SeitenTrennen = false; // each group on a new page
+
+    // --- Settings for all layouts of the report ---
+
+    QString ListTitel;
+    bool EditErlaubt = true; // the layout editor may change the columns
+
+    TExportTyp ExportTyp = TExportTyp::CSV;
+    QString CSVFilename, XMLFilename, PresseExportFilename, ExportDLLFilename;
+    bool ExportToDLL = false;
+    bool ExportToWeb = false;
+    bool ExportUniqueFileNames = false;
+    TWebServer ExportHost;
+    bool XMLExportUtf8 = true;
+
+    TPublishTyp PublishTyp = TPublishTyp::HTML;
+    QString HTMLFileNAme, TXTFilename;
+    bool PublishToWeb = false;
+    bool PublishUniqueFileNames = false;
+    TWebServer PublishHost;
+    bool TxtInsertTabs = false;
+    bool HTMLExportUTF8 = true;
+    bool HTMLCSSinSeiten = false;
+    bool HTMLSeitentrennen = false; // each group on a page of its own
+    bool HTMLColorEven = true;
+    TProLayout<bool> HTMLColorZeile; // whose lines are coloured in turn
+
+    QString EMailBetreff;
+    QStringList EMailtext;
+
+    // --- What the report window allows ---
+
+    bool AllowXML3 = false; // IOF 3.0
+    bool AllowXML = false;  // IOF 2.0.3
+    bool AllowHTML = true;
+    int TeilnReportTyp = trtKeine; // what the groups are, for links between HTML pages
+
+    // --- Saving; see TReportLayouts ---
+
+    // With the name and date of the layout, which otherwise stay as they are.
+    bool SaveLAyoutSettings(const QString& fileName = {}, bool doOverrideName = true);
+    bool SaveExportSettings(const QString& fileName = {});
+    bool SavePublishSettings(const QString& fileName = {});
+    bool SaveEMailSettings(const QString& fileName = {});
+
+    void Clear(bool layoutOnly);
+    void ClearDruckerLayout();
+    void ClearReportLayout();
+
+protected:
+    QString ReadRelDatum(const IniFile& ini) const override;
+    void ReadGeneral(const IniFile& ini) override;
+    void WriteGeneral(IniFile& ini) override;
+    bool ReadLayout(const IniFile& ini) override;
+    void WriteLayout(IniFile& ini) override;
+    void WritePrinter(IniFile& ini) override;
+
+private:
+    static const TKind& Kind();
+    void AddLine(int zTyp, const QString& zeile, int idNr = TReportZeile::KeinSatz);
+    void ReduceLines();
+    void ShowNewest();
+    bool HasRecords(int zTyp) const;
+
+    void ReadOutputs(const IniFile& ini);
+    void WriteListe(IniFile& ini, const QString& section, const TRptLabelListe& liste) const;
+    std::vector<TSetting> ExportSettings();
+    std::vector<TSetting> ExportFileSettings(TExportTyp typ);
+    std::vector<TSetting> PublishSettings();
+    std::vector<TSetting> PublishFileSettings(TPublishTyp typ);
+    std::vector<TSetting> PageSettings();
+};

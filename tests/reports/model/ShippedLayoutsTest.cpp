@@ -1,0 +1,90 @@
+// The layout files that ship beside the program: a report whose file can't be read doesn't open.
+
+#include "framework/config/QVAppCfg.h"
+#include "platform/IniFile.h"
+#include "platform/Printers.h"
+#include "reports/model/ZNLabelLayout.h"
+#include "reports/model/ZNReportWriter.h"
+
+#include <QDir>
+#include <gtest/gtest.h>
+
+namespace {
+
+QStringList ShippedFiles(const char* mask) {
+    QStringList files;
+    const QDir folder(AppCfg().GetAppDefaultVerz());
+    for (const QString& name : folder.entryList({mask}, QDir::Files))
+        files += folder.filePath(name);
+    return files;
+}
+
+// What the user's copy needs later on: its program, and dates for newer layouts to be known by.
+void CheckHead(const IniFile& ini) {
+    EXPECT_EQ(ini.ReadInteger("General", "AppId", -1), 1);
+    EXPECT_NE(ini.ReadString("General", "Title"), "");
+    const QString relDate = ini.ReadString("General", "RelDate");
+    EXPECT_EQ(relDate.size(), 8);
+    EXPECT_TRUE(ini.ValueExists("LayoutNames", "L0"));
+    EXPECT_EQ(ini.Keys("LayoutNames"), ini.Keys("LayoutDates"));
+    for (const QString& key : ini.Keys("LayoutDates"))
+        EXPECT_LE(ini.ReadString("LayoutDates", key), relDate);
+}
+
+void CheckColumns(const TRptLabelListe& liste, int pageWidth) {
+    int end = 0;
+    std::vector<const TRptLabel*> shown;
+    for (const TRptLabel& column : liste) {
+        if (column.ShowField) shown.push_back(&column);
+    }
+    std::stable_sort(shown.begin(), shown.end(),
+                     [](const auto* a, const auto* b) { return a->XPos < b->XPos; });
+    for (const TRptLabel* column : shown) {
+        EXPECT_GE(column->XPos, end)
+            << qPrintable(column->OrgText) << " covers the column before it";
+        end = column->XPos + column->Breite;
+    }
+    EXPECT_LE(end, pageWidth) << "wider than the page";
+}
+
+} // namespace
+
+TEST(ShippedLayouts, OfReports) {
+    const QStringList files = ShippedFiles("*.znrpt");
+    ASSERT_FALSE(files.isEmpty());
+    for (const QString& file : files) {
+        SCOPED_TRACE(file.toStdString());
+        const IniFile ini(file);
+        CheckHead(ini);
+        TZNReportWriter writer(nullptr, nullptr);
+        for (const QString& key : ini.Keys("LayoutNames")) {
+            EXPECT_TRUE(writer.ReadFromFile(file, key.mid(1).toInt(), false)) << qPrintable(key);
+            EXPECT_GT(writer.VisibleLineCount(), 0);
+            const int page = writer.Orientation == poLandscape ? 2970 : 2100;
+            const int width = page - writer.LRand - writer.RRand;
+            CheckColumns(writer.HeaderLabelListe, width);
+            for (const TRptLabelListe& liste : writer.RptLabelListe) CheckColumns(liste, width);
+        }
+    }
+}
+
+TEST(ShippedLayouts, OfLabels) {
+    const QStringList files = ShippedFiles("*.znlbl");
+    ASSERT_FALSE(files.isEmpty());
+    for (const QString& file : files) {
+        SCOPED_TRACE(file.toStdString());
+        const IniFile ini(file);
+        CheckHead(ini);
+        TZNLabelLayout layout(nullptr);
+        for (const QString& key : ini.Keys("LayoutNames")) {
+            EXPECT_TRUE(layout.ReadFromFile(file, key.mid(1).toInt(), false)) << qPrintable(key);
+            EXPECT_FALSE(layout.FeldListe.empty());
+            for (const TLabelFeld& feld : layout.FeldListe) {
+                EXPECT_LT(feld.XPos * layout.HorzFaktor, layout.LabelBreite)
+                    << qPrintable(feld.Feldname);
+                EXPECT_LT(feld.YPos * layout.VertFaktor, layout.LabelHoehe)
+                    << qPrintable(feld.Feldname);
+            }
+        }
+    }
+}
