@@ -101,10 +101,16 @@ TEST_F(DBTables, EngineErrorsInTheUsersWords) {
 }
 
 TEST_F(DBTables, ConflictOfLocksStartsTheSessionAnew) {
+    TKarteiTable inMemory({}, "Liste");
+    inMemory.FieldDefs().Add("Nr", ftInteger);
+    CreateMemTable(inMemory);
+    OpenTable(inMemory);
+    Add(inMemory, {{1}});
     QObject window;
     int reopened = 0;
     OnTablesClosed(&window, [&] {
         OpenTable(Teiln);
+        OpenTable(inMemory);
         ++reopened;
     });
     const EKarteiEngineError error(10227, {.TableName = "Teiln"});
@@ -114,6 +120,7 @@ TEST_F(DBTables, ConflictOfLocksStartsTheSessionAnew) {
     Settle();
     EXPECT_EQ(reopened, 1);
     EXPECT_EQ(Teiln.RecordCount(), 2);
+    EXPECT_EQ(inMemory.RecordCount(), 1);
 }
 
 TEST_F(DBTables, WhatCantBeOpenedIsToldOnce) {
@@ -162,18 +169,17 @@ TEST_F(DBTables, EditOfARecordThatAnotherPCHasChanged) {
     EXPECT_EQ(Stored("Teiln"), "2 Huber");
 }
 
-TEST_F(DBTables, PostWhileAnotherPCHoldsTheTable) {
+TEST_F(DBTables, NewRecordOutlastsTheLockOfAnotherPC) {
     TSecondProcess peer;
     peer.Call("open", {Folder / ""});
     Teiln.Append();
     Teiln.FieldByName("IdNr").SetValue(3);
     EXPECT_EQ(peer.Call("lock"), "");
     EXPECT_EQ(MessageOf([&] { Teiln.Post(); }), "abort Zugriffskonflikt / Teiln");
+    EXPECT_EQ(Teiln.State(), dsInsert);
     peer.Call("unlock");
-    EXPECT_FALSE(Teiln.Active()); // the session has started anew
-    OpenTable(Teiln);
-    EXPECT_EQ(Stored("Teiln"), "1 Meier, 2 Huber");
-    Teiln.Edit(); // nothing is locked any more
+    Teiln.Post();
+    EXPECT_EQ(Stored("Teiln"), "1 Meier, 2 Huber, 3");
 }
 
 TEST_F(DBTables, CopiesAndLinks) {

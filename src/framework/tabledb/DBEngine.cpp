@@ -1,0 +1,48 @@
+#include "framework/tabledb/DBEngine.h"
+
+#include "base/Abort.h"
+#include "framework/basics/AllgemeinFiles.h"
+#include "framework/tabledb/DBErrors.h"
+#include "platform/Secrets.h"
+#include "platform/System.h"
+#include "tables/KarteiSession.h"
+
+int DBLocaleId = 0;
+
+static kartei::TKarteiEngineSettings ProgramSettings(kartei::TKarteiEngineSettings settings) {
+    settings.MaxDataBufferCount = 8192;
+    // What a cache may hold has nothing to do with the files. With less of it, writing to tables
+    // that other PCs have open too is much slower.
+    settings.MaxDataBufferSize = settings.MaxIndexBufferSize = 2097152;
+    settings.TempTablesInDatabase = true;
+    // All installations that work on the same folders must have these two.
+    settings.LockFileName = "tessari.znlc";
+    settings.Signature = "RoubtequisZ";
+    settings.RemoteEncryptPassword = FixedKey("RemoteAccess").toStdString();
+    return settings;
+}
+
+void InitDBEngine() {
+    DoneDBEngine();
+    TKarteiEngine& engine = GetDefaultEngine();
+    engine.SetSettings(ProgramSettings(engine.Settings()));
+    engine.SetActive(true);
+    if (DBLocaleId == 0) DBLocaleId = GetUserLocale().Language;
+    try {
+        engine.DefaultSession().SetPrivateDir(GetAppDataVerz());
+        OpenDefaultSession();
+    } catch (const EDatabaseError& error) {
+        ShowDatabaseError(nullptr, error, {});
+        Abort();
+    }
+}
+
+void DoneDBEngine() {
+    GetDefaultEngine().SetActive(false);
+}
+
+void OpenDefaultSession() {
+    TKarteiSession& session = GetDefaultSession();
+    session.Open();
+    session.AddPassword(FixedKey("SettingsTables"));
+}

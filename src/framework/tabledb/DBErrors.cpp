@@ -1,0 +1,135 @@
+#include "framework/tabledb/DBErrors.h"
+
+#include "framework/controls/ZNMessageDlg.h"
+#include "framework/tabledb/DBEngine.h"
+#include "tables/AnsiText.h"
+#include "tables/KarteiTable.h"
+
+using enum kartei::TKarteiErrorCode;
+
+namespace {
+
+// Native texts, as the box translates them.
+struct TErrorMessage {
+    std::uint16_t Code;
+    const char* Text;
+};
+constexpr char Exclusive[] = "Fuer diese Aufgabe wird exclusiver Zugriff auf die Daten "
+                             "benoetigt.\\\\nBeenden Sie alle anderen Programme, die auf diesen "
+                             "Wettkampf zugreifen.";
+constexpr char Corrupt[] = "Datei korrupt, bitte reparieren";
+constexpr char Conflict[] = "Zugriffskonflikt";
+constexpr char InUse[] = "Datei von anderem Benutzer gesperrt";
+constexpr TErrorMessage Messages[] = {
+    {KARTEI_KEYORRECDELETED, "Daten wurden im Netzwerk geaendert.\\\\nBitte Aktualisieren "
+                             "druecken und nochmal versuchen."},
+    {KARTEI_HEADERCORRUPT, Corrupt},
+    {KARTEI_FILECORRUPT, Corrupt},
+    {KARTEI_INDEXCORRUPT, Corrupt},
+    {KARTEI_WRITEERR, "Platten-Speicher zu klein"},
+    {KARTEI_KEYVIOL, "Indexfehler"},
+    {KARTEI_TABLEOPEN, Exclusive},
+    {KARTEI_NEEDEXCLACCESS, Exclusive},
+    {KARTEI_LOCKREADLOCK, Conflict},
+    {KARTEI_LOCKWRITELOCK, Conflict},
+    {KARTEI_READLOCK, Conflict},
+    {KARTEI_WRITELOCK, Conflict},
+    {KARTEI_LOCKED, InUse},
+    {KARTEI_OSEACCES, InUse},
+    {KARTEI_RECLOCKFAILED, Conflict},
+    {KARTEI_OSENOENT, "Datei nicht gefunden"},
+    {KARTEI_OSENOMEM, "Zuwenig RAM-Speicher"},
+    {KARTEI_OSENODEV, "Laufwerk nicht bereit"},
+    {KARTEI_OLDVERSION, "Alte Kartei-Version.\\\\nVersuchen Sie die Reparatur-Funktion."},
+    {KARTEI_CANNOTLOADLDDRV,
+     "Diese Datenbank-Sortierordnung ist auf diesem Rechner nicht verfuegbar."},
+};
+
+QString MessageOf(const EKarteiEngineError& error) {
+    for (const TErrorMessage& message : Messages) {
+        if (message.Code == error.ErrorCode) return message.Text;
+    }
+    const QString details = error.Names.Message.empty() ? QString::fromUtf8(error.what())
+                                                        : FromAnsi(error.Names.Message);
+    return QString("%1 %2\n%3").arg(MLText("Fehlercode")).arg(error.ErrorCode).arg(details);
+}
+
+bool EndsSession(std::uint16_t code) {
+    return code == KARTEI_LOCKREADLOCK || code == KARTEI_LOCKWRITELOCK || code == KARTEI_READLOCK ||
+           code == KARTEI_WRITELOCK;
+}
+
+struct TReopen {
+    QPointer<QObject> Context;
+    std::function<void()> Run;
+};
+// Of the windows that are still there.
+std::vector<TReopen>& Reopens() {
+    static std::vector<TReopen> reopens;
+    std::erase_if(reopens, [](const TReopen& reopen) { return !reopen.Context; });
+    return reopens;
+}
+
+// Gives back whatever locks the session may still have. What fails here shows at the next use.
+void RestartSession() {
+    try {
+        GetDefaultSession().Close();
+    } catch (...) {
+        qWarning("The default session didn't close in good order");
+    }
+    try {
+        OpenDefaultSession();
+    } catch (const std::exception& error) {
+        qWarning("%s", error.what());
+    }
+    for (const TReopen& reopen : Reopens()) PostCall(reopen.Context, reopen.Run);
+}
+
+} // namespace
+
+void ShowKarteiError(QWidget* owner, const EKarteiEngineError& error, const QString& tableName) {
+    const bool isCallersTable =
+        error.ErrorCode == KARTEI_OSENOMEM || error.ErrorCode == KARTEI_OSENODEV;
+    const QString engineTable = FromAnsi(error.Names.TableName);
+    ShowDBFehler(owner, MessageOf(error),
+                 isCallersTable || engineTable.isEmpty() ? tableName : engineTable);
+    if (EndsSession(error.ErrorCode)) RestartSession();
+}
+
+void ShowDatabaseError(QWidget* owner, const EDatabaseError& error, const QString& tableName) {
+    if (const auto* engineError = dynamic_cast<const EKarteiEngineError*>(&error)) {
+        ShowKarteiError(owner, *engineError, tableName);
+    } else {
+        ShowDBFehler(owner, QString::fromUtf8(error.what()), tableName);
+    }
+}
+
+static int RecordIDOf(TDataSet& dataSet) {
+    auto* table = dynamic_cast<TKarteiTable*>(&dataSet);
+    return table ? table->RecordID() : 0;
+}
+
+void HandlePostError(TDataSet& dataSet, const EDatabaseError& error, TDataAction& action) {
+    const auto* engineError = dynamic_cast<const EKarteiEngineError*>(&error);
+    if (!engineError) return;
+    action = daAbort;
+    if (engineError->ErrorCode != KARTEI_KEYORRECDELETED) {
+        ShowKarteiError(nullptr, *engineError, dataSet.TableName());
+        return;
+    }
+    try {
+        const int recordID = RecordIDOf(dataSet);
+        dataSet.Refresh();
+        if (recordID != 0 && recordID == RecordIDOf(dataSet)) {
+            action = daRetry;
+        } else {
+            ShowKarteiError(nullptr, *engineError, dataSet.TableName());
+        }
+    } catch (const EKarteiEngineError& refreshError) {
+        ShowKarteiError(nullptr, refreshError, dataSet.TableName());
+    }
+}
+
+void OnTablesClosed(QObject* context, std::function<void()> reopen) {
+    Reopens().push_back({context, std::move(reopen)});
+}

@@ -1,0 +1,26 @@
+// What people are told when the table engine refuses or fails.
+#pragma once
+
+#include "tables/Dataset.h"
+#include "tables/KarteiEngine.h"
+
+class QObject;
+class QWidget;
+
+// Shows the message for the error's code. The table's name is used where the engine knows none.
+//
+// After a conflict of locks the default session starts anew, which closes all tables.
+void ShowKarteiError(QWidget* owner, const EKarteiEngineError& error, const QString& tableName);
+
+// The same for any error of a dataset.
+void ShowDatabaseError(QWidget* owner, const EDatabaseError& error, const QString& tableName);
+
+// For OnEditError, OnPostError and OnDeleteError of a table.
+//
+// When another user has changed the record, it is read again and the action repeated, but only on
+// the same record. Everything else is told and aborts. Errors that aren't the engine's go on.
+void HandlePostError(TDataSet& dataSet, const EDatabaseError& error, TDataAction& action);
+
+// Runs the code each time after a conflict of locks has closed all tables: windows open theirs
+// again. It ends with its context.
+void OnTablesClosed(QObject* context, std::function<void()> reopen);

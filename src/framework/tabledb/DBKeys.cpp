@@ -1,0 +1,98 @@
+#include "framework/tabledb/DBKeys.h"
+
+#include "base/Abort.h"
+#include "framework/basics/AllgemeinText.h"
+#include "framework/tabledb/DBErrors.h"
+#include "framework/tabledb/DBTables.h"
+#include "tables/FilterText.h"
+#include "tables/RecordReader.h"
+
+namespace {
+
+// A second cursor would find an exclusively opened table in use.
+bool IsAlone(const TKarteiTable& table) {
+    return table.Active() && table.Exclusive();
+}
+
+void OpenClone(const TKarteiTable& table, TKarteiTable& clone) {
+    AssignTableLink(table, clone);
+    clone.SetExclusive(false);
+    OpenTable(clone);
+}
+
+// Null without a record.
+QVariant HighestValue(TKarteiTable& table, const QString& fieldName) {
+    const auto nameIn = [&](const TKarteiTable& t) {
+        return fieldName.isEmpty() ? t.Fields(0).FieldName() : fieldName;
+    };
+    if (IsAlone(table)) {
+        QVariant highest;
+        for (TRecordReader record(table, {nameIn(table)}); record.Next();) {
+            const QVariant value = record.Value(0);
+            if (highest.isNull() || value.toInt() > highest.toInt()) highest = value;
+        }
+        return highest;
+    }
+    TKarteiTable clone;
+    OpenClone(table, clone);
+    clone.SetIndexName(fieldName);
+    clone.Last();
+    return clone.IsEmpty() ? QVariant() : clone.FieldByName(nameIn(clone)).Value();
+}
+
+// Leaves out the active record unless alsoActive.
+bool HasValue(TKarteiTable& table, const QString& fieldName, const QVariant& value,
+              bool alsoActive) {
+    const bool isInserting = table.State() == dsInsert;
+    if (IsAlone(table)) {
+        const TBookmark active = alsoActive ? TBookmark() : table.GetBookmark();
+        for (TRecordReader record(table, {fieldName}); record.Next();) {
+            if (VarEqual(record.Value(0), value) && record.GetBookmark() != active) return true;
+        }
+        return false;
+    }
+    const int active = alsoActive || isInserting || !table.Active() ? 0 : table.RecordID();
+    TKarteiTable clone;
+    OpenClone(table, clone);
+    if (!clone.Locate(fieldName, value, loCaseInsensitive)) return false;
+    if (clone.RecordID() != active) return true;
+    // The first one was the active record itself.
+    clone.SetFilterOptions(foCaseInsensitive | foNoPartialCompare);
+    clone.SetFilter(FilterText(fieldName, value));
+    clone.SetFiltered(true);
+    for (; !clone.Eof(); clone.Next()) {
+        if (clone.RecordID() != active) return true;
+    }
+    return false;
+}
+
+} // namespace
+
+int GetNextIdNr(TKarteiTable& table, const QString& fieldName, int startValue) {
+    const QVariant highest = HighestValue(table, fieldName);
+    return highest.isNull() ? startValue : std::max(startValue, highest.toInt() + 1);
+}
+
+void SetNextIdOnInsert(TKarteiTable& table) {
+    if (table.State() != dsInsert) return;
+    try {
+        table.Fields(0).SetValue(GetNextIdNr(table, {}, 1));
+    } catch (const EKarteiEngineError& error) {
+        ShowKarteiError(nullptr, error, table.TableName());
+        Abort(); // a record without a number must not be stored
+    }
+}
+
+bool IsFieldUnique(const TField& field) {
+    return IsFieldUnique(field, field.FieldName(), field.Value());
+}
+
+bool IsFieldUnique(const TField& field, const QString& fieldName, const QVariant& value) {
+    return !HasValue(dynamic_cast<TKarteiTable&>(field.DataSet()), fieldName, value, false);
+}
+
+bool IsValueUnique(TKarteiTable& table, const QString& fieldName, const QVariant& value,
+                   bool mustBeAbsent) {
+    if (fieldName.isEmpty() || value.isNull()) return false;
+    return !HasValue(table, fieldName, value, mustBeAbsent);
+}

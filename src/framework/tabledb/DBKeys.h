@@ -1,0 +1,23 @@
+// Numbers and names that only one record may have.
+//
+// They look at all records, also those that range or filter hide, and the table stays on its active
+// record, which may be being edited. Of an exclusively opened table only the records that it shows
+// count.
+#pragma once
+
+#include "tables/KarteiTable.h"
+
+// The highest number in the field and 1, at least the start value. The index bears the field's
+// name; without one it is the primary index and the table's first field. Nothing is reserved: of
+// two PCs that ask together the second one can't post.
+int GetNextIdNr(TKarteiTable& table, const QString& fieldName, int startValue);
+// Numbers the record that is being inserted in its first field; without an insertion nothing
+// happens. An engine error is told and aborts.
+void SetNextIdOnInsert(TKarteiTable& table);
+
+// No other record has the field's value, whatever the case. The field is one of a TKarteiTable.
+bool IsFieldUnique(const TField& field);
+bool IsFieldUnique(const TField& field, const QString& fieldName, const QVariant& value);
+// The same, but false for Null. With mustBeAbsent the active record counts too.
+bool IsValueUnique(TKarteiTable& table, const QString& fieldName, const QVariant& value,
+                   bool mustBeAbsent);

@@ -1,0 +1,13 @@
+// Tables in memory that a window has for itself. Others can open them too, by their name.
+//
+//     CreateMemTable(MemDB);  // with the fields and indexes that it defines
+//     OpenTable(MemDB);
+//     …
+//     DeleteMemTable(MemDB);  // when the window closes
+#pragma once
+
+#include "tables/KarteiTable.h"
+
+// The table's name gets a number that no other such table has.
+void CreateMemTable(TKarteiTable& table);
+void DeleteMemTable(TKarteiTable& table); // closes it; raises when it isn't there

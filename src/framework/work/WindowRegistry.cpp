@@ -1,0 +1,34 @@
+#include "framework/work/WindowRegistry.h"
+
+#include <QHash>
+
+namespace {
+
+struct TRegistered {
+    std::type_index Type = typeid(void);
+    TWindowFactory Create;
+};
+
+QHash<QString, TRegistered>& Registry() {
+    static QHash<QString, TRegistered> registry;
+    return registry;
+}
+
+} // namespace
+
+void RegisterWindow(const QString& className, std::type_index type, TWindowFactory create) {
+    Registry().insert(className, {type, std::move(create)});
+}
+
+bool IsWindowRegistered(const QString& className) {
+    return Registry().contains(className);
+}
+
+TZNForm* CreateRegisteredWindow(const QString& className, QWidget* owner, const TWindowArgs& args) {
+    const TRegistered registered = Registry().value(className);
+    return registered.Create ? registered.Create(owner, args) : nullptr;
+}
+
+bool IsWindowOfClass(const QWidget* form, const QString& className) {
+    return form && Registry().value(className).Type == typeid(*form);
+}

@@ -1,0 +1,49 @@
+// The program's windows by the names of their classes.
+//
+// The main window's menu and the follow-ups of its windows make them by name, so the shell knows
+// none of them. An entry whose window isn't registered says that the function comes later, and
+// works as soon as it is. src/app/Windows.cpp has the list:
+//
+//     RegisterWindow<TQVMldTeilnehmerForm>("TQVMldTeilnehmerForm");
+//
+// A window takes its owner and, if its constructor has one, a second argument:
+//     TQVMldTeilnehmerForm(QWidget* owner)                    dialogs, work windows, most reports
+//     TQVRptErgKategorienForm(QWidget* owner, int code)       reports of several kinds: the kind
+//     TQVMldImportForm(QWidget* owner, const QString& file)   import dialogs: their settings file
+#pragma once
+
+#include "framework/controls/Forms.h"
+
+#include <type_traits>
+#include <typeindex>
+
+struct TWindowArgs {
+    int ReportCode = 0;
+    QString IniDateiName;
+};
+
+using TWindowFactory = std::function<TZNForm*(QWidget* owner, const TWindowArgs& args)>;
+
+// Of two windows of one name the last counts.
+void RegisterWindow(const QString& className, std::type_index type, TWindowFactory create);
+
+template <class Form>
+void RegisterWindow(const QString& className) {
+    RegisterWindow(className, typeid(Form),
+                   [](QWidget* owner, const TWindowArgs& args) -> TZNForm* {
+                       if constexpr (std::is_constructible_v<Form, QWidget*, int>) {
+                           return CreateForm<Form>(owner, args.ReportCode);
+                       } else if constexpr (std::is_constructible_v<Form, QWidget*, QString>) {
+                           return CreateForm<Form>(owner, args.IniDateiName);
+                       } else {
+                           return CreateForm<Form>(owner);
+                       }
+                   });
+}
+
+bool IsWindowRegistered(const QString& className);
+// Null when it isn't registered.
+TZNForm* CreateRegisteredWindow(const QString& className, QWidget* owner,
+                                const TWindowArgs& args = {});
+// Of exactly that class, not of one that derives from it.
+bool IsWindowOfClass(const QWidget* form, const QString& className);

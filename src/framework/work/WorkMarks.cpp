@@ -1,0 +1,98 @@
+#include "framework/work/WorkMarks.h"
+
+#include "base/Abort.h"
+#include "framework/basics/ZNML.h"
+#include "framework/controls/InputControl.h"
+#include "framework/controls/ZNPanels.h"
+#include "platform/System.h"
+
+namespace {
+
+// Empty while the cell can't be seen.
+QRect GetFehlerRect(const TZNGridColumn& column) {
+    const TZNGridView& view = column.View();
+    const QRect cell = view.CellRect(view.FocusedRecord(), column);
+    return cell.isEmpty() ? QRect() : cell.adjusted(2, 0, 0, 2);
+}
+
+void GoTo(TZNGridColumn& column) {
+    TZNGridView& view = column.View();
+    // Who can't see the column can't put it right.
+    if (column.Customizing) column.SetVisible(true);
+    view.MakeVisible(view.FocusedRow());
+    view.FocusColumn(&column);
+    view.setFocus();
+    view.ShowEditor();
+}
+
+void GoTo(QWidget* control) {
+    for (QWidget* part = control; part; part = part->parentWidget()) {
+        if (auto* panel = dynamic_cast<TZNFoldPanel*>(part)) panel->SetIsOpen(true);
+    }
+    control->setFocus(Qt::TabFocusReason);
+}
+
+} // namespace
+
+void TWorkMarks::SetFehler(QWidget* control, const QString& text) {
+    if (!ShowEditFehler(control, text)) return;
+    ++controls_;
+    if (!firstControl_) firstControl_ = control;
+}
+
+void TWorkMarks::SetSpalteFehler(TZNGridColumn& column, const QString& text) {
+    DropLostCells();
+    auto mark = std::find_if(cells_.begin(), cells_.end(),
+                             [&](const TCellMark& cell) { return cell.Column == &column; });
+    if (mark == cells_.end()) {
+        cells_.push_back({new TZNFehlerHintPanel(column.View().Site()), &column});
+        mark = cells_.end() - 1;
+    }
+    mark->Panel->ActivateHintFromRect(GetFehlerRect(column), MLText(text), false, true);
+}
+
+// Windows may have made their columns anew since.
+void TWorkMarks::DropLostCells() {
+    std::erase_if(cells_, [](const TCellMark& cell) {
+        if (!cell.Panel) return true;
+        const auto* view = static_cast<const TZNGridView*>(cell.Panel->parentWidget());
+        for (int i = 0; i < view->ColumnCount(); ++i) {
+            if (&view->Columns(i) == cell.Column) return false;
+        }
+        cell.Panel->deleteLater();
+        return true;
+    });
+}
+
+void TWorkMarks::MoveFehlerPanels() {
+    DropLostCells();
+    for (const TCellMark& cell : cells_) {
+        // People may have clicked it away.
+        if (cell.Panel->IsFehler) cell.Panel->MovePanel(GetFehlerRect(*cell.Column));
+    }
+}
+
+void TWorkMarks::ClearFehler() {
+    for (const TCellMark& cell : std::exchange(cells_, {})) {
+        if (!cell.Panel) continue;
+        cell.Panel->hide();
+        cell.Panel->deleteLater();
+    }
+    controls_ = 0;
+    firstControl_ = nullptr;
+    for (QWidget* control : form_.findChildren<QWidget*>()) {
+        if (control->window() == &form_) HideEditFehler(control);
+    }
+}
+
+void TWorkMarks::CheckFehler() {
+    DropLostCells();
+    if (cells_.empty() && controls_ == 0) return;
+    SystemBeep(Beep::Error);
+    if (!cells_.empty()) {
+        GoTo(*cells_.front().Column);
+    } else if (firstControl_) {
+        GoTo(firstControl_);
+    }
+    Abort();
+}

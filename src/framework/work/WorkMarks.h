@@ -1,0 +1,31 @@
+// The marks at what is wrong in a work window: on its edits, and on cells of the focused record.
+#pragma once
+
+#include "framework/controls/FehlerHintPanel.h"
+#include "framework/grid/GridView.h"
+
+class TWorkMarks {
+public:
+    explicit TWorkMarks(QWidget* form) : form_(*form) {}
+
+    void SetFehler(QWidget* control, const QString& text); // translates
+    // The same; a cell has one mark, the last one.
+    void SetSpalteFehler(TZNGridColumn& column, const QString& text);
+    void ClearFehler();
+    // Beeps, goes to the first mark and aborts; nothing without one.
+    void CheckFehler();
+    // The cells are at other places now.
+    void MoveFehlerPanels();
+
+private:
+    struct TCellMark {
+        QPointer<TZNFehlerHintPanel> Panel; // belongs to the view
+        TZNGridColumn* Column;
+    };
+    void DropLostCells();
+
+    QWidget& form_;
+    std::vector<TCellMark> cells_;
+    int controls_ = 0; // that are marked
+    QPointer<QWidget> firstControl_;
+};

@@ -1,0 +1,367 @@
+// How a work window edits the records of its tables.
+//
+// The states are those of the dataset, and what a window shows and allows follows from them:
+//
+//     browsing    New, Delete, Refresh and all that shows records otherwise
+//     editing     Save, Cancel          until one of the two
+//     inserting   Save, Cancel          until Cancel: saving begins the next new record
+//
+// A record is only saved while PostPressed is set, which is as long as a wanted save lasts. Any
+// other attempt, such as a click on another row, is refused and the user asked for one of the two.
+#include "framework/work/BaseWork.h"
+
+#include "base/Abort.h"
+#include "framework/controls/InputControl.h"
+#include "framework/controls/ZNMessageDlg.h"
+#include "framework/grid/ZNDXWKZeitEdit.h"
+#include "framework/tabledb/DBErrors.h"
+#include "framework/tabledb/DBKeys.h"
+
+namespace {
+
+struct TStateTexts {
+    const char* Status;
+    const char* CancelHint;
+    const char* Request; // to who wants to leave the record
+};
+constexpr char OldContent[] = "Alten Inhalt wiederherstellen";
+constexpr TStateTexts Browsing{"", OldContent, ""};
+constexpr TStateTexts Editing{"Geaendert", OldContent,
+                              "Bitte Aenderungen Speichern (Eingabe) oder Zuruecksetzen (Esc)!"};
+constexpr TStateTexts Inserting{
+    "Einfuegen", "Einfuegemodus beenden",
+    "Bitte Aenderungen Speichern (Eingabe) oder Neueingabe beenden (Esc)!"};
+
+const TStateTexts& TextsOf(bool changed, const TDataSet* table) {
+    if (!changed) return Browsing;
+    return table && table->State() == dsInsert ? Inserting : Editing;
+}
+
+bool IsEdited(const TDataSet* table) {
+    return table && (table->State() == dsEdit || table->State() == dsInsert);
+}
+
+// What the user hides is still there for the keys.
+bool IsAllowed(const TZNMenuItem* item) {
+    return !item->isHidden() && item->isEnabled();
+}
+
+} // namespace
+
+// --- Tables ---
+
+void TBaseWorkForm::AttachTable(TKarteiTable& table) {
+    TDataSource* source = &WorkSrc;
+    if (&table != &WorkDB) {
+        source = sources_.emplace_back(std::make_unique<TDataSource>(&table)).get();
+    }
+    source->OnStateChange = [this, &table] { WorkSrcStateChange(table); };
+    source->OnUpdateData = [this, &table] { WorkSrcUpdateData(table); };
+    table.BeforeInsert = [this](TDataSet& t) { WorkDBBeforeInsert(t); };
+    table.OnNewRecord = [this](TDataSet& t) { WorkDBNewRecord(t); };
+    table.BeforePost = [this](TDataSet& t) { WorkDBBeforePost(t); };
+    table.AfterPost = [this](TDataSet& t) { WorkDBAfterPost(t); };
+    table.AfterCancel = [this](TDataSet& t) { WorkDBAfterCancel(t); };
+    table.BeforeDelete = [this](TDataSet& t) { WorkDBBeforeDelete(t); };
+    table.OnEditError = HandlePostError;
+    table.OnPostError = [this](TDataSet& t, const EDatabaseError& error, TDataAction& action) {
+        const auto enable = qScopeGuard([this] { Guarded([this] { EnableControls(); }); });
+        HandlePostError(t, error, action);
+    };
+    // Here another try would delete what nobody has seen.
+    table.OnDeleteError = [this](TDataSet& t, const EDatabaseError& error, TDataAction& action) {
+        action = daAbort;
+        ShowDatabaseError(this, error, t.TableName());
+        if (t.Active()) t.Refresh();
+    };
+}
+
+TDataSet* TBaseWorkForm::ActiveDataSet() const {
+    const TZNGridView* view = WorkGrid->ActiveView();
+    return view ? view->DataSet() : nullptr;
+}
+
+// --- The changed state ---
+
+bool TBaseWorkForm::IsRecordEdited() const {
+    return IsEdited(&WorkDB) ||
+           std::any_of(sources_.begin(), sources_.end(),
+                       [](const auto& source) { return IsEdited(source->DataSet()); });
+}
+
+void TBaseWorkForm::WorkSrcStateChange(TDataSet& table) {
+    if (Creating) return;
+    SetGeaendert(IsRecordEdited());
+    if (!Geaendert()) ClearFehler();
+    if (IsEdited(&table)) EnableControls();
+}
+
+void TBaseWorkForm::SetGeaendert(bool geaendert) {
+    if (geaendert == FGeaendert) return;
+    FGeaendert = geaendert;
+    const TStateTexts& texts = TextsOf(geaendert, ActiveDataSet());
+    WriteGeaendert(texts.Status);
+    miCancel->setToolTip(MLText(texts.CancelHint) + " (" + MLText(miCancel->ShortCutText) + ")");
+}
+
+bool TBaseWorkForm::CheckGeaendert() {
+    if (!Geaendert()) return true;
+    try {
+        const TZNGridView& view = *WorkGrid->ActiveView();
+        TZNGridColumn* column = view.FocusedColumn();
+        if (!column && !view.VisibleColumns().empty()) column = view.VisibleColumns().front();
+        if (column) SetSpalteFehler(*column, TextsOf(true, ActiveDataSet()).Request);
+        CheckFehler();
+    } catch (const EAbort&) {
+        // The request stands there now.
+    }
+    return false;
+}
+
+void TBaseWorkForm::CloseQuery(bool& canClose) {
+    canClose = !DoingAfterVisible && CheckGeaendert();
+    Closing = canClose;
+    if (canClose) return;
+    if (isHidden()) {
+        show();
+        if (!IsMainForm) {
+            FensterListe()->ChangeFensterItemStatus(this, IFensterListe::faWork, false);
+        }
+    }
+    raise();
+    FocusForm();
+}
+
+void TBaseWorkForm::EnableControls() {
+    if (Creating) return;
+    Closing = false;
+    for (QWidget* control :
+         std::initializer_list<QWidget*>{miRefresh, miInsert, miDelete, spWorkLeft, miFormate,
+                                         miAnsicht, miWorkGridColumns, miWorkGridLayout}) {
+        control->setEnabled(!Geaendert());
+    }
+    miPost->setEnabled(Geaendert());
+    miCancel->setEnabled(Geaendert());
+    const TZNGridView* view = WorkGrid->ActiveView();
+    miSuchen->setEnabled(!Geaendert() && view && view->GroupedColumns().empty());
+    EnableOwnControls();
+    EnableViewTabs();
+}
+
+void TBaseWorkForm::EnableViewTabs() {
+    if (Creating) return;
+    for (int i = 0; i < WorkGrid->LevelCount(); ++i) {
+        if (WorkGrid->Levels(i).View == WorkGrid->ActiveView()) continue;
+        WorkGrid->Levels(i).Visible = !Geaendert();
+        if (i < WorkTabs->count()) WorkTabs->setTabVisible(i, !Geaendert());
+    }
+}
+
+// --- Commands ---
+
+void TBaseWorkForm::tvWorkGridDBEditKeyDown(QKeyEvent* e, bool& handled) {
+    struct TCommand {
+        int Key;
+        Qt::KeyboardModifiers Modifiers;
+        const TZNMenuItem* Item;
+        bool IsAllowed;
+        void (TBaseWorkForm::*Run)();
+        bool IsTaken = false; // from the editor in any case
+    };
+    const bool changed = Geaendert();
+    const TCommand commands[] = {
+        {Qt::Key_Insert, {}, miInsert, !changed, &TBaseWorkForm::miInsertClick, true},
+        {Qt::Key_Return, {}, miPost, changed, &TBaseWorkForm::miPostClick},
+        {Qt::Key_Enter, {}, miPost, changed, &TBaseWorkForm::miPostClick},
+        {Qt::Key_Escape, {}, miCancel, changed, &TBaseWorkForm::miCancelClick},
+        {Qt::Key_Delete, Qt::ControlModifier, miDelete, !changed, &TBaseWorkForm::miDeleteClick,
+         true},
+        {Qt::Key_F5, {}, miRefresh, true, &TBaseWorkForm::miRefreshClick},
+    };
+    const Qt::KeyboardModifiers modifiers = e->modifiers() & ~Qt::KeypadModifier;
+    for (const TCommand& command : commands) {
+        if (e->key() != command.Key || modifiers != command.Modifiers) continue;
+        const bool runs = command.IsAllowed && IsAllowed(command.Item);
+        handled = runs || command.IsTaken;
+        // A key that is held down isn't meant once more.
+        if (runs && !e->isAutoRepeat()) (this->*command.Run)();
+        return;
+    }
+}
+
+void TBaseWorkForm::miInsertClick() {
+    AppendRecord();
+    FocusWorkGrid();
+}
+
+void TBaseWorkForm::miPostClick() {
+    const QScopedValueRollback wanted(PostPressed, true);
+    PostRecord();
+}
+
+void TBaseWorkForm::miCancelClick() {
+    ClearFehler();
+    CancelRecord();
+    EnableControls();
+    FocusWorkGrid();
+}
+
+void TBaseWorkForm::miDeleteClick() {
+    FocusWorkGrid();
+    DeleteFocusedRecord();
+}
+
+void TBaseWorkForm::AppendRecord() {
+    if (TDataSet* table = ActiveDataSet()) table->Append();
+}
+
+void TBaseWorkForm::PostRecord() {
+    TDataSet* table = ActiveDataSet();
+    if (!IsEdited(table)) return;
+    const QScopedValueRollback wanted(PostPressed, true);
+    table->Post();
+}
+
+void TBaseWorkForm::CancelRecord() {
+    if (TDataSet* table = ActiveDataSet()) table->Cancel();
+}
+
+void TBaseWorkForm::DeleteFocusedRecord() {
+    if (TZNGridView* view = WorkGrid->ActiveView()) view->DeleteFocusedRecord();
+}
+
+// --- New records ---
+
+void TBaseWorkForm::WorkDBBeforeInsert(TDataSet&) {
+    ClearFehler();
+    if (!isNextInsert_ && !IsAllowed(miInsert)) Abort();
+    if (!CheckGeaendert()) Abort();
+    BeforeInsert();
+}
+
+void TBaseWorkForm::WorkDBNewRecord(TDataSet& table) {
+    try {
+        InitNewRecord();
+    } catch (const EDatabaseError& error) {
+        table.Cancel();
+        ShowDatabaseError(this, error, table.TableName());
+        Abort();
+    } catch (...) {
+        table.Cancel();
+        throw;
+    }
+}
+
+// --- Saving ---
+
+// Whatever moves or refreshes a table saves its changed record first, and asks here.
+void TBaseWorkForm::WorkSrcUpdateData(TDataSet&) {
+    if (!PostPressed && !CheckGeaendert()) Abort();
+}
+
+void TBaseWorkForm::RunCheck(const std::function<void()>& check) {
+    try {
+        check();
+    } catch (...) {
+        FocusAfterCheck();
+        throw;
+    }
+    FocusAfterCheck();
+}
+
+void TBaseWorkForm::WorkDBBeforePost(TDataSet& table) {
+    ClearFehler();
+    WasInsert = table.State() == dsInsert;
+    const QScopedValueRollback wanted(PostPressed, true); // checks may read what is being typed
+    CheckControls();
+    RunCheck([this] { ValidateRecord(); });
+    CheckFehler();
+    auto* numbered = dynamic_cast<TKarteiTable*>(&table);
+    if (UseAutoIncIdNr && numbered) SetNextIdOnInsert(*numbered);
+}
+
+void TBaseWorkForm::WorkDBAfterPost(TDataSet& table) {
+    const bool goesOn = WasInsert && &table == ActiveDataSet();
+    WriteHint({});
+    try {
+        table.FlushBuffers();
+    } catch (const EDatabaseError& error) {
+        ShowDatabaseError(this, error, table.TableName());
+    }
+    try {
+        if (table.Active()) table.Refresh();
+    } catch (const EDatabaseError&) {
+        // The record is stored; the next Refresh will tell.
+    }
+    if (!goesOn || !table.Active()) {
+        EnableControls();
+        return;
+    }
+    try {
+        const QScopedValueRollback next(isNextInsert_, true);
+        const QScopedValueRollback wanted(PostPressed, false); // the next one isn't yet
+        AppendRecord();
+    } catch (...) {
+        EnableControls();
+        throw;
+    }
+}
+
+void TBaseWorkForm::WorkDBAfterCancel(TDataSet&) {
+    ClearFehler();
+    SetGeaendert(IsRecordEdited());
+    EnableControls();
+}
+
+// --- Deleting ---
+
+void TBaseWorkForm::WorkDBBeforeDelete(TDataSet& table) {
+    ClearFehler();
+    if (!IsAllowed(miDelete) || !CheckGeaendert()) Abort();
+    const TBookmark asked = table.GetBookmark();
+    if (!FrageJaNein(this, windowTitle(), txDeleteConfirm)) Abort();
+    // While the question was open, another record may have become the active one.
+    if (!table.Active() || table.GetBookmark() != asked) Abort();
+    RunCheck([this] { BeforeDelete(); });
+}
+
+// --- Marks ---
+
+void TBaseWorkForm::CheckEingabe(QWidget* control) {
+    if (IsEditLeer(control)) SetFehler(control, "Eingabe fehlt");
+}
+
+void TBaseWorkForm::CheckSpalteEingabe(TZNGridColumn& column) {
+    const TZNGridView& view = column.View();
+    const QVariant value = view.Value(view.FocusedRecord(), column);
+    const bool isZeit = dynamic_cast<const TZNDXWKZeitEditProperties*>(&column.Properties());
+    const bool isEmpty = isZeit ? value.isNull() || value.toInt() >= Zeit::Keine
+                                : value.toString().isEmpty(); // Null too
+    if (isEmpty) SetSpalteFehler(column, "Eingabe fehlt");
+}
+
+void TBaseWorkForm::SetFehler(QWidget* control, const QString& text) {
+    marks_.SetFehler(control, text);
+}
+
+void TBaseWorkForm::SetSpalteFehler(TZNGridColumn& column, const QString& text) {
+    marks_.SetSpalteFehler(column, text);
+}
+
+void TBaseWorkForm::CheckFehler() {
+    marks_.CheckFehler();
+}
+
+void TBaseWorkForm::ClearFehler() {
+    marks_.ClearFehler();
+}
+
+void TBaseWorkForm::CheckControls() {
+    for (QWidget* control : findChildren<QWidget*>()) {
+        if (control->window() == this && IsEditFormatFehler(control)) Abort();
+    }
+}
+
+void TBaseWorkForm::FocusAfterCheck() {
+    FocusWorkGrid();
+}

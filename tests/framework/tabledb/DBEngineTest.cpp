@@ -1,0 +1,17 @@
+#include "framework/tabledb/DBEngine.h"
+
+#include "support/framework/Tables.h"
+
+using DBEngine = TableTest;
+
+// Other PCs find each other's locks by the name of the file.
+TEST_F(DBEngine, StartsOnceMoreWithTheSameSettings) {
+    TKarteiTable& table = Create("Teiln", {{"IdNr", ftInteger}});
+    InitDBEngine();
+    EXPECT_FALSE(table.Active());
+    table.Open();
+    EXPECT_TRUE(QFile::exists(Path() + "tessari.znlc"));
+    EXPECT_FALSE(QFile::exists(Path() + "kartei.lck"));
+    DoneDBEngine();
+    EXPECT_FALSE(Engine.Active());
+}
