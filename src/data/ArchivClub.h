@@ -1,0 +1,9 @@
+// Clubs that a competition takes over from the archive.
+#pragma once
+
+#include "tables/KarteiTable.h"
+
+// Copies the club that the archive's table stands on, with its addresses. False after a message
+// unless quiet.
+bool InsertClubFromArchiv(bool useArchivClubNr, TKarteiTable& clubDB, TKarteiTable& adressDB,
+                          TDataSet& archivClubDB, TDataSet& archivAdressDB, bool keepQuiet);

@@ -1,0 +1,25 @@
+// How the competition evaluates read cards. Each evaluation gets its own copy.
+#pragma once
+
+#include "framework/basics/WKZeit.h"
+
+#include <array>
+
+struct TChipOptions {
+    bool IsNoCodeChecking = false; // this and StartpostenTyp aren't stored
+    int WKDauerSI = 0;
+    bool PunchStartzeit = false; // the start time comes from a start punch
+    bool PunchZielzeit = true;   // the finish time comes from a finish punch
+    int StartpostenTyp = 0;
+    int ZielpostenTyp = 0; // with PunchZielzeit: 1 is a radio control, its punches are in SpPunch
+    TWKZeitFormat WKCalcZeitFormat = SSMMSS; // times are calculated as exactly as it shows them
+    bool StPAlleKat = true;
+    bool ChipOptionsOK = false;                    // the user has confirmed the chip settings
+    std::array<int, 3> DazeZielCodeNr{-1, -1, -1}; // codes of Daze finish stations; -1 is none
+
+    bool IsDazeZielCode(int code) const;  // of a finish station that isn't a radio control
+    bool IsDazeZielCode1(int code) const; // of a radio control
+    // Of any finish station. chipSystem is the competition's; with SportIdent there is none.
+    bool IsDazeZielPosten(int code, int chipSystem) const;
+    bool HasDazeZielCode() const;
+};

@@ -1,0 +1,49 @@
+#include "data/CSVWriter.h"
+
+#include "support/data/Exports.h"
+
+#include <gmock/gmock.h>
+
+TEST(CSVWriter, WritesAsTheUserHasChosen) {
+    const ExportSettings settings;
+    EXPECT_EQ(CSVTexts({"Müller", ""}) + CSVValues({"12", ""}) + CSVEmpty(2),
+              "\"Müller\";\"\";12;;;;");
+    AppCfg().CSVStringDelimiter = 1;
+    AppCfg().CSVDelimiter = 2;
+    EXPECT_EQ(CSVTexts({"Müller"}) + CSVValues({"12"}), "'Müller',12,");
+    AppCfg().CSVStringDelimiter = 2;
+    AppCfg().CSVDelimiter = 4;
+    AppCfg().CSVDelimiterChar = '|';
+    EXPECT_EQ(CSVTexts({"Müller"}) + CSVLabels({"Xtra"}, "1"), "Müller|Xtra1|");
+}
+
+// Whatever names hold and whatever is chosen, imports find every column in its place.
+TEST(CSVWriter, ColumnsComeBackAsTheyWere) {
+    const ExportSettings settings;
+    const QStringList values{"Größe & Söhne",
+                             "\"Turbo\" Altdorf",
+                             "'s Heerenberg",
+                             "a;b,c|d e\tf",
+                             "O'Neill",
+                             "12,50",
+                             "",
+                             "\"",
+                             "<Text>",
+                             "ends with \""};
+    for (int delimiter = 0; delimiter <= 4; ++delimiter) {
+        for (int quote = 0; quote <= 2; ++quote) {
+            SCOPED_TRACE(testing::Message() << "delimiter " << delimiter << ", quote " << quote);
+            AppCfg().CSVDelimiter = delimiter;
+            AppCfg().CSVDelimiterChar = '|';
+            AppCfg().CSVStringDelimiter = quote;
+            EXPECT_EQ(ReadColumns(CSVTexts(values)), values);
+            EXPECT_EQ(ReadColumns(CSVValues(values)), values);
+            EXPECT_EQ(ReadColumns(CSVLabels({"Datenbank Id"}, "1")), QStringList("Datenbank Id1"));
+        }
+    }
+}
+
+TEST(CSVWriter, ALineStaysOneLine) {
+    const ExportSettings settings;
+    EXPECT_EQ(CSVTexts({"Sturz\r\nam Posten 3"}), "\"Sturz am Posten 3\";");
+}

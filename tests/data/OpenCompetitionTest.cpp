@@ -1,0 +1,176 @@
+#include "base/Abort.h"
+#include "framework/config/QVAppCfg.h"
+#include "support/data/Competition.h"
+#include "support/framework/Windows.h"
+
+#include <gmock/gmock.h>
+
+namespace {
+
+using testing::ElementsAre;
+
+// What is shown when the folder doesn't open.
+QStringList BoxesOfOpening(const QString& verz, int count) {
+    for (int i = 0; i < count; ++i) AnswerNextBox("Enter");
+    TQVWKDaten daten;
+    EXPECT_THROW(daten.Create(verz), EAbort);
+    return ShownBoxes();
+}
+
+TEST(OpenCompetition, TellsWhatIsWrongWithTheFolder) {
+    const Competition wk = Competition::With();
+    EXPECT_THAT(BoxesOfOpening("/none/Pokal", 1),
+                ElementsAre("Wettkampf wurde nicht gefunden: /none/Pokal"));
+    wk.Table("SpKat").DeleteTable();
+    EXPECT_THAT(BoxesOfOpening(wk.Verz(), 2),
+                ElementsAre("Datei nicht gefunden\nDatei: SpKat",
+                            "Wettkampfdaten sind nicht vollstaendig"));
+    wk.Table("WKCfg").DeleteTable();
+    EXPECT_THAT(BoxesOfOpening(wk.Verz(), 1), ElementsAre("Datei nicht gefunden\nDatei: WKCfg"));
+}
+
+TEST(OpenCompetition, FindsTheTableThatSomebodyHasOpen) {
+    const Competition wk = Competition::With();
+    EXPECT_EQ(wk.Daten().CheckLockWKDir(), 0);
+    TKarteiTable third = wk.Table("Adress");
+    third.Open();
+    AnswerNextBox("Enter");
+    EXPECT_EQ(wk.Daten().CheckLockWKDir(), 3);
+}
+
+// --- Settings ---
+
+TEST(Settings, ComeBackAsTheyWereWritten) {
+    const Competition wk = Competition::With();
+    TQVWKDaten& daten = wk.Daten();
+    daten.Bez = "Österreich-Pokal";
+    daten.ChipSystem = 0;
+    daten.ChipOptions.DazeZielCodeNr = {249, -1, 250};
+    daten.ChipOptions.WKCalcZeitFormat = SSMMSSZ;
+    daten.SondergeldName[4] = "Karte";
+    daten.SondergeldPreis[4] = 2.5;
+    daten.MldLateDatum = QDateTime(QDate(2024, 5, 1), QTime(12, 0));
+    daten.LastInscode = 44;
+    daten.NotstartAmEnde = true;
+    daten.WriteWKCfg(0);
+
+    TQVWKDaten again;
+    again.Create(wk.Verz());
+    EXPECT_EQ(again.Bez, "Österreich-Pokal");
+    EXPECT_EQ(again.ChipSystem, 0);
+    EXPECT_THAT(again.ChipOptions.DazeZielCodeNr, ElementsAre(249, -1, 250));
+    EXPECT_EQ(again.ChipOptions.WKCalcZeitFormat, SSMMSSZ);
+    EXPECT_EQ(again.SondergeldName[4], "Karte");
+    EXPECT_EQ(again.SondergeldPreis[4], 2.5);
+    EXPECT_EQ(again.MldLateDatum, daten.MldLateDatum);
+    EXPECT_EQ(again.LastInscode, 44);
+    EXPECT_TRUE(again.NotstartAmEnde);
+    EXPECT_EQ(again.GetAktNullzeit(1), 10 * Zeit::Stunde);
+}
+
+// The fields of the settings table that the window writes.
+QStringList Written(const Competition& wk, int context) {
+    CreateWKCfgDB(wk.Verz(), "WKCfg");
+    TQVWKDaten other; // every value differs from that of a new competition
+    other.App = other.DBVersion = other.Bez = other.RptZus1 = other.RptZus2 = "x";
+    other.RptPrintExtraLine = other.NotstartAmEnde = other.ChipOptions.ChipOptionsOK = true;
+    other.NzDatum = other.MldLateDatum = QDate(2024, 1, 1).startOfDay();
+    other.ChipOptions.PunchZielzeit = false;
+    other.ChipOptions.WKCalcZeitFormat = MMM;
+    other.ChipOptions.WKDauerSI = other.ChipOptions.ZielpostenTyp = 77;
+    other.NullZeit = other.ChipSystem = other.StlDefVakant = other.StlDefVakantUnit = 77;
+    other.StlStartNr1 = other.StlVakant = other.LastInscode = other.StgAddUnit = 77;
+    other.MIetChipPreis = other.StgAdd = 77;
+    other.SondergeldName.fill("x");
+    other.SondergeldPreis.fill(77);
+    other.InsCodeList = "x";
+
+    TKarteiTable table = wk.Table("WKCfg");
+    table.Open();
+    table.Edit();
+    other.SetWKCfgFields(table, context, 0);
+    QStringList written;
+    for (int i = 0; i < table.FieldCount(); ++i) {
+        const TField& field = table.Fields(i);
+        if (field.Value() != field.OldValue()) written << field.FieldName().mid(2);
+    }
+    return written;
+}
+
+TEST(Settings, EachWindowWritesItsPart) {
+    const Competition wk = Competition::With();
+    const QString chip = "NzDatum Nullzeit DauerSI PunchZielzeit ZielPostenTyp CalcZeitFormat ";
+    const QList<std::pair<int, QString>> parts{
+        {2010, "StgAdd StgAddUnit"},
+        {2060, "MietChipPreis SondergeldName1 SondergeldPreis1 SondergeldName2 SondergeldPreis2 "
+               "SondergeldName3 SondergeldPreis3 SondergeldName4 SondergeldPreis4 SondergeldName5 "
+               "SondergeldPreis5"},
+        {2140, "StgAdd StgAddUnit MldLateDatum"},
+        {4010, "StlDefVakant StlDefVakantUnit"},
+        {4070, "StlStartNr1 StlVakant StlStartNrKat"},
+        {10220, chip + "DazeZielCodeNr1 DazeZielCodeNr2 DazeZielCodeNr3 ChipOptionsOK"},
+        {10230, chip + "ChipOptionsOK"},
+    };
+    for (const auto& [context, fields] : parts) {
+        EXPECT_EQ(Written(wk, context).join(' '), fields) << context;
+    }
+    EXPECT_EQ(Written(wk, 0).size(), 39);
+}
+
+// --- Chip system ---
+
+TEST(ChipSystem, UnconfirmedSettingsAreAskedFor) {
+    const Competition wk = Competition::With();
+    int asked = 0;
+    TQVWKDaten::OnEditChipOptions = [&](QWidget*, const TZNGraphicButton*, bool allowNullzeit) {
+        asked += allowNullzeit;
+        return TQVWKDaten::TChipCfgAnswer{"SI-Einstellungen", true};
+    };
+    AnswerNextBox("Enter");
+    AnswerNextBox("Enter");
+    wk.Daten().CheckChipOptions(nullptr, true);
+    EXPECT_THAT(ShownBoxes(),
+                ElementsAre("Bitte ueberpruefen Sie die Einstellungen fuer das Chip-System.",
+                            "Bitte definieren Sie die Funkposten fuer Start und/oder Ziel!"));
+    wk.Daten().ChipOptions.ChipOptionsOK = true;
+    wk.Daten().CheckChipOptions(nullptr, true);
+    EXPECT_EQ(asked, 1);
+    TQVWKDaten::OnEditChipOptions = {};
+}
+
+TEST(ChipSystem, KnowsDazeFinishCodes) {
+    TChipOptions options;
+    options.DazeZielCodeNr = {250, -1, -1};
+    EXPECT_TRUE(options.IsDazeZielCode(250));
+    EXPECT_FALSE(options.IsDazeZielCode1(250));
+    EXPECT_TRUE(options.IsDazeZielPosten(248, 0));
+    EXPECT_FALSE(options.IsDazeZielPosten(248, 1));
+    EXPECT_FALSE(options.IsDazeZielPosten(249, 0));
+    options.ZielpostenTyp = 1;
+    EXPECT_TRUE(options.IsDazeZielCode1(250));
+    options.PunchZielzeit = false;
+    EXPECT_FALSE(options.IsDazeZielPosten(250, 0));
+    EXPECT_FALSE(options.HasDazeZielCode());
+}
+
+// --- Texts ---
+
+TEST(OpenCompetition, EventElementHasItsOwnDateAndZeroTime) {
+    const Competition wk = Competition::With();
+    EXPECT_EQ(wk.Daten().LoadExportXMLV3WK().remove('\r'),
+              "<Event>\n<Name>Pokal</Name>\n"
+              "<StartTime>\n<Date>2024-05-12</Date>\n"
+              "<Time>10:00:00.000</Time>\n</StartTime>\n"
+              "</Event>\n");
+}
+
+TEST(OpenCompetition, CSVLinesBeginWithTheLayout) {
+    const Competition wk = Competition::With();
+    EXPECT_EQ(wk.Daten().InitCSVLabel("0001_V12", 1), "QV0001_V12;");
+    EXPECT_EQ(wk.Daten().GetChipLogDBName(0), "ChipLog");
+    EXPECT_EQ(wk.Daten().GetChipLogDBName(2), "ChipLog2");
+    EXPECT_EQ(TOLWKDaten::GetZeitnahmeFehlerText(4), "*** Chip nicht gefunden");
+    EXPECT_EQ(TOLWKDaten::GetZeitnahmeFehlerText(5), "");
+}
+
+} // namespace

@@ -1,0 +1,460 @@
+#include "data/QVExportCSV.h"
+#include "data/QVExportXMLV3.h"
+#include "data/QVLabels.h"
+#include "data/QVZeiten.h"
+#include "framework/basics/DatasetTexts.h"
+#include "platform/Files.h"
+#include "support/data/Exports.h"
+#include "support/data/RelayTables.h"
+#include "tables/MemTable.h"
+
+#include <gmock/gmock.h>
+
+using testing::Contains;
+using testing::IsSupersetOf;
+
+namespace {
+
+// A team of two legs with an extra runner on leg 1. Only leg 1 has a course, and the runner of leg
+// 2 is still in the forest.
+class RelayExport : public testing::Test {
+protected:
+    RelayExport() {
+        Wk.Set("Kat", 1,
+               {{"KatLang", "Herren"}, {"BahnNr1", 3}, {"Xtra1", true}, {"StartgeldXtra", 10}});
+        Wk.Add("BahnTeil", {{"BahnNr", 3},
+                            {"TbNr", 1},
+                            {"Var", "B"},
+                            {"BahnKm", 4.2496},
+                            {"BahnHm", 120},
+                            {"CodeNr1", 31},
+                            {"CodeNr2", 32}});
+        Wk.Add("Club", {{"Ort", "Altdorf"}, {"Abk", "OLG"}, {"Nat", "SUI"}});
+        Team = Wk.AddTeam("H21", "1", {"Müller", "Größe"});
+        Wk.Set("Teiln", Team,
+               {{"StartNr", 101},
+                {"ClubNr", 1},
+                {"Ziel1", 30 * Zeit::Minute + 550},
+                {"Start2", 30 * Zeit::Minute + 550},
+                {"IstStartgeld", 35.5}});
+        Wk.Set("TeilnSt", 1,
+               {{"Vorname", "Anna"},
+                {"Jgg", 1985},
+                {"Maennlich", false},
+                {"ChipNr", 4711},
+                {"Var", "B"}});
+        Wk.Add("TeilnSt", {{"StIdNr", Team},
+                           {"LNr", 101},
+                           {"Xtra", true},
+                           {"Name", "Zweit"},
+                           {"Ziel", 31 * Zeit::Minute},
+                           {"Var", "B"}});
+        Tables = std::make_unique<RelayTables>(Wk);
+    }
+
+    QString XML(const QString& listenTyp, TWKZeitFormat format = SSMMSS) {
+        AppCfg().XMLListenTyp = listenTyp;
+        return LoadExportXMLTeiln(Wk.Daten(), Team, format, Tables->DBs);
+    }
+    QString XMLV3(const QString& listenTyp, TWKZeitFormat format = SSMMSS) {
+        AppCfg().XMLListenTyp = listenTyp;
+        return LoadExportXMLV3Teiln(Wk.Daten(), Team, format, Tables->DBs);
+    }
+
+    const ExportSettings Settings;
+    const Competition Wk = Competition::With("H21 2 legs");
+    int Team = 0;
+    std::unique_ptr<RelayTables> Tables;
+};
+
+// As much of a piece as is expected.
+QString Begin(QString piece, const QString& expected) {
+    return piece.replace("\r\n", "\n").left(expected.size());
+}
+
+// The lines of a piece, which end as files have it.
+QStringList Lines(const QString& piece) {
+    return piece.split("\r\n");
+}
+
+} // namespace
+
+// --- CSV ---
+
+TEST_F(RelayExport, CSVHasTheTeamAndItsRunners) {
+    const QString line = LoadExportCSVTeiln(Team, SSMMSS, Tables->DBs);
+    EXPECT_EQ(line, "101;;\"1\";;0;0:00;;0;;;;\"\";"
+                    "1;\"OLG\";\"Altdorf\";\"SUI\";\"\";\"\";"
+                    "1;\"H21\";\"Herren\";2;;;;\"\";\"\";\"\";\"35,50\";0;"
+                    "0;1;1;\"Müller\";\"Anna\";1985;F;0:00;30:05;30:05;0;4711;0;\"\";\"\";"
+                    "X;1;2;\"Zweit\";\"\";;M;0:00;31:00;31:00;0;;0;\"\";\"\";"
+                    "0;2;1;\"Größe\";\"\";;M;30:05;;;0;;0;\"\";\"\";");
+    EXPECT_EQ(ReadColumns(LoadExportCSVLabelTeiln()).size(), 30 + 20 * 15);
+    EXPECT_EQ(LoadExportCSVTeiln(99, SSMMSS, Tables->DBs), "???");
+}
+
+TEST_F(RelayExport, CSVTimesForSpreadsheetsAndPlaces) {
+    AppCfg().ExcelFormat = true;
+    TMemTable platz("Platz", {{"IdNr", ftInteger}, {"Pl", ftInteger}});
+    platz.Open();
+    platz.Append();
+    platz.FieldByName("IdNr").SetValue(Team);
+    platz.FieldByName("Pl").SetValue(4);
+    platz.Post();
+    Tables->DBs.PlatzMemDB = &platz;
+    const QStringList columns = ReadColumns(LoadExportCSVTeiln(Team, SSMMSS, Tables->DBs));
+    EXPECT_EQ(columns[8], "4");
+    EXPECT_EQ(columns[39], "0:30:05"); // the leg time of the first runner
+    EXPECT_TRUE(AppCfg().ExcelFormat);
+}
+
+// Tenths stand behind a comma, which is the delimiter here.
+TEST_F(RelayExport, CSVKeepsItsColumnsWithCommas) {
+    AppCfg().CSVDelimiter = 2;
+    AppCfg().CSVStringDelimiter = 2;
+    const QStringList columns = ReadColumns(LoadExportCSVTeiln(Team, SSMMSSZ, Tables->DBs));
+    EXPECT_EQ(columns.size(), 30 + 3 * 15);
+    EXPECT_EQ(columns[39], "30:05,5");
+}
+
+TEST_F(RelayExport, ATeamOfAClassThatIsGone) {
+    Wk.Set("Teiln", Team, {{"KatNr", 77}});
+    const QStringList columns = ReadColumns(LoadExportCSVTeiln(Team, SSMMSS, Tables->DBs));
+    EXPECT_EQ(columns.mid(18, 4), QStringList({"77", "???", "???", ""}));
+    EXPECT_EQ(columns[5], ""); // and so no start
+    EXPECT_EQ(columns.size(), 30 + 3 * 15);
+}
+
+TEST_F(RelayExport, HeadsOfClassesAndCourses) {
+    const QStringList kat = LoadExportCSVLabelKat().split(';');
+    EXPECT_EQ(kat.size(), 4 + 10 + 5);
+    EXPECT_EQ(kat[4], "Xtra1");
+    const QStringList bahn = Lines(LoadExportCSVLabelBahn());
+    EXPECT_EQ(bahn.size(), 3);
+    EXPECT_EQ(bahn[0], "Bahnnummer;Bahn;Start;Ziel;QV_SimpleMode;Varianten;Teile");
+    EXPECT_TRUE(bahn[2].endsWith(";Posten64;"));
+}
+
+// --- IOF XML 2.0.3 ---
+
+TEST_F(RelayExport, ResultsAsXML) {
+    const QString expected = R"(<TeamResult>
+<TeamName>OLG Altdorf 1</TeamName>
+<StartNumber>101</StartNumber>
+<StartTime>
+<Clock>0:00</Clock>
+</StartTime>
+<FinishTime>
+<Clock></Clock>
+</FinishTime>
+<Time></Time>
+<ResultPosition>$$$$$</ResultPosition>
+<TeamStatus value="Inactive"/>
+<PersonResult>
+<Person sex="F">
+<PersonName>
+<Family>Müller</Family>
+<Given>Anna</Given>
+</PersonName>
+<PersonId></PersonId>
+<BirthDate>
+<Date>1985</Date>
+</BirthDate>
+</Person>
+<Result>
+<CCard>
+<CCardId>4711</CCardId>
+<PunchingUnitType value="Daze"/>
+</CCard>
+<StartTime>
+<Clock>10:00:00</Clock>
+</StartTime>
+<FinishTime>
+<Clock>10:30:05</Clock>
+</FinishTime>
+<Time>30:05</Time>
+<CompetitorStatus value="OK"/>
+<TeamSequence>1</TeamSequence>
+<TeamOrder>1</TeamOrder>
+<CourseLength>4250</CourseLength>
+</Result>
+</PersonResult>)";
+    const QString xml = XML("ResultList", MMMSS); // clock times have hours all the same
+    EXPECT_EQ(Begin(xml, expected), expected);
+
+    const QStringList elements = ReadXML(xml + "</TeamResult>"); // as the report window ends it
+    EXPECT_EQ(elements.filter("TeamOrder"),
+              QStringList({"TeamOrder 1", "TeamOrder 2", "TeamOrder 1"}));
+    EXPECT_EQ(elements.filter("CompetitorStatus").last(), "CompetitorStatus value=Inactive");
+    EXPECT_EQ(elements.filter("CourseLength").size(), 2); // leg 2 has no course
+}
+
+TEST_F(RelayExport, TeamStatusAsXML) {
+    const std::pair<int, const char*> words[]{{1, "DidNotStart"}, {2, "DidNotFinish"},
+                                              {3, "MisPunch"},    {4, "Disqualified"},
+                                              {5, "OverTime"},    {7, "7"}};
+    for (const auto& [nc, word] : words) {
+        Wk.Set("Teiln", Team, {{"NCKen1", nc}});
+        EXPECT_THAT(ReadXML(XML("ResultList") + "</TeamResult>"),
+                    Contains(QString("TeamStatus value=") + word));
+    }
+}
+
+TEST_F(RelayExport, StartsAndEntriesAsXML) {
+    const QStringList starts = ReadXML(XML("StartList", MMM));
+    EXPECT_EQ(starts[0], "TeamStart");
+    EXPECT_EQ(starts.filter("Clock"), QStringList({"Clock 10:00", "Clock 10:00", "Clock 10:30"}));
+
+    Wk.Add("Adress", {{"Ort", "Bürglen"}, {"EMail", "a&b@example.org"}});
+    Wk.Set("TeilnSt", 1, {{"AdressIdNr", 1}});
+    const QStringList entries = ReadXML(XML("EntryList"));
+    EXPECT_THAT(entries, IsSupersetOf({"Address street= city=Bürglen zipCode=",
+                                       "Tele phoneNumber= faxNumber= mobilePhoneNumber= "
+                                       "mailAddress=a&b@example.org",
+                                       "EntryClass sequence=1", "ClassShortName H21"}));
+    EXPECT_EQ(entries.last(), "Date " + QDate::currentDate().toString("dd.MM.yyyy"));
+    EXPECT_EQ(XML("CompetitorList"), "");
+}
+
+// --- IOF XML 3.0 ---
+
+TEST_F(RelayExport, ResultsAsXML3) {
+    const QString expected = R"(<TeamResult>
+<Name>OLG Altdorf 1</Name>
+<Organisation>
+<Id>1</Id>
+<Name>OLG Altdorf</Name>
+<ShortName>OLG Altdorf</ShortName>
+<Country code="SUI">SUI</Country>
+</Organisation>
+<BibNumber>101</BibNumber>
+<TeamMemberResult>
+<Person sex="F">
+<Name>
+<Family>Müller</Family>
+<Given>Anna</Given>
+</Name>
+<BirthDate>1985-01-01</BirthDate>
+</Person>
+<Result>
+<Leg>1</Leg>
+<LegOrder>1</LegOrder>
+<StartTime>2024-05-12T10:00:00.000</StartTime>
+<FinishTime>2024-05-12T10:30:05.500</FinishTime>
+<Time>1805.5</Time>
+<LegPosition1>$$$$$</LegPosition1>
+<Status>OK</Status>
+<OverallResult1>$$$$$</OverallResult1>
+<Course>
+<Id>3</Id>
+<Name>B</Name>
+<Length>4250</Length>
+<Climb>120</Climb>
+<NumberOfControls>2</NumberOfControls>
+</Course>
+<SplitTime %%%% /SplitTime><1>
+<ControlCard>4711</ControlCard>
+</Result>
+</TeamMemberResult>)";
+    QString xml = XMLV3("ResultList", SSMMSSZ);
+    EXPECT_EQ(Begin(xml, expected), expected);
+
+    const QStringList elements =
+        ReadXML(xml.remove(QRegularExpression("<SplitTime %%%% /SplitTime><\\d+>\r\n")));
+    EXPECT_EQ(elements.filter("LegOrder"), QStringList({"LegOrder 1", "LegOrder 2", "LegOrder 1"}));
+    // The extra runner has no places.
+    EXPECT_EQ(elements.filter("$$$$$"),
+              QStringList({"LegPosition1 $$$$$", "OverallResult1 $$$$$", "LegPosition2 $$$$$",
+                           "OverallResult2 $$$$$"}));
+    EXPECT_EQ(elements.filter("FinishTime").size(), 2); // nobody has finished leg 2
+    EXPECT_EQ(elements.filter("Amount"), QStringList({"Amount 35.50", "Amount 10.00"}));
+}
+
+TEST_F(RelayExport, StartsAndEntriesAsXML3) {
+    const QStringList starts = ReadXML(XMLV3("StartList"));
+    EXPECT_EQ(starts.filter("StartTime"), // the class's start for all
+              QStringList(3, "StartTime 2024-05-12T10:00:00.000"));
+    EXPECT_EQ(starts.filter("Amount"), QStringList({"Amount 35.50", "Amount 10.00"}));
+
+    Wk.Set("Teiln", Team, {{"EntryIdNr", 8}});
+    const QStringList entries = ReadXML(XMLV3("EntryList"));
+    EXPECT_EQ(entries[1], "Id 8");
+    EXPECT_THAT(entries, IsSupersetOf({"Class sex=B", "Name H21"}));
+    EXPECT_EQ(entries.filter("Amount"), QStringList("Amount 35.50"));
+}
+
+TEST_F(RelayExport, RacesThatGoOnAfterMidnight) {
+    Wk.Daten().NullZeit = 23 * Zeit::Stunde + 45 * Zeit::Minute;
+    EXPECT_THAT(Lines(XMLV3("ResultList")),
+                Contains("<FinishTime>2024-05-13T00:15:05.000</FinishTime>"));
+}
+
+TEST_F(RelayExport, YearsOfBirthThatNoDateCanHave) {
+    for (const int jgg : {0, 85, 2101}) {
+        Wk.Set("TeilnSt", 1, {{"Jgg", jgg}});
+        EXPECT_EQ(ReadXML(XMLV3("EntryList")).filter("BirthDate"), QStringList()) << jgg;
+    }
+}
+
+TEST_F(RelayExport, OneRunnerAsXML3) {
+    const QString xml = LoadExportXMLV3TeilnSt(Wk.Daten(), 3, SSMMSS, Tables->DBs);
+    EXPECT_THAT(Lines(xml), IsSupersetOf({"<Family>Zweit</Family>", "<LegOrder>1</LegOrder>",
+                                          "<LegPosition1>$$$$$</LegPosition1>", "<Time>1860</Time>",
+                                          "<SplitTime %%%% /SplitTime><3>"}));
+    EXPECT_TRUE(xml.endsWith("</TeamResult>"));
+    EXPECT_EQ(LoadExportXMLV3TeilnSt(Wk.Daten(), 99, SSMMSS, Tables->DBs), "");
+}
+
+TEST_F(RelayExport, ClassesAndCoursesAsXML3) {
+    Wk.Set("Kat", 1, {{"Startgeld", 30}});
+    EXPECT_EQ(
+        Lines(LoadExportXMLV3KatExt(Wk.Daten(), 1, Tables->Kat)),
+        QStringList({"<Class>", "<Id>1</Id>", "<Name>Herren</Name>", "<ShortName>H21</ShortName>",
+                     "<Leg maxNumberOfCompetitors=\"9\"/>", "<Leg/>", "<TeamFee>",
+                     "<Name>Default</Name>", "<Amount>30.00</Amount>", "</TeamFee>", "<Fee>",
+                     "<Name>Xtra</Name>", "<Amount>10.00</Amount>", "</Fee>", "<RaceClass>",
+                     "<FirstStart>2024-05-12T10:00:00.000</FirstStart>", "</RaceClass>",
+                     "</Class>"}));
+    Wk.Add("Bahnen", {{"Bez", "A < B"}});
+    TKarteiTable bahnen = Wk.Table("Bahnen");
+    bahnen.Open();
+    EXPECT_EQ(ReadXML(LoadExportXMLV3BahnAsKat(1, bahnen)),
+              QStringList({"Class", "Id 1", "Name A < B"}));
+}
+
+// --- Names ---
+
+namespace {
+
+// What the program's imports are told of a document.
+class Texts : public TXMLImport {
+public:
+    using TXMLImport::TXMLImport;
+    void DoContent(const QString& text) override { All << text; }
+    QStringList All;
+};
+
+} // namespace
+
+TEST_F(RelayExport, NamesComeBackAsTheyWere) {
+    const QString name = "Größe <\"A\" & 'B'>; C";
+    const QString given = "\"Bo\", & Söhne";
+    Wk.Set("TeilnSt", 1, {{"Name", name}, {"Vorname", given}, {"IOFIdNr", "<&>"}});
+    const QStringList columns = ReadColumns(LoadExportCSVTeiln(Team, SSMMSS, Tables->DBs));
+    EXPECT_EQ(columns.mid(33, 2), QStringList({name, given}));
+
+    const TTempFolder folder;
+    const QString file = QString::fromStdString(folder / "entries.xml");
+    const QString documents[]{XMLPrologIOF2("EntryList", true) + XML("EntryList"),
+                              XMLPrologIOF3("EntryList", true, "") + XMLV3("EntryList")};
+    for (const QString& document : documents) {
+        ReplaceFile(file, (document + XMLRootEndTag("EntryList")).toUtf8());
+        Texts texts(QString::fromStdString(folder / ""));
+        TZNXmlScanner scanner;
+        scanner.LoadFromFile(file);
+        scanner.Execute(texts);
+        EXPECT_FALSE(scanner.Stopped());
+        EXPECT_THAT(texts.All, IsSupersetOf({name, given}));
+    }
+}
+
+// --- Labels ---
+
+namespace {
+
+class Label : public ILabelFields, public ILabelFieldDefs {
+public:
+    void WriteFeld(const QString& text, int feldId, int index) override {
+        Fields[{feldId, index}] = text;
+    }
+    void InsertFeldDef(const QString& feldname, int feldId) override { Offered[feldId] = feldname; }
+    QString operator[](int feldId) const { return Fields.value({feldId, 0}); }
+
+    QMap<std::pair<int, int>, QString> Fields;
+    QMap<int, QString> Offered;
+};
+
+} // namespace
+
+TEST_F(RelayExport, TeamsOnLabels) {
+    AppCfg().ExcelFormat = true;
+    Wk.Set("Teiln", Team, {{"StrafZeit", 2 * Zeit::Minute}});
+    const TWKZeit anzeige = TWKZeit().Init(Zeit::Keine, SSMM, 10 * Zeit::Stunde, true);
+    Label label;
+    ASSERT_TRUE(LoadLabelTeiln(label, Team, anzeige, Tables->DBs));
+    EXPECT_EQ(label[82], "OLG Altdorf 1");
+    EXPECT_EQ(label[4], "10:00");
+    EXPECT_EQ(label[154], "");
+    EXPECT_EQ(label[155], "+2"); // as people read it
+    EXPECT_TRUE(AppCfg().ExcelFormat);
+    EXPECT_FALSE(LoadLabelTeiln(label, 99, anzeige, Tables->DBs));
+}
+
+TEST_F(RelayExport, RunnersOnLabels) {
+    Wk.Add("BahnTeil",
+           {{"BahnNr", 3}, {"TbNr", 2}, {"Var", "A"}, {"ImportVar", "lang"}, {"BahnKm", 5}});
+    Wk.Set("TeilnSt", 3, {{"Var", "A"}, {"TbNr", 2}, {"ChipNrBck", 12}});
+    Label label;
+    ASSERT_TRUE(LoadLabelTeilnSt(label, 3, -1, nlNameComma, true, Tables->DBs));
+    EXPECT_EQ(label[1], "+ Zweit");
+    EXPECT_EQ(label[30], "*1");
+    EXPECT_EQ(label[31], "#2 lang");
+    EXPECT_EQ(label[198], "12");
+    ASSERT_TRUE(LoadLabelTeilnSt(label, 1, 2, nlNameFirst, true, Tables->DBs));
+    EXPECT_EQ(label.Fields.value({1, 2}), "Müller Anna");
+    EXPECT_FALSE(LoadLabelTeilnSt(label, 99, 0, 0, false, Tables->DBs));
+}
+
+// Every field that people can put on a label is written for a team with its runners.
+TEST_F(RelayExport, LabelsFillWhatTheyOffer) {
+    Label label;
+    DefineTeilnLabelFields(label);
+    DefineTeilnStLabelFields(label);
+    LoadLabelTeiln(label, Team, {}, Tables->DBs);
+    LoadLabelTeilnSt(label, 1, 0, 0, false, Tables->DBs);
+    for (const int feldId : label.Offered.keys()) {
+        EXPECT_TRUE(label.Fields.contains({feldId, 0})) << label.Offered[feldId].toStdString();
+    }
+}
+
+#include <QElapsedTimer>
+TEST_F(RelayExport, DISABLED_Bench) {
+    {
+        TKarteiTable teiln = Wk.Table("Teiln"), st = Wk.Table("TeilnSt");
+        teiln.Open();
+        st.Open();
+        int id = 100;
+        for (int i = 10; i < 510; ++i) {
+            teiln.Append();
+            InitTeilnRec(teiln);
+            teiln.FieldByName("IdNr").SetValue(i);
+            teiln.FieldByName("KatNr").SetValue(1);
+            teiln.FieldByName("ClubNr").SetValue(1);
+            teiln.Post();
+            for (int l = 1; l <= 4; ++l) {
+                st.Append();
+                InitTeilnStRec(st);
+                st.FieldByName("IdNr").SetValue(++id);
+                st.FieldByName("StIdNr").SetValue(i);
+                st.FieldByName("LNr").SetValue(l);
+                st.FieldByName("Name").SetValue("Meier");
+                st.Post();
+            }
+        }
+    }
+    QElapsedTimer t;
+    t.start();
+    for (int i = 10; i < 510; ++i) LoadExportCSVTeiln(i, SSMMSS, Tables->DBs);
+    fprintf(stderr, "csv %lld ms\n", t.restart());
+    for (int i = 10; i < 510; ++i) ForEachTeilnSt(i, Tables->TeilnSt, [](const auto&) {});
+    fprintf(stderr, "runners alone %lld ms\n", t.restart());
+    for (int i = 10; i < 510; ++i) FillTeilnExport(i, {}, Tables->DBs);
+    fprintf(stderr, "teams alone %lld ms\n", t.restart());
+    for (int i = 0; i < 2000; ++i) FillTeilnStExport(-1, {}, Tables->DBs);
+    fprintf(stderr, "2000 runner fills %lld ms\n", t.restart());
+    for (int i = 0; i < 2000; ++i) TQVZeiten(0, Tables->Teiln, Tables->Kat, &Tables->TeilnSt);
+    fprintf(stderr, "2000 zeiten %lld ms\n", t.restart());
+    AppCfg().XMLListenTyp = "ResultList";
+    for (int i = 10; i < 510; ++i) LoadExportXMLV3Teiln(Wk.Daten(), i, SSMMSS, Tables->DBs);
+    fprintf(stderr, "xml %lld ms\n", t.restart());
+}

@@ -1,0 +1,298 @@
+#include "base/Abort.h"
+#include "data/QVUpgrade.h"
+#include "data/TableUpgrade.h"
+#include "data/WKFolders.h"
+#include "platform/Files.h"
+#include "platform/Secrets.h"
+#include "support/data/Competition.h"
+#include "support/engine/DiskLimit.h"
+#include "support/framework/Windows.h"
+
+#include <gmock/gmock.h>
+
+namespace {
+
+void SetVersion(const Competition& wk, const QString& version) {
+    TKarteiTable wkCfg = wk.Table("WKCfg");
+    wkCfg.Open();
+    wkCfg.Edit();
+    wkCfg.FieldByName("WKDBVersion").SetValue(version);
+    wkCfg.Post();
+}
+
+QString StoredVersion(const Competition& wk) {
+    TKarteiTable wkCfg = wk.Table("WKCfg");
+    wkCfg.Open();
+    return wkCfg.FieldByName("WKDBVersion").AsString();
+}
+
+// Whether the competition opens.
+bool Opens(const Competition& wk) {
+    TQVWKDaten daten;
+    try {
+        daten.Create(wk.Verz());
+        return true;
+    } catch (const EAbort&) {
+        return false;
+    }
+}
+
+using TRecords = std::vector<Competition::TValues>;
+
+// Puts a table of an older layout in the place of the present one, without some of its fields.
+void MakeOld(const QString& folder, const QString& name, const QString& without,
+             const TRecords& records) {
+    const QRegularExpression gone("^(" + without + ")$");
+    TKarteiTable present(folder, name);
+    present.FieldDefs().Update();
+    present.IndexDefs().Update();
+    TKarteiTable old(folder, name);
+    for (const TKarteiFieldDef& field : present.FieldDefs()) {
+        if (!field.Name.contains(gone)) old.FieldDefs().Add(field);
+    }
+    for (const TKarteiIndexDef& index : present.IndexDefs()) {
+        QStringList fields = index.Fields.split(';');
+        fields.removeIf([&](const QString& field) { return field.contains(gone); });
+        if (fields != QStringList("RecordID")) {
+            old.IndexDefs().Add(index.Name, fields.join(';'), index.Options());
+        }
+    }
+    const QString password = present.Encrypted() ? FixedKey("SettingsTables") : QString();
+    present.DeleteTable();
+    old.CreateTable({.LocaleID = 1031, .Encrypted = !password.isEmpty(), .Password = password});
+    old.Open();
+    for (const Competition::TValues& values : records) {
+        old.Append();
+        for (const auto& [field, value] : values) old.FieldByName(field).SetValue(value);
+        old.Post();
+    }
+}
+
+// Records with these fields: "1 0, 2 1".
+QString Records(TKarteiTable&& table, const QString& fields) {
+    QStringList records;
+    for (table.Open(); !table.Eof(); table.Next()) {
+        QStringList values;
+        for (const TField* field : table.FieldList(fields)) values << field->AsString();
+        records << values.join(' ');
+    }
+    return records.join(", ");
+}
+
+// A competition as version 11 left it.
+void MakeV110BL(const Competition& wk) {
+    const QString verz = wk.Verz();
+    MakeOld(verz, "WKCfg", "WKStgAdd.*|WKMldLateDatum|WKNotstartAmEnde|WKChipOptionsOK",
+            {{{"WKApp", "QV"},
+              {"WKDBVersion", "V110BL"},
+              {"WKBez", "Alter Pokal"},
+              {"WKChipSystem", 0},
+              {"WKPunchZielzeit", true},
+              {"WKZielPostenTyp", 3}}});
+    MakeOld(verz, "Kat", "RestartL.*|Num3",
+            {{{"KatNr", 1}, {"KatKurz", "H21"}, {"KatTyp1", 0}},
+             {{"KatNr", 2}, {"KatKurz", "D21"}, {"KatTyp1", 1}},
+             {{"KatNr", 3}, {"KatKurz", "H10"}}});
+    MakeOld(verz, "KatTyp", "", {{{"IdNr", 7}, {"Name", "Alt"}}});
+    MakeOld(verz, "Chip", "DazeProdWeek", {{{"IdNr", 5}, {"ChipNr", 4711}}});
+    MakeOld(verz, "SpPunch", "opTyp|TransOK",
+            {{{"StIdNr", 5}, {"CodeNr", 999}, {"WKZeit", 100}},
+             {{"StIdNr", 5}, {"CodeNr", 31}, {"WKZeit", 50}}});
+    MakeOld(verz, "SpKat", "Text", {{{"IdNr", 1}, {"PNr", 3}}, {{"IdNr", 2}, {"PNr", 999}}});
+    MakeOld(verz, "Bahnen", "SimpleModus", {{{"BahnNr", 1}, {"Bez", "Lang"}}});
+    MakeOld(verz, "BahnTeil", "ImportVar", {{{"IdNr", 1}, {"Var", "B"}, {"CodeNr1", 31}}});
+    MakeOld(verz, "Teiln", "Text3", {{{"IdNr", 1}, {"StBez", "Altdorf"}, {"Ziel1", 30000}}});
+    MakeOld(verz, "TeilnSt", "MergeText|ChipNrBck",
+            {{{"IdNr", 5}, {"StIdNr", 1}, {"LNr", 1}, {"Name", "Meier"}, {"ChipNr", 4711}}});
+}
+
+// The files of the competition with what is in them.
+QMap<QString, QByteArray> Files(const Competition& wk) {
+    QMap<QString, QByteArray> files;
+    for (const QFileInfo& file : QDir(wk.Verz()).entryInfoList({"*.dat", "*.idx"})) {
+        files[file.fileName()] = ReadWholeFile(file.filePath());
+    }
+    return files;
+}
+
+const QString Question = "Die Daten dieses Wettkampfes stammen aus einer aelteren Version.\n"
+                         "Sie werden jetzt in das aktuelle Format konvertiert.";
+
+TEST(DataVersion, DecidesWhatOpeningDoes) {
+    struct TCase {
+        QString Version;
+        QString Box; // the beginning of what is shown
+        QString Answer;
+        bool Opens;
+        QString Afterwards;
+    };
+    const TCase cases[]{
+        {"V120AD", "", "", true, "V120AD"},
+        {"V120ADX", "", "", true, "V120ADX"},
+        {"V120AE", "Daten-Version unbekannt.", "Enter", false, "V120AE"},
+        {"V120AC", Question, "Esc", false, "V120AC"},
+        {"V120AC", Question, "Enter", true, "V120AD"},
+        {"V120AA", Question, "Enter", true, "V120AD"},
+        {"V110BK", "Oeffnen Sie diesen Wettkampf mit der letzten Version von QV V.11.0", "Enter",
+         false, "V110BK"},
+        {"V115XY", Question, "Enter", true, "V120AD"}, // no step knows it
+    };
+    const Competition wk = Competition::With();
+    for (const TCase& c : cases) {
+        SetVersion(wk, c.Version);
+        if (!c.Box.isEmpty()) AnswerNextBox(c.Answer);
+        EXPECT_EQ(Opens(wk), c.Opens) << c.Version.toStdString();
+        EXPECT_EQ(ShownBoxes().join('|').left(c.Box.size()), c.Box) << c.Version.toStdString();
+        EXPECT_EQ(StoredVersion(wk), c.Afterwards);
+    }
+}
+
+TEST(Upgrade, KeepsAllRecordsOfTheOldestVersion) {
+    const Competition wk = Competition::With();
+    MakeV110BL(wk);
+    for (int i = 0; i < 2; ++i) AnswerNextBox("Enter");
+
+    TQVWKDaten daten;
+    daten.Create(wk.Verz());
+
+    EXPECT_EQ(ShownBoxes(),
+              QStringList({Question, "Ueberpruefen Sie bitte die Genauigkeit der Zeitmessung!"}));
+    EXPECT_EQ(daten.DBVersion, "V120AD");
+    EXPECT_EQ(daten.Bez, "Alter Pokal");
+    EXPECT_EQ(daten.ChipSystem, 0);
+    EXPECT_TRUE(daten.ChipOptions.PunchZielzeit);
+    EXPECT_EQ(daten.ChipOptions.ZielpostenTyp, 1);
+    EXPECT_FALSE(daten.ChipOptions.ChipOptionsOK);
+    EXPECT_EQ(daten.StgAdd, 50);
+    EXPECT_EQ(Records(wk.Table("Kat"), "KatNr;KatKurz;KatTyp1;RestartL10"),
+              "1 H21 1 360000001, 2 D21 2 360000001, 3 H10 1 360000001");
+    EXPECT_EQ(wk.Value("KatTyp", 7, "Name"), "Cat_type_7");
+    EXPECT_EQ(Records(wk.Table("Chip"), "IdNr;TbNr;ChipNr"), "5 1 4711");
+    EXPECT_EQ(Records(wk.Table("SpPunch"), "IdNr;CodeNr;opTyp;TransOK;WKZeit"),
+              "1 999 9 True 100, 2 31 0 True 50");
+    EXPECT_EQ(Records(wk.Table("SpKat"), "IdNr;PNr;Show"), "1 3 ");
+    EXPECT_EQ(Records(wk.Table("Bahnen"), "BahnNr;Bez;SimpleModus"), "1 Lang False");
+    EXPECT_EQ(Records(wk.Table("BahnTeil"), "IdNr;Var;CodeNr1"), "1 B 31");
+    EXPECT_EQ(Records(wk.Table("Teiln"), "IdNr;StBez;Ziel1"), "1 Altdorf 30000");
+    EXPECT_EQ(Records(wk.Table("TeilnSt"), "IdNr;StIdNr;LNr;Name;ChipNr;MergeText"),
+              "5 1 1 Meier 4711 ");
+    EXPECT_EQ(wk.Add("SpPunch", {}), 3); // goes on counting
+    EXPECT_EQ(QDir(wk.Verz()).entryList(QDir::Dirs | QDir::NoDotAndDotDot), QStringList());
+}
+
+TEST(Upgrade, ConvertsFinishStations) {
+    struct TCase {
+        bool Punch;
+        int Typ;
+        bool NewPunch;
+        int NewTyp;
+    };
+    for (const TCase& c : {TCase{true, 3, true, 1},
+                           {true, 2, true, 0},
+                           {true, 1, false, 0},
+                           {true, 0, true, 0},
+                           {false, 3, false, 0}}) {
+        const Competition wk = Competition::With();
+        TKarteiTable wkCfg = wk.Table("WKCfg");
+        wkCfg.Open();
+        wkCfg.Edit();
+        wkCfg.FieldByName("WKPunchZielzeit").SetValue(c.Punch);
+        wkCfg.FieldByName("WKZielPostenTyp").SetValue(c.Typ);
+        wkCfg.Post();
+        wkCfg.Close();
+        EXPECT_EQ(UpgradeStep(wk.Verz(), "V110BL"), "V120AA");
+        wkCfg.Open();
+        EXPECT_EQ(wkCfg.FieldByName("WKPunchZielzeit").AsBoolean(), c.NewPunch) << c.Typ;
+        EXPECT_EQ(wkCfg.FieldByName("WKZielPostenTyp").AsInteger(), c.NewTyp) << c.Typ;
+    }
+}
+
+TEST(Upgrade, UnusedClassTypesBecomeNone) {
+    const Competition wk = Competition::With("H21 3 legs, D21 2 legs");
+    UpgradeStep(wk.Verz(), "V110BL");
+    EXPECT_EQ(Records(wk.Table("Kat"), "KatKurz;KatTyp1"), "H21 , D21 ");
+}
+
+// The disk is full while new tables are built.
+TEST(Upgrade, FullDiskChangesNothingAndIsTold) {
+    const Competition wk = Competition::With();
+    MakeV110BL(wk);
+    TKarteiTable teilnSt = wk.Table("TeilnSt");
+    teilnSt.Open();
+    for (int i = 100; i < 400; ++i) {
+        teilnSt.Append();
+        teilnSt.FieldByName("IdNr").SetValue(i);
+        teilnSt.FieldByName("Name").SetValue("Meier");
+        teilnSt.Post();
+    }
+    teilnSt.Close();
+    const auto before = Files(wk);
+    for (int i = 0; i < 2; ++i) AnswerNextBox("Enter");
+    {
+        const TDiskLimit full(QFileInfo(wk.Verz() + "/TeilnSt.dat").size());
+        EXPECT_FALSE(Opens(wk));
+    }
+    EXPECT_THAT(ShownBoxes(),
+                testing::ElementsAre(Question, testing::Truly([](const QString& text) {
+                                         return text.startsWith("Platten-Speicher");
+                                     })));
+    EXPECT_EQ(Files(wk), before);
+}
+
+// A new table can't take its place: one of the first, one in between, the settings at the end.
+TEST(Upgrade, AllOldTablesComeBackWhenOneCantBeReplaced) {
+    const Competition wk = Competition::With();
+    MakeV110BL(wk);
+    const auto before = Files(wk);
+    for (const char* blocked : {"KatTyp.dat", "Kat.idx", "SpPunch.dat", "WKCfg.dat"}) {
+        QDir().mkpath(wk.Verz() + "/Temp_alt/" + blocked);
+        EXPECT_THROW(UpgradeStep(wk.Verz(), "V110BL"), EDatabaseError) << blocked;
+        EXPECT_EQ(Files(wk), before) << blocked;
+    }
+    EXPECT_EQ(UpgradeStep(wk.Verz(), "V110BL"), "V120AA");
+    EXPECT_EQ(Records(wk.Table("Kat"), "KatKurz;KatTyp1"), "H21 1, D21 2, H10 1");
+}
+
+// As a PC leaves the folder that is switched off in the middle.
+TEST(Upgrade, InterruptedOneIsTakenBackAtTheNextOpening) {
+    const Competition wk = Competition::With("H21 3 legs");
+    const auto before = Files(wk);
+    QDir folder(wk.Verz());
+    folder.mkdir("Temp_alt");
+    for (const char* name : {"Kat.dat", "Kat.idx", "WKCfg.dat"}) {
+        ASSERT_TRUE(folder.rename(name, QString("Temp_alt/") + name));
+    }
+    ReplaceFile(folder.filePath("Kat.dat"), "half a table");
+    EXPECT_TRUE(Opens(wk));
+    EXPECT_EQ(Files(wk), before);
+    EXPECT_FALSE(folder.exists("Temp_alt"));
+}
+
+TEST(Upgrade, OnlyOnePCDoesIt) {
+    const Competition wk = Competition::With();
+    SetVersion(wk, "V120AC");
+    const TUpgradeLock other(wk.Verz());
+    for (int i = 0; i < 2; ++i) AnswerNextBox("Enter");
+    EXPECT_FALSE(Opens(wk));
+    EXPECT_EQ(StoredVersion(wk), "V120AC");
+}
+
+TEST(LogTables, OlderOnesGetThePresentLayout) {
+    const Competition wk = Competition::With();
+    TKarteiTable log;
+    wk.Daten().CheckChipLogDB(0, log);
+    EXPECT_EQ(log.DatabaseName(), GetLogVerzName(wk.Verz()));
+    MakeOld(log.DatabaseName(), "ChipLog", "TbNr|DazeProdWeek",
+            {{{"RecordIdNr", 1}, {"ChipNr", 4711}}, {{"RecordIdNr", 2}, {"ChipNr", 4712}}});
+    wk.Daten().CheckChipLogDB(0, log);
+    EXPECT_EQ(Records(std::move(log), "RecordIdNr;TbNr;ChipNr"), "1 1 4711, 2 1 4712");
+
+    TKarteiTable punchLog;
+    wk.Daten().CheckPunchLogDB(2, punchLog);
+    MakeOld(punchLog.DatabaseName(), "PunchLog2", "opTyp",
+            {{{"IdNr", 1}, {"ChipStempelP", 999}}, {{"IdNr", 2}, {"ChipStempelP", 31}}});
+    wk.Daten().CheckPunchLogDB(2, punchLog);
+    EXPECT_EQ(Records(std::move(punchLog), "IdNr;opTyp"), "1 9, 2 0");
+}
+
+} // namespace

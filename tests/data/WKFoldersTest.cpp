@@ -1,0 +1,96 @@
+#include "data/WKFolders.h"
+#include "base/Abort.h"
+#include "framework/config/QVAppCfg.h"
+#include "platform/Files.h"
+#include "support/data/Competition.h"
+#include "support/framework/Windows.h"
+#include "tables/SharedFiles.h"
+
+#include <gmock/gmock.h>
+
+namespace {
+
+// The data folder that the competition lies in.
+QString DatenVerz(const Competition& wk) {
+    return QFileInfo(wk.Verz()).path();
+}
+
+// "folder|name|date|zero time|stages" of each competition in the list.
+QStringList List(const QString& datenVerz, const QString& app) {
+    TMemTable list("WKListe", {{"WKOrdner", ftString, 255},
+                               {"WKBez", ftString, 60},
+                               {"WKNzDatum", ftDateTime},
+                               {"WKNullzeit", ftString, 20},
+                               {"WKIstEtappenAnz", ftInteger}});
+    ReadWKList(datenVerz, app, list);
+    QStringList lines;
+    for (; !list.Eof(); list.Next()) {
+        QStringList values;
+        for (int i = 0; i < list.FieldCount(); ++i) values << list.Fields(i).AsString();
+        lines << values.join('|');
+    }
+    lines.sort();
+    return lines;
+}
+
+TEST(WKFolders, ListShowsCompetitionsOfTheApplication) {
+    const Competition wk = Competition::With();
+    const QString daten = DatenVerz(wk);
+    wk.Daten().NullZeit = 9 * Zeit::Stunde + 30 * Zeit::Minute;
+    wk.Daten().WriteWKCfg(0);
+    CreateNeuenWK(daten + "/Archiv");
+    TKarteiTable archiv(daten + "/Archiv", "WKCfg");
+    archiv.Open();
+    archiv.Edit();
+    archiv.FieldByName("WKApp").SetValue("AM");
+    archiv.Post();
+    archiv.Close();
+    QDir(daten).mkdir("Fotos");
+    QDir(daten).mkdir("Kaputt");
+    ReplaceFile(daten + "/Kaputt/WKCfg.dat", "no table");
+
+    EXPECT_EQ(List(daten, "QV"), QStringList("Pokal|Pokal|2024-05-12 00:00:00|    9:30|-1"));
+    EXPECT_EQ(List(daten, "AM"), QStringList("Archiv||||-1"));
+    EXPECT_EQ(List(daten + "/none", "QV"), QStringList());
+}
+
+TEST(WKFolders, OnlyStaleLockFilesGo) {
+    const Competition wk = Competition::With();
+    const QDir daten(DatenVerz(wk));
+    daten.mkdir("Fotos");
+    ReplaceFile(daten.filePath("kartei.lck"), "");
+    ReplaceFile(daten.filePath("Fotos/tessari.znlc"), "");
+    const TFileLock inUse(daten.filePath("tessari.znlc"));
+    List(daten.path(), "QV");
+    EXPECT_TRUE(daten.exists("tessari.znlc"));
+    EXPECT_FALSE(daten.exists("kartei.lck"));
+    EXPECT_FALSE(daten.exists("Fotos/tessari.znlc"));
+}
+
+TEST(WKFolders, AnswersAboutFolders) {
+    const Competition wk = Competition::With();
+    EXPECT_TRUE(CHeckWKApp(wk.Verz(), "QV", false));
+    EXPECT_EQ(WKGlob().Bez, "Pokal");
+    EXPECT_EQ(WKGlob().Nullzeit.RptText(), "10:00");
+    EXPECT_FALSE(CHeckWKApp(wk.Verz(), "AM", false));
+    EXPECT_FALSE(CHeckWKApp("", "QV", false));
+    EXPECT_EQ(WKGlob().Verz, "");
+    EXPECT_TRUE(TestWKDBVersion(wk.Verz(), "V120AD"));
+    EXPECT_FALSE(TestWKDBVersion(wk.Verz(), "V120AC"));
+    EXPECT_FALSE(TestWKDBVersion(DatenVerz(wk), "V120AD"));
+}
+
+TEST(WKFolders, EmptyLogFoldersOfOtherCompetitionsGo) {
+    const Competition wk = Competition::With();
+    const QDir logs(AppCfg().GetAppSettingsSubVerz("Logs"));
+    for (const char* name : {"Alt", "Pokal", "Voll/Ordner"}) logs.mkpath(name);
+    EXPECT_EQ(GetLogVerzName("D:\\Daten\\Pokal\\").remove("_R"), logs.path() + "/Pokal/");
+    RemoveObsoleteLogVerz("");
+    EXPECT_TRUE(logs.exists("Alt"));
+    RemoveObsoleteLogVerz(wk.Verz());
+    EXPECT_FALSE(logs.exists("Alt"));
+    EXPECT_TRUE(logs.exists("Pokal"));
+    EXPECT_TRUE(logs.exists("Voll"));
+}
+
+} // namespace

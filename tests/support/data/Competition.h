@@ -1,0 +1,138 @@
+// A relay competition in a folder of its own, open as the program has it.
+//
+//     Competition wk = Competition::With("H21 3 legs, D21 2 legs");
+//     const int altdorf = wk.AddTeam("H21", "Altdorf", {"Meier", "Huber", "Moser"});
+//     wk.Set("Teiln", altdorf, {{"Ziel1", 30 * Zeit::Minute}});
+//     EXPECT_EQ(wk.Count("Teiln"), 1);
+//
+// It is AktWK() until it ends. Zero time is 10:00, and all classes start then.
+#pragma once
+
+#include "data/QVTables.h"
+#include "data/QVWKDaten.h"
+#include "framework/tabledb/DBEngine.h"
+#include "framework/tabledb/DBKeys.h"
+#include "support/engine/TempFolder.h"
+#include "support/framework/Print.h"
+
+#include <QCoreApplication>
+#include <gtest/gtest.h>
+
+#include <memory>
+
+class Competition {
+public:
+    using TValues = std::vector<std::pair<QString, QVariant>>;
+
+    static Competition With(const QString& classes = {}) {
+        Competition wk;
+        for (const QString& text : classes.split(", ", Qt::SkipEmptyParts)) {
+            const QStringList words = text.split(' '); // "H21 3 legs"
+            wk.Add("Kat", {{"KatKurz", words[0]}, {"AnzL", words[1].toInt()}, {"StartZ1", 0}});
+        }
+        return wk;
+    }
+    Competition(Competition&&) = default;
+    ~Competition() {
+        if (folder_) SetAktWK(nullptr);
+    }
+
+    TQVWKDaten& Daten() const { return *AktWK(); }
+    QString Verz() const { return Daten().aktWKVerz; }
+    TKarteiTable Table(const QString& name) const { return TKarteiTable(Verz(), name); }
+
+    // Adds a record with its defaults and the next number, and returns that.
+    int Add(const QString& tableName, const TValues& values) const {
+        using TInitRec = void (*)(TDataSet&);
+        static const QHash<QString, TInitRec> initRec{
+            {"Teiln", InitTeilnRec},
+            {"TeilnSt", InitTeilnStRec},
+            {"Kat", InitKatRec},
+            {"Club", InitClubRec},
+            {"Bahnen", InitBAhnenRec},
+            {"BahnTeil", InitBAhnTeilRec},
+            {"SpKat", InitSpKatRec},
+            {"SpPunch", InitSpPunchRec},
+            {"FinishLog", InitFinishLogRec},
+            {"SIPunch", InitSIPunchRec},
+        };
+        TKarteiTable table = Table(tableName);
+        table.Open();
+        table.Append();
+        if (const TInitRec init = initRec.value(tableName)) init(table);
+        if (table.Fields(0).DataType() != ftAutoInc) SetNextIdOnInsert(table);
+        for (const auto& [field, value] : values) table.FieldByName(field).SetValue(value);
+        table.Post();
+        return table.Fields(0).AsInteger();
+    }
+    // A team with its runners, one for each leg.
+    int AddTeam(const QString& katKurz, const QString& name,
+                const QStringList& runners = {}) const {
+        const int teiln =
+            Add("Teiln", {{"KatNr", Find("Kat", "KatKurz", katKurz)}, {"StBez", name}});
+        for (int i = 0; i < runners.size(); ++i) {
+            Add("TeilnSt", {{"StIdNr", teiln}, {"LNr", i + 1}, {"Name", runners[i]}});
+        }
+        return teiln;
+    }
+
+    // Records are named by their number, which is their first field.
+    void Set(const QString& tableName, int nr, const TValues& values) const {
+        TKarteiTable table = Table(tableName);
+        GoTo(table, nr);
+        table.Edit();
+        for (const auto& [field, value] : values) table.FieldByName(field).SetValue(value);
+        table.Post();
+    }
+    QVariant Value(const QString& tableName, int nr, const QString& field) const {
+        TKarteiTable table = Table(tableName);
+        GoTo(table, nr);
+        return table.FieldByName(field).Value();
+    }
+    // The number of the first record with that value; -1 when there is none.
+    int Find(const QString& tableName, const QString& field, const QVariant& value) const {
+        TKarteiTable table = Table(tableName);
+        table.Open();
+        return table.Locate(field, value) ? table.Fields(0).AsInteger() : -1;
+    }
+    int Count(const QString& tableName) const {
+        TKarteiTable table = Table(tableName);
+        table.Open();
+        return table.RecordCount();
+    }
+
+private:
+    Competition() : engine_(SharedEngine()), folder_(std::make_unique<TTempFolder>()) {
+        const QString verz = QString::fromStdString(*folder_ / "Pokal");
+        CreateNeuenWK(verz);
+        auto wk = std::make_unique<TQVWKDaten>();
+        wk->Create(verz);
+        wk->Bez = "Pokal";
+        wk->NzDatum = QDate(2024, 5, 12).startOfDay();
+        wk->NullZeit = 10 * Zeit::Stunde;
+        wk->WriteWKCfg(0);
+        SetAktWK(std::move(wk));
+    }
+
+    // One for all competitions of a test.
+    static std::shared_ptr<TKarteiEngine> SharedEngine() {
+        static std::weak_ptr<TKarteiEngine> shared;
+        std::shared_ptr<TKarteiEngine> engine = shared.lock();
+        if (!engine) {
+            QCoreApplication::setApplicationName("QV12");
+            engine = std::make_shared<TKarteiEngine>();
+            InitDBEngine();
+            GetDefaultSession().SetLockWaitTime(1); // nobody here gives a lock back meanwhile
+            shared = engine;
+        }
+        return engine;
+    }
+    static void GoTo(TKarteiTable& table, int nr) {
+        table.Open();
+        ASSERT_TRUE(table.Locate(table.Fields(0).FieldName(), nr))
+            << table.TableName().toStdString() << " has no record " << nr;
+    }
+
+    std::shared_ptr<TKarteiEngine> engine_;
+    std::unique_ptr<TTempFolder> folder_;
+};
