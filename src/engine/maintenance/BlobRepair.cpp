@@ -27,8 +27,23 @@ void TKarteiBlobRepair::CheckField(int fieldPos, std::uint8_t* record) {
         VerifyBlobChain(firstBlock, FCursor.GetBlobSignature(fieldPos, record, fnStored));
     else if (Found("Invalid BLOB offset into BLOB file"))
         firstBlock = 0;
+    if (FOptions.VerifyOnly) return;
     FCursor.PutPhysicalField(fieldPos, record, &firstBlock);
-    if (firstBlock == 0) FCursor.PutPhysicalField(fieldPos, record, nullptr);
+    if (firstBlock == 0 || FCursor.GetTableBlock(firstBlock)->TotalLength() == 0)
+        FCursor.PutPhysicalField(fieldPos, record, nullptr); // which keeps the blocks
+}
+
+// New BLOBs are written into them, whatever they hold.
+void TKarteiBlobRepair::CheckFreeBlocks() {
+    TKarteiBlobFile& file = FCursor.Blob();
+    int number = file.GetNextFreeBlockNumber();
+    if (FFields.empty() || number == file.IOBlocksUsed() + 1) return; // there are none
+    while (IsBlock(number) && !FBlockOffsetBitmap.BitSet(number)) {
+        FBlockOffsetBitmap.SetBit(number);
+        number = FCursor.GetTableBlock(number)->NextNumber();
+    }
+    if (number != 0 && FFindings.Found("Invalid free BLOB block pointer in header"))
+        file.SetNextFreeBlockNumber(0);
 }
 
 // What the blocks of a BLOB say about its length.

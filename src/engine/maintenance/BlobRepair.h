@@ -20,6 +20,7 @@ public:
 
     // Mends the blocks in the file, and the fields in the record, which the caller writes back.
     void CheckRecord(int recordNumber, std::uint8_t* record);
+    void CheckFreeBlocks(); // after all records
 
 private:
     struct TContent;

@@ -35,17 +35,28 @@ TKarteiProgress TKarteiTableRepair::Progress(const std::string& step) const {
 
 // Headers
 
+// New records are written over them.
+static bool AreFreeRecordsDeleted(TKarteiDataFile& file) {
+    const int used = std::min(file.IOBlocksUsed(), BlocksInFile(file));
+    int number = file.GetNextFreeRecordNumber();
+    for (int count = 0; count < used && number >= 1 && number <= used; count++) {
+        const TKarteiHeld<TKarteiRecord> record(file.GetRecord(nullptr, number));
+        if (record->Status() != rsDeleted) return false;
+        number = record->NextFreeNumber();
+    }
+    return number == 0 || number == file.IOBlocksUsed() + 1;
+}
+
 void TKarteiTableRepair::CheckHeaders() {
     const std::string step = std::string(Doing()) + "headers";
     if (FOnSteppedProgress) FOnSteppedProgress(step, 0);
-    // The others are read by what the data file's header says.
-    if (!FOptions.VerifyOnly && !FCursor.Data().RepairHeader(FOnLog, false)) {
-        FHeadersAreValid = false;
-        if (!FCursor.Data().RepairHeader({}, true)) FCursor.RaiseTableError(KARTEI_HEADERCORRUPT);
-        ReopenTable();
-    }
+    const bool freeRecordsAreValid =
+        AreFreeRecordsDeleted(FCursor.Data()); // repairing forgets them
+    if (!FOptions.VerifyOnly) RepairDataHeader();
     const auto valid = FCursor.TableManager()->RepairHeaders(FOnLog, FOptions.VerifyOnly);
     FHeadersAreValid &= valid.Data && valid.Index && valid.Blob;
+    if (FHeadersAreValid && !freeRecordsAreValid)
+        FFindings.Found("Invalid next free record pointer");
 
     TKarteiIndexFile& index = FCursor.Index();
     FIndexValid = valid.Index && index.IOBlocksUsed() <= BlocksInFile(index);
@@ -56,8 +67,35 @@ void TKarteiTableRepair::CheckHeaders() {
     if (FOnSteppedProgress) FOnSteppedProgress(step, 100);
 }
 
-// With other fields the table may have BLOBs now, and the cursor's own definitions are outdated.
-void TKarteiTableRepair::ReopenTable() {
+static std::vector<TKarteiFieldDefinition> FieldsOf(const TKarteiDataFile& file) {
+    std::vector<TKarteiFieldDefinition> fields;
+    for (int i = 1; i <= file.FieldCount(); i++) fields.push_back(*file.GetFieldDefinitionByPos(i));
+    return fields;
+}
+
+// A repaired header has the fields where their types and lengths put them. Where these were the
+// damaged ones, the records would be taken apart at the wrong places.
+static bool HaveFieldsMoved(const std::vector<TKarteiFieldDefinition>& before,
+                            const std::vector<TKarteiFieldDefinition>& after) {
+    bool sizesDiffer = false;
+    bool placesDiffer = false;
+    for (std::size_t i = 0; i < before.size(); i++) {
+        sizesDiffer |= before[i].DataSize != after[i].DataSize;
+        placesDiffer |= before[i].Offset != after[i].Offset;
+    }
+    return sizesDiffer && placesDiffer;
+}
+
+// The other files are read by what this one's header says.
+void TKarteiTableRepair::RepairDataHeader() {
+    TKarteiDataFile& data = FCursor.Data();
+    const std::vector<TKarteiFieldDefinition> before = FieldsOf(data);
+    if (data.RepairHeader(FOnLog, false)) return;
+    FHeadersAreValid = false;
+    FDataHeaderIsMended = true;
+    if (!data.RepairHeader({}, true) || HaveFieldsMoved(before, FieldsOf(data)))
+        FCursor.RaiseTableError(KARTEI_HEADERCORRUPT);
+    // The table may have BLOBs now, and the cursor's own definitions are outdated.
     FCursor.CloseCursor();
     FCursor.OpenCursor();
 }
@@ -90,6 +128,10 @@ void TKarteiTableRepair::CheckRecords() {
         }
         progress.Reached(number, count);
     }
+    // The header was mended, but not into what it had been: no record fits it.
+    if (FDataHeaderIsMended && FRecordCount > 0 && FSoundRecords == 0)
+        FCursor.RaiseTableError(KARTEI_HEADERCORRUPT);
+    if (!FOptions.VerifyOnly || FHeadersAreValid) FBlobs->CheckFreeBlocks();
     progress.Finish();
 }
 
@@ -129,7 +171,9 @@ void TKarteiTableRepair::CheckRecordID(int number) {
 void TKarteiTableRepair::CheckActiveRecord(int number) {
     TKarteiRecordHeader header = TKarteiCursor::RecordHeader(FRecord.data());
     const TMD5Digest hash = FCursor.CalcRecordHash(FRecord.data());
-    if (TMD5Digest(header.Hash) != hash || header.Status > rsDeleted)
+    if (TMD5Digest(header.Hash) == hash && header.Status <= rsDeleted)
+        FSoundRecords++;
+    else
         FFindings.Found("Checksum" + RecordPlace(number, header.ID) +
                         " is invalid and the data is most likely corrupted");
     header.Status = rsActive;

@@ -22,7 +22,7 @@ public:
 
 private:
     void CheckHeaders();
-    void ReopenTable();
+    void RepairDataHeader();
 
     void CheckRecords();
     void CheckRecord(int number);
@@ -54,6 +54,7 @@ private:
 
     THeaderFindings FFindings;
     bool FHeadersAreValid = true;
+    bool FDataHeaderIsMended = false;
     bool FIndexValid = true;
     TKarteiTextSettings FTextSettings;
 
@@ -64,7 +65,8 @@ private:
     int FLastRecordID = 0;                          // new ones count on from it
     int FHighestRecordID = 0;
     int FHighestAutoIncID = 0;
-    int FRecordCount = 0; // without deleted ones
+    int FRecordCount = 0;  // without deleted ones
+    int FSoundRecords = 0; // of them, by their checksums
 };
 
 } // namespace kartei

@@ -85,6 +85,19 @@ TEST_P(TwoUsers, SecondEditorLosesAndChangesNothing) {
     EXPECT_EQ(Names(), "Zwei Alt Alt Alt ");
 }
 
+// The search notices that the table has changed, but not which record.
+TEST_P(TwoUsers, SearchBeforeTheEditHidesNoChange) {
+    TestRecord a = Read(A, 1);
+    TestRecord b = Read(B, 1);
+    ASSERT_EQ(BeginEdit(A, a), 0);
+    ASSERT_EQ(Post(A, a.Set("Name", "Neu")), 0);
+
+    const std::uint16_t name[] = {2};
+    EXPECT_FALSE(B.Locate(name, TestRecord(B).Set("Name", "Niemand"), false, 0, nullptr));
+    EXPECT_EQ(BeginEdit(B, b), KARTEI_KEYORRECDELETED);
+    EXPECT_EQ(Names(), "Neu Alt Alt Alt ");
+}
+
 TEST_P(TwoUsers, RecordInEditingIsDeletedByNobodyElse) {
     TestRecord a = Read(A, 1);
     TestRecord b = Read(B, 1);

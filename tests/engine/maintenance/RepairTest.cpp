@@ -221,6 +221,9 @@ TEST_F(Repair, FindsAndMendsDamage) {
         {"used record passes for free",
          [](const TDamage& damage) { damage.DataHeader().Put(25, 2); },
          {"Invalid next free record pointer"}},
+        {"number of blocks in the file",
+         [](const TDamage& damage) { damage.BlobHeader().Put(29, INT32_MAX); },
+         {"Physical BLOB block count not correct"}},
         {"used block passes for free",
          [](const TDamage& damage) { damage.BlobHeader().Put(25, 8); },
          {"Invalid free BLOB block pointer in header"}},
@@ -263,6 +266,21 @@ TEST_F(Repair, BlobsSurviveAHeaderThatHidesThem) {
     EXPECT_THAT(FLog, ElementsAre("Invalid BLOB field count in table header, error fixed"));
     EXPECT_THAT(Content(), Contains("Chur 100"));
     EXPECT_TRUE(Verify());
+}
+
+// What the header repair makes of them would turn all records into nonsense.
+TEST_F(Repair, RefusesFieldsThatDoNotFitTheRecords) {
+    const std::size_t name = FileHeaderSize + DefinitionSize;
+    const TDamage damage(FDatabase, "Teiln");
+    const std::pair<std::size_t, char> changes[] = {
+        {name + 166, 22}, {name + 164, dtFloat}, {47, 3}}; // length, type, number of fields
+    for (const auto& [place, value] : changes) {
+        damage.Mend();
+        damage.DataHeader().Put(place, value);
+        const std::string damaged = damage.Load(".dat");
+        EXPECT_EQ(EngineErrorOf([&] { Mend(); }), KARTEI_HEADERCORRUPT) << place;
+        EXPECT_TRUE(damage.Load(".dat") == damaged);
+    }
 }
 
 TEST_F(Repair, SecondRecordWithAUniqueKeyGoes) {
