@@ -21,7 +21,7 @@ void RegisterWindow(const QString& className, std::type_index type, TWindowFacto
 }
 
 bool IsWindowRegistered(const QString& className) {
-    return Registry().contains(className);
+    return Registry().value(className).Create != nullptr;
 }
 
 TZNForm* CreateRegisteredWindow(const QString& className, QWidget* owner, const TWindowArgs& args) {

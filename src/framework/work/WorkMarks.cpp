@@ -85,6 +85,16 @@ void TWorkMarks::ClearFehler() {
     }
 }
 
+void TWorkMarks::CheckControls() {
+    for (QWidget* control : form_.findChildren<QWidget*>()) {
+        const bool isMine = control->window() == &form_ && control->isEnabled();
+        if (!isMine || !IsEditFormatFehler(control)) continue;
+        SystemBeep(Beep::Error);
+        GoTo(control);
+        Abort();
+    }
+}
+
 void TWorkMarks::CheckFehler() {
     DropLostCells();
     if (cells_.empty() && controls_ == 0) return;

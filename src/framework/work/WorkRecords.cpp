@@ -41,7 +41,7 @@ bool IsEdited(const TDataSet* table) {
     return table && (table->State() == dsEdit || table->State() == dsInsert);
 }
 
-// What the user hides is still there for the keys.
+// The keys work too while the whole menu is hidden.
 bool IsAllowed(const TZNMenuItem* item) {
     return !item->isHidden() && item->isEnabled();
 }
@@ -112,8 +112,8 @@ bool TBaseWorkForm::CheckGeaendert() {
         if (!column && !view.VisibleColumns().empty()) column = view.VisibleColumns().front();
         if (column) SetSpalteFehler(*column, TextsOf(true, ActiveDataSet()).Request);
         CheckFehler();
-    } catch (const EAbort&) {
-        // The request stands there now.
+    } catch (...) {
+        // Mostly the abort of CheckFehler. The record stays as it is in any case.
     }
     return false;
 }
@@ -357,9 +357,7 @@ void TBaseWorkForm::ClearFehler() {
 }
 
 void TBaseWorkForm::CheckControls() {
-    for (QWidget* control : findChildren<QWidget*>()) {
-        if (control->window() == this && IsEditFormatFehler(control)) Abort();
-    }
+    marks_.CheckControls();
 }
 
 void TBaseWorkForm::FocusAfterCheck() {

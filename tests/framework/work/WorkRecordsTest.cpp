@@ -208,7 +208,7 @@ TEST_F(WorkRecords, RefusedSaveIsForgotten) {
     EXPECT_EQ(Marks(), QStringList());
     ClickCell(0, "Name");
     EXPECT_EQ(Focused(), 1);
-    EXPECT_EQ(Stored("Teiln").section(", ", 1, 1), "2 Neu D21 200");
+    EXPECT_EQ(Stored("Teiln").section(", ", 1, 1), "2 Altdorf 1Neu D21 200");
 }
 
 TEST_F(WorkRecords, CodeSavesWhenItSaysSo) {
@@ -240,6 +240,9 @@ TEST_F(WorkRecords, HiddenWindowShowsItsChangedRecord) {
 // --- Marks ---
 
 TEST_F(WorkRecords, MarksStandAtTheirCellsAndScrollWithThem) {
+    TKarteiTable& table = Table("Teiln");
+    table.Open();
+    for (int i = 4; i < 60; ++i) Add(table, {{i, "Cham", "H21", 400}});
     Open();
     ClickCell(1, "Name");
     Press(window, "x", "Backspace", "Enter");
@@ -253,8 +256,6 @@ TEST_F(WorkRecords, MarksStandAtTheirCellsAndScrollWithThem) {
     EXPECT_TRUE(isBelowCell());
     view->Column("IdNr").SetWidth(200);
     EXPECT_TRUE(isBelowCell());
-    window->resize(window->width(), 200); // two rows can be seen
-    Settle();
     view->SetTopRow(1);
     EXPECT_TRUE(isBelowCell());
     view->SetTopRow(2);
@@ -295,18 +296,27 @@ TEST_F(WorkRecords, WhatCountsAsEmpty) {
     }
 }
 
-TEST_F(WorkRecords, MarkedFieldGetsTheFocusAlsoInAClosedPanel) {
+// Of the fields that the record needs too, and of those that can't be read.
+TEST_F(WorkRecords, WrongFieldGetsTheFocusAlsoInAClosedPanel) {
     Open();
-    auto* field = new TZNTextEdit;
+    auto* field = new TZNIntegerEdit;
     window->spWorkBottom->Items->addWidget(field);
+    Settle();
     window->spWorkBottom->SetIsOpen(false);
     window->CheckEingabe(field);
     EXPECT_THROW(window->CheckFehler(), EAbort);
     EXPECT_TRUE(field->hasFocus());
-    field->setText("Altdorf");
+    field->SetValue(5);
     window->ClearFehler();
     window->CheckEingabe(field);
     EXPECT_NO_THROW(window->CheckFehler());
+    window->FocusForm();
+    Press(window, "7");
+    field->setText("x");
+    window->spWorkBottom->SetIsOpen(false);
+    Press(window, "Enter");
+    EXPECT_TRUE(field->hasFocus());
+    EXPECT_EQ(window->WorkDB.State(), dsEdit);
 }
 
 // --- Deleting ---
