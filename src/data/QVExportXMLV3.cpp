@@ -9,7 +9,12 @@
 
 // --- Times ---
 
-// Date and time of the clock, as exactly as the format. The race may go on after midnight.
+// As exact as the list, but at least to the second: a finish has to fit the time that was run.
+static TWKZeitFormat ExactFormat(TWKZeitFormat format) {
+    return HasWKZeitFraction(format) ? static_cast<TWKZeitFormat>(format | SSMMSS) : SSMMSS;
+}
+
+// Date and time of the clock. The race may go on after midnight.
 static QString UhrzeitText(const TQVWKDaten& wk, int wert, TWKZeitFormat format) {
     TWKZeit zeit = TWKZeit().Init(AddWKZeit(wert, wk.NullZeit), format);
     if (zeit.IsNull()) return {};
@@ -128,7 +133,7 @@ QString LoadExportXMLV3Teiln(const TQVWKDaten& wk, int idNr, TWKZeitFormat forma
     const std::optional<TXMLListe> liste = GetXMLListe();
     const TQVTeilnExport t = FillTeilnExport(idNr, TWKZeit().Init(Zeit::Keine, format), dbs);
     if (!liste || !t.TeilnOK) return {};
-    TExport e{wk, format, dbs};
+    TExport e{wk, ExactFormat(format), dbs};
     BeginTeam(e, *liste, t, dbs.AdressDB);
     const int runnerCount = ForEachTeilnSt(idNr, dbs.TeilnStDB, [&](const TTeilnStZeile& runner) {
         WriteRunner(e, *liste, t, runner.LNrSort % 100 + 1);
@@ -150,7 +155,7 @@ QString LoadExportXMLV3TeilnSt(const TQVWKDaten& wk, int idNr, TWKZeitFormat for
     const int stIdNr = dbs.TeilnStDB.FieldByName("StIdNr").AsInteger();
     const TQVTeilnExport t = FillTeilnExport(stIdNr, anzeige, dbs);
     if (!t.TeilnOK) return {};
-    TExport e{wk, format, dbs};
+    TExport e{wk, ExactFormat(format), dbs};
     BeginTeam(e, xlResult, t, nullptr);
     e.XML.Begin(RunnerElement[xlResult]);
     e.XML.Lines(LoadExportXMLV3Person(r, {}, nullptr));

@@ -1,7 +1,6 @@
 #include "data/QVExportCSV.h"
 #include "data/QVExportXMLV3.h"
 #include "data/QVLabels.h"
-#include "data/QVZeiten.h"
 #include "framework/basics/DatasetTexts.h"
 #include "platform/Files.h"
 #include "support/data/Exports.h"
@@ -283,6 +282,15 @@ TEST_F(RelayExport, StartsAndEntriesAsXML3) {
     EXPECT_EQ(entries.filter("Amount"), QStringList("Amount 35.50"));
 }
 
+// Whatever people see in the list: start, finish and time run fit together.
+TEST_F(RelayExport, XML3HasTimesToTheSecondAtLeast) {
+    Wk.Set("Teiln", Team, {{"NCKen2", 1}});
+    EXPECT_THAT(Lines(XMLV3("ResultList", MMM)),
+                IsSupersetOf({"<FinishTime>2024-05-12T10:30:05.000</FinishTime>",
+                              "<Time>1805</Time>", "<Status>DidNotStart</Status>"}));
+    EXPECT_THAT(Lines(XMLV3("ResultList", MMMSSZ)), Contains("<Time>1805.5</Time>"));
+}
+
 TEST_F(RelayExport, RacesThatGoOnAfterMidnight) {
     Wk.Daten().NullZeit = 23 * Zeit::Stunde + 45 * Zeit::Minute;
     EXPECT_THAT(Lines(XMLV3("ResultList")),
@@ -415,46 +423,4 @@ TEST_F(RelayExport, LabelsFillWhatTheyOffer) {
     for (const int feldId : label.Offered.keys()) {
         EXPECT_TRUE(label.Fields.contains({feldId, 0})) << label.Offered[feldId].toStdString();
     }
-}
-
-#include <QElapsedTimer>
-TEST_F(RelayExport, DISABLED_Bench) {
-    {
-        TKarteiTable teiln = Wk.Table("Teiln"), st = Wk.Table("TeilnSt");
-        teiln.Open();
-        st.Open();
-        int id = 100;
-        for (int i = 10; i < 510; ++i) {
-            teiln.Append();
-            InitTeilnRec(teiln);
-            teiln.FieldByName("IdNr").SetValue(i);
-            teiln.FieldByName("KatNr").SetValue(1);
-            teiln.FieldByName("ClubNr").SetValue(1);
-            teiln.Post();
-            for (int l = 1; l <= 4; ++l) {
-                st.Append();
-                InitTeilnStRec(st);
-                st.FieldByName("IdNr").SetValue(++id);
-                st.FieldByName("StIdNr").SetValue(i);
-                st.FieldByName("LNr").SetValue(l);
-                st.FieldByName("Name").SetValue("Meier");
-                st.Post();
-            }
-        }
-    }
-    QElapsedTimer t;
-    t.start();
-    for (int i = 10; i < 510; ++i) LoadExportCSVTeiln(i, SSMMSS, Tables->DBs);
-    fprintf(stderr, "csv %lld ms\n", t.restart());
-    for (int i = 10; i < 510; ++i) ForEachTeilnSt(i, Tables->TeilnSt, [](const auto&) {});
-    fprintf(stderr, "runners alone %lld ms\n", t.restart());
-    for (int i = 10; i < 510; ++i) FillTeilnExport(i, {}, Tables->DBs);
-    fprintf(stderr, "teams alone %lld ms\n", t.restart());
-    for (int i = 0; i < 2000; ++i) FillTeilnStExport(-1, {}, Tables->DBs);
-    fprintf(stderr, "2000 runner fills %lld ms\n", t.restart());
-    for (int i = 0; i < 2000; ++i) TQVZeiten(0, Tables->Teiln, Tables->Kat, &Tables->TeilnSt);
-    fprintf(stderr, "2000 zeiten %lld ms\n", t.restart());
-    AppCfg().XMLListenTyp = "ResultList";
-    for (int i = 10; i < 510; ++i) LoadExportXMLV3Teiln(Wk.Daten(), i, SSMMSS, Tables->DBs);
-    fprintf(stderr, "xml %lld ms\n", t.restart());
 }

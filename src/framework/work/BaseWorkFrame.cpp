@@ -11,7 +11,7 @@ constexpr int SearchWidth = 150;
 constexpr int EtappeWidth = 110;
 constexpr int GeaendertWidth = 70;
 constexpr int SettingsWidth = 230;
-constexpr int LeastSettingsWidth = 100;
+constexpr int LeastSettingsWidth = 150;
 constexpr int BottomSliderHeight = 80;
 constexpr int SliderHeader = 25;
 constexpr QSize FirstSize{900, 600};

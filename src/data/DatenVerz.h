@@ -1,0 +1,34 @@
+// The root folders in which competitions and archives lie, and their deletion.
+//
+// A root is on this PC or in the network. The settings remember both, with the competition or
+// archive that was last open there, so that people can switch between them.
+#pragma once
+
+#include "framework/config/AppCfg.h"
+
+// Where the settings keep the folders of the one kind or of the other.
+struct TDatenVerzArt {
+    struct TVerz {
+        QString TAppCfg::*DatenVerz; // the root folder
+        QString TAppCfg::*LastVerz;  // the competition or archive in it
+    };
+    const char* WKApp; // see CHeckWKApp
+    TVerz Akt, Lokal, Remote;
+};
+extern const TDatenVerzArt WettkampfVerz;
+extern const TDatenVerzArt ArchivVerz;
+
+// The folder is the present one from now on, and the last one on this PC or in the network.
+void RememberVerz(const TDatenVerzArt& art, const QString& datenVerz, const QString& verz);
+
+// Closes all tables of the program and says whether somebody else has one of the folder open.
+// Damaged tables don't count: nobody can work with them.
+bool IsVerzInUse(const QString& verz);
+
+// Deletes the tables of a folder that gets a new competition, also those of the online services: it
+// would send its results to the former event.
+void DeleteTables(const QString& verz);
+
+// Deletes a competition or an archive with its logs, for which nobody may use it. Returns the
+// folders of which something is left.
+QStringList DeleteWKVerz(const QString& verz);
