@@ -1,0 +1,479 @@
+// The base of all report windows: lists, protocols and runs over the open competition.
+//
+// It brings the frame with the outputs, the layout toolbar, a settings panel, the grid in which
+// people select what they want in the report, and the preview. F5 builds the report anew. A window
+// adds its controls and columns in its constructor, in the native language, and overrides hooks:
+//
+//     TQVRptMldKategorienForm::TQVRptMldKategorienForm(QWidget* owner)
+//         : TBaseReportForm(owner, "QVRptMldKategorienForm") {
+//         setWindowTitle("Kategorien");
+//         tvReportAuswahl->AddColumns({{"KatNr", "Nr", 60}, {"KatKurz", "Kurz", 100}});
+//         tvReportAuswahl->SetDataSet(&AuswKatDB);
+//         AuswahlKey = "KatNr";
+//     }
+//     void InitForm() override {
+//         TBaseReportForm::InitForm();
+//         HelpContext = 2200;
+//         ReportWriter.SetReportId(2010001);
+//         LabelLayout.SetReportId(2010001);
+//     }
+//     void LinkTables() override { AktWK()->LinkDB(AuswKatDB); AktWK()->LinkDB(KatDB); }
+//     void FillAuswahl() override { OpenTable(AuswKatDB); }
+//     void CloseAuswahl() override { CloseTable(AuswKatDB); }
+//     void OpenTables() override { OpenTable(KatDB); }
+//     void CloseTables() override { CloseTable(KatDB); }
+//     void WriteRecord(int katNr, TGridRecord) override {
+//         if (!KatDB.Locate("KatNr", katNr)) return;
+//         QString zeile = ReportWriter.InitRptZeile(1);
+//         ReportWriter.WriteRptColumn(1, zeile, KatDB.FieldByName("KatLang").AsString(), 3);
+//         ReportWriter.WriteList(1, zeile, katNr);
+//     }
+//
+// The panel "Auswahl" is there when tvReportAuswahl has columns; without it WriteAll writes the
+// whole report. The panel "Einstellungen" is there when something in it can be seen.
+//
+// While a report is built, printed or exported, the window is disabled and can't be closed: no hook
+// of a build has to fear that it is gone. Whoever wants to close it from there posts that:
+//     PostCall(this, [this] { Close(); });
+// It frees itself when it closes.
+#pragma once
+
+#include "base/Errors.h"
+#include "framework/controls/ZNCheckCombobox.h"
+#include "framework/controls/ZNCheckControls.h"
+#include "framework/controls/ZNSettingCombos.h"
+#include "framework/controls/ZNSlidePanel.h"
+#include "framework/controls/ZNSpinEdit.h"
+#include "framework/controls/ZNToolBar.h"
+#include "framework/dialogs/TitleForm.h"
+#include "framework/grid/ZNAuswahlGrid.h"
+#include "framework/work/MainMessages.h"
+#include "framework/work/WorkMarks.h"
+#include "framework/work/WorkServices.h"
+#include "reports/model/ZNLabelLayout.h"
+#include "reports/model/ZNReportWriter.h"
+#include "reports/window/LabelPrint.h"
+#include "reports/window/ReportLayoutBox.h"
+#include "reports/window/ReportOutputs.h"
+#include "reports/window/ZNReportGrid.h"
+
+class TKarteiTable;
+class TWorkColumnChooser;
+
+// A window lacks an operation that was asked of it. The user is told so, and the step is left out.
+class EAbstractError : public EError {
+public:
+    using EError::EError;
+};
+
+enum TEMailTyp { emHTML = 1, emPDF, emLabelPDF };
+
+class TBaseReportForm : public TZNTitleForm, public IFensterForm {
+public:
+    ~TBaseReportForm() override;
+
+    // --- Title bar, with the sub-menus that its items open ---
+    TZNMenuItem* miAuswahlGridLayout;
+    TZNMenuItem* miAuswahlGridColumns; // hidden unless the window shows it
+    TZNMenuItem* miFormate;
+    TZNMenuItem* miAnsicht;
+
+    TZNSubMenu* smAuswahlGridLayout;
+    TZNMenuItem* miOptimizeAuswahlGrid;
+    TZNMenuItem* miRestoreAuswahlGrid;
+    TWorkColumnChooser* smAuswahlGridColumns;
+
+    TZNSubMenu* smFormate;
+    TZNGroupbox* gb_NameLayout;
+    TZNNAmeLayoutCombo* fld_NameLayout;
+    TZNGroupbox* gb_ZeitFormat; // hidden unless the window shows it
+    TZNWKZeitFormatCombo* fld_ZeitFormat;
+    TZNWKZeitAbsCombo* fld_ZeitAbs;
+
+    TZNSubMenu* smAnsicht;
+    TZNCheckbox* fld_ShowReportMenue;
+    TZNCheckbox* fld_ShowLeftSlider;
+    TZNCheckbox* fld_ShowStatusbar; // hidden, as the status line is
+    TZNCheckbox* fld_ShowBottomSlider;
+    TZNCheckbox* fld_ShowReportMenueCaptions;
+    TZNCheckbox* fld_ShowLayoutMenue;
+    TZNCheckbox* fld_ShowLayoutMenueCaptions;
+
+    // --- Outputs; further items go into the menu's Items ---
+    TZNMenuBar* mnReportMenue;
+    TZNMenuItem* miRefresh;
+    TZNMenuItem* miDrucker;
+    TZNMenuItem* miPdf;
+    TZNMenuItem* miLabel;
+    TZNMenuItem* miLabelPdf;
+    TZNMenuItem* miPublish;
+    TZNMenuItem* miExport;
+    TZNMenuItem* miSendEMails; // hidden unless the window shows it and handles its items
+    TZNSubMenu* smSendEMails;
+    TZNMenuItem* miSendEMailsHTML; // hidden
+    TZNMenuItem* miSendEMailsPDF;
+    TZNMenuItem* miSendEMailsLabelsPDF;
+    TZNMenuPanel* fld_MT; // hidden unless the window shows it
+    TZNSpinEdit* fld_Etappe;
+
+    // --- Layouts ---
+    TZNMenuBar* mnReportLayoutMenue;
+    TZNMenuPanel* mpReportLayout;
+    TZNCombobox* fld_LayoutNamen;
+    TZNSpinEdit* fld_ZoomFaktor;
+    TZNMenuItem* miLayout;
+    TZNMenuItem* miAddLayout;
+    TZNMenuItem* miDeleteLayout;
+    TZNMenuItem* miResetToDefault;
+    TZNMenuSeparator* sepReportLayout;
+    TZNMenuItem* miResetLabelToDefault;
+    TZNMenuItem* miDeleteLabelLayout;
+    TZNMenuItem* miAddLabelLayout;
+    TZNMenuItem* miLabelLayout;
+    TZNMenuPanel* mpLabelLayout;
+    TZNCombobox* fld_LabelLayoutNamen;
+
+    // --- Settings; the window's own go into gb_Settings or pnSettingsTop ---
+    TZNSlidePanel* spReportLeft;
+    TZNToolBar* tbReportLeft; // further groups
+    TZNGroupbox* gb_Settings;
+    TZNMenuPanel* pnSettingsTop;
+    TZNGroupbox* gb_RptSubIndex; // InitSubIndexes shows it
+    TZNCombobox* fld_RptSubIndex;
+
+    // --- Work area ---
+    TZNMenuPanel* WorkPanel;
+    TZNMenuPanel* TopPanel; // hidden
+    TZNReportGrid* ReportGrid;
+    TZNMenuPanel* BottomPanel; // hidden
+
+    TZNSlidePanel* spAuswahl;
+    TZNMenuBar* AuswahlMenu;
+    TZNButton* btn_RefreshAuswahl;
+    TZNButton* btn_Alles;
+    TZNTextPanel* fld_Anz;
+    TZNMenuPanel* mp_KatTyp; // hidden unless the window shows it
+    TZNCheckCombobox* fld_KatTyp;
+    TZNAuswahlGrid* ReportAuswahlGrid;
+    TZNAuswahlView* tvReportAuswahl;
+
+    TZNStatusLine* ReportStatusLine; // hidden
+    TZNTextPanel* stf_Geaendert;
+    TZNMenuSeparator* sep_Geaendert;
+    TZNTextPanel* stf_Hint;
+
+    // --- The report and its labels ---
+    TZNReportWriter ReportWriter;
+    TZNLabelLayout LabelLayout;
+    QString WKTitel;     // the open competition; empty without one
+    QString FormCaption; // translated
+
+    QString GetReportIniDateiName() const; // the window's settings file
+
+    virtual void FocusForm();
+    bool AskClose() override;
+    void AskAgain() override;
+
+    // --- For the outputs. They show their dialog unless its flag is off, and set the flag behind
+    // it when the user has agreed. ---
+
+    bool ShowPrintDialog = true, LAstDruckerOK = false;
+    bool ShowPdfDialog = true, LAstPdfOK = false;
+    bool ShowLabelPrintDialog = true, LAstLabelOK = false;
+    bool ShowLabelPdfDialog = true, LAstLabelPdfOK = false;
+    bool ShowPublishDialog = true, LAstPublishOK = false;
+    bool ShowExportDialog = true, LastExportOK = false;
+    bool IsAutoReport = false; // the dialogs come only once
+    bool PrintDoPrintHeader = true;
+    TEMailTyp EMailTyp = emHTML;
+    QString LastExportDateiName;
+
+    // Lines of these types with a record are exported, and each becomes a label.
+    int rpt_ztExport = ztListe + 1;
+    int rpt_ztLabel = ztListe + 1;
+
+    // Exports. Without a list type there is no XML; a group element is written around the lines
+    // that follow a header.
+    QString xmlListenTyp; // "ResultList"
+    QString xmlxtHeader;  // "ClassResult"; empty: no groups
+    bool xml3IncludeEvent = true;
+    virtual void InitXMLExport() {}
+    virtual QString WriteXMLRecord(int idNr); // empty: leaves the record out
+    virtual QString WriteXMLGroup(int idNr);  // what follows the start of the group
+    virtual QString GetCSVHeader();
+    virtual QString GetCSVRecord(int idNr);
+    virtual void WriteExportFile();
+
+    // Labels. The output that runs puts itself here, opens the tables and calls WriteLabels.
+    ILabelPrint* LabelPrintout = nullptr;
+    bool IsDoingLabels = false;
+    virtual void WriteLabels();
+    virtual void WriteLabelFields(int idNr);
+
+    // Each label together with a small report.
+    bool IsKombiLabel = false;
+    TZNReportWriter* KombiReport = nullptr;
+    QString LAstMainDateiname; // of the last PDF file with them
+    virtual void WriteKombiLabel(int idNr, TZNReportWriter& report);
+    virtual void WriteKombiReport(int idNr, TZNReportWriter& report);
+
+    // The tables that a build, label output or export reads.
+    virtual void OpenTables();
+    virtual void CloseTables();
+
+    // Off while a command works: the window takes no input and stays open. Lets events through.
+    virtual void EnableControls(bool enable);
+
+    // --- The commands of the menus ---
+    void miRefreshClick();
+    void miLabelClick();
+    void miExportClick();
+    void SendEMails();
+
+protected:
+    // The name is that of the window's section in its settings file.
+    TBaseReportForm(QWidget* owner, const char* name);
+
+    // --- Hooks while the window is made, in this order. Overriding ones call the base's first. ---
+    virtual void BeforeCreate() {}
+    // HelpContext, the report ids, and what else is set below.
+    virtual void InitForm();
+    virtual void DefineLabelFields() {} // that the window has for its labels; also for another id
+    virtual void StoreOrgGridLayout();  // the designed one; windows with further grids add theirs
+    virtual void ReadSettings();
+    virtual bool ReadReportLayout(); // the one in use; false when it can't be read
+    virtual bool ReadLabelLayout();
+    virtual void InitStatusLine();
+    virtual void TranslateForm();     // what the translation of the form misses
+    virtual void AfterReadConfig() {} // the competition's settings were read again
+    virtual void LinkTables();        // to the open competition
+    virtual void FillAuswahl();       // opens the dataset of the selection
+    virtual void RestoreSelections();
+    virtual void CreateObjects() {}
+
+    // --- When it is shown for the first time, in this order ---
+    virtual void ReadGridLayout();
+    virtual void CheckSlidePanels(); // neither takes more than three quarters; also at Refresh
+    virtual void AdjustLayout() {}
+    virtual void AdjustAuswahlGrid();
+    virtual void AfterShow() {}
+    virtual void AfterVisible() {} // the report has been built
+
+    // --- When it closes, in this order ---
+    virtual void CloseQuery(bool& canClose) {}
+    virtual void BeforeClose() {} // windows that run something stop it
+    virtual void SaveLayoutGeneral();
+    virtual void SaveGridLayout();
+    virtual void WriteSettings();
+    virtual void CloseAuswahl();
+    virtual void FreeObjects() {} // also when the window couldn't be made to its end
+
+    // --- On another screen, in this order. Qt scales the window: both resolutions are the same ---
+    virtual void SaveOrgSizes() {} // the first time only
+    virtual void BeforeScale() {}
+    virtual void ScaleAuswahlGrid(int oldDpi, int newDpi) {}
+    virtual void ScaleGridViews();
+    // Then AdjustLayout and AdjustAuswahlGrid.
+    virtual void AfterScale() {}
+
+    // --- Building the report ---
+    // DoRefresh tells what goes wrong and never raises. RefreshReport builds: OpenTables,
+    // BeforeWrite, WriteSelectedRecords or WriteAll, AfterWrite, CloseTables, AfterRefresh.
+    virtual void DoRefresh();
+    virtual void RefreshReport();
+    virtual void SetListTitel();
+    virtual void AdjustColumnHeaders() {} // captions that depend on settings
+    virtual void BeforeWrite() {}
+    virtual void WriteAll();             // in windows without a selection
+    virtual void WriteSelectedRecords(); // calls the next one in the order of the rows
+    // idNr is the row's key; tvReportAuswahl->Value(row, "AdressTyp") has its other values.
+    virtual void WriteRecord(int idNr, TGridRecord row);
+    virtual void AfterWrite() {}
+    virtual void AfterRefresh() {}                 // also after a build that failed
+    virtual bool CanAutoRefresh();                 // after a change of layout
+    virtual void ZoomChanged();                    // zoom or layout: lays the lines out anew
+    virtual void SetSubIndex(TKarteiTable& table); // to the order that the user has chosen
+    virtual void CheckInput() {} // for windows with a run of their own, before they start it
+
+    // --- Outputs, for windows that do more than the base ---
+    virtual void DoPrint();
+    virtual void DoPdf();
+    virtual void DoPublish();
+    virtual void DoExport();
+    virtual void DoLabels();
+    virtual void DoKombiLabels();
+    virtual void DoLabelsPdf();
+    virtual void DoKombiLabelsPdf();
+
+    // --- The selection ---
+    // Selects the rows with these keys, each followed by ";"; all when there is none of them.
+    virtual void SelectAuswahlRows(const QString& list);
+    virtual QString GetSelections(); // empty: all, or too many to remember
+    virtual void QuickSelectKatTyp();
+    void SelectRows(const std::function<bool(TGridRecord row)>& isWanted); // these and no others
+    // For a click on the head of the first: by both, and the other way round the next time.
+    static void SortTogether(TZNGridColumn& first, TZNGridColumn& second,
+                             Qt::KeyboardModifiers modifiers);
+    virtual void ShowAuswahlCount(bool check = false);
+    virtual void RestoreOrgGridLayout();
+    virtual void OptimizeAuswahlGrid();
+    virtual void FocusGrid();
+
+    // --- Times ---
+    virtual TZNGridColumn* GetZeitColumn() { return nullptr; } // of the selection
+    virtual void ApplyZeitFormat(); // time format, clock times or stage have changed
+    void SetZeitColumnFormat(TZNGridColumn* column);
+    virtual void EtappeChanged() {}
+
+    // --- For windows to call ---
+    virtual void SetFormCaption(); // the window is called FormCaption again
+    void RegisterWindow();         // tells the main window's list the present title
+    // Instead of a report, as long as none has been built; native. The other one has the usual
+    // texts.
+    void ShowGridText(const QString& text);
+    void ShowGridHint(bool refreshing);
+    virtual void ShowStatusHint(const QString& text); // translates
+    void SetGeaendertText(const QString& text);
+
+    struct TSubIndex {
+        QString Caption;   // native
+        QString IndexName; // of the table; empty: its own order
+    };
+    void InitSubIndexes(const std::vector<TSubIndex>& indexes);
+
+    // Another pair of layouts for a variant of the report. New ones that ship are taken over.
+    void InsertNewLayouts(bool on, int reportIdOff, int labelIdOff, int reportIdOn, int labelIdOn,
+                          bool refresh);
+
+    // --- Marks of what is wrong; texts are native ---
+    void ClearDlgFehler();
+    void CheckControls(); // aborts when a control can't read what was typed
+    void SetDlgFehler(QWidget* control, const QString& text);
+    void CheckEingabe(QWidget* control); // marks it when it is empty
+    void CheckDlgFehler();               // goes to the first mark and aborts; nothing without one
+
+    // --- What the constructor, InitForm or a later hook sets ---
+    QString AuswahlKey;                  // the field that tells the rows of the selection apart
+    QString NewGridRelDate = "20160101"; // of the present design of the grid; see GridLayout.h
+    TZNGridColumn* NameCol = nullptr;    // a click on the head of the first sorts by both
+    TZNGridColumn* VornameCol = nullptr;
+    TDataSet* ReportMainTable = nullptr; // before a report over all of very many the user is asked
+    bool IsWorkReport = false;           // a run or protocol: a layout doesn't start it again
+    bool IsAppendingReport = false;      // a build goes on below what is there
+    bool IsSpecialFormat = false;        // has the settings of the program's special format
+    bool CanCloseQuery = true;           // CloseQuery is asked
+    const TZNImageList* FixedIconImages = nullptr; // an icon that the window always has
+    int FixedIconImageIndex = -1;
+    QString ReportIniDateiName; // another settings file than usual
+
+    // --- What the window knows of itself ---
+    bool Creating = true;        // what controls tell is not the user's doing
+    bool Closing = false;        // the window may close
+    bool IsMainForm;             // it is in no list of a main window
+    bool DoSwitchReport = false; // windows with variants: InsertNewLayouts before the next build
+    int FormEtappe = 1;          // the present stage
+    QString strEt = "1";
+    QString AuswahlCaption; // translated
+    QString OldGridRelDate = "20160101";
+    bool SettingsVisible = false; // the panel "Einstellungen" is part of this window
+    bool AuswahlVisible = false;  // the panel "Auswahl" is
+
+    void Construct() override;
+    void Destruct() override;
+    void FormCloseQuery(bool& canClose) override;
+    void FormClose(TCloseAction& action) override;
+    void FormActivate() override;
+    void FormDeactivate() override;
+    bool FormKeyDown(QKeyEvent* e) override;
+    void HandleMessage(TZNMessage& message) override;
+    void ScreenChanged() override;
+    Qt::Edges ResizeEdges() const override;
+    void ShowEvent(QShowEvent* e) override;
+    void MousePressEvent(QMouseEvent* e) override;
+
+private:
+    // Disables the window for a scope. It may be gone afterwards.
+    class TDisabled {
+    public:
+        explicit TDisabled(TBaseReportForm& form);
+        ~TDisabled();
+        TDisabled(const TDisabled&) = delete;
+
+    private:
+        TBaseReportForm& form_;
+        const bool wasEnabled_;
+    };
+    // A step that the window may lack.
+    void RunStep(const std::function<void()>& step);
+
+    // Building the frame: BaseReportFrame.cpp
+    static const TReportLayoutBox::TTexts ReportLayoutTexts, LabelLayoutTexts;
+    TZNMenuItem* AddItem(QBoxLayout* items, const char* name, const QString& caption,
+                         const QString& hint, int image, std::function<void()> click);
+    TZNMenuItem* AddLayoutItem(const char* name, const QString& caption, const QString& hint,
+                               int image, std::function<void()> click);
+    TZNMenuPanel* AddLayoutNamen(const char* name, TZNCombobox* namen, const QString& hint,
+                                 std::function<void()> change);
+    void BuildTitle();
+    void BuildReportMenue();
+    void BuildMailMenue();
+    void BuildLayoutMenue();
+    void BuildLabelLayoutMenue();
+    void BuildWorkArea();
+    void BuildAuswahl();
+    void BuildAuswahlGrid();
+    void BuildStatusLine();
+    void BuildAuswahlMenues();
+    void BuildFormatMenue();
+    void BuildViewMenue();
+
+    // Life cycle: BaseReport.cpp
+    void Create();
+    void TakeNewLayouts();
+    void CheckParts();
+    void FormShow();
+    void BecameVisible();
+    IFensterListe* FensterListe() const;
+    IFensterListe::TFensterArt FensterArt() const;
+    void btn_MinFormClick();
+
+    // Building the report: BaseReportBuild.cpp
+    bool CheckLongReport();
+    void WriteReport();
+    void WriteErrorLine(const QString& error);
+    void LayoutChanged();
+
+    // Settings: BaseReportSettings.cpp
+    void fld_EtappeChange();
+    void fld_ZoomFaktorChange();
+
+    // The selection: BaseReportAuswahl.cpp
+    QString KeyOf(TGridRecord row) const;
+    QSet<QString> SelectedKeys() const;
+    void SelectKeys(const QSet<QString>& keys);
+    void ReopenAuswahl();
+    void btn_RefreshAuswahlClick();
+    void btn_AllesClick();
+    void fld_KatTypCloseUp();
+    void miRestoreAuswahlGridClick();
+
+    // Outputs: BaseReportOutputs.cpp
+    void RunCommand(void (TBaseReportForm::*command)());
+    bool RunOutput(TReportOutput output, const TZNMenuItem& item);
+    void miLabelPdfClick();
+
+    TReportLayoutBox reportLayouts_;
+    TReportLayoutBox labelLayouts_;
+    std::vector<QString> indexNames_; // of the tables, for the entries of fld_RptSubIndex
+    TWorkMarks marks_{this};
+    // Who had the focus before the window was disabled, and who got it then.
+    std::pair<QPointer<QWidget>, QPointer<QWidget>> lostFocus_;
+    QSet<QString> builtKeys_; // of the rows in the report
+    bool isEnabled_ = true;
+    bool isSelecting_ = false; // not the user, but the window itself
+    bool isReopening_ = false; // the selection; also after it has failed
+    bool isStaying_ = false;   // refuses to close: code that runs needs it
+    bool agreedToClose_ = false;
+    bool orgSaved_ = false;
+    bool shown_ = false;
+};

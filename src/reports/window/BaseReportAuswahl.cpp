@@ -1,0 +1,151 @@
+// The selection: the rows that people want in the report.
+#include "framework/controls/AllgemeinForms.h"
+#include "platform/IniFile.h"
+#include "reports/window/BaseReport.h"
+#include "tables/KarteiTable.h"
+#include "tables/MemTable.h"
+
+static constexpr int MostSelections = 10; // that are remembered when the window closes
+
+QString TBaseReportForm::KeyOf(TGridRecord row) const {
+    return tvReportAuswahl->Value(row, AuswahlKey).toString();
+}
+
+QSet<QString> TBaseReportForm::SelectedKeys() const {
+    QSet<QString> keys;
+    for (const TGridRecord row : tvReportAuswahl->SelectedRecords()) keys += KeyOf(row);
+    return keys;
+}
+
+// --- Selecting ---
+
+void TBaseReportForm::SelectRows(const std::function<bool(TGridRecord row)>& isWanted) {
+    {
+        const QScopedValueRollback selecting(isSelecting_, true);
+        for (int i = 0; i < tvReportAuswahl->RowCount(); ++i) {
+            const TGridRecord row = tvReportAuswahl->RecordAt(i);
+            if (row != TGridRecord::None) tvReportAuswahl->SetSelected(row, isWanted(row));
+        }
+    }
+    tvReportAuswahl->AllSelected =
+        tvReportAuswahl->SelectedCount() >= tvReportAuswahl->RecordCount();
+    ShowAuswahlCount();
+}
+
+// All when there is none of them.
+void TBaseReportForm::SelectKeys(const QSet<QString>& keys) {
+    SelectRows([&](TGridRecord row) { return keys.contains(KeyOf(row)); });
+    if (tvReportAuswahl->SelectedCount() == 0) SelectRows([](TGridRecord) { return true; });
+}
+
+void TBaseReportForm::SelectAuswahlRows(const QString& list) {
+    QSet<QString> keys;
+    for (const QString& part : list.split(';', Qt::SkipEmptyParts)) {
+        bool isNumber;
+        const int number = part.toInt(&isNumber);
+        keys += isNumber ? QString::number(number) : part;
+    }
+    SelectKeys(keys);
+}
+
+QString TBaseReportForm::GetSelections() {
+    const int count = tvReportAuswahl->SelectedCount();
+    if (count >= tvReportAuswahl->RecordCount() || count > MostSelections) return {};
+    QString list;
+    for (const TGridRecord row : tvReportAuswahl->SelectedRecords()) list += KeyOf(row) + ';';
+    return list;
+}
+
+void TBaseReportForm::RestoreSelections() {
+    SelectAuswahlRows(IniFile(ReportIniDateiName).ReadString(objectName(), "Selections"));
+    if (tvReportAuswahl->RowCount() > 0) tvReportAuswahl->FocusRow(0);
+}
+
+void TBaseReportForm::ShowAuswahlCount(bool check) {
+    const TDataSet* const table = tvReportAuswahl->DataSet();
+    if (!AuswahlVisible || (table && !table->Active())) {
+        fld_Anz->SetCaption({});
+        return;
+    }
+    if (check) tvReportAuswahl->CHeckSelections();
+    const QString count =
+        QString("%1/%2").arg(tvReportAuswahl->SelectedCount()).arg(tvReportAuswahl->RecordCount());
+    fld_Anz->SetCaption(count);
+    fld_Anz->updateGeometry();
+    spAuswahl->SetCaption(AuswahlCaption + "  " + count);
+}
+
+void TBaseReportForm::btn_AllesClick() {
+    const bool select = tvReportAuswahl->SelectedCount() < tvReportAuswahl->RecordCount();
+    SelectRows([=](TGridRecord) { return select; });
+    if (tvReportAuswahl->RowCount() > 0) tvReportAuswahl->FocusRow(0);
+    tvReportAuswahl->setFocus();
+}
+
+// --- By class type ---
+
+void TBaseReportForm::fld_KatTypCloseUp() {
+    if (Creating) return;
+    if (fld_KatTyp->GetDisplayText().isEmpty()) fld_KatTyp->SetChecked(0, true);
+    QuickSelectKatTyp();
+}
+
+void TBaseReportForm::QuickSelectKatTyp() {
+    SelectRows([this](TGridRecord row) {
+        const QVariant typ = tvReportAuswahl->Value(row, "KatTyp1");
+        return fld_KatTyp->IsChecked(0) || (typ.toInt() > 0 && fld_KatTyp->IsChecked(typ.toInt()));
+    });
+    tvReportAuswahl->setFocus();
+}
+
+// --- Order ---
+
+void TBaseReportForm::SortTogether(TZNGridColumn& first, TZNGridColumn& second,
+                                   Qt::KeyboardModifiers modifiers) {
+    const TGridUpdate update(first.View());
+    const auto order = first.SortOrder() == soAscending ? soDescending : soAscending;
+    if (modifiers == Qt::NoModifier) first.View().ClearSorting();
+    second.SetSortOrder(soNone);
+    first.SetSortOrder(order);
+    second.SetSortOrder(order);
+}
+
+// --- The data ---
+
+static bool IsInMemory(TDataSet* table) {
+    const auto* stored = dynamic_cast<const TKarteiTable*>(table);
+    return stored ? stored->DatabaseName() == "Memory" : dynamic_cast<TMemTable*>(table) != nullptr;
+}
+
+// Who had all rows wants the new ones too.
+void TBaseReportForm::btn_RefreshAuswahlClick() {
+    const bool all = tvReportAuswahl->AllSelected;
+    const QSet<QString> keys = SelectedKeys();
+    if (TDataSet* const table = tvReportAuswahl->DataSet(); IsInMemory(table)) {
+        CloseAuswahl();
+        FillAuswahl();
+    } else if (table) {
+        table->Refresh();
+    }
+    SelectRows([&](TGridRecord row) { return all || keys.contains(KeyOf(row)); });
+    tvReportAuswahl->setFocus();
+}
+
+// After a conflict of locks has closed all tables. While that lasts opening fails too: then the
+// user's next Refresh tries it again, else there would be no end of messages.
+void TBaseReportForm::ReopenAuswahl() {
+    const TDataSet* const table = tvReportAuswahl->DataSet();
+    if (Closing || isReopening_ || !table || table->Active()) return;
+    isReopening_ = true;
+    FillAuswahl();
+    isReopening_ = false;
+    SelectKeys(builtKeys_);
+}
+
+void TBaseReportForm::FillAuswahl() {
+    throw EAbstractError("FillAuswahl");
+}
+
+void TBaseReportForm::CloseAuswahl() {
+    throw EAbstractError("CloseAuswahl");
+}

@@ -1,0 +1,219 @@
+// How a report window builds its report, and what it does meanwhile.
+#include "base/Abort.h"
+#include "data/QVWKDaten.h"
+#include "framework/controls/ZNMessageDlg.h"
+#include "framework/tabledb/DBErrors.h"
+#include "reports/window/BaseReport.h"
+
+namespace {
+
+constexpr int LongReport = 10000; // records
+constexpr QColor BusyColor(128, 0, 128);
+constexpr QColor HintColor(0, 128, 0);
+
+} // namespace
+
+// --- Disabled while it works ---
+
+TBaseReportForm::TDisabled::TDisabled(TBaseReportForm& form)
+    : form_(form), wasEnabled_(form.isEnabled_) {
+    form_.EnableControls(false);
+}
+
+TBaseReportForm::TDisabled::~TDisabled() {
+    if (wasEnabled_) Guarded([this] { form_.EnableControls(true); });
+}
+
+void TBaseReportForm::EnableControls(bool enable) {
+    if (Creating) return;
+    const QPointer<QWidget> focused = focusWidget();
+    for (QWidget* part : std::initializer_list<QWidget*>{spReportLeft, spAuswahl, mnReportMenue,
+                                                         mnReportLayoutMenue, btn_CloseForm}) {
+        part->setEnabled(enable);
+    }
+    // Qt has given the focus away, and the user would have to look for his place.
+    if (isEnabled_ && !enable) {
+        lostFocus_ = {focused, focusWidget()};
+    } else if (enable && lostFocus_.first && lostFocus_.second == focusWidget()) {
+        lostFocus_.first->setFocus();
+    }
+    isEnabled_ = enable;
+    // Windows go on after they have called this one.
+    const QScopedValueRollback staying(isStaying_, true);
+    ProcessMessages();
+}
+
+void TBaseReportForm::RunStep(const std::function<void()>& step) {
+    try {
+        step();
+    } catch (const EAbstractError& error) {
+        qWarning() << objectName() << error.what();
+        ShowFehler(this, "Interner Fehler: Abstrakte Methode");
+    }
+}
+
+// --- Starting a build ---
+
+void TBaseReportForm::miRefreshClick() {
+    const TWaitCursor wait;
+    CheckSlidePanels();
+    isReopening_ = false;
+    if (AuswahlVisible) ReopenAuswahl();
+    DoRefresh();
+}
+
+void TBaseReportForm::DoRefresh() {
+    Guarded([this] {
+        if (AktWK()) AktWK()->ReadWKCfg();
+    });
+    Guarded([this] { RefreshReport(); });
+}
+
+bool TBaseReportForm::CanAutoRefresh() {
+    return !IsWorkReport && !IsAppendingReport && !IsAutoReport;
+}
+
+void TBaseReportForm::LayoutChanged() {
+    fld_ZoomFaktor->SetValue(ReportWriter.ZoomFaktor);
+    if (CanAutoRefresh()) {
+        DoRefresh();
+    } else {
+        ZoomChanged();
+    }
+}
+
+void TBaseReportForm::ZoomChanged() {
+    if (fld_ZoomFaktor->IntValue() != ReportWriter.ZoomFaktor) {
+        fld_ZoomFaktor->SetValue(ReportWriter.ZoomFaktor);
+    }
+    AdjustColumnHeaders();
+    ReportWriter.CalcSizes();
+}
+
+// False when the user wants to select less first.
+bool TBaseReportForm::CheckLongReport() {
+    if (!ReportMainTable || !AuswahlVisible ||
+        tvReportAuswahl->SelectedCount() < tvReportAuswahl->RecordCount()) {
+        return true;
+    }
+    try {
+        const bool wasOpen = ReportMainTable->Active();
+        if (!wasOpen) ReportMainTable->Open();
+        const int count = ReportMainTable->RecordCount();
+        if (!wasOpen) ReportMainTable->Close();
+        if (count < LongReport) return true;
+    } catch (const EDatabaseError&) {
+        // It may be long.
+    }
+    if (!FrageNein(this, FormCaption,
+                   "Dies wird ein sehr langer Bericht.\\\\nWollen Sie zuerst "
+                   "die Auswahl einschraenken?")) {
+        return true;
+    }
+    ShowGridHint(false);
+    return false;
+}
+
+void TBaseReportForm::ShowGridText(const QString& text) {
+    ReportGrid->SetTextStyle(HintColor, false);
+    ReportGrid->fld_Text->setText(MLText(text));
+}
+
+void TBaseReportForm::ShowGridHint(bool refreshing) {
+    if (!refreshing) {
+        ShowGridText("Treffen Sie Ihre Auswahl.\\\\nKlicken Sie dann auf Aktualisieren!");
+        return;
+    }
+    ReportGrid->SetTextStyle(BusyColor, true);
+    ReportGrid->fld_Text->setText(MLText("Aktualisiere..."));
+}
+
+// --- Building ---
+
+void TBaseReportForm::RefreshReport() {
+    std::exception_ptr error;
+    {
+        const TDisabled disabled(*this);
+        const TWaitCursor wait;
+        try {
+            WriteReport();
+        } catch (const EAbort&) {
+            error = std::current_exception();
+        } catch (const EDatabaseError& databaseError) {
+            WriteErrorLine("Datenbank-Fehler");
+            ShowDatabaseError(this, databaseError, {});
+            error = std::make_exception_ptr(EAbort());
+        } catch (...) {
+            WriteErrorLine("Fehler");
+            error = std::current_exception();
+        }
+        Guarded([this] { RunStep([this] { CloseTables(); }); });
+        ReportWriter.EndUpdate();
+        Guarded([this] { AfterRefresh(); });
+    }
+    if (error) std::rethrow_exception(error);
+}
+
+void TBaseReportForm::WriteReport() {
+    if (!IsAppendingReport) {
+        SetListTitel();
+        AdjustColumnHeaders();
+        ShowGridHint(true);
+    }
+    ReportWriter.BeginUpdate();
+    if (!IsAppendingReport) {
+        ReportWriter.CalcSizes();
+        ReportWriter.ClearReport();
+    }
+    bool opened = false;
+    RunStep([&] {
+        OpenTables();
+        opened = true;
+    });
+    if (!opened) return;
+    BeforeWrite();
+    RunStep([this] {
+        if (AuswahlVisible) {
+            WriteSelectedRecords();
+        } else {
+            WriteAll();
+        }
+    });
+    AfterWrite();
+}
+
+// A list that isn't complete must never look so.
+void TBaseReportForm::WriteErrorLine(const QString& error) {
+    ReportWriter.WriteLeer();
+    ReportWriter.WriteLog("*** " + MLText(error) + ": " +
+                          MLText("Bericht konnte nicht vollstaendig erzeugt werden"));
+}
+
+void TBaseReportForm::SetListTitel() {
+    ReportWriter.ListTitel = windowTitle();
+}
+
+void TBaseReportForm::WriteSelectedRecords() {
+    // The rows stay what they are while their lines are written.
+    const TGridUpdate still(*tvReportAuswahl);
+    builtKeys_ = SelectedKeys();
+    for (const TGridRecord row : tvReportAuswahl->SelectedRecords()) {
+        WriteRecord(tvReportAuswahl->Value(row, AuswahlKey).toInt(), row);
+    }
+}
+
+void TBaseReportForm::OpenTables() {
+    throw EAbstractError("OpenTables");
+}
+
+void TBaseReportForm::CloseTables() {
+    throw EAbstractError("CloseTables");
+}
+
+void TBaseReportForm::WriteAll() {
+    throw EAbstractError("WriteAll");
+}
+
+void TBaseReportForm::WriteRecord(int, TGridRecord) {
+    throw EAbstractError("WriteRecord");
+}

@@ -1,0 +1,420 @@
+// The frame of report windows: title bar, menus, panels, selection and preview.
+#include "framework/controls/AllgemeinForms.h"
+#include "framework/work/WorkColumnChooser.h"
+#include "reports/window/BaseReport.h"
+
+namespace {
+
+constexpr QSize FirstSize{950, 650};
+constexpr int LayoutNameWidth = 180;
+constexpr int ZoomWidth = 90;
+constexpr int MaxZoom = 500;
+constexpr int ZoomStep = 5;
+constexpr int EtappeWidth = 110;
+constexpr int GeaendertWidth = 70;
+constexpr int SettingsWidth = 230;
+constexpr int LeastSettingsWidth = 100;
+constexpr int AuswahlHeight = 200;
+constexpr int LeastAuswahlHeight = 100;
+constexpr int SliderHeader = 25;
+constexpr char ResetText[] = "Zuruecksetzen auf die Vorgabe";
+
+// Controls in a bar, with some air around them.
+TZNMenuPanel* NewBarPanel(const char* name) {
+    auto* panel = Named(name, new TZNMenuPanel(Qt::Horizontal));
+    panel->Items->setContentsMargins(6, 0, 6, 0);
+    return panel;
+}
+
+TZNGroupbox* NewGroup(const char* name, const QString& caption, QBoxLayout* items) {
+    auto* group = Named(name, new TZNGroupbox(caption));
+    group->Items->setSpacing(3);
+    items->addWidget(group);
+    return group;
+}
+
+void ShowCaptions(TZNMenuBar* bar, bool show) {
+    for (QWidget* item : bar->findChildren<QWidget*>()) {
+        if (auto* menuItem = dynamic_cast<TZNMenuItem*>(item)) menuItem->SetShowCaption(show);
+    }
+}
+
+} // namespace
+
+const TReportLayoutBox::TTexts TBaseReportForm::ReportLayoutTexts{
+    .WrongVersion = "Falsche Version des Berichts-Layouts.\\\\nDas Layout wird auf die "
+                    "Berichts-Vorgabe zurueckgesetzt.",
+    .WrongDefault = "Falsche Version der Berichts-Vorgabe",
+    .NoDefault = "Berichts-Vorgabe wurde nicht gefunden.\\\\nBitte installieren Sie die "
+                 "Berichts-Vorgaben neu.",
+    .AskReset = "Alle Layouts fuer diesen Bericht werden auf die Vorgabe zurueckgesetzt.\\\\nDie "
+                "individuellen Anpassungen gehen dabei verloren.",
+    .NewLayouts = "Neue Berichtslayouts installiert",
+};
+const TReportLayoutBox::TTexts TBaseReportForm::LabelLayoutTexts{
+    .WrongVersion = "Falsche Version des Etiketten-Layouts.\\\\nDas Layout wird auf die "
+                    "Etiketten-Vorgabe zurueckgesetzt.",
+    .WrongDefault = "Falsche Version der Etiketten-Vorgabe",
+    .NoDefault = "Etiketten-Vorgabe wurde nicht gefunden.\\\\nBitte installieren Sie die "
+                 "Etiketten-Vorgaben neu.",
+    .AskReset = "Alle Etiketten-Layouts fuer diesen Bericht werden auf die Vorgabe "
+                "zurueckgesetzt.\\\\nDie individuellen Anpassungen gehen dabei verloren.",
+    .NewLayouts = "Neue Etikettenlayouts installiert",
+};
+
+TBaseReportForm::TBaseReportForm(QWidget* owner, const char* name)
+    : TZNTitleForm(owner, Qt::Window),
+      fld_LayoutNamen(Named("fld_LayoutNamen", new TZNCombobox)),
+      fld_LabelLayoutNamen(Named("fld_LabelLayoutNamen", new TZNCombobox)),
+      ReportGrid(Named("ReportGrid", new TZNReportGrid(this))),
+      ReportWriter(this, ReportGrid),
+      LabelLayout(this),
+      reportLayouts_(ReportWriter, *fld_LayoutNamen, ReportLayoutTexts),
+      labelLayouts_(LabelLayout, *fld_LabelLayoutNamen, LabelLayoutTexts) {
+    setObjectName(QLatin1String(name));
+    IsMainForm = !FensterListe();
+    BuildTitle();
+    BuildReportMenue();
+    BuildMailMenue();
+    BuildLayoutMenue();
+    BuildLabelLayoutMenue();
+    BuildWorkArea();
+    BuildAuswahl();
+    BuildAuswahlGrid();
+    BuildStatusLine();
+    BuildAuswahlMenues();
+    BuildFormatMenue();
+    BuildViewMenue();
+    resize(FirstSize);
+}
+
+void TBaseReportForm::BuildTitle() {
+    miAuswahlGridLayout = AddTitleItem("miAuswahlGridLayout", "Layout", "", 5);
+    miAuswahlGridColumns =
+        AddTitleItem("miAuswahlGridColumns", "Spalten", "Spalten der Auswahltabelle einstellen", 4);
+    miAuswahlGridColumns->hide();
+    miFormate = AddTitleItem("miFormate", "Formate", "Anzeige-Formate", 6);
+    miAnsicht = AddTitleItem("miAnsicht", "Ansicht", "Menues und Panels verbergen/anzeigen", 3);
+    btn_MinForm->show();
+    btn_MinForm->setToolTip("Minimieren");
+    btn_MinForm->OnClick = [this] { btn_MinFormClick(); };
+}
+
+// --- The menus below the title ---
+
+TZNMenuItem* TBaseReportForm::AddItem(QBoxLayout* items, const char* name, const QString& caption,
+                                      const QString& hint, int image, std::function<void()> click) {
+    auto* item = Named(name, new TZNMenuItem);
+    item->setText(caption);
+    item->setToolTip(hint);
+    item->SetImage(&ImageModul().imlReportButtons, image);
+    item->OnClick = std::move(click);
+    items->addWidget(item);
+    return item;
+}
+
+void TBaseReportForm::BuildReportMenue() {
+    mnReportMenue = Named("mnReportMenue", new TZNMenuBar(this));
+    Whole->addWidget(mnReportMenue);
+    QBoxLayout* const items = mnReportMenue->Items;
+
+    fld_MT = NewBarPanel("fld_MT");
+    fld_Etappe = Named("fld_Etappe", new TZNSpinEdit);
+    fld_Etappe->setToolTip("Aktuelle Etappe");
+    fld_Etappe->setFixedWidth(EtappeWidth);
+    fld_Etappe->SetPrefix("E_Stage");
+    fld_Etappe->SetRange(1, 99);
+    fld_Etappe->SetStepOnly(true);
+    fld_Etappe->OnEnter = [this] { CloseSubMenus(this); };
+    fld_Etappe->OnChange = [this] { fld_EtappeChange(); };
+    fld_MT->Items->addWidget(fld_Etappe, 0, Qt::AlignVCenter);
+    items->addWidget(fld_MT);
+    fld_MT->hide();
+
+    miRefresh = AddItem(items, "miRefresh", "Aktualisieren", "Bericht aktualisieren", 0,
+                        [this] { miRefreshClick(); });
+    miRefresh->ShortCutText = "F5";
+    const auto addOutput = [&](const char* name, const QString& caption, const QString& hint,
+                               int image, void (TBaseReportForm::*run)()) {
+        return AddItem(items, name, caption, hint, image, [this, run] { RunCommand(run); });
+    };
+    miDrucker = addOutput("miDrucker", "Drucken", "Diesen Bericht ausdrucken", 1,
+                          &TBaseReportForm::DoPrint);
+    miPdf =
+        addOutput("miPdf", "PDF", "Diesen Bericht als PDF ausgeben", 2, &TBaseReportForm::DoPdf);
+    miLabel = AddItem(items, "miLabel", "Etiketten", "Diesen Bericht auf Etiketten drucken", 3,
+                      [this] { miLabelClick(); });
+    miLabelPdf = AddItem(items, "miLabelPdf", "Etiketten PDF", "Etiketten als PDF ausgeben", 4,
+                         [this] { miLabelPdfClick(); });
+    miPublish = addOutput("miPublish", "Publizieren", "Diesen Bericht publizieren (html, txt)", 5,
+                          &TBaseReportForm::DoPublish);
+    miExport = AddItem(items, "miExport", "Exportieren", "Diesen Bericht exportieren (csv, xml)", 6,
+                       [this] { miExportClick(); });
+}
+
+void TBaseReportForm::BuildMailMenue() {
+    miSendEMails =
+        AddItem(mnReportMenue->Items, "miSendEMails", "EMails", "EMails verschicken", 7, {});
+    smSendEMails = Named("smSendEMails", new TZNSubMenu(this));
+    QBoxLayout* const mails = smSendEMails->AddColumn()->Items;
+    miSendEMailsHTML = AddItem(mails, "miSendEMailsHTML", "HTML", "", 14, {});
+    miSendEMailsHTML->hide();
+    miSendEMailsPDF = AddItem(mails, "miSendEMailsPDF", "PDF", "", 2, {});
+    miSendEMailsLabelsPDF = AddItem(mails, "miSendEMailsLabelsPDF", "Etiketten PDF", "", 4, {});
+    miSendEMails->SetSubMenu(smSendEMails);
+    miSendEMails->hide();
+}
+
+TZNMenuItem* TBaseReportForm::AddLayoutItem(const char* name, const QString& caption,
+                                            const QString& hint, int image,
+                                            std::function<void()> click) {
+    TZNMenuItem* item =
+        AddItem(mnReportLayoutMenue->Items, name, caption, hint, image, std::move(click));
+    item->SetShowCaption(false);
+    return item;
+}
+
+TZNMenuPanel* TBaseReportForm::AddLayoutNamen(const char* name, TZNCombobox* namen,
+                                              const QString& hint, std::function<void()> change) {
+    TZNMenuPanel* panel = NewBarPanel(name);
+    namen->setToolTip(hint);
+    namen->setFixedWidth(LayoutNameWidth);
+    namen->OnChange = std::move(change);
+    panel->Items->addWidget(namen, 0, Qt::AlignVCenter);
+    mnReportLayoutMenue->Items->addWidget(panel);
+    return panel;
+}
+
+void TBaseReportForm::BuildLayoutMenue() {
+    mnReportLayoutMenue = Named("mnReportLayoutMenue", new TZNMenuBar(this));
+    Whole->addWidget(mnReportLayoutMenue);
+    mpReportLayout =
+        AddLayoutNamen("mpReportLayout", fld_LayoutNamen, "Ausgewaehltes Berichtslayout", [this] {
+            reportLayouts_.Choose();
+            LayoutChanged();
+        });
+    fld_ZoomFaktor = Named("fld_ZoomFaktor", new TZNSpinEdit);
+    fld_ZoomFaktor->setToolTip("Zoom in %");
+    fld_ZoomFaktor->setFixedWidth(ZoomWidth);
+    fld_ZoomFaktor->SetPrefix("%", true);
+    fld_ZoomFaktor->SetRange(0, MaxZoom, ZoomStep);
+    fld_ZoomFaktor->OnChange = [this] { fld_ZoomFaktorChange(); };
+    mpReportLayout->Items->addWidget(fld_ZoomFaktor, 0, Qt::AlignVCenter);
+
+    miLayout = AddLayoutItem("miLayout", "Bearbeiten", "Berichtslayout anpassen", 9, [this] {
+        if (!RunOutput(roEditLayout, *miLayout)) return;
+        reportLayouts_.Edited();
+        LayoutChanged();
+    });
+    miAddLayout = AddLayoutItem("miAddLayout", "Neu", "Berichtslayout hinzufuegen", 10,
+                                [this] { reportLayouts_.AddNew(); });
+    miDeleteLayout =
+        AddLayoutItem("miDeleteLayout", "LoeschenDel", "Berichtslayout loeschen", 11, [this] {
+            reportLayouts_.Delete();
+            LayoutChanged();
+        });
+    miResetToDefault = AddLayoutItem("miResetToDefault", ResetText, ResetText, 12, [this] {
+        reportLayouts_.Reset();
+        LayoutChanged();
+    });
+}
+
+// At the right end, and in the opposite order.
+void TBaseReportForm::BuildLabelLayoutMenue() {
+    mnReportLayoutMenue->Items->addStretch(1);
+    sepReportLayout = Named("sepReportLayout", new TZNMenuSeparator);
+    mnReportLayoutMenue->Items->addWidget(sepReportLayout);
+    miResetLabelToDefault = AddLayoutItem("miResetLabelToDefault", ResetText, ResetText, 12,
+                                          [this] { labelLayouts_.Reset(); });
+    miDeleteLabelLayout =
+        AddLayoutItem("miDeleteLabelLayout", "LoeschenDel", "Etikettenlayout loeschen", 11,
+                      [this] { labelLayouts_.Delete(); });
+    miAddLabelLayout = AddLayoutItem("miAddLabelLayout", "Neu", "Etikettenlayout hinzufuegen", 10,
+                                     [this] { labelLayouts_.AddNew(); });
+    miLabelLayout =
+        AddLayoutItem("miLabelLayout", "Bearbeiten", "Etikettenlayout anpassen", 9, [this] {
+            if (RunOutput(roEditLabelLayout, *miLabelLayout)) labelLayouts_.Edited();
+        });
+    mpLabelLayout =
+        AddLayoutNamen("mpLabelLayout", fld_LabelLayoutNamen, "Ausgewaehltes Etikettenlayout",
+                       [this] { labelLayouts_.Choose(); });
+}
+
+// --- Work area ---
+
+void TBaseReportForm::BuildWorkArea() {
+    auto* middle = new QHBoxLayout;
+    middle->setSpacing(0);
+    Whole->addLayout(middle, 1);
+
+    spReportLeft = Named("spReportLeft", new TZNSlidePanel(Qt::LeftEdge, this));
+    spReportLeft->SetCaption("Einstellungen");
+    spReportLeft->SetHeaderHeight(SliderHeader);
+    spReportLeft->SetOpenedLimits(LeastSettingsWidth, QWIDGETSIZE_MAX);
+    spReportLeft->SetOpenedSize(SettingsWidth);
+    tbReportLeft = Named("tbReportLeft", new TZNToolBar(Qt::Vertical));
+    spReportLeft->Items->addWidget(tbReportLeft);
+    gb_Settings = NewGroup("gb_Settings", "Bericht", tbReportLeft->Items);
+    pnSettingsTop = Named("pnSettingsTop", new TZNMenuPanel(Qt::Vertical));
+    gb_Settings->Items->addWidget(pnSettingsTop);
+    gb_RptSubIndex = NewGroup("gb_RptSubIndex", "Teilnehmer sortiert nach", gb_Settings->Items);
+    fld_RptSubIndex = Named("fld_RptSubIndex", new TZNCombobox);
+    gb_RptSubIndex->Items->addWidget(fld_RptSubIndex);
+    gb_RptSubIndex->hide();
+    middle->addWidget(spReportLeft);
+
+    WorkPanel = Named("WorkPanel", new TZNMenuPanel(Qt::Vertical, this));
+    WorkPanel->Items->setSpacing(0);
+    middle->addWidget(WorkPanel, 1);
+    TopPanel = Named("TopPanel", new TZNMenuPanel(Qt::Horizontal));
+    BottomPanel = Named("BottomPanel", new TZNMenuPanel(Qt::Horizontal));
+    ReportGrid->fld_Text->setText("Aktualisiere...");
+    for (QWidget* part : std::initializer_list<QWidget*>{TopPanel, ReportGrid, BottomPanel}) {
+        WorkPanel->Items->addWidget(part, part == ReportGrid);
+        part->setVisible(part == ReportGrid);
+    }
+}
+
+void TBaseReportForm::BuildAuswahl() {
+    spAuswahl = Named("spAuswahl", new TZNSlidePanel(Qt::BottomEdge));
+    spAuswahl->SetCaption("Auswahl");
+    spAuswahl->SetHeaderHeight(SliderHeader);
+    spAuswahl->SetOpenedLimits(LeastAuswahlHeight, QWIDGETSIZE_MAX);
+    spAuswahl->SetOpenedSize(AuswahlHeight);
+    WorkPanel->Items->addWidget(spAuswahl);
+
+    AuswahlMenu = Named("AuswahlMenu", new TZNMenuBar);
+    spAuswahl->Items->addWidget(AuswahlMenu);
+    QBoxLayout* const items = AuswahlMenu->Items;
+    btn_RefreshAuswahl = Named("btn_RefreshAuswahl", new TZNButton);
+    btn_RefreshAuswahl->setText("Refresh");
+    btn_RefreshAuswahl->setToolTip("Tabelle aktualisieren");
+    btn_RefreshAuswahl->SetImage(&ImageModul().imlReportButtons, 0);
+    btn_RefreshAuswahl->SetShowCaption(false);
+    btn_RefreshAuswahl->OnClick = [this] { btn_RefreshAuswahlClick(); };
+    btn_Alles = Named("btn_Alles", new TZNButton);
+    btn_Alles->setText("Alles markieren/loeschen");
+    btn_Alles->OnClick = [this] { btn_AllesClick(); };
+    fld_Anz = Named("fld_Anz", new TZNTextPanel);
+    for (QWidget* part : std::initializer_list<QWidget*>{btn_RefreshAuswahl, btn_Alles, fld_Anz}) {
+        items->addWidget(part, 0, Qt::AlignVCenter);
+    }
+
+    mp_KatTyp = NewBarPanel("mp_KatTyp");
+    mp_KatTyp->Items->addWidget(new TZNLabel("Schnellauswahl"), 0, Qt::AlignVCenter);
+    fld_KatTyp = Named("fld_KatTyp", new TZNCheckCombobox);
+    fld_KatTyp->setToolTip("Schnellauswahl mit Kategorientypen");
+    fld_KatTyp->OnCloseUp = [this] { fld_KatTypCloseUp(); };
+    mp_KatTyp->Items->addWidget(fld_KatTyp, 0, Qt::AlignVCenter);
+    items->addWidget(mp_KatTyp);
+    mp_KatTyp->hide();
+}
+
+void TBaseReportForm::BuildAuswahlGrid() {
+    ReportAuswahlGrid = Named("ReportAuswahlGrid", new TZNAuswahlGrid);
+    tvReportAuswahl = static_cast<TZNAuswahlView*>(ReportAuswahlGrid->AddView("tvReportAuswahl"));
+    ReportAuswahlGrid->AddLevel("lvReportAuswahl", {}, tvReportAuswahl);
+    tvReportAuswahl->OnSelectionChanged = [this] {
+        if (!Creating && !isSelecting_) ShowAuswahlCount(true);
+    };
+    tvReportAuswahl->OnHeaderClick = [this](TZNGridColumn& column, Qt::KeyboardModifiers modifiers,
+                                            bool& handled) {
+        handled = &column == NameCol && VornameCol;
+        if (handled) SortTogether(*NameCol, *VornameCol, modifiers);
+    };
+    spAuswahl->Items->addWidget(ReportAuswahlGrid, 1);
+    spAuswahl->setFocusProxy(tvReportAuswahl); // of a click beside the buttons
+}
+
+void TBaseReportForm::BuildStatusLine() {
+    ReportStatusLine = Named("ReportStatusLine", new TZNStatusLine(this));
+    stf_Geaendert = Named("stf_Geaendert", new TZNTextPanel(ReportStatusLine));
+    stf_Geaendert->setFixedWidth(GeaendertWidth);
+    sep_Geaendert = Named("sep_Geaendert", new TZNMenuSeparator(Qt::Horizontal, ReportStatusLine));
+    stf_Hint = Named("stf_Hint", new TZNTextPanel(ReportStatusLine));
+    for (auto* field : {stf_Geaendert, stf_Hint}) field->SetFrame(Look::Frame, {});
+    stf_Hint->SetCaptionAlignment(Qt::AlignLeft);
+    Whole->addWidget(ReportStatusLine);
+    ReportStatusLine->hide();
+}
+
+// --- The sub-menus of the title bar ---
+
+void TBaseReportForm::BuildAuswahlMenues() {
+    smAuswahlGridLayout = Named("smAuswahlGridLayout", new TZNSubMenu(this));
+    auto* group = new TZNGroupbox("Auswahl-Layout");
+    smAuswahlGridLayout->AddColumn()->Items->addWidget(group);
+    miOptimizeAuswahlGrid =
+        AddItem(group->Items, "miOptimizeAuswahlGrid", "Optimieren", "Spaltenbreiten optimieren",
+                -1, [this] { OptimizeAuswahlGrid(); });
+    miRestoreAuswahlGrid =
+        AddItem(group->Items, "miRestoreAuswahlGrid", "Zuruecksetzen",
+                "Auswahl-Layout zuruecksetzen", -1, [this] { miRestoreAuswahlGridClick(); });
+    miAuswahlGridLayout->SetSubMenu(smAuswahlGridLayout);
+
+    smAuswahlGridColumns = Named("smAuswahlGridColumns", new TWorkColumnChooser(this));
+    smAuswahlGridColumns->fld_WorkGridColumns->setObjectName("fld_AuswahlGridColumns");
+    miAuswahlGridColumns->SetSubMenu(smAuswahlGridColumns);
+    miAuswahlGridColumns->OnClick = [this] {
+        smAuswahlGridColumns->FillWorkGridColumns(*tvReportAuswahl);
+    };
+}
+
+void TBaseReportForm::BuildFormatMenue() {
+    smFormate = Named("smFormate", new TZNSubMenu(this));
+    QBoxLayout* const column = smFormate->AddColumn()->Items;
+    gb_NameLayout = NewGroup("gb_NameLayout", "Namen", column);
+    fld_NameLayout = Named("fld_NameLayout", new TZNNAmeLayoutCombo);
+    gb_NameLayout->Items->addWidget(fld_NameLayout);
+
+    gb_ZeitFormat = NewGroup("gb_ZeitFormat", "Zeitformat", column);
+    fld_ZeitFormat = Named("fld_ZeitFormat", new TZNWKZeitFormatCombo);
+    fld_ZeitAbs = Named("fld_ZeitAbs", new TZNWKZeitAbsCombo);
+    for (TZNCombobox* combo : std::initializer_list<TZNCombobox*>{fld_ZeitFormat, fld_ZeitAbs}) {
+        combo->OnChange = [this] {
+            if (fld_ZeitAbs->WKZeitAbs()) fld_ZeitFormat->CheckAbsolutFormat();
+            if (!Creating) ApplyZeitFormat();
+        };
+        gb_ZeitFormat->Items->addWidget(combo);
+    }
+    gb_ZeitFormat->hide();
+    miFormate->SetSubMenu(smFormate);
+}
+
+void TBaseReportForm::BuildViewMenue() {
+    smAnsicht = Named("smAnsicht", new TZNSubMenu(this));
+    TZNGroupbox* const group = NewGroup("", "Ansicht", smAnsicht->AddColumn()->Items);
+    const auto addBox = [group](const char* name, const QString& caption, bool checked,
+                                std::function<void(bool show)> change) {
+        auto* box = Named(name, new TZNCheckbox);
+        box->setText(caption);
+        box->setChecked(checked);
+        box->OnClick = [box, change = std::move(change)] { change(box->isChecked()); };
+        group->Items->addWidget(box);
+        return box;
+    };
+    const auto show = [](QWidget* part) { return [part](bool show) { part->setVisible(show); }; };
+    const auto open = [](TZNSlidePanel* panel) {
+        return [panel](bool show) {
+            panel->setVisible(show);
+            if (show) panel->SetIsOpen(true);
+        };
+    };
+    const auto captions = [](TZNMenuBar* bar) {
+        return [bar](bool show) { ShowCaptions(bar, show); };
+    };
+    fld_ShowReportMenue = addBox("fld_ShowReportMenue", "Menueleiste", true, show(mnReportMenue));
+    fld_ShowReportMenue->setEnabled(false);
+    fld_ShowLeftSlider =
+        addBox("fld_ShowLeftSlider", "Einstellungen links", true, open(spReportLeft));
+    fld_ShowStatusbar = addBox("fld_ShowStatusbar", "Statuszeile", true, show(ReportStatusLine));
+    fld_ShowStatusbar->hide();
+    fld_ShowBottomSlider = addBox("fld_ShowBottomSlider", "Auswahl unten", true, open(spAuswahl));
+    fld_ShowReportMenueCaptions =
+        addBox("fld_ShowReportMenueCaptions", "Text in Menueleiste", true, captions(mnReportMenue));
+    fld_ShowLayoutMenue =
+        addBox("fld_ShowLayoutMenue", "Layout-Menue", true, show(mnReportLayoutMenue));
+    fld_ShowLayoutMenueCaptions = addBox("fld_ShowLayoutMenueCaptions", "Text in Layout-Menue",
+                                         false, captions(mnReportLayoutMenue));
+    miAnsicht->SetSubMenu(smAnsicht);
+}

@@ -1,0 +1,140 @@
+// The outputs of a report window: what they ask of it, and where their modules plug in.
+#include "framework/controls/AllgemeinForms.h"
+#include "framework/dialogs/ZNWarteDlg.h"
+#include "reports/window/BaseReport.h"
+
+#include <array>
+
+// --- Modules ---
+
+static TReportOutputHandler& Output(TReportOutput output) {
+    static std::array<TReportOutputHandler, roEditLabelLayout + 1> outputs;
+    return outputs.at(output);
+}
+
+void SetReportOutput(TReportOutput output, TReportOutputHandler run) {
+    Output(output) = std::move(run);
+}
+
+const TReportOutputHandler& GetReportOutput(TReportOutput output) {
+    return Output(output);
+}
+
+bool TBaseReportForm::RunOutput(TReportOutput output, const TZNMenuItem& item) {
+    const TReportOutputHandler& run = GetReportOutput(output);
+    if (run) {
+        run(*this);
+    } else {
+        ShowNochNichtImplementiert(item.toolTip(), false);
+    }
+    return run != nullptr;
+}
+
+// --- Commands ---
+
+void TBaseReportForm::RunCommand(void (TBaseReportForm::*command)()) {
+    const TDisabled disabled(*this);
+    Guarded([&] { (this->*command)(); });
+}
+
+void TBaseReportForm::miLabelClick() {
+    RunCommand(IsKombiLabel ? &TBaseReportForm::DoKombiLabels : &TBaseReportForm::DoLabels);
+}
+
+void TBaseReportForm::miLabelPdfClick() {
+    RunCommand(IsKombiLabel ? &TBaseReportForm::DoKombiLabelsPdf : &TBaseReportForm::DoLabelsPdf);
+}
+
+void TBaseReportForm::miExportClick() {
+    RunCommand(&TBaseReportForm::DoExport);
+}
+
+void TBaseReportForm::DoPrint() {
+    RunOutput(roPrint, *miDrucker);
+}
+
+void TBaseReportForm::DoPdf() {
+    RunOutput(roPdf, *miPdf);
+}
+
+void TBaseReportForm::DoPublish() {
+    RunOutput(roPublish, *miPublish);
+}
+
+void TBaseReportForm::DoExport() {
+    RunOutput(roExport, *miExport);
+}
+
+void TBaseReportForm::WriteExportFile() {
+    RunOutput(roExportFile, *miExport);
+}
+
+void TBaseReportForm::DoLabels() {
+    RunOutput(roLabels, *miLabel);
+}
+
+void TBaseReportForm::DoKombiLabels() {
+    RunOutput(roKombiLabels, *miLabel);
+}
+
+void TBaseReportForm::DoLabelsPdf() {
+    RunOutput(roLabelsPdf, *miLabelPdf);
+}
+
+void TBaseReportForm::DoKombiLabelsPdf() {
+    RunOutput(roKombiLabelsPdf, *miLabelPdf);
+}
+
+void TBaseReportForm::SendEMails() {
+    ReportWriter.UploadFiles.clear();
+    LabelLayout.UploadFiles.clear();
+    RunOutput(roSendEMails, *miSendEMails);
+}
+
+// --- Labels ---
+
+void TBaseReportForm::WriteLabels() {
+    const TFormPtr box(CreateForm<TWartebox>(this, FormCaption, "Etiketten werden erstellt"));
+    box->InitBar(1, static_cast<int>(ReportWriter.ZeilenListe.size()));
+    box->Show();
+    // The box lets events through, and a log window may get new lines by them.
+    for (std::size_t i = 0; i < ReportWriter.ZeilenListe.size(); ++i) {
+        const TReportZeile zeile = ReportWriter.ZeilenListe[i];
+        box->StepStatus(false);
+        if (zeile.zTyp == ztHeader) LabelPrintout->WriteNewHeader();
+        if (zeile.zTyp != rpt_ztLabel || zeile.IdNr < 0) continue;
+        LabelPrintout->WriteNewLabel();
+        WriteLabelFields(zeile.IdNr);
+    }
+}
+
+void TBaseReportForm::WriteKombiLabel(int idNr, TZNReportWriter& report) {
+    WriteLabelFields(idNr);
+    WriteKombiReport(idNr, report);
+}
+
+// --- What a window lacks that doesn't offer the output ---
+
+void TBaseReportForm::WriteLabelFields(int) {
+    throw EAbstractError("WriteLabelFields");
+}
+
+void TBaseReportForm::WriteKombiReport(int, TZNReportWriter&) {
+    throw EAbstractError("WriteKombiReport");
+}
+
+QString TBaseReportForm::GetCSVHeader() {
+    throw EAbstractError("GetCSVHeader");
+}
+
+QString TBaseReportForm::GetCSVRecord(int) {
+    throw EAbstractError("GetCSVRecord");
+}
+
+QString TBaseReportForm::WriteXMLRecord(int) {
+    throw EAbstractError("WriteXMLRecord");
+}
+
+QString TBaseReportForm::WriteXMLGroup(int) {
+    throw EAbstractError("WriteXMLGroup");
+}

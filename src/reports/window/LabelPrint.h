@@ -1,0 +1,16 @@
+// The labels of a running output. A report window writes them one after the other, each with its
+// fields.
+#pragma once
+
+#include "data/LabelFields.h"
+
+class ILabelPrint : public ILabelFields {
+public:
+    virtual void WriteNewHeader() = 0; // the labels of another group follow
+    virtual void WriteNewLabel() = 0;  // fields and pictures from now on are its
+
+    // Into all fields of the label but fixed texts and lines.
+    virtual void WriteFeldtextAll(const QString& text) = 0;
+    virtual void WriteDaze(const QString& dateiname) = 0; // a picture that only this label has
+    virtual void DeleteFields(int feldId) = 0;            // takes back what was written into them
+};

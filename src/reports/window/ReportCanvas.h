@@ -1,0 +1,44 @@
+// Draws the lines of a report: in the preview, on paper and in PDF files.
+//
+// Each of them says how long things are there and which fonts it takes. All lengths are those of
+// the painter, and lines go from the left edge of the report. The fields of a line stand on one
+// baseline, whatever their fonts.
+#pragma once
+
+#include "framework/formats/RptFontStyle.h"
+#include "reports/model/ZNReportWriter.h"
+
+#include <QPainter>
+
+class TReportCanvas {
+public:
+    // Both must outlive it.
+    TReportCanvas(QPainter& painter, const TZNReportWriter& report)
+        : Painter(painter), Report(report) {}
+    virtual ~TReportCanvas() = default;
+    TReportCanvas(const TReportCanvas&) = delete;
+
+    // The rectangle is as wide as the report and as high as the line. The styles come to those that
+    // the fields have themselves.
+    void DrawLine(const TReportZeile& zeile, const QRectF& rect, TFontStyles styles = {});
+    // What stands above the columns.
+    void DrawCaptions(const TRptLabelListe& liste, const QRectF& rect, const TZNFont& font);
+
+    // A text between two places. What is too long for them is cut off. Format is the column's.
+    struct TSpan {
+        double Left, Width;
+    };
+    void DrawFieldText(TSpan span, double baseline, const QString& text, const TZNFont& font,
+                       int format = 0);
+
+protected:
+    // Without the gap to the next column.
+    virtual TSpan GetSpan(const TRptLabel& column) const = 0;
+    virtual QFont GetFont(const TZNFont& font) const = 0;
+    // Of the baseline from the lower edge of the line.
+    virtual double GetLineDist(const TRptLabelListe& liste) const = 0;
+    virtual QPen GetRulePen() const = 0;
+
+    QPainter& Painter;
+    const TZNReportWriter& Report;
+};

@@ -1,0 +1,90 @@
+#include "reports/window/ReportLayoutBox.h"
+
+#include "base/Abort.h"
+#include "framework/basics/ZNML.h"
+#include "framework/controls/ZNMessageDlg.h"
+#include "platform/Files.h"
+
+TReportLayoutBox::TReportLayoutBox(TReportLayouts& layouts, TZNCombobox& namen, const TTexts& texts)
+    : layouts_(layouts), namen_(namen), texts_(texts) {}
+
+void TReportLayoutBox::FillNamen() {
+    namen_.clear();
+    for (const TLayoutName& layout : layouts_.ReadLAyoutNamen()) {
+        namen_.addItem(layout.Name, layout.Id);
+    }
+    namen_.setCurrentIndex(namen_.findData(layouts_.aktLAyoutId));
+}
+
+bool TReportLayoutBox::Read() {
+    if (!layouts_.ReadFromFile({}, -1, true)) return false;
+    FillNamen();
+    return true;
+}
+
+void TReportLayoutBox::ReadDefault() {
+    const auto isWrongVersion = [this] { return layouts_.FileOK && !layouts_.CheckVersion(); };
+    if (isWrongVersion()) ShowFehler(MainForm(), texts_.WrongVersion);
+    if (!layouts_.ResetToDefault()) {
+        if (isWrongVersion()) ShowFehler(MainForm(), texts_.WrongDefault);
+        ShowFehlerAbort(MainForm(), texts_.NoDefault);
+    }
+    FillNamen();
+}
+
+bool TReportLayoutBox::TakeNewOnes() {
+    if (layouts_.CheckRelDatum()) return false;
+    if (layouts_.INsertNewDefaults() > 0) {
+        const QStringList text{MLText("layout_New1"), MLText("layout_New2"), MLText("layout_New3")};
+        ShowMeldung(Form(), texts_.NewLayouts, text.join('\n'));
+    }
+    return true;
+}
+
+// --- Commands ---
+
+void TReportLayoutBox::CheckLayout(bool ok) {
+    if (ok) {
+        namen_.setItemText(namen_.currentIndex(), layouts_.aktLayoutName);
+        return;
+    }
+    ShowFehler(Form(),
+               "Layout wurde nicht gefunden.\\\\nEs wird auf das erste Layout zurueckgesetzt.");
+    layouts_.ReadFromFile({}, 0, true);
+    FillNamen();
+}
+
+void TReportLayoutBox::CheckSaved(bool saved) {
+    if (saved) return;
+    ShowFehlerAbort(Form(), MLText("Datei konnte nicht gespeichert werden") + ":\n" +
+                                ForPeople(layouts_.GetLayoutFileName()));
+}
+
+void TReportLayoutBox::Choose() {
+    CheckLayout(layouts_.SwitchLayout(namen_.currentData().toInt()));
+}
+
+void TReportLayoutBox::Edited() {
+    CheckLayout(layouts_.ReadFromFile({}, layouts_.aktLAyoutId, false));
+}
+
+void TReportLayoutBox::AddNew() {
+    CheckSaved(layouts_.AddNewLayout());
+    FillNamen();
+}
+
+void TReportLayoutBox::Delete() {
+    if (layouts_.aktLAyoutId == 0) {
+        ShowFehlerAbort(Form(), "Dieses Layout darf nicht geloescht werden.");
+    }
+    if (!FrageNein(Form(), layouts_.aktLayoutName, "Dieses Layout wirklich loeschen?")) Abort();
+    const bool saved = layouts_.DeleteLayout();
+    FillNamen();
+    CheckSaved(saved);
+}
+
+void TReportLayoutBox::Reset() {
+    if (!FrageNein(Form(), "Zuruecksetzen auf die Vorgabe", texts_.AskReset)) Abort();
+    if (!layouts_.ResetToDefault()) ShowFehlerAbort(Form(), texts_.NoDefault);
+    FillNamen();
+}
