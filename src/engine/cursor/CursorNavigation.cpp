@@ -46,6 +46,8 @@ void TKarteiCursor::SetIndexPos(int value) {
 // Places
 
 void TKarteiCursor::TakePlace(const TKarteiIndexPlace& place) {
+    if (place.RecordNumber() < 1 || place.RecordNumber() > PhysicalRecordsUsed())
+        Index().RaiseCorruptError();
     FCurrentPage = place.Page->Number();
     FCurKeyCounter = place.KeyCounter;
     FSequenceNumber = place.SequenceNumber;

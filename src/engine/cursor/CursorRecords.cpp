@@ -90,13 +90,14 @@ void TKarteiCursor::CheckRecordValidity(const std::uint8_t* record) {
     }
 }
 
-// Of a changed record only keys that it didn't have before.
+// Of a changed record only keys that it didn't have before, and none that is its new record ID.
 void TKarteiCursor::CheckUniqueKeys(const std::uint8_t* record, const std::uint8_t* oldRecord) {
     TKarteiKey key;
     TKarteiKey oldKey;
     for (int pos = PrimaryIndexPos; pos <= IndexCount(); pos++) {
         const TKarteiIndexKeys& keys = Keys(pos);
         if (!keys.KeyUnique()) continue;
+        if (pos == PrimaryIndexPos && AutoPrimaryIndex() && !SuppressRecordIDs) continue;
         keys.GetKeyValues(record, key);
         if (oldRecord) {
             keys.GetKeyValues(oldRecord, oldKey);
@@ -153,7 +154,7 @@ bool TKarteiCursor::RecordIsLocked() const {
 
 int TKarteiCursor::GetCurrentRecord(std::uint8_t* record, bool lockIt) {
     auto read = ReadAccess();
-    if (lockIt && !FBOF && !FEOF && PhysicalRecordNumber() != 0) BeginEdit(record);
+    if (lockIt && !FBOF && !FEOF && FCurRecordNumber != 0) BeginEdit(record);
     const int result = FBOF && FEOF ? KARTEI_NOCURRREC : FBOF ? KARTEI_BOF : FEOF ? KARTEI_EOF : 0;
     if (record && result == 0)
         std::memcpy(record, CurrentRecordBuffer(), RecordSize());
@@ -164,7 +165,7 @@ int TKarteiCursor::GetCurrentRecord(std::uint8_t* record, bool lockIt) {
 }
 
 void TKarteiCursor::BeginEdit(const std::uint8_t* seenRecord) {
-    const int number = PhysicalRecordNumber();
+    const int number = FCurRecordNumber;
     const TKarteiRecordHeader seen = RecordHeader(seenRecord ? seenRecord : CurrentRecordBuffer());
     const bool locks = Session().LockProtocol == lpPessimistic;
     if (locks) LockRecord(number);
@@ -180,6 +181,7 @@ void TKarteiCursor::BeginEdit(const std::uint8_t* seenRecord) {
 
 void TKarteiCursor::EndEdit() {
     FLastRecord->Initialize(0);
+    FLastRecord->SetSize(RecordSize());
     FEditedRecord = 0;
 }
 
@@ -190,10 +192,11 @@ void TKarteiCursor::CancelRecord() {
     end.Run();
 }
 
-// Other users' changes may have moved the cursor away from the record, although it is still there:
-// a filter may judge it otherwise now.
+// Reads the record even when the cursor stands on it: a search may have noticed another user's
+// change since, and the buffer would still hold the record of before. The change may also have
+// moved the cursor away, when a filter judges the record otherwise now.
 void TKarteiCursor::GotoEditedRecord(int number) {
-    if (PhysicalRecordNumber() != number) SetCurrentRecord(number);
+    if (NeedsLocks() || FCurRecordNumber != number) SetCurrentRecord(number);
 }
 
 // Is the current record still the one that the user has seen?
@@ -303,9 +306,9 @@ void TKarteiCursor::ModifyRecord(std::uint8_t* record, const TKarteiModifyOption
     CheckNotReadOnly();
     const bool isEditing = FEditedRecord != 0;
     if (!isEditing) {
-        if (PhysicalRecordNumber() == 0) RaiseTableError(KARTEI_NOCURRREC);
+        if (FCurRecordNumber == 0) RaiseTableError(KARTEI_NOCURRREC);
         FLastRecord->Copy(*FCurrentRecord);
-        FEditedRecord = PhysicalRecordNumber();
+        FEditedRecord = FCurRecordNumber;
     }
     const int number = FEditedRecord;
     const bool isLocked = isEditing && Session().LockProtocol == lpPessimistic;
@@ -318,8 +321,11 @@ void TKarteiCursor::ModifyRecord(std::uint8_t* record, const TKarteiModifyOption
         trying = true;
         UpdateRecord(record, options, isLocked, trying);
     });
-    EndEdit();
     end.Dismiss();
+    if (isEditing && !options.UnlockIt)
+        FLastRecord->Copy(*FScratchRecord); // the edit goes on
+    else
+        EndEdit();
 }
 
 void TKarteiCursor::UpdateRecord(const std::uint8_t* record, const TKarteiModifyOptions& options,
@@ -369,7 +375,7 @@ void TKarteiCursor::FollowRecord(int recordNumber, const std::uint8_t* oldRecord
 
 void TKarteiCursor::DeleteRecord(std::uint8_t* record, bool refreshFilter) {
     CheckNotReadOnly();
-    const int number = PhysicalRecordNumber();
+    const int number = FCurRecordNumber;
     TryToWrite(etDeleteError, number, record, [&](bool& trying) {
         trying = true;
         if (number == 0 || (FBOF && FEOF)) {

@@ -12,11 +12,15 @@ bool TKarteiCursor::ReadLockTableForChanges() {
     return NeedsLocks() && FTableManager->ReadLockTable();
 }
 
-// Whoever goes on where the last blocks ended gets twice as many: one record costs one short read,
-// and a walk through the table few long ones.
+// Whoever goes on where the last records ended gets twice as many: one record costs one short read,
+// and a walk through the table few long ones. Even the short one has brought some neighbours.
 int TKarteiCursor::CalcReadAheadRecords(int count, TKarteiDirection direction) {
-    const bool goesOn = FReadNumber == FReadAheadNext;
-    FReadAheadCount = std::clamp(goesOn ? 2 * FReadAheadCount : ReadAheadRecords, 1, count);
+    const int neighbours = TKarteiFilePieces::PieceSize / PhysicalRecordSize();
+    const int distance = FReadNumber - FReadAheadNext;
+    const bool goesOn = direction == dirBackward ? distance <= 0 && distance >= -neighbours
+                                                 : distance >= 0 && distance <= neighbours;
+    const int wanted = goesOn ? 2 * std::max(FReadAheadCount, neighbours) : ReadAheadRecords;
+    FReadAheadCount = std::clamp(wanted, 1, count);
     FReadAheadNext = FReadNumber + (direction == dirBackward ? -FReadAheadCount : FReadAheadCount);
     return FReadAheadCount;
 }

@@ -64,8 +64,7 @@ static std::string_view KeyText(const std::uint8_t* text, int length) {
 
 int TKarteiIndexKeys::CompareField(const TField& field, const std::uint8_t* a,
                                    const std::uint8_t* b, int length) const {
-    const int order = CompareBytes(a, b, length);
-    if (order == 0 || !field.IsText || FLocaleID == 0 || *a != *b) return order;
+    if (!field.IsText || FLocaleID == 0 || *a != *b) return CompareBytes(a, b, length);
     return CompareStringsLocale(FLocaleID, KeyText(a + 1, length - 1), KeyText(b + 1, length - 1),
                                 false);
 }

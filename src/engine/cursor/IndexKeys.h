@@ -10,7 +10,6 @@
 #include "engine/support/Types.h"
 
 #include <cstdint>
-#include <cstring>
 #include <vector>
 
 namespace kartei {
@@ -44,9 +43,7 @@ public:
     // -1, 0 or 1 by the first length bytes. A length that ends within a text compares so many
     // characters.
     int CompareKeys(const std::uint8_t* a, const std::uint8_t* b, int length) const {
-        if (!FBytesOnly) return CompareFields(a, b, length);
-        const int order = std::memcmp(a, b, length);
-        return (order > 0) - (order < 0);
+        return FBytesOnly ? CompareShortKeys(a, b, length) : CompareFields(a, b, length);
     }
     int CompareKeys(const std::uint8_t* a, const std::uint8_t* b) const {
         return CompareKeys(a, b, KeySize());
@@ -69,6 +66,17 @@ private:
         bool AlwaysSet = false; // record ID and hash have no null flag in the record
     };
 
+    // Most keys are numbers and differ in their first bytes: calls would cost more than the work.
+    static int CompareShortKeys(const std::uint8_t* a, const std::uint8_t* b, int length) {
+        const auto first = [](const std::uint8_t* key) {
+            return std::uint32_t(key[0]) << 24 | key[1] << 16 | key[2] << 8 | key[3];
+        };
+        for (; length >= 4; a += 4, b += 4, length -= 4)
+            if (first(a) != first(b)) return first(a) < first(b) ? -1 : 1;
+        for (; length > 0; a++, b++, length--)
+            if (*a != *b) return *a < *b ? -1 : 1;
+        return 0;
+    }
     int CompareFields(const std::uint8_t* a, const std::uint8_t* b, int length) const;
     int CompareField(const TField& field, const std::uint8_t* a, const std::uint8_t* b,
                      int length) const;

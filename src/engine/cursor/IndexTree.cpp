@@ -256,6 +256,8 @@ void TKarteiIndexTree::AddKey(const std::uint8_t* key, int recordNumber) {
     }
 
     TLevel& leaf = path.back();
+    if (leaf.Entry > 0 && FKeys.CompareKeys(leaf.Page->GetKey(leaf.Entry), key) == 0)
+        FFile.RaiseCorruptError();
     InsertLeafKey(*leaf.Page, leaf.Entry, key, recordNumber);
     if (!leaf.Page->PageDataOverflowed()) {
         CountKey(path, 1);

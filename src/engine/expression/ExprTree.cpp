@@ -1,5 +1,6 @@
 #include "engine/expression/ExprTree.h"
 
+#include "engine/expression/ExprFunctions.h"
 #include "engine/support/FieldValues.h"
 
 #include <algorithm>
@@ -176,13 +177,9 @@ std::string PredicateText(const TKarteiExprToken& token) {
 
 // The word that tells apart functions with one name.
 const char* PartWord(TKarteiExprOperator op) {
-    static const char* const trimWords[] = {"LEADING", "TRAILING", "BOTH"};
-    static const char* const extractWords[] = {"YEAR",      "MONTH",     "WEEK", "DAY",
-                                               "DAYOFWEEK", "DAYOFYEAR", "HOUR", "MINUTE",
-                                               "SECOND",    "MSECOND"};
-    if (op >= eoTRIMLEADING && op <= eoTRIMBOTH) return trimWords[op - eoTRIMLEADING];
-    if (op >= eoEXTRACTYEAR && op <= eoEXTRACTMSECOND) return extractWords[op - eoEXTRACTYEAR];
-    return nullptr;
+    TKarteiExprOperator first = eoNOTDEFINED;
+    const auto words = ExprPartWords(op, first);
+    return words.empty() ? nullptr : words[static_cast<std::size_t>(op - first)];
 }
 
 std::string FunctionText(const TKarteiExprToken& token) {

@@ -3,6 +3,7 @@
 #include "base/Text.h"
 #include "engine/support/DateTime.h"
 #include "engine/support/LocaleText.h"
+#include "engine/support/PatternMatch.h"
 
 #include <algorithm>
 #include <array>
@@ -101,28 +102,8 @@ void ReplaceInBuffer(std::string_view search, std::string_view replacement, std:
 
 bool MatchLikePattern(int localeID, std::string_view value, std::string_view pattern, char escape) {
     const TEqualChars& equal = EqualChars(localeID);
-    // After a mismatch the run that the last "%" stands for grows by one character. Earlier ones
-    // never need another try.
-    std::size_t v = 0, p = 0;
-    std::size_t runPattern = std::string_view::npos, runValue = 0;
-    while (v < value.size()) {
-        const bool escaped = escape && p + 1 < pattern.size() && pattern[p] == escape;
-        const std::size_t c = p + escaped;
-        if (c < pattern.size() && !escaped && pattern[c] == '%') {
-            runPattern = ++p;
-            runValue = v;
-        } else if (c < pattern.size() &&
-                   ((!escaped && pattern[c] == '_') || equal[pattern[c]] == equal[value[v]])) {
-            p = c + 1;
-            ++v;
-        } else if (runPattern != std::string_view::npos) {
-            p = runPattern;
-            v = ++runValue;
-        } else {
-            return false;
-        }
-    }
-    return pattern.find_first_not_of('%', p) == std::string_view::npos;
+    return MatchPattern(value, pattern, {'%', '_', escape},
+                        [&](char a, char b) { return equal[a] == equal[b]; });
 }
 
 int DayOfWeekMondayFirst(std::int32_t day) {

@@ -68,8 +68,9 @@ std::unique_ptr<TKarteiBuffer> TKarteiBufferCache::Remove(TKarteiBuffer& buffer)
     return removed;
 }
 
+// Those near the front stay: moving them costs more than the exact order is worth.
 void TKarteiBufferCache::MoveToFront(TKarteiBuffer& buffer) {
-    if (FNewest == &buffer) return;
+    if (FUses - buffer.FLastUse <= static_cast<unsigned>(FCount) / 4) return;
     Unlink(buffer);
     LinkFirst(buffer);
 }

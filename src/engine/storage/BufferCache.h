@@ -54,12 +54,12 @@ private:
     bool FIsDirty = false;
     bool FWriteFlag = false; // waits in the file's list of blocks to write
     bool FIsDropped = false; // left the cache while somebody held it
+    std::unique_ptr<TKarteiBuffer> FNextInBucket;
+    std::uint64_t FLastUse = 0;
     std::vector<std::uint8_t> FBuffer;
 
-    std::uint64_t FLastUse = 0;
     TKarteiBuffer* FNewer = nullptr; // used after this one
     TKarteiBuffer* FOlder = nullptr;
-    std::unique_ptr<TKarteiBuffer> FNextInBucket;
 };
 
 // Finds buffers by number and knows the order in which they were used. A buffer is free when it is

@@ -7,8 +7,9 @@
 namespace kartei {
 
 // A longer run of changed blocks takes more than one write.
-static const std::size_t MaxRunBytes = 16 << 20;
+static const int MaxRunBytes = 256 << 10;
 static const std::size_t KeptTransferBytes = 1 << 20;
+static const int MostInPieces = TKarteiFilePieces::PieceSize / 4;
 
 TKarteiBufferedFile::TKarteiBufferedFile(TKarteiFileRegistry& registry, TKarteiTableContext& table)
     : TKarteiEngineFile(registry), FTable(table) {}
@@ -33,6 +34,7 @@ void TKarteiBufferedFile::InitializeBuffers() {
     FCacheHits = FCacheMisses = FReads = FWrites = 0;
     FMaxBuffers = GetMaxBuffers();
     FReadAheadBuffers = GetMaxReadAheadBuffers();
+    if (ReadsPieces()) FPieces.SetMaxBytes(FMaxBuffers * BufferSize());
 }
 
 int TKarteiBufferedFile::BuffersWithin(int maxBufferSize, int maxBufferCount) const {
@@ -53,9 +55,12 @@ TKarteiBuffer* TKarteiBufferedFile::GetBuffer(TKarteiBlockReader* reader,
     if (bufferNum <= 0 || IOBlockSize() <= 0) RaiseCorruptError();
     if (bufferNum == IOBlocksUsed() + 1) return Hold(AppendBlock(definitionPos, bufferNum));
 
-    if (reader && !FTable.StrictChangeDetection() && reader->ReadLockTableForChanges())
+    // What came in with a neighbour is as good as what is cached: it needs no lock.
+    const bool isAtHand = ReadsPieces() && IOBlockSize() <= MostInPieces &&
+                          FPieces.Has(BlockPosition(bufferNum), IOBlockSize());
+    if (reader && !isAtHand && !FTable.StrictChangeDetection() && reader->ReadLockTableForChanges())
         return nullptr;
-    const int count = CountToRead(reader, bufferNum, readAhead, direction);
+    const int count = isAtHand ? 1 : CountToRead(reader, bufferNum, readAhead, direction);
     const int first = direction == dirBackward ? bufferNum - count + 1 : bufferNum;
     return Hold(ReadBlocks(definitionPos, first, count, bufferNum));
 }
@@ -102,6 +107,13 @@ int TKarteiBufferedFile::CountToRead(TKarteiBlockReader* reader, int bufferNum, 
     return std::max(count, 1);
 }
 
+int TKarteiBufferedFile::ReadStored(std::int64_t position, std::uint8_t* buffer, int count) {
+    if (!ReadsPieces() || count > MostInPieces) return ReadAt(position, buffer, count);
+    return FPieces.Read(position, buffer, count, [this](std::int64_t at, void* piece, int size) {
+        return ReadAt(at, piece, size);
+    });
+}
+
 // Puts all blocks that the file has of those asked for into the cache, the wanted one last.
 TKarteiBuffer* TKarteiBufferedFile::ReadBlocks(std::uint8_t definitionPos, int first, int count,
                                                int wanted) {
@@ -111,7 +123,7 @@ TKarteiBuffer* TKarteiBufferedFile::ReadBlocks(std::uint8_t definitionPos, int f
 
     const int blockSize = IOBlockSize();
     std::uint8_t* blocks = Transfer(std::size_t(count) * blockSize);
-    const int bytes = ReadAt(BlockPosition(first), blocks, count * blockSize);
+    const int bytes = ReadStored(BlockPosition(first), blocks, count * blockSize);
     FReads++;
     FTotalReads += bytes;
     // Behind the end of the file lie blocks that were appended and not yet written. They are in
@@ -234,26 +246,47 @@ void TKarteiBufferedFile::WriteFirst(std::size_t count) {
     forgetWritten();
 }
 
-// How many blocks from the first one on follow each other in the file.
+// How many blocks from the first one on can go out with one write.
 std::size_t TKarteiBufferedFile::RunLength(std::size_t first, std::size_t end) const {
-    const std::size_t most = std::max<std::size_t>(1, MaxRunBytes / IOBlockSize());
-    std::size_t length = 1;
-    while (length < most && first + length < end &&
-           FWriteBuffers[first + length]->FNumber == FWriteBuffers[first + length - 1]->FNumber + 1)
-        length++;
-    return length;
+    const int most = std::max(1, MaxRunBytes / IOBlockSize());
+    std::size_t next = first + 1;
+    while (next < end && FWriteBuffers[next]->FNumber - FWriteBuffers[first]->FNumber < most &&
+           IsInReach(FWriteBuffers[next - 1]->FNumber, FWriteBuffers[next]->FNumber))
+        next++;
+    return next - first;
+}
+
+// Whether the second block follows the first one, or only blocks lie between them whose bytes are
+// at hand. In exclusive use these may be written as well: it is cheaper than another write.
+bool TKarteiBufferedFile::IsInReach(int number, int next) const {
+    const std::int64_t gap = std::int64_t(next - number - 1) * IOBlockSize();
+    return gap == 0 || (gap > 0 && gap <= MostInPieces && Exclusive && ReadsPieces() &&
+                        FPieces.Has(BlockPosition(number + 1), static_cast<int>(gap)));
 }
 
 void TKarteiBufferedFile::WriteRun(std::size_t first, std::size_t count) {
-    const std::size_t blockSize = IOBlockSize();
-    std::uint8_t* blocks = Transfer(count * blockSize);
-    for (std::size_t i = 0; i < count; i++) FWriteBuffers[first + i]->Write(blocks + i * blockSize);
-    WriteAt(BlockPosition(FWriteBuffers[first]->FNumber), blocks,
-            static_cast<int>(count * blockSize));
+    const int blockSize = IOBlockSize();
+    const int begin = FWriteBuffers[first]->FNumber;
+    const int size = (FWriteBuffers[first + count - 1]->FNumber - begin + 1) * blockSize;
+    std::uint8_t* const blocks = Transfer(size);
+    int done = 0;
+    for (std::size_t i = first; i < first + count; i++) {
+        const int place = (FWriteBuffers[i]->FNumber - begin) * blockSize;
+        if (done < place) ReadStored(BlockPosition(begin) + done, blocks + done, place - done);
+        FWriteBuffers[i]->Write(blocks + place);
+        done = place + blockSize;
+    }
+    try {
+        WriteAt(BlockPosition(begin), blocks, size);
+    } catch (...) {
+        FPieces.Forget();
+        throw;
+    }
+    FPieces.Written(BlockPosition(begin), blocks, size);
     FTable.SetWrittenTo(true);
     FWrites++;
-    for (std::size_t i = 0; i < count; i++) {
-        TKarteiBuffer& buffer = *FWriteBuffers[first + i];
+    for (std::size_t i = first; i < first + count; i++) {
+        TKarteiBuffer& buffer = *FWriteBuffers[i];
         buffer.FIsDirty = buffer.FWriteFlag = false;
         FCache.BecameFree(buffer);
     }
@@ -262,6 +295,7 @@ void TKarteiBufferedFile::WriteRun(std::size_t first, std::size_t count) {
 void TKarteiBufferedFile::FreeBuffers() {
     FWriteBuffers.clear();
     FFirstAppended = 0;
+    FPieces.Forget();
     while (TKarteiBuffer* newest = FCache.Newest()) {
         std::unique_ptr<TKarteiBuffer> buffer = FCache.Remove(*newest);
         if (buffer->FUseCount == 0) continue;
@@ -340,6 +374,7 @@ void TKarteiBufferedFile::ClearHeader() {
 }
 
 void TKarteiBufferedFile::TruncateTo(std::int64_t size) {
+    FPieces.Forget();
     Seek(size);
     Truncate();
     if (FTable.ForceBufferFlush()) Flush();

@@ -8,6 +8,7 @@
 
 #include "engine/files/EngineFile.h"
 #include "engine/storage/BufferCache.h"
+#include "engine/storage/FilePieces.h"
 #include "engine/storage/TableContext.h"
 #include "engine/storage/TableFormats.h"
 #include "engine/support/EngineError.h"
@@ -87,6 +88,8 @@ protected:
     virtual int GetMaxReadAheadBuffers() const { return 1; }
     virtual int GetReadAheadCount(TKarteiBlockReader& reader, TKarteiDirection direction) const;
     virtual int BufferExpand() const = 0; // buffers that a full cache grows by
+    // Blocks are much smaller than what a read costs: their neighbours come in with them.
+    virtual bool ReadsPieces() const { return false; }
 
     [[noreturn]] void Raise(TKarteiErrorCode code) const; // with the table's names
 
@@ -120,8 +123,10 @@ private:
     bool MayWriteEarly() const;
     void WriteFirst(std::size_t count);
     std::size_t RunLength(std::size_t first, std::size_t end) const;
+    bool IsInReach(int number, int next) const;
     void WriteRun(std::size_t first, std::size_t count);
     std::int64_t BlockPosition(int bufferNum) const;
+    int ReadStored(std::int64_t position, std::uint8_t* buffer, int count);
     std::uint8_t* Transfer(std::size_t size); // memory for blocks on their way in or out
     TKarteiBuffer* Hold(TKarteiBuffer* buffer);
 
@@ -129,6 +134,7 @@ private:
     TKarteiBufferCache FCache;
     std::vector<TKarteiBuffer*> FWriteBuffers;            // changed and given back, in that order
     std::vector<std::unique_ptr<TKarteiBuffer>> FDropped; // forgotten while somebody held them
+    TKarteiFilePieces FPieces;
     std::unique_ptr<std::uint8_t[]> FTransfer;
     std::size_t FTransferSize = 0;
     int FMaxBuffers = 1; // what the cache may hold at present

@@ -114,6 +114,7 @@ protected:
     int GetMaxReadAheadBuffers() const override;
     int GetReadAheadCount(TKarteiBlockReader& reader, TKarteiDirection direction) const override;
     int BufferExpand() const override { return 64; }
+    bool ReadsPieces() const override { return !InMemory; }
 
 private:
     void SetCounter(TKarteiInt32 TKarteiDataHeader::*counter, int value);

@@ -75,6 +75,7 @@ TKarteiPage* TKarteiIndexFile::GetPage(TKarteiBlockReader* reader, int definitio
         RaiseCorruptError();
     }
     page->FKey = wanted;
+    page->CalcEntrySize();
     return page;
 }
 

@@ -21,6 +21,7 @@ void TKarteiPage::Initialize(std::uint8_t definitionPos) {
     SetSize(0);
     SetIsDirty(UseCount() > 0); // as for all blocks
     FKey = KeyParameters(definitionPos);
+    CalcEntrySize();
 }
 
 void TKarteiPage::Copy(const TKarteiBuffer& bufferToCopy) {
@@ -29,6 +30,7 @@ void TKarteiPage::Copy(const TKarteiBuffer& bufferToCopy) {
     TKarteiBuffer::Copy(page);
     FHeader = page.FHeader;
     FKey = page.FKey;
+    FEntrySize = page.FEntrySize;
 }
 
 TKarteiPage::TKeyParameters TKarteiPage::KeyParameters(int definitionPos) const {
@@ -49,7 +51,13 @@ void TKarteiPage::Set(TKarteiInt32& field, int value) {
 void TKarteiPage::SetPageType(TKarteiPageType value) {
     if (FHeader.PageType == value) return;
     FHeader.PageType = value;
+    CalcEntrySize(); // only an empty page changes between leaf and inner page
     SetIsDirty(true);
+}
+
+void TKarteiPage::CalcEntrySize() {
+    const bool withCounts = !IsLeaf() && !FKey.NoStatistics;
+    FEntrySize = KeySize() + 4 + (withCounts ? 4 : IsPacked() ? 2 : 0);
 }
 
 void TKarteiPage::SetLeftNumber(int value) {
@@ -135,7 +143,9 @@ void TKarteiPage::DeleteEntries(int first, int count) {
 
 int TKarteiPage::GetLowerKeyCount(int keyCounter) const {
     if (IsLeaf()) return 1;
-    return NumberOfKeys() == 0 ? 0 : LoadValue<std::int32_t>(Entry(keyCounter) + KeySize() + 4);
+    return NumberOfKeys() == 0 || FKey.NoStatistics
+               ? 0
+               : LoadValue<std::int32_t>(Entry(keyCounter) + KeySize() + 4);
 }
 
 void TKarteiPage::SetLowerKeyCount(int keyCounter, int value) {
@@ -153,6 +163,7 @@ void TKarteiPage::AddToLowerKeyCount(int keyCounter, int difference) {
 
 int TKarteiPage::GetPageKeyCount(int keyCounter) const {
     if (IsLeaf()) return keyCounter - 1;
+    if (FKey.NoStatistics) return 0;
     std::int64_t count = 0;
     const std::uint8_t* lowerKeyCount = Entry(1) + KeySize() + 4;
     for (int n = 1; n < keyCounter; n++, lowerKeyCount += EntrySize())
@@ -177,12 +188,12 @@ void TKarteiPage::CountBytes(int n, int previous) {
             trailing =
                 TrailingZeroCount(entry + KeySize() - suffix - 1, KeySize() - duplicate - suffix);
     }
-    entry[KeySize() + 8] = static_cast<std::uint8_t>(duplicate);
-    entry[KeySize() + 9] = static_cast<std::uint8_t>(trailing);
+    entry[KeySize() + 4] = static_cast<std::uint8_t>(duplicate);
+    entry[KeySize() + 5] = static_cast<std::uint8_t>(trailing);
 }
 
 int TKarteiPage::PackedSize(int n) const {
-    const std::uint8_t* counts = Entry(n) + KeySize() + 8;
+    const std::uint8_t* counts = Entry(n) + KeySize() + 4;
     return KeySize() - counts[0] - counts[1] + (FKey.Compression == icFull ? 6 : 5);
 }
 
@@ -237,6 +248,7 @@ void TKarteiPage::Read(std::uint8_t* readBuffer) {
     const TKarteiIndexFile& file = FileOf(*this);
     if (file.Enciphered()) file.Table().Decrypt(readBuffer, file.IOBlockSize());
     std::memcpy(&FHeader, readBuffer, PageHeaderSize);
+    CalcEntrySize();
     const std::uint8_t* packed = readBuffer + PageHeaderSize;
     const std::uint8_t* end = readBuffer + file.IOBlockSize();
     if (FHeader.PageType == ptTextSettings) {
@@ -249,30 +261,15 @@ void TKarteiPage::Read(std::uint8_t* readBuffer) {
     if (FHeader.PageType > ptTextSettings || NumberOfKeys() > file.BufferSize() / 5 ||
         KeySize() > KeyBufferSize)
         file.RaiseCorruptError();
-    SetSize(NumberOfKeys() * EntrySize() + Step); // memory for what the last step moves too much
-    SetSize(NumberOfKeys() * EntrySize());
-    if (IsPacked())
+    if (IsPacked()) {
+        SetSize(NumberOfKeys() * EntrySize() + Step); // the last step moves too much
+        SetSize(NumberOfKeys() * EntrySize());
         Unpack(packed, end);
-    else
-        Spread(packed, end);
-}
-
-// Entries that are stored whole: the key, the pointer and maybe the lower key count.
-void TKarteiPage::Spread(const std::uint8_t* stored, const std::uint8_t* end) {
-    const int width = StoredWidth();
-    if (std::int64_t(NumberOfKeys()) * width > end - stored) FileOf(*this).RaiseCorruptError();
-    std::uint8_t* entry = Buffer();
-    for (int n = NumberOfKeys(); n > 0; n--, stored += width, entry += EntrySize()) {
-        if (end - stored >= width + Step)
-            CopySteps(entry, stored, width);
-        else
-            std::memcpy(entry, stored, width);
-        ZeroSteps(entry + width, EntrySize() - width);
+    } else {
+        if (NumberOfKeys() * EntrySize() > end - packed) file.RaiseCorruptError();
+        SetSize(NumberOfKeys() * EntrySize());
+        std::copy_n(packed, Size(), Buffer());
     }
-}
-
-int TKarteiPage::StoredWidth() const {
-    return KeySize() + (IsLeaf() || FKey.NoStatistics ? 4 : 8);
 }
 
 void TKarteiPage::Unpack(const std::uint8_t* packed, const std::uint8_t* end) {
@@ -298,9 +295,8 @@ void TKarteiPage::Unpack(const std::uint8_t* packed, const std::uint8_t* end) {
             std::memcpy(entry + duplicate, packed, head);
         ZeroSteps(entry + duplicate + head, trailing);
         std::memcpy(entry + KeySize() - suffix, packed + head, suffix + 4); // with the pointer
-        std::memset(entry + KeySize() + 4, 0, 4);
-        entry[KeySize() + 8] = static_cast<std::uint8_t>(duplicate);
-        entry[KeySize() + 9] = static_cast<std::uint8_t>(trailing);
+        entry[KeySize() + 4] = static_cast<std::uint8_t>(duplicate);
+        entry[KeySize() + 5] = static_cast<std::uint8_t>(trailing);
         packed += stored + 4;
     }
     // What the header says of it may be damaged, and the page would grow beyond its end.
@@ -317,34 +313,24 @@ void TKarteiPage::Write(std::uint8_t* writeBuffer) const {
     std::memcpy(writeBuffer, &FHeader, PageHeaderSize);
     std::uint8_t* packed = writeBuffer + PageHeaderSize;
     std::uint8_t* const end = writeBuffer + file.IOBlockSize();
-    if (FHeader.PageType == ptTextSettings) {
-        const int size = std::min(Size(), file.BufferSize());
-        std::memcpy(packed, Buffer(), size);
-        packed += size;
+    if (IsPacked()) {
+        packed = Pack(packed, end);
     } else {
-        packed = IsPacked() ? Pack(packed, end) : Gather(packed, end);
+        if (Size() > end - packed) file.RaiseCorruptError();
+        packed = std::copy_n(Buffer(), Size(), packed);
     }
     std::memset(packed, 0, end - packed);
     if (file.Enciphered()) file.Table().Encrypt(writeBuffer, file.IOBlockSize());
-}
-
-std::uint8_t* TKarteiPage::Gather(std::uint8_t* stored, const std::uint8_t* end) const {
-    const int width = StoredWidth();
-    if (std::int64_t(NumberOfKeys()) * width > end - stored) FileOf(*this).RaiseCorruptError();
-    const std::uint8_t* entry = Buffer();
-    for (int n = NumberOfKeys(); n > 0; n--, stored += width, entry += EntrySize())
-        std::memcpy(stored, entry, width);
-    return stored;
 }
 
 std::uint8_t* TKarteiPage::Pack(std::uint8_t* packed, const std::uint8_t* end) const {
     const std::uint8_t* entry = Buffer();
     for (int n = 1; n <= NumberOfKeys(); n++, entry += EntrySize()) {
         if (end - packed < PackedSize(n)) FileOf(*this).RaiseCorruptError();
-        const int duplicate = entry[KeySize() + 8];
-        const int trailing = entry[KeySize() + 9];
-        if (FKey.Compression & icDuplicateByte) *packed++ = entry[KeySize() + 8];
-        if (FKey.Compression & icTrailingByte) *packed++ = entry[KeySize() + 9];
+        const int duplicate = entry[KeySize() + 4];
+        const int trailing = entry[KeySize() + 5];
+        if (FKey.Compression & icDuplicateByte) *packed++ = entry[KeySize() + 4];
+        if (FKey.Compression & icTrailingByte) *packed++ = entry[KeySize() + 5];
         const int suffix = StoredSuffix(duplicate);
         const int head = KeySize() - duplicate - trailing - suffix;
         std::memcpy(packed, entry + duplicate, head);

@@ -1,8 +1,8 @@
 // One page of an index in memory.
 //
 // Every entry has the same size, so that a cursor finds the middle one without unpacking: the key,
-// then 10 bytes of pointer, lower key count and the two counts by which leaves of a compressed
-// index are packed in the file. Entries count from 1.
+// the pointer, and behind it the lower key count, or in leaves of a compressed index the two counts
+// by which they are packed in the file. Entries count from 1.
 #pragma once
 
 #include "engine/storage/BufferCache.h"
@@ -31,7 +31,7 @@ public:
     bool KeyUnique() const { return FKey.Unique; }
     int KeyCompressionType() const { return FKey.Compression; }
     bool NoKeyStatistics() const { return FKey.NoStatistics; }
-    int EntrySize() const { return FKey.Size + 10; }
+    int EntrySize() const { return FEntrySize; }
     int MaximumKeys() const; // of a page that isn't packed
 
     const std::uint8_t* GetKey(int keyCounter) const { return Entry(keyCounter); }
@@ -96,14 +96,13 @@ private:
     void CountBytes(int n, int previous); // previous is 0 for the first entry
     int PackedSize(int n) const;
     int StoredSuffix(int duplicate) const;
-    int StoredWidth() const;
-    void Spread(const std::uint8_t* stored, const std::uint8_t* end);
+    void CalcEntrySize();
     void Unpack(const std::uint8_t* packed, const std::uint8_t* end);
-    std::uint8_t* Gather(std::uint8_t* stored, const std::uint8_t* end) const;
     std::uint8_t* Pack(std::uint8_t* packed, const std::uint8_t* end) const;
 
     TKarteiPageHeader FHeader;
     TKeyParameters FKey;
+    int FEntrySize = 0;
 };
 
 } // namespace kartei

@@ -9,7 +9,6 @@
 namespace kartei {
 
 inline constexpr int MaxFunctionCount = 1023;
-inline constexpr int MaxFunctionParamCount = 64;
 
 struct TKarteiFunctionDefinition {
     struct TParam {

@@ -8,7 +8,9 @@
 #include <unicode/localpointer.h>
 #include <unicode/uchar.h>
 #include <unicode/ucol.h>
+#include <unicode/ucoleitr.h>
 #include <unicode/uloc.h>
+#include <unicode/uset.h>
 
 #include <mutex>
 #include <numeric>
@@ -131,6 +133,87 @@ private:
     std::int32_t FSize;
 };
 
+// The places of the characters in a locale's order. Those that it can't compare one by one have 0:
+// "ß" stands for two letters, and in Czech the "h" of "ch" is part of one.
+struct TLetterOrder {
+    int Locale = 0;
+    int CodePage = 0;
+    std::array<std::uint16_t, 256> Places = {};
+};
+
+std::uint16_t PlaceOf(const UCollator* collator, char16_t letter) {
+    UErrorCode error = U_ZERO_ERROR;
+    UCollationElements* elements = ucol_openElements(collator, &letter, 1, &error);
+    std::vector<std::int32_t> places;
+    for (std::int32_t e; U_SUCCESS(error) && (e = ucol_next(elements, &error)) != UCOL_NULLORDER;)
+        if (const std::int32_t place = ucol_primaryOrder(e)) places.push_back(place);
+    ucol_closeElements(elements);
+    return places.size() == 1 ? static_cast<std::uint16_t>(places[0]) : 0;
+}
+
+void FillLetterOrder(TLetterOrder& order, const TCodePage& page, const UCollator* collator) {
+    for (int i = 0; i < 256; i++) order.Places[i] = PlaceOf(collator, page.Letters[i]);
+
+    UErrorCode error = U_ZERO_ERROR;
+    const icu::LocalUSetPointer joined(uset_openEmpty());
+    ucol_getContractionsAndExpansions(collator, joined.getAlias(), nullptr, true, &error);
+    if (U_FAILURE(error)) order.Places = {};
+    for (std::int32_t i = 0; i < uset_getItemCount(joined.getAlias()); i++) {
+        UChar32 first, last;
+        char16_t letters[64];
+        error = U_ZERO_ERROR;
+        const int length =
+            std::min(uset_getItem(joined.getAlias(), i, &first, &last, letters, 64, &error), 64);
+        const auto isInPage = [&](char16_t letter) { return FindByte(page, letter, 0) != 0; };
+        if (!std::all_of(letters, letters + length, isInPage)) continue;
+        for (int l = 1; l < length; l++) order.Places[FindByte(page, letters[l], 0)] = 0;
+    }
+}
+
+const TLetterOrder& FindLetterOrder(int locale, const TCodePage& page) {
+    thread_local const TLetterOrder* last = nullptr;
+    if (last && last->Locale == locale && last->CodePage == page.Number) return *last;
+
+    const UCollator* const collator = FindCollator(locale, true);
+    static std::mutex mutex;
+    static std::map<std::pair<int, int>, TLetterOrder> orders;
+    const std::lock_guard lock(mutex);
+    const auto [entry, isNew] =
+        orders.try_emplace({locale, page.Number}, TLetterOrder{locale, page.Number});
+    if (isNew) FillLetterOrder(entry->second, page, collator);
+    last = &entry->second;
+    return *last;
+}
+
+// Decides most comparisons many times as fast as ICU. False: it takes ICU.
+bool CompareByLetters(const TLetterOrder& order, std::string_view a, std::string_view b,
+                      bool caseInsensitive, int& result) {
+    const std::size_t common = std::min(a.size(), b.size());
+    const auto place = [&](std::string_view text, std::size_t i) {
+        return order.Places[static_cast<std::uint8_t>(text[i])];
+    };
+    std::size_t i = 0;
+    while (i < common && a[i] == b[i]) i++;
+    for (; i < common; i++) {
+        const int placeA = place(a, i), placeB = place(b, i);
+        if (placeA == 0 || placeB == 0) return false;
+        if (placeA == placeB) continue;
+        // The next letter may belong to this one.
+        if ((i + 1 < a.size() && !place(a, i + 1)) || (i + 1 < b.size() && !place(b, i + 1)))
+            return false;
+        result = placeA < placeB ? -1 : 1;
+        return true;
+    }
+    // One is the beginning of the other, but for accents and letter case.
+    if (a.size() == b.size()) {
+        result = 0;
+        return caseInsensitive || a == b;
+    }
+    if (place(a.size() > b.size() ? a : b, common) == 0) return false;
+    result = a.size() < b.size() ? -1 : 1;
+    return true;
+}
+
 int Sign(std::strong_ordering order) {
     return order < 0 ? -1 : order > 0 ? 1 : 0;
 }
@@ -172,6 +255,9 @@ int CompareStringsLocale(int locale, std::string_view a, std::string_view b, boo
     if (!locale) return caseInsensitive ? CompareTextNoCase(a, b) : Sign(a <=> b);
 
     const TCodePage& page = CurrentCodePage();
+    int result;
+    if (CompareByLetters(FindLetterOrder(locale, page), a, b, caseInsensitive, result))
+        return result;
     const TLetters lettersA(page, a), lettersB(page, b);
     return ucol_strcoll(FindCollator(locale, caseInsensitive), lettersA.Data(), lettersA.Size(),
                         lettersB.Data(), lettersB.Size());

@@ -1,6 +1,7 @@
 #include "engine/support/TextRoutines.h"
 
 #include "engine/support/LocaleText.h"
+#include "engine/support/PatternMatch.h"
 #include "engine/support/ValueTexts.h"
 
 #include <charconv>
@@ -104,32 +105,11 @@ TKarteiCharSet TextToCharSet(std::string_view text) {
 
 bool WildcardMatch(std::string_view value, std::string_view pattern, bool sqlMode, char escapeChar,
                    bool caseSensitive) {
-    const char anyRun = sqlMode ? '%' : '*';
-    const auto same = [&](char a, char b) {
+    const TKarteiWildcards wildcards =
+        sqlMode ? TKarteiWildcards{'%', '_', escapeChar} : TKarteiWildcards{'*', 0, escapeChar};
+    return MatchPattern(value, pattern, wildcards, [&](char a, char b) {
         return a == b || (!caseSensitive && CompareTextNoCase({&a, 1}, {&b, 1}) == 0);
-    };
-
-    // After a mismatch the run that the last wildcard stands for grows by one character. Earlier
-    // wildcards never need another try.
-    std::size_t v = 0, p = 0;
-    std::size_t runPattern = std::string_view::npos, runValue = 0;
-    while (v < value.size()) {
-        const bool escaped = escapeChar && p + 1 < pattern.size() && pattern[p] == escapeChar;
-        if (p < pattern.size() && !escaped && pattern[p] == anyRun) {
-            runPattern = ++p;
-            runValue = v;
-        } else if (p < pattern.size() && ((sqlMode && !escaped && pattern[p] == '_') ||
-                                          same(value[v], pattern[p + escaped]))) {
-            ++v;
-            p += 1 + escaped;
-        } else if (runPattern != std::string_view::npos) {
-            p = runPattern;
-            v = ++runValue;
-        } else {
-            return false;
-        }
-    }
-    return pattern.find_first_not_of(anyRun, p) == std::string_view::npos;
+    });
 }
 
 int CompareBytes(const void* a, const void* b, std::size_t count, bool reverse) {

@@ -206,6 +206,23 @@ TEST_F(Records, WriteAndReadBackInEveryOrder) {
     CheckTable({10, 30, 50, 60});
 }
 
+// As results of queries are built: nobody looks at the order in between.
+TEST_F(Records, WrittenWithoutRefreshing) {
+    TKarteiCursor& cursor = FDatabase.Open("T", 0, true);
+    cursor.SetIndexName("Nr");
+    for (const int nr : {3, 1, 2})
+        cursor.AppendRecord(TestRecord(cursor).Set("Nr", nr), {.RefreshFilter = false});
+    TestRecord record(cursor);
+    ASSERT_TRUE(cursor.ExactFind(record.Set("Nr", 1), record));
+    cursor.ModifyRecord(record.Set("Nr", 7), {.RefreshFilter = false, .SkipKeyChecks = true});
+    ASSERT_TRUE(cursor.ExactFind(record.Set("Nr", 2), record));
+    cursor.DeleteRecord(record, false);
+    cursor.ForceRefresh();
+    EXPECT_EQ(Numbers(cursor, "Nr"), (std::vector{3, 7}));
+    cursor.CloseCursor();
+    CheckTable({3, 7});
+}
+
 TEST_F(Records, WithoutCurrentRecordNothingIsDeletedOrChanged) {
     TKarteiCursor& cursor = FDatabase.Open("T");
     TestRecord record(cursor);
@@ -236,6 +253,54 @@ TEST_F(Records, RefusedWriteChangesNothing) {
     cursor.ModifyRecord(record.Set("Nr", 4));
     EXPECT_EQ(cursor.Data().GetNextFreeRecordNumber(), free);
     CheckTable({1, 2, 4});
+}
+
+// Each write fails at the second of its keys, after the record and the first one.
+TEST_F(Records, FailureInTheMiddleIsTakenBack) {
+    for (const bool exclusive : {false, true}) {
+        TKarteiCursor& cursor = FDatabase.Open("T", 0, exclusive);
+        TestRecord record(cursor);
+        const int first = exclusive ? 11 : 1;
+        for (int nr = first; nr < first + 3; nr++) Append(cursor, nr, "Name");
+        Goto(cursor, first, record);
+        const auto headers = [&] {
+            TKarteiDataHeader data;
+            cursor.Data().GetHeader(data);
+            return std::array<int, 3>{data.RecordCount, data.LastRecordID, data.LastAutoIncID};
+        };
+        const auto before = headers();
+        TKarteiKey key;
+        const int nameIndex = 2;
+
+        cursor.Keys(nameIndex).GetKeyValues(record, key);
+        cursor.Tree(nameIndex).RemoveKey(key); // damage: the record's name isn't in its index
+        if (!exclusive) cursor.FlushBuffers(true, false, true, true, false);
+        EXPECT_EQ(EngineErrorOf([&] { cursor.DeleteRecord(record); }), KARTEI_INDEXCORRUPT);
+        cursor.GetCurrentRecord(record, true);
+        TestRecord changed = record;
+        changed.Set("Nr", first + 50).Set("Name", "Neu");
+        EXPECT_EQ(EngineErrorOf([&] { cursor.ModifyRecord(changed); }), KARTEI_INDEXCORRUPT);
+        cursor.CancelRecord();
+        cursor.Tree(nameIndex).AddKey(key, cursor.PhysicalRecordNumber());
+
+        // The key of the next record is there already.
+        TestRecord next(cursor);
+        next.Set("Nr", first + 3).Set("Name", "Name");
+        TKarteiRecordHeader header;
+        header.ID = before[1] + 1;
+        TKarteiCursor::SetRecordHeader(next, header);
+        cursor.Keys(nameIndex).GetKeyValues(next, key);
+        cursor.Tree(nameIndex).AddKey(key, 1);
+        if (!exclusive) cursor.FlushBuffers(true, false, true, true, false);
+        EXPECT_EQ(EngineErrorOf([&] { cursor.AppendRecord(next); }), KARTEI_INDEXCORRUPT);
+        cursor.Tree(nameIndex).RemoveKey(key);
+        if (!exclusive) cursor.FlushBuffers(true, false, true, true, false);
+
+        EXPECT_EQ(headers(), before);
+        EXPECT_EQ(static_cast<int>(Numbers(cursor, "Nr").size()), before[0]);
+        cursor.CloseCursor();
+    }
+    CheckTable({1, 2, 3, 11, 12, 13});
 }
 
 TEST_F(Records, ReadOnlyCursorWritesNothing) {

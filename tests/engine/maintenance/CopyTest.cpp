@@ -210,8 +210,6 @@ TEST_F(CopyTest, RefusedCopyLeavesEverythingAsItWas) {
 TEST_F(CopyTest, OptimizedTableLiesInIndexOrder) {
     for (const bool inDatabase : {true, false}) {
         FDatabase.Engine.TempTablesInDatabase = inDatabase;
-        const TTempFolder privateFolder;
-        FDatabase.Session().SetPrivateDirectory(privateFolder / "");
         Fill(Teiln(), 100).CloseCursor();
         TKarteiCursor& cursor = FDatabase.NewCursor("Teiln");
         std::vector<int> percents;

@@ -38,8 +38,6 @@ const TPeerAction appendAction("appendNumbers", [](const TPeerArguments& argumen
 TEST(OtherUsers, LoseNothingWhenTheTableIsReplaced) {
     TestDatabase database;
     database.Create("Teiln", TestTable().Field("Nr", dtInteger).Index("Nr", {"Nr"}));
-    TTempFolder privateFolder;
-    database.Session().SetPrivateDirectory(privateFolder / "");
     TSecondProcess peer;
     peer.Start("appendNumbers", {database.File(""), "1500"});
     int replaced = 0;

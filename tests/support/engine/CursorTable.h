@@ -113,6 +113,7 @@ public:
         while (static_cast<int>(FSessions.size()) <= number) {
             FSessions.push_back(&Engine.StartSession());
             FSessions.back()->LockWait = 1;
+            FSessions.back()->SetPrivateDirectory(FPrivateFolder / "");
             FDatabases.push_back(&FSessions.back()->OpenDatabase(
                 FInMemory ? "Memory" : "WK", FInMemory ? "" : FFolder / "", false, false));
         }
@@ -144,6 +145,7 @@ public:
 private:
     const bool FInMemory;
     TTempFolder FFolder;
+    TTempFolder FPrivateFolder; // of temporary tables
     std::vector<TKarteiSessionManager*> FSessions;
     std::vector<TKarteiDatabaseManager*> FDatabases;
 };

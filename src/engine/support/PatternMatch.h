@@ -1,0 +1,47 @@
+// Matches texts with patterns that have wildcards, as LIKE and file masks do.
+#pragma once
+
+#include <cstddef>
+#include <string_view>
+
+namespace kartei {
+
+struct TKarteiWildcards {
+    char AnyRun;  // stands for any run of characters
+    char AnyChar; // for any one; 0: there is none
+    char Escape;  // what follows it stands for itself; 0: there is none
+};
+
+// Whether the whole value matches. same(a, b) tells whether two characters are equal.
+template <class TSame>
+bool MatchPattern(std::string_view value, std::string_view pattern,
+                  const TKarteiWildcards& wildcards, TSame same) {
+    // After a mismatch the run that the last wildcard stands for grows by one character. Earlier
+    // ones never need another try.
+    std::size_t v = 0, p = 0;
+    std::size_t runPattern = std::string_view::npos, runValue = 0;
+    while (v < value.size()) {
+        const bool escaped =
+            wildcards.Escape && p + 1 < pattern.size() && pattern[p] == wildcards.Escape;
+        const std::size_t c = p + escaped;
+        const auto isWildcard = [&](char wildcard) {
+            return wildcard && !escaped && pattern[c] == wildcard;
+        };
+        if (c < pattern.size() && isWildcard(wildcards.AnyRun)) {
+            runPattern = ++p;
+            runValue = v;
+        } else if (c < pattern.size() &&
+                   (isWildcard(wildcards.AnyChar) || same(value[v], pattern[c]))) {
+            p = c + 1;
+            ++v;
+        } else if (runPattern != std::string_view::npos) {
+            p = runPattern;
+            v = ++runValue;
+        } else {
+            return false;
+        }
+    }
+    return pattern.find_first_not_of(wildcards.AnyRun, p) == std::string_view::npos;
+}
+
+} // namespace kartei
