@@ -101,9 +101,6 @@ UserLocale ReadUserLocale() {
     static const QRegularExpression shortYear("(?<!y)yy(?!y)");
     result.ShortDateFormat.replace(shortYear, "yyyy");
     result.ShortTimeFormat = locale.timeFormat(QLocale::ShortFormat);
-    static const QRegularExpression separator("[hH]+([^a-zA-Z]+)m");
-    result.TimeSeparator = separator.match(result.ShortTimeFormat).captured(1);
-    if (result.TimeSeparator.isEmpty()) result.TimeSeparator = ":";
     TakeCurrency(locale, result);
     result.Language = LanguageNumber(locale);
     return result;

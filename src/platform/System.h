@@ -17,7 +17,6 @@ QString ComputerName();
 
 // The user's formats, taken once at the first call.
 struct UserLocale {
-    QString TimeSeparator;
     QString DecimalSeparator;
     QString ThousandSeparator;
     QString ShortDateFormat; // in Qt's letters: "dd.MM.yyyy"

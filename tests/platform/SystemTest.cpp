@@ -64,7 +64,6 @@ TEST(System, GermanFormatsWhereTheSystemHasNone) {
     if (QLocale::system().language() != QLocale::C) GTEST_SKIP();
     EXPECT_EQ(locale.ShortDateFormat, "dd.MM.yyyy");
     EXPECT_EQ(locale.ShortTimeFormat, "HH:mm");
-    EXPECT_EQ(locale.TimeSeparator, ":");
     EXPECT_EQ(locale.DecimalSeparator, ",");
     EXPECT_EQ(locale.CurrencyString, "€");
     EXPECT_EQ(locale.CurrencyFormat, 3);

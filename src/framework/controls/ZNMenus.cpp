@@ -1,22 +1,10 @@
 #include "framework/controls/ZNMenus.h"
 
 #include "framework/controls/AllgemeinForms.h"
+#include "framework/controls/FormSteps.h"
 
 namespace {
-
 constexpr int Margin = 3; // around and between columns
-
-// Layouts of hidden panels don't hear of changes within them.
-void RefreshLayouts(QWidget* panel) {
-    for (QObject* child : panel->children()) {
-        if (auto* part = qobject_cast<QWidget*>(child)) RefreshLayouts(part);
-    }
-    if (QLayout* layout = panel->layout()) {
-        layout->invalidate();
-        layout->activate();
-    }
-}
-
 } // namespace
 
 // --- TZNMenuItem ---

@@ -3,10 +3,10 @@
 #include "base/Abort.h"
 #include "framework/config/FormPlacement.h"
 #include "framework/config/QVAppCfg.h"
+#include "framework/controls/FormSteps.h"
 #include "framework/controls/InputControl.h"
 #include "framework/controls/LeaveCheck.h"
 #include "framework/controls/ZNMessageDlg.h"
-#include "framework/controls/ZNPageControl.h"
 #include "platform/System.h"
 
 namespace {
@@ -18,16 +18,6 @@ constexpr int ButtonMargin = 5;
 constexpr QSize ButtonSize{117, 25};
 constexpr int ScreenMargin = 10; // a dialog as high as the screen stays so much smaller
 constexpr int BesideOwner = 30;  // below its upper edge
-
-// What goes wrong while a dialog ends must keep neither the dialog nor its owner.
-void Quietly(const std::function<void()>& step) {
-    try {
-        step();
-    } catch (const EAbort&) {
-    } catch (...) {
-        qWarning().noquote() << "Dialog:" << ErrorText(std::current_exception());
-    }
-}
 
 // Knows whether a message box came up since it was made.
 class TBoxWatch : public QObject {
@@ -41,28 +31,6 @@ private:
         return false;
     }
 };
-
-// Layouts of a hidden window don't hear of changes within the panels they hold.
-void RefreshLayouts(QWidget* window) {
-    QList<QWidget*> panels = window->findChildren<QWidget*>();
-    panels.push_front(window);
-    for (auto panel = panels.rbegin(); panel != panels.rend(); ++panel) { // the inner ones first
-        if (QLayout* layout = (*panel)->layout()) {
-            layout->invalidate();
-            layout->activate();
-        }
-    }
-}
-
-// Opens the pages and panels that the control lies in, so that it can take the focus.
-void BringIntoView(QWidget* control) {
-    for (QWidget* part = control; part; part = part->parentWidget()) {
-        if (auto* panel = dynamic_cast<TZNFoldPanel*>(part)) panel->SetIsOpen(true);
-        if (auto* box = qobject_cast<QScrollArea*>(part)) box->ensureWidgetVisible(control);
-        QWidget* pages = part->parentWidget() ? part->parentWidget()->parentWidget() : nullptr;
-        if (auto* tabs = qobject_cast<QTabWidget*>(pages)) tabs->setCurrentWidget(part);
-    }
-}
 
 } // namespace
 
@@ -168,7 +136,7 @@ void TBaseDlgForm::ReadSize() {
     if (!AllowResize) return;
     if (!testAttribute(Qt::WA_Resized)) resize(Whole->totalSizeHint());
     const QRect designed = geometry();
-    Quietly([this] { ReadFormPlacement(this, GetFormIniName()); });
+    RunQuietly(this, [this] { ReadFormPlacement(this, GetFormIniName()); });
     if (AllowResizeVerticalOnly) resize(designed.width(), height());
     move(designed.topLeft());
 }
@@ -288,12 +256,12 @@ void TBaseDlgForm::CopyOwnerIcon() {
 }
 
 void TBaseDlgForm::FormClose(TCloseAction&) {
-    Quietly([this] { DoClose(); });
+    RunQuietly(this, [this] { DoClose(); });
     Layer.reset();
 }
 
 void TBaseDlgForm::Destruct() {
-    Quietly([this] {
+    RunQuietly(this, [this] {
         FreeObjects();
         if (created_) WriteFormPlacement(this, GetFormIniName());
     });
@@ -333,9 +301,7 @@ void TBaseDlgForm::ResetFehler() {
 }
 
 void TBaseDlgForm::CheckControls() {
-    for (QWidget* control : findChildren<QWidget*>()) {
-        if (IsEditFormatFehler(control)) Abort();
-    }
+    CheckFormats(this);
 }
 
 void TBaseDlgForm::CheckEingabe(QWidget* control) {
@@ -350,10 +316,7 @@ void TBaseDlgForm::SetFehler(QWidget* control, const QString& text) {
 
 void TBaseDlgForm::CheckFehler() {
     if (DlgFehlerAnz == 0) return;
-    if (FirstFehlerFeld) {
-        BringIntoView(FirstFehlerFeld);
-        FirstFehlerFeld->setFocus(Qt::TabFocusReason);
-    }
+    if (FirstFehlerFeld) FocusWherever(FirstFehlerFeld);
     SystemBeep(Beep::Error);
     Abort();
 }

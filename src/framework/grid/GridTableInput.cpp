@@ -220,8 +220,7 @@ bool TGridTable::Key(QKeyEvent* e, bool inEditor) {
     view_.OnKeyDown(e, handled);
     if (handled) return true;
     if (inEditor) {
-        ShowRow(view_.FocusedRow()); // the wheel may have scrolled the editor out
-                                     // of sight
+        ShowRow(view_.FocusedRow()); // the wheel may have scrolled the editor out of sight
         if (!view_.Editor() || view_.Editor()->WantsKey(*e)) return false;
     }
     return GroupKey(*e) || MoveKey(*e) || EditKey(*e, inEditor) || RecordKey(*e) ||

@@ -1,19 +1,19 @@
 #include "framework/tabledb/DBEngine.h"
 
 #include "base/Abort.h"
+#include "engine/support/Locales.h"
 #include "framework/basics/AllgemeinFiles.h"
 #include "framework/tabledb/DBErrors.h"
 #include "platform/Secrets.h"
-#include "platform/System.h"
 #include "tables/KarteiSession.h"
 
 int DBLocaleId = 0;
 
 static kartei::TKarteiEngineSettings ProgramSettings(kartei::TKarteiEngineSettings settings) {
-    settings.MaxDataBufferCount = 8192;
+    settings.MaxDataBufferCount = 32768;
     // What a cache may hold has nothing to do with the files. With less of it, writing to tables
     // that other PCs have open too is much slower.
-    settings.MaxDataBufferSize = settings.MaxIndexBufferSize = 2097152;
+    settings.MaxDataBufferSize = settings.MaxIndexBufferSize = 16 << 20;
     settings.TempTablesInDatabase = true;
     // All installations that work on the same folders must have these two.
     settings.LockFileName = "tessari.znlc";
@@ -27,7 +27,7 @@ void InitDBEngine() {
     TKarteiEngine& engine = GetDefaultEngine();
     engine.SetSettings(ProgramSettings(engine.Settings()));
     engine.SetActive(true);
-    if (DBLocaleId == 0) DBLocaleId = GetUserLocale().Language;
+    if (DBLocaleId == 0) DBLocaleId = kartei::SystemLocaleID();
     try {
         engine.DefaultSession().SetPrivateDir(GetAppDataVerz());
         OpenDefaultSession();

@@ -3,24 +3,11 @@
 #include "base/Abort.h"
 #include "framework/config/FormPlacement.h"
 #include "framework/config/QVAppCfg.h"
+#include "framework/controls/FormSteps.h"
 #include "framework/controls/ZNMessageDlg.h"
 #include "framework/grid/GridRoutines.h"
 #include "framework/tabledb/DBErrors.h"
 #include "framework/tabledb/DBTables.h"
-
-namespace {
-
-// What goes wrong while a window opens or closes must not keep it from that.
-void Quietly(const std::function<void()>& step) {
-    try {
-        step();
-    } catch (const EAbort&) {
-    } catch (...) {
-        qWarning().noquote() << "Arbeitsfenster:" << ErrorText(std::current_exception());
-    }
-}
-
-} // namespace
 
 TBaseWorkForm::~TBaseWorkForm() = default;
 
@@ -58,8 +45,8 @@ void TBaseWorkForm::Create() {
     AuswahlVisible = !spWorkBottom->isHidden();
     fld_ShowLeftSlider->setVisible(SettingsVisible);
     fld_ShowBottomSlider->setVisible(AuswahlVisible);
-    Quietly([this] { ReadFormPlacement(this, FormIniDateiName); });
-    Quietly([this] { ReadSettings(); });
+    RunQuietly(this, [this] { ReadFormPlacement(this, FormIniDateiName); });
+    RunQuietly(this, [this] { ReadSettings(); });
     InitStatusLine();
 
     MLTranslateForm(this);
@@ -69,7 +56,7 @@ void TBaseWorkForm::Create() {
     OrgHelpContext = HelpContext;
     if (txDeleteConfirm.isEmpty()) txDeleteConfirm = MLText("Datensatz wirklich loeschen?");
 
-    if (AktWKDaten()) Quietly([] { AktWKDaten()->ReadWKCfg(); });
+    if (AktWKDaten()) RunQuietly(this, [] { AktWKDaten()->ReadWKCfg(); });
     BeforeLinkTables();
     LinkTables();
     OpenTables();
@@ -91,7 +78,7 @@ void TBaseWorkForm::StoreOrgLayoutSafely() {
         StoreOrgGridLayout();
     } catch (const std::exception&) {
         QFile::remove(FormIniDateiName);
-        Quietly([this] { StoreOrgGridLayout(); }); // without any file it goes too
+        RunQuietly(this, [this] { StoreOrgGridLayout(); }); // without any file it goes too
     }
 }
 
@@ -135,7 +122,7 @@ void TBaseWorkForm::ReopenTables() {
         OpenTables();
         isReopening_ = false;
     } catch (...) {
-        Quietly([this] { EnableControls(); }); // at least Refresh
+        RunQuietly(this, [this] { EnableControls(); }); // at least Refresh
         throw;
     }
     EnableControls();
@@ -170,9 +157,9 @@ void TBaseWorkForm::ShowEvent(QShowEvent* e) {
 
 void TBaseWorkForm::FormShow() {
     const int designedWidth = width();
-    Quietly([this] { ReadGridLayout(); });
+    RunQuietly(this, [this] { ReadGridLayout(); });
     CheckSlidePanels();
-    Quietly([this] {
+    RunQuietly(this, [this] {
         if (TDataSet* const table = ActiveDataSet()) table->First();
     });
     AdjustLayout();
@@ -230,20 +217,20 @@ void TBaseWorkForm::AskAgain() {
 void TBaseWorkForm::FormClose(TCloseAction& action) {
     const TWaitCursor wait;
     HelpContext = OrgHelpContext;
-    Quietly([this] { BeforeClose(); });
-    Quietly([this] { SaveGridLayout(); });
-    Quietly([this] { WriteSettings(); });
-    Quietly([this] { WriteFormPlacement(this, FormIniDateiName); });
-    Quietly([] { AppCfg().WriteAppCfg(); });
-    Quietly([this] { CloseTables(); });
-    Quietly([this] {
+    RunQuietly(this, [this] { BeforeClose(); });
+    RunQuietly(this, [this] { SaveGridLayout(); });
+    RunQuietly(this, [this] { WriteSettings(); });
+    RunQuietly(this, [this] { WriteFormPlacement(this, FormIniDateiName); });
+    RunQuietly(this, [] { AppCfg().WriteAppCfg(); });
+    RunQuietly(this, [this] { CloseTables(); });
+    RunQuietly(this, [this] {
         if (FensterListe()) FensterListe()->RemoveFensterFromItems(this, IFensterListe::faWork);
     });
     action = caFree;
 }
 
 void TBaseWorkForm::Destruct() {
-    Quietly([this] { FreeObjects(); });
+    RunQuietly(this, [this] { FreeObjects(); });
 }
 
 // --- The window among others ---

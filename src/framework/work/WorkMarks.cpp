@@ -2,8 +2,8 @@
 
 #include "base/Abort.h"
 #include "framework/basics/ZNML.h"
+#include "framework/controls/FormSteps.h"
 #include "framework/controls/InputControl.h"
-#include "framework/controls/ZNPanels.h"
 #include "platform/System.h"
 
 namespace {
@@ -23,13 +23,6 @@ void GoTo(TZNGridColumn& column) {
     view.FocusColumn(&column);
     view.setFocus();
     view.ShowEditor();
-}
-
-void GoTo(QWidget* control) {
-    for (QWidget* part = control; part; part = part->parentWidget()) {
-        if (auto* panel = dynamic_cast<TZNFoldPanel*>(part)) panel->SetIsOpen(true);
-    }
-    control->setFocus(Qt::TabFocusReason);
 }
 
 } // namespace
@@ -85,16 +78,6 @@ void TWorkMarks::ClearFehler() {
     }
 }
 
-void TWorkMarks::CheckControls() {
-    for (QWidget* control : form_.findChildren<QWidget*>()) {
-        const bool isMine = control->window() == &form_ && control->isEnabled();
-        if (!isMine || !IsEditFormatFehler(control)) continue;
-        SystemBeep(Beep::Error);
-        GoTo(control);
-        Abort();
-    }
-}
-
 void TWorkMarks::CheckFehler() {
     DropLostCells();
     if (cells_.empty() && controls_ == 0) return;
@@ -102,7 +85,7 @@ void TWorkMarks::CheckFehler() {
     if (!cells_.empty()) {
         GoTo(*cells_.front().Column);
     } else if (firstControl_) {
-        GoTo(firstControl_);
+        FocusWherever(firstControl_);
     }
     Abort();
 }

@@ -14,8 +14,6 @@ public:
     void ClearFehler();
     // Beeps, goes to the first mark and aborts; nothing without one.
     void CheckFehler();
-    // The same where a control can't read what was typed; it has marked itself.
-    void CheckControls();
     // The cells are at other places now.
     void MoveFehlerPanels();
 

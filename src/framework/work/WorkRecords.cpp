@@ -11,6 +11,7 @@
 #include "framework/work/BaseWork.h"
 
 #include "base/Abort.h"
+#include "framework/controls/FormSteps.h"
 #include "framework/controls/InputControl.h"
 #include "framework/controls/ZNMessageDlg.h"
 #include "framework/grid/ZNDXWKZeitEdit.h"
@@ -357,7 +358,7 @@ void TBaseWorkForm::ClearFehler() {
 }
 
 void TBaseWorkForm::CheckControls() {
-    marks_.CheckControls();
+    CheckFormats(this);
 }
 
 void TBaseWorkForm::FocusAfterCheck() {

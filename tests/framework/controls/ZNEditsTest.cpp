@@ -10,8 +10,7 @@ constexpr int Minute = Zeit::Minute;
 class Edits : public testing::Test {
 protected:
     void SetUp() override {
-        UserLocale german{.TimeSeparator = ":",
-                          .DecimalSeparator = ",",
+        UserLocale german{.DecimalSeparator = ",",
                           .ThousandSeparator = ".",
                           .ShortDateFormat = "dd.MM.yyyy",
                           .ShortTimeFormat = "HH:mm",

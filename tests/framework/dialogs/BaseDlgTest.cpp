@@ -157,9 +157,12 @@ TEST_F(BaseDlg, WrongFieldThatCantBeSeenIsBroughtIntoView) {
             group->SetIsOpen(false);
             fld_Ort = new TZNTextEdit;
             group->Items->addWidget(fld_Ort);
+            fld_Jahr = new TZNIntegerEdit;
+            group->Items->addWidget(fld_Jahr);
         }
         TZNPageControl* Pages;
         TZNTextEdit* fld_Ort;
+        TZNIntegerEdit* fld_Jahr;
 
     protected:
         void ValidateData() override { CheckEingabe(fld_Ort); }
@@ -169,6 +172,12 @@ TEST_F(BaseDlg, WrongFieldThatCantBeSeenIsBroughtIntoView) {
         Press(form.get(), "Enter", "x");
         EXPECT_EQ(form->Pages->currentIndex(), 1);
         EXPECT_EQ(form->fld_Ort->text(), "x");
+
+        form->fld_Jahr->setText("3-");
+        form->Pages->setCurrentIndex(0);
+        Press(form.get(), "Enter");
+        EXPECT_EQ(form->Pages->currentIndex(), 1);
+        EXPECT_TRUE(form->fld_Jahr->hasFocus());
         form->Close();
     });
     form->ShowModal();

@@ -34,8 +34,7 @@ protected:
 
     void SetUp() override {
         InstallZNStyle();
-        SetUserLocaleForTests({.TimeSeparator = ":",
-                               .DecimalSeparator = ",",
+        SetUserLocaleForTests({.DecimalSeparator = ",",
                                .ThousandSeparator = ".",
                                .ShortDateFormat = "dd.MM.yyyy",
                                .ShortTimeFormat = "HH:mm",

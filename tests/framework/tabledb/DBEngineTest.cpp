@@ -1,5 +1,7 @@
 #include "framework/tabledb/DBEngine.h"
 
+#include "engine/support/Locales.h"
+#include "platform/System.h"
 #include "support/framework/Tables.h"
 
 using DBEngine = TableTest;
@@ -14,4 +16,15 @@ TEST_F(DBEngine, StartsOnceMoreWithTheSameSettings) {
     EXPECT_FALSE(QFile::exists(Path() + "kartei.lck"));
     DoneDBEngine();
     EXPECT_FALSE(Engine.Active());
+}
+
+TEST_F(DBEngine, OrderOfNewTablesDoesNotFollowTheUsersLanguage) {
+    const UserLocale before = GetUserLocale();
+    UserLocale swedish = before;
+    swedish.Language = 1053;
+    SetUserLocaleForTests(swedish);
+    DBLocaleId = 0;
+    InitDBEngine();
+    EXPECT_EQ(DBLocaleId, kartei::SystemLocaleID());
+    SetUserLocaleForTests(before);
 }

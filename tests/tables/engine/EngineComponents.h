@@ -41,6 +41,8 @@ public:
 
 class EngineComponents : public testing::Test {
 protected:
+    EngineComponents() { Session.SetPrivateDir(QString::fromStdString(PrivateFolder / "")); }
+
     // As a table names it.
     QString Path(const std::string& name = "") const {
         return QString::fromStdString(Folder / name);
@@ -52,6 +54,7 @@ protected:
     }
 
     TTempFolder Folder;
+    TTempFolder PrivateFolder; // of temporary tables
     TKarteiEngine Engine;
     TKarteiSession& Session = Engine.DefaultSession();
 };

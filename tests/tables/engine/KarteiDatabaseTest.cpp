@@ -44,6 +44,7 @@ TEST_F(KarteiDatabase, OutlivesItsSession) {
     session->SetSessionName("Export");
     TKarteiDatabase database(*session);
     database.SetDatabaseName("WK");
+    database.SetDirectory(Path());
     database.Open();
     session.reset();
     EXPECT_FALSE(database.Connected());

@@ -1,0 +1,9 @@
+// What the program calls itself. Its version is GetAppVersionText.
+#pragma once
+
+#include <QDate>
+#include <QString>
+
+QString GetOwnerText();   // "Quarvelle"
+QString GetProgCaption(); // "QV12 Quarvelle", in the head of every printed page
+QDate GetBuildDate();     // of the running program

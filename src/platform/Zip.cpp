@@ -1,0 +1,132 @@
+#include "platform/Zip.h"
+
+#include <QDir>
+#include <QFileInfo>
+#include <zip.h>
+
+#include <memory>
+
+namespace {
+
+const char NotOpened[] = "Datei konnte nicht geoeffnet werden";
+const char NotSaved[] = "Datei konnte nicht gespeichert werden";
+const char IsDamaged[] = "Die Archiv-Datei ist beschaedigt";
+const char LeadsOutside[] = "Die Archiv-Datei enthaelt Dateien fuer fremde Ordner";
+
+struct TDiscard {
+    void operator()(zip* archive) const { zip_discard(archive); }
+    void operator()(zip_file* file) const { zip_fclose(file); }
+};
+using TZipPtr = std::unique_ptr<zip, TDiscard>;
+
+TZipPtr Open(const QString& fileName, int* error) {
+    return TZipPtr(zip_open(QFile::encodeName(FindPath(fileName)).constData(), ZIP_RDONLY, error));
+}
+
+QString Reason(int error) {
+    zip_error_t text;
+    zip_error_init_with_code(&text, error);
+    const QString reason = QString::fromUtf8(zip_error_strerror(&text));
+    zip_error_fini(&text);
+    return reason;
+}
+
+QString NameOf(zip* archive, zip_uint64_t index) {
+    const char* name = zip_get_name(archive, index, ZIP_FL_ENC_GUESS);
+    return NormalizePath(QString::fromUtf8(name));
+}
+
+// Neither a path from the root or of another disk, nor one that leads upwards.
+bool StaysInside(const QString& name) {
+    return !name.isEmpty() && !name.startsWith('/') && !name.contains(':') &&
+           !name.split('/').contains("..");
+}
+
+QByteArray Read(zip* archive, zip_uint64_t index, const QString& fileName) {
+    const std::unique_ptr<zip_file, TDiscard> file(zip_fopen_index(archive, index, 0));
+    QByteArray content, part(1 << 16, Qt::Uninitialized);
+    zip_int64_t count = -1;
+    while (file && (count = zip_fread(file.get(), part.data(), part.size())) > 0) {
+        content.append(part.constData(), count);
+    }
+    if (count < 0) throw EFileError(IsDamaged, fileName);
+    return content;
+}
+
+} // namespace
+
+// --- TZipWriter ---
+
+TZipWriter::TZipWriter()
+    : buffer_(zip_source_buffer_create(nullptr, 0, 0, nullptr)),
+      zip_(buffer_ ? zip_open_from_source(buffer_, ZIP_TRUNCATE, nullptr) : nullptr) {
+    if (!zip_) throw std::bad_alloc();
+    zip_source_keep(buffer_); // its content is read when the archive is closed
+}
+
+TZipWriter::~TZipWriter() {
+    if (zip_) zip_discard(zip_);
+    zip_source_free(buffer_);
+}
+
+void TZipWriter::Fail(const QString& fileName) const {
+    throw EFileError(NotSaved, fileName, QString::fromUtf8(zip_strerror(zip_)));
+}
+
+void TZipWriter::AddFile(const QString& fileName, const QString& inFolder) {
+    const QString found = FindPath(fileName);
+    if (!QFileInfo(found).isReadable()) throw EFileError(NotOpened, found);
+    const QString name = WithSlash(inFolder) + QFileInfo(found).fileName();
+    zip_source* file = zip_source_file(zip_, QFile::encodeName(found).constData(), 0, -1);
+    if (file && zip_file_add(zip_, name.toUtf8().constData(), file,
+                             ZIP_FL_OVERWRITE | ZIP_FL_ENC_UTF_8) >= 0) {
+        return;
+    }
+    zip_source_free(file);
+    Fail(found);
+}
+
+void TZipWriter::AddFolder(const QString& folder, const QString& inFolder,
+                           const QStringList& without) {
+    const QDir files(FindPath(folder));
+    for (const QString& name : files.entryList(QDir::Files | QDir::Hidden, QDir::Name)) {
+        if (!without.contains(name, Qt::CaseInsensitive)) AddFile(files.filePath(name), inFolder);
+    }
+}
+
+void TZipWriter::Save(const QString& fileName) {
+    if (zip_close(zip_) != 0) Fail(fileName);
+    zip_ = nullptr;
+    zip_stat_t stat;
+    if (zip_source_stat(buffer_, &stat) != 0 || !(stat.valid & ZIP_STAT_SIZE)) stat.size = 0;
+    QByteArray content(static_cast<qsizetype>(stat.size), Qt::Uninitialized);
+    const bool read = zip_source_open(buffer_) == 0 &&
+                      zip_source_read(buffer_, content.data(), stat.size) == content.size();
+    zip_source_close(buffer_);
+    if (!read) throw EFileError(NotSaved, fileName);
+    ReplaceFile(fileName, content);
+}
+
+// --- Reading ---
+
+bool IsZipFile(const QString& fileName) {
+    return Open(fileName, nullptr) != nullptr;
+}
+
+void ExtractZip(const QString& fileName, const QString& targetFolder) {
+    int error = 0;
+    const TZipPtr archive = Open(fileName, &error);
+    if (!archive) throw EFileError(NotOpened, fileName, Reason(error));
+
+    const auto count = static_cast<zip_uint64_t>(zip_get_num_entries(archive.get(), 0));
+    for (zip_uint64_t i = 0; i < count; ++i) {
+        if (!StaysInside(NameOf(archive.get(), i))) throw EFileError(LeadsOutside, fileName);
+    }
+    const QString target = WithSlash(targetFolder);
+    for (zip_uint64_t i = 0; i < count; ++i) {
+        const QString path = target + NameOf(archive.get(), i);
+        const QString folder = path.left(path.lastIndexOf('/'));
+        if (!QDir().mkpath(folder)) throw EFileError(NotSaved, folder);
+        if (!path.endsWith('/')) ReplaceFile(path, Read(archive.get(), i, fileName));
+    }
+}

@@ -1,0 +1,77 @@
+#include "platform/Zip.h"
+
+#include <QDir>
+#include <QTemporaryDir>
+#include <gtest/gtest.h>
+#include <zip.h>
+
+namespace {
+
+class Zip : public testing::Test {
+protected:
+    QString Path(const QString& name) const { return folder_.filePath(name); }
+    QString Content(const QString& name) const { return ReadWholeFile(Path(name)); }
+    // An archive with one file of that name, as no program of ours writes it.
+    QString ArchiveWith(const char* name) const {
+        const QString fileName = Path("foreign.zip");
+        zip* archive =
+            zip_open(QFile::encodeName(fileName).constData(), ZIP_CREATE | ZIP_TRUNCATE, nullptr);
+        zip_file_add(archive, name, zip_source_buffer(archive, "text", 4, 0), 0);
+        zip_close(archive);
+        return fileName;
+    }
+
+private:
+    QTemporaryDir folder_;
+};
+
+} // namespace
+
+TEST_F(Zip, ExtractsWhatWasPacked) {
+    QDir().mkpath(Path("wk/Temp"));
+    QDir().mkpath(Path("log"));
+    const QByteArray large(300000, 'x');
+    ReplaceFile(Path("wk/Teiln.Dat"), large);
+    ReplaceFile(Path("wk/Läufer.Dat"), {});
+    ReplaceFile(Path("wk/Temp/other.txt"), "not of the folder itself");
+    ReplaceFile(Path("wk/tessari.znlc"), "locks");
+    ReplaceFile(Path("log/Chip.Dat"), "read cards");
+    ReplaceFile(Path("backup.znb"), "no archive");
+    EXPECT_FALSE(IsZipFile(Path("backup.znb")));
+
+    TZipWriter zip;
+    zip.AddFolder(Path("wk"), {}, {"tessari.znlc"});
+    zip.AddFolder(Path("log"), "Logs");
+    zip.Save(Path("backup.znb"));
+    EXPECT_TRUE(IsZipFile(Path("backup.znb")));
+
+    QDir().mkpath(Path("new"));
+    ReplaceFile(Path("new/Teiln.Dat"), "former content");
+    ExtractZip(Path("backup.znb"), Path("new"));
+    EXPECT_EQ(QDir(Path("new")).entryList(QDir::AllEntries | QDir::NoDotAndDotDot, QDir::Name),
+              QStringList({"Logs", "Läufer.Dat", "Teiln.Dat"}));
+    EXPECT_EQ(Content("new/Teiln.Dat"), QString(large));
+    EXPECT_EQ(Content("new/Logs/Chip.Dat"), "read cards");
+}
+
+TEST_F(Zip, FailedArchiveKeepsTheFormerOne) {
+    ReplaceFile(Path("backup.znb"), "former backup");
+    TZipWriter zip;
+    EXPECT_THROW(zip.AddFile(Path("missing")), EFileError);
+    ReplaceFile(Path("gone"), "text");
+    zip.AddFile(Path("gone"));
+    QFile::remove(Path("gone"));
+    EXPECT_THROW(zip.Save(Path("backup.znb")), EFileError);
+    EXPECT_EQ(Content("backup.znb"), "former backup");
+}
+
+TEST_F(Zip, RefusesFilesOutsideTheTarget) {
+    QDir().mkpath(Path("target"));
+    for (const char* name : {"../evil", "sub/../../evil", "..\\evil", "/tmp/evil", "C:\\evil"}) {
+        EXPECT_THROW(ExtractZip(ArchiveWith(name), Path("target")), EFileError) << name;
+        EXPECT_FALSE(QFile::exists(Path("evil"))) << name;
+    }
+    EXPECT_TRUE(QDir(Path("target")).isEmpty());
+    ExtractZip(ArchiveWith("Logs\\a..b"), Path("target"));
+    EXPECT_EQ(Content("target/Logs/a..b"), "text");
+}
