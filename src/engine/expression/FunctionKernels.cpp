@@ -1,6 +1,5 @@
 #include "engine/expression/FunctionKernels.h"
 
-#include "base/Text.h"
 #include "engine/support/DateTime.h"
 #include "engine/support/LocaleText.h"
 #include "engine/support/PatternMatch.h"
@@ -27,8 +26,7 @@ void ForEachOccurrence(std::string_view sought, std::string_view text, TFunction
 
 // For every character the first one that is equal to it.
 struct TEqualChars {
-    int LocaleID = 0;
-    int CodePage = 0;
+    int LocaleID = -1;
     std::array<char, 256> First;
 
     char operator[](char c) const { return First[static_cast<std::uint8_t>(c)]; }
@@ -36,7 +34,7 @@ struct TEqualChars {
 
 const TEqualChars& EqualChars(int localeID) {
     thread_local TEqualChars equal;
-    if (equal.CodePage == AnsiCodePage() && equal.LocaleID == localeID) return equal;
+    if (equal.LocaleID == localeID) return equal;
 
     const TKarteiLocaleCharMap& order = LocaleCharMap(localeID);
     char first = 0;
@@ -46,7 +44,6 @@ const TEqualChars& EqualChars(int localeID) {
         equal.First[byte] = first;
     }
     equal.LocaleID = localeID;
-    equal.CodePage = AnsiCodePage();
     return equal;
 }
 

@@ -103,7 +103,8 @@ bool TKarteiKeyCondition::AddBound(const TKarteiExprToken& constant,
     if (constant.IsNull) return true; // Null has a stretch of its own
     TKarteiExprToken value;
     value.CopyValue(constant);
-    ConvertConstantToFieldType(value, column);
+    // No key is equal to a value that had to be cut.
+    if (ConvertConstantToFieldType(value, column) != 0) return false;
     if (value.DataType != FField.DataType) return false;
     std::string key(KeyDataSize(FField) + 1, '\0');
     BuildKeyValue(FField, value.Value.Data(), key.data(), false, 0);

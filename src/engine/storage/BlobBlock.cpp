@@ -31,17 +31,18 @@ void TKarteiBlock::CheckRange(int offset, int length) const {
                {.TableName = table.ProperTableName(), .DatabaseName = table.ProperDatabaseName()});
 }
 
+// An empty BLOB has no memory: its buffer may be null.
 int TKarteiBlock::GetBlockData(int offset, int lengthToGet, void* blobBuffer) const {
     const int length = std::min(lengthToGet, Length());
     CheckRange(0, lengthToGet);
     CheckRange(offset, length);
-    std::memcpy(blobBuffer, Buffer() + offset, length);
+    std::copy_n(Buffer() + offset, length, static_cast<std::uint8_t*>(blobBuffer));
     return length;
 }
 
 int TKarteiBlock::PutBlockData(int offset, int lengthToSet, const void* blobBuffer) {
     CheckRange(offset, lengthToSet);
-    std::memcpy(Buffer() + offset, blobBuffer, lengthToSet);
+    std::copy_n(static_cast<const std::uint8_t*>(blobBuffer), lengthToSet, Buffer() + offset);
     FHeader.Length = static_cast<std::uint16_t>(offset + lengthToSet);
     SetIsDirty(true);
     return lengthToSet;

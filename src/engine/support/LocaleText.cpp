@@ -52,9 +52,60 @@ void FillCodePage(TCodePage& page, int number) {
     page.TurkicLower['I'] = FindByte(page, u'\u0131', 'i');
 }
 
-const TCodePage& CurrentCodePage() {
+// The 8-bit code page of a locale's language, by the low ten bits of its number.
+int CodePageOfLocale(int locale) {
+    static constexpr int SerbianCyrillic[] = {0x0C1A, 0x1C1A, 0x281A, 0x301A};
+    if (std::count(std::begin(SerbianCyrillic), std::end(SerbianCyrillic), locale)) return 1251;
+    switch (locale & 0x3FF) {
+    case 0x05: // Czech, Hungarian, Polish, Romanian, Croatian and Serbian, Slovak, Albanian,
+               // Slovenian
+    case 0x0E:
+    case 0x15:
+    case 0x18:
+    case 0x1A:
+    case 0x1B:
+    case 0x1C:
+    case 0x24:
+        return 1250;
+    case 0x02: // Bulgarian, Russian, Ukrainian, Belarusian, Macedonian, Kazakh, Kyrgyz, Tatar,
+               // Mongolian
+    case 0x19:
+    case 0x22:
+    case 0x23:
+    case 0x2F:
+    case 0x3F:
+    case 0x40:
+    case 0x44:
+    case 0x50:
+        return 1251;
+    case 0x08: // Greek
+        return 1253;
+    case 0x1F: // Turkish, Azeri
+    case 0x2C:
+        return 1254;
+    case 0x0D: // Hebrew
+        return 1255;
+    case 0x01: // Arabic, Urdu, Persian
+    case 0x20:
+    case 0x29:
+        return 1256;
+    case 0x25: // Estonian, Latvian, Lithuanian
+    case 0x26:
+    case 0x27:
+        return 1257;
+    case 0x2A: // Vietnamese
+        return 1258;
+    case 0x1E: // Thai
+        return 874;
+    default:
+        return 1252;
+    }
+}
+
+// The order of an index must not change with the PC, so it goes by the table's code page and not by
+// the PC's.
+const TCodePage& CodePage(int number) {
     thread_local const TCodePage* last = nullptr;
-    const int number = AnsiCodePage();
     if (last && last->Number == number) return *last;
 
     static std::mutex mutex;
@@ -137,7 +188,6 @@ private:
 // "ß" stands for two letters, and in Czech the "h" of "ch" is part of one.
 struct TLetterOrder {
     int Locale = 0;
-    int CodePage = 0;
     std::array<std::uint16_t, 256> Places = {};
 };
 
@@ -172,14 +222,13 @@ void FillLetterOrder(TLetterOrder& order, const TCodePage& page, const UCollator
 
 const TLetterOrder& FindLetterOrder(int locale, const TCodePage& page) {
     thread_local const TLetterOrder* last = nullptr;
-    if (last && last->Locale == locale && last->CodePage == page.Number) return *last;
+    if (last && last->Locale == locale) return *last;
 
     const UCollator* const collator = FindCollator(locale, true);
     static std::mutex mutex;
-    static std::map<std::pair<int, int>, TLetterOrder> orders;
+    static std::map<int, TLetterOrder> orders;
     const std::lock_guard lock(mutex);
-    const auto [entry, isNew] =
-        orders.try_emplace({locale, page.Number}, TLetterOrder{locale, page.Number});
+    const auto [entry, isNew] = orders.try_emplace(locale, TLetterOrder{locale});
     if (isNew) FillLetterOrder(entry->second, page, collator);
     last = &entry->second;
     return *last;
@@ -254,7 +303,7 @@ int CompareStringsLocale(int locale, std::string_view a, std::string_view b, boo
     }
     if (!locale) return caseInsensitive ? CompareTextNoCase(a, b) : Sign(a <=> b);
 
-    const TCodePage& page = CurrentCodePage();
+    const TCodePage& page = CodePage(CodePageOfLocale(locale));
     int result;
     if (CompareByLetters(FindLetterOrder(locale, page), a, b, caseInsensitive, result))
         return result;
@@ -268,16 +317,16 @@ int CompareCharLocale(int locale, char a, char b) {
 }
 
 int CompareTextNoCase(std::string_view a, std::string_view b) {
-    return CompareMapped(CurrentCodePage().Upper, a, b);
+    return CompareMapped(CodePage(AnsiCodePage()).Upper, a, b);
 }
 
 void UpperCaseLocale(int locale, std::span<char> text) {
-    const TCodePage& page = CurrentCodePage();
+    const TCodePage& page = CodePage(CodePageOfLocale(locale));
     MapBytes(IsTurkic(locale) ? page.TurkicUpper : page.Upper, text);
 }
 
 void LowerCaseLocale(int locale, std::span<char> text) {
-    const TCodePage& page = CurrentCodePage();
+    const TCodePage& page = CodePage(CodePageOfLocale(locale));
     MapBytes(IsTurkic(locale) ? page.TurkicLower : page.Lower, text);
 }
 
@@ -295,9 +344,9 @@ bool IsValidLocaleID(int locale) {
 
 const TKarteiLocaleCharMap& LocaleCharMap(int locale) {
     static std::mutex mutex;
-    static std::map<std::pair<int, int>, TKarteiLocaleCharMap> maps;
+    static std::map<int, TKarteiLocaleCharMap> maps;
     const std::lock_guard lock(mutex);
-    const auto [entry, isNew] = maps.try_emplace({locale, AnsiCodePage()});
+    const auto [entry, isNew] = maps.try_emplace(locale);
     TKarteiLocaleCharMap& map = entry->second;
     if (isNew) {
         std::iota(map.begin(), map.end(), std::uint8_t(0));

@@ -2,8 +2,8 @@
 //
 // Locales bear the Windows numbers (1031 is German in Germany). 0 is no locale: plain byte order.
 // With a locale, symbols come before digits and digits before letters; accents never count, so
-// "Müller" equals "Muller". The order is stored in index files: it depends on the locale and the
-// code page alone, never on the PC's settings.
+// "Müller" equals "Muller". The order is stored in index files: it depends on the locale alone,
+// which also says what letters the bytes are, and never on the PC's settings.
 #pragma once
 
 #include <array>

@@ -280,11 +280,8 @@ TEST_F(AlterTest, RecordsThatDontFitAreReported) {
 TEST_F(AlterTest, DamagedTableLosesNothing) {
     Fill({"Chur", "Aarau"});
     {
-        TKarteiCursor& cursor = FDatabase.Open("Teiln");
-        cursor.SuppressRecordIDs = true;
-        TestRecord record(cursor);
-        cursor.GetNextRecord(record);
-        cursor.AppendRecord(record.SetNull("Notiz"), {.SkipKeyChecks = true}); // with the same ID
+        TKarteiCursor& cursor = FDatabase.Open("Teiln", 0, true);
+        TKarteiHeld<TKarteiRecord>(cursor.Data().GetRecord(nullptr, 2))->SetID(1); // of the first
         FDatabase.Database().RemoveCursor(cursor);
     }
     TKarteiTableDefinition table = Now();

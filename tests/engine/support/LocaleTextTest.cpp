@@ -14,7 +14,7 @@ using testing::ElementsAre;
 
 namespace {
 
-const int German = 1031, PhoneBook = 66567, Swedish = 1053, Turkish = 1055;
+const int German = 1031, PhoneBook = 66567, Swedish = 1053, Turkish = 1055, Czech = 1029;
 
 std::string Ansi(const char* text) {
     return Utf8ToAnsi(text);
@@ -49,12 +49,13 @@ TEST(LocaleText, OrderIsThatOfICU) {
     const struct {
         int ID;
         const char* Name;
+        int CodePage = 1252;
     } locales[] = {{German, "de_DE"},
                    {PhoneBook, "de_DE@collation=phonebook"},
                    {Swedish, "sv_SE"},
-                   {1029, "cs_CZ"},
+                   {Czech, "cs_CZ", 1250},
                    {1030, "da_DK"},
-                   {1038, "hu_HU"},
+                   {1038, "hu_HU", 1250},
                    {1034, "es_ES@collation=traditional"}};
     std::mt19937 random(1);
     const auto makeText = [&] {
@@ -77,7 +78,8 @@ TEST(LocaleText, OrderIsThatOfICU) {
                               &error);
             for (int i = 0; i < 20000; i++) {
                 const std::string a = makeText(), b = makeText();
-                const std::u16string wideA = AnsiToUnicode(a), wideB = AnsiToUnicode(b);
+                const std::u16string wideA = AnsiToUnicode(a, locale.CodePage);
+                const std::u16string wideB = AnsiToUnicode(b, locale.CodePage);
                 ASSERT_EQ(CompareStringsLocale(locale.ID, a, b, caseInsensitive),
                           ucol_strcoll(collator, wideA.data(), static_cast<int>(wideA.size()),
                                        wideB.data(), static_cast<int>(wideB.size())))
@@ -150,15 +152,16 @@ TEST(LocaleText, ChangingCaseKeepsTheLength) {
     EXPECT_EQ(Upper(0, Ansi("öl")), Ansi("ÖL"));
 }
 
-TEST(LocaleText, FollowsTheCodePage) {
+// Two PCs with different settings must agree on the indexes of one table.
+TEST(LocaleText, FollowsTheTableAndNotThePC) {
     const int before = AnsiCodePage();
-    SetAnsiCodePage(1254);
-    EXPECT_EQ(Upper(Turkish, Ansi("izmir")), Ansi("İZMİR"));
-    EXPECT_EQ(Lower(Turkish, "ISPARTA"), Ansi("ısparta"));
-    EXPECT_EQ(Upper(German, "izmir"), "IZMIR");
-    SetAnsiCodePage(1250);
-    EXPECT_EQ(Upper(German, Ansi("řeka")), Ansi("ŘEKA"));
-    EXPECT_EQ(CompareStringsLocale(German, Ansi("Řeka"), "Reka", false), 0);
+    for (const int codePage : {1250, 1252, 1254}) {
+        SetAnsiCodePage(codePage);
+        EXPECT_GT(CompareStringsLocale(German, "\xE8", "d", false), 0) << codePage; // "è"
+        EXPECT_LT(CompareStringsLocale(Czech, "\xE8", "d", false), 0) << codePage;  // "č"
+        EXPECT_EQ(Upper(Turkish, "izmir"), "\xDDZM\xDDR") << codePage;
+        EXPECT_EQ(Upper(German, "izmir"), "IZMIR") << codePage;
+    }
     SetAnsiCodePage(before);
 }
 
