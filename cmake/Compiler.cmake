@@ -1,6 +1,8 @@
 # Warnings, sanitizers and the compiler cache.
 
 add_compile_options(-Wall -Wextra -Wno-unused-parameter -Wno-missing-field-initializers)
+# GCC 12 sees overlaps in std::string that are not there when it optimises.
+add_compile_options($<$<CONFIG:Release>:-Wno-restrict> $<$<CONFIG:Release>:-Wno-stringop-overflow>)
 add_compile_options($<$<CONFIG:Debug>:-O1> $<$<CONFIG:Debug>:-g1>)
 if(QV_SANITIZE)
     add_compile_options(-fsanitize=address,undefined -fno-sanitize-recover=all

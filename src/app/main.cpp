@@ -1,13 +1,51 @@
 // The program's entry.
 
+#include "app/Windows.h"
+#include "framework/config/QVAppCfg.h"
+#include "framework/controls/ZNHint.h"
+#include "framework/controls/ZNMessageDlg.h"
+#include "framework/controls/ZNStyle.h"
+#include "platform/System.h"
+#include "shell/QVMain.h"
+#include "shell/Splash.h"
+#include "tables/KarteiEngine.h"
+
 #include <QApplication>
-#include <QMainWindow>
+
+static int Run() {
+    if (IsAlreadyRunning()) {
+        TMLTranslator translator(nullptr);
+        translator.SetLanguage(AppCfg().Sprache);
+        SystemBeep(Beep::Error);
+        ShowMeldung(nullptr, GetAppVersionText(),
+                    "This Tessarivandel application is already running.");
+        return 0;
+    }
+    SetUseWindowsFont(AppCfg().UseWindowsFont);
+    RegisterWindows();
+    TKarteiEngine engine;
+    auto* splash = new TSplashForm; // frees itself
+    splash->show();
+    ProcessMessages();
+    TFormPtr mainForm(CreateForm<TQVMainForm>(nullptr, splash));
+    mainForm->OnEnd = [] { QApplication::exit(); }; // quit would ask all windows once more
+    const int result = QApplication::exec();
+    mainForm.reset();
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete); // before the engine ends
+    return result;
+}
 
 int main(int argc, char** argv) {
     QApplication app(argc, argv);
-    QMainWindow window;
-    window.setWindowTitle("Quarvelle");
-    window.resize(1024, 700);
-    window.show();
-    return app.exec();
+    QApplication::setApplicationName("QV12"); // names folders of the user too
+    QApplication::setApplicationVersion("V.12.1");
+    QApplication::setQuitOnLastWindowClosed(false); // the main window ends the program
+    InstallZNStyle();
+    InstallHints();
+    InstallErrorBox();
+    SetWKZeitTextHook(MLText);
+    SetErrorHandler(ShowInternalError);
+    int result = 1;
+    Guarded([&] { result = Run(); });
+    return result;
 }

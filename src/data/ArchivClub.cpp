@@ -4,6 +4,7 @@
 #include "data/ClubSearch.h"
 #include "data/LookupTexts.h"
 #include "data/OLTables.h"
+#include "data/TableChanges.h"
 #include "framework/basics/ZNML.h"
 #include "framework/controls/ZNMessageDlg.h"
 #include "framework/tabledb/DBKeys.h"
@@ -19,8 +20,9 @@ static QVariant CopyAdress(TKarteiTable& adressDB, TDataSet& archivAdressDB) {
     return adressDB.FieldByName("IdNr").Value();
 }
 
-static void CopyClub(bool useArchivClubNr, TKarteiTable& clubDB, TKarteiTable& adressDB,
-                     TDataSet& archivClubDB, TDataSet& archivAdressDB) {
+// The same for the club.
+static QVariant CopyClub(bool useArchivClubNr, TKarteiTable& clubDB, TKarteiTable& adressDB,
+                         TDataSet& archivClubDB, TDataSet& archivAdressDB) {
     static const char* const adressFields[]{"AdressIdNr1", "AdressIdNr2", "AdressIdNr3"};
     clubDB.Append();
     InitClubRec(clubDB);
@@ -37,14 +39,21 @@ static void CopyClub(bool useArchivClubNr, TKarteiTable& clubDB, TKarteiTable& a
         clubDB.FieldByName(field).SetValue(newIdNr);
         clubDB.Post();
     }
-    adressDB.FlushBuffers();
-    clubDB.FlushBuffers();
+    return clubDB.FieldByName("ClubNr").Value();
 }
 
 bool InsertClubFromArchiv(bool useArchivClubNr, TKarteiTable& clubDB, TKarteiTable& adressDB,
                           TDataSet& archivClubDB, TDataSet& archivAdressDB, bool keepQuiet) {
     try {
-        CopyClub(useArchivClubNr, clubDB, adressDB, archivClubDB, archivAdressDB);
+        TOwnTable clubs(clubDB);
+        TOwnTable adressen(adressDB);
+        TTableTransaction transaction({&clubs, &adressen});
+        const QVariant clubNr =
+            CopyClub(useArchivClubNr, clubs, adressen, archivClubDB, archivAdressDB);
+        transaction.Commit();
+        adressDB.Refresh();
+        clubDB.Refresh();
+        clubDB.Locate("ClubNr", clubNr);
         return true;
     } catch (const EAbort&) {
         // told already

@@ -3,7 +3,7 @@
 
 #include "tables/KarteiTable.h"
 
-// Copies the club that the archive's table stands on, with its addresses. False after a message
-// unless quiet.
+// Copies the club that the archive's table stands on, with its addresses; clubDB stands on the new
+// one then. False after a message unless quiet, and nothing was copied.
 bool InsertClubFromArchiv(bool useArchivClubNr, TKarteiTable& clubDB, TKarteiTable& adressDB,
                           TDataSet& archivClubDB, TDataSet& archivAdressDB, bool keepQuiet);

@@ -2,7 +2,7 @@
 
 #include "base/Abort.h"
 #include "data/ArchivTables.h"
-#include "data/TableUpgrade.h"
+#include "data/KatTypen.h"
 #include "framework/basics/ZNML.h"
 #include "framework/controls/ZNMessageDlg.h"
 #include "framework/tabledb/DBTables.h"
@@ -25,14 +25,8 @@ void TArchivDaten::InitWKDBList() {
 }
 
 QStringList TArchivDaten::GetKatTypList() {
-    QStringList names;
     TKarteiTable katTypDB = CreateWKTable("ArKatTyp");
-    for (OpenTable(katTypDB); !katTypDB.Eof(); katTypDB.Next()) {
-        const int idNr = katTypDB.FieldByName("IdNr").AsInteger();
-        while (names.size() < idNr - 1) names << "???";
-        names << katTypDB.FieldByName("Name").AsString();
-    }
-    return names;
+    return ReadKatTypList(katTypDB);
 }
 
 // --- Settings ---
@@ -62,24 +56,8 @@ bool TArchivDaten::ConfirmDBUpdate() {
                           MLText("Sie werden jetzt in das aktuelle Format konvertiert."));
 }
 
-// Types counted from 0 and now count from 1. Where nobody used them there are none.
-static void ShiftKatTyp(TKarteiTable& katDB, bool hasKatTyp) {
-    TField& katTyp = katDB.FieldByName("KatTyp1");
-    bool isUsed = false;
-    for (katDB.First(); !katDB.Eof(); katDB.Next()) isUsed |= katTyp.AsInteger() > 0;
-    for (katDB.First(); !katDB.Eof(); katDB.Next()) {
-        katDB.Edit();
-        katTyp.SetValue(hasKatTyp && isUsed ? QVariant(katTyp.AsInteger() + 1) : QVariant());
-        katDB.Post();
-    }
-}
-
 static void UpdateKat(TTableUpgrade& step) {
-    bool hasKatTyp = false;
-    step.Replace("ArKatTyp", CreateArKatTypDB,
-                 [&](TKarteiTable& table) { hasKatTyp = InitKatTypDB(table); });
-    step.Rebuild("ArKat", CreateArKatDB, InitArKatRec,
-                 [&](TKarteiTable& table) { ShiftKatTyp(table, hasKatTyp); });
+    UpgradeKatTypen(step, "ArKat", CreateArKatDB, InitArKatRec);
 }
 
 static void UpdateTeiln(TTableUpgrade& step) {

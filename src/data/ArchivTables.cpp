@@ -1,10 +1,6 @@
 #include "data/ArchivTables.h"
 
-#include "base/Abort.h"
-#include "framework/controls/ZNMessageDlg.h"
-#include "framework/tabledb/DBErrors.h"
-
-#include <QDir>
+#include "data/WKFolders.h"
 
 const QString ArchivDBVersion = "V120AC";
 
@@ -114,22 +110,9 @@ void InitArKatRec(TDataSet& table) {
 }
 
 void CreateNeuesArchiv(const QString& wkVerz) {
-    static constexpr struct {
-        const char* Name;
-        void (*Create)(const QString& wkVerz, const QString& tableName);
-    } tables[]{
+    static constexpr TNewWKTable tables[]{
         {"WKCfg", CreateArWKCfgDB}, {"ArTeiln", CreateArTeilnDB}, {"ArAdress", CreateArAdressDB},
         {"ArClub", CreateArClubDB}, {"ArKat", CreateArKatDB},     {"ArKatTyp", CreateArKatTypDB},
     };
-    if (!QDir().mkpath(wkVerz)) ShowFehlerAbort(nullptr, "Ordner kann nicht erstellt werden");
-    QString name;
-    try {
-        for (const auto& table : tables) {
-            name = table.Name;
-            table.Create(wkVerz, name);
-        }
-    } catch (const EDatabaseError& error) {
-        ShowDatabaseError(nullptr, error, name);
-        Abort();
-    }
+    CreateWKFolder(wkVerz, tables);
 }

@@ -40,7 +40,7 @@ void RememberVerz(const TDatenVerzArt& art, const QString& datenVerz, const QStr
 static void CloseAllTables() {
     try {
         GetDefaultSession().Close();
-    } catch (const std::exception&) {
+    } catch (...) {
         // A table whose handler refuses is closed all the same.
     }
     OpenDefaultSession();
@@ -55,16 +55,12 @@ static bool IsTakenBySomebody(const EKarteiEngineError& error) {
     return std::find(std::begin(codes), std::end(codes), error.ErrorCode) != std::end(codes);
 }
 
-static QStringList TableNames(const QString& verz) {
-    return QDir(FindPath(verz)).entryList({"*.dat"}, QDir::Files);
-}
-
 // The tables that have been tried stay taken until all have been: nobody can open the competition
 // meanwhile.
 bool IsVerzInUse(const QString& verz) {
     CloseAllTables();
     std::vector<std::unique_ptr<TKarteiTable>> tables;
-    for (const QString& name : TableNames(verz)) {
+    for (const QString& name : QDir(FindPath(verz)).entryList({"*.dat"}, QDir::Files)) {
         auto table = std::make_unique<TKarteiTable>(verz, name);
         table->SetExclusive(true);
         try {
@@ -79,15 +75,12 @@ bool IsVerzInUse(const QString& verz) {
     return false;
 }
 
+// What has an index beside it is a table, even if nobody can open it any more.
 void DeleteTables(const QString& verz) {
-    for (const QString& name : TableNames(verz)) {
-        TKarteiTable table(verz, name);
-        try {
-            table.VersionNum(); // raises for other people's files
-            table.DeleteTable();
-        } catch (const EDatabaseError&) {
-            // A damaged one is replaced by the new one of its name.
-        }
+    GetDefaultSession().DropConnections();
+    for (const QString& index : QDir(FindPath(verz)).entryList({"*.idx"}, QDir::Files)) {
+        const QString name = QFileInfo(index).completeBaseName();
+        for (const char* extension : {".dat", ".blb", ".idx"}) DeleteFiles(verz, name + extension);
     }
 }
 

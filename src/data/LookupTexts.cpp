@@ -50,6 +50,7 @@ QString GetKatLang(const QVariant& katNr, TDataSet& katDB) {
 }
 
 QString GetKatTypName(const QVariant& idNr, TDataSet& katTypDB) {
+    if (idNr.toInt() == 0) return {};
     return LookUpField(katTypDB, "IdNr", idNr, "Name");
 }
 

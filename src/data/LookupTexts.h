@@ -1,7 +1,8 @@
 // What lists and reports show for the number of a club, class, class type or address.
 //
-// Null gives an empty text, and so does a negative club, class or class type; a number that isn't
-// in the table gives "???". The table stands on the record afterwards, if there is one.
+// Null gives an empty text, and so do a negative club, class or class type and the class type 0,
+// which new classes have; a number that isn't in the table gives "???". The table stands on the
+// record afterwards, if there is one.
 #pragma once
 
 #include "tables/Dataset.h"

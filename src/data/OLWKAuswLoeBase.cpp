@@ -40,6 +40,7 @@ void TOLWKAuswLoeBaseForm::AddTopPanel() {
     fld_AktDatenVerz->OnChange = [this] { DatenVerzChanged(); };
     fld_AktDatenVerz->OnSelect = [this] { fld_WKListe->setFocus(); };
     fld_IsRemote = Named("fld_IsRemote", new TZNLabel);
+    fld_IsRemote->setMargin(Margin);
     btn_Switch = Named("btn_Switch", new TZNButton);
     btn_Switch->SetImage(&ImageModul().imlMenuSpeaker, NetworkImage);
     btn_Switch->OnClick = [this] { SwitchDatenVerz(); };

@@ -87,7 +87,7 @@ void UpdateExistingLogDB(const QString& folder, const QString& name, const TLogK
     TKarteiTable log(folder, name);
     try {
         if (log.Exists()) UpdateLogDB(log, kind);
-    } catch (const EDatabaseError&) {
+    } catch (const EError&) {
         // Whoever needs the log next tries again, and tells it then.
     }
 }

@@ -28,7 +28,6 @@ void TOLWKLoeschenForm::SaveData() {
     if (!IsVerzInUse(NeuWKVerz)) {
         QString& lastVerz = AppCfg().*Art.Akt.LastVerz;
         if (WithSlash(lastVerz) == WithSlash(NeuWKVerz)) {
-            CloseAktWK();
             lastVerz.clear();
             AppCfg().WriteAppCfgWKVerz();
         }

@@ -1,4 +1,7 @@
 // Deletes competitions or archives, as many as people want: the dialog stays open.
+//
+// When the open one is gone, the settings name none any more. The main window sees it when the
+// dialog has closed.
 #pragma once
 
 #include "data/OLWKAuswLoeBase.h"
@@ -8,8 +11,6 @@ protected:
     // The question stands under the dialog's title.
     TOLWKLoeschenForm(QWidget* owner, const char* name, const TDatenVerzArt& art,
                       const QString& question);
-
-    virtual void CloseAktWK() {} // the one that the program works with is about to go
 
     void ValidateData() override;
     void SaveData() override;

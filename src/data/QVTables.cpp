@@ -1,15 +1,11 @@
 #include "data/QVTables.h"
 
-#include "base/Abort.h"
 #include "data/OLWKDaten.h"
+#include "data/WKFolders.h"
 #include "framework/basics/WKZeit.h"
 #include "framework/basics/ZNML.h"
-#include "framework/controls/ZNMessageDlg.h"
-#include "framework/tabledb/DBErrors.h"
 #include "framework/tabledb/DBTables.h"
 #include "platform/Secrets.h"
-
-#include <QDir>
 
 static constexpr TIndexOptions Primary = ixPrimary | ixUnique;
 
@@ -319,11 +315,7 @@ void InitSpPunchRec(TDataSet& table) {
 // --- A new competition ---
 
 void CreateNeuenWK(const QString& wkVerz) {
-    struct TTable {
-        const char* Name;
-        void (*Create)(const QString& wkVerz, const QString& tableName);
-    };
-    static constexpr TTable tables[]{
+    static constexpr TNewWKTable tables[]{
         {"WKCfg", CreateWKCfgDB},         {"Teiln", CreateTeilnDB},
         {"TeilnSt", CreateTeilnStDB},     {"Adress", CreateAdressDB},
         {"Club", CreateClubDB},           {"Kat", CreateKatDB},
@@ -334,15 +326,5 @@ void CreateNeuenWK(const QString& wkVerz) {
         {"SpKat", CreateSpKatDB},         {"SpPunch", CreateSpPunchDB},
         {"FinishLog", CreateFinishLogDB},
     };
-    if (!QDir().mkpath(wkVerz)) ShowFehlerAbort(nullptr, "Ordner kann nicht erstellt werden");
-    QString name;
-    try {
-        for (const TTable& table : tables) {
-            name = table.Name;
-            table.Create(wkVerz, name);
-        }
-    } catch (const EDatabaseError& error) {
-        ShowDatabaseError(nullptr, error, name);
-        Abort();
-    }
+    CreateWKFolder(wkVerz, tables);
 }

@@ -1,7 +1,7 @@
 #include "data/QVUpgrade.h"
 
+#include "data/KatTypen.h"
 #include "data/QVTables.h"
-#include "data/TableUpgrade.h"
 
 // --- V110BL to V120AA ---
 
@@ -20,16 +20,6 @@ static void SetTbNrDefault(TKarteiTable& chipDB) {
     TField& tbNr = chipDB.FieldByName("TbNr");
     ForEachRecord(chipDB, [&] {
         if (tbNr.IsNull()) tbNr.SetValue(1);
-    });
-}
-
-// Types counted from 0 and now count from 1. Where nobody used them there are none.
-static void ShiftKatTyp(TKarteiTable& katDB, bool hasKatTyp) {
-    TField& katTyp = katDB.FieldByName("KatTyp1");
-    bool isUsed = false;
-    for (katDB.First(); !katDB.Eof(); katDB.Next()) isUsed |= katTyp.AsInteger() > 0;
-    ForEachRecord(katDB, [&] {
-        katTyp.SetValue(hasKatTyp && isUsed ? QVariant(katTyp.AsInteger() + 1) : QVariant());
     });
 }
 
@@ -66,11 +56,7 @@ static void ConvertChipSettings(TKarteiTable& wkCfg) {
 }
 
 static void UpdateDBV110BL(TTableUpgrade& step) {
-    bool hasKatTyp = false;
-    step.Replace("KatTyp", CreateKatTypDB,
-                 [&](TKarteiTable& table) { hasKatTyp = InitKatTypDB(table); });
-    step.Rebuild("Kat", CreateKatDB, InitKatRec,
-                 [&](TKarteiTable& table) { ShiftKatTyp(table, hasKatTyp); });
+    UpgradeKatTypen(step, "Kat", CreateKatDB, InitKatRec);
     step.Rebuild("Chip", CreateRealChipDB, InitChipRec, SetTbNrDefault);
     step.Rebuild("SpPunch", CreateSpPunchDB, InitSpPunchRec, SetPunchOpTyp);
     step.Rebuild("SpKat", CreateSpKatDB, InitSpKatRec, DeleteSpKatFinish);

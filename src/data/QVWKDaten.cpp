@@ -1,22 +1,39 @@
 #include "data/QVWKDaten.h"
 
+#include "data/KatTypen.h"
 #include "data/QVTables.h"
 #include "data/QVUpgrade.h"
 #include "data/XMLWriter.h"
 #include "framework/basics/ZNML.h"
 #include "framework/controls/ZNMessageDlg.h"
 #include "framework/tabledb/DBTables.h"
+#include "framework/work/WorkServices.h"
 
 #include <variant>
 
 static std::unique_ptr<TQVWKDaten> aktWK;
+
+namespace {
+
+// The open competition as the framework's windows know it.
+class TAktWKDaten : public IWKDaten {
+public:
+    void LinkDB(TKarteiTable& table) override { aktWK->LinkDB(table); }
+    void ReadWKCfg() override { aktWK->ReadWKCfg(); }
+    int GetAktNullzeit(int etappe) const override { return aktWK->GetAktNullzeit(etappe); }
+};
+
+} // namespace
 
 TQVWKDaten* AktWK() {
     return aktWK.get();
 }
 
 void SetAktWK(std::unique_ptr<TQVWKDaten> wk) {
+    static TAktWKDaten forWindows;
+    SetAktWKDaten(nullptr);
     aktWK = std::move(wk);
+    if (aktWK) SetAktWKDaten(&forWindows);
 }
 
 void TQVWKDaten::InitWKDBList() {
@@ -158,14 +175,8 @@ void TQVWKDaten::SetWKCfgFields(TDataSet& table, int context, int) {
 }
 
 QStringList TQVWKDaten::GetKatTypList() {
-    QStringList names;
     TKarteiTable katTypDB = CreateWKTable("KatTyp");
-    for (OpenTable(katTypDB); !katTypDB.Eof(); katTypDB.Next()) {
-        const int idNr = katTypDB.FieldByName("IdNr").AsInteger();
-        while (names.size() < idNr - 1) names << "???";
-        names << katTypDB.FieldByName("Name").AsString();
-    }
-    return names;
+    return ReadKatTypList(katTypDB);
 }
 
 QString TQVWKDaten::LoadExportXMLV3WK() const {

@@ -72,8 +72,9 @@ static void MatchLeg(TKarteiTable& teilnStDB, int team, int lNr, bool isLeg, boo
 void Korrnamen(TDataSet& katDB, TDataSet& teilnDB, TKarteiTable& teilnStDB, bool deleteTeiln) {
     const int team = IdNrOf(teilnDB);
     if (deleteTeiln) {
+        TTableTransaction transaction(teilnStDB);
         while (teilnStDB.Locate("StIdNr", team)) teilnStDB.Delete();
-        teilnStDB.FlushBuffers();
+        transaction.Commit();
         return;
     }
     TryChanges(teilnStDB, [&] {
@@ -285,7 +286,11 @@ void InsertXtraLeg(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKarteiTable&
     if (TeilnStLeer(runners) || !(TLaeufer::Of(runners) == laeufer)) {
         former = XtraStrecke(teams, runners, katDB);
     }
-    if (former) KeepResult(runners, cards, *former);
+    if (former) {
+        KeepResult(runners, cards, *former);
+        // His result is that of the card he had read last.
+        if (const int kept = IdNrOf(runners); kept != xtra) CopyCard(cards, runner, kept);
+    }
 
     runners.Locate("IdNr", runner);
     runners.SetValues(fields, values);

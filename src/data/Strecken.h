@@ -14,7 +14,7 @@
 // is left as it is, without a word.
 //
 // With deleteTeiln all of them go, for a team that is about to be deleted; a failure is raised, and
-// the team must stay.
+// the team must stay, as its runners do.
 void Korrnamen(TDataSet& katDB, TDataSet& teilnDB, TKarteiTable& teilnStDB, bool deleteTeiln);
 
 // A new record for a runner of the team, with its defaults. It is numbered when it is posted:

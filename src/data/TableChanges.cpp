@@ -48,11 +48,20 @@ void PostNumbered(TKarteiTable& table) {
 
 // --- Transactions ---
 
-TTableTransaction::TTableTransaction(std::vector<TOwnTable*> tables) : tables_(std::move(tables)) {
+TTableTransaction::TTableTransaction(const std::vector<TOwnTable*>& tables)
+    : tables_(tables.begin(), tables.end()) {
+    Start();
+}
+
+TTableTransaction::TTableTransaction(TKarteiTable& table) : tables_{&table} {
+    Start();
+}
+
+void TTableTransaction::Start() {
     TKarteiDatabase* const database = tables_.front()->Database();
     if (database->InTransaction()) return;
     QStringList names;
-    for (const TOwnTable* table : tables_) names.append(table->TableName());
+    for (const TKarteiTable* table : tables_) names.append(table->TableName());
     database->StartTransaction(names);
     database_ = database;
 }
@@ -60,7 +69,7 @@ TTableTransaction::TTableTransaction(std::vector<TOwnTable*> tables) : tables_(s
 TTableTransaction::~TTableTransaction() {
     if (!database_) return;
     try {
-        for (TOwnTable* table : tables_) table->Cancel();
+        for (TKarteiTable* table : tables_) table->Cancel();
         database_->Rollback();
     } catch (...) {
         TDataSet::HandleException();

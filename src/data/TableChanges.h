@@ -34,14 +34,17 @@ void PostNumbered(TKarteiTable& table);
 // told: use a TOwnTable for each, made before.
 class TTableTransaction {
 public:
-    explicit TTableTransaction(std::vector<TOwnTable*> tables); // of one folder
+    explicit TTableTransaction(const std::vector<TOwnTable*>& tables); // of one folder
+    explicit TTableTransaction(TKarteiTable& table); // whose events neither ask nor tell
     TTableTransaction(const TTableTransaction&) = delete;
     ~TTableTransaction();
 
     void Commit();
 
 private:
-    std::vector<TOwnTable*> tables_;
+    void Start();
+
+    std::vector<TKarteiTable*> tables_;
     TKarteiDatabase* database_ = nullptr; // whose transaction this is to end
 };
 

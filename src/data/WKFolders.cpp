@@ -1,13 +1,32 @@
 #include "data/WKFolders.h"
 
+#include "base/Abort.h"
 #include "framework/basics/AllgemeinFiles.h"
 #include "framework/config/QVAppCfg.h"
+#include "framework/controls/ZNMessageDlg.h"
+#include "framework/tabledb/DBErrors.h"
 #include "framework/tabledb/DBTables.h"
 #include "platform/Files.h"
 #include "tables/KarteiSession.h"
 #include "tables/SharedFiles.h"
 
 #include <QDir>
+
+void CreateWKFolder(const QString& wkVerz, std::span<const TNewWKTable> tables) {
+    if (!QDir().mkpath(wkVerz)) ShowFehlerAbort(nullptr, "Ordner kann nicht erstellt werden");
+    QString name;
+    try {
+        for (const TNewWKTable& table : tables) {
+            name = table.Name;
+            table.Create(wkVerz, name);
+        }
+    } catch (const EDatabaseError& error) {
+        ShowDatabaseError(nullptr, error, name);
+        Abort();
+    }
+}
+
+// --- What a folder holds ---
 
 static TWKGlob wkGlob;
 

@@ -1,8 +1,18 @@
-// Folders of competitions and archives, looked at without opening them.
+// Folders of competitions and archives, made or looked at without opening them.
 #pragma once
 
 #include "framework/basics/WKZeit.h"
 #include "tables/MemTable.h"
+
+#include <span>
+
+struct TNewWKTable {
+    const char* Name;
+    void (*Create)(const QString& wkVerz, const QString& tableName);
+};
+// Makes the tables in the folder, and that too when it is missing. A failure is told and ends in
+// EAbort.
+void CreateWKFolder(const QString& wkVerz, std::span<const TNewWKTable> tables);
 
 // The folder that CHeckWKApp last looked at. Only the windows where people choose a competition or
 // an archive read it, since a cancelled choice changes it too.

@@ -103,9 +103,16 @@ TEST(Clubs, ComeFromTheArchiveWithTheirAddresses) {
     AnswerNextBox("Enter");
     EXPECT_FALSE(insert(false));
     EXPECT_EQ(ShownBoxes(), QStringList("Verein kann nicht eingefuegt werden:\nAltdorf"));
+    wk.Set("ArClub", 30, {{"Ort", "Bern"}});
+    archivClubDB.Refresh();
+    archivAdressDB.Close();
+    EXPECT_FALSE(insert(true)); // not without its address
     EXPECT_EQ(wk.Count("Club"), 1);
     EXPECT_EQ(wk.Count("Adress"), 2);
     EXPECT_EQ(clubDB.State(), dsBrowse);
+    archivAdressDB.Open();
+    EXPECT_TRUE(insert(true));
+    EXPECT_EQ(clubDB.FieldByName("Ort").AsString(), "Bern");
 }
 
 TEST(SpecialRecords, AreMadeOnceUnderAFreeName) {
@@ -145,6 +152,10 @@ TEST(LookupTexts, ShowWhatIsMissing) {
     EXPECT_EQ(GetAdressText(2, adressDB, false), "");
     katDB.Close();
     EXPECT_EQ(GetKatKurz(1, katDB), "???");
+    TKarteiTable katTypDB = wk.Table("KatTyp");
+    katTypDB.Open();
+    EXPECT_EQ(GetKatTypName(wk.Value("Kat", 1, "KatTyp1"), katTypDB), ""); // of a new class
+    EXPECT_EQ(GetKatTypName(3, katTypDB), "???");
 }
 
 } // namespace

@@ -162,8 +162,12 @@ TEST_F(Strecken, LockedRecords) {
     const QString before = Runners();
     EXPECT_THROW(CopyTeilnStRec(TeilnSt, 1, 2, true, true), EKarteiEngineError);
     EXPECT_THROW(CopyTeilnStRec(TeilnSt, 2, 1, false, true), EKarteiEngineError);
-    EXPECT_THROW(Korrnamen(Kat, Teiln, TeilnSt, true), EKarteiEngineError);
-    EXPECT_EQ(Runners(), before);
+    for (const char* runner : {"1", "2"}) {
+        ASSERT_EQ(peer.Call("editRunner", {Wk.Verz().toStdString(), runner}), "");
+        EXPECT_THROW(Korrnamen(Kat, Teiln, TeilnSt, true), EKarteiEngineError) << runner;
+        EXPECT_EQ(Runners(), before) << runner;
+    }
+    ASSERT_EQ(peer.Call("editRunner", {Wk.Verz().toStdString(), "1"}), "");
     EXPECT_FALSE(TeilnSt.Database()->InTransaction());
     TeilnSt.SetFilter("StIdNr=2"); // other teams aren't concerned
     TeilnSt.SetFiltered(true);
@@ -231,6 +235,18 @@ TEST_F(Strecken, ExtraRunnerTakesTheLegOver) {
                                "201 Huber 54 0 true, 202 Meier 60 3 true");
     EXPECT_EQ(team("Ziel2"), 54 * Zeit::Minute);
     EXPECT_EQ(team("Start3"), Zeit::Notstart);
+
+    // Meier counts again, and his card is read once more before Huber comes back.
+    GoToRunner(202);
+    InsertXtraLeg(Teiln, TeilnSt, Chip, Kat);
+    EXPECT_EQ(Card(2), "22 22");
+    Chip.Refresh();
+    while (Chip.Locate("IdNr", 2)) Chip.Delete();
+    AddCard(2, 2222);
+    GoToRunner(201);
+    InsertXtraLeg(Teiln, TeilnSt, Chip, Kat);
+    EXPECT_EQ(Card(2), "33 33");
+    EXPECT_EQ(Card(202), "2222 2222");
 }
 
 TEST_F(Strecken, ResultOfTheLegIsKept) {

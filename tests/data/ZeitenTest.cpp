@@ -71,6 +71,10 @@ TEST_F(Zeiten, Rules) {
         Restart AnzL=3 RestartZ3=90
             Paused    30 60 120 Start3=90        => 30 30 30 90 1.
             Longer    40 80 119 Start3=90        => 40 40 29 109 2.
+        Both AnzL=3 NotStartZ12=40 RestartZ3=90
+            Twice     50 80 120 Start3=90        => 50 40 30 120 1.
+        Res AnzL=1 KatNr=11000
+            Reserve   30                         => 30 -
         NoMass AnzL=2
             Strange   30 M60                     => 30 - -
         Odd AnzL=2 StartZ1=Null
@@ -105,12 +109,16 @@ TEST_F(Zeiten, MassStartTeamsAtTheEnd) {
             Waited    50 70
             Marked    60 M90
             GaveUp    30 60/2
+        D21 AnzL=2 NotStartZ12=40
+            Next      50 90
+            Equal     50 89
+            InTime    39 99
     )");
     Open();
     RechneErgebnisse(Kat, Teiln, Plaetze, true);
     const std::pair<const char*, const char*> places[] = {
-        {"First", "1"},  {"Last", "2"},   {"Waited", "3"},
-        {"Marked", "4"}, {"Running", ""}, {"GaveUp", ""},
+        {"First", "1"}, {"Last", "2"},   {"Waited", "3"}, {"Marked", "4"}, {"Running", ""},
+        {"GaveUp", ""}, {"InTime", "1"}, {"Equal", "1"},  {"Next", "3"},
     };
     for (const auto& [team, place] : places) EXPECT_EQ(Place(team), place) << team;
 }

@@ -51,6 +51,7 @@ void TKarteiCursor::InitializeCursor() {
     if (!Repairing) {
         SelectIndexPos(SourceTable ? NaturalOrderPos : PrimaryIndexPos);
         if (FTableManager->MissingIndex() && !ReadOnly) RebuildPrimaryIndex();
+        FinishInserts();
         RefreshRangeAndFilters();
         SetToBegin();
     }

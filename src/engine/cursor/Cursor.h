@@ -299,6 +299,7 @@ public:
     void ReleaseBlobHandles(std::uint8_t* record, TKarteiNumbering numbering);
     // The steps of writing a record.
     void DeleteAllBlobs(std::uint8_t* record);
+    void DropUnfinishedBlobs(std::uint8_t* record); // those that never got into the file
     void CopyBlobBlocks(const std::uint8_t* source, std::uint8_t* dest, TKarteiNumbering);
     void UpdateBlobBlocks(std::uint8_t* record, bool reuseBlockNumbers, TKarteiNumbering);
     void UpdateBlobSignatures(std::uint8_t* record, TKarteiNumbering);
@@ -676,6 +677,9 @@ private:
     auto TakeBackOnFailure(TUndo undo);
     bool WriteRecordBlobs(std::uint8_t* record);
     void StoreNewRecord();
+    void FinishInserts();
+    void FinishInsertInFreeSlot();
+    void FinishInsert(TKarteiRecord& record);
     void StoreChangedRecord(int number);
     int FEditedRecord = 0; // 0: none; FLastRecord has it as it was
 

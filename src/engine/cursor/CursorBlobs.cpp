@@ -440,4 +440,16 @@ void TKarteiCursor::DeleteAllBlobs(std::uint8_t* record) {
     }
 }
 
+void TKarteiCursor::DropUnfinishedBlobs(std::uint8_t* record) {
+    ForEachBlobField(*this, [&](const TKarteiFieldDefinition& field) {
+        const TBlobSlot slot = LoadSlot(field, record);
+        if (IsBlock(*this, slot.Reference) &&
+            GetTableBlock(slot.Reference)->Signature() == slot.Signature) {
+            Data().SetLastBlobSignature(std::max<int>(Data().GetLastBlobSignature(), slot.Signature));
+        } else {
+            StoreSlot(field, record, {});
+        }
+    });
+}
+
 } // namespace kartei

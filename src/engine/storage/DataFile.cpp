@@ -177,6 +177,21 @@ int TKarteiDataFile::GetNextFreeRecordNumber() const {
     return FHeader.NextFreeRecord != 0 ? FHeader.NextFreeRecord : FHeader.NextEndingRecord;
 }
 
+std::vector<std::unique_ptr<TKarteiRecord>> TKarteiDataFile::ReadUnfinishedRecords() {
+    std::vector<std::unique_ptr<TKarteiRecord>> records;
+    const int length = IOBlockSize();
+    const std::int64_t size = GetSize();
+    if (length == 0 || (size - HeaderSize()) % length != 0) return records;
+    std::vector<std::uint8_t> bytes(length);
+    for (std::int64_t position = FileSize(); position < size; position += length) {
+        if (ReadAt(position, bytes.data(), length) != length) return {};
+        records.push_back(CreateRecord());
+        records.back()->Read(bytes.data());
+        if (!IsUnfinished(*records.back())) return {};
+    }
+    return records;
+}
+
 // Fields
 
 // What the file holds of a definition. The rest means something in memory only.

@@ -151,7 +151,8 @@ void TKarteiDataFile::CheckRecords(THeaderFindings& findings) {
     if (recordBytes % length != 0 &&
         findings.Found("Physical records not aligned on even record size boundaries"))
         TruncateTo(HeaderSize() + records * length);
-    if (FHeader.NextEndingRecord != records + 1 &&
+    const bool isUnfinished = findings.WhenOpening() && !ReadUnfinishedRecords().empty();
+    if (FHeader.NextEndingRecord != records + 1 && !isUnfinished &&
         findings.Found("Physical record count not correct"))
         FHeader.NextEndingRecord = static_cast<std::int32_t>(records + 1);
     if ((FHeader.NextFreeRecord < 0 || FHeader.NextFreeRecord > records) &&

@@ -1,5 +1,6 @@
 #include "framework/controls/ZNStyle.h"
 
+#include "framework/basics/ZNML.h"
 #include "framework/controls/ZNControlsBase.h"
 
 #include <QtWidgets>
@@ -74,6 +75,22 @@ public:
     }
 };
 
+// Qt's own texts, such as those of the menu that a right click on an edit opens, are in the
+// program's table too: "qt_&Copy", "key_Ctrl". What it doesn't have stays English.
+class TQtTexts : public QTranslator {
+public:
+    using QTranslator::QTranslator;
+
+    bool isEmpty() const override { return false; }
+    QString translate(const char* context, const char* text, const char*, int) const override {
+        if (QThread::currentThread() != thread()) return {};
+        const QString native =
+            (qstrcmp(context, "QShortcut") == 0 ? "key_" : "qt_") + QString(text);
+        const QString translated = MLText(native);
+        return translated == native ? QString() : translated;
+    }
+};
+
 } // namespace
 
 void InstallZNStyle() {
@@ -84,4 +101,6 @@ void InstallZNStyle() {
     colors.setColor(QPalette::HighlightedText, Qt::black);
     QApplication::setPalette(colors);
     QApplication::setFont(GetStdFont());
+    static QPointer<TQtTexts> texts;
+    if (!texts) QCoreApplication::installTranslator(texts = new TQtTexts(qApp));
 }

@@ -47,8 +47,9 @@ TGridTable::TGridTable(TZNGridView& view)
     header_->OnFilterClick = [this](TZNGridColumn& column) { OpenFilter(column); };
     indicator_->OnDraw = [this](QPainter& canvas) { DrawIndicator(canvas); };
     indicator_->OnPress = [this](QMouseEvent* e) {
-        Focus(RowAt(indicator_->mapTo(viewport(), e->position().toPoint()).y()),
-              view_.FocusedColumn());
+        const TGridHit hit = HitTest(indicator_->mapTo(this, e->position().toPoint()));
+        if (hit.Row < 0 || !Focus(hit.Row, view_.FocusedColumn())) return;
+        Select(view_.FocusedRow(), e->modifiers(), sbToggle);
     };
     footer_->OnDraw = [this](QPainter& canvas) { DrawFooter(canvas); };
     filterBar_->OnDraw = [this](QPainter& canvas) { DrawFilterBar(canvas); };

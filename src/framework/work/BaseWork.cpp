@@ -134,6 +134,7 @@ void TBaseWorkForm::miRefreshClick() {
     isReopening_ = false;
     ReopenTables();
     RefreshData();
+    FocusWorkGrid();
 }
 
 void TBaseWorkForm::RefreshData() {
@@ -156,6 +157,7 @@ void TBaseWorkForm::ShowEvent(QShowEvent* e) {
 }
 
 void TBaseWorkForm::FormShow() {
+    setMinimumWidth(FormTitle->minimumSizeHint().width()); // nothing in it is cut off
     const int designedWidth = width();
     RunQuietly(this, [this] { ReadGridLayout(); });
     CheckSlidePanels();

@@ -180,7 +180,10 @@ void TBaseWorkForm::BuildLayoutMenue() {
         return item;
     };
     miOptimizeWorkGrid = addItem("miOptimizeWorkGrid", "Optimieren", "Spaltenbreiten optimieren");
-    miOptimizeWorkGrid->OnClick = [this] { OptimizeWorkGrid(); };
+    miOptimizeWorkGrid->OnClick = [this] {
+        OptimizeWorkGrid();
+        FocusWorkGrid();
+    };
     miRestoreWorkGrid =
         addItem("miRestoreWorkGrid", "Zuruecksetzen", "Tabellen-Layout zuruecksetzen");
     miRestoreWorkGrid->OnClick = [this] { miRestoreWorkGridClick(); };

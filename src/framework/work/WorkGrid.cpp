@@ -89,6 +89,7 @@ void TBaseWorkForm::miRestoreWorkGridClick() {
     for (TZNSlidePanel* panel : {spWorkBottom, spWorkLeft}) {
         if (!panel->isHidden()) panel->SetOpenedSize(panel->MinOpenedSize());
     }
+    FocusWorkGrid();
 }
 
 void TBaseWorkForm::OptimizeWorkGrid() {

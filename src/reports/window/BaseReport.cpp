@@ -4,23 +4,10 @@
 #include "data/QVWKDaten.h"
 #include "framework/config/FormPlacement.h"
 #include "framework/config/QVAppCfg.h"
+#include "framework/controls/FormSteps.h"
 #include "framework/controls/ZNMessageDlg.h"
 #include "framework/grid/GridRoutines.h"
 #include "framework/tabledb/DBErrors.h"
-
-namespace {
-
-// What goes wrong while a window opens or closes must not keep it from that.
-void Quietly(const std::function<void()>& step) {
-    try {
-        step();
-    } catch (const EAbort&) {
-    } catch (...) {
-        qWarning().noquote() << "Berichtsfenster:" << ErrorText(std::current_exception());
-    }
-}
-
-} // namespace
 
 TBaseReportForm::~TBaseReportForm() = default;
 
@@ -68,9 +55,9 @@ void TBaseReportForm::Create() {
     CheckParts();
     // It stays when the window goes over to other layouts.
     ReportIniDateiName = GetReportIniDateiName();
-    Quietly([this] { ReadFormPlacement(this, ReportIniDateiName); });
-    Quietly([this] { StoreOrgGridLayout(); });
-    Quietly([this] { ReadSettings(); });
+    RunQuietly(this, [this] { ReadFormPlacement(this, ReportIniDateiName); });
+    RunQuietly(this, [this] { StoreOrgGridLayout(); });
+    RunQuietly(this, [this] { ReadSettings(); });
     FormCaption = MLText(windowTitle());
     if (!ReadReportLayout()) reportLayouts_.ReadDefault();
     if (!ReadLabelLayout()) labelLayouts_.ReadDefault();
@@ -86,7 +73,7 @@ void TBaseReportForm::Create() {
     TranslateForm();
     AuswahlCaption = spAuswahl->Caption();
 
-    if (AktWK()) Quietly([] { AktWK()->ReadWKCfg(); });
+    if (AktWK()) RunQuietly(this, [] { AktWK()->ReadWKCfg(); });
     AfterReadConfig();
     LinkTables();
     if (AuswahlVisible) {
@@ -153,7 +140,7 @@ void TBaseReportForm::ShowEvent(QShowEvent* e) {
 }
 
 void TBaseReportForm::FormShow() {
-    Quietly([this] { ReadGridLayout(); });
+    RunQuietly(this, [this] { ReadGridLayout(); });
     CheckSlidePanels();
     AdjustLayout();
     AdjustAuswahlGrid();
@@ -220,13 +207,13 @@ void TBaseReportForm::AskAgain() {
 
 void TBaseReportForm::FormClose(TCloseAction& action) {
     const TWaitCursor wait;
-    Quietly([this] { BeforeClose(); });
-    Quietly([this] { SaveLayoutGeneral(); });
-    Quietly([this] { SaveGridLayout(); });
-    Quietly([this] { WriteFormPlacement(this, ReportIniDateiName); });
-    Quietly([this] { WriteSettings(); });
-    if (AuswahlVisible) Quietly([this] { RunStep([this] { CloseAuswahl(); }); });
-    Quietly([this] {
+    RunQuietly(this, [this] { BeforeClose(); });
+    RunQuietly(this, [this] { SaveLayoutGeneral(); });
+    RunQuietly(this, [this] { SaveGridLayout(); });
+    RunQuietly(this, [this] { WriteFormPlacement(this, ReportIniDateiName); });
+    RunQuietly(this, [this] { WriteSettings(); });
+    if (AuswahlVisible) RunQuietly(this, [this] { RunStep([this] { CloseAuswahl(); }); });
+    RunQuietly(this, [this] {
         if (FensterListe()) FensterListe()->RemoveFensterFromItems(this, FensterArt());
     });
     action = caFree;
@@ -238,7 +225,7 @@ void TBaseReportForm::SaveLayoutGeneral() {
 }
 
 void TBaseReportForm::Destruct() {
-    Quietly([this] { FreeObjects(); });
+    RunQuietly(this, [this] { FreeObjects(); });
 }
 
 // --- The window among others ---

@@ -2,6 +2,7 @@
 #include "engine/support/DateTime.h"
 #include "engine/support/Decimals.h"
 #include "support/engine/CursorTable.h"
+#include "support/engine/Damage.h"
 
 #include <gtest/gtest.h>
 
@@ -253,6 +254,49 @@ TEST_F(Records, RefusedWriteChangesNothing) {
     cursor.ModifyRecord(record.Set("Nr", 4));
     EXPECT_EQ(cursor.Data().GetNextFreeRecordNumber(), free);
     CheckTable({1, 2, 4});
+}
+
+// The new record is in the file, and neither header nor indexes know of it.
+TEST_F(Records, InsertOfADeadProgramIsFinished) {
+    struct TDeadInsert {
+        bool InFreeSlot;
+        bool BlobIsWritten;
+    };
+    for (const TDeadInsert& c : {TDeadInsert{false, true}, {false, false}, {true, true}}) {
+        SCOPED_TRACE(testing::Message() << c.InFreeSlot << c.BlobIsWritten);
+        TKarteiCursor& dead = FDatabase.Open("T");
+        for (const int nr : {1, 2, 3}) Append(dead, nr, "Name");
+        TestRecord deleted(dead);
+        Goto(dead, 2, deleted);
+        if (c.InFreeSlot) dead.DeleteRecord(deleted);
+        const TDamage before(FDatabase, "T");
+        TestRecord added(dead);
+        dead.OpenBlob(3, added.Set("Nr", 4).Set("Name", "Neu"), bmReadWrite);
+        dead.PutBlob(3, added, 0, "Notiz", 5);
+        dead.AppendRecord(added);
+        dead.CloseCursor();
+        const std::string data = before.Load(".dat");
+        before.Store(".dat", before.SoundFiles().at(".dat").substr(0, FileHeaderSize) +
+                                 data.substr(FileHeaderSize));
+        before.Store(".idx", before.SoundFiles().at(".idx"));
+        if (!c.BlobIsWritten) before.Store(".blb", before.SoundFiles().at(".blb"));
+
+        TKarteiCursor& next = FDatabase.Open("T", 1);
+        if (c.InFreeSlot) Append(next, 5, "Danach");
+        TestRecord record(next);
+        Goto(next, 4, record);
+        EXPECT_EQ(record.Text("Name"), "Neu");
+        EXPECT_EQ(next.OpenBlob(3, record, bmRead), c.BlobIsWritten ? 5 : 0);
+        next.ReleaseBlobHandles(record, fnCursor);
+        next.CloseCursor();
+        CheckTable(c.InFreeSlot ? std::vector{1, 3, 4, 5} : std::vector{1, 2, 3, 4});
+        TKarteiCursor& alone = FDatabase.NewCursor("T");
+        alone.Exclusive = true;
+        EXPECT_TRUE(alone.RepairTable(true));
+        alone.OpenCursor();
+        alone.EmptyTable();
+        alone.CloseCursor();
+    }
 }
 
 // Each write fails at the second of its keys, after the record and the first one.

@@ -133,6 +133,18 @@ TEST_P(TwoUsers, MemoChangedDuringAnEditIsNoticed) {
     EXPECT_EQ(Names(), "Alt Alt Alt Alt ");
 }
 
+TEST_P(TwoUsers, RecordWithANewMemoIsNotDeletedUnseen) {
+    TestRecord a = Read(A, 1);
+    TestRecord b = Read(B, 1);
+    ASSERT_EQ(BeginEdit(A, a), 0);
+    PutMemo(A, a, "Neue Notiz");
+    ASSERT_EQ(Post(A, a), 0);
+    EXPECT_EQ(Delete(B, b), KARTEI_KEYORRECDELETED);
+    TestRecord seen = Read(B, 1);
+    EXPECT_EQ(Delete(B, seen), 0);
+    EXPECT_EQ(Names(), "Alt Alt Alt ");
+}
+
 // Other records come and go, and a filter changes its mind, while one is edited.
 TEST_P(TwoUsers, EditStaysWithItsRecord) {
     bool hidden = false;

@@ -1,3 +1,4 @@
+#include "framework/basics/ZNML.h"
 #include "framework/controls/GraphicButton.h"
 #include "framework/controls/StyledPanel.h"
 #include "framework/controls/ZNStyle.h"
@@ -155,6 +156,18 @@ TEST(GraphicButton, ClicksByMouseSpaceAndProgram) {
     Click(button);
     button->Click();
     EXPECT_EQ(clicks, 3);
+}
+
+TEST(Look, MenusOfQtSpeakTheUsersLanguage) {
+    InstallZNStyle();
+    TMLTranslator translator(nullptr);
+    QLineEdit edit;
+    const std::pair<int, QString> languages[] = {{2, "&Rückgängig\tStrg+Z"}, {3, "&Undo\tCtrl+Z"}};
+    for (const auto& [language, undo] : languages) {
+        translator.SetLanguage(language);
+        const std::unique_ptr<QMenu> menu(edit.createStandardContextMenu());
+        EXPECT_EQ(menu->actions().front()->text(), undo);
+    }
 }
 
 // For people: how it all looks.

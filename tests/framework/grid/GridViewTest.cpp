@@ -185,6 +185,17 @@ TEST_F(Grid, KeysMoveAndEdit) {
     EXPECT_TRUE(View->Editor());
 }
 
+TEST_F(Grid, IndicatorLeadsToItsRow) {
+    const auto clickBeside = [this](int y) { ClickOn(QPoint(View->IndicatorWidth() / 2, y)); };
+    clickBeside(View->RowRect(3).center().y());
+    EXPECT_EQ(Focused(), 4);
+    clickBeside(5); // beside the heads
+    EXPECT_EQ(Focused(), 4);
+    View->Options.MultiSelect = true;
+    clickBeside(View->RowRect(1).center().y());
+    EXPECT_EQ(View->SelectedRecords(), std::vector({View->RecordAt(1)}));
+}
+
 TEST_F(Grid, WindowDecidesOnEdits) {
     View->OnEditing = [this](TZNGridColumn& column, bool& allow) {
         allow = &column != &View->Column("Kat");

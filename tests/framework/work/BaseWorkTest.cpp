@@ -249,6 +249,19 @@ TEST_F(BaseWork, RefreshShowsWhatOthersHaveChanged) {
     EXPECT_EQ(WKDaten.CfgReads, reads + 1);
 }
 
+TEST_F(BaseWork, KeysWorkInTheGridAfterClicksInTheMenus) {
+    AddTeams();
+    Open();
+    for (TZNMenuItem* item :
+         {window->miRefresh, window->miOptimizeWorkGrid, window->miRestoreWorkGrid}) {
+        if (!item->isVisible()) Click(window->miWorkGridLayout);
+        Click(item);
+        const int row = window->tvWorkGridDB->FocusedRow();
+        Press(window, row == 0 ? "Down" : "Up");
+        EXPECT_NE(window->tvWorkGridDB->FocusedRow(), row) << item->objectName().toStdString();
+    }
+}
+
 TEST_F(BaseWork, StageChangesTheShownTimes) {
     AddTeams();
     Open();

@@ -1,0 +1,40 @@
+#include "app/Windows.h"
+
+#include "entries/OLMldStgCfg.h"
+#include "entries/QVMldTeilnehmer.h"
+#include "entries/reports/QVRptMldClubAdressen.h"
+#include "entries/reports/QVRptMldClubs.h"
+#include "entries/reports/QVRptMldKategorien.h"
+#include "entries/reports/QVRptMldTeilnStAdressen.h"
+#include "framework/dialogs/ZNMLOverrideDlg.h"
+#include "framework/work/WindowRegistry.h"
+#include "shell/OLCfgFormat.h"
+#include "shell/OLCfgSettingsPath.h"
+#include "shell/OLCfgUI.h"
+#include "shell/OLInfoDlg.h"
+#include "shell/QVWKAuswaehlen.h"
+#include "shell/QVWKBearbeiten.h"
+#include "shell/QVWKLoeschen.h"
+#include "shell/QVWKNeu.h"
+
+// A window that isn't in the list can't be opened: its menu entry says that it comes later.
+#define WINDOW(Form) RegisterWindow<Form>(#Form)
+
+void RegisterWindows() {
+    WINDOW(TQVMldTeilnehmerForm);
+    WINDOW(TOLMldStgCfgForm);
+    WINDOW(TQVWKAuswaehlenForm);
+    WINDOW(TQVWKNeuForm);
+    WINDOW(TQVWKBearbeitenForm);
+    WINDOW(TQVWKLoeschenForm);
+    WINDOW(TOLCfgSettingsPathForm);
+    WINDOW(TMLOverrideForm);
+    WINDOW(TOLCfgUIForm);
+    WINDOW(TOLCfgFormatForm);
+    WINDOW(TOLInfoForm);
+
+    WINDOW(TQVRptMldKategorienForm);
+    WINDOW(TQVRptMldClubsForm);
+    WINDOW(TQVRptMldClubAdressenForm);
+    WINDOW(TQVRptMldTeilnStAdressenForm);
+}

@@ -1,0 +1,99 @@
+#include "entries/ClubDetails.h"
+
+#include "data/ClubSearch.h"
+#include "data/OLTables.h"
+
+#include <algorithm>
+
+static void SetTexts(TDataSet& table, const TFeldTexte& texts) {
+    for (const auto& [field, text] : texts) table.FieldByName(field).SetValue(text);
+}
+
+// --- Addresses ---
+
+bool IsLeer(const TFeldTexte& texts) {
+    return std::all_of(texts.begin(), texts.end(),
+                       [](const auto& text) { return text.second.trimmed().isEmpty(); });
+}
+
+QVariant SaveAdresse(TOwnTable& adressDB, const QVariant& idNr, const TFeldTexte& texts) {
+    const bool isLinked = !idNr.isNull();
+    const bool isThere = isLinked && adressDB.Locate("IdNr", idNr);
+    if (IsLeer(texts)) {
+        if (isThere) adressDB.Delete();
+        return {};
+    }
+    if (isLinked && !isThere) return idNr;
+    if (isThere) {
+        adressDB.Edit();
+        SetTexts(adressDB, texts);
+        adressDB.Post();
+    } else {
+        adressDB.Append();
+        InitAdressTabRec(adressDB);
+        SetTexts(adressDB, texts);
+        PostNumbered(adressDB);
+    }
+    return adressDB.FieldByName("IdNr").Value();
+}
+
+// --- Clubs ---
+
+void CheckClub(IEingabeCheck& check, const TKarteiTable& clubDB, const TClubDetails& details) {
+    const QString ort = details.Club.at("Ort");
+    if (details.ClubNr.isNull()) check.SetFehler("ClubNr", "Eingabe fehlt");
+    if (ort.isEmpty()) check.SetFehler("Ort", "Eingabe fehlt");
+    check.CheckFehler();
+
+    TOwnTable clubs(clubDB);
+    const bool isThere = clubs.Locate("ClubNr", details.ClubNr);
+    if (details.IsNeu && isThere) check.SetFehler("ClubNr", "Club-Nr. schon vorhanden");
+    if (!IsClubUnique(clubs, ort, details.Club.at("Abk"), details.IsNeu)) {
+        check.SetFehler("Ort", "Verein schon vorhanden");
+    }
+    check.CheckFehler();
+}
+
+void SaveClub(TOwnTable& clubDB, TOwnTable& adressDB, const TClubDetails& details) {
+    if (details.IsNeu) {
+        clubDB.Append();
+        InitClubRec(clubDB);
+        clubDB.FieldByName("ClubNr").SetValue(details.ClubNr);
+    } else {
+        if (!clubDB.Locate("ClubNr", details.ClubNr)) return; // another PC has deleted it
+        clubDB.Edit();
+    }
+    SetTexts(clubDB, details.Club);
+    SaveClubAdressen(clubDB, adressDB, details.Adressen);
+    clubDB.Post();
+}
+
+void SaveClubAdressen(TDataSet& clubDB, TOwnTable& adressDB,
+                      const std::array<TFeldTexte, 3>& adressen) {
+    for (int k = 0; k < 3; ++k) {
+        TField& link = clubDB.FieldByName("AdressIdNr" + QString::number(k + 1));
+        const QVariant idNr =
+            SaveAdresse(adressDB, link.Value(), adressen[static_cast<std::size_t>(k)]);
+        if (idNr != link.Value()) link.SetValue(idNr);
+    }
+}
+
+// --- Class types ---
+
+QVariant SaveKatTypName(TOwnTable& katTypDB, const QVariant& idNr, const QString& name) {
+    const bool isNeu = idNr.isNull();
+    if (!isNeu && !katTypDB.Locate("IdNr", idNr)) return idNr; // another PC has deleted it
+    if (isNeu) {
+        katTypDB.Append();
+        InitKatTypRec(katTypDB);
+    } else {
+        katTypDB.Edit();
+    }
+    katTypDB.FieldByName("Name").SetValue(name);
+    if (isNeu) {
+        PostNumbered(katTypDB);
+    } else {
+        katTypDB.Post();
+    }
+    return katTypDB.FieldByName("IdNr").Value();
+}

@@ -1,0 +1,15 @@
+// An item of a menu bar that stays pressed while what it shows is open.
+#pragma once
+
+#include "framework/controls/ZNMenus.h"
+
+class TMenuToggle : public TZNMenuItem {
+public:
+    explicit TMenuToggle(QWidget* parent = nullptr) : TZNMenuItem(parent) { setCheckable(true); }
+
+protected:
+    TZNState State() const override {
+        const TZNState state = TZNMenuItem::State();
+        return state == csNormal && isChecked() ? csPressed : state;
+    }
+};

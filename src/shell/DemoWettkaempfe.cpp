@@ -1,0 +1,59 @@
+// The shipped competitions and archives, for people to try the program with.
+#include "data/QVWKDaten.h"
+#include "framework/config/QVAppCfg.h"
+#include "framework/dialogs/ZNWarteDlg.h"
+#include "platform/Zip.h"
+#include "shell/WKMain.h"
+#include "tables/KarteiSession.h"
+#include "tables/SharedFiles.h"
+
+namespace {
+
+// False when another PC works in the folder.
+bool TakeFolder(const QString& folder) {
+    if (!QDir().mkpath(folder)) return false;
+    GetDefaultSession().DropConnections();
+    for (const char* name : {"tessari.znlc", "kartei.lck"}) {
+        const QString fileName = FindPath(folder + '/' + name);
+        if (QFileInfo::exists(fileName) && !DeleteFreeFile(fileName)) return false;
+    }
+    return true;
+}
+
+bool Unpack(const QString& zipFile, const QString& folder) {
+    try {
+        if (!TakeFolder(folder)) return false;
+        ExtractZip(zipFile, folder);
+        return true;
+    } catch (const EError& error) {
+        qWarning().noquote() << error.what();
+        return false;
+    }
+}
+
+} // namespace
+
+bool TWKMainForm::CopyDemoWettkaempfe() {
+    if (!AppCfg().CopySampleBackups()) return false;
+    const QDir samples(AppCfg().GetAutoBackupVerz() + "Samples");
+    const QStringList names = samples.entryList({"*.znb"}, QDir::Files, QDir::Name);
+    if (names.isEmpty()) return true;
+
+    const TFormPtr box(
+        CreateForm<TWartebox>(this, windowTitle(), "Kopiere Demo-Wettkaempfe und Demo-Archive"));
+    box->InitBar(1, static_cast<int>(names.size()) + 1);
+    box->Show();
+    bool all = true, openOneChanged = false;
+    int number = 0;
+    for (const QString& name : names) {
+        box->StepStatus(false);
+        box->WriteStatus(name);
+        if (!IsZipFile(samples.filePath(name))) continue;
+        const QString folder =
+            WithSlash(AppCfg().aktDatenVerz) + "Demo" + QString::number(++number);
+        all &= Unpack(samples.filePath(name), folder);
+        openOneChanged |= AktWK() && AktWK()->aktWKVerz == folder;
+    }
+    if (openOneChanged) OpenWK();
+    return all;
+}

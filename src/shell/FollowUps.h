@@ -1,0 +1,22 @@
+// Which window follows on which: the protocol of an import, and the checks and overviews that work
+// windows offer.
+#pragma once
+
+#include "framework/work/WorkServices.h"
+
+struct TFollowUp {
+    enum THow {
+        Once,   // one that is open comes to the front
+        Fresh,  // one that is open closes first, for its contents are another now
+        Several // further ones open
+    };
+    int Code; // the number of the window that asks
+    const char* Window;
+    const char* MenuItem; // gives the picture
+    THow How = Once;
+    IFensterListe::TFensterArt Art = IFensterListe::faReport;
+};
+
+const TFollowUp* FindFollowUp(int code); // null for an unknown code
+// Reports with one file for each club, which can be e-mailed.
+bool IsMailReport(int code);

@@ -1,0 +1,49 @@
+#include "shell/Logo.h"
+
+#include "framework/basics/ZNML.h"
+#include "framework/config/ProgTexts.h"
+#include "framework/controls/ZNControlsBase.h"
+#include "platform/System.h"
+
+#include <QSvgRenderer>
+
+namespace {
+constexpr int NameHeight = 40;
+constexpr int LineHeight = 17;
+} // namespace
+
+TLogo::TLogo(QWidget* parent) : TGuarded(parent) {
+    setFixedSize(373, 67);
+    setAttribute(Qt::WA_TransparentForMouseEvents);
+}
+
+void TLogo::PaintEvent(QPaintEvent*) {
+    QPainter canvas(this);
+    canvas.setRenderHint(QPainter::Antialiasing);
+    QFont font = GetStdFont();
+    font.setBold(true);
+    font.setPixelSize(NameHeight);
+    canvas.setFont(font);
+    canvas.setPen(Look::Glyph);
+    canvas.drawText(0, 0, width(), NameHeight + 7, Qt::AlignLeft | Qt::AlignVCenter,
+                    GetOwnerText());
+    font.setBold(false);
+    font.setPixelSize(LineHeight - 2);
+    canvas.setFont(font);
+    canvas.drawText(2, NameHeight + 7, width(), LineHeight + 3, Qt::AlignLeft | Qt::AlignVCenter,
+                    MLText("Staffel-Orientierungslauf"));
+}
+
+QIcon ProgramIcon() {
+    QSvgRenderer drawing(ProgramFolder() + "icons/quarvelle.svg");
+    QIcon icon;
+    for (const int size : {16, 24, 32, 48, 64, 128, 256}) {
+        QPixmap picture(size, size);
+        picture.fill(Qt::transparent);
+        QPainter canvas(&picture);
+        drawing.render(&canvas);
+        canvas.end();
+        icon.addPixmap(picture);
+    }
+    return icon;
+}

@@ -1,0 +1,14 @@
+// The program's name as a picture, and its icon.
+#pragma once
+
+#include "framework/controls/GuardedWidget.h"
+
+class TLogo : public TGuarded<QWidget> {
+public:
+    explicit TLogo(QWidget* parent = nullptr);
+
+protected:
+    void PaintEvent(QPaintEvent* e) override;
+};
+
+QIcon ProgramIcon();

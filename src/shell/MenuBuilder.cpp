@@ -1,0 +1,61 @@
+#include "shell/MenuBuilder.h"
+
+#include "framework/controls/ZNCheckControls.h"
+#include "framework/controls/ZNPanels.h"
+
+namespace {
+
+constexpr int EntryWidth = 150; // at least, so that groups of short words don't look torn
+
+QWidget* MakeHeading(const TMenuEntry& entry) {
+    auto* heading = new TZNHeaderPanel;
+    heading->SetHighlightHeader(true);
+    heading->SetCaptionAlignment(Qt::AlignLeft);
+    heading->SetCaption(entry.Caption);
+    return heading;
+}
+
+QWidget* MakeCheckbox(const TMenuEntry& entry) {
+    auto* box = new TZNCheckbox;
+    box->setText(entry.Caption);
+    return box;
+}
+
+QWidget* MakeItem(const TMenuEntry& entry, const TMenu& menu) {
+    auto* item = new TZNMenuItem;
+    item->setText(entry.Caption);
+    item->SetImage(&(ImageModul().*menu.Images), entry.Image);
+    item->SetWordWrap(false);
+    return item;
+}
+
+bool IsHeading(const TMenuEntry& entry) {
+    return QLatin1String(entry.Name).startsWith(QLatin1String("hd_"));
+}
+
+} // namespace
+
+void BuildSubMenu(TZNMenuItem* item, const TMenu& menu,
+                  const std::function<void(const TMenuEntry&, QWidget*)>& added) {
+    if (menu.Columns.empty()) return;
+    auto* subMenu = new TZNSubMenu(item->window());
+    item->SetSubMenu(subMenu);
+    for (const TMenuColumn& groups : menu.Columns) {
+        TZNMenuPanel* column = subMenu->AddColumn();
+        for (const TMenuGroup& group : groups) {
+            auto* box = Named(group.Name, new TZNGroupbox(group.Caption));
+            box->setMinimumWidth(EntryWidth);
+            column->Items->addWidget(box);
+            for (const TMenuEntry& entry : group.Entries) {
+                const bool portal = entry.Action.Opens == TOpens::Portal;
+                QWidget* control = IsHeading(entry) ? MakeHeading(entry)
+                                   : portal         ? MakeCheckbox(entry)
+                                                    : MakeItem(entry, menu);
+                control->setObjectName(entry.Name);
+                control->setToolTip(entry.Hint);
+                box->Items->addWidget(control);
+                if (!IsHeading(entry)) added(entry, control);
+            }
+        }
+    }
+}

@@ -1,0 +1,90 @@
+#include "shell/OLCfgFormat.h"
+
+#include "framework/config/QVAppCfg.h"
+#include "framework/controls/ZNPanels.h"
+
+namespace {
+
+constexpr int GroupMargin = 8;
+
+void Show(const TOLCfgFormatForm::TFormat& format, bool use, TWKZeitFormat zeitFormat, bool zeitAbs,
+          int nameLayout) {
+    format.UseStdFormat->setChecked(use);
+    format.ZeitFormat->SetWKZeitFormat(zeitFormat);
+    format.ZeitAbs->SetWKZeitAbs(zeitAbs);
+    format.NameLayout->SetNameLayout(nameLayout);
+}
+
+void Take(const TOLCfgFormatForm::TFormat& format, bool& use, TWKZeitFormat& zeitFormat,
+          bool& zeitAbs, int& nameLayout) {
+    use = format.UseStdFormat->isChecked();
+    zeitFormat = format.ZeitFormat->WKZeitFormat();
+    zeitAbs = format.ZeitAbs->WKZeitAbs();
+    nameLayout = format.NameLayout->NameLayout();
+}
+
+} // namespace
+
+TOLCfgFormatForm::TOLCfgFormatForm(QWidget* owner) : TBaseDlgForm(owner, "OLCfgFormatForm") {
+    setWindowTitle("Anzeige-Formate");
+    Report =
+        AddFormat("Report", "Berichte", "Diese Format-Einstellungen in allen Berichten verwenden");
+    Work = AddFormat("Work", "Arbeitsfensters",
+                     "Diese Format-Einstellungen in allen Arbeitsfenstern verwenden");
+}
+
+TOLCfgFormatForm::TFormat TOLCfgFormatForm::AddFormat(const QString& name, const QString& caption,
+                                                      const QString& useCaption) {
+    auto* group = new TZNGroupbox(caption);
+    group->SetShowOpenButton(false);
+    group->Items->setContentsMargins(GroupMargin, GroupMargin, GroupMargin, GroupMargin);
+    Items->addWidget(group);
+
+    const auto named = [&](const QString& part, auto* control) {
+        control->setObjectName("fld_" + part);
+        return control;
+    };
+    const TFormat format{
+        named("Use" + name + "StdFormat", new TZNCheckbox),
+        named(name + "StdZeitFormat", new TZNWKZeitFormatCombo),
+        named(name + "StdZeitAbs", new TZNWKZeitAbsCombo),
+        named(name + "StdNameLayout", new TZNNAmeLayoutCombo),
+    };
+    format.UseStdFormat->setText(useCaption);
+    group->Items->addWidget(format.UseStdFormat);
+    auto* zeit = new QHBoxLayout;
+    zeit->setSpacing(GroupMargin);
+    zeit->addWidget(format.ZeitFormat);
+    zeit->addWidget(format.ZeitAbs, 1);
+    QFormLayout* fields = AddFields(group->Items);
+    fields->addRow(new TZNLabel("Zeitformat"), zeit);
+    fields->addRow(new TZNLabel("Namen"), format.NameLayout);
+
+    const auto check = [format] {
+        if (format.ZeitAbs->WKZeitAbs()) format.ZeitFormat->CheckAbsolutFormat();
+    };
+    format.ZeitFormat->OnChange = check;
+    format.ZeitAbs->OnChange = check;
+    return format;
+}
+
+void TOLCfgFormatForm::InitForm() {
+    HelpContext = 9030;
+}
+
+void TOLCfgFormatForm::InitData() {
+    const TAppCfg& cfg = AppCfg();
+    Show(Report, cfg.UseReportStdFormat, cfg.ReportStdZeitFormat, cfg.ReportStdZeitAbs,
+         cfg.ReportStdNameLayout);
+    Show(Work, cfg.UseWorkStdFormat, cfg.WorkStdZeitFormat, cfg.WorkStdZeitAbs,
+         cfg.WorkStdNameLayout);
+}
+
+void TOLCfgFormatForm::SaveData() {
+    TAppCfg& cfg = AppCfg();
+    Take(Report, cfg.UseReportStdFormat, cfg.ReportStdZeitFormat, cfg.ReportStdZeitAbs,
+         cfg.ReportStdNameLayout);
+    Take(Work, cfg.UseWorkStdFormat, cfg.WorkStdZeitFormat, cfg.WorkStdZeitAbs,
+         cfg.WorkStdNameLayout);
+    cfg.WriteAppCfgStdFormat();
+}

@@ -1,0 +1,30 @@
+// The standard formats of times and names: one set for all reports, one for all work windows. Each
+// is used only where its check box is set; else every window has formats of its own.
+#pragma once
+
+#include "framework/controls/ZNCheckControls.h"
+#include "framework/controls/ZNSettingCombos.h"
+#include "framework/dialogs/BaseDlg.h"
+
+class TOLCfgFormatForm : public TBaseDlgForm {
+public:
+    explicit TOLCfgFormatForm(QWidget* owner);
+
+    struct TFormat {
+        TZNCheckbox* UseStdFormat;
+        TZNWKZeitFormatCombo* ZeitFormat;
+        TZNWKZeitAbsCombo* ZeitAbs;
+        TZNNAmeLayoutCombo* NameLayout;
+    };
+    TFormat Report; // fld_UseReportStdFormat, fld_ReportStdZeitFormat, …
+    TFormat Work;
+
+protected:
+    void InitForm() override;
+    void InitData() override;
+    void ValidateData() override {}
+    void SaveData() override;
+
+private:
+    TFormat AddFormat(const QString& name, const QString& caption, const QString& useCaption);
+};

@@ -1,0 +1,275 @@
+#include "shell/OLCfgSettingsPath.h"
+
+#include "base/Abort.h"
+#include "data/WKFolders.h"
+#include "framework/basics/AllgemeinFiles.h"
+#include "framework/config/QVAppCfg.h"
+#include "framework/controls/ZNMessageDlg.h"
+#include "platform/Files.h"
+
+namespace {
+
+constexpr int Code = 9010;
+constexpr int EditWidth = 380;
+constexpr int GroupMargin = 8;
+constexpr int GroupSpacing = 6;
+
+QVBoxLayout* ItemsOf(TZNGroupbox* group) {
+    group->SetShowOpenButton(false);
+    group->Items->setContentsMargins(GroupMargin, GroupMargin, GroupMargin, GroupMargin);
+    group->Items->setSpacing(GroupSpacing);
+    return group->Items;
+}
+
+TZNRadioButton* AddRadioButton(const char* name, const QString& caption, QBoxLayout* to) {
+    auto* button = Named(name, new TZNRadioButton);
+    button->setText(caption);
+    to->addWidget(button);
+    return button;
+}
+
+bool SameFolder(const QString& a, const QString& b) {
+    return QFileInfo(FindPath(a)) == QFileInfo(FindPath(b));
+}
+
+// The logs of each competition lie in a folder of their own: cards that were read, times taken.
+void CopyLogs(const QString& from, const QString& to) {
+    for (const QString& name : QDir(from).entryList(QDir::Dirs | QDir::NoDotAndDotDot)) {
+        QDir().mkpath(to + name);
+        CopyVerzFiles(from + name, to + name);
+    }
+}
+
+} // namespace
+
+// --- The dialog ---
+
+TOLCfgSettingsPathForm::TOLCfgSettingsPathForm(QWidget* owner)
+    : TBaseDlgForm(owner, "OLCfgSettingsPathForm") {
+    setWindowTitle("Programm-Ordners");
+    AddFolders();
+    AddPresets();
+}
+
+void TOLCfgSettingsPathForm::AddFolders() {
+    FolderPanel = Named("FolderPanel", new TZNGroupbox("Ordner"));
+    QFormLayout* fields = AddFields(ItemsOf(FolderPanel));
+    const auto add = [&](const char* caption, auto* edit, const char* hint) {
+        edit->setMinimumWidth(EditWidth);
+        edit->setToolTip(hint);
+        fields->addRow(new TZNLabel(caption), edit);
+        return edit;
+    };
+    fld_AppInstallVerz = add("Programm-Installation", Named("fld_AppInstallVerz", new TZNTextEdit),
+                             "Benutzen Sie das Installationsprogramm, um diesen Ordner zu aendern");
+    fld_AppInstallVerz->setReadOnly(true);
+    fld_AppSettingsVerz =
+        add("Programm-Einstellungen", Named("fld_AppSettingsVerz", new TZNVerzEdit),
+            "Aendern Sie hier den Ordner fuer die Programm-Einstellungen!");
+    fld_aktDatenVerz = add("Wettkaempfe", Named("fld_aktDatenVerz", new TZNVerzEdit),
+                           "Waehlen Sie den Stamm-Ordner fuer die Wettkaempfe aus!");
+    fld_aktArchivDatenVerz = add("Archive", Named("fld_aktArchivDatenVerz", new TZNVerzEdit),
+                                 "Waehlen Sie den Stamm-Ordner mit allen Archiven aus!");
+    Items->addWidget(FolderPanel);
+}
+
+void TOLCfgSettingsPathForm::AddPresets() {
+    PresetPanel = Named("PresetPanel", new TZNGroupbox("Schnell-Anpassung"));
+    QVBoxLayout* items = ItemsOf(PresetPanel);
+    rb_ZN = AddRadioButton("rb_ZN", "Tessarivandel Standard", items);
+    rb_Win = AddRadioButton("rb_Win", "Windows Standard", items);
+    rb_Programm =
+        AddRadioButton("rb_Programm", "Untergeordnet zum Programm-Installations-Ordner", items);
+    rb_ZN->setChecked(true);
+    btn_Preset = Named("btn_Preset", new TZNButton);
+    btn_Preset->setText("Ordner erzeugen");
+    btn_Preset->setToolTip(
+        "Die Ordner der gewaehlten Schnell-Anpassung werden erzeugt und oben angezeigt");
+    btn_Preset->OnClick = [this] { btn_PresetClick(); };
+    items->addWidget(btn_Preset, 0, Qt::AlignLeft);
+    Items->addWidget(PresetPanel);
+}
+
+void TOLCfgSettingsPathForm::InitForm() {
+    HelpContext = Code;
+    isFirstStart_ = !AppCfg().VerzRegKeyFound;
+    if (!isFirstStart_) return;
+    setWindowTitle("Bitte ueberpruefen Sie die Programm-Ordner!");
+    btn_Cancel->setEnabled(false);
+    btn_CloseForm->setEnabled(false);
+}
+
+void TOLCfgSettingsPathForm::InitData() {
+    TAppCfg& cfg = AppCfg();
+    cfg.LastCfgChangeOK = false;
+    fld_AppInstallVerz->setText(ForPeople(cfg.AppInstallVerz));
+    fld_AppSettingsVerz->SetVerz(cfg.AppSettingsVerz);
+    fld_aktDatenVerz->SetVerz(cfg.aktDatenVerz);
+    fld_aktArchivDatenVerz->SetVerz(cfg.aktArchivDatenVerz);
+}
+
+void TOLCfgSettingsPathForm::AfterShow() {
+    TBaseDlgForm::AfterShow();
+    for (TZNVerzEdit* edit : {fld_AppSettingsVerz, fld_aktDatenVerz, fld_aktArchivDatenVerz}) {
+        edit->ShowTextRight();
+    }
+}
+
+void TOLCfgSettingsPathForm::FormCloseQuery(bool& canClose) {
+    canClose = !isFirstStart_ || ModalResult() == mrOk;
+}
+
+void TOLCfgSettingsPathForm::btn_PresetClick() {
+    const TAppCfg& cfg = AppCfg();
+    const QString title = QCoreApplication::applicationName();
+    QString settings = cfg.GetAppSettingsDefaultVerz();
+    QString daten = cfg.GetWKDefaultVerz();
+    QString archive = cfg.GetArchivDefaultVerz();
+    if (rb_Win->isChecked()) {
+        const QString root = GetAppDataVerz() + "Tessarivandel/";
+        settings = root + title + '/';
+        daten = settings + "EventData/";
+        archive = root + "ArchiveData/";
+    } else if (rb_Programm->isChecked()) {
+        settings = WithSlash(cfg.AppInstallVerz);
+        daten = settings + "EventData/";
+        archive = settings + "ArchiveData/";
+    }
+    ResetFehler();
+    const auto make = [this](TZNVerzEdit* edit, const QString& verz) {
+        const bool made = QDir().mkpath(verz);
+        edit->SetVerz(verz);
+        edit->ShowTextRight();
+        if (!made) SetFehler(edit, "Ordner kann nicht erstellt werden");
+    };
+    make(fld_AppSettingsVerz, settings);
+    make(fld_aktDatenVerz, daten);
+    make(fld_aktArchivDatenVerz, archive);
+    CheckFehler();
+}
+
+// --- OK ---
+
+void TOLCfgSettingsPathForm::ValidateData() {
+    const std::pair<TZNVerzEdit*, const char*> edits[]{
+        {fld_AppSettingsVerz, "Bitte waehlen Sie den Ordner fuer die Programm-Einstellungen aus!"},
+        {fld_aktDatenVerz, "Bitte waehlen Sie den Stamm-Ordner aus!"},
+        {fld_aktArchivDatenVerz, "Bitte waehlen Sie den Archivdaten-Ordner aus!"},
+    };
+    for (const auto& [edit, text] : edits) {
+        if (edit->IsNull()) SetFehler(edit, text);
+    }
+    CheckFehler();
+    const QString settings = fld_AppSettingsVerz->Verz();
+    if (IsNetzwerkLaufwerk(settings)) {
+        SetFehler(fld_AppSettingsVerz,
+                  "Die Programm-Einstellungen muessen lokal gespeichert werden.");
+    }
+    CheckFehler();
+    for (const auto& [edit, text] : edits) {
+        if (!edit->Exists()) SetFehler(edit, "Ordner nicht gefunden");
+    }
+    CheckFehler();
+    CheckRights();
+
+    isNewVerz_ = !SameFolder(settings, AppCfg().AppSettingsVerz);
+    DoCopyAppSettings = true;
+    if (isNewVerz_ && QFileInfo(FindPath(settings + "Cfg")).isDir()) {
+        DoCopyAppSettings = AskCopySettings();
+    }
+}
+
+void TOLCfgSettingsPathForm::CheckRights() {
+    const QString settings = fld_AppSettingsVerz->Verz();
+    for (const char* name : {"", "Cfg/", "Logs/", "Report/", "Backup/"}) {
+        const QString verz = settings + name;
+        const QFileInfo folder(FindPath(verz));
+        if (IsVerzFree(verz) && (!folder.exists() || folder.isWritable())) continue;
+        SetFehler(fld_AppSettingsVerz,
+                  MLText("Unzureichende Zugriffsrechte auf Programmeinstellungen") + ": \n" +
+                      ForPeople(verz));
+        CheckFehler();
+    }
+}
+
+// Whether the present settings are copied over those in the new folder; aborts when the user does
+// neither.
+bool TOLCfgSettingsPathForm::AskCopySettings() {
+    const TFormPtr dialog(CreateForm<TOLCfgSettingsCopyForm>(this, fld_AppSettingsVerz->Verz()));
+    if (dialog->ShowModal() != mrOk || !dialog) Abort();
+    return dialog->fld_CopyCfg->isChecked();
+}
+
+void TOLCfgSettingsPathForm::SaveData() {
+    TAppCfg& cfg = AppCfg();
+    if (isNewVerz_) TakeSettings();
+    cfg.AppSettingsVerz = fld_AppSettingsVerz->Verz();
+    cfg.CheckAppSettingsSubFolders();
+    cfg.WriteAppSettingsVerz();
+    cfg.VerzRegKeyFound = true;
+
+    const auto change = [](QString& verz, QString& last, const TZNVerzEdit* edit) {
+        if (verz == edit->Verz()) return;
+        verz = edit->Verz();
+        last.clear();
+    };
+    change(cfg.aktDatenVerz, cfg.LAstWKVerz, fld_aktDatenVerz);
+    change(cfg.aktArchivDatenVerz, cfg.LAstArchivVerz, fld_aktArchivDatenVerz);
+    if (cfg.LAstWKVerz.isEmpty()) CHeckWKApp({}, "QV", true);
+    cfg.CopySampleBackups();
+    cfg.WriteAppCfg();
+    cfg.LastCfgChangeOK = true;
+}
+
+// The program changes to the new folder only when all settings are there.
+void TOLCfgSettingsPathForm::TakeSettings() {
+    TAppCfg& cfg = AppCfg();
+    const QString verz = fld_AppSettingsVerz->Verz();
+    if (!DoCopyAppSettings) {
+        const int sprache = cfg.Sprache;
+        cfg.AppSettingsVerz = verz;
+        cfg.ReadAppCfg();
+        cfg.Sprache = sprache;
+        return;
+    }
+    bool copied = cfg.CopyAppSettings(verz);
+    try {
+        CopyLogs(cfg.GetAppSettingsSubVerz("Logs"), verz + "Logs/");
+    } catch (const EFileError&) {
+        copied = false;
+    }
+    if (!copied) ShowFehlerAbort(this, "Programm-Einstellungen konnten nicht kopiert werden.");
+}
+
+// --- The question ---
+
+TOLCfgSettingsCopyForm::TOLCfgSettingsCopyForm(QWidget* owner, const QString& verz)
+    : TBaseDlgForm(owner, "OLCfgSettingsCopyForm") {
+    setWindowTitle("Ordner fuer Programm-Einstellungen geaendert");
+    fld_AppSettingsVerz = Named("fld_AppSettingsVerz", new TZNTextEdit);
+    fld_AppSettingsVerz->setReadOnly(true);
+    fld_AppSettingsVerz->setMinimumWidth(EditWidth);
+    fld_AppSettingsVerz->setText(ForPeople(verz));
+    Items->addWidget(fld_AppSettingsVerz);
+
+    auto* icon = Named("img_Icon", new TZNImage);
+    icon->SetPicture(ImageModul().imlMsgDlg.Icon(0));
+    icon->setFixedSize(ImageModul().imlMsgDlg.Size);
+    auto* texts = new QVBoxLayout;
+    texts->addWidget(
+        new TZNLabel("In dem gewaehlten Ordner wurden Programm-Einstellungen gefunden."));
+    texts->addWidget(new TZNLabel("Sie haben zwei Moeglichkeiten:"));
+    auto* head = new QHBoxLayout;
+    head->addWidget(icon);
+    head->addLayout(texts, 1);
+    Items->addLayout(head);
+    fld_UseNewCfg = AddRadioButton("fld_UseNewCfg",
+                                   "Programm-Einstellungen aus dem neuen Ordner verwenden", Items);
+    fld_CopyCfg =
+        AddRadioButton("fld_CopyCfg", "Bisherige Programm-Einstellungen beibehalten", Items);
+    fld_UseNewCfg->setChecked(true);
+}
+
+void TOLCfgSettingsCopyForm::InitForm() {
+    HelpContext = Code;
+}

@@ -1,0 +1,19 @@
+// The font of the whole user interface. It changes with the next start of the program.
+#pragma once
+
+#include "framework/controls/ZNCheckControls.h"
+#include "framework/dialogs/BaseDlg.h"
+
+class TOLCfgUIForm : public TBaseDlgForm {
+public:
+    explicit TOLCfgUIForm(QWidget* owner);
+
+    TZNRadioButton* fld_UseStdFont;
+    TZNRadioButton* fld_UseWindowsFont;
+
+protected:
+    void InitForm() override;
+    void InitData() override;
+    void ValidateData() override {}
+    void SaveData() override;
+};

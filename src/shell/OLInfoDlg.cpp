@@ -1,0 +1,84 @@
+#include "shell/OLInfoDlg.h"
+
+#include "framework/config/ProgTexts.h"
+#include "framework/config/QVAppCfg.h"
+#include "platform/System.h"
+#include "shell/Logo.h"
+
+namespace {
+
+constexpr int IconSize = 64;
+constexpr int TitleHeight = 20; // pixels
+constexpr int LineGap = 14;
+constexpr int PanelMargin = 18;
+
+TZNLabel* AddLabel(const QString& text, QBoxLayout* to) {
+    auto* label = new TZNLabel(text);
+    label->setAlignment(Qt::AlignCenter);
+    to->addWidget(label);
+    return label;
+}
+
+// The address is the link's hint.
+TZNButton* AddLink(const char* name, const QString& caption, const char* address, QBoxLayout* to) {
+    auto* link = Named(name, new TZNButton);
+    link->SetLinkButton(true);
+    link->Options.Font[csNormal] = link->Options.Font[csFocused] = Qt::blue;
+    link->setText(caption);
+    link->setToolTip(address);
+    link->OnClick = [address] {
+        if (!OpenWithDesktop(address)) SystemBeep();
+    };
+    to->addWidget(link, 0, Qt::AlignHCenter);
+    return link;
+}
+
+} // namespace
+
+TOLInfoForm::TOLInfoForm(QWidget* owner) : TBaseDlgForm(owner, "OLInfoForm") {
+    Items->setSpacing(LineGap);
+    AddProgram();
+    AddSupport();
+    miHilfe->hide(); // there is no page on it
+    btn_OK->hide();
+    btn_Cancel->setText("Schliessen");
+}
+
+void TOLInfoForm::AddProgram() {
+    AppIcon = Named("AppIcon", new TZNImage);
+    AppIcon->SetPicture(ProgramIcon());
+    AppIcon->setFixedSize(IconSize, IconSize);
+    fld_AppTitel = Named("fld_AppTitel", new TZNLabel);
+    fld_CopyRight = Named("fld_CopyRight", new TZNLabel);
+    auto* texts = new QVBoxLayout;
+    texts->addWidget(fld_AppTitel, 1, Qt::AlignBottom);
+    texts->addWidget(fld_CopyRight, 1, Qt::AlignTop);
+    auto* program = new QHBoxLayout;
+    program->setSpacing(LineGap);
+    program->addStretch();
+    program->addWidget(AppIcon);
+    program->addLayout(texts);
+    program->addStretch();
+    Items->addLayout(program);
+}
+
+void TOLInfoForm::AddSupport() {
+    auto* support = Named("SupportPanel", new TZNWorkPanel);
+    auto* lines = new QVBoxLayout(support);
+    lines->setContentsMargins(PanelMargin, PanelMargin, PanelMargin, PanelMargin);
+    lines->setSpacing(LineGap);
+    AddLabel("Aktuelle Informationen, Downloads und Bugfixes finden Sie auf", lines);
+    URLWeb = AddLink("URLWeb", "Tessarivandel online", WebAddress, lines);
+    AddLabel("Falls Sie etwas vermissen, fragen Sie die", lines);
+    URLEMail = AddLink("URLEMail", "Tessarivandel Hotline", MailAddress, lines);
+    Items->addWidget(support);
+}
+
+void TOLInfoForm::InitData() {
+    fld_AppTitel->setText(GetAppVersionText());
+    fld_CopyRight->setText(GetOwnerText());
+    QFont font = fld_AppTitel->font();
+    font.setPixelSize(TitleHeight);
+    font.setBold(true);
+    fld_AppTitel->setFont(font);
+}

@@ -1,0 +1,318 @@
+#include "shell/QVMain.h"
+
+#include "base/Abort.h"
+#include "data/QVWKDaten.h"
+#include "data/WKFolders.h"
+#include "framework/config/QVAppCfg.h"
+#include "framework/controls/ZNCheckControls.h"
+#include "framework/controls/ZNMessageDlg.h"
+#include "framework/work/WindowRegistry.h"
+#include "platform/Files.h"
+#include "shell/FollowUps.h"
+#include "shell/MenuBuilder.h"
+#include "shell/WKMainFenster.h"
+
+namespace {
+
+constexpr char LiveForm[] = "TQVRptErgLiveKategorienForm";
+constexpr int LiveCode = 5530001;
+
+// What the panels and messages call the services.
+struct TPortalTexts {
+    const char* Panel;
+    const char* NotLinked;
+};
+constexpr TPortalTexts PortalTexts[PortalCount]{
+    {"mpEventor", "Bitte ordnen Sie den richtigen Wettkampf aus Eventor zu!"},
+    {"mpOris", "Bitte ordnen Sie den richtigen Wettkampf aus ORIS zu!"},
+    {"mpolEvents", "Bitte ordnen Sie den richtigen Wettkampf aus olEvents zu!"},
+    {"mpOResults", "Bitte ordnen Sie den richtigen Wettkampf aus OResults zu!"},
+};
+
+bool IsFolder(const QString& path) {
+    return !path.isEmpty() && QFileInfo(FindPath(path)).isDir();
+}
+
+bool SameFolder(const QString& a, const QString& b) {
+    return WithSlash(a) == WithSlash(b);
+}
+
+} // namespace
+
+TQVMainForm::TQVMainForm(QWidget* owner, TSplashForm* splash) : TWKMainForm(owner, splash) {
+    setObjectName("QVMainForm");
+}
+
+void TQVMainForm::Destruct() {
+    CloseWK();
+}
+
+// --- Menus ---
+
+void TQVMainForm::InitMenus() {
+    const auto added = [this](const TMenuEntry& entry, QWidget* control) {
+        entries_.push_back({&entry, control});
+        if (auto* item = dynamic_cast<TZNMenuItem*>(control)) {
+            AddMenuItem(item);
+            if (entry.Action.Opens != TOpens::Nothing) {
+                item->OnClick = [this, &entry, item] { Run(entry, item); };
+            }
+        } else if (auto* box = dynamic_cast<TZNCheckbox*>(control)) {
+            box->OnClick = [this] { ShowPortale(); };
+        }
+    };
+    for (const TMenu& menu : MainMenus()) {
+        auto* item = Named(menu.Name, new TZNMenuItem);
+        item->setText(menu.Caption);
+        item->setToolTip(menu.Hint);
+        item->SetWordWrap(false);
+        item->SetImage(&ImageModul().imlMenuMain, menu.Image);
+        mnHauptMenue->Items->addWidget(item);
+        BuildSubMenu(item, menu, added);
+        menus_.push_back({&menu, item});
+        AddMenuItem(item);
+    }
+    AddMenuItem(miCfg);
+    AddMenuItem(miHilfe);
+    BuildSubMenu(miCfg, CfgMenu(), added);
+    miHilfe->setToolTip(HilfeMenu().Hint);
+    miHilfe->OnClick = nullptr;
+    BuildSubMenu(miHilfe, HilfeMenu(), added);
+
+    MenuItem("miExit")->OnClick = [this] { Close(); };
+    MenuItem("miErgLiveShow")->OnClick = [this] { miErgLiveShowClick(); };
+    MenuItem("miErgLiveAdd")->OnClick = [this] { miErgLiveAddClick(); };
+    MenuItem("miErgLiveClose")->OnClick = [this] { miErgLiveCloseClick(); };
+    MenuItem("miSpMonOnlineClient")->OnClick = [this] { miSpMonOnlineClientClick(); };
+    ShowLiveEntries();
+}
+
+void TQVMainForm::Run(const TMenuEntry& entry, TZNMenuItem* item) {
+    const TMenuAction& action = entry.Action;
+    if (!IsThere(action.Window, item)) return;
+    CheckGuard(action.Guard);
+    bool ok = false;
+    const auto follow = qScopeGuard([&] { Guarded([&] { DoFollows(action.Follows, ok); }); });
+    switch (action.Opens) {
+    case TOpens::Dialog:
+        ok = OpenModalDlg(action.Window, item) == mrOk;
+        break;
+    case TOpens::Import:
+        OpenImportDlg(action.Window, item, action.Code);
+        break;
+    case TOpens::Work:
+        OpenWorkForm(action.Window, item, faWork, action.Single);
+        break;
+    case TOpens::Report:
+        OpenWorkForm(action.Window, item, faReport, action.Single);
+        break;
+    case TOpens::ReportOf:
+        OpenReportForm(action.Window, item, action.Code);
+        break;
+    case TOpens::Nothing:
+    case TOpens::Portal:
+        break;
+    }
+}
+
+void TQVMainForm::CheckGuard(TGuard guard) {
+    switch (guard) {
+    case TGuard::None:
+        break;
+    case TGuard::AllClosed:
+        if (!AskAllFormsClosed()) Abort();
+        break;
+    case TGuard::Eventor:
+        CheckLinked(ptEventor);
+        break;
+    case TGuard::Oris:
+        CheckLinked(ptOris);
+        break;
+    case TGuard::olEvents:
+        CheckLinked(ptolEvents);
+        break;
+    case TGuard::OResults:
+        CheckLinked(ptOResults);
+        break;
+    case TGuard::EventorArchiv:
+        CheckArchivDownload(ptEventor);
+        break;
+    case TGuard::OrisArchiv:
+        CheckArchivDownload(ptOris);
+        break;
+    case TGuard::ClubsUeberschreiben:
+        if (!AskAllFormsClosed() ||
+            !FrageJaNein(this, "Vereine kopieren",
+                         "Die Vereine im aktuellen Wettkampf werden jetzt ueberschrieben.")) {
+            Abort();
+        }
+        break;
+    }
+}
+
+void TQVMainForm::DoFollows(TFollows follows, bool ok) {
+    if (follows == TFollows::Nothing) return;
+    const auto show = qScopeGuard([this] {
+        Guarded([this] {
+            SetMainCaption();
+            SetMenuState();
+        });
+    });
+    const bool changed = !SameFolder(AktWK() ? AktWK()->aktWKVerz : "", AppCfg().LAstWKVerz);
+    if (changed || (ok && follows == TFollows::OpenWK)) OpenWK();
+}
+
+void TQVMainForm::SetMenuState() {
+    const TQVWKDaten* const wk = AktWK();
+    const bool archiv = !AppCfg().LAstArchivVerz.isEmpty();
+    const auto isMet = [&](TNeeds needs) {
+        switch (needs) {
+        case TNeeds::WK:
+            return wk != nullptr;
+        case TNeeds::Archiv:
+            return archiv;
+        case TNeeds::WKAndArchiv:
+            return wk && archiv;
+        default:
+            return true;
+        }
+    };
+    for (const auto& [menu, item] : menus_) item->setEnabled(isMet(menu->Needs));
+    for (const auto& [entry, control] : entries_) {
+        control->setEnabled(isMet(entry->Needs));
+        if (!wk || entry->OnlyFor == TOnlyFor::All) continue;
+        control->setVisible((entry->OnlyFor == TOnlyFor::SportIdent) == (wk->ChipSystem != 0));
+    }
+    for (const auto& [entry, control] : entries_) {
+        auto* box = dynamic_cast<TZNCheckbox*>(control);
+        if (!box) continue;
+        const auto& portal = portals_[entry->Action.Code];
+        box->setChecked(portal && portal->IsCfgDa());
+    }
+    ShowPortale();
+    if (Fenster) Fenster->EnableFavoriten(wk);
+}
+
+// --- The open competition ---
+
+void TQVMainForm::CloseWK() {
+    for (auto& portal : portals_) portal.reset();
+    SetAktWK(nullptr);
+}
+
+void TQVMainForm::OpenWK() {
+    CloseWK();
+    const QString folder = AppCfg().LAstWKVerz;
+    if (folder.isEmpty()) return;
+    try {
+        auto wk = std::make_unique<TQVWKDaten>();
+        wk->Create(folder);
+        SetAktWK(std::move(wk));
+    } catch (...) {
+        AppCfg().LAstWKVerz.clear(); // none is open, and everybody has to see it so
+        throw;
+    }
+    for (int i = 0; i < PortalCount; ++i) {
+        Guarded([&] { portals_[i] = CreatePortal(static_cast<TPortal>(i), folder); });
+    }
+}
+
+// --- Online services ---
+
+bool TQVMainForm::IsLinked(TPortal portal) const {
+    return portals_[portal] && portals_[portal]->IsCfgDa() && portals_[portal]->IsLinked();
+}
+
+void TQVMainForm::CheckLinked(TPortal portal) {
+    if (!IsLinked(portal)) ShowFehlerAbort(this, PortalTexts[portal].NotLinked);
+}
+
+void TQVMainForm::CheckArchivDownload(TPortal portal) {
+    CheckLinked(portal);
+    if (!IsFolder(AppCfg().LAstArchivVerz)) {
+        ShowMeldung(this, "Archiv nicht gefunden",
+                    "Waehlen Sie zuerst ein lokales Archiv und wiederholen Sie dann den Download!");
+        Abort();
+    }
+    if (portals_[portal]->IsTestServer()) {
+        ShowFehlerAbort(this, "Dieser Import kann nicht von TestEventor geladen werden.");
+    }
+}
+
+void TQVMainForm::ShowPortale() {
+    for (const auto& [entry, control] : entries_) {
+        const TGuard guard = entry->Action.Guard;
+        if (auto* box = dynamic_cast<TZNCheckbox*>(control)) {
+            FindPart(this, PortalTexts[entry->Action.Code].Panel)->setVisible(box->isChecked());
+        } else if (guard == TGuard::EventorArchiv || guard == TGuard::OrisArchiv) {
+            const auto& portal = portals_[guard == TGuard::OrisArchiv ? ptOris : ptEventor];
+            control->setEnabled(portal && portal->HasArchivDownloads());
+        }
+    }
+}
+
+void TQVMainForm::miSpMonOnlineClientClick() {
+    const bool si = AktWK() && AktWK()->ChipSystem != 0;
+    OpenWorkForm(si ? "TQVSpMonOnlineClientForm" : "TQVSpMonOnlineClientDazeForm",
+                 MenuItem("miSpMonOnlineClient"), faWork, false);
+}
+
+// --- Follow-ups ---
+
+bool TQVMainForm::AfterDlgReport(int code) {
+    const TFollowUp* const next = FindFollowUp(code);
+    if (!next) return false;
+    if (next->How == TFollowUp::Fresh) CloseFormOfClass(next->Window);
+    OpenWorkForm(next->Window, MenuItem(next->MenuItem), next->Art,
+                 next->How != TFollowUp::Several);
+    return true;
+}
+
+bool TQVMainForm::SendMailsReport(int code, QWidget* report) {
+    if (!IsMailReport(code)) return false;
+    OpenSendMailsForm("TOLRptSendEMailsForm", report, true);
+    return true;
+}
+
+void TQVMainForm::HandleMessage(TZNMessage& message) {
+    if (message.As<TCheckUpdateMsg>()) {
+        for (const auto& form : OpenForms("TQVZielChipsAuswertenForm")) {
+            SendMsg(form, TCheckUpdateMsg());
+        }
+    } else if (message.As<TFunkpostenMsg>()) {
+        MenuItem("miSpFunkposten")->OnClick();
+    } else if (message.As<TLiveErgGoneMsg>()) {
+        ShowLiveEntries();
+    } else {
+        TWKMainForm::HandleMessage(message);
+    }
+}
+
+// --- Live results: the number of windows is remembered, so that all come back together ---
+
+void TQVMainForm::ShowLiveEntries() {
+    const bool open = !OpenForms(LiveForm).empty();
+    MenuItem("miErgLiveShow")->setVisible(!open);
+    MenuItem("miErgLiveClose")->setVisible(open);
+}
+
+void TQVMainForm::miErgLiveAddClick() {
+    OpenReportForm(LiveForm, MenuItem("miErgLiveShow"), LiveCode);
+    ShowLiveEntries();
+}
+
+void TQVMainForm::miErgLiveShowClick() {
+    const int count = AppCfg().ErgLiveAnzFenster;
+    for (int i = 0; i < count; ++i) miErgLiveAddClick();
+}
+
+void TQVMainForm::miErgLiveCloseClick() {
+    const auto show = qScopeGuard([this] { Guarded([this] { ShowLiveEntries(); }); });
+    int count = 0;
+    for (const auto& form : OpenForms(LiveForm)) {
+        if (form && form->close()) ++count;
+        ProcessMessages();
+    }
+    AppCfg().ErgLiveAnzFenster = count;
+    AppCfg().WriteErgLiveAnzFenster();
+}

@@ -1,0 +1,56 @@
+// The main window for relay competitions: its menu, the open competition, and which window follows
+// on which.
+//
+// The open competition is AktWK(). Whenever another one becomes the open one, or the open one was
+// overwritten, OpenWK makes it and its links to the online services anew.
+#pragma once
+
+#include "shell/MainMenu.h"
+#include "shell/WKMain.h"
+#include "shell/WebPortal.h"
+
+#include <array>
+
+class TQVMainForm : public TWKMainForm {
+public:
+    explicit TQVMainForm(QWidget* owner, TSplashForm* splash = nullptr);
+
+    void OpenWK() override;
+    void SetMenuState() override;
+
+protected:
+    void InitMenus() override;
+    bool AfterDlgReport(int code) override;
+    bool SendMailsReport(int code, QWidget* report) override;
+    void HandleMessage(TZNMessage& message) override;
+    void Destruct() override;
+
+private:
+    void Run(const TMenuEntry& entry, TZNMenuItem* item);
+    void CheckGuard(TGuard guard); // aborts
+    void DoFollows(TFollows follows, bool ok);
+    void CloseWK();
+
+    bool IsLinked(TPortal portal) const;
+    void CheckLinked(TPortal portal); // aborts
+    void CheckArchivDownload(TPortal portal);
+    void ShowPortale();
+    void miSpMonOnlineClientClick();
+
+    void ShowLiveEntries();
+    void miErgLiveShowClick();
+    void miErgLiveAddClick();
+    void miErgLiveCloseClick();
+
+    struct TMenuControl {
+        const TMenu* Menu;
+        TZNMenuItem* Item;
+    };
+    struct TEntryControl {
+        const TMenuEntry* Entry;
+        QWidget* Control;
+    };
+    std::vector<TMenuControl> menus_;
+    std::vector<TEntryControl> entries_;
+    std::array<std::unique_ptr<IWebPortal>, PortalCount> portals_;
+};

@@ -1,0 +1,17 @@
+#include "shell/QVWKAuswaehlen.h"
+
+#include "data/QVWKDaten.h"
+
+TQVWKAuswaehlenForm::TQVWKAuswaehlenForm(QWidget* owner)
+    : TOLWKAuswaehlenForm(owner, "QVWKAuswaehlenForm", WettkampfVerz) {
+    setWindowTitle("Wettkampf auswaehlen");
+}
+
+void TQVWKAuswaehlenForm::InitForm() {
+    TOLWKAuswaehlenForm::InitForm();
+    HelpContext = 1010;
+}
+
+void TQVWKAuswaehlenForm::OpenWKDaten(const QString& wkVerz) {
+    TQVWKDaten().Create(wkVerz);
+}

@@ -1,0 +1,13 @@
+// Selects the relay competition that the program works with.
+#pragma once
+
+#include "data/OLWKAuswaehlen.h"
+
+class TQVWKAuswaehlenForm : public TOLWKAuswaehlenForm {
+public:
+    explicit TQVWKAuswaehlenForm(QWidget* owner);
+
+protected:
+    void InitForm() override;
+    void OpenWKDaten(const QString& wkVerz) override;
+};

@@ -1,0 +1,63 @@
+#include "shell/QVWKBearbeiten.h"
+
+#include "framework/config/QVAppCfg.h"
+#include "platform/Files.h"
+
+namespace {
+constexpr int SettingsImage = 5; // of imlMenuWK
+} // namespace
+
+TQVWKBearbeitenForm::TQVWKBearbeitenForm(QWidget* owner)
+    : TOLWKNeuBearbeitenBaseForm(owner, "QVWKBearbeitenForm") {
+    setWindowTitle("Wettkampf-Einstellungen bearbeiten");
+    fld_aktWKVerz->setReadOnly(true);
+    btn_CSCfg = Named("btn_CSCfg", new TZNButton);
+    btn_CSCfg->setText("Chip-System");
+    btn_CSCfg->setToolTip("Einstellungen fuer das Chip-System");
+    btn_CSCfg->SetImage(&ImageModul().imlMenuWK, SettingsImage);
+    btn_CSCfg->OnClick = [this] { btn_CSCfgClick(); };
+    BottomPanel->Items->insertWidget(0, btn_CSCfg);
+}
+
+void TQVWKBearbeitenForm::InitForm() {
+    HelpContext = 1030;
+}
+
+void TQVWKBearbeitenForm::InitData() {
+    AktWK()->ReadWKCfg();
+    fld_aktDatenVerz->setText(ForPeople(AppCfg().aktDatenVerz));
+    fld_aktWKVerz->setText(ForPeople(AktWK()->aktWKVerz));
+    ShowValues(*AktWK());
+}
+
+void TQVWKBearbeitenForm::ValidateData() {
+    CheckValues();
+    AskForNetwork(AktWK()->aktWKVerz);
+}
+
+// Others may have stored further settings since the dialog opened.
+void TQVWKBearbeitenForm::SaveData() {
+    TQVWKDaten& wk = *AktWK();
+    wk.ReadWKCfg();
+    const bool checkPunches = PunchCheckNeeded();
+    TakeValues(wk);
+    wk.WriteWKCfg(HelpContext);
+    if (checkPunches) wk.CheckStempelZeiten();
+}
+
+// The times of read cards count from the zero time and the day.
+bool TQVWKBearbeitenForm::PunchCheckNeeded() const {
+    const TQVWKDaten& wk = *AktWK();
+    return wk.ChipOptions.ChipOptionsOK &&
+           (fld_Nullzeit->Wert() != wk.NullZeit || fld_nzDatum->Date() != wk.NzDatum.date());
+}
+
+// The chip settings can change day and zero time too, so this dialog's own values are stored first
+// and shown anew afterwards.
+void TQVWKBearbeitenForm::btn_CSCfgClick() {
+    const QPointer<QWidget> self = this;
+    btn_OKClick();
+    SetModalResult(mrNone);
+    AktWK()->EditChipOptions(this, btn_CSCfg, true, false);
+    if (self && AktWK()) ShowValues(*AktWK());
+}

@@ -1,0 +1,134 @@
+#include "shell/TitleMenus.h"
+
+#include "framework/config/QVAppCfg.h"
+#include "framework/controls/ZNMessageDlg.h"
+#include "framework/dialogs/ZNMLSelectDlg.h"
+#include "platform/Files.h"
+#include "platform/System.h"
+#include "shell/OLInfoDlg.h"
+#include "shell/WKMain.h"
+
+namespace {
+
+// Of a text that has several parts each is translated for itself.
+QString Lines(const QString& text, const QString& detail) {
+    return MLText(text) + ":\n" + detail;
+}
+
+QString AskForSetup() {
+    return '\n' + MLText("Bitte reparieren Sie Ihre Installation mit dem Setup-Programm.");
+}
+
+// --- Menu "Einstellungen" ---
+
+void EditExtraFields(TWKMainForm& main) {
+    // Meanwhile the main window shows the plain texts.
+    const auto translate = qScopeGuard([&] { Guarded([&] { main.ApplyLanguage(); }); });
+    main.OpenModalDlg("TMLOverrideForm", main.MenuItem("miCfgMLOverride"), true);
+}
+
+void ChangeFont(TWKMainForm& main) {
+    if (main.OpenModalDlg("TOLCfgUIForm", main.MenuItem("miCfgUI"), true) != mrOk) return;
+    if (!AppCfg().LastCfgChangeOK) return;
+    ShowMeldung(
+        &main, "Einstellungen geaendert",
+        "Damit die Einstellungen wirksam werden, wird das Programm beendet.\\\\nSie koennen "
+        "es dann erneut ausfuehren.");
+    main.Close();
+}
+
+void ChangeFormats(TWKMainForm& main) {
+    main.OpenModalDlg("TOLCfgFormatForm", main.MenuItem("miCfgStdFormat"), true);
+}
+
+// --- Menu "Hilfe" ---
+
+void ShowHelpContents(TWKMainForm& main) {
+    if (OpenWithDesktop(AppCfg().HelpFile)) return;
+    ShowFehler(&main, MLText("Hilfe-Datei wurde nicht gefunden") + '.' + AskForSetup());
+}
+
+void RestoreDemos(TWKMainForm& main) {
+    const QString caption = main.MenuItem("miHilfeDemos")->text();
+    if (!main.AskAllFormsClosed() ||
+        !FrageJaNein(&main, caption, "Die Demo-Wettkaempfe werden in die Daten-Ordner entpackt.")) {
+        return;
+    }
+    const QString folder = AppCfg().AppInstallVerz + "Samples/";
+    const QDir samples(FindPath(folder));
+    if (!samples.exists()) {
+        ShowFehler(&main, Lines("Ordner nicht gefunden", ForPeople(folder)) + AskForSetup());
+    } else if (samples.entryList({"*.znb"}, QDir::Files).isEmpty()) {
+        ShowFehler(&main, Lines("Keine Demo-Wettkaempfe gefunden im Ordner", ForPeople(folder)) +
+                              AskForSetup());
+    } else if (!main.CopyDemoWettkaempfe()) {
+        ShowFehler(&main,
+                   caption + ":\n" + MLText("Es konnten nicht alle Dateien kopiert werden."));
+    }
+}
+
+void OpenWebPage(TWKMainForm&) {
+    if (!OpenWithDesktop(WebAddress)) SystemBeep();
+}
+
+void CheckForUpdates(TWKMainForm& main) {
+    main.OpenModalDlg("TZNWebUpdateForm", main.MenuItem("miHilfeUpdate"));
+}
+
+void ShowInformation(TWKMainForm& main) {
+    main.OpenModalDlg("TOLInfoForm", main.MenuItem("miHilfeInfo"));
+}
+
+} // namespace
+
+void ConnectTitleMenus(TWKMainForm& main) {
+    constexpr std::pair<const char*, void (*)(TWKMainForm&)> entries[]{
+        {"miCfgSettingsPath", ChangeSettingsPath},
+        {"miCfgMLOverride", EditExtraFields},
+        {"miCfgLanguage", ChangeLanguage},
+        {"miCfgUI", ChangeFont},
+        {"miCfgStdFormat", ChangeFormats},
+        {"miHilfeInhalt", ShowHelpContents},
+        {"miHilfeDemos", RestoreDemos},
+        {"miHilfeWWW", OpenWebPage},
+        {"miHilfeUpdate", CheckForUpdates},
+        {"miHilfeInfo", ShowInformation},
+    };
+    for (const auto& [name, run] : entries) {
+        main.MenuItem(name)->OnClick = [&main, run = run] { run(main); };
+    }
+    main.MenuItem("miHilfeWWW")->setToolTip(WebAddress);
+}
+
+// Of a missing help file people hear here, except on the first start, where they have enough to do.
+void ChangeLanguage(TWKMainForm& main) {
+    if (!main.AskAllFormsClosed()) return;
+    const int language = AskSprache(main.MenuItem("miCfgLanguage"));
+    if (language == 0) return;
+    TQVAppCfg& cfg = AppCfg();
+    const int before = std::exchange(cfg.Sprache, language);
+    try {
+        main.ApplyLanguage();
+    } catch (...) {
+        cfg.Sprache = before; // its texts can't be read
+        throw;
+    }
+    if (cfg.AssignHelpFile() || !cfg.VerzRegKeyFound) return;
+    ShowFehler(&main, MLText("Sprachspezifische Hilfedatei nicht gefunden:") + ' ' +
+                          ForPeople(GetHelpDateiName(language)));
+}
+
+// On the first start the main window opens the competition and its lists itself afterwards.
+void ChangeSettingsPath(TWKMainForm& main) {
+    const bool isFirstStart = !AppCfg().VerzRegKeyFound;
+    const int result =
+        main.OpenModalDlg("TOLCfgSettingsPathForm", main.MenuItem("miCfgSettingsPath"), true);
+    if (result != mrOk) return;
+    if (!isFirstStart) {
+        Guarded([&] { main.OpenWK(); });
+        main.SetMainCaption();
+        main.SetMenuState();
+    }
+    main.CopyDemoWettkaempfe();
+    if (!isFirstStart) main.LoadFensterListe();
+}

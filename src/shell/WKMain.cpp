@@ -1,0 +1,268 @@
+#include "shell/WKMain.h"
+
+#include "data/QVWKDaten.h"
+#include "framework/basics/AllgemeinFiles.h"
+#include "framework/config/ProgTexts.h"
+#include "framework/config/QVAppCfg.h"
+#include "framework/controls/ZNMessageDlg.h"
+#include "framework/dialogs/ZNNetzwerkFehlerDlg.h"
+#include "framework/work/WindowRegistry.h"
+#include "platform/Files.h"
+#include "shell/WKMainFenster.h"
+
+TWKMainForm::~TWKMainForm() = default;
+
+// --- Opening windows ---
+
+bool TWKMainForm::IsThere(const QString& windowClass, const TZNGraphicButton* item) const {
+    if (IsWindowRegistered(windowClass)) return true;
+    ShowNochNichtImplementiert(item ? item->text() : windowTitle(), false);
+    return false;
+}
+
+int TWKMainForm::OpenModalDlg(const QString& windowClass, const TZNGraphicButton* item,
+                              bool needAllClosed) {
+    if (!IsThere(windowClass, item)) return mrNone;
+    if (needAllClosed && !AskAllFormsClosed()) return mrNone;
+    const TFormPtr dialog(CreateRegisteredWindow(windowClass, this));
+    CopyFormIcon(item, dialog.get());
+    return dialog->ShowModal();
+}
+
+bool TWKMainForm::OpenImportDlg(const QString& windowClass, const TZNGraphicButton* item,
+                                int code) {
+    if (!IsThere(windowClass, item) || !AskAllFormsClosed()) return false;
+    const QString number = QString::number(code).rightJustified(9, '0');
+    {
+        const TFormPtr dialog(CreateRegisteredWindow(
+            windowClass, this, {.IniDateiName = GetReportIniDateiName(number)}));
+        CopyFormIcon(item, dialog.get());
+        if (dialog->ShowModal() != mrOk) return false;
+    }
+    AfterDlgReport(code);
+    return true;
+}
+
+bool TWKMainForm::OpenWorkForm(const QString& windowClass, TZNMenuItem* item, TFensterArt art,
+                               bool single) {
+    if (!IsThere(windowClass, item)) return false;
+    CheckWKVerzLost();
+    CloseMenus(true);
+    if (single && ActivateOpenForm(windowClass)) return false;
+    const QPointer<QWidget> form = CreateRegisteredWindow(windowClass, this);
+    Fenster->AddForm(item, form, art);
+    ShowForm(form, item);
+    return true;
+}
+
+bool TWKMainForm::OpenReportForm(const QString& windowClass, TZNMenuItem* item, int reportCode) {
+    if (!IsThere(windowClass, item)) return false;
+    CheckWKVerzLost();
+    CloseMenus(true);
+    const QPointer<QWidget> form =
+        CreateRegisteredWindow(windowClass, this, {.ReportCode = reportCode});
+    Fenster->AddForm(item, form, faReport);
+    ShowForm(form, item);
+    return true;
+}
+
+bool TWKMainForm::OpenSendMailsForm(const QString& windowClass, QWidget* report,
+                                    bool isClubReport) {
+    if (!IsThere(windowClass, nullptr)) return false;
+    CheckWKVerzLost();
+    CloseMenus(false);
+    TZNForm* const form = CreateRegisteredWindow(windowClass, this);
+    if (auto* mails = dynamic_cast<IMailForm*>(form); mails && report) {
+        mails->SetQuellReport(report->windowTitle(), report, isClubReport);
+    }
+    ShowForm(form, nullptr);
+    return true;
+}
+
+// Events are let through before the window fills itself, so it may have been closed by then.
+void TWKMainForm::ShowForm(QWidget* form, const TZNGraphicButton* item) {
+    const QPointer<QWidget> opened = form;
+    forms_.emplace_back(form);
+    CopyFormIcon(item, form);
+    if (form->x() < 1 && form->y() < 1) CenterFormOnMonitor(form, -1);
+    form->show();
+    ProcessMessages();
+    SendMsg(opened, TAfterVisibleMsg());
+}
+
+// --- Open windows ---
+
+std::vector<QPointer<QWidget>> TWKMainForm::OpenForms(const QString& windowClass) const {
+    std::vector<QPointer<QWidget>> forms;
+    for (const auto& form : forms_) {
+        if (!form) continue;
+        if (windowClass.isEmpty() || IsWindowOfClass(form, windowClass)) forms.push_back(form);
+    }
+    return forms;
+}
+
+bool TWKMainForm::ActivateOpenForm(const QString& windowClass) {
+    const auto forms = OpenForms(windowClass);
+    if (forms.empty()) return false;
+    Fenster->BringToFront(forms.front());
+    return true;
+}
+
+void TWKMainForm::CloseFormOfClass(const QString& windowClass) {
+    const auto forms = OpenForms(windowClass);
+    if (!forms.empty()) forms.front()->close();
+}
+
+bool TWKMainForm::CloseForms() {
+    auto forms = OpenForms();
+    std::reverse(forms.begin(), forms.end());
+    for (const auto& form : forms) {
+        if (form) form->close();
+        ProcessMessages();
+    }
+    return OpenForms().empty();
+}
+
+bool TWKMainForm::AskAllFormsClosed() {
+    if (OpenForms().empty()) return true;
+    return FrageIstOK(this, "Hinweis",
+                      "Um diese Funktion ausfuehren zu koennen, muessen alle Fenster geschlossen "
+                      "werden.") &&
+           CloseForms();
+}
+
+// Asks each window before any of them closes. After a refusal all are as before.
+bool TWKMainForm::AskForms() {
+    const QScopedValueRollback asking(isAsking_, true);
+    auto forms = OpenForms();
+    std::reverse(forms.begin(), forms.end());
+    const auto agrees = [this](const QPointer<QWidget>& form) {
+        if (form && form->isVisible()) form->raise();
+        ProcessMessages();
+        auto* window = dynamic_cast<IFensterForm*>(form.data());
+        if (!window || window->AskClose()) return true;
+        if (form) Fenster->BringToFront(form);
+        return false;
+    };
+    if (std::all_of(forms.begin(), forms.end(), agrees)) return true;
+    for (const auto& form : forms) {
+        if (auto* window = dynamic_cast<IFensterForm*>(form.data())) window->AskAgain();
+    }
+    return false;
+}
+
+void TWKMainForm::ChangeFensterItemStatus(QWidget* form, TFensterArt, bool minimized) {
+    Fenster->SetMinimized(form, minimized);
+}
+
+void TWKMainForm::ChangeFensterItemCaption(QWidget* form, TFensterArt, const QString& caption) {
+    Fenster->SetCaption(form, caption);
+}
+
+void TWKMainForm::RemoveFensterFromItems(QWidget* form, TFensterArt) {
+    std::erase_if(forms_, [=](const QPointer<QWidget>& f) { return !f || f == form; });
+    Fenster->RemoveForm(form);
+}
+
+void TWKMainForm::LoadFensterListe() {
+    const auto recent = Fenster->Load(AppCfg().GetIniDateiName(),
+                                      [this](const QString& name) { return MenuItem(name); });
+    Fenster->EnableFavoriten(IsWKOpen());
+    if (!IsWKOpen()) return;
+    for (const auto& item : recent) {
+        Guarded([&] {
+            if (item) item->Click();
+        });
+    }
+}
+
+// --- Messages ---
+
+void TWKMainForm::CloseMenus(bool ofAll) {
+    if (Creating) return;
+    HideSubMenus(this);
+    if (ofAll) {
+        for (const auto& form : OpenForms()) PostMsg<TCloseSubMenusMsg>(form);
+    } else if (QWidget* const active = QApplication::activeWindow();
+               active != this && active != Fenster) {
+        PostMsg<TCloseSubMenusMsg>(active);
+    }
+}
+
+void TWKMainForm::HandleMessage(TZNMessage& message) {
+    if (auto* menus = message.As<TCloseSubMenusMsg>()) {
+        CloseMenus(menus->AllWindows);
+    } else if (auto* report = message.As<TOpenReportMsg>()) {
+        if (AfterDlgReport(report->Code)) return;
+        ShowNochNichtImplementiert(MLText("Bericht") + ": " + QString::number(report->Code), false);
+    } else if (auto* mails = message.As<TSendMailsMsg>()) {
+        if (SendMailsReport(mails->Code, mails->Report)) return;
+        ShowNochNichtImplementiert(
+            MLText("EMails verschicken") + ": " + QString::number(mails->Code), false);
+    } else {
+        TZNTitleForm::HandleMessage(message);
+    }
+}
+
+void TWKMainForm::FormActivate() {
+    TZNTitleForm::FormActivate();
+    if (!Creating && !Fenster->isVisible()) Fenster->show();
+}
+
+void TWKMainForm::FormDeactivate() {
+    HideSubMenus(this);
+    TZNTitleForm::FormDeactivate();
+}
+
+// --- The open competition ---
+
+bool TWKMainForm::IsWKOpen() const {
+    return AktWK();
+}
+
+void TWKMainForm::SetMainCaption() {
+    const TQVWKDaten* const wk = AktWK();
+    const QString title = MLText(QCoreApplication::applicationName());
+    setWindowTitle(wk ? wk->Bez + "  -  " + title
+                      : title + "  " + MLText("- kein Wettkampf ausgewaehlt -"));
+
+    for (QWidget* field : wkFields_) field->setVisible(wk);
+    const QString chips = wk && wk->ChipSystem != 0 ? "cs_SPORTIdent" : "cs_Daze";
+    stf_ChipSystem->SetCaption(wk ? MLText(chips) : QString());
+    stf_WKVerz->setText(wk ? ForPeople(wk->aktWKVerz) : QString());
+    stf_WKVerz->setToolTip(stf_WKVerz->text());
+    stf_CopyRight->SetCaption(GetAppVersionText() + ' ' + GetOwnerText());
+
+    const bool remote = IsNetzwerkLaufwerk(wk ? wk->aktWKVerz : AppCfg().aktDatenVerz);
+    stf_IsRemote->setText(MLText(remote ? "Netzwerk" : "Lokal"));
+    QPalette colors;
+    colors.setColor(QPalette::WindowText, remote ? QColor(0x80, 0, 0x80) : QColor(0, 0x80, 0));
+    stf_IsRemote->setPalette(colors);
+    QFont font = stf_IsRemote->font();
+    font.setBold(remote);
+    stf_IsRemote->setFont(font);
+}
+
+// The bar itself knows it only when it can be seen.
+int TWKMainForm::MenuWidth() const {
+    int width = 20;
+    for (int i = 0; i < mnHauptMenue->Items->count(); ++i) {
+        width += mnHauptMenue->Items->itemAt(i)->widget()->sizeHint().width();
+    }
+    return width;
+}
+
+void TWKMainForm::ApplyLanguage() {
+    translator_->SetLanguage(AppCfg().Sprache);
+    if (!isMaximized()) resize(std::max(width(), MenuWidth()), height());
+    Fenster->Translate();
+    SetMainCaption();
+    SetMenuState();
+}
+
+void ShowInternalError(std::exception_ptr error) {
+    SystemBeep(Beep::Error);
+    ShowMeldung(nullptr, MainForm() ? MainForm()->windowTitle() : GetAppVersionText(),
+                MLText("Interner Fehler") + ":\n" + ErrorText(error));
+    if (MainForm()) CheckWKVerzLost();
+}

@@ -1,0 +1,202 @@
+// How the program starts and ends.
+#include "data/WKFolders.h"
+#include "framework/basics/AllgemeinFiles.h"
+#include "framework/config/FormPlacement.h"
+#include "framework/config/ProgTexts.h"
+#include "framework/config/QVAppCfg.h"
+#include "framework/controls/ZNMessageDlg.h"
+#include "framework/dialogs/ZNWarteDlg.h"
+#include "framework/tabledb/DBEngine.h"
+#include "platform/Files.h"
+#include "platform/IniFile.h"
+#include "shell/NetworkFileSettings.h"
+#include "shell/Splash.h"
+#include "shell/TitleMenus.h"
+#include "shell/WKMain.h"
+#include "shell/WKMainFenster.h"
+
+namespace {
+
+constexpr int OrgHeight = 400;
+constexpr int OrgWidth = 900;
+constexpr int Margin = 10; // to the edges of the screen and between the two windows
+
+constexpr char BuildDateKey[] = "BuildDate"; // of the program that ran last
+
+// What goes wrong must not keep the program from its end.
+void Quietly(const std::function<void()>& step) {
+    try {
+        step();
+    } catch (...) {
+        qWarning().noquote() << "Programmende:" << ErrorText(std::current_exception());
+    }
+}
+
+} // namespace
+
+// --- Start ---
+
+void TWKMainForm::Construct() {
+    const TWaitCursor wait;
+    SetMainForm(this);
+    InitMenus();
+    ConnectTitleMenus(*this);
+    InitFormFonts(this);
+    translator_ = std::make_unique<TMLTranslator>(this, GetMLTranslatorIniName());
+    translator_->SaveOwnerNative();
+    Fenster = CreateForm<TWKMainFensterForm>(this);
+    Guarded([this] { ApplyLanguage(); });
+    PlaceMainForms();
+
+    InitDBEngine();
+    show();
+    if (splash_) splash_->raise();
+    ProcessMessages();
+    OpenProgram();
+    PostCall(this, [this] { FirstIdle(); });
+}
+
+// Both stand beside each other in the upper left corner of the screen that the program was last on.
+// Of the stored places only the widths count.
+void TWKMainForm::PlaceMainForms() {
+    const QString iniFileName = AppCfg().GetIniDateiName();
+    const QScreen* const screen = splash_ ? splash_->screen() : QGuiApplication::primaryScreen();
+    const QPoint corner = screen->availableGeometry().topLeft() + QPoint(Margin, Margin);
+    resize(std::max(OrgWidth, MenuWidth()), OrgHeight);
+    ReadFormPlacement(this, iniFileName);
+    ReadFormPlacement(Fenster, iniFileName);
+    resize(width(), OrgHeight);
+    Fenster->move(corner);
+    move(corner + QPoint(Fenster->width() + Margin, 0));
+}
+
+void TWKMainForm::OpenProgram() {
+    CheckHelpFile();
+    const bool isFirstStart = !AppCfg().VerzRegKeyFound;
+    if (isFirstStart) {
+        const TWaitCursor usual(false);
+        ChangeLanguage(*this);
+        ChangeSettingsPath(*this);
+    } else if (!CheckRights()) {
+        programEnds_ = true;
+        return;
+    }
+    CheckNetworkFileSettings();
+    if (IsNewBuild()) CopyDemoWettkaempfe();
+    OpenLastWK();
+    Guarded([] { RemoveObsoleteLogVerz(AppCfg().LAstWKVerz); });
+    SetMainCaption();
+    SetMenuState();
+    Guarded([] { AppCfg().WriteAppCfg(); });
+}
+
+// Only an installation that has come with help files lacks one.
+void TWKMainForm::CheckHelpFile() {
+    const bool hasHelp = !QDir(ProgramFolder()).entryList({"*.CHM"}, QDir::Files).isEmpty();
+    if (AppCfg().AssignHelpFile() || QFileInfo::exists(AppCfg().HelpFile) || !hasHelp) return;
+    ShowFehler(this, MLText("Hilfe-Datei wurde nicht gefunden") + ".\n" +
+                         MLText("Bitte reparieren Sie Ihre Installation mit dem Setup-Programm."));
+}
+
+bool TWKMainForm::CheckRights() {
+    const QString failed = AppCfg().CHeckAppSettingsRights();
+    if (failed.isEmpty()) return true;
+    SystemBeep();
+    ShowFehler(this, MLText("Unzureichende Zugriffsrechte auf Programmeinstellungen") + ": \n" +
+                         ForPeople(failed));
+    ShowMeldung(this, GetAppVersionText(), "Programm wird abgebrochen");
+    return false;
+}
+
+bool TWKMainForm::IsNewBuild() const {
+    const IniFile ini(AppCfg().GetIniDateiName());
+    const QString last = ini.ReadString("General", BuildDateKey);
+    return !last.isEmpty() && last != GetBuildDate().toString(Qt::ISODate);
+}
+
+// A competition that can't be opened again is told in one message, and none is open then.
+void TWKMainForm::OpenLastWK() {
+    TQVAppCfg& cfg = AppCfg();
+    const QString folder = cfg.LAstWKVerz;
+    if (folder.isEmpty()) return;
+    // What is wrong with a damaged one is told when it is opened.
+    const bool isThere = QFileInfo::exists(FindPath(WithSlash(folder) + "WKCfg.Dat"));
+    if (isThere) {
+        Guarded([this] { OpenWK(); });
+        return;
+    }
+    cfg.LAstWKVerz.clear();
+    if (!IsNetzwerkLaufwerk(folder) && folder != cfg.LAstWKVerzRemote) {
+        ShowFehler(this, MLText("Zuletzt bearbeiteter Wettkampf wurde nicht gefunden") + ":\n" +
+                             ForPeople(folder));
+        return;
+    }
+    ShowFehler(this, "Der zuletzt benutzte Netzwerk-Ordner wurde nicht gefunden.\\\\nEs wird auf "
+                     "den lokalen Betrieb zurueckgesetzt.");
+    if (!cfg.LAstDatenVerzLokal.isEmpty()) cfg.aktDatenVerz = cfg.LAstDatenVerzLokal;
+    if (!CHeckWKApp(cfg.LAstWKVerzLokal, "QV", true)) return;
+    cfg.LAstWKVerz = cfg.LAstWKVerzLokal;
+    Guarded([this] { OpenWK(); });
+}
+
+// The program is ready: the event loop runs.
+void TWKMainForm::FirstIdle() {
+    if (splash_) splash_->Finish();
+    if (programEnds_) {
+        OnEnd();
+        return;
+    }
+    Creating = false;
+    Guarded([this] {
+        Fenster->show();
+        if (splash_) splash_->raise();
+        activateWindow();
+        LoadFensterListe();
+    });
+    lbl_Init->hide();
+    mnHauptMenue->setEnabled(true);
+    SetMenuState();
+}
+
+// --- End ---
+
+// Something still runs and needs its windows and tables, though it lets events through.
+bool TWKMainForm::IsBusy() const {
+    const auto windows = QApplication::topLevelWidgets();
+    return QGuiApplication::overrideCursor() ||
+           std::any_of(windows.begin(), windows.end(), [](QWidget* window) {
+               return window->isVisible() && dynamic_cast<TWartebox*>(window);
+           });
+}
+
+void TWKMainForm::FormCloseQuery(bool& canClose) {
+    if (closeGranted_) return;
+    canClose = !Creating && !isAsking_ && !IsBusy();
+    if (!canClose) SystemBeep(Beep::Warning);
+    canClose = canClose && AskForms();
+    closeGranted_ = canClose;
+}
+
+// The order matters: the lists name the windows that are open, the engine needs them closed, and
+// the settings are written when nobody changes them any more.
+void TWKMainForm::FormClose(TCloseAction& action) {
+    Quietly([this] { Fenster->Save(AppCfg().GetIniDateiName()); });
+    if (!CloseForms()) {
+        closeGranted_ = false;
+        action = caNone;
+        return;
+    }
+    Quietly([this] {
+        WriteFormPlacement(Fenster, AppCfg().GetIniDateiName());
+        WriteFormPlacement(this, AppCfg().GetIniDateiName());
+        SaveSplashPos(this);
+    });
+    Quietly([] { DoneDBEngine(); });
+    Quietly([] {
+        IniFile ini(AppCfg().GetIniDateiName());
+        ini.WriteString("General", BuildDateKey, GetBuildDate().toString(Qt::ISODate));
+        ini.Save();
+    });
+    Quietly([] { AppCfg().WriteAppCfg(); });
+    OnEnd();
+}

@@ -1,0 +1,127 @@
+// The entry window as a whole: its views, settings and layouts.
+#include "support/entries/EntryWindow.h"
+
+namespace {
+
+class EntryWindow : public EntryTest {
+protected:
+    EntryWindow() {
+        const int h21 = AddKat("H21", 3);
+        const int d21 = AddKat("D21", 3);
+        const int bern = AddClub("Bern");
+        const int altdorf = AddClub("Altdorf");
+        for (const auto& [kat, club] : {std::pair{h21, altdorf}, {d21, altdorf}, {d21, bern}}) {
+            wk.Add("Teiln", {{"KatNr", kat}, {"ClubNr", club}, {"IstStartgeld", 20.0}});
+        }
+    }
+    QString VisibleColumns() const {
+        QStringList fields;
+        for (const TZNGridColumn* column : View().VisibleColumns()) fields += column->FieldName();
+        return fields.join(' ');
+    }
+    QString Rows(const QString& column) const {
+        QStringList texts;
+        for (int row = 0; row < View().RowCount(); ++row) {
+            texts += View().IsGroupRow(row)
+                         ? "[" + View().GroupText(row) + "]"
+                         : View().DisplayText(View().RecordAt(row), View().Column(column));
+        }
+        return texts.join(", ");
+    }
+};
+
+} // namespace
+
+TEST_F(EntryWindow, OtherViewsGoToClubAndClassOfTheTeam) {
+    Open();
+    Press(window, "Down", "Down"); // D21, Bern
+    GoTo(TQVMldTeilnehmerForm::vwClub);
+    EXPECT_EQ(View().FocusedValue("Ort"), "Bern");
+    EXPECT_FALSE(window->BottomPanel->isVisible());
+    GoTo(TQVMldTeilnehmerForm::vwTeiln);
+    GoTo(TQVMldTeilnehmerForm::vwKat);
+    EXPECT_EQ(View().FocusedValue("KatKurz"), "D21");
+    GoTo(TQVMldTeilnehmerForm::vwTeiln);
+    EXPECT_TRUE(window->BottomPanel->isVisible());
+    Press(window, "Ins"); // has no runners yet
+    EXPECT_FALSE(window->BottomPanel->isVisible());
+}
+
+TEST_F(EntryWindow, ViewStaysWhileSomethingIsChanged) {
+    Open();
+    Type("StBez", "x");
+    EXPECT_FALSE(window->WorkTabs->isTabVisible(TQVMldTeilnehmerForm::vwClub));
+    EXPECT_FALSE(window->close());
+    EXPECT_TRUE(Marks().join("").startsWith("Bitte Aenderungen Speichern"));
+    Press(window, "Esc");
+    EXPECT_TRUE(window->WorkTabs->isTabVisible(TQVMldTeilnehmerForm::vwClub));
+}
+
+TEST_F(EntryWindow, SettingsComeBack) {
+    AppCfg().UseArchivKat = true;
+    Open();
+    EXPECT_FALSE(AppCfg().UseArchivKat);
+    Click(window->fld_MldSetBezahlt);
+    Click(window->fld_ArchivQuickLoad);
+    ReOpen();
+    EXPECT_TRUE(window->fld_MldSetBezahlt->isChecked());
+    EXPECT_TRUE(window->fld_ArchivQuickLoad->isChecked());
+    Press(window, "Ins");
+    EXPECT_EQ(View().FocusedValue("Bezahlt"), true);
+    AppCfg().MldSetBezahlt = false;
+}
+
+// Only the surcharge is written, and only by who has changed it.
+TEST_F(EntryWindow, SettingsOfOthersSurviveItsEnd) {
+    const auto change = [this](const Competition::TValues& values) {
+        TKarteiTable cfg = wk.Table("WKCfg");
+        cfg.Open();
+        cfg.Edit();
+        for (const auto& [field, value] : values) cfg.FieldByName(field).SetValue(value);
+        cfg.Post();
+    };
+    Open();
+    GoTo(TQVMldTeilnehmerForm::vwKat);
+    window->fld_StgAdd->setFocus();
+    Press(window->fld_StgAdd, "Home", "Shift+End", "12");
+    change({{"WKBez", "Anderer Pokal"}});
+    Close();
+    EXPECT_EQ(Stored("WKCfg", "WKBez;WKStgAdd"), "Anderer Pokal 12");
+
+    Open();
+    change({{"WKStgAdd", 33.0}});
+    Close();
+    EXPECT_EQ(Stored("WKCfg", "WKBez;WKStgAdd"), "Anderer Pokal 33");
+}
+
+TEST_F(EntryWindow, TeamsAreGroupedByClubOrClass) {
+    Open();
+    Click(window->miWorkGridLayout);
+    window->fld_GroupBy->setFocus();
+    Press(window, "Down");
+    EXPECT_EQ(Rows("IdNr"), "[Verein: Bern], 3, [Verein: Altdorf], 1, 2");
+    window->fld_GroupBy->setFocus();
+    Press(window, "Down");
+    EXPECT_EQ(Rows("IdNr"), "[Kategorie: H21], 1, [Kategorie: D21], 2, 3");
+    window->fld_GroupBy->setFocus();
+    Press(window, "Home");
+    EXPECT_EQ(Rows("IdNr"), "1, 2, 3");
+}
+
+TEST_F(EntryWindow, RefreshShowsWhatOthersEntered) {
+    Open();
+    const int cham = AddClub("Cham");
+    wk.Add("Teiln", {{"KatNr", 1}, {"ClubNr", cham}});
+    Press(window, "F5");
+    EXPECT_EQ(Rows("ClubNr"), "Altdorf, Altdorf, Bern, Cham");
+}
+
+TEST_F(EntryWindow, ColumnsSuitTheKindOfEntries) {
+    Open();
+    for (const bool isNachmeldung : {false, true}) {
+        window->SetColumnLayout(isNachmeldung);
+        EXPECT_EQ(VisibleColumns(), isNachmeldung
+                                        ? "IdNr StartNr KatNr StBez ClubNr IstStartgeld Bezahlt"
+                                        : "IdNr KatNr StBez ClubNr IstStartgeld");
+    }
+}

@@ -1,0 +1,91 @@
+// What is checked before a runner is saved.
+#include "entries/LaeuferCheck.h"
+
+#include "support/data/Competition.h"
+#include "support/entries/Answers.h"
+
+namespace {
+
+// Two teams of two runners, with the numbers 1 to 4. The first of team 2 has the chip 500, and the
+// first of team 1 one that was read.
+class LaeuferCheck : public testing::Test {
+protected:
+    LaeuferCheck() : TeilnStDB(wk.Table("TeilnSt")), ChipDB(wk.Table("Chip")) {
+        for (const char* name : {"Altdorf", "Bern"}) wk.AddTeam("H21", name, {"Meier", "Huber"});
+        wk.Set("TeilnSt", 3, {{"ChipNr", 500}});
+        wk.Set("TeilnSt", 1, {{"ChipNr", 400}});
+        wk.Add("Chip", {{"IdNr", 1}, {"TbNr", 1}, {"ChipNr", 400}, {"ChipCnt", 12}});
+        ChipDB.Open();
+    }
+    // What is told when the runner is saved with these values.
+    QString Told(int runner, const Competition::TValues& values, TAnswers answers = TAnswers(),
+                 const TChipLesung& lesung = {}) {
+        TeilnStDB.Open();
+        TeilnStDB.Cancel();
+        TeilnStDB.Locate("IdNr", runner);
+        TeilnStDB.Edit();
+        for (const auto& [field, value] : values) TeilnStDB.FieldByName(field).SetValue(value);
+        return answers.To([&] {
+            Folge = CheckLaeufer(answers, TeilnStDB, ChipDB, {true, true}, lesung);
+        });
+    }
+    QVariant ChipNr() { return TeilnStDB.FieldByName("ChipNr").Value(); }
+
+    Competition wk = Competition::With("H21 2 legs");
+    TKarteiTable TeilnStDB, ChipDB;
+    TKartenFolge Folge = kfBleibt;
+};
+
+const char* const Jgg = "Jgg: Jahrgang unzulaessig, bitte im Format JJJJ eingeben, aborted";
+
+} // namespace
+
+TEST_F(LaeuferCheck, InputIsRefusedWithItsMark) {
+    const struct {
+        Competition::TValues Values;
+        QString Told;
+    } cases[] = {
+        {{{"Name", "Moser"}}, ""},
+        {{{"Name", {}}, {"Maennlich", {}}},
+         "Name: Eingabe fehlt, Maennlich: Eingabe fehlt, aborted"},
+        {{{"Jgg", 1899}}, Jgg},
+        {{{"Jgg", 1900}}, ""},
+        {{{"Jgg", 2100}}, ""},
+        {{{"Jgg", 2101}}, Jgg},
+        {{{"ChipNr", 0}}, "ChipNr: Fehlerhafte Chipnr., aborted"},
+        {{{"ChipNr", 400}}, "? Doppelte Chipnummer: 400"}, // of the other team
+        {{{"ChipNr", 500}}, ""},                           // of the same one
+        {{{"Xtra", true}, {"ChipNrBck", 7}},
+         "ChipNrBck: Zusatz-Chips fuer Xtra-Strecken sind nicht moeglich., aborted"},
+    };
+    for (const auto& [values, told] : cases) EXPECT_EQ(Told(4, values), told);
+    EXPECT_EQ(Told(2, {{"ChipNr", 500}}, TAnswers(false)),
+              "? Doppelte Chipnummer: 500, ChipNr: Chip schon vorhanden, aborted");
+}
+
+TEST_F(LaeuferCheck, ReadCardFollowsTheChipNumber) {
+    const QString deletes = "? Dieser Teilnehmer hatte den Chip bereits ausgelesen.\\\\nDie "
+                            "zugehoerigen Stempeldaten werden jetzt geloescht.";
+    TOwnTable cards(ChipDB);
+    EXPECT_EQ(Told(1, {{"Name", "Moser"}}), "");
+    EXPECT_EQ(Folge, kfBleibt);
+
+    EXPECT_EQ(Told(1, {{"ChipNr", 401}}, TAnswers(false)),
+              "? Die Chipnummer wird geaendert., ChipNr: Die Chipnummer wird geaendert., aborted");
+    EXPECT_EQ(ChipNr(), 400);
+    EXPECT_EQ(Told(1, {{"ChipNr", 401}}), "? Die Chipnummer wird geaendert.");
+    SaveKarte(Folge, TeilnStDB, cards);
+    EXPECT_EQ(wk.Value("Chip", 1, "ChipNr"), 401);
+
+    EXPECT_EQ(Told(1, {{"ChipNr", {}}}, TAnswers(false)), deletes + ", at ChipNr, aborted");
+    EXPECT_EQ(Told(1, {{"ChipNr", {}}}), deletes);
+    EXPECT_EQ(wk.Count("Chip"), 1); // nothing is stored by the check
+    SaveKarte(Folge, TeilnStDB, cards);
+    EXPECT_EQ(wk.Count("Chip"), 0);
+}
+
+// The reader has replaced 400 by 500, which team 2 has.
+TEST_F(LaeuferCheck, RefusedChipFromTheReaderGivesTheOldOneBack) {
+    EXPECT_NE(Told(1, {{"ChipNr", 500}}, TAnswers(false), {500, 400}), "");
+    EXPECT_EQ(ChipNr(), 400);
+}

@@ -1,0 +1,385 @@
+// Runners, fees, panels and merged classes in the entry window.
+#include "entries/OLMldStgCfg.h"
+#include "platform/System.h"
+#include "support/entries/EntryWindow.h"
+
+namespace {
+
+class LaeuferFenster : public EntryTest {
+protected:
+    LaeuferFenster() {
+        H21 = AddKat("H21", 3);
+        Altdorf = AddClub("Altdorf", "OLG");
+    }
+    int AddStaffel(const Competition::TValues& values = {}) {
+        Competition::TValues all{
+            {"StartNr", ++startNr_}, {"KatNr", H21}, {"ClubNr", Altdorf}, {"IstStartgeld", 20.0}};
+        all.insert(all.end(), values.begin(), values.end());
+        const int team = wk.Add("Teiln", all);
+        for (int lNr = 1; lNr <= 3; ++lNr) {
+            wk.Add("TeilnSt", {{"StIdNr", team}, {"LNr", lNr}, {"Name", "Meier"}});
+        }
+        return team;
+    }
+
+    QString Runners() { return Stored("TeilnSt", "LNr;Name", "StLNr"); }
+    template <class Part = TZNGraphicButton>
+    Part* Control(const QString& name) {
+        return FindPart<Part>(window, name);
+    }
+    // Types over what the edit in a panel holds.
+    template <class... Keys>
+    void TypeIn(const QString& name, const Keys&... keys) {
+        auto* edit = Control<TZNCustomEdit>(name);
+        ASSERT_TRUE(edit && edit->isVisible()) << name.toStdString();
+        edit->setFocus();
+        edit->selectAll();
+        Press(edit, keys...);
+    }
+    // In the list of the next dialog.
+    static void Choose(TZNForm* dialog, const QString& list, const QString& text) {
+        auto* combo = FindPart<TZNCombobox>(dialog, list);
+        combo->setCurrentIndex(combo->findText(text));
+    }
+
+    int H21, Altdorf;
+
+private:
+    int startNr_ = 0;
+};
+
+} // namespace
+
+TEST_F(LaeuferFenster, RefusedRunnerChangesNothing) {
+    AddStaffel();
+    AddStaffel();
+    const QString before = Runners();
+    Open();
+    Type(*window->tvTeilnSt, "Name", "Huber");
+    EXPECT_TRUE(window->Geaendert());
+    Type(*window->tvTeilnSt, "Jgg", "1899", "Enter");
+    EXPECT_EQ(Marks(), QStringList("Jahrgang unzulaessig, bitte im Format JJJJ eingeben"));
+    EXPECT_EQ(window->tvTeilnSt->FocusedColumn()->FieldName(), "Jgg");
+    EXPECT_EQ(window->tvTeilnSt->FocusedValue("Name"), "Huber");
+
+    // Another team waits until he is saved or cancelled.
+    Press(window, "F8", "Down");
+    EXPECT_EQ(View().FocusedValue("IdNr"), 1);
+    EXPECT_TRUE(Marks().first().startsWith("Bitte Aenderungen Speichern"));
+    EXPECT_FALSE(window->close());
+    EXPECT_EQ(Runners(), before);
+
+    // The team is what is wrong now: the runner isn't stored either.
+    Type(*window->tvTeilnSt, "Jgg", "1990");
+    Type("KatNr", "Del");
+    Press(window, "F8", "Enter");
+    EXPECT_EQ(Marks(), QStringList("Eingabe fehlt"));
+    EXPECT_EQ(Runners(), before);
+    Press(window, "Esc");
+    EXPECT_FALSE(window->Geaendert());
+    EXPECT_EQ(window->tvTeilnSt->FocusedValue("Name"), "Meier");
+    Press(window, "Down");
+    EXPECT_EQ(View().FocusedValue("IdNr"), 2);
+}
+
+TEST_F(LaeuferFenster, GoingToTheNextRunnerSaves) {
+    AddStaffel();
+    Open();
+    Type(*window->tvTeilnSt, "Name", "Huber", "Down");
+    EXPECT_EQ(Runners(), "1 Huber, 2 Meier, 3 Meier");
+    EXPECT_FALSE(window->Geaendert());
+    EXPECT_EQ(window->tvTeilnSt->FocusedValue("LNr"), 2);
+    Press(window, "Moser", "Enter"); // the keys still go to the runners
+    EXPECT_EQ(Runners(), "1 Huber, 2 Moser, 3 Meier");
+    EXPECT_FALSE(window->Geaendert());
+
+    // What was changed in the team is saved with him.
+    Type("StBez", "Altdorf 1");
+    Type(*window->tvTeilnSt, "Name", "Vogel", "Down");
+    EXPECT_EQ(Stored("Teiln", "StBez"), "Altdorf 1");
+    EXPECT_EQ(Runners(), "1 Huber, 2 Vogel, 3 Meier");
+    EXPECT_FALSE(window->Geaendert());
+}
+
+// The team's new class has no third leg, so there is no next runner to go to.
+TEST_F(LaeuferFenster, NextRunnerMayBeGone) {
+    AddKat("D21", 2);
+    AddStaffel();
+    Open();
+    Press(window, "F8", "Down");
+    Type("KatNr", "D");
+    Type(*window->tvTeilnSt, "Name", "Huber", "Down");
+    EXPECT_EQ(Runners(), "1 Meier, 2 Huber");
+    EXPECT_EQ(window->tvTeilnSt->RowCount(), 2);
+    EXPECT_FALSE(window->Geaendert());
+}
+
+TEST_F(LaeuferFenster, RunnerLockedByAnotherPCLeavesTheTeamAlone) {
+    AddStaffel();
+    Open();
+    TKarteiTable other = wk.Table("TeilnSt");
+    other.Open();
+    other.Edit();
+    AnswerNextBox("Enter");
+    Type(*window->tvTeilnSt, "Name", "H");
+    EXPECT_FALSE(window->Geaendert());
+    other.Cancel();
+    Type(*window->tvTeilnSt, "Name", "Huber", "Enter");
+    EXPECT_EQ(Runners(), "1 Huber, 2 Meier, 3 Meier");
+}
+
+TEST_F(LaeuferFenster, ButtonsChangeTheOrder) {
+    wk.Set("Kat", H21, {{"Xtra2", true}});
+    const int team = AddStaffel();
+    wk.Set("TeilnSt", 2, {{"Name", "Huber"}});
+    wk.Add("TeilnSt", {{"StIdNr", team}, {"LNr", 201}, {"Xtra", true}, {"Name", "Anna"}});
+    Open();
+    TZNGridView& runners = *window->tvTeilnSt;
+    const auto shown = [&] {
+        QStringList texts;
+        for (int row = 0; row < runners.RowCount(); ++row) {
+            texts += runners.DisplayText(runners.RecordAt(row), runners.Column("LNr"));
+        }
+        return texts.join(' ');
+    };
+    EXPECT_EQ(shown(), "1 2 *2 3");
+    const int beeps = BeepCount();
+    Click(Control("btn_MoveUp"));
+    Click(Control("btn_XtraInsert")); // beside a runner who is none
+    EXPECT_EQ(BeepCount(), beeps + 2);
+    Click(Control("btn_MoveDown"));
+    EXPECT_EQ(Runners(), "1 Huber, 2 Meier, 3 Meier, 201 Anna");
+    EXPECT_EQ(runners.FocusedValue("LNr"), 2);
+
+    Press(window, "Down");
+    Click(Control("btn_XtraInsert"));
+    EXPECT_EQ(shown(), "1 2 *2 *2 3");
+    EXPECT_EQ(runners.FocusedValue("LNr"), 202);
+    Click(Control("btn_XtraDelete"));
+    EXPECT_EQ(runners.FocusedValue("LNr"), 201);
+    Click(Control("btn_XtraDelete"));
+    EXPECT_EQ(Runners(), "1 Huber, 2 Meier, 3 Meier, 201 N.N.");
+}
+
+TEST_F(LaeuferFenster, AddressIsSavedWithItsRunner) {
+    AddStaffel();
+    Open();
+    Click(window->miAdresse);
+    TypeIn("fld_AdresseStrasse", "Dorfstr. 1");
+    EXPECT_TRUE(window->Geaendert());
+    Press(window, "Enter");
+    EXPECT_EQ(Stored("Adress", "IdNr;Name;Strasse"), "1 Meier Dorfstr. 1");
+    EXPECT_EQ(Stored("TeilnSt", "AdressIdNr", "StLNr"), "1, , ");
+    EXPECT_FALSE(window->Geaendert());
+
+    // Another runner of the team lives there too.
+    wk.Set("TeilnSt", 2, {{"AdressIdNr", 1}});
+    TypeIn("fld_AdresseStrasse", "Del", "Enter");
+    EXPECT_EQ(Stored("TeilnSt", "AdressIdNr", "StLNr"), ", 1, ");
+    EXPECT_EQ(wk.Count("Adress"), 1);
+    window->tvTeilnSt->setFocus();
+    Press(window, "F5");
+    Press(window, "Down");
+    TypeIn("fld_AdresseStrasse", "Del", "Enter");
+    EXPECT_EQ(wk.Count("Adress"), 0);
+}
+
+TEST_F(LaeuferFenster, NewClubIsSavedWithItsTeam) {
+    AddStaffel();
+    Open();
+    Click(window->miNeuerClub);
+    EXPECT_EQ(Control<TZNCustomEdit>("fld_ClubOrt")->text(), "Verein 2");
+    TypeIn("fld_ClubOrt", "Altdorf");
+    TypeIn("fld_ClubAbk", "OLG", "Enter");
+    EXPECT_EQ(Marks(), QStringList("Verein schon vorhanden"));
+    EXPECT_EQ(wk.Count("Club"), 1);
+    TypeIn("fld_ClubOrt", "Bern", "Enter");
+    EXPECT_EQ(Stored("Club", "ClubNr;Abk;Ort"), "1 OLG Altdorf, 2 OLG Bern");
+    EXPECT_EQ(Stored("Teiln", "ClubNr"), "2");
+    EXPECT_FALSE(window->Geaendert());
+
+    Control<TZNGroupbox>("gb_ClubAdresse2")->SetIsOpen(true);
+    TypeIn("fld_ClubAdresse2Ort", "Biel", "Enter");
+    EXPECT_EQ(wk.Value("Club", 2, "AdressIdNr2"), 1);
+    GoTo(TQVMldTeilnehmerForm::vwClub);
+    Click(window->miClubAdressen);
+    TypeIn("fld_ClubAdresse2Ort", "Del", "Enter");
+    EXPECT_TRUE(wk.Value("Club", 2, "AdressIdNr2").isNull());
+    EXPECT_EQ(wk.Count("Adress"), 0);
+}
+
+// The next new team begins at once; its club is the one that was just made.
+TEST_F(LaeuferFenster, NewTeamMayHaveANewClub) {
+    Open();
+    Press(window, "Ins");
+    Type("KatNr", "H");
+    Click(window->miNeuerClub);
+    TypeIn("fld_ClubOrt", "Bern", "Enter");
+    EXPECT_EQ(Stored("Teiln", "ClubNr;IstStartgeld"), "2 20");
+    EXPECT_EQ(Stored("Club", "Ort"), "Altdorf, Bern");
+    EXPECT_EQ(View().FocusedValue("ClubNr"), 2);
+    EXPECT_EQ(Runners(), "1 N.N., 2 N.N., 3 N.N.");
+    Press(window, "Esc");
+}
+
+TEST_F(LaeuferFenster, AdditionalChipTeamKeepsItsRunners) {
+    AddStaffel({{"KatNr", ReserveKatNr}, {"ClubNr", BckClubNr}});
+    Open();
+    const auto refuses = [&](const std::function<void()>& change) {
+        AnswerNextBox("Enter");
+        change();
+        EXPECT_TRUE(ShownBoxes().last().startsWith("Das ist ein Team fuer Zusatz-Chips."));
+        if (window->Geaendert()) Press(window, "Esc");
+        EXPECT_EQ(Runners(), "1 Meier, 2 Meier, 3 Meier");
+    };
+    refuses([&] { Type(*window->tvTeilnSt, "Name", "Huber", "Enter"); });
+    refuses([&] { Type(*window->tvTeilnSt, "Name", "Huber", "Down"); });
+    refuses([&] { Click(Control("btn_MoveDown")); });
+    refuses([&] { Click(window->miVakant); });
+}
+
+TEST_F(LaeuferFenster, NewClassTypeIsSavedWithItsClass) {
+    Open();
+    GoTo(TQVMldTeilnehmerForm::vwKat);
+    Click(Control("btn_NeuerKatTyp"));
+    TypeIn("fld_KatTypName", "Sprint", "Enter");
+    EXPECT_EQ(Marks(), QStringList());
+    EXPECT_EQ(Stored("KatTyp", "Name"), "Sprint");
+    EXPECT_EQ(wk.Value("Kat", H21, "KatTyp1"), wk.Find("KatTyp", "Name", "Sprint"));
+    TypeIn("fld_KatTypName", "Del", "Enter");
+    EXPECT_EQ(Marks(), QStringList("Eingabe fehlt"));
+}
+
+TEST_F(LaeuferFenster, VacantPlaceHasNoRunners) {
+    AddStaffel();
+    Open();
+    AnswerNextBox("Nein");
+    Click(window->miVakant);
+    EXPECT_EQ(Stored("Teiln", "ClubNr"), "1");
+    AnswerNextBox("Ja");
+    Click(window->miVakant);
+    EXPECT_EQ(Stored("Teiln", "StartNr;ClubNr;IstStartgeld"), "1 0 ");
+    EXPECT_EQ(Runners(), "1 N.N., 2 N.N., 3 N.N.");
+    EXPECT_EQ(window->tvTeilnSt->FocusedValue("Name"), "N.N.");
+}
+
+TEST_F(LaeuferFenster, MergedClassesTellHowManyTeamsWereMoved) {
+    AddKat("D21", 2);
+    wk.Add("Kat", {{"KatNr", ReserveKatNr}, {"KatKurz", "Res"}, {"AnzL", 1}});
+    AddStaffel();
+    AddStaffel();
+    Open();
+    const auto merge = [&](const QString& from, const QString& to) {
+        InNextDialog([=](TZNForm* dialog) {
+            EXPECT_EQ(FindPart<TZNCombobox>(dialog, "fld_KatVon")->findText("Res"), -1);
+            Choose(dialog, "fld_KatVon", "H21");
+            Choose(dialog, "fld_KatNach", "H21");
+            AnswerNextBox("Enter");
+            Press(dialog, "Enter");
+            Choose(dialog, "fld_KatVon", from);
+            Choose(dialog, "fld_KatNach", to);
+            AnswerNextBox("Enter");
+            Press(dialog, "Enter");
+        });
+        ShownBoxes();
+        Click(window->miMoveKat);
+        return ShownBoxes().mid(1).join(", ");
+    };
+    EXPECT_EQ(merge("D21", "H21"),
+              "Die beiden Kategorien muessen unterschiedlich sein., Keine Staffeln gefunden");
+    EXPECT_EQ(merge("H21", "D21"), "Die beiden Kategorien muessen unterschiedlich sein., Anzahl "
+                                   "Staffeln, die verschoben wurden: 2");
+    EXPECT_EQ(Stored("Teiln", "KatNr"), "2, 2");
+    EXPECT_EQ(Stored("TeilnSt", "LNr", "StLNr"), "1, 2, 1, 2");
+    EXPECT_EQ(window->tvTeilnSt->RowCount(), 2);
+}
+
+// The surcharge holds for new fees only.
+TEST_F(LaeuferFenster, FeesOfPaidTeamsAreSummedByClub) {
+    AddStaffel({{"Bezahlt", true}, {"IstStartgeld", 12.5}});
+    AddStaffel({{"Bezahlt", true}});
+    AddStaffel();
+    AktWK()->StgAdd = 10;
+    AktWK()->WriteWKCfg(2010);
+    AppCfg().MldUseStgAdd = true;
+    Open();
+    EXPECT_EQ(window->GetClubBezahlt(Altdorf), 32.5);
+    Press(window, "Ins", "Enter");
+    EXPECT_EQ(wk.Value("Teiln", 4, "IstStartgeld"), 22.0);
+    wk.Set("Kat", H21, {{"Startgeld2", 10.0}});
+    Click(window->fld_Startgeld2); // while the next team is entered
+    Press(window, "Enter", "Esc");
+    EXPECT_EQ(wk.Value("Teiln", 5, "IstStartgeld"), 11.0);
+    wk.Set("Teiln", 3, {{"Bezahlt", true}});
+    Press(window, "F5");
+    EXPECT_EQ(window->GetClubBezahlt(Altdorf), 52.5);
+    AppCfg().MldUseStgAdd = false;
+}
+
+TEST_F(LaeuferFenster, SpecialFeesNeedTheirNames) {
+    const TFormPtr dialog(CreateForm<TOLMldStgCfgForm>(&Main));
+    const auto press = [&](const QString& name, const QStringList& keys) {
+        dialog->fld_SGName[1]->setText(name);
+        for (const QString& key : keys) Press(dialog.get(), key);
+        return dialog->ModalResult();
+    };
+    InNextDialog([&](TZNForm*) {
+        EXPECT_EQ(press({}, {"Enter"}), mrNone);
+        dialog->fld_SGPreis[1]->SetValue(2.5);
+        press("Parkplatz", {"Enter"});
+    });
+    EXPECT_EQ(dialog->ShowModal(), mrOk);
+    AktWK()->SondergeldName[1].clear();
+    AktWK()->ReadWKCfg();
+    EXPECT_EQ(AktWK()->SondergeldName[1], "Parkplatz");
+    EXPECT_EQ(AktWK()->SondergeldPreis[1], 2.5);
+}
+
+// For people to look at, in both languages.
+TEST_F(LaeuferFenster, Pictures) {
+    wk.Set("Kat", H21, {{"Xtra2", true}, {"KatTyp1", 1}});
+    wk.Add("KatTyp", {{"Name", "Elite"}});
+    const int team = AddStaffel({{"StBez", "Altdorf 1"}});
+    wk.Add("TeilnSt", {{"StIdNr", team}, {"LNr", 201}, {"Xtra", true}, {"Name", "Huber"}});
+    const int adresse = wk.Add("Adress", {{"Name", "Meier"}, {"Ort", "Altdorf"}, {"PLZ", "6460"}});
+    wk.Set("TeilnSt", 1, {{"AdressIdNr", adresse}, {"Vorname", "Hans"}, {"ChipNr", 512345}});
+    wk.Set("Club", Altdorf, {{"AdressIdNr1", adresse}});
+    TMLTranslator translator(&Main);
+    for (const int language : {2, 3}) {
+        translator.SetLanguage(language);
+        const QString name = QString("runners-%1-").arg(language);
+        Open();
+        Picture(window, name + "teams");
+        Click(Control("miTeilnStColumns"));
+        Picture(window, name + "columns");
+        window->FocusForm();
+        Click(window->miAdresse);
+        Click(window->miClubDetails);
+        Picture(window, name + "panels");
+        Type(*window->tvTeilnSt, "Jgg", "1", "Enter");
+        Picture(window, name + "mark");
+        Press(window, "Esc");
+        Click(window->miNeuerClub);
+        Picture(window, name + "newclub");
+        Press(window, "Esc");
+        window->miCancelClick();
+        InNextDialog([=](TZNForm* dialog) {
+            Press(dialog, "Enter");
+            Picture(dialog, name + "merge");
+            dialog->Close();
+        });
+        Click(window->miMoveKat);
+        GoTo(TQVMldTeilnehmerForm::vwClub);
+        Click(window->miClubAdressen);
+        Picture(window, name + "clubs");
+        GoTo(TQVMldTeilnehmerForm::vwKat);
+        Picture(window, name + "classes");
+        const TFormPtr fees(CreateForm<TOLMldStgCfgForm>(window.data()));
+        InNextDialog([=](TZNForm* dialog) {
+            Picture(dialog, name + "fees");
+            dialog->Close();
+        });
+        fees->ShowModal();
+        Close();
+    }
+}

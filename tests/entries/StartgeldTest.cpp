@@ -1,0 +1,32 @@
+// Entry fees.
+#include "entries/Startgeld.h"
+
+#include "support/data/Competition.h"
+
+TEST(Startgeld, SurchargeIsRoundedToWholeCents) {
+    const TZuschlag none;
+    const struct {
+        double Fee;
+        TZuschlag Zuschlag;
+        double Sum;
+    } cases[] = {
+        {25, {10}, 27.5},     {12, {5}, 12.6},        {20, {5, true}, 25}, {20, none, 20},
+        {12.5, {5}, 13.12},   {37.5, {5}, 39.38}, // half a cent goes to the even one
+        {12.6, {2.5}, 12.92}, {20, {-30, true}, -10}, {20, {-100}, 0},     {20, {-150}, -10},
+    };
+    for (const auto& [fee, zuschlag, sum] : cases) {
+        EXPECT_EQ(AddZuschlag(fee, zuschlag), sum) << fee << " and " << zuschlag.Amount;
+    }
+}
+
+TEST(Startgeld, IsThatOfTheClass) {
+    Competition wk = Competition::With("H21 3 legs, D21 3 legs");
+    wk.Set("Kat", 1, {{"Startgeld", 20.0}, {"Startgeld2", 12.5}});
+    TKarteiTable katDB = wk.Table("Kat");
+    katDB.Open();
+    EXPECT_EQ(KatStartgeld(1, katDB, false), 20);
+    EXPECT_EQ(KatStartgeld(1, katDB, true), 12.5);
+    EXPECT_EQ(KatStartgeld(2, katDB, true), 0);
+    EXPECT_EQ(KatStartgeld(3, katDB, false), std::nullopt);
+    EXPECT_EQ(KatStartgeld({}, katDB, false), std::nullopt);
+}

@@ -1,0 +1,251 @@
+// Teams in the entry window.
+#include "support/entries/EntryWindow.h"
+
+namespace {
+
+class Teams : public EntryTest {
+protected:
+    Teams() {
+        H21 = AddKat("H21", 3);
+        D21 = AddKat("D21", 4, {{"Startgeld", 16.0}});
+        Altdorf = AddClub("Altdorf", "OLG");
+        Bern = AddClub("Bern");
+    }
+    // A team with its runners.
+    int AddStaffel(int startNr, const Competition::TValues& values = {}) {
+        Competition::TValues all{
+            {"StartNr", startNr}, {"KatNr", H21}, {"ClubNr", Altdorf}, {"IstStartgeld", 20.0}};
+        all.insert(all.end(), values.begin(), values.end());
+        const int team = wk.Add("Teiln", all);
+        for (int lNr = 1; lNr <= 3; ++lNr) {
+            wk.Add("TeilnSt", {{"StIdNr", team}, {"LNr", lNr}, {"Name", "Meier"}});
+        }
+        return team;
+    }
+    QString Teiln() { return Stored("Teiln", "IdNr;StartNr;KatNr;ClubNr;StBez;IstStartgeld"); }
+
+    int H21, D21, Altdorf, Bern;
+};
+
+} // namespace
+
+TEST_F(Teams, AreEnteredWithTheKeyboardAlone) {
+    Open();
+    Press(window, "Ins");
+    EXPECT_EQ(Focused(), "IdNr");
+    Press(window, "Tab", "7", "Tab", "H", "Tab", "Altdorf 1", "Tab", "Alt", "Enter");
+    EXPECT_EQ(Marks(), QStringList());
+    EXPECT_EQ(Teiln(), "1 7 1 1 Altdorf 1 20");
+    EXPECT_EQ(Stored("TeilnSt", "StIdNr;LNr;Name"), "1 1 N.N., 1 2 N.N., 1 3 N.N.");
+
+    // The next one begins at once, as the last one was.
+    Press(window, "Tab", "Tab", "D", "Enter", "Esc");
+    EXPECT_EQ(Teiln(), "1 7 1 1 Altdorf 1 20, 2 8 2 1  16");
+    EXPECT_EQ(Stored("TeilnSt", "StIdNr;LNr", "StLNr"), "1 1, 1 2, 1 3, 2 1, 2 2, 2 3, 2 4");
+    EXPECT_FALSE(window->Geaendert());
+    ReOpen();
+    EXPECT_EQ(View().RowCount(), 2);
+}
+
+// A whole entry without the mouse: class and club, the team, its runners, the next team.
+TEST_F(Teams, GetTheirRunnersFromTheKeyboard) {
+    Open();
+    Press(window, "Ins", "Tab", "Tab", "H", "Tab", "Altdorf 1", "Tab", "Alt", "Enter", "Esc");
+    Press(window, "F8", "Tab", "Meier", "Down", "Huber", "Tab", "Ida", "Down", "Moser", "Enter");
+    Press(window, "F8", "Ins", "Tab", "Tab", "Tab", "Altdorf 2", "Enter", "Esc");
+    EXPECT_EQ(Marks(), QStringList());
+    EXPECT_EQ(Teiln(), "1 1 1 1 Altdorf 1 20, 2 2 1 1 Altdorf 2 20");
+
+    GetDefaultEngine().OpenSession("PC 2");
+    TKarteiTable other = wk.Table("TeilnSt");
+    other.SetSessionName("PC 2");
+    QStringList runners;
+    for (other.Open(); !other.Eof(); other.Next()) {
+        runners += QString("%1 %2").arg(other.FieldByName("Name").AsString(),
+                                        other.FieldByName("Vorname").AsString());
+    }
+    EXPECT_EQ(runners.join(", "), "Meier , Huber Ida, Moser , N.N. , N.N. , N.N. ");
+}
+
+// What was typed for a runner isn't lost when people click another team.
+TEST_F(Teams, AreNotLeftWhileARunnerIsChanged) {
+    AddStaffel(1);
+    AddStaffel(2);
+    Open();
+    Type(*window->tvTeilnSt, "Name", "Huber");
+    const QPoint below = View().CellRect(View().RecordAt(1), View().Column("StBez")).center();
+    QWidget* cell = View().childAt(below);
+    ClickAt(cell, cell->mapFrom(&View(), below));
+    EXPECT_EQ(View().FocusedValue("IdNr"), 1);
+    EXPECT_TRUE(Marks().join("").startsWith("Bitte Aenderungen Speichern"));
+    Press(window, "Enter");
+    EXPECT_EQ(wk.Value("TeilnSt", 1, "Name"), "Huber");
+}
+
+// What is typed in the new team, and the marks of the refused save.
+TEST_F(Teams, FaultyOnesArentSaved) {
+    AddStaffel(7);
+    const QString before = Teiln();
+    struct TCase {
+        const char* Column;
+        QStringList Keys;
+        const char* Mark;
+    };
+    const TCase cases[] = {
+        {"StartNr", {"7"}, "Startnummer schon vorhanden"},
+        {"KatNr", {"Del"}, "Eingabe fehlt"},
+        {"ClubNr", {"Del"}, "Eingabe fehlt"},
+        {"IstStartgeld", {"Del"}, "Eingabe fehlt"},
+    };
+    Open();
+    for (const TCase& c : cases) {
+        SCOPED_TRACE(c.Column);
+        Press(window, "Ins");
+        Type(c.Column, c.Keys[0], "Enter");
+        EXPECT_EQ(Marks(), QStringList(c.Mark));
+        EXPECT_EQ(Focused(), c.Column);
+        EXPECT_TRUE(window->Geaendert());
+        EXPECT_EQ(Teiln(), before);
+        Press(window, "Esc");
+        EXPECT_EQ(Marks(), QStringList());
+    }
+}
+
+TEST_F(Teams, StartNumberMayBeLeftOutAfterAQuestion) {
+    Open();
+    Press(window, "Ins");
+    Type("KatNr", "H");
+    Type("ClubNr", "B");
+    Type("StartNr", "Del");
+    AnswerNextBox("Nein");
+    Press(window, "Enter");
+    EXPECT_EQ(Marks(), QStringList("Eingabe fehlt"));
+    EXPECT_EQ(wk.Count("Teiln"), 0);
+    AnswerNextBox("Ja");
+    Press(window, "Enter");
+    EXPECT_EQ(Teiln(), "1  1 2  20");
+
+    // Who can't see start numbers isn't asked for one.
+    Press(window, "Esc");
+    Click(window->miWorkGridLayout);
+    Click(FindPart(window, "miLayoutVoranmeldungen"));
+    Press(window, "Ins", "Enter");
+    EXPECT_EQ(Teiln(), "1  1 2  20, 2  1 2  20");
+}
+
+TEST_F(Teams, OtherClassHasOtherRunners) {
+    const int team = AddStaffel(1);
+    Open();
+    Type("KatNr", "D", "Enter");
+    EXPECT_EQ(wk.Value("Teiln", team, "IstStartgeld"), 16.0);
+    EXPECT_EQ(Stored("TeilnSt", "LNr;Name", "StLNr"), "1 Meier, 2 Meier, 3 Meier, 4 N.N.");
+    Type("KatNr", "H", "Enter");
+    EXPECT_EQ(Stored("TeilnSt", "LNr;Name", "StLNr"), "1 Meier, 2 Meier, 3 Meier");
+}
+
+TEST_F(Teams, VacantPlacePaysWhenItIsTaken) {
+    wk.Add("Club", {{"ClubNr", 0}, {"Ort", "Vakant"}});
+    const int team = AddStaffel(1, {{"ClubNr", 0}, {"IstStartgeld", {}}});
+    Open();
+    Type("StBez", "frei", "Enter");
+    EXPECT_EQ(Teiln(), "1 1 1 0 frei ");
+    Type("ClubNr", "B", "Enter");
+    EXPECT_EQ(wk.Value("Teiln", team, "IstStartgeld"), 20.0);
+}
+
+TEST_F(Teams, AdditionalChipTeamIsProtected) {
+    wk.Add("Kat", {{"KatNr", ReserveKatNr}, {"KatKurz", "Res"}, {"AnzL", 1}});
+    wk.Add("Club", {{"ClubNr", BckClubNr}, {"Ort", "Additional Chip"}});
+    AddStaffel(7);
+    AddStaffel(7, {{"KatNr", ReserveKatNr}, {"ClubNr", BckClubNr}, {"IstStartgeld", {}}});
+    AddStaffel(8);
+    const QString before = Teiln();
+    Open();
+    const auto refuses = [&](const QString& text, const QStringList& keys) {
+        AnswerNextBox("Enter");
+        for (const QString& key : keys) Press(window, key);
+        EXPECT_TRUE(ShownBoxes().last().contains(text)) << text.toStdString();
+        Press(window, "Esc");
+        EXPECT_EQ(Teiln(), before);
+    };
+    // The team that has additional chips
+    Type("StartNr", "9");
+    refuses("Die Startnummer darf nicht geaendert werden", {"Enter"});
+    AnswerNextBox("Ja");
+    refuses("Es darf nicht geloescht werden", {"Ctrl+Del"});
+    // The one that holds them
+    Press(window, "Down");
+    Type("StBez", "x");
+    refuses("darf nicht geaendert werden", {"Enter"});
+    AnswerNextBox("Ja");
+    refuses("darf nicht geloescht werden", {"Ctrl+Del"});
+    // Nobody else goes to its club.
+    Press(window, "Down");
+    Type("ClubNr", "Add", "Enter");
+    EXPECT_EQ(Marks(), QStringList("Club-Nr. unzulaessig"));
+    Press(window, "Esc", "Up", "Up");
+    Type("StBez", "Altdorf 1", "Enter");
+    EXPECT_EQ(wk.Value("Teiln", 1, "StBez"), "Altdorf 1");
+}
+
+TEST_F(Teams, AreDeletedWithTheirRunners) {
+    const int first = AddStaffel(1);
+    AddStaffel(2);
+    wk.Add("Chip", {{"IdNr", 1}, {"TbNr", 1}});
+    Open();
+    AnswerNextBox("Nein");
+    Press(window, "Ctrl+Del");
+    EXPECT_EQ(wk.Count("Teiln"), 2);
+    AnswerNextBox("Ja");
+    Press(window, "Ctrl+Del");
+    EXPECT_EQ(ShownBoxes().last(), "Staffel wirklich loeschen?");
+    EXPECT_EQ(wk.Find("Teiln", "IdNr", first), -1);
+    EXPECT_EQ(Stored("TeilnSt", "StIdNr"), "2, 2, 2");
+    EXPECT_EQ(wk.Count("Chip"), 0);
+    EXPECT_EQ(View().FocusedValue("IdNr"), 2);
+}
+
+TEST_F(Teams, RecordOfAnotherPCIsLeftAlone) {
+    const int team = AddStaffel(1);
+    Open();
+    GetDefaultEngine().OpenSession("PC 2");
+    TKarteiTable other = wk.Table("Teiln");
+    other.SetSessionName("PC 2");
+    other.Open();
+    other.Edit();
+    // Locked: nothing can be typed, nothing is deleted.
+    AnswerNextBox("Enter");
+    Type("StBez", "x");
+    EXPECT_FALSE(window->Geaendert());
+    AnswerNextBox("Ja");
+    AnswerNextBox("Enter");
+    Press(window, "Ctrl+Del");
+    EXPECT_EQ(wk.Count("TeilnSt"), 3);
+    // Changed: the rest of it stays.
+    other.FieldByName("StartNr").SetValue(55);
+    other.Post();
+    Type("StBez", "x", "Enter");
+    EXPECT_EQ(wk.Value("Teiln", team, "StartNr"), 55);
+    EXPECT_EQ(wk.Value("Teiln", team, "StBez"), "x");
+}
+
+// For people to look at, in both languages.
+TEST_F(Teams, Pictures) {
+    AddStaffel(1, {{"StBez", "Altdorf 1"}});
+    AddStaffel(2, {{"StBez", "Altdorf 2"}});
+    TMLTranslator translator(&Main);
+    for (const int language : {2, 3}) {
+        translator.SetLanguage(language);
+        Open();
+        const QString name = QString("entry-%1-").arg(language);
+        Picture(window, name + "teams");
+        Click(window->miWorkGridLayout);
+        Picture(window, name + "layout");
+        window->FocusForm();
+        GoTo(TQVMldTeilnehmerForm::vwClub);
+        Picture(window, name + "clubs");
+        GoTo(TQVMldTeilnehmerForm::vwKat);
+        Picture(window, name + "classes");
+        Close();
+    }
+}

@@ -1,0 +1,201 @@
+// Extra runners, the order of runners, vacant places and merged classes.
+#include "entries/XtraLaeufer.h"
+
+#include "entries/MoveKat.h"
+#include "support/data/Competition.h"
+#include "support/entries/Answers.h"
+
+namespace {
+
+// A team with extra runners on leg 2.
+class XtraLaeufer : public testing::Test {
+protected:
+    XtraLaeufer() {
+        wk.Set("Kat", 1, {{"Xtra2", true}});
+        wk.AddTeam("H21", "Altdorf", {"Meier", "Huber", "Moser"});
+        for (const char* name : {"Anna", "Berta", "Clara"}) AddXtraLaeufer(name);
+    }
+    // With address, read card and chip, which all bear his number.
+    void AddXtraLaeufer(const QString& name) {
+        const int runner = wk.Add("TeilnSt", {{"StIdNr", 1},
+                                              {"LNr", 201 + xtras_++},
+                                              {"Xtra", true},
+                                              {"Name", name},
+                                              {"TbNr", 2},
+                                              {"Var", "B"}});
+        const int adresse = wk.Add("Adress", {{"Ort", name}});
+        wk.Set("TeilnSt", runner, {{"AdressIdNr", adresse}, {"ChipNr", 100 * runner}});
+        wk.Add("Chip", {{"IdNr", runner}, {"TbNr", 1}, {"ChipNr", 100 * runner}, {"ChipCnt", 9}});
+    }
+    // The runners of the first team with the places of their addresses and the chips that were
+    // read: "201 Anna Anna 400".
+    QStringList Runners() const {
+        TKarteiTable table = wk.Table("TeilnSt");
+        TKarteiTable adressDB = wk.Table("Adress");
+        TKarteiTable chipDB = wk.Table("Chip");
+        table.SetIndexName("StLNr");
+        adressDB.Open();
+        chipDB.Open();
+        QStringList runners;
+        for (table.Open(); !table.Eof(); table.Next()) {
+            const auto text = [&](const char* field) {
+                return table.FieldByName(field).AsString();
+            };
+            const QVariant ort =
+                adressDB.Lookup("IdNr", table.FieldByName("AdressIdNr").Value(), "Ort");
+            const QVariant chip =
+                chipDB.Lookup("IdNr", table.FieldByName("IdNr").Value(), "ChipNr");
+            runners += QStringList{text("LNr"), text("Name"), ort.toString(), chip.toString()}
+                           .join(' ')
+                           .trimmed();
+        }
+        return runners;
+    }
+    int IdNrOf(int lNr) const { return wk.Find("TeilnSt", "LNr", lNr); }
+    template <class Change>
+    void Run(const Change& change) {
+        TStaffelTables staffeln(*AktWK());
+        TTableTransaction transaction = staffeln.Begin();
+        change(staffeln);
+        transaction.Commit();
+    }
+    void Delete(int lNr) {
+        Run([&](TStaffelTables& staffeln) { DeleteXtra(staffeln, IdNrOf(lNr)); });
+    }
+    // The table shows the team and stands on the runner.
+    TKarteiTable& At(int lNr) {
+        TeilnStDB.SetFilter("StIdNr=1");
+        TeilnStDB.SetFiltered(true);
+        TeilnStDB.Open();
+        TeilnStDB.Refresh();
+        TeilnStDB.Locate("LNr", lNr);
+        return TeilnStDB;
+    }
+
+    Competition wk = Competition::With("H21 3 legs, D21 2 legs");
+    TKarteiTable TeilnStDB = wk.Table("TeilnSt");
+
+private:
+    int xtras_ = 0;
+};
+
+} // namespace
+
+TEST_F(XtraLaeufer, ThoseBehindADeletedOneMoveUpWithAllTheyHave) {
+    const QStringList before = Runners();
+    EXPECT_EQ(before.mid(3).join(", "),
+              "201 Anna Anna 400, 202 Berta Berta 500, 203 Clara Clara 600");
+    Delete(201);
+    EXPECT_EQ(Runners().mid(3).join(", "), "201 Berta Berta 500, 202 Clara Clara 600");
+    Delete(202);
+    EXPECT_EQ(Runners().mid(3).join(", "), "201 Berta Berta 500");
+    EXPECT_EQ(wk.Count("Adress"), 1);
+    EXPECT_EQ(wk.Count("Chip"), 1);
+
+    Delete(201); // its place stays, with the course of the leg
+    EXPECT_EQ(Runners().mid(0, 4).join(", "), "1 Meier, 2 Huber, 3 Moser, 201 N.N.");
+    const int last = IdNrOf(201);
+    EXPECT_EQ(wk.Value("TeilnSt", last, "Var"), "B");
+    EXPECT_TRUE(wk.Value("TeilnSt", last, "Xtra").toBool());
+    EXPECT_TRUE(wk.Value("TeilnSt", last, "ChipNr").isNull());
+    EXPECT_EQ(wk.Count("Adress"), 0);
+    EXPECT_EQ(wk.Count("Chip"), 0);
+}
+
+TEST_F(XtraLaeufer, LimitsAreThoseOfLegAndTeam) {
+    TAnswers answers;
+    int lNr = 0;
+    const auto add = [&](int at) {
+        return answers.To([&] { lNr = CheckAddXtra(answers, At(at)); });
+    };
+    EXPECT_EQ(add(202), "");
+    EXPECT_EQ(lNr, 204);
+    Run([&](TStaffelTables& staffeln) { AddXtra(staffeln, IdNrOf(202), lNr); });
+    EXPECT_EQ(wk.Value("TeilnSt", IdNrOf(204), "Var"), "B");
+    EXPECT_EQ(wk.Value("TeilnSt", IdNrOf(204), "TbNr"), 2);
+
+    for (lNr = 205; lNr <= 209; ++lNr) {
+        wk.Add("TeilnSt", {{"StIdNr", 1}, {"LNr", lNr}, {"Xtra", true}});
+    }
+    EXPECT_EQ(add(202), "! Fuer eine Strecke sind max. 9 Xtra-Laeufer erlaubt., aborted");
+    wk.Add("TeilnSt", {{"StIdNr", 1}, {"LNr", 301}, {"Xtra", true}});
+    EXPECT_EQ(add(301), "! Jede Staffel darf insgesamt max. 10 Xtra-Laeufer haben., aborted");
+}
+
+TEST_F(XtraLaeufer, ReadCardsStayWithTheLeg) {
+    for (const int runner : {1, 2, 3}) wk.Set("TeilnSt", runner, {{"ChipNr", runner}});
+    const auto swap = [&](int lNr1, int lNr2) {
+        Run([&](TStaffelTables& staffeln) { SwapLaeufer(staffeln, IdNrOf(lNr1), lNr2); });
+        QStringList chips;
+        for (const int runner : {1, 2, 3}) {
+            chips += wk.Value("TeilnSt", runner, "Name").toString() + ' ' +
+                     wk.Value("TeilnSt", runner, "ChipNr").toString();
+        }
+        return chips.join(", ");
+    };
+    EXPECT_EQ(swap(1, 2), "Huber 2, Meier 1, Moser 3");
+    wk.Add("Chip", {{"IdNr", 3}, {"TbNr", 1}, {"ChipNr", 3}});
+    EXPECT_EQ(swap(2, 3), "Huber 2, Moser 1, Meier 3");
+}
+
+TEST_F(XtraLaeufer, VacantPlaceKeepsNumberAndNameOfTheTeam) {
+    wk.Set("Teiln", 1, {{"StartNr", 7}, {"ClubNr", 3}, {"IstStartgeld", 20.0}, {"Bezahlt", true}});
+    TAnswers answers;
+    TKarteiTable teilnDB = wk.Table("Teiln");
+    TKarteiTable katDB = wk.Table("Kat");
+    katDB.Open();
+    const auto check = [&] {
+        teilnDB.Open();
+        teilnDB.Refresh();
+        return answers.To([&] { CheckVakant(answers, teilnDB, katDB); });
+    };
+    const QString refused =
+        "! Diese Staffel kann nicht mehr auf einen Vakantplatz zurueckgesetzt werden., aborted";
+    wk.Set("Teiln", 1, {{"Ziel3", 1000}});
+    EXPECT_EQ(check(), refused);
+    wk.Set("Teiln", 1, {{"Ziel3", Zeit::Keine}, {"NCKen1", 1}});
+    EXPECT_EQ(check(), refused);
+    wk.Set("Teiln", 1, {{"NCKen1", 0}, {"Ziel4", 1000}}); // a leg that the class hasn't
+    EXPECT_EQ(check(), "");
+
+    TKarteiTable clubDB = wk.Table("Club");
+    clubDB.Open();
+    CheckVakantClub(clubDB);
+    CheckVakantClub(clubDB);
+    EXPECT_EQ(wk.Count("Club"), 1);
+    Run([&](TStaffelTables& staffeln) {
+        staffeln.Teiln.Locate("IdNr", 1);
+        SetVakant(staffeln, katDB);
+    });
+    EXPECT_EQ(Runners().join(", "), "1 N.N., 2 N.N., 3 N.N., 201 N.N.");
+    EXPECT_EQ(wk.Value("Teiln", 1, "StartNr"), 7);
+    EXPECT_EQ(wk.Value("Teiln", 1, "StBez"), "Altdorf");
+    EXPECT_EQ(wk.Value("Teiln", 1, "ClubNr"), 0);
+    EXPECT_TRUE(wk.Value("Teiln", 1, "IstStartgeld").isNull());
+    EXPECT_FALSE(wk.Value("Teiln", 1, "Bezahlt").toBool());
+    EXPECT_EQ(wk.Count("Adress"), 0);
+}
+
+// While teams leave the class, the filter shows fewer and fewer of them.
+TEST_F(XtraLaeufer, AllTeamsOfAMergedClassGetTheOtherOnesLegs) {
+    wk.AddTeam("H21", "Bern", {"Meier", "Huber", "Moser"});
+    wk.AddTeam("D21", "Chur", {"Vogel"}); // leg 2 is missing
+    wk.AddTeam("H21", "Davos", {"Meier", "Huber", "Moser"});
+    TKarteiTable katDB = wk.Table("Kat");
+    katDB.Open();
+    katDB.Locate("KatNr", 2);
+    int moved = 0;
+    TStaffelTables staffeln(*AktWK());
+    {
+        TTableTransaction transaction = staffeln.Begin();
+        moved = MoveKategorie(staffeln, 1, katDB);
+        transaction.Commit();
+    }
+    EXPECT_EQ(moved, 3);
+    EXPECT_FALSE(staffeln.Teiln.Filtered());
+    EXPECT_FALSE(staffeln.TeilnSt.Filtered());
+    EXPECT_EQ(wk.Find("Teiln", "KatNr", 1), -1);
+    EXPECT_EQ(wk.Count("Kat"), 2);
+    EXPECT_EQ(Runners().join(", "),
+              "1 Meier, 2 Huber, 1 Meier, 2 Huber, 1 Vogel, 2 N.N., 1 Meier, 2 Huber");
+}

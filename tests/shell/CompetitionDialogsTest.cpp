@@ -1,0 +1,302 @@
+#include "DialogsFromMenu.h"
+#include "data/WKFolders.h"
+#include "shell/QVWKAuswaehlen.h"
+#include "shell/QVWKBearbeiten.h"
+#include "shell/QVWKLoeschen.h"
+#include "shell/QVWKNeu.h"
+#include "support/engine/SecondProcess.h"
+
+#include <gmock/gmock.h>
+
+namespace {
+
+// Another PC works with the competition.
+const TPeerAction openTable("openTable", [](const TPeerArguments& arguments) {
+    static TKarteiEngine engine;
+    static TKarteiTable table(QString::fromStdString(arguments[0]), "Teiln");
+    InitDBEngine();
+    table.Open();
+    return "open";
+});
+
+class CompetitionDialogs : public DialogsFromMenu {
+protected:
+    const QString Root = QFileInfo(Verz).path() + '/';
+    const QString NetworkRoot = '/' + Root + "Netz/"; // as "//server/share/"
+
+    void SetUp() override {
+        Register<TQVWKAuswaehlenForm>("TQVWKAuswaehlenForm");
+        Register<TQVWKNeuForm>("TQVWKNeuForm");
+        Register<TQVWKBearbeitenForm>("TQVWKBearbeitenForm");
+        Register<TQVWKLoeschenForm>("TQVWKLoeschenForm");
+        AppCfg().aktDatenVerz = AppCfg().LAstDatenVerzLokal = Root;
+    }
+
+    void Create(const QString& name, const QStringList& answers = {}) {
+        In<TQVWKNeuForm>(
+            "miWKNeu",
+            [&](TQVWKNeuForm* form) {
+                Press(form, name, "Tab", "12.05.2024", "Tab", "10:00", "Enter");
+            },
+            answers);
+    }
+    void Delete(const QString& name, const QStringList& answers) {
+        In<TQVWKLoeschenForm>(
+            "miWKLoeschen",
+            [&](TQVWKLoeschenForm* form) {
+                const TGridRecord record = form->tvWKListe->FindRecord("WKBez", name);
+                ASSERT_NE(record, TGridRecord::None);
+                form->tvWKListe->FocusRecord(record);
+                Press(form, "Enter");
+            },
+            answers);
+    }
+    // A competition with that folder, and a log of it.
+    QString Add(const QString& verz) {
+        CreateNeuenWK(verz);
+        TQVWKDaten wk;
+        wk.Create(verz);
+        wk.Bez = QFileInfo(verz).fileName();
+        wk.WriteWKCfg(0);
+        ReplaceFile(wk.GetAktLogVerz() + "ChipLog.dat", verz.toUtf8());
+        return verz;
+    }
+    static bool HasLog(const QString& verz) {
+        return QFileInfo::exists(GetLogVerzName(verz) + "ChipLog.dat");
+    }
+    static QStringList Files(const QString& verz) { return QDir(verz).entryList(QDir::Files); }
+
+    static QStringList Names(const TZNGridView* view) {
+        QStringList names;
+        for (int row = 0; row < view->RowCount(); ++row) {
+            names += view->Value(view->RecordAt(row), "WKBez").toString();
+        }
+        return names;
+    }
+};
+
+} // namespace
+
+TEST_F(CompetitionDialogs, CreateSelectChangeDelete) {
+    Start();
+    Create("Herbst-Staffel 2024");
+    EXPECT_EQ(Main->windowTitle(), "Herbst-Staffel 2024  -  QV12");
+    EXPECT_EQ(AktWK()->aktWKVerz, Root + "HerbstStaffel2024");
+    EXPECT_EQ(AktWK()->NzDatum.date(), QDate(2024, 5, 12));
+    EXPECT_EQ(AktWK()->NullZeit, 10 * Zeit::Stunde);
+    EXPECT_EQ(AktWK()->ChipSystem, 1);
+    EXPECT_FALSE(AktWK()->GetKatTypList().isEmpty());
+
+    In<TQVWKAuswaehlenForm>("miWKAuswaehlen", [&](TQVWKAuswaehlenForm* form) {
+        EXPECT_THAT(Names(form->tvWKListe),
+                    testing::UnorderedElementsAre("Pokal", "Herbst-Staffel 2024"));
+        EXPECT_EQ(form->tvWKListe->FocusedValue("WKBez"), "Herbst-Staffel 2024");
+        Picture(form, "Auswaehlen");
+        Press(form, form->tvWKListe->FocusedRow() == 0 ? "Down" : "Up", "Enter");
+    });
+    EXPECT_EQ(Main->windowTitle(), "Pokal  -  QV12");
+    EXPECT_EQ(AppCfg().LAstWKVerzLokal, Verz);
+
+    In<TQVWKBearbeitenForm>("miWKBearbeiten", [&](TQVWKBearbeitenForm* form) {
+        Picture(form, "Bearbeiten");
+        Press(form, "Cup", "Enter");
+    });
+    EXPECT_EQ(Main->windowTitle(), "Cup  -  QV12");
+
+    In<TQVWKLoeschenForm>("miWKLoeschen", [&](TQVWKLoeschenForm* form) {
+        Picture(form, "Loeschen");
+        AnswerNextBox("Ja");
+        Press(form, "Enter");
+        EXPECT_EQ(Names(form->tvWKListe), QStringList("Herbst-Staffel 2024"));
+    });
+    EXPECT_FALSE(QFileInfo::exists(Verz));
+    EXPECT_FALSE(Main->IsWKOpen());
+    EXPECT_EQ(AppCfg().LAstWKVerz, "");
+    EXPECT_FALSE(Main->MenuItem("miMld")->isEnabled());
+}
+
+TEST_F(CompetitionDialogs, DeletionKeepsLogsOfOthersOfThatName) {
+    const QString network = Add(NetworkRoot + "Lauf");
+    const QString local = Add(Root + "Lauf");
+    const QString other = Add(Root + "2023/Lauf");
+    AppCfg().LAstDatenVerzRemote = NetworkRoot;
+    AppCfg().LAstDatenVerzLokal = Root + "2023/";
+    Start();
+
+    AppCfg().aktDatenVerz = NetworkRoot;
+    Delete("Lauf", {"Ja"});
+    EXPECT_FALSE(QFileInfo::exists(network));
+    EXPECT_FALSE(HasLog(network));
+    EXPECT_TRUE(HasLog(local));
+
+    AppCfg().aktDatenVerz = Root;
+    Delete("Lauf", {"Ja"});
+    EXPECT_FALSE(QFileInfo::exists(local));
+    EXPECT_TRUE(HasLog(other));
+
+    AppCfg().aktDatenVerz = Root + "2023/";
+    Delete("Lauf", {"Ja"});
+    EXPECT_FALSE(HasLog(other));
+    EXPECT_TRUE(Main->IsWKOpen());
+}
+
+TEST_F(CompetitionDialogs, NothingHappensToOneThatSomebodyUses) {
+    const QString lauf = Add(Root + "Lauf");
+    const QStringList files = Files(lauf);
+    Start();
+    {
+        TSecondProcess peer;
+        ASSERT_EQ(peer.Call("openTable", {lauf.toStdString()}), "open");
+        Delete("Lauf", {"Ja", "OK"});
+        EXPECT_THAT(ShownBoxes().last().toStdString(),
+                    testing::StartsWith("Verzeichnis konnte nicht vollstaendig geloescht werden:"));
+        Create("Lauf", {"Ja", "OK"});
+        EXPECT_THAT(ShownBoxes().last().toStdString(),
+                    testing::StartsWith("Fuer diese Aufgabe wird exclusiver Zugriff"));
+    }
+    EXPECT_EQ(Files(lauf).filter(".dat", Qt::CaseInsensitive),
+              files.filter(".dat", Qt::CaseInsensitive));
+    EXPECT_TRUE(HasLog(lauf));
+    EXPECT_EQ(Main->windowTitle(), "Pokal  -  QV12");
+    Delete("Lauf", {"Ja"});
+    EXPECT_FALSE(QFileInfo::exists(lauf));
+}
+
+// Also the open one, and nothing of the former competition is left.
+TEST_F(CompetitionDialogs, DamagedOneIsReplaced) {
+    ReplaceFile(Verz + "/Teiln.Dat", "no table");
+    ReplaceFile(Verz + "/Fotos.dat", "no table either");
+    QFile::remove(FindPath(Verz + "/Kat.Dat"));
+    CreateKatDB(Verz, "EvCfg");
+    AnswerNextBox("OK"); // it can't be opened
+    AnswerNextBox("OK");
+    Start();
+    Create("Pokal", {"Ja"});
+    EXPECT_EQ(Main->windowTitle(), "Pokal  -  QV12");
+    EXPECT_EQ(Wk.Count("Teiln"), 0);
+    EXPECT_FALSE(QFileInfo::exists(FindPath(Verz + "/EvCfg.Dat")));
+    EXPECT_TRUE(QFileInfo::exists(Verz + "/Fotos.dat"));
+}
+
+TEST_F(CompetitionDialogs, NewOneInTheNetwork) {
+    QDir().mkpath(NetworkRoot);
+    AppCfg().aktDatenVerz = NetworkRoot;
+    AppCfg().LAstWKVerzLokal = Verz;
+    Start();
+    Create("Lauf", {"Nein"});
+    EXPECT_FALSE(QFileInfo::exists(NetworkRoot + "Lauf"));
+    Create("Lauf", {"Ja"});
+    EXPECT_EQ(AppCfg().LAstWKVerz, NetworkRoot + "Lauf");
+    EXPECT_EQ(AppCfg().LAstWKVerzRemote, NetworkRoot + "Lauf");
+    EXPECT_EQ(AppCfg().LAstWKVerzLokal, Verz);
+    EXPECT_EQ(Main->stf_IsRemote->text(), "Netzwerk");
+}
+
+TEST_F(CompetitionDialogs, NamesOfNewFolders) {
+    Start();
+    In<TQVWKNeuForm>("miWKNeu", [&](TQVWKNeuForm* form) {
+        Picture(form, "Neu");
+        EXPECT_EQ(form->fld_aktWKVerz->text(), "NeuerWettkampf");
+        form->fld_WKBez->setText("12. Stadt-Staffel \"An der langen Lache\" 2024");
+        EXPECT_EQ(form->fld_aktWKVerz->text(), "12StadtStaffelAnderlangenLache");
+        Press(form, "Enter");
+        EXPECT_EQ(Marked(form), "Eingabe fehlt");
+        form->fld_nzDatum->SetDate({2024, 5, 12});
+        form->fld_Nullzeit->SetWert(0);
+        for (const auto& [name, error] : std::initializer_list<std::pair<const char*, const char*>>{
+                 {"Lauf_R", "Dieser Name ist nicht erlaubt fuer Wettkampf-Ordner"},
+                 {" ./..", "Eingabe fehlt"},
+             }) {
+            form->fld_aktWKVerz->setText(name);
+            Press(form, "Enter");
+            EXPECT_EQ(Marked(form), error) << name;
+        }
+        form->fld_aktWKVerz->setText("../Lauf_r");
+        form->fld_WKBez->setText("Lauf");
+        Press(form, "Enter");
+    });
+    EXPECT_EQ(AktWK()->aktWKVerz, Root + "Lauf_r");
+    EXPECT_EQ(AktWK()->Bez, "Lauf");
+}
+
+TEST_F(CompetitionDialogs, SettingsOfOtherPCsStay) {
+    int checks = 0;
+    TQVWKDaten::OnCheckStempelZeiten = [&](TQVWKDaten&) { ++checks; };
+    const auto reset = qScopeGuard([] { TQVWKDaten::OnCheckStempelZeiten = {}; });
+    Start();
+    const auto change = [&](const QStringList& keys) {
+        In<TQVWKBearbeitenForm>("miWKBearbeiten", [&](TQVWKBearbeitenForm* form) {
+            TQVWKDaten other; // on another PC
+            other.Create(Verz);
+            other.MIetChipPreis = 4.5;
+            other.ChipOptions.ChipOptionsOK = true;
+            other.WriteWKCfg(0);
+            for (const QString& key : keys) Press(form, key);
+        });
+    };
+    change({"Cup", "Enter"});
+    EXPECT_EQ(AktWK()->Bez, "Cup");
+    EXPECT_EQ(AktWK()->MIetChipPreis, 4.5);
+    EXPECT_EQ(checks, 0);
+    change({"Tab", "Tab", "11:00", "Enter"});
+    EXPECT_EQ(AktWK()->NullZeit, 11 * Zeit::Stunde);
+    EXPECT_EQ(checks, 1);
+}
+
+TEST_F(CompetitionDialogs, ChipSettingsChangeTheZeroTimeToo) {
+    TQVWKDaten::OnEditChipOptions = [&](QWidget*, const TZNGraphicButton*, bool allowNullzeit) {
+        EXPECT_TRUE(allowNullzeit);
+        EXPECT_EQ(AktWK()->Bez, "Cup"); // is stored before
+        AktWK()->NullZeit = 11 * Zeit::Stunde;
+        AktWK()->WriteWKCfg(10220);
+        return TQVWKDaten::TChipCfgAnswer();
+    };
+    const auto reset = qScopeGuard([] { TQVWKDaten::OnEditChipOptions = {}; });
+    Start();
+    In<TQVWKBearbeitenForm>("miWKBearbeiten", [&](TQVWKBearbeitenForm* form) {
+        Press(form, "Cup");
+        Click(form->btn_CSCfg);
+        EXPECT_TRUE(form->isVisible());
+        Press(form, "Enter");
+    });
+    EXPECT_EQ(AktWK()->NullZeit, 11 * Zeit::Stunde);
+}
+
+TEST_F(CompetitionDialogs, RootFolders) {
+    Add(NetworkRoot + "Lauf");
+    QDir().mkpath(Root + "leer");
+    Start();
+    AppCfg().aktDatenVerz = Root + "leer/gone/";
+    In<TQVWKAuswaehlenForm>("miWKAuswaehlen",
+                            [&](TQVWKAuswaehlenForm* form) {
+                                EXPECT_EQ(ShownBoxes().last(), "Ordner nicht gefunden:\n" +
+                                                                   ForPeople(Root + "leer/gone/"));
+                                EXPECT_EQ(form->fld_AktDatenVerz->Verz(), Root + "leer/");
+                                EXPECT_FALSE(form->btn_OK->isEnabled());
+                                EXPECT_EQ(form->focusWidget(), form->fld_AktDatenVerz);
+                                Picture(form, "AuswaehlenLeer");
+
+                                // Typing goes on while folders on the way are found.
+                                Press(form, "Ctrl+A", Root, "fehlt");
+                                EXPECT_EQ(form->fld_AktDatenVerz->text(),
+                                          ForPeople(Root + "fehlt"));
+                                EXPECT_EQ(Names(form->tvWKListe), QStringList("Pokal"));
+                                Press(form, "Enter");
+                                EXPECT_EQ(Marked(form), "Ordner nicht gefunden");
+
+                                form->fld_AktDatenVerz->SetVerz(Root);
+                                const int beeps = BeepCount();
+                                Click(form->btn_Switch); // there was none in the network
+                                EXPECT_EQ(BeepCount(), beeps + 1);
+                                AppCfg().LAstDatenVerzRemote = NetworkRoot;
+                                Click(form->btn_Switch);
+                                EXPECT_EQ(form->fld_IsRemote->text(), "Netzwerk");
+                                EXPECT_EQ(Names(form->tvWKListe), QStringList("Lauf"));
+                                const QRect row = form->tvWKListe->RowRect(0);
+                                ClickAt(form->tvWKListe->Site(), row.center(), Qt::LeftButton, 2);
+                            },
+                            {"OK"});
+    EXPECT_EQ(AktWK()->aktWKVerz, NetworkRoot + "Lauf");
+    EXPECT_EQ(AppCfg().aktDatenVerz, NetworkRoot);
+    EXPECT_EQ(AppCfg().LAstWKVerzRemote, NetworkRoot + "Lauf");
+}

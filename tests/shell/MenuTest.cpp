@@ -1,0 +1,213 @@
+#include "MainWindow.h"
+#include "framework/controls/ZNCheckControls.h"
+
+namespace {
+
+class MainMenu : public MainWindowTest {
+protected:
+    bool IsEnabled(const char* entry) const { return Main->MenuItem(entry)->isEnabled(); }
+    bool IsShown(const char* entry) const { return !Main->MenuItem(entry)->isHidden(); }
+    void SetChipSystem(int chipSystem) {
+        AktWK()->ChipSystem = chipSystem;
+        Main->SetMenuState();
+    }
+};
+
+// Closes as soon as it is seen.
+class TShortForm : public TSampleForm {
+public:
+    explicit TShortForm(QWidget* owner) : TSampleForm(owner) {}
+
+protected:
+    void ShowEvent(QShowEvent* e) override {
+        TSampleForm::ShowEvent(e);
+        PostCall(this, [this] { close(); });
+    }
+};
+
+} // namespace
+
+// Their names are in settings files of the users.
+TEST_F(MainMenu, EntriesHaveNamesOfTheirOwnAndPictures) {
+    QSet<QString> names;
+    std::vector<TMenu> menus = MainMenus();
+    menus.insert(menus.end(), {CfgMenu(), HilfeMenu()});
+    for (const TMenu& menu : menus) {
+        for (const TMenuColumn& column : menu.Columns) {
+            for (const TMenuGroup& group : column) {
+                for (const TMenuEntry& entry : group.Entries) {
+                    EXPECT_FALSE(names.contains(entry.Name)) << entry.Name;
+                    names += entry.Name;
+                    EXPECT_TRUE((ImageModul().*menu.Images).Has(entry.Image)) << entry.Name;
+                }
+            }
+        }
+    }
+    EXPECT_GT(names.size(), 150);
+}
+
+TEST_F(MainMenu, EntriesFollowWhatIsOpen) {
+    AppCfg().LAstWKVerz.clear();
+    Start();
+    const char* const always[]{"miWK", "miWKAuswaehlen", "miArchivNeu", "miExtras", "miCfg"};
+    const char* const withWK[]{"miMld", "miErg", "miWeb", "miWKSichern", "miImportClubs"};
+    const char* const withArchiv[]{"miArchivBearbeiten", "miRptArchivClubs"};
+    const auto check = [&](bool wk, bool archiv) {
+        for (const char* entry : always) EXPECT_TRUE(IsEnabled(entry)) << entry;
+        for (const char* entry : withWK) EXPECT_EQ(IsEnabled(entry), wk) << entry;
+        for (const char* entry : withArchiv) EXPECT_EQ(IsEnabled(entry), archiv) << entry;
+        EXPECT_EQ(IsEnabled("miArchivClubKopieren"), wk && archiv);
+    };
+    check(false, false);
+    AppCfg().LAstArchivVerz = Verz;
+    Main->SetMenuState();
+    check(false, true);
+    AppCfg().LAstWKVerz = Verz;
+    Main->OpenWK();
+    Main->SetMenuState();
+    check(true, true);
+
+    const struct {
+        const char* Entry;
+        int ChipSystem;
+    } ofOneSystem[]{{"miZielSIStationenAuswerten", 1},
+                    {"miRptZielChipsPruefstempel", 1},
+                    {"miZielZeitnahmeSI", 1},
+                    {"miRptZielchipsDaze99", 0},
+                    {"miZielZeitnahmeDaze", 0}};
+    for (const int chipSystem : {0, 1}) {
+        SetChipSystem(chipSystem);
+        for (const auto& e : ofOneSystem) EXPECT_EQ(IsShown(e.Entry), e.ChipSystem == chipSystem);
+    }
+}
+
+TEST_F(MainMenu, WindowThatIsNotBuiltYet) {
+    Start();
+    AnswerNextBox("OK");
+    Choose("miMldTeilnehmer");
+    EXPECT_TRUE(ShownBoxes()[0].startsWith("Please keep patient!"));
+    Register<TSampleForm>("TQVMldTeilnehmerForm");
+    Choose("miMldTeilnehmer");
+    EXPECT_EQ(OpenWindows(), "Staffeln");
+}
+
+// A derived window isn't the same one.
+TEST_F(MainMenu, SingleWindowsComeToTheFront) {
+    Register<TSampleForm>("TQVMldTeilnehmerForm");
+    Register<TOtherSampleForm>("TQVBahnBahnenForm");
+    Register<TSampleReportForm>("TQVRptErgKategorienForm");
+    Start();
+    for (const char* entry : {"miBahnBahnen", "miMldTeilnehmer", "miMldTeilnehmer",
+                              "miRptErgKatVorl", "miRptErgKatVorl"}) {
+        Choose(entry);
+    }
+    EXPECT_EQ(OpenWindows(), "Bahnen, Staffeln, Bericht 5500001, Bericht 5500001");
+
+    QWidget* const entries = Main->OpenForms()[1];
+    entries->hide(); // as its button for minimising does
+    Main->ChangeFensterItemStatus(entries, IFensterListe::faWork, true);
+    Choose("miMldTeilnehmer");
+    EXPECT_TRUE(entries->isVisible());
+}
+
+TEST_F(MainMenu, WindowMayBeGoneBeforeItFillsItself) {
+    Register<TShortForm>("TQVMldTeilnehmerForm");
+    Start();
+    Choose("miMldTeilnehmer");
+    EXPECT_EQ(OpenWindows(), "");
+    EXPECT_EQ(Lines(Main->Fenster->fld_OpenWorks), QStringList());
+}
+
+TEST_F(MainMenu, FollowUps) {
+    Register<TSampleForm>("TQVRptStlOrganisationKatForm");   // a fresh one each time
+    Register<TOtherSampleForm>("TQVRptZielSIStationenForm"); // several
+    Start();
+    SendMsg(Main, TOpenReportMsg(4010001));
+    const QPointer<QWidget> first = Main->OpenForms()[0];
+    SendMsg(Main, TOpenReportMsg(4010001));
+    Settle();
+    EXPECT_FALSE(first);
+    for (int i = 0; i < 2; ++i) SendMsg(Main, TOpenReportMsg(5090002));
+    EXPECT_EQ(OpenWindows(), "Staffeln, Bahnen, Bahnen");
+
+    AnswerNextBox("OK");
+    SendMsg(Main, TOpenReportMsg(4711));
+    EXPECT_TRUE(ShownBoxes()[0].startsWith("Please keep patient!"));
+}
+
+// The main window opens what a dialog has chosen, and sees when the open one is gone.
+TEST_F(MainMenu, DialogsChangeTheOpenCompetition) {
+    Register<TSampleDialog>("TQVWKAuswaehlenForm");
+    Register<TSampleDialog>("TQVWKLoeschenForm");
+    AppCfg().LAstWKVerz.clear();
+    Start();
+    TSampleDialog::OnOK = [&] { AppCfg().LAstWKVerz = Verz; };
+    Choose("miWKAuswaehlen");
+    EXPECT_EQ(Main->windowTitle(), "Pokal  -  QV12");
+    EXPECT_TRUE(IsEnabled("miMld"));
+    TSampleDialog::OnOK = [] {
+        AppCfg().LAstWKVerz.clear();
+        SetAktWK(nullptr);
+    };
+    Choose("miWKLoeschen");
+    EXPECT_EQ(Main->windowTitle(), "QV12  - kein Wettkampf ausgewaehlt -");
+    EXPECT_FALSE(IsEnabled("miMld"));
+
+    TSampleDialog::OnOK = [&] { AppCfg().LAstWKVerz = Verz + "/gone"; };
+    AnswerNextBox("OK");
+    Choose("miWKAuswaehlen");
+    EXPECT_FALSE(IsEnabled("miMld"));
+    EXPECT_EQ(AppCfg().LAstWKVerz, "");
+}
+
+namespace {
+struct TSamplePortal : IWebPortal {
+    inline static bool Linked = false;
+    bool IsCfgDa() const override { return true; }
+    bool IsLinked() const override { return Linked; }
+};
+} // namespace
+
+TEST_F(MainMenu, ServicesNeedAnEventAndAnArchive) {
+    Register<TSampleDialog>("TOLEventorDownloadArchivClubsForm");
+    SetPortalFactory(ptEventor, [](const QString&) { return std::make_unique<TSamplePortal>(); });
+    int opened = 0;
+    TSampleDialog::OnOK = [&] { ++opened; };
+    Start();
+    EXPECT_FALSE(FindPart(Main, "mpEventor")->isHidden());
+    EXPECT_TRUE(FindPart(Main, "mpOris")->isHidden());
+    FindPart<TZNCheckbox>(Main, "fld_UseOris")->click();
+    EXPECT_FALSE(FindPart(Main, "mpOris")->isHidden());
+
+    TSamplePortal::Linked = false;
+    AnswerNextBox("OK");
+    Choose("miEventorDownloadArchivClub");
+    EXPECT_EQ(ShownBoxes(),
+              QStringList("Bitte ordnen Sie den richtigen Wettkampf aus Eventor zu!"));
+    TSamplePortal::Linked = true;
+    AnswerNextBox("OK");
+    Choose("miEventorDownloadArchivClub");
+    EXPECT_TRUE(ShownBoxes()[0].startsWith("Waehlen Sie zuerst ein lokales Archiv"));
+    EXPECT_EQ(opened, 0);
+    AppCfg().LAstArchivVerz = Verz;
+    AnswerNextBox("OK"); // its protocol isn't built
+    Choose("miEventorDownloadArchivClub");
+    EXPECT_EQ(opened, 1);
+    SetPortalFactory(ptEventor, {});
+}
+
+TEST_F(MainMenu, LiveResultsComeBackTogether) {
+    Register<TSampleReportForm>("TQVRptErgLiveKategorienForm");
+    Start();
+    Choose("miErgLiveShow");
+    EXPECT_EQ(OpenWindows(), "");
+    Choose("miErgLiveAdd");
+    Choose("miErgLiveAdd");
+    EXPECT_TRUE(IsShown("miErgLiveClose"));
+    EXPECT_FALSE(IsShown("miErgLiveShow"));
+    Choose("miErgLiveClose");
+    EXPECT_EQ(OpenWindows(), "");
+    EXPECT_TRUE(IsShown("miErgLiveShow"));
+    Choose("miErgLiveShow");
+    EXPECT_EQ(OpenWindows(), "Bericht 5530001, Bericht 5530001");
+}

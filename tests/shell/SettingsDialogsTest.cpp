@@ -1,0 +1,234 @@
+#include "DialogsFromMenu.h"
+#include "framework/dialogs/ZNMLOverrideDlg.h"
+#include "shell/OLCfgFormat.h"
+#include "shell/OLCfgSettingsPath.h"
+#include "shell/OLCfgUI.h"
+#include "shell/OLInfoDlg.h"
+
+#include <gmock/gmock.h>
+
+namespace {
+
+class SettingsDialogs : public DialogsFromMenu {
+protected:
+    const QString Root = QFileInfo(Verz).path() + '/';
+    const QString Before = AppCfg().AppSettingsVerz;
+
+    void SetUp() override {
+        Register<TOLCfgSettingsPathForm>("TOLCfgSettingsPathForm");
+        Register<TMLOverrideForm>("TMLOverrideForm");
+        Register<TOLCfgUIForm>("TOLCfgUIForm");
+        Register<TOLCfgFormatForm>("TOLCfgFormatForm");
+        Register<TOLInfoForm>("TOLInfoForm");
+        AppCfg().aktDatenVerz = Root;
+    }
+    void TearDown() override { // as if no test had moved the settings
+        AppCfg().AppSettingsVerz = Before;
+        AppCfg().WriteAppSettingsVerz();
+    }
+
+    // The settings folder in the dialog, and OK.
+    void MoveSettings(const QString& verz, const QStringList& answers = {}) {
+        In<TOLCfgSettingsPathForm>(
+            "miCfgSettingsPath",
+            [&](TOLCfgSettingsPathForm* form) {
+                form->fld_AppSettingsVerz->SetVerz(verz);
+                Press(form, "Enter");
+            },
+            answers);
+    }
+    QString MakeFolder(const QString& name) const {
+        QDir(Root).mkpath(name);
+        return Root + name + '/';
+    }
+    static QString PathInBootstrap() {
+        return NormalizePath(
+            IniFile(AppCfg().GetAppRootIniDateiname()).ReadString("Paths", "SettingsPath"));
+    }
+};
+
+} // namespace
+
+// Card logs are times of the race: they lie in folders of their own below "Logs".
+TEST_F(SettingsDialogs, NewFolderGetsAllSettings) {
+    Start();
+    ReplaceFile(AktWK()->GetAktLogVerz() + "ChipLog.dat", "cards");
+    const QString verz = MakeFolder("Neu");
+    MoveSettings(verz);
+    EXPECT_EQ(AppCfg().AppSettingsVerz, verz);
+    EXPECT_EQ(PathInBootstrap(), verz);
+    EXPECT_EQ(ReadWholeFile(verz + "Logs/Pokal/ChipLog.dat"), "cards");
+    EXPECT_EQ(Main->windowTitle(), "Pokal  -  QV12");
+    FreeAppCfg();
+    EXPECT_EQ(AppCfg().LAstWKVerz, Verz);
+}
+
+TEST_F(SettingsDialogs, SettingsThatAreThere) {
+    const QString verz = MakeFolder("Alt");
+    AppCfg().ErgAnz = 7;
+    AppCfg().Sprache = 3;
+    AppCfg().CopyAppSettings(verz);
+    AppCfg().WriteAppCfg();
+    QFile::remove(verz + "Cfg/" + QFileInfo(AppCfg().GetIniDateiName()).fileName());
+    CopyFileSafely(AppCfg().GetIniDateiName(),
+                   verz + "Cfg/" + QFileInfo(AppCfg().GetIniDateiName()).fileName());
+    AppCfg().ErgAnz = 5;
+    AppCfg().Sprache = 1;
+    Start();
+    const auto answer = [&](const std::function<void(TOLCfgSettingsCopyForm*)>& use) {
+        In<TOLCfgSettingsPathForm>("miCfgSettingsPath", [&](TOLCfgSettingsPathForm* form) {
+            form->fld_AppSettingsVerz->SetVerz(verz);
+            InNextDialog(
+                [&](TZNForm* question) { use(dynamic_cast<TOLCfgSettingsCopyForm*>(question)); });
+            Press(form, "Enter");
+        });
+    };
+    answer([](TOLCfgSettingsCopyForm* form) { Press(form, "Esc"); });
+    EXPECT_EQ(AppCfg().AppSettingsVerz, Before);
+    answer([](TOLCfgSettingsCopyForm* form) {
+        Picture(form, "CfgSettingsCopy");
+        Press(form, "Enter");
+    });
+    EXPECT_EQ(AppCfg().AppSettingsVerz, verz);
+    EXPECT_EQ(AppCfg().ErgAnz, 7);
+    EXPECT_EQ(AppCfg().Sprache, 1);
+
+    MoveSettings(MakeFolder("Leer"));
+    AppCfg().ErgAnz = 9;
+    AppCfg().WriteAppCfg();
+    answer([](TOLCfgSettingsCopyForm* form) {
+        Click(form->fld_CopyCfg);
+        Press(form, "Enter");
+    });
+    EXPECT_EQ(AppCfg().AppSettingsVerz, verz);
+    EXPECT_EQ(AppCfg().ErgAnz, 9);
+}
+
+TEST_F(SettingsDialogs, SettingsThatCanNotBeCopied) {
+    Start();
+    const QString verz = MakeFolder("Voll");
+    ReplaceFile(verz + "Report", "a file where the folder should be");
+    MoveSettings(verz, {"OK"});
+    EXPECT_EQ(ShownBoxes().last(), "Programm-Einstellungen konnten nicht kopiert werden.");
+    EXPECT_EQ(AppCfg().AppSettingsVerz, Before);
+    EXPECT_EQ(PathInBootstrap(), Before);
+}
+
+TEST_F(SettingsDialogs, AnotherRootClosesTheCompetition) {
+    Start();
+    In<TOLCfgSettingsPathForm>("miCfgSettingsPath", [&](TOLCfgSettingsPathForm* form) {
+        Picture(form, "CfgSettingsPath");
+        form->fld_aktDatenVerz->SetVerz(MakeFolder("2025"));
+        Press(form, "Enter");
+    });
+    EXPECT_FALSE(Main->IsWKOpen());
+    EXPECT_EQ(Main->windowTitle(), "QV12  - kein Wettkampf ausgewaehlt -");
+}
+
+TEST_F(SettingsDialogs, FirstStart) {
+    const QString standard = RoamingAppDataFolder() + "Tessarivandel/";
+    QFile::remove(AppCfg().GetAppRootIniDateiname());
+    InNextDialog([](TZNForm* language) { Press(language, "Esc"); });
+    Use<TOLCfgSettingsPathForm>([&](TOLCfgSettingsPathForm* form) {
+        Picture(form, "FirstStart");
+        Press(form, "Esc");
+        form->Close();
+        Settle();
+        EXPECT_TRUE(form->isVisible()); // there is no way but OK
+        Click(form->rb_Win);
+        Click(form->btn_Preset);
+        EXPECT_EQ(form->fld_AppSettingsVerz->Verz(), standard + "QV12/");
+        EXPECT_EQ(form->fld_aktDatenVerz->Verz(), standard + "QV12/EventData/");
+        EXPECT_EQ(form->fld_aktArchivDatenVerz->Verz(), standard + "ArchiveData/");
+        Click(form->btn_OK);
+    });
+    Start();
+    EXPECT_EQ(PathInBootstrap(), standard + "QV12/");
+    EXPECT_TRUE(QFileInfo(AppCfg().aktDatenVerz).isDir());
+    EXPECT_FALSE(Main->IsWKOpen());
+    // The next time it is a dialog like any other.
+    In<TOLCfgSettingsPathForm>("miCfgSettingsPath", [](TOLCfgSettingsPathForm* form) {
+        EXPECT_TRUE(form->btn_Cancel->isEnabled());
+    });
+}
+
+TEST_F(SettingsDialogs, FontEndsTheProgram) {
+    Start();
+    In<TOLCfgUIForm>("miCfgUI", [&](TOLCfgUIForm* form) {
+        Picture(form, "CfgUI");
+        Press(form, "Enter");
+    });
+    EXPECT_TRUE(Main->isVisible());
+    In<TOLCfgUIForm>("miCfgUI",
+                     [&](TOLCfgUIForm* form) {
+                         Click(form->fld_UseWindowsFont);
+                         Click(form->btn_OK);
+                     },
+                     {"OK"});
+    EXPECT_FALSE(Main && Main->isVisible());
+    FreeAppCfg();
+    EXPECT_TRUE(AppCfg().UseWindowsFont);
+}
+
+TEST_F(SettingsDialogs, ClockTimesNeedHours) {
+    Start();
+    In<TOLCfgFormatForm>("miCfgStdFormat", [&](TOLCfgFormatForm* form) {
+        Picture(form, "CfgFormat");
+        form->Work.UseStdFormat->click();
+        form->Work.ZeitAbs->SetWKZeitAbs(false);
+        form->Work.ZeitFormat->SetWKZeitFormat(MMMSSZ);
+        form->Work.ZeitAbs->setFocus();
+        Press(form, "Down");
+        EXPECT_EQ(form->Work.ZeitFormat->WKZeitFormat(), SSMMSSZ);
+        Click(form->btn_OK);
+    });
+    FreeAppCfg();
+    EXPECT_TRUE(AppCfg().UseWorkStdFormat);
+    EXPECT_EQ(AppCfg().WorkStdZeitFormat, SSMMSSZ);
+    EXPECT_FALSE(AppCfg().UseReportStdFormat);
+}
+
+TEST_F(SettingsDialogs, HelpMenu) {
+    Start();
+    In<TOLInfoForm>("miHilfeInfo", [&](TOLInfoForm* form) {
+        EXPECT_EQ(form->fld_AppTitel->text(), "QV12 V.12.1");
+        Picture(form, "Info");
+    });
+    const std::pair<const char*, const char*> boxes[]{
+        {"miHilfeInhalt", "Hilfe-Datei wurde nicht gefunden.\n"},
+        {"miHilfeUpdate", "Please keep patient!"},
+    };
+    for (const auto& [entry, text] : boxes) {
+        AnswerNextBox("OK");
+        Choose(entry);
+        EXPECT_THAT(ShownBoxes().last().toStdString(), testing::StartsWith(text));
+    }
+    AnswerNextBox("Ja");
+    AnswerNextBox("OK");
+    Choose("miHilfeDemos");
+    EXPECT_THAT(ShownBoxes().last().toStdString(), testing::StartsWith("Ordner nicht gefunden:\n"));
+}
+
+TEST_F(SettingsDialogs, Language) {
+    AppCfg().Sprache = 2;
+    Start();
+    EXPECT_EQ(Main->MenuItem("miCfgLanguage")->text(), "Sprache");
+    InNextDialog([](TZNForm* form) { Press(form, "Down", "Enter"); });
+    AnswerNextBox("OK");
+    Choose("miCfgLanguage");
+    EXPECT_EQ(ShownBoxes().last(),
+              "Help file of this language not found: " + ForPeople(GetHelpDateiName(3)));
+    EXPECT_EQ(AppCfg().Sprache, 3);
+    EXPECT_EQ(Main->MenuItem("miCfgLanguage")->text(), "Language");
+}
+
+TEST_F(SettingsDialogs, NamesOfExtraFieldsHoldAtOnce) {
+    AppCfg().Sprache = 2;
+    Start();
+    In<TMLOverrideForm>("miCfgMLOverride", [](TMLOverrideForm* form) {
+        FindPart<TZNTextEdit>(form, "fld_Text1")->setText("Bus");
+        Click(form->btn_OK);
+    });
+    EXPECT_EQ(MLText("Text1"), "Bus");
+    QFile::remove(GetMLTranslatorIniName());
+}

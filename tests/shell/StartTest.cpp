@@ -1,0 +1,99 @@
+#include "MainWindow.h"
+#include "data/WKFolders.h"
+#include "platform/Zip.h"
+
+namespace {
+
+class MainStart : public MainWindowTest {
+protected:
+    QString Missing(const QString& name) const { return QFileInfo(Verz).path() + "/gone/" + name; }
+};
+
+} // namespace
+
+TEST_F(MainStart, LastCompetitionIsOpenAgain) {
+    Start();
+    EXPECT_EQ(Main->windowTitle(), "Pokal  -  QV12");
+    EXPECT_EQ(Main->stf_WKVerz->text(), ForPeople(Verz));
+    EXPECT_TRUE(Main->mnHauptMenue->isEnabled());
+    EXPECT_TRUE(Main->Fenster->isVisible());
+    EXPECT_FALSE(Main->lbl_Init->isVisible());
+}
+
+// One clear message each, and the program can be used.
+TEST_F(MainStart, LastCompetitionThatCanNotBeOpened) {
+    const struct {
+        const char* Name;
+        QString Last, LastRemote, LastLocal;
+        QString Box, Open; // what the box begins with
+    } Cases[]{
+        {"local folder gone", Missing("local"), "", "",
+         "Zuletzt bearbeiteter Wettkampf wurde nicht gefunden:\n" + ForPeople(Missing("local")),
+         ""},
+        {"network gone", Missing("net"), Missing("net"), Verz,
+         "Der zuletzt benutzte Netzwerk-Ordner wurde nicht gefunden.", Verz},
+        {"network gone, nothing local", Missing("net"), Missing("net"), "",
+         "Der zuletzt benutzte Netzwerk-Ordner wurde nicht gefunden.", ""},
+        {"network and local folder gone", Missing("net"), Missing("net"), Missing("local"),
+         "Der zuletzt benutzte Netzwerk-Ordner wurde nicht gefunden.", ""},
+    };
+    for (const auto& c : Cases) {
+        SCOPED_TRACE(c.Name);
+        AppCfg().LAstWKVerz = c.Last;
+        AppCfg().LAstWKVerzRemote = c.LastRemote;
+        AppCfg().LAstWKVerzLokal = c.LastLocal;
+        AnswerNextBox("OK");
+        Start();
+        const QStringList boxes = ShownBoxes();
+        ASSERT_EQ(boxes.size(), 1);
+        EXPECT_TRUE(boxes[0].startsWith(c.Box)) << boxes[0].toStdString();
+        EXPECT_EQ(AppCfg().LAstWKVerz, c.Open);
+        EXPECT_EQ(Main->IsWKOpen(), !c.Open.isEmpty());
+        EXPECT_EQ(Main->MenuItem("miMld")->isEnabled(), !c.Open.isEmpty());
+        EXPECT_TRUE(Main->MenuItem("miWK")->isEnabled());
+        FreeForm(Main);
+        Settle();
+    }
+}
+
+TEST_F(MainStart, DamagedCompetition) {
+    ReplaceFile(Verz + "/WKCfg.Dat", "no table");
+    AnswerNextBox("OK");
+    Start();
+    EXPECT_EQ(ShownBoxes().size(), 1);
+    EXPECT_FALSE(Main->IsWKOpen());
+    EXPECT_EQ(Main->windowTitle(), "QV12  - kein Wettkampf ausgewaehlt -");
+}
+
+TEST_F(MainStart, FirstStartAsksForLanguageAndFolders) {
+    Register<TSampleDialog>("TOLCfgSettingsPathForm");
+    bool asked = false;
+    TSampleDialog::OnOK = [&] { asked = true; };
+    QFile::remove(AppCfg().GetAppRootIniDateiname());
+    InNextDialog([](TZNForm* dialog) {
+        EXPECT_EQ(dialog->windowTitle(), "Waehlen Sie Ihre Sprache");
+        dialog->SetModalResult(mrCancel);
+    });
+    Start();
+    EXPECT_TRUE(asked);
+}
+
+// A file that is no archive takes no number, and one that reaches out of its folder none of ours.
+TEST_F(MainStart, DemosAreUnpacked) {
+    Start();
+    const QString samples = ProgramFolder() + "Samples/";
+    const TTempFolder data;
+    AppCfg().aktDatenVerz = QString::fromStdString(data / "");
+    QDir().mkpath(samples);
+    ReplaceFile(samples + "a.znb", "no archive");
+    for (const char* name : {"b.znb", "c.znb"}) {
+        TZipWriter zip;
+        zip.AddFolder(Verz);
+        zip.Save(samples + name);
+    }
+    EXPECT_TRUE(Main->CopyDemoWettkaempfe());
+    QDir(samples).removeRecursively();
+    EXPECT_EQ(QDir(AppCfg().aktDatenVerz).entryList(QDir::Dirs | QDir::NoDotAndDotDot, QDir::Name),
+              QStringList({"Demo1", "Demo2"}));
+    EXPECT_TRUE(CHeckWKApp(AppCfg().aktDatenVerz + "Demo2", "QV", true));
+}

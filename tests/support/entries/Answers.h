@@ -1,0 +1,50 @@
+// Stands for the user when rules are tested without a window: it notes what they mark and ask.
+//
+//     TAnswers answers(false);                      // says No to everything
+//     EXPECT_EQ(answers.To([&] { CheckLaeufer(answers, …); }), "Jgg: …");
+#pragma once
+
+#include "base/Abort.h"
+#include "entries/EingabeCheck.h"
+
+class TAnswers : public IEingabeCheck {
+public:
+    explicit TAnswers(bool yes = true) : yes_(yes) {}
+
+    // All that was told until the check ended: "? question, Field: mark, ! refusal".
+    template <class Check>
+    QString To(const Check& check) {
+        told_.clear();
+        try {
+            check();
+        } catch (const EAbort&) {
+            told_ += "aborted";
+        }
+        return told_.join(", ");
+    }
+
+    void SetFehler(const QString& field, const QString& text) override {
+        told_ += field + ": " + text;
+        isMarked_ = true;
+    }
+    void CheckFehler() override {
+        if (std::exchange(isMarked_, false)) Abort();
+    }
+    bool Frage(const QString& caption, const QString& text, bool) override {
+        told_ += "? " + (caption.isEmpty() ? text : caption);
+        return yes_;
+    }
+    [[noreturn]] void Ablehnen(const QString& text) override {
+        told_ += "! " + text;
+        Abort();
+    }
+    [[noreturn]] void AbortAt(const QString& field) override {
+        told_ += "at " + field;
+        Abort();
+    }
+
+private:
+    bool yes_;
+    bool isMarked_ = false;
+    QStringList told_;
+};
