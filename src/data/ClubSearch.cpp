@@ -50,11 +50,17 @@ bool IsClubUnique(TKarteiTable& clubDB, const QString& ort, const QString& abk, 
 int GetNextClubNr(TKarteiTable& clubDB) {
     const int next = GetNextIdNr(clubDB, {}, 1);
     if (next < BckClubNr) return next;
-    // Behind the ordinary clubs come special ones.
+    // Special clubs come behind the ordinary ones, and 999999 may be taken too: then the number
+    // that begins the last gap.
     TKarteiTable clone;
     AssignTableLink(clubDB, clone);
     clone.SetIndexName({});
     OpenTable(clone);
-    clone.FindNearest({BckClubNr});
-    return clone.MoveBy(-1) == 0 ? 1 : clone.FieldByName("ClubNr").AsInteger() + 1;
+    int gapEnd = BckClubNr;
+    for (clone.Last(); !clone.Bof(); clone.Prior()) {
+        const int clubNr = clone.FieldByName("ClubNr").AsInteger();
+        if (clubNr + 1 < gapEnd) return std::max(clubNr + 1, 1);
+        gapEnd = std::min(gapEnd, clubNr);
+    }
+    return 1;
 }

@@ -355,7 +355,7 @@ void TQVMldTeilnehmerForm::BuildKatView() {
     view.AddColumns({
         {"KatNr", "Nr", 55},
         {"KatKurz", "Kurz", 80},
-        {"KatLang", "Lang", 130},
+        {"KatLang", "Lang", 110},
         {"AnzL", "QV_NoLegs", 60},
         {"Startgeld", "", 75},
         {"StartgeldXtra", "Startgeld Xtra", 95},
@@ -366,7 +366,7 @@ void TQVMldTeilnehmerForm::BuildKatView() {
     view.AddColumns({
         {"KatTx", "Text", 150, cvHidden},
         {"Startgeld2", "Start_Fee2", 85},
-        {"KatTyp1", "Cat_type", 100},
+        {"KatTyp1", "Cat_type", 90},
     });
     view.Column("KatNr").SetSortOrder(soAscending);
     SetInteger(view, "KatNr", 8);

@@ -2,6 +2,7 @@
 // rules.
 #include "base/Abort.h"
 #include "data/ClubSearch.h"
+#include "engine/support/ErrorCodes.h"
 #include "entries/QVMldTeilnehmer.h"
 #include "entries/SpaltenCheck.h"
 #include "entries/StaffelTables.h"
@@ -66,9 +67,10 @@ void TQVMldTeilnehmerForm::CheckTeiln() {
     CheckZusatzTeam(check, WorkDB, alt);
     if (withStartNr) FrageStartNr(check, WorkDB);
     CheckClubDetails();
-    TField& clubNr = WorkDB.FieldByName("ClubNr");
     const bool hasDetails = (FClubGeaendert || FClubNeu) && ClubDetailsNr() != -1;
-    if (hasDetails && clubNr.AsInteger() != ClubDetailsNr()) clubNr.SetValue(ClubDetailsNr());
+    if (hasDetails && TTeilnAlt::Of(WorkDB).ClubNr != ClubDetailsNr()) {
+        WorkDB.FieldByName("ClubNr").SetValue(ClubDetailsNr());
+    }
     if (alt.ClubNr == VakantClubNr) SetStartgeld(); // somebody may take the place
     CheckTeilnFelder(check, WorkDB, KatDB, ClubDB, withStartNr, FClubNeu);
 }
@@ -106,6 +108,7 @@ void TQVMldTeilnehmerForm::ChangeStaffeln(const std::function<void(TStaffelTable
 void TQVMldTeilnehmerForm::WorkDBAfterPost(TDataSet& table) {
     if (&table == &WorkDB) AdjustSavedTeiln();
     TBaseWorkForm::WorkDBAfterPost(table);
+    ShowHint(); // the save has cleared it
     RefreshLists(table);
 }
 
@@ -225,10 +228,15 @@ void TQVMldTeilnehmerForm::DeleteFocusedRecord() {
 // A team goes together with its runners or not at all, so it isn't the dataset that deletes it.
 void TQVMldTeilnehmerForm::DeleteTeiln() {
     WorkDB.CheckBrowseMode();
-    WorkDBBeforeDelete(WorkDB);
     const QVariant team = WorkDB.FieldByName("IdNr").Value();
+    const QString seen = WorkDB.RecordHash();
+    WorkDBBeforeDelete(WorkDB);
     ChangeStaffeln([&](TStaffelTables& staffeln) {
         if (!staffeln.Teiln.Locate("IdNr", team)) return; // another PC was faster
+        // Nobody deletes what he hasn't seen, such as a finish that has come in.
+        if (staffeln.Teiln.RecordHash() != seen) {
+            throw EKarteiEngineError(kartei::KARTEI_KEYORRECDELETED, {.TableName = "Teiln"});
+        }
         staffeln.DeleteLaeufer();
         staffeln.Teiln.Delete();
     });
@@ -242,9 +250,11 @@ void TQVMldTeilnehmerForm::DeleteClub() {
         ValuesOf(ClClubDB.FieldList("AdressIdNr1;AdressIdNr2;AdressIdNr3"));
     TBaseWorkForm::DeleteFocusedRecord();
     TOwnTable adressDB(AdressDB);
-    for (const QVariant& adresse : adressen) {
-        if (!adresse.isNull() && adressDB.Locate("IdNr", adresse)) adressDB.Delete();
-    }
+    TryChanges(adressDB, [&] {
+        for (const QVariant& adresse : adressen) {
+            if (!adresse.isNull() && adressDB.Locate("IdNr", adresse)) adressDB.Delete();
+        }
+    });
     AdressDB.Refresh();
     RefreshLists(ClClubDB);
 }

@@ -43,15 +43,19 @@ void TQVMldTeilnehmerForm::ViewChanged() {
     const TViewTexts& texts = ViewTexts[View()];
     HelpContext = texts.HelpContext;
     txDeleteConfirm = MLText(texts.DeleteConfirm);
-    WriteHint(texts.Hint);
+    ShowHint();
     UseAutoIncIdNr = View() == vwTeiln; // the others are numbered by people
     spWorkBottom->setVisible(View() == vwTeiln && fld_ShowBottomSlider->isChecked());
     spKatTyp->setVisible(View() == vwKat);
 }
 
+void TQVMldTeilnehmerForm::ShowHint() {
+    WriteHint(ViewTexts[View()].Hint);
+}
+
 // People go on with the club or class of the team they were at.
 void TQVMldTeilnehmerForm::GoToClubOrKat() {
-    if (WorkDB.IsEmpty()) return;
+    if (!WorkDB.Active() || WorkDB.IsEmpty()) return;
     const QString field = View() == vwClub ? "ClubNr" : "KatNr";
     const QVariant nr = WorkDB.FieldByName(field).Value();
     if (!nr.isNull()) (View() == vwClub ? ClClubDB : KlKatDB).Locate(field, nr);

@@ -124,8 +124,7 @@ void TQVMldTeilnehmerForm::AfterShow() {
 }
 
 void TQVMldTeilnehmerForm::AfterVisible() {
-    if (View() == vwTeiln) WriteHint("<F8>: Staffeln<->Laeufer");
-    ShowTeilnSt();
+    ShowPanels();
 }
 
 void TQVMldTeilnehmerForm::BeforeClose() {

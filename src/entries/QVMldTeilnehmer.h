@@ -154,6 +154,7 @@ protected:
     void SetColumnLayout(bool isNachmeldung);
 
     void ViewChanged();
+    void ShowHint();
     void ShowPanels();          // what lies beside and below the view, for its record
     void EnableTeilnSt();       // the runners can be seen when the focused team has some
     void FocusedTeilnChanged(); // another team

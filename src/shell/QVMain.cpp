@@ -37,6 +37,21 @@ bool SameFolder(const QString& a, const QString& b) {
     return WithSlash(a) == WithSlash(b);
 }
 
+bool IsMet(TNeeds needs) {
+    const bool wk = AktWK(), archiv = !AppCfg().LAstArchivVerz.isEmpty();
+    switch (needs) {
+    case TNeeds::WK:
+        return wk;
+    case TNeeds::Archiv:
+        return archiv;
+    case TNeeds::WKAndArchiv:
+        return wk && archiv;
+    case TNeeds::None:
+        break;
+    }
+    return true;
+}
+
 } // namespace
 
 TQVMainForm::TQVMainForm(QWidget* owner, TSplashForm* splash) : TWKMainForm(owner, splash) {
@@ -164,30 +179,16 @@ void TQVMainForm::DoFollows(TFollows follows, bool ok) {
 
 void TQVMainForm::SetMenuState() {
     const TQVWKDaten* const wk = AktWK();
-    const bool archiv = !AppCfg().LAstArchivVerz.isEmpty();
-    const auto isMet = [&](TNeeds needs) {
-        switch (needs) {
-        case TNeeds::WK:
-            return wk != nullptr;
-        case TNeeds::Archiv:
-            return archiv;
-        case TNeeds::WKAndArchiv:
-            return wk && archiv;
-        default:
-            return true;
+    for (const auto& [menu, item] : menus_) item->setEnabled(IsMet(menu->Needs));
+    for (const auto& [entry, control] : entries_) {
+        control->setEnabled(IsMet(entry->Needs));
+        if (wk && entry->OnlyFor != TOnlyFor::All) {
+            control->setVisible((entry->OnlyFor == TOnlyFor::SportIdent) == (wk->ChipSystem != 0));
         }
-    };
-    for (const auto& [menu, item] : menus_) item->setEnabled(isMet(menu->Needs));
-    for (const auto& [entry, control] : entries_) {
-        control->setEnabled(isMet(entry->Needs));
-        if (!wk || entry->OnlyFor == TOnlyFor::All) continue;
-        control->setVisible((entry->OnlyFor == TOnlyFor::SportIdent) == (wk->ChipSystem != 0));
-    }
-    for (const auto& [entry, control] : entries_) {
-        auto* box = dynamic_cast<TZNCheckbox*>(control);
-        if (!box) continue;
-        const auto& portal = portals_[entry->Action.Code];
-        box->setChecked(portal && portal->IsCfgDa());
+        if (auto* box = dynamic_cast<TZNCheckbox*>(control)) {
+            const auto& portal = portals_[entry->Action.Code];
+            box->setChecked(portal && portal->IsCfgDa());
+        }
     }
     ShowPortale();
     if (Fenster) Fenster->EnableFavoriten(wk);

@@ -46,13 +46,13 @@ void TWKMainForm::Construct() {
     translator_->SaveOwnerNative();
     Fenster = CreateForm<TWKMainFensterForm>(this);
     Guarded([this] { ApplyLanguage(); });
-    PlaceMainForms();
+    Guarded([this] { PlaceMainForms(); });
 
-    InitDBEngine();
+    InitDBEngine(); // without it the program can't go on
     show();
     if (splash_) splash_->raise();
     ProcessMessages();
-    OpenProgram();
+    Guarded([this] { OpenProgram(); });
     PostCall(this, [this] { FirstIdle(); });
 }
 
@@ -75,14 +75,16 @@ void TWKMainForm::OpenProgram() {
     const bool isFirstStart = !AppCfg().VerzRegKeyFound;
     if (isFirstStart) {
         const TWaitCursor usual(false);
-        ChangeLanguage(*this);
-        ChangeSettingsPath(*this);
+        Guarded([this] { ChangeLanguage(*this); });
+        Guarded([this] { ChangeSettingsPath(*this); });
     } else if (!CheckRights()) {
         programEnds_ = true;
         return;
     }
     CheckNetworkFileSettings();
-    if (IsNewBuild()) CopyDemoWettkaempfe();
+    Guarded([this] {
+        if (IsNewBuild()) CopyDemoWettkaempfe();
+    });
     OpenLastWK();
     Guarded([] { RemoveObsoleteLogVerz(AppCfg().LAstWKVerz); });
     SetMainCaption();

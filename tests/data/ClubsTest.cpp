@@ -75,6 +75,7 @@ TEST(Clubs, OrdinaryNumbersStayBelowTheSpecialOnes) {
     EXPECT_EQ(add(BckClubNr + 1), 1);
     EXPECT_EQ(add(BckClubNr), 1);
     EXPECT_EQ(add(57), 58);
+    EXPECT_EQ(add(BckClubNr - 1), 58); // people without a club often have this one
 }
 
 TEST(Clubs, ComeFromTheArchiveWithTheirAddresses) {

@@ -1,5 +1,6 @@
 // The entry window as a whole: its views, settings and layouts.
 #include "support/entries/EntryWindow.h"
+#include "framework/tabledb/DBErrors.h"
 
 namespace {
 
@@ -114,6 +115,19 @@ TEST_F(EntryWindow, RefreshShowsWhatOthersEntered) {
     wk.Add("Teiln", {{"KatNr", 1}, {"ClubNr", cham}});
     Press(window, "F5");
     EXPECT_EQ(Rows("ClubNr"), "Altdorf, Altdorf, Bern, Cham");
+}
+
+TEST_F(EntryWindow, GoesOnAfterAConflictOfLocks) {
+    Open();
+    Type("StBez", "x"); // is lost with the lock
+    AnswerNextBox("Enter");
+    ShowKarteiError(window, EKarteiEngineError(10223, {.TableName = "Teiln"}), {});
+    EXPECT_FALSE(window->WorkDB.Active());
+    Settle();
+    EXPECT_EQ(Rows("ClubNr"), "Altdorf, Altdorf, Bern");
+    AnswerNextBox("Ja"); // no start number
+    Type("StBez", "Altdorf 1", "Enter");
+    EXPECT_EQ(wk.Value("Teiln", 1, "StBez"), "Altdorf 1");
 }
 
 TEST_F(EntryWindow, ColumnsSuitTheKindOfEntries) {

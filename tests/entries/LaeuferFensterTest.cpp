@@ -308,7 +308,7 @@ TEST_F(LaeuferFenster, FeesOfPaidTeamsAreSummedByClub) {
     EXPECT_EQ(wk.Value("Teiln", 4, "IstStartgeld"), 22.0);
     wk.Set("Kat", H21, {{"Startgeld2", 10.0}});
     Click(window->fld_Startgeld2); // while the next team is entered
-    Press(window, "Enter", "Esc");
+    Type("StBez", "Altdorf 5", "Enter", "Esc");
     EXPECT_EQ(wk.Value("Teiln", 5, "IstStartgeld"), 11.0);
     wk.Set("Teiln", 3, {{"Bezahlt", true}});
     Press(window, "F5");
@@ -350,9 +350,6 @@ TEST_F(LaeuferFenster, Pictures) {
         const QString name = QString("runners-%1-").arg(language);
         Open();
         Picture(window, name + "teams");
-        Click(Control("miTeilnStColumns"));
-        Picture(window, name + "columns");
-        window->FocusForm();
         Click(window->miAdresse);
         Click(window->miClubDetails);
         Picture(window, name + "panels");

@@ -51,7 +51,7 @@ TEST_F(Teams, AreEnteredWithTheKeyboardAlone) {
 TEST_F(Teams, GetTheirRunnersFromTheKeyboard) {
     Open();
     Press(window, "Ins", "Tab", "Tab", "H", "Tab", "Altdorf 1", "Tab", "Alt", "Enter", "Esc");
-    Press(window, "F8", "Tab", "Meier", "Down", "Huber", "Tab", "Ida", "Down", "Moser", "Enter");
+    Press(window, "F8", "Tab", "Meier", "Down", "Huber", "Down", "Moser", "Enter");
     Press(window, "F8", "Ins", "Tab", "Tab", "Tab", "Altdorf 2", "Enter", "Esc");
     EXPECT_EQ(Marks(), QStringList());
     EXPECT_EQ(Teiln(), "1 1 1 1 Altdorf 1 20, 2 2 1 1 Altdorf 2 20");
@@ -61,10 +61,9 @@ TEST_F(Teams, GetTheirRunnersFromTheKeyboard) {
     other.SetSessionName("PC 2");
     QStringList runners;
     for (other.Open(); !other.Eof(); other.Next()) {
-        runners += QString("%1 %2").arg(other.FieldByName("Name").AsString(),
-                                        other.FieldByName("Vorname").AsString());
+        runners += other.FieldByName("Name").AsString();
     }
-    EXPECT_EQ(runners.join(", "), "Meier , Huber Ida, Moser , N.N. , N.N. , N.N. ");
+    EXPECT_EQ(runners.join(", "), "Meier, Huber, Moser, N.N., N.N., N.N.");
 }
 
 // What was typed for a runner isn't lost when people click another team.
@@ -227,6 +226,21 @@ TEST_F(Teams, RecordOfAnotherPCIsLeftAlone) {
     Type("StBez", "x", "Enter");
     EXPECT_EQ(wk.Value("Teiln", team, "StartNr"), 55);
     EXPECT_EQ(wk.Value("Teiln", team, "StBez"), "x");
+}
+
+// A finish has come in since the window showed the team.
+TEST_F(Teams, ChangedOnAnotherPCAreNotDeletedUnseen) {
+    const int team = AddStaffel(1);
+    Open();
+    wk.Set("Teiln", team, {{"Ziel1", 30 * Zeit::Minute}});
+    AnswerNextBox("Ja");
+    AnswerNextBox("Enter");
+    Press(window, "Ctrl+Del");
+    EXPECT_TRUE(ShownBoxes().last().startsWith("Daten wurden im Netzwerk geaendert"));
+    EXPECT_EQ(wk.Count("TeilnSt"), 3);
+    AnswerNextBox("Ja");
+    Press(window, "F5", "Ctrl+Del");
+    EXPECT_EQ(wk.Count("Teiln") + wk.Count("TeilnSt"), 0);
 }
 
 // For people to look at, in both languages.

@@ -567,6 +567,11 @@ private:
     bool NeedsLocks() const { return !Exclusive && !FMarkedReadOnly; }
     TKarteiDataHeader Header() const;
     void BuildPrimaryIndexKeys();
+    bool LacksKeys();
+    void FinishInserts(); // those of programs that have died
+    void FinishInsertInFreeSlot();
+    void FinishInsert(TKarteiRecord& record);
+    void AddMissingKeys();
 
     // Other users' changes
     void SynchLastUpdateStamps();
@@ -677,9 +682,6 @@ private:
     auto TakeBackOnFailure(TUndo undo);
     bool WriteRecordBlobs(std::uint8_t* record);
     void StoreNewRecord();
-    void FinishInserts();
-    void FinishInsertInFreeSlot();
-    void FinishInsert(TKarteiRecord& record);
     void StoreChangedRecord(int number);
     int FEditedRecord = 0; // 0: none; FLastRecord has it as it was
 

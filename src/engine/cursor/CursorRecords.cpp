@@ -509,57 +509,6 @@ void TKarteiCursor::StoreNewRecord() {
     takeBack.Dismiss();
 }
 
-// A program can die after its new record is in the file and before header and indexes know of it.
-// Then the table would neither open nor take another record. Others do the rest for it.
-
-void TKarteiCursor::FinishInserts() {
-    if (ReadOnly || InTransaction() || Data().GetSize() <= Data().FileSize()) return;
-    auto write = WriteAccess(); // else another PC may be in the middle of it
-    const auto unfinished = Data().ReadUnfinishedRecords();
-    TKarteiScopeGuard takeBack([&] { FTableManager->ForgetChanges(); });
-    for (const auto& record : unfinished) {
-        TKarteiHeld<TKarteiRecord> stored(Data().GetRecord(nullptr, PhysicalRecordsUsed() + 1));
-        stored->CopyBuffer(record->Buffer());
-        FinishInsert(*stored);
-    }
-    if (!unfinished.empty()) FlushBuffers(false, false, true, true, false);
-    takeBack.Dismiss();
-    write.Run();
-}
-
-// The list of deleted records still begins with it. How the list went on is lost.
-void TKarteiCursor::FinishInsertInFreeSlot() {
-    const int number = Data().GetNextFreeRecordNumber();
-    if (!NeedsLocks() || InTransaction() || number > PhysicalRecordsUsed()) return;
-    TKarteiHeld<TKarteiRecord> stored(Data().GetRecord(nullptr, number));
-    if (!Data().IsUnfinished(*stored)) return;
-    auto takeBack = TakeBackOnFailure([] {});
-    Data().SetNextFreeRecordNumber(0);
-    FinishInsert(*stored);
-    stored.reset();
-    FlushBuffers(false, false, true, true, false);
-    takeBack.Dismiss();
-}
-
-void TKarteiCursor::FinishInsert(TKarteiRecord& record) {
-    record.SetOriginalNumber(record.Number());
-    if (BlobFieldCount() > 0) DropUnfinishedBlobs(record.Buffer());
-    SetRecordID(record.Buffer(), true);
-    try {
-        CheckUniqueKeys(record.Buffer(), nullptr);
-    } catch (const EKarteiEngineError& e) {
-        if (e.ErrorCode != KARTEI_KEYVIOL) throw;
-        return FreeRecordSlot(record); // somebody has entered it again
-    }
-    if (FHasAutoIncFields) SetAutoIncFields(record.Buffer(), true);
-    Data().IncRecordCount();
-    TKarteiKey key;
-    for (int pos = PrimaryIndexPos; pos <= IndexCount(); pos++) {
-        Keys(pos).GetKeyValues(record.Buffer(), key);
-        Tree(pos).AddKey(key, record.Number());
-    }
-}
-
 // From the current record to the one in FScratchRecord.
 void TKarteiCursor::StoreChangedRecord(int number) {
     std::uint8_t* const record = FScratchRecord->Buffer();

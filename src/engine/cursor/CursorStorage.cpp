@@ -102,4 +102,82 @@ void TKarteiCursor::BuildPrimaryIndexKeys() {
     Data().SetRecordCount(count);
 }
 
+// A program can die after its new record is in the file and before header and indexes know of it.
+// The table would then neither open nor take another record, or never show this one. Whoever comes
+// next does the rest.
+
+bool TKarteiCursor::LacksKeys() {
+    return FIndexPos == PrimaryIndexPos && !Keys().Definition().NoKeyStatistics &&
+           TotalRecordCount() > 0 &&
+           Walk([](TKarteiIndexTree& tree) { return tree.KeyCount(); }) < TotalRecordCount();
+}
+
+void TKarteiCursor::FinishInserts() {
+    const auto isSound = [&] { return Data().GetSize() <= Data().FileSize() && !LacksKeys(); };
+    if (ReadOnly || InTransaction() || isSound()) return;
+    ReadLockTableForChanges(); // now nobody is in the middle of one
+    if (isSound()) return;
+    try {
+        auto write = WriteAccess();
+        TKarteiScopeGuard takeBack([&] { FTableManager->ForgetChanges(); });
+        for (const auto& unfinished : Data().ReadUnfinishedRecords()) {
+            TKarteiHeld<TKarteiRecord> record(Data().GetRecord(nullptr, PhysicalRecordsUsed() + 1));
+            record->CopyBuffer(unfinished->Buffer());
+            FinishInsert(*record);
+        }
+        if (LacksKeys()) AddMissingKeys();
+        FlushBuffers(false, false, false, false, false);
+        takeBack.Dismiss();
+        write.Run();
+    } catch (const EKarteiEngineError&) {
+        // There is more damage than that, which is for a repair. What can be read is shown.
+    }
+}
+
+// The list of deleted records still begins with it. How the list went on is lost.
+void TKarteiCursor::FinishInsertInFreeSlot() {
+    const int number = Data().GetNextFreeRecordNumber();
+    if (!NeedsLocks() || InTransaction() || number > PhysicalRecordsUsed()) return;
+    TKarteiHeld<TKarteiRecord> record(Data().GetRecord(nullptr, number));
+    if (!Data().IsUnfinished(*record)) return;
+    TKarteiScopeGuard takeBack([&] { FTableManager->ForgetChanges(); });
+    Data().SetNextFreeRecordNumber(0);
+    FinishInsert(*record);
+    record.reset();
+    FlushBuffers(false, false, false, false, false);
+    takeBack.Dismiss();
+}
+
+void TKarteiCursor::FinishInsert(TKarteiRecord& record) {
+    record.SetOriginalNumber(record.Number());
+    if (BlobFieldCount() > 0) DropUnfinishedBlobs(record.Buffer());
+    SetRecordID(record.Buffer(), true);
+    try {
+        CheckUniqueKeys(record.Buffer(), nullptr);
+    } catch (const EKarteiEngineError& e) {
+        if (e.ErrorCode != KARTEI_KEYVIOL) throw;
+        return FreeRecordSlot(record); // somebody has entered it again
+    }
+    if (FHasAutoIncFields) SetAutoIncFields(record.Buffer(), true);
+    Data().IncRecordCount();
+    TKarteiKey key;
+    for (int pos = PrimaryIndexPos; pos <= IndexCount(); pos++) {
+        Keys(pos).GetKeyValues(record.Buffer(), key);
+        Tree(pos).AddKey(key, record.Number());
+    }
+}
+
+void TKarteiCursor::AddMissingKeys() {
+    TKarteiKey key;
+    for (int number = 1; number <= PhysicalRecordsUsed(); number++) {
+        const TKarteiHeld<TKarteiRecord> record(
+            Data().GetRecord(nullptr, number, true, dirForward));
+        if (record->Status() == rsDeleted) continue;
+        for (int pos = PrimaryIndexPos; pos <= IndexCount(); pos++) {
+            Keys(pos).GetKeyValues(record->Buffer(), key);
+            if (!Tree(pos).KeyExists(key)) Tree(pos).AddKey(key, number);
+        }
+    }
+}
+
 } // namespace kartei

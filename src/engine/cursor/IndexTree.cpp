@@ -171,6 +171,11 @@ TKarteiIndexPlace TKarteiIndexTree::FindSequenceNumber(int sequenceNumber) {
     return place;
 }
 
+int TKarteiIndexTree::KeyCount() {
+    const TKarteiHeld<TKarteiPage> root = GetRootPage();
+    return root ? root->TotalLowerKeyCount() : 0;
+}
+
 int TKarteiIndexTree::CountSequenceNumber(const TKarteiIndexPlace& place) {
     if (!FKeys.Definition().NoKeyStatistics) return place.SequenceNumber;
     int number = place.KeyCounter;

@@ -50,6 +50,8 @@ public:
     TKarteiIndexPlace Find(const std::uint8_t* key); // exactly this key
     TKarteiIndexPlace FindSequenceNumber(int sequenceNumber);
     int CountSequenceNumber(const TKarteiIndexPlace& place); // also without key statistics
+    // Of the whole tree; needs key statistics.
+    int KeyCount();
     // To the neighbour; false at the end, and then the place stays.
     bool Next(TKarteiIndexPlace& place);
     bool Prior(TKarteiIndexPlace& place);

@@ -325,9 +325,7 @@ void TBaseReportForm::ClearDlgFehler() {
 }
 
 void TBaseReportForm::CheckControls() {
-    for (QWidget* control : findChildren<QWidget*>()) {
-        if (control->window() == this && IsEditFormatFehler(control)) Abort();
-    }
+    CheckFormats(this);
 }
 
 void TBaseReportForm::SetDlgFehler(QWidget* control, const QString& text) {

@@ -256,14 +256,18 @@ TEST_F(Records, RefusedWriteChangesNothing) {
     CheckTable({1, 2, 4});
 }
 
-// The new record is in the file, and neither header nor indexes know of it.
+// The new record is in the file, and the indexes don't know of it, mostly not even the header.
 TEST_F(Records, InsertOfADeadProgramIsFinished) {
     struct TDeadInsert {
         bool InFreeSlot;
         bool BlobIsWritten;
+        bool HeaderIsWritten;
     };
-    for (const TDeadInsert& c : {TDeadInsert{false, true}, {false, false}, {true, true}}) {
-        SCOPED_TRACE(testing::Message() << c.InFreeSlot << c.BlobIsWritten);
+    for (const TDeadInsert& c : {TDeadInsert{false, true, false},
+                                 {false, false, false},
+                                 {true, true, false},
+                                 {false, true, true}}) {
+        SCOPED_TRACE(testing::Message() << c.InFreeSlot << c.BlobIsWritten << c.HeaderIsWritten);
         TKarteiCursor& dead = FDatabase.Open("T");
         for (const int nr : {1, 2, 3}) Append(dead, nr, "Name");
         TestRecord deleted(dead);
@@ -276,8 +280,9 @@ TEST_F(Records, InsertOfADeadProgramIsFinished) {
         dead.AppendRecord(added);
         dead.CloseCursor();
         const std::string data = before.Load(".dat");
-        before.Store(".dat", before.SoundFiles().at(".dat").substr(0, FileHeaderSize) +
-                                 data.substr(FileHeaderSize));
+        if (!c.HeaderIsWritten)
+            before.Store(".dat", before.SoundFiles().at(".dat").substr(0, FileHeaderSize) +
+                                     data.substr(FileHeaderSize));
         before.Store(".idx", before.SoundFiles().at(".idx"));
         if (!c.BlobIsWritten) before.Store(".blb", before.SoundFiles().at(".blb"));
 

@@ -14,17 +14,6 @@
 #include "support/data/Competition.h"
 #include "support/framework/Windows.h"
 
-// What work windows ask of the open competition.
-class TAktWKDaten : public IWKDaten {
-public:
-    TAktWKDaten() { SetAktWKDaten(this); }
-    ~TAktWKDaten() { SetAktWKDaten(nullptr); }
-
-    void LinkDB(TKarteiTable& table) override { AktWK()->LinkDB(table); }
-    void ReadWKCfg() override { AktWK()->ReadWKCfg(); }
-    int GetAktNullzeit(int etappe) const override { return AktWK()->GetAktNullzeit(etappe); }
-};
-
 // Lets tests at what only the window itself uses.
 class TEntryWindow : public TQVMldTeilnehmerForm {
 public:
@@ -127,7 +116,6 @@ protected:
     }
 
     Competition wk;
-    TAktWKDaten Daten;
     TGuarded<QWidget> Main;
     QPointer<TEntryWindow> window;
 };
