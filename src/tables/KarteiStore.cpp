@@ -330,8 +330,7 @@ void TKarteiStore::Refresh() {
 }
 
 void TKarteiStore::FlushBuffers() {
-    if (cursor_->Exclusive && !cursor_->InTransaction()) {
-        cursor_->FlushBuffers(true, false, false, false, false);
-    }
+    if (cursor_->InTransaction()) return; // nothing is written before its end
+    if (cursor_->Exclusive) cursor_->FlushBuffers(true, false, false, false, false);
     cursor_->FlushOSBuffers();
 }

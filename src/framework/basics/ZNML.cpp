@@ -167,6 +167,11 @@ TMLTranslator::~TMLTranslator() {
     if (instance == this) instance = nullptr;
 }
 
+void TMLTranslator::SetOverridesFile(const QString& fileName) {
+    overridesFile_ = fileName;
+    allowOverrides_ = !fileName.isEmpty();
+}
+
 QString TMLTranslator::DefaultTableFile() {
     return ProgramFolder() + "Quarvelle.MLF";
 }

@@ -83,7 +83,8 @@ public:
     bool IsGerman() const;
     const QStringList& LanguageList() const { return languageList_; } // the first one is native
 
-    // Holds from the next SetLanguage.
+    // Both hold from the next SetLanguage.
+    void SetOverridesFile(const QString& fileName);
     void SetAllowOverrides(bool allow) { allowOverrides_ = allow; }
 
     // Remembers the owner's texts as they are written, to start from at each change of language.

@@ -66,7 +66,8 @@ void TGridEditing::Close() {
     editor_ = nullptr;
     const QPointer<QWidget> widget = std::exchange(widget_, nullptr);
     if (!widget) return;
-    const QWidget* focused = QApplication::focusWidget();
+    // Also when a message box has the focus now: the window gets it back at the same place.
+    const QWidget* focused = view_.table_->window()->focusWidget();
     const bool hadFocus = focused == widget || widget->isAncestorOf(focused);
     view_.table_->setFocusProxy(nullptr);
     if (hadFocus) view_.table_->TakeFocusBack();
