@@ -15,6 +15,10 @@ TZNWorkTab::TZNWorkTab(QWidget* parent) : TGuarded(parent) {
     for (auto* button : findChildren<QToolButton*>()) button->installEventFilter(this);
 }
 
+void TZNWorkTab::SetTabVisible(int index, bool visible) {
+    if (isTabVisible(index) != visible) setTabVisible(index, visible);
+}
+
 QSize TZNWorkTab::tabSizeHint(int index) const {
     return {fontMetrics().size(Qt::TextShowMnemonic, tabText(index)).width() + 2 * SideMargin,
             TabHeight};

@@ -11,6 +11,9 @@ class TZNWorkTab : public TGuarded<QTabBar> {
 public:
     explicit TZNWorkTab(QWidget* parent = nullptr);
 
+    // Use this one: Qt's forgets to lay the tabs out when it is told twice.
+    void SetTabVisible(int index, bool visible);
+
 protected:
     QSize tabSizeHint(int index) const override;
     void PaintEvent(QPaintEvent* e) override;

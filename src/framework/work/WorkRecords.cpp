@@ -154,7 +154,7 @@ void TBaseWorkForm::EnableViewTabs() {
     for (int i = 0; i < WorkGrid->LevelCount(); ++i) {
         if (WorkGrid->Levels(i).View == WorkGrid->ActiveView()) continue;
         WorkGrid->Levels(i).Visible = !Geaendert();
-        if (i < WorkTabs->count()) WorkTabs->setTabVisible(i, !Geaendert());
+        if (i < WorkTabs->count()) WorkTabs->SetTabVisible(i, !Geaendert());
     }
 }
 

@@ -198,3 +198,17 @@ TEST(StatusLine, FieldsInTheOrderGiven) {
     Settle();
     EXPECT_GE(b->width(), b->sizeHint().width());
 }
+
+TEST(WorkTab, HiddenTabsComeBack) {
+    TZNWorkTab tabs;
+    for (const char* text : {"Staffeln", "Vereine", "Kategorien"}) tabs.addTab(text);
+    tabs.resize(400, 25);
+    const auto show = [&](bool visible) {
+        for (int i = 0; i < 2; i++) tabs.SetTabVisible(i, visible);
+    };
+    show(false);
+    EXPECT_EQ(tabs.tabRect(2).left(), 0);
+    show(true);
+    show(true); // windows enable their controls more than once
+    EXPECT_GT(tabs.tabRect(2).left(), 0);
+}
