@@ -2,45 +2,65 @@
 
 #include "data/ClubSearch.h"
 #include "data/OLTables.h"
+#include "engine/support/ErrorCodes.h"
 
 #include <algorithm>
 
 static void SetTexts(TDataSet& table, const TFeldTexte& texts) {
-    for (const auto& [field, text] : texts) table.FieldByName(field).SetValue(text);
+    const bool isNeu = table.State() == dsInsert;
+    for (const auto& [name, text] : texts) {
+        if (!isNeu && !text.IsGeaendert()) continue;
+        TField& field = table.FieldByName(name);
+        const QString stored = field.AsString().trimmed();
+        if (!isNeu && text.Alt && stored != text.Alt && stored != text.Text) {
+            throw EKarteiEngineError(kartei::KARTEI_KEYORRECDELETED,
+                                     {.TableName = table.TableName().toStdString()});
+        }
+        field.SetValue(text.Text);
+    }
 }
 
 // --- Addresses ---
 
 bool IsLeer(const TFeldTexte& texts) {
     return std::all_of(texts.begin(), texts.end(),
-                       [](const auto& text) { return text.second.trimmed().isEmpty(); });
+                       [](const auto& text) { return text.second.Text.trimmed().isEmpty(); });
+}
+
+bool IsGeaendert(const TFeldTexte& texts) {
+    return std::any_of(texts.begin(), texts.end(),
+                       [](const auto& text) { return text.second.IsGeaendert(); });
 }
 
 QVariant SaveAdresse(TOwnTable& adressDB, const QVariant& idNr, const TFeldTexte& texts) {
-    const bool isLinked = !idNr.isNull();
-    const bool isThere = isLinked && adressDB.Locate("IdNr", idNr);
-    if (IsLeer(texts)) {
-        if (isThere) adressDB.Delete();
-        return {};
-    }
-    if (isLinked && !isThere) return idNr;
-    if (isThere) {
-        adressDB.Edit();
-        SetTexts(adressDB, texts);
-        adressDB.Post();
-    } else {
+    if (idNr.isNull()) {
+        if (IsLeer(texts)) return {};
         adressDB.Append();
         InitAdressTabRec(adressDB);
         SetTexts(adressDB, texts);
         PostNumbered(adressDB);
+        return adressDB.FieldByName("IdNr").Value();
     }
-    return adressDB.FieldByName("IdNr").Value();
+    if (!IsGeaendert(texts)) return idNr;
+    if (!adressDB.Locate("IdNr", idNr)) return IsLeer(texts) ? QVariant() : idNr;
+    adressDB.Edit();
+    SetTexts(adressDB, texts);
+    const bool isLeer = std::all_of(texts.begin(), texts.end(), [&](const auto& text) {
+        return adressDB.FieldByName(text.first).AsString().trimmed().isEmpty();
+    });
+    if (!isLeer) {
+        adressDB.Post();
+        return idNr;
+    }
+    adressDB.Cancel();
+    adressDB.Delete();
+    return {};
 }
 
 // --- Clubs ---
 
 void CheckClub(IEingabeCheck& check, const TKarteiTable& clubDB, const TClubDetails& details) {
-    const QString ort = details.Club.at("Ort");
+    const QString ort = details.Club.at("Ort").Text;
     if (details.ClubNr.isNull()) check.SetFehler("ClubNr", "Eingabe fehlt");
     if (ort.isEmpty()) check.SetFehler("Ort", "Eingabe fehlt");
     check.CheckFehler();
@@ -48,7 +68,7 @@ void CheckClub(IEingabeCheck& check, const TKarteiTable& clubDB, const TClubDeta
     TOwnTable clubs(clubDB);
     const bool isThere = clubs.Locate("ClubNr", details.ClubNr);
     if (details.IsNeu && isThere) check.SetFehler("ClubNr", "Club-Nr. schon vorhanden");
-    if (!IsClubUnique(clubs, ort, details.Club.at("Abk"), details.IsNeu)) {
+    if (!IsClubUnique(clubs, ort, details.Club.at("Abk").Text, details.IsNeu)) {
         check.SetFehler("Ort", "Verein schon vorhanden");
     }
     check.CheckFehler();

@@ -1,6 +1,8 @@
 // Clubs, addresses and class types as the panels of the entry window edit them.
 //
 // Texts travel by the names of their fields. What is stored is stored in the caller's transaction.
+// Of a record that exists only those are stored that were changed in the panel: another PC may have
+// changed the others. When it has changed the same one, KARTEI_KEYORRECDELETED is raised.
 #pragma once
 
 #include "data/TableChanges.h"
@@ -8,12 +10,20 @@
 
 #include <array>
 #include <map>
+#include <optional>
 
-using TFeldTexte = std::map<QString, QString>;
+struct TFeldText {
+    QString Text;
+    std::optional<QString> Alt; // as the panel showed it; none replaces whatever is stored
+
+    bool IsGeaendert() const { return Text != Alt; }
+};
+using TFeldTexte = std::map<QString, TFeldText>;
 
 // --- Addresses ---
 
 bool IsLeer(const TFeldTexte& texts);
+bool IsGeaendert(const TFeldTexte& texts);
 // Stores the texts in the address with that number, in a new one when it is Null. Returns the
 // number; without any text the address goes and it is Null. One that can't be found is left alone.
 QVariant SaveAdresse(TOwnTable& adressDB, const QVariant& idNr, const TFeldTexte& texts);

@@ -60,11 +60,11 @@ void TQVMldTeilnehmerForm::SaveAdresse() {
     TField& link = TeilnStDB.FieldByName("AdressIdNr");
     TFeldTexte texts = AdressFelder.Texts();
     if (IsLeer(texts)) {
-        if (link.IsNull()) return;
+        if (link.IsNull() || !IsGeaendert(texts)) return;
         if (HasOtherAdressat(TeilnStDB)) return link.Clear();
     } else {
         for (const char* field : {"Vorname", "Name"}) {
-            texts[field] = TeilnStDB.FieldByName(field).AsString();
+            texts[field] = {TeilnStDB.FieldByName(field).AsString(), {}};
         }
     }
     TOwnTable adressDB(AdressDB);

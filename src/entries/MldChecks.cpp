@@ -126,6 +126,9 @@ void CheckKatFelder(IEingabeCheck& check, TKarteiTable& katDB, const TKatAlt& al
                     const TKarteiTable& teilnDB) {
     check.CheckEingabe(katDB, "KatNr;KatKurz;KatLang;AnzL;Startgeld");
     check.CheckFehler();
+    if (!IsInRange(katDB.FieldByName("AnzL").AsInteger(), 1, MaxLegs)) {
+        check.SetFehler("AnzL", "Eine Staffel hat 1 bis 10 Laeufer");
+    }
     if (!IsFieldUnique(katDB.FieldByName("KatNr"))) {
         check.SetFehler("KatNr", "Kategoriennummer schon vorhanden");
     }

@@ -185,7 +185,7 @@ void TQVMldTeilnehmerForm::miNeuerClubClick() {
 static TClubDetails DetailsOf(const TPanelFelder& club, bool isNeu,
                               const std::array<TPanelFelder, 3>& adressen) {
     TClubDetails details{.IsNeu = isNeu, .Club = club.Texts()};
-    const QString clubNr = details.Club.extract("ClubNr").mapped();
+    const QString clubNr = details.Club.extract("ClubNr").mapped().Text;
     if (!clubNr.isEmpty()) details.ClubNr = clubNr.toInt();
     for (std::size_t k = 0; k < 3; ++k) details.Adressen[k] = adressen[k].Texts();
     return details;

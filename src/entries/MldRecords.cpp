@@ -2,7 +2,6 @@
 // rules.
 #include "base/Abort.h"
 #include "data/ClubSearch.h"
-#include "engine/support/ErrorCodes.h"
 #include "entries/QVMldTeilnehmer.h"
 #include "entries/SpaltenCheck.h"
 #include "entries/StaffelTables.h"
@@ -112,10 +111,11 @@ void TQVMldTeilnehmerForm::WorkDBAfterPost(TDataSet& table) {
     RefreshLists(table);
 }
 
-// A team has the runners that its class asks for; a new one has none yet.
+// A team has the runners that its class asks for. A new one has none yet, nor has one whose runners
+// couldn't be made when it was new.
 void TQVMldTeilnehmerForm::AdjustSavedTeiln() {
     const int katNr = WorkDB.FieldByName("KatNr").AsInteger();
-    if (std::exchange(alt.KatNr, katNr) == katNr) return;
+    if (std::exchange(alt.KatNr, katNr) == katNr && !TeilnStDB.IsEmpty()) return;
     try {
         ChangeStaffeln([&](TStaffelTables& staffeln) {
             TOwnTable kat(KatDB);
@@ -232,11 +232,7 @@ void TQVMldTeilnehmerForm::DeleteTeiln() {
     const QString seen = WorkDB.RecordHash();
     WorkDBBeforeDelete(WorkDB);
     ChangeStaffeln([&](TStaffelTables& staffeln) {
-        if (!staffeln.Teiln.Locate("IdNr", team)) return; // another PC was faster
-        // Nobody deletes what he hasn't seen, such as a finish that has come in.
-        if (staffeln.Teiln.RecordHash() != seen) {
-            throw EKarteiEngineError(kartei::KARTEI_KEYORRECDELETED, {.TableName = "Teiln"});
-        }
+        if (!staffeln.LocateSeen(team, seen)) return;
         staffeln.DeleteLaeufer();
         staffeln.Teiln.Delete();
     });

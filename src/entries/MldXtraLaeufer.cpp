@@ -67,6 +67,7 @@ void TQVMldTeilnehmerForm::miVakantClick() {
     CheckZusatzTeam(check, WorkDB, TTeilnAlt::Of(WorkDB));
     CheckVakant(check, WorkDB, KatDB);
     const QVariant team = WorkDB.FieldByName("IdNr").Value();
+    const QString seen = WorkDB.RecordHash();
     if (!check.Frage({}, "Die Staffel wird auf einen Vakantplatz zurueckgesetzt.")) return;
     try {
         TOwnTable clubs(ClubDB);
@@ -78,7 +79,7 @@ void TQVMldTeilnehmerForm::miVakantClick() {
     const auto show = qScopeGuard([this] { RefreshData(); });
     ChangeStaffeln([&](TStaffelTables& staffeln) {
         TOwnTable kat(KatDB);
-        const bool isThere = staffeln.Teiln.Locate("IdNr", team) &&
+        const bool isThere = staffeln.LocateSeen(team, seen) &&
                              kat.Locate("KatNr", staffeln.Teiln.FieldByName("KatNr").Value());
         if (isThere) SetVakant(staffeln, kat);
     });

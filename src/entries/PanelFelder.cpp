@@ -44,10 +44,15 @@ void TPanelFelder::Add(TZNGroupbox* group, const QByteArray& name,
 
 void TPanelFelder::Clear() {
     for (const auto& [field, edit] : edits_) edit->setText({});
+    shown_.clear();
 }
 
 void TPanelFelder::Show(const TDataSet& table) {
-    for (const auto& [field, edit] : edits_) edit->setText(table.FieldByName(field).AsString());
+    for (const auto& [field, edit] : edits_) {
+        const QString text = table.FieldByName(field).AsString();
+        edit->setText(text);
+        shown_[field] = text.trimmed();
+    }
 }
 
 void TPanelFelder::SetLimits(const TDataSet& table) {
@@ -59,7 +64,10 @@ void TPanelFelder::SetLimits(const TDataSet& table) {
 
 TFeldTexte TPanelFelder::Texts() const {
     TFeldTexte texts;
-    for (const auto& [field, edit] : edits_) texts[field] = edit->text().trimmed();
+    for (const auto& [field, edit] : edits_) {
+        const auto shown = shown_.find(field);
+        texts[field] = {edit->text().trimmed(), shown == shown_.end() ? QString() : shown->second};
+    }
     return texts;
 }
 

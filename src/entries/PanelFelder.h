@@ -27,10 +27,11 @@ public:
     void Clear();
     void Show(const TDataSet& table);      // its active record
     void SetLimits(const TDataSet& table); // no more can be typed than its fields hold
-    TFeldTexte Texts() const;
+    TFeldTexte Texts() const;              // without blanks at their ends
 
 private:
     std::map<QString, TZNCustomEdit*> edits_;
+    std::map<QString, QString> shown_;
 };
 
 // Lets the rules of entries mark the edits of a panel.

@@ -1,6 +1,7 @@
 #include "entries/StaffelTables.h"
 
 #include "data/Strecken.h"
+#include "engine/support/ErrorCodes.h"
 #include "entries/LaeuferCheck.h"
 #include "tables/DatasetGuards.h"
 #include "tables/FilterText.h"
@@ -17,6 +18,14 @@ TStaffelTables::TStaffelTables(const TUrWKDaten& wk)
     };
     TeilnSt.OnEditError = TeilnSt.OnPostError = TeilnSt.OnDeleteError = note;
     TeilnSt.AfterPost = [this](TDataSet&) { failure_ = nullptr; }; // it tries again
+}
+
+bool TStaffelTables::LocateSeen(const QVariant& team, const QString& seen) {
+    if (!Teiln.Locate("IdNr", team)) return false;
+    if (Teiln.RecordHash() != seen) {
+        throw EKarteiEngineError(kartei::KARTEI_KEYORRECDELETED, {.TableName = "Teiln"});
+    }
+    return true;
 }
 
 void TStaffelTables::AdjustLaeufer(TDataSet& katDB) {

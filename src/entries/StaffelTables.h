@@ -24,6 +24,11 @@ public:
 
     TTableTransaction Begin() { return TTableTransaction({&Teiln, &TeilnSt, &Adress, &Chip}); }
 
+    // Goes to the team. False when another PC has deleted it. KARTEI_KEYORRECDELETED is raised when
+    // its RecordHash isn't the one the user saw: nobody removes what he doesn't know of, such as a
+    // finish that has come in.
+    bool LocateSeen(const QVariant& team, const QString& seen);
+
     // --- Of the team that Teiln stands on ---
 
     // One runner for each leg of the class that katDB stands on, which may be being edited, and the

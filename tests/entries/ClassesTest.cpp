@@ -46,6 +46,8 @@ TEST_F(Classes, FaultyOnesArentSaved) {
         {"KatKurz", "d21", "Kurzbezeichnung schon vorhanden"},
         {"KatLang", "Del", "Eingabe fehlt"},
         {"AnzL", "Del", "Eingabe fehlt"},
+        {"AnzL", "0", "Eine Staffel hat 1 bis 10 Laeufer"},
+        {"AnzL", "11", "Eine Staffel hat 1 bis 10 Laeufer"},
         {"Startgeld", "Del", "Eingabe fehlt"},
     };
     OpenClasses();

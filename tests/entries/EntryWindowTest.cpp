@@ -48,6 +48,22 @@ TEST_F(EntryWindow, OtherViewsGoToClubAndClassOfTheTeam) {
     EXPECT_FALSE(window->BottomPanel->isVisible());
 }
 
+TEST_F(EntryWindow, ViewsAreReachedWithKeys) {
+    const auto goTo = [this](const QString& arrow) {
+        for (int k = 0; k < 40 && !window->WorkTabs->hasFocus(); ++k) Press(window, "Tab");
+        Press(window, arrow);
+        return window->View();
+    };
+    Open();
+    EXPECT_EQ(goTo("Right"), TQVMldTeilnehmerForm::vwClub);
+    Press(window, "Ins", "Tab", "Cham", "Enter", "Esc");
+    EXPECT_EQ(goTo("Right"), TQVMldTeilnehmerForm::vwKat);
+    Press(window, "Ins", "Tab", "H45", "Enter", "Esc");
+    EXPECT_EQ(goTo("Left"), TQVMldTeilnehmerForm::vwClub);
+    EXPECT_EQ(Stored("Club", "Ort") + "; " + Stored("Kat", "KatKurz"),
+              "Bern, Altdorf, Cham; H21, D21, H45");
+}
+
 TEST_F(EntryWindow, ViewStaysWhileSomethingIsChanged) {
     Open();
     Type("StBez", "x");

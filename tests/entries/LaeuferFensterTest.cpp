@@ -208,6 +208,30 @@ TEST_F(LaeuferFenster, NewClubIsSavedWithItsTeam) {
     EXPECT_EQ(wk.Count("Adress"), 0);
 }
 
+// Another PC has changed the club since the panel showed it.
+TEST_F(LaeuferFenster, PanelKeepsWhatOthersEntered) {
+    wk.Set("Club", Altdorf, {{"AdressIdNr1", wk.Add("Adress", {{"Ort", "Altdorf"}})}});
+    AddStaffel();
+    Open();
+    Click(window->miClubDetails);
+    const int adresse = wk.Add("Adress", {{"Ort", "Biel"}});
+    wk.Set("Club", Altdorf, {{"Nat", "SUI"}, {"AdressIdNr2", adresse}});
+    wk.Set("Adress", 1, {{"PLZ", "6460"}});
+    TypeIn("fld_ClubRegion", "Uri");
+    TypeIn("fld_ClubAdresse1Ort", "Del", "Enter");
+    EXPECT_EQ(Stored("Club", "Nat;Region;AdressIdNr1;AdressIdNr2"), "SUI Uri 1 2");
+    EXPECT_EQ(Stored("Adress", "PLZ;Ort"), "6460 ,  Biel");
+
+    // He typed something else in the same place.
+    wk.Set("Club", Altdorf, {{"Region", "Zug"}});
+    AnswerNextBox("Enter");
+    TypeIn("fld_ClubRegion", "Schwyz", "Enter");
+    EXPECT_TRUE(ShownBoxes().last().startsWith("Daten wurden im Netzwerk geaendert"));
+    EXPECT_EQ(Stored("Club", "Region"), "Zug");
+    EXPECT_EQ(Control<TZNCustomEdit>("fld_ClubRegion")->text(), "Schwyz");
+    Press(window, "Esc");
+}
+
 // The next new team begins at once; its club is the one that was just made.
 TEST_F(LaeuferFenster, NewTeamMayHaveANewClub) {
     Open();
@@ -261,6 +285,30 @@ TEST_F(LaeuferFenster, VacantPlaceHasNoRunners) {
     EXPECT_EQ(Stored("Teiln", "StartNr;ClubNr;IstStartgeld"), "1 0 ");
     EXPECT_EQ(Runners(), "1 N.N., 2 N.N., 3 N.N.");
     EXPECT_EQ(window->tvTeilnSt->FocusedValue("Name"), "N.N.");
+}
+
+// A finish has come in since the window showed the team.
+TEST_F(LaeuferFenster, TeamThatHasRunMeanwhileStays) {
+    const int team = AddStaffel();
+    Open();
+    wk.Set("Teiln", team, {{"Ziel1", 30 * Zeit::Minute}});
+    AnswerNextBox("Ja");
+    AnswerNextBox("Enter");
+    Click(window->miVakant);
+    EXPECT_TRUE(ShownBoxes().last().startsWith("Daten wurden im Netzwerk geaendert"));
+    EXPECT_EQ(Stored("Teiln", "ClubNr"), "1");
+    EXPECT_EQ(Runners(), "1 Meier, 2 Meier, 3 Meier");
+    AnswerNextBox("Enter"); // now the window knows
+    Click(window->miVakant);
+    EXPECT_TRUE(ShownBoxes().last().startsWith("Diese Staffel kann nicht mehr"));
+}
+
+// As a crash may leave it.
+TEST_F(LaeuferFenster, TeamWithoutRunnersGetsThemWhenItIsSaved) {
+    wk.Add("Teiln", {{"StartNr", 1}, {"KatNr", H21}, {"ClubNr", Altdorf}, {"IstStartgeld", 20.0}});
+    Open();
+    Type("StBez", "Altdorf 1", "Enter");
+    EXPECT_EQ(Runners(), "1 N.N., 2 N.N., 3 N.N.");
 }
 
 TEST_F(LaeuferFenster, MergedClassesTellHowManyTeamsWereMoved) {

@@ -445,7 +445,8 @@ void TKarteiCursor::DropUnfinishedBlobs(std::uint8_t* record) {
         const TBlobSlot slot = LoadSlot(field, record);
         if (IsBlock(*this, slot.Reference) &&
             GetTableBlock(slot.Reference)->Signature() == slot.Signature) {
-            Data().SetLastBlobSignature(std::max<int>(Data().GetLastBlobSignature(), slot.Signature));
+            Data().SetLastBlobSignature(
+                std::max<int>(Data().GetLastBlobSignature(), slot.Signature));
         } else {
             StoreSlot(field, record, {});
         }

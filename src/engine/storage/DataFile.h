@@ -84,8 +84,8 @@ public:
         SetCounter(&TKarteiDataHeader::NextFreeRecord, value);
     }
 
-    // Records that a program was adding to a shared table when it died: they lie behind the last one
-    // that the header knows, and have later IDs. Empty when anything else is wrong there.
+    // Records that a program was adding to a shared table when it died: they lie behind the last
+    // one that the header knows, and have later IDs. Empty when anything else is wrong there.
     std::vector<std::unique_ptr<TKarteiRecord>> ReadUnfinishedRecords();
     bool IsUnfinished(const TKarteiRecord& record) const {
         return record.Status() != rsDeleted && record.ID() > GetLastRecordID();
