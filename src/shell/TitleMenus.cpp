@@ -124,6 +124,7 @@ void ChangeSettingsPath(TWKMainForm& main) {
     const int result =
         main.OpenModalDlg("TOLCfgSettingsPathForm", main.MenuItem("miCfgSettingsPath"), true);
     if (result != mrOk) return;
+    Guarded([&] { main.ApplyLanguage(); }); // the names of the extra fields lie there too
     if (!isFirstStart) {
         Guarded([&] { main.OpenWK(); });
         main.SetMainCaption();

@@ -253,6 +253,7 @@ int TWKMainForm::MenuWidth() const {
 }
 
 void TWKMainForm::ApplyLanguage() {
+    translator_->SetOverridesFile(GetMLTranslatorIniName());
     translator_->SetLanguage(AppCfg().Sprache);
     if (!isMaximized()) resize(std::max(width(), MenuWidth()), height());
     Fenster->Translate();

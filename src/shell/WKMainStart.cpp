@@ -4,6 +4,7 @@
 #include "framework/config/FormPlacement.h"
 #include "framework/config/ProgTexts.h"
 #include "framework/config/QVAppCfg.h"
+#include "framework/controls/FormSteps.h"
 #include "framework/controls/ZNMessageDlg.h"
 #include "framework/dialogs/ZNWarteDlg.h"
 #include "framework/tabledb/DBEngine.h"
@@ -23,15 +24,6 @@ constexpr int Margin = 10; // to the edges of the screen and between the two win
 
 constexpr char BuildDateKey[] = "BuildDate"; // of the program that ran last
 
-// What goes wrong must not keep the program from its end.
-void Quietly(const std::function<void()>& step) {
-    try {
-        step();
-    } catch (...) {
-        qWarning().noquote() << "Programmende:" << ErrorText(std::current_exception());
-    }
-}
-
 } // namespace
 
 // --- Start ---
@@ -42,7 +34,7 @@ void TWKMainForm::Construct() {
     InitMenus();
     ConnectTitleMenus(*this);
     InitFormFonts(this);
-    translator_ = std::make_unique<TMLTranslator>(this, GetMLTranslatorIniName());
+    translator_ = std::make_unique<TMLTranslator>(this);
     translator_->SaveOwnerNative();
     Fenster = CreateForm<TWKMainFensterForm>(this);
     Guarded([this] { ApplyLanguage(); });
@@ -182,23 +174,23 @@ void TWKMainForm::FormCloseQuery(bool& canClose) {
 // The order matters: the lists name the windows that are open, the engine needs them closed, and
 // the settings are written when nobody changes them any more.
 void TWKMainForm::FormClose(TCloseAction& action) {
-    Quietly([this] { Fenster->Save(AppCfg().GetIniDateiName()); });
+    RunQuietly(this, [this] { Fenster->Save(AppCfg().GetIniDateiName()); });
     if (!CloseForms()) {
         closeGranted_ = false;
         action = caNone;
         return;
     }
-    Quietly([this] {
+    RunQuietly(this, [this] {
         WriteFormPlacement(Fenster, AppCfg().GetIniDateiName());
         WriteFormPlacement(this, AppCfg().GetIniDateiName());
         SaveSplashPos(this);
     });
-    Quietly([] { DoneDBEngine(); });
-    Quietly([] {
+    RunQuietly(this, [] { DoneDBEngine(); });
+    RunQuietly(this, [] {
         IniFile ini(AppCfg().GetIniDateiName());
         ini.WriteString("General", BuildDateKey, GetBuildDate().toString(Qt::ISODate));
         ini.Save();
     });
-    Quietly([] { AppCfg().WriteAppCfg(); });
+    RunQuietly(this, [] { AppCfg().WriteAppCfg(); });
     OnEnd();
 }

@@ -232,3 +232,25 @@ TEST_F(SettingsDialogs, NamesOfExtraFieldsHoldAtOnce) {
     EXPECT_EQ(MLText("Text1"), "Bus");
     QFile::remove(GetMLTranslatorIniName());
 }
+
+TEST_F(SettingsDialogs, NamesOfExtraFieldsAreThoseOfTheFolder) {
+    AppCfg().Sprache = 2;
+    Start();
+    const auto rename = [this](const QString& name) {
+        In<TMLOverrideForm>("miCfgMLOverride", [&](TMLOverrideForm* form) {
+            FindPart<TZNTextEdit>(form, "fld_Text1")->setText(name);
+            Click(form->btn_OK);
+        });
+    };
+    rename("Bus");
+    MoveSettings(MakeFolder("Neu"));
+    rename("Zelt");
+    EXPECT_EQ(MLText("Text1"), "Zelt");
+    In<TOLCfgSettingsPathForm>("miCfgSettingsPath", [this](TOLCfgSettingsPathForm* form) {
+        form->fld_AppSettingsVerz->SetVerz(Before);
+        InNextDialog([](TZNForm* question) { Press(question, "Enter"); });
+        Press(form, "Enter");
+    });
+    EXPECT_EQ(MLText("Text1"), "Bus");
+    QFile::remove(GetMLTranslatorIniName());
+}

@@ -37,6 +37,15 @@ bool FileExists(const QString& fileName) {
     return !fileName.isEmpty() && QFileInfo::exists(FindPath(fileName));
 }
 
+// An earlier one may hold the only copy of the user's layouts, so it is never overwritten.
+QString NewBackupName(const QString& fileName) {
+    QString name = fileName + ".bak";
+    for (int number = 2; FileExists(name); ++number) {
+        name = fileName + ".bak" + QString::number(number);
+    }
+    return name;
+}
+
 void CopySections(const IniFile& from, const QString& fromKey, IniFile& to, const QString& toKey,
                   const QStringList& parts) {
     for (const QString& part : parts) {
@@ -309,7 +318,8 @@ bool TReportLayouts::ResetToDefault() {
         // The user's file never gives way to one that can't be read either.
         const IniFile shipped(defaultFile);
         if (!IsLayoutFile(shipped) || !ReadVersion(shipped)) return false;
-        if (FileExists(fileName)) CopyFileSafely(fileName, fileName + ".bak");
+        BackupFileName = FileExists(fileName) ? NewBackupName(fileName) : QString();
+        if (!BackupFileName.isEmpty()) CopyFileSafely(fileName, BackupFileName);
         CopyFileSafely(defaultFile, fileName);
 
         IniFile ini(fileName);

@@ -3,7 +3,7 @@
 //
 // One layout is in use and stands in the fields; layout 0 is always there. The user's file lies in
 // the settings folder. When it is missing or can't be read it is made from the one that ships
-// beside the program, and what was there before stays beside it as ".bak".
+// beside the program, and what was there before stays beside it as ".bak", ".bak2" and so on.
 #pragma once
 
 #include "framework/basics/FontText.h"
@@ -109,6 +109,7 @@ public:
 
     // Replaces all of the user's layouts.
     bool ResetToDefault();
+    QString BackupFileName; // where it has kept them; empty when there were none
     // False when there are newer ones than the user's file has seen.
     bool CheckRelDatum() const;
     int INsertNewDefaults();        // returns how many; read the layout again afterwards

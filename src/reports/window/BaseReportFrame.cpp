@@ -44,6 +44,8 @@ void ShowCaptions(TZNMenuBar* bar, bool show) {
 const TReportLayoutBox::TTexts TBaseReportForm::ReportLayoutTexts{
     .WrongVersion = "Falsche Version des Berichts-Layouts.\\\\nDas Layout wird auf die "
                     "Berichts-Vorgabe zurueckgesetzt.",
+    .Damaged = "Das Berichts-Layout ist beschaedigt und wird auf die Berichts-Vorgabe "
+               "zurueckgesetzt.\\\\nDie bisherigen Layouts bleiben erhalten in",
     .WrongDefault = "Falsche Version der Berichts-Vorgabe",
     .NoDefault = "Berichts-Vorgabe wurde nicht gefunden.\\\\nBitte installieren Sie die "
                  "Berichts-Vorgaben neu.",
@@ -54,6 +56,8 @@ const TReportLayoutBox::TTexts TBaseReportForm::ReportLayoutTexts{
 const TReportLayoutBox::TTexts TBaseReportForm::LabelLayoutTexts{
     .WrongVersion = "Falsche Version des Etiketten-Layouts.\\\\nDas Layout wird auf die "
                     "Etiketten-Vorgabe zurueckgesetzt.",
+    .Damaged = "Das Etiketten-Layout ist beschaedigt und wird auf die Etiketten-Vorgabe "
+               "zurueckgesetzt.\\\\nDie bisherigen Layouts bleiben erhalten in",
     .WrongDefault = "Falsche Version der Etiketten-Vorgabe",
     .NoDefault = "Etiketten-Vorgabe wurde nicht gefunden.\\\\nBitte installieren Sie die "
                  "Etiketten-Vorgaben neu.",

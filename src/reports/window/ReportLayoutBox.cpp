@@ -24,12 +24,16 @@ bool TReportLayoutBox::Read() {
 
 void TReportLayoutBox::ReadDefault() {
     const auto isWrongVersion = [this] { return layouts_.FileOK && !layouts_.CheckVersion(); };
+    const bool isDamaged = layouts_.FileOK && layouts_.CheckVersion();
     if (isWrongVersion()) ShowFehler(MainForm(), texts_.WrongVersion);
     if (!layouts_.ResetToDefault()) {
         if (isWrongVersion()) ShowFehler(MainForm(), texts_.WrongDefault);
         ShowFehlerAbort(MainForm(), texts_.NoDefault);
     }
     FillNamen();
+    if (isDamaged) {
+        ShowFehler(MainForm(), MLText(texts_.Damaged) + ":\n" + ForPeople(layouts_.BackupFileName));
+    }
 }
 
 bool TReportLayoutBox::TakeNewOnes() {

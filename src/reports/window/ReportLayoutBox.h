@@ -10,6 +10,7 @@ public:
     // Native texts.
     struct TTexts {
         const char* WrongVersion; // the shipped layouts take the place of the user's
+        const char* Damaged;      // the same; the name of the file with the user's follows
         const char* WrongDefault; // the shipped ones can't be read either
         const char* NoDefault;
         const char* AskReset;

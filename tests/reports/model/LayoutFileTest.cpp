@@ -118,6 +118,7 @@ TEST_F(LayoutFile, OneBrokenColumnCostsNoLayout) {
 
     EXPECT_TRUE(writer.ResetToDefault());
     EXPECT_EQ(Layouts(), QStringList({"L0 Shipped: Shipped"}));
+    EXPECT_TRUE(writer.ResetToDefault()); // the first copy stays
     EXPECT_EQ(ReadWholeFile(folders.User(File) + ".bak"), broken);
 }
 

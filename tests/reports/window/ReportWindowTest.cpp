@@ -294,6 +294,19 @@ TEST_F(ReportWindow, ResetGivesBackWhatShips) {
     EXPECT_EQ(window->fld_LabelLayoutNamen->count(), 1);
 }
 
+TEST_F(ReportWindow, DamagedLayoutsAreKeptAndTold) {
+    Open();
+    Click(window->miAddLayout);
+    Close();
+    IniFile ini(Folders.User("L002010001.znrpt"));
+    ini.WriteString("L1_Line1", "Column0", "\"Nr\",\"\",9,1,x,100,0,");
+    ini.Save();
+    AnswerNextBox("Enter");
+    Open();
+    EXPECT_TRUE(ShownBoxes().join("").contains("L002010001.znrpt.bak"));
+    EXPECT_EQ(Lines(), "H21 D21 H40");
+}
+
 TEST_F(ReportWindow, LayoutThatCantBeSavedIsTold) {
     Open();
     const QString folder = AppCfg().GetAppSettingsSubVerz("Report");
