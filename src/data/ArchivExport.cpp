@@ -21,12 +21,7 @@ TArchivTeilnExport LoadArTeilnExport(const QVariant& idNr, TDataSet& teilnDB, TD
     t.MietChip = BoolFeldTo0X(value("MietChip"));
     t.Rang = IntFeldToRptStrNull(value("Rang"));
     t.RangPunkte = FloatFeldToRptStr(value("RangPunkte"), 3);
-    t.NUm1 = IntFeldToRptStrNull(value("Num1"));
-    t.Num2 = IntFeldToRptStrNull(value("Num2"));
-    t.Num3 = IntFeldToRptStrNull(value("Num3"));
-    t.Text1 = value("Text1").toString();
-    t.Text2 = value("Text2").toString();
-    t.Text3 = value("Text3").toString();
+    FillExtraFelder(t, teilnDB);
     t.KatKurz = GetKatKurz(value("KatNr"), katDB);
     t.KatLang = GetKatLang(value("KatNr"), katDB);
     return t;
@@ -77,13 +72,7 @@ void DefineArTeilnLabelFields(ILabelFieldDefs& labelLayout) {
     labelLayout.InsertFeldDef("Chipnr Daze", 152);
     labelLayout.InsertFeldDef("Rang", 150);
     labelLayout.InsertFeldDef("Ranglistenpunkte", 151);
-    // The user can give these other names.
-    labelLayout.InsertFeldDef(MLText("Text1"), 43);
-    labelLayout.InsertFeldDef(MLText("Text2"), 44);
-    labelLayout.InsertFeldDef(MLText("Text3"), 45);
-    labelLayout.InsertFeldDef(MLText("Num1"), 40);
-    labelLayout.InsertFeldDef(MLText("Num2"), 41);
-    labelLayout.InsertFeldDef(MLText("Num3"), 42);
+    DefineExtraLabelFields(labelLayout);
 }
 
 bool LoadLabelArTeiln(ILabelFields& label, const QVariant& idNr, TDataSet& teilnDB, TDataSet& katDB,
@@ -100,12 +89,7 @@ bool LoadLabelArTeiln(ILabelFields& label, const QVariant& idNr, TDataSet& teiln
     label.WriteFeld(t.DBIdNr, 47);
     label.WriteFeld(t.Rang, 150);
     label.WriteFeld(t.RangPunkte, 151);
-    label.WriteFeld(t.NUm1, 40);
-    label.WriteFeld(t.Num2, 41);
-    label.WriteFeld(t.Num3, 42);
-    label.WriteFeld(t.Text1, 43);
-    label.WriteFeld(t.Text2, 44);
-    label.WriteFeld(t.Text3, 45);
+    WriteExtraLabelFields(label, t);
     label.WriteFeld(t.ChipNr, 25);
     label.WriteFeld(t.ChipNrDaze, 152);
     return true;

@@ -3,15 +3,15 @@
 // A runner who isn't there gives the CSV line "???", else an empty text.
 #pragma once
 
+#include "data/ExtraFelder.h"
 #include "data/PersonExport.h"
 
 // A text for each column.
-struct TArchivTeilnExport : TPersonExport {
+struct TArchivTeilnExport : TPersonExport, TExtraFelder {
     bool TeilnOK = false; // the runner was found
     QString ClubNr, KatNr, KatKurz, KatLang;
     QString ChipNr, ChipNrDaze, MietChip;
     QString Rang, RangPunkte;
-    QString NUm1, Num2, Num3, Text1, Text2, Text3;
 };
 // Both tables stand on what was found.
 TArchivTeilnExport LoadArTeilnExport(const QVariant& idNr, TDataSet& teilnDB, TDataSet& katDB);

@@ -55,12 +55,7 @@ TQVTeilnExport FillTeilnExport(int idNr, const TWKZeit& anzeige, const TQVExport
     t.ClubNr = IntFeldToRptStrNull(value("ClubNr"));
     t.KatNr = IntFeldToRptStr(value("KatNr"));
     t.ncKommentar = value("NCKommentar").toString();
-    t.NUm1 = IntFeldToRptStrNull(value("Num1"));
-    t.Num2 = IntFeldToRptStrNull(value("Num2"));
-    t.Num3 = IntFeldToRptStrNull(value("Num3"));
-    t.Text1 = value("Text1").toString();
-    t.Text2 = value("Text2").toString();
-    t.Text3 = value("Text3").toString();
+    FillExtraFelder(t, dbs.TeilnDB);
     t.IstStartgeld = ZahlFeldToRptStr(value("IstStartgeld"), true, false);
     t.Bezahlt = BoolFeldTo0X(value("Bezahlt"));
 

@@ -8,6 +8,7 @@
 #pragma once
 
 #include "data/BahnKombi.h"
+#include "data/ExtraFelder.h"
 #include "data/PersonExport.h"
 #include "data/Strecken.h"
 #include "framework/basics/WKZeit.h"
@@ -26,14 +27,13 @@ struct TQVExportDBs {
     TDataSet* PlatzMemDB = nullptr; // for places: IdNr of the team, Pl
 };
 
-struct TQVTeilnExport {
+struct TQVTeilnExport : TExtraFelder {
     bool TeilnOK = false; // the team was found
     bool KatOK = false;   // and its class
     QString StartNr, EntryIdNr, StBez, StBlock, AKKen;
     QString ClubNr, KatNr, KatKurz, KatLang, AnzL;
     QString Start, Ziel; // of the first and the last leg
     QString Zeit, NCKen, GutZeit, StrafZeit, ncKommentar;
-    QString NUm1, Num2, Num3, Text1, Text2, Text3;
     QString IstStartgeld, Bezahlt;
     int XMLStart = Zeit::Keine;
 };

@@ -16,13 +16,7 @@ void DefineTeilnLabelFields(ILabelFieldDefs& labelLayout) {
     labelLayout.InsertFeldDef("Kategorie (lang)", 3);
     labelLayout.InsertFeldDef("Staffel", 82);
     labelLayout.InsertFeldDef("Bez", 83);
-    // The user can give these other names.
-    labelLayout.InsertFeldDef(MLText("Text1"), 43);
-    labelLayout.InsertFeldDef(MLText("Text2"), 44);
-    labelLayout.InsertFeldDef(MLText("Text3"), 45);
-    labelLayout.InsertFeldDef(MLText("Num1"), 40);
-    labelLayout.InsertFeldDef(MLText("Num2"), 41);
-    labelLayout.InsertFeldDef(MLText("Num3"), 42);
+    DefineExtraLabelFields(labelLayout);
     labelLayout.InsertFeldDef("Startzeit", 4);
 }
 
@@ -40,12 +34,7 @@ bool LoadLabelTeiln(ILabelFields& label, int idNr, const TWKZeit& anzeige,
     label.WriteFeld(t.KatLang, 3);
     label.WriteFeld(t.StBez, 83);
     label.WriteFeld(GetTeamBezText(dbs.TeilnDB, dbs.ClubDB), 82);
-    label.WriteFeld(t.NUm1, 40);
-    label.WriteFeld(t.Num2, 41);
-    label.WriteFeld(t.Num3, 42);
-    label.WriteFeld(t.Text1, 43);
-    label.WriteFeld(t.Text2, 44);
-    label.WriteFeld(t.Text3, 45);
+    WriteExtraLabelFields(label, t);
     label.WriteFeld(t.Start, 4);
     label.WriteFeld(t.ncKommentar, 156);
     label.WriteFeld(WithSign("-", t.GutZeit), 154);

@@ -59,10 +59,8 @@ void TQVRptMldKategorienForm::CloseTables() {
 
 // --- Report and labels ---
 
-// A new class has the type 0, which is none.
 QString TQVRptMldKategorienForm::GetKatTypText() {
-    const QVariant typ = KatDB.FieldByName("KatTyp1").Value();
-    return typ.toInt() == 0 ? QString() : GetKatTypName(typ, KatTypDB);
+    return GetKatTypName(KatDB.FieldByName("KatTyp1").Value(), KatTypDB);
 }
 
 QString TQVRptMldKategorienForm::GetXtraText() {

@@ -160,3 +160,14 @@ void TZNSlidePanel::PaintEvent(QPaintEvent*) {
     }
     DrawFrame(canvas, rect(), Look::Frame, 1, PlacementAt(placement_).Inner);
 }
+
+TZNSlidePanel* NewSettingsPanel(const char* name, QWidget* parent) {
+    constexpr int width = 230;
+    constexpr int leastWidth = 150; // shows the whole caption
+    auto* panel = Named(name, new TZNSlidePanel(Qt::LeftEdge, parent));
+    panel->SetCaption("Einstellungen");
+    panel->SetHeaderHeight(SlideHeaderHeight);
+    panel->SetOpenedLimits(leastWidth, QWIDGETSIZE_MAX);
+    panel->SetOpenedSize(width);
+    return panel;
+}

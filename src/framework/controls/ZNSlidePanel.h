@@ -44,3 +44,7 @@ private:
     int minOpened_ = 100;
     int maxOpened_ = QWIDGETSIZE_MAX;
 };
+
+// The panel with the settings at the left of work and report windows.
+TZNSlidePanel* NewSettingsPanel(const char* name, QWidget* parent);
+constexpr int SlideHeaderHeight = 25; // of all slide panels in these windows

@@ -10,10 +10,7 @@ constexpr int WorkGridMargin = 1;
 constexpr int SearchWidth = 150;
 constexpr int EtappeWidth = 110;
 constexpr int GeaendertWidth = 70;
-constexpr int SettingsWidth = 230;
-constexpr int LeastSettingsWidth = 150;
 constexpr int BottomSliderHeight = 80;
-constexpr int SliderHeader = 25;
 constexpr QSize FirstSize{900, 600};
 
 void SetSearchMargins(QBoxLayout* items) {
@@ -111,11 +108,7 @@ void TBaseWorkForm::BuildWorkArea() {
     auto* middle = new QHBoxLayout;
     middle->setSpacing(0);
     Whole->addLayout(middle, 1);
-    spWorkLeft = Named("spWorkLeft", new TZNSlidePanel(Qt::LeftEdge, this));
-    spWorkLeft->SetCaption("Einstellungen");
-    spWorkLeft->SetHeaderHeight(SliderHeader);
-    spWorkLeft->SetOpenedLimits(LeastSettingsWidth, QWIDGETSIZE_MAX);
-    spWorkLeft->SetOpenedSize(SettingsWidth);
+    spWorkLeft = NewSettingsPanel("spWorkLeft", this);
     tbWorkLeft = Named("tbWorkLeft", new TZNToolBar(Qt::Vertical));
     spWorkLeft->Items->addWidget(tbWorkLeft);
     gb_Settings = Named("gb_Settings", new TZNGroupbox("Einstellungen"));
@@ -146,7 +139,7 @@ void TBaseWorkForm::BuildWorkArea() {
     WorkPanel->Items->addWidget(WorkGrid, 1);
 
     spWorkBottom = Named("spWorkBottom", new TZNSlidePanel(Qt::BottomEdge));
-    spWorkBottom->SetHeaderHeight(SliderHeader);
+    spWorkBottom->SetHeaderHeight(SlideHeaderHeight);
     spWorkBottom->SetOpenedLimits(BottomSliderHeight, QWIDGETSIZE_MAX);
     spWorkBottom->SetOpenedSize(BottomSliderHeight);
     spWorkBottom->SetIsOpen(false);

@@ -12,11 +12,8 @@ constexpr int MaxZoom = 500;
 constexpr int ZoomStep = 5;
 constexpr int EtappeWidth = 110;
 constexpr int GeaendertWidth = 70;
-constexpr int SettingsWidth = 230;
-constexpr int LeastSettingsWidth = 100;
 constexpr int AuswahlHeight = 200;
 constexpr int LeastAuswahlHeight = 100;
-constexpr int SliderHeader = 25;
 constexpr char ResetText[] = "Zuruecksetzen auf die Vorgabe";
 
 // Controls in a bar, with some air around them.
@@ -251,11 +248,7 @@ void TBaseReportForm::BuildWorkArea() {
     middle->setSpacing(0);
     Whole->addLayout(middle, 1);
 
-    spReportLeft = Named("spReportLeft", new TZNSlidePanel(Qt::LeftEdge, this));
-    spReportLeft->SetCaption("Einstellungen");
-    spReportLeft->SetHeaderHeight(SliderHeader);
-    spReportLeft->SetOpenedLimits(LeastSettingsWidth, QWIDGETSIZE_MAX);
-    spReportLeft->SetOpenedSize(SettingsWidth);
+    spReportLeft = NewSettingsPanel("spReportLeft", this);
     tbReportLeft = Named("tbReportLeft", new TZNToolBar(Qt::Vertical));
     spReportLeft->Items->addWidget(tbReportLeft);
     gb_Settings = NewGroup("gb_Settings", "Bericht", tbReportLeft->Items);
@@ -282,7 +275,7 @@ void TBaseReportForm::BuildWorkArea() {
 void TBaseReportForm::BuildAuswahl() {
     spAuswahl = Named("spAuswahl", new TZNSlidePanel(Qt::BottomEdge));
     spAuswahl->SetCaption("Auswahl");
-    spAuswahl->SetHeaderHeight(SliderHeader);
+    spAuswahl->SetHeaderHeight(SlideHeaderHeight);
     spAuswahl->SetOpenedLimits(LeastAuswahlHeight, QWIDGETSIZE_MAX);
     spAuswahl->SetOpenedSize(AuswahlHeight);
     WorkPanel->Items->addWidget(spAuswahl);
