@@ -713,7 +713,7 @@ private:
     void ReadIndexPages(int indexPos, TVisit visit);
 
     // Whole tables
-    std::vector<int> ShownRecords();
+    void VisitShownRecords(const std::function<void(int recordNumber)>& visit);
     int CopyRecords(TKarteiRecordCopier& copier, bool keepHash, TKarteiProgress& progress);
     bool ChangeDefinitions(const TKarteiTableDefinition& definition, TKarteiProgress& progress);
     bool BuildIndexes(const TKarteiTableDefinition& definition, const std::vector<int>& positions,

@@ -3,6 +3,8 @@
 #include "engine/cursor/Cursor.h"
 
 #include "engine/cursor/IndexBuilder.h"
+#include "engine/maintenance/KeySorter.h"
+#include "engine/maintenance/Progress.h"
 #include "engine/session/EngineManager.h"
 #include "engine/support/Bitmap.h"
 #include "engine/support/TextRoutines.h"
@@ -151,38 +153,33 @@ void TKarteiCursor::ShowByIndex(int indexPos) {
 // The result is the records that have no key in the index, because others have the same.
 std::vector<int> TKarteiCursor::BuildIndex(int indexPos, bool suppressKeyViolation) {
     const TKarteiIndexKeys& keys = Keys(indexPos);
-    TKarteiKeyList list(keys);
-    list.Reserve(TotalRecordCount());
+    TKarteiProgress progress(Session(), OnProgress);
+    TKarteiKeySorter sorter(*FTableManager, keys);
     const int recordsUsed = PhysicalRecordsUsed();
-    int reported = 0;
-    const auto report = [&](std::int64_t done, std::int64_t total) {
-        const int percent = total > 0 ? static_cast<int>(done * 100 / total) : 100;
-        if (percent < reported + Session().ProgressPercent() && (percent < 100 || reported == 100))
-            return;
-        reported = percent;
-        if (OnProgress) OnProgress(percent);
-    };
-
     for (int number = 1; number <= recordsUsed; number++) {
         const TKarteiHeld<TKarteiRecord> record = GetTableRecord(number, dirForward);
-        if (record->Status() != rsDeleted) list.Add(record->Buffer(), number);
-        report(number, 2LL * recordsUsed);
+        if (record->Status() != rsDeleted) sorter.Add(record->Buffer(), number);
+        progress.Reached(number, 2LL * recordsUsed);
     }
-    list.Sort();
-    std::vector<int> duplicates;
+
     // Record IDs are unique by themselves; in a damaged table every record must stay findable.
-    const bool isAutomatic = indexPos == PrimaryIndexPos && AutoPrimaryIndex();
-    if (keys.KeyUnique() && !isAutomatic) duplicates = list.RemoveDuplicates();
+    const bool isUnique = keys.KeyUnique() && !(indexPos == PrimaryIndexPos && AutoPrimaryIndex());
+    std::vector<int> duplicates;
+    TKarteiIndexBuilder builder(Index(), keys);
+    TKarteiKey lastKey;
+    std::int64_t done = 0;
+    sorter.Sort([&](const std::uint8_t* key, int recordNumber) {
+        if (isUnique && done > 0 && keys.CompareKeys(key, lastKey) == 0)
+            duplicates.push_back(recordNumber);
+        else
+            builder.AddKey(key, recordNumber);
+        std::copy_n(key, keys.KeySize(), lastKey.Bytes);
+        progress.Reached(sorter.Count() + done++, 2LL * sorter.Count());
+    });
+    builder.Finish();
     std::sort(duplicates.begin(), duplicates.end());
     if (!suppressKeyViolation) AskForDuplicates(indexPos, duplicates.size());
-
-    TKarteiIndexBuilder builder(Index(), keys);
-    for (int i = 0; i < list.Count(); i++) {
-        builder.AddKey(list.Key(i), list.RecordNumber(i));
-        report(list.Count() + i, 2LL * list.Count());
-    }
-    builder.Finish();
-    report(1, 1);
+    progress.Finish();
     return duplicates;
 }
 

@@ -49,42 +49,40 @@ void TKarteiCursor::EmptyIndex() {
 
 // Copying records
 
-// The numbers of all records that the cursor shows, in their order. It doesn't move for that.
-std::vector<int> TKarteiCursor::ShownRecords() {
-    std::vector<int> numbers;
+// All records that the cursor shows, in their order. It doesn't move for that. The table is locked,
+// or open exclusively.
+void TKarteiCursor::VisitShownRecords(const std::function<void(int recordNumber)>& visit) {
     if (IsPhysicalNavigation()) {
-        for (int number = 0; FFilterBitmap.NextBitSet(number);) numbers.push_back(number);
-        return numbers;
+        for (int number = 0; FFilterBitmap.NextBitSet(number);) visit(number);
+        return;
     }
-    Walk([&](TKarteiIndexTree& tree) {
-        numbers.clear();
-        TKarteiIndexPlace place = FindPassing(tree, nullptr, dirForward);
-        for (bool found = bool(place); found;
-             found = tree.Next(place) && StepToPassing(tree, place, dirForward))
-            numbers.push_back(place.RecordNumber());
-        return true;
-    });
-    // A damaged index must not cost records.
-    if (!FRangeInEffect && !FFiltersInEffect &&
-        static_cast<int>(numbers.size()) != TotalRecordCount())
+    // A damaged index must neither cost records nor lead in a circle.
+    int count = 0;
+    TKarteiIndexTree tree(Index(), Keys());
+    TKarteiIndexPlace place = FindPassing(tree, nullptr, dirForward);
+    for (bool found = bool(place); found;
+         found = tree.Next(place) && StepToPassing(tree, place, dirForward)) {
+        if (++count > PhysicalRecordsUsed()) Index().RaiseCorruptError();
+        visit(place.RecordNumber());
+    }
+    if (!FRangeInEffect && !FFiltersInEffect && count != TotalRecordCount())
         Index().RaiseCorruptError();
-    return numbers;
 }
 
 // The result is how many they were.
 int TKarteiCursor::CopyRecords(TKarteiRecordCopier& copier, bool keepHash,
                                TKarteiProgress& progress) {
     std::vector<std::uint8_t> record(RecordSize());
-    const std::vector<int> numbers = ShownRecords();
+    const int count = RecordCount();
     int copied = 0;
-    for (std::size_t i = 0; i < numbers.size(); i++) {
-        ReadRecordInto(numbers[i], record.data(), dirForward);
-        if (RecordHeader(record.data()).Status == rsDeleted) continue;
+    VisitShownRecords([&](int number) {
+        ReadRecordInto(number, record.data(), dirForward);
+        if (RecordHeader(record.data()).Status == rsDeleted) return;
         CalcExpressionFields(record.data());
         copier.Append(record.data(), keepHash);
         copied++;
-        progress.Reached(i + 1, numbers.size());
-    }
+        progress.Reached(copied, std::max(count, copied));
+    });
     return copied;
 }
 

@@ -1,44 +1,8 @@
 #include "engine/cursor/IndexBuilder.h"
 
 #include <algorithm>
-#include <numeric>
 
 namespace kartei {
-
-// Sorting
-
-void TKarteiKeyList::Reserve(int count) {
-    FEntries.reserve(count * EntrySize());
-    FOrder.reserve(count);
-}
-
-void TKarteiKeyList::Add(const std::uint8_t* record, int recordNumber) {
-    FOrder.push_back(static_cast<std::uint32_t>(FOrder.size()));
-    FEntries.resize(FEntries.size() + EntrySize());
-    std::uint8_t* const entry = FEntries.data() + FEntries.size() - EntrySize();
-    FKeys.GetKeyValues(record, entry);
-    StoreValue<std::int32_t>(entry + FKeys.KeySize(), recordNumber);
-}
-
-void TKarteiKeyList::Sort() {
-    std::stable_sort(FOrder.begin(), FOrder.end(), [&](std::uint32_t a, std::uint32_t b) {
-        return FKeys.CompareKeys(Entry(a), Entry(b)) < 0;
-    });
-}
-
-std::vector<int> TKarteiKeyList::RemoveDuplicates() {
-    std::vector<int> records;
-    const auto end =
-        std::unique(FOrder.begin(), FOrder.end(), [&](std::uint32_t a, std::uint32_t b) {
-            if (FKeys.CompareKeys(Entry(a), Entry(b)) != 0) return false;
-            records.push_back(LoadValue<std::int32_t>(Entry(b) + FKeys.KeySize()));
-            return true;
-        });
-    FOrder.erase(end, FOrder.end());
-    return records;
-}
-
-// Filling pages
 
 // A tenth of each page stays free, so that the first changes don't split them all.
 bool TKarteiIndexBuilder::IsFull(const TKarteiPage& page) const {

@@ -1,0 +1,164 @@
+#include "engine/maintenance/KeySorter.h"
+
+#include "engine/session/EngineManager.h"
+#include "engine/support/TextRoutines.h"
+
+#include <algorithm>
+#include <numeric>
+
+namespace kartei {
+
+// Room for some of the longest keys, whatever the settings say.
+static const std::size_t LeastBytes = 32 << 10;
+static const std::size_t LongestPiece = 64 << 10;
+static const int CipherBlockSize = 8; // bytes behind the last whole block would stay readable
+
+// A table in memory has no other place for its keys.
+static std::size_t MaxBytes(const TKarteiDatabaseManager& database) {
+    if (database.InMemory()) return INT32_MAX;
+    return std::max<std::int64_t>(database.Engine().MaxIndexBufferSize, LeastBytes);
+}
+
+TKarteiKeySorter::TKarteiKeySorter(TKarteiTableManager& table, const TKarteiIndexKeys& keys)
+    : FTable(table),
+      FKeys(keys),
+      FEntrySize(keys.KeySize() + sizeof(std::int32_t)),
+      FMaxBytes(MaxBytes(table.DatabaseManager())),
+      FMaxEntries(FMaxBytes / (FEntrySize + sizeof(std::uint32_t))),
+      FPieceSize(RoundUp(std::clamp(FMaxBytes / 16, FEntrySize, LongestPiece), CipherBlockSize)),
+      FFile(table.DatabaseManager().Engine().Files) {
+    FEntries.reserve(std::min<std::size_t>(table.DataFile().IOBlocksUsed(), FMaxEntries) *
+                     FEntrySize);
+}
+
+int TKarteiKeySorter::RecordNumber(const std::uint8_t* entry) const {
+    return LoadValue<std::int32_t>(entry + FKeys.KeySize());
+}
+
+bool TKarteiKeySorter::IsBefore(const std::uint8_t* a, const std::uint8_t* b) const {
+    const int order = FKeys.CompareKeys(a, b);
+    return order != 0 ? order < 0 : RecordNumber(a) < RecordNumber(b);
+}
+
+void TKarteiKeySorter::Add(const std::uint8_t* record, int recordNumber) {
+    if (FEntries.size() == FMaxEntries * FEntrySize)
+        AddRun([&](const TVisit& add) { SortEntries(add); });
+    FEntries.resize(FEntries.size() + FEntrySize);
+    std::uint8_t* const entry = FEntries.data() + FEntries.size() - FEntrySize;
+    FKeys.GetKeyValues(record, entry);
+    StoreValue<std::int32_t>(entry + FKeys.KeySize(), recordNumber);
+    FCount++;
+}
+
+void TKarteiKeySorter::Sort(
+    const std::function<void(const std::uint8_t* key, int recordNumber)>& visit) {
+    const TVisit visitEntry = [&](const std::uint8_t* entry) { visit(entry, RecordNumber(entry)); };
+    if (FRuns.empty()) return SortEntries(visitEntry);
+
+    AddRun([&](const TVisit& add) { SortEntries(add); });
+    FEntries = TKarteiBytes();
+    // Each run that is read needs a piece of memory, and so does the one that is written.
+    const std::size_t atOnce = FMaxBytes / FPieceSize - 1;
+    while (FRuns.size() > atOnce) {
+        const std::size_t count = std::min(atOnce, FRuns.size() - atOnce + 1);
+        AddRun([&](const TVisit& add) { Merge(count, add); });
+    }
+    Merge(FRuns.size(), visitEntry);
+}
+
+// Comparing texts is the dear part, and the stable sort needs the fewest comparisons.
+void TKarteiKeySorter::SortEntries(const TVisit& visit) {
+    const auto entry = [&](std::uint32_t number) { return FEntries.data() + number * FEntrySize; };
+    std::vector<std::uint32_t> order(FEntries.size() / FEntrySize);
+    std::iota(order.begin(), order.end(), 0);
+    std::stable_sort(order.begin(), order.end(), [&](std::uint32_t a, std::uint32_t b) {
+        return IsBefore(entry(a), entry(b));
+    });
+    for (const std::uint32_t number : order) visit(entry(number));
+    FEntries.clear();
+}
+
+// Runs
+
+void TKarteiKeySorter::CreateFile() {
+    const TKarteiDatabaseManager& database = FTempDatabase.emplace(FTable.DatabaseManager());
+    FFile.InMemory = database.InMemory();
+    FFile.FileName =
+        database.Engine().Files.GetTempFileName(database.Directory(), ".srt", FFile.InMemory);
+    FFile.Temporary = true;
+    FFile.CreateFile();
+}
+
+void TKarteiKeySorter::AddRun(const std::function<void(const TVisit& add)>& fill) {
+    if (!FFile.IsOpen()) CreateFile();
+    TRun run = {.Position = FFile.GetSize()};
+    std::int64_t end = run.Position;
+    TKarteiBytes piece(FPieceSize);
+    std::size_t filled = 0;
+    const auto writePiece = [&] {
+        if (FTable.Encrypted()) FTable.Encrypt(piece.data(), FPieceSize);
+        FFile.Seek(end);
+        FFile.Write(piece.data(), static_cast<int>(FPieceSize));
+        end = FFile.GetPos();
+        filled = 0;
+    };
+    fill([&](const std::uint8_t* entry) {
+        if (filled + FEntrySize > FPieceSize) writePiece();
+        std::copy_n(entry, FEntrySize, piece.data() + filled);
+        filled += FEntrySize;
+        run.Count++;
+    });
+    writePiece();
+    FRuns.push_back(run);
+}
+
+// Stands on one entry of a run, at first on its first one.
+class TKarteiKeySorter::TRunReader {
+public:
+    TRunReader(TKarteiKeySorter& sorter, const TRun& run)
+        : FSorter(sorter), FRest(run), FPiece(sorter.FPieceSize) {
+        ReadPiece();
+    }
+
+    const std::uint8_t* Entry() const { return FPiece.data() + FPlace; }
+    bool Next() {
+        if (--FRest.Count == 0) return false;
+        FPlace += FSorter.FEntrySize;
+        if (FPlace + FSorter.FEntrySize > FPiece.size()) ReadPiece();
+        return true;
+    }
+
+private:
+    void ReadPiece() {
+        FSorter.FFile.Seek(FRest.Position);
+        FRest.Position += FSorter.FFile.Read(FPiece.data(), static_cast<int>(FPiece.size()));
+        if (FSorter.FTable.Encrypted()) FSorter.FTable.Decrypt(FPiece.data(), FPiece.size());
+        FPlace = 0;
+    }
+
+    TKarteiKeySorter& FSorter;
+    TRun FRest; // the next piece, and the entries from this one on
+    TKarteiBytes FPiece;
+    std::size_t FPlace = 0;
+};
+
+void TKarteiKeySorter::Merge(std::size_t count, const TVisit& visit) {
+    std::deque<TRunReader> readers;
+    std::vector<TRunReader*> heap; // the one with the lowest entry on top
+    for (; readers.size() < count; FRuns.pop_front())
+        heap.push_back(&readers.emplace_back(*this, FRuns.front()));
+    const auto isBehind = [&](const TRunReader* a, const TRunReader* b) {
+        return IsBefore(b->Entry(), a->Entry());
+    };
+    std::make_heap(heap.begin(), heap.end(), isBehind);
+    while (!heap.empty()) {
+        std::pop_heap(heap.begin(), heap.end(), isBehind);
+        visit(heap.back()->Entry());
+        if (heap.back()->Next())
+            std::push_heap(heap.begin(), heap.end(), isBehind);
+        else
+            heap.pop_back();
+    }
+}
+
+} // namespace kartei

@@ -1,0 +1,58 @@
+// Puts the keys of an index in their order, in no more memory than the cache of an index file may
+// have. What doesn't fit waits in sorted runs in a file among the temporary tables, enciphered like
+// the table itself.
+#pragma once
+
+#include "engine/cursor/IndexKeys.h"
+#include "engine/maintenance/NewTable.h"
+
+#include <cstdint>
+#include <deque>
+#include <functional>
+#include <optional>
+#include <vector>
+
+namespace kartei {
+
+class TKarteiKeySorter {
+public:
+    TKarteiKeySorter(TKarteiTableManager& table, const TKarteiIndexKeys& keys);
+
+    void Add(const std::uint8_t* record, int recordNumber); // the record's key
+    int Count() const { return FCount; }
+
+    // Once, after the last Add. Equal keys come in the order of their record numbers.
+    void Sort(const std::function<void(const std::uint8_t* key, int recordNumber)>& visit);
+
+private:
+    // An entry is a key with its record number behind it. A run is entries in their order, in
+    // pieces of one size that are read and written whole.
+    struct TRun {
+        std::int64_t Position = 0;
+        int Count = 0;
+    };
+    class TRunReader;
+    using TVisit = std::function<void(const std::uint8_t* entry)>;
+
+    int RecordNumber(const std::uint8_t* entry) const;
+    bool IsBefore(const std::uint8_t* a, const std::uint8_t* b) const;
+    void SortEntries(const TVisit& visit);              // those in memory, which it empties
+    void Merge(std::size_t count, const TVisit& visit); // the first runs, which it drops
+    void AddRun(const std::function<void(const TVisit& add)>& fill);
+    void CreateFile();
+
+    TKarteiTableManager& FTable;
+    const TKarteiIndexKeys& FKeys;
+    const std::size_t FEntrySize;
+    const std::size_t FMaxBytes;
+    const std::size_t FMaxEntries;
+    const std::size_t FPieceSize;
+    int FCount = 0;
+
+    TKarteiBytes FEntries;
+    std::deque<TRun> FRuns;
+    std::optional<TKarteiTempDatabase> FTempDatabase;
+    TKarteiEngineFile FFile;
+};
+
+} // namespace kartei
