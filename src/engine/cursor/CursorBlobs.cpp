@@ -395,9 +395,7 @@ void TBlobWriter::Write() {
     }
     FBlob.BlockNumber = FBlocks.empty() ? 0 : FBlocks[0]->Number();
     FBlob.IsDirty = false;
-    // The file gets the blocks in the order in which they are given back. New ones need room on the
-    // disk: where there is none, the old ones are still what they were.
-    std::rotate(FBlocks.begin(), FBlocks.begin() + FOldBlocks, FBlocks.end());
+    // The file gets the blocks in the order in which they are given back.
     for (TKarteiHeld<TKarteiBlock>& block : FBlocks) block.reset();
     FBlocks.clear();
 }

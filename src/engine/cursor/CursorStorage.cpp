@@ -102,9 +102,10 @@ void TKarteiCursor::BuildPrimaryIndexKeys() {
     Data().SetRecordCount(count);
 }
 
-// A program can die after its new record is in the file and before header and indexes know of it.
-// The table would then neither open nor take another record, or never show this one. Whoever comes
-// next does the rest.
+// A new record can be in the file without header and indexes knowing of it, where the journal is of
+// no help: after a power cut, and when a program dies whose full cache has written it early. The
+// table would then neither open nor take another record, or never show this one. Whoever comes next
+// does the rest.
 
 bool TKarteiCursor::LacksKeys() {
     return FIndexPos == PrimaryIndexPos && !Keys().Definition().NoKeyStatistics &&

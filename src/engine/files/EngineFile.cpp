@@ -27,7 +27,11 @@ void TKarteiEngineFile::Check(int errorCode) const {
 }
 
 TKarteiFileRegistry::TOpenMode TKarteiEngineFile::OpenMode() const {
-    return {.InMemory = InMemory, .Exclusive = Exclusive, .Temporary = Temporary, .Hidden = Hidden};
+    return {.InMemory = InMemory,
+            .Exclusive = Exclusive,
+            .Temporary = Temporary,
+            .Hidden = Hidden,
+            .Joins = Joins};
 }
 
 void TKarteiEngineFile::OpenFile() {

@@ -30,6 +30,7 @@ public:
     bool ReadOnly = false; // afterwards also true when the system allows no writing
     bool Temporary = false;
     bool Hidden = false;
+    bool Joins = false; // opens it also where somebody in this process has it exclusively
 
     bool IsOpen() const { return FFile != nullptr; }
     bool MarkedReadOnly() const { return FMarkedReadOnly; } // by the file's own attribute

@@ -66,7 +66,7 @@ int TKarteiFileRegistry::OpenFile(const std::string& name, const TOpenMode& mode
     }
     if (found->UseCount() == 0)
         SetMode(*found, mode);
-    else if (found->Exclusive || mode.Exclusive)
+    else if ((found->Exclusive || mode.Exclusive) && !mode.Joins)
         return KARTEI_OSEACCES;
     if (const int error = found->Open()) return error;
     list.Files[FileNameKey(name)] = found;

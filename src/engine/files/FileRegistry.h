@@ -26,6 +26,7 @@ public:
         bool Exclusive = false;
         bool Temporary = false;
         bool Hidden = false;
+        bool Joins = false;
     };
 
     TKarteiCompression Compression; // of copies; set before files are used
@@ -40,7 +41,7 @@ public:
                                 bool inMemory);
 
     // Each returns 0 or the engine's error code. A file in use gives KARTEI_OSEACCES, except to
-    // those who open it shared beside others who do.
+    // those who open it shared beside others who do, and those who join this process's openers.
     int OpenFile(const std::string& name, const TOpenMode& mode, TFilePtr& file);
     // Empties an existing file. The creator has it exclusively.
     int CreateFile(const std::string& name, const TOpenMode& mode, TFilePtr& file);

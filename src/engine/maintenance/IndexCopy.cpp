@@ -21,6 +21,7 @@ TKarteiIndexCopy::~TKarteiIndexCopy() {
 
 void TKarteiIndexCopy::Restore() {
     FIsNeeded = true;
+    FTable.PrepareDirectWrite();
     FTable.IndexFile().CopyFromFile(FFileName);
     FIsNeeded = false;
 }

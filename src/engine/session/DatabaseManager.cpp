@@ -17,7 +17,8 @@ TKarteiDatabaseManager::TKarteiDatabaseManager(TKarteiSessionManager& session, s
     : FSession(session),
       FName(name.substr(0, MaxNameLength)),
       FDirectory(std::move(directory)),
-      FLockManager(session.Engine(), FDirectory, InMemory(), ProperDatabaseName()) {}
+      FLockManager(session.Engine(), FDirectory, InMemory(), ProperDatabaseName()),
+      FJournal(session.Engine(), FLockManager, FDirectory, InMemory()) {}
 
 TKarteiDatabaseManager::~TKarteiDatabaseManager() {
     try {
@@ -264,8 +265,8 @@ void TKarteiDatabaseManager::CommitTransaction(bool forceFlush, bool releaseLock
         FLockManager.TransWriteLockDatabase();
     }
     TKarteiScopeGuard unlock([&] { WriteUnlockTransaction(); });
-    for (TKarteiTableManager* table : FRestrictedTransaction ? FTransactionTables : OpenTables())
-        table->CommitTransaction(forceFlush);
+    TKarteiTableManager::CommitTransaction(
+        FRestrictedTransaction ? FTransactionTables : OpenTables(), forceFlush);
     if (releaseLocks) EndTransaction(&TKarteiTableManager::EndTransaction);
     unlock.Run();
     if (releaseLocks) TransactionTrigger(ttCommit);

@@ -5,6 +5,7 @@
 // it; all on one thread.
 #pragma once
 
+#include "engine/session/Journal.h"
 #include "engine/session/LockManager.h"
 #include "engine/session/TableManager.h"
 #include "engine/support/HandleObjects.h"
@@ -42,6 +43,7 @@ public:
     void CheckNotReadOnly(const std::string& tableName) const; // raises KARTEI_OSEACCES
     bool HasOpenTables() const { return !FTableManagers.empty(); }
     TKarteiDatabaseLockManager& LockManager() { return FLockManager; }
+    TKarteiJournal& Journal() { return FJournal; }
 
     bool KeepTablesOpen = false;          // shared tables stay open after their last user
     bool SuppressTriggers = false;        // transactions aren't reported to the application
@@ -104,7 +106,7 @@ public:
 
     // A transaction over some tables, or over the whole database when none are named. Nobody else
     // writes its tables, or sees what it changes, before it is committed. A commit that fails
-    // leaves it open with all its locks: commit again, or roll back.
+    // has written nothing, and leaves it open with all its locks: commit again, or roll back.
     void StartTransaction(const std::vector<std::string>& tableNames = {});
     void CommitTransaction(bool forceFlush, bool releaseLocks = true);
     void RollbackTransaction();
@@ -139,6 +141,7 @@ private:
     const std::string FName;
     const std::string FDirectory;
     TKarteiDatabaseLockManager FLockManager;
+    TKarteiJournal FJournal;
 
     std::vector<std::unique_ptr<TKarteiTableManager>> FTableManagers; // the open ones
     TUsers FCursors;

@@ -92,6 +92,9 @@ public:
     static constexpr std::int64_t WriteLockRange() { return 65535; }
     static constexpr std::int64_t TransWriteLockByte() { return ReadLockByte(); }
     static constexpr std::int64_t TransWriteLockRange() { return 4096 * 65535; }
+    static constexpr std::int64_t JournalLockByte() {
+        return TransWriteLockByte() - TransWriteLockRange();
+    }
     static constexpr std::int64_t RecordLockByte() { return INT64_MAX; }
     static constexpr std::int64_t RecordLockRange() { return MaximumNumRecords(); }
     static constexpr std::int64_t SemaphoreLockByte() {

@@ -16,6 +16,7 @@ const TKarteiLockRange DatabaseTransRange = {TEngine::TransLockByte() - TEngine:
                                              TEngine::TransLockRange()};
 const TKarteiLockRange DatabaseWriteRange = {
     TEngine::TransWriteLockByte() - TEngine::TransWriteLockRange(), TEngine::TransWriteLockRange()};
+const TKarteiLockRange JournalRange = {TEngine::JournalLockByte() - 1, 1};
 static_assert(TEngine::TransLockRange() == TKarteiLockFile::MaxTableCount);
 
 } // namespace
@@ -178,6 +179,18 @@ void TKarteiDatabaseLockManager::WriteUnlockTables(
         unlocked = FLockFile.Unlock((*table)->WriteRange()) && unlocked;
     }
     if (!unlocked) Raise(KARTEI_WRITEUNLOCK);
+}
+
+void TKarteiDatabaseLockManager::LockJournal() {
+    if (!FLockFile.Lock(JournalRange, FEngine.WriteLockTimeout)) Raise(KARTEI_LOCKWRITELOCK);
+}
+
+bool TKarteiDatabaseLockManager::TryLockJournal() {
+    return FLockFile.TryLock(JournalRange);
+}
+
+void TKarteiDatabaseLockManager::UnlockJournal() {
+    if (!FLockFile.Unlock(JournalRange)) Raise(KARTEI_LOCKWRITEUNLOCK);
 }
 
 void TKarteiDatabaseLockManager::Raise(TKarteiErrorCode errorCode,

@@ -3,7 +3,7 @@
 //
 // A table is read under its read lock and written under its write lock. A transaction keeps the
 // transaction locks of its tables from start to end; everybody else takes that lock too before the
-// write lock, and so waits for the end. The order is always: transaction, write, record.
+// write lock, and so waits for the end. The order is always: transaction, write, record, journal.
 // All this is as good between two sessions of one program as between two PCs.
 #pragma once
 
@@ -77,6 +77,10 @@ public:
     // that nobody waits for one while others wait for those already taken.
     void WriteLockTables(const std::vector<TKarteiTableLockManager*>& tables);
     void WriteUnlockTables(const std::vector<TKarteiTableLockManager*>& tables);
+
+    void LockJournal();
+    bool TryLockJournal();
+    void UnlockJournal();
 
 private:
     friend class TKarteiTableLockManager;

@@ -6,6 +6,7 @@
 #include "engine/session/EngineManager.h"
 #include "engine/session/ScopeGuard.h"
 #include "engine/session/SessionManager.h"
+#include "engine/storage/WriteBatch.h"
 
 #include <algorithm>
 #include <chrono>
@@ -88,6 +89,10 @@ void TKarteiTableManager::OpenTable(bool systemOpen, bool doHeaderChecks) {
 
 void TKarteiTableManager::OpenFiles(bool doHeaderChecks) {
     AssignTableParams(true, false);
+    // No other PC could take a write back in a table that has been opened exclusively since.
+    // Reading the file comes afterwards: that may ask somebody for a password.
+    TKarteiJournal& journal = FDatabaseManager.Journal();
+    journal.WhileSettled([&] { FDataFile.TKarteiEngineFile::OpenFile(); });
     FDataFile.OpenFile();
     if (!Exclusive && !FDataFile.MarkedReadOnly())
         FTableManagerLocks = &FDatabaseManager.LockManager().AddTable(FTableName);
@@ -97,6 +102,7 @@ void TKarteiTableManager::OpenFiles(bool doHeaderChecks) {
         if (FTableManagerLocks) FTableManagerLocks->ReadUnlock();
     });
 
+    if (FTableManagerLocks) journal.Settle(); // of a writer who had the lock until just now
     OpenIndexFile();
     if (HasBlobFile()) FBlobFile.OpenFile();
     for (const TTableFile& file : Files()) {
@@ -245,6 +251,7 @@ void TKarteiTableManager::RenameTable(TKarteiDatabaseManager& newDatabaseManager
     TKarteiScopeGuard unlock([&] {
         if (newLocks) newLocks->WriteUnlock(true);
     });
+    FDatabaseManager.Journal().Settle(); // it knows the files by their names
 
     std::vector<std::pair<TKarteiEngineFile*, std::string>> renamed;
     TKarteiScopeGuard takeBack([&] {
@@ -296,6 +303,7 @@ void TKarteiTableManager::InternalRestoreIndex(TKarteiDatabaseManager& tempDatab
                                                bool removeOnly, bool removeBackup) {
     const std::string backupName = IndexBackupName(tempDatabaseManager);
     if (!removeOnly) {
+        PrepareDirectWrite();
         FIndexFile.CopyFromFile(backupName);
         FIndexFile.FreeBuffers();
         FIndexFile.ReadHeader();
@@ -366,13 +374,10 @@ bool TKarteiTableManager::PerformChangeDetection() {
     const bool changed = FDataFile.CheckForChanges();
     if (!changed && !FCacheIsStale) return false;
     FCacheIsStale = true; // until all of it is read again
-    FDataFile.FreeBuffers();
-    FIndexFile.FreeBuffers();
-    FIndexFile.ReadHeader();
-    if (FBlobFile.IsOpen()) {
-        FBlobFile.FreeBuffers();
-        FBlobFile.ReadHeader();
-    }
+    // The writer may not have come to an end. Even when nothing is left to take back, the header
+    // just read may be one that somebody else has taken back since.
+    FDatabaseManager.Journal().Settle();
+    FreeBuffers(false, true, false);
     FCacheIsStale = false;
     return true;
 }
@@ -516,38 +521,83 @@ void TKarteiTableManager::FlushBuffers(bool adjustBuffers, bool forceDataHeader,
         UpdateHeaderStamps(forceDataHeader, forceIndexHeader, forceBlobHeader);
         return;
     }
+    // After a rollback that has failed, all in memory counts on from what was never written.
+    if (FCacheIsStale) {
+        ForgetChanges();
+        Raise(KARTEI_WRITEERR);
+    }
     // What couldn't be written must not go on looking as if it were: others may write next.
     TKarteiScopeGuard forget([&] {
         if (!Exclusive) ForgetChanges();
     });
-    WriteBuffers(adjustBuffers, forceDataHeader, forceIndexHeader, forceBlobHeader, forceOSFlush);
+    if (forceDataHeader) FDataFile.SetHeaderIsDirty();
+    if (forceIndexHeader) FIndexFile.SetHeaderIsDirty();
+    if (forceBlobHeader) FBlobFile.SetHeaderIsDirty();
+    if (Exclusive) WriteBulkDirectly();
+    WriteChanges({this}, forceOSFlush);
     forget.Dismiss();
+    for (const TTableFile& file : Files()) {
+        if (adjustBuffers && file.File.IsOpen()) file.File.AdjustBuffers();
+    }
 }
 
-// What makes the files longer comes first: on a full disk nothing else has changed yet. Then BLOBs
-// are in their file before the records that point to them, and records before their keys. A new
-// stamp in the data header tells others of every change.
-void TKarteiTableManager::WriteBuffers(bool adjustBuffers, bool forceDataHeader,
-                                       bool forceIndexHeader, bool forceBlobHeader,
+// As a full cache would have. Through the journal so many blocks would take twice the time and
+// three times the memory, and keep all other writers of the folder waiting.
+void TKarteiTableManager::WriteBulkDirectly() {
+    const std::int64_t mostThroughJournal = 1 << 20;
+    std::int64_t bytes = 0;
+    for (const TTableFile& file : Files()) bytes += file.File.ChangedBytes();
+    if (bytes <= mostThroughJournal) return;
+    for (const TTableFile& file : Files()) {
+        if (file.File.ChangedBytes() == 0) continue;
+        file.File.SetHeaderIsDirty();
+        file.File.FlushBuffers();
+    }
+}
+
+bool TKarteiTableManager::HasChanges() {
+    return std::ranges::any_of(Files(), [](const TTableFile& file) {
+        return file.File.IsOpen() && file.File.HasChanges();
+    });
+}
+
+// A new stamp in the data header tells others of every change, whichever file has it. After a
+// failure all changes wait to be written again.
+void TKarteiTableManager::WriteChanges(std::vector<TKarteiTableManager*> tables,
                                        bool forceOSFlush) {
-    FWriteHasFailed = true; // until it is done
-    const bool flushes = forceOSFlush || ForceBufferFlush();
-    for (const TTableFile& file : Files()) file.File.FlushAppendedBuffers();
-    const auto write = [&](TKarteiBufferedFile& file, bool forceHeader, auto writeDefinitions) {
-        if (!file.IsOpen()) return false;
-        const bool blocks = file.FlushBuffers();
-        const bool header = file.WriteHeader(forceHeader || blocks);
-        const bool definitions = writeDefinitions();
-        if (flushes && (blocks || header || definitions)) file.Flush();
-        if (adjustBuffers) file.AdjustBuffers();
-        return header;
+    std::erase_if(tables, [](TKarteiTableManager* table) { return !table->HasChanges(); });
+    if (tables.empty()) return;
+
+    std::vector<std::pair<TKarteiBufferedFile*, TKarteiBufferedFile::TChanges>> collected;
+    TKarteiScopeGuard restore([&] {
+        for (auto& [file, changes] : collected) file->RestoreChanges(std::move(changes));
+    });
+    const auto collect = [&](TKarteiWriteBatch& batch) {
+        for (TKarteiTableManager* table : tables) {
+            table->FWriteHasFailed = true; // until it is done
+            table->FDataFile.SetHeaderIsDirty();
+            batch.BeginTable();
+            for (const TTableFile& file : table->Files()) {
+                if (!file.File.IsOpen() || !file.File.HasChanges()) continue;
+                collected.emplace_back(&file.File, file.File.Changes());
+                file.File.WriteChanges(batch);
+            }
+        }
     };
-    const auto writeFields = [&] { return FDataFile.WriteFieldDefinitions(); };
-    const bool blobHeader = write(FBlobFile, forceBlobHeader, [] { return false; });
-    const bool dataHeader = write(FDataFile, forceDataHeader || blobHeader, writeFields);
-    const bool indexHeader = write(FIndexFile, forceIndexHeader,
-                                   [&] { return FIndexFile.WriteIndexDefinitions(false); });
-    if (indexHeader && !dataHeader) write(FDataFile, true, writeFields);
+    const bool flush = forceOSFlush || tables.front()->ForceBufferFlush();
+    tables.front()->FDatabaseManager.Journal().Write(flush, collect);
+    restore.Dismiss();
+    for (TKarteiTableManager* table : tables) table->FWriteHasFailed = false;
+}
+
+void TKarteiTableManager::PrepareDirectWrite() {
+    if (FCacheIsStale) Raise(KARTEI_WRITEERR);
+    SettleFailedWrite();
+}
+
+void TKarteiTableManager::SettleFailedWrite() {
+    if (!FWriteHasFailed) return;
+    FDatabaseManager.Journal().Settle();
     FWriteHasFailed = false;
 }
 
@@ -561,6 +611,7 @@ void TKarteiTableManager::UpdateHeaderStamps(bool updateDataHeader, bool updateI
 void TKarteiTableManager::FreeBuffers(bool adjustBuffers, bool readHeaders, bool readIndexes) {
     const std::array<TTableFile, 3> files = Files();
     for (const TTableFile& file : files) file.File.FreeBuffers();
+    SettleFailedWrite();
     for (const TTableFile& file : files) {
         if (!file.File.IsOpen()) continue;
         if (adjustBuffers) file.File.AdjustBuffers();
@@ -574,6 +625,7 @@ void TKarteiTableManager::FlushOSBuffers() {
     for (const TTableFile& file : Files()) {
         if (file.File.IsOpen()) file.File.Flush();
     }
+    FDatabaseManager.Journal().Flush();
 }
 
 void TKarteiTableManager::ForgetChanges() {
@@ -581,16 +633,6 @@ void TKarteiTableManager::ForgetChanges() {
     FCacheIsStale = true; // should reading fail, the next lock tries again
     FreeBuffers(true, true, false);
     FCacheIsStale = false;
-    if (std::exchange(FWriteHasFailed, false)) CutAppendedBlocks();
-}
-
-// A failed write may have made files longer than their headers say, which passes for damage.
-void TKarteiTableManager::CutAppendedBlocks() {
-    for (const TTableFile& file : Files()) {
-        if (!file.File.IsOpen() || file.File.GetSize() <= file.File.FileSize()) continue;
-        file.File.Seek(file.File.FileSize());
-        file.File.Truncate();
-    }
 }
 
 // Transactions
@@ -602,8 +644,10 @@ void TKarteiTableManager::StartTransaction() {
     FInTransaction = true;
 }
 
-void TKarteiTableManager::CommitTransaction(bool forceFlush) {
-    if (FInTransaction) WriteBuffers(false, false, false, false, forceFlush);
+void TKarteiTableManager::CommitTransaction(std::vector<TKarteiTableManager*> tables,
+                                            bool forceFlush) {
+    std::erase_if(tables, [](const TKarteiTableManager* table) { return !table->FInTransaction; });
+    WriteChanges(std::move(tables), forceFlush);
 }
 
 void TKarteiTableManager::EndTransaction() {

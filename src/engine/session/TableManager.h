@@ -18,6 +18,7 @@
 #include <array>
 #include <set>
 #include <string>
+#include <vector>
 
 namespace kartei {
 
@@ -123,8 +124,9 @@ public:
     bool LockSemaphore(int semaphoreToLock);
     bool UnlockSemaphore(int semaphoreToUnlock);
 
-    // Writes what was changed, with the headers that are forced or changed. In a transaction it
-    // only marks the headers, and nothing is written before the commit.
+    // Writes what was changed, with the headers that are forced or changed, whole or not at all;
+    // only for bulk work in exclusive use that doesn't hold. In a transaction it only marks the
+    // headers, and nothing is written before the commit.
     void FlushBuffers(bool adjustBuffers, bool forceDataHeader, bool forceIndexHeader,
                       bool forceBlobHeader, bool forceOSFlush = false);
     void UpdateHeaderStamps(bool updateDataHeader, bool updateIndexHeader, bool updateBlobHeader);
@@ -136,8 +138,9 @@ public:
 
     // The table's part in a transaction of the database, which holds the locks between PCs.
     void StartTransaction();
-    void CommitTransaction(bool forceFlush); // writes the changes; the transaction goes on
-    void EndTransaction();                   // after the commit
+    // Writes the changes of all these tables as one; the transaction goes on.
+    static void CommitTransaction(std::vector<TKarteiTableManager*> tables, bool forceFlush);
+    void EndTransaction(); // after the commit
     void RollbackTransaction();
     // None for tables that need no locks.
     TKarteiTableLockManager* TableLockManager() const { return FTableManagerLocks; }
@@ -147,6 +150,7 @@ public:
     bool ForceBufferFlush() const override;
     bool WrittenTo() const override { return FWrittenTo; }
     void SetWrittenTo(bool value) override { FWrittenTo = value; }
+    void PrepareDirectWrite() override;
     void VerifyDigest(const TMD5Digest& value) override;
     void Encrypt(void* buffer, std::size_t size) override { FDataPassword->Encrypt(buffer, size); }
     void Decrypt(void* buffer, std::size_t size) override { FDataPassword->Decrypt(buffer, size); }
@@ -177,9 +181,10 @@ private:
     void ReleaseLocks();
     void ReleaseTransactionLocks();
 
-    void WriteBuffers(bool adjustBuffers, bool forceDataHeader, bool forceIndexHeader,
-                      bool forceBlobHeader, bool forceOSFlush);
-    void CutAppendedBlocks();
+    void WriteBulkDirectly();
+    void SettleFailedWrite();
+    bool HasChanges();
+    static void WriteChanges(std::vector<TKarteiTableManager*> tables, bool forceOSFlush);
     // Forgetting changes sets the stamp back, yet cursors must see a difference.
     int Stamp(const TKarteiBufferedFile& file) const {
         return static_cast<int>(static_cast<unsigned>(file.LastUpdateStamp()) +
@@ -195,9 +200,9 @@ private:
     bool FMarkedReadOnly = false;
     bool FWrittenTo = false;
     bool FInTransaction = false;
-    bool FCacheIsStale = false;     // dropping it after a change by others didn't succeed
+    bool FCacheIsStale = false;     // dropping it and reading the headers again didn't succeed
     unsigned FForgottenChanges = 0; // how many times
-    bool FWriteHasFailed = false;   // and its changes aren't forgotten yet
+    bool FWriteHasFailed = false;   // and the journal may still have to take it back
     TKarteiPasswordPtr FDataPassword;
 
     TKarteiTableLockManager* FTableManagerLocks = nullptr;

@@ -1,6 +1,8 @@
 #include "engine/storage/BufferedFile.h"
 
 #include "engine/session/EngineSettings.h"
+#include "engine/session/ScopeGuard.h"
+#include "engine/storage/WriteBatch.h"
 
 #include <algorithm>
 
@@ -153,7 +155,6 @@ TKarteiBuffer* TKarteiBufferedFile::AppendBlock(std::uint8_t definitionPos, int 
     MakeRoom(1);
     TKarteiBuffer* added = FCache.Add(AcquireBuffer(definitionPos, bufferNum));
     added->FIsDirty = true;
-    if (FFirstAppended == 0) FFirstAppended = bufferNum;
     FCacheHits++;
     AddBlock();
     return added;
@@ -206,21 +207,23 @@ bool TKarteiBufferedFile::FlushBuffers() {
 
     const std::size_t count = end - FWriteBuffers.begin();
     WriteFirst(count);
-    if (FWriteBuffers.empty()) FFirstAppended = 0;
     return count > 0;
 }
 
-void TKarteiBufferedFile::FlushAppendedBuffers() {
-    if (FFirstAppended == 0) return;
-    const auto end = std::partition(
-        FWriteBuffers.begin(), FWriteBuffers.end(), [&](const TKarteiBuffer* buffer) {
-            return buffer->FNumber >= FFirstAppended && buffer->FUseCount == 0;
-        });
-    std::sort(FWriteBuffers.begin(), end, [](const TKarteiBuffer* a, const TKarteiBuffer* b) {
-        return a->FNumber < b->FNumber;
-    });
-    WriteFirst(end - FWriteBuffers.begin());
-    FFirstAppended = 0;
+void TKarteiBufferedFile::WriteChanges(TKarteiWriteBatch& batch) {
+    FBatch = &batch;
+    const TKarteiScopeGuard writeDirectly([&] { FBatch = nullptr; });
+    WriteHeader(true);
+    WriteDefinitions();
+    FlushBuffers();
+}
+
+void TKarteiBufferedFile::RestoreChanges(TChanges changes) {
+    FHeaderIsDirty = changes.Header;
+    FDefinitionsAreDirty = changes.Definitions;
+    FWriteBuffers = std::move(changes.Blocks);
+    for (TKarteiBuffer* buffer : FWriteBuffers) buffer->FIsDirty = buffer->FWriteFlag = true;
+    FPieces.Forget();
 }
 
 // Of the changed blocks.
@@ -294,7 +297,6 @@ void TKarteiBufferedFile::WriteRun(std::size_t first, std::size_t count) {
 
 void TKarteiBufferedFile::FreeBuffers() {
     FWriteBuffers.clear();
-    FFirstAppended = 0;
     FPieces.Forget();
     while (TKarteiBuffer* newest = FCache.Newest()) {
         std::unique_ptr<TKarteiBuffer> buffer = FCache.Remove(*newest);
@@ -335,6 +337,8 @@ int TKarteiBufferedFile::ReadAt(std::int64_t position, void* buffer, int count) 
 }
 
 void TKarteiBufferedFile::WriteAt(std::int64_t position, const void* buffer, int count) {
+    if (FBatch) return FBatch->Add(*this, position, buffer, count);
+    FTable.PrepareDirectWrite();
     Seek(position);
     Write(buffer, count);
 }
@@ -374,6 +378,7 @@ void TKarteiBufferedFile::ClearHeader() {
 }
 
 void TKarteiBufferedFile::TruncateTo(std::int64_t size) {
+    FTable.PrepareDirectWrite();
     FPieces.Forget();
     Seek(size);
     Truncate();

@@ -2,8 +2,8 @@
 // the ones used last stay in memory.
 //
 // Neighbouring blocks come in with one read and go out with one write. Changed blocks reach the
-// file when the table flushes them. Only in exclusive use and outside a transaction may a full
-// cache write them earlier; everywhere else it grows.
+// file through the journal when the table flushes them. Only in exclusive use and outside a
+// transaction may a full cache write them earlier, and directly; everywhere else it grows.
 #pragma once
 
 #include "engine/files/EngineFile.h"
@@ -18,6 +18,8 @@
 #include <vector>
 
 namespace kartei {
+
+class TKarteiWriteBatch;
 
 class TKarteiBufferedFile : public TKarteiEngineFile {
 public:
@@ -37,13 +39,27 @@ public:
     // Writes the changed blocks; true when there were any. What a failed write leaves behind stays
     // changed and is written by the next flush.
     bool FlushBuffers();
-    // Only those that make the file longer. Where the disk is full this fails, and the contents of
-    // the file are still what they were.
-    void FlushAppendedBuffers();
     // Forgets all blocks and their changes. Those that somebody holds live until they are put back.
     void FreeBuffers();
     // Gives memory back that the cache took beyond its limit.
     void AdjustBuffers();
+
+    // All that waits to be written.
+    struct TChanges {
+        bool Header = false;
+        bool Definitions = false;
+        std::vector<TKarteiBuffer*> Blocks;
+    };
+    bool HasChanges() const {
+        return FHeaderIsDirty || FDefinitionsAreDirty || !FWriteBuffers.empty();
+    }
+    TChanges Changes() const { return {FHeaderIsDirty, FDefinitionsAreDirty, FWriteBuffers}; }
+    std::int64_t ChangedBytes() const { return std::ssize(FWriteBuffers) * IOBlockSize(); }
+    void SetHeaderIsDirty() { FHeaderIsDirty = true; }
+    // The header with a new stamp, then definitions and blocks. They count as written from now on;
+    // should the batch fail, RestoreChanges must come before any block is fetched.
+    void WriteChanges(TKarteiWriteBatch& batch);
+    void RestoreChanges(TChanges changes);
 
     virtual int IOBlockSize() const = 0; // in the file
     virtual int BufferSize() const = 0;  // the contents in memory
@@ -90,6 +106,7 @@ protected:
     virtual int BufferExpand() const = 0; // buffers that a full cache grows by
     // Blocks are much smaller than what a read costs: their neighbours come in with them.
     virtual bool ReadsPieces() const { return false; }
+    virtual void WriteDefinitions() {} // when they have changed
 
     [[noreturn]] void Raise(TKarteiErrorCode code) const; // with the table's names
 
@@ -112,6 +129,7 @@ protected:
     int BuffersWithin(int maxBufferSize, int maxBufferCount) const;
 
     bool FHeaderIsDirty = false;
+    bool FDefinitionsAreDirty = false; // of the fields, or of the indexes
 
 private:
     int CountToRead(TKarteiBlockReader* reader, int bufferNum, bool readAhead,
@@ -139,8 +157,8 @@ private:
     std::size_t FTransferSize = 0;
     int FMaxBuffers = 1; // what the cache may hold at present
     int FReadAheadBuffers = 1;
-    int FHeld = 0;          // buffers of the cache that somebody holds
-    int FFirstAppended = 0; // the first block that isn't in the file yet; 0: all are
+    int FHeld = 0;                       // buffers of the cache that somebody holds
+    TKarteiWriteBatch* FBatch = nullptr; // takes the writes in place of the file
 
     int FCacheHits = 0;
     int FCacheMisses = 0;

@@ -232,7 +232,7 @@ void TKarteiDataFile::SetFieldDefinitions(const std::vector<TKarteiFieldDefiniti
     FHeader.FieldCount = static_cast<std::uint16_t>(definitions.size());
     FHeader.BlobFieldCount = static_cast<std::uint16_t>(blobs);
     FHeader.RecordLength = static_cast<std::uint16_t>(length);
-    FHeaderIsDirty = FFieldsAreDirty = true;
+    FHeaderIsDirty = FDefinitionsAreDirty = true;
     FieldsChanged();
 }
 
@@ -243,12 +243,12 @@ void TKarteiDataFile::ReadFieldDefinitions() {
     if (ReadAt(FileHeaderSize, FFieldDefinitions.data(), size) != size) Raise(KARTEI_READERR);
     if (Encrypted()) Table().Decrypt(FFieldDefinitions.data(), size);
     for (TKarteiFieldDefinition& field : FFieldDefinitions) field = StoredPart(field);
-    FFieldsAreDirty = false;
+    FDefinitionsAreDirty = false;
     FieldsChanged();
 }
 
 bool TKarteiDataFile::WriteFieldDefinitions() {
-    if (!FFieldsAreDirty) return false;
+    if (!FDefinitionsAreDirty) return false;
     const auto section = LockFile();
     std::vector<TKarteiFieldDefinition> image;
     image.reserve(FFieldDefinitions.size());
@@ -259,7 +259,7 @@ bool TKarteiDataFile::WriteFieldDefinitions() {
     WriteAt(FileHeaderSize, image.data(), static_cast<int>(size));
     Table().SetWrittenTo(true);
     if (Table().ForceBufferFlush()) Flush();
-    FFieldsAreDirty = false;
+    FDefinitionsAreDirty = false;
     return true;
 }
 
@@ -313,7 +313,7 @@ void TKarteiDataFile::UpdateFieldDefinitionByPos(int fieldIndex,
     field.Minimum = buffer.Minimum;
     field.Maximum = buffer.Maximum;
     field.Default = buffer.Default;
-    FFieldsAreDirty = true;
+    FDefinitionsAreDirty = true;
 }
 
 // Locks

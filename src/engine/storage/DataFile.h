@@ -84,8 +84,8 @@ public:
         SetCounter(&TKarteiDataHeader::NextFreeRecord, value);
     }
 
-    // Records that a program was adding to a shared table when it died: they lie behind the last
-    // one that the header knows, and have later IDs. Empty when anything else is wrong there.
+    // Records that got into the file without its header: they lie behind the last one that the
+    // header knows, and have later IDs. Empty when anything else is wrong there.
     std::vector<std::unique_ptr<TKarteiRecord>> ReadUnfinishedRecords();
     bool IsUnfinished(const TKarteiRecord& record) const {
         return record.Status() != rsDeleted && record.ID() > GetLastRecordID();
@@ -122,6 +122,7 @@ protected:
     int GetReadAheadCount(TKarteiBlockReader& reader, TKarteiDirection direction) const override;
     int BufferExpand() const override { return 64; }
     bool ReadsPieces() const override { return !InMemory; }
+    void WriteDefinitions() override { WriteFieldDefinitions(); }
 
 private:
     void SetCounter(TKarteiInt32 TKarteiDataHeader::*counter, int value);
@@ -137,7 +138,6 @@ private:
     TKarteiEngineManager& FEngine;
     TKarteiDataHeader FHeader;
     std::vector<TKarteiFieldDefinition> FFieldDefinitions;
-    bool FFieldsAreDirty = false;
     int FFieldsEnd = RecordHeaderSize; // no record may be shorter
     TKarteiFieldDefinition FRecordIDField;
     TKarteiFieldDefinition FRecordHashField;

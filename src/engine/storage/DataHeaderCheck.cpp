@@ -47,7 +47,7 @@ bool TKarteiDataFile::RepairHeader(const TKarteiLogEvent& log, bool verifyOnly) 
     if (!verifyOnly) {
         FHeader.VersionNum = CurrentVersion;
         FHeader.NextFreeRecord = 0; // the repair of the records makes the list anew
-        FHeaderIsDirty = FFieldsAreDirty = true;
+        FHeaderIsDirty = FDefinitionsAreDirty = true;
     }
     return !findings.Any();
 }

@@ -176,11 +176,11 @@ void TKarteiIndexFile::ReadIndexDefinitions() {
     FIndexDefinitions = {};
     std::copy_n(image.begin(), IndexCount() + 1, FIndexDefinitions.begin());
     FIndexDefinitions[TextIndexPos] = image[TextIndexPos];
-    FIndexesAreDirty = false;
+    FDefinitionsAreDirty = false;
 }
 
 bool TKarteiIndexFile::WriteIndexDefinitions(bool force) {
-    if (!force && !FIndexesAreDirty) return false;
+    if (!force && !FDefinitionsAreDirty) return false;
     const auto section = LockFile();
     TDefinitions image = FIndexDefinitions;
     std::fill(image.begin() + IndexCount() + 1, image.begin() + TextIndexPos,
@@ -189,7 +189,7 @@ bool TKarteiIndexFile::WriteIndexDefinitions(bool force) {
     WriteAt(FileHeaderSize, image.data(), sizeof image);
     Table().SetWrittenTo(true);
     if (Table().ForceBufferFlush()) Flush();
-    FIndexesAreDirty = false;
+    FDefinitionsAreDirty = false;
     return true;
 }
 
@@ -212,7 +212,7 @@ void TKarteiIndexFile::StoreDefinition(int indexPos, const TKarteiIndexDefinitio
     CopyKeyFields(definition, stored);
     FIndexDefinitions.at(indexPos) = stored;
     FHeader.RootPages[indexPos] = 0;
-    FHeaderIsDirty = FIndexesAreDirty = true;
+    FHeaderIsDirty = FDefinitionsAreDirty = true;
 }
 
 void TKarteiIndexFile::SetIndexDefinition(int indexPos, const TKarteiIndexDefinition& buffer) {
@@ -223,7 +223,7 @@ void TKarteiIndexFile::UpdateIndexDefinition(int indexPos, const TKarteiIndexDef
     TKarteiIndexDefinition& index = FIndexDefinitions.at(indexPos);
     index.IndexName = buffer.IndexName;
     CopyKeyFields(buffer, index);
-    FIndexesAreDirty = true;
+    FDefinitionsAreDirty = true;
 }
 
 void TKarteiIndexFile::RaiseForIndex(TKarteiErrorCode code, std::string_view indexName,
@@ -291,7 +291,7 @@ void TKarteiIndexFile::DeleteIndex(int indexPos, bool adjustIndexDefinitions) {
         FHeader.RootPages[last] = FHeader.DataRootPages[last] = 0;
         FHeader.IndexCount--;
     }
-    FHeaderIsDirty = FIndexesAreDirty = true;
+    FHeaderIsDirty = FDefinitionsAreDirty = true;
 }
 
 bool TKarteiIndexFile::IndexExists(std::string_view newName) const {

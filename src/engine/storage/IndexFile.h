@@ -38,7 +38,7 @@ public:
 
     void ReadIndexDefinitions();
     bool WriteIndexDefinitions(bool force); // false when there was nothing to write
-    void SetIndexesAreDirty() { FIndexesAreDirty = true; }
+    void SetIndexesAreDirty() { FDefinitionsAreDirty = true; }
 
     const TKarteiIndexDefinition& GetIndexDefinition(int indexPos) const {
         return FIndexDefinitions.at(indexPos);
@@ -85,6 +85,7 @@ protected:
     void AddBlock() override;
     int GetMaxBuffers() const override;
     int BufferExpand() const override { return 4; }
+    void WriteDefinitions() override { WriteIndexDefinitions(false); }
 
 private:
     using TDefinitions = std::array<TKarteiIndexDefinition, IndexDefinitionCount>;
@@ -113,7 +114,6 @@ private:
     const TKarteiDataFile& FDataFile;
     TKarteiIndexHeader FHeader;
     TDefinitions FIndexDefinitions;
-    bool FIndexesAreDirty = false;
 };
 
 // The primary index of a table that defines none: by record ID.

@@ -29,7 +29,7 @@ bool TKarteiIndexFile::RepairHeader(const TKarteiLogEvent& log, bool verifyOnly)
     for (int i = IndexCount(); i >= 0; i--)
         if (FIndexDefinitions[i].RemoveIndex) DeleteIndex(i, true);
     FHeader.VersionNum = CurrentVersion;
-    FHeaderIsDirty = FIndexesAreDirty = true;
+    FHeaderIsDirty = FDefinitionsAreDirty = true;
     return !findings.Any();
 }
 

@@ -31,6 +31,10 @@ public:
     virtual bool WrittenTo() const = 0;
     virtual void SetWrittenTo(bool value) = 0;
 
+    // Comes before all that changes a file past the journal. A failed write that is still to be
+    // taken back would otherwise take that along.
+    virtual void PrepareDirectWrite() = 0;
+
     // Finds the password of an enciphered table by the check value in its header, or raises
     // KARTEI_NOTSUFFTABLERIGHTS. Encrypt and Decrypt work in place with its key.
     virtual void VerifyDigest(const TMD5Digest& value) = 0;

@@ -1,33 +1,17 @@
 // Writes that fail in the middle, because files can't grow. The table must be as it was before.
 
 #include "support/engine/CursorTable.h"
+#include "support/engine/DiskLimit.h"
 
 #include <gtest/gtest.h>
 
 #include <algorithm>
-#include <csignal>
 #include <filesystem>
 #include <map>
 #include <random>
-#include <sys/resource.h>
 
 namespace kartei {
 namespace {
-
-// No file can grow beyond so many bytes.
-class TDiskLimit {
-public:
-    explicit TDiskLimit(rlim_t bytes) {
-        std::signal(SIGXFSZ, SIG_IGN);
-        getrlimit(RLIMIT_FSIZE, &FBefore);
-        const rlimit limit = {bytes, FBefore.rlim_max};
-        setrlimit(RLIMIT_FSIZE, &limit);
-    }
-    ~TDiskLimit() { setrlimit(RLIMIT_FSIZE, &FBefore); }
-
-private:
-    rlimit FBefore = {};
-};
 
 enum TUse { Shared, Exclusive, Transaction };
 

@@ -90,12 +90,7 @@ protected:
         FDatabase.Database().RemoveCursor(cursor);
         return values;
     }
-    std::map<std::string, std::string> Files() {
-        std::map<std::string, std::string> files;
-        for (const auto& entry : fs::directory_iterator(FDatabase.File("")))
-            files[entry.path().filename().string()] = Content(entry.path().string());
-        return files;
-    }
+    std::map<std::string, std::string> Files() { return FilesOfFolder(FDatabase.File("")); }
 
     TestDatabase FDatabase;
     std::vector<TNotice> FNotices;

@@ -6,15 +6,10 @@
 
 #include <gtest/gtest.h>
 
-#include <filesystem>
-#include <fstream>
 #include <map>
-#include <sstream>
 
 namespace kartei {
 namespace {
-
-namespace fs = std::filesystem;
 
 struct TOperation {
     const char* Name;
@@ -72,15 +67,7 @@ protected:
         }
         FDatabase.Database().RemoveCursor(cursor);
     }
-    std::map<std::string, std::string> Files() {
-        std::map<std::string, std::string> files;
-        for (const auto& entry : fs::directory_iterator(FDatabase.File(""))) {
-            std::ostringstream content;
-            content << std::ifstream(entry.path(), std::ios::binary).rdbuf();
-            files[entry.path().filename().string()] = content.str();
-        }
-        return files;
-    }
+    std::map<std::string, std::string> Files() { return FilesOfFolder(FDatabase.File("")); }
 
     TestDatabase FDatabase;
 };

@@ -46,13 +46,7 @@ protected:
         cursor.CloseCursor();
         return memo;
     }
-    std::vector<std::string> Files() {
-        std::vector<std::string> names;
-        for (const auto& entry : fs::directory_iterator(FDatabase.File("")))
-            names.push_back(entry.path().filename().string());
-        std::sort(names.begin(), names.end());
-        return names;
-    }
+    std::vector<std::string> Files() { return FileNamesOfFolder(FDatabase.File("")); }
     void Replace(bool keepBackup) {
         ReplaceTable(FDatabase.Database(), "Neu", FDatabase.Database(), "Alt", keepBackup);
     }

@@ -14,13 +14,7 @@ namespace {
 
 class DatabaseManager : public EngineFixture {
 protected:
-    std::vector<std::string> Files() {
-        std::vector<std::string> names;
-        for (const auto& file : std::filesystem::directory_iterator(Folder / ""))
-            names.push_back(file.path().filename());
-        std::sort(names.begin(), names.end());
-        return names;
-    }
+    std::vector<std::string> Files() { return FileNamesOfFolder(Folder / ""); }
     std::unique_ptr<TSecondProcess> StartPeer() {
         auto peer = std::make_unique<TSecondProcess>();
         peer->Call("database", {Folder / ""});

@@ -1,10 +1,7 @@
 #include "TestTables.h"
+#include "support/engine/DiskLimit.h"
 #include "support/engine/EngineFixture.h"
 #include "support/engine/SecondProcess.h"
-
-#include <csignal>
-#include <fstream>
-#include <sys/resource.h>
 
 using namespace kartei;
 
@@ -20,10 +17,7 @@ protected:
 
     TKarteiTableManager& Open() { return Database.OpenTable("Kat", {}); }
 
-    std::string Load(const std::string& name) {
-        std::ifstream file(Folder / name, std::ios::binary);
-        return {std::istreambuf_iterator<char>(file), {}};
-    }
+    std::string Load(const std::string& name) { return ContentOfFile(Folder / name); }
     std::string LoadTable() { return Load("Kat.dat") + Load("Kat.idx") + Load("Kat.blb"); }
 
     // Started at its first use.
@@ -37,21 +31,6 @@ protected:
 
     TKarteiDatabaseManager& Database = Session->OpenDatabase("WK", Folder / "", false, false);
     std::optional<TSecondProcess> Second;
-};
-
-// As long as it lives no file can grow beyond that size, as on a full disk.
-class FullDisk {
-public:
-    explicit FullDisk(rlim_t size) {
-        signal(SIGXFSZ, SIG_IGN);
-        getrlimit(RLIMIT_FSIZE, &FOld);
-        const rlimit full = {size, FOld.rlim_max};
-        setrlimit(RLIMIT_FSIZE, &full);
-    }
-    ~FullDisk() { setrlimit(RLIMIT_FSIZE, &FOld); }
-
-private:
-    rlimit FOld;
 };
 
 } // namespace
@@ -173,7 +152,7 @@ TEST_F(TableManager, AFailedCommitKeepsTheTransaction) {
     Database.StartTransaction({"Kat"});
     WriteNumber(table, 1);
     {
-        const FullDisk disk(0);
+        const TDiskLimit disk(0);
         EXPECT_EQ(ErrorOf([&] { Database.CommitTransaction(false); }), KARTEI_WRITEERR);
     }
     EXPECT_TRUE(table.InTransaction());
@@ -185,7 +164,7 @@ TEST_F(TableManager, AFailedCommitKeepsTheTransaction) {
     Database.StartTransaction({"Kat"});
     WriteNumber(table, 2);
     {
-        const FullDisk disk(0);
+        const TDiskLimit disk(0);
         EXPECT_EQ(ErrorOf([&] { Database.CommitTransaction(false); }), KARTEI_WRITEERR);
     }
     Database.RollbackTransaction();
@@ -198,7 +177,7 @@ TEST_F(TableManager, WhatCouldNotBeSavedIsGone) {
     // Half a record gets to the disk.
     const std::int64_t size = table.DataFile().FileSize();
     for (const bool inTransaction : {false, true}) {
-        const FullDisk disk(size + 20);
+        const TDiskLimit disk(size + 20);
         if (inTransaction) Database.StartTransaction({"Kat"});
         EXPECT_EQ(ErrorOf([&] {
                       WriteNumber(table, 1);
@@ -211,7 +190,7 @@ TEST_F(TableManager, WhatCouldNotBeSavedIsGone) {
 
     WriteNumber(table, 1);
     {
-        const FullDisk disk(0);
+        const TDiskLimit disk(0);
         EXPECT_EQ(ErrorOf([&] { WriteNumber(table, 2); }), KARTEI_WRITEERR);
     }
     EXPECT_EQ(ReadNumbers(table), "1");

@@ -20,6 +20,7 @@ public:
     bool ForceBufferFlush() const override { return false; }
     bool WrittenTo() const override { return Written; }
     void SetWrittenTo(bool value) override { Written = value; }
+    void PrepareDirectWrite() override {}
 
     // What the header of a table with this password holds.
     TMD5Digest CheckValue() {

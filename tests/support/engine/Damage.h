@@ -9,7 +9,6 @@
 
 #include <fstream>
 #include <map>
-#include <sstream>
 #include <string>
 
 namespace kartei {
@@ -70,9 +69,7 @@ public:
             if (!bytes.empty()) Store(extension, bytes);
     }
     std::string Load(const std::string& extension) const { // empty without the file
-        std::ostringstream bytes;
-        bytes << std::ifstream(FPath + extension, std::ios::binary).rdbuf();
-        return bytes.str();
+        return ContentOfFile(FPath + extension);
     }
     void Store(const std::string& extension, const std::string& bytes) const {
         std::ofstream(FPath + extension, std::ios::binary) << bytes;

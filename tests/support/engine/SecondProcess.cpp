@@ -139,6 +139,11 @@ void TSecondProcess::Start(const std::string& action, const TPeerArguments& argu
     WriteMessage(FCommands, message);
 }
 
+bool TSecondProcess::HasResult() const {
+    pollfd reply = {FReplies, POLLIN, 0};
+    return poll(&reply, 1, 0) == 1;
+}
+
 std::string TSecondProcess::Result() {
     pollfd reply = {FReplies, POLLIN, 0};
     if (poll(&reply, 1, LongestWait) != 1) {

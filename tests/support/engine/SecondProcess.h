@@ -36,6 +36,7 @@ public:
     // The same in two steps, for an action that has to wait for something done here.
     void Start(const std::string& action, const TPeerArguments& arguments = {});
     std::string Result();
+    bool HasResult() const; // so that Result wouldn't wait
 
     void Kill(); // without any chance to give back what it holds
 

@@ -2,8 +2,12 @@
 #pragma once
 
 #include <filesystem>
+#include <fstream>
+#include <map>
 #include <random>
+#include <sstream>
 #include <string>
+#include <vector>
 
 class TTempFolder {
 public:
@@ -25,3 +29,25 @@ public:
 private:
     const std::filesystem::path FPath;
 };
+
+inline std::string ContentOfFile(const std::string& path) { // empty without the file
+    std::ostringstream bytes;
+    bytes << std::ifstream(path, std::ios::binary).rdbuf();
+    return bytes.str();
+}
+
+// The contents of a data folder by name, without the journal that is there while it is in use.
+inline std::map<std::string, std::string> FilesOfFolder(const std::string& folder) {
+    std::map<std::string, std::string> files;
+    for (const auto& entry : std::filesystem::directory_iterator(folder)) {
+        if (entry.path().extension() != ".jnl")
+            files[entry.path().filename().string()] = ContentOfFile(entry.path().string());
+    }
+    return files;
+}
+
+inline std::vector<std::string> FileNamesOfFolder(const std::string& folder) {
+    std::vector<std::string> names;
+    for (const auto& [name, content] : FilesOfFolder(folder)) names.push_back(name);
+    return names;
+}

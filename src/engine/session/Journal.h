@@ -1,0 +1,65 @@
+// The journal of a data folder, through which changes reach its tables whole or not at all.
+//
+// A write first puts there what it is going to overwrite, then changes the tables, and at last
+// empties the journal: only with that has it happened. What a failure or a program that died has
+// left in the journal is taken back by whoever comes next, on any PC.
+//
+// One write at a time uses it, under a lock of its own. That lock is the last one taken, and its
+// holder waits for nothing. Taking back needs no table locks: the writer had them all, whoever gets
+// one afterwards finds a new stamp and comes here before reading on, and a table with the old stamp
+// is as it should be.
+//
+// The file lies beside the lock file, under its name with ".jnl" behind, and goes with the folder's
+// last user. It holds the length of an undo record (0: there is none), its CRC-32, and the record.
+#pragma once
+
+#include "engine/session/LockManager.h"
+#include "engine/storage/WriteBatch.h"
+
+#include <functional>
+#include <string>
+
+namespace kartei {
+
+class TKarteiJournal {
+public:
+    // In a folder where nobody here may write, nothing is taken back either.
+    TKarteiJournal(TKarteiEngineManager& engine, TKarteiDatabaseLockManager& locks,
+                   std::string directory, bool inMemory);
+    ~TKarteiJournal();
+    TKarteiJournal(const TKarteiJournal&) = delete;
+    TKarteiJournal& operator=(const TKarteiJournal&) = delete;
+
+    // Writes what collect puts into the batch; the caller has these tables locked for writing.
+    // After a failure they are as before, or will be once the journal is settled.
+    // With flush all this holds for a power cut too.
+    void Write(bool flush, const std::function<void(TKarteiWriteBatch& batch)>& collect);
+
+    // Takes an unfinished write back. One short read when there is none.
+    void Settle();
+    // The same, and no other write begins before the work is done.
+    void WhileSettled(const std::function<void()>& work);
+
+    // Belongs to flushing a table: else a power cut could bring back the record of a write that was
+    // complete.
+    void Flush() { FFile.Flush(); }
+
+private:
+    template <class TWork>
+    void Locked(TWork work);
+    void Open();
+    bool IsEmpty();
+    void Save(const TKarteiUndoRecord& record);
+    TKarteiUndoRecord Load();
+    void Clear();
+    void Shrink();
+    void TakeBack();
+
+    TKarteiFileRegistry& FRegistry;
+    TKarteiDatabaseLockManager& FLocks;
+    const std::string FDirectory;
+    TKarteiEngineFile FFile;
+    TKarteiBytes FBytes; // of the last record saved
+};
+
+} // namespace kartei

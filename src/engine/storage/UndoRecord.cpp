@@ -1,0 +1,185 @@
+#include "engine/storage/UndoRecord.h"
+
+#include <algorithm>
+#include <cstring>
+#include <ranges>
+
+namespace kartei {
+
+using TByteSpan = std::span<const std::uint8_t>;
+
+TByteSpan ChangedPart(TByteSpan bytes, TByteSpan there) {
+    // Most of a page is the same, and memcmp is many times as fast as a loop over bytes.
+    const auto isSame = [&](std::size_t position, std::size_t count) {
+        return std::memcmp(bytes.data() + position, there.data() + position, count) == 0;
+    };
+    const std::size_t step = 64;
+    const std::size_t common = std::min(bytes.size(), there.size());
+    std::size_t begin = 0;
+    while (begin + step <= common && isSame(begin, step)) begin += step;
+    while (begin < common && bytes[begin] == there[begin]) begin++;
+    std::size_t end = bytes.size();
+    if (end == common) {
+        while (end >= begin + step && isSame(end - step, step)) end -= step;
+        while (end > begin && bytes[end - 1] == there[end - 1]) end--;
+    }
+    return bytes.subspan(begin, end - begin);
+}
+
+// As bytes. Every list and every text stands behind its length.
+
+namespace {
+
+class TWriter {
+public:
+    explicit TWriter(TKarteiBytes& bytes) : FBytes(bytes) {}
+
+    template <class T>
+    void Value(const T& value) {
+        Append(&value, sizeof value);
+    }
+    void Count(std::size_t count) { Value(static_cast<std::uint32_t>(count)); }
+    template <class TBytes>
+    void Bytes(const TBytes& bytes) {
+        Count(bytes.size());
+        Append(bytes.data(), bytes.size());
+    }
+
+private:
+    void Append(const void* bytes, std::size_t count) {
+        const auto* const first = static_cast<const std::uint8_t*>(bytes);
+        FBytes.insert(FBytes.end(), first, first + count);
+    }
+
+    TKarteiBytes& FBytes;
+};
+
+struct TNoRecord {};
+
+class TReader {
+public:
+    explicit TReader(TByteSpan bytes) : FRest(bytes) {}
+
+    template <class T>
+    T Value() {
+        return LoadValue<T>(Take(sizeof(T)).data());
+    }
+    std::uint32_t Count() { return Value<std::uint32_t>(); }
+    template <class TBytes>
+    TBytes Bytes() {
+        const TByteSpan bytes = Take(Count());
+        return TBytes(bytes.begin(), bytes.end());
+    }
+    std::int64_t Position() {
+        const auto position = Value<std::int64_t>();
+        if (position < 0) throw TNoRecord();
+        return position;
+    }
+
+private:
+    TByteSpan Take(std::size_t count) {
+        if (count > FRest.size()) throw TNoRecord();
+        const TByteSpan taken = FRest.first(count);
+        FRest = FRest.subspan(count);
+        return taken;
+    }
+
+    TByteSpan FRest;
+};
+
+TKarteiUndoRecord::TFile ReadFile(TReader& reader) {
+    TKarteiUndoRecord::TFile file;
+    file.Name = reader.Bytes<std::string>();
+    if (IsPathName(file.Name)) throw TNoRecord();
+    file.Size = reader.Position();
+    for (std::uint32_t count = reader.Count(); count > 0; count--)
+        file.Patches.push_back({reader.Position(), reader.Bytes<TKarteiBytes>()});
+    return file;
+}
+
+} // namespace
+
+void TKarteiUndoRecord::AppendTo(TKarteiBytes& bytes) const {
+    TWriter writer(bytes);
+    writer.Count(Tables.size());
+    for (const TTable& table : Tables) {
+        writer.Value(table.OldHeader);
+        writer.Value(table.NewHeader);
+        writer.Count(table.Files.size());
+        for (const TFile& file : table.Files) {
+            writer.Bytes(file.Name);
+            writer.Value(file.Size);
+            writer.Count(file.Patches.size());
+            for (const TKarteiPatch& patch : file.Patches) {
+                writer.Value(patch.Position);
+                writer.Bytes(patch.Bytes);
+            }
+        }
+    }
+}
+
+TKarteiUndoRecord TKarteiUndoRecord::From(TByteSpan bytes) try {
+    TReader reader(bytes);
+    TKarteiUndoRecord record;
+    for (std::uint32_t tables = reader.Count(); tables > 0; tables--) {
+        TTable& table = record.Tables.emplace_back();
+        table.OldHeader = reader.Value<decltype(table.OldHeader)>();
+        table.NewHeader = reader.Value<decltype(table.NewHeader)>();
+        for (std::uint32_t files = reader.Count(); files > 0; files--)
+            table.Files.push_back(ReadFile(reader));
+        if (table.Files.empty()) throw TNoRecord();
+    }
+    return record;
+} catch (const TNoRecord&) {
+    return {};
+}
+
+// Taking back
+
+// The header may have been cut off on its way from one to the other.
+static bool IsSameTable(const TKarteiUndoRecord::TTable& table, TKarteiEngineFile& dataFile) {
+    std::uint8_t header[FileHeaderSize];
+    dataFile.Seek(0);
+    if (dataFile.Read(header, FileHeaderSize, true) != FileHeaderSize) return false;
+    for (int i = 0; i < FileHeaderSize; i++)
+        if (header[i] != table.OldHeader[i] && header[i] != table.NewHeader[i]) return false;
+    return true;
+}
+
+// The file never gets longer by it.
+static void PutBack(TKarteiEngineFile& file, std::int64_t position, TByteSpan bytes) {
+    TKarteiBytes there(bytes.size());
+    file.Seek(position);
+    there.resize(file.Read(there.data(), static_cast<int>(there.size()), true));
+    const TByteSpan part = ChangedPart(bytes.first(there.size()), there);
+    if (part.empty()) return;
+    file.Seek(position + (part.data() - bytes.data()));
+    file.Write(part.data(), static_cast<int>(part.size()));
+}
+
+static void RestoreFile(const TKarteiUndoRecord::TFile& old, TKarteiEngineFile& file) {
+    const std::int64_t size = file.GetSize();
+    if (size > old.Size) {
+        file.Seek(old.Size);
+        file.Truncate();
+    }
+    for (const auto& [position, bytes] : old.Patches | std::views::reverse) {
+        if (position >= size) continue;
+        const std::int64_t stampEnd = sizeof(TKarteiDataHeader::UpdateStamp);
+        const auto ofStamp = std::clamp<std::int64_t>(stampEnd - position, 0, std::ssize(bytes));
+        PutBack(file, position + ofStamp, TByteSpan(bytes).subspan(ofStamp));
+        PutBack(file, position, TByteSpan(bytes).first(ofStamp));
+    }
+    file.Flush();
+}
+
+void TKarteiUndoRecord::Restore(const TOpenFile& openFile) const {
+    for (const TTable& table : Tables) {
+        const auto dataFile = openFile(table.Files.front().Name);
+        if (!dataFile || !IsSameTable(table, *dataFile)) continue;
+        for (const TFile& old : table.Files | std::views::reverse)
+            if (const auto file = openFile(old.Name)) RestoreFile(old, *file);
+    }
+}
+
+} // namespace kartei

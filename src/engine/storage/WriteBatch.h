@@ -1,0 +1,35 @@
+// Writes to the files of one or more tables, held back until the journal knows how to undo them.
+//
+// They must not overlap, and nobody may change the files between the first one and Apply.
+#pragma once
+
+#include "engine/storage/UndoRecord.h"
+
+#include <vector>
+
+namespace kartei {
+
+class TKarteiWriteBatch {
+public:
+    // The next write is the header of its data file, with a new stamp. So whoever finds the old
+    // stamp there knows that the table is untouched.
+    void BeginTable() { FUndoRecord.Tables.emplace_back(); }
+    // All writes of one file come one after the other. The file stays open as long as the batch
+    // lives.
+    void Add(TKarteiEngineFile& file, std::int64_t position, const void* buffer, int count);
+
+    const TKarteiUndoRecord& UndoRecord() const { return FUndoRecord; }
+    void Apply(bool flush) const; // in their order; flush: on to the disk itself
+
+private:
+    struct TFileWrites {
+        TKarteiEngineFile* File;
+        std::vector<TKarteiPatch> Patches;
+    };
+
+    std::vector<TFileWrites> FWrites;
+    TKarteiUndoRecord FUndoRecord;
+    TKarteiBytes FThere; // what the file holds where the last write goes
+};
+
+} // namespace kartei

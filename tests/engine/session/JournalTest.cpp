@@ -1,0 +1,533 @@
+// Writes that are cut off at each of their steps, by the death of their program or by a failing
+// disk. Whoever comes next must find the tables exactly as they were.
+
+#include "support/engine/CursorTable.h"
+#include "support/engine/FileCalls.h"
+#include "support/engine/SecondProcess.h"
+
+#include <gmock/gmock.h>
+#include <zlib.h>
+
+#include <chrono>
+#include <csignal>
+#include <optional>
+#include <random>
+#include <thread>
+
+namespace kartei {
+namespace {
+
+using TFiles = std::map<std::string, std::string>;
+const char* const JournalName = "kartei.lck.jnl";
+const char* const Password = "geheim";
+
+// One PC with an engine of its own. "Teiln" is plain and "Zeiten" enciphered; both have few keys to
+// a page, and memos.
+class TUser {
+public:
+    explicit TUser(const std::string& folder) {
+        Engine.ReadLockTimeout = Engine.WriteLockTimeout = Engine.TransLockTimeout = 20;
+        Engine.Initialize();
+        TKarteiSessionManager& session = Engine.StartSession();
+        session.AddPassword(Password);
+        session.LockWait = 1;
+        session.LockRetries = 1000;
+        FDatabase = &session.OpenDatabase("WK", folder, false, false);
+    }
+
+    TKarteiDatabaseManager& Database() { return *FDatabase; }
+    TKarteiCursor& Closed(const std::string& name) {
+        TKarteiCursor*& cursor = FCursors[name];
+        if (!cursor) cursor = &FDatabase->AddCursor(std::make_unique<TKarteiCursor>(*FDatabase));
+        cursor->CloseCursor();
+        cursor->SetTableName(name);
+        cursor->Exclusive = true;
+        return *cursor;
+    }
+    TKarteiCursor& Open(const std::string& name, bool exclusive = false) {
+        if (FCursors.contains(name) && FCursors[name]->IsOpen()) return *FCursors[name];
+        TKarteiCursor& cursor = Closed(name);
+        cursor.Exclusive = exclusive;
+        cursor.OpenCursor();
+        cursor.SetIndexName("Nr");
+        return cursor;
+    }
+    void Create(const std::string& name, int records) {
+        TestTable table(1031, 1024);
+        table.Field("Nr", dtInteger)
+            .Field("Name", dtString, 200)
+            .Field("Notiz", dtBlob, 0, subMemo)
+            .Index("Nr", {"Nr"}, {.Unique = true})
+            .Index("Name", {"Name"});
+        table.Definition.Encrypted = name == "Zeiten";
+        table.Definition.Password = Password;
+        Closed(name).CreateTable(table.Definition, false, false);
+        for (int nr = 1; nr <= records; nr++) Put(name, nr, "Altdorf", 600);
+    }
+
+    // A new record, or the one of that number changed.
+    void Put(const std::string& table, int nr, const std::string& name, int memoLength) {
+        TKarteiCursor& cursor = Open(table);
+        TestRecord record(cursor);
+        const bool isThere = Find(cursor, nr, record);
+        if (isThere) cursor.GetCurrentRecord(record, true);
+        const TKarteiScopeGuard end([&] {
+            cursor.ReleaseBlobHandles(record, fnCursor);
+            cursor.CancelRecord();
+        });
+        const std::string memo(memoLength, name[0]);
+        cursor.OpenBlob(3, record.Set("Name", name), bmReadWrite);
+        cursor.TruncateBlob(3, record, 0);
+        cursor.PutBlob(3, record, 0, memo.data(), memoLength);
+        isThere ? cursor.ModifyRecord(record) : cursor.AppendRecord(record);
+    }
+    void Delete(const std::string& table, int nr) {
+        TestRecord record(Open(table));
+        if (Find(Open(table), nr, record)) Open(table).DeleteRecord(record);
+    }
+    // By name, with the memos.
+    std::string Read(const std::string& table) {
+        TKarteiCursor& cursor = Open(table);
+        cursor.ReadLockTable();
+        const TKarteiScopeGuard end([&] {
+            cursor.SetIndexName("Nr");
+            cursor.ReadUnlockTable();
+        });
+        cursor.SetIndexName("Name");
+        cursor.SetToBegin();
+        std::string text;
+        for (TestRecord record(cursor); cursor.GetNextRecord(record) == 0;) {
+            std::string memo(cursor.OpenBlob(3, record, bmRead), 0);
+            cursor.GetBlob(3, record, 0, memo.data(), static_cast<int>(memo.size()));
+            cursor.FreeBlob(3, record);
+            text += std::to_string(int(record.Number("Nr"))) + record.Text("Name") + memo + " ";
+        }
+        return text;
+    }
+    std::string ReadBoth() { return Read("Teiln") + "\n" + Read("Zeiten"); }
+    bool IsSound(const std::string& table) {
+        return Closed(table).RepairTable(true, false, false, false);
+    }
+
+    TKarteiEngineManager Engine;
+
+private:
+    static bool Find(TKarteiCursor& cursor, int nr, TestRecord& record) {
+        cursor.Refresh();
+        TestRecord key(cursor);
+        if (cursor.Find(false, key.Set("Nr", nr), 1, false, 0, record)) return true;
+        record.Clear();
+        record.Set("Nr", nr);
+        return false;
+    }
+
+    TKarteiDatabaseManager* FDatabase = nullptr;
+    std::map<std::string, TKarteiCursor*> FCursors;
+};
+
+// Splits pages, rewrites memos and makes all files longer.
+void ChangeBoth(TUser& user) {
+    for (const char* table : {"Teiln", "Zeiten"}) {
+        user.Put(table, 2, "Zell", 1500);
+        user.Delete(table, 3);
+        for (const int nr : {20, 21}) user.Put(table, nr, "Neudorf", 10);
+    }
+}
+
+void Transact(TUser& user, const std::vector<std::string>& tables) {
+    user.Database().StartTransaction(tables);
+    ChangeBoth(user);
+    user.Database().CommitTransaction(false);
+}
+
+const std::map<std::string, void (*)(TUser& user)> Works = {
+    {"Insert", [](TUser& user) { user.Put("Teiln", 20, "Neudorf", 1000); }},
+    {"Change", [](TUser& user) { user.Put("Teiln", 2, "Zell", 1500); }},
+    {"Delete", [](TUser& user) { user.Delete("Zeiten", 1); }},
+    {"Transaction",
+     [](TUser& user) {
+         Transact(user, {"Teiln", "Zeiten"});
+     }},
+    {"TransactionOfAll", [](TUser& user) { Transact(user, {}); }},
+    {"Open", [](TUser& user) { user.Open("Teiln"); }},
+    {"Exclusive",
+     [](TUser& user) {
+         user.Open("Teiln", true);
+         for (const int nr : {2, 20, 21}) user.Put("Teiln", nr, "Zell", 1500);
+         user.Closed("Teiln");
+     }},
+};
+
+// Folder, work, and the call that is its end: a number, or "last" for emptying the journal.
+const TPeerAction dieAction("die", [](const TPeerArguments& arguments) {
+    TUser user(arguments[0]);
+    int calls = 0;
+    int journalWrites = 0;
+    const TFileCalls fate([&](const TFileCall& call) {
+        if (call.Kind == TFileCall::Flush) return TFileCalls::Pass;
+        // Those few bytes lie in one sector, and are written whole or not at all.
+        const bool isLast = call.FileName == JournalName && ++journalWrites == 2;
+        const bool isEnd = arguments[2] == (isLast ? "last" : std::to_string(++calls));
+        if (isEnd && isLast) raise(SIGKILL);
+        return isEnd ? TFileCalls::DieHalfway : TFileCalls::Pass;
+    });
+    Works.at(arguments[1])(user);
+    return "done";
+});
+
+class Journal : public testing::Test {
+protected:
+    Journal() {
+        TUser user(Folder);
+        for (const char* table : {"Teiln", "Zeiten", "Kat"}) user.Create(table, 8);
+        OldText = user.ReadBoth();
+        OldFiles = Tables();
+    }
+
+    TFiles Tables() const {
+        TFiles files = FilesOfFolder(Folder);
+        std::erase_if(files, [](const auto& file) { return std::tolower(file.first[0]) == 'k'; });
+        return files;
+    }
+    void Store(const TFiles& files) const {
+        for (const auto& [name, bytes] : files)
+            std::ofstream(Folder + name, std::ios::binary) << bytes;
+    }
+    // False when the work has ended before that call.
+    bool Dies(const std::string& work, const std::string& call) const {
+        try {
+            EXPECT_EQ(TSecondProcess().Call("die", {Folder, work, call}), "done");
+            return false;
+        } catch (const std::runtime_error&) {
+            return true;
+        }
+    }
+    // All is written, and only the journal says that it doesn't count.
+    void LeaveUnfinished() const {
+        ASSERT_TRUE(Dies("Transaction", "last"));
+        ASSERT_FALSE(Tables() == OldFiles);
+    }
+
+    TTempFolder TempFolder;
+    const std::string Folder = TempFolder / "";
+    std::string OldText;
+    TFiles OldFiles;
+};
+
+// Programs that die
+
+class JournalOfWork : public Journal, public testing::WithParamInterface<const char*> {};
+
+TEST_P(JournalOfWork, DeathAtAnyStepChangesNothing) {
+    const bool isExclusive = GetParam() == std::string("Exclusive");
+    TUser other(Folder);
+    int call = 1;
+    for (;; call++) {
+        SCOPED_TRACE(call);
+        if (isExclusive)
+            other.Closed("Teiln");
+        else
+            other.ReadBoth();
+        if (!Dies(GetParam(), std::to_string(call))) break;
+        ASSERT_EQ(other.ReadBoth(), OldText);
+        ASSERT_TRUE(Tables() == OldFiles);
+    }
+    EXPECT_GT(call, 6);
+    EXPECT_NE(other.ReadBoth(), OldText);
+    EXPECT_TRUE(other.IsSound("Teiln") && other.IsSound("Zeiten"));
+}
+
+INSTANTIATE_TEST_SUITE_P(, JournalOfWork,
+                         testing::Values("Insert", "Change", "Delete", "Transaction",
+                                         "TransactionOfAll", "Exclusive"),
+                         [](const auto& info) { return info.param; });
+
+TEST_F(Journal, WhoeverComesNextTakesItBack) {
+    // Both have been there before; only the first one has the tables open.
+    const std::map<std::string, void (*)(TUser & reader, TUser & idle)> nextSteps = {
+        {"reads", [](TUser& reader, TUser&) { reader.Open("Zeiten").Refresh(); }},
+        {"starts a transaction",
+         [](TUser& reader, TUser&) {
+             reader.Database().StartTransaction({"Teiln"});
+             reader.Database().RollbackTransaction();
+         }},
+        {"writes another table", [](TUser& reader, TUser&) { reader.Put("Kat", 1, "H21", 5); }},
+        {"opens exclusively",
+         [](TUser& reader, TUser& idle) {
+             reader.Closed("Teiln");
+             idle.Open("Teiln", true);
+         }},
+        {"renames",
+         [](TUser& reader, TUser& idle) {
+             reader.Closed("Teiln");
+             idle.Closed("Teiln").RenameTable("Neu");
+             idle.Open("Neu").CloseCursor();
+             idle.Closed("Neu").RenameTable("Teiln");
+         }},
+    };
+    for (const auto& [name, step] : nextSteps) {
+        SCOPED_TRACE(name);
+        TUser reader(Folder), idle(Folder);
+        reader.ReadBoth();
+        reader.Open("Kat");
+        LeaveUnfinished();
+        step(reader, idle);
+        ASSERT_TRUE(Tables() == OldFiles);
+    }
+}
+
+TEST_F(Journal, TakingBackCanBeCutOffToo) {
+    TUser other(Folder);
+    int call = 1;
+    for (bool dies = true; dies; call++) {
+        SCOPED_TRACE(call);
+        LeaveUnfinished();
+        dies = Dies("Open", std::to_string(call));
+        ASSERT_EQ(other.ReadBoth(), OldText);
+        ASSERT_TRUE(Tables() == OldFiles);
+    }
+    EXPECT_GT(call, 10);
+}
+
+TEST_F(Journal, StaysOnlyWhileItIsNeeded) {
+    EXPECT_FALSE(std::filesystem::exists(Folder + JournalName));
+    LeaveUnfinished();
+    TUser{Folder};                                  // comes and goes without looking at a table
+    std::filesystem::remove(Folder + "kartei.lck"); // as the program does when nobody uses it
+    EXPECT_EQ(TUser(Folder).ReadBoth(), OldText);
+    EXPECT_FALSE(std::filesystem::exists(Folder + JournalName));
+}
+
+TEST_F(Journal, TableFromABackupIsLeftAlone) {
+    TUser(Folder).Put("Teiln", 5, "Sicherung", 3000);
+    TFiles backup = Tables();
+    std::erase_if(backup, [](const auto& file) { return !file.first.starts_with("Teiln"); });
+    Store(OldFiles);
+    LeaveUnfinished();
+    Store(backup);
+    TUser(Folder).Open("Kat");
+    backup.merge(OldFiles);
+    EXPECT_TRUE(Tables() == backup);
+}
+
+TEST_F(Journal, HoldsNothingReadableOfAnEncipheredTable) {
+    TUser user(Folder);
+    user.Delete("Zeiten", 1);
+    user.Put("Zeiten", 2, "Zell", 10);
+    EXPECT_THAT(ContentOfFile(Folder + JournalName), Not(testing::HasSubstr("Altdorf")));
+    user.Put("Teiln", 2, "Zell", 10);
+    EXPECT_THAT(ContentOfFile(Folder + JournalName), testing::HasSubstr("Altdorf"));
+}
+
+// Journals from elsewhere: a folder can come from anybody.
+
+void StoreJournal(const std::string& folder, const TKarteiBytes& record) {
+    const std::uint32_t head[] = {std::uint32_t(record.size()),
+                                  std::uint32_t(crc32_z(0, record.data(), record.size()))};
+    std::ofstream(folder + JournalName, std::ios::binary)
+        << std::string(reinterpret_cast<const char*>(head), sizeof head)
+        << std::string(record.begin(), record.end());
+}
+
+TEST_F(Journal, ReachesNoFileOutsideOfItsFolder) {
+    const TTempFolder elsewhere;
+    std::ofstream(elsewhere / "Brief") << "unchanged";
+    const std::string way = "../" + std::filesystem::path(elsewhere / "Brief")
+                                        .lexically_relative(std::filesystem::temp_directory_path())
+                                        .string();
+    TKarteiUndoRecord record;
+    TKarteiUndoRecord::TTable& table = record.Tables.emplace_back();
+    std::copy_n(OldFiles["Teiln.dat"].begin(), FileHeaderSize, table.OldHeader.begin());
+    table.Files = {{.Name = "Teiln.dat"}, {.Name = way, .Size = 0}};
+    TKarteiBytes bytes;
+    record.AppendTo(bytes);
+    StoreJournal(Folder, bytes);
+    EXPECT_EQ(TUser(Folder).ReadBoth(), OldText);
+    EXPECT_EQ(ContentOfFile(elsewhere / "Brief"), "unchanged");
+}
+
+TEST_F(Journal, NoRecordBlocksTheFolderOrMakesFilesGrow) {
+    LeaveUnfinished();
+    const TFiles unfinished = Tables();
+    const std::string journal = ContentOfFile(Folder + JournalName);
+    const TKarteiBytes sound(journal.begin() + 8, journal.end());
+    std::mt19937 random(1);
+    for (int round = 0; round < 150; round++) {
+        SCOPED_TRACE(round);
+        TKarteiBytes record = sound;
+        // The first numbers and names stand behind the two headers.
+        const std::size_t place = 4 + 2 * FileHeaderSize + random() % 200;
+        record[round % 10 == 0 ? random() % 4 : place] = static_cast<std::uint8_t>(random());
+        if (round % 7 == 0) record.resize(random() % record.size());
+        Store(unfinished);
+        StoreJournal(Folder, record);
+        ASSERT_EQ(EngineErrorOf([&] { TUser(Folder).Open("Kat"); }), 0);
+        for (const auto& [name, bytes] : Tables())
+            ASSERT_LE(bytes.size(), unfinished.at(name).size());
+    }
+}
+
+// Disks that fail
+
+// Fails from that call on, or only at that one.
+class TFailingDisk {
+public:
+    TFailingDisk(int call, bool goesOn)
+        : FCalls([=, this](const TFileCall&) {
+              if (++FCount == call) return TFileCalls::FailHalfway;
+              return FCount > call && goesOn ? TFileCalls::Fail : TFileCalls::Pass;
+          }) {}
+    int CallCount() const { return FCount; }
+
+private:
+    int FCount = 0;
+    TFileCalls FCalls;
+};
+
+class JournalOfUse : public Journal, public testing::WithParamInterface<bool> {
+protected:
+    static bool IsExclusive() { return GetParam(); }
+    void StartChanges(TUser& user) {
+        for (const char* table : {"Teiln", "Zeiten"}) user.Open(table, IsExclusive());
+        user.Database().StartTransaction();
+        ChangeBoth(user);
+    }
+    void ExpectStored(TUser& user, const std::string& text) {
+        EXPECT_TRUE(user.ReadBoth() == text);
+        EXPECT_TRUE(user.IsSound("Teiln") && user.IsSound("Zeiten"));
+        EXPECT_TRUE(TUser(Folder).ReadBoth() == text);
+    }
+};
+
+// Where the disk goes on failing, not even the taking back works, and is left to the next one.
+TEST_P(JournalOfUse, FailedCommitHasWrittenNothing) {
+    int call = 1;
+    for (bool isReached = true; isReached && !HasFailure(); call++) {
+        SCOPED_TRACE(call);
+        Store(OldFiles);
+        TUser user(Folder);
+        StartChanges(user);
+        const std::string newText = user.ReadBoth();
+        std::optional<TFailingDisk> disk(std::in_place, call, call % 3 != 0);
+        const int error = EngineErrorOf([&] { user.Database().CommitTransaction(true); });
+        isReached = disk->CallCount() >= call;
+        disk.reset();
+        if (error == 0) {
+            ExpectStored(user, newText);
+            continue;
+        }
+        EXPECT_EQ(error, KARTEI_WRITEERR);
+        EXPECT_TRUE(user.Database().InTransaction());
+        const bool otherComesFirst = !IsExclusive() && call % 5 < 3;
+        EXPECT_TRUE(!otherComesFirst || TUser(Folder).ReadBoth() == OldText);
+        EXPECT_TRUE(user.ReadBoth() == newText);
+
+        const bool triesAgain = call % 2 == 0;
+        triesAgain ? user.Database().CommitTransaction(false)
+                   : user.Database().RollbackTransaction();
+        ExpectStored(user, triesAgain ? newText : OldText);
+    }
+    EXPECT_GT(call, 20);
+}
+
+TEST_P(JournalOfUse, RollbackThatFailsTooLeavesTheOldTables) {
+    TUser user(Folder);
+    StartChanges(user);
+    {
+        const TFailingDisk disk(6, true);
+        EXPECT_NE(EngineErrorOf([&] { user.Database().CommitTransaction(false); }), 0);
+        EXPECT_NE(EngineErrorOf([&] { user.Database().RollbackTransaction(); }), 0);
+    }
+    for (const char* table : {"Teiln", "Zeiten"})
+        EXPECT_EQ(EngineErrorOf([&] { user.Closed(table); }), IsExclusive() ? KARTEI_WRITEERR : 0);
+    ExpectStored(user, OldText);
+}
+
+INSTANTIATE_TEST_SUITE_P(, JournalOfUse, testing::Bool(),
+                         [](const auto& info) { return info.param ? "Exclusive" : "Shared"; });
+
+// What a full cache writes after the failure must not be taken back with it.
+TEST_F(Journal, ExclusiveWorkGoesOnAfterAFailure) {
+    TUser user(Folder);
+    user.Open("Teiln", true);
+    user.Put("Teiln", 2, "Zell", 1500);
+    {
+        const TFailingDisk disk(5, true);
+        EXPECT_EQ(EngineErrorOf([&] { user.Closed("Teiln"); }), KARTEI_WRITEERR);
+    }
+    for (int nr = 20; nr < 400; nr++) user.Put("Teiln", nr, "Neudorf", 600);
+    const std::string text = user.Read("Teiln");
+    EXPECT_TRUE(user.IsSound("Teiln"));
+    EXPECT_EQ(TUser(Folder).Read("Teiln"), text);
+}
+
+// Of writes that aren't flushed, any may be lost in a power cut.
+TEST_F(Journal, IsOnTheDiskBeforeTheTablesAndEmptyOnlyAfterThem) {
+    TUser user(Folder);
+    std::vector<std::string> steps;
+    const TFileCalls disk([&](const TFileCall& call) {
+        const std::string step = (call.Kind == TFileCall::Flush ? "flush " : "") +
+                                 call.FileName.substr(call.FileName.size() - 3);
+        if (steps.empty() || steps.back() != step) steps.push_back(step);
+        return TFileCalls::Pass;
+    });
+    user.Database().StartTransaction();
+    user.Put("Teiln", 2, "Zell", 1500);
+    user.Database().CommitTransaction(true);
+    EXPECT_THAT(std::exchange(steps, {}),
+                testing::ElementsAre("jnl", "flush jnl", "dat", "flush dat", "idx", "flush idx",
+                                     "blb", "flush blb", "jnl", "flush jnl"));
+    user.Open("Teiln").FlushOSBuffers();
+    EXPECT_THAT(steps, testing::Contains("flush jnl"));
+}
+
+// Several PCs at work
+
+// Each transaction gives a record the same name and memo in both tables.
+const TPeerAction workAction("work", [](const TPeerArguments& arguments) {
+    TUser user(arguments[0]);
+    std::mt19937 random(std::stoi(arguments[1]));
+    for (;;) {
+        const int nr = random() % 30;
+        const std::string name(1 + random() % 5, static_cast<char>('a' + random() % 26));
+        const int memoLength = random() % 2000;
+        if (arguments[2] == "alone") {
+            user.Put("Kat", nr, name, memoLength);
+            continue;
+        }
+        user.Database().StartTransaction({"Teiln", "Zeiten"});
+        for (const char* table : {"Teiln", "Zeiten"})
+            memoLength < 500 ? user.Delete(table, nr) : user.Put(table, nr, name, memoLength);
+        user.Database().CommitTransaction(false);
+    }
+    return "";
+});
+
+TEST_F(Journal, TablesAgreeWhileWritersAreKilled) {
+    TUser reader(Folder);
+    std::mt19937 random(1);
+    std::unique_ptr<TSecondProcess> writers[3];
+    const auto kill = [](TSecondProcess& writer) {
+        EXPECT_FALSE(writer.HasResult()) << writer.Result(); // it would be an error
+        writer.Kill();
+    };
+    for (int round = 0; round < 60; round++) {
+        std::unique_ptr<TSecondProcess>& writer = writers[round % 3];
+        if (writer) kill(*writer);
+        writer = std::make_unique<TSecondProcess>();
+        writer->Start("work", {Folder, std::to_string(round), round % 3 ? "together" : "alone"});
+        std::this_thread::sleep_for(std::chrono::microseconds(random() % 40000));
+        EXPECT_NO_THROW({
+            reader.Database().StartTransaction({"Teiln", "Zeiten"});
+            EXPECT_EQ(reader.Read("Teiln"), reader.Read("Zeiten"));
+            reader.Database().RollbackTransaction();
+            reader.Read("Kat");
+        });
+    }
+    for (const auto& writer : writers) kill(*writer);
+    EXPECT_NE(reader.ReadBoth(), OldText);
+    EXPECT_TRUE(reader.IsSound("Teiln") && reader.IsSound("Zeiten") && reader.IsSound("Kat"));
+}
+
+} // namespace
+} // namespace kartei
