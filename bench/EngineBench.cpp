@@ -3,7 +3,8 @@
 // many times as long the engine takes: below 1 it is the quicker one.
 //
 // Alone: each has its file to itself, and writes are one piece of work. Shared: a second process
-// has the files open, and every record is there for it at once.
+// has the files open, and every record is there for it at once. The engine then writes
+// through its own journal, which is about half of its time.
 
 #include "engine/cursor/Cursor.h"
 #include "engine/session/EngineManager.h"

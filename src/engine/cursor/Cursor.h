@@ -67,6 +67,7 @@ public:
     bool CachedUpdates = false; // a private copy; marks the records that are written
     bool Repairing = false;
     bool AlteringStructure = false; // fields are found by number, not by position
+    bool StandsAside = false;       // its table gets its proper name only when it is complete
 
     // These may change at any time.
     bool SuppressRecordIDs = false;

@@ -16,12 +16,23 @@ void TKarteiCursor::CreateTable(TKarteiTableDefinition definition, bool overwrit
     definition.IndexPageSize = static_cast<int>(RoundUp(definition.IndexPageSize, 8));
     definition.BlobBlockSize = static_cast<int>(RoundUp(definition.BlobBlockSize, 8));
     VerifyTableParams(definition, false);
-    const bool exists = FDatabaseManager.TableExists(FTableName, false, Temporary);
-    if (exists && !overwriteExisting) RaiseTableError(KARTEI_TABLEEXISTS);
-    if (exists && !Temporary) { // the old table goes when the new one is complete
+    const auto checkName = [&] {
+        if (!overwriteExisting && FDatabaseManager.TableExists(FTableName, false, Temporary))
+            RaiseTableError(KARTEI_TABLEEXISTS);
+    };
+    checkName();
+    // Half a table could neither be opened nor repaired. So it is made under another name, and an
+    // old one goes only when the new one is complete.
+    if (!Temporary && !ResultSet && !StandsAside) {
+        FDatabaseManager.CheckNotReadOnly(FTableName);
+        TKarteiTableLockManager& locks = FDatabaseManager.LockManager().AddTable(FTableName);
+        locks.WriteLock(true);
+        TKarteiScopeGuard unlock([&] { locks.WriteUnlock(true); });
+        checkName(); // another PC may have been at it too
         TKarteiNewTable newTable(FDatabaseManager, FDatabaseManager, FTableName);
         newTable.Create(std::move(definition));
         newTable.TakePlace(false);
+        unlock.Run();
         if (leaveOpen) OpenCursor();
         return;
     }

@@ -25,6 +25,7 @@ TKarteiNewTable::TKarteiNewTable(TKarteiDatabaseManager& tempDatabase,
     FTableName = FCursor.ErrorTableName();
     FCursor.SetTableName(FreeTableName(tempDatabase, FTableName));
     FCursor.Exclusive = true;
+    FCursor.StandsAside = true;
     FCursor.SuppressRecordIDs = true;
     FCursor.SuppressTriggers = true;
 }

@@ -149,6 +149,7 @@ const std::map<std::string, void (*)(TUser& user)> Works = {
          Transact(user, {"Teiln", "Zeiten"});
      }},
     {"TransactionOfAll", [](TUser& user) { Transact(user, {}); }},
+    {"Create", [](TUser& user) { user.Create("Neu", 0); }},
     {"Open", [](TUser& user) { user.Open("Teiln"); }},
     {"Exclusive",
      [](TUser& user) {
@@ -287,6 +288,27 @@ TEST_F(Journal, TakingBackCanBeCutOffToo) {
         ASSERT_TRUE(Tables() == OldFiles);
     }
     EXPECT_GT(call, 10);
+}
+
+TEST_F(Journal, NewTableIsThereWholeOrNotAtAll) {
+    TUser other(Folder);
+    int call = 1;
+    for (; Dies("Create", std::to_string(call)); call++)
+        ASSERT_FALSE(other.Database().TableExists("Neu")) << call;
+    EXPECT_GT(call, 5);
+    EXPECT_EQ(other.Open("Neu").IndexCount(), 2);
+}
+
+// After a power cut the disk has any part of what wasn't flushed.
+TEST_F(Journal, RecordWithoutItsHeaderAndKeysIsTakenIn) {
+    TUser(Folder).Put("Teiln", 20, "Neudorf", 0);
+    const std::string newText = TUser(Folder).ReadBoth();
+    TFiles files = OldFiles;
+    files["Teiln.dat"] += Tables()["Teiln.dat"].substr(files["Teiln.dat"].size());
+    Store(files);
+    TUser user(Folder);
+    EXPECT_EQ(user.ReadBoth(), newText);
+    EXPECT_TRUE(user.IsSound("Teiln"));
 }
 
 TEST_F(Journal, StaysOnlyWhileItIsNeeded) {
