@@ -505,6 +505,8 @@ TEST_F(Journal, IsOnTheDiskBeforeTheTablesAndEmptyOnlyAfterThem) {
 
 // Several PCs at work
 
+const TPeerAction readyAction("ready", [](const TPeerArguments&) { return "yes"; });
+
 // Each transaction gives a record the same name and memo in both tables.
 const TPeerAction workAction("work", [](const TPeerArguments& arguments) {
     TUser user(arguments[0]);
@@ -537,6 +539,7 @@ TEST_F(Journal, TablesAgreeWhileWritersAreKilled) {
         std::unique_ptr<TSecondProcess>& writer = writers[round % 3];
         if (writer) kill(*writer);
         writer = std::make_unique<TSecondProcess>();
+        writer->Call("ready"); // on a busy machine its start takes longer than it is to live
         writer->Start("work", {Folder, std::to_string(round), round % 3 ? "together" : "alone"});
         std::this_thread::sleep_for(std::chrono::microseconds(random() % 40000));
         EXPECT_NO_THROW({
