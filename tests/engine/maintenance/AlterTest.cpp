@@ -5,7 +5,6 @@
 #include <gtest/gtest.h>
 
 #include <filesystem>
-#include <fstream>
 #include <map>
 #include <sstream>
 
@@ -15,12 +14,6 @@ namespace {
 namespace fs = std::filesystem;
 
 enum TWay { Definitions, Indexes, Records }; // what is written anew
-
-std::string Content(const std::string& fileName) {
-    std::ostringstream content;
-    content << std::ifstream(fileName, std::ios::binary).rdbuf();
-    return content.str();
-}
 
 class AlterTest : public testing::Test {
 protected:
@@ -146,14 +139,16 @@ TEST_F(AlterTest, CheapestWayIsTaken) {
         Fill({"Chur", "Aarau", "Bern"});
         TKarteiTableDefinition table = Now();
         one.Change(table);
-        const std::string pages = Content(FDatabase.File("Teiln.idx")).substr(IndexHeaderSize);
+        const std::string pages =
+            ContentOfFile(FDatabase.File("Teiln.idx")).substr(IndexHeaderSize);
         // Another name for the data file shows whether it is still the same one.
         fs::create_hard_link(FDatabase.File("Teiln.dat"), FDatabase.File("Datei"));
         Alter(table);
         const TWay way =
-            !fs::equivalent(FDatabase.File("Datei"), FDatabase.File("Teiln.dat"))   ? Records
-            : Content(FDatabase.File("Teiln.idx")).substr(IndexHeaderSize) != pages ? Indexes
-                                                                                    : Definitions;
+            !fs::equivalent(FDatabase.File("Datei"), FDatabase.File("Teiln.dat")) ? Records
+            : ContentOfFile(FDatabase.File("Teiln.idx")).substr(IndexHeaderSize) != pages
+                ? Indexes
+                : Definitions;
         fs::remove(FDatabase.File("Datei"));
         EXPECT_EQ(way, one.Way);
         EXPECT_EQ(FNotices.size(), 0u);
