@@ -1,6 +1,6 @@
 // What windows and the ranking do with a table of 10,000 teams in a shared folder.
-#include "tables/KarteiTable.h"
-#include "tables/RecordReader.h"
+#include "tables/dataset/RecordReader.h"
+#include "tables/engine/KarteiTable.h"
 
 #include <benchmark/benchmark.h>
 

@@ -1,26 +1,40 @@
-# Warnings, sanitizers and the compiler cache.
+# Warnings, optimisation, sanitizers, the linker and the compiler cache.
 
 add_compile_options(-Wall -Wextra -Wno-unused-parameter -Wno-missing-field-initializers)
-# GCC 12 sees overlaps in std::string that are not there when it optimises.
-add_compile_options($<$<CONFIG:Release>:-Wno-restrict> $<$<CONFIG:Release>:-Wno-stringop-overflow>)
-add_compile_options($<$<CONFIG:Debug>:-O1> $<$<CONFIG:Debug>:-g1>)
+# Clang 19 takes std::stable_sort of the library of Debian 12 for deprecated.
+add_compile_options(-Wno-deprecated-declarations)
+
+# Code that works on bytes and pages is optimised fully. Windows spend their time in Qt and in the
+# engine, and compile several times faster with less.
+set(CMAKE_CXX_FLAGS_DEBUG "-gline-tables-only")
+set(CMAKE_CXX_FLAGS_RELEASE "-DNDEBUG")
+set(QV_OPTIMIZE_Std $<IF:$<CONFIG:Debug>,-O1,-O2>)
+set(QV_OPTIMIZE_Qt $<IF:$<CONFIG:Debug>,-O0,-O1>)
+
+# One setting for programs and libraries, since they share the precompiled headers.
+add_compile_options(-fPIC -fvisibility-inlines-hidden)
+add_link_options(-fuse-ld=lld)
+
+# With the layers as shared libraries, a changed source links one of them and no test program.
+if(BUILD_SHARED_LIBS)
+    set(CMAKE_LINK_DEPENDS_NO_SHARED ON)
+    set(CMAKE_BUILD_RPATH_USE_ORIGIN ON)
+    add_link_options(LINKER:-z,defs)
+endif()
+
 if(QV_SANITIZE)
     add_compile_options(-fsanitize=address,undefined -fno-sanitize-recover=all
                         -fno-omit-frame-pointer)
-    add_link_options(-fsanitize=address,undefined)
+    execute_process(COMMAND ${CMAKE_CXX_COMPILER} -print-runtime-dir
+                    OUTPUT_VARIABLE runtime OUTPUT_STRIP_TRAILING_WHITESPACE)
+    add_link_options(-fsanitize=address,undefined -shared-libsan LINKER:-rpath,${runtime})
 endif()
 
-# With these settings precompiled headers and builds in other folders are found in the cache too.
+# With these settings what uses a precompiled header is found in the cache too.
 find_program(QV_CCACHE ccache)
 if(QV_CCACHE)
-    add_compile_options(-fpch-preprocess)
+    add_compile_options("SHELL:-Xclang -fno-pch-timestamp")
     set(CMAKE_CXX_COMPILER_LAUNCHER
-        ${CMAKE_COMMAND} -E env
-        CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime
-        CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_NOHASHDIR=1 ${QV_CCACHE})
-endif()
-
-find_program(QV_GOLD ld.gold)
-if(QV_GOLD)
-    add_link_options(-fuse-ld=gold)
+        env CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime
+        CCACHE_DEPEND=1 ${QV_CCACHE})
 endif()

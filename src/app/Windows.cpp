@@ -1,11 +1,11 @@
 #include "app/Windows.h"
 
-#include "entries/OLMldStgCfg.h"
-#include "entries/QVMldTeilnehmer.h"
 #include "entries/reports/QVRptMldClubAdressen.h"
 #include "entries/reports/QVRptMldClubs.h"
 #include "entries/reports/QVRptMldKategorien.h"
 #include "entries/reports/QVRptMldTeilnStAdressen.h"
+#include "entries/window/OLMldStgCfg.h"
+#include "entries/window/QVMldTeilnehmer.h"
 #include "framework/dialogs/ZNMLOverrideDlg.h"
 #include "framework/work/WindowRegistry.h"
 #include "shell/OLCfgFormat.h"

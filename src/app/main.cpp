@@ -2,13 +2,13 @@
 
 #include "app/Windows.h"
 #include "framework/config/QVAppCfg.h"
-#include "framework/controls/ZNHint.h"
-#include "framework/controls/ZNMessageDlg.h"
-#include "framework/controls/ZNStyle.h"
+#include "framework/controls/forms/ZNMessageDlg.h"
+#include "framework/controls/look/ZNHint.h"
+#include "framework/controls/look/ZNStyle.h"
 #include "platform/System.h"
 #include "shell/QVMain.h"
 #include "shell/Splash.h"
-#include "tables/KarteiEngine.h"
+#include "tables/engine/KarteiEngine.h"
 
 #include <QApplication>
 

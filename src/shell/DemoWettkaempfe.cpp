@@ -1,11 +1,11 @@
 // The shipped competitions and archives, for people to try the program with.
-#include "data/QVWKDaten.h"
+#include "data/competition/QVWKDaten.h"
 #include "framework/config/QVAppCfg.h"
 #include "framework/dialogs/ZNWarteDlg.h"
 #include "platform/Zip.h"
 #include "shell/WKMain.h"
-#include "tables/KarteiSession.h"
-#include "tables/SharedFiles.h"
+#include "tables/engine/KarteiSession.h"
+#include "tables/engine/SharedFiles.h"
 
 namespace {
 

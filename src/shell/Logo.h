@@ -1,7 +1,7 @@
 // The program's name as a picture, and its icon.
 #pragma once
 
-#include "framework/controls/GuardedWidget.h"
+#include "framework/controls/forms/GuardedWidget.h"
 
 class TLogo : public TGuarded<QWidget> {
 public:

@@ -4,8 +4,8 @@
 // that of its control and stands in settings files, so it never changes.
 #pragma once
 
-#include "framework/controls/ZNImageContainer.h"
 #include "framework/controls/ZNMenus.h"
+#include "framework/controls/look/ZNImageContainer.h"
 
 // How an entry opens its window.
 enum class TOpens {

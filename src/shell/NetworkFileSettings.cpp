@@ -2,7 +2,7 @@
 
 #include "framework/basics/ZNML.h"
 #include "framework/config/QVAppCfg.h"
-#include "framework/controls/ZNMessageDlg.h"
+#include "framework/controls/forms/ZNMessageDlg.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 #pragma once
 
 #include "framework/controls/ZNCheckControls.h"
-#include "framework/controls/ZNSettingCombos.h"
+#include "framework/controls/edits/ZNSettingCombos.h"
 #include "framework/dialogs/BaseDlg.h"
 
 class TOLCfgFormatForm : public TBaseDlgForm {

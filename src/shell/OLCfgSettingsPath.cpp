@@ -1,10 +1,10 @@
 #include "shell/OLCfgSettingsPath.h"
 
 #include "base/Abort.h"
-#include "data/WKFolders.h"
+#include "data/competition/WKFolders.h"
 #include "framework/basics/AllgemeinFiles.h"
 #include "framework/config/QVAppCfg.h"
-#include "framework/controls/ZNMessageDlg.h"
+#include "framework/controls/forms/ZNMessageDlg.h"
 #include "platform/Files.h"
 
 namespace {

@@ -3,7 +3,7 @@
 #include "base/Abort.h"
 #include "framework/basics/AllgemeinFiles.h"
 #include "framework/config/QVAppCfg.h"
-#include "framework/controls/ZNMessageDlg.h"
+#include "framework/controls/forms/ZNMessageDlg.h"
 #include "platform/Files.h"
 
 namespace {

@@ -2,9 +2,9 @@
 // a new one and for the settings of the open one.
 #pragma once
 
-#include "data/QVWKDaten.h"
+#include "data/competition/QVWKDaten.h"
 #include "framework/controls/ZNCheckControls.h"
-#include "framework/controls/ZNEditControls.h"
+#include "framework/controls/edits/ZNEditControls.h"
 #include "framework/dialogs/BaseDlg.h"
 
 class TOLWKNeuBearbeitenBaseForm : public TBaseDlgForm {

@@ -1,6 +1,6 @@
 #include "shell/QVWKAuswaehlen.h"
 
-#include "data/QVWKDaten.h"
+#include "data/competition/QVWKDaten.h"
 
 TQVWKAuswaehlenForm::TQVWKAuswaehlenForm(QWidget* owner)
     : TOLWKAuswaehlenForm(owner, "QVWKAuswaehlenForm", WettkampfVerz) {

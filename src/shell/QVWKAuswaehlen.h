@@ -1,7 +1,7 @@
 // Selects the relay competition that the program works with.
 #pragma once
 
-#include "data/OLWKAuswaehlen.h"
+#include "data/dialogs/OLWKAuswaehlen.h"
 
 class TQVWKAuswaehlenForm : public TOLWKAuswaehlenForm {
 public:

@@ -1,7 +1,7 @@
 // Deletes relay competitions.
 #pragma once
 
-#include "data/OLWKLoeschen.h"
+#include "data/dialogs/OLWKLoeschen.h"
 
 class TQVWKLoeschenForm : public TOLWKLoeschenForm {
 public:

@@ -1,17 +1,17 @@
 #include "shell/QVWKNeu.h"
 
 #include "base/Abort.h"
-#include "data/DatenVerz.h"
-#include "data/QVTables.h"
+#include "data/competition/DatenVerz.h"
+#include "data/schema/QVTables.h"
 #include "engine/support/Locales.h"
 #include "framework/basics/AllgemeinFiles.h"
 #include "framework/basics/AllgemeinText.h"
 #include "framework/config/QVAppCfg.h"
-#include "framework/controls/ZNMessageDlg.h"
+#include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/tabledb/DBEngine.h"
 #include "framework/tabledb/DBTables.h"
 #include "platform/Files.h"
-#include "tables/KarteiSession.h"
+#include "tables/engine/KarteiSession.h"
 
 TQVWKNeuForm::TQVWKNeuForm(QWidget* owner) : TOLWKNeuBearbeitenBaseForm(owner, "QVWKNeuForm") {
     setWindowTitle("Neuen Wettkampf anlegen");

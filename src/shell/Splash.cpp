@@ -2,8 +2,8 @@
 
 #include "framework/config/ProgTexts.h"
 #include "framework/config/QVAppCfg.h"
-#include "framework/controls/Forms.h"
 #include "framework/controls/ZNSimpleControls.h"
+#include "framework/controls/forms/Forms.h"
 #include "platform/IniFile.h"
 #include "shell/Logo.h"
 

@@ -1,7 +1,7 @@
 // What is seen while the program starts, above everything but its dialogs. It frees itself.
 #pragma once
 
-#include "framework/controls/StyledPanel.h"
+#include "framework/controls/look/StyledPanel.h"
 
 class TSplashForm : public TZNStyledPanel {
 public:

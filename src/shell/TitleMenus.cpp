@@ -1,7 +1,7 @@
 #include "shell/TitleMenus.h"
 
 #include "framework/config/QVAppCfg.h"
-#include "framework/controls/ZNMessageDlg.h"
+#include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/dialogs/ZNMLSelectDlg.h"
 #include "platform/Files.h"
 #include "platform/System.h"

@@ -1,10 +1,10 @@
 #include "shell/WKMain.h"
 
-#include "data/QVWKDaten.h"
+#include "data/competition/QVWKDaten.h"
 #include "framework/basics/AllgemeinFiles.h"
 #include "framework/config/ProgTexts.h"
 #include "framework/config/QVAppCfg.h"
-#include "framework/controls/ZNMessageDlg.h"
+#include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/dialogs/ZNNetzwerkFehlerDlg.h"
 #include "framework/work/WindowRegistry.h"
 #include "platform/Files.h"

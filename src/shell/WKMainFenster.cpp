@@ -1,6 +1,6 @@
 #include "shell/WKMainFenster.h"
 
-#include "framework/controls/ZNMessageDlg.h"
+#include "framework/controls/forms/ZNMessageDlg.h"
 #include "platform/IniFile.h"
 #include "platform/System.h"
 

@@ -1,8 +1,8 @@
-#include "data/ArchivExport.h"
+#include "data/export/ArchivExport.h"
 
-#include "data/ArchivTables.h"
-#include "data/ClubExport.h"
-#include "data/KatExport.h"
+#include "data/export/ClubExport.h"
+#include "data/export/KatExport.h"
+#include "data/schema/ArchivTables.h"
 #include "support/data/Exports.h"
 #include "support/framework/Tables.h"
 

@@ -1,8 +1,8 @@
-#include "data/ArchivDaten.h"
+#include "data/competition/ArchivDaten.h"
 
 #include "base/Abort.h"
-#include "data/ArchivTables.h"
-#include "data/WKFolders.h"
+#include "data/competition/WKFolders.h"
+#include "data/schema/ArchivTables.h"
 #include "platform/Files.h"
 #include "support/framework/Tables.h"
 #include "support/framework/Windows.h"

@@ -1,4 +1,4 @@
-#include "data/BahnKombi.h"
+#include "data/rules/BahnKombi.h"
 
 #include "support/data/Competition.h"
 

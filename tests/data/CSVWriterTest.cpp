@@ -1,4 +1,4 @@
-#include "data/CSVWriter.h"
+#include "data/export/CSVWriter.h"
 
 #include "support/data/Exports.h"
 

@@ -1,7 +1,7 @@
-#include "data/ArchivClub.h"
-#include "data/ClubSearch.h"
-#include "data/LookupTexts.h"
-#include "data/ReserveTeiln.h"
+#include "data/rules/ArchivClub.h"
+#include "data/rules/ClubSearch.h"
+#include "data/rules/LookupTexts.h"
+#include "data/rules/ReserveTeiln.h"
 #include "support/data/Competition.h"
 #include "support/framework/Windows.h"
 

@@ -1,5 +1,5 @@
-#include "data/GridSearch.h"
-#include "data/ArchivSchnellOeffnen.h"
+#include "data/dialogs/GridSearch.h"
+#include "data/competition/ArchivSchnellOeffnen.h"
 #include "framework/grid/ZNGrid.h"
 #include "support/data/Competition.h"
 #include "support/framework/Windows.h"

@@ -1,11 +1,11 @@
-#include "data/QVExportCSV.h"
-#include "data/QVExportXMLV3.h"
-#include "data/QVLabels.h"
+#include "data/export/QVExportCSV.h"
+#include "data/export/QVExportXMLV3.h"
+#include "data/export/QVLabels.h"
 #include "framework/basics/DatasetTexts.h"
 #include "platform/Files.h"
 #include "support/data/Exports.h"
 #include "support/data/RelayTables.h"
-#include "tables/MemTable.h"
+#include "tables/memory/MemTable.h"
 
 #include <gmock/gmock.h>
 

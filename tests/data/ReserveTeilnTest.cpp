@@ -1,4 +1,4 @@
-#include "data/ReserveTeiln.h"
+#include "data/rules/ReserveTeiln.h"
 
 #include "support/data/Race.h"
 

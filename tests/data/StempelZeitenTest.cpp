@@ -1,4 +1,4 @@
-#include "data/StempelZeiten.h"
+#include "data/rules/StempelZeiten.h"
 
 #include "support/data/Race.h"
 

@@ -1,6 +1,6 @@
-#include "data/Strecken.h"
+#include "data/rules/Strecken.h"
 
-#include "data/TableChanges.h"
+#include "data/rules/TableChanges.h"
 #include "framework/basics/ZNML.h"
 #include "framework/tabledb/DBTables.h"
 #include "support/data/Race.h"

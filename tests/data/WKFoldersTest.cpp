@@ -1,10 +1,10 @@
-#include "data/WKFolders.h"
+#include "data/competition/WKFolders.h"
 #include "base/Abort.h"
 #include "framework/config/QVAppCfg.h"
 #include "platform/Files.h"
 #include "support/data/Competition.h"
 #include "support/framework/Windows.h"
-#include "tables/SharedFiles.h"
+#include "tables/engine/SharedFiles.h"
 
 #include <gmock/gmock.h>
 

@@ -1,7 +1,7 @@
-#include "data/QVZeiten.h"
+#include "data/rules/QVZeiten.h"
 
 #include "support/data/Race.h"
-#include "tables/MemTable.h"
+#include "tables/memory/MemTable.h"
 
 #include <gmock/gmock.h>
 

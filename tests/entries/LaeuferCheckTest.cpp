@@ -1,5 +1,5 @@
 // What is checked before a runner is saved.
-#include "entries/LaeuferCheck.h"
+#include "entries/rules/LaeuferCheck.h"
 
 #include "support/data/Competition.h"
 #include "support/entries/Answers.h"

@@ -1,5 +1,5 @@
 // Runners, fees, panels and merged classes in the entry window.
-#include "entries/OLMldStgCfg.h"
+#include "entries/window/OLMldStgCfg.h"
 #include "platform/System.h"
 #include "support/entries/EntryWindow.h"
 

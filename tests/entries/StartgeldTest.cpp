@@ -1,5 +1,5 @@
 // Entry fees.
-#include "entries/Startgeld.h"
+#include "entries/rules/Startgeld.h"
 
 #include "support/data/Competition.h"
 

@@ -1,7 +1,7 @@
 // Extra runners, the order of runners, vacant places and merged classes.
-#include "entries/XtraLaeufer.h"
+#include "entries/rules/XtraLaeufer.h"
 
-#include "entries/MoveKat.h"
+#include "entries/rules/MoveKat.h"
 #include "support/data/Competition.h"
 #include "support/entries/Answers.h"
 

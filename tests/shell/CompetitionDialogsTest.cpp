@@ -1,5 +1,5 @@
 #include "DialogsFromMenu.h"
-#include "data/WKFolders.h"
+#include "data/competition/WKFolders.h"
 #include "shell/QVWKAuswaehlen.h"
 #include "shell/QVWKBearbeiten.h"
 #include "shell/QVWKLoeschen.h"

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "MainWindow.h"
-#include "framework/controls/InputControl.h"
+#include "framework/controls/edits/InputControl.h"
 
 class DialogsFromMenu : public MainWindowTest {
 protected:

@@ -8,8 +8,8 @@
 #pragma once
 
 #include "framework/config/QVAppCfg.h"
-#include "framework/controls/ZNMessageDlg.h"
-#include "framework/controls/ZNStyle.h"
+#include "framework/controls/forms/ZNMessageDlg.h"
+#include "framework/controls/look/ZNStyle.h"
 #include "framework/work/WindowRegistry.h"
 #include "platform/Files.h"
 #include "platform/IniFile.h"

@@ -1,5 +1,5 @@
 #include "MainWindow.h"
-#include "data/WKFolders.h"
+#include "data/competition/WKFolders.h"
 #include "platform/Zip.h"
 
 namespace {

@@ -1,4 +1,4 @@
-#include "tables/FieldDef.h"
+#include "tables/dataset/FieldDef.h"
 
 #include "base/Errors.h"
 

@@ -1,7 +1,7 @@
-#include "tables/MemTable.h"
+#include "tables/memory/MemTable.h"
 
 #include "support/tables/DatasetContract.h"
-#include "tables/RecordReader.h"
+#include "tables/dataset/RecordReader.h"
 
 #include <QElapsedTimer>
 

@@ -1,5 +1,5 @@
 #include "support/tables/DatasetContract.h"
-#include "tables/MemStore.h"
+#include "tables/memory/MemStore.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "framework/basics/ZNML.h"
-#include "tables/Dataset.h"
+#include "tables/dataset/Dataset.h"
 
 constexpr int AnzClubAdressen = 3;
 

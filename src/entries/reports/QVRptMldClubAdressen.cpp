@@ -1,13 +1,13 @@
 #include "entries/reports/QVRptMldClubAdressen.h"
 
-#include "data/AdressExport.h"
-#include "data/CSVWriter.h"
-#include "data/ClubExport.h"
-#include "data/QVWKDaten.h"
+#include "data/competition/QVWKDaten.h"
+#include "data/export/AdressExport.h"
+#include "data/export/CSVWriter.h"
+#include "data/export/ClubExport.h"
 #include "entries/reports/ClubAdressen.h"
-#include "entries/reports/ReportFelder.h"
-#include "framework/controls/AllgemeinForms.h"
+#include "framework/controls/forms/AllgemeinForms.h"
 #include "framework/tabledb/DBTables.h"
+#include "reports/window/ReportFelder.h"
 
 #include <QScopeGuard>
 

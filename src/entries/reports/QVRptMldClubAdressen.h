@@ -2,8 +2,8 @@
 #pragma once
 
 #include "reports/window/BaseReport.h"
-#include "tables/KarteiTable.h"
-#include "tables/MemTable.h"
+#include "tables/engine/KarteiTable.h"
+#include "tables/memory/MemTable.h"
 
 class TQVRptMldClubAdressenForm : public TBaseReportForm {
 public:

@@ -1,14 +1,14 @@
 #include "entries/reports/QVRptMldClubs.h"
 
-#include "data/AdressExport.h"
-#include "data/ClubExport.h"
-#include "data/OLTables.h"
-#include "data/QVWKDaten.h"
+#include "data/competition/QVWKDaten.h"
+#include "data/export/AdressExport.h"
+#include "data/export/ClubExport.h"
+#include "data/schema/OLTables.h"
 #include "entries/reports/ClubAdressen.h"
-#include "entries/reports/ReportFelder.h"
 #include "framework/tabledb/DBTables.h"
 #include "platform/IniFile.h"
-#include "tables/FilterText.h"
+#include "reports/window/ReportFelder.h"
+#include "tables/dataset/FilterText.h"
 
 static constexpr QSize FirstSize{990, 680}; // a whole page beside the settings
 

@@ -1,15 +1,15 @@
 #include "entries/reports/QVRptMldKategorien.h"
 
-#include "data/CSVWriter.h"
-#include "data/KatExport.h"
-#include "data/LookupTexts.h"
-#include "data/QVExportCSV.h"
-#include "data/QVTables.h"
-#include "data/QVWKDaten.h"
-#include "entries/reports/ReportFelder.h"
+#include "data/competition/QVWKDaten.h"
+#include "data/export/CSVWriter.h"
+#include "data/export/KatExport.h"
+#include "data/export/QVExportCSV.h"
+#include "data/rules/LookupTexts.h"
+#include "data/schema/QVTables.h"
 #include "framework/formats/ReportValues.h"
 #include "framework/tabledb/DBTables.h"
-#include "tables/FilterText.h"
+#include "reports/window/ReportFelder.h"
+#include "tables/dataset/FilterText.h"
 
 TQVRptMldKategorienForm::TQVRptMldKategorienForm(QWidget* owner)
     : TBaseReportForm(owner, "QVRptMldKategorienForm") {

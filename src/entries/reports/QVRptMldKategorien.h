@@ -2,7 +2,7 @@
 #pragma once
 
 #include "reports/window/BaseReport.h"
-#include "tables/KarteiTable.h"
+#include "tables/engine/KarteiTable.h"
 
 class TQVRptMldKategorienForm : public TBaseReportForm {
 public:

@@ -1,15 +1,15 @@
 #include "entries/reports/QVRptMldTeilnStAdressen.h"
 
-#include "data/AdressExport.h"
-#include "data/CSVWriter.h"
-#include "data/ClubExport.h"
-#include "data/LookupTexts.h"
-#include "data/QVWKDaten.h"
-#include "data/QVZeiten.h"
-#include "entries/reports/ReportFelder.h"
+#include "data/competition/QVWKDaten.h"
+#include "data/export/AdressExport.h"
+#include "data/export/CSVWriter.h"
+#include "data/export/ClubExport.h"
+#include "data/rules/LookupTexts.h"
+#include "data/rules/QVZeiten.h"
 #include "framework/basics/DatasetTexts.h"
 #include "framework/formats/ReportValues.h"
 #include "framework/tabledb/DBTables.h"
+#include "reports/window/ReportFelder.h"
 
 #include <QScopeGuard>
 

@@ -1,6 +1,6 @@
 #include "framework/basics/DatasetTexts.h"
 
-#include "tables/Dataset.h"
+#include "tables/dataset/Dataset.h"
 
 QString GetNameStr(TDataSet& dataSet, int layout, const QString& suffix) {
     const QString name = dataSet.FieldByName("Name" + suffix).AsString().trimmed();

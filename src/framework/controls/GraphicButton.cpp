@@ -1,6 +1,6 @@
 #include "framework/controls/GraphicButton.h"
 
-#include "framework/controls/Forms.h"
+#include "framework/controls/forms/Forms.h"
 
 namespace {
 constexpr int TextFlags = Qt::TextShowMnemonic;

@@ -1,10 +1,10 @@
 // The ground of all buttons: picture, caption and colours by state.
 #pragma once
 
-#include "framework/controls/Event.h"
-#include "framework/controls/GuardedWidget.h"
 #include "framework/controls/ZNControlsBase.h"
-#include "framework/controls/ZNImageContainer.h"
+#include "framework/controls/forms/Event.h"
+#include "framework/controls/forms/GuardedWidget.h"
+#include "framework/controls/look/ZNImageContainer.h"
 
 class TZNGraphicButton : public TGuarded<QPushButton> {
 public:

@@ -3,9 +3,9 @@
 // OnClick and OnChangeState tell of changes; isChecked and setChecked are Qt's.
 #pragma once
 
-#include "framework/controls/Event.h"
-#include "framework/controls/GuardedWidget.h"
 #include "framework/controls/ZNControlsBase.h"
+#include "framework/controls/forms/Event.h"
+#include "framework/controls/forms/GuardedWidget.h"
 
 // What check boxes and radio buttons share: a mark and a caption beside it.
 template <class QtButton>

@@ -1,6 +1,6 @@
 #include "framework/controls/ZNColorButton.h"
 
-#include "framework/controls/StyledPanel.h"
+#include "framework/controls/look/StyledPanel.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #include "framework/controls/ZNListbox.h"
 
-#include "framework/controls/ItemDelegate.h"
+#include "framework/controls/look/ItemDelegate.h"
 
 namespace {
 constexpr int ItemHeight = 15;

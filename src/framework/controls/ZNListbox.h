@@ -1,8 +1,8 @@
 // List boxes. Their entries are QListWidgetItem; they are translated by who fills the list.
 #pragma once
 
-#include "framework/controls/Event.h"
-#include "framework/controls/InputControl.h"
+#include "framework/controls/edits/InputControl.h"
+#include "framework/controls/forms/Event.h"
 
 class TZNItemDelegate;
 

@@ -1,7 +1,7 @@
 #include "framework/controls/ZNMenus.h"
 
-#include "framework/controls/AllgemeinForms.h"
-#include "framework/controls/FormSteps.h"
+#include "framework/controls/forms/AllgemeinForms.h"
+#include "framework/controls/forms/FormSteps.h"
 
 namespace {
 constexpr int Margin = 3; // around and between columns

@@ -9,8 +9,8 @@
 //     miFormate->SetSubMenu(smFormate);
 #pragma once
 
-#include "framework/controls/StyledPanel.h"
 #include "framework/controls/ZNButtons.h"
+#include "framework/controls/look/StyledPanel.h"
 
 class TZNSubMenu;
 

@@ -3,8 +3,8 @@
 // Captions of tabs are translated by who sets them.
 #pragma once
 
-#include "framework/controls/GuardedWidget.h"
 #include "framework/controls/ZNControlsBase.h"
+#include "framework/controls/forms/GuardedWidget.h"
 
 // The tabs alone, such as those over the levels of a grid.
 class TZNWorkTab : public TGuarded<QTabBar> {

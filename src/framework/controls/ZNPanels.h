@@ -5,8 +5,8 @@
 // arrangements go into Items as a layout of their own.
 #pragma once
 
-#include "framework/controls/Event.h"
-#include "framework/controls/StyledPanel.h"
+#include "framework/controls/forms/Event.h"
+#include "framework/controls/look/StyledPanel.h"
 
 class TZNFoldHeader;
 

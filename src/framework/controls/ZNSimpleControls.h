@@ -2,7 +2,7 @@
 // splitter.
 #pragma once
 
-#include "framework/controls/GuardedWidget.h"
+#include "framework/controls/forms/GuardedWidget.h"
 
 enum TEllipsisKind {
     ekNone,

@@ -3,10 +3,10 @@
 #include "base/Abort.h"
 #include "framework/config/FormPlacement.h"
 #include "framework/config/QVAppCfg.h"
-#include "framework/controls/FormSteps.h"
-#include "framework/controls/InputControl.h"
-#include "framework/controls/LeaveCheck.h"
-#include "framework/controls/ZNMessageDlg.h"
+#include "framework/controls/edits/InputControl.h"
+#include "framework/controls/forms/FormSteps.h"
+#include "framework/controls/forms/LeaveCheck.h"
+#include "framework/controls/forms/ZNMessageDlg.h"
 #include "platform/System.h"
 
 namespace {

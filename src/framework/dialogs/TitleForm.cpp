@@ -1,7 +1,7 @@
 #include "framework/dialogs/TitleForm.h"
 
 #include "framework/config/QVAppCfg.h"
-#include "framework/controls/ZNMessageDlg.h"
+#include "framework/controls/forms/ZNMessageDlg.h"
 #include "platform/Files.h"
 #include "platform/Help.h"
 

@@ -4,10 +4,10 @@
 // and resized by their edges, as far as they allow it.
 #pragma once
 
-#include "framework/controls/Forms.h"
 #include "framework/controls/ZNMenus.h"
 #include "framework/controls/ZNPanels.h"
 #include "framework/controls/ZNSimpleControls.h"
+#include "framework/controls/forms/Forms.h"
 
 class TZNTitleForm : public TZNForm {
 public:

@@ -8,7 +8,6 @@
 
 namespace {
 
-constexpr int Margin = 3;
 constexpr int TreeWidth = 220;
 const QString AnyExtension = ".*";
 

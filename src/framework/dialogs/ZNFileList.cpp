@@ -1,7 +1,7 @@
 #include "framework/dialogs/ZNFileList.h"
 
 #include "framework/basics/ZNML.h"
-#include "framework/controls/ZNNumberEdit.h"
+#include "framework/controls/edits/ZNNumberEdit.h"
 #include "platform/Files.h"
 #include "platform/System.h"
 

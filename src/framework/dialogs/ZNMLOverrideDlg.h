@@ -4,8 +4,8 @@
 // closed, whatever its result: while it is open the main window shows the plain texts.
 #pragma once
 
-#include "framework/controls/ZNEditControls.h"
 #include "framework/controls/ZNPageControl.h"
+#include "framework/controls/edits/ZNEditControls.h"
 #include "framework/dialogs/BaseDlg.h"
 
 class TMLOverrideForm : public TBaseDlgForm {

@@ -1,7 +1,7 @@
 #include "framework/dialogs/ZNMLSelectDlg.h"
 
 #include "framework/basics/ZNML.h"
-#include "framework/controls/AllgemeinForms.h"
+#include "framework/controls/forms/AllgemeinForms.h"
 
 namespace {
 constexpr int FirstLanguage = TMLTranslator::Native + 1; // in the first row

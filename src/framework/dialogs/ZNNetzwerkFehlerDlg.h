@@ -1,7 +1,7 @@
 // The event folder is gone, mostly because the network is.
 #pragma once
 
-#include "framework/controls/ZNMessageDlg.h"
+#include "framework/controls/forms/ZNMessageDlg.h"
 
 // Asked before a window is opened, which doesn't happen when it is true: no event is open, or its
 // folder is gone and the user has been told so.

@@ -1,7 +1,7 @@
 #include "framework/dialogs/ZNNummernDlg.h"
 
 #include "framework/basics/AllgemeinText.h"
-#include "framework/controls/AllgemeinForms.h"
+#include "framework/controls/forms/AllgemeinForms.h"
 
 TZNNummernForm::TZNNummernForm(QWidget* owner, const QString& title, const QString& label, int wert)
     : TBaseDlgForm(owner, "ZNNummernForm") {

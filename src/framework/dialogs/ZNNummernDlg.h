@@ -1,7 +1,7 @@
 // Asks for one whole number.
 #pragma once
 
-#include "framework/controls/ZNNumberEdit.h"
+#include "framework/controls/edits/ZNNumberEdit.h"
 #include "framework/dialogs/BaseDlg.h"
 
 class TZNNummernForm : public TBaseDlgForm {

@@ -2,7 +2,7 @@
 // with the focus it is an edit, where any other path can be typed.
 #pragma once
 
-#include "framework/controls/ZNCustomEdit.h"
+#include "framework/controls/edits/ZNCustomEdit.h"
 
 class TZNPathBar : public TZNTextEdit {
 public:

@@ -2,8 +2,8 @@
 
 #include "base/Abort.h"
 #include "framework/basics/AllgemeinFiles.h"
-#include "framework/controls/AllgemeinForms.h"
-#include "framework/controls/ZNMessageDlg.h"
+#include "framework/controls/forms/AllgemeinForms.h"
+#include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/dialogs/ZNVerzTree.h"
 #include "platform/Files.h"
 

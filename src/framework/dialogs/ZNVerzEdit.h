@@ -2,7 +2,7 @@
 // chooser for folders.
 #pragma once
 
-#include "framework/controls/ZNCustomEdit.h"
+#include "framework/controls/edits/ZNCustomEdit.h"
 
 class TZNVerzEdit : public TZNTextEdit {
 public:

@@ -1,7 +1,7 @@
 #include "framework/dialogs/ZNVerzTree.h"
 
 #include "framework/basics/ZNML.h"
-#include "framework/controls/ZNImageContainer.h"
+#include "framework/controls/look/ZNImageContainer.h"
 #include "platform/Files.h"
 
 namespace {

@@ -4,8 +4,8 @@
 // there was when it was read, and what was changed in it.
 #pragma once
 
-#include "framework/controls/Event.h"
-#include "framework/controls/GuardedWidget.h"
+#include "framework/controls/forms/Event.h"
+#include "framework/controls/forms/GuardedWidget.h"
 
 #include <QFileSystemModel>
 

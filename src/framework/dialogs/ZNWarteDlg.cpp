@@ -1,6 +1,6 @@
 #include "framework/dialogs/ZNWarteDlg.h"
 
-#include "framework/controls/AllgemeinForms.h"
+#include "framework/controls/forms/AllgemeinForms.h"
 
 namespace {
 

@@ -12,9 +12,9 @@
 // owner takes no input and can't be closed as long as the box exists, for the operation needs it.
 #pragma once
 
-#include "framework/controls/Forms.h"
 #include "framework/controls/ZNPanels.h"
 #include "framework/controls/ZNSimpleControls.h"
+#include "framework/controls/forms/Forms.h"
 
 class TWartebox : public TZNForm {
 public:

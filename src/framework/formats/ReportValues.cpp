@@ -1,7 +1,7 @@
 #include "framework/formats/ReportValues.h"
 
 #include "framework/basics/ZNML.h"
-#include "framework/controls/ZNNumberEdit.h"
+#include "framework/controls/edits/ZNNumberEdit.h"
 #include "platform/System.h"
 
 #include <cmath>

@@ -1,6 +1,6 @@
 #include "framework/grid/GridDropDown.h"
 
-#include "framework/controls/InputControl.h"
+#include "framework/controls/edits/InputControl.h"
 
 namespace {
 constexpr int FrameWidth = 1; // of the grid

@@ -1,6 +1,6 @@
 #include "framework/grid/GridEditor.h"
 
-#include "tables/FieldDef.h"
+#include "tables/dataset/FieldDef.h"
 
 QString TGridEditProperties::DisplayText(const QVariant& value) const {
     return ValueAsText(value);

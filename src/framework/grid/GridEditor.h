@@ -7,8 +7,8 @@
 // ZNDXIntegerEdit.h and ZNDXWKZeitEdit.h. The values are those of the record; Null is QVariant().
 #pragma once
 
-#include "framework/controls/Event.h"
 #include "framework/controls/ZNControlsBase.h"
+#include "framework/controls/forms/Event.h"
 
 #include <QKeyEvent>
 #include <QVariant>

@@ -1,9 +1,9 @@
 #include "framework/grid/GridEditors.h"
 
 #include "framework/basics/ZNML.h"
-#include "framework/controls/ZNDateEdit.h"
-#include "framework/controls/ZNMemo.h"
-#include "framework/controls/ZNNumberEdit.h"
+#include "framework/controls/edits/ZNDateEdit.h"
+#include "framework/controls/edits/ZNMemo.h"
+#include "framework/controls/edits/ZNNumberEdit.h"
 #include "framework/grid/GridTyping.h"
 #include "framework/grid/ZNDXIntegerEdit.h"
 #include "platform/System.h"

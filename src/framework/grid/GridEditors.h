@@ -2,7 +2,7 @@
 #pragma once
 
 #include "framework/grid/GridEditor.h"
-#include "tables/FieldDef.h"
+#include "tables/dataset/FieldDef.h"
 
 #include <memory>
 

@@ -12,7 +12,7 @@
 #pragma once
 
 #include "framework/grid/GridColumn.h"
-#include "tables/DataSource.h"
+#include "tables/dataset/DataSource.h"
 
 class TGridDropDown;
 

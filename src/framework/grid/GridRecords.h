@@ -5,8 +5,8 @@
 // there, also when the records are read again.
 #pragma once
 
-#include "tables/DataSource.h"
-#include "tables/RecordReader.h"
+#include "tables/dataset/DataSource.h"
+#include "tables/dataset/RecordReader.h"
 
 #include <QHash>
 

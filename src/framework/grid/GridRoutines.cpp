@@ -1,6 +1,6 @@
 #include "framework/grid/GridRoutines.h"
 
-#include "framework/controls/AllgemeinForms.h"
+#include "framework/controls/forms/AllgemeinForms.h"
 #include "platform/System.h"
 
 void ScaleGridScrollbars(TZNGridView& view) {

@@ -3,7 +3,7 @@
 #include "engine/support/LocaleText.h"
 #include "framework/grid/GridView.h"
 #include "platform/System.h"
-#include "tables/KeyPart.h"
+#include "tables/dataset/KeyPart.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 // How a grid draws its rows and the strips around them.
 #include "framework/basics/ZNML.h"
-#include "framework/controls/ZNNumberEdit.h"
+#include "framework/controls/edits/ZNNumberEdit.h"
 #include "framework/grid/GridRows.h"
 #include "framework/grid/GridTable.h"
 

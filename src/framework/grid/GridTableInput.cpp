@@ -1,5 +1,5 @@
 // What mouse and keys do in the rows of a grid.
-#include "framework/controls/InputControl.h"
+#include "framework/controls/edits/InputControl.h"
 #include "framework/grid/GridEditing.h"
 #include "framework/grid/GridFilterPopup.h"
 #include "framework/grid/GridRecords.h"

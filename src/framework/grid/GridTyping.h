@@ -4,7 +4,7 @@
 // or the calendar has happened already: it is taken back and made again when the grid agrees.
 #pragma once
 
-#include "framework/controls/ZNCustomEdit.h"
+#include "framework/controls/edits/ZNCustomEdit.h"
 #include "framework/grid/GridEditor.h"
 
 class TGridTyping : public IGridEditor {

@@ -13,9 +13,9 @@
 // Whatever moves the focus by code raises what the dataset raises; the focus has stayed then.
 #pragma once
 
-#include "framework/controls/GuardedWidget.h"
+#include "framework/controls/forms/GuardedWidget.h"
 #include "framework/grid/GridColumn.h"
-#include "tables/DataSource.h"
+#include "tables/dataset/DataSource.h"
 
 class TGridEditing;
 class TGridRecords;

@@ -1,7 +1,7 @@
 // Cells with whole numbers: typed and shown as in the integer edit.
 #pragma once
 
-#include "framework/controls/ZNNumberEdit.h"
+#include "framework/controls/edits/ZNNumberEdit.h"
 #include "framework/grid/GridTyping.h"
 
 class TZNIntegerEditProperties : public TGridEditProperties {

@@ -2,7 +2,7 @@
 // second; Zeit::Keine and Null show nothing, and an emptied cell gets Zeit::Keine.
 #pragma once
 
-#include "framework/controls/ZNWKZeitEdit.h"
+#include "framework/controls/edits/ZNWKZeitEdit.h"
 #include "framework/grid/GridTyping.h"
 
 class TZNDXWKZeitEdit;

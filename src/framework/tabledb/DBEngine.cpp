@@ -5,7 +5,7 @@
 #include "framework/basics/AllgemeinFiles.h"
 #include "framework/tabledb/DBErrors.h"
 #include "platform/Secrets.h"
-#include "tables/KarteiSession.h"
+#include "tables/engine/KarteiSession.h"
 
 int DBLocaleId = 0;
 

@@ -1,9 +1,9 @@
 #include "framework/tabledb/DBErrors.h"
 
-#include "framework/controls/ZNMessageDlg.h"
+#include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/tabledb/DBEngine.h"
-#include "tables/AnsiText.h"
-#include "tables/KarteiTable.h"
+#include "tables/dataset/AnsiText.h"
+#include "tables/engine/KarteiTable.h"
 
 using enum kartei::TKarteiErrorCode;
 

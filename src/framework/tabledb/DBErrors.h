@@ -1,8 +1,8 @@
 // What people are told when the table engine refuses or fails.
 #pragma once
 
-#include "tables/Dataset.h"
-#include "tables/KarteiEngine.h"
+#include "tables/dataset/Dataset.h"
+#include "tables/engine/KarteiEngine.h"
 
 class QObject;
 class QWidget;

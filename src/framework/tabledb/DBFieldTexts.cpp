@@ -1,7 +1,7 @@
 #include "framework/tabledb/DBFieldTexts.h"
 
 #include "framework/basics/AllgemeinText.h"
-#include "framework/controls/ZNNumberEdit.h"
+#include "framework/controls/edits/ZNNumberEdit.h"
 #include "platform/System.h"
 
 void SetIntFeldFromStr(TDataSet& table, const QString& fieldName, const QString& text) {

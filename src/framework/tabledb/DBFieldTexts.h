@@ -2,7 +2,7 @@
 #pragma once
 
 #include "framework/basics/WKZeit.h"
-#include "tables/Dataset.h"
+#include "tables/dataset/Dataset.h"
 
 // An empty text is Null, an unreadable one 0.
 void SetIntFeldFromStr(TDataSet& table, const QString& fieldName, const QString& text);

@@ -4,8 +4,8 @@
 #include "framework/basics/AllgemeinText.h"
 #include "framework/tabledb/DBErrors.h"
 #include "framework/tabledb/DBTables.h"
-#include "tables/FilterText.h"
-#include "tables/RecordReader.h"
+#include "tables/dataset/FilterText.h"
+#include "tables/dataset/RecordReader.h"
 
 namespace {
 

@@ -5,7 +5,7 @@
 // count.
 #pragma once
 
-#include "tables/KarteiTable.h"
+#include "tables/engine/KarteiTable.h"
 
 // The highest number in the field and 1, at least the start value. The index bears the field's
 // name; without one it is the primary index and the table's first field. Nothing is reserved: of

@@ -2,7 +2,7 @@
 
 #include "framework/tabledb/DBEngine.h"
 #include "framework/tabledb/DBTables.h"
-#include "tables/DatabaseNames.h"
+#include "tables/engine/DatabaseNames.h"
 
 void CreateMemTable(TKarteiTable& table) {
     static int number = 0;

@@ -6,7 +6,7 @@
 //     DeleteMemTable(MemDB);  // when the window closes
 #pragma once
 
-#include "tables/KarteiTable.h"
+#include "tables/engine/KarteiTable.h"
 
 // The table's name gets a number that no other such table has.
 void CreateMemTable(TKarteiTable& table);

@@ -1,7 +1,7 @@
 #include "framework/tabledb/DBTables.h"
 
 #include "base/Abort.h"
-#include "framework/controls/ZNMessageDlg.h"
+#include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/tabledb/DBErrors.h"
 
 // --- Opening and closing ---

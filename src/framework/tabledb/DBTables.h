@@ -4,7 +4,7 @@
 // otherwise here.
 #pragma once
 
-#include "tables/KarteiTable.h"
+#include "tables/engine/KarteiTable.h"
 
 // --- Opening and closing ---
 

@@ -24,16 +24,16 @@
 
 #include "framework/controls/ZNCheckControls.h"
 #include "framework/controls/ZNPageControl.h"
-#include "framework/controls/ZNSettingCombos.h"
 #include "framework/controls/ZNSlidePanel.h"
-#include "framework/controls/ZNSpinEdit.h"
 #include "framework/controls/ZNToolBar.h"
+#include "framework/controls/edits/ZNSettingCombos.h"
+#include "framework/controls/edits/ZNSpinEdit.h"
 #include "framework/dialogs/TitleForm.h"
 #include "framework/grid/ZNGrid.h"
 #include "framework/work/MainMessages.h"
 #include "framework/work/WorkMarks.h"
 #include "framework/work/WorkServices.h"
-#include "tables/KarteiTable.h"
+#include "tables/engine/KarteiTable.h"
 
 class TWorkColumnChooser;
 

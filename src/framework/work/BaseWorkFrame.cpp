@@ -1,12 +1,11 @@
 // The frame of work windows: title bar, menus, panels and the grid.
 #include "framework/work/BaseWork.h"
 
-#include "framework/controls/AllgemeinForms.h"
+#include "framework/controls/forms/AllgemeinForms.h"
 #include "framework/work/WorkColumnChooser.h"
 
 namespace {
 
-constexpr int WorkGridMargin = 1;
 constexpr int SearchWidth = 150;
 constexpr int EtappeWidth = 110;
 constexpr int GeaendertWidth = 70;

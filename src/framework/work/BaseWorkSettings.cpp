@@ -1,6 +1,6 @@
 // What a work window remembers beside its grid, and what follows from a change of it.
 #include "framework/config/QVAppCfg.h"
-#include "framework/controls/AllgemeinForms.h"
+#include "framework/controls/forms/AllgemeinForms.h"
 #include "framework/work/BaseWork.h"
 #include "platform/IniFile.h"
 

@@ -5,7 +5,7 @@
 // a new work or report window, and TCloseSubMenusMsg.
 #pragma once
 
-#include "framework/controls/Messages.h"
+#include "framework/controls/forms/Messages.h"
 
 // --- To the main window ---
 

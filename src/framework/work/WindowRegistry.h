@@ -12,7 +12,7 @@
 //     TQVMldImportForm(QWidget* owner, const QString& file)   import dialogs: their settings file
 #pragma once
 
-#include "framework/controls/Forms.h"
+#include "framework/controls/forms/Forms.h"
 
 #include <type_traits>
 #include <typeindex>

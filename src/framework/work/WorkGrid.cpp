@@ -2,7 +2,7 @@
 #include "framework/work/BaseWork.h"
 
 #include "framework/basics/FontText.h"
-#include "framework/controls/AllgemeinForms.h"
+#include "framework/controls/forms/AllgemeinForms.h"
 #include "framework/grid/GridLayout.h"
 #include "framework/grid/GridRoutines.h"
 #include "framework/grid/ZNDXWKZeitEdit.h"

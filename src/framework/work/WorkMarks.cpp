@@ -2,8 +2,8 @@
 
 #include "base/Abort.h"
 #include "framework/basics/ZNML.h"
-#include "framework/controls/FormSteps.h"
-#include "framework/controls/InputControl.h"
+#include "framework/controls/edits/InputControl.h"
+#include "framework/controls/forms/FormSteps.h"
 #include "platform/System.h"
 
 namespace {

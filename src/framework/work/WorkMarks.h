@@ -1,7 +1,7 @@
 // The marks at what is wrong in a work window: on its edits, and on cells of the focused record.
 #pragma once
 
-#include "framework/controls/FehlerHintPanel.h"
+#include "framework/controls/forms/FehlerHintPanel.h"
 #include "framework/grid/GridView.h"
 
 class TWorkMarks {

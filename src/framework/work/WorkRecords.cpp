@@ -11,9 +11,9 @@
 #include "framework/work/BaseWork.h"
 
 #include "base/Abort.h"
-#include "framework/controls/FormSteps.h"
-#include "framework/controls/InputControl.h"
-#include "framework/controls/ZNMessageDlg.h"
+#include "framework/controls/edits/InputControl.h"
+#include "framework/controls/forms/FormSteps.h"
+#include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/grid/ZNDXWKZeitEdit.h"
 #include "framework/tabledb/DBErrors.h"
 #include "framework/tabledb/DBKeys.h"

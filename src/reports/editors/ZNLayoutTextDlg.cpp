@@ -1,6 +1,6 @@
 #include "reports/editors/ZNLayoutTextDlg.h"
 
-#include "framework/controls/ZNCustomEdit.h"
+#include "framework/controls/edits/ZNCustomEdit.h"
 
 TZNLayoutTextForm::TZNLayoutTextForm(QWidget* owner, const QString& caption,
                                      const QString& fixedText)

@@ -1,7 +1,7 @@
 // The label layouts of a report: how many labels a sheet has, and what stands on one of them.
 #pragma once
 
-#include "data/LabelFields.h"
+#include "data/export/LabelFields.h"
 #include "reports/model/LabelFeld.h"
 #include "reports/model/ReportLayouts.h"
 

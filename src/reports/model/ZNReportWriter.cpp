@@ -2,7 +2,7 @@
 
 #include "framework/basics/AllgemeinFiles.h"
 #include "framework/basics/AllgemeinText.h"
-#include "framework/controls/AllgemeinForms.h"
+#include "framework/controls/forms/AllgemeinForms.h"
 #include "reports/model/ReportPreview.h"
 
 #include <algorithm>

@@ -1,11 +1,11 @@
 #include "reports/window/BaseReport.h"
 
 #include "base/Abort.h"
-#include "data/QVWKDaten.h"
+#include "data/competition/QVWKDaten.h"
 #include "framework/config/FormPlacement.h"
 #include "framework/config/QVAppCfg.h"
-#include "framework/controls/FormSteps.h"
-#include "framework/controls/ZNMessageDlg.h"
+#include "framework/controls/forms/FormSteps.h"
+#include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/grid/GridRoutines.h"
 #include "framework/tabledb/DBErrors.h"
 

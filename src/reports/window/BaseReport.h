@@ -39,12 +39,12 @@
 #pragma once
 
 #include "base/Errors.h"
-#include "framework/controls/ZNCheckCombobox.h"
 #include "framework/controls/ZNCheckControls.h"
-#include "framework/controls/ZNSettingCombos.h"
 #include "framework/controls/ZNSlidePanel.h"
-#include "framework/controls/ZNSpinEdit.h"
 #include "framework/controls/ZNToolBar.h"
+#include "framework/controls/edits/ZNCheckCombobox.h"
+#include "framework/controls/edits/ZNSettingCombos.h"
+#include "framework/controls/edits/ZNSpinEdit.h"
 #include "framework/dialogs/TitleForm.h"
 #include "framework/grid/ZNAuswahlGrid.h"
 #include "framework/work/MainMessages.h"

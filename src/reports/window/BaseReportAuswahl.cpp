@@ -1,9 +1,9 @@
 // The selection: the rows that people want in the report.
-#include "framework/controls/AllgemeinForms.h"
+#include "framework/controls/forms/AllgemeinForms.h"
 #include "platform/IniFile.h"
 #include "reports/window/BaseReport.h"
-#include "tables/KarteiTable.h"
-#include "tables/MemTable.h"
+#include "tables/engine/KarteiTable.h"
+#include "tables/memory/MemTable.h"
 
 static constexpr int MostSelections = 10; // that are remembered when the window closes
 

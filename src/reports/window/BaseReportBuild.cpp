@@ -1,7 +1,7 @@
 // How a report window builds its report, and what it does meanwhile.
 #include "base/Abort.h"
-#include "data/QVWKDaten.h"
-#include "framework/controls/ZNMessageDlg.h"
+#include "data/competition/QVWKDaten.h"
+#include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/tabledb/DBErrors.h"
 #include "reports/window/BaseReport.h"
 
@@ -63,7 +63,7 @@ void TBaseReportForm::miRefreshClick() {
 }
 
 void TBaseReportForm::DoRefresh() {
-    Guarded([this] {
+    Guarded([] {
         if (AktWK()) AktWK()->ReadWKCfg();
     });
     Guarded([this] { RefreshReport(); });

@@ -1,5 +1,5 @@
 // The frame of report windows: title bar, menus, panels, selection and preview.
-#include "framework/controls/AllgemeinForms.h"
+#include "framework/controls/forms/AllgemeinForms.h"
 #include "framework/work/WorkColumnChooser.h"
 #include "reports/window/BaseReport.h"
 

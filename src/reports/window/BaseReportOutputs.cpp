@@ -1,5 +1,5 @@
 // The outputs of a report window: what they ask of it, and where their modules plug in.
-#include "framework/controls/AllgemeinForms.h"
+#include "framework/controls/forms/AllgemeinForms.h"
 #include "framework/dialogs/ZNWarteDlg.h"
 #include "reports/window/BaseReport.h"
 

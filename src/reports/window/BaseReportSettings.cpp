@@ -1,7 +1,7 @@
 // What a report window remembers, and what follows from a change of it.
-#include "data/QVWKDaten.h"
+#include "data/competition/QVWKDaten.h"
 #include "framework/config/QVAppCfg.h"
-#include "framework/controls/AllgemeinForms.h"
+#include "framework/controls/forms/AllgemeinForms.h"
 #include "framework/grid/GridLayout.h"
 #include "framework/grid/ZNDXWKZeitEdit.h"
 #include "platform/IniFile.h"

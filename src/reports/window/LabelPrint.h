@@ -2,7 +2,7 @@
 // fields.
 #pragma once
 
-#include "data/LabelFields.h"
+#include "data/export/LabelFields.h"
 
 class ILabelPrint : public ILabelFields {
 public:

@@ -2,7 +2,7 @@
 
 #include "base/Abort.h"
 #include "framework/basics/ZNML.h"
-#include "framework/controls/ZNMessageDlg.h"
+#include "framework/controls/forms/ZNMessageDlg.h"
 #include "platform/Files.h"
 
 TReportLayoutBox::TReportLayoutBox(TReportLayouts& layouts, TZNCombobox& namen, const TTexts& texts)

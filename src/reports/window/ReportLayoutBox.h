@@ -2,7 +2,7 @@
 // beside it. A window has two, for the layouts of the lines and for those of the labels.
 #pragma once
 
-#include "framework/controls/ZNCombobox.h"
+#include "framework/controls/edits/ZNCombobox.h"
 #include "reports/model/ReportLayouts.h"
 
 class TReportLayoutBox {

@@ -1,7 +1,7 @@
 #include "reports/window/ZNReportGrid.h"
 
-#include "framework/controls/AllgemeinForms.h"
 #include "framework/controls/ZNSimpleControls.h"
+#include "framework/controls/forms/AllgemeinForms.h"
 #include "reports/window/ReportCanvas.h"
 
 #include <algorithm>

@@ -2,7 +2,7 @@
 // draws from the report. While the report is built a text stands in their place.
 #pragma once
 
-#include "framework/controls/GuardedWidget.h"
+#include "framework/controls/forms/GuardedWidget.h"
 #include "reports/model/ReportPreview.h"
 
 class TZNLabel;

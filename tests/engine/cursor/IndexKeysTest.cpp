@@ -120,8 +120,8 @@ TEST(IndexKeys, CompletedPartsEncloseWhatBeginsWithThem) {
     const char* const names[] = {"",
                                  "Ba",
                                  "Bach",
-                                 "B\xE4"
-                                 "ch",
+                                 ("B\xE4"
+                                  "ch"),
                                  "Bachmann",
                                  "BACHMAYER",
                                  "Bachz\xDFz\xFE",

@@ -1,6 +1,6 @@
 #include "framework/basics/DatasetTexts.h"
 
-#include "tables/MemTable.h"
+#include "tables/memory/MemTable.h"
 
 #include <gtest/gtest.h>
 

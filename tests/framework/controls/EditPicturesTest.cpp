@@ -1,6 +1,6 @@
 // All edits and lists in all their states, to be looked at: QV_PICTURES names the folder.
-#include "framework/controls/ZNEditControls.h"
-#include "framework/controls/ZNStyle.h"
+#include "framework/controls/edits/ZNEditControls.h"
+#include "framework/controls/look/ZNStyle.h"
 #include "support/framework/Windows.h"
 
 namespace {

@@ -1,7 +1,7 @@
 #include "base/Abort.h"
 #include "base/Errors.h"
-#include "framework/controls/Event.h"
 #include "framework/controls/GraphicButton.h"
+#include "framework/controls/forms/Event.h"
 #include "support/framework/Windows.h"
 
 namespace {

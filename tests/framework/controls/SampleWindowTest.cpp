@@ -7,8 +7,8 @@
 #include "framework/controls/ZNPageControl.h"
 #include "framework/controls/ZNSimpleControls.h"
 #include "framework/controls/ZNSlidePanel.h"
-#include "framework/controls/ZNStyle.h"
 #include "framework/controls/ZNToolBar.h"
+#include "framework/controls/look/ZNStyle.h"
 #include "support/framework/Windows.h"
 
 namespace {

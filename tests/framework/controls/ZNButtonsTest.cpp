@@ -1,8 +1,8 @@
 #include "framework/controls/ZNButtons.h"
 #include "framework/controls/ZNCheckControls.h"
 #include "framework/controls/ZNColorButton.h"
-#include "framework/controls/ZNHint.h"
 #include "framework/controls/ZNSimpleControls.h"
+#include "framework/controls/look/ZNHint.h"
 #include "support/framework/Windows.h"
 
 namespace {

@@ -1,4 +1,4 @@
-#include "framework/controls/ZNEditControls.h"
+#include "framework/controls/edits/ZNEditControls.h"
 #include "platform/System.h"
 #include "support/framework/Windows.h"
 

@@ -1,6 +1,6 @@
-#include "framework/controls/ZNMessageDlg.h"
+#include "framework/controls/forms/ZNMessageDlg.h"
 #include "base/Abort.h"
-#include "framework/controls/ZNStyle.h"
+#include "framework/controls/look/ZNStyle.h"
 #include "platform/System.h"
 #include "support/framework/Windows.h"
 

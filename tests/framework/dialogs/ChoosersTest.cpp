@@ -1,5 +1,5 @@
 #include "framework/config/QVAppCfg.h"
-#include "framework/controls/ZNStyle.h"
+#include "framework/controls/look/ZNStyle.h"
 #include "framework/dialogs/ZNFileDlg.h"
 #include "framework/dialogs/ZNFileList.h"
 #include "framework/dialogs/ZNVerzTree.h"

@@ -2,7 +2,7 @@
 // is called and how things stand then.
 #pragma once
 
-#include "framework/controls/ZNEditControls.h"
+#include "framework/controls/edits/ZNEditControls.h"
 #include "framework/dialogs/BaseDlg.h"
 
 class TSampleForm : public TBaseDlgForm {

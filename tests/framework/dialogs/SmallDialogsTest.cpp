@@ -1,5 +1,5 @@
 #include "framework/config/QVAppCfg.h"
-#include "framework/controls/ZNStyle.h"
+#include "framework/controls/look/ZNStyle.h"
 #include "framework/dialogs/ZNMLOverrideDlg.h"
 #include "framework/dialogs/ZNMLSelectDlg.h"
 #include "framework/dialogs/ZNNetzwerkFehlerDlg.h"

@@ -44,7 +44,7 @@ TEST(TitleForm, IsMovedByItsTitleAndResizedByTheEdgesItAllows) {
     const Qt::Edges vertical = Qt::TopEdge | Qt::BottomEdge;
     const Qt::Edges all = vertical | Qt::LeftEdge | Qt::RightEdge;
     const QPoint title(100, 12), inside(100, 100), left(1, 150), right(399, 150), top(200, 1),
-        bottom(200, 299), leftTop(1, 1), rightBottom(399, 299);
+        leftTop(1, 1), rightBottom(399, 299);
     const struct {
         Qt::Edges Edges;
         QPoint From, Way;

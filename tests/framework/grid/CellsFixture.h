@@ -1,8 +1,8 @@
 // A window with a grid of runners that has a column of every kind.
 #pragma once
 
-#include "framework/controls/InputControl.h"
-#include "framework/controls/ZNStyle.h"
+#include "framework/controls/edits/InputControl.h"
+#include "framework/controls/look/ZNStyle.h"
 #include "framework/grid/GridEditors.h"
 #include "framework/grid/GridLookup.h"
 #include "framework/grid/ZNDXIntegerEdit.h"
@@ -10,7 +10,7 @@
 #include "framework/grid/ZNGrid.h"
 #include "platform/System.h"
 #include "support/framework/Windows.h"
-#include "tables/MemTable.h"
+#include "tables/memory/MemTable.h"
 
 class Cells : public testing::Test {
 protected:

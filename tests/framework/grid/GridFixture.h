@@ -4,10 +4,10 @@
 #include "framework/grid/ZNGrid.h"
 
 #include "base/Abort.h"
-#include "framework/controls/ZNStyle.h"
+#include "framework/controls/look/ZNStyle.h"
 #include "support/framework/Windows.h"
-#include "tables/DatasetGuards.h"
-#include "tables/MemTable.h"
+#include "tables/dataset/DatasetGuards.h"
+#include "tables/memory/MemTable.h"
 
 class Grid : public testing::Test {
 protected:

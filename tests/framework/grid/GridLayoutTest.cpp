@@ -3,7 +3,7 @@
 #include "platform/Files.h"
 #include "platform/IniFile.h"
 #include "support/framework/Windows.h"
-#include "tables/MemTable.h"
+#include "tables/memory/MemTable.h"
 
 #include <gmock/gmock.h>
 

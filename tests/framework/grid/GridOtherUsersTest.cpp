@@ -1,10 +1,10 @@
 // A grid on a table of the engine that another user works on at the same time.
 #include "framework/grid/ZNGrid.h"
 
-#include "framework/controls/ZNStyle.h"
+#include "framework/controls/look/ZNStyle.h"
 #include "support/engine/TempFolder.h"
 #include "support/framework/Windows.h"
-#include "tables/KarteiTable.h"
+#include "tables/engine/KarteiTable.h"
 
 namespace {
 

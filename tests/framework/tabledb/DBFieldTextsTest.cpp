@@ -2,7 +2,7 @@
 
 #include "platform/System.h"
 #include "support/framework/Print.h"
-#include "tables/MemTable.h"
+#include "tables/memory/MemTable.h"
 
 #include <gtest/gtest.h>
 

@@ -7,7 +7,7 @@
 #pragma once
 
 #include "framework/config/QVAppCfg.h"
-#include "framework/controls/ZNStyle.h"
+#include "framework/controls/look/ZNStyle.h"
 #include "framework/grid/ZNDXIntegerEdit.h"
 #include "framework/grid/ZNDXWKZeitEdit.h"
 #include "framework/tabledb/DBTables.h"

@@ -1,7 +1,7 @@
 // How a work window edits its records: by keys and menu, with marks at what is wrong.
 #include "SampleWork.h"
 #include "base/Abort.h"
-#include "framework/controls/InputControl.h"
+#include "framework/controls/edits/InputControl.h"
 #include "platform/System.h"
 #include "support/engine/DiskLimit.h"
 

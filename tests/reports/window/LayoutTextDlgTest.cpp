@@ -1,4 +1,4 @@
-#include "framework/controls/ZNCustomEdit.h"
+#include "framework/controls/edits/ZNCustomEdit.h"
 #include "reports/editors/ZNLayoutTextDlg.h"
 #include "support/framework/Windows.h"
 

@@ -1,4 +1,4 @@
-#include "framework/controls/ZNStyle.h"
+#include "framework/controls/look/ZNStyle.h"
 #include "framework/formats/RptFontStyle.h"
 #include "reports/model/ZNReportWriter.h"
 #include "reports/window/ZNReportGrid.h"

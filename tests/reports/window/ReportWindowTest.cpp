@@ -1,6 +1,6 @@
 #include "base/Abort.h"
 #include "reports/window/SampleReport.h"
-#include "tables/MemTable.h"
+#include "tables/memory/MemTable.h"
 
 class ReportWindow : public ReportTest {};
 

@@ -7,7 +7,7 @@
 #pragma once
 
 #include "framework/basics/ZNML.h"
-#include "framework/controls/ZNStyle.h"
+#include "framework/controls/look/ZNStyle.h"
 #include "framework/tabledb/DBTables.h"
 #include "reports/window/BaseReport.h"
 #include "support/data/Competition.h"

@@ -8,8 +8,8 @@
 // It is AktWK() until it ends. Zero time is 10:00, and all classes start then.
 #pragma once
 
-#include "data/QVTables.h"
-#include "data/QVWKDaten.h"
+#include "data/competition/QVWKDaten.h"
+#include "data/schema/QVTables.h"
 #include "framework/tabledb/DBEngine.h"
 #include "framework/tabledb/DBKeys.h"
 #include "support/engine/TempFolder.h"

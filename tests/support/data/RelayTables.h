@@ -4,7 +4,7 @@
 //     LoadExportCSVTeiln(altdorf, SSMMSS, tables.DBs);
 #pragma once
 
-#include "data/QVExport.h"
+#include "data/export/QVExport.h"
 #include "support/data/Competition.h"
 
 class RelayTables {

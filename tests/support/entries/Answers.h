@@ -5,7 +5,7 @@
 #pragma once
 
 #include "base/Abort.h"
-#include "entries/EingabeCheck.h"
+#include "framework/work/EingabeCheck.h"
 
 class TAnswers : public IEingabeCheck {
 public:

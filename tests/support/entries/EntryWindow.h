@@ -7,9 +7,9 @@
 //     EXPECT_EQ(Marks(), …);
 #pragma once
 
-#include "entries/QVMldTeilnehmer.h"
+#include "entries/window/QVMldTeilnehmer.h"
 #include "framework/config/QVAppCfg.h"
-#include "framework/controls/ZNStyle.h"
+#include "framework/controls/look/ZNStyle.h"
 #include "framework/grid/GridLookup.h"
 #include "support/data/Competition.h"
 #include "support/framework/Windows.h"

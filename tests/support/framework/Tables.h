@@ -9,7 +9,7 @@
 #include "framework/tabledb/DBEngine.h"
 #include "support/engine/TempFolder.h"
 #include "support/framework/Print.h"
-#include "tables/KarteiTable.h"
+#include "tables/engine/KarteiTable.h"
 
 #include <gtest/gtest.h>
 

@@ -5,7 +5,7 @@
 // is closed, and so does an answer that nothing asked for.
 #pragma once
 
-#include "framework/controls/Forms.h"
+#include "framework/controls/forms/Forms.h"
 #include "support/framework/Print.h"
 
 #include <QtWidgets>

@@ -1,10 +1,10 @@
 #include "support/tables/DatasetContract.h"
 
 #include "base/Abort.h"
-#include "tables/DataSource.h"
-#include "tables/DatasetGuards.h"
-#include "tables/FilterText.h"
-#include "tables/RecordReader.h"
+#include "tables/dataset/DataSource.h"
+#include "tables/dataset/DatasetGuards.h"
+#include "tables/dataset/FilterText.h"
+#include "tables/dataset/RecordReader.h"
 
 // A folder's other test programs have these tests too, but no table for them.
 GTEST_ALLOW_UNINSTANTIATED_PARAMETERIZED_TEST(DatasetContract);

@@ -3,7 +3,7 @@
 //     INSTANTIATE_TEST_SUITE_P(Memory, DatasetContract, testing::Values(MakeMemTable));
 #pragma once
 
-#include "tables/MemTable.h"
+#include "tables/memory/MemTable.h"
 
 #include <gtest/gtest.h>
 

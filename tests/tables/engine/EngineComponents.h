@@ -2,7 +2,7 @@
 #pragma once
 
 #include "support/engine/CursorTable.h"
-#include "tables/KarteiDatabase.h"
+#include "tables/engine/KarteiDatabase.h"
 
 #include <gmock/gmock.h>
 

@@ -7,7 +7,7 @@
 
 #include "EngineComponents.h"
 #include "support/tables/DatasetContract.h"
-#include "tables/KarteiTable.h"
+#include "tables/engine/KarteiTable.h"
 
 #include <deque>
 

@@ -1,6 +1,6 @@
 // Engine tables keep the contract that all datasets have.
 #include "support/tables/DatasetContract.h"
-#include "tables/KarteiTable.h"
+#include "tables/engine/KarteiTable.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #include "EngineComponents.h"
 
-#include "tables/KarteiIndexDefs.h"
-#include "tables/MemTable.h"
+#include "tables/engine/KarteiIndexDefs.h"
+#include "tables/memory/MemTable.h"
 
 using namespace kartei;
 

@@ -1,7 +1,7 @@
-#include "tables/KarteiRecord.h"
+#include "tables/engine/KarteiRecord.h"
 
 #include "EngineTables.h"
-#include "tables/KarteiBlobStream.h"
+#include "tables/engine/KarteiBlobStream.h"
 
 class KarteiRecord : public EngineTables {};
 

@@ -1,0 +1,85 @@
+#include "data/competition/ArchivDaten.h"
+
+#include "base/Abort.h"
+#include "data/competition/KatTypen.h"
+#include "data/schema/ArchivTables.h"
+#include "framework/basics/ZNML.h"
+#include "framework/controls/forms/ZNMessageDlg.h"
+#include "framework/tabledb/DBTables.h"
+#include "platform/Files.h"
+
+#include <QFileInfo>
+
+QString TArchivDaten::GetDatenUnvollstText() const {
+    return "Archivdaten sind nicht vollstaendig";
+}
+
+void TArchivDaten::SetDirectories() {
+    if (aktWKVerz.isEmpty()) Abort(); // none is chosen yet
+    if (QFileInfo(FindPath(aktWKVerz)).isDir()) return;
+    ShowFehlerAbort(nullptr, MLText("Archiv nicht gefunden") + ": " + ForPeople(aktWKVerz));
+}
+
+void TArchivDaten::InitWKDBList() {
+    WKDBList = {"ArTeiln", "ArAdress", "ArClub", "ArKat", "ArKatTyp"};
+}
+
+QStringList TArchivDaten::GetKatTypList() {
+    TKarteiTable katTypDB = CreateWKTable("ArKatTyp");
+    return ReadKatTypList(katTypDB);
+}
+
+// --- Settings ---
+
+void TArchivDaten::SetWKCfgFields(TDataSet& table, int, int) {
+    table.FieldByName("WKDBVersion").SetValue(DBVersion);
+    table.FieldByName("WKBez").SetValue(Bez);
+    table.FieldByName("WKNzDatum").SetValue(NzDatum.isValid() ? QVariant(NzDatum) : QVariant());
+}
+
+void TArchivDaten::GetWKCfgFields(TDataSet& table) {
+    App = table.FieldByName("WKApp").AsString();
+    DBVersion = table.FieldByName("WKDBVersion").AsString();
+    Bez = table.FieldByName("WKBez").AsString();
+    NzDatum = table.FieldByName("WKNzDatum").AsDateTime();
+}
+
+// --- Older data ---
+
+void TArchivDaten::SetAktDBVersion() {
+    aktDBVersion = ArchivDBVersion;
+}
+
+bool TArchivDaten::ConfirmDBUpdate() {
+    return FrageIstOK(nullptr, "Archiv aus frueherer Version",
+                      MLText("Die Daten des Archivs stammen aus einer aelteren Version.") + "\n" +
+                          MLText("Sie werden jetzt in das aktuelle Format konvertiert."));
+}
+
+static void UpdateKat(TTableUpgrade& step) {
+    UpgradeKatTypen(step, "ArKat", CreateArKatDB, InitArKatRec);
+}
+
+static void UpdateTeiln(TTableUpgrade& step) {
+    step.Rebuild("ArTeiln", CreateArTeilnDB, InitArTeilnRec);
+}
+
+void TArchivDaten::UpdateDB() {
+    static constexpr struct {
+        const char* From;
+        const char* To;
+        void (*Tables)(TTableUpgrade& step); // beside the settings table
+    } steps[]{
+        {"V110BE", "V120AA", [](TTableUpgrade&) {}},
+        {"V120AA", "V120AB", UpdateKat},
+        {"V120AB", "V120AC", UpdateTeiln},
+    };
+    for (const auto& [from, to, tables] : steps) {
+        if (DBVersion != from) continue;
+        TTableUpgrade step(aktWKVerz);
+        tables(step);
+        step.RebuildWKCfg(CreateArWKCfgDB, to);
+        step.Commit();
+        DBVersion = to;
+    }
+}

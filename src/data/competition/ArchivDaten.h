@@ -1,0 +1,32 @@
+// The runner and club archive, a folder of tables that outlives the competitions: entries take
+// runners and clubs from it.
+//
+//     TArchivDaten archiv;
+//     archiv.Create(AppCfg().LAstArchivVerz);
+//
+// ArchivTables.h has its tables, ArchivExport.h what lists and files say about its runners.
+#pragma once
+
+#include "data/competition/WKDatenAllg.h"
+
+class TArchivDaten : public TUrWKDaten {
+public:
+    TArchivDaten() = default;
+
+    QDateTime NzDatum; // the archive's date
+
+    void SetWKCfgFields(TDataSet& table, int context, int index) override;
+    void GetWKCfgFields(TDataSet& table) override;
+
+    int GetAktNullzeit(int) override { return 0; } // it has no times
+    QStringList GetKatTypList() override;
+
+protected:
+    QString GetDatenUnvollstText() const override;
+    void SetDirectories() override;
+    void InitWKDBList() override;
+
+    void SetAktDBVersion() override;
+    bool ConfirmDBUpdate() override;
+    void UpdateDB() override;
+};

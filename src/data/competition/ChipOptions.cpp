@@ -1,0 +1,25 @@
+#include "data/competition/ChipOptions.h"
+
+#include <algorithm>
+
+static bool HasCode(const TChipOptions& options, int code, int zielpostenTyp) {
+    return options.PunchZielzeit && options.ZielpostenTyp == zielpostenTyp &&
+           std::ranges::count(options.DazeZielCodeNr, code) > 0;
+}
+
+bool TChipOptions::IsDazeZielCode(int code) const {
+    return HasCode(*this, code, 0);
+}
+
+bool TChipOptions::IsDazeZielCode1(int code) const {
+    return HasCode(*this, code, 1);
+}
+
+bool TChipOptions::IsDazeZielPosten(int code, int chipSystem) const {
+    constexpr int finish = 248; // of every Daze finish station
+    return chipSystem == 0 && (code == finish || IsDazeZielCode(code) || IsDazeZielCode1(code));
+}
+
+bool TChipOptions::HasDazeZielCode() const {
+    return PunchZielzeit && DazeZielCodeNr[0] > 0;
+}

@@ -1,0 +1,107 @@
+#include "data/competition/DatenVerz.h"
+
+#include "data/competition/WKFolders.h"
+#include "framework/basics/AllgemeinFiles.h"
+#include "framework/config/QVAppCfg.h"
+#include "framework/tabledb/DBEngine.h"
+#include "platform/Files.h"
+#include "tables/engine/KarteiSession.h"
+#include "tables/engine/KarteiTable.h"
+
+#include <QDir>
+
+using enum kartei::TKarteiErrorCode;
+
+const TDatenVerzArt WettkampfVerz{
+    "QV",
+    {&TAppCfg::aktDatenVerz, &TAppCfg::LAstWKVerz},
+    {&TAppCfg::LAstDatenVerzLokal, &TAppCfg::LAstWKVerzLokal},
+    {&TAppCfg::LAstDatenVerzRemote, &TAppCfg::LAstWKVerzRemote},
+};
+const TDatenVerzArt ArchivVerz{
+    "AM",
+    {&TAppCfg::aktArchivDatenVerz, &TAppCfg::LAstArchivVerz},
+    {&TAppCfg::LAstArchivDatenVerzLokal, &TAppCfg::LAstArchivVerzLokal},
+    {&TAppCfg::LAstArchivDatenVerzRemote, &TAppCfg::LAstArchivVerzRemote},
+};
+
+void RememberVerz(const TDatenVerzArt& art, const QString& datenVerz, const QString& verz) {
+    TAppCfg& cfg = AppCfg();
+    const TDatenVerzArt::TVerz& place = IsNetzwerkLaufwerk(verz) ? art.Remote : art.Lokal;
+    for (const TDatenVerzArt::TVerz* fields : {&art.Akt, &place}) {
+        cfg.*fields->DatenVerz = datenVerz;
+        cfg.*fields->LastVerz = verz;
+    }
+    cfg.WriteAppCfgWKVerz();
+}
+
+// --- Deleting ---
+
+static void CloseAllTables() {
+    try {
+        GetDefaultSession().Close();
+    } catch (...) {
+        // A table whose handler refuses is closed all the same.
+    }
+    OpenDefaultSession();
+}
+
+static bool IsTakenBySomebody(const EKarteiEngineError& error) {
+    static constexpr std::uint16_t codes[]{
+        KARTEI_TABLEOPEN,    KARTEI_NEEDEXCLACCESS, KARTEI_LOCKED,
+        KARTEI_LOCKREADLOCK, KARTEI_LOCKWRITELOCK,  KARTEI_READLOCK,
+        KARTEI_WRITELOCK,    KARTEI_RECLOCKFAILED,  KARTEI_OSEACCES,
+    };
+    return std::find(std::begin(codes), std::end(codes), error.ErrorCode) != std::end(codes);
+}
+
+// The tables that have been tried stay taken until all have been: nobody can open the competition
+// meanwhile.
+bool IsVerzInUse(const QString& verz) {
+    CloseAllTables();
+    std::vector<std::unique_ptr<TKarteiTable>> tables;
+    for (const QString& name : QDir(FindPath(verz)).entryList({"*.dat"}, QDir::Files)) {
+        auto table = std::make_unique<TKarteiTable>(verz, name);
+        table->SetExclusive(true);
+        try {
+            table->Open();
+        } catch (const EKarteiEngineError& error) {
+            if (IsTakenBySomebody(error)) return true;
+        } catch (const EDatabaseError&) {
+            // Damaged.
+        }
+        tables.push_back(std::move(table));
+    }
+    return false;
+}
+
+// What has an index beside it is a table, even if nobody can open it any more.
+void DeleteTables(const QString& verz) {
+    GetDefaultSession().DropConnections();
+    for (const QString& index : QDir(FindPath(verz)).entryList({"*.idx"}, QDir::Files)) {
+        const QString name = QFileInfo(index).completeBaseName();
+        for (const char* extension : {".dat", ".blb", ".idx"}) DeleteFiles(verz, name + extension);
+    }
+}
+
+// Competitions of one name in different roots have one folder for their logs.
+static bool IsLogVerzShared(const QString& verz) {
+    const TAppCfg& cfg = AppCfg();
+    const QStringList roots{
+        cfg.aktDatenVerz,       cfg.LAstDatenVerzLokal,       cfg.LAstDatenVerzRemote,
+        cfg.aktArchivDatenVerz, cfg.LAstArchivDatenVerzLokal, cfg.LAstArchivDatenVerzRemote};
+    const QString name = QFileInfo(verz).fileName();
+    return std::any_of(roots.begin(), roots.end(), [&](const QString& root) {
+        const QString other = WithSlash(root) + name;
+        return !root.isEmpty() && other != verz && GetLogVerzName(other) == GetLogVerzName(verz) &&
+               QFileInfo::exists(FindPath(other + "/WKCfg.Dat"));
+    });
+}
+
+QStringList DeleteWKVerz(const QString& verz) {
+    QStringList folders{verz};
+    if (!IsLogVerzShared(verz)) folders.push_front(GetLogVerzName(verz));
+    GetDefaultSession().DropConnections(); // else the folder would count as in use
+    folders.removeIf([](const QString& folder) { return DeleteVerz(folder); });
+    return folders;
+}

@@ -1,0 +1,145 @@
+#include "data/competition/OLWKDaten.h"
+
+#include "data/export/XMLWriter.h"
+#include "data/schema/OLTables.h"
+#include "data/schema/TableUpgrade.h"
+#include "framework/basics/ZNML.h"
+#include "framework/config/QVAppCfg.h"
+#include "framework/tabledb/DBTables.h"
+
+QString OLDBVersion = "V120AD";
+
+QString TOLWKDaten::GetDatenUnvollstText() const {
+    return "Wettkampfdaten sind nicht vollstaendig";
+}
+
+void TOLWKDaten::ReadInsCodes() {
+    WithWKCfg(false, [this](TDataSet& table) {
+        InsCodeList = table.FieldByName("WKInsCodeList").AsString();
+        const TField& last = table.FieldByName("WKLastInsCode");
+        LastInscode = last.IsNull() ? -1 : last.AsInteger();
+    });
+}
+
+void TOLWKDaten::WriteInsCodes() {
+    WithWKCfg(true, [this](TDataSet& table) {
+        table.FieldByName("WKInsCodeList").SetValue(InsCodeList);
+        table.FieldByName("WKLastInsCode").SetValue(LastInscode);
+    });
+}
+
+// --- Log tables ---
+
+namespace {
+
+// Logs that lack the field are of an older version; the others have the present layout.
+struct TLogKind {
+    const char* NewField;
+    TTableUpgrade::TCreateTable Create;
+    TTableUpgrade::TInitRec InitRec;
+    QVariant (*ValueOf)(TDataSet& log); // of that field in the old records
+};
+
+const TLogKind ChipLog{"TbNr", CreateChipLogDB, InitChipRec, [](TDataSet&) { return QVariant(1); }};
+
+const TLogKind PunchLog{"opTyp", CreatePunchLogDB, InitPunchLogRec, [](TDataSet& log) {
+                            constexpr int finishCode = 999, finish = 9, control = 0;
+                            const int code = log.FieldByName("ChipStempelP").AsInteger();
+                            return QVariant(code == finishCode ? finish : control);
+                        }};
+
+bool HasNewField(TKarteiTable& log, const TLogKind& kind) {
+    log.FieldDefs().Updated = false;
+    log.FieldDefs().Update();
+    return std::any_of(log.FieldDefs().begin(), log.FieldDefs().end(),
+                       [&](const TKarteiFieldDef& field) {
+                           return field.Name.compare(kind.NewField, Qt::CaseInsensitive) == 0;
+                       });
+}
+
+void UpdateLogDB(TKarteiTable& log, const TLogKind& kind) {
+    if (HasNewField(log, kind)) return;
+    const TUpgradeLock lock(log.DatabaseName());
+    TTableUpgrade step(log.DatabaseName());
+    step.Rebuild(log.TableName(), kind.Create, kind.InitRec, [&](TKarteiTable& table) {
+        TField& field = table.FieldByName(kind.NewField);
+        for (table.First(); !table.Eof(); table.Next()) {
+            table.Edit();
+            field.SetValue(kind.ValueOf(table));
+            table.Post();
+        }
+    });
+    step.Commit();
+}
+
+void CheckLogDB(TKarteiTable& log, const QString& folder, const QString& name,
+                const TLogKind& kind) {
+    LinkTableToFolder(log, folder);
+    log.SetTableName(name);
+    if (log.Exists()) {
+        UpdateLogDB(log, kind);
+    } else {
+        kind.Create(folder, name);
+    }
+}
+
+void UpdateExistingLogDB(const QString& folder, const QString& name, const TLogKind& kind) {
+    TKarteiTable log(folder, name);
+    try {
+        if (log.Exists()) UpdateLogDB(log, kind);
+    } catch (const EError&) {
+        // Whoever needs the log next tries again, and tells it then.
+    }
+}
+
+// Where the emergency logs are, which all competitions share.
+QString NotfallLogVerz() {
+    return AppCfg().GetAppSettingsSubVerz("Logs");
+}
+
+const QString Notfall = "_EM";
+
+} // namespace
+
+void TOLWKDaten::CheckChipLogDB(int etappe, TKarteiTable& chipLogDB) {
+    CheckLogDB(chipLogDB, GetAktLogVerz(), GetChipLogDBName(etappe), ChipLog);
+}
+
+void TOLWKDaten::CheckPunchLogDB(int etappe, TKarteiTable& punchLogDB) {
+    CheckLogDB(punchLogDB, GetAktLogVerz(), GetPunchLogDBName(etappe), PunchLog);
+}
+
+void TOLWKDaten::CheckNotfallChipLogDB(int etappe, TKarteiTable& chipLogDB) {
+    CheckLogDB(chipLogDB, NotfallLogVerz(), GetChipLogDBName(etappe) + Notfall, ChipLog);
+}
+
+void TOLWKDaten::CheckNotfallFinishLogDB(int etappe, TKarteiTable& finishLogDB) {
+    LinkTableToFolder(finishLogDB, NotfallLogVerz());
+    finishLogDB.SetTableName(GetFinishLogDBName(etappe) + Notfall);
+    if (!finishLogDB.Exists()) {
+        CreateFinishLogDB(finishLogDB.DatabaseName(), finishLogDB.TableName());
+    }
+}
+
+void TOLWKDaten::UpdateLogDBs() {
+    UpdateExistingLogDB(GetAktLogVerz(), GetChipLogDBName(0), ChipLog);
+    UpdateExistingLogDB(GetAktLogVerz(), GetPunchLogDBName(0), PunchLog);
+    UpdateExistingLogDB(NotfallLogVerz(), GetChipLogDBName(0) + Notfall, ChipLog);
+}
+
+// --- Texts ---
+
+QString TOLWKDaten::GetZeitnahmeFehlerText(int fCode) {
+    static const char* const texts[]{"Startnummer unbekannt", "Zeit frueher als Startzeit",
+                                     "Startzeit spaeter als Zielzeit", "Chip nicht gefunden"};
+    return fCode >= 1 && fCode <= 4 ? "*** " + MLText(texts[fCode - 1]) : QString();
+}
+
+QString TOLWKDaten::LoadExportXMLBahn(int idNr, TDataSet& bahnenDB, const QString& xmlTyp) {
+    if (!bahnenDB.Locate("BahnNr", idNr)) return {};
+    const bool isList = xmlTyp == "StartList" || xmlTyp == "ResultList";
+    TXMLWriter xml;
+    if (!isList) xml.Value("ClassId", QString::number(idNr));
+    xml.Value("ClassShortName", bahnenDB.FieldByName("Bez").AsString());
+    return xml.Text();
+}

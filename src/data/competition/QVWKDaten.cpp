@@ -1,0 +1,245 @@
+#include "data/competition/QVWKDaten.h"
+
+#include "data/competition/KatTypen.h"
+#include "data/export/XMLWriter.h"
+#include "data/schema/QVTables.h"
+#include "data/schema/QVUpgrade.h"
+#include "framework/basics/ZNML.h"
+#include "framework/controls/forms/ZNMessageDlg.h"
+#include "framework/tabledb/DBTables.h"
+#include "framework/work/WorkServices.h"
+
+#include <variant>
+
+static std::unique_ptr<TQVWKDaten> aktWK;
+
+namespace {
+
+// The open competition as the framework's windows know it.
+class TAktWKDaten : public IWKDaten {
+public:
+    void LinkDB(TKarteiTable& table) override { aktWK->LinkDB(table); }
+    void ReadWKCfg() override { aktWK->ReadWKCfg(); }
+    int GetAktNullzeit(int etappe) const override { return aktWK->GetAktNullzeit(etappe); }
+};
+
+} // namespace
+
+TQVWKDaten* AktWK() {
+    return aktWK.get();
+}
+
+void SetAktWK(std::unique_ptr<TQVWKDaten> wk) {
+    static TAktWKDaten forWindows;
+    SetAktWKDaten(nullptr);
+    aktWK = std::move(wk);
+    if (aktWK) SetAktWKDaten(&forWindows);
+}
+
+void TQVWKDaten::InitWKDBList() {
+    WKDBList = {"Teiln",     "TeilnSt",   "Adress",  "Club",     "Kat",      "KatTyp",
+                "Chip",      "SIStation", "SIPunch", "Bahnen",   "BahnTeil", "PosBes",
+                "PosReserv", "SpKat",     "SpPunch", "FinishLog"};
+}
+
+// --- Settings ---
+
+namespace {
+
+// A field of the settings table and what holds its value here.
+struct TCfgField {
+    QString Name;
+    std::variant<QString*, int*, bool*, double*, QDateTime*, TWKZeitFormat*> Value;
+    int IfNull = 0;
+};
+
+std::vector<TCfgField> CfgFields(TQVWKDaten& wk) {
+    TChipOptions& chip = wk.ChipOptions;
+    std::vector<TCfgField> fields{
+        {"WKApp", &wk.App},
+        {"WKDBVersion", &wk.DBVersion},
+        {"WKBez", &wk.Bez},
+        {"WKNzDatum", &wk.NzDatum},
+        {"WKNullzeit", &wk.NullZeit},
+        {"WKRptZus1", &wk.RptZus1},
+        {"WKRptZus2", &wk.RptZus2},
+        {"WKRptPrintExtraLine", &wk.RptPrintExtraLine},
+        {"WKChipSystem", &wk.ChipSystem},
+        {"WKDauerSI", &chip.WKDauerSI},
+        {"WKCalcZeitFormat", &chip.WKCalcZeitFormat},
+        {"WKPunchZielzeit", &chip.PunchZielzeit},
+        {"WKZielPostenTyp", &chip.ZielpostenTyp},
+        {"WKDazeZielCodeNr1", &chip.DazeZielCodeNr[0], -1},
+        {"WKDazeZielCodeNr2", &chip.DazeZielCodeNr[1], -1},
+        {"WKDazeZielCodeNr3", &chip.DazeZielCodeNr[2], -1},
+        {"WKChipOptionsOK", &chip.ChipOptionsOK},
+        {"WKMietChipPreis", &wk.MIetChipPreis},
+        {"WKStlDefVakant", &wk.StlDefVakant},
+        {"WKStlDefVakantUnit", &wk.StlDefVakantUnit},
+        {"WKStlStartNr1", &wk.StlStartNr1},
+        {"WKStlVakant", &wk.StlVakant},
+        {"WKStlStartNrKat", &wk.StlStartNrKat},
+        {"WKInsCodeList", &wk.InsCodeList},
+        {"WKLastInsCode", &wk.LastInscode, -1},
+        {"WKStgAdd", &wk.StgAdd},
+        {"WKStgAddUnit", &wk.StgAddUnit},
+        {"WKMldLateDatum", &wk.MldLateDatum},
+        {"WKNotstartAmEnde", &wk.NotstartAmEnde},
+    };
+    for (int k = 0; k < 5; ++k) {
+        const QString number = QString::number(k + 1);
+        fields.push_back({"WKSondergeldName" + number, &wk.SondergeldName[k]});
+        fields.push_back({"WKSondergeldPreis" + number, &wk.SondergeldPreis[k]});
+    }
+    return fields;
+}
+
+// What a window writes, by its number; any other one writes everything.
+struct TCfgPart {
+    int Context;
+    QStringList Fields; // their names begin so
+};
+const TCfgPart CfgParts[]{
+    {2010, {"WKStgAdd"}}, // and its unit
+    {2060, {"WKMietChipPreis", "WKSondergeld"}},
+    {2140, {"WKStgAdd", "WKMldLateDatum"}},
+    {4010, {"WKStlDefVakant"}}, // and its unit
+    {4070, {"WKStlVakant", "WKStlStartNr"}},
+    {10220,
+     {"WKNzDatum", "WKNullzeit", "WKDauerSI", "WKCalcZeitFormat", "WKPunchZielzeit",
+      "WKZielPostenTyp", "WKDazeZielCodeNr", "WKChipOptionsOK"}},
+    {10230,
+     {"WKNzDatum", "WKNullzeit", "WKDauerSI", "WKCalcZeitFormat", "WKPunchZielzeit",
+      "WKZielPostenTyp", "WKChipOptionsOK"}},
+};
+
+bool IsWrittenBy(int context, const QString& field) {
+    const auto part = std::find_if(std::begin(CfgParts), std::end(CfgParts),
+                                   [&](const TCfgPart& p) { return p.Context == context; });
+    if (part == std::end(CfgParts)) return true;
+    return std::any_of(part->Fields.begin(), part->Fields.end(),
+                       [&](const QString& begin) { return field.startsWith(begin); });
+}
+
+void ReadValue(const QVariant& value, QString& target) {
+    target = value.toString();
+}
+void ReadValue(const QVariant& value, int& target) {
+    target = value.toInt();
+}
+void ReadValue(const QVariant& value, bool& target) {
+    target = value.toBool();
+}
+void ReadValue(const QVariant& value, double& target) {
+    target = value.toDouble();
+}
+void ReadValue(const QVariant& value, QDateTime& target) {
+    target = value.toDateTime();
+}
+void ReadValue(const QVariant& value, TWKZeitFormat& target) {
+    const int format = value.toInt();
+    target = format >= MMMSS && format <= SSMMSSHH ? static_cast<TWKZeitFormat>(format) : SSMMSS;
+}
+
+QVariant ToStore(const QDateTime& value) {
+    return value.isValid() ? QVariant(value) : QVariant();
+}
+QVariant ToStore(TWKZeitFormat value) {
+    return int(value);
+}
+template <class TValue>
+QVariant ToStore(const TValue& value) {
+    return value;
+}
+
+} // namespace
+
+void TQVWKDaten::GetWKCfgFields(TDataSet& table) {
+    for (const TCfgField& field : CfgFields(*this)) {
+        // Older layouts lack some.
+        const TField* const stored = table.FindField(field.Name);
+        QVariant value = stored ? stored->Value() : GetWKCfgDefault(field.Name);
+        if (value.isNull() && field.IfNull != 0) value = field.IfNull;
+        std::visit([&](auto* target) { ReadValue(value, *target); }, field.Value);
+    }
+    ChipOptions.PunchStartzeit = false;
+    ChipOptions.StPAlleKat = true;
+}
+
+void TQVWKDaten::SetWKCfgFields(TDataSet& table, int context, int) {
+    for (const TCfgField& field : CfgFields(*this)) {
+        if (!IsWrittenBy(context, field.Name)) continue;
+        TField& stored = table.FieldByName(field.Name);
+        std::visit([&](auto* value) { stored.SetValue(ToStore(*value)); }, field.Value);
+    }
+}
+
+QStringList TQVWKDaten::GetKatTypList() {
+    TKarteiTable katTypDB = CreateWKTable("KatTyp");
+    return ReadKatTypList(katTypDB);
+}
+
+QString TQVWKDaten::LoadExportXMLV3WK() const {
+    TXMLWriter xml;
+    xml.Begin("Event");
+    xml.Value("Name", Bez);
+    xml.Begin("StartTime");
+    xml.Value("Date", DateToXMLStr(NzDatum.date()));
+    xml.Value("Time", TimeToXMLStr(QTime(0, 0).addMSecs(NullZeit * 10)));
+    xml.End();
+    xml.End();
+    return xml.Text();
+}
+
+// --- Older data ---
+
+bool TQVWKDaten::ConfirmDBUpdate() {
+    if (!DBVersion.startsWith("V110") || DBVersion == "V110BL") {
+        return TOLWKDaten::ConfirmDBUpdate();
+    }
+    ShowMeldung(nullptr, "Veraltete Version der Wettkampfdaten",
+                "Oeffnen Sie diesen Wettkampf mit der letzten Version von QV V.11.0, um ihn auf "
+                "die richtige Datenbank-Version zu aktualisieren!");
+    return false;
+}
+
+void TQVWKDaten::UpdateDB() {
+    WasUpdateAI = false;
+    for (;;) {
+        const QString next = UpgradeStep(aktWKVerz, DBVersion);
+        if (next.isEmpty()) break;
+        WasUpdateAI |= DBVersion == "V110BL";
+        DBVersion = next;
+    }
+    if (!WasUpdateAI) return;
+    UpdateLogDBs();
+    ReadWKCfg(); // with the converted chip settings
+    ShowMeldung(nullptr, "Neue Einstellung fuer das Chip-System",
+                "Ueberpruefen Sie bitte die Genauigkeit der Zeitmessung!");
+}
+
+// --- Chip system ---
+
+std::function<TQVWKDaten::TChipCfgAnswer(QWidget*, const TZNGraphicButton*, bool)>
+    TQVWKDaten::OnEditChipOptions;
+std::function<void(TQVWKDaten&)> TQVWKDaten::OnCheckStempelZeiten;
+
+void TQVWKDaten::EditChipOptions(QWidget* owner, const TZNGraphicButton* item, bool allowNullzeit,
+                                 bool allowCheckFp) {
+    if (!OnEditChipOptions) return;
+    const TChipCfgAnswer answer = OnEditChipOptions(owner, item, allowNullzeit);
+    if (!allowCheckFp || !answer.DoCheckFps) return;
+    ShowMeldung(owner, answer.Caption,
+                "Bitte definieren Sie die Funkposten fuer Start und/oder Ziel!");
+    SendMsg(MainForm(), TFunkpostenMsg());
+}
+
+void TQVWKDaten::CheckChipOptions(const TZNGraphicButton* item, bool allowCheckFps) {
+    if (ChipOptions.ChipOptionsOK) return;
+    ShowMeldung(nullptr, Bez, "Bitte ueberpruefen Sie die Einstellungen fuer das Chip-System.");
+    EditChipOptions(MainForm(), item, true, allowCheckFps);
+}
+
+void TQVWKDaten::CheckStempelZeiten() {
+    if (OnCheckStempelZeiten) OnCheckStempelZeiten(*this);
+}

@@ -1,0 +1,66 @@
+// The open relay competition: its settings, and the upgrade of older data.
+//
+// Its rules are functions and small classes over its tables:
+//     QVTables.h       layouts, new records, a new competition
+//     QVZeiten.h       start, finish, leg and total times, places
+//     Strecken.h       legs and extra runners of a team
+//     BahnKombi.h      forking combinations, course lengths
+//     ReserveTeiln.h   reserve teams, teams of additional chips
+// Exports have headers of their own too.
+#pragma once
+
+#include "data/competition/ChipOptions.h"
+#include "data/competition/OLWKDaten.h"
+#include "framework/controls/forms/Messages.h"
+
+#include <functional>
+
+class TZNGraphicButton;
+
+// Sent to the main window: it opens the window with the radio controls.
+struct TFunkpostenMsg : TZNMessageOf<0x414> {};
+
+class TQVWKDaten : public TOLWKDaten {
+public:
+    bool WasUpdateAI = false; // the upgrade changed a chip setting
+    QDateTime NzDatum;        // the day of the competition
+    int NullZeit = 0;         // its zero time: all stored times count from it
+    TChipOptions ChipOptions;
+    bool NotstartAmEnde = false; // teams that used a mass start are ranked after the others
+
+    void SetWKCfgFields(TDataSet& table, int context, int index) override;
+    void GetWKCfgFields(TDataSet& table) override;
+
+    int GetAktNullzeit(int) override { return NullZeit; }
+    QStringList GetKatTypList() override;
+    QString LoadExportXMLV3WK() const; // IOF XML 3.0: the event with its date and zero time
+
+    // --- Chip system. Its windows put themselves into the hooks at program start ---
+
+    // item is the button whose picture the dialog takes; it may be null.
+    void EditChipOptions(QWidget* owner, const TZNGraphicButton* item, bool allowNullzeit,
+                         bool allowCheckFp);
+    // Asks for the settings as long as nobody has confirmed them.
+    void CheckChipOptions(const TZNGraphicButton* item, bool allowCheckFps);
+    void CheckStempelZeiten() override;
+
+    struct TChipCfgAnswer {
+        QString Caption;         // of the dialog
+        bool DoCheckFps = false; // radio controls for start or finish must be defined
+    };
+    // Shows the settings dialog of the competition's chip system.
+    static std::function<TChipCfgAnswer(QWidget* owner, const TZNGraphicButton* item,
+                                        bool allowNullzeit)>
+        OnEditChipOptions;
+    // Derives start and finish times again from read cards, radio controls and finish log.
+    static std::function<void(TQVWKDaten& wk)> OnCheckStempelZeiten;
+
+protected:
+    void InitWKDBList() override;
+    bool ConfirmDBUpdate() override;
+    void UpdateDB() override;
+};
+
+// The competition that the program works with; null while none is open.
+TQVWKDaten* AktWK();
+void SetAktWK(std::unique_ptr<TQVWKDaten> wk); // the former one ends

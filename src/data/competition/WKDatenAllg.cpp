@@ -1,0 +1,192 @@
+#include "data/competition/WKDatenAllg.h"
+
+#include "base/Abort.h"
+#include "data/competition/WKFolders.h"
+#include "data/schema/TableUpgrade.h"
+#include "framework/basics/AllgemeinFiles.h"
+#include "framework/basics/ZNML.h"
+#include "framework/config/QVAppCfg.h"
+#include "framework/controls/forms/ZNMessageDlg.h"
+#include "framework/tabledb/DBErrors.h"
+#include "framework/tabledb/DBTables.h"
+#include "platform/Files.h"
+
+#include <QDir>
+
+// Runs what changes whole tables. What goes wrong is told and ends in EAbort.
+static void ChangeTables(const std::function<void()>& change) {
+    const TWaitCursor wait;
+    try {
+        change();
+    } catch (const EDatabaseError& error) {
+        ShowDatabaseError(nullptr, error, {});
+        Abort();
+    } catch (const EFileError& error) {
+        ShowFehlerAbort(nullptr, QString::fromUtf8(error.what()));
+    }
+}
+
+// --- Opening ---
+
+void TUrWKDaten::Create(const QString& wkVerz) {
+    SetAktDBVersion();
+    aktWKVerz = NormalizePath(wkVerz);
+    while (aktWKVerz.size() > 1 && aktWKVerz.endsWith('/')) aktWKVerz.chop(1);
+    SetDirectories();
+    if (TUpgradeLock::IsInterrupted(aktWKVerz)) {
+        ChangeTables([this] { const TUpgradeLock bringsBackOldTables(aktWKVerz); });
+    }
+    ReadWKCfg();
+    InitWKDBList();
+    CheckDBVersion();
+    CheckWKTables();
+    GetAktLogVerz();
+}
+
+void TUrWKDaten::SetDirectories() {
+    if (!aktWKVerz.isEmpty() && QFileInfo(FindPath(aktWKVerz)).isDir()) return;
+    ShowFehlerAbort(nullptr,
+                    MLText("Wettkampf wurde nicht gefunden:") + " " + ForPeople(aktWKVerz));
+}
+
+void TUrWKDaten::CheckWKTables() {
+    for (const QString& name : WKDBList) {
+        TKarteiTable table = CreateWKTable(name);
+        try {
+            OpenTable(table);
+        } catch (const EAbort&) {
+            ShowFehlerAbort(nullptr, GetDatenUnvollstText());
+        }
+        if (!table.CanModify()) {
+            ShowFehlerAbort(nullptr, MLText("Unzureichende Zugriffsrechte auf Programmdaten") +
+                                         ":\n" + ForPeople(aktWKVerz));
+        }
+        CloseTable(table);
+    }
+    // Of programs that left the engine at its own settings.
+    DeleteFreeFile(WithSlash(aktWKVerz) + "kartei.lck");
+}
+
+// --- Data versions ---
+
+bool TUrWKDaten::IsKnownDBVersion() const {
+    return DBVersion <= aktDBVersion;
+}
+
+bool TUrWKDaten::HasAktDBVersionPrefix() const {
+    return DBVersion.startsWith(aktDBVersion.trimmed());
+}
+
+bool TUrWKDaten::ConfirmDBUpdate() {
+    return FrageIstOK(nullptr, "Wettkampf aus frueherer Version",
+                      MLText("Die Daten dieses Wettkampfes stammen aus einer aelteren Version.") +
+                          "\n" + MLText("Sie werden jetzt in das aktuelle Format konvertiert."));
+}
+
+void TUrWKDaten::CheckDBVersion() {
+    if (HasAktDBVersionPrefix()) return;
+    if (!IsKnownDBVersion()) {
+        ShowFehlerAbort(nullptr, "Daten-Version unbekannt.\\\\nInstallieren Sie bitte die neueste "
+                                 "Programm-Version und versuchen Sie es noch einmal.");
+    }
+    if (!ConfirmDBUpdate()) Abort();
+    if (IsNetzwerkLaufwerk(aktWKVerz) &&
+        !FrageNein(nullptr, "Einstellungen auf dem Server",
+                   "Sie sind dabei, Einstellungen zu aendern, die auf einem Netzwerk-Server "
+                   "liegen.\\\\nWeiter?")) {
+        Abort();
+    }
+    ChangeTables([this] {
+        const TUpgradeLock lock(aktWKVerz);
+        ReadWKCfg(); // another PC may have been quicker
+        if (HasAktDBVersionPrefix()) return;
+        UpdateDB();
+        DBVersion = aktDBVersion;
+        WithWKCfg(true, [this](TDataSet& table) {
+            table.FieldByName("WKDBVersion").SetValue(DBVersion);
+        });
+    });
+    for (const char* backups : {"*.IBK", "*.DBK", "*.IUP", "*.DUP"}) {
+        DeleteFiles(aktWKVerz, backups);
+    }
+}
+
+// --- Settings ---
+
+void TUrWKDaten::WithWKCfg(bool edit, const std::function<void(TDataSet& table)>& work) {
+    TKarteiTable table = CreateWKTable("WKCfg");
+    try {
+        OpenTable(table);
+        if (edit) table.Edit();
+        work(table);
+        if (edit) table.Post();
+    } catch (const EDatabaseError& error) {
+        ShowDatabaseError(nullptr, error, table.TableName());
+        Abort();
+    }
+}
+
+void TUrWKDaten::ReadWKCfg() {
+    WithWKCfg(false, [this](TDataSet& table) { GetWKCfgFields(table); });
+}
+
+void TUrWKDaten::WriteWKCfg(int context, int index) {
+    WithWKCfg(true, [&](TDataSet& table) { SetWKCfgFields(table, context, index); });
+}
+
+int TUrWKDaten::GetLocaleId() {
+    try {
+        return CreateWKTable("WKCfg").LocaleID();
+    } catch (const EDatabaseError& error) {
+        ShowDatabaseError(nullptr, error, "WKCfg");
+        Abort();
+    }
+}
+
+// --- Tables ---
+
+void TUrWKDaten::LinkDB(TKarteiTable& table) const {
+    if (!aktWKVerz.isEmpty()) LinkTableToFolder(table, aktWKVerz);
+}
+
+int TUrWKDaten::CheckLockWKDir(const QString& wkVerz) const {
+    const QString folder = wkVerz.isEmpty() ? aktWKVerz : wkVerz;
+    for (qsizetype i = 0; i < WKDBList.size(); ++i) {
+        if (!CanOpenExclusive(WKDBList[i], folder)) return static_cast<int>(i) + 1;
+    }
+    return 0;
+}
+
+// --- Logs ---
+
+static QString WithEtappe(const QString& name, int etappe) {
+    return etappe > 0 ? name + QString::number(etappe) : name;
+}
+
+QString TUrWKDaten::GetAktLogVerz() const {
+    const QString folder = GetLogVerzName(aktWKVerz);
+    QDir().mkpath(folder);
+    return folder;
+}
+
+QString TUrWKDaten::GetChipLogDBName(int etappe) const {
+    return WithEtappe("ChipLog", etappe);
+}
+
+QString TUrWKDaten::GetFinishLogDBName(int etappe) const {
+    return WithEtappe("FinishLog", etappe);
+}
+
+QString TUrWKDaten::GetPunchLogDBName(int etappe) const {
+    return WithEtappe("PunchLog", etappe);
+}
+
+// --- CSV exports ---
+
+QString TUrWKDaten::InitCSVLabel(const QString& idCSV, int delimiter, QChar delimiterChar) const {
+    return App + idCSV + GetCSVDelimiter(delimiter, delimiterChar);
+}
+
+QString TUrWKDaten::InitCSVLine() const {
+    return GetCSVDelimiter();
+}

@@ -1,0 +1,143 @@
+#include "data/competition/WKFolders.h"
+
+#include "base/Abort.h"
+#include "framework/basics/AllgemeinFiles.h"
+#include "framework/config/QVAppCfg.h"
+#include "framework/controls/forms/ZNMessageDlg.h"
+#include "framework/tabledb/DBErrors.h"
+#include "framework/tabledb/DBTables.h"
+#include "platform/Files.h"
+#include "tables/engine/KarteiSession.h"
+#include "tables/engine/SharedFiles.h"
+
+#include <QDir>
+
+void CreateWKFolder(const QString& wkVerz, std::span<const TNewWKTable> tables) {
+    if (!QDir().mkpath(wkVerz)) ShowFehlerAbort(nullptr, "Ordner kann nicht erstellt werden");
+    QString name;
+    try {
+        for (const TNewWKTable& table : tables) {
+            name = table.Name;
+            table.Create(wkVerz, name);
+        }
+    } catch (const EDatabaseError& error) {
+        ShowDatabaseError(nullptr, error, name);
+        Abort();
+    }
+}
+
+// --- What a folder holds ---
+
+static TWKGlob wkGlob;
+
+const TWKGlob& WKGlob() {
+    return wkGlob;
+}
+
+static bool IsFolder(const QString& path) {
+    return !path.isEmpty() && QFileInfo(FindPath(path)).isDir();
+}
+
+static bool HasSettings(const QString& folder) {
+    return QFileInfo::exists(FindPath(WithSlash(folder) + "WKCfg.Dat"));
+}
+
+// They stay where another PC still uses them.
+static void DeleteStaleLockFiles(const QString& folder) {
+    for (const char* name : {"tessari.znlc", "kartei.lck"}) {
+        DeleteFreeFile(WithSlash(folder) + name);
+    }
+}
+
+static TWKGlob ReadGlob(TDataSet& wkCfg, const QString& folder) {
+    const QString app = wkCfg.FieldByName("WKApp").AsString();
+    TWKGlob glob;
+    glob.Bez = wkCfg.FieldByName("WKBez").AsString();
+    glob.Verz = folder;
+    const auto readZeit = [&](const char* field) {
+        glob.Nullzeit.Init(wkCfg.FieldByName(field).AsInteger(), SSMM, 0, true);
+    };
+    if (app == "AM" || app == "QV") {
+        glob.NzDatum = wkCfg.FieldByName("WKNzDatum").AsDateTime();
+        if (app == "QV") readZeit("WKNullzeit");
+    } else {
+        glob.NzDatum = wkCfg.FieldByName("WKNzDatum1").AsDateTime();
+        glob.EtappenAnz = wkCfg.FieldByName("WKIstEtappenAnz").AsInteger();
+        readZeit("WKNullzeit1");
+    }
+    return glob;
+}
+
+bool CHeckWKApp(const QString& wkVerz, const QString& wkApp, bool keepQuiet) {
+    if (wkVerz.isEmpty()) wkGlob = {};
+    if (!IsFolder(wkVerz)) return false;
+    if (!HasSettings(wkVerz)) {
+        DeleteStaleLockFiles(wkVerz);
+        return false;
+    }
+    try {
+        TKarteiTable table(wkVerz, "WKCfg");
+        if (keepQuiet) {
+            table.Open();
+        } else {
+            OpenTable(table);
+        }
+        wkGlob = ReadGlob(table, wkVerz);
+        return table.FieldByName("WKApp").AsString() == wkApp;
+    } catch (...) {
+        return false; // no folder of this program, or a damaged one
+    }
+}
+
+bool TestWKDBVersion(const QString& wkVerz, const QString& dbVersion) {
+    if (!IsFolder(wkVerz) || !HasSettings(wkVerz)) return false;
+    try {
+        TKarteiTable table(wkVerz, "WKCfg");
+        table.Open();
+        return table.FieldByName("WKDBVersion").AsString() == dbVersion;
+    } catch (const std::exception&) {
+        return false;
+    }
+}
+
+void ReadWKList(const QString& datenVerz, const QString& wkApp, TMemTable& memDB) {
+    memDB.Close();
+    memDB.EmptyTable();
+    memDB.Open();
+    if (!IsFolder(datenVerz)) return;
+    DeleteStaleLockFiles(datenVerz);
+    const QDir folder(FindPath(datenVerz));
+    for (const QString& name :
+         folder.entryList(QDir::Dirs | QDir::NoDotAndDotDot, QDir::Unsorted)) {
+        if (!CHeckWKApp(folder.filePath(name), wkApp, true)) continue;
+        memDB.Append();
+        memDB.FieldByName("WKOrdner").SetValue(name);
+        memDB.FieldByName("WKBez").SetValue(wkGlob.Bez);
+        memDB.FieldByName("WKNzDatum").SetValue(wkGlob.NzDatum);
+        memDB.FieldByName("WKNullzeit").SetValue(wkGlob.Nullzeit.RptText().rightJustified(8));
+        memDB.FieldByName("WKIstEtappenAnz").SetValue(wkGlob.EtappenAnz);
+        memDB.Post();
+    }
+    // Otherwise each of the folders would count as in use.
+    GetDefaultSession().DropConnections();
+}
+
+// --- Logs ---
+
+static QString LastFolder(const QString& path) {
+    return QDir(NormalizePath(path)).dirName();
+}
+
+QString GetLogVerzName(const QString& wkVerz) {
+    const QString name = LastFolder(wkVerz) + (IsNetzwerkLaufwerk(wkVerz) ? "_R" : "");
+    return WithSlash(AppCfg().GetAppSettingsSubVerz("Logs")) + name + "/";
+}
+
+void RemoveObsoleteLogVerz(const QString& nichtDasWKVerz) {
+    const QString keep = nichtDasWKVerz.isEmpty() ? QString() : LastFolder(nichtDasWKVerz);
+    if (keep.isEmpty()) return;
+    const QDir logs(AppCfg().GetAppSettingsSubVerz("Logs"));
+    for (const QString& name : logs.entryList(QDir::Dirs | QDir::NoDotAndDotDot)) {
+        if (!name.contains(keep)) logs.rmdir(name); // only an empty one goes
+    }
+}

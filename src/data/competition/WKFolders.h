@@ -1,0 +1,41 @@
+// Folders of competitions and archives, made or looked at without opening them.
+#pragma once
+
+#include "framework/basics/WKZeit.h"
+#include "tables/memory/MemTable.h"
+
+#include <span>
+
+struct TNewWKTable {
+    const char* Name;
+    void (*Create)(const QString& wkVerz, const QString& tableName);
+};
+// Makes the tables in the folder, and that too when it is missing. A failure is told and ends in
+// EAbort.
+void CreateWKFolder(const QString& wkVerz, std::span<const TNewWKTable> tables);
+
+// The folder that CHeckWKApp last looked at. Only the windows where people choose a competition or
+// an archive read it, since a cancelled choice changes it too.
+struct TWKGlob {
+    QString Bez;
+    QDateTime NzDatum;
+    TWKZeit Nullzeit;
+    int EtappenAnz = -1; // -1: the kind of competition has no stages
+    QString Verz;
+};
+const TWKGlob& WKGlob();
+
+// Whether the folder is one of this application: "QV" relay competitions, "AM" archives.
+bool CHeckWKApp(const QString& wkVerz, const QString& wkApp, bool keepQuiet);
+// Whether it has this data version.
+bool TestWKDBVersion(const QString& wkVerz, const QString& dbVersion);
+
+// The competitions or archives in a data folder, one record each: WKOrdner (name of the folder),
+// WKBez, WKNzDatum, WKNullzeit (text), WKIstEtappenAnz. The table has these fields and is open
+// afterwards.
+void ReadWKList(const QString& datenVerz, const QString& wkApp, TMemTable& memDB);
+
+// Where the logs of a competition lie: on this PC, whatever disk the competition is on.
+QString GetLogVerzName(const QString& wkVerz);
+// Removes empty log folders except that of the given competition.
+void RemoveObsoleteLogVerz(const QString& nichtDasWKVerz);

@@ -1,0 +1,61 @@
+#include "data/dialogs/GridSearch.h"
+
+#include "framework/controls/forms/AllgemeinForms.h"
+#include "framework/grid/GridView.h"
+#include "tables/dataset/DatasetGuards.h"
+
+// The index that sorts by the field, by which the view is then sorted too.
+struct TSortField {
+    const char* Field;
+    const char* Index; // "" is the primary one
+};
+static constexpr TSortField SortFields[]{
+    {"Name", "Name"},     {"Vorname", "Name"},          {"KatNr", "KatNr"},   {"ClubNr", "ClubNr"},
+    {"ChipNr", "ChipNr"}, {"ChipNrDaze", "ChipNrDaze"}, {"DBIdNr", "DBIdNr"}, {"IdNr", ""},
+};
+
+void SortGridByIndex(TZNGridView& view, TKarteiTable& table) {
+    const std::vector<TZNGridColumn*> sorted = view.SortedColumns();
+    if (sorted.empty()) return;
+    const QString field = sorted.front()->FieldName();
+    const auto found = std::find_if(std::begin(SortFields), std::end(SortFields),
+                                    [&](const TSortField& sort) { return field == sort.Field; });
+    if (found == std::end(SortFields)) return;
+
+    const TWaitCursor wait;
+    const TGridUpdate update(view);
+    const QString index = found->Index;
+    view.ClearSorting();
+    const QStringList columns =
+        index == "Name" ? QStringList{"Name", "Vorname"} : QStringList{field};
+    for (const QString& name : columns) {
+        if (TZNGridColumn* column = view.FindColumn(name)) column->SetSortOrder(soAscending);
+    }
+    table.SetIndexName(index);
+    view.Reload();
+}
+
+// Goes to the first record of the class or club whose name is nearest to the text.
+static void LocateByName(const QString& text, TKarteiTable& table, const char* keyField,
+                         TKarteiTable& names, const char* nameIndex) {
+    const TIndexGuard index(names);
+    names.SetIndexName(nameIndex);
+    names.FindNearest({text});
+    if (!names.IsEmpty()) table.Locate(keyField, names.FieldByName(keyField).Value());
+}
+
+void LocateByIndexText(const QString& text, TKarteiTable& table, TKarteiTable& katDB,
+                       TKarteiTable& clubDB) {
+    const QString index = table.IndexName();
+    if (index == "Name" || index == "DBIdNr") {
+        table.FindNearest({text});
+    } else if (index == "KatNr") {
+        LocateByName(text, table, "KatNr", katDB, "KatKurz");
+    } else if (index == "ClubNr") {
+        LocateByName(text, table, "ClubNr", clubDB, "OrtAbk");
+    } else if (index == "ChipNr" || index == "ChipNrDaze" || index.isEmpty()) {
+        bool isNumber = false;
+        const int number = text.trimmed().toInt(&isNumber);
+        if (isNumber) table.FindNearest({number});
+    }
+}

@@ -1,0 +1,197 @@
+#include "data/dialogs/OLWKAuswLoeBase.h"
+
+#include "data/competition/WKFolders.h"
+#include "framework/basics/AllgemeinFiles.h"
+#include "framework/config/QVAppCfg.h"
+#include "framework/controls/forms/ZNMessageDlg.h"
+#include "platform/Files.h"
+
+namespace {
+
+constexpr int NetworkImage = 9; // of imlMenuSpeaker
+constexpr int LayoutImage = 3;  // of imlMenuExtras
+constexpr int Margin = 3;
+constexpr QSize DesignSize{620, 420};
+
+const QColor LokalColor{0, 0x80, 0};
+const QColor NetzwerkColor{0x80, 0, 0x80};
+
+} // namespace
+
+TOLWKAuswLoeBaseForm::TOLWKAuswLoeBaseForm(QWidget* owner, const char* name,
+                                           const TDatenVerzArt& art)
+    : TBaseDlgForm(owner, name),
+      Art(art),
+      WKListDB("WKListe", {{"WKBez", ftString, 80},
+                           {"WKNzDatum", ftDate},
+                           {"WKNullzeit", ftString, 20},
+                           {"WKOrdner", ftString, 255},
+                           {"WKIstEtappenAnz", ftSmallint}}) {
+    resize(DesignSize);
+    Items->setContentsMargins(Margin, Margin, Margin, Margin);
+    Items->setSpacing(Margin);
+    AddTopPanel();
+    AddGrid();
+}
+
+void TOLWKAuswLoeBaseForm::AddTopPanel() {
+    TopPanel = Named("TopPanel", new TZNMenuPanel(Qt::Horizontal));
+    fld_AktDatenVerz = Named("fld_AktDatenVerz", new TZNVerzEdit);
+    fld_AktDatenVerz->OnChange = [this] { DatenVerzChanged(); };
+    fld_AktDatenVerz->OnSelect = [this] { fld_WKListe->setFocus(); };
+    fld_IsRemote = Named("fld_IsRemote", new TZNLabel);
+    fld_IsRemote->setMargin(Margin);
+    btn_Switch = Named("btn_Switch", new TZNButton);
+    btn_Switch->SetImage(&ImageModul().imlMenuSpeaker, NetworkImage);
+    btn_Switch->OnClick = [this] { SwitchDatenVerz(); };
+    btn_RestoreGrid = Named("btn_RestoreGrid", new TZNButton);
+    btn_RestoreGrid->setToolTip("Tabellen-Layout zuruecksetzen");
+    btn_RestoreGrid->SetImage(&ImageModul().imlMenuExtras, LayoutImage);
+    btn_RestoreGrid->OnClick = [this] { RestoreGrid(); };
+    TopPanel->Items->addWidget(fld_AktDatenVerz, 1);
+    for (QWidget* control :
+         std::initializer_list<QWidget*>{fld_IsRemote, btn_Switch, btn_RestoreGrid}) {
+        TopPanel->Items->addWidget(control);
+    }
+    Items->addWidget(TopPanel);
+}
+
+void TOLWKAuswLoeBaseForm::AddGrid() {
+    fld_WKListe = Named("fld_WKListe", new TZNAuswahlGrid);
+    tvWKListe = dynamic_cast<TZNAuswahlView*>(fld_WKListe->AddView("tvWKListe"));
+    fld_WKListe->AddLevel("lvWKListe", "", tvWKListe);
+    tvWKListe->Options.MultiSelect = false;
+    tvWKListe->OptionsChanged();
+    tvWKListe->NoDataText = "Kein Wettkampf gefunden";
+    tvWKListe->AddColumns({
+        {"WKBez", "Bezeichnung", 250},
+        {"WKNzDatum", "Datum", 80},
+        {"WKNullzeit", "Nullzeit", 70},
+        {"WKOrdner", "Ordner", 180},
+    });
+    tvWKListe->Column("WKNullzeit").Alignment = Qt::AlignRight;
+    tvWKListe->Column("WKNzDatum").SetSortOrder(soAscending);
+    tvWKListe->SetDataSet(&WKListDB);
+    Items->addWidget(fld_WKListe, 1);
+}
+
+void TOLWKAuswLoeBaseForm::InitForm() {
+    AllowResize = true;
+}
+
+void TOLWKAuswLoeBaseForm::InitData() {
+    StoreOrgGridLayout(*fld_WKListe);
+    btn_OK->setEnabled(false);
+}
+
+void TOLWKAuswLoeBaseForm::AfterShow() {
+    TBaseDlgForm::AfterShow();
+    ReadGridLayout(*fld_WKListe);
+    fld_WKListe->setFocus();
+    ShowStartVerz();
+}
+
+void TOLWKAuswLoeBaseForm::FreeObjects() {
+    WriteGridLayout(*fld_WKListe);
+}
+
+// --- The root folder ---
+
+void TOLWKAuswLoeBaseForm::ShowMissing(const QString& verz) {
+    ShowMeldung(this, "Warnung", MLText("Ordner nicht gefunden") + ":\n" + ForPeople(verz));
+}
+
+void TOLWKAuswLoeBaseForm::ShowStartVerz() {
+    QString verz = AppCfg().*Art.Akt.DatenVerz;
+    if (!QFileInfo(FindPath(verz)).isDir()) {
+        ShowMissing(verz);
+        verz = GetExistingVerz(verz);
+    }
+    fld_AktDatenVerz->SetVerz(verz);
+}
+
+// The list stays as long as the text is no folder.
+void TOLWKAuswLoeBaseForm::DatenVerzChanged() {
+    const QString verz = fld_AktDatenVerz->Verz();
+    if (!fld_AktDatenVerz->Exists() || verz == NeuaktDatenVerz) return;
+    NeuaktDatenVerz = verz;
+    ReadWKListe();
+}
+
+void TOLWKAuswLoeBaseForm::ShowIsRemote() {
+    isRemote_ = IsNetzwerkLaufwerk(NeuaktDatenVerz);
+    fld_IsRemote->setText(MLText(isRemote_ ? "Netzwerk" : "Lokal"));
+    QPalette colors;
+    colors.setColor(QPalette::WindowText, isRemote_ ? NetzwerkColor : LokalColor);
+    fld_IsRemote->setPalette(colors);
+    QFont font = fld_IsRemote->font();
+    font.setBold(isRemote_);
+    fld_IsRemote->setFont(font);
+    btn_Switch->setToolTip(MLText(isRemote_ ? "Zeige letzten lokalen Stamm-Ordner"
+                                            : "Zeige letzten Netzwerk-Stamm-Ordner"));
+}
+
+void TOLWKAuswLoeBaseForm::SwitchDatenVerz() {
+    const QString lokal = AppCfg().*Art.Lokal.DatenVerz;
+    QString verz = isRemote_ ? lokal : AppCfg().*Art.Remote.DatenVerz;
+    if (verz.isEmpty()) {
+        SystemBeep();
+        return;
+    }
+    if (!QFileInfo(FindPath(verz)).isDir()) {
+        ShowMissing(verz);
+        verz = isRemote_ ? GetExistingVerz(verz) : lokal;
+    }
+    fld_AktDatenVerz->SetVerz(verz);
+    fld_WKListe->setFocus();
+}
+
+// --- The list ---
+
+void TOLWKAuswLoeBaseForm::ReadWKListe() {
+    const TWaitCursor wait;
+    ShowIsRemote();
+    {
+        const TGridUpdate update(*tvWKListe);
+        Guarded([this] { ReadWKList(NeuaktDatenVerz, Art.WKApp, WKListDB); });
+    }
+    FocusLastWK();
+    btn_OK->setEnabled(tvWKListe->RowCount() > 0);
+    // Who types a path goes on with it.
+    if (fld_AktDatenVerz->hasFocus()) return;
+    QWidget* const next =
+        btn_OK->isEnabled() ? static_cast<QWidget*>(fld_WKListe) : fld_AktDatenVerz;
+    next->setFocus();
+}
+
+void TOLWKAuswLoeBaseForm::FocusLastWK() {
+    const QString last = QFileInfo(QDir::cleanPath(AppCfg().*Art.Akt.LastVerz)).fileName();
+    const int count = tvWKListe->RowCount();
+    int row = 0;
+    while (row < count - 1 && tvWKListe->Value(tvWKListe->RecordAt(row), "WKOrdner")
+                                      .toString()
+                                      .compare(last, Qt::CaseInsensitive) != 0) {
+        ++row;
+    }
+    if (row < count) tvWKListe->FocusRow(row);
+}
+
+void TOLWKAuswLoeBaseForm::RestoreGrid() {
+    tvWKListe->RestoreFromIni(GetFormIniName(), false);
+    fld_WKListe->setFocus();
+}
+
+QString TOLWKAuswLoeBaseForm::CheckNeuWKVerz() {
+    if (fld_AktDatenVerz->IsNull()) {
+        SetFehler(fld_AktDatenVerz, "Bitte waehlen Sie den Stamm-Ordner aus!");
+    } else if (!fld_AktDatenVerz->Exists()) {
+        SetFehler(fld_AktDatenVerz, "Ordner nicht gefunden");
+    }
+    CheckFehler();
+    const QString ordner = tvWKListe->FocusedValue("WKOrdner").toString();
+    const QString verz = NeuaktDatenVerz + ordner;
+    if (ordner.isEmpty() || !QFileInfo(FindPath(verz)).isDir()) {
+        ShowFehlerAbort(this, "Ordner nicht gefunden");
+    }
+    return verz;
+}

@@ -1,0 +1,53 @@
+// The base of the dialogs that select and delete competitions or archives: the root folder, whether
+// it is on this PC or in the network, and the list of what lies in it.
+#pragma once
+
+#include "data/competition/DatenVerz.h"
+#include "framework/controls/ZNPanels.h"
+#include "framework/dialogs/BaseDlg.h"
+#include "framework/dialogs/ZNVerzEdit.h"
+#include "framework/grid/ZNAuswahlGrid.h"
+#include "tables/memory/MemTable.h"
+
+class TOLWKAuswLoeBaseForm : public TBaseDlgForm {
+public:
+    TZNMenuPanel* TopPanel;
+    TZNVerzEdit* fld_AktDatenVerz;
+    TZNLabel* fld_IsRemote;
+    TZNButton* btn_Switch; // to the last root in the network, or back to the one on this PC
+    TZNButton* btn_RestoreGrid;
+    TZNAuswahlGrid* fld_WKListe;
+    TZNAuswahlView* tvWKListe;
+
+protected:
+    TOLWKAuswLoeBaseForm(QWidget* owner, const char* name, const TDatenVerzArt& art);
+
+    // Derived forms call these first where they override them.
+    void InitForm() override;
+    void InitData() override;
+    void AfterShow() override;
+    void FreeObjects() override;
+
+    // Reads what lies in the root folder, and goes to the competition that was last open.
+    void ReadWKListe();
+    // The folder of the focused row. Marks a root folder that is none, and aborts without a row.
+    QString CheckNeuWKVerz();
+
+    const TDatenVerzArt& Art;
+    QString NeuaktDatenVerz; // the root folder of the list
+    QString NeuWKVerz;       // what the user has chosen, while OK runs
+
+private:
+    void AddTopPanel();
+    void AddGrid();
+    void ShowStartVerz();
+    void DatenVerzChanged();
+    void ShowIsRemote();
+    void SwitchDatenVerz();
+    void RestoreGrid();
+    void FocusLastWK();
+    void ShowMissing(const QString& verz);
+
+    TMemTable WKListDB;
+    bool isRemote_ = false;
+};

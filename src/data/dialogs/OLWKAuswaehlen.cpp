@@ -1,0 +1,24 @@
+#include "data/dialogs/OLWKAuswaehlen.h"
+
+#include "base/Abort.h"
+#include "data/competition/WKFolders.h"
+#include "framework/controls/forms/ZNMessageDlg.h"
+
+TOLWKAuswaehlenForm::TOLWKAuswaehlenForm(QWidget* owner, const char* name, const TDatenVerzArt& art)
+    : TOLWKAuswLoeBaseForm(owner, name, art) {
+    tvWKListe->OnCellDblClick = [this](const TGridHit&) { btn_OK->Click(); };
+}
+
+void TOLWKAuswaehlenForm::ValidateData() {
+    NeuWKVerz = CheckNeuWKVerz();
+    if (!CHeckWKApp(NeuWKVerz, Art.WKApp, true)) Abort();
+    try {
+        OpenWKDaten(NeuWKVerz);
+    } catch (...) {
+        ShowFehlerAbort(this, "Wettkampf konnte nicht ausgewaehlt werden");
+    }
+}
+
+void TOLWKAuswaehlenForm::SaveData() {
+    RememberVerz(Art, NeuaktDatenVerz, NeuWKVerz);
+}

@@ -1,0 +1,41 @@
+#include "data/dialogs/OLWKLoeschen.h"
+
+#include "base/Abort.h"
+#include "framework/config/QVAppCfg.h"
+#include "framework/controls/forms/ZNMessageDlg.h"
+#include "platform/Files.h"
+
+namespace {
+constexpr int DeleteImage = 6;
+} // namespace
+
+TOLWKLoeschenForm::TOLWKLoeschenForm(QWidget* owner, const char* name, const TDatenVerzArt& art,
+                                     const QString& question)
+    : TOLWKAuswLoeBaseForm(owner, name, art), question_(question) {
+    btn_OK->setText("LoeschenDel");
+    btn_OK->SetImage(&ImageModul().imlDlgButtons, DeleteImage);
+    btn_Cancel->setText("Schliessen");
+}
+
+void TOLWKLoeschenForm::ValidateData() {
+    NeuWKVerz = CheckNeuWKVerz();
+    if (!FrageNein(this, FormCaption, question_)) Abort();
+}
+
+void TOLWKLoeschenForm::SaveData() {
+    const auto showRest = qScopeGuard([this] { Guarded([this] { ReadWKListe(); }); });
+    QStringList left{NeuWKVerz};
+    if (!IsVerzInUse(NeuWKVerz)) {
+        QString& lastVerz = AppCfg().*Art.Akt.LastVerz;
+        if (WithSlash(lastVerz) == WithSlash(NeuWKVerz)) {
+            lastVerz.clear();
+            AppCfg().WriteAppCfgWKVerz();
+        }
+        left = DeleteWKVerz(NeuWKVerz);
+    }
+    for (const QString& verz : left) {
+        ShowMeldung(this, "Hinweis",
+                    MLText("Verzeichnis konnte nicht vollstaendig geloescht werden:") + "\n" +
+                        ForPeople(verz));
+    }
+}

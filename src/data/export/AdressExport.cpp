@@ -1,0 +1,131 @@
+#include "data/export/AdressExport.h"
+
+#include "data/export/CSVWriter.h"
+#include "framework/basics/AllgemeinText.h"
+#include "framework/basics/DatasetTexts.h"
+
+TOLAdressExport FillAdressExport(const QVariant& idNr, TDataSet* adressDB) {
+    if (!adressDB || VarToInt(idNr) <= 0 || !adressDB->Locate("IdNr", idNr)) return {};
+    const auto text = [&](const char* field) { return adressDB->FieldByName(field).AsString(); };
+    return {.AdressOK = true,
+            .NachName = text("Name"),
+            .Vorname = text("Vorname"),
+            .Strasse = text("Strasse"),
+            .Zus = text("Zus"),
+            .PLZ = text("PLZ"),
+            .Ort = text("Ort"),
+            .Tel = text("Tel"),
+            .Mobil = text("Mobil"),
+            .Fax = text("Fax"),
+            .EMail = text("EMail")};
+}
+
+// --- CSV ---
+
+QString AdressCSVLabel(const QString& suffix) {
+    return CSVLabels({"Adr. Nachname", "Adr. Vorname", "Strasse", "Zeile2", "PLZ", "Adr. Ort",
+                      "Tel", "Tel_Mobile", "Fax", "EMail"},
+                     suffix);
+}
+
+QString AdressCSVLine(const QVariant& idNr, TDataSet* adressDB) {
+    const TOLAdressExport a = FillAdressExport(idNr, adressDB);
+    if (!a.AdressOK) return CSVEmpty(10);
+    return CSVTexts(
+        {a.NachName, a.Vorname, a.Strasse, a.Zus, a.PLZ, a.Ort, a.Tel, a.Mobil, a.Fax, a.EMail});
+}
+
+// --- Labels ---
+
+static constexpr int NameFeld = 145;
+
+static const struct {
+    const char* Name;
+    int FeldId;
+    QString TOLAdressExport::*Text;
+} LabelFelder[]{
+    {"Strasse", 7, &TOLAdressExport::Strasse},
+    {"PLZ", 19, &TOLAdressExport::PLZ},
+    {"Adr. Ort", 8, &TOLAdressExport::Ort},
+    {"Adr. Nachname", 144, &TOLAdressExport::NachName},
+    {"Adr. Vorname", 146, &TOLAdressExport::Vorname},
+    {"Zeile2", 20, &TOLAdressExport::Zus},
+    {"Tel", 32, &TOLAdressExport::Tel},
+    {"Tel_Mobile", 143, &TOLAdressExport::Mobil},
+    {"Fax", 33, &TOLAdressExport::Fax},
+    {"EMail", 34, &TOLAdressExport::EMail},
+};
+
+void AdressLabelFields(ILabelFieldDefs& labelLayout) {
+    labelLayout.InsertFeldDef("Adr. Name", NameFeld);
+    for (const auto& feld : LabelFelder) labelLayout.InsertFeldDef(feld.Name, feld.FeldId);
+}
+
+bool AdressLabelLoad(ILabelFields& label, const QVariant& idNr, TDataSet* adressDB, int index,
+                     int nameLayout) {
+    const TOLAdressExport adress = FillAdressExport(idNr, adressDB);
+    if (!adress.AdressOK) return false;
+    label.WriteFeld(GetNameStr(*adressDB, nameLayout), NameFeld, index);
+    for (const auto& feld : LabelFelder) label.WriteFeld(adress.*feld.Text, feld.FeldId, index);
+    return true;
+}
+
+// --- IOF XML 2.0.3 ---
+
+void WriteAdressXML(TXMLWriter& xml, const TOLAdressExport& adress) {
+    xml.Begin("Address",
+              {{"street", adress.Strasse}, {"city", adress.Ort}, {"zipCode", adress.PLZ}});
+    xml.End();
+    xml.Begin("Tele", {{"phoneNumber", adress.Tel},
+                       {"faxNumber", adress.Fax},
+                       {"mobilePhoneNumber", adress.Mobil},
+                       {"mailAddress", adress.EMail}});
+    xml.End();
+}
+
+QString AdressXMLElement(const QVariant& idNr, TDataSet* adressDB) {
+    const TOLAdressExport adress = FillAdressExport(idNr, adressDB);
+    if (!adress.AdressOK) return {};
+    TXMLWriter xml;
+    xml.Begin("Contact");
+    xml.Begin("Person");
+    xml.Begin("PersonName");
+    xml.Value("Family", adress.NachName);
+    xml.Value("Given", adress.Vorname);
+    xml.End();
+    xml.Value("PersonId", "0");
+    WriteAdressXML(xml, adress);
+    xml.End();
+    xml.Empty("ContactType", {{"value", "entry"}});
+    xml.End();
+    return xml.Text();
+}
+
+// --- IOF XML 3.0 ---
+
+void WriteAdressXMLV3(TXMLWriter& xml, const TOLAdressExport& adress) {
+    const QString careOf = (adress.NachName + ' ' + adress.Vorname).trimmed();
+    if ((careOf + adress.Strasse + adress.PLZ + adress.Ort).isEmpty()) return;
+    xml.Begin("Address");
+    xml.ValueIfAny("CareOf", careOf);
+    xml.ValueIfAny("Street", adress.Strasse);
+    xml.ValueIfAny("ZipCode", adress.PLZ);
+    xml.ValueIfAny("City", adress.Ort);
+    xml.End();
+}
+
+void WriteContactXMLV3(TXMLWriter& xml, const TOLAdressExport& adress) {
+    xml.ValueIfAny("Contact", adress.Tel, {{"type", "PhoneNumber"}});
+    xml.ValueIfAny("Contact", adress.Mobil, {{"type", "MobilePhoneNumber"}});
+    xml.ValueIfAny("Contact", adress.Fax, {{"type", "FaxNumber"}});
+    xml.ValueIfAny("Contact", adress.EMail, {{"type", "EmailAddress"}});
+}
+
+QString AdressXMLV3Element(const QVariant& idNr, TDataSet* adressDB, bool doAdress,
+                           bool doContact) {
+    const TOLAdressExport adress = FillAdressExport(idNr, adressDB);
+    TXMLWriter xml;
+    if (doAdress) WriteAdressXMLV3(xml, adress);
+    if (doContact) WriteContactXMLV3(xml, adress);
+    return xml.Text();
+}

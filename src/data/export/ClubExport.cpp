@@ -1,0 +1,122 @@
+#include "data/export/ClubExport.h"
+
+#include "data/export/AdressExport.h"
+#include "data/export/CSVWriter.h"
+#include "data/rules/LookupTexts.h"
+#include "framework/config/QVAppCfg.h"
+#include "framework/formats/ReportValues.h"
+
+TOLClubExport LoadClubExport(const QVariant& clubNr, TDataSet& clubDB) {
+    if (clubNr.isNull() || !clubDB.Locate("ClubNr", clubNr)) return {};
+    const auto text = [&](const char* field) { return clubDB.FieldByName(field).AsString(); };
+    const auto number = [&](const char* field) {
+        return IntFeldToRptStrNull(clubDB.FieldByName(field).Value());
+    };
+    return {.ClubOK = true,
+            .ClubNr = number("ClubNr"),
+            .Abk = text("Abk"),
+            .Ort = text("Ort"),
+            .Nat = text("Nat"),
+            .ClubOrt = text("ClubOrt"),
+            .Region = text("Region"),
+            .Num1 = number("Num1"),
+            .Num2 = number("Num2"),
+            .Text1 = text("Text1"),
+            .Text2 = text("Text2")};
+}
+
+// Of the club that the table stands on.
+static QVariantList AdressIdNrs(TDataSet& clubDB) {
+    QVariantList idNrs;
+    for (const char* field : {"AdressIdNr1", "AdressIdNr2", "AdressIdNr3"}) {
+        idNrs << clubDB.FieldByName(field).Value();
+    }
+    return idNrs;
+}
+
+// --- CSV ---
+
+QString ClubCSVLabel(bool mitAdresse) {
+    const QString club = CSVLabels({"Club-Nr.", "Abk", "Ort", "Nat", "Club_Location", "Region"});
+    if (!mitAdresse) return club;
+    return club + CSVLabels({"Club_Num1", "Club_Num2", "Club_Text1", "Club_Text2"}) +
+           AdressCSVLabel("1") + AdressCSVLabel("2") + AdressCSVLabel("3");
+}
+
+QString ClubCSVLine(const QVariant& clubNr, TDataSet& clubDB, TDataSet* adressDB, bool mitAdresse) {
+    const TOLClubExport c = LoadClubExport(clubNr, clubDB);
+    if (!c.ClubOK) return CSVEmpty(6);
+    QString line = CSVValues({c.ClubNr}) + CSVTexts({c.Abk, c.Ort, c.Nat, c.ClubOrt, c.Region});
+    if (!mitAdresse) return line;
+    line += CSVValues({c.Num1, c.Num2}) + CSVTexts({c.Text1, c.Text2});
+    for (const QVariant& idNr : AdressIdNrs(clubDB)) line += AdressCSVLine(idNr, adressDB);
+    return line;
+}
+
+// --- Labels ---
+
+void ClubLabelFields(ILabelFieldDefs& labelLayout) {
+    labelLayout.InsertFeldDef("Club-Nr.", 6);
+    labelLayout.InsertFeldDef("Verein", 2);
+    labelLayout.InsertFeldDef("Ort", 57);
+    labelLayout.InsertFeldDef("Abk", 58);
+    labelLayout.InsertFeldDef("Nat", 46);
+    labelLayout.InsertFeldDef("Club_Location", 141);
+    labelLayout.InsertFeldDef("Region", 142);
+}
+
+bool ClubLabelLoad(ILabelFields& label, const QVariant& clubNr, TDataSet& clubDB) {
+    const TOLClubExport club = LoadClubExport(clubNr, clubDB);
+    if (!club.ClubOK) return false;
+    label.WriteFeld(club.ClubNr, 6);
+    label.WriteFeld(FormatClubAbkOrt(club.Ort, club.Abk), 2);
+    label.WriteFeld(club.Ort, 57);
+    label.WriteFeld(club.Abk, 58);
+    label.WriteFeld(club.Nat, 46);
+    label.WriteFeld(club.ClubOrt, 141);
+    label.WriteFeld(club.Region, 142);
+    return true;
+}
+
+// --- IOF XML ---
+
+QString ClubXMLElement(const QVariant& clubNr, TDataSet& clubDB, TDataSet* adressDB) {
+    const TOLClubExport club = LoadClubExport(clubNr, clubDB);
+    if (!club.ClubOK) return {};
+    TXMLWriter xml;
+    xml.Begin("Club");
+    xml.Value("ClubId", club.ClubNr);
+    xml.Value("ShortName", FormatClubAbkOrt(club.Ort, club.Abk));
+    xml.Lines(XMLCountryId(club.Nat));
+    if (AppCfg().XMLListenTyp == "EntryList") {
+        for (const QVariant& idNr : AdressIdNrs(clubDB)) {
+            xml.Lines(AdressXMLElement(idNr, adressDB));
+        }
+    }
+    xml.End();
+    return xml.Text();
+}
+
+QString ClubXMLV3Element(const QVariant& clubNr, TDataSet& clubDB, TDataSet* adressDB) {
+    const TOLClubExport club = LoadClubExport(clubNr, clubDB);
+    if (!club.ClubOK) return {};
+    const QString name = FormatClubAbkOrt(club.Ort, club.Abk);
+    TXMLWriter xml;
+    xml.Begin("Organisation");
+    xml.Value("Id", club.ClubNr);
+    xml.Value("Name", name);
+    xml.Value("ShortName", name);
+    xml.ValueIfAny("Country", club.Nat, {{"code", club.Nat}});
+    const QString& listenTyp = AppCfg().XMLListenTyp;
+    if (listenTyp == "EntryList" || listenTyp == "CompetitorList") {
+        // The format wants all addresses before the first contact.
+        std::vector<TOLAdressExport> adressen;
+        for (const QVariant& idNr : AdressIdNrs(clubDB)) {
+            adressen.push_back(FillAdressExport(idNr, adressDB));
+        }
+        for (const TOLAdressExport& adress : adressen) WriteAdressXMLV3(xml, adress);
+        for (const TOLAdressExport& adress : adressen) WriteContactXMLV3(xml, adress);
+    }
+    xml.End();
+    return xml.Text();
+}

@@ -1,0 +1,51 @@
+#include "data/export/PersonExport.h"
+
+#include "framework/basics/AllgemeinText.h"
+#include "framework/formats/ReportValues.h"
+
+void FillPersonExport(TPersonExport& person, TDataSet& teilnDB) {
+    const auto text = [&](const char* field) { return teilnDB.FieldByName(field).AsString(); };
+    const QVariant jgg = teilnDB.FieldByName("Jgg").Value();
+    person.DBIdNr = text("DBIdNr");
+    person.IOFIdNr = text("IOFIdNr");
+    person.NachName = text("Name");
+    person.Vorname = text("Vorname");
+    person.Jgg = Int2FeldToRptStrEx(jgg, false);
+    person.Maennlich = teilnDB.FieldByName("Maennlich").AsBoolean();
+    person.XMLJgg = IsInRange(VarToInt(jgg), 1900, 2100) ? jgg.toInt() : -1;
+}
+
+static QString Sex(const TPersonExport& person) {
+    return GeschlechtFeldToKuerzel(person.Maennlich);
+}
+
+void WritePersonXML(TXMLWriter& xml, const TPersonExport& person, const TOLAdressExport& adress,
+                    const XMLAttributes& dateFormat) {
+    xml.Begin("Person", {{"sex", Sex(person)}});
+    xml.Begin("PersonName");
+    xml.Value("Family", person.NachName);
+    xml.Value("Given", person.Vorname);
+    xml.End();
+    xml.Value("PersonId", person.DBIdNr);
+    xml.Begin("BirthDate");
+    xml.Value("Date", person.Jgg, dateFormat);
+    xml.End();
+    if (adress.AdressOK) WriteAdressXML(xml, adress);
+    xml.End();
+}
+
+QString LoadExportXMLV3Person(const TPersonExport& person, const QVariant& adressIdNr,
+                              TDataSet* adressDB) {
+    TXMLWriter xml;
+    xml.Begin("Person", {{"sex", Sex(person)}});
+    xml.ValueIfAny("Id", person.DBIdNr);
+    xml.ValueIfAny("Id", person.IOFIdNr, {{"type", "IOF"}});
+    xml.Begin("Name");
+    xml.Value("Family", person.NachName);
+    xml.Value("Given", person.Vorname);
+    xml.End();
+    if (person.XMLJgg > 0) xml.Value("BirthDate", DateToXMLStr(QDate(person.XMLJgg, 1, 1)));
+    xml.Lines(AdressXMLV3Element(adressIdNr, adressDB, true, true));
+    xml.End();
+    return xml.Text();
+}

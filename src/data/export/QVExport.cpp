@@ -1,0 +1,137 @@
+#include "data/export/QVExport.h"
+
+#include "data/rules/LookupTexts.h"
+#include "data/rules/QVZeiten.h"
+#include "data/schema/QVTables.h"
+#include "framework/basics/AllgemeinText.h"
+#include "framework/config/QVAppCfg.h"
+#include "framework/formats/ReportValues.h"
+#include "tables/dataset/FilterText.h"
+
+// --- Times ---
+
+static QString ZeitText(int wert, TWKZeit anzeige) {
+    anzeige.Wert = wert;
+    anzeige.ncKen = 0; // it has a column of its own
+    return AppCfg().ExcelFormat ? anzeige.RptExcelText() : anzeige.RptText();
+}
+
+static QString LaufzeitText(int wert, const TWKZeit& anzeige) {
+    return ZeitText(wert, TWKZeit().Init(wert, anzeige.WKZeitFormat));
+}
+
+static int ZeitVon(const QVariant& value) {
+    return value.isNull() ? Zeit::Keine : value.toInt();
+}
+
+// --- Teams ---
+
+static void FillTeamZeiten(TQVTeilnExport& t, const TWKZeit& anzeige, const TQVExportDBs& dbs) {
+    const auto value = [&](const char* field) { return dbs.TeilnDB.FieldByName(field).Value(); };
+    const TWKZeitFormat format = anzeige.WKZeitFormat;
+    TQVZeiten zeiten(anzeige.Nullzeit, dbs.TeilnDB, dbs.KatDB);
+    bool notstart;
+    const TWKZeit gesamt = zeiten.CalcGesamtzeit(MaxLegs, notstart, format);
+    const TWKZeit ziel = zeiten.CalcZielzeit(t.AnzL.toInt(), anzeige.WKZeitAbs, format);
+    t.XMLStart = zeiten.CalcStartzeit(1);
+    t.Start = ZeitText(t.XMLStart, anzeige);
+    t.Ziel = ZeitText(ziel.Wert, anzeige);
+    t.Zeit = LaufzeitText(gesamt.Wert, anzeige);
+    t.NCKen = QString::number(gesamt.ncKen);
+    t.GutZeit = LaufzeitText(ZeitVon(value("GutZeit")), anzeige);
+    t.StrafZeit = LaufzeitText(ZeitVon(value("StrafZeit")), anzeige);
+}
+
+TQVTeilnExport FillTeilnExport(int idNr, const TWKZeit& anzeige, const TQVExportDBs& dbs) {
+    TQVTeilnExport t;
+    if (!dbs.TeilnDB.Locate("IdNr", idNr)) return t;
+    const auto value = [&](const char* field) { return dbs.TeilnDB.FieldByName(field).Value(); };
+    t.TeilnOK = true;
+    t.StartNr = IntFeldToRptStr(value("StartNr"));
+    t.EntryIdNr = IntFeldToRptStr(value("EntryIdNr"));
+    t.StBez = value("StBez").toString();
+    t.StBlock = IntFeldToRptStr(value("StBlock"));
+    t.AKKen = BoolFeldTo0X(value("AKKen"));
+    t.ClubNr = IntFeldToRptStrNull(value("ClubNr"));
+    t.KatNr = IntFeldToRptStr(value("KatNr"));
+    t.ncKommentar = value("NCKommentar").toString();
+    FillExtraFelder(t, dbs.TeilnDB);
+    t.IstStartgeld = ZahlFeldToRptStr(value("IstStartgeld"), true, false);
+    t.Bezahlt = BoolFeldTo0X(value("Bezahlt"));
+
+    const QVariant katNr = value("KatNr");
+    t.KatKurz = GetKatKurz(katNr, dbs.KatDB);
+    t.KatLang = GetKatLang(katNr, dbs.KatDB);
+    t.KatOK = !katNr.isNull() && dbs.KatDB.FieldByName("KatNr").Value() == katNr;
+    if (t.KatOK) t.AnzL = IntFeldToRptStrNull(dbs.KatDB.FieldByName("AnzL").Value());
+    FillTeamZeiten(t, anzeige, dbs);
+    return t;
+}
+
+// --- Runners ---
+
+static void FillLNr(TQVTeilnStExport& r, TDataSet& teilnStDB) {
+    const int lNr = teilnStDB.FieldByName("LNr").AsInteger();
+    const bool isXtra = teilnStDB.FieldByName("Xtra").AsBoolean();
+    r.xmlOrgLNr = GetTeilnStLNr(teilnStDB);
+    r.Xtra = BoolFeldTo0X(isXtra);
+    r.OrgLNr = QString::number(r.xmlOrgLNr);
+    r.LNr = isXtra ? '*' + r.OrgLNr : r.OrgLNr;
+    r.XLNr = QString::number(isXtra ? lNr % 100 + 1 : 1);
+}
+
+static void FillRunnerZeiten(TQVTeilnStExport& r, const TWKZeit& anzeige, const TQVExportDBs& dbs) {
+    const int lNr = dbs.TeilnStDB.FieldByName("LNr").AsInteger();
+    TQVZeiten zeiten(anzeige.Nullzeit, dbs.TeilnDB, dbs.KatDB, &dbs.TeilnStDB);
+    const TWKZeit zeit = zeiten.CalcEinzelzeit(lNr, anzeige.WKZeitFormat);
+    r.XMLStart = zeiten.CalcStartzeit(r.xmlOrgLNr);
+    r.xmlZiel = zeiten.CalcZielzeit(lNr, anzeige.WKZeitAbs, anzeige.WKZeitFormat).Wert;
+    r.xmlZeit = zeit.Wert;
+    r.xmlncKen = zeit.ncKen;
+    r.Start = ZeitText(r.XMLStart, anzeige);
+    r.Ziel = ZeitText(r.xmlZiel, anzeige);
+    r.Zeit = LaufzeitText(r.xmlZeit, anzeige);
+    r.NCKen = QString::number(r.xmlncKen);
+}
+
+TQVTeilnStExport FillTeilnStExport(int idNr, const TWKZeit& anzeige, const TQVExportDBs& dbs) {
+    TQVTeilnStExport r;
+    TDataSet& teilnStDB = dbs.TeilnStDB;
+    if (idNr < 0 ? teilnStDB.IsEmpty() : !teilnStDB.Locate("IdNr", idNr)) return r;
+    const auto value = [&](const char* field) { return teilnStDB.FieldByName(field).Value(); };
+    r.TeilnStOK = true;
+    FillPersonExport(r, teilnStDB);
+    FillLNr(r, teilnStDB);
+    r.ChipNr = IntFeldToRptStr(value("ChipNr"));
+    r.ChipNrBck = IntFeldToRptStr(value("ChipNrBck"));
+    r.MietChip = BoolFeldTo0X(value("MietChip"));
+    r.Kombi = value("Var").toString();
+    r.SimpleTbNr = VarToInt(value("TbNr"));
+    if (!dbs.TeilnDB.Locate("IdNr", value("StIdNr"))) return r;
+
+    r.StartNr = IntFeldToRptStr(dbs.TeilnDB.FieldByName("StartNr").Value());
+    r.EntryIdNr = IntFeldToRptStr(dbs.TeilnDB.FieldByName("EntryIdNr").Value());
+    FillRunnerZeiten(r, anzeige, dbs);
+    return r;
+}
+
+TQVBahnExport FillBahnExport(const TQVTeilnStExport& runner, const TQVExportDBs& dbs) {
+    const QVariant katNr = dbs.TeilnDB.FieldByName("KatNr").Value();
+    if (!dbs.BahnTeilDB || runner.Kombi.isEmpty() || !dbs.KatDB.Locate("KatNr", katNr)) return {};
+    const TField* const bahn = dbs.KatDB.FindField(LegField("BahnNr", runner.xmlOrgLNr));
+    const int bahnNr = bahn ? VarToInt(bahn->Value()) : -1;
+    if (bahnNr <= 0) return {};
+    return {bahnNr, CalcKombiLaenge(bahnNr, *dbs.BahnTeilDB, runner.Kombi, runner.SimpleTbNr)};
+}
+
+int ForEachTeilnSt(int stIdNr, TDataSet& teilnStDB,
+                   const std::function<void(const TTeilnStZeile& runner)>& work) {
+    teilnStDB.SetFilter(FilterText("StIdNr", stIdNr));
+    if (!teilnStDB.Filtered()) teilnStDB.SetFiltered(true);
+    teilnStDB.Refresh();
+    const TTeilnStListe runners = SortTeilnstDB(teilnStDB);
+    for (const TTeilnStZeile& runner : runners) {
+        if (teilnStDB.Locate("IdNr", runner.IdNr)) work(runner);
+    }
+    return static_cast<int>(runners.size());
+}

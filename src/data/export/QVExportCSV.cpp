@@ -1,0 +1,85 @@
+#include "data/export/QVExportCSV.h"
+
+#include "data/export/CSVWriter.h"
+#include "data/export/ClubExport.h"
+#include "framework/formats/ReportValues.h"
+
+static QString NumberedLabels(const QString& text, int count) {
+    QString labels;
+    for (int i = 1; i <= count; ++i) labels += CSVLabels({text}, QString::number(i));
+    return labels;
+}
+
+// --- Teams ---
+
+QString LoadExportCSVLabelTeiln() {
+    QString labels = CSVLabels({"Stnr", "Melde Id", "Bez", "Block", "AK_notclass", "Start", "Zeit",
+                                "Wertung", "Pl_Place", "Gutschrift -", "Zuschlag +", "Kommentar"}) +
+                     ClubCSVLabel(false) + CSVLabels({"Katnr", "Kurz", "Lang", "QV_NoLegs"}) +
+                     CSVValues({"Num1", "Num2", "Num3", "Text1", "Text2", "Text3"}) +
+                     CSVLabels({"Startgeld", "Bezahlt"});
+    for (int i = 1; i <= 20; ++i) labels += LoadExportCSVLabelTeilnSt(QString::number(i), false);
+    return labels;
+}
+
+static QString PlatzText(int idNr, TDataSet* platzMemDB) {
+    return platzMemDB ? IntFeldToRptStr(platzMemDB->Lookup("IdNr", idNr, "Pl")) : QString();
+}
+
+QString LoadExportCSVTeiln(int idNr, TWKZeitFormat format, const TQVExportDBs& dbs) {
+    const TQVTeilnExport t = FillTeilnExport(idNr, TWKZeit().Init(Zeit::Keine, format), dbs);
+    if (!t.TeilnOK) return "???";
+    QString line =
+        CSVValues({t.StartNr, t.EntryIdNr}) + CSVTexts({t.StBez}) +
+        CSVValues({t.StBlock, t.AKKen, t.Start, t.Zeit, t.NCKen, PlatzText(idNr, dbs.PlatzMemDB),
+                   t.GutZeit, t.StrafZeit}) +
+        CSVTexts({t.ncKommentar}) +
+        ClubCSVLine(dbs.TeilnDB.FieldByName("ClubNr").Value(), dbs.ClubDB, nullptr, false) +
+        CSVValues({t.KatNr}) + CSVTexts({t.KatKurz, t.KatLang}) +
+        CSVValues({t.AnzL, t.NUm1, t.Num2, t.Num3}) +
+        CSVTexts({t.Text1, t.Text2, t.Text3, t.IstStartgeld}) + CSVValues({t.Bezahlt});
+    ForEachTeilnSt(idNr, dbs.TeilnStDB, [&](const TTeilnStZeile&) {
+        line += LoadExportCSVTeilnSt(-1, format, dbs, false);
+    });
+    return line;
+}
+
+// --- Runners ---
+
+QString LoadExportCSVLabelTeilnSt(const QString& tl, bool mitAdresse) {
+    const QString labels =
+        CSVLabels({"Xtra", "Lnr", "Xtranr", "Nachname", "Vorname", "Jg", "G_Sex", "Start", "Ziel",
+                   "Zeit", "Wertung", "Chipnr", "Gemietet", "Datenbank Id", "IOF Id"},
+                  tl);
+    return mitAdresse ? labels + AdressCSVLabel() : labels;
+}
+
+QString LoadExportCSVTeilnSt(int idNr, TWKZeitFormat format, const TQVExportDBs& dbs,
+                             bool mitStartNr) {
+    const TQVTeilnStExport r = FillTeilnStExport(idNr, TWKZeit().Init(Zeit::Keine, format), dbs);
+    if (!r.TeilnStOK) return {};
+    return (mitStartNr ? CSVValues({r.StartNr, r.EntryIdNr}) : QString()) +
+           CSVValues({r.Xtra, r.OrgLNr, r.XLNr}) + CSVTexts({r.NachName, r.Vorname}) +
+           CSVValues({r.Jgg, GeschlechtFeldToKuerzel(r.Maennlich), r.Start, r.Ziel, r.Zeit, r.NCKen,
+                      r.ChipNr, r.MietChip}) +
+           CSVTexts({r.DBIdNr, r.IOFIdNr});
+}
+
+// --- Classes and courses ---
+
+QString LoadExportCSVLabelKat() {
+    const QString labels = CSVLabels({"Katnr", "Kurz", "Lang", "QV_NoLegs"}) +
+                           NumberedLabels("Xtra", 10) +
+                           CSVLabels({"Startgeld", "Startgeld Xtra", "Start_fee2", "Cat_type",
+                                      "Kategorie Zusatztext"});
+    return labels.chopped(1);
+}
+
+QString LoadExportCSVLabelBahn() {
+    const QString bahn =
+        CSVLabels({"Bahnnummer", "Bahn", "Start", "Ziel", "QV_SimpleMode", "Varianten", "Teile"});
+    return bahn.chopped(1) + "\r\n" + CSVLabels({"Kategorien"}) + "\r\n" +
+           CSVLabels({"Bahnnummer", "Teilbahn Nr.", "Variante", "ImportVariation", "km_Kilometer",
+                      "Hm_Climbmeter"}) +
+           NumberedLabels("Posten", 64);
+}

@@ -1,0 +1,129 @@
+#include "data/export/QVExportXML.h"
+
+#include "data/rules/QVZeiten.h"
+#include "framework/config/QVAppCfg.h"
+#include "platform/System.h"
+
+#include <cmath>
+
+std::optional<TXMLListe> GetXMLListe() {
+    const QString& listenTyp = AppCfg().XMLListenTyp;
+    if (listenTyp == "EntryList") return xlEntry;
+    if (listenTyp == "StartList") return xlStart;
+    if (listenTyp == "ResultList") return xlResult;
+    return {};
+}
+
+namespace {
+
+// Each kind of list has its own elements.
+const char* const TeamElement[]{"Entry", "TeamStart", "TeamResult"};
+const char* const RunnerElement[]{"TeamCompetitor", "PersonStart", "PersonResult"};
+const char* const RaceElement[]{"", "Start", "Result"};
+
+QString StatusText(const QString& ncKen, const QString& zeit) {
+    const int nc = ncKen.toInt();
+    switch (nc) {
+    case 0:
+        return zeit.isEmpty() ? "Inactive" : "OK";
+    case 1:
+        return "DidNotStart";
+    case 2:
+        return "DidNotFinish";
+    case 3:
+        return "MisPunch";
+    case 4:
+        return "Disqualified";
+    case 5:
+        return "OverTime";
+    case 10:
+        return "NotCompeting";
+    default:
+        return QString::number(nc);
+    }
+}
+
+void WriteClock(TXMLWriter& xml, const QString& name, const QString& zeit) {
+    xml.Begin(name);
+    xml.Value("Clock", zeit);
+    xml.End();
+}
+
+void WriteTeamResult(TXMLWriter& xml, const TQVTeilnExport& t) {
+    xml.Value("StartNumber", t.StartNr);
+    WriteClock(xml, "StartTime", t.Start);
+    WriteClock(xml, "FinishTime", t.Ziel);
+    xml.Value("Time", t.Zeit);
+    xml.Value("ResultPosition", XMLPlatzhalter);
+    xml.Empty("TeamStatus", {{"value", StatusText(t.NCKen, t.Zeit)}});
+}
+
+void WriteCCard(TXMLWriter& xml, const QString& chipNr, const QString& chipSystem) {
+    xml.Begin("CCard");
+    xml.Value("CCardId", chipNr);
+    xml.Empty("PunchingUnitType", {{"value", chipSystem}});
+    xml.End();
+}
+
+// The runner that TeilnStDB stands on.
+void WriteRunner(TXMLWriter& xml, TXMLListe liste, const TQVWKDaten& wk, const TWKZeit& anzeige,
+                 const TQVExportDBs& dbs, int order) {
+    const TQVTeilnStExport r = FillTeilnStExport(-1, anzeige, dbs);
+    const bool isEntry = liste == xlEntry;
+    const QVariant adressIdNr = dbs.TeilnStDB.FieldByName("AdressIdNr").Value();
+    xml.Begin(RunnerElement[liste]);
+    WritePersonXML(xml, r,
+                   isEntry ? FillAdressExport(adressIdNr, dbs.AdressDB) : TOLAdressExport());
+    if (!isEntry) xml.Begin(RaceElement[liste]);
+    WriteCCard(xml, r.ChipNr, wk.GetCSXMLStr());
+    if (!isEntry) WriteClock(xml, "StartTime", r.Start);
+    if (liste == xlResult) {
+        WriteClock(xml, "FinishTime", r.Ziel);
+        xml.Value("Time", r.Zeit);
+        xml.Empty("CompetitorStatus", {{"value", StatusText(r.NCKen, r.Zeit)}});
+    }
+    xml.Value("TeamSequence", r.OrgLNr);
+    xml.Value("TeamOrder", QString::number(order));
+    if (!isEntry) {
+        const TQVBahnExport bahn = FillBahnExport(r, dbs);
+        if (bahn.BahnNr > 0) {
+            xml.Value("CourseLength", QString::number(std::lround(bahn.Laenge.Km * 1000)));
+        }
+        xml.End();
+    }
+    xml.End();
+}
+
+void WriteEntryClass(TXMLWriter& xml, const TQVTeilnExport& t) {
+    xml.Begin("EntryClass", {{"sequence", "1"}});
+    xml.Value("ClassId", t.KatNr);
+    xml.Value("ClassShortName", t.KatKurz);
+    xml.End();
+    xml.Begin("EntryDate");
+    xml.Value("Date", QDate::currentDate().toString(GetUserLocale().ShortDateFormat));
+    xml.End();
+}
+
+} // namespace
+
+QString LoadExportXMLTeiln(const TQVWKDaten& wk, int idNr, TWKZeitFormat format,
+                           const TQVExportDBs& dbs) {
+    const std::optional<TXMLListe> liste = GetXMLListe();
+    const TQVTeilnExport t = FillTeilnExport(idNr, TWKZeit().Init(Zeit::Keine, format), dbs);
+    if (!liste || !t.TeilnOK) return {};
+    // Clock times need hours.
+    const auto withHours = static_cast<TWKZeitFormat>(format | SSMMSS);
+    const TWKZeit uhrzeit = TWKZeit().Init(Zeit::Keine, withHours, wk.NullZeit, true);
+
+    TXMLWriter xml;
+    xml.Begin(TeamElement[*liste]);
+    xml.Value("TeamName", GetTeamBezText(dbs.TeilnDB, dbs.ClubDB));
+    if (liste == xlResult) WriteTeamResult(xml, t);
+    ForEachTeilnSt(idNr, dbs.TeilnStDB, [&](const TTeilnStZeile& runner) {
+        WriteRunner(xml, *liste, wk, uhrzeit, dbs, runner.LNrSort % 100 + 1);
+    });
+    if (liste == xlResult) return xml.Text();
+    if (liste == xlEntry) WriteEntryClass(xml, t);
+    xml.End();
+    return xml.Record();
+}

@@ -1,0 +1,209 @@
+#include "data/export/QVExportXMLV3.h"
+
+#include "data/export/ClubExport.h"
+#include "data/export/KatExport.h"
+#include "data/rules/QVZeiten.h"
+#include "data/schema/QVTables.h"
+
+#include <cmath>
+
+// --- Times ---
+
+// As exact as the list, but at least to the second: a finish has to fit the time that was run.
+static TWKZeitFormat ExactFormat(TWKZeitFormat format) {
+    return HasWKZeitFraction(format) ? static_cast<TWKZeitFormat>(format | SSMMSS) : SSMMSS;
+}
+
+// Date and time of the clock. The race may go on after midnight.
+static QString UhrzeitText(const TQVWKDaten& wk, int wert, TWKZeitFormat format) {
+    TWKZeit zeit = TWKZeit().Init(AddWKZeit(wert, wk.NullZeit), format);
+    if (zeit.IsNull()) return {};
+    zeit.RoundTime();
+    const QDateTime midnight(wk.NzDatum.date(), QTime(0, 0), Qt::UTC); // without summer time
+    return DateTimeToXMLStr(midnight.addMSecs(qint64(zeit.Wert) * 10));
+}
+
+// --- Runners ---
+
+namespace {
+
+const char* const TeamElement[]{"TeamEntry", "TeamStart", "TeamResult"};
+const char* const RunnerElement[]{"TeamEntryPerson", "TeamMemberStart", "TeamMemberResult"};
+
+// What all parts of an export need.
+struct TExport {
+    const TQVWKDaten& WK;
+    TWKZeitFormat Format;
+    const TQVExportDBs& DBs;
+    TXMLWriter XML = {};
+};
+
+void WriteCourse(TExport& e, const TQVTeilnStExport& r) {
+    const TQVBahnExport bahn = FillBahnExport(r, e.DBs);
+    if (bahn.BahnNr <= 0) return;
+    e.XML.Begin("Course");
+    e.XML.Value("Id", QString::number(bahn.BahnNr));
+    e.XML.Value("Name", bahn.Laenge.Kombi);
+    e.XML.Value("Length", QString::number(std::lround(bahn.Laenge.Km * 1000)));
+    if (bahn.Laenge.Hm > 0) e.XML.Value("Climb", QString::number(bahn.Laenge.Hm));
+    e.XML.Value("NumberOfControls", QString::number(bahn.Laenge.AnzPosten));
+    e.XML.End();
+}
+
+void WriteLeg(TExport& e, const TQVTeilnStExport& r, int order) {
+    e.XML.Value("Leg", r.OrgLNr);
+    e.XML.Value("LegOrder", QString::number(order));
+}
+
+void WriteStart(TExport& e, const TQVTeilnExport& t, const TQVTeilnStExport& r, int order) {
+    e.XML.Begin("Start");
+    WriteLeg(e, r, order);
+    e.XML.ValueIfAny("StartTime", UhrzeitText(e.WK, t.XMLStart, e.Format));
+    WriteCourse(e, r);
+    e.XML.ValueIfAny("ControlCard", r.ChipNr);
+    e.XML.End();
+}
+
+// Only the runner who counts for the team has places.
+void WriteResult(TExport& e, const TQVTeilnStExport& r, int order, bool hasPlaces) {
+    const QString idNr = e.DBs.TeilnStDB.FieldByName("IdNr").AsString();
+    e.XML.Begin("Result");
+    WriteLeg(e, r, order);
+    e.XML.ValueIfAny("StartTime", UhrzeitText(e.WK, r.XMLStart, e.Format));
+    e.XML.ValueIfAny("FinishTime", UhrzeitText(e.WK, r.xmlZiel, e.Format));
+    e.XML.ValueIfAny("Time", WKZeitToSekStr(r.xmlZeit, e.Format));
+    if (hasPlaces) e.XML.Value("LegPosition" + r.OrgLNr, XMLPlatzhalter);
+    e.XML.Value("Status", NcKenToIOFStatus(r.xmlncKen));
+    if (hasPlaces) e.XML.Value("OverallResult" + r.OrgLNr, XMLPlatzhalter);
+    WriteCourse(e, r);
+    e.XML.Lines("<SplitTime %%%% /SplitTime><" + idNr + ">\r\n");
+    e.XML.ValueIfAny("ControlCard", r.ChipNr);
+    e.XML.End();
+}
+
+// The runner that TeilnStDB stands on.
+void WriteRunner(TExport& e, TXMLListe liste, const TQVTeilnExport& t, int order) {
+    const TWKZeit anzeige = TWKZeit().Init(Zeit::Keine, e.Format, e.WK.NullZeit, true);
+    const TQVTeilnStExport r = FillTeilnStExport(-1, anzeige, e.DBs);
+    const QVariant adressIdNr = e.DBs.TeilnStDB.FieldByName("AdressIdNr").Value();
+    e.XML.Begin(RunnerElement[liste]);
+    e.XML.Lines(LoadExportXMLV3Person(r, adressIdNr, e.DBs.AdressDB));
+    if (liste == xlEntry) {
+        WriteLeg(e, r, order);
+        e.XML.ValueIfAny("ControlCard", r.ChipNr);
+    } else if (liste == xlStart) {
+        WriteStart(e, t, r, order);
+    } else {
+        WriteResult(e, r, order, r.Xtra != "X");
+    }
+    e.XML.End();
+}
+
+// --- Teams ---
+
+void BeginTeam(TExport& e, TXMLListe liste, const TQVTeilnExport& t, TDataSet* adressDB) {
+    const bool isEntry = liste == xlEntry;
+    e.XML.Begin(TeamElement[liste]);
+    e.XML.ValueIfAny(isEntry ? "Id" : "EntryId", t.EntryIdNr);
+    e.XML.Value("Name", GetTeamBezText(e.DBs.TeilnDB, e.DBs.ClubDB));
+    e.XML.Lines(
+        ClubXMLV3Element(e.DBs.TeilnDB.FieldByName("ClubNr").Value(), e.DBs.ClubDB, adressDB));
+    if (!isEntry) e.XML.ValueIfAny("BibNumber", t.StartNr);
+}
+
+void WriteAssignedFee(TExport& e, const QString& name, const QVariant& amount) {
+    if (amount.isNull()) return;
+    e.XML.Begin("AssignedFee");
+    WriteFeeXMLV3(e.XML, "Fee", name, amount);
+    e.XML.End();
+}
+
+// What the team pays for runners beyond the legs of its class.
+QVariant XtraFee(const TQVTeilnExport& t, TDataSet& katDB, int runnerCount) {
+    const int xtraCount = runnerCount - t.AnzL.toInt();
+    if (!t.KatOK || xtraCount <= 0) return {};
+    const double fee = katDB.FieldByName("StartgeldXtra").AsFloat() * xtraCount;
+    return fee > 0 ? QVariant(fee) : QVariant();
+}
+
+} // namespace
+
+QString LoadExportXMLV3Teiln(const TQVWKDaten& wk, int idNr, TWKZeitFormat format,
+                             const TQVExportDBs& dbs) {
+    const std::optional<TXMLListe> liste = GetXMLListe();
+    const TQVTeilnExport t = FillTeilnExport(idNr, TWKZeit().Init(Zeit::Keine, format), dbs);
+    if (!liste || !t.TeilnOK) return {};
+    TExport e{wk, ExactFormat(format), dbs};
+    BeginTeam(e, *liste, t, dbs.AdressDB);
+    const int runnerCount = ForEachTeilnSt(idNr, dbs.TeilnStDB, [&](const TTeilnStZeile& runner) {
+        WriteRunner(e, *liste, t, runner.LNrSort % 100 + 1);
+    });
+    if (liste == xlEntry) {
+        e.XML.Lines(KatXMLV3Element(dbs.TeilnDB.FieldByName("KatNr").Value(), dbs.KatDB));
+    }
+    WriteAssignedFee(e, "Actual", dbs.TeilnDB.FieldByName("IstStartgeld").Value());
+    if (liste != xlEntry) WriteAssignedFee(e, "Xtra", XtraFee(t, dbs.KatDB, runnerCount));
+    e.XML.End();
+    return e.XML.Record();
+}
+
+QString LoadExportXMLV3TeilnSt(const TQVWKDaten& wk, int idNr, TWKZeitFormat format,
+                               const TQVExportDBs& dbs) {
+    const TWKZeit anzeige = TWKZeit().Init(Zeit::Keine, format);
+    const TQVTeilnStExport r = FillTeilnStExport(idNr, anzeige, dbs);
+    if (!r.TeilnStOK) return {};
+    const int stIdNr = dbs.TeilnStDB.FieldByName("StIdNr").AsInteger();
+    const TQVTeilnExport t = FillTeilnExport(stIdNr, anzeige, dbs);
+    if (!t.TeilnOK) return {};
+    TExport e{wk, ExactFormat(format), dbs};
+    BeginTeam(e, xlResult, t, nullptr);
+    e.XML.Begin(RunnerElement[xlResult]);
+    e.XML.Lines(LoadExportXMLV3Person(r, {}, nullptr));
+    WriteResult(e, r, 1, true);
+    e.XML.End();
+    e.XML.End();
+    return e.XML.Record();
+}
+
+// --- Classes and courses ---
+
+QString LoadExportXMLV3KatExt(const TQVWKDaten& wk, const QVariant& katNr, TDataSet& katDB) {
+    const TOLKatExport kat = LoadKatExport(katNr, katDB);
+    if (!kat.KatOK) return {};
+    const auto value = [&](const QString& field) { return katDB.FieldByName(field).Value(); };
+    TXMLWriter xml;
+    xml.Begin("Class");
+    xml.Value("Id", kat.KatNr);
+    xml.Value("Name", kat.KatLang);
+    xml.Value("ShortName", kat.KatKurz);
+    bool hasXtra = false;
+    const int anzL = std::min(value("AnzL").toInt(), MaxLegs);
+    for (int lNr = 1; lNr <= anzL; ++lNr) {
+        const bool isXtra = value(LegField("Xtra", lNr)).toBool();
+        xml.Empty("Leg", isXtra ? XMLAttributes{{"maxNumberOfCompetitors", "9"}} : XMLAttributes());
+        hasXtra |= isXtra;
+    }
+    WriteFeeXMLV3(xml, "TeamFee", "Default", value("Startgeld"));
+    WriteFeeXMLV3(xml, "TeamFee", "Startfee 2", value("Startgeld2"));
+    if (hasXtra) WriteFeeXMLV3(xml, "Fee", "Xtra", value("StartgeldXtra"));
+    const QVariant start = value("StartZ1");
+    const QString firstStart =
+        UhrzeitText(wk, start.isNull() ? Zeit::Keine : start.toInt(), SSMMSSHH);
+    if (!firstStart.isEmpty()) {
+        xml.Begin("RaceClass");
+        xml.Value("FirstStart", firstStart);
+        xml.End();
+    }
+    xml.End();
+    return xml.Record();
+}
+
+QString LoadExportXMLV3BahnAsKat(int bahnNr, TDataSet& bahnenDB) {
+    if (!bahnenDB.Locate("BahnNr", bahnNr)) return {};
+    TXMLWriter xml;
+    xml.Begin("Class");
+    xml.Value("Id", QString::number(bahnNr));
+    xml.Value("Name", bahnenDB.FieldByName("Bez").AsString());
+    xml.End();
+    return xml.Record();
+}

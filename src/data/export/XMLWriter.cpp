@@ -1,0 +1,39 @@
+#include "data/export/XMLWriter.h"
+
+static const QString LineEnd = "\r\n";
+
+void TXMLWriter::OpenTag(const QString& name, const XMLAttributes& attributes) {
+    text_ += '<' + name;
+    for (const auto& [attribute, value] : attributes) {
+        text_ += ' ' + attribute + "=\"" + XMLEscape(value) + '"';
+    }
+}
+
+void TXMLWriter::Begin(const QString& name, const XMLAttributes& attributes) {
+    OpenTag(name, attributes);
+    text_ += '>' + LineEnd;
+    open_ << name;
+}
+
+void TXMLWriter::End() {
+    text_ += XMLEndTag(open_.takeLast()) + LineEnd;
+}
+
+void TXMLWriter::Value(const QString& name, const QString& value, const XMLAttributes& attributes) {
+    OpenTag(name, attributes);
+    text_ += '>' + XMLEscape(value) + XMLEndTag(name) + LineEnd;
+}
+
+void TXMLWriter::ValueIfAny(const QString& name, const QString& value,
+                            const XMLAttributes& attributes) {
+    if (!value.isEmpty()) Value(name, value, attributes);
+}
+
+void TXMLWriter::Empty(const QString& name, const XMLAttributes& attributes) {
+    OpenTag(name, attributes);
+    text_ += "/>" + LineEnd;
+}
+
+QString TXMLWriter::Record() const {
+    return text_.chopped(LineEnd.size());
+}

@@ -1,0 +1,9 @@
+// Clubs that a competition takes over from the archive.
+#pragma once
+
+#include "tables/engine/KarteiTable.h"
+
+// Copies the club that the archive's table stands on, with its addresses; clubDB stands on the new
+// one then. False after a message unless quiet, and nothing was copied.
+bool InsertClubFromArchiv(bool useArchivClubNr, TKarteiTable& clubDB, TKarteiTable& adressDB,
+                          TDataSet& archivClubDB, TDataSet& archivAdressDB, bool keepQuiet);

@@ -1,0 +1,125 @@
+#include "data/rules/BahnKombi.h"
+
+#include "data/rules/TableChanges.h"
+#include "data/schema/QVTables.h"
+#include "framework/basics/ZNML.h"
+#include "framework/formats/ReportValues.h"
+#include "tables/dataset/FilterText.h"
+
+// --- Combinations ---
+
+int RechneKombi(int anzTb, int anzVar) {
+    int count = 1;
+    for (int tbNr = 1; tbNr <= anzTb && count <= MaxKombi; ++tbNr) count *= anzVar;
+    return std::min(count, MaxKombi);
+}
+
+int RechneKombiDB(const TDataSet& bahnenDB) {
+    const QVariant anzTb = bahnenDB.FieldByName("AnzTb").Value();
+    const QVariant anzVar = bahnenDB.FieldByName("AnzVar").Value();
+    if (anzTb.isNull() || anzVar.isNull()) return 0;
+    return std::max(0, RechneKombi(anzTb.toInt(), anzVar.toInt()));
+}
+
+// --- Part records ---
+
+static QString VarName(int number) {
+    return QChar('A' + number - 1);
+}
+
+// Letter case doesn't count: so the index of the table serves the search.
+static bool FindTeil(TDataSet& bahnTeilDB, int bahnNr, int tbNr, const QString& var) {
+    return bahnTeilDB.Locate("BahnNr;TbNr;Var", QVariantList{bahnNr, tbNr, var}, loCaseInsensitive);
+}
+
+static void AppendTeil(TKarteiTable& bahnTeilDB, int bahnNr, int tbNr, const QString& var) {
+    bahnTeilDB.Append();
+    InitBAhnTeilRec(bahnTeilDB);
+    bahnTeilDB.FieldByName("BahnNr").SetValue(bahnNr);
+    bahnTeilDB.FieldByName("TbNr").SetValue(tbNr);
+    bahnTeilDB.FieldByName("Var").SetValue(var);
+    PostNumbered(bahnTeilDB);
+}
+
+static void MatchTeile(TKarteiTable& bahnTeilDB, int bahnNr, int anzTb, int anzVar) {
+    for (int tbNr = 1; tbNr <= anzTb; ++tbNr) {
+        for (int var = 1; var <= anzVar; ++var) {
+            if (FindTeil(bahnTeilDB, bahnNr, tbNr, VarName(var))) continue;
+            AppendTeil(bahnTeilDB, bahnNr, tbNr, VarName(var));
+        }
+    }
+    const TField& tbNr = bahnTeilDB.FieldByName("TbNr");
+    const TField& var = bahnTeilDB.FieldByName("Var");
+    for (bahnTeilDB.First(); !bahnTeilDB.Eof();) {
+        if (tbNr.AsInteger() > anzTb || var.AsString().toUpper() > VarName(anzVar)) {
+            bahnTeilDB.Delete();
+        } else {
+            bahnTeilDB.Next();
+        }
+    }
+}
+
+void KorrBAhnTeile(TDataSet& bahnenDB, TKarteiTable& bahnTeilDB, int neuAnzTb, int neuAnzVar) {
+    TryChanges(bahnTeilDB, [&] {
+        const int bahnNr = bahnenDB.FieldByName("BahnNr").AsInteger();
+        bahnTeilDB.SetFilter(FilterText("BahnNr", bahnNr));
+        bahnTeilDB.SetFiltered(true);
+        bahnTeilDB.Refresh();
+        if (neuAnzTb > 0 && bahnenDB.FieldByName("SimpleModus").AsBoolean()) {
+            MatchTeile(bahnTeilDB, bahnNr, neuAnzVar, 1);
+        } else {
+            MatchTeile(bahnTeilDB, bahnNr, neuAnzTb, neuAnzVar);
+        }
+        bahnTeilDB.FlushBuffers();
+    });
+}
+
+// --- Length ---
+
+static constexpr int MaxPosten = 64; // of a part
+
+static void AddTeil(const TDataSet& bahnTeilDB, TKombiLaenge& laenge) {
+    laenge.Km += std::max(0.0, bahnTeilDB.FieldByName("BahnKm").AsFloat());
+    laenge.Hm += std::max(0, bahnTeilDB.FieldByName("BahnHm").AsInteger());
+    for (int i = 1; i <= MaxPosten; ++i, ++laenge.AnzPosten) {
+        if (bahnTeilDB.FieldByName("CodeNr" + QString::number(i)).IsNull()) break;
+    }
+}
+
+TKombiLaenge CalcKombiLaenge(int bahnNr, TDataSet& bahnTeilDB, const QString& kombi,
+                             int simpleTbNr) {
+    const bool isSimple = simpleTbNr >= 1;
+    const QString name = isSimple ? "#" + QString::number(simpleTbNr) : kombi;
+    TKombiLaenge laenge{.Kombi = name};
+    try {
+        if (isSimple) {
+            if (!FindTeil(bahnTeilDB, bahnNr, simpleTbNr, VarName(1))) return laenge;
+            AddTeil(bahnTeilDB, laenge);
+            const QString importVar = bahnTeilDB.FieldByName("ImportVar").AsString();
+            if (!importVar.isEmpty()) laenge.Kombi += " " + importVar;
+            return laenge;
+        }
+        for (int i = 0; i < kombi.size(); ++i) {
+            if (FindTeil(bahnTeilDB, bahnNr, i + 1, kombi[i])) AddTeil(bahnTeilDB, laenge);
+        }
+        return laenge;
+    } catch (const std::exception&) {
+        return {.Kombi = name};
+    }
+}
+
+static QString LaengeStr(const QVariant& km, const QVariant& hm) {
+    QStringList parts;
+    if (!km.isNull()) parts += FloatFeldToRptStr(km, 3) + " " + MLText("km_Kilometer");
+    if (!hm.isNull()) parts += IntFeldToRptStrNull(hm) + " " + MLText("Hm_Climbmeter");
+    return parts.join(' ');
+}
+
+QString GetTeilBahnLaengeStr(const TDataSet& bahnTeilDB) {
+    return LaengeStr(bahnTeilDB.FieldByName("BahnKm").Value(),
+                     bahnTeilDB.FieldByName("BahnHm").Value());
+}
+
+QString GetBahnLaengeStr(double km, int hm) {
+    return LaengeStr(km, hm > 0 ? QVariant(hm) : QVariant());
+}

@@ -1,0 +1,28 @@
+// Forking: a course has parts, each in several variants "A", "B" …; a runner's combination "ABA"
+// names one for each part. In simple mode the parts are courses of their own, all in variant "A".
+#pragma once
+
+#include "tables/engine/KarteiTable.h"
+
+constexpr int MaxKombi = 9999;
+
+int RechneKombi(int anzTb, int anzVar);      // how many combinations there are, at most MaxKombi
+int RechneKombiDB(const TDataSet& bahnenDB); // of the course that the table stands on
+
+// Makes the part records of the course match the new numbers: at most 10 variants, or courses in
+// simple mode without limit. The part table shows only them afterwards. What fails is left as it
+// is, without a word.
+void KorrBAhnTeile(TDataSet& bahnenDB, TKarteiTable& bahnTeilDB, int neuAnzTb, int neuAnzVar);
+
+struct TKombiLaenge {
+    double Km = 0;
+    int Hm = 0;
+    int AnzPosten = 0;
+    QString Kombi; // as people read it: "ABA", "#3 long"
+};
+// simpleTbNr is the runner's part in simple mode, else below 1.
+TKombiLaenge CalcKombiLaenge(int bahnNr, TDataSet& bahnTeilDB, const QString& kombi,
+                             int simpleTbNr);
+
+QString GetTeilBahnLaengeStr(const TDataSet& bahnTeilDB); // "4.250 km 120 Hm"
+QString GetBahnLaengeStr(double km, int hm);

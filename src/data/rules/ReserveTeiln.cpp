@@ -1,0 +1,102 @@
+#include "data/rules/ReserveTeiln.h"
+
+#include "data/rules/Strecken.h"
+#include "data/rules/TableChanges.h"
+#include "data/schema/QVTables.h"
+#include "framework/basics/ZNML.h"
+
+// The name, or the one with "01" behind where another record has it; empty when that is taken too.
+static QString FreeName(TDataSet& table, const char* field, const QString& name) {
+    for (const QString& free : {name, name + "01"}) {
+        if (!table.Locate(field, free, loCaseInsensitive)) return free;
+    }
+    return {};
+}
+
+void CheckReserveKat(TKarteiTable& katDB) {
+    if (!katDB.Locate("KatNr", ReserveKatNr)) {
+        if (const QString name = FreeName(katDB, "KatKurz", "Res"); !name.isEmpty()) {
+            katDB.Append();
+            InitKatRec(katDB);
+            katDB.FieldByName("KatNr").SetValue(ReserveKatNr);
+            katDB.FieldByName("KatKurz").SetValue(name);
+            katDB.FieldByName("KatLang").SetValue(MLText("Reserve"));
+            katDB.FieldByName("AnzL").SetValue(1);
+            katDB.Post();
+        }
+    }
+    katDB.FlushBuffers();
+    katDB.Refresh();
+}
+
+void CheckBckClub(TKarteiTable& clubDB) {
+    if (!clubDB.Locate("ClubNr", BckClubNr)) {
+        if (const QString name = FreeName(clubDB, "Ort", "Additional Chip"); !name.isEmpty()) {
+            clubDB.Append();
+            InitClubRec(clubDB);
+            clubDB.FieldByName("ClubNr").SetValue(BckClubNr);
+            clubDB.FieldByName("Ort").SetValue(name);
+            clubDB.Post();
+        }
+    }
+    clubDB.FlushBuffers();
+    clubDB.Refresh();
+}
+
+void CreateReserveTeiln(TKarteiTable& teilnDB, TKarteiTable& teilnStDB) {
+    const QString reserve = MLText("Reserve");
+    teilnDB.Append();
+    InitTeilnRec(teilnDB);
+    teilnDB.FieldByName("KatNr").SetValue(ReserveKatNr);
+    teilnDB.FieldByName("StBez").SetValue(reserve);
+    PostNumbered(teilnDB);
+    AppendTeilnSt(teilnStDB, teilnDB.FieldByName("IdNr").AsInteger(), 1);
+    teilnStDB.FieldByName("Name").SetValue(reserve);
+    PostNumbered(teilnStDB);
+    teilnDB.FlushBuffers();
+    teilnStDB.FlushBuffers();
+}
+
+// --- Teams of additional chips ---
+
+static int FindChipTeam(TOwnTable& teams, int startNr) {
+    if (!teams.Locate("StartNr;ClubNr;KatNr", QVariantList{startNr, BckClubNr, ReserveKatNr})) {
+        teams.Append();
+        InitTeilnRec(teams);
+        teams.FieldByName("StartNr").SetValue(startNr);
+        teams.FieldByName("ClubNr").SetValue(BckClubNr);
+        teams.FieldByName("KatNr").SetValue(ReserveKatNr);
+        PostNumbered(teams);
+    }
+    return teams.FieldByName("IdNr").AsInteger();
+}
+
+int CheckMergeChipTeam(TKarteiTable& teilnDB, TKarteiTable& teilnStDB) {
+    const int startNr = teilnDB.FieldByName("StartNr").AsInteger();
+    if (startNr <= 0) return -1;
+    const int team = teilnDB.FieldByName("IdNr").AsInteger();
+    TOwnTable teams(teilnDB);
+    TOwnTable runners(teilnStDB);
+    const int chipTeam = FindChipTeam(teams, startNr);
+    const auto find = [&](int teilnSt, int lNr) {
+        return runners.Locate("StIdNr;LNr", QVariantList{teilnSt, lNr});
+    };
+    const std::vector<TField*> fields = runners.FieldList("Maennlich;Name;Vorname;TbNr;Var");
+    int lastLNr = 0;
+    for (int lNr = 1; lNr <= MaxLegs; ++lNr) {
+        if (!find(team, lNr)) continue;
+        lastLNr = lNr;
+        const QVariantList values = ValuesOf(fields);
+        if (!find(chipTeam, lNr)) {
+            AppendTeilnSt(runners, chipTeam, lNr);
+            PostNumbered(runners);
+        }
+        runners.SetValues(fields, values);
+    }
+    for (int lNr = lastLNr + 1; lNr <= MaxLegs; ++lNr) {
+        if (find(chipTeam, lNr)) runners.Delete();
+    }
+    runners.FlushBuffers();
+    teams.FlushBuffers();
+    return chipTeam;
+}

@@ -1,0 +1,112 @@
+#include "data/rules/StempelZeiten.h"
+
+#include "data/schema/QVTables.h"
+#include "tables/dataset/RecordReader.h"
+
+static constexpr int ZielTyp = 9; // of punches and log records: a finish
+
+TStempelZeiten::TStempelZeiten(const TQVWKDaten& wk, TReadCard readCard)
+    : options_(wk.ChipOptions),
+      readCard_(std::move(readCard)),
+      teilnDB_(wk.aktWKVerz, "Teiln"),
+      teilnStDB_(wk.aktWKVerz, "TeilnSt"),
+      katDB_(wk.aktWKVerz, "Kat"),
+      spPunchDB_(wk.aktWKVerz, "SpPunch"),
+      finishLogDB_(wk.aktWKVerz, "FinishLog") {
+    for (TKarteiTable* table : {&teilnDB_, &teilnStDB_, &katDB_, &spPunchDB_, &finishLogDB_}) {
+        table->Open();
+    }
+    zeiten_.emplace(wk.NullZeit, teilnDB_, katDB_);
+    if (!options_.PunchZielzeit) ReadFinishLog();
+}
+
+// The first record of a chip counts.
+void TStempelZeiten::ReadFinishLog() {
+    TRecordReader record(finishLogDB_, finishLogDB_.FieldList("ChipNr;ZTyp;Zeit"));
+    while (record.Next()) {
+        const int chipNr = record.Value(0).toInt();
+        if (chipNr <= 0 || record.Value(1).toInt() != ZielTyp || finishLog_.contains(chipNr)) {
+            continue;
+        }
+        const QVariant zeit = record.Value(2);
+        finishLog_.insert(chipNr, zeit.isNull() ? Zeit::Keine : zeit.toInt());
+    }
+}
+
+int TStempelZeiten::StepCount() {
+    return teilnStDB_.RecordCount() + 1;
+}
+
+bool TStempelZeiten::HasDifference() {
+    for (teilnDB_.First(); !teilnDB_.Eof(); teilnDB_.Next()) {
+        if (DoTeam(false)) return true;
+    }
+    return false;
+}
+
+void TStempelZeiten::Correct() {
+    for (teilnDB_.First(); !teilnDB_.Eof(); teilnDB_.Next()) {
+        DoTeam(true);
+        if (teilnDB_.State() == dsEdit) teilnDB_.Post();
+    }
+}
+
+bool TStempelZeiten::DoTeam(bool correct) {
+    if (!katDB_.Locate("KatNr", teilnDB_.FieldByName("KatNr").Value())) return false;
+    const int team = teilnDB_.FieldByName("IdNr").AsInteger();
+    const int anzL = std::min(katDB_.FieldByName("AnzL").AsInteger(), MaxLegs);
+    bool differs = false;
+    for (int lNr = 1; lNr <= anzL; ++lNr) {
+        if (!teilnStDB_.Locate("StIdNr;LNr", QVariantList{team, lNr})) continue;
+        if (DoLeg(lNr, correct)) differs = true;
+        if (OnStep) OnStep();
+    }
+    return differs;
+}
+
+// teilnStDB stands on the runner.
+bool TStempelZeiten::DoLeg(int lNr, bool correct) {
+    bool differs = TakeZiel(lNr, SourceZiel(lNr), correct);
+    const int ziel = zeiten_->CalcZielzeit(lNr, false, SSMMSS).Wert;
+    const std::optional<TCard> card = readCard_(teilnStDB_.FieldByName("IdNr").AsInteger(),
+                                                zeiten_->CalcStartzeit(lNr), ziel, correct);
+    if (!card) return differs;
+    if (TakeZiel(lNr, card->Ziel, correct)) differs = true;
+    return differs || card->IsChanged;
+}
+
+// From radio control or finish log, else as it is stored.
+int TStempelZeiten::SourceZiel(int lNr) {
+    int ziel = Zeit::Keine;
+    if (!options_.PunchZielzeit) {
+        ziel = finishLog_.value(teilnStDB_.FieldByName("ChipNr").AsInteger(), Zeit::Keine);
+    } else if (options_.ZielpostenTyp == 1) {
+        const QVariantList punch{teilnDB_.FieldByName("IdNr").Value(), lNr, ZielTyp};
+        const QVariant zeit = spPunchDB_.Lookup("StIdNr;LNr;opTyp", punch, "WKZeit");
+        if (!zeit.isNull()) ziel = zeit.toInt();
+    }
+    return ziel < Zeit::Keine ? ziel : zeiten_->CalcZielzeit(lNr, false, SSMMSS).Wert;
+}
+
+// True when the leg has another finish. The next runner starts with it, unless he starts in the
+// mass start or at a restart.
+bool TStempelZeiten::TakeZiel(int lNr, int ziel, bool correct) {
+    TWKZeit rounded;
+    rounded.Init(ziel, options_.WKCalcZeitFormat).RoundTime();
+    if (rounded.Wert >= Zeit::Keine) return false;
+    TField& stored = teilnDB_.FieldByName(LegField("Ziel", lNr));
+    const bool differs = stored.Value() != QVariant(rounded.Wert);
+    if (!correct) return differs;
+    SetTime(stored, rounded.Wert);
+    if (lNr < katDB_.FieldByName("AnzL").AsInteger() && !zeiten_->IsRestartLeg(lNr + 1)) {
+        TField& start = teilnDB_.FieldByName(LegField("Start", lNr + 1));
+        if (start.AsInteger() != Zeit::Notstart) SetTime(start, rounded.Wert);
+    }
+    return differs;
+}
+
+void TStempelZeiten::SetTime(TField& field, int time) {
+    if (field.Value() == QVariant(time)) return;
+    teilnDB_.Edit();
+    field.SetValue(time);
+}

@@ -1,0 +1,52 @@
+// Brings the stored finish times and handovers into line with the timing settings after these have
+// changed. The finish of a leg comes from its radio control or the finish log, as the settings say,
+// and then from the runner's read card.
+//
+//     TStempelZeiten zeiten(wk, readCard);
+//     if (zeiten.HasDifference()) zeiten.Correct();
+//
+// Where no source has a time, the stored one stays. Others may work on the tables meanwhile; what
+// they have locked raises an error, and the teams before it are corrected by then.
+#pragma once
+
+#include "data/competition/QVWKDaten.h"
+#include "data/rules/QVZeiten.h"
+
+#include <QHash>
+
+#include <functional>
+#include <optional>
+
+class TStempelZeiten {
+public:
+    struct TCard {
+        int Ziel = Zeit::Keine; // as the card has it under the present settings
+        bool IsChanged = false; // another punch is the finish punch now
+    };
+    // The card of a runner by his IdNr, with start and finish as the team has them. When it is
+    // changed and store is set, it has been stored.
+    using TReadCard =
+        std::function<std::optional<TCard>(int teilnSt, int start, int ziel, bool store)>;
+
+    TStempelZeiten(const TQVWKDaten& wk, TReadCard readCard);
+
+    int StepCount(); // at most so often each of the two calls OnStep
+    std::function<void()> OnStep;
+
+    bool HasDifference(); // stops at the first team that has one
+    void Correct();
+
+private:
+    void ReadFinishLog();
+    bool DoTeam(bool correct);
+    bool DoLeg(int lNr, bool correct);
+    int SourceZiel(int lNr);
+    bool TakeZiel(int lNr, int ziel, bool correct);
+    void SetTime(TField& field, int time);
+
+    const TChipOptions options_;
+    TReadCard readCard_;
+    TKarteiTable teilnDB_, teilnStDB_, katDB_, spPunchDB_, finishLogDB_;
+    std::optional<TQVZeiten> zeiten_;
+    QHash<int, int> finishLog_; // chip number → time
+};

@@ -1,0 +1,401 @@
+#include "data/rules/Strecken.h"
+
+#include "data/competition/OLWKDaten.h"
+#include "data/rules/QVZeiten.h"
+#include "data/rules/TableChanges.h"
+#include "data/schema/QVTables.h"
+#include "framework/basics/AllgemeinText.h"
+#include "framework/basics/ZNML.h"
+#include "tables/dataset/RecordReader.h"
+
+#include <optional>
+#include <set>
+
+namespace {
+
+int IdNrOf(const TDataSet& table) {
+    return table.FieldByName("IdNr").AsInteger();
+}
+
+bool FindRunner(TDataSet& teilnStDB, int team, int lNr) {
+    return teilnStDB.Locate("StIdNr;LNr", QVariantList{team, lNr});
+}
+
+// Which of the courses of a leg someone runs.
+struct TBahn {
+    QVariant TbNr;
+    QVariant Var;
+
+    static TBahn Of(const TDataSet& teilnStDB) {
+        return {teilnStDB.FieldByName("TbNr").Value(), teilnStDB.FieldByName("Var").Value()};
+    }
+    void Put(TDataSet& teilnStDB) const {
+        teilnStDB.FieldByName("TbNr").SetValue(TbNr);
+        teilnStDB.FieldByName("Var").SetValue(Var);
+    }
+    bool operator==(const TBahn& other) const {
+        return VarEqual(TbNr, other.TbNr) && VarEqual(Var, other.Var);
+    }
+};
+
+} // namespace
+
+void AppendTeilnSt(TKarteiTable& teilnStDB, int team, int lNr) {
+    teilnStDB.Append();
+    InitTeilnStRec(teilnStDB);
+    teilnStDB.FieldByName("StIdNr").SetValue(team);
+    teilnStDB.FieldByName("LNr").SetValue(lNr);
+    teilnStDB.FieldByName("Xtra").SetValue(lNr > MaxLegs);
+}
+
+// --- Runners and class ---
+
+static void MatchLeg(TKarteiTable& teilnStDB, int team, int lNr, bool isLeg, bool allowXtra) {
+    const bool isThere = FindRunner(teilnStDB, team, lNr);
+    if (isThere && !isLeg) teilnStDB.Delete();
+    if (!isThere && isLeg) {
+        AppendTeilnSt(teilnStDB, team, lNr);
+        PostNumbered(teilnStDB);
+    }
+    int xtraLNr = lNr * 100 + 1;
+    if (!allowXtra) {
+        for (; FindRunner(teilnStDB, team, xtraLNr); ++xtraLNr) teilnStDB.Delete();
+        return;
+    }
+    const TBahn bahn = TBahn::Of(teilnStDB);
+    if (FindRunner(teilnStDB, team, xtraLNr)) return;
+    AppendTeilnSt(teilnStDB, team, xtraLNr);
+    bahn.Put(teilnStDB);
+    PostNumbered(teilnStDB);
+}
+
+void Korrnamen(TDataSet& katDB, TDataSet& teilnDB, TKarteiTable& teilnStDB, bool deleteTeiln) {
+    const int team = IdNrOf(teilnDB);
+    if (deleteTeiln) {
+        TTableTransaction transaction(teilnStDB);
+        while (teilnStDB.Locate("StIdNr", team)) teilnStDB.Delete();
+        transaction.Commit();
+        return;
+    }
+    TryChanges(teilnStDB, [&] {
+        const int anzL = katDB.FieldByName("AnzL").AsInteger();
+        for (int lNr = 1; lNr <= MaxLegs; ++lNr) {
+            const bool isLeg = lNr <= anzL;
+            const bool allowXtra = isLeg && katDB.FieldByName(LegField("Xtra", lNr)).AsBoolean();
+            MatchLeg(teilnStDB, team, lNr, isLeg, allowXtra);
+        }
+        teilnStDB.FlushBuffers();
+    });
+}
+
+static bool IsLeer(const QVariant& name, const QVariant& vorname, const QVariant& chipNr) {
+    if (chipNr.toInt() > 0 || !vorname.toString().isEmpty()) return false;
+    return VarEqual(name, "N.N.") || VarEqual(name, MLText("N.N."));
+}
+
+bool TeilnStLeer(const TDataSet& teilnStDB) {
+    return IsLeer(teilnStDB.FieldByName("Name").Value(), teilnStDB.FieldByName("Vorname").Value(),
+                  teilnStDB.FieldByName("ChipNr").Value());
+}
+
+void CheckXtras(TKarteiTable& teilnStDB, int orgLNr, int maxXtraLNr) {
+    TryChanges(teilnStDB, [&] {
+        teilnStDB.First();
+        if (teilnStDB.IsEmpty()) return;
+        const int team = teilnStDB.FieldByName("StIdNr").AsInteger();
+        FindRunner(teilnStDB, team, orgLNr);
+        const TBahn bahn = TBahn::Of(teilnStDB);
+        for (int lNr = orgLNr * 100 + 1; lNr <= maxXtraLNr; ++lNr) {
+            if (!FindRunner(teilnStDB, team, lNr)) {
+                AppendTeilnSt(teilnStDB, team, lNr);
+                bahn.Put(teilnStDB);
+                PostNumbered(teilnStDB);
+            } else if (!(TBahn::Of(teilnStDB) == bahn)) {
+                teilnStDB.Edit();
+                bahn.Put(teilnStDB);
+                teilnStDB.Post();
+            }
+        }
+        teilnStDB.FlushBuffers();
+    });
+}
+
+// --- Copies ---
+
+void CopyTeilnStRec(TKarteiTable& teilnStDB, int lNr1, int lNr2, bool doSwap, bool doSwapChipNr) {
+    if (!teilnStDB.Locate("LNr", lNr1)) return;
+    const int runner1 = IdNrOf(teilnStDB);
+    if (!teilnStDB.Locate("LNr", lNr2)) return;
+    const int runner2 = IdNrOf(teilnStDB);
+
+    TOwnTable runners(teilnStDB);
+    const QString person =
+        "Name;Vorname;Jgg;Maennlich;DBIdNr;IOFIdNr;AdressIdNr;Start;Ziel;Zeit;NCKen";
+    const std::vector<TField*> fields =
+        runners.FieldList(doSwapChipNr ? person + ";ChipNr;ChipNrBck;MietChip" : person);
+    TTableTransaction transaction({&runners});
+    runners.Locate("IdNr", runner1);
+    const QVariantList values1 = ValuesOf(fields);
+    runners.Locate("IdNr", runner2);
+    const QVariantList values2 = ValuesOf(fields);
+    runners.SetValues(fields, values1);
+    if (doSwap) {
+        runners.Locate("IdNr", runner1);
+        runners.SetValues(fields, values2);
+    }
+    transaction.Commit();
+    teilnStDB.Refresh();
+}
+
+// --- Extra runners take a leg over ---
+
+namespace {
+
+// Who somebody is, as far as the table tells.
+struct TLaeufer {
+    QVariant Name;
+    QVariant Vorname;
+    QVariant ChipNr;
+
+    static TLaeufer Of(const TDataSet& teilnStDB) {
+        return {teilnStDB.FieldByName("Name").Value(), teilnStDB.FieldByName("Vorname").Value(),
+                teilnStDB.FieldByName("ChipNr").Value()};
+    }
+    bool operator==(const TLaeufer& other) const {
+        return VarEqual(Name, other.Name) && VarEqual(Vorname, other.Vorname) &&
+               VarEqual(ChipNr, other.ChipNr);
+    }
+};
+
+// The leg of a runner who counts, with its result as the team has it.
+struct TStrecke {
+    int Team;
+    int LNr;
+    QVariant Ziel;
+    QVariant NCKen;
+};
+
+// None when the class allows no extra runners on the leg.
+std::optional<TStrecke> XtraStrecke(TDataSet& teilnDB, TDataSet& teilnStDB, TDataSet& katDB) {
+    if (teilnStDB.FieldByName("Xtra").AsBoolean()) return {};
+    const QVariant katNr = teilnDB.FieldByName("KatNr").Value();
+    const bool isThere = katDB.FieldByName("KatNr").Value() == katNr;
+    if (!isThere && !katDB.Locate("KatNr", katNr)) return {};
+    const int lNr = teilnStDB.FieldByName("LNr").AsInteger();
+    if (!katDB.FieldByName(LegField("Xtra", lNr)).AsBoolean()) return {};
+    return TStrecke{IdNrOf(teilnDB), lNr, teilnDB.FieldByName(LegField("Ziel", lNr)).Value(),
+                    teilnDB.FieldByName(LegField("NCKen", lNr)).Value()};
+}
+
+// Goes to the extra runner's record of somebody. When there is none, xtraLNr is the next free one.
+bool FindXtra(TDataSet& teilnStDB, const TStrecke& strecke, const TLaeufer& laeufer, int& xtraLNr) {
+    xtraLNr = strecke.LNr * 100 + 1;
+    for (; FindRunner(teilnStDB, strecke.Team, xtraLNr); ++xtraLNr) {
+        if (TLaeufer::Of(teilnStDB) == laeufer) return true;
+    }
+    return false;
+}
+
+// A read card is one record or several.
+void DeleteCard(TKarteiTable& cards, int runner) {
+    while (cards.Locate("IdNr", runner)) cards.Delete();
+}
+
+// The runner who has none leaves the other's as it is.
+bool CopyCard(TOwnTable& cards, int from, int to) {
+    if (!cards.Locate("IdNr", from)) return false;
+    DeleteCard(cards, to);
+    for (int tbNr = 1; cards.Locate("IdNr;TbNr", QVariantList{from, tbNr}); ++tbNr) {
+        cards.AppendCopy();
+        cards.FieldByName("IdNr").SetValue(to);
+        cards.Post();
+    }
+    return true;
+}
+
+// runners stands on the runner of the leg, and afterwards on the record that keeps his result.
+void KeepResult(TOwnTable& runners, TOwnTable& cards, const TStrecke& strecke) {
+    const int runner = IdNrOf(runners);
+    int xtraLNr = 0;
+    if (!FindXtra(runners, strecke, TLaeufer::Of(runners), xtraLNr)) {
+        runners.Locate("IdNr", runner);
+        runners.AppendCopy();
+        runners.FieldByName("LNr").SetValue(xtraLNr);
+        runners.FieldByName("Xtra").SetValue(true);
+        PostNumbered(runners);
+    }
+    runners.SetValues(runners.FieldList("Ziel;NCKen"), {strecke.Ziel, strecke.NCKen});
+    if (!cards.Locate("IdNr", IdNrOf(runners))) CopyCard(cards, runner, IdNrOf(runners));
+}
+
+// The finish of the leg is the handover, unless the next runner starts in the mass start.
+void SetStrecke(TDataSet& teilnDB, int lNr, const QVariant& ziel, const QVariant& ncKen) {
+    teilnDB.Edit();
+    teilnDB.FieldByName(LegField("Ziel", lNr)).SetValue(ziel);
+    teilnDB.FieldByName(LegField("NCKen", lNr)).SetValue(ncKen);
+    if (lNr < MaxLegs) {
+        TField& start = teilnDB.FieldByName(LegField("Start", lNr + 1));
+        if (start.AsInteger() != Zeit::Notstart) start.SetValue(ziel);
+    }
+    teilnDB.Post();
+}
+
+} // namespace
+
+void CheckXtraLeg(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKarteiTable& chipDB,
+                  TDataSet& katDB) {
+    const std::optional<TStrecke> strecke = XtraStrecke(teilnDB, teilnStDB, katDB);
+    if (!strecke) return;
+    TOwnTable runners(teilnStDB);
+    TOwnTable cards(chipDB);
+    if (runners.Locate("IdNr", IdNrOf(teilnStDB))) KeepResult(runners, cards, *strecke);
+}
+
+// What goes from one runner's record to another: all but its place in the team.
+static std::vector<TField*> RunnerFields(const TDataSet& teilnStDB) {
+    std::vector<TField*> fields;
+    for (int i = 0; i < teilnStDB.FieldCount(); ++i) {
+        TField& field = teilnStDB.Fields(i);
+        const QStringList placeFields{"IdNr", "LNr", "Xtra"};
+        if (!placeFields.contains(field.FieldName())) fields.push_back(&field);
+    }
+    return fields;
+}
+
+void InsertXtraLeg(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKarteiTable& chipDB,
+                   TDataSet& katDB) {
+    if (!teilnStDB.FieldByName("Xtra").AsBoolean()) return;
+    const int lNr = GetTeilnStLNr(teilnStDB);
+    const int xtra = IdNrOf(teilnStDB);
+    TOwnTable teams(teilnDB);
+    TOwnTable runners(teilnStDB);
+    TOwnTable cards(chipDB);
+    TTableTransaction transaction({&teams, &runners, &cards});
+
+    if (!teams.Locate("IdNr", IdNrOf(teilnDB)) || !runners.Locate("IdNr", xtra)) return;
+    const std::vector<TField*> fields = RunnerFields(runners);
+    const QVariantList values = ValuesOf(fields);
+    const QVariantList result = ValuesOf(runners.FieldList("Ziel;NCKen"));
+    const TLaeufer laeufer = TLaeufer::Of(runners);
+
+    if (!FindRunner(runners, IdNrOf(teams), lNr)) return;
+    const int runner = IdNrOf(runners);
+    // When he counts already, there is only his own former result, and nothing to keep. Places
+    // where nobody is entered look the same, but exchange their results.
+    std::optional<TStrecke> former;
+    if (TeilnStLeer(runners) || !(TLaeufer::Of(runners) == laeufer)) {
+        former = XtraStrecke(teams, runners, katDB);
+    }
+    if (former) {
+        KeepResult(runners, cards, *former);
+        // His result is that of the card he had read last.
+        if (const int kept = IdNrOf(runners); kept != xtra) CopyCard(cards, runner, kept);
+    }
+
+    runners.Locate("IdNr", runner);
+    runners.SetValues(fields, values);
+    SetStrecke(teams, lNr, result[0], result[1]);
+    // The card of the other one is kept with his result by now.
+    if (!CopyCard(cards, xtra, runner) && former) DeleteCard(cards, runner);
+    transaction.Commit();
+    teilnDB.Refresh();
+}
+
+void UpdateXtraChip(const QVariant& altChipNr, TKarteiTable& teilnDB, TKarteiTable& teilnStDB,
+                    TDataSet& katDB, TKarteiTable* chipDB, bool deleteChip) {
+    const std::optional<TStrecke> strecke = XtraStrecke(teilnDB, teilnStDB, katDB);
+    if (!strecke) return;
+    const QVariant chipNr = teilnStDB.FieldByName("ChipNr").Value();
+    TLaeufer former = TLaeufer::Of(teilnStDB);
+    former.ChipNr = altChipNr;
+    TOwnTable runners(teilnStDB);
+    int xtraLNr = 0;
+    if (!FindXtra(runners, *strecke, former, xtraLNr)) return;
+    runners.SetValues(runners.FieldList("Ziel;NCKen;ChipNr"),
+                      {strecke->Ziel, strecke->NCKen, chipNr});
+    if (!chipDB) return;
+    TOwnTable cards(*chipDB);
+    if (deleteChip || chipNr.isNull()) {
+        DeleteCard(cards, IdNrOf(runners));
+    } else {
+        CopyCard(cards, IdNrOf(teilnStDB), IdNrOf(runners));
+    }
+}
+
+// --- Lists ---
+
+namespace {
+
+struct TListedRunner {
+    TTeilnStZeile Zeile;
+    TLaeufer Laeufer;
+    bool IsLeer;
+
+    bool IsXtra() const { return Zeile.LNr == Zeile.LNrSort; }
+    int LNr() const { return Zeile.LNrSort / 100; }
+};
+
+std::vector<TListedRunner> ReadRunners(TDataSet& teilnStDB) {
+    std::vector<TListedRunner> runners;
+    TRecordReader record(teilnStDB, teilnStDB.FieldList("IdNr;LNr;Xtra;Name;Vorname;ChipNr"));
+    while (record.Next()) {
+        const int lNr = record.Value(1).toInt();
+        const bool isXtra = record.Value(2).toBool();
+        const TLaeufer laeufer{record.Value(3), record.Value(4), record.Value(5)};
+        const bool isLeer = IsLeer(laeufer.Name, laeufer.Vorname, laeufer.ChipNr);
+        if (isXtra && isLeer) continue;
+        runners.push_back(
+            {{record.Value(0).toInt(), lNr, isXtra ? lNr : lNr * 100}, laeufer, isLeer});
+    }
+    std::sort(runners.begin(), runners.end(), [](const TListedRunner& a, const TListedRunner& b) {
+        return a.Zeile.LNrSort < b.Zeile.LNrSort;
+    });
+    return runners;
+}
+
+} // namespace
+
+TTeilnStListe SortTeilnstDB(TDataSet& teilnStDB) {
+    const std::vector<TListedRunner> runners = ReadRunners(teilnStDB);
+    TTeilnStListe list;
+    const TListedRunner* legRunner = nullptr; // until the record that repeats him was left out
+    for (std::size_t i = 0; i < runners.size(); ++i) {
+        const TListedRunner& runner = runners[i];
+        if (!runner.IsXtra()) {
+            const bool hasXtras = i + 1 < runners.size() && runners[i + 1].IsXtra() &&
+                                  runners[i + 1].LNr() == runner.LNr();
+            legRunner = &runner;
+            if (runner.IsLeer && hasXtras) continue;
+        } else if (legRunner && legRunner->LNr() == runner.LNr() &&
+                   legRunner->Laeufer == runner.Laeufer) {
+            legRunner = nullptr;
+            continue;
+        }
+        list.push_back(runner.Zeile);
+    }
+    return list;
+}
+
+void ExcludeTeilnstXtraDNS(TDataSet& teilnStDB, TTeilnStListe& runners) {
+    std::set<int> without;
+    TRecordReader record(teilnStDB, teilnStDB.FieldList("IdNr;Ziel;NCKen"));
+    while (record.Next()) {
+        const int nc = record.Value(2).toInt();
+        const bool hasZiel = record.Value(1).toInt() != Zeit::Keine;
+        if (nc == 1 || (nc == 0 && !hasZiel)) without.insert(record.Value(0).toInt());
+    }
+    std::erase_if(runners, [&](const TTeilnStZeile& runner) {
+        return runner.LNr == runner.LNrSort && without.contains(runner.IdNr);
+    });
+}
+
+QString GetZeitnahmeFehlerTextQV(int fCode) {
+    switch (fCode) {
+    case 5:
+        return "*** " + MLText("Unzulaessige Strecke");
+    case 6:
+        return "*** " + MLText("Xtra-Strecke nicht eindeutig zugeordnet");
+    default:
+        return TOLWKDaten::GetZeitnahmeFehlerText(fCode);
+    }
+}

@@ -1,0 +1,66 @@
+// The runners of a team: one for each leg of its class, and extra runners, who run the same leg
+// outside the team's result. Extra runner j of leg i has the LNr i * 100 + j.
+//
+// The team's Ziel and NCKen of a leg are those of the runner who counts; an extra runner has his
+// own. While extra runners are allowed on the leg, the one who counts has an extra runner's record
+// too: it keeps his result when another one takes the leg over.
+#pragma once
+
+#include "tables/engine/KarteiTable.h"
+
+#include <vector>
+
+// Makes the runner records of the team match its class, both tables standing on them. What fails
+// is left as it is, without a word.
+//
+// With deleteTeiln all of them go, for a team that is about to be deleted; a failure is raised, and
+// the team must stay, as its runners do.
+void Korrnamen(TDataSet& katDB, TDataSet& teilnDB, TKarteiTable& teilnStDB, bool deleteTeiln);
+
+// A new record for a runner of the team, with its defaults. It is numbered when it is posted:
+// PostNumbered.
+void AppendTeilnSt(TKarteiTable& teilnStDB, int team, int lNr);
+
+// Nobody is entered here: no chip, no first name, "N.N.".
+bool TeilnStLeer(const TDataSet& teilnStDB);
+
+// The runner of leg lNr1 also, or in exchange, on leg lNr2; the table shows one team's runners.
+// Course and read card stay with the leg. When it raises, nothing has changed.
+void CopyTeilnStRec(TKarteiTable& teilnStDB, int lNr1, int lNr2, bool doSwap, bool doSwapChipNr);
+
+// The extra runners of the leg up to maxXtraLNr exist and have the course of the leg's runner. The
+// table shows one team's runners.
+void CheckXtras(TKarteiTable& teilnStDB, int orgLNr, int maxXtraLNr);
+
+// --- After a result came in. The tables stand on the runner and his team, and stay there; katDB
+// goes to the team's class ---
+
+// Keeps the result of the leg's runner in an extra runner's record.
+void CheckXtraLeg(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKarteiTable& chipDB,
+                  TDataSet& katDB);
+// The extra runner becomes the one who counts, with his finish and read card; the other one keeps
+// his result. When it raises, nothing has changed.
+void InsertXtraLeg(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKarteiTable& chipDB,
+                   TDataSet& katDB);
+// The chip number of the leg's runner was altChipNr: the record that keeps his result follows.
+// Without chipDB read cards stay as they are.
+void UpdateXtraChip(const QVariant& altChipNr, TKarteiTable& teilnDB, TKarteiTable& teilnStDB,
+                    TDataSet& katDB, TKarteiTable* chipDB, bool deleteChip);
+
+// --- The runners as lists print them ---
+
+struct TTeilnStZeile {
+    int IdNr;
+    int LNr;
+    int LNrSort; // leg 3: 300, its extra runners 301, 302 …
+};
+using TTeilnStListe = std::vector<TTeilnStZeile>;
+
+// Of the one team that the table shows, in the order of the legs: without places where nobody is
+// entered beside another runner, and nobody twice on a leg.
+TTeilnStListe SortTeilnstDB(TDataSet& teilnStDB);
+// Takes extra runners without a result out of it.
+void ExcludeTeilnstXtraDNS(TDataSet& teilnStDB, TTeilnStListe& runners);
+
+// Of an error code of the finish time taking, relay ones included.
+QString GetZeitnahmeFehlerTextQV(int fCode);

@@ -1,0 +1,95 @@
+#include "data/rules/TableChanges.h"
+
+#include "engine/support/ErrorCodes.h"
+#include "framework/tabledb/DBKeys.h"
+#include "framework/tabledb/DBTables.h"
+
+#include <QScopeGuard>
+
+// --- Records ---
+
+TOwnTable::TOwnTable(const TKarteiTable& source) {
+    AssignTableLink(source, *this);
+    SetIndexName({});
+    Open();
+}
+
+void TOwnTable::AppendCopy() {
+    const auto done = qScopeGuard([this] { CopyOnAppend = false; });
+    CopyOnAppend = true;
+    Append();
+}
+
+void TOwnTable::SetValues(const std::vector<TField*>& fields, const QVariantList& values) {
+    Edit();
+    for (std::size_t i = 0; i < fields.size(); ++i) {
+        fields[i]->SetValue(values[static_cast<qsizetype>(i)]);
+    }
+    Post();
+}
+
+QVariantList ValuesOf(const std::vector<TField*>& fields) {
+    QVariantList values;
+    for (const TField* field : fields) values.append(field->Value());
+    return values;
+}
+
+void PostNumbered(TKarteiTable& table) {
+    for (int attempt = 1;; ++attempt) {
+        table.Fields(0).SetValue(GetNextIdNr(table, {}, 1));
+        try {
+            table.Post();
+            return;
+        } catch (const EKarteiEngineError& error) {
+            if (error.ErrorCode != kartei::KARTEI_KEYVIOL || attempt == 10) throw;
+        }
+    }
+}
+
+// --- Transactions ---
+
+TTableTransaction::TTableTransaction(const std::vector<TOwnTable*>& tables)
+    : tables_(tables.begin(), tables.end()) {
+    Start();
+}
+
+TTableTransaction::TTableTransaction(TKarteiTable& table) : tables_{&table} {
+    Start();
+}
+
+void TTableTransaction::Start() {
+    TKarteiDatabase* const database = tables_.front()->Database();
+    if (database->InTransaction()) return;
+    QStringList names;
+    for (const TKarteiTable* table : tables_) names.append(table->TableName());
+    database->StartTransaction(names);
+    database_ = database;
+}
+
+TTableTransaction::~TTableTransaction() {
+    if (!database_) return;
+    try {
+        for (TKarteiTable* table : tables_) table->Cancel();
+        database_->Rollback();
+    } catch (...) {
+        TDataSet::HandleException();
+    }
+}
+
+void TTableTransaction::Commit() {
+    if (!database_) return;
+    database_->Commit();
+    database_ = nullptr;
+}
+
+void TryChanges(TDataSet& table, const std::function<void()>& changes) noexcept {
+    try {
+        changes();
+    } catch (...) {
+        try {
+            table.Cancel();
+        } catch (...) {
+            // The table itself is of no use any more; whoever uses it next will meet that.
+        }
+    }
+}

@@ -1,0 +1,99 @@
+#include "data/schema/QVUpgrade.h"
+
+#include "data/competition/KatTypen.h"
+#include "data/schema/QVTables.h"
+
+// --- V110BL to V120AA ---
+
+static constexpr int FinishCode = 999;
+
+template <class TWork>
+static void ForEachRecord(TDataSet& table, TWork work) {
+    for (table.First(); !table.Eof(); table.Next()) {
+        table.Edit();
+        work();
+        table.Post();
+    }
+}
+
+static void SetTbNrDefault(TKarteiTable& chipDB) {
+    TField& tbNr = chipDB.FieldByName("TbNr");
+    ForEachRecord(chipDB, [&] {
+        if (tbNr.IsNull()) tbNr.SetValue(1);
+    });
+}
+
+static void SetPunchOpTyp(TKarteiTable& spPunchDB) {
+    constexpr int finish = 9, control = 0;
+    TField& codeNr = spPunchDB.FieldByName("CodeNr");
+    ForEachRecord(spPunchDB, [&] {
+        spPunchDB.FieldByName("opTyp").SetValue(codeNr.AsInteger() == FinishCode ? finish
+                                                                                 : control);
+        spPunchDB.FieldByName("TransOK").SetValue(true);
+    });
+}
+
+static void DeleteSpKatFinish(TKarteiTable& spKatDB) {
+    for (spKatDB.First(); !spKatDB.Eof();) {
+        if (spKatDB.FieldByName("PNr").AsInteger() == FinishCode) {
+            spKatDB.Delete();
+        } else {
+            spKatDB.Next();
+        }
+    }
+}
+
+// Finish stations had one kind more: 1 was none, 2 is now 0, 3 is now 1.
+static void ConvertChipSettings(TKarteiTable& wkCfg) {
+    TField& punchZielzeit = wkCfg.FieldByName("WKPunchZielzeit");
+    TField& zielPostenTyp = wkCfg.FieldByName("WKZielPostenTyp");
+    const int typ = zielPostenTyp.AsInteger();
+    const bool isRadio = punchZielzeit.AsBoolean() && typ == 3;
+    if (typ == 1) punchZielzeit.SetValue(false);
+    zielPostenTyp.SetValue(isRadio ? 1 : 0);
+    wkCfg.FieldByName("WKCalcZeitFormat").SetValue(1);
+    wkCfg.FieldByName("WKChipOptionsOK").SetValue(false);
+}
+
+static void UpdateDBV110BL(TTableUpgrade& step) {
+    UpgradeKatTypen(step, "Kat", CreateKatDB, InitKatRec);
+    step.Rebuild("Chip", CreateRealChipDB, InitChipRec, SetTbNrDefault);
+    step.Rebuild("SpPunch", CreateSpPunchDB, InitSpPunchRec, SetPunchOpTyp);
+    step.Rebuild("SpKat", CreateSpKatDB, InitSpKatRec, DeleteSpKatFinish);
+    step.Rebuild("Bahnen", CreateBahnenDB, InitBAhnenRec);
+    step.Rebuild("BahnTeil", CreateBahnTeilDB, InitBAhnTeilRec);
+    step.Rebuild("TeilnSt", CreateTeilnStDB, InitTeilnStRec);
+}
+
+// --- The others only have new fields ---
+
+static void UpdateDBV120AB(TTableUpgrade& step) {
+    step.Rebuild("Teiln", CreateTeilnDB, InitTeilnRec);
+}
+
+static void UpdateDBV120AC(TTableUpgrade& step) {
+    step.Rebuild("TeilnSt", CreateTeilnStDB, InitTeilnStRec);
+}
+
+QString UpgradeStep(const QString& wkVerz, const QString& dbVersion) {
+    struct TStep {
+        const char* From;
+        const char* To;
+        void (*Tables)(TTableUpgrade& step);             // beside the settings table
+        void (*Settings)(TKarteiTable& wkCfg) = nullptr; // beside its new layout
+    };
+    static constexpr TStep steps[]{
+        {"V110BL", "V120AA", UpdateDBV110BL, ConvertChipSettings},
+        {"V120AA", "V120AB", nullptr},
+        {"V120AB", "V120AC", UpdateDBV120AB},
+        {"V120AC", "V120AD", UpdateDBV120AC},
+    };
+    const auto found = std::find_if(std::begin(steps), std::end(steps),
+                                    [&](const TStep& s) { return dbVersion == s.From; });
+    if (found == std::end(steps)) return {};
+    TTableUpgrade step(wkVerz);
+    if (found->Tables) found->Tables(step);
+    step.RebuildWKCfg(CreateWKCfgDB, found->To, found->Settings);
+    step.Commit();
+    return found->To;
+}

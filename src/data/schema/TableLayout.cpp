@@ -1,0 +1,42 @@
+#include "data/schema/TableLayout.h"
+
+#include "framework/controls/forms/ZNMessageDlg.h"
+#include "framework/tabledb/DBEngine.h"
+#include "framework/tabledb/DBTables.h"
+
+void CreateLayoutTable(const QString& folder, const QString& tableName, const TTableLayout& layout,
+                       const QString& password) {
+    TKarteiTable table(folder, tableName);
+    table.SetExclusive(true);
+    if (table.Exists()) table.DeleteTable();
+    table.FieldDefs().Clear();
+    table.IndexDefs().Clear();
+    for (const TLayoutField& field : layout.Fields) {
+        table.FieldDefs().Add(field.Name, field.Type, field.Size);
+    }
+    for (const TLayoutIndex& index : layout.Indexes) {
+        table.IndexDefs().Add(index.Name, index.Fields, index.Options, {}, index.Compression);
+    }
+    table.CreateTable({.LocaleID = DBLocaleId,
+                       .UserMajorVersion = 12,
+                       .Encrypted = !password.isEmpty(),
+                       .Password = password,
+                       .LastAutoIncValue = 0});
+    // So that a table that can't be used shows now.
+    OpenTable(table);
+    CloseTable(table);
+}
+
+void SetLayoutDefaults(TDataSet& table, const TTableLayout& layout) {
+    for (const TLayoutField& field : layout.Fields) {
+        if (!field.Default.isNull()) table.FieldByName(field.Name).SetValue(field.Default);
+    }
+}
+
+void InitLayoutRec(TDataSet& table, const TTableLayout& layout) {
+    try {
+        SetLayoutDefaults(table, layout);
+    } catch (const std::exception&) {
+        ShowDBFehler(nullptr, "Datenbank inkonsistent", table.TableName());
+    }
+}

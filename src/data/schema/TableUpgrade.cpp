@@ -1,0 +1,180 @@
+#include "data/schema/TableUpgrade.h"
+
+#include "framework/tabledb/DBTables.h"
+#include "platform/Files.h"
+#include "tables/engine/KarteiSession.h"
+
+#include <QDir>
+
+// In the folder that is upgraded: the new tables until Commit, the old ones while it runs, and
+// the same when all new ones have their places. Renaming OldTables to Done is what decides.
+static const QString NewTables = "Temp";
+static const QString OldTables = "Temp_alt";
+static const QString Done = "Temp_weg";
+
+static QString SubFolder(const QString& folder, const QString& name) {
+    return WithSlash(folder) + name;
+}
+
+static void RemoveSubFolder(const QString& folder, const QString& name) {
+    QDir(SubFolder(folder, name)).removeRecursively();
+}
+
+static void MakeSubFolder(const QString& folder, const QString& name) {
+    const QString path = SubFolder(folder, name);
+    if (!QDir().mkpath(path)) throw EFileError("Ordner kann nicht erstellt werden", path);
+}
+
+// --- Moving files ---
+
+static QStringList TableFiles(const QString& folder, const QString& tableName) {
+    const kartei::TKarteiEngineSettings& settings = GetDefaultEngine().Settings();
+    QStringList files;
+    for (const std::string& extension :
+         {settings.DataExtension, settings.IndexExtension, settings.BlobExtension}) {
+        const QString path =
+            FindPath(WithSlash(folder) + tableName + QString::fromStdString(extension));
+        if (QFileInfo::exists(path)) files << path;
+    }
+    return files;
+}
+
+static void MoveInto(const QString& fileName, const QString& folder) {
+    RenameFreeFile(fileName, WithSlash(folder) + QFileInfo(fileName).fileName());
+}
+
+// Each old file replaces the new one of its name. It can be called again where it stopped.
+static void BringBackOldTables(const QString& folder) {
+    const QDir old(SubFolder(folder, OldTables));
+    for (const QString& name : old.entryList(QDir::Files | QDir::Hidden)) {
+        DeleteFreeFile(WithSlash(folder) + name);
+        MoveInto(old.filePath(name), folder);
+    }
+    RemoveSubFolder(folder, OldTables);
+}
+
+// --- One PC alone ---
+
+TUpgradeLock::TUpgradeLock(const QString& folder) : lock_(WithSlash(folder) + "upgrade.lck") {
+    BringBackOldTables(folder);
+    RemoveSubFolder(folder, Done);
+}
+
+bool TUpgradeLock::IsInterrupted(const QString& folder) {
+    return QFileInfo::exists(SubFolder(folder, OldTables)) ||
+           QFileInfo::exists(SubFolder(folder, Done));
+}
+
+// --- New tables ---
+
+TTableUpgrade::TTableUpgrade(const QString& folder) : folder_(folder) {
+    RemoveSubFolder(folder_, NewTables);
+    RemoveSubFolder(folder_, Done);
+    MakeSubFolder(folder_, NewTables);
+}
+
+TTableUpgrade::~TTableUpgrade() {
+    try {
+        GetDefaultSession().DropConnections();
+    } catch (...) {
+        TDataSet::HandleException();
+    }
+    RemoveSubFolder(folder_, NewTables);
+}
+
+TKarteiTable* TTableUpgrade::OpenOld(const QString& tableName) {
+    auto old = std::make_unique<TKarteiTable>(folder_, tableName);
+    if (!old->Exists()) return nullptr;
+    old->SetExclusive(true);
+    old->Open();
+    oldTables_.push_back(std::move(old));
+    return oldTables_.back().get();
+}
+
+void TTableUpgrade::Create(const QString& tableName, const TCreateTable& create,
+                           const TChange& change) {
+    const QString folder = SubFolder(folder_, NewTables);
+    create(folder, tableName);
+    TKarteiTable table(folder, tableName);
+    table.SetExclusive(true);
+    table.Open();
+    if (change) change(table);
+    table.Close();
+    newTables_ << tableName;
+}
+
+// The fields that both tables have.
+static std::vector<std::pair<TField*, TField*>> SameFields(TDataSet& source, TDataSet& target) {
+    std::vector<std::pair<TField*, TField*>> fields;
+    for (int i = 0; i < source.FieldCount(); ++i) {
+        if (TField* const field = target.FindField(source.Fields(i).FieldName())) {
+            fields.emplace_back(&source.Fields(i), field);
+        }
+    }
+    return fields;
+}
+
+bool TTableUpgrade::Rebuild(const QString& tableName, const TCreateTable& create,
+                            const TInitRec& initRec, const TChange& change) {
+    TKarteiTable* const old = OpenOld(tableName);
+    if (!old) return false;
+    Create(tableName, create, [&](TKarteiTable& table) {
+        const auto fields = SameFields(*old, table);
+        for (old->First(); !old->Eof(); old->Next()) {
+            table.Append();
+            initRec(table);
+            for (const auto& [from, to] : fields) to->SetValue(from->Value());
+            table.Post();
+        }
+        if (change) change(table);
+    });
+    return true;
+}
+
+void TTableUpgrade::Replace(const QString& tableName, const TCreateTable& create,
+                            const TChange& change) {
+    OpenOld(tableName);
+    Create(tableName, create, change);
+}
+
+void TTableUpgrade::RebuildWKCfg(const TCreateTable& create, const QString& dbVersion,
+                                 const TChange& change) {
+    TKarteiTable* const old = OpenOld("WKCfg");
+    Create("WKCfg", create, [&](TKarteiTable& table) {
+        table.Edit();
+        if (old) CopyRecordFields(*old, table);
+        table.FieldByName("WKDBVersion").SetValue(dbVersion);
+        if (change) change(table);
+        table.Post();
+    });
+}
+
+void TTableUpgrade::Commit() {
+    const QString newFolder = SubFolder(folder_, NewTables);
+    for (const QString& name : newTables_) {
+        for (const QString& file : TableFiles(newFolder, name)) FlushFile(file);
+    }
+    MakeSubFolder(folder_, OldTables);
+    for (const auto& old : oldTables_) old->Close();
+    try {
+        for (const QString& name : newTables_) {
+            for (const QString& file : TableFiles(folder_, name)) {
+                MoveInto(file, SubFolder(folder_, OldTables));
+            }
+            for (const QString& file : TableFiles(newFolder, name)) MoveInto(file, folder_);
+        }
+        if (!QDir(folder_).rename(OldTables, Done)) {
+            throw EFileError("Datei konnte nicht gespeichert werden", folder_);
+        }
+    } catch (...) {
+        try {
+            BringBackOldTables(folder_);
+        } catch (...) {
+            // The next TUpgradeLock goes on with it. The first failure is the one to tell.
+        }
+        throw;
+    }
+    RemoveSubFolder(folder_, Done);
+    oldTables_.clear();
+    newTables_.clear();
+}

@@ -1,0 +1,62 @@
+// New forms of a folder's tables, as the steps of an upgrade make them.
+//
+//     const TUpgradeLock lock(aktWKVerz);
+//     TTableUpgrade step(aktWKVerz);
+//     step.Rebuild("ArKat", CreateArKatDB, InitArKatRec, [](TKarteiTable& neu) {…});
+//     step.Replace("ArKatTyp", CreateArKatTypDB);
+//     step.Commit();
+//
+// All are built in the folder "Temp" and take their places together in Commit. Until then, and
+// whenever anything fails, the old tables stay as they are. Failures are raised.
+#pragma once
+
+#include "tables/engine/KarteiTable.h"
+#include "tables/engine/SharedFiles.h"
+
+#include <functional>
+
+// One PC alone upgrades a folder, as long as this lives. It first brings back the old tables where
+// a PC stopped in the middle of a Commit.
+class TUpgradeLock {
+public:
+    explicit TUpgradeLock(const QString& folder); // raises while another PC has it
+
+    static bool IsInterrupted(const QString& folder); // a Commit that stopped in the middle
+
+private:
+    TFileLock lock_;
+};
+
+class TTableUpgrade {
+public:
+    using TCreateTable = std::function<void(const QString& folder, const QString& tableName)>;
+    using TInitRec = std::function<void(TDataSet& table)>;
+    using TChange = std::function<void(TKarteiTable& table)>;
+
+    explicit TTableUpgrade(const QString& folder);
+    ~TTableUpgrade(); // without a Commit the new tables go
+    TTableUpgrade(const TTableUpgrade&) = delete;
+
+    // The table in its present layout with all its records: each starts with its defaults and takes
+    // every field of the old record that still exists. The change then works on the open new table.
+    // A table that doesn't exist is left out: false.
+    bool Rebuild(const QString& tableName, const TCreateTable& create, const TInitRec& initRec,
+                 const TChange& change = {});
+    // A new table instead of the old one.
+    void Replace(const QString& tableName, const TCreateTable& create, const TChange& change = {});
+    // The settings table, whose one record takes over the old fields and the new version.
+    void RebuildWKCfg(const TCreateTable& create, const QString& dbVersion,
+                      const TChange& change = {});
+
+    // When one can't take its place, all old ones come back.
+    void Commit();
+
+private:
+    // Nobody else may write to the old table until the new one has its place.
+    TKarteiTable* OpenOld(const QString& tableName);
+    void Create(const QString& tableName, const TCreateTable& create, const TChange& change);
+
+    const QString folder_;
+    std::vector<std::unique_ptr<TKarteiTable>> oldTables_;
+    QStringList newTables_;
+};

@@ -1,0 +1,119 @@
+#include "entries/rules/ClubDetails.h"
+
+#include "data/rules/ClubSearch.h"
+#include "data/schema/OLTables.h"
+#include "engine/support/ErrorCodes.h"
+
+#include <algorithm>
+
+static void SetTexts(TDataSet& table, const TFeldTexte& texts) {
+    const bool isNeu = table.State() == dsInsert;
+    for (const auto& [name, text] : texts) {
+        if (!isNeu && !text.IsGeaendert()) continue;
+        TField& field = table.FieldByName(name);
+        const QString stored = field.AsString().trimmed();
+        if (!isNeu && text.Alt && stored != text.Alt && stored != text.Text) {
+            throw EKarteiEngineError(kartei::KARTEI_KEYORRECDELETED,
+                                     {.TableName = table.TableName().toStdString()});
+        }
+        field.SetValue(text.Text);
+    }
+}
+
+// --- Addresses ---
+
+bool IsLeer(const TFeldTexte& texts) {
+    return std::all_of(texts.begin(), texts.end(),
+                       [](const auto& text) { return text.second.Text.trimmed().isEmpty(); });
+}
+
+bool IsGeaendert(const TFeldTexte& texts) {
+    return std::any_of(texts.begin(), texts.end(),
+                       [](const auto& text) { return text.second.IsGeaendert(); });
+}
+
+QVariant SaveAdresse(TOwnTable& adressDB, const QVariant& idNr, const TFeldTexte& texts) {
+    if (idNr.isNull()) {
+        if (IsLeer(texts)) return {};
+        adressDB.Append();
+        InitAdressTabRec(adressDB);
+        SetTexts(adressDB, texts);
+        PostNumbered(adressDB);
+        return adressDB.FieldByName("IdNr").Value();
+    }
+    if (!IsGeaendert(texts)) return idNr;
+    if (!adressDB.Locate("IdNr", idNr)) return IsLeer(texts) ? QVariant() : idNr;
+    adressDB.Edit();
+    SetTexts(adressDB, texts);
+    const bool isLeer = std::all_of(texts.begin(), texts.end(), [&](const auto& text) {
+        return adressDB.FieldByName(text.first).AsString().trimmed().isEmpty();
+    });
+    if (!isLeer) {
+        adressDB.Post();
+        return idNr;
+    }
+    adressDB.Cancel();
+    adressDB.Delete();
+    return {};
+}
+
+// --- Clubs ---
+
+void CheckClub(IEingabeCheck& check, const TKarteiTable& clubDB, const TClubDetails& details) {
+    const QString ort = details.Club.at("Ort").Text;
+    if (details.ClubNr.isNull()) check.SetFehler("ClubNr", "Eingabe fehlt");
+    if (ort.isEmpty()) check.SetFehler("Ort", "Eingabe fehlt");
+    check.CheckFehler();
+
+    TOwnTable clubs(clubDB);
+    const bool isThere = clubs.Locate("ClubNr", details.ClubNr);
+    if (details.IsNeu && isThere) check.SetFehler("ClubNr", "Club-Nr. schon vorhanden");
+    if (!IsClubUnique(clubs, ort, details.Club.at("Abk").Text, details.IsNeu)) {
+        check.SetFehler("Ort", "Verein schon vorhanden");
+    }
+    check.CheckFehler();
+}
+
+void SaveClub(TOwnTable& clubDB, TOwnTable& adressDB, const TClubDetails& details) {
+    if (details.IsNeu) {
+        clubDB.Append();
+        InitClubRec(clubDB);
+        clubDB.FieldByName("ClubNr").SetValue(details.ClubNr);
+    } else {
+        if (!clubDB.Locate("ClubNr", details.ClubNr)) return; // another PC has deleted it
+        clubDB.Edit();
+    }
+    SetTexts(clubDB, details.Club);
+    SaveClubAdressen(clubDB, adressDB, details.Adressen);
+    clubDB.Post();
+}
+
+void SaveClubAdressen(TDataSet& clubDB, TOwnTable& adressDB,
+                      const std::array<TFeldTexte, 3>& adressen) {
+    for (int k = 0; k < 3; ++k) {
+        TField& link = clubDB.FieldByName("AdressIdNr" + QString::number(k + 1));
+        const QVariant idNr =
+            SaveAdresse(adressDB, link.Value(), adressen[static_cast<std::size_t>(k)]);
+        if (idNr != link.Value()) link.SetValue(idNr);
+    }
+}
+
+// --- Class types ---
+
+QVariant SaveKatTypName(TOwnTable& katTypDB, const QVariant& idNr, const QString& name) {
+    const bool isNeu = idNr.isNull();
+    if (!isNeu && !katTypDB.Locate("IdNr", idNr)) return idNr; // another PC has deleted it
+    if (isNeu) {
+        katTypDB.Append();
+        InitKatTypRec(katTypDB);
+    } else {
+        katTypDB.Edit();
+    }
+    katTypDB.FieldByName("Name").SetValue(name);
+    if (isNeu) {
+        PostNumbered(katTypDB);
+    } else {
+        katTypDB.Post();
+    }
+    return katTypDB.FieldByName("IdNr").Value();
+}

@@ -1,0 +1,39 @@
+// Clubs, addresses and class types as the panels of the entry window edit them.
+//
+// Texts travel by the names of their fields. What is stored is stored in the caller's transaction.
+// Of a record that exists only those are stored that were changed in the panel: another PC may have
+// changed the others. When it has changed the same one, KARTEI_KEYORRECDELETED is raised.
+#pragma once
+
+#include "data/rules/TableChanges.h"
+#include "framework/work/EingabeCheck.h"
+#include "framework/work/FeldTexte.h"
+
+#include <array>
+
+// --- Addresses ---
+
+bool IsLeer(const TFeldTexte& texts);
+bool IsGeaendert(const TFeldTexte& texts);
+// Stores the texts in the address with that number, in a new one when it is Null. Returns the
+// number; without any text the address goes and it is Null. One that can't be found is left alone.
+QVariant SaveAdresse(TOwnTable& adressDB, const QVariant& idNr, const TFeldTexte& texts);
+
+// --- Clubs ---
+
+struct TClubDetails {
+    QVariant ClubNr;
+    bool IsNeu = false;
+    TFeldTexte Club; // Abk, Ort, Nat, ClubOrt, Region
+    std::array<TFeldTexte, 3> Adressen;
+};
+void CheckClub(IEingabeCheck& check, const TKarteiTable& clubDB, const TClubDetails& details);
+void SaveClub(TOwnTable& clubDB, TOwnTable& adressDB, const TClubDetails& details);
+// Of the club that is being edited.
+void SaveClubAdressen(TDataSet& clubDB, TOwnTable& adressDB,
+                      const std::array<TFeldTexte, 3>& adressen);
+
+// --- Class types ---
+
+// A Null number makes a new one. Returns its number.
+QVariant SaveKatTypName(TOwnTable& katTypDB, const QVariant& idNr, const QString& name);

@@ -1,0 +1,111 @@
+#include "entries/rules/LaeuferCheck.h"
+
+#include "framework/basics/AllgemeinText.h"
+#include "framework/basics/ZNML.h"
+#include "tables/dataset/FilterText.h"
+
+namespace {
+
+constexpr int FirstJgg = 1900;
+constexpr int LastJgg = 2100;
+
+const char* const Geaendert = "Die Chipnummer wird geaendert.";
+
+void CheckPerson(IEingabeCheck& check, const TDataSet& teilnStDB) {
+    check.CheckEingabe(teilnStDB, "Name;Maennlich");
+    check.CheckFehler();
+    const QVariant jgg = teilnStDB.FieldByName("Jgg").Value();
+    if (!jgg.isNull() && !IsInRange(jgg.toInt(), FirstJgg, LastJgg)) {
+        check.SetFehler("Jgg", "Jahrgang unzulaessig, bitte im Format JJJJ eingeben");
+    }
+    check.CheckFehler();
+}
+
+// The first runner with the number decides, in the order of teams and legs: in one team several
+// may share a chip.
+bool IsChipOfOtherTeam(const TKarteiTable& teilnStDB, int chipNr) {
+    TOwnTable runners(teilnStDB);
+    runners.SetIndexName("StLNr");
+    runners.SetFilter(FilterText("ChipNr", chipNr));
+    runners.SetFiltered(true);
+    return !runners.IsEmpty() &&
+           runners.FieldByName("StIdNr").AsInteger() != teilnStDB.FieldByName("StIdNr").AsInteger();
+}
+
+void CheckChipNr(IEingabeCheck& check, const TKarteiTable& teilnStDB, const TChipLesung& lesung) {
+    TField& field = teilnStDB.FieldByName("ChipNr");
+    if (field.IsNull()) return;
+    const int chipNr = field.AsInteger();
+    if (chipNr < 1) check.SetFehler("ChipNr", "Fehlerhafte Chipnr.");
+    check.CheckFehler();
+
+    if (IsChipOfOtherTeam(teilnStDB, chipNr) &&
+        !check.Frage(MLText("Doppelte Chipnummer:") + ' ' + QString::number(chipNr),
+                     "Soll diese Chipnummer trotzdem fuer diesen Teilnehmer eingetragen werden?",
+                     false)) {
+        if (chipNr == lesung.LetzteChipNr) field.SetValue(lesung.OrgChipNr);
+        check.SetFehler("ChipNr", "Chip schon vorhanden");
+    }
+    check.CheckFehler();
+
+    if (!lesung.OrgChipNr.isNull() && chipNr == lesung.LetzteChipNr &&
+        !check.Frage({}, Geaendert, false)) {
+        field.SetValue(lesung.OrgChipNr);
+        check.SetFehler("ChipNr", Geaendert);
+    }
+    check.CheckFehler();
+}
+
+TKartenFolge CheckKarte(IEingabeCheck& check, const TDataSet& teilnStDB,
+                        const TKarteiTable& chipDB) {
+    TOwnTable cards(chipDB);
+    if (!cards.Locate("IdNr;TbNr", QVariantList{teilnStDB.FieldByName("IdNr").Value(), 1})) {
+        return kfBleibt;
+    }
+    TField& chipNr = teilnStDB.FieldByName("ChipNr");
+    const bool hasPunches = cards.FieldByName("ChipCnt").AsInteger() > 0;
+    if (chipNr.IsNull()) {
+        if (hasPunches &&
+            !check.Frage(
+                {},
+                "Dieser Teilnehmer hatte den Chip bereits ausgelesen.\\\\nDie zugehoerigen "
+                "Stempeldaten werden jetzt geloescht.",
+                false)) {
+            check.AbortAt("ChipNr");
+        }
+        return kfLoeschen;
+    }
+    if (!hasPunches) return kfLoeschen;
+    const QVariant cardNr = cards.FieldByName("ChipNr").Value();
+    if (cardNr == chipNr.Value()) return kfBleibt;
+    if (!check.Frage({}, Geaendert, false)) {
+        chipNr.SetValue(cardNr);
+        check.SetFehler("ChipNr", Geaendert);
+    }
+    check.CheckFehler();
+    return kfChipNr;
+}
+
+} // namespace
+
+TKartenFolge CheckLaeufer(IEingabeCheck& check, TKarteiTable& teilnStDB, const TKarteiTable& chipDB,
+                          const TLaeuferSpalten& spalten, const TChipLesung& lesung) {
+    CheckPerson(check, teilnStDB);
+    if (spalten.ChipNrBck && teilnStDB.FieldByName("Xtra").AsBoolean() &&
+        !teilnStDB.FieldByName("ChipNrBck").IsNull()) {
+        check.SetFehler("ChipNrBck", "Zusatz-Chips fuer Xtra-Strecken sind nicht moeglich.");
+    }
+    check.CheckFehler();
+    if (!spalten.ChipNr) return kfBleibt;
+    CheckChipNr(check, teilnStDB, lesung);
+    return CheckKarte(check, teilnStDB, chipDB);
+}
+
+void SaveKarte(TKartenFolge folge, const TDataSet& teilnStDB, TOwnTable& chipDB) {
+    const QVariant runner = teilnStDB.FieldByName("IdNr").Value();
+    if (folge == kfLoeschen) {
+        while (chipDB.Locate("IdNr", runner)) chipDB.Delete();
+    } else if (folge == kfChipNr && chipDB.Locate("IdNr;TbNr", QVariantList{runner, 1})) {
+        chipDB.SetValues(chipDB.FieldList("ChipNr"), {teilnStDB.FieldByName("ChipNr").Value()});
+    }
+}

@@ -1,0 +1,32 @@
+// What is checked and asked before a changed runner is saved.
+//
+// The table stands on the runner who is being edited. Other runners count as all PCs have stored
+// them.
+#pragma once
+
+#include "data/rules/TableChanges.h"
+#include "framework/work/EingabeCheck.h"
+
+// Only what people see is checked.
+struct TLaeuferSpalten {
+    bool ChipNr = true;
+    bool ChipNrBck = true;
+};
+
+// What the chip reader has put into the runner's record.
+struct TChipLesung {
+    int LetzteChipNr = 0; // the last chip that was read
+    QVariant OrgChipNr;   // the runner's number before that; Null when he had none
+};
+
+// What becomes of the runner's read card.
+enum TKartenFolge : quint8 {
+    kfBleibt,
+    kfLoeschen, // he has no chip any more, or it held no punches
+    kfChipNr,   // it follows the new chip number
+};
+
+// Marks, asks and refuses, but stores nothing. SaveKarte does what follows from the answers.
+TKartenFolge CheckLaeufer(IEingabeCheck& check, TKarteiTable& teilnStDB, const TKarteiTable& chipDB,
+                          const TLaeuferSpalten& spalten = {}, const TChipLesung& lesung = {});
+void SaveKarte(TKartenFolge folge, const TDataSet& teilnStDB, TOwnTable& chipDB);

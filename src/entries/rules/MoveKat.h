@@ -1,0 +1,8 @@
+// Two classes become one.
+#pragma once
+
+#include "data/rules/StaffelTables.h"
+
+// Moves the teams of one class into the one that katDB stands on, whose teams all get the runners
+// that it asks for. Returns how many were moved; fees, start numbers and clubs stay.
+int MoveKategorie(TStaffelTables& staffeln, int katNrVon, TDataSet& katDB);

@@ -1,0 +1,33 @@
+#include "entries/rules/Startgeld.h"
+
+#include "tables/dataset/RecordReader.h"
+
+#include <cmath>
+
+// Amounts are typed with two decimals. In whole hundredths half a cent is exactly that.
+static qint64 Hundredths(double value) {
+    return std::llround(value * 100);
+}
+
+std::optional<double> KatStartgeld(const QVariant& katNr, TDataSet& katDB, bool useStartgeld2) {
+    if (katNr.isNull()) return {};
+    const QVariantList fees = katDB.Lookup("KatNr", katNr, "Startgeld;Startgeld2").toList();
+    if (fees.isEmpty()) return {};
+    return fees[useStartgeld2 ? 1 : 0].toDouble();
+}
+
+double AddZuschlag(double fee, const TZuschlag& zuschlag) {
+    const qint64 cents = Hundredths(fee);
+    const qint64 amount = Hundredths(zuschlag.Amount);
+    if (zuschlag.IsAmount) return static_cast<double>(cents + amount) / 100;
+    const double share = std::nearbyint(static_cast<double>(cents * amount) / 10000);
+    return (static_cast<double>(cents) + share) / 100;
+}
+
+QHash<int, double> BezahltByClub(TDataSet& teilnDB) {
+    QHash<int, double> sums;
+    for (TRecordReader team(teilnDB, {"ClubNr", "Bezahlt", "IstStartgeld"}); team.Next();) {
+        if (team.Value(1).toBool()) sums[team.Value(0).toInt()] += team.Value(2).toDouble();
+    }
+    return sums;
+}

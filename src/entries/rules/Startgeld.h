@@ -1,0 +1,22 @@
+// Entry fees of teams.
+#pragma once
+
+#include "tables/dataset/Dataset.h"
+
+#include <QHash>
+
+#include <optional>
+
+// The surcharge of late entries.
+struct TZuschlag {
+    double Amount = 0;
+    bool IsAmount = false; // else percent of the fee
+};
+
+// The fee that the class asks for; none without a class.
+std::optional<double> KatStartgeld(const QVariant& katNr, TDataSet& katDB, bool useStartgeld2);
+// Rounded to whole cents, half a cent to the even one. A reduction may give less than nothing.
+double AddZuschlag(double fee, const TZuschlag& zuschlag);
+
+// What the paid teams of each club have paid, by its number.
+QHash<int, double> BezahltByClub(TDataSet& teilnDB);

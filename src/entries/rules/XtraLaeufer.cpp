@@ -1,0 +1,144 @@
+#include "entries/rules/XtraLaeufer.h"
+
+#include "data/rules/Strecken.h"
+#include "data/schema/QVTables.h"
+#include "entries/window/MldChecks.h"
+#include "framework/basics/WKZeit.h"
+#include "framework/basics/ZNML.h"
+#include "tables/dataset/DatasetGuards.h"
+#include "tables/dataset/FilterText.h"
+#include "tables/dataset/RecordReader.h"
+
+#include <set>
+
+namespace {
+
+int LNrOf(const TDataSet& teilnStDB) {
+    return teilnStDB.FieldByName("LNr").AsInteger();
+}
+
+bool HasKarte(const TKarteiTable& chipDB, int runner) {
+    return TOwnTable(chipDB).Locate("IdNr", runner);
+}
+
+} // namespace
+
+// --- Extra runners ---
+
+int CheckAddXtra(IEingabeCheck& check, TDataSet& teilnStDB) {
+    std::set<int> taken;
+    for (TRecordReader runner(teilnStDB, teilnStDB.FieldList("LNr;Xtra")); runner.Next();) {
+        if (runner.Value(1).toBool()) taken.insert(runner.Value(0).toInt());
+    }
+    if (taken.size() >= MaxXtraTeam) {
+        check.Ablehnen("Jede Staffel darf insgesamt max. 10 Xtra-Laeufer haben.");
+    }
+    const int leg = LNrOf(teilnStDB) / 100 * 100;
+    int lNr = leg + 1;
+    while (taken.contains(lNr)) ++lNr;
+    if (lNr > leg + MaxXtraLeg) {
+        check.Ablehnen("Fuer eine Strecke sind max. 9 Xtra-Laeufer erlaubt.");
+    }
+    return lNr;
+}
+
+void AddXtra(TStaffelTables& staffeln, int runner, int lNr) {
+    TOwnTable& runners = staffeln.TeilnSt;
+    if (!runners.Locate("IdNr", runner)) return;
+    const int team = runners.FieldByName("StIdNr").AsInteger();
+    const std::vector<TField*> bahn = runners.FieldList("TbNr;Var");
+    const QVariantList values = ValuesOf(bahn);
+    if (runners.Locate("StIdNr;LNr", QVariantList{team, lNr})) return;
+    AppendTeilnSt(runners, team, lNr);
+    for (std::size_t i = 0; i < bahn.size(); ++i) {
+        bahn[i]->SetValue(values[static_cast<qsizetype>(i)]);
+    }
+    PostNumbered(runners);
+}
+
+bool FrageDeleteXtra(IEingabeCheck& check, const TDataSet& teilnStDB, const TKarteiTable& chipDB) {
+    return !HasKarte(chipDB, teilnStDB.FieldByName("IdNr").AsInteger()) ||
+           check.Frage({},
+                       "Dieser Teilnehmer hatte den Chip bereits ausgelesen.\\\\nDie zugehoerigen "
+                       "Stempeldaten werden jetzt geloescht.",
+                       false);
+}
+
+// Whoever moves up keeps his record and only gets another LNr: so nothing that belongs to him can
+// be left behind.
+void DeleteXtra(TStaffelTables& staffeln, int runner) {
+    TOwnTable& runners = staffeln.TeilnSt;
+    if (!runners.Locate("IdNr", runner)) return;
+    const int team = runners.FieldByName("StIdNr").AsInteger();
+    const int place = LNrOf(runners);
+    const std::vector<TField*> kept = runners.FieldList("IdNr;TbNr;Var");
+    const QVariantList values = ValuesOf(kept);
+    runners.Delete();
+
+    int lNr = place;
+    while (runners.Locate("StIdNr;LNr", QVariantList{team, lNr + 1})) {
+        runners.SetValues(runners.FieldList("LNr"), {lNr++});
+    }
+    if (lNr % 100 != 1) return;
+    AppendTeilnSt(runners, team, lNr);
+    for (std::size_t i = 0; i < kept.size(); ++i) {
+        kept[i]->SetValue(values[static_cast<qsizetype>(i)]);
+    }
+    runners.Post();
+}
+
+// --- Order ---
+
+void SwapLaeufer(TStaffelTables& staffeln, int runner, int lNr) {
+    TOwnTable& runners = staffeln.TeilnSt;
+    if (!runners.Locate("IdNr", runner)) return;
+    const int ownLNr = LNrOf(runners);
+    const TFilterGuard filter(runners);
+    runners.SetFilter(FilterText("StIdNr", runners.FieldByName("StIdNr").Value()));
+    runners.SetFiltered(true);
+    if (!runners.Locate("LNr", lNr)) return;
+    const int other = runners.FieldByName("IdNr").AsInteger();
+    const auto isRead = [&](int idNr) {
+        return staffeln.Chip.Locate("IdNr;TbNr", QVariantList{idNr, 1});
+    };
+    CopyTeilnStRec(runners, ownLNr, lNr, true, !isRead(runner) && !isRead(other));
+}
+
+// --- Vacant places ---
+
+void CheckVakant(IEingabeCheck& check, const TDataSet& teilnDB, TDataSet& katDB) {
+    if (!katDB.Locate("KatNr", teilnDB.FieldByName("KatNr").Value())) {
+        check.Ablehnen("Kategorie unbekannt");
+    }
+    const int anzL = katDB.FieldByName("AnzL").AsInteger();
+    for (int lNr = 1; lNr <= anzL; ++lNr) {
+        const bool hasRun = teilnDB.FieldByName(LegField("Ziel", lNr)).AsInteger() != Zeit::Keine ||
+                            teilnDB.FieldByName(LegField("NCKen", lNr)).AsInteger() != 0;
+        if (hasRun) {
+            check.Ablehnen("Diese Staffel kann nicht mehr auf einen Vakantplatz zurueckgesetzt "
+                           "werden.");
+        }
+    }
+}
+
+void CheckVakantClub(TDataSet& clubDB) {
+    if (clubDB.Locate("ClubNr", VakantClubNr)) return;
+    clubDB.Append();
+    InitClubRec(clubDB);
+    clubDB.FieldByName("ClubNr").SetValue(VakantClubNr);
+    clubDB.FieldByName("Ort").SetValue(MLText("Vakant"));
+    clubDB.Post();
+}
+
+void SetVakant(TStaffelTables& staffeln, TDataSet& katDB) {
+    TOwnTable& teams = staffeln.Teiln;
+    teams.Edit();
+    teams.FieldByName("ClubNr").SetValue(VakantClubNr);
+    for (const char* field : {"Bezahlt", "AKKen"}) teams.FieldByName(field).SetValue(false);
+    for (TField* field : teams.FieldList("IstStartgeld;Num1;Num2;Num3;Text1;Text2;Text3")) {
+        field->Clear();
+    }
+    teams.Post();
+    staffeln.DeleteLaeufer();
+    staffeln.AdjustLaeufer(katDB);
+}

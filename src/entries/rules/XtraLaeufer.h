@@ -1,0 +1,39 @@
+// Extra runners of a leg, the order of a team's runners, and teams that become vacant places.
+//
+// Each change has two steps, since nothing can be asked while the tables are locked. First the
+// check, on a table that shows the runners of one team and stands on the runner in question; it may
+// refuse. Then the change, within a transaction of the TStaffelTables. It does nothing when another
+// PC has deleted the runner meanwhile.
+#pragma once
+
+#include "data/rules/StaffelTables.h"
+#include "framework/work/EingabeCheck.h"
+
+constexpr int MaxXtraLeg = 9;   // extra runners of one leg
+constexpr int MaxXtraTeam = 10; // of a team
+
+// --- Extra runners: teilnStDB stands on one of the leg ---
+
+// The LNr that the next extra runner of the leg gets.
+int CheckAddXtra(IEingabeCheck& check, TDataSet& teilnStDB);
+// With the course of that runner.
+void AddXtra(TStaffelTables& staffeln, int runner, int lNr);
+
+// True when the user agrees that his read card is deleted, if there is one.
+bool FrageDeleteXtra(IEingabeCheck& check, const TDataSet& teilnStDB, const TKarteiTable& chipDB);
+// Those behind him move up, with all they have. The first place of the leg stays, if only empty.
+void DeleteXtra(TStaffelTables& staffeln, int runner);
+
+// --- Order ---
+
+// He and the runner of leg lNr change places. Courses and read cards stay with the leg, and so do
+// the chips as soon as one of the two has been read.
+void SwapLaeufer(TStaffelTables& staffeln, int runner, int lNr);
+
+// --- Vacant places ---
+
+// Nobody of the team has run yet. katDB goes to its class.
+void CheckVakant(IEingabeCheck& check, const TDataSet& teilnDB, TDataSet& katDB);
+void CheckVakantClub(TDataSet& clubDB); // makes it when it is missing
+// Keeps number and name of the team that staffeln.Teiln stands on. katDB stands on its class.
+void SetVakant(TStaffelTables& staffeln, TDataSet& katDB);

@@ -1,0 +1,218 @@
+#include "entries/window/MldChecks.h"
+
+#include "data/rules/ClubSearch.h"
+#include "data/rules/TableChanges.h"
+#include "framework/basics/AllgemeinText.h"
+#include "framework/basics/ZNML.h"
+#include "framework/tabledb/DBKeys.h"
+#include "tables/dataset/FilterText.h"
+
+namespace {
+
+// All records of a table as they are stored now, also by other PCs.
+class TStored : public TOwnTable {
+public:
+    explicit TStored(const TKarteiTable& table) : TOwnTable(table) { Refresh(); }
+};
+
+int NrOf(const TDataSet& table, const QString& field) {
+    const QVariant value = table.FieldByName(field).Value();
+    return value.isNull() ? -1 : value.toInt();
+}
+
+bool IsIn(const TKarteiTable& table, const QString& field, int nr) {
+    return TStored(table).Locate(field, nr);
+}
+
+bool HasZusatzTeam(const TKarteiTable& teilnDB, int startNr) {
+    return TStored(teilnDB).Locate("StartNr;KatNr;ClubNr",
+                                   QVariantList{startNr, ReserveKatNr, BckClubNr});
+}
+
+// Additional-chip teams bear the number of their team.
+bool IsStartNrTaken(TKarteiTable& teilnDB) {
+    TStored teams(teilnDB);
+    teams.SetFilter(FilterText("StartNr", teilnDB.FieldByName("StartNr").Value()));
+    teams.SetFiltered(true);
+    const int self = teilnDB.State() == dsInsert ? 0 : teilnDB.RecordID();
+    for (; !teams.Eof(); teams.Next()) {
+        if (teams.RecordID() != self && !IsZusatzTeam(teams)) return true;
+    }
+    return false;
+}
+
+const char* const KatCaption = "Kategorien";
+
+} // namespace
+
+TTeilnAlt TTeilnAlt::Of(const TDataSet& teilnDB) {
+    return {NrOf(teilnDB, "ClubNr"), NrOf(teilnDB, "StartNr"), NrOf(teilnDB, "KatNr")};
+}
+
+TKatAlt TKatAlt::Of(const TDataSet& katDB) {
+    TKatAlt alt{NrOf(katDB, "KatNr"), NrOf(katDB, "AnzL")};
+    for (int lNr = 1; lNr <= MaxLegs; ++lNr) {
+        alt.Xtra[lNr - 1] = katDB.FieldByName(LegField("Xtra", lNr)).AsBoolean();
+    }
+    return alt;
+}
+
+// --- Teams ---
+
+bool IsZusatzTeam(const TDataSet& teilnDB) {
+    return NrOf(teilnDB, "ClubNr") == BckClubNr && NrOf(teilnDB, "KatNr") == ReserveKatNr;
+}
+
+void CheckZusatzTeam(IEingabeCheck& check, TKarteiTable& teilnDB, const TTeilnAlt& alt) {
+    if (alt.ClubNr == BckClubNr) {
+        check.Ablehnen("Das ist ein Team fuer Zusatz-Chips.\\\\nDieses Team darf nicht geaendert "
+                       "werden.");
+    }
+    if (NrOf(teilnDB, "ClubNr") == BckClubNr) check.SetFehler("ClubNr", "Club-Nr. unzulaessig");
+    if (alt.StartNr > 0 && NrOf(teilnDB, "StartNr") != alt.StartNr &&
+        HasZusatzTeam(teilnDB, alt.StartNr)) {
+        check.Ablehnen("Dieses Team hat Zusatz-Chips.\\\\nDie Startnummer darf nicht geaendert "
+                       "werden.");
+    }
+}
+
+void FrageStartNr(IEingabeCheck& check, const TDataSet& teilnDB) {
+    if (!teilnDB.FieldByName("StartNr").IsNull()) return;
+    if (!check.Frage("Keine Startnummer eingetragen",
+                     "Soll die Staffel ohne Startnummer gespeichert werden?")) {
+        check.SetFehler("StartNr", "Eingabe fehlt");
+    }
+}
+
+void CheckTeilnFelder(IEingabeCheck& check, TKarteiTable& teilnDB, const TKarteiTable& katDB,
+                      const TKarteiTable& clubDB, bool withStartNr, bool isClubNeu) {
+    check.CheckEingabe(teilnDB, "KatNr;ClubNr");
+    const bool isZusatz = IsZusatzTeam(teilnDB);
+    const bool isVakant = NrOf(teilnDB, "ClubNr") == VakantClubNr;
+    if (!isZusatz && !isVakant) check.CheckEingabe(teilnDB, "IstStartgeld");
+    check.CheckFehler();
+
+    const bool hasStartNr = withStartNr && !teilnDB.FieldByName("StartNr").IsNull();
+    if (hasStartNr && !isZusatz && IsStartNrTaken(teilnDB)) {
+        check.SetFehler("StartNr", "Startnummer schon vorhanden");
+    }
+    check.CheckFehler();
+    if (!IsIn(katDB, "KatNr", NrOf(teilnDB, "KatNr"))) {
+        check.SetFehler("KatNr", "Kategorie unbekannt");
+    }
+    check.CheckFehler();
+    if (!isClubNeu && !IsIn(clubDB, "ClubNr", NrOf(teilnDB, "ClubNr"))) {
+        check.SetFehler("ClubNr", "Verein unbekannt");
+    }
+    check.CheckFehler();
+    if (isVakant) teilnDB.FieldByName("IstStartgeld").Clear();
+}
+
+void CheckDeleteTeiln(IEingabeCheck& check, TKarteiTable& teilnDB) {
+    const int startNr = NrOf(teilnDB, "StartNr");
+    if (startNr == -1) return;
+    if (NrOf(teilnDB, "ClubNr") == BckClubNr) {
+        check.Ablehnen("Das ist ein Team fuer Zusatz-Chips.\\\\nDieses Team darf nicht geloescht "
+                       "werden.");
+    }
+    if (HasZusatzTeam(teilnDB, startNr)) {
+        check.Ablehnen("Dieses Team hat Zusatz-Chips.\\\\nEs darf nicht geloescht werden.");
+    }
+}
+
+// --- Classes ---
+
+void CheckKatFelder(IEingabeCheck& check, TKarteiTable& katDB, const TKatAlt& alt,
+                    const TKarteiTable& teilnDB) {
+    check.CheckEingabe(katDB, "KatNr;KatKurz;KatLang;AnzL;Startgeld");
+    check.CheckFehler();
+    if (!IsInRange(katDB.FieldByName("AnzL").AsInteger(), 1, MaxLegs)) {
+        check.SetFehler("AnzL", "Eine Staffel hat 1 bis 10 Laeufer");
+    }
+    if (!IsFieldUnique(katDB.FieldByName("KatNr"))) {
+        check.SetFehler("KatNr", "Kategoriennummer schon vorhanden");
+    }
+    if (!IsFieldUnique(katDB.FieldByName("KatKurz"))) {
+        check.SetFehler("KatKurz", "Kurzbezeichnung schon vorhanden");
+    }
+    check.CheckFehler();
+    if (alt.KatNr != -1 && NrOf(katDB, "KatNr") != alt.KatNr && IsIn(teilnDB, "KatNr", alt.KatNr)) {
+        check.SetFehler("KatNr", "Kategorie wird noch verwendet");
+    }
+    check.CheckFehler();
+    if (katDB.FieldByName("Startgeld").AsFloat() == 0 &&
+        !check.Frage(KatCaption, "Diese Kategorie zahlt kein Startgeld?")) {
+        check.AbortAt("Startgeld");
+    }
+}
+
+void CheckKatStartgeldXtra(IEingabeCheck& check, TDataSet& katDB) {
+    const int anzL = katDB.FieldByName("AnzL").AsInteger();
+    bool hasXtra = false;
+    for (int lNr = 1; lNr <= MaxLegs; ++lNr) {
+        TField& xtra = katDB.FieldByName(LegField("Xtra", lNr));
+        if (lNr > anzL) xtra.SetValue(false);
+        hasXtra = hasXtra || xtra.AsBoolean();
+    }
+    if (!hasXtra) return;
+    check.CheckEingabe(katDB, "StartgeldXtra");
+    check.CheckFehler();
+    if (katDB.FieldByName("StartgeldXtra").AsFloat() == 0 &&
+        !check.Frage(KatCaption, "Xtra-Laeufer zahlen kein Startgeld?")) {
+        check.AbortAt("StartgeldXtra");
+    }
+}
+
+bool FrageKatLaeufer(IEingabeCheck& check, const TDataSet& katDB, const TKatAlt& alt,
+                     const TKarteiTable& teilnDB) {
+    const TKatAlt now = TKatAlt::Of(katDB);
+    const bool isOther = now.AnzL != alt.AnzL || now.Xtra != alt.Xtra;
+    if (alt.KatNr == -1 || !isOther || !IsIn(teilnDB, "KatNr", now.KatNr)) return false;
+    if (!check.Frage({}, "Sie wollen die Anzahl Runden/Laeufer fuer diese Kategorie veraendern."
+                         "\\\\nDamit werden bei allen Staffeln dieser Kategorie Laeufer geloescht "
+                         "oder ergaenzt.")) {
+        check.AbortAt("AnzL");
+    }
+    return true;
+}
+
+void CheckDeleteKat(IEingabeCheck& check, const TDataSet& katDB, const TKarteiTable& teilnDB) {
+    if (IsIn(teilnDB, "KatNr", NrOf(katDB, "KatNr"))) {
+        check.Ablehnen("Kategorie wird noch verwendet");
+    }
+}
+
+// --- Clubs ---
+
+void CheckClubFelder(IEingabeCheck& check, TKarteiTable& clubDB, int altClubNr,
+                     const TKarteiTable& teilnDB) {
+    check.CheckEingabe(clubDB, "ClubNr;Ort");
+    check.CheckFehler();
+    const QString ort = clubDB.FieldByName("Ort").AsString();
+    if (!IsFieldUnique(clubDB.FieldByName("ClubNr"))) {
+        check.SetFehler("ClubNr", "Club-Nr. schon vorhanden");
+    }
+    if (!IsClubFieldUnique(clubDB.FieldByName("Ort"), ort, clubDB.FieldByName("Abk").AsString())) {
+        check.SetFehler("Ort", "Verein schon vorhanden");
+    }
+    check.CheckFehler();
+
+    const bool isOtherNr = altClubNr != -1 && NrOf(clubDB, "ClubNr") != altClubNr;
+    if (isOtherNr && altClubNr == VakantClubNr) {
+        check.SetFehler("ClubNr", "Die Nummer des Vakant-Vereins darf nicht veraendert werden.");
+    } else if (isOtherNr && IsIn(teilnDB, "ClubNr", altClubNr)) {
+        check.SetFehler("ClubNr", "Verein wird noch verwendet");
+    }
+    check.CheckFehler();
+    if (altClubNr == VakantClubNr && ort != MLText("Vakant") &&
+        !check.Frage("Vakant-Verein",
+                     "Wollen Sie wirklich den Namen des Vakant-Vereins aendern?")) {
+        check.AbortAt("Ort");
+    }
+}
+
+void CheckDeleteClub(IEingabeCheck& check, const TDataSet& clubDB, const TKarteiTable& teilnDB) {
+    const int clubNr = NrOf(clubDB, "ClubNr");
+    if (clubNr == VakantClubNr) check.Ablehnen("Der Vakant-Verein darf nicht geloescht werden.");
+    if (IsIn(teilnDB, "ClubNr", clubNr)) check.Ablehnen("Verein wird noch verwendet");
+}

@@ -1,0 +1,63 @@
+// The rules by which teams, classes and clubs are saved and deleted.
+//
+// The table stands on the record that is being edited or is to be deleted. Other records count as
+// all PCs have stored them.
+//
+// Two kinds of teams are special. Those of club 0 are vacant places and pay nothing. A team of the
+// club and class of additional chips (IsZusatzTeam) belongs to the team with the same start number:
+// nobody may change it, and that team keeps its number and can't be deleted.
+#pragma once
+
+#include "data/schema/QVTables.h"
+#include "framework/work/EingabeCheck.h"
+#include "tables/engine/KarteiTable.h"
+
+#include <array>
+
+constexpr int VakantClubNr = 0;
+
+// What a record was before it was edited: -1 in a new one, and for what was empty.
+struct TTeilnAlt {
+    int ClubNr = -1; // of a club too
+    int StartNr = -1;
+    int KatNr = -1;
+
+    static TTeilnAlt Of(const TDataSet& teilnDB);
+};
+struct TKatAlt {
+    int KatNr = -1;
+    int AnzL = -1;
+    std::array<bool, MaxLegs> Xtra{};
+
+    static TKatAlt Of(const TDataSet& katDB);
+};
+
+// --- Teams ---
+
+bool IsZusatzTeam(const TDataSet& teilnDB);
+
+// Nobody changes an additional-chip team, or the start number that it shares.
+void CheckZusatzTeam(IEingabeCheck& check, TKarteiTable& teilnDB, const TTeilnAlt& alt);
+void FrageStartNr(IEingabeCheck& check, const TDataSet& teilnDB); // when there is none
+// Everything else. withStartNr: people see start numbers. A new club is stored with the team, so it
+// needn't exist yet.
+void CheckTeilnFelder(IEingabeCheck& check, TKarteiTable& teilnDB, const TKarteiTable& katDB,
+                      const TKarteiTable& clubDB, bool withStartNr, bool isClubNeu);
+void CheckDeleteTeiln(IEingabeCheck& check, TKarteiTable& teilnDB);
+
+// --- Classes ---
+
+void CheckKatFelder(IEingabeCheck& check, TKarteiTable& katDB, const TKatAlt& alt,
+                    const TKarteiTable& teilnDB);
+// Also clears the extra runners of legs that the class doesn't have.
+void CheckKatStartgeldXtra(IEingabeCheck& check, TDataSet& katDB);
+// True when the runners of its teams have to follow, and the user agrees.
+bool FrageKatLaeufer(IEingabeCheck& check, const TDataSet& katDB, const TKatAlt& alt,
+                     const TKarteiTable& teilnDB);
+void CheckDeleteKat(IEingabeCheck& check, const TDataSet& katDB, const TKarteiTable& teilnDB);
+
+// --- Clubs ---
+
+void CheckClubFelder(IEingabeCheck& check, TKarteiTable& clubDB, int altClubNr,
+                     const TKarteiTable& teilnDB);
+void CheckDeleteClub(IEingabeCheck& check, const TDataSet& clubDB, const TKarteiTable& teilnDB);

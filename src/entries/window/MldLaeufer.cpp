@@ -1,0 +1,295 @@
+// The runners below the teams. LaeuferCheck.h has the rules.
+#include "base/Abort.h"
+#include "entries/window/QVMldTeilnehmer.h"
+#include "framework/basics/ZNML.h"
+#include "framework/controls/forms/AllgemeinForms.h"
+#include "framework/grid/GridEditors.h"
+#include "framework/grid/GridLayout.h"
+#include "framework/grid/GridLookup.h"
+#include "framework/grid/ZNDXIntegerEdit.h"
+#include "framework/tabledb/DBErrors.h"
+#include "framework/work/SpaltenCheck.h"
+#include "framework/work/WorkColumnChooser.h"
+#include "platform/IniFile.h"
+#include "tables/dataset/FilterText.h"
+
+namespace {
+
+constexpr QColor XtraGround{255, 221, 255};
+
+bool IsEdited(const TDataSet& table) {
+    return table.State() == dsEdit || table.State() == dsInsert;
+}
+
+} // namespace
+
+// --- Controls ---
+
+void TQVMldTeilnehmerForm::BuildTeilnSt() {
+    auto* rows = new QVBoxLayout;
+    rows->setSpacing(0);
+    BottomPanel->Items->addLayout(rows);
+    mnTeilnSt = Named("mnTeilnSt", new TZNMenuBar);
+    rows->addWidget(mnTeilnSt);
+    auto* runners = new QHBoxLayout;
+    runners->setSpacing(0);
+    rows->addLayout(runners, 1);
+    TeilnStGrid = Named("TeilnStGrid", new TZNGrid);
+    runners->addWidget(TeilnStGrid, 1);
+    spAdresse = Named("spAdresse", new TZNSlidePanel(Qt::RightEdge));
+    runners->addWidget(spAdresse);
+    spAdresse->hide();
+
+    BuildTeilnStMenue();
+    BuildTeilnStView();
+    BuildAdressPanel();
+    ConnectTeilnSt();
+}
+
+void TQVMldTeilnehmerForm::BuildTeilnStMenue() {
+    const auto add = [this](auto* item, const QString& caption, const QString& hint,
+                            const TZNImageList& images, int image, std::function<void()> click) {
+        item->setText(caption);
+        item->setToolTip(hint);
+        item->SetImage(&images, image);
+        item->OnClick = std::move(click);
+        mnTeilnSt->Items->addWidget(item);
+        return item;
+    };
+    const TZNImageModul& pictures = ImageModul();
+    smTeilnStColumns = Named("smTeilnStColumns", new TWorkColumnChooser(this));
+    add(Named("miTeilnStColumns", new TZNMenuItem), "Spalten",
+        "dx_Click here to show/hide/move columns", pictures.imlWorkButtons, 7,
+        [this] { smTeilnStColumns->FillWorkGridColumns(*tvTeilnSt); })
+        ->SetSubMenu(smTeilnStColumns);
+    add(Named("miOptimizeTeilnSt", new TZNMenuItem), "Optimieren", "Spaltenbreiten optimieren",
+        pictures.imlWorkButtons, 15, [this] { tvTeilnSt->ApplyBestFit(); });
+    add(Named("miRestoreTeilnSt", new TZNMenuItem), "Zuruecksetzen",
+        "Tabellen-Layout zuruecksetzen", pictures.imlWorkButtons, 4,
+        [this] { RestoreTeilnStLayout(); });
+    miAdresse = add(Named("miAdresse", new TMenuToggle), "Adresse", "Adresse", pictures.imlWorkMld,
+                    6, [this] { miAdresseClick(); });
+    mnTeilnSt->Items->addWidget(new TZNMenuSeparator);
+
+    const auto addButton = [&](const char* name, const QString& hint, int image,
+                               std::function<void()> click) {
+        return add(Named(name, new TZNMenuItem), {}, hint, pictures.imlWorkButtons, image,
+                   std::move(click));
+    };
+    btn_MoveUp = addButton("btn_MoveUp", "Laeufer nach oben", 12, [this] { btn_MoveClick(-1); });
+    btn_MoveDown =
+        addButton("btn_MoveDown", "Laeufer nach unten", 13, [this] { btn_MoveClick(1); });
+    btn_XtraInsert =
+        addButton("btn_XtraInsert", "Xtra-Laeufer einfuegen", 1, [this] { btn_XtraInsertClick(); });
+    btn_XtraDelete =
+        addButton("btn_XtraDelete", "Xtra-Laeufer loeschen", 2, [this] { btn_XtraDeleteClick(); });
+}
+
+void TQVMldTeilnehmerForm::BuildTeilnStView() {
+    tvTeilnSt = TeilnStGrid->AddView("tvTeilnSt");
+    TeilnStGrid->AddLevel("TeilnStLevel", {}, tvTeilnSt);
+    furtherGrids_.push_back(TeilnStGrid);
+    TZNGridView& view = *tvTeilnSt;
+    view.NoDataText = "Interner Fehler";
+    view.Options.AlwaysShowEditor = true;
+    view.Options.ColumnSorting = false;
+    view.Options.ColumnFiltering = false;
+    view.SetDataSet(&TeilnStDB);
+    view.AddColumns({
+        {"LNr", "Nr", 40},
+        {"Name", "Nachname", 150},
+        {"Vorname", "", 120},
+        {"Jgg", "", 50},
+        {"Maennlich", "Geschlecht", 80},
+        {"ChipNr", "Chipnr", 90},
+        {"ChipNrBck", "2 Chipnr", 90, cvHidden},
+        {"MietChip", "Gemietet", 70},
+        {"DBIdNr", "DB Id", 80, cvHidden},
+        {"AdressIdNr", "Adresse", 200, cvHidden},
+        {"Num2", "Dazetagnr", 80, cvHidden},
+        {"IOFIdNr", "", 80, cvHidden},
+        {"Xtra", "", 40, cvInternal},
+        {"IdNr", "", 60, cvInternal},
+        {"LNrSort", "", 60, cvInternal},
+    });
+    view.Column("LNrSort").SetSortOrder(soAscending);
+    view.Column("LNr").Editing = false;
+    view.Column("LNr").OnGetDisplayText = [this](TGridRecord record, QString& text) {
+        const int lNr = tvTeilnSt->Value(record, "LNr").toInt();
+        if (lNr > MaxLegs) text = '*' + QString::number(lNr / 100);
+    };
+    ShowAsAdresse(view.Column("AdressIdNr"), false);
+    for (const auto& [field, digits] : {std::pair("Jgg", 4), std::pair("ChipNr", 9),
+                                        std::pair("ChipNrBck", 9), std::pair("Num2", 9)}) {
+        view.Column(field).SetProperties<TZNIntegerEditProperties>().MaxLength = digits;
+    }
+    view.Column("Maennlich").SetProperties<TGridListProperties>();
+
+    view.OnKeyDown = [this](QKeyEvent* e, bool& handled) { TeilnStKeyDown(e, handled); };
+    view.OnFocusedRecordChanged = [this] { ShowAdresse(); };
+    view.OnDrawCell = [this](QPainter&, TGridCell& cell) {
+        if (!tvTeilnSt->Value(cell.Record, "Xtra").toBool()) return;
+        cell.Font.setItalic(true);
+        const bool isNr = cell.Column && cell.Column->FieldName() == "LNr";
+        if (isNr || cell.Row != tvTeilnSt->FocusedRow()) cell.Ground = XtraGround;
+    };
+}
+
+void TQVMldTeilnehmerForm::TranslateTeilnSt() {
+    auto& list = dynamic_cast<TGridListProperties&>(tvTeilnSt->Column("Maennlich").Properties());
+    list.SetItems({{true, MLText("M_Male")}, {false, MLText("W_Female")}});
+}
+
+void TQVMldTeilnehmerForm::RestoreTeilnStLayout() {
+    RestoreGridView(*tvTeilnSt, IniFile(FormIniDateiName), tvTeilnSt->Name() + OrgLayoutSuffix);
+    SetBottomHeight(height() / 6);
+    spAdresse->SetOpenedSize(spAdresse->MinOpenedSize());
+}
+
+// --- Following the team ---
+
+void TQVMldTeilnehmerForm::ShowTeilnSt() {
+    if (!WorkDB.Active() || !TeilnStDB.Active() || IsTeilnStEdited()) return;
+    if (WorkDB.State() == dsInsert || WorkDB.IsEmpty()) return;
+    {
+        const TGridUpdate update(*tvTeilnSt);
+        const QString filter = FilterText("StIdNr", WorkDB.FieldByName("IdNr").Value());
+        if (!TeilnStDB.Filtered() || TeilnStDB.Filter() != filter) {
+            TeilnStDB.SetFilter(filter);
+            TeilnStDB.SetFiltered(true);
+        }
+        TeilnStDB.Refresh();
+    }
+    const int runners = tvTeilnSt->RecordCount();
+    const QVariant anzL = KatDB.Lookup("KatNr", WorkDB.FieldByName("KatNr").Value(), "AnzL");
+    const bool hasXtra = !anzL.isNull() && runners > anzL.toInt();
+    btn_XtraInsert->setVisible(hasXtra);
+    btn_XtraDelete->setVisible(hasXtra);
+}
+
+bool TQVMldTeilnehmerForm::IsTeilnStEdited() const {
+    return TeilnStDB.State() == dsEdit;
+}
+
+void TQVMldTeilnehmerForm::FocusTeilnSt() {
+    if (!BottomPanel->isHidden() && !TeilnStDB.IsEmpty()) tvTeilnSt->setFocus();
+}
+
+// --- Runner and team are edited together ---
+
+void TQVMldTeilnehmerForm::ConnectTeilnSt() {
+    TeilnStDB.AddCalculatedField({"LNrSort", ftInteger});
+    TeilnStDB.OnCalcFields = [](TDataSet& table) {
+        const int lNr = table.FieldByName("LNr").AsInteger();
+        table.FieldByName("LNrSort").SetValue(lNr > MaxLegs ? lNr : lNr * 100);
+    };
+    TeilnStDB.BeforeInsert = [](TDataSet&) { Abort(); }; // the class decides on the runners
+    // First the team: another PC may have locked it.
+    TeilnStDB.BeforeEdit = [this](TDataSet&) {
+        if (!IsEdited(WorkDB)) WorkDB.Edit();
+    };
+    const auto leaveTeam = [this] {
+        if (WorkDB.State() == dsEdit && !WorkDB.Modified()) WorkDB.Cancel();
+    };
+    TeilnStDB.OnEditError = [=](TDataSet& table, const EDatabaseError& error, TDataAction& action) {
+        HandlePostError(table, error, action);
+        if (action != daRetry) leaveTeam();
+    };
+    TeilnStDB.AfterCancel = [=](TDataSet&) { leaveTeam(); };
+    TeilnStDB.OnPostError = HandlePostError;
+    TeilnStDB.BeforePost = [this](TDataSet&) { TeilnStBeforePost(); };
+    TeilnStDB.AfterPost = [this](TDataSet&) { TeilnStAfterPost(); };
+}
+
+void TQVMldTeilnehmerForm::CheckTeilnSt() {
+    TSpaltenCheck check(*this, *tvTeilnSt);
+    const TLaeuferSpalten spalten{tvTeilnSt->Column("ChipNr").Visible(),
+                                  tvTeilnSt->Column("ChipNrBck").Visible()};
+    kartenFolge_ = CheckLaeufer(check, TeilnStDB, ChipDB, spalten, ChipLesung);
+}
+
+// Nothing is stored before all of runner and team is right.
+void TQVMldTeilnehmerForm::TeilnStBeforePost() {
+    const bool isSave = PostPressed;
+    const QScopedValueRollback wanted(PostPressed, true); // checks read what is being typed
+    isTeilnChecked_ = false;
+    ClearFehler();
+    CheckControls();
+    CheckTeilnSt();
+    if (IsEdited(WorkDB)) WorkDB.UpdateRecord();
+    if (isSave || WorkDB.Modified()) {
+        CheckTeiln();
+        isTeilnChecked_ = true;
+    } else {
+        TSpaltenCheck check(*this, *tvWorkGridDB);
+        CheckZusatzTeam(check, WorkDB, alt);
+    }
+    if (kartenFolge_ != kfBleibt) {
+        TOwnTable cards(ChipDB);
+        StoreDetails({&cards}, [&] { SaveKarte(kartenFolge_, TeilnStDB, cards); });
+    }
+    SaveAdresse();
+}
+
+// Who goes to another runner has saved without pressing Save.
+void TQVMldTeilnehmerForm::TeilnStAfterPost() {
+    ChipLesung.OrgChipNr = {};
+    TeilnStDB.FlushBuffers();
+    if (PostPressed || WorkDB.State() != dsEdit) return;
+    if (!WorkDB.Modified()) return WorkDB.Cancel();
+    const int katNr = alt.KatNr;
+    {
+        const QScopedValueRollback wanted(PostPressed, true);
+        WorkDB.Post();
+    }
+    if (alt.KatNr != katNr) Abort(); // the team has other runners now
+}
+
+void TQVMldTeilnehmerForm::PostTeilnSt() {
+    if (IsTeilnStEdited()) TeilnStDB.Post();
+}
+
+void TQVMldTeilnehmerForm::CancelTeilnSt() {
+    if (IsTeilnStEdited()) TeilnStDB.Cancel();
+}
+
+bool TQVMldTeilnehmerForm::CheckGeaendert() {
+    if (!IsTeilnStEdited()) return TBaseWorkForm::CheckGeaendert();
+    TZNGridColumn* column = tvTeilnSt->FocusedColumn();
+    SetSpalteFehler(column ? *column : tvTeilnSt->Column("Name"),
+                    "Bitte Aenderungen Speichern (Eingabe) oder Zuruecksetzen (Esc)!");
+    try {
+        CheckFehler();
+    } catch (const EAbort&) {
+        // The record stays as it is.
+    }
+    return false;
+}
+
+// --- Keys and focus ---
+
+void TQVMldTeilnehmerForm::TeilnStKeyDown(QKeyEvent* e, bool& handled) {
+    if (e->modifiers() & ~Qt::KeypadModifier) return;
+    const bool isEnter = e->key() == Qt::Key_Return || e->key() == Qt::Key_Enter;
+    const bool isEsc = e->key() == Qt::Key_Escape;
+    if (e->key() == Qt::Key_F8) {
+        handled = true;
+        FocusWorkGrid();
+    } else if (Geaendert() &&
+               ((isEnter && miPost->isEnabled()) || (isEsc && miCancel->isEnabled()))) {
+        handled = true;
+        if (e->isAutoRepeat()) return;
+        if (isEnter) return miPostClick();
+        miCancelClick();
+        FocusTeilnSt();
+    }
+}
+
+void TQVMldTeilnehmerForm::FocusAfterCheck() {
+    const QWidget* focused = focusWidget();
+    for (const QWidget* area :
+         std::initializer_list<QWidget*>{BottomPanel, spClubDetails, spKatTyp}) {
+        if (area->isVisible() && area->isAncestorOf(focused)) return;
+    }
+    TBaseWorkForm::FocusAfterCheck();
+}

@@ -1,0 +1,23 @@
+#include "entries/rules/MoveKat.h"
+#include "entries/window/OLMoveKat.h"
+#include "entries/window/QVMldTeilnehmer.h"
+#include "framework/basics/ZNML.h"
+#include "framework/controls/forms/AllgemeinForms.h"
+#include "framework/controls/forms/ZNMessageDlg.h"
+
+void TQVMldTeilnehmerForm::miMoveKatClick() {
+    if (!CheckGeaendert()) return;
+    const TFormPtr dialog(CreateForm<TOLMoveKatForm>(this, KlKatDB));
+    CopyFormIcon(miMoveKat, dialog.get());
+    if (dialog->ShowModal() != mrOk) return;
+    int moved = 0;
+    ChangeStaffeln([&](TStaffelTables& staffeln) {
+        TOwnTable kat(KlKatDB);
+        if (!kat.Locate("KatNr", dialog->KatNrNAch)) return; // another PC has deleted it
+        moved = MoveKategorie(staffeln, dialog->KatNrVon, kat);
+    });
+    if (moved == 0) return ShowMeldung(this, windowTitle(), "Keine Staffeln gefunden");
+    RefreshData();
+    ShowMeldung(this, "Kategorien zusammenlegen",
+                MLText("Anzahl Staffeln, die verschoben wurden:") + ' ' + QString::number(moved));
+}

@@ -1,0 +1,256 @@
+// How the entry window saves, makes and deletes teams, classes and clubs. MldChecks.h has the
+// rules.
+#include "base/Abort.h"
+#include "data/rules/ClubSearch.h"
+#include "data/rules/StaffelTables.h"
+#include "entries/window/QVMldTeilnehmer.h"
+#include "framework/controls/forms/AllgemeinForms.h"
+#include "framework/tabledb/DBErrors.h"
+#include "framework/tabledb/DBKeys.h"
+#include "framework/work/SpaltenCheck.h"
+
+namespace {
+
+void SetValues(TDataSet& table, const std::vector<std::pair<const char*, QVariant>>& values) {
+    for (const auto& [field, value] : values) table.FieldByName(field).SetValue(value);
+}
+
+} // namespace
+
+void TQVMldTeilnehmerForm::ConnectRecords() {
+    WorkDB.AfterEdit = [this](TDataSet&) { alt = TTeilnAlt::Of(WorkDB); };
+    ClClubDB.AfterEdit = [this](TDataSet&) {
+        alt = {.ClubNr = ClClubDB.FieldByName("ClubNr").AsInteger()};
+    };
+    KlKatDB.AfterEdit = [this](TDataSet&) { altKl = TKatAlt::Of(KlKatDB); };
+}
+
+// --- Saving ---
+
+// Runner and team are one record to the user.
+void TQVMldTeilnehmerForm::PostRecord() {
+    const auto done = qScopeGuard([this] { isTeilnChecked_ = false; });
+    isTeilnChecked_ = false;
+    const bool isInRunners = TeilnStGrid->isAncestorOf(focusWidget());
+    PostTeilnSt();
+    TBaseWorkForm::PostRecord();
+    // The box of a question had the focus meanwhile, and the cell that had it before may be gone.
+    isInRunners ? FocusTeilnSt() : FocusAfterCheck();
+}
+
+void TQVMldTeilnehmerForm::CancelRecord() {
+    CancelTeilnSt();
+    TBaseWorkForm::CancelRecord();
+    ShowPanels();
+}
+
+void TQVMldTeilnehmerForm::ValidateRecord() {
+    switch (View()) {
+    case vwTeiln:
+        if (!std::exchange(isTeilnChecked_, false)) CheckTeiln();
+        return SaveClubDetails();
+    case vwClub: {
+        TSpaltenCheck check(*this, *tvClubDB);
+        CheckClubFelder(check, ClClubDB, alt.ClubNr, WorkDB);
+        CheckClubDetails();
+        return SaveClubDetails();
+    }
+    case vwKat:
+        return CheckKat();
+    }
+}
+
+void TQVMldTeilnehmerForm::CheckTeiln() {
+    TSpaltenCheck check(*this, *tvWorkGridDB);
+    const bool withStartNr = tvWorkGridDB->Column("StartNr").Visible();
+    CheckZusatzTeam(check, WorkDB, alt);
+    if (withStartNr) FrageStartNr(check, WorkDB);
+    CheckClubDetails();
+    const bool hasDetails = (FClubGeaendert || FClubNeu) && ClubDetailsNr() != -1;
+    if (hasDetails && TTeilnAlt::Of(WorkDB).ClubNr != ClubDetailsNr()) {
+        WorkDB.FieldByName("ClubNr").SetValue(ClubDetailsNr());
+    }
+    if (alt.ClubNr == VakantClubNr) SetStartgeld(); // somebody may take the place
+    CheckTeilnFelder(check, WorkDB, KatDB, ClubDB, withStartNr, FClubNeu);
+}
+
+void TQVMldTeilnehmerForm::CheckKat() {
+    TSpaltenCheck check(*this, *tvKatDB);
+    CheckKatFelder(check, KlKatDB, altKl, WorkDB);
+    CheckKatTyp();
+    CheckKatStartgeldXtra(check, KlKatDB);
+    const bool changesLaeufer = FrageKatLaeufer(check, KlKatDB, altKl, WorkDB);
+
+    if (FKatTypGeaendert) {
+        SaveKatTyp();
+        TField& typ = KlKatDB.FieldByName("KatTyp1");
+        if (typ.AsInteger() != KatTypNr()) typ.SetValue(KatTypNr());
+    }
+    if (!changesLaeufer) return;
+    ChangeStaffeln([this](TStaffelTables& staffeln) { staffeln.AdjustKategorie(KlKatDB); });
+}
+
+// All of it is stored, or none, and then the user is told.
+void TQVMldTeilnehmerForm::ChangeStaffeln(const std::function<void(TStaffelTables&)>& change) {
+    const TWaitCursor wait;
+    try {
+        TStaffelTables staffeln(*AktWK());
+        TTableTransaction transaction = staffeln.Begin();
+        change(staffeln);
+        transaction.Commit();
+    } catch (const EDatabaseError& error) {
+        ShowDatabaseError(this, error, TeilnStDB.TableName());
+        Abort();
+    }
+}
+
+void TQVMldTeilnehmerForm::WorkDBAfterPost(TDataSet& table) {
+    if (&table == &WorkDB) AdjustSavedTeiln();
+    TBaseWorkForm::WorkDBAfterPost(table);
+    ShowHint(); // the save has cleared it
+    RefreshLists(table);
+}
+
+// A team has the runners that its class asks for. A new one has none yet, nor has one whose runners
+// couldn't be made when it was new.
+void TQVMldTeilnehmerForm::AdjustSavedTeiln() {
+    const int katNr = WorkDB.FieldByName("KatNr").AsInteger();
+    if (std::exchange(alt.KatNr, katNr) == katNr && !TeilnStDB.IsEmpty()) return;
+    try {
+        ChangeStaffeln([&](TStaffelTables& staffeln) {
+            TOwnTable kat(KatDB);
+            const bool isThere = kat.Locate("KatNr", katNr) &&
+                                 staffeln.Teiln.Locate("IdNr", WorkDB.Fields(0).Value());
+            if (isThere) staffeln.AdjustLaeufer(kat);
+        });
+    } catch (const EAbort&) {
+        // The team itself is stored.
+    }
+    RefreshTeilnSt();
+}
+
+// What other views and lists show of the table.
+void TQVMldTeilnehmerForm::RefreshLists(const TDataSet& changed) {
+    if (&changed == &KlKatDB) {
+        KatDB.Refresh();
+        KatTypListeDB.Refresh();
+    } else if (&changed == &ClClubDB) {
+        ClubDB.Refresh();
+    }
+    ShowPanels();
+}
+
+// --- New records ---
+
+void TQVMldTeilnehmerForm::BeforeInsert() {
+    const TDataSet& active = *WorkGrid->ActiveView()->DataSet();
+    const auto present = [&](const char* field) {
+        return active.IsEmpty() ? QVariant() : active.FieldByName(field).Value();
+    };
+    switch (View()) {
+    case vwTeiln:
+        neuKatNr = present("KatNr");
+        neuClubNr = present("ClubNr");
+        alt = {};
+        break;
+    case vwClub:
+        neuClubNr = GetNextClubNr(ClClubDB);
+        break;
+    case vwKat:
+        neuKatNr = GetNextIdNr(KlKatDB, {}, 1);
+        neuKatKurz = present("KatKurz").toString();
+        neuKatLang = present("KatLang").toString();
+        neuAnzL = active.IsEmpty() ? 3 : present("AnzL");
+        neuStartgeld = present("Startgeld");
+        neuStartgeld2 = present("Startgeld2");
+        neuKatTyp = present("KatTyp1");
+        break;
+    }
+}
+
+void TQVMldTeilnehmerForm::InitNewRecord() {
+    alt = {};
+    altKl = {};
+    switch (View()) {
+    case vwTeiln:
+        InitTeilnRec(WorkDB);
+        SetValues(WorkDB, {{"KatNr", neuKatNr},
+                           {"ClubNr", neuClubNr},
+                           {"Bezahlt", fld_MldSetBezahlt->isChecked()}});
+        SetStartgeld();
+        if (tvWorkGridDB->Column("StartNr").Visible()) {
+            WorkDB.FieldByName("StartNr").SetValue(GetNextIdNr(WorkDB, "StartNr", 1));
+        }
+        break;
+    case vwClub:
+        InitClubRec(ClClubDB);
+        ClClubDB.FieldByName("ClubNr").SetValue(neuClubNr);
+        break;
+    case vwKat:
+        InitKatRec(KlKatDB);
+        SetValues(KlKatDB, {{"KatNr", neuKatNr},
+                            {"KatKurz", neuKatKurz},
+                            {"KatLang", neuKatLang},
+                            {"AnzL", neuAnzL},
+                            {"Startgeld", neuStartgeld},
+                            {"Startgeld2", neuStartgeld2},
+                            {"KatTyp1", neuKatTyp}});
+        break;
+    }
+}
+
+// --- Deleting ---
+
+void TQVMldTeilnehmerForm::BeforeDelete() {
+    TSpaltenCheck check(*this, *WorkGrid->ActiveView());
+    switch (View()) {
+    case vwTeiln:
+        return CheckDeleteTeiln(check, WorkDB);
+    case vwClub:
+        return CheckDeleteClub(check, ClClubDB, WorkDB);
+    case vwKat:
+        return CheckDeleteKat(check, KlKatDB, WorkDB);
+    }
+}
+
+void TQVMldTeilnehmerForm::DeleteFocusedRecord() {
+    if (WorkGrid->ActiveView()->FocusedRecord() == TGridRecord::None) return;
+    if (View() == vwTeiln) {
+        DeleteTeiln();
+    } else if (View() == vwClub) {
+        DeleteClub();
+    } else {
+        TBaseWorkForm::DeleteFocusedRecord();
+        RefreshLists(KlKatDB);
+    }
+}
+
+// A team goes together with its runners or not at all, so it isn't the dataset that deletes it.
+void TQVMldTeilnehmerForm::DeleteTeiln() {
+    WorkDB.CheckBrowseMode();
+    const QVariant team = WorkDB.FieldByName("IdNr").Value();
+    const QString seen = WorkDB.RecordHash();
+    WorkDBBeforeDelete(WorkDB);
+    ChangeStaffeln([&](TStaffelTables& staffeln) {
+        if (!staffeln.LocateSeen(team, seen)) return;
+        staffeln.DeleteLaeufer();
+        staffeln.Teiln.Delete();
+    });
+    WorkDB.Refresh();
+    EnableControls();
+    ShowPanels();
+}
+
+void TQVMldTeilnehmerForm::DeleteClub() {
+    const QVariantList adressen =
+        ValuesOf(ClClubDB.FieldList("AdressIdNr1;AdressIdNr2;AdressIdNr3"));
+    TBaseWorkForm::DeleteFocusedRecord();
+    TOwnTable adressDB(AdressDB);
+    TryChanges(adressDB, [&] {
+        for (const QVariant& adresse : adressen) {
+            if (!adresse.isNull() && adressDB.Locate("IdNr", adresse)) adressDB.Delete();
+        }
+    });
+    AdressDB.Refresh();
+    RefreshLists(ClClubDB);
+}

@@ -1,0 +1,244 @@
+// The views of the entry window: what changes with them, what is enabled, keys and layouts.
+#include "entries/window/QVMldTeilnehmer.h"
+#include "framework/basics/ZNML.h"
+#include "framework/controls/forms/AllgemeinForms.h"
+#include "framework/grid/GridLayout.h"
+#include "framework/grid/GridRoutines.h"
+#include "platform/IniFile.h"
+
+namespace {
+
+struct TViewTexts {
+    int HelpContext;
+    const char* DeleteConfirm;
+    const char* Hint;
+};
+// By TView
+constexpr TViewTexts ViewTexts[] = {
+    {2010, "Staffel wirklich loeschen?", "<F8>: Staffeln<->Laeufer"},
+    {2090, "Verein wirklich loeschen?", ""},
+    {2070, "Kategorie wirklich loeschen?", ""},
+};
+
+const QString BottomHeightKey = "BottomHeight";
+constexpr int LeastBottomHeight = 120;
+
+} // namespace
+
+// --- Changing views ---
+
+void TQVMldTeilnehmerForm::WorkGridFocusedViewChanged() {
+    if (Creating) return;
+    CloseClubPanel();
+    CloseAdressPanel();
+    const TView former = std::exchange(formerView_, View());
+    if (former == vwTeiln && View() != vwTeiln) GoToClubOrKat();
+    ViewChanged();
+    TBaseWorkForm::WorkGridFocusedViewChanged();
+    ShowPanels();
+    FocusWorkGrid(); // a click on the tab has taken the focus
+}
+
+void TQVMldTeilnehmerForm::ViewChanged() {
+    const TViewTexts& texts = ViewTexts[View()];
+    HelpContext = texts.HelpContext;
+    txDeleteConfirm = MLText(texts.DeleteConfirm);
+    ShowHint();
+    UseAutoIncIdNr = View() == vwTeiln; // the others are numbered by people
+    spWorkBottom->setVisible(View() == vwTeiln && fld_ShowBottomSlider->isChecked());
+    spKatTyp->setVisible(View() == vwKat);
+}
+
+void TQVMldTeilnehmerForm::ShowHint() {
+    WriteHint(ViewTexts[View()].Hint);
+}
+
+// People go on with the club or class of the team they were at.
+void TQVMldTeilnehmerForm::GoToClubOrKat() {
+    if (!WorkDB.Active() || WorkDB.IsEmpty()) return;
+    const QString field = View() == vwClub ? "ClubNr" : "KatNr";
+    const QVariant nr = WorkDB.FieldByName(field).Value();
+    if (!nr.isNull()) (View() == vwClub ? ClClubDB : KlKatDB).Locate(field, nr);
+}
+
+void TQVMldTeilnehmerForm::ShowPanels() {
+    if (View() == vwTeiln) {
+        ShowTeilnSt();
+        ShowAdresse();
+    }
+    if (View() == vwKat) {
+        ShowKatTyp();
+    } else {
+        ShowClubDetails();
+    }
+}
+
+void TQVMldTeilnehmerForm::FocusedTeilnChanged() {
+    if (Creating || View() != vwTeiln) return;
+    EnableTeilnSt();
+    ShowPanels();
+}
+
+void TQVMldTeilnehmerForm::FocusedClubChanged() {
+    if (!Creating && View() == vwClub) ShowClubDetails();
+}
+
+void TQVMldTeilnehmerForm::FocusedKatChanged() {
+    if (!Creating && View() == vwKat) ShowKatTyp();
+}
+
+// --- What is enabled ---
+
+void TQVMldTeilnehmerForm::EnableOwnControls() {
+    const bool isTeiln = View() == vwTeiln;
+    spWorkLeft->setEnabled(true);
+    mpTeiln->setVisible(isTeiln);
+    miNeuerClub->setVisible(isTeiln);
+    miNeuerClub->setEnabled(!FClubNeu);
+    miClubAdressen->setVisible(View() == vwClub);
+    miGroupBy->setEnabled(isTeiln && !Geaendert());
+    for (TZNMenuItem* item : {miVakant, miMoveKat}) item->setEnabled(!Geaendert());
+    EnableTeilnSt();
+    EnablePanels();
+}
+
+// A new team gets its runners when it is saved.
+void TQVMldTeilnehmerForm::EnableTeilnSt() {
+    const bool hasRunners =
+        View() == vwTeiln && WorkDB.Active() && WorkDB.State() != dsInsert && !WorkDB.IsEmpty();
+    if (BottomPanel->isHidden() != hasRunners) return;
+    BottomPanel->setVisible(hasRunners);
+    tvWorkGridDB->MakeVisible(tvWorkGridDB->FocusedRow());
+}
+
+void TQVMldTeilnehmerForm::CheckZeitFormat() {
+    if (fld_ZeitAbs->WKZeitAbs()) fld_ZeitFormat->CheckAbsolutFormat();
+}
+
+// --- Keys ---
+
+void TQVMldTeilnehmerForm::tvWorkGridDBEditKeyDown(QKeyEvent* e, bool& handled) {
+    if (e->key() == Qt::Key_F8 && View() == vwTeiln) {
+        handled = true;
+        FocusTeilnSt();
+        return;
+    }
+    TBaseWorkForm::tvWorkGridDBEditKeyDown(e, handled);
+}
+
+// --- Order ---
+
+void TQVMldTeilnehmerForm::GroupByChanged() {
+    const TGridUpdate update(*tvWorkGridDB);
+    tvWorkGridDB->ClearSorting();
+    tvWorkGridDB->ClearGrouping();
+    const char* const fields[] = {nullptr, "ClubNr", "KatNr"};
+    const char* const field = fields[std::clamp(fld_GroupBy->currentIndex(), 0, 2)];
+    if (field) tvWorkGridDB->Column(field).SetGroupIndex(0);
+}
+
+void TQVMldTeilnehmerForm::SetSortMode() {
+    const TWaitCursor wait;
+    const TGridUpdate update(*tvWorkGridDB);
+    for (const char* field : {"ClubNr", "KatNr"}) {
+        tvWorkGridDB->Column(field).SetSortByDisplayText(fld_SortModeTeiln->SortByDisplay());
+    }
+}
+
+// By place, and by abbreviation where that is the same.
+void TQVMldTeilnehmerForm::SortClubs(Qt::KeyboardModifiers modifiers) {
+    const TGridUpdate update(*tvClubDB);
+    TZNGridColumn& ort = tvClubDB->Column("Ort");
+    TZNGridColumn& abk = tvClubDB->Column("Abk");
+    const auto order = ort.SortOrder() == soAscending ? soDescending : soAscending;
+    abk.SetSortOrder(soNone);
+    if (modifiers == Qt::NoModifier) tvClubDB->ClearSorting();
+    ort.SetSortOrder(order);
+    abk.SetSortOrder(order);
+}
+
+// --- Layouts ---
+
+void TQVMldTeilnehmerForm::StoreOrgGridLayout() {
+    TBaseWorkForm::StoreOrgGridLayout();
+    for (const TZNGrid* grid : furtherGrids_) ::StoreOrgGridLayout(*grid, FormIniDateiName);
+}
+
+void TQVMldTeilnehmerForm::ReadGridLayout() {
+    TBaseWorkForm::ReadGridLayout();
+    for (TZNGrid* grid : furtherGrids_) {
+        QString relDate;
+        ::ReadGridLayout(*grid, FormIniDateiName, objectName(), NewGridRelDate, relDate);
+    }
+    for (TZNSlidePanel* panel : {spClubDetails, spKatTyp, spAdresse}) {
+        if (panel) panel->ReadFromIni(FormIniDateiName);
+    }
+    const IniFile ini(FormIniDateiName);
+    SetBottomHeight(ini.ReadInteger(objectName(), BottomHeightKey, height() / 3));
+    if (!ini.SectionExists(spWorkBottom->objectName())) spWorkBottom->SetIsOpen(false);
+}
+
+void TQVMldTeilnehmerForm::SaveGridLayout() {
+    TBaseWorkForm::SaveGridLayout();
+    if (!SAveLayout) return;
+    for (const TZNGrid* grid : furtherGrids_) {
+        WriteGridLayout(*grid, FormIniDateiName, objectName(), OldGridRelDate);
+    }
+    for (TZNSlidePanel* panel : {spClubDetails, spKatTyp, spAdresse}) {
+        if (panel) panel->WriteToIni(FormIniDateiName);
+    }
+    IniFile ini(FormIniDateiName);
+    ini.WriteInteger(objectName(), BottomHeightKey, BottomPanel->height());
+    ini.Save();
+}
+
+void TQVMldTeilnehmerForm::SetBottomHeight(int wanted) {
+    const int whole = spTeilnSt->height();
+    const int bottom =
+        std::clamp(wanted, LeastBottomHeight, std::max(LeastBottomHeight, whole / 2));
+    spTeilnSt->setSizes({std::max(1, whole - bottom), bottom});
+}
+
+void TQVMldTeilnehmerForm::RestoreOrgGridLayout() {
+    TBaseWorkForm::RestoreOrgGridLayout();
+    for (TZNSlidePanel* panel : {spClubDetails, spKatTyp}) {
+        panel->SetOpenedSize(panel->MinOpenedSize());
+    }
+    SetBottomHeight(BottomPanel->height());
+}
+
+void TQVMldTeilnehmerForm::CheckSlidePanels() {
+    TBaseWorkForm::CheckSlidePanels();
+    for (TZNSlidePanel* panel : {spClubDetails, spKatTyp, spAdresse}) {
+        if (panel && panel->OpenedSize() > qRound(width() * 0.75)) {
+            panel->SetOpenedSize(panel->MinOpenedSize());
+        }
+    }
+}
+
+void TQVMldTeilnehmerForm::ScaleScrollbars() {
+    TBaseWorkForm::ScaleScrollbars();
+    for (const TZNGrid* grid : furtherGrids_) {
+        for (int i = 0; i < grid->ViewCount(); ++i) ScaleGridScrollbars(grid->Views(i));
+    }
+}
+
+// Columns in their order, hidden ones with "-". Those with "+" are for late entries: before the day
+// of the race there are no start numbers, payments and rented chips.
+void TQVMldTeilnehmerForm::SetColumnLayout(bool isNachmeldung) {
+    const auto apply = [&](TZNGridView& view, const QString& columns) {
+        const TGridUpdate update(view);
+        int position = 0;
+        for (const QString& column : columns.split(' ')) {
+            const bool isLate = column.startsWith('+');
+            const bool visible = !column.startsWith('-') && (isNachmeldung || !isLate);
+            const QString field = column.mid(column[0].isLetter() ? 0 : 1);
+            SetColumnOrder(view.FindColumn(field), visible, position);
+        }
+    };
+    apply(*tvWorkGridDB, "IdNr +StartNr KatNr StBez ClubNr IstStartgeld +Bezahlt -StBlock -AKKen "
+                         "-Num1 -Num2 -Num3 -Text1 -Text2 -Text3");
+    apply(*tvTeilnSt, "LNr Name Vorname Jgg Maennlich ChipNr -ChipNrBck +MietChip -AdressIdNr "
+                      "-DBIdNr -IOFIdNr");
+    FocusWorkGrid();
+}

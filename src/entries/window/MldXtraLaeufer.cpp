@@ -1,0 +1,86 @@
+// What people do with the order of a team's runners. XtraLaeufer.h has the rules.
+#include "entries/rules/XtraLaeufer.h"
+#include "entries/window/QVMldTeilnehmer.h"
+#include "framework/basics/ZNML.h"
+#include "framework/tabledb/DBErrors.h"
+#include "framework/work/SpaltenCheck.h"
+#include "platform/System.h"
+
+// --- Runners ---
+
+bool TQVMldTeilnehmerForm::CanChangeLaeufer(bool isXtra) {
+    if (!CheckGeaendert()) return false;
+    if (TeilnStDB.IsEmpty() || TeilnStDB.FieldByName("Xtra").AsBoolean() != isXtra) {
+        SystemBeep();
+        return false;
+    }
+    TSpaltenCheck check(*this, *tvWorkGridDB);
+    CheckZusatzTeam(check, WorkDB, TTeilnAlt::Of(WorkDB));
+    return true;
+}
+
+// Afterwards the focus is on the runner with that LNr, or on the one before.
+void TQVMldTeilnehmerForm::ChangeLaeufer(
+    int lNr, const std::function<void(TStaffelTables& staffeln)>& change) {
+    const auto show = qScopeGuard([this, lNr] {
+        Guarded([&] {
+            AdressDB.Refresh();
+            ShowTeilnSt();
+            if (!TeilnStDB.Locate("LNr", lNr)) TeilnStDB.Locate("LNr", lNr - 1);
+            ShowAdresse();
+            FocusTeilnSt();
+        });
+    });
+    ChangeStaffeln(change);
+}
+
+void TQVMldTeilnehmerForm::btn_MoveClick(int direction) {
+    if (!CanChangeLaeufer(false)) return;
+    const int runner = TeilnStDB.FieldByName("IdNr").AsInteger();
+    const int lNr = TeilnStDB.FieldByName("LNr").AsInteger() + direction;
+    if (TeilnStDB.Lookup("LNr", lNr, "IdNr").isNull()) return SystemBeep();
+    ChangeLaeufer(lNr, [=](TStaffelTables& staffeln) { SwapLaeufer(staffeln, runner, lNr); });
+}
+
+void TQVMldTeilnehmerForm::btn_XtraInsertClick() {
+    if (!CanChangeLaeufer(true)) return;
+    TSpaltenCheck check(*this, *tvTeilnSt);
+    const int runner = TeilnStDB.FieldByName("IdNr").AsInteger();
+    const int lNr = CheckAddXtra(check, TeilnStDB);
+    ChangeLaeufer(lNr, [=](TStaffelTables& staffeln) { AddXtra(staffeln, runner, lNr); });
+}
+
+void TQVMldTeilnehmerForm::btn_XtraDeleteClick() {
+    if (!CanChangeLaeufer(true)) return;
+    TSpaltenCheck check(*this, *tvTeilnSt);
+    const int runner = TeilnStDB.FieldByName("IdNr").AsInteger();
+    const int lNr = TeilnStDB.FieldByName("LNr").AsInteger();
+    if (!FrageDeleteXtra(check, TeilnStDB, ChipDB)) return;
+    ChangeLaeufer(lNr, [=](TStaffelTables& staffeln) { DeleteXtra(staffeln, runner); });
+}
+
+// --- Vacant places ---
+
+void TQVMldTeilnehmerForm::miVakantClick() {
+    if (!CheckGeaendert() || WorkDB.IsEmpty()) return;
+    TSpaltenCheck check(*this, *tvWorkGridDB);
+    CheckZusatzTeam(check, WorkDB, TTeilnAlt::Of(WorkDB));
+    CheckVakant(check, WorkDB, KatDB);
+    const QVariant team = WorkDB.FieldByName("IdNr").Value();
+    const QString seen = WorkDB.RecordHash();
+    if (!check.Frage({}, "Die Staffel wird auf einen Vakantplatz zurueckgesetzt.")) return;
+    try {
+        TOwnTable clubs(ClubDB);
+        CheckVakantClub(clubs);
+    } catch (const EDatabaseError&) {
+        check.Ablehnen("Der Verein fuer die Vakantplaetze konnte nicht automatisch erzeugt "
+                       "werden.");
+    }
+    const auto show = qScopeGuard([this] { RefreshData(); });
+    ChangeStaffeln([&](TStaffelTables& staffeln) {
+        TOwnTable kat(KatDB);
+        const bool isThere = staffeln.LocateSeen(team, seen) &&
+                             kat.Locate("KatNr", staffeln.Teiln.FieldByName("KatNr").Value());
+        if (isThere) SetVakant(staffeln, kat);
+    });
+}

@@ -1,0 +1,63 @@
+#include "entries/window/OLMoveKat.h"
+
+#include "base/Abort.h"
+#include "data/schema/OLTables.h"
+#include "framework/controls/ZNSimpleControls.h"
+#include "framework/controls/forms/ZNMessageDlg.h"
+#include "framework/tabledb/DBTables.h"
+#include "tables/dataset/RecordReader.h"
+
+TOLMoveKatForm::TOLMoveKatForm(QWidget* owner, const TKarteiTable& katDB)
+    : TBaseDlgForm(owner, "OLMoveKatForm") {
+    setWindowTitle("Kategorien zusammenlegen");
+    AssignTableLink(katDB, KatDB);
+    Items->addWidget(
+        new TZNLabel("Verschieben Sie die Teilnehmer aus der ersten in die zweite Kategorie"));
+    QFormLayout* fields = AddFields();
+    fld_KatVon = Named("fld_KatVon", new TZNCombobox);
+    fld_KatNach = Named("fld_KatNach", new TZNCombobox);
+    fields->addRow(new TZNLabel("von"), fld_KatVon);
+    fields->addRow(new TZNLabel("nach"), fld_KatNach);
+}
+
+void TOLMoveKatForm::InitData() {
+    KatDB.SetIndexName("KatKurz");
+    OpenTable(KatDB);
+    FillKatListe(fld_KatVon);
+    FillKatListe(fld_KatNach);
+}
+
+// The teams of the reserve class hold read cards and don't run.
+void TOLMoveKatForm::FillKatListe(TZNCombobox* list) {
+    for (TRecordReader kat(KatDB, KatDB.FieldList("KatKurz;KatNr")); kat.Next();) {
+        if (kat.Value(1).toInt() != ReserveKatNr) list->addItem(kat.Value(0).toString());
+    }
+    list->setCurrentIndex(-1);
+}
+
+void TOLMoveKatForm::ValidateData() {
+    CheckEingabe(fld_KatVon);
+    CheckEingabe(fld_KatNach);
+    CheckFehler();
+    if (fld_KatVon->currentIndex() == fld_KatNach->currentIndex()) {
+        ShowFehlerAbort(this, "Die beiden Kategorien muessen unterschiedlich sein.");
+    }
+}
+
+void TOLMoveKatForm::SaveData() {
+    KatDB.Refresh();
+    KatNrVon = KatNrOf(fld_KatVon);
+    KatNrNAch = KatNrOf(fld_KatNach);
+}
+
+int TOLMoveKatForm::KatNrOf(const TZNCombobox* list) {
+    if (!KatDB.Locate("KatKurz", list->currentText())) {
+        ShowDBFehler(this, "Datenbank inkonsistent", KatDB.TableName());
+        Abort();
+    }
+    return KatDB.FieldByName("KatNr").AsInteger();
+}
+
+void TOLMoveKatForm::FreeObjects() {
+    CloseTable(KatDB);
+}

@@ -1,0 +1,153 @@
+// Life cycle of the entry window: its tables and settings.
+#include "entries/window/QVMldTeilnehmer.h"
+
+#include "framework/basics/ZNML.h"
+#include "framework/config/QVAppCfg.h"
+#include "framework/controls/forms/AllgemeinForms.h"
+#include "framework/tabledb/DBTables.h"
+#include "platform/IniFile.h"
+
+static const QString SettingsSection = "Settings";
+static const QString QuickLoadKey = "ArchiveQuickLoad";
+
+void TQVMldTeilnehmerForm::InitForm() {
+    TBaseWorkForm::InitForm();
+    HelpContext = 2010;
+    NewGridRelDate = "20240101";
+    fld_SortModeTeiln->SetSortByDisplay(false);
+    fld_SortModeArchiv->SetSortByDisplay(false);
+}
+
+void TQVMldTeilnehmerForm::TranslateForm() {
+    TBaseWorkForm::TranslateForm();
+    for (const char* text : {"- keine -", "Vereine", "Kategorien"}) {
+        fld_GroupBy->addItem(MLText(text));
+    }
+    spWorkBottom->SetCaption("- " + MLText("Kein Archiv ausgewaehlt") + " -");
+    SetSondergeldCaptions();
+    TranslateTeilnSt();
+}
+
+// People give the special fees of a competition their names.
+void TQVMldTeilnehmerForm::SetSondergeldCaptions() {
+    if (!AktWK()) return;
+    for (int k = 1; k <= 5; ++k) {
+        const QString& name = AktWK()->SondergeldName[static_cast<std::size_t>(k - 1)];
+        tvClubDB->Column("SGAnz" + QString::number(k)).SetCaption(name);
+    }
+}
+
+// --- Tables ---
+
+std::vector<TKarteiTable*> TQVMldTeilnehmerForm::Tables() {
+    return {&KatTypListeDB, &KatDB,    &ClubDB, &AdressDB, &ChipDB,
+            &KlKatDB,       &ClClubDB, &WorkDB, &TeilnStDB};
+}
+
+void TQVMldTeilnehmerForm::LinkTables() {
+    if (!AktWK()) return;
+    for (TKarteiTable* table : Tables()) AktWK()->LinkDB(*table);
+    TeilnStDB.SetIndexName("StLNr");
+}
+
+void TQVMldTeilnehmerForm::OpenTables() {
+    for (TKarteiTable* table : Tables()) OpenTable(*table);
+}
+
+void TQVMldTeilnehmerForm::CloseTables() {
+    for (TKarteiTable* table : Tables()) CloseTable(*table);
+}
+
+// --- Settings ---
+
+void TQVMldTeilnehmerForm::ReadSettings() {
+    TBaseWorkForm::ReadSettings();
+    const IniFile ini(FormIniDateiName);
+    fld_ArchivQuickLoad->setChecked(ini.ReadBool(SettingsSection, QuickLoadKey, false));
+}
+
+void TQVMldTeilnehmerForm::WriteSettings() {
+    TBaseWorkForm::WriteSettings();
+    IniFile ini(FormIniDateiName);
+    ini.WriteBool(SettingsSection, QuickLoadKey, fld_ArchivQuickLoad->isChecked());
+    ini.Save();
+}
+
+void TQVMldTeilnehmerForm::AfterCreate() {
+    TQVAppCfg& cfg = AppCfg();
+    cfg.UseArchivKat = false;
+    for (const auto& [box, setting] : ProgramSwitches()) box->setChecked(*setting);
+    ShowStgAdd();
+    ViewChanged();
+}
+
+std::vector<std::pair<TZNCheckbox*, bool*>> TQVMldTeilnehmerForm::ProgramSwitches() const {
+    TQVAppCfg& cfg = AppCfg();
+    return {
+        {fld_SetArchivGemietet, &cfg.SetArchivGemietet}, {fld_MldSetBezahlt, &cfg.MldSetBezahlt},
+        {fld_MldUseStgAdd, &cfg.MldUseStgAdd},           {fld_MldAutoArchiv, &cfg.MldAutoArchiv},
+        {fld_MldQuickEnter, &cfg.MldQuickEnter},         {fld_UseArchivKat, &cfg.UseArchivKat},
+        {fld_UseArchivClubNr, &cfg.UseArchivClubNr},
+    };
+}
+
+void TQVMldTeilnehmerForm::ShowStgAdd() {
+    if (!AktWK()) return;
+    stgAdd_ = {AktWK()->StgAdd, AktWK()->StgAddUnit == 1 ? 1 : 0};
+    fld_StgAdd->SetValue(stgAdd_.Amount);
+    fld_StgAddUnit->setCurrentIndex(stgAdd_.Unit);
+}
+
+TQVMldTeilnehmerForm::TStgAdd TQVMldTeilnehmerForm::TypedStgAdd() const {
+    return {fld_StgAdd->Value().toDouble(), fld_StgAddUnit->currentIndex()};
+}
+
+// Another PC may have set another surcharge, or other settings, since this window opened.
+void TQVMldTeilnehmerForm::WriteStgAdd() {
+    const TStgAdd typed = TypedStgAdd();
+    if (!AktWK() || typed == stgAdd_) return;
+    AktWK()->StgAdd = typed.Amount;
+    AktWK()->StgAddUnit = typed.Unit;
+    AktWK()->WriteWKCfg(2010);
+    stgAdd_ = typed;
+}
+
+// --- Showing and closing ---
+
+void TQVMldTeilnehmerForm::AfterShow() {
+    for (TZNSlidePanel* panel : {spClubDetails, spKatTyp, spAdresse}) {
+        if (!panel) continue;
+        panel->hide();
+        panel->SetIsOpen(true);
+    }
+    CheckZeitFormat();
+}
+
+void TQVMldTeilnehmerForm::AfterVisible() {
+    ShowPanels();
+}
+
+void TQVMldTeilnehmerForm::BeforeClose() {
+    for (const auto& [box, setting] : ProgramSwitches()) *setting = box->isChecked();
+    WriteStgAdd();
+}
+
+// --- Refresh ---
+
+void TQVMldTeilnehmerForm::RefreshData() {
+    const TWaitCursor wait;
+    const bool isTyped = TypedStgAdd() != stgAdd_;
+    const TGridUpdate update(*tvWorkGridDB); // it also shows texts of the other tables
+    try {
+        for (TKarteiTable* table : Tables()) {
+            if (table != &WorkDB && table != &TeilnStDB && table->Active()) table->Refresh();
+        }
+    } catch (...) {
+        // The base meets the same and tells it.
+    }
+    TBaseWorkForm::RefreshData();
+    if (!isTyped) ShowStgAdd();
+    SetSondergeldCaptions();
+    ShowPanels();
+    CheckZeitFormat();
+}

@@ -1,0 +1,319 @@
+// The window "Meldungen": teams with their runners, clubs and classes.
+//
+// Three views of the competition lie in the work grid, one behind each tab. Below the teams are the
+// runners of the focused one; at the right open the details of his club, at the runners the address
+// of the focused one, and beside the classes their class type.
+//
+// Its sources by what they do. The rules that they call work on datasets alone: MldChecks.h,
+// LaeuferCheck.h, StaffelTables.h, XtraLaeufer.h, Startgeld.h, ClubDetails.h and MoveKat.h.
+//     QVMldTeilnehmer.cpp   life cycle, tables, settings
+//     MldFrame.cpp          menus, settings panel, views and their columns
+//     MldViews.cpp          changing views, what is enabled, keys, layouts
+//     MldRecords.cpp        saving, making and deleting teams, classes and clubs
+//     MldLaeufer.cpp        the runners
+//     MldXtraLaeufer.cpp    extra runners, order of runners, vacant places
+//     MldStartgeld.cpp      fees
+//     MldClubPanel.cpp, MldAdressPanel.cpp, MldKatTypPanel.cpp
+//     MldMoveKat.cpp        merging classes
+//
+// How a save goes. Runner and team are one record to the user: while one is being edited the other
+// is too. All checks and questions come first, and only then anything is stored: the runner with
+// his address, the club's details, the team, and its runners when its class is another one.
+#pragma once
+
+#include "data/competition/QVWKDaten.h"
+#include "entries/rules/LaeuferCheck.h"
+#include "entries/window/MldChecks.h"
+#include "framework/controls/edits/ZNNumberEdit.h"
+#include "framework/work/BaseWork.h"
+#include "framework/work/MenuToggle.h"
+#include "framework/work/PanelFelder.h"
+
+class TStaffelTables;
+
+class TQVMldTeilnehmerForm : public TBaseWorkForm {
+public:
+    explicit TQVMldTeilnehmerForm(QWidget* owner);
+    ~TQVMldTeilnehmerForm() override;
+
+    // The levels of WorkGrid.
+    enum TView { vwTeiln, vwClub, vwKat };
+    TView View() const { return static_cast<TView>(WorkGrid->ActiveLevel()); }
+
+    // --- Tables. WorkDB has the teams. Rules that look at other records have their own datasets,
+    // so that no filter stays behind in these ---
+    TKarteiTable TeilnStDB;     // runners of the focused team
+    TKarteiTable ClClubDB;      // the view of clubs
+    TKarteiTable KlKatDB;       // the view of classes
+    TKarteiTable ClubDB;        // lists to choose from
+    TKarteiTable KatDB;         //
+    TKarteiTable KatTypListeDB; //
+    TKarteiTable AdressDB;      // addresses of runners and clubs
+    TKarteiTable ChipDB;        // read cards
+
+    // --- Views ---
+    TZNGridView* tvClubDB;
+    TZNGridView* tvKatDB;
+    TZNGridView* tvClubListe;
+    TZNGridView* tvKatListe;
+    TZNGridView* tvKatTypListe;
+
+    // --- Work menu ---
+    TZNMenuPanel* mpTeiln; // what only the view of teams has
+    TZNMenuItem* miVakant;
+    TZNMenuItem* miMoveKat;
+    TMenuToggle* miClubDetails;
+    TZNMenuItem* miNeuerClub;
+    TMenuToggle* miClubAdressen; // view of clubs
+
+    // --- Settings panel ---
+    TZNGroupbox* gb_Meldungen;
+    TZNCheckbox* fld_SetArchivGemietet;
+    TZNCheckbox* fld_MldSetBezahlt;
+    TZNCheckbox* fld_Startgeld2;
+    TZNCheckbox* fld_MldUseStgAdd;
+    TZNCombobox* fld_StgAddUnit; // percent, currency
+    TZNCurrencyEdit* fld_StgAdd;
+    TZNGroupbox* gb_Staffeln;
+    TZNSortModeCombo* fld_SortModeTeiln;
+    TZNGroupbox* gb_Archiv;
+    TZNCheckbox* fld_ArchivQuickLoad;
+    TZNCheckbox* fld_MldAutoArchiv;
+    TZNCheckbox* fld_MldQuickEnter;
+    TZNCheckbox* fld_ArchivFilterClub;
+    TZNCheckbox* fld_UseArchivKat; // hidden
+    TZNCheckbox* fld_UseArchivClubNr;
+    TZNSortModeCombo* fld_SortModeArchiv;
+
+    // --- The areas beside and below the grid ---
+    TZNSplitter* spTeilnSt;       // between teams and runners; the latter are in BottomPanel
+    TZNSlidePanel* spClubDetails; // at the right, as the next
+    TZNSlidePanel* spKatTyp;
+    TZNSlidePanel* spAdresse = nullptr; // beside the runners
+
+protected:
+    using Self = TQVMldTeilnehmerForm;
+
+    // ================= Life cycle: QVMldTeilnehmer.cpp =================
+    void InitForm() override;
+    void ReadSettings() override;
+    void TranslateForm() override;
+    void LinkTables() override;
+    void OpenTables() override;
+    void AfterCreate() override;
+    void AfterShow() override;
+    void AfterVisible() override;
+    void BeforeClose() override;
+    void WriteSettings() override;
+    void CloseTables() override;
+    void RefreshData() override;
+
+    std::vector<TKarteiTable*> Tables(); // all of them
+    // The boxes of the settings panel that the program's settings keep.
+    std::vector<std::pair<TZNCheckbox*, bool*>> ProgramSwitches() const;
+    void SetSondergeldCaptions();
+
+    struct TStgAdd {
+        double Amount = 0;
+        int Unit = 0; // 0 percent of the fee, 1 an amount
+        bool operator==(const TStgAdd&) const = default;
+    };
+    TStgAdd TypedStgAdd() const; // an empty field is 0
+    void ShowStgAdd();
+    void WriteStgAdd(); // when it was changed here
+    TStgAdd stgAdd_;    // as the competition had it
+
+    // ================= Controls and columns: MldFrame.cpp =================
+    void BuildWorkMenue();
+    void BuildSettings();
+    void BuildArea();
+    void BuildLists();
+    void BuildTeilnView();
+    void BuildClubView();
+    void BuildKatView();
+    void BuildArchiv();
+    TZNGridView* AddListe(const char* name, TKarteiTable& table);
+    // The number of an address; people see what it says.
+    void ShowAsAdresse(TZNGridColumn& column, bool withName);
+
+    // ================= Views: MldViews.cpp =================
+    void WorkGridFocusedViewChanged() override;
+    void EnableOwnControls() override;
+    void GroupByChanged() override;
+    void UpdateZeitColumn() override { CheckZeitFormat(); }
+    void CheckZeitFormat(); // clock times need hours
+    void tvWorkGridDBEditKeyDown(QKeyEvent* e, bool& handled) override;
+
+    void StoreOrgGridLayout() override;
+    void ReadGridLayout() override;
+    void SaveGridLayout() override;
+    void RestoreOrgGridLayout() override;
+    void CheckSlidePanels() override;
+    void ScaleScrollbars() override;
+    void SetBottomHeight(int wanted);
+    void SetColumnLayout(bool isNachmeldung);
+
+    void ViewChanged();
+    void ShowHint();
+    void ShowPanels();          // what lies beside and below the view, for its record
+    void EnableTeilnSt();       // the runners can be seen when the focused team has some
+    void FocusedTeilnChanged(); // another team
+    void FocusedClubChanged();
+    void FocusedKatChanged();
+    void GoToClubOrKat(); // of the focused team
+    void SortClubs(Qt::KeyboardModifiers modifiers);
+
+    void SetSortMode();
+
+    std::vector<TZNGrid*> furtherGrids_; // whose layouts are stored besides; add yours
+    TView formerView_ = vwTeiln;
+
+    // ================= Records: MldRecords.cpp =================
+    void PostRecord() override;
+    void CancelRecord() override;
+    void DeleteFocusedRecord() override;
+    void BeforeInsert() override;
+    void InitNewRecord() override;
+    void ValidateRecord() override;
+    void BeforeDelete() override;
+    void WorkDBAfterPost(TDataSet& table) override;
+
+    void ConnectRecords();
+
+    // The checks and questions before the team is stored, without storing anything. Also the runner
+    // is only stored after them: the team's save then doesn't ask again.
+    void CheckTeiln();
+    bool isTeilnChecked_ = false;
+    void CheckKat();
+    // Runs a change of teams and runners in one transaction. What fails is told and aborts.
+    void ChangeStaffeln(const std::function<void(TStaffelTables& staffeln)>& change);
+    void AdjustSavedTeiln();
+    void RefreshLists(const TDataSet& changed);
+    void DeleteTeiln();
+    void DeleteClub();
+
+    TTeilnAlt alt; // the team or club before it was edited
+    TKatAlt altKl;
+    // What the next new record starts with.
+    QVariant neuKatNr, neuClubNr, neuAnzL, neuKatTyp, neuStartgeld, neuStartgeld2;
+    QString neuKatKurz, neuKatLang;
+
+    // ================= Runners: MldLaeufer.cpp =================
+    // Makes everything in BottomPanel: menu bar with the buttons for extra runners, runners,
+    // spAdresse. It also gives TeilnStDB its events; those of the base aren't for this table.
+    void BuildTeilnSt();
+    void BuildTeilnStMenue();
+    void BuildTeilnStView();
+    void ConnectTeilnSt();
+    void TranslateTeilnSt(); // texts of lists
+    // Shows the runners of the focused team as they are stored now; not while one is being edited.
+    void ShowTeilnSt();
+    void RefreshTeilnSt() { ShowTeilnSt(); }
+    // The checks and questions before the runner is stored, without storing anything.
+    void CheckTeilnSt();
+    void PostTeilnSt(); // by Save; nothing while no runner is being edited
+    void CancelTeilnSt();
+    bool IsTeilnStEdited() const;
+    void FocusTeilnSt(); // nothing while there are no runners to be seen
+    // The request to save or cancel stands at the runner's cell while he is being edited.
+    bool CheckGeaendert() override;
+    // Who saves from the runners or a panel stays there.
+    void FocusAfterCheck() override;
+    void TeilnStKeyDown(QKeyEvent* e, bool& handled);
+    void TeilnStBeforePost();
+    void TeilnStAfterPost();
+    void RestoreTeilnStLayout();
+
+    TZNGrid* TeilnStGrid = nullptr;
+    TZNGridView* tvTeilnSt = nullptr;
+    TZNMenuBar* mnTeilnSt = nullptr;
+    TWorkColumnChooser* smTeilnStColumns = nullptr;
+    TMenuToggle* miAdresse = nullptr;
+    TChipLesung ChipLesung; // for the chip reader
+    TKartenFolge kartenFolge_ = kfBleibt;
+
+    // ================= Extra runners, order, vacant places: MldXtraLaeufer.cpp =================
+    void miVakantClick();
+    void btn_MoveClick(int direction); // -1 up, 1 down
+    void btn_XtraInsertClick();
+    void btn_XtraDeleteClick();
+    // False, with a beep or a message, when the focused runner can't be moved or deleted now.
+    bool CanChangeLaeufer(bool isXtra);
+    void ChangeLaeufer(int lNr, const std::function<void(TStaffelTables& staffeln)>& change);
+
+    TZNGraphicButton* btn_MoveUp = nullptr;
+    TZNGraphicButton* btn_MoveDown = nullptr;
+    TZNGraphicButton* btn_XtraInsert = nullptr;
+    TZNGraphicButton* btn_XtraDelete = nullptr;
+
+    // ================= Fees: MldStartgeld.cpp =================
+    // Of the team that teilnDB stands on; katDB has the classes.
+    double CalcStartgeld(bool useStartgeld2, TDataSet& teilnDB, TDataSet& katDB);
+    // Puts the fee into the team that is being edited, unless it is negative.
+    void SetStartgeld();
+    void KatNrChanged(); // the user has chosen another class for the team
+    void fld_Startgeld2Click();
+    double GetClubBezahlt(int clubNr);
+    std::optional<QHash<int, double>> bezahlt_; // by club; none: to be read again
+
+    // ================= Panels: MldClubPanel.cpp, MldAdressPanel.cpp, MldKatTypPanel.cpp ==========
+    void BuildClubPanel(); // into spClubDetails
+    void ShowClubDetails();
+    void miClubDetailsClick(); // the toggles of both views
+    void miNeuerClubClick();
+    void btn_CloseClubClick();
+    void CloseClubPanel(); // without asking
+    // The checks before the club's details are stored, and the storing; nothing when nobody has
+    // changed them. Between the two the team gets the number of a new club.
+    void CheckClubDetails();
+    void SaveClubDetails();
+    bool IsClubNeu() const { return FClubNeu; }
+    int ClubDetailsNr() const; // the number in the panel; -1 when it is empty
+    void FillClub();
+    void ClubTyped();
+    void RecordChanged(TDataChange change, const TField* field); // of teams, clubs and classes
+    // Runs a change in one transaction. What fails is told and aborts.
+    void StoreDetails(const std::vector<TOwnTable*>& tables, const std::function<void()>& store);
+    bool FClubGeaendert = false, FClubNeu = false, FClubUpdating = false;
+
+    TZNGroupbox* gb_Club = nullptr;
+    std::array<TZNGroupbox*, 3> gb_ClubAdressen{};
+    TPanelFelder ClubFelder;
+    std::array<TPanelFelder, 3> ClubAdressen;
+    TZNButton* btn_NeuerClub = nullptr;
+    TZNGraphicButton* btn_CloseClub = nullptr;
+
+    void BuildAdressPanel(); // into spAdresse, from BuildTeilnSt
+    void ShowAdresse();
+    void miAdresseClick();
+    void btn_CloseAdresseClick();
+    void CloseAdressPanel();
+    void SaveAdresse(); // before the runner is stored
+    void AdresseTyped();
+    bool FAdressUpdating = false;
+    TPanelFelder AdressFelder;
+    TZNGraphicButton* btn_CloseAdresse = nullptr;
+
+    void BuildKatTypPanel(); // into spKatTyp
+    void ShowKatTyp();
+    void CheckKatTyp(); // as of the club's details
+    void SaveKatTyp();
+    int KatTypNr() const; // the number in the panel; -1 when it is empty
+    void KatTypTyped();
+    void btn_NeuerKatTypClick();
+    bool FKatTypGeaendert = false, FKatTypNeu = false, FKatTypUpdating = false;
+    TZNIntegerEdit* fld_KatTypNr = nullptr;
+    TZNTextEdit* fld_KatTypName = nullptr;
+    TZNButton* btn_NeuerKatTyp = nullptr;
+
+    void EnablePanels(); // close buttons, toggles and buttons of the runners
+
+    // ================= Merging classes: MldMoveKat.cpp =================
+    void miMoveKatClick();
+
+private:
+    // What panels and sums show follows the records.
+    TDataSource TeilnSrc{&WorkDB};
+    TDataSource ClubSrc{&ClClubDB};
+    TDataSource KatSrc{&KlKatDB};
+};

@@ -1,0 +1,257 @@
+#include "framework/controls/edits/ZNCustomEdit.h"
+
+#include "framework/basics/ZNML.h"
+#include "platform/System.h"
+
+namespace {
+
+constexpr QSize DesignSize{120, 21};
+constexpr int FrameWidth = 1;
+constexpr int QtMargin = 2; // that QLineEdit itself keeps at both sides
+constexpr int TextMargin = 5;
+
+// The focus hasn't gone to another control of the window.
+bool StaysInWindow(Qt::FocusReason reason) {
+    return reason == Qt::ActiveWindowFocusReason || reason == Qt::PopupFocusReason ||
+           reason == Qt::MenuBarFocusReason;
+}
+
+} // namespace
+
+// --- The buttons ---
+
+TZNEditButton::TZNEditButton(QWidget* edit) : TZNGraphicButton(edit) {
+    setFocusPolicy(Qt::NoFocus);
+    setCursor(Qt::ArrowCursor);
+}
+
+void TZNEditButton::SetArrow(TArrowDirection direction) {
+    arrow_ = direction;
+    update();
+}
+
+void TZNEditButton::DrawGround(QPainter& canvas, TZNState state) {
+    if (!IsImageButton) FillButtonState(canvas, rect(), state);
+}
+
+void TZNEditButton::DrawContent(QPainter& canvas, const QRect&, TZNState state) {
+    if (arrow_) {
+        DrawArrow(canvas, rect(), state != csDisabled, std::min(Chevron, height() - 2), *arrow_);
+    } else {
+        TZNGraphicButton::DrawContent(canvas, rect(), state);
+    }
+}
+
+TZNEditButton* TZNCustomEdit::Button(TZNEditButton*& button, const char* name) {
+    if (!button) {
+        button = Named(name, new TZNEditButton(this));
+        button->show();
+        AlignButtons();
+    }
+    return button;
+}
+
+void TZNCustomEdit::AlignButtons() {
+    const int side = height() - 2 * FrameWidth;
+    const auto width = [&](const TZNEditButton* b) { return b && !b->isHidden() ? side : 0; };
+    if (left_) left_->setGeometry(FrameWidth, FrameWidth, side, side);
+    if (right_) {
+        right_->setGeometry(this->width() - FrameWidth - side, FrameWidth, side, side);
+    }
+    SetTextMargins(width(left_), width(right_));
+}
+
+void TZNCustomEdit::SetTextMargins(int left, int right) {
+    const QMargins margins(left + TextMargin - QtMargin, 0, right + TextMargin - QtMargin, 0);
+    if (margins != textMargins()) setTextMargins(margins);
+}
+
+// --- The edit ---
+
+TZNCustomEdit::TZNCustomEdit(QWidget* parent) : TGuarded(parent), TZNInputControl(this) {
+    resize(DesignSize);
+    setAcceptDrops(false); // texts would come in without being checked
+    AlignButtons();
+    Connect(this, &QLineEdit::textChanged, this, [this] {
+        // Long texts show their beginning.
+        if (!hasFocus()) home(false);
+        changed_ = true;
+        if (held_ == 0) THoldChange(this);
+    });
+}
+
+TZNCustomEdit::THoldChange::~THoldChange() {
+    if (!edit_ || --edit_->held_ > 0 || !std::exchange(edit_->changed_, false)) return;
+    Guarded([this] { edit_->OnChange(); });
+}
+
+void TZNCustomEdit::setText(const QString& text) {
+    const THoldChange hold(this);
+    TGuarded::setText(text);
+}
+
+QSize TZNCustomEdit::sizeHint() const {
+    return DesignSize;
+}
+
+QSize TZNCustomEdit::minimumSizeHint() const {
+    return {2 * DesignSize.height(), DesignSize.height()};
+}
+
+void TZNCustomEdit::ShowTextRight() {
+    end(false);
+}
+
+int TZNCustomEdit::CaretPosition() const {
+    return hasSelectedText() ? selectionStart() : cursorPosition();
+}
+
+QString TZNCustomEdit::TextWith(QChar c) const {
+    return text().replace(CaretPosition(), selectedText().size(), c);
+}
+
+void TZNCustomEdit::ShowValueText(const QString& text) {
+    valueText_ = text;
+    if (IsMarkedWrong()) HideFehler();
+    setText(text);
+}
+
+// --- Leaving ---
+
+bool TZNCustomEdit::CanLeave() {
+    if (ReadOnly()) return true;
+    const THoldChange hold(this);
+    if (const QString trimmed = text().trimmed(); trimmed != text()) setText(trimmed);
+    if (text().isEmpty()) {
+        if (IsTyped()) ClearValue();
+    } else {
+        if (IsTooLong()) return RefuseLength();
+        if (IsTyped()) {
+            if (!CheckText()) return RefuseText();
+            ShowValue();
+            if (IsTooLong()) return RefuseLength();
+        }
+    }
+    if (IsMarkedWrong()) HideFehler();
+    return true;
+}
+
+bool TZNCustomEdit::IsFormatFehler() {
+    if (IsMarkedWrong()) return true;
+    return !text().isEmpty() && IsTyped() && !CheckText() && !RefuseText();
+}
+
+bool TZNCustomEdit::RefuseText() {
+    return Refuse(MLText("Ungueltige Eingabe"));
+}
+
+bool TZNCustomEdit::RefuseLength() {
+    return Refuse(MLText("Maximale Laenge der Eingabe") + ": " + QString::number(MaxLength));
+}
+
+bool TZNCustomEdit::Refuse(const QString& reason) {
+    const int caret = CaretPosition();
+    setFocus();
+    setCursorPosition(caret);
+    SystemBeep();
+    ShowFehler(reason);
+    Hint().IsFormatFehler = true;
+    return false;
+}
+
+void TZNCustomEdit::FocusInEvent(QFocusEvent* e) {
+    TGuarded::FocusInEvent(e);
+    if (RefuseFocus()) return;
+    BringToFront();
+    if (!std::exchange(entered_, true)) OnEnter();
+}
+
+// Comes too late to refuse anything, but program code moves the focus without asking.
+void TZNCustomEdit::FocusOutEvent(QFocusEvent* e) {
+    TGuarded::FocusOutEvent(e);
+    if (!entered_ || StaysInWindow(e->reason())) return;
+    const bool alive = isVisible() && isEnabled();
+    const QPointer<TZNCustomEdit> self = this;
+    if ((alive && !CanLeave()) || !self) return;
+    entered_ = false;
+    if (alive && !text().isEmpty()) OnExit();
+}
+
+// --- Events ---
+
+bool TZNCustomEdit::Event(QEvent* e) {
+    InputEvent(e);
+    switch (e->type()) {
+    case QEvent::Resize:
+    case QEvent::Show:
+    case QEvent::LayoutRequest: // a button has been hidden or shown
+        AlignButtons();
+        break;
+    case QEvent::MouseButtonPress:
+    case QEvent::MouseButtonDblClick:
+    case QEvent::MouseMove:
+        if (!ReadOnly()) break;
+        e->ignore(); // a read-only edit is like a label
+        return false;
+    default:
+        break;
+    }
+    return TGuarded::Event(e);
+}
+
+void TZNCustomEdit::KeyPressEvent(QKeyEvent* e) {
+    const QPointer<TZNCustomEdit> self = this;
+    bool handled = false;
+    OnKeyDown(e, handled);
+    if (handled || !self) return;
+    const THoldChange hold(this);
+    if (e->key() == Qt::Key_Escape) {
+        undo();
+        deselect();
+        return;
+    }
+    if (const auto c = TypedChar(*e)) {
+        const bool full = MaxLength > 0 && text().size() >= MaxLength;
+        if (full || !CheckKey(*c)) {
+            SystemBeep();
+            return;
+        }
+    }
+    TGuarded::KeyPressEvent(e);
+}
+
+// --- Drawing ---
+
+void TZNCustomEdit::initStyleOption(QStyleOptionFrame* option) const {
+    TGuarded::initStyleOption(option);
+    // Ground and frame are drawn already.
+    option->lineWidth = 0;
+    option->palette.setColor(QPalette::Base, Qt::transparent);
+}
+
+void TZNCustomEdit::PaintEvent(QPaintEvent* e) {
+    const bool ownText = ShowsDisplayText() && DisplayText() != text();
+    {
+        QPainter canvas(this);
+        DrawGround(canvas);
+        if (ownText) {
+            const QRect room =
+                rect().marginsRemoved(textMargins()).adjusted(QtMargin, 0, -QtMargin, 0);
+            canvas.setPen(palette().color(QPalette::Text));
+            const auto side = QStyle::visualAlignment(layoutDirection(), alignment());
+            canvas.drawText(room, (side & Qt::AlignHorizontal_Mask) | Qt::AlignVCenter,
+                            DisplayText());
+        }
+    }
+    if (!ownText) TGuarded::PaintEvent(e);
+}
+
+// --- Passwords ---
+
+TZNPasswordEdit::TZNPasswordEdit(QWidget* parent) : TZNCustomEdit(parent) {
+    constexpr int eye = 4;
+    setEchoMode(Password);
+    RightButton()->SetImage(&ImageModul().imlEditButtons, eye);
+    Connect(RightButton(), &QAbstractButton::pressed, this, [this] { setEchoMode(Normal); });
+    Connect(RightButton(), &QAbstractButton::released, this, [this] { setEchoMode(Password); });
+}

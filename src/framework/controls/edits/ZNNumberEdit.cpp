@@ -1,0 +1,138 @@
+#include "framework/controls/edits/ZNNumberEdit.h"
+
+#include "framework/basics/AllgemeinText.h"
+#include "platform/System.h"
+
+std::optional<double> ReadNumber(const QString& text) {
+    static const QRegularExpression number(R"(^\s*[+-]?(\d+\.?\d*|\.\d+)\s*$)");
+    const QString separator = GetUserLocale().DecimalSeparator;
+    if (separator != "." && text.contains('.')) return {};
+    const QString plain = QString(text).replace(separator, ".");
+    if (!number.match(plain).hasMatch()) return {};
+    return plain.toDouble();
+}
+
+QString WriteNumber(double value, int decimals, bool grouped) {
+    const UserLocale& formats = GetUserLocale();
+    QString text = QString::number(value, 'f', decimals);
+    const qsizetype point = decimals > 0 ? text.size() - decimals - 1 : text.size();
+    if (decimals > 0) text.replace(point, 1, formats.DecimalSeparator);
+    if (!grouped) return text;
+    const qsizetype first = text.startsWith('-') ? 1 : 0;
+    for (qsizetype i = point - 3; i > first; i -= 3) text.insert(i, formats.ThousandSeparator);
+    return text;
+}
+
+// --- What both share ---
+
+QVariant TZNNumberEdit::Value() const {
+    return IsTyped() ? Read(text()) : value_;
+}
+
+void TZNNumberEdit::SetValue(const QVariant& value) {
+    value_ = Clamp(value);
+    ShowValueText(value_.isNull() ? QString() : Write(value_));
+}
+
+void TZNNumberEdit::ShowValue() {
+    SetValue(Value());
+}
+
+bool TZNNumberEdit::CheckText() {
+    const QVariant value = Read(text());
+    if (value.isNull() || (value.toDouble() < 0 && !NegativErlaubt)) return false;
+    SetValue(Read(Write(Clamp(value)))); // what is entered counts as it is shown
+    return true;
+}
+
+bool TZNNumberEdit::CheckSign(QChar sign) const {
+    return CaretPosition() == 0 && (sign != '-' || NegativErlaubt);
+}
+
+namespace {
+
+bool IsSign(QChar c) {
+    return c == '+' || c == '-';
+}
+
+bool IsDigit(QChar c) {
+    return c >= '0' && c <= '9';
+}
+
+template <class Number>
+Number ClampTo(Number value, Number min, Number max) {
+    return min == max ? value : value < min ? min : std::min(value, max);
+}
+
+} // namespace
+
+// --- Whole numbers ---
+
+bool TZNIntegerEdit::CheckKey(QChar c) {
+    if (IsSign(c) ? !CheckSign(c) : !IsDigit(c)) return false;
+    const QString typed = TextWith(c);
+    return typed.size() == 1 || !Read(typed).isNull(); // one sign alone is a beginning
+}
+
+QVariant TZNIntegerEdit::Read(const QString& text) const {
+    bool isNumber = false;
+    const int value = text.toInt(&isNumber);
+    return isNumber ? QVariant(value) : QVariant();
+}
+
+QVariant TZNIntegerEdit::Clamp(const QVariant& value) const {
+    bool isNumber = false;
+    const int number = value.toInt(&isNumber);
+    return isNumber ? QVariant(ClampTo(number, MinValue, MaxValue)) : QVariant();
+}
+
+QString TZNIntegerEdit::Write(const QVariant& value) const {
+    return QString::number(value.toInt());
+}
+
+bool TZNIntegerEdit::CheckBereich(int min, int max) const {
+    const QVariant value = Value();
+    return !value.isNull() && IsInRange(value.toInt(), min, max);
+}
+
+// --- Amounts ---
+
+bool TZNCurrencyEdit::CheckKey(QChar c) {
+    const bool separator = GetUserLocale().DecimalSeparator == c;
+    if (IsSign(c) ? !CheckSign(c) : !IsDigit(c) && !separator) return false;
+    const QString typed = TextWith(c);
+    return typed.size() == 1 || !Read(typed).isNull();
+}
+
+QVariant TZNCurrencyEdit::Read(const QString& text) const {
+    const auto value = ReadNumber(text);
+    return value ? QVariant(*value) : QVariant();
+}
+
+QVariant TZNCurrencyEdit::Clamp(const QVariant& value) const {
+    bool isNumber = false;
+    const double number = value.toDouble(&isNumber);
+    return isNumber ? QVariant(ClampTo(number, MinValue, MaxValue)) : QVariant();
+}
+
+QString TZNCurrencyEdit::Write(const QVariant& value) const {
+    const double number = value.toDouble();
+    return (ShowPlus && number > 0 ? "+" : "") + WriteNumber(number, Decimal);
+}
+
+bool TZNCurrencyEdit::CheckBereich(double min, double max) const {
+    const QVariant value = Value();
+    return !value.isNull() && IsInRange(value.toDouble(), min, max);
+}
+
+QString TZNCurrencyEdit::DisplayText() const {
+    const QVariant value = Value();
+    if (!ShowCurrency || value.isNull()) return text();
+    const UserLocale& formats = GetUserLocale();
+    const QString number = WriteNumber(std::abs(value.toDouble()), Decimal, true);
+    const QString blank = formats.CurrencyFormat >= 2 ? " " : "";
+    const bool behind = formats.CurrencyFormat % 2 != 0;
+    const QString amount =
+        behind ? number + blank + formats.CurrencyString : formats.CurrencyString + blank + number;
+    return value.toDouble() < 0 ? '-' + amount : amount;
+}

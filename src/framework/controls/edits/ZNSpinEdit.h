@@ -1,0 +1,52 @@
+// A number with buttons that step it up and down; so do the arrow keys.
+#pragma once
+
+#include "framework/basics/ZNML.h"
+#include "framework/controls/edits/ZNCustomEdit.h"
+
+class TZNSpinEdit : public TZNCustomEdit, public IMLTexts {
+public:
+    explicit TZNSpinEdit(QWidget* parent = nullptr);
+
+    void SetRange(double min, double max, double increment = 1); // at first 0 to 100
+    double MinValue() const { return min_; }
+    double MaxValue() const { return max_; }
+
+    double Value() const; // also while it is being typed; the least one when the edit is empty
+    int IntValue() const { return qRound(Value()); }
+    void SetValue(double value);
+    void Step(int count); // by so many increments
+
+    bool IsFloat = false; // with two decimals, else whole numbers
+    // Only the buttons and arrow keys change it.
+    void SetStepOnly(bool stepOnly);
+
+    // A word beside the number: "Strecke 3", "100 %". Translated with the window.
+    void SetPrefix(const QString& prefix, bool behind = false);
+    // Both buttons at the right, one above the other, instead of one at each end.
+    void SetUpDownLayout(bool upDown);
+
+    TEvent<> OnLeftButtonClick; // after the step
+    TEvent<> OnRightButtonClick;
+
+    void ClearValue() override;
+    void ShowValue() override;
+    std::vector<Text> MLTexts() override;
+
+protected:
+    bool CheckKey(QChar c) override;
+    bool CheckText() override;
+    QString DisplayText() const override;
+    void AlignButtons() override;
+    bool ShowsDisplayText() const override { return stepOnly_ || !hasFocus(); }
+    bool ReadOnly() const override { return isReadOnly() && !stepOnly_; }
+    void KeyPressEvent(QKeyEvent* e) override;
+
+private:
+    double min_ = 0, max_ = 100, increment_ = 1;
+    double value_ = 0;
+    QString prefix_;
+    bool prefixBehind_ = false;
+    bool stepOnly_ = false;
+    bool upDown_ = false;
+};

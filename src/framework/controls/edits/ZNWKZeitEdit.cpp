@@ -1,0 +1,51 @@
+#include "framework/controls/edits/ZNWKZeitEdit.h"
+
+TWKZeit TZNWKZeitEdit::ZeitOf(int wert) const {
+    TWKZeit zeit;
+    zeit.Init(wert, format_, nullzeit_ == Zeit::Keine ? 0 : nullzeit_, absolut_);
+    zeit.ShowSIErrText = ShowSIErrText;
+    return zeit;
+}
+
+int TZNWKZeitEdit::Wert() const {
+    return IsTyped() ? Read(text()).value_or(wert_) : wert_;
+}
+
+void TZNWKZeitEdit::SetWert(int wert) {
+    wert_ = wert;
+    ShowValue();
+}
+
+void TZNWKZeitEdit::SetWKZeitFormat(TWKZeitFormat format) {
+    if (std::exchange(format_, format) != format) ShowValue();
+}
+
+void TZNWKZeitEdit::SetWKNullzeit(int nullzeit) {
+    if (std::exchange(nullzeit_, nullzeit) != nullzeit) ShowValue();
+}
+
+void TZNWKZeitEdit::SetWKZeitAbs(bool absolut) {
+    if (std::exchange(absolut_, absolut) != absolut) ShowValue();
+}
+
+void TZNWKZeitEdit::ShowValue() {
+    ShowValueText(ZeitOf(wert_).RptText());
+}
+
+bool TZNWKZeitEdit::CheckKey(QChar c) {
+    if (c == '-') return NegativErlaubt;
+    return (c >= '0' && c <= '9') || IsZeitSeparator(c);
+}
+
+std::optional<int> TZNWKZeitEdit::Read(const QString& text) const {
+    TWKZeit zeit = ZeitOf(Zeit::Keine);
+    if (!zeit.CheckFormat(text)) return {};
+    if (zeit.Wert < 0 && !NegativErlaubt && !absolut_) return {};
+    return zeit.Wert;
+}
+
+bool TZNWKZeitEdit::CheckText() {
+    const auto wert = Read(text());
+    if (wert) wert_ = *wert;
+    return wert.has_value();
+}

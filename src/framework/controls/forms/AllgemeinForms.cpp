@@ -1,0 +1,140 @@
+#include "framework/controls/forms/AllgemeinForms.h"
+
+#include "framework/controls/GraphicButton.h"
+#include "framework/controls/forms/ZNMessageDlg.h"
+
+namespace {
+
+QWidget* OwnerOf(const QWidget* form) {
+    if (auto* own = dynamic_cast<const TZNForm*>(form)) return own->Owner();
+    return form->parentWidget() ? form->parentWidget()->window() : nullptr;
+}
+
+QRect WorkArea(const QWidget* window) {
+    return (window ? window->screen() : QGuiApplication::primaryScreen())->availableGeometry();
+}
+
+void MoveOnto(const QRect& area, QWidget* form, int highest = 0, int lowest = INT_MAX) {
+    // Before a window is shown Qt doesn't know its frame and may say less than the window itself.
+    const QSize size = form->frameGeometry().size().expandedTo(form->size());
+    const int left = area.x() + (area.width() - size.width()) / 2;
+    const int top = area.y() + (area.height() - size.height()) / 2;
+    form->move(std::max(0, left),
+               std::max(0, std::min(std::max(top, highest), lowest - size.height())));
+}
+
+bool waiting = false;
+
+void SetWaiting(bool wait) {
+    if (wait == waiting) return;
+    waiting = wait;
+    if (wait) {
+        QGuiApplication::setOverrideCursor(Qt::WaitCursor);
+    } else {
+        QGuiApplication::restoreOverrideCursor();
+    }
+}
+
+// The screen as it should be, and nothing that the user does.
+void ProcessPaints() {
+    QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents);
+}
+
+} // namespace
+
+void CenterDlgForm(QWidget* form) {
+    QWidget* main = MainForm();
+    QWidget* owner = OwnerOf(form);
+    if (!owner && main != form) owner = main;
+    if (!owner) {
+        MoveOnto(WorkArea(nullptr), form);
+    } else if (owner == main) {
+        MoveOnto(owner->frameGeometry(), form, owner->mapToGlobal(QPoint()).y(),
+                 WorkArea(owner).bottom() + 1);
+    } else {
+        MoveOnto(owner->frameGeometry(), form);
+    }
+}
+
+void CenterFormOnMonitor(QWidget* form, int monitor) {
+    const QScreen* screen = QGuiApplication::screens().value(monitor);
+    if (!screen && MainForm()) screen = MainForm()->screen();
+    if (!screen) screen = QGuiApplication::primaryScreen();
+    MoveOnto(screen->geometry(), form);
+}
+
+TFormPtr<QWidget> CreateDarkLayer(QWidget* owner, bool dark) {
+    if (!owner || !owner->isVisible()) return {};
+    Qt::WindowFlags flags = Qt::Tool | Qt::FramelessWindowHint | Qt::WindowDoesNotAcceptFocus;
+    flags |= owner->windowFlags() & Qt::WindowStaysOnTopHint;
+    TFormPtr<QWidget> layer(new QWidget(owner, flags));
+    layer->setObjectName("Layer");
+    layer->setAttribute(Qt::WA_ShowWithoutActivating);
+    layer->setPalette(QPalette(QColor(0x80, 0x80, 0x80)));
+    layer->setWindowOpacity((dark ? 192 : 96) / 255.0);
+    layer->setGeometry(owner->frameGeometry());
+    layer->show();
+    layer->raise();
+    return layer;
+}
+
+void ProcessMessages() {
+    QCoreApplication::processEvents();
+}
+
+void Delay(int milliseconds) {
+    QEventLoop loop;
+    QTimer::singleShot(milliseconds, &loop, &QEventLoop::quit);
+    loop.exec();
+}
+
+void CursorWait() {
+    ProcessPaints();
+    SetWaiting(true);
+    ProcessPaints();
+}
+
+void CursorNormal() {
+    ProcessPaints();
+    SetWaiting(false);
+    ProcessPaints();
+}
+
+TWaitCursor::TWaitCursor(bool wait) : before_(waiting) {
+    SetWaiting(wait);
+    ProcessPaints();
+}
+
+TWaitCursor::~TWaitCursor() {
+    SetWaiting(before_);
+}
+
+void CopyFormIcon(const TZNGraphicButton* button, QWidget* form) {
+    auto* icon = button ? FindPart<TZNGraphicButton>(form, "FormIcon") : nullptr;
+    if (!icon) return;
+    icon->SetImage(TZNImageModul::SwitchImageList(form, button->Images()), button->ImageIndex());
+    PostMsg<TIconLockedMsg>(form);
+}
+
+void PostEditSelection(QWidget* form, QLineEdit* edit) {
+    const int length = static_cast<int>(edit->selectedText().size());
+    const int start = length > 0 ? edit->selectionStart() : edit->cursorPosition();
+    PostMsg<TRestoreSelectionMsg>(form, edit, start, length);
+}
+
+void RestoreEditSelection(const TRestoreSelectionMsg& message) {
+    auto* edit = qobject_cast<QLineEdit*>(message.Edit);
+    if (!edit) return;
+    if (message.Length > 0) {
+        edit->setSelection(message.Start, message.Length);
+    } else {
+        edit->setCursorPosition(message.Start);
+    }
+}
+
+void ShowNochNichtImplementiert(const QString& caption, bool beta) {
+    const char* first = beta ? "Dear Betatester!" : "Please keep patient!";
+    const char* second = beta ? "This function will be implemented until the first release."
+                              : "This function will be implemented soon after the first release.";
+    ShowMeldung(nullptr, caption, MLText(first) + '\n' + MLText(second));
+}

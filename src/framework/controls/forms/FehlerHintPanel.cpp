@@ -1,0 +1,93 @@
+#include "framework/controls/forms/FehlerHintPanel.h"
+
+#include "framework/controls/ZNControlsBase.h"
+
+namespace {
+constexpr QMargins Around{2, 1, 4, 3}; // the text
+constexpr int EdgeDistance = 2;        // from the parent's right and lower edge
+} // namespace
+
+TZNFehlerHintPanel::TZNFehlerHintPanel(QWidget* parent, QWidget* control)
+    : TGuarded(parent), control_(control) {
+    setObjectName("FehlerHintPanel");
+    hide();
+    if (control) control->installEventFilter(this);
+}
+
+void TZNFehlerHintPanel::ShowFehlerText(const QString& text) {
+    if (!control_) return;
+    // A layout may have given the control another parent.
+    if (control_->parentWidget() != parentWidget()) setParent(control_->parentWidget());
+    ActivateHintFromRect(control_->geometry(), text, false, true);
+}
+
+void TZNFehlerHintPanel::HideFehlerText() {
+    IsFehler = false;
+    IsFormatFehler = false;
+    LastFehlertext.clear();
+    hide();
+}
+
+void TZNFehlerHintPanel::MovePanel(const QRect& rect) {
+    ActivateHintFromRect(rect, LastFehlertext, false, true);
+}
+
+void TZNFehlerHintPanel::ActivateHintFromRect(const QRect& rect, const QString& hint, bool onTop,
+                                              bool autoOnTop) {
+    LastFehlertext = hint;
+    IsFehler = true;
+    if (rect.isEmpty() || !parentWidget()) {
+        hide();
+        return;
+    }
+    setFont(GetStdFont());
+    const QSize room = parentWidget()->size();
+    // Wrapped only where the parent is too narrow for a single line.
+    const QRect widest(0, 0, std::max(50, room.width() - Around.left() - Around.right()), 1000);
+    const QSize size =
+        fontMetrics().boundingRect(widest, Qt::TextWordWrap, hint).marginsAdded(Around).size();
+
+    const int above = rect.top() - size.height();
+    const int lowest = room.height() - size.height() - EdgeDistance;
+    int top = onTop ? above : rect.top() + rect.height();
+    if (top + size.height() > room.height()) {
+        top = autoOnTop && above >= -(size.height() / 2) ? above : lowest;
+    }
+    int left = rect.left() + 1;
+    if (left + size.width() > room.width()) left = room.width() - size.width() - EdgeDistance;
+
+    setGeometry(QRect(QPoint(std::max(0, left), std::max(0, top)), size));
+    show();
+    raise();
+    update();
+}
+
+void TZNFehlerHintPanel::PaintEvent(QPaintEvent*) {
+    QPainter canvas(this);
+    canvas.fillRect(rect(), Look::Error);
+    canvas.setPen(Qt::black);
+    canvas.drawText(rect().adjusted(Around.left(), Around.top(), 0, 0),
+                    Qt::AlignLeft | Qt::AlignTop | Qt::TextWordWrap, LastFehlertext);
+}
+
+void TZNFehlerHintPanel::MousePressEvent(QMouseEvent*) {
+    HideFehlerText();
+}
+
+bool TZNFehlerHintPanel::EventFilter(QObject* watched, QEvent* e) {
+    if (watched == control_ && IsFehler) {
+        switch (e->type()) {
+        case QEvent::Move:
+        case QEvent::Resize:
+        case QEvent::ShowToParent:
+            ShowFehlerText(LastFehlertext);
+            break;
+        case QEvent::HideToParent:
+            hide();
+            break;
+        default:
+            break;
+        }
+    }
+    return false;
+}

@@ -1,0 +1,169 @@
+#include "framework/controls/forms/Forms.h"
+
+#include "framework/controls/forms/AllgemeinForms.h"
+
+#include <QScopedValueRollback>
+
+namespace {
+
+// The end of a modal loop that a form asked for. Any other code means that the program ends.
+constexpr int EndOfForm = 1000;
+
+QPointer<QWidget>& MainFormPointer() {
+    static QPointer<QWidget> form;
+    return form;
+}
+
+// Shows keys to the form before the control that has the focus gets them.
+class TKeyPreview : public QObject {
+public:
+    static void Install() {
+        static QPointer<TKeyPreview> preview;
+        if (preview) return;
+        preview = new TKeyPreview(qApp);
+        qApp->installEventFilter(preview);
+    }
+
+private:
+    explicit TKeyPreview(QObject* parent) : QObject(parent) {}
+
+    bool eventFilter(QObject* receiver, QEvent* e) final {
+        const bool down = e->type() == QEvent::KeyPress;
+        if (!down && e->type() != QEvent::KeyRelease) return false;
+        auto* control = qobject_cast<QWidget*>(receiver);
+        if (!control) return false;
+        // A key that a control doesn't want comes by again on its way through the parents.
+        QWidget* focused = control->window()->focusWidget();
+        if (control != (focused ? focused : control->window())) return false;
+        auto* form = dynamic_cast<TZNForm*>(control->window());
+        if (!form) return false;
+        auto* key = static_cast<QKeyEvent*>(e);
+        bool taken = true;
+        Guarded([&] { taken = down ? form->FormKeyDown(key) : form->FormKeyUp(key); });
+        return taken;
+    }
+};
+
+} // namespace
+
+TZNForm::TZNForm(QWidget* owner, Qt::WindowFlags flags)
+    : TGuarded(owner, flags | Qt::Window), owner_(owner) {
+    TKeyPreview::Install();
+    // An owner that is deleted without FreeForm deletes its forms too; this is the last moment at
+    // which they are whole.
+    if (owner) Connect(owner, &QObject::destroyed, this, [this] { RunDestruct(); });
+}
+
+TZNForm::~TZNForm() {
+    if (loop_) loop_->exit(EndOfForm);
+}
+
+void TZNForm::RunConstruct() {
+    try {
+        Construct();
+    } catch (...) {
+        FreeForm(this);
+        throw;
+    }
+}
+
+void TZNForm::RunDestruct() noexcept {
+    if (std::exchange(destructed_, true)) return;
+    for (QObject* child : QObjectList(children())) {
+        if (auto* owned = dynamic_cast<TZNForm*>(child)) owned->RunDestruct();
+    }
+    Guarded([this] { Destruct(); });
+}
+
+int TZNForm::ShowModal() {
+    QEventLoop loop;
+    const QPointer<TZNForm> self = this;
+    const QPointer<QWidget> before = QApplication::activeWindow();
+    modalResult_ = mrNone;
+    loop_ = &loop;
+    setWindowModality(Qt::ApplicationModal);
+    show();
+    raise();
+    activateWindow();
+
+    while (true) {
+        // A form may have its result before its loop begins.
+        const bool programEnds = self && modalResult_ == mrNone && loop.exec() != EndOfForm;
+        if (!self) return mrCancel;
+        if (programEnds) modalResult_ = mrCancel;
+        // A handler may have taken its result back.
+        const int result = modalResult_;
+        if (result == mrNone) continue;
+        const bool closed = TryClose();
+        if (!self) return result;
+        if (closed || programEnds) break;
+        modalResult_ = mrNone;
+    }
+    loop_ = nullptr;
+    hide();
+    if (before) before->activateWindow();
+    return modalResult_;
+}
+
+void TZNForm::SetModalResult(int result) {
+    modalResult_ = result;
+    if (loop_ && result != mrNone) loop_->exit(EndOfForm);
+}
+
+bool TZNForm::Close() {
+    const bool modal = IsModalLoop();
+    return close() || modal;
+}
+
+bool TZNForm::TryClose() {
+    const QPointer<TZNForm> self = this;
+    bool canClose = true;
+    if (!Guarded([&] { FormCloseQuery(canClose); }) || !canClose) return !self;
+    TCloseAction action = caHide;
+    if (self) Guarded([&] { FormClose(action); });
+    if (self && action == caFree) FreeForm(this);
+    return action != caNone;
+}
+
+void TZNForm::CloseEvent(QCloseEvent* e) {
+    if (loop_) {
+        e->ignore(); // the modal loop closes it
+        SetModalResult(mrCancel);
+    } else {
+        e->setAccepted(TryClose());
+    }
+}
+
+bool TZNForm::Event(QEvent* e) {
+    const bool handled = TGuarded::Event(e);
+    if (e->type() == QEvent::WindowActivate) FormActivate();
+    if (e->type() == QEvent::WindowDeactivate) FormDeactivate();
+    return handled;
+}
+
+void TZNForm::HandleMessage(TZNMessage& message) {
+    if (auto* restore = message.As<TRestoreSelectionMsg>()) RestoreEditSelection(*restore);
+}
+
+void FreeForm(QWidget* form) {
+    if (!form) return;
+    const QPointer<QWidget> still = form;
+    if (auto* own = dynamic_cast<TZNForm*>(form)) own->RunDestruct();
+    if (!still) return;
+    form->hide();
+    form->deleteLater();
+}
+
+QWidget* MainForm() {
+    return MainFormPointer();
+}
+
+void SetMainForm(QWidget* form) {
+    MainFormPointer() = form;
+}
+
+QWidget* ActiveForm() {
+    QWidget* active = QApplication::activeModalWidget();
+    if (!active) active = QApplication::activeWindow();
+    return active ? active : MainForm();
+}

@@ -1,0 +1,66 @@
+#include "framework/controls/forms/Guard.h"
+
+#include "base/Abort.h"
+
+#include <QDebug>
+#include <QScopedValueRollback>
+
+namespace {
+
+TErrorHandler& Handler() {
+    static TErrorHandler handler;
+    return handler;
+}
+
+void Log(std::exception_ptr error) {
+    qWarning().noquote() << "Fehler:" << ErrorText(error);
+}
+
+void Report(std::exception_ptr error) {
+    static bool reporting = false;
+    const TErrorHandler handler = Handler();
+    if (!handler || reporting) {
+        Log(error);
+        return;
+    }
+    const QScopedValueRollback running(reporting, true);
+    handler(error);
+}
+
+} // namespace
+
+void SetErrorHandler(TErrorHandler handler) {
+    Handler() = std::move(handler);
+}
+
+QString ErrorText(std::exception_ptr error) {
+    try {
+        std::rethrow_exception(error);
+    } catch (const std::exception& e) {
+        return QString::fromUtf8(e.what());
+    } catch (...) {
+        return "Unbekannter Fehler";
+    }
+}
+
+void HandleException() noexcept {
+    try {
+        throw;
+    } catch (const EAbort&) {
+    } catch (...) {
+        try {
+            Report(std::current_exception());
+        } catch (const EAbort&) { // after an error box of its own
+        } catch (...) {
+            Log(std::current_exception());
+        }
+    }
+}
+
+void PostCall(QObject* context, std::function<void()> code) {
+    QMetaObject::invokeMethod(context, TGuardedHandler(std::move(code)), Qt::QueuedConnection);
+}
+
+void PostCallAfter(QObject* context, int milliseconds, std::function<void()> code) {
+    QTimer::singleShot(milliseconds, context, TGuardedHandler(std::move(code)));
+}

@@ -1,0 +1,100 @@
+#include "framework/controls/forms/LeaveCheck.h"
+
+#include "framework/controls/forms/Guard.h"
+
+#include <QtWidgets>
+
+namespace {
+
+// The control that a click there gives the focus to, found the way Qt does.
+const QWidget* TakesFocus(const QWidget* clicked) {
+    for (const QWidget* control = clicked; control; control = control->parentWidget()) {
+        if (control->hasFocus()) return nullptr;
+        if (control->isEnabled() && (control->focusPolicy() & Qt::ClickFocus)) return control;
+        if (control->isWindow()) break;
+    }
+    return nullptr;
+}
+
+class TLeaveFilter : public QObject {
+public:
+    static TLeaveFilter* Instance() {
+        static QPointer<TLeaveFilter> filter;
+        if (!filter) filter = new TLeaveFilter(qApp);
+        return filter;
+    }
+
+    QPointer<QWidget> Before;
+
+private:
+    explicit TLeaveFilter(QObject* parent) : QObject(parent) {}
+
+    bool eventFilter(QObject* receiver, QEvent* e) final {
+        bool refused = true; // also after an error in the control's handlers
+        Guarded([&] { refused = IsRefused(receiver, e); });
+        return refused;
+    }
+
+    bool IsRefused(QObject* receiver, QEvent* e) {
+        switch (e->type()) {
+        case QEvent::FocusOut:
+            if (auto* control = qobject_cast<QWidget*>(receiver)) Before = control;
+            return false;
+        case QEvent::MouseButtonPress:
+            return refusedPress_ = RefusesClick(receiver, *static_cast<QMouseEvent*>(e));
+        case QEvent::MouseButtonDblClick: // follows the second press
+            return refusedPress_;
+        case QEvent::KeyPress:
+            return receiver == QApplication::focusWidget() &&
+                   IsLeavingKey(static_cast<QKeyEvent*>(e)->key()) && Refuses(receiver);
+        case QEvent::Shortcut: {
+            const QKeySequence key = static_cast<QShortcutEvent*>(e)->key();
+            return key != QKeySequence(Qt::Key_Escape) && key != QKeySequence(Qt::Key_F1) &&
+                   Refuses(receiver);
+        }
+        default:
+            return false;
+        }
+    }
+
+    // Asks the control that has the focus. An event whose receiver is gone afterwards ends here.
+    static bool Refuses(const QObject* receiver, bool evenIfWrong = false) {
+        auto* control = dynamic_cast<ILeaveCheck*>(QApplication::focusWidget());
+        if (!control) return false;
+        const QPointer<const QObject> still = receiver;
+        const bool mayLeave = control->CanLeave();
+        return !still || !(mayLeave || evenIfWrong);
+    }
+
+    // Forms take some keys as commands before the edit sees them. Help and Esc work in any case.
+    static bool IsLeavingKey(int key) {
+        return key == Qt::Key_Tab || key == Qt::Key_Backtab || key == Qt::Key_Return ||
+               key == Qt::Key_Enter || (key >= Qt::Key_F2 && key <= Qt::Key_F12);
+    }
+
+    // Asked when the click reaches the window: Qt moves the focus before the control gets it.
+    static bool RefusesClick(const QObject* receiver, const QMouseEvent& e) {
+        const QWidget* focused = QApplication::focusWidget();
+        if (!focused || QApplication::activePopupWidget()) return false;
+        const QWidget* form = focused->window();
+        if (receiver != form->windowHandle()) return false;
+        const QWidget* clicked = form->childAt(e.position().toPoint());
+        if (!clicked || clicked == focused || focused->isAncestorOf(clicked)) return false;
+        const bool takesFocus = TakesFocus(clicked) != nullptr;
+        if (!takesFocus && !qobject_cast<const QAbstractButton*>(clicked)) return false;
+        return Refuses(receiver, !takesFocus);
+    }
+
+    bool refusedPress_ = false;
+};
+
+} // namespace
+
+ILeaveCheck::ILeaveCheck() {
+    // Again for each control, so that it comes before the filter that shows keys to the forms.
+    qApp->installEventFilter(TLeaveFilter::Instance());
+}
+
+QWidget* FocusBefore() {
+    return TLeaveFilter::Instance()->Before;
+}

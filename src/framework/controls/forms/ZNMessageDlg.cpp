@@ -1,0 +1,264 @@
+#include "framework/controls/forms/ZNMessageDlg.h"
+
+#include "base/Abort.h"
+#include "framework/basics/ErrorBox.h"
+#include "platform/System.h"
+
+namespace {
+
+constexpr int ButtonWidth = 117;
+constexpr int Margin = 5;
+constexpr int IconMargin = 3;
+constexpr int TextMargin = 10;
+
+// What a kind of box has. Buttons stand in this order from the left.
+struct TKind {
+    bool Yes, No, OK, Cancel;
+    int Usual; // the result of the default button
+    int Icon;  // of imlMsgDlg
+};
+constexpr TKind Kinds[] = {
+    {false, false, true, false, mrOk, 2}, // mdtFehler
+    {false, false, true, false, mrOk, 1}, // mdtMeldung
+    {true, true, false, false, mrYes, 0}, // mdtFrage
+    {true, true, false, false, mrNo, 0},  // mdtFrageNein
+    {false, false, true, true, mrOk, 0},  // mdtFrageIstOK
+    {true, true, false, true, mrYes, 0},  // mdtFrageAbbruch
+    {true, true, true, true, mrNone, 0},  // mdtFrageAbbruchAlle
+};
+
+// Breaks a word that is longer than the line, such as a path, where it must.
+class TWrappedLabel : public TGuarded<QLabel> {
+public:
+    using TGuarded::TGuarded;
+
+    QSize SizeFor(int width) const {
+        return fontMetrics().boundingRect(0, 0, width, QWIDGETSIZE_MAX, Flags, text()).size();
+    }
+
+protected:
+    void PaintEvent(QPaintEvent*) override {
+        QPainter canvas(this);
+        canvas.drawText(rect(), Flags, text());
+    }
+
+private:
+    static constexpr int Flags = Qt::TextWordWrap | Qt::TextWrapAnywhere;
+};
+
+// A computer's name such as \\netz begins like the mark of a line break in native texts.
+QString Translated(QString text) {
+    static const QRegularExpression computer(R"((^|[\s"'(])\\\\(?=n))");
+    const QChar joiner(0x2060);
+    text.replace(computer, QString(R"(\1\%1\)").arg(joiner));
+    return MLText(text).remove(joiner).remove('\r');
+}
+
+} // namespace
+
+TZNMessageDlgForm::TZNMessageDlgForm(QWidget* owner)
+    : TZNForm(owner, Qt::Dialog | Qt::CustomizeWindowHint | Qt::WindowTitleHint |
+                         Qt::WindowCloseButtonHint) {
+    setObjectName("ZNMessageDlgForm");
+    setFocusPolicy(Qt::StrongFocus); // a box without a usual answer keeps the focus itself
+
+    CaptionText = Named("CaptionText", new TZNStyledPanel(this));
+    CaptionText->setFixedHeight(25);
+    CaptionText->SetCaptionAlignment(Qt::AlignLeft);
+
+    MsgPanel = Named("MsgPanel", new QWidget(this));
+    imgIcon = Named("imgIcon", new QLabel(MsgPanel));
+    lblText = Named("lblText", new TWrappedLabel(MsgPanel));
+    TextColumn = new QVBoxLayout;
+    TextColumn->setContentsMargins(TextMargin, TextMargin, TextMargin, TextMargin);
+    TextColumn->addWidget(lblText);
+    TextColumn->addStretch();
+    auto* message = new QHBoxLayout(MsgPanel);
+    message->setContentsMargins(IconMargin, IconMargin, 0, 0);
+    message->setSpacing(IconMargin);
+    message->addWidget(imgIcon, 0, Qt::AlignTop);
+    message->addLayout(TextColumn, 1);
+
+    BottomPanel = Named("BottomPanel", new TZNStyledPanel(this));
+    BottomPanel->setFixedHeight(35);
+    BottomPanel->SetFill(Look::BottomPanel);
+    auto* buttons = new QHBoxLayout(BottomPanel);
+    buttons->setContentsMargins(Margin, Margin, Margin, Margin);
+    buttons->setSpacing(Margin);
+    buttons->addStretch();
+    btn_Yes = AddButton("btn_Yes", "Ja", 0, mrYes);
+    btn_No = AddButton("btn_No", "Nein", 1, mrNo);
+    btn_OK = AddButton("btn_OK", "OK", 0, mrOk);
+    btn_Cancel = AddButton("btn_Cancel", "Abbrechen", 2, mrCancel);
+
+    auto* whole = new QVBoxLayout(this);
+    whole->setContentsMargins(0, 0, 0, 0);
+    whole->setSpacing(0);
+    whole->addWidget(CaptionText);
+    whole->addWidget(MsgPanel, 1);
+    whole->addWidget(BottomPanel);
+}
+
+TZNGraphicButton* TZNMessageDlgForm::AddButton(const char* name, const QString& caption, int image,
+                                               int result) {
+    auto* button = Named(name, new TZNGraphicButton(BottomPanel));
+    button->setText(caption);
+    button->SetImage(&ImageModul().imlDlgButtons, image);
+    button->ModalResult = result;
+    button->setFixedSize(ButtonWidth, 25);
+    BottomPanel->layout()->addWidget(button);
+    return button;
+}
+
+void TZNMessageDlgForm::Construct() {
+    InitFormFonts(this);
+    MLTranslateForm(this);
+}
+
+void TZNMessageDlgForm::Destruct() {
+    Layer.reset();
+}
+
+void TZNMessageDlgForm::SetTexts(const QString& caption, const QString& text) {
+    setWindowTitle(caption);
+    CaptionText->SetCaption(caption);
+    lblText->setText(text);
+}
+
+void TZNMessageDlgForm::ShowKind() {
+    const TKind& kind = Kinds[MsgDlgTyp];
+    btn_Yes->setVisible(kind.Yes);
+    btn_No->setVisible(kind.No);
+    btn_OK->setVisible(kind.OK);
+    btn_Cancel->setVisible(kind.Cancel);
+    if (MsgDlgTyp == mdtFrageAbbruchAlle) {
+        btn_OK->setText(MLText("Alle"));
+        btn_OK->ModalResult = mrAll;
+        QFont bold = btn_OK->font();
+        bold.setBold(true);
+        btn_OK->setFont(bold);
+    }
+    CaptionText->SetFill(MsgDlgTyp == mdtFehler ? Look::Error : GetCaptionColor());
+    const TZNImageList& icons = ImageModul().imlMsgDlg;
+    imgIcon->setFixedSize(icons.Size);
+    imgIcon->setPixmap(icons.Icon(kind.Icon).pixmap(icons.Size, devicePixelRatioF()));
+
+    if (TZNGraphicButton* usual = UsualButton()) {
+        usual->SetDefaultButton(true);
+        usual->setFocus();
+    } else {
+        setFocus();
+    }
+}
+
+TZNGraphicButton* TZNMessageDlgForm::UsualButton() const {
+    for (TZNGraphicButton* button : {btn_Yes, btn_No, btn_OK, btn_Cancel}) {
+        if (button->ModalResult == Kinds[MsgDlgTyp].Usual) return button;
+    }
+    return nullptr;
+}
+
+void TZNMessageDlgForm::AdjustLayout() {
+    const TKind& kind = Kinds[MsgDlgTyp];
+    const int count = kind.Yes + kind.No + kind.OK + kind.Cancel;
+    const auto rowWidth = [](int buttons) { return buttons * (ButtonWidth + Margin) + Margin; };
+    const int buttonsWidth = rowWidth(std::max(2, count));
+    const int usualWidth = rowWidth(std::max(3, count));
+
+    // A text that ends between the buttons and the usual width makes the box as wide as itself.
+    auto* text = static_cast<TWrappedLabel*>(lblText);
+    const int besideText = 2 * IconMargin + imgIcon->width() + 2 * TextMargin;
+    const int textWidth = text->SizeFor(QWIDGETSIZE_MAX).width() + besideText;
+    int width = textWidth > buttonsWidth && textWidth < usualWidth ? textWidth : usualWidth;
+    width = std::max(width, CaptionText->CaptionWidth() + 2 * TextMargin);
+
+    text->setFixedSize(width - besideText, text->SizeFor(width - besideText).height());
+    setFixedSize(width, layout()->totalMinimumSize().height());
+}
+
+int TZNMessageDlgForm::ShowModal() {
+    const TWaitCursor usual(false);
+    ShowKind();
+    AdjustLayout();
+    CenterDlgForm(this);
+    Layer = CreateDarkLayer(Owner(), false);
+    return TZNForm::ShowModal();
+}
+
+bool TZNMessageDlgForm::FormKeyDown(QKeyEvent* e) {
+    switch (e->key()) {
+    case Qt::Key_Escape:
+        SetModalResult(mrCancel);
+        return true;
+    case Qt::Key_Return:
+    case Qt::Key_Enter: {
+        auto* button = dynamic_cast<TZNGraphicButton*>(focusWidget());
+        if (!button) button = UsualButton();
+        if (button) button->Click();
+        return true;
+    }
+    default:
+        return false;
+    }
+}
+
+int ZNMsgDlg(QWidget* owner, TZNMsgDlgTyp typ, const QString& caption, const QString& text) {
+    if (!owner || !owner->window()->isVisible()) owner = ActiveForm();
+    const TFormPtr box(CreateForm<TZNMessageDlgForm>(owner));
+    box->MsgDlgTyp = typ;
+    box->SetTexts(Translated(caption), Translated(text));
+    return box->ShowModal();
+}
+
+void InstallErrorBox() {
+    SetErrorBox([](const QString& text) { ShowFehler(nullptr, text); });
+}
+
+void ShowMeldung(QWidget* owner, const QString& caption, const QString& text) {
+    ZNMsgDlg(owner, mdtMeldung, caption, text);
+}
+
+void ShowFehler(QWidget* owner, const QString& text) {
+    ShowFehlerCaption(owner, "Fehler", text);
+}
+
+void ShowFehlerAbort(QWidget* owner, const QString& text) {
+    ShowFehler(owner, text);
+    Abort();
+}
+
+void ShowFehlerCaption(QWidget* owner, const QString& caption, const QString& text) {
+    SystemBeep();
+    ZNMsgDlg(owner, mdtFehler, caption, text);
+}
+
+void ShowFehlerCaptionAbort(QWidget* owner, const QString& caption, const QString& text) {
+    ShowFehlerCaption(owner, caption, text);
+    Abort();
+}
+
+void ShowDBFehler(QWidget* owner, const QString& message, const QString& fileName) {
+    const QString readOnly = "Eine Datenmenge, die nur zum Lesen ist, kann nicht geändert werden";
+    QString text = MLText(message.compare(readOnly, Qt::CaseInsensitive) == 0
+                              ? "Unzureichende Zugriffsrechte auf Programmdaten"
+                              : message);
+    if (!fileName.isEmpty()) text += "\r\n" + MLText("Datei") + ": " + fileName;
+    ZNMsgDlg(owner, mdtFehler, "Datenbank-Fehler", text);
+}
+
+void ShowNetzwerkFehler(QWidget* owner, const QString& text) {
+    ZNMsgDlg(owner, mdtMeldung, "Netzwerk-Fehler (WinSock)", text);
+}
+
+bool FrageJaNein(QWidget* owner, const QString& caption, const QString& text) {
+    SystemBeep();
+    return ZNMsgDlg(owner, mdtFrage, caption, text) == mrYes;
+}
+
+bool FrageNein(QWidget* owner, const QString& caption, const QString& text) {
+    return ZNMsgDlg(owner, mdtFrageNein, caption, text) == mrYes;
+}
+
+bool FrageIstOK(QWidget* owner, const QString& caption, const QString& text) {
+    return ZNMsgDlg(owner, mdtFrageIstOK, caption, text) == mrOk;
+}

@@ -1,0 +1,132 @@
+#include "framework/controls/look/ZNImageContainer.h"
+
+#include "framework/controls/ZNControlsBase.h"
+#include "platform/IniFile.h"
+#include "platform/System.h"
+
+#include <QIconEngine>
+#include <QPixmapCache>
+#include <QSvgRenderer>
+
+namespace {
+
+constexpr double LargeFrom = 1.4;
+
+QString IconFolder() {
+    return ProgramFolder() + "icons/";
+}
+
+// The name of a picture without folder and extension; empty when the number has none.
+QString PictureName(const QString& list, int index) {
+    static const IniFile lists(IconFolder() + "lists.ini");
+    return lists.ReadString(list, QString::number(index));
+}
+
+void DrawPlaceholder(QPainter& canvas, const QRectF& box) {
+    canvas.save();
+    canvas.setRenderHint(QPainter::Antialiasing);
+    canvas.setPen(QPen(Look::DisabledText, 1));
+    const QRectF r = box.adjusted(1.5, 1.5, -1.5, -1.5);
+    canvas.drawRect(r);
+    canvas.drawLine(r.topLeft(), r.bottomRight());
+    canvas.drawLine(r.topRight(), r.bottomLeft());
+    canvas.restore();
+}
+
+// The picture in the real pixels of the screen; empty when its file is missing or damaged.
+QPixmap Rendered(const QString& name, QSize size, double scale) {
+    const QSize pixels = (QSizeF(size) * scale).toSize();
+    const QString key = QString("icon/%1/%2x%3").arg(name).arg(pixels.width()).arg(pixels.height());
+    QPixmap picture;
+    if (name.isEmpty() || QPixmapCache::find(key, &picture)) return picture;
+
+    QSvgRenderer svg(IconFolder() + name + ".svg");
+    if (!svg.isValid()) return {};
+    svg.setAspectRatioMode(Qt::KeepAspectRatio);
+    picture = QPixmap(pixels);
+    picture.fill(Qt::transparent);
+    QPainter canvas(&picture);
+    svg.render(&canvas);
+    canvas.end();
+    picture.setDevicePixelRatio(scale);
+    QPixmapCache::insert(key, picture);
+    return picture;
+}
+
+// Lets Qt's own views and buttons show a picture of a list as sharp as ours do.
+class TListIconEngine : public QIconEngine {
+public:
+    TListIconEngine(const TZNImageList& list, int index) : list_(list), index_(index) {}
+
+    void paint(QPainter* canvas, const QRect& rect, QIcon::Mode mode, QIcon::State) override {
+        list_.Draw(*canvas, rect, index_, mode == QIcon::Disabled ? DisabledOpacity : 1);
+    }
+    QSize actualSize(const QSize&, QIcon::Mode, QIcon::State) override { return list_.Size; }
+    QPixmap pixmap(const QSize& size, QIcon::Mode mode, QIcon::State state) override {
+        return scaledPixmap(size, mode, state, 1);
+    }
+    // The size is in real pixels.
+    QPixmap scaledPixmap(const QSize& size, QIcon::Mode mode, QIcon::State state,
+                         qreal scale) override {
+        QPixmap picture(size);
+        picture.setDevicePixelRatio(scale);
+        picture.fill(Qt::transparent);
+        QPainter canvas(&picture);
+        paint(&canvas, QRect(QPoint(), (QSizeF(size) / scale).toSize()), mode, state);
+        return picture;
+    }
+    QIconEngine* clone() const override { return new TListIconEngine(list_, index_); }
+
+private:
+    const TZNImageList& list_; // lives as long as the program
+    const int index_;
+};
+
+} // namespace
+
+TZNImageList::TZNImageList(const char* name, QSize size, bool hasTwin)
+    : Name(name), Size(size), IsLarge(false), twin_(hasTwin ? new TZNImageList(this) : nullptr) {}
+
+TZNImageList::TZNImageList(const TZNImageList* normal)
+    : Name(normal->Name + "Large"), Size(normal->Size), IsLarge(true), normal_(normal) {}
+
+bool TZNImageList::Has(int index) const {
+    return !PictureName(Normal()->Name, index).isEmpty();
+}
+
+void TZNImageList::Draw(QPainter& canvas, const QRect& rect, int index, double opacity) const {
+    if (index < 0) return;
+    QRectF place(QPointF(), Size);
+    place.moveCenter(QRectF(rect).center());
+    const double scale = ScaleFactor(canvas);
+    const double before = canvas.opacity();
+    canvas.setOpacity(before * opacity);
+    const QPixmap picture = Rendered(PictureName(Normal()->Name, index), Size, scale);
+    if (picture.isNull()) {
+        DrawPlaceholder(canvas, place);
+    } else {
+        // On whole pixels, else it would be blurred.
+        const auto whole = [&](double length) { return std::round(length * scale) / scale; };
+        canvas.drawPixmap(QPointF(whole(place.x()), whole(place.y())), picture);
+    }
+    canvas.setOpacity(before);
+}
+
+QIcon TZNImageList::Icon(int index) const {
+    return QIcon(new TListIconEngine(*this, index));
+}
+
+const TZNImageList* TZNImageModul::SwitchImageList(const QWidget* form, const TZNImageList* list) {
+    return SwitchImageList(ScaleFactor(form), list);
+}
+
+const TZNImageList* TZNImageModul::SwitchImageList(double scaleFactor, const TZNImageList* list) {
+    if (!list) return nullptr;
+    if (scaleFactor <= LargeFrom) return list->Normal();
+    return list->Large() ? list->Large() : list;
+}
+
+const TZNImageModul& ImageModul() {
+    static const TZNImageModul modul;
+    return modul;
+}

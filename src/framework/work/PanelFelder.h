@@ -1,0 +1,58 @@
+// The edits of one record in a side panel, found by the names of its fields.
+//
+//     AdressFelder.Add(group, "fld_Adresse", {{"Strasse", "Strasse"}, {"Zus", "Address_Line2"}});
+//     AdressFelder.OnTyped = [this] { AdresseTyped(); };
+#pragma once
+
+#include "framework/controls/ZNPanels.h"
+#include "framework/controls/edits/ZNNumberEdit.h"
+#include "framework/work/FeldTexte.h"
+#include "framework/work/SpaltenCheck.h"
+
+class TPanelFelder {
+public:
+    struct TFeld {
+        const char* Name; // of the field
+        const char* Caption;
+        bool IsNumber = false;
+    };
+    // Their object names are that name followed by that of the field.
+    void Add(TZNGroupbox* group, const QByteArray& name, const std::vector<TFeld>& fields);
+
+    TEvent<> OnTyped; // also when the program has changed a text
+    TEvent<> OnEnter; // the key
+
+    TZNCustomEdit* Edit(const QString& field) const { return edits_.at(field); }
+
+    void Clear();
+    void Show(const TDataSet& table);      // its active record
+    void SetLimits(const TDataSet& table); // no more can be typed than its fields hold
+    TFeldTexte Texts() const;              // without blanks at their ends
+
+private:
+    std::map<QString, TZNCustomEdit*> edits_;
+    std::map<QString, QString> shown_;
+};
+
+// Lets the rules of entries mark the edits of a panel.
+class TPanelCheck : public TSpaltenCheck {
+public:
+    TPanelCheck(TBaseWorkForm& form, TZNGridView& view, const TPanelFelder& felder)
+        : TSpaltenCheck(form, view), form_(form), felder_(felder) {}
+
+    void SetFehler(const QString& field, const QString& text) override {
+        form_.SetFehler(felder_.Edit(field), text);
+    }
+
+private:
+    TBaseWorkForm& form_;
+    const TPanelFelder& felder_;
+};
+
+// Rows of captions and their edits.
+QFormLayout* AddFieldRows(TZNGroupbox* group);
+// The row at the top of a panel, with the button that closes it.
+TZNGraphicButton* AddCloseRow(TZNFoldPanel* panel, const char* name, const QString& hint,
+                              QWidget* first = nullptr);
+// What the panel shows scrolls when it doesn't fit.
+QVBoxLayout* AddScrollArea(TZNFoldPanel* panel);

@@ -1,0 +1,31 @@
+#include "framework/work/SpaltenCheck.h"
+
+#include "base/Abort.h"
+#include "framework/controls/forms/ZNMessageDlg.h"
+
+void TSpaltenCheck::SetFehler(const QString& field, const QString& text) {
+    form_.SetSpalteFehler(view_.Column(field), text);
+}
+
+void TSpaltenCheck::CheckFehler() {
+    form_.CheckFehler();
+}
+
+bool TSpaltenCheck::Frage(const QString& caption, const QString& text, bool beep) {
+    const QString shown = caption.isEmpty() ? form_.windowTitle() : caption;
+    return beep ? FrageJaNein(&form_, shown, text)
+                : ZNMsgDlg(&form_, mdtFrage, shown, text) == mrYes;
+}
+
+void TSpaltenCheck::Ablehnen(const QString& text) {
+    ShowFehlerAbort(&form_, text);
+}
+
+void TSpaltenCheck::AbortAt(const QString& field) {
+    TZNGridColumn& column = view_.Column(field);
+    if (column.Customizing) column.SetVisible(true);
+    view_.FocusColumn(&column);
+    view_.setFocus();
+    view_.ShowEditor();
+    Abort();
+}

@@ -1,0 +1,20 @@
+// Lets the rules of entries mark the columns of a view, and ask in boxes of its window.
+#pragma once
+
+#include "framework/work/BaseWork.h"
+#include "framework/work/EingabeCheck.h"
+
+class TSpaltenCheck : public IEingabeCheck {
+public:
+    TSpaltenCheck(TBaseWorkForm& form, TZNGridView& view) : form_(form), view_(view) {}
+
+    void SetFehler(const QString& field, const QString& text) override;
+    void CheckFehler() override;
+    bool Frage(const QString& caption, const QString& text, bool beep = true) override;
+    [[noreturn]] void Ablehnen(const QString& text) override;
+    [[noreturn]] void AbortAt(const QString& field) override;
+
+private:
+    TBaseWorkForm& form_;
+    TZNGridView& view_;
+};

@@ -1,0 +1,75 @@
+#include "tables/dataset/DataSource.h"
+
+#include <QScopeGuard>
+
+TDataSource::TDataSource(TDataSet* dataSet) {
+    SetDataSet(dataSet);
+}
+
+TDataSource::~TDataSource() {
+    SetDataSet(nullptr);
+}
+
+void TDataSource::SetDataSet(TDataSet* dataSet) {
+    if (dataSet == dataSet_) return;
+    if (dataSet_) dataSet_->RemoveSource(this);
+    dataSet_ = dataSet;
+    if (dataSet_) dataSet_->sources_.push_back(this);
+}
+
+// --- What the dataset tells them ---
+
+// While they are being told, the places in the list must stay.
+void TDataSet::RemoveSource(TDataSource* source) {
+    if (notifying_ > 0) {
+        std::replace(sources_.begin(), sources_.end(), source, static_cast<TDataSource*>(nullptr));
+    } else {
+        std::erase(sources_, source);
+    }
+}
+
+void TDataSet::ForSources(const std::function<void(TDataSource&)>& tell) {
+    ++notifying_;
+    const auto done = qScopeGuard([this] {
+        if (--notifying_ == 0) std::erase(sources_, nullptr);
+    });
+    const int opening = openings_;
+    const bool wasActive = Active();
+    const std::size_t count = sources_.size();
+    for (std::size_t i = 0; i < count; ++i) {
+        // Whoever closed the dataset meanwhile has told the others about it.
+        if (Active() != wasActive || openings_ != opening) return;
+        if (sources_[i] && sources_[i]->Enabled) tell(*sources_[i]);
+    }
+}
+
+void TDataSet::NotifyState() {
+    if (ControlsDisabled()) {
+        missedState_ = true;
+        return;
+    }
+    ForSources([](TDataSource& source) {
+        if (const auto running = source.OnStateChange) running();
+    });
+}
+
+// Details follow their master whether the controls are enabled or not.
+void TDataSet::Notify(TDataChange change, TField* field) {
+    for (TDataSet* detail : std::vector(details_)) detail->FollowMaster();
+    if (ControlsDisabled()) {
+        const bool isMove = change == dcPosition && missedChange_.value_or(change) == dcPosition;
+        missedChange_ = isMove ? dcPosition : dcRecords;
+        return;
+    }
+    ForSources([change, field](TDataSource& source) {
+        if (const auto running = source.OnDataChange) running(change, field);
+    });
+}
+
+void TDataSet::EnableControls() {
+    if (disabledCount_ == 0 || --disabledCount_ > 0) return;
+    const bool missedState = std::exchange(missedState_, false);
+    const std::optional<TDataChange> missedChange = std::exchange(missedChange_, {});
+    if (missedState) NotifyState();
+    if (missedChange) Notify(*missedChange);
+}

@@ -1,0 +1,383 @@
+#include "tables/dataset/Dataset.h"
+
+#include "base/Abort.h"
+#include "tables/dataset/DataSource.h"
+
+#include <QDebug>
+#include <QScopeGuard>
+
+std::function<void(std::exception_ptr)> TDataSet::OnHandleException;
+
+TDataSet::TDataSet(std::unique_ptr<TRecordStore> store) : store_(std::move(store)) {}
+
+TDataSet::~TDataSet() {
+    for (TDataSource* source : sources_) {
+        if (source) source->dataSet_ = nullptr;
+    }
+    for (TDataSet* detail : details_) detail->master_ = nullptr;
+    if (master_) std::erase(master_->details_, this);
+    if (Active()) {
+        try {
+            CloseStore();
+        } catch (...) {
+            HandleException();
+        }
+    }
+}
+
+void TDataSet::HandleException() noexcept {
+    try {
+        if (OnHandleException) {
+            OnHandleException(std::current_exception());
+            return;
+        }
+        throw;
+    } catch (const std::exception& error) {
+        qWarning("%s", error.what());
+    } catch (...) {
+        // A silent abort, or a handler that has none of its own.
+    }
+}
+
+// --- Checks ---
+
+void TDataSet::Raise(const QString& text) const {
+    throw EDatabaseError((TableName() + ": " + text).toStdString());
+}
+
+void TDataSet::CheckActive() const {
+    if (!Active()) Raise("Die Tabelle ist nicht geöffnet");
+}
+
+void TDataSet::CheckInactive() const {
+    if (Active()) Raise("Die Tabelle ist geöffnet");
+}
+
+bool TDataSet::CanModify() const {
+    return Active() && store_->CanModify();
+}
+
+// Windows compare this message with the one they know, so it stands alone.
+void TDataSet::CheckCanModify() const {
+    if (!store_->CanModify()) {
+        throw EDatabaseError("Eine Datenmenge, die nur zum Lesen ist, kann nicht geändert werden");
+    }
+}
+
+// --- Events ---
+
+// The handler may put another one in its place while it runs.
+void TDataSet::Fire(const TEvent& event) {
+    if (!event) return;
+    const TEvent running = event;
+    running(*this);
+}
+
+// Repeats the operation as long as the event says so. When the event's handler refreshed the
+// dataset and the record turned out to be gone, another one is active now; that must not be changed
+// or deleted in its place, so the error goes on.
+void TDataSet::Attempt(const TErrorEvent& event, const std::function<void()>& operation) {
+    for (;;) {
+        const TDataSetState state = state_;
+        const int moves = moves_;
+        try {
+            operation();
+            return;
+        } catch (const EDatabaseError& error) {
+            if (!event) throw;
+            const TErrorEvent running = event;
+            TDataAction action = daFail;
+            {
+                const auto done = qScopeGuard([this] { postError_ = nullptr; });
+                if (IsEditing()) postError_ = std::current_exception();
+                running(*this, error, action);
+            }
+            if (action == daAbort) Abort();
+            if (action == daFail || state != state_ || moves != moves_) throw;
+        }
+    }
+}
+
+// --- Open and close ---
+
+void TDataSet::Open() {
+    if (Active()) return;
+    Fire(BeforeOpen);
+    if (Active()) return;
+
+    store_->Open();
+    try {
+        ++openings_;
+        BindFields(store_->FieldDefs());
+        active_ = NewRecord();
+        old_ = NewRecord();
+        tested_ = NewRecord();
+        if (!index_.isEmpty()) store_->SetIndex(index_, isIndexFields_);
+        if (filtered_) ApplyFilter(filter_, onFilterRecord_, true);
+        masterValues_ = ToIndexValues(MasterValues());
+        if (!masterValues_.isEmpty()) store_->SetRange(masterValues_, masterValues_);
+        hasRecord_ = store_->First(*active_.Stored);
+    } catch (...) {
+        CloseStore();
+        throw;
+    }
+    bof_ = true;
+    eof_ = !hasRecord_;
+    modified_ = false;
+    SetState(dsBrowse);
+    Notify(dcRecords);
+    if (Active()) Fire(AfterOpen);
+    if (state_ == dsBrowse && hasRecord_) Fire(AfterScroll);
+}
+
+void TDataSet::Close() {
+    if (!Active()) return;
+    CheckNotBusy();
+    Fire(BeforeClose);
+    if (IsEditing() || state_ == dsSetKey) Cancel();
+    if (!Active()) return;
+    Leave(dsInactive, dcRecords, [this] { CloseStore(); });
+    if (!Active()) Fire(AfterClose);
+}
+
+void TDataSet::ForceClose() {
+    if (Active()) Leave(dsInactive, dcRecords, [this] { CloseStore(); });
+}
+
+// Records may rest on the store's own memory, so they go first.
+void TDataSet::CloseStore() {
+    state_ = dsInactive;
+    hasRecord_ = false;
+    modified_ = false;
+    bof_ = eof_ = true;
+    shown_ = nullptr;
+    for (TRecord* record : {&active_, &old_, &tested_}) *record = {};
+    masterValues_.clear();
+    store_->Close();
+}
+
+// --- States ---
+
+void TDataSet::SetState(TDataSetState state) {
+    if (state_ == state) return;
+    state_ = state;
+    NotifyState();
+}
+
+// For what holds whether the rest succeeds or not: listeners hear of the new state in every case.
+void TDataSet::Leave(TDataSetState state, TDataChange change, const std::function<void()>& rest) {
+    state_ = state;
+    modified_ = false;
+    std::exception_ptr failure;
+    try {
+        rest();
+    } catch (...) {
+        failure = std::current_exception();
+    }
+    NotifyState();
+    Notify(change);
+    if (failure) std::rethrow_exception(failure);
+}
+
+// OnCalcFields and OnFilterRecord run while a record is only half read.
+void TDataSet::CheckNotBusy() const {
+    if (state_ == dsCalcFields || state_ == dsFilter) {
+        Raise("Beim Berechnen und Filtern kann der Datensatz nicht gewechselt werden");
+    }
+}
+
+void TDataSet::CheckBrowseMode() {
+    CheckActive();
+    CheckNotBusy();
+    for (TDataSet* detail : std::vector(details_)) {
+        // A detail that is being posted may change its master's record.
+        if (detail->Active() && !detail->posting_) detail->CheckBrowseMode();
+    }
+    if (state_ == dsSetKey) Post();
+    if (!IsEditing()) return;
+    CheckNotPosting();
+    UpdateRecord();
+    if (!IsEditing()) return;
+    if (modified_) {
+        PostRecord();
+    } else {
+        Cancel();
+    }
+}
+
+void TDataSet::CheckNotPosting() const {
+    // OnPostError wants to go elsewhere or refresh: the record would only fail once more.
+    if (postError_) std::rethrow_exception(postError_);
+    if (posting_) Raise("Der Datensatz wird gerade gespeichert");
+}
+
+void TDataSet::UpdateRecord() {
+    if (!IsEditing()) Raise("Dataset is not in edit or insert mode");
+    ForSources([](TDataSource& source) {
+        if (const auto running = source.OnUpdateData) running();
+    });
+}
+
+// --- Changing ---
+
+void TDataSet::Edit() {
+    if (IsEditing()) return;
+    CheckActive();
+    CheckNotBusy();
+    if (state_ == dsSetKey) Post();
+    if (!hasRecord_) {
+        Insert();
+        return;
+    }
+    CheckCanModify();
+    Fire(BeforeEdit);
+    if (state_ != dsBrowse) return;
+
+    Attempt(OnEditError, [this] { store_->EditRecord(*active_.Stored); });
+    active_.IsCalculated = false;
+    old_.Take(active_);
+    modified_ = false;
+    SetState(dsEdit);
+    Notify(dcRecord);
+    if (state_ == dsEdit) Fire(AfterEdit);
+}
+
+void TDataSet::Insert() {
+    CheckBrowseMode();
+    CheckCanModify();
+    Fire(BeforeInsert);
+    if (state_ != dsBrowse) return;
+    Fire(BeforeScroll);
+    if (state_ != dsBrowse) return;
+
+    TRecord fresh = NewRecord();
+    store_->InitRecord(*fresh.Stored);
+    SetMasterValues(*fresh.Stored);
+    old_ = std::exchange(active_, std::move(fresh));
+    hadRecord_ = std::exchange(hasRecord_, true);
+    ++moves_;
+    try {
+        SetState(dsInsert);
+        Fire(OnNewRecord);
+    } catch (...) {
+        if (state_ == dsInsert) LeaveNewRecord();
+        throw;
+    }
+    if (state_ != dsInsert) return;
+    modified_ = false;
+    bof_ = eof_ = false;
+    Notify(dcPosition);
+    if (state_ == dsInsert) Fire(AfterInsert);
+    if (state_ == dsInsert) Fire(AfterScroll);
+}
+
+// Back to the record that Insert was called on.
+void TDataSet::LeaveNewRecord() {
+    std::swap(active_, old_);
+    hasRecord_ = hadRecord_;
+    Leave(dsBrowse, dcPosition, [this] { FindPlace(); });
+}
+
+void TDataSet::Post() {
+    if (state_ == dsSetKey) return;
+    CheckNotPosting();
+    UpdateRecord();
+    if (IsEditing()) PostRecord();
+}
+
+void TDataSet::PostRecord() {
+    const bool isNew = state_ == dsInsert;
+    int recNo = 0;
+    {
+        posting_ = true;
+        const auto done = qScopeGuard([this] { posting_ = false; });
+        Fire(BeforePost);
+        if (!IsEditing()) return;
+        recNo = store_->RecNo(*active_.Stored);
+        Attempt(OnPostError, [this, isNew] {
+            if (isNew) {
+                store_->AppendRecord(*active_.Stored);
+            } else {
+                store_->ModifyRecord(*active_.Stored);
+            }
+        });
+    }
+    modified_ = false;
+    state_ = dsBrowse;
+    const bool isStill = IsStillAt(recNo);
+    NotifyState();
+    Notify(isStill ? dcRecord : dcRecords);
+    if (Active()) Fire(AfterPost);
+}
+
+// After a post. What fails here doesn't undo it: the record is stored, and whoever goes on from it
+// will meet the failure again.
+bool TDataSet::IsStillAt(int recNo) {
+    const int moves = moves_;
+    try {
+        FindPlace();
+        return moves == moves_ && recNo == store_->RecNo(*active_.Stored);
+    } catch (const EDatabaseError&) {
+        return false;
+    }
+}
+
+void TDataSet::Cancel() {
+    if (!IsEditing()) return;
+    Fire(BeforeCancel);
+    if (state_ == dsInsert) {
+        Fire(BeforeScroll);
+        if (state_ != dsInsert) return;
+        LeaveNewRecord();
+        if (Active()) Fire(AfterCancel);
+        if (state_ == dsBrowse && hasRecord_) Fire(AfterScroll);
+        return;
+    }
+    if (state_ != dsEdit) return;
+    LeaveEdit();
+    if (Active()) Fire(AfterCancel);
+}
+
+void TDataSet::LeaveEdit() {
+    std::swap(active_, old_);
+    Leave(dsBrowse, dcRecord, [this] {
+        store_->CancelEdit(*active_.Stored);
+        FindPlace();
+    });
+}
+
+void TDataSet::Delete() {
+    if (state_ == dsInsert) {
+        Cancel();
+        return;
+    }
+    if (state_ != dsEdit) CheckBrowseMode();
+    CheckCanModify();
+    if (!hasRecord_) Raise("Es gibt keinen Datensatz zum Löschen");
+    Fire(BeforeDelete);
+    if (Active()) Fire(BeforeScroll);
+    if (state_ != dsBrowse && state_ != dsEdit) return;
+
+    if (state_ == dsEdit) {
+        const int moves = moves_;
+        LeaveEdit();
+        if (state_ != dsBrowse || moves != moves_) return;
+    }
+    Attempt(OnDeleteError, [this] { store_->DeleteRecord(*active_.Stored); });
+    FindPlace();
+    Notify(dcRecords);
+    if (Active()) Fire(AfterDelete);
+    if (state_ == dsBrowse) Fire(AfterScroll);
+}
+
+void TDataSet::Refresh() {
+    CheckBrowseMode();
+    filterFailed_ = false;
+    store_->Refresh();
+    ReadAgain();
+}
+
+void TDataSet::FlushBuffers() {
+    CheckActive();
+    store_->FlushBuffers();
+}

@@ -1,0 +1,209 @@
+// The fields of a dataset, and how they read and write its records.
+#include "tables/dataset/Dataset.h"
+
+// While it lives, fields read and write another record than the active one.
+class TDataSet::TShown {
+public:
+    TShown(TDataSet& dataSet, TRecord& record, TDataSetState state)
+        : dataSet_(dataSet),
+          formerRecord_(std::exchange(dataSet.shown_, &record)),
+          formerState_(std::exchange(dataSet.state_, state)) {}
+    TShown(const TShown&) = delete;
+    ~TShown() {
+        dataSet_.shown_ = formerRecord_;
+        dataSet_.state_ = formerState_;
+    }
+
+private:
+    TDataSet& dataSet_;
+    TRecord* formerRecord_;
+    TDataSetState formerState_;
+};
+
+void TDataSet::TRecord::Take(const TRecord& other) {
+    Stored->Assign(*other.Stored);
+    Calculated = other.Calculated;
+    IsCalculated = other.IsCalculated;
+}
+
+TDataSet::TRecord TDataSet::NewRecord() const {
+    return {store_->NewRecord(), {}, false};
+}
+
+TDataSet::TRecord* TDataSet::CurrentRecord() {
+    if (shown_) return shown_;
+    return hasRecord_ ? &active_ : nullptr;
+}
+
+// --- The list of fields ---
+
+// A field that was there before stays the same object, so that whoever kept it can go on using it.
+void TDataSet::BindFields(const std::vector<TFieldDef>& defs) {
+    std::vector<TField*> others;
+    for (const auto& field : ownFields_) {
+        if (field->kind_ != fkData) others.push_back(field.get());
+        field->fieldNo_ = 0;
+    }
+    fields_.clear();
+    for (std::size_t i = 0; i < defs.size(); ++i) {
+        const auto isIt = [&](const auto& field) {
+            return field->kind_ == fkData &&
+                   field->FieldName().compare(defs[i].Name, Qt::CaseInsensitive) == 0;
+        };
+        const auto known = std::find_if(ownFields_.begin(), ownFields_.end(), isIt);
+        TField& field = known == ownFields_.end() ? NewField(defs[i], fkData) : **known;
+        field.def_ = defs[i];
+        field.fieldNo_ = static_cast<int>(i) + 1;
+        fields_.push_back(&field);
+    }
+    fields_.insert(fields_.end(), others.begin(), others.end());
+    fieldsByName_.clear();
+    for (TField* field : fields_) fieldsByName_.insert(field->FieldName().toLower(), field);
+}
+
+TField& TDataSet::NewField(const TFieldDef& def, TFieldKind kind) {
+    ownFields_.push_back(std::unique_ptr<TField>(new TField(*this, def, kind)));
+    return *ownFields_.back();
+}
+
+TField& TDataSet::AddField(const TFieldDef& def, TFieldKind kind) {
+    if (FindField(def.Name)) Raise(QString("Das Feld '%1' gibt es schon").arg(def.Name));
+    TField& field = NewField(def, kind);
+    fields_.push_back(&field);
+    fieldsByName_.insert(def.Name.toLower(), &field);
+    return field;
+}
+
+TField& TDataSet::AddCalculatedField(const TFieldDef& def) {
+    TField& field = AddField(def, fkCalculated);
+    field.calcNo_ = calculatedCount_++;
+    return field;
+}
+
+TField& TDataSet::AddLookupField(const TFieldDef& def, const QString& keyFields,
+                                 TDataSet& lookupDataSet, const QString& lookupKeyFields,
+                                 const QString& lookupResultField) {
+    TField& field = AddField(def, fkLookup);
+    field.lookup_.reset(
+        new TField::TLookup{lookupDataSet, keyFields, lookupKeyFields, lookupResultField});
+    return field;
+}
+
+TField& TDataSet::Fields(int index) const {
+    return *fields_.at(static_cast<std::size_t>(index));
+}
+
+TField* TDataSet::FindField(const QString& name) const {
+    return fieldsByName_.value(name.toLower());
+}
+
+TField& TDataSet::FieldByName(const QString& name) const {
+    if (TField* field = FindField(name)) return *field;
+    RaiseNoField(name);
+}
+
+void TDataSet::RaiseNoField(const QString& name) const {
+    Raise(QString("Das Feld '%1' wurde nicht gefunden").arg(name));
+}
+
+std::vector<TField*> TDataSet::FieldList(const QString& names) const {
+    std::vector<TField*> fields;
+    for (const QString& name : names.split(';', Qt::SkipEmptyParts)) {
+        fields.push_back(&FieldByName(name.trimmed()));
+    }
+    return fields;
+}
+
+// --- Values ---
+
+QVariant TDataSet::FieldValue(const TField& field) {
+    CheckActive();
+    TRecord* record = CurrentRecord();
+    return record ? FieldValue(field, *record) : QVariant();
+}
+
+QVariant TDataSet::FieldValue(const TField& field, TRecord& record) {
+    switch (field.kind_) {
+    case fkLookup:
+        return LookupValue(field, record);
+    case fkCalculated:
+        Calculate(record);
+        return record.Calculated.value(field.calcNo_);
+    case fkData:
+        break;
+    }
+    if (field.fieldNo_ == 0) RaiseNoField(field.FieldName());
+    return record.Stored->Value(field.fieldNo_ - 1);
+}
+
+QVariant TDataSet::OldFieldValue(const TField& field) {
+    if (state_ == dsInsert) return {};
+    return state_ == dsEdit ? FieldValue(field, old_) : FieldValue(field);
+}
+
+// Only when a calculated field is read, so that walking through a table costs nothing for them.
+void TDataSet::Calculate(TRecord& record) {
+    if (record.IsCalculated || !OnCalcFields) return;
+    record.Calculated = QVariantList(calculatedCount_);
+    record.IsCalculated = true; // also for the handler itself
+    try {
+        const TShown shown(*this, record, dsCalcFields);
+        Fire(OnCalcFields);
+    } catch (...) {
+        record.IsCalculated = false;
+        throw;
+    }
+}
+
+QVariant TDataSet::LookupValue(const TField& field, TRecord& record) {
+    const TField::TLookup& lookup = *field.lookup_;
+    if (!lookup.DataSet.Active()) return {};
+    QVariantList keys;
+    for (const TField* key : FieldList(lookup.KeyFields)) {
+        keys.append(FieldValue(*key, record));
+        if (!keys.last().isValid()) return {};
+    }
+    return lookup.DataSet.Lookup(lookup.LookupKeyFields, keys, lookup.ResultField);
+}
+
+void TDataSet::SetFieldValue(TField& field, const QVariant& value) {
+    if (state_ == dsCalcFields && field.kind_ == fkCalculated) {
+        shown_->Calculated[field.calcNo_] = ToFieldValue(field.def_, value);
+        return;
+    }
+    if (!IsEditing() && state_ != dsSetKey) Raise("Dataset is not in edit or insert mode");
+    if (field.kind_ != fkData || (field.ReadOnly() && state_ != dsSetKey)) {
+        Raise(QString("Field '%1' cannot be modified").arg(field.DisplayLabel()));
+    }
+    if (field.fieldNo_ == 0) RaiseNoField(field.FieldName());
+
+    const QVariant stored = ToFieldValue(field.def_, value);
+    if (const auto running = field.OnValidate) running(field, stored);
+    if (!IsEditing() && state_ != dsSetKey) return; // the handler has ended the edit
+    TRecord& record = *CurrentRecord();
+    record.Stored->SetValue(field.fieldNo_ - 1, stored);
+    record.IsCalculated = false;
+    modified_ = true;
+    Notify(dcField, &field);
+}
+
+// OnFilterRecord: the store waits for the answer in the middle of its own work, so nothing may pass
+// through it. One error stands for all, or a faulty filter would show a message for every record.
+bool TDataSet::AcceptRecord(const TFilterRecordEvent& event, const TStoreRecord& record) {
+    tested_.Stored->Assign(record);
+    tested_.IsCalculated = false;
+    const TShown shown(*this, tested_, dsFilter);
+    bool accept = true;
+    try {
+        event(*this, accept);
+    } catch (...) {
+        if (!std::exchange(filterFailed_, true)) HandleException();
+    }
+    return accept;
+}
+
+void TDataSet::ShowRecord(TRecord* record, TDataSetState state) {
+    shown_ = record;
+    modified_ = false;
+    SetState(record ? state : dsBrowse);
+}

@@ -1,0 +1,79 @@
+// One field of a dataset and its value in the active record.
+//
+// Calculated and look-up fields read like any other. A field lives as long as its dataset: looked
+// up once, it can be kept, also while the dataset is closed and opened again.
+#pragma once
+
+#include "tables/dataset/FieldDef.h"
+
+#include <QDateTime>
+
+#include <functional>
+#include <memory>
+
+class TDataSet;
+
+enum TFieldKind : quint8 {
+    fkData,       // stored in the table
+    fkCalculated, // set by OnCalcFields
+    fkLookup,     // read from another dataset
+};
+
+class TField {
+public:
+    TField(const TField&) = delete;
+
+    TDataSet& DataSet() const { return dataSet_; }
+    const QString& FieldName() const { return def_.Name; }
+    const QString& DisplayLabel() const; // the name unless another text was set
+    void SetDisplayLabel(const QString& text) { label_ = text; }
+    TFieldType DataType() const { return def_.DataType; }
+    TFieldKind FieldKind() const { return kind_; }
+    int Size() const { return def_.Size; }
+    // The place in the stored record, from 1; 0 when the field isn't stored.
+    int FieldNo() const { return fieldNo_; }
+    bool Required() const { return def_.Required; }
+    bool ReadOnly() const { return def_.ReadOnly; }
+    const TFieldDef& Def() const { return def_; }
+
+    // Null reads as "", 0 and false. What the value can't be read as raises EConvertError.
+    QVariant Value() const;
+    bool IsNull() const;
+    QString AsString() const;
+    int AsInteger() const;
+    qint64 AsLargeInt() const;
+    double AsFloat() const;
+    bool AsBoolean() const;
+    QDateTime AsDateTime() const; // invalid for Null
+
+    // In the record being edited or inserted, else it raises; see ToFieldValue for what is taken.
+    void SetValue(const QVariant& value);
+    void Clear() { SetValue(QVariant()); }
+
+    // The value before the edit; Null in a new record.
+    QVariant OldValue() const;
+
+    // Sees a value before it is stored and refuses it by raising.
+    std::function<void(TField& field, const QVariant& value)> OnValidate;
+
+private:
+    friend class TDataSet;
+    struct TLookup {
+        TDataSet& DataSet;
+        QString KeyFields; // separated by ";"
+        QString LookupKeyFields;
+        QString ResultField;
+    };
+    TField(TDataSet& dataSet, TFieldDef def, TFieldKind kind)
+        : dataSet_(dataSet), def_(std::move(def)), kind_(kind) {}
+    QVariant ValueAs(TFieldType type) const;
+
+    TDataSet& dataSet_;
+    TFieldDef def_;
+    TFieldKind kind_;
+    QString label_;
+    int fieldNo_ = 0;
+    int calcNo_ = -1; // place among the values that are calculated
+
+    std::unique_ptr<TLookup> lookup_; // of a look-up field
+};

@@ -1,0 +1,16 @@
+#include "tables/dataset/FilterText.h"
+
+#include "tables/dataset/FieldDef.h"
+
+QString FilterText(const QString& field, const QVariant& value, const QString& compare) {
+    QString text = ValueAsText(value);
+    const int type = value.typeId();
+    const bool isNumber =
+        type != QMetaType::QString && type != QMetaType::QByteArray && value.canConvert<double>();
+    if (!value.isValid()) {
+        text = "NULL";
+    } else if (!isNumber) {
+        text = "'" + text.replace("'", "''") + "'";
+    }
+    return field + compare + text;
+}

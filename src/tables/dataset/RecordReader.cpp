@@ -1,0 +1,72 @@
+#include "tables/dataset/RecordReader.h"
+
+TRecordReader::TRecordReader(TDataSet& dataSet, const QStringList& fields)
+    : dataSet_(dataSet), opening_(dataSet.openings_) {
+    CheckOpen();
+    for (const QString& name : fields) fields_.push_back(&dataSet.FieldByName(name));
+    record_ = dataSet.NewRecord();
+}
+
+TRecordReader::TRecordReader(TDataSet& dataSet, std::vector<TField*> fields)
+    : dataSet_(dataSet), fields_(std::move(fields)), opening_(dataSet.openings_) {
+    CheckOpen();
+    record_ = dataSet.NewRecord();
+}
+
+void TRecordReader::CheckOpen() const {
+    dataSet_.CheckActive();
+    if (opening_ != dataSet_.openings_) dataSet_.Raise("Die Tabelle wurde inzwischen geschlossen");
+}
+
+bool TRecordReader::Next() {
+    return Step(1);
+}
+
+bool TRecordReader::Prior() {
+    return Step(-1);
+}
+
+bool TRecordReader::Step(int distance) {
+    CheckOpen();
+    TRecordStore& store = dataSet_.Store();
+    bool found = false;
+    if (place_ == OnRecord) {
+        found = store.MoveBy(*record_.Stored, distance) != 0;
+    } else if (place_ == BeforeFirst && distance > 0) {
+        found = store.First(*record_.Stored);
+    } else if (place_ == BehindLast && distance < 0) {
+        found = store.Last(*record_.Stored);
+    }
+    record_.IsCalculated = false;
+    place_ = found ? OnRecord : distance > 0 ? BehindLast : BeforeFirst;
+    return found;
+}
+
+void TRecordReader::ToBegin() {
+    place_ = BeforeFirst;
+}
+
+void TRecordReader::ToEnd() {
+    place_ = BehindLast;
+}
+
+bool TRecordReader::GotoBookmark(const TBookmark& bookmark) {
+    CheckOpen();
+    if (bookmark.isEmpty() || !dataSet_.Store().GotoBookmark(*record_.Stored, bookmark)) {
+        return false;
+    }
+    record_.IsCalculated = false;
+    place_ = OnRecord;
+    return true;
+}
+
+QVariant TRecordReader::Value(int field) {
+    CheckOpen();
+    if (place_ != OnRecord) return {};
+    return dataSet_.FieldValue(*fields_.at(static_cast<std::size_t>(field)), record_);
+}
+
+TBookmark TRecordReader::GetBookmark() const {
+    CheckOpen();
+    return place_ == OnRecord ? dataSet_.Store().GetBookmark(*record_.Stored) : TBookmark();
+}

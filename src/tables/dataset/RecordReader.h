@@ -1,0 +1,41 @@
+// Reads records of a dataset one after the other, in its order and with its filter, while the
+// dataset stays on its active record. Grids and reports read with it.
+//
+//     for (TRecordReader team(teiln, {"StartNr", "KatKurz"}); team.Next();) {
+//         rows.append({team.GetBookmark(), team.Value(0), team.Value(1)});
+//     }
+//
+// It sees what is stored, not what is being edited. The dataset must stay open and outlive it.
+#pragma once
+
+#include "tables/dataset/Dataset.h"
+
+class TRecordReader {
+public:
+    // Stands before the first record. Calculated and look-up fields are fields like any other.
+    TRecordReader(TDataSet& dataSet, const QStringList& fields);
+    TRecordReader(TDataSet& dataSet, std::vector<TField*> fields);
+
+    // False at the end; the reader then stands behind the last record, or before the first.
+    bool Next();
+    bool Prior();
+    void ToBegin();
+    void ToEnd();
+    // To read on from there: it stands on that record. False when the record is gone.
+    bool GotoBookmark(const TBookmark& bookmark);
+
+    // Of the record it stands on.
+    QVariant Value(int field); // by its place among the fields asked for
+    TBookmark GetBookmark() const;
+
+private:
+    enum TPlace { BeforeFirst, OnRecord, BehindLast };
+    bool Step(int distance);
+    void CheckOpen() const;
+
+    TDataSet& dataSet_;
+    std::vector<TField*> fields_;
+    int opening_;
+    TDataSet::TRecord record_;
+    TPlace place_ = BeforeFirst;
+};

@@ -1,0 +1,27 @@
+#include "tables/engine/DatabaseNames.h"
+
+#include "engine/files/PathNames.h"
+
+#include <QDir>
+
+bool IsMemoryDatabase(const QString& name) {
+    return kartei::IsMemoryDatabase(name.toStdString());
+}
+
+QString FolderName(const QString& path) {
+    QString folder = path.trimmed().replace('\\', '/');
+    while (folder.size() > 1 && folder.endsWith('/')) folder.chop(1);
+    return folder;
+}
+
+bool SameDatabaseName(const QString& a, const QString& b) {
+    if (IsMemoryDatabase(a)) return IsMemoryDatabase(b);
+    return kartei::FileNameKey(FolderName(a).toStdString()) ==
+           kartei::FileNameKey(FolderName(b).toStdString());
+}
+
+QString UndeclaredDatabase(const QString& name) {
+    if (IsMemoryDatabase(name)) return MemoryDatabaseName;
+    if (!kartei::IsPathName(name.toStdString())) return QDir::currentPath();
+    return QDir::current().absoluteFilePath(FolderName(name));
+}

@@ -1,0 +1,204 @@
+#include "tables/engine/KarteiColumn.h"
+
+#include "base/Errors.h"
+#include "engine/support/DateTime.h"
+#include "engine/support/Decimals.h"
+#include "tables/dataset/AnsiText.h"
+#include "tables/engine/KarteiFieldDefs.h"
+
+#include <QDateTime>
+
+#include <cmath>
+#include <cstring>
+
+using namespace kartei;
+
+namespace {
+
+const qint64 JulianDayOfZero = QDate(1, 1, 1).toJulianDay() - 1;
+
+int ToDayNumber(QDate date) {
+    return static_cast<int>(date.toJulianDay() - JulianDayOfZero);
+}
+
+QDate ToDate(qint64 dayNumber) {
+    return QDate::fromJulianDay(dayNumber + JulianDayOfZero);
+}
+
+QDateTime ToDateTime(double timestamp) {
+    const qint64 msecs = std::llround(timestamp);
+    return {ToDate(msecs / MSecsPerDay),
+            QTime::fromMSecsSinceStartOfDay(static_cast<int>(msecs % MSecsPerDay))};
+}
+
+// Ten-thousandths.
+TKarteiCurrency ToCurrency(const TFieldDef& field, double value) {
+    const double units = value * CurrencyUnit;
+    if (std::abs(units) > 9.2e18) {
+        throw EDatabaseError(QString("Der Wert %1 ist zu groß für das Feld '%2'")
+                                 .arg(ValueAsText(value), field.Name)
+                                 .toStdString());
+    }
+    return std::llround(units);
+}
+
+template <class TNumber>
+TNumber Get(const std::uint8_t* stored) {
+    TNumber number;
+    std::memcpy(&number, stored, sizeof number);
+    return number;
+}
+
+QByteArray GetBytes(const std::uint8_t* stored, int size) {
+    return {reinterpret_cast<const char*>(stored), size};
+}
+
+QVariant FromEngine(TFieldType type, const std::uint8_t* stored, int size) {
+    switch (type) {
+    case ftString:
+    case ftFixedChar:
+    case ftWideString:
+    case ftGuid: {
+        const char* const text = reinterpret_cast<const char*>(stored);
+        return FromAnsi({text, strnlen(text, static_cast<std::size_t>(size))});
+    }
+    case ftSmallint:
+        return static_cast<int>(Get<std::int16_t>(stored));
+    case ftWord:
+        return static_cast<int>(Get<std::uint16_t>(stored));
+    case ftInteger:
+    case ftAutoInc:
+        return static_cast<int>(Get<std::int32_t>(stored));
+    case ftLargeint:
+        return static_cast<qint64>(Get<std::int64_t>(stored));
+    case ftFloat:
+    case ftCurrency:
+        return Get<double>(stored);
+    case ftBCD:
+        return static_cast<double>(BcdToCurrency(Get<TKarteiBcd>(stored))) / CurrencyUnit;
+    case ftBoolean:
+        return Get<std::uint16_t>(stored) != 0;
+    case ftDate:
+        return ToDate(Get<std::int32_t>(stored));
+    case ftTime:
+        return QTime::fromMSecsSinceStartOfDay(Get<std::int32_t>(stored));
+    case ftDateTime:
+        return ToDateTime(Get<double>(stored));
+    case ftBytes:
+        return GetBytes(stored, size);
+    case ftVarBytes: { // the room behind them is filled with zeros
+        QByteArray bytes = GetBytes(stored, size);
+        while (bytes.endsWith('\0')) bytes.chop(1);
+        return bytes;
+    }
+    default:
+        return {};
+    }
+}
+
+// Into a buffer of ValueBufferSize zeros.
+void ToEngine(const TFieldDef& field, const QVariant& value, std::uint8_t* stored) {
+    const auto put = [&](const auto& number) { std::memcpy(stored, &number, sizeof number); };
+    switch (field.DataType) {
+    case ftString:
+    case ftFixedChar:
+    case ftWideString:
+    case ftGuid:
+        ToAnsi(value.toString()).copy(reinterpret_cast<char*>(stored), ValueBufferSize - 1);
+        break;
+    case ftSmallint:
+    case ftWord:
+        put(static_cast<std::uint16_t>(value.toInt()));
+        break;
+    case ftInteger:
+    case ftAutoInc:
+        put(static_cast<std::int32_t>(value.toInt()));
+        break;
+    case ftLargeint:
+        put(static_cast<std::int64_t>(value.toLongLong()));
+        break;
+    case ftFloat:
+    case ftCurrency:
+        put(value.toDouble());
+        break;
+    case ftBCD:
+        put(CurrencyToBcd(field.Size, ToCurrency(field, value.toDouble())));
+        break;
+    case ftBoolean:
+        put(static_cast<std::uint16_t>(value.toBool()));
+        break;
+    case ftDate:
+        put(static_cast<std::int32_t>(ToDayNumber(value.toDate())));
+        break;
+    case ftTime:
+        put(static_cast<std::int32_t>(value.toTime().msecsSinceStartOfDay()));
+        break;
+    case ftDateTime: {
+        const QDateTime time = value.toDateTime();
+        put(static_cast<double>(ToDayNumber(time.date())) * MSecsPerDay +
+            time.time().msecsSinceStartOfDay());
+        break;
+    }
+    case ftBytes:
+    case ftVarBytes: {
+        const QByteArray bytes = value.toByteArray();
+        std::memcpy(stored, bytes.data(), std::min<std::size_t>(bytes.size(), ValueBufferSize));
+        break;
+    }
+    default:
+        break;
+    }
+}
+
+} // namespace
+
+QVariant TKarteiColumn::Value(TKarteiCursor& cursor, std::uint8_t* record) const {
+    const std::uint8_t* const stored = record + Offset;
+    if (*stored != 1) return {};
+    if (IsBlobField(Def.DataType)) return BlobValue(cursor, record);
+    return FromEngine(Def.DataType, stored + 1, Size);
+}
+
+QVariant TKarteiColumn::BlobValue(TKarteiCursor& cursor, std::uint8_t* record) const {
+    QByteArray content(cursor.OpenBlob(Position, record, bmRead), Qt::Uninitialized);
+    TKarteiScopeGuard free([&] { cursor.FreeBlob(Position, record); });
+    cursor.GetBlob(Position, record, 0, content.data(), static_cast<int>(content.size()));
+    free.Run();
+    if (content.isEmpty()) return {};
+    if (Def.DataType != ftMemo) return content;
+    return FromAnsi({content.data(), static_cast<std::size_t>(content.size())});
+}
+
+void TKarteiColumn::SetValue(TKarteiCursor& cursor, std::uint8_t* record,
+                             const QVariant& value) const {
+    if (IsBlobField(Def.DataType)) {
+        const std::string content =
+            Def.DataType == ftMemo ? ToAnsi(value.toString()) : value.toByteArray().toStdString();
+        const bool wasOpen = cursor.ValidBlobHandle(Position, record);
+        cursor.OpenBlob(Position, record, bmReadWrite);
+        cursor.TruncateBlob(Position, record, 0);
+        cursor.PutBlob(Position, record, 0, content.data(), static_cast<int>(content.size()));
+        if (wasOpen) cursor.FreeBlob(Position, record);
+    } else if (value.isValid()) {
+        std::uint8_t stored[ValueBufferSize] = {};
+        ToEngine(Def, value, stored);
+        cursor.PutField(Position, record, stored);
+    } else {
+        cursor.PutField(Position, record, nullptr);
+    }
+}
+
+std::vector<TKarteiColumn> ColumnsOf(const TKarteiCursor& cursor) {
+    std::vector<TKarteiColumn> columns;
+    for (int i = 1; i <= cursor.FieldCount(); ++i) {
+        const TKarteiFieldDefinition& field = cursor.GetFieldDefinitionByPos(i);
+        const TFieldDef def = TKarteiFieldDef(field).ToFieldDef();
+        if (field.Hidden || def.DataType == ftUnknown) continue;
+        columns.push_back({def, i, field.FieldNum, field.Offset, field.DataSize});
+    }
+    return columns;
+}
+
+QString HashText(const TMD5Digest& hash) {
+    return QByteArray(reinterpret_cast<const char*>(&hash), sizeof hash).toHex().toUpper();
+}

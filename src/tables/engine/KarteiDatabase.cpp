@@ -1,0 +1,154 @@
+#include "tables/engine/KarteiDatabase.h"
+
+#include "engine/files/PathNames.h"
+#include "tables/dataset/AnsiText.h"
+#include "tables/dataset/Dataset.h"
+#include "tables/dataset/FirstFailure.h"
+#include "tables/engine/DatabaseNames.h"
+
+#include <QScopeGuard>
+
+namespace {
+
+[[noreturn]] void Raise(const char* text, const QString& databaseName) {
+    throw EDatabaseError(QString(text).arg(databaseName).toStdString());
+}
+
+} // namespace
+
+TKarteiDatabase::TKarteiDatabase(TKarteiSession& session) : session_(&session) {
+    session.AddDatabase(*this);
+}
+
+TKarteiDatabase::~TKarteiDatabase() {
+    try {
+        Close();
+    } catch (...) {
+        TDataSet::HandleException();
+    }
+    session_->RemoveDatabase(*this);
+}
+
+// --- Opening and closing ---
+
+void TKarteiDatabase::CheckOpen() const {
+    if (!handle_ || closing_) {
+        throw EDatabaseError("Cannot perform this operation on a closed database");
+    }
+}
+
+void TKarteiDatabase::CheckClosed() const {
+    if (handle_) throw EDatabaseError("Cannot perform this operation on an open database");
+}
+
+void TKarteiDatabase::Open() {
+    if (handle_) return CheckOpen();
+    if (databaseName_.isEmpty()) throw EDatabaseError("Database name is missing");
+    kartei::TKarteiSessionManager& session = session_->Handle();
+    if (BeforeConnect) BeforeConnect();
+    if (handle_) return; // the handler needed it already
+    const bool inMemory = IsMemoryDatabase(databaseName_);
+    handle_ =
+        &session.OpenDatabase(inMemory ? MemoryDatabaseName : databaseName_.toStdString(),
+                              inMemory ? "" : directory_.toStdString(), keepTablesOpen_, false);
+    if (AfterConnect) AfterConnect();
+}
+
+// Its tables have cursors there, so they are closed whatever goes wrong.
+void TKarteiDatabase::Close() {
+    if (!handle_ || closing_) return;
+    TFirstFailure failure;
+    {
+        closing_ = true;
+        const auto done = qScopeGuard([this] { closing_ = false; });
+        if (BeforeDisconnect) failure.Try(BeforeDisconnect);
+        while (!clients_.empty()) {
+            TKarteiDatabaseClient* const client = clients_.back();
+            failure.Try([&] { client->Disconnect(); });
+            std::erase(clients_, client);
+        }
+        session_->handle_->CloseDatabase(*std::exchange(handle_, nullptr));
+        useCount_ = 0;
+    }
+    if (AfterDisconnect) failure.Try(AfterDisconnect);
+    failure.Raise();
+}
+
+// --- Settings ---
+
+void TKarteiDatabase::SetDatabaseName(const QString& value) {
+    if (value == databaseName_) return;
+    CheckClosed();
+    if (kartei::IsPathName(value.toStdString())) Raise("Database name '%1' is not valid", value);
+    MakeNameFree(value, *session_);
+    databaseName_ = value;
+}
+
+// A database that the session made for tables gives way when no table uses it any more.
+void TKarteiDatabase::MakeNameFree(const QString& name, TKarteiSession& session) const {
+    TKarteiDatabase* const other = name.isEmpty() ? nullptr : session.FindDatabase(name);
+    if (!other || other == this) return;
+    if (!other->temporary_ || other->useCount_ > 0)
+        Raise("Database name '%1' already exists", name);
+    session.FreeTemporary(*other);
+}
+
+void TKarteiDatabase::SetDirectory(const QString& value) {
+    const QString directory = FolderName(value);
+    if (directory == directory_) return;
+    CheckClosed();
+    directory_ = directory;
+}
+
+void TKarteiDatabase::SetSessionName(const QString& value) {
+    TKarteiSession& session = session_->Engine().GetSessionByName(value);
+    if (&session == session_) return;
+    CheckClosed();
+    MakeNameFree(databaseName_, session);
+    MoveTo(session);
+}
+
+void TKarteiDatabase::MoveTo(TKarteiSession& session) {
+    session_->RemoveDatabase(*this);
+    session_ = &session;
+    session.AddDatabase(*this);
+}
+
+void TKarteiDatabase::SetKeepTablesOpen(bool value) {
+    CheckClosed();
+    keepTablesOpen_ = value;
+}
+
+void TKarteiDatabase::SetKeepConnection(bool value) {
+    keepConnection_ = value;
+    if (!value && useCount_ == 0) Close();
+}
+
+// --- Transactions ---
+
+void TKarteiDatabase::StartTransaction(const QStringList& tables) {
+    CheckOpen();
+    if (InTransaction()) Raise("Database '%1' already has an active transaction", databaseName_);
+    handle_->CheckNotReadOnly({});
+    if (OnStartTransaction) OnStartTransaction();
+    std::vector<std::string> names;
+    for (const QString& table : tables) names.push_back(ToAnsi(table));
+    handle_->StartTransaction(names);
+}
+
+void TKarteiDatabase::CheckInTransaction() const {
+    CheckOpen();
+    if (!InTransaction()) Raise("Database '%1' has no active transaction", databaseName_);
+}
+
+void TKarteiDatabase::Commit(bool forceFlush) {
+    CheckInTransaction();
+    handle_->CommitTransaction(forceFlush);
+    if (OnCommit) OnCommit();
+}
+
+void TKarteiDatabase::Rollback() {
+    CheckInTransaction();
+    handle_->RollbackTransaction();
+    if (OnRollback) OnRollback();
+}

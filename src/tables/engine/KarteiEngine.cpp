@@ -1,0 +1,131 @@
+#include "tables/engine/KarteiEngine.h"
+
+#include "engine/support/LocaleText.h"
+#include "engine/support/Locales.h"
+#include "tables/dataset/AnsiText.h"
+#include "tables/dataset/Dataset.h"
+#include "tables/dataset/FirstFailure.h"
+#include "tables/engine/KarteiSession.h"
+
+#include <QScopeGuard>
+
+namespace {
+
+TKarteiEngine* theEngine = nullptr;
+
+} // namespace
+
+TKarteiEngine& GetDefaultEngine() {
+    if (!theEngine) throw EDatabaseError("The program has no table engine");
+    return *theEngine;
+}
+
+TKarteiSession& GetDefaultSession() {
+    return GetDefaultEngine().DefaultSession();
+}
+
+TKarteiEngine::TKarteiEngine() {
+    theEngine = this;
+    OnCloseSessions = [this] { CloseSessions(); };
+    ownSessions_.push_back(std::make_unique<TKarteiSession>(*this));
+    DefaultSession().SetSessionName("Default");
+}
+
+TKarteiEngine::~TKarteiEngine() {
+    try {
+        SetActive(false);
+    } catch (...) {
+        TDataSet::HandleException();
+    }
+    OnCloseSessions = nullptr;
+    while (!ownSessions_.empty()) ownSessions_.pop_back();
+    theEngine = nullptr;
+}
+
+// --- Sessions ---
+
+TKarteiSession& TKarteiEngine::Sessions(int index) const {
+    return *sessions_.at(static_cast<std::size_t>(index));
+}
+
+TKarteiSession* TKarteiEngine::FindSession(const QString& name) const {
+    if (name.isEmpty()) return &DefaultSession();
+    for (TKarteiSession* session : sessions_) {
+        if (session->SessionName().compare(name, Qt::CaseInsensitive) == 0) return session;
+    }
+    return nullptr;
+}
+
+TKarteiSession& TKarteiEngine::GetSessionByName(const QString& name) const {
+    if (TKarteiSession* session = FindSession(name)) return *session;
+    throw EDatabaseError(QString("Session name '%1' is not valid").arg(name).toStdString());
+}
+
+QStringList TKarteiEngine::GetSessionNames() const {
+    QStringList names;
+    for (const TKarteiSession* session : sessions_) names.append(session->SessionName());
+    return names;
+}
+
+TKarteiSession& TKarteiEngine::OpenSession(const QString& name) {
+    TKarteiSession* session = FindSession(name);
+    if (!session) {
+        session = ownSessions_.emplace_back(std::make_unique<TKarteiSession>(*this)).get();
+        session->SetSessionName(name);
+    }
+    session->Open();
+    return *session;
+}
+
+// No session may open again meanwhile: the engine is about to drop them all.
+void TKarteiEngine::CloseSessions() {
+    stopping_ = true;
+    const auto done = qScopeGuard([this] { stopping_ = false; });
+    TFirstFailure failure;
+    for (std::size_t i = sessions_.size(); i-- > 0;) {
+        if (i < sessions_.size()) failure.Try([&] { sessions_[i]->Close(); });
+    }
+    failure.Raise();
+}
+
+int TKarteiEngine::FreeSessionNumber() const {
+    const auto isTaken = [this](int number) {
+        return std::any_of(sessions_.begin(), sessions_.end(), [=](const TKarteiSession* session) {
+            return session->sessionNumber_ == number;
+        });
+    };
+    int number = 0;
+    while (isTaken(number)) ++number;
+    return number;
+}
+
+// --- Locales ---
+
+bool TKarteiEngine::IsValidLocale(int localeID) const {
+    CheckActive();
+    return kartei::IsValidLocaleID(localeID);
+}
+
+bool TKarteiEngine::IsValidLocaleConstant(const QString& name) const {
+    CheckActive();
+    return kartei::IsValidLocaleConstant(ToAnsi(name));
+}
+
+int TKarteiEngine::ConvertLocaleConstantToID(const QString& name) const {
+    CheckActive();
+    return kartei::ConvertLocaleConstantToID(ToAnsi(name));
+}
+
+QString TKarteiEngine::ConvertIDToLocaleConstant(int localeID) const {
+    CheckActive();
+    return FromAnsi(kartei::ConvertIDToLocaleConstant(localeID));
+}
+
+QStringList TKarteiEngine::GetLocaleNames() const {
+    CheckActive();
+    QStringList names;
+    for (const kartei::TKarteiLocale& locale : kartei::GetLocales()) {
+        names.append(FromAnsi(locale.Name));
+    }
+    return names;
+}

@@ -1,0 +1,245 @@
+#include "tables/engine/KarteiSession.h"
+
+#include "engine/files/SysFiles.h"
+#include "tables/dataset/AnsiText.h"
+#include "tables/dataset/Dataset.h"
+#include "tables/dataset/FirstFailure.h"
+#include "tables/engine/DatabaseNames.h"
+#include "tables/engine/KarteiDatabase.h"
+
+#include <QScopeGuard>
+
+TKarteiSession::TKarteiSession(TKarteiEngine& engine) : engine_(engine) {
+    SetPrivateDir({});
+    engine_.AddSession(*this);
+}
+
+TKarteiSession::~TKarteiSession() {
+    try {
+        Close();
+    } catch (...) {
+        TDataSet::HandleException();
+    }
+    while (!temporaryDatabases_.empty()) temporaryDatabases_.pop_back();
+    engine_.RemoveSession(*this);
+    if (engine_.SessionCount() == 0) return;
+    while (!databases_.empty()) databases_.back()->MoveTo(engine_.DefaultSession());
+}
+
+void TKarteiSession::CheckActive() const {
+    if (!handle_ || closing_) {
+        throw EDatabaseError("Cannot perform this operation on an inactive session");
+    }
+}
+
+void TKarteiSession::CheckInactive() const {
+    if (handle_) throw EDatabaseError("Cannot perform this operation on an active session");
+}
+
+// --- Opening and closing ---
+
+void TKarteiSession::SetActive(bool value) {
+    if (value == Active() || closing_) return;
+    if (value)
+        Start();
+    else
+        Stop();
+}
+
+void TKarteiSession::Start() {
+    if (engine_.stopping_) {
+        throw EDatabaseError("Cannot perform this operation when the engine is not active");
+    }
+    engine_.SetActive(true);
+    if (OnStartup) OnStartup();
+    if (Active()) return; // the handler needed it already
+    if (sessionName_.isEmpty()) throw EDatabaseError("Session name is missing");
+    if (this != &engine_.DefaultSession()) engine_.DefaultSession().Open();
+
+    handle_ = &engine_.Handle().StartSession();
+    handle_->Name = ToAnsi(sessionName_ + '_' + QString::number(sessionNumber_));
+    handle_->OnPassword = [this] { return OnPassword && OnPassword(*this); };
+    ApplySettings();
+}
+
+// Tables hold cursors of the engine's session, so all are closed before it goes, whatever fails.
+void TKarteiSession::Stop() {
+    TFirstFailure failure;
+    {
+        closing_ = true;
+        const auto done = qScopeGuard([this] { closing_ = false; });
+        for (std::size_t i = databases_.size(); i-- > 0;) {
+            if (i < databases_.size()) failure.Try([&] { databases_[i]->Close(); });
+        }
+        while (!temporaryDatabases_.empty()) FreeTemporary(*temporaryDatabases_.back());
+        engine_.Handle().CloseSession(*std::exchange(handle_, nullptr));
+    }
+    if (OnShutdown) failure.Try(OnShutdown);
+    failure.Raise();
+}
+
+kartei::TKarteiSessionManager& TKarteiSession::Handle() {
+    Open();
+    CheckActive();
+    return *handle_;
+}
+
+// --- Names ---
+
+void TKarteiSession::SetSessionName(const QString& value) {
+    if (value == sessionName_) return;
+    if (AutoSessionName()) {
+        throw EDatabaseError("Cannot perform this operation on the active auto-session");
+    }
+    Rename(value);
+}
+
+void TKarteiSession::Rename(const QString& sessionName) {
+    CheckInactive();
+    const TKarteiSession* other =
+        sessionName.isEmpty() ? nullptr : engine_.FindSession(sessionName);
+    if (other && other != this) {
+        throw EDatabaseError(
+            QString("Session name '%1' already exists").arg(sessionName).toStdString());
+    }
+    sessionName_ = sessionName;
+}
+
+void TKarteiSession::SetAutoSessionName(bool value) {
+    if (value == AutoSessionName()) return;
+    CheckInactive();
+    const int number = value ? engine_.FreeSessionNumber() : -1;
+    if (value) Rename(AutomaticName(name_, number));
+    sessionNumber_ = number;
+}
+
+void TKarteiSession::SetName(const QString& value) {
+    if (AutoSessionName()) Rename(AutomaticName(value, sessionNumber_));
+    name_ = value;
+}
+
+QString TKarteiSession::AutomaticName(const QString& name, int number) {
+    return name + '_' + QString::number(number + 1);
+}
+
+// --- Passwords ---
+
+void TKarteiSession::AddPassword(const QString& password) {
+    CheckActive();
+    handle_->AddPassword(ToAnsi(password));
+}
+
+void TKarteiSession::RemovePassword(const QString& password) {
+    CheckActive();
+    handle_->DeletePassword(ToAnsi(password));
+}
+
+void TKarteiSession::RemoveAllPasswords() {
+    CheckActive();
+    handle_->DeleteAllPasswords();
+}
+
+// --- Databases ---
+
+TKarteiDatabase& TKarteiSession::Databases(int index) const {
+    return *databases_.at(static_cast<std::size_t>(index));
+}
+
+TKarteiDatabase* TKarteiSession::FindDatabase(const QString& databaseName) const {
+    for (TKarteiDatabase* database : databases_) {
+        const QString& name = database->DatabaseName();
+        if (!name.isEmpty() && SameDatabaseName(name, databaseName)) return database;
+    }
+    return nullptr;
+}
+
+TKarteiDatabase& TKarteiSession::OpenDatabase(const QString& databaseName) {
+    Handle();
+    TKarteiDatabase* database = FindDatabase(databaseName);
+    if (!database) {
+        const QString name = UndeclaredDatabase(databaseName);
+        database = FindDatabase(name);
+        if (!database) database = &AddTemporary(name);
+    }
+    // A folder that couldn't be written to, or wasn't there, may have changed since its last use.
+    const bool isIdle = database->Connected() && database->useCount_ == 0;
+    if (isIdle && database->Handle()->ReadOnly()) database->Close();
+    try {
+        database->Open();
+    } catch (...) {
+        if (database->useCount_ == 0) FreeTemporary(*database);
+        throw;
+    }
+    ++database->useCount_;
+    return *database;
+}
+
+void TKarteiSession::CloseDatabase(TKarteiDatabase& database) {
+    if (database.useCount_ == 0 || --database.useCount_ > 0) return;
+    if (database.keepConnection_ || database.closing_) return;
+    database.Close();
+    FreeTemporary(database);
+}
+
+TKarteiDatabase& TKarteiSession::AddTemporary(const QString& name) {
+    TKarteiDatabase& database =
+        *temporaryDatabases_.emplace_back(std::make_unique<TKarteiDatabase>(*this));
+    database.temporary_ = true;
+    database.databaseName_ = name;
+    if (!IsMemoryDatabase(name)) database.directory_ = name;
+    database.keepConnection_ = KeepConnections;
+    return database;
+}
+
+// It leaves the list first: its handlers may look there. One that somebody declared stays.
+void TKarteiSession::FreeTemporary(TKarteiDatabase& database) {
+    const auto found = std::find_if(temporaryDatabases_.begin(), temporaryDatabases_.end(),
+                                    [&](const auto& one) { return one.get() == &database; });
+    if (found == temporaryDatabases_.end()) return;
+    const std::unique_ptr<TKarteiDatabase> freed = std::move(*found);
+    temporaryDatabases_.erase(found);
+}
+
+void TKarteiSession::DropConnections() {
+    for (std::size_t i = databases_.size(); i-- > 0;) {
+        if (i < databases_.size() && databases_[i]->useCount_ == 0) FreeTemporary(*databases_[i]);
+    }
+}
+
+QStringList TKarteiSession::GetDatabaseNames() const {
+    QStringList names;
+    for (const TKarteiDatabase* database : databases_) {
+        if (!database->Temporary()) names.append(database->DatabaseName());
+    }
+    names.removeDuplicates();
+    names.sort(Qt::CaseInsensitive);
+    return names;
+}
+
+QStringList TKarteiSession::GetTableNames(const QString& databaseName) {
+    TKarteiDatabase& database = OpenDatabase(databaseName);
+    const auto done = qScopeGuard([&] { CloseDatabase(database); });
+    QStringList names;
+    for (const std::string& name : database.Handle()->ListTableNames()) {
+        names.append(FromAnsi(name));
+    }
+    return names;
+}
+
+// --- Settings ---
+
+void TKarteiSession::SetPrivateDir(const QString& value) {
+    const std::string folder = kartei::AddTrailingSlash(FolderName(value).toStdString());
+    Set(privateDir_, QString::fromStdString(folder.empty() ? kartei::SysTempDir() : folder));
+}
+
+void TKarteiSession::ApplySettings() {
+    if (!handle_) return;
+    handle_->SetPrivateDirectory(privateDir_.toStdString());
+    handle_->ForceBufferFlush = forceBufferFlush_;
+    handle_->StrictChangeDetection = strictChangeDetection_;
+    handle_->LockRetries = lockRetryCount_;
+    handle_->LockWait = lockWaitTime_;
+    handle_->LockProtocol = lockProtocol_;
+    handle_->Progress = progressSteps_;
+}

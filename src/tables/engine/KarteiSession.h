@@ -1,0 +1,136 @@
+// One user of the table engine: its passwords, its way of waiting for locks, its databases.
+//
+// The program works with the default session alone. Tables open it by themselves and get their
+// database from it: one for each folder, however it is spelled, and one for "Memory".
+#pragma once
+
+#include "engine/session/SessionManager.h"
+#include "tables/engine/KarteiEngine.h"
+
+#include <functional>
+
+class TKarteiDatabase;
+
+using TLockProtocol = kartei::TKarteiLockProtocol;
+using enum kartei::TKarteiLockProtocol; // lpPessimistic, lpOptimistic
+
+class TKarteiSession {
+public:
+    explicit TKarteiSession(TKarteiEngine& engine = GetDefaultEngine());
+    ~TKarteiSession(); // closes it; databases that others own go on in the default session
+    TKarteiSession(const TKarteiSession&) = delete;
+
+    TKarteiEngine& Engine() const { return engine_; }
+
+    // Opening starts the engine and the default session before. Closing closes every table of the
+    // session, also one whose handler refuses; what went wrong is raised when all are closed.
+    bool Active() const { return handle_ != nullptr; }
+    void SetActive(bool value);
+    void Open() { SetActive(true); }
+    void Close() { SetActive(false); }
+    kartei::TKarteiSessionManager& Handle(); // opens it
+
+    // --- Names: they change only while the session is closed ---
+
+    const QString& SessionName() const { return sessionName_; }
+    void SetSessionName(const QString& value);
+    // The session is then called by its Name and the lowest free number: "Main_1".
+    bool AutoSessionName() const { return sessionNumber_ >= 0; }
+    void SetAutoSessionName(bool value);
+    const QString& Name() const { return name_; }
+    void SetName(const QString& value);
+
+    // --- Passwords of encrypted tables, for an open session ---
+
+    void AddPassword(const QString& password);
+    void RemovePassword(const QString& password);
+    void RemoveAllPasswords();
+    // No password fits a table. The handler adds some and answers true to have them tried; without
+    // it the table isn't opened.
+    std::function<bool(TKarteiSession& session)> OnPassword;
+
+    std::function<void()> OnStartup;  // before it opens, when the engine runs
+    std::function<void()> OnShutdown; // after it has closed
+
+    // --- Databases ---
+
+    // Connects it. A name is that of a TKarteiDatabase, a folder, or "Memory"; any other one means
+    // the current folder. Each call counts as one use until CloseDatabase.
+    TKarteiDatabase& OpenDatabase(const QString& databaseName);
+    // After the last use the database stays connected only if it keeps its connection.
+    void CloseDatabase(TKarteiDatabase& database);
+    TKarteiDatabase* FindDatabase(const QString& databaseName) const; // nullptr when there is none
+    int DatabaseCount() const { return static_cast<int>(databases_.size()); }
+    TKarteiDatabase& Databases(int index) const;
+    QStringList GetDatabaseNames() const; // of those that somebody has named
+    QStringList GetTableNames(const QString& databaseName);
+    // Frees the databases that nobody uses. Call it before a folder is deleted or moved.
+    void DropConnections();
+
+    // Whether databases of tables stay connected after their last use.
+    bool KeepConnections = true;
+
+    // --- Settings: they may change at any time. Numbers out of range are ignored ---
+
+    // For temporary tables, with "/" at its end. Empty: the system's own folder for such files.
+    const QString& PrivateDir() const { return privateDir_; }
+    void SetPrivateDir(const QString& value);
+    // Everything written goes on to the disk itself at once.
+    bool ForceBufferFlush() const { return forceBufferFlush_; }
+    void SetForceBufferFlush(bool value) { Set(forceBufferFlush_, value); }
+    // Every single read looks for other users' changes.
+    bool StrictChangeDetection() const { return strictChangeDetection_; }
+    void SetStrictChangeDetection(bool value) { Set(strictChangeDetection_, value); }
+    // How often a lock is tried again, up to 255 times, and how many milliseconds lie between.
+    int LockRetryCount() const { return lockRetryCount_; }
+    void SetLockRetryCount(int value) { SetNumber(lockRetryCount_, value, 255); }
+    int LockWaitTime() const { return lockWaitTime_; }
+    void SetLockWaitTime(int value) { SetNumber(lockWaitTime_, value, 65535); }
+    TLockProtocol LockProtocol() const { return lockProtocol_; }
+    void SetLockProtocol(TLockProtocol value) { Set(lockProtocol_, value); }
+    // How many steps long operations report, up to 100.
+    int ProgressSteps() const { return progressSteps_; }
+    void SetProgressSteps(int value) { SetNumber(progressSteps_, value, 100); }
+
+private:
+    friend class TKarteiDatabase;
+    friend class TKarteiEngine;
+    void AddDatabase(TKarteiDatabase& database) { databases_.push_back(&database); }
+    void RemoveDatabase(TKarteiDatabase& database) { std::erase(databases_, &database); }
+
+    void CheckActive() const;
+    void CheckInactive() const;
+    void Start();
+    void Stop();
+    template <class TValue>
+    void Set(TValue& setting, const TValue& value) {
+        setting = value;
+        ApplySettings();
+    }
+    void SetNumber(int& setting, int value, int most) {
+        if (value >= 0 && value <= most) Set(setting, value);
+    }
+    void ApplySettings(); // to the open session
+    void Rename(const QString& sessionName);
+    static QString AutomaticName(const QString& name, int number);
+    TKarteiDatabase& AddTemporary(const QString& name);
+    void FreeTemporary(TKarteiDatabase& database);
+
+    TKarteiEngine& engine_;
+    kartei::TKarteiSessionManager* handle_ = nullptr; // the engine's, while open
+    bool closing_ = false;
+    QString name_;
+    QString sessionName_;
+    int sessionNumber_ = -1; // of an automatic name
+
+    QString privateDir_;
+    bool forceBufferFlush_ = false;
+    bool strictChangeDetection_ = false;
+    int lockRetryCount_ = 15;
+    int lockWaitTime_ = 100;
+    TLockProtocol lockProtocol_ = lpPessimistic;
+    int progressSteps_ = 20;
+
+    std::vector<TKarteiDatabase*> databases_;
+    std::vector<std::unique_ptr<TKarteiDatabase>> temporaryDatabases_; // made for tables
+};

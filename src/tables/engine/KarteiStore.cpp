@@ -1,0 +1,336 @@
+#include "tables/engine/KarteiStore.h"
+
+#include "tables/dataset/AnsiText.h"
+#include "tables/engine/KarteiStoreRecord.h"
+
+#include <QScopeGuard>
+
+using namespace kartei;
+
+// --- Records ---
+
+TKarteiStoreRecord::TKarteiStoreRecord(TKarteiStore& store)
+    : Image(static_cast<std::size_t>(store.cursor_->RecordSize())), store_(store) {}
+
+QVariant TKarteiStoreRecord::Value(int field) const {
+    if (!Blobs.empty()) {
+        if (const auto blob = Blobs.find(field); blob != Blobs.end()) return blob->second;
+    }
+    return store_.Column(field).Value(*store_.cursor_, Image.data());
+}
+
+void TKarteiStoreRecord::SetValue(int field, const QVariant& value) {
+    if (IsKey) store_.CheckIndexField(field);
+    const TKarteiColumn& column = store_.Column(field);
+    if (IsBlobField(column.Def.DataType)) {
+        Blobs[field] = value;
+    } else {
+        column.SetValue(*store_.cursor_, Image.data(), value);
+    }
+}
+
+void TKarteiStoreRecord::Assign(const TStoreRecord& other) {
+    Image = Of(other).Image;
+    Blobs = Of(other).Blobs;
+}
+
+void TKarteiStoreRecord::Take(const std::uint8_t* record) {
+    std::copy_n(record, Image.size(), Image.begin());
+    Blobs.clear();
+}
+
+std::unique_ptr<TStoreRecord> TKarteiStore::NewRecord() {
+    return std::make_unique<TKarteiStoreRecord>(*this);
+}
+
+// --- Opening and closing ---
+
+void TKarteiStore::Open() {
+    if (table_.TableName().isEmpty()) throw EDatabaseError("Missing table name");
+    Close(); // once more, when that failed the last time
+    table_.TakeDatabase();
+    TKarteiDatabaseManager& database = *table_.Database()->Handle();
+    cursor_ = &database.AddCursor(std::make_unique<TKarteiCursor>(database));
+    auto drop = qScopeGuard([this] { Drop(); });
+    cursor_->SetTableName(ToAnsi(table_.TableName()));
+    cursor_->Exclusive = table_.exclusive_;
+    cursor_->ReadOnly = table_.readOnly_;
+    cursor_->ReadAheadRecords = table_.localReadSize_;
+    cursor_->OpenCursor();
+    columns_ = ColumnsOf(*cursor_);
+    table_.DefinitionsChanged();
+    drop.dismiss();
+}
+
+// What can't be written stays with the cursor, so that closing can be tried again.
+void TKarteiStore::Close() {
+    table_.keys_ = {};
+    table_.formerKey_ = {};
+    tested_.reset();
+    filter_ = {};
+    textFilter_ = eventFilter_ = 0;
+    if (!cursor_) return;
+    cursor_->CloseCursor();
+    Drop();
+}
+
+void TKarteiStore::Drop() noexcept {
+    if (!cursor_) return;
+    cursor_->DatabaseManager().RemoveCursor(*std::exchange(cursor_, nullptr));
+    table_.ReleaseDatabase();
+}
+
+std::vector<TFieldDef> TKarteiStore::FieldDefs() {
+    std::vector<TFieldDef> defs;
+    for (const TKarteiColumn& column : columns_) {
+        defs.push_back(column.Def);
+        if (!table_.AutoDisplayLabels()) continue;
+        const TKarteiFieldDefinition& field = cursor_->GetFieldDefinitionByPos(column.Position);
+        defs.back().DisplayLabel = FromAnsi(field.Description);
+    }
+    return defs;
+}
+
+// --- Places ---
+
+// The cursor is in the middle of its own work then.
+void TKarteiStore::CheckNotTesting() const {
+    if (isTesting_) throw EDatabaseError("Ein Filter kann die eigene Tabelle nicht durchsuchen");
+}
+
+TKarteiStore::TPlace TKarteiStore::PlaceOf(const std::uint8_t* record) {
+    const TKarteiRecordHeader header = TKarteiCursor::RecordHeader(record);
+    return {header.Number, header.ID};
+}
+
+static const std::uint8_t* ImageOf(const TStoreRecord& record) {
+    return TKarteiStoreRecord::Of(record).Image.data();
+}
+
+bool TKarteiStore::IsAt(TPlace place) const {
+    if (cursor_->IsBOF() || cursor_->IsEOF()) return false;
+    return place.Number != 0 && place.Number == cursor_->PhysicalRecordNumber() &&
+           place.ID == PlaceOf(cursor_->CurrentRecordBuffer()).ID;
+}
+
+// False when the record is gone or isn't shown; the cursor then stands anywhere.
+bool TKarteiStore::Goto(TPlace place) {
+    CheckNotTesting();
+    if (place.Number == 0) return false;
+    auto read = cursor_->ReadAccess();
+    if (!IsAt(place)) {
+        cursor_->SetCurrentRecord(place.Number);
+        cursor_->RepositionCurrentRecord();
+    }
+    const bool found = IsAt(place);
+    read.Run();
+    return found;
+}
+
+// Where the record was when it was read: 0 on it, 1 on the next one, -1 on the last one before.
+int TKarteiStore::GotoKeyOf(const TStoreRecord& record) {
+    TKarteiKey key;
+    cursor_->GetKeyValues(ImageOf(record), key);
+    cursor_->SetToBookmark(key, true);
+    return cursor_->CompareKeys(cursor_->CurrentKey(), key, cursor_->KeySize());
+}
+
+// For a change, which range and filters don't stand in the way of. The cursor has to be
+// repositioned afterwards.
+void TKarteiStore::StandOn(TPlace place) {
+    if (IsAt(place)) return;
+    cursor_->SetCurrentRecord(place.Number);
+    const std::uint8_t* const current = cursor_->CurrentRecordBuffer();
+    if (PlaceOf(current).ID != place.ID ||
+        TKarteiCursor::RecordHeader(current).Status == rsDeleted) {
+        cursor_->RepositionCurrentRecord();
+        cursor_->RaiseTableError(KARTEI_KEYORRECDELETED);
+    }
+}
+
+bool TKarteiStore::TakeCurrent(TStoreRecord& record) {
+    if (cursor_->IsBOF() && cursor_->IsEOF()) return false;
+    TKarteiStoreRecord::Of(record).Take(cursor_->CurrentRecordBuffer());
+    return true;
+}
+
+// Also one that isn't shown.
+void TKarteiStore::TakeStored(TStoreRecord& record, int number) {
+    if (number == cursor_->PhysicalRecordNumber()) {
+        TakeCurrent(record);
+        return;
+    }
+    TKarteiStoreRecord& taken = TKarteiStoreRecord::Of(record);
+    auto read = cursor_->ReadAccess();
+    cursor_->ReadRecordInto(number, taken.Image.data());
+    taken.Blobs.clear();
+    read.Run();
+}
+
+// --- Moving ---
+
+bool TKarteiStore::First(TStoreRecord& record) {
+    CheckNotTesting();
+    int count = 1;
+    cursor_->ReadFirstRecordBlock(count, nullptr, nullptr);
+    return count == 1 && TakeCurrent(record);
+}
+
+bool TKarteiStore::Last(TStoreRecord& record) {
+    CheckNotTesting();
+    int count = 1;
+    cursor_->ReadLastRecordBlock(count, nullptr, nullptr);
+    return count == 1 && TakeCurrent(record);
+}
+
+int TKarteiStore::MoveBy(TStoreRecord& record, int distance) {
+    CheckNotTesting();
+    const bool isForward = distance > 0;
+    int moved = 0;
+    if (!IsAt(PlaceOf(ImageOf(record)))) {
+        const int side = GotoKeyOf(record);
+        if (isForward && side < 0) return 0;
+        if (side == (isForward ? 1 : -1)) moved = 1;
+    }
+    const int wanted = std::abs(distance);
+    while (moved < wanted &&
+           (isForward ? cursor_->GetNextRecord(nullptr) : cursor_->GetPriorRecord(nullptr)) == 0) {
+        ++moved;
+    }
+    return moved > 0 && TakeCurrent(record) ? moved : 0;
+}
+
+TRecordStore::TReread TKarteiStore::Reread(TStoreRecord& record) {
+    if (Goto(PlaceOf(ImageOf(record)))) {
+        TakeCurrent(record);
+        return rrSame;
+    }
+    GotoKeyOf(record);
+    return TakeCurrent(record) ? rrNeighbour : rrNone;
+}
+
+// --- Bookmarks ---
+
+TBookmark TKarteiStore::GetBookmark(const TStoreRecord& record) {
+    const TPlace place = PlaceOf(ImageOf(record));
+    return {reinterpret_cast<const char*>(&place), sizeof place};
+}
+
+static bool ReadBookmark(const TBookmark& bookmark, auto& place) {
+    if (bookmark.size() != sizeof place) return false;
+    std::memcpy(&place, bookmark.data(), sizeof place);
+    return true;
+}
+
+bool TKarteiStore::GotoBookmark(TStoreRecord& record, const TBookmark& bookmark) {
+    TPlace place;
+    return ReadBookmark(bookmark, place) && Goto(place) && TakeCurrent(record);
+}
+
+// Records that are gone or hidden come last.
+int TKarteiStore::CompareBookmarks(const TBookmark& a, const TBookmark& b) {
+    const auto place = [this](const TBookmark& bookmark) {
+        TPlace place;
+        const bool found = ReadBookmark(bookmark, place) && Goto(place);
+        return found ? cursor_->RecordNumber() : std::numeric_limits<int>::max();
+    };
+    const int placeA = place(a);
+    const int placeB = place(b);
+    return placeA < placeB ? -1 : placeA > placeB;
+}
+
+// Counting what passes a filter may be switched off.
+int TKarteiStore::RecordCount() {
+    const bool counts = !cursor_->FiltersInEffect() || table_.Session().Engine().FilterRecordCounts;
+    return counts ? cursor_->RecordCount() : cursor_->TotalRecordCount();
+}
+
+int TKarteiStore::RecNo(const TStoreRecord& record) {
+    return Goto(PlaceOf(ImageOf(record))) ? cursor_->RecordNumber() : 0;
+}
+
+int TKarteiStore::RecordID(const TStoreRecord& record) const {
+    return PlaceOf(ImageOf(record)).ID;
+}
+
+QString TKarteiStore::RecordHash(const TStoreRecord& record) const {
+    return HashText(TKarteiCursor::RecordHeader(ImageOf(record)).Hash);
+}
+
+bool TKarteiStore::RecordIsLocked(const TStoreRecord& record) {
+    return Goto(PlaceOf(ImageOf(record))) && cursor_->RecordIsLocked();
+}
+
+// --- Changing ---
+
+void TKarteiStore::InitRecord(TStoreRecord& record) {
+    TKarteiStoreRecord& fresh = TKarteiStoreRecord::Of(record);
+    fresh.Blobs.clear();
+    cursor_->InitRecord(fresh.Image.data());
+    if (!table_.CopyOnAppend || table_.IsEmpty()) return;
+    const TStoreRecord& source = *table_.ActiveRecord().Stored;
+    for (int i = 0; i < static_cast<int>(columns_.size()); ++i) {
+        const bool isCounter = Column(i).Def.DataType == ftAutoInc;
+        if (!isCounter) fresh.SetValue(i, source.Value(i));
+    }
+}
+
+void TKarteiStore::EditRecord(TStoreRecord& record) {
+    TImage image = TKarteiStoreRecord::Of(record).Image;
+    StandOn(PlaceOf(image.data()));
+    // Fails silently: the record would stay locked.
+    const TKarteiScopeGuard reposition([this] { cursor_->RepositionCurrentRecord(); });
+    if (cursor_->GetCurrentRecord(image.data(), true) != 0) {
+        cursor_->RaiseTableError(KARTEI_KEYORRECDELETED);
+    }
+    TKarteiStoreRecord::Of(record).Take(image.data());
+}
+
+void TKarteiStore::AppendRecord(TStoreRecord& record) {
+    Write(record, [this](std::uint8_t* image) { cursor_->AppendRecord(image); });
+}
+
+void TKarteiStore::ModifyRecord(TStoreRecord& record) {
+    Write(record, [this](std::uint8_t* image) { cursor_->ModifyRecord(image); });
+}
+
+// The BLOBs are open only meanwhile, and in a copy: after a failure the record is as it was.
+void TKarteiStore::Write(TStoreRecord& record,
+                         const std::function<void(std::uint8_t* image)>& write) {
+    TImage image = TKarteiStoreRecord::Of(record).Image;
+    {
+        TKarteiScopeGuard release([&] { cursor_->ReleaseBlobHandles(image.data(), fnCursor); });
+        for (const auto& [field, value] : TKarteiStoreRecord::Of(record).Blobs) {
+            Column(field).SetValue(*cursor_, image.data(), value);
+        }
+        write(image.data());
+    }
+    try {
+        TakeStored(record, PlaceOf(image.data()).Number);
+    } catch (const EDatabaseError&) { // it is in the table all the same
+        TKarteiStoreRecord::Of(record).Take(image.data());
+    }
+}
+
+void TKarteiStore::DeleteRecord(const TStoreRecord& record) {
+    TImage image = TKarteiStoreRecord::Of(record).Image;
+    StandOn(PlaceOf(image.data()));
+    TKarteiScopeGuard reposition([this] { cursor_->RepositionCurrentRecord(); });
+    cursor_->DeleteRecord(image.data());
+    reposition.Dismiss();
+}
+
+// What OnFilterRecord looks at may have changed too, also where nobody else can write.
+void TKarteiStore::Refresh() {
+    if (cursor_->Exclusive) {
+        cursor_->ForceRefresh();
+    } else {
+        cursor_->Refresh();
+    }
+}
+
+void TKarteiStore::FlushBuffers() {
+    if (cursor_->InTransaction()) return; // nothing is written before its end
+    if (cursor_->Exclusive) cursor_->FlushBuffers(true, false, false, false, false);
+    cursor_->FlushOSBuffers();
+}

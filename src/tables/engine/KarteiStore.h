@@ -1,0 +1,101 @@
+// The records of an engine table as a dataset sees them. Only TKarteiTable uses it.
+//
+// All readers share one cursor. A record knows its number and its ID in the table; whoever goes on
+// from it brings the cursor there first, unless it still stands there.
+#pragma once
+
+#include "tables/engine/KarteiColumn.h"
+#include "tables/engine/KarteiTable.h"
+
+class TKarteiStoreRecord;
+
+class TKarteiStore : public TRecordStore {
+public:
+    explicit TKarteiStore(TKarteiTable& table) : table_(table) {}
+
+    kartei::TKarteiCursor* Cursor() const { return cursor_; } // nullptr while closed
+
+    void Open() override;
+    void Close() override;
+    void Drop() noexcept; // closes at any price
+
+    std::vector<TFieldDef> FieldDefs() override;
+    bool CanModify() override { return !cursor_->ReadOnly; }
+    std::unique_ptr<TStoreRecord> NewRecord() override;
+
+    bool First(TStoreRecord& record) override;
+    bool Last(TStoreRecord& record) override;
+    int MoveBy(TStoreRecord& record, int distance) override;
+    TReread Reread(TStoreRecord& record) override;
+    TBookmark GetBookmark(const TStoreRecord& record) override;
+    bool GotoBookmark(TStoreRecord& record, const TBookmark& bookmark) override;
+    int CompareBookmarks(const TBookmark& a, const TBookmark& b) override;
+    int RecordCount() override;
+    int RecNo(const TStoreRecord& record) override;
+    int RecordID(const TStoreRecord& record) const;
+    QString RecordHash(const TStoreRecord& record) const;
+    bool RecordIsLocked(const TStoreRecord& record);
+
+    bool Locate(TStoreRecord& record, const std::vector<int>& fields, const QVariantList& values,
+                TLocateOptions options) override;
+    bool FindNearest(TStoreRecord& record, const QVariantList& values) override;
+    bool FindKey(TStoreRecord& record, const QVariantList& values); // only a record with this key
+
+    void SetIndex(const QString& nameOrFields, bool isFields) override;
+    std::vector<int> IndexFields() override;
+    void SetRange(const QVariantList& from, const QVariantList& to) override;
+    bool HasRange(const QVariantList& from, const QVariantList& to) const;
+    void SetFilter(const TStoreFilter& filter) override;
+    double FilterExecutionTime() const { return filterTime_; }
+
+    void InitRecord(TStoreRecord& record) override;
+    void EditRecord(TStoreRecord& record) override;
+    void CancelEdit(TStoreRecord&) override { cursor_->CancelRecord(); }
+    void AppendRecord(TStoreRecord& record) override;
+    void ModifyRecord(TStoreRecord& record) override;
+    void DeleteRecord(const TStoreRecord& record) override;
+
+    void Refresh() override;
+    void FlushBuffers() override;
+
+private:
+    friend class TKarteiStoreRecord;
+    using TImage = std::vector<std::uint8_t>; // a record as the engine has it
+
+    // Where a record is: its slot may have another record by now, its ID never.
+    struct TPlace {
+        int Number = 0;
+        int ID = 0;
+    };
+
+    const TKarteiColumn& Column(int field) const {
+        return columns_[static_cast<std::size_t>(field)];
+    }
+    void CheckNotTesting() const;
+    static TPlace PlaceOf(const std::uint8_t* record);
+    bool IsAt(TPlace place) const;
+    bool Goto(TPlace place);
+    int GotoKeyOf(const TStoreRecord& record);
+    void StandOn(TPlace place);
+    bool TakeCurrent(TStoreRecord& record);
+    void TakeStored(TStoreRecord& record, int number);
+
+    void CheckIndexField(int field);
+    TImage KeyImage(const QVariantList& values);
+    bool Find(TStoreRecord& record, const QVariantList& values, bool isNearest);
+    void Write(TStoreRecord& record, const std::function<void(std::uint8_t* image)>& write);
+    void ActivateFilter(const TStoreFilter& filter, int textFilter);
+
+    TKarteiTable& table_;
+    kartei::TKarteiCursor* cursor_ = nullptr; // its database owns it
+    std::vector<TKarteiColumn> columns_;
+
+    QVariantList rangeStart_;
+    QVariantList rangeEnd_;
+    TStoreFilter filter_;
+    int textFilter_ = 0; // handles; 0: none
+    int eventFilter_ = 0;
+    double filterTime_ = 0;
+    std::unique_ptr<TStoreRecord> tested_; // what the event sees
+    bool isTesting_ = false;
+};

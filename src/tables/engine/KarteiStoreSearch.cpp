@@ -1,0 +1,155 @@
+// How the store of an engine table finds records, and which of them it shows in what order.
+#include "tables/dataset/AnsiText.h"
+#include "tables/engine/KarteiStoreRecord.h"
+
+#include <QScopeGuard>
+
+using namespace kartei;
+
+// --- Finding ---
+
+// A text of which nothing is left in 8 bits would be Null, and so find it.
+static bool CanBeStored(const QVariant& value) {
+    return value.typeId() != QMetaType::QString || !ToAnsi(value.toString()).empty();
+}
+
+bool TKarteiStore::Locate(TStoreRecord& record, const std::vector<int>& fields,
+                          const QVariantList& values, TLocateOptions options) {
+    CheckNotTesting();
+    if (!std::all_of(values.begin(), values.end(), CanBeStored)) return false;
+    TImage search(static_cast<std::size_t>(cursor_->RecordSize()));
+    const bool isPartial =
+        options.testFlag(loPartialKey) && values.last().typeId() == QMetaType::QString;
+    std::vector<std::uint16_t> numbers;
+    {
+        const auto done = qScopeGuard([this] { cursor_->SuppressFieldTrimming = false; });
+        cursor_->SuppressFieldTrimming = isPartial;
+        for (std::size_t i = 0; i < fields.size(); ++i) {
+            const TKarteiColumn& column = Column(fields[i]);
+            column.SetValue(*cursor_, search.data(), values[static_cast<qsizetype>(i)]);
+            numbers.push_back(column.FieldNum);
+        }
+    }
+    const int partialLength =
+        isPartial ? static_cast<int>(ToAnsi(values.last().toString()).size()) : 0;
+    return cursor_->Locate(numbers, search.data(), options.testFlag(loCaseInsensitive),
+                           partialLength, nullptr) &&
+           TakeCurrent(record);
+}
+
+// A record whose first index fields have the values.
+TKarteiStore::TImage TKarteiStore::KeyImage(const QVariantList& values) {
+    TImage image(static_cast<std::size_t>(cursor_->RecordSize()));
+    const std::vector<int> fields = IndexFields();
+    for (qsizetype i = 0; i < values.size(); ++i) {
+        Column(fields.at(static_cast<std::size_t>(i))).SetValue(*cursor_, image.data(), values[i]);
+    }
+    return image;
+}
+
+bool TKarteiStore::Find(TStoreRecord& record, const QVariantList& values, bool isNearest) {
+    CheckNotTesting();
+    const int count = static_cast<int>(values.size());
+    const bool found = cursor_->Find(false, KeyImage(values).data(), count, isNearest, 0, nullptr);
+    return (found || isNearest) && TakeCurrent(record);
+}
+
+bool TKarteiStore::FindNearest(TStoreRecord& record, const QVariantList& values) {
+    return Find(record, values, true);
+}
+
+bool TKarteiStore::FindKey(TStoreRecord& record, const QVariantList& values) {
+    return Find(record, values, false);
+}
+
+// --- Order and range ---
+
+void TKarteiStore::SetIndex(const QString& nameOrFields, bool isFields) {
+    const QString name = isFields ? table_.IndexDefs().FindIndexForFields(nameOrFields).Name //
+                                  : nameOrFields;
+    cursor_->SetIndexName(ToAnsi(name));
+    if (cursor_->RangeInEffect()) cursor_->ResetRange();
+}
+
+std::vector<int> TKarteiStore::IndexFields() {
+    std::vector<int> fields;
+    const TKarteiIndexDefinition& index = cursor_->GetIndexDefinition(cursor_->IndexPos());
+    for (int i = 0; i < index.KeyFieldCount; ++i) {
+        const int number = index.KeyFields[i];
+        const auto isIt = [=](const TKarteiColumn& column) { return column.FieldNum == number; };
+        const auto column = std::find_if(columns_.begin(), columns_.end(), isIt);
+        if (column == columns_.end()) break; // the record's ID, or a hidden field
+        fields.push_back(static_cast<int>(column - columns_.begin()));
+    }
+    return fields;
+}
+
+void TKarteiStore::CheckIndexField(int field) {
+    const std::vector<int> fields = IndexFields();
+    if (std::find(fields.begin(), fields.end(), field) != fields.end()) return;
+    const QString& name = Column(field).Def.Name;
+    throw EDatabaseError(QString("Field '%1' is not in the current index").arg(name).toStdString());
+}
+
+void TKarteiStore::SetRange(const QVariantList& from, const QVariantList& to) {
+    if (from.isEmpty() && to.isEmpty()) {
+        if (cursor_->RangeInEffect()) cursor_->ResetRange();
+        return;
+    }
+    const TImage begin = KeyImage(from);
+    const TImage end = KeyImage(to);
+    cursor_->SetRange(false, from.isEmpty() ? nullptr : begin.data(), static_cast<int>(from.size()),
+                      to.isEmpty() ? nullptr : end.data(), static_cast<int>(to.size()));
+    rangeStart_ = from;
+    rangeEnd_ = to;
+}
+
+bool TKarteiStore::HasRange(const QVariantList& from, const QVariantList& to) const {
+    if (!cursor_->RangeInEffect()) return from.isEmpty() && to.isEmpty();
+    return from == rangeStart_ && to == rangeEnd_;
+}
+
+// --- Filter ---
+
+// A condition that can't be read is found out before the former filter goes.
+void TKarteiStore::SetFilter(const TStoreFilter& filter) {
+    int textFilter = 0;
+    if (!filter.Text.isEmpty()) {
+        TKarteiFilterOptions options;
+        options.CaseInsensitive = filter.Options.testFlag(foCaseInsensitive);
+        options.NoPartialMatch = filter.Options.testFlag(foNoPartialCompare);
+        textFilter = cursor_->AddFilter(ToAnsi(filter.Text), options);
+    }
+    try {
+        ActivateFilter(filter, textFilter);
+    } catch (...) {
+        if (!filter_.IsEmpty()) SetFilter(std::exchange(filter_, {}));
+        throw;
+    }
+    filter_ = filter;
+}
+
+void TKarteiStore::ActivateFilter(const TStoreFilter& filter, int textFilter) {
+    for (int* former : {&eventFilter_, &textFilter_}) {
+        if (const int handle = std::exchange(*former, 0)) cursor_->DropFilter(handle);
+    }
+    filterTime_ = 0;
+    const auto activate = [this](int handle) {
+        cursor_->ActivateFilter(handle);
+        filterTime_ += cursor_->FilterExecutionTime();
+    };
+    textFilter_ = textFilter;
+    if (textFilter_) activate(textFilter_);
+    if (!filter.Accept) return;
+    if (!tested_) tested_ = NewRecord();
+    const auto accept = [this, accept = filter.Accept](TKarteiCursor&, const std::uint8_t* record,
+                                                       int) {
+        if (isTesting_) return true; // the cursor has met a change while the event reads a BLOB
+        const auto done = qScopeGuard([this] { isTesting_ = false; });
+        isTesting_ = true;
+        TKarteiStoreRecord::Of(*tested_).Take(record);
+        return accept(*tested_);
+    };
+    eventFilter_ = cursor_->AddFilter(TKarteiFilterEvent(accept), true);
+    activate(eventFilter_);
+}

@@ -1,0 +1,242 @@
+// A table of the engine: a file in a folder, or a table in "Memory" that ends with the program.
+//
+//     TKarteiTable teiln(folder, "Teiln");
+//     teiln.SetIndexName("KatNr");
+//     teiln.Open();
+//
+// It opens session and database by itself. Other users may have the same table open: a record that
+// they have changed or locked is refused with an EKarteiEngineError at Edit, Post and Delete
+// (8708: it was changed), and Refresh shows what they changed.
+#pragma once
+
+#include "engine/cursor/CursorTypes.h"
+#include "tables/engine/KarteiDatabase.h"
+#include "tables/engine/KarteiIndexDefs.h"
+
+#include <array>
+
+class TKarteiStore;
+
+// What a new table is like beside its fields and indexes.
+struct TKarteiTableOptions {
+    int LocaleID = 0; // whose order texts have; 0: that of their bytes
+    int UserMajorVersion = 1;
+    int UserMinorVersion = 0;
+    bool Encrypted = false;
+    QString Password = {};
+    QString Description = {};
+    int IndexPageSize = 4096;
+    int BlobBlockSize = 512;
+    int LastAutoIncValue = -1; // numbers go on from it; -1: they begin with 1
+};
+
+// How far indexes answer the filters in force.
+enum TFilterOptimizeLevel : quint8 { foNone, foPartial, foFull };
+
+using TDataLossCause = kartei::TDataLossCause;
+using enum kartei::TDataLossCause; // dlUnknown, dlKeyViolation, dlValidityCheckFail, …
+
+class TKarteiTable : public TDataSet, private TKarteiDatabaseClient {
+public:
+    explicit TKarteiTable(const QString& databaseName = {}, const QString& tableName = {});
+    ~TKarteiTable() override;
+
+    // --- Which table. This changes only while it is closed ---
+
+    // A folder, "Memory", or the name of a TKarteiDatabase.
+    const QString& DatabaseName() const { return databaseName_; }
+    void SetDatabaseName(const QString& value);
+    // With or without the extension of data files. A whole path sets the folder too.
+    QString TableName() const override { return tableName_; }
+    void SetTableName(const QString& value);
+    const QString& SessionName() const { return sessionName_; } // empty: the default session
+    void SetSessionName(const QString& value);
+
+    // Nobody else can have the table open meanwhile, not even another TKarteiTable.
+    bool Exclusive() const { return exclusive_; }
+    void SetExclusive(bool value);
+    // Opening sets it too where the files can't be written.
+    bool ReadOnly() const;
+    void SetReadOnly(bool value);
+
+    bool Exists(); // true for an open table, whatever became of its files
+    // While the table is open or an operation works on it; else nullptr.
+    TKarteiDatabase* Database() const { return database_; }
+    TKarteiSession& Session() const;
+    QString FullTableName() const; // with the folder; of an open table
+
+    // --- Definitions: of a new table, or read from an existing one by Update ---
+
+    TKarteiFieldDefs& FieldDefs() { return fieldDefs_; }
+    TKarteiIndexDefs& IndexDefs() { return indexDefs_; }
+    QStringList GetIndexNames();
+
+    // --- Whole tables ---
+
+    // Makes it of the definitions; without any field there, of the fields that the dataset has.
+    // Raises when it is there already.
+    void CreateTable(const TKarteiTableOptions& options = {});
+    void DeleteTable();
+    void RenameTable(const QString& newTableName);
+    // These work on an open table and on a closed one. Where records or indexes go, nobody else may
+    // have it open.
+    void EmptyTable() override;
+    void CopyTable(const QString& newDatabaseName, const QString& newTableName,
+                   bool copyData = true);
+    void AddIndex(const TKarteiIndexDef& index);
+    void DeleteIndex(const QString& name);
+    void DeleteAllIndexes();
+    // Rewrites a closed table without gaps, its records in the order of the index.
+    void OptimizeTable(const QString& indexName = {}, bool suppressBackups = false);
+
+    using TProgressEvent = std::function<void(TKarteiTable& table, int percentDone)>;
+    TProgressEvent OnIndexProgress, OnCopyProgress, OnOptimizeProgress;
+    // A record can't be kept. proceed is true at first; after stopAsking the answer holds for all.
+    std::function<void(TKarteiTable& table, TDataLossCause cause, const QString& context,
+                       bool& proceed, bool& stopAsking)>
+        OnDataLost;
+
+    // --- Facts about the table, also while it is closed ---
+
+    int LocaleID();
+    int UserMajorVersion();
+    int UserMinorVersion();
+    QString VersionNum(); // of the file format: "4.00"
+    bool Encrypted();
+    QString Password();
+    QString Description();
+    QDateTime LastUpdated();
+    int IndexPageSize();
+    int BlobBlockSize();
+    int LastAutoIncValue();
+    // Only while it is open.
+    int PhysicalRecordCount() const; // whatever range and filters say
+    qint64 TableSize() const;        // in bytes
+
+    // --- Finding by key, in the active index. See also FindNearest ---
+
+    int IndexFieldCount() const;
+    TField& IndexFields(int index) const;
+
+    bool FindKey(const QVariantList& keyValues); // of the first index fields
+
+    // The same in steps: fields take the key's values until Post or Cancel, or until the search.
+    void SetKey();  // begins with an empty key
+    void EditKey(); // begins with the last one
+    int KeyFieldCount() const;
+    void SetKeyFieldCount(int value); // how many index fields count; 0: all
+    bool GotoKey();
+    void GotoNearest();
+
+    // --- Ranges: records whose first index fields lie between two keys. A new order ends them ---
+
+    void SetRange(const QVariantList& startValues, const QVariantList& endValues);
+    void SetRangeStart(); // in steps, as SetKey and EditKey
+    void SetRangeEnd();
+    void EditRangeStart();
+    void EditRangeEnd();
+    void ApplyRange();
+    void CancelRange();
+    bool Ranged() const;
+
+    // --- Finding by filter: the filter's text and event decide, whether Filtered or not ---
+
+    bool FindFirst();
+    bool FindLast();
+    bool FindNext();
+    bool FindPrior();
+    TFilterOptimizeLevel FilterOptimizeLevel() const;
+    int FilterRecordCount() const;
+    double FilterExecutionTime() const; // seconds; what it took to put them in force
+
+    // --- The active record ---
+
+    // Goes to the record that another dataset on the same table is on. Raises when it isn't shown.
+    void GotoCurrent(TKarteiTable& table);
+    // Of no other record of the table, and it stays the same for good; 0 for a new one.
+    int RecordID();
+    QString RecordHash(); // of all its values, 32 hexadecimal digits
+    // A new record begins as a copy of the active one.
+    bool CopyOnAppend = false;
+    // Fields are called by the descriptions in the table, where there are any.
+    bool AutoDisplayLabels() const { return autoDisplayLabels_; }
+    void SetAutoDisplayLabels(bool value);
+
+    void Post() override;
+    void Cancel() override;
+
+    // --- Locks ---
+
+    // Until UnlockTable nobody else writes to the table.
+    void LockTable() override;
+    void UnlockTable() override;
+    // By this program; other PCs' locks show only when one is wanted.
+    bool TableIsLocked() const;
+    bool RecordIsLocked(); // the active one
+    // Numbers that users of the table agree on; false while another one has it.
+    bool LockSemaphore(int number);
+    bool UnlockSemaphore(int number);
+
+    // How many records each read from the disk brings along.
+    int LocalReadSize() const { return localReadSize_; }
+    void SetLocalReadSize(int value);
+
+private:
+    friend class TKarteiStore;
+
+    TKarteiStore& KarteiStore() const;
+    kartei::TKarteiCursor* Cursor() const; // nullptr while closed
+    kartei::TKarteiCursor& OpenCursor() const;
+
+    // Each call that needs the database holds it until it is done, the open table for as long.
+    void TakeDatabase();
+    void ReleaseDatabase() noexcept;
+    void Disconnect() override;
+
+    // Works with the open table's cursor, else with one that ends with the work: an open one, or
+    // one that only knows the name, for what needs a closed table.
+    enum TNeed : quint8 { ndClosed, ndShared, ndExclusive };
+    void WithCursor(TNeed need, const std::function<void(kartei::TKarteiCursor& cursor)>& work);
+    template <class TRead>
+    auto ReadHeader(TRead read);
+    std::function<void(int percentDone)> Forward(const TProgressEvent& event);
+
+    void DefinitionsChanged();
+    void ReadFieldDefs();
+    void ReadIndexDefs();
+    void PutPrimaryIndexFirst();
+    void ChangeIndexes(const std::function<void(kartei::TKarteiCursor& cursor)>& change);
+
+    // A key that is being made or was made: of the search, of the range's start and of its end.
+    struct TKeyBuffer {
+        TRecord Record;
+        bool IsModified = false;
+        int FieldCount = 0;
+    };
+    enum TKeyPurpose : quint8 { kpSearch, kpRangeStart, kpRangeEnd };
+
+    TKeyBuffer NewKey() const;
+    void BeginKey(TKeyPurpose purpose, bool isNew);
+    void EndKey(bool keep);
+    void FillKey(TKeyPurpose purpose, const QVariantList& values);
+    QVariantList KeyValues(TKeyPurpose purpose) const;
+    bool FindByFilter(const std::function<bool(TStoreRecord& record)>& go);
+
+    QString databaseName_;
+    QString tableName_;
+    QString sessionName_;
+    bool exclusive_ = false;
+    bool readOnly_ = false;
+    bool autoDisplayLabels_ = false;
+    int localReadSize_ = 1;
+
+    TKarteiDatabase* database_ = nullptr;
+    int databaseUses_ = 0;
+
+    TKarteiFieldDefs fieldDefs_{*this};
+    TKarteiIndexDefs indexDefs_{*this};
+
+    std::array<TKeyBuffer, 3> keys_;
+    TKeyBuffer formerKey_; // for Cancel
+    TKeyPurpose editedKey_ = kpSearch;
+};

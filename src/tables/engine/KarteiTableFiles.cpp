@@ -1,0 +1,209 @@
+// What an engine table does as a whole: it is made, copied, emptied, deleted, gets and loses
+// indexes, and tells what it is like.
+#include "engine/support/DateTime.h"
+#include "tables/dataset/AnsiText.h"
+#include "tables/engine/KarteiStore.h"
+#include "tables/engine/KarteiTable.h"
+
+#include <cmath>
+
+using namespace kartei;
+
+// --- New tables ---
+
+void TKarteiTable::PutPrimaryIndexFirst() {
+    const auto isPrimary = [](const TKarteiIndexDef& index) {
+        return index.Options().testFlag(ixPrimary);
+    };
+    const auto count = std::count_if(indexDefs_.begin(), indexDefs_.end(), isPrimary);
+    if (count > 1) throw EDatabaseError("Only one primary index allowed per table");
+    if (count == 0) return;
+    const auto primary = std::find_if(indexDefs_.begin(), indexDefs_.end(), isPrimary);
+    std::rotate(indexDefs_.begin(), primary, primary + 1);
+}
+
+void TKarteiTable::CreateTable(const TKarteiTableOptions& options) {
+    CheckInactive();
+    for (int i = 0; fieldDefs_.Count() == 0 && i < FieldCount(); ++i) {
+        if (Fields(i).FieldKind() == fkData) fieldDefs_.Add(TKarteiFieldDef(Fields(i).Def()));
+    }
+    PutPrimaryIndexFirst();
+
+    TKarteiTableDefinition definition;
+    definition.LocaleID = options.LocaleID;
+    definition.UserMajorVersion = options.UserMajorVersion;
+    definition.UserMinorVersion = options.UserMinorVersion;
+    definition.Encrypted = options.Encrypted;
+    definition.Password = ToAnsi(options.Password);
+    definition.Description = ToAnsi(options.Description);
+    definition.IndexPageSize = options.IndexPageSize;
+    definition.BlobBlockSize = options.BlobBlockSize;
+    definition.LastAutoIncID = options.LastAutoIncValue;
+    for (TKarteiFieldDef& field : fieldDefs_) {
+        field.FieldNo = static_cast<int>(definition.Fields.size()) + 1;
+        definition.Fields.push_back(field.ToEngine());
+    }
+    for (const TKarteiIndexDef& index : indexDefs_) {
+        if (index.Options().testFlag(ixPrimary)) {
+            definition.PrimaryIndex = index.ToEngine(fieldDefs_);
+        } else {
+            definition.SecondaryIndexes.push_back(index.ToEngine(fieldDefs_));
+        }
+    }
+    WithCursor(ndClosed, [&](TKarteiCursor& cursor) {
+        cursor.ReadOnly = false;
+        cursor.CreateTable(std::move(definition), false, false);
+    });
+    DefinitionsChanged();
+}
+
+// --- Whole tables ---
+
+std::function<void(int)> TKarteiTable::Forward(const TProgressEvent& event) {
+    if (!event) return nullptr;
+    return [this, event](int percentDone) { event(*this, percentDone); };
+}
+
+void TKarteiTable::DeleteTable() {
+    CheckInactive();
+    WithCursor(ndClosed, [](TKarteiCursor& cursor) { cursor.DeleteTable(); });
+}
+
+void TKarteiTable::RenameTable(const QString& newTableName) {
+    CheckInactive();
+    WithCursor(ndClosed, [&](TKarteiCursor& cursor) { cursor.RenameTable(ToAnsi(newTableName)); });
+    SetTableName(newTableName);
+}
+
+void TKarteiTable::EmptyTable() {
+    if (Active()) CheckBrowseMode();
+    WithCursor(ndExclusive, [](TKarteiCursor& cursor) { cursor.EmptyTable(); });
+    if (Active()) ReadAgain();
+}
+
+void TKarteiTable::CopyTable(const QString& newDatabaseName, const QString& newTableName,
+                             bool copyData) {
+    if (Active()) CheckBrowseMode();
+    WithCursor(ndShared, [&](TKarteiCursor& cursor) {
+        cursor.OnProgress = Forward(OnCopyProgress);
+        cursor.CopyTable(newDatabaseName.toStdString(), ToAnsi(newTableName), true, copyData);
+    });
+}
+
+void TKarteiTable::OptimizeTable(const QString& indexName, bool suppressBackups) {
+    CheckInactive();
+    WithCursor(ndClosed, [&](TKarteiCursor& cursor) {
+        cursor.OnProgress = Forward(OnOptimizeProgress);
+        cursor.OptimizeTable(ToAnsi(indexName), suppressBackups);
+    });
+}
+
+// --- Indexes ---
+
+// The engine shows the records in another order meanwhile, and forgets the range.
+void TKarteiTable::ChangeIndexes(const std::function<void(TKarteiCursor& cursor)>& change) {
+    if (Active()) CheckBrowseMode();
+    const auto show = [this] {
+        indexDefs_.Updated = false;
+        if (!Active()) return;
+        const bool isFields = IndexName().isEmpty();
+        try {
+            ApplyIndex(isFields ? IndexFieldNames() : IndexName(), isFields);
+        } catch (const EDatabaseError&) {
+            ApplyIndex({}, false); // it was this one that went
+        }
+    };
+    TKarteiScopeGuard done(show);
+    WithCursor(ndExclusive, change);
+    done.Run();
+}
+
+void TKarteiTable::AddIndex(const TKarteiIndexDef& index) {
+    fieldDefs_.Update();
+    const TKarteiIndexDefinition definition = index.ToEngine(fieldDefs_);
+    ChangeIndexes([&](TKarteiCursor& cursor) {
+        cursor.OnProgress = Forward(OnIndexProgress);
+        if (OnDataLost) { // without a handler the engine refuses by itself
+            cursor.OnDataLost = [this](TDataLossCause cause, const std::string& context,
+                                       bool& proceed, bool& stopAsking) {
+                OnDataLost(*this, cause, FromAnsi(context), proceed, stopAsking);
+            };
+        }
+        if (index.Options().testFlag(ixPrimary)) {
+            cursor.AddPrimaryIndex(definition, false);
+        } else {
+            cursor.AddSecondaryIndex(definition, false);
+        }
+    });
+}
+
+void TKarteiTable::DeleteIndex(const QString& name) {
+    ChangeIndexes([&](TKarteiCursor& cursor) { cursor.DeleteIndex(ToAnsi(name)); });
+}
+
+void TKarteiTable::DeleteAllIndexes() {
+    ChangeIndexes([](TKarteiCursor& cursor) { cursor.DeleteAllIndexes(); });
+}
+
+// --- Facts ---
+
+template <class TRead>
+auto TKarteiTable::ReadHeader(TRead read) {
+    decltype(read(std::declval<TKarteiCursor&>())) result{};
+    WithCursor(ndClosed, [&](TKarteiCursor& cursor) { result = read(cursor); });
+    return result;
+}
+
+int TKarteiTable::LocaleID() {
+    return ReadHeader([](TKarteiCursor& cursor) { return cursor.LocaleID(); });
+}
+
+int TKarteiTable::UserMajorVersion() {
+    return ReadHeader([](TKarteiCursor& cursor) { return cursor.UserMajorVersion(); });
+}
+
+int TKarteiTable::UserMinorVersion() {
+    return ReadHeader([](TKarteiCursor& cursor) { return cursor.UserMinorVersion(); });
+}
+
+QString TKarteiTable::VersionNum() {
+    return ReadHeader([](TKarteiCursor& cursor) { return FromAnsi(cursor.VersionNum()); });
+}
+
+bool TKarteiTable::Encrypted() {
+    return ReadHeader([](TKarteiCursor& cursor) { return cursor.Encrypted(); });
+}
+
+QString TKarteiTable::Password() {
+    return ReadHeader([](TKarteiCursor& cursor) { return FromAnsi(cursor.Password()); });
+}
+
+QString TKarteiTable::Description() {
+    return ReadHeader([](TKarteiCursor& cursor) { return FromAnsi(cursor.Description()); });
+}
+
+QDateTime TKarteiTable::LastUpdated() {
+    const double days = ReadHeader([](TKarteiCursor& cursor) { return cursor.LastUpdated(); });
+    return {QDate(1899, 12, 30).addDays(static_cast<qint64>(std::floor(days))),
+            QTime::fromMSecsSinceStartOfDay(DateTimeToMSecs(days))};
+}
+
+int TKarteiTable::IndexPageSize() {
+    return ReadHeader([](TKarteiCursor& cursor) { return cursor.IndexPageSize(); });
+}
+
+int TKarteiTable::BlobBlockSize() {
+    return ReadHeader([](TKarteiCursor& cursor) { return cursor.BlobBlockSize(); });
+}
+
+int TKarteiTable::LastAutoIncValue() {
+    return ReadHeader([](TKarteiCursor& cursor) { return cursor.LastAutoIncID(); });
+}
+
+int TKarteiTable::PhysicalRecordCount() const {
+    return OpenCursor().TotalRecordCount();
+}
+
+qint64 TKarteiTable::TableSize() const {
+    return OpenCursor().TableSize();
+}

@@ -1,0 +1,224 @@
+// Keys and ranges of an engine table, and the search by its filter.
+#include "tables/engine/KarteiStoreRecord.h"
+#include "tables/engine/KarteiTable.h"
+
+using namespace kartei;
+
+// --- Index fields ---
+
+int TKarteiTable::IndexFieldCount() const {
+    return OpenCursor().KeyFieldCount();
+}
+
+TField& TKarteiTable::IndexFields(int index) const {
+    if (index < 0 || index >= IndexFieldCount()) throw EDatabaseError("Field index out of range");
+    const std::vector<int> fields = Store().IndexFields();
+    if (index < static_cast<int>(fields.size())) {
+        return Fields(fields[static_cast<std::size_t>(index)]);
+    }
+    const int number = Cursor()->Keys().Definition().KeyFields[index];
+    const std::string name = Cursor()->GetPhysicalFieldDefinitionByNumber(number).FieldName.Str();
+    throw EDatabaseError("Cannot access index field '" + name + "'");
+}
+
+// --- Keys ---
+
+TKarteiTable::TKeyBuffer TKarteiTable::NewKey() const {
+    auto record = std::make_unique<TKarteiStoreRecord>(KarteiStore());
+    record->IsKey = true;
+    return {{std::move(record), {}, false}, false, 0};
+}
+
+void TKarteiTable::BeginKey(TKeyPurpose purpose, bool isNew) {
+    CheckBrowseMode();
+    TKeyBuffer& key = keys_[purpose];
+    formerKey_ = std::exchange(key, NewKey());
+    if (!formerKey_.Record.Stored) formerKey_ = NewKey();
+    if (!isNew) {
+        key.Record.Take(formerKey_.Record);
+        key.IsModified = formerKey_.IsModified;
+        key.FieldCount = formerKey_.FieldCount;
+    }
+    editedKey_ = purpose;
+    ShowRecord(&key.Record, dsSetKey);
+}
+
+void TKarteiTable::EndKey(bool keep) {
+    TKeyBuffer& key = keys_[editedKey_];
+    if (keep) {
+        key.IsModified |= Modified();
+    } else {
+        std::swap(key, formerKey_);
+    }
+    ShowRecord(nullptr, dsBrowse);
+}
+
+void TKarteiTable::Post() {
+    if (State() == dsSetKey) {
+        EndKey(true);
+    } else {
+        TDataSet::Post();
+    }
+}
+
+void TKarteiTable::Cancel() {
+    if (State() == dsSetKey) {
+        EndKey(false);
+    } else {
+        TDataSet::Cancel();
+    }
+}
+
+int TKarteiTable::KeyFieldCount() const {
+    if (State() != dsSetKey) throw EDatabaseError("Dataset is not in edit or insert mode");
+    return keys_[editedKey_].FieldCount;
+}
+
+void TKarteiTable::SetKeyFieldCount(int value) {
+    if (State() != dsSetKey) throw EDatabaseError("Dataset is not in edit or insert mode");
+    keys_[editedKey_].FieldCount = value;
+}
+
+void TKarteiTable::FillKey(TKeyPurpose purpose, const QVariantList& values) {
+    CheckBrowseMode();
+    if (Store().IndexFields().empty()) {
+        throw EDatabaseError("No fields defined for the current index");
+    }
+    TKeyBuffer key = NewKey();
+    for (int i = 0; i < static_cast<int>(values.size()); ++i) {
+        const TField& field = IndexFields(i);
+        key.Record.Stored->SetValue(field.FieldNo() - 1, ToFieldValue(field.Def(), values[i]));
+    }
+    key.IsModified = !values.isEmpty();
+    key.FieldCount = static_cast<int>(values.size());
+    keys_[purpose] = std::move(key);
+}
+
+// Of the index fields that count. None when there is no such key.
+QVariantList TKarteiTable::KeyValues(TKeyPurpose purpose) const {
+    const TKeyBuffer& key = keys_[purpose];
+    QVariantList values;
+    if (!key.IsModified) return values;
+    for (const int field : Store().IndexFields()) {
+        if (key.FieldCount > 0 && values.size() == key.FieldCount) break;
+        values.append(key.Record.Stored->Value(field));
+    }
+    return values;
+}
+
+void TKarteiTable::SetKey() {
+    BeginKey(kpSearch, true);
+}
+
+void TKarteiTable::EditKey() {
+    BeginKey(kpSearch, false);
+}
+
+bool TKarteiTable::GotoKey() {
+    CheckBrowseMode();
+    const QVariantList values = KeyValues(kpSearch);
+    return GoTo([&](TStoreRecord& record) { return KarteiStore().FindKey(record, values); });
+}
+
+void TKarteiTable::GotoNearest() {
+    CheckBrowseMode();
+    FindNearest(KeyValues(kpSearch));
+}
+
+bool TKarteiTable::FindKey(const QVariantList& keyValues) {
+    FillKey(kpSearch, keyValues);
+    return GotoKey();
+}
+
+// --- Ranges ---
+
+void TKarteiTable::SetRangeStart() {
+    BeginKey(kpRangeStart, true);
+}
+
+void TKarteiTable::SetRangeEnd() {
+    BeginKey(kpRangeEnd, true);
+}
+
+void TKarteiTable::EditRangeStart() {
+    BeginKey(kpRangeStart, false);
+}
+
+void TKarteiTable::EditRangeEnd() {
+    BeginKey(kpRangeEnd, false);
+}
+
+void TKarteiTable::SetRange(const QVariantList& startValues, const QVariantList& endValues) {
+    FillKey(kpRangeStart, startValues);
+    FillKey(kpRangeEnd, endValues);
+    ApplyRange();
+}
+
+void TKarteiTable::ApplyRange() {
+    CheckBrowseMode();
+    const QVariantList from = KeyValues(kpRangeStart);
+    const QVariantList to = KeyValues(kpRangeEnd);
+    if (KarteiStore().HasRange(from, to) || !LeaveRecord()) return;
+    Store().SetRange(from, to);
+    ShowFirst();
+}
+
+void TKarteiTable::CancelRange() {
+    CheckBrowseMode();
+    if (!Ranged()) return;
+    for (TKeyPurpose end : {kpRangeStart, kpRangeEnd}) keys_[end] = {};
+    Store().SetRange({}, {});
+    ReadAgain();
+}
+
+bool TKarteiTable::Ranged() const {
+    return Cursor() && Cursor()->RangeInEffect();
+}
+
+// --- Finding by filter ---
+
+bool TKarteiTable::FindByFilter(const std::function<bool(TStoreRecord& record)>& go) {
+    return GoTo([&](TStoreRecord& record) {
+        if (Filtered()) return go(record);
+        TKarteiScopeGuard done([this] { EnforceFilter(false); });
+        EnforceFilter(true);
+        const bool found = go(record);
+        done.Run();
+        return found;
+    });
+}
+
+bool TKarteiTable::FindFirst() {
+    return FindByFilter([this](TStoreRecord& record) { return Store().First(record); });
+}
+
+bool TKarteiTable::FindLast() {
+    return FindByFilter([this](TStoreRecord& record) { return Store().Last(record); });
+}
+
+bool TKarteiTable::FindNext() {
+    return FindByFilter([this](TStoreRecord& record) { return Store().MoveBy(record, 1) != 0; });
+}
+
+bool TKarteiTable::FindPrior() {
+    return FindByFilter([this](TStoreRecord& record) { return Store().MoveBy(record, -1) != 0; });
+}
+
+TFilterOptimizeLevel TKarteiTable::FilterOptimizeLevel() const {
+    switch (OpenCursor().CombinedFilterOptimizeLevel()) {
+    case olFull:
+        return foFull;
+    case olPartial:
+        return foPartial;
+    default:
+        return foNone;
+    }
+}
+
+int TKarteiTable::FilterRecordCount() const {
+    return OpenCursor().RecordCount();
+}
+
+double TKarteiTable::FilterExecutionTime() const {
+    return KarteiStore().FilterExecutionTime();
+}

@@ -1,0 +1,42 @@
+#include "tables/engine/SharedFiles.h"
+
+#include "engine/files/SysFiles.h"
+#include "engine/session/ScopeGuard.h"
+#include "tables/dataset/AnsiText.h"
+#include "tables/engine/KarteiEngine.h"
+
+#include <QFileInfo>
+
+using namespace kartei;
+
+static void Check(bool done, const QString& fileName) {
+    if (done) return;
+    const int error = OSError();
+    RaiseError(static_cast<std::uint16_t>(error),
+               {.TableName = ToAnsi(QFileInfo(fileName).fileName())});
+}
+
+bool DeleteFreeFile(const QString& fileName) {
+    return SysDeleteFile(fileName.toStdString());
+}
+
+void RenameFreeFile(const QString& fileName, const QString& newName) {
+    Check(SysRenameFile(fileName.toStdString(), newName.toStdString()), fileName);
+}
+
+void FlushFile(const QString& fileName) {
+    const TSysFile file = SysOpenFile(fileName.toStdString(), false, false);
+    Check(file != InvalidSysFile, fileName);
+    const TKarteiScopeGuard close([file] { SysCloseFile(file); });
+    Check(SysFlushFile(file), fileName);
+}
+
+TFileLock::TFileLock(const QString& fileName)
+    : fileName_(fileName), file_(SysCreateFile(fileName.toStdString())) {
+    Check(file_ != InvalidSysFile, fileName);
+}
+
+TFileLock::~TFileLock() {
+    SysCloseFile(file_);
+    DeleteFreeFile(fileName_);
+}

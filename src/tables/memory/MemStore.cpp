@@ -1,0 +1,431 @@
+#include "tables/memory/MemStore.h"
+
+#include "base/Errors.h"
+#include "engine/support/LocaleText.h"
+
+class TMemRecord : public TStoreRecord {
+public:
+    QVariant Value(int field) const override { return Values[field]; }
+    void SetValue(int field, const QVariant& value) override { Values[field] = value; }
+    void Assign(const TStoreRecord& other) override {
+        *this = static_cast<const TMemRecord&>(other);
+    }
+
+    QVariantList Values;   // shared with the table until it is changed
+    quint32 Row = 0;       // 0: a new record
+    std::size_t Place = 0; // where the row was last; it may have moved
+};
+
+static TMemRecord& Mem(TStoreRecord& record) {
+    return static_cast<TMemRecord&>(record);
+}
+
+static const TMemRecord& Mem(const TStoreRecord& record) {
+    return static_cast<const TMemRecord&>(record);
+}
+
+TMemStore::TMemStore(int localeID) : localeID_(localeID) {
+    if (!kartei::IsValidLocaleID(localeID)) {
+        throw EDatabaseError("Diese Sortierordnung gibt es nicht: " + std::to_string(localeID));
+    }
+}
+
+void TMemStore::SetFieldDefs(const std::vector<TFieldDef>& fields) {
+    Empty();
+    fields_ = fields;
+}
+
+void TMemStore::Empty() {
+    firstRow_ += static_cast<TRowNo>(rows_.size());
+    rows_.clear();
+    keys_.clear();
+    order_.clear();
+    isOrdered_ = false;
+}
+
+void TMemStore::Open() {
+    if (fields_.empty()) throw EDatabaseError("Eine Tabelle braucht mindestens ein Feld");
+    keyFields_.clear();
+    from_.clear();
+    to_.clear();
+    condition_ = {};
+    accept_ = {};
+    isOrdered_ = false;
+}
+
+std::unique_ptr<TStoreRecord> TMemStore::NewRecord() {
+    auto record = std::make_unique<TMemRecord>();
+    record->Values.resize(static_cast<qsizetype>(fields_.size()));
+    return record;
+}
+
+// --- Order ---
+
+bool TMemStore::IsAlive(TRowNo row) const {
+    return row >= firstRow_ && row - firstRow_ < rows_.size() && !rows_[row - firstRow_].isEmpty();
+}
+
+TMemStore::TKey TMemStore::MakeKey(const QVariantList& row) const {
+    TKey key;
+    key.reserve(keyFields_.size());
+    for (const TKeyField& field : keyFields_) {
+        key.push_back(TKeyPart::Of(fields_[static_cast<std::size_t>(field.Field)].DataType,
+                                   row[field.Field]));
+    }
+    return key;
+}
+
+int TMemStore::CompareKeys(const TKey& a, const TKey& b) const {
+    const std::size_t count = std::min(a.size(), b.size());
+    for (std::size_t i = 0; i < count; ++i) {
+        const int order = Compare(a[i], b[i], {localeID_, keyFields_[i].CaseInsensitive});
+        if (order != 0) return keyFields_[i].Descending ? -order : order;
+    }
+    return 0;
+}
+
+// Equal records keep the order in which they were added.
+bool TMemStore::IsBefore(TRowNo row, const TKey& key, TRowNo otherRow) {
+    const int order = CompareKeys(KeyOfRow(row), key);
+    return order < 0 || (order == 0 && row < otherRow);
+}
+
+void TMemStore::Order() {
+    if (isOrdered_) return;
+    isOrdered_ = true; // the filter's event may ask for the record count
+    keys_.assign(rows_.size(), {});
+    order_.clear();
+    for (std::size_t i = 0; i < rows_.size(); ++i) {
+        const TRowNo row = firstRow_ + static_cast<TRowNo>(i);
+        if (rows_[i].isEmpty()) continue;
+        keys_[i] = MakeKey(rows_[i]);
+        if (IsShown(row)) order_.push_back(row);
+    }
+    if (!keyFields_.empty()) {
+        std::sort(order_.begin(), order_.end(),
+                  [this](TRowNo a, TRowNo b) { return IsBefore(a, KeyOfRow(b), b); });
+    }
+    FindRange();
+}
+
+void TMemStore::FindRange() {
+    begin_ = from_.empty() ? 0 : FindKey(from_, 0);
+    end_ = to_.empty() ? order_.size() : FindKey(to_, std::numeric_limits<TRowNo>::max());
+    end_ = std::max(begin_, end_);
+}
+
+// The first place that isn't before the key and the row.
+std::size_t TMemStore::FindKey(const TKey& key, TRowNo row) {
+    const auto found = std::lower_bound(order_.begin(), order_.end(), row,
+                                        [&](TRowNo a, TRowNo b) { return IsBefore(a, key, b); });
+    return static_cast<std::size_t>(found - order_.begin());
+}
+
+bool TMemStore::IsAt(std::size_t place, TRowNo row) const {
+    return place < order_.size() && order_[place] == row;
+}
+
+// Where the record is or, when it isn't shown any more, where it would be.
+std::size_t TMemStore::PlaceOf(const TMemRecord& record) {
+    Order();
+    if (IsAt(record.Place, record.Row)) return record.Place;
+    return FindKey(IsAlive(record.Row) ? KeyOfRow(record.Row) : MakeKey(record.Values), record.Row);
+}
+
+void TMemStore::ReadAt(std::size_t place, TMemRecord& record) {
+    record.Place = place;
+    record.Row = order_[place];
+    record.Values = Row(record.Row);
+}
+
+// --- Moving ---
+
+bool TMemStore::First(TStoreRecord& record) {
+    Order();
+    if (begin_ == end_) return false;
+    ReadAt(begin_, Mem(record));
+    return true;
+}
+
+bool TMemStore::Last(TStoreRecord& record) {
+    Order();
+    if (begin_ == end_) return false;
+    ReadAt(end_ - 1, Mem(record));
+    return true;
+}
+
+int TMemStore::MoveBy(TStoreRecord& record, int distance) {
+    const std::size_t place = PlaceOf(Mem(record));
+    const auto first = static_cast<qint64>(begin_);
+    const auto last = static_cast<qint64>(end_) - 1;
+    // A record that is gone stood just before its place.
+    const qint64 forward = IsAt(place, Mem(record).Row) ? 0 : 1;
+    const auto here = static_cast<qint64>(place);
+    const qint64 there =
+        distance > 0 ? std::min(here + distance - forward, last) : std::max(here + distance, first);
+    const qint64 moved = distance > 0 ? there - here + forward : here - there;
+    if (moved <= 0 || there < first || there > last) return 0;
+    ReadAt(static_cast<std::size_t>(there), Mem(record));
+    return static_cast<int>(moved);
+}
+
+TRecordStore::TReread TMemStore::Reread(TStoreRecord& record) {
+    const std::size_t place = PlaceOf(Mem(record));
+    if (begin_ == end_) return rrNone;
+    const std::size_t nearest = std::clamp(place, begin_, end_ - 1);
+    const bool isSame = order_[nearest] == Mem(record).Row;
+    ReadAt(nearest, Mem(record));
+    return isSame ? rrSame : rrNeighbour;
+}
+
+TBookmark TMemStore::GetBookmark(const TStoreRecord& record) {
+    return QByteArray::number(Mem(record).Row);
+}
+
+bool TMemStore::GotoBookmark(TStoreRecord& record, const TBookmark& bookmark) {
+    const TRowNo row = bookmark.toUInt();
+    if (!IsAlive(row)) return false;
+    Order();
+    const std::size_t place = FindKey(KeyOfRow(row), row);
+    if (!IsAt(place, row) || place < begin_ || place >= end_) return false;
+    ReadAt(place, Mem(record));
+    return true;
+}
+
+int TMemStore::CompareBookmarks(const TBookmark& a, const TBookmark& b) {
+    Order();
+    const auto place = [this](const TBookmark& bookmark) {
+        const TRowNo row = bookmark.toUInt();
+        return IsAlive(row) ? FindKey(KeyOfRow(row), row) : order_.size();
+    };
+    const std::size_t placeA = place(a);
+    const std::size_t placeB = place(b);
+    return placeA < placeB ? -1 : placeA > placeB ? 1 : 0;
+}
+
+int TMemStore::RecordCount() {
+    Order();
+    return static_cast<int>(end_ - begin_);
+}
+
+int TMemStore::RecNo(const TStoreRecord& record) {
+    if (Mem(record).Row == 0) return 0;
+    return static_cast<int>(PlaceOf(Mem(record)) - begin_) + 1;
+}
+
+// --- Finding ---
+
+std::function<bool(const QVariantList&)> TMemStore::Matcher(const std::vector<int>& fields,
+                                                            const QVariantList& values,
+                                                            TLocateOptions options) const {
+    struct TPart {
+        int Field;
+        TFieldType Type;
+        QVariant Value;
+        TKeyPart Key;
+        TTextOrder Order;
+    };
+    std::vector<TPart> parts;
+    for (std::size_t i = 0; i < fields.size(); ++i) {
+        const TFieldType type = fields_[static_cast<std::size_t>(fields[i])].DataType;
+        const QVariant& value = values[static_cast<qsizetype>(i)];
+        const bool isPartial = options.testFlag(loPartialKey) && i + 1 == fields.size();
+        parts.push_back({fields[i],
+                         type,
+                         value,
+                         TKeyPart::Of(type, value),
+                         {localeID_, options.testFlag(loCaseInsensitive),
+                          isPartial ? static_cast<int>(value.toString().size()) : 0}});
+    }
+    return [parts](const QVariantList& row) {
+        return std::all_of(parts.begin(), parts.end(), [&](const TPart& part) {
+            const QVariant& value = row[part.Field];
+            if (!IsTextField(part.Type)) return value == part.Value;
+            return Compare(TKeyPart::Of(part.Type, value), part.Key, part.Order) == 0;
+        });
+    };
+}
+
+bool TMemStore::Locate(TStoreRecord& record, const std::vector<int>& fields,
+                       const QVariantList& values, TLocateOptions options) {
+    Order();
+    const auto matches = Matcher(fields, values, options);
+    for (std::size_t place = begin_; place < end_; ++place) {
+        if (!matches(Row(order_[place]))) continue;
+        ReadAt(place, Mem(record));
+        return true;
+    }
+    return false;
+}
+
+bool TMemStore::FindNearest(TStoreRecord& record, const QVariantList& values) {
+    Order();
+    if (begin_ == end_) return false;
+    const std::size_t place = FindKey(MakeStartOfKey(values), 0);
+    ReadAt(std::clamp(place, begin_, end_ - 1), Mem(record));
+    return true;
+}
+
+TMemStore::TKey TMemStore::MakeStartOfKey(const QVariantList& values) const {
+    TKey key;
+    for (qsizetype i = 0; i < values.size(); ++i) {
+        const int field = keyFields_[static_cast<std::size_t>(i)].Field;
+        key.push_back(TKeyPart::Of(fields_[static_cast<std::size_t>(field)].DataType, values[i]));
+    }
+    return key;
+}
+
+// --- Which records, in what order ---
+
+std::vector<int> TMemStore::FieldNumbers(const QString& names) const {
+    std::vector<int> numbers;
+    for (const QString& name : names.split(';', Qt::SkipEmptyParts)) {
+        const auto isIt = [&](const TFieldDef& field) {
+            return field.Name.compare(name.trimmed(), Qt::CaseInsensitive) == 0;
+        };
+        const auto found = std::find_if(fields_.begin(), fields_.end(), isIt);
+        if (found == fields_.end()) {
+            throw EDatabaseError(
+                QString("Das Feld '%1' wurde nicht gefunden").arg(name).toStdString());
+        }
+        numbers.push_back(static_cast<int>(found - fields_.begin()));
+    }
+    return numbers;
+}
+
+// Fields without an index of their own sort upwards and by case.
+std::vector<TMemStore::TKeyField> TMemStore::FindIndex(const QString& nameOrFields,
+                                                       bool isFields) const {
+    const auto isIt = [&](const TMemIndex& index) {
+        return nameOrFields.compare(isFields ? index.Fields : index.Name, Qt::CaseInsensitive) == 0;
+    };
+    const auto found = std::find_if(indexes_.begin(), indexes_.end(), isIt);
+    if (found == indexes_.end() && !isFields && !nameOrFields.isEmpty()) {
+        throw EDatabaseError(
+            QString("Index '%1' wurde nicht gefunden").arg(nameOrFields).toStdString());
+    }
+    const TMemIndex index = found == indexes_.end() ? TMemIndex{{}, nameOrFields} : *found;
+    const std::vector<int> descending = FieldNumbers(index.DescFields);
+    std::vector<TKeyField> result;
+    for (const int field : FieldNumbers(index.Fields)) {
+        const bool isDescending =
+            std::find(descending.begin(), descending.end(), field) != descending.end();
+        result.push_back({field, isDescending, index.CaseInsensitive});
+    }
+    return result;
+}
+
+void TMemStore::SetIndex(const QString& nameOrFields, bool isFields) {
+    keyFields_ = FindIndex(nameOrFields, isFields);
+    from_.clear();
+    to_.clear();
+    isOrdered_ = false;
+}
+
+std::vector<int> TMemStore::IndexFields() {
+    std::vector<int> fields;
+    for (const TKeyField& field : keyFields_) fields.push_back(field.Field);
+    return fields;
+}
+
+void TMemStore::SetRange(const QVariantList& from, const QVariantList& to) {
+    from_ = MakeStartOfKey(from);
+    to_ = MakeStartOfKey(to);
+    if (isOrdered_) FindRange();
+}
+
+void TMemStore::SetFilter(const TStoreFilter& filter) {
+    condition_ = ReadMemFilter(filter.Text, filter.Options, fields_, localeID_);
+    accept_ = filter.Accept;
+    isOrdered_ = false;
+}
+
+// There are no other users, but what the filter's event looks at may have changed.
+void TMemStore::Refresh() {
+    if (accept_) isOrdered_ = false;
+}
+
+bool TMemStore::IsShown(TRowNo row) {
+    if (condition_ && !condition_(Row(row))) return false;
+    if (!accept_) return true;
+    TMemRecord record;
+    record.Row = row;
+    record.Values = Row(row);
+    return accept_(record);
+}
+
+// --- Changing ---
+
+void TMemStore::InitRecord(TStoreRecord& record) {
+    Mem(record).Values = QVariantList(static_cast<qsizetype>(fields_.size()));
+    Mem(record).Row = 0;
+}
+
+void TMemStore::EditRecord(TStoreRecord& record) {
+    if (!IsAlive(Mem(record).Row)) throw EDatabaseError("Der Datensatz ist nicht mehr vorhanden");
+    Mem(record).Values = Row(Mem(record).Row);
+}
+
+void TMemStore::CheckRequired(const QVariantList& row) const {
+    for (std::size_t i = 0; i < fields_.size(); ++i) {
+        if (fields_[i].Required && !row[static_cast<qsizetype>(i)].isValid()) {
+            throw EDatabaseError(
+                QString("Das Feld '%1' braucht einen Wert").arg(fields_[i].Name).toStdString());
+        }
+    }
+}
+
+void TMemStore::AppendRecord(TStoreRecord& record) {
+    Order();
+    QVariantList& values = Mem(record).Values;
+    QVariantList complete = values;
+    int lastAutoInc = lastAutoInc_;
+    for (std::size_t i = 0; i < fields_.size(); ++i) {
+        if (fields_[i].DataType != ftAutoInc) continue;
+        QVariant& value = complete[static_cast<qsizetype>(i)];
+        if (!value.isValid()) value = lastAutoInc_ + 1;
+        lastAutoInc = std::max(lastAutoInc, value.toInt());
+    }
+    CheckRequired(complete);
+
+    const TRowNo row = firstRow_ + static_cast<TRowNo>(rows_.size());
+    rows_.push_back(complete);
+    keys_.push_back(MakeKey(complete));
+    lastAutoInc_ = lastAutoInc;
+    values = complete;
+    Mem(record).Row = row;
+    Mem(record).Place = Show(row);
+}
+
+void TMemStore::ModifyRecord(TStoreRecord& record) {
+    const TRowNo row = Mem(record).Row;
+    if (!IsAlive(row)) throw EDatabaseError("Der Datensatz ist nicht mehr vorhanden");
+    CheckRequired(Mem(record).Values);
+    Hide(row);
+    Row(row) = Mem(record).Values;
+    KeyOfRow(row) = MakeKey(Row(row));
+    Mem(record).Place = Show(row);
+}
+
+void TMemStore::DeleteRecord(const TStoreRecord& record) {
+    const TRowNo row = Mem(record).Row;
+    if (!IsAlive(row)) throw EDatabaseError("Der Datensatz ist nicht mehr vorhanden");
+    Hide(row);
+    Row(row).clear();
+}
+
+void TMemStore::Hide(TRowNo row) {
+    Order();
+    const std::size_t place = FindKey(KeyOfRow(row), row);
+    if (!IsAt(place, row)) return;
+    order_.erase(order_.begin() + static_cast<std::ptrdiff_t>(place));
+    FindRange();
+}
+
+std::size_t TMemStore::Show(TRowNo row) {
+    const std::size_t place = FindKey(KeyOfRow(row), row);
+    if (!IsShown(row)) return place;
+    order_.insert(order_.begin() + static_cast<std::ptrdiff_t>(place), row);
+    FindRange();
+    return place;
+}

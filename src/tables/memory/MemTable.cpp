@@ -1,0 +1,28 @@
+#include "tables/memory/MemTable.h"
+
+#include "tables/memory/MemStore.h"
+
+TMemTable::TMemTable(const QString& tableName, const std::vector<TFieldDef>& fields, int localeID)
+    : TDataSet(std::make_unique<TMemStore>(localeID)), tableName_(tableName) {
+    SetFieldDefs(fields);
+}
+
+TMemStore& TMemTable::MemStore() const {
+    return static_cast<TMemStore&>(Store());
+}
+
+void TMemTable::SetFieldDefs(const std::vector<TFieldDef>& fields) {
+    CheckInactive();
+    MemStore().SetFieldDefs(fields);
+    BindFields(fields);
+}
+
+void TMemTable::AddIndex(const TMemIndex& index) {
+    MemStore().AddIndex(index);
+}
+
+void TMemTable::EmptyTable() {
+    if (Active()) CheckBrowseMode();
+    MemStore().Empty();
+    if (Active()) ReadAgain();
+}

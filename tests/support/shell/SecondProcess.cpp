@@ -1,2 +1,0 @@
-// The engine's tests bring their own.
-#include "support/engine/SecondProcess.cpp" // NOLINT
