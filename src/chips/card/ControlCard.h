@@ -1,0 +1,59 @@
+// A card as a driver has read it: its times are weekdays and times of day. TChipSatz takes it over
+// into the times of a competition.
+#pragma once
+
+#include "framework/basics/WKZeit.h"
+
+#include <vector>
+
+namespace Zeit {
+constexpr int Gewertet = AlsNull;     // a punch that the organiser has credited
+constexpr int OhneZeit = AlsNull + 1; // punched, but the card has no time for it
+} // namespace Zeit
+
+// ChipVersion: the kind of a card. Tables hold these numbers.
+namespace ChipTyp {
+constexpr int Daze = 1;
+constexpr int SI5 = 5;
+constexpr int SI6 = 6;
+constexpr int SI8 = 8;
+constexpr int SI9 = 9;
+constexpr int SI10 = 10;
+constexpr int SI11 = 11;
+constexpr int SIAC = 12;
+constexpr int PCard = 13;
+} // namespace ChipTyp
+
+// Codes on Daze cards that are no controls.
+namespace DazeCode {
+constexpr int Batterie = 99; // the battery of the control before it is low
+constexpr int Ziel = 248;
+constexpr int Leser = 250; // the reader's own punch
+} // namespace DazeCode
+
+struct TStempelRec {
+    int CodeNr = 0;
+    int CodeTag = -1;           // day of the week, Sunday 0; -1 is none
+    int CodeZeit = Zeit::Keine; // no punch
+
+    bool operator==(const TStempelRec&) const = default;
+};
+
+struct TBaseControlCard {
+    bool IsValid = true; // only backup memories yield damaged cards, which hold nothing
+    int ChipNr = 0;
+    int ChipVersion = 0;
+    QDateTime LeseZeit;
+    int DazeProdWeek = 0, DazeProdYear = 0;
+    TStempelRec ClearStempel, CHeckStempel, StartStempel, ZielStempel;
+    std::vector<TStempelRec> Stempel;
+};
+
+// Sunday 0 to Saturday 6.
+inline int WochenTag(QDate date) {
+    return date.dayOfWeek() % 7;
+}
+
+inline int TagesZeit(QTime time) {
+    return time.msecsSinceStartOfDay() / 10;
+}

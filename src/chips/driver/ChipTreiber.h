@@ -1,0 +1,151 @@
+// What windows see of a device on a serial port: TSITreiber or TDazeTreiber.
+//
+//     ChipTreiber = std::make_unique<TSITreiber>(TChipTreiberOptions{this, GetFormIniName(),
+//     CSLed}); ChipTreiber->UpdateDeviceList(*fld_CSDevice, false);
+//     ChipTreiber->StartLeseStation();
+//     … HandleMessage: if (message.As<TChipReadMsg>()) take ControlcardListe or PunchListe
+//
+// Cards and punches come by themselves while the port is open and the driver idle. Commands wait
+// for their answer; timers and messages go on meanwhile, what the user presses is dealt with
+// afterwards. A command that fails tells so and ends in EAbort.
+#pragma once
+
+#include "chips/card/ControlCard.h"
+#include "chips/punches/OnlineStempel.h"
+#include "framework/controls/forms/Event.h"
+#include "framework/controls/forms/Messages.h"
+#include "platform/SerialPort.h"
+
+class QComboBox;
+class TZNCSLed;
+
+// --- To the owner ---
+
+// Posted instead of a box, with KeepQuiet; LastErrorCode tells what it is.
+struct TChipErrorMsg : TZNMessageOf<0x460> {};
+
+// Sent for each card of a backup memory, with ShowProgress.
+struct TChipProgressMsg : TZNMessageOf<0x461> {};
+
+// Posted: a card or a punch waits in its list.
+struct TChipReadMsg : TZNMessageOf<0x462> {
+    explicit TChipReadMsg(bool isZeitnahme = false) : IsZeitnahme(isZeitnahme) {}
+    bool IsZeitnahme; // from a timing device
+};
+
+enum TChipLEDSTatus { ChipLSReady, ChipLSClosed, ChipLSBusy, ChipLSReceive };
+
+// LastErrorCode.
+namespace ChipFehler {
+constexpr int Keiner = 0;
+constexpr int Lesen = 1;
+constexpr int Kommunikation = 2;
+constexpr int Befehl = 3;
+constexpr int NichtBereit = 4;
+} // namespace ChipFehler
+
+struct TChipTreiberOptions {
+    QWidget* Owner = nullptr;
+    QString IniDateiName; // keeps device and rate; empty when nothing is to be kept
+    TZNCSLed* Led = nullptr;
+    bool IsZeitnahme = false; // a timing device beside the window's chip device
+    int dazeTyp = 0;          // see DazeTyp
+};
+
+class TBaseChipTreiber : public QObject {
+public:
+    ~TBaseChipTreiber() override;
+
+    TComPort ComPort; // windows only ask and set its rate
+    QString aktDeviceName;
+    int aktDeviceBR = -1; // the rate that the user has chosen; -1 is automatic
+    int LastErrorCode = ChipFehler::Keiner;
+    bool KeepQuiet = false;
+    bool ReceivingPunches = false; // punches are wanted, and no cards
+    bool ShowProgress = false;
+
+    std::vector<TBaseControlCard> ControlcardListe; // oldest first; the window empties it
+    TSIOnlineStempelList PunchListe;
+
+    // A serial device of that name was plugged in or pulled out.
+    TEvent<const QString&> OnDeviceArrival, OnDeviceRemoved;
+
+    // --- Choosing the device. Lists hold the names ---
+
+    // Returns the place of the current device, 0 when it is missing and -1 for an empty list, and
+    // makes that entry the current device. A combo box selects it.
+    int UpdateDeviceList(QStringList& items, bool onlySIUsb);
+    int UpdateDeviceList(QComboBox& combo, bool onlySIUsb);
+    // The port closes when it is another device.
+    void UpdateaktDevice(const QStringList& items, int index);
+    void UpdateaktDevice(const QComboBox& combo);
+    // The entry if its port can be opened, else the first other such one, else -1.
+    int FindFreeDevice(const QStringList& items, int index);
+    int FindFreeDevice(QComboBox& combo);
+    void ShowDeviceInfo();
+    // Into the section "<owner>_ChipSystem"; a timing device has "<owner>_Zeitnahme".
+    void WriteToIni();
+
+    // --- The port ---
+
+    void InitComPort(const QString& deviceName); // closed, and with the rate aktDeviceBR
+    void PresetComPort();                        // the usual rate of such devices
+    // Only opens, for devices that never answer. A port that is taken is told in a box, also with
+    // KeepQuiet: windows answer TChipErrorMsg by opening the port.
+    void OpenPort();
+    void StartLeseStation(); // opens, makes sure that the device answers, and is idle
+    void ClosePort();
+    bool IsPortOpen() const { return ComPort.IsOpen(); }
+    void SetIsIdle(bool idle); // what comes meanwhile waits
+    bool IsIdle() const { return idle_; }
+
+    // The reader confirms the card that was read last, if that is still in it.
+    virtual void SetSignal(bool on) = 0;
+
+    void SetStatusbarLED(TZNCSLed* led);
+    void ShowLED(TChipLEDSTatus status);
+    QString GetChipFehlerText(int index, const QString& command = {}) const; // see ChipFehler
+
+protected:
+    TBaseChipTreiber(const TChipTreiberOptions& options);
+
+    virtual int UsualBaudRate() const = 0;
+    virtual bool FindDevice() = 0; // the port is open; false when nothing answers
+    virtual void Receive(const QByteArray& bytes) = 0;
+    virtual void PortClosed() = 0; // forget what was under way
+
+    // False when the time is over first. Ends in EAbort when the port is closed meanwhile, or the
+    // driver deleted.
+    bool WaitFor(const std::function<bool()>& done, int milliseconds);
+    bool IsWaiting() const { return waiting_ > 0; }
+
+    void DeliverCard(TBaseControlCard card);
+    void DeliverPunch(TBAseOnlineStempelList::TItem punch);
+    void StepProgress();
+    void ReportError(int code);
+    [[noreturn]] void Fail(int code);
+
+    QWidget* Owner() const { return owner_; }
+    const bool IsZeitnahme;
+
+private:
+    QString IniSection() const;
+    void ReadIni();
+    bool TryOpen();
+    void TakeData();
+    void PortLost();
+
+    QPointer<QWidget> owner_;
+    QString iniDateiName_;
+    QPointer<QWidget> led_;
+    TChipLEDSTatus ledStatus_ = ChipLSClosed;
+    TSerialWatcher watcher_;
+    bool idle_ = false;
+    bool showsError_ = false;
+    int waiting_ = 0;
+    int closings_ = 0;
+};
+
+// SportIdent or Daze, as the competition's ChipSystem says.
+std::unique_ptr<TBaseChipTreiber> CreateChipTreiber(int chipSystem,
+                                                    const TChipTreiberOptions& options);

@@ -1,0 +1,69 @@
+// The settings of a SportIdent station, and their words.
+#pragma once
+
+#include <QDateTime>
+#include <QString>
+
+class QComboBox;
+
+// ModeId.
+namespace SIMode {
+constexpr int Posten = 2;
+constexpr int Start = 3;
+constexpr int Ziel = 4;
+constexpr int Lesen = 5;
+constexpr int Loeschen = 7;
+constexpr int Pruefen = 10;
+constexpr int Drucker = 11;
+constexpr int StartZeitgeber = 12;
+constexpr int ZielZeitgeber = 13;
+constexpr int Dongle = 20;
+} // namespace SIMode
+
+// Which station a command is for.
+namespace SIAccess {
+constexpr char Direkt = 'M'; // the one on the cable
+constexpr char Master = 'S'; // the one that lies on it
+} // namespace SIAccess
+
+struct TPostenPeriod {
+    bool IsValid = false;
+    int SC = 0;              // the byte that holds SCTraining
+    bool SCTraining = false; // basic mode, else competition mode
+    int ModeId = 0;
+    int CodeNr = 0;
+    bool CPCAutoSend = false;
+    bool CPCExtendedProtocol = false;
+    QDateTime Weckzeit; // when it was programmed
+    QDateTime EndeZeit; // when it goes to sleep
+};
+
+struct TPostenDaten {
+    TPostenPeriod wPeriod;
+    bool IsBS7Posten = false; // series 7 and later: all that can be read
+    bool CfgValid = false;
+    int Boardnumber = 0;     // serial number
+    int Model = 0;           // see TSITreiber::GetHWName
+    int BoardVersionAlt = 0; // the series: 7, 8
+    QString SoftVersion;     // "656"
+    QDateTime ProdDate;
+    int BattKap = 0, BattVerbrauch = 0; // mAh
+    QDateTime BattDatum;
+    int BMS = 0;            // memory in KB
+    int BAckupPointer = -1; // the first free address
+    bool IsBackupOverflow = false;
+    bool Is192ExtMode = false; // cards 6 take 192 punches
+
+    // Where stations keep these isn't known; they stay empty.
+    int MCnumber = 0, StationStatus = 0, SCA = 0, Cfg0 = 0, Cfg1 = 0, HWCfg = 0;
+    bool ActiveOn = false, RSPower = false, ExtTimer = false, RFModule = false, RTClock = false;
+};
+
+// Translated.
+QString GetSIStationModeName(int mode);
+QString GetSIModusText(bool training);
+
+// A combo box for SIAccess.
+void FillSIMSModeCombo(QComboBox& combo);
+char GetSIMSModeChar(const QComboBox& combo);
+void SetSIMasterDirectCombo(QComboBox& combo, char mode); // with its hint

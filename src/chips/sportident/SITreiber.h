@@ -1,0 +1,82 @@
+// SportIdent stations of series 7 and later, with the extended protocol. Older ones give the read
+// error.
+//
+// A card that is put in is read into ControlcardListe; the station confirms it at SetSignal. With
+// ReceivingPunches the punches of a station in autosend mode go to PunchListe, each once, as
+// OpTyp::Control or OpTyp::Impuls.
+#pragma once
+
+#include "chips/driver/ChipTreiber.h"
+#include "chips/sportident/PostenDaten.h"
+
+// The backup memory is a ring between these addresses. Reading may count on behind its end.
+constexpr int SIBackupStart = 0x100;
+constexpr int SIBackupEnd = 0x20000;
+
+using TSIBlockList = QList<QByteArray>; // of 128 bytes each
+
+struct TSIFrame;
+
+class TSITreiber : public TBaseChipTreiber {
+public:
+    explicit TSITreiber(const TChipTreiberOptions& options);
+    ~TSITreiber() override;
+
+    bool ReadSIACMsPunches = true; // else what a SIAC sends by radio has whole seconds
+
+    void SetSignal(bool on) override;
+
+    // --- Commands, after StartLeseStation. No answer is ChipFehler::Lesen ---
+
+    void WriteMSMode(char mode); // see SIAccess; holds for the commands that follow
+    void ReadPostenDaten(TPostenDaten& daten);
+    // A reader that sends by itself is of no use for cards: a box says so, and the port closes.
+    void CheckAutosend();
+
+    // The station's clock in whole seconds with today's date, and the PC's right after it. They are
+    // taken early in a second, so a clock that is right shows the same one.
+    void Checktime(QDateTime& stationZeit, QDateTime& pcZeit, char msMode, bool isBS7);
+    void SetTime(const QDateTime& zeit, char msMode, bool isBS7); // an invalid one is the PC's
+    void PostenERaseBAckup(bool isBS7);
+    void PostenTurnOff();
+
+    static QString GetHWName(const TPostenDaten& daten);
+    static QString GetHWFunction(char msMode, const TPostenDaten& daten);
+
+    // --- The backup memory, after ReadPostenDaten. Each call reads one block and moves the address
+    // on; true when that was the last ---
+
+    bool ReadBDataSICardExt(int& address, TSIBlockList& blocks); // appends
+    void ComputeBackupSICards(const TSIBlockList& blocks);       // appends to ControlcardListe
+    // Empties the list first.
+    bool ReadBDataPunchesExt(int& address, int endAddress, bool extended,
+                             TSIOnlineStempelList& punches);
+
+protected:
+    int UsualBaudRate() const override;
+    bool FindDevice() override;
+    void Receive(const QByteArray& bytes) override;
+    void PortClosed() override;
+
+private:
+    struct TState;
+
+    void Send(int command, const QByteArray& data);
+    std::optional<QByteArray> Ask(int command, const QByteArray& data, int tries);
+    QByteArray Command(int command, const QByteArray& data = {});
+    QByteArray ReadBackup(int address, int count);
+    int BackupEndAddress() const;
+    void WaitForMillisecond(int from, int to);
+
+    void TakeFrames();
+    void TakeFrame(const TSIFrame& frame);
+    void CardInserted(const TSIFrame& frame);
+    void AskForBlock();
+    void TakeBlock(const TSIFrame& frame);
+    void CardFailed();
+    void TakePunch(const TSIFrame& frame);
+    void FetchLostPunches(int address);
+    void DeliverOnce(const TSIOnlineStempel& punch);
+
+    std::unique_ptr<TState> state_;
+};
