@@ -2,13 +2,20 @@
 // for its labels; the label output takes their texts.
 #pragma once
 
+#include "data/export/FeldIds.h"
+
 #include <QString>
+
+#include <initializer_list>
 
 class ILabelFieldDefs {
 public:
     virtual ~ILabelFieldDefs() = default;
     // The name is translated where it is shown.
     virtual void InsertFeldDef(const QString& feldname, int feldId) = 0;
+    void InsertFeldDefs(std::initializer_list<TFeld> felder) {
+        for (const TFeld& feld : felder) InsertFeldDef(feld.Caption, feld.Id);
+    }
 };
 
 class ILabelFields {

@@ -1,5 +1,6 @@
 #include "data/schema/OLTables.h"
 
+#include "data/schema/FieldNames.h"
 #include "framework/basics/WKZeit.h"
 #include "framework/basics/ZNML.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
@@ -19,46 +20,48 @@ static void AddNumbered(TFields& fields, const QString& stem, int count, TFieldT
 // --- Competition and archive alike ---
 
 static const TTableLayout KatTypLayout{
-    {{"IdNr", ftInteger}, {"Name", ftString, 60}},
-    {{"", "IdNr", Primary}},
+    {{KatTyp::IdNr, ftInteger}, {KatTyp::Name, ftString, 60}},
+    {{"", KatTyp::IdNr, Primary}},
 };
 
 static const TTableLayout AdressLayout{
     {
-        {"IdNr", ftInteger},
-        {"PLZ", ftString, 10},
-        {"Ort", ftString, 30},
-        {"Name", ftString, 24},
-        {"Vorname", ftString, 16},
-        {"Strasse", ftString, 24},
-        {"Zus", ftString, 24},
-        {"Tel", ftString, 20},
-        {"Mobil", ftString, 20},
-        {"Fax", ftString, 20},
-        {"EMail", ftString, 40},
+        {Adress::IdNr, ftInteger},
+        {Adress::PLZ, ftString, 10},
+        {Adress::Ort, ftString, 30},
+        {Adress::Name, ftString, 24},
+        {Adress::Vorname, ftString, 16},
+        {Adress::Strasse, ftString, 24},
+        {Adress::Zus, ftString, 24},
+        {Adress::Tel, ftString, 20},
+        {Adress::Mobil, ftString, 20},
+        {Adress::Fax, ftString, 20},
+        {Adress::EMail, ftString, 40},
     },
     {
-        {"", "IdNr", Primary},
-        {"PLZOrt", "PLZ;Ort", ixCaseInsensitive},
-        {"Name", "Name;Vorname", ixCaseInsensitive},
+        {"", Adress::IdNr, Primary},
+        {Adress::ByPLZOrt, Keys(Adress::PLZ, Adress::Ort), ixCaseInsensitive},
+        {Adress::ByName, Keys(Adress::Name, Adress::Vorname), ixCaseInsensitive},
     },
 };
 
 static TTableLayout ClubLayout(bool isArchiv) {
     TFields fields{
-        {"ClubNr", ftInteger}, {"Ort", ftString, 30},     {"Abk", ftString, 16},
-        {"Nat", ftString, 3},  {"ClubOrt", ftString, 30}, {"Region", ftString, 30},
+        {Club::ClubNr, ftInteger}, {Club::Ort, ftString, 30},     {Club::Abk, ftString, 16},
+        {Club::Nat, ftString, 3},  {Club::ClubOrt, ftString, 30}, {Club::Region, ftString, 30},
     };
     if (!isArchiv) {
-        AddNumbered(fields, "SGAnz", 5, ftSmallint, 0, 0);
-        AddNumbered(fields, "SG", 5, ftCurrency, 0, 0.0);
-        fields.push_back({"ArchivIdNr", ftInteger});
+        AddNumbered(fields, Club::SGAnz.Stem, 5, ftSmallint, 0, 0);
+        AddNumbered(fields, Club::SG.Stem, 5, ftCurrency, 0, 0.0);
+        fields.push_back({Club::ArchivIdNr, ftInteger});
     }
-    AddNumbered(fields, "AdressIdNr", 3, ftInteger);
+    AddNumbered(fields, Club::AdressIdNr.Stem, 3, ftInteger);
     AddNumbered(fields, "Num", 2, ftInteger);
     AddNumbered(fields, "Text", 2, ftString, 30);
-    if (!isArchiv) AddNumbered(fields, "StBlock", 6, ftSmallint);
-    return {fields, {{"", "ClubNr", Primary}, {"OrtAbk", "Ort;Abk", ixUnique | ixCaseInsensitive}}};
+    if (!isArchiv) AddNumbered(fields, Club::StBlock.Stem, 6, ftSmallint);
+    return {fields,
+            {{"", Club::ClubNr, Primary},
+             {Club::ByOrtAbk, Keys(Club::Ort, Club::Abk), ixUnique | ixCaseInsensitive}}};
 }
 
 void CreateKatTypTable(const QString& folder, const QString& tableName) {
@@ -106,115 +109,126 @@ static void AddPunch(TFields& fields, const QString& stem, const QString& number
 
 static TTableLayout ChipLayout(bool isLogDB) {
     TFields fields;
-    if (isLogDB) fields.push_back({"RecordIdNr", ftInteger});
+    if (isLogDB) fields.push_back({Chip::RecordIdNr, ftInteger});
     fields.insert(fields.end(), {
-                                    {"IdNr", ftInteger},
-                                    {"TbNr", ftSmallint},
-                                    {"ChipVersion", ftSmallint},
-                                    {"ProdDatum", ftDateTime},
-                                    {"DazeProdWeek", ftSmallint},
-                                    {"DazeProdYear", ftSmallint},
-                                    {"ChipNr", ftInteger},
-                                    {"ChipLesezeit", ftDateTime},
-                                    {"ChipManzeit", ftDateTime},
-                                    {"ChipCnt", ftSmallint},
+                                    {Chip::IdNr, ftInteger},
+                                    {Chip::TbNr, ftSmallint},
+                                    {Chip::ChipVersion, ftSmallint},
+                                    {Chip::ProdDatum, ftDateTime},
+                                    {Chip::DazeProdWeek, ftSmallint},
+                                    {Chip::DazeProdYear, ftSmallint},
+                                    {Chip::ChipNr, ftInteger},
+                                    {Chip::ChipLesezeit, ftDateTime},
+                                    {Chip::ChipManzeit, ftDateTime},
+                                    {Chip::ChipCnt, ftSmallint},
                                 });
-    for (const char* stem : {"ChipStart", "ChipLastPosten", "ChipZiel", "ChipClear", "ChipCheck"}) {
+    for (const char* stem : {Chip::ChipStart, Chip::ChipLastPosten, Chip::ChipZiel, Chip::ChipClear,
+                             Chip::ChipCheck}) {
         AddPunch(fields, stem);
     }
-    for (int i = 1; i <= 64; ++i) AddPunch(fields, "ChipStempel", QString::number(i));
-    if (!isLogDB) return {fields, {{"", "IdNr;TbNr", Primary}, {"ChipNr", "ChipNr"}}};
-    return {fields, {{"", "RecordIdNr;TbNr", Primary}, {"IdNr", "IdNr"}, {"ChipNr", "ChipNr"}}};
+    for (int i = 1; i <= 64; ++i) AddPunch(fields, Chip::ChipStempel.Stem, QString::number(i));
+    if (!isLogDB)
+        return {fields,
+                {{"", Keys(Chip::IdNr, Chip::TbNr), Primary}, {Chip::ByChipNr, Chip::ChipNr}}};
+    return {fields,
+            {{"", Keys(Chip::RecordIdNr, Chip::TbNr), Primary},
+             {Chip::ByIdNr, Chip::IdNr},
+             {Chip::ByChipNr, Chip::ChipNr}}};
 }
 
 // --- Stations and punches ---
 
 static const TTableLayout SIStationLayout{
     {
-        {"IdNr", ftInteger},
-        {"Boardnumber", ftInteger},
-        {"SILesezeit", ftDateTime},
-        {"MCnumber", ftInteger},
-        {"BoardVersion", ftSmallint},
-        {"HWFunction", ftInteger},
-        {"SoftVersion", ftString, 10},
-        {"ProdDate", ftDateTime},
-        {"StationStatus", ftSmallint},
-        {"SCA", ftSmallint},
-        {"BattKap", ftInteger},
-        {"BattVerbrauch", ftInteger},
-        {"BattDatum", ftDateTime},
-        {"CfgValid", ftBoolean, 0, false},
-        {"BMS", ftSmallint},
-        {"Cfg0", ftSmallint},
-        {"Cfg1", ftSmallint},
-        {"ActiveOn", ftBoolean, 0, false},
-        {"RSPower", ftBoolean, 0, false},
-        {"ExtTimer", ftBoolean, 0, false},
-        {"RFModule", ftBoolean, 0, false},
-        {"RTClock", ftBoolean, 0, false},
-        {"SC", ftSmallint},
-        {"SCTraining", ftSmallint},
-        {"ModeId", ftSmallint},
-        {"CodeNr", ftSmallint},
-        {"CPCAutosend", ftBoolean, 0, false},
-        {"WeckZeit", ftDateTime},
-        {"EndeZeit", ftDateTime},
+        {SIStation::IdNr, ftInteger},
+        {SIStation::Boardnumber, ftInteger},
+        {SIStation::SILesezeit, ftDateTime},
+        {SIStation::MCnumber, ftInteger},
+        {SIStation::BoardVersion, ftSmallint},
+        {SIStation::HWFunction, ftInteger},
+        {SIStation::SoftVersion, ftString, 10},
+        {SIStation::ProdDate, ftDateTime},
+        {SIStation::StationStatus, ftSmallint},
+        {SIStation::SCA, ftSmallint},
+        {SIStation::BattKap, ftInteger},
+        {SIStation::BattVerbrauch, ftInteger},
+        {SIStation::BattDatum, ftDateTime},
+        {SIStation::CfgValid, ftBoolean, 0, false},
+        {SIStation::BMS, ftSmallint},
+        {SIStation::Cfg0, ftSmallint},
+        {SIStation::Cfg1, ftSmallint},
+        {SIStation::ActiveOn, ftBoolean, 0, false},
+        {SIStation::RSPower, ftBoolean, 0, false},
+        {SIStation::ExtTimer, ftBoolean, 0, false},
+        {SIStation::RFModule, ftBoolean, 0, false},
+        {SIStation::RTClock, ftBoolean, 0, false},
+        {SIStation::SC, ftSmallint},
+        {SIStation::SCTraining, ftSmallint},
+        {SIStation::ModeId, ftSmallint},
+        {SIStation::CodeNr, ftSmallint},
+        {SIStation::CPCAutosend, ftBoolean, 0, false},
+        {SIStation::WeckZeit, ftDateTime},
+        {SIStation::EndeZeit, ftDateTime},
     },
-    {{"", "IdNr", Primary}},
+    {{"", SIStation::IdNr, Primary}},
 };
 
 static const TTableLayout SIPunchLayout{
     {
-        {"IdNr", ftInteger},
-        {"Boardnumber", ftInteger},
-        {"ChipStempelP", ftSmallint},
-        {"ChipStempelTag", ftSmallint},
-        {"ChipStempel", ftInteger, 0, Zeit::Keine},
-        {"WKZeit", ftInteger, 0, Zeit::Keine},
-        {"ChipNr", ftInteger},
-        {"ModeId", ftSmallint},
+        {SIPunch::IdNr, ftInteger},
+        {SIPunch::Boardnumber, ftInteger},
+        {SIPunch::ChipStempelP, ftSmallint},
+        {SIPunch::ChipStempelTag, ftSmallint},
+        {SIPunch::ChipStempel, ftInteger, 0, Zeit::Keine},
+        {SIPunch::WKZeit, ftInteger, 0, Zeit::Keine},
+        {SIPunch::ChipNr, ftInteger},
+        {SIPunch::ModeId, ftSmallint},
     },
     {
-        {"", "IdNr", Primary},
-        {"ChipNr", "ChipNr;ChipStempel;Boardnumber;ChipStempelP", ixCaseInsensitive},
-        {"Boardnumber", "Boardnumber;IdNr", ixCaseInsensitive},
+        {"", SIPunch::IdNr, Primary},
+        {SIPunch::ByChipNr,
+         Keys(SIPunch::ChipNr, SIPunch::ChipStempel, SIPunch::Boardnumber, SIPunch::ChipStempelP),
+         ixCaseInsensitive},
+        {SIPunch::ByBoardnumber, Keys(SIPunch::Boardnumber, SIPunch::IdNr), ixCaseInsensitive},
     },
 };
 
 static const TTableLayout PunchLogLayout{
     {
-        {"IdNr", ftInteger},
-        {"TransOK", ftBoolean, 0, false},
-        {"opTyp", ftSmallint},
-        {"ChipStempelP", ftSmallint},
-        {"ChipStempelTag", ftSmallint},
-        {"ChipStempel", ftInteger, 0, Zeit::Keine},
-        {"ChipNr", ftInteger},
+        {PunchLog::IdNr, ftInteger},
+        {PunchLog::TransOK, ftBoolean, 0, false},
+        {PunchLog::opTyp, ftSmallint},
+        {PunchLog::ChipStempelP, ftSmallint},
+        {PunchLog::ChipStempelTag, ftSmallint},
+        {PunchLog::ChipStempel, ftInteger, 0, Zeit::Keine},
+        {PunchLog::ChipNr, ftInteger},
     },
-    {{"", "IdNr", Primary}},
+    {{"", PunchLog::IdNr, Primary}},
 };
 
 static const TTableLayout FinishLogLayout{
     {
-        {"IdNr", ftAutoInc},
-        {"ChipLesezeit", ftDateTime},
-        {"ChipManzeit", ftDateTime},
-        {"ChipCnt", ftSmallint},
-        {"ZTyp", ftSmallint, 0, 9},
-        {"CodeNr", ftSmallint},
-        {"Zeit", ftInteger, 0, Zeit::Keine},
-        {"StartNr", ftInteger},
-        {"LNr", ftSmallint},
-        {"FCode", ftSmallint},
-        {"ChipNr", ftInteger},
-        {"ChipStempelTag", ftSmallint, 0, -1},
-        {"ChipStempel", ftInteger, 0, Zeit::Keine},
+        {FinishLog::IdNr, ftAutoInc},
+        {FinishLog::ChipLesezeit, ftDateTime},
+        {FinishLog::ChipManzeit, ftDateTime},
+        {FinishLog::ChipCnt, ftSmallint},
+        {FinishLog::ZTyp, ftSmallint, 0, 9},
+        {FinishLog::CodeNr, ftSmallint},
+        {FinishLog::Zeit, ftInteger, 0, Zeit::Keine},
+        {FinishLog::StartNr, ftInteger},
+        {FinishLog::LNr, ftSmallint},
+        {FinishLog::FCode, ftSmallint},
+        {FinishLog::ChipNr, ftInteger},
+        {FinishLog::ChipStempelTag, ftSmallint, 0, -1},
+        {FinishLog::ChipStempel, ftInteger, 0, Zeit::Keine},
     },
     {
-        {"", "IdNr", Primary},
-        {"CodeNr", "ZTyp;CodeNr;Zeit", {}, icNone},
-        {"Zeit", "Zeit", {}, icNone},
+        {"", FinishLog::IdNr, Primary},
+        {FinishLog::ByCodeNr,
+         Keys(FinishLog::ZTyp, FinishLog::CodeNr, FinishLog::Zeit),
+         {},
+         icNone},
+        {FinishLog::ByZeit, FinishLog::Zeit, {}, icNone},
     },
 };
 
@@ -222,39 +236,42 @@ static const TTableLayout FinishLogLayout{
 
 static const TTableLayout PosbesLayout{
     {
-        {"CodeNr", ftSmallint},
-        {"PTyp", ftSmallint, 0, 0},
-        {"PBes", ftString, 24},
-        {"IOFSymWert", ftString, 10},
-        {"IOFSymC", ftString, 1},
-        {"IOFSymD", ftString, 1},
-        {"IOFSymE", ftString, 1},
-        {"IOFSymF", ftString, 1},
-        {"IOFSymG", ftString, 1},
-        {"IOFSymH", ftString, 1},
+        {PosBes::CodeNr, ftSmallint},
+        {PosBes::PTyp, ftSmallint, 0, 0},
+        {PosBes::PBes, ftString, 24},
+        {PosBes::IOFSymWert, ftString, 10},
+        {PosBes::IOFSymC, ftString, 1},
+        {PosBes::IOFSymD, ftString, 1},
+        {PosBes::IOFSymE, ftString, 1},
+        {PosBes::IOFSymF, ftString, 1},
+        {PosBes::IOFSymG, ftString, 1},
+        {PosBes::IOFSymH, ftString, 1},
     },
-    {{"", "CodeNr", Primary}},
+    {{"", PosBes::CodeNr, Primary}},
 };
 
 static const TTableLayout PosReservLayout{
-    {{"IdNr", ftInteger}, {"CodeNr", ftSmallint}, {"ReserveCodeNr", ftSmallint}},
-    {{"", "IdNr", Primary}},
+    {{PosReserv::IdNr, ftInteger},
+     {PosReserv::CodeNr, ftSmallint},
+     {PosReserv::ReserveCodeNr, ftSmallint}},
+    {{"", PosReserv::IdNr, Primary}},
 };
 
 static const TTableLayout VoidLegLayout{
     {
-        {"IdNr", ftInteger},
-        {"CodeNr1", ftInteger},
-        {"CodeNr2", ftInteger},
-        {"AllVoided", ftBoolean, 0, true},
-        {"VoidedLimit", ftInteger, 0, Zeit::Keine},
-        {"KatNr1", ftInteger},
-        {"KatNr2", ftInteger},
-        {"KatNr3", ftInteger},
-        {"KatNr4", ftInteger},
-        {"KatNr5", ftInteger},
+        {VoidLeg::IdNr, ftInteger},
+        {VoidLeg::CodeNr1, ftInteger},
+        {VoidLeg::CodeNr2, ftInteger},
+        {VoidLeg::AllVoided, ftBoolean, 0, true},
+        {VoidLeg::VoidedLimit, ftInteger, 0, Zeit::Keine},
+        {VoidLeg::KatNr1, ftInteger},
+        {VoidLeg::KatNr2, ftInteger},
+        {VoidLeg::KatNr3, ftInteger},
+        {VoidLeg::KatNr4, ftInteger},
+        {VoidLeg::KatNr5, ftInteger},
     },
-    {{"", "IdNr", Primary}, {"CodeNr", "CodeNr1;CodeNr2", {}, icNone}},
+    {{"", VoidLeg::IdNr, Primary},
+     {VoidLeg::ByCodeNr, Keys(VoidLeg::CodeNr1, VoidLeg::CodeNr2), {}, icNone}},
 };
 
 // --- The tables of a competition ---

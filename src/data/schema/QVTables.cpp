@@ -2,6 +2,7 @@
 
 #include "data/competition/OLWKDaten.h"
 #include "data/competition/WKFolders.h"
+#include "data/schema/FieldNames.h"
 #include "framework/basics/WKZeit.h"
 #include "framework/basics/ZNML.h"
 #include "framework/tabledb/DBTables.h"
@@ -29,43 +30,43 @@ static void Add(TFields& fields, const TFields& more) {
 
 static TTableLayout WKCfgLayout() {
     TFields fields{
-        {"WKApp", ftString, 10, "QV"},
-        {"WKDBVersion", ftString, 10, OLDBVersion},
-        {"WKBez", ftString, 60},
-        {"WKRptZus1", ftString, 60},
-        {"WKRptZus2", ftString, 60},
-        {"WKRptPrintExtraLine", ftBoolean, 0, false},
-        {"WKNzDatum", ftDateTime},
-        {"WKNullzeit", ftInteger},
-        {"WKChipSystem", ftSmallint},
-        {"WKDauerSI", ftSmallint, 0, 0},
-        {"WKPunchZielzeit", ftBoolean, 0, true},
-        {"WKZielPostenTyp", ftSmallint, 0, 0},
-        {"WKCalcZeitFormat", ftSmallint, 0, SSMMSS},
-        {"WKDazeZielCodeNr1", ftSmallint},
-        {"WKDazeZielCodeNr2", ftSmallint},
-        {"WKDazeZielCodeNr3", ftSmallint},
-        {"WKChipOptionsOK", ftBoolean, 0, false},
-        {"WKMietChipPreis", ftCurrency, 0, 0.0},
+        {WKCfg::WKApp, ftString, 10, "QV"},
+        {WKCfg::WKDBVersion, ftString, 10, OLDBVersion},
+        {WKCfg::WKBez, ftString, 60},
+        {WKCfg::WKRptZus1, ftString, 60},
+        {WKCfg::WKRptZus2, ftString, 60},
+        {WKCfg::WKRptPrintExtraLine, ftBoolean, 0, false},
+        {WKCfg::WKNzDatum, ftDateTime},
+        {WKCfg::WKNullzeit, ftInteger},
+        {WKCfg::WKChipSystem, ftSmallint},
+        {WKCfg::WKDauerSI, ftSmallint, 0, 0},
+        {WKCfg::WKPunchZielzeit, ftBoolean, 0, true},
+        {WKCfg::WKZielPostenTyp, ftSmallint, 0, 0},
+        {WKCfg::WKCalcZeitFormat, ftSmallint, 0, SSMMSS},
+        {WKCfg::WKDazeZielCodeNr1, ftSmallint},
+        {WKCfg::WKDazeZielCodeNr2, ftSmallint},
+        {WKCfg::WKDazeZielCodeNr3, ftSmallint},
+        {WKCfg::WKChipOptionsOK, ftBoolean, 0, false},
+        {WKCfg::WKMietChipPreis, ftCurrency, 0, 0.0},
     };
     for (int k = 1; k <= 5; ++k) {
         const QString number = QString::number(k);
         Add(fields,
-            {{"WKSondergeldName" + number, ftString, 60, MLText("Gebuehr Nr.") + " " + number},
-             {"WKSondergeldPreis" + number, ftCurrency, 0, 0.0}});
+            {{WKCfg::WKSondergeldName(k), ftString, 60, MLText("Gebuehr Nr.") + " " + number},
+             {WKCfg::WKSondergeldPreis(k), ftCurrency, 0, 0.0}});
     }
     Add(fields, {
-                    {"WKStlDefVakant", ftSmallint, 0, 10},
-                    {"WKStlDefVakantUnit", ftSmallint, 0, 0},
-                    {"WKStlStartNr1", ftInteger},
-                    {"WKStlVakant", ftSmallint, 0, 2},
-                    {"WKStlStartNrKat", ftBoolean, 0, true},
-                    {"WKInsCodeList", ftString, 80},
-                    {"WKLastInsCode", ftSmallint},
-                    {"WKStgAdd", ftCurrency, 0, 50.0},
-                    {"WKStgAddUnit", ftSmallint, 0, 0},
-                    {"WKMldLateDatum", ftDateTime},
-                    {"WKNotstartAmEnde", ftBoolean, 0, false},
+                    {WKCfg::WKStlDefVakant, ftSmallint, 0, 10},
+                    {WKCfg::WKStlDefVakantUnit, ftSmallint, 0, 0},
+                    {WKCfg::WKStlStartNr1, ftInteger},
+                    {WKCfg::WKStlVakant, ftSmallint, 0, 2},
+                    {WKCfg::WKStlStartNrKat, ftBoolean, 0, true},
+                    {WKCfg::WKInsCodeList, ftString, 80},
+                    {WKCfg::WKLastInsCode, ftSmallint},
+                    {WKCfg::WKStgAdd, ftCurrency, 0, 50.0},
+                    {WKCfg::WKStgAddUnit, ftSmallint, 0, 0},
+                    {WKCfg::WKMldLateDatum, ftDateTime},
+                    {WKCfg::WKNotstartAmEnde, ftBoolean, 0, false},
                 });
     return {fields, {}};
 }
@@ -92,76 +93,76 @@ QVariant GetWKCfgDefault(const QString& fieldName) {
 
 static TTableLayout MakeTeilnLayout() {
     TFields fields{
-        {"IdNr", ftInteger},
-        {"EntryIdNr", ftInteger},
-        {"StartNr", ftInteger},
-        {"ClubNr", ftInteger},
-        {"KatNr", ftInteger},
-        {"StBez", ftString, 24},
-        {"AKKen", ftBoolean, 0, false},
-        {"StBlock", ftSmallint},
+        {Teiln::IdNr, ftInteger},
+        {Teiln::EntryIdNr, ftInteger},
+        {Teiln::StartNr, ftInteger},
+        {Teiln::ClubNr, ftInteger},
+        {Teiln::KatNr, ftInteger},
+        {Teiln::StBez, ftString, 24},
+        {Teiln::AKKen, ftBoolean, 0, false},
+        {Teiln::StBlock, ftSmallint},
     };
-    AddLegFields(fields, {{"NCKen", ftSmallint, 0, 0},
-                          {"Start", ftInteger, 0, Zeit::Keine},
-                          {"Ziel", ftInteger, 0, Zeit::Keine}});
+    AddLegFields(fields, {{Teiln::NCKen.Stem, ftSmallint, 0, 0},
+                          {Teiln::Start.Stem, ftInteger, 0, Zeit::Keine},
+                          {Teiln::Ziel.Stem, ftInteger, 0, Zeit::Keine}});
     Add(fields, {
-                    {"GutZeit", ftInteger, 0, Zeit::Keine},
-                    {"StrafZeit", ftInteger, 0, Zeit::Keine},
-                    {"NCKommentar", ftString, 60},
-                    {"Num1", ftInteger},
-                    {"Num2", ftInteger},
-                    {"Num3", ftInteger},
-                    {"Text1", ftString, 20},
-                    {"Text2", ftString, 20},
-                    {"Text3", ftString, 20},
-                    {"Bezahlt", ftBoolean, 0, false},
-                    {"IstStartgeld", ftCurrency},
+                    {Teiln::GutZeit, ftInteger, 0, Zeit::Keine},
+                    {Teiln::StrafZeit, ftInteger, 0, Zeit::Keine},
+                    {Teiln::NCKommentar, ftString, 60},
+                    {Teiln::Num1, ftInteger},
+                    {Teiln::Num2, ftInteger},
+                    {Teiln::Num3, ftInteger},
+                    {Teiln::Text1, ftString, 20},
+                    {Teiln::Text2, ftString, 20},
+                    {Teiln::Text3, ftString, 20},
+                    {Teiln::Bezahlt, ftBoolean, 0, false},
+                    {Teiln::IstStartgeld, ftCurrency},
                 });
     return {fields,
             {
-                {"", "IdNr", Primary},
-                {"KatNr", "KatNr"},
-                {"StartNr", "StartNr"},
-                {"ClubNr", "ClubNr"},
-                {"EntryIdNr", "EntryIdNr"},
+                {"", Teiln::IdNr, Primary},
+                {Teiln::ByKatNr, Teiln::KatNr},
+                {Teiln::ByStartNr, Teiln::StartNr},
+                {Teiln::ByClubNr, Teiln::ClubNr},
+                {Teiln::ByEntryIdNr, Teiln::EntryIdNr},
             }};
 }
 static const TTableLayout TeilnLayout = MakeTeilnLayout();
 
 static const TTableLayout TeilnStLayout{
     {
-        {"IdNr", ftInteger},
-        {"StIdNr", ftInteger},
-        {"LNr", ftSmallint},
-        {"Name", ftString, 24},
-        {"Vorname", ftString, 16},
-        {"Jgg", ftSmallint},
-        {"Maennlich", ftBoolean, 0, true},
-        {"DBIdNr", ftString, 10},
-        {"IOFIdNr", ftString, 10},
-        {"Var", ftString, 10},
-        {"TbNr", ftInteger},
-        {"Xtra", ftBoolean, 0, false},
-        {"Start", ftInteger, 0, Zeit::Keine},
-        {"Ziel", ftInteger, 0, Zeit::Keine},
-        {"Zeit", ftInteger, 0, Zeit::Keine},
-        {"NCKen", ftSmallint, 0, 0},
-        {"MergeText", ftString, 60},
-        {"ArchivIdNr", ftInteger},
-        {"AdressIdNr", ftInteger},
-        {"ChipNr", ftInteger},
-        {"ChipNrBck", ftInteger},
-        {"MietChip", ftBoolean, 0, false},
-        {"Num1", ftInteger},
-        {"Num2", ftInteger},
-        {"Text1", ftString, 20},
-        {"Text2", ftString, 20},
+        {TeilnSt::IdNr, ftInteger},
+        {TeilnSt::StIdNr, ftInteger},
+        {TeilnSt::LNr, ftSmallint},
+        {TeilnSt::Name, ftString, 24},
+        {TeilnSt::Vorname, ftString, 16},
+        {TeilnSt::Jgg, ftSmallint},
+        {TeilnSt::Maennlich, ftBoolean, 0, true},
+        {TeilnSt::DBIdNr, ftString, 10},
+        {TeilnSt::IOFIdNr, ftString, 10},
+        {TeilnSt::Var, ftString, 10},
+        {TeilnSt::TbNr, ftInteger},
+        {TeilnSt::Xtra, ftBoolean, 0, false},
+        {TeilnSt::Start, ftInteger, 0, Zeit::Keine},
+        {TeilnSt::Ziel, ftInteger, 0, Zeit::Keine},
+        {TeilnSt::Zeit, ftInteger, 0, Zeit::Keine},
+        {TeilnSt::NCKen, ftSmallint, 0, 0},
+        {TeilnSt::MergeText, ftString, 60},
+        {TeilnSt::ArchivIdNr, ftInteger},
+        {TeilnSt::AdressIdNr, ftInteger},
+        {TeilnSt::ChipNr, ftInteger},
+        {TeilnSt::ChipNrBck, ftInteger},
+        {TeilnSt::MietChip, ftBoolean, 0, false},
+        {TeilnSt::Num1, ftInteger},
+        {TeilnSt::Num2, ftInteger},
+        {TeilnSt::Text1, ftString, 20},
+        {TeilnSt::Text2, ftString, 20},
     },
     {
-        {"", "IdNr", Primary},
-        {"Name", "Name;Vorname", ixCaseInsensitive},
-        {"StLNr", "StIdNr;LNr"},
-        {"ChipNr", "ChipNr"},
+        {"", TeilnSt::IdNr, Primary},
+        {TeilnSt::ByName, Keys(TeilnSt::Name, TeilnSt::Vorname), ixCaseInsensitive},
+        {TeilnSt::ByStLNr, Keys(TeilnSt::StIdNr, TeilnSt::LNr)},
+        {TeilnSt::ByChipNr, TeilnSt::ChipNr},
     },
 };
 
@@ -169,30 +170,33 @@ static const TTableLayout TeilnStLayout{
 
 static TTableLayout MakeKatLayout() {
     TFields fields{
-        {"KatNr", ftInteger},
-        {"KatKurz", ftString, 12},
-        {"KatLang", ftString, 20},
-        {"KatTx", ftString, 80},
-        {"SortIdNr", ftInteger},
-        {"StartNr1", ftInteger},
-        {"StartZ1", ftInteger, 0, Zeit::Keine},
-        {"Vakant", ftSmallint},
-        {"AnzL", ftSmallint},
-        {"Startgeld", ftCurrency},
-        {"Startgeld2", ftCurrency},
-        {"StartgeldXtra", ftCurrency},
-        {"KatTyp1", ftSmallint, 0, 0},
-        {"Num1", ftInteger},
-        {"Num2", ftInteger},
-        {"Num3", ftInteger},
+        {Kat::KatNr, ftInteger},
+        {Kat::KatKurz, ftString, 12},
+        {Kat::KatLang, ftString, 20},
+        {Kat::KatTx, ftString, 80},
+        {Kat::SortIdNr, ftInteger},
+        {Kat::StartNr1, ftInteger},
+        {Kat::StartZ1, ftInteger, 0, Zeit::Keine},
+        {Kat::Vakant, ftSmallint},
+        {Kat::AnzL, ftSmallint},
+        {Kat::Startgeld, ftCurrency},
+        {Kat::Startgeld2, ftCurrency},
+        {Kat::StartgeldXtra, ftCurrency},
+        {Kat::KatTyp1, ftSmallint, 0, 0},
+        {Kat::Num1, ftInteger},
+        {Kat::Num2, ftInteger},
+        {Kat::Num3, ftInteger},
     };
-    AddLegFields(fields, {{"BahnNr", ftInteger}});
-    AddLegFields(fields, {{"Xtra", ftBoolean, 0, false}});
-    AddLegFields(fields, {{"NotStartZ1", ftInteger, 0, Zeit::Keine}});
-    AddLegFields(
-        fields, {{"RestartZ", ftInteger, 0, Zeit::Keine}, {"RestartL", ftInteger, 0, Zeit::Keine}});
-    AddLegFields(fields, {{"ErgDr", ftInteger, 0, 0}, {"ErgDrOW", ftInteger, 0, 0}});
-    return {fields, {{"", "KatNr", Primary}, {"KatKurz", "KatKurz", ixUnique | ixCaseInsensitive}}};
+    AddLegFields(fields, {{Kat::BahnNr.Stem, ftInteger}});
+    AddLegFields(fields, {{Kat::Xtra.Stem, ftBoolean, 0, false}});
+    AddLegFields(fields, {{Kat::NotStartZ1.Stem, ftInteger, 0, Zeit::Keine}});
+    AddLegFields(fields, {{Kat::RestartZ.Stem, ftInteger, 0, Zeit::Keine},
+                          {Kat::RestartL.Stem, ftInteger, 0, Zeit::Keine}});
+    AddLegFields(fields,
+                 {{Kat::ErgDr.Stem, ftInteger, 0, 0}, {Kat::ErgDrOW.Stem, ftInteger, 0, 0}});
+    return {
+        fields,
+        {{"", Kat::KatNr, Primary}, {Kat::ByKatKurz, Kat::KatKurz, ixUnique | ixCaseInsensitive}}};
 }
 static const TTableLayout KatLayout = MakeKatLayout();
 
@@ -200,27 +204,31 @@ static const TTableLayout KatLayout = MakeKatLayout();
 
 static const TTableLayout BahnenLayout{
     {
-        {"BahnNr", ftInteger},
-        {"Bez", ftString, 30},
-        {"ZielStr", ftSmallint},
-        {"ZielTyp", ftSmallint, 0, 0},
-        {"StartCodeNr", ftSmallint},
-        {"SimpleModus", ftBoolean, 0, false},
-        {"AnzTb", ftSmallint},
-        {"AnzVar", ftSmallint},
-        {"AnzKombi", ftInteger},
+        {Bahnen::BahnNr, ftInteger},
+        {Bahnen::Bez, ftString, 30},
+        {Bahnen::ZielStr, ftSmallint},
+        {Bahnen::ZielTyp, ftSmallint, 0, 0},
+        {Bahnen::StartCodeNr, ftSmallint},
+        {Bahnen::SimpleModus, ftBoolean, 0, false},
+        {Bahnen::AnzTb, ftSmallint},
+        {Bahnen::AnzVar, ftSmallint},
+        {Bahnen::AnzKombi, ftInteger},
     },
-    {{"", "BahnNr", Primary}, {"Bez", "Bez", ixUnique | ixCaseInsensitive}},
+    {{"", Bahnen::BahnNr, Primary}, {Bahnen::ByBez, Bahnen::Bez, ixUnique | ixCaseInsensitive}},
 };
 
 static TTableLayout MakeBahnTeilLayout() {
     TFields fields{
-        {"IdNr", ftInteger},       {"BahnNr", ftInteger},       {"TbNr", ftSmallint},
-        {"Var", ftString, 1, "A"}, {"ImportVar", ftString, 10}, {"BahnKm", ftFloat},
-        {"BahnHm", ftSmallint},
+        {BahnTeil::IdNr, ftInteger},         {BahnTeil::BahnNr, ftInteger},
+        {BahnTeil::TbNr, ftSmallint},        {BahnTeil::Var, ftString, 1, "A"},
+        {BahnTeil::ImportVar, ftString, 10}, {BahnTeil::BahnKm, ftFloat},
+        {BahnTeil::BahnHm, ftSmallint},
     };
-    for (int i = 1; i <= 64; ++i) fields.push_back({"CodeNr" + QString::number(i), ftSmallint});
-    return {fields, {{"", "IdNr", Primary}, {"TbNrVar", "BahnNr;TbNr;Var", ixCaseInsensitive}}};
+    for (int i = 1; i <= 64; ++i) fields.push_back({BahnTeil::CodeNr(i), ftSmallint});
+    return {fields,
+            {{"", BahnTeil::IdNr, Primary},
+             {BahnTeil::ByTbNrVar, Keys(BahnTeil::BahnNr, BahnTeil::TbNr, BahnTeil::Var),
+              ixCaseInsensitive}}};
 }
 static const TTableLayout BahnTeilLayout = MakeBahnTeilLayout();
 
@@ -228,29 +236,33 @@ static const TTableLayout BahnTeilLayout = MakeBahnTeilLayout();
 
 static const TTableLayout SpKatLayout{
     {
-        {"IdNr", ftInteger},
-        {"KatNr", ftInteger},
-        {"LNr", ftSmallint},
-        {"PNr", ftSmallint},
-        {"CodeNr", ftSmallint},
-        {"Show", ftBoolean, 0, true},
-        {"Text", ftString, 30},
+        {SpKat::IdNr, ftInteger},
+        {SpKat::KatNr, ftInteger},
+        {SpKat::LNr, ftSmallint},
+        {SpKat::PNr, ftSmallint},
+        {SpKat::CodeNr, ftSmallint},
+        {SpKat::Show, ftBoolean, 0, true},
+        {SpKat::Text, ftString, 30},
     },
-    {{"", "IdNr", Primary}, {"KatNr", "KatNr;LNr;PNr;CodeNr", ixCaseInsensitive}},
+    {{"", SpKat::IdNr, Primary},
+     {SpKat::ByKatNr, Keys(SpKat::KatNr, SpKat::LNr, SpKat::PNr, SpKat::CodeNr),
+      ixCaseInsensitive}},
 };
 
 static const TTableLayout SpPunchLayout{
     {
-        {"IdNr", ftAutoInc},
-        {"StIdNr", ftInteger},
-        {"LNr", ftSmallint},
-        {"TransOK", ftBoolean, 0, false},
-        {"opTyp", ftSmallint},
-        {"CodeNr", ftSmallint},
-        {"WKZeit", ftInteger, 0, Zeit::Keine},
-        {"ChipNr", ftInteger},
+        {SpPunch::IdNr, ftAutoInc},
+        {SpPunch::StIdNr, ftInteger},
+        {SpPunch::LNr, ftSmallint},
+        {SpPunch::TransOK, ftBoolean, 0, false},
+        {SpPunch::opTyp, ftSmallint},
+        {SpPunch::CodeNr, ftSmallint},
+        {SpPunch::WKZeit, ftInteger, 0, Zeit::Keine},
+        {SpPunch::ChipNr, ftInteger},
     },
-    {{"", "IdNr", Primary, icNone}, {"StLNr", "StIdNr;LNr;opTyp;CodeNr", ixCaseInsensitive}},
+    {{"", SpPunch::IdNr, Primary, icNone},
+     {SpPunch::ByStLNr, Keys(SpPunch::StIdNr, SpPunch::LNr, SpPunch::opTyp, SpPunch::CodeNr),
+      ixCaseInsensitive}},
 };
 
 // --- Creators and new records ---
@@ -316,15 +328,15 @@ void InitSpPunchRec(TDataSet& table) {
 
 void CreateNeuenWK(const QString& wkVerz) {
     static constexpr TNewWKTable tables[]{
-        {"WKCfg", CreateWKCfgDB},         {"Teiln", CreateTeilnDB},
-        {"TeilnSt", CreateTeilnStDB},     {"Adress", CreateAdressDB},
-        {"Club", CreateClubDB},           {"Kat", CreateKatDB},
-        {"KatTyp", CreateKatTypDB},       {"Chip", CreateRealChipDB},
-        {"SIStation", CreateSIStationDB}, {"SIPunch", CreateSIPunchDB},
-        {"Bahnen", CreateBahnenDB},       {"BahnTeil", CreateBahnTeilDB},
-        {"PosBes", CreatePosbesDB},       {"PosReserv", CreatePosReservDB},
-        {"SpKat", CreateSpKatDB},         {"SpPunch", CreateSpPunchDB},
-        {"FinishLog", CreateFinishLogDB},
+        {WKCfg::Table, CreateWKCfgDB},         {Teiln::Table, CreateTeilnDB},
+        {TeilnSt::Table, CreateTeilnStDB},     {Adress::Table, CreateAdressDB},
+        {Club::Table, CreateClubDB},           {Kat::Table, CreateKatDB},
+        {KatTyp::Table, CreateKatTypDB},       {Chip::Table, CreateRealChipDB},
+        {SIStation::Table, CreateSIStationDB}, {SIPunch::Table, CreateSIPunchDB},
+        {Bahnen::Table, CreateBahnenDB},       {BahnTeil::Table, CreateBahnTeilDB},
+        {PosBes::Table, CreatePosbesDB},       {PosReserv::Table, CreatePosReservDB},
+        {SpKat::Table, CreateSpKatDB},         {SpPunch::Table, CreateSpPunchDB},
+        {FinishLog::Table, CreateFinishLogDB},
     };
     CreateWKFolder(wkVerz, tables);
 }
