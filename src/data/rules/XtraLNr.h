@@ -2,6 +2,8 @@
 // beside him, outside the team's result, have 201, 202 …
 #pragma once
 
+#include <QString>
+
 constexpr int LNrsPerLeg = 100;
 
 // The LNr of the nth extra runner of a leg. With n = 0 it is the number by which the leg's own
@@ -23,4 +25,10 @@ constexpr TLegOfLNr SplitLNr(int lNr) {
 // Puts a team's runners in the order of their legs, extra runners behind the leg's own.
 constexpr int SortLNr(int lNr) {
     return XtraLNr(SplitLNr(lNr).Leg, SplitLNr(lNr).XtraNr);
+}
+
+// As lists show it: "2", and "*2" for an extra runner. Empty without a leg.
+inline QString LegText(int lNr) {
+    const auto [leg, xtraNr] = SplitLNr(lNr);
+    return leg <= 0 ? QString() : (xtraNr > 0 ? "*" : "") + QString::number(leg);
 }

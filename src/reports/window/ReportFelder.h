@@ -10,15 +10,27 @@
 
 class TReportFelder : public ILabelFields {
 public:
+    static constexpr int Header = 0; // in place of a layout: the header of a group
+
     TReportFelder(TZNReportWriter& report, int layout)
-        : report_(report), layout_(layout), zeile_(report.InitRptZeile(layout)) {}
+        : report_(report), layout_(layout), zeile_(Columns().InitRptZeile()) {}
 
     void WriteFeld(const QString& text, int feldId, int index = 0) override {
-        report_.WriteRptColumn(layout_, zeile_, text, feldId, index);
+        Columns().WriteRptColumn(zeile_, text, feldId, index);
     }
-    void WriteList(int idNr) { report_.WriteList(layout_, zeile_, idNr); } // into the report
+    void WriteList(int idNr) { // into the report
+        if (layout_ == Header) {
+            report_.WriteHeader(zeile_, idNr);
+        } else {
+            report_.WriteList(layout_, zeile_, idNr);
+        }
+    }
 
 private:
+    const TRptLabelListe& Columns() const {
+        return layout_ == Header ? report_.HeaderLabelListe : report_.RptLabelListe[layout_];
+    }
+
     TZNReportWriter& report_;
     const int layout_;
     QString zeile_;

@@ -1,0 +1,119 @@
+#include "reports/window/ListFields.h"
+
+#include "framework/basics/DatasetTexts.h"
+#include "framework/formats/ReportValues.h"
+#include "tables/dataset/Dataset.h"
+
+#include <algorithm>
+
+QString TListStyle::ZeitText(int wert) const {
+    TWKZeit zeit = Anzeige;
+    zeit.Wert = wert;
+    return zeit.RptText();
+}
+
+// --- Values ---
+
+TListKey KeyIn(TDataSet& table, const QString& field) {
+    return [&table, field] { return table.FieldByName(field).Value(); };
+}
+
+TListValue Formatted(TDataSet& table, const QString& field,
+                     std::function<QString(const QVariant&)> format) {
+    return [value = KeyIn(table, field), format = std::move(format)] { return format(value()); };
+}
+
+TListValue Text(TDataSet& table, const QString& field) {
+    return [&table, field] { return table.FieldByName(field).AsString(); };
+}
+
+TListValue Number(TDataSet& table, const QString& field) {
+    return Formatted(table, field, IntFeldToRptStrNull);
+}
+
+TListValue Positive(TDataSet& table, const QString& field) {
+    return Formatted(table, field, [](const QVariant& value) { return IntFeldToRptStr(value); });
+}
+
+TListValue Cross(TDataSet& table, const QString& field) {
+    return Formatted(table, field, BoolFeldToX);
+}
+
+TListValue Money(TDataSet& table, const QString& field) {
+    return [value = KeyIn(table, field)](const TListStyle& style) {
+        return ZahlFeldToRptStr(value(), true, !style.IsLabel);
+    };
+}
+
+TListValue Moment(TDataSet& table, const QString& field) {
+    return [value = KeyIn(table, field)](const TListStyle& style) {
+        const QVariant zeit = value();
+        return style.ZeitText(zeit.isNull() ? Zeit::Keine : zeit.toInt());
+    };
+}
+
+TListValue PersonName(TDataSet& table) {
+    return [&table](const TListStyle& style) { return GetNameStr(table, style.NameLayout); };
+}
+
+// --- Fields ---
+
+TListField::TListField(TFeld feld, TListValue value)
+    : FeldId(feld.Id),
+      Define([feld](ILabelFieldDefs& defs) {
+          if (*feld.Caption) defs.InsertFeldDefs({feld});
+      }),
+      Write([feld, value = std::move(value)](ILabelFields& to, const TListStyle& style, int index) {
+          to.WriteFeld(value(style), feld, index);
+      }) {}
+
+TListField::TListField(TDefine define, TWrite write)
+    : Define(std::move(define)), Write(std::move(write)) {}
+
+void TListFields::Add(const std::vector<TListField>& fields) {
+    for (const TListField& field : fields) {
+        const auto same = std::ranges::find(fields_, field.FeldId, &TListField::FeldId);
+        if (field.FeldId == TListField::Group || same == fields_.end()) {
+            fields_.push_back(field);
+        } else {
+            *same = field;
+        }
+    }
+}
+
+// Passes on those fields of a group whose place no single field has taken.
+class TListFields::TRestOfGroup : public ILabelFieldDefs, public ILabelFields {
+public:
+    TRestOfGroup(const TListFields& list, ILabelFieldDefs& defs) : list_(list), defs_(&defs) {}
+    TRestOfGroup(const TListFields& list, ILabelFields& to) : list_(list), to_(&to) {}
+
+    void InsertFeldDef(const QString& feldname, int feldId) override {
+        if (!IsTaken(feldId)) defs_->InsertFeldDef(feldname, feldId);
+    }
+    void WriteFeld(const QString& text, int feldId, int index) override {
+        if (!IsTaken(feldId)) to_->WriteFeld(text, feldId, index);
+    }
+
+private:
+    bool IsTaken(int feldId) const {
+        return std::ranges::count(list_.fields_, feldId, &TListField::FeldId) > 0;
+    }
+
+    const TListFields& list_;
+    ILabelFieldDefs* defs_ = nullptr;
+    ILabelFields* to_ = nullptr;
+};
+
+void TListFields::Define(ILabelFieldDefs& defs) const {
+    TRestOfGroup rest(*this, defs);
+    for (const TListField& field : fields_) {
+        field.Define(field.FeldId == TListField::Group ? rest : defs);
+    }
+}
+
+void TListFields::Write(ILabelFields& to, const TListStyle& style, int index) const {
+    TRestOfGroup rest(*this, to);
+    for (const TListField& field : fields_) {
+        field.Write(field.FeldId == TListField::Group ? rest : to, style, index);
+    }
+}

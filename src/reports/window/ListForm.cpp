@@ -1,0 +1,237 @@
+#include "reports/window/ListForm.h"
+
+#include "data/competition/QVWKDaten.h"
+#include "data/rules/XtraLNr.h"
+#include "framework/controls/forms/AllgemeinForms.h"
+#include "framework/tabledb/DBTables.h"
+#include "tables/dataset/FilterText.h"
+
+#include <QScopeGuard>
+
+TListForm::TListForm(QWidget* owner, const char* name, const TListInfo& info)
+    : TBaseReportForm(owner, name) {
+    Describe(info);
+}
+
+void TListForm::Describe(const TListInfo& info) {
+    if (!info.Title.isEmpty()) setWindowTitle(info.Title);
+    if (info.Size.isValid()) resize(info.Size);
+    if (info.ReportId) info_.ReportId = info.ReportId;
+    if (info.LabelId) info_.LabelId = info.LabelId;
+    if (info.Help) info_.Help = info.Help;
+}
+
+void TListForm::InitForm() {
+    TBaseReportForm::InitForm();
+    if (info_.Help) HelpContext = info_.Help;
+    if (!info_.ReportId) return;
+    ReportWriter.SetReportId(info_.ReportId);
+    LabelLayout.SetReportId(info_.LabelId ? info_.LabelId : info_.ReportId);
+}
+
+// --- Tables ---
+
+TKarteiTable& TListForm::Table(const QString& tableName, const QString& indexName) {
+    return tables_.emplace_back(tableName, indexName).Table;
+}
+
+TUrWKDaten& TListForm::Daten() {
+    return *AktWK();
+}
+
+void TListForm::LinkTables() {
+    if (storedAuswahl_) Daten().LinkDB(*storedAuswahl_);
+    for (TListTable& each : tables_) Daten().LinkDB(each.Table);
+}
+
+void TListForm::OpenTables() {
+    for (auto& [table, indexName] : tables_) {
+        if (!table.Active()) {
+            table.SetIndexName(indexName);
+            table.SetFilter({});
+        }
+        OpenTable(table);
+    }
+}
+
+void TListForm::CloseTables() {
+    for (TListTable& each : tables_) CloseTable(each.Table);
+}
+
+void TListForm::Records(TDataSet& table, const QString& keyField) {
+    records_ = {&table, keyField};
+}
+
+void TListForm::Join(TDataSet& table, const QString& keyField, TListKey key) {
+    joins_.push_back({&table, keyField, std::move(key)});
+}
+
+bool TListForm::FindRecord(int idNr) {
+    if (!records_.Table) throw EAbstractError("FindRecord");
+    return records_.Table->Locate(records_.KeyField, idNr) && FindJoined();
+}
+
+bool TListForm::FindJoined() {
+    return std::ranges::all_of(joins_, [](const TJoin& join) {
+        const QVariant key = join.Key();
+        return !key.isNull() && join.Table->Locate(join.KeyField, key);
+    });
+}
+
+// --- The selection ---
+
+TKarteiTable& TListForm::Auswahl(const QString& tableName, const TListAuswahl& auswahl,
+                                 const std::vector<TGridColumnDef>& columns) {
+    storedAuswahl_ = std::make_unique<TKarteiTable>(QString(), tableName);
+    if (!auswahl.Without.isNull()) {
+        storedAuswahl_->SetFilter(FilterText(auswahl.Key, auswahl.Without, "<>"));
+        storedAuswahl_->SetFiltered(true);
+    }
+    ShowAuswahl(*storedAuswahl_, auswahl, columns);
+    return *storedAuswahl_;
+}
+
+TMemTable& TListForm::MemAuswahl(const std::vector<TFieldDef>& fields, const TListAuswahl& auswahl,
+                                 const std::vector<TGridColumnDef>& columns) {
+    memAuswahl_ = std::make_unique<TMemTable>("AuswMem", fields);
+    ShowAuswahl(*memAuswahl_, auswahl, columns);
+    return *memAuswahl_;
+}
+
+void TListForm::ShowAuswahl(TDataSet& table, const TListAuswahl& auswahl,
+                            const std::vector<TGridColumnDef>& columns) {
+    TZNAuswahlView& view = *tvReportAuswahl;
+    view.AddColumns(columns);
+    for (const QString& field : auswahl.SortBy) view.Column(field).SetSortOrder(soAscending);
+    if (!auswahl.Name.isEmpty()) {
+        NameCol = &view.Column(auswahl.Name);
+        VornameCol = &view.Column(auswahl.Vorname);
+    }
+    view.SetDataSet(&table);
+    AuswahlKey = auswahl.Key;
+}
+
+void TListForm::ShowAsLeg(const QString& column) {
+    tvReportAuswahl->Column(column).OnGetDisplayText = [this, column](TGridRecord row,
+                                                                      QString& text) {
+        text = LegText(tvReportAuswahl->Value(row, column).toInt());
+    };
+}
+
+void TListForm::FillAuswahl() {
+    if (storedAuswahl_) return OpenTable(*storedAuswahl_);
+    if (!memAuswahl_) return TBaseReportForm::FillAuswahl();
+    const TGridUpdate still(*tvReportAuswahl);
+    const auto close = qScopeGuard([this] { CloseTables(); });
+    memAuswahl_->EmptyTable();
+    memAuswahl_->Open();
+    OpenTables();
+    AppendAuswahlRows();
+}
+
+void TListForm::AppendAuswahlRows() {
+    throw EAbstractError("AppendAuswahlRows");
+}
+
+void TListForm::AppendAuswahlRow(std::initializer_list<TDataSet*> sources,
+                                 const TAuswahlValues& values) {
+    memAuswahl_->Append();
+    for (TDataSet* source : sources) CopyRecordFields(*source, *memAuswahl_);
+    for (const auto& [field, value] : values) memAuswahl_->FieldByName(field).SetValue(value);
+    memAuswahl_->Post();
+}
+
+void TListForm::CloseAuswahl() {
+    if (storedAuswahl_) CloseTable(*storedAuswahl_);
+    if (memAuswahl_) memAuswahl_->Close();
+}
+
+TZNCheckCombobox* TListForm::Schnellauswahl(const char* name, const QString& hint,
+                                            const QStringList& entries,
+                                            std::function<int(TGridRecord row)> entryOf) {
+    auto* box = Named(name, new TZNCheckCombobox);
+    box->setToolTip(hint);
+    box->OnCloseUp = [this, box, entryOf = std::move(entryOf), count = entries.size()] {
+        if (Creating) return;
+        const TWaitCursor wait;
+        SelectRows([&](TGridRecord row) {
+            const int entry = entryOf(row);
+            return box->IsChecked(0) || (entry >= 1 && entry <= count && box->IsChecked(entry));
+        });
+        tvReportAuswahl->setFocus();
+    };
+    auto* panel = new TZNMenuPanel(Qt::Horizontal);
+    panel->Items->setContentsMargins(6, 0, 6, 0);
+    panel->Items->addWidget(new TZNLabel("Schnellauswahl"), 0, Qt::AlignVCenter);
+    panel->Items->addWidget(box, 0, Qt::AlignVCenter);
+    AuswahlMenu->Items->addWidget(panel);
+    schnellauswahl_.push_back({box, entries});
+    return box;
+}
+
+void TListForm::ReadSettings() {
+    TBaseReportForm::ReadSettings();
+    for (const auto& [box, entries] : schnellauswahl_) {
+        box->ClearCheckItems();
+        for (const QString& entry : entries) box->AddCheckItem(MLText(entry), false);
+    }
+}
+
+// --- Lines ---
+
+void TListForm::Fields(const std::vector<TListField>& fields) {
+    Line(1).Add(fields);
+    Label().Add(fields);
+}
+
+TListStyle TListForm::Style() const {
+    return {.NameLayout = fld_NameLayout->NameLayout(),
+            .Anzeige = TWKZeit().Init(Zeit::Keine, fld_ZeitFormat->WKZeitFormat(),
+                                      AktWK() ? AktWK()->NullZeit : 0, fld_ZeitAbs->WKZeitAbs())};
+}
+
+TReportFelder TListForm::MakeLine(int layout) {
+    TReportFelder zeile(ReportWriter, layout);
+    Line(layout).Write(zeile, Style());
+    return zeile;
+}
+
+void TListForm::WriteLine(int layout, int idNr) {
+    MakeLine(layout).WriteList(idNr);
+}
+
+void TListForm::WriteHeader(int idNr) {
+    WriteLine(TReportFelder::Header, idNr);
+}
+
+void TListForm::WriteRecord(int idNr, TGridRecord) {
+    if (FindRecord(idNr)) WriteLine(1, idNr);
+}
+
+void TListForm::WriteAll() {
+    if (!records_.Table) return TBaseReportForm::WriteAll();
+    TDataSet& table = *records_.Table;
+    const TField& key = table.FieldByName(records_.KeyField);
+    // First the keys: fields may move the table.
+    std::vector<int> idNrs;
+    for (table.First(); !table.Eof(); table.Next()) idNrs.push_back(key.AsInteger());
+    for (const int idNr : idNrs) WriteRecord(idNr, TGridRecord::None);
+}
+
+// --- Labels ---
+
+void TListForm::DefineLabelFields() {
+    LabelLayout.InsertCommonFeldDef();
+    Label().Define(LabelLayout);
+}
+
+void TListForm::WriteOnLabel(const TListFields& fields, int index) {
+    TListStyle style = Style();
+    style.IsLabel = true;
+    fields.Write(*LabelPrintout, style, index);
+}
+
+void TListForm::WriteLabelFields(int idNr) {
+    LabelPrintout->WriteFeld(WKTitel, Feld::Wettkampf);
+    if (FindRecord(idNr)) WriteOnLabel(Label());
+}

@@ -1,0 +1,49 @@
+#include "reports/window/ListGroups.h"
+
+#include "data/export/AdressExport.h"
+#include "data/export/ClubExport.h"
+#include "data/export/KatExport.h"
+#include "data/rules/XtraLNr.h"
+#include "data/schema/FieldNames.h"
+#include "framework/formats/ReportValues.h"
+
+TListField KatFelder(TDataSet& katDB, TListKey katNr, bool isArchiv) {
+    return {[isArchiv](ILabelFieldDefs& defs) { KatLabelFields(defs, isArchiv); },
+            [&katDB, katNr](ILabelFields& to, const TListStyle&, int) {
+                KatLabelLoad(to, katNr(), katDB);
+            }};
+}
+
+TListField ClubFelder(TDataSet& clubDB, TListKey clubNr) {
+    return {ClubLabelFields, [&clubDB, clubNr](ILabelFields& to, const TListStyle&, int) {
+                ClubLabelLoad(to, clubNr(), clubDB);
+            }};
+}
+
+TListField AdressFelder(TDataSet& adressDB, TListKey idNr) {
+    return {AdressLabelFields,
+            [&adressDB, idNr](ILabelFields& to, const TListStyle& style, int index) {
+                AdressLabelLoad(to, idNr(), &adressDB, index, style.NameLayout);
+            }};
+}
+
+TListValue Leg(TDataSet& teilnStDB) {
+    return Formatted(teilnStDB, TeilnSt::LNr,
+                     [](const QVariant& lNr) { return LegText(lNr.toInt()); });
+}
+
+std::vector<TListField> LaeuferFelder(TDataSet& teilnStDB) {
+    return {
+        {Feld::LNr, Leg(teilnStDB)},
+        {Feld::Name, PersonName(teilnStDB)},
+        {Feld::Nachname, Text(teilnStDB, TeilnSt::Name)},
+        {Feld::Vorname, Text(teilnStDB, TeilnSt::Vorname)},
+        {Feld::Jgg, Formatted(teilnStDB, TeilnSt::Jgg, Int2FeldToRptStr)},
+        {Feld::Geschlecht, Formatted(teilnStDB, TeilnSt::Maennlich, GeschlechtFeldToRptStr)},
+        {Feld::DBIdNr, Text(teilnStDB, TeilnSt::DBIdNr)},
+        {Feld::IOFIdNr, Text(teilnStDB, TeilnSt::IOFIdNr)},
+        {Feld::ChipNr, Positive(teilnStDB, TeilnSt::ChipNr)},
+        {Feld::ChipNrBck, Positive(teilnStDB, TeilnSt::ChipNrBck)},
+        {Feld::MietChip, Cross(teilnStDB, TeilnSt::MietChip)},
+    };
+}
