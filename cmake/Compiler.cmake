@@ -25,8 +25,10 @@ endif()
 if(QV_SANITIZE)
     add_compile_options(-fsanitize=address,undefined -fno-sanitize-recover=all
                         -fno-omit-frame-pointer)
-    execute_process(COMMAND ${CMAKE_CXX_COMPILER} -print-runtime-dir
+    execute_process(COMMAND ${CMAKE_CXX_COMPILER}
+                            -print-file-name=libclang_rt.asan-${CMAKE_SYSTEM_PROCESSOR}.so
                     OUTPUT_VARIABLE runtime OUTPUT_STRIP_TRAILING_WHITESPACE)
+    cmake_path(GET runtime PARENT_PATH runtime)
     add_link_options(-fsanitize=address,undefined -shared-libsan LINKER:-rpath,${runtime})
 endif()
 
