@@ -4,6 +4,7 @@
 #include "data/competition/WKFolders.h"
 #include "framework/basics/AllgemeinFiles.h"
 #include "framework/config/QVAppCfg.h"
+#include "framework/controls/AddControls.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "platform/Files.h"
 
@@ -19,13 +20,6 @@ QVBoxLayout* ItemsOf(TZNGroupbox* group) {
     group->Items->setContentsMargins(GroupMargin, GroupMargin, GroupMargin, GroupMargin);
     group->Items->setSpacing(GroupSpacing);
     return group->Items;
-}
-
-TZNRadioButton* AddRadioButton(const char* name, const QString& caption, QBoxLayout* to) {
-    auto* button = Named(name, new TZNRadioButton);
-    button->setText(caption);
-    to->addWidget(button);
-    return button;
 }
 
 bool SameFolder(const QString& a, const QString& b) {
@@ -54,32 +48,29 @@ TOLCfgSettingsPathForm::TOLCfgSettingsPathForm(QWidget* owner)
 void TOLCfgSettingsPathForm::AddFolders() {
     FolderPanel = Named("FolderPanel", new TZNGroupbox("Ordner"));
     QFormLayout* fields = AddFields(ItemsOf(FolderPanel));
-    const auto add = [&](const char* caption, auto* edit, const char* hint) {
-        edit->setMinimumWidth(EditWidth);
-        edit->setToolTip(hint);
-        fields->addRow(new TZNLabel(caption), edit);
-        return edit;
-    };
-    fld_AppInstallVerz = add("Programm-Installation", Named("fld_AppInstallVerz", new TZNTextEdit),
-                             "Benutzen Sie das Installationsprogramm, um diesen Ordner zu aendern");
+    fld_AppInstallVerz =
+        AddRow<TZNTextEdit>(fields, "fld_AppInstallVerz", "Programm-Installation", EditWidth,
+                            "Benutzen Sie das Installationsprogramm, um diesen Ordner zu aendern");
     fld_AppInstallVerz->setReadOnly(true);
     fld_AppSettingsVerz =
-        add("Programm-Einstellungen", Named("fld_AppSettingsVerz", new TZNVerzEdit),
-            "Aendern Sie hier den Ordner fuer die Programm-Einstellungen!");
-    fld_aktDatenVerz = add("Wettkaempfe", Named("fld_aktDatenVerz", new TZNVerzEdit),
-                           "Waehlen Sie den Stamm-Ordner fuer die Wettkaempfe aus!");
-    fld_aktArchivDatenVerz = add("Archive", Named("fld_aktArchivDatenVerz", new TZNVerzEdit),
-                                 "Waehlen Sie den Stamm-Ordner mit allen Archiven aus!");
+        AddRow<TZNVerzEdit>(fields, "fld_AppSettingsVerz", "Programm-Einstellungen", EditWidth,
+                            "Aendern Sie hier den Ordner fuer die Programm-Einstellungen!");
+    fld_aktDatenVerz =
+        AddRow<TZNVerzEdit>(fields, "fld_aktDatenVerz", "Wettkaempfe", EditWidth,
+                            "Waehlen Sie den Stamm-Ordner fuer die Wettkaempfe aus!");
+    fld_aktArchivDatenVerz =
+        AddRow<TZNVerzEdit>(fields, "fld_aktArchivDatenVerz", "Archive", EditWidth,
+                            "Waehlen Sie den Stamm-Ordner mit allen Archiven aus!");
     Items->addWidget(FolderPanel);
 }
 
 void TOLCfgSettingsPathForm::AddPresets() {
     PresetPanel = Named("PresetPanel", new TZNGroupbox("Schnell-Anpassung"));
     QVBoxLayout* items = ItemsOf(PresetPanel);
-    rb_ZN = AddRadioButton("rb_ZN", "Tessarivandel Standard", items);
-    rb_Win = AddRadioButton("rb_Win", "Windows Standard", items);
+    rb_ZN = AddRadioButton(items, "rb_ZN", "Tessarivandel Standard");
+    rb_Win = AddRadioButton(items, "rb_Win", "Windows Standard");
     rb_Programm =
-        AddRadioButton("rb_Programm", "Untergeordnet zum Programm-Installations-Ordner", items);
+        AddRadioButton(items, "rb_Programm", "Untergeordnet zum Programm-Installations-Ordner");
     rb_ZN->setChecked(true);
     btn_Preset = Named("btn_Preset", new TZNButton);
     btn_Preset->setText("Ordner erzeugen");
@@ -263,10 +254,10 @@ TOLCfgSettingsCopyForm::TOLCfgSettingsCopyForm(QWidget* owner, const QString& ve
     head->addWidget(icon);
     head->addLayout(texts, 1);
     Items->addLayout(head);
-    fld_UseNewCfg = AddRadioButton("fld_UseNewCfg",
-                                   "Programm-Einstellungen aus dem neuen Ordner verwenden", Items);
+    fld_UseNewCfg = AddRadioButton(Items, "fld_UseNewCfg",
+                                   "Programm-Einstellungen aus dem neuen Ordner verwenden");
     fld_CopyCfg =
-        AddRadioButton("fld_CopyCfg", "Bisherige Programm-Einstellungen beibehalten", Items);
+        AddRadioButton(Items, "fld_CopyCfg", "Bisherige Programm-Einstellungen beibehalten");
     fld_UseNewCfg->setChecked(true);
 }
 

@@ -1,20 +1,15 @@
 #include "shell/OLCfgUI.h"
 
 #include "framework/config/QVAppCfg.h"
-#include "framework/controls/ZNPanels.h"
+#include "framework/controls/AddControls.h"
 
 TOLCfgUIForm::TOLCfgUIForm(QWidget* owner) : TBaseDlgForm(owner, "OLCfgUIForm") {
     setWindowTitle("Benutzeroberflaeche");
     auto* group = new TZNGroupbox("Schriftart");
     group->SetShowOpenButton(false);
-    const auto add = [&](const char* name, const char* caption) {
-        auto* button = Named(name, new TZNRadioButton);
-        button->setText(caption);
-        group->Items->addWidget(button);
-        return button;
-    };
-    fld_UseStdFont = add("fld_UseStdFont", "Tessarivandel Standard (Tahoma)");
-    fld_UseWindowsFont = add("fld_UseWindowsFont", "Windows Standard (meist Segoe UI)");
+    fld_UseStdFont = AddRadioButton(group, "fld_UseStdFont", "Tessarivandel Standard (Tahoma)");
+    fld_UseWindowsFont =
+        AddRadioButton(group, "fld_UseWindowsFont", "Windows Standard (meist Segoe UI)");
     Items->addWidget(group);
 }
 

@@ -3,6 +3,7 @@
 #include "base/Abort.h"
 #include "framework/basics/AllgemeinFiles.h"
 #include "framework/config/QVAppCfg.h"
+#include "framework/controls/AddControls.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "platform/Files.h"
 
@@ -18,24 +19,22 @@ constexpr int ShortWidth = 120;
 TOLWKNeuBearbeitenBaseForm::TOLWKNeuBearbeitenBaseForm(QWidget* owner, const char* name)
     : TBaseDlgForm(owner, name) {
     QFormLayout* fields = AddFields();
-    const auto add = [&](const char* caption, auto* control, int width) {
-        control->setMinimumWidth(width);
-        if (width == ShortWidth) control->setMaximumWidth(width);
-        fields->addRow(new TZNLabel(caption), control);
-        return control;
-    };
-    fld_aktDatenVerz = add("Stamm-Ordner", Named("fld_aktDatenVerz", new TZNTextEdit), EditWidth);
+    fld_aktDatenVerz = AddRow<TZNTextEdit>(fields, "fld_aktDatenVerz", "Stamm-Ordner", EditWidth);
     fld_aktDatenVerz->setReadOnly(true);
-    fld_aktWKVerz = add("Wettkampf-Ordner", Named("fld_aktWKVerz", new TZNTextEdit), EditWidth);
-    fld_WKBez = add("Bezeichnung", Named("fld_WKBez", new TZNTextEdit), EditWidth);
-    fld_nzDatum = add("Datum", Named("fld_nzDatum", new TZNDateEdit), ShortWidth);
-    fld_Nullzeit = add("Nullzeit", Named("fld_Nullzeit", new TZNWKZeitEdit), ShortWidth);
+    fld_aktWKVerz = AddRow<TZNTextEdit>(fields, "fld_aktWKVerz", "Wettkampf-Ordner", EditWidth);
+    fld_WKBez = AddRow<TZNTextEdit>(fields, "fld_WKBez", "Bezeichnung", EditWidth);
+    fld_nzDatum = AddRow<TZNDateEdit>(fields, "fld_nzDatum", "Datum", ShortWidth);
+    fld_Nullzeit = AddRow<TZNWKZeitEdit>(fields, "fld_Nullzeit", "Nullzeit", ShortWidth);
     fld_Nullzeit->SetWKZeitAbs(true);
     fld_Nullzeit->SetWKNullzeit(0);
     fld_Nullzeit->MaxLength = ZeitLength;
-    fld_ChipSystem = add("Chip-System", Named("fld_ChipSystem", new TZNCombobox), ShortWidth);
-    fld_RptZus1 = add("Zusatz 1", Named("fld_RptZus1", new TZNTextEdit), EditWidth);
-    fld_RptZus2 = add("Zusatz 2", Named("fld_RptZus2", new TZNTextEdit), EditWidth);
+    fld_ChipSystem = AddRow<TZNCombobox>(fields, "fld_ChipSystem", "Chip-System", ShortWidth);
+    for (QWidget* control :
+         std::initializer_list<QWidget*>{fld_nzDatum, fld_Nullzeit, fld_ChipSystem}) {
+        control->setMaximumWidth(ShortWidth);
+    }
+    fld_RptZus1 = AddRow<TZNTextEdit>(fields, "fld_RptZus1", "Zusatz 1", EditWidth);
+    fld_RptZus2 = AddRow<TZNTextEdit>(fields, "fld_RptZus2", "Zusatz 2", EditWidth);
     for (TZNTextEdit* edit : {fld_WKBez, fld_RptZus1, fld_RptZus2}) edit->MaxLength = TextLength;
     fld_RptPrintExtraLine = Named("fld_RptPrintExtraLine", new TZNCheckbox);
     fld_RptPrintExtraLine->setText("Zusaetzliche Zeile in Berichten mit den Zusatzfeldern");

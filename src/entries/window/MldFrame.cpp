@@ -2,40 +2,21 @@
 #include "data/rules/LookupTexts.h"
 #include "entries/window/QVMldTeilnehmer.h"
 #include "framework/basics/ZNML.h"
-#include "framework/grid/GridEditors.h"
-#include "framework/grid/GridLookup.h"
-#include "framework/grid/ZNDXIntegerEdit.h"
+#include "framework/config/QVAppCfg.h"
+#include "framework/controls/AddControls.h"
+#include "framework/grid/GridCells.h"
 #include "platform/System.h"
 
 namespace {
 
-constexpr int CurrencyLength = 9;
 constexpr int StgAddLength = 12;
 constexpr int UnitWidth = 60;
 constexpr QSize FirstSize{1100, 700};
 constexpr QColor ZusatzColor{255, 0, 255};
 
-void SetInteger(TZNGridView& view, const QString& fields, int maxLength, bool negative = false) {
-    for (const QString& field : fields.split(';')) {
-        auto& number = view.Column(field).SetProperties<TZNIntegerEditProperties>();
-        number.MaxLength = maxLength;
-        number.NegativErlaubt = negative;
-    }
-}
-
-void SetCurrency(TZNGridView& view, const QString& fields) {
-    for (const QString& field : fields.split(';')) {
-        auto& amount = view.Column(field).SetProperties<TGridCurrencyProperties>();
-        amount.MaxLength = CurrencyLength;
-        amount.NegativErlaubt = true;
-    }
-}
-
-TGridLookupProperties& SetLookup(TZNGridView& view, const QString& field, TZNGridView& list,
-                                 const QString& keyField, const QString& textField) {
-    auto& lookup = view.Column(field).SetProperties<TGridLookupProperties>();
-    lookup.SetList(list, keyField, textField);
-    return lookup;
+TZNSortModeCombo* AddSortMode(TZNGroupbox* group, const char* name) {
+    return AddLabeled<TZNSortModeCombo>(group, name, "Sortier-Modus",
+                                        "Sortier-Modus fuer Kategorien und Vereine");
 }
 
 } // namespace
@@ -74,36 +55,27 @@ TQVMldTeilnehmerForm::~TQVMldTeilnehmerForm() = default;
 // --- Work menu ---
 
 void TQVMldTeilnehmerForm::BuildWorkMenue() {
-    const auto add = [](auto* item, QBoxLayout* to, const QString& caption, const QString& hint,
-                        const TZNImageList& images, int image, void (Self::*click)(), Self* form) {
-        item->setText(caption);
-        item->setToolTip(hint);
-        item->SetImage(&images, image);
-        item->OnClick = [=] { (form->*click)(); };
-        to->addWidget(item);
-        return item;
-    };
     const TZNImageList& pictures = ImageModul().imlWorkMld;
     auto* bar = new QHBoxLayout;
     bar->setSpacing(0);
     mnWorkMenue->Items->insertLayout(mnWorkMenue->Items->indexOf(mpSuchen), bar);
-    miNeuerClub = add(Named("miNeuerClub", new TZNMenuItem), bar, "Neuer Verein",
-                      "Einen neuen Verein anlegen", pictures, 3, &Self::miNeuerClubClick, this);
+    miNeuerClub = AddMenuItem(bar, "miNeuerClub", "Neuer Verein", "Einen neuen Verein anlegen",
+                              {pictures, 3}, [this] { miNeuerClubClick(); });
     miClubAdressen =
-        add(Named("miClubAdressen", new TMenuToggle), bar, "Adressen",
-            "Adressen anzeigen/schliessen", pictures, 6, &Self::miClubDetailsClick, this);
+        AddMenuItem<TMenuToggle>(bar, "miClubAdressen", "Adressen", "Adressen anzeigen/schliessen",
+                                 {pictures, 6}, [this] { miClubDetailsClick(); });
 
     mpTeiln = Named("mpTeiln", new TZNMenuPanel(Qt::Horizontal));
     mpTeiln->Items->setSpacing(0);
     bar->addWidget(mpTeiln);
-    miClubDetails =
-        add(Named("miClubDetails", new TMenuToggle), mpTeiln->Items, "Verein",
-            "Vereinsdetails anzeigen/schliessen", pictures, 3, &Self::miClubDetailsClick, this);
-    miVakant = add(Named("miVakant", new TZNMenuItem), mpTeiln->Items, "Vakant",
-                   "Teilnehmer auf Vakantplatz zuruecksetzen", ImageModul().imlWorkButtons, 4,
-                   &Self::miVakantClick, this);
-    miMoveKat = add(Named("miMoveKat", new TZNMenuItem), mpTeiln->Items, "Kategorie",
-                    "Kategorien zusammenlegen", pictures, 2, &Self::miMoveKatClick, this);
+    miClubDetails = AddMenuItem<TMenuToggle>(mpTeiln, "miClubDetails", "Verein",
+                                             "Vereinsdetails anzeigen/schliessen", {pictures, 3},
+                                             [this] { miClubDetailsClick(); });
+    miVakant =
+        AddMenuItem(mpTeiln, "miVakant", "Vakant", "Teilnehmer auf Vakantplatz zuruecksetzen",
+                    {ImageModul().imlWorkButtons, 4}, [this] { miVakantClick(); });
+    miMoveKat = AddMenuItem(mpTeiln, "miMoveKat", "Kategorie", "Kategorien zusammenlegen",
+                            {pictures, 2}, [this] { miMoveKatClick(); });
 
     // Beside the items for optimising and resetting the layout.
     auto* layouts = qobject_cast<QBoxLayout*>(miRestoreWorkGrid->parentWidget()->layout());
@@ -121,31 +93,18 @@ void TQVMldTeilnehmerForm::BuildWorkMenue() {
 // --- Settings ---
 
 void TQVMldTeilnehmerForm::BuildSettings() {
-    const auto addGroup = [this](const char* name, const QString& caption) {
-        auto* group = Named(name, new TZNGroupbox(caption));
-        group->Items->setSpacing(3);
-        tbWorkLeft->Items->addWidget(group);
-        return group;
-    };
-    const auto addBox = [](const char* name, TZNGroupbox* group, const QString& caption) {
-        auto* box = Named(name, new TZNCheckbox);
-        box->setText(caption);
-        group->Items->addWidget(box);
-        return box;
-    };
-    const auto addSortMode = [](const char* name, TZNGroupbox* group) {
-        auto* combo = Named(name, new TZNSortModeCombo);
-        combo->setToolTip("Sortier-Modus fuer Kategorien und Vereine");
-        group->Items->addWidget(new TZNLabel("Sortier-Modus"));
-        group->Items->addWidget(combo);
-        return combo;
-    };
-    gb_Meldungen = addGroup("gb_Meldungen", "Meldungen");
-    fld_SetArchivGemietet = addBox("fld_SetArchivGemietet", gb_Meldungen, "Gemieteten Chip setzen");
-    fld_MldSetBezahlt = addBox("fld_MldSetBezahlt", gb_Meldungen, "Bezahlt setzen");
-    fld_Startgeld2 = addBox("fld_Startgeld2", gb_Meldungen, "Startgeld 2 verwenden");
+    TQVAppCfg& cfg = AppCfg();
+    cfg.UseArchivKat = false;
+    gb_Meldungen = AddGroup(tbWorkLeft, "gb_Meldungen", "Meldungen");
+    fld_SetArchivGemietet =
+        AddCheckbox(gb_Meldungen, "fld_SetArchivGemietet", "Gemieteten Chip setzen");
+    FormSettings.Bind(fld_SetArchivGemietet, &cfg.SetArchivGemietet);
+    fld_MldSetBezahlt = AddCheckbox(gb_Meldungen, "fld_MldSetBezahlt", "Bezahlt setzen");
+    FormSettings.Bind(fld_MldSetBezahlt, &cfg.MldSetBezahlt);
+    fld_Startgeld2 = AddCheckbox(gb_Meldungen, "fld_Startgeld2", "Startgeld 2 verwenden");
     fld_Startgeld2->OnClick = [this] { fld_Startgeld2Click(); };
-    fld_MldUseStgAdd = addBox("fld_MldUseStgAdd", gb_Meldungen, "Startgeld-Zuschlag addieren");
+    fld_MldUseStgAdd = AddCheckbox(gb_Meldungen, "fld_MldUseStgAdd", "Startgeld-Zuschlag addieren");
+    FormSettings.Bind(fld_MldUseStgAdd, &cfg.MldUseStgAdd);
 
     auto* zuschlag = new QHBoxLayout;
     fld_StgAdd = Named("fld_StgAdd", new TZNCurrencyEdit);
@@ -158,21 +117,27 @@ void TQVMldTeilnehmerForm::BuildSettings() {
     zuschlag->addWidget(fld_StgAddUnit);
     gb_Meldungen->Items->addLayout(zuschlag);
 
-    gb_Staffeln = addGroup("gb_Staffeln", "Staffeln");
-    fld_SortModeTeiln = addSortMode("fld_SortModeTeiln", gb_Staffeln);
+    gb_Staffeln = AddGroup(tbWorkLeft, "gb_Staffeln", "Staffeln");
+    fld_SortModeTeiln = AddSortMode(gb_Staffeln, "fld_SortModeTeiln");
     fld_SortModeTeiln->OnChange = [this] { SetSortMode(); };
 
-    gb_Archiv = addGroup("gb_Archiv", "Archiv");
-    fld_ArchivQuickLoad = addBox("fld_ArchivQuickLoad", gb_Archiv, "Schnell oeffnen");
-    fld_ArchivQuickLoad->setToolTip("Nur fuer sehr grosse Archive aktivieren. Sortieren und "
-                                    "Suchen eingeschraenkt!");
-    fld_MldAutoArchiv = addBox("fld_MldAutoArchiv", gb_Archiv, "Automatisch oeffnen");
-    fld_MldQuickEnter = addBox("fld_MldQuickEnter", gb_Archiv, "Quick Modus");
-    fld_ArchivFilterClub = addBox("fld_ArchivFilterClub", gb_Archiv, "Nur aktuellen Verein zeigen");
-    fld_UseArchivKat = addBox("fld_UseArchivKat", gb_Archiv, "Kategorie vom Archiv");
+    gb_Archiv = AddGroup(tbWorkLeft, "gb_Archiv", "Archiv");
+    fld_ArchivQuickLoad = AddCheckbox(
+        gb_Archiv, "fld_ArchivQuickLoad", "Schnell oeffnen",
+        "Nur fuer sehr grosse Archive aktivieren. Sortieren und Suchen eingeschraenkt!");
+    FormSettings.Bind(fld_ArchivQuickLoad, "ArchiveQuickLoad");
+    fld_MldAutoArchiv = AddCheckbox(gb_Archiv, "fld_MldAutoArchiv", "Automatisch oeffnen");
+    FormSettings.Bind(fld_MldAutoArchiv, &cfg.MldAutoArchiv);
+    fld_MldQuickEnter = AddCheckbox(gb_Archiv, "fld_MldQuickEnter", "Quick Modus");
+    FormSettings.Bind(fld_MldQuickEnter, &cfg.MldQuickEnter);
+    fld_ArchivFilterClub =
+        AddCheckbox(gb_Archiv, "fld_ArchivFilterClub", "Nur aktuellen Verein zeigen");
+    fld_UseArchivKat = AddCheckbox(gb_Archiv, "fld_UseArchivKat", "Kategorie vom Archiv");
+    FormSettings.Bind(fld_UseArchivKat, &cfg.UseArchivKat);
     fld_UseArchivKat->hide();
-    fld_UseArchivClubNr = addBox("fld_UseArchivClubNr", gb_Archiv, "Club-Nr. vom Archiv");
-    fld_SortModeArchiv = addSortMode("fld_SortModeArchiv", gb_Archiv);
+    fld_UseArchivClubNr = AddCheckbox(gb_Archiv, "fld_UseArchivClubNr", "Club-Nr. vom Archiv");
+    FormSettings.Bind(fld_UseArchivClubNr, &cfg.UseArchivClubNr);
+    fld_SortModeArchiv = AddSortMode(gb_Archiv, "fld_SortModeArchiv");
 }
 
 // --- Areas ---
@@ -236,17 +201,17 @@ void TQVMldTeilnehmerForm::BuildTeilnView() {
     view.Options.Footer = true;
     view.AddColumns({
         {"IdNr", "Eingabereihenfolge", 130},
-        {"StartNr", "Startnr", 65},
-        {"KatNr", "Kategorie", 100},
+        {"StartNr", "Startnr", 65, cvShown, IntegerCells(6)},
+        {"KatNr", "Kategorie", 100, cvShown, LookupCells(*tvKatListe, "KatNr", "KatKurz")},
         {"StBez", "Bez", 160},
-        {"ClubNr", "Verein", 200},
-        {"IstStartgeld", "Startgeld", 80},
+        {"ClubNr", "Verein", 200, cvShown, LookupCells(*tvClubListe, "ClubNr", "Ort")},
+        {"IstStartgeld", "Startgeld", 80, cvShown, CurrencyCells()},
         {"Bezahlt", "", 60},
-        {"StBlock", "Block", 60, cvHidden},
+        {"StBlock", "Block", 60, cvHidden, IntegerCells(4)},
         {"AKKen", "AK_notclass", 60, cvHidden},
-        {"Num1", "", 70, cvHidden},
-        {"Num2", "", 70, cvHidden},
-        {"Num3", "", 70, cvHidden},
+        {"Num1", "", 70, cvHidden, SignedCells(7)},
+        {"Num2", "", 70, cvHidden, SignedCells(7)},
+        {"Num3", "", 70, cvHidden, SignedCells(7)},
         {"Text1", "", 100, cvHidden},
         {"Text2", "", 100, cvHidden},
         {"Text3", "", 100, cvHidden},
@@ -255,12 +220,6 @@ void TQVMldTeilnehmerForm::BuildTeilnView() {
     view.Column("IdNr").Editing = false;
     view.Column("IdNr").SetSortOrder(soAscending);
     view.Column("IdNr").SetFooter(gfCount);
-    SetInteger(view, "StartNr", 6);
-    SetInteger(view, "StBlock", 4);
-    SetInteger(view, "Num1;Num2;Num3", 7, true);
-    SetCurrency(view, "IstStartgeld");
-    SetLookup(view, "KatNr", *tvKatListe, "KatNr", "KatKurz");
-    SetLookup(view, "ClubNr", *tvClubListe, "ClubNr", "Ort");
 
     view.OnEditValueChanged = [this](TZNGridColumn& column) {
         if (column.FieldName() != "KatNr" || Closing) return;
@@ -290,13 +249,13 @@ void TQVMldTeilnehmerForm::BuildClubView() {
     view.NoDataText = "Keine Vereine gefunden";
     view.SetDataSet(&ClClubDB);
     view.AddColumns({
-        {"ClubNr", "Nr", 70},
+        {"ClubNr", "Nr", 70, cvShown, IntegerCells(7)},
         {"Ort", "", 160},
         {"Abk", "", 90},
         {"Nat", "", 45},
         {"ClubOrt", "Club_Location", 120},
         {"Region", "", 100},
-        {"SG1", "Bezahlt", 80},
+        {"SG1", "Bezahlt", 80, cvShown, CurrencyCells()},
         {"BezEinzeln", "Bez.-Einzeln", 90, cvShown, ftCurrency},
     });
     for (int k = 1; k <= 5; ++k) view.AddColumn({"SGAnz" + QString::number(k), "", 95});
@@ -312,8 +271,6 @@ void TQVMldTeilnehmerForm::BuildClubView() {
         {"Text1", "Club_Text1", 100, cvHidden},
         {"Text2", "Club_Text2", 100, cvHidden},
     });
-    SetInteger(view, "ClubNr", 7);
-    SetCurrency(view, "SG1");
     TZNGridColumn& paid = view.Column("BezEinzeln");
     paid.Editing = false;
     paid.Alignment = Qt::AlignRight;
@@ -353,26 +310,23 @@ void TQVMldTeilnehmerForm::BuildKatView() {
     view.NoDataText = "Keine Kategorien gefunden";
     view.SetDataSet(&KlKatDB);
     view.AddColumns({
-        {"KatNr", "Nr", 55},
+        {"KatNr", "Nr", 55, cvShown, IntegerCells(8)},
         {"KatKurz", "Kurz", 80},
         {"KatLang", "Lang", 110},
-        {"AnzL", "QV_NoLegs", 60},
-        {"Startgeld", "", 75},
-        {"StartgeldXtra", "Startgeld Xtra", 95},
+        {"AnzL", "QV_NoLegs", 60, cvShown, IntegerCells(2)},
+        {"Startgeld", "", 75, cvShown, CurrencyCells()},
+        {"StartgeldXtra", "Startgeld Xtra", 95, cvShown, CurrencyCells()},
     });
     for (int lNr = 1; lNr <= MaxLegs; ++lNr) {
         view.AddColumn({LegField("Xtra", lNr), "", 50, cvHidden});
     }
     view.AddColumns({
         {"KatTx", "Text", 150, cvHidden},
-        {"Startgeld2", "Start_Fee2", 85},
-        {"KatTyp1", "Cat_type", 90},
+        {"Startgeld2", "Start_Fee2", 85, cvShown, CurrencyCells()},
+        {"KatTyp1", "Cat_type", 90, cvShown, LookupCells(*tvKatTypListe, "IdNr", "Name")},
     });
     view.Column("KatNr").SetSortOrder(soAscending);
-    SetInteger(view, "KatNr", 8);
-    SetInteger(view, "AnzL", 2);
-    SetCurrency(view, "Startgeld;StartgeldXtra;Startgeld2");
-    SetLookup(view, "KatTyp1", *tvKatTypListe, "IdNr", "Name").ImmediatePost = true;
+    view.Column("KatTyp1").Properties().ImmediatePost = true;
     view.OnFocusedRecordChanged = [this] { FocusedKatChanged(); };
 }
 

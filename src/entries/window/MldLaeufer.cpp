@@ -2,11 +2,10 @@
 #include "base/Abort.h"
 #include "entries/window/QVMldTeilnehmer.h"
 #include "framework/basics/ZNML.h"
+#include "framework/controls/AddControls.h"
 #include "framework/controls/forms/AllgemeinForms.h"
-#include "framework/grid/GridEditors.h"
+#include "framework/grid/GridCells.h"
 #include "framework/grid/GridLayout.h"
-#include "framework/grid/GridLookup.h"
-#include "framework/grid/ZNDXIntegerEdit.h"
 #include "framework/tabledb/DBErrors.h"
 #include "framework/work/SpaltenCheck.h"
 #include "framework/work/WorkColumnChooser.h"
@@ -47,42 +46,28 @@ void TQVMldTeilnehmerForm::BuildTeilnSt() {
 }
 
 void TQVMldTeilnehmerForm::BuildTeilnStMenue() {
-    const auto add = [this](auto* item, const QString& caption, const QString& hint,
-                            const TZNImageList& images, int image, std::function<void()> click) {
-        item->setText(caption);
-        item->setToolTip(hint);
-        item->SetImage(&images, image);
-        item->OnClick = std::move(click);
-        mnTeilnSt->Items->addWidget(item);
-        return item;
-    };
-    const TZNImageModul& pictures = ImageModul();
+    const TZNImageList& buttons = ImageModul().imlWorkButtons;
     smTeilnStColumns = Named("smTeilnStColumns", new TWorkColumnChooser(this));
-    add(Named("miTeilnStColumns", new TZNMenuItem), "Spalten",
-        "dx_Click here to show/hide/move columns", pictures.imlWorkButtons, 7,
-        [this] { smTeilnStColumns->FillWorkGridColumns(*tvTeilnSt); })
+    AddMenuItem(mnTeilnSt, "miTeilnStColumns", "Spalten", "dx_Click here to show/hide/move columns",
+                {buttons, 7}, [this] { smTeilnStColumns->FillWorkGridColumns(*tvTeilnSt); })
         ->SetSubMenu(smTeilnStColumns);
-    add(Named("miOptimizeTeilnSt", new TZNMenuItem), "Optimieren", "Spaltenbreiten optimieren",
-        pictures.imlWorkButtons, 15, [this] { tvTeilnSt->ApplyBestFit(); });
-    add(Named("miRestoreTeilnSt", new TZNMenuItem), "Zuruecksetzen",
-        "Tabellen-Layout zuruecksetzen", pictures.imlWorkButtons, 4,
-        [this] { RestoreTeilnStLayout(); });
-    miAdresse = add(Named("miAdresse", new TMenuToggle), "Adresse", "Adresse", pictures.imlWorkMld,
-                    6, [this] { miAdresseClick(); });
+    AddMenuItem(mnTeilnSt, "miOptimizeTeilnSt", "Optimieren", "Spaltenbreiten optimieren",
+                {buttons, 15}, [this] { tvTeilnSt->ApplyBestFit(); });
+    AddMenuItem(mnTeilnSt, "miRestoreTeilnSt", "Zuruecksetzen", "Tabellen-Layout zuruecksetzen",
+                {buttons, 4}, [this] { RestoreTeilnStLayout(); });
+    miAdresse =
+        AddMenuItem<TMenuToggle>(mnTeilnSt, "miAdresse", "Adresse", "Adresse",
+                                 {ImageModul().imlWorkMld, 6}, [this] { miAdresseClick(); });
     mnTeilnSt->Items->addWidget(new TZNMenuSeparator);
 
-    const auto addButton = [&](const char* name, const QString& hint, int image,
-                               std::function<void()> click) {
-        return add(Named(name, new TZNMenuItem), {}, hint, pictures.imlWorkButtons, image,
-                   std::move(click));
-    };
-    btn_MoveUp = addButton("btn_MoveUp", "Laeufer nach oben", 12, [this] { btn_MoveClick(-1); });
-    btn_MoveDown =
-        addButton("btn_MoveDown", "Laeufer nach unten", 13, [this] { btn_MoveClick(1); });
-    btn_XtraInsert =
-        addButton("btn_XtraInsert", "Xtra-Laeufer einfuegen", 1, [this] { btn_XtraInsertClick(); });
-    btn_XtraDelete =
-        addButton("btn_XtraDelete", "Xtra-Laeufer loeschen", 2, [this] { btn_XtraDeleteClick(); });
+    btn_MoveUp = AddMenuItem(mnTeilnSt, "btn_MoveUp", {}, "Laeufer nach oben", {buttons, 12},
+                             [this] { btn_MoveClick(-1); });
+    btn_MoveDown = AddMenuItem(mnTeilnSt, "btn_MoveDown", {}, "Laeufer nach unten", {buttons, 13},
+                               [this] { btn_MoveClick(1); });
+    btn_XtraInsert = AddMenuItem(mnTeilnSt, "btn_XtraInsert", {}, "Xtra-Laeufer einfuegen",
+                                 {buttons, 1}, [this] { btn_XtraInsertClick(); });
+    btn_XtraDelete = AddMenuItem(mnTeilnSt, "btn_XtraDelete", {}, "Xtra-Laeufer loeschen",
+                                 {buttons, 2}, [this] { btn_XtraDeleteClick(); });
 }
 
 void TQVMldTeilnehmerForm::BuildTeilnStView() {
@@ -99,14 +84,15 @@ void TQVMldTeilnehmerForm::BuildTeilnStView() {
         {"LNr", "Nr", 40},
         {"Name", "Nachname", 150},
         {"Vorname", "", 120},
-        {"Jgg", "", 50},
-        {"Maennlich", "Geschlecht", 80},
-        {"ChipNr", "Chipnr", 90},
-        {"ChipNrBck", "2 Chipnr", 90, cvHidden},
+        {"Jgg", "", 50, cvShown, IntegerCells(4)},
+        {"Maennlich", "Geschlecht", 80, cvShown,
+         ChoiceCells({{true, "M_Male"}, {false, "W_Female"}})},
+        {"ChipNr", "Chipnr", 90, cvShown, IntegerCells(9)},
+        {"ChipNrBck", "2 Chipnr", 90, cvHidden, IntegerCells(9)},
         {"MietChip", "Gemietet", 70},
         {"DBIdNr", "DB Id", 80, cvHidden},
         {"AdressIdNr", "Adresse", 200, cvHidden},
-        {"Num2", "Dazetagnr", 80, cvHidden},
+        {"Num2", "Dazetagnr", 80, cvHidden, IntegerCells(9)},
         {"IOFIdNr", "", 80, cvHidden},
         {"Xtra", "", 40, cvInternal},
         {"IdNr", "", 60, cvInternal},
@@ -119,11 +105,6 @@ void TQVMldTeilnehmerForm::BuildTeilnStView() {
         if (lNr > MaxLegs) text = '*' + QString::number(lNr / 100);
     };
     ShowAsAdresse(view.Column("AdressIdNr"), false);
-    for (const auto& [field, digits] : {std::pair("Jgg", 4), std::pair("ChipNr", 9),
-                                        std::pair("ChipNrBck", 9), std::pair("Num2", 9)}) {
-        view.Column(field).SetProperties<TZNIntegerEditProperties>().MaxLength = digits;
-    }
-    view.Column("Maennlich").SetProperties<TGridListProperties>();
 
     view.OnKeyDown = [this](QKeyEvent* e, bool& handled) { TeilnStKeyDown(e, handled); };
     view.OnFocusedRecordChanged = [this] { ShowAdresse(); };
@@ -133,11 +114,6 @@ void TQVMldTeilnehmerForm::BuildTeilnStView() {
         const bool isNr = cell.Column && cell.Column->FieldName() == "LNr";
         if (isNr || cell.Row != tvTeilnSt->FocusedRow()) cell.Ground = XtraGround;
     };
-}
-
-void TQVMldTeilnehmerForm::TranslateTeilnSt() {
-    auto& list = dynamic_cast<TGridListProperties&>(tvTeilnSt->Column("Maennlich").Properties());
-    list.SetItems({{true, MLText("M_Male")}, {false, MLText("W_Female")}});
 }
 
 void TQVMldTeilnehmerForm::RestoreTeilnStLayout() {

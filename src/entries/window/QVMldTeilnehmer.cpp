@@ -2,13 +2,8 @@
 #include "entries/window/QVMldTeilnehmer.h"
 
 #include "framework/basics/ZNML.h"
-#include "framework/config/QVAppCfg.h"
 #include "framework/controls/forms/AllgemeinForms.h"
 #include "framework/tabledb/DBTables.h"
-#include "platform/IniFile.h"
-
-static const QString SettingsSection = "Settings";
-static const QString QuickLoadKey = "ArchiveQuickLoad";
 
 void TQVMldTeilnehmerForm::InitForm() {
     TBaseWorkForm::InitForm();
@@ -25,7 +20,6 @@ void TQVMldTeilnehmerForm::TranslateForm() {
     }
     spWorkBottom->SetCaption("- " + MLText("Kein Archiv ausgewaehlt") + " -");
     SetSondergeldCaptions();
-    TranslateTeilnSt();
 }
 
 // People give the special fees of a competition their names.
@@ -60,35 +54,9 @@ void TQVMldTeilnehmerForm::CloseTables() {
 
 // --- Settings ---
 
-void TQVMldTeilnehmerForm::ReadSettings() {
-    TBaseWorkForm::ReadSettings();
-    const IniFile ini(FormIniDateiName);
-    fld_ArchivQuickLoad->setChecked(ini.ReadBool(SettingsSection, QuickLoadKey, false));
-}
-
-void TQVMldTeilnehmerForm::WriteSettings() {
-    TBaseWorkForm::WriteSettings();
-    IniFile ini(FormIniDateiName);
-    ini.WriteBool(SettingsSection, QuickLoadKey, fld_ArchivQuickLoad->isChecked());
-    ini.Save();
-}
-
 void TQVMldTeilnehmerForm::AfterCreate() {
-    TQVAppCfg& cfg = AppCfg();
-    cfg.UseArchivKat = false;
-    for (const auto& [box, setting] : ProgramSwitches()) box->setChecked(*setting);
     ShowStgAdd();
     ViewChanged();
-}
-
-std::vector<std::pair<TZNCheckbox*, bool*>> TQVMldTeilnehmerForm::ProgramSwitches() const {
-    TQVAppCfg& cfg = AppCfg();
-    return {
-        {fld_SetArchivGemietet, &cfg.SetArchivGemietet}, {fld_MldSetBezahlt, &cfg.MldSetBezahlt},
-        {fld_MldUseStgAdd, &cfg.MldUseStgAdd},           {fld_MldAutoArchiv, &cfg.MldAutoArchiv},
-        {fld_MldQuickEnter, &cfg.MldQuickEnter},         {fld_UseArchivKat, &cfg.UseArchivKat},
-        {fld_UseArchivClubNr, &cfg.UseArchivClubNr},
-    };
 }
 
 void TQVMldTeilnehmerForm::ShowStgAdd() {
@@ -128,7 +96,6 @@ void TQVMldTeilnehmerForm::AfterVisible() {
 }
 
 void TQVMldTeilnehmerForm::BeforeClose() {
-    for (const auto& [box, setting] : ProgramSwitches()) *setting = box->isChecked();
     WriteStgAdd();
 }
 

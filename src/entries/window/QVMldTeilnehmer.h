@@ -96,7 +96,6 @@ protected:
 
     // ================= Life cycle: QVMldTeilnehmer.cpp =================
     void InitForm() override;
-    void ReadSettings() override;
     void TranslateForm() override;
     void LinkTables() override;
     void OpenTables() override;
@@ -104,13 +103,10 @@ protected:
     void AfterShow() override;
     void AfterVisible() override;
     void BeforeClose() override;
-    void WriteSettings() override;
     void CloseTables() override;
     void RefreshData() override;
 
     std::vector<TKarteiTable*> Tables(); // all of them
-    // The boxes of the settings panel that the program's settings keep.
-    std::vector<std::pair<TZNCheckbox*, bool*>> ProgramSwitches() const;
     void SetSondergeldCaptions();
 
     struct TStgAdd {
@@ -205,7 +201,6 @@ protected:
     void BuildTeilnStMenue();
     void BuildTeilnStView();
     void ConnectTeilnSt();
-    void TranslateTeilnSt(); // texts of lists
     // Shows the runners of the focused team as they are stored now; not while one is being edited.
     void ShowTeilnSt();
     void RefreshTeilnSt() { ShowTeilnSt(); }

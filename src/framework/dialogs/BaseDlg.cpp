@@ -98,6 +98,7 @@ void TBaseDlgForm::Construct() {
         MLTranslateForm(this);
         TranslateForm();
         TakeCaption();
+        RunQuietly(this, [this] { FormSettings.Read(GetFormIniName()); });
         Creating = false;
         InitData();
         created_ = true;
@@ -276,8 +277,8 @@ void TBaseDlgForm::btn_OKClick() {
     const QPointer<QWidget> self = this; // every step may let events through
     for (const auto step :
          {&TBaseDlgForm::ResetFehler, &TBaseDlgForm::LeaveEdit, &TBaseDlgForm::CheckControls,
-          &TBaseDlgForm::ValidateData, &TBaseDlgForm::CheckFehler, &TBaseDlgForm::SaveData,
-          &TBaseDlgForm::CloseOK}) {
+          &TBaseDlgForm::ValidateData, &TBaseDlgForm::CheckFehler, &TBaseDlgForm::WriteFormSettings,
+          &TBaseDlgForm::SaveData, &TBaseDlgForm::CloseOK}) {
         (this->*step)();
         if (!self) Abort();
     }
@@ -288,6 +289,11 @@ void TBaseDlgForm::LeaveEdit() {
     auto* edit = dynamic_cast<ILeaveCheck*>(focusWidget());
     if (edit && !edit->CanLeave()) Abort();
     btn_OK->setFocus();
+}
+
+// A failure is told, but doesn't keep the dialog from its work.
+void TBaseDlgForm::WriteFormSettings() {
+    Guarded([this] { FormSettings.Write(GetFormIniName()); });
 }
 
 void TBaseDlgForm::CloseOK() {

@@ -6,8 +6,7 @@
 //
 //     TZNSampleForm::TZNSampleForm(QWidget* owner) : TBaseDlgForm(owner, "ZNSampleForm") {
 //         setWindowTitle("Wettkampf bearbeiten");
-//         fld_Name = Named("fld_Name", new TZNTextEdit);
-//         AddFields()->addRow(new TZNLabel("Name"), fld_Name);
+//         fld_Name = AddRow<TZNTextEdit>(AddFields(), "fld_Name", "Name");
 //     }
 //
 //     const TFormPtr dialog(CreateForm<TZNSampleForm>(this));
@@ -116,6 +115,7 @@ private:
     void ShowNotCreated();
     void CopyOwnerIcon();
     void LeaveEdit();
+    void WriteFormSettings();
 
     void ReadSize();
     QRect WorkArea() const;

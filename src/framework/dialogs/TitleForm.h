@@ -4,6 +4,7 @@
 // and resized by their edges, as far as they allow it.
 #pragma once
 
+#include "framework/controls/BoundSettings.h"
 #include "framework/controls/ZNMenus.h"
 #include "framework/controls/ZNPanels.h"
 #include "framework/controls/ZNSimpleControls.h"
@@ -19,6 +20,8 @@ public:
     TZNGraphicButton* btn_CloseForm;
 
 protected:
+    TBoundSettings FormSettings; // the controls whose values are remembered
+
     TZNTitleForm(QWidget* owner, Qt::WindowType kind);
 
     // Title bar at the top; the window adds what lies below.

@@ -2,6 +2,7 @@
 
 #include "base/Abort.h"
 #include "framework/basics/AllgemeinFiles.h"
+#include "framework/controls/AddControls.h"
 #include "framework/controls/forms/AllgemeinForms.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/dialogs/ZNVerzTree.h"
@@ -47,15 +48,9 @@ void TZNVerzForm::CreateContextMenu() {
     auto* group = Named("gbReportLine", new TZNGroupbox("Ordner"));
     group->SetShowOpenButton(false);
     Named("smpReportLine", smContext->AddColumn())->Items->addWidget(group);
-    const auto add = [&](const char* name, const QString& caption, auto click) {
-        auto* item = Named(name, new TZNMenuItem);
-        item->setText(caption);
-        item->OnClick = click;
-        group->Items->addWidget(item);
-        return item;
-    };
-    miRenameVerz = add("miRenameVerz", "Ordner umbenennen", [this] { RenameVerz(); });
-    miNeuVerz = add("miNeuVerz", "Neuer Ordner", [this] { NeuVerz(); });
+    miRenameVerz =
+        AddMenuItem(group, "miRenameVerz", "Ordner umbenennen", {}, {}, [this] { RenameVerz(); });
+    miNeuVerz = AddMenuItem(group, "miNeuVerz", "Neuer Ordner", {}, {}, [this] { NeuVerz(); });
 }
 
 void TZNVerzForm::InitForm() {

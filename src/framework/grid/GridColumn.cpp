@@ -12,7 +12,7 @@ TZNGridColumn::TZNGridColumn(TZNGridView& view, const TGridColumnDef& def)
       view_(view),
       name_(view.Name() + def.Field),
       field_(def.Field),
-      type_(def.Type),
+      type_(def.Cells.Type),
       caption_(def.Caption),
       visible_(def.Visibility == cvShown),
       width_(def.Width) {

@@ -3,7 +3,7 @@
 // Windows declare their columns as a table and find them by field or by name:
 //     tvWorkGridDB->AddColumns({
 //         {"IdNr", "Eingabereihenfolge", 60},
-//         {"StartNr", "Startnr", 60},
+//         {"StartNr", "Startnr", 60, cvShown, IntegerCells(6)},
 //         {"Num1", "", 60, cvHidden},
 //     });
 //     tvWorkGridDB->Column("IdNr").SetSortOrder(soAscending);
@@ -34,12 +34,23 @@ enum TColumnVisibility : quint8 {
     cvInternal, // only a value for the program: never offered
 };
 
+class TZNGridColumn;
+
+// What the cells of a column hold and how they are edited; GridCells.h has the usual ones.
+struct TGridCells {
+    TGridCells(TFieldType type = ftUnknown, std::function<void(TZNGridColumn&)> set = {})
+        : Type(type), SetProperties(std::move(set)) {}
+
+    TFieldType Type; // of a column of its own; that of a field is known
+    std::function<void(TZNGridColumn& column)> SetProperties; // none: those of the type
+};
+
 struct TGridColumnDef {
     QString Field;        // of the dataset; else a name for a column of its own
     QString Caption = {}; // empty: as the field is named
     int Width = 80;
     TColumnVisibility Visibility = cvShown;
-    TFieldType Type = ftUnknown; // of a column of its own; that of a field is known
+    TGridCells Cells = {};
 };
 
 class TZNGridColumn {

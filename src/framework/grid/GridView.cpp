@@ -56,6 +56,7 @@ TZNGridColumn& TZNGridView::AddColumn(const TGridColumnDef& def) {
     if (DataSet()) Update(upRecords);
     ColumnsChanged();
     CheckFocusedColumn();
+    if (def.Cells.SetProperties) def.Cells.SetProperties(column);
     return column;
 }
 

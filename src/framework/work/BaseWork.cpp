@@ -46,6 +46,7 @@ void TBaseWorkForm::Create() {
     fld_ShowLeftSlider->setVisible(SettingsVisible);
     fld_ShowBottomSlider->setVisible(AuswahlVisible);
     RunQuietly(this, [this] { ReadFormPlacement(this, FormIniDateiName); });
+    RunQuietly(this, [this] { FormSettings.Read(FormIniDateiName); });
     RunQuietly(this, [this] { ReadSettings(); });
     InitStatusLine();
 
@@ -221,6 +222,7 @@ void TBaseWorkForm::FormClose(TCloseAction& action) {
     HelpContext = OrgHelpContext;
     RunQuietly(this, [this] { BeforeClose(); });
     RunQuietly(this, [this] { SaveGridLayout(); });
+    RunQuietly(this, [this] { FormSettings.Write(FormIniDateiName); });
     RunQuietly(this, [this] { WriteSettings(); });
     RunQuietly(this, [this] { WriteFormPlacement(this, FormIniDateiName); });
     RunQuietly(this, [] { AppCfg().WriteAppCfg(); });

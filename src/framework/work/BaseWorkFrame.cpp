@@ -1,4 +1,5 @@
 // The frame of work windows: title bar, menus, panels and the grid.
+#include "framework/controls/AddControls.h"
 #include "framework/work/BaseWork.h"
 
 #include "framework/controls/forms/AllgemeinForms.h"
@@ -14,6 +15,13 @@ constexpr QSize FirstSize{900, 600};
 
 void SetSearchMargins(QBoxLayout* items) {
     items->setContentsMargins(6, 0, 6, 0);
+}
+
+TZNMenuPanel* AddHiddenPanel(TControlPlace to, const char* name) {
+    auto* panel = Named(name, new TZNMenuPanel(Qt::Horizontal));
+    to.Items->addWidget(panel);
+    panel->hide();
+    return panel;
 }
 
 } // namespace
@@ -50,12 +58,9 @@ void TBaseWorkForm::BuildTitle() {
 
 TZNMenuItem* TBaseWorkForm::AddWorkItem(const char* name, const QString& caption,
                                         const QString& hint, const QString& shortCut, int image) {
-    auto* item = Named(name, new TZNMenuItem);
-    item->setText(caption);
-    item->setToolTip(hint);
+    auto* item =
+        AddMenuItem(mnWorkMenue, name, caption, hint, {ImageModul().imlWorkButtons, image}, {});
     item->ShortCutText = shortCut;
-    item->SetImage(&ImageModul().imlWorkButtons, image);
-    mnWorkMenue->Items->addWidget(item);
     return item;
 }
 
@@ -117,13 +122,7 @@ void TBaseWorkForm::BuildWorkArea() {
     WorkPanel = Named("WorkPanel", new TZNMenuPanel(Qt::Vertical, this));
     WorkPanel->Items->setSpacing(0);
     middle->addWidget(WorkPanel, 1);
-    const auto addPanel = [this](const char* name) {
-        auto* panel = Named(name, new TZNMenuPanel(Qt::Horizontal));
-        WorkPanel->Items->addWidget(panel);
-        panel->hide();
-        return panel;
-    };
-    TopPanel = addPanel("TopPanel");
+    TopPanel = AddHiddenPanel(WorkPanel, "TopPanel");
     WorkTabs = Named("WorkTabs", new TZNWorkTab);
     WorkTabs->hide();
     WorkPanel->Items->addWidget(WorkTabs);
@@ -146,7 +145,7 @@ void TBaseWorkForm::BuildWorkArea() {
         if (!Creating && !spWorkBottom->IsOpen()) FocusWorkGrid();
     };
     WorkPanel->Items->addWidget(spWorkBottom);
-    BottomPanel = addPanel("BottomPanel");
+    BottomPanel = AddHiddenPanel(WorkPanel, "BottomPanel");
 
     WorkStatusLine = Named("WorkStatusLine", new TZNStatusLine(this));
     stf_Geaendert = Named("stf_Geaendert", new TZNTextPanel(WorkStatusLine));
@@ -164,21 +163,14 @@ void TBaseWorkForm::BuildLayoutMenue() {
     smWorkGridLayout = Named("smWorkGridLayout", new TZNSubMenu(this));
     auto* group = new TZNGroupbox("Tabellen-Layout");
     smWorkGridLayout->AddColumn()->Items->addWidget(group);
-    const auto addItem = [group](const char* name, const QString& caption, const QString& hint) {
-        auto* item = Named(name, new TZNMenuItem);
-        item->setText(caption);
-        item->setToolTip(hint);
-        group->Items->addWidget(item);
-        return item;
-    };
-    miOptimizeWorkGrid = addItem("miOptimizeWorkGrid", "Optimieren", "Spaltenbreiten optimieren");
-    miOptimizeWorkGrid->OnClick = [this] {
-        OptimizeWorkGrid();
-        FocusWorkGrid();
-    };
+    miOptimizeWorkGrid = AddMenuItem(group, "miOptimizeWorkGrid", "Optimieren",
+                                     "Spaltenbreiten optimieren", {}, [this] {
+                                         OptimizeWorkGrid();
+                                         FocusWorkGrid();
+                                     });
     miRestoreWorkGrid =
-        addItem("miRestoreWorkGrid", "Zuruecksetzen", "Tabellen-Layout zuruecksetzen");
-    miRestoreWorkGrid->OnClick = [this] { miRestoreWorkGridClick(); };
+        AddMenuItem(group, "miRestoreWorkGrid", "Zuruecksetzen", "Tabellen-Layout zuruecksetzen",
+                    {}, [this] { miRestoreWorkGridClick(); });
 
     miGroupBy = Named("miGroupBy", new TZNGroupbox("Gruppieren"));
     fld_GroupBy = Named("fld_GroupBy", new TZNCombobox);
@@ -200,17 +192,11 @@ void TBaseWorkForm::BuildLayoutMenue() {
 void TBaseWorkForm::BuildFormatMenue() {
     smFormate = Named("smFormate", new TZNSubMenu(this));
     TZNMenuPanel* column = smFormate->AddColumn();
-    const auto addGroup = [column](const char* name, const QString& caption) {
-        auto* group = Named(name, new TZNGroupbox(caption));
-        group->Items->setSpacing(3);
-        column->Items->addWidget(group);
-        return group;
-    };
-    gb_Namen = addGroup("gb_Namen", "Namen");
+    gb_Namen = AddGroup(column, "gb_Namen", "Namen");
     fld_NameLayout = Named("fld_NameLayout", new TZNNAmeLayoutCombo);
     gb_Namen->Items->addWidget(fld_NameLayout);
 
-    gb_Zeitformat = addGroup("gb_Zeitformat", "Zeitformat");
+    gb_Zeitformat = AddGroup(column, "gb_Zeitformat", "Zeitformat");
     fld_ZeitFormat = Named("fld_ZeitFormat", new TZNWKZeitFormatCombo);
     fld_ZeitAbs = Named("fld_ZeitAbs", new TZNWKZeitAbsCombo);
     for (TZNSettingCombo* combo : {static_cast<TZNSettingCombo*>(fld_ZeitFormat),
@@ -226,34 +212,25 @@ void TBaseWorkForm::BuildFormatMenue() {
 
 void TBaseWorkForm::BuildViewMenue() {
     smAnsicht = Named("smAnsicht", new TZNSubMenu(this));
-    auto* group = new TZNGroupbox("Ansicht");
-    group->Items->setSpacing(3);
-    smAnsicht->AddColumn()->Items->addWidget(group);
-    const auto addBox = [group](const char* name, const QString& caption,
-                                std::function<void(bool show)> change) {
-        auto* box = Named(name, new TZNCheckbox);
-        box->setText(caption);
-        box->setChecked(true);
-        box->OnClick = [box, change = std::move(change)] { change(box->isChecked()); };
-        group->Items->addWidget(box);
-        return box;
-    };
+    TZNGroupbox* const group = AddGroup(smAnsicht->AddColumn(), "", "Ansicht");
     const auto slider = [](TZNSlidePanel*& panel) {
         return [&panel](bool show) {
             panel->setVisible(show);
             if (show) panel->SetIsOpen(true);
         };
     };
-    fld_ShowWorkMenue = addBox("fld_ShowWorkMenue", "Menueleiste",
-                               [this](bool show) { mnWorkMenue->setVisible(show); });
+    fld_ShowWorkMenue = AddViewCheckbox(group, "fld_ShowWorkMenue", "Menueleiste", true,
+                                        [this](bool show) { mnWorkMenue->setVisible(show); });
     fld_ShowWorkMenue->hide();
-    fld_ShowLeftSlider = addBox("fld_ShowLeftSlider", "Slider links", slider(spWorkLeft));
+    fld_ShowLeftSlider =
+        AddViewCheckbox(group, "fld_ShowLeftSlider", "Slider links", true, slider(spWorkLeft));
     fld_ShowLeftSlider->setToolTip("Slider mit den Einstellungen");
-    fld_ShowStatusbar = addBox("fld_ShowStatusbar", "Statuszeile",
-                               [this](bool show) { WorkStatusLine->setVisible(show); });
-    fld_ShowBottomSlider = addBox("fld_ShowBottomSlider", "Slider unten", slider(spWorkBottom));
-    fld_ShowWorkMenueCaptions =
-        addBox("fld_ShowWorkMenueCaptions", "Text in Menueleiste", [this](bool show) {
+    fld_ShowStatusbar = AddViewCheckbox(group, "fld_ShowStatusbar", "Statuszeile", true,
+                                        [this](bool show) { WorkStatusLine->setVisible(show); });
+    fld_ShowBottomSlider =
+        AddViewCheckbox(group, "fld_ShowBottomSlider", "Slider unten", true, slider(spWorkBottom));
+    fld_ShowWorkMenueCaptions = AddViewCheckbox(
+        group, "fld_ShowWorkMenueCaptions", "Text in Menueleiste", true, [this](bool show) {
             for (QWidget* item : mnWorkMenue->findChildren<QWidget*>()) {
                 if (auto* menuItem = dynamic_cast<TZNMenuItem*>(item)) {
                     menuItem->SetShowCaption(show);

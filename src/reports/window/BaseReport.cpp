@@ -57,6 +57,7 @@ void TBaseReportForm::Create() {
     ReportIniDateiName = GetReportIniDateiName();
     RunQuietly(this, [this] { ReadFormPlacement(this, ReportIniDateiName); });
     RunQuietly(this, [this] { StoreOrgGridLayout(); });
+    RunQuietly(this, [this] { FormSettings.Read(ReportIniDateiName); });
     RunQuietly(this, [this] { ReadSettings(); });
     FormCaption = MLText(windowTitle());
     if (!ReadReportLayout()) reportLayouts_.ReadDefault();
@@ -211,6 +212,7 @@ void TBaseReportForm::FormClose(TCloseAction& action) {
     RunQuietly(this, [this] { SaveLayoutGeneral(); });
     RunQuietly(this, [this] { SaveGridLayout(); });
     RunQuietly(this, [this] { WriteFormPlacement(this, ReportIniDateiName); });
+    RunQuietly(this, [this] { FormSettings.Write(ReportIniDateiName); });
     RunQuietly(this, [this] { WriteSettings(); });
     if (AuswahlVisible) RunQuietly(this, [this] { RunStep([this] { CloseAuswahl(); }); });
     RunQuietly(this, [this] {

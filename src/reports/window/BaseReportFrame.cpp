@@ -1,4 +1,5 @@
 // The frame of report windows: title bar, menus, panels, selection and preview.
+#include "framework/controls/AddControls.h"
 #include "framework/controls/forms/AllgemeinForms.h"
 #include "framework/work/WorkColumnChooser.h"
 #include "reports/window/BaseReport.h"
@@ -21,13 +22,6 @@ TZNMenuPanel* NewBarPanel(const char* name) {
     auto* panel = Named(name, new TZNMenuPanel(Qt::Horizontal));
     panel->Items->setContentsMargins(6, 0, 6, 0);
     return panel;
-}
-
-TZNGroupbox* NewGroup(const char* name, const QString& caption, QBoxLayout* items) {
-    auto* group = Named(name, new TZNGroupbox(caption));
-    group->Items->setSpacing(3);
-    items->addWidget(group);
-    return group;
 }
 
 void ShowCaptions(TZNMenuBar* bar, bool show) {
@@ -105,13 +99,8 @@ void TBaseReportForm::BuildTitle() {
 
 TZNMenuItem* TBaseReportForm::AddItem(QBoxLayout* items, const char* name, const QString& caption,
                                       const QString& hint, int image, std::function<void()> click) {
-    auto* item = Named(name, new TZNMenuItem);
-    item->setText(caption);
-    item->setToolTip(hint);
-    item->SetImage(&ImageModul().imlReportButtons, image);
-    item->OnClick = std::move(click);
-    items->addWidget(item);
-    return item;
+    return AddMenuItem(items, name, caption, hint, {ImageModul().imlReportButtons, image},
+                       std::move(click));
 }
 
 void TBaseReportForm::BuildReportMenue() {
@@ -135,20 +124,16 @@ void TBaseReportForm::BuildReportMenue() {
     miRefresh = AddItem(items, "miRefresh", "Aktualisieren", "Bericht aktualisieren", 0,
                         [this] { miRefreshClick(); });
     miRefresh->ShortCutText = "F5";
-    const auto addOutput = [&](const char* name, const QString& caption, const QString& hint,
-                               int image, void (TBaseReportForm::*run)()) {
-        return AddItem(items, name, caption, hint, image, [this, run] { RunCommand(run); });
-    };
-    miDrucker = addOutput("miDrucker", "Drucken", "Diesen Bericht ausdrucken", 1,
-                          &TBaseReportForm::DoPrint);
-    miPdf =
-        addOutput("miPdf", "PDF", "Diesen Bericht als PDF ausgeben", 2, &TBaseReportForm::DoPdf);
+    miDrucker = AddItem(items, "miDrucker", "Drucken", "Diesen Bericht ausdrucken", 1,
+                        [this] { RunCommand(&TBaseReportForm::DoPrint); });
+    miPdf = AddItem(items, "miPdf", "PDF", "Diesen Bericht als PDF ausgeben", 2,
+                    [this] { RunCommand(&TBaseReportForm::DoPdf); });
     miLabel = AddItem(items, "miLabel", "Etiketten", "Diesen Bericht auf Etiketten drucken", 3,
                       [this] { miLabelClick(); });
     miLabelPdf = AddItem(items, "miLabelPdf", "Etiketten PDF", "Etiketten als PDF ausgeben", 4,
                          [this] { miLabelPdfClick(); });
-    miPublish = addOutput("miPublish", "Publizieren", "Diesen Bericht publizieren (html, txt)", 5,
-                          &TBaseReportForm::DoPublish);
+    miPublish = AddItem(items, "miPublish", "Publizieren", "Diesen Bericht publizieren (html, txt)",
+                        5, [this] { RunCommand(&TBaseReportForm::DoPublish); });
     miExport = AddItem(items, "miExport", "Exportieren", "Diesen Bericht exportieren (csv, xml)", 6,
                        [this] { miExportClick(); });
 }
@@ -251,10 +236,10 @@ void TBaseReportForm::BuildWorkArea() {
     spReportLeft = NewSettingsPanel("spReportLeft", this);
     tbReportLeft = Named("tbReportLeft", new TZNToolBar(Qt::Vertical));
     spReportLeft->Items->addWidget(tbReportLeft);
-    gb_Settings = NewGroup("gb_Settings", "Bericht", tbReportLeft->Items);
+    gb_Settings = AddGroup(tbReportLeft, "gb_Settings", "Bericht");
     pnSettingsTop = Named("pnSettingsTop", new TZNMenuPanel(Qt::Vertical));
     gb_Settings->Items->addWidget(pnSettingsTop);
-    gb_RptSubIndex = NewGroup("gb_RptSubIndex", "Teilnehmer sortiert nach", gb_Settings->Items);
+    gb_RptSubIndex = AddGroup(gb_Settings, "gb_RptSubIndex", "Teilnehmer sortiert nach");
     fld_RptSubIndex = Named("fld_RptSubIndex", new TZNCombobox);
     gb_RptSubIndex->Items->addWidget(fld_RptSubIndex);
     gb_RptSubIndex->hide();
@@ -360,11 +345,11 @@ void TBaseReportForm::BuildAuswahlMenues() {
 void TBaseReportForm::BuildFormatMenue() {
     smFormate = Named("smFormate", new TZNSubMenu(this));
     QBoxLayout* const column = smFormate->AddColumn()->Items;
-    gb_NameLayout = NewGroup("gb_NameLayout", "Namen", column);
+    gb_NameLayout = AddGroup(column, "gb_NameLayout", "Namen");
     fld_NameLayout = Named("fld_NameLayout", new TZNNAmeLayoutCombo);
     gb_NameLayout->Items->addWidget(fld_NameLayout);
 
-    gb_ZeitFormat = NewGroup("gb_ZeitFormat", "Zeitformat", column);
+    gb_ZeitFormat = AddGroup(column, "gb_ZeitFormat", "Zeitformat");
     fld_ZeitFormat = Named("fld_ZeitFormat", new TZNWKZeitFormatCombo);
     fld_ZeitAbs = Named("fld_ZeitAbs", new TZNWKZeitAbsCombo);
     for (TZNCombobox* combo : std::initializer_list<TZNCombobox*>{fld_ZeitFormat, fld_ZeitAbs}) {
@@ -380,16 +365,7 @@ void TBaseReportForm::BuildFormatMenue() {
 
 void TBaseReportForm::BuildViewMenue() {
     smAnsicht = Named("smAnsicht", new TZNSubMenu(this));
-    TZNGroupbox* const group = NewGroup("", "Ansicht", smAnsicht->AddColumn()->Items);
-    const auto addBox = [group](const char* name, const QString& caption, bool checked,
-                                std::function<void(bool show)> change) {
-        auto* box = Named(name, new TZNCheckbox);
-        box->setText(caption);
-        box->setChecked(checked);
-        box->OnClick = [box, change = std::move(change)] { change(box->isChecked()); };
-        group->Items->addWidget(box);
-        return box;
-    };
+    TZNGroupbox* const group = AddGroup(smAnsicht->AddColumn(), "", "Ansicht");
     const auto show = [](QWidget* part) { return [part](bool show) { part->setVisible(show); }; };
     const auto open = [](TZNSlidePanel* panel) {
         return [panel](bool show) {
@@ -400,18 +376,22 @@ void TBaseReportForm::BuildViewMenue() {
     const auto captions = [](TZNMenuBar* bar) {
         return [bar](bool show) { ShowCaptions(bar, show); };
     };
-    fld_ShowReportMenue = addBox("fld_ShowReportMenue", "Menueleiste", true, show(mnReportMenue));
+    fld_ShowReportMenue =
+        AddViewCheckbox(group, "fld_ShowReportMenue", "Menueleiste", true, show(mnReportMenue));
     fld_ShowReportMenue->setEnabled(false);
-    fld_ShowLeftSlider =
-        addBox("fld_ShowLeftSlider", "Einstellungen links", true, open(spReportLeft));
-    fld_ShowStatusbar = addBox("fld_ShowStatusbar", "Statuszeile", true, show(ReportStatusLine));
+    fld_ShowLeftSlider = AddViewCheckbox(group, "fld_ShowLeftSlider", "Einstellungen links", true,
+                                         open(spReportLeft));
+    fld_ShowStatusbar =
+        AddViewCheckbox(group, "fld_ShowStatusbar", "Statuszeile", true, show(ReportStatusLine));
     fld_ShowStatusbar->hide();
-    fld_ShowBottomSlider = addBox("fld_ShowBottomSlider", "Auswahl unten", true, open(spAuswahl));
-    fld_ShowReportMenueCaptions =
-        addBox("fld_ShowReportMenueCaptions", "Text in Menueleiste", true, captions(mnReportMenue));
-    fld_ShowLayoutMenue =
-        addBox("fld_ShowLayoutMenue", "Layout-Menue", true, show(mnReportLayoutMenue));
-    fld_ShowLayoutMenueCaptions = addBox("fld_ShowLayoutMenueCaptions", "Text in Layout-Menue",
-                                         false, captions(mnReportLayoutMenue));
+    fld_ShowBottomSlider =
+        AddViewCheckbox(group, "fld_ShowBottomSlider", "Auswahl unten", true, open(spAuswahl));
+    fld_ShowReportMenueCaptions = AddViewCheckbox(
+        group, "fld_ShowReportMenueCaptions", "Text in Menueleiste", true, captions(mnReportMenue));
+    fld_ShowLayoutMenue = AddViewCheckbox(group, "fld_ShowLayoutMenue", "Layout-Menue", true,
+                                          show(mnReportLayoutMenue));
+    fld_ShowLayoutMenueCaptions =
+        AddViewCheckbox(group, "fld_ShowLayoutMenueCaptions", "Text in Layout-Menue", false,
+                        captions(mnReportLayoutMenue));
     miAnsicht->SetSubMenu(smAnsicht);
 }

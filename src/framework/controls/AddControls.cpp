@@ -1,0 +1,44 @@
+#include "framework/controls/AddControls.h"
+
+#include "framework/basics/ZNML.h"
+
+TZNGroupbox* AddGroup(TControlPlace to, const char* name, const QString& caption) {
+    constexpr int spacing = 3;
+    auto* group = Named(name, new TZNGroupbox(caption));
+    group->Items->setSpacing(spacing);
+    to.Items->addWidget(group);
+    return group;
+}
+
+TZNCheckbox* AddCheckbox(TControlPlace to, const char* name, const QString& caption,
+                         const QString& hint) {
+    auto* box = AddControl<TZNCheckbox>(to, name);
+    box->setText(caption);
+    box->setToolTip(hint);
+    return box;
+}
+
+TZNCheckbox* AddViewCheckbox(TControlPlace to, const char* name, const QString& caption,
+                             bool checked, std::function<void(bool show)> change) {
+    TZNCheckbox* box = AddCheckbox(to, name, caption);
+    box->setChecked(checked);
+    box->OnClick = [box, change = std::move(change)] { change(box->isChecked()); };
+    return box;
+}
+
+TZNRadioButton* AddRadioButton(TControlPlace to, const char* name, const QString& caption) {
+    auto* button = AddControl<TZNRadioButton>(to, name);
+    button->setText(caption);
+    return button;
+}
+
+TZNCombobox* AddCombobox(TControlPlace to, const char* name, const QStringList& entries) {
+    auto* combo = AddControl<TZNCombobox>(to, name);
+    for (const QString& entry : entries) combo->addItem(MLText(entry));
+    return combo;
+}
+
+TZNButton* AddPushButton(TControlPlace to, const char* name, const QString& caption,
+                         const QString& hint, std::function<void()> click) {
+    return AddMenuItem<TZNButton>(to, name, caption, hint, {}, std::move(click));
+}
