@@ -256,7 +256,7 @@ std::optional<int> TKarteiCursor::IndexAvailableForFields(std::span<const std::u
     if (fields.size() > MaxKeyFieldCount) return std::nullopt;
     TKarteiIndexDefinition wanted;
     wanted.KeyFieldCount = static_cast<std::uint8_t>(fields.size());
-    std::copy(fields.begin(), fields.end(), wanted.KeyFields);
+    for (std::size_t i = 0; i < fields.size(); i++) wanted.KeyFields[i] = fields[i]; // packed
     wanted.KeyCaseInsensitive = isCaseInsensitive;
     for (int pos = PrimaryIndexPos; pos <= IndexCount(); pos++)
         if (CompareIndexDefinitions(wanted, GetIndexDefinition(pos), true, matchDescending))

@@ -92,7 +92,7 @@ TEST_F(SmallDialogs, LostFolderKeepsWindowsFromOpening) {
 }
 
 TEST_F(SmallDialogs, LostFolderMayEndTheProgram) {
-    const char isSecond[] = "QV_SECOND_PROCESS";
+    const char isSecond[] = "QV_LOSE_THE_FOLDER";
     if (qEnvironmentVariableIsSet(isSecond)) {
         AnswerNextBox("Programm abbrechen");
         ShowNetzwerkFehlerDlg();

@@ -178,7 +178,7 @@ public:
         std::uint8_t* value = Value(name);
         switch (Field(name).DataSize) {
         case 2:
-            StoreValue(value, static_cast<std::int16_t>(number));
+            StoreValue(value, static_cast<std::int16_t>(static_cast<int>(number))); // or unsigned
             break;
         case 4:
             StoreValue(value, static_cast<std::int32_t>(number));
