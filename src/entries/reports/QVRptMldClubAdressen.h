@@ -1,44 +1,35 @@
 // The list "Adressen Vereine": the addresses of all clubs, one for each line.
 #pragma once
 
-#include "reports/window/BaseReport.h"
-#include "tables/engine/KarteiTable.h"
-#include "tables/memory/MemTable.h"
+#include "reports/window/ListForm.h"
 
-class TQVRptMldClubAdressenForm : public TBaseReportForm {
+class TQVRptMldClubAdressenForm : public TListForm {
 public:
     explicit TQVRptMldClubAdressenForm(QWidget* owner);
 
     TZNCheckCombobox* fld_SelectAdressTyp;
 
-    void OpenTables() override;
-    void CloseTables() override;
     QString GetCSVHeader() override;
     QString GetCSVRecord(int idNr) override;
     void WriteLabelFields(int idNr) override;
 
 protected:
-    void InitForm() override;
-    void DefineLabelFields() override;
-    void ReadSettings() override;
-    void LinkTables() override;
-    void FillAuswahl() override;
-    void CloseAuswahl() override;
+    void AppendAuswahlRows() override;
+    bool FindRecord(int idNr) override;
     void WriteRecord(int idNr, TGridRecord row) override;
 
 private:
     // Whose address it is, and which of his. ClubNr is Null when it isn't in the selection.
     struct TClubAdresse {
-        QVariant ClubNr;
+        int IdNr = 0;
+        QVariant ClubNr = {};
         int AdressTyp = 0;
     };
-    TClubAdresse FindAdresse(int idNr);
-    bool LoadAdresse(ILabelFields& felder, int idNr, const TClubAdresse& adresse);
+    TClubAdresse GetAdresse(int idNr);
+    bool FindAdresse(const TClubAdresse& adresse); // the tables go to it and its club
+    void DeclareAuswahl();
 
-    void AppendAdresse(int typ); // of the club that ClubDB stands on
-    void fld_SelectAdressTypCloseUp();
-
-    TMemTable MemDB;
-    TKarteiTable ClubDB{{}, "Club"};
-    TKarteiTable AdressDB{{}, "Adress"};
+    TKarteiTable& ClubDB = Table(Club::Table);
+    TKarteiTable& AdressDB = Table(Adress::Table);
+    int adressTyp_ = 0; // of the address found last
 };

@@ -1,74 +1,53 @@
 #include "entries/reports/QVRptMldClubs.h"
 
 #include "data/competition/QVWKDaten.h"
-#include "data/export/AdressExport.h"
 #include "data/export/ClubExport.h"
 #include "data/schema/OLTables.h"
 #include "entries/reports/ClubAdressen.h"
-#include "framework/tabledb/DBTables.h"
-#include "platform/IniFile.h"
-#include "reports/window/ReportFelder.h"
-#include "tables/dataset/FilterText.h"
+#include "framework/controls/AddControls.h"
 
-static constexpr QSize FirstSize{990, 680}; // a whole page beside the settings
+static constexpr int AdressLine = 2;
 
 TQVRptMldClubsForm::TQVRptMldClubsForm(QWidget* owner)
-    : TBaseReportForm(owner, "QVRptMldClubsForm"),
-      gb_Adressen(Named("gb_Adressen", new TZNGroupbox("Adressen mit ausgeben"))),
-      fld_ShowAdresse1(Named("fld_ShowAdresse1", new TZNCheckbox)),
-      fld_ShowAdresse2(Named("fld_ShowAdresse2", new TZNCheckbox)),
-      fld_ShowAdresse3(Named("fld_ShowAdresse3", new TZNCheckbox)) {
-    setWindowTitle("Vereine");
-    gb_Settings->Items->addWidget(gb_Adressen);
-    for (TZNCheckbox* box : {fld_ShowAdresse1, fld_ShowAdresse2, fld_ShowAdresse3}) {
-        gb_Adressen->Items->addWidget(box);
-    }
-    fld_ShowAdresse1->setText("Club_Address1");
-    fld_ShowAdresse2->setText("Club_Address2");
-    fld_ShowAdresse3->setText("Club_Address3");
+    : TListForm(owner, "QVRptMldClubsForm",
+                {.Title = "Vereine", .ReportId = 2010002, .Help = 2200, .Size = {990, 680}}) {
+    gb_Adressen = AddGroup(gb_Settings, "gb_Adressen", "Adressen mit ausgeben");
+    fld_ShowAdresse1 = AddShowAdresse("fld_ShowAdresse1", 1);
+    fld_ShowAdresse2 = AddShowAdresse("fld_ShowAdresse2", 2);
+    fld_ShowAdresse3 = AddShowAdresse("fld_ShowAdresse3", 3);
 
-    tvReportAuswahl->AddColumns({
-        {"ClubNr", "Nr", 50},
-        {"Abk", "", 90},
-        {"Ort", "", 200},
-        {"Nat", "", 45},
-        {"ClubOrt", "Club_Location", 175},
-        {"Region", "", 140},
+    Auswahl(Club::Table,
+            {.Key = Club::ClubNr,
+             .Without = BckClubNr,
+             .SortBy = {Club::ClubNr},
+             .Name = Club::Ort,
+             .Vorname = Club::Abk},
+            {
+                {Club::ClubNr, "Nr", 50},
+                {Club::Abk, "", 90},
+                {Club::Ort, "", 200},
+                {Club::Nat, "", 45},
+                {Club::ClubOrt, "Club_Location", 175},
+                {Club::Region, "", 140},
+            });
+    Records(ClubDB, Club::ClubNr);
+    Fields({
+        {Feld::Num1.As("Club_Num1"), Number(ClubDB, Club::Num1)},
+        {Feld::Num2.As("Club_Num2"), Number(ClubDB, Club::Num2)},
+        {Feld::Text1.As("Club_Text1"), Text(ClubDB, Club::Text1)},
+        {Feld::Text2.As("Club_Text2"), Text(ClubDB, Club::Text2)},
+        ClubFelder(ClubDB, KeyIn(ClubDB, Club::ClubNr)),
     });
-    tvReportAuswahl->Column("ClubNr").SetSortOrder(soAscending);
-    tvReportAuswahl->SetDataSet(&AuswClubDB);
-    AuswahlKey = "ClubNr";
-    AuswClubDB.SetFilter(FilterText("ClubNr", BckClubNr, "<>"));
-    AuswClubDB.SetFiltered(true);
-    resize(FirstSize);
+    Line(AdressLine)
+        .Add({
+            {Feld::AdrTyp, [this] { return GetAdressTypText(adressTyp_); }},
+            AdressFelder(AdressDB, [this] { return GetClubAdressIdNr(ClubDB, adressTyp_); }),
+        });
 }
 
-void TQVRptMldClubsForm::InitForm() {
-    TBaseReportForm::InitForm();
-    HelpContext = 2200;
-    ReportWriter.SetReportId(2010002);
-    LabelLayout.SetReportId(2010002);
-    NameCol = &tvReportAuswahl->Column("Ort");
-    VornameCol = &tvReportAuswahl->Column("Abk");
-}
-
-// --- Settings ---
-
-void TQVRptMldClubsForm::ReadSettings() {
-    TBaseReportForm::ReadSettings();
-    const IniFile ini(ReportIniDateiName);
-    fld_ShowAdresse1->setChecked(ini.ReadBool(objectName(), "Adr1", true));
-    fld_ShowAdresse2->setChecked(ini.ReadBool(objectName(), "Adr2", false));
-    fld_ShowAdresse3->setChecked(ini.ReadBool(objectName(), "Adr3", false));
-}
-
-void TQVRptMldClubsForm::WriteSettings() {
-    TBaseReportForm::WriteSettings();
-    IniFile ini(ReportIniDateiName);
-    ini.WriteBool(objectName(), "Adr1", fld_ShowAdresse1->isChecked());
-    ini.WriteBool(objectName(), "Adr2", fld_ShowAdresse2->isChecked());
-    ini.WriteBool(objectName(), "Adr3", fld_ShowAdresse3->isChecked());
-    ini.Save();
+TZNCheckbox* TQVRptMldClubsForm::AddShowAdresse(const char* name, int typ) {
+    return FormSettings.Bind(AddCheckbox(gb_Adressen, name, GetAdressTypName(typ)),
+                             "Adr" + QString::number(typ), typ == 1, objectName());
 }
 
 std::vector<int> TQVRptMldClubsForm::GetAdressTypen() const {
@@ -79,82 +58,37 @@ std::vector<int> TQVRptMldClubsForm::GetAdressTypen() const {
     return typen;
 }
 
-// --- Tables ---
-
-void TQVRptMldClubsForm::LinkTables() {
-    for (TKarteiTable* table : {&AuswClubDB, &ClubDB, &AdressDB}) AktWK()->LinkDB(*table);
-}
-
-void TQVRptMldClubsForm::FillAuswahl() {
-    OpenTable(AuswClubDB);
-}
-
-void TQVRptMldClubsForm::CloseAuswahl() {
-    CloseTable(AuswClubDB);
-}
-
-void TQVRptMldClubsForm::OpenTables() {
-    OpenTable(ClubDB);
-    OpenTable(AdressDB);
-}
-
-void TQVRptMldClubsForm::CloseTables() {
-    CloseTable(ClubDB);
-    CloseTable(AdressDB);
-}
-
 // --- Report and labels ---
 
-bool TQVRptMldClubsForm::LoadClub(ILabelFields& felder, int clubNr) {
-    if (!ClubLabelLoad(felder, clubNr, ClubDB)) return false;
-    const TOLClubExport club = LoadClubExport(clubNr, ClubDB);
-    felder.WriteFeld(club.Num1, 40);
-    felder.WriteFeld(club.Num2, 41);
-    felder.WriteFeld(club.Text1, 43);
-    felder.WriteFeld(club.Text2, 44);
-    return true;
-}
-
-int TQVRptMldClubsForm::LoadAdresse(ILabelFields& felder, int typ, int index) {
-    felder.WriteFeld(GetAdressTypText(typ), 59, index);
-    const QVariant idNr = GetClubAdressIdNr(ClubDB, typ);
-    const int nameLayout = fld_NameLayout->NameLayout();
-    return AdressLabelLoad(felder, idNr, &AdressDB, index, nameLayout) ? idNr.toInt() : 0;
-}
-
 void TQVRptMldClubsForm::SetListTitel() {
-    TBaseReportForm::SetListTitel();
+    TListForm::SetListTitel();
     ReportWriter.HTMLColorZeile[1] = true;
 }
 
 void TQVRptMldClubsForm::WriteRecord(int clubNr, TGridRecord) {
-    TReportFelder club(ReportWriter, 1);
-    if (!LoadClub(club, clubNr)) return;
-    club.WriteList(clubNr);
+    if (!FindRecord(clubNr)) return;
+    WriteLine(1, clubNr);
     for (const int typ : GetAdressTypen()) {
-        TReportFelder adresse(ReportWriter, 2);
-        const int idNr = LoadAdresse(adresse, typ, 0);
-        adresse.WriteList(idNr);
+        adressTyp_ = typ;
+        const int idNr = GetClubAdressIdNr(ClubDB, typ).toInt();
+        WriteLine(AdressLine, AdressDB.Locate(Adress::IdNr, idNr) ? idNr : 0);
     }
 }
 
 void TQVRptMldClubsForm::DefineLabelFields() {
-    LabelLayout.InsertCommonFeldDef();
-    LabelLayout.InsertFeldDef("Club_Num1", 40);
-    LabelLayout.InsertFeldDef("Club_Num2", 41);
-    LabelLayout.InsertFeldDef("Club_Text1", 43);
-    LabelLayout.InsertFeldDef("Club_Text2", 44);
-    LabelLayout.InsertFeldDef("Adr. Bezeichnung", 59);
-    ClubLabelFields(LabelLayout);
-    AdressLabelFields(LabelLayout);
+    TListForm::DefineLabelFields();
+    Line(AdressLine).Define(LabelLayout);
 }
 
 // The first wanted address goes into the first fields of their kind on the label, and so on.
 void TQVRptMldClubsForm::WriteLabelFields(int clubNr) {
-    LabelPrintout->WriteFeld(WKTitel, lfWettkampf);
-    if (!LoadClub(*LabelPrintout, clubNr)) return;
+    TListForm::WriteLabelFields(clubNr);
+    if (!FindRecord(clubNr)) return;
     int index = 0;
-    for (const int typ : GetAdressTypen()) LoadAdresse(*LabelPrintout, typ, ++index);
+    for (const int typ : GetAdressTypen()) {
+        adressTyp_ = typ;
+        WriteOnLabel(Line(AdressLine), ++index);
+    }
 }
 
 // --- CSV ---

@@ -1,10 +1,9 @@
 // The list "Vereine": the clubs, each followed by those of its addresses that are wanted.
 #pragma once
 
-#include "reports/window/BaseReport.h"
-#include "tables/engine/KarteiTable.h"
+#include "reports/window/ListForm.h"
 
-class TQVRptMldClubsForm : public TBaseReportForm {
+class TQVRptMldClubsForm : public TListForm {
 public:
     explicit TQVRptMldClubsForm(QWidget* owner);
 
@@ -13,30 +12,20 @@ public:
     TZNCheckbox* fld_ShowAdresse2;
     TZNCheckbox* fld_ShowAdresse3;
 
-    void OpenTables() override;
-    void CloseTables() override;
     QString GetCSVHeader() override;
     QString GetCSVRecord(int clubNr) override;
     void WriteLabelFields(int clubNr) override;
 
 protected:
-    void InitForm() override;
     void DefineLabelFields() override;
-    void ReadSettings() override;
-    void WriteSettings() override;
-    void LinkTables() override;
-    void FillAuswahl() override;
-    void CloseAuswahl() override;
     void SetListTitel() override;
     void WriteRecord(int clubNr, TGridRecord row) override;
 
 private:
+    TZNCheckbox* AddShowAdresse(const char* name, int typ);
     std::vector<int> GetAdressTypen() const; // that are wanted
-    bool LoadClub(ILabelFields& felder, int clubNr);
-    // Of the club that ClubDB stands on; returns the address's number, 0 without one.
-    int LoadAdresse(ILabelFields& felder, int typ, int index);
 
-    TKarteiTable AuswClubDB{{}, "Club"};
-    TKarteiTable ClubDB{{}, "Club"};
-    TKarteiTable AdressDB{{}, "Adress"};
+    TKarteiTable& ClubDB = Table(Club::Table);
+    TKarteiTable& AdressDB = Table(Adress::Table);
+    int adressTyp_ = 1; // of the address that is being written
 };

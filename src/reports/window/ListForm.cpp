@@ -102,6 +102,7 @@ void TListForm::ShowAuswahl(TDataSet& table, const TListAuswahl& auswahl,
                             const std::vector<TGridColumnDef>& columns) {
     TZNAuswahlView& view = *tvReportAuswahl;
     view.AddColumns(columns);
+    if (!view.FindColumn(auswahl.Key)) view.AddColumn({auswahl.Key, "", 60, cvInternal});
     for (const QString& field : auswahl.SortBy) view.Column(field).SetSortOrder(soAscending);
     if (!auswahl.Name.isEmpty()) {
         NameCol = &view.Column(auswahl.Name);

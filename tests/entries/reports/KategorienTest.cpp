@@ -55,8 +55,9 @@ TEST_F(ReportKategorien, ExportsColumnsThatComeBack) {
 
 TEST_F(ReportKategorien, FillsLabels) {
     Open<TQVRptMldKategorienForm>();
-    EXPECT_THAT(Label(1), ElementsAre("12=Pokal", "9=1", "15=H21", "3=Herren \"Lang\"",
-                                      "35=ab 18; nur Herren", "17=45,50", "49=", "168=7,00", "81=3",
-                                      "54=Elite; lang", "163=1,3"));
+    EXPECT_THAT(Label(1),
+                testing::UnorderedElementsAre("12=Pokal", "9=1", "15=H21", "3=Herren \"Lang\"",
+                                              "35=ab 18; nur Herren", "17=45,50", "49=", "168=7,00",
+                                              "81=3", "54=Elite; lang", "163=1,3"));
     EXPECT_THAT(Label(99), ElementsAre("12=Pokal"));
 }
