@@ -58,6 +58,8 @@
 #include "reports/window/ZNReportGrid.h"
 
 class TKarteiTable;
+class TTextWriter;
+class TWartebox;
 class TWorkColumnChooser;
 
 // A window lacks an operation that was asked of it. The user is told so, and the step is left out.
@@ -197,11 +199,26 @@ public:
     QString xmlListenTyp; // "ResultList"
     QString xmlxtHeader;  // "ClassResult"; empty: no groups
     bool xml3IncludeEvent = true;
+
+    // The short way to say what a list exports, in its constructor; else it overrides the hooks.
+    // The texts of records and groups are asked for by the IdNr of their lines.
+    using TExportText = std::function<QString(int idNr)>;
+    void OfferCSV(std::function<QString()> header, TExportText record);
+    void OfferXML(const QString& listenTyp, TExportText record, const QString& groupTag = {},
+                  TExportText group = {});
+
+    virtual QString GetCSVHeader();
+    virtual QString GetCSVRecord(int idNr);
     virtual void InitXMLExport() {}
     virtual QString WriteXMLRecord(int idNr); // empty: leaves the record out
     virtual QString WriteXMLGroup(int idNr);  // what follows the start of the group
-    virtual QString GetCSVHeader();
-    virtual QString GetCSVRecord(int idNr);
+    // The whole document, which begins and ends with the next two. Placeholders that are left in it
+    // are removed afterwards.
+    virtual void WriteXMLBody(TWartebox& box, TTextWriter& file);
+    virtual void WriteXMLHeader(TTextWriter& file);
+    virtual void WriteXMLFooter(TTextWriter& file);
+    // Writes LastExportDateiName as the settings say, without a dialog. A failure is told, clears
+    // LastExportOK and aborts; the old file is as it was then.
     virtual void WriteExportFile();
 
     // Labels. The output that runs puts itself here, opens the tables and calls WriteLabels.
@@ -462,6 +479,8 @@ private:
     bool RunOutput(TReportOutput output, const TZNMenuItem& item);
     void miLabelPdfClick();
 
+    std::function<QString()> csvHeader_;
+    TExportText csvRecord_, xmlRecord_, xmlGroup_;
     TReportLayoutBox reportLayouts_;
     TReportLayoutBox labelLayouts_;
     std::vector<QString> indexNames_; // of the tables, for the entries of fld_RptSubIndex

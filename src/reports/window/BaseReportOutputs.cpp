@@ -122,19 +122,3 @@ void TBaseReportForm::WriteLabelFields(int) {
 void TBaseReportForm::WriteKombiReport(int, TZNReportWriter&) {
     throw EAbstractError("WriteKombiReport");
 }
-
-QString TBaseReportForm::GetCSVHeader() {
-    throw EAbstractError("GetCSVHeader");
-}
-
-QString TBaseReportForm::GetCSVRecord(int) {
-    throw EAbstractError("GetCSVRecord");
-}
-
-QString TBaseReportForm::WriteXMLRecord(int) {
-    throw EAbstractError("WriteXMLRecord");
-}
-
-QString TBaseReportForm::WriteXMLGroup(int) {
-    throw EAbstractError("WriteXMLGroup");
-}
