@@ -2,6 +2,7 @@
 
 #include "data/competition/KatTypen.h"
 #include "data/export/XMLWriter.h"
+#include "data/schema/FieldNames.h"
 #include "data/schema/QVTables.h"
 #include "data/schema/QVUpgrade.h"
 #include "framework/basics/ZNML.h"
@@ -37,9 +38,10 @@ void SetAktWK(std::unique_ptr<TQVWKDaten> wk) {
 }
 
 void TQVWKDaten::InitWKDBList() {
-    WKDBList = {"Teiln",     "TeilnSt",   "Adress",  "Club",     "Kat",      "KatTyp",
-                "Chip",      "SIStation", "SIPunch", "Bahnen",   "BahnTeil", "PosBes",
-                "PosReserv", "SpKat",     "SpPunch", "FinishLog"};
+    WKDBList = {Teiln::Table,     TeilnSt::Table, Adress::Table,   Club::Table,
+                Kat::Table,       KatTyp::Table,  Chip::Table,     SIStation::Table,
+                SIPunch::Table,   Bahnen::Table,  BahnTeil::Table, PosBes::Table,
+                PosReserv::Table, SpKat::Table,   SpPunch::Table,  FinishLog::Table};
 }
 
 // --- Settings ---
@@ -56,35 +58,35 @@ struct TCfgField {
 std::vector<TCfgField> CfgFields(TQVWKDaten& wk) {
     TChipOptions& chip = wk.ChipOptions;
     std::vector<TCfgField> fields{
-        {"WKApp", &wk.App},
-        {"WKDBVersion", &wk.DBVersion},
-        {"WKBez", &wk.Bez},
-        {"WKNzDatum", &wk.NzDatum},
-        {"WKNullzeit", &wk.NullZeit},
-        {"WKRptZus1", &wk.RptZus1},
-        {"WKRptZus2", &wk.RptZus2},
-        {"WKRptPrintExtraLine", &wk.RptPrintExtraLine},
-        {"WKChipSystem", &wk.ChipSystem},
-        {"WKDauerSI", &chip.WKDauerSI},
-        {"WKCalcZeitFormat", &chip.WKCalcZeitFormat},
-        {"WKPunchZielzeit", &chip.PunchZielzeit},
-        {"WKZielPostenTyp", &chip.ZielpostenTyp},
-        {"WKDazeZielCodeNr1", &chip.DazeZielCodeNr[0], -1},
-        {"WKDazeZielCodeNr2", &chip.DazeZielCodeNr[1], -1},
-        {"WKDazeZielCodeNr3", &chip.DazeZielCodeNr[2], -1},
-        {"WKChipOptionsOK", &chip.ChipOptionsOK},
-        {"WKMietChipPreis", &wk.MIetChipPreis},
-        {"WKStlDefVakant", &wk.StlDefVakant},
-        {"WKStlDefVakantUnit", &wk.StlDefVakantUnit},
-        {"WKStlStartNr1", &wk.StlStartNr1},
-        {"WKStlVakant", &wk.StlVakant},
-        {"WKStlStartNrKat", &wk.StlStartNrKat},
-        {"WKInsCodeList", &wk.InsCodeList},
-        {"WKLastInsCode", &wk.LastInscode, -1},
-        {"WKStgAdd", &wk.StgAdd},
-        {"WKStgAddUnit", &wk.StgAddUnit},
-        {"WKMldLateDatum", &wk.MldLateDatum},
-        {"WKNotstartAmEnde", &wk.NotstartAmEnde},
+        {WKCfg::WKApp, &wk.App},
+        {WKCfg::WKDBVersion, &wk.DBVersion},
+        {WKCfg::WKBez, &wk.Bez},
+        {WKCfg::WKNzDatum, &wk.NzDatum},
+        {WKCfg::WKNullzeit, &wk.NullZeit},
+        {WKCfg::WKRptZus1, &wk.RptZus1},
+        {WKCfg::WKRptZus2, &wk.RptZus2},
+        {WKCfg::WKRptPrintExtraLine, &wk.RptPrintExtraLine},
+        {WKCfg::WKChipSystem, &wk.ChipSystem},
+        {WKCfg::WKDauerSI, &chip.WKDauerSI},
+        {WKCfg::WKCalcZeitFormat, &chip.WKCalcZeitFormat},
+        {WKCfg::WKPunchZielzeit, &chip.PunchZielzeit},
+        {WKCfg::WKZielPostenTyp, &chip.ZielpostenTyp},
+        {WKCfg::WKDazeZielCodeNr1, &chip.DazeZielCodeNr[0], -1},
+        {WKCfg::WKDazeZielCodeNr2, &chip.DazeZielCodeNr[1], -1},
+        {WKCfg::WKDazeZielCodeNr3, &chip.DazeZielCodeNr[2], -1},
+        {WKCfg::WKChipOptionsOK, &chip.ChipOptionsOK},
+        {WKCfg::WKMietChipPreis, &wk.MIetChipPreis},
+        {WKCfg::WKStlDefVakant, &wk.StlDefVakant},
+        {WKCfg::WKStlDefVakantUnit, &wk.StlDefVakantUnit},
+        {WKCfg::WKStlStartNr1, &wk.StlStartNr1},
+        {WKCfg::WKStlVakant, &wk.StlVakant},
+        {WKCfg::WKStlStartNrKat, &wk.StlStartNrKat},
+        {WKCfg::WKInsCodeList, &wk.InsCodeList},
+        {WKCfg::WKLastInsCode, &wk.LastInscode, -1},
+        {WKCfg::WKStgAdd, &wk.StgAdd},
+        {WKCfg::WKStgAddUnit, &wk.StgAddUnit},
+        {WKCfg::WKMldLateDatum, &wk.MldLateDatum},
+        {WKCfg::WKNotstartAmEnde, &wk.NotstartAmEnde},
     };
     for (int k = 0; k < 5; ++k) {
         const QString number = QString::number(k + 1);
@@ -100,17 +102,17 @@ struct TCfgPart {
     QStringList Fields; // their names begin so
 };
 const TCfgPart CfgParts[]{
-    {2010, {"WKStgAdd"}}, // and its unit
-    {2060, {"WKMietChipPreis", "WKSondergeld"}},
-    {2140, {"WKStgAdd", "WKMldLateDatum"}},
-    {4010, {"WKStlDefVakant"}}, // and its unit
-    {4070, {"WKStlVakant", "WKStlStartNr"}},
+    {2010, {WKCfg::WKStgAdd}}, // and its unit
+    {2060, {WKCfg::WKMietChipPreis, "WKSondergeld"}},
+    {2140, {WKCfg::WKStgAdd, WKCfg::WKMldLateDatum}},
+    {4010, {WKCfg::WKStlDefVakant}}, // and its unit
+    {4070, {WKCfg::WKStlVakant, "WKStlStartNr"}},
     {10220,
-     {"WKNzDatum", "WKNullzeit", "WKDauerSI", "WKCalcZeitFormat", "WKPunchZielzeit",
-      "WKZielPostenTyp", "WKDazeZielCodeNr", "WKChipOptionsOK"}},
+     {WKCfg::WKNzDatum, WKCfg::WKNullzeit, WKCfg::WKDauerSI, WKCfg::WKCalcZeitFormat,
+      WKCfg::WKPunchZielzeit, WKCfg::WKZielPostenTyp, "WKDazeZielCodeNr", WKCfg::WKChipOptionsOK}},
     {10230,
-     {"WKNzDatum", "WKNullzeit", "WKDauerSI", "WKCalcZeitFormat", "WKPunchZielzeit",
-      "WKZielPostenTyp", "WKChipOptionsOK"}},
+     {WKCfg::WKNzDatum, WKCfg::WKNullzeit, WKCfg::WKDauerSI, WKCfg::WKCalcZeitFormat,
+      WKCfg::WKPunchZielzeit, WKCfg::WKZielPostenTyp, WKCfg::WKChipOptionsOK}},
 };
 
 bool IsWrittenBy(int context, const QString& field) {
@@ -175,7 +177,7 @@ void TQVWKDaten::SetWKCfgFields(TDataSet& table, int context, int) {
 }
 
 QStringList TQVWKDaten::GetKatTypList() {
-    TKarteiTable katTypDB = CreateWKTable("KatTyp");
+    TKarteiTable katTypDB = CreateWKTable(KatTyp::Table);
     return ReadKatTypList(katTypDB);
 }
 

@@ -1,5 +1,6 @@
 #include "data/dialogs/GridSearch.h"
 
+#include "data/schema/FieldNames.h"
 #include "framework/controls/forms/AllgemeinForms.h"
 #include "framework/grid/GridView.h"
 #include "tables/dataset/DatasetGuards.h"
@@ -10,8 +11,10 @@ struct TSortField {
     const char* Index; // "" is the primary one
 };
 static constexpr TSortField SortFields[]{
-    {"Name", "Name"},     {"Vorname", "Name"},          {"KatNr", "KatNr"},   {"ClubNr", "ClubNr"},
-    {"ChipNr", "ChipNr"}, {"ChipNrDaze", "ChipNrDaze"}, {"DBIdNr", "DBIdNr"}, {"IdNr", ""},
+    {ArTeiln::Name, ArTeiln::ByName},     {ArTeiln::Vorname, ArTeiln::ByName},
+    {ArTeiln::KatNr, ArTeiln::ByKatNr},   {ArTeiln::ClubNr, ArTeiln::ByClubNr},
+    {ArTeiln::ChipNr, ArTeiln::ByChipNr}, {ArTeiln::ChipNrDaze, ArTeiln::ByChipNrDaze},
+    {ArTeiln::DBIdNr, ArTeiln::ByDBIdNr}, {ArTeiln::IdNr, ""},
 };
 
 void SortGridByIndex(TZNGridView& view, TKarteiTable& table) {
@@ -26,8 +29,9 @@ void SortGridByIndex(TZNGridView& view, TKarteiTable& table) {
     const TGridUpdate update(view);
     const QString index = found->Index;
     view.ClearSorting();
-    const QStringList columns =
-        index == "Name" ? QStringList{"Name", "Vorname"} : QStringList{field};
+    const QStringList columns = index == ArTeiln::ByName
+                                    ? QStringList{ArTeiln::Name, ArTeiln::Vorname}
+                                    : QStringList{field};
     for (const QString& name : columns) {
         if (TZNGridColumn* column = view.FindColumn(name)) column->SetSortOrder(soAscending);
     }
@@ -47,13 +51,13 @@ static void LocateByName(const QString& text, TKarteiTable& table, const char* k
 void LocateByIndexText(const QString& text, TKarteiTable& table, TKarteiTable& katDB,
                        TKarteiTable& clubDB) {
     const QString index = table.IndexName();
-    if (index == "Name" || index == "DBIdNr") {
+    if (index == ArTeiln::ByName || index == ArTeiln::ByDBIdNr) {
         table.FindNearest({text});
-    } else if (index == "KatNr") {
-        LocateByName(text, table, "KatNr", katDB, "KatKurz");
-    } else if (index == "ClubNr") {
-        LocateByName(text, table, "ClubNr", clubDB, "OrtAbk");
-    } else if (index == "ChipNr" || index == "ChipNrDaze" || index.isEmpty()) {
+    } else if (index == ArTeiln::ByKatNr) {
+        LocateByName(text, table, ArTeiln::KatNr, katDB, ArKat::ByKatKurz);
+    } else if (index == ArTeiln::ByClubNr) {
+        LocateByName(text, table, ArTeiln::ClubNr, clubDB, Club::ByOrtAbk);
+    } else if (index == ArTeiln::ByChipNr || index == ArTeiln::ByChipNrDaze || index.isEmpty()) {
         bool isNumber = false;
         const int number = text.trimmed().toInt(&isNumber);
         if (isNumber) table.FindNearest({number});

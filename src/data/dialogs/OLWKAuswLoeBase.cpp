@@ -1,6 +1,7 @@
 #include "data/dialogs/OLWKAuswLoeBase.h"
 
 #include "data/competition/WKFolders.h"
+#include "data/schema/FieldNames.h"
 #include "framework/basics/AllgemeinFiles.h"
 #include "framework/config/QVAppCfg.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
@@ -22,9 +23,9 @@ TOLWKAuswLoeBaseForm::TOLWKAuswLoeBaseForm(QWidget* owner, const char* name,
                                            const TDatenVerzArt& art)
     : TBaseDlgForm(owner, name),
       Art(art),
-      WKListDB("WKListe", {{"WKBez", ftString, 80},
-                           {"WKNzDatum", ftDate},
-                           {"WKNullzeit", ftString, 20},
+      WKListDB("WKListe", {{WKCfg::WKBez, ftString, 80},
+                           {WKCfg::WKNzDatum, ftDate},
+                           {WKCfg::WKNullzeit, ftString, 20},
                            {"WKOrdner", ftString, 255},
                            {"WKIstEtappenAnz", ftSmallint}}) {
     resize(DesignSize);
@@ -64,13 +65,13 @@ void TOLWKAuswLoeBaseForm::AddGrid() {
     tvWKListe->OptionsChanged();
     tvWKListe->NoDataText = "Kein Wettkampf gefunden";
     tvWKListe->AddColumns({
-        {"WKBez", "Bezeichnung", 250},
-        {"WKNzDatum", "Datum", 80},
-        {"WKNullzeit", "Nullzeit", 70},
+        {WKCfg::WKBez, "Bezeichnung", 250},
+        {WKCfg::WKNzDatum, "Datum", 80},
+        {WKCfg::WKNullzeit, "Nullzeit", 70},
         {"WKOrdner", "Ordner", 180},
     });
-    tvWKListe->Column("WKNullzeit").Alignment = Qt::AlignRight;
-    tvWKListe->Column("WKNzDatum").SetSortOrder(soAscending);
+    tvWKListe->Column(WKCfg::WKNullzeit).Alignment = Qt::AlignRight;
+    tvWKListe->Column(WKCfg::WKNzDatum).SetSortOrder(soAscending);
     tvWKListe->SetDataSet(&WKListDB);
     Items->addWidget(fld_WKListe, 1);
 }

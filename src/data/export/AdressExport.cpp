@@ -1,23 +1,24 @@
 #include "data/export/AdressExport.h"
 
 #include "data/export/CSVWriter.h"
+#include "data/schema/FieldNames.h"
 #include "framework/basics/AllgemeinText.h"
 #include "framework/basics/DatasetTexts.h"
 
 TOLAdressExport FillAdressExport(const QVariant& idNr, TDataSet* adressDB) {
-    if (!adressDB || VarToInt(idNr) <= 0 || !adressDB->Locate("IdNr", idNr)) return {};
+    if (!adressDB || VarToInt(idNr) <= 0 || !adressDB->Locate(Adress::IdNr, idNr)) return {};
     const auto text = [&](const char* field) { return adressDB->FieldByName(field).AsString(); };
     return {.AdressOK = true,
-            .NachName = text("Name"),
-            .Vorname = text("Vorname"),
-            .Strasse = text("Strasse"),
-            .Zus = text("Zus"),
-            .PLZ = text("PLZ"),
-            .Ort = text("Ort"),
-            .Tel = text("Tel"),
-            .Mobil = text("Mobil"),
-            .Fax = text("Fax"),
-            .EMail = text("EMail")};
+            .NachName = text(Adress::Name),
+            .Vorname = text(Adress::Vorname),
+            .Strasse = text(Adress::Strasse),
+            .Zus = text(Adress::Zus),
+            .PLZ = text(Adress::PLZ),
+            .Ort = text(Adress::Ort),
+            .Tel = text(Adress::Tel),
+            .Mobil = text(Adress::Mobil),
+            .Fax = text(Adress::Fax),
+            .EMail = text(Adress::EMail)};
 }
 
 // --- CSV ---
@@ -37,36 +38,33 @@ QString AdressCSVLine(const QVariant& idNr, TDataSet* adressDB) {
 
 // --- Labels ---
 
-static constexpr int NameFeld = 145;
-
 static const struct {
-    const char* Name;
-    int FeldId;
+    TFeld Feld;
     QString TOLAdressExport::*Text;
 } LabelFelder[]{
-    {"Strasse", 7, &TOLAdressExport::Strasse},
-    {"PLZ", 19, &TOLAdressExport::PLZ},
-    {"Adr. Ort", 8, &TOLAdressExport::Ort},
-    {"Adr. Nachname", 144, &TOLAdressExport::NachName},
-    {"Adr. Vorname", 146, &TOLAdressExport::Vorname},
-    {"Zeile2", 20, &TOLAdressExport::Zus},
-    {"Tel", 32, &TOLAdressExport::Tel},
-    {"Tel_Mobile", 143, &TOLAdressExport::Mobil},
-    {"Fax", 33, &TOLAdressExport::Fax},
-    {"EMail", 34, &TOLAdressExport::EMail},
+    {Feld::Strasse, &TOLAdressExport::Strasse},
+    {Feld::PLZ, &TOLAdressExport::PLZ},
+    {Feld::AdrOrt, &TOLAdressExport::Ort},
+    {Feld::AdrNachname, &TOLAdressExport::NachName},
+    {Feld::AdrVorname, &TOLAdressExport::Vorname},
+    {Feld::Zus, &TOLAdressExport::Zus},
+    {Feld::Tel, &TOLAdressExport::Tel},
+    {Feld::Mobil, &TOLAdressExport::Mobil},
+    {Feld::Fax, &TOLAdressExport::Fax},
+    {Feld::EMail, &TOLAdressExport::EMail},
 };
 
 void AdressLabelFields(ILabelFieldDefs& labelLayout) {
-    labelLayout.InsertFeldDef("Adr. Name", NameFeld);
-    for (const auto& feld : LabelFelder) labelLayout.InsertFeldDef(feld.Name, feld.FeldId);
+    labelLayout.InsertFeldDefs({Feld::AdrName});
+    for (const auto& feld : LabelFelder) labelLayout.InsertFeldDefs({feld.Feld});
 }
 
 bool AdressLabelLoad(ILabelFields& label, const QVariant& idNr, TDataSet* adressDB, int index,
                      int nameLayout) {
     const TOLAdressExport adress = FillAdressExport(idNr, adressDB);
     if (!adress.AdressOK) return false;
-    label.WriteFeld(GetNameStr(*adressDB, nameLayout), NameFeld, index);
-    for (const auto& feld : LabelFelder) label.WriteFeld(adress.*feld.Text, feld.FeldId, index);
+    label.WriteFeld(GetNameStr(*adressDB, nameLayout), Feld::AdrName, index);
+    for (const auto& feld : LabelFelder) label.WriteFeld(adress.*feld.Text, feld.Feld, index);
     return true;
 }
 

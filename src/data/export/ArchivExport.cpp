@@ -4,26 +4,27 @@
 #include "data/export/ClubExport.h"
 #include "data/export/KatExport.h"
 #include "data/rules/LookupTexts.h"
+#include "data/schema/FieldNames.h"
 #include "framework/basics/DatasetTexts.h"
 #include "framework/basics/ZNML.h"
 #include "framework/formats/ReportValues.h"
 
 TArchivTeilnExport LoadArTeilnExport(const QVariant& idNr, TDataSet& teilnDB, TDataSet& katDB) {
     TArchivTeilnExport t;
-    if (idNr.isNull() || !teilnDB.Locate("IdNr", idNr)) return t;
+    if (idNr.isNull() || !teilnDB.Locate(ArTeiln::IdNr, idNr)) return t;
     const auto value = [&](const char* field) { return teilnDB.FieldByName(field).Value(); };
     t.TeilnOK = true;
     FillPersonExport(t, teilnDB);
-    t.ClubNr = IntFeldToRptStrNull(value("ClubNr"));
-    t.KatNr = IntFeldToRptStr(value("KatNr"));
-    t.ChipNr = IntFeldToRptStr(value("ChipNr"));
-    t.ChipNrDaze = IntFeldToRptStr(value("ChipNrDaze"));
-    t.MietChip = BoolFeldTo0X(value("MietChip"));
-    t.Rang = IntFeldToRptStrNull(value("Rang"));
-    t.RangPunkte = FloatFeldToRptStr(value("RangPunkte"), 3);
+    t.ClubNr = IntFeldToRptStrNull(value(ArTeiln::ClubNr));
+    t.KatNr = IntFeldToRptStr(value(ArTeiln::KatNr));
+    t.ChipNr = IntFeldToRptStr(value(ArTeiln::ChipNr));
+    t.ChipNrDaze = IntFeldToRptStr(value(ArTeiln::ChipNrDaze));
+    t.MietChip = BoolFeldTo0X(value(ArTeiln::MietChip));
+    t.Rang = IntFeldToRptStrNull(value(ArTeiln::Rang));
+    t.RangPunkte = FloatFeldToRptStr(value(ArTeiln::RangPunkte), 3);
     FillExtraFelder(t, teilnDB);
-    t.KatKurz = GetKatKurz(value("KatNr"), katDB);
-    t.KatLang = GetKatLang(value("KatNr"), katDB);
+    t.KatKurz = GetKatKurz(value(ArTeiln::KatNr), katDB);
+    t.KatLang = GetKatLang(value(ArTeiln::KatNr), katDB);
     return t;
 }
 
@@ -43,11 +44,11 @@ QString LoadExportCSVArTeiln(const QVariant& idNr, TDataSet& teilnDB, TDataSet& 
     if (!t.TeilnOK) return "???";
     return CSVValues({t.ChipNr, t.ChipNrDaze}) + CSVTexts({t.DBIdNr, t.NachName, t.Vorname}) +
            CSVValues({t.Jgg, GeschlechtFeldToKuerzel(t.Maennlich)}) +
-           ClubCSVLine(teilnDB.FieldByName("ClubNr").Value(), clubDB, nullptr, false) +
+           ClubCSVLine(teilnDB.FieldByName(ArTeiln::ClubNr).Value(), clubDB, nullptr, false) +
            CSVValues({t.KatNr}) + CSVTexts({t.KatKurz, t.KatLang}) +
            CSVValues({t.Rang, t.RangPunkte, t.NUm1, t.Num2, t.Num3}) +
            CSVTexts({t.Text1, t.Text2, t.Text3}) +
-           AdressCSVLine(teilnDB.FieldByName("AdressIdNr").Value(), &adressDB) +
+           AdressCSVLine(teilnDB.FieldByName(ArTeiln::AdressIdNr).Value(), &adressDB) +
            CSVValues({t.MietChip}) + CSVTexts({t.IOFIdNr});
 }
 
@@ -59,19 +60,10 @@ QString LoadExportCSVLabelArKat() {
 // --- Labels ---
 
 void DefineArTeilnLabelFields(ILabelFieldDefs& labelLayout) {
-    labelLayout.InsertFeldDef("Name", 1);
-    labelLayout.InsertFeldDef("Nachname", 131);
-    labelLayout.InsertFeldDef("Vorname", 130);
-    labelLayout.InsertFeldDef("Kategorie (kurz)", 15);
-    labelLayout.InsertFeldDef("Kategorie (lang)", 3);
-    labelLayout.InsertFeldDef("Jg", 48);
-    labelLayout.InsertFeldDef("Geschlecht", 52);
-    labelLayout.InsertFeldDef("Datenbank Id", 47);
-    labelLayout.InsertFeldDef("IOF Id", 192);
-    labelLayout.InsertFeldDef("Chipnr SI", 25);
-    labelLayout.InsertFeldDef("Chipnr Daze", 152);
-    labelLayout.InsertFeldDef("Rang", 150);
-    labelLayout.InsertFeldDef("Ranglistenpunkte", 151);
+    labelLayout.InsertFeldDefs({Feld::Name, Feld::Nachname, Feld::Vorname, Feld::KatKurz,
+                                Feld::KatLang, Feld::Jgg, Feld::Geschlecht, Feld::DBIdNr,
+                                Feld::IOFIdNr, Feld::ChipNr.As("Chipnr SI"), Feld::ChipNrDaze,
+                                Feld::Rang, Feld::RangPunkte});
     DefineExtraLabelFields(labelLayout);
 }
 
@@ -79,19 +71,19 @@ bool LoadLabelArTeiln(ILabelFields& label, const QVariant& idNr, TDataSet& teiln
                       int nameLayout) {
     const TArchivTeilnExport t = LoadArTeilnExport(idNr, teilnDB, katDB);
     if (!t.TeilnOK) return false;
-    label.WriteFeld(GetNameStr(teilnDB, nameLayout), 1);
-    label.WriteFeld(t.NachName, 131);
-    label.WriteFeld(t.Vorname, 130);
-    label.WriteFeld(t.KatKurz, 15);
-    label.WriteFeld(t.KatLang, 3);
-    label.WriteFeld(t.Jgg, 48);
-    label.WriteFeld(GeschlechtFeldToRptStr(t.Maennlich), 52);
-    label.WriteFeld(t.DBIdNr, 47);
-    label.WriteFeld(t.Rang, 150);
-    label.WriteFeld(t.RangPunkte, 151);
+    label.WriteFeld(GetNameStr(teilnDB, nameLayout), Feld::Name);
+    label.WriteFeld(t.NachName, Feld::Nachname);
+    label.WriteFeld(t.Vorname, Feld::Vorname);
+    label.WriteFeld(t.KatKurz, Feld::KatKurz);
+    label.WriteFeld(t.KatLang, Feld::KatLang);
+    label.WriteFeld(t.Jgg, Feld::Jgg);
+    label.WriteFeld(GeschlechtFeldToRptStr(t.Maennlich), Feld::Geschlecht);
+    label.WriteFeld(t.DBIdNr, Feld::DBIdNr);
+    label.WriteFeld(t.Rang, Feld::Rang);
+    label.WriteFeld(t.RangPunkte, Feld::RangPunkte);
     WriteExtraLabelFields(label, t);
-    label.WriteFeld(t.ChipNr, 25);
-    label.WriteFeld(t.ChipNrDaze, 152);
+    label.WriteFeld(t.ChipNr, Feld::ChipNr);
+    label.WriteFeld(t.ChipNrDaze, Feld::ChipNrDaze);
     return true;
 }
 
@@ -123,9 +115,10 @@ QString LoadExportXMLArTeiln(const QVariant& idNr, TDataSet& teilnDB, TDataSet& 
     if (!t.TeilnOK) return {};
     TXMLWriter xml;
     xml.Begin("Competitor");
-    WritePersonXML(xml, t, FillAdressExport(teilnDB.FieldByName("AdressIdNr").Value(), &adressDB),
+    WritePersonXML(xml, t,
+                   FillAdressExport(teilnDB.FieldByName(ArTeiln::AdressIdNr).Value(), &adressDB),
                    {{"dateFormat", "YYYY"}});
-    xml.Lines(ClubXMLElement(teilnDB.FieldByName("ClubNr").Value(), clubDB, &adressDB));
+    xml.Lines(ClubXMLElement(teilnDB.FieldByName(ArTeiln::ClubNr).Value(), clubDB, &adressDB));
     WriteKatXML(xml, t);
     WriteChipXML(xml, t.ChipNr, "SI");
     WriteChipXML(xml, t.ChipNrDaze, "Daze");
@@ -171,8 +164,8 @@ QString LoadExportXMLV3ArKatExt(const QVariant& katNr, TDataSet& katDB) {
     xml.Value("Id", kat.KatNr);
     xml.Value("Name", kat.KatLang);
     xml.Value("ShortName", kat.KatKurz);
-    WriteFeeXMLV3(xml, "Fee", "Default", katDB.FieldByName("Startgeld").Value());
-    WriteFeeXMLV3(xml, "Fee", "Startfee 2", katDB.FieldByName("Startgeld2").Value());
+    WriteFeeXMLV3(xml, "Fee", "Default", katDB.FieldByName(ArKat::Startgeld).Value());
+    WriteFeeXMLV3(xml, "Fee", "Startfee 2", katDB.FieldByName(ArKat::Startgeld2).Value());
     xml.End();
     return xml.Text();
 }

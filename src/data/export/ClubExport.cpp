@@ -3,33 +3,34 @@
 #include "data/export/AdressExport.h"
 #include "data/export/CSVWriter.h"
 #include "data/rules/LookupTexts.h"
+#include "data/schema/FieldNames.h"
 #include "framework/config/QVAppCfg.h"
 #include "framework/formats/ReportValues.h"
 
 TOLClubExport LoadClubExport(const QVariant& clubNr, TDataSet& clubDB) {
-    if (clubNr.isNull() || !clubDB.Locate("ClubNr", clubNr)) return {};
+    if (clubNr.isNull() || !clubDB.Locate(Club::ClubNr, clubNr)) return {};
     const auto text = [&](const char* field) { return clubDB.FieldByName(field).AsString(); };
     const auto number = [&](const char* field) {
         return IntFeldToRptStrNull(clubDB.FieldByName(field).Value());
     };
     return {.ClubOK = true,
-            .ClubNr = number("ClubNr"),
-            .Abk = text("Abk"),
-            .Ort = text("Ort"),
-            .Nat = text("Nat"),
-            .ClubOrt = text("ClubOrt"),
-            .Region = text("Region"),
-            .Num1 = number("Num1"),
-            .Num2 = number("Num2"),
-            .Text1 = text("Text1"),
-            .Text2 = text("Text2")};
+            .ClubNr = number(Club::ClubNr),
+            .Abk = text(Club::Abk),
+            .Ort = text(Club::Ort),
+            .Nat = text(Club::Nat),
+            .ClubOrt = text(Club::ClubOrt),
+            .Region = text(Club::Region),
+            .Num1 = number(Club::Num1),
+            .Num2 = number(Club::Num2),
+            .Text1 = text(Club::Text1),
+            .Text2 = text(Club::Text2)};
 }
 
 // Of the club that the table stands on.
 static QVariantList AdressIdNrs(TDataSet& clubDB) {
     QVariantList idNrs;
-    for (const char* field : {"AdressIdNr1", "AdressIdNr2", "AdressIdNr3"}) {
-        idNrs << clubDB.FieldByName(field).Value();
+    for (const int typ : {1, 2, 3}) {
+        idNrs << clubDB.FieldByName(Club::AdressIdNr(typ)).Value();
     }
     return idNrs;
 }
@@ -56,25 +57,20 @@ QString ClubCSVLine(const QVariant& clubNr, TDataSet& clubDB, TDataSet* adressDB
 // --- Labels ---
 
 void ClubLabelFields(ILabelFieldDefs& labelLayout) {
-    labelLayout.InsertFeldDef("Club-Nr.", 6);
-    labelLayout.InsertFeldDef("Verein", 2);
-    labelLayout.InsertFeldDef("Ort", 57);
-    labelLayout.InsertFeldDef("Abk", 58);
-    labelLayout.InsertFeldDef("Nat", 46);
-    labelLayout.InsertFeldDef("Club_Location", 141);
-    labelLayout.InsertFeldDef("Region", 142);
+    labelLayout.InsertFeldDefs(
+        {Feld::ClubNr, Feld::Verein, Feld::Ort, Feld::Abk, Feld::Nat, Feld::ClubOrt, Feld::Region});
 }
 
 bool ClubLabelLoad(ILabelFields& label, const QVariant& clubNr, TDataSet& clubDB) {
     const TOLClubExport club = LoadClubExport(clubNr, clubDB);
     if (!club.ClubOK) return false;
-    label.WriteFeld(club.ClubNr, 6);
-    label.WriteFeld(FormatClubAbkOrt(club.Ort, club.Abk), 2);
-    label.WriteFeld(club.Ort, 57);
-    label.WriteFeld(club.Abk, 58);
-    label.WriteFeld(club.Nat, 46);
-    label.WriteFeld(club.ClubOrt, 141);
-    label.WriteFeld(club.Region, 142);
+    label.WriteFeld(club.ClubNr, Feld::ClubNr);
+    label.WriteFeld(FormatClubAbkOrt(club.Ort, club.Abk), Feld::Verein);
+    label.WriteFeld(club.Ort, Feld::Ort);
+    label.WriteFeld(club.Abk, Feld::Abk);
+    label.WriteFeld(club.Nat, Feld::Nat);
+    label.WriteFeld(club.ClubOrt, Feld::ClubOrt);
+    label.WriteFeld(club.Region, Feld::Region);
     return true;
 }
 

@@ -1,25 +1,26 @@
 #include "data/export/KatExport.h"
 
 #include "data/rules/LookupTexts.h"
+#include "data/schema/FieldNames.h"
 #include "framework/formats/ReportValues.h"
 
 TOLKatExport LoadKatExport(const QVariant& katNr, TDataSet& katDB, TDataSet* katTypDB) {
     TOLKatExport kat;
-    if (katNr.isNull() || !katDB.Locate("KatNr", katNr)) return kat;
+    if (katNr.isNull() || !katDB.Locate(Kat::KatNr, katNr)) return kat;
     const auto value = [&](const char* field) { return katDB.FieldByName(field).Value(); };
     kat.KatOK = true;
-    kat.KatNr = IntFeldToRptStrNull(value("KatNr"));
-    kat.KatKurz = value("KatKurz").toString();
-    kat.KatLang = value("KatLang").toString();
-    kat.Startgeld = ZahlFeldToRptStr(value("Startgeld"), true, false);
-    kat.Startgeld2 = ZahlFeldToRptStr(value("Startgeld2"), true, false);
-    if (katTypDB) kat.KatTyp = GetKatTypName(value("KatTyp1"), *katTypDB);
-    if (const TField* katTx = katDB.FindField("KatTx")) kat.KatTx = katTx->AsString();
-    if (katDB.FindField("Maennlich")) { // the archive's
-        kat.Geschlecht = value("Maennlich");
-        kat.KatDoResult = value("KatDoResult").toBool();
-        kat.AlterVon = IntFeldToRptStrNull(value("AlterVon"));
-        kat.AlterBis = IntFeldToRptStrNull(value("AlterBis"));
+    kat.KatNr = IntFeldToRptStrNull(value(Kat::KatNr));
+    kat.KatKurz = value(Kat::KatKurz).toString();
+    kat.KatLang = value(Kat::KatLang).toString();
+    kat.Startgeld = ZahlFeldToRptStr(value(Kat::Startgeld), true, false);
+    kat.Startgeld2 = ZahlFeldToRptStr(value(Kat::Startgeld2), true, false);
+    if (katTypDB) kat.KatTyp = GetKatTypName(value(Kat::KatTyp1), *katTypDB);
+    if (const TField* katTx = katDB.FindField(Kat::KatTx)) kat.KatTx = katTx->AsString();
+    if (katDB.FindField(ArKat::Maennlich)) { // the archive's
+        kat.Geschlecht = value(ArKat::Maennlich);
+        kat.KatDoResult = value(ArKat::KatDoResult).toBool();
+        kat.AlterVon = IntFeldToRptStrNull(value(ArKat::AlterVon));
+        kat.AlterBis = IntFeldToRptStrNull(value(ArKat::AlterBis));
     }
     return kat;
 }
@@ -27,19 +28,17 @@ TOLKatExport LoadKatExport(const QVariant& katNr, TDataSet& katDB, TDataSet* kat
 // --- Labels ---
 
 void KatLabelFields(ILabelFieldDefs& labelLayout, bool isArchiv) {
-    labelLayout.InsertFeldDef("Kategorien-Nr.", 9);
-    labelLayout.InsertFeldDef("Kurz", 15);
-    labelLayout.InsertFeldDef("Lang", 3);
+    labelLayout.InsertFeldDefs({Feld::KatNr, Feld::KatKurz.As("Kurz"), Feld::KatLang.As("Lang")});
     if (!isArchiv) labelLayout.InsertFeldDef("Kategorie Zusatztext", 35);
 }
 
 bool KatLabelLoad(ILabelFields& label, const QVariant& katNr, TDataSet& katDB) {
     const TOLKatExport kat = LoadKatExport(katNr, katDB);
     if (!kat.KatOK) return false;
-    label.WriteFeld(kat.KatNr, 9);
-    label.WriteFeld(kat.KatKurz, 15);
-    label.WriteFeld(kat.KatLang, 3);
-    if (katDB.FindField("KatTx")) label.WriteFeld(kat.KatTx, 35);
+    label.WriteFeld(kat.KatNr, Feld::KatNr);
+    label.WriteFeld(kat.KatKurz, Feld::KatKurz);
+    label.WriteFeld(kat.KatLang, Feld::KatLang);
+    if (katDB.FindField(Kat::KatTx)) label.WriteFeld(kat.KatTx, Feld::KatTx);
     return true;
 }
 

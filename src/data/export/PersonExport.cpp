@@ -1,17 +1,18 @@
 #include "data/export/PersonExport.h"
 
+#include "data/schema/FieldNames.h"
 #include "framework/basics/AllgemeinText.h"
 #include "framework/formats/ReportValues.h"
 
 void FillPersonExport(TPersonExport& person, TDataSet& teilnDB) {
     const auto text = [&](const char* field) { return teilnDB.FieldByName(field).AsString(); };
-    const QVariant jgg = teilnDB.FieldByName("Jgg").Value();
-    person.DBIdNr = text("DBIdNr");
-    person.IOFIdNr = text("IOFIdNr");
-    person.NachName = text("Name");
-    person.Vorname = text("Vorname");
+    const QVariant jgg = teilnDB.FieldByName(TeilnSt::Jgg).Value();
+    person.DBIdNr = text(TeilnSt::DBIdNr);
+    person.IOFIdNr = text(TeilnSt::IOFIdNr);
+    person.NachName = text(TeilnSt::Name);
+    person.Vorname = text(TeilnSt::Vorname);
     person.Jgg = Int2FeldToRptStrEx(jgg, false);
-    person.Maennlich = teilnDB.FieldByName("Maennlich").AsBoolean();
+    person.Maennlich = teilnDB.FieldByName(TeilnSt::Maennlich).AsBoolean();
     person.XMLJgg = IsInRange(VarToInt(jgg), 1900, 2100) ? jgg.toInt() : -1;
 }
 

@@ -2,6 +2,8 @@
 
 #include "data/rules/LookupTexts.h"
 #include "data/rules/QVZeiten.h"
+#include "data/rules/XtraLNr.h"
+#include "data/schema/FieldNames.h"
 #include "data/schema/QVTables.h"
 #include "framework/basics/AllgemeinText.h"
 #include "framework/config/QVAppCfg.h"
@@ -38,32 +40,32 @@ static void FillTeamZeiten(TQVTeilnExport& t, const TWKZeit& anzeige, const TQVE
     t.Ziel = ZeitText(ziel.Wert, anzeige);
     t.Zeit = LaufzeitText(gesamt.Wert, anzeige);
     t.NCKen = QString::number(gesamt.ncKen);
-    t.GutZeit = LaufzeitText(ZeitVon(value("GutZeit")), anzeige);
-    t.StrafZeit = LaufzeitText(ZeitVon(value("StrafZeit")), anzeige);
+    t.GutZeit = LaufzeitText(ZeitVon(value(Teiln::GutZeit)), anzeige);
+    t.StrafZeit = LaufzeitText(ZeitVon(value(Teiln::StrafZeit)), anzeige);
 }
 
 TQVTeilnExport FillTeilnExport(int idNr, const TWKZeit& anzeige, const TQVExportDBs& dbs) {
     TQVTeilnExport t;
-    if (!dbs.TeilnDB.Locate("IdNr", idNr)) return t;
+    if (!dbs.TeilnDB.Locate(Teiln::IdNr, idNr)) return t;
     const auto value = [&](const char* field) { return dbs.TeilnDB.FieldByName(field).Value(); };
     t.TeilnOK = true;
-    t.StartNr = IntFeldToRptStr(value("StartNr"));
-    t.EntryIdNr = IntFeldToRptStr(value("EntryIdNr"));
-    t.StBez = value("StBez").toString();
-    t.StBlock = IntFeldToRptStr(value("StBlock"));
-    t.AKKen = BoolFeldTo0X(value("AKKen"));
-    t.ClubNr = IntFeldToRptStrNull(value("ClubNr"));
-    t.KatNr = IntFeldToRptStr(value("KatNr"));
-    t.ncKommentar = value("NCKommentar").toString();
+    t.StartNr = IntFeldToRptStr(value(Teiln::StartNr));
+    t.EntryIdNr = IntFeldToRptStr(value(Teiln::EntryIdNr));
+    t.StBez = value(Teiln::StBez).toString();
+    t.StBlock = IntFeldToRptStr(value(Teiln::StBlock));
+    t.AKKen = BoolFeldTo0X(value(Teiln::AKKen));
+    t.ClubNr = IntFeldToRptStrNull(value(Teiln::ClubNr));
+    t.KatNr = IntFeldToRptStr(value(Teiln::KatNr));
+    t.ncKommentar = value(Teiln::NCKommentar).toString();
     FillExtraFelder(t, dbs.TeilnDB);
-    t.IstStartgeld = ZahlFeldToRptStr(value("IstStartgeld"), true, false);
-    t.Bezahlt = BoolFeldTo0X(value("Bezahlt"));
+    t.IstStartgeld = ZahlFeldToRptStr(value(Teiln::IstStartgeld), true, false);
+    t.Bezahlt = BoolFeldTo0X(value(Teiln::Bezahlt));
 
-    const QVariant katNr = value("KatNr");
+    const QVariant katNr = value(Teiln::KatNr);
     t.KatKurz = GetKatKurz(katNr, dbs.KatDB);
     t.KatLang = GetKatLang(katNr, dbs.KatDB);
-    t.KatOK = !katNr.isNull() && dbs.KatDB.FieldByName("KatNr").Value() == katNr;
-    if (t.KatOK) t.AnzL = IntFeldToRptStrNull(dbs.KatDB.FieldByName("AnzL").Value());
+    t.KatOK = !katNr.isNull() && dbs.KatDB.FieldByName(Kat::KatNr).Value() == katNr;
+    if (t.KatOK) t.AnzL = IntFeldToRptStrNull(dbs.KatDB.FieldByName(Kat::AnzL).Value());
     FillTeamZeiten(t, anzeige, dbs);
     return t;
 }
@@ -71,17 +73,17 @@ TQVTeilnExport FillTeilnExport(int idNr, const TWKZeit& anzeige, const TQVExport
 // --- Runners ---
 
 static void FillLNr(TQVTeilnStExport& r, TDataSet& teilnStDB) {
-    const int lNr = teilnStDB.FieldByName("LNr").AsInteger();
-    const bool isXtra = teilnStDB.FieldByName("Xtra").AsBoolean();
+    const int lNr = teilnStDB.FieldByName(TeilnSt::LNr).AsInteger();
+    const bool isXtra = teilnStDB.FieldByName(TeilnSt::Xtra).AsBoolean();
     r.xmlOrgLNr = GetTeilnStLNr(teilnStDB);
     r.Xtra = BoolFeldTo0X(isXtra);
     r.OrgLNr = QString::number(r.xmlOrgLNr);
     r.LNr = isXtra ? '*' + r.OrgLNr : r.OrgLNr;
-    r.XLNr = QString::number(isXtra ? lNr % 100 + 1 : 1);
+    r.XLNr = QString::number(isXtra ? SplitLNr(lNr).XtraNr + 1 : 1);
 }
 
 static void FillRunnerZeiten(TQVTeilnStExport& r, const TWKZeit& anzeige, const TQVExportDBs& dbs) {
-    const int lNr = dbs.TeilnStDB.FieldByName("LNr").AsInteger();
+    const int lNr = dbs.TeilnStDB.FieldByName(TeilnSt::LNr).AsInteger();
     TQVZeiten zeiten(anzeige.Nullzeit, dbs.TeilnDB, dbs.KatDB, &dbs.TeilnStDB);
     const TWKZeit zeit = zeiten.CalcEinzelzeit(lNr, anzeige.WKZeitFormat);
     r.XMLStart = zeiten.CalcStartzeit(r.xmlOrgLNr);
@@ -97,28 +99,29 @@ static void FillRunnerZeiten(TQVTeilnStExport& r, const TWKZeit& anzeige, const 
 TQVTeilnStExport FillTeilnStExport(int idNr, const TWKZeit& anzeige, const TQVExportDBs& dbs) {
     TQVTeilnStExport r;
     TDataSet& teilnStDB = dbs.TeilnStDB;
-    if (idNr < 0 ? teilnStDB.IsEmpty() : !teilnStDB.Locate("IdNr", idNr)) return r;
+    if (idNr < 0 ? teilnStDB.IsEmpty() : !teilnStDB.Locate(TeilnSt::IdNr, idNr)) return r;
     const auto value = [&](const char* field) { return teilnStDB.FieldByName(field).Value(); };
     r.TeilnStOK = true;
     FillPersonExport(r, teilnStDB);
     FillLNr(r, teilnStDB);
-    r.ChipNr = IntFeldToRptStr(value("ChipNr"));
-    r.ChipNrBck = IntFeldToRptStr(value("ChipNrBck"));
-    r.MietChip = BoolFeldTo0X(value("MietChip"));
-    r.Kombi = value("Var").toString();
-    r.SimpleTbNr = VarToInt(value("TbNr"));
-    if (!dbs.TeilnDB.Locate("IdNr", value("StIdNr"))) return r;
+    r.ChipNr = IntFeldToRptStr(value(TeilnSt::ChipNr));
+    r.ChipNrBck = IntFeldToRptStr(value(TeilnSt::ChipNrBck));
+    r.MietChip = BoolFeldTo0X(value(TeilnSt::MietChip));
+    r.Kombi = value(TeilnSt::Var).toString();
+    r.SimpleTbNr = VarToInt(value(TeilnSt::TbNr));
+    if (!dbs.TeilnDB.Locate(Teiln::IdNr, value(TeilnSt::StIdNr))) return r;
 
-    r.StartNr = IntFeldToRptStr(dbs.TeilnDB.FieldByName("StartNr").Value());
-    r.EntryIdNr = IntFeldToRptStr(dbs.TeilnDB.FieldByName("EntryIdNr").Value());
+    r.StartNr = IntFeldToRptStr(dbs.TeilnDB.FieldByName(Teiln::StartNr).Value());
+    r.EntryIdNr = IntFeldToRptStr(dbs.TeilnDB.FieldByName(Teiln::EntryIdNr).Value());
     FillRunnerZeiten(r, anzeige, dbs);
     return r;
 }
 
 TQVBahnExport FillBahnExport(const TQVTeilnStExport& runner, const TQVExportDBs& dbs) {
-    const QVariant katNr = dbs.TeilnDB.FieldByName("KatNr").Value();
-    if (!dbs.BahnTeilDB || runner.Kombi.isEmpty() || !dbs.KatDB.Locate("KatNr", katNr)) return {};
-    const TField* const bahn = dbs.KatDB.FindField(LegField("BahnNr", runner.xmlOrgLNr));
+    const QVariant katNr = dbs.TeilnDB.FieldByName(Teiln::KatNr).Value();
+    if (!dbs.BahnTeilDB || runner.Kombi.isEmpty() || !dbs.KatDB.Locate(Kat::KatNr, katNr))
+        return {};
+    const TField* const bahn = dbs.KatDB.FindField(Kat::BahnNr(runner.xmlOrgLNr));
     const int bahnNr = bahn ? VarToInt(bahn->Value()) : -1;
     if (bahnNr <= 0) return {};
     return {bahnNr, CalcKombiLaenge(bahnNr, *dbs.BahnTeilDB, runner.Kombi, runner.SimpleTbNr)};
@@ -126,12 +129,12 @@ TQVBahnExport FillBahnExport(const TQVTeilnStExport& runner, const TQVExportDBs&
 
 int ForEachTeilnSt(int stIdNr, TDataSet& teilnStDB,
                    const std::function<void(const TTeilnStZeile& runner)>& work) {
-    teilnStDB.SetFilter(FilterText("StIdNr", stIdNr));
+    teilnStDB.SetFilter(FilterText(TeilnSt::StIdNr, stIdNr));
     if (!teilnStDB.Filtered()) teilnStDB.SetFiltered(true);
     teilnStDB.Refresh();
     const TTeilnStListe runners = SortTeilnstDB(teilnStDB);
     for (const TTeilnStZeile& runner : runners) {
-        if (teilnStDB.Locate("IdNr", runner.IdNr)) work(runner);
+        if (teilnStDB.Locate(TeilnSt::IdNr, runner.IdNr)) work(runner);
     }
     return static_cast<int>(runners.size());
 }

@@ -2,6 +2,7 @@
 
 #include "data/export/CSVWriter.h"
 #include "data/export/ClubExport.h"
+#include "data/schema/FieldNames.h"
 #include "framework/formats/ReportValues.h"
 
 static QString NumberedLabels(const QString& text, int count) {
@@ -34,7 +35,7 @@ QString LoadExportCSVTeiln(int idNr, TWKZeitFormat format, const TQVExportDBs& d
         CSVValues({t.StBlock, t.AKKen, t.Start, t.Zeit, t.NCKen, PlatzText(idNr, dbs.PlatzMemDB),
                    t.GutZeit, t.StrafZeit}) +
         CSVTexts({t.ncKommentar}) +
-        ClubCSVLine(dbs.TeilnDB.FieldByName("ClubNr").Value(), dbs.ClubDB, nullptr, false) +
+        ClubCSVLine(dbs.TeilnDB.FieldByName(Teiln::ClubNr).Value(), dbs.ClubDB, nullptr, false) +
         CSVValues({t.KatNr}) + CSVTexts({t.KatKurz, t.KatLang}) +
         CSVValues({t.AnzL, t.NUm1, t.Num2, t.Num3}) +
         CSVTexts({t.Text1, t.Text2, t.Text3, t.IstStartgeld}) + CSVValues({t.Bezahlt});

@@ -1,6 +1,8 @@
 #include "data/export/QVExportXML.h"
 
 #include "data/rules/QVZeiten.h"
+#include "data/rules/XtraLNr.h"
+#include "data/schema/FieldNames.h"
 #include "framework/config/QVAppCfg.h"
 #include "platform/System.h"
 
@@ -70,7 +72,7 @@ void WriteRunner(TXMLWriter& xml, TXMLListe liste, const TQVWKDaten& wk, const T
                  const TQVExportDBs& dbs, int order) {
     const TQVTeilnStExport r = FillTeilnStExport(-1, anzeige, dbs);
     const bool isEntry = liste == xlEntry;
-    const QVariant adressIdNr = dbs.TeilnStDB.FieldByName("AdressIdNr").Value();
+    const QVariant adressIdNr = dbs.TeilnStDB.FieldByName(TeilnSt::AdressIdNr).Value();
     xml.Begin(RunnerElement[liste]);
     WritePersonXML(xml, r,
                    isEntry ? FillAdressExport(adressIdNr, dbs.AdressDB) : TOLAdressExport());
@@ -120,7 +122,7 @@ QString LoadExportXMLTeiln(const TQVWKDaten& wk, int idNr, TWKZeitFormat format,
     xml.Value("TeamName", GetTeamBezText(dbs.TeilnDB, dbs.ClubDB));
     if (liste == xlResult) WriteTeamResult(xml, t);
     ForEachTeilnSt(idNr, dbs.TeilnStDB, [&](const TTeilnStZeile& runner) {
-        WriteRunner(xml, *liste, wk, uhrzeit, dbs, runner.LNrSort % 100 + 1);
+        WriteRunner(xml, *liste, wk, uhrzeit, dbs, SplitLNr(runner.LNrSort).XtraNr + 1);
     });
     if (liste == xlResult) return xml.Text();
     if (liste == xlEntry) WriteEntryClass(xml, t);

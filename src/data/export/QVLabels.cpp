@@ -1,6 +1,7 @@
 #include "data/export/QVLabels.h"
 
 #include "data/rules/QVZeiten.h"
+#include "data/schema/FieldNames.h"
 #include "framework/basics/DatasetTexts.h"
 #include "framework/basics/ZNML.h"
 #include "framework/config/QVAppCfg.h"
@@ -11,13 +12,10 @@
 // --- Teams ---
 
 void DefineTeilnLabelFields(ILabelFieldDefs& labelLayout) {
-    labelLayout.InsertFeldDef("Stnr", 5);
-    labelLayout.InsertFeldDef("Kategorie (kurz)", 15);
-    labelLayout.InsertFeldDef("Kategorie (lang)", 3);
-    labelLayout.InsertFeldDef("Staffel", 82);
-    labelLayout.InsertFeldDef("Bez", 83);
+    labelLayout.InsertFeldDefs(
+        {Feld::StartNr, Feld::KatKurz, Feld::KatLang, Feld::Staffel, Feld::StBez});
     DefineExtraLabelFields(labelLayout);
-    labelLayout.InsertFeldDef("Startzeit", 4);
+    labelLayout.InsertFeldDefs({Feld::Startzeit});
 }
 
 static QString WithSign(const QString& sign, const QString& zeit) {
@@ -29,33 +27,25 @@ bool LoadLabelTeiln(ILabelFields& label, int idNr, const TWKZeit& anzeige,
     const QScopedValueRollback forPeople(AppCfg().ExcelFormat, false);
     const TQVTeilnExport t = FillTeilnExport(idNr, anzeige, dbs);
     if (!t.TeilnOK) return false;
-    label.WriteFeld(t.StartNr, 5);
-    label.WriteFeld(t.KatKurz, 15);
-    label.WriteFeld(t.KatLang, 3);
-    label.WriteFeld(t.StBez, 83);
-    label.WriteFeld(GetTeamBezText(dbs.TeilnDB, dbs.ClubDB), 82);
+    label.WriteFeld(t.StartNr, Feld::StartNr);
+    label.WriteFeld(t.KatKurz, Feld::KatKurz);
+    label.WriteFeld(t.KatLang, Feld::KatLang);
+    label.WriteFeld(t.StBez, Feld::StBez);
+    label.WriteFeld(GetTeamBezText(dbs.TeilnDB, dbs.ClubDB), Feld::Staffel);
     WriteExtraLabelFields(label, t);
-    label.WriteFeld(t.Start, 4);
-    label.WriteFeld(t.ncKommentar, 156);
-    label.WriteFeld(WithSign("-", t.GutZeit), 154);
-    label.WriteFeld(WithSign("+", t.StrafZeit), 155);
+    label.WriteFeld(t.Start, Feld::Startzeit);
+    label.WriteFeld(t.ncKommentar, Feld::NCKommentar);
+    label.WriteFeld(WithSign("-", t.GutZeit), Feld::GutZeit);
+    label.WriteFeld(WithSign("+", t.StrafZeit), Feld::StrafZeit);
     return true;
 }
 
 // --- Runners ---
 
 void DefineTeilnStLabelFields(ILabelFieldDefs& labelLayout) {
-    labelLayout.InsertFeldDef("Lnr", 30);
-    labelLayout.InsertFeldDef("Kombination", 31);
-    labelLayout.InsertFeldDef("Name", 1);
-    labelLayout.InsertFeldDef("Nachname", 131);
-    labelLayout.InsertFeldDef("Vorname", 130);
-    labelLayout.InsertFeldDef("Jg", 48);
-    labelLayout.InsertFeldDef("Geschlecht", 52);
-    labelLayout.InsertFeldDef("Datenbank Id", 47);
-    labelLayout.InsertFeldDef("IOF Id", 192);
-    labelLayout.InsertFeldDef("Chipnr", 25);
-    labelLayout.InsertFeldDef("2 Chipnr", 198);
+    labelLayout.InsertFeldDefs({Feld::LNr, Feld::Kombi, Feld::Name, Feld::Nachname, Feld::Vorname,
+                                Feld::Jgg, Feld::Geschlecht, Feld::DBIdNr, Feld::IOFIdNr,
+                                Feld::ChipNr, Feld::ChipNrBck});
 }
 
 // "ABA", or "#3 long" where the course has whole variants.
@@ -71,31 +61,31 @@ bool LoadLabelTeilnSt(ILabelFields& label, int idNr, int serienNr, int nameLayou
     if (!r.TeilnStOK) return false;
     const int index = std::max(serienNr, 0);
     const QString mark = showXtraName && r.Xtra == "X" ? "+ " : "";
-    label.WriteFeld(r.LNr, 30, index);
-    label.WriteFeld(KombiText(r, dbs), 31, index);
-    label.WriteFeld(mark + GetNameStr(dbs.TeilnStDB, nameLayout), 1, index);
-    label.WriteFeld(mark + r.NachName, 131, index);
-    label.WriteFeld(r.Vorname, 130, index);
-    label.WriteFeld(r.Jgg, 48, index);
-    label.WriteFeld(GeschlechtFeldToRptStr(r.Maennlich), 52, index);
-    label.WriteFeld(r.DBIdNr, 47, index);
-    label.WriteFeld(r.IOFIdNr, 192, index);
-    label.WriteFeld(r.ChipNr, 25, index);
-    label.WriteFeld(r.ChipNrBck, 198, index);
-    label.WriteFeld(r.MietChip == "X" ? "X" : "", 62, index);
+    label.WriteFeld(r.LNr, Feld::LNr, index);
+    label.WriteFeld(KombiText(r, dbs), Feld::Kombi, index);
+    label.WriteFeld(mark + GetNameStr(dbs.TeilnStDB, nameLayout), Feld::Name, index);
+    label.WriteFeld(mark + r.NachName, Feld::Nachname, index);
+    label.WriteFeld(r.Vorname, Feld::Vorname, index);
+    label.WriteFeld(r.Jgg, Feld::Jgg, index);
+    label.WriteFeld(GeschlechtFeldToRptStr(r.Maennlich), Feld::Geschlecht, index);
+    label.WriteFeld(r.DBIdNr, Feld::DBIdNr, index);
+    label.WriteFeld(r.IOFIdNr, Feld::IOFIdNr, index);
+    label.WriteFeld(r.ChipNr, Feld::ChipNr, index);
+    label.WriteFeld(r.ChipNrBck, Feld::ChipNrBck, index);
+    label.WriteFeld(r.MietChip == "X" ? "X" : "", Feld::MietChip, index);
     return true;
 }
 
 // --- Courses ---
 
 void DefineBahnLabelFields(ILabelFieldDefs& labelLayout) {
-    labelLayout.InsertFeldDef("Bahnnummer", 10);
-    labelLayout.InsertFeldDef("Bahnbezeichnung", 27);
+    labelLayout.InsertFeldDefs({Feld::BahnNr, Feld::BahnBez});
 }
 
 bool LoadLabelBahn(ILabelFields& label, int bahnNr, TDataSet& bahnenDB, int index) {
-    if (!bahnenDB.Locate("BahnNr", bahnNr)) return false;
-    label.WriteFeld(IntFeldToRptStr(bahnenDB.FieldByName("BahnNr").Value()), 10, index);
-    label.WriteFeld(bahnenDB.FieldByName("Bez").AsString(), 27, index);
+    if (!bahnenDB.Locate(Bahnen::BahnNr, bahnNr)) return false;
+    label.WriteFeld(IntFeldToRptStr(bahnenDB.FieldByName(Bahnen::BahnNr).Value()), Feld::BahnNr,
+                    index);
+    label.WriteFeld(bahnenDB.FieldByName(Bahnen::Bez).AsString(), Feld::BahnBez, index);
     return true;
 }

@@ -1,6 +1,7 @@
 #include "data/rules/BahnKombi.h"
 
 #include "data/rules/TableChanges.h"
+#include "data/schema/FieldNames.h"
 #include "data/schema/QVTables.h"
 #include "framework/basics/ZNML.h"
 #include "framework/formats/ReportValues.h"
@@ -15,8 +16,8 @@ int RechneKombi(int anzTb, int anzVar) {
 }
 
 int RechneKombiDB(const TDataSet& bahnenDB) {
-    const QVariant anzTb = bahnenDB.FieldByName("AnzTb").Value();
-    const QVariant anzVar = bahnenDB.FieldByName("AnzVar").Value();
+    const QVariant anzTb = bahnenDB.FieldByName(Bahnen::AnzTb).Value();
+    const QVariant anzVar = bahnenDB.FieldByName(Bahnen::AnzVar).Value();
     if (anzTb.isNull() || anzVar.isNull()) return 0;
     return std::max(0, RechneKombi(anzTb.toInt(), anzVar.toInt()));
 }
@@ -29,15 +30,16 @@ static QString VarName(int number) {
 
 // Letter case doesn't count: so the index of the table serves the search.
 static bool FindTeil(TDataSet& bahnTeilDB, int bahnNr, int tbNr, const QString& var) {
-    return bahnTeilDB.Locate("BahnNr;TbNr;Var", QVariantList{bahnNr, tbNr, var}, loCaseInsensitive);
+    return bahnTeilDB.Locate(Keys(BahnTeil::BahnNr, BahnTeil::TbNr, BahnTeil::Var),
+                             QVariantList{bahnNr, tbNr, var}, loCaseInsensitive);
 }
 
 static void AppendTeil(TKarteiTable& bahnTeilDB, int bahnNr, int tbNr, const QString& var) {
     bahnTeilDB.Append();
     InitBAhnTeilRec(bahnTeilDB);
-    bahnTeilDB.FieldByName("BahnNr").SetValue(bahnNr);
-    bahnTeilDB.FieldByName("TbNr").SetValue(tbNr);
-    bahnTeilDB.FieldByName("Var").SetValue(var);
+    bahnTeilDB.FieldByName(BahnTeil::BahnNr).SetValue(bahnNr);
+    bahnTeilDB.FieldByName(BahnTeil::TbNr).SetValue(tbNr);
+    bahnTeilDB.FieldByName(BahnTeil::Var).SetValue(var);
     PostNumbered(bahnTeilDB);
 }
 
@@ -48,8 +50,8 @@ static void MatchTeile(TKarteiTable& bahnTeilDB, int bahnNr, int anzTb, int anzV
             AppendTeil(bahnTeilDB, bahnNr, tbNr, VarName(var));
         }
     }
-    const TField& tbNr = bahnTeilDB.FieldByName("TbNr");
-    const TField& var = bahnTeilDB.FieldByName("Var");
+    const TField& tbNr = bahnTeilDB.FieldByName(BahnTeil::TbNr);
+    const TField& var = bahnTeilDB.FieldByName(BahnTeil::Var);
     for (bahnTeilDB.First(); !bahnTeilDB.Eof();) {
         if (tbNr.AsInteger() > anzTb || var.AsString().toUpper() > VarName(anzVar)) {
             bahnTeilDB.Delete();
@@ -61,11 +63,11 @@ static void MatchTeile(TKarteiTable& bahnTeilDB, int bahnNr, int anzTb, int anzV
 
 void KorrBAhnTeile(TDataSet& bahnenDB, TKarteiTable& bahnTeilDB, int neuAnzTb, int neuAnzVar) {
     TryChanges(bahnTeilDB, [&] {
-        const int bahnNr = bahnenDB.FieldByName("BahnNr").AsInteger();
-        bahnTeilDB.SetFilter(FilterText("BahnNr", bahnNr));
+        const int bahnNr = bahnenDB.FieldByName(Bahnen::BahnNr).AsInteger();
+        bahnTeilDB.SetFilter(FilterText(BahnTeil::BahnNr, bahnNr));
         bahnTeilDB.SetFiltered(true);
         bahnTeilDB.Refresh();
-        if (neuAnzTb > 0 && bahnenDB.FieldByName("SimpleModus").AsBoolean()) {
+        if (neuAnzTb > 0 && bahnenDB.FieldByName(Bahnen::SimpleModus).AsBoolean()) {
             MatchTeile(bahnTeilDB, bahnNr, neuAnzVar, 1);
         } else {
             MatchTeile(bahnTeilDB, bahnNr, neuAnzTb, neuAnzVar);
@@ -79,10 +81,10 @@ void KorrBAhnTeile(TDataSet& bahnenDB, TKarteiTable& bahnTeilDB, int neuAnzTb, i
 static constexpr int MaxPosten = 64; // of a part
 
 static void AddTeil(const TDataSet& bahnTeilDB, TKombiLaenge& laenge) {
-    laenge.Km += std::max(0.0, bahnTeilDB.FieldByName("BahnKm").AsFloat());
-    laenge.Hm += std::max(0, bahnTeilDB.FieldByName("BahnHm").AsInteger());
+    laenge.Km += std::max(0.0, bahnTeilDB.FieldByName(BahnTeil::BahnKm).AsFloat());
+    laenge.Hm += std::max(0, bahnTeilDB.FieldByName(BahnTeil::BahnHm).AsInteger());
     for (int i = 1; i <= MaxPosten; ++i, ++laenge.AnzPosten) {
-        if (bahnTeilDB.FieldByName("CodeNr" + QString::number(i)).IsNull()) break;
+        if (bahnTeilDB.FieldByName(BahnTeil::CodeNr(i)).IsNull()) break;
     }
 }
 
@@ -95,7 +97,7 @@ TKombiLaenge CalcKombiLaenge(int bahnNr, TDataSet& bahnTeilDB, const QString& ko
         if (isSimple) {
             if (!FindTeil(bahnTeilDB, bahnNr, simpleTbNr, VarName(1))) return laenge;
             AddTeil(bahnTeilDB, laenge);
-            const QString importVar = bahnTeilDB.FieldByName("ImportVar").AsString();
+            const QString importVar = bahnTeilDB.FieldByName(BahnTeil::ImportVar).AsString();
             if (!importVar.isEmpty()) laenge.Kombi += " " + importVar;
             return laenge;
         }
@@ -116,8 +118,8 @@ static QString LaengeStr(const QVariant& km, const QVariant& hm) {
 }
 
 QString GetTeilBahnLaengeStr(const TDataSet& bahnTeilDB) {
-    return LaengeStr(bahnTeilDB.FieldByName("BahnKm").Value(),
-                     bahnTeilDB.FieldByName("BahnHm").Value());
+    return LaengeStr(bahnTeilDB.FieldByName(BahnTeil::BahnKm).Value(),
+                     bahnTeilDB.FieldByName(BahnTeil::BahnHm).Value());
 }
 
 QString GetBahnLaengeStr(double km, int hm) {

@@ -1,5 +1,6 @@
 #include "data/rules/LookupTexts.h"
 
+#include "data/schema/FieldNames.h"
 #include "framework/basics/AllgemeinText.h"
 
 static const QString Unknown = "???";
@@ -34,40 +35,35 @@ QString FormatClubOrtAbk(const QString& ort, const QString& abk) {
 
 QString GetClubText(const QVariant& clubNr, TDataSet& clubDB, bool abkFirst) {
     if (!clubNr.isNull() && VarToIntDef(clubNr, true) < 0) return {};
-    return LookUp(clubDB, "ClubNr", clubNr, Unknown, [&] {
-        const QString ort = clubDB.FieldByName("Ort").AsString();
-        const QString abk = clubDB.FieldByName("Abk").AsString();
+    return LookUp(clubDB, Club::ClubNr, clubNr, Unknown, [&] {
+        const QString ort = clubDB.FieldByName(Club::Ort).AsString();
+        const QString abk = clubDB.FieldByName(Club::Abk).AsString();
         return abkFirst ? FormatClubAbkOrt(ort, abk) : FormatClubOrtAbk(ort, abk);
     });
 }
 
 QString GetKatKurz(const QVariant& katNr, TDataSet& katDB) {
-    return LookUpField(katDB, "KatNr", katNr, "KatKurz");
+    return LookUpField(katDB, Kat::KatNr, katNr, Kat::KatKurz);
 }
 
 QString GetKatLang(const QVariant& katNr, TDataSet& katDB) {
-    return LookUpField(katDB, "KatNr", katNr, "KatLang");
+    return LookUpField(katDB, Kat::KatNr, katNr, Kat::KatLang);
 }
 
 QString GetKatTypName(const QVariant& idNr, TDataSet& katTypDB) {
     if (idNr.toInt() == 0) return {};
-    return LookUpField(katTypDB, "IdNr", idNr, "Name");
+    return LookUpField(katTypDB, KatTyp::IdNr, idNr, KatTyp::Name);
 }
 
 QString GetAdressText(const QVariant& idNr, TDataSet& adressDB, bool withName) {
-    return LookUp(adressDB, "IdNr", idNr, {}, [&] { return FormatAdressText(adressDB, withName); });
+    return LookUp(adressDB, Adress::IdNr, idNr, {},
+                  [&] { return FormatAdressText(adressDB, withName); });
 }
 
 QString FormatAdressText(TDataSet& adressDB, bool withName) {
     QStringList parts;
-    if (withName)
-        parts << "Name"
-              << "Vorname";
-    parts << "EMail"
-          << "Strasse"
-          << "Zus"
-          << "PLZ"
-          << "Ort";
+    if (withName) parts << Adress::Name << Adress::Vorname;
+    parts << Adress::EMail << Adress::Strasse << Adress::Zus << Adress::PLZ << Adress::Ort;
     for (QString& part : parts) part = adressDB.FieldByName(part).AsString();
     return parts.join(", ");
 }

@@ -2,6 +2,7 @@
 
 #include "data/rules/Strecken.h"
 #include "data/rules/TableChanges.h"
+#include "data/schema/FieldNames.h"
 #include "data/schema/QVTables.h"
 #include "framework/basics/ZNML.h"
 
@@ -14,14 +15,14 @@ static QString FreeName(TDataSet& table, const char* field, const QString& name)
 }
 
 void CheckReserveKat(TKarteiTable& katDB) {
-    if (!katDB.Locate("KatNr", ReserveKatNr)) {
-        if (const QString name = FreeName(katDB, "KatKurz", "Res"); !name.isEmpty()) {
+    if (!katDB.Locate(Kat::KatNr, ReserveKatNr)) {
+        if (const QString name = FreeName(katDB, Kat::KatKurz, "Res"); !name.isEmpty()) {
             katDB.Append();
             InitKatRec(katDB);
-            katDB.FieldByName("KatNr").SetValue(ReserveKatNr);
-            katDB.FieldByName("KatKurz").SetValue(name);
-            katDB.FieldByName("KatLang").SetValue(MLText("Reserve"));
-            katDB.FieldByName("AnzL").SetValue(1);
+            katDB.FieldByName(Kat::KatNr).SetValue(ReserveKatNr);
+            katDB.FieldByName(Kat::KatKurz).SetValue(name);
+            katDB.FieldByName(Kat::KatLang).SetValue(MLText("Reserve"));
+            katDB.FieldByName(Kat::AnzL).SetValue(1);
             katDB.Post();
         }
     }
@@ -30,12 +31,12 @@ void CheckReserveKat(TKarteiTable& katDB) {
 }
 
 void CheckBckClub(TKarteiTable& clubDB) {
-    if (!clubDB.Locate("ClubNr", BckClubNr)) {
-        if (const QString name = FreeName(clubDB, "Ort", "Additional Chip"); !name.isEmpty()) {
+    if (!clubDB.Locate(Club::ClubNr, BckClubNr)) {
+        if (const QString name = FreeName(clubDB, Club::Ort, "Additional Chip"); !name.isEmpty()) {
             clubDB.Append();
             InitClubRec(clubDB);
-            clubDB.FieldByName("ClubNr").SetValue(BckClubNr);
-            clubDB.FieldByName("Ort").SetValue(name);
+            clubDB.FieldByName(Club::ClubNr).SetValue(BckClubNr);
+            clubDB.FieldByName(Club::Ort).SetValue(name);
             clubDB.Post();
         }
     }
@@ -47,11 +48,11 @@ void CreateReserveTeiln(TKarteiTable& teilnDB, TKarteiTable& teilnStDB) {
     const QString reserve = MLText("Reserve");
     teilnDB.Append();
     InitTeilnRec(teilnDB);
-    teilnDB.FieldByName("KatNr").SetValue(ReserveKatNr);
-    teilnDB.FieldByName("StBez").SetValue(reserve);
+    teilnDB.FieldByName(Teiln::KatNr).SetValue(ReserveKatNr);
+    teilnDB.FieldByName(Teiln::StBez).SetValue(reserve);
     PostNumbered(teilnDB);
-    AppendTeilnSt(teilnStDB, teilnDB.FieldByName("IdNr").AsInteger(), 1);
-    teilnStDB.FieldByName("Name").SetValue(reserve);
+    AppendTeilnSt(teilnStDB, teilnDB.FieldByName(Teiln::IdNr).AsInteger(), 1);
+    teilnStDB.FieldByName(TeilnSt::Name).SetValue(reserve);
     PostNumbered(teilnStDB);
     teilnDB.FlushBuffers();
     teilnStDB.FlushBuffers();
@@ -60,28 +61,30 @@ void CreateReserveTeiln(TKarteiTable& teilnDB, TKarteiTable& teilnStDB) {
 // --- Teams of additional chips ---
 
 static int FindChipTeam(TOwnTable& teams, int startNr) {
-    if (!teams.Locate("StartNr;ClubNr;KatNr", QVariantList{startNr, BckClubNr, ReserveKatNr})) {
+    if (!teams.Locate(Keys(Teiln::StartNr, Teiln::ClubNr, Teiln::KatNr),
+                      QVariantList{startNr, BckClubNr, ReserveKatNr})) {
         teams.Append();
         InitTeilnRec(teams);
-        teams.FieldByName("StartNr").SetValue(startNr);
-        teams.FieldByName("ClubNr").SetValue(BckClubNr);
-        teams.FieldByName("KatNr").SetValue(ReserveKatNr);
+        teams.FieldByName(Teiln::StartNr).SetValue(startNr);
+        teams.FieldByName(Teiln::ClubNr).SetValue(BckClubNr);
+        teams.FieldByName(Teiln::KatNr).SetValue(ReserveKatNr);
         PostNumbered(teams);
     }
-    return teams.FieldByName("IdNr").AsInteger();
+    return teams.FieldByName(Teiln::IdNr).AsInteger();
 }
 
 int CheckMergeChipTeam(TKarteiTable& teilnDB, TKarteiTable& teilnStDB) {
-    const int startNr = teilnDB.FieldByName("StartNr").AsInteger();
+    const int startNr = teilnDB.FieldByName(Teiln::StartNr).AsInteger();
     if (startNr <= 0) return -1;
-    const int team = teilnDB.FieldByName("IdNr").AsInteger();
+    const int team = teilnDB.FieldByName(Teiln::IdNr).AsInteger();
     TOwnTable teams(teilnDB);
     TOwnTable runners(teilnStDB);
     const int chipTeam = FindChipTeam(teams, startNr);
     const auto find = [&](int teilnSt, int lNr) {
-        return runners.Locate("StIdNr;LNr", QVariantList{teilnSt, lNr});
+        return runners.Locate(Keys(TeilnSt::StIdNr, TeilnSt::LNr), QVariantList{teilnSt, lNr});
     };
-    const std::vector<TField*> fields = runners.FieldList("Maennlich;Name;Vorname;TbNr;Var");
+    const std::vector<TField*> fields = runners.FieldList(
+        Keys(TeilnSt::Maennlich, TeilnSt::Name, TeilnSt::Vorname, TeilnSt::TbNr, TeilnSt::Var));
     int lastLNr = 0;
     for (int lNr = 1; lNr <= MaxLegs; ++lNr) {
         if (!find(team, lNr)) continue;

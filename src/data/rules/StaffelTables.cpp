@@ -1,15 +1,16 @@
 #include "data/rules/StaffelTables.h"
 
 #include "data/rules/Strecken.h"
+#include "data/schema/FieldNames.h"
 #include "engine/support/ErrorCodes.h"
 #include "tables/dataset/DatasetGuards.h"
 #include "tables/dataset/FilterText.h"
 
 TStaffelTables::TStaffelTables(const TUrWKDaten& wk)
-    : Teiln(wk.CreateWKTable("Teiln")),
-      TeilnSt(wk.CreateWKTable("TeilnSt")),
-      Adress(wk.CreateWKTable("Adress")),
-      Chip(wk.CreateWKTable("Chip")) {
+    : Teiln(wk.CreateWKTable(Teiln::Table)),
+      TeilnSt(wk.CreateWKTable(TeilnSt::Table)),
+      Adress(wk.CreateWKTable(Adress::Table)),
+      Chip(wk.CreateWKTable(Chip::Table)) {
     TeilnSt.BeforeDelete = [this](TDataSet&) { DeleteAnhang(); };
     // Korrnamen says nothing of what goes wrong.
     const auto note = [this](TDataSet&, const EDatabaseError&, TDataAction&) {
@@ -20,9 +21,9 @@ TStaffelTables::TStaffelTables(const TUrWKDaten& wk)
 }
 
 bool TStaffelTables::LocateSeen(const QVariant& team, const QString& seen) {
-    if (!Teiln.Locate("IdNr", team)) return false;
+    if (!Teiln.Locate(Teiln::IdNr, team)) return false;
     if (Teiln.RecordHash() != seen) {
-        throw EKarteiEngineError(kartei::KARTEI_KEYORRECDELETED, {.TableName = "Teiln"});
+        throw EKarteiEngineError(kartei::KARTEI_KEYORRECDELETED, {.TableName = Teiln::Table});
     }
     return true;
 }
@@ -33,7 +34,7 @@ void TStaffelTables::AdjustLaeufer(TDataSet& katDB) {
 
 void TStaffelTables::AdjustKategorie(TDataSet& katDB) {
     const TFilterGuard filter(Teiln);
-    Teiln.SetFilter(FilterText("KatNr", katDB.FieldByName("KatNr").Value()));
+    Teiln.SetFilter(FilterText(Teiln::KatNr, katDB.FieldByName(Kat::KatNr).Value()));
     Teiln.SetFiltered(true);
     for (; !Teiln.Eof(); Teiln.Next()) AdjustLaeufer(katDB);
 }
@@ -49,17 +50,18 @@ void TStaffelTables::RunKorrnamen(TDataSet& katDB, bool deleteTeiln) {
 }
 
 void TStaffelTables::DeleteAnhang() {
-    const int runner = TeilnSt.FieldByName("IdNr").AsInteger();
-    while (Chip.Locate("IdNr", runner)) Chip.Delete();
-    const QVariant adresse = TeilnSt.FieldByName("AdressIdNr").Value();
+    const int runner = TeilnSt.FieldByName(TeilnSt::IdNr).AsInteger();
+    while (Chip.Locate(Chip::IdNr, runner)) Chip.Delete();
+    const QVariant adresse = TeilnSt.FieldByName(TeilnSt::AdressIdNr).Value();
     if (adresse.isNull() || HasOtherAdressat(TeilnSt)) return;
-    if (Adress.Locate("IdNr", adresse)) Adress.Delete();
+    if (Adress.Locate(Adress::IdNr, adresse)) Adress.Delete();
 }
 
 bool HasOtherAdressat(const TKarteiTable& teilnStDB) {
     TOwnTable runners(teilnStDB);
-    runners.SetFilter(FilterText("StIdNr", teilnStDB.FieldByName("StIdNr").Value()) + " and " +
-                      FilterText("AdressIdNr", teilnStDB.FieldByName("AdressIdNr").Value()));
+    runners.SetFilter(
+        FilterText(TeilnSt::StIdNr, teilnStDB.FieldByName(TeilnSt::StIdNr).Value()) + " and " +
+        FilterText(TeilnSt::AdressIdNr, teilnStDB.FieldByName(TeilnSt::AdressIdNr).Value()));
     runners.SetFiltered(true);
     return runners.MoveBy(1) == 1;
 }

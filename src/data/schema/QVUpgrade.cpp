@@ -1,6 +1,7 @@
 #include "data/schema/QVUpgrade.h"
 
 #include "data/competition/KatTypen.h"
+#include "data/schema/FieldNames.h"
 #include "data/schema/QVTables.h"
 
 // --- V110BL to V120AA ---
@@ -17,7 +18,7 @@ static void ForEachRecord(TDataSet& table, TWork work) {
 }
 
 static void SetTbNrDefault(TKarteiTable& chipDB) {
-    TField& tbNr = chipDB.FieldByName("TbNr");
+    TField& tbNr = chipDB.FieldByName(Chip::TbNr);
     ForEachRecord(chipDB, [&] {
         if (tbNr.IsNull()) tbNr.SetValue(1);
     });
@@ -25,17 +26,17 @@ static void SetTbNrDefault(TKarteiTable& chipDB) {
 
 static void SetPunchOpTyp(TKarteiTable& spPunchDB) {
     constexpr int finish = 9, control = 0;
-    TField& codeNr = spPunchDB.FieldByName("CodeNr");
+    TField& codeNr = spPunchDB.FieldByName(SpPunch::CodeNr);
     ForEachRecord(spPunchDB, [&] {
-        spPunchDB.FieldByName("opTyp").SetValue(codeNr.AsInteger() == FinishCode ? finish
-                                                                                 : control);
-        spPunchDB.FieldByName("TransOK").SetValue(true);
+        spPunchDB.FieldByName(SpPunch::opTyp)
+            .SetValue(codeNr.AsInteger() == FinishCode ? finish : control);
+        spPunchDB.FieldByName(SpPunch::TransOK).SetValue(true);
     });
 }
 
 static void DeleteSpKatFinish(TKarteiTable& spKatDB) {
     for (spKatDB.First(); !spKatDB.Eof();) {
-        if (spKatDB.FieldByName("PNr").AsInteger() == FinishCode) {
+        if (spKatDB.FieldByName(SpKat::PNr).AsInteger() == FinishCode) {
             spKatDB.Delete();
         } else {
             spKatDB.Next();
@@ -45,14 +46,14 @@ static void DeleteSpKatFinish(TKarteiTable& spKatDB) {
 
 // Finish stations had one kind more: 1 was none, 2 is now 0, 3 is now 1.
 static void ConvertChipSettings(TKarteiTable& wkCfg) {
-    TField& punchZielzeit = wkCfg.FieldByName("WKPunchZielzeit");
-    TField& zielPostenTyp = wkCfg.FieldByName("WKZielPostenTyp");
+    TField& punchZielzeit = wkCfg.FieldByName(WKCfg::WKPunchZielzeit);
+    TField& zielPostenTyp = wkCfg.FieldByName(WKCfg::WKZielPostenTyp);
     const int typ = zielPostenTyp.AsInteger();
     const bool isRadio = punchZielzeit.AsBoolean() && typ == 3;
     if (typ == 1) punchZielzeit.SetValue(false);
     zielPostenTyp.SetValue(isRadio ? 1 : 0);
-    wkCfg.FieldByName("WKCalcZeitFormat").SetValue(1);
-    wkCfg.FieldByName("WKChipOptionsOK").SetValue(false);
+    wkCfg.FieldByName(WKCfg::WKCalcZeitFormat).SetValue(1);
+    wkCfg.FieldByName(WKCfg::WKChipOptionsOK).SetValue(false);
 }
 
 static void UpdateDBV110BL(TTableUpgrade& step) {

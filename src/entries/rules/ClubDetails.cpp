@@ -1,6 +1,7 @@
 #include "entries/rules/ClubDetails.h"
 
 #include "data/rules/ClubSearch.h"
+#include "data/schema/FieldNames.h"
 #include "data/schema/OLTables.h"
 #include "engine/support/ErrorCodes.h"
 
@@ -39,10 +40,10 @@ QVariant SaveAdresse(TOwnTable& adressDB, const QVariant& idNr, const TFeldTexte
         InitAdressTabRec(adressDB);
         SetTexts(adressDB, texts);
         PostNumbered(adressDB);
-        return adressDB.FieldByName("IdNr").Value();
+        return adressDB.FieldByName(Adress::IdNr).Value();
     }
     if (!IsGeaendert(texts)) return idNr;
-    if (!adressDB.Locate("IdNr", idNr)) return IsLeer(texts) ? QVariant() : idNr;
+    if (!adressDB.Locate(Adress::IdNr, idNr)) return IsLeer(texts) ? QVariant() : idNr;
     adressDB.Edit();
     SetTexts(adressDB, texts);
     const bool isLeer = std::all_of(texts.begin(), texts.end(), [&](const auto& text) {
@@ -60,16 +61,16 @@ QVariant SaveAdresse(TOwnTable& adressDB, const QVariant& idNr, const TFeldTexte
 // --- Clubs ---
 
 void CheckClub(IEingabeCheck& check, const TKarteiTable& clubDB, const TClubDetails& details) {
-    const QString ort = details.Club.at("Ort").Text;
-    if (details.ClubNr.isNull()) check.SetFehler("ClubNr", "Eingabe fehlt");
-    if (ort.isEmpty()) check.SetFehler("Ort", "Eingabe fehlt");
+    const QString ort = details.Club.at(Club::Ort).Text;
+    if (details.ClubNr.isNull()) check.SetFehler(Club::ClubNr, "Eingabe fehlt");
+    if (ort.isEmpty()) check.SetFehler(Club::Ort, "Eingabe fehlt");
     check.CheckFehler();
 
     TOwnTable clubs(clubDB);
-    const bool isThere = clubs.Locate("ClubNr", details.ClubNr);
-    if (details.IsNeu && isThere) check.SetFehler("ClubNr", "Club-Nr. schon vorhanden");
-    if (!IsClubUnique(clubs, ort, details.Club.at("Abk").Text, details.IsNeu)) {
-        check.SetFehler("Ort", "Verein schon vorhanden");
+    const bool isThere = clubs.Locate(Club::ClubNr, details.ClubNr);
+    if (details.IsNeu && isThere) check.SetFehler(Club::ClubNr, "Club-Nr. schon vorhanden");
+    if (!IsClubUnique(clubs, ort, details.Club.at(Club::Abk).Text, details.IsNeu)) {
+        check.SetFehler(Club::Ort, "Verein schon vorhanden");
     }
     check.CheckFehler();
 }
@@ -78,9 +79,9 @@ void SaveClub(TOwnTable& clubDB, TOwnTable& adressDB, const TClubDetails& detail
     if (details.IsNeu) {
         clubDB.Append();
         InitClubRec(clubDB);
-        clubDB.FieldByName("ClubNr").SetValue(details.ClubNr);
+        clubDB.FieldByName(Club::ClubNr).SetValue(details.ClubNr);
     } else {
-        if (!clubDB.Locate("ClubNr", details.ClubNr)) return; // another PC has deleted it
+        if (!clubDB.Locate(Club::ClubNr, details.ClubNr)) return; // another PC has deleted it
         clubDB.Edit();
     }
     SetTexts(clubDB, details.Club);
@@ -91,7 +92,7 @@ void SaveClub(TOwnTable& clubDB, TOwnTable& adressDB, const TClubDetails& detail
 void SaveClubAdressen(TDataSet& clubDB, TOwnTable& adressDB,
                       const std::array<TFeldTexte, 3>& adressen) {
     for (int k = 0; k < 3; ++k) {
-        TField& link = clubDB.FieldByName("AdressIdNr" + QString::number(k + 1));
+        TField& link = clubDB.FieldByName(Club::AdressIdNr(k + 1));
         const QVariant idNr =
             SaveAdresse(adressDB, link.Value(), adressen[static_cast<std::size_t>(k)]);
         if (idNr != link.Value()) link.SetValue(idNr);
@@ -102,18 +103,18 @@ void SaveClubAdressen(TDataSet& clubDB, TOwnTable& adressDB,
 
 QVariant SaveKatTypName(TOwnTable& katTypDB, const QVariant& idNr, const QString& name) {
     const bool isNeu = idNr.isNull();
-    if (!isNeu && !katTypDB.Locate("IdNr", idNr)) return idNr; // another PC has deleted it
+    if (!isNeu && !katTypDB.Locate(KatTyp::IdNr, idNr)) return idNr; // another PC has deleted it
     if (isNeu) {
         katTypDB.Append();
         InitKatTypRec(katTypDB);
     } else {
         katTypDB.Edit();
     }
-    katTypDB.FieldByName("Name").SetValue(name);
+    katTypDB.FieldByName(KatTyp::Name).SetValue(name);
     if (isNeu) {
         PostNumbered(katTypDB);
     } else {
         katTypDB.Post();
     }
-    return katTypDB.FieldByName("IdNr").Value();
+    return katTypDB.FieldByName(KatTyp::IdNr).Value();
 }

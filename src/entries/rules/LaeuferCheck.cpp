@@ -1,5 +1,6 @@
 #include "entries/rules/LaeuferCheck.h"
 
+#include "data/schema/FieldNames.h"
 #include "framework/basics/AllgemeinText.h"
 #include "framework/basics/ZNML.h"
 #include "tables/dataset/FilterText.h"
@@ -12,11 +13,11 @@ constexpr int LastJgg = 2100;
 const char* const Geaendert = "Die Chipnummer wird geaendert.";
 
 void CheckPerson(IEingabeCheck& check, const TDataSet& teilnStDB) {
-    check.CheckEingabe(teilnStDB, "Name;Maennlich");
+    check.CheckEingabe(teilnStDB, Keys(TeilnSt::Name, TeilnSt::Maennlich));
     check.CheckFehler();
-    const QVariant jgg = teilnStDB.FieldByName("Jgg").Value();
+    const QVariant jgg = teilnStDB.FieldByName(TeilnSt::Jgg).Value();
     if (!jgg.isNull() && !IsInRange(jgg.toInt(), FirstJgg, LastJgg)) {
-        check.SetFehler("Jgg", "Jahrgang unzulaessig, bitte im Format JJJJ eingeben");
+        check.SetFehler(TeilnSt::Jgg, "Jahrgang unzulaessig, bitte im Format JJJJ eingeben");
     }
     check.CheckFehler();
 }
@@ -25,18 +26,18 @@ void CheckPerson(IEingabeCheck& check, const TDataSet& teilnStDB) {
 // may share a chip.
 bool IsChipOfOtherTeam(const TKarteiTable& teilnStDB, int chipNr) {
     TOwnTable runners(teilnStDB);
-    runners.SetIndexName("StLNr");
-    runners.SetFilter(FilterText("ChipNr", chipNr));
+    runners.SetIndexName(TeilnSt::ByStLNr);
+    runners.SetFilter(FilterText(TeilnSt::ChipNr, chipNr));
     runners.SetFiltered(true);
-    return !runners.IsEmpty() &&
-           runners.FieldByName("StIdNr").AsInteger() != teilnStDB.FieldByName("StIdNr").AsInteger();
+    return !runners.IsEmpty() && runners.FieldByName(TeilnSt::StIdNr).AsInteger() !=
+                                     teilnStDB.FieldByName(TeilnSt::StIdNr).AsInteger();
 }
 
 void CheckChipNr(IEingabeCheck& check, const TKarteiTable& teilnStDB, const TChipLesung& lesung) {
-    TField& field = teilnStDB.FieldByName("ChipNr");
+    TField& field = teilnStDB.FieldByName(TeilnSt::ChipNr);
     if (field.IsNull()) return;
     const int chipNr = field.AsInteger();
-    if (chipNr < 1) check.SetFehler("ChipNr", "Fehlerhafte Chipnr.");
+    if (chipNr < 1) check.SetFehler(TeilnSt::ChipNr, "Fehlerhafte Chipnr.");
     check.CheckFehler();
 
     if (IsChipOfOtherTeam(teilnStDB, chipNr) &&
@@ -44,14 +45,14 @@ void CheckChipNr(IEingabeCheck& check, const TKarteiTable& teilnStDB, const TChi
                      "Soll diese Chipnummer trotzdem fuer diesen Teilnehmer eingetragen werden?",
                      false)) {
         if (chipNr == lesung.LetzteChipNr) field.SetValue(lesung.OrgChipNr);
-        check.SetFehler("ChipNr", "Chip schon vorhanden");
+        check.SetFehler(TeilnSt::ChipNr, "Chip schon vorhanden");
     }
     check.CheckFehler();
 
     if (!lesung.OrgChipNr.isNull() && chipNr == lesung.LetzteChipNr &&
         !check.Frage({}, Geaendert, false)) {
         field.SetValue(lesung.OrgChipNr);
-        check.SetFehler("ChipNr", Geaendert);
+        check.SetFehler(TeilnSt::ChipNr, Geaendert);
     }
     check.CheckFehler();
 }
@@ -59,11 +60,12 @@ void CheckChipNr(IEingabeCheck& check, const TKarteiTable& teilnStDB, const TChi
 TKartenFolge CheckKarte(IEingabeCheck& check, const TDataSet& teilnStDB,
                         const TKarteiTable& chipDB) {
     TOwnTable cards(chipDB);
-    if (!cards.Locate("IdNr;TbNr", QVariantList{teilnStDB.FieldByName("IdNr").Value(), 1})) {
+    if (!cards.Locate(Keys(Chip::IdNr, Chip::TbNr),
+                      QVariantList{teilnStDB.FieldByName(TeilnSt::IdNr).Value(), 1})) {
         return kfBleibt;
     }
-    TField& chipNr = teilnStDB.FieldByName("ChipNr");
-    const bool hasPunches = cards.FieldByName("ChipCnt").AsInteger() > 0;
+    TField& chipNr = teilnStDB.FieldByName(TeilnSt::ChipNr);
+    const bool hasPunches = cards.FieldByName(Chip::ChipCnt).AsInteger() > 0;
     if (chipNr.IsNull()) {
         if (hasPunches &&
             !check.Frage(
@@ -71,16 +73,16 @@ TKartenFolge CheckKarte(IEingabeCheck& check, const TDataSet& teilnStDB,
                 "Dieser Teilnehmer hatte den Chip bereits ausgelesen.\\\\nDie zugehoerigen "
                 "Stempeldaten werden jetzt geloescht.",
                 false)) {
-            check.AbortAt("ChipNr");
+            check.AbortAt(TeilnSt::ChipNr);
         }
         return kfLoeschen;
     }
     if (!hasPunches) return kfLoeschen;
-    const QVariant cardNr = cards.FieldByName("ChipNr").Value();
+    const QVariant cardNr = cards.FieldByName(Chip::ChipNr).Value();
     if (cardNr == chipNr.Value()) return kfBleibt;
     if (!check.Frage({}, Geaendert, false)) {
         chipNr.SetValue(cardNr);
-        check.SetFehler("ChipNr", Geaendert);
+        check.SetFehler(TeilnSt::ChipNr, Geaendert);
     }
     check.CheckFehler();
     return kfChipNr;
@@ -91,9 +93,9 @@ TKartenFolge CheckKarte(IEingabeCheck& check, const TDataSet& teilnStDB,
 TKartenFolge CheckLaeufer(IEingabeCheck& check, TKarteiTable& teilnStDB, const TKarteiTable& chipDB,
                           const TLaeuferSpalten& spalten, const TChipLesung& lesung) {
     CheckPerson(check, teilnStDB);
-    if (spalten.ChipNrBck && teilnStDB.FieldByName("Xtra").AsBoolean() &&
-        !teilnStDB.FieldByName("ChipNrBck").IsNull()) {
-        check.SetFehler("ChipNrBck", "Zusatz-Chips fuer Xtra-Strecken sind nicht moeglich.");
+    if (spalten.ChipNrBck && teilnStDB.FieldByName(TeilnSt::Xtra).AsBoolean() &&
+        !teilnStDB.FieldByName(TeilnSt::ChipNrBck).IsNull()) {
+        check.SetFehler(TeilnSt::ChipNrBck, "Zusatz-Chips fuer Xtra-Strecken sind nicht moeglich.");
     }
     check.CheckFehler();
     if (!spalten.ChipNr) return kfBleibt;
@@ -102,10 +104,12 @@ TKartenFolge CheckLaeufer(IEingabeCheck& check, TKarteiTable& teilnStDB, const T
 }
 
 void SaveKarte(TKartenFolge folge, const TDataSet& teilnStDB, TOwnTable& chipDB) {
-    const QVariant runner = teilnStDB.FieldByName("IdNr").Value();
+    const QVariant runner = teilnStDB.FieldByName(TeilnSt::IdNr).Value();
     if (folge == kfLoeschen) {
-        while (chipDB.Locate("IdNr", runner)) chipDB.Delete();
-    } else if (folge == kfChipNr && chipDB.Locate("IdNr;TbNr", QVariantList{runner, 1})) {
-        chipDB.SetValues(chipDB.FieldList("ChipNr"), {teilnStDB.FieldByName("ChipNr").Value()});
+        while (chipDB.Locate(Chip::IdNr, runner)) chipDB.Delete();
+    } else if (folge == kfChipNr &&
+               chipDB.Locate(Keys(Chip::IdNr, Chip::TbNr), QVariantList{runner, 1})) {
+        chipDB.SetValues(chipDB.FieldList(Chip::ChipNr),
+                         {teilnStDB.FieldByName(TeilnSt::ChipNr).Value()});
     }
 }

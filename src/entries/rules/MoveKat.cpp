@@ -1,19 +1,20 @@
 #include "entries/rules/MoveKat.h"
 
+#include "data/schema/FieldNames.h"
 #include "tables/dataset/DatasetGuards.h"
 #include "tables/dataset/FilterText.h"
 
 int MoveKategorie(TStaffelTables& staffeln, int katNrVon, TDataSet& katDB) {
-    const QVariant katNrNach = katDB.FieldByName("KatNr").Value();
+    const QVariant katNrNach = katDB.FieldByName(Kat::KatNr).Value();
     int moved = 0;
     {
         TOwnTable& teams = staffeln.Teiln;
         const TFilterGuard filter(teams);
-        teams.SetFilter(FilterText("KatNr", katNrVon));
+        teams.SetFilter(FilterText(Teiln::KatNr, katNrVon));
         teams.SetFiltered(true);
         // A team that was moved isn't among them any more, so it is always the first one's turn.
         for (teams.First(); !teams.IsEmpty(); teams.First()) {
-            teams.SetValues(teams.FieldList("KatNr"), {katNrNach});
+            teams.SetValues(teams.FieldList(Teiln::KatNr), {katNrNach});
             ++moved;
         }
     }

@@ -1,5 +1,6 @@
 #include "entries/rules/Startgeld.h"
 
+#include "data/schema/FieldNames.h"
 #include "tables/dataset/RecordReader.h"
 
 #include <cmath>
@@ -11,7 +12,8 @@ static qint64 Hundredths(double value) {
 
 std::optional<double> KatStartgeld(const QVariant& katNr, TDataSet& katDB, bool useStartgeld2) {
     if (katNr.isNull()) return {};
-    const QVariantList fees = katDB.Lookup("KatNr", katNr, "Startgeld;Startgeld2").toList();
+    const QVariantList fees =
+        katDB.Lookup(Kat::KatNr, katNr, Keys(Kat::Startgeld, Kat::Startgeld2)).toList();
     if (fees.isEmpty()) return {};
     return fees[useStartgeld2 ? 1 : 0].toDouble();
 }
@@ -26,7 +28,8 @@ double AddZuschlag(double fee, const TZuschlag& zuschlag) {
 
 QHash<int, double> BezahltByClub(TDataSet& teilnDB) {
     QHash<int, double> sums;
-    for (TRecordReader team(teilnDB, {"ClubNr", "Bezahlt", "IstStartgeld"}); team.Next();) {
+    for (TRecordReader team(teilnDB, {Teiln::ClubNr, Teiln::Bezahlt, Teiln::IstStartgeld});
+         team.Next();) {
         if (team.Value(1).toBool()) sums[team.Value(0).toInt()] += team.Value(2).toDouble();
     }
     return sums;

@@ -1,6 +1,8 @@
 #include "entries/rules/XtraLaeufer.h"
 
 #include "data/rules/Strecken.h"
+#include "data/rules/XtraLNr.h"
+#include "data/schema/FieldNames.h"
 #include "data/schema/QVTables.h"
 #include "entries/window/MldChecks.h"
 #include "framework/basics/WKZeit.h"
@@ -14,11 +16,11 @@
 namespace {
 
 int LNrOf(const TDataSet& teilnStDB) {
-    return teilnStDB.FieldByName("LNr").AsInteger();
+    return teilnStDB.FieldByName(TeilnSt::LNr).AsInteger();
 }
 
 bool HasKarte(const TKarteiTable& chipDB, int runner) {
-    return TOwnTable(chipDB).Locate("IdNr", runner);
+    return TOwnTable(chipDB).Locate(Chip::IdNr, runner);
 }
 
 } // namespace
@@ -27,13 +29,14 @@ bool HasKarte(const TKarteiTable& chipDB, int runner) {
 
 int CheckAddXtra(IEingabeCheck& check, TDataSet& teilnStDB) {
     std::set<int> taken;
-    for (TRecordReader runner(teilnStDB, teilnStDB.FieldList("LNr;Xtra")); runner.Next();) {
+    for (TRecordReader runner(teilnStDB, teilnStDB.FieldList(Keys(TeilnSt::LNr, TeilnSt::Xtra)));
+         runner.Next();) {
         if (runner.Value(1).toBool()) taken.insert(runner.Value(0).toInt());
     }
     if (taken.size() >= MaxXtraTeam) {
         check.Ablehnen("Jede Staffel darf insgesamt max. 10 Xtra-Laeufer haben.");
     }
-    const int leg = LNrOf(teilnStDB) / 100 * 100;
+    const int leg = XtraLNr(SplitLNr(LNrOf(teilnStDB)).Leg, 0);
     int lNr = leg + 1;
     while (taken.contains(lNr)) ++lNr;
     if (lNr > leg + MaxXtraLeg) {
@@ -44,11 +47,11 @@ int CheckAddXtra(IEingabeCheck& check, TDataSet& teilnStDB) {
 
 void AddXtra(TStaffelTables& staffeln, int runner, int lNr) {
     TOwnTable& runners = staffeln.TeilnSt;
-    if (!runners.Locate("IdNr", runner)) return;
-    const int team = runners.FieldByName("StIdNr").AsInteger();
-    const std::vector<TField*> bahn = runners.FieldList("TbNr;Var");
+    if (!runners.Locate(TeilnSt::IdNr, runner)) return;
+    const int team = runners.FieldByName(TeilnSt::StIdNr).AsInteger();
+    const std::vector<TField*> bahn = runners.FieldList(Keys(TeilnSt::TbNr, TeilnSt::Var));
     const QVariantList values = ValuesOf(bahn);
-    if (runners.Locate("StIdNr;LNr", QVariantList{team, lNr})) return;
+    if (runners.Locate(Keys(TeilnSt::StIdNr, TeilnSt::LNr), QVariantList{team, lNr})) return;
     AppendTeilnSt(runners, team, lNr);
     for (std::size_t i = 0; i < bahn.size(); ++i) {
         bahn[i]->SetValue(values[static_cast<qsizetype>(i)]);
@@ -57,7 +60,7 @@ void AddXtra(TStaffelTables& staffeln, int runner, int lNr) {
 }
 
 bool FrageDeleteXtra(IEingabeCheck& check, const TDataSet& teilnStDB, const TKarteiTable& chipDB) {
-    return !HasKarte(chipDB, teilnStDB.FieldByName("IdNr").AsInteger()) ||
+    return !HasKarte(chipDB, teilnStDB.FieldByName(TeilnSt::IdNr).AsInteger()) ||
            check.Frage({},
                        "Dieser Teilnehmer hatte den Chip bereits ausgelesen.\\\\nDie zugehoerigen "
                        "Stempeldaten werden jetzt geloescht.",
@@ -68,18 +71,19 @@ bool FrageDeleteXtra(IEingabeCheck& check, const TDataSet& teilnStDB, const TKar
 // be left behind.
 void DeleteXtra(TStaffelTables& staffeln, int runner) {
     TOwnTable& runners = staffeln.TeilnSt;
-    if (!runners.Locate("IdNr", runner)) return;
-    const int team = runners.FieldByName("StIdNr").AsInteger();
+    if (!runners.Locate(TeilnSt::IdNr, runner)) return;
+    const int team = runners.FieldByName(TeilnSt::StIdNr).AsInteger();
     const int place = LNrOf(runners);
-    const std::vector<TField*> kept = runners.FieldList("IdNr;TbNr;Var");
+    const std::vector<TField*> kept =
+        runners.FieldList(Keys(TeilnSt::IdNr, TeilnSt::TbNr, TeilnSt::Var));
     const QVariantList values = ValuesOf(kept);
     runners.Delete();
 
     int lNr = place;
-    while (runners.Locate("StIdNr;LNr", QVariantList{team, lNr + 1})) {
-        runners.SetValues(runners.FieldList("LNr"), {lNr++});
+    while (runners.Locate(Keys(TeilnSt::StIdNr, TeilnSt::LNr), QVariantList{team, lNr + 1})) {
+        runners.SetValues(runners.FieldList(TeilnSt::LNr), {lNr++});
     }
-    if (lNr % 100 != 1) return;
+    if (SplitLNr(lNr).XtraNr != 1) return;
     AppendTeilnSt(runners, team, lNr);
     for (std::size_t i = 0; i < kept.size(); ++i) {
         kept[i]->SetValue(values[static_cast<qsizetype>(i)]);
@@ -91,15 +95,15 @@ void DeleteXtra(TStaffelTables& staffeln, int runner) {
 
 void SwapLaeufer(TStaffelTables& staffeln, int runner, int lNr) {
     TOwnTable& runners = staffeln.TeilnSt;
-    if (!runners.Locate("IdNr", runner)) return;
+    if (!runners.Locate(TeilnSt::IdNr, runner)) return;
     const int ownLNr = LNrOf(runners);
     const TFilterGuard filter(runners);
-    runners.SetFilter(FilterText("StIdNr", runners.FieldByName("StIdNr").Value()));
+    runners.SetFilter(FilterText(TeilnSt::StIdNr, runners.FieldByName(TeilnSt::StIdNr).Value()));
     runners.SetFiltered(true);
-    if (!runners.Locate("LNr", lNr)) return;
-    const int other = runners.FieldByName("IdNr").AsInteger();
+    if (!runners.Locate(TeilnSt::LNr, lNr)) return;
+    const int other = runners.FieldByName(TeilnSt::IdNr).AsInteger();
     const auto isRead = [&](int idNr) {
-        return staffeln.Chip.Locate("IdNr;TbNr", QVariantList{idNr, 1});
+        return staffeln.Chip.Locate(Keys(Chip::IdNr, Chip::TbNr), QVariantList{idNr, 1});
     };
     CopyTeilnStRec(runners, ownLNr, lNr, true, !isRead(runner) && !isRead(other));
 }
@@ -107,13 +111,13 @@ void SwapLaeufer(TStaffelTables& staffeln, int runner, int lNr) {
 // --- Vacant places ---
 
 void CheckVakant(IEingabeCheck& check, const TDataSet& teilnDB, TDataSet& katDB) {
-    if (!katDB.Locate("KatNr", teilnDB.FieldByName("KatNr").Value())) {
+    if (!katDB.Locate(Kat::KatNr, teilnDB.FieldByName(Teiln::KatNr).Value())) {
         check.Ablehnen("Kategorie unbekannt");
     }
-    const int anzL = katDB.FieldByName("AnzL").AsInteger();
+    const int anzL = katDB.FieldByName(Kat::AnzL).AsInteger();
     for (int lNr = 1; lNr <= anzL; ++lNr) {
-        const bool hasRun = teilnDB.FieldByName(LegField("Ziel", lNr)).AsInteger() != Zeit::Keine ||
-                            teilnDB.FieldByName(LegField("NCKen", lNr)).AsInteger() != 0;
+        const bool hasRun = teilnDB.FieldByName(Teiln::Ziel(lNr)).AsInteger() != Zeit::Keine ||
+                            teilnDB.FieldByName(Teiln::NCKen(lNr)).AsInteger() != 0;
         if (hasRun) {
             check.Ablehnen("Diese Staffel kann nicht mehr auf einen Vakantplatz zurueckgesetzt "
                            "werden.");
@@ -122,20 +126,23 @@ void CheckVakant(IEingabeCheck& check, const TDataSet& teilnDB, TDataSet& katDB)
 }
 
 void CheckVakantClub(TDataSet& clubDB) {
-    if (clubDB.Locate("ClubNr", VakantClubNr)) return;
+    if (clubDB.Locate(Club::ClubNr, VakantClubNr)) return;
     clubDB.Append();
     InitClubRec(clubDB);
-    clubDB.FieldByName("ClubNr").SetValue(VakantClubNr);
-    clubDB.FieldByName("Ort").SetValue(MLText("Vakant"));
+    clubDB.FieldByName(Club::ClubNr).SetValue(VakantClubNr);
+    clubDB.FieldByName(Club::Ort).SetValue(MLText("Vakant"));
     clubDB.Post();
 }
 
 void SetVakant(TStaffelTables& staffeln, TDataSet& katDB) {
     TOwnTable& teams = staffeln.Teiln;
     teams.Edit();
-    teams.FieldByName("ClubNr").SetValue(VakantClubNr);
-    for (const char* field : {"Bezahlt", "AKKen"}) teams.FieldByName(field).SetValue(false);
-    for (TField* field : teams.FieldList("IstStartgeld;Num1;Num2;Num3;Text1;Text2;Text3")) {
+    teams.FieldByName(Teiln::ClubNr).SetValue(VakantClubNr);
+    for (const char* field : {Teiln::Bezahlt, Teiln::AKKen})
+        teams.FieldByName(field).SetValue(false);
+    for (TField* field :
+         teams.FieldList(Keys(Teiln::IstStartgeld, Teiln::Num1, Teiln::Num2, Teiln::Num3,
+                              Teiln::Text1, Teiln::Text2, Teiln::Text3))) {
         field->Clear();
     }
     teams.Post();
