@@ -63,16 +63,16 @@ TWartebox::TWartebox(QWidget* owner, const QString& title, const QString& label)
     pb_Status->ProgressColor = QColor(0x00, 0xE0, 0x00);
     pb_Status->setValue(0);
 
-    auto* content = new QVBoxLayout;
-    content->setContentsMargins(Margin, Margin / 2, Margin, Margin);
-    content->setSpacing(Margin / 2);
-    content->addWidget(fld_Label);
-    content->addWidget(pb_Status);
+    Items = new QVBoxLayout;
+    Items->setContentsMargins(Margin, Margin / 2, Margin, Margin);
+    Items->setSpacing(Margin / 2);
+    Items->addWidget(fld_Label);
+    Items->addWidget(pb_Status);
     auto* whole = new QVBoxLayout(this);
     whole->setContentsMargins(0, 0, 0, 0);
     whole->setSpacing(0);
     whole->addWidget(CaptionText);
-    whole->addLayout(content, 1);
+    whole->addLayout(Items, 1);
     whole->setSizeConstraint(QLayout::SetFixedSize);
     setWindowTitle(CaptionText->Caption());
 }

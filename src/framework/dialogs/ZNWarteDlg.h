@@ -37,6 +37,8 @@ public:
     TZNProgressbar* pb_Status;
 
 protected:
+    QVBoxLayout* Items; // label and bar; boxes that tell more add their lines
+
     void Construct() override;
     void Destruct() override;
     void FormClose(TCloseAction& action) override;

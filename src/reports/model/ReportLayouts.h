@@ -8,6 +8,7 @@
 
 #include "framework/basics/FontText.h"
 #include "reports/model/GrafikFeld.h"
+#include "reports/model/UploadFiles.h"
 #include "reports/model/WebServer.h"
 
 #include <QPointer>
@@ -78,7 +79,7 @@ public:
     bool PdfToWeb = false;
     TWebServer PdfHost;
 
-    QStringList UploadFiles; // what the last output wrote
+    TUploadFiles UploadFiles; // what the last output wrote
 
     // --- Reading. An empty file name means the user's file. Nothing here raises. ---
 

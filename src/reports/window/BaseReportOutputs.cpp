@@ -101,7 +101,7 @@ void TBaseReportForm::WriteLabels() {
     for (std::size_t i = 0; i < ReportWriter.ZeilenListe.size(); ++i) {
         const TReportZeile zeile = ReportWriter.ZeilenListe[i];
         box->StepStatus(false);
-        if (zeile.zTyp == ztHeader) LabelPrintout->WriteNewHeader();
+        if (zeile.zTyp == ztHeader) LabelPrintout->WriteNewHeader(static_cast<int>(i));
         if (zeile.zTyp != rpt_ztLabel || zeile.IdNr < 0) continue;
         LabelPrintout->WriteNewLabel();
         WriteLabelFields(zeile.IdNr);

@@ -6,8 +6,9 @@
 
 class ILabelPrint : public ILabelFields {
 public:
-    virtual void WriteNewHeader() = 0; // the labels of another group follow
-    virtual void WriteNewLabel() = 0;  // fields and pictures from now on are its
+    // The labels of another group follow; its header is that line of the report, if any.
+    virtual void WriteNewHeader(int headerIndex = -1) = 0;
+    virtual void WriteNewLabel() = 0; // fields and pictures from now on are its
 
     // Into all fields of the label but fixed texts and lines.
     virtual void WriteFeldtextAll(const QString& text) = 0;

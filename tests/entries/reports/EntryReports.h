@@ -14,7 +14,7 @@ class TSampleLabel : public ILabelPrint {
 public:
     QStringList Felder;
 
-    void WriteNewHeader() override {}
+    void WriteNewHeader(int) override {}
     void WriteNewLabel() override { Felder.clear(); }
     void WriteFeld(const QString& text, int feldId, int index) override {
         const QString number = index > 0 ? '.' + QString::number(index) : QString();

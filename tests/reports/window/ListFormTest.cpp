@@ -71,7 +71,7 @@ struct TLabelTexts : ILabelPrint {
     void WriteFeld(const QString& text, int, int) override {
         if (!text.isEmpty()) Texts += text;
     }
-    void WriteNewHeader() override {}
+    void WriteNewHeader(int) override {}
     void WriteNewLabel() override {}
     void WriteFeldtextAll(const QString&) override {}
     void WriteDaze(const QString&) override {}

@@ -406,7 +406,7 @@ TEST_F(ReportWindow, OutputsPlugIn) {
 TEST_F(ReportWindow, EachLineIsALabel) {
     struct TLabels : ILabelPrint {
         QString Text;
-        void WriteNewHeader() override { Text += "header "; }
+        void WriteNewHeader(int) override { Text += "header "; }
         void WriteNewLabel() override { Text += "label "; }
         void WriteFeld(const QString& text, int, int) override { Text += text + ' '; }
         void WriteFeldtextAll(const QString&) override {}

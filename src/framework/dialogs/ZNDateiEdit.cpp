@@ -1,0 +1,89 @@
+#include "framework/dialogs/ZNDateiEdit.h"
+
+#include "framework/basics/AllgemeinFiles.h"
+#include "framework/basics/AllgemeinText.h"
+#include "framework/config/QVAppCfg.h"
+#include "framework/dialogs/ZNFileDlg.h"
+#include "platform/Files.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr int FolderImage = 1;
+constexpr int LeastWidth = 380;
+
+QString OrDataFolder(const QString& dateiname) {
+    if (!dateiname.isEmpty()) return dateiname;
+    return WithSlash(QDir(NormalizePath(AppCfg().aktDatenVerz)).absolutePath());
+}
+
+} // namespace
+
+TZNDateiEdit::TZNDateiEdit(QWidget* parent) : TZNTextEdit(parent) {
+    setMinimumWidth(LeastWidth);
+    RightButton()->SetImage(&ImageModul().imlEditButtons, FolderImage);
+    RightButton()->setToolTip("Datei auswaehlen");
+    RightButton()->OnClick = [this] { SelectDatei(); };
+}
+
+QString TZNDateiEdit::Dateiname() const {
+    return NormalizePath(DequoteStr(text().trimmed(), '"').trimmed());
+}
+
+void TZNDateiEdit::SetDateiname(const QString& dateiname) {
+    const QPointer<TZNDateiEdit> self = this;
+    setText(ForPeople(OrDataFolder(dateiname)));
+    if (self) ShowTextRight();
+}
+
+// Only now the edit has its width.
+bool TZNDateiEdit::Event(QEvent* e) {
+    if (e->type() == QEvent::Show) ShowTextRight();
+    return TZNTextEdit::Event(e);
+}
+
+void TZNDateiEdit::SelectDatei() {
+    const QPointer<TZNDateiEdit> self = this;
+    QString dateiname = OrDataFolder(Dateiname());
+    const TFormPtr dialog(CreateForm<TZNFileForm>(window()));
+    dialog->AlignWindow();
+    if (!dialog->SelectFile(dateiname, Extensions, ShowAll) || !self) return;
+    SetDateiname(dateiname);
+    if (self) OnSelect();
+}
+
+// --- Checks ---
+
+void TZNDateiEdit::CheckName(TBaseDlgForm& dialog) {
+    const QString dateiname = Dateiname();
+    setText(ForPeople(dateiname));
+    if (dateiname.isEmpty()) {
+        dialog.CheckEingabe(this);
+    } else if (QFileInfo(FindPath(dateiname)).isDir()) {
+        dialog.SetFehler(this, "Geben Sie bitte einen Dateinamen an!");
+    } else if (!QDir::isAbsolutePath(dateiname) || !FileVerzExists(dateiname)) {
+        dialog.SetFehler(this, "Ordner nicht gefunden");
+    }
+    dialog.CheckFehler();
+}
+
+void TZNDateiEdit::CheckTarget(TBaseDlgForm& dialog) {
+    CheckName(dialog);
+    CompleteExtension();
+}
+
+void TZNDateiEdit::CheckSource(TBaseDlgForm& dialog) {
+    CheckName(dialog);
+    if (!QFileInfo::exists(FindPath(Dateiname()))) dialog.SetFehler(this, "Datei nicht gefunden");
+    dialog.CheckFehler();
+}
+
+void TZNDateiEdit::CompleteExtension() {
+    const QString dateiname = Dateiname();
+    const auto fits = [&](const QString& extension) {
+        return extension == ".*" || dateiname.endsWith(extension, Qt::CaseInsensitive);
+    };
+    if (Extensions.isEmpty() || std::any_of(Extensions.begin(), Extensions.end(), fits)) return;
+    SetDateiname(dateiname + Extensions.front());
+}

@@ -1,0 +1,72 @@
+#include "reports/output/OutputRun.h"
+
+#include "base/Abort.h"
+#include "data/competition/QVWKDaten.h"
+#include "framework/controls/forms/ZNMessageDlg.h"
+#include "framework/dialogs/BaseDlg.h"
+#include "platform/Files.h"
+#include "reports/window/BaseReport.h"
+
+namespace {
+
+// Of the status line's hint while it tells a failure: that text.
+const char FailureProperty[] = "OutputFailure";
+
+QString FailureText(const EFileError& error) {
+    if (error.Text.isEmpty()) return error.what();
+    return MLText(error.Text) + ":\n" + ForPeople(error.FileName);
+}
+
+// What the window itself has written there since is left alone.
+void ClearFailure(TBaseReportForm& report) {
+    const QString failure = report.stf_Hint->property(FailureProperty).toString();
+    if (!failure.isEmpty() && report.stf_Hint->Caption() == failure)
+        report.stf_Hint->SetCaption({});
+}
+
+} // namespace
+
+TReportHead GetReportHead(const TBaseReportForm& report) {
+    const TQVWKDaten* wk = AktWK();
+    if (!wk) return {.WKStr = report.WKTitel};
+    return {report.WKTitel, wk->RptZus1, wk->RptZus2, wk->RptPrintExtraLine};
+}
+
+void ShowOutputFehler(TBaseReportForm& report, const QString& text) {
+    const TWaitCursor usual(false);
+    if (!report.IsAutoReport) return ShowFehler(&report, text);
+    const QString line = text.simplified();
+    report.stf_Hint->SetCaption(line);
+    report.stf_Hint->setProperty(FailureProperty, line);
+    report.stf_Hint->updateGeometry();
+    report.stf_Hint->show();
+    report.ReportStatusLine->show();
+}
+
+bool RunReportOutput(TBaseReportForm& report, bool* showDialog,
+                     const std::function<void()>& output) {
+    ClearFailure(report);
+    bool done = false;
+    QString failure;
+    try {
+        output();
+        done = true;
+    } catch (const EAbort&) {
+    } catch (const EFileError& error) {
+        failure = FailureText(error);
+    } catch (const EAbstractError& error) {
+        qWarning() << report.objectName() << error.what();
+        failure = MLText("Interner Fehler: Abstrakte Methode");
+    } catch (...) {
+        failure = ErrorText(std::current_exception());
+    }
+    if (showDialog && report.IsAutoReport) *showDialog = false;
+    if (!failure.isEmpty()) ShowOutputFehler(report, failure);
+    return done;
+}
+
+bool ConfirmOutput(TBaseDlgForm& dialog, const TZNGraphicButton* item, bool show) {
+    if (!show) return true;
+    CopyFormIcon(item, &dialog);
+    return dialog.ShowModal() == mrOk;
+}

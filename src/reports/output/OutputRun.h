@@ -1,0 +1,33 @@
+// What the commands of all outputs share:
+//
+//     static void Publish(TBaseReportForm& report) {
+//         report.LAstPublishOK = false;
+//         RunReportOutput(report, &report.ShowPublishDialog, [&] {
+//             const TFormPtr dialog(CreateForm<TZNPublishForm>(&report, report.ReportWriter));
+//             if (!ConfirmOutput(*dialog.get(), report.miPublish, report.ShowPublishDialog))
+//             return; … write, raising what goes wrong … report.LAstPublishOK = true;
+//         });
+//     }
+#pragma once
+
+#include "reports/output/ReportHead.h"
+
+#include <functional>
+
+class TBaseDlgForm;
+class TBaseReportForm;
+class TZNGraphicButton;
+
+TReportHead GetReportHead(const TBaseReportForm& report); // with or without an open competition
+
+// Runs the output and never raises. A silent abort stays silent; any other failure is told, in an
+// automatic report in the status line instead of a box. False after both. An automatic report asks
+// only once, so its flag for the dialog is cleared afterwards; e-mailing gives none.
+bool RunReportOutput(TBaseReportForm& report, bool* showDialog,
+                     const std::function<void()>& output);
+
+// Shows the dialog with the picture of the menu item. One that isn't to be shown counts as agreed.
+bool ConfirmOutput(TBaseDlgForm& dialog, const TZNGraphicButton* item, bool show);
+
+// The way in which RunReportOutput tells a failure. The text is shown as it is.
+void ShowOutputFehler(TBaseReportForm& report, const QString& text);
