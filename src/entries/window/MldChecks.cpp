@@ -2,6 +2,7 @@
 
 #include "data/rules/ClubSearch.h"
 #include "data/rules/TableChanges.h"
+#include "data/schema/FieldNames.h"
 #include "framework/basics/AllgemeinText.h"
 #include "framework/basics/ZNML.h"
 #include "framework/tabledb/DBKeys.h"
@@ -25,14 +26,14 @@ bool IsIn(const TKarteiTable& table, const QString& field, int nr) {
 }
 
 bool HasZusatzTeam(const TKarteiTable& teilnDB, int startNr) {
-    return TStored(teilnDB).Locate("StartNr;KatNr;ClubNr",
+    return TStored(teilnDB).Locate(Keys(Teiln::StartNr, Teiln::KatNr, Teiln::ClubNr),
                                    QVariantList{startNr, ReserveKatNr, BckClubNr});
 }
 
 // Additional-chip teams bear the number of their team.
 bool IsStartNrTaken(TKarteiTable& teilnDB) {
     TStored teams(teilnDB);
-    teams.SetFilter(FilterText("StartNr", teilnDB.FieldByName("StartNr").Value()));
+    teams.SetFilter(FilterText(Teiln::StartNr, teilnDB.FieldByName(Teiln::StartNr).Value()));
     teams.SetFiltered(true);
     const int self = teilnDB.State() == dsInsert ? 0 : teilnDB.RecordID();
     for (; !teams.Eof(); teams.Next()) {
@@ -46,13 +47,14 @@ const char* const KatCaption = "Kategorien";
 } // namespace
 
 TTeilnAlt TTeilnAlt::Of(const TDataSet& teilnDB) {
-    return {NrOf(teilnDB, "ClubNr"), NrOf(teilnDB, "StartNr"), NrOf(teilnDB, "KatNr")};
+    return {NrOf(teilnDB, Teiln::ClubNr), NrOf(teilnDB, Teiln::StartNr),
+            NrOf(teilnDB, Teiln::KatNr)};
 }
 
 TKatAlt TKatAlt::Of(const TDataSet& katDB) {
-    TKatAlt alt{NrOf(katDB, "KatNr"), NrOf(katDB, "AnzL")};
+    TKatAlt alt{NrOf(katDB, Kat::KatNr), NrOf(katDB, Kat::AnzL)};
     for (int lNr = 1; lNr <= MaxLegs; ++lNr) {
-        alt.Xtra[lNr - 1] = katDB.FieldByName(LegField("Xtra", lNr)).AsBoolean();
+        alt.Xtra[lNr - 1] = katDB.FieldByName(Kat::Xtra(lNr)).AsBoolean();
     }
     return alt;
 }
@@ -60,7 +62,7 @@ TKatAlt TKatAlt::Of(const TDataSet& katDB) {
 // --- Teams ---
 
 bool IsZusatzTeam(const TDataSet& teilnDB) {
-    return NrOf(teilnDB, "ClubNr") == BckClubNr && NrOf(teilnDB, "KatNr") == ReserveKatNr;
+    return NrOf(teilnDB, Teiln::ClubNr) == BckClubNr && NrOf(teilnDB, Teiln::KatNr) == ReserveKatNr;
 }
 
 void CheckZusatzTeam(IEingabeCheck& check, TKarteiTable& teilnDB, const TTeilnAlt& alt) {
@@ -68,8 +70,9 @@ void CheckZusatzTeam(IEingabeCheck& check, TKarteiTable& teilnDB, const TTeilnAl
         check.Ablehnen("Das ist ein Team fuer Zusatz-Chips.\\\\nDieses Team darf nicht geaendert "
                        "werden.");
     }
-    if (NrOf(teilnDB, "ClubNr") == BckClubNr) check.SetFehler("ClubNr", "Club-Nr. unzulaessig");
-    if (alt.StartNr > 0 && NrOf(teilnDB, "StartNr") != alt.StartNr &&
+    if (NrOf(teilnDB, Teiln::ClubNr) == BckClubNr)
+        check.SetFehler(Teiln::ClubNr, "Club-Nr. unzulaessig");
+    if (alt.StartNr > 0 && NrOf(teilnDB, Teiln::StartNr) != alt.StartNr &&
         HasZusatzTeam(teilnDB, alt.StartNr)) {
         check.Ablehnen("Dieses Team hat Zusatz-Chips.\\\\nDie Startnummer darf nicht geaendert "
                        "werden.");
@@ -77,41 +80,41 @@ void CheckZusatzTeam(IEingabeCheck& check, TKarteiTable& teilnDB, const TTeilnAl
 }
 
 void FrageStartNr(IEingabeCheck& check, const TDataSet& teilnDB) {
-    if (!teilnDB.FieldByName("StartNr").IsNull()) return;
+    if (!teilnDB.FieldByName(Teiln::StartNr).IsNull()) return;
     if (!check.Frage("Keine Startnummer eingetragen",
                      "Soll die Staffel ohne Startnummer gespeichert werden?")) {
-        check.SetFehler("StartNr", "Eingabe fehlt");
+        check.SetFehler(Teiln::StartNr, "Eingabe fehlt");
     }
 }
 
 void CheckTeilnFelder(IEingabeCheck& check, TKarteiTable& teilnDB, const TKarteiTable& katDB,
                       const TKarteiTable& clubDB, bool withStartNr, bool isClubNeu) {
-    check.CheckEingabe(teilnDB, "KatNr;ClubNr");
+    check.CheckEingabe(teilnDB, Keys(Teiln::KatNr, Teiln::ClubNr));
     const bool isZusatz = IsZusatzTeam(teilnDB);
-    const bool isVakant = NrOf(teilnDB, "ClubNr") == VakantClubNr;
-    if (!isZusatz && !isVakant) check.CheckEingabe(teilnDB, "IstStartgeld");
+    const bool isVakant = NrOf(teilnDB, Teiln::ClubNr) == VakantClubNr;
+    if (!isZusatz && !isVakant) check.CheckEingabe(teilnDB, Teiln::IstStartgeld);
     check.CheckFehler();
 
-    const bool hasStartNr = withStartNr && !teilnDB.FieldByName("StartNr").IsNull();
+    const bool hasStartNr = withStartNr && !teilnDB.FieldByName(Teiln::StartNr).IsNull();
     if (hasStartNr && !isZusatz && IsStartNrTaken(teilnDB)) {
-        check.SetFehler("StartNr", "Startnummer schon vorhanden");
+        check.SetFehler(Teiln::StartNr, "Startnummer schon vorhanden");
     }
     check.CheckFehler();
-    if (!IsIn(katDB, "KatNr", NrOf(teilnDB, "KatNr"))) {
-        check.SetFehler("KatNr", "Kategorie unbekannt");
+    if (!IsIn(katDB, Kat::KatNr, NrOf(teilnDB, Teiln::KatNr))) {
+        check.SetFehler(Teiln::KatNr, "Kategorie unbekannt");
     }
     check.CheckFehler();
-    if (!isClubNeu && !IsIn(clubDB, "ClubNr", NrOf(teilnDB, "ClubNr"))) {
-        check.SetFehler("ClubNr", "Verein unbekannt");
+    if (!isClubNeu && !IsIn(clubDB, Club::ClubNr, NrOf(teilnDB, Teiln::ClubNr))) {
+        check.SetFehler(Teiln::ClubNr, "Verein unbekannt");
     }
     check.CheckFehler();
-    if (isVakant) teilnDB.FieldByName("IstStartgeld").Clear();
+    if (isVakant) teilnDB.FieldByName(Teiln::IstStartgeld).Clear();
 }
 
 void CheckDeleteTeiln(IEingabeCheck& check, TKarteiTable& teilnDB) {
-    const int startNr = NrOf(teilnDB, "StartNr");
+    const int startNr = NrOf(teilnDB, Teiln::StartNr);
     if (startNr == -1) return;
-    if (NrOf(teilnDB, "ClubNr") == BckClubNr) {
+    if (NrOf(teilnDB, Teiln::ClubNr) == BckClubNr) {
         check.Ablehnen("Das ist ein Team fuer Zusatz-Chips.\\\\nDieses Team darf nicht geloescht "
                        "werden.");
     }
@@ -124,42 +127,44 @@ void CheckDeleteTeiln(IEingabeCheck& check, TKarteiTable& teilnDB) {
 
 void CheckKatFelder(IEingabeCheck& check, TKarteiTable& katDB, const TKatAlt& alt,
                     const TKarteiTable& teilnDB) {
-    check.CheckEingabe(katDB, "KatNr;KatKurz;KatLang;AnzL;Startgeld");
+    check.CheckEingabe(katDB,
+                       Keys(Kat::KatNr, Kat::KatKurz, Kat::KatLang, Kat::AnzL, Kat::Startgeld));
     check.CheckFehler();
-    if (!IsInRange(katDB.FieldByName("AnzL").AsInteger(), 1, MaxLegs)) {
-        check.SetFehler("AnzL", "Eine Staffel hat 1 bis 10 Laeufer");
+    if (!IsInRange(katDB.FieldByName(Kat::AnzL).AsInteger(), 1, MaxLegs)) {
+        check.SetFehler(Kat::AnzL, "Eine Staffel hat 1 bis 10 Laeufer");
     }
-    if (!IsFieldUnique(katDB.FieldByName("KatNr"))) {
-        check.SetFehler("KatNr", "Kategoriennummer schon vorhanden");
+    if (!IsFieldUnique(katDB.FieldByName(Kat::KatNr))) {
+        check.SetFehler(Kat::KatNr, "Kategoriennummer schon vorhanden");
     }
-    if (!IsFieldUnique(katDB.FieldByName("KatKurz"))) {
-        check.SetFehler("KatKurz", "Kurzbezeichnung schon vorhanden");
-    }
-    check.CheckFehler();
-    if (alt.KatNr != -1 && NrOf(katDB, "KatNr") != alt.KatNr && IsIn(teilnDB, "KatNr", alt.KatNr)) {
-        check.SetFehler("KatNr", "Kategorie wird noch verwendet");
+    if (!IsFieldUnique(katDB.FieldByName(Kat::KatKurz))) {
+        check.SetFehler(Kat::KatKurz, "Kurzbezeichnung schon vorhanden");
     }
     check.CheckFehler();
-    if (katDB.FieldByName("Startgeld").AsFloat() == 0 &&
+    if (alt.KatNr != -1 && NrOf(katDB, Kat::KatNr) != alt.KatNr &&
+        IsIn(teilnDB, Teiln::KatNr, alt.KatNr)) {
+        check.SetFehler(Kat::KatNr, "Kategorie wird noch verwendet");
+    }
+    check.CheckFehler();
+    if (katDB.FieldByName(Kat::Startgeld).AsFloat() == 0 &&
         !check.Frage(KatCaption, "Diese Kategorie zahlt kein Startgeld?")) {
-        check.AbortAt("Startgeld");
+        check.AbortAt(Kat::Startgeld);
     }
 }
 
 void CheckKatStartgeldXtra(IEingabeCheck& check, TDataSet& katDB) {
-    const int anzL = katDB.FieldByName("AnzL").AsInteger();
+    const int anzL = katDB.FieldByName(Kat::AnzL).AsInteger();
     bool hasXtra = false;
     for (int lNr = 1; lNr <= MaxLegs; ++lNr) {
-        TField& xtra = katDB.FieldByName(LegField("Xtra", lNr));
+        TField& xtra = katDB.FieldByName(Kat::Xtra(lNr));
         if (lNr > anzL) xtra.SetValue(false);
         hasXtra = hasXtra || xtra.AsBoolean();
     }
     if (!hasXtra) return;
-    check.CheckEingabe(katDB, "StartgeldXtra");
+    check.CheckEingabe(katDB, Kat::StartgeldXtra);
     check.CheckFehler();
-    if (katDB.FieldByName("StartgeldXtra").AsFloat() == 0 &&
+    if (katDB.FieldByName(Kat::StartgeldXtra).AsFloat() == 0 &&
         !check.Frage(KatCaption, "Xtra-Laeufer zahlen kein Startgeld?")) {
-        check.AbortAt("StartgeldXtra");
+        check.AbortAt(Kat::StartgeldXtra);
     }
 }
 
@@ -167,17 +172,17 @@ bool FrageKatLaeufer(IEingabeCheck& check, const TDataSet& katDB, const TKatAlt&
                      const TKarteiTable& teilnDB) {
     const TKatAlt now = TKatAlt::Of(katDB);
     const bool isOther = now.AnzL != alt.AnzL || now.Xtra != alt.Xtra;
-    if (alt.KatNr == -1 || !isOther || !IsIn(teilnDB, "KatNr", now.KatNr)) return false;
+    if (alt.KatNr == -1 || !isOther || !IsIn(teilnDB, Teiln::KatNr, now.KatNr)) return false;
     if (!check.Frage({}, "Sie wollen die Anzahl Runden/Laeufer fuer diese Kategorie veraendern."
                          "\\\\nDamit werden bei allen Staffeln dieser Kategorie Laeufer geloescht "
                          "oder ergaenzt.")) {
-        check.AbortAt("AnzL");
+        check.AbortAt(Kat::AnzL);
     }
     return true;
 }
 
 void CheckDeleteKat(IEingabeCheck& check, const TDataSet& katDB, const TKarteiTable& teilnDB) {
-    if (IsIn(teilnDB, "KatNr", NrOf(katDB, "KatNr"))) {
+    if (IsIn(teilnDB, Teiln::KatNr, NrOf(katDB, Kat::KatNr))) {
         check.Ablehnen("Kategorie wird noch verwendet");
     }
 }
@@ -186,33 +191,35 @@ void CheckDeleteKat(IEingabeCheck& check, const TDataSet& katDB, const TKarteiTa
 
 void CheckClubFelder(IEingabeCheck& check, TKarteiTable& clubDB, int altClubNr,
                      const TKarteiTable& teilnDB) {
-    check.CheckEingabe(clubDB, "ClubNr;Ort");
+    check.CheckEingabe(clubDB, Keys(Club::ClubNr, Club::Ort));
     check.CheckFehler();
-    const QString ort = clubDB.FieldByName("Ort").AsString();
-    if (!IsFieldUnique(clubDB.FieldByName("ClubNr"))) {
-        check.SetFehler("ClubNr", "Club-Nr. schon vorhanden");
+    const QString ort = clubDB.FieldByName(Club::Ort).AsString();
+    if (!IsFieldUnique(clubDB.FieldByName(Club::ClubNr))) {
+        check.SetFehler(Club::ClubNr, "Club-Nr. schon vorhanden");
     }
-    if (!IsClubFieldUnique(clubDB.FieldByName("Ort"), ort, clubDB.FieldByName("Abk").AsString())) {
-        check.SetFehler("Ort", "Verein schon vorhanden");
+    if (!IsClubFieldUnique(clubDB.FieldByName(Club::Ort), ort,
+                           clubDB.FieldByName(Club::Abk).AsString())) {
+        check.SetFehler(Club::Ort, "Verein schon vorhanden");
     }
     check.CheckFehler();
 
-    const bool isOtherNr = altClubNr != -1 && NrOf(clubDB, "ClubNr") != altClubNr;
+    const bool isOtherNr = altClubNr != -1 && NrOf(clubDB, Club::ClubNr) != altClubNr;
     if (isOtherNr && altClubNr == VakantClubNr) {
-        check.SetFehler("ClubNr", "Die Nummer des Vakant-Vereins darf nicht veraendert werden.");
-    } else if (isOtherNr && IsIn(teilnDB, "ClubNr", altClubNr)) {
-        check.SetFehler("ClubNr", "Verein wird noch verwendet");
+        check.SetFehler(Club::ClubNr,
+                        "Die Nummer des Vakant-Vereins darf nicht veraendert werden.");
+    } else if (isOtherNr && IsIn(teilnDB, Teiln::ClubNr, altClubNr)) {
+        check.SetFehler(Club::ClubNr, "Verein wird noch verwendet");
     }
     check.CheckFehler();
     if (altClubNr == VakantClubNr && ort != MLText("Vakant") &&
         !check.Frage("Vakant-Verein",
                      "Wollen Sie wirklich den Namen des Vakant-Vereins aendern?")) {
-        check.AbortAt("Ort");
+        check.AbortAt(Club::Ort);
     }
 }
 
 void CheckDeleteClub(IEingabeCheck& check, const TDataSet& clubDB, const TKarteiTable& teilnDB) {
-    const int clubNr = NrOf(clubDB, "ClubNr");
+    const int clubNr = NrOf(clubDB, Club::ClubNr);
     if (clubNr == VakantClubNr) check.Ablehnen("Der Vakant-Verein darf nicht geloescht werden.");
-    if (IsIn(teilnDB, "ClubNr", clubNr)) check.Ablehnen("Verein wird noch verwendet");
+    if (IsIn(teilnDB, Teiln::ClubNr, clubNr)) check.Ablehnen("Verein wird noch verwendet");
 }

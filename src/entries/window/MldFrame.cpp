@@ -1,5 +1,6 @@
 // What the entry window is made of: menus, settings, areas, views with their columns.
 #include "data/rules/LookupTexts.h"
+#include "data/schema/FieldNames.h"
 #include "entries/window/QVMldTeilnehmer.h"
 #include "framework/basics/ZNML.h"
 #include "framework/config/QVAppCfg.h"
@@ -24,15 +25,15 @@ TZNSortModeCombo* AddSortMode(TZNGroupbox* group, const char* name) {
 TQVMldTeilnehmerForm::TQVMldTeilnehmerForm(QWidget* owner)
     : TBaseWorkForm(owner, "QVMldTeilnehmerForm") {
     setWindowTitle("Meldungen");
-    WorkDB.SetTableName("Teiln");
-    TeilnStDB.SetTableName("TeilnSt");
-    ClClubDB.SetTableName("Club");
-    ClubDB.SetTableName("Club");
-    KlKatDB.SetTableName("Kat");
-    KatDB.SetTableName("Kat");
-    KatTypListeDB.SetTableName("KatTyp");
-    AdressDB.SetTableName("Adress");
-    ChipDB.SetTableName("Chip");
+    WorkDB.SetTableName(Teiln::Table);
+    TeilnStDB.SetTableName(TeilnSt::Table);
+    ClClubDB.SetTableName(Club::Table);
+    ClubDB.SetTableName(Club::Table);
+    KlKatDB.SetTableName(Kat::Table);
+    KatDB.SetTableName(Kat::Table);
+    KatTypListeDB.SetTableName(KatTyp::Table);
+    AdressDB.SetTableName(Adress::Table);
+    ChipDB.SetTableName(Chip::Table);
     for (TKarteiTable* table : {&ClClubDB, &KlKatDB}) AttachTable(*table);
 
     BuildWorkMenue();
@@ -175,21 +176,21 @@ TZNGridView* TQVMldTeilnehmerForm::AddListe(const char* name, TKarteiTable& tabl
 void TQVMldTeilnehmerForm::BuildLists() {
     tvClubListe = AddListe("tvClubListe", ClubDB);
     tvClubListe->AddColumns(
-        {{"ClubNr", "Nr", 60}, {"Abk", "", 80, cvHidden}, {"Ort", "Verein", 220}});
-    TZNGridColumn& ort = tvClubListe->Column("Ort");
+        {{Club::ClubNr, "Nr", 60}, {Club::Abk, "", 80, cvHidden}, {Club::Ort, "Verein", 220}});
+    TZNGridColumn& ort = tvClubListe->Column(Club::Ort);
     ort.OnGetDisplayText = [this](TGridRecord record, QString& text) {
-        text = FormatClubOrtAbk(text, tvClubListe->Value(record, "Abk").toString());
+        text = FormatClubOrtAbk(text, tvClubListe->Value(record, Club::Abk).toString());
     };
     ort.SetSortByDisplayText(true);
     ort.SetSortOrder(soAscending);
 
     tvKatListe = AddListe("tvKatListe", KatDB);
-    tvKatListe->AddColumns({{"KatNr", "Nr", 60}, {"KatKurz", "Kurz", 120}});
+    tvKatListe->AddColumns({{Kat::KatNr, "Nr", 60}, {Kat::KatKurz, "Kurz", 120}});
 
     tvKatTypListe = AddListe("tvKatTypListe", KatTypListeDB);
     tvKatTypListe->NoDataText = "Keine Kategorientypen definiert";
-    tvKatTypListe->AddColumns({{"IdNr", "Nr", 60}, {"Name", "Bezeichnung", 200}});
-    tvKatTypListe->Column("IdNr").SetSortOrder(soAscending);
+    tvKatTypListe->AddColumns({{KatTyp::IdNr, "Nr", 60}, {KatTyp::Name, "Bezeichnung", 200}});
+    tvKatTypListe->Column(KatTyp::IdNr).SetSortOrder(soAscending);
 }
 
 // --- Teams ---
@@ -200,38 +201,39 @@ void TQVMldTeilnehmerForm::BuildTeilnView() {
     view.NoDataText = "Keine Staffeln gefunden";
     view.Options.Footer = true;
     view.AddColumns({
-        {"IdNr", "Eingabereihenfolge", 130},
-        {"StartNr", "Startnr", 65, cvShown, IntegerCells(6)},
-        {"KatNr", "Kategorie", 100, cvShown, LookupCells(*tvKatListe, "KatNr", "KatKurz")},
-        {"StBez", "Bez", 160},
-        {"ClubNr", "Verein", 200, cvShown, LookupCells(*tvClubListe, "ClubNr", "Ort")},
-        {"IstStartgeld", "Startgeld", 80, cvShown, CurrencyCells()},
-        {"Bezahlt", "", 60},
-        {"StBlock", "Block", 60, cvHidden, IntegerCells(4)},
-        {"AKKen", "AK_notclass", 60, cvHidden},
-        {"Num1", "", 70, cvHidden, SignedCells(7)},
-        {"Num2", "", 70, cvHidden, SignedCells(7)},
-        {"Num3", "", 70, cvHidden, SignedCells(7)},
-        {"Text1", "", 100, cvHidden},
-        {"Text2", "", 100, cvHidden},
-        {"Text3", "", 100, cvHidden},
-        {"EntryIdNr", "Melde Id", 70, cvHidden},
+        {Teiln::IdNr, "Eingabereihenfolge", 130},
+        {Teiln::StartNr, "Startnr", 65, cvShown, IntegerCells(6)},
+        {Teiln::KatNr, "Kategorie", 100, cvShown,
+         LookupCells(*tvKatListe, Kat::KatNr, Kat::KatKurz)},
+        {Teiln::StBez, "Bez", 160},
+        {Teiln::ClubNr, "Verein", 200, cvShown, LookupCells(*tvClubListe, Club::ClubNr, Club::Ort)},
+        {Teiln::IstStartgeld, "Startgeld", 80, cvShown, CurrencyCells()},
+        {Teiln::Bezahlt, "", 60},
+        {Teiln::StBlock, "Block", 60, cvHidden, IntegerCells(4)},
+        {Teiln::AKKen, "AK_notclass", 60, cvHidden},
+        {Teiln::Num1, "", 70, cvHidden, SignedCells(7)},
+        {Teiln::Num2, "", 70, cvHidden, SignedCells(7)},
+        {Teiln::Num3, "", 70, cvHidden, SignedCells(7)},
+        {Teiln::Text1, "", 100, cvHidden},
+        {Teiln::Text2, "", 100, cvHidden},
+        {Teiln::Text3, "", 100, cvHidden},
+        {Teiln::EntryIdNr, "Melde Id", 70, cvHidden},
     });
-    view.Column("IdNr").Editing = false;
-    view.Column("IdNr").SetSortOrder(soAscending);
-    view.Column("IdNr").SetFooter(gfCount);
+    view.Column(Teiln::IdNr).Editing = false;
+    view.Column(Teiln::IdNr).SetSortOrder(soAscending);
+    view.Column(Teiln::IdNr).SetFooter(gfCount);
 
     view.OnEditValueChanged = [this](TZNGridColumn& column) {
-        if (column.FieldName() != "KatNr" || Closing) return;
+        if (column.FieldName() != Teiln::KatNr || Closing) return;
         const QScopedValueRollback wanted(PostPressed, true);
         WorkDB.UpdateRecord(); // the choice is still in the editor
         KatNrChanged();
     };
     view.OnFocusedRecordChanged = [this] { FocusedTeilnChanged(); };
     view.OnDrawCell = [this](QPainter&, TGridCell& cell) {
-        static const QStringList colored{"ClubNr", "StartNr", "KatNr", "StBez"};
+        static const QStringList colored{Teiln::ClubNr, Teiln::StartNr, Teiln::KatNr, Teiln::StBez};
         if (colored.contains(cell.Column->FieldName()) &&
-            tvWorkGridDB->Value(cell.Record, "ClubNr").toInt() == BckClubNr) {
+            tvWorkGridDB->Value(cell.Record, Teiln::ClubNr).toInt() == BckClubNr) {
             cell.TextColor = ZusatzColor;
         }
     };
@@ -249,33 +251,33 @@ void TQVMldTeilnehmerForm::BuildClubView() {
     view.NoDataText = "Keine Vereine gefunden";
     view.SetDataSet(&ClClubDB);
     view.AddColumns({
-        {"ClubNr", "Nr", 70, cvShown, IntegerCells(7)},
-        {"Ort", "", 160},
-        {"Abk", "", 90},
-        {"Nat", "", 45},
-        {"ClubOrt", "Club_Location", 120},
-        {"Region", "", 100},
-        {"SG1", "Bezahlt", 80, cvShown, CurrencyCells()},
+        {Club::ClubNr, "Nr", 70, cvShown, IntegerCells(7)},
+        {Club::Ort, "", 160},
+        {Club::Abk, "", 90},
+        {Club::Nat, "", 45},
+        {Club::ClubOrt, "Club_Location", 120},
+        {Club::Region, "", 100},
+        {Club::SG(1), "Bezahlt", 80, cvShown, CurrencyCells()},
         {"BezEinzeln", "Bez.-Einzeln", 90, cvShown, ftCurrency},
     });
-    for (int k = 1; k <= 5; ++k) view.AddColumn({"SGAnz" + QString::number(k), "", 95});
+    for (int k = 1; k <= 5; ++k) view.AddColumn({Club::SGAnz(k), "", 95});
     for (int k = 1; k <= 3; ++k) {
         const QString number = QString::number(k);
         TZNGridColumn& column =
-            view.AddColumn({"AdressIdNr" + number, "Club_Address" + number, 160, cvHidden});
+            view.AddColumn({Club::AdressIdNr(k), "Club_Address" + number, 160, cvHidden});
         ShowAsAdresse(column, true);
     }
     view.AddColumns({
-        {"Num1", "Club_Num1", 70, cvHidden},
-        {"Num2", "Club_Num2", 70, cvHidden},
-        {"Text1", "Club_Text1", 100, cvHidden},
-        {"Text2", "Club_Text2", 100, cvHidden},
+        {Club::Num1, "Club_Num1", 70, cvHidden},
+        {Club::Num2, "Club_Num2", 70, cvHidden},
+        {Club::Text1, "Club_Text1", 100, cvHidden},
+        {Club::Text2, "Club_Text2", 100, cvHidden},
     });
     TZNGridColumn& paid = view.Column("BezEinzeln");
     paid.Editing = false;
     paid.Alignment = Qt::AlignRight;
     paid.OnGetDisplayText = [this](TGridRecord record, QString& text) {
-        const QVariant clubNr = tvClubDB->Value(record, "ClubNr");
+        const QVariant clubNr = tvClubDB->Value(record, Club::ClubNr);
         const bool isStored = ClClubDB.State() == dsBrowse && !clubNr.isNull();
         text = isStored ? WriteNumber(GetClubBezahlt(clubNr.toInt()),
                                       GetUserLocale().CurrencyDecimals, true)
@@ -284,7 +286,7 @@ void TQVMldTeilnehmerForm::BuildClubView() {
     view.OnFocusedRecordChanged = [this] { FocusedClubChanged(); };
     view.OnHeaderClick = [this](TZNGridColumn& column, Qt::KeyboardModifiers modifiers,
                                 bool& handled) {
-        handled = column.FieldName() == "Ort";
+        handled = column.FieldName() == Club::Ort;
         if (handled) SortClubs(modifiers);
     };
 }
@@ -310,23 +312,24 @@ void TQVMldTeilnehmerForm::BuildKatView() {
     view.NoDataText = "Keine Kategorien gefunden";
     view.SetDataSet(&KlKatDB);
     view.AddColumns({
-        {"KatNr", "Nr", 55, cvShown, IntegerCells(8)},
-        {"KatKurz", "Kurz", 80},
-        {"KatLang", "Lang", 110},
-        {"AnzL", "QV_NoLegs", 60, cvShown, IntegerCells(2)},
-        {"Startgeld", "", 75, cvShown, CurrencyCells()},
-        {"StartgeldXtra", "Startgeld Xtra", 95, cvShown, CurrencyCells()},
+        {Kat::KatNr, "Nr", 55, cvShown, IntegerCells(8)},
+        {Kat::KatKurz, "Kurz", 80},
+        {Kat::KatLang, "Lang", 110},
+        {Kat::AnzL, "QV_NoLegs", 60, cvShown, IntegerCells(2)},
+        {Kat::Startgeld, "", 75, cvShown, CurrencyCells()},
+        {Kat::StartgeldXtra, "Startgeld Xtra", 95, cvShown, CurrencyCells()},
     });
     for (int lNr = 1; lNr <= MaxLegs; ++lNr) {
-        view.AddColumn({LegField("Xtra", lNr), "", 50, cvHidden});
+        view.AddColumn({Kat::Xtra(lNr), "", 50, cvHidden});
     }
     view.AddColumns({
-        {"KatTx", "Text", 150, cvHidden},
-        {"Startgeld2", "Start_Fee2", 85, cvShown, CurrencyCells()},
-        {"KatTyp1", "Cat_type", 90, cvShown, LookupCells(*tvKatTypListe, "IdNr", "Name")},
+        {Kat::KatTx, "Text", 150, cvHidden},
+        {Kat::Startgeld2, "Start_Fee2", 85, cvShown, CurrencyCells()},
+        {Kat::KatTyp1, "Cat_type", 90, cvShown,
+         LookupCells(*tvKatTypListe, KatTyp::IdNr, KatTyp::Name)},
     });
-    view.Column("KatNr").SetSortOrder(soAscending);
-    view.Column("KatTyp1").Properties().ImmediatePost = true;
+    view.Column(Kat::KatNr).SetSortOrder(soAscending);
+    view.Column(Kat::KatTyp1).Properties().ImmediatePost = true;
     view.OnFocusedRecordChanged = [this] { FocusedKatChanged(); };
 }
 
@@ -341,15 +344,15 @@ void TQVMldTeilnehmerForm::BuildArchiv() {
     view->Options.Editing = false;
     view->Options.IncSearch = true;
     view->AddColumns({
-        {"IdNr", "Eingabereihenfolge", 130},
-        {"ClubNr", "Verein", 150},
-        {"KatNr", "Kategorie", 80},
-        {"ChipNr", "Chipnr SI", 80},
-        {"ChipNrDaze", "Chipnr Daze", 80},
-        {"Name", "Nachname", 120},
-        {"Vorname", "", 100},
-        {"Jgg", "", 50},
-        {"Maennlich", "Geschlecht", 70},
+        {ArTeiln::IdNr, "Eingabereihenfolge", 130},
+        {ArTeiln::ClubNr, "Verein", 150},
+        {ArTeiln::KatNr, "Kategorie", 80},
+        {ArTeiln::ChipNr, "Chipnr SI", 80},
+        {ArTeiln::ChipNrDaze, "Chipnr Daze", 80},
+        {ArTeiln::Name, "Nachname", 120},
+        {ArTeiln::Vorname, "", 100},
+        {ArTeiln::Jgg, "", 50},
+        {ArTeiln::Maennlich, "Geschlecht", 70},
     });
     spWorkBottom->Items->addWidget(grid);
     furtherGrids_.push_back(grid);

@@ -1,5 +1,7 @@
 // The runners below the teams. LaeuferCheck.h has the rules.
 #include "base/Abort.h"
+#include "data/rules/XtraLNr.h"
+#include "data/schema/FieldNames.h"
 #include "entries/window/QVMldTeilnehmer.h"
 #include "framework/basics/ZNML.h"
 #include "framework/controls/AddControls.h"
@@ -81,37 +83,37 @@ void TQVMldTeilnehmerForm::BuildTeilnStView() {
     view.Options.ColumnFiltering = false;
     view.SetDataSet(&TeilnStDB);
     view.AddColumns({
-        {"LNr", "Nr", 40},
-        {"Name", "Nachname", 150},
-        {"Vorname", "", 120},
-        {"Jgg", "", 50, cvShown, IntegerCells(4)},
-        {"Maennlich", "Geschlecht", 80, cvShown,
+        {TeilnSt::LNr, "Nr", 40},
+        {TeilnSt::Name, "Nachname", 150},
+        {TeilnSt::Vorname, "", 120},
+        {TeilnSt::Jgg, "", 50, cvShown, IntegerCells(4)},
+        {TeilnSt::Maennlich, "Geschlecht", 80, cvShown,
          ChoiceCells({{true, "M_Male"}, {false, "W_Female"}})},
-        {"ChipNr", "Chipnr", 90, cvShown, IntegerCells(9)},
-        {"ChipNrBck", "2 Chipnr", 90, cvHidden, IntegerCells(9)},
-        {"MietChip", "Gemietet", 70},
-        {"DBIdNr", "DB Id", 80, cvHidden},
-        {"AdressIdNr", "Adresse", 200, cvHidden},
-        {"Num2", "Dazetagnr", 80, cvHidden, IntegerCells(9)},
-        {"IOFIdNr", "", 80, cvHidden},
-        {"Xtra", "", 40, cvInternal},
-        {"IdNr", "", 60, cvInternal},
+        {TeilnSt::ChipNr, "Chipnr", 90, cvShown, IntegerCells(9)},
+        {TeilnSt::ChipNrBck, "2 Chipnr", 90, cvHidden, IntegerCells(9)},
+        {TeilnSt::MietChip, "Gemietet", 70},
+        {TeilnSt::DBIdNr, "DB Id", 80, cvHidden},
+        {TeilnSt::AdressIdNr, "Adresse", 200, cvHidden},
+        {TeilnSt::Num2, "Dazetagnr", 80, cvHidden, IntegerCells(9)},
+        {TeilnSt::IOFIdNr, "", 80, cvHidden},
+        {TeilnSt::Xtra, "", 40, cvInternal},
+        {TeilnSt::IdNr, "", 60, cvInternal},
         {"LNrSort", "", 60, cvInternal},
     });
     view.Column("LNrSort").SetSortOrder(soAscending);
-    view.Column("LNr").Editing = false;
-    view.Column("LNr").OnGetDisplayText = [this](TGridRecord record, QString& text) {
-        const int lNr = tvTeilnSt->Value(record, "LNr").toInt();
-        if (lNr > MaxLegs) text = '*' + QString::number(lNr / 100);
+    view.Column(TeilnSt::LNr).Editing = false;
+    view.Column(TeilnSt::LNr).OnGetDisplayText = [this](TGridRecord record, QString& text) {
+        const int lNr = tvTeilnSt->Value(record, TeilnSt::LNr).toInt();
+        text = LegText(lNr);
     };
-    ShowAsAdresse(view.Column("AdressIdNr"), false);
+    ShowAsAdresse(view.Column(TeilnSt::AdressIdNr), false);
 
     view.OnKeyDown = [this](QKeyEvent* e, bool& handled) { TeilnStKeyDown(e, handled); };
     view.OnFocusedRecordChanged = [this] { ShowAdresse(); };
     view.OnDrawCell = [this](QPainter&, TGridCell& cell) {
-        if (!tvTeilnSt->Value(cell.Record, "Xtra").toBool()) return;
+        if (!tvTeilnSt->Value(cell.Record, TeilnSt::Xtra).toBool()) return;
         cell.Font.setItalic(true);
-        const bool isNr = cell.Column && cell.Column->FieldName() == "LNr";
+        const bool isNr = cell.Column && cell.Column->FieldName() == TeilnSt::LNr;
         if (isNr || cell.Row != tvTeilnSt->FocusedRow()) cell.Ground = XtraGround;
     };
 }
@@ -129,7 +131,7 @@ void TQVMldTeilnehmerForm::ShowTeilnSt() {
     if (WorkDB.State() == dsInsert || WorkDB.IsEmpty()) return;
     {
         const TGridUpdate update(*tvTeilnSt);
-        const QString filter = FilterText("StIdNr", WorkDB.FieldByName("IdNr").Value());
+        const QString filter = FilterText(TeilnSt::StIdNr, WorkDB.FieldByName(Teiln::IdNr).Value());
         if (!TeilnStDB.Filtered() || TeilnStDB.Filter() != filter) {
             TeilnStDB.SetFilter(filter);
             TeilnStDB.SetFiltered(true);
@@ -137,7 +139,8 @@ void TQVMldTeilnehmerForm::ShowTeilnSt() {
         TeilnStDB.Refresh();
     }
     const int runners = tvTeilnSt->RecordCount();
-    const QVariant anzL = KatDB.Lookup("KatNr", WorkDB.FieldByName("KatNr").Value(), "AnzL");
+    const QVariant anzL =
+        KatDB.Lookup(Kat::KatNr, WorkDB.FieldByName(Teiln::KatNr).Value(), Kat::AnzL);
     const bool hasXtra = !anzL.isNull() && runners > anzL.toInt();
     btn_XtraInsert->setVisible(hasXtra);
     btn_XtraDelete->setVisible(hasXtra);
@@ -156,8 +159,8 @@ void TQVMldTeilnehmerForm::FocusTeilnSt() {
 void TQVMldTeilnehmerForm::ConnectTeilnSt() {
     TeilnStDB.AddCalculatedField({"LNrSort", ftInteger});
     TeilnStDB.OnCalcFields = [](TDataSet& table) {
-        const int lNr = table.FieldByName("LNr").AsInteger();
-        table.FieldByName("LNrSort").SetValue(lNr > MaxLegs ? lNr : lNr * 100);
+        const int lNr = table.FieldByName(TeilnSt::LNr).AsInteger();
+        table.FieldByName("LNrSort").SetValue(SortLNr(lNr));
     };
     TeilnStDB.BeforeInsert = [](TDataSet&) { Abort(); }; // the class decides on the runners
     // First the team: another PC may have locked it.
@@ -179,8 +182,8 @@ void TQVMldTeilnehmerForm::ConnectTeilnSt() {
 
 void TQVMldTeilnehmerForm::CheckTeilnSt() {
     TSpaltenCheck check(*this, *tvTeilnSt);
-    const TLaeuferSpalten spalten{tvTeilnSt->Column("ChipNr").Visible(),
-                                  tvTeilnSt->Column("ChipNrBck").Visible()};
+    const TLaeuferSpalten spalten{tvTeilnSt->Column(TeilnSt::ChipNr).Visible(),
+                                  tvTeilnSt->Column(TeilnSt::ChipNrBck).Visible()};
     kartenFolge_ = CheckLaeufer(check, TeilnStDB, ChipDB, spalten, ChipLesung);
 }
 
@@ -232,7 +235,7 @@ void TQVMldTeilnehmerForm::CancelTeilnSt() {
 bool TQVMldTeilnehmerForm::CheckGeaendert() {
     if (!IsTeilnStEdited()) return TBaseWorkForm::CheckGeaendert();
     TZNGridColumn* column = tvTeilnSt->FocusedColumn();
-    SetSpalteFehler(column ? *column : tvTeilnSt->Column("Name"),
+    SetSpalteFehler(column ? *column : tvTeilnSt->Column(TeilnSt::Name),
                     "Bitte Aenderungen Speichern (Eingabe) oder Zuruecksetzen (Esc)!");
     try {
         CheckFehler();

@@ -3,6 +3,7 @@
 #include "base/Abort.h"
 #include "data/rules/ClubSearch.h"
 #include "data/rules/StaffelTables.h"
+#include "data/schema/FieldNames.h"
 #include "entries/window/QVMldTeilnehmer.h"
 #include "framework/controls/forms/AllgemeinForms.h"
 #include "framework/tabledb/DBErrors.h"
@@ -20,7 +21,7 @@ void SetValues(TDataSet& table, const std::vector<std::pair<const char*, QVarian
 void TQVMldTeilnehmerForm::ConnectRecords() {
     WorkDB.AfterEdit = [this](TDataSet&) { alt = TTeilnAlt::Of(WorkDB); };
     ClClubDB.AfterEdit = [this](TDataSet&) {
-        alt = {.ClubNr = ClClubDB.FieldByName("ClubNr").AsInteger()};
+        alt = {.ClubNr = ClClubDB.FieldByName(Club::ClubNr).AsInteger()};
     };
     KlKatDB.AfterEdit = [this](TDataSet&) { altKl = TKatAlt::Of(KlKatDB); };
 }
@@ -62,13 +63,13 @@ void TQVMldTeilnehmerForm::ValidateRecord() {
 
 void TQVMldTeilnehmerForm::CheckTeiln() {
     TSpaltenCheck check(*this, *tvWorkGridDB);
-    const bool withStartNr = tvWorkGridDB->Column("StartNr").Visible();
+    const bool withStartNr = tvWorkGridDB->Column(Teiln::StartNr).Visible();
     CheckZusatzTeam(check, WorkDB, alt);
     if (withStartNr) FrageStartNr(check, WorkDB);
     CheckClubDetails();
     const bool hasDetails = (FClubGeaendert || FClubNeu) && ClubDetailsNr() != -1;
     if (hasDetails && TTeilnAlt::Of(WorkDB).ClubNr != ClubDetailsNr()) {
-        WorkDB.FieldByName("ClubNr").SetValue(ClubDetailsNr());
+        WorkDB.FieldByName(Teiln::ClubNr).SetValue(ClubDetailsNr());
     }
     if (alt.ClubNr == VakantClubNr) SetStartgeld(); // somebody may take the place
     CheckTeilnFelder(check, WorkDB, KatDB, ClubDB, withStartNr, FClubNeu);
@@ -83,7 +84,7 @@ void TQVMldTeilnehmerForm::CheckKat() {
 
     if (FKatTypGeaendert) {
         SaveKatTyp();
-        TField& typ = KlKatDB.FieldByName("KatTyp1");
+        TField& typ = KlKatDB.FieldByName(Kat::KatTyp1);
         if (typ.AsInteger() != KatTypNr()) typ.SetValue(KatTypNr());
     }
     if (!changesLaeufer) return;
@@ -114,13 +115,13 @@ void TQVMldTeilnehmerForm::WorkDBAfterPost(TDataSet& table) {
 // A team has the runners that its class asks for. A new one has none yet, nor has one whose runners
 // couldn't be made when it was new.
 void TQVMldTeilnehmerForm::AdjustSavedTeiln() {
-    const int katNr = WorkDB.FieldByName("KatNr").AsInteger();
+    const int katNr = WorkDB.FieldByName(Teiln::KatNr).AsInteger();
     if (std::exchange(alt.KatNr, katNr) == katNr && !TeilnStDB.IsEmpty()) return;
     try {
         ChangeStaffeln([&](TStaffelTables& staffeln) {
             TOwnTable kat(KatDB);
-            const bool isThere = kat.Locate("KatNr", katNr) &&
-                                 staffeln.Teiln.Locate("IdNr", WorkDB.Fields(0).Value());
+            const bool isThere = kat.Locate(Kat::KatNr, katNr) &&
+                                 staffeln.Teiln.Locate(Teiln::IdNr, WorkDB.Fields(0).Value());
             if (isThere) staffeln.AdjustLaeufer(kat);
         });
     } catch (const EAbort&) {
@@ -149,8 +150,8 @@ void TQVMldTeilnehmerForm::BeforeInsert() {
     };
     switch (View()) {
     case vwTeiln:
-        neuKatNr = present("KatNr");
-        neuClubNr = present("ClubNr");
+        neuKatNr = present(Teiln::KatNr);
+        neuClubNr = present(Teiln::ClubNr);
         alt = {};
         break;
     case vwClub:
@@ -158,12 +159,12 @@ void TQVMldTeilnehmerForm::BeforeInsert() {
         break;
     case vwKat:
         neuKatNr = GetNextIdNr(KlKatDB, {}, 1);
-        neuKatKurz = present("KatKurz").toString();
-        neuKatLang = present("KatLang").toString();
-        neuAnzL = active.IsEmpty() ? 3 : present("AnzL");
-        neuStartgeld = present("Startgeld");
-        neuStartgeld2 = present("Startgeld2");
-        neuKatTyp = present("KatTyp1");
+        neuKatKurz = present(Kat::KatKurz).toString();
+        neuKatLang = present(Kat::KatLang).toString();
+        neuAnzL = active.IsEmpty() ? 3 : present(Kat::AnzL);
+        neuStartgeld = present(Kat::Startgeld);
+        neuStartgeld2 = present(Kat::Startgeld2);
+        neuKatTyp = present(Kat::KatTyp1);
         break;
     }
 }
@@ -174,27 +175,27 @@ void TQVMldTeilnehmerForm::InitNewRecord() {
     switch (View()) {
     case vwTeiln:
         InitTeilnRec(WorkDB);
-        SetValues(WorkDB, {{"KatNr", neuKatNr},
-                           {"ClubNr", neuClubNr},
-                           {"Bezahlt", fld_MldSetBezahlt->isChecked()}});
+        SetValues(WorkDB, {{Teiln::KatNr, neuKatNr},
+                           {Teiln::ClubNr, neuClubNr},
+                           {Teiln::Bezahlt, fld_MldSetBezahlt->isChecked()}});
         SetStartgeld();
-        if (tvWorkGridDB->Column("StartNr").Visible()) {
-            WorkDB.FieldByName("StartNr").SetValue(GetNextIdNr(WorkDB, "StartNr", 1));
+        if (tvWorkGridDB->Column(Teiln::StartNr).Visible()) {
+            WorkDB.FieldByName(Teiln::StartNr).SetValue(GetNextIdNr(WorkDB, Teiln::StartNr, 1));
         }
         break;
     case vwClub:
         InitClubRec(ClClubDB);
-        ClClubDB.FieldByName("ClubNr").SetValue(neuClubNr);
+        ClClubDB.FieldByName(Club::ClubNr).SetValue(neuClubNr);
         break;
     case vwKat:
         InitKatRec(KlKatDB);
-        SetValues(KlKatDB, {{"KatNr", neuKatNr},
-                            {"KatKurz", neuKatKurz},
-                            {"KatLang", neuKatLang},
-                            {"AnzL", neuAnzL},
-                            {"Startgeld", neuStartgeld},
-                            {"Startgeld2", neuStartgeld2},
-                            {"KatTyp1", neuKatTyp}});
+        SetValues(KlKatDB, {{Kat::KatNr, neuKatNr},
+                            {Kat::KatKurz, neuKatKurz},
+                            {Kat::KatLang, neuKatLang},
+                            {Kat::AnzL, neuAnzL},
+                            {Kat::Startgeld, neuStartgeld},
+                            {Kat::Startgeld2, neuStartgeld2},
+                            {Kat::KatTyp1, neuKatTyp}});
         break;
     }
 }
@@ -228,7 +229,7 @@ void TQVMldTeilnehmerForm::DeleteFocusedRecord() {
 // A team goes together with its runners or not at all, so it isn't the dataset that deletes it.
 void TQVMldTeilnehmerForm::DeleteTeiln() {
     WorkDB.CheckBrowseMode();
-    const QVariant team = WorkDB.FieldByName("IdNr").Value();
+    const QVariant team = WorkDB.FieldByName(Teiln::IdNr).Value();
     const QString seen = WorkDB.RecordHash();
     WorkDBBeforeDelete(WorkDB);
     ChangeStaffeln([&](TStaffelTables& staffeln) {
@@ -248,7 +249,7 @@ void TQVMldTeilnehmerForm::DeleteClub() {
     TOwnTable adressDB(AdressDB);
     TryChanges(adressDB, [&] {
         for (const QVariant& adresse : adressen) {
-            if (!adresse.isNull() && adressDB.Locate("IdNr", adresse)) adressDB.Delete();
+            if (!adresse.isNull() && adressDB.Locate(Adress::IdNr, adresse)) adressDB.Delete();
         }
     });
     AdressDB.Refresh();

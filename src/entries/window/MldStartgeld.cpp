@@ -1,9 +1,10 @@
+#include "data/schema/FieldNames.h"
 #include "entries/rules/Startgeld.h"
 #include "entries/window/QVMldTeilnehmer.h"
 
 double TQVMldTeilnehmerForm::CalcStartgeld(bool useStartgeld2, TDataSet& teilnDB, TDataSet& katDB) {
     const std::optional<double> fee =
-        KatStartgeld(teilnDB.FieldByName("KatNr").Value(), katDB, useStartgeld2);
+        KatStartgeld(teilnDB.FieldByName(Teiln::KatNr).Value(), katDB, useStartgeld2);
     if (!fee || !fld_MldUseStgAdd->isChecked()) return fee.value_or(0);
     const TStgAdd zuschlag = TypedStgAdd();
     return AddZuschlag(*fee, {zuschlag.Amount, zuschlag.Unit == 1});
@@ -11,7 +12,7 @@ double TQVMldTeilnehmerForm::CalcStartgeld(bool useStartgeld2, TDataSet& teilnDB
 
 void TQVMldTeilnehmerForm::SetStartgeld() {
     const double fee = CalcStartgeld(fld_Startgeld2->isChecked(), WorkDB, KatDB);
-    if (fee >= 0) WorkDB.FieldByName("IstStartgeld").SetValue(fee);
+    if (fee >= 0) WorkDB.FieldByName(Teiln::IstStartgeld).SetValue(fee);
 }
 
 void TQVMldTeilnehmerForm::KatNrChanged() {

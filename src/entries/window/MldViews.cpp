@@ -1,4 +1,5 @@
 // The views of the entry window: what changes with them, what is enabled, keys and layouts.
+#include "data/schema/FieldNames.h"
 #include "entries/window/QVMldTeilnehmer.h"
 #include "framework/basics/ZNML.h"
 #include "framework/controls/forms/AllgemeinForms.h"
@@ -56,7 +57,7 @@ void TQVMldTeilnehmerForm::ShowHint() {
 // People go on with the club or class of the team they were at.
 void TQVMldTeilnehmerForm::GoToClubOrKat() {
     if (!WorkDB.Active() || WorkDB.IsEmpty()) return;
-    const QString field = View() == vwClub ? "ClubNr" : "KatNr";
+    const QString field = View() == vwClub ? Teiln::ClubNr : Teiln::KatNr;
     const QVariant nr = WorkDB.FieldByName(field).Value();
     if (!nr.isNull()) (View() == vwClub ? ClClubDB : KlKatDB).Locate(field, nr);
 }
@@ -132,7 +133,7 @@ void TQVMldTeilnehmerForm::GroupByChanged() {
     const TGridUpdate update(*tvWorkGridDB);
     tvWorkGridDB->ClearSorting();
     tvWorkGridDB->ClearGrouping();
-    const char* const fields[] = {nullptr, "ClubNr", "KatNr"};
+    const char* const fields[] = {nullptr, Teiln::ClubNr, Teiln::KatNr};
     const char* const field = fields[std::clamp(fld_GroupBy->currentIndex(), 0, 2)];
     if (field) tvWorkGridDB->Column(field).SetGroupIndex(0);
 }
@@ -140,7 +141,7 @@ void TQVMldTeilnehmerForm::GroupByChanged() {
 void TQVMldTeilnehmerForm::SetSortMode() {
     const TWaitCursor wait;
     const TGridUpdate update(*tvWorkGridDB);
-    for (const char* field : {"ClubNr", "KatNr"}) {
+    for (const char* field : {Teiln::ClubNr, Teiln::KatNr}) {
         tvWorkGridDB->Column(field).SetSortByDisplayText(fld_SortModeTeiln->SortByDisplay());
     }
 }
@@ -148,8 +149,8 @@ void TQVMldTeilnehmerForm::SetSortMode() {
 // By place, and by abbreviation where that is the same.
 void TQVMldTeilnehmerForm::SortClubs(Qt::KeyboardModifiers modifiers) {
     const TGridUpdate update(*tvClubDB);
-    TZNGridColumn& ort = tvClubDB->Column("Ort");
-    TZNGridColumn& abk = tvClubDB->Column("Abk");
+    TZNGridColumn& ort = tvClubDB->Column(Club::Ort);
+    TZNGridColumn& abk = tvClubDB->Column(Club::Abk);
     const auto order = ort.SortOrder() == soAscending ? soDescending : soAscending;
     abk.SetSortOrder(soNone);
     if (modifiers == Qt::NoModifier) tvClubDB->ClearSorting();

@@ -1,4 +1,5 @@
 // What people do with the order of a team's runners. XtraLaeufer.h has the rules.
+#include "data/schema/FieldNames.h"
 #include "entries/rules/XtraLaeufer.h"
 #include "entries/window/QVMldTeilnehmer.h"
 #include "framework/basics/ZNML.h"
@@ -10,7 +11,7 @@
 
 bool TQVMldTeilnehmerForm::CanChangeLaeufer(bool isXtra) {
     if (!CheckGeaendert()) return false;
-    if (TeilnStDB.IsEmpty() || TeilnStDB.FieldByName("Xtra").AsBoolean() != isXtra) {
+    if (TeilnStDB.IsEmpty() || TeilnStDB.FieldByName(TeilnSt::Xtra).AsBoolean() != isXtra) {
         SystemBeep();
         return false;
     }
@@ -26,7 +27,7 @@ void TQVMldTeilnehmerForm::ChangeLaeufer(
         Guarded([&] {
             AdressDB.Refresh();
             ShowTeilnSt();
-            if (!TeilnStDB.Locate("LNr", lNr)) TeilnStDB.Locate("LNr", lNr - 1);
+            if (!TeilnStDB.Locate(TeilnSt::LNr, lNr)) TeilnStDB.Locate(TeilnSt::LNr, lNr - 1);
             ShowAdresse();
             FocusTeilnSt();
         });
@@ -36,16 +37,16 @@ void TQVMldTeilnehmerForm::ChangeLaeufer(
 
 void TQVMldTeilnehmerForm::btn_MoveClick(int direction) {
     if (!CanChangeLaeufer(false)) return;
-    const int runner = TeilnStDB.FieldByName("IdNr").AsInteger();
-    const int lNr = TeilnStDB.FieldByName("LNr").AsInteger() + direction;
-    if (TeilnStDB.Lookup("LNr", lNr, "IdNr").isNull()) return SystemBeep();
+    const int runner = TeilnStDB.FieldByName(TeilnSt::IdNr).AsInteger();
+    const int lNr = TeilnStDB.FieldByName(TeilnSt::LNr).AsInteger() + direction;
+    if (TeilnStDB.Lookup(TeilnSt::LNr, lNr, TeilnSt::IdNr).isNull()) return SystemBeep();
     ChangeLaeufer(lNr, [=](TStaffelTables& staffeln) { SwapLaeufer(staffeln, runner, lNr); });
 }
 
 void TQVMldTeilnehmerForm::btn_XtraInsertClick() {
     if (!CanChangeLaeufer(true)) return;
     TSpaltenCheck check(*this, *tvTeilnSt);
-    const int runner = TeilnStDB.FieldByName("IdNr").AsInteger();
+    const int runner = TeilnStDB.FieldByName(TeilnSt::IdNr).AsInteger();
     const int lNr = CheckAddXtra(check, TeilnStDB);
     ChangeLaeufer(lNr, [=](TStaffelTables& staffeln) { AddXtra(staffeln, runner, lNr); });
 }
@@ -53,8 +54,8 @@ void TQVMldTeilnehmerForm::btn_XtraInsertClick() {
 void TQVMldTeilnehmerForm::btn_XtraDeleteClick() {
     if (!CanChangeLaeufer(true)) return;
     TSpaltenCheck check(*this, *tvTeilnSt);
-    const int runner = TeilnStDB.FieldByName("IdNr").AsInteger();
-    const int lNr = TeilnStDB.FieldByName("LNr").AsInteger();
+    const int runner = TeilnStDB.FieldByName(TeilnSt::IdNr).AsInteger();
+    const int lNr = TeilnStDB.FieldByName(TeilnSt::LNr).AsInteger();
     if (!FrageDeleteXtra(check, TeilnStDB, ChipDB)) return;
     ChangeLaeufer(lNr, [=](TStaffelTables& staffeln) { DeleteXtra(staffeln, runner); });
 }
@@ -66,7 +67,7 @@ void TQVMldTeilnehmerForm::miVakantClick() {
     TSpaltenCheck check(*this, *tvWorkGridDB);
     CheckZusatzTeam(check, WorkDB, TTeilnAlt::Of(WorkDB));
     CheckVakant(check, WorkDB, KatDB);
-    const QVariant team = WorkDB.FieldByName("IdNr").Value();
+    const QVariant team = WorkDB.FieldByName(Teiln::IdNr).Value();
     const QString seen = WorkDB.RecordHash();
     if (!check.Frage({}, "Die Staffel wird auf einen Vakantplatz zurueckgesetzt.")) return;
     try {
@@ -79,8 +80,9 @@ void TQVMldTeilnehmerForm::miVakantClick() {
     const auto show = qScopeGuard([this] { RefreshData(); });
     ChangeStaffeln([&](TStaffelTables& staffeln) {
         TOwnTable kat(KatDB);
-        const bool isThere = staffeln.LocateSeen(team, seen) &&
-                             kat.Locate("KatNr", staffeln.Teiln.FieldByName("KatNr").Value());
+        const bool isThere =
+            staffeln.LocateSeen(team, seen) &&
+            kat.Locate(Kat::KatNr, staffeln.Teiln.FieldByName(Teiln::KatNr).Value());
         if (isThere) SetVakant(staffeln, kat);
     });
 }

@@ -1,6 +1,7 @@
 #include "entries/window/OLMoveKat.h"
 
 #include "base/Abort.h"
+#include "data/schema/FieldNames.h"
 #include "data/schema/OLTables.h"
 #include "framework/controls/ZNSimpleControls.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
@@ -21,7 +22,7 @@ TOLMoveKatForm::TOLMoveKatForm(QWidget* owner, const TKarteiTable& katDB)
 }
 
 void TOLMoveKatForm::InitData() {
-    KatDB.SetIndexName("KatKurz");
+    KatDB.SetIndexName(Kat::ByKatKurz);
     OpenTable(KatDB);
     FillKatListe(fld_KatVon);
     FillKatListe(fld_KatNach);
@@ -29,7 +30,7 @@ void TOLMoveKatForm::InitData() {
 
 // The teams of the reserve class hold read cards and don't run.
 void TOLMoveKatForm::FillKatListe(TZNCombobox* list) {
-    for (TRecordReader kat(KatDB, KatDB.FieldList("KatKurz;KatNr")); kat.Next();) {
+    for (TRecordReader kat(KatDB, KatDB.FieldList(Keys(Kat::KatKurz, Kat::KatNr))); kat.Next();) {
         if (kat.Value(1).toInt() != ReserveKatNr) list->addItem(kat.Value(0).toString());
     }
     list->setCurrentIndex(-1);
@@ -51,11 +52,11 @@ void TOLMoveKatForm::SaveData() {
 }
 
 int TOLMoveKatForm::KatNrOf(const TZNCombobox* list) {
-    if (!KatDB.Locate("KatKurz", list->currentText())) {
+    if (!KatDB.Locate(Kat::KatKurz, list->currentText())) {
         ShowDBFehler(this, "Datenbank inkonsistent", KatDB.TableName());
         Abort();
     }
-    return KatDB.FieldByName("KatNr").AsInteger();
+    return KatDB.FieldByName(Kat::KatNr).AsInteger();
 }
 
 void TOLMoveKatForm::FreeObjects() {
