@@ -1,0 +1,80 @@
+#include "platform/FtpClient.h"
+
+#include "platform/Files.h"
+
+#include <QUrl>
+
+namespace {
+
+constexpr std::chrono::milliseconds ReadTimeout{6000};
+constexpr int FirstRefusal = 400; // of the server's replies
+
+// Without a slash at its end; empty for what is no server's name.
+QByteArray ServerUrl(const QString& server) {
+    const QString name = server.trimmed();
+    const QUrl given(name.contains("://") ? name : "ftp://" + name);
+    if (!given.isValid() || given.host().isEmpty() || given.path().size() > 1) return {};
+    QUrl url;
+    url.setScheme("ftp");
+    url.setHost(given.host());
+    url.setPort(given.port());
+    return url.toEncoded();
+}
+
+// With a slash at its end. The one behind the server's name doesn't count as the root.
+QByteArray FolderPath(const QString& folder) {
+    QByteArray path = QUrl::toPercentEncoding(WithSlash(folder.trimmed()), "/");
+    if (path.startsWith('/')) path.replace(0, 1, "%2F");
+    return path;
+}
+
+} // namespace
+
+TFtpClient::TFtpClient(TFtpAccount account, const QString& certificateFile)
+    : Transfer({.ReadTimeout = ReadTimeout, .CertificateFile = certificateFile}),
+      account_(std::move(account)) {}
+
+void TFtpClient::Begin(const QString& name) {
+    const QByteArray server = ServerUrl(account_.Server);
+    const QByteArray path = '/' + FolderPath(account_.Folder) + QUrl::toPercentEncoding(name);
+    Transfer.Begin(server.isEmpty() ? server : server + path, "ftp");
+    Transfer.Set(CURLOPT_PROXY, ""); // those of the system speak HTTP
+    Transfer.Set(CURLOPT_FTP_FILEMETHOD, static_cast<long>(CURLFTPMETHOD_SINGLECWD));
+    if (!account_.Username.isEmpty()) Transfer.SetLogin(account_.Username, account_.Password);
+    if (!account_.UseTLS) return;
+    Transfer.Set(CURLOPT_USE_SSL, static_cast<long>(CURLUSESSL_ALL));
+    Transfer.Set(CURLOPT_FTPSSLAUTH, static_cast<long>(CURLFTPAUTH_TLS));
+}
+
+TFtpResult TFtpClient::EnterFolder(bool create) {
+    Begin({});
+    Transfer.Set(CURLOPT_NOBODY, 1L);
+    if (create)
+        Transfer.Set(CURLOPT_FTP_CREATE_MISSING_DIRS, static_cast<long>(CURLFTP_CREATE_DIR));
+    const CURLcode result = Transfer.Perform();
+    if (result == CURLE_OK) return ftpOK;
+    if (result == CURLE_REMOTE_ACCESS_DENIED) return create ? ftpNotCreated : ftpNoFolder;
+    if (TTransfer::IsCertificateError(result)) return ftpUntrusted;
+    const bool refused = result == CURLE_LOGIN_DENIED || Transfer.ResponseCode() >= FirstRefusal;
+    return refused ? ftpRefused : ftpUnreachable;
+}
+
+TFtpResult TFtpClient::Connect() {
+    return EnterFolder(false);
+}
+
+TFtpResult TFtpClient::CreateFolder() {
+    return EnterFolder(true);
+}
+
+bool TFtpClient::Put(const QString& name, const QByteArray& content) {
+    Begin(name);
+    Transfer.SetUpload(content);
+    return Transfer.Perform() == CURLE_OK;
+}
+
+std::optional<QByteArray> TFtpClient::Get(const QString& name) {
+    Begin(name);
+    if (Transfer.Perform() != CURLE_OK) return std::nullopt;
+    return Transfer.Received;
+}

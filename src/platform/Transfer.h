@@ -1,0 +1,78 @@
+// Requests to one server, whatever the protocol: what they share of time-outs, progress, cancelling
+// and TLS. The connection is kept from one request to the next.
+//
+// TLS is 1.2 or newer, and the server's certificate and name are always checked.
+//
+// Requests block, so they run on a TWorker, one at a time. Only Cancel is for any thread.
+#pragma once
+
+#include <QByteArray>
+#include <QString>
+#include <curl/curl.h>
+
+#include <atomic>
+#include <chrono>
+#include <functional>
+#include <optional>
+
+struct TTransferOptions {
+    using TTime = std::chrono::milliseconds;
+
+    TTime ConnectTimeout{0}; // 0: the system's
+    TTime ReadTimeout{0};    // so long the server may be silent, in whole seconds; 0: for ever
+    QString CertificateFile; // authorities besides the system's, as PEM; needn't be there
+};
+
+class TTransfer {
+public:
+    explicit TTransfer(TTransferOptions options);
+    ~TTransfer(); // closes
+    TTransfer(const TTransfer&) = delete;
+
+    // On the worker, some times a second and at the end of the data; it raises nothing. The
+    // total is 0 when it is unknown.
+    std::function<void(qint64 done, qint64 total)> OnProgress;
+
+    // A new request, which can use only these protocols: "ftp", "http,https". What else it needs is
+    // set before Perform.
+    void Begin(const QByteArray& url, const char* protocols);
+    template <class Value>
+    void Set(CURLoption option, Value value) {
+        if (setupResult_ == CURLE_OK) setupResult_ = curl_easy_setopt(curl_, option, value);
+    }
+    void SetLogin(const QString& username, const QString& password);
+    void SetUpload(const QByteArray& content);
+    CURLcode Perform();
+
+    QByteArray Received; // by the last request
+    long ResponseCode() const;
+    QString ErrorText() const; // of the last request, in English: for the log
+
+    // Takes leave of the server, which may take as long as a request.
+    void Close();
+
+    // The request that runs ends within a second, and all later ones at once.
+    void Cancel() { cancelled_ = true; }
+    bool IsCancelled() const { return cancelled_; }
+
+    static bool IsCertificateError(CURLcode result);
+
+private:
+    void SetTimeouts();
+    void SetTLS();
+    static size_t Read(char* buffer, size_t size, size_t count, void* self) noexcept;
+    static size_t Write(char* buffer, size_t size, size_t count, void* self) noexcept;
+    static int Progress(void* self, curl_off_t downTotal, curl_off_t down, curl_off_t upTotal,
+                        curl_off_t up) noexcept;
+
+    const TTransferOptions options_;
+    CURL* curl_ = nullptr;
+    CURLcode setupResult_ = CURLE_OK;
+    std::optional<QByteArray> authorities_; // once they are read; empty: only the system's
+    QByteArray upload_;
+    qsizetype uploaded_ = 0;
+    qint64 told_ = -1; // the last progress
+    std::chrono::steady_clock::time_point toldAt_;
+    char error_[CURL_ERROR_SIZE] = {};
+    std::atomic<bool> cancelled_ = false;
+};

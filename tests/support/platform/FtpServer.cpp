@@ -1,0 +1,102 @@
+#include "support/platform/FtpServer.h"
+
+#include <QDir>
+
+class TFtpServer::TSession : public QObject {
+public:
+    TSession(TFtpServer& server, QSslSocket* socket)
+        : QObject(socket), server_(server), socket_(socket) {
+        ReadLines(socket, [this](const QByteArray& line) { Handle(QString::fromUtf8(line)); });
+        dataServer_.OnConnection = [this](QSslSocket* data) {
+            data_ = data;
+            if (isProtected_) StartTLS(data);
+            BeginTransfer();
+        };
+        Reply("220 Ready");
+    }
+    ~TSession() override {
+        for (QObject* data : dataServer_.children()) data->disconnect(this);
+    }
+
+private:
+    void Reply(const QByteArray& text) { socket_->write(text + "\r\n"); }
+
+    void Handle(const QString& command) {
+        server_.Commands += (socket_->isEncrypted() ? "TLS " : "") + command;
+        QByteArray answer = server_.OnCommand ? server_.OnCommand(command) : QByteArray();
+        if (answer == NoAnswer) return;
+        if (answer.isEmpty()) answer = Answer(command.section(' ', 0, 0), command.section(' ', 1));
+        Reply(answer);
+        if (answer.startsWith("234")) StartTLS(socket_);
+        BeginTransfer();
+    }
+
+    QByteArray Answer(const QString& verb, const QString& argument) {
+        if (verb == "AUTH") return "234 Go on";
+        if (verb == "QUIT") return "221 Bye";
+        if (verb == "USER") {
+            user_ = argument;
+            return "331 Password";
+        }
+        if (verb == "PASS") {
+            loggedIn_ = user_ == server_.Username && argument == server_.Password;
+            return loggedIn_ ? "230 Welcome" : "530 Wrong";
+        }
+        if (!loggedIn_) return "530 Log in first";
+        if (verb == "PROT") isProtected_ = argument == "P";
+        if (verb == "PROT" || verb == "PBSZ" || verb == "TYPE") return "200 Done";
+        if (verb == "PWD") return "257 \"" + folder_.toUtf8() + '"';
+        if (verb == "EPSV") return "229 (|||" + QByteArray::number(dataServer_.serverPort()) + "|)";
+        return AnswerForPath(verb, QDir::cleanPath(QDir(folder_).filePath(argument)));
+    }
+
+    QByteArray AnswerForPath(const QString& verb, const QString& path) {
+        if (verb == "CWD") {
+            if (!server_.Folders.contains(path)) return "550 No such folder";
+            folder_ = path;
+            return "250 Done";
+        }
+        if (verb == "MKD") {
+            server_.Folders += path;
+            return "257 Made";
+        }
+        if (verb != "STOR" && verb != "RETR") return "502 Unknown";
+        if (verb == "RETR" && !server_.Files.contains(path)) return "550 No such file";
+        isUpload_ = verb == "STOR";
+        file_ = path;
+        return "150 Go on";
+    }
+
+    // Once both the command and the connection for its data are there.
+    void BeginTransfer() {
+        if (!data_ || file_.isEmpty()) return;
+        QSslSocket* const data = std::exchange(data_, nullptr);
+        const QString file = std::exchange(file_, {});
+        if (isUpload_ && server_.OnStall) {
+            data->setReadBufferSize(1);
+            connect(data, &QIODevice::readyRead, this, server_.OnStall,
+                    Qt::ConnectionType(Qt::QueuedConnection | Qt::SingleShotConnection));
+            return;
+        }
+        connect(data, &QAbstractSocket::disconnected, this, [this, data, file] {
+            if (isUpload_) server_.Files[file] = data->readAll();
+            Reply("226 Done");
+        });
+        if (isUpload_) return;
+        data->write(server_.Files[file]);
+        data->disconnectFromHost();
+    }
+
+    TFtpServer& server_;
+    QSslSocket* const socket_;
+    QString user_, folder_ = "/";
+    bool loggedIn_ = false, isProtected_ = false;
+    QString file_; // of the transfer that is asked for
+    bool isUpload_ = false;
+    QSslSocket* data_ = nullptr;
+    TTestServer dataServer_;
+};
+
+TFtpServer::TFtpServer() {
+    OnConnection = [this](QSslSocket* socket) { new TSession(*this, socket); };
+}
