@@ -114,12 +114,13 @@ void TWKMainForm::OpenLastWK() {
     const QString folder = cfg.LAstWKVerz;
     if (folder.isEmpty()) return;
     // What is wrong with a damaged one is told when it is opened.
-    const bool isThere = QFileInfo::exists(FindPath(WithSlash(folder) + "WKCfg.Dat"));
-    if (isThere) {
+    const TWKInhalt inhalt = LookAtWKFolder(folder, "QV", true);
+    if (inhalt == wiOwn || inhalt == wiUnreadable) {
         Guarded([this] { OpenWK(); });
         return;
     }
     cfg.LAstWKVerz.clear();
+    CHeckWKApp({}, "QV", true); // forgets the folder
     if (!IsNetzwerkLaufwerk(folder) && folder != cfg.LAstWKVerzRemote) {
         ShowFehler(this, MLText("Zuletzt bearbeiteter Wettkampf wurde nicht gefunden") + ":\n" +
                              ForPeople(folder));

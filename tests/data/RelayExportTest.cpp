@@ -282,6 +282,12 @@ TEST_F(RelayExport, StartsAndEntriesAsXML3) {
     EXPECT_EQ(entries.filter("Amount"), QStringList("Amount 35.50"));
 }
 
+TEST_F(RelayExport, XML3RunnerWhoIsStillOutIsInactive) {
+    EXPECT_EQ(
+        Lines(XMLV3("ResultList")).filter("<Status>"),
+        QStringList({"<Status>OK</Status>", "<Status>OK</Status>", "<Status>Inactive</Status>"}));
+}
+
 // Whatever people see in the list: start, finish and time run fit together.
 TEST_F(RelayExport, XML3HasTimesToTheSecondAtLeast) {
     Wk.Set("Teiln", Team, {{"NCKen2", 1}});

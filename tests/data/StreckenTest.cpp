@@ -249,6 +249,23 @@ TEST_F(Strecken, ExtraRunnerTakesTheLegOver) {
     EXPECT_EQ(Card(202), "2222 2222");
 }
 
+TEST_F(Strecken, RestartStaysWhenAnExtraRunnerTakesTheLegBefore) {
+    AddRace(Wk, R"(
+        H21 AnzL=2 Xtra1=True RestartZ2=600
+            Altdorf  60 630 Start2=600
+    )");
+    Wk.Add("TeilnSt", {{"StIdNr", 1},
+                       {"LNr", 101},
+                       {"Xtra", true},
+                       {"Name", "Huber"},
+                       {"Ziel", 55 * Zeit::Minute}});
+    Open();
+    GoToRunner(101);
+    InsertXtraLeg(Teiln, TeilnSt, Chip, Kat);
+    EXPECT_EQ(RaceText(Teiln.FieldByName("Ziel1").AsInteger()), "55");
+    EXPECT_EQ(RaceText(Teiln.FieldByName("Start2").AsInteger()), "600");
+}
+
 TEST_F(Strecken, ResultOfTheLegIsKept) {
     AddRace(Wk, R"(
         H21 AnzL=2 Xtra2=True

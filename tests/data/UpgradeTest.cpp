@@ -1,5 +1,7 @@
 #include "base/Abort.h"
+#include "data/competition/ArchivDaten.h"
 #include "data/competition/WKFolders.h"
+#include "data/schema/ArchivTables.h"
 #include "data/schema/QVUpgrade.h"
 #include "data/schema/TableUpgrade.h"
 #include "platform/Files.h"
@@ -263,9 +265,45 @@ TEST(Upgrade, InterruptedOneIsTakenBackAtTheNextOpening) {
         ASSERT_TRUE(folder.rename(name, QString("Temp_alt/") + name));
     }
     ReplaceFile(folder.filePath("Kat.dat"), "half a table");
+    EXPECT_TRUE(CHeckWKApp(wk.Verz(), "QV", true)); // or nobody could choose it
     EXPECT_TRUE(Opens(wk));
     EXPECT_EQ(Files(wk), before);
     EXPECT_FALSE(folder.exists("Temp_alt"));
+}
+
+TEST(Upgrade, OneInterruptedBeforeTheSettingsIsTakenBackToo) {
+    const Competition wk = Competition::With("H21 3 legs");
+    const auto before = Files(wk);
+    QDir folder(wk.Verz());
+    folder.mkdir("Temp_alt");
+    ASSERT_TRUE(folder.rename("Kat.dat", "Temp_alt/Kat.dat"));
+    EXPECT_TRUE(Opens(wk));
+    EXPECT_EQ(Files(wk), before);
+}
+
+TEST(Upgrade, LeavesTheUsersTempFolder) {
+    const Competition wk = Competition::With();
+    SetVersion(wk, "V120AC");
+    QDir(wk.Verz()).mkdir("Temp");
+    ReplaceFile(wk.Verz() + "/Temp/Notizen.txt", "mine");
+    EXPECT_EQ(UpgradeStep(wk.Verz(), "V120AC"), "V120AD");
+    EXPECT_TRUE(QFileInfo::exists(wk.Verz() + "/Temp/Notizen.txt"));
+    EXPECT_EQ(QDir(wk.Verz()).entryList(QDir::Dirs | QDir::NoDotAndDotDot), QStringList("Temp"));
+}
+
+TEST(Upgrade, ArchiveAndCompetitionAreNotTakenForEachOther) {
+    const Competition wk = Competition::With();
+    SetVersion(wk, "V120AB");
+    const QString archiv = QFileInfo(wk.Verz()).path() + "/Archiv";
+    CreateNeuesArchiv(archiv);
+    for (int i = 0; i < 2; ++i) AnswerNextBox("Enter");
+    EXPECT_THROW(TQVWKDaten().Create(archiv), EAbort);
+    EXPECT_THROW(TArchivDaten().Create(wk.Verz()), EAbort);
+    EXPECT_THAT(ShownBoxes(),
+                testing::ElementsAre("Wettkampf wurde nicht gefunden: " + ForPeople(archiv),
+                                     "Archiv nicht gefunden: " + ForPeople(wk.Verz())));
+    EXPECT_EQ(StoredVersion(wk), "V120AB");
+    EXPECT_NO_THROW(TArchivDaten().Create(archiv));
 }
 
 TEST(Upgrade, OnlyOnePCDoesIt) {

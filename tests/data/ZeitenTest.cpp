@@ -147,6 +147,26 @@ TEST_F(Zeiten, AreRankedQuickly) {
     EXPECT_EQ(Plaetze.Lookup("IdNr", 1999, "Pl"), 997);
 }
 
+TEST_F(Zeiten, TeamThatChangesItsClassDuringTheRankingHasOnePlace) {
+    AddRace(Wk, R"(
+        H21 AnzL=1
+            Altdorf  30
+            Bern     31
+        H35 AnzL=1
+            Cham     40
+    )");
+    Open();
+    Kat.AfterScroll = [this](TDataSet&) {
+        Wk.Set("Teiln", 2, {{"KatNr", Kat.FieldByName("KatNr").Value()}});
+        Teiln.Refresh();
+    };
+    for (int tick = 0; tick < 2; ++tick) { // with no places yet, and with those of the tick before
+        RechneErgebnisse(Kat, Teiln, Plaetze, false);
+        EXPECT_EQ(Plaetze.RecordCount(), 3);
+        EXPECT_EQ(Plaetze.Lookup("IdNr", 2, "Pl"), 1);
+    }
+}
+
 TEST_F(Zeiten, PlacesFollowTheResults) {
     AddRace(Wk, R"(
         H21 AnzL=1

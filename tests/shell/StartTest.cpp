@@ -1,5 +1,6 @@
 #include "MainWindow.h"
 #include "data/competition/WKFolders.h"
+#include "data/schema/ArchivTables.h"
 #include "platform/Zip.h"
 
 namespace {
@@ -22,6 +23,8 @@ TEST_F(MainStart, LastCompetitionIsOpenAgain) {
 
 // One clear message each, and the program can be used.
 TEST_F(MainStart, LastCompetitionThatCanNotBeOpened) {
+    const QString archiv = QFileInfo(Verz).path() + "/Archiv";
+    CreateNeuesArchiv(archiv);
     const struct {
         const char* Name;
         QString Last, LastRemote, LastLocal;
@@ -30,6 +33,8 @@ TEST_F(MainStart, LastCompetitionThatCanNotBeOpened) {
         {"local folder gone", Missing("local"), "", "",
          "Zuletzt bearbeiteter Wettkampf wurde nicht gefunden:\n" + ForPeople(Missing("local")),
          ""},
+        {"an archive lies there now", archiv, "", "",
+         "Zuletzt bearbeiteter Wettkampf wurde nicht gefunden:\n" + ForPeople(archiv), ""},
         {"network gone", Missing("net"), Missing("net"), Verz,
          "Der zuletzt benutzte Netzwerk-Ordner wurde nicht gefunden.", Verz},
         {"network gone, nothing local", Missing("net"), Missing("net"), "",
@@ -54,6 +59,13 @@ TEST_F(MainStart, LastCompetitionThatCanNotBeOpened) {
         FreeForm(Main);
         Settle();
     }
+}
+
+TEST_F(MainStart, CompetitionWhoseUpgradeWasCutOff) {
+    QDir(Verz).mkdir("Temp_alt");
+    ASSERT_TRUE(QDir(Verz).rename("WKCfg.dat", "Temp_alt/WKCfg.dat"));
+    Start();
+    EXPECT_EQ(Main->windowTitle(), "Pokal  -  QV12");
 }
 
 TEST_F(MainStart, DamagedCompetition) {

@@ -8,7 +8,9 @@
 #include "framework/tabledb/DBTables.h"
 #include "platform/Files.h"
 
-#include <QFileInfo>
+QString TArchivDaten::GetNichtGefundenText() const {
+    return MLText("Archiv nicht gefunden") + ": " + ForPeople(aktWKVerz);
+}
 
 QString TArchivDaten::GetDatenUnvollstText() const {
     return "Archivdaten sind nicht vollstaendig";
@@ -16,8 +18,7 @@ QString TArchivDaten::GetDatenUnvollstText() const {
 
 void TArchivDaten::SetDirectories() {
     if (aktWKVerz.isEmpty()) Abort(); // none is chosen yet
-    if (QFileInfo(FindPath(aktWKVerz)).isDir()) return;
-    ShowFehlerAbort(nullptr, MLText("Archiv nicht gefunden") + ": " + ForPeople(aktWKVerz));
+    TUrWKDaten::SetDirectories();
 }
 
 void TArchivDaten::InitWKDBList() {

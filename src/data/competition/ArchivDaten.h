@@ -22,6 +22,8 @@ public:
     QStringList GetKatTypList() override;
 
 protected:
+    QString GetWKApp() const override { return "AM"; }
+    QString GetNichtGefundenText() const override;
     QString GetDatenUnvollstText() const override;
     void SetDirectories() override;
     void InitWKDBList() override;

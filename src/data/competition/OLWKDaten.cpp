@@ -6,8 +6,13 @@
 #include "framework/basics/ZNML.h"
 #include "framework/config/QVAppCfg.h"
 #include "framework/tabledb/DBTables.h"
+#include "platform/Files.h"
 
 QString OLDBVersion = "V120AD";
+
+QString TOLWKDaten::GetNichtGefundenText() const {
+    return MLText("Wettkampf wurde nicht gefunden:") + " " + ForPeople(aktWKVerz);
+}
 
 QString TOLWKDaten::GetDatenUnvollstText() const {
     return "Wettkampfdaten sind nicht vollstaendig";

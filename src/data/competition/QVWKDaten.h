@@ -56,6 +56,7 @@ public:
     static std::function<void(TQVWKDaten& wk)> OnCheckStempelZeiten;
 
 protected:
+    QString GetWKApp() const override { return "QV"; }
     void InitWKDBList() override;
     bool ConfirmDBUpdate() override;
     void UpdateDB() override;

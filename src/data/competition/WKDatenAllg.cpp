@@ -37,6 +37,7 @@ void TUrWKDaten::Create(const QString& wkVerz) {
         ChangeTables([this] { const TUpgradeLock bringsBackOldTables(aktWKVerz); });
     }
     ReadWKCfg();
+    if (App != GetWKApp()) ShowFehlerAbort(nullptr, GetNichtGefundenText());
     InitWKDBList();
     CheckDBVersion();
     CheckWKTables();
@@ -45,8 +46,7 @@ void TUrWKDaten::Create(const QString& wkVerz) {
 
 void TUrWKDaten::SetDirectories() {
     if (!aktWKVerz.isEmpty() && QFileInfo(FindPath(aktWKVerz)).isDir()) return;
-    ShowFehlerAbort(nullptr,
-                    MLText("Wettkampf wurde nicht gefunden:") + " " + ForPeople(aktWKVerz));
+    ShowFehlerAbort(nullptr, GetNichtGefundenText());
 }
 
 void TUrWKDaten::CheckWKTables() {

@@ -73,6 +73,8 @@ public:
 protected:
     TUrWKDaten() = default;
 
+    virtual QString GetWKApp() const = 0;             // a folder with another App is refused
+    virtual QString GetNichtGefundenText() const = 0; // it is missing, or refused
     virtual QString GetDatenUnvollstText() const = 0; // a table can't be opened
     virtual void SetDirectories();                    // refuses a folder that doesn't exist
     virtual void InitWKDBList() { WKDBList.clear(); }

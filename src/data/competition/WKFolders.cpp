@@ -1,6 +1,7 @@
 #include "data/competition/WKFolders.h"
 
 #include "base/Abort.h"
+#include "data/schema/TableUpgrade.h"
 #include "framework/basics/AllgemeinFiles.h"
 #include "framework/config/QVAppCfg.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
@@ -38,8 +39,15 @@ static bool IsFolder(const QString& path) {
     return !path.isEmpty() && QFileInfo(FindPath(path)).isDir();
 }
 
+// A crash in the middle of a repair leaves the table aside, until the engine finds its journal.
 static bool HasSettings(const QString& folder) {
-    return QFileInfo::exists(FindPath(WithSlash(folder) + "WKCfg.Dat"));
+    if (QFileInfo::exists(FindPath(WithSlash(folder) + "WKCfg.Dat"))) return true;
+    if (!QFileInfo::exists(FindPath(WithSlash(folder) + "tessari.znlc.jnl"))) return false;
+    try {
+        return TKarteiTable(folder, "WKCfg").Exists();
+    } catch (const EDatabaseError&) {
+        return false;
+    }
 }
 
 // They stay where another PC still uses them.
@@ -68,25 +76,30 @@ static TWKGlob ReadGlob(TDataSet& wkCfg, const QString& folder) {
     return glob;
 }
 
-bool CHeckWKApp(const QString& wkVerz, const QString& wkApp, bool keepQuiet) {
+TWKInhalt LookAtWKFolder(const QString& wkVerz, const QString& wkApp, bool keepQuiet) try {
     if (wkVerz.isEmpty()) wkGlob = {};
-    if (!IsFolder(wkVerz)) return false;
+    if (!IsFolder(wkVerz)) return wiNothing;
+    if (TUpgradeLock::HasMovedSettings(wkVerz)) {
+        const TUpgradeLock bringsBackOldTables(wkVerz);
+    }
     if (!HasSettings(wkVerz)) {
         DeleteStaleLockFiles(wkVerz);
-        return false;
+        return wiNothing;
     }
-    try {
-        TKarteiTable table(wkVerz, "WKCfg");
-        if (keepQuiet) {
-            table.Open();
-        } else {
-            OpenTable(table);
-        }
-        wkGlob = ReadGlob(table, wkVerz);
-        return table.FieldByName("WKApp").AsString() == wkApp;
-    } catch (...) {
-        return false; // no folder of this program, or a damaged one
+    TKarteiTable table(wkVerz, "WKCfg");
+    if (keepQuiet) {
+        table.Open();
+    } else {
+        OpenTable(table);
     }
+    wkGlob = ReadGlob(table, wkVerz);
+    return table.FieldByName("WKApp").AsString() == wkApp ? wiOwn : wiForeign;
+} catch (...) {
+    return wiUnreadable;
+}
+
+bool CHeckWKApp(const QString& wkVerz, const QString& wkApp, bool keepQuiet) {
+    return LookAtWKFolder(wkVerz, wkApp, keepQuiet) == wiOwn;
 }
 
 bool TestWKDBVersion(const QString& wkVerz, const QString& dbVersion) {

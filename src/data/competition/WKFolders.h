@@ -25,7 +25,11 @@ struct TWKGlob {
 };
 const TWKGlob& WKGlob();
 
-// Whether the folder is one of this application: "QV" relay competitions, "AM" archives.
+// What the folder holds, for an application: "QV" relay competitions, "AM" archives. Where an
+// upgrade stopped with the settings out of their place, it is taken back first.
+enum TWKInhalt { wiNothing, wiOwn, wiForeign, wiUnreadable };
+TWKInhalt LookAtWKFolder(const QString& wkVerz, const QString& wkApp, bool keepQuiet);
+// Whether it is one of the application's own.
 bool CHeckWKApp(const QString& wkVerz, const QString& wkApp, bool keepQuiet);
 // Whether it has this data version.
 bool TestWKDBVersion(const QString& wkVerz, const QString& dbVersion);

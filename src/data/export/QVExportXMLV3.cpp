@@ -73,7 +73,8 @@ void WriteResult(TExport& e, const TQVTeilnStExport& r, int order, bool hasPlace
     e.XML.ValueIfAny("FinishTime", UhrzeitText(e.WK, r.xmlZiel, e.Format));
     e.XML.ValueIfAny("Time", WKZeitToSekStr(r.xmlZeit, e.Format));
     if (hasPlaces) e.XML.Value("LegPosition" + r.OrgLNr, XMLPlatzhalter);
-    e.XML.Value("Status", NcKenToIOFStatus(r.xmlncKen));
+    const bool hasResult = r.xmlncKen != 0 || r.xmlZeit < Zeit::Keine;
+    e.XML.Value("Status", hasResult ? NcKenToIOFStatus(r.xmlncKen) : "Inactive");
     if (hasPlaces) e.XML.Value("OverallResult" + r.OrgLNr, XMLPlatzhalter);
     WriteCourse(e, r);
     e.XML.Lines("<SplitTime %%%% /SplitTime><" + idNr + ">\r\n");

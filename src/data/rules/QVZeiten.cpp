@@ -242,6 +242,8 @@ void WritePlaetze(const std::vector<TPlatz>& plaetze, TDataSet& platzMemDB) {
         }
         pl.SetValue(platz.Pl > 0 ? QVariant(platz.Pl) : QVariant());
         platzMemDB.Post();
+        // A team that another PC has just moved to a later class comes again.
+        stored.insert(platz.IdNr, {platzMemDB.GetBookmark(), platz.Pl});
     }
 }
 

@@ -1,5 +1,6 @@
 #include "data/rules/StempelZeiten.h"
 
+#include "data/rules/LegResult.h"
 #include "data/schema/QVTables.h"
 #include "tables/dataset/RecordReader.h"
 
@@ -88,25 +89,11 @@ int TStempelZeiten::SourceZiel(int lNr) {
     return ziel < Zeit::Keine ? ziel : zeiten_->CalcZielzeit(lNr, false, SSMMSS).Wert;
 }
 
-// True when the leg has another finish. The next runner starts with it, unless he starts in the
-// mass start or at a restart.
+// True when the leg has another finish.
 bool TStempelZeiten::TakeZiel(int lNr, int ziel, bool correct) {
-    TWKZeit rounded;
-    rounded.Init(ziel, options_.WKCalcZeitFormat).RoundTime();
-    if (rounded.Wert >= Zeit::Keine) return false;
-    TField& stored = teilnDB_.FieldByName(LegField("Ziel", lNr));
-    const bool differs = stored.Value() != QVariant(rounded.Wert);
-    if (!correct) return differs;
-    SetTime(stored, rounded.Wert);
-    if (lNr < katDB_.FieldByName("AnzL").AsInteger() && !zeiten_->IsRestartLeg(lNr + 1)) {
-        TField& start = teilnDB_.FieldByName(LegField("Start", lNr + 1));
-        if (start.AsInteger() != Zeit::Notstart) SetTime(start, rounded.Wert);
-    }
+    ziel = CutZeit(ziel, options_.WKCalcZeitFormat);
+    if (ziel >= Zeit::Keine) return false;
+    const bool differs = teilnDB_.FieldByName(LegField("Ziel", lNr)).Value() != QVariant(ziel);
+    if (correct) SetLegResult(teilnDB_, katDB_, lNr, {.Ziel = ziel});
     return differs;
-}
-
-void TStempelZeiten::SetTime(TField& field, int time) {
-    if (field.Value() == QVariant(time)) return;
-    teilnDB_.Edit();
-    field.SetValue(time);
 }

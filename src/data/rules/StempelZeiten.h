@@ -42,7 +42,6 @@ private:
     bool DoLeg(int lNr, bool correct);
     int SourceZiel(int lNr);
     bool TakeZiel(int lNr, int ziel, bool correct);
-    void SetTime(TField& field, int time);
 
     const TChipOptions options_;
     TReadCard readCard_;

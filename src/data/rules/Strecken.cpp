@@ -1,6 +1,7 @@
 #include "data/rules/Strecken.h"
 
 #include "data/competition/OLWKDaten.h"
+#include "data/rules/LegResult.h"
 #include "data/rules/QVZeiten.h"
 #include "data/rules/TableChanges.h"
 #include "data/schema/QVTables.h"
@@ -228,19 +229,18 @@ void KeepResult(TOwnTable& runners, TOwnTable& cards, const TStrecke& strecke) {
     if (!cards.Locate("IdNr", IdNrOf(runners))) CopyCard(cards, runner, IdNrOf(runners));
 }
 
-// The finish of the leg is the handover, unless the next runner starts in the mass start.
-void SetStrecke(TDataSet& teilnDB, int lNr, const QVariant& ziel, const QVariant& ncKen) {
-    teilnDB.Edit();
-    teilnDB.FieldByName(LegField("Ziel", lNr)).SetValue(ziel);
-    teilnDB.FieldByName(LegField("NCKen", lNr)).SetValue(ncKen);
-    if (lNr < MaxLegs) {
-        TField& start = teilnDB.FieldByName(LegField("Start", lNr + 1));
-        if (start.AsInteger() != Zeit::Notstart) start.SetValue(ziel);
-    }
-    teilnDB.Post();
-}
-
 } // namespace
+
+bool LocateOtherRecord(TDataSet& teilnStDB) {
+    const int team = teilnStDB.FieldByName("StIdNr").AsInteger();
+    const int lNr = GetTeilnStLNr(teilnStDB);
+    const TLaeufer laeufer = TLaeufer::Of(teilnStDB);
+    if (teilnStDB.FieldByName("Xtra").AsBoolean()) {
+        return FindRunner(teilnStDB, team, lNr) && TLaeufer::Of(teilnStDB) == laeufer;
+    }
+    int xtraLNr = 0;
+    return FindXtra(teilnStDB, {team, lNr, {}, {}}, laeufer, xtraLNr);
+}
 
 void CheckXtraLeg(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKarteiTable& chipDB,
                   TDataSet& katDB) {
@@ -294,7 +294,8 @@ void InsertXtraLeg(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKarteiTable&
 
     runners.Locate("IdNr", runner);
     runners.SetValues(fields, values);
-    SetStrecke(teams, lNr, result[0], result[1]);
+    SetLegResult(teams, katDB, lNr, {result[0].toInt(), result[1].toInt()});
+    teams.Post();
     // The card of the other one is kept with his result by now.
     if (!CopyCard(cards, xtra, runner) && former) DeleteCard(cards, runner);
     transaction.Commit();

@@ -32,6 +32,10 @@ void CopyTeilnStRec(TKarteiTable& teilnStDB, int lNr1, int lNr2, bool doSwap, bo
 // table shows one team's runners.
 void CheckXtras(TKarteiTable& teilnStDB, int orgLNr, int maxXtraLNr);
 
+// From the record of a leg's runner to the extra runner's record that keeps his result, or the
+// other way. False when he has only one; the table may stand anywhere then.
+bool LocateOtherRecord(TDataSet& teilnStDB);
+
 // --- After a result came in. The tables stand on the runner and his team, and stay there; katDB
 // goes to the team's class ---
 

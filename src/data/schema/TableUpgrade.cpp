@@ -8,7 +8,7 @@
 
 // In the folder that is upgraded: the new tables until Commit, the old ones while it runs, and
 // the same when all new ones have their places. Renaming OldTables to Done is what decides.
-static const QString NewTables = "Temp";
+static const QString NewTables = "Temp.upgrade"; // "Temp" may hold the user's own files
 static const QString OldTables = "Temp_alt";
 static const QString Done = "Temp_weg";
 
@@ -63,6 +63,11 @@ TUpgradeLock::TUpgradeLock(const QString& folder) : lock_(WithSlash(folder) + "u
 bool TUpgradeLock::IsInterrupted(const QString& folder) {
     return QFileInfo::exists(SubFolder(folder, OldTables)) ||
            QFileInfo::exists(SubFolder(folder, Done));
+}
+
+bool TUpgradeLock::HasMovedSettings(const QString& folder) {
+    const QString old = SubFolder(folder, OldTables);
+    return QFileInfo::exists(old) && !TableFiles(old, "WKCfg").isEmpty();
 }
 
 // --- New tables ---

@@ -6,7 +6,7 @@
 //     step.Replace("ArKatTyp", CreateArKatTypDB);
 //     step.Commit();
 //
-// All are built in the folder "Temp" and take their places together in Commit. Until then, and
+// All are built in a sub-folder and take their places together in Commit. Until then, and
 // whenever anything fails, the old tables stay as they are. Failures are raised.
 #pragma once
 
@@ -22,6 +22,8 @@ public:
     explicit TUpgradeLock(const QString& folder); // raises while another PC has it
 
     static bool IsInterrupted(const QString& folder); // a Commit that stopped in the middle
+    // … at the settings table, so that nothing tells what the folder holds.
+    static bool HasMovedSettings(const QString& folder);
 
 private:
     TFileLock lock_;

@@ -16,6 +16,8 @@
 
 namespace {
 
+constexpr int DefaultCSVDelimiter = 1; // ";"
+
 const char* const SubFolders[] = {"Cfg", "Logs", "Report", "Backup"};
 const char DataFolder[] = "TessarivandelV12/";
 
@@ -54,7 +56,7 @@ TAppCfg::TAppCfg() {
         {"GeneralWork", "NameLayout", &WorkStdNameLayout, sgStdFormat},
 
         {"Files", "ExcelFormat", &ExcelFormat, sgGeneral},
-        {"Files", "CSVDelim", &CSVDelimiter, sgGeneral, 1},
+        {"Files", "CSVDelim", &CSVDelimiter, sgGeneral, DefaultCSVDelimiter},
         {"Files", "CSVDelimChar", &CSVDelimiterChar, sgGeneral, "\\"},
         {"Files", "CSVStringDelim", &CSVStringDelimiter, sgGeneral},
         {"Files", "DataFolder", &aktDatenVerz, sgFolders, {}, sfEnciphered},
@@ -122,6 +124,8 @@ void TAppCfg::Create(bool doReadAppCfg) {
 void TAppCfg::ReadAppCfg() {
     IniFile ini(GetIniDateiName());
     for (const TSetting& setting : settings_) ReadSetting(ini, setting);
+    if (CSVDelimiter < 0) CSVDelimiter = DefaultCSVDelimiter;
+    if (CSVStringDelimiter < 0) CSVStringDelimiter = 0;
     LastCfgChangeOK = false;
     try {
         for (const TSetting& setting : settings_) HidePlainText(ini, setting);

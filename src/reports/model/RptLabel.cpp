@@ -57,6 +57,10 @@ bool TRptLabel::ReadFromIniString(const QString& text) {
     LabelText = parts.Quoted();
     int show = ShowField;
     for (int* number : {&FeldId, &show, &XPos, &Breite, &Format}) parts.Number(*number);
+    // Far beyond any paper, and small enough to be added up and turned into pixels.
+    constexpr int MaxBreite = 10'000, MaxXPos = 1'000'000;
+    Breite = std::clamp(Breite, -1, MaxBreite);
+    XPos = std::clamp(XPos, -1, MaxXPos);
     ShowField = show == 1;
     Format &= 0xFF;
     Font.reset();

@@ -106,15 +106,18 @@ TEST_F(AppCfgTest, PlainEntriesOfOlderVersionsAreReadAndHidden) {
 
 TEST_F(AppCfgTest, DamagedEntriesGiveTheirDefaults) {
     const QString name = AppCfg().GetIniDateiName();
-    ReplaceFile(name, "[General]\nLanguage=x\nSheetMode=2\n[GeneralReport]\nTimeFormat=99\n"
-                      "[Files]\nEvent=0123456789ABCDEF0123456789ABCDEF01\nArchive=ABC\n"
-                      "CSVDelimChar=\n[Eventor]\nLastInstallId=7\n");
+    ReplaceFile(name,
+                "[General]\nLanguage=x\nSheetMode=2\n[GeneralReport]\nTimeFormat=99\n"
+                "[Files]\nEvent=0123456789ABCDEF0123456789ABCDEF01\nArchive=ABC\n"
+                "CSVDelim=-1\nCSVStringDelim=-1\nCSVDelimChar=\n[Eventor]\nLastInstallId=7\n");
     Restart();
     EXPECT_EQ(AppCfg().Sprache, 3);
     EXPECT_EQ(AppCfg().SchnellwModus, 2);
     EXPECT_EQ(AppCfg().ReportStdZeitFormat, SSMMSS);
     EXPECT_EQ(AppCfg().LAstWKVerz, "");
     EXPECT_EQ(AppCfg().LAstArchivVerz, "");
+    EXPECT_EQ(GetCSVDelimiter(), ';');
+    EXPECT_EQ(GetCSVStringDelimiter(), "\"");
     EXPECT_EQ(AppCfg().CSVDelimiterChar, '\\');
     EXPECT_EQ(AppCfg().LAstEvInstallId, eviSWE);
 }

@@ -1,7 +1,7 @@
 #include "platform/Secrets.h"
 #include "reports/model/GrafikFeld.h"
 #include "reports/model/LabelFeld.h"
-#include "reports/model/RptLabel.h"
+#include "reports/model/RptLabelListe.h"
 #include "reports/model/WebServer.h"
 
 #include <gtest/gtest.h>
@@ -56,6 +56,16 @@ TEST(StoredRecords, KeepAwkwardTexts) {
         EXPECT_TRUE(pictureRead.ReadFromIniString(picture.WritetoIniString())) << text;
         EXPECT_EQ(pictureRead, picture) << text;
     }
+}
+
+TEST(StoredRecords, HugeColumnsCanBeAddedUp) {
+    TRptLabel column;
+    EXPECT_TRUE(column.ReadFromIniString("\"Stnr\",\"\",5,1,2147483647,2147483647,0,"));
+    TRptLabelListe columns;
+    for (int i = 0; i < 3; ++i) columns.Add(column);
+    EXPECT_GT(columns.GetPrinterGesamtBreite(), 0);
+    columns.CalculateXPos();
+    EXPECT_EQ(columns.GetPrinterGesamtBreite(), 30'000);
 }
 
 TEST(StoredRecords, ReadWhatOlderFilesHold) {

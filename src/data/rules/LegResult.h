@@ -1,0 +1,38 @@
+// The one way in which a finish or a result code gets to a team, whatever its source: a read card,
+// the time taking, a radio control, the keyboard.
+//
+//     WriteRunnerResult(teilnDB, teilnStDB, katDB, {.Ziel = ziel, .NCKen = 0});
+//
+// The finish of a leg is the handover: it is the start of the next leg too, and taking it back
+// (Zeit::Keine) takes that start back. Leg 10 has no next one, a restart leg keeps its calculated
+// start, and a runner who is marked for the mass start stays so.
+//
+// teilnDB stands on the team and katDB is moved to its class. Failures are raised; no box is shown.
+#pragma once
+
+#include "framework/basics/WKZeit.h"
+#include "tables/engine/KarteiTable.h"
+
+#include <optional>
+
+// What isn't given stays as it is stored.
+struct TLegResult {
+    std::optional<int> Ziel = {};
+    std::optional<int> NCKen = {};
+};
+
+// A taken time as it is stored for a team: cut to the competition's WKCalcZeitFormat.
+int CutZeit(int zeit, TWKZeitFormat calcFormat);
+
+// For leg 1 to 10. It only sets the fields, for a caller who changes more of the team and posts it;
+// the team is in edit state afterwards if anything differs.
+void SetLegResult(TDataSet& teilnDB, TDataSet& katDB, int lNr, const TLegResult& result);
+
+// The result of the runner that teilnStDB stands on. That of a leg's runner is the team's, an extra
+// runner has his own, and one who is both (Strecken.h) gets it in both places.
+//
+// It is on the disk afterwards, or a part of the caller's transaction over Teiln and TeilnSt; when
+// it raises, nothing has changed. What other PCs have changed in the team meanwhile stays. Both
+// tables are in browse state, and show the new values afterwards.
+void WriteRunnerResult(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TDataSet& katDB,
+                       const TLegResult& result);
