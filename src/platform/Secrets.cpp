@@ -1,7 +1,6 @@
 #include "platform/Secrets.h"
 
-#include "base/Cipher.h"
-#include "base/Digest.h"
+#include "base/Errors.h"
 #include "platform/Files.h"
 #include "platform/IniFile.h"
 #include "platform/System.h"
@@ -11,17 +10,19 @@
 #include <QLockFile>
 #include <QRandomGenerator>
 
-#include <cstring>
+#include <openssl/evp.h>
 
-// A protected text is the mark and, in hexadecimal digits: a random start value of eight bytes, and
-// enciphered the digest of the text, the text in UTF-8 and one to eight bytes that each hold their
-// own number.
+#include <cstring>
+#include <memory>
+
+// A protected text is the mark and, in hexadecimal digits: a random nonce, the text in UTF-8
+// enciphered with AES-256-GCM, and its tag.
 
 namespace {
 
 const char Mark[] = "$QV1$";
-const int BlockSize = 8;
-const int DigestSize = sizeof(TMD5Digest);
+const int NonceSize = 12;
+const int TagSize = 16;
 const int KeySize = 32;
 
 QByteArray RandomBytes(int count) {
@@ -53,29 +54,37 @@ QByteArray MakeUserKey() {
     return key;
 }
 
-TBlowfishState Cipher(const QByteArray& key, const QByteArray& start) {
-    TBlowfishState state;
-    BlowfishInit(state, key.constData(), size_t(key.size()),
-                 reinterpret_cast<const std::uint8_t*>(start.constData()));
-    return state;
+unsigned char* Bytes(QByteArray& bytes) {
+    return reinterpret_cast<unsigned char*>(bytes.data());
 }
 
-QByteArray DigestOf(const QByteArray& text) {
-    TMD5Digest digest;
-    MD5Buffer(text.constData(), size_t(text.size()), digest);
-    return {reinterpret_cast<const char*>(&digest), DigestSize};
+enum TDirection { Deciphering, Enciphering };
+
+// In place. Enciphering makes the tag; deciphering is false when the tag doesn't fit.
+bool RunCipher(TDirection direction, QByteArray key, QByteArray nonce, QByteArray& content,
+               QByteArray& tag) {
+    const std::unique_ptr<EVP_CIPHER_CTX, decltype(&EVP_CIPHER_CTX_free)> owner(
+        EVP_CIPHER_CTX_new(), EVP_CIPHER_CTX_free);
+    EVP_CIPHER_CTX* const cipher = owner.get();
+    const auto passTag = [&](int request) {
+        return EVP_CIPHER_CTX_ctrl(cipher, request, TagSize, Bytes(tag)) == 1;
+    };
+    unsigned char* const data = Bytes(content);
+    int length = 0;
+    return cipher &&
+           EVP_CipherInit_ex(cipher, EVP_aes_256_gcm(), nullptr, Bytes(key), Bytes(nonce),
+                             direction == Enciphering) == 1 &&
+           EVP_CipherUpdate(cipher, data, &length, data, int(content.size())) == 1 &&
+           (direction == Enciphering || passTag(EVP_CTRL_GCM_SET_TAG)) &&
+           EVP_CipherFinal_ex(cipher, data + length, &length) == 1 &&
+           (direction == Deciphering || passTag(EVP_CTRL_GCM_GET_TAG));
 }
 
 QString Decipher(const QByteArray& key, const QByteArray& bytes) {
-    QByteArray content = bytes.mid(BlockSize);
-    if (key.isEmpty() || content.size() <= DigestSize || content.size() % BlockSize) return {};
-
-    TBlowfishState state = Cipher(key, bytes.left(BlockSize));
-    BlowfishDecrypt(state, content.data(), size_t(content.size()));
-    const int fill = content.back();
-    if (fill < 1 || fill > BlockSize) return {};
-    const QByteArray plain = content.mid(DigestSize, content.size() - DigestSize - fill);
-    return DigestOf(plain) == content.left(DigestSize) ? QString::fromUtf8(plain) : QString();
+    if (key.isEmpty() || bytes.size() <= NonceSize + TagSize) return {};
+    QByteArray content = bytes.mid(NonceSize).chopped(TagSize), tag = bytes.right(TagSize);
+    const bool isSound = RunCipher(Deciphering, key, bytes.left(NonceSize), content, tag);
+    return isSound ? QString::fromUtf8(content) : QString();
 }
 
 } // namespace
@@ -85,15 +94,10 @@ QString ProtectSecret(const QString& text) {
     QByteArray key = ReadUserKey();
     if (key.isEmpty()) key = MakeUserKey();
 
-    const QByteArray plain = text.toUtf8();
-    QByteArray content = DigestOf(plain) + plain;
-    const int fill = BlockSize - int(content.size() % BlockSize);
-    content.append(fill, static_cast<char>(fill));
-
-    const QByteArray start = RandomBytes(BlockSize);
-    TBlowfishState state = Cipher(key, start);
-    BlowfishEncrypt(state, content.data(), size_t(content.size()));
-    return Mark + QString::fromLatin1((start + content).toHex());
+    const QByteArray nonce = RandomBytes(NonceSize);
+    QByteArray content = text.toUtf8(), tag(TagSize, '\0');
+    if (!RunCipher(Enciphering, key, nonce, content, tag)) throw EError("AES-GCM");
+    return Mark + QString::fromLatin1((nonce + content + tag).toHex());
 }
 
 bool IsProtectedSecret(const QString& stored) {

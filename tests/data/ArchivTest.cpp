@@ -74,7 +74,7 @@ TEST_F(Archiv, ANewOneOpensAndKeepsItsSettings) {
         archiv.WriteWKCfg(0);
         TKarteiTable katTyp = archiv.CreateWKTable("ArKatTyp");
         katTyp.Open();
-        EXPECT_TRUE(InitKatTypDB(katTyp));
+        InitKatTypDB(katTyp);
     }
     TArchivDaten archiv;
     archiv.Create(Verz());

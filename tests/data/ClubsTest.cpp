@@ -88,31 +88,32 @@ TEST(Clubs, ComeFromTheArchiveWithTheirAddresses) {
     TKarteiTable clubDB = wk.Table("Club"), adressDB = wk.Table("Adress");
     TKarteiTable archivClubDB = wk.Table("ArClub"), archivAdressDB = wk.Table("ArAdress");
     for (TKarteiTable* table : {&clubDB, &adressDB, &archivClubDB, &archivAdressDB}) table->Open();
-    const auto insert = [&](bool keepQuiet) {
-        return InsertClubFromArchiv(false, clubDB, adressDB, archivClubDB, archivAdressDB,
-                                    keepQuiet);
+    const auto insert = [&]() -> std::string {
+        try {
+            InsertClubFromArchiv(false, clubDB, adressDB, archivClubDB, archivAdressDB);
+            return "";
+        } catch (const EError& error) {
+            return error.what();
+        }
     };
 
-    EXPECT_TRUE(insert(false));
+    EXPECT_EQ(insert(), "");
     EXPECT_EQ(wk.Value("Club", 1, "Ort"), "Altdorf");
     EXPECT_EQ(wk.Value("Club", 1, "SG1"), 0.0);
     EXPECT_EQ(wk.Value("Club", 1, "AdressIdNr1"), 2);
     EXPECT_EQ(wk.Value("Club", 1, "AdressIdNr2"), QVariant()); // the archive has no such address
     EXPECT_EQ(wk.Value("Adress", 2, "Name"), "Meier");
 
-    EXPECT_FALSE(insert(true)); // the name is there already
-    AnswerNextBox("Enter");
-    EXPECT_FALSE(insert(false));
-    EXPECT_EQ(ShownBoxes(), QStringList("Verein kann nicht eingefuegt werden:\nAltdorf"));
+    EXPECT_EQ(insert(), "Verein kann nicht eingefuegt werden:\nAltdorf"); // is there already
     wk.Set("ArClub", 30, {{"Ort", "Bern"}});
     archivClubDB.Refresh();
     archivAdressDB.Close();
-    EXPECT_FALSE(insert(true)); // not without its address
+    EXPECT_NE(insert(), ""); // not without its address
     EXPECT_EQ(wk.Count("Club"), 1);
     EXPECT_EQ(wk.Count("Adress"), 2);
     EXPECT_EQ(clubDB.State(), dsBrowse);
     archivAdressDB.Open();
-    EXPECT_TRUE(insert(true));
+    EXPECT_EQ(insert(), "");
     EXPECT_EQ(clubDB.FieldByName("Ort").AsString(), "Bern");
 }
 

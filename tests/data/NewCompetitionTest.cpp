@@ -207,7 +207,7 @@ TEST(NewCompetition, MissingClassTypesAreShownAsSuch) {
     const Competition wk = Competition::With();
     TKarteiTable katTypDB = wk.Table("KatTyp");
     katTypDB.Open();
-    EXPECT_TRUE(InitKatTypDB(katTypDB));
+    InitKatTypDB(katTypDB);
     EXPECT_EQ(katTypDB.RecordCount(), 10);
     for (const int gone : {3, 4, 6, 7, 8, 9, 10}) {
         katTypDB.Locate("IdNr", gone);

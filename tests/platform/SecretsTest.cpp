@@ -33,7 +33,7 @@ TEST(Secrets, ComeBackAndNeverLookAlike) {
 
 TEST(Secrets, DamagedOnesAreEmpty) {
     const QString stored = ProtectSecret("geheim");
-    const int mark = int(stored.size()) - 64;
+    const int mark = int(stored.lastIndexOf('$')) + 1;
     for (int length = mark; length < stored.size(); ++length) {
         EXPECT_EQ(RevealSecret(stored.left(length)), "") << length;
     }

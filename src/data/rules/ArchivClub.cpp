@@ -1,12 +1,11 @@
 #include "data/rules/ArchivClub.h"
 
-#include "base/Abort.h"
 #include "data/rules/ClubSearch.h"
 #include "data/rules/LookupTexts.h"
 #include "data/rules/TableChanges.h"
+#include "data/schema/FieldNames.h"
 #include "data/schema/OLTables.h"
 #include "framework/basics/ZNML.h"
-#include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/tabledb/DBKeys.h"
 #include "framework/tabledb/DBTables.h"
 
@@ -15,9 +14,9 @@ static QVariant CopyAdress(TKarteiTable& adressDB, TDataSet& archivAdressDB) {
     adressDB.Append();
     InitAdressRec(adressDB);
     CopyRecordFields(archivAdressDB, adressDB);
-    adressDB.FieldByName("IdNr").SetValue(GetNextIdNr(adressDB, {}, 1));
+    adressDB.FieldByName(Adress::IdNr).SetValue(GetNextIdNr(adressDB, {}, 1));
     adressDB.Post();
-    return adressDB.FieldByName("IdNr").Value();
+    return adressDB.FieldByName(Adress::IdNr).Value();
 }
 
 // The same for the club.
@@ -28,22 +27,22 @@ static QVariant CopyClub(bool useArchivClubNr, TKarteiTable& clubDB, TKarteiTabl
     InitClubRec(clubDB);
     CopyRecordFields(archivClubDB, clubDB);
     for (const char* field : adressFields) clubDB.FieldByName(field).Clear();
-    if (!useArchivClubNr) clubDB.FieldByName("ClubNr").SetValue(GetNextClubNr(clubDB));
+    if (!useArchivClubNr) clubDB.FieldByName(Club::ClubNr).SetValue(GetNextClubNr(clubDB));
     clubDB.Post();
 
     for (const char* field : adressFields) {
         const QVariant idNr = archivClubDB.FieldByName(field).Value();
-        if (idNr.isNull() || !archivAdressDB.Locate("IdNr", idNr)) continue;
+        if (idNr.isNull() || !archivAdressDB.Locate(Adress::IdNr, idNr)) continue;
         const QVariant newIdNr = CopyAdress(adressDB, archivAdressDB);
         clubDB.Edit();
         clubDB.FieldByName(field).SetValue(newIdNr);
         clubDB.Post();
     }
-    return clubDB.FieldByName("ClubNr").Value();
+    return clubDB.FieldByName(Club::ClubNr).Value();
 }
 
-bool InsertClubFromArchiv(bool useArchivClubNr, TKarteiTable& clubDB, TKarteiTable& adressDB,
-                          TDataSet& archivClubDB, TDataSet& archivAdressDB, bool keepQuiet) {
+void InsertClubFromArchiv(bool useArchivClubNr, TKarteiTable& clubDB, TKarteiTable& adressDB,
+                          TDataSet& archivClubDB, TDataSet& archivAdressDB) {
     try {
         TOwnTable clubs(clubDB);
         TOwnTable adressen(adressDB);
@@ -53,18 +52,12 @@ bool InsertClubFromArchiv(bool useArchivClubNr, TKarteiTable& clubDB, TKarteiTab
         transaction.Commit();
         adressDB.Refresh();
         clubDB.Refresh();
-        clubDB.Locate("ClubNr", clubNr);
-        return true;
-    } catch (const EAbort&) {
-        // told already
+        clubDB.Locate(Club::ClubNr, clubNr);
     } catch (const std::exception&) {
-        if (!keepQuiet) {
-            ShowFehler(nullptr, MLText("Verein kann nicht eingefuegt werden") + ":\n" +
-                                    GetClubText(archivClubDB.FieldByName("ClubNr").Value(),
-                                                archivClubDB, true));
-        }
+        adressDB.Cancel();
+        clubDB.Cancel();
+        const QString club =
+            GetClubText(archivClubDB.FieldByName(Club::ClubNr).Value(), archivClubDB, true);
+        throw EError((MLText("Verein kann nicht eingefuegt werden") + ":\n" + club).toStdString());
     }
-    adressDB.Cancel();
-    clubDB.Cancel();
-    return false;
 }

@@ -4,6 +4,7 @@
 #include "tables/engine/KarteiTable.h"
 
 // Copies the club that the archive's table stands on, with its addresses; clubDB stands on the new
-// one then. False after a message unless quiet, and nothing was copied.
-bool InsertClubFromArchiv(bool useArchivClubNr, TKarteiTable& clubDB, TKarteiTable& adressDB,
-                          TDataSet& archivClubDB, TDataSet& archivAdressDB, bool keepQuiet);
+// one then. Raises EError "Verein kann nicht eingefuegt werden" with its name when nothing was
+// copied.
+void InsertClubFromArchiv(bool useArchivClubNr, TKarteiTable& clubDB, TKarteiTable& adressDB,
+                          TDataSet& archivClubDB, TDataSet& archivAdressDB);

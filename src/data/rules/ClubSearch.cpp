@@ -1,6 +1,7 @@
 #include "data/rules/ClubSearch.h"
 
 #include "data/rules/LookupTexts.h"
+#include "data/schema/FieldNames.h"
 #include "data/schema/OLTables.h"
 #include "framework/basics/AllgemeinText.h"
 #include "framework/tabledb/DBKeys.h"
@@ -8,11 +9,12 @@
 
 bool LocateClubByOrtAbk(const QString& ort, const QString& abk, TDataSet& clubDB) {
     const auto isThere = [&](const QString& itsOrt, const QString& itsAbk) {
-        return clubDB.Locate("Ort;Abk", QVariantList{itsOrt, itsAbk}, loCaseInsensitive);
+        return clubDB.Locate(Keys(Club::Ort, Club::Abk), QVariantList{itsOrt, itsAbk},
+                             loCaseInsensitive);
     };
     if (isThere(ort, abk)) return true;
     // The whole name may stand in the place.
-    if (clubDB.Locate("Ort", FormatClubAbkOrt(ort, abk), loCaseInsensitive)) return true;
+    if (clubDB.Locate(Club::Ort, FormatClubAbkOrt(ort, abk), loCaseInsensitive)) return true;
     if (!abk.isEmpty()) return false;
 
     // The place may begin with the abbreviation: "OLG Altdorf", "OLG Altdorf Nord".
@@ -32,7 +34,7 @@ bool LocateClubByOrtAbk(const QString& ort, const QString& abk, TDataSet& clubDB
 static int FindClub(const TKarteiTable& clubDB, const QString& ort, const QString& abk) {
     TKarteiTable clone;
     AssignTableLink(clubDB, clone);
-    OpenTable(clone);
+    clone.Open();
     return LocateClubByOrtAbk(ort, abk, clone) ? clone.RecordID() : 0;
 }
 
@@ -55,10 +57,10 @@ int GetNextClubNr(TKarteiTable& clubDB) {
     TKarteiTable clone;
     AssignTableLink(clubDB, clone);
     clone.SetIndexName({});
-    OpenTable(clone);
+    clone.Open();
     int gapEnd = BckClubNr;
     for (clone.Last(); !clone.Bof(); clone.Prior()) {
-        const int clubNr = clone.FieldByName("ClubNr").AsInteger();
+        const int clubNr = clone.FieldByName(Club::ClubNr).AsInteger();
         if (clubNr + 1 < gapEnd) return std::max(clubNr + 1, 1);
         gapEnd = std::min(gapEnd, clubNr);
     }

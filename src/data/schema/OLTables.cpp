@@ -3,7 +3,6 @@
 #include "data/schema/FieldNames.h"
 #include "framework/basics/WKZeit.h"
 #include "framework/basics/ZNML.h"
-#include "framework/controls/forms/ZNMessageDlg.h"
 
 static constexpr TIndexOptions Primary = ixPrimary | ixUnique;
 
@@ -81,20 +80,14 @@ void InitClubSGFelder(TDataSet& clubDB, bool isArchiv) {
     InitLayoutRec(clubDB, layouts[isArchiv]);
 }
 
-bool InitKatTypDB(TKarteiTable& table) {
-    try {
-        for (int n = 1; n <= 10; ++n) {
-            const QString name = MLText("Cat_type_" + QString::number(n));
-            if (name == QString::number(n)) break; // the language has no more of them
-            table.Append();
-            table.FieldByName("IdNr").SetValue(n);
-            table.FieldByName("Name").SetValue(name);
-            table.Post();
-        }
-        return true;
-    } catch (const EDatabaseError&) {
-        ShowDBFehler(nullptr, "Datenbank inkonsistent", table.TableName());
-        return false;
+void InitKatTypDB(TKarteiTable& table) {
+    for (int n = 1; n <= 10; ++n) {
+        const QString name = MLText("Cat_type_" + QString::number(n));
+        if (name == QString::number(n)) break; // the language has no more of them
+        table.Append();
+        table.FieldByName("IdNr").SetValue(n);
+        table.FieldByName("Name").SetValue(name);
+        table.Post();
     }
 }
 

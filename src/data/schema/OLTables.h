@@ -16,8 +16,8 @@ inline void InitKatTypTabRec(TDataSet&) {}
 inline void InitAdressTabRec(TDataSet&) {}
 void InitClubSGFelder(TDataSet& clubDB, bool isArchiv);
 
-// Fills a new class-type table with the translated types. False after a message.
-bool InitKatTypDB(TKarteiTable& table);
+// Fills a new class-type table with the translated types.
+void InitKatTypDB(TKarteiTable& table);
 
 // --- Competition ---
 

@@ -1,8 +1,7 @@
 #include "data/schema/TableLayout.h"
 
-#include "framework/controls/forms/ZNMessageDlg.h"
+#include "framework/basics/ZNML.h"
 #include "framework/tabledb/DBEngine.h"
-#include "framework/tabledb/DBTables.h"
 
 void CreateLayoutTable(const QString& folder, const QString& tableName, const TTableLayout& layout,
                        const QString& password) {
@@ -23,8 +22,8 @@ void CreateLayoutTable(const QString& folder, const QString& tableName, const TT
                        .Password = password,
                        .LastAutoIncValue = 0});
     // So that a table that can't be used shows now.
-    OpenTable(table);
-    CloseTable(table);
+    table.Open();
+    table.Close();
 }
 
 void SetLayoutDefaults(TDataSet& table, const TTableLayout& layout) {
@@ -36,7 +35,8 @@ void SetLayoutDefaults(TDataSet& table, const TTableLayout& layout) {
 void InitLayoutRec(TDataSet& table, const TTableLayout& layout) {
     try {
         SetLayoutDefaults(table, layout);
-    } catch (const std::exception&) {
-        ShowDBFehler(nullptr, "Datenbank inkonsistent", table.TableName());
+    } catch (const EDatabaseError&) {
+        throw EDatabaseError(
+            (MLText("Datenbank inkonsistent") + ": " + table.TableName()).toStdString());
     }
 }

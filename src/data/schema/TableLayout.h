@@ -37,6 +37,5 @@ void CreateLayoutTable(const QString& folder, const QString& tableName, const TT
 
 // Sets the defaults of a record being inserted or edited. It neither posts nor numbers it.
 void SetLayoutDefaults(TDataSet& table, const TTableLayout& layout);
-// The same, but never raises: a table that lacks a field is told to the user as damaged, and the
-// record stays as far as it got.
+// The same; of a table that lacks a field the EDatabaseError says that it is damaged.
 void InitLayoutRec(TDataSet& table, const TTableLayout& layout);

@@ -3,6 +3,7 @@
 #include "base/Text.h"
 #include "engine/session/EngineManager.h"
 #include "engine/session/ScopeGuard.h"
+#include "engine/support/LockWaitLimit.h"
 #include "engine/support/TextRoutines.h"
 #include "engine/support/TickCount.h"
 
@@ -188,10 +189,12 @@ void TKarteiLockFile::WriteTables() {
 
 bool TKarteiLockFile::TryFor(int timeout, const std::function<bool()>& attempt) {
     const auto start = TClock::now();
-    while (TClock::now() - start < std::chrono::seconds(timeout)) {
+    if (timeout <= 0) return false;
+    const auto wait = TKarteiLockWaitLimit::Bounded(std::chrono::seconds(timeout));
+    do {
         if (attempt()) return true;
         Pause(start);
-    }
+    } while (TClock::now() - start < wait);
     return false;
 }
 

@@ -7,6 +7,7 @@
 #include "engine/session/ScopeGuard.h"
 #include "engine/session/SessionManager.h"
 #include "engine/storage/WriteBatch.h"
+#include "engine/support/LockWaitLimit.h"
 
 #include <algorithm>
 #include <chrono>
@@ -412,9 +413,11 @@ void TKarteiTableManager::WriteUnlockTable() {
 template <class TAttempt>
 bool TKarteiTableManager::TryLock(TAttempt attempt) const {
     const TKarteiSessionManager& session = FDatabaseManager.Session();
-    for (int failures = 0; !attempt();) {
-        if (++failures > session.LockRetries) return false;
-        std::this_thread::sleep_for(std::chrono::milliseconds(session.LockWait));
+    const std::chrono::milliseconds pause(session.LockWait);
+    auto left = TKarteiLockWaitLimit::Bounded(TKarteiLockWaitLimit::None);
+    for (int failures = 0; !attempt(); left -= pause) {
+        if (++failures > session.LockRetries || left.count() <= 0) return false;
+        std::this_thread::sleep_for(std::min(pause, left));
     }
     return true;
 }

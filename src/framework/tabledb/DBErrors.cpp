@@ -1,5 +1,6 @@
 #include "framework/tabledb/DBErrors.h"
 
+#include "framework/controls/forms/Unattended.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/tabledb/DBEngine.h"
 #include "tables/dataset/AnsiText.h"
@@ -34,6 +35,7 @@ constexpr TErrorMessage Messages[] = {
     {KARTEI_LOCKWRITELOCK, Conflict},
     {KARTEI_READLOCK, Conflict},
     {KARTEI_WRITELOCK, Conflict},
+    {KARTEI_TRANSLOCK, Conflict},
     {KARTEI_LOCKED, InUse},
     {KARTEI_OSEACCES, InUse},
     {KARTEI_RECLOCKFAILED, Conflict},
@@ -59,6 +61,11 @@ bool EndsSession(std::uint16_t code) {
            code == KARTEI_WRITELOCK;
 }
 
+bool IsLockConflict(std::uint16_t code) {
+    return EndsSession(code) || code == KARTEI_TRANSLOCK || code == KARTEI_RECLOCKFAILED ||
+           code == KARTEI_LOCKED;
+}
+
 struct TReopen {
     QPointer<QObject> Context;
     std::function<void()> Run;
@@ -68,6 +75,18 @@ std::vector<TReopen>& Reopens() {
     static std::vector<TReopen> reopens;
     std::erase_if(reopens, [](const TReopen& reopen) { return !reopen.Context; });
     return reopens;
+}
+
+// The user has been told of the conflict once, and goes on working while it lasts.
+void Reopen(const TReopen& reopen) {
+    constexpr std::chrono::milliseconds lockWait(100);
+    constexpr int pause = 2000;
+    const TOutcome outcome = RunUnattended(lockWait, reopen.Run);
+    if (outcome.IsLocked && reopen.Context) {
+        PostCallAfter(reopen.Context, pause, [reopen] { Reopen(reopen); });
+    } else if (!outcome) {
+        qWarning().noquote() << outcome.Error;
+    }
 }
 
 // Gives back whatever locks the session may still have. What fails here shows at the next use.
@@ -82,7 +101,9 @@ void RestartSession() {
     } catch (const std::exception& error) {
         qWarning("%s", error.what());
     }
-    for (const TReopen& reopen : Reopens()) PostCall(reopen.Context, reopen.Run);
+    for (const TReopen& reopen : Reopens()) {
+        PostCall(reopen.Context, [reopen] { Reopen(reopen); });
+    }
 }
 
 } // namespace
@@ -91,9 +112,11 @@ void ShowKarteiError(QWidget* owner, const EKarteiEngineError& error, const QStr
     const bool isCallersTable =
         error.ErrorCode == KARTEI_OSENOMEM || error.ErrorCode == KARTEI_OSENODEV;
     const QString engineTable = FromAnsi(error.Names.TableName);
+    NoteUnattended({}, IsLockConflict(error.ErrorCode));
     ShowDBFehler(owner, MessageOf(error),
                  isCallersTable || engineTable.isEmpty() ? tableName : engineTable);
-    if (EndsSession(error.ErrorCode)) RestartSession();
+    // No tick may take from people what they are typing.
+    if (EndsSession(error.ErrorCode) && !IsUnattended()) RestartSession();
 }
 
 void ShowDatabaseError(QWidget* owner, const EDatabaseError& error, const QString& tableName) {

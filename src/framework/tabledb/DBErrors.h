@@ -9,7 +9,8 @@ class QWidget;
 
 // Shows the message for the error's code. The table's name is used where the engine knows none.
 //
-// After a conflict of locks the default session starts anew, which closes all tables.
+// After a conflict of locks the default session starts anew, which closes all tables; but not in
+// unattended work.
 void ShowKarteiError(QWidget* owner, const EKarteiEngineError& error, const QString& tableName);
 
 // The same for any error of a dataset.
@@ -22,5 +23,6 @@ void ShowDatabaseError(QWidget* owner, const EDatabaseError& error, const QStrin
 void HandlePostError(TDataSet& dataSet, const EDatabaseError& error, TDataAction& action);
 
 // Runs the code each time after a conflict of locks has closed all tables: windows open theirs
-// again. It ends with its context.
+// again. It runs unattended, and anew every few seconds as long as it meets a lock. It ends with
+// its context.
 void OnTablesClosed(QObject* context, std::function<void()> reopen);

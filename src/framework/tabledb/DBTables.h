@@ -1,7 +1,7 @@
 // What the program does with whole tables.
 //
 // A failure is told in one message and ends the user's action with the silent abort, unless it says
-// otherwise here.
+// otherwise here. Without a person at the screen call them through RunUnattended.
 #pragma once
 
 #include "tables/engine/KarteiTable.h"

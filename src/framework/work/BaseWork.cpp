@@ -114,10 +114,9 @@ void TBaseWorkForm::CloseTables() {
     CloseTable(WorkDB);
 }
 
-// After a conflict of locks. While that lasts opening fails too: then the user's next Refresh tries
-// it again, else there would be no end of messages.
+// After a conflict of locks. A try that has failed may have opened only some of them.
 void TBaseWorkForm::ReopenTables() {
-    if (Closing || WorkDB.Active() || isReopening_) return;
+    if (Closing || (WorkDB.Active() && (!isReopening_ || Geaendert()))) return;
     isReopening_ = true;
     try {
         OpenTables();
@@ -132,10 +131,17 @@ void TBaseWorkForm::ReopenTables() {
 void TBaseWorkForm::miRefreshClick() {
     const TWaitCursor wait;
     CheckSlidePanels();
-    isReopening_ = false;
     ReopenTables();
     RefreshData();
     FocusWorkGrid();
+}
+
+TOutcome TBaseWorkForm::RefreshUnattended(std::chrono::milliseconds lockWait) {
+    if (Creating || Closing || Geaendert() || IsRecordEdited()) return {.Ok = false};
+    return RunUnattended(lockWait, [this] {
+        ReopenTables();
+        RefreshData();
+    });
 }
 
 void TBaseWorkForm::RefreshData() {

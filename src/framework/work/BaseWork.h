@@ -28,6 +28,7 @@
 #include "framework/controls/ZNToolBar.h"
 #include "framework/controls/edits/ZNSettingCombos.h"
 #include "framework/controls/edits/ZNSpinEdit.h"
+#include "framework/controls/forms/Unattended.h"
 #include "framework/dialogs/TitleForm.h"
 #include "framework/grid/ZNGrid.h"
 #include "framework/work/MainMessages.h"
@@ -102,6 +103,9 @@ public:
     TDataSource WorkSrc;
 
     bool Geaendert() const { return FGeaendert; } // the current record has unsaved changes
+
+    // What Refresh does, for timers and messages. Fails without a text while a record is changed.
+    TOutcome RefreshUnattended(std::chrono::milliseconds lockWait);
 
     virtual void FocusForm();
     virtual void WriteHint(const QString& text); // in the status line; translates

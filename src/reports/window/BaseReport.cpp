@@ -8,6 +8,7 @@
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/grid/GridRoutines.h"
 #include "framework/tabledb/DBErrors.h"
+#include "framework/tabledb/DBTables.h"
 
 TBaseReportForm::~TBaseReportForm() = default;
 
@@ -80,8 +81,8 @@ void TBaseReportForm::Create() {
     if (AuswahlVisible) {
         FillAuswahl();
         RestoreSelections();
-        OnTablesClosed(this, [this] { ReopenAuswahl(); });
     }
+    OnTablesClosed(this, [this] { ReopenTables(); });
     Creating = false;
     CreateObjects();
 }
@@ -130,6 +131,25 @@ void TBaseReportForm::TranslateForm() {
 
 void TBaseReportForm::LinkTables() {
     throw EAbstractError("LinkTables");
+}
+
+void TBaseReportForm::HoldTable(TKarteiTable& table) {
+    OpenTable(table);
+    if (std::count(heldTables_.begin(), heldTables_.end(), &table) == 0)
+        heldTables_.push_back(&table);
+}
+
+// After a conflict of locks has closed all tables.
+void TBaseReportForm::ReopenTables() {
+    if (Closing) return;
+    bool isReopened = false;
+    for (TKarteiTable* table : heldTables_) {
+        if (table->Active()) continue;
+        OpenTable(*table);
+        isReopened = true;
+    }
+    if (isReopened) AfterReopenTables();
+    if (AuswahlVisible) ReopenAuswahl();
 }
 
 // --- Showing ---
@@ -215,6 +235,7 @@ void TBaseReportForm::FormClose(TCloseAction& action) {
     RunQuietly(this, [this] { FormSettings.Write(ReportIniDateiName); });
     RunQuietly(this, [this] { WriteSettings(); });
     if (AuswahlVisible) RunQuietly(this, [this] { RunStep([this] { CloseAuswahl(); }); });
+    for (TKarteiTable* table : heldTables_) CloseTable(*table);
     RunQuietly(this, [this] {
         if (FensterListe()) FensterListe()->RemoveFensterFromItems(this, FensterArt());
     });

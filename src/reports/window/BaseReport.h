@@ -45,6 +45,7 @@
 #include "framework/controls/edits/ZNCheckCombobox.h"
 #include "framework/controls/edits/ZNSettingCombos.h"
 #include "framework/controls/edits/ZNSpinEdit.h"
+#include "framework/controls/forms/Unattended.h"
 #include "framework/dialogs/TitleForm.h"
 #include "framework/grid/ZNAuswahlGrid.h"
 #include "framework/work/MainMessages.h"
@@ -171,6 +172,10 @@ public:
     QString FormCaption; // translated
 
     QString GetReportIniDateiName() const; // the window's settings file
+
+    // Builds the report, for timers and messages. One that couldn't even begin stays as it was; one
+    // that fails half way says so in its last line. Fails without a text while the window is busy.
+    TOutcome RefreshUnattended(std::chrono::milliseconds lockWait);
 
     virtual void FocusForm();
     bool AskClose() override;
@@ -343,8 +348,12 @@ protected:
     virtual void EtappeChanged() {}
 
     // --- For windows to call ---
-    virtual void SetFormCaption(); // the window is called FormCaption again
-    void RegisterWindow();         // tells the main window's list the present title
+    // Opens a table that the window needs between builds too, as runs and protocols do. It is
+    // opened again after a conflict of locks has closed it, and closed with the window.
+    void HoldTable(TKarteiTable& table);
+    virtual void AfterReopenTables() {} // their active records and locks are gone
+    virtual void SetFormCaption();      // the window is called FormCaption again
+    void RegisterWindow();              // tells the main window's list the present title
     // Instead of a report, as long as none has been built; native. The other one has the usual
     // texts.
     void ShowGridText(const QString& text);
@@ -453,6 +462,7 @@ private:
     IFensterListe* FensterListe() const;
     IFensterListe::TFensterArt FensterArt() const;
     void btn_MinFormClick();
+    void ReopenTables();
 
     // Building the report: BaseReportBuild.cpp
     bool CheckLongReport();
@@ -484,13 +494,13 @@ private:
     TReportLayoutBox reportLayouts_;
     TReportLayoutBox labelLayouts_;
     std::vector<QString> indexNames_; // of the tables, for the entries of fld_RptSubIndex
+    std::vector<TKarteiTable*> heldTables_;
     TWorkMarks marks_{this};
     // Who had the focus before the window was disabled, and who got it then.
     std::pair<QPointer<QWidget>, QPointer<QWidget>> lostFocus_;
     QSet<QString> builtKeys_; // of the rows in the report
     bool isEnabled_ = true;
     bool isSelecting_ = false; // not the user, but the window itself
-    bool isReopening_ = false; // the selection; also after it has failed
     bool isStaying_ = false;   // refuses to close: code that runs needs it
     bool agreedToClose_ = false;
     bool orgSaved_ = false;

@@ -131,14 +131,10 @@ void TBaseReportForm::btn_RefreshAuswahlClick() {
     tvReportAuswahl->setFocus();
 }
 
-// After a conflict of locks has closed all tables. While that lasts opening fails too: then the
-// user's next Refresh tries it again, else there would be no end of messages.
 void TBaseReportForm::ReopenAuswahl() {
     const TDataSet* const table = tvReportAuswahl->DataSet();
-    if (Closing || isReopening_ || !table || table->Active()) return;
-    isReopening_ = true;
+    if (!table || table->Active()) return;
     FillAuswahl();
-    isReopening_ = false;
     SelectKeys(builtKeys_);
 }
 

@@ -57,15 +57,23 @@ void TBaseReportForm::RunStep(const std::function<void()>& step) {
 void TBaseReportForm::miRefreshClick() {
     const TWaitCursor wait;
     CheckSlidePanels();
-    isReopening_ = false;
-    if (AuswahlVisible) ReopenAuswahl();
+    ReopenTables();
     DoRefresh();
 }
 
+TOutcome TBaseReportForm::RefreshUnattended(std::chrono::milliseconds lockWait) {
+    if (Creating || Closing || !isEnabled_) return {.Ok = false};
+    return RunUnattended(lockWait, [this] {
+        ReopenTables();
+        DoRefresh();
+    });
+}
+
 void TBaseReportForm::DoRefresh() {
-    Guarded([] {
+    const bool isRead = Guarded([] {
         if (AktWK()) AktWK()->ReadWKCfg();
     });
+    if (!isRead && IsUnattended()) return;
     Guarded([this] { RefreshReport(); });
 }
 
@@ -138,6 +146,7 @@ void TBaseReportForm::RefreshReport() {
         try {
             WriteReport();
         } catch (const EAbort&) {
+            if (IsUnattended()) WriteErrorLine("Fehler"); // nobody has seen a box
             error = std::current_exception();
         } catch (const EDatabaseError& databaseError) {
             WriteErrorLine("Datenbank-Fehler");

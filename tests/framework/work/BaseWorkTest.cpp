@@ -217,7 +217,7 @@ TEST_F(BaseWork, TablesAreOpenAgainAfterAConflictOfLocks) {
     EXPECT_TRUE(window->miInsert->isEnabled());
 }
 
-// Each try to open the table again fails and ends the session once more.
+// Each try to open the table again fails.
 TEST_F(BaseWork, LastingConflictIsToldOnceForEachCommand) {
     AddTeams();
     Open();
@@ -225,16 +225,29 @@ TEST_F(BaseWork, LastingConflictIsToldOnceForEachCommand) {
         throw EKarteiEngineError(10223, {.TableName = "Teiln"});
     };
     AnswerNextBox("Enter");
-    AnswerNextBox("Enter");
     ShowKarteiError(window, EKarteiEngineError(10223, {.TableName = "Teiln"}), {});
     Settle();
-    EXPECT_EQ(ShownBoxes().size(), 2);
+    EXPECT_EQ(ShownBoxes().size(), 1);
     AnswerNextBox("Enter");
     Click(window->miRefresh);
     EXPECT_EQ(ShownBoxes().size(), 1);
     window->WorkDB.BeforeOpen = {};
     Click(window->miRefresh);
     EXPECT_EQ(window->tvWorkGridDB->RowCount(), 3);
+}
+
+TEST_F(BaseWork, UnattendedRefreshLeavesWhatIsBeingTyped) {
+    AddTeams();
+    Open();
+    TKarteiTable other(Path(), "Teiln");
+    other.Open();
+    Add(other, {{4, "Chamdorf"}});
+    Press(window, "7");
+    EXPECT_FALSE(window->RefreshUnattended({}));
+    EXPECT_TRUE(window->Geaendert());
+    Click(window->miCancel);
+    EXPECT_TRUE(window->RefreshUnattended({}));
+    EXPECT_EQ(window->tvWorkGridDB->RowCount(), 4);
 }
 
 TEST_F(BaseWork, RefreshShowsWhatOthersHaveChanged) {

@@ -1,6 +1,7 @@
 #include "framework/controls/forms/AllgemeinForms.h"
 
 #include "framework/controls/GraphicButton.h"
+#include "framework/controls/forms/Unattended.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 
 namespace {
@@ -37,7 +38,7 @@ void SetWaiting(bool wait) {
 
 // The screen as it should be, and nothing that the user does.
 void ProcessPaints() {
-    QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents);
+    if (!IsUnattended()) QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents);
 }
 
 } // namespace
@@ -79,10 +80,11 @@ TFormPtr<QWidget> CreateDarkLayer(QWidget* owner, bool dark) {
 }
 
 void ProcessMessages() {
-    QCoreApplication::processEvents();
+    if (!IsUnattended()) QCoreApplication::processEvents();
 }
 
 void Delay(int milliseconds) {
+    const TAttended attended;
     QEventLoop loop;
     QTimer::singleShot(milliseconds, &loop, &QEventLoop::quit);
     loop.exec();

@@ -1,6 +1,7 @@
 #include "framework/controls/forms/Forms.h"
 
 #include "framework/controls/forms/AllgemeinForms.h"
+#include "framework/controls/forms/Unattended.h"
 
 #include <QScopedValueRollback>
 
@@ -76,6 +77,7 @@ void TZNForm::RunDestruct() noexcept {
 }
 
 int TZNForm::ShowModal() {
+    const TAttended attended;
     QEventLoop loop;
     const QPointer<TZNForm> self = this;
     const QPointer<QWidget> before = QApplication::activeWindow();

@@ -1,6 +1,7 @@
 #include "framework/controls/forms/Guard.h"
 
 #include "base/Abort.h"
+#include "framework/controls/forms/Unattended.h"
 
 #include <QDebug>
 #include <QScopedValueRollback>
@@ -44,6 +45,7 @@ QString ErrorText(std::exception_ptr error) {
 }
 
 void HandleException() noexcept {
+    if (IsUnattended()) return NoteUnattended(std::current_exception());
     try {
         throw;
     } catch (const EAbort&) {

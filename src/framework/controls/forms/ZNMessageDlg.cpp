@@ -2,6 +2,7 @@
 
 #include "base/Abort.h"
 #include "framework/basics/ErrorBox.h"
+#include "framework/controls/forms/Unattended.h"
 #include "platform/System.h"
 
 namespace {
@@ -202,7 +203,19 @@ bool TZNMessageDlgForm::FormKeyDown(QKeyEvent* e) {
     }
 }
 
+// Nothing is agreed to without the user.
+static int AnswerUnattended(TZNMsgDlgTyp typ, const QString& text) {
+    if (typ == mdtMeldung) {
+        qInfo().noquote() << text;
+    } else {
+        NoteUnattended(text);
+    }
+    const TKind& kind = Kinds[typ];
+    return kind.Cancel ? mrCancel : kind.No ? mrNo : mrOk;
+}
+
 int ZNMsgDlg(QWidget* owner, TZNMsgDlgTyp typ, const QString& caption, const QString& text) {
+    if (IsUnattended()) return AnswerUnattended(typ, Translated(text));
     if (!owner || !owner->window()->isVisible()) owner = ActiveForm();
     const TFormPtr box(CreateForm<TZNMessageDlgForm>(owner));
     box->MsgDlgTyp = typ;
@@ -228,7 +241,7 @@ void ShowFehlerAbort(QWidget* owner, const QString& text) {
 }
 
 void ShowFehlerCaption(QWidget* owner, const QString& caption, const QString& text) {
-    SystemBeep();
+    if (!IsUnattended()) SystemBeep();
     ZNMsgDlg(owner, mdtFehler, caption, text);
 }
 
@@ -247,11 +260,12 @@ void ShowDBFehler(QWidget* owner, const QString& message, const QString& fileNam
 }
 
 void ShowNetzwerkFehler(QWidget* owner, const QString& text) {
+    NoteUnattended(Translated(text));
     ZNMsgDlg(owner, mdtMeldung, "Netzwerk-Fehler (WinSock)", text);
 }
 
 bool FrageJaNein(QWidget* owner, const QString& caption, const QString& text) {
-    SystemBeep();
+    if (!IsUnattended()) SystemBeep();
     return ZNMsgDlg(owner, mdtFrage, caption, text) == mrYes;
 }
 

@@ -1,0 +1,50 @@
+#include "framework/controls/forms/Unattended.h"
+
+#include "base/Abort.h"
+#include "framework/controls/forms/Guard.h"
+#include "framework/tabledb/DBErrors.h"
+
+#include <QScopedValueRollback>
+
+static thread_local TOutcome* running = nullptr;
+
+TOutcome RunUnattended(std::chrono::milliseconds lockWait,
+                       const std::function<void()>& work) noexcept {
+    TOutcome outcome;
+    {
+        const QScopedValueRollback unattended(running, &outcome);
+        const kartei::TKarteiLockWaitLimit limit(lockWait);
+        Guarded(work);
+    }
+    return outcome;
+}
+
+const TOutcome* UnattendedOutcome() {
+    return running;
+}
+
+void NoteUnattended(const QString& error, bool isLocked) {
+    if (!running) return;
+    running->Ok = false;
+    if (!running->Error.isEmpty()) return;
+    running->Error = error.simplified();
+    running->IsLocked |= isLocked;
+}
+
+void NoteUnattended(std::exception_ptr error) {
+    try {
+        std::rethrow_exception(error);
+    } catch (const EAbort&) {
+        NoteUnattended(QString());
+    } catch (const EDatabaseError& databaseError) {
+        ShowDatabaseError(nullptr, databaseError, {}); // comes back here with its usual text
+    } catch (...) {
+        NoteUnattended(ErrorText(error));
+    }
+}
+
+TAttended::TAttended() : outer_(std::exchange(running, nullptr)) {}
+
+TAttended::~TAttended() {
+    running = outer_;
+}
