@@ -1,10 +1,9 @@
 // The program's entry.
 
+#include "app/SetUp.h"
 #include "app/Windows.h"
 #include "framework/config/QVAppCfg.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
-#include "framework/controls/look/ZNHint.h"
-#include "framework/controls/look/ZNStyle.h"
 #include "platform/System.h"
 #include "shell/QVMain.h"
 #include "shell/Splash.h"
@@ -37,14 +36,7 @@ static int Run() {
 
 int main(int argc, char** argv) {
     QApplication app(argc, argv);
-    QApplication::setApplicationName("QV12"); // names folders of the user too
-    QApplication::setApplicationVersion("V.12.1");
-    QApplication::setQuitOnLastWindowClosed(false); // the main window ends the program
-    InstallZNStyle();
-    InstallHints();
-    InstallErrorBox();
-    SetWKZeitTextHook(MLText);
-    SetErrorHandler(ShowInternalError);
+    SetUpApplication();
     int result = 1;
     Guarded([&] { result = Run(); });
     return result;

@@ -181,11 +181,14 @@ void TWKMainForm::LoadFensterListe() {
 void TWKMainForm::CloseMenus(bool ofAll) {
     if (Creating) return;
     HideSubMenus(this);
-    if (ofAll) {
-        for (const auto& form : OpenForms()) PostMsg<TCloseSubMenusMsg>(form);
-    } else if (QWidget* const active = QApplication::activeWindow();
-               active != this && active != Fenster) {
-        PostMsg<TCloseSubMenusMsg>(active);
+    QWidget* const active = QApplication::activeWindow();
+    if (!ofAll) {
+        if (active != this && active != Fenster) SendMsg(active, TCloseSubMenusMsg());
+        return;
+    }
+    // The click that has activated a window may have opened one of its menus by now.
+    for (const auto& form : OpenForms()) {
+        if (form != active) SendMsg(form, TCloseSubMenusMsg());
     }
 }
 

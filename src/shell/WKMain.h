@@ -43,7 +43,7 @@ public:
     void CloseFormOfClass(const QString& windowClass);
     std::vector<QPointer<QWidget>> OpenForms(const QString& windowClass = {}) const;
 
-    // Closes open sub-menus: here, and in the active window or in all.
+    // Closes open sub-menus at once: here, and in the active window or in all the others.
     void CloseMenus(bool ofAll);
 
     void ChangeFensterItemStatus(QWidget* form, TFensterArt art, bool minimized) override;

@@ -4,8 +4,8 @@
 
 static std::array<TPortalFactory, PortalCount> factories;
 
-void SetPortalFactory(TPortal portal, TPortalFactory create) {
-    factories[portal] = std::move(create);
+TPortalFactory SetPortalFactory(TPortal portal, TPortalFactory create) {
+    return std::exchange(factories[portal], std::move(create));
 }
 
 std::unique_ptr<IWebPortal> CreatePortal(TPortal portal, const QString& wkVerz) {

@@ -22,6 +22,6 @@ public:
 
 // Makes the link for a competition's folder. It is made anew for each competition that is opened.
 using TPortalFactory = std::function<std::unique_ptr<IWebPortal>(const QString& wkVerz)>;
-void SetPortalFactory(TPortal portal, TPortalFactory create);
+TPortalFactory SetPortalFactory(TPortal portal, TPortalFactory create); // returns the former one
 // Null without a factory.
 std::unique_ptr<IWebPortal> CreatePortal(TPortal portal, const QString& wkVerz);

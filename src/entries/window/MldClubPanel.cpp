@@ -47,6 +47,7 @@ void TQVMldTeilnehmerForm::BuildClubPanel() {
     for (std::size_t k = 0; k < 3; ++k) {
         const QByteArray number = QByteArray::number(static_cast<int>(k) + 1);
         gb_ClubAdressen[k] = addGroup("gb_ClubAdresse" + number, "Adresse", ClubAdressen[k]);
+        gb_ClubAdressen[k]->SetShowOpenButton(true);
         ClubAdressen[k].Add(gb_ClubAdressen[k], "fld_ClubAdresse" + number,
                             {{"Vorname", "Vorname"},
                              {"Name", "Nachname"},

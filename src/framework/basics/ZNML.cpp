@@ -1,6 +1,7 @@
 #include "framework/basics/ZNML.h"
 
 #include "base/Text.h"
+#include "framework/basics/UnknownTexts.h"
 #include "platform/Files.h"
 #include "platform/IniFile.h"
 #include "platform/System.h"
@@ -19,6 +20,7 @@ constexpr int MaxLanguages = 16;
 const char OverridesSection[] = "Overrides";
 
 TMLTranslator* instance = nullptr;
+std::function<void(const QString&)> unknownTextWatcher;
 
 QString WithLineBreaks(QString text) {
     return text.replace(QLatin1String("\\\\n"), QLatin1String("\n"));
@@ -237,7 +239,13 @@ bool TMLTranslator::IsGerman() const {
 QString TMLTranslator::Translate(const QString& text) const {
     const QString trimmed = text.trimmed();
     const auto found = table_.constFind(trimmed.toUpper());
-    return found == table_.constEnd() ? WithLineBreaks(trimmed) : *found;
+    if (found != table_.constEnd()) return *found;
+    if (unknownTextWatcher) unknownTextWatcher(WithLineBreaks(trimmed));
+    return WithLineBreaks(trimmed);
+}
+
+void WatchUnknownTexts(std::function<void(const QString&)> watcher) {
+    unknownTextWatcher = std::move(watcher);
 }
 
 void TMLTranslator::SaveOwnerNative() {

@@ -193,5 +193,5 @@ void HideSubMenus(const QWidget* control) {
 
 void CloseSubMenus(const QWidget* clicked) {
     HideSubMenus(clicked);
-    PostMsg<TCloseSubMenusMsg>(MainForm());
+    SendMsg(MainForm(), TCloseSubMenusMsg()); // posted, it could close a menu that opens next
 }

@@ -24,6 +24,13 @@ bool IsWindowRegistered(const QString& className) {
     return Registry().value(className).Create != nullptr;
 }
 
+QStringList RegisteredWindows() {
+    QStringList names = Registry().keys();
+    names.removeIf([](const QString& name) { return !IsWindowRegistered(name); });
+    names.sort();
+    return names;
+}
+
 TZNForm* CreateRegisteredWindow(const QString& className, QWidget* owner, const TWindowArgs& args) {
     const TRegistered registered = Registry().value(className);
     return registered.Create ? registered.Create(owner, args) : nullptr;

@@ -42,6 +42,7 @@ void RegisterWindow(const QString& className) {
 }
 
 bool IsWindowRegistered(const QString& className);
+QStringList RegisteredWindows(); // in the order of the alphabet
 // Null when it isn't registered.
 TZNForm* CreateRegisteredWindow(const QString& className, QWidget* owner,
                                 const TWindowArgs& args = {});

@@ -153,6 +153,7 @@ class Modals : public QObject, public testing::EmptyTestEventListener {
 public:
     std::deque<Action> Waiting;
     QStringList Shown;
+    bool IsPatient = false; // the test watches by itself that its dialogs close
 
     static Modals& Instance() {
         static auto* modals = new Modals; // belongs to the test framework
@@ -165,6 +166,7 @@ private:
         qApp->installEventFilter(this);
         Waiting.clear();
         Shown.clear();
+        IsPatient = false;
     }
     void OnTestEnd(const testing::TestInfo&) override {
         EXPECT_TRUE(Waiting.empty()) << Waiting.size() << " boxes or dialogs didn't come";
@@ -188,8 +190,8 @@ private:
         }
         const Action action = Waiting.front();
         Waiting.pop_front();
-        PostCallAfter(form, 3000, [form, shown] {
-            if (!form->IsModalLoop()) return;
+        PostCallAfter(form, 3000, [this, form, shown] {
+            if (!form->IsModalLoop() || IsPatient) return;
             ADD_FAILURE() << "still open: " << shown.toStdString();
             form->SetModalResult(mrCancel);
         });
@@ -197,9 +199,9 @@ private:
     }
 };
 
-// Without a display Qt says for each window that it can't be raised.
+// Without a display Qt says for each window that it can't be raised or given its limits.
 inline void WithoutRaise(QtMsgType type, const QMessageLogContext& context, const QString& text) {
-    if (text.contains("does not support raise()")) return;
+    if (text.startsWith("This plugin does not support")) return;
     fprintf(stderr, "%s\n", qPrintable(qFormatLogMessage(type, context, text)));
 }
 

@@ -1,0 +1,28 @@
+#include "SpecialWindows.h"
+
+// The chip system, the archive and the link to a web service that a menu entry asks for are
+// provided without a line here.
+static const TSpecialWindow SpecialWindows[]{
+    {.Window = "TOLCfgSettingsPathForm", .Entry = "miCfgSettingsPath"},
+    {.Window = "TMLOverrideForm",
+     .Entry = "miCfgMLOverride",
+     .Words = "Num User Fee Address Line Club Start Text"},
+    {.Window = "TOLCfgUIForm", .Entry = "miCfgUI"},
+    {.Window = "TOLCfgFormatForm", .Entry = "miCfgStdFormat"},
+    {.Window = "TOLInfoForm", .Entry = "miHilfeInfo"},
+    {.Window = "TZNWebUpdateForm", .Entry = "miHilfeUpdate"},
+    {.Window = "TQVRptErgLiveKategorienForm", .Entry = "miErgLiveAdd"},
+    {.Window = "TQVSpMonOnlineClientForm", .Entry = "miSpMonOnlineClient"},
+    {.Window = "TQVSpMonOnlineClientDazeForm",
+     .Entry = "miSpMonOnlineClient",
+     .Prepare = [](ProgramTest& program) { program.UseDaze(); }},
+    {.Window = "TQVRptArchivClubKopierenForm",
+     .Boxes = {{"Die Vereine im aktuellen Wettkampf werden jetzt ueberschrieben.", "btn_Yes"}}},
+};
+
+TSpecialWindow SpecialOf(const QString& window) {
+    for (const TSpecialWindow& special : SpecialWindows) {
+        if (window == special.Window) return special;
+    }
+    return {};
+}

@@ -1,0 +1,177 @@
+#include "support/app/Program.h"
+
+#include "app/SetUp.h"
+#include "app/Windows.h"
+#include "data/schema/ArchivTables.h"
+#include "framework/config/QVAppCfg.h"
+#include "support/app/Looks.h"
+#include "support/data/Race.h"
+
+namespace {
+
+constexpr int Patience = 120'000; // ms; the machine may be very busy
+constexpr int FirstChip = 500'101;
+
+// Before main makes the application. A window that asks the web gets no further than this PC.
+const bool isPrepared = [] {
+    const QByteArray platform = qgetenv("QT_QPA_PLATFORM");
+    if (platform.isEmpty() || platform == "offscreen") {
+        qputenv("QT_QPA_PLATFORM",
+                "offscreen:configfile=" QV_SOURCE_DIR "/tests/support/app/screen.json");
+    }
+    for (const char* name : {"http_proxy", "https_proxy", "ftp_proxy", "all_proxy"}) {
+        qputenv(name, "http://127.0.0.1:9");
+    }
+    qputenv("no_proxy", "127.0.0.1,localhost");
+    return true;
+}();
+
+Competition NewCompetition() {
+    ProgramTest::SetUpProgram();
+    FreeAppCfg();
+    if (AppCfg().AppSettingsVerz.startsWith(QDir::homePath())) { // which is the test's own
+        QDir(AppCfg().AppSettingsVerz).removeRecursively();
+    }
+    FreeAppCfg();
+    AppCfg().WriteAppSettingsVerz(); // not the first start
+    FreeAppCfg();
+    return Competition::With();
+}
+
+// Changes all records of a table in one pass; they count from 0.
+void ChangeAll(const Competition& wk, const QString& name,
+               const std::function<Competition::TValues(int)>& valuesOf) {
+    TKarteiTable table = wk.Table(name);
+    table.Open();
+    for (int i = 0; !table.Eof(); table.Next(), ++i) {
+        table.Edit();
+        for (const auto& [field, value] : valuesOf(i)) table.FieldByName(field).SetValue(value);
+        table.Post();
+    }
+}
+
+void Fill(const Competition& wk) {
+    const QStringList clubs{"Altdorf", "Bern", "Cham"};
+    std::vector<int> clubNrs;
+    for (const QString& club : clubs) {
+        clubNrs.push_back(wk.Add("Club", {{"Ort", club}, {"Abk", "OLG"}, {"Nat", "SUI"}}));
+    }
+    AddRace(wk, R"(
+        H21 AnzL=3 KatLang=H21 Startgeld=30
+            Altdorf  30 58 95
+            Bern     31 62/3 99
+            Cham     40 70 -
+        D21 AnzL=2 KatLang=D21 Startgeld=20
+            Altdorf  35 71
+            Bern     33 72
+            Cham     - -
+    )");
+    ChangeAll(wk, "Teiln", [&](int i) -> Competition::TValues {
+        return {
+            {"StartNr", 101 + i}, {"ClubNr", clubNrs[i % clubNrs.size()]}, {"IstStartgeld", 30}};
+    });
+    ChangeAll(wk, "TeilnSt", [](int i) -> Competition::TValues {
+        return {{"Vorname", i % 2 ? "Kim" : "Toni"}, {"Jgg", 1980 + i}, {"ChipNr", FirstChip + i}};
+    });
+}
+
+void ChangeSetting(const Competition& wk, const QString& field, const QVariant& value) {
+    ChangeAll(wk, "WKCfg", [&](int) -> Competition::TValues { return {{field, value}}; });
+}
+
+} // namespace
+
+bool WaitUntil(const std::function<bool()>& isSo) {
+    const QDeadlineTimer deadline(Patience);
+    for (Settle(); !isSo(); Settle()) {
+        if (deadline.hasExpired()) return false;
+        QThread::msleep(2);
+    }
+    return true;
+}
+
+bool ClickLikeAPerson(QWidget* control) {
+    if (!control || !control->isVisible()) {
+        ADD_FAILURE() << NameOf(control).toStdString() << " can't be seen";
+        return false;
+    }
+    for (QWidget* around = control; !around->isWindow(); around = around->parentWidget()) {
+        if (auto* area = qobject_cast<QScrollArea*>(around)) area->ensureWidgetVisible(control);
+    }
+    const QPoint centre = control->mapTo(control->window(), control->rect().center());
+    const QWidget* const hit = control->window()->childAt(centre);
+    if (hit != control && !control->isAncestorOf(hit)) {
+        ADD_FAILURE() << NameOf(control).toStdString() << " can't be clicked: in its place is "
+                      << NameOf(hit).toStdString();
+        return false;
+    }
+    control->activateWindow();
+    Settle();
+    Click(control);
+    return true;
+}
+
+void ProgramTest::SetUpProgram() {
+    static bool isDone = false;
+    if (std::exchange(isDone, true)) return;
+    SetUpApplication();
+    RegisterWindows();
+}
+
+ProgramTest::ProgramTest() : Wk(NewCompetition()), Verz(Wk.Verz()) {
+    Fill(Wk);
+    ChangeSetting(Wk, "WKChipOptionsOK", true);
+    for (const QChar k : QString("12345")) {
+        ChangeSetting(Wk, QString("WKSondergeldName") + k, QString("Bus ") + k);
+    }
+    AppCfg().LAstWKVerz = Verz;
+}
+
+ProgramTest::~ProgramTest() {
+    Stop();
+}
+
+void ProgramTest::AddArchive() {
+    const QString folder = QFileInfo(Verz).path() + "/Archiv";
+    CreateNeuesArchiv(folder);
+    const auto add = [&](const char* name, const Competition::TValues& values) {
+        TKarteiTable table(folder, name);
+        table.Open();
+        table.Append();
+        for (const auto& [field, value] : values) table.FieldByName(field).SetValue(value);
+        table.Post();
+    };
+    add("ArKat", {{"KatNr", 1}, {"KatKurz", "H21"}, {"KatLang", "H21"}});
+    add("ArClub", {{"ClubNr", 1}, {"Ort", "Altdorf"}, {"Abk", "OLG"}});
+    add("ArTeiln",
+        {{"IdNr", 1}, {"ClubNr", 1}, {"KatNr", 1}, {"Name", "Altdorf"}, {"Vorname", "Kim"}});
+    AppCfg().LAstArchivVerz = folder;
+}
+
+void ProgramTest::UseDaze() {
+    ChangeSetting(Wk, "WKChipSystem", 0);
+}
+
+void ProgramTest::Start(TLanguage language) {
+    SetAktWK(nullptr);
+    AppCfg().Sprache = language;
+    AppCfg().WriteAppCfg();
+    FreeAppCfg();
+    Main = CreateForm<TQVMainForm>(nullptr);
+    ASSERT_TRUE(WaitUntil([this] { return Main->lbl_Init->isHidden(); })) << "the start never ends";
+}
+
+void ProgramTest::Stop() {
+    FreeForm(Main);
+    Settle();
+}
+
+void ProgramTest::Choose(const QString& entry) {
+    TZNMenuItem* const item = Main->MenuItem(entry);
+    ASSERT_TRUE(item) << "there is no menu entry " << entry.toStdString();
+    for (TZNMenuItem* menu : PartsOf<TZNMenuItem>(Main)) {
+        if (menu->SubMenu() && menu->SubMenu()->isAncestorOf(item)) ClickLikeAPerson(menu);
+    }
+    ASSERT_TRUE(item->isEnabled()) << entry.toStdString() << " is grey";
+    ClickLikeAPerson(item);
+}
