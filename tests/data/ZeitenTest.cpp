@@ -1,5 +1,6 @@
 #include "data/rules/QVZeiten.h"
 
+#include "data/rules/Ranking.h"
 #include "support/data/Race.h"
 #include "tables/memory/MemTable.h"
 

@@ -2,6 +2,7 @@
 
 #include "data/export/CSVWriter.h"
 #include "data/export/ClubExport.h"
+#include "data/rules/Ranking.h"
 #include "data/schema/FieldNames.h"
 #include "framework/formats/ReportValues.h"
 
@@ -24,7 +25,8 @@ QString LoadExportCSVLabelTeiln() {
 }
 
 static QString PlatzText(int idNr, TDataSet* platzMemDB) {
-    return platzMemDB ? IntFeldToRptStr(platzMemDB->Lookup("IdNr", idNr, "Pl")) : QString();
+    return platzMemDB ? IntFeldToRptStr(platzMemDB->Lookup(PlatzMem::IdNr, idNr, PlatzMem::Pl))
+                      : QString();
 }
 
 QString LoadExportCSVTeiln(int idNr, TWKZeitFormat format, const TQVExportDBs& dbs) {

@@ -1,13 +1,11 @@
 #include "data/rules/QVZeiten.h"
 
 #include "data/rules/LookupTexts.h"
+#include "data/rules/XtraLNr.h"
+#include "data/schema/FieldNames.h"
 #include "data/schema/QVTables.h"
 #include "framework/basics/AllgemeinText.h"
 #include "framework/basics/ZNML.h"
-#include "tables/dataset/DatasetGuards.h"
-#include "tables/dataset/RecordReader.h"
-
-#include <QHash>
 
 // What a time is calculated from: a field reads Null as 0, which would be a time.
 static int Zahl(const TField* field) {
@@ -23,23 +21,23 @@ TQVZeiten::TQVZeiten(int nullZeit, TDataSet& teilnDB, TDataSet& katDB, TDataSet*
     : nullZeit_(nullZeit),
       katDB_(katDB),
       teilnStDB_(teilnStDB),
-      teilnKatNr_(teilnDB.FieldByName("KatNr")),
-      katNr_(katDB.FieldByName("KatNr")),
-      anzL_(katDB.FieldByName("AnzL")),
-      startZ1_(katDB.FindField("StartZ1")),
-      strafZeit_(teilnDB.FindField("StrafZeit")),
-      gutZeit_(teilnDB.FindField("GutZeit")) {
+      teilnKatNr_(teilnDB.FieldByName(Teiln::KatNr)),
+      katNr_(katDB.FieldByName(Kat::KatNr)),
+      anzL_(katDB.FieldByName(Kat::AnzL)),
+      startZ1_(katDB.FindField(Kat::StartZ1)),
+      strafZeit_(teilnDB.FindField(Teiln::StrafZeit)),
+      gutZeit_(teilnDB.FindField(Teiln::GutZeit)) {
     if (teilnStDB) {
-        xtraZiel_ = teilnStDB->FindField("Ziel");
-        xtraNCKen_ = teilnStDB->FindField("NCKen");
+        xtraZiel_ = teilnStDB->FindField(TeilnSt::Ziel);
+        xtraNCKen_ = teilnStDB->FindField(TeilnSt::NCKen);
     }
     for (int lNr = 1; lNr <= MaxLegs; ++lNr) {
         legs_[static_cast<std::size_t>(lNr) - 1] = {
-            .Start = teilnDB.FindField(LegField("Start", lNr)),
-            .Ziel = teilnDB.FindField(LegField("Ziel", lNr)),
-            .NCKen = teilnDB.FindField(LegField("NCKen", lNr)),
-            .NotStart = katDB.FindField(LegField("NotStartZ1", lNr)),
-            .Restart = katDB.FindField(LegField("RestartZ", lNr)),
+            .Start = teilnDB.FindField(Teiln::Start(lNr)),
+            .Ziel = teilnDB.FindField(Teiln::Ziel(lNr)),
+            .NCKen = teilnDB.FindField(Teiln::NCKen(lNr)),
+            .NotStart = katDB.FindField(Kat::NotStartZ1(lNr)),
+            .Restart = katDB.FindField(Kat::RestartZ(lNr)),
         };
     }
 }
@@ -47,7 +45,7 @@ TQVZeiten::TQVZeiten(int nullZeit, TDataSet& teilnDB, TDataSet& katDB, TDataSet*
 bool TQVZeiten::FindKat() {
     const int katNr = Zahl(&teilnKatNr_);
     const QVariant present = katNr_.Value();
-    return (!present.isNull() && present.toInt() == katNr) || katDB_.Locate("KatNr", katNr);
+    return (!present.isNull() && present.toInt() == katNr) || katDB_.Locate(Kat::KatNr, katNr);
 }
 
 // --- Legs ---
@@ -180,115 +178,16 @@ int TQVZeiten::CalcSpKatZeit(int zeit, int lNr, int lastRestartStrecke,
     return zeit - start;
 }
 
-// --- Places ---
-
-namespace {
-
-struct TPlatz {
-    int IdNr; // of the team
-    int Pl;   // 0: none
-};
-
-// What SortList puts behind all others.
-constexpr int NotRanked = 9999;
-
-void AddTeam(TQVZeiten& zeiten, TDataSet& teilnDB, bool notstartAmEnde, TWKZeitListe& teams) {
-    bool notstart = false;
-    const TWKZeit zeit = zeiten.CalcGesamtzeit(MaxLegs, notstart, SSMMSS);
-    const bool isRanked =
-        zeit.ncKen == 0 && zeit.Wert <= Zeit::Max && !teilnDB.FieldByName("AKKen").Value().toBool();
-    // Code 1 comes after every regular result.
-    const int nc = !isRanked ? NotRanked : notstart && notstartAmEnde ? 1 : 0;
-    teams.AddObject(teilnDB.FieldByName("IdNr").AsInteger(), zeit.Wert, nc);
-}
-
-void AddPlaetze(TWKZeitListe& teams, std::vector<TPlatz>& plaetze) {
-    teams.SortList();
-    int count = 0;
-    int place = 0;
-    int former = 0;
-    for (const TWKZeitItem& team : teams) {
-        if (team.ncKen == NotRanked) {
-            plaetze.push_back({team.IdNr, 0});
-            continue;
-        }
-        if (++count == 1 || team.Wert != former) place = count;
-        former = team.Wert;
-        plaetze.push_back({team.IdNr, place});
-    }
-}
-
-// Only what has changed: windows rank on every tick of their timer.
-void WritePlaetze(const std::vector<TPlatz>& plaetze, TDataSet& platzMemDB) {
-    struct TStored {
-        TBookmark Record;
-        int Pl;
-    };
-    QHash<int, TStored> stored;
-    for (TRecordReader team(platzMemDB, platzMemDB.FieldList("IdNr;Pl")); team.Next();) {
-        stored.insert(team.Value(0).toInt(), {team.GetBookmark(), team.Value(1).toInt()});
-    }
-    TField& pl = platzMemDB.FieldByName("Pl");
-    for (const TPlatz& platz : plaetze) {
-        const auto found = stored.constFind(platz.IdNr);
-        if (found == stored.constEnd()) {
-            platzMemDB.Append();
-            platzMemDB.FieldByName("IdNr").SetValue(platz.IdNr);
-        } else if (found->Pl != platz.Pl) {
-            platzMemDB.GotoBookmark(found->Record);
-            platzMemDB.Edit();
-        } else {
-            continue;
-        }
-        pl.SetValue(platz.Pl > 0 ? QVariant(platz.Pl) : QVariant());
-        platzMemDB.Post();
-        // A team that another PC has just moved to a later class comes again.
-        stored.insert(platz.IdNr, {platzMemDB.GetBookmark(), platz.Pl});
-    }
-}
-
-} // namespace
-
-void RechneErgebnisse(TDataSet& katDB, TDataSet& teilnDB, TDataSet& platzMemDB,
-                      bool notstartAmEnde) {
-    std::vector<TPlatz> plaetze;
-    {
-        const TControlsGuard quiet(teilnDB);
-        const TControlsGuard quietKat(katDB);
-        const TPositionGuard position(teilnDB);
-        const TIndexGuard index(teilnDB);
-        const TFilterGuard filter(teilnDB);
-        teilnDB.SetFiltered(false);
-        teilnDB.SetIndexFieldNames("KatNr");
-        teilnDB.Refresh();
-        katDB.Refresh();
-        TQVZeiten zeiten(0, teilnDB, katDB);
-        const TField& teilnKatNr = teilnDB.FieldByName("KatNr");
-        const TField& katNr = katDB.FieldByName("KatNr");
-        for (katDB.First(); !katDB.Eof(); katDB.Next()) {
-            const QVariant kat = katNr.Value();
-            TWKZeitListe teams;
-            teilnDB.FindNearest({kat});
-            for (; !teilnDB.Eof() && teilnKatNr.Value() == kat; teilnDB.Next()) {
-                AddTeam(zeiten, teilnDB, notstartAmEnde, teams);
-            }
-            AddPlaetze(teams, plaetze);
-        }
-    }
-    const TControlsGuard quiet(platzMemDB);
-    WritePlaetze(plaetze, platzMemDB);
-}
-
 // --- Texts ---
 
 int GetTeilnStLNr(TDataSet& teilnStDB) {
-    const int lNr = teilnStDB.FieldByName("LNr").AsInteger();
-    return teilnStDB.FieldByName("Xtra").AsBoolean() ? lNr / 100 : lNr;
+    const int lNr = teilnStDB.FieldByName(TeilnSt::LNr).AsInteger();
+    return teilnStDB.FieldByName(TeilnSt::Xtra).AsBoolean() ? SplitLNr(lNr).Leg : lNr;
 }
 
 QString GetTeamBezText(TDataSet& teilnDB, TDataSet& clubDB) {
-    const QString bez = teilnDB.FieldByName("StBez").AsString();
-    const QString club = GetClubText(teilnDB.FieldByName("ClubNr").Value(), clubDB, true);
+    const QString bez = teilnDB.FieldByName(Teiln::StBez).AsString();
+    const QString club = GetClubText(teilnDB.FieldByName(Teiln::ClubNr).Value(), clubDB, true);
     return bez.isEmpty() ? club : club + " " + bez;
 }
 

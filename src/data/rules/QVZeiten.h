@@ -1,4 +1,5 @@
-// The rules of a relay: from the stored start and finish times of a team to its times and places.
+// The rules of a relay: from the stored start and finish times of a team to its times. The
+// places that follow from them are in Ranking.h.
 //
 // Stored times count from the competition's zero time; Zeit::Keine is no time. Leg 1 starts at the
 // class's StartZ1. A later leg starts at the handover, or in its mass start when that came first.
@@ -66,11 +67,6 @@ private:
     TField* xtraNCKen_ = nullptr;
     std::array<TLegFields, 10> legs_;
 };
-
-// The places of all teams of each class, into platzMemDB (IdNr of the team, Pl or Null). Equal
-// totals share a place. katDB ends behind its last class; teilnDB keeps its record.
-void RechneErgebnisse(TDataSet& katDB, TDataSet& teilnDB, TDataSet& platzMemDB,
-                      bool notstartAmEnde); // teams that used a mass start come after the others
 
 // --- Texts of runners, teams and controls ---
 
