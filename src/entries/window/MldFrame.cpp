@@ -45,8 +45,7 @@ TQVMldTeilnehmerForm::TQVMldTeilnehmerForm(QWidget* owner)
     BuildKatView();
     BuildArchiv();
     BuildTeilnSt();
-    BuildClubPanel();
-    BuildKatTypPanel();
+    ConnectPanels();
     ConnectRecords();
     resize(FirstSize);
 }
@@ -146,8 +145,8 @@ void TQVMldTeilnehmerForm::BuildSettings() {
 void TQVMldTeilnehmerForm::BuildArea() {
     spTeilnSt = Named("spTeilnSt", new TZNSplitter(Qt::Vertical));
     spTeilnSt->setChildrenCollapsible(false);
-    spClubDetails = Named("spClubDetails", new TZNSlidePanel(Qt::RightEdge));
-    spKatTyp = Named("spKatTyp", new TZNSlidePanel(Qt::RightEdge));
+    spClubDetails = Named("spClubDetails", new TClubPanel(*this, ClubDB, AdressDB));
+    spKatTyp = Named("spKatTyp", new TKatTypPanel(*this, KatTypListeDB));
 
     auto* area = new QHBoxLayout;
     area->setSpacing(0);
@@ -156,10 +155,8 @@ void TQVMldTeilnehmerForm::BuildArea() {
     spTeilnSt->addWidget(BottomPanel);
     spTeilnSt->setStretchFactor(0, 1);
     area->addWidget(spTeilnSt, 1);
-    for (TZNSlidePanel* panel : {spClubDetails, spKatTyp}) {
-        area->addWidget(panel);
-        panel->hide();
-    }
+    area->addWidget(spClubDetails);
+    area->addWidget(spKatTyp);
 }
 
 // --- Lists to choose from ---

@@ -2,6 +2,7 @@
 #include "base/Abort.h"
 #include "data/rules/XtraLNr.h"
 #include "data/schema/FieldNames.h"
+#include "entries/panels/StoreDetails.h"
 #include "entries/window/QVMldTeilnehmer.h"
 #include "framework/basics/ZNML.h"
 #include "framework/controls/AddControls.h"
@@ -37,13 +38,11 @@ void TQVMldTeilnehmerForm::BuildTeilnSt() {
     rows->addLayout(runners, 1);
     TeilnStGrid = Named("TeilnStGrid", new TZNGrid);
     runners->addWidget(TeilnStGrid, 1);
-    spAdresse = Named("spAdresse", new TZNSlidePanel(Qt::RightEdge));
+    spAdresse = Named("spAdresse", new TAdressPanel(*this, AdressDB));
     runners->addWidget(spAdresse);
-    spAdresse->hide();
 
     BuildTeilnStMenue();
     BuildTeilnStView();
-    BuildAdressPanel();
     ConnectTeilnSt();
 }
 
@@ -205,9 +204,9 @@ void TQVMldTeilnehmerForm::TeilnStBeforePost() {
     }
     if (kartenFolge_ != kfBleibt) {
         TOwnTable cards(ChipDB);
-        StoreDetails({&cards}, [&] { SaveKarte(kartenFolge_, TeilnStDB, cards); });
+        StoreDetails(this, {&cards}, [&] { SaveKarte(kartenFolge_, TeilnStDB, cards); });
     }
-    SaveAdresse();
+    spAdresse->Save();
 }
 
 // Who goes to another runner has saved without pressing Save.

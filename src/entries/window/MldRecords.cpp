@@ -49,12 +49,13 @@ void TQVMldTeilnehmerForm::ValidateRecord() {
     switch (View()) {
     case vwTeiln:
         if (!std::exchange(isTeilnChecked_, false)) CheckTeiln();
-        return SaveClubDetails();
+        if (!spClubDetails->IsGeaendert() && !spClubDetails->IsNeu()) return;
+        spClubDetails->Save();
+        return ClClubDB.Refresh();
     case vwClub: {
         TSpaltenCheck check(*this, *tvClubDB);
         CheckClubFelder(check, ClClubDB, alt.ClubNr, WorkDB);
-        CheckClubDetails();
-        return SaveClubDetails();
+        return spClubDetails->Save();
     }
     case vwKat:
         return CheckKat();
@@ -66,27 +67,19 @@ void TQVMldTeilnehmerForm::CheckTeiln() {
     const bool withStartNr = tvWorkGridDB->Column(Teiln::StartNr).Visible();
     CheckZusatzTeam(check, WorkDB, alt);
     if (withStartNr) FrageStartNr(check, WorkDB);
-    CheckClubDetails();
-    const bool hasDetails = (FClubGeaendert || FClubNeu) && ClubDetailsNr() != -1;
-    if (hasDetails && TTeilnAlt::Of(WorkDB).ClubNr != ClubDetailsNr()) {
-        WorkDB.FieldByName(Teiln::ClubNr).SetValue(ClubDetailsNr());
-    }
+    spClubDetails->Check();
     if (alt.ClubNr == VakantClubNr) SetStartgeld(); // somebody may take the place
-    CheckTeilnFelder(check, WorkDB, KatDB, ClubDB, withStartNr, FClubNeu);
+    CheckTeilnFelder(check, WorkDB, KatDB, ClubDB, withStartNr, spClubDetails->IsNeu());
 }
 
 void TQVMldTeilnehmerForm::CheckKat() {
     TSpaltenCheck check(*this, *tvKatDB);
     CheckKatFelder(check, KlKatDB, altKl, WorkDB);
-    CheckKatTyp();
+    spKatTyp->Check();
     CheckKatStartgeldXtra(check, KlKatDB);
     const bool changesLaeufer = FrageKatLaeufer(check, KlKatDB, altKl, WorkDB);
 
-    if (FKatTypGeaendert) {
-        SaveKatTyp();
-        TField& typ = KlKatDB.FieldByName(Kat::KatTyp1);
-        if (typ.AsInteger() != KatTypNr()) typ.SetValue(KatTypNr());
-    }
+    spKatTyp->Save();
     if (!changesLaeufer) return;
     ChangeStaffeln([this](TStaffelTables& staffeln) { staffeln.AdjustKategorie(KlKatDB); });
 }

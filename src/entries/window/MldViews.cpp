@@ -68,7 +68,7 @@ void TQVMldTeilnehmerForm::ShowPanels() {
         ShowAdresse();
     }
     if (View() == vwKat) {
-        ShowKatTyp();
+        spKatTyp->Show(KlKatDB);
     } else {
         ShowClubDetails();
     }
@@ -85,7 +85,7 @@ void TQVMldTeilnehmerForm::FocusedClubChanged() {
 }
 
 void TQVMldTeilnehmerForm::FocusedKatChanged() {
-    if (!Creating && View() == vwKat) ShowKatTyp();
+    if (!Creating && View() == vwKat) spKatTyp->Show(KlKatDB);
 }
 
 // --- What is enabled ---
@@ -95,7 +95,6 @@ void TQVMldTeilnehmerForm::EnableOwnControls() {
     spWorkLeft->setEnabled(true);
     mpTeiln->setVisible(isTeiln);
     miNeuerClub->setVisible(isTeiln);
-    miNeuerClub->setEnabled(!FClubNeu);
     miClubAdressen->setVisible(View() == vwClub);
     miGroupBy->setEnabled(isTeiln && !Geaendert());
     for (TZNMenuItem* item : {miVakant, miMoveKat}) item->setEnabled(!Geaendert());
@@ -171,7 +170,7 @@ void TQVMldTeilnehmerForm::ReadGridLayout() {
         QString relDate;
         ::ReadGridLayout(*grid, FormIniDateiName, objectName(), NewGridRelDate, relDate);
     }
-    for (TZNSlidePanel* panel : {spClubDetails, spKatTyp, spAdresse}) {
+    for (TZNSlidePanel* panel : DetailPanels()) {
         if (panel) panel->ReadFromIni(FormIniDateiName);
     }
     const IniFile ini(FormIniDateiName);
@@ -185,7 +184,7 @@ void TQVMldTeilnehmerForm::SaveGridLayout() {
     for (const TZNGrid* grid : furtherGrids_) {
         WriteGridLayout(*grid, FormIniDateiName, objectName(), OldGridRelDate);
     }
-    for (TZNSlidePanel* panel : {spClubDetails, spKatTyp, spAdresse}) {
+    for (TZNSlidePanel* panel : DetailPanels()) {
         if (panel) panel->WriteToIni(FormIniDateiName);
     }
     IniFile ini(FormIniDateiName);
@@ -202,7 +201,7 @@ void TQVMldTeilnehmerForm::SetBottomHeight(int wanted) {
 
 void TQVMldTeilnehmerForm::RestoreOrgGridLayout() {
     TBaseWorkForm::RestoreOrgGridLayout();
-    for (TZNSlidePanel* panel : {spClubDetails, spKatTyp}) {
+    for (TZNSlidePanel* panel : std::initializer_list<TZNSlidePanel*>{spClubDetails, spKatTyp}) {
         panel->SetOpenedSize(panel->MinOpenedSize());
     }
     SetBottomHeight(BottomPanel->height());
@@ -210,7 +209,7 @@ void TQVMldTeilnehmerForm::RestoreOrgGridLayout() {
 
 void TQVMldTeilnehmerForm::CheckSlidePanels() {
     TBaseWorkForm::CheckSlidePanels();
-    for (TZNSlidePanel* panel : {spClubDetails, spKatTyp, spAdresse}) {
+    for (TZNSlidePanel* panel : DetailPanels()) {
         if (panel && panel->OpenedSize() > qRound(width() * 0.75)) {
             panel->SetOpenedSize(panel->MinOpenedSize());
         }

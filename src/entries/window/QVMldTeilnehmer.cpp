@@ -83,8 +83,7 @@ void TQVMldTeilnehmerForm::WriteStgAdd() {
 // --- Showing and closing ---
 
 void TQVMldTeilnehmerForm::AfterShow() {
-    for (TZNSlidePanel* panel : {spClubDetails, spKatTyp, spAdresse}) {
-        if (!panel) continue;
+    for (TZNSlidePanel* panel : DetailPanels()) {
         panel->hide();
         panel->SetIsOpen(true);
     }

@@ -13,7 +13,7 @@
 //     MldLaeufer.cpp        the runners
 //     MldXtraLaeufer.cpp    extra runners, order of runners, vacant places
 //     MldStartgeld.cpp      fees
-//     MldClubPanel.cpp, MldAdressPanel.cpp, MldKatTypPanel.cpp
+//     MldPanels.cpp         opening and closing the panels, which are in entries/panels/
 //     MldMoveKat.cpp        merging classes
 //
 // How a save goes. Runner and team are one record to the user: while one is being edited the other
@@ -22,12 +22,14 @@
 #pragma once
 
 #include "data/competition/QVWKDaten.h"
+#include "entries/panels/AdressPanel.h"
+#include "entries/panels/ClubPanel.h"
+#include "entries/panels/KatTypPanel.h"
 #include "entries/rules/LaeuferCheck.h"
 #include "entries/window/MldChecks.h"
 #include "framework/controls/edits/ZNNumberEdit.h"
 #include "framework/work/BaseWork.h"
 #include "framework/work/MenuToggle.h"
-#include "framework/work/PanelFelder.h"
 
 class TStaffelTables;
 
@@ -86,10 +88,10 @@ public:
     TZNSortModeCombo* fld_SortModeArchiv;
 
     // --- The areas beside and below the grid ---
-    TZNSplitter* spTeilnSt;       // between teams and runners; the latter are in BottomPanel
-    TZNSlidePanel* spClubDetails; // at the right, as the next
-    TZNSlidePanel* spKatTyp;
-    TZNSlidePanel* spAdresse = nullptr; // beside the runners
+    TZNSplitter* spTeilnSt;    // between teams and runners; the latter are in BottomPanel
+    TClubPanel* spClubDetails; // at the right, as the next
+    TKatTypPanel* spKatTyp;
+    TAdressPanel* spAdresse = nullptr; // beside the runners
 
 protected:
     using Self = TQVMldTeilnehmerForm;
@@ -251,63 +253,30 @@ protected:
     double GetClubBezahlt(int clubNr);
     std::optional<QHash<int, double>> bezahlt_; // by club; none: to be read again
 
-    // ================= Panels: MldClubPanel.cpp, MldAdressPanel.cpp, MldKatTypPanel.cpp ==========
-    void BuildClubPanel(); // into spClubDetails
+    // ================= Panels: MldPanels.cpp =================
+    std::array<TZNSlidePanel*, 3> DetailPanels() const {
+        return {spClubDetails, spKatTyp, spAdresse};
+    }
+    void ConnectPanels();
+    void EnablePanels(); // close buttons, toggles and buttons of the runners
+
     void ShowClubDetails();
+    void OpenClubPanel();
     void miClubDetailsClick(); // the toggles of both views
     void miNeuerClubClick();
     void btn_CloseClubClick();
     void CloseClubPanel(); // without asking
-    // The checks before the club's details are stored, and the storing; nothing when nobody has
-    // changed them. Between the two the team gets the number of a new club.
-    void CheckClubDetails();
-    void SaveClubDetails();
-    bool IsClubNeu() const { return FClubNeu; }
-    int ClubDetailsNr() const; // the number in the panel; -1 when it is empty
-    void FillClub();
-    void ClubTyped();
-    void RecordChanged(TDataChange change, const TField* field); // of teams, clubs and classes
-    // Runs a change in one transaction. What fails is told and aborts.
-    void StoreDetails(const std::vector<TOwnTable*>& tables, const std::function<void()>& store);
-    bool FClubGeaendert = false, FClubNeu = false, FClubUpdating = false;
 
-    TZNGroupbox* gb_Club = nullptr;
-    std::array<TZNGroupbox*, 3> gb_ClubAdressen{};
-    TPanelFelder ClubFelder;
-    std::array<TPanelFelder, 3> ClubAdressen;
-    TZNButton* btn_NeuerClub = nullptr;
-    TZNGraphicButton* btn_CloseClub = nullptr;
-
-    void BuildAdressPanel(); // into spAdresse, from BuildTeilnSt
     void ShowAdresse();
     void miAdresseClick();
     void btn_CloseAdresseClick();
     void CloseAdressPanel();
-    void SaveAdresse(); // before the runner is stored
-    void AdresseTyped();
-    bool FAdressUpdating = false;
-    TPanelFelder AdressFelder;
-    TZNGraphicButton* btn_CloseAdresse = nullptr;
-
-    void BuildKatTypPanel(); // into spKatTyp
-    void ShowKatTyp();
-    void CheckKatTyp(); // as of the club's details
-    void SaveKatTyp();
-    int KatTypNr() const; // the number in the panel; -1 when it is empty
-    void KatTypTyped();
-    void btn_NeuerKatTypClick();
-    bool FKatTypGeaendert = false, FKatTypNeu = false, FKatTypUpdating = false;
-    TZNIntegerEdit* fld_KatTypNr = nullptr;
-    TZNTextEdit* fld_KatTypName = nullptr;
-    TZNButton* btn_NeuerKatTyp = nullptr;
-
-    void EnablePanels(); // close buttons, toggles and buttons of the runners
 
     // ================= Merging classes: MldMoveKat.cpp =================
     void miMoveKatClick();
 
 private:
-    // What panels and sums show follows the records.
+    // What sums show follows the records.
     TDataSource TeilnSrc{&WorkDB};
     TDataSource ClubSrc{&ClClubDB};
     TDataSource KatSrc{&KlKatDB};

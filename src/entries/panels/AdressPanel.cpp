@@ -1,0 +1,56 @@
+#include "entries/panels/AdressPanel.h"
+
+#include "data/schema/FieldNames.h"
+#include "entries/panels/StoreDetails.h"
+#include "entries/rules/ClubDetails.h"
+#include "framework/basics/DatasetTexts.h"
+
+constexpr int LeastWidth = 260;
+
+TAdressPanel::TAdressPanel(TBaseWorkForm& form, TKarteiTable& adressDB)
+    : TDetailPanel(form, TeilnSt::AdressIdNr, LeastWidth), adressDB_(adressDB) {
+    btn_CloseAdresse = AddCloseRow(this, "btn_CloseAdresse", "Adresse ausblenden");
+    auto* group = Named("gb_Adresse", new TZNGroupbox("Adresse"));
+    group->SetShowOpenButton(false);
+    QVBoxLayout* area = AddScrollArea(this);
+    area->addWidget(group);
+    area->addStretch(1);
+    felder_.Add(group, "fld_Adresse",
+                {{Adress::Strasse, "Strasse"},
+                 {Adress::Zus, "Address_Line2"},
+                 {Adress::PLZ, "PLZ"},
+                 {Adress::Ort, "Ort"},
+                 {Adress::EMail, "EMail"},
+                 {Adress::Tel, "Tel"},
+                 {Adress::Mobil, "Tel_Mobile"},
+                 {Adress::Fax, "Fax"}});
+    Watch(felder_, false);
+}
+
+void TAdressPanel::Fill() {
+    if (!adressDB_.Active()) return;
+    felder_.SetLimits(adressDB_);
+    felder_.Clear();
+    SetCaption(Record().IsEmpty() ? QString()
+                                  : GetNameStr(Record(), Form.fld_NameLayout->NameLayout()));
+    if (!Link().IsNull() && adressDB_.Locate(Adress::IdNr, Link().Value())) felder_.Show(adressDB_);
+}
+
+void TAdressPanel::Save() {
+    if (isHidden()) return;
+    TFeldTexte texts = felder_.Texts();
+    if (IsLeer(texts)) {
+        if (Link().IsNull() || !::IsGeaendert(texts)) return;
+        if (IsShared && IsShared()) return Link().Clear();
+    } else {
+        for (const char* field : {Adress::Vorname, Adress::Name}) {
+            texts[field] = {Record().FieldByName(field).AsString(), {}};
+        }
+    }
+    TOwnTable adressDB(adressDB_);
+    QVariant idNr;
+    StoreDetails(&Form, {&adressDB}, [&] { idNr = SaveAdresse(adressDB, Link().Value(), texts); });
+    adressDB_.Refresh();
+    if (idNr != Link().Value()) Link().SetValue(idNr);
+    Saved();
+}

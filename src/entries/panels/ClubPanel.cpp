@@ -1,0 +1,158 @@
+#include "entries/panels/ClubPanel.h"
+
+#include "data/rules/ClubSearch.h"
+#include "data/schema/FieldNames.h"
+#include "entries/panels/StoreDetails.h"
+#include "entries/rules/ClubDetails.h"
+#include "framework/basics/AllgemeinText.h"
+#include "framework/basics/ZNML.h"
+
+constexpr int LeastWidth = 280;
+
+TClubPanel::TClubPanel(TBaseWorkForm& form, TKarteiTable& clubDB, TKarteiTable& adressDB)
+    : TDetailPanel(form, Club::ClubNr, LeastWidth), clubDB_(clubDB), adressDB_(adressDB) {
+    btn_NeuerClub = Named("btn_NeuerClub", new TZNButton);
+    btn_NeuerClub->setText("Neuer Verein");
+    btn_NeuerClub->setToolTip("Einen neuen Verein anlegen");
+    btn_CloseClub = AddCloseRow(this, "btn_CloseClub", "Vereinsdetails ausblenden", btn_NeuerClub);
+
+    QVBoxLayout* area = AddScrollArea(this);
+    gb_Club = Named("gb_Club", new TZNGroupbox("Verein"));
+    gb_Club->SetShowOpenButton(false);
+    area->addWidget(gb_Club);
+    club_.Add(gb_Club, "fld_Club",
+              {{Club::ClubNr, "Nr", true},
+               {Club::Abk, "Abk"},
+               {Club::Ort, "Ort"},
+               {Club::Nat, "Nat"},
+               {Club::ClubOrt, "Club_Location"},
+               {Club::Region, "Region"}});
+    Watch(club_, true);
+    for (std::size_t k = 0; k < AdressCount; ++k) {
+        const QByteArray number = QByteArray::number(static_cast<int>(k) + 1);
+        gb_Adressen[k] = Named("gb_ClubAdresse" + number, new TZNGroupbox("Adresse"));
+        gb_Adressen[k]->SetShowOpenButton(true);
+        area->addWidget(gb_Adressen[k]);
+        adressen_[k].Add(gb_Adressen[k], "fld_ClubAdresse" + number,
+                         {{Adress::Vorname, "Vorname"},
+                          {Adress::Name, "Nachname"},
+                          {Adress::EMail, "EMail"},
+                          {Adress::Strasse, "Strasse"},
+                          {Adress::Zus, "Address_Line2"},
+                          {Adress::PLZ, "PLZ"},
+                          {Adress::Ort, "Ort"},
+                          {Adress::Tel, "Tel"},
+                          {Adress::Mobil, "Tel_Mobile"},
+                          {Adress::Fax, "Fax"}});
+        Watch(adressen_[k], true);
+    }
+    area->addStretch(1);
+}
+
+bool TClubPanel::IsOfClubTable() const {
+    return Record().TableName() == clubDB_.TableName();
+}
+
+// --- Showing ---
+
+// "Praesident (Adresse 1)" where people have given the address a name of its own.
+static QString AdressCaption(int k) {
+    const QString own = MLText("Club_Address" + QString::number(k));
+    const QString usual = MLText("Adresse") + ' ' + QString::number(k);
+    return VarEqual(own, usual) ? usual : own + " (" + usual + ')';
+}
+
+void TClubPanel::ClearEdits() {
+    club_.SetLimits(clubDB_);
+    club_.Clear();
+    for (TPanelFelder& adresse : adressen_) {
+        adresse.SetLimits(adressDB_);
+        adresse.Clear();
+    }
+}
+
+void TClubPanel::ShowAdressen(const TDataSet& club) {
+    for (std::size_t k = 0; k < AdressCount; ++k) {
+        const QVariant idNr = club.FieldByName(Club::AdressIdNr(static_cast<int>(k) + 1)).Value();
+        if (!idNr.isNull() && adressDB_.Locate(Adress::IdNr, idNr)) adressen_[k].Show(adressDB_);
+    }
+}
+
+void TClubPanel::Fill() {
+    if (!clubDB_.Active() || !adressDB_.Active()) return;
+    ClearEdits();
+    const bool isClub = IsOfClubTable();
+    const bool hasClub =
+        isClub || (!Link().IsNull() && clubDB_.Locate(Club::ClubNr, Link().Value()));
+    if (isClub) {
+        const auto text = [this](const char* field) {
+            return Record().FieldByName(field).AsString();
+        };
+        SetCaption((text(Club::Abk) + ' ' + text(Club::Ort)).trimmed());
+        ShowAdressen(Record());
+    } else {
+        SetCaption(MLText("Vereinsdetails"));
+        if (hasClub) {
+            club_.Show(clubDB_);
+            ShowAdressen(clubDB_);
+        }
+    }
+    gb_Club->setVisible(!isClub);
+    btn_NeuerClub->setVisible(!isClub);
+    club_.Edit(Club::ClubNr)->setEnabled(false);
+    gb_Club->setEnabled(hasClub);
+    for (std::size_t k = 0; k < AdressCount; ++k) {
+        gb_Adressen[k]->setEnabled(hasClub);
+        gb_Adressen[k]->SetCaption(AdressCaption(static_cast<int>(k) + 1));
+        gb_Adressen[k]->SetIsOpen(!IsLeer(adressen_[k].Texts()));
+    }
+}
+
+void TClubPanel::NeuerClub() {
+    BeginNeu([this] {
+        ClearEdits();
+        const QString clubNr = QString::number(GetNextClubNr(clubDB_));
+        club_.Edit(Club::ClubNr)->setText(clubNr);
+        club_.Edit(Club::Ort)->setText(MLText("Verein") + ' ' + clubNr);
+    });
+    SetCaption(MLText("Neuer Verein"));
+    gb_Club->setEnabled(true);
+    for (TZNGroupbox* group : gb_Adressen) group->setEnabled(true);
+    club_.Edit(Club::ClubNr)->setEnabled(true);
+    club_.Edit(Club::Ort)->setFocus(Qt::TabFocusReason);
+}
+
+// --- Saving ---
+
+TClubDetails TClubPanel::Details() const {
+    TClubDetails details{.IsNeu = IsNeu(), .Club = club_.Texts()};
+    const QString clubNr = details.Club.extract(Club::ClubNr).mapped().Text;
+    if (!clubNr.isEmpty()) details.ClubNr = clubNr.toInt();
+    for (std::size_t k = 0; k < AdressCount; ++k) details.Adressen[k] = adressen_[k].Texts();
+    return details;
+}
+
+void TClubPanel::Check() {
+    if ((!IsGeaendert() && !IsNeu()) || IsOfClubTable()) return;
+    const TClubDetails details = Details();
+    TPanelCheck check(Form, *Form.WorkGrid->ActiveView(), club_);
+    CheckClub(check, clubDB_, details);
+    if (!details.ClubNr.isNull() && Link().Value() != details.ClubNr)
+        Link().SetValue(details.ClubNr);
+}
+
+void TClubPanel::Save() {
+    if (!IsGeaendert() && !IsNeu()) return;
+    const TClubDetails details = Details();
+    TOwnTable adressDB(adressDB_);
+    if (IsOfClubTable()) {
+        StoreDetails(&Form, {&adressDB},
+                     [&] { SaveClubAdressen(Record(), adressDB, details.Adressen); });
+    } else {
+        TOwnTable clubDB(clubDB_);
+        StoreDetails(&Form, {&clubDB, &adressDB}, [&] { SaveClub(clubDB, adressDB, details); });
+    }
+    Saved();
+    adressDB_.Refresh();
+    clubDB_.Refresh();
+}

@@ -1,0 +1,37 @@
+// The details of a club with its three addresses, in a competition or an archive. For a team or
+// runner it shows the club that the record names; for a record of the club table itself only the
+// addresses. ClubDetails.h has the rules.
+#pragma once
+
+#include "framework/work/DetailPanel.h"
+
+struct TClubDetails;
+
+class TClubPanel : public TDetailPanel {
+public:
+    // The window's own datasets, to look up in; they are moved and refreshed.
+    TClubPanel(TBaseWorkForm& form, TKarteiTable& clubDB, TKarteiTable& adressDB);
+
+    void Check() override; // also gives the record the number of a new club
+    void Save() override;
+    void NeuerClub(); // for the record, under the next free number; the panel must be shown
+
+    TZNButton* btn_NeuerClub; // the window handles and enables both
+    TZNGraphicButton* btn_CloseClub;
+
+private:
+    static constexpr std::size_t AdressCount = 3;
+
+    void Fill() override;
+    void ClearEdits();
+    void ShowAdressen(const TDataSet& club);
+    bool IsOfClubTable() const;
+    TClubDetails Details() const;
+
+    TKarteiTable& clubDB_;
+    TKarteiTable& adressDB_;
+    TZNGroupbox* gb_Club;
+    std::array<TZNGroupbox*, AdressCount> gb_Adressen{};
+    TPanelFelder club_;
+    std::array<TPanelFelder, AdressCount> adressen_;
+};

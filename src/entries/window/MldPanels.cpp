@@ -1,0 +1,104 @@
+// Opening and closing the panels with club, address and class type.
+#include "data/rules/StaffelTables.h"
+#include "data/schema/FieldNames.h"
+#include "entries/window/QVMldTeilnehmer.h"
+
+void TQVMldTeilnehmerForm::ConnectPanels() {
+    spClubDetails->btn_NeuerClub->OnClick = [this] { miNeuerClubClick(); };
+    spClubDetails->btn_CloseClub->OnClick = [this] { btn_CloseClubClick(); };
+    spClubDetails->OnShown = [this] { EnablePanels(); };
+    spAdresse->btn_CloseAdresse->OnClick = [this] { btn_CloseAdresseClick(); };
+    spAdresse->IsShared = [this] { return HasOtherAdressat(TeilnStDB); };
+
+    for (TDataSource* source : {&TeilnSrc, &ClubSrc, &KatSrc}) {
+        source->OnDataChange = [this](TDataChange change, TField*) {
+            if (change == dcRecord || change == dcRecords) bezahlt_.reset();
+        };
+    }
+}
+
+void TQVMldTeilnehmerForm::EnablePanels() {
+    const bool isStored = !Geaendert();
+    spClubDetails->btn_CloseClub->setEnabled(isStored);
+    spAdresse->btn_CloseAdresse->setEnabled(isStored);
+    spClubDetails->btn_NeuerClub->setEnabled(!spClubDetails->IsNeu());
+    miNeuerClub->setEnabled(!spClubDetails->IsNeu());
+    for (TMenuToggle* toggle : {miClubDetails, miClubAdressen}) {
+        toggle->setEnabled(isStored || spClubDetails->isHidden());
+    }
+    miAdresse->setEnabled(isStored || spAdresse->isHidden());
+    for (TZNGraphicButton* button : {btn_MoveUp, btn_MoveDown, btn_XtraInsert, btn_XtraDelete}) {
+        button->setEnabled(isStored);
+    }
+}
+
+// --- Club ---
+
+void TQVMldTeilnehmerForm::ShowClubDetails() {
+    spClubDetails->Show(View() == vwClub ? ClClubDB : WorkDB);
+}
+
+void TQVMldTeilnehmerForm::OpenClubPanel() {
+    if (View() == vwTeiln) tvWorkGridDB->FocusColumn(&tvWorkGridDB->Column(Teiln::ClubNr));
+    spClubDetails->show();
+    ShowClubDetails();
+}
+
+void TQVMldTeilnehmerForm::miNeuerClubClick() {
+    if (View() != vwTeiln || spClubDetails->IsNeu()) return;
+    WorkDB.Edit();
+    OpenClubPanel();
+    miClubDetails->setChecked(true);
+    spClubDetails->NeuerClub();
+    EnableControls();
+}
+
+void TQVMldTeilnehmerForm::miClubDetailsClick() {
+    const TMenuToggle* toggle = View() == vwClub ? miClubAdressen : miClubDetails;
+    if (!toggle->isChecked()) return btn_CloseClubClick();
+    OpenClubPanel();
+    EnableControls();
+}
+
+void TQVMldTeilnehmerForm::btn_CloseClubClick() {
+    if (!CheckGeaendert()) {
+        (View() == vwClub ? miClubAdressen : miClubDetails)->setChecked(true);
+        return;
+    }
+    CloseClubPanel();
+    EnableControls();
+    if (spAdresse->isHidden()) FocusWorkGrid();
+}
+
+void TQVMldTeilnehmerForm::CloseClubPanel() {
+    spClubDetails->Close();
+    for (TMenuToggle* toggle : {miClubDetails, miClubAdressen}) toggle->setChecked(false);
+}
+
+// --- Address ---
+
+void TQVMldTeilnehmerForm::ShowAdresse() {
+    if (!IsTeilnStEdited()) spAdresse->Show(TeilnStDB);
+}
+
+void TQVMldTeilnehmerForm::miAdresseClick() {
+    if (!miAdresse->isChecked()) return btn_CloseAdresseClick();
+    TZNGridColumn& column = tvTeilnSt->Column(TeilnSt::AdressIdNr);
+    if (column.Visible()) tvTeilnSt->FocusColumn(&column);
+    spAdresse->show();
+    spAdresse->Show(TeilnStDB);
+    EnableControls();
+}
+
+void TQVMldTeilnehmerForm::btn_CloseAdresseClick() {
+    const bool canClose = CheckGeaendert();
+    miAdresse->setChecked(!canClose);
+    if (!canClose) return;
+    CloseAdressPanel();
+    EnableControls();
+}
+
+void TQVMldTeilnehmerForm::CloseAdressPanel() {
+    spAdresse->Close();
+    miAdresse->setChecked(false);
+}

@@ -1,0 +1,65 @@
+#include "framework/work/DetailPanel.h"
+
+TDetailPanel::TDetailPanel(TBaseWorkForm& form, const QString& linkField, int leastWidth)
+    : TZNSlidePanel(Qt::RightEdge), Form(form), linkField_(linkField) {
+    SetShowSlideButton(false);
+    SetOpenedLimits(leastWidth, QWIDGETSIZE_MAX);
+    hide();
+    source_.OnDataChange = [this](TDataChange change, TField* field) {
+        const bool isLink = change == dcField && field->FieldName() == linkField_;
+        if (isLink && !geaendert_ && !neu_) Show(Record());
+    };
+}
+
+void TDetailPanel::Show(TDataSet& record) {
+    if (source_.DataSet() != &record) source_.SetDataSet(&record);
+    if (isHidden() || !record.Active()) return;
+    Saved();
+    {
+        const QScopedValueRollback filling(filling_, true);
+        Fill();
+    }
+    OnShown();
+}
+
+void TDetailPanel::Close() {
+    hide();
+    Saved();
+}
+
+void TDetailPanel::Watch(TPanelFelder& felder, bool toGrid) {
+    felder.OnTyped = [this] { Typed(); };
+    felder.OnEnter = [this, toGrid] {
+        if (!Form.Geaendert()) return;
+        Form.miPostClick();
+        if (toGrid) Form.WorkGrid->ActiveView()->setFocus();
+    };
+}
+
+void TDetailPanel::BeginNeu(const std::function<void()>& fill) {
+    Record().Edit();
+    neu_ = true;
+    Link().Clear();
+    const QScopedValueRollback filling(filling_, true);
+    fill();
+}
+
+// By a text: a number that is set may have consequences, also when it stays the same.
+static void MarkModified(TDataSet& record) {
+    for (int i = 0; i < record.FieldCount(); ++i) {
+        TField& field = record.Fields(i);
+        if (IsTextField(field.DataType())) return field.SetValue(field.Value());
+    }
+}
+
+void TDetailPanel::Typed() {
+    if (filling_) return;
+    try {
+        Record().Edit();
+        if (!Record().Modified()) MarkModified(Record());
+    } catch (...) {
+        Show(Record()); // nobody types in vain
+        throw;
+    }
+    geaendert_ = true;
+}

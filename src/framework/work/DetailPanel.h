@@ -1,0 +1,48 @@
+// A panel beside the grid of a work window, with what a record refers to in another table: the club
+// of a team, the address of a runner.
+//
+// To the user both are one record. Typing in the panel puts the record into edit state, and the
+// window's Save stores both: its ValidateRecord calls Check with its other checks and Save behind
+// them. It calls Show when another record has the focus, and after Cancel and Refresh.
+#pragma once
+
+#include "framework/work/PanelFelder.h"
+
+class TDetailPanel : public TZNSlidePanel {
+public:
+    // What belongs to the active record; what was typed is dropped. A hidden panel only notes the
+    // dataset. It follows by itself when the record's link is changed in the grid.
+    void Show(TDataSet& record);
+    virtual void Check() {}  // marks what is wrong and aborts; stores nothing
+    virtual void Save() = 0; // what fails is told and aborts. Both do nothing without a change
+    void Close();            // without asking
+
+    bool IsGeaendert() const { return geaendert_; } // somebody has typed
+    bool IsNeu() const { return neu_; }             // it makes a new record in its table
+
+    TEvent<> OnShown;
+
+protected:
+    // It is hidden at first. linkField is the record's field with the number of what is shown.
+    TDetailPanel(TBaseWorkForm& form, const QString& linkField, int leastWidth);
+
+    virtual void Fill() = 0; // the edits, from Record()
+    TDataSet& Record() const { return *source_.DataSet(); }
+    TField& Link() const { return Record().FieldByName(linkField_); }
+
+    // Their edits count as the panel's. Enter saves, and with toGrid goes back to the grid.
+    void Watch(TPanelFelder& felder, bool toGrid);
+    // Clears the link, and the panel no longer follows it. fill presets the edits.
+    void BeginNeu(const std::function<void()>& fill);
+    void Saved() { geaendert_ = neu_ = false; }
+
+    TBaseWorkForm& Form;
+
+private:
+    void Typed();
+
+    const QString linkField_;
+    TDataSource source_;
+    bool geaendert_ = false, neu_ = false;
+    bool filling_ = false;
+};
