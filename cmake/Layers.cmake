@@ -159,6 +159,17 @@ function(qv_add_tests)
     qv_add_test_support()
     add_custom_target(tests)
 
+    # Each source of tests/support/libraries is a library that tests load while they run.
+    add_custom_target(test_libraries)
+    qv_sources(libraries GLOB ${CMAKE_SOURCE_DIR}/tests/support/libraries/*.cpp)
+    foreach(source IN LISTS libraries)
+        cmake_path(GET source STEM name)
+        add_library(${name} MODULE EXCLUDE_FROM_ALL ${source})
+        set_target_properties(${name} PROPERTIES PREFIX ""
+                              LIBRARY_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/bin)
+        add_dependencies(test_libraries ${name})
+    endforeach()
+
     qv_sources(all GLOB_RECURSE ${CMAKE_SOURCE_DIR}/tests/*.cpp)
     set(folders "")
     foreach(source IN LISTS all)
@@ -182,7 +193,7 @@ function(qv_add_tests)
         add_executable(test_${name} EXCLUDE_FROM_ALL ${sources})
         target_link_libraries(test_${name} PRIVATE ${main} qv_support_${layer})
         qv_compile_as(test_${name} ${kind})
-        add_dependencies(test_${name} resources)
+        add_dependencies(test_${name} resources test_libraries)
         add_dependencies(tests test_${name})
         if(layer STREQUAL app)
             add_dependencies(test_${name} Quarvelle) # its tests start the program itself

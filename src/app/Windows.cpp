@@ -8,6 +8,7 @@
 #include "entries/window/QVMldTeilnehmer.h"
 #include "framework/dialogs/ZNMLOverrideDlg.h"
 #include "framework/work/WindowRegistry.h"
+#include "reports/output/WebDispatch.h"
 #include "shell/OLCfgFormat.h"
 #include "shell/OLCfgSettingsPath.h"
 #include "shell/OLCfgUI.h"
@@ -33,6 +34,7 @@ void RegisterWindows() {
     WINDOW(TOLCfgFormatForm);
     WINDOW(TOLInfoForm);
 
+    InstallWebOutputs();
     WINDOW(TQVRptMldKategorienForm);
     WINDOW(TQVRptMldClubsForm);
     WINDOW(TQVRptMldClubAdressenForm);

@@ -2,7 +2,8 @@
 //
 //     TWorker([&] { result = ftp.Connect(); }, [&] { ftp.Cancel(); }).Await();
 //
-// The job touches no window and no table. Who doesn't want to wait connects QThread::finished.
+// The job touches no window and no table. Who doesn't want to wait connects QThread::finished
+// and then asks isFinished, for the job may have been quicker.
 #pragma once
 
 #include <QThread>

@@ -4,6 +4,7 @@
 #include "framework/basics/ZNML.h"
 #include "framework/config/QVAppCfg.h"
 #include "platform/IniFile.h"
+#include "platform/Library.h"
 #include "reports/model/LayoutSettings.h"
 #include "reports/model/ReportPreview.h"
 #include "reports/model/ZNReportWriter.h"
@@ -123,7 +124,7 @@ void TZNReportWriter::ReadOutputs(const IniFile& ini) {
     for (QString* name : {&CSVFilename, &XMLFilename, &PresseExportFilename})
         startIn(*name, AppCfg().LastExportVerz);
     for (QString* name : {&HTMLFileNAme, &TXTFilename}) startIn(*name, AppCfg().LastPublishVerz);
-    startIn(ExportDLLFilename, AppCfg().GetAppMiscVerz() + "ExportSample.DLL");
+    startIn(ExportDLLFilename, AppCfg().GetAppMiscVerz() + "ExportSample" + LibraryExtension());
 
     ExportHost.ReadFromIniString(ini.ReadString("Web", "ExportWebServer"));
     PublishHost.ReadFromIniString(ini.ReadString("Web", "PublishWebServer"));

@@ -11,9 +11,9 @@ QString NumberedFileName(const QString& mainFileName, int number) {
     return name.insert(end, '_' + QString::number(number).rightJustified(4, '0'));
 }
 
-void DeleteNumberedFiles(const QString& mainFileName) {
+void DeleteNumberedFiles(const QString& mainFileName, int first) {
     QStringList files;
-    for (int number = 1;; ++number) {
+    for (int number = first;; ++number) {
         const QString name = FindPath(NumberedFileName(mainFileName, number));
         if (!QFileInfo(name).isFile()) break;
         files.prepend(name);

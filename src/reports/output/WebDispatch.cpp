@@ -1,14 +1,99 @@
 #include "reports/output/WebDispatch.h"
 
-#include "framework/controls/forms/AllgemeinForms.h"
+#include "base/Abort.h"
+#include "reports/export/ExportDll.h"
+#include "reports/export/ExportFile.h"
+#include "reports/export/ZNExportDlg.h"
+#include "reports/output/OutputRun.h"
+#include "reports/publish/ZNPublishDlg.h"
+#include "reports/publish/ZNReportHTML.h"
+#include "reports/publish/ZNReportTxt.h"
+#include "reports/upload/ZNWebServerDefDlg.h"
+#include "reports/upload/ZNWebUploadBox.h"
 #include "reports/window/BaseReport.h"
 
-void WriteEMailHTML(TBaseReportForm& report) {
-    report.LAstPublishOK = false;
-    ShowNochNichtImplementiert(report.miSendEMailsHTML->toolTip(), false);
+namespace {
+
+// An automatic report comes by every few seconds: it makes no dialog that it doesn't show.
+template <class Dialog, class... Args>
+bool Confirm(TBaseReportForm& report, const TZNMenuItem* item, bool show, Args&&... args) {
+    if (!show) return true;
+    const TFormPtr dialog(CreateForm<Dialog>(&report, std::forward<Args>(args)...));
+    return ConfirmOutput(*dialog.get(), item, true);
 }
 
-void UploadOutput(TBaseReportForm&, TWebServer&, const TUploadFiles&, bool showDialog,
-                  const std::function<void()>&) {
-    if (showDialog) ShowNochNichtImplementiert(MLText("Dateien ins Internet hochladen"), false);
+void Publish(TBaseReportForm& report) {
+    TZNReportWriter& writer = report.ReportWriter;
+    const bool show = report.ShowPublishDialog;
+    report.LAstPublishOK = false;
+    RunReportOutput(report, &report.ShowPublishDialog, [&] {
+        if (!Confirm<TZNPublishForm>(report, report.miPublish, show, writer)) Abort();
+        if (writer.PublishTyp == TPublishTyp::TXT) {
+            TZNReportTxt(writer, GetReportHead(report)).Print();
+        } else {
+            TZNReportHTML(writer, GetReportHead(report)).Print();
+        }
+        report.LAstPublishOK = true;
+        const auto save = [&] { writer.SavePublishSettings(); };
+        save();
+        if (writer.PublishToWeb)
+            UploadOutput(report, writer.PublishHost, writer.UploadFiles, show, save);
+    });
+}
+
+void Export(TBaseReportForm& report) {
+    TZNReportWriter& writer = report.ReportWriter;
+    const bool show = report.ShowExportDialog;
+    report.LastExportOK = false;
+    RunReportOutput(report, &report.ShowExportDialog, [&] {
+        if (!Confirm<TZNExportForm>(report, report.miExport, show, writer)) Abort();
+        writer.UploadFiles.clear();
+        report.WriteExportFile();
+        report.LastExportOK = true;
+        writer.UploadFiles.Add(report.LastExportDateiName);
+        const auto save = [&] { writer.SaveExportSettings(); };
+        save();
+        if (writer.ExportToWeb)
+            UploadOutput(report, writer.ExportHost, writer.UploadFiles, show, save);
+        if (writer.ExportToDLL) CallExportDll(report.LastExportDateiName);
+    });
+}
+
+void ExportFile(TBaseReportForm& report) {
+    report.LastExportOK = RunReportOutput(report, nullptr, [&] { WriteReportExport(report); });
+    if (!report.LastExportOK) Abort();
+}
+
+} // namespace
+
+void InstallWebOutputs() {
+    SetReportOutput(roPublish, Publish);
+    SetReportOutput(roExport, Export);
+    SetReportOutput(roExportFile, ExportFile);
+}
+
+void WriteEMailHTML(TBaseReportForm& report) {
+    TZNReportWriter& writer = report.ReportWriter;
+    report.LAstPublishOK = false;
+    writer.PublishTyp = TPublishTyp::HTML;
+    writer.HTMLSeitentrennen = true;
+    const QScopedValueRollback ownStyles(writer.HTMLCSSinSeiten, true); // each page is sent alone
+    RunReportOutput(report, nullptr, [&] {
+        if (!Confirm<TZNPublishForm>(report, report.miSendEMailsHTML, true, writer, true)) Abort();
+        TZNReportHTML(writer, GetReportHead(report)).Print();
+        report.LAstPublishOK = true;
+        writer.SavePublishSettings();
+    });
+}
+
+void UploadOutput(TBaseReportForm& report, TWebServer& host, const TUploadFiles& files,
+                  bool showDialog, const std::function<void()>& save) {
+    const QStringList names = files.Names();
+    if (names.isEmpty()) return;
+    if (!Confirm<TZNWebServerDefForm>(report, nullptr, showDialog, host, names)) return;
+    if (showDialog) save();
+    const TFormPtr box(CreateForm<TZNWebUploadBox>(&report, host, true, names));
+    box->Unattended = IsUnattended() || (report.IsAutoReport && !showDialog);
+    box->Show();
+    box->UploadAll();
 }

@@ -46,7 +46,10 @@ private:
         if (verb == "PROT") isProtected_ = argument == "P";
         if (verb == "PROT" || verb == "PBSZ" || verb == "TYPE") return "200 Done";
         if (verb == "PWD") return "257 \"" + folder_.toUtf8() + '"';
-        if (verb == "EPSV") return "229 (|||" + QByteArray::number(dataServer_.serverPort()) + "|)";
+        if (verb == "EPSV") {
+            data_ = nullptr; // that of a transfer that was refused
+            return "229 (|||" + QByteArray::number(dataServer_.serverPort()) + "|)";
+        }
         return AnswerForPath(verb, QDir::cleanPath(QDir(folder_).filePath(argument)));
     }
 

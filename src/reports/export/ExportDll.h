@@ -1,0 +1,15 @@
+// The user's own library that gets every exported file. It has one entry:
+//
+//     extern "C" void ExecuteExportFile(const char* fileName);
+//
+// The name is in the system's 8-bit encoding. One library is loaded at a time, until the program
+// ends.
+#pragma once
+
+#include <QString>
+
+// By its whole path. A library without the entry is named in an error box.
+bool LoadExportDll(const QString& dllFileName);
+void UnloadExportDll();
+// Nothing without a library. What goes wrong in it is its own business.
+void CallExportDll(const QString& fileName);

@@ -1,0 +1,38 @@
+// How a report is exported: as CSV or IOF XML, into which file, and what happens to it then.
+#pragma once
+
+#include "framework/controls/ZNCheckControls.h"
+#include "framework/dialogs/BaseDlg.h"
+#include "framework/dialogs/CSVDelimiterFields.h"
+#include "framework/dialogs/ZNDateiEdit.h"
+
+class TZNReportWriter;
+
+class TZNExportForm : public TBaseDlgForm {
+public:
+    // OK changes the report's settings and the program's. Cancel only switches the upload off.
+    TZNExportForm(QWidget* owner, TZNReportWriter& reportWriter);
+
+    TZNDateiEdit* fld_Dateiname;
+    TZNCheckbox* fld_ExportUniqueFileNames;
+    TZNCheckbox* fld_ExportToWeb;
+    TZNCheckbox* fld_ExportToDLL;
+    TZNDateiEdit* fld_ExportDLLFilename;
+    TZNRadioButton* rb_XML3Neu;
+    TZNCheckbox* fld_XMLExportUTF8;
+    TZNRadioButton* rb_CSV;
+    TCSVDelimiterFields Delimiters;
+    TZNCheckbox* fld_ExcelFormat;
+
+protected:
+    void InitForm() override;
+    void InitData() override;
+    void ValidateData() override;
+    void SaveData() override;
+
+private:
+    void UpdateFormat();
+    void CheckDll();
+
+    TZNReportWriter& ReportWriter;
+};

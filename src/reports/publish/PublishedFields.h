@@ -1,0 +1,14 @@
+// What text files and HTML pages share: they have columns one after the other, and no sheets.
+#pragma once
+
+#include "reports/model/ZNReportWriter.h"
+
+// The indexes of the columns that are shown, from left to right.
+std::vector<int> ColumnsInPageOrder(const TRptLabelListe& liste);
+
+// Without blanks, style marks and other control characters at its ends.
+QString TrimField(QStringView field);
+
+inline bool IsPageControl(int zTyp) {
+    return zTyp == ztFF || zTyp == ztCondFF || zTyp == ztResetPageNo;
+}

@@ -1,0 +1,37 @@
+// How a report is published: as text or HTML, into which file, and whether it is uploaded.
+#pragma once
+
+#include "framework/controls/ZNCheckControls.h"
+#include "framework/dialogs/BaseDlg.h"
+#include "framework/dialogs/ZNDateiEdit.h"
+
+class TZNReportWriter;
+
+class TZNPublishForm : public TBaseDlgForm {
+public:
+    // OK changes the report's settings. Cancel only switches the upload off. For e-mails the dialog
+    // offers nothing but split HTML pages, which the report has to be set to.
+    TZNPublishForm(QWidget* owner, TZNReportWriter& reportWriter, bool isSendEMail = false);
+
+    TZNDateiEdit* fld_Dateiname;
+    TZNCheckbox* fld_PublishUniqueFileNames;
+    TZNCheckbox* fld_PublishToWeb;
+    TZNRadioButton* rb_Txt;
+    TZNCheckbox* fld_InsertTabs;
+    TZNRadioButton* rb_HTML;
+    TZNCheckbox* fld_SeitenTrennen;
+    TZNCheckbox* fld_ColorEven;
+    TZNCheckbox* fld_HTMLExportUTF8;
+
+protected:
+    void InitForm() override;
+    void InitData() override;
+    void ValidateData() override;
+    void SaveData() override;
+
+private:
+    void UpdateFormat();
+
+    TZNReportWriter& ReportWriter;
+    const bool IsSendEMail;
+};

@@ -1,0 +1,165 @@
+#include "reports/publish/ZNReportHTML.h"
+
+#include "framework/basics/AllgemeinText.h"
+#include "framework/controls/forms/AllgemeinForms.h"
+#include "reports/output/OutputFiles.h"
+#include "reports/output/ZNFilePrintBox.h"
+#include "reports/publish/HTMLGroups.h"
+#include "reports/publish/PublishedFields.h"
+
+TZNReportHTML::TZNReportHTML(TZNReportWriter& reportWriter, TReportHead head)
+    : ReportWriter(reportWriter),
+      Zeilen(reportWriter.ZeilenListe),
+      HTMLWriter(reportWriter, std::move(head)) {
+    ReportWriter.UploadFiles.clear();
+}
+
+void TZNReportHTML::Print() {
+    if (Zeilen.empty()) return;
+    const TWaitCursor wait;
+    const TFormPtr box(CreateForm<TZNFilePrintBox>(
+        ReportWriter.ReportForm, ReportWriter.HTMLFileNAme, ReportWriter.ListTitel));
+    box->InitBar(1, static_cast<int>(Zeilen.size()));
+    box->Show();
+    FindGroups();
+    WritePages(*box.get());
+    ReportWriter.UploadFiles = Written;
+}
+
+QString TZNReportHTML::PageName(int page) const {
+    return NumberedFileName(HTMLWriter.HTMLMainDAteiName, page);
+}
+
+// Every page has the links to all groups, so they are needed before the first one is written.
+void TZNReportHTML::FindGroups() {
+    const bool split = ReportWriter.HTMLSeitentrennen;
+    const TReportZeile* before = nullptr; // the last line that shows something
+    for (int i = 0; i < std::ssize(Zeilen); ++i) {
+        const TReportZeile& zeile = Zeilen[i];
+        if (zeile.zTyp == ztLeer || IsPageControl(zeile.zTyp)) continue;
+        const TReportZeile* const last = std::exchange(before, &zeile);
+        if (zeile.zTyp != ztHeader) continue;
+
+        TGroup& group = Groups[i];
+        group.Page = static_cast<int>(Groups.size());
+        // Of two headers in a row the second is left out, unless the first was that of another,
+        // empty group: the lines that follow would seem to be its.
+        group.IsShown =
+            !last || last->zTyp != ztHeader || (zeile.IdNr >= 0 && zeile.IdNr != last->IdNr);
+        if (!HasGroupLinks(ReportWriter)) {
+            Links.push_back({zeile.Zeilentext, PageName(group.Page)});
+        } else if (group.IsShown) {
+            THTMLLink link = GetGroupLink(ReportWriter, zeile.Zeilentext);
+            if (split) link.Target = PageName(group.Page);
+            if (!split) group.Anchor = link.Target;
+            if (!link.Target.isEmpty()) Links.push_back(link);
+        }
+    }
+    IsSplit = split && !Groups.empty();
+}
+
+// Each file is replaced in one step, and the main page after those it leads to: a browser that is
+// pointed at the folder never finds a page missing or half written.
+void TZNReportHTML::WritePages(TZNFilePrintBox& box) {
+    HTMLWriter.PrintDateiAnfang(HTMLWriter.HTMLMainDAteiName);
+    if (ReportWriter.HeaderLabelListe.IsEmpty()) {
+        WriteCaptions();
+        HTMLWriter.PrintBlankLine();
+    }
+    for (int i = 0; i < std::ssize(Zeilen); ++i) {
+        box.StepStatus(false);
+        WriteLine(i);
+    }
+    EndPage();
+    if (IsSplit) WriteMainPage();
+    Written.Add(HTMLWriter.HTMLMainDAteiName);
+    if (!HTMLWriter.CSSDateiName.isEmpty()) {
+        HTMLWriter.WriteCSSDatei();
+        Written.Add(HTMLWriter.CSSDateiName);
+    }
+    DeleteNumberedFiles(HTMLWriter.HTMLMainDAteiName,
+                        IsSplit ? static_cast<int>(Groups.size()) + 1 : 1);
+}
+
+void TZNReportHTML::WriteLine(int index) {
+    const TReportZeile& zeile = Zeilen[index];
+    if (IsPageControl(zeile.zTyp)) return;
+    if (zeile.zTyp == ztLeer) {
+        if (OpenTable != 0) {
+            HTMLWriter.PrintBlankRecord(OpenTable);
+        } else if (!AfterHeader) {
+            HTMLWriter.PrintBlankLine();
+        }
+        return;
+    }
+
+    AfterHeader = zeile.zTyp == ztHeader;
+    if (zeile.zTyp > ztListe) {
+        int n = zeile.zTyp - ztListe;
+        if (n > ReportWriter.RptLabelListe.Anzahl) n = 1;
+        if (n != OpenTable) {
+            EndTable();
+            HTMLWriter.PrintTableStart(n, false);
+            OpenTable = n;
+        }
+        return HTMLWriter.PrintRecord(n, zeile);
+    }
+
+    EndTable();
+    if (zeile.zTyp == ztHeader) {
+        WriteHeader(index);
+    } else if (zeile.zTyp == ztStrich) {
+        HTMLWriter.PrintLine();
+    } else if (zeile.zTyp == ztLog && TrimField(zeile.Zeilentext).isEmpty()) {
+        HTMLWriter.PrintBlankLine();
+    } else if (zeile.zTyp == ztLog) {
+        HTMLWriter.PrintLog(zeile.Zeilentext);
+    }
+}
+
+void TZNReportHTML::WriteHeader(int index) {
+    const TGroup& group = Groups.at(index);
+    if (IsSplit) {
+        if (group.Page > 1) EndPage(); // what stands before the first group has no page
+        HTMLWriter.PrintDateiAnfang(PageName(group.Page));
+        Written.Add(PageName(group.Page), index);
+    }
+    if (!group.Anchor.isEmpty()) HTMLWriter.PrintAnchor(group.Anchor);
+    if (group.IsShown) HTMLWriter.PrintHeader(Zeilen[index].Zeilentext);
+    if (!ReportWriter.HeaderLabelListe.IsEmpty() && WriteCaptions() >= 2)
+        HTMLWriter.PrintBlankLine();
+}
+
+// A table for each layout that shows its captions; returns how many.
+int TZNReportHTML::WriteCaptions() {
+    int count = 0;
+    for (int n = 1; n <= ReportWriter.RptLabelListe.Anzahl; ++n) {
+        const TRptLabelListe& liste = ReportWriter.RptLabelListe[n];
+        if (!liste.HeaderAusgeben || !liste.IsVisible()) continue;
+        HTMLWriter.PrintTableStart(n, true);
+        HTMLWriter.PrintTableEnd();
+        ++count;
+    }
+    return count;
+}
+
+void TZNReportHTML::EndTable() {
+    if (std::exchange(OpenTable, 0) != 0) HTMLWriter.PrintTableEnd();
+}
+
+void TZNReportHTML::EndPage() {
+    EndTable();
+    if (HasGroupLinks(ReportWriter)) {
+        HTMLWriter.PrintLinkLeiste(IsSplit, GetNavigationCaption(ReportWriter), Links);
+    } else if (IsSplit) {
+        HTMLWriter.PrintBackLink();
+    }
+    HTMLWriter.PrintDateiEnde();
+}
+
+void TZNReportHTML::WriteMainPage() {
+    if (HasGroupLinks(ReportWriter)) return HTMLWriter.PrintAutoLink(PageName(1));
+    HTMLWriter.PrintDateiAnfang(HTMLWriter.HTMLMainDAteiName);
+    HTMLWriter.PrintLinkTable(Links);
+    HTMLWriter.PrintDateiEnde();
+}

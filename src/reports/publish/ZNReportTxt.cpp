@@ -1,0 +1,111 @@
+#include "reports/publish/ZNReportTxt.h"
+
+#include "framework/basics/AllgemeinFiles.h"
+#include "framework/basics/AllgemeinText.h"
+#include "framework/basics/TextWriter.h"
+#include "framework/config/ProgTexts.h"
+#include "framework/controls/forms/AllgemeinForms.h"
+#include "platform/Files.h"
+#include "reports/output/ZNFilePrintBox.h"
+#include "reports/publish/PublishedFields.h"
+
+namespace {
+
+constexpr int LeastWidth = 60; // also that of rules
+
+// Each followed by a blank, in the order in which the columns stand.
+QString JoinEntries(const TRptLabelListe& liste, const std::function<QString(int index)>& entry,
+                    qsizetype fieldCount) {
+    QString line;
+    for (const int index : ColumnsInPageOrder(liste)) {
+        if (index < fieldCount) line += entry(index) + ' ';
+    }
+    return line;
+}
+
+} // namespace
+
+TZNReportTxt::TZNReportTxt(TZNReportWriter& reportWriter, TReportHead head)
+    : ReportWriter(reportWriter),
+      Head(std::move(head)),
+      ZeilenBreite(std::max(LeastWidth, reportWriter.HeaderLabelListe.GetSpaltenAnz())) {
+    for (const TRptLabelListe& liste : ReportWriter.RptLabelListe) {
+        ZeilenBreite = std::max(ZeilenBreite, liste.GetSpaltenAnz());
+    }
+    ReportWriter.UploadFiles.clear();
+}
+
+void TZNReportTxt::Print() {
+    const TWaitCursor wait;
+    const std::vector<TReportZeile> zeilen = ReportWriter.ZeilenListe;
+    TTextWriter file(ReportWriter.TXTFilename, teAnsi);
+    if (ReportWriter.PublishUniqueFileNames) {
+        // The chooser leaves stamped files out; by the empty one it still offers the name.
+        if (!QFileInfo::exists(FindPath(file.FileName))) file.Save();
+        file.FileName = PrefixFileName(file.FileName, GetDateTimeStamp());
+    }
+
+    const TFormPtr box(CreateForm<TZNFilePrintBox>(
+        ReportWriter.ReportForm, ReportWriter.TXTFilename, ReportWriter.ListTitel));
+    box->InitBar(1, static_cast<int>(zeilen.size()));
+    box->Show();
+    if (!zeilen.empty()) {
+        WriteTitleBlock(file);
+        WriteColumnHeadings(file);
+    }
+    for (const TReportZeile& zeile : zeilen) {
+        box->StepStatus(false);
+        if (!IsPageControl(zeile.zTyp)) file.WriteLine(ReportLine(zeile));
+    }
+    file.Save();
+    ReportWriter.UploadFiles.Add(file.FileName);
+}
+
+QString TZNReportTxt::Spread(const QString& left, const QString& right) const {
+    const qsizetype blanks = std::max<qsizetype>(1, ZeilenBreite - left.size() - right.size());
+    return left + QString(blanks, ' ') + right;
+}
+
+void TZNReportTxt::WriteTitleBlock(TTextWriter& file) const {
+    file.WriteLine(QString(ZeilenBreite, '-'));
+    file.WriteLine(Spread(Head.WKStr, GetDateTimeText()));
+    if (Head.PrintExtraLine2) file.WriteLine(Spread(Head.L2LeftStr, Head.L2RightStr));
+    file.WriteLine(ReportWriter.ListTitel);
+    const QString program = MLText(GetProgCaption());
+    const QString dashes(std::max<qsizetype>(1, (ZeilenBreite - program.size()) / 2), '-');
+    file.WriteLine((dashes + program + dashes).leftJustified(ZeilenBreite, '-'));
+    file.WriteLine();
+}
+
+QString TZNReportTxt::BodyEntry(const TRptLabel& column, const QString& text) const {
+    return ReportWriter.TxtInsertTabs ? '\t' + text.trimmed()
+                                      : PadStr(text, column.AnzSpalten, column.Format);
+}
+
+void TZNReportTxt::WriteColumnHeadings(TTextWriter& file) const {
+    for (const TRptLabelListe& liste : ReportWriter.RptLabelListe) {
+        if (!liste.HeaderAusgeben) continue;
+        const auto caption = [&](int i) { return BodyEntry(liste[i], liste[i].Caption); };
+        file.WriteLine(JoinEntries(liste, caption, liste.Count()));
+    }
+    file.WriteLine();
+}
+
+QString TZNReportTxt::ReportLine(const TReportZeile& zeile) const {
+    if (zeile.zTyp == ztLeer) return {};
+    if (zeile.zTyp == ztStrich) return QString(LeastWidth, '-') + ' ';
+
+    QStringList fields;
+    SplitStr(zeile.Zeilentext, '\t', QChar(), fields);
+    for (QString& field : fields) field = TrimField(field);
+    const bool hasColumns = zeile.zTyp == ztHeader || zeile.zTyp > ztListe;
+    // A message is there whatever the layout shows.
+    if (!hasColumns && fields.size() == 1) return fields[0] + ' ';
+
+    const TRptLabelListe& liste = ReportWriter.GetLabelListe(zeile.zTyp);
+    const auto entry = [&](int i) {
+        if (zeile.zTyp == ztHeader) return PadStr(fields[i], liste[i].AnzSpalten, liste[i].Format);
+        return hasColumns ? BodyEntry(liste[i], fields[i]) : fields[i];
+    };
+    return JoinEntries(liste, entry, fields.size());
+}

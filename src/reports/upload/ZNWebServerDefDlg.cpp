@@ -1,0 +1,72 @@
+#include "reports/upload/ZNWebServerDefDlg.h"
+
+#include "framework/config/QVAppCfg.h"
+#include "framework/controls/AddControls.h"
+#include "platform/Files.h"
+#include "reports/model/WebServer.h"
+
+namespace {
+constexpr int ServerWidth = 220, LoginWidth = 150;
+}
+
+TZNWebServerDefForm::TZNWebServerDefForm(QWidget* owner, TWebServer& webServer,
+                                         const QStringList& uploadListe)
+    : TBaseDlgForm(owner, "ZNWebServerDefForm"), WebServer(webServer), UpLoadListe(uploadListe) {
+    setWindowTitle("Dateien ins Internet hochladen");
+    btn_OK->setText("Hochladen");
+
+    TZNGroupbox* const dateien = AddGroup(Items, "gb_Dateien", "Dateien");
+    Items->setStretchFactor(dateien, 1);
+    dateien->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Expanding);
+    fld_UploadFiles = AddControl<TZNListbox>(dateien, "fld_UploadFiles");
+    fld_UploadFiles->setTextElideMode(Qt::ElideMiddle);
+    fld_UploadFiles->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+
+    QFormLayout* rows = AddFields(AddGroup(Items, "gb_Server", "Hochladen nach")->Items);
+    fld_ServerName = AddRow<TZNTextEdit>(rows, "fld_ServerName", "Web Site", ServerWidth);
+    fld_HostDirname = AddRow<TZNTextEdit>(rows, "fld_HostDirname", "Verzeichnis", ServerWidth);
+    fld_UseSSL = AddRow<TZNSwitch>(rows, "fld_UseSSL", "Sichere Verbindung (SSL/TLS)");
+
+    rows = AddFields(AddGroup(Items, "gb_Login", "Login-Information")->Items);
+    fld_UserName = AddRow<TZNTextEdit>(rows, "fld_UserName", "Benutzername", LoginWidth);
+    fld_Password = AddRow<TZNPasswordEdit>(rows, "fld_Password", "Passwort", LoginWidth);
+}
+
+void TZNWebServerDefForm::InitForm() {
+    HelpContext = 10150;
+    AllowResize = true;
+}
+
+void TZNWebServerDefForm::InitData() {
+    for (const QString& name : UpLoadListe) fld_UploadFiles->addItem(ForPeople(name));
+    const TAppCfg& cfg = AppCfg();
+    const auto show = [](TZNCustomEdit* edit, const QString& own, const QString& last) {
+        edit->setText(own.isEmpty() ? last : own);
+    };
+    show(fld_ServerName, WebServer.Servername, cfg.LAstWebservername);
+    show(fld_HostDirname, WebServer.HostDirname, cfg.LastWebHostDirname);
+    show(fld_UserName, WebServer.Username, cfg.LAstWebUsername);
+    show(fld_Password, WebServer.PAssword, cfg.LastWebPassword);
+    fld_UseSSL->setChecked(WebServer.PAssword.isEmpty() ? cfg.LAstWebUseSSL : WebServer.UseSSL);
+}
+
+void TZNWebServerDefForm::AfterShow() {
+    TBaseDlgForm::AfterShow();
+    fld_ServerName->setFocus();
+}
+
+void TZNWebServerDefForm::ValidateData() {
+    for (QWidget* edit : std::initializer_list<QWidget*>{fld_ServerName, fld_HostDirname,
+                                                         fld_UserName, fld_Password}) {
+        CheckEingabe(edit);
+    }
+}
+
+void TZNWebServerDefForm::SaveData() {
+    TAppCfg& cfg = AppCfg();
+    cfg.LAstWebservername = WebServer.Servername = fld_ServerName->text();
+    cfg.LastWebHostDirname = WebServer.HostDirname = fld_HostDirname->text();
+    cfg.LAstWebUsername = WebServer.Username = fld_UserName->text();
+    cfg.LastWebPassword = WebServer.PAssword = fld_Password->text();
+    cfg.LAstWebUseSSL = WebServer.UseSSL = fld_UseSSL->isChecked();
+}

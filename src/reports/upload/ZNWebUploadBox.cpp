@@ -1,0 +1,233 @@
+#include "reports/upload/ZNWebUploadBox.h"
+
+#include "base/Abort.h"
+#include "framework/config/CertificateFile.h"
+#include "framework/controls/AddControls.h"
+#include "framework/controls/forms/Unattended.h"
+#include "framework/controls/forms/ZNMessageDlg.h"
+#include "platform/Files.h"
+#include "platform/FtpClient.h"
+#include "platform/Worker.h"
+
+namespace {
+
+constexpr int BarWidth = 300;
+constexpr int BarSteps = 1000; // of one file
+
+const char* FailureText(TFtpResult result) {
+    switch (result) {
+    case ftpRefused:
+        return "Zugang zum Web-Server verweigert";
+    case ftpNoFolder:
+        return "Ziel-Verzeichnis nicht gefunden";
+    case ftpNotCreated:
+        return "Ziel-Verzeichnis konnte nicht angelegt werden";
+    case ftpUntrusted:
+        return "Das Zertifikat des Web-Servers ist nicht vertrauenswuerdig";
+    default:
+        return "Web-Server nicht gefunden";
+    }
+}
+
+} // namespace
+
+// One transfer of all files. It lives on the stack and not in the box, which may be gone after each
+// step; the transfer is cancelled then.
+class TZNWebUploadBox::TRun {
+public:
+    TRun(TZNWebUploadBox& box, bool isUpload);
+    ~TRun();
+
+    void Execute();
+    void Cancel() { ftp_.Transfer.Cancel(); }
+
+private:
+    bool IsCancelled() const { return !box_ || ftp_.Transfer.IsCancelled(); }
+    void Step(const QString& status, const std::function<void()>& job);
+    void DoConnect();
+    void TransferFiles();
+    bool DoUpload(const QString& fileName);
+    bool DoDownload(const QString& fileName);
+    void DoDisConnect();
+
+    const QPointer<TZNWebUploadBox> box_;
+    const bool isUpload_;
+    QObject progress_; // gets what the worker posts
+    TFtpClient ftp_;
+};
+
+TZNWebUploadBox::TRun::TRun(TZNWebUploadBox& box, bool isUpload)
+    : box_(&box),
+      isUpload_(isUpload),
+      ftp_({box.WebServer.Servername, box.WebServer.HostDirname, box.WebServer.Username,
+            box.WebServer.PAssword, box.WebServer.UseSSL},
+           GetCertificateFile()) {
+    box.run_ = this;
+    box.IsAborted = false;
+    ftp_.Transfer.OnProgress = [this](qint64 done, qint64 total) {
+        PostCall(&progress_, [this, done, total] {
+            if (box_) box_->ShowProgress(done, total);
+        });
+    };
+}
+
+TZNWebUploadBox::TRun::~TRun() {
+    if (box_) box_->run_ = nullptr;
+}
+
+void TZNWebUploadBox::TRun::Step(const QString& status, const std::function<void()>& job) {
+    if (box_) {
+        box_->pb_FileStatus->SetStatusText(status);
+        box_->ShowProgress(0, 0);
+    }
+    const TAttended otherWindows;
+    TWorker(job, [this] { Cancel(); }).Await();
+}
+
+void TZNWebUploadBox::TRun::Execute() {
+    box_->pb_Status->setRange(0, static_cast<int>(box_->UPloadFiles.size()) + 2);
+    box_->pb_Status->setValue(1);
+    std::exception_ptr failure;
+    try {
+        DoConnect();
+        if (!IsCancelled()) TransferFiles();
+    } catch (...) {
+        failure = std::current_exception();
+    }
+    DoDisConnect();
+    if (failure) std::rethrow_exception(failure);
+}
+
+void TZNWebUploadBox::TRun::DoConnect() {
+    const QString status = MLText("+++ Verbindung herstellen");
+    TFtpResult result = ftpUnreachable;
+    Step(status, [&] { result = ftp_.Connect(); });
+    if (!IsCancelled() && result == ftpNoFolder && isUpload_ && !box_->Unattended) {
+        if (!FrageJaNein(box_, FailureText(ftpNoFolder),
+                         "Soll das Zielverzeichnis jetzt angelegt werden?")) {
+            Abort();
+        }
+        Step(status, [&] { result = ftp_.CreateFolder(); });
+    }
+    if (IsCancelled() || result == ftpOK) return;
+    qWarning().noquote() << "FTP:" << ftp_.Transfer.ErrorText();
+    throw EError(MLText(FailureText(result)).toStdString());
+}
+
+void TZNWebUploadBox::TRun::TransferFiles() {
+    const QStringList files = box_->UPloadFiles;
+    const QDir downloadVerz(box_->DownloadVerz);
+    QString firstFailed;
+    for (int i = 1; const QString& file : files) {
+        if (IsCancelled()) return;
+        box_->pb_Status->setValue(1 + i);
+        box_->pb_Status->SetStatusText(QString("%1/%2").arg(i++).arg(files.size()));
+        const bool done = isUpload_ ? DoUpload(file) : DoDownload(downloadVerz.filePath(file));
+        if (done || IsCancelled()) continue;
+        qWarning().noquote() << "FTP:" << file << ftp_.Transfer.ErrorText();
+        if (box_->Unattended) {
+            if (firstFailed.isEmpty()) firstFailed = file;
+        } else if (!FrageJaNein(box_, box_->FormCaption,
+                                isUpload_
+                                    ? "Die aktuelle Datei konnte nicht hochgeladen werden."
+                                      "\\\\nWeiter mit der naechsten Datei?"
+                                    : "Die aktuelle Datei konnte nicht heruntergeladen werden."
+                                      "\\\\nWeiter mit der naechsten Datei?")) {
+            Abort();
+        }
+    }
+    if (!firstFailed.isEmpty())
+        throw EFileError("Datei konnte nicht uebertragen werden", firstFailed);
+}
+
+bool TZNWebUploadBox::TRun::DoUpload(const QString& fileName) {
+    bool done = false;
+    try {
+        Step(ForPeople(fileName),
+             [&] { done = ftp_.Put(QFileInfo(fileName).fileName(), ReadWholeFile(fileName)); });
+    } catch (const EFileError& error) {
+        qWarning() << error.what();
+    }
+    return done;
+}
+
+bool TZNWebUploadBox::TRun::DoDownload(const QString& fileName) {
+    const QString name = QFileInfo(fileName).fileName();
+    std::optional<QByteArray> content;
+    Step(name, [&] { content = ftp_.Get(name); });
+    if (content) ReplaceFile(fileName, *content);
+    return content.has_value();
+}
+
+void TZNWebUploadBox::TRun::DoDisConnect() {
+    if (box_) box_->pb_Status->setValue(box_->pb_Status->value() + 1);
+    Step(MLText("+++ Verbindung schliessen"), [this] { ftp_.Transfer.Close(); });
+}
+
+// --- The box ---
+
+TZNWebUploadBox::TZNWebUploadBox(QWidget* owner, const TWebServer& webServer, bool isUpload,
+                                 const QStringList& uploadListe)
+    : TBaseDlgForm(owner, "ZNWebUploadBox"), WebServer(webServer), UPloadFiles(uploadListe) {
+    setWindowTitle(isUpload ? "Hochladen laeuft ..." : "Herunterladen laeuft ...");
+    btn_OK->hide();
+    btn_Cancel->setText("Abbruch");
+    btn_Cancel->ModalResult = mrNone;
+    btn_Cancel->OnClick = [this] { btn_CancelClick(); };
+
+    QFormLayout* const rows = AddFields();
+    fld_HostDirname = AddRow<TZNLabel>(rows, "fld_HostDirname", "URL");
+    fld_HostDirname->setText(WebServer.Servername + WebServer.HostDirname);
+    fld_HostDirname->SetEllipsis(ekPath);
+    fld_HostDirname->setFixedWidth(BarWidth);
+    fld_Titel = Named("fld_Titel", new TZNLabel("Datei"));
+    pb_Status = Named("pb_Status", new TZNProgressbar);
+    rows->addRow(fld_Titel, pb_Status);
+    pb_FileStatus = AddRow<TZNProgressbar>(rows, "pb_FileStatus", {});
+    pb_FileStatus->setRange(0, BarSteps);
+    pb_FileStatus->SetEllipsis(ekPath);
+}
+
+void TZNWebUploadBox::InitForm() {
+    HelpContext = 10150;
+}
+
+bool TZNWebUploadBox::SetDownloadVerz(const QString& verz) {
+    DownloadVerz = verz;
+    return QFileInfo(FindPath(verz)).isDir();
+}
+
+void TZNWebUploadBox::Show() {
+    setAttribute(Qt::WA_ShowWithoutActivating, Unattended);
+    show();
+}
+
+void TZNWebUploadBox::UploadAll() {
+    TRun(*this, true).Execute();
+}
+
+void TZNWebUploadBox::DownloadAll() {
+    TRun(*this, false).Execute();
+}
+
+void TZNWebUploadBox::ShowProgress(qint64 done, qint64 total) {
+    if (total > 0) {
+        pb_FileStatus->StopAnimation();
+    } else {
+        pb_FileStatus->StartAnimation();
+    }
+    pb_FileStatus->setValue(total > 0 ? static_cast<int>(done * BarSteps / total) : 0);
+}
+
+void TZNWebUploadBox::Cancel() {
+    if (!run_) return;
+    IsAborted = true;
+    run_->Cancel();
+}
+
+void TZNWebUploadBox::btn_CancelClick() {
+    const QPointer<TZNWebUploadBox> self = this;
+    Cancel();
+    ShowMeldung(this, FormCaption, "Hochladen wurde abgebrochen");
+    if (self) Close();
+}

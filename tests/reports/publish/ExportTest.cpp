@@ -1,0 +1,184 @@
+#include "base/Abort.h"
+#include "platform/Library.h"
+#include "reports/export/ExportDll.h"
+#include "reports/publish/WebOutputs.h"
+#include "support/engine/DiskLimit.h"
+
+namespace {
+
+class Export : public WebOutputs {
+protected:
+    ~Export() override { UnloadExportDll(); }
+
+    void Run() {
+        In<TZNExportForm>();
+        Click(window->miExport);
+    }
+    void TwoGroups() {
+        Report().ClearReport();
+        Report().WriteHeader({}, 10);
+        Report().WriteList(1, {}, 1);
+        Report().WriteList(1, {}, TReportZeile::KeinSatz);
+        Report().WriteList(2, {}, 9);
+        Report().WriteList(1, {}, 2);
+        Report().WriteHeader({}, 20);
+        Report().WriteList(1, {}, 3);
+    }
+    // As a parser reads it: "Root(Name(text))".
+    QString Parsed() const {
+        QXmlStreamReader xml(Out.Bytes("Liste.xml"));
+        QString tree;
+        while (!xml.atEnd()) {
+            xml.readNext();
+            if (xml.isStartElement()) tree += xml.name().toString() + '(';
+            if (xml.isEndElement()) tree += ')';
+            if (xml.isCharacters() && !xml.isWhitespace()) tree += xml.text();
+        }
+        return xml.hasError() ? xml.errorString() : tree;
+    }
+    static QString Library(const QString& name) {
+        return QCoreApplication::applicationDirPath() + '/' + name;
+    }
+};
+
+} // namespace
+
+TEST_F(Export, CSVHasALineForEachRecordAndTheChoicesAreRemembered) {
+    TwoGroups();
+    In<TZNExportForm>([&](TZNExportForm& dialog) {
+        EXPECT_FALSE(dialog.rb_XML3Neu->isEnabled());
+        Type(dialog.fld_Dateiname, Out / "Neu.txt");
+        dialog.Delimiters.fld_CSVDelimiter->setFocus();
+        Press(&dialog, "End");
+        Type(dialog.Delimiters.fld_CSVDelimiterChar, "");
+        EXPECT_EQ(Refusal(dialog), "Eingabe fehlt");
+        Type(dialog.Delimiters.fld_CSVDelimiterChar, "|");
+    });
+    Click(window->miExport);
+    EXPECT_TRUE(window->LastExportOK);
+    EXPECT_EQ(Out.Names(), "Neu.txt.csv");
+    EXPECT_EQ(Out.Bytes("Neu.txt.csv"), "Nr;S\xFC"
+                                        "d\r\n1\r\n2\r\n3\r\n");
+
+    Reopen();
+    EXPECT_EQ(Report().CSVFilename, Out / "Neu.txt.csv");
+    AppCfg().CSVDelimiter = 0;
+    AppCfg().ReadAppCfg();
+    EXPECT_EQ(GetCSVDelimiter(), '|');
+}
+
+TEST_F(Export, XMLIsWellFormedInBothEncodings) {
+    const QString name = R"(Süd & <i>"x"</i>)";
+    const auto record = [&](int idNr) { return idNr == 2 ? "" : XMLTagValue("Name", name); };
+    window->OfferXML("StartList", record, "ClassStart",
+                     [](int idNr) { return XMLTagValue("Id", QString::number(idNr)); });
+    TwoGroups();
+    In<TZNExportForm>([](TZNExportForm& dialog) { Click(dialog.rb_XML3Neu); });
+    Click(window->miExport);
+    EXPECT_TRUE(Out.Bytes("Liste.xml").startsWith("\xEF\xBB\xBF<?xml"));
+    EXPECT_TRUE(Parsed().startsWith("StartList(Event(Name("));
+    const QString groups =
+        QString("ClassStart(Id(10)Name(%1))ClassStart(Id(20)Name(%1)))").arg(name);
+    EXPECT_TRUE(Parsed().endsWith(")))" + groups)) << Parsed().toStdString();
+
+    window->xml3IncludeEvent = false;
+    window->xmlxtHeader.clear();
+    In<TZNExportForm>([](TZNExportForm& dialog) { Click(dialog.fld_XMLExportUTF8); });
+    Click(window->miExport);
+    EXPECT_TRUE(
+        Out.Bytes("Liste.xml").startsWith(R"(<?xml version="1.0" encoding="windows-1252")"));
+    EXPECT_TRUE(Out.Bytes("Liste.xml")
+                    .contains("S\xFC"
+                              "d"));
+    // Qt's parser knows this code page only by the name of its forerunner.
+    Out.Put("Liste.xml", Out.Bytes("Liste.xml").replace("windows-1252", "iso-8859-1"));
+    EXPECT_EQ(Parsed(), QString("StartList(Name(%1)Name(%1))").arg(name));
+}
+
+TEST_F(Export, PlaceholdersThatTheWindowLeftAreRemoved) {
+    window->OfferXML("ResultList", [](int) {
+        EXPECT_EQ(AppCfg().XMLListenTyp, "ResultList");
+        return "<Name>$$$$$</Name>\r\n<LegPosition1>$$$$$</LegPosition1>\r\n"
+               "<OverallResult10>$$$$$</OverallResult10>\r\n<SplitTime %%%% /SplitTime><17>\r\n";
+    });
+    window->xml3IncludeEvent = false;
+    Report().ExportTyp = TExportTyp::XML3;
+    Run();
+    EXPECT_EQ(Parsed(), "ResultList(Name($$$$$)Name($$$$$)Name($$$$$))");
+}
+
+TEST_F(Export, FailureLeavesTheOldFileAndUploadsNothing) {
+    Out.Put("Liste.csv", "old");
+    Report().ExportToWeb = true;
+    Report().ExportHost = Host;
+    const auto expectFailure = [&](const QString& message) {
+        In<TZNExportForm>();
+        AnswerNextBox("Enter");
+        Click(window->miExport);
+        EXPECT_EQ(LastBox(), message);
+        EXPECT_FALSE(window->LastExportOK);
+        EXPECT_TRUE(Report().UploadFiles.empty());
+        EXPECT_EQ(Out.Names(), "Liste.csv");
+        EXPECT_EQ(Out.Bytes("Liste.csv"), "old");
+        EXPECT_FALSE(window->KatDB.Active());
+    };
+    const auto header = [] { return "Nr"; };
+    {
+        constexpr int Room = 1 << 20;
+        window->OfferCSV(header, [](int) { return QString(Room, 'x'); });
+        const TDiskLimit full(Room);
+        expectFailure("Laufwerk nicht bereit:\n" + Out / "Liste.csv");
+    }
+    window->OfferCSV(header, [](int) -> QString { throw EDatabaseError("Tabelle defekt"); });
+    expectFailure("Tabelle defekt");
+    window->OfferCSV(header, {});
+    expectFailure("Interner Fehler: Abstrakte Methode");
+    EXPECT_TRUE(Server.Commands.isEmpty());
+}
+
+TEST_F(Export, WithoutTheDialogAFailureAborts) {
+    Report().CSVFilename = Out / "gone/Liste.csv";
+    window->LastExportOK = true;
+    AnswerNextBox("Enter");
+    EXPECT_THROW(window->WriteExportFile(), EAbort);
+    EXPECT_EQ(LastBox(), "Datei konnte nicht geöffnet werden:\n" + Report().CSVFilename);
+    EXPECT_FALSE(window->LastExportOK);
+
+    Report().ExportTyp = TExportTyp::XML3;
+    AnswerNextBox("Enter");
+    EXPECT_THROW(window->WriteExportFile(), EAbort);
+    EXPECT_EQ(LastBox(), "XML Document type nicht definiert");
+}
+
+TEST_F(Export, CancelWritesNothingAndSwitchesTheUploadOff) {
+    Report().ExportToWeb = true;
+    AnswerNextBox("Esc");
+    Click(window->miExport);
+    EXPECT_EQ(Out.Names(), "");
+    EXPECT_FALSE(window->LastExportOK);
+    EXPECT_FALSE(Report().ExportToWeb);
+}
+
+TEST_F(Export, LibraryGetsTheFileWhenItHasTheEntry) {
+    Out.Put("Text" + LibraryExtension(), "no library");
+    const auto refused = [&](const QString& library) {
+        Report().ExportToDLL = true;
+        Report().ExportDLLFilename = library;
+        QString refusal;
+        In<TZNExportForm>([&](TZNExportForm& dialog) {
+            if (library.endsWith("WithoutEntry")) AnswerNextBox("Enter");
+            refusal = Refusal(dialog);
+            Click(dialog.btn_Cancel);
+        });
+        Click(window->miExport);
+        return refusal;
+    };
+    EXPECT_EQ(refused(Out / "Missing"), "Datei nicht gefunden");
+    EXPECT_EQ(refused(Out / "Text"), "DLL konnte nicht geladen werden");
+    EXPECT_EQ(refused(Library("WithoutEntry")), "DLL konnte nicht geladen werden");
+    EXPECT_TRUE(LastBox().endsWith("Fehlende Funktionen in dieser DLL:\n* ExecuteExportFile"));
+
+    Report().ExportDLLFilename = Library("ExportCopier");
+    Run();
+    EXPECT_EQ(Out.Bytes("Liste.csv.seen"), Out.Bytes("Liste.csv"));
+}

@@ -1,0 +1,210 @@
+// "Publizieren" with its dialog, and the upload that may follow any output.
+#include "framework/config/CertificateFile.h"
+#include "reports/publish/WebOutputs.h"
+#include "reports/upload/ZNWebUploadBox.h"
+
+namespace {
+
+class Publish : public WebOutputs {};
+
+class Upload : public WebOutputs {
+protected:
+    Upload() {
+        Report().PublishToWeb = true;
+        Report().HTMLSeitentrennen = true; // two files, with the style sheet
+    }
+    // The answers are those to the boxes after the two dialogs.
+    void Run(const QStringList& answers = {}) {
+        Report().PublishHost = Host;
+        In<TZNPublishForm>();
+        In<TZNWebServerDefForm>();
+        for (const QString& answer : answers) AnswerNextBox(answer);
+        Click(window->miPublish);
+    }
+    QString Uploaded() const { return Server.Files.keys().join(' '); }
+    void Refuse(const QString& refused) {
+        Server.OnCommand = [refused](const QString& command) -> QByteArray {
+            return command == refused ? "550 No" : "";
+        };
+    }
+    TZNWebUploadBox* Box() const { return Find<TZNWebUploadBox>("ZNWebUploadBox"); }
+};
+
+} // namespace
+
+TEST_F(Publish, WritesTheChosenFormatAndRemembersIt) {
+    In<TZNPublishForm>([&](TZNPublishForm& dialog) {
+        Type(dialog.fld_Dateiname, Out / "");
+        EXPECT_EQ(Refusal(dialog), "Geben Sie bitte einen Dateinamen an!");
+        Type(dialog.fld_Dateiname, Out / "Neu.htm");
+    });
+    Click(window->miPublish);
+    EXPECT_TRUE(window->LAstPublishOK);
+    EXPECT_TRUE(Out.Text("Neu.htm.html").contains("<nobr>D21</nobr>"));
+
+    In<TZNPublishForm>([](TZNPublishForm& dialog) {
+        Click(dialog.rb_Txt);
+        EXPECT_FALSE(dialog.fld_SeitenTrennen->isEnabled());
+        Click(dialog.fld_InsertTabs);
+    });
+    Click(window->miPublish);
+    EXPECT_TRUE(Out.Bytes("Liste.txt").contains("\tD21 "));
+
+    Reopen();
+    EXPECT_EQ(Report().PublishTyp, TPublishTyp::TXT);
+    EXPECT_TRUE(Report().TxtInsertTabs);
+    EXPECT_EQ(Report().HTMLFileNAme, Out / "Neu.htm.html");
+}
+
+TEST_F(Publish, ReportWithoutHTMLIsText) {
+    Report().AllowHTML = false;
+    In<TZNPublishForm>([](TZNPublishForm& dialog) { EXPECT_FALSE(dialog.rb_HTML->isEnabled()); });
+    Click(window->miPublish);
+    EXPECT_EQ(Out.Names(), "Liste.txt");
+}
+
+TEST_F(Publish, CancelWritesNothingAndSwitchesTheUploadOff) {
+    Report().PublishToWeb = true;
+    AnswerNextBox("Esc");
+    Click(window->miPublish);
+    EXPECT_EQ(Out.Names(), "");
+    EXPECT_FALSE(window->LAstPublishOK);
+    EXPECT_FALSE(Report().PublishToWeb);
+}
+
+TEST_F(Publish, PagesForEMailsStandAloneAndAreNotUploaded) {
+    Report().PublishToWeb = true;
+    Report().PublishTyp = TPublishTyp::TXT;
+    Report().WriteHeader({}, 1);
+    In<TZNPublishForm>([&](TZNPublishForm& dialog) {
+        EXPECT_FALSE(dialog.rb_Txt->isVisible() || dialog.fld_SeitenTrennen->isEnabled());
+        Type(dialog.fld_Dateiname, (Out / "x").leftJustified(90, 'x'));
+        EXPECT_EQ(Refusal(dialog), "Ordner-/Dateiname zu lang");
+        Type(dialog.fld_Dateiname, Out / "Liste");
+    });
+    WriteEMailHTML(*window);
+    EXPECT_TRUE(window->LAstPublishOK);
+    EXPECT_EQ(Out.Names(), "Liste.html Liste_0001.html");
+    EXPECT_TRUE(Out.Text("Liste_0001.html").contains("<style"));
+    EXPECT_FALSE(Report().HTMLCSSinSeiten);
+}
+
+// --- Uploads ---
+
+TEST_F(Upload, AsksForTheServerAndRemembersIt) {
+    ReplaceFile(GetCertificateFile(), Server.CertificatePem());
+    In<TZNPublishForm>();
+    In<TZNWebServerDefForm>([&](TZNWebServerDefForm& dialog) {
+        EXPECT_EQ(dialog.fld_UploadFiles->count(), 2);
+        EXPECT_TRUE(Refusal(dialog).startsWith("Eingabe fehlt"));
+        Type(dialog.fld_ServerName, Server.Address());
+        Press(&dialog, "Tab", "/www", "Tab", "Space", "Tab", "club", "Tab", "secret");
+    });
+    Click(window->miPublish);
+    EXPECT_EQ(Uploaded(), "/www/Liste.css /www/Liste.html");
+    EXPECT_EQ(Server.Files["/www/Liste.html"], Out.Bytes("Liste.html"));
+    EXPECT_TRUE(Server.Commands.contains("TLS STOR Liste.html"));
+
+    // Another output has no server of its own yet.
+    Report().ExportToWeb = true;
+    In<TZNExportForm>();
+    In<TZNWebServerDefForm>();
+    Click(window->miExport);
+    EXPECT_TRUE(Server.Commands.contains("TLS STOR Liste.csv"));
+
+    Reopen();
+    Host.UseSSL = true;
+    EXPECT_EQ(Report().PublishHost, Host);
+}
+
+TEST_F(Upload, MissingFolderIsMadeOnlyAfterAYes) {
+    Host.HostDirname = "/neu";
+    Run({"Nein"});
+    EXPECT_EQ(LastBox(), "Soll das Zielverzeichnis jetzt angelegt werden?");
+    EXPECT_FALSE(Server.Folders.contains("/neu"));
+
+    Refuse("MKD /neu");
+    Run({"Ja", "Enter"});
+    EXPECT_EQ(LastBox(), "Ziel-Verzeichnis konnte nicht angelegt werden");
+
+    Refuse({});
+    Run({"Ja"});
+    EXPECT_EQ(Uploaded(), "/neu/Liste.css /neu/Liste.html");
+}
+
+TEST_F(Upload, TellsWhyThereIsNoConnection) {
+    Host.PAssword = "wrong";
+    Run({"Enter"});
+    EXPECT_EQ(LastBox(), "Zugang zum Web-Server verweigert");
+    Host.UseSSL = true;
+    Run({"Enter"});
+    EXPECT_EQ(LastBox(), "Das Zertifikat des Web-Servers ist nicht vertrauenswürdig");
+    Server.close();
+    Run({"Enter"});
+    EXPECT_EQ(LastBox(), "Web-Server nicht gefunden");
+    EXPECT_TRUE(window->LAstPublishOK); // the files are written
+}
+
+TEST_F(Upload, GoesOnAfterAFailedFileWhenAskedTo) {
+    Refuse("STOR Liste.html");
+    Run({"Nein"});
+    EXPECT_EQ(Uploaded(), "");
+    Run({"Ja"});
+    EXPECT_EQ(Uploaded(), "/www/Liste.css");
+}
+
+TEST_F(Upload, EndsInMidTransferByItsButtonOrWithTheBox) {
+    const std::vector<std::function<void()>> ways{
+        [&] {
+            Picture(Box(), "ZNWebUploadBox");
+            EXPECT_EQ(Box()->pb_Status->StatusText(), "1/2");
+            AnswerNextBox("Enter");
+            Click(Box()->btn_Cancel);
+            EXPECT_EQ(LastBox(), "Hochladen wurde abgebrochen");
+        },
+        [&] { Box()->Close(); },
+        [&] {
+            FreeForm(Box());
+            Settle();
+        },
+    };
+    for (const auto& way : ways) {
+        Server.Commands.clear();
+        Server.OnStall = way;
+        Run();
+        Settle();
+        EXPECT_TRUE(Server.Commands.contains("STOR Liste.html"));
+        EXPECT_FALSE(Server.Commands.contains("STOR Liste.css"));
+    }
+}
+
+TEST_F(Upload, AutomaticReportAsksOnceAndThenShowsNoBox) {
+    window->IsAutoReport = true;
+    Run();
+    const auto round = [&] {
+        Server.Files.clear();
+        Click(window->miPublish);
+        return window->stf_Hint->Caption();
+    };
+    Refuse("STOR Liste.html");
+    EXPECT_EQ(round(), "Datei konnte nicht übertragen werden: " + Out / "Liste.html");
+    EXPECT_EQ(Uploaded(), "/www/Liste.css");
+    Refuse("CWD /www");
+    EXPECT_EQ(round(), "Ziel-Verzeichnis nicht gefunden");
+    Refuse({});
+    EXPECT_EQ(round(), "");
+    EXPECT_EQ(Uploaded(), "/www/Liste.css /www/Liste.html");
+}
+
+TEST_F(Upload, BoxDownloadsToo) {
+    Server.Files["/www/a.txt"] = "new";
+    Out.Put("a.txt", "old");
+    Out.Put("b.txt", "old");
+    const TFormPtr box(
+        CreateForm<TZNWebUploadBox>(window, Host, false, QStringList{Out / "b.txt", "a.txt"}));
+    EXPECT_TRUE(box->SetDownloadVerz(Out / ""));
+    box->Show();
+    AnswerNextBox("Ja");
+    box->DownloadAll();
+    EXPECT_EQ(Out.Bytes("a.txt") + Out.Bytes("b.txt"), "newold");
+}

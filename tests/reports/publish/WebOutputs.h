@@ -1,0 +1,59 @@
+// The sample report with its exports, a folder to write into and a server to upload to.
+#pragma once
+
+#include "framework/basics/XMLAllg.h"
+#include "reports/export/ZNExportDlg.h"
+#include "reports/output/WebDispatch.h"
+#include "reports/publish/OutputFolder.h"
+#include "reports/publish/ZNPublishDlg.h"
+#include "reports/upload/ZNWebServerDefDlg.h"
+#include "reports/window/SampleReport.h"
+#include "support/platform/FtpServer.h"
+
+class WebOutputs : public ReportTest {
+protected:
+    WebOutputs() {
+        InstallWebOutputs();
+        Open();
+        Report().CSVFilename = Out / "Liste.csv";
+        Report().XMLFilename = Out / "Liste.xml";
+        Report().HTMLFileNAme = Out / "Liste.html";
+        Report().TXTFilename = Out / "Liste.txt";
+        window->OfferCSV([] { return "Nr;Süd"; }, [](int idNr) { return QString::number(idNr); });
+    }
+    TZNReportWriter& Report() const { return window->ReportWriter; }
+
+    // What to do in the next dialog before OK.
+    template <class Dialog>
+    void In(std::function<void(Dialog& dialog)> action = {}) {
+        InNextDialog([action](TZNForm* form) {
+            auto* dialog = dynamic_cast<Dialog*>(form);
+            ASSERT_NE(dialog, nullptr) << form->windowTitle().toStdString();
+            if (action) action(*dialog);
+            Picture(dialog, dialog->objectName());
+            if (dialog->ModalResult() == mrNone) Click(dialog->btn_OK);
+        });
+    }
+    static void Type(QWidget* edit, const QString& text) {
+        ClickAt(edit, {5, 5});
+        Press(edit, "Ctrl+A", "Backspace", text);
+    }
+    // Of the marked fields after OK.
+    static QString Refusal(TBaseDlgForm& dialog) {
+        Click(dialog.btn_OK);
+        QStringList texts;
+        for (QWidget* part : dialog.findChildren<QWidget*>()) {
+            auto* hint = dynamic_cast<TZNFehlerHintPanel*>(part);
+            if (hint && hint->isVisible()) texts += hint->LastFehlertext;
+        }
+        return texts.join(", ");
+    }
+    QString LastBox() const {
+        const QStringList boxes = ShownBoxes();
+        return boxes.value(boxes.size() - 1);
+    }
+
+    OutputFolder Out;
+    TFtpServer Server;
+    TWebServer Host{Server.Address(), "/www", "club", "secret"};
+};
