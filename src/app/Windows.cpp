@@ -9,6 +9,7 @@
 #include "framework/dialogs/ZNMLOverrideDlg.h"
 #include "framework/work/WindowRegistry.h"
 #include "reports/output/WebDispatch.h"
+#include "reports/output/PrintDispatch.h"
 #include "shell/OLCfgFormat.h"
 #include "shell/OLCfgSettingsPath.h"
 #include "shell/OLCfgUI.h"
@@ -35,6 +36,7 @@ void RegisterWindows() {
     WINDOW(TOLInfoForm);
 
     InstallWebOutputs();
+    InstallPrintOutputs();
     WINDOW(TQVRptMldKategorienForm);
     WINDOW(TQVRptMldClubsForm);
     WINDOW(TQVRptMldClubAdressenForm);

@@ -6,8 +6,10 @@
 #include <QFileDialog>
 #include <QPageSetupDialog>
 #include <QPageSize>
+#include <QPainter>
 #include <QPrinter>
 #include <QPrinterInfo>
+#include <QTemporaryDir>
 
 #include <algorithm>
 #include <memory>
@@ -124,6 +126,36 @@ QString AskForFile(QWidget* owner, const QString& title) {
     return QFileDialog::getSaveFileName(owner, title, name.trimmed() + ".pdf", "*.pdf");
 }
 
+bool PaintPages(int pageCount, const std::function<void(QPainter&, int)>& paint) {
+    QPainter painter;
+    if (!painter.begin(printer.get())) return false;
+    for (int page = 0; page < pageCount; ++page) {
+        if (page > 0 && !printer->newPage()) {
+            printer->abort();
+            return false;
+        }
+        paint(painter, page);
+    }
+    return painter.end() && printer->printerState() != QPrinter::Error;
+}
+
+// Qt writes over the old file and says nothing of a full disk, so it gets one of its own.
+void PaintFile(int pageCount, const std::function<void(QPainter&, int)>& paint) {
+    const QString file = printer->outputFileName();
+    const QTemporaryDir folder;
+    const QString spool = folder.filePath("job.pdf");
+    QByteArray content;
+    if (folder.isValid()) {
+        printer->setOutputFileName(spool);
+        if (PaintPages(pageCount, paint)) content = ReadWholeFile(spool);
+        printer->setOutputFileName(file);
+    }
+    if (!content.right(16).contains("%%EOF")) {
+        throw EFileError("Datei konnte nicht gespeichert werden", file);
+    }
+    ReplaceFile(file, content);
+}
+
 } // namespace
 
 QStringList PrinterNames() {
@@ -193,13 +225,28 @@ void ShowPrinterProperties(QWidget* owner) {
 }
 
 bool PreparePrintJob(QWidget* owner, const QString& title) {
-    QPrinter& current = CurrentPrinter();
-    current.setDocName(title);
+    CurrentPrinter().setDocName(title);
     if (!IsPdfPrinter()) return true;
+    const QPageLayout layout = printer->pageLayout();
     QString file = pdfFileChooser ? pdfFileChooser(owner, title) : AskForFile(owner, title);
     if (file.isEmpty()) return false;
     if (!file.endsWith(".pdf", Qt::CaseInsensitive)) file += ".pdf";
-    current.setOutputFileName(NormalizePath(file));
+    // Another window may have printed while the user was asked.
+    UsePrinter(PdfPrinterName);
+    printer->setPageLayout(layout);
+    printer->setDocName(title);
+    printer->setOutputFileName(NormalizePath(file));
+    return true;
+}
+
+bool RunPrintJob(QWidget* owner, const QString& title, int pageCount,
+                 const std::function<void(QPainter& painter, int page)>& paint) {
+    if (!PreparePrintJob(owner, title)) return false;
+    if (IsPdfPrinter()) {
+        PaintFile(pageCount, paint);
+    } else if (QPrinterInfo::printerInfo(printerName).isNull() || !PaintPages(pageCount, paint)) {
+        throw EPrinterError(printerName.toStdString());
+    }
     return true;
 }
 

@@ -4,6 +4,8 @@
 // label has a sheet to be laid out for.
 #pragma once
 
+#include "base/Errors.h"
+
 #include <QRect>
 #include <QString>
 #include <QStringList>
@@ -11,6 +13,7 @@
 #include <functional>
 #include <vector>
 
+class QPainter;
 class QPrinter;
 class QWidget;
 
@@ -52,6 +55,20 @@ void ShowPrinterProperties(QWidget* owner);
 
 // Before painting. Asks for the file when it goes into one; false when the user gives none.
 bool PreparePrintJob(QWidget* owner, const QString& title);
+
+// The printer doesn't take a job; the text is its name.
+class EPrinterError : public EError {
+public:
+    using EError::EError;
+};
+
+// One whole job for the printer in use: prepares it, and has each of the pages painted. False when
+// the user gives no file; raises EPrinterError, or EFileError for a file.
+//
+// Not every system can take back a job that has begun, and all windows share the printer. So decide
+// beforehand, and neither raise nor let events through while painting.
+bool RunPrintJob(QWidget* owner, const QString& title, int pageCount,
+                 const std::function<void(QPainter& painter, int page)>& paint);
 
 // How PreparePrintJob asks: gets the title, returns the file's name or nothing.
 using TPdfFileChooser = std::function<QString(QWidget* owner, const QString& title)>;

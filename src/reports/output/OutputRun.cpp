@@ -2,6 +2,7 @@
 
 #include "base/Abort.h"
 #include "data/competition/QVWKDaten.h"
+#include "framework/controls/forms/Unattended.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/dialogs/BaseDlg.h"
 #include "platform/Files.h"
@@ -36,6 +37,7 @@ void ShowOutputFehler(TBaseReportForm& report, const QString& text) {
     const TWaitCursor usual(false);
     if (!report.IsAutoReport) return ShowFehler(&report, text);
     const QString line = text.simplified();
+    if (IsUnattended()) NoteUnattended(line);
     report.stf_Hint->SetCaption(line);
     report.stf_Hint->setProperty(FailureProperty, line);
     report.stf_Hint->updateGeometry();

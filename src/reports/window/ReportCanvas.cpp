@@ -4,24 +4,36 @@
 
 void TReportCanvas::DrawFieldText(TSpan span, double baseline, const QString& text,
                                   const TZNFont& font, int format) {
+    DrawText(Painter, span, baseline, text, GetFont(font), font.Color, format);
+}
+
+void TReportCanvas::DrawText(QPainter& painter, TSpan span, double baseline, const QString& text,
+                             const QFont& font, const QColor& color, int format) {
     if (text.isEmpty() || span.Width <= 0) return;
-    const QFont drawn = GetFont(font);
-    const QFontMetricsF metrics(drawn, Painter.device());
+    const QFontMetricsF metrics(font, painter.device());
     const double unused = span.Width - metrics.horizontalAdvance(text);
     const double left = span.Left + (format == 2 ? unused : format == 1 ? unused / 2 : 0);
 
-    Painter.setFont(drawn);
-    Painter.setPen(font.Color);
+    if (painter.font() != font) painter.setFont(font);
+    painter.setPen(color);
     if (unused >= 0) {
-        Painter.drawText(QPointF(left, baseline), text);
+        painter.drawText(QPointF(left, baseline), text);
         return;
     }
     const double height = metrics.height();
-    Painter.save();
-    Painter.setClipRect(QRectF(span.Left, baseline - height, span.Width, 2 * height),
+    painter.save();
+    painter.setClipRect(QRectF(span.Left, baseline - height, span.Width, 2 * height),
                         Qt::IntersectClip);
-    Painter.drawText(QPointF(left, baseline), text);
-    Painter.restore();
+    painter.drawText(QPointF(left, baseline), text);
+    painter.restore();
+}
+
+const TZNFont& TReportCanvas::GetColumnFont(const TRptLabel& column) const {
+    return column.Font ? *column.Font : Report.DefaultFont;
+}
+
+const TZNFont& TReportCanvas::GetMessageFont(const TRptLabel& column) const {
+    return GetColumnFont(column);
 }
 
 void TReportCanvas::DrawLine(const TReportZeile& zeile, const QRectF& rect, TFontStyles styles) {
@@ -55,7 +67,8 @@ void TReportCanvas::DrawLine(const TReportZeile& zeile, const QRectF& rect, TFon
         const TRptLabel& column = liste[i];
         if (text.isEmpty() || (hasColumns && !column.ShowField)) continue;
         const TFontStyles own = ParseRptFontStyle(text);
-        const TZNFont font = WithStyles(column.Font.value_or(Report.DefaultFont), own | styles);
+        const TZNFont font =
+            WithStyles(hasColumns ? GetColumnFont(column) : GetMessageFont(column), own | styles);
         TSpan span = GetSpan(column);
         if (!hasColumns) {
             // Messages begin at the left edge and are as long as they like.

@@ -30,6 +30,9 @@ public:
     };
     void DrawFieldText(TSpan span, double baseline, const QString& text, const TZNFont& font,
                        int format = 0);
+    // The same where there is no report, as on labels.
+    static void DrawText(QPainter& painter, TSpan span, double baseline, const QString& text,
+                         const QFont& font, const QColor& color, int format);
 
 protected:
     // Without the gap to the next column.
@@ -38,6 +41,9 @@ protected:
     // Of the baseline from the lower edge of the line.
     virtual double GetLineDist(const TRptLabelListe& liste) const = 0;
     virtual QPen GetRulePen() const = 0;
+    // Of the field of a message that stands in this column.
+    virtual const TZNFont& GetMessageFont(const TRptLabel& column) const;
+    const TZNFont& GetColumnFont(const TRptLabel& column) const;
 
     QPainter& Painter;
     const TZNReportWriter& Report;

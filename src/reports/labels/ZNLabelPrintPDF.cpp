@@ -1,0 +1,47 @@
+#include "reports/labels/ZNLabelPrintPDF.h"
+
+TZNLabelPrintPDF::TZNLabelPrintPDF(const QString& title, TZNLabelLayout& layout)
+    : TZNLabelPrintBase(title, layout), Pdf(PrintLabelLayout, layout.UploadFiles, Titel, {}) {
+    IsPDF = true;
+    CalcLabelSize();
+}
+
+void TZNLabelPrintPDF::CalcLabelSize() {
+    TZNLabelLayout& layout = PrintLabelLayout;
+    layout.HorzFaktor = layout.VertFaktor = 10 * Pdf.PixelFaktor;
+    layout.LRand = Pdf.ToUnits(layout.PdfLRand);
+    layout.RRand = Pdf.ToUnits(layout.PdfRRand);
+    layout.ORand = Pdf.ToUnits(layout.PdfORand);
+    layout.URand = Pdf.ToUnits(layout.PdfURand);
+    layout.DruckBreite = Pdf.ToUnits(Pdf.Paper.width()) - layout.LRand - layout.RRand;
+    layout.Druckhoehe = Pdf.ToUnits(Pdf.Paper.height()) - layout.ORand - layout.URand;
+    layout.LabelBreite = layout.DruckBreite / layout.AnzSpalten;
+    layout.LabelHoehe = layout.Druckhoehe / layout.AnzReihen;
+}
+
+void TZNLabelPrintPDF::Print() {
+    InitForKombiLabel(LabelCount());
+    PrintLabels();
+    CloseKombiLabel();
+}
+
+void TZNLabelPrintPDF::InitForKombiLabel(int labelCount) {
+    BeginOutput(Pdf);
+    Pdf.Open(labelCount);
+}
+
+void TZNLabelPrintPDF::CloseKombiLabel() {
+    // No labels: the empty page belongs to no group, and nobody is sent it.
+    if (IsFirstPage && IsSplit()) Pdf.NewFile(TUploadFile::KeinHeader);
+    Pdf.Close();
+}
+
+bool TZNLabelPrintPDF::NeedsOwnPage() const {
+    return IsSendEMail ? IsNewHeader : PrintLabelLayout.PdfDateienTrennen;
+}
+
+void TZNLabelPrintPDF::NewPage() {
+    if (IsFirstPage ? IsSplit() : NeedsOwnPage()) Pdf.NewFile(aktHeaderIndex);
+    IsFirstPage = false;
+    TZNLabelPrintBase::NewPage();
+}

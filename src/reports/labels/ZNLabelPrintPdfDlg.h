@@ -1,0 +1,21 @@
+// "Etiketten als PDF ausgeben".
+#pragma once
+
+#include "reports/labels/LabelSheetEdits.h"
+#include "reports/print/PdfDlgBase.h"
+
+class TZNLabelPrintPdfForm : public TPdfDlgBase {
+public:
+    TZNLabelPrintPdfForm(QWidget* owner, TZNLabelLayout& layout);
+
+    TLabelSheetEdits Sheet;
+
+protected:
+    void InitForm() override { HelpContext = 10340; }
+    void InitData() override;
+    void ValidateData() override;
+    void SaveData() override;
+
+private:
+    TZNLabelLayout& LabelLayout;
+};

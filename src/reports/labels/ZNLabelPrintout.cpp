@@ -1,0 +1,17 @@
+#include "reports/labels/ZNLabelPrintout.h"
+
+#include "reports/print/ZNPrintBox.h"
+
+TZNLabelPrintout::TZNLabelPrintout(const QString& title, const TZNLabelLayout& layout)
+    : TZNLabelPrintBase(title, layout), paper_(PrintLabelLayout, TPrinterSurface::puPixel) {
+    PrintLabelLayout.CalcLabelSize();
+}
+
+void TZNLabelPrintout::Print() {
+    BeginOutput(paper_);
+    const TFormPtr box = ShowBox ? ShowPrintBox(PrintLabelLayout, Titel) : TFormPtr<TZNPrintBox>();
+    paper_.Clear();
+    PrintLabels();
+    if (box) box->CheckAborted();
+    paper_.Print(Titel);
+}

@@ -1,0 +1,182 @@
+#include "reports/output/PrintDispatch.h"
+
+#include "framework/controls/forms/ZNMessageDlg.h"
+#include "platform/Files.h"
+#include "reports/labels/KombiLabels.h"
+#include "reports/labels/ZNLabelPrintDlg.h"
+#include "reports/labels/ZNLabelPrintPDF.h"
+#include "reports/labels/ZNLabelPrintPdfDlg.h"
+#include "reports/labels/ZNLabelPrintout.h"
+#include "reports/output/OutputRun.h"
+#include "reports/output/WebDispatch.h"
+#include "reports/print/ZNPrintDlg.h"
+#include "reports/print/ZNPrintPdfDlg.h"
+#include "reports/print/ZNReportPrint.h"
+#include "reports/print/ZNReportPrintPDF.h"
+#include "reports/window/BaseReport.h"
+
+namespace {
+
+template <class Dialog, class Layout>
+bool Confirm(TBaseReportForm& report, Layout& layout, const TZNMenuItem* item, bool show) {
+    if (!show) return true;
+    const TFormPtr dialog(CreateForm<Dialog>(&report, layout));
+    return ConfirmOutput(*dialog.get(), item, true);
+}
+
+template <class Dialog, class Layout>
+bool ConfirmEMail(TBaseReportForm& report, Layout& layout, const TZNMenuItem* item) {
+    const TFormPtr dialog(CreateForm<Dialog>(&report, layout));
+    dialog->SetSendEMail();
+    return ConfirmOutput(*dialog.get(), item, true);
+}
+
+// Nobody would answer a box: an automatic report after its first time.
+bool IsRepeated(const TBaseReportForm& report, bool showDialog) {
+    return report.IsAutoReport && !showDialog;
+}
+
+void UploadPdf(TBaseReportForm& report, TReportLayouts& layout, bool showDialog) {
+    if (!layout.PdfToWeb) return;
+    UploadOutput(report, layout.PdfHost, layout.UploadFiles, showDialog,
+                 [&] { layout.SavePdfSettings(); });
+}
+
+// --- Reports ---
+
+template <class Output>
+void WritePages(TBaseReportForm& report, bool showDialog) {
+    Output output(report.ReportWriter, GetReportHead(report));
+    output.DoPrintHeader = report.PrintDoPrintHeader;
+    output.ShowBox = !IsRepeated(report, showDialog);
+    output.Print();
+}
+
+void Print(TBaseReportForm& report) {
+    TZNReportWriter& writer = report.ReportWriter;
+    const bool show = report.ShowPrintDialog;
+    report.LAstDruckerOK = false;
+    RunReportOutput(report, &report.ShowPrintDialog, [&] {
+        if (!Confirm<TZNPrintDlgForm>(report, writer, report.miDrucker, show)) return;
+        writer.SavePrinterSettings();
+        WritePages<TZNReportPrint>(report, show);
+        report.LAstDruckerOK = true;
+    });
+}
+
+void WritePdf(TBaseReportForm& report, bool showDialog) {
+    report.ReportWriter.SavePdfSettings();
+    WritePages<TZNReportPrintPDF>(report, showDialog);
+    report.LAstPdfOK = true;
+}
+
+void Pdf(TBaseReportForm& report) {
+    TZNReportWriter& writer = report.ReportWriter;
+    const bool show = report.ShowPdfDialog;
+    report.LAstPdfOK = false;
+    RunReportOutput(report, &report.ShowPdfDialog, [&] {
+        if (!Confirm<TZNPrintPdfForm>(report, writer, report.miPdf, show)) return;
+        WritePdf(report, show);
+        UploadPdf(report, writer, show);
+    });
+}
+
+// --- Labels ---
+
+// The output reads the layout from its file, where it would find other choices than the user's.
+void CheckSaved(bool saved, const TZNLabelLayout& layout, bool wasAsked) {
+    if (saved || !wasAsked) return;
+    throw EFileError("Datei konnte nicht gespeichert werden", layout.GetLayoutFileName());
+}
+
+template <class Output>
+void WriteLabels(TBaseReportForm& report, Output& labels, bool showDialog) {
+    const TWaitCursor wait;
+    labels.ShowBox = showDialog;
+    labels.KeepQuiet = IsRepeated(report, showDialog);
+    const QScopedValueRollback<ILabelPrint*> running(report.LabelPrintout, &labels);
+    const auto close = qScopeGuard([&] { Guarded([&] { report.CloseTables(); }); });
+    report.OpenTables();
+    if (report.IsKombiLabel) return PrintKombiLabels(report, labels);
+    report.WriteLabels();
+    labels.Print();
+}
+
+void Labels(TBaseReportForm& report) {
+    TZNLabelLayout& layout = report.LabelLayout;
+    const bool show = report.ShowLabelPrintDialog;
+    const QScopedValueRollback doing(report.IsDoingLabels, true);
+    report.LAstLabelOK = false;
+    RunReportOutput(report, &report.ShowLabelPrintDialog, [&] {
+        if (!Confirm<TZNLabelPrintDlgForm>(report, layout, report.miLabel, show)) return;
+        CheckSaved(layout.SavePrinterSettings(), layout, show);
+        TZNLabelPrintout labels(report.ReportWriter.ListTitel, layout);
+        WriteLabels(report, labels, show);
+        report.LAstLabelOK = true;
+    });
+}
+
+void WriteLabelsPdf(TBaseReportForm& report, bool showDialog, bool isSendEMail) {
+    TZNLabelLayout& layout = report.LabelLayout;
+    layout.UploadFiles.clear();
+    CheckSaved(layout.SavePdfSettings(), layout, showDialog);
+    TZNLabelPrintPDF labels(report.ReportWriter.ListTitel, layout);
+    labels.IsSendEMail = isSendEMail;
+    WriteLabels(report, labels, showDialog);
+    report.LAstLabelPdfOK = true;
+}
+
+void LabelsPdf(TBaseReportForm& report) {
+    TZNLabelLayout& layout = report.LabelLayout;
+    const bool show = report.ShowLabelPdfDialog;
+    const QScopedValueRollback doing(report.IsDoingLabels, true);
+    report.LAstLabelPdfOK = false;
+    RunReportOutput(report, &report.ShowLabelPdfDialog, [&] {
+        if (!Confirm<TZNLabelPrintPdfForm>(report, layout, report.miLabelPdf, show)) return;
+        WriteLabelsPdf(report, show, false);
+        UploadPdf(report, layout, report.ShowPdfDialog && !IsRepeated(report, show));
+    });
+}
+
+// --- E-mails: one file for each group, and no upload ---
+
+void EMailPdf(TBaseReportForm& report) {
+    report.LAstPdfOK = false;
+    if (!ConfirmEMail<TZNPrintPdfForm>(report, report.ReportWriter, report.miSendEMailsPDF)) return;
+    WritePdf(report, true);
+}
+
+void EMailLabelsPdf(TBaseReportForm& report) {
+    report.LAstLabelPdfOK = false;
+    if (!ConfirmEMail<TZNLabelPrintPdfForm>(report, report.LabelLayout,
+                                            report.miSendEMailsLabelsPDF)) {
+        return;
+    }
+    WriteLabelsPdf(report, true, true);
+}
+
+void SendEMails(TBaseReportForm& report) {
+    RunReportOutput(report, nullptr, [&] {
+        switch (report.EMailTyp) {
+        case emHTML:
+            return WriteEMailHTML(report);
+        case emPDF:
+            return EMailPdf(report);
+        case emLabelPDF:
+            return EMailLabelsPdf(report);
+        }
+        ShowFehler(&report, "Interner Fehler");
+    });
+}
+
+} // namespace
+
+void InstallPrintOutputs() {
+    SetReportOutput(roPrint, Print);
+    SetReportOutput(roPdf, Pdf);
+    SetReportOutput(roLabels, Labels);
+    SetReportOutput(roKombiLabels, Labels);
+    SetReportOutput(roLabelsPdf, LabelsPdf);
+    SetReportOutput(roKombiLabelsPdf, LabelsPdf);
+    SetReportOutput(roSendEMails, SendEMails);
+}

@@ -1,0 +1,105 @@
+#include "reports/print/OutputSurface.h"
+
+#include "platform/Files.h"
+
+#include <algorithm>
+
+namespace {
+constexpr double PointsPerInch = 72;
+constexpr double TenthsPerInch = 254;
+} // namespace
+
+void TOutputSurface::SetResolution(double pixelsPerInch, double unitsPerInch) {
+    pixelsPerInch_ = pixelsPerInch;
+    pixelsPerUnit_ = pixelsPerInch / unitsPerInch;
+    PixelFaktor = unitsPerInch / TenthsPerInch;
+}
+
+QRectF TOutputSurface::ToPixels(const QRect& rect) const {
+    return {QPointF(rect.topLeft()) * pixelsPerUnit_, QSizeF(rect.size()) * pixelsPerUnit_};
+}
+
+// --- Fonts ---
+
+const QFont& TOutputSurface::GetFont(const TZNFont& font) const {
+    for (const auto& [known, drawn] : fonts_) {
+        if (known == font) return drawn;
+    }
+    QFont drawn = font.ToQFont();
+    // In pixels it measures the same without a painter.
+    drawn.setPixelSize(std::max(1, Rounded(font.Size * pixelsPerInch_ / PointsPerInch)));
+    drawn.setHintingPreference(QFont::PreferNoHinting);
+    // A name with "fi" drawn as one sign isn't found by every reader of PDF files.
+    drawn.setStyleStrategy(QFont::StyleStrategy(drawn.styleStrategy() | QFont::PreferNoShaping));
+    return fonts_.emplace_back(font, drawn).second;
+}
+
+TZNFontMetrics TOutputSurface::Measure(const TZNFont& font) const {
+    const QFontMetricsF metrics(GetFont(font));
+    const auto units = [this](double pixels) { return Rounded(pixels / pixelsPerUnit_); };
+    const int height = units(metrics.height());
+    return {.CharWidth = units(GetAvgCharSize(metrics)),
+            .Height = height,
+            .ExternalLeading = std::max(0, units(metrics.leading())),
+            .Descent = units(metrics.descent()),
+            .Step = std::max(1, Rounded(height / 16.0))};
+}
+
+int TOutputSurface::TextWidth(const QString& text, const TZNFont& font) const {
+    return Rounded(QFontMetricsF(GetFont(font)).horizontalAdvance(text) / pixelsPerUnit_);
+}
+
+// --- Drawing ---
+
+QPen TOutputSurface::GetPen(int weight, const QColor& color) const {
+    return QPen(color, ToPixels(weight), Qt::SolidLine, Qt::FlatCap);
+}
+
+void TOutputSurface::DrawText(int left, int right, int baseline, const QString& text,
+                              const TZNFont& font, int format) {
+    Draw([=, this](QPainter& painter) {
+        TReportCanvas::DrawText(painter, {ToPixels(left), ToPixels(right - left)},
+                                ToPixels(baseline), text, GetFont(font), font.Color, format);
+    });
+}
+
+void TOutputSurface::DrawRule(int left, int right, int y, int weight, const QColor& color) {
+    Draw([=, this](QPainter& painter) {
+        painter.setPen(GetPen(weight, color));
+        painter.drawLine(QLineF(ToPixels(left), ToPixels(y), ToPixels(right), ToPixels(y)));
+    });
+}
+
+void TOutputSurface::DrawFrame(const QRect& rect) {
+    Draw([=, this](QPainter& painter) {
+        painter.setPen(GetPen(1, Qt::black));
+        painter.drawRect(ToPixels(rect));
+    });
+}
+
+void TOutputSurface::DrawPicture(const QRect& rect, const QImage& picture) {
+    Draw([=, this](QPainter& painter) {
+        painter.setRenderHint(QPainter::LosslessImageRendering); // punch grids, bar codes
+        painter.drawImage(ToPixels(rect), picture);
+    });
+}
+
+// --- Pictures ---
+
+QImage LoadPicture(const QString& fileName) {
+    const QString path = FindPath(fileName);
+    if (!QFileInfo(path).isFile()) return {};
+    const QImage picture = QImage::fromData(ReadWholeFile(path));
+    if (picture.isNull()) throw EFileError("Bild konnte nicht geladen werden", path);
+    return picture;
+}
+
+int PictureHeight(const QImage& picture, int width) {
+    return Rounded(double(picture.height()) * width / picture.width());
+}
+
+const QImage& TPictureCache::Get(const QString& fileName) {
+    const auto known = pictures_.find(fileName);
+    if (known != pictures_.end()) return known->second;
+    return pictures_.emplace(fileName, LoadPicture(fileName)).first->second;
+}

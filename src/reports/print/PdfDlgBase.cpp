@@ -1,0 +1,98 @@
+#include "reports/print/PdfDlgBase.h"
+
+#include "framework/controls/AddControls.h"
+#include "framework/controls/forms/ZNMessageDlg.h"
+#include "reports/model/ReportLayouts.h"
+#include "reports/output/OutputFiles.h"
+
+namespace {
+
+constexpr int LeastMargin = 7; // millimetres; printers don't reach further out
+
+constexpr std::pair<const char*, TPDFPaperSize> Sizes[] = {
+    {"pdf_A4", psA4},         {"pdf_A5", psA5},       {"pdf_A3", psA3},
+    {"pdf_Letter", psLetter}, {"pdf_Legal", psLegal},
+};
+
+} // namespace
+
+TPdfDlgBase::TPdfDlgBase(QWidget* owner, const char* name, TReportLayouts& layout)
+    : TBaseDlgForm(owner, name), layout_(layout) {
+    TZNGroupbox* group = AddGroup(Items, "gb_Datei", "Datei");
+    group->SetShowOpenButton(false);
+    fld_Dateiname = AddControl<TZNDateiEdit>(group, "fld_Dateiname");
+    fld_Dateiname->Extensions = QStringList{".pdf"};
+    fld_Dateiname->ShowAll = false;
+    fld_PdfUniqueFileNames =
+        AddCheckbox(group, "fld_PdfUniqueFileNames", "Eindeutige Dateinamen mit Zeitstempel");
+    fld_DateienTrennen = AddCheckbox(group, "fld_DateienTrennen", "Getrennte Dateien");
+    fld_PdfToWeb = AddCheckbox(group, "fld_PdfToWeb", "Dateien ins Internet hochladen");
+}
+
+void TPdfDlgBase::AddSheet(TZNGroupbox* group, const QString& marginCaption) {
+    QFormLayout* rows = AddFields(group->Items);
+    fld_Size = AddRow<TZNCombobox>(rows, "fld_Size", "Blattgroesse");
+    fld_Orientation = AddRow<TZNCombobox>(rows, "fld_Orientation", "Format");
+    Raender = new TMarginEdits("fld_Pdf", marginCaption);
+    group->Items->addWidget(Raender, 0, Qt::AlignHCenter);
+}
+
+void TPdfDlgBase::SetSendEMail() {
+    IsSendEMail = true;
+    fld_PdfToWeb->hide();
+    fld_DateienTrennen->setChecked(true);
+    fld_DateienTrennen->setEnabled(false);
+}
+
+void TPdfDlgBase::InitData() {
+    fld_Dateiname->SetDateiname(layout_.PdfFileNAme);
+    fld_PdfUniqueFileNames->setChecked(layout_.PdfUniqueFileNames);
+    fld_DateienTrennen->setChecked(layout_.PdfDateienTrennen);
+    fld_PdfToWeb->setChecked(layout_.PdfToWeb);
+    for (const auto& [caption, size] : Sizes) fld_Size->addItem(MLText(caption), int{size});
+    fld_Size->setCurrentIndex(fld_Size->findData(int{layout_.PdfSize}));
+    fld_Orientation->addItems({MLText("Hoch"), MLText("Quer")});
+    fld_Orientation->setCurrentIndex(layout_.PdfOrientation);
+    Raender->SetValues(layout_.PdfORand, layout_.PdfLRand, layout_.PdfRRand, layout_.PdfURand, 10);
+}
+
+void TPdfDlgBase::ValidateData() {
+    CheckEingabe(fld_Dateiname);
+    Raender->CheckEingabe(*this);
+    CheckFehler();
+    fld_Dateiname->CheckTarget(*this);
+    CheckMargins();
+    if (IsSendEMail)
+        CheckEMailDateiname(*this, *fld_Dateiname, fld_PdfUniqueFileNames->isChecked());
+}
+
+void TPdfDlgBase::CheckMargins() {
+    std::vector<TZNSpinEdit*> small;
+    for (TZNSpinEdit* edit : Raender->Edits()) {
+        if (edit->IntValue() < LeastMargin) small.push_back(edit);
+    }
+    if (small.empty() ||
+        FrageJaNein(this, "Raender zu klein fuer PDF",
+                    "Um Probleme beim Ausdruck zu vermeiden, sollte die PDF-Datei Raender von "
+                    "mind. 7mm haben.\\\\nWeiter?")) {
+        return;
+    }
+    for (TZNSpinEdit* edit : small) SetFehler(edit, "Rand 7mm!");
+}
+
+void TPdfDlgBase::SaveData() {
+    layout_.PdfFileNAme = fld_Dateiname->Dateiname();
+    layout_.PdfUniqueFileNames = fld_PdfUniqueFileNames->isChecked();
+    layout_.PdfDateienTrennen = fld_DateienTrennen->isChecked();
+    layout_.PdfToWeb = fld_PdfToWeb->isChecked();
+    // The layout may have a size that isn't offered here.
+    if (fld_Size->currentIndex() >= 0) layout_.PdfSize = Sizes[fld_Size->currentIndex()].second;
+    layout_.PdfOrientation =
+        fld_Orientation->currentIndex() == poLandscape ? poLandscape : poPortrait;
+    Raender->GetValues(layout_.PdfORand, layout_.PdfLRand, layout_.PdfRRand, layout_.PdfURand, 10);
+    saved_ = true;
+}
+
+void TPdfDlgBase::DoClose() {
+    if (!saved_) layout_.PdfToWeb = false;
+}

@@ -1,0 +1,141 @@
+#include "reports/print/PdfSurface.h"
+
+#include "framework/basics/AllgemeinFiles.h"
+#include "framework/basics/AllgemeinText.h"
+#include "framework/config/QVAppCfg.h"
+#include "platform/Files.h"
+#include "reports/output/OutputFiles.h"
+
+#include <QBuffer>
+#include <QPdfWriter>
+#include <QXmlStreamWriter>
+
+namespace {
+
+constexpr int UnitsPerInch = 96;
+constexpr int PixelsPerInch = 1440; // units and points are whole numbers of them
+const char NotSaved[] = "Datei konnte nicht gespeichert werden";
+
+QPageLayout Sheet(const TReportLayouts& layout) {
+    // In the order of TPDFPaperSize.
+    static constexpr QPageSize::PageSizeId Sizes[] = {
+        QPageSize::A4, QPageSize::A5,     QPageSize::A3,    QPageSize::A2, QPageSize::A1,
+        QPageSize::A0, QPageSize::Letter, QPageSize::Legal, QPageSize::A4};
+    const bool landscape = layout.PdfOrientation == poLandscape;
+    return {QPageSize(Sizes[layout.PdfSize]),
+            landscape ? QPageLayout::Landscape : QPageLayout::Portrait, QMarginsF()};
+}
+
+// Until the user has chosen a file the layout names a folder.
+bool NamesFile(const QString& name) {
+    return !name.isEmpty() && !name.endsWith('/');
+}
+
+QString MainFileName(const TReportLayouts& layout) {
+    const QString name = NormalizePath(layout.PdfFileNAme);
+    const bool stamped = layout.PdfUniqueFileNames && NamesFile(name);
+    return stamped ? PrefixFileName(name, GetDateTimeStamp()) : name;
+}
+
+// Qt has no other place for the author.
+QByteArray Metadata(const QString& title, const QString& author) {
+    const QString rdf = "http://www.w3.org/1999/02/22-rdf-syntax-ns#";
+    const QString dc = "http://purl.org/dc/elements/1.1/";
+    QByteArray packet;
+    QXmlStreamWriter xml(&packet);
+    xml.writeNamespace(rdf, "rdf");
+    xml.writeNamespace(dc, "dc");
+    xml.writeStartElement(rdf, "RDF");
+    xml.writeStartElement(rdf, "Description");
+    xml.writeAttribute(rdf, "about", "");
+    const auto write = [&](const char* property, const QString& list, const QString& text) {
+        xml.writeStartElement(dc, property);
+        xml.writeStartElement(rdf, list);
+        xml.writeStartElement(rdf, "li");
+        if (list == "Alt") xml.writeAttribute("xml:lang", "x-default");
+        xml.writeCharacters(text);
+        for (int open = 0; open < 3; ++open) xml.writeEndElement();
+    };
+    write("title", "Alt", title);
+    write("creator", "Seq", author);
+    xml.writeEndDocument();
+    return packet;
+}
+
+} // namespace
+
+struct TPdfSurface::TDocument {
+    QBuffer Content;
+    QPdfWriter Writer{&Content};
+    QPainter Painter;
+};
+
+TPdfSurface::TPdfSurface(const TReportLayouts& layout, TUploadFiles& written, const QString& title,
+                         const QString& author)
+    : PdfMainDateiname(MainFileName(layout)),
+      owner_(layout.ReportForm),
+      sheet_(Sheet(layout)),
+      title_(title),
+      author_(author),
+      written_(written),
+      file_{PdfMainDateiname} {
+    written_.clear();
+    SetResolution(PixelsPerInch, UnitsPerInch);
+    const QSizeF size = sheet_.fullRect(QPageLayout::Millimeter).size() * 10;
+    Paper = size.toSize();
+    Printable = {QPoint(), Paper};
+}
+
+TPdfSurface::~TPdfSurface() = default;
+
+void TPdfSurface::Open(int steps) {
+    if (!NamesFile(PdfMainDateiname)) throw EFileError(NotSaved, PdfMainDateiname);
+    box_ = TFormPtr(CreateForm<TZNFilePrintBox>(owner_, PdfMainDateiname, title_));
+    box_->InitBar(1, std::max(1, steps));
+    box_->Show();
+    DeleteNumberedFiles(PdfMainDateiname);
+}
+
+void TPdfSurface::Step() {
+    if (box_) box_->StepStatus(false);
+}
+
+void TPdfSurface::NewFile(int headerIndex) {
+    if (document_) Save();
+    file_ = {NumberedFileName(PdfMainDateiname, ++fileCount_), headerIndex};
+    if (box_) box_->ShowDatei(file_.FileName);
+}
+
+void TPdfSurface::NewPage() {
+    if (document_) {
+        if (!document_->Writer.newPage()) throw EFileError(NotSaved, file_.FileName);
+        return;
+    }
+    document_ = std::make_unique<TDocument>();
+    document_->Content.open(QIODevice::WriteOnly);
+    QPdfWriter& writer = document_->Writer;
+    writer.setResolution(PixelsPerInch);
+    writer.setPageLayout(sheet_);
+    writer.setTitle(title_);
+    writer.setCreator(GetAppVersionText());
+    if (!author_.isEmpty()) writer.setDocumentXmpMetadata(Metadata(title_, author_));
+    if (!document_->Painter.begin(&writer)) throw EFileError(NotSaved, file_.FileName);
+}
+
+void TPdfSurface::Draw(TDrawing drawing) {
+    drawing(document_->Painter);
+}
+
+void TPdfSurface::Save() {
+    const std::unique_ptr<TDocument> document = std::move(document_);
+    if (!document->Painter.end()) throw EFileError(NotSaved, file_.FileName);
+    ReplaceFile(file_.FileName, document->Content.data());
+    // As it is spelled on the disk, where it has replaced a file in other letter case.
+    written_.Add(FindPath(file_.FileName), file_.HeaderIndex);
+}
+
+void TPdfSurface::Close() {
+    if (!document_) NewPage();
+    Save();
+    box_.reset();
+}

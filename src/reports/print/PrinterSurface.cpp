@@ -1,0 +1,39 @@
+#include "reports/print/PrinterSurface.h"
+
+#include "base/Abort.h"
+#include "framework/basics/ZNML.h"
+#include "platform/Printers.h"
+
+void UseLayoutPrinter(const TReportLayouts& layout) {
+    SetPrinterOptions(layout.Drucker, layout.Orientation == poLandscape, layout.DmPaper,
+                      layout.DmBin);
+}
+
+TPrinterSurface::TPrinterSurface(const TReportLayouts& layout, TUnit unit) : layout_(layout) {
+    constexpr double MMPerInch = 25.4;
+    UseLayoutPrinter(layout);
+    const TPrinterPage page = GetPrinterPage();
+    const double dpi = page.VertFaktor * MMPerInch;
+    SetResolution(dpi, unit == puPixel ? dpi : 10 * MMPerInch);
+
+    const auto x = [&](int pixels) { return Rounded(10 * pixels / page.HorzFaktor); };
+    const auto y = [&](int pixels) { return Rounded(10 * pixels / page.VertFaktor); };
+    const QRect& area = page.Printable;
+    Paper = {x(page.Paper.width()), y(page.Paper.height())};
+    Printable = {x(area.x()), y(area.y()), x(area.width()), y(area.height())};
+}
+
+void TPrinterSurface::Print(const QString& title) const {
+    if (pages_.empty()) return;
+    UseLayoutPrinter(layout_);
+    const auto paint = [this](QPainter& painter, int page) {
+        for (const TDrawing& drawing : pages_[page]) drawing(painter);
+    };
+    try {
+        if (!RunPrintJob(layout_.ReportForm, title, static_cast<int>(pages_.size()), paint))
+            Abort();
+    } catch (const EPrinterError& printer) {
+        const QString text = MLText("Fehler beim Zugriff auf den Drucker") + ":\n" + printer.what();
+        throw EPrinterError(text.toStdString());
+    }
+}

@@ -1,0 +1,28 @@
+// Paper. The pages are collected first and go to the printer in one piece: a job that fails or is
+// cancelled on the way has never begun, and other windows can print in between.
+#pragma once
+
+#include "reports/print/OutputSurface.h"
+
+class TReportLayouts;
+
+class TPrinterSurface : public TOutputSurface {
+public:
+    enum TUnit { puTenthMM, puPixel };
+    // With the printer, paper and orientation of the layout, which must outlive it.
+    TPrinterSurface(const TReportLayouts& layout, TUnit unit);
+
+    void NewPage() override { pages_.emplace_back(); }
+    void Draw(TDrawing drawing) override { pages_.back().push_back(std::move(drawing)); }
+
+    // All pages as one job; none without pages. Raises what goes wrong, and aborts when the user
+    // names no file for a printer that needs one.
+    void Print(const QString& title) const;
+    void Clear() { pages_.clear(); }
+
+private:
+    const TReportLayouts& layout_;
+    std::vector<std::vector<TDrawing>> pages_;
+};
+
+void UseLayoutPrinter(const TReportLayouts& layout); // makes it the printer in use

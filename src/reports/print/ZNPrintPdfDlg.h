@@ -1,0 +1,23 @@
+// "Bericht als PDF ausgeben".
+#pragma once
+
+#include "reports/print/PdfDlgBase.h"
+
+class TZNReportWriter;
+
+class TZNPrintPdfForm : public TPdfDlgBase {
+public:
+    TZNPrintPdfForm(QWidget* owner, TZNReportWriter& report);
+
+    void SetSendEMail() override;
+
+    TZNCheckbox* fld_SeitenTrennen; // separate files need it
+
+protected:
+    void InitForm() override { HelpContext = 10320; }
+    void InitData() override;
+    void SaveData() override;
+
+private:
+    TZNReportWriter& ReportWriter;
+};

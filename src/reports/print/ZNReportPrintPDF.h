@@ -1,0 +1,26 @@
+// Writes a report into a PDF file, or each of its groups into a numbered one. The report's
+// UploadFiles names them afterwards.
+#pragma once
+
+#include "reports/print/ZNReportPrintBase.h"
+
+class TPdfSurface;
+
+class TZNReportPrintPDF : public TZNReportPrintBase {
+public:
+    TZNReportPrintPDF(TZNReportWriter& report, const TReportHead& head)
+        : TZNReportPrintBase(report, head), author_(head.WKStr) {}
+
+    void Print() override;
+    // On further pages of a file that another output is writing.
+    void PrintKombiReport(TPdfSurface& pdf);
+
+private:
+    void BeginPdf(TPdfSurface& pdf);
+    bool IsSplit() const;
+    void NewPage() override;
+    void LineDone() override;
+
+    const QString author_;
+    TPdfSurface* own_ = nullptr; // during Print
+};

@@ -1,0 +1,175 @@
+#include "Sheets.h"
+
+#include "base/Abort.h"
+#include "platform/Files.h"
+#include "reports/print/ZNReportPrintBase.h"
+#include "support/framework/Windows.h"
+
+namespace {
+
+class TComposer : public TZNReportPrintBase {
+public:
+    TComposer(TZNReportWriter& report, TOutputSurface& surface, TReportHead head = {})
+        : TZNReportPrintBase(report, head), surface_(surface) {}
+    TPageSetup Setup{{}, false, 1};
+    QList<int> Numbers; // of the pages
+
+    void Print() override {
+        BeginOutput(surface_, Setup);
+        PrintPages();
+    }
+
+private:
+    void LineDone() override {
+        if (Numbers.size() < pages_) Numbers += Seite;
+    }
+    void NewPage() override {
+        ++pages_;
+        TZNReportPrintBase::NewPage();
+    }
+    TOutputSurface& surface_;
+    int pages_ = 0;
+};
+
+class PageComposer : public testing::Test {
+protected:
+    PageComposer() {
+        Report.WriteHeaderLabel("Kategorie", true, 0, 400, 0, 1);
+        Report.WriteLabel(1, "Name", true, 100, 400, 0, 1);
+        Report.WriteLabel(2, "Posten", true, 0, 400, 0, 1);
+        Report.SubHeaderAktiv = true;
+        Report.SubHeaderLabelNr = 2;
+    }
+
+    // Capitals are headers, "s1" sub-headings, "_" a blank line, "-" a rule, "!" a page break, "?3"
+    // a conditional one, "#" counts pages anew; other words are lines.
+    void Write(const QString& lines) {
+        Report.ZeilenListe.clear();
+        for (const QString& line : lines.split(' ')) {
+            if (line == "_")
+                Report.WriteLeer();
+            else if (line == "-")
+                Report.WriteStrich();
+            else if (line == "!")
+                Report.WriteFF();
+            else if (line == "#")
+                Report.ResetPageNo();
+            else if (line[0] == '?')
+                Report.ZeilenListe.push_back({ztCondFF, -1, line.mid(1)});
+            else if (line[0].isUpper())
+                Report.WriteHeader(line + '\t', 1);
+            else
+                Report.WriteList(line[0] == 's' ? 2 : 1, line + '\t', 1);
+        }
+    }
+
+    TZNReportWriter Report{nullptr, nullptr};
+};
+
+TEST_F(PageComposer, PagesBreak) {
+    // Eight lines fit on a page.
+    const struct {
+        const char *Lines, *Pages;
+        bool Split = false;
+        QList<int> Numbers = {};
+    } cases[] = {
+        {"_ ! ?3 # - _", ""},
+        {"a b c d e f g h", "a b c d e f g h"},
+        {"a b c d e f g h i", "a b c d e f g | h i"}, // no line alone on the last page
+        {"a b H c d e f g", "a b H c d e f g"},
+        {"a b c H d e f g h", "a b c | H d e f g h"},
+        {"a b c H d e", "a b c H d e"},
+        {"a b c d e ?3 f g h", "a b c d e f g h"},
+        {"a b c d e f ?3 g h i", "a b c d e f | g h i"},
+        {"a b c d e f ?x g h i", "a b c d e f g | h i"},
+        {"! a ! ! _ - b ! _", "a | b"},
+        {"_ H a K b", "H a K b"},
+        {"_ H a _ K b", "H a | K b", true},
+        {"a H b", "a | H b", true},
+        {"H a ! b ! K c", "H a | /H/ /(Forts.)/ b | K c"},
+        {"H s1 s2 a _ s3 ! b", "H s1 s2 a s3 | /H/ /(Forts.)/ s1 s2 b"},
+        {"H a ! b ! K s1 c", "H a | /H/ /(Forts.)/ b | K s1 c"},
+        {"# a ! b # ! c ! d", "a | b | c | d", false, {1, 2, 1, 2}},
+        {"a ! # b ! c", "a | b | c", false, {1, 1, 2}},
+    };
+    for (const auto& test : cases) {
+        SCOPED_TRACE(test.Lines);
+        Write(test.Lines);
+        TNotingSurface sheet({2000, 8 * 40});
+        TComposer composer(Report, sheet);
+        composer.DoPrintHeader = false;
+        composer.Setup.Seitentrennen = test.Split;
+        composer.Print();
+        EXPECT_EQ(sheet.Texts(), test.Pages);
+        if (!test.Numbers.isEmpty()) EXPECT_EQ(composer.Numbers, test.Numbers);
+    }
+}
+
+TEST_F(PageComposer, HeadCaptionsAndLinesStandInTheirPlaces) {
+    Report.ListTitel = "Ergebnis";
+    Report.ShowRptLabel(1);
+    Write("a - b");
+    TNotingSurface sheet({2100, 2970}, 50);
+    TComposer composer(Report, sheet, {"Cup", "links", "rechts", true});
+    composer.Setup.Margins = {150, 20, 100, 100}; // the upper one is less than the border
+    composer.Print();
+
+    EXPECT_EQ(sheet.Find("Cup").Place, QPoint(100 + 20, 7 + 30));
+    EXPECT_EQ(sheet.Find("links").Place, QPoint(120, 77));
+    EXPECT_EQ(sheet.Find("Ergebnis").Place, QPoint(120, 117));
+    const auto seite = sheet.Find("Seite 1");
+    EXPECT_NEAR(seite.Place.x() + sheet.TextWidth("Seite 1", Report.DefaultFont), 1950 - 20, 1);
+    EXPECT_EQ(sheet.Find("Name").Place.x(), 200);
+    EXPECT_EQ(sheet.Find("a").Place, QPoint(200, 129 + 3 * 40 + 30));
+    EXPECT_EQ(
+        sheet.Pages[0].Rules,
+        (std::vector<QLine>{{100, 3, 1950, 3}, {100, 129, 1950, 129}, {100, 309, 1950, 309}}));
+}
+
+TEST_F(PageComposer, AContinuedGroupSaysSoAlsoWhenItsHeaderFillsTheLine) {
+    Report.HeaderLabelListe[0].Breite = 2000;
+    Write("H a ! b");
+    TNotingSurface sheet({2000, 1000});
+    TComposer composer(Report, sheet);
+    composer.Print();
+    EXPECT_LE(sheet.Find("(Forts.)").Place.x() + sheet.TextWidth("(Forts.)", Report.DefaultFont),
+              2000);
+}
+
+TEST_F(PageComposer, PicturesAreOnEveryPage) {
+    const QTemporaryDir folder;
+    QImage logo(40, 10, QImage::Format_RGB32);
+    logo.fill(Qt::red);
+    ASSERT_TRUE(logo.save(folder.filePath("logo.png")));
+    Report.GrafikListe = {{folder.filePath("logo.png"), 100, 30, 60},
+                          {folder.filePath("gone.png"), 10, 10, 10}};
+    Write("a ! b");
+    TNotingSurface sheet({2100, 2970}, 50);
+    TComposer(Report, sheet).Print();
+    ASSERT_EQ(sheet.Pages.size(), 2u);
+    for (const auto& page : sheet.Pages) {
+        EXPECT_EQ(page.Pictures, std::vector{QRect(950, 100, 600, 150)});
+    }
+
+    ReplaceFile(folder.filePath("logo.png"), "no picture");
+    EXPECT_THROW(TComposer(Report, sheet).Print(), EFileError);
+}
+
+TEST_F(PageComposer, AsksBeforeAReportThatIsTooWide) {
+    Write("a");
+    Report.RptLabelListe[1][0].Breite = 1901;
+    TNotingSurface sheet({2000, 1000});
+    AnswerNextBox("Nein");
+    EXPECT_THROW(TComposer(Report, sheet).Print(), EAbort);
+    EXPECT_TRUE(sheet.Pages.empty());
+
+    TComposer quiet(Report, sheet);
+    quiet.ShowBox = false;
+    quiet.Print();
+    EXPECT_EQ(sheet.Pages.size(), 1u);
+
+    quiet.Setup.Margins = {0, 600, 0, 600};
+    EXPECT_THROW(quiet.Print(), EError);
+}
+
+} // namespace
