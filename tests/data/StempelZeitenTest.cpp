@@ -34,8 +34,8 @@ protected:
     QString Times(int team) {
         QStringList legs;
         for (int lNr = 1; lNr <= 4; ++lNr) {
-            const int start = Wk.Value("Teiln", team, LegField("Start", lNr)).toInt();
-            const int ziel = Wk.Value("Teiln", team, LegField("Ziel", lNr)).toInt();
+            const int start = Wk.Value("Teiln", team, Teiln::Start(lNr)).toInt();
+            const int ziel = Wk.Value("Teiln", team, Teiln::Ziel(lNr)).toInt();
             legs += (start == Zeit::Notstart ? "M" : RaceText(start)) + ">" + RaceText(ziel);
         }
         return legs.join(' ');

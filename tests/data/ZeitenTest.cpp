@@ -137,8 +137,8 @@ TEST_F(Zeiten, AreRankedQuickly) {
         Teiln.FieldByName("KatNr").SetValue(classes[team % 2]);
         for (int lNr = 1; lNr <= MaxLegs; ++lNr) {
             const int ziel = lNr * 30 * Zeit::Minute + team % 500 * Zeit::Sekunde;
-            Teiln.FieldByName(LegField("Ziel", lNr)).SetValue(ziel);
-            if (lNr < MaxLegs) Teiln.FieldByName(LegField("Start", lNr + 1)).SetValue(ziel);
+            Teiln.FieldByName(Teiln::Ziel(lNr)).SetValue(ziel);
+            if (lNr < MaxLegs) Teiln.FieldByName(Teiln::Start(lNr + 1)).SetValue(ziel);
         }
         Teiln.Post();
     }

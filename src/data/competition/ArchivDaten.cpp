@@ -3,6 +3,7 @@
 #include "base/Abort.h"
 #include "data/competition/KatTypen.h"
 #include "data/schema/ArchivTables.h"
+#include "data/schema/FieldNames.h"
 #include "framework/basics/ZNML.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/tabledb/DBTables.h"
@@ -33,16 +34,17 @@ QStringList TArchivDaten::GetKatTypList() {
 // --- Settings ---
 
 void TArchivDaten::SetWKCfgFields(TDataSet& table, int, int) {
-    table.FieldByName("WKDBVersion").SetValue(DBVersion);
-    table.FieldByName("WKBez").SetValue(Bez);
-    table.FieldByName("WKNzDatum").SetValue(NzDatum.isValid() ? QVariant(NzDatum) : QVariant());
+    table.FieldByName(WKCfg::WKDBVersion).SetValue(DBVersion);
+    table.FieldByName(WKCfg::WKBez).SetValue(Bez);
+    table.FieldByName(WKCfg::WKNzDatum)
+        .SetValue(NzDatum.isValid() ? QVariant(NzDatum) : QVariant());
 }
 
 void TArchivDaten::GetWKCfgFields(TDataSet& table) {
-    App = table.FieldByName("WKApp").AsString();
-    DBVersion = table.FieldByName("WKDBVersion").AsString();
-    Bez = table.FieldByName("WKBez").AsString();
-    NzDatum = table.FieldByName("WKNzDatum").AsDateTime();
+    App = table.FieldByName(WKCfg::WKApp).AsString();
+    DBVersion = table.FieldByName(WKCfg::WKDBVersion).AsString();
+    Bez = table.FieldByName(WKCfg::WKBez).AsString();
+    NzDatum = table.FieldByName(WKCfg::WKNzDatum).AsDateTime();
 }
 
 // --- Older data ---

@@ -1,6 +1,7 @@
 #include "data/competition/OLWKDaten.h"
 
 #include "data/export/XMLWriter.h"
+#include "data/schema/FieldNames.h"
 #include "data/schema/OLTables.h"
 #include "data/schema/TableUpgrade.h"
 #include "framework/basics/ZNML.h"
@@ -20,16 +21,16 @@ QString TOLWKDaten::GetDatenUnvollstText() const {
 
 void TOLWKDaten::ReadInsCodes() {
     WithWKCfg(false, [this](TDataSet& table) {
-        InsCodeList = table.FieldByName("WKInsCodeList").AsString();
-        const TField& last = table.FieldByName("WKLastInsCode");
+        InsCodeList = table.FieldByName(WKCfg::WKInsCodeList).AsString();
+        const TField& last = table.FieldByName(WKCfg::WKLastInsCode);
         LastInscode = last.IsNull() ? -1 : last.AsInteger();
     });
 }
 
 void TOLWKDaten::WriteInsCodes() {
     WithWKCfg(true, [this](TDataSet& table) {
-        table.FieldByName("WKInsCodeList").SetValue(InsCodeList);
-        table.FieldByName("WKLastInsCode").SetValue(LastInscode);
+        table.FieldByName(WKCfg::WKInsCodeList).SetValue(InsCodeList);
+        table.FieldByName(WKCfg::WKLastInsCode).SetValue(LastInscode);
     });
 }
 
@@ -45,13 +46,15 @@ struct TLogKind {
     QVariant (*ValueOf)(TDataSet& log); // of that field in the old records
 };
 
-const TLogKind ChipLog{"TbNr", CreateChipLogDB, InitChipRec, [](TDataSet&) { return QVariant(1); }};
+const TLogKind ChipLogKind{Chip::TbNr, CreateChipLogDB, InitChipRec,
+                           [](TDataSet&) { return QVariant(1); }};
 
-const TLogKind PunchLog{"opTyp", CreatePunchLogDB, InitPunchLogRec, [](TDataSet& log) {
-                            constexpr int finishCode = 999, finish = 9, control = 0;
-                            const int code = log.FieldByName("ChipStempelP").AsInteger();
-                            return QVariant(code == finishCode ? finish : control);
-                        }};
+const TLogKind PunchLogKind{PunchLog::opTyp, CreatePunchLogDB, InitPunchLogRec, [](TDataSet& log) {
+                                constexpr int finishCode = 999, finish = 9, control = 0;
+                                const int code =
+                                    log.FieldByName(PunchLog::ChipStempelP).AsInteger();
+                                return QVariant(code == finishCode ? finish : control);
+                            }};
 
 bool HasNewField(TKarteiTable& log, const TLogKind& kind) {
     log.FieldDefs().Updated = false;
@@ -107,15 +110,15 @@ const QString Notfall = "_EM";
 } // namespace
 
 void TOLWKDaten::CheckChipLogDB(int etappe, TKarteiTable& chipLogDB) {
-    CheckLogDB(chipLogDB, GetAktLogVerz(), GetChipLogDBName(etappe), ChipLog);
+    CheckLogDB(chipLogDB, GetAktLogVerz(), GetChipLogDBName(etappe), ChipLogKind);
 }
 
 void TOLWKDaten::CheckPunchLogDB(int etappe, TKarteiTable& punchLogDB) {
-    CheckLogDB(punchLogDB, GetAktLogVerz(), GetPunchLogDBName(etappe), PunchLog);
+    CheckLogDB(punchLogDB, GetAktLogVerz(), GetPunchLogDBName(etappe), PunchLogKind);
 }
 
 void TOLWKDaten::CheckNotfallChipLogDB(int etappe, TKarteiTable& chipLogDB) {
-    CheckLogDB(chipLogDB, NotfallLogVerz(), GetChipLogDBName(etappe) + Notfall, ChipLog);
+    CheckLogDB(chipLogDB, NotfallLogVerz(), GetChipLogDBName(etappe) + Notfall, ChipLogKind);
 }
 
 void TOLWKDaten::CheckNotfallFinishLogDB(int etappe, TKarteiTable& finishLogDB) {
@@ -127,9 +130,9 @@ void TOLWKDaten::CheckNotfallFinishLogDB(int etappe, TKarteiTable& finishLogDB) 
 }
 
 void TOLWKDaten::UpdateLogDBs() {
-    UpdateExistingLogDB(GetAktLogVerz(), GetChipLogDBName(0), ChipLog);
-    UpdateExistingLogDB(GetAktLogVerz(), GetPunchLogDBName(0), PunchLog);
-    UpdateExistingLogDB(NotfallLogVerz(), GetChipLogDBName(0) + Notfall, ChipLog);
+    UpdateExistingLogDB(GetAktLogVerz(), GetChipLogDBName(0), ChipLogKind);
+    UpdateExistingLogDB(GetAktLogVerz(), GetPunchLogDBName(0), PunchLogKind);
+    UpdateExistingLogDB(NotfallLogVerz(), GetChipLogDBName(0) + Notfall, ChipLogKind);
 }
 
 // --- Texts ---
@@ -141,10 +144,10 @@ QString TOLWKDaten::GetZeitnahmeFehlerText(int fCode) {
 }
 
 QString TOLWKDaten::LoadExportXMLBahn(int idNr, TDataSet& bahnenDB, const QString& xmlTyp) {
-    if (!bahnenDB.Locate("BahnNr", idNr)) return {};
+    if (!bahnenDB.Locate(Bahnen::BahnNr, idNr)) return {};
     const bool isList = xmlTyp == "StartList" || xmlTyp == "ResultList";
     TXMLWriter xml;
     if (!isList) xml.Value("ClassId", QString::number(idNr));
-    xml.Value("ClassShortName", bahnenDB.FieldByName("Bez").AsString());
+    xml.Value("ClassShortName", bahnenDB.FieldByName(Bahnen::Bez).AsString());
     return xml.Text();
 }

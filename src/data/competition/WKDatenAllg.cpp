@@ -2,6 +2,7 @@
 
 #include "base/Abort.h"
 #include "data/competition/WKFolders.h"
+#include "data/schema/FieldNames.h"
 #include "data/schema/TableUpgrade.h"
 #include "framework/basics/AllgemeinFiles.h"
 #include "framework/basics/ZNML.h"
@@ -103,7 +104,7 @@ void TUrWKDaten::CheckDBVersion() {
         UpdateDB();
         DBVersion = aktDBVersion;
         WithWKCfg(true, [this](TDataSet& table) {
-            table.FieldByName("WKDBVersion").SetValue(DBVersion);
+            table.FieldByName(WKCfg::WKDBVersion).SetValue(DBVersion);
         });
     });
     for (const char* backups : {"*.IBK", "*.DBK", "*.IUP", "*.DUP"}) {
@@ -114,7 +115,7 @@ void TUrWKDaten::CheckDBVersion() {
 // --- Settings ---
 
 void TUrWKDaten::WithWKCfg(bool edit, const std::function<void(TDataSet& table)>& work) {
-    TKarteiTable table = CreateWKTable("WKCfg");
+    TKarteiTable table = CreateWKTable(WKCfg::Table);
     try {
         OpenTable(table);
         if (edit) table.Edit();
@@ -136,9 +137,9 @@ void TUrWKDaten::WriteWKCfg(int context, int index) {
 
 int TUrWKDaten::GetLocaleId() {
     try {
-        return CreateWKTable("WKCfg").LocaleID();
+        return CreateWKTable(WKCfg::Table).LocaleID();
     } catch (const EDatabaseError& error) {
-        ShowDatabaseError(nullptr, error, "WKCfg");
+        ShowDatabaseError(nullptr, error, WKCfg::Table);
         Abort();
     }
 }

@@ -3,6 +3,8 @@
 #include "data/export/ClubExport.h"
 #include "data/export/KatExport.h"
 #include "data/rules/QVZeiten.h"
+#include "data/rules/XtraLNr.h"
+#include "data/schema/FieldNames.h"
 #include "data/schema/QVTables.h"
 
 #include <cmath>
@@ -66,7 +68,7 @@ void WriteStart(TExport& e, const TQVTeilnExport& t, const TQVTeilnStExport& r, 
 
 // Only the runner who counts for the team has places.
 void WriteResult(TExport& e, const TQVTeilnStExport& r, int order, bool hasPlaces) {
-    const QString idNr = e.DBs.TeilnStDB.FieldByName("IdNr").AsString();
+    const QString idNr = e.DBs.TeilnStDB.FieldByName(TeilnSt::IdNr).AsString();
     e.XML.Begin("Result");
     WriteLeg(e, r, order);
     e.XML.ValueIfAny("StartTime", UhrzeitText(e.WK, r.XMLStart, e.Format));
@@ -86,7 +88,7 @@ void WriteResult(TExport& e, const TQVTeilnStExport& r, int order, bool hasPlace
 void WriteRunner(TExport& e, TXMLListe liste, const TQVTeilnExport& t, int order) {
     const TWKZeit anzeige = TWKZeit().Init(Zeit::Keine, e.Format, e.WK.NullZeit, true);
     const TQVTeilnStExport r = FillTeilnStExport(-1, anzeige, e.DBs);
-    const QVariant adressIdNr = e.DBs.TeilnStDB.FieldByName("AdressIdNr").Value();
+    const QVariant adressIdNr = e.DBs.TeilnStDB.FieldByName(TeilnSt::AdressIdNr).Value();
     e.XML.Begin(RunnerElement[liste]);
     e.XML.Lines(LoadExportXMLV3Person(r, adressIdNr, e.DBs.AdressDB));
     if (liste == xlEntry) {
@@ -108,7 +110,7 @@ void BeginTeam(TExport& e, TXMLListe liste, const TQVTeilnExport& t, TDataSet* a
     e.XML.ValueIfAny(isEntry ? "Id" : "EntryId", t.EntryIdNr);
     e.XML.Value("Name", GetTeamBezText(e.DBs.TeilnDB, e.DBs.ClubDB));
     e.XML.Lines(
-        ClubXMLV3Element(e.DBs.TeilnDB.FieldByName("ClubNr").Value(), e.DBs.ClubDB, adressDB));
+        ClubXMLV3Element(e.DBs.TeilnDB.FieldByName(Teiln::ClubNr).Value(), e.DBs.ClubDB, adressDB));
     if (!isEntry) e.XML.ValueIfAny("BibNumber", t.StartNr);
 }
 
@@ -123,7 +125,7 @@ void WriteAssignedFee(TExport& e, const QString& name, const QVariant& amount) {
 QVariant XtraFee(const TQVTeilnExport& t, TDataSet& katDB, int runnerCount) {
     const int xtraCount = runnerCount - t.AnzL.toInt();
     if (!t.KatOK || xtraCount <= 0) return {};
-    const double fee = katDB.FieldByName("StartgeldXtra").AsFloat() * xtraCount;
+    const double fee = katDB.FieldByName(Kat::StartgeldXtra).AsFloat() * xtraCount;
     return fee > 0 ? QVariant(fee) : QVariant();
 }
 
@@ -137,12 +139,12 @@ QString LoadExportXMLV3Teiln(const TQVWKDaten& wk, int idNr, TWKZeitFormat forma
     TExport e{wk, ExactFormat(format), dbs};
     BeginTeam(e, *liste, t, dbs.AdressDB);
     const int runnerCount = ForEachTeilnSt(idNr, dbs.TeilnStDB, [&](const TTeilnStZeile& runner) {
-        WriteRunner(e, *liste, t, runner.LNrSort % 100 + 1);
+        WriteRunner(e, *liste, t, SplitLNr(runner.LNrSort).XtraNr + 1);
     });
     if (liste == xlEntry) {
-        e.XML.Lines(KatXMLV3Element(dbs.TeilnDB.FieldByName("KatNr").Value(), dbs.KatDB));
+        e.XML.Lines(KatXMLV3Element(dbs.TeilnDB.FieldByName(Teiln::KatNr).Value(), dbs.KatDB));
     }
-    WriteAssignedFee(e, "Actual", dbs.TeilnDB.FieldByName("IstStartgeld").Value());
+    WriteAssignedFee(e, "Actual", dbs.TeilnDB.FieldByName(Teiln::IstStartgeld).Value());
     if (liste != xlEntry) WriteAssignedFee(e, "Xtra", XtraFee(t, dbs.KatDB, runnerCount));
     e.XML.End();
     return e.XML.Record();
@@ -153,7 +155,7 @@ QString LoadExportXMLV3TeilnSt(const TQVWKDaten& wk, int idNr, TWKZeitFormat for
     const TWKZeit anzeige = TWKZeit().Init(Zeit::Keine, format);
     const TQVTeilnStExport r = FillTeilnStExport(idNr, anzeige, dbs);
     if (!r.TeilnStOK) return {};
-    const int stIdNr = dbs.TeilnStDB.FieldByName("StIdNr").AsInteger();
+    const int stIdNr = dbs.TeilnStDB.FieldByName(TeilnSt::StIdNr).AsInteger();
     const TQVTeilnExport t = FillTeilnExport(stIdNr, anzeige, dbs);
     if (!t.TeilnOK) return {};
     TExport e{wk, ExactFormat(format), dbs};
@@ -178,16 +180,16 @@ QString LoadExportXMLV3KatExt(const TQVWKDaten& wk, const QVariant& katNr, TData
     xml.Value("Name", kat.KatLang);
     xml.Value("ShortName", kat.KatKurz);
     bool hasXtra = false;
-    const int anzL = std::min(value("AnzL").toInt(), MaxLegs);
+    const int anzL = std::min(value(Kat::AnzL).toInt(), MaxLegs);
     for (int lNr = 1; lNr <= anzL; ++lNr) {
-        const bool isXtra = value(LegField("Xtra", lNr)).toBool();
+        const bool isXtra = value(Kat::Xtra(lNr)).toBool();
         xml.Empty("Leg", isXtra ? XMLAttributes{{"maxNumberOfCompetitors", "9"}} : XMLAttributes());
         hasXtra |= isXtra;
     }
     WriteFeeXMLV3(xml, "TeamFee", "Default", value("Startgeld"));
     WriteFeeXMLV3(xml, "TeamFee", "Startfee 2", value("Startgeld2"));
     if (hasXtra) WriteFeeXMLV3(xml, "Fee", "Xtra", value("StartgeldXtra"));
-    const QVariant start = value("StartZ1");
+    const QVariant start = value(Kat::StartZ1);
     const QString firstStart =
         UhrzeitText(wk, start.isNull() ? Zeit::Keine : start.toInt(), SSMMSSHH);
     if (!firstStart.isEmpty()) {
@@ -200,11 +202,11 @@ QString LoadExportXMLV3KatExt(const TQVWKDaten& wk, const QVariant& katNr, TData
 }
 
 QString LoadExportXMLV3BahnAsKat(int bahnNr, TDataSet& bahnenDB) {
-    if (!bahnenDB.Locate("BahnNr", bahnNr)) return {};
+    if (!bahnenDB.Locate(Bahnen::BahnNr, bahnNr)) return {};
     TXMLWriter xml;
     xml.Begin("Class");
     xml.Value("Id", QString::number(bahnNr));
-    xml.Value("Name", bahnenDB.FieldByName("Bez").AsString());
+    xml.Value("Name", bahnenDB.FieldByName(Bahnen::Bez).AsString());
     xml.End();
     return xml.Record();
 }

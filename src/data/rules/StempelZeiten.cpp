@@ -1,6 +1,7 @@
 #include "data/rules/StempelZeiten.h"
 
 #include "data/rules/LegResult.h"
+#include "data/schema/FieldNames.h"
 #include "data/schema/QVTables.h"
 #include "tables/dataset/RecordReader.h"
 
@@ -9,11 +10,11 @@ static constexpr int ZielTyp = 9; // of punches and log records: a finish
 TStempelZeiten::TStempelZeiten(const TQVWKDaten& wk, TReadCard readCard)
     : options_(wk.ChipOptions),
       readCard_(std::move(readCard)),
-      teilnDB_(wk.aktWKVerz, "Teiln"),
-      teilnStDB_(wk.aktWKVerz, "TeilnSt"),
-      katDB_(wk.aktWKVerz, "Kat"),
-      spPunchDB_(wk.aktWKVerz, "SpPunch"),
-      finishLogDB_(wk.aktWKVerz, "FinishLog") {
+      teilnDB_(wk.aktWKVerz, Teiln::Table),
+      teilnStDB_(wk.aktWKVerz, TeilnSt::Table),
+      katDB_(wk.aktWKVerz, Kat::Table),
+      spPunchDB_(wk.aktWKVerz, SpPunch::Table),
+      finishLogDB_(wk.aktWKVerz, FinishLog::Table) {
     for (TKarteiTable* table : {&teilnDB_, &teilnStDB_, &katDB_, &spPunchDB_, &finishLogDB_}) {
         table->Open();
     }
@@ -23,7 +24,8 @@ TStempelZeiten::TStempelZeiten(const TQVWKDaten& wk, TReadCard readCard)
 
 // The first record of a chip counts.
 void TStempelZeiten::ReadFinishLog() {
-    TRecordReader record(finishLogDB_, finishLogDB_.FieldList("ChipNr;ZTyp;Zeit"));
+    TRecordReader record(finishLogDB_, finishLogDB_.FieldList(Keys(
+                                           FinishLog::ChipNr, FinishLog::ZTyp, FinishLog::Zeit)));
     while (record.Next()) {
         const int chipNr = record.Value(0).toInt();
         if (chipNr <= 0 || record.Value(1).toInt() != ZielTyp || finishLog_.contains(chipNr)) {
@@ -53,12 +55,13 @@ void TStempelZeiten::Correct() {
 }
 
 bool TStempelZeiten::DoTeam(bool correct) {
-    if (!katDB_.Locate("KatNr", teilnDB_.FieldByName("KatNr").Value())) return false;
-    const int team = teilnDB_.FieldByName("IdNr").AsInteger();
-    const int anzL = std::min(katDB_.FieldByName("AnzL").AsInteger(), MaxLegs);
+    if (!katDB_.Locate(Kat::KatNr, teilnDB_.FieldByName(Teiln::KatNr).Value())) return false;
+    const int team = teilnDB_.FieldByName(Teiln::IdNr).AsInteger();
+    const int anzL = std::min(katDB_.FieldByName(Kat::AnzL).AsInteger(), MaxLegs);
     bool differs = false;
     for (int lNr = 1; lNr <= anzL; ++lNr) {
-        if (!teilnStDB_.Locate("StIdNr;LNr", QVariantList{team, lNr})) continue;
+        if (!teilnStDB_.Locate(Keys(TeilnSt::StIdNr, TeilnSt::LNr), QVariantList{team, lNr}))
+            continue;
         if (DoLeg(lNr, correct)) differs = true;
         if (OnStep) OnStep();
     }
@@ -69,7 +72,7 @@ bool TStempelZeiten::DoTeam(bool correct) {
 bool TStempelZeiten::DoLeg(int lNr, bool correct) {
     bool differs = TakeZiel(lNr, SourceZiel(lNr), correct);
     const int ziel = zeiten_->CalcZielzeit(lNr, false, SSMMSS).Wert;
-    const std::optional<TCard> card = readCard_(teilnStDB_.FieldByName("IdNr").AsInteger(),
+    const std::optional<TCard> card = readCard_(teilnStDB_.FieldByName(TeilnSt::IdNr).AsInteger(),
                                                 zeiten_->CalcStartzeit(lNr), ziel, correct);
     if (!card) return differs;
     if (TakeZiel(lNr, card->Ziel, correct)) differs = true;
@@ -80,10 +83,11 @@ bool TStempelZeiten::DoLeg(int lNr, bool correct) {
 int TStempelZeiten::SourceZiel(int lNr) {
     int ziel = Zeit::Keine;
     if (!options_.PunchZielzeit) {
-        ziel = finishLog_.value(teilnStDB_.FieldByName("ChipNr").AsInteger(), Zeit::Keine);
+        ziel = finishLog_.value(teilnStDB_.FieldByName(TeilnSt::ChipNr).AsInteger(), Zeit::Keine);
     } else if (options_.ZielpostenTyp == 1) {
-        const QVariantList punch{teilnDB_.FieldByName("IdNr").Value(), lNr, ZielTyp};
-        const QVariant zeit = spPunchDB_.Lookup("StIdNr;LNr;opTyp", punch, "WKZeit");
+        const QVariantList punch{teilnDB_.FieldByName(Teiln::IdNr).Value(), lNr, ZielTyp};
+        const QVariant zeit = spPunchDB_.Lookup(Keys(SpPunch::StIdNr, SpPunch::LNr, SpPunch::opTyp),
+                                                punch, SpPunch::WKZeit);
         if (!zeit.isNull()) ziel = zeit.toInt();
     }
     return ziel < Zeit::Keine ? ziel : zeiten_->CalcZielzeit(lNr, false, SSMMSS).Wert;
@@ -93,7 +97,7 @@ int TStempelZeiten::SourceZiel(int lNr) {
 bool TStempelZeiten::TakeZiel(int lNr, int ziel, bool correct) {
     ziel = CutZeit(ziel, options_.WKCalcZeitFormat);
     if (ziel >= Zeit::Keine) return false;
-    const bool differs = teilnDB_.FieldByName(LegField("Ziel", lNr)).Value() != QVariant(ziel);
+    const bool differs = teilnDB_.FieldByName(Teiln::Ziel(lNr)).Value() != QVariant(ziel);
     if (correct) SetLegResult(teilnDB_, katDB_, lNr, {.Ziel = ziel});
     return differs;
 }

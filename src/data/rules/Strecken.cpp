@@ -4,6 +4,8 @@
 #include "data/rules/LegResult.h"
 #include "data/rules/QVZeiten.h"
 #include "data/rules/TableChanges.h"
+#include "data/rules/XtraLNr.h"
+#include "data/schema/FieldNames.h"
 #include "data/schema/QVTables.h"
 #include "framework/basics/AllgemeinText.h"
 #include "framework/basics/ZNML.h"
@@ -15,11 +17,11 @@
 namespace {
 
 int IdNrOf(const TDataSet& table) {
-    return table.FieldByName("IdNr").AsInteger();
+    return table.FieldByName(TeilnSt::IdNr).AsInteger();
 }
 
 bool FindRunner(TDataSet& teilnStDB, int team, int lNr) {
-    return teilnStDB.Locate("StIdNr;LNr", QVariantList{team, lNr});
+    return teilnStDB.Locate(Keys(TeilnSt::StIdNr, TeilnSt::LNr), QVariantList{team, lNr});
 }
 
 // Which of the courses of a leg someone runs.
@@ -28,11 +30,12 @@ struct TBahn {
     QVariant Var;
 
     static TBahn Of(const TDataSet& teilnStDB) {
-        return {teilnStDB.FieldByName("TbNr").Value(), teilnStDB.FieldByName("Var").Value()};
+        return {teilnStDB.FieldByName(TeilnSt::TbNr).Value(),
+                teilnStDB.FieldByName(TeilnSt::Var).Value()};
     }
     void Put(TDataSet& teilnStDB) const {
-        teilnStDB.FieldByName("TbNr").SetValue(TbNr);
-        teilnStDB.FieldByName("Var").SetValue(Var);
+        teilnStDB.FieldByName(TeilnSt::TbNr).SetValue(TbNr);
+        teilnStDB.FieldByName(TeilnSt::Var).SetValue(Var);
     }
     bool operator==(const TBahn& other) const {
         return VarEqual(TbNr, other.TbNr) && VarEqual(Var, other.Var);
@@ -44,9 +47,9 @@ struct TBahn {
 void AppendTeilnSt(TKarteiTable& teilnStDB, int team, int lNr) {
     teilnStDB.Append();
     InitTeilnStRec(teilnStDB);
-    teilnStDB.FieldByName("StIdNr").SetValue(team);
-    teilnStDB.FieldByName("LNr").SetValue(lNr);
-    teilnStDB.FieldByName("Xtra").SetValue(lNr > MaxLegs);
+    teilnStDB.FieldByName(TeilnSt::StIdNr).SetValue(team);
+    teilnStDB.FieldByName(TeilnSt::LNr).SetValue(lNr);
+    teilnStDB.FieldByName(TeilnSt::Xtra).SetValue(lNr > MaxLegs);
 }
 
 // --- Runners and class ---
@@ -58,7 +61,7 @@ static void MatchLeg(TKarteiTable& teilnStDB, int team, int lNr, bool isLeg, boo
         AppendTeilnSt(teilnStDB, team, lNr);
         PostNumbered(teilnStDB);
     }
-    int xtraLNr = lNr * 100 + 1;
+    int xtraLNr = XtraLNr(lNr, 1);
     if (!allowXtra) {
         for (; FindRunner(teilnStDB, team, xtraLNr); ++xtraLNr) teilnStDB.Delete();
         return;
@@ -74,15 +77,15 @@ void Korrnamen(TDataSet& katDB, TDataSet& teilnDB, TKarteiTable& teilnStDB, bool
     const int team = IdNrOf(teilnDB);
     if (deleteTeiln) {
         TTableTransaction transaction(teilnStDB);
-        while (teilnStDB.Locate("StIdNr", team)) teilnStDB.Delete();
+        while (teilnStDB.Locate(TeilnSt::StIdNr, team)) teilnStDB.Delete();
         transaction.Commit();
         return;
     }
     TryChanges(teilnStDB, [&] {
-        const int anzL = katDB.FieldByName("AnzL").AsInteger();
+        const int anzL = katDB.FieldByName(Kat::AnzL).AsInteger();
         for (int lNr = 1; lNr <= MaxLegs; ++lNr) {
             const bool isLeg = lNr <= anzL;
-            const bool allowXtra = isLeg && katDB.FieldByName(LegField("Xtra", lNr)).AsBoolean();
+            const bool allowXtra = isLeg && katDB.FieldByName(Kat::Xtra(lNr)).AsBoolean();
             MatchLeg(teilnStDB, team, lNr, isLeg, allowXtra);
         }
         teilnStDB.FlushBuffers();
@@ -95,18 +98,19 @@ static bool IsLeer(const QVariant& name, const QVariant& vorname, const QVariant
 }
 
 bool TeilnStLeer(const TDataSet& teilnStDB) {
-    return IsLeer(teilnStDB.FieldByName("Name").Value(), teilnStDB.FieldByName("Vorname").Value(),
-                  teilnStDB.FieldByName("ChipNr").Value());
+    return IsLeer(teilnStDB.FieldByName(TeilnSt::Name).Value(),
+                  teilnStDB.FieldByName(TeilnSt::Vorname).Value(),
+                  teilnStDB.FieldByName(TeilnSt::ChipNr).Value());
 }
 
 void CheckXtras(TKarteiTable& teilnStDB, int orgLNr, int maxXtraLNr) {
     TryChanges(teilnStDB, [&] {
         teilnStDB.First();
         if (teilnStDB.IsEmpty()) return;
-        const int team = teilnStDB.FieldByName("StIdNr").AsInteger();
+        const int team = teilnStDB.FieldByName(TeilnSt::StIdNr).AsInteger();
         FindRunner(teilnStDB, team, orgLNr);
         const TBahn bahn = TBahn::Of(teilnStDB);
-        for (int lNr = orgLNr * 100 + 1; lNr <= maxXtraLNr; ++lNr) {
+        for (int lNr = XtraLNr(orgLNr, 1); lNr <= maxXtraLNr; ++lNr) {
             if (!FindRunner(teilnStDB, team, lNr)) {
                 AppendTeilnSt(teilnStDB, team, lNr);
                 bahn.Put(teilnStDB);
@@ -124,24 +128,25 @@ void CheckXtras(TKarteiTable& teilnStDB, int orgLNr, int maxXtraLNr) {
 // --- Copies ---
 
 void CopyTeilnStRec(TKarteiTable& teilnStDB, int lNr1, int lNr2, bool doSwap, bool doSwapChipNr) {
-    if (!teilnStDB.Locate("LNr", lNr1)) return;
+    if (!teilnStDB.Locate(TeilnSt::LNr, lNr1)) return;
     const int runner1 = IdNrOf(teilnStDB);
-    if (!teilnStDB.Locate("LNr", lNr2)) return;
+    if (!teilnStDB.Locate(TeilnSt::LNr, lNr2)) return;
     const int runner2 = IdNrOf(teilnStDB);
 
     TOwnTable runners(teilnStDB);
-    const QString person =
-        "Name;Vorname;Jgg;Maennlich;DBIdNr;IOFIdNr;AdressIdNr;Start;Ziel;Zeit;NCKen";
+    const QString person = Keys(TeilnSt::Name, TeilnSt::Vorname, TeilnSt::Jgg, TeilnSt::Maennlich,
+                                TeilnSt::DBIdNr, TeilnSt::IOFIdNr, TeilnSt::AdressIdNr,
+                                TeilnSt::Start, TeilnSt::Ziel, TeilnSt::Zeit, TeilnSt::NCKen);
     const std::vector<TField*> fields =
         runners.FieldList(doSwapChipNr ? person + ";ChipNr;ChipNrBck;MietChip" : person);
     TTableTransaction transaction({&runners});
-    runners.Locate("IdNr", runner1);
+    runners.Locate(TeilnSt::IdNr, runner1);
     const QVariantList values1 = ValuesOf(fields);
-    runners.Locate("IdNr", runner2);
+    runners.Locate(TeilnSt::IdNr, runner2);
     const QVariantList values2 = ValuesOf(fields);
     runners.SetValues(fields, values1);
     if (doSwap) {
-        runners.Locate("IdNr", runner1);
+        runners.Locate(TeilnSt::IdNr, runner1);
         runners.SetValues(fields, values2);
     }
     transaction.Commit();
@@ -159,8 +164,9 @@ struct TLaeufer {
     QVariant ChipNr;
 
     static TLaeufer Of(const TDataSet& teilnStDB) {
-        return {teilnStDB.FieldByName("Name").Value(), teilnStDB.FieldByName("Vorname").Value(),
-                teilnStDB.FieldByName("ChipNr").Value()};
+        return {teilnStDB.FieldByName(TeilnSt::Name).Value(),
+                teilnStDB.FieldByName(TeilnSt::Vorname).Value(),
+                teilnStDB.FieldByName(TeilnSt::ChipNr).Value()};
     }
     bool operator==(const TLaeufer& other) const {
         return VarEqual(Name, other.Name) && VarEqual(Vorname, other.Vorname) &&
@@ -178,19 +184,19 @@ struct TStrecke {
 
 // None when the class allows no extra runners on the leg.
 std::optional<TStrecke> XtraStrecke(TDataSet& teilnDB, TDataSet& teilnStDB, TDataSet& katDB) {
-    if (teilnStDB.FieldByName("Xtra").AsBoolean()) return {};
-    const QVariant katNr = teilnDB.FieldByName("KatNr").Value();
-    const bool isThere = katDB.FieldByName("KatNr").Value() == katNr;
-    if (!isThere && !katDB.Locate("KatNr", katNr)) return {};
-    const int lNr = teilnStDB.FieldByName("LNr").AsInteger();
-    if (!katDB.FieldByName(LegField("Xtra", lNr)).AsBoolean()) return {};
-    return TStrecke{IdNrOf(teilnDB), lNr, teilnDB.FieldByName(LegField("Ziel", lNr)).Value(),
-                    teilnDB.FieldByName(LegField("NCKen", lNr)).Value()};
+    if (teilnStDB.FieldByName(TeilnSt::Xtra).AsBoolean()) return {};
+    const QVariant katNr = teilnDB.FieldByName(Teiln::KatNr).Value();
+    const bool isThere = katDB.FieldByName(Kat::KatNr).Value() == katNr;
+    if (!isThere && !katDB.Locate(Kat::KatNr, katNr)) return {};
+    const int lNr = teilnStDB.FieldByName(TeilnSt::LNr).AsInteger();
+    if (!katDB.FieldByName(Kat::Xtra(lNr)).AsBoolean()) return {};
+    return TStrecke{IdNrOf(teilnDB), lNr, teilnDB.FieldByName(Teiln::Ziel(lNr)).Value(),
+                    teilnDB.FieldByName(Teiln::NCKen(lNr)).Value()};
 }
 
 // Goes to the extra runner's record of somebody. When there is none, xtraLNr is the next free one.
 bool FindXtra(TDataSet& teilnStDB, const TStrecke& strecke, const TLaeufer& laeufer, int& xtraLNr) {
-    xtraLNr = strecke.LNr * 100 + 1;
+    xtraLNr = XtraLNr(strecke.LNr, 1);
     for (; FindRunner(teilnStDB, strecke.Team, xtraLNr); ++xtraLNr) {
         if (TLaeufer::Of(teilnStDB) == laeufer) return true;
     }
@@ -199,16 +205,17 @@ bool FindXtra(TDataSet& teilnStDB, const TStrecke& strecke, const TLaeufer& laeu
 
 // A read card is one record or several.
 void DeleteCard(TKarteiTable& cards, int runner) {
-    while (cards.Locate("IdNr", runner)) cards.Delete();
+    while (cards.Locate(Chip::IdNr, runner)) cards.Delete();
 }
 
 // The runner who has none leaves the other's as it is.
 bool CopyCard(TOwnTable& cards, int from, int to) {
-    if (!cards.Locate("IdNr", from)) return false;
+    if (!cards.Locate(Chip::IdNr, from)) return false;
     DeleteCard(cards, to);
-    for (int tbNr = 1; cards.Locate("IdNr;TbNr", QVariantList{from, tbNr}); ++tbNr) {
+    for (int tbNr = 1; cards.Locate(Keys(Chip::IdNr, Chip::TbNr), QVariantList{from, tbNr});
+         ++tbNr) {
         cards.AppendCopy();
-        cards.FieldByName("IdNr").SetValue(to);
+        cards.FieldByName(Chip::IdNr).SetValue(to);
         cards.Post();
     }
     return true;
@@ -219,23 +226,24 @@ void KeepResult(TOwnTable& runners, TOwnTable& cards, const TStrecke& strecke) {
     const int runner = IdNrOf(runners);
     int xtraLNr = 0;
     if (!FindXtra(runners, strecke, TLaeufer::Of(runners), xtraLNr)) {
-        runners.Locate("IdNr", runner);
+        runners.Locate(TeilnSt::IdNr, runner);
         runners.AppendCopy();
-        runners.FieldByName("LNr").SetValue(xtraLNr);
-        runners.FieldByName("Xtra").SetValue(true);
+        runners.FieldByName(TeilnSt::LNr).SetValue(xtraLNr);
+        runners.FieldByName(TeilnSt::Xtra).SetValue(true);
         PostNumbered(runners);
     }
-    runners.SetValues(runners.FieldList("Ziel;NCKen"), {strecke.Ziel, strecke.NCKen});
-    if (!cards.Locate("IdNr", IdNrOf(runners))) CopyCard(cards, runner, IdNrOf(runners));
+    runners.SetValues(runners.FieldList(Keys(TeilnSt::Ziel, TeilnSt::NCKen)),
+                      {strecke.Ziel, strecke.NCKen});
+    if (!cards.Locate(Chip::IdNr, IdNrOf(runners))) CopyCard(cards, runner, IdNrOf(runners));
 }
 
 } // namespace
 
 bool LocateOtherRecord(TDataSet& teilnStDB) {
-    const int team = teilnStDB.FieldByName("StIdNr").AsInteger();
+    const int team = teilnStDB.FieldByName(TeilnSt::StIdNr).AsInteger();
     const int lNr = GetTeilnStLNr(teilnStDB);
     const TLaeufer laeufer = TLaeufer::Of(teilnStDB);
-    if (teilnStDB.FieldByName("Xtra").AsBoolean()) {
+    if (teilnStDB.FieldByName(TeilnSt::Xtra).AsBoolean()) {
         return FindRunner(teilnStDB, team, lNr) && TLaeufer::Of(teilnStDB) == laeufer;
     }
     int xtraLNr = 0;
@@ -248,7 +256,7 @@ void CheckXtraLeg(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKarteiTable& 
     if (!strecke) return;
     TOwnTable runners(teilnStDB);
     TOwnTable cards(chipDB);
-    if (runners.Locate("IdNr", IdNrOf(teilnStDB))) KeepResult(runners, cards, *strecke);
+    if (runners.Locate(TeilnSt::IdNr, IdNrOf(teilnStDB))) KeepResult(runners, cards, *strecke);
 }
 
 // What goes from one runner's record to another: all but its place in the team.
@@ -256,7 +264,7 @@ static std::vector<TField*> RunnerFields(const TDataSet& teilnStDB) {
     std::vector<TField*> fields;
     for (int i = 0; i < teilnStDB.FieldCount(); ++i) {
         TField& field = teilnStDB.Fields(i);
-        const QStringList placeFields{"IdNr", "LNr", "Xtra"};
+        const QStringList placeFields{TeilnSt::IdNr, TeilnSt::LNr, TeilnSt::Xtra};
         if (!placeFields.contains(field.FieldName())) fields.push_back(&field);
     }
     return fields;
@@ -264,7 +272,7 @@ static std::vector<TField*> RunnerFields(const TDataSet& teilnStDB) {
 
 void InsertXtraLeg(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKarteiTable& chipDB,
                    TDataSet& katDB) {
-    if (!teilnStDB.FieldByName("Xtra").AsBoolean()) return;
+    if (!teilnStDB.FieldByName(TeilnSt::Xtra).AsBoolean()) return;
     const int lNr = GetTeilnStLNr(teilnStDB);
     const int xtra = IdNrOf(teilnStDB);
     TOwnTable teams(teilnDB);
@@ -272,10 +280,10 @@ void InsertXtraLeg(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKarteiTable&
     TOwnTable cards(chipDB);
     TTableTransaction transaction({&teams, &runners, &cards});
 
-    if (!teams.Locate("IdNr", IdNrOf(teilnDB)) || !runners.Locate("IdNr", xtra)) return;
+    if (!teams.Locate(Teiln::IdNr, IdNrOf(teilnDB)) || !runners.Locate(TeilnSt::IdNr, xtra)) return;
     const std::vector<TField*> fields = RunnerFields(runners);
     const QVariantList values = ValuesOf(fields);
-    const QVariantList result = ValuesOf(runners.FieldList("Ziel;NCKen"));
+    const QVariantList result = ValuesOf(runners.FieldList(Keys(TeilnSt::Ziel, TeilnSt::NCKen)));
     const TLaeufer laeufer = TLaeufer::Of(runners);
 
     if (!FindRunner(runners, IdNrOf(teams), lNr)) return;
@@ -292,7 +300,7 @@ void InsertXtraLeg(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKarteiTable&
         if (const int kept = IdNrOf(runners); kept != xtra) CopyCard(cards, runner, kept);
     }
 
-    runners.Locate("IdNr", runner);
+    runners.Locate(TeilnSt::IdNr, runner);
     runners.SetValues(fields, values);
     SetLegResult(teams, katDB, lNr, {result[0].toInt(), result[1].toInt()});
     teams.Post();
@@ -306,13 +314,13 @@ void UpdateXtraChip(const QVariant& altChipNr, TKarteiTable& teilnDB, TKarteiTab
                     TDataSet& katDB, TKarteiTable* chipDB, bool deleteChip) {
     const std::optional<TStrecke> strecke = XtraStrecke(teilnDB, teilnStDB, katDB);
     if (!strecke) return;
-    const QVariant chipNr = teilnStDB.FieldByName("ChipNr").Value();
+    const QVariant chipNr = teilnStDB.FieldByName(TeilnSt::ChipNr).Value();
     TLaeufer former = TLaeufer::Of(teilnStDB);
     former.ChipNr = altChipNr;
     TOwnTable runners(teilnStDB);
     int xtraLNr = 0;
     if (!FindXtra(runners, *strecke, former, xtraLNr)) return;
-    runners.SetValues(runners.FieldList("Ziel;NCKen;ChipNr"),
+    runners.SetValues(runners.FieldList(Keys(TeilnSt::Ziel, TeilnSt::NCKen, TeilnSt::ChipNr)),
                       {strecke->Ziel, strecke->NCKen, chipNr});
     if (!chipDB) return;
     TOwnTable cards(*chipDB);
@@ -333,12 +341,14 @@ struct TListedRunner {
     bool IsLeer;
 
     bool IsXtra() const { return Zeile.LNr == Zeile.LNrSort; }
-    int LNr() const { return Zeile.LNrSort / 100; }
+    int LNr() const { return SplitLNr(Zeile.LNrSort).Leg; }
 };
 
 std::vector<TListedRunner> ReadRunners(TDataSet& teilnStDB) {
     std::vector<TListedRunner> runners;
-    TRecordReader record(teilnStDB, teilnStDB.FieldList("IdNr;LNr;Xtra;Name;Vorname;ChipNr"));
+    TRecordReader record(
+        teilnStDB, teilnStDB.FieldList(Keys(TeilnSt::IdNr, TeilnSt::LNr, TeilnSt::Xtra,
+                                            TeilnSt::Name, TeilnSt::Vorname, TeilnSt::ChipNr)));
     while (record.Next()) {
         const int lNr = record.Value(1).toInt();
         const bool isXtra = record.Value(2).toBool();
@@ -346,7 +356,7 @@ std::vector<TListedRunner> ReadRunners(TDataSet& teilnStDB) {
         const bool isLeer = IsLeer(laeufer.Name, laeufer.Vorname, laeufer.ChipNr);
         if (isXtra && isLeer) continue;
         runners.push_back(
-            {{record.Value(0).toInt(), lNr, isXtra ? lNr : lNr * 100}, laeufer, isLeer});
+            {{record.Value(0).toInt(), lNr, isXtra ? lNr : XtraLNr(lNr, 0)}, laeufer, isLeer});
     }
     std::sort(runners.begin(), runners.end(), [](const TListedRunner& a, const TListedRunner& b) {
         return a.Zeile.LNrSort < b.Zeile.LNrSort;
@@ -379,7 +389,8 @@ TTeilnStListe SortTeilnstDB(TDataSet& teilnStDB) {
 
 void ExcludeTeilnstXtraDNS(TDataSet& teilnStDB, TTeilnStListe& runners) {
     std::set<int> without;
-    TRecordReader record(teilnStDB, teilnStDB.FieldList("IdNr;Ziel;NCKen"));
+    TRecordReader record(teilnStDB,
+                         teilnStDB.FieldList(Keys(TeilnSt::IdNr, TeilnSt::Ziel, TeilnSt::NCKen)));
     while (record.Next()) {
         const int nc = record.Value(2).toInt();
         const bool hasZiel = record.Value(1).toInt() != Zeit::Keine;

@@ -1,16 +1,9 @@
 // Tables of a relay competition beside those in OLTables.h, and a whole new competition.
-//
-// Leg fields exist ten times: "Ziel" followed by the leg number is LegField("Ziel", 3). The mass
-// start of leg 1 is "NotStartZ11", of leg 10 "NotStartZ110".
 #pragma once
 
 #include "data/schema/OLTables.h"
 
 constexpr int MaxLegs = 10;
-
-inline QString LegField(const char* stem, int lNr) {
-    return QLatin1String(stem) + QString::number(lNr);
-}
 
 void CreateWKCfgDB(const QString& wkVerz, const QString& tableName); // with its one record
 QVariant GetWKCfgDefault(const QString& fieldName);                  // that a new competition has

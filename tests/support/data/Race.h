@@ -15,6 +15,8 @@
 
 #include "support/data/Competition.h"
 
+#include "data/schema/FieldNames.h"
+
 inline int RaceTime(const QString& text) {
     if (text == "-") return Zeit::Keine;
     const QStringList parts = text.split(':');
@@ -41,13 +43,13 @@ inline std::pair<QString, QVariant> RaceField(const QString& text) {
 // Adds "Ziel2", "NCKen2" and "Start3" for "58/3", and "Start2" for "M58/3".
 inline void AddRaceLeg(Competition::TValues& team, int lNr, QString text) {
     if (text.startsWith('M')) {
-        team.push_back({LegField("Start", lNr), Zeit::Notstart});
+        team.push_back({Teiln::Start(lNr), Zeit::Notstart});
         text.remove(0, 1);
     }
     const int finish = RaceTime(text.section('/', 0, 0));
-    team.push_back({LegField("Ziel", lNr), finish});
-    team.push_back({LegField("NCKen", lNr), text.section('/', 1).toInt()});
-    if (lNr < MaxLegs) team.push_back({LegField("Start", lNr + 1), finish});
+    team.push_back({Teiln::Ziel(lNr), finish});
+    team.push_back({Teiln::NCKen(lNr), text.section('/', 1).toInt()});
+    if (lNr < MaxLegs) team.push_back({Teiln::Start(lNr + 1), finish});
 }
 
 inline void AddRace(const Competition& wk, const QString& table) {
