@@ -25,7 +25,7 @@ bool IsNumberedCopy(const QString& fileName) {
 }
 
 QString WithoutTimeStamp(const QString& fileName) {
-    static const QRegularExpression stamp(R"(^\d{8}_\d{6}_)");
+    static const QRegularExpression stamp(R"(^\d{8}_\d{6}(\d{3})?_)");
     return QString(fileName).remove(stamp);
 }
 

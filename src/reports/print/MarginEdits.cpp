@@ -15,7 +15,7 @@ TZNSpinEdit* NewPageSpinEdit(const QString& name, int least) {
 
 TMarginEdits::TMarginEdits(const QString& prefix, const QString& caption) {
     auto* grid = new QGridLayout(this);
-    grid->setContentsMargins(0, 0, 0, 0);
+    grid->setContentsMargins(0, 8, 0, 6);
     grid->setSpacing(6);
     const auto add = [&](const char* name, const char* hint, int row, int column) {
         TZNSpinEdit* edit = NewPageSpinEdit(prefix + name, 0);

@@ -1,0 +1,85 @@
+#include "framework/controls/forms/FehlerHintPanel.h"
+#include "framework/controls/look/ZNStyle.h"
+#include "framework/dialogs/ZNDateiEdit.h"
+#include "framework/dialogs/ZNFileDlg.h"
+#include "platform/Files.h"
+#include "support/framework/Windows.h"
+
+namespace {
+
+class TDateiForm : public TBaseDlgForm {
+public:
+    TDateiForm(QWidget* owner, bool isSource)
+        : TBaseDlgForm(owner, "DateiForm"), source_(isSource) {
+        Items->addWidget(Edit);
+        Edit->Extensions = QStringList{".html", ".txt"};
+    }
+    TZNDateiEdit* const Edit = new TZNDateiEdit;
+    QString Saved;
+
+    // What was saved, or else what the name was marked with.
+    QString Try(const QString& name) {
+        Edit->setText(name);
+        Click(btn_OK);
+        for (auto* hint : findChildren<QWidget*>("FehlerHintPanel")) {
+            if (hint->isVisible()) return dynamic_cast<TZNFehlerHintPanel*>(hint)->LastFehlertext;
+        }
+        return Saved;
+    }
+
+private:
+    void ValidateData() override { source_ ? Edit->CheckSource(*this) : Edit->CheckTarget(*this); }
+    void SaveData() override { Saved = Edit->Dateiname(); }
+    const bool source_;
+};
+
+class DateiEdit : public testing::Test {
+protected:
+    DateiEdit() { InstallZNStyle(); }
+    QTemporaryDir temp;
+    const QString root = temp.path() + '/';
+};
+
+TEST_F(DateiEdit, NamesAreCheckedAndCompleted) {
+    ReplaceFile(root + "alt.txt", "x");
+    const struct {
+        bool IsSource;
+        QString Typed, Result;
+    } cases[] = {
+        {false, "", "Eingabe fehlt"},
+        {false, "\"\"", "Eingabe fehlt"},
+        {false, root, "Geben Sie bitte einen Dateinamen an!"},
+        {false, root + "fehlt/a", "Ordner nicht gefunden"},
+        {false, "a.html", "Ordner nicht gefunden"},
+        {false, " \"" + root + "a.htm\" ", root + "a.htm.html"},
+        {false, QString(root + "a.TXT").replace('/', '\\'), root + "a.TXT"},
+        {true, root + "neu.txt", "Datei nicht gefunden"},
+        {true, root + "ALT.txt", root + "ALT.txt"},
+    };
+    for (const auto& test : cases) {
+        const TFormPtr form(CreateForm<TDateiForm>(nullptr, test.IsSource));
+        form->show();
+        Settle();
+        EXPECT_EQ(form->Try(test.Typed), test.Result) << test.Typed.toStdString();
+    }
+}
+
+TEST_F(DateiEdit, TheChooserBeginsAtTheNameAndReplacesIt) {
+    const TFormPtr form(CreateForm<TDateiForm>(nullptr, false));
+    form->Edit->setText('"' + root + "alt.txt\"");
+    form->show();
+    Settle();
+    InNextDialog([](TZNForm* dialog) {
+        EXPECT_EQ(static_cast<TZNFileForm*>(dialog)->fld_Dateiname->text(), "alt.txt");
+        Press(dialog, "Ctrl+A", "neu.txt", "Enter");
+    });
+    Click(form->Edit->RightButton());
+    EXPECT_EQ(form->Edit->Dateiname(), root + "neu.txt");
+}
+
+// Else choosing the last file of an output would give the next one two stamps.
+TEST_F(DateiEdit, TheChooserKnowsTheStampOfOutputs) {
+    EXPECT_EQ(WithoutTimeStamp("20240131_093005007_Liste.pdf"), "Liste.pdf");
+}
+
+} // namespace
