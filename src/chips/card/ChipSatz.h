@@ -112,7 +112,7 @@ public:
     // The same card with the same punches; credited ones and placeholders don't count.
     bool IsEqual(const TChipSatz& other) const;
 
-    // --- The course: see BahnKombi.h ---
+    // --- The course: see BahnPosten.h ---
 
     void BerechneQVSollPosten(int bahnNr, const QString& kombi, int simpleTbNr,
                               TDataSet& bahnTeilDB);

@@ -107,7 +107,7 @@ public:
     QString GetChipFehlerText(int index, const QString& command = {}) const; // see ChipFehler
 
 protected:
-    TBaseChipTreiber(const TChipTreiberOptions& options);
+    explicit TBaseChipTreiber(const TChipTreiberOptions& options);
 
     virtual int UsualBaudRate() const = 0;
     virtual bool FindDevice() = 0; // the port is open; false when nothing answers
@@ -118,6 +118,7 @@ protected:
     // driver deleted.
     bool WaitFor(const std::function<bool()>& done, int milliseconds);
     bool IsWaiting() const { return waiting_ > 0; }
+    bool TakeData(); // passes what has come to Receive; false when there is nothing
 
     void DeliverCard(TBaseControlCard card);
     void DeliverPunch(TBAseOnlineStempelList::TItem punch);
@@ -132,7 +133,6 @@ private:
     QString IniSection() const;
     void ReadIni();
     bool TryOpen();
-    void TakeData();
     void PortLost();
 
     QPointer<QWidget> owner_;

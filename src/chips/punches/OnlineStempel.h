@@ -54,7 +54,7 @@ struct TTimeOnlineStempel : TOnlineItem {
     int zTyp = OpTyp::Finish;
     int StartNr = -1; // as typed at the device; -1 is none
     int LNr = -1;
-    int CodeZeit = Zeit::Keine; // time of day
+    int CodeZeit = Zeit::Keine; // of an ETS the time of day; ETR and RTR count from their start
 };
 
 // Oldest first. Any thread may use it. A window takes what waits and removes only what it has

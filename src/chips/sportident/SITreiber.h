@@ -9,6 +9,8 @@
 #include "chips/driver/ChipTreiber.h"
 #include "chips/sportident/PostenDaten.h"
 
+#include <optional>
+
 // The backup memory is a ring between these addresses. Reading may count on behind its end.
 constexpr int SIBackupStart = 0x100;
 constexpr int SIBackupEnd = 0x20000;
@@ -16,6 +18,7 @@ constexpr int SIBackupEnd = 0x20000;
 using TSIBlockList = QList<QByteArray>; // of 128 bytes each
 
 struct TSIFrame;
+struct TSIPunch;
 
 class TSITreiber : public TBaseChipTreiber {
 public:
@@ -68,15 +71,18 @@ private:
     int BackupEndAddress() const;
     void WaitForMillisecond(int from, int to);
 
-    void TakeFrames();
+    void TakeFrames(bool isStale);
+    void TakeBrokenFrame();
     void TakeFrame(const TSIFrame& frame);
     void CardInserted(const TSIFrame& frame);
     void AskForBlock();
     void TakeBlock(const TSIFrame& frame);
     void CardFailed();
+    void UseAccess(char mode);
     void TakePunch(const TSIFrame& frame);
-    void FetchLostPunches(int address);
-    void DeliverOnce(const TSIOnlineStempel& punch);
+    void AskForLostPunches(int address);
+    void TakeLostPunches(const TSIFrame& frame);
+    void DeliverOnce(const TSIPunch& punch);
 
     std::unique_ptr<TState> state_;
 };

@@ -1,0 +1,167 @@
+// A card against its course.
+#include "chips/card/ChipSatz.h"
+#include "framework/basics/ZNML.h"
+
+static constexpr int MaxLuecke = 4; // who misses more controls in a row has given up
+static constexpr int BatterieAbstand = 3 * Zeit::Sekunde;
+
+bool TChipSatz::Matches(const TTeilnStempel& punch, int sollCodeNr) const {
+    return punch.CodeNr == sollCodeNr || ReservePosten.HasRp(sollCodeNr, punch.CodeNr);
+}
+
+bool TChipSatz::IsNoControl(int codeNr) const {
+    constexpr int DazeSystem = 0;
+    return codeNr == 0 || (IsDaze() && (codeNr == DazeCode::Leser ||
+                                        ChipOptions.IsDazeZielPosten(codeNr, DazeSystem)));
+}
+
+// Taking each control at its first punch wouldn't do: who punches the last control on his way out
+// would miss all others.
+bool TChipSatz::CheckCode() {
+    const bool hadPlaceholders = std::erase_if(Stempel, std::mem_fn(&TTeilnStempel::IsPlaceholder));
+    const int anzIst = Stempel.Count();
+    const int anzSoll = static_cast<int>(Sollposten.size());
+
+    // How many controls from the one on can be matched by the punches from the one on.
+    std::vector<int> table((anzIst + 1) * (anzSoll + 1));
+    const auto best = [&](int ist, int soll) -> int& { return table[ist * (anzSoll + 1) + soll]; };
+    const auto withMatch = [&](int ist, int soll) {
+        return Matches(Stempel[ist], Sollposten[soll]) ? 1 + best(ist + 1, soll + 1) : -1;
+    };
+    for (int ist = anzIst - 1; ist >= 0; --ist) {
+        for (int soll = anzSoll - 1; soll >= 0; --soll) {
+            best(ist, soll) =
+                std::max({withMatch(ist, soll), best(ist + 1, soll), best(ist, soll + 1)});
+        }
+    }
+
+    for (int ist = 0, next = 0; ist < anzIst; ++ist) {
+        int soll = next;
+        while (soll < anzSoll && withMatch(ist, soll) != best(ist, next)) ++soll;
+        Stempel[ist].PNr = soll < anzSoll ? soll + 1 : 0;
+        if (soll < anzSoll) next = soll + 1;
+    }
+
+    IsFehlstempel = !ChipOptions.IsNoCodeChecking && best(0, 0) < anzSoll;
+    if (hadPlaceholders) InsertFehlendeCodes();
+    return !IsFehlstempel;
+}
+
+TTeilnStempelList TChipSatz::GetFehlendePosten() const {
+    TTeilnStempelList missing;
+    for (int pNr = 1; pNr <= Sollposten.size(); ++pNr) {
+        const auto isPunch = [pNr](const TTeilnStempel& punch) {
+            return punch.PNr == pNr && !punch.IsPlaceholder();
+        };
+        if (std::ranges::none_of(Stempel, isPunch))
+            missing.Add(pNr, Sollposten[pNr - 1], Zeit::Keine);
+    }
+    return missing;
+}
+
+static bool IsBatterieMarke(const TTeilnStempel& before, const TTeilnStempel& punch) {
+    const int abstand = punch.CodeZeit - before.CodeZeit;
+    return punch.CodeNr == DazeCode::Batterie && punch.PNr == 0 && punch.CodeZeit < Zeit::Keine &&
+           abstand >= 0 && abstand <= BatterieAbstand;
+}
+
+// Who punches a control twice to be sure has been nowhere else.
+TTeilnStempelList TChipSatz::GetZusatzStempel() const {
+    TTeilnStempelList additional;
+    const TTeilnStempel* before = nullptr;
+    for (const TTeilnStempel& punch : Stempel) {
+        if (punch.IsPlaceholder()) continue;
+        if (before && IsDaze() && IsBatterieMarke(*before, punch)) continue;
+        const bool isRepeat = before && before->CodeNr == punch.CodeNr;
+        if (punch.PNr == 0 && !isRepeat && !IsNoControl(punch.CodeNr)) additional.push_back(punch);
+        before = &punch;
+    }
+    return additional;
+}
+
+// Controls missing before the first punch count only as placeholders.
+bool TChipSatz::IsFehlAufg() const {
+    if (!IsFehlstempel) return false;
+    if (std::ranges::all_of(Stempel, &TTeilnStempel::IsPlaceholder)) return true;
+    int last = 0; // the control punched last
+    for (const TTeilnStempel& punch : Stempel) {
+        if (punch.PNr <= 0) continue;
+        if (punch.IsPlaceholder()) {
+            if (punch.PNr - last > MaxLuecke) return true;
+            continue;
+        }
+        if (last > 0 && punch.PNr - last - 1 > MaxLuecke) return true;
+        last = punch.PNr;
+    }
+    return Sollposten.size() - last > MaxLuecke;
+}
+
+// Each before the next control that was punched; the last ones before a Daze card's finish.
+void TChipSatz::InsertFehlendeCodes() {
+    std::erase_if(Stempel, std::mem_fn(&TTeilnStempel::IsPlaceholder));
+    for (const TTeilnStempel& missing : GetFehlendePosten()) {
+        auto place = std::ranges::find_if(
+            Stempel, [&](const TTeilnStempel& punch) { return punch.PNr > missing.PNr; });
+        if (place == Stempel.end()) {
+            while (place != Stempel.begin() && place[-1].PNr == 0 &&
+                   IsNoControl(place[-1].CodeNr)) {
+                --place;
+            }
+        }
+        Stempel.insert(place, missing);
+    }
+}
+
+void TChipSatz::RemoveFehlendeCodes() {
+    std::erase_if(Stempel, std::mem_fn(&TTeilnStempel::IsPlaceholder));
+    FehlendeStempel.clear();
+}
+
+void TChipSatz::CalcErgStempel() {
+    CheckDaze99(true);
+    FehlendeStempel = GetZusatzStempel();
+    TTeilnStempelList result;
+    for (const int codeNr : Sollposten) {
+        const int pNr = result.Count() + 1;
+        const auto punch = std::ranges::find(Stempel, pNr, &TTeilnStempel::PNr);
+        result.Add(pNr, codeNr, punch == Stempel.end() ? Zeit::Keine : punch->CodeZeit);
+    }
+    Stempel = std::move(result);
+}
+
+int TChipSatz::GetCodeNrZeit(int codeNr) const {
+    const auto found = std::ranges::find_if(Stempel, [codeNr](const TTeilnStempel& punch) {
+        return punch.CodeNr == codeNr && punch.PNr > 0 && !punch.IsPlaceholder();
+    });
+    return found == Stempel.end() ? Zeit::Keine : found->CodeZeit;
+}
+
+int TChipSatz::GetCodeNrCount(int codeNr) const {
+    return static_cast<int>(std::ranges::count(Stempel, codeNr, &TTeilnStempel::CodeNr));
+}
+
+QString TChipSatz::Merge(const TChipSatz& other) {
+    QString taken;
+    for (TTeilnStempel& missing : Stempel) {
+        if (!missing.IsPlaceholder() || missing.PNr <= 0) continue;
+        const auto found = std::ranges::find_if(other.Stempel, [&](const TTeilnStempel& punch) {
+            return punch.PNr == missing.PNr && !punch.IsPlaceholder() &&
+                   Matches(punch, missing.CodeNr);
+        });
+        if (found == other.Stempel.end()) continue;
+        taken += QString(" %1(%2)").arg(missing.PNr).arg(missing.CodeNr);
+        missing = *found;
+    }
+    if (taken.isEmpty()) return {};
+    return MLText("Eingefuegt") + ' ' + QString::number(other.ChipNr) + ':' + taken;
+}
+
+void TChipSatz::CheckDaze99(bool doDelete) {
+    Stempel99.clear();
+    if (!IsDaze()) return;
+    for (int i = 1; i < Stempel.Count(); ++i) {
+        if (!IsBatterieMarke(Stempel[i - 1], Stempel[i])) continue;
+        Stempel99.push_back(Stempel[i - 1]);
+        if (doDelete) Stempel.Delete(i--);
+    }
+}

@@ -1,0 +1,184 @@
+// A card in the table Chip and in the chip logs. Each of its records has the card's number and its
+// station punches, and 64 of the others.
+#include "chips/card/ChipSatz.h"
+#include "data/rules/BahnPosten.h"
+#include "data/rules/TableChanges.h"
+#include "data/schema/FieldNames.h"
+#include "framework/basics/AllgemeinText.h"
+#include "framework/tabledb/DBKeys.h"
+#include "tables/dataset/RecordReader.h"
+
+#include <span>
+
+namespace {
+
+constexpr int StempelProSatz = 64;
+constexpr int MaxChipCnt = 32767;
+
+// The three fields of a punch in the active record.
+class TPunchFields {
+public:
+    TPunchFields(const TDataSet& table, const QString& stem, const QString& number = {})
+        : code_(table.FieldByName(stem + "P" + number)),
+          tag_(table.FieldByName(stem + "Tag" + number)),
+          zeit_(table.FieldByName(stem + number)) {}
+    TPunchFields(const TDataSet& table, int index)
+        : TPunchFields(table, Chip::ChipStempel.Stem, QString::number(index + 1)) {}
+
+    bool IsNull() const { return zeit_.IsNull(); }
+    TStempelRec Read() const {
+        if (IsNull()) return {};
+        return {code_.AsInteger(), VarToInt(tag_.Value()), zeit_.AsInteger()};
+    }
+    void Write(const TStempelRec& punch) const {
+        code_.SetValue(punch.CodeNr);
+        tag_.SetValue(punch.CodeTag);
+        zeit_.SetValue(punch.CodeZeit);
+    }
+    void Clear() const {
+        for (TField* field : {&code_, &tag_, &zeit_}) field->Clear();
+    }
+
+private:
+    TField &code_, &tag_, &zeit_;
+};
+
+constexpr std::pair<const char*, TStempelRec TChipSatz::*> StationPunches[] = {
+    {Chip::ChipClear, &TChipSatz::ClearStempel},
+    {Chip::ChipCheck, &TChipSatz::CHeckStempel},
+    {Chip::ChipStart, &TChipSatz::StartStempel},
+    {Chip::ChipZiel, &TChipSatz::ZielStempel},
+};
+
+bool FindSatz(TDataSet& table, int key, int tbNr) {
+    const bool isLog = table.FindField(Chip::RecordIdNr);
+    return table.Locate(Keys(isLog ? Chip::RecordIdNr : Chip::IdNr, Chip::TbNr),
+                        QVariantList{key, tbNr});
+}
+
+QVariant DateTimeOrNull(const QDateTime& time) {
+    return time.isValid() ? QVariant(time) : QVariant();
+}
+
+void WriteHead(TDataSet& table, const TChipSatz& chip, int tbNr, int chipCnt) {
+    table.FieldByName(Chip::IdNr).SetValue(chip.IdNr);
+    table.FieldByName(Chip::TbNr).SetValue(tbNr);
+    table.FieldByName(Chip::ChipCnt).SetValue(chipCnt);
+    table.FieldByName(Chip::ChipNr).SetValue(chip.ChipNr);
+    table.FieldByName(Chip::ChipVersion).SetValue(chip.ChipVersion);
+    table.FieldByName(Chip::DazeProdWeek).SetValue(IntToVar(chip.DazeProdWeek));
+    table.FieldByName(Chip::DazeProdYear).SetValue(IntToVar(chip.DazeProdYear));
+    table.FieldByName(Chip::ChipLesezeit).SetValue(DateTimeOrNull(chip.LeseZeit));
+    table.FieldByName(Chip::ChipManzeit).SetValue(DateTimeOrNull(chip.ManuellZeit));
+}
+
+void WritePunches(TDataSet& table, std::span<const TStempelRec> punches) {
+    for (int i = 0; i < StempelProSatz; ++i) {
+        const TPunchFields fields(table, i);
+        if (i < std::ssize(punches)) {
+            fields.Write(punches[i]);
+        } else if (fields.IsNull()) {
+            break;
+        } else {
+            fields.Clear();
+        }
+    }
+}
+
+} // namespace
+
+bool TChipSatz::ReadFromDB(TDataSet& chipDB) {
+    ClearCard();
+    if (!FindSatz(chipDB, IdNr, 1)) return false;
+    ChipNr = chipDB.FieldByName(Chip::ChipNr).AsInteger();
+    ChipVersion = chipDB.FieldByName(Chip::ChipVersion).AsInteger();
+    DazeProdWeek = chipDB.FieldByName(Chip::DazeProdWeek).AsInteger();
+    DazeProdYear = chipDB.FieldByName(Chip::DazeProdYear).AsInteger();
+    LeseZeit = chipDB.FieldByName(Chip::ChipLesezeit).AsDateTime();
+    ManuellZeit = chipDB.FieldByName(Chip::ChipManzeit).AsDateTime();
+    for (const auto& [stem, punch] : StationPunches) {
+        this->*punch = ToWKZeit(TPunchFields(chipDB, stem).Read());
+    }
+
+    const auto readFullRecord = [&] {
+        for (int i = 0; i < StempelProSatz; ++i) {
+            const TStempelRec punch = TPunchFields(chipDB, i).Read();
+            if (punch.CodeZeit == Zeit::Keine) return false;
+            Stempel.push_back({ToWKZeit(punch)});
+        }
+        return true;
+    };
+    int tbNr = 1;
+    while (readFullRecord() && FindSatz(chipDB, IdNr, tbNr + 1)) ++tbNr;
+    if (tbNr > 1) FindSatz(chipDB, IdNr, 1);
+    return true;
+}
+
+void TChipSatz::WriteToDB(TKarteiTable& chipDB, bool isLogDB) const {
+    std::vector<TStempelRec> punches;
+    for (const TTeilnStempel& punch : Stempel) {
+        if (!punch.IsPlaceholder()) punches.push_back(ToStored(punch));
+    }
+
+    TTableTransaction transaction(chipDB);
+    const int key = isLogDB ? GetNextIdNr(chipDB, {}, 1) : IdNr;
+    const int before = FindSatz(chipDB, key, 1) ? chipDB.FieldByName(Chip::ChipCnt).AsInteger() : 0;
+    std::span<const TStempelRec> rest = punches;
+    int tbNr = 1;
+    try {
+        for (; tbNr == 1 || !rest.empty(); ++tbNr) {
+            FindSatz(chipDB, key, tbNr) ? chipDB.Edit() : chipDB.Append();
+            if (isLogDB) chipDB.FieldByName(Chip::RecordIdNr).SetValue(key);
+            WriteHead(chipDB, *this, tbNr, std::clamp(before + 1, 1, MaxChipCnt));
+            for (const auto& [stem, punch] : StationPunches) {
+                TPunchFields(chipDB, stem).Write(ToStored(this->*punch));
+            }
+            TPunchFields(chipDB, Chip::ChipLastPosten)
+                .Write(punches.empty() ? TStempelRec() : punches.back());
+            WritePunches(chipDB, rest);
+            rest = rest.subspan(std::min<std::size_t>(rest.size(), StempelProSatz));
+            chipDB.Post();
+        }
+    } catch (...) {
+        chipDB.Cancel(); // the transaction may be the caller's
+        throw;
+    }
+    while (FindSatz(chipDB, key, tbNr++)) chipDB.Delete();
+    transaction.Commit();
+    FindSatz(chipDB, key, 1);
+}
+
+bool IsChipRead(int idNr, TDataSet& chipDB) {
+    return FindSatz(chipDB, idNr, 1) && chipDB.FieldByName(Chip::ChipCnt).AsInteger() > 0 &&
+           chipDB.FieldByName(Chip::ChipNr).AsInteger() > 0;
+}
+
+void DeleteChip(int idNr, TDataSet& chipDB) {
+    while (chipDB.Locate(Chip::IdNr, idNr)) chipDB.Delete();
+}
+
+// --- The course ---
+
+void TChipSatz::BerechneQVSollPosten(int bahnNr, const QString& kombi, int simpleTbNr,
+                                     TDataSet& bahnTeilDB) {
+    Sollposten = ::BerechneQVSollPosten(bahnNr, kombi, simpleTbNr, bahnTeilDB);
+}
+
+void TChipSatz::AddReservePosten(TDataSet& posReservDB) {
+    ReservePosten.Clear();
+    TRecordReader pair(posReservDB,
+                       posReservDB.FieldList(Keys(PosReserv::CodeNr, PosReserv::ReserveCodeNr)));
+    while (pair.Next()) {
+        if (pair.Value(0).isNull() || pair.Value(1).isNull()) continue;
+        ReservePosten.AddObject(pair.Value(0).toInt(), pair.Value(1).toInt());
+    }
+    ReservePosten.SortList();
+}
+
+void TChipSatz::ReadQVBahnPostenFromDB(const TDataSet& bahnTeilDB, QList<int>& posten) {
+    posten = ::ReadQVBahnPostenFromDB(bahnTeilDB);
+}
+
+void TChipSatz::WriteQVBahnPostenToDB(TDataSet& bahnTeilDB, const QList<int>& posten) {
+    ::WriteQVBahnPostenToDB(bahnTeilDB, posten);
+}

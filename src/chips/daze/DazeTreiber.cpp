@@ -1,0 +1,193 @@
+#include "chips/daze/DazeTreiber.h"
+
+#include "framework/controls/forms/Guard.h"
+
+#include <QScopeGuard>
+
+static constexpr int AnswerTime = 700;     // ms
+static constexpr int BackupSilence = 3000; // ms after which the rest of a backup won't come
+static constexpr int Tries = 2;
+
+TDazeTreiber::TDazeTreiber(const TChipTreiberOptions& options)
+    : TBaseChipTreiber(options), dazeTyp(options.dazeTyp) {
+    PresetComPort();
+    Connect(&etrTimer_, &QTimer::timeout, this, [this] { PollTimes(); });
+}
+
+int TDazeTreiber::UsualBaudRate() const {
+    return dazeTyp == DazeTyp::Dazetag ? 115200 : 9600;
+}
+
+void TDazeTreiber::SetLeseGeraet(int typ) {
+    ClosePort();
+    dazeTyp = typ;
+    PresetComPort();
+}
+
+void TDazeTreiber::PortClosed() {
+    input_.clear();
+    etrTimer_.stop();
+}
+
+void TDazeTreiber::SetSignal(bool on) {
+    if (on) ComPort.Write(EncodeDazeCommand({TDazeCommand::Signal}));
+}
+
+void TDazeTreiber::DoIdle() {
+    if (IsPortOpen()) SetIsIdle(true);
+}
+
+void TDazeTreiber::PollTimes() {
+    if (IsIdle()) ComPort.Write(EncodeDazeCommand({TDazeCommand::Times}));
+}
+
+// --- Commands ---
+
+std::optional<TDazeMessage> TDazeTreiber::Ask(const TDazeCommand& command, int tries) {
+    const bool wantsStatus = command.Kind == TDazeCommand::Status;
+    const auto isAnswered = [&] {
+        return answer_ && (answer_->Kind == TDazeMessage::Status) == wantsStatus;
+    };
+    for (answer_.reset(); tries > 0; --tries) {
+        TDazeCommand sent = command;
+        sent.Time = QDateTime::currentDateTime();
+        ComPort.Write(EncodeDazeCommand(sent));
+        if (WaitFor(isAnswered, AnswerTime)) return answer_;
+    }
+    return std::nullopt;
+}
+
+TDazeMessage TDazeTreiber::Command(const TDazeCommand& command) {
+    if (!IsPortOpen()) Fail(ChipFehler::NichtBereit);
+    const std::optional<TDazeMessage> answer = Ask(command, Tries);
+    if (!answer) Fail(ChipFehler::Lesen);
+    return *answer;
+}
+
+bool TDazeTreiber::FindDevice() {
+    if (!Ask({TDazeCommand::Status}, Tries)) return false;
+    if (ETRTimerInterval > 0) etrTimer_.start(ETRTimerInterval);
+    return true;
+}
+
+void TDazeTreiber::ReadStatus() {
+    Command({TDazeCommand::Status});
+}
+
+bool TDazeTreiber::DazetagCheckDeviceTyp() {
+    if (dazeTyp != DazeTyp::Dazetag) return true;
+    ReadStatus();
+    const auto wanted = WantsPunches() ? std::array{"ETS", "ECB"} : std::array{"ECU", "MTR5"};
+    return std::ranges::any_of(wanted, [this](auto typ) { return MTR4Status.Typ.contains(typ); });
+}
+
+void TDazeTreiber::SetTime() {
+    if (Command({TDazeCommand::SetTime}).Kind != TDazeMessage::Done) Fail(ChipFehler::Lesen);
+}
+
+void TDazeTreiber::EraseBAckup() {
+    if (Command({TDazeCommand::Erase}).Kind != TDazeMessage::Done) Fail(ChipFehler::Lesen);
+}
+
+bool TDazeTreiber::SetCodeNr(int codeNr) {
+    return Command({.Kind = TDazeCommand::SetCode, .CodeNr = codeNr}).Kind == TDazeMessage::Done;
+}
+
+// --- The backup memory ---
+
+void TDazeTreiber::ReadBackup() {
+    if (!IsPortOpen()) Fail(ChipFehler::NichtBereit);
+    const QPointer<QObject> self = this;
+    const auto end = qScopeGuard([&] {
+        if (self) backupSteps_ = -1;
+    });
+    answer_.reset();
+    backupSteps_ = 0;
+    ComPort.Write(EncodeDazeCommand({TDazeCommand::Backup}));
+    const auto isOver = [this] { return answer_ && answer_->Kind != TDazeMessage::Status; };
+    for (int shown = 0; !isOver() || shown < backupSteps_;) {
+        if (!WaitFor([&] { return isOver() || shown < backupSteps_; }, BackupSilence)) {
+            Fail(ChipFehler::Lesen);
+        }
+        for (; shown < backupSteps_; ++shown) StepProgress();
+    }
+    if (answer_->Kind != TDazeMessage::Done) Fail(ChipFehler::Lesen);
+}
+
+void TDazeTreiber::ReadMTR4BAckup() {
+    ReadBackup();
+}
+
+void TDazeTreiber::ReadDazetagBAckup() {
+    const QPointer<QObject> self = this;
+    const auto end = qScopeGuard([&] {
+        if (self) IsReadingDazetagBAckup = false;
+    });
+    IsReadingDazetagBAckup = true;
+    ReadBackup();
+}
+
+// --- What comes ---
+
+void TDazeTreiber::Receive(const QByteArray& bytes) {
+    input_ += bytes;
+    while (const std::optional<TDazeMessage> message = TakeDazeMessage(input_)) Take(*message);
+}
+
+void TDazeTreiber::Take(const TDazeMessage& message) {
+    const bool inBackup = backupSteps_ >= 0;
+    TBaseControlCard card = message.ReadCard;
+    card.LeseZeit = QDateTime::currentDateTime();
+    switch (message.Kind) {
+    case TDazeMessage::Status:
+        MTR4Status = message.UnitStatus;
+        [[fallthrough]];
+    case TDazeMessage::Done:
+    case TDazeMessage::Refused:
+        answer_ = message;
+        return;
+    case TDazeMessage::Punch:
+    case TDazeMessage::Time:
+        if (WantsPunches()) TakePunch(message);
+        break;
+    case TDazeMessage::Broken:
+        card.IsValid = false;
+        [[fallthrough]];
+    case TDazeMessage::Card:
+        if (inBackup && !WantsPunches()) {
+            ControlcardListe.push_back(card);
+        } else if (!card.IsValid) {
+            if (inBackup || !IsWaiting()) ReportError(ChipFehler::Lesen);
+        } else if (!WantsPunches()) {
+            DeliverCard(card);
+        } else {
+            // A reader that serves as a control: the card is at it now.
+            TakePunch({.Kind = TDazeMessage::Punch,
+                       .ChipNr = card.ChipNr,
+                       .CodeNr = DazeCode::Leser,
+                       .Zeit = TagesZeit(card.LeseZeit.time())});
+        }
+        break;
+    }
+    if (inBackup) ++backupSteps_;
+}
+
+void TDazeTreiber::TakePunch(const TDazeMessage& message) {
+    const bool isTime = message.Kind == TDazeMessage::Time;
+    if (isTime && dazeTyp == DazeTyp::Dazetag && message.IsContactClosed != UseETSTime1) return;
+    if (IsZeitnahme) {
+        if (!isTime) return;
+        auto time = std::make_shared<TTimeOnlineStempel>();
+        time->StartNr = message.StartNr;
+        time->LNr = message.LNr;
+        time->CodeZeit = message.Zeit;
+        return DeliverPunch(std::move(time));
+    }
+    auto punch = std::make_shared<TDazeOnlineStempel>();
+    punch->opTyp = message.ChipNr > 0 ? OpTyp::Control : OpTyp::Impuls;
+    punch->CodeNr = message.CodeNr;
+    punch->ChipNr = message.ChipNr > 0 ? message.ChipNr : -1;
+    punch->CodeZeit = message.Zeit % Zeit::Tag;
+    punch->Uhrzeit = {QDate::currentDate(), QTime::fromMSecsSinceStartOfDay(punch->CodeZeit * 10)};
+    DeliverPunch(std::move(punch));
+}

@@ -1,0 +1,280 @@
+#include "chips/driver/ChipTreiber.h"
+
+#include "base/Abort.h"
+#include "framework/basics/ZNML.h"
+#include "framework/controls/ZNButtons.h"
+#include "framework/controls/forms/ZNMessageDlg.h"
+#include "platform/Files.h"
+#include "platform/IniFile.h"
+
+namespace {
+
+constexpr int SIVendorId = 0x10C4;
+constexpr int SIProductId = 0x800A;
+constexpr int WaitTick = 10; // ms
+
+QStringList ItemsOf(const QComboBox& combo) {
+    QStringList items;
+    for (int i = 0; i < combo.count(); ++i) items += combo.itemText(i);
+    return items;
+}
+
+std::optional<TSerialDevice> FindSerialDevice(const QString& name) {
+    const QList<TSerialDevice> devices = SerialDevices();
+    const auto found = std::ranges::find(devices, name, &TSerialDevice::Name);
+    return found == devices.end() ? std::nullopt : std::optional(*found);
+}
+
+} // namespace
+
+TBaseChipTreiber::TBaseChipTreiber(const TChipTreiberOptions& options)
+    : IsZeitnahme(options.IsZeitnahme),
+      owner_(options.Owner),
+      iniDateiName_(options.IniDateiName),
+      watcher_([this](const QString& name, bool arrived) {
+          Guarded([&] { (arrived ? OnDeviceArrival : OnDeviceRemoved)(name); });
+      }) {
+    ComPort.OnData = [this] { Guarded([this] { TakeData(); }); };
+    ComPort.OnLost = [this] { Guarded([this] { PortLost(); }); };
+    ReadIni();
+    SetStatusbarLED(options.Led);
+}
+
+TBaseChipTreiber::~TBaseChipTreiber() = default;
+
+// --- Settings ---
+
+QString TBaseChipTreiber::IniSection() const {
+    return (owner_ ? owner_->objectName() : "") + (IsZeitnahme ? "_Zeitnahme" : "_ChipSystem");
+}
+
+void TBaseChipTreiber::ReadIni() {
+    if (iniDateiName_.isEmpty()) return;
+    try {
+        const IniFile ini(iniDateiName_);
+        aktDeviceName = ini.ReadString(IniSection(), "Port");
+        aktDeviceBR = ini.ReadInteger(IniSection(), "Baudrate", -1);
+    } catch (const EFileError&) {
+        // The device can still be chosen by hand.
+    }
+}
+
+// Without a device the former one is kept: it may be plugged in again next time.
+void TBaseChipTreiber::WriteToIni() {
+    if (iniDateiName_.isEmpty()) return;
+    IniFile ini(iniDateiName_);
+    if (!aktDeviceName.isEmpty()) ini.WriteString(IniSection(), "Port", aktDeviceName);
+    ini.WriteInteger(IniSection(), "Baudrate", aktDeviceBR);
+    ini.Save();
+}
+
+// --- Choosing the device ---
+
+int TBaseChipTreiber::UpdateDeviceList(QStringList& items, bool onlySIUsb) {
+    items.clear();
+    for (const TSerialDevice& device : SerialDevices()) {
+        const bool isSIUsb = device.VendorId == SIVendorId && device.ProductId == SIProductId;
+        if (!onlySIUsb || isSIUsb || device.IsVirtual) items += device.Name;
+    }
+    const int index = items.isEmpty() ? -1 : std::max(0, int(items.indexOf(aktDeviceName)));
+    UpdateaktDevice(items, index);
+    return index;
+}
+
+int TBaseChipTreiber::UpdateDeviceList(QComboBox& combo, bool onlySIUsb) {
+    QStringList items;
+    const int index = UpdateDeviceList(items, onlySIUsb);
+    combo.clear();
+    combo.addItems(items);
+    combo.setCurrentIndex(index);
+    return index;
+}
+
+void TBaseChipTreiber::UpdateaktDevice(const QStringList& items, int index) {
+    const QString name = items.value(index);
+    if (name == aktDeviceName) return;
+    ClosePort();
+    aktDeviceName = name;
+}
+
+void TBaseChipTreiber::UpdateaktDevice(const QComboBox& combo) {
+    UpdateaktDevice(ItemsOf(combo), combo.currentIndex());
+}
+
+int TBaseChipTreiber::FindFreeDevice(const QStringList& items, int index) {
+    const auto isFree = [this](const QString& name) {
+        return (IsPortOpen() && name == aktDeviceName) || TComPort().Open(name);
+    };
+    if (!isFree(items.value(index))) {
+        const auto found = std::ranges::find_if(items, isFree);
+        if (found == items.end()) return -1;
+        index = static_cast<int>(found - items.begin());
+    }
+    UpdateaktDevice(items, index);
+    return index;
+}
+
+int TBaseChipTreiber::FindFreeDevice(QComboBox& combo) {
+    const int index = FindFreeDevice(ItemsOf(combo), combo.currentIndex());
+    if (index >= 0) combo.setCurrentIndex(index);
+    return index;
+}
+
+void TBaseChipTreiber::ShowDeviceInfo() {
+    const std::optional<TSerialDevice> device = FindSerialDevice(aktDeviceName);
+    if (!device) return ShowMeldung(owner_, "Geraet", "Kein Geraet gefunden");
+    QStringList lines{device->Name + "  (" + device->Location + ')', device->Description,
+                      device->Manufacturer, device->SerialNumber};
+    if (device->VendorId != 0) {
+        lines += QString::asprintf("USB %04X:%04X", device->VendorId, device->ProductId);
+    }
+    if (IsPortOpen()) lines += MLText("Baudrate") + ": " + QString::number(ComPort.BaudRate());
+    lines.removeAll(QString());
+    ShowMeldung(owner_, "Geraet", lines.join('\n'));
+}
+
+// --- The port ---
+
+void TBaseChipTreiber::InitComPort(const QString& deviceName) {
+    ClosePort();
+    aktDeviceName = deviceName;
+    const bool isChosen = std::ranges::count(BaudRates, aktDeviceBR) > 0;
+    ComPort.SetBaudRate(isChosen ? aktDeviceBR : UsualBaudRate());
+}
+
+void TBaseChipTreiber::PresetComPort() {
+    ComPort.SetBaudRate(UsualBaudRate());
+}
+
+bool TBaseChipTreiber::TryOpen() {
+    LastErrorCode = ChipFehler::Keiner;
+    return IsPortOpen() || ComPort.Open(aktDeviceName);
+}
+
+// A quiet window has heard of a pulled plug already, and must not be held up by a box.
+void TBaseChipTreiber::OpenPort() {
+    if (TryOpen()) return ShowLED(ChipLSReady);
+    LastErrorCode = ChipFehler::NichtBereit;
+    ShowLED(ChipLSClosed);
+    if (KeepQuiet && !FindSerialDevice(aktDeviceName)) Abort();
+    ShowFehlerAbort(owner_, MLText("Geraet nicht bereit oder anderweitig belegt, Port:") + ' ' +
+                                aktDeviceName);
+}
+
+void TBaseChipTreiber::StartLeseStation() {
+    ShowLED(ChipLSBusy);
+    if (!TryOpen() || !FindDevice()) {
+        ClosePort();
+        Fail(LastErrorCode != ChipFehler::Keiner ? LastErrorCode : ChipFehler::NichtBereit);
+    }
+    ShowLED(ChipLSReady);
+    SetIsIdle(true);
+}
+
+void TBaseChipTreiber::ClosePort() {
+    TakeData(); // a punch that has just come
+    idle_ = false;
+    ++closings_;
+    ComPort.Close();
+    PortClosed();
+    ShowLED(ChipLSClosed);
+}
+
+void TBaseChipTreiber::PortLost() {
+    ClosePort();
+    ReportError(ChipFehler::NichtBereit);
+}
+
+void TBaseChipTreiber::SetIsIdle(bool idle) {
+    idle_ = idle;
+    TakeData();
+}
+
+bool TBaseChipTreiber::TakeData() {
+    if (!idle_ && !IsWaiting()) return false;
+    const QByteArray bytes = ComPort.Read();
+    if (!bytes.isEmpty()) Receive(bytes);
+    return !bytes.isEmpty();
+}
+
+// The time is looked at before the events: an answer counts that came while a handler was busy.
+bool TBaseChipTreiber::WaitFor(const std::function<bool()>& done, int milliseconds) {
+    const QPointer<TBaseChipTreiber> self = this;
+    const int closings = closings_;
+    ++waiting_;
+    const auto leave = qScopeGuard([&] { self && --self->waiting_; });
+    const QDeadlineTimer deadline(milliseconds, Qt::PreciseTimer);
+    QTimer tick;
+    tick.start(WaitTick);
+    for (bool isOver = false; TakeData(), !done();) {
+        if (isOver) return false;
+        isOver = deadline.hasExpired();
+        QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents |
+                                        QEventLoop::WaitForMoreEvents);
+        if (!self || closings_ != closings) Abort();
+    }
+    return true;
+}
+
+// --- Telling the owner ---
+
+void TBaseChipTreiber::SetStatusbarLED(TZNCSLed* led) {
+    led_ = led;
+    if (led) led->setToolTip(MLText("Hier klicken zum Neustart des Geraets!"));
+    ShowLED(ledStatus_);
+}
+
+void TBaseChipTreiber::ShowLED(TChipLEDSTatus status) {
+    ledStatus_ = status;
+    if (auto* led = dynamic_cast<TZNCSLed*>(led_.data())) led->SetLedStatus(status);
+}
+
+void TBaseChipTreiber::DeliverCard(TBaseControlCard card) {
+    ControlcardListe.push_back(std::move(card));
+    PostMsg<TChipReadMsg>(owner_, IsZeitnahme);
+}
+
+void TBaseChipTreiber::DeliverPunch(TBAseOnlineStempelList::TItem punch) {
+    PunchListe.Append(std::move(punch));
+    PostMsg<TChipReadMsg>(owner_, IsZeitnahme);
+}
+
+void TBaseChipTreiber::StepProgress() {
+    if (!ShowProgress) return;
+    const QPointer<QObject> self = this;
+    SendMsg(owner_, TChipProgressMsg());
+    if (!self) Abort();
+}
+
+QString TBaseChipTreiber::GetChipFehlerText(int index, const QString& command) const {
+    const QString device = aktDeviceName + ": ";
+    switch (index) {
+    case ChipFehler::Lesen:
+        return device + MLText("Lesefehler");
+    case ChipFehler::Kommunikation:
+        return device + MLText("Kommunikationsfehler");
+    case ChipFehler::Befehl:
+        return device + MLText("Befehl unbekannt:") + ' ' + command;
+    default:
+        return device + MLText("nicht bereit");
+    }
+}
+
+// The box comes later, and one at a time: cards are read on behind it.
+void TBaseChipTreiber::ReportError(int code) {
+    LastErrorCode = code;
+    if (KeepQuiet) return PostMsg<TChipErrorMsg>(owner_);
+    if (std::exchange(showsError_, true)) return;
+    PostCall(this, [this, text = GetChipFehlerText(code)] {
+        const QPointer<QObject> self = this;
+        ShowFehler(owner_, text);
+        if (self) showsError_ = false;
+    });
+}
+
+void TBaseChipTreiber::Fail(int code) {
+    LastErrorCode = code;
+    if (!KeepQuiet) ShowFehlerAbort(owner_, GetChipFehlerText(code));
+    PostMsg<TChipErrorMsg>(owner_);
+    Abort();
+}

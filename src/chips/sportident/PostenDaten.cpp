@@ -1,0 +1,49 @@
+#include "chips/sportident/PostenDaten.h"
+
+#include "framework/basics/ZNML.h"
+
+#include <QComboBox>
+
+QString GetSIStationModeName(int mode) {
+    static const QHash<int, const char*> names{
+        {1, "SIAC-Wartung (AIR+)"},
+        {SIMode::Start, "Start"},
+        {SIMode::Ziel, "Ziel"},
+        {SIMode::Lesen, "SI-Karten lesen"},
+        {6, "Loeschen"},
+        {SIMode::Loeschen, "Loeschen"},
+        {SIMode::Pruefen, "Pruefen"},
+        {SIMode::Drucker, "Thermo-Drucker"},
+        {SIMode::StartZeitgeber, "Start mit Zeitgeber"},
+        {SIMode::ZielZeitgeber, "Ziel mit Zeitgeber"},
+        {14, "Time Master"},
+        {17, "SIAC-Wartung (AIR+)"},
+        {SIMode::Dongle, "SRR Dongle"},
+        {50, "Beacon Posten"},
+        {51, "Beacon Start"},
+        {52, "Beacon Ziel"},
+    };
+    return MLText(names.value(mode, "Posten"));
+}
+
+QString GetSIModusText(bool training) {
+    return MLText(training ? "Basis-Modus" : "Wettkampf-Modus");
+}
+
+static constexpr int DirektIndex = 1;
+
+void FillSIMSModeCombo(QComboBox& combo) {
+    combo.clear();
+    combo.addItems({MLText("Master"), MLText("Direkt")});
+}
+
+char GetSIMSModeChar(const QComboBox& combo) {
+    return combo.currentIndex() == DirektIndex ? SIAccess::Direkt : SIAccess::Master;
+}
+
+void SetSIMasterDirectCombo(QComboBox& combo, char mode) {
+    const bool isDirekt = mode == SIAccess::Direkt;
+    combo.setCurrentIndex(isDirekt ? DirektIndex : 0);
+    combo.setToolTip(MLText(isDirekt ? "Die angeschlossene Station wird direkt gelesen."
+                                     : "Die angeschlossene Station dient als Master-Station."));
+}

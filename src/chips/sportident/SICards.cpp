@@ -1,0 +1,211 @@
+#include "chips/sportident/SICards.h"
+
+// --- Card 5 ---
+
+namespace {
+
+// A station's clock may be ahead of the PC's, by a whole hour when summer time was forgotten.
+constexpr int ClockTolerance = 3600; // seconds
+
+TStempelRec PlaceBefore(const QDateTime& leseZeit, int codeNr, int seconds) {
+    constexpr int HalbTag = Zeit::Tag / 2;
+    const int zeit = DecodeSITime(0, seconds).CodeZeit;
+    if (zeit >= Zeit::Keine) return {codeNr, -1, zeit};
+    const QDateTime latest = leseZeit.addSecs(ClockTolerance);
+    const int now = TagesZeit(latest.time());
+    const int placed = now - (now - zeit + HalbTag) % HalbTag;
+    if (placed >= 0) return {codeNr, WochenTag(latest.date()), placed};
+    return {codeNr, WochenTag(latest.date().addDays(-1)), placed + Zeit::Tag};
+}
+
+// Six rows of 16 bytes: the code of one of the last six punches, then five with their times.
+TBaseControlCard DecodeCard5(const QByteArray& block, const QDateTime& leseZeit) {
+    constexpr int WithTime = 30, Capacity = 36, FirstRow = 32;
+    const auto timeAt = [&](int offset, int codeNr = 0) {
+        return PlaceBefore(leseZeit, codeNr, SINumber(block, offset, 2));
+    };
+    TBaseControlCard card{.ChipNr = SICardNumber(SINumber(block, 6) << 16 | SINumber(block, 4, 2)),
+                          .ChipVersion = ChipTyp::SI5,
+                          .LeseZeit = leseZeit,
+                          .CHeckStempel = timeAt(25),
+                          .StartStempel = timeAt(19),
+                          .ZielStempel = timeAt(21)};
+    const int count = std::min(SINumber(block, 23) - 1, Capacity);
+    for (int i = 0; i < count; ++i) {
+        const int at = FirstRow + 1 + 16 * (i / 5) + 3 * (i % 5);
+        TStempelRec punch = i < WithTime
+                                ? timeAt(at + 1, SINumber(block, at))
+                                : TStempelRec{SINumber(block, FirstRow + 16 * (i - WithTime))};
+        if (punch.CodeZeit == Zeit::Keine) punch.CodeZeit = Zeit::OhneZeit;
+        card.Stempel.push_back(punch);
+    }
+    return card;
+}
+
+// --- All others: records of day byte, code and seconds (2) ---
+
+constexpr int RecordSize = 4;
+constexpr int AllBlocks = 8;
+
+// Offsets in block 0; -1 is none.
+struct THeadLayout {
+    int Number, Count, Start, Finish, Check, Clear;
+};
+constexpr THeadLayout Card6Head{11, 18, 24, 20, 28, 32};
+constexpr THeadLayout NewerHead{25, 22, 12, 16, 8, -1};
+constexpr int KindOffset = 24;
+
+struct TLayout {
+    int Version;
+    THeadLayout Head;
+    int Capacity;
+    std::vector<int> Blocks; // in the order in which they are read and filled with punches
+    int FirstPunch;          // the offset within those
+    int LeastBlocks;         // as every program reads them, and so readers store them
+};
+
+const TLayout* LayoutOf(TSICardFamily family, const QByteArray& block0) {
+    static const TLayout card6{ChipTyp::SI6, Card6Head, 192, {0, 6, 7, 2, 3, 4, 5}, 128, 3};
+    static const std::map<int, TLayout> newerByKind{
+        {1, {ChipTyp::SI9, NewerHead, 50, {0, 1}, 56, 2}},
+        {2, {ChipTyp::SI8, NewerHead, 30, {0, 1}, 136, 2}},
+        {4, {ChipTyp::PCard, NewerHead, 20, {0, 1}, 176, 2}},
+        {15, {ChipTyp::SI10, NewerHead, 128, {0, 4, 5, 6, 7}, 128, 1}},
+    };
+    if (family == TSICardFamily::Card6) return &card6;
+    const auto found = newerByKind.find(SINumber(block0, KindOffset) & 15);
+    return found == newerByKind.end() ? nullptr : &found->second;
+}
+
+// Cards 10, 11 and SIAC differ only in their numbers.
+int VersionOf(const TLayout& layout, int chipNr) {
+    if (layout.Version != ChipTyp::SI10) return layout.Version;
+    const int million = chipNr / 1000000;
+    return million == 8 ? ChipTyp::SIAC : million == 9 ? ChipTyp::SI11 : ChipTyp::SI10;
+}
+
+int PunchCount(const TLayout& layout, const QByteArray& block0) {
+    return std::min(SINumber(block0, layout.Head.Count), layout.Capacity);
+}
+
+int UsedBlocks(const TLayout& layout, const QByteArray& block0) {
+    const int end = layout.FirstPunch + RecordSize * PunchCount(layout, block0);
+    return (end + SIBlockSize - 1) / SIBlockSize;
+}
+
+TStempelRec DecodeRecord(const QByteArray& bytes, int at) {
+    if (at < 0) return {};
+    const int dayByte = SINumber(bytes, at);
+    TStempelRec punch = DecodeSITime(dayByte, SINumber(bytes, at + 2, 2));
+    if (bytes.mid(at, RecordSize).count('\xEE') == RecordSize) return {};
+    punch.CodeNr = (dayByte & 0xC0) << 2 | SINumber(bytes, at + 1);
+    return punch;
+}
+
+// Start and finish may have 1/256 s in the place of the code.
+TStempelRec DecodeExactRecord(const QByteArray& bytes, int at) {
+    const int dayByte = SINumber(bytes, at);
+    if (!(dayByte & 0x80)) return DecodeRecord(bytes, at);
+    return DecodeSITime(dayByte, SINumber(bytes, at + 2, 2), SINumber(bytes, at + 1));
+}
+
+TBaseControlCard DecodeCard(const TLayout& layout, const QByteArray& bytes) {
+    const THeadLayout& head = layout.Head;
+    const int chipNr = SINumber(bytes, head.Number, 3);
+    TBaseControlCard card{.ChipNr = chipNr,
+                          .ChipVersion = VersionOf(layout, chipNr),
+                          .ClearStempel = DecodeRecord(bytes, head.Clear),
+                          .CHeckStempel = DecodeRecord(bytes, head.Check),
+                          .StartStempel = DecodeExactRecord(bytes, head.Start),
+                          .ZielStempel = DecodeExactRecord(bytes, head.Finish)};
+    for (int i = 0; i < PunchCount(layout, bytes); ++i) {
+        TStempelRec punch = DecodeRecord(bytes, layout.FirstPunch + RecordSize * i);
+        if (punch == TStempelRec()) continue;
+        if (punch.CodeZeit == Zeit::Keine) punch.CodeZeit = Zeit::OhneZeit;
+        card.Stempel.push_back(punch);
+    }
+    return card;
+}
+
+} // namespace
+
+std::optional<int> NextSIBlock(TSICardFamily family, const TSICardBlocks& blocks) {
+    if (!blocks.contains(0)) return 0;
+    const TLayout* layout =
+        family == TSICardFamily::Card5 ? nullptr : LayoutOf(family, blocks.at(0));
+    if (!layout) return std::nullopt;
+    for (int i = 0; i < std::max(layout->LeastBlocks, UsedBlocks(*layout, blocks.at(0))); ++i) {
+        if (!blocks.contains(layout->Blocks[i])) return layout->Blocks[i];
+    }
+    return std::nullopt;
+}
+
+std::optional<TBaseControlCard> DecodeSICard(TSICardFamily family, const TSICardBlocks& blocks,
+                                             const QDateTime& leseZeit) {
+    const auto has = [&](int number) {
+        return blocks.contains(number) && blocks.at(number).size() == SIBlockSize;
+    };
+    if (!has(0)) return std::nullopt;
+    if (family == TSICardFamily::Card5) return DecodeCard5(blocks.at(0), leseZeit);
+    const TLayout* layout = LayoutOf(family, blocks.at(0));
+    if (!layout) return std::nullopt;
+    QByteArray bytes;
+    for (int i = 0; i < UsedBlocks(*layout, blocks.at(0)); ++i) {
+        if (!has(layout->Blocks[i])) return std::nullopt;
+        bytes += blocks.at(layout->Blocks[i]);
+    }
+    TBaseControlCard card = DecodeCard(*layout, bytes);
+    card.LeseZeit = leseZeit;
+    return card;
+}
+
+// --- The memory of a reader ---
+
+namespace {
+
+// The mark of a card 5 is short: it could be seven seconds past twelve in another card's punches.
+// So it must begin as such cards do, or have its number twice.
+std::optional<TSICardFamily> FamilyBegunBy(const QByteArray& block) {
+    const QByteArray mark = block.mid(4, 4);
+    if (mark == "\xED\xED\xED\xED") return TSICardFamily::Card6;
+    if (mark == "\xEA\xEA\xEA\xEA") return TSICardFamily::Newer;
+    const bool isLikely = block.startsWith('\xAA') || block.mid(4, 2) == block.mid(17, 2);
+    if (SINumber(block, 30, 2) == 7 && isLikely) return TSICardFamily::Card5;
+    return std::nullopt;
+}
+
+// The blocks bear no numbers. Their count tells how they were read: all, those with punches, or
+// those that can have some. Of any other count nobody knows what is what.
+TSICardBlocks NumberBlocks(TSICardFamily family, const QList<QByteArray>& stored) {
+    TSICardBlocks blocks{{0, stored[0]}};
+    const TLayout* layout = family == TSICardFamily::Card5 ? nullptr : LayoutOf(family, stored[0]);
+    if (!layout) return blocks;
+    const int count = static_cast<int>(stored.size());
+    const bool isKnown = count == UsedBlocks(*layout, stored[0]) || count == layout->LeastBlocks ||
+                         count == std::ssize(layout->Blocks);
+    for (int i = 1; i < count; ++i) {
+        if (count == AllBlocks) blocks[i] = stored[i];
+        if (isKnown) blocks[layout->Blocks[i]] = stored[i];
+    }
+    return blocks;
+}
+
+} // namespace
+
+std::vector<TBaseControlCard> DecodeSIBackupCards(const QList<QByteArray>& memory,
+                                                  const QDateTime& leseZeit) {
+    std::vector<TBaseControlCard> cards;
+    for (auto first = memory.begin(); first != memory.end();) {
+        const std::optional<TSICardFamily> family = FamilyBegunBy(*first);
+        const auto end = family == TSICardFamily::Card5
+                             ? first + 1
+                             : std::find_if(first + 1, memory.end(), [](const QByteArray& block) {
+                                   return FamilyBegunBy(block).has_value();
+                               });
+        std::optional<TBaseControlCard> card;
+        if (family) card = DecodeSICard(*family, NumberBlocks(*family, {first, end}), leseZeit);
+        cards.push_back(card && card->ChipNr > 0 ? *card : TBaseControlCard{.IsValid = false});
+        first = end;
+    }
+    return cards;
+}

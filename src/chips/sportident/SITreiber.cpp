@@ -1,0 +1,454 @@
+#include "chips/sportident/SITreiber.h"
+
+#include "chips/sportident/SICards.h"
+#include "framework/basics/AllgemeinText.h"
+#include "framework/basics/ZNML.h"
+#include "framework/controls/forms/ZNMessageDlg.h"
+
+#include <deque>
+
+namespace {
+
+constexpr int FastRate = 38400, SlowRate = 4800;
+
+// Milliseconds. A block takes 300 on the slow line.
+constexpr int DetectTime = 300;
+constexpr int AnswerTime = 900;
+constexpr int StaleTime = 300;   // of silence within a frame
+constexpr int RefusalPause = 40; // grows with each try, so that it doesn't meet the station's beat
+constexpr int CardTime = 4000;   // that a command waits for a card being read
+
+constexpr int Tries = 3;
+constexpr int Refusals = 5; // a station on the master needs some tries to wake
+constexpr int RingSize = SIBackupEnd - SIBackupStart;
+constexpr std::size_t RememberedPunches = 1000;
+
+struct TCardRead {
+    TSICardFamily Family;
+    int ChipNr; // as announced
+    TSICardBlocks Blocks;
+    int Tries = 0; // for the next block
+};
+
+// The answer that a command waits for.
+struct TQuestion {
+    int Command;
+    QByteArray Echo; // of the question, at the beginning of its answer
+    std::optional<QByteArray> Answer;
+    bool IsRefused = false;
+};
+
+int ReadCommand(TSICardFamily family) {
+    return family == TSICardFamily::Card5   ? SICmd::ReadCard5
+           : family == TSICardFamily::Card6 ? SICmd::ReadCard6
+                                            : SICmd::ReadNewCard;
+}
+
+// By it a late answer to an earlier question is known.
+QByteArray EchoOf(int command, const QByteArray& data) {
+    return data.left(command == SICmd::ReadBackup ? 3 : command == SICmd::ReadSystem ? 1 : 0);
+}
+
+void AddPunch(TSIOnlineStempelList& list, const TSIPunch& punch) {
+    const bool isImpuls = punch.ChipNr == 0;
+    list.Add(isImpuls ? OpTyp::Impuls : OpTyp::Control, punch.CodeNr, isImpuls ? -1 : punch.ChipNr,
+             punch.CodeTag, punch.CodeZeit);
+}
+
+} // namespace
+
+struct TSITreiber::TState {
+    QByteArray Input;
+    QTimer StaleTimer;
+    std::shared_ptr<TQuestion> Question;
+    bool WasRefused = false; // the last question
+    char Access = 0;         // 0 when it isn't known
+    TPostenDaten Station;    // as read last
+
+    std::optional<TCardRead> Card;
+    QTimer CardTimer;
+    bool IsCardRead = false; // the one in the reader
+
+    std::deque<std::tuple<int, int, int>> Delivered; // code, card and time
+    int LastAddress = -1;                            // of the last punch of the cable's station
+    bool MayHaveLostPunch = false;                   // something broken has come since
+    int LostAddress = -1;                            // from which punches were asked for
+};
+
+TSITreiber::TSITreiber(const TChipTreiberOptions& options)
+    : TBaseChipTreiber(options), state_(std::make_unique<TState>()) {
+    ComPort.SetBaudRate(FastRate);
+    state_->StaleTimer.setSingleShot(true);
+    Connect(&state_->StaleTimer, &QTimer::timeout, this, [this] {
+        if ((IsIdle() || IsWaiting()) && !TakeData()) TakeFrames(true);
+    });
+    state_->CardTimer.setSingleShot(true);
+    Connect(&state_->CardTimer, &QTimer::timeout, this, [this] {
+        TakeData();
+        if (state_->Card && !state_->CardTimer.isActive()) AskForBlock();
+    });
+}
+
+TSITreiber::~TSITreiber() = default;
+
+int TSITreiber::UsualBaudRate() const {
+    return FastRate;
+}
+
+// Windows restart the device after a read error; what it has sent meanwhile is fetched then. After
+// any other pause it isn't: that may have been a test of the light beam.
+void TSITreiber::PortClosed() {
+    TState& state = *state_;
+    state.Input.clear();
+    state.StaleTimer.stop();
+    state.CardTimer.stop();
+    state.Card.reset();
+    state.IsCardRead = false;
+    state.Access = 0;
+    state.LostAddress = -1;
+    if (!state.MayHaveLostPunch) state.LastAddress = -1;
+}
+
+// --- Commands ---
+
+void TSITreiber::Send(int command, const QByteArray& data) {
+    ComPort.Write(EncodeSIFrame(command, data));
+}
+
+// The answer without its echo.
+std::optional<QByteArray> TSITreiber::Ask(int command, const QByteArray& data, int tries) {
+    WaitFor([this] { return !state_->Card; }, CardTime);
+    const auto question = std::make_shared<TQuestion>(TQuestion{command, EchoOf(command, data)});
+    const int time = command == SICmd::Access ? DetectTime : AnswerTime;
+    for (int refusals = 0; tries > 0 && refusals < Refusals && !question->Answer;) {
+        if (refusals > 0) WaitFor([] { return false; }, refusals * RefusalPause);
+        question->IsRefused = false;
+        state_->Question = question;
+        Send(command, data);
+        WaitFor([&] { return question->Answer || question->IsRefused; }, time);
+        question->IsRefused ? ++refusals : --tries;
+    }
+    state_->Question.reset();
+    state_->WasRefused = question->IsRefused;
+    return question->Answer;
+}
+
+QByteArray TSITreiber::Command(int command, const QByteArray& data) {
+    if (!IsPortOpen()) Fail(ChipFehler::NichtBereit);
+    const std::optional<QByteArray> answer = Ask(command, data, Tries);
+    if (!answer) Fail(ChipFehler::Lesen);
+    return *answer;
+}
+
+bool TSITreiber::FindDevice() {
+    const int preset = ComPort.BaudRate();
+    QList<int> rates{FastRate, SlowRate};
+    rates.removeAll(preset);
+    rates.prepend(preset);
+    bool isOlder = false;
+    for (const int rate : rates) {
+        ComPort.SetBaudRate(rate);
+        if (Ask(SICmd::Access, SIBytes(SIAccess::Direkt), 2)) {
+            state_->Access = SIAccess::Direkt;
+            return true;
+        }
+        if (state_->WasRefused) isOlder = true;
+    }
+    ComPort.SetBaudRate(preset);
+    if (isOlder) LastErrorCode = ChipFehler::Lesen;
+    return false;
+}
+
+void TSITreiber::WriteMSMode(char mode) {
+    Command(SICmd::Access, SIBytes(mode));
+    state_->Access = mode;
+}
+
+void TSITreiber::UseAccess(char mode) {
+    if (mode != state_->Access) WriteMSMode(mode);
+}
+
+void TSITreiber::ReadPostenDaten(TPostenDaten& daten) {
+    daten = state_->Station = {};
+    const QByteArray data = Command(SICmd::ReadSystem, SIBytes(0) + SIBytes(SIBlockSize));
+    if (data.size() != SIBlockSize) Fail(ChipFehler::Lesen);
+    daten = state_->Station = DecodeSISystemData(data);
+}
+
+void TSITreiber::CheckAutosend() {
+    UseAccess(SIAccess::Direkt);
+    TPostenDaten daten;
+    ReadPostenDaten(daten);
+    if (!daten.wPeriod.CPCAutoSend) return;
+    ClosePort();
+    ShowFehlerAbort(Owner(),
+                    "Die Lesestation ist im Autosend-Modus.\\\\nSie kann deshalb hier nicht "
+                    "verwendet werden.");
+}
+
+// A busy PC may miss the moment again and again.
+void TSITreiber::WaitForMillisecond(int from, int to) {
+    constexpr int Patience = 3000;
+    WaitFor([=] { return IsInRange(QTime::currentTime().msec(), from, to); }, Patience);
+}
+
+void TSITreiber::Checktime(QDateTime& stationZeit, QDateTime& pcZeit, char msMode, bool) {
+    UseAccess(msMode);
+    WaitForMillisecond(101, 179);
+    const QByteArray clock = Command(SICmd::GetClock);
+    pcZeit = QDateTime::currentDateTime();
+    // The date doesn't count, and a station that was never set has none.
+    const int zeit = DecodeSITime(SINumber(clock, 3), SINumber(clock, 4, 2)).CodeZeit;
+    if (clock.size() < 6 || zeit >= Zeit::Keine) Fail(ChipFehler::Lesen);
+    stationZeit = QDateTime(pcZeit.date(), QTime::fromMSecsSinceStartOfDay(zeit * 10));
+}
+
+void TSITreiber::SetTime(const QDateTime& zeit, char msMode, bool) {
+    UseAccess(msMode);
+    for (int i = 0; i < Tries; ++i) {
+        WaitForMillisecond(51, 129);
+        const QDateTime now = zeit.isValid() ? zeit : QDateTime::currentDateTime();
+        if (Ask(SICmd::SetClock, EncodeSIClock(now), 1)) return;
+    }
+    Fail(ChipFehler::Lesen);
+}
+
+void TSITreiber::PostenERaseBAckup(bool) {
+    Command(SICmd::EraseBackup);
+    state_->Station.BAckupPointer = SIBackupStart;
+    state_->Station.IsBackupOverflow = false;
+}
+
+// Not every station answers before it goes.
+void TSITreiber::PostenTurnOff() {
+    Ask(SICmd::TurnOff, {}, 1);
+}
+
+QString TSITreiber::GetHWName(const TPostenDaten& daten) {
+    static const QHash<int, const char*> names{
+        {0x8197, "BSF7"},       {0x8198, "BSF8"},       {0x9197, "BSM7"},  {0x9198, "BSM8"},
+        {0x9597, "BS7-S"},      {0xB197, "BS7-P"},      {0xB198, "BS8-P"}, {0x6F21, "SRR Dongle"},
+        {0x8187, "BS7-Master"}, {0x8188, "BS8-Master"},
+    };
+    return names.contains(daten.Model) ? names[daten.Model]
+                                       : QString::asprintf("%04X", daten.Model);
+}
+
+QString TSITreiber::GetHWFunction(char msMode, const TPostenDaten& daten) {
+    constexpr int FieldStations = 0x81, Printers = 0xB1; // the model's high byte
+    if (daten.Model >> 8 == Printers) return GetSIStationModeName(SIMode::Drucker);
+    const bool hasCable = msMode == SIAccess::Direkt || daten.Model >> 8 != FieldStations;
+    return MLText(hasCable ? "Hauptstation" : "Postenstation");
+}
+
+// --- The backup memory ---
+
+int TSITreiber::BackupEndAddress() const {
+    const TPostenDaten& station = state_->Station;
+    return station.BAckupPointer + (station.IsBackupOverflow ? RingSize : 0);
+}
+
+QByteArray TSITreiber::ReadBackup(int address, int count) {
+    QByteArray bytes;
+    while (bytes.size() < count) {
+        const int done = static_cast<int>(bytes.size());
+        const int from = SIBackupStart + (address + done - SIBackupStart) % RingSize;
+        const int size = std::min(count - done, SIBackupEnd - from);
+        const QByteArray piece = Command(SICmd::ReadBackup, SIBytes(from, 3) + SIBytes(size));
+        if (piece.size() != size) Fail(ChipFehler::Lesen);
+        bytes += piece;
+    }
+    return bytes;
+}
+
+bool TSITreiber::ReadBDataSICardExt(int& address, TSIBlockList& blocks) {
+    if (address + SIBlockSize > BackupEndAddress()) return true;
+    blocks += ReadBackup(address, SIBlockSize);
+    address += SIBlockSize;
+    return address + SIBlockSize > BackupEndAddress();
+}
+
+void TSITreiber::ComputeBackupSICards(const TSIBlockList& blocks) {
+    for (TBaseControlCard& card : DecodeSIBackupCards(blocks, QDateTime::currentDateTime())) {
+        ControlcardListe.push_back(std::move(card));
+        StepProgress();
+    }
+}
+
+bool TSITreiber::ReadBDataPunchesExt(int& address, int endAddress, bool extended,
+                                     TSIOnlineStempelList& punches) {
+    punches.Clear();
+    const int size = SIBackupRecordSize(extended);
+    const int end = std::min(endAddress, BackupEndAddress());
+    const int count = std::min(SIBlockSize, end - address) / size * size;
+    if (count <= 0) return true;
+    const QByteArray bytes = ReadBackup(address, count);
+    const int codeNr = state_->Station.wPeriod.CodeNr;
+    for (const TSIPunch& punch : DecodeSIBackupPunches(bytes, extended, codeNr)) {
+        AddPunch(punches, punch);
+    }
+    address += count;
+    return address + size > end;
+}
+
+// --- What comes ---
+
+void TSITreiber::Receive(const QByteArray& bytes) {
+    state_->Input += bytes;
+    TakeFrames(false);
+}
+
+// One damaged frame may fall into several broken pieces.
+void TSITreiber::TakeFrames(bool isStale) {
+    bool wasBroken = false;
+    while (const std::optional<TSIFrame> frame = TakeSIFrame(state_->Input, isStale)) {
+        if (frame->Command != SICmd::Broken) {
+            TakeFrame(*frame);
+        } else if (!std::exchange(wasBroken, true)) {
+            TakeBrokenFrame();
+        }
+    }
+    state_->Input.isEmpty() ? state_->StaleTimer.stop() : state_->StaleTimer.start(StaleTime);
+}
+
+// A command asks again by itself.
+void TSITreiber::TakeBrokenFrame() {
+    state_->MayHaveLostPunch = true;
+    if (state_->Card) {
+        AskForBlock();
+    } else if (!IsWaiting()) {
+        ReportError(ChipFehler::Lesen);
+    }
+}
+
+void TSITreiber::TakeFrame(const TSIFrame& frame) {
+    TQuestion* const question = state_->Question.get();
+    if (question && frame.Command == question->Command &&
+        frame.Payload().startsWith(question->Echo)) {
+        question->Answer = frame.Payload().mid(question->Echo.size());
+        return;
+    }
+    switch (frame.Command) {
+    case SICmd::Refuse:
+        if (question) question->IsRefused = true;
+        if (state_->Card) state_->CardTimer.start(RefusalPause);
+        return;
+    case SICmd::Card5In:
+    case SICmd::Card6In:
+    case SICmd::NewCardIn:
+        return CardInserted(frame);
+    case SICmd::ReadCard5:
+    case SICmd::ReadCard6:
+    case SICmd::ReadNewCard:
+        return TakeBlock(frame);
+    case SICmd::CardOut:
+        state_->IsCardRead = false;
+        if (state_->Card) CardFailed();
+        return;
+    case SICmd::Punch:
+        return TakePunch(frame);
+    case SICmd::ReadBackup:
+        return TakeLostPunches(frame);
+    }
+}
+
+// --- Cards: each block that comes asks for the next ---
+
+void TSITreiber::CardInserted(const TSIFrame& frame) {
+    if (ReceivingPunches) return;
+    const TSICardFamily family = frame.Command == SICmd::Card5In   ? TSICardFamily::Card5
+                                 : frame.Command == SICmd::Card6In ? TSICardFamily::Card6
+                                                                   : TSICardFamily::Newer;
+    state_->Card = TCardRead{family, SICardNumber(SINumber(frame.Payload(), 1, 3))};
+    state_->IsCardRead = false;
+    ShowLED(ChipLSBusy);
+    AskForBlock();
+}
+
+void TSITreiber::AskForBlock() {
+    TCardRead& card = *state_->Card;
+    if (++card.Tries > Tries) return CardFailed();
+    const QByteArray block = SIBytes(NextSIBlock(card.Family, card.Blocks).value_or(0));
+    Send(ReadCommand(card.Family), card.Family == TSICardFamily::Card5 ? QByteArray() : block);
+    state_->CardTimer.start(AnswerTime);
+}
+
+void TSITreiber::TakeBlock(const TSIFrame& frame) {
+    if (!state_->Card || frame.Command != ReadCommand(state_->Card->Family)) return;
+    TCardRead& card = *state_->Card;
+    const bool hasNumber = card.Family != TSICardFamily::Card5;
+    const int number = hasNumber ? SINumber(frame.Payload(), 0) : 0;
+    const QByteArray block = frame.Payload().mid(hasNumber ? 1 : 0);
+    if (number != NextSIBlock(card.Family, card.Blocks) || block.size() != SIBlockSize) return;
+    card.Blocks[number] = block;
+    card.Tries = 0;
+    if (NextSIBlock(card.Family, card.Blocks)) return AskForBlock();
+
+    const auto read = DecodeSICard(card.Family, card.Blocks, QDateTime::currentDateTime());
+    if (!read || read->ChipNr != card.ChipNr || read->ChipNr <= 0) return CardFailed();
+    state_->Card.reset();
+    state_->CardTimer.stop();
+    state_->IsCardRead = true;
+    ShowLED(ChipLSReady);
+    DeliverCard(*read);
+}
+
+void TSITreiber::CardFailed() {
+    state_->Card.reset();
+    state_->CardTimer.stop();
+    ShowLED(ChipLSReady);
+    ReportError(ChipFehler::Lesen);
+}
+
+// While the window was busy with one card the next runner may have put his in. He would leave at
+// the signal, and unread.
+void TSITreiber::SetSignal(bool on) {
+    TakeData();
+    if (on && state_->IsCardRead) ComPort.Write(SIBytes(SICmd::Confirm));
+}
+
+// --- Punches ---
+
+void TSITreiber::TakePunch(const TSIFrame& frame) {
+    if (!ReceivingPunches) return;
+    std::optional<TSIPunch> punch = DecodeSIPunch(frame);
+    if (!punch) return ReportError(ChipFehler::Lesen);
+    const TPostenPeriod& station = state_->Station.wPeriod;
+    if (punch->BackupAddress < 0) {
+        const bool isCut = !ReadSIACMsPunches && punch->CodeZeit < Zeit::Keine;
+        if (isCut) punch->CodeZeit -= punch->CodeZeit % Zeit::Sekunde;
+    } else if (station.CPCAutoSend && station.CodeNr == punch->CodeNr) {
+        AskForLostPunches(punch->BackupAddress);
+    }
+    DeliverOnce(*punch);
+}
+
+// A gap in the addresses shows them. Whether an address is that of its punch or of the next, the
+// memory between the two holds all that were lost, and one that has come.
+void TSITreiber::AskForLostPunches(int address) {
+    constexpr int Size = SIBackupRecordSize(true);
+    const int last = std::exchange(state_->LastAddress, address);
+    state_->MayHaveLostPunch = false;
+    if (last < 0 || address - last <= Size || address - last > SIBlockSize) return;
+    state_->LostAddress = last;
+    Send(SICmd::ReadBackup, SIBytes(last, 3) + SIBytes(address - last));
+}
+
+void TSITreiber::TakeLostPunches(const TSIFrame& frame) {
+    if (SINumber(frame.Payload(), 0, 3) != std::exchange(state_->LostAddress, -1)) return;
+    for (const TSIPunch& punch :
+         DecodeSIBackupPunches(frame.Payload().mid(3), true, frame.StationCode())) {
+        DeliverOnce(punch);
+    }
+}
+
+// Radios repeat what they aren't sure of.
+void TSITreiber::DeliverOnce(const TSIPunch& punch) {
+    auto& delivered = state_->Delivered;
+    const std::tuple key(punch.CodeNr, punch.ChipNr, punch.CodeZeit);
+    if (std::ranges::count(delivered, key)) return;
+    delivered.push_back(key);
+    if (delivered.size() > RememberedPunches) delivered.pop_front();
+    AddPunch(PunchListe, punch);
+    PostMsg<TChipReadMsg>(Owner(), IsZeitnahme);
+}

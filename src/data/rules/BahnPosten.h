@@ -1,0 +1,20 @@
+// The controls of courses, as their codes in running order and without the start. See BahnKombi.h
+// for parts and combinations.
+#pragma once
+
+#include "tables/dataset/Dataset.h"
+
+constexpr int MaxTeilPosten = 64; // of a part
+
+// Letter case doesn't count: so the index of the table serves the search.
+bool LocateBahnTeil(TDataSet& bahnTeilDB, int bahnNr, int tbNr, const QString& var);
+
+// Of the part that the table stands on.
+QList<int> ReadQVBahnPostenFromDB(const TDataSet& bahnTeilDB);
+// Posts the part with as many as fit. A failure cancels its edit and is raised.
+void WriteQVBahnPostenToDB(TDataSet& bahnTeilDB, const QList<int>& posten);
+
+// Of a runner: his part in simple mode, or with simpleTbNr -1 the parts of his combination. None
+// when one of them is missing.
+QList<int> BerechneQVSollPosten(int bahnNr, const QString& kombi, int simpleTbNr,
+                                TDataSet& bahnTeilDB);
