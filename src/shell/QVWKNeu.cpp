@@ -2,6 +2,7 @@
 
 #include "base/Abort.h"
 #include "data/competition/DatenVerz.h"
+#include "data/schema/FieldNames.h"
 #include "data/schema/QVTables.h"
 #include "engine/support/Locales.h"
 #include "framework/basics/AllgemeinFiles.h"
@@ -85,7 +86,7 @@ void TQVWKNeuForm::CreateWK() {
     wk.Create(neuWKVerz);
     TakeValues(wk);
     wk.WriteWKCfg(HelpContext);
-    TKarteiTable katTypDB = wk.CreateWKTable("KatTyp");
+    TKarteiTable katTypDB = wk.CreateWKTable(KatTyp::Table);
     OpenTable(katTypDB);
     InitKatTypDB(katTypDB);
 }

@@ -1,3 +1,4 @@
+#include "data/schema/FieldNames.h"
 #include "entries/rules/MoveKat.h"
 #include "entries/window/OLMoveKat.h"
 #include "entries/window/QVMldTeilnehmer.h"
@@ -13,7 +14,7 @@ void TQVMldTeilnehmerForm::miMoveKatClick() {
     int moved = 0;
     ChangeStaffeln([&](TStaffelTables& staffeln) {
         TOwnTable kat(KlKatDB);
-        if (!kat.Locate("KatNr", dialog->KatNrNAch)) return; // another PC has deleted it
+        if (!kat.Locate(Kat::KatNr, dialog->KatNrNAch)) return; // another PC has deleted it
         moved = MoveKategorie(staffeln, dialog->KatNrVon, kat);
     });
     if (moved == 0) return ShowMeldung(this, windowTitle(), "Keine Staffeln gefunden");

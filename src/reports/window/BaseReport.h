@@ -2,32 +2,8 @@
 //
 // It brings the frame with the outputs, the layout toolbar, a settings panel, the grid in which
 // people select what they want in the report, and the preview. F5 builds the report anew. A window
-// adds its controls and columns in its constructor, in the native language, and overrides hooks:
-//
-//     TQVRptMldKategorienForm::TQVRptMldKategorienForm(QWidget* owner)
-//         : TBaseReportForm(owner, "QVRptMldKategorienForm") {
-//         setWindowTitle("Kategorien");
-//         tvReportAuswahl->AddColumns({{"KatNr", "Nr", 60}, {"KatKurz", "Kurz", 100}});
-//         tvReportAuswahl->SetDataSet(&AuswKatDB);
-//         AuswahlKey = "KatNr";
-//     }
-//     void InitForm() override {
-//         TBaseReportForm::InitForm();
-//         HelpContext = 2200;
-//         ReportWriter.SetReportId(2010001);
-//         LabelLayout.SetReportId(2010001);
-//     }
-//     void LinkTables() override { AktWK()->LinkDB(AuswKatDB); AktWK()->LinkDB(KatDB); }
-//     void FillAuswahl() override { OpenTable(AuswKatDB); }
-//     void CloseAuswahl() override { CloseTable(AuswKatDB); }
-//     void OpenTables() override { OpenTable(KatDB); }
-//     void CloseTables() override { CloseTable(KatDB); }
-//     void WriteRecord(int katNr, TGridRecord) override {
-//         if (!KatDB.Locate("KatNr", katNr)) return;
-//         QString zeile = ReportWriter.InitRptZeile(1);
-//         ReportWriter.WriteRptColumn(1, zeile, KatDB.FieldByName("KatLang").AsString(), 3);
-//         ReportWriter.WriteList(1, zeile, katNr);
-//     }
+// adds its controls and columns in its constructor, in the native language, and overrides hooks.
+// Lists derive from TListForm (ListForm.h), which serves most of them from declarations.
 //
 // The panel "Auswahl" is there when tvReportAuswahl has columns; without it WriteAll writes the
 // whole report. The panel "Einstellungen" is there when something in it can be seen.

@@ -1,4 +1,5 @@
 // The selection: the rows that people want in the report.
+#include "data/schema/FieldNames.h"
 #include "framework/controls/forms/AllgemeinForms.h"
 #include "platform/IniFile.h"
 #include "reports/window/BaseReport.h"
@@ -92,7 +93,7 @@ void TBaseReportForm::fld_KatTypCloseUp() {
 
 void TBaseReportForm::QuickSelectKatTyp() {
     SelectRows([this](TGridRecord row) {
-        const QVariant typ = tvReportAuswahl->Value(row, "KatTyp1");
+        const QVariant typ = tvReportAuswahl->Value(row, Kat::KatTyp1);
         return fld_KatTyp->IsChecked(0) || (typ.toInt() > 0 && fld_KatTyp->IsChecked(typ.toInt()));
     });
     tvReportAuswahl->setFocus();
