@@ -2,6 +2,7 @@
 
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "platform/Files.h"
+#include "platform/Printers.h"
 #include "reports/labels/KombiLabels.h"
 #include "reports/labels/ZNLabelPrintDlg.h"
 #include "reports/labels/ZNLabelPrintPDF.h"
@@ -172,6 +173,7 @@ void SendEMails(TBaseReportForm& report) {
 } // namespace
 
 void InstallPrintOutputs() {
+    SetPdfFileChooser(ChoosePrintFile);
     SetReportOutput(roPrint, Print);
     SetReportOutput(roPdf, Pdf);
     SetReportOutput(roLabels, Labels);

@@ -2,11 +2,31 @@
 
 #include "base/Abort.h"
 #include "framework/basics/ZNML.h"
+#include "framework/config/QVAppCfg.h"
+#include "framework/controls/forms/AllgemeinForms.h"
+#include "framework/controls/forms/Unattended.h"
+#include "framework/dialogs/ZNFileDlg.h"
+#include "platform/Files.h"
 #include "platform/Printers.h"
 
 void UseLayoutPrinter(const TReportLayouts& layout) {
     SetPrinterOptions(layout.Drucker, layout.Orientation == poLandscape, layout.DmPaper,
                       layout.DmBin);
+}
+
+QString ChoosePrintFile(QWidget* owner, const QString& title) {
+    if (IsUnattended()) {
+        NoteUnattended(MLText("Fehler beim Zugriff auf den Drucker") + ": " +
+                       MLText(PdfPrinterName));
+        return {};
+    }
+    static const QRegularExpression notInNames(R"([\\/:*?"<>|])");
+    QString file = WithSlash(AppCfg().LastPublishVerz.isEmpty() ? AppCfg().aktDatenVerz
+                                                                : AppCfg().LastPublishVerz) +
+                   QString(title).replace(notInNames, " ").simplified() + ".pdf";
+    const TWaitCursor usual(false);
+    const TFormPtr dialog(CreateForm<TZNFileForm>(owner));
+    return dialog->SelectFile(file, {".pdf"}, true) ? file : QString();
 }
 
 TPrinterSurface::TPrinterSurface(const TReportLayouts& layout, TUnit unit) : layout_(layout) {

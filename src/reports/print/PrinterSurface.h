@@ -26,3 +26,6 @@ private:
 };
 
 void UseLayoutPrinter(const TReportLayouts& layout); // makes it the printer in use
+
+// For SetPdfFileChooser: the program's own chooser. Where nobody is at the screen there is no file.
+QString ChoosePrintFile(QWidget* owner, const QString& title);

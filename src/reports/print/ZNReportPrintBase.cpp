@@ -12,6 +12,8 @@ namespace {
 
 constexpr int LinesAfterHeader = 5; // stay on its page
 constexpr int HeadLetters = 60;     // the head of the page needs so much room
+// Tenths of a millimetre. Printers tell their sheet in whole points: A4 is 209.9 mm wide there.
+constexpr int SheetTolerance = 3;
 constexpr int Left = 0, Centred = 1, Right = 2;
 
 bool IsPageControl(int zTyp) {
@@ -101,7 +103,7 @@ void TZNReportPrintBase::CheckWidth(int druckBreite, int charWidth) {
     for (const TRptLabelListe& liste : ReportWriter.RptLabelListe) {
         lineWFull = std::max(lineWFull, liste.GetPrinterGesamtBreite());
     }
-    isTooWide_ = druckBreite < lineWFull;
+    isTooWide_ = druckBreite + SheetTolerance < lineWFull;
     const bool headTooWide = DoPrintHeader && druckBreite < HeadLetters * charWidth;
     if (!ShowBox || !(isTooWide_ || headTooWide)) return;
 

@@ -5,9 +5,11 @@
 #include "reports/labels/ZNLabelPrintDlg.h"
 #include "reports/labels/ZNLabelPrintPdfDlg.h"
 #include "reports/output/PrintDispatch.h"
+#include "reports/print/PrinterSurface.h"
 #include "reports/print/ZNPrintBox.h"
 #include "reports/print/ZNPrintDlg.h"
 #include "reports/print/ZNPrintPdfDlg.h"
+#include "reports/print/ZNReportPrint.h"
 #include "reports/window/SampleReport.h"
 #include "support/engine/DiskLimit.h"
 
@@ -308,6 +310,34 @@ TEST_F(Outputs, AnotherWindowsPrinterSettingsDoNotGetIntoAJob) {
     Agree();
     Click(window->miDrucker);
     EXPECT_THAT(PdfTool("pdfinfo", {File("job1.pdf")}), Has("595 x 842"));
+}
+
+TEST_F(Outputs, ALayoutAsWideAsTheSheetIsNotTooWide) {
+    Open();
+    TZNReportWriter& report = window->ReportWriter;
+    report.LRand = report.RRand = 100;
+    report.RptLabelListe[1][0].Breite = 1900 - report.RptLabelListe[1][0].XPos;
+    Agree();
+    Click(window->miDrucker);
+    EXPECT_TRUE(window->LAstDruckerOK);
+}
+
+TEST_F(Outputs, ThePdfPrinterAsksForItsFileOnlyWhereSomebodyIs) {
+    SetPdfFileChooser(ChoosePrintFile);
+    Open();
+    AppCfg().LastPublishVerz = Folder.path();
+    window->ReportWriter.ListTitel = "H21/D21";
+    Agree();
+    Agree();
+    Click(window->miDrucker);
+    EXPECT_EQ(Files(), "H21 D21.pdf");
+
+    const TOutcome outcome = RunUnattended(std::chrono::milliseconds(0), [&] {
+        TZNReportPrint output(window->ReportWriter, {});
+        output.ShowBox = false;
+        output.Print();
+    });
+    EXPECT_THAT(outcome.Error, Has("Fehler beim Zugriff auf den Drucker"));
 }
 
 // --- Labels ---

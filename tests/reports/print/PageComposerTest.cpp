@@ -157,7 +157,7 @@ TEST_F(PageComposer, PicturesAreOnEveryPage) {
 
 TEST_F(PageComposer, AsksBeforeAReportThatIsTooWide) {
     Write("a");
-    Report.RptLabelListe[1][0].Breite = 1901;
+    Report.RptLabelListe[1][0].Breite = 1910;
     TNotingSurface sheet({2000, 1000});
     AnswerNextBox("Nein");
     EXPECT_THROW(TComposer(Report, sheet).Print(), EAbort);
