@@ -201,7 +201,7 @@ std::string TKarteiCursor::GetDataHeader(TKarteiDataHeader& header) const {
     file.FileName = FDatabaseManager.Directory() + AnsiToUtf8(FTableName) +
                     (Temporary ? Engine().DataTempExtension : Engine().DataExtension);
     file.InMemory = FDatabaseManager.InMemory();
-    file.OpenFile();
+    FDatabaseManager.Journal().WhileSettled([&] { file.OpenFile(); });
     const auto section = file.LockFile();
     file.Read(&header, sizeof header);
 
@@ -279,6 +279,7 @@ void TKarteiCursor::CatchUp() {
 }
 
 void TKarteiCursor::Refresh() {
+    FTableManager->ForgetMisses();
     ReadLockTable();
     ReadUnlockTable();
 }

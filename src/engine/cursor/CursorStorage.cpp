@@ -73,6 +73,8 @@ TKarteiHeld<TKarteiBlock> TKarteiCursor::GetTableBlock(int blockNumber, int read
 
 TKarteiHeld<TKarteiBlock> TKarteiCursor::AllocateBlobBlock() {
     TKarteiHeld<TKarteiBlock> block(Blob().GetBlock(nullptr, Blob().GetNextFreeBlockNumber()));
+    // A damaged chain of free blocks must not cost one that a BLOB has.
+    if (block->Signature() != 0 || block->PrevNumber() != 0) Blob().RaiseCorruptError();
     Blob().SetNextFreeBlockNumber(block->NextNumber());
     return block;
 }
@@ -129,6 +131,8 @@ void TKarteiCursor::FinishInserts() {
         if (LacksKeys()) AddMissingKeys();
         FlushBuffers(false, false, false, false, false);
         takeBack.Dismiss();
+        Index().CutExcess();
+        if (BlobFieldCount() > 0) Blob().CutExcess();
         write.Run();
     } catch (const EKarteiEngineError&) {
         // There is more damage than that, which is for a repair. What can be read is shown.

@@ -61,6 +61,7 @@ public:
 
     // Locks or unlocks a range of bytes. Never waits, never raises; see TKarteiFile.
     bool LockRegion(std::int64_t offset, std::int64_t length, bool lockIt);
+    bool LocksFail() const { return FFile && FFile->LocksFail(); }
     // Keeps the other threads of this process that ask for it out as long as the result lives.
     [[nodiscard]] std::unique_lock<TKarteiCriticalSection> LockFile();
 

@@ -25,20 +25,27 @@ void TKarteiFile::Close() {
     {
         const std::lock_guard lock(FLockSection);
         FLocks.clear();
+        FLeftLocks.clear();
     }
     CloseSystem();
 }
 
 bool TKarteiFile::Lock(std::int64_t offset, std::int64_t length) {
-    // The very last byte belongs to the opening of files.
     if (offset < 0 || length < 1 || length > INT64_MAX - offset) return false;
     const std::int64_t end = offset + length - 1;
+    if (offset <= SysOpenByte && end >= SysOpenByte) return false;
 
     const std::lock_guard lock(FLockSection);
+    ReleaseLeftLocks();
+    FLocksFail = !FLeftLocks.empty();
+    if (FLocksFail) return false;
     const auto next = FLocks.lower_bound(offset);
     if (next != FLocks.end() && next->first <= end) return false;
     if (next != FLocks.begin() && std::prev(next)->second >= offset) return false;
-    if (!LockSystem(offset, length)) return false;
+    if (!LockSystem(offset, length)) {
+        FLocksFail = !SysIsInUse(SysLastError());
+        return false;
+    }
     FLocks.emplace_hint(next, offset, end);
     return true;
 }
@@ -47,9 +54,15 @@ bool TKarteiFile::Unlock(std::int64_t offset) {
     const std::lock_guard lock(FLockSection);
     const auto found = FLocks.find(offset);
     if (found == FLocks.end()) return false;
-    if (!UnlockSystem(offset, found->second - offset + 1)) return false;
-    FLocks.erase(found);
+    FLeftLocks.insert(FLocks.extract(found));
+    ReleaseLeftLocks();
     return true;
+}
+
+void TKarteiFile::ReleaseLeftLocks() {
+    std::erase_if(FLeftLocks, [this](const auto& range) {
+        return UnlockSystem(range.first, range.second - range.first + 1);
+    });
 }
 
 int TKarteiMemoryFile::CreateSystem() {

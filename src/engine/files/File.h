@@ -7,6 +7,7 @@
 #include "engine/files/SysFiles.h"
 #include "engine/support/CriticalSection.h"
 
+#include <atomic>
 #include <cstdint>
 #include <map>
 #include <mutex>
@@ -46,7 +47,11 @@ public:
     // A range of bytes, against every other lock on the file, in this process too. Never waits.
     // Ranges may lie far behind the end of the file, up to 2^63 - 2.
     bool Lock(std::int64_t offset, std::int64_t length);
-    bool Unlock(std::int64_t offset); // false when no range begins there
+    // False when no range begins there. When the system fails, the range counts as given back all
+    // the same: what was done under it is done. The next lock tries it again first, or fails.
+    bool Unlock(std::int64_t offset);
+    // The last lock wasn't refused for another one's sake: waiting would be in vain.
+    bool LocksFail() const { return FLocksFail; }
 
     // Held across several reads or writes that must stay together.
     TKarteiCriticalSection Section;
@@ -62,9 +67,13 @@ protected:
     bool FMarkedReadOnly = false;
 
 private:
+    void ReleaseLeftLocks();
+
     int FUseCount = 0;
     std::mutex FLockSection;
-    std::map<std::int64_t, std::int64_t> FLocks; // first byte -> last byte
+    std::map<std::int64_t, std::int64_t> FLocks;     // first byte -> last byte
+    std::map<std::int64_t, std::int64_t> FLeftLocks; // the system may still hold them
+    std::atomic<bool> FLocksFail = false;
 };
 
 // Lives in the registry, with its contents, also while nobody has it open.

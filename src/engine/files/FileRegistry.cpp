@@ -1,5 +1,6 @@
 #include "engine/files/FileRegistry.h"
 
+#include "base/Text.h"
 #include "engine/support/EngineError.h"
 #include "engine/support/TextRoutines.h"
 
@@ -27,7 +28,12 @@ TKarteiFileRegistry::TFilePtr TKarteiFileRegistry::TFileList::Find(const std::st
 }
 
 bool TKarteiFileRegistry::FileExists(const std::string& name, bool inMemory) {
-    if (!inMemory) return SysFileExists(name);
+    if (!inMemory) {
+        if (SysFileExists(name)) return true;
+        if (SysErrorToEngineError(SysLastError()) != KARTEI_OSUNKNOWN) return false;
+        OSError();
+        RaiseError(KARTEI_OSUNKNOWN, {.TableName = Utf8ToAnsi(name)});
+    }
     const std::lock_guard lock(FMemoryFiles.Section);
     return FMemoryFiles.Find(name) != nullptr;
 }
@@ -49,9 +55,8 @@ std::vector<std::string> TKarteiFileRegistry::GetFileNames(const std::string& ma
 
 std::string TKarteiFileRegistry::GetTempFileName(const std::string& folder,
                                                  const std::string& extension, bool inMemory) {
-    const std::string start = AddTrailingSlash(folder) + std::to_string(SysThreadID()).substr(0, 5);
-    for (int counter = 0;; ++counter) {
-        const std::string name = start + std::to_string(counter) + extension;
+    for (;;) {
+        const std::string name = AddTrailingSlash(folder) + UniqueNumber() + extension;
         if (!FileExists(name, inMemory)) return name;
     }
 }

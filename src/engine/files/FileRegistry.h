@@ -31,12 +31,13 @@ public:
 
     TKarteiCompression Compression; // of copies; set before files are used
 
+    // Raises when the disk or the server doesn't answer: a file that is there must not seem gone.
     bool FileExists(const std::string& name, bool inMemory);
     // The file names that match the mask, whose last part may contain "*". Only memory files can
     // have their path in front.
     std::vector<std::string> GetFileNames(const std::string& mask, bool inMemory, bool includePath,
                                           bool includeExtensions);
-    // A name that no file of the folder has.
+    // A name that no file of the folder has, and that nobody else gets.
     std::string GetTempFileName(const std::string& folder, const std::string& extension,
                                 bool inMemory);
 

@@ -5,6 +5,7 @@
 #include <unicode/unistr.h>
 
 #include <algorithm>
+#include <random>
 
 namespace kartei {
 
@@ -88,6 +89,22 @@ bool IsPathName(std::string_view name) {
 
 bool IsMemoryDatabase(std::string_view name) {
     return FileNameKey(StripSlashes(name)) == "memory";
+}
+
+std::string UniqueNumber() {
+    const std::int64_t first = 100'000'000'000'000;
+    std::random_device random;
+    return std::to_string(std::uniform_int_distribution(first, 10 * first - 1)(random));
+}
+
+std::string StandInName(std::string_view tableName, std::size_t maxLength) {
+    const std::string suffix = "~" + UniqueNumber();
+    return std::string(tableName.substr(0, maxLength - suffix.size())) + suffix;
+}
+
+bool IsStandInName(std::string_view tableName) {
+    const std::size_t mark = tableName.find_last_not_of("0123456789");
+    return mark != std::string_view::npos && mark + 1 < tableName.size() && tableName[mark] == '~';
 }
 
 std::string FileNameKey(std::string_view name) {

@@ -26,6 +26,13 @@ std::string ReplaceFileExtension(std::string_view name, std::string_view oldExte
 bool IsPathName(std::string_view name); // with a drive or a folder
 bool IsMemoryDatabase(std::string_view name);
 
+// Fifteen random digits. A name with them belongs to its maker from the start, also while there is
+// no such file yet: no other thread, program or PC comes upon the same.
+std::string UniqueNumber();
+// Of a table that is being built to take another one's place: "~" and a number at its end.
+std::string StandInName(std::string_view tableName, std::size_t maxLength);
+bool IsStandInName(std::string_view tableName);
+
 // Two names have the same key when they mean the same file: trimmed, one kind of slash, one case.
 std::string FileNameKey(std::string_view name);
 

@@ -53,6 +53,12 @@ std::vector<std::string> ListFileNames(const std::string& mask, bool withExtensi
     return names;
 }
 
+std::vector<std::string> ListFilePaths(const std::string& mask) {
+    std::vector<std::string> paths = ListFileNames(mask, true);
+    for (std::string& path : paths) path.insert(0, ExtractFilePath(mask));
+    return paths;
+}
+
 std::string SysCurrentDir() {
     std::error_code error;
     return AddTrailingSlash(FromPath(fs::current_path(error)));

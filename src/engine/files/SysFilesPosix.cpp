@@ -1,18 +1,25 @@
 // Linux knows no sharing modes, and its classic locks are lost as soon as any other handle of the
 // file is closed. So everything here rests on the locks of the open file: whoever has a file open
-// holds the byte behind all others, shared or exclusively.
+// holds one byte far behind its end, shared or exclusively.
+//
+// The clients of network folders keep contents, sizes and names for a while, and locks on another
+// file don't make them look again. So their files are read and written past the cache, and every
+// question about a name or a size goes to the server.
 
 #ifndef _WIN32
 
 #include "engine/files/SysFiles.h"
 #include "engine/support/ErrorCodes.h"
-#include "engine/support/TickCount.h"
 
 #include <cerrno>
 #include <cstdio>
 #include <dirent.h>
 #include <fcntl.h>
+#include <linux/magic.h>
+#include <optional>
 #include <sys/stat.h>
+#include <sys/vfs.h>
+#include <tuple>
 #include <unistd.h>
 #include <utility>
 
@@ -22,7 +29,6 @@ namespace {
 
 static_assert(sizeof(off_t) == 8);
 
-const std::int64_t OpenByte = INT64_MAX;
 const int MaxAttempts = 10; // to open a file that others rename, delete or create meanwhile
 
 bool Fail(int error) {
@@ -49,14 +55,38 @@ private:
     int FFile;
 };
 
+std::string FolderOf(const std::string& path) {
+    const std::string folder = ExtractFilePath(path);
+    return folder.empty() ? "." : folder;
+}
+
+bool AskServer(int file, const std::string& path, int flags, struct statx& info) {
+    return statx(file, path.c_str(), flags | AT_STATX_FORCE_SYNC, STATX_BASIC_STATS, &info) == 0;
+}
+
+// Afterwards the name leads where it does on the server. A changed folder makes NFS forget its
+// names; SMB forgets a missing one only for those who don't follow links.
+void RefreshName(const std::string& path) {
+    struct statx info;
+    AskServer(AT_FDCWD, FolderOf(path), 0, info);
+    AskServer(AT_FDCWD, path, AT_SYMLINK_NOFOLLOW, info);
+}
+
+// What every opening of that file needs.
+int OpenFlags(const std::string& path) {
+    return O_CLOEXEC | (SysIsOnNetwork(FolderOf(path)) ? O_DIRECT : 0);
+}
+
 bool SetLock(int file, short type, std::int64_t offset, std::int64_t length) {
     struct flock lock = {};
     lock.l_type = type;
     lock.l_whence = SEEK_SET;
     lock.l_start = offset;
     lock.l_len = length;
-    if (fcntl(file, F_OFD_SETLK, &lock) == 0) return true;
-    return errno == EAGAIN || errno == EACCES ? Fail(EBUSY) : false;
+    while (fcntl(file, F_OFD_SETLK, &lock) != 0) {
+        if (errno != EINTR) return errno == EAGAIN || errno == EACCES ? Fail(EBUSY) : false;
+    }
+    return true;
 }
 
 bool OthersHoldLock(int file, std::int64_t offset, std::int64_t length) {
@@ -80,11 +110,12 @@ bool LockAlone(int file, std::int64_t offset, std::int64_t length) {
 }
 
 bool LockOpenByte(int file, bool exclusive) {
-    return exclusive ? LockAlone(file, OpenByte, 1) : SetLock(file, F_RDLCK, OpenByte, 1);
+    return exclusive ? LockAlone(file, SysOpenByte, 1) : SetLock(file, F_RDLCK, SysOpenByte, 1);
 }
 
 // Somebody may have renamed, deleted or replaced the file before its lock was taken.
 bool HasStillName(int file, const std::string& path) {
+    RefreshName(path);
     struct stat opened, named;
     return fstat(file, &opened) == 0 && stat(path.c_str(), &named) == 0 &&
            opened.st_ino == named.st_ino && opened.st_dev == named.st_dev;
@@ -97,12 +128,15 @@ bool IsPlainFile(int file) {
 
 // An existing file, with its open byte locked.
 TOpenedFile Open(const std::string& path, int access, bool exclusive) {
+    const int flags = access | OpenFlags(path);
     for (int attempt = 1;; ++attempt) {
-        TOpenedFile file(open(path.c_str(), access | O_CLOEXEC));
+        TOpenedFile file(open(path.c_str(), flags));
         if (!file || !IsPlainFile(file.Get()) || !LockOpenByte(file.Get(), exclusive)) {
-            return TOpenedFile();
+            if (errno != ESTALE || attempt == MaxAttempts) return TOpenedFile();
+            RefreshName(path); // another PC has deleted what it led to
+        } else if (HasStillName(file.Get(), path) || attempt == MaxAttempts) {
+            return file;
         }
-        if (HasStillName(file.Get(), path) || attempt == MaxAttempts) return file;
     }
 }
 
@@ -117,27 +151,31 @@ bool IsMarkedReadOnly(const std::string& path) {
     return stat(path.c_str(), &info) == 0 && !(info.st_mode & (S_IWUSR | S_IWGRP | S_IWOTH));
 }
 
+// Some network and removable disks can't rename without replacing. A second name that is taken away
+// afterwards fails surely when another PC wants the same one, but a crash can leave both.
+enum TFallback { SecondName, LookFirst };
+
 // Fails with EEXIST where a plain rename would replace the file.
-bool Move(const std::string& path, const std::string& newPath) {
+bool Move(const std::string& path, const std::string& newPath, TFallback fallback) {
     if (renameat2(AT_FDCWD, path.c_str(), AT_FDCWD, newPath.c_str(), RENAME_NOREPLACE) == 0) {
         return true;
     }
     if (errno != EINVAL && errno != ENOSYS) return false;
-    // Some network and removable disks can't; the next best way works on most of them.
-    if (link(path.c_str(), newPath.c_str()) == 0) return unlink(path.c_str()) == 0;
-    if (errno == EEXIST) return false;
+    if (fallback == SecondName) {
+        if (link(path.c_str(), newPath.c_str()) == 0) return unlink(path.c_str()) == 0;
+        if (errno == EEXIST) return false;
+    }
     if (access(newPath.c_str(), F_OK) == 0) return Fail(EEXIST);
     return rename(path.c_str(), newPath.c_str()) == 0;
 }
 
 // A new file appears under its name with the lock already taken: nobody can open it in between.
 TOpenedFile CreateNew(const std::string& path) {
-    const std::string newPath = path + ".~" + std::to_string(SysProcessID()) + "-" +
-                                std::to_string(SysThreadID()) + "-" +
-                                std::to_string(SysTickCount());
-    TOpenedFile file(open(newPath.c_str(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, 0666));
-    if (!file) return file;
-    if (LockOpenByte(file.Get(), true) && Move(newPath, path)) return file;
+    const std::string newPath = path + ".~" + UniqueNumber();
+    {
+        TOpenedFile file(open(newPath.c_str(), O_RDWR | O_CREAT | O_EXCL | OpenFlags(path), 0666));
+        if (file && LockOpenByte(file.Get(), true) && Move(newPath, path, SecondName)) return file;
+    } // where an open file can't be renamed it can't be deleted either
     const int error = errno;
     unlink(newPath.c_str());
     errno = error;
@@ -176,15 +214,36 @@ std::string FindInFolder(const std::string& folder, const std::string& name) {
     return found.empty() ? name : found;
 }
 
+std::string FindLetterCase(const std::string& wanted) {
+    if (wanted.empty() || access(wanted.c_str(), F_OK) == 0) return wanted;
+    const std::size_t end = wanted.find_last_not_of('/') + 1;
+    if (end == 0 || (errno != ENOENT && errno != ENOTDIR)) return wanted;
+    const std::size_t start = wanted.rfind('/', end - 1) + 1;
+    const std::string folder = FindLetterCase(wanted.substr(0, start));
+    return folder + FindInFolder(folder, wanted.substr(start, end - start)) + wanted.substr(end);
+}
+
+const mode_t ReadAndWrite = S_IRUSR | S_IWUSR | S_IRGRP | S_IWGRP | S_IROTH | S_IWOTH;
+
+// Owner and group of the first one, and the rights of all.
+std::optional<struct stat> RightsOf(const std::vector<std::string>& names) {
+    std::optional<struct stat> rights;
+    for (const std::string& name : names) {
+        struct stat info;
+        if (lstat(FindLetterCase(BackToForwardSlashes(name)).c_str(), &info) != 0) continue;
+        if (!S_ISREG(info.st_mode)) continue;
+        if (!rights) rights = info;
+        rights->st_mode |= info.st_mode;
+    }
+    return rights;
+}
+
 } // namespace
 
 std::string FindPath(const std::string& path) {
     const std::string wanted = BackToForwardSlashes(path);
-    if (wanted.empty() || access(wanted.c_str(), F_OK) == 0) return wanted;
-    const std::size_t end = wanted.find_last_not_of('/') + 1;
-    const std::size_t start = wanted.rfind('/', end - 1) + 1;
-    const std::string folder = FindPath(wanted.substr(0, start));
-    return folder + FindInFolder(folder, wanted.substr(start, end - start)) + wanted.substr(end);
+    RefreshName(wanted);
+    return FindLetterCase(wanted);
 }
 
 TSysFile SysOpenFile(const std::string& name, bool readOnly, bool exclusive, bool, bool) {
@@ -239,8 +298,9 @@ int SysWriteFile(TSysFile file, std::int64_t position, const void* buffer, int c
 }
 
 std::int64_t SysFileSize(TSysFile file) {
-    struct stat info;
-    return fstat(static_cast<int>(file), &info) == 0 ? info.st_size : -1;
+    struct statx info;
+    if (!AskServer(static_cast<int>(file), "", AT_EMPTY_PATH, info)) return -1;
+    return static_cast<std::int64_t>(info.stx_size);
 }
 
 bool SysTruncateFile(TSysFile file, std::int64_t size) {
@@ -262,7 +322,7 @@ bool SysUnlockFile(TSysFile file, std::int64_t offset, std::int64_t length) {
 
 bool SysFileExists(const std::string& name) {
     struct stat info;
-    return stat(FindPath(name).c_str(), &info) == 0 && !S_ISDIR(info.st_mode);
+    return stat(FindPath(name).c_str(), &info) == 0 && (!S_ISDIR(info.st_mode) || Fail(ENOENT));
 }
 
 int SysFileReadOnly(const std::string& name) {
@@ -288,7 +348,38 @@ bool SysRenameFile(const std::string& name, const std::string& newName) {
         return rename(path.c_str(), newPath.c_str()) == 0;
     }
     if (access(found.c_str(), F_OK) == 0) return Fail(EEXIST);
-    return Move(path, found) || (errno == EXDEV && MoveByCopy(file.Get(), path, found));
+    return Move(path, found, LookFirst) || (errno == EXDEV && MoveByCopy(file.Get(), path, found));
+}
+
+bool SysFlushFolder(const std::string& folder) {
+    const TOpenedFile file(open(FindPath(folder).c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
+    return file ? SysFlushFile(file.Get()) : errno == EACCES; // who may not list it can't
+}
+
+bool SysIsOnNetwork(const std::string& folder) {
+    struct statfs info;
+    // One that doesn't answer must not pass for a local one: it may be back in a moment.
+    if (statfs(FindLetterCase(BackToForwardSlashes(folder)).c_str(), &info) != 0)
+        return SysErrorToEngineError(errno) == KARTEI_OSUNKNOWN;
+    const auto type = static_cast<std::uint32_t>(info.f_type);
+    return type == NFS_SUPER_MAGIC || type == CIFS_SUPER_MAGIC || type == SMB2_SUPER_MAGIC;
+}
+
+void SysTakeRights(const std::string& name, const std::vector<std::string>& models, bool keepOwn) {
+    const std::optional<struct stat> rights = RightsOf(models);
+    if (!rights) return;
+    // A link that somebody has put there must not give another file away.
+    const TOpenedFile file(open(FindPath(name).c_str(), O_RDWR | O_NOFOLLOW | O_CLOEXEC));
+    struct stat own;
+    if (!file || fstat(file.Get(), &own) != 0 || own.st_nlink != 1) return;
+
+    const mode_t mode =
+        (rights->st_mode | S_IRUSR | S_IWUSR | (keepOwn ? own.st_mode : 0)) & ReadAndWrite;
+    if (mode != (own.st_mode & ReadAndWrite)) fchmod(file.Get(), mode);
+    const uid_t owner = geteuid() == 0 ? rights->st_uid : own.st_uid; // only root gives files away
+    const bool isGroupChosen = keepOwn && (own.st_mode & S_IWGRP);
+    const gid_t group = isGroupChosen ? own.st_gid : rights->st_gid;
+    if (owner != own.st_uid || group != own.st_gid) std::ignore = fchown(file.Get(), owner, group);
 }
 
 int SysLastError() {

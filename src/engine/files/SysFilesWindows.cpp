@@ -106,7 +106,9 @@ bool SysUnlockFile(TSysFile file, std::int64_t offset, std::int64_t length) {
 
 bool SysFileExists(const std::string& name) {
     const DWORD attributes = GetFileAttributesW(Wide(name).c_str());
-    return attributes != INVALID_FILE_ATTRIBUTES && !(attributes & FILE_ATTRIBUTE_DIRECTORY);
+    if (attributes == INVALID_FILE_ATTRIBUTES) return false;
+    SetLastError(ERROR_FILE_NOT_FOUND);
+    return !(attributes & FILE_ATTRIBUTE_DIRECTORY);
 }
 
 int SysFileReadOnly(const std::string& name) {
@@ -123,12 +125,24 @@ bool SysRenameFile(const std::string& name, const std::string& newName) {
     return MoveFileExW(Wide(name).c_str(), Wide(newName).c_str(), MOVEFILE_COPY_ALLOWED);
 }
 
+bool SysFlushFolder(const std::string&) {
+    return true; // folders can't be flushed here
+}
+
+bool SysIsOnNetwork(const std::string& folder) {
+    return BackToForwardSlashes(folder).starts_with("//") ||
+           GetDriveTypeW(Wide(folder.substr(0, 3)).c_str()) == DRIVE_REMOTE;
+}
+
+// Files inherit the rights of their folder.
+void SysTakeRights(const std::string&, const std::vector<std::string>&, bool) {}
+
 int SysLastError() {
     return static_cast<int>(GetLastError());
 }
 
 bool SysIsInUse(int systemError) {
-    return systemError == ERROR_SHARING_VIOLATION;
+    return systemError == ERROR_SHARING_VIOLATION || systemError == ERROR_LOCK_VIOLATION;
 }
 
 int SysErrorToEngineError(int systemError) {

@@ -8,7 +8,7 @@
 namespace kartei {
 
 TKarteiIndexCopy::TKarteiIndexCopy(TKarteiTableManager& table)
-    : FTable(table), FFileName(FreeFileName(table.DatabaseManager(), table.IndexFile().FileName)) {
+    : FTable(table), FFileName(FreeFileName(table.IndexFile().FileName)) {
     TKarteiScopeGuard deleteIt([&] { Delete(); });
     table.FlushBuffers(false, false, false, false);
     table.IndexFile().CopyToFile(FFileName, 0);

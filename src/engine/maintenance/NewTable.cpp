@@ -23,7 +23,7 @@ TKarteiNewTable::TKarteiNewTable(TKarteiDatabaseManager& tempDatabase,
       FCursor(tempDatabase.AddCursor(std::make_unique<TKarteiCursor>(tempDatabase))) {
     FCursor.SetErrorTableName(tableName); // which makes a proper name of it
     FTableName = FCursor.ErrorTableName();
-    FCursor.SetTableName(FreeTableName(tempDatabase, FTableName));
+    FCursor.SetTableName(FreeTableName(FTableName));
     FCursor.Exclusive = true;
     FCursor.StandsAside = true;
     FCursor.SuppressRecordIDs = true;

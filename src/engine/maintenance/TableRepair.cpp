@@ -59,7 +59,7 @@ void TKarteiTableRepair::CheckHeaders() {
         FFindings.Found("Invalid next free record pointer");
 
     TKarteiIndexFile& index = FCursor.Index();
-    FIndexValid = valid.Index && index.IOBlocksUsed() <= BlocksInFile(index);
+    FIndexValid = valid.Index && index.GetSize() == index.FileSize();
     if (!FTextSettings.Load(index)) {
         FFindings.Found("Invalid or corrupt text indexing parameters in index");
         FIndexValid = false;
@@ -86,11 +86,34 @@ static bool HaveFieldsMoved(const std::vector<TKarteiFieldDefinition>& before,
     return sizesDiffer && placesDiffer;
 }
 
+// What the file's size and its count of blocks tell; 0 when they don't.
+static int BlockSizeInFile(const TKarteiBufferedFile& file) {
+    if (!file.IsOpen() || file.IOBlocksUsed() == 0) return 0;
+    const std::int64_t bytes = file.GetSize() - file.HeaderSize();
+    const std::int64_t size = bytes / file.IOBlocksUsed();
+    return size * file.IOBlocksUsed() == bytes && size <= INT32_MAX ? static_cast<int>(size) : 0;
+}
+
+// With a size that is only guessed, all BLOBs would be lost.
+static void FindBlockSizes(TKarteiCursor& cursor, THeaderFindings& findings) {
+    TKarteiDataFile& data = cursor.Data();
+    const int pageSize = BlockSizeInFile(cursor.Index());
+    if (!IsUsableIndexPageSize(data.IndexPageSize()) && IsUsableIndexPageSize(pageSize) &&
+        findings.Found("Invalid index page size in table header"))
+        data.SetBlockSizes(pageSize, data.BlobBlockSize());
+    const int blockSize = BlockSizeInFile(cursor.Blob());
+    if (!IsUsableBlobBlockSize(data.BlobBlockSize()) && IsUsableBlobBlockSize(blockSize) &&
+        findings.Found("Invalid BLOB block size in table header"))
+        data.SetBlockSizes(data.IndexPageSize(), blockSize);
+}
+
 // The other files are read by what this one's header says.
 void TKarteiTableRepair::RepairDataHeader() {
     TKarteiDataFile& data = FCursor.Data();
     const std::vector<TKarteiFieldDefinition> before = FieldsOf(data);
-    if (data.RepairHeader(FOnLog, false)) return;
+    THeaderFindings sizes(FOnLog, false);
+    FindBlockSizes(FCursor, sizes);
+    if (data.RepairHeader(FOnLog, false) && !sizes.Any()) return;
     FHeadersAreValid = false;
     FDataHeaderIsMended = true;
     if (!data.RepairHeader({}, true) || HaveFieldsMoved(before, FieldsOf(data)))

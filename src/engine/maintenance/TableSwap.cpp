@@ -6,6 +6,7 @@
 #include "engine/session/ScopeGuard.h"
 #include "engine/session/SessionManager.h"
 
+#include <algorithm>
 #include <array>
 #include <chrono>
 #include <thread>
@@ -44,15 +45,10 @@ bool Exists(const TKarteiDatabaseManager& database, const std::string& fileName)
     return database.Engine().Files.FileExists(fileName, database.InMemory());
 }
 
-bool AnyExists(const TKarteiDatabaseManager& database, const TFileNames& names) {
-    return std::any_of(names.begin(), names.end(),
-                       [&](const std::string& name) { return Exists(database, name); });
-}
-
 // What can't be deleted does no harm: no table has these names.
 void Delete(const TKarteiDatabaseManager& database, const TFileNames& names) {
     for (const std::string& name : names)
-        if (Exists(database, name)) database.Engine().Files.DeleteFile(name, database.InMemory());
+        database.Engine().Files.DeleteFile(name, database.InMemory());
 }
 
 // Where tables are kept open, also one that nobody uses.
@@ -62,50 +58,28 @@ void CloseIdleTable(TKarteiDatabaseManager& database, const std::string& tableNa
     database.CloseTable(table, true, true);
 }
 
-// Renames files, and takes that back in the reverse order unless it is told to keep it.
-class TRenames {
-public:
-    TRenames(TKarteiDatabaseManager& database, const std::string& tableName)
-        : FDatabase(database), FTableName(tableName) {}
-    ~TRenames() {
-        for (auto done = FDone.rbegin(); done != FDone.rend(); ++done)
-            TryToRename(done->second, done->first);
-    }
-    TRenames(const TRenames&) = delete;
-    TRenames& operator=(const TRenames&) = delete;
-
-    void Rename(const std::string& name, const std::string& newName) {
-        if (!Exists(FDatabase, name)) return;
-        if (const int error = TryToRename(name, newName))
-            RaiseError(static_cast<std::uint16_t>(error),
-                       {.TableName = FTableName, .DatabaseName = FDatabase.ProperDatabaseName()});
-        FDone.emplace_back(name, newName);
-    }
-    void Keep() { FDone.clear(); }
-
-private:
-    // Virus scanners and backup programs open new files, and let go of them soon.
-    int TryToRename(const std::string& name, const std::string& newName) const {
-        const TKarteiSessionManager& session = FDatabase.Session();
-        for (int retries = session.LockRetries;; retries--) {
-            const int error =
-                FDatabase.Engine().Files.RenameFile(name, FDatabase.InMemory(), newName);
-            if (error != KARTEI_OSEACCES || retries <= 0) return error;
-            std::this_thread::sleep_for(std::chrono::milliseconds(session.LockWait));
+// Virus scanners and backup programs open new files, and let go of them soon.
+void RepeatWhileInUse(const TKarteiSessionManager& session, const std::function<void()>& attempt) {
+    for (int retries = session.LockRetries;; retries--) {
+        try {
+            return attempt();
+        } catch (const EKarteiEngineError& e) {
+            if (e.ErrorCode != KARTEI_OSEACCES || retries <= 0) throw;
         }
+        std::this_thread::sleep_for(std::chrono::milliseconds(session.LockWait));
     }
+}
 
-    TKarteiDatabaseManager& FDatabase;
-    const std::string FTableName;
-    std::vector<std::pair<std::string, std::string>> FDone;
-};
-
-TFileNames FreeNames(const TKarteiDatabaseManager& database, const TFileNames& names) {
-    for (int number = 1;; number++) {
-        TFileNames free = names;
-        for (std::string& name : free) name += "~" + std::to_string(number);
-        if (!AnyExists(database, free)) return free;
-    }
+// The files whose rights the new table gets.
+std::vector<std::string> Models(const TKarteiDatabaseManager& database,
+                                const TFileNames& oldFiles) {
+    if (Exists(database, oldFiles[0])) return {oldFiles[0]};
+    std::vector<std::string> tables =
+        ListFilePaths(database.Directory() + "*" + database.Engine().DataExtension);
+    std::erase_if(tables,
+                  [](const std::string& path) { return IsStandInName(ExtractFileBaseName(path)); });
+    tables.resize(std::min<std::size_t>(tables.size(), 1)); // on a share each costs a round trip
+    return tables;
 }
 
 void Flush(const TKarteiDatabaseManager& database, const std::string& fileName) {
@@ -134,20 +108,12 @@ void CopyFile(const TKarteiDatabaseManager& from, const std::string& name,
 
 } // namespace
 
-std::string FreeTableName(const TKarteiDatabaseManager& database, const std::string& tableName) {
-    for (int number = 1;; number++) {
-        const std::string suffix = "~" + std::to_string(number);
-        const std::string name = tableName.substr(0, MaxNameLength - suffix.size()) + suffix;
-        if (!database.TableExists(name, true) && !AnyExists(database, FileNames(database, name)))
-            return name;
-    }
+std::string FreeTableName(const std::string& tableName) {
+    return StandInName(tableName, MaxNameLength);
 }
 
-std::string FreeFileName(const TKarteiDatabaseManager& database, const std::string& fileName) {
-    for (int number = 1;; number++) {
-        const std::string name = fileName + "~" + std::to_string(number);
-        if (!Exists(database, name)) return name;
-    }
+std::string FreeFileName(const std::string& fileName) {
+    return fileName + "~" + UniqueNumber();
 }
 
 void ReplaceTable(TKarteiDatabaseManager& newDatabase, const std::string& newTableName,
@@ -162,13 +128,17 @@ void ReplaceTable(TKarteiDatabaseManager& newDatabase, const std::string& newTab
         newDatabase.InMemory() != database.InMemory() ||
         FileNameKey(newDatabase.Directory()) != FileNameKey(database.Directory());
     const TFileNames newFiles =
-        isElsewhere ? FileNames(database, FreeTableName(database, tableName)) : sourceFiles;
+        isElsewhere ? FileNames(database, FreeTableName(tableName)) : sourceFiles;
     TKarteiScopeGuard deleteCopies([&] {
         if (isElsewhere) Delete(database, newFiles);
     });
+    const TFileNames oldFiles = FileNames(database, tableName);
+    const auto models =
+        database.InMemory() ? std::vector<std::string>() : Models(database, oldFiles);
     for (std::size_t i = 0; i < newFiles.size(); i++) {
         if (i > 0 && !Exists(newDatabase, sourceFiles[i])) continue;
         if (isElsewhere) CopyFile(newDatabase, sourceFiles[i], database, newFiles[i]);
+        SysTakeRights(newFiles[i], models, false);
         Flush(database, newFiles[i]);
     }
 
@@ -180,15 +150,20 @@ void ReplaceTable(TKarteiDatabaseManager& newDatabase, const std::string& newTab
     if (closeOldTable) closeOldTable();
     CloseIdleTable(database, tableName);
 
-    const TFileNames oldFiles = FileNames(database, tableName);
     const TFileNames backups = BackupNames(database, tableName);
     const TFileNames& obsolete = keepBackup ? backups : oldFiles;
-    const TFileNames setAside = FreeNames(database, obsolete);
-    TRenames renames(database, tableName);
-    for (int i = 0; i < 3; i++) renames.Rename(obsolete[i], setAside[i]);
-    for (int i = 0; i < 3 && keepBackup; i++) renames.Rename(oldFiles[i], backups[i]);
-    for (int i = 2; i >= 0; i--) renames.Rename(newFiles[i], oldFiles[i]);
-    renames.Keep();
+    TFileNames setAside;
+    std::ranges::transform(obsolete, setAside.begin(), FreeFileName);
+    const TKarteiErrorNames names = {.TableName = tableName,
+                                     .DatabaseName = database.ProperDatabaseName()};
+    const auto plan = [&](TKarteiRenames& renames) {
+        if (!Exists(database, newFiles[0])) RaiseError(KARTEI_OSENOENT, names);
+        for (int i = 0; i < 3; i++) renames.Add(obsolete[i], setAside[i]);
+        for (int i = 0; i < 3 && keepBackup; i++) renames.Add(oldFiles[i], backups[i]);
+        for (int i = 2; i >= 0; i--) renames.Add(newFiles[i], oldFiles[i]);
+    };
+    const bool flush = database.Session().ForceBufferFlush || Exists(database, oldFiles[0]);
+    RepeatWhileInUse(database.Session(), [&] { database.Journal().Rename(flush, names, plan); });
     deleteCopies.Dismiss();
     unlock.Run();
     Delete(database, setAside);

@@ -2,8 +2,7 @@
 //
 // The name stands for the old table or for the new one, never for a mix of both: the data file,
 // without which there is no table, leaves first and arrives last. Whatever fails brings the old
-// files back. After a crash in the middle both tables are still in the folder, the old one's files
-// under their names with "~1" behind, or as a backup.
+// files back, and after a crash whoever comes next does: the renamings go through the journal.
 #pragma once
 
 #include <functional>
@@ -13,15 +12,16 @@ namespace kartei {
 
 class TKarteiDatabaseManager;
 
-// A name that no table of the database has, made of the given one.
-std::string FreeTableName(const TKarteiDatabaseManager& database, const std::string& tableName);
-// The path with "~1" or a higher number behind, so that there is no such file.
-std::string FreeFileName(const TKarteiDatabaseManager& database, const std::string& fileName);
+// A name for a table that is to take the given one's place. Nobody else gets the same.
+std::string FreeTableName(const std::string& tableName);
+// The path with "~" and a number behind. Nobody else gets the same.
+std::string FreeFileName(const std::string& fileName);
 
 // The new table is closed, and may lie on another disk. KARTEI_OSEACCES when anybody has one of
 // them open. With keepBackup the old table stays in the folder as a backup and replaces an earlier
 // one, else it is deleted. Who has the old table open exclusively closes it in closeOldTable: from
-// then on nobody can write into it any more.
+// then on nobody can write into it any more. The new files get the rights of the old ones, or of
+// the folder's other tables.
 void ReplaceTable(TKarteiDatabaseManager& newDatabase, const std::string& newTableName,
                   TKarteiDatabaseManager& database, const std::string& tableName, bool keepBackup,
                   const std::function<void()>& closeOldTable = {});

@@ -81,8 +81,12 @@ std::string TKarteiDatabaseManager::BaseName(const std::string& tableName, bool 
 }
 
 std::vector<std::string> TKarteiDatabaseManager::ListTableNames() const {
-    std::vector<std::string> names = Engine().Files.GetFileNames(
-        FDirectory + "*" + Engine().DataExtension, InMemory(), false, false);
+    std::vector<std::string> names;
+    FJournal.WhileSettled([&] {
+        names = Engine().Files.GetFileNames(FDirectory + "*" + Engine().DataExtension, InMemory(),
+                                            false, false);
+    });
+    std::erase_if(names, IsStandInName);
     std::transform(names.begin(), names.end(), names.begin(), Utf8ToAnsi);
     return names;
 }
@@ -94,15 +98,17 @@ bool TKarteiDatabaseManager::TableExists(const std::string& tableName, bool open
     if (openOnly) return false;
     const std::string& extension =
         isTemporary ? Engine().DataTempExtension : Engine().DataExtension;
-    return Engine().Files.FileExists(FDirectory + AnsiToUtf8(name) + extension, InMemory());
+    const std::string fileName = FDirectory + AnsiToUtf8(name) + extension;
+    bool exists = Engine().Files.FileExists(fileName, InMemory());
+    // A swap may have it aside, on another PC just now or since a crash.
+    if (!exists)
+        FJournal.WhileSettled([&] { exists = Engine().Files.FileExists(fileName, InMemory()); });
+    return exists;
 }
 
 std::string TKarteiDatabaseManager::GetTempTableName() const {
-    const std::string start = std::to_string(SysThreadID()).substr(0, 5);
-    for (int counter = 0;; ++counter) {
-        const std::string name = start + std::to_string(counter) + Engine().DataTempExtension;
-        if (!TableExists(name, false, true)) return name;
-    }
+    return ExtractFileName(
+        Engine().Files.GetTempFileName(FDirectory, Engine().DataTempExtension, InMemory()));
 }
 
 TKarteiTableManager* TKarteiDatabaseManager::FindTable(const std::string& tableName) const {

@@ -69,10 +69,11 @@ public:
     // Names of tables are 8-bit text without folder and extension; blanks around them and letter
     // case don't count.
 
+    // Not those that are being built to take another one's place, or were left so by a crash.
     std::vector<std::string> ListTableNames() const;
     bool TableExists(const std::string& tableName, bool openOnly = false,
                      bool isTemporary = false) const;
-    std::string GetTempTableName() const; // with its extension
+    std::string GetTempTableName() const; // with its extension; nobody else gets it
 
     struct TOpenMode {
         std::string ErrorTableName; // for messages, instead of the table's name
@@ -141,7 +142,7 @@ private:
     const std::string FName;
     const std::string FDirectory;
     TKarteiDatabaseLockManager FLockManager;
-    TKarteiJournal FJournal;
+    mutable TKarteiJournal FJournal; // who looks for a table first settles a swap
 
     std::vector<std::unique_ptr<TKarteiTableManager>> FTableManagers; // the open ones
     TUsers FCursors;

@@ -1,11 +1,14 @@
 #include "engine/session/Journal.h"
 
+#include "base/Text.h"
 #include "engine/session/EngineManager.h"
 #include "engine/session/ScopeGuard.h"
 
 #include <zlib.h>
 
+#include <chrono>
 #include <memory>
+#include <thread>
 
 namespace kartei {
 
@@ -19,6 +22,10 @@ struct THead {
 // So much of its room the file keeps, so that records can still be changed on a full disk.
 const std::size_t KeptBytes = 1 << 20;
 
+// A server can take a dead program's locks away before it has carried out that program's last
+// write, which would then land on what has been taken back.
+const std::chrono::milliseconds LastWriteTime(500);
+
 std::uint32_t Checksum(std::span<const std::uint8_t> bytes) {
     return static_cast<std::uint32_t>(crc32_z(0, bytes.data(), bytes.size()));
 }
@@ -28,9 +35,8 @@ std::uint32_t Checksum(std::span<const std::uint8_t> bytes) {
 template <class TWork>
 void TKarteiJournal::Locked(TWork work) {
     FLocks.LockJournal();
-    TKarteiScopeGuard unlock([&] { FLocks.UnlockJournal(); });
+    const TKarteiScopeGuard unlock([&] { FLocks.UnlockJournal(); });
     work();
-    unlock.Run();
 }
 
 // It is made at once and not with the first write: on a network share a PC that has once looked for
@@ -64,6 +70,8 @@ void TKarteiJournal::Open() {
     if (FFile.IsOpen()) return;
     if (!FFile.Exists()) {
         FFile.CreateFile();
+        if (!FFile.InMemory)
+            SysTakeRights(FFile.FileName, {RemoveFileExtension(FFile.FileName)}, false);
         FFile.CloseFile(); // its creator has it exclusively
     }
     FFile.OpenFile();
@@ -73,14 +81,19 @@ void TKarteiJournal::Open() {
 
 void TKarteiJournal::Write(bool flush,
                            const std::function<void(TKarteiWriteBatch& batch)>& collect) {
+    TKarteiWriteBatch batch;
+    bool isSaved = false;
+    TKarteiScopeGuard takeBack([&] { TakeBackOwn(batch.UndoRecord(), isSaved); });
     WhileSettled([&] {
         Open();
-        TKarteiWriteBatch batch;
         collect(batch);
-        TKarteiScopeGuard takeBack([&] { TakeBack(); });
         Save(batch.UndoRecord());
         if (flush) Flush();
+        isSaved = true;
         batch.Apply(flush);
+        // A connection that was cut and has come back by itself was without locks in between, and
+        // another PC may have taken the first half back.
+        if (!HoldsSaved()) RaiseError(KARTEI_WRITEERR, {.TableName = FFile.ProperFileName()});
         Clear();
         takeBack.Dismiss();
         try {
@@ -88,6 +101,51 @@ void TKarteiJournal::Write(bool flush,
             Shrink();
         } catch (const EKarteiEngineError&) {
             // The write has happened. Who heard of a failure now would do it a second time.
+        }
+    });
+}
+
+// Under a new lock: what made the write fail may have cost the old one.
+void TKarteiJournal::TakeBackOwn(const TKarteiUndoRecord& record, bool isApplied) {
+    if (record.Tables.empty()) return;
+    Locked([&] {
+        if (isApplied && !HoldsSaved()) {
+            TakeBack();
+            Save(record);
+            Flush();
+        }
+        TakeBack();
+    });
+}
+
+void TKarteiJournal::Rename(bool flush, const TKarteiErrorNames& names,
+                            const std::function<void(TKarteiRenames& renames)>& plan) {
+    WhileSettled([&] {
+        Open();
+        TKarteiRenames renames(FRegistry, FFile.InMemory, names);
+        plan(renames);
+        TKarteiUndoRecord record;
+        for (const auto& [from, to] : renames.Steps())
+            record.Renames.push_back({ExtractFileName(from), ExtractFileName(to)});
+        const bool staysHere = std::ranges::all_of(renames.Steps(), [&](const auto& step) {
+            return FileNameKey(ExtractFilePath(step.To)) == FileNameKey(FDirectory);
+        });
+
+        TKarteiScopeGuard takeBack([&] {
+            renames.TakeBack();
+            if (flush) FlushFolder();
+            Clear();
+        });
+        if (staysHere) Save(record);
+        if (flush) Flush();
+        renames.Apply();
+        takeBack.Dismiss();
+        try {
+            if (flush) FlushFolder();
+            Clear();
+            if (flush) Flush();
+        } catch (const EKarteiEngineError&) {
+            // Whoever finds the record sees that all of it is done.
         }
     });
 }
@@ -107,7 +165,15 @@ void TKarteiJournal::WhileSettled(const std::function<void()>& work) {
 
 void TKarteiJournal::TakeBack() {
     if (IsEmpty()) return;
-    Load().Restore([&](const std::string& name) {
+    if (!FFile.InMemory && SysIsOnNetwork(FDirectory)) std::this_thread::sleep_for(LastWriteTime);
+    TKarteiUndoRecord record = Load();
+    if (!record.Renames.empty()) {
+        for (auto& step : record.Renames) step = {FDirectory + step.From, FDirectory + step.To};
+        const TKarteiErrorNames names = {.TableName = Utf8ToAnsi(record.Renames.back().To)};
+        TKarteiRenames(FRegistry, FFile.InMemory, names, record.Renames).TakeBack();
+        FlushFolder();
+    }
+    record.Restore([&](const std::string& name) {
         auto file = std::make_unique<TKarteiEngineFile>(FRegistry);
         file->FileName = FDirectory + name;
         file->InMemory = FFile.InMemory;
@@ -127,6 +193,20 @@ void TKarteiJournal::TakeBack() {
 
 // The file
 
+// A file whose name isn't on the disk yet is gone after a power cut, however often it was flushed.
+void TKarteiJournal::Flush() {
+    FFile.Flush();
+    if (FIsNameFlushed || !FFile.IsOpen()) return;
+    FlushFolder();
+    FIsNameFlushed = true;
+}
+
+void TKarteiJournal::FlushFolder() {
+    if (FFile.InMemory || SysFlushFolder(FDirectory)) return;
+    OSError();
+    RaiseError(KARTEI_WRITEERR, {.TableName = FFile.ProperFileName()});
+}
+
 bool TKarteiJournal::IsEmpty() {
     THead head;
     FFile.Seek(0);
@@ -141,6 +221,13 @@ void TKarteiJournal::Save(const TKarteiUndoRecord& record) {
     StoreValue(FBytes.data(), THead{static_cast<std::uint32_t>(packed.size()), Checksum(packed)});
     FFile.Seek(0);
     FFile.Write(FBytes.data(), static_cast<int>(FBytes.size()));
+}
+
+bool TKarteiJournal::HoldsSaved() {
+    std::uint8_t head[sizeof(THead)] = {};
+    FFile.Seek(0);
+    FFile.Read(head, sizeof head, true);
+    return std::equal(head, head + sizeof head, FBytes.begin());
 }
 
 // A record that isn't complete has no tables: its write hasn't begun.

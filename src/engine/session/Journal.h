@@ -4,8 +4,10 @@
 // empties the journal: only with that has it happened. What a failure or a program that died has
 // left in the journal is taken back by whoever comes next, on any PC.
 //
+// The renamings that put a table in another one's place go through it in the same way.
+//
 // One write at a time uses it, under a lock of its own. That lock is the last one taken, and its
-// holder waits for nothing. Taking back needs no table locks: the writer had them all, whoever gets
+// holder waits for nobody. Taking back needs no table locks: the writer had them all, whoever gets
 // one afterwards finds a new stamp and comes here before reading on, and a table with the old stamp
 // is as it should be.
 //
@@ -35,6 +37,12 @@ public:
     // With flush all this holds for a power cut too.
     void Write(bool flush, const std::function<void(TKarteiWriteBatch& batch)>& collect);
 
+    // Renames what plan adds, all or nothing. Nobody opens a table meanwhile. The names are those
+    // that errors show. Renamings into another folder are taken back after a failure only, not
+    // after a crash.
+    void Rename(bool flush, const TKarteiErrorNames& names,
+                const std::function<void(TKarteiRenames& renames)>& plan);
+
     // Takes an unfinished write back. One short read when there is none.
     void Settle();
     // The same, and no other write begins before the work is done.
@@ -42,7 +50,7 @@ public:
 
     // Belongs to flushing a table: else a power cut could bring back the record of a write that was
     // complete.
-    void Flush() { FFile.Flush(); }
+    void Flush();
 
 private:
     template <class TWork>
@@ -50,16 +58,20 @@ private:
     void Open();
     bool IsEmpty();
     void Save(const TKarteiUndoRecord& record);
+    bool HoldsSaved();
     TKarteiUndoRecord Load();
     void Clear();
     void Shrink();
     void TakeBack();
+    void TakeBackOwn(const TKarteiUndoRecord& record, bool isApplied);
+    void FlushFolder();
 
     TKarteiFileRegistry& FRegistry;
     TKarteiDatabaseLockManager& FLocks;
     const std::string FDirectory;
     TKarteiEngineFile FFile;
     TKarteiBytes FBytes; // of the last record saved
+    bool FIsNameFlushed = false;
 };
 
 } // namespace kartei

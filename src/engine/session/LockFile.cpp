@@ -63,11 +63,14 @@ void TKarteiLockFile::Open() {
     const auto start = TClock::now();
     do {
         try {
-            if (!FFile.Exists()) Create();
+            const bool isNew = !FFile.Exists();
+            if (isNew) Create();
             FFile.Exclusive = FFile.ReadOnly = false;
             FFile.OpenFile();
             FReadOnly = FFile.ReadOnly;
-            if (!FReadOnly) ReadTables();
+            if (FReadOnly) return;
+            if (!isNew) TakeRightsOfTables(true);
+            ReadTables();
             return;
         } catch (const EKarteiEngineError& e) {
             FFile.CloseFile();
@@ -89,6 +92,7 @@ void TKarteiLockFile::Create() {
     std::transform(names.begin(), names.end(), names.begin(), Utf8ToAnsi);
 
     FFile.CreateFile();
+    TakeRightsOfTables(false);
     FTableNames = std::move(names);
     const TKarteiScopeGuard forget([&] {
         FFile.CloseFile();
@@ -96,6 +100,12 @@ void TKarteiLockFile::Create() {
         FUpdateCount = 0;
     });
     WriteTables();
+}
+
+void TKarteiLockFile::TakeRightsOfTables(bool keepOwn) {
+    if (!FFile.InMemory)
+        SysTakeRights(FFile.FileName, ListFilePaths(FDirectory + "*" + FEngine.DataExtension),
+                      keepOwn);
 }
 
 int TKarteiLockFile::AddTable(std::string_view tableName) {
@@ -187,12 +197,13 @@ void TKarteiLockFile::WriteTables() {
     FUpdateCount = header[0];
 }
 
-bool TKarteiLockFile::TryFor(int timeout, const std::function<bool()>& attempt) {
+bool TKarteiLockFile::TryFor(int timeout, const std::function<bool()>& attempt) const {
     const auto start = TClock::now();
     if (timeout <= 0) return false;
     const auto wait = TKarteiLockWaitLimit::Bounded(std::chrono::seconds(timeout));
     do {
         if (attempt()) return true;
+        if (FFile.LocksFail()) break;
         Pause(start);
     } while (TClock::now() - start < wait);
     return false;

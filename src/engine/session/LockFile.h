@@ -31,7 +31,8 @@ public:
     TKarteiLockFile(TKarteiEngineManager& engine, std::string directory, bool inMemory,
                     std::string properDatabaseName);
 
-    // Creates a missing one. KARTEI_DATABASEFULL when the folder has more tables than places.
+    // Creates a missing one. Whoever may write the folder's tables gets the right to write it.
+    // KARTEI_DATABASEFULL when the folder has more tables than places.
     void Open();
     // It can't be opened for writing, and so nobody here may write to the folder. Every lock is
     // granted then.
@@ -46,11 +47,13 @@ public:
     bool LockSlot(const TKarteiLockRange& range, int timeout, TKarteiLockRange& slot);
     bool Unlock(const TKarteiLockRange& range);
 
-    // Repeats the attempt until it succeeds or so many seconds have passed.
-    static bool TryFor(int timeout, const std::function<bool()>& attempt);
+    // Repeats the attempt until it succeeds or so many seconds have passed, but not when the file
+    // can't be reached.
+    bool TryFor(int timeout, const std::function<bool()>& attempt) const;
 
 private:
     void Create();
+    void TakeRightsOfTables(bool keepOwn);
     void ReadTables();
     void LoadTables(); // both under a lock on the list
     void WriteTables();

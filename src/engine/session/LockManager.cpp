@@ -166,7 +166,7 @@ void TKarteiDatabaseLockManager::WriteLockTables(
         for (std::size_t i = locked; i-- > 0;) FLockFile.Unlock(tables[i]->WriteRange());
         return false;
     };
-    if (!TKarteiLockFile::TryFor(FEngine.WriteLockTimeout, lockAll))
+    if (!FLockFile.TryFor(FEngine.WriteLockTimeout, lockAll))
         tables[locked]->Raise(KARTEI_WRITELOCK);
     for (TKarteiTableLockManager* table : tables) table->FWriteLocked = true;
 }

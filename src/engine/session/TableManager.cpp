@@ -46,8 +46,9 @@ bool TKarteiTableManager::StrictChangeDetection() const {
     return FDatabaseManager.Session().StrictChangeDetection;
 }
 
+// A table that is to take another one's place is flushed once, before it does.
 bool TKarteiTableManager::ForceBufferFlush() const {
-    return FDatabaseManager.Session().ForceBufferFlush;
+    return FDatabaseManager.Session().ForceBufferFlush && !Temporary && !IsStandInName(FTableName);
 }
 
 void TKarteiTableManager::Raise(TKarteiErrorCode errorCode) const {
@@ -252,22 +253,24 @@ void TKarteiTableManager::RenameTable(TKarteiDatabaseManager& newDatabaseManager
     TKarteiScopeGuard unlock([&] {
         if (newLocks) newLocks->WriteUnlock(true);
     });
-    FDatabaseManager.Journal().Settle(); // it knows the files by their names
 
-    std::vector<std::pair<TKarteiEngineFile*, std::string>> renamed;
-    TKarteiScopeGuard takeBack([&] {
-        for (const auto& [file, oldName] : renamed) file->RenameFile(oldName);
-    });
-    for (const TTableFile& file : Files()) {
-        const std::string newName = newDatabaseManager.Directory() + AnsiToUtf8(newTableName) +
-                                    (backupExtensions ? file.BackupExtension : file.Extension);
-        if (backupExtensions) DeleteIfExists(newName);
-        if (&file.File != &FDataFile && !file.File.Exists()) continue;
-        const std::string oldName = file.File.FileName;
-        file.File.RenameFile(newName);
-        renamed.emplace_back(&file.File, oldName);
-    }
-    takeBack.Dismiss();
+    const auto newName = [&](const TTableFile& file) {
+        return newDatabaseManager.Directory() + AnsiToUtf8(newTableName) +
+               (backupExtensions ? file.BackupExtension : file.Extension);
+    };
+    const auto plan = [&](TKarteiRenames& renames) {
+        if (!FDataFile.Exists()) Raise(KARTEI_OSENOENT);
+        const auto [data, index, blob] = Files();
+        for (const TTableFile& file : Files())
+            if (backupExtensions) DeleteIfExists(newName(file));
+        const std::string onItsWay = FDataFile.FileName + "~" + UniqueNumber();
+        renames.Add(FDataFile.FileName, onItsWay);
+        renames.Add(FIndexFile.FileName, newName(index));
+        renames.Add(FBlobFile.FileName, newName(blob));
+        renames.Add(onItsWay, newName(data));
+    };
+    FDatabaseManager.Journal().Rename(
+        true, {.TableName = ProperTableName(), .DatabaseName = ProperDatabaseName()}, plan);
     unlock.Run();
 }
 
@@ -330,6 +333,16 @@ void TKarteiTableManager::CheckHeaders() {
     FDataFile.CheckHeader();
     FIndexFile.CheckHeader();
     if (HasBlobFile()) FBlobFile.CheckHeader();
+    if (FDataFile.RecordCount() < 0 || FDataFile.RecordCount() > FDataFile.IOBlocksUsed())
+        Raise(KARTEI_HEADERCORRUPT);
+    // Records behind the data file's end are taken in when a cursor opens, and what they have left
+    // behind the ends of the other files goes then.
+    for (const TTableFile& file : Files()) {
+        if (&file.File == &FDataFile || !file.File.IsOpen()) continue;
+        const std::int64_t excess = file.File.GetSize() - file.File.FileSize();
+        if (excess < 0 || (excess > 0 && FDataFile.GetSize() <= FDataFile.FileSize()))
+            Raise(KARTEI_HEADERCORRUPT);
+    }
 }
 
 TKarteiTableManager::TValidHeaders TKarteiTableManager::RepairHeaders(const TKarteiLogEvent& log,
@@ -379,8 +392,23 @@ bool TKarteiTableManager::PerformChangeDetection() {
     // just read may be one that somebody else has taken back since.
     FDatabaseManager.Journal().Settle();
     FreeBuffers(false, true, false);
+    for (const TTableFile& file : Files()) file.File.DistrustEnd();
     FCacheIsStale = false;
     return true;
+}
+
+// On a share a block that comes alone costs four round trips, as much as so many bytes in a long
+// read. When that has cost as much as the whole files would have, they are fetched: no work takes
+// more than twice as long as it must.
+void TKarteiTableManager::CountMiss() {
+    const std::int64_t bytesPerMiss = 64 << 10;
+    const std::int64_t fewestMisses = 16, mostMisses = 100;
+    if (!FTableManagerLocks || FIsWriting || FDataFile.InMemory) return;
+    const std::int64_t bytes = FDataFile.FileSize() + FIndexFile.FileSize();
+    if (++FMisses < std::clamp(bytes / bytesPerMiss, fewestMisses, mostMisses)) return;
+    FMisses = 0;
+    FDataFile.ReadWhole(FDatabaseManager.Engine().MaxDataBufferSize);
+    FIndexFile.ReadWhole(FDatabaseManager.Engine().MaxIndexBufferSize);
 }
 
 // The table lock keeps writers out, so that reading needs nothing more.
@@ -398,14 +426,19 @@ void TKarteiTableManager::ReadUnlockTable() {
 
 // Also under the table lock: that one keeps neither readers out nor transactions.
 bool TKarteiTableManager::WriteLockTable() {
-    if (!FTableManagerLocks || !FTableManagerLocks->WriteLock(!FInTransaction)) return false;
-    TKarteiScopeGuard unlock([&] { FTableManagerLocks->WriteUnlock(true); });
-    const bool changed = PerformChangeDetection();
-    unlock.Dismiss();
+    if (!FTableManagerLocks) return false;
+    bool changed = false;
+    if (FTableManagerLocks->WriteLock(!FInTransaction)) {
+        TKarteiScopeGuard unlock([&] { FTableManagerLocks->WriteUnlock(true); });
+        changed = PerformChangeDetection();
+        unlock.Dismiss();
+    }
+    FIsWriting = true;
     return changed;
 }
 
 void TKarteiTableManager::WriteUnlockTable() {
+    FIsWriting = false;
     if (FTableManagerLocks) FTableManagerLocks->WriteUnlock(!FInTransaction);
 }
 
@@ -568,6 +601,11 @@ bool TKarteiTableManager::HasChanges() {
 // failure all changes wait to be written again.
 void TKarteiTableManager::WriteChanges(std::vector<TKarteiTableManager*> tables,
                                        bool forceOSFlush) {
+    // The headers must not be on the disk before the blocks that they count.
+    for (TKarteiTableManager* table : tables) {
+        if (table->FHasDirectWrites && (forceOSFlush || table->ForceBufferFlush()))
+            table->FlushFiles();
+    }
     std::erase_if(tables, [](TKarteiTableManager* table) { return !table->HasChanges(); });
     if (tables.empty()) return;
 
@@ -587,7 +625,8 @@ void TKarteiTableManager::WriteChanges(std::vector<TKarteiTableManager*> tables,
             }
         }
     };
-    const bool flush = forceOSFlush || tables.front()->ForceBufferFlush();
+    const bool flush =
+        forceOSFlush || std::ranges::any_of(tables, &TKarteiTableManager::ForceBufferFlush);
     tables.front()->FDatabaseManager.Journal().Write(flush, collect);
     restore.Dismiss();
     for (TKarteiTableManager* table : tables) table->FWriteHasFailed = false;
@@ -596,6 +635,7 @@ void TKarteiTableManager::WriteChanges(std::vector<TKarteiTableManager*> tables,
 void TKarteiTableManager::PrepareDirectWrite() {
     if (FCacheIsStale) Raise(KARTEI_WRITEERR);
     SettleFailedWrite();
+    FHasDirectWrites = true;
 }
 
 void TKarteiTableManager::SettleFailedWrite() {
@@ -624,11 +664,16 @@ void TKarteiTableManager::FreeBuffers(bool adjustBuffers, bool readHeaders, bool
 }
 
 void TKarteiTableManager::FlushOSBuffers() {
-    if (ReadOnly || ForceBufferFlush()) return;
+    if (ReadOnly || (ForceBufferFlush() && !FHasDirectWrites)) return;
+    FlushFiles();
+    FDatabaseManager.Journal().Flush();
+}
+
+void TKarteiTableManager::FlushFiles() {
     for (const TTableFile& file : Files()) {
         if (file.File.IsOpen()) file.File.Flush();
     }
-    FDatabaseManager.Journal().Flush();
+    FHasDirectWrites = false;
 }
 
 void TKarteiTableManager::ForgetChanges() {

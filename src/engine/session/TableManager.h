@@ -5,7 +5,9 @@
 // through its three files, under the read or the write lock. One thread uses it at a time.
 //
 // Everything read stays in memory until a lock that is newly taken shows that another PC, or
-// another session of this program, has written the table since.
+// another session of this program, has written the table since. Whoever has had to
+// fetch many blocks one by one gets the rest of the data and index file at once, and so reads on
+// without asking again, whatever others write meanwhile.
 #pragma once
 
 #include "engine/session/LockManager.h"
@@ -108,6 +110,9 @@ public:
     bool WriteLockTable();  // never while this table manager holds the read lock
     void WriteUnlockTable();
 
+    // A new piece of work begins: what the last one had to fetch says nothing about it.
+    void ForgetMisses() { FMisses = 0; }
+
     // Keeps other editors off the record. The read lock is held as well afterwards, so that the
     // record can be read as it is now; the caller gives it back with ReadUnlockTable.
     bool LockRecord(int recordToLock);
@@ -151,6 +156,7 @@ public:
     bool WrittenTo() const override { return FWrittenTo; }
     void SetWrittenTo(bool value) override { FWrittenTo = value; }
     void PrepareDirectWrite() override;
+    void CountMiss() override;
     void VerifyDigest(const TMD5Digest& value) override;
     void Encrypt(void* buffer, std::size_t size) override { FDataPassword->Encrypt(buffer, size); }
     void Decrypt(void* buffer, std::size_t size) override { FDataPassword->Decrypt(buffer, size); }
@@ -182,6 +188,7 @@ private:
     void ReleaseTransactionLocks();
 
     void WriteBulkDirectly();
+    void FlushFiles();
     void SettleFailedWrite();
     bool HasChanges();
     static void WriteChanges(std::vector<TKarteiTableManager*> tables, bool forceOSFlush);
@@ -203,6 +210,9 @@ private:
     bool FCacheIsStale = false;     // dropping it and reading the headers again didn't succeed
     unsigned FForgottenChanges = 0; // how many times
     bool FWriteHasFailed = false;   // and the journal may still have to take it back
+    bool FHasDirectWrites = false;  // that went past the journal and aren't flushed yet
+    bool FIsWriting = false;        // between WriteLockTable and WriteUnlockTable
+    int FMisses = 0;
     TKarteiPasswordPtr FDataPassword;
 
     TKarteiTableLockManager* FTableManagerLocks = nullptr;

@@ -33,6 +33,7 @@ void TKarteiBufferedFile::Raise(TKarteiErrorCode code) const {
 }
 
 void TKarteiBufferedFile::InitializeBuffers() {
+    FIsEndTrusted = true;
     FCacheHits = FCacheMisses = FReads = FWrites = 0;
     FMaxBuffers = GetMaxBuffers();
     FReadAheadBuffers = GetMaxReadAheadBuffers();
@@ -58,10 +59,11 @@ TKarteiBuffer* TKarteiBufferedFile::GetBuffer(TKarteiBlockReader* reader,
     if (bufferNum == IOBlocksUsed() + 1) return Hold(AppendBlock(definitionPos, bufferNum));
 
     // What came in with a neighbour is as good as what is cached: it needs no lock.
-    const bool isAtHand = ReadsPieces() && IOBlockSize() <= MostInPieces &&
-                          FPieces.Has(BlockPosition(bufferNum), IOBlockSize());
-    if (reader && !isAtHand && !FTable.StrictChangeDetection() && reader->ReadLockTableForChanges())
-        return nullptr;
+    const bool isAtHand = IsAtHand(bufferNum);
+    if (reader && !isAtHand) {
+        if (!FTable.StrictChangeDetection() && reader->ReadLockTableForChanges()) return nullptr;
+        FTable.CountMiss();
+    }
     const int count = isAtHand ? 1 : CountToRead(reader, bufferNum, readAhead, direction);
     const int first = direction == dirBackward ? bufferNum - count + 1 : bufferNum;
     return Hold(ReadBlocks(definitionPos, first, count, bufferNum));
@@ -109,7 +111,30 @@ int TKarteiBufferedFile::CountToRead(TKarteiBlockReader* reader, int bufferNum, 
     return std::max(count, 1);
 }
 
+void TKarteiBufferedFile::ReadWhole(int mostBytes) {
+    const std::int64_t size = FileSize() - HeaderSize();
+    if (!FImage.IsEmpty() || size == 0 || size > mostBytes) return;
+    std::vector<std::uint8_t> bytes(size);
+    bytes.resize(ReadAt(HeaderSize(), bytes.data(), static_cast<int>(size)));
+    FImage = {HeaderSize(), std::move(bytes)};
+}
+
+bool TKarteiBufferedFile::IsAtHand(int bufferNum) const {
+    const std::int64_t position = BlockPosition(bufferNum);
+    return FImage.Has(position, IOBlockSize()) ||
+           (ReadsPieces() && IOBlockSize() <= MostInPieces && FPieces.Has(position, IOBlockSize()));
+}
+
+void TKarteiBufferedFile::ForgetStored() {
+    FPieces.Forget();
+    FImage = {};
+}
+
 int TKarteiBufferedFile::ReadStored(std::int64_t position, std::uint8_t* buffer, int count) {
+    if (FImage.Has(position, count)) {
+        FImage.Read(position, buffer, count);
+        return count;
+    }
     if (!ReadsPieces() || count > MostInPieces) return ReadAt(position, buffer, count);
     return FPieces.Read(position, buffer, count, [this](std::int64_t at, void* piece, int size) {
         return ReadAt(at, piece, size);
@@ -151,6 +176,8 @@ TKarteiBuffer* TKarteiBufferedFile::ReadBlocks(std::uint8_t definitionPos, int f
 }
 
 TKarteiBuffer* TKarteiBufferedFile::AppendBlock(std::uint8_t definitionPos, int bufferNum) {
+    if (!FIsEndTrusted && GetSize() != FileSize()) RaiseCorruptError();
+    FIsEndTrusted = true;
     CheckGrowth();
     MakeRoom(1);
     TKarteiBuffer* added = FCache.Add(AcquireBuffer(definitionPos, bufferNum));
@@ -223,7 +250,7 @@ void TKarteiBufferedFile::RestoreChanges(TChanges changes) {
     FDefinitionsAreDirty = changes.Definitions;
     FWriteBuffers = std::move(changes.Blocks);
     for (TKarteiBuffer* buffer : FWriteBuffers) buffer->FIsDirty = buffer->FWriteFlag = true;
-    FPieces.Forget();
+    ForgetStored();
 }
 
 // Of the changed blocks.
@@ -282,10 +309,11 @@ void TKarteiBufferedFile::WriteRun(std::size_t first, std::size_t count) {
     try {
         WriteAt(BlockPosition(begin), blocks, size);
     } catch (...) {
-        FPieces.Forget();
+        ForgetStored();
         throw;
     }
     FPieces.Written(BlockPosition(begin), blocks, size);
+    FImage.Written(BlockPosition(begin), blocks, size);
     FTable.SetWrittenTo(true);
     FWrites++;
     for (std::size_t i = first; i < first + count; i++) {
@@ -297,7 +325,7 @@ void TKarteiBufferedFile::WriteRun(std::size_t first, std::size_t count) {
 
 void TKarteiBufferedFile::FreeBuffers() {
     FWriteBuffers.clear();
-    FPieces.Forget();
+    ForgetStored();
     while (TKarteiBuffer* newest = FCache.Newest()) {
         std::unique_ptr<TKarteiBuffer> buffer = FCache.Remove(*newest);
         if (buffer->FUseCount == 0) continue;
@@ -377,9 +405,13 @@ void TKarteiBufferedFile::ClearHeader() {
     TruncateTo(HeaderSize());
 }
 
+void TKarteiBufferedFile::CutExcess() {
+    if (GetSize() > FileSize()) TruncateTo(FileSize());
+}
+
 void TKarteiBufferedFile::TruncateTo(std::int64_t size) {
     FTable.PrepareDirectWrite();
-    FPieces.Forget();
+    ForgetStored();
     Seek(size);
     Truncate();
     if (FTable.ForceBufferFlush()) Flush();

@@ -8,6 +8,7 @@
 
 #include "engine/files/EngineFile.h"
 #include "engine/storage/BufferCache.h"
+#include "engine/storage/FileImage.h"
 #include "engine/storage/FilePieces.h"
 #include "engine/storage/TableContext.h"
 #include "engine/storage/TableFormats.h"
@@ -35,6 +36,9 @@ public:
     TKarteiBuffer* GetBuffer(TKarteiBlockReader* reader, std::uint8_t definitionPos, int bufferNum,
                              bool readAhead = false, TKarteiDirection direction = dirNone);
     void PutBuffer(TKarteiBuffer* buffer); // null does nothing
+
+    // All blocks with one read, unless they are more than so many bytes. Under the table's lock.
+    void ReadWhole(int mostBytes);
 
     // Writes the changed blocks; true when there were any. What a failed write leaves behind stays
     // changed and is written by the next flush.
@@ -79,6 +83,9 @@ public:
     // True when nothing was wrong. Mends in memory unless verifyOnly.
     virtual bool RepairHeader(const TKarteiLogEvent& log, bool verifyOnly) = 0;
     bool CheckForChanges(); // reads the header again: has another user written it?
+    // Before the next block is appended, the header's count must prove to fit the file's size.
+    void DistrustEnd() { FIsEndTrusted = false; }
+    void CutExcess(); // what lies behind the last block
 
     [[noreturn]] virtual void RaiseCorruptError() const = 0;
 
@@ -144,6 +151,8 @@ private:
     bool IsInReach(int number, int next) const;
     void WriteRun(std::size_t first, std::size_t count);
     std::int64_t BlockPosition(int bufferNum) const;
+    bool IsAtHand(int bufferNum) const;
+    void ForgetStored();
     int ReadStored(std::int64_t position, std::uint8_t* buffer, int count);
     std::uint8_t* Transfer(std::size_t size); // memory for blocks on their way in or out
     TKarteiBuffer* Hold(TKarteiBuffer* buffer);
@@ -153,6 +162,8 @@ private:
     std::vector<TKarteiBuffer*> FWriteBuffers;            // changed and given back, in that order
     std::vector<std::unique_ptr<TKarteiBuffer>> FDropped; // forgotten while somebody held them
     TKarteiFilePieces FPieces;
+    TKarteiFileImage FImage;
+    bool FIsEndTrusted = true;
     std::unique_ptr<std::uint8_t[]> FTransfer;
     std::size_t FTransferSize = 0;
     int FMaxBuffers = 1; // what the cache may hold at present

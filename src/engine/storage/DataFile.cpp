@@ -240,7 +240,7 @@ void TKarteiDataFile::ReadFieldDefinitions() {
     const auto section = LockFile();
     FFieldDefinitions.resize(FHeader.FieldCount);
     const int size = FHeader.FieldCount * DefinitionSize;
-    if (ReadAt(FileHeaderSize, FFieldDefinitions.data(), size) != size) Raise(KARTEI_READERR);
+    if (ReadAt(FileHeaderSize, FFieldDefinitions.data(), size) != size) Raise(KARTEI_HEADERCORRUPT);
     if (Encrypted()) Table().Decrypt(FFieldDefinitions.data(), size);
     for (TKarteiFieldDefinition& field : FFieldDefinitions) field = StoredPart(field);
     FDefinitionsAreDirty = false;

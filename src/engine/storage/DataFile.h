@@ -43,6 +43,7 @@ public:
     int BlobFieldCount() const { return FHeader.BlobFieldCount; }
     int BlobBlockSize() const { return FHeader.BlobBlockSize; }
     int IndexPageSize() const { return FHeader.IndexPageSize; }
+    void SetBlockSizes(int indexPageSize, int blobBlockSize); // for a repair that knows better
     int LocaleID() const { return FHeader.LocaleID; }
     int UserMajorVersion() const { return FHeader.UserMajorVersion; }
     int UserMinorVersion() const { return FHeader.UserMinorVersion; }
@@ -134,6 +135,7 @@ private:
     void CheckType(THeaderFindings& findings, TKarteiFieldDefinition& field);
     void CheckValueTexts(THeaderFindings& findings, TKarteiFieldDefinition& field);
     void CheckRecords(THeaderFindings& findings);
+    void CheckOtherFiles(THeaderFindings& findings);
 
     TKarteiEngineManager& FEngine;
     TKarteiDataHeader FHeader;

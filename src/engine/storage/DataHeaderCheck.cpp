@@ -22,6 +22,7 @@ void TKarteiDataFile::CheckHeader() {
     THeaderFindings findings;
     CheckFields(findings);
     CheckRecords(findings);
+    CheckOtherFiles(findings);
     if (findings.Any()) Raise(KARTEI_HEADERCORRUPT);
 }
 
@@ -29,20 +30,9 @@ bool TKarteiDataFile::RepairHeader(const TKarteiLogEvent& log, bool verifyOnly) 
     THeaderFindings findings(log, verifyOnly);
     CheckFields(findings);
     CheckRecords(findings);
-
-    const auto isBlob = [](const TKarteiFieldDefinition& f) { return f.DataType == dtBlob; };
-    const auto blobs = std::count_if(FFieldDefinitions.begin(), FFieldDefinitions.end(), isBlob);
-    if (blobs != FHeader.BlobFieldCount &&
-        findings.Found("Invalid BLOB field count in table header"))
-        FHeader.BlobFieldCount = static_cast<std::uint16_t>(blobs);
+    CheckOtherFiles(findings);
     if (!IsValidLocaleID(FHeader.LocaleID) && findings.Found("Invalid locale in table header"))
         FHeader.LocaleID = 0;
-    if (!IsUsableIndexPageSize(FHeader.IndexPageSize) &&
-        findings.Found("Invalid index page size in table header"))
-        FHeader.IndexPageSize = DefaultIndexPageSize;
-    if (blobs > 0 && !IsUsableBlobBlockSize(FHeader.BlobBlockSize) &&
-        findings.Found("Invalid BLOB block size in table header"))
-        FHeader.BlobBlockSize = DefaultBlobBlockSize;
 
     if (!verifyOnly) {
         FHeader.VersionNum = CurrentVersion;
@@ -50,6 +40,27 @@ bool TKarteiDataFile::RepairHeader(const TKarteiLogEvent& log, bool verifyOnly) 
         FHeaderIsDirty = FDefinitionsAreDirty = true;
     }
     return !findings.Any();
+}
+
+// The numbers by which the index and the BLOB file are read.
+void TKarteiDataFile::CheckOtherFiles(THeaderFindings& findings) {
+    const auto isBlob = [](const TKarteiFieldDefinition& f) { return f.DataType == dtBlob; };
+    const auto blobs = std::count_if(FFieldDefinitions.begin(), FFieldDefinitions.end(), isBlob);
+    if (blobs != FHeader.BlobFieldCount &&
+        findings.Found("Invalid BLOB field count in table header"))
+        FHeader.BlobFieldCount = static_cast<std::uint16_t>(blobs);
+    if (!IsUsableIndexPageSize(FHeader.IndexPageSize) &&
+        findings.Found("Invalid index page size in table header"))
+        FHeader.IndexPageSize = DefaultIndexPageSize;
+    if (blobs > 0 && !IsUsableBlobBlockSize(FHeader.BlobBlockSize) &&
+        findings.Found("Invalid BLOB block size in table header"))
+        FHeader.BlobBlockSize = DefaultBlobBlockSize;
+}
+
+void TKarteiDataFile::SetBlockSizes(int indexPageSize, int blobBlockSize) {
+    FHeader.IndexPageSize = indexPageSize;
+    FHeader.BlobBlockSize = blobBlockSize;
+    FHeaderIsDirty = true;
 }
 
 void TKarteiDataFile::CheckFields(THeaderFindings& findings) {

@@ -36,7 +36,6 @@ void TKarteiIndexFile::OpenFile() {
     FIndexDefinitions = {};
     ReadHeader();
     CheckVersion(FHeader.VersionNum, FHeader.FileSignature, FEngine.SignatureDigest());
-    if (FHeader.IndexCount > MaxSecondaryIndexCount) Raise(KARTEI_HEADERCORRUPT);
     ReadIndexDefinitions();
     InitializeBuffers();
 }
@@ -176,6 +175,9 @@ void TKarteiIndexFile::ReadIndexDefinitions() {
     FIndexDefinitions = {};
     std::copy_n(image.begin(), IndexCount() + 1, FIndexDefinitions.begin());
     FIndexDefinitions[TextIndexPos] = image[TextIndexPos];
+    FStoredIndexCount = 0;
+    while (FStoredIndexCount < MaxSecondaryIndexCount && image[FStoredIndexCount + 1].KeySize != 0)
+        FStoredIndexCount++;
     FDefinitionsAreDirty = false;
 }
 
@@ -187,6 +189,7 @@ bool TKarteiIndexFile::WriteIndexDefinitions(bool force) {
               TKarteiIndexDefinition());
     if (Enciphered()) Table().Encrypt(image.data(), sizeof image);
     WriteAt(FileHeaderSize, image.data(), sizeof image);
+    FStoredIndexCount = IndexCount();
     Table().SetWrittenTo(true);
     if (Table().ForceBufferFlush()) Flush();
     FDefinitionsAreDirty = false;

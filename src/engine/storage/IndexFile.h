@@ -102,6 +102,7 @@ private:
                                     std::string_view fieldName = {}) const;
     bool NameIsTaken(int indexPos, std::string_view name) const;
 
+    void CheckIndexCount(THeaderFindings& findings);
     void CheckIndexes(THeaderFindings& findings);
     void CheckName(THeaderFindings& findings, int indexPos);
     void CheckPrimaryIndex(THeaderFindings& findings);
@@ -114,6 +115,7 @@ private:
     const TKarteiDataFile& FDataFile;
     TKarteiIndexHeader FHeader;
     TDefinitions FIndexDefinitions;
+    int FStoredIndexCount = 0; // secondary definitions in the file when they were read
 };
 
 // The primary index of a table that defines none: by record ID.

@@ -37,7 +37,19 @@ bool TKarteiIndexFile::IsValidPage(int pageNum) const {
     return pageNum >= 0 && pageNum <= std::max(IOBlocksUsed(), 0);
 }
 
+// Indexes that the header doesn't count would silently miss all changes. Where it counts too many,
+// their definitions are found to be wrong.
+void TKarteiIndexFile::CheckIndexCount(THeaderFindings& findings) {
+    if (FDefinitionsAreDirty) return; // the file's are outdated
+    if (FHeader.IndexCount >= FStoredIndexCount && FHeader.IndexCount <= MaxSecondaryIndexCount)
+        return;
+    if (!findings.Found("Invalid index count in index header")) return;
+    SetIndexCount(FStoredIndexCount);
+    ReadIndexDefinitions();
+}
+
 void TKarteiIndexFile::CheckIndexes(THeaderFindings& findings) {
+    CheckIndexCount(findings);
     if (!IsValidPage(FHeader.NextFreePage)) findings.Found("Invalid free index page pointer");
     for (int i = 0; i <= IndexCount(); i++) {
         FIndexDefinitions[i].RemoveIndex = false;
@@ -167,7 +179,14 @@ void TKarteiIndexFile::CheckKeySize(THeaderFindings& findings, int indexPos, int
 
 void TKarteiIndexFile::CheckRootPages(THeaderFindings& findings, int indexPos) {
     const TKarteiIndexDefinition& index = FIndexDefinitions[indexPos];
-    if (!IsValidPage(FHeader.RootPages[indexPos]))
+    const int root = FHeader.RootPages[indexPos];
+    const auto isSame = [&](int other) { return other == root; };
+    const bool isShared =
+        root != 0 && std::any_of(FHeader.RootPages, FHeader.RootPages + indexPos, isSame);
+    const bool isLost =
+        root == 0 && indexPos != TextIndexPos && FHeader.RootPages[PrimaryIndexPos] != 0;
+    // A repair finds the last two when it looks for the keys.
+    if (!IsValidPage(root) || (findings.WhenOpening() && (isShared || isLost)))
         findings.Found(Problem("Invalid root page pointer", index));
     if (!IsValidPage(FHeader.DataRootPages[indexPos]))
         findings.Found(Problem("Invalid data root page pointer", index));

@@ -35,6 +35,9 @@ public:
     // taken back would otherwise take that along.
     virtual void PrepareDirectWrite() = 0;
 
+    // A reader, who has the table locked by now, needs a block that isn't in memory.
+    virtual void CountMiss() {}
+
     // Finds the password of an enciphered table by the check value in its header, or raises
     // KARTEI_NOTSUFFTABLERIGHTS. Encrypt and Decrypt work in place with its key.
     virtual void VerifyDigest(const TMD5Digest& value) = 0;

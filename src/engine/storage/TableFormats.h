@@ -164,11 +164,12 @@ static_assert(sizeof(TKarteiFieldDefinition) == DefinitionSize);
 static_assert(sizeof(TKarteiIndexDefinition) == DefinitionSize);
 
 // Outside of these a damaged header would make pages and blocks of no use, or of any size.
+// Tables are made with multiples of 8.
 constexpr bool IsUsableIndexPageSize(int size) {
-    return size >= MinIndexPageSize && size <= MaxIndexPageSize;
+    return size >= MinIndexPageSize && size <= MaxIndexPageSize && size % 8 == 0;
 }
 constexpr bool IsUsableBlobBlockSize(int size) {
-    return size >= MinBlobBlockSize && size <= MaxBlobBlockSize;
+    return size >= MinBlobBlockSize && size <= MaxBlobBlockSize && size % 8 == 0;
 }
 
 // Numbers inside of records and pages.

@@ -76,6 +76,13 @@ public:
         return position;
     }
 
+    std::string FileName() {
+        std::string name = Bytes<std::string>();
+        if (IsPathName(name)) throw TNoRecord();
+        return name;
+    }
+    bool AtEnd() const { return FRest.empty(); }
+
 private:
     TByteSpan Take(std::size_t count) {
         if (count > FRest.size()) throw TNoRecord();
@@ -89,8 +96,7 @@ private:
 
 TKarteiUndoRecord::TFile ReadFile(TReader& reader) {
     TKarteiUndoRecord::TFile file;
-    file.Name = reader.Bytes<std::string>();
-    if (IsPathName(file.Name)) throw TNoRecord();
+    file.Name = reader.FileName();
     file.Size = reader.Position();
     for (std::uint32_t count = reader.Count(); count > 0; count--)
         file.Patches.push_back({reader.Position(), reader.Bytes<TKarteiBytes>()});
@@ -116,6 +122,10 @@ void TKarteiUndoRecord::AppendTo(TKarteiBytes& bytes) const {
             }
         }
     }
+    for (const auto& [from, to] : Renames) { // up to the end
+        writer.Bytes(from);
+        writer.Bytes(to);
+    }
 }
 
 TKarteiUndoRecord TKarteiUndoRecord::From(TByteSpan bytes) try {
@@ -129,6 +139,7 @@ TKarteiUndoRecord TKarteiUndoRecord::From(TByteSpan bytes) try {
             table.Files.push_back(ReadFile(reader));
         if (table.Files.empty()) throw TNoRecord();
     }
+    while (!reader.AtEnd()) record.Renames.push_back({reader.FileName(), reader.FileName()});
     return record;
 } catch (const TNoRecord&) {
     return {};

@@ -5,6 +5,7 @@
 #pragma once
 
 #include "engine/files/EngineFile.h"
+#include "engine/storage/Renames.h"
 #include "engine/storage/TableFormats.h"
 
 #include <array>
@@ -41,9 +42,11 @@ struct TKarteiUndoRecord {
         std::vector<TFile> Files; // in the order of writing: the data file first
     };
     std::vector<TTable> Tables;
+    // In place of a write; without the folder. Restore leaves them to TKarteiRenames.
+    std::vector<TKarteiRenames::TStep> Renames;
 
     void AppendTo(TKarteiBytes& bytes) const;
-    // No tables when the bytes are no such record, or name a file outside of the folder.
+    // Empty when the bytes are no such record, or name a file outside of the folder.
     static TKarteiUndoRecord From(std::span<const std::uint8_t> bytes);
 
     // Null when there is no file of that name.

@@ -30,6 +30,7 @@ void InitDBEngine() {
     if (DBLocaleId == 0) DBLocaleId = kartei::SystemLocaleID();
     try {
         engine.DefaultSession().SetPrivateDir(GetAppDataVerz());
+        engine.DefaultSession().SetForceBufferFlush(true); // what is shown as saved is on the disk
         OpenDefaultSession();
     } catch (const EDatabaseError& error) {
         ShowDatabaseError(nullptr, error, {});

@@ -193,6 +193,7 @@ public:
 
 protected:
     explicit TDataSet(std::unique_ptr<TRecordStore> store);
+    void CheckNotBusy() const; // raises inside OnCalcFields and OnFilterRecord
 
     // A record as fields show it: what is stored, and what OnCalcFields made of it.
     struct TRecord {
@@ -256,7 +257,6 @@ private:
 
     // States
     bool IsEditing() const { return state_ == dsEdit || state_ == dsInsert; }
-    void CheckNotBusy() const;
     void CheckNotPosting() const;
     void Fire(const TEvent& event);
     void Attempt(const TErrorEvent& event, const std::function<void()>& operation);

@@ -54,9 +54,14 @@ void TKarteiDatabase::Open() {
     if (AfterConnect) AfterConnect();
 }
 
+void TKarteiDatabase::CheckCanClose() const {
+    for (const TKarteiDatabaseClient* client : clients_) client->CheckCanDisconnect();
+}
+
 // Its tables have cursors there, so they are closed whatever goes wrong.
 void TKarteiDatabase::Close() {
     if (!handle_ || closing_) return;
+    CheckCanClose();
     TFirstFailure failure;
     {
         closing_ = true;

@@ -18,6 +18,8 @@ public:
     // The database is about to close. Afterwards nothing may be open in it, whatever a handler of
     // the client says; what went wrong may be raised then.
     virtual void Disconnect() = 0;
+    // Raises while the engine waits for one of the client's handlers: nothing is closed then.
+    virtual void CheckCanDisconnect() const {}
 
 protected:
     ~TKarteiDatabaseClient() = default;
@@ -80,6 +82,7 @@ private:
 
     void CheckOpen() const;
     void CheckClosed() const;
+    void CheckCanClose() const;
     void CheckInTransaction() const;
     void MakeNameFree(const QString& name, TKarteiSession& session) const;
     void MoveTo(TKarteiSession& session);

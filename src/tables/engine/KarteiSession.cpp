@@ -64,6 +64,7 @@ void TKarteiSession::Start() {
 
 // Tables hold cursors of the engine's session, so all are closed before it goes, whatever fails.
 void TKarteiSession::Stop() {
+    for (const TKarteiDatabase* database : databases_) database->CheckCanClose();
     TFirstFailure failure;
     {
         closing_ = true;

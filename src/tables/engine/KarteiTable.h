@@ -192,6 +192,7 @@ private:
     void TakeDatabase();
     void ReleaseDatabase() noexcept;
     void Disconnect() override;
+    void CheckCanDisconnect() const override { CheckNotBusy(); }
 
     // Works with the open table's cursor, else with one that ends with the work: an open one, or
     // one that only knows the name, for what needs a closed table.

@@ -169,12 +169,10 @@ TEST_P(EngineFileTest, ReadsAndWritesAtItsPosition) {
     EXPECT_FALSE(file->LockRegion(1, 1, true));
 }
 
-TEST_P(EngineFileTest, FindsFreeTemporaryNames) {
+TEST_P(EngineFileTest, TemporaryNameIsGivenOutOnlyOnce) {
     const std::string first = Registry.GetTempFileName(Folder / "", ".dat", GetParam());
-    Write(fs::path(first).filename().string(), "");
-    const std::string second = Registry.GetTempFileName(Folder / "", ".dat", GetParam());
-    EXPECT_NE(first, second);
-    EXPECT_EQ(first.substr(0, first.size() - 5), second.substr(0, second.size() - 5));
+    EXPECT_TRUE(first.starts_with(Folder / "") && first.ends_with(".dat")) << first;
+    EXPECT_NE(Registry.GetTempFileName(Folder / "", ".dat", GetParam()), first);
 }
 
 TEST(EngineFile, MemoryFilesKeepTheirContentsUntilCleared) {

@@ -67,6 +67,7 @@ TEST_P(FileTest, RegionsExcludeEachOther) {
 
     EXPECT_TRUE(File->Lock(Top - 1, 1));
     EXPECT_FALSE(File->Lock(Top, 1));
+    EXPECT_FALSE(File->Lock(SysOpenByte - 1, 2));
     EXPECT_FALSE(File->Lock(Top - 5, 10));
     EXPECT_FALSE(File->Lock(-1, 1));
 }

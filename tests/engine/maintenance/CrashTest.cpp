@@ -1,13 +1,15 @@
-// The program dies while it puts new tables in the place of old ones. A complete table must be
-// left: under its name or, when that has gone, under the names of the old files.
+// The program dies while it puts new tables in the place of old ones. Whoever comes next
+// must find a complete table.
 
-#include "support/engine/CursorTable.h"
+#include "support/engine/FileCalls.h"
 #include "support/engine/SecondProcess.h"
+#include "support/engine/User.h"
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 #include <chrono>
 #include <filesystem>
+#include <optional>
 #include <random>
 #include <thread>
 
@@ -31,18 +33,6 @@ const TPeerAction optimizeAction("optimizeForever", [](const TPeerArguments& arg
     }
     return std::string();
 });
-
-// Renames the old files back when the table is missing.
-void BringBack(const std::string& folder) {
-    if (fs::exists(folder + "Teiln.dat")) return;
-    const bool isBackup = !fs::exists(folder + "Teiln.dat~1");
-    for (const char* extension : {"dat", "idx", "blb"}) {
-        const std::string name = folder + "Teiln." + extension;
-        const std::string oldName =
-            isBackup ? folder + "Teiln." + extension[0] + "bk" : name + "~1";
-        if (fs::exists(oldName)) fs::rename(oldName, name);
-    }
-}
 
 TEST(Crash, LeavesOneCompleteTable) {
     TTempFolder folder;
@@ -79,7 +69,6 @@ TEST(Crash, LeavesOneCompleteTable) {
         peer.Start("optimizeForever", {folder / ""});
         std::this_thread::sleep_for(std::chrono::microseconds(20000 + random() % 30000));
         peer.Kill();
-        BringBack(folder / "");
 
         TKarteiEngineManager engine;
         engine.Initialize();
@@ -102,6 +91,114 @@ TEST(Crash, LeavesOneCompleteTable) {
             if (entry.path().string().find('~') != std::string::npos) fs::remove(entry.path());
     }
 }
+
+const std::map<std::string, void (*)(TUser& user)> Swaps = {
+    {"Repair", [](TUser& user) { user.Closed("Teiln").RepairTable(false, false, true, false); }},
+    {"OptimizeWithBackup", [](TUser& user) { user.Closed("Teiln").OptimizeTable("Name", false); }},
+    {"Rename", [](TUser& user) { user.Closed("Teiln").RenameTable("Neu"); }},
+    {"Open", [](TUser& user) { user.Database().ListTableNames(); }},
+};
+
+// Folder, work, and how many calls it makes from its first renaming of a table's file on.
+const TPeerAction swapAction("dieInSwap", [](const TPeerArguments& arguments) {
+    int callsLeft = std::stoi(arguments[2]);
+    bool counts = false;
+    const TFileCalls fate([&](const TFileCall& call) {
+        counts |= call.Kind == TFileCall::Rename && call.FileName.find(".~") == std::string::npos;
+        return counts && callsLeft-- == 0 ? TFileCalls::DieHalfway : TFileCalls::Pass;
+    });
+    TUser user(arguments[0]);
+    Swaps.at(arguments[1])(user);
+    return "done";
+});
+
+class DeathInSwap : public testing::TestWithParam<const char*> {
+protected:
+    DeathInSwap() {
+        {
+            TUser user(Folder);
+            user.Create("Teiln", 8);
+            user.Delete("Teiln", 2); // so that the files of the new table are others
+            user.Closed("Teiln").OptimizeTable("Name", false); // an earlier backup
+            user.Put("Teiln", 9, "Aach", 700);
+            Text = user.Read("Teiln");
+        }
+        OldFiles = FilesOfFolder(Folder);
+    }
+    void StoreOldFiles() const {
+        for (const auto& [name, bytes] : OldFiles)
+            std::ofstream(Folder + name, std::ios::binary) << bytes;
+    }
+    void StartAnew() const {
+        for (const auto& entry : fs::directory_iterator(Folder)) fs::remove(entry.path());
+        StoreOldFiles();
+    }
+    bool Dies(const std::string& work, int call) const {
+        try {
+            EXPECT_EQ(TSecondProcess().Call("dieInSwap", {Folder, work, std::to_string(call)}),
+                      "done");
+            return false;
+        } catch (const std::runtime_error&) {
+            return true;
+        }
+    }
+    void ExpectOneTable(TUser& user) const {
+        const bool isRenamed = !user.Database().TableExists("Teiln");
+        ASSERT_TRUE(!isRenamed || GetParam() == std::string("Rename"));
+        const char* const name = isRenamed ? "Neu" : "Teiln";
+        EXPECT_EQ(user.Read(name), Text);
+        EXPECT_TRUE(user.IsSound(name));
+        EXPECT_THAT(user.Database().ListTableNames(), testing::ElementsAre(name));
+        for (const char* backup : {"Teiln.dbk", "Teiln.ibk", "Teiln.bbk"})
+            EXPECT_TRUE(fs::exists(Folder + backup)) << backup;
+    }
+
+    TTempFolder TempFolder;
+    const std::string Folder = TempFolder / "";
+    std::string Text;
+    std::map<std::string, std::string> OldFiles;
+};
+
+TEST_P(DeathInSwap, NextUserFindsTheTable) {
+    int call = 0;
+    for (bool dies = true; dies && !HasFailure(); call++) {
+        SCOPED_TRACE(call);
+        StartAnew();
+        // One who has been there all the time, or one who comes afterwards.
+        std::optional<TUser> user;
+        if (call % 2 == 0) user.emplace(Folder);
+        dies = Dies(GetParam(), call);
+        if (!user) user.emplace(Folder);
+        ExpectOneTable(*user);
+    }
+    EXPECT_GT(call, 4);
+}
+
+TEST_P(DeathInSwap, TakingBackCanBeCutOffToo) {
+    int call = 0;
+    for (bool dies = true; dies && !HasFailure(); call++) {
+        SCOPED_TRACE(call);
+        StartAnew();
+        ASSERT_TRUE(Dies(GetParam(), GetParam() == std::string("Rename") ? 3 : 5));
+        dies = Dies("Open", call);
+        TUser user(Folder);
+        ExpectOneTable(user);
+    }
+    EXPECT_GT(call, 3);
+}
+
+TEST_P(DeathInSwap, TableFromABackupIsLeftAlone) {
+    for (int call = 0; StartAnew(), Dies(GetParam(), call); call++) {
+        SCOPED_TRACE(call);
+        StoreOldFiles();
+        EXPECT_EQ(TUser(Folder).Read("Teiln"), Text);
+        for (const char* name : {"Teiln.dat", "Teiln.idx", "Teiln.blb"})
+            EXPECT_TRUE(ContentOfFile(Folder + name) == OldFiles.at(name)) << name;
+    }
+}
+
+INSTANTIATE_TEST_SUITE_P(, DeathInSwap, testing::Values("Repair", "OptimizeWithBackup", "Rename"),
+                         [](const auto& info) { return info.param; });
 
 } // namespace
 } // namespace kartei

@@ -78,9 +78,10 @@ TEST_F(DatabaseManager, NamesOfTables) {
     EXPECT_FALSE(Database.TableExists("Kat", true));
 
     const std::string temp = Database.GetTempTableName();
-    EXPECT_EQ(temp.substr(temp.size() - 5), "0.dat");
+    EXPECT_THAT(temp, testing::EndsWith(".dat"));
+    EXPECT_NE(Database.GetTempTableName(), temp); // although no table has it yet
     CreateNumbers(Database, temp);
-    EXPECT_EQ(Database.GetTempTableName(), temp.substr(0, temp.size() - 5) + "1.dat");
+    EXPECT_TRUE(Database.TableExists(temp, false, true));
 
     TKarteiDatabaseManager& memory = Session->OpenDatabase("Memory", "", false, false);
     CreateNumbers(memory, "Liste");

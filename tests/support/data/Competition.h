@@ -123,6 +123,7 @@ private:
             engine = std::make_shared<TKarteiEngine>();
             InitDBEngine();
             GetDefaultSession().SetLockWaitTime(1); // nobody here gives a lock back meanwhile
+            GetDefaultSession().SetForceBufferFlush(false);
             shared = engine;
         }
         return engine;

@@ -11,9 +11,9 @@
 
 class TTempFolder {
 public:
-    TTempFolder()
-        : FPath(std::filesystem::temp_directory_path() /
-                ("qv-test-" + std::to_string(std::random_device()()))) {
+    TTempFolder() : TTempFolder(std::filesystem::temp_directory_path()) {}
+    explicit TTempFolder(const std::filesystem::path& parent)
+        : FPath(parent / ("qv-test-" + std::to_string(std::random_device()()))) {
         std::filesystem::create_directory(FPath);
     }
     ~TTempFolder() {

@@ -26,6 +26,7 @@ protected:
     TableTest() {
         InitDBEngine();
         GetDefaultSession().SetLockWaitTime(1); // nobody here gives a lock back meanwhile
+        GetDefaultSession().SetForceBufferFlush(false);
     }
 
     QString Path() const { return QString::fromStdString(Folder / ""); }

@@ -205,3 +205,25 @@ TEST_F(KarteiTableSearch, AFilterMaySearchTheSameFile) {
     EXPECT_EQ(error, "Ein Filter kann die eigene Tabelle nicht durchsuchen");
     EXPECT_EQ(table.RecordCount(), 6);
 }
+
+TEST_F(KarteiTableSearch, AFilterCannotCloseWhatItStandsOn) {
+    TKarteiTable& table = CreateSorted();
+    const std::function<void()> closings[] = {
+        [&] { table.Session().Close(); },
+        [&] { table.Database()->Close(); },
+        [&] { GetDefaultEngine().SetActive(false); },
+    };
+    table.SetFiltered(true);
+    for (const auto& close : closings) {
+        std::string error;
+        table.SetOnFilterRecord([&](TDataSet& t, bool& accept) {
+            error = ErrorOf(close);
+            accept = t.FieldByName("KatNr").AsInteger() == 20;
+        });
+        EXPECT_NE(error, "");
+        EXPECT_EQ(Column(table, "Nr"), "2 4");
+        table.SetOnFilterRecord({});
+    }
+    table.Session().Close();
+    EXPECT_FALSE(table.Active());
+}

@@ -1,0 +1,69 @@
+#include "engine/storage/Renames.h"
+
+#include <utility>
+
+namespace kartei {
+
+static bool IsSameFile(const std::string& a, const std::string& b) {
+    return FileNameKey(a) == FileNameKey(b);
+}
+
+TKarteiRenames::TKarteiRenames(TKarteiFileRegistry& registry, bool inMemory,
+                               TKarteiErrorNames names, std::vector<TStep> steps)
+    : FRegistry(registry),
+      FInMemory(inMemory),
+      FNames(std::move(names)),
+      FSteps(std::move(steps)) {}
+
+void TKarteiRenames::Add(const std::string& name, const std::string& newName) {
+    if (!WillExist(name)) return;
+    if (!IsSameFile(name, newName) && WillExist(newName)) RaiseError(KARTEI_OSEACCES, FNames);
+    FSteps.push_back({name, newName});
+}
+
+bool TKarteiRenames::WillExist(const std::string& name) const {
+    for (auto step = FSteps.rbegin(); step != FSteps.rend(); ++step) {
+        if (IsSameFile(step->To, name)) return true;
+        if (IsSameFile(step->From, name)) return false;
+    }
+    return Exists(name);
+}
+
+void TKarteiRenames::Apply() const {
+    for (const TStep& step : FSteps) Rename(step.From, step.To);
+}
+
+void TKarteiRenames::TakeBack() const {
+    if (FSteps.empty()) return;
+    std::size_t end = FSteps.size();
+    // The table is the new one, the old one still, or one that somebody has copied there since.
+    // None of them may be touched, only what was renamed to make room.
+    if (const TStep& last = FSteps.back(); Exists(last.To)) {
+        end = StepThatFrees(last.To, end);
+        if (end == FSteps.size() || !Exists(last.From)) return;
+    }
+    while (end-- > 0)
+        if (IsDone(end)) Rename(FSteps[end].To, FSteps[end].From);
+}
+
+// Of those before the end, which is the result when there is none.
+std::size_t TKarteiRenames::StepThatFrees(const std::string& name, std::size_t end) const {
+    std::size_t step = 0;
+    while (step < end && !IsSameFile(FSteps[step].From, name)) step++;
+    return step;
+}
+
+// When all later ones are taken back. A new file that has been deleted meanwhile must not make the
+// old one, which still has its place, look like it.
+bool TKarteiRenames::IsDone(std::size_t step) const {
+    if (Exists(FSteps[step].From) || !Exists(FSteps[step].To)) return false;
+    const std::size_t earlier = StepThatFrees(FSteps[step].To, step);
+    return earlier == step || Exists(FSteps[earlier].To);
+}
+
+void TKarteiRenames::Rename(const std::string& name, const std::string& newName) const {
+    if (const int error = FRegistry.RenameFile(name, FInMemory, newName))
+        RaiseError(static_cast<std::uint16_t>(error), FNames);
+}
+
+} // namespace kartei

@@ -1,0 +1,173 @@
+// A writer on each of two PCs, killed in turn at any moment. SharedFolder.h tells how to run this
+// on a real share. QV_SHARE_KILLS says how many kills, and QV_SHARE_CUT names a command that takes
+// the share away and brings it back.
+
+#include "support/engine/SecondProcess.h"
+#include "support/engine/SharedFolder.h"
+#include "support/engine/User.h"
+
+#include <gtest/gtest.h>
+
+#include <chrono>
+#include <iostream>
+#include <thread>
+
+namespace kartei {
+namespace {
+
+using namespace std::chrono_literals;
+using TClock = std::chrono::steady_clock;
+
+// Numbers of the records that count transactions: all of them, and behind it those of each PC.
+const int Total = 100;
+int CounterOf(int pc) {
+    return Total + 1 + pc;
+}
+
+int Count(TUser& user, const std::string& table, int nr) {
+    return std::atoi(user.NameOf(table, nr).c_str());
+}
+
+// A transaction that does the same to "Teiln" and "Zeiten", and then a plain post to "Kat". Each
+// adds a byte to a local file when the engine has called it done.
+void WriteOnce(TUser& user, int pc, const std::string& log, std::mt19937& random) {
+    const auto countUp = [&](const std::string& table, int nr) {
+        user.Put(table, nr, std::to_string(Count(user, table, nr) + 1), 1);
+    };
+    const int nr = random() % 30;
+    const std::string name(1 + random() % 5, static_cast<char>('a' + random() % 26));
+    const int memoLength = random() % 2000;
+    user.Database().StartTransaction({"Teiln", "Zeiten"});
+    TKarteiScopeGuard rollback([&] { user.Database().RollbackTransaction(); });
+    for (const char* table : {"Teiln", "Zeiten"}) {
+        memoLength < 500 ? user.Delete(table, nr) : user.Put(table, nr, name, memoLength);
+        countUp(table, Total);
+        countUp(table, CounterOf(pc));
+    }
+    user.Database().CommitTransaction(false);
+    std::ofstream(log + "Teiln", std::ios::app) << '.';
+    countUp("Kat", CounterOf(pc));
+    std::ofstream(log + "Kat", std::ios::app) << '.';
+}
+
+// Folder, PC, log, and what to do after an error.
+const TPeerAction writeAction("write", [](const TPeerArguments& arguments) {
+    std::mt19937 random(std::random_device{}());
+    for (;;) {
+        try {
+            TUser user(arguments[0]);
+            user.Database().Session().ForceBufferFlush = std::getenv("QV_SHARE_A");
+            for (const char* table : {"Teiln", "Zeiten", "Kat"}) user.Open(table);
+            for (;;) {
+                WriteOnce(user, std::stoi(arguments[1]), arguments[2], random);
+                std::this_thread::sleep_for(2ms); // the other one's chance
+            }
+        } catch (const EKarteiEngineError& e) {
+            if (arguments[3] != "reopen") return std::to_string(e.ErrorCode) + " " + e.what();
+            std::ofstream(arguments[2] + "errors", std::ios::app) << '.';
+            std::cerr << "PC " << arguments[1] << ": " << e.what() << '\n';
+            std::this_thread::sleep_for(500ms);
+        }
+    }
+});
+
+class Writers : public testing::Test {
+protected:
+    Writers() {
+        TUser user(Folder.A);
+        for (const char* table : {"Teiln", "Zeiten", "Kat"}) user.Create(table, 8);
+    }
+    ~Writers() override {
+        for (const auto& writer : FWriters)
+            if (writer) writer->Kill();
+    }
+
+    const std::string& Path(int pc) const { return pc == 0 ? Folder.A : Folder.B; }
+    std::string Log(int pc) const { return FLogs / std::to_string(pc); }
+    int Logged(int pc, const std::string& what) const {
+        return static_cast<int>(ContentOfFile(Log(pc) + what).size());
+    }
+
+    void Start(int pc, const std::string& afterError = "end") {
+        FWriters[pc] = std::make_unique<TSecondProcess>();
+        FWriters[pc]->Start("write", {Path(pc), std::to_string(pc), Log(pc), afterError});
+    }
+    // Until it has done one more round; the result is how long that took.
+    TClock::duration AwaitRound(int pc) {
+        const auto start = TClock::now();
+        for (const int done = Logged(pc, "Kat"); Logged(pc, "Kat") == done;) {
+            if (FWriters[pc]->HasResult()) throw std::runtime_error(FWriters[pc]->Result());
+            if (TClock::now() - start > 5min) throw std::runtime_error("the writer is stuck");
+            std::this_thread::sleep_for(2ms);
+        }
+        return TClock::now() - start;
+    }
+    void Kill(int pc) {
+        EXPECT_FALSE(FWriters[pc]->HasResult()) << FWriters[pc]->Result(); // it would be an error
+        std::exchange(FWriters[pc], nullptr)->Kill();
+    }
+
+    // As the program that is started again there. A write that the kill or an error came too late
+    // for is in the table without being in the log.
+    void ExpectAllWrites(int pc) {
+        TUser user(Path(pc));
+        user.Database().StartTransaction({"Teiln", "Zeiten", "Kat"});
+        ASSERT_EQ(user.Read("Teiln"), user.Read("Zeiten"));
+        ASSERT_EQ(Count(user, "Teiln", Total),
+                  Count(user, "Teiln", CounterOf(0)) + Count(user, "Teiln", CounterOf(1)));
+        for (const std::string table : {"Teiln", "Kat"}) {
+            const int stored = Count(user, table, CounterOf(pc));
+            ASSERT_GE(stored, Logged(pc, table)) << table;
+            ASSERT_LE(stored, Logged(pc, table) + Logged(pc, "errors") + 1) << table;
+            std::ofstream(Log(pc) + table) << std::string(stored, '.');
+        }
+        user.Database().RollbackTransaction();
+    }
+    void StopAndVerify() {
+        for (const int pc : {0, 1}) Kill(pc);
+        for (const int pc : {0, 1}) {
+            ExpectAllWrites(pc);
+            TUser user(Path(pc));
+            EXPECT_TRUE(user.IsSound("Teiln") && user.IsSound("Zeiten") && user.IsSound("Kat"));
+        }
+    }
+
+    TSharedFolder Folder;
+
+private:
+    TTempFolder FLogs;
+    std::unique_ptr<TSecondProcess> FWriters[2];
+};
+
+TEST_F(Writers, LoseNothingWhenTheyAreKilled) {
+    const int kills = std::getenv("QV_SHARE_KILLS") ? std::atoi(std::getenv("QV_SHARE_KILLS")) : 60;
+    std::mt19937 random(1);
+    for (const int pc : {0, 1}) Start(pc);
+    for (int kill = 0; kill < kills; kill++) {
+        SCOPED_TRACE(kill);
+        const int pc = kill % 2;
+        const auto round = std::min<TClock::duration>(AwaitRound(pc), 200ms);
+        std::this_thread::sleep_for(round * (random() % 1000) / 1000);
+        Kill(pc);
+        ASSERT_NO_FATAL_FAILURE(ExpectAllWrites(pc));
+        Start(pc);
+        if (kill % 50 == 49) std::cout << kill + 1 << " kills" << std::endl;
+    }
+    StopAndVerify();
+    std::cout << kills << " kills, " << Logged(0, "Teiln") + Logged(1, "Teiln")
+              << " transactions\n";
+}
+
+TEST_F(Writers, GoOnWhenTheShareIsBack) {
+    const char* const cut = std::getenv("QV_SHARE_CUT");
+    if (!cut) GTEST_SKIP() << "needs a real share";
+    for (const int pc : {0, 1}) Start(pc, "reopen");
+    for (int round = 0; round <= 3; round++) {
+        if (round > 0) ASSERT_EQ(std::system(cut), 0);
+        for (const int pc : {0, 1, 0, 1}) AwaitRound(pc);
+    }
+    StopAndVerify();
+}
+
+} // namespace
+} // namespace kartei
