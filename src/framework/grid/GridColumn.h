@@ -84,6 +84,7 @@ public:
     std::optional<Qt::Alignment> Alignment; // none: that of the properties
     Qt::Alignment HeaderAlignment = Qt::AlignLeft;
     bool HeaderBold = false;
+    QColor HeaderColor;  // of the caption; invalid: as all texts
     void ApplyBestFit(); // as wide as its texts and caption
 
     // In banded views: the band, the line in it and the place in that line, from 0.

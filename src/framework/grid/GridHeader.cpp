@@ -262,7 +262,8 @@ void TGridHeader::DrawHead(QPainter& canvas, const QRect& rect, const TZNGridCol
     QFont font = this->font();
     font.setBold(column.HeaderBold);
     canvas.setFont(font);
-    canvas.setPen(palette().color(QPalette::Text));
+    const QColor& color = column.HeaderColor;
+    canvas.setPen(color.isValid() ? color : palette().color(QPalette::Text));
     canvas.drawText(
         room, column.HeaderAlignment | Qt::AlignVCenter,
         QFontMetrics(font).elidedText(column.ShownCaption(), Qt::ElideRight, room.width()));

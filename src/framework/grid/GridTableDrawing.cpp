@@ -80,6 +80,10 @@ void TGridTable::DrawIndicator(QPainter& canvas) const {
     FillHeader(canvas, strip, true, false, csNormal);
     DrawFrame(canvas, strip, Look::Frame, 1, Qt::RightEdge);
     DrawFrame(canvas, {0, 0, strip.width(), top}, Look::Frame, 1, Qt::BottomEdge);
+    canvas.setPen(palette().color(QPalette::Text));
+    canvas.drawText(
+        QRect(0, 0, strip.width(), top), Qt::AlignCenter,
+        fontMetrics().elidedText(view_.IndicatorCaption(), Qt::ElideRight, strip.width()));
     canvas.setClipRect(strip.adjusted(0, top, 0, 0));
     const int end = std::min(TopRow() + FullRows() + 1, view_.RowCount());
     for (int row = TopRow(); row < end; ++row) {

@@ -290,6 +290,11 @@ void TZNGridView::MakeVisible(int row) {
     table_->ShowRow(row);
 }
 
+void TZNGridView::SetIndicatorCaption(const QString& caption) {
+    indicatorCaption_ = caption;
+    Redraw();
+}
+
 int TZNGridView::RowHeight() const {
     return table_->RowHeight();
 }

@@ -96,6 +96,8 @@ public:
     QString NoDataText; // native; shown while there are no rows
     int IndicatorWidth() const { return indicatorWidth_; }
     void SetIndicatorWidth(int width);
+    QString IndicatorCaption() const { return indicatorCaption_; }
+    void SetIndicatorCaption(const QString& caption); // beside the headers; not translated
     int RowHeight() const;
     void SetRowHeight(int height); // 0: as the font needs
     void SetScrollBarSize(int size);
@@ -332,6 +334,7 @@ private:
     std::optional<TTarget> target_;
 
     int indicatorWidth_ = 12;
+    QString indicatorCaption_;
     int updates_ = 0; // suspended so many times
     TUpdate missed_ = upNone;
     bool unordered_ = false; // the record being edited may have to go elsewhere

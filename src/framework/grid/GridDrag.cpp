@@ -1,0 +1,224 @@
+#include "framework/grid/GridDrag.h"
+
+namespace {
+
+constexpr QPoint HintBesideMouse{20, -5};
+constexpr int ScrollEdge = 6;     // of the rows
+constexpr int ScrollDelay = 400;  // milliseconds that the mouse rests there first
+constexpr int ScrollRepeat = 100; // and between two steps
+
+QAbstractScrollArea& RowsOf(const TZNGridView& view) {
+    return *static_cast<QAbstractScrollArea*>(view.focusProxy());
+}
+
+void ScrollAtEdge(QScrollBar& bar, int place, int length) {
+    if (place < ScrollEdge) bar.triggerAction(QAbstractSlider::SliderSingleStepSub);
+    if (place >= length - ScrollEdge) bar.triggerAction(QAbstractSlider::SliderSingleStepAdd);
+}
+
+} // namespace
+
+TGridDrag::TGridDrag(const std::vector<TZNGridView*>& views) {
+    for (TZNGridView* view : views) AddView(*view);
+    Connect(&scrolling_, &QTimer::timeout, this, [this] { Scroll(); });
+}
+
+TGridDrag::~TGridDrag() {
+    StopShowing();
+}
+
+void TGridDrag::AddView(TZNGridView& view) {
+    views_.emplace_back(&view);
+    // The rows and the indicator are among them.
+    for (QWidget* part : RowsOf(view).findChildren<QWidget*>(Qt::FindDirectChildrenOnly)) {
+        part->installEventFilter(this);
+    }
+}
+
+QString TGridDrag::Text() const {
+    return hint_ ? hint_->text() : QString();
+}
+
+// --- Events ---
+
+bool TGridDrag::eventFilter(QObject* watched, QEvent* e) {
+    if (!watched->isWidgetType() || state_ == Starting || state_ == Ending) return false;
+    const QPointer<TGridDrag> alive = this;
+    bool handled = true;
+    const bool succeeded = Guarded([&] {
+        try {
+            handled = IsDragging() ? WhileDragging(watched, e) : BeforeDrag(watched, e);
+        } catch (...) {
+            if (alive) End(); // before the error is shown
+            throw;
+        }
+    });
+    return handled || !succeeded;
+}
+
+bool TGridDrag::BeforeDrag(QObject* watched, QEvent* e) {
+    // A second press that follows quickly comes as a double click.
+    if (e->type() == QEvent::MouseButtonPress || e->type() == QEvent::MouseButtonDblClick) {
+        const auto& press = static_cast<const QMouseEvent&>(*e);
+        pressed_ = mouse_ = press.globalPosition().toPoint();
+        const TGridHit::TPart part = Place().Hit.Part;
+        const bool isOnRow = part == TGridHit::Cell || part == TGridHit::Indicator;
+        state_ = isOnRow && press.buttons() == Qt::LeftButton ? Pressed : Idle;
+    } else if (e->type() == QEvent::MouseButtonRelease) {
+        state_ = Idle;
+    } else if (e->type() == QEvent::MouseMove && state_ == Pressed) {
+        const auto& move = static_cast<const QMouseEvent&>(*e);
+        const QPoint now = move.globalPosition().toPoint();
+        if (move.buttons() != Qt::LeftButton) {
+            state_ = Idle;
+        } else if ((now - pressed_).manhattanLength() >= QApplication::startDragDistance()) {
+            Start();
+            return IsDragging() && WhileDragging(watched, e);
+        }
+    }
+    return false;
+}
+
+// Now the events of the whole program come here.
+bool TGridDrag::WhileDragging(QObject* watched, QEvent* e) {
+    switch (e->type()) {
+    case QEvent::MouseMove: {
+        const auto& move = static_cast<const QMouseEvent&>(*e);
+        mouse_ = move.globalPosition().toPoint();
+        if (!(move.buttons() & Qt::LeftButton)) {
+            End(); // somebody else has got the release
+            return false;
+        }
+        scrolling_.start(ScrollDelay);
+        Over();
+        return true;
+    }
+    case QEvent::MouseButtonRelease:
+        mouse_ = static_cast<const QMouseEvent&>(*e).globalPosition().toPoint();
+        Drop();
+        return true;
+    case QEvent::MouseButtonPress:
+        End();
+        return true;
+    case QEvent::ShortcutOverride:
+        e->accept(); // comes as a key then
+        return true;
+    case QEvent::KeyPress:
+        if (static_cast<const QKeyEvent&>(*e).key() == Qt::Key_Escape) End();
+        return true;
+    case QEvent::KeyRelease:
+        return true;
+    case QEvent::Hide:
+    case QEvent::WindowBlocked:
+    case QEvent::WindowDeactivate:
+        if (!source_ || watched == source_ || watched == source_->window()) End();
+        return false;
+    default:
+        return false;
+    }
+}
+
+// --- The drag ---
+
+void TGridDrag::Start() {
+    state_ = Idle;
+    const TGridDragPlace from = Place();
+    if (!from.View || from.Hit.Row < 0 || from.Hit.Row != from.View->FocusedRow()) return;
+    const bool isByCell = from.View->Options.CellSelect && from.Hit.Part == TGridHit::Cell;
+    if (isByCell && from.Column && from.Column->Focusing &&
+        from.Column != from.View->FocusedColumn()) {
+        return;
+    }
+    source_ = from.View;
+    state_ = Starting;
+    QString text;
+    const QPointer<TGridDrag> alive = this;
+    OnStart(text);
+    if (!alive || state_ != Starting) return;
+
+    state_ = Dragging;
+    hint_ = Named("DragHint", new QLabel(source_, Qt::ToolTip | Qt::WindowTransparentForInput));
+    hint_->setTextFormat(Qt::PlainText);
+    hint_->setText(text);
+    hint_->setPalette(QToolTip::palette());
+    hint_->setFrameShape(QFrame::Box);
+    hint_->setMargin(2);
+    hint_->adjustSize();
+    QGuiApplication::setOverrideCursor(Qt::ForbiddenCursor);
+    qApp->installEventFilter(this);
+}
+
+TGridDragPlace TGridDrag::Place() const {
+    for (TZNGridView* view : views_) {
+        if (!view || !view->isVisible() || !view->isEnabled()) continue;
+        const QPoint inView = view->mapFromGlobal(mouse_);
+        if (!view->rect().contains(inView)) continue;
+        TGridDragPlace place{view, view->HitTest(inView)};
+        place.Column = place.Hit.Column;
+        if (place.Hit.Part == TGridHit::BelowRows && view->Options.Header) {
+            const int head = RowsOf(*view).viewport()->mapTo(view, QPoint(0, -1)).y();
+            place.Column = view->HitTest({inView.x(), head}).Column;
+        }
+        return place;
+    }
+    return {};
+}
+
+bool TGridDrag::Over() {
+    const TGridDragPlace place = Place();
+    bool accept = false;
+    OnOver(place, accept);
+    if (!IsDragging() || !hint_) return false;
+    accept = accept && place.View;
+    QGuiApplication::changeOverrideCursor(accept ? Qt::DragMoveCursor : Qt::ForbiddenCursor);
+    hint_->move(mouse_ + HintBesideMouse);
+    hint_->setVisible(!hint_->text().isEmpty());
+    return accept;
+}
+
+void TGridDrag::Scroll() {
+    const TGridDragPlace place = Place();
+    if (!place.View) return;
+    QAbstractScrollArea& rows = RowsOf(*place.View);
+    const QPoint inRows = rows.viewport()->mapFromGlobal(mouse_);
+    ScrollAtEdge(*rows.horizontalScrollBar(), inRows.x(), rows.viewport()->width());
+    ScrollAtEdge(*rows.verticalScrollBar(), inRows.y(), rows.viewport()->height());
+    scrolling_.start(ScrollRepeat);
+    auto failed = qScopeGuard([this] { End(); });
+    Over();
+    failed.dismiss();
+}
+
+void TGridDrag::Drop() {
+    const QPointer<TGridDrag> alive = this;
+    const TGridDragPlace place = Place(); // OnOver may scroll
+    if (Over()) {
+        StopShowing();
+        OnDrop(place);
+    }
+    if (alive) End();
+}
+
+void TGridDrag::Cancel() {
+    if (state_ != Ending) End();
+}
+
+void TGridDrag::StopShowing() {
+    if (!IsDragging()) return;
+    state_ = Ending;
+    qApp->removeEventFilter(this);
+    scrolling_.stop();
+    QGuiApplication::restoreOverrideCursor();
+    delete hint_;
+}
+
+void TGridDrag::End() {
+    const bool hasStarted = state_ != Idle && state_ != Pressed;
+    StopShowing();
+    const QPointer<TGridDrag> alive = this;
+    state_ = Ending;
+    if (hasStarted) Guarded([this] { OnEnd(); });
+    if (!alive) return;
+    state_ = Idle;
+    source_ = nullptr;
+}

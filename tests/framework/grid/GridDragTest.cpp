@@ -1,0 +1,102 @@
+#include "framework/grid/GridDrag.h"
+
+#include "GridFixture.h"
+#include "support/framework/Dragging.h"
+
+namespace {
+
+class GridDrag : public Grid {
+protected:
+    TZNGridView* Other = nullptr;
+    TGridDrag Drag;
+    QStringList Told;
+
+    void SetUp() override {
+        auto* grid = new TZNGrid(&Window);
+        Other = grid->AddView("tvOther");
+        Other->AddColumns({{"A"}, {"B"}});
+        Other->AddRecord({"a", "b"});
+        grid->AddLevel("Level", "", Other);
+        grid->setGeometry(400, 0, 200, 300);
+        Grid::SetUp();
+        Window.resize(700, 300);
+        View->Options.Editing = false;
+        Drag.AddView(*View);
+        Drag.AddView(*Other);
+        Drag.OnStart = [this](QString& text) {
+            text = Drag.Source()->FocusedValue("Name").toString();
+            Told += "start";
+        };
+        Drag.OnOver = [](const TGridDragPlace& at, bool& accept) { accept = at.Column; };
+        Drag.OnDrop = [this](const TGridDragPlace& at) {
+            Told += QString("%1 %2").arg(at.Column->Name()).arg(at.Hit.Row);
+        };
+        Drag.OnEnd = [this] { Told += "end"; };
+    }
+    void TearDown() override {
+        EXPECT_FALSE(Drag.IsDragging());
+        EXPECT_EQ(QGuiApplication::overrideCursor(), nullptr);
+    }
+    QString Taken() { return std::exchange(Told, {}).join(", "); }
+};
+
+TEST_F(GridDrag, DropsInsideAViewAndOnAnother) {
+    THeldMouse mouse(Window, CellPlace(*View, 2));
+    mouse.MoveTo(CellPlace(*View, 4, 1));
+    EXPECT_EQ(Drag.Text(), "Team 3");
+    mouse.Release();
+    EXPECT_EQ(Taken(), "start, tvWorkGridDBKat 4, end");
+    EXPECT_EQ(Focused(), 3);
+
+    DragAndDrop(Window, CellPlace(*View, 1), CellPlace(*Other, 0, 1) + QPoint(0, 100));
+    EXPECT_EQ(Taken(), "start, tvOtherB -1, end");
+
+    const QPoint indicator(View->mapToGlobal(QPoint(5, 0)).x(), CellPlace(*View, 5).y());
+    DragAndDrop(Window, indicator, CellPlace(*Other, 0));
+    EXPECT_EQ(Taken(), "start, tvOtherA 0, end");
+    EXPECT_EQ(Focused(), 6);
+}
+
+TEST_F(GridDrag, ClickOrRefusedRowIsNoDrag) {
+    ClickCell(2, "Name");
+    Refuses = true;
+    Teams.Edit();
+    Teams.FieldByName("Name").SetValue("changed");
+    DragAndDrop(Window, CellPlace(*View, 5), CellPlace(*Other, 0));
+    EXPECT_EQ(Taken(), "");
+}
+
+TEST_F(GridDrag, EndsOnEveryWayOut) {
+    const std::vector<std::function<void(THeldMouse&)>> ways{
+        [&](THeldMouse& mouse) { mouse.MoveTo(Window.mapToGlobal(QPoint(650, 100))); },
+        [&](THeldMouse&) { Press(&Window, "Down", "Esc"); },
+        [&](THeldMouse&) { Drag.OnDrop = [](const TGridDragPlace&) { Abort(); }; },
+        [&](THeldMouse&) { Window.hide(); },
+    };
+    for (const auto& way : ways) {
+        THeldMouse mouse(Window, CellPlace(*View, 2));
+        mouse.MoveTo(CellPlace(*Other, 0));
+        way(mouse);
+        mouse.Release();
+        EXPECT_EQ(Taken(), "start, end");
+        EXPECT_EQ(Focused(), 3);
+    }
+}
+
+TEST_F(GridDrag, RefusedStartEndsOnce) {
+    Drag.OnStart = [](QString&) { Abort(); };
+    DragAndDrop(Window, CellPlace(*View, 2), CellPlace(*Other, 0));
+    EXPECT_EQ(Taken(), "end");
+}
+
+TEST_F(GridDrag, ScrollsAtTheEdge) {
+    THeldMouse mouse(Window, CellPlace(*View, 2));
+    mouse.MoveTo(View->mapToGlobal(QPoint(50, View->height() - 3)));
+    for (const QDeadlineTimer end(20000); View->TopRow() < 2 && !end.hasExpired();) {
+        QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
+    }
+    EXPECT_GE(View->TopRow(), 2);
+    mouse.Release();
+}
+
+} // namespace
