@@ -1,5 +1,8 @@
 #include "app/Windows.h"
 
+#include "chips/settings/ChipSettings.h"
+#include "chips/settings/QVDazeCfg.h"
+#include "chips/settings/QVSICfg.h"
 #include "entries/reports/QVRptMldClubAdressen.h"
 #include "entries/reports/QVRptMldClubs.h"
 #include "entries/reports/QVRptMldKategorien.h"
@@ -35,6 +38,10 @@ void RegisterWindows() {
     WINDOW(TOLCfgFormatForm);
     WINDOW(TOLInfoForm);
 
+
+    InstallChipSettings();
+    WINDOW(TQVSICfgForm);
+    WINDOW(TQVDazeCfgForm);
     InstallWebOutputs();
     InstallPrintOutputs();
     WINDOW(TQVRptMldKategorienForm);

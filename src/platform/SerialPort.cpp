@@ -125,7 +125,18 @@ TSerialWatcher::TSerialWatcher(THandler handler)
     timer->start(LookInterval);
 }
 
+// Listing the ports takes time and opens the built-in ones. Where devices are files, it is done
+// only after their folder has changed: some times, as the system may list a new one a little later.
+bool TSerialWatcher::MayHaveChanged() {
+    constexpr int LooksAfterChange = 4;
+    const QDateTime changed = QFileInfo("/dev").lastModified();
+    if (!changed.isValid() || !VirtualFolder().isEmpty()) return true;
+    if (std::exchange(devicesChanged_, changed) != changed) looksLeft_ = LooksAfterChange;
+    return looksLeft_ > 0 && looksLeft_--;
+}
+
 void TSerialWatcher::Look() {
+    if (!MayHaveChanged()) return;
     const QStringList now = DeviceNames();
     const QStringList before = std::exchange(known_, now);
     const QPointer<QObject> self = this; // a handler may delete it

@@ -7,6 +7,7 @@
 #pragma once
 
 #include <QByteArray>
+#include <QDateTime>
 #include <QList>
 #include <QObject>
 #include <QStringList>
@@ -60,8 +61,11 @@ public:
     explicit TSerialWatcher(THandler handler);
 
 private:
+    bool MayHaveChanged();
     void Look();
 
     THandler handler_;
     QStringList known_;
+    QDateTime devicesChanged_;
+    int looksLeft_ = 0;
 };

@@ -76,6 +76,24 @@ TEST_F(StempelZeiten, ComeFromTheFinishLog) {
     EXPECT_EQ(Times(Altdorf), "->33 33>60:30 60:30>95 100>120");
 }
 
+TEST_F(StempelZeiten, OfACardOnTwoLegsComeFromTheRowsOfEachLeg) {
+    Wk.Daten().ChipOptions.PunchZielzeit = false;
+    Wk.Set("Teiln", Altdorf, {{"StartNr", 5}});
+    Wk.Set("TeilnSt", 3, {{"ChipNr", 11}});
+    const auto add = [&](int chipNr, const QVariant& startNr, int lNr, int minutes) {
+        Wk.Add("FinishLog", {{"ChipNr", chipNr},
+                             {"StartNr", startNr},
+                             {"LNr", lNr},
+                             {"Zeit", minutes * Zeit::Minute}});
+    };
+    add(11, {}, 0, 2);
+    add(11, 5, 1, 33);
+    add(11, 5, 3, 96);
+    add(22, 6, 2, 70); // of another team
+    EXPECT_TRUE(Check());
+    EXPECT_EQ(Times(Altdorf), "->33 33>60:30 60:30>96 100>120");
+}
+
 TEST_F(StempelZeiten, ComeFromTheRadioControl) {
     Wk.Daten().ChipOptions.ZielpostenTyp = 1;
     const auto add = [&](int lNr, int opTyp, int zeit) {

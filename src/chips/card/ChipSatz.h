@@ -5,7 +5,8 @@
 //     chip.BerechneQVSollPosten(bahnNr, kombi, simpleTbNr, bahnTeilDB);
 //     chip.AddReservePosten(posReservDB);
 //     chip.SetStartZiel(start, ziel);
-//     if (!chip.CheckCode()) status = chip.IsFehlAufg() ? Aufgegeben : Fehlstempel;
+//     chip.CheckCode();
+//     ncKen = chip.GetNCKen();
 //
 // Here every time is a competition time. Cards and tables have weekday and time of day, so a stored
 // card stays right when the zero time changes.
@@ -130,7 +131,8 @@ public:
     TTeilnStempelList GetFehlendePosten() const; // as placeholders
     TTeilnStempelList GetZusatzStempel() const;  // punches of controls that aren't due
     bool IsFehlAufg() const;                     // so much is missing that the runner gave up
-    void InsertFehlendeCodes();                  // a placeholder for each missing control
+    int GetNCKen() const;       // the result code: 0 OK, 2 given up, 3 wrong punches
+    void InsertFehlendeCodes(); // a placeholder for each missing control
     void IncludeFehlendeCodes() { InsertFehlendeCodes(); }
     void RemoveFehlendeCodes();
     // Stempel becomes one entry for each control of the course, and FehlendeStempel the additional

@@ -96,6 +96,11 @@ bool TChipSatz::IsFehlAufg() const {
     return Sollposten.size() - last > MaxLuecke;
 }
 
+int TChipSatz::GetNCKen() const {
+    constexpr int OK = 0, Aufgegeben = 2, Fehlstempel = 3;
+    return !IsFehlstempel ? OK : IsFehlAufg() ? Aufgegeben : Fehlstempel;
+}
+
 // Each before the next control that was punched; the last ones before a Daze card's finish.
 void TChipSatz::InsertFehlendeCodes() {
     std::erase_if(Stempel, std::mem_fn(&TTeilnStempel::IsPlaceholder));

@@ -24,11 +24,12 @@ constexpr int SIAC = 12;
 constexpr int PCard = 13;
 } // namespace ChipTyp
 
-// Codes on Daze cards that are no controls.
+// Codes on Daze cards that are no controls, and the highest that a unit can have.
 namespace DazeCode {
 constexpr int Batterie = 99; // the battery of the control before it is low
 constexpr int Ziel = 248;
 constexpr int Leser = 250; // the reader's own punch
+constexpr int Max = 254;
 } // namespace DazeCode
 
 struct TStempelRec {

@@ -1,5 +1,6 @@
 #include "data/rules/BahnKombi.h"
 
+#include "data/rules/BahnPosten.h"
 #include "data/rules/TableChanges.h"
 #include "data/schema/FieldNames.h"
 #include "data/schema/QVTables.h"
@@ -28,12 +29,6 @@ static QString VarName(int number) {
     return QChar('A' + number - 1);
 }
 
-// Letter case doesn't count: so the index of the table serves the search.
-static bool FindTeil(TDataSet& bahnTeilDB, int bahnNr, int tbNr, const QString& var) {
-    return bahnTeilDB.Locate(Keys(BahnTeil::BahnNr, BahnTeil::TbNr, BahnTeil::Var),
-                             QVariantList{bahnNr, tbNr, var}, loCaseInsensitive);
-}
-
 static void AppendTeil(TKarteiTable& bahnTeilDB, int bahnNr, int tbNr, const QString& var) {
     bahnTeilDB.Append();
     InitBAhnTeilRec(bahnTeilDB);
@@ -46,7 +41,7 @@ static void AppendTeil(TKarteiTable& bahnTeilDB, int bahnNr, int tbNr, const QSt
 static void MatchTeile(TKarteiTable& bahnTeilDB, int bahnNr, int anzTb, int anzVar) {
     for (int tbNr = 1; tbNr <= anzTb; ++tbNr) {
         for (int var = 1; var <= anzVar; ++var) {
-            if (FindTeil(bahnTeilDB, bahnNr, tbNr, VarName(var))) continue;
+            if (LocateBahnTeil(bahnTeilDB, bahnNr, tbNr, VarName(var))) continue;
             AppendTeil(bahnTeilDB, bahnNr, tbNr, VarName(var));
         }
     }
@@ -78,14 +73,10 @@ void KorrBAhnTeile(TDataSet& bahnenDB, TKarteiTable& bahnTeilDB, int neuAnzTb, i
 
 // --- Length ---
 
-static constexpr int MaxPosten = 64; // of a part
-
 static void AddTeil(const TDataSet& bahnTeilDB, TKombiLaenge& laenge) {
     laenge.Km += std::max(0.0, bahnTeilDB.FieldByName(BahnTeil::BahnKm).AsFloat());
     laenge.Hm += std::max(0, bahnTeilDB.FieldByName(BahnTeil::BahnHm).AsInteger());
-    for (int i = 1; i <= MaxPosten; ++i, ++laenge.AnzPosten) {
-        if (bahnTeilDB.FieldByName(BahnTeil::CodeNr(i)).IsNull()) break;
-    }
+    laenge.AnzPosten += static_cast<int>(ReadQVBahnPostenFromDB(bahnTeilDB).size());
 }
 
 TKombiLaenge CalcKombiLaenge(int bahnNr, TDataSet& bahnTeilDB, const QString& kombi,
@@ -95,14 +86,14 @@ TKombiLaenge CalcKombiLaenge(int bahnNr, TDataSet& bahnTeilDB, const QString& ko
     TKombiLaenge laenge{.Kombi = name};
     try {
         if (isSimple) {
-            if (!FindTeil(bahnTeilDB, bahnNr, simpleTbNr, VarName(1))) return laenge;
+            if (!LocateBahnTeil(bahnTeilDB, bahnNr, simpleTbNr, VarName(1))) return laenge;
             AddTeil(bahnTeilDB, laenge);
             const QString importVar = bahnTeilDB.FieldByName(BahnTeil::ImportVar).AsString();
             if (!importVar.isEmpty()) laenge.Kombi += " " + importVar;
             return laenge;
         }
         for (int i = 0; i < kombi.size(); ++i) {
-            if (FindTeil(bahnTeilDB, bahnNr, i + 1, kombi[i])) AddTeil(bahnTeilDB, laenge);
+            if (LocateBahnTeil(bahnTeilDB, bahnNr, i + 1, kombi[i])) AddTeil(bahnTeilDB, laenge);
         }
         return laenge;
     } catch (const std::exception&) {

@@ -55,14 +55,14 @@ void WriteRunnerResult(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TDataSet&
     const auto setOwnResult = [&] {
         Change(runners, TeilnSt::Ziel, result.Ziel);
         Change(runners, TeilnSt::NCKen, result.NCKen);
-        runners.Post();
+        runners.CheckBrowseMode();
     };
     if (isXtra) setOwnResult();
     const bool isBoth = LocateOtherRecord(runners);
     if (!isXtra && isBoth) setOwnResult();
     if (!isXtra || isBoth) {
         SetLegResult(teams, katDB, lNr, result);
-        teams.Post();
+        teams.CheckBrowseMode();
     }
     transaction.Commit();
     teilnDB.Refresh();

@@ -10,30 +10,40 @@ static constexpr int ZielTyp = 9; // of punches and log records: a finish
 TStempelZeiten::TStempelZeiten(const TQVWKDaten& wk, TReadCard readCard)
     : options_(wk.ChipOptions),
       readCard_(std::move(readCard)),
-      teilnDB_(wk.aktWKVerz, Teiln::Table),
+      teilnDB_(wk.CreateWKTable(Teiln::Table)),
+      chipDB_(wk.CreateWKTable(Chip::Table)),
       teilnStDB_(wk.aktWKVerz, TeilnSt::Table),
       katDB_(wk.aktWKVerz, Kat::Table),
       spPunchDB_(wk.aktWKVerz, SpPunch::Table),
       finishLogDB_(wk.aktWKVerz, FinishLog::Table) {
-    for (TKarteiTable* table : {&teilnDB_, &teilnStDB_, &katDB_, &spPunchDB_, &finishLogDB_}) {
+    for (TKarteiTable* table : {&teilnStDB_, &katDB_, &spPunchDB_, &finishLogDB_}) {
         table->Open();
     }
     zeiten_.emplace(wk.NullZeit, teilnDB_, katDB_);
     if (!options_.PunchZielzeit) ReadFinishLog();
 }
 
-// The first record of a chip counts.
+// The first row with a time counts.
 void TStempelZeiten::ReadFinishLog() {
-    TRecordReader record(finishLogDB_, finishLogDB_.FieldList(Keys(
-                                           FinishLog::ChipNr, FinishLog::ZTyp, FinishLog::Zeit)));
-    while (record.Next()) {
-        const int chipNr = record.Value(0).toInt();
-        if (chipNr <= 0 || record.Value(1).toInt() != ZielTyp || finishLog_.contains(chipNr)) {
-            continue;
-        }
-        const QVariant zeit = record.Value(2);
-        finishLog_.insert(chipNr, zeit.isNull() ? Zeit::Keine : zeit.toInt());
+    enum { fChipNr, fStartNr, fLNr, fZTyp, fZeit };
+    TRecordReader row(finishLogDB_, finishLogDB_.FieldList(Keys(FinishLog::ChipNr,
+                                                                FinishLog::StartNr, FinishLog::LNr,
+                                                                FinishLog::ZTyp, FinishLog::Zeit)));
+    while (row.Next()) {
+        const int chipNr = row.Value(fChipNr).toInt();
+        const int zeit = row.Value(fZeit).isNull() ? Zeit::Keine : row.Value(fZeit).toInt();
+        if (chipNr <= 0 || row.Value(fZTyp).toInt() != ZielTyp || zeit >= Zeit::Keine) continue;
+        const int startNr = std::max(0, row.Value(fStartNr).toInt());
+        finishLog_.insert({{chipNr, startNr, startNr > 0 ? row.Value(fLNr).toInt() : 0}, zeit});
     }
+}
+
+// One card may run several legs, so a row that names another leg or team isn't this runner's.
+int TStempelZeiten::FinishLogZiel(int lNr) const {
+    const int chipNr = teilnStDB_.FieldByName(TeilnSt::ChipNr).AsInteger();
+    auto found = finishLog_.find({chipNr, teilnDB_.FieldByName(Teiln::StartNr).AsInteger(), lNr});
+    if (found == finishLog_.end()) found = finishLog_.find({chipNr, 0, 0});
+    return found == finishLog_.end() ? Zeit::Keine : found->second;
 }
 
 int TStempelZeiten::StepCount() {
@@ -42,15 +52,29 @@ int TStempelZeiten::StepCount() {
 
 bool TStempelZeiten::HasDifference() {
     for (teilnDB_.First(); !teilnDB_.Eof(); teilnDB_.Next()) {
-        if (DoTeam(false)) return true;
+        const bool differs = DoTeam(false);
+        TellSteps();
+        if (differs) return true;
     }
     return false;
 }
 
 void TStempelZeiten::Correct() {
     for (teilnDB_.First(); !teilnDB_.Eof(); teilnDB_.Next()) {
+        TTableTransaction transaction({&teilnDB_, &chipDB_});
+        teilnDB_.Refresh();
+        if (teilnDB_.IsEmpty()) return;
         DoTeam(true);
         if (teilnDB_.State() == dsEdit) teilnDB_.Post();
+        transaction.Commit();
+        TellSteps();
+    }
+}
+
+// Between the teams: OnStep may let events through.
+void TStempelZeiten::TellSteps() {
+    for (; steps_ > 0; --steps_) {
+        if (OnStep) OnStep();
     }
 }
 
@@ -63,7 +87,7 @@ bool TStempelZeiten::DoTeam(bool correct) {
         if (!teilnStDB_.Locate(Keys(TeilnSt::StIdNr, TeilnSt::LNr), QVariantList{team, lNr}))
             continue;
         if (DoLeg(lNr, correct)) differs = true;
-        if (OnStep) OnStep();
+        ++steps_;
     }
     return differs;
 }
@@ -83,7 +107,7 @@ bool TStempelZeiten::DoLeg(int lNr, bool correct) {
 int TStempelZeiten::SourceZiel(int lNr) {
     int ziel = Zeit::Keine;
     if (!options_.PunchZielzeit) {
-        ziel = finishLog_.value(teilnStDB_.FieldByName(TeilnSt::ChipNr).AsInteger(), Zeit::Keine);
+        ziel = FinishLogZiel(lNr);
     } else if (options_.ZielpostenTyp == 1) {
         const QVariantList punch{teilnDB_.FieldByName(Teiln::IdNr).Value(), lNr, ZielTyp};
         const QVariant zeit = spPunchDB_.Lookup(Keys(SpPunch::StIdNr, SpPunch::LNr, SpPunch::opTyp),

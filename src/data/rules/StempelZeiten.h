@@ -11,10 +11,10 @@
 
 #include "data/competition/QVWKDaten.h"
 #include "data/rules/QVZeiten.h"
-
-#include <QHash>
+#include "data/rules/TableChanges.h"
 
 #include <functional>
+#include <map>
 #include <optional>
 
 class TStempelZeiten {
@@ -24,7 +24,7 @@ public:
         bool IsChanged = false; // another punch is the finish punch now
     };
     // The card of a runner by his IdNr, with start and finish as the team has them. When it is
-    // changed and store is set, it has been stored.
+    // changed and store is set, it has been stored: within the transaction of his team.
     using TReadCard =
         std::function<std::optional<TCard>(int teilnSt, int start, int ziel, bool store)>;
 
@@ -41,11 +41,16 @@ private:
     bool DoTeam(bool correct);
     bool DoLeg(int lNr, bool correct);
     int SourceZiel(int lNr);
+    int FinishLogZiel(int lNr) const;
+    void TellSteps();
     bool TakeZiel(int lNr, int ziel, bool correct);
 
     const TChipOptions options_;
     TReadCard readCard_;
-    TKarteiTable teilnDB_, teilnStDB_, katDB_, spPunchDB_, finishLogDB_;
+    TOwnTable teilnDB_, chipDB_; // what a correction changes
+    TKarteiTable teilnStDB_, katDB_, spPunchDB_, finishLogDB_;
     std::optional<TQVZeiten> zeiten_;
-    QHash<int, int> finishLog_; // chip number → time
+    // Chip number, start number and leg → time; the last two are 0 in rows without a start number.
+    std::map<std::array<int, 3>, int> finishLog_;
+    int steps_ = 0; // not yet told
 };

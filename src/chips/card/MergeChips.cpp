@@ -1,0 +1,123 @@
+#include "chips/card/MergeChips.h"
+
+#include "data/competition/QVWKDaten.h"
+#include "data/rules/LegResult.h"
+#include "data/rules/QVZeiten.h"
+#include "data/rules/ReserveTeiln.h"
+#include "data/rules/StaffelTables.h"
+#include "data/schema/FieldNames.h"
+#include "data/schema/OLTables.h"
+#include "framework/basics/ZNML.h"
+
+namespace {
+
+// The tables go to the runner and his team.
+bool LocateRunner(TStaffelTables& db, const QString& fields, const QVariant& values) {
+    return db.TeilnSt.Locate(fields, values) &&
+           db.Teiln.Locate(Teiln::IdNr, db.TeilnSt.FieldByName(TeilnSt::StIdNr).Value());
+}
+
+void SetMergeText(TDataSet& teilnStDB, const QString& text) {
+    TField& field = teilnStDB.FieldByName(TeilnSt::MergeText);
+    field.SetValue(text.left(field.Size()));
+}
+
+// The tables stand on the runner. A second card that was read before keeps its place with him.
+void StoreMainCard(TStaffelTables& db, TDataSet& katDB, const TChipSatz& chip, int secondChipNr,
+                   const QString& taken) {
+    chip.WriteToDB(db.Chip, false);
+    TField& chipNrBck = db.TeilnSt.FieldByName(TeilnSt::ChipNrBck);
+    const bool hasSecond =
+        !chipNrBck.IsNull() &&
+        db.Chip.Locate(Keys(Chip::ChipNr, Chip::TbNr), QVariantList{chipNrBck.Value(), 1});
+    const QString former = db.TeilnSt.FieldByName(TeilnSt::MergeText).AsString();
+    db.TeilnSt.Edit();
+    if (!hasSecond) chipNrBck.SetValue(secondChipNr);
+    if (!former.contains(taken)) SetMergeText(db.TeilnSt, (former + '\n' + taken).trimmed());
+    db.TeilnSt.Post();
+    WriteRunnerResult(db.Teiln, db.TeilnSt, katDB, {.NCKen = chip.GetNCKen()});
+}
+
+// The tables stand on the runner of the additional-chip team.
+void NameParkedCard(TStaffelTables& db, int lNr, int chipNr, int mergedIntoChipNr) {
+    db.TeilnSt.Edit();
+    if (mergedIntoChipNr > 0) {
+        SetMergeText(db.TeilnSt,
+                     MLText("Gemischt mit Chipnr") + ' ' + QString::number(mergedIntoChipNr));
+    }
+    db.TeilnSt.FieldByName(TeilnSt::ChipNr).SetValue(chipNr);
+    db.TeilnSt.FieldByName(TeilnSt::ChipNrBck).Clear();
+    db.TeilnSt.Post();
+    db.Teiln.SetValues({&db.Teiln.FieldByName(Teiln::NCKen(lNr))}, {0});
+}
+
+bool IsReserveTeam(const TDataSet& teilnDB) {
+    return teilnDB.FieldByName(Teiln::KatNr).AsInteger() == ReserveKatNr &&
+           teilnDB.FieldByName(Teiln::StartNr).AsInteger() <= 0 &&
+           teilnDB.FieldByName(Teiln::ClubNr).AsInteger() <= 0;
+}
+
+// Only that card is taken from him: he may have another one by now.
+void ReleaseHolder(TStaffelTables& db, const TChipSatz& chip) {
+    if (IsChipRead(chip.IdNr, db.Chip) &&
+        db.Chip.FieldByName(Chip::ChipNr).AsInteger() != chip.ChipNr) {
+        return;
+    }
+    DeleteChip(chip.IdNr, db.Chip);
+    if (!LocateRunner(db, TeilnSt::IdNr, chip.IdNr)) return;
+    if (IsReserveTeam(db.Teiln)) {
+        db.DeleteLaeufer();
+        db.Teiln.Delete();
+    } else {
+        db.TeilnSt.SetValues({&db.TeilnSt.FieldByName(TeilnSt::ChipNr)}, {QVariant()});
+    }
+}
+
+// The merge is worth more than the name of its club.
+void TryCheckBckClub(const TQVWKDaten& wk) {
+    TKarteiTable clubDB = wk.CreateWKTable(Club::Table);
+    TryChanges(clubDB, [&] {
+        clubDB.Open();
+        CheckBckClub(clubDB);
+    });
+}
+
+} // namespace
+
+bool DoMergeChips(const TQVWKDaten& wk, bool doSave, int mergedStIdNr, TChipSatz& chip1,
+                  TChipSatz& chip2) {
+    TChipSatz main = chip1, second = chip2;
+    second.Sollposten = main.Sollposten;
+    second.ReservePosten = main.ReservePosten;
+    second.CheckCode();
+    main.CheckCode();
+    main.InsertFehlendeCodes();
+    const QString taken = main.Merge(second);
+    if (taken.isEmpty() && !doSave) return false;
+    main.RemoveFehlendeCodes();
+    second.RemoveFehlendeCodes();
+    main.CheckCode();
+
+    TryCheckBckClub(wk);
+    TKarteiTable katDB = wk.CreateWKTable(Kat::Table);
+    katDB.Open();
+    TStaffelTables db(wk);
+    TTableTransaction transaction = db.Begin();
+    if (!LocateRunner(db, TeilnSt::IdNr, main.IdNr)) return false;
+    const int lNr = GetTeilnStLNr(db.TeilnSt);
+    StoreMainCard(db, katDB, main, second.ChipNr, taken);
+
+    if (LocateRunner(db, Keys(TeilnSt::StIdNr, TeilnSt::LNr), QVariantList{mergedStIdNr, lNr})) {
+        const int parkedIdNr = db.TeilnSt.FieldByName(TeilnSt::IdNr).AsInteger();
+        NameParkedCard(db, lNr, second.ChipNr, taken.isEmpty() ? 0 : main.ChipNr);
+        if (parkedIdNr != second.IdNr) {
+            if (second.IdNr != main.IdNr) ReleaseHolder(db, second);
+            second.IdNr = parkedIdNr;
+            second.WriteToDB(db.Chip, false);
+        }
+    }
+    transaction.Commit();
+    chip1 = main;
+    chip2 = second;
+    return !taken.isEmpty();
+}

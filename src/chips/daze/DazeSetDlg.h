@@ -1,0 +1,83 @@
+// The dialogs that show a Daze unit's status, set its clock and erase its memory. They tell their
+// owner with TStationResultMsg.
+//
+// A dialog that reads the unit's backup derives from one of them and overrides btn_OKClick, which
+// here reads the status again.
+#pragma once
+
+#include "chips/daze/DazeTreiber.h"
+#include "framework/controls/AddControls.h"
+#include "framework/controls/edits/ZNNumberEdit.h"
+#include "framework/dialogs/BaseDlg.h"
+
+class TDazeSetDlgBaseForm : public TBaseDlgForm {
+public:
+    std::unique_ptr<TDazeTreiber> ChipTreiber; // quiet
+
+    TZNCombobox* fld_CSDevice;
+    TZNTextEdit *fld_Typ, *fld_GeraetNr, *fld_Batterie, *fld_AnzChips, *fld_PCZeit, *fld_GeraetZeit;
+    TZNButton *btn_Erase, *btn_SetTime;
+    TZNProgressbar* pb_Status;
+    TZNCSLed* CSLed;
+
+    void btn_OKClick() override { ReadStatus(); }
+
+protected:
+    TDazeSetDlgBaseForm(QWidget* owner, const char* name, int dazeTyp);
+
+    bool IsReading = false;   // a backup: errors go on to the owner
+    bool IsComputing = false; // the dialog can't be closed during either
+    virtual void EnableControls();
+    void WriteStatus(const QString& text); // translates
+    bool HasDevice();                      // beeps when none is chosen
+
+    // Opens the chosen device for the work, and closes it. Ends in EAbort when the device fails.
+    void WithDevice(const QString& status, const std::function<void()>& work);
+    void ReadStatus();
+    virtual void ShowStatus(const TDazeStatus& status);
+
+    QFormLayout* StatusRows;
+    QHBoxLayout* Buttons;
+
+    void InitData() override;
+    void AfterShow() override;
+    void ValidateData() override {}
+    void SaveData() override {}
+    void DoClose() override;
+    void FormCloseQuery(bool& canClose) override;
+    void HandleMessage(TZNMessage& message) override;
+
+private:
+    TZNTextEdit* AddStatusRow(const char* name, const QString& caption);
+    void FillDeviceList();
+    void btn_EraseClick();
+    void btn_SetTimeClick();
+    void ShowDriverError();
+
+    const int dazeTyp_;
+    bool isClockRight_ = false;
+};
+
+class TDazeSetMTRDlgForm : public TDazeSetDlgBaseForm {
+public:
+    explicit TDazeSetMTRDlgForm(QWidget* owner, const char* name = "DazeSetMTRDlgForm");
+
+protected:
+    void InitForm() override;
+};
+
+class TDazeSetEcuDlgForm : public TDazeSetDlgBaseForm {
+public:
+    explicit TDazeSetEcuDlgForm(QWidget* owner, const char* name = "DazeSetEcuDlgForm");
+
+    TZNIntegerEdit* fld_CodeNr;
+    TZNButton* btn_SetCodeNr;
+
+protected:
+    void InitForm() override;
+    void EnableControls() override;
+    void ShowStatus(const TDazeStatus& status) override;
+
+private:
+    void btn_SetCodeNrClick();
+};

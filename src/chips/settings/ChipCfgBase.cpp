@@ -1,0 +1,116 @@
+#include "chips/settings/ChipCfgBase.h"
+
+#include "chips/card/ChipSatz.h"
+#include "data/competition/QVWKDaten.h"
+#include "framework/basics/ZNML.h"
+
+namespace {
+
+constexpr int FieldWidth = 180;
+constexpr int ShortWidth = 120;
+constexpr int ZeitLength = 10;
+constexpr int Indent = 20;
+constexpr int ZielFunkposten = 1; // ZielpostenTyp
+
+constexpr TWKZeitFormat Genauigkeiten[] = {SSMMSS, SSMMSSZ, SSMMSSHH};
+
+int GenauigkeitOf(TWKZeitFormat format) {
+    return format >= MMMSSHH ? 2 : HasWKZeitFraction(format) ? 1 : 0;
+}
+
+} // namespace
+
+TChipCfgBaseForm::TChipCfgBaseForm(QWidget* owner, const char* name) : TBaseDlgForm(owner, name) {
+    const auto addGroup = [this](const char* groupName, const QString& caption) {
+        TZNGroupbox* group = AddGroup(Items, groupName, caption);
+        group->SetShowOpenButton(false);
+        return group;
+    };
+    gb_Nullzeit = addGroup("gb_Nullzeit", "Nullzeit");
+    QFormLayout* rows = AddFields(gb_Nullzeit->Items);
+    fld_nzDatum = AddRow<TZNDateEdit>(rows, "fld_nzDatum", "Datum");
+    fld_Nullzeit = AddRow<TZNWKZeitEdit>(rows, "fld_Nullzeit", "Nullzeit");
+    fld_nzDatum->setFixedWidth(ShortWidth);
+    fld_Nullzeit->setFixedWidth(ShortWidth);
+    fld_Nullzeit->SetWKZeitAbs(true);
+    fld_Nullzeit->SetWKNullzeit(0);
+    fld_Nullzeit->MaxLength = ZeitLength;
+
+    rows = AddFields(addGroup("gb_Zeitmessung", "Zeitmessung")->Items);
+    fld_WKDauer = AddRow<TZNCombobox>(rows, "fld_WKDauer", "Dauer des Wettkampfs", FieldWidth);
+    fld_Genauigkeit = AddRow<TZNCombobox>(rows, "fld_Genauigkeit", "Genauigkeit", FieldWidth);
+
+    gb_Ziel = addGroup("gb_Ziel", "Zielzeit");
+    fld_PunchZielzeit = AddCheckbox(gb_Ziel, "fld_PunchZielzeit", "Zielstempel verwenden",
+                                    "Ohne Zielstempel kommt die Zielzeit aus der Zeitnahme.");
+    fld_PunchZielzeit->OnClick = [this] { EnableControls(); };
+    auto* sources = new QVBoxLayout;
+    sources->setContentsMargins(Indent, 0, 0, 0);
+    gb_Ziel->Items->addLayout(sources);
+    rb_ZielChip = AddRadioButton(sources, "rb_ZielChip", "Zielstempel auf dem Chip");
+    rb_ZielFunk = AddRadioButton(sources, "rb_ZielFunk", "Zielstempel vom Funkposten");
+}
+
+void TChipCfgBaseForm::AllowNullzeit(bool allow) {
+    gb_Nullzeit->setEnabled(allow);
+    fld_nzDatum->RightButton()->setVisible(allow);
+}
+
+void TChipCfgBaseForm::TranslateForm() {
+    fld_WKDauer->addItems({MLText("Bis 24 Stunden"), MLText("Mehr als 24 Stunden")});
+    fld_Genauigkeit->addItems(
+        {MLText("Sekunden"), MLText("Zehntelsekunden"), MLText("Hundertstelsekunden")});
+}
+
+void TChipCfgBaseForm::InitData() {
+    TQVWKDaten& wk = *AktWK();
+    wk.ReadWKCfg();
+    const TChipOptions& options = wk.ChipOptions;
+    fld_nzDatum->SetDate(wk.NzDatum.date());
+    fld_Nullzeit->SetWert(wk.NullZeit);
+    fld_WKDauer->setCurrentIndex(options.WKDauerSI == WKDauerUeber24h ? 1 : 0);
+    fld_Genauigkeit->setCurrentIndex(GenauigkeitOf(options.WKCalcZeitFormat));
+    fld_PunchZielzeit->setChecked(options.PunchZielzeit);
+    (options.ZielpostenTyp == ZielFunkposten ? rb_ZielFunk : rb_ZielChip)->setChecked(true);
+    EnableControls();
+}
+
+void TChipCfgBaseForm::EnableControls() {
+    rb_ZielChip->setEnabled(fld_PunchZielzeit->isChecked());
+    rb_ZielFunk->setEnabled(fld_PunchZielzeit->isChecked());
+}
+
+void TChipCfgBaseForm::ValidateData() {
+    if (!gb_Nullzeit->isEnabled()) return;
+    CheckEingabe(fld_nzDatum);
+    CheckEingabe(fld_Nullzeit);
+    if (!fld_nzDatum->IsNull() && !fld_nzDatum->IsValid())
+        SetFehler(fld_nzDatum, "Datum fehlerhaft");
+}
+
+void TChipCfgBaseForm::TakeOptions(TChipOptions& options) const {
+    options.WKDauerSI = fld_WKDauer->currentIndex() == 1 ? WKDauerUeber24h : 0;
+    options.WKCalcZeitFormat = Genauigkeiten[fld_Genauigkeit->currentIndex()];
+    options.PunchZielzeit = fld_PunchZielzeit->isChecked();
+    options.ZielpostenTyp = options.PunchZielzeit && rb_ZielFunk->isChecked() ? ZielFunkposten : 0;
+    options.ChipOptionsOK = true;
+}
+
+// Others may have stored further settings since the dialog opened. What couldn't be stored must not
+// count here either: this PC would evaluate cards otherwise than the others.
+void TChipCfgBaseForm::SaveData() {
+    TQVWKDaten& wk = *AktWK();
+    wk.ReadWKCfg();
+    auto undo = qScopeGuard([&wk, before = std::tuple(wk.NzDatum, wk.NullZeit, wk.ChipOptions)] {
+        if (AktWK() == &wk) std::tie(wk.NzDatum, wk.NullZeit, wk.ChipOptions) = before;
+    });
+    if (gb_Nullzeit->isEnabled()) {
+        wk.NzDatum = fld_nzDatum->Date().startOfDay();
+        wk.NullZeit = fld_Nullzeit->Wert();
+    }
+    TakeOptions(wk.ChipOptions);
+    wk.WriteWKCfg(HelpContext);
+    undo.dismiss();
+    DoCheckFps = wk.ChipOptions.ZielpostenTyp == ZielFunkposten;
+    wk.CheckStempelZeiten();
+}

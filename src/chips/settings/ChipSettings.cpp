@@ -1,0 +1,68 @@
+#include "chips/settings/ChipSettings.h"
+
+#include "base/Abort.h"
+#include "chips/card/ChipSatz.h"
+#include "chips/settings/QVDazeCfg.h"
+#include "chips/settings/QVSICfg.h"
+#include "data/rules/StempelZeiten.h"
+#include "data/schema/FieldNames.h"
+#include "framework/controls/forms/AllgemeinForms.h"
+#include "framework/dialogs/ZNWarteDlg.h"
+
+namespace {
+
+TQVWKDaten::TChipCfgAnswer EditChipOptions(QWidget* owner, const TZNGraphicButton* item,
+                                           bool allowNullzeit) {
+    TFormPtr<TChipCfgBaseForm> dialog;
+    if (AktWK()->ChipSystem != 0) {
+        dialog = TFormPtr<TChipCfgBaseForm>(CreateForm<TQVSICfgForm>(owner));
+    } else {
+        dialog = TFormPtr<TChipCfgBaseForm>(CreateForm<TQVDazeCfgForm>(owner));
+    }
+    dialog->AllowNullzeit(allowNullzeit);
+    if (item) CopyFormIcon(item, dialog.get());
+    const QString caption = dialog->windowTitle();
+    dialog->ShowModal();
+    return {caption, dialog && dialog->DoCheckFps};
+}
+
+std::optional<TStempelZeiten::TCard> ReadCard(TChipSatz& chip, TKarteiTable& chipDB, int start,
+                                              int ziel, bool store) {
+    if (!chip.ReadFromDB(chipDB)) return std::nullopt;
+    const bool isChanged = chip.CheckDazeZielStempel();
+    if (isChanged && store) chip.WriteToDB(chipDB, false);
+    chip.SetStartZiel(start, ziel);
+    chip.GetIstStartZiel(start, ziel);
+    return TStempelZeiten::TCard{ziel, isChanged};
+}
+
+void CheckStempelZeiten(TQVWKDaten& wk) {
+    TKarteiTable chipDB = wk.CreateWKTable(Chip::Table);
+    chipDB.Open();
+    TChipSatz chip(wk);
+    TStempelZeiten zeiten(wk, [&](int teilnSt, int start, int ziel, bool store) {
+        chip.IdNr = teilnSt;
+        return ReadCard(chip, chipDB, start, ziel, store);
+    });
+
+    const TFormPtr box(
+        CreateForm<TWartebox>(ActiveForm(), "Chip-Pruefung", "Ueberpruefe Stempelzeiten ..."));
+    zeiten.OnStep = [&] {
+        if (!box) Abort();
+        box->StepStatus(false);
+    };
+    box->InitBar(1, zeiten.StepCount());
+    box->Show();
+    if (!zeiten.HasDifference()) return;
+    if (!box) Abort();
+    box->InitBar(1, zeiten.StepCount());
+    box->WriteLabel("Korrigiere Start-/Zielzeiten ...");
+    zeiten.Correct();
+}
+
+} // namespace
+
+void InstallChipSettings() {
+    TQVWKDaten::OnEditChipOptions = EditChipOptions;
+    TQVWKDaten::OnCheckStempelZeiten = CheckStempelZeiten;
+}

@@ -1,0 +1,98 @@
+#include "chips/settings/ChipSettings.h"
+
+#include "chips/card/ChipSatz.h"
+#include "chips/settings/QVDazeCfg.h"
+#include "support/chips/Devices.h"
+#include "support/data/Race.h"
+
+#include <gmock/gmock.h>
+
+using testing::ElementsAre;
+
+namespace {
+
+constexpr int Altdorf = 1;
+
+class ChipSettings : public testing::Test {
+protected:
+    ChipSettings() {
+        InstallChipSettings();
+        AddRace(Wk, "H21 AnzL=3 \n Altdorf 30 60 90");
+        ChipDB.Open();
+    }
+    void StoreCard(int runner, const char* card) {
+        TChipSatz chip(Wk.Daten(), runner);
+        Wk.Daten().ChipSystem ? chip.ReadFromSIKarte(SimCard(card))
+                              : chip.ReadFromECard(SimCard(card));
+        chip.WriteToDB(ChipDB, false);
+    }
+    void Edit(const std::function<void(TChipCfgBaseForm&)>& work, bool allowNullzeit = true) {
+        InNextDialog([&](TZNForm* form) {
+            auto& dialog = dynamic_cast<TChipCfgBaseForm&>(*form);
+            work(dialog);
+            Click(dialog.btn_OK);
+        });
+        Wk.Daten().EditChipOptions(nullptr, nullptr, allowNullzeit, false);
+        Wk.Daten().ReadWKCfg();
+    }
+    static void Type(QWidget* edit, const char* text) {
+        Click(edit);
+        Press(edit, "Ctrl+A", "Backspace", text);
+    }
+    int Time(const char* field) { return Wk.Value("Teiln", Altdorf, field).toInt(); }
+
+    Competition Wk = Competition::With();
+    TKarteiTable ChipDB = Wk.Table("Chip");
+};
+
+} // namespace
+
+TEST_F(ChipSettings, AnotherZeroTimeAndPrecisionMoveFinishesAndHandovers) {
+    StoreCard(1, "100 day=0 finish=10:30:00.75");
+    StoreCard(2, "200 day=0 31=10:40"); // without a finish punch
+    Edit([](TChipCfgBaseForm& dialog) {
+        Type(dialog.fld_Nullzeit, "9:50:00");
+        Press(&dialog, "Tab", "Down", "Tab", "Down");
+    });
+    const TChipOptions& options = Wk.Daten().ChipOptions;
+    EXPECT_TRUE(options.ChipOptionsOK);
+    EXPECT_EQ(options.WKDauerSI, WKDauerUeber24h);
+    EXPECT_EQ(Time("Ziel1"), 40 * Zeit::Minute + 70);
+    EXPECT_EQ(Time("Start2"), Time("Ziel1"));
+    EXPECT_EQ(Time("Ziel2"), 60 * Zeit::Minute);
+}
+
+TEST_F(ChipSettings, ACompetitionThatAgreesIsNotWritten) {
+    StoreCard(1, "100 day=0 finish=10:30:00.75");
+    Wk.Set("Teiln", Altdorf, {{"Start2", 29 * Zeit::Minute}});
+    Edit([](TChipCfgBaseForm& dialog) { EXPECT_FALSE(dialog.fld_Nullzeit->isEnabled()); }, false);
+    EXPECT_EQ(Time("Start2"), 29 * Zeit::Minute);
+}
+
+TEST_F(ChipSettings, AFinishByRadioAsksForItsControls) {
+    InNextDialog([](TZNForm* form) {
+        auto& dialog = dynamic_cast<TChipCfgBaseForm&>(*form);
+        Click(dialog.rb_ZielFunk);
+        Click(dialog.btn_OK);
+    });
+    AnswerNextBox("Enter");
+    Wk.Daten().EditChipOptions(nullptr, nullptr, true, true);
+    EXPECT_EQ(ShownBoxes().last(), "Bitte definieren Sie die Funkposten fuer Start und/oder Ziel!");
+    EXPECT_EQ(Wk.Daten().ChipOptions.ZielpostenTyp, 1);
+}
+
+TEST_F(ChipSettings, ADazeFinishCodeGivesStoredCardsTheirFinish) {
+    Wk.Daten().ChipSystem = 0;
+    Wk.Daten().WriteWKCfg(0);
+    StoreCard(1, "77 day=-1 31=10:10 100=10:33 250=10:35");
+    Edit([](TChipCfgBaseForm& form) {
+        auto& dialog = dynamic_cast<TQVDazeCfgForm&>(form);
+        Type(dialog.fld_ZielCodeNr[2], "300");
+        Click(dialog.btn_OK);
+        EXPECT_FALSE(AktWK()->ChipOptions.ChipOptionsOK);
+        Type(dialog.fld_ZielCodeNr[2], "100");
+    });
+    EXPECT_THAT(Wk.Daten().ChipOptions.DazeZielCodeNr, ElementsAre(100, -1, -1));
+    EXPECT_EQ(Time("Ziel1"), 33 * Zeit::Minute);
+    EXPECT_EQ(Wk.Value("Chip", 1, "ChipZielP"), 100);
+}
