@@ -1,10 +1,10 @@
-// The same work done by this engine and by SQLite without its journal, in one run. Time is the
+// The same work done by this engine and by SQLite, in one run. Time is the
 // engine's for one record; the counter SQLite is SQLite's, in seconds as well, and Ratio tells how
 // many times as long the engine takes: below 1 it is the quicker one.
 //
 // Alone: each has its file to itself, and writes are one piece of work. Shared: a second process
-// has the files open, and every record is there for it at once. The engine then writes
-// through its own journal, which is about half of its time.
+// has the files open, and every record is there for it at once. Both then write through a journal
+// that stays, and look for the other's changes before each search. Neither flushes.
 
 #include "engine/cursor/Cursor.h"
 #include "engine/session/EngineManager.h"
@@ -65,12 +65,14 @@ public:
     }
     std::int64_t ReadAll() { // by name
         std::int64_t sum = 0;
+        FCursor->Refresh();
         FCursor->SetIndexPos(2);
         FCursor->SetToBegin();
         while (FCursor->GetNextRecord(Record()) == 0) sum += Klub();
         return sum;
     }
     std::int64_t ReadClub(int klub) {
+        FCursor->Refresh();
         FCursor->SetIndexPos(3);
         FCursor->PutField(3, Record(), &klub);
         FCursor->SetRange(false, Record(), 1, Record(), 1);
@@ -80,19 +82,18 @@ public:
         return sum;
     }
     std::int64_t Find(int nr) {
-        FCursor->SetIndexPos(1);
-        FCursor->PutField(1, Record(), &nr);
-        FCursor->Find(false, Record(), 1, false, 0, Record());
+        FCursor->Refresh();
+        GoTo(nr);
         return Klub();
     }
     void Change(int nr) { // its name and club
-        Find(nr);
+        GoTo(nr);
         FCursor->GetCurrentRecord(Record(), true);
         Put({nr, RowOf(nr + 1).Name, Klub() + 1});
         FCursor->ModifyRecord(Record());
     }
     void Delete(int nr) {
-        Find(nr);
+        GoTo(nr);
         FCursor->DeleteRecord(Record());
     }
 
@@ -114,6 +115,11 @@ private:
         return table;
     }
     std::uint8_t* Record() { return FRecord.data(); }
+    void GoTo(int nr) { // a write looks for changes by itself
+        FCursor->SetIndexPos(1);
+        FCursor->PutField(1, Record(), &nr);
+        FCursor->Find(false, Record(), 1, false, 0, Record());
+    }
     void Put(const TRow& row) {
         FCursor->PutField(1, Record(), &row.Nr);
         FCursor->PutField(2, Record(), row.Name.c_str());
@@ -135,7 +141,7 @@ public:
     TSQLiteTable(const std::string& folder, bool alone, bool create) : FAlone(alone) {
         sqlite3_open((folder + "teiln.sqlite").c_str(), &FDatabase);
         sqlite3_busy_timeout(FDatabase, 10000);
-        Run("PRAGMA journal_mode=OFF");
+        Run(alone ? "PRAGMA journal_mode=OFF" : "PRAGMA journal_mode=PERSIST");
         Run("PRAGMA synchronous=OFF");
         Run("PRAGMA cache_size=-" + std::to_string(CacheBytes / 1024));
         if (alone) Run("PRAGMA locking_mode=EXCLUSIVE");

@@ -1,4 +1,5 @@
 // What windows and the ranking do with a table of 10,000 teams in a shared folder.
+#include "FileCalls.h"
 #include "tables/dataset/RecordReader.h"
 #include "tables/engine/KarteiTable.h"
 
@@ -13,6 +14,10 @@ const int RecordCount = 10000;
 class Teams {
 public:
     Teams() : Table(folder_.path(), "Teiln") {
+        kartei::TKarteiEngineSettings settings; // the program's caches
+        settings.MaxDataBufferCount = 32768;
+        settings.MaxDataBufferSize = settings.MaxIndexBufferSize = 16 << 20;
+        engine_.SetSettings(settings);
         Table.FieldDefs().Add("IdNr", ftInteger, 0, true);
         Table.FieldDefs().Add("Name", ftString, 50);
         Table.FieldDefs().Add("KatNr", ftInteger);
@@ -128,6 +133,88 @@ void EditAndPost(benchmark::State& state) {
     table.Close();
 }
 
+// --- File calls, with the program's flushing ---
+
+class TOtherPC {
+public:
+    TOtherPC() : table_(Table().DatabaseName(), "Teiln") {
+        table_.SetSessionName(GetDefaultEngine().OpenSession("Other").SessionName());
+        table_.Open();
+    }
+
+    void Post() {
+        const std::int64_t before = FileCallCount();
+        table_.Refresh();
+        table_.Edit();
+        table_.FieldByName("Zeit").SetValue(++posts_);
+        table_.Post();
+        Calls += FileCallCount() - before;
+    }
+
+    std::int64_t Calls = 0;
+
+private:
+    TKarteiTable table_;
+    int posts_ = 0;
+};
+
+// With an argument above 0 the other PC posts before each piece of work, so that nothing is in
+// memory.
+template <class TWork>
+void CountCalls(benchmark::State& state, const QString& index, TWork work) {
+    TKarteiTable& table = Table();
+    TOtherPC other;
+    table.SetIndexName(index);
+    table.Open();
+    GetDefaultSession().SetForceBufferFlush(true);
+    const std::int64_t before = FileCallCount();
+    for (int step = 0; auto _ : state) {
+        if (state.range(0) > 0) other.Post();
+        table.Refresh();
+        work(table, other, ++step);
+    }
+    state.counters["FileCalls"] =
+        benchmark::Counter(static_cast<double>(FileCallCount() - before - other.Calls),
+                           benchmark::Counter::kAvgIterations);
+    GetDefaultSession().SetForceBufferFlush(false);
+    table.Close();
+    table.SetIndexName({});
+}
+
+// The other PC posts again after every so many records.
+void CallsOfWalk(benchmark::State& state) {
+    CountCalls(state, "Name", [&](TKarteiTable& table, TOtherPC& other, int) {
+        TRecordReader reader(table, {"Name"});
+        for (int read = 1; reader.Next(); ++read) {
+            if (read % state.range(0) == 0) other.Post();
+        }
+    });
+}
+
+void CallsOfSearch(benchmark::State& state) {
+    CountCalls(state, {}, [](TKarteiTable& table, TOtherPC&, int step) {
+        table.Locate("IdNr", step * 7727 % RecordCount + 1);
+    });
+}
+
+void CallsOfPost(benchmark::State& state) {
+    CountCalls(state, {}, [](TKarteiTable& table, TOtherPC&, int step) {
+        table.Edit();
+        table.FieldByName("Zeit").SetValue(-step);
+        table.Post();
+    });
+}
+
+void CallsOfInsert(benchmark::State& state) {
+    CountCalls(state, {}, [](TKarteiTable& table, TOtherPC&, int) {
+        const int nr = table.RecordCount() + 1;
+        table.Append();
+        table.FieldByName("IdNr").SetValue(nr);
+        table.FieldByName("Name").SetValue("OLG Läufer " + QString::number(nr * 7919 % 10007));
+        table.Post();
+    });
+}
+
 BENCHMARK(OpenTable)->Unit(benchmark::kMillisecond);
 BENCHMARK(ReadFiveFields)->Arg(0)->Arg(1)->Unit(benchmark::kMillisecond);
 BENCHMARK(ReadWithReader)->Unit(benchmark::kMillisecond);
@@ -135,5 +222,14 @@ BENCHMARK(FilterByText)->Unit(benchmark::kMillisecond);
 BENCHMARK(FilterByEvent)->Unit(benchmark::kMillisecond);
 BENCHMARK(Locate)->Unit(benchmark::kMicrosecond);
 BENCHMARK(EditAndPost)->Unit(benchmark::kMicrosecond);
+BENCHMARK(CallsOfWalk)
+    ->Arg(RecordCount)
+    ->Arg(100)
+    ->Arg(10)
+    ->Iterations(5)
+    ->Unit(benchmark::kMillisecond);
+BENCHMARK(CallsOfSearch)->Arg(0)->Arg(1)->Iterations(100)->Unit(benchmark::kMillisecond);
+BENCHMARK(CallsOfPost)->Arg(0)->Arg(1)->Iterations(100)->Unit(benchmark::kMillisecond);
+BENCHMARK(CallsOfInsert)->Arg(0)->Arg(1)->Iterations(100)->Unit(benchmark::kMillisecond);
 
 } // namespace

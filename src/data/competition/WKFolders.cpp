@@ -1,6 +1,7 @@
 #include "data/competition/WKFolders.h"
 
 #include "base/Abort.h"
+#include "data/competition/WKMount.h"
 #include "data/schema/TableUpgrade.h"
 #include "framework/basics/AllgemeinFiles.h"
 #include "framework/config/QVAppCfg.h"
@@ -14,6 +15,7 @@
 #include <QDir>
 
 void CreateWKFolder(const QString& wkVerz, std::span<const TNewWKTable> tables) {
+    CheckMount(wkVerz);
     if (!QDir().mkpath(wkVerz)) ShowFehlerAbort(nullptr, "Ordner kann nicht erstellt werden");
     QString name;
     try {
@@ -79,6 +81,7 @@ static TWKGlob ReadGlob(TDataSet& wkCfg, const QString& folder) {
 TWKInhalt LookAtWKFolder(const QString& wkVerz, const QString& wkApp, bool keepQuiet) try {
     if (wkVerz.isEmpty()) wkGlob = {};
     if (!IsFolder(wkVerz)) return wiNothing;
+    if (IsMountRefused(wkVerz)) return wiUnreadable;
     if (TUpgradeLock::HasMovedSettings(wkVerz)) {
         const TUpgradeLock bringsBackOldTables(wkVerz);
     }
@@ -103,7 +106,7 @@ bool CHeckWKApp(const QString& wkVerz, const QString& wkApp, bool keepQuiet) {
 }
 
 bool TestWKDBVersion(const QString& wkVerz, const QString& dbVersion) {
-    if (!IsFolder(wkVerz) || !HasSettings(wkVerz)) return false;
+    if (!IsFolder(wkVerz) || IsMountRefused(wkVerz) || !HasSettings(wkVerz)) return false;
     try {
         TKarteiTable table(wkVerz, "WKCfg");
         table.Open();
@@ -118,6 +121,7 @@ void ReadWKList(const QString& datenVerz, const QString& wkApp, TMemTable& memDB
     memDB.EmptyTable();
     memDB.Open();
     if (!IsFolder(datenVerz)) return;
+    if (IsMountRefused(datenVerz)) CheckMount(datenVerz);
     DeleteStaleLockFiles(datenVerz);
     const QDir folder(FindPath(datenVerz));
     for (const QString& name :

@@ -223,6 +223,13 @@ std::string FindLetterCase(const std::string& wanted) {
     return folder + FindInFolder(folder, wanted.substr(start, end - start)) + wanted.substr(end);
 }
 
+// For where a name that is gone must not seem to be there still. Opening finds that out by itself.
+std::string FindFresh(const std::string& path) {
+    const std::string wanted = BackToForwardSlashes(path);
+    RefreshName(wanted);
+    return FindLetterCase(wanted);
+}
+
 const mode_t ReadAndWrite = S_IRUSR | S_IWUSR | S_IRGRP | S_IWGRP | S_IROTH | S_IWOTH;
 
 // Owner and group of the first one, and the rights of all.
@@ -230,7 +237,7 @@ std::optional<struct stat> RightsOf(const std::vector<std::string>& names) {
     std::optional<struct stat> rights;
     for (const std::string& name : names) {
         struct stat info;
-        if (lstat(FindLetterCase(BackToForwardSlashes(name)).c_str(), &info) != 0) continue;
+        if (lstat(FindPath(name).c_str(), &info) != 0) continue;
         if (!S_ISREG(info.st_mode)) continue;
         if (!rights) rights = info;
         rights->st_mode |= info.st_mode;
@@ -242,8 +249,7 @@ std::optional<struct stat> RightsOf(const std::vector<std::string>& names) {
 
 std::string FindPath(const std::string& path) {
     const std::string wanted = BackToForwardSlashes(path);
-    RefreshName(wanted);
-    return FindLetterCase(wanted);
+    return access(wanted.c_str(), F_OK) == 0 ? wanted : FindFresh(wanted);
 }
 
 TSysFile SysOpenFile(const std::string& name, bool readOnly, bool exclusive, bool, bool) {
@@ -322,7 +328,7 @@ bool SysUnlockFile(TSysFile file, std::int64_t offset, std::int64_t length) {
 
 bool SysFileExists(const std::string& name) {
     struct stat info;
-    return stat(FindPath(name).c_str(), &info) == 0 && (!S_ISDIR(info.st_mode) || Fail(ENOENT));
+    return stat(FindFresh(name).c_str(), &info) == 0 && (!S_ISDIR(info.st_mode) || Fail(ENOENT));
 }
 
 int SysFileReadOnly(const std::string& name) {
@@ -340,7 +346,7 @@ bool SysDeleteFile(const std::string& name) {
 
 bool SysRenameFile(const std::string& name, const std::string& newName) {
     const std::string path = FindPath(name);
-    const std::string found = FindPath(newName);
+    const std::string found = FindFresh(newName);
     const TOpenedFile file = OpenAlone(path);
     if (!file) return false;
     if (found == path) { // at most another letter case
@@ -359,7 +365,7 @@ bool SysFlushFolder(const std::string& folder) {
 bool SysIsOnNetwork(const std::string& folder) {
     struct statfs info;
     // One that doesn't answer must not pass for a local one: it may be back in a moment.
-    if (statfs(FindLetterCase(BackToForwardSlashes(folder)).c_str(), &info) != 0)
+    if (statfs(FindPath(folder).c_str(), &info) != 0)
         return SysErrorToEngineError(errno) == KARTEI_OSUNKNOWN;
     const auto type = static_cast<std::uint32_t>(info.f_type);
     return type == NFS_SUPER_MAGIC || type == CIFS_SUPER_MAGIC || type == SMB2_SUPER_MAGIC;

@@ -203,7 +203,10 @@ bool TKarteiLockFile::TryFor(int timeout, const std::function<bool()>& attempt) 
     const auto wait = TKarteiLockWaitLimit::Bounded(std::chrono::seconds(timeout));
     do {
         if (attempt()) return true;
-        if (FFile.LocksFail()) break;
+        if (FFile.LocksFail()) {
+            OSError(); // for the error that follows
+            break;
+        }
         Pause(start);
     } while (TClock::now() - start < wait);
     return false;

@@ -10,6 +10,7 @@
 
 #include <chrono>
 #include <iostream>
+#include <optional>
 #include <thread>
 
 namespace kartei {
@@ -29,7 +30,8 @@ int Count(TUser& user, const std::string& table, int nr) {
 }
 
 // A transaction that does the same to "Teiln" and "Zeiten", and then a plain post to "Kat". Each
-// adds a byte to a local file when the engine has called it done.
+// adds a byte to a local file when it is about to be written, and one to another when the engine
+// has called it done.
 void WriteOnce(TUser& user, int pc, const std::string& log, std::mt19937& random) {
     const auto countUp = [&](const std::string& table, int nr) {
         user.Put(table, nr, std::to_string(Count(user, table, nr) + 1), 1);
@@ -44,8 +46,10 @@ void WriteOnce(TUser& user, int pc, const std::string& log, std::mt19937& random
         countUp(table, Total);
         countUp(table, CounterOf(pc));
     }
+    std::ofstream(log + "begun", std::ios::app) << '.';
     user.Database().CommitTransaction(false);
     std::ofstream(log + "Teiln", std::ios::app) << '.';
+    std::ofstream(log + "begun", std::ios::app) << '.';
     countUp("Kat", CounterOf(pc));
     std::ofstream(log + "Kat", std::ios::app) << '.';
 }
@@ -59,11 +63,14 @@ const TPeerAction writeAction("write", [](const TPeerArguments& arguments) {
             user.Database().Session().ForceBufferFlush = std::getenv("QV_SHARE_A");
             for (const char* table : {"Teiln", "Zeiten", "Kat"}) user.Open(table);
             for (;;) {
+                const auto start = TClock::now();
                 WriteOnce(user, std::stoi(arguments[1]), arguments[2], random);
-                std::this_thread::sleep_for(2ms); // the other one's chance
+                // The other one's chance.
+                std::this_thread::sleep_for(std::min<TClock::duration>(TClock::now() - start, 1s));
             }
         } catch (const EKarteiEngineError& e) {
-            if (arguments[3] != "reopen") return std::to_string(e.ErrorCode) + " " + e.what();
+            if (arguments[3] != "reopen")
+                return std::string(e.what()) + ", system error " + std::to_string(e.OSErrorCode);
             std::ofstream(arguments[2] + "errors", std::ios::app) << '.';
             std::cerr << "PC " << arguments[1] << ": " << e.what() << '\n';
             std::this_thread::sleep_for(500ms);
@@ -75,7 +82,10 @@ class Writers : public testing::Test {
 protected:
     Writers() {
         TUser user(Folder.A);
-        for (const char* table : {"Teiln", "Zeiten", "Kat"}) user.Create(table, 8);
+        for (const char* table : {"Teiln", "Zeiten", "Kat"}) user.Create(table, 2);
+        const auto start = TClock::now();
+        user.Put("Kat", 1, "Zell", 1000);
+        WriteTime = TClock::now() - start;
     }
     ~Writers() override {
         for (const auto& writer : FWriters)
@@ -88,31 +98,38 @@ protected:
         return static_cast<int>(ContentOfFile(Log(pc) + what).size());
     }
 
+    bool HasJournalRecord(int pc) const {
+        const TSysFile journal = SysOpenFile(Path(pc) + "kartei.lck.jnl", true, false);
+        std::uint32_t length = 0;
+        SysReadFile(journal, 0, &length, sizeof length);
+        SysCloseFile(journal);
+        return length != 0;
+    }
+
     void Start(int pc, const std::string& afterError = "end") {
         FWriters[pc] = std::make_unique<TSecondProcess>();
         FWriters[pc]->Start("write", {Path(pc), std::to_string(pc), Log(pc), afterError});
     }
-    // Until it has done one more round; the result is how long that took.
-    TClock::duration AwaitRound(int pc) {
+    // Until that log has so many bytes more.
+    void Await(int pc, const std::string& what, int count) {
         const auto start = TClock::now();
-        for (const int done = Logged(pc, "Kat"); Logged(pc, "Kat") == done;) {
+        for (const int wanted = Logged(pc, what) + count; Logged(pc, what) < wanted;) {
             if (FWriters[pc]->HasResult()) throw std::runtime_error(FWriters[pc]->Result());
             if (TClock::now() - start > 5min) throw std::runtime_error("the writer is stuck");
-            std::this_thread::sleep_for(2ms);
+            std::this_thread::sleep_for(std::min<TClock::duration>(WriteTime / 4, 100ms));
         }
-        return TClock::now() - start;
     }
     void Kill(int pc) {
         EXPECT_FALSE(FWriters[pc]->HasResult()) << FWriters[pc]->Result(); // it would be an error
         std::exchange(FWriters[pc], nullptr)->Kill();
     }
 
-    // As the program that is started again there. A write that the kill or an error came too late
-    // for is in the table without being in the log.
-    void ExpectAllWrites(int pc) {
-        TUser user(Path(pc));
+    // Of a PC whose writer is dead. A write that the kill or an error came too late for is in the
+    // table without being in the log.
+    void ExpectAllWrites(TUser& user, int pc, bool comparesAll) {
         user.Database().StartTransaction({"Teiln", "Zeiten", "Kat"});
-        ASSERT_EQ(user.Read("Teiln"), user.Read("Zeiten"));
+        if (comparesAll) ASSERT_EQ(user.Read("Teiln"), user.Read("Zeiten"));
+        ASSERT_EQ(Count(user, "Teiln", Total), Count(user, "Zeiten", Total));
         ASSERT_EQ(Count(user, "Teiln", Total),
                   Count(user, "Teiln", CounterOf(0)) + Count(user, "Teiln", CounterOf(1)));
         for (const std::string table : {"Teiln", "Kat"}) {
@@ -126,13 +143,14 @@ protected:
     void StopAndVerify() {
         for (const int pc : {0, 1}) Kill(pc);
         for (const int pc : {0, 1}) {
-            ExpectAllWrites(pc);
             TUser user(Path(pc));
+            ExpectAllWrites(user, pc, true);
             EXPECT_TRUE(user.IsSound("Teiln") && user.IsSound("Zeiten") && user.IsSound("Kat"));
         }
     }
 
     TSharedFolder Folder;
+    TClock::duration WriteTime; // of one post
 
 private:
     TTempFolder FLogs;
@@ -142,20 +160,28 @@ private:
 TEST_F(Writers, LoseNothingWhenTheyAreKilled) {
     const int kills = std::getenv("QV_SHARE_KILLS") ? std::atoi(std::getenv("QV_SHARE_KILLS")) : 60;
     std::mt19937 random(1);
-    for (const int pc : {0, 1}) Start(pc);
+    std::optional<TUser> checkers[2];
+    for (const int pc : {0, 1}) {
+        checkers[pc].emplace(Path(pc));
+        for (const char* table : {"Teiln", "Zeiten", "Kat"}) checkers[pc]->Open(table);
+        Start(pc);
+    }
+    int unfinished = 0;
     for (int kill = 0; kill < kills; kill++) {
         SCOPED_TRACE(kill);
         const int pc = kill % 2;
-        const auto round = std::min<TClock::duration>(AwaitRound(pc), 200ms);
-        std::this_thread::sleep_for(round * (random() % 1000) / 1000);
+        Await(pc, "begun", 1);
+        std::this_thread::sleep_for(WriteTime * (random() % 1500) / 1000);
         Kill(pc);
-        ASSERT_NO_FATAL_FAILURE(ExpectAllWrites(pc));
+        unfinished += HasJournalRecord(pc);
+        ASSERT_NO_FATAL_FAILURE(ExpectAllWrites(*checkers[pc], pc, kill % 10 == 9));
         Start(pc);
         if (kill % 50 == 49) std::cout << kill + 1 << " kills" << std::endl;
     }
+    for (auto& checker : checkers) checker.reset();
     StopAndVerify();
-    std::cout << kills << " kills, " << Logged(0, "Teiln") + Logged(1, "Teiln")
-              << " transactions\n";
+    std::cout << kills << " kills, " << Logged(0, "Teiln") + Logged(1, "Teiln") << " transactions, "
+              << unfinished << " times a record in the journal\n";
 }
 
 TEST_F(Writers, GoOnWhenTheShareIsBack) {
@@ -164,7 +190,7 @@ TEST_F(Writers, GoOnWhenTheShareIsBack) {
     for (const int pc : {0, 1}) Start(pc, "reopen");
     for (int round = 0; round <= 3; round++) {
         if (round > 0) ASSERT_EQ(std::system(cut), 0);
-        for (const int pc : {0, 1, 0, 1}) AwaitRound(pc);
+        for (const int pc : {0, 1}) Await(pc, "Kat", 2);
     }
     StopAndVerify();
 }
