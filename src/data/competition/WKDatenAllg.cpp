@@ -2,6 +2,7 @@
 
 #include "base/Abort.h"
 #include "data/competition/WKFolders.h"
+#include "data/competition/WKMount.h"
 #include "data/schema/FieldNames.h"
 #include "data/schema/TableUpgrade.h"
 #include "framework/basics/AllgemeinFiles.h"
@@ -34,6 +35,7 @@ void TUrWKDaten::Create(const QString& wkVerz) {
     aktWKVerz = NormalizePath(wkVerz);
     while (aktWKVerz.size() > 1 && aktWKVerz.endsWith('/')) aktWKVerz.chop(1);
     SetDirectories();
+    CheckMount(aktWKVerz);
     if (TUpgradeLock::IsInterrupted(aktWKVerz)) {
         ChangeTables([this] { const TUpgradeLock bringsBackOldTables(aktWKVerz); });
     }
