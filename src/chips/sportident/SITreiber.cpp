@@ -70,9 +70,10 @@ struct TSITreiber::TState {
     bool IsCardRead = false; // the one in the reader
 
     std::deque<std::tuple<int, int, int>> Delivered; // code, card and time
-    int LastAddress = -1;                            // of the last punch of the cable's station
-    bool MayHaveLostPunch = false;                   // something broken has come since
-    int LostAddress = -1;                            // from which punches were asked for
+    int FirstAddress = -1;         // in the memory: what lies before was punched before the start
+    int LastAddress = -1;          // of the last punch of the cable's station
+    bool MayHaveLostPunch = false; // something broken has come since
+    int LostAddress = -1;          // from which punches were asked for
 };
 
 TSITreiber::TSITreiber(const TChipTreiberOptions& options)
@@ -173,6 +174,9 @@ void TSITreiber::ReadPostenDaten(TPostenDaten& daten) {
     const QByteArray data = Command(SICmd::ReadSystem, SIBytes(0) + SIBytes(SIBlockSize));
     if (data.size() != SIBlockSize) Fail(ChipFehler::Lesen);
     daten = state_->Station = DecodeSISystemData(data);
+    if (ReceivingPunches && daten.wPeriod.CPCAutoSend && state_->Access == SIAccess::Direkt) {
+        FollowMemory(daten.BAckupPointer);
+    }
 }
 
 void TSITreiber::CheckAutosend() {
@@ -423,6 +427,16 @@ void TSITreiber::TakePunch(const TSIFrame& frame) {
     DeliverOnce(*punch);
 }
 
+// What the station has stored so far is none of ours, unless some of it was lost on the line.
+void TSITreiber::FollowMemory(int pointer) {
+    if (state_->MayHaveLostPunch && state_->LastAddress >= 0) {
+        AskForLostPunches(pointer);
+    } else {
+        state_->FirstAddress = pointer;
+    }
+    state_->LastAddress = pointer - SIBackupRecordSize(true);
+}
+
 // A gap in the addresses shows them. Whether an address is that of its punch or of the next, the
 // memory between the two holds all that were lost, and one that has come.
 void TSITreiber::AskForLostPunches(int address) {
@@ -430,8 +444,9 @@ void TSITreiber::AskForLostPunches(int address) {
     const int last = std::exchange(state_->LastAddress, address);
     state_->MayHaveLostPunch = false;
     if (last < 0 || address - last <= Size || address - last > SIBlockSize) return;
-    state_->LostAddress = last;
-    Send(SICmd::ReadBackup, SIBytes(last, 3) + SIBytes(address - last));
+    const int from = last + Size == state_->FirstAddress ? state_->FirstAddress : last;
+    state_->LostAddress = from;
+    Send(SICmd::ReadBackup, SIBytes(from, 3) + SIBytes(address - from));
 }
 
 void TSITreiber::TakeLostPunches(const TSIFrame& frame) {

@@ -3,7 +3,8 @@
 //
 // A card that is put in is read into ControlcardListe; the station confirms it at SetSignal. With
 // ReceivingPunches the punches of a station in autosend mode go to PunchListe, each once, as
-// OpTyp::Control or OpTyp::Impuls.
+// OpTyp::Control or OpTyp::Impuls. After ReadPostenDaten a few that are lost on the line are
+// fetched from the station's memory.
 #pragma once
 
 #include "chips/driver/ChipTreiber.h"
@@ -80,6 +81,7 @@ private:
     void CardFailed();
     void UseAccess(char mode);
     void TakePunch(const TSIFrame& frame);
+    void FollowMemory(int pointer);
     void AskForLostPunches(int address);
     void TakeLostPunches(const TSIFrame& frame);
     void DeliverOnce(const TSIPunch& punch);

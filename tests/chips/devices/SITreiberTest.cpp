@@ -212,18 +212,29 @@ TEST_F(SIDriver, DeliversEachPunchOnce) {
     EXPECT_EQ(Driver.PunchListe.GetLastItem()->As<TSIOnlineStempel>()->opTyp, OpTyp::Impuls);
 }
 
-TEST_F(SIDriver, FetchesADamagedPunchFromTheStationsMemory) {
+TEST_F(SIDriver, FetchesLostPunchesFromTheStationsMemoryButNoOldOnes) {
+    Station.Punch(100, SimTime("9:00"));
     StartAsControl();
-    Station.Punch(101, SimTime("10:01"));
-    ASSERT_TRUE(HasRead(1));
     Station.DamagedFrames = 1;
-    Station.Punch(102, SimTime("10:02"));
+    Station.Punch(101, SimTime("10:01"));
     ASSERT_TRUE(HasError(ChipFehler::Lesen));
-    Driver.ClosePort();
+    Driver.ClosePort(); // as windows answer it
     StartAsControl();
+    ASSERT_TRUE(HasRead(1));
+
+    Station.IsSilent = true;
+    Station.Punch(102, SimTime("10:02"));
+    Station.IsSilent = false;
     Station.Punch(103, SimTime("10:03"));
     ASSERT_TRUE(HasRead(3));
-    EXPECT_THAT(Chips(Driver.PunchListe), ElementsAre(101, 103, 102));
+
+    Driver.ClosePort();
+    Station.Autosend = false;
+    Station.Punch(104, SimTime("10:04")); // a trial while the device is stopped
+    StartAsControl();
+    Station.Punch(105, SimTime("10:05"));
+    Driver.ReadPostenDaten(Daten);
+    EXPECT_THAT(Chips(Driver.PunchListe), ElementsAre(101, 103, 102, 105));
 }
 
 TEST_F(SIDriver, LosesNoPunchDuringACommandOrWhileItIsNotIdle) {
