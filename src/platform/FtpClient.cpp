@@ -44,6 +44,11 @@ void TFtpClient::Begin(const QString& name) {
     if (!account_.UseTLS) return;
     Transfer.Set(CURLOPT_USE_SSL, static_cast<long>(CURLUSESSL_ALL));
     Transfer.Set(CURLOPT_FTPSSLAUTH, static_cast<long>(CURLFTPAUTH_TLS));
+    // With 1.3 the library leaves the session tickets of an upload's connection unread. Closing it
+    // then cuts the end off longer files, and servers that insist on a resumed session refuse every
+    // second file.
+    if (needsNewestTLS_) return;
+    Transfer.Set(CURLOPT_SSLVERSION, long{CURL_SSLVERSION_TLSv1_2} | CURL_SSLVERSION_MAX_TLSv1_2);
 }
 
 TFtpResult TFtpClient::EnterFolder(bool create) {
@@ -53,6 +58,9 @@ TFtpResult TFtpClient::EnterFolder(bool create) {
         Transfer.Set(CURLOPT_FTP_CREATE_MISSING_DIRS, static_cast<long>(CURLFTP_CREATE_DIR));
     const CURLcode result = Transfer.Perform();
     if (result == CURLE_OK) return ftpOK;
+    if (result == CURLE_SSL_CONNECT_ERROR && !std::exchange(needsNewestTLS_, true)) {
+        return EnterFolder(create);
+    }
     if (result == CURLE_REMOTE_ACCESS_DENIED) return create ? ftpNotCreated : ftpNoFolder;
     if (TTransfer::IsCertificateError(result)) return ftpUntrusted;
     const bool refused = result == CURLE_LOGIN_DENIED || Transfer.ResponseCode() >= FirstRefusal;

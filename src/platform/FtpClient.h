@@ -41,4 +41,5 @@ private:
     TFtpResult EnterFolder(bool create);
 
     const TFtpAccount account_;
+    bool needsNewestTLS_ = false; // the server has turned 1.2 down
 };

@@ -121,6 +121,22 @@ TEST_F(Ftp, LoginStaysAtHomeUnlessTheConnectionIsSecure) {
     EXPECT_FALSE(PasswordWasSent());
 }
 
+TEST_F(Ftp, TLS13OnlyWhereTheServerHasNothingElse) {
+    Trust();
+    Account.UseTLS = true;
+    QSsl::SslProtocol used{};
+    Server.OnCommand = [&](const QString&) {
+        const QSslSocket* const socket = Server.findChildren<QSslSocket*>().last();
+        if (socket->isEncrypted()) used = socket->sessionProtocol();
+        return QByteArray();
+    };
+    EXPECT_EQ(Connect(), ftpOK);
+    EXPECT_EQ(used, QSsl::TlsV1_2);
+    Server.Protocol = QSsl::TlsV1_3;
+    EXPECT_EQ(Connect(), ftpOK);
+    EXPECT_EQ(used, QSsl::TlsV1_3);
+}
+
 TEST_F(Ftp, SilentServerIsGivenUp) {
     Answer("PASS", TFtpServer::NoAnswer);
     EXPECT_EQ(Connect(), ftpUnreachable);

@@ -9,7 +9,8 @@ public:
         ReadLines(socket, [this](const QByteArray& line) { Handle(QString::fromUtf8(line)); });
         dataServer_.OnConnection = [this](QSslSocket* data) {
             data_ = data;
-            if (isProtected_) StartTLS(data);
+            connect(data, &QSslSocket::encrypted, this, [this] { BeginTransfer(); });
+            if (isProtected_) server_.StartTLS(data);
             BeginTransfer();
         };
         Reply("220 Ready");
@@ -27,7 +28,7 @@ private:
         if (answer == NoAnswer) return;
         if (answer.isEmpty()) answer = Answer(command.section(' ', 0, 0), command.section(' ', 1));
         Reply(answer);
-        if (answer.startsWith("234")) StartTLS(socket_);
+        if (answer.startsWith("234")) server_.StartTLS(socket_);
         BeginTransfer();
     }
 
@@ -72,7 +73,7 @@ private:
 
     // Once both the command and the connection for its data are there.
     void BeginTransfer() {
-        if (!data_ || file_.isEmpty()) return;
+        if (!data_ || file_.isEmpty() || data_->isEncrypted() != isProtected_) return;
         QSslSocket* const data = std::exchange(data_, nullptr);
         const QString file = std::exchange(file_, {});
         if (isUpload_ && server_.OnStall) {

@@ -72,8 +72,9 @@ QByteArray TTestServer::CertificatePem() {
     return Identity().Certificate;
 }
 
-void TTestServer::StartTLS(QSslSocket* socket) {
+void TTestServer::StartTLS(QSslSocket* socket) const {
     socket->flush();
+    socket->setProtocol(Protocol);
     socket->setLocalCertificate(QSslCertificate(Identity().Certificate));
     socket->setPrivateKey(QSslKey(Identity().Key, QSsl::Ec));
     socket->setPeerVerifyMode(QSslSocket::VerifyNone);

@@ -21,7 +21,8 @@ public:
     // given this text, as the file of his own authorities.
     static QByteArray CertificatePem();
     // What was written before still goes out in the clear.
-    static void StartTLS(QSslSocket* socket);
+    void StartTLS(QSslSocket* socket) const;
+    QSsl::SslProtocol Protocol = QSsl::TlsV1_2OrLater;
 
     // Calls the handler for each line that arrives, without its end.
     static void ReadLines(QSslSocket* socket, std::function<void(const QByteArray& line)> handler);
