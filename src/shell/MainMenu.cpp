@@ -68,7 +68,7 @@ const TMenu Wettkampf{
               {"miWKKopieren", "Kopieren", "Wettkampf kopieren", 0,
                DlgAlone("TQVWKKopierenForm", TFollows::OpenWK), WK},
               {"miWKReparieren", "Reparieren", "Wettkampf reparieren", 1,
-               ReportOnce("TQVRptWKReparierenForm", TGuard::AllClosed), WK},
+               ReportOnce("TQVRptWKReparierenForm", TGuard::AllClosed), WKVerz},
           }}},
     }};
 

@@ -39,8 +39,9 @@ enum class TFollows {
     MenuState
 };
 
-enum class TNeeds { None, WK, Archiv, WKAndArchiv }; // to be enabled
-enum class TOnlyFor { All, SportIdent, Daze };       // to be seen
+// To be enabled. WKVerz: an open competition, or one that is too damaged for that.
+enum class TNeeds { None, WK, WKVerz, Archiv, WKAndArchiv };
+enum class TOnlyFor { All, SportIdent, Daze }; // to be seen
 
 struct TMenuAction {
     TOpens Opens = TOpens::Nothing;

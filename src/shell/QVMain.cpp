@@ -1,6 +1,7 @@
 #include "shell/QVMain.h"
 
 #include "base/Abort.h"
+#include "data/competition/DamagedData.h"
 #include "data/competition/QVWKDaten.h"
 #include "data/competition/WKFolders.h"
 #include "framework/config/QVAppCfg.h"
@@ -42,6 +43,8 @@ bool IsMet(TNeeds needs) {
     switch (needs) {
     case TNeeds::WK:
         return wk;
+    case TNeeds::WKVerz:
+        return !WKVerzToRepair().isEmpty();
     case TNeeds::Archiv:
         return archiv;
     case TNeeds::WKAndArchiv:
@@ -199,20 +202,24 @@ void TQVMainForm::SetMenuState() {
 void TQVMainForm::CloseWK() {
     for (auto& portal : portals_) portal.reset();
     SetAktWK(nullptr);
+    SetDamagedWKVerz({});
 }
 
 void TQVMainForm::OpenWK() {
     CloseWK();
     const QString folder = AppCfg().LAstWKVerz;
     if (folder.isEmpty()) return;
+    // None is open then, and everybody has to see it so.
+    auto failed = qScopeGuard([] { AppCfg().LAstWKVerz.clear(); });
     try {
         auto wk = std::make_unique<TQVWKDaten>();
         wk->Create(folder);
         SetAktWK(std::move(wk));
-    } catch (...) {
-        AppCfg().LAstWKVerz.clear(); // none is open, and everybody has to see it so
+    } catch (const EDamagedData&) {
+        SetDamagedWKVerz(folder);
         throw;
     }
+    failed.dismiss();
     for (int i = 0; i < PortalCount; ++i) {
         Guarded([&] { portals_[i] = CreatePortal(static_cast<TPortal>(i), folder); });
     }

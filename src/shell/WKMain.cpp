@@ -255,10 +255,31 @@ int TWKMainForm::MenuWidth() const {
     return width;
 }
 
+void TWKMainForm::ShowMenuPictures(bool show) {
+    for (int i = 0; i < mnHauptMenue->Items->count(); ++i) {
+        auto* item = static_cast<TZNMenuItem*>(mnHauptMenue->Items->itemAt(i)->widget());
+        item->SetImage(show ? &ImageModul().imlMenuMain : nullptr, item->ImageIndex());
+    }
+}
+
+// In a narrow window the pictures go before the bar has to scroll.
+void TWKMainForm::FitMenu() {
+    ShowMenuPictures(true);
+    if (MenuWidth() > width()) ShowMenuPictures(false);
+}
+
+void TWKMainForm::ResizeEvent(QResizeEvent* e) {
+    TZNTitleForm::ResizeEvent(e);
+    FitMenu();
+}
+
 void TWKMainForm::ApplyLanguage() {
     translator_->SetOverridesFile(GetMLTranslatorIniName());
     translator_->SetLanguage(AppCfg().Sprache);
-    if (!isMaximized()) resize(std::max(width(), MenuWidth()), height());
+    ShowMenuPictures(true);
+    const int room = screen()->availableGeometry().right() + 1 - x();
+    if (!isMaximized()) resize(std::max(width(), std::min(MenuWidth(), room)), height());
+    FitMenu();
     Fenster->Translate();
     SetMainCaption();
     SetMenuState();

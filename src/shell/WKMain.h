@@ -108,6 +108,7 @@ protected:
     void FormClose(TCloseAction& action) override;
     void FormDeactivate() override;
     void FormActivate() override;
+    void ResizeEvent(QResizeEvent* e) override;
     Qt::Edges ResizeEdges() const override { return TZNStyledPanel::AllSides; }
 
 private:
@@ -119,6 +120,8 @@ private:
     // Start and end: WKMainStart.cpp
     void PlaceMainForms();
     int MenuWidth() const;
+    void ShowMenuPictures(bool show);
+    void FitMenu();
     void OpenProgram();
     bool CheckRights();
     void CheckHelpFile();

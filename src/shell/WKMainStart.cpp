@@ -53,13 +53,20 @@ void TWKMainForm::Construct() {
 void TWKMainForm::PlaceMainForms() {
     const QString iniFileName = AppCfg().GetIniDateiName();
     const QScreen* const screen = splash_ ? splash_->screen() : QGuiApplication::primaryScreen();
-    const QPoint corner = screen->availableGeometry().topLeft() + QPoint(Margin, Margin);
+    const QRect room = screen->availableGeometry() - QMargins(Margin, Margin, Margin, Margin);
+    ShowMenuPictures(true);
     resize(std::max(OrgWidth, MenuWidth()), OrgHeight);
     ReadFormPlacement(this, iniFileName);
     ReadFormPlacement(Fenster, iniFileName);
-    resize(width(), OrgHeight);
-    Fenster->move(corner);
-    move(corner + QPoint(Fenster->width() + Margin, 0));
+
+    // On a small screen the list gives way first.
+    const int both = room.width() - Margin;
+    Fenster->resize(Fenster->size()
+                        .boundedTo({both - width(), room.height()})
+                        .expandedTo(Fenster->minimumSize()));
+    resize(QSize(width(), OrgHeight).boundedTo({both - Fenster->width(), room.height()}));
+    Fenster->move(room.topLeft());
+    move(room.topLeft() + QPoint(Fenster->width() + Margin, 0));
 }
 
 void TWKMainForm::OpenProgram() {

@@ -1,7 +1,10 @@
 // The entry window in the real main window, used as organisers do.
 #include "entries/window/QVMldTeilnehmer.h"
+#include "platform/System.h"
 #include "support/app/Looks.h"
 #include "support/app/Program.h"
+
+#include <gmock/gmock.h>
 
 namespace {
 
@@ -16,7 +19,14 @@ protected:
     Control* Part(const char* name) const {
         return FindPart<Control>(Window, name);
     }
+    TZNGridView& Teams() const { return *Window->tvWorkGridDB; }
+    TZNGridView& Runners() const { return *Part<TZNGridView>("tvTeilnSt"); }
+    // In the first row.
+    static void ClickCell(TZNGridView& view, const QString& field) {
+        ClickAt(&view, view.CellRect(view.RecordAt(0), view.Column(field)).center());
+    }
 
+    static constexpr int First = 1; // team, runner and club
     QPointer<TQVMldTeilnehmerForm> Window;
 };
 
@@ -40,6 +50,126 @@ TEST_F(Entries, FirstAddressOfAClubCanBeEntered) {
     Press(Window, "Seeweg 3", "Enter");
     const QVariant address = Wk.Value("Club", Wk.Find("Club", "Ort", "Altdorf"), "AdressIdNr1");
     EXPECT_EQ(Wk.Value("Adress", address.toInt(), "Strasse"), "Seeweg 3");
+}
+
+TEST_F(Entries, TypingIsNotMixedWithWhatAnotherPCHasEntered) {
+    Wk.Set("TeilnSt", First, {{"ChipNr", {}}});
+    ASSERT_NO_FATAL_FAILURE(OpenEntries());
+    for (const auto& [field, theirs] : Competition::TValues{{"ChipNr", 4711}, {"Name", "Moser"}}) {
+        ClickCell(Runners(), field);
+        Wk.Set("TeilnSt", First, {{field, theirs}});
+        AnswerNextBox("Enter");
+        Press(Window, "9");
+        EXPECT_THAT(ShownBoxes().join("|").toStdString(),
+                    testing::HasSubstr("inzwischen geändert"));
+        EXPECT_EQ(Runners().FocusedValue(field), theirs);
+        EXPECT_FALSE(Window->miPost->isEnabled()); // and nothing stays locked
+
+        Press(Window, "9001", "Enter"); // now he knows
+        EXPECT_EQ(Wk.Value("TeilnSt", First, field).toString(), "9001");
+    }
+}
+
+TEST_F(Entries, ChangeOfAnotherCellIsTakenOverQuietly) {
+    ASSERT_NO_FATAL_FAILURE(OpenEntries());
+    ClickCell(Runners(), "ChipNr");
+    Wk.Set("TeilnSt", First, {{"Name", "Moser"}});
+    Press(Window, "9001", "Enter");
+    EXPECT_EQ(Wk.Value("TeilnSt", First, "ChipNr"), 9001);
+    EXPECT_EQ(Wk.Value("TeilnSt", First, "Name"), "Moser");
+}
+
+TEST_F(Entries, RecordThatAnotherPCEditsSaysSo) {
+    ASSERT_NO_FATAL_FAILURE(OpenEntries(English));
+    GetDefaultSession().SetLockWaitTime(1);
+    TKarteiTable theirs = Wk.Table("Teiln");
+    theirs.Open();
+    theirs.Edit();
+    ClickCell(Teams(), "StBez");
+    AnswerNextBox("Enter");
+    Press(Window, "x");
+    EXPECT_THAT(ShownBoxes().join("|").toStdString(), testing::HasSubstr("being edited elsewhere"));
+    EXPECT_EQ(Teams().Column("StBez").ShownCaption(), "Team name");
+}
+
+TEST_F(Entries, PointAndCommaBothTypeTheDecimalSeparator) {
+    const auto restore = qScopeGuard([usual = GetUserLocale()] { SetUserLocaleForTests(usual); });
+    ASSERT_NO_FATAL_FAILURE(OpenEntries());
+    int whole = 20;
+    for (const char* separator : {",", "."}) {
+        UserLocale formats = GetUserLocale();
+        formats.DecimalSeparator = separator;
+        SetUserLocaleForTests(formats);
+        for (const char* typed : {".5", ",5"}) {
+            ClickCell(Teams(), "StBez");
+            ClickCell(Teams(), "IstStartgeld");
+            Press(Window, QString::number(++whole) + typed, "Enter");
+            EXPECT_EQ(Wk.Value("Teiln", First, "IstStartgeld").toDouble(), whole + 0.5);
+        }
+    }
+}
+
+TEST_F(Entries, FullEditTakesWhatReplacesItsSelection) {
+    ASSERT_NO_FATAL_FAILURE(OpenEntries());
+    ClickLikeAPerson(Part("miClubDetails"));
+    ClickLikeAPerson(Part("fld_ClubOrt"));
+    Press(Window, "Tab", "GERX", "Enter");
+    EXPECT_EQ(Wk.Value("Club", First, "Nat"), "GER");
+}
+
+TEST_F(Entries, TabStaysInARowThatIsNotSaved) {
+    ASSERT_NO_FATAL_FAILURE(OpenEntries());
+    ClickCell(Runners(), "ChipNr");
+    Press(Window, "9001", "Tab", "Tab");
+    EXPECT_TRUE(Runners().isAncestorOf(QApplication::focusWidget()));
+    EXPECT_EQ(Runners().FocusedColumn(), Runners().VisibleColumns().front());
+    Press(Window, "Shift+Tab");
+    EXPECT_EQ(Runners().FocusedColumn(), Runners().VisibleColumns().back());
+    Press(Window, "Enter");
+    EXPECT_EQ(Wk.Value("TeilnSt", First, "ChipNr"), 9001);
+}
+
+TEST_F(Entries, KeysWorkWhereverTheFocusIs) {
+    ASSERT_NO_FATAL_FAILURE(OpenEntries());
+    ClickCell(Runners(), "ChipNr");
+    Press(Window, "9001");
+    ClickLikeAPerson(Window->WorkTabs);
+    Window->WorkTabs->setFocus(); // as Tab does from a row that isn't changed
+    Press(Window, "Enter");
+    EXPECT_EQ(Wk.Value("TeilnSt", First, "ChipNr"), 9001);
+    ClickLikeAPerson(Part("fld_MldSetBezahlt"));
+    Press(Window, "F8");
+    EXPECT_TRUE(Runners().isAncestorOf(QApplication::focusWidget()));
+}
+
+// Whatever gets the focus looks otherwise than without it.
+TEST_F(Entries, TabGoesRoundTheWindowAndIsAlwaysSeen) {
+    constexpr int moreThanAllStops = 60;
+    ASSERT_NO_FATAL_FAILURE(OpenEntries());
+    const auto stop = [&]() -> QWidget* {
+        QWidget* const focused = QApplication::focusWidget();
+        for (TZNGridView* view : {&Teams(), &Runners()}) {
+            if (view->isAncestorOf(focused)) return view;
+        }
+        return focused;
+    };
+    for (const char* key : {"Tab", "Shift+Tab"}) {
+        ClickCell(Teams(), "IdNr");
+        QList<QWidget*> stops;
+        for (int i = 0; i < moreThanAllStops && !stops.contains(&Teams()); ++i) {
+            QWidget* const before = stop();
+            const QImage withFocus = before->grab().toImage();
+            Press(Window, key);
+            if (stop() == before) continue;
+            ASSERT_TRUE(stop());
+            stops += stop();
+            EXPECT_FALSE(stop()->visibleRegion().isEmpty() && !dynamic_cast<TZNGridView*>(stop()))
+                << NameOf(stop()).toStdString();
+            EXPECT_TRUE(before->grab().toImage() != withFocus) << NameOf(before).toStdString();
+        }
+        EXPECT_TRUE(stops.contains(&Runners())) << key;
+        EXPECT_TRUE(stops.contains(&Teams())) << key;
+    }
 }
 
 } // namespace

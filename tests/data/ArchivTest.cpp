@@ -110,9 +110,9 @@ TEST_F(Archiv, OneThatCantBeOpenedTellsWhy) {
     CreateNeuesArchiv(Verz());
     TKarteiTable(Verz(), "ArClub").DeleteTable();
     AnswerNextBox("OK");
-    AnswerNextBox("OK");
     EXPECT_THROW(archiv.Create(Verz()), EAbort);
-    EXPECT_EQ(ShownBoxes().last(), "Archivdaten sind nicht vollstaendig");
+    EXPECT_TRUE(ShownBoxes().last().startsWith(
+        "Archivdaten sind nicht vollstaendig:\nDie Tabelle ArClub fehlt."));
 }
 
 // --- Older archives ---

@@ -22,9 +22,9 @@ TEST(OpenCompetition, TellsWhatIsWrongWithTheFolder) {
     EXPECT_THAT(BoxesOfOpening("/none/Pokal", 1),
                 ElementsAre("Wettkampf wurde nicht gefunden: /none/Pokal"));
     wk.Table("SpKat").DeleteTable();
-    EXPECT_THAT(BoxesOfOpening(wk.Verz(), 2),
-                ElementsAre("Datei nicht gefunden\nDatei: SpKat",
-                            "Wettkampfdaten sind nicht vollstaendig"));
+    EXPECT_THAT(
+        BoxesOfOpening(wk.Verz(), 1).join('|').toStdString(),
+        testing::StartsWith("Wettkampfdaten sind nicht vollstaendig:\nDie Tabelle SpKat fehlt."));
     wk.Table("WKCfg").DeleteTable();
     EXPECT_THAT(BoxesOfOpening(wk.Verz(), 1), ElementsAre("Datei nicht gefunden\nDatei: WKCfg"));
 }

@@ -1,6 +1,7 @@
 // Runners, fees, panels and merged classes in the entry window.
 #include "entries/window/OLMldStgCfg.h"
 #include "platform/System.h"
+#include "support/engine/FileCalls.h"
 #include "support/entries/EntryWindow.h"
 
 namespace {
@@ -177,11 +178,31 @@ TEST_F(LaeuferFenster, AddressIsSavedWithItsRunner) {
     TypeIn("fld_AdresseStrasse", "Del", "Enter");
     EXPECT_EQ(Stored("TeilnSt", "AdressIdNr", "StLNr"), ", 1, ");
     EXPECT_EQ(wk.Count("Adress"), 1);
-    window->tvTeilnSt->setFocus();
-    Press(window, "F5");
-    Press(window, "Down");
+    Press(window, "F5", "F8", "Down");
     TypeIn("fld_AdresseStrasse", "Del", "Enter");
     EXPECT_EQ(wk.Count("Adress"), 0);
+}
+
+TEST_F(LaeuferFenster, AddressIsNotStoredWithoutItsRunner) {
+    AddStaffel();
+    Open();
+    Click(window->miAdresse);
+    TypeIn("fld_AdresseStrasse", "Dorfstr. 1");
+    {
+        const TFileCalls failing([](const TFileCall& call) {
+            const bool isRunner =
+                call.Kind == TFileCall::Write && call.FileName.starts_with("TeilnSt");
+            return isRunner ? TFileCalls::Fail : TFileCalls::Pass;
+        });
+        AnswerNextBox("OK");
+        Press(window, "Enter");
+    }
+    EXPECT_EQ(wk.Count("Adress"), 0);
+    EXPECT_TRUE(window->Geaendert());
+
+    Press(window, "Enter");
+    EXPECT_EQ(Stored("Adress", "IdNr;Name;Strasse"), "1 Meier Dorfstr. 1");
+    EXPECT_EQ(Stored("TeilnSt", "AdressIdNr", "StLNr"), "1, , ");
 }
 
 TEST_F(LaeuferFenster, NewClubIsSavedWithItsTeam) {

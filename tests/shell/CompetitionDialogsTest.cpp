@@ -169,7 +169,6 @@ TEST_F(CompetitionDialogs, DamagedOneIsReplaced) {
     QFile::remove(FindPath(Verz + "/Kat.Dat"));
     CreateKatDB(Verz, "EvCfg");
     AnswerNextBox("OK"); // it can't be opened
-    AnswerNextBox("OK");
     Start();
     Create("Pokal", {"Ja"});
     EXPECT_EQ(Main->windowTitle(), "Pokal  -  QV12");

@@ -1,6 +1,7 @@
 #include "data/competition/WKDatenAllg.h"
 
 #include "base/Abort.h"
+#include "data/competition/DamagedData.h"
 #include "data/competition/WKFolders.h"
 #include "data/competition/WKMount.h"
 #include "data/schema/FieldNames.h"
@@ -28,6 +29,28 @@ static void ChangeTables(const std::function<void()>& change) {
     }
 }
 
+// Opens a table of the folder. What is wrong is told in one box, with the way out where a repair is
+// one.
+static void TryTable(TKarteiTable& table, const QString& incomplete) {
+    try {
+        table.Open();
+    } catch (const EKarteiEngineError& error) {
+        if (!NeedsRepair(error) && error.ErrorCode != kartei::KARTEI_OSENOENT) {
+            ShowKarteiError(nullptr, error, table.TableName());
+            Abort();
+        }
+        const char* const fault =
+            NeedsRepair(error) ? "Die Tabelle %1 ist beschaedigt." : "Die Tabelle %1 fehlt.";
+        ShowFehler(nullptr, MLText(incomplete) + ":\n" + MLText(fault).arg(table.TableName()) +
+                                '\n' +
+                                MLText("Waehlen Sie im Menue \"Reparieren\", oder stellen Sie eine "
+                                       "Sicherung wieder her."));
+        throw EDamagedData();
+    } catch (const EDatabaseError&) {
+        OpenTable(table); // tells it
+    }
+}
+
 // --- Opening ---
 
 void TUrWKDaten::Create(const QString& wkVerz) {
@@ -38,6 +61,11 @@ void TUrWKDaten::Create(const QString& wkVerz) {
     CheckMount(aktWKVerz);
     if (TUpgradeLock::IsInterrupted(aktWKVerz)) {
         ChangeTables([this] { const TUpgradeLock bringsBackOldTables(aktWKVerz); });
+    }
+    // Without this table the folder is something else, which reading it tells.
+    if (QFileInfo::exists(FindPath(aktWKVerz + "/WKCfg.Dat"))) {
+        TKarteiTable settings = CreateWKTable(WKCfg::Table);
+        TryTable(settings, GetDatenUnvollstText());
     }
     ReadWKCfg();
     if (App != GetWKApp()) ShowFehlerAbort(nullptr, GetNichtGefundenText());
@@ -55,11 +83,7 @@ void TUrWKDaten::SetDirectories() {
 void TUrWKDaten::CheckWKTables() {
     for (const QString& name : WKDBList) {
         TKarteiTable table = CreateWKTable(name);
-        try {
-            OpenTable(table);
-        } catch (const EAbort&) {
-            ShowFehlerAbort(nullptr, GetDatenUnvollstText());
-        }
+        TryTable(table, GetDatenUnvollstText());
         if (!table.CanModify()) {
             ShowFehlerAbort(nullptr, MLText("Unzureichende Zugriffsrechte auf Programmdaten") +
                                          ":\n" + ForPeople(aktWKVerz));

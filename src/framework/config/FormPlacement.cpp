@@ -50,6 +50,24 @@ QScreen* ScreenOf(const QRect& place) {
 
 } // namespace
 
+void FitOntoScreen(QWidget* window) {
+    if (!window->isWindow() || window->isMaximized() || window->isFullScreen()) return;
+    const QSize frame = (window->frameSize() - window->size()).expandedTo({0, 0});
+    const QRect place(window->pos(), window->size() + frame);
+    QRegion unseen = place;
+    for (const QScreen* screen : QGuiApplication::screens()) unseen -= screen->availableGeometry();
+    if (unseen.isEmpty()) return;
+
+    const QRect room = ScreenOf(place)->availableGeometry();
+    const QSize size = place.size().boundedTo(room.size());
+    if (size != place.size()) {
+        window->setMinimumSize(window->minimumSize().boundedTo(size - frame));
+        window->resize(size - frame);
+    }
+    window->move(std::clamp(place.x(), room.x(), room.x() + room.width() - size.width()),
+                 std::clamp(place.y(), room.y(), room.y() + room.height() - size.height()));
+}
+
 void ReadFormPlacement(QWidget* form, const QString& iniFileName) {
     const IniFile ini(iniFileName);
     const auto read = [&](const char* key) {
@@ -72,6 +90,7 @@ void ReadFormPlacement(QWidget* form, const QString& iniFileName) {
     form->setWindowState(Qt::WindowNoState);
     form->resize(across.Size, down.Size);
     form->move(across.Start, down.Start);
+    FitOntoScreen(form);
 }
 
 void WriteFormPlacement(const QWidget* form, const QString& iniFileName) {

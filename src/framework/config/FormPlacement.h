@@ -5,9 +5,13 @@
 class QString;
 class QWidget;
 
-// The form is in its normal state afterwards. One that could hardly be seen, as on a screen that is
-// gone, moves to the upper left corner of the nearest screen, and a window inside another one to
-// that of its parent.
+// Makes a window smaller and moves it as far as needed for all of it to be seen. One that lies
+// across several screens, and on nothing else, stays.
+void FitOntoScreen(QWidget* window);
+
+// The form is in its normal state afterwards, and fitted onto the screen. One that could hardly be
+// seen, as on a screen that is gone, moves to the upper left corner of the nearest screen, and a
+// window inside another one to that of its parent.
 void ReadFormPlacement(QWidget* form, const QString& iniFileName);
 // A maximised window stores the place it goes back to. A failure raises EFileError.
 void WriteFormPlacement(const QWidget* form, const QString& iniFileName);

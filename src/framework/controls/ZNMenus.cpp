@@ -1,5 +1,6 @@
 #include "framework/controls/ZNMenus.h"
 
+#include "framework/config/FormPlacement.h"
 #include "framework/controls/forms/AllgemeinForms.h"
 #include "framework/controls/forms/FormSteps.h"
 
@@ -133,6 +134,7 @@ void TZNSubMenu::Place(QPoint leftTop) {
     const int left = std::clamp(leftTop.x(), 0, form->width() - width);
     if (leftTop.y() + height > form->height() && !form->isMaximized() && !form->isFullScreen()) {
         form->resize(form->width(), leftTop.y() + height);
+        FitOntoScreen(form);
     }
     const int top = std::clamp(leftTop.y(), 0, std::max(0, form->height() - height));
     setGeometry(left, top, width, height);

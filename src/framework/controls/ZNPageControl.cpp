@@ -40,6 +40,7 @@ void TZNWorkTab::PaintEvent(QPaintEvent*) {
             FillButtonState(canvas, tab, state);
             DrawFrame(canvas, tab, Look::Frame);
         }
+        if (hasFocus() && i == currentIndex()) DrawFrame(canvas, tab, GetFrameStateColor(csHot), 2);
         canvas.setPen(GetEnabledFontColor(state != csDisabled));
         canvas.drawText(tab, Qt::AlignCenter | Qt::TextShowMnemonic, tabText(i));
     }

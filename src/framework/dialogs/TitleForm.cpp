@@ -1,5 +1,6 @@
 #include "framework/dialogs/TitleForm.h"
 
+#include "framework/config/FormPlacement.h"
 #include "framework/config/QVAppCfg.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "platform/Files.h"
@@ -178,7 +179,11 @@ void TZNTitleForm::HandleMessage(TZNMessage& message) {
 
 bool TZNTitleForm::Event(QEvent* e) {
     if (e->type() == QEvent::WindowTitleChange) FormTitleText->setText(windowTitle());
-    return TZNForm::Event(e);
+    const QPointer<QWidget> self = this;
+    const bool handled = TZNForm::Event(e);
+    // Afterwards, for windows give themselves their size when they are shown.
+    if (self && e->type() == QEvent::Show && !e->spontaneous()) FitOntoScreen(this);
+    return handled;
 }
 
 void TZNTitleForm::KeyPressEvent(QKeyEvent* e) {

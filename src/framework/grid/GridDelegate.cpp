@@ -20,7 +20,9 @@ TGridCell CellOf(const TZNGridView& view, const QStyleOptionViewItem& option,
     cell.Ground = Qt::white;
     if (cell.Selected) {
         const bool isActive = option.state & QStyle::State_Active;
-        cell.Ground = isActive ? GetButtonStateColor(csHot) : GridLook::Inactive;
+        const QColor resting =
+            view.Options.MultiSelect ? GetButtonStateColor(csPressed) : GridLook::Inactive;
+        cell.Ground = isActive ? GetButtonStateColor(csHot) : resting;
     }
     return cell;
 }

@@ -1,5 +1,6 @@
 #include "framework/grid/GridEditing.h"
 
+#include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/grid/GridTable.h"
 
 TGridEditing::~TGridEditing() {
@@ -84,6 +85,7 @@ void TGridEditing::ShowValue() {
     if (!std::exchange(typed_, false) && value == shown_) return;
     shown_ = value;
     editor_->SetEditValue(value);
+    if (editor_) editor_->SelectAll(); // a key that is on its way must not be added to it
 }
 
 void TGridEditing::Revert() {
@@ -95,14 +97,24 @@ void TGridEditing::Revert() {
 
 // --- Changing ---
 
-// The record gets into edit state before the first change, so that nobody types in vain.
+// The record gets into edit state before the first change, so that nobody types in vain. Nobody
+// changes a value that he hasn't seen either.
 bool TGridEditing::Start() {
     const IGridEditor* editor = editor_;
     bool allow = true;
     view_.OnEditing(*column_, allow);
     if (!allow || editor != editor_) return false;
     if (!view_.DataSet()) return true;
-    view_.DataSet()->Edit();
+    const QVariant seen = Value();
+    const bool wasEditing = view_.IsEditing();
+    view_.DataSet()->Edit(); // reads the record anew
+    if (!wasEditing && view_.DataSet()->State() == dsEdit && Value() != seen) {
+        view_.DataSet()->Cancel();
+        ShowFehlerCaption(&view_, "Hinweis",
+                          "Dieser Datensatz wurde inzwischen geaendert.\\\\nBitte pruefen Sie den "
+                          "neuen Inhalt und wiederholen Sie dann Ihre Eingabe.");
+        return false;
+    }
     return editor == editor_ && view_.IsEditing();
 }
 

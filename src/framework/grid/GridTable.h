@@ -107,6 +107,8 @@ private:
     bool EditKey(const QKeyEvent& e, bool inEditor);
     bool RecordKey(const QKeyEvent& e);
     bool TypeKey(QKeyEvent* e);
+    void Tab(bool forward);
+    QWidget* NextTabStop(bool forward) const; // outside the grid; null without one
     bool MoveColumn(int distance);
     bool SearchTyped(const QString& text);
     void CopyRows() const;

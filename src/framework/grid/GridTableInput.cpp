@@ -276,12 +276,9 @@ bool TGridTable::MoveKey(const QKeyEvent& e) {
     case Qt::Key_Right:
         return MoveColumn(1);
     case Qt::Key_Tab:
-    case Qt::Key_Backtab: {
-        const bool forward = e.key() == Qt::Key_Tab;
-        if (byCell && MoveColumn(forward ? 1 : -1)) return true;
-        // From the end of the row to the next control of the window.
-        return !view_.CloseEditor() || focusNextPrevChild(forward);
-    }
+    case Qt::Key_Backtab:
+        Tab(e.key() == Qt::Key_Tab && !(e.modifiers() & Qt::ShiftModifier));
+        return true;
     default:
         return false;
     }
@@ -295,6 +292,35 @@ bool TGridTable::MoveKey(const QKeyEvent& e) {
         Select(view_.FocusedRow(), e.modifiers(), sbMove);
     }
     return true;
+}
+
+// From the end of the row to the next control of the window. A record that isn't saved yet keeps
+// the keyboard: there it goes round.
+void TGridTable::Tab(bool forward) {
+    if (view_.Options.CellSelect) {
+        if (MoveColumn(forward ? 1 : -1)) return;
+        if (view_.IsEditing()) {
+            MoveColumn(forward ? -view_.ColumnCount() : view_.ColumnCount());
+            return;
+        }
+    }
+    QWidget* const next = NextTabStop(forward);
+    if (next && view_.CloseEditor()) {
+        next->setFocus(forward ? Qt::TabFocusReason : Qt::BacktabFocusReason);
+    }
+}
+
+// Qt's own search ends at the view and the grid, which hand the focus back to the rows.
+QWidget* TGridTable::NextTabStop(bool forward) const {
+    const auto step = forward ? &QWidget::nextInFocusChain : &QWidget::previousInFocusChain;
+    for (QWidget* next = (this->*step)(); next != this; next = (next->*step)()) {
+        const QWidget* taker = next;
+        while (taker->focusProxy()) taker = taker->focusProxy();
+        const bool isStop = next->isVisible() && next->isEnabled() &&
+                            (next->focusPolicy() & Qt::TabFocus) && next->window() == window();
+        if (isStop && !IsInside(taker)) return next;
+    }
+    return nullptr;
 }
 
 // To a cell so many places further that can have the focus. False at the end of the row.

@@ -94,14 +94,8 @@ protected:
     }
     void KeyPressEvent(QKeyEvent* e) override {
         const auto typed = TypedChar(*e);
-        if (typed ? !this->CheckKey(*typed) : !EditsText(*e)) return Edit::KeyPressEvent(e);
-        Change([&] {
-            // What is typed over marked text never makes it longer.
-            const QPointer<QWidget> self = this;
-            const int limit = this->MaxLength;
-            if (this->hasSelectedText()) this->MaxLength = 0;
-            Edit::KeyPressEvent(e);
-            if (self) this->MaxLength = limit;
-        });
+        const bool changes = typed ? this->CheckKey(this->TypedAs(*typed)) : EditsText(*e);
+        if (!changes) return Edit::KeyPressEvent(e);
+        Change([&] { Edit::KeyPressEvent(e); });
     }
 };

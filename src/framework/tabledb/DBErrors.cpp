@@ -26,7 +26,9 @@ constexpr TErrorMessage Messages[] = {
                              "druecken und nochmal versuchen."},
     {KARTEI_HEADERCORRUPT, Corrupt},
     {KARTEI_FILECORRUPT, Corrupt},
+    {KARTEI_MEMOCORRUPT, Corrupt},
     {KARTEI_INDEXCORRUPT, Corrupt},
+    {KARTEI_BADSIGNATURE, Corrupt},
     {KARTEI_WRITEERR, "Platten-Speicher zu klein"},
     {KARTEI_KEYVIOL, "Indexfehler"},
     {KARTEI_TABLEOPEN, Exclusive},
@@ -38,7 +40,8 @@ constexpr TErrorMessage Messages[] = {
     {KARTEI_TRANSLOCK, Conflict},
     {KARTEI_LOCKED, InUse},
     {KARTEI_OSEACCES, InUse},
-    {KARTEI_RECLOCKFAILED, Conflict},
+    {KARTEI_RECLOCKFAILED,
+     "Zugriffskonflikt\\\\nDie Daten werden gerade an anderer Stelle bearbeitet."},
     {KARTEI_OSENOENT, "Datei nicht gefunden"},
     {KARTEI_OSENOMEM, "Zuwenig RAM-Speicher"},
     {KARTEI_OSENODEV, "Laufwerk nicht bereit"},
@@ -107,6 +110,10 @@ void RestartSession() {
 }
 
 } // namespace
+
+bool NeedsRepair(const EKarteiEngineError& error) {
+    return MessageOf(error) == Corrupt || error.ErrorCode == KARTEI_OLDVERSION;
+}
 
 void ShowKarteiError(QWidget* owner, const EKarteiEngineError& error, const QString& tableName) {
     const bool isCallersTable =

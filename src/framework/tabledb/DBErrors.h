@@ -7,6 +7,9 @@
 class QObject;
 class QWidget;
 
+// The files of the table are damaged or too old, as against locked or out of reach.
+bool NeedsRepair(const EKarteiEngineError& error);
+
 // Shows the message for the error's code. The table's name is used where the engine knows none.
 //
 // After a conflict of locks the default session starts anew, which closes all tables; but not in

@@ -267,6 +267,7 @@ protected:
     void ScreenChanged() override;
     Qt::Edges ResizeEdges() const override;
     void ShowEvent(QShowEvent* e) override;
+    void KeyPressEvent(QKeyEvent* e) override;
     void MousePressEvent(QMouseEvent* e) override;
 
 private:

@@ -53,10 +53,11 @@ TEST_F(FormPlacementTest, WindowsStayInSight) {
     const struct {
         QRect stored, expected;
     } cases[] = {
-        {{-70, 20, 100, 100}, {-70, 20, 100, 100}}, // more than a fifth is seen
+        {{-70, 20, 100, 100}, {0, 20, 100, 100}}, // more than a fifth is seen
+        {{width - 50, height - 50, 100, 100}, {width - 100, height - 100, 100, 100}},
         {{-90, 20, 100, 100}, {10, 20, 100, 100}},
         {{9000, 9000, 100, 100}, {10, 10, 100, 100}}, // on a screen that is gone
-        {{9000, 20, width, height}, {10, 20, width - 20, height}},
+        {{9000, 20, width, height}, {10, 0, width - 20, height}},
         {{20, 30, 0, -5}, {20, 30, 200, 150}},
         {{2000000000, -2000000000, 100, 100}, {10, 10, 100, 100}},
     };

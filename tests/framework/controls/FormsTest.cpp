@@ -179,8 +179,7 @@ TEST(AllgemeinForms, LayerCoversAVisibleOwnerOnly) {
     owner.show();
     const auto layer = CreateDarkLayer(&owner, false);
     ASSERT_TRUE(layer);
-    EXPECT_EQ(layer->geometry(), owner.frameGeometry());
-    EXPECT_NEAR(layer->windowOpacity(), 96 / 255.0, 0.01);
+    EXPECT_EQ(layer->geometry(), owner.rect());
 }
 
 TEST(AllgemeinForms, CursorComesBackOnEveryWay) {

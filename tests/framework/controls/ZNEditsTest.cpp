@@ -100,7 +100,8 @@ TEST_F(Edits, CurrencyKeys) {
     edit->MaxLength = 9;
     Check(edit, {{"12,5", "12,5", 0, "12,50"},
                  {"1,2,3", "1,23", 1, "1,23"},
-                 {"1.5", "15", 1, "15,00"},
+                 {"1.5", "1,5", 0, "1,50"},
+                 {"1,5.", "1,5", 1, "1,50"},
                  {"2,999", "2,999", 0, "3,00"},
                  {",5", ",5", 0, "0,50"}});
     edit->ShowPlus = true;
@@ -122,13 +123,15 @@ TEST_F(Edits, FullEditTakesNoMoreKeys) {
     edit->MaxLength = 4;
     edit->setText("Uster"); // what is set isn't cut
     const int beeps = BeepCount();
-    Press(edit, "Ctrl+A", "x");
+    Press(edit, "End", "Shift+Left", "x"); // would still be too long
     EXPECT_EQ(edit->text(), "Uster");
     EXPECT_EQ(BeepCount(), beeps + 1);
     Press(edit, "End", "Backspace", "Backspace", "i");
     EXPECT_EQ(edit->text(), "Usti");
     Press(edit, "Esc");
     EXPECT_EQ(edit->text(), "Ust");
+    Press(edit, "er", "Ctrl+A", "Bern");
+    EXPECT_EQ(edit->text(), "Bern");
 }
 
 // --- Leaving ---

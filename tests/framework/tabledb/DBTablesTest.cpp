@@ -91,7 +91,7 @@ TEST_F(DBTables, EngineErrorsInTheUsersWords) {
         {9729, "Indexfehler / Kat"},
         {11016, "Zu wenig RAM-Speicher / Teiln"}, // the caller's table
         {9999, "Fehlercode 9999\nbroken / Kat"},
-        {10258, "Zugriffskonflikt / Kat"},
+        {10258, "Zugriffskonflikt\nDie Daten werden gerade an anderer Stelle bearbeitet. / Kat"},
     };
     for (const auto& [code, text] : cases) {
         const EKarteiEngineError error(code, {.TableName = "Kat", .Message = "broken"});
@@ -175,7 +175,9 @@ TEST_F(DBTables, NewRecordOutlastsTheLockOfAnotherPC) {
     Teiln.Append();
     Teiln.FieldByName("IdNr").SetValue(3);
     EXPECT_EQ(peer.Call("lock"), "");
-    EXPECT_EQ(MessageOf([&] { Teiln.Post(); }), "abort Zugriffskonflikt / Teiln");
+    EXPECT_EQ(
+        MessageOf([&] { Teiln.Post(); }),
+        "abort Zugriffskonflikt\nDie Daten werden gerade an anderer Stelle bearbeitet. / Teiln");
     EXPECT_EQ(Teiln.State(), dsInsert);
     peer.Call("unlock");
     Teiln.Post();

@@ -120,6 +120,7 @@ void ProgramTest::SetUpProgram() {
 
 ProgramTest::ProgramTest() : Wk(NewCompetition()), Verz(Wk.Verz()) {
     Fill(Wk);
+    ChangeSetting(Wk, "WKChipSystem", 1);
     ChangeSetting(Wk, "WKChipOptionsOK", true);
     for (const QChar k : QString("12345")) {
         ChangeSetting(Wk, QString("WKSondergeldName") + k, QString("Bus ") + k);

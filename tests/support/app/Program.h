@@ -6,8 +6,8 @@
 //     auto* window = Open<TQVMldTeilnehmerForm>("miMldTeilnehmer");
 //
 // The competition has the classes H21 (3 legs) and D21 (2 legs), the clubs Altdorf, Bern and Cham
-// with a team in each class, their runners with chips, and times for most of them. A test adds to
-// it and changes AppCfg() before Start.
+// with a team in each class, their runners with SportIdent chips, and times for most of them. A
+// test adds to it and changes AppCfg() before Start.
 #pragma once
 
 #include "shell/QVMain.h"

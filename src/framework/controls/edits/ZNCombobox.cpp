@@ -94,6 +94,7 @@ TZNCombobox::TZNCombobox(QWidget* parent)
     setMaxVisibleItems(15);
     resize(designWidth_, Height);
     view()->window()->installEventFilter(this);
+    Connect(this, &QComboBox::currentTextChanged, this, [this] { HideFehler(); });
     // The last signal of a choice; after it Qt is done with the combo box, which may end now.
     Connect(this, &QComboBox::textActivated, this, [this] { OnChange(); });
     Connect(this, &QComboBox::editTextChanged, this, [this] {

@@ -75,6 +75,8 @@ TZNCustomEdit::TZNCustomEdit(QWidget* parent) : TGuarded(parent), TZNInputContro
     Connect(this, &QLineEdit::textChanged, this, [this] {
         // Long texts show their beginning.
         if (!hasFocus()) home(false);
+        // Text that can't be read keeps its mark until it can.
+        if (!IsMarkedWrong()) HideFehler();
         changed_ = true;
         if (held_ == 0) THoldChange(this);
     });
@@ -210,12 +212,11 @@ void TZNCustomEdit::KeyPressEvent(QKeyEvent* e) {
         deselect();
         return;
     }
-    if (const auto c = TypedChar(*e)) {
-        const bool full = MaxLength > 0 && text().size() >= MaxLength;
-        if (full || !CheckKey(*c)) {
-            SystemBeep();
-            return;
-        }
+    if (const auto key = TypedChar(*e)) {
+        const QChar c = TypedAs(*key);
+        const bool full = MaxLength > 0 && TextWith(c).size() > MaxLength;
+        if (full || !CheckKey(c)) return SystemBeep();
+        if (c != *key) return insert(c);
     }
     TGuarded::KeyPressEvent(e);
 }

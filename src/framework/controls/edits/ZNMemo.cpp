@@ -10,6 +10,7 @@ TZNMemoEdit::TZNMemoEdit(QWidget* parent) : TZNMemo(parent), TZNInputControl(thi
     resize(150, 60);
     setTabChangesFocus(true);
     document()->setDocumentMargin(4);
+    Connect(this, &QPlainTextEdit::textChanged, this, [this] { HideFehler(); });
 }
 
 bool TZNMemoEdit::Event(QEvent* e) {
@@ -25,7 +26,8 @@ void TZNMemoEdit::KeyPressEvent(QKeyEvent* e) {
         QTextCursor caret = textCursor();
         caret.clearSelection();
         setTextCursor(caret);
-    } else if (MaxLength > 0 && TypedChar(*e) && toPlainText().size() >= MaxLength) {
+    } else if (MaxLength > 0 && TypedChar(*e) &&
+               toPlainText().size() - textCursor().selectedText().size() >= MaxLength) {
         SystemBeep();
     } else {
         TZNMemo::KeyPressEvent(e);

@@ -23,6 +23,11 @@ QString WriteNumber(double value, int decimals, bool grouped) {
     return text;
 }
 
+QChar AsDecimalKey(QChar typed) {
+    const QString separator = GetUserLocale().DecimalSeparator;
+    return (typed == '.' || typed == ',') && !separator.isEmpty() ? separator[0] : typed;
+}
+
 // --- What both share ---
 
 QVariant TZNNumberEdit::Value() const {

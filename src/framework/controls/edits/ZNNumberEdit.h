@@ -6,6 +6,7 @@
 // As people of this system write numbers.
 std::optional<double> ReadNumber(const QString& text); // without thousands separators
 QString WriteNumber(double value, int decimals, bool grouped = false);
+QChar AsDecimalKey(QChar typed); // point and comma both type the decimal separator
 
 // What both share. Values are Null, which is QVariant(), or a number; VarToInt and VarToFloat of
 // AllgemeinText.h read them.
@@ -65,6 +66,7 @@ public:
     bool ShowCurrency = false; // with the currency while nobody types
 
 protected:
+    QChar TypedAs(QChar c) const override { return AsDecimalKey(c); }
     bool CheckKey(QChar c) override;
     QVariant Read(const QString& text) const override;
     QVariant Clamp(const QVariant& value) const override;

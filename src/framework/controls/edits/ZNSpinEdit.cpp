@@ -104,6 +104,10 @@ void TZNSpinEdit::SetStepOnly(bool stepOnly) {
     setReadOnly(stepOnly); // keeps Qt from changing the text in any way
 }
 
+QChar TZNSpinEdit::TypedAs(QChar c) const {
+    return AsDecimalKey(c);
+}
+
 bool TZNSpinEdit::CheckKey(QChar c) {
     const bool separator = IsFloat && GetUserLocale().DecimalSeparator == c;
     if (c == '-' ? min_ >= 0 : !separator && (c < '0' || c > '9')) return false;

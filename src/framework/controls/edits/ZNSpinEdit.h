@@ -34,6 +34,7 @@ public:
     std::vector<Text> MLTexts() override;
 
 protected:
+    QChar TypedAs(QChar c) const override;
     bool CheckKey(QChar c) override;
     bool CheckText() override;
     QString DisplayText() const override;

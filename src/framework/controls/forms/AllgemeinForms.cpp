@@ -66,14 +66,15 @@ void CenterFormOnMonitor(QWidget* form, int monitor) {
 
 TFormPtr<QWidget> CreateDarkLayer(QWidget* owner, bool dark) {
     if (!owner || !owner->isVisible()) return {};
-    Qt::WindowFlags flags = Qt::Tool | Qt::FramelessWindowHint | Qt::WindowDoesNotAcceptFocus;
-    flags |= owner->windowFlags() & Qt::WindowStaysOnTopHint;
-    TFormPtr<QWidget> layer(new QWidget(owner, flags));
+    // A part of the window, since a window of its own is solid where the desktop can't blend.
+    TFormPtr<QWidget> layer(new QWidget(owner->window()));
     layer->setObjectName("Layer");
-    layer->setAttribute(Qt::WA_ShowWithoutActivating);
-    layer->setPalette(QPalette(QColor(0x80, 0x80, 0x80)));
-    layer->setWindowOpacity((dark ? 192 : 96) / 255.0);
-    layer->setGeometry(owner->frameGeometry());
+    QPalette colors;
+    colors.setColor(QPalette::Window, QColor(0x80, 0x80, 0x80, dark ? 192 : 96));
+    layer->setPalette(colors);
+    layer->setAutoFillBackground(true);
+    layer->setAttribute(Qt::WA_NoMousePropagation);
+    layer->setGeometry(owner->window()->rect());
     layer->show();
     layer->raise();
     return layer;

@@ -13,7 +13,7 @@ class TZNGraphicButton;
 void CenterDlgForm(QWidget* form);
 void CenterFormOnMonitor(QWidget* form, int monitor); // -1 is the monitor of the main window
 
-// A half-transparent grey window over the owner, to be held as long as a dialog is open. None when
+// A half-transparent grey layer over the owner, to be held as long as a dialog is open. None when
 // there is no owner to be seen.
 TFormPtr<QWidget> CreateDarkLayer(QWidget* owner, bool dark);
 

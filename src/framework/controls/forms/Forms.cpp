@@ -80,7 +80,9 @@ int TZNForm::ShowModal() {
     const TAttended attended;
     QEventLoop loop;
     const QPointer<TZNForm> self = this;
-    const QPointer<QWidget> before = QApplication::activeWindow();
+    // None is active while the dialog before this one hands the focus back.
+    const QPointer<QWidget> before =
+        QApplication::activeWindow() ? QApplication::activeWindow() : Owner();
     modalResult_ = mrNone;
     loop_ = &loop;
     setWindowModality(Qt::ApplicationModal);

@@ -33,18 +33,31 @@ class TWrappedLabel : public TGuarded<QLabel> {
 public:
     using TGuarded::TGuarded;
 
-    QSize SizeFor(int width) const {
-        return fontMetrics().boundingRect(0, 0, width, QWIDGETSIZE_MAX, Flags, text()).size();
-    }
+    QSize SizeFor(int width) const { return fontMetrics().size(0, Wrapped(width)); }
 
 protected:
     void PaintEvent(QPaintEvent*) override {
         QPainter canvas(this);
-        canvas.drawText(rect(), Flags, text());
+        canvas.drawText(rect(), 0, Wrapped(width()));
     }
 
 private:
-    static constexpr int Flags = Qt::TextWordWrap | Qt::TextWrapAnywhere;
+    // The flags of drawText break either between words or anywhere; only a layout does both.
+    QString Wrapped(int width) const {
+        QTextOption option;
+        option.setWrapMode(QTextOption::WrapAtWordBoundaryOrAnywhere);
+        QTextLayout layout(text().replace('\n', QChar::LineSeparator), font());
+        layout.setTextOption(option);
+        QStringList lines;
+        layout.beginLayout();
+        for (QTextLine line = layout.createLine(); line.isValid(); line = layout.createLine()) {
+            line.setLineWidth(width);
+            lines += layout.text().mid(line.textStart(), line.textLength());
+            while (!lines.last().isEmpty() && lines.last().back().isSpace()) lines.last().chop(1);
+        }
+        layout.endLayout();
+        return lines.join('\n');
+    }
 };
 
 // A computer's name such as \\netz begins like the mark of a line break in native texts.
