@@ -116,13 +116,22 @@ constexpr TFeld Startzeit{4, "Startzeit"};
 constexpr TFeld Zielzeit{21, "Zielzeit"};
 constexpr TFeld Zeit{16, "Zeit"};
 constexpr TFeld Gesamtzeit{28, "Gesamtzeit"};
-constexpr TFeld Platz{26};
+constexpr TFeld Platz{26, "Platz"};
+constexpr TFeld Rueckstand{122, "Rueckstand"};
+constexpr TFeld GesamtPlatz{230, "Gesamtplatz"}; // of the team after a runner's leg
 constexpr TFeld GutZeit{154, "Gutschrift -"};
 constexpr TFeld StrafZeit{155, "Zuschlag +"};
 constexpr TFeld NCKommentar{156, "Kommentar"};
 constexpr TFeld Notstart{87};
 constexpr TFeld RestartL{169};
 constexpr TFeld RestartZ{170};
+
+// --- Counts of teams in results ---
+constexpr TFeld AnzGestartet{231};
+constexpr TFeld AnzImZiel{232};
+constexpr TFeld AnzGewertet{233};
+constexpr TFeld AnzOhneWertung{234};
+constexpr TFeld AnzUnterwegs{235};
 
 // --- Punches and read cards ---
 constexpr TFeld CodeNr{22};

@@ -188,7 +188,11 @@ int GetTeilnStLNr(TDataSet& teilnStDB) {
 QString GetTeamBezText(TDataSet& teilnDB, TDataSet& clubDB) {
     const QString bez = teilnDB.FieldByName(Teiln::StBez).AsString();
     const QString club = GetClubText(teilnDB.FieldByName(Teiln::ClubNr).Value(), clubDB, true);
-    return bez.isEmpty() ? club : club + " " + bez;
+    return FormatTeamBez(club, bez);
+}
+
+QString FormatTeamBez(const QString& club, const QString& stBez) {
+    return stBez.isEmpty() ? club : club + " " + stBez;
 }
 
 static constexpr int ZielCode = 999;

@@ -72,6 +72,7 @@ private:
 
 int GetTeilnStLNr(TDataSet& teilnStDB); // the leg of a runner, extra runners included
 QString GetTeamBezText(TDataSet& teilnDB, TDataSet& clubDB);
+QString FormatTeamBez(const QString& club, const QString& stBez);
 // "3 (47)": place in the course and code; code 999 is the finish.
 QString GetZielstempelText(int pos, int code);
 void ParseZielstempelText(const QString& text, int& pos, int& code);

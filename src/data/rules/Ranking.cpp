@@ -10,38 +10,16 @@
 
 namespace {
 
-struct TPlatz {
-    int IdNr; // of the team
-    int Pl;   // 0: none
-};
+using TPlatz = TRangliste::TPlatz;
 
 // What SortList puts behind all others.
 constexpr int NotRanked = 9999;
 
-void AddTeam(TQVZeiten& zeiten, TDataSet& teilnDB, bool notstartAmEnde, TWKZeitListe& teams) {
+void AddTeam(TQVZeiten& zeiten, TDataSet& teilnDB, bool notstartAmEnde, TRangliste& teams) {
     bool notstart = false;
     const TWKZeit zeit = zeiten.CalcGesamtzeit(MaxLegs, notstart, SSMMSS);
-    const bool isRanked = zeit.ncKen == 0 && zeit.Wert <= Zeit::Max &&
-                          !teilnDB.FieldByName(Teiln::AKKen).Value().toBool();
-    // Code 1 comes after every regular result.
-    const int nc = !isRanked ? NotRanked : notstart && notstartAmEnde ? 1 : 0;
-    teams.AddObject(teilnDB.FieldByName(Teiln::IdNr).AsInteger(), zeit.Wert, nc);
-}
-
-void AddPlaetze(TWKZeitListe& teams, std::vector<TPlatz>& plaetze) {
-    teams.SortList();
-    int count = 0;
-    int place = 0;
-    int former = 0;
-    for (const TWKZeitItem& team : teams) {
-        if (team.ncKen == NotRanked) {
-            plaetze.push_back({team.IdNr, 0});
-            continue;
-        }
-        if (++count == 1 || team.Wert != former) place = count;
-        former = team.Wert;
-        plaetze.push_back({team.IdNr, place});
-    }
+    teams.Add(teilnDB.FieldByName(Teiln::IdNr).AsInteger(), zeit,
+              teilnDB.FieldByName(Teiln::AKKen).Value().toBool(), notstart && notstartAmEnde);
 }
 
 // Only what has changed: windows rank on every tick of their timer.
@@ -76,6 +54,29 @@ void WritePlaetze(const std::vector<TPlatz>& plaetze, TDataSet& platzMemDB) {
 
 } // namespace
 
+void TRangliste::Add(int idNr, const TWKZeit& zeit, bool isAK, bool afterTheOthers) {
+    const bool isRanked = zeit.ncKen == 0 && zeit.Wert <= Zeit::Max && !isAK;
+    // Code 1 comes after every regular result.
+    zeiten_.AddObject(idNr, zeit.Wert, !isRanked ? NotRanked : afterTheOthers ? 1 : 0);
+}
+
+std::vector<TPlatz> TRangliste::Plaetze() {
+    zeiten_.SortList();
+    std::vector<TPlatz> plaetze;
+    int place = 0;
+    for (int i = 0; i < zeiten_.Count(); ++i) {
+        const TWKZeitItem& item = zeiten_[i];
+        if (item.ncKen == NotRanked) {
+            plaetze.push_back({item.IdNr, 0, Zeit::Keine});
+            continue;
+        }
+        if (i == 0 || item.Wert != zeiten_[i - 1].Wert) place = i + 1;
+        const int diff = item.Wert - zeiten_[0].Wert;
+        plaetze.push_back({item.IdNr, place, diff < 0 ? Zeit::Keine : diff});
+    }
+    return plaetze;
+}
+
 void RechneErgebnisse(TDataSet& katDB, TDataSet& teilnDB, TDataSet& platzMemDB,
                       bool notstartAmEnde) {
     std::vector<TPlatz> plaetze;
@@ -94,12 +95,12 @@ void RechneErgebnisse(TDataSet& katDB, TDataSet& teilnDB, TDataSet& platzMemDB,
         const TField& katNr = katDB.FieldByName(Kat::KatNr);
         for (katDB.First(); !katDB.Eof(); katDB.Next()) {
             const QVariant kat = katNr.Value();
-            TWKZeitListe teams;
+            TRangliste teams;
             teilnDB.FindNearest({kat});
             for (; !teilnDB.Eof() && teilnKatNr.Value() == kat; teilnDB.Next()) {
                 AddTeam(zeiten, teilnDB, notstartAmEnde, teams);
             }
-            AddPlaetze(teams, plaetze);
+            std::ranges::copy(teams.Plaetze(), std::back_inserter(plaetze));
         }
     }
     const TControlsGuard quiet(platzMemDB);

@@ -5,6 +5,7 @@
 #include "data/schema/TableLayout.h"
 
 constexpr int BckClubNr = 1000000;  // the club of additional chips; ordinary clubs stay below
+constexpr int VakantClubNr = 0;     // the club of vacant start places
 constexpr int ReserveKatNr = 11000; // the class of reserve and additional-chip teams
 
 // --- Competition and archive alike ---

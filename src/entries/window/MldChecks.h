@@ -8,13 +8,12 @@
 // nobody may change it, and that team keeps its number and can't be deleted.
 #pragma once
 
+#include "data/schema/OLTables.h"
 #include "data/schema/QVTables.h"
 #include "framework/work/EingabeCheck.h"
 #include "tables/engine/KarteiTable.h"
 
 #include <array>
-
-constexpr int VakantClubNr = 0;
 
 // What a record was before it was edited: -1 in a new one, and for what was empty.
 struct TTeilnAlt {

@@ -226,6 +226,10 @@ void TZNReportGrid::FocusView() {
     view_->setFocus();
 }
 
+QScrollBar& TZNReportGrid::VerticalScrollBar() const {
+    return *view_->verticalScrollBar();
+}
+
 void TZNReportGrid::PaintEvent(QPaintEvent*) {
     QPainter canvas(this);
     canvas.fillRect(rect(), Qt::white);

@@ -5,6 +5,7 @@
 #include "framework/controls/forms/GuardedWidget.h"
 #include "reports/model/ReportPreview.h"
 
+class QScrollBar;
 class TZNLabel;
 
 class TZNReportGrid : public TGuarded<QWidget>, public IReportPreview {
@@ -14,7 +15,8 @@ public:
     TZNLabel* fld_Text; // what stands there instead of the lines
     void SetTextStyle(const QColor& color, bool italic);
 
-    void FocusView(); // arrows and page keys scroll it then
+    void FocusView();                      // arrows and page keys scroll it then
+    QScrollBar& VerticalScrollBar() const; // counts pixels; a new report begins at the top
 
     void SetReportWriter(TZNReportWriter* writer) override;
     void BeginUpdate(bool isLogWindow) override;
