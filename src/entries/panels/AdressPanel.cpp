@@ -1,9 +1,11 @@
 #include "entries/panels/AdressPanel.h"
 
+#include "base/Abort.h"
+#include "data/rules/TableChanges.h"
 #include "data/schema/FieldNames.h"
-#include "entries/panels/StoreDetails.h"
 #include "entries/rules/ClubDetails.h"
 #include "framework/basics/DatasetTexts.h"
+#include "framework/tabledb/DBErrors.h"
 
 constexpr int LeastWidth = 260;
 
@@ -36,7 +38,7 @@ void TAdressPanel::Fill() {
     if (!Link().IsNull() && adressDB_.Locate(Adress::IdNr, Link().Value())) felder_.Show(adressDB_);
 }
 
-void TAdressPanel::Save() {
+void TAdressPanel::Write(TOwnTable& adressDB) {
     if (isHidden()) return;
     TFeldTexte texts = felder_.Texts();
     if (IsLeer(texts)) {
@@ -47,10 +49,31 @@ void TAdressPanel::Save() {
             texts[field] = {Record().FieldByName(field).AsString(), {}};
         }
     }
-    TOwnTable adressDB(adressDB_);
-    QVariant idNr;
-    StoreDetails(&Form, {&adressDB}, [&] { idNr = SaveAdresse(adressDB, Link().Value(), texts); });
-    adressDB_.Refresh();
+    const QVariant idNr = SaveAdresse(adressDB, Link().Value(), texts);
     if (idNr != Link().Value()) Link().SetValue(idNr);
+}
+
+void TAdressPanel::SaveWith(TOwnTable& adressDB, const std::function<void()>& store) {
+    const QVariant link = Link().Value();
+    try {
+        Write(adressDB);
+        store();
+    } catch (...) {
+        if (link != Link().Value()) Link().SetValue(link);
+        throw;
+    }
+    TryChanges(adressDB_, [this] { adressDB_.Refresh(); }); // all is stored in any case
     Saved();
+}
+
+void TAdressPanel::Save() {
+    if (isHidden()) return;
+    TOwnTable adressDB(adressDB_);
+    try {
+        TTableTransaction transaction({&adressDB});
+        SaveWith(adressDB, [&] { transaction.Commit(); });
+    } catch (const EDatabaseError& error) {
+        ShowDatabaseError(&Form, error, adressDB.TableName());
+        Abort();
+    }
 }

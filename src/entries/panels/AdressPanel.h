@@ -3,12 +3,17 @@
 
 #include "framework/work/DetailPanel.h"
 
+class TOwnTable;
+
 class TAdressPanel : public TDetailPanel {
 public:
     // The window's own dataset, to look up in; it is moved and refreshed.
     TAdressPanel(TBaseWorkForm& form, TKarteiTable& adressDB);
 
     void Save() override; // before the runner is stored; also when only his name has changed
+    // The same in the runner's own transaction, through a dataset of it: store writes the runner
+    // and commits. What fails is raised, and the runner's link is as it was.
+    void SaveWith(TOwnTable& adressDB, const std::function<void()>& store);
 
     TZNGraphicButton* btn_CloseAdresse; // the window handles and enables it
     // Somebody else has the same address: emptying the panel then only takes it from this runner.
@@ -16,6 +21,7 @@ public:
 
 private:
     void Fill() override;
+    void Write(TOwnTable& adressDB);
 
     TKarteiTable& adressDB_;
     TPanelFelder felder_;

@@ -17,7 +17,6 @@ TQVRptMldTeilnStAdressenForm::TQVRptMldTeilnStAdressenForm(QWidget* owner)
     Records(TeilnStDB, TeilnSt::IdNr);
     Join(AdressDB, Adress::IdNr, KeyIn(TeilnStDB, TeilnSt::AdressIdNr));
     Join(TeilnDB, Teiln::IdNr, KeyIn(TeilnStDB, TeilnSt::StIdNr));
-    Join(ClubDB, Club::ClubNr, KeyIn(TeilnDB, Teiln::ClubNr));
 
     const TListKey katNr = KeyIn(TeilnDB, Teiln::KatNr);
     Fields({
@@ -27,7 +26,7 @@ TQVRptMldTeilnStAdressenForm::TQVRptMldTeilnStAdressenForm(QWidget* owner)
         {Feld::StBez, Text(TeilnDB, Teiln::StBez)},
         {Feld::LNr, Leg(TeilnStDB)},
         AdressFelder(AdressDB, KeyIn(AdressDB, Adress::IdNr)),
-        ClubFelder(ClubDB, KeyIn(ClubDB, Club::ClubNr)),
+        ClubFelder(ClubDB, KeyIn(TeilnDB, Teiln::ClubNr)),
     });
     // Labels are addressed to the name in the address, the list tells who runs.
     Line(1).Add({
@@ -72,7 +71,6 @@ void TQVRptMldTeilnStAdressenForm::DeclareAuswahl() {
     ShowAsLeg(TeilnSt::LNr);
 }
 
-// Also those whose club is missing.
 void TQVRptMldTeilnStAdressenForm::AppendAuswahlRows() {
     for (TeilnStDB.First(); !TeilnStDB.Eof(); TeilnStDB.Next()) {
         const int adressIdNr = TeilnStDB.FieldByName(TeilnSt::AdressIdNr).AsInteger();

@@ -1,8 +1,8 @@
 // The runners below the teams. LaeuferCheck.h has the rules.
 #include "base/Abort.h"
+#include "data/rules/TableChanges.h"
 #include "data/rules/XtraLNr.h"
 #include "data/schema/FieldNames.h"
-#include "entries/panels/StoreDetails.h"
 #include "entries/window/QVMldTeilnehmer.h"
 #include "framework/basics/ZNML.h"
 #include "framework/controls/AddControls.h"
@@ -176,6 +176,7 @@ void TQVMldTeilnehmerForm::ConnectTeilnSt() {
     TeilnStDB.AfterCancel = [=](TDataSet&) { leaveTeam(); };
     TeilnStDB.OnPostError = HandlePostError;
     TeilnStDB.BeforePost = [this](TDataSet&) { TeilnStBeforePost(); };
+    TeilnStDB.OnStore = [this](const std::function<void()>& store) { StoreTeilnSt(store); };
     TeilnStDB.AfterPost = [this](TDataSet&) { TeilnStAfterPost(); };
 }
 
@@ -202,11 +203,17 @@ void TQVMldTeilnehmerForm::TeilnStBeforePost() {
         TSpaltenCheck check(*this, *tvWorkGridDB);
         CheckZusatzTeam(check, WorkDB, alt);
     }
-    if (kartenFolge_ != kfBleibt) {
-        TOwnTable cards(ChipDB);
-        StoreDetails(this, {&cards}, [&] { SaveKarte(kartenFolge_, TeilnStDB, cards); });
-    }
-    spAdresse->Save();
+}
+
+// The runner, his read card and his address: all of them or none.
+void TQVMldTeilnehmerForm::StoreTeilnSt(const std::function<void()>& store) {
+    TOwnTable runners(TeilnStDB), cards(ChipDB), addresses(AdressDB);
+    TTableTransaction transaction({&runners, &cards, &addresses});
+    SaveKarte(kartenFolge_, TeilnStDB, cards);
+    spAdresse->SaveWith(addresses, [&] {
+        store();
+        transaction.Commit();
+    });
 }
 
 // Who goes to another runner has saved without pressing Save.

@@ -218,6 +218,7 @@ protected:
     void FocusAfterCheck() override;
     void TeilnStKeyDown(QKeyEvent* e, bool& handled);
     void TeilnStBeforePost();
+    void StoreTeilnSt(const std::function<void()>& store);
     void TeilnStAfterPost();
     void RestoreTeilnStLayout();
 

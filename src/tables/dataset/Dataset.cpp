@@ -294,13 +294,14 @@ void TDataSet::PostRecord() {
         Fire(BeforePost);
         if (!IsEditing()) return;
         recNo = store_->RecNo(*active_.Stored);
-        Attempt(OnPostError, [this, isNew] {
+        const auto store = [this, isNew] {
             if (isNew) {
                 store_->AppendRecord(*active_.Stored);
             } else {
                 store_->ModifyRecord(*active_.Stored);
             }
-        });
+        };
+        Attempt(OnPostError, [&] { OnStore ? OnStore(store) : store(); });
     }
     modified_ = false;
     state_ = dsBrowse;

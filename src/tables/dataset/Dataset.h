@@ -180,6 +180,9 @@ public:
     TEvent OnNewRecord; // sets the values a new record starts with; they don't count as a change
     TEvent BeforeEdit, AfterEdit;
     TEvent BeforePost, AfterPost;
+    // Between the two, for what is stored in one transaction with the record: it has to call store.
+    // What it raises is an error of the post.
+    std::function<void(const std::function<void()>& store)> OnStore;
     TEvent BeforeCancel, AfterCancel;
     TEvent BeforeDelete, AfterDelete;
     TEvent BeforeScroll, AfterScroll;

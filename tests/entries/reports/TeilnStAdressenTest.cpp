@@ -52,13 +52,16 @@ TEST_F(ReportTeilnStAdressen, ListsRunnersWithAnAddress) {
     EXPECT_THAT(lines[3], ElementsAre("", "???"));
 }
 
-// A team of a club that has been deleted: the list leaves it out instead of failing.
-TEST_F(ReportTeilnStAdressen, LeavesOutWhatIsIncomplete) {
+TEST_F(ReportTeilnStAdressen, RunnersOfTeamsWithoutAClubAreListed) {
     const int meier = AddRunner("Meier", 1, "Meier");
-    WK.Set("Teiln", Team, {{"ClubNr", 99}, {"KatNr", 99}});
+    const int deleted = WK.Add("Teiln", {{"ClubNr", 99}, {"KatNr", 99}});
+    WK.Set("TeilnSt", AddRunner("Huber", 1, "Huber"), {{"StIdNr", deleted}});
+    WK.Set("Teiln", Team, {{"ClubNr", {}}});
     Open<TQVRptMldTeilnStAdressenForm>();
     EXPECT_EQ(Row(0)[3], "???");
     EXPECT_EQ(Row(0)[6], "???");
-    EXPECT_THAT(Lines({144}), ElementsAre());
-    EXPECT_THAT(Label(meier), ElementsAre());
+    EXPECT_THAT(Lines({144, 2}), ElementsAre("Huber|", "Meier|"));
+    EXPECT_THAT(Label(meier), IsSupersetOf({"144=Meier"}));
+    const auto lines = Export({meier});
+    EXPECT_EQ(lines[1].size(), lines[0].size());
 }
