@@ -72,9 +72,28 @@ void RefreshName(const std::string& path) {
     AskServer(AT_FDCWD, path, AT_SYMLINK_NOFOLLOW, info);
 }
 
-// What every opening of that file needs.
-int OpenFlags(const std::string& path) {
-    return O_CLOEXEC | (SysIsOnNetwork(FolderOf(path)) ? O_DIRECT : 0);
+enum TProtocol { Local, NFS, SMB };
+
+TProtocol ProtocolOf(const std::string& folder) {
+    struct statfs info;
+    // One that doesn't answer must not pass for a local one: it may be back in a moment.
+    if (statfs(folder.c_str(), &info) != 0)
+        return SysErrorToEngineError(errno) == KARTEI_OSUNKNOWN ? SMB : Local;
+    const auto type = static_cast<std::uint32_t>(info.f_type);
+    if (type == CIFS_SUPER_MAGIC || type == SMB2_SUPER_MAGIC) return SMB;
+    return type == NFS_SUPER_MAGIC ? NFS : Local;
+}
+
+// The SMB client gives an opening the server's handle of the latest one on this PC, when their
+// flags are alike. The two would have their locks in common: closing one takes the other's away,
+// and those of a killed program stay. So an opening with other flags goes before.
+TOpenedFile OpenOwnHandle(const std::string& path, int flags) {
+    const TProtocol protocol = ProtocolOf(FolderOf(path));
+    flags |= O_CLOEXEC;
+    const bool needsOther = protocol == SMB && !(flags & O_EXCL);
+    const TOpenedFile other(needsOther ? open(path.c_str(), flags) : -1);
+    if (needsOther && !other) return TOpenedFile();
+    return TOpenedFile(open(path.c_str(), flags | (protocol == Local ? 0 : O_DIRECT), 0666));
 }
 
 bool SetLock(int file, short type, std::int64_t offset, std::int64_t length) {
@@ -128,9 +147,8 @@ bool IsPlainFile(int file) {
 
 // An existing file, with its open byte locked.
 TOpenedFile Open(const std::string& path, int access, bool exclusive) {
-    const int flags = access | OpenFlags(path);
     for (int attempt = 1;; ++attempt) {
-        TOpenedFile file(open(path.c_str(), flags));
+        TOpenedFile file = OpenOwnHandle(path, access);
         if (!file || !IsPlainFile(file.Get()) || !LockOpenByte(file.Get(), exclusive)) {
             if (errno != ESTALE || attempt == MaxAttempts) return TOpenedFile();
             RefreshName(path); // another PC has deleted what it led to
@@ -173,7 +191,7 @@ bool Move(const std::string& path, const std::string& newPath, TFallback fallbac
 TOpenedFile CreateNew(const std::string& path) {
     const std::string newPath = path + ".~" + UniqueNumber();
     {
-        TOpenedFile file(open(newPath.c_str(), O_RDWR | O_CREAT | O_EXCL | OpenFlags(path), 0666));
+        TOpenedFile file = OpenOwnHandle(newPath, O_RDWR | O_CREAT | O_EXCL);
         if (file && LockOpenByte(file.Get(), true) && Move(newPath, path, SecondName)) return file;
     } // where an open file can't be renamed it can't be deleted either
     const int error = errno;
@@ -363,12 +381,7 @@ bool SysFlushFolder(const std::string& folder) {
 }
 
 bool SysIsOnNetwork(const std::string& folder) {
-    struct statfs info;
-    // One that doesn't answer must not pass for a local one: it may be back in a moment.
-    if (statfs(FindPath(folder).c_str(), &info) != 0)
-        return SysErrorToEngineError(errno) == KARTEI_OSUNKNOWN;
-    const auto type = static_cast<std::uint32_t>(info.f_type);
-    return type == NFS_SUPER_MAGIC || type == CIFS_SUPER_MAGIC || type == SMB2_SUPER_MAGIC;
+    return ProtocolOf(FindPath(folder)) != Local;
 }
 
 void SysTakeRights(const std::string& name, const std::vector<std::string>& models, bool keepOwn) {

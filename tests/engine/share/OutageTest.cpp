@@ -55,6 +55,25 @@ TEST_F(Outage, GivesAnErrorAndThenItWorksAgain) {
     EXPECT_GT(first, 20);
 }
 
+TEST_F(Outage, FailedCreationLeavesNoFile) {
+    const std::vector<std::string> names = FileNamesOfFolder(Folder / "");
+    int failing = 1;
+    for (;; failing++) {
+        int calls = 0;
+        const TFileCalls share(
+            [&](const TFileCall&) {
+                return ++calls == failing ? TFileCalls::Fail : TFileCalls::Pass;
+            },
+            TFileCalls::WithReadsAndLocks);
+        const int error = EngineErrorOf([&] { User.Create("Neu", 0); });
+        const bool isReached = std::exchange(calls, failing) >= failing;
+        if (error == 0) User.Closed("Neu").DeleteTable();
+        ASSERT_EQ(FileNamesOfFolder(Folder / ""), names) << failing;
+        if (!isReached) break;
+    }
+    EXPECT_GT(failing, 20);
+}
+
 // The connection comes back without an error, but meanwhile its locks were gone, and another PC has
 // taken the first half of the write back.
 TEST_F(Outage, SecondHalfOfAWriteDoesNotStayAlone) {

@@ -53,6 +53,14 @@ TEST_P(TwoPCs, RecordLocksHold) {
     EXPECT_EQ(One.NameOf("Teiln", 1), "Zell");
 }
 
+TEST_P(TwoPCs, LocksOutlastAnotherUserOfTheSamePC) {
+    One.Open("Teiln").LockTable();
+    TUser(One.Database().Directory()).Open("Teiln");
+    EXPECT_FALSE(SysDeleteFile(One.Database().Directory() + "Teiln.dat"));
+    EXPECT_EQ(EngineErrorOf([&] { Other.Put("Teiln", 1, "Zell", 1); }), KARTEI_RECLOCKFAILED);
+    EXPECT_EQ(EngineErrorOf([&] { Other.Closed("Teiln").DeleteTable(); }), KARTEI_OSEACCES);
+}
+
 TEST_P(TwoPCs, OpenTableIsLeftAlone) {
     One.Open("Teiln");
     EXPECT_EQ(EngineErrorOf([&] { Other.Open("Teiln", true); }), KARTEI_OSEACCES);
