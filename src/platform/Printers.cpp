@@ -4,6 +4,7 @@
 
 #include <QCoreApplication>
 #include <QFileDialog>
+#include <QLibrary>
 #include <QPageSetupDialog>
 #include <QPageSize>
 #include <QPainter>
@@ -139,6 +140,15 @@ bool PaintPages(int pageCount, const std::function<void(QPainter&, int)>& paint)
     return painter.end() && printer->printerState() != QPrinter::Error;
 }
 
+// Qt hands the job to CUPS and drops the answer, but the library still has it for this thread.
+bool WasJobRefused() {
+    constexpr int LibraryVersion = 2, FirstIppError = 0x400;
+    using TLastError = int (*)();
+    static const auto lastError =
+        reinterpret_cast<TLastError>(QLibrary::resolve("cups", LibraryVersion, "cupsLastError"));
+    return lastError && lastError() >= FirstIppError;
+}
+
 // Qt writes over the old file and says nothing of a full disk, so it gets one of its own.
 void PaintFile(int pageCount, const std::function<void(QPainter&, int)>& paint) {
     const QString file = printer->outputFileName();
@@ -244,7 +254,8 @@ bool RunPrintJob(QWidget* owner, const QString& title, int pageCount,
     if (!PreparePrintJob(owner, title)) return false;
     if (IsPdfPrinter()) {
         PaintFile(pageCount, paint);
-    } else if (QPrinterInfo::printerInfo(printerName).isNull() || !PaintPages(pageCount, paint)) {
+    } else if (QPrinterInfo::printerInfo(printerName).isNull() || !PaintPages(pageCount, paint) ||
+               WasJobRefused()) {
         throw EPrinterError(printerName.toStdString());
     }
     return true;
