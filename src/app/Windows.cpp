@@ -9,6 +9,9 @@
 #include "entries/reports/QVRptMldTeilnStAdressen.h"
 #include "entries/window/OLMldStgCfg.h"
 #include "entries/window/QVMldTeilnehmer.h"
+#include "finish/timing/window/QVZielZeitnahmeDaze.h"
+#include "finish/timing/window/QVZielZeitnahmePCUhr.h"
+#include "finish/timing/window/QVZielZeitnahmeSI.h"
 #include "framework/dialogs/ZNMLOverrideDlg.h"
 #include "framework/work/WindowRegistry.h"
 #include "reports/output/WebDispatch.h"
@@ -38,6 +41,10 @@ void RegisterWindows() {
     WINDOW(TOLCfgFormatForm);
     WINDOW(TOLInfoForm);
 
+
+    WINDOW(TQVZielZeitnahmePCUhrForm);
+    WINDOW(TQVZielZeitnahmeSIForm);
+    WINDOW(TQVZielZeitnahmeDazeForm);
 
     InstallChipSettings();
     WINDOW(TQVSICfgForm);

@@ -1,5 +1,15 @@
 #include "SpecialWindows.h"
 
+#include "support/chips/SimPort.h"
+
+// Whatever this PC has: a simulated port hides those of the system, and is gone again.
+static void WithoutPorts(ProgramTest&) {
+    const TSimPort port("ttyNone");
+}
+
+static const TExpectedBox NoDevice{"Kein Geraet angeschlossen"};
+static const TExpectedBox EndTiming{"Wollen Sie wirklich die Zeitnahme beenden?", "btn_Yes"};
+
 // The chip system, the archive and the link to a web service that a menu entry asks for are
 // provided without a line here.
 static const TSpecialWindow SpecialWindows[]{
@@ -16,6 +26,13 @@ static const TSpecialWindow SpecialWindows[]{
     {.Window = "TQVSpMonOnlineClientDazeForm",
      .Entry = "miSpMonOnlineClient",
      .Prepare = [](ProgramTest& program) { program.UseDaze(); }},
+    {.Window = "TQVZielZeitnahmePCUhrForm",
+     .Prepare = WithoutPorts,
+     .Boxes = {NoDevice, EndTiming}},
+    {.Window = "TQVZielZeitnahmeSIForm", .Prepare = WithoutPorts, .Boxes = {NoDevice, EndTiming}},
+    {.Window = "TQVZielZeitnahmeDazeForm",
+     .Prepare = WithoutPorts,
+     .Boxes = {NoDevice, {"Kein Zeitnahme-Geraet angeschlossen"}, EndTiming}},
     {.Window = "TQVRptArchivClubKopierenForm",
      .Boxes = {{"Die Vereine im aktuellen Wettkampf werden jetzt ueberschrieben.", "btn_Yes"}}},
 };

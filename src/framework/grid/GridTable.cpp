@@ -164,6 +164,7 @@ void TGridTable::ShowRow(int row) {
 }
 
 void TGridTable::ShowColumn(const TZNGridColumn& column) {
+    if (!isVisible()) return; // it hasn't got its width yet
     const QRect cell = CellRect(TopRow(), column);
     QScrollBar* bar = horizontalScrollBar();
     if (cell.left() < 0 || cell.width() > viewport()->width()) {

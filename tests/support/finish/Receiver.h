@@ -1,20 +1,10 @@
 // The other PC to which records are sent, on the loopback address.
 #pragma once
 
-#include <QCoreApplication>
-#include <QDeadlineTimer>
+#include "support/chips/Devices.h"
+
 #include <QTcpServer>
 #include <QTcpSocket>
-#include <QThread>
-
-// Lets events through until it is so; false when that takes far too long.
-inline bool Eventually(const std::function<bool()>& isSo) {
-    for (const QDeadlineTimer end(30'000); !isSo(); QThread::msleep(1)) {
-        if (end.hasExpired()) return false;
-        QCoreApplication::processEvents();
-    }
-    return true;
-}
 
 class TTestReceiver {
 public:

@@ -1,0 +1,26 @@
+// The pictures of the buttons in the windows of the time taking and the transfer.
+#pragma once
+
+#include "framework/controls/AddControls.h"
+
+// Their numbers in imlWorkZiel.
+enum class TZielImage {
+    First = 20,
+    Last,
+    ShiftUp,
+    ShiftDown,
+    SwapUp,
+    SwapDown,
+    Cancel,
+    Duplicate,
+    Delete,
+    Refresh,
+    Connect,
+    Disconnect,
+    Send,
+    Close,
+};
+
+inline TControlImage ZielImage(TZielImage image) {
+    return {ImageModul().imlWorkZiel, static_cast<int>(image)};
+}

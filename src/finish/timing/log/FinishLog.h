@@ -1,0 +1,139 @@
+// The finish log of a competition, and what its rows do to the teams.
+//
+//     TFinishLog log(*AktWK());
+//     log.Reload();
+//     log.AppendFinishLog({.Zeit = zeit, .Flags = LogFlag::PCUhr, .StartNr = 12, .LNr = 1});
+//
+// What always holds:
+// - A new time or punch is on the disk before its team is touched. When that call raises, it isn't
+//   stored; when only the team can't be written, the row keeps its start number and IsApplied is
+//   false.
+// - A correction is stored with the finishes it changes, whole or not at all. In the emergency mode
+//   it is stored also when the teams can't be reached.
+// - No result code is ever changed, and of several rows of a runner the one applied last counts.
+// - Nothing is shown or asked, and no events are let through. After a failure the tables are opened
+//   anew with the next call.
+//
+// It keeps a copy of the rows. Those that other PCs append come with the next call that writes,
+// what they change with Reload.
+#pragma once
+
+#include "finish/timing/log/LogTeams.h"
+#include "framework/controls/forms/Event.h"
+
+#include <map>
+
+struct TTakenTime {
+    int Zeit = Zeit::Keine;
+    int Flags = 0; // where it comes from: LogFlag
+    int StartNr = -1;
+    int LNr = -1;
+    QDateTime Lesezeit = QDateTime::currentDateTime();
+};
+
+struct TFinishPunch {
+    int ChipNr = -1;
+    int CodeNr = -1;
+    int CodeTag = -1;
+    int CodeZeit = Zeit::Keine; // time of day
+    bool IsDazetag = false;     // ChipNr may be a runner's Num2
+};
+
+class TFinishLog {
+public:
+    explicit TFinishLog(TQVWKDaten& wk);
+
+    TLogTeams Teams;
+
+    // A row is new or changed, or its team has other times. Not during Reload.
+    TEvent<const TLogRow&> OnRow;
+    TEvent<int /*idNr*/> OnRowDeleted;
+
+    // --- Reading ---
+
+    void Open(); // the log and the teams
+    void Close() noexcept;
+    void ReloadRow(int idNr); // with its team
+    void Reload();            // the rows; the teams too if they can be reached
+    const std::map<int, TLogRow>& Rows() const { return rows_; } // by IdNr
+    const TLogRow* Row(int idNr) const;
+    // Reads the team again. Empty when the tables can't be reached and it wasn't known before.
+    std::optional<bool> HasTeam(int startNr);
+    bool HasTime(int startNr, int lNr) const;
+
+    int LegFinish(const TLogRow& row) const; // that its runner has
+    bool MatchesLegFinish(const TLogRow& row) const;
+    bool IsSendable(const TLogRow& row) const;
+    QString FehlerText(const TLogRow& row) const;
+
+    // --- New times and punches ---
+
+    struct TStored {
+        int IdNr = -1;         // of its row; -1 for what is no time
+        bool IsTime = false;   // a new one, and no punch
+        bool IsApplied = true; // false: the team couldn't be written
+        bool IsToSend = false; // the receiver PC has to hear of it
+    };
+    TStored AppendFinishLog(const TTakenTime& time);
+    // The punch goes to the row of its runner, else to the oldest time behind the last assigned
+    // row, else into a row of its own.
+    TStored MergeChipPunch(const TFinishPunch& punch);
+
+    // --- Corrections. False, and nothing has changed, when a row is gone or doesn't allow it ---
+
+    // Without a start number it is nobody's. See TLogTeams::ApplyLegResult for isChosen.
+    bool Assign(int idNr, int startNr, int lNr, bool isChosen = false);
+    bool CancelAssignment(int idNr); // of a time; its punch goes too
+    // To a row that is nobody's. A row without a time goes.
+    bool Shift(int fromIdNr, int toIdNr);
+    bool Swap(int idNr1, int idNr2);
+    bool Delete(int idNr); // not a time that is somebody's
+    static bool CanDelete(const TLogRow& row) { return !row.HasZeit() || !row.IsAssigned(); }
+
+    void SetSent(int idNr, bool sent) noexcept;
+    std::vector<TXtraCandidate> XtraCandidates(int startNr, int leg);
+
+    // --- The emergency mode: the log is one on this PC, for good. Reload afterwards ---
+
+    void StartNotfallModus();
+    bool IsNotfallModus() const { return isNotfall_; }
+    QString FileName() const;
+    // The first rows are from before the day of the competition.
+    bool HasFormerTimes();
+    void DeleteFormerTimes();
+
+private:
+    struct TChange {
+        TLogRow Before;
+        std::optional<TLogRow> After; // none: it is deleted
+        bool IsChosen = false;
+    };
+    using TChanges = std::vector<TChange>;
+
+    // FinishLog.cpp
+    void WithLog(const std::function<void()>& work);
+    void InTransaction(const std::function<void()>& work);
+    bool TryTeams(const std::function<void()>& work) noexcept;
+    std::optional<TLogRow> ReadRow(int idNr);
+    void WriteRow(const TLogRow& row);
+    void AppendRow(TLogRow& row, const QDateTime& lesezeit);
+    void Remember(const TLogRow& row);
+    void CatchUp();
+    TStored ApplyNewRow(const TLogRow& row);
+    bool IsFormerTime() const;
+
+    // FinishLogCorrections.cpp
+    bool Change(const std::function<TChanges()>& plan);
+    void ChangeResults(TChanges& changes);
+    void RecheckTeamRows(int startNr) noexcept;
+
+    // FinishLogPunches.cpp
+    std::optional<int> FindRowOfPunch(const TFinishPunch& punch,
+                                      const std::optional<TChipOwners>& owners, int& lNr) const;
+    std::optional<TLogRow> FindFreeTime();
+
+    TQVWKDaten& wk_;
+    TKarteiTable logDB_;
+    std::map<int, TLogRow> rows_;
+    bool isNotfall_ = false;
+};

@@ -1,0 +1,164 @@
+// How rows change, and the teams' finishes with them.
+#include "data/rules/TableChanges.h"
+#include "finish/timing/log/FinishLog.h"
+#include "framework/controls/forms/Guard.h"
+
+#include <set>
+
+// --- The one way ---
+
+// First all old finishes go, then the new ones come: in a swap each row has the other's runner.
+void TFinishLog::ChangeResults(TChanges& changes) {
+    for (const auto& [before, after, isChosen] : changes) {
+        const bool stays = after && after->StartNr == before.StartNr && after->LNr == before.LNr;
+        if (!stays) Teams.ClearLegResult(before);
+    }
+    for (TChange& change : changes) {
+        if (change.After) Teams.ApplyLegResult(*change.After, change.IsChosen);
+    }
+}
+
+// The plan reads the rows as they are stored, while nobody else can change them.
+bool TFinishLog::Change(const std::function<TChanges()>& plan) {
+    TChanges changes;
+    const auto writeRows = [&] {
+        for (const TChange& change : changes) {
+            if (change.After) {
+                WriteRow(*change.After);
+            } else if (logDB_.Locate(FinishLog::IdNr, change.Before.IdNr)) {
+                logDB_.Delete();
+            }
+        }
+    };
+    const auto withTeams = [this](std::vector<TOwnTable*> tables, const auto& work) {
+        TOwnTable teams(Teams.Teams()), runners(Teams.Runners());
+        tables.insert(tables.end(), {&teams, &runners});
+        TTableTransaction transaction(tables);
+        Teams.Open();
+        work();
+        transaction.Commit();
+    };
+    if (isNotfall_) {
+        InTransaction([&] {
+            changes = plan();
+            TChanges applied = changes;
+            if (TryTeams([&] { withTeams({}, [&] { ChangeResults(applied); }); })) {
+                changes = applied;
+            }
+            writeRows();
+        });
+    } else {
+        WithLog([&] {
+            TOwnTable log(logDB_);
+            withTeams({&log}, [&] {
+                logDB_.Refresh();
+                changes = plan();
+                ChangeResults(changes);
+                writeRows();
+            });
+        });
+    }
+
+    std::set<int> startNrs;
+    for (const TChange& change : changes) {
+        startNrs.insert(change.Before.StartNr);
+        if (change.After) {
+            startNrs.insert(change.After->StartNr);
+            Remember(*change.After);
+        } else {
+            rows_.erase(change.Before.IdNr);
+            Guarded([&] { OnRowDeleted(change.Before.IdNr); });
+        }
+    }
+    for (const int startNr : startNrs) RecheckTeamRows(startNr);
+    return !changes.empty();
+}
+
+// A new finish is another start for the next leg. No finish is written here.
+void TFinishLog::RecheckTeamRows(int startNr) noexcept {
+    if (startNr <= 0 || !TryTeams([&] { Teams.Read(startNr); })) return;
+    const auto isOutdated = [&](const TLogRow& row) {
+        return row.StartNr == startNr && row.HasZeit() && row.FCode != LogFehler::XtraOpen &&
+               row.FCode != Teams.Check(row);
+    };
+    std::vector<TLogRow> rows;
+    for (const auto& [idNr, row] : rows_) {
+        if (row.StartNr == startNr) rows.push_back(row);
+    }
+    for (const TLogRow& row : rows) {
+        Remember(row);
+        if (!isOutdated(row)) continue;
+        TryChanges(logDB_, [&] {
+            std::optional<TLogRow> stored;
+            InTransaction([&] {
+                stored = ReadRow(row.IdNr);
+                if (!stored || !isOutdated(*stored)) return;
+                stored->FCode = Teams.Check(*stored);
+                WriteRow(*stored);
+            });
+            if (stored) Remember(*stored);
+        });
+    }
+}
+
+// --- What people do ---
+
+static TLogRow Reassigned(TLogRow row, const TLogAssignment& assignment) {
+    row.Assignment() = assignment;
+    row.ChipCnt = (row.ChipCnt | LogFlag::Corrected) & ~LogFlag::Sent;
+    row.FCode = LogFehler::Unchecked;
+    return row;
+}
+
+// Nobody is asked again who of the runners of a leg it was.
+static bool WasChosen(const TLogRow& row) {
+    return row.FCode == LogFehler::None || row.FCode == LogFehler::BeforeStart;
+}
+
+bool TFinishLog::Assign(int idNr, int startNr, int lNr, bool isChosen) {
+    return Change([&]() -> TChanges {
+        const std::optional<TLogRow> row = ReadRow(idNr);
+        if (!row) return {};
+        TLogRow after = Reassigned(*row, *row);
+        after.StartNr = startNr;
+        after.LNr = lNr;
+        after.ChipNr = -1;
+        after.ZTyp = LogTyp::Ziel;
+        return {{*row, after, isChosen}};
+    });
+}
+
+bool TFinishLog::CancelAssignment(int idNr) {
+    return Change([&]() -> TChanges {
+        const std::optional<TLogRow> row = ReadRow(idNr);
+        if (!row || !row->IsAssigned() || !row->HasZeit()) return {};
+        return {{*row, Reassigned(*row, {})}};
+    });
+}
+
+bool TFinishLog::Shift(int fromIdNr, int toIdNr) {
+    return Change([&]() -> TChanges {
+        const std::optional<TLogRow> from = ReadRow(fromIdNr), to = ReadRow(toIdNr);
+        if (!from || !to || !from->IsAssigned() || to->IsAssigned()) return {};
+        std::optional<TLogRow> left;
+        if (from->HasZeit()) left = Reassigned(*from, {});
+        return {{*from, left}, {*to, Reassigned(*to, *from), WasChosen(*from)}};
+    });
+}
+
+bool TFinishLog::Swap(int idNr1, int idNr2) {
+    return Change([&]() -> TChanges {
+        const std::optional<TLogRow> one = ReadRow(idNr1), other = ReadRow(idNr2);
+        if (!one || !other) return {};
+        return {{*one, Reassigned(*one, *other), WasChosen(*other)},
+                {*other, Reassigned(*other, *one), WasChosen(*one)}};
+    });
+}
+
+bool TFinishLog::Delete(int idNr) {
+    return Change([&]() -> TChanges {
+        const std::optional<TLogRow> row = ReadRow(idNr);
+        if (!row || !CanDelete(*row)) return {};
+        return {{*row, std::nullopt}};
+    });
+}

@@ -1,0 +1,63 @@
+// A record of the table FinishLog: a time that was taken at the finish, the finish punch of a card,
+// or both, with the team and leg they belong to.
+#pragma once
+
+#include "framework/basics/WKZeit.h"
+
+#include <optional>
+
+class TDataSet;
+
+// Bits of ChipCnt. A row that has none of the first three was made for a punch.
+namespace LogFlag {
+constexpr int Device = 0x1;
+constexpr int PCUhr = 0x4;
+constexpr int Typed = 0x10;
+constexpr int Merged = 0x80;     // a punch came to the time
+constexpr int Numbered = 0x100;  // the time came with its start number
+constexpr int Corrected = 0x200; // by hand
+constexpr int Sent = 0x400;      // as it is now, to the receiver PC
+} // namespace LogFlag
+
+// FCode; the texts are those of GetZeitnahmeFehlerTextQV.
+namespace LogFehler {
+constexpr int Unchecked = -1;
+constexpr int None = 0;
+constexpr int StartNr = 1;
+constexpr int BeforeStart = 2;
+constexpr int Chip = 4;
+constexpr int Leg = 5;
+constexpr int XtraOpen = 6; // the leg has extra runners, and nobody has said who it was
+} // namespace LogFehler
+
+// ZTyp.
+namespace LogTyp {
+constexpr int Start = 1;
+constexpr int Ziel = 9;
+} // namespace LogTyp
+
+// Who it was: what corrections move from one time to another. Numbers are -1 where there is none.
+struct TLogAssignment {
+    int StartNr = -1;
+    int LNr = -1; // the runner's; 200 while it is open which of the runners of leg 2 it was
+    int ChipNr = -1;
+    int CodeNr = -1;
+    int ChipStempel = Zeit::Keine; // time of day and day as the device gave them
+    std::optional<int> ChipStempelTag = {};
+
+    bool IsAssigned() const { return StartNr > 0 || ChipNr > 0; }
+};
+
+struct TLogRow : TLogAssignment {
+    int IdNr = 0;
+    int Zeit = Zeit::Keine; // as exactly as it was taken
+    int ZTyp = LogTyp::Ziel;
+    int ChipCnt = 0;
+    int FCode = LogFehler::Unchecked;
+
+    bool HasZeit() const { return Zeit < Zeit::Keine; }
+    TLogAssignment& Assignment() { return *this; }
+
+    static TLogRow Of(const TDataSet& finishLogDB); // its active record
+    void Put(TDataSet& finishLogDB) const;          // into the record being edited; all but IdNr
+};

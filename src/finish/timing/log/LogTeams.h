@@ -1,0 +1,96 @@
+// The teams as the finish log needs them: it writes times to them, and shows their names and times.
+//
+// What was read stays known when the tables can't be reached any more. Failures are raised, and no
+// box is shown.
+#pragma once
+
+#include "data/competition/QVWKDaten.h"
+#include "data/schema/FieldNames.h"
+#include "data/schema/QVTables.h"
+#include "finish/timing/log/LogRow.h"
+
+#include <QHash>
+
+class TQVZeiten;
+
+struct TLogTeam {
+    struct TLeg {
+        int Start = Zeit::Keine; // as it counts: of the class, the handover or the mass start
+        int Ziel = Zeit::Keine;
+        bool HasXtras = false;
+    };
+    struct TRunner {
+        QString Name;
+        int Ziel = Zeit::Keine; // the leg's, or an extra runner's own
+    };
+
+    int IdNr = 0;
+    QString Staffel, Kat;
+    QVariantList ExtraFelder; // Num1 to Num3, Text1 to Text3
+    std::array<TLeg, MaxLegs> Legs;
+    QHash<int, TRunner> Runners; // by LNr
+
+    TLeg LegOf(int lNr) const; // of any LNr; empty when there is no such leg
+};
+
+// The runners of one team who have a chip, in the order of their legs.
+struct TChipOwners {
+    int StartNr = -1;
+    int ChipNr = -1; // as they are entered with it
+    std::vector<int> LNrs;
+};
+
+// One of those who may have run a leg that has extra runners.
+struct TXtraCandidate {
+    int LNr;
+    QString Name, Vorname;
+    QVariant ChipNr;
+    int Ziel;
+};
+
+class TLogTeams {
+public:
+    explicit TLogTeams(const TQVWKDaten& wk);
+
+    int NameLayout = 0; // of names that are read from now on
+
+    // --- What is known ---
+
+    const TLogTeam* Find(int startNr) const;
+    // The FCode that a row with a start number and a time deserves.
+    int Check(const TLogRow& row) const;
+
+    // --- With the tables open ---
+
+    void Open(); // open ones are refreshed
+    void Close() noexcept;
+    const TKarteiTable& Teams() const { return teilnDB_; }
+    const TKarteiTable& Runners() const { return teilnStDB_; }
+
+    void ReadAll();
+    void Read(int startNr);
+
+    // The row's time becomes the finish of its runner, whatever he had, unless FCode tells why not;
+    // the row gets that, and his chip number. On a leg with extra runners the leg's own runner gets
+    // it only when he was chosen.
+    void ApplyLegResult(TLogRow& row, bool isChosen = false);
+    // Takes the finish of the row's runner back if it is the row's time.
+    void ClearLegResult(const TLogRow& row);
+
+    // With byDazetag the number may also be a runner's Num2.
+    std::optional<TChipOwners> FindChip(int chipNr, bool byDazetag);
+    // The leg's own runner gets an extra runner's record here, and is offered under its LNr.
+    std::vector<TXtraCandidate> XtraCandidates(int startNr, int leg);
+
+private:
+    std::array<TKarteiTable*, 5> Tables();
+    TLogTeam ReadTeam(TQVZeiten& zeiten);
+    void AddRunner(TLogTeam& team, TDataSet& teilnStDB) const;
+    bool LocateRunner(int lNr); // of the team that teilnDB_ stands on, as the next
+    void ShowRunnersOfTeam();   // in refTeilnStDB_
+    void KeepResultOfLeg();
+
+    const TQVWKDaten& wk_;
+    TKarteiTable teilnDB_, teilnStDB_, refTeilnStDB_, katDB_, clubDB_;
+    QHash<int, TLogTeam> teams_; // by start number
+};

@@ -1,0 +1,84 @@
+#include "finish/timing/window/GeraetGroup.h"
+
+static constexpr int SlowRate = 4800; // of older stations
+static constexpr int FastRate = 38400;
+
+TGeraetGroup::TGeraetGroup(const QString& kind, const QString& caption) : TZNGroupbox(caption) {
+    const auto name = [&](const char* pattern) { return QString(pattern).arg(kind).toLatin1(); };
+    setObjectName(name("gb_%1Device"));
+    fld_Device = AddControl<TZNCombobox>(this, name("fld_%1Device"));
+    fld_Device->OnDropDown = [this] { OnStop(); };
+    fld_Device->OnChange = [this] {
+        if (treiber_) treiber_->UpdateaktDevice(*fld_Device);
+    };
+    fld_UseBaudManuell = AddCheckbox(
+        this, name("fld_%1UseBaudManuell"), "Baudrate manuell",
+        "Stellen Sie hier die Baudrate manuell ein, falls sie nicht automatisch ermittelt werden "
+        "kann.");
+    fld_UseBaudManuell->setChecked(true);
+    fld_UseBaudManuell->OnClick = [this] {
+        OnStop();
+        fld_Baud->setEnabled(fld_UseBaudManuell->isChecked());
+    };
+    fld_Baud = AddControl<TZNCombobox>(this, name("fld_%1Baud"));
+    fld_Baud->setToolTip("Baudrate des Geraets");
+    for (const int rate : BaudRates) fld_Baud->addItem(QString::number(rate), rate);
+    ShowBaud(SlowRate, SlowRate);
+    fld_Baud->OnDropDown = [this] { OnStop(); };
+    btn_Restart = AddPushButton(this, name("btn_%1Restart"), "Starten", "Geraet starten",
+                                [this] { OnRestart(); });
+}
+
+void TGeraetGroup::SetTreiber(TBaseChipTreiber* treiber) {
+    treiber_ = treiber;
+    if (!treiber) return;
+    treiber->OnDeviceArrival = [this](const QString& name) { DevicesChanged(name); };
+    treiber->OnDeviceRemoved = [this](const QString& name) { DevicesChanged(name); };
+}
+
+// --- The rate ---
+
+void TGeraetGroup::ShowBaud(int rate, int otherwise) {
+    const int index = fld_Baud->findData(rate);
+    fld_Baud->setCurrentIndex(index >= 0 ? index : fld_Baud->findData(otherwise));
+}
+
+int TGeraetGroup::Baud() const {
+    return fld_Baud->currentData().toInt();
+}
+
+void TGeraetGroup::ReadBaud() {
+    if (!treiber_) return;
+    const bool isManual = treiber_->aktDeviceBR >= 0;
+    fld_UseBaudManuell->setChecked(isManual);
+    fld_Baud->setEnabled(isManual);
+    ShowBaud(treiber_->aktDeviceBR, isManual ? SlowRate : FastRate);
+}
+
+void TGeraetGroup::WriteBaud() {
+    if (treiber_) treiber_->aktDeviceBR = fld_UseBaudManuell->isChecked() ? Baud() : -1;
+}
+
+// --- The device ---
+
+void TGeraetGroup::FillDeviceList() {
+    if (!treiber_) return fld_Device->clear();
+    treiber_->UpdateDeviceList(*fld_Device, false);
+}
+
+void TGeraetGroup::PreparePort() {
+    WriteBaud();
+    treiber_->InitComPort(fld_Device->currentText());
+    ShowBaud(treiber_->ComPort.BaudRate(), FastRate);
+}
+
+void TGeraetGroup::DevicesChanged(const QString& name) {
+    if (!IsComPortName(name)) return;
+    const QString before = treiber_->aktDeviceName;
+    FillDeviceList();
+    if (before.compare(treiber_->aktDeviceName, Qt::CaseInsensitive) != 0) OnPlugged();
+}
+
+void TGeraetGroup::MouseDoubleClickEvent(QMouseEvent*) {
+    if (treiber_) treiber_->ShowDeviceInfo();
+}

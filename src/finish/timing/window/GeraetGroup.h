@@ -1,0 +1,39 @@
+// The box of a settings panel in which people choose the serial device of a driver and its rate.
+#pragma once
+
+#include "chips/driver/ChipTreiber.h"
+#include "framework/controls/AddControls.h"
+
+class TGeraetGroup : public TZNGroupbox {
+public:
+    // The controls are named after it: "CS" gives gb_CSDevice, fld_CSDevice, btn_CSRestart …
+    TGeraetGroup(const QString& kind, const QString& caption);
+
+    TZNCombobox* fld_Device;
+    TZNCheckbox* fld_UseBaudManuell;
+    TZNCombobox* fld_Baud;
+    TZNButton* btn_Restart;
+
+    TEvent<> OnStop;    // the device or its rate is about to change
+    TEvent<> OnRestart; // by the user
+    TEvent<> OnPlugged; // another device is the driver's, because one came or went
+
+    // It has to outlive the box, or be replaced. Without one nothing here does anything.
+    void SetTreiber(TBaseChipTreiber* treiber);
+
+    void ReadBaud();  // from the driver's settings
+    void WriteBaud(); // into them
+    void FillDeviceList();
+    bool HasDevice() const { return fld_Device->currentIndex() >= 0; }
+    void PreparePort(); // closed, for the chosen device and rate
+
+protected:
+    void MouseDoubleClickEvent(QMouseEvent* e) override;
+
+private:
+    void ShowBaud(int rate, int otherwise);
+    int Baud() const;
+    void DevicesChanged(const QString& name);
+
+    TBaseChipTreiber* treiber_ = nullptr;
+};

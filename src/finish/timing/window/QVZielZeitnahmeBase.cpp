@@ -1,0 +1,303 @@
+// The life of the window, its settings, its status line and the emergency mode.
+#include "finish/timing/window/QVZielZeitnahmeBase.h"
+
+#include "base/Abort.h"
+#include "chips/daze/DazeTreiber.h"
+#include "framework/basics/AllgemeinText.h"
+#include "framework/basics/ZNML.h"
+#include "framework/controls/forms/FormSteps.h"
+#include "framework/controls/forms/ZNMessageDlg.h"
+#include "framework/grid/GridLayout.h"
+#include "framework/tabledb/DBErrors.h"
+#include "platform/Files.h"
+#include "platform/IniFile.h"
+#include "platform/System.h"
+
+static constexpr QSize FirstSize{1340, 680};
+static constexpr int RetryInterval = 2000; // ms
+static constexpr int BlinkInterval = 750;
+
+TQVZielZeitnahmeBaseForm::TQVZielZeitnahmeBaseForm(QWidget* owner, const char* name)
+    : TBaseWorkForm(owner, name), IsDaze(AktWK()->ChipSystem == 0), log_(*AktWK()) {
+    BuildLogGrid();
+    BuildStatusPanel();
+    BuildNotfallPanel();
+    BuildEntryBar();
+    BuildTimeBar();
+    BuildStartNrPanel();
+    BuildXtraPanel();
+    BuildSettings();
+    ConnectLogGrid();
+    retryTimer_.setInterval(RetryInterval);
+    Connect(&retryTimer_, &QTimer::timeout, this, [this] { StoreWaiting(true); });
+    BlinkTimer.setInterval(BlinkInterval);
+    Connect(&BlinkTimer, &QTimer::timeout, this, [this] {
+        QPalette colors = lbl_NotfallModus->palette();
+        const bool isRed = colors.color(QPalette::WindowText) == Qt::red;
+        colors.setColor(QPalette::WindowText, isRed ? Qt::darkGreen : Qt::red);
+        lbl_NotfallModus->setPalette(colors);
+    });
+    resize(FirstSize);
+}
+
+TQVZielZeitnahmeBaseForm::~TQVZielZeitnahmeBaseForm() = default;
+
+// --- Beginning ---
+
+void TQVZielZeitnahmeBaseForm::InitForm() {
+    TBaseWorkForm::InitForm();
+    HelpContext = 5220;
+    gb_Daze->setVisible(IsDaze);
+    SIPanel->setVisible(!IsDaze);
+}
+
+void TQVZielZeitnahmeBaseForm::InitStatusLine() {
+    auto* const separator = new TZNMenuSeparator;
+    WorkStatusLine->InitLayout({stf_Geaendert, sep_Geaendert, stf_Hint, separator, ZnLED, CSLed});
+}
+
+// Later the log opens its tables by itself, whatever has closed them.
+void TQVZielZeitnahmeBaseForm::OpenTables() {
+    if (!Creating) return;
+    try {
+        log_.Open();
+    } catch (const EDatabaseError& error) {
+        ShowDatabaseError(this, error, FinishLog::Table);
+        Abort();
+    }
+}
+
+void TQVZielZeitnahmeBaseForm::AfterCreate() {
+    TBaseWorkForm::AfterCreate();
+    ChipTeilnRpt.emplace(*AktWK());
+    fld_ShowBottomSlider->hide(); // it comes and goes with the choice of a runner
+    HideXtraSelection();
+    ShowCalcZeitFormat();
+    CreateChipDevice();
+    InitZnTreiber();
+}
+
+void TQVZielZeitnahmeBaseForm::AfterShow() {
+    TBaseWorkForm::AfterShow();
+    spWorkLeft->SetIsOpen(true);
+    gb_CSDevice->ReadBaud();
+    gb_CSDevice->FillDeviceList();
+}
+
+void TQVZielZeitnahmeBaseForm::AfterVisible() {
+    TBaseWorkForm::AfterVisible();
+    gridFont_ = tvFinishLog->font();
+    RefreshData();
+    if (fld_FontSize->IntValue() != 100) ApplyZoom();
+    tvFinishLog->FocusRow(tvFinishLog->RowCount() - 1);
+    FocusWorkGrid();
+    ConnectCSDevice();
+    if (ZeitnahmeTreiber) ConnectZnDevice();
+}
+
+// --- Settings ---
+
+void TQVZielZeitnahmeBaseForm::ReadSettings() {
+    TBaseWorkForm::ReadSettings();
+    const IniFile ini(FormIniDateiName);
+    gb_Server->ReadSettings(ini);
+    if (!IsDaze) return;
+    const bool isFixed = ini.ReadBool(objectName(), "DazeUseFixedCode", true);
+    (isFixed ? rb_DazeFest : rb_DazeSamlingsbox)->setChecked(true);
+    const int codeNr = ini.ReadInteger(objectName(), "DazeFixedCodeNo", 0);
+    fld_DazeCodeNr->SetValue(codeNr > 0 ? QVariant(codeNr) : QVariant());
+    const int typ = ini.ReadInteger(objectName(), "DazeDevice", DazeTyp::Leser250);
+    (typ == DazeTyp::OnlinePosten ? rb_dazeTypOnline
+     : typ == DazeTyp::Dazetag    ? rb_dazeTypDazetag
+                                  : rb_dazeTyp250)
+        ->setChecked(true);
+}
+
+void TQVZielZeitnahmeBaseForm::WriteSettings() {
+    TBaseWorkForm::WriteSettings();
+    IniFile ini(FormIniDateiName);
+    gb_Server->WriteSettings(ini);
+    if (IsDaze) {
+        ini.WriteBool(objectName(), "DazeUseFixedCode", rb_DazeFest->isChecked());
+        ini.WriteInteger(objectName(), "DazeFixedCodeNo",
+                         fld_DazeCodeNr->IsNull() ? -1 : fld_DazeCodeNr->Value().toInt());
+        ini.WriteInteger(objectName(), "DazeDevice", ChosenDazeTyp());
+    }
+    ini.Save();
+}
+
+void TQVZielZeitnahmeBaseForm::ShowCalcZeitFormat() {
+    fld_CalcZeitFormat->SetCaption(fld_ZeitFormat->itemText(AktWK()->ChipOptions.WKCalcZeitFormat));
+}
+
+// --- Layouts ---
+
+void TQVZielZeitnahmeBaseForm::StoreOrgGridLayout() {
+    TBaseWorkForm::StoreOrgGridLayout();
+    ::StoreOrgGridLayout(*TeilnAuswGrid, FormIniDateiName);
+}
+
+void TQVZielZeitnahmeBaseForm::ReadGridLayout() {
+    TBaseWorkForm::ReadGridLayout();
+    const IniFile ini(FormIniDateiName);
+    RestoreGridView(*tvTeilnAusw, ini, tvTeilnAusw->Name());
+    const auto readSize = [&](TZNSlidePanel* panel, const char* key) {
+        if (const int size = ini.ReadInteger(objectName(), key, 0); size > 0) {
+            panel->SetOpenedSize(size);
+        }
+    };
+    readSize(spWorkBottom, "SelectHeight");
+    readSize(gb_AssignStartNr, "StartNrPanelWidth");
+    ShowStartNrPanel(ini.ReadBool(objectName(), "ShowStartNrPanel", true));
+}
+
+void TQVZielZeitnahmeBaseForm::SaveGridLayout() {
+    TBaseWorkForm::SaveGridLayout();
+    IniFile ini(FormIniDateiName);
+    StoreGridView(*tvTeilnAusw, ini, tvTeilnAusw->Name());
+    ini.WriteInteger(objectName(), "SelectHeight", spWorkBottom->OpenedSize());
+    ini.WriteInteger(objectName(), "StartNrPanelWidth", gb_AssignStartNr->OpenedSize());
+    ini.WriteBool(objectName(), "ShowStartNrPanel", !gb_AssignStartNr->isHidden());
+    ini.Save();
+}
+
+void TQVZielZeitnahmeBaseForm::RestoreOrgGridLayout() {
+    TBaseWorkForm::RestoreOrgGridLayout();
+    RestoreGridView(*tvTeilnAusw, IniFile(FormIniDateiName), tvTeilnAusw->Name() + OrgLayoutSuffix);
+}
+
+void TQVZielZeitnahmeBaseForm::OptimizeWorkGrid() {
+    TBaseWorkForm::OptimizeWorkGrid();
+    tvTeilnAusw->ApplyBestFit();
+}
+
+// --- While it is open ---
+
+// Each step goes as far as it can: in the emergency mode only the log may be there.
+void TQVZielZeitnahmeBaseForm::RefreshData() {
+    if (Geaendert()) return;
+    const TWaitCursor wait;
+    const TOutcome settings = RunUnattended(LockWait, [] { AktWK()->ReadWKCfg(); });
+    ChipTeilnRpt.emplace(*AktWK());
+    ShowCalcZeitFormat();
+    UpdateZeitColumn();
+    log_.Teams.NameLayout = fld_NameLayout->NameLayout();
+    const TOutcome rows = RunUnattended(LockWait, [this] { log_.Reload(); });
+    FillFinishLogGrid();
+    SetFormCaption();
+    if (!rows || !settings) ShowStatus(rows ? settings.Error : rows.Error);
+    TakeOver();
+}
+
+void TQVZielZeitnahmeBaseForm::SetGeaendert(bool geaendert) {
+    if (geaendert == Geaendert()) return;
+    edited_ = geaendert ? tvFinishLog->FocusedRecord() : TGridRecord::None;
+    TBaseWorkForm::SetGeaendert(geaendert);
+    if (waiting_.IsEmpty()) WriteHint({});
+    EnableControls();
+    if (!geaendert) PostMsg<TChipReadMsg>(this);
+}
+
+void TQVZielZeitnahmeBaseForm::EnableOwnControls() {
+    mp_Zeitnahme->setEnabled(!Geaendert());
+    btn_StartNotfallModus->setEnabled(!Geaendert() && !log_.IsNotfallModus());
+    fld_ShowAssignStartNr->setEnabled(fld_AssignStartnr->count() == 0);
+    btn_CloseAssignStartNr->setEnabled(fld_AssignStartnr->count() == 0);
+    ZnLED->setVisible(ZeitnahmeTreiber != nullptr);
+}
+
+void TQVZielZeitnahmeBaseForm::SetFormCaption() {
+    const QString device = ChipTreiber ? ChipTreiber->aktDeviceName : QString();
+    setWindowTitle(device.isEmpty() ? FormCaption : FormCaption + " - " + device);
+    FormTitleText->setText(windowTitle());
+    ChangeFensterCaption();
+}
+
+void TQVZielZeitnahmeBaseForm::HandleMessage(TZNMessage& message) {
+    TBaseWorkForm::HandleMessage(message);
+    if (!ChipTreiber) return; // the window has closed
+    if (message.As<TChipReadMsg>()) TakeOver();
+    if (message.As<TChipErrorMsg>()) ChipTreiberError();
+}
+
+void TQVZielZeitnahmeBaseForm::ShowStatus(const QString& text) {
+    if (!Geaendert()) stf_Geaendert->SetCaption(text.isEmpty() ? QString() : GetTimeText());
+    WriteHint(text);
+}
+
+void TQVZielZeitnahmeBaseForm::ShowLastTime(int zeit) {
+    const TWKZeit shown = TWKZeit().Init(zeit, fld_ZeitFormat->WKZeitFormat(), AktWK()->NullZeit,
+                                         fld_ZeitAbs->WKZeitAbs());
+    ShowStatus({});
+    stf_Hint->SetCaption(MLText("Letzte aufgezeichnete Zeit:") + ' ' + shown.RptText());
+    stf_Hint->updateGeometry();
+}
+
+// --- The emergency mode ---
+
+void TQVZielZeitnahmeBaseForm::StartNotfallModus() {
+    gb_Server->Disconnect(); // what it would report later is of rows of the other log
+    try {
+        log_.StartNotfallModus();
+    } catch (const EDatabaseError& error) {
+        return ShowDatabaseError(this, error, FinishLog::Table);
+    }
+    FillFinishLogGrid();
+    fld_NotfallLogDateiName->setText(ForPeople(log_.FileName()));
+    NotfallPanel->show();
+    const QString hint =
+        MLText("Zum Beenden des Notfall-Modus muss das Fenster geschlossen werden.");
+    gb_NotfallModus->setToolTip(hint);
+    lbl_NotfallInfo->setToolTip(hint);
+    BlinkTimer.start();
+    EnableControls();
+
+    // Until that is settled no punch may be paired with a time of another day.
+    const auto refresh = qScopeGuard([this] { Guarded([this] { RefreshData(); }); });
+    const QScopedValueRollback holds(isFilled_, false);
+    if (log_.HasFormerTimes() &&
+        FrageJaNein(this, "Notfall-Modus Logdatei",
+                    "In der Notfall-Logdatei sind noch Zeiten von frueheren Wettkaempfen "
+                    "gespeichert.\\\\nSollen diese geloescht werden?")) {
+        const TWaitCursor wait;
+        log_.DeleteFormerTimes();
+    }
+}
+
+// --- Ending ---
+
+void TQVZielZeitnahmeBaseForm::CloseQuery(bool& canClose) {
+    ReadDevices();
+    StoreWaiting();
+    QString question = MLText("Wollen Sie wirklich die Zeitnahme beenden?");
+    if (!waiting_.IsEmpty()) {
+        question = MLText("Noch nicht gespeichert und danach verloren:") + '\n' + MLText("Zeiten") +
+                   QString(": %1\n").arg(waiting_.TimeCount()) + MLText("Stempel") +
+                   QString(": %1\n\n").arg(waiting_.PunchCount()) + question;
+    }
+    SystemBeep(Beep::Warning);
+    canClose = FrageNein(this, windowTitle(), question);
+    if (canClose) TBaseWorkForm::CloseQuery(canClose);
+}
+
+void TQVZielZeitnahmeBaseForm::BeforeClose() {
+    RunQuietly(this, [this] { StopDevices(); });
+    ReadDevices(); // what has come during the question
+    StoreWaiting();
+    gb_CSDevice->WriteBaud();
+    ChipTreiber->WriteToIni();
+    TBaseWorkForm::BeforeClose();
+}
+
+// The competition may end before the window is deleted.
+void TQVZielZeitnahmeBaseForm::FreeObjects() {
+    retryTimer_.stop();
+    disconnect(focusWatch_);
+    isFilled_ = false;
+    gb_Server->Disconnect();
+    gb_CSDevice->SetTreiber(nullptr);
+    ChipTreiber.reset();
+    ZeitnahmeTreiber.reset();
+    log_.Close();
+    TBaseWorkForm::FreeObjects();
+}

@@ -1,0 +1,221 @@
+// What the windows of the finish time taking share: the finish log in a grid, the start numbers
+// that wait for the next times, corrections, the chip device, the transfer to another PC and the
+// emergency mode. A derived window adds its source of times. TFinishLog has the rules.
+//
+// A time goes from its source into the waiting list, where it takes the next start number, and from
+// there into the log. What can't be stored stays in the list, shows in the red counters and is
+// tried again. No box comes up unless the user has asked for something: it would take the space bar
+// from him.
+#pragma once
+
+#include "chips/card/ChipSatz.h"
+#include "finish/timing/WaitingTimes.h"
+#include "finish/timing/window/GeraetGroup.h"
+#include "finish/timing/window/StartNrListe.h"
+#include "finish/transfer/TransferGroup.h"
+#include "framework/controls/edits/ZNWKZeitEdit.h"
+#include "framework/grid/GridEditors.h"
+#include "framework/work/BaseWork.h"
+
+class TDazeTreiber;
+struct TDazeOnlineStempel;
+
+class TQVZielZeitnahmeBaseForm : public TBaseWorkForm {
+public:
+    ~TQVZielZeitnahmeBaseForm() override;
+
+    // --- The log, and the runners of a leg to choose from ---
+    TZNGridView* tvFinishLog;
+    TZNGrid* TeilnAuswGrid;
+    TZNGridView* tvTeilnAusw;
+    TZNMenuItem* btn_SaveXtra;
+    TZNSpinEdit* fld_FontSize;
+
+    // --- Above it ---
+    TZNButton *btn_StopCS, *btn_StartCS;
+    TZNTextPanel *fld_AnzStempel, *fld_AnzZeiten;
+    TZNMenuPanel* SIPanel;
+    TZNTextPanel *fld_IstCodeNr, *fld_IstMode, *fld_IstAuto;
+    TZNMenuPanel* NotfallPanel;
+    TZNLabel *lbl_NotfallModus, *fld_NotfallLogDateiName;
+    TZNTextPanel* fld_AnzNotfallZeiten;
+
+    // --- Below it ---
+    TZNIntegerEdit *fld_StartNr, *fld_LNr;
+    TZNWKZeitEdit* fld_Manuellzeit;
+    TZNMenuItem* btn_Manuellzeit;
+    TZNCSLed *ZnLED, *CSLed;
+
+    // --- Beside it: the corrections and the start numbers ---
+    TZNMenuPanel* mp_Zeitnahme;
+    TZNMenuItem *btn_First, *btn_Last, *btn_ZeitUp, *btn_ZeitDown, *btn_ZeitUpTausch,
+        *btn_ZeitDownTausch, *btn_CancelTime, *btn_InsertTime, *btn_DeleteTime, *btn_ResendTime;
+    TZNSlidePanel* gb_AssignStartNr;
+    TStartNrListe* fld_AssignStartnr;
+    TZNMenuItem *btn_ClearAssignStartNr, *btn_CloseAssignStartNr;
+    TZNCheckbox* fld_ShowAssignStartNr;
+
+    // --- Settings ---
+    TZNCheckbox* fld_ScrollAuto;
+    TZNTextPanel* fld_CalcZeitFormat;
+    TZNButton* btn_CSCfg;
+    TZNGroupbox* gb_Daze;
+    TZNRadioButton *rb_DazeFest, *rb_DazeSamlingsbox;
+    TZNLabel* lbl_Dazetag;
+    TZNIntegerEdit* fld_DazeCodeNr;
+    TZNRadioButton *rb_dazeTyp250, *rb_dazeTypDazetag, *rb_dazeTypOnline;
+    TGeraetGroup* gb_CSDevice;
+    TTransferGroup* gb_Server;
+    TZNGroupbox* gb_NotfallModus;
+    TZNButton* btn_StartNotfallModus;
+    TZNLabel* lbl_NotfallInfo;
+
+protected:
+    TQVZielZeitnahmeBaseForm(QWidget* owner, const char* name);
+
+    void InitForm() override;
+    void StoreOrgGridLayout() override;
+    void ReadSettings() override;
+    void InitStatusLine() override;
+    void LinkTables() override {}
+    void OpenTables() override;
+    void AfterCreate() override;
+    void ReadGridLayout() override;
+    void AfterShow() override;
+    void AfterVisible() override;
+    void CloseQuery(bool& canClose) override;
+    void BeforeClose() override;
+    void SaveGridLayout() override;
+    void WriteSettings() override;
+    void CloseTables() override {}
+    void FreeObjects() override;
+
+    void PostRecord() override;
+    void CancelRecord() override;
+    void RefreshData() override;
+    void SetGeaendert(bool geaendert) override;
+    void EnableOwnControls() override;
+    void RestoreOrgGridLayout() override;
+    void OptimizeWorkGrid() override;
+    void UpdateZeitColumn() override;
+    void SetFormCaption() override;
+    void tvWorkGridDBEditKeyDown(QKeyEvent* e, bool& handled) override;
+    void HandleMessage(TZNMessage& message) override;
+
+    // --- Times ---
+
+    // With the next start number that waits. It is stored at once, also while devices are held.
+    void TakeTime(int zeit, int flags);
+    // A time of day as competition time, as exact as the window shows or the competition needs it.
+    int ToWKZeit(QTime uhrzeit) const;
+    void SetZeitEditFormat(TZNWKZeitEdit& edit) const;
+    void ShowStatus(const QString& text); // native, with the time of day; empty clears it
+    void ShowLastTime(int zeit);
+
+    // --- Devices ---
+
+    const bool IsDaze;
+    std::unique_ptr<TBaseChipTreiber> ChipTreiber;
+    std::unique_ptr<TBaseChipTreiber> ZeitnahmeTreiber; // a second device, only for times
+
+    virtual void InitZnTreiber() {}
+    virtual void ConnectCSDevice();
+    virtual void ConnectZnDevice() {}
+    virtual void StopDevices();
+    virtual void CheckStation();
+    virtual void StartReceiveOnly();
+    // Why a SportIdent station in that mode is of no use here; empty when it is.
+    virtual QString GetStationModeFehler(int mode) const;
+
+    // Nobody has asked for it: what is wrong goes to the status line.
+    void ConnectByItself(const std::function<void()>& connect);
+    bool IsConnectingByItself() const { return isConnectingByItself_; }
+    void ShowDeviceFehler(const QString& text);
+    void ReadDevices();                    // moves what the drivers have into the waiting list
+    TDazeTreiber* DazeChipTreiber() const; // null with SportIdent
+
+private:
+    // ZeitnahmeFrame.cpp
+    void BuildLogGrid();
+    void BuildStatusPanel();
+    void BuildNotfallPanel();
+    void BuildEntryBar();
+    void BuildTimeBar();
+    void BuildStartNrPanel();
+    void BuildXtraPanel();
+    void BuildSettings();
+    void BuildDazeGroup();
+
+    // ZeitnahmeGrid.cpp
+    void ConnectLogGrid();
+    void FillFinishLogGrid();
+    void FillFinishLogRow(const TLogRow& row);
+    QVariantList CellsOf(const TLogRow& row) const;
+    const TLogRow* RowOf(TGridRecord record) const;
+    const TLogRow* FocusedLogRow() const { return RowOf(tvFinishLog->FocusedRecord()); }
+    void FocusLogRow(int idNr);
+    void DrawLogCell(TGridCell& cell) const;
+    void ApplyZoom();
+
+    // ZeitnahmeIntake.cpp
+    bool AllowReceive() const;
+    void TakeOver(); // if it is allowed
+    void StoreWaiting(bool isRetry = false, bool keepsFocus = false);
+    void AddWaitingTime(int zeit, int flags, TStartNrListe::TEntry runner = {});
+    void ReadChipPunch(const TBaseOnlineStempel& punch);
+    void ReadDazePunch(const TDazeOnlineStempel& punch);
+    void ShowCounters();
+    void SetStopped(bool stopped);
+
+    // ZeitnahmeCorrections.cpp
+    void QueueStartNr();
+    void ShowStartNrPanel(bool show);
+    void btn_ManuellzeitClick();
+    void btn_InsertTimeClick();
+    void btn_DeleteTimeClick();
+    void btn_CancelTimeClick();
+    void ShiftAssignment(bool toNext);
+    void SwapTimes(bool withNext);
+    const TLogRow* FindNeighbour(bool isNext, bool (*isIt)(const TLogRow& row));
+    bool Correct(const std::function<bool()>& correction);
+    void SaveAssignment(int startNr, int lNr, bool isChosen);
+    bool ShowXtraSelection(); // false when there is nobody to choose from
+    void TakeXtraSelection();
+    void HideXtraSelection();
+
+    // ZeitnahmeTransfer.cpp
+    void SendZeitExt(int idNr);
+    void SendDeleteExt(int chipNr);
+    void btn_ResendTimeClick();
+
+    // ZeitnahmeDevice.cpp
+    void CreateChipDevice();
+    QString CheckSIStation();
+    void ShowStation(const QString& codeNr, const QString& mode, const QString& autoSend);
+    void ChipTreiberError();
+    void UpdateDazeCodeControls();
+    int ChosenDazeTyp() const;
+    void DazeTypChanged();
+
+    // QVZielZeitnahmeBase.cpp
+    void ShowCalcZeitFormat();
+    void StartNotfallModus();
+
+    // For table work that nobody has asked for, or that a time is waiting behind.
+    static constexpr std::chrono::milliseconds LockWait{300};
+
+    TFinishLog log_;
+    TWaitingTimes waiting_;
+    std::optional<TChipSatz> ChipTeilnRpt; // turns the times of punches into competition times
+    QHash<int, TGridRecord> records_;      // by the IdNr of the row
+    TGridButtonProperties xtraButton_;
+    TGridRecord edited_ = TGridRecord::None; // while the window is changed
+    int xtraIdNr_ = -1;                      // the row for which a runner is being chosen
+    QFont gridFont_;                         // at 100 %
+    QMetaObject::Connection focusWatch_;
+    QTimer retryTimer_, BlinkTimer;
+    int LetzteECardNr = -1;
+    bool isConnecting_ = false;
+    bool isConnectingByItself_ = false;
+    bool isFilled_ = false; // the grid shows the log; nothing is stored before
+};

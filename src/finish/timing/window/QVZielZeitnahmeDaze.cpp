@@ -1,0 +1,164 @@
+#include "finish/timing/window/QVZielZeitnahmeDaze.h"
+
+#include "chips/daze/DazeTreiber.h"
+#include "framework/basics/ZNML.h"
+#include "framework/controls/forms/ZNMessageDlg.h"
+#include "platform/IniFile.h"
+
+static constexpr int ETRInterval = 1000; // ms between the questions for its times
+
+TQVZielZeitnahmeDazeForm::TQVZielZeitnahmeDazeForm(QWidget* owner)
+    : TQVZielZeitnahmeBaseForm(owner, "QVZielZeitnahmeDazeForm") {
+    setWindowTitle("Zeitnahme (Daze)");
+    gb_Daze->SetCaption("Daze - Stempel");
+    gb_CSDevice->SetCaption("Stempel-Geraet");
+
+    gb_DazeTiming = Named("gb_DazeTiming", new TZNGroupbox("Daze - Zeitnahme"));
+    rb_TimingDazetag = AddRadioButton(gb_DazeTiming, "rb_TimingDazetag", "ETS/ECB");
+    rb_dazeTypETR = AddRadioButton(gb_DazeTiming, "rb_dazeTypETR", "ETR/RTR");
+    rb_TimingDazetag->setChecked(true);
+    for (TZNRadioButton* button : {rb_TimingDazetag, rb_dazeTypETR}) {
+        button->OnClick = [this] { TimingTypChanged(); };
+    }
+    fld_UseETSTime1 = AddCheckbox(gb_DazeTiming, "fld_UseETSTime1", "Zeit = Kontakt geschlossen");
+    FormSettings.Bind(fld_UseETSTime1, "UseETSTime1", true, objectName());
+    fld_UseETSTime1->OnClick = [this] { ApplyETSTime(); };
+
+    gb_ZnDevice = new TGeraetGroup("Zn", "Zeitnahme-Geraet");
+    gb_ZnDevice->OnStop = [this] { StopDevices(); };
+    gb_ZnDevice->OnRestart = [this] { ConnectZnDevice(); };
+    gb_ZnDevice->OnPlugged = [this] { ConnectByItself([this] { ConnectZnDevice(); }); };
+    const int place = tbWorkLeft->Items->indexOf(gb_Daze);
+    tbWorkLeft->Items->insertWidget(place, gb_DazeTiming);
+    tbWorkLeft->Items->insertWidget(place + 1, gb_ZnDevice);
+}
+
+// --- Life and settings ---
+
+void TQVZielZeitnahmeDazeForm::InitForm() {
+    TQVZielZeitnahmeBaseForm::InitForm();
+    HelpContext = 5240;
+}
+
+int TQVZielZeitnahmeDazeForm::TimingTyp() const {
+    return rb_dazeTypETR->isChecked() ? DazeTyp::ETR : DazeTyp::Dazetag;
+}
+
+void TQVZielZeitnahmeDazeForm::ReadSettings() {
+    TQVZielZeitnahmeBaseForm::ReadSettings();
+    const int typ = IniFile(FormIniDateiName).ReadInteger(objectName(), "DazeTimeTaking", 0);
+    (typ == DazeTyp::ETR ? rb_dazeTypETR : rb_TimingDazetag)->setChecked(true);
+}
+
+void TQVZielZeitnahmeDazeForm::WriteSettings() {
+    TQVZielZeitnahmeBaseForm::WriteSettings();
+    IniFile ini(FormIniDateiName);
+    ini.WriteInteger(objectName(), "DazeTimeTaking", TimingTyp());
+    ini.Save();
+}
+
+void TQVZielZeitnahmeDazeForm::AfterShow() {
+    TQVZielZeitnahmeBaseForm::AfterShow();
+    gb_ZnDevice->ReadBaud();
+    gb_ZnDevice->FillDeviceList();
+}
+
+void TQVZielZeitnahmeDazeForm::BeforeClose() {
+    TQVZielZeitnahmeBaseForm::BeforeClose();
+    gb_ZnDevice->WriteBaud();
+    if (ZeitnahmeTreiber) ZeitnahmeTreiber->WriteToIni();
+}
+
+void TQVZielZeitnahmeDazeForm::FreeObjects() {
+    gb_ZnDevice->SetTreiber(nullptr);
+    TQVZielZeitnahmeBaseForm::FreeObjects();
+}
+
+// --- The timing driver ---
+
+void TQVZielZeitnahmeDazeForm::InitZnTreiber() {
+    QString device;
+    if (ZeitnahmeTreiber) {
+        ZeitnahmeTreiber->ClosePort();
+        device = ZeitnahmeTreiber->aktDeviceName;
+        ReadDevices(); // its times outlive it
+        gb_ZnDevice->SetTreiber(nullptr);
+        ZeitnahmeTreiber.reset();
+    }
+    ApplyETSTime();
+    if (rb_dazeTypDazetag->isChecked() && rb_TimingDazetag->isChecked()) {
+        return ShowFehler(
+            this, "DazeTag fuer Stempel und Zeitnahme muss als Funkposten definiert werden.");
+    }
+    auto treiber = std::make_unique<TDazeTreiber>(
+        TChipTreiberOptions{this, FormIniDateiName, ZnLED, /*IsZeitnahme*/ true, TimingTyp()});
+    treiber->IsRadioControl = true;
+    treiber->KeepQuiet = true;
+    if (TimingTyp() == DazeTyp::ETR) treiber->ETRTimerInterval = ETRInterval;
+    if (!device.isEmpty()) treiber->aktDeviceName = device;
+    ZnLED->setToolTip(MLText("Zeitnahme") + '\n' + ZnLED->toolTip());
+    ZeitnahmeTreiber = std::move(treiber);
+    gb_ZnDevice->SetTreiber(ZeitnahmeTreiber.get());
+    ApplyETSTime();
+}
+
+void TQVZielZeitnahmeDazeForm::ApplyETSTime() {
+    fld_UseETSTime1->setEnabled(rb_TimingDazetag->isChecked());
+    for (TBaseChipTreiber* treiber : {ChipTreiber.get(), ZeitnahmeTreiber.get()}) {
+        if (auto* daze = dynamic_cast<TDazeTreiber*>(treiber)) {
+            daze->UseETSTime1 = fld_UseETSTime1->isChecked();
+        }
+    }
+}
+
+void TQVZielZeitnahmeDazeForm::TimingTypChanged() {
+    StopDevices();
+    InitZnTreiber();
+    gb_ZnDevice->FillDeviceList();
+    EnableControls();
+    PostMsg<TChipReadMsg>(this);
+}
+
+// --- Connecting ---
+
+// When a plug was pulled, its driver falls back on the other device, which must go on working.
+bool TQVZielZeitnahmeDazeForm::RefuseSameDevice() {
+    if (!ZeitnahmeTreiber || ZeitnahmeTreiber->aktDeviceName.isEmpty() ||
+        ZeitnahmeTreiber->aktDeviceName.compare(ChipTreiber->aktDeviceName, Qt::CaseInsensitive)) {
+        return false;
+    }
+    if (!IsConnectingByItself()) StopDevices();
+    SetFormCaption();
+    ShowDeviceFehler(
+        "Fuer Stempel und Zeitnahme muessen unterschiedliche Geraete verwendet werden!");
+    return true;
+}
+
+void TQVZielZeitnahmeDazeForm::ConnectCSDevice() {
+    if (!RefuseSameDevice()) TQVZielZeitnahmeBaseForm::ConnectCSDevice();
+}
+
+void TQVZielZeitnahmeDazeForm::ConnectZnDevice() {
+    if (!ZeitnahmeTreiber || isConnectingZn_) return;
+    const QScopedValueRollback connecting(isConnectingZn_, true);
+    ShowStatus({});
+    if (!gb_ZnDevice->HasDevice()) {
+        ZeitnahmeTreiber->ClosePort();
+        return ShowDeviceFehler("Kein Zeitnahme-Geraet angeschlossen");
+    }
+    if (RefuseSameDevice()) return;
+    gb_ZnDevice->PreparePort();
+    StartZnLeseStation();
+}
+
+// Who has pressed the button is told in a box when it doesn't answer.
+void TQVZielZeitnahmeDazeForm::StartZnLeseStation() {
+    ZeitnahmeTreiber->KeepQuiet = IsConnectingByItself();
+    const bool isStarted = Guarded([this] { ZeitnahmeTreiber->StartLeseStation(); });
+    if (!ZeitnahmeTreiber) return; // the window has closed meanwhile
+    if (!std::exchange(ZeitnahmeTreiber->KeepQuiet, true)) {
+        ZeitnahmeTreiber->LastErrorCode = ChipFehler::Keiner; // it was told
+    }
+    if (isStarted) return ShowStatus("Online");
+    ZeitnahmeTreiber->ClosePort();
+}

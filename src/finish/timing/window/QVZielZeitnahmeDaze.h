@@ -1,0 +1,35 @@
+// Finish times from a Daze timing device, on a port of its own beside the one that reads punches.
+#pragma once
+
+#include "finish/timing/window/QVZielZeitnahmeBase.h"
+
+class TQVZielZeitnahmeDazeForm : public TQVZielZeitnahmeBaseForm {
+public:
+    explicit TQVZielZeitnahmeDazeForm(QWidget* owner);
+
+    TZNGroupbox* gb_DazeTiming;
+    TZNRadioButton *rb_TimingDazetag, *rb_dazeTypETR;
+    TZNCheckbox* fld_UseETSTime1;
+    TGeraetGroup* gb_ZnDevice;
+
+protected:
+    void InitForm() override;
+    void ReadSettings() override;
+    void AfterShow() override;
+    void BeforeClose() override;
+    void WriteSettings() override;
+    void FreeObjects() override;
+
+    void InitZnTreiber() override;
+    void ConnectCSDevice() override;
+    void ConnectZnDevice() override;
+
+private:
+    int TimingTyp() const;
+    void TimingTypChanged();
+    void ApplyETSTime();
+    bool RefuseSameDevice();
+    void StartZnLeseStation();
+
+    bool isConnectingZn_ = false;
+};

@@ -1,0 +1,68 @@
+#include "finish/timing/window/QVZielZeitnahmePCUhr.h"
+
+#include "chips/sportident/PostenDaten.h"
+
+TQVZielZeitnahmePCUhrForm::TQVZielZeitnahmePCUhrForm(QWidget* owner)
+    : TQVZielZeitnahmeBaseForm(owner, "QVZielZeitnahmePCUhrForm") {
+    setWindowTitle("Zeitnahme (PC-Uhr)");
+    fld_Ziel = AddControl<TZNWKZeitEdit>(BottomPanel, "fld_Ziel");
+    fld_Ziel->setToolTip("<Leertaste> Aktuelle Zeit aufzeichnen");
+    fld_Ziel->setReadOnly(true);
+    fld_Ziel->setFocusPolicy(Qt::NoFocus);
+    fld_Ziel->setFixedWidth(110);
+    ZielzeitTimer.setTimerType(Qt::PreciseTimer);
+    Connect(&ZielzeitTimer, &QTimer::timeout, this, [this] { ShowClock(); });
+}
+
+void TQVZielZeitnahmePCUhrForm::InitForm() {
+    TQVZielZeitnahmeBaseForm::InitForm();
+    HelpContext = 5220;
+}
+
+void TQVZielZeitnahmePCUhrForm::AfterVisible() {
+    ShowClock();
+    TQVZielZeitnahmeBaseForm::AfterVisible();
+}
+
+void TQVZielZeitnahmePCUhrForm::FreeObjects() {
+    ZielzeitTimer.stop();
+    TQVZielZeitnahmeBaseForm::FreeObjects();
+}
+
+void TQVZielZeitnahmePCUhrForm::UpdateZeitColumn() {
+    TQVZielZeitnahmeBaseForm::UpdateZeitColumn();
+    SetZeitEditFormat(*fld_Ziel);
+}
+
+QString TQVZielZeitnahmePCUhrForm::GetStationModeFehler(int mode) const {
+    if (mode == SIMode::Start || mode == SIMode::Ziel) return {};
+    return "Hier sind nur SI-Stationen Start/Ziel erlaubt!";
+}
+
+// It turns over with the second, as people compare it with other clocks.
+void TQVZielZeitnahmePCUhrForm::ShowClock() {
+    const QTime now = QTime::currentTime();
+    fld_Ziel->SetWert(ToWKZeit(now));
+    ZielzeitTimer.start(1000 - now.msec());
+}
+
+// --- Keys ---
+
+QTime TQVZielZeitnahmePCUhrForm::MomentOf(const QKeyEvent& key) {
+    const qint64 age = keyClock_.Age(key.timestamp(), QDeadlineTimer::current().deadline());
+    return QTime::currentTime().addMSecs(-static_cast<int>(age));
+}
+
+bool TQVZielZeitnahmePCUhrForm::FormKeyDown(QKeyEvent* e) {
+    const QTime moment = MomentOf(*e);
+    if (e->key() != Qt::Key_Space) return TQVZielZeitnahmeBaseForm::FormKeyDown(e);
+    if (e->isAutoRepeat()) return true; // a key that is held down is one runner
+    TakeTime(ToWKZeit(moment), LogFlag::PCUhr);
+    fld_StartNr->setFocus();
+    return true;
+}
+
+bool TQVZielZeitnahmePCUhrForm::FormKeyUp(QKeyEvent* e) {
+    MomentOf(*e);
+    return e->key() == Qt::Key_Space || TQVZielZeitnahmeBaseForm::FormKeyUp(e);
+}

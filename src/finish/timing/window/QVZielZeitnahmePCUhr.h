@@ -1,0 +1,29 @@
+// Finish times from the clock of the PC: the space bar takes one, wherever the focus is.
+#pragma once
+
+#include "finish/timing/KeyClock.h"
+#include "finish/timing/window/QVZielZeitnahmeBase.h"
+
+class TQVZielZeitnahmePCUhrForm : public TQVZielZeitnahmeBaseForm {
+public:
+    explicit TQVZielZeitnahmePCUhrForm(QWidget* owner);
+
+    TZNWKZeitEdit* fld_Ziel; // the running clock
+
+    bool FormKeyDown(QKeyEvent* e) override;
+    bool FormKeyUp(QKeyEvent* e) override;
+
+protected:
+    void InitForm() override;
+    void AfterVisible() override;
+    void FreeObjects() override;
+    void UpdateZeitColumn() override;
+    QString GetStationModeFehler(int mode) const override;
+
+private:
+    QTime MomentOf(const QKeyEvent& key);
+    void ShowClock();
+
+    TKeyClock keyClock_;
+    QTimer ZielzeitTimer;
+};

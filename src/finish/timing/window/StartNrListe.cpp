@@ -1,0 +1,101 @@
+#include "finish/timing/window/StartNrListe.h"
+
+#include "finish/timing/window/ZeitnahmeColors.h"
+
+#include <QApplication>
+#include <QLabel>
+#include <QMouseEvent>
+#include <QToolTip>
+
+static constexpr int StartNrRole = Qt::UserRole + 100;
+static constexpr int LNrRole = StartNrRole + 1;
+static constexpr QPoint HintBesideMouse{20, -5};
+
+TStartNrListe::TStartNrListe() : dragHint_(new QLabel(this, Qt::ToolTip)) {
+    setFocusPolicy(Qt::NoFocus); // the next start number can be typed at any time
+    dragHint_->setPalette(QToolTip::palette());
+    dragHint_->setFrameShape(QFrame::Box);
+}
+
+// --- Entries ---
+
+TStartNrListe::TEntry TStartNrListe::EntryOf(int row) const {
+    return {item(row)->data(StartNrRole).toInt(), item(row)->data(LNrRole).toInt()};
+}
+
+bool TStartNrListe::Has(TEntry entry) const {
+    for (int row = 0; row < count(); ++row) {
+        if (EntryOf(row).StartNr == entry.StartNr && EntryOf(row).LNr == entry.LNr) return true;
+    }
+    return false;
+}
+
+void TStartNrListe::Add(TEntry entry, const QString& warning) {
+    auto* const added =
+        new QListWidgetItem(warning + QString("%1 - %2").arg(entry.StartNr).arg(entry.LNr), this);
+    added->setData(StartNrRole, entry.StartNr);
+    added->setData(LNrRole, entry.LNr);
+    if (!warning.isEmpty()) added->setBackground(ZeitnahmeColor::Bad);
+    OnCountChanged();
+}
+
+void TStartNrListe::Remove(int row) {
+    if (item(row) == pressed_) EndDrag();
+    delete takeItem(row);
+    OnCountChanged();
+}
+
+TStartNrListe::TEntry TStartNrListe::Take() {
+    if (count() == 0) return {};
+    const TEntry first = EntryOf(0);
+    Remove(0);
+    return first;
+}
+
+void TStartNrListe::Clear() {
+    while (count() > 0) Remove(0);
+}
+
+// --- The mouse ---
+
+void TStartNrListe::MousePressEvent(QMouseEvent* e) {
+    QListWidgetItem* const hit = itemAt(e->pos());
+    if (!hit || pressed_) return;
+    if (e->button() == Qt::RightButton) return Remove(row(hit));
+    if (e->button() != Qt::LeftButton) return;
+    pressed_ = hit;
+    pressedAt_ = e->pos();
+}
+
+void TStartNrListe::MouseMoveEvent(QMouseEvent* e) {
+    if (!pressed_) return;
+    isDragging_ |= (e->pos() - pressedAt_).manhattanLength() >= QApplication::startDragDistance();
+    if (!isDragging_) return;
+    dragHint_->setText(pressed_->text());
+    dragHint_->adjustSize();
+    dragHint_->move(e->globalPosition().toPoint() + HintBesideMouse);
+    dragHint_->show();
+    setCurrentItem(itemAt(e->pos()));
+}
+
+void TStartNrListe::MouseReleaseEvent(QMouseEvent* e) {
+    if (e->button() != Qt::LeftButton) return;
+    if (isDragging_ && viewport()->rect().contains(e->pos())) {
+        const QListWidgetItem* const target = itemAt(e->pos());
+        const int to = target ? row(target) : count() - 1;
+        insertItem(to, takeItem(row(pressed_)));
+    }
+    EndDrag();
+}
+
+void TStartNrListe::HideEvent(QHideEvent* e) {
+    EndDrag();
+    TZNListbox::HideEvent(e);
+}
+
+void TStartNrListe::EndDrag() {
+    pressed_ = nullptr;
+    dragHint_->hide();
+    setCurrentItem(nullptr);
+    if (std::exchange(isDragging_, false)) OnDragEnd();
+}

@@ -1,0 +1,43 @@
+// The start numbers that wait for the next times. People drag them to other places and delete them
+// with the right mouse button.
+#pragma once
+
+#include "framework/controls/ZNListbox.h"
+
+class QLabel;
+
+class TStartNrListe : public TZNListbox {
+public:
+    struct TEntry {
+        int StartNr = -1;
+        int LNr = -1;
+    };
+
+    TStartNrListe();
+
+    TEvent<> OnCountChanged;
+    TEvent<> OnDragEnd;
+
+    bool Has(TEntry entry) const;
+    void Add(TEntry entry, const QString& warning = {}); // shown in front, on red
+    TEntry Take();                                       // the first; none when it is empty
+    void Clear();
+    bool IsDragging() const { return isDragging_; }
+
+protected:
+    void MousePressEvent(QMouseEvent* e) override;
+    void MouseDoubleClickEvent(QMouseEvent* e) override { MousePressEvent(e); }
+    void MouseMoveEvent(QMouseEvent* e) override;
+    void MouseReleaseEvent(QMouseEvent* e) override;
+    void HideEvent(QHideEvent* e) override;
+
+private:
+    TEntry EntryOf(int row) const;
+    void Remove(int row);
+    void EndDrag();
+
+    QListWidgetItem* pressed_ = nullptr;
+    QPoint pressedAt_;
+    bool isDragging_ = false;
+    QLabel* dragHint_;
+};

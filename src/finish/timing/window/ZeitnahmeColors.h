@@ -1,0 +1,10 @@
+// The grounds by which the time taking tells how things stand.
+#pragma once
+
+#include <QColor>
+
+namespace ZeitnahmeColor {
+constexpr QColor Bad{255, 221, 221};
+constexpr QColor Good{221, 255, 221};
+constexpr QColor Warning{255, 221, 128};
+} // namespace ZeitnahmeColor

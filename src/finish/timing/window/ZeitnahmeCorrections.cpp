@@ -1,0 +1,222 @@
+// What people do by hand: start numbers for the next times, typed times, and corrections.
+#include "base/Abort.h"
+#include "data/rules/XtraLNr.h"
+#include "finish/timing/window/QVZielZeitnahmeBase.h"
+#include "finish/timing/window/ZeitnahmeColumns.h"
+#include "framework/controls/forms/ZNMessageDlg.h"
+#include "platform/System.h"
+
+using namespace std::chrono_literals;
+
+// --- The start numbers ---
+
+void TQVZielZeitnahmeBaseForm::ShowStartNrPanel(bool show) {
+    show |= fld_AssignStartnr->count() > 0;
+    gb_AssignStartNr->setVisible(show);
+    fld_ShowAssignStartNr->setChecked(show);
+}
+
+void TQVZielZeitnahmeBaseForm::QueueStartNr() {
+    ShowStartNrPanel(true);
+    ClearFehler();
+    if (fld_StartNr->IsNull() || fld_LNr->IsNull()) return SystemBeep();
+    const TStartNrListe::TEntry entry{fld_StartNr->Value().toInt(), fld_LNr->Value().toInt()};
+    // A number that can't be looked up now is taken as it is.
+    std::optional<bool> isKnown;
+    (void)RunUnattended(LockWait, [&] { isKnown = log_.HasTeam(entry.StartNr); });
+    if (isKnown == false) {
+        SetFehler(fld_StartNr, "Startnummer unbekannt");
+        CheckFehler();
+    }
+    const QString warning = log_.HasTime(entry.StartNr, entry.LNr) ? "! "
+                            : fld_AssignStartnr->Has(entry)        ? "* "
+                                                                   : "";
+    fld_AssignStartnr->Add(entry, warning);
+    if (!warning.isEmpty()) SystemBeep(Beep::Warning);
+    fld_StartNr->ClearValue();
+    fld_StartNr->setFocus();
+}
+
+// --- Times ---
+
+void TQVZielZeitnahmeBaseForm::btn_ManuellzeitClick() {
+    ClearFehler();
+    if (fld_Manuellzeit->IsFormatFehler()) Abort();
+    CheckEingabe(fld_Manuellzeit);
+    CheckFehler();
+    TakeTime(fld_Manuellzeit->Wert(), LogFlag::Typed);
+    fld_StartNr->ClearValue();
+    fld_Manuellzeit->ClearValue();
+    fld_StartNr->setFocus();
+}
+
+void TQVZielZeitnahmeBaseForm::btn_InsertTimeClick() {
+    const TLogRow* const row = FocusedLogRow();
+    if (!row || !row->HasZeit()) return SystemBeep();
+    TakeTime(row->Zeit, LogFlag::Typed);
+}
+
+// Times may come in meanwhile, so it doesn't wait long for a lock, and tells without a box.
+bool TQVZielZeitnahmeBaseForm::Correct(const std::function<bool()>& correction) {
+    bool isDone = false;
+    const TOutcome outcome = RunUnattended(1500ms, [&] { isDone = correction(); });
+    if (isDone) return true;
+    SystemBeep(outcome ? Beep::Default : Beep::Error);
+    if (outcome) {
+        RefreshData(); // another PC has changed the rows
+    } else {
+        ShowStatus(outcome.Error);
+    }
+    return false;
+}
+
+void TQVZielZeitnahmeBaseForm::btn_DeleteTimeClick() {
+    const TLogRow* const row = FocusedLogRow();
+    if (!row || !TFinishLog::CanDelete(*row)) return SystemBeep();
+    const int idNr = row->IdNr;
+    if (!FrageNein(this, windowTitle(), "Wollen Sie wirklich diese Zeit loeschen?")) return;
+    Correct([&] { return log_.Delete(idNr); });
+}
+
+// --- Assignments ---
+
+void TQVZielZeitnahmeBaseForm::btn_CancelTimeClick() {
+    const TLogRow* const focused = FocusedLogRow();
+    if (!focused || !focused->IsAssigned() || !focused->HasZeit()) return SystemBeep();
+    const TLogRow row = *focused;
+    if (!Correct([&] { return log_.CancelAssignment(row.IdNr); })) return;
+    if (row.ChipNr > 0) SendDeleteExt(row.ChipNr);
+}
+
+// The nearest such row before or after the focused one, which has to be somebody's. Null, and the
+// user knows, when there is none.
+const TLogRow* TQVZielZeitnahmeBaseForm::FindNeighbour(bool isNext,
+                                                       bool (*isIt)(const TLogRow& row)) {
+    const std::vector<TZNGridColumn*> sorted = tvFinishLog->SortedColumns();
+    if (sorted.empty() ||
+        (sorted[0]->FieldName() != LogColumn::IdNr && sorted[0]->FieldName() != LogColumn::Zeit)) {
+        ShowFehler(this, "Fuer diese Funktion muessen die Zeiten in der Eingabereihenfolge oder "
+                         "nach Uhrzeit sortiert sein.");
+        return nullptr;
+    }
+    if (FocusedLogRow() && FocusedLogRow()->IsAssigned()) {
+        const int step = isNext == (sorted[0]->SortOrder() == soAscending) ? 1 : -1;
+        for (int at = tvFinishLog->FocusedRow() + step; at >= 0 && at < tvFinishLog->RowCount();
+             at += step) {
+            const TLogRow* const row = RowOf(tvFinishLog->RecordAt(at));
+            if (row && isIt(*row)) return row;
+        }
+    }
+    SystemBeep();
+    return nullptr;
+}
+
+void TQVZielZeitnahmeBaseForm::ShiftAssignment(bool toNext) {
+    const TLogRow* const target =
+        FindNeighbour(toNext, [](const TLogRow& row) { return !row.IsAssigned(); });
+    if (!target) return;
+    const int from = FocusedLogRow()->IdNr, to = target->IdNr;
+    if (!Correct([&] { return log_.Shift(from, to); })) return;
+    SendZeitExt(to);
+    FocusLogRow(to);
+}
+
+void TQVZielZeitnahmeBaseForm::SwapTimes(bool withNext) {
+    const TLogRow* const neighbour =
+        FindNeighbour(withNext, [](const TLogRow& row) { return row.HasZeit(); });
+    if (!neighbour) return;
+    if (log_.LegFinish(*FocusedLogRow()) >= Zeit::Keine) return SystemBeep();
+    const int own = FocusedLogRow()->IdNr, other = neighbour->IdNr;
+    if (!Correct([&] { return log_.Swap(own, other); })) return;
+    SendZeitExt(other);
+    SendZeitExt(own);
+    FocusLogRow(other);
+}
+
+// --- Typing in the grid ---
+
+void TQVZielZeitnahmeBaseForm::PostRecord() {
+    if (!Geaendert() || !tvFinishLog->CloseEditor()) return;
+    ClearFehler();
+    const QVariant typed = tvFinishLog->Value(edited_, LogColumn::StartNr);
+    const int startNr = typed.toInt();
+    const int lNr = tvFinishLog->Value(edited_, LogColumn::LNr).toInt();
+    if (startNr <= 0 && (lNr <= 0 || !typed.isNull())) return SaveAssignment(-1, -1, false);
+    if (startNr <= 0 || lNr <= 0) {
+        tvFinishLog->FocusColumn(
+            &tvFinishLog->Column(lNr <= 0 ? LogColumn::LNr : LogColumn::StartNr));
+        tvFinishLog->ShowEditor();
+        return;
+    }
+    (void)RunUnattended(LockWait, [&] { log_.HasTeam(startNr); });
+    const TLogTeam* const team = log_.Teams.Find(startNr);
+    const bool isChoice = team && team->LegOf(lNr).HasXtras;
+    if (!isChoice || !ShowXtraSelection()) SaveAssignment(startNr, lNr, false);
+}
+
+void TQVZielZeitnahmeBaseForm::SaveAssignment(int startNr, int lNr, bool isChosen) {
+    const TLogRow* const row = FocusedLogRow();
+    if (!row) return;
+    const int idNr = row->IdNr;
+    if (!Correct([&] { return log_.Assign(idNr, startNr, lNr, isChosen); })) return;
+    CancelRecord(); // the cells show what is stored
+    SendZeitExt(idNr);
+}
+
+void TQVZielZeitnahmeBaseForm::CancelRecord() {
+    const TLogRow* const row = RowOf(edited_);
+    tvFinishLog->CancelEditor();
+    HideXtraSelection();
+    ClearFehler();
+    SetGeaendert(false);
+    if (row) FillFinishLogRow(*row);
+}
+
+// --- Legs with extra runners ---
+
+bool TQVZielZeitnahmeBaseForm::ShowXtraSelection() {
+    const TLogRow* const row = FocusedLogRow();
+    if (!row) return false;
+    const int idNr = row->IdNr;
+    const int startNr = tvFinishLog->FocusedValue(LogColumn::StartNr).toInt();
+    const int lNr = tvFinishLog->FocusedValue(LogColumn::LNr).toInt();
+    std::vector<TXtraCandidate> candidates;
+    const TOutcome outcome = RunUnattended(
+        LockWait, [&] { candidates = log_.XtraCandidates(startNr, SplitLNr(lNr).Leg); });
+    if (!outcome) ShowStatus(outcome.Error);
+    const TLogTeam* const team = log_.Teams.Find(startNr);
+    if (candidates.empty() || !team) return false;
+
+    tvTeilnAusw->ClearRecords();
+    TGridRecord chosen = TGridRecord::None;
+    for (const TXtraCandidate& runner : candidates) {
+        const TGridRecord record =
+            tvTeilnAusw->AddRecord({startNr, runner.LNr, runner.Name, runner.Vorname, runner.Ziel,
+                                    runner.ChipNr, team->Staffel, team->Kat});
+        if (chosen == TGridRecord::None || runner.LNr == lNr) chosen = record;
+    }
+    tvTeilnAusw->FocusRecord(chosen);
+    spWorkBottom->show();
+    spWorkBottom->SetIsOpen(true);
+    tvTeilnAusw->setFocus();
+    xtraIdNr_ = idNr;
+    WorkPanel->layout()->activate();
+    tvFinishLog->MakeVisible(tvFinishLog->FocusedRow());
+    return true;
+}
+
+void TQVZielZeitnahmeBaseForm::TakeXtraSelection() {
+    const int idNr = xtraIdNr_;
+    const int startNr = tvTeilnAusw->FocusedValue(LogColumn::StartNr).toInt();
+    const int lNr = tvTeilnAusw->FocusedValue(LogColumn::LNr).toInt();
+    if (idNr < 0) return;
+    FocusWorkGrid();
+    HideXtraSelection();
+    FocusLogRow(idNr);
+    SaveAssignment(startNr, lNr, true);
+}
+
+void TQVZielZeitnahmeBaseForm::HideXtraSelection() {
+    if (std::exchange(xtraIdNr_, -1) >= 0) PostMsg<TChipReadMsg>(this);
+    spWorkBottom->hide();
+}

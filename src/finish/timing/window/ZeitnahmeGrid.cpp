@@ -1,0 +1,159 @@
+// The finish log as the grid shows it.
+#include "data/rules/XtraLNr.h"
+#include "finish/timing/window/QVZielZeitnahmeBase.h"
+#include "finish/timing/window/ZeitnahmeColors.h"
+#include "finish/timing/window/ZeitnahmeColumns.h"
+#include "framework/basics/ZNML.h"
+
+// On such a leg people choose the runner instead of typing the leg.
+static bool IsXtraRow(const TLogRow* row, const TLogTeams& teams) {
+    const TLogTeam* const team = row ? teams.Find(row->StartNr) : nullptr;
+    return team && team->LegOf(row->LNr).HasXtras;
+}
+
+void TQVZielZeitnahmeBaseForm::ConnectLogGrid() {
+    log_.OnRow = [this](const TLogRow& row) { FillFinishLogRow(row); };
+    log_.OnRowDeleted = [this](int idNr) {
+        if (records_.contains(idNr)) tvFinishLog->DeleteRecord(records_.take(idNr));
+        ShowCounters();
+    };
+
+    tvFinishLog->OnDrawCell = [this](QPainter&, TGridCell& cell) { DrawLogCell(cell); };
+    tvFinishLog->OnEditValueChanged = [this](TZNGridColumn&) { SetGeaendert(true); };
+    tvFinishLog->OnFocusedRecordChanged = [this] {
+        if (!Geaendert() || tvFinishLog->FocusedRecord() == edited_) return;
+        tvFinishLog->FocusRecord(edited_);
+        CheckGeaendert();
+    };
+
+    TZNGridColumn& leg = tvFinishLog->Column(LogColumn::LNr);
+    leg.OnGetProperties = [this](TGridRecord record) -> TGridEditProperties* {
+        const TLogRow* const row = RowOf(record);
+        if (!IsXtraRow(row, log_.Teams) || record == edited_) return nullptr;
+        xtraButton_.Caption = '*' + QString::number(SplitLNr(row->LNr).Leg);
+        return &xtraButton_;
+    };
+    xtraButton_.OnClick = [this] { ShowXtraSelection(); };
+}
+
+void TQVZielZeitnahmeBaseForm::tvWorkGridDBEditKeyDown(QKeyEvent* e, bool& handled) {
+    handled = Geaendert() && (e->key() == Qt::Key_Up || e->key() == Qt::Key_Down);
+    if (!handled) TBaseWorkForm::tvWorkGridDBEditKeyDown(e, handled);
+}
+
+// --- Rows ---
+
+const TLogRow* TQVZielZeitnahmeBaseForm::RowOf(TGridRecord record) const {
+    if (record == TGridRecord::None) return nullptr;
+    return log_.Row(tvFinishLog->Value(record, tvFinishLog->Columns(0)).toInt());
+}
+
+void TQVZielZeitnahmeBaseForm::FocusLogRow(int idNr) {
+    if (records_.contains(idNr)) tvFinishLog->FocusRecord(records_[idNr]);
+}
+
+// In the order of the columns.
+QVariantList TQVZielZeitnahmeBaseForm::CellsOf(const TLogRow& row) const {
+    static const TLogTeam nobody{.ExtraFelder = QVariantList(6)};
+    const TLogTeam* const found = row.LNr > 0 ? log_.Teams.Find(row.StartNr) : nullptr;
+    const TLogTeam& team = found ? *found : nobody;
+    const auto number = [](int value) { return value > 0 ? QVariant(value) : QVariant(); };
+    const QString sent = !log_.IsSendable(row)         ? QString()
+                         : row.ChipCnt & LogFlag::Sent ? MLText("OK")
+                                                       : MLText("Nein");
+    return QVariantList{
+               row.IdNr,
+               sent,
+               row.Zeit,
+               number(row.StartNr),
+               number(row.LNr),
+               number(row.CodeNr),
+               ChipTeilnRpt->GetWKZeitsc6(row.ChipStempelTag.value_or(-1), row.ChipStempel),
+               number(row.ChipNr),
+               team.Staffel,
+               team.Runners.value(row.LNr).Name,
+               team.Runners.contains(row.LNr) ? team.LegOf(row.LNr).Start : Zeit::Keine,
+               log_.LegFinish(row),
+               log_.FehlerText(row),
+               team.Kat,
+           } +
+           team.ExtraFelder;
+}
+
+void TQVZielZeitnahmeBaseForm::FillFinishLogGrid() {
+    const int focused = tvFinishLog->FocusedValue(LogColumn::IdNr).toInt();
+    HideXtraSelection();
+    {
+        const TGridUpdate update(*tvFinishLog);
+        tvFinishLog->ClearRecords();
+        records_.clear();
+        for (const auto& [idNr, row] : log_.Rows()) {
+            records_.insert(idNr, tvFinishLog->AddRecord(CellsOf(row)));
+        }
+    }
+    isFilled_ = true;
+    FocusLogRow(focused);
+    ShowCounters();
+}
+
+void TQVZielZeitnahmeBaseForm::FillFinishLogRow(const TLogRow& row) {
+    const QVariantList cells = CellsOf(row);
+    const TGridRecord record = records_.value(row.IdNr, TGridRecord::None);
+    if (record == TGridRecord::None) {
+        records_.insert(row.IdNr, tvFinishLog->AddRecord(cells));
+        return;
+    }
+    for (int i = 0; i < cells.size(); ++i) {
+        const TZNGridColumn& column = tvFinishLog->Columns(i);
+        const bool isBeingTyped = record == edited_ && column.Editing;
+        if (!isBeingTyped && tvFinishLog->Value(record, column) != cells[i]) {
+            tvFinishLog->SetValue(record, column, cells[i]);
+        }
+    }
+}
+
+// --- Look ---
+
+void TQVZielZeitnahmeBaseForm::DrawLogCell(TGridCell& cell) const {
+    const TLogRow* const row = RowOf(cell.Record);
+    if (!row || !cell.Column) return;
+    const QString& field = cell.Column->FieldName();
+    if (field == LogColumn::Zeit || field == LogColumn::Ziel) {
+        // Also a time that looks right, but couldn't be written to its team.
+        const bool isPending = row->HasZeit() && row->FCode == LogFehler::Unchecked;
+        if (row->StartNr > 0 && (isPending || !log_.MatchesLegFinish(*row))) {
+            cell.Ground = ZeitnahmeColor::Bad;
+        }
+    } else if (field == LogColumn::SentOK && log_.IsSendable(*row)) {
+        cell.Ground = row->ChipCnt & LogFlag::Sent ? ZeitnahmeColor::Good : ZeitnahmeColor::Bad;
+    }
+    if (row->FCode > 0) cell.TextColor = Qt::red;
+}
+
+void TQVZielZeitnahmeBaseForm::SetZeitEditFormat(TZNWKZeitEdit& edit) const {
+    edit.SetWKZeitFormat(fld_ZeitFormat->WKZeitFormat());
+    edit.SetWKZeitAbs(fld_ZeitAbs->WKZeitAbs());
+    edit.SetWKNullzeit(AktWK()->NullZeit);
+}
+
+void TQVZielZeitnahmeBaseForm::UpdateZeitColumn() {
+    for (const char* name :
+         {LogColumn::Zeit, LogColumn::Stempel, LogColumn::Start, LogColumn::Ziel}) {
+        SetZeitColumnFormat(&tvFinishLog->Column(name));
+    }
+    SetZeitColumnFormat(&tvTeilnAusw->Column(LogColumn::Ziel));
+    SetZeitEditFormat(*fld_Manuellzeit);
+}
+
+void TQVZielZeitnahmeBaseForm::ApplyZoom() {
+    QFont font = gridFont_;
+    const double factor = fld_FontSize->Value() / 100;
+    if (font.pixelSize() > 0) {
+        font.setPixelSize(qRound(font.pixelSize() * factor));
+    } else {
+        font.setPointSizeF(font.pointSizeF() * factor);
+    }
+    tvFinishLog->setFont(font);
+    tvFinishLog->SetRowHeight(0);
+    OptimizeWorkGrid();
+}

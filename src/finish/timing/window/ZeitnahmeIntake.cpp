@@ -1,0 +1,150 @@
+// How times and punches get from their sources into the log.
+#include "chips/daze/DazeTreiber.h"
+#include "data/rules/LegResult.h"
+#include "finish/timing/window/QVZielZeitnahmeBase.h"
+#include "finish/timing/window/ZeitnahmeColors.h"
+#include "framework/basics/ZNML.h"
+#include "platform/System.h"
+
+// --- Into the waiting list ---
+
+int TQVZielZeitnahmeBaseForm::ToWKZeit(QTime uhrzeit) const {
+    const int exact = TWKZeit().Init(uhrzeit, SSMMSSHH, AktWK()->NullZeit).Wert;
+    return std::max(CutZeit(exact, fld_ZeitFormat->WKZeitFormat()),
+                    CutZeit(exact, AktWK()->ChipOptions.WKCalcZeitFormat));
+}
+
+void TQVZielZeitnahmeBaseForm::AddWaitingTime(int zeit, int flags, TStartNrListe::TEntry runner) {
+    if (zeit >= Zeit::Keine) return;
+    if (runner.StartNr < 0) runner = fld_AssignStartnr->Take();
+    waiting_.Add(TTakenTime{zeit, flags, runner.StartNr, runner.LNr});
+}
+
+void TQVZielZeitnahmeBaseForm::TakeTime(int zeit, int flags) {
+    if (Geaendert()) CancelRecord();
+    // Those that have come before it have the start numbers before it.
+    if (AllowReceive()) ReadDevices();
+    AddWaitingTime(zeit, flags);
+    StoreWaiting();
+}
+
+void TQVZielZeitnahmeBaseForm::ReadChipPunch(const TBaseOnlineStempel& punch) {
+    if (punch.CodeZeit >= Zeit::AlsNull) return;
+    if (punch.opTyp == OpTyp::Impuls) {
+        AddWaitingTime(ChipTeilnRpt->GetWKZeitsc6(punch.CodeTag, punch.CodeZeit), LogFlag::Device);
+    } else {
+        waiting_.Add(TFinishPunch{punch.ChipNr, punch.CodeNr, punch.CodeTag, punch.CodeZeit});
+    }
+}
+
+// A card that stays on the device comes again and again.
+void TQVZielZeitnahmeBaseForm::ReadDazePunch(const TDazeOnlineStempel& punch) {
+    const int last = std::exchange(LetzteECardNr, punch.ChipNr);
+    if (punch.ChipNr > 0 && punch.ChipNr == last) return;
+    const int zeit = ToWKZeit(punch.Uhrzeit.time());
+    if (punch.opTyp == OpTyp::Impuls) return AddWaitingTime(zeit, LogFlag::Device);
+    waiting_.Add(TFinishPunch{.ChipNr = punch.ChipNr,
+                              .CodeNr = rb_DazeFest->isChecked() ? fld_DazeCodeNr->Value().toInt()
+                                                                 : punch.CodeNr,
+                              .CodeZeit = AddWKZeit(AktWK()->NullZeit, zeit),
+                              .IsDazetag = DazeChipTreiber()->dazeTyp == DazeTyp::Dazetag});
+}
+
+// First the timing device: a punch looks for the time that was taken with it.
+void TQVZielZeitnahmeBaseForm::ReadDevices() {
+    for (TBaseChipTreiber* treiber : {ZeitnahmeTreiber.get(), ChipTreiber.get()}) {
+        if (!treiber) continue;
+        for (const TBAseOnlineStempelList::TItem& item : treiber->PunchListe.Items()) {
+            if (const auto* time = item->As<TTimeOnlineStempel>()) {
+                if (time->CodeZeit < Zeit::Keine) {
+                    const QTime uhrzeit = QTime(0, 0).addMSecs(time->CodeZeit % Zeit::Tag * 10);
+                    AddWaitingTime(TWKZeit().Init(uhrzeit, SSMMSSHH, AktWK()->NullZeit).Wert,
+                                   LogFlag::Device, {time->StartNr, time->LNr});
+                }
+            } else if (const auto* daze = item->As<TDazeOnlineStempel>()) {
+                ReadDazePunch(*daze);
+            } else if (const auto* punch = item->As<TBaseOnlineStempel>()) {
+                ReadChipPunch(*punch);
+            }
+            treiber->PunchListe.ClearTempList(1);
+        }
+    }
+}
+
+bool TQVZielZeitnahmeBaseForm::AllowReceive() const {
+    return isFilled_ && !btn_StopCS->isHidden() && !Geaendert() && xtraIdNr_ < 0 &&
+           !fld_AssignStartnr->IsDragging();
+}
+
+void TQVZielZeitnahmeBaseForm::TakeOver() {
+    if (!AllowReceive()) return ShowCounters();
+    ReadDevices();
+    // A station sends all the time, and people correct rows meanwhile.
+    StoreWaiting(false, !IsDaze);
+}
+
+void TQVZielZeitnahmeBaseForm::SetStopped(bool stopped) {
+    btn_StopCS->setVisible(!stopped);
+    btn_StartCS->setVisible(stopped);
+    TakeOver();
+}
+
+// --- Into the log ---
+
+void TQVZielZeitnahmeBaseForm::StoreWaiting(bool isRetry, bool keepsFocus) {
+    if (!isFilled_ && !waiting_.IsEmpty()) retryTimer_.start();
+    if (!isFilled_ || waiting_.IsEmpty()) return ShowCounters();
+    std::vector<TFinishLog::TStored> stored;
+    const TOutcome outcome = RunUnattended(LockWait, [&] {
+        const TGridUpdate update(*tvFinishLog);
+        waiting_.Store(log_, stored);
+    });
+    ShowCounters();
+    waiting_.IsEmpty() ? retryTimer_.stop() : retryTimer_.start();
+
+    bool areApplied = true;
+    for (const TFinishLog::TStored& one : stored) {
+        const TLogRow* const row = log_.Row(one.IdNr);
+        if (!row) continue;
+        if (one.IsToSend) SendZeitExt(one.IdNr);
+        if (one.IsTime) ShowLastTime(row->Zeit);
+        areApplied &= one.IsApplied;
+    }
+    const int last = stored.empty() ? -1 : stored.back().IdNr;
+    if (fld_ScrollAuto->isChecked() && records_.contains(last) && !Geaendert() && xtraIdNr_ < 0) {
+        if (keepsFocus || isRetry) {
+            tvFinishLog->MakeVisible(tvFinishLog->RowOf(records_[last]));
+        } else {
+            FocusLogRow(last);
+        }
+    }
+
+    if (waiting_.IsEmpty()) {
+        if (!areApplied) ShowStatus("Zeit gespeichert, aber nicht bei der Staffel eingetragen!");
+        if (!areApplied && !log_.IsNotfallModus()) SystemBeep(Beep::Warning);
+        if (isRetry && areApplied) ShowStatus("Alle Zeiten sind jetzt gespeichert.");
+        return;
+    }
+    ShowStatus(MLText("Nicht gespeichert, wird wiederholt:") + ' ' + outcome.Error);
+    if (isRetry) return;
+    SystemBeep();
+    SystemBeep();
+}
+
+void TQVZielZeitnahmeBaseForm::ShowCounters() {
+    int times = waiting_.TimeCount(), punches = waiting_.PunchCount();
+    if (ZeitnahmeTreiber) times += ZeitnahmeTreiber->PunchListe.GetCount();
+    if (ChipTreiber) {
+        for (const TBAseOnlineStempelList::TItem& item : ChipTreiber->PunchListe.Items()) {
+            const auto* const punch = item->As<TBaseOnlineStempel>();
+            if (!punch || punch->CodeZeit >= Zeit::AlsNull) continue;
+            ++(punch->opTyp == OpTyp::Impuls ? times : punches);
+        }
+    }
+    for (const auto& [field, count] :
+         {std::pair(fld_AnzZeiten, times), std::pair(fld_AnzStempel, punches)}) {
+        field->SetCaption(QString::number(count));
+        field->SetFill(count > 0 ? ZeitnahmeColor::Bad : QColor(Qt::white));
+    }
+    fld_AnzNotfallZeiten->SetCaption(QString::number(log_.Rows().size()));
+}

@@ -1,0 +1,139 @@
+#include "finish/transfer/TransferGroup.h"
+
+#include "finish/ZielImages.h"
+#include "framework/basics/AllgemeinText.h"
+#include "framework/basics/ZNML.h"
+#include "framework/controls/forms/ZNMessageDlg.h"
+#include "platform/IniFile.h"
+#include "platform/System.h"
+
+static const QString ServerSection = "Server";
+static const QString ServerListSection = "ServerList";
+static const QString StatusHint = "Status der Transfer-Verbindung";
+
+TTransferGroup::TTransferGroup(const QString& caption) : TZNGroupbox(caption) {
+    fld_ServernameExt = AddControl<TZNCombobox>(this, "fld_ServernameExt");
+    fld_ServernameExt->setToolTip("Empfaenger auswaehlen");
+    fld_ServernameExt->setEditable(true);
+    fld_ServernameExt->setInsertPolicy(QComboBox::NoInsert);
+    fld_ServernameExt->setCompleter(nullptr); // "ZIEL" must not become "ZIEL2"
+    FillServerList({}, {});
+    fld_PortExt = AddLabeled<TZNIntegerEdit>(this, "fld_PortExt", "Winsock-Port");
+    fld_PortExt->MaxLength = 5;
+    fld_PortExt->MinValue = 1;
+    fld_PortExt->MaxValue = 0xFFFF;
+    fld_PortExt->SetValue(UsualPort);
+
+    auto* const buttons = new QHBoxLayout;
+    Items->addLayout(buttons);
+    btn_UpdateServerListeExt =
+        AddMenuItem(buttons, "btn_UpdateServerListeExt", {}, "Serverliste aktualisieren",
+                    ZielImage(TZielImage::Refresh), [this] {
+                        FillServerList(Servernames(), Servername());
+                        fld_ServernameExt->showPopup();
+                    });
+    btn_ConnectExt = AddMenuItem(buttons, "btn_ConnectExt", {}, "Manuell verbinden zum Empfaenger",
+                                 ZielImage(TZielImage::Connect), [this] { ConnectExt(); });
+    btn_DisConnectExt =
+        AddMenuItem(buttons, "btn_DisConnectExt", {}, "Verbindung manuell abbrechen",
+                    ZielImage(TZielImage::Disconnect), [this] {
+                        Disconnect();
+                        ShowServerStatus(stInterrupted);
+                    });
+    buttons->addStretch(1);
+
+    fld_ServerStatusExt = AddControl<TZNLabel>(this, "fld_ServerStatusExt");
+    fld_ServerStatusExt->setToolTip(StatusHint);
+    fld_ServerStatusExt->setWordWrap(true);
+    sender_.OnConnected = [this] { ShowServerStatus(stConnected); };
+}
+
+// --- The receiver ---
+
+QString TTransferGroup::Servername() const {
+    const QString name = fld_ServernameExt->currentText();
+    return name == fld_ServernameExt->itemText(0) ? QString()
+                                                  : QString(name).remove('\\').trimmed();
+}
+
+QStringList TTransferGroup::Servernames() const {
+    QStringList names;
+    for (int i = 1; i < fld_ServernameExt->count(); ++i) names += fld_ServernameExt->itemText(i);
+    if (!Servername().isEmpty() && !names.contains(Servername())) names += Servername();
+    return names;
+}
+
+void TTransferGroup::FillServerList(const QStringList& names, const QString& chosen) {
+    QStringList entries = names + QStringList(chosen);
+    entries.removeAll(QString());
+    entries.removeDuplicates();
+    fld_ServernameExt->clear();
+    fld_ServernameExt->addItem(MLText("- Nicht verwendet -"));
+    fld_ServernameExt->addItems(entries);
+    fld_ServernameExt->setCurrentIndex(static_cast<int>(entries.indexOf(chosen)) + 1);
+}
+
+int TTransferGroup::Port() const {
+    return fld_PortExt->IsNull() ? UsualPort : fld_PortExt->Value().toInt();
+}
+
+void TTransferGroup::ReadSettings(const IniFile& ini) {
+    QStringList names;
+    ReadIniStringList(ini, ServerListSection, names);
+    FillServerList(names, ini.ReadString(ServerSection, "Name"));
+    fld_PortExt->SetValue(ini.ReadInteger(ServerSection, "Port", UsualPort));
+}
+
+void TTransferGroup::WriteSettings(IniFile& ini) const {
+    ini.WriteString(ServerSection, "Name", Servername());
+    ini.WriteInteger(ServerSection, "Port", Port());
+    WriteIniStringList(ini, ServerListSection, Servernames());
+}
+
+// --- The connection ---
+
+void TTransferGroup::Send(const QByteArray& record, TRecordSender::TDone done) {
+    sender_.SetReceiver(Servername(), Port());
+    sender_.Send(record, [this, done = std::move(done)](bool ok) {
+        if (!ok) ShowServerStatus(stInterrupted);
+        if (done) done(ok);
+    });
+}
+
+void TTransferGroup::Disconnect() {
+    sender_.Disconnect();
+}
+
+void TTransferGroup::ConnectExt() {
+    if (Servername().isEmpty()) {
+        return ShowFehler(this, "Bitte definieren Sie den Empfaenger fuer den Transfer!");
+    }
+    fld_PortExt->SetValue(Port());
+    sender_.SetReceiver(Servername(), Port());
+    sender_.Test([this](bool ok) {
+        ShowServerStatus(ok ? stConnected : stNotFound);
+        if (ok) return;
+        SystemBeep();
+        SystemBeep();
+        // Later: the records that have failed with the test don't wait for the box.
+        PostCall(this, [this] {
+            ShowNetzwerkFehler(this, "Empfaenger/Port nicht gefunden.\\\\nUeberpruefen Sie, ob der "
+                                     "passende Empfaenger-Prozess auf dem richtigen PC und Port "
+                                     "aktiviert ist!");
+        });
+    });
+}
+
+void TTransferGroup::ShowServerStatus(TStatus status) {
+    const QString host = sender_.Host();
+    const QString text =
+        GetTimeText() + ' ' +
+        (status == stConnected  ? MLText("Verbindung aktiv") + ' ' + host
+         : status == stNotFound ? host + ": " + MLText("Empfaenger/Port nicht gefunden.")
+                                : MLText("Verbindung unterbrochen") + ' ' + host);
+    QPalette colors = fld_ServerStatusExt->palette();
+    colors.setColor(QPalette::WindowText, status == stConnected ? Qt::darkGreen : Qt::red);
+    fld_ServerStatusExt->setPalette(colors);
+    fld_ServerStatusExt->setText(text);
+    fld_ServerStatusExt->setToolTip(text);
+}

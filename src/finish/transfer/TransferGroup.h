@@ -1,0 +1,43 @@
+// The box of a settings panel in which people choose the PC that records are sent to, and see how
+// the connection is.
+//
+// The chosen receiver holds at once; the button only tests it. Nothing here makes the window wait.
+#pragma once
+
+#include "finish/transfer/RecordSender.h"
+#include "framework/controls/AddControls.h"
+#include "framework/controls/edits/ZNNumberEdit.h"
+
+class IniFile;
+
+class TTransferGroup : public TZNGroupbox {
+public:
+    static constexpr int UsualPort = 10000;
+
+    explicit TTransferGroup(const QString& caption);
+
+    TZNCombobox* fld_ServernameExt; // names can be typed
+    TZNIntegerEdit* fld_PortExt;
+    TZNLabel* fld_ServerStatusExt;
+    TZNMenuItem *btn_UpdateServerListeExt, *btn_ConnectExt, *btn_DisConnectExt;
+
+    // The sections "Server" and "ServerList".
+    void ReadSettings(const IniFile& ini);
+    void WriteSettings(IniFile& ini) const;
+
+    QString Servername() const; // empty: none is used
+    // As TRecordSender::Send; a failure shows in the box.
+    void Send(const QByteArray& record, TRecordSender::TDone done = {});
+    void Disconnect(); // what waits has failed when it returns
+
+private:
+    enum TStatus { stConnected, stNotFound, stInterrupted };
+
+    QStringList Servernames() const; // with a typed one
+    void FillServerList(const QStringList& names, const QString& chosen);
+    int Port() const;
+    void ConnectExt();
+    void ShowServerStatus(TStatus status);
+
+    TRecordSender sender_;
+};

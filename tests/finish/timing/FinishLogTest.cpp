@@ -1,0 +1,288 @@
+#include "finish/timing/log/FinishLog.h"
+
+#include "finish/timing/KeyClock.h"
+#include "finish/timing/WaitingTimes.h"
+#include "support/data/Race.h"
+#include "support/engine/FileCalls.h"
+#include "support/engine/SecondProcess.h"
+
+#include <QDir>
+
+namespace {
+
+constexpr int Min = Zeit::Minute;
+
+void AppendTimes(TQVWKDaten& wk, int count, int flags) {
+    TFinishLog log(wk);
+    TWaitingTimes waiting;
+    for (int i = 0; i < count; ++i) waiting.Add(TTakenTime{i, flags});
+    std::vector<TFinishLog::TStored> stored;
+    while (!waiting.IsEmpty()) {
+        try {
+            waiting.Store(log, stored);
+        } catch (const EKarteiEngineError&) {
+            // The other one has the table.
+        }
+    }
+}
+
+const TPeerAction appendTimes("appendTimes", [](const TPeerArguments& arguments) {
+    static TKarteiEngine engine;
+    InitDBEngine();
+    TQVWKDaten wk;
+    wk.aktWKVerz = QString::fromStdString(arguments[0]);
+    AppendTimes(wk, 200, LogFlag::Device);
+    return "";
+});
+
+const TPeerAction editTeam("editTeam", [](const TPeerArguments& arguments) {
+    static TKarteiEngine engine;
+    static TKarteiTable table(QString::fromStdString(arguments[0]), "Teiln");
+    InitDBEngine();
+    table.Open();
+    table.Edit();
+    return "";
+});
+
+// Teams 1 to 3 of three legs; the runner of team 2, leg 3 has the chip 23.
+class FinishLogRules : public testing::Test {
+protected:
+    FinishLogRules() {
+        AddRace(Wk, "H21 AnzL=3\nA - - - StartNr=1\nB - - - StartNr=2\nC - - - StartNr=3");
+        for (int i = 0; i < 9; ++i)
+            Wk.Set("TeilnSt", i + 1, {{"ChipNr", (i / 3 + 1) * 10 + i % 3 + 1}});
+        Log.Reload();
+    }
+
+    int Take(int minutes, int startNr = -1, int lNr = -1) {
+        return Log.AppendFinishLog({minutes * Min, LogFlag::PCUhr, startNr, lNr}).IdNr;
+    }
+    void Punch(int chipNr, int minutes, bool isDazetag = false) {
+        Log.MergeChipPunch({chipNr, 10, 0, 10 * Zeit::Stunde + minutes * Min, isDazetag});
+    }
+    // As stored: time, start number/leg, @punch and !FCode. "30 1/1 @30, 31, - @32 !4"
+    QString Rows() {
+        const auto known = Log.Rows();
+        Log.Reload();
+        EXPECT_EQ(known.size(), Log.Rows().size());
+        QStringList rows;
+        for (const auto& [idNr, row] : Log.Rows()) {
+            QString text = RaceText(row.Zeit);
+            if (row.StartNr > 0) text += QString(" %1/%2").arg(row.StartNr).arg(row.LNr);
+            if (row.ChipStempel < Zeit::Keine) text += " @" + RaceText(row.ChipStempel - 600 * Min);
+            if (row.FCode > 0) text += " !" + QString::number(row.FCode);
+            rows += text;
+        }
+        return rows.join(", ");
+    }
+    // Of the three teams: "30 - -".
+    QString Times(const QString& field = "Ziel1") {
+        QStringList times;
+        for (int team = 1; team <= 3; ++team)
+            times += RaceText(Wk.Value("Teiln", team, field).toInt());
+        return times.join(' ');
+    }
+
+    Competition Wk = Competition::With();
+    TFinishLog Log{Wk.Daten()};
+};
+
+} // namespace
+
+TEST_F(FinishLogRules, TimeBecomesFinishAndHandoverUnlessSomethingIsWrong) {
+    Wk.Set("Teiln", 1, {{"NCKen1", 3}});
+    Take(30, 1, 1);
+    Take(30, 1, 2); // at his start
+    Take(31, 9, 1);
+    Take(32, 2, 4);
+    Take(33);
+    EXPECT_EQ(Log.AppendFinishLog({}).IdNr, -1);
+    EXPECT_EQ(Rows(), "30 1/1, 30 1/2 !2, 31 9/1 !1, 32 2/4 !5, 33");
+    EXPECT_EQ(Times() + ", " + Times("Start2") + ", " + Times("Ziel2"), "30 - -, 30 - -, - - -");
+    EXPECT_EQ(Wk.Value("Teiln", 1, "NCKen1"), 3);
+    EXPECT_EQ(Log.Row(1)->ChipNr, 11);
+    EXPECT_EQ(Log.Row(1)->ChipCnt, LogFlag::PCUhr | LogFlag::Numbered);
+
+    // The later row counts, and the next leg's row is no longer too early.
+    Take(29, 1, 1);
+    EXPECT_EQ(Times(), "29 - -");
+    EXPECT_FALSE(Log.IsSendable(*Log.Row(1)));
+    EXPECT_TRUE(Log.IsSendable(*Log.Row(6)));
+    EXPECT_EQ(Log.Row(2)->FCode, LogFehler::None);
+}
+
+TEST_F(FinishLogRules, TeamsGetTheTimeCutAndLoseItAgain) {
+    const int row = Log.AppendFinishLog({30 * Min + 99, 0, 1, 1}).IdNr;
+    EXPECT_EQ(Wk.Value("Teiln", 1, "Ziel1"), 30 * Min);
+    EXPECT_EQ(Log.Row(row)->Zeit, 30 * Min + 99);
+    EXPECT_TRUE(Log.IsSendable(*Log.Row(row)));
+    EXPECT_FALSE(Log.Delete(row));
+    EXPECT_TRUE(Log.CancelAssignment(row));
+    EXPECT_EQ(Times() + ", " + Times("Start2"), "- - -, - - -");
+    EXPECT_TRUE(Log.Delete(row));
+    EXPECT_EQ(Rows(), "");
+}
+
+TEST_F(FinishLogRules, FinishesFollowEachCorrection) {
+    Take(30, 1, 1);
+    Take(31, 2, 1);
+    Take(32);
+    EXPECT_TRUE(Log.Swap(1, 2));
+    EXPECT_EQ(Times(), "31 30 -");
+    EXPECT_FALSE(Log.Shift(1, 2));
+    EXPECT_TRUE(Log.Shift(2, 3));
+    EXPECT_EQ(Times(), "32 30 -");
+    EXPECT_TRUE(Log.Assign(1, 3, 1));
+    EXPECT_EQ(Times(), "32 - 30");
+    EXPECT_EQ(Rows(), "30 3/1, 31, 32 1/1");
+
+    // Neither a finish from elsewhere nor a row without a time takes a finish away.
+    Wk.Set("Teiln", 3, {{"Ziel1", 40 * Min}});
+    EXPECT_TRUE(Log.CancelAssignment(1));
+    Punch(99, 50);
+    EXPECT_TRUE(Log.Assign(4, 1, 1));
+    EXPECT_EQ(Times(), "32 - 40");
+
+    Punch(21, 51);
+    EXPECT_TRUE(Log.Shift(5, 2));
+    EXPECT_EQ(Rows(), "30, 31 2/1 @51, 32 1/1, - 1/1 @50");
+    EXPECT_EQ(Times(), "32 31 40");
+}
+
+TEST_F(FinishLogRules, PunchesFindTheirTimes) {
+    for (const int minutes : {30, 31, 32}) Take(minutes);
+    Punch(21, 30);
+    Punch(99, 31);
+    EXPECT_EQ(Rows(), "30 2/1 @30, 31 @31 !4, 32");
+    Punch(21, 32); // once more
+    Punch(21, 40); // and much later: nobody else has the chip
+    EXPECT_EQ(Rows(), "30 2/1 @40, 31 @31 !4, 32");
+    Take(41, 3, 1);
+    Punch(31, 41);
+    Punch(11, 42); // the free time lies before an assigned one
+    EXPECT_EQ(Rows(), "30 2/1 @40, 31 @31 !4, 32, 41 3/1 @41, - 1/1 @42");
+    EXPECT_EQ(Times(), "- 30 41");
+}
+
+TEST_F(FinishLogRules, OneChipOnTwoLegs) {
+    Wk.Set("TeilnSt", 3, {{"ChipNr", 11}});
+    Take(30);
+    Punch(11, 30);
+    Take(60, 1, 2);
+    Take(90);
+    Punch(11, 90);
+    Punch(11, 91);
+    EXPECT_EQ(Rows(), "30 1/1 @30, 60 1/2, 90 1/3 @91");
+    EXPECT_EQ(Times("Ziel3"), "90 - -");
+}
+
+TEST_F(FinishLogRules, DazetagIsFoundByItsOwnNumber) {
+    Wk.Set("TeilnSt", 1, {{"Num2", 777}});
+    Take(30);
+    Take(31);
+    Punch(777, 30, true);
+    Punch(777, 31, true);
+    EXPECT_EQ(Rows(), "30 1/1 @31, 31");
+}
+
+TEST_F(FinishLogRules, OnALegWithExtraRunnersSomebodyHasToChoose) {
+    Wk.Set("Kat", 1, {{"Xtra1", true}});
+    const int huber =
+        Wk.Add("TeilnSt", {{"StIdNr", 1}, {"LNr", 101}, {"Xtra", true}, {"Name", "Huber"}});
+    for (const int minutes : {30, 31}) Take(minutes, 1, 1);
+    Take(32, 2, 1);
+    EXPECT_EQ(Rows(), "30 1/100 !6, 31 1/100 !6, 32 2/100 !6");
+    EXPECT_EQ(Times(), "- - -");
+
+    const auto candidates = Log.XtraCandidates(1, 1);
+    ASSERT_EQ(candidates.size(), 2u);
+    EXPECT_EQ(candidates[0].Name, "A1");
+    Log.Assign(1, 1, candidates[1].LNr, true);
+    EXPECT_EQ(Times(), "- - -");
+    Log.Assign(2, 1, candidates[0].LNr, true);
+    Log.Assign(3, 2, 1, true); // he has no extra runner's record
+    EXPECT_EQ(Times(), "31 32 -");
+    EXPECT_EQ(Wk.Value("TeilnSt", huber, "Ziel"), 30 * Min);
+
+    Log.Swap(2, 3);
+    EXPECT_EQ(Rows(), "30 1/101, 31 2/1, 32 1/102");
+    EXPECT_EQ(Times(), "32 31 -");
+}
+
+TEST_F(FinishLogRules, TimeIsStoredWhenItsTeamIsLockedAndACorrectionIsNot) {
+    Take(29, 2, 1);
+    {
+        TSecondProcess peer;
+        peer.Call("editTeam", {Wk.Verz().toStdString()});
+        EXPECT_FALSE(Log.AppendFinishLog({30 * Min, 0, 1, 1}).IsApplied);
+        EXPECT_THROW(Log.Assign(1, 1, 1), EKarteiEngineError);
+    }
+    EXPECT_EQ(Rows(), "29 2/1, 30 1/1");
+    EXPECT_EQ(Times(), "- 29 -");
+    EXPECT_TRUE(Log.Assign(2, 1, 1));
+    EXPECT_EQ(Times(), "30 29 -");
+}
+
+TEST_F(FinishLogRules, WhatCanNotBeStoredWaitsInItsOrder) {
+    TWaitingTimes waiting;
+    waiting.Add(TTakenTime{30 * Min, 0, 1, 1});
+    waiting.Add(TTakenTime{31 * Min});
+    waiting.Add(TFinishPunch{21, 10, 0, 631 * Min});
+    std::vector<TFinishLog::TStored> stored;
+    {
+        const TFileCalls full([](const TFileCall&) { return TFileCalls::Fail; });
+        EXPECT_THROW(waiting.Store(Log, stored), EKarteiEngineError);
+    }
+    EXPECT_EQ(waiting.TimeCount(), 2);
+    EXPECT_EQ(waiting.PunchCount(), 1);
+    waiting.Store(Log, stored);
+    EXPECT_EQ(Rows(), "30 1/1, 31 2/1 @31");
+}
+
+TEST_F(FinishLogRules, TwoPCsAppendTogether) {
+    TSecondProcess peer;
+    peer.Start("appendTimes", {Wk.Verz().toStdString()});
+    AppendTimes(Wk.Daten(), 200, LogFlag::PCUhr);
+    EXPECT_EQ(peer.Result(), "");
+    Take(30);
+    EXPECT_EQ(Log.Rows().size(), 401u); // also those of the others
+    EXPECT_EQ(Wk.Count("FinishLog"), 401);
+}
+
+TEST_F(FinishLogRules, EmergencyLogWorksWithoutTheCompetition) {
+    Log.StartNotfallModus();
+    const QString emergency = QFileInfo(Log.FileName()).path();
+    Log.AppendFinishLog({1 * Min, 0, -1, -1, QDate(2024, 5, 11).startOfDay()});
+    Punch(99, 1);
+    Take(30, 1, 1);
+    EXPECT_TRUE(Log.HasFormerTimes());
+    Log.DeleteFormerTimes();
+    EXPECT_FALSE(Log.HasFormerTimes());
+
+    Log.Close();
+    GetDefaultSession().DropConnections();
+    ASSERT_TRUE(QDir().rename(Wk.Verz(), Wk.Verz() + " gone"));
+    Log.Reload();
+    EXPECT_EQ(Log.HasTeam(2), true);
+    EXPECT_EQ(Log.HasTeam(9), std::nullopt);
+    EXPECT_FALSE(Log.AppendFinishLog({31 * Min, 0, 2, 1}).IsApplied);
+    EXPECT_TRUE(Log.Assign(Take(32), 3, 1));
+    EXPECT_EQ(Rows(), "30 1/1, 31 2/1, 32 3/1");
+    ASSERT_TRUE(QDir().rename(Wk.Verz() + " gone", Wk.Verz()));
+    EXPECT_EQ(Times(), "30 - -");
+    EXPECT_EQ(Wk.Count("FinishLog"), 0);
+
+    Log.Close();
+    TKarteiTable(emergency, "FinishLog_EM").DeleteTable();
+}
+
+TEST(KeyClock, TellsHowLongAKeyHasWaited) {
+    TKeyClock clock;
+    EXPECT_EQ(clock.Age(5000, 100'040), 0); // nothing better is known
+    EXPECT_EQ(clock.Age(6000, 101'000), 0);
+    EXPECT_EQ(clock.Age(7000, 103'500), 1500);
+    EXPECT_EQ(clock.Age(7200, 103'600), 1400);
+    EXPECT_EQ(clock.Age(0, 104'000), 0);
+    EXPECT_EQ(clock.Age(10, 900'000), 0); // its clock has begun anew
+    EXPECT_EQ(clock.Age(1010, 901'300), 300);
+}

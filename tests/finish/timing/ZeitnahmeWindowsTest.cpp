@@ -1,0 +1,414 @@
+#include "chips/punches/OnlineStempelRec.h"
+#include "finish/timing/window/QVZielZeitnahmeDaze.h"
+#include "finish/timing/window/QVZielZeitnahmePCUhr.h"
+#include "finish/timing/window/QVZielZeitnahmeSI.h"
+#include "finish/timing/window/ZeitnahmeColors.h"
+#include "framework/config/QVAppCfg.h"
+#include "framework/controls/look/ZNStyle.h"
+#include "platform/System.h"
+#include "support/data/Race.h"
+#include "support/engine/FileCalls.h"
+#include "support/finish/Receiver.h"
+
+#include <gmock/gmock.h>
+
+using testing::ElementsAre;
+
+namespace {
+
+constexpr int Sunday = 0; // the day of the competition
+
+// Teams 1 to 3 of two legs; the runner of team 2, leg 1 has the chip 8000021.
+class Zeitnahme : public testing::Test {
+protected:
+    Zeitnahme() {
+        InstallZNStyle();
+        for (const int code : {5220, 5230, 5240}) QFile::remove(GetFormIniDateiName(code));
+        AddRace(Wk, "H21 AnzL=2\nA - - StartNr=1\nB - - StartNr=2\nC - - StartNr=3");
+        for (int i = 0; i < 6; ++i) {
+            Wk.Set("TeilnSt", i + 1, {{"ChipNr", 8000011 + i / 2 * 10 + i % 2}});
+        }
+        Wk.Daten().ChipSystem = 1;
+        Wk.Daten().WriteWKCfg(0);
+        SetMainForm(&Main);
+        Main.show();
+    }
+    ~Zeitnahme() override {
+        FreeForm(Window);
+        Settle();
+    }
+
+    template <class Form>
+    Form* Open() {
+        auto* const form = CreateForm<Form>(&Main);
+        Window = form;
+        form->show();
+        SendMsg(form, TAfterVisibleMsg());
+        Settle();
+        return form;
+    }
+    void OpenWithStation(int mode) {
+        Station.emplace();
+        Station->SetUp(mode, 10);
+        mode == SIMode::Ziel ? void(Open<TQVZielZeitnahmePCUhrForm>())
+                             : void(Open<TQVZielZeitnahmeSIForm>());
+    }
+    void Close() {
+        AnswerNextBox("Ja");
+        Window->close();
+        Settle();
+        EXPECT_FALSE(Window);
+    }
+
+    template <class... Keys>
+    void TypeIn(QLineEdit* edit, const Keys&... keys) {
+        Click(edit);
+        Press(edit, "Ctrl+A", keys...);
+    }
+    void Queue(const QStringList& startNrs) {
+        TypeIn(Window->fld_LNr, "1", "Enter");
+        for (const QString& startNr : startNrs) Press(Window, startNr, "Enter");
+    }
+    void TypeTime(const QString& time) { TypeIn(Window->fld_Manuellzeit, time, "Enter"); }
+    void ClickCell(int row, const QString& column) {
+        TZNGridView& view = *Window->tvFinishLog;
+        ClickAt(&view, view.CellRect(view.RecordAt(row), view.Column(column)).center());
+    }
+
+    // "10:30:00 1, 10:31:00"
+    QString Grid(const QStringList& columns = {"Zeit", "StartNr"}) {
+        const TZNGridView& view = *Window->tvFinishLog;
+        QStringList rows;
+        for (int row = 0; row < view.RowCount(); ++row) {
+            QStringList cells;
+            for (const QString& name : columns) {
+                cells += view.DisplayText(view.RecordAt(row), view.Column(name));
+            }
+            rows += cells.join(' ').simplified();
+        }
+        return rows.join(", ");
+    }
+    QString Queued() {
+        QStringList entries;
+        for (int i = 0; i < Window->fld_AssignStartnr->count(); ++i) {
+            entries += Window->fld_AssignStartnr->item(i)->text();
+        }
+        return entries.join(", ");
+    }
+    QString Finishes() {
+        QStringList times;
+        for (int team = 1; team <= 3; ++team)
+            times += RaceText(Wk.Value("Teiln", team, "Ziel1").toInt());
+        return times.join(' ');
+    }
+    bool HasRows(int count) {
+        return Eventually([&] { return Window->tvFinishLog->RowCount() == count; });
+    }
+
+    Competition Wk = Competition::With();
+    QWidget Main;
+    std::optional<TSimStation> Station;
+    QPointer<TQVZielZeitnahmeBaseForm> Window;
+};
+
+} // namespace
+
+// --- By hand ---
+
+TEST_F(Zeitnahme, SpaceBarGivesTheWaitingNumbersTheirTimes) {
+    // The race began an hour ago, whenever the test runs.
+    const QTime zero = QTime::currentTime().addSecs(-3600);
+    Wk.Daten().NullZeit = zero.hour() * Zeit::Stunde + zero.minute() * Zeit::Minute;
+    Wk.Daten().WriteWKCfg(0);
+    OpenWithStation(SIMode::Ziel);
+    EXPECT_EQ(Window->stf_Hint->Caption(), "Online");
+    EXPECT_EQ(Window->tvFinishLog->LeftPos(), 0);
+    Queue({"1", "2"});
+    Press(Window, "Space");
+    ClickCell(0, "StartNr");
+    Press(Window, "7", "Space"); // what was being typed is given up
+    EXPECT_EQ(Grid({"StartNr", "Name"}), "1 A1, 2 B1");
+    EXPECT_EQ(Queued(), "");
+    EXPECT_TRUE(Window->fld_StartNr->hasFocus());
+
+    ClickCell(1, "StartNr");
+    Press(Window, "Ctrl+A", "3", "Enter");
+    EXPECT_EQ(Grid({"StartNr", "Name"}), "1 A1, 3 C1");
+    EXPECT_GE(Wk.Value("FinishLog", 1, "Zeit").toInt(), Zeit::Stunde);
+    EXPECT_EQ(Wk.Value("Teiln", 1, "Ziel1"), Wk.Value("FinishLog", 1, "Zeit"));
+    EXPECT_EQ(Wk.Value("Teiln", 1, "Start2"), Wk.Value("FinishLog", 1, "Zeit"));
+    EXPECT_EQ(Wk.Value("Teiln", 2, "Ziel1"), Zeit::Keine);
+    EXPECT_EQ(Wk.Value("Teiln", 3, "Ziel1"), Wk.Value("FinishLog", 2, "Zeit"));
+}
+
+TEST_F(Zeitnahme, ListOfStartNumbers) {
+    OpenWithStation(SIMode::Ziel);
+    Queue({"1"});
+    TypeTime("10:30:00");
+    Queue({"1", "2", "2", "3", "9"});
+    EXPECT_EQ(Queued(), "! 1 - 1, 2 - 1, * 2 - 1, 3 - 1");
+    EXPECT_EQ(Window->fld_StartNr->text(), "9");
+    EXPECT_FALSE(Window->btn_CloseAssignStartNr->isEnabled());
+
+    QListWidget& list = *Window->fld_AssignStartnr;
+    const auto place = [&](int row) { return list.visualItemRect(list.item(row)).center(); };
+    ClickAt(list.viewport(), place(2), Qt::RightButton);
+    const auto mouse = [&](QEvent::Type type, Qt::MouseButtons down, QPoint at) {
+        qt_handleMouseEvent(Window->windowHandle(), list.viewport()->mapTo(Window, at),
+                            list.viewport()->mapToGlobal(at), down,
+                            type == QEvent::MouseMove ? Qt::NoButton : Qt::LeftButton, type, {}, 0);
+        Settle();
+    };
+    mouse(QEvent::MouseButtonPress, Qt::LeftButton, place(2));
+    mouse(QEvent::MouseMove, Qt::LeftButton, place(0));
+    mouse(QEvent::MouseButtonRelease, {}, place(0));
+    EXPECT_EQ(Queued(), "3 - 1, ! 1 - 1, 2 - 1");
+
+    Click(Window->btn_ClearAssignStartNr);
+    Click(Window->btn_CloseAssignStartNr);
+    EXPECT_FALSE(list.isVisible());
+}
+
+TEST_F(Zeitnahme, CorrectionsByButtons) {
+    OpenWithStation(SIMode::Ziel);
+    Queue({"1", "2"});
+    for (const char* time : {"10:30:00", "10:31:00", "10:32:00"}) TypeTime(time);
+    Click(Window->btn_First);
+    Click(Window->btn_ZeitDownTausch);
+    EXPECT_EQ(Finishes(), "31 30 -");
+    Click(Window->btn_ZeitDown);
+    EXPECT_EQ(Grid(), "10:30:00 2, 10:31:00, 10:32:00 1");
+    EXPECT_EQ(Finishes(), "32 30 -");
+
+    const int beeps = BeepCount();
+    Click(Window->btn_ZeitDown);
+    Click(Window->btn_DeleteTime);
+    EXPECT_EQ(BeepCount(), beeps + 2);
+    Click(Window->btn_CancelTime);
+    AnswerNextBox("Ja");
+    Click(Window->btn_DeleteTime);
+    Queue({"3"});
+    Click(Window->btn_InsertTime);
+    EXPECT_EQ(Grid(), "10:30:00 2, 10:31:00, 10:31:00 3");
+    EXPECT_EQ(Finishes(), "- 30 31");
+
+    Window->tvFinishLog->ClearSorting();
+    AnswerNextBox("OK");
+    Click(Window->btn_ZeitUp);
+    EXPECT_EQ(Finishes(), "- 30 31");
+}
+
+TEST_F(Zeitnahme, TypingInTheGrid) {
+    OpenWithStation(SIMode::Ziel);
+    for (const char* time : {"10:30:00", "10:31:00"}) TypeTime(time);
+    ClickCell(0, "StartNr");
+    Press(Window, "2", "Enter"); // the leg is still missing
+    ClickCell(1, "LNr");
+    EXPECT_EQ(Window->tvFinishLog->FocusedRow(), 0);
+    EXPECT_EQ(Finishes(), "- - -");
+    ClickCell(0, "LNr");
+    Press(Window, "1", "Enter");
+    EXPECT_EQ(Finishes(), "- 30 -");
+
+    ClickCell(0, "StartNr");
+    Press(Window, "Ctrl+A", "3", "Tab", "Esc");
+    EXPECT_EQ(Grid(), "10:30:00 2, 10:31:00");
+    ClickCell(0, "StartNr");
+    Press(Window, "Ctrl+A", "0", "Enter");
+    EXPECT_EQ(Grid({"Zeit", "StartNr", "LNr", "Name"}), "10:30:00, 10:31:00");
+    EXPECT_EQ(Finishes(), "- - -");
+}
+
+TEST_F(Zeitnahme, RunnerOfALegWithExtraRunnersIsChosen) {
+    Wk.Set("Kat", 1, {{"Xtra1", true}});
+    const int huber =
+        Wk.Add("TeilnSt", {{"StIdNr", 1}, {"LNr", 101}, {"Xtra", true}, {"Name", "Huber"}});
+    OpenWithStation(SIMode::Ziel);
+    Queue({"1"});
+    for (const char* time : {"10:30:00", "10:31:00"}) TypeTime(time);
+    ClickCell(0, "LNr");
+    ASSERT_TRUE(Window->tvTeilnAusw->isVisible());
+    Picture(Window, "zeitnahme-xtra");
+    Press(Window, "Up", "Enter");
+    EXPECT_EQ(Wk.Value("TeilnSt", huber, "Ziel"), 30 * Zeit::Minute);
+
+    ClickCell(1, "StartNr");
+    Press(Window, "1", "Tab", "1", "Enter");
+    ASSERT_TRUE(Window->tvTeilnAusw->isVisible());
+    Press(Window, "Enter");
+    EXPECT_FALSE(Window->tvTeilnAusw->isVisible());
+    EXPECT_EQ(Grid({"Name", "Ziel"}), "Huber 10:30:00, A1 10:31:00");
+    EXPECT_EQ(Finishes(), "31 - -");
+}
+
+// --- No time is lost ---
+
+TEST_F(Zeitnahme, TimeWaitsVisiblyWhileTheDiskIsFull) {
+    OpenWithStation(SIMode::Ziel);
+    Queue({"2", "3"});
+    {
+        const TFileCalls full([](const TFileCall&) { return TFileCalls::Fail; });
+        const int beeps = BeepCount();
+        TypeTime("10:30:00");
+        EXPECT_EQ(BeepCount(), beeps + 2);
+        EXPECT_EQ(Window->fld_AnzZeiten->Caption(), "1");
+        EXPECT_EQ(Window->fld_AnzZeiten->Fill(), ZeitnahmeColor::Bad);
+        EXPECT_TRUE(Window->stf_Hint->Caption().startsWith("Nicht gespeichert"));
+        EXPECT_EQ(Queued(), "3 - 1");
+        AnswerNextBox("Nein");
+        Window->close();
+        EXPECT_TRUE(ShownBoxes().value(0).contains("Zeiten: 1"));
+    }
+    ASSERT_TRUE(HasRows(1));
+    EXPECT_EQ(Finishes(), "- 30 -");
+    EXPECT_EQ(Window->fld_AnzZeiten->Caption(), "0");
+}
+
+TEST_F(Zeitnahme, GoesOnAfterAllTablesWereClosed) {
+    OpenWithStation(SIMode::Ziel);
+    Queue({"2"});
+    GetDefaultSession().Close();
+    OpenDefaultSession();
+    TypeTime("10:30:00");
+    EXPECT_EQ(Finishes(), "- 30 -");
+}
+
+TEST_F(Zeitnahme, EmergencyModeTakesWhatWaits) {
+    OpenWithStation(SIMode::Ziel);
+    TypeTime("10:29:00");
+    Queue({"2"});
+    {
+        const TFileCalls gone(
+            [](const TFileCall& call) {
+                return call.FileName.starts_with("FinishLog.") ? TFileCalls::Fail
+                                                               : TFileCalls::Pass;
+            },
+            TFileCalls::WithReadsAndLocks);
+        TypeTime("10:30:00");
+        Click(Window->btn_StartNotfallModus);
+    }
+    EXPECT_EQ(Grid(), "10:30:00 2");
+    EXPECT_EQ(Window->fld_AnzNotfallZeiten->Caption(), "1");
+    EXPECT_FALSE(Window->btn_StartNotfallModus->isEnabled());
+    Picture(Window, "zeitnahme-notfall");
+    const QString folder = QFileInfo(Window->fld_NotfallLogDateiName->text()).path();
+    Close();
+    EXPECT_EQ(Finishes(), "- 30 -");
+    TKarteiTable(folder, "FinishLog_EM").DeleteTable();
+}
+
+// --- To another PC ---
+
+TEST_F(Zeitnahme, TimesReachTheReceiverOrCanBeSentAgain) {
+    TTestReceiver receiver;
+    OpenWithStation(SIMode::Ziel);
+    Window->gb_Server->fld_ServernameExt->setFocus();
+    Press(Window, "Ctrl+A", TTestReceiver::Host, "Tab");
+    EXPECT_EQ(Window->focusWidget()->objectName(), "fld_PortExt");
+    Press(Window, "Ctrl+A", QString::number(receiver.Port));
+    Close();
+    Open<TQVZielZeitnahmePCUhrForm>();
+
+    Queue({"2", "3"});
+    TypeTime("10:30:05");
+    ASSERT_TRUE(
+        Eventually([&] { return receiver.Bytes.size() == 36 && Grid({"SentOK"}) == "OK"; }));
+    const TOnlineStempelRec sent{ComputerName().left(20), 9, 999, 8000021, -1, SimTime("10:30:05")};
+    EXPECT_EQ(TOnlineStempelRec::FromBytes(receiver.Bytes), sent);
+
+    receiver.Vanish();
+    TypeTime("10:31:00");
+    const QLabel& status = *Window->gb_Server->fld_ServerStatusExt;
+    ASSERT_TRUE(Eventually([&] { return status.text().contains("Verbindung unterbrochen"); }));
+    EXPECT_EQ(Grid({"SentOK"}), "OK, Nein");
+    receiver.Listen();
+    Click(Window->btn_ResendTime);
+    ASSERT_TRUE(Eventually([&] { return Grid({"SentOK"}) == "OK, OK"; }));
+
+    Click(Window->btn_CancelTime);
+    ASSERT_TRUE(Eventually([&] { return receiver.Bytes.size() == 3 * 36; }));
+    const auto deletion = TOnlineStempelRec::FromBytes(receiver.Bytes.right(36));
+    EXPECT_EQ(deletion.ChipNr, 8000031);
+    EXPECT_EQ(deletion.CodeZeit, Zeit::Keine);
+}
+
+// --- SportIdent ---
+
+TEST_F(Zeitnahme, StationDeliversTimesAndCardsNameTheRunners) {
+    OpenWithStation(SIMode::ZielZeitgeber);
+    EXPECT_EQ(Window->fld_IstCodeNr->Caption(), "10");
+    EXPECT_EQ(Window->windowTitle(), "Zeitnahme (SportIdent) - ttySI0");
+    Station->Punch(0, SimTime("10:30:00.50"), Sunday);
+    Station->Punch(0, SimTime("10:30:02"), Sunday);
+    Station->Punch(8000021, SimTime("10:30:06"), Sunday);
+    ASSERT_TRUE(Eventually([&] { return Grid({"Name"}) == "B1, "; }));
+    EXPECT_EQ(Grid({"Zeit", "ChipStempelZeit"}), "10:30:00 10:30:06, 10:30:02");
+    EXPECT_EQ(Finishes(), "- 30 -");
+
+    // The plug is pulled and put in again: no box takes the keys, and it goes on.
+    Station->Port.Unplug();
+    ASSERT_TRUE(Eventually([&] { return Window->gb_CSDevice->fld_Device->count() == 0; }));
+    Station->Port.Plug();
+    ASSERT_TRUE(Eventually([&] { return Window->stf_Hint->Caption() == "Online"; }));
+    Station->Punch(0, SimTime("10:31:00"), Sunday);
+    EXPECT_TRUE(HasRows(3));
+}
+
+TEST_F(Zeitnahme, WrongStationsAreOnlyListenedTo) {
+    Station.emplace();
+    const struct {
+        int Mode;
+        bool Autosend;
+        const char* Box;
+    } cases[]{
+        {SIMode::Lesen, false, "Lesestationen sind hier nicht erlaubt."},
+        {SIMode::ZielZeitgeber, false, "Diese Station ist nicht im Autosend-Modus."},
+        {SIMode::Ziel, true, "Hier sind nur SI-Stationen Start/Ziel mit Zeitgeber erlaubt!"},
+    };
+    for (const auto& c : cases) {
+        Station->Mode = c.Mode;
+        Station->Autosend = c.Autosend;
+        AnswerNextBox("OK");
+        Window ? Click(Window->CSLed) : void(Open<TQVZielZeitnahmeSIForm>());
+        EXPECT_THAT(ShownBoxes(), ElementsAre(c.Box));
+        EXPECT_EQ(Window->fld_IstMode->Caption(), "Nur manuelle Eingabe moeglich");
+    }
+    Station->Punch(8000011, SimTime("10:30:00"), Sunday);
+    EXPECT_TRUE(HasRows(1));
+}
+
+// --- Daze ---
+
+TEST_F(Zeitnahme, TwoDazeDevicesAndClosingWhileStopped) {
+    Wk.Daten().ChipSystem = 0;
+    Wk.Daten().WriteWKCfg(0);
+    TSimDaze punching("250", "ttyDaze0"), timing("ETS", "ttyDaze1");
+    for (int i = 0; i < 2; ++i) AnswerNextBox("OK"); // both begin with the first device
+    auto* const window = Open<TQVZielZeitnahmeDazeForm>();
+    EXPECT_TRUE(ShownBoxes().value(1).contains("unterschiedliche"));
+    window->gb_ZnDevice->fld_Device->setFocus();
+    Press(window, "Down");
+    Close();
+    Open<TQVZielZeitnahmeDazeForm>();
+    Picture(Window, "zeitnahme-daze");
+
+    timing.Time(SimTime("10:30:00"), 3, 1);
+    timing.Time(SimTime("10:31:00"));
+    ASSERT_TRUE(HasRows(2));
+    for (int i = 0; i < 2; ++i) punching.Punch(8000021, SimTime("10:31:05") + i * 100);
+    for (int i = 0; i < 2; ++i) punching.Punch(0, SimTime("10:32:00") + i * 100);
+    ASSERT_TRUE(HasRows(4));
+    EXPECT_EQ(Grid({"StartNr", "ChipStempelZeit"}), "3, 2 10:31:05, , ");
+    EXPECT_EQ(Finishes(), "- 31 30");
+
+    Click(Window->btn_StopCS);
+    timing.Time(SimTime("10:33:00"));
+    punching.Punch(8000011, SimTime("10:33:05"));
+    ASSERT_TRUE(Eventually([&] {
+        return Window->fld_AnzZeiten->Caption() == "1" && Window->fld_AnzStempel->Caption() == "1";
+    }));
+    EXPECT_EQ(Wk.Count("FinishLog"), 4);
+    Close();
+    EXPECT_EQ(Wk.Count("FinishLog"), 5);
+    EXPECT_EQ(Finishes(), "32 31 30");
+}
