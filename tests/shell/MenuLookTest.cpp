@@ -44,8 +44,6 @@ TEST_F(MenuLook, AllTextsAreInTheTextTable) {
 TEST_P(MenuLook, MenusFitIntoTheWindow) {
     AppCfg().Sprache = GetParam();
     Start();
-    Main->resize(900, Main->height()); // as on any screen but the small one of these tests
-    Settle();
     for (const char* portal : {"fld_UseEventor", "fld_UseOris", "fld_UseolEvents"}) {
         FindPart<TZNCheckbox>(Main, portal)->click();
     }

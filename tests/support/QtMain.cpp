@@ -1,5 +1,5 @@
-// The main function of tests that need Qt: no display, and a home folder of their own, so that no
-// test reads or writes the settings of the person who runs it.
+// The main function of tests that need Qt: an unseen screen of 1366 x 768, and a home folder of
+// their own, so that no test reads or writes the settings of the person who runs it.
 
 #include <QApplication>
 #include <QTemporaryDir>
@@ -9,7 +9,11 @@ int main(int argc, char** argv) {
     QTemporaryDir home;
     qputenv("HOME", home.path().toUtf8());
     for (const char* name : {"XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_CACHE_HOME"}) qunsetenv(name);
-    if (qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM")) qputenv("QT_QPA_PLATFORM", "offscreen");
+    if (const QByteArray platform = qgetenv("QT_QPA_PLATFORM");
+        platform.isEmpty() || platform == "offscreen") {
+        qputenv("QT_QPA_PLATFORM",
+                "offscreen:configfile=" QV_SOURCE_DIR "/tests/support/screen.json");
+    }
 
     QApplication app(argc, argv);
     testing::InitGoogleMock(&argc, argv);

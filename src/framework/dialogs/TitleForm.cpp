@@ -219,16 +219,19 @@ void TZNTitleForm::MousePressEvent(QMouseEvent* e) {
     CloseSubMenus(this);
     if (!self || e->button() != Qt::LeftButton || isMaximized()) return;
     const Qt::Edges edges = EdgesAt(e->pos(), size()) & ResizeEdges();
-    if (edges) {
-        if (windowHandle()->startSystemResize(edges)) return;
-    } else if (!IsHandle(e->pos()) || windowHandle()->startSystemMove()) {
-        return;
-    }
+    if (!edges && !IsHandle(e->pos())) return;
     drag_ = {.Edges = edges, .Mouse = e->globalPosition().toPoint(), .Place = geometry()};
 }
 
 void TZNTitleForm::MouseMoveEvent(QMouseEvent* e) {
     if (!drag_) return;
+    // Not at the press: the system would miss the release of a quick click, and the window would
+    // stick to the mouse.
+    QWindow* const system = windowHandle();
+    if (drag_->Edges ? system->startSystemResize(drag_->Edges) : system->startSystemMove()) {
+        drag_.reset();
+        return;
+    }
     const QPoint way = e->globalPosition().toPoint() - drag_->Mouse;
     QRect place = drag_->Place;
     if (!drag_->Edges) {

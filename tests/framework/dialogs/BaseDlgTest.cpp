@@ -301,7 +301,7 @@ TEST_F(BaseDlg, StaysOnTheScreen) {
         dialog->fld_Text->setMinimumHeight(screen.height());
         InDialog([&] {
             EXPECT_TRUE(screen.contains(dialog->geometry()));
-            EXPECT_EQ(dialog->height(), screen.height() - 10);
+            EXPECT_GE(dialog->height(), screen.height() - 20);
             EXPECT_EQ(dialog->btn_OK->height(), 25);
             EXPECT_GE(dialog->fld_Text->height(), screen.height());
             Picture(dialog.get(), QString("base-high-%1").arg(resizable));

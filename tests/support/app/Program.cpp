@@ -12,13 +12,8 @@ namespace {
 constexpr int Patience = 120'000; // ms; the machine may be very busy
 constexpr int FirstChip = 500'101;
 
-// Before main makes the application. A window that asks the web gets no further than this PC.
+// A window that asks the web gets no further than this PC.
 const bool isPrepared = [] {
-    const QByteArray platform = qgetenv("QT_QPA_PLATFORM");
-    if (platform.isEmpty() || platform == "offscreen") {
-        qputenv("QT_QPA_PLATFORM",
-                "offscreen:configfile=" QV_SOURCE_DIR "/tests/support/app/screen.json");
-    }
     for (const char* name : {"http_proxy", "https_proxy", "ftp_proxy", "all_proxy"}) {
         qputenv(name, "http://127.0.0.1:9");
     }
