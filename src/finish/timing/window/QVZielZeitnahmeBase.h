@@ -155,7 +155,8 @@ private:
     const TLogRow* FocusedLogRow() const { return RowOf(tvFinishLog->FocusedRecord()); }
     void FocusLogRow(int idNr);
     void DrawLogCell(TGridCell& cell) const;
-    void ApplyZoom();
+    void ApplyZoom(); // to the font; the widths are in the layout
+    void ZoomChanged();
 
     // ZeitnahmeIntake.cpp
     bool AllowReceive() const;
@@ -214,6 +215,7 @@ private:
     QFont gridFont_;                         // at 100 %
     QMetaObject::Connection focusWatch_;
     QTimer retryTimer_, BlinkTimer;
+    int aktFontSize = 100;
     int LetzteECardNr = -1;
     bool isConnecting_ = false;
     bool isConnectingByItself_ = false;

@@ -7,7 +7,7 @@
 #include <QMouseEvent>
 #include <QToolTip>
 
-static constexpr int StartNrRole = Qt::UserRole + 100;
+static constexpr int StartNrRole = Qt::UserRole + 1000; // behind those of the delegate
 static constexpr int LNrRole = StartNrRole + 1;
 static constexpr QPoint HintBesideMouse{20, -5};
 

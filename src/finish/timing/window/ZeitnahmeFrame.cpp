@@ -54,7 +54,7 @@ void TQVZielZeitnahmeBaseForm::BuildLogGrid() {
     tvFinishLog->NoDataText = "Keine Zeiten aufgezeichnet";
     // In the order of CellsOf.
     tvFinishLog->AddColumns({
-        {LogColumn::IdNr, "Eingabereihenfolge", 130, cvShown, ftInteger},
+        {LogColumn::IdNr, "Eingabereihenfolge", 110, cvShown, ftInteger},
         {LogColumn::SentOK, "Gesendet", 65, cvShown, ftString},
         {LogColumn::Zeit, "Zeit", 80, cvShown, ZeitCells()},
         {LogColumn::StartNr, "Stnr", 50, cvShown, IntegerCells(StartNrDigits)},
@@ -62,8 +62,8 @@ void TQVZielZeitnahmeBaseForm::BuildLogGrid() {
         {"CodeNr", "Code-Nr.", 65, cvShown, ftInteger},
         {LogColumn::Stempel, "Stempel", 70, cvShown, ZeitCells()},
         {"ChipNr", "Chipnr", 70, cvShown, ftInteger},
-        {"Staffel", "", 120, cvShown, ftString},
-        {"Name", "", 120, cvShown, ftString},
+        {"Staffel", "", 110, cvShown, ftString},
+        {"Name", "", 110, cvShown, ftString},
         {LogColumn::Start, "", 70, cvShown, ZeitCells()},
         {LogColumn::Ziel, "", 70, cvShown, ZeitCells()},
         {"FCode", "Fehlertext", 240, cvShown, ftString},
@@ -93,7 +93,7 @@ void TQVZielZeitnahmeBaseForm::BuildLogGrid() {
     fld_FontSize->SetValue(100);
     fld_FontSize->SetStepOnly(true);
     fld_FontSize->OnChange = [this] {
-        if (isFilled_) ApplyZoom();
+        if (isFilled_) ZoomChanged();
     };
     FormSettings.Bind(fld_FontSize, "Zoom");
     fld_NameLayout->OnChange = [this] { RefreshData(); };

@@ -155,5 +155,17 @@ void TQVZielZeitnahmeBaseForm::ApplyZoom() {
     }
     tvFinishLog->setFont(font);
     tvFinishLog->SetRowHeight(0);
+    aktFontSize = fld_FontSize->IntValue();
+}
+
+// Columns that were fitted to an empty log would be too narrow for its first time.
+void TQVZielZeitnahmeBaseForm::ZoomChanged() {
+    const int before = aktFontSize;
+    ApplyZoom();
+    for (TZNGridColumn* column : tvFinishLog->ColumnsByPosition()) {
+        column->SetWidth(qRound(double(column->Width()) * aktFontSize / before));
+    }
+    if (tvFinishLog->RowCount() == 0) return;
     OptimizeWorkGrid();
+    tvFinishLog->MakeVisible(tvFinishLog->FocusedRow());
 }
