@@ -181,6 +181,7 @@ void TBaseChipTreiber::ClosePort() {
 }
 
 void TBaseChipTreiber::PortLost() {
+    PlugPulled();
     ClosePort();
     ReportError(ChipFehler::NichtBereit);
 }

@@ -113,6 +113,7 @@ protected:
     virtual bool FindDevice() = 0; // the port is open; false when nothing answers
     virtual void Receive(const QByteArray& bytes) = 0;
     virtual void PortClosed() = 0; // forget what was under way
+    virtual void PlugPulled() {}   // before that
 
     // False when the time is over first. Ends in EAbort when the port is closed meanwhile, or the
     // driver deleted.

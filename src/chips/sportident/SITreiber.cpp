@@ -70,6 +70,7 @@ struct TSITreiber::TState {
     bool IsCardRead = false; // the one in the reader
 
     std::deque<std::tuple<int, int, int>> Delivered; // code, card and time
+    int Followed = 0;                                // the serial number of the cable's station
     int FirstAddress = -1;         // in the memory: what lies before was punched before the start
     int LastAddress = -1;          // of the last punch of the cable's station
     bool MayHaveLostPunch = false; // something broken has come since
@@ -96,8 +97,8 @@ int TSITreiber::UsualBaudRate() const {
     return FastRate;
 }
 
-// Windows restart the device after a read error; what it has sent meanwhile is fetched then. After
-// any other pause it isn't: that may have been a test of the light beam.
+// Windows restart the device after a read error or a pulled plug; what it has sent meanwhile is
+// fetched then. After any other pause it isn't: that may have been a test of the light beam.
 void TSITreiber::PortClosed() {
     TState& state = *state_;
     state.Input.clear();
@@ -108,6 +109,10 @@ void TSITreiber::PortClosed() {
     state.Access = 0;
     state.LostAddress = -1;
     if (!state.MayHaveLostPunch) state.LastAddress = -1;
+}
+
+void TSITreiber::PlugPulled() {
+    state_->MayHaveLostPunch = true;
 }
 
 // --- Commands ---
@@ -175,7 +180,7 @@ void TSITreiber::ReadPostenDaten(TPostenDaten& daten) {
     if (data.size() != SIBlockSize) Fail(ChipFehler::Lesen);
     daten = state_->Station = DecodeSISystemData(data);
     if (ReceivingPunches && daten.wPeriod.CPCAutoSend && state_->Access == SIAccess::Direkt) {
-        FollowMemory(daten.BAckupPointer);
+        FollowMemory(daten);
     }
 }
 
@@ -428,11 +433,14 @@ void TSITreiber::TakePunch(const TSIFrame& frame) {
 }
 
 // What the station has stored so far is none of ours, unless some of it was lost on the line.
-void TSITreiber::FollowMemory(int pointer) {
-    if (state_->MayHaveLostPunch && state_->LastAddress >= 0) {
+void TSITreiber::FollowMemory(const TPostenDaten& station) {
+    const int pointer = station.BAckupPointer;
+    const bool isSame = std::exchange(state_->Followed, station.Boardnumber) == station.Boardnumber;
+    if (isSame && state_->MayHaveLostPunch && state_->LastAddress >= 0) {
         AskForLostPunches(pointer);
     } else {
         state_->FirstAddress = pointer;
+        state_->MayHaveLostPunch = false;
     }
     state_->LastAddress = pointer - SIBackupRecordSize(true);
 }

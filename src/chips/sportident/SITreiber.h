@@ -61,6 +61,7 @@ protected:
     bool FindDevice() override;
     void Receive(const QByteArray& bytes) override;
     void PortClosed() override;
+    void PlugPulled() override;
 
 private:
     struct TState;
@@ -81,7 +82,7 @@ private:
     void CardFailed();
     void UseAccess(char mode);
     void TakePunch(const TSIFrame& frame);
-    void FollowMemory(int pointer);
+    void FollowMemory(const TPostenDaten& station);
     void AskForLostPunches(int address);
     void TakeLostPunches(const TSIFrame& frame);
     void DeliverOnce(const TSIPunch& punch);

@@ -237,6 +237,18 @@ TEST_F(SIDriver, FetchesLostPunchesFromTheStationsMemoryButNoOldOnes) {
     EXPECT_THAT(Chips(Driver.PunchListe), ElementsAre(101, 103, 102, 105));
 }
 
+TEST_F(SIDriver, FetchesWhatWasPunchedWhileThePlugWasOut) {
+    StartAsControl();
+    Station.Port.Unplug();
+    ASSERT_TRUE(HasError(ChipFehler::NichtBereit));
+    Station.Punch(101, SimTime("10:01"));
+    Station.Punch(102, SimTime("10:02"));
+    Station.Port.Plug();
+    StartAsControl();
+    ASSERT_TRUE(HasRead(2));
+    EXPECT_THAT(Chips(Driver.PunchListe), ElementsAre(101, 102));
+}
+
 TEST_F(SIDriver, LosesNoPunchDuringACommandOrWhileItIsNotIdle) {
     StartAsControl();
     Station.Punch(101, SimTime("10:01"));
