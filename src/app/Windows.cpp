@@ -14,6 +14,7 @@
 #include "finish/timing/window/QVZielZeitnahmeSI.h"
 #include "framework/dialogs/ZNMLOverrideDlg.h"
 #include "framework/work/WindowRegistry.h"
+#include "imports/QVImportKategorien.h"
 #include "reports/output/WebDispatch.h"
 #include "reports/output/PrintDispatch.h"
 #include "shell/OLCfgFormat.h"
@@ -55,4 +56,7 @@ void RegisterWindows() {
     WINDOW(TQVRptMldClubsForm);
     WINDOW(TQVRptMldClubAdressenForm);
     WINDOW(TQVRptMldTeilnStAdressenForm);
+
+    WINDOW(TQVImportKategorienForm);
+    WINDOW(TQVMldImportKategorienForm);
 }

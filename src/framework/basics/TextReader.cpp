@@ -7,22 +7,43 @@
 
 namespace {
 
-QString Decode(const QByteArray& bytes) {
-    if (const auto marked = QStringConverter::encodingForData(bytes)) {
-        return QStringDecoder(*marked)(bytes);
+struct TUtf8Count {
+    qsizetype Letters = 0; // of more than one byte
+    qsizetype BadBytes = 0;
+};
+
+TUtf8Count CountUtf8(QByteArrayView bytes) {
+    TUtf8Count count;
+    for (qsizetype i = 0; i < bytes.size(); ++i) {
+        const auto first = static_cast<uchar>(bytes[i]);
+        if (first < 0x80) continue;
+        const qsizetype length = first >= 0xF0 ? 4 : first >= 0xE0 ? 3 : 2;
+        if (i + length <= bytes.size() && bytes.sliced(i, length).isValidUtf8()) {
+            ++count.Letters;
+            i += length - 1;
+        } else {
+            ++count.BadBytes;
+        }
     }
-    QStringDecoder utf8(QStringConverter::Utf8);
-    QString text = utf8(bytes);
-    if (!utf8.hasError()) return text;
+    return count;
+}
+
+QString Decode(const QByteArray& bytes) {
+    if (const auto text = DecodeUnicodeFile(bytes)) return *text;
     return QString::fromStdU16String(AnsiToUnicode({bytes.data(), size_t(bytes.size())}));
 }
 
-bool ShowsUtf8(const QByteArray& line) {
-    const bool wide = std::any_of(line.begin(), line.end(), [](char c) { return c & 0x80; });
-    return wide && QUtf8StringView(line).isValidUtf8();
-}
-
 } // namespace
+
+std::optional<QString> DecodeUnicodeFile(const QByteArray& bytes) {
+    const auto marked = QStringConverter::encodingForData(bytes);
+    if (!marked || marked == QStringConverter::Utf8) {
+        const TUtf8Count count = CountUtf8(bytes);
+        if (!marked && count.Letters <= count.BadBytes) return {};
+        if (count.BadBytes > 0) throw EEncodingError();
+    }
+    return QString(QStringDecoder(marked.value_or(QStringConverter::Utf8))(bytes));
+}
 
 TTextReader::TTextReader(const QString& fileName) : text_(Decode(ReadWholeFile(fileName))) {}
 
@@ -35,16 +56,8 @@ QString TTextReader::ReadLine() {
     return line;
 }
 
-bool IsUTF8TextFile(const QString& fileName) {
-    constexpr int Enough = 20;
-    QByteArray content;
-    try {
-        content = ReadWholeFile(fileName);
-    } catch (const EFileError&) {
-        return false;
-    }
-    const QList<QByteArray> lines = content.split('\n');
-    const auto end = lines.begin() + std::min<qsizetype>(lines.size(), Enough);
-    const auto count = std::count_if(lines.begin(), end, ShowsUtf8);
-    return count >= (lines.size() >= Enough ? 3 : 2);
+QStringList TTextReader::ReadLines() {
+    QStringList lines;
+    while (!AtEnd()) lines += ReadLine();
+    return lines;
 }

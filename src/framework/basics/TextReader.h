@@ -1,21 +1,32 @@
-// Reads text files of unknown origin line by line: UTF-8 or UTF-16 by their mark, else UTF-8 when
-// the whole file is valid UTF-8, else 8-bit text.
+// Reads text files of unknown origin line by line.
 #pragma once
 
-#include <QString>
+#include "base/Errors.h"
 
+#include <QStringList>
+
+#include <optional>
+
+// A file is UTF-8, but not all of it.
+class EEncodingError : public EError {
+public:
+    EEncodingError() : EError("Die Datei enthaelt ungueltige Zeichen") {}
+};
+
+// The text of a file that is Unicode: UTF-8 or UTF-16 by its mark, or UTF-8 because most of what it
+// has beyond ASCII is valid as that. None for 8-bit text. Raises EEncodingError.
+std::optional<QString> DecodeUnicodeFile(const QByteArray& bytes);
+
+// What is no Unicode is read in the 8-bit code page.
 class TTextReader {
 public:
-    explicit TTextReader(const QString& fileName); // raises EFileError
+    explicit TTextReader(const QString& fileName); // raises EFileError and EEncodingError
 
     bool AtEnd() const { return position_ >= text_.size(); }
-    QString ReadLine(); // without its line end; empty behind the end
+    QString ReadLine();      // without its line end; empty behind the end
+    QStringList ReadLines(); // all that are left
 
 private:
     QString text_;
     qsizetype position_ = 0;
 };
-
-// Whether the first 20 lines show UTF-8: at least 3 of them, or 2 of a shorter file, hold letters
-// of more than one byte. A file that can't be read is none.
-bool IsUTF8TextFile(const QString& fileName);

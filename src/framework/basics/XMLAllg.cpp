@@ -4,12 +4,12 @@
 #include "base/Errors.h"
 #include "base/Text.h"
 #include "framework/basics/AllgemeinText.h"
+#include "framework/basics/TextReader.h"
 #include "platform/Files.h"
 #include "platform/System.h"
 
 #include <QFile>
 #include <QRegularExpression>
-#include <QStringDecoder>
 #include <QXmlStreamReader>
 #include <unicode/unistr.h>
 
@@ -304,6 +304,16 @@ void TXMLImport::WriteLine(const QString& line) {
     lines_ += line.toUtf8() + "\r\n";
 }
 
+void TXMLImport::WriteFields(const QStringList& fields) {
+    QStringList columns;
+    for (QString field : fields) {
+        field.replace("\r\n", " ").replace('\r', ' ').replace('\n', ' ');
+        const bool isQuoted = field.contains(';') || field.contains('"');
+        columns += isQuoted ? '"' + field.replace('"', "\"\"") + '"' : field;
+    }
+    WriteLine(columns.join(';'));
+}
+
 // --- The scanner ---
 
 namespace {
@@ -316,13 +326,9 @@ QByteArray DeclaredEncoding(const QByteArray& bytes) {
 }
 
 QString DecodeDocument(const QByteArray& bytes) {
-    if (const auto unicode = QStringConverter::encodingForData(bytes))
-        return QStringDecoder(*unicode).decode(bytes);
+    if (const auto text = DecodeUnicodeFile(bytes)) return *text;
     const QByteArray encoding = DeclaredEncoding(bytes);
     if (encoding.isEmpty() || encoding == "utf-8") {
-        QStringDecoder utf8(QStringDecoder::Utf8);
-        const QString text = utf8.decode(bytes);
-        if (!utf8.hasError()) return text;
         // Many programs say UTF-8, or nothing, and write their system's code page.
         return QString::fromStdU16String(AnsiToUnicode(bytes.toStdString()));
     }

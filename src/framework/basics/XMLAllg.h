@@ -105,7 +105,11 @@ public:
     // result is true.
     static bool SetAdresseContact(TXMLAdresse& adresse, const QString& content);
 
-    void WriteLine(const QString& line); // into the temporary file
+    // Into the temporary file. Fields are separated by ";" and stand in double quotes where they
+    // need them; line breaks become blanks.
+    void WriteLine(const QString& line);
+    void WriteFields(const QStringList& fields);
+    virtual bool FoundData() const { return !lines_.isEmpty(); } // anything to import
 
     QString XMLDocType = "Unknown";
     QString XMLVersion;
@@ -128,7 +132,7 @@ private:
 // Leads a reader through a document.
 class TZNXmlScanner {
 public:
-    void LoadFromFile(const QString& fileName); // raises EFileError
+    void LoadFromFile(const QString& fileName); // raises EFileError and EEncodingError
     void Execute(TXMLImport& reader);
     // The document is no well-formed XML, or the reader refused it.
     bool Stopped() const { return stopped_; }

@@ -9,7 +9,8 @@ bool TImportHandler::ReadFromIni() {
     XMLFilename = NormalizePath(ini.ReadString("Import", "XML"));
     const int type = ini.ReadInteger("Import", "ImportType", 0);
     ImportTyp = type >= 0 && type <= 3 ? TExportTyp(type) : TExportTyp::CSV;
-    ImportAction = ini.ReadInteger("Import", "Action", 0);
+    ImportAction = ini.ReadInteger("Import", "Action", iaAddUpdate);
+    CSVLabel = ini.ReadString("Import", "CSVLabel");
     ImportIdentField = ini.ReadString("Import", "IdentField");
     ImportOptions.clear();
     for (const QString& key : ini.Keys("ImportOptions")) {
@@ -26,6 +27,7 @@ void TImportHandler::WriteToIni() {
     ini.WriteInteger("Import", "ImportType", static_cast<int>(ImportTyp));
     ini.WriteInteger("Import", "Action", ImportAction);
     ini.WriteString("Import", "IdentField", ImportIdentField);
+    ini.WriteString("Import", "CSVLabel", CSVLabel);
     ini.EraseSection("ImportOptions");
     for (int i = 0; i < ImportOptions.size(); ++i) {
         ini.WriteString("ImportOptions", "L" + QString::number(i), ImportOptions[i]);

@@ -1,10 +1,19 @@
 // The settings of one import. Its dialog and its run share them through a settings file.
 #pragma once
 
+#include "framework/config/ExportTyp.h"
+
 #include <QString>
 #include <QStringList>
 
-enum class TExportTyp { CSV, XML, prtxt, XML3 };
+// What an import does with the records that are there. Settings files store the numbers.
+enum TImportAction {
+    iaNeu,       // deletes them first
+    iaUpdate,    // changes them and adds none
+    iaAdd,       // leaves them and adds the others
+    iaAddUpdate, // changes them and adds the others
+    iaAddAlle,   // adds everything without looking for them
+};
 
 class TImportHandler {
 public:
@@ -17,8 +26,9 @@ public:
     QString CSVFilename;
     QString XMLFilename;
     QString IniFilename;
-    int ImportAction = 0;
+    int ImportAction = iaAddUpdate;
     QString ImportIdentField;
     QStringList ImportOptions; // the chosen options as the run's log tells them
     bool HasCSVHeader = true;
+    QString CSVLabel; // what the first line of the CSV file must begin with; empty: anything
 };

@@ -82,7 +82,8 @@ QString TReportLayouts::GetLayoutFileName() const {
 
 QString TReportLayouts::GetDefaultLayoutFileName() const {
     if (ReportId <= 0) return {};
-    return AppCfg().GetAppDefaultVerz() + 'L' + ReportIdStr + kind_.Extension;
+    const QString name = SharedDefaultName.isEmpty() ? 'L' + ReportIdStr : SharedDefaultName;
+    return AppCfg().GetAppDefaultVerz() + name + kind_.Extension;
 }
 
 bool TReportLayouts::Save(const QString& fileName,

@@ -52,6 +52,7 @@ public:
     void SetReportId(int reportId);
     QString GetLayoutFileName() const;
     QString GetDefaultLayoutFileName() const; // ships beside the program
+    QString SharedDefaultName; // of one that ships for several reports, without its extension
 
     // --- The layout in use ---
 

@@ -14,6 +14,7 @@
 // The outputs read lines, layouts and settings and change nothing. Layouts are numbered 1 to 5.
 #pragma once
 
+#include "framework/config/ExportTyp.h"
 #include "reports/model/ReportLayouts.h"
 #include "reports/model/RptLabelListe.h"
 
@@ -41,7 +42,6 @@ struct TReportZeile {
     QString Zeilentext;
 };
 
-enum class TExportTyp : quint8 { CSV, XML, prtxt, XML3 };
 enum class TPublishTyp : quint8 { TXT, HTML, PDF };
 enum TTeilnReportTyp { trtKeine, trtKategorie, trtClub, trtBahn, trtNation, trtRegion };
 

@@ -220,19 +220,23 @@ TEST(TextReader, FindsTheEncoding) {
     EXPECT_THROW(TTextReader(folder.Path("missing")), EFileError);
 }
 
-TEST(TextReader, KnowsUtf8ByAFewLines) {
+TEST(TextReader, TellsUtf8ByTheWholeFile) {
     const Folder folder({});
-    const QByteArray wide = "Z\xC3\xBCrich\n", plain = "Bern\n";
-    const std::pair<QByteArray, bool> contents[] = {
-        {wide + wide, true},
-        {wide + plain, false},
-        {"Z\xFCrich\nGen\xE8ve\nK\xF6niz\n", false},
-        {wide + wide + plain.repeated(30), false},
-        {wide + wide + wide + plain.repeated(30), true},
+    const QByteArray wide = "Z\xC3\xBCrich\n", narrow = "K\xF6niz\n", plain = "Bern\n";
+    const std::pair<QByteArray, const char*> contents[] = {
+        {plain.repeated(3000) + wide, "Zürich"},
+        {plain.repeated(3000) + narrow, "Köniz"},
+        {"GRO\xDF\xAB\n" + narrow + narrow, "Köniz"}, // valid as UTF-8 by chance
+        {wide + wide + narrow, nullptr},
+        {"\xEF\xBB\xBF" + narrow + narrow, nullptr},
+        {wide + wide + "Z\xC3", nullptr}, // cut off
     };
-    for (const auto& [content, utf8] : contents) {
+    for (const auto& [content, last] : contents) {
         ReplaceFile(folder.Path("a.txt"), content);
-        EXPECT_EQ(IsUTF8TextFile(folder.Path("a.txt")), utf8) << content.left(40).constData();
+        if (last) {
+            EXPECT_EQ(TTextReader(folder.Path("a.txt")).ReadLines().last(), last);
+        } else {
+            EXPECT_THROW(TTextReader(folder.Path("a.txt")), EEncodingError) << content.constData();
+        }
     }
-    EXPECT_FALSE(IsUTF8TextFile(folder.Path("missing")));
 }

@@ -1,0 +1,52 @@
+#include "imports/ImportLine.h"
+
+#include "base/Abort.h"
+#include "framework/basics/AllgemeinText.h"
+#include "framework/config/QVAppCfg.h"
+
+// Without a text delimiter exports still put in double quotes what would shift the fields.
+TCSVFormat TCSVFormat::Configured() {
+    const QString quote = GetCSVStringDelimiter();
+    return {GetCSVDelimiter(), quote.isEmpty() ? QChar('"') : quote[0]};
+}
+
+TImportLine::TImportLine(const QString& raw, const TCSVFormat& format) : raw_(raw) {
+    for (int position = 0; position < raw.size();) {
+        fields_ += GetCSVFieldTrim(raw, position, format.Delimiter, format.Quote);
+    }
+}
+
+int TImportLine::Int(int field) const {
+    return StrToIntVal(Text(field), false);
+}
+
+bool TImportLine::IsX(int field) const {
+    return Text(field).compare("X", Qt::CaseInsensitive) == 0;
+}
+
+bool TImportLine::IsF(int field) const {
+    return Text(field).compare("F", Qt::CaseInsensitive) == 0;
+}
+
+QStringList TImportLine::Texts(int first, int count) const {
+    QStringList texts;
+    for (int field = first; field < first + count; ++field) texts += Text(field);
+    return texts;
+}
+
+void Reject(const QString& reason) {
+    throw ERejected(reason.toStdString());
+}
+
+QString TryImport(const QString& reason, const std::function<void()>& work) {
+    try {
+        work();
+        return {};
+    } catch (const ERejected& rejected) {
+        return rejected.what();
+    } catch (const EAbort&) {
+        return reason;
+    } catch (const EError&) {
+        return reason;
+    }
+}

@@ -1,0 +1,115 @@
+#include "imports/ImportTables.h"
+
+#include "data/competition/WKDatenAllg.h"
+#include "data/rules/TableChanges.h"
+#include "framework/tabledb/DBErrors.h"
+#include "framework/tabledb/DBTables.h"
+
+TKarteiTable& TImportTables::Add(const QString& tableName, TTableUse use,
+                                 const QString& indexName) {
+    TEntry& entry = entries_.emplace_back();
+    entry.Use = use;
+    entry.IndexName = indexName;
+    entry.Table.SetTableName(tableName);
+    entry.Table.OnEditError = entry.Table.OnPostError = HandlePostError;
+    return entry.Table;
+}
+
+void TImportTables::Link(const TUrWKDaten& daten) {
+    folder_ = daten.aktWKVerz;
+    for (TEntry& entry : entries_) daten.LinkDB(entry.Table);
+}
+
+// --- Opening and closing ---
+
+void TImportTables::Open(TEntry& entry) {
+    if (entry.Table.Active()) return;
+    entry.Table.SetFiltered(false);
+    entry.Table.SetFilter({});
+    entry.Table.SetIndexName(entry.IndexName);
+    OpenTable(entry.Table);
+    if (entry.Use == tuLocked) entry.Table.LockTable();
+}
+
+void TImportTables::Close(TEntry& entry) {
+    TKarteiTable& table = entry.Table;
+    if (!table.Active()) return;
+    TryChanges(table, [&] {
+        table.Cancel();
+        if (entry.Use == tuLocked && table.TableIsLocked()) table.UnlockTable();
+    });
+    CloseTable(table);
+}
+
+void TImportTables::Open() {
+    for (TEntry& entry : entries_) Open(entry);
+}
+
+void TImportTables::Close() {
+    for (TEntry& entry : entries_) Close(entry);
+}
+
+void TImportTables::Cancel() {
+    for (TEntry& entry : entries_) {
+        if (entry.Table.Active()) entry.Table.Cancel();
+    }
+}
+
+// --- Emptying ---
+
+// They are all held before the first one is emptied.
+static void EmptyAll(const QString& folder, const QStringList& tableNames) {
+    std::list<TKarteiTable> tables;
+    for (const QString& name : tableNames) {
+        TKarteiTable& table = tables.emplace_back(folder, name);
+        table.SetExclusive(true);
+        try {
+            table.Open();
+        } catch (const EKarteiEngineError&) {
+            throw EError(NeedsExclusiveText);
+        }
+    }
+    for (TKarteiTable& table : tables) table.EmptyTable();
+}
+
+void TImportTables::Empty(const QStringList& tableNames) {
+    for (TEntry& entry : entries_) {
+        if (tableNames.contains(entry.Table.TableName())) Close(entry);
+    }
+    try {
+        EmptyAll(folder_, tableNames);
+    } catch (...) {
+        Open();
+        throw;
+    }
+    Open();
+}
+
+// --- Writing ---
+
+void TImportTables::Batch(const std::function<void()>& work) {
+    QStringList names;
+    TKarteiDatabase* database = nullptr;
+    for (const TEntry& entry : entries_) {
+        if (entry.Use == tuRead) continue;
+        names += entry.Table.TableName();
+        database = entry.Table.Database();
+    }
+    if (!database || database->InTransaction()) return work();
+
+    database->StartTransaction(names);
+    std::exception_ptr error;
+    try {
+        work();
+    } catch (...) {
+        error = std::current_exception();
+    }
+    try {
+        Cancel();
+        database->Commit();
+    } catch (...) {
+        database->Rollback();
+        throw;
+    }
+    if (error) std::rethrow_exception(error);
+}

@@ -1,0 +1,53 @@
+// The tables of one import: opened and locked together, emptied together, and written in batches.
+#pragma once
+
+#include "tables/engine/KarteiTable.h"
+
+#include <functional>
+#include <list>
+
+class TUrWKDaten;
+
+enum TTableUse {
+    tuRead,
+    tuLocked, // written; nobody else writes to it as long as it is open
+    tuShared, // written; other PCs write between two batches
+};
+
+class TImportTables {
+public:
+    // A second cursor on a table that is written is tuRead.
+    TKarteiTable& Add(const QString& tableName, TTableUse use, const QString& indexName = {});
+    void Link(const TUrWKDaten& daten);
+
+    // In the order of their index and without a filter, whatever the last run left. When it
+    // raises, some may be open.
+    void Open();
+    void Close();  // never raises
+    void Cancel(); // whatever is being edited
+
+    // All of them, or none: when somebody else has one open, in this program too, it raises EError.
+    // Afterwards they are open and locked as before, in any case.
+    void Empty(const QStringList& tableNames);
+
+    // One transaction over the tables that are written. What the work has posted is stored even
+    // when it raises.
+    void Batch(const std::function<void()>& work);
+
+private:
+    struct TEntry {
+        TKarteiTable Table;
+        TTableUse Use = tuRead;
+        QString IndexName;
+    };
+    static void Open(TEntry& entry);
+    static void Close(TEntry& entry);
+
+    QString folder_;
+    std::list<TEntry> entries_;
+};
+
+// Native.
+constexpr auto NeedsExclusiveText =
+    "Fuer diese Aufgabe wird exclusiver Zugriff auf die Daten benoetigt.\\\\nBeenden Sie alle "
+    "anderen Programme, die auf diesen Wettkampf zugreifen.";

@@ -1,0 +1,96 @@
+#include "imports/OLImportBaseDlg.h"
+
+#include "framework/basics/ZNML.h"
+#include "framework/config/QVAppCfg.h"
+#include "framework/controls/forms/ZNMessageDlg.h"
+#include "imports/ImportFile.h"
+#include "reports/output/FormatOptions.h"
+
+TOLImportBaseForm::TOLImportBaseForm(QWidget* owner, const char* name, const QString& iniDateiName)
+    : TBaseDlgForm(owner, name), OptionItems(new QVBoxLayout), ImportHandler(iniDateiName) {
+    Items->addLayout(OptionItems);
+    gb_Dateiformat = AddGroup(Items, "gb_Dateiformat", "Dateiformat");
+    rb_XML = AddFormat("rb_XML", "XML IOF-Standard");
+    rb_CSV = AddFormat("rb_CSV", "Spalten mit Trennzeichen (CSV)");
+    Delimiters.AddTo(AddFields(AddFormatOptions(gb_Dateiformat->Items)));
+    gb_Datei = AddGroup(Items, "gb_Datei", "Datei");
+    fld_Dateiname = AddControl<TZNDateiEdit>(gb_Datei, "fld_Dateiname");
+    for (TZNGroupbox* group : {gb_Dateiformat, gb_Datei}) group->SetShowOpenButton(false);
+}
+
+TZNRadioButton* TOLImportBaseForm::AddFormat(const char* name, const QString& caption) {
+    TZNRadioButton* const button = AddRadioButton(gb_Dateiformat, name, caption);
+    button->OnClick = [this] {
+        if (!Creating) ReadSettings();
+    };
+    return button;
+}
+
+void TOLImportBaseForm::Construct() {
+    ImportHandler.ReadFromIni();
+    InitImportHandler();
+    TBaseDlgForm::Construct();
+    ReadSettings();
+}
+
+void TOLImportBaseForm::InitData() {
+    Delimiters.InitData();
+    const bool isXML = ImportHandler.ImportTyp == TExportTyp::XML && rb_XML->isEnabled();
+    (isXML ? rb_XML : rb_CSV)->setChecked(true);
+    CSVId = "0000";
+    ReadImportOptions();
+}
+
+void TOLImportBaseForm::ReadSettings() {
+    const bool isXML = rb_XML->isChecked();
+    Delimiters.SetEnabled(rb_CSV->isChecked());
+    fld_Dateiname->Extensions = {isXML ? ".xml" : ".csv"};
+    fld_Dateiname->SetDateiname(isXML ? ImportHandler.XMLFilename : ImportHandler.CSVFilename);
+}
+
+// --- OK ---
+
+void TOLImportBaseForm::ValidateData() {
+    CheckEingabe(fld_Dateiname);
+    Delimiters.ValidateData(*this);
+    CheckFehler();
+    fld_Dateiname->CheckSource(*this);
+    if (rb_CSV->isChecked()) CheckImportFormat();
+}
+
+QString TOLImportBaseForm::CSVLabel() const {
+    if (!rb_CSV->isChecked() || !ImportHandler.HasCSVHeader) return {};
+    return (!CSVApp.isEmpty() ? CSVApp : IsArchive ? "AM" : "QV") + CSVId;
+}
+
+void TOLImportBaseForm::CheckImportFormat() {
+    try {
+        ReadImportFile(fld_Dateiname->Dateiname(), CSVLabel(), Delimiters.Delimiter());
+    } catch (const EEncodingError&) {
+        ShowFehlerAbort(this, ConvertToUtf8Text);
+    } catch (const EError& error) {
+        ShowFehlerAbort(this, error.what());
+    }
+}
+
+void TOLImportBaseForm::SaveData() {
+    const bool isXML = rb_XML->isChecked();
+    ImportHandler.ImportTyp = isXML ? TExportTyp::XML : TExportTyp::CSV;
+    (isXML ? ImportHandler.XMLFilename : ImportHandler.CSVFilename) = fld_Dateiname->Dateiname();
+    ImportHandler.CSVLabel = CSVLabel();
+    if (rb_CSV->isChecked()) Delimiters.SaveData();
+    WriteImportOptions();
+    ImportHandler.WriteToIni();
+    AppCfg().WriteAppCfg();
+}
+
+QString TOLImportBaseForm::FormatText() const {
+    if (rb_CSV->isChecked()) {
+        return rb_CSV->text() + " / " + Delimiters.fld_CSVDelimiter->currentText() + " / " +
+               Delimiters.fld_CSVStringDelimiter->currentText();
+    }
+    for (const auto* button : gb_Dateiformat->findChildren<QRadioButton*>()) {
+        if (button->isChecked()) return button->text();
+    }
+    return {};
+}

@@ -1,0 +1,250 @@
+#include "imports/OLRptImportBase.h"
+
+#include "base/Abort.h"
+#include "data/competition/QVWKDaten.h"
+#include "framework/config/QVAppCfg.h"
+#include "framework/controls/forms/ZNMessageDlg.h"
+#include "framework/dialogs/ZNWarteDlg.h"
+#include "imports/ImportFile.h"
+#include "platform/Files.h"
+
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr auto BatchTime = 200ms; // between two moves of the progress bar
+constexpr auto LockWait = 10s;
+constexpr auto ImportingText = "Importiere neue Daten ...";
+
+} // namespace
+
+TOLRptImportBaseForm::TOLRptImportBaseForm(QWidget* owner, const char* name,
+                                           const TImportInfo& info)
+    : TBaseReportForm(owner, name), Info(info) {
+    IsWorkReport = true;
+    for (QWidget* item : {miFormate, miLabel, miLabelPdf, miExport}) item->hide();
+}
+
+// --- The window ---
+
+void TOLRptImportBaseForm::InitForm() {
+    setWindowTitle(Info.Title);
+    HelpContext = Info.Help;
+    ReportWriter.SetReportId(Info.ReportId);
+    ReportWriter.SharedDefaultName = "Import";
+}
+
+TUrWKDaten& TOLRptImportBaseForm::Daten() {
+    if (!AktWK()) ShowFehlerAbort(this, "Kein Wettkampf ausgewaehlt");
+    return *AktWK();
+}
+
+void TOLRptImportBaseForm::LinkTables() {
+    Tables.Link(Daten());
+}
+
+void TOLRptImportBaseForm::OpenTables() {
+    Tables.Open();
+}
+
+void TOLRptImportBaseForm::CloseTables() {
+    Tables.Close();
+}
+
+void TOLRptImportBaseForm::CreateObjects() {
+    ReportWriter.EditErlaubt = false;
+    ImportHandler.IniFilename = GetReportIniDateiName();
+    ImportHandler.ReadFromIni();
+    ImportDateiname = IsXMLImport() ? ImportHandler.XMLFilename : ImportHandler.CSVFilename;
+    csvFormat_ = TCSVFormat::Configured();
+    InitImportOptions();
+}
+
+void TOLRptImportBaseForm::AfterVisible() {
+    const bool isAgreed = FrageJaNein(this, FormCaption,
+                                      "Dieser Import koennte durch Fehler in der Import-Datei Ihre "
+                                      "Daten beschaedigen.\\\\nWissen Sie genau, was Sie tun?");
+    if (!isAgreed || !CanLockTables()) {
+        PostCall(this, [this] { Close(); });
+        return;
+    }
+    LeerAnzeige = false;
+    DoRefresh();
+}
+
+bool TOLRptImportBaseForm::CanLockTables() {
+    const bool isLocked = TryImport(NeedsExclusiveText, [this] { OpenTables(); }).isEmpty();
+    Guarded([this] { CloseTables(); });
+    if (!isLocked) ShowFehler(this, NeedsExclusiveText);
+    return isLocked;
+}
+
+void TOLRptImportBaseForm::RefreshReport() {
+    if (!LeerAnzeige) return TBaseReportForm::RefreshReport();
+    SetListTitel();
+    ZoomChanged();
+    ReportWriter.ClearReport();
+}
+
+// --- A run ---
+
+void TOLRptImportBaseForm::WriteAll() {
+    const TFormPtr box(CreateForm<TWartebox>(this, FormCaption, ImportingText));
+    // The box lets events through, and the main menu must not start anything inside the run.
+    box->setWindowModality(Qt::ApplicationModal);
+    box->Show();
+    const QScopedValueRollback shown(Wartebox, box.get());
+    try {
+        Run();
+    } catch (const EAbort&) {
+        WriteAborted("Vorgang abgebrochen", false);
+    } catch (const EEncodingError& error) {
+        WriteAborted(error.what(), true);
+    } catch (const std::exception& error) {
+        WriteAborted(error.what(), false);
+    }
+    XMLImport.reset();
+    Zeilen.clear();
+}
+
+void TOLRptImportBaseForm::Run() {
+    QElapsedTimer time;
+    time.start();
+    ImportFehler = ImportInserts = ImportAnz = ImportUpdates = 0;
+    InitImport();
+    WriteSettingsBlock();
+    if (!QFileInfo::exists(FindPath(ImportDateiname))) throw EError("Datei nicht gefunden");
+    ImportFile();
+    WriteResult(time.elapsed());
+}
+
+void TOLRptImportBaseForm::ImportFile() {
+    bool hasData = false;
+    if (IsXMLImport()) {
+        if (!ScanXMLFile()) return;
+        hasData = XMLImport->FoundData();
+    } else {
+        ReadCSVFile();
+        const int header = ImportHandler.CSVLabel.isEmpty() ? 0 : 1;
+        hasData = std::any_of(Zeilen.begin() + header, Zeilen.end(),
+                              [](const QString& line) { return !line.trimmed().isEmpty(); });
+    }
+    if (!hasData) {
+        ReportWriter.WriteLog("*** " + MLText("Die Datei enthaelt keine Daten fuer diesen Import"));
+        return;
+    }
+    BeforeImport();
+    Wartebox->WriteLabel(ImportingText);
+    if (IsXMLImport()) {
+        WriteTitel("Import der XML-Datei");
+        ImportTempLines();
+        AfterXMLImport();
+        XMLImport.reset();
+    } else {
+        ImportCSVFile();
+    }
+    AfterImport();
+}
+
+// The file may have been replaced since the dialog has seen it.
+void TOLRptImportBaseForm::ReadCSVFile() {
+    Zeilen = ReadImportFile(ImportDateiname, ImportHandler.CSVLabel, csvFormat_.Delimiter);
+    WriteLeer(2);
+    WriteTitel(GetFehlerTitel());
+}
+
+bool TOLRptImportBaseForm::ScanXMLFile() {
+    Wartebox->WriteStatus("Scannen der XML-Datei");
+    WriteLeer(2);
+    WriteTitel("Scannen der XML-Datei");
+    XMLImport = CreateXMLImport();
+    TZNXmlScanner scanner;
+    scanner.LoadFromFile(FindPath(ImportDateiname));
+    scanner.Execute(*XMLImport);
+    WriteScanResult(scanner.Stopped());
+    if (scanner.Stopped()) {
+        ImportFehler = 1;
+        return false;
+    }
+    XMLImport->Finalize();
+    Zeilen = TTextReader(XMLImport->Tempfilename).ReadLines();
+    return true;
+}
+
+QString TOLRptImportBaseForm::GetFehlerTitel() const {
+    return "Fehlerhafte Zeilen (nicht importiert)";
+}
+
+QString TOLRptImportBaseForm::XMLFolder() {
+    return AppCfg().GetAppSettingsSubVerz("Cfg");
+}
+
+std::unique_ptr<TXMLImport> TOLRptImportBaseForm::CreateXMLImport() {
+    return std::make_unique<TXMLImport>(XMLFolder());
+}
+
+// --- The lines ---
+
+TImportLine TOLRptImportBaseForm::Split(const QString& line) const {
+    return TImportLine(line, IsXMLImport() ? TCSVFormat() : csvFormat_);
+}
+
+void TOLRptImportBaseForm::ImportCSVFile() {
+    ImportLinesFrom(ImportHandler.HasCSVHeader ? 1 : 0);
+}
+
+void TOLRptImportBaseForm::ImportTempLines() {
+    ImportLinesFrom(0);
+}
+
+void TOLRptImportBaseForm::ImportLinesFrom(int first) {
+    RunSteps(static_cast<int>(Zeilen.size()) - first, [&](int index) {
+        ++ImportAnz;
+        const TImportLine line = Split(Zeilen[first + index]);
+        if (AcceptLine(line)) ImportLine(line);
+    });
+}
+
+void TOLRptImportBaseForm::EmptyTables(const QStringList& tableNames) {
+    Wartebox->WriteLabel("Import: Loesche alte Daten ...");
+    Wartebox->WriteStatus(tableNames.join(", "));
+    Tables.Empty(tableNames);
+}
+
+void TOLRptImportBaseForm::RunSteps(int count, const std::function<void(int)>& step) {
+    Wartebox->InitBar(1, std::max(count, 1));
+    for (int next = 0; next < count;) {
+        const int first = next;
+        std::exception_ptr error;
+        const TOutcome outcome = RunUnattended(LockWait, [&] {
+            const QDeadlineTimer end(BatchTime);
+            try {
+                Tables.Batch([&] {
+                    do step(next++);
+                    while (next < count && !end.hasExpired());
+                });
+            } catch (...) {
+                error = std::current_exception();
+            }
+        });
+        try {
+            if (error) std::rethrow_exception(error);
+        } catch (const EAbort&) {
+            // What would have been told in a box.
+            if (!outcome.Error.isEmpty()) throw EError(outcome.Error.toStdString());
+            throw;
+        }
+        Wartebox->Step = next - first;
+        Wartebox->StepStatus(true);
+    }
+}
+
+bool TOLRptImportBaseForm::TryLine(const QString& line, const QString& reason,
+                                   const std::function<void()>& work) {
+    const QString rejected = TryImport(reason, work);
+    if (rejected.isEmpty()) return true;
+    Tables.Cancel();
+    ++ImportFehler;
+    WriteErrorLine(line, rejected);
+    return false;
+}

@@ -1,0 +1,136 @@
+// The base of all import runs: a report window that carries an import out and is its protocol.
+//
+// It opens after the import's dialog, whose window code is its report id, asks, and runs; only
+// "Aktualisieren" runs it again. It reads the whole file before anything is changed: one that is
+// wrong, damaged or without data never reaches BeforeImport. Meanwhile the program takes no input.
+//
+//     TKarteiTable& KatDB = Tables.Add(Kat::Table, tuLocked);   // a member
+//
+//     TMyRunForm::TMyRunForm(QWidget* owner)
+//         : TOLRptImportBaseForm(owner, "MyRunForm", {"Kategorien importieren", 7020001, 7020}) {
+//         txImportResult = "Kategorien";
+//     }
+//     void TMyRunForm::BeforeImport() {
+//         if (ImportHandler.ImportAction == iaNeu) EmptyTables({Kat::Table});
+//     }
+//     void TMyRunForm::ImportLine(const TImportLine& line) {
+//         TryLine(line.Raw(), "Kategorie wurde nicht importiert", [&] {
+//             if (line.Int(2) < 1) Reject("Kategorien-Nr. fehlt");
+//             …
+//             ++ImportInserts;
+//         });
+//     }
+//
+// All runs have the layout resources/Default/Import.znrpt.
+#pragma once
+
+#include "framework/basics/XMLAllg.h"
+#include "framework/config/ImportHandler.h"
+#include "imports/ImportLine.h"
+#include "imports/ImportTables.h"
+#include "reports/window/BaseReport.h"
+
+struct TImportInfo {
+    QString Title; // native
+    int ReportId = 0;
+    int Help = 0;
+};
+
+class TOLRptImportBaseForm : public TBaseReportForm, public IImportProtokoll {
+public:
+    void OpenTables() override; // those of Tables, with their locks
+    void CloseTables() override;
+    void WriteErrorLine(const QString& line, const QString& reason) override;
+
+protected:
+    TOLRptImportBaseForm(QWidget* owner, const char* name, const TImportInfo& info);
+
+    // --- Hooks while the window is made ---
+
+    virtual TUrWKDaten& Daten(); // whose tables Tables are: the open competition's
+    // The handler has been read. May change it, INsertOnly and ImportDateiname.
+    virtual void InitImportOptions() {}
+
+    // --- Hooks of each run, in this order. What they raise ends it, and the protocol says so ---
+
+    virtual void InitImport() {}            // resets the window's own counts
+    virtual QString GetFehlerTitel() const; // above the rejected lines of a CSV file; native
+    virtual std::unique_ptr<TXMLImport> CreateXMLImport(); // with XMLFolder()
+    virtual void BeforeImport() {} // deletes old data; Zeilen holds the file by now
+    // One of these two goes through Zeilen, with RunSteps. Both count ImportAnz and call the next.
+    virtual void ImportCSVFile();
+    virtual void ImportTempLines();
+    virtual bool AcceptLine(const TImportLine& line) { return true; } // else it is passed over
+    virtual void ImportLine(const TImportLine& line) = 0;             // inside a batch
+    virtual void AfterXMLImport() {}
+    virtual void AfterImport() {}
+    // These two also after a file that was refused or has no data.
+    virtual void WriteTotals() {} // below the main count line
+    virtual void WriteWarnings() {}
+
+    // --- For the hooks ---
+
+    bool IsXMLImport() const { return ImportHandler.ImportTyp == TExportTyp::XML; }
+    static QString XMLFolder();                   // for the temporary file of a reader
+    TImportLine Split(const QString& line) const; // in the format of Zeilen
+
+    // All or none of them; see TImportTables::Empty. It comes before any other deletion.
+    void EmptyTables(const QStringList& tableNames);
+    // Calls step(0) to step(count - 1) and moves the progress bar. The steps run in batches, each
+    // one transaction: they show no box and let no events through.
+    void RunSteps(int count, const std::function<void(int index)>& step);
+    // As TryImport. A failure cancels the edits of Tables, counts in ImportFehler and is written.
+    bool TryLine(const QString& line, const QString& reason, const std::function<void()>& work);
+
+    // --- The protocol. Texts are native ---
+
+    void WriteTitel(const QString& text); // a header, and a blank line below it
+    void WriteCaptionLine(const QString& first, const QString& second, const QString& third);
+    void WriteCountLine(const QString& label, int first, int second = -1,
+                        int third = -1); // -1: none
+    void WriteCountLine(const QString& label, const TImportCounts& counts);
+    // How many they are, and below it the first hundred, ten to a line.
+    void WriteNumberList(const QString& label, const QStringList& numbers);
+    // The same for longer texts: the first 25, each on its line.
+    void WriteTextList(const QString& label, const QStringList& texts);
+
+    TImportInfo Info; // a derived window's constructor may replace it
+    TImportTables Tables;
+    TImportHandler ImportHandler{{}};
+    QString ImportDateiname;
+    QString txImportResult = "???"; // label of the main count line; native
+    bool INsertOnly = false;        // its second count is of records found, not changed
+    int ImportFehler = 0, ImportInserts = 0, ImportAnz = 0, ImportUpdates = 0;
+
+    // While a run works:
+    QStringList Zeilen;                    // of a text file with its header, or the XML reader's
+    std::unique_ptr<TXMLImport> XMLImport; // up to AfterXMLImport
+    TWartebox* Wartebox = nullptr;
+
+    void InitForm() override;
+    void LinkTables() override;
+    void CreateObjects() override;
+    void AfterVisible() override;
+    void RefreshReport() override;
+    void WriteAll() override;
+
+private:
+    bool CanLockTables();
+    void Run();
+    void ImportFile();
+    void ReadCSVFile();
+    bool ScanXMLFile();
+    void ImportLinesFrom(int first);
+
+    // OLRptImportProtokoll.cpp
+    void WriteSettingsBlock();
+    void WriteScanResult(bool stopped);
+    void WriteResult(qint64 milliseconds);
+    void WriteAborted(const QString& error, bool isEncoding);
+    void WriteCountColumns(const QString& label, const QStringList& columns);
+    void WriteItems(const QString& label, const QStringList& items, int perLine, int most);
+    void WriteLeer(int count);
+
+    bool LeerAnzeige = true; // the user has not yet agreed
+    TCSVFormat csvFormat_;   // as the dialog left it
+};

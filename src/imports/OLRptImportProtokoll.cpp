@@ -1,0 +1,126 @@
+// What an import run writes into its protocol.
+#include "data/export/FeldIds.h"
+#include "framework/basics/AllgemeinText.h"
+#include "imports/ImportFile.h"
+#include "imports/OLRptImportBase.h"
+#include "platform/Files.h"
+#include "reports/window/ReportFelder.h"
+
+namespace {
+
+constexpr int ErrorLayout = 1;
+constexpr int CountLayout = 2;
+constexpr int TagsPerLine = 8;
+constexpr auto Indent = "     ";
+
+QString CountText(int count) {
+    return count < 0 ? QString() : QString::number(count);
+}
+
+} // namespace
+
+// --- Lines ---
+
+void TOLRptImportBaseForm::WriteLeer(int count) {
+    for (int i = 0; i < count; ++i) ReportWriter.WriteLeer();
+}
+
+void TOLRptImportBaseForm::WriteTitel(const QString& text) {
+    TReportFelder zeile(ReportWriter, TReportFelder::Header);
+    zeile.WriteFeld(MLText(text), Feld::Text);
+    zeile.WriteList(TReportZeile::KeinSatz);
+    WriteLeer(1);
+}
+
+void TOLRptImportBaseForm::WriteErrorLine(const QString& line, const QString& reason) {
+    TReportFelder zeile(ReportWriter, ErrorLayout);
+    zeile.WriteFeld(TabToSemicolon(line), Feld::ImportZeile);
+    zeile.WriteFeld(MLText(reason), Feld::ImportGrund);
+    zeile.WriteList(TReportZeile::KeinSatz);
+}
+
+void TOLRptImportBaseForm::WriteCountColumns(const QString& label, const QStringList& columns) {
+    TReportFelder zeile(ReportWriter, CountLayout);
+    zeile.WriteFeld(label, Feld::Text);
+    for (int i = 0; i < columns.size(); ++i) zeile.WriteFeld(columns[i], Feld::Anzahl, i + 1);
+    zeile.WriteList(TReportZeile::KeinSatz);
+}
+
+void TOLRptImportBaseForm::WriteCaptionLine(const QString& first, const QString& second,
+                                            const QString& third) {
+    WriteCountColumns({}, {MLText(first), MLText(second), MLText(third)});
+}
+
+void TOLRptImportBaseForm::WriteCountLine(const QString& label, int first, int second, int third) {
+    WriteCountColumns(MLText(label), {CountText(first), CountText(second), CountText(third)});
+}
+
+void TOLRptImportBaseForm::WriteCountLine(const QString& label, const TImportCounts& counts) {
+    WriteCountLine(label, counts.Inserts, counts.Updates, counts.Fehler);
+}
+
+// --- Lists of warnings ---
+
+void TOLRptImportBaseForm::WriteItems(const QString& label, const QStringList& items, int perLine,
+                                      int most) {
+    const int count = static_cast<int>(items.size());
+    WriteCountLine(label, count);
+    for (int i = 0; i < std::min(count, most); i += perLine) {
+        ReportWriter.WriteLog(Indent + items.mid(i, perLine).join(' '));
+    }
+    if (count <= most) return;
+    ReportWriter.WriteLog(Indent + (".....>>.....>>.....>>..... + " + CountText(count - most)));
+}
+
+void TOLRptImportBaseForm::WriteNumberList(const QString& label, const QStringList& numbers) {
+    WriteItems(label, numbers, 10, 100);
+}
+
+void TOLRptImportBaseForm::WriteTextList(const QString& label, const QStringList& texts) {
+    WriteItems(label, texts, 1, 25);
+}
+
+// --- The blocks of every run ---
+
+void TOLRptImportBaseForm::WriteSettingsBlock() {
+    WriteLeer(1);
+    WriteTitel("Einstellungen");
+    ReportWriter.WriteLog(MLText("Datei") + ' ' + ForPeople(ImportDateiname));
+    for (const QString& option : ImportHandler.ImportOptions) ReportWriter.WriteLog(option);
+}
+
+void TOLRptImportBaseForm::WriteScanResult(bool stopped) {
+    ReportWriter.WriteLog(stopped ? "*** " + MLText("Fehlerhafte oder falsche XML-Datei")
+                                  : "+++ " + MLText("Keine Fehler"));
+    WriteLeer(1);
+    const QStringList& tags = XMLImport->TagList;
+    if (!tags.isEmpty()) ReportWriter.WriteLog("--- " + MLText("Diese XML-Tags wurden ignoriert:"));
+    for (int i = 0; i < tags.size(); i += TagsPerLine) {
+        ReportWriter.WriteLog(tags.mid(i, TagsPerLine).join(' '));
+    }
+    WriteLeer(1);
+    if (stopped) ReportWriter.WriteLog("*** " + MLText("XML-Import wurde abgebrochen"));
+}
+
+void TOLRptImportBaseForm::WriteResult(qint64 milliseconds) {
+    const QTime time = QTime(0, 0).addMSecs(static_cast<int>(milliseconds));
+    WriteLeer(2);
+    WriteTitel("Ergebnis");
+    ReportWriter.WriteLog(MLText("Anzahl Import-Zeilen") + ": " + QString::number(ImportAnz));
+    ReportWriter.WriteLog(MLText("Zeit") + ": " + time.toString("HH:mm:ss,zzz"));
+    WriteLeer(1);
+    WriteCaptionLine("Eingefuegt", INsertOnly ? "Gefunden" : "Geaendert", "Fehlers");
+    WriteCountLine(txImportResult, ImportInserts, ImportUpdates, ImportFehler);
+    WriteTotals();
+    WriteLeer(2);
+    WriteWarnings();
+    WriteLeer(1);
+}
+
+void TOLRptImportBaseForm::WriteAborted(const QString& error, bool isEncoding) {
+    WriteLeer(1);
+    ReportWriter.WriteLog("+++ " + MLText("Fehler") + ": " + MLText(error).simplified());
+    if (isEncoding) ReportWriter.WriteLog("!!!!! " + MLText(ConvertToUtf8Text) + " !!!!!");
+    WriteLeer(1);
+    WriteTitel("*** " + MLText("Import wurde abgebrochen"));
+}

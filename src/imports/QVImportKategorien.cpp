@@ -1,0 +1,35 @@
+#include "imports/QVImportKategorien.h"
+
+#include "data/schema/FieldNames.h"
+
+TQVImportKategorienForm::TQVImportKategorienForm(QWidget* owner, const QString& iniDateiName)
+    : TOLImportBaseForm(owner, "QVImportKategorienForm", iniDateiName) {
+    setWindowTitle("Kategorien importieren");
+    auto* columns = new QHBoxLayout;
+    OptionItems->addLayout(columns);
+    action_.AddTo(columns, "gb_Kat", "Kategorien",
+                  {{"rb_KatAddUpdate", "Hinzufuegen und aendern", iaAddUpdate},
+                   {"rb_KatNeu", "Loeschen und neu erzeugen", iaNeu},
+                   {"rb_KatUpdate", "Nur vorhandene aendern", iaUpdate}});
+    ident_.AddTo(columns, "gb_KatIdent", "Kategorien identifizieren mit",
+                 {{"rb_IdentKatNr", "Kategorien-Nr.", Kat::KatNr},
+                  {"rb_IdentKatKurz", "Kurzbezeichnung", Kat::KatKurz}});
+    ident_.Group->Items->addStretch();
+}
+
+// Classes usually come as XML.
+void TQVImportKategorienForm::InitImportHandler() {
+    if (ImportHandler.CSVFilename.isEmpty()) ImportHandler.ImportTyp = TExportTyp::XML;
+}
+
+void TQVImportKategorienForm::ReadImportOptions() {
+    CSVId = "0003_V12";
+    if (!action_.Show(ImportHandler.ImportAction)) action_.Show(int{iaNeu});
+    ident_.Show(ImportHandler.ImportIdentField);
+}
+
+void TQVImportKategorienForm::WriteImportOptions() {
+    ImportHandler.ImportAction = action_.Value().toInt();
+    ImportHandler.ImportIdentField = ident_.Value().toString();
+    ImportHandler.ImportOptions = {FormatText(), action_.OptionText(), ident_.OptionText()};
+}

@@ -1,0 +1,28 @@
+// The dialog in front of the import of classes into the competition.
+#pragma once
+
+#include "imports/OLImportBaseDlg.h"
+
+class TQVImportKategorienForm : public TOLImportBaseForm {
+public:
+    TQVImportKategorienForm(QWidget* owner, const QString& iniDateiName);
+
+protected:
+    void InitForm() override { HelpContext = 7020; }
+    void InitImportHandler() override;
+    void ReadImportOptions() override;
+    void WriteImportOptions() override;
+
+private:
+    TImportChoice action_;
+    TImportChoice ident_;
+};
+
+// The same in the menu of the entries.
+class TQVMldImportKategorienForm : public TQVImportKategorienForm {
+public:
+    using TQVImportKategorienForm::TQVImportKategorienForm;
+
+protected:
+    void InitForm() override { HelpContext = 2190; }
+};

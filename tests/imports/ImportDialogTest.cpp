@@ -1,0 +1,92 @@
+#include "imports/QVImportKategorien.h"
+#include "support/imports/ImportRun.h"
+
+using testing::ElementsAre;
+
+namespace {
+
+constexpr int Code = 7020001;
+
+class TSampleDialog : public TOLImportBaseForm {
+public:
+    TSampleDialog(QWidget* owner, bool isArchive, bool hasHeader)
+        : TOLImportBaseForm(owner, "Sample", GetReportIniDateiName("7")) {
+        IsArchive = isArchive;
+        ImportHandler.HasCSVHeader = hasHeader;
+    }
+
+protected:
+    void ReadImportOptions() override { CSVId = "0001_V12"; }
+    void WriteImportOptions() override {}
+};
+
+class ImportDialog : public ImportTest {
+protected:
+    static void TypeFile(TOLImportBaseForm& dialog, const QString& file) {
+        Click(dialog.fld_Dateiname);
+        Press(&dialog, "Ctrl+A", file);
+    }
+};
+
+} // namespace
+
+TEST_F(ImportDialog, ChecksTheFirstLine) {
+    SetAktWK(nullptr);
+    const QString wrong = "Falsches Format der Import-Datei:\n";
+    const struct {
+        QByteArray Content;
+        QString Refusal = {};
+        bool IsArchive = false;
+        bool HasHeader = true;
+    } cases[]{
+        {"QV0001_V12;Stnr"},
+        {"\xEF\xBB\xBFQV0001_V12;Stnr"},
+        {"QV0001_V12,Stnr,Melde Id,Bez,Block", wrong + "QV0001_V12,Stnr,Melde Id,Bez,B..."},
+        {"", wrong + "..."},
+        {"AM0001_V12;", {}, true},
+        {"QV0001_V12;", wrong + "QV0001_V12;...", true},
+        {"anything", {}, false, false},
+        {"QV0001_V12;\näö\xFF", "Bitte konvertieren Sie die Import-Datei ins Format UTF8-kodiert."},
+    };
+    for (const auto& c : cases) {
+        const TFormPtr dialog(CreateForm<TSampleDialog>(&Main, c.IsArchive, c.HasHeader));
+        InNextDialog([&](TZNForm*) {
+            TypeFile(*dialog.get(), '"' + CSV(c.Content) + '"');
+            ShownBoxes();
+            if (!c.Refusal.isEmpty()) AnswerNextBox("OK");
+            Click(dialog->btn_OK);
+            EXPECT_EQ(ShownBoxes().join(""), c.Refusal);
+            if (!c.Refusal.isEmpty()) Click(dialog->btn_Cancel);
+        });
+        EXPECT_EQ(dialog->ShowModal(), c.Refusal.isEmpty() ? mrOk : mrCancel);
+    }
+}
+
+TEST_F(ImportDialog, StoresTheChoicesAndAFileForEachFormat) {
+    TImportHandler stored = Settings(Code, XML("<ClassList/>"));
+    stored.WriteToIni();
+    const TFormPtr dialog(CreateForm<TQVImportKategorienForm>(&Main, IniName(Code)));
+    const QString csv = CSV("QV0003_V12,Katnr");
+    InNextDialog([&](TZNForm*) {
+        EXPECT_EQ(dialog->fld_Dateiname->Dateiname(), stored.XMLFilename);
+        EXPECT_FALSE(dialog->Delimiters.fld_CSVDelimiter->isEnabled());
+        Click(dialog->rb_CSV);
+        EXPECT_NE(dialog->fld_Dateiname->Dateiname(), stored.XMLFilename);
+        Press(dialog.get(), "Tab", "Down");
+        Click(FindPart(dialog.get(), "rb_IdentKatKurz"));
+        TypeFile(*dialog.get(), csv);
+        Click(dialog->btn_OK);
+    });
+    ASSERT_EQ(dialog->ShowModal(), mrOk);
+    stored.ReadFromIni();
+    EXPECT_EQ(stored.ImportTyp, TExportTyp::CSV);
+    EXPECT_EQ(stored.CSVFilename, csv);
+    EXPECT_EQ(stored.CSVLabel, "QV0003_V12");
+    EXPECT_EQ(stored.ImportAction, iaAddUpdate);
+    EXPECT_EQ(stored.ImportIdentField, "KatKurz");
+    EXPECT_THAT(stored.ImportOptions,
+                ElementsAre("Spalten mit Trennzeichen (CSV) / Komma / \"",
+                            "Kategorien: Hinzufuegen und aendern",
+                            "Kategorien identifizieren mit: Kurzbezeichnung"));
+    EXPECT_EQ(GetCSVDelimiter(), ',');
+}

@@ -1,0 +1,204 @@
+#include "support/imports/ImportRun.h"
+
+#include "base/Abort.h"
+#include "data/schema/FieldNames.h"
+#include "framework/dialogs/ZNWarteDlg.h"
+#include "imports/OLRptImportBase.h"
+#include "support/engine/SecondProcess.h"
+
+using testing::Contains;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::Not;
+
+namespace {
+
+constexpr int Code = 7;
+
+// <List><Name>…</Name></List>
+class TNameReader : public TXMLImport {
+public:
+    using TXMLImport::TXMLImport;
+    void DoStartTag(const QString& tag, const XMLAttributes&) override {
+        if (tag == "Wrong") Abort();
+        if (tag != "List" && tag != "Name") ExplicitIgnoreTag(tag);
+        CheckIgnoreTag(tag);
+    }
+    void DoEndTag(const QString& tag) override { ExplicitIgnoreEndTag(tag); }
+    void DoContent(const QString& text) override { WriteFields({"", text, "end"}); }
+};
+
+// Each line becomes a class type.
+class TSampleRun : public TOLRptImportBaseForm {
+public:
+    explicit TSampleRun(QWidget* owner) : TOLRptImportBaseForm(owner, "Sample", {"Datei", Code}) {
+        txImportResult = "Typen";
+        Tables.Add(KatTyp::Table, tuRead);
+        Tables.Add(Adress::Table, tuLocked);
+    }
+    inline static std::function<void()> OnAfterImport;
+    inline static QStringList Numbers;
+
+protected:
+    std::unique_ptr<TXMLImport> CreateXMLImport() override {
+        return std::make_unique<TNameReader>(XMLFolder());
+    }
+    void BeforeImport() override {
+        if (ImportHandler.ImportAction == iaNeu) EmptyTables({KatTyp::Table, Adress::Table});
+    }
+    void ImportLine(const TImportLine& line) override {
+        if (line.Text(2) == "fatal") throw EError("Platte voll");
+        TryLine(line.Raw(), "Misslungen", [&] {
+            TypDB.Append();
+            TypDB.FieldByName(KatTyp::Name).SetValue(line.Text(2));
+            if (line.Text(2).isEmpty()) Reject("Name fehlt");
+            SetNextIdOnInsert(TypDB);
+            if (line.Text(2) == "double") TypDB.FieldByName(KatTyp::IdNr).SetValue(1);
+            TypDB.Post();
+            ++ImportInserts;
+        });
+    }
+    void AfterImport() override {
+        if (OnAfterImport) OnAfterImport();
+    }
+    void WriteWarnings() override { WriteNumberList("Nummern", Numbers); }
+
+private:
+    TKarteiTable& TypDB = Tables.Add(KatTyp::Table, tuLocked);
+};
+
+const TPeerAction useAdress("useAdress", [](const TPeerArguments& arguments) {
+    // The process ends with them.
+    static auto* const engine = new TKarteiEngine;
+    InitDBEngine();
+    static auto* const table = new TKarteiTable(arguments[0].c_str(), Adress::Table);
+    table->Open();
+    if (arguments.size() > 1) table->LockTable();
+    return std::string(engine ? "yes" : "no");
+});
+
+class ImportRun : public ImportTest {
+protected:
+    ImportRun() {
+        TSampleRun::OnAfterImport = nullptr;
+        TSampleRun::Numbers.clear();
+        WK.Add(KatTyp::Table, {{KatTyp::Name, "Alt"}});
+    }
+    static TImportHandler For(const QString& file, int action = iaAddUpdate) {
+        TImportHandler settings = Settings(Code, file, "QV7");
+        settings.ImportAction = action;
+        return settings;
+    }
+    QStringList Namen() const { return Records(KatTyp::Table, {KatTyp::Name}); }
+};
+
+} // namespace
+
+TEST_F(ImportRun, ImportsLinesAndNamesTheRejectedOnes) {
+    AppCfg().CSVDelimiter = 0;
+    TImportHandler settings = For(CSV("QV7\tName\r\n\tZ\xFCrich\r\n\t\tx\r\n\tdouble\r\n\tBern"));
+    settings.ImportOptions = {"Option"};
+    Run<TSampleRun>(settings);
+    EXPECT_THAT(Namen(), ElementsAre("Alt", "Zürich", "Bern"));
+    EXPECT_THAT(Protokoll(),
+                ElementsAre("Einstellungen", "Datei " + settings.CSVFilename, "Option",
+                            "Fehlerhafte Zeilen (nicht importiert)", ";;x|Name fehlt",
+                            ";double|Misslungen", "Ergebnis", "Anzahl Import-Zeilen: 4", testing::_,
+                            "|Eingefuegt|Geaendert|Fehlers", "Typen|2|0|2", "Nummern|0||"));
+}
+
+TEST_F(ImportRun, ReadsLinesFromXMLWhateverDelimitersAreChosen) {
+    AppCfg().CSVDelimiter = 2;
+    AppCfg().CSVStringDelimiter = 1;
+    Run<TSampleRun>(For(XML("<List><Name>\"A\";B,\n'C'</Name><b></b><A></A></List>"), iaNeu));
+    EXPECT_THAT(Namen(), ElementsAre("\"A\";B, 'C'"));
+    EXPECT_THAT(Protokoll(), testing::IsSupersetOf({"+++ Keine Fehler", "A b", "Typen|1|0|0"}));
+    EXPECT_THAT(QDir(AppCfg().GetAppSettingsSubVerz("Cfg")).entryList({"*.txt"}), ElementsAre());
+}
+
+TEST_F(ImportRun, DeletesNothingForAFileItCannotUse) {
+    const QString convert =
+        "!!!!! Bitte konvertieren Sie die Import-Datei ins Format UTF8-kodiert. !!!!!";
+    const QString noData = "*** Die Datei enthaelt keine Daten fuer diesen Import";
+    const std::pair<QByteArray, QString> files[]{
+        {"<Wrong><Name>A</Name></Wrong>", "*** XML-Import wurde abgebrochen"},
+        {"<List><Name>A</Name><Na", "*** Fehlerhafte oder falsche XML-Datei"},
+        {"<List><Name>äö\xFF</Name></List>", convert},
+        {"<List></List>", noData},
+        {"QV7;\n;ä\n;ö\n;\xFF", convert},
+        {"QV8;\n;A", "+++ Fehler: Falsches Format der Import-Datei: QV8;..."},
+        {QByteArray("QV7;\n;A\n\0\0", 10), "+++ Fehler: Die Datei enthaelt ungueltige Zeichen"},
+        {"QV7;\n\n", noData},
+    };
+    for (const auto& [content, line] : files) {
+        Run<TSampleRun>(For(content.startsWith('<') ? XML(content) : CSV(content), iaNeu));
+        EXPECT_THAT(Protokoll(), Contains(line));
+        EXPECT_THAT(Namen(), ElementsAre("Alt")) << content.constData();
+    }
+    Run<TSampleRun>(For("/nowhere/a.csv", iaNeu));
+    EXPECT_THAT(Protokoll(), Contains("+++ Fehler: Datei nicht gefunden"));
+}
+
+TEST_F(ImportRun, DeletesNothingWhileAnotherPCUsesOneOfTheTables) {
+    TSecondProcess other;
+    ASSERT_EQ(other.Call("useAdress", {WK.Verz().toStdString()}), "yes");
+    Run<TSampleRun>(For(CSV("QV7;\n;Neu"), iaNeu));
+    EXPECT_THAT(Protokoll(), Contains("*** Import wurde abgebrochen"));
+    EXPECT_THAT(Protokoll().join(' ').toStdString(), HasSubstr("Zugriff"));
+    EXPECT_THAT(Namen(), ElementsAre("Alt"));
+
+    ASSERT_EQ(other.Call("useAdress", {WK.Verz().toStdString(), "lock"}), "yes");
+    AnswerNextBox("Ja");
+    AnswerNextBox("OK");
+    Open<TSampleRun>(For(CSV("QV7;\n;Neu")));
+    EXPECT_FALSE(window);
+    EXPECT_THAT(Namen(), ElementsAre("Alt"));
+    other.Kill();
+}
+
+TEST_F(ImportRun, KeepsTheLinesBeforeAnErrorThatEndsIt) {
+    Run<TSampleRun>(For(CSV("QV7;\n;A\n;fatal\n;B")));
+    EXPECT_THAT(Namen(), ElementsAre("Alt", "A"));
+    EXPECT_THAT(Protokoll(), Contains("+++ Fehler: Platte voll"));
+    EXPECT_THAT(Protokoll(), Not(Contains("Ergebnis")));
+}
+
+TEST_F(ImportRun, RunsOnlyWhenAgreedAndAgainOnlyByRefresh) {
+    AnswerNextBox("Nein");
+    Open<TSampleRun>(For(CSV("QV7;\n;A")));
+    EXPECT_FALSE(window);
+
+    Run<TSampleRun>(For(CSV("QV7;\n;A")));
+    AnswerNextBox("Ja");
+    Click(window->miResetToDefault);
+    EXPECT_THAT(Namen(), ElementsAre("Alt", "A"));
+    Press(window, "F5");
+    EXPECT_THAT(Namen(), ElementsAre("Alt", "A", "A"));
+    EXPECT_THAT(Protokoll(), Contains("Typen|1|0|0"));
+}
+
+TEST_F(ImportRun, TheProgramTakesNoInputMeanwhile) {
+    QPushButton menu(&Main);
+    menu.show();
+    int clicks = 0;
+    QObject::connect(&menu, &QPushButton::clicked, [&] { ++clicks; });
+    TSampleRun::OnAfterImport = [&] {
+        Click(&menu);
+        Press(window, "F5");
+        window->Close();
+    };
+    Run<TSampleRun>(For(CSV("QV7;\n;A")));
+    ASSERT_TRUE(window);
+    EXPECT_THAT(Namen(), ElementsAre("Alt", "A"));
+    EXPECT_EQ(clicks, 0);
+    Click(&menu);
+    EXPECT_EQ(clicks, 1);
+}
+
+TEST_F(ImportRun, ListsAHundredNumbers) {
+    for (int i = 1; i <= 103; ++i) TSampleRun::Numbers += QString::number(i);
+    Run<TSampleRun>(For(CSV("QV7;\n;A")));
+    EXPECT_THAT(Protokoll().last(12).first(2),
+                ElementsAre("Nummern|103||", "     1 2 3 4 5 6 7 8 9 10"));
+    EXPECT_EQ(Protokoll().last(), "     .....>>.....>>.....>>..... + 3");
+}
