@@ -25,6 +25,12 @@
 #include "shell/QVWKBearbeiten.h"
 #include "shell/QVWKLoeschen.h"
 #include "shell/QVWKNeu.h"
+#include "startlists/checks/QVRptStlErstellenKat.h"
+#include "startlists/checks/QVRptStlErstellenKatPruefen.h"
+#include "startlists/checks/QVRptStlOrganisationKat.h"
+#include "startlists/checks/QVRptStlOrganisationKatPruefen.h"
+#include "startlists/draw/QVStlErstellenKat.h"
+#include "startlists/organisation/QVStlOrganisationKat.h"
 
 // A window that isn't in the list can't be opened: its menu entry says that it comes later.
 #define WINDOW(Form) RegisterWindow<Form>(#Form)
@@ -42,6 +48,12 @@ void RegisterWindows() {
     WINDOW(TOLCfgFormatForm);
     WINDOW(TOLInfoForm);
 
+    WINDOW(TQVStlOrganisationKatForm);
+    WINDOW(TQVRptStlOrganisationKatForm);
+    WINDOW(TQVRptStlOrganisationKatPruefenForm);
+    WINDOW(TQVStlErstellenKatForm);
+    WINDOW(TQVRptStlErstellenKatForm);
+    WINDOW(TQVRptStlErstellenKatPruefenForm);
 
     WINDOW(TQVZielZeitnahmePCUhrForm);
     WINDOW(TQVZielZeitnahmeSIForm);

@@ -125,15 +125,6 @@ void CheckVakant(IEingabeCheck& check, const TDataSet& teilnDB, TDataSet& katDB)
     }
 }
 
-void CheckVakantClub(TDataSet& clubDB) {
-    if (clubDB.Locate(Club::ClubNr, VakantClubNr)) return;
-    clubDB.Append();
-    InitClubRec(clubDB);
-    clubDB.FieldByName(Club::ClubNr).SetValue(VakantClubNr);
-    clubDB.FieldByName(Club::Ort).SetValue(MLText("Vakant"));
-    clubDB.Post();
-}
-
 void SetVakant(TStaffelTables& staffeln, TDataSet& katDB) {
     TOwnTable& teams = staffeln.Teiln;
     teams.Edit();

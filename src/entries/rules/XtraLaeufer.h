@@ -7,6 +7,7 @@
 #pragma once
 
 #include "data/rules/StaffelTables.h"
+#include "data/rules/VakantClub.h"
 #include "framework/work/EingabeCheck.h"
 
 constexpr int MaxXtraLeg = 9;   // extra runners of one leg
@@ -34,6 +35,5 @@ void SwapLaeufer(TStaffelTables& staffeln, int runner, int lNr);
 
 // Nobody of the team has run yet. katDB goes to its class.
 void CheckVakant(IEingabeCheck& check, const TDataSet& teilnDB, TDataSet& katDB);
-void CheckVakantClub(TDataSet& clubDB); // makes it when it is missing
 // Keeps number and name of the team that staffeln.Teiln stands on. katDB stands on its class.
 void SetVakant(TStaffelTables& staffeln, TDataSet& katDB);

@@ -9,6 +9,7 @@
 #include "framework/grid/GridRoutines.h"
 #include "framework/tabledb/DBErrors.h"
 #include "framework/tabledb/DBTables.h"
+#include "reports/window/WithoutLabels.h"
 
 TBaseReportForm::~TBaseReportForm() = default;
 
@@ -62,7 +63,7 @@ void TBaseReportForm::Create() {
     RunQuietly(this, [this] { ReadSettings(); });
     FormCaption = MLText(windowTitle());
     if (!ReadReportLayout()) reportLayouts_.ReadDefault();
-    if (!ReadLabelLayout()) labelLayouts_.ReadDefault();
+    if (HasLabels(*this) && !ReadLabelLayout()) labelLayouts_.ReadDefault();
     fld_ZoomFaktor->SetValue(ReportWriter.ZoomFaktor);
 
     fld_KatTyp->ClearCheckItems();
@@ -90,7 +91,7 @@ void TBaseReportForm::Create() {
 // Those that ship since the user's files were made.
 void TBaseReportForm::TakeNewLayouts() {
     if (reportLayouts_.TakeNewOnes()) ReadReportLayout();
-    if (labelLayouts_.TakeNewOnes()) ReadLabelLayout();
+    if (HasLabels(*this) && labelLayouts_.TakeNewOnes()) ReadLabelLayout();
 }
 
 bool TBaseReportForm::ReadReportLayout() {
@@ -244,7 +245,7 @@ void TBaseReportForm::FormClose(TCloseAction& action) {
 
 void TBaseReportForm::SaveLayoutGeneral() {
     ReportWriter.SaveGeneralSettings();
-    LabelLayout.SaveGeneralSettings();
+    if (HasLabels(*this)) LabelLayout.SaveGeneralSettings();
 }
 
 void TBaseReportForm::Destruct() {

@@ -1,0 +1,15 @@
+#include "data/rules/VakantClub.h"
+
+#include "data/schema/FieldNames.h"
+#include "data/schema/OLTables.h"
+#include "framework/basics/ZNML.h"
+#include "tables/dataset/Dataset.h"
+
+void CheckVakantClub(TDataSet& clubDB) {
+    if (clubDB.Locate(Club::ClubNr, VakantClubNr)) return;
+    clubDB.Append();
+    InitClubRec(clubDB);
+    clubDB.FieldByName(Club::ClubNr).SetValue(VakantClubNr);
+    clubDB.FieldByName(Club::Ort).SetValue(MLText("Vakant"));
+    clubDB.Post();
+}

@@ -1,0 +1,233 @@
+#include "startlists/board/BoardForm.h"
+
+#include "base/Abort.h"
+#include "data/competition/QVWKDaten.h"
+#include "data/schema/FieldNames.h"
+#include "framework/controls/AddControls.h"
+#include "framework/controls/forms/ZNMessageDlg.h"
+#include "framework/grid/GridLayout.h"
+#include "framework/tabledb/DBErrors.h"
+#include "framework/tabledb/DBTables.h"
+#include "platform/IniFile.h"
+
+namespace {
+constexpr auto BoxWidthKey = "BoxWidth";
+constexpr int MinListWidth = 80;
+} // namespace
+
+// --- The frame ---
+
+TBoardForm::TBoardForm(QWidget* owner, const char* name, const TBoardInfo& info)
+    : TBaseWorkForm(owner, name),
+      tvOrg(TakeFirstLevel()),
+      Board(*tvOrg, info.BoxWidth),
+      info_(info) {
+    setWindowTitle(info.Title);
+    WorkDB.SetTableName(Kat::Table);
+    UseTable(KatDB, Kat::Table);
+    for (QWidget* unused : std::initializer_list<QWidget*>{
+             miInsert, miDelete, miPost, miCancel, miWorkGridColumns, miWorkGridLayout, gb_Namen}) {
+        unused->hide();
+    }
+    Board.OnGetCaption = [this](TBoardColumn& column) { GetColumnCaption(column); };
+
+    ListGrid = Named(info.ListGrid, new TZNGrid);
+    ListGrid->setMinimumWidth(MinListWidth);
+    ListView = ListGrid->AddView(info.ListView);
+    ListView->Options = {.Editing = false,
+                         .ColumnMoving = false,
+                         .ColumnFiltering = false,
+                         .CellSelect = false,
+                         .Indicator = false,
+                         .ColumnAutoWidth = true};
+    ListGrid->AddLevel(QString(info.ListGrid) + "Level", {}, ListView);
+    AttachView(*ListView);
+
+    splitter_ = new TZNSplitter(Qt::Horizontal);
+    WorkPanel->Items->insertWidget(WorkPanel->Items->indexOf(WorkGrid), splitter_, 1);
+    splitter_->addWidget(WorkGrid);
+    splitter_->addWidget(ListGrid);
+    splitter_->setChildrenCollapsible(false);
+    splitter_->setStretchFactor(0, 1);
+
+    gb_Kat = AddGroup(BottomPanel, "gb_Kat", "Kategorie");
+    gb_Kat->SetShowOpenButton(false);
+    BottomPanel->Items->setStretchFactor(gb_Kat, 1);
+    BottomPanel->show();
+}
+
+TZNGridView* TBoardForm::TakeFirstLevel() {
+    tvWorkGridDB->SetDataSet(nullptr);
+    TZNGridView* const view = WorkGrid->AddView("tvOrg");
+    AttachView(*view);
+    WorkGrid->Levels(0) = {"lvOrg", "Uebersicht", view};
+    const auto changed = std::exchange(WorkGrid->OnActiveViewChanged, {}); // nothing is made yet
+    WorkGrid->SetActiveLevel(0);
+    WorkGrid->OnActiveViewChanged = changed;
+    return view;
+}
+
+QHBoxLayout* TBoardForm::AddPanelRow() {
+    auto* row = new QHBoxLayout;
+    row->setSpacing(6);
+    row->addStretch();
+    gb_Kat->Items->addLayout(row);
+    return row;
+}
+
+void TBoardForm::PlacePanelField(QHBoxLayout* row, TZNCustomEdit* edit, const QString& caption,
+                                 int width, bool readOnly) {
+    edit->setFixedWidth(width);
+    edit->setReadOnly(readOnly);
+    if (readOnly) edit->setFocusPolicy(Qt::NoFocus);
+    auto* field = new QVBoxLayout;
+    field->setSpacing(2);
+    field->addWidget(Named(qPrintable("lbl_" + edit->objectName().mid(4)), new TZNLabel(caption)));
+    field->addWidget(edit);
+    row->insertLayout(row->count() - 1, field);
+}
+
+TZNMenuItem* TBoardForm::AddWorkCommand(const char* name, const QString& caption,
+                                        const QString& hint, int image,
+                                        std::function<void()> click) {
+    return AddMenuItem(mnWorkMenue, name, caption, hint, {ImageModul().imlWorkStl, image},
+                       std::move(click));
+}
+
+TZNMenuItem* TBoardForm::AddReportCommand(const char* name, const QString& caption,
+                                          const QString& hint, int image, int code) {
+    return reportItems_.emplace_back(AddWorkCommand(name, caption, hint, image, [this, code] {
+        StoreWKSettings();
+        SendMsg(MainForm(), TOpenReportMsg(code));
+    }));
+}
+
+void TBoardForm::EnableOwnControls() {
+    for (TZNMenuItem* item : reportItems_) item->setEnabled(miRefresh->isEnabled());
+}
+
+// --- Life cycle ---
+
+void TBoardForm::InitForm() {
+    HelpContext = info_.Help;
+}
+
+void TBoardForm::StoreOrgGridLayout() {
+    TBaseWorkForm::StoreOrgGridLayout();
+    ::StoreOrgGridLayout(*ListGrid, FormIniDateiName);
+}
+
+void TBoardForm::ReadGridLayout() {
+    TBaseWorkForm::ReadGridLayout();
+    const IniFile ini(FormIniDateiName);
+    RestoreGridView(*ListView, ini, ListGrid->objectName());
+    if (const int box = ini.ReadInteger(objectName(), BoxWidthKey, 0); box > 0) {
+        Board.Box1Width = box;
+    }
+    const int stored = ini.ReadInteger(objectName(), ListWidthKey(), 0);
+    if (SettingsVisible) spWorkLeft->SetIsOpen(true);
+    layout()->activate();
+    const int list = stored > 0 ? stored : info_.ListWidth;
+    splitter_->setSizes({std::max(1, splitter_->width() - splitter_->handleWidth() - list), list});
+}
+
+void TBoardForm::SaveGridLayout() {
+    TBaseWorkForm::SaveGridLayout();
+    IniFile ini(FormIniDateiName);
+    StoreGridView(*ListView, ini, ListGrid->objectName());
+    ini.WriteInteger(objectName(), BoxWidthKey, Board.Box1Width);
+    ini.WriteInteger(objectName(), ListWidthKey(), ListGrid->width());
+    ini.Save();
+}
+
+void TBoardForm::AfterVisible() {
+    RefreshData();
+    FocusWorkGrid();
+}
+
+void TBoardForm::BeforeClose() {
+    StoreWKSettings();
+}
+
+// --- Tables ---
+
+void TBoardForm::UseTable(TKarteiTable& table, const QString& tableName) {
+    table.SetTableName(tableName);
+    tables_.push_back(&table);
+}
+
+void TBoardForm::LinkTables() {
+    TBaseWorkForm::LinkTables();
+    for (TKarteiTable* table : tables_) AktWK()->LinkDB(*table);
+}
+
+void TBoardForm::OpenTables() {
+    for (TKarteiTable* table : tables_) OpenTable(*table);
+    TBaseWorkForm::OpenTables();
+}
+
+void TBoardForm::CloseTables() {
+    for (TKarteiTable* table : tables_) CloseTable(*table);
+    TBaseWorkForm::CloseTables();
+}
+
+void TBoardForm::ChangeTables(const std::function<void()>& change) {
+    try {
+        change();
+    } catch (const EKarteiEngineError& error) {
+        ShowKarteiError(this, error, Kat::Table);
+        Abort();
+    }
+}
+
+// --- Building ---
+
+void TBoardForm::RefreshData() {
+    const TWaitCursor wait;
+    try {
+        ChangeTables([this] {
+            AktWK()->ReadWKCfg();
+            ApplyZeitFormat();
+            for (TKarteiTable* table : tables_) table->Refresh();
+            BeforeRefresh();
+        });
+        Rebuild();
+    } catch (...) {
+        // The user knows already, or the window shows what it had.
+    }
+}
+
+void TBoardForm::Rebuild() {
+    ChangeTables([this] {
+        const QScopedValueRollback refreshing(Refreshing, true);
+        for (TKarteiTable* table : tables_) OpenTable(*table);
+        BuildViews();
+    });
+    isBuilt_ = true;
+    AfterRebuild();
+}
+
+// --- Times ---
+
+void TBoardForm::UpdateZeitColumn() {
+    ApplyZeitFormat();
+    if (isBuilt_ && !Refreshing) Rebuild();
+}
+
+void TBoardForm::GetColumnCaption(TBoardColumn& column) {
+    column.Caption = ZeitText(column.Zeit);
+}
+
+QString TBoardForm::ZeitText(int zeit) const {
+    if (zeit >= Zeit::Keine) return {};
+    return TWKZeit()
+        .Init(zeit, fld_ZeitFormat->WKZeitFormat(), AktWK()->NullZeit, fld_ZeitAbs->WKZeitAbs())
+        .RptText();
+}
+
+void TBoardForm::SetZeitFormat(TZNWKZeitEdit* edit) const {
+    edit->NegativErlaubt = false;
+    edit->SetWKZeitFormat(fld_ZeitFormat->WKZeitFormat());
+    edit->SetWKZeitAbs(fld_ZeitAbs->WKZeitAbs());
+    edit->SetWKNullzeit(AktWK()->NullZeit);
+}

@@ -1,0 +1,352 @@
+#include "startlists/board/TimeBoardForm.h"
+
+#include "base/Abort.h"
+#include "data/schema/FieldNames.h"
+#include "framework/controls/AddControls.h"
+#include "framework/controls/forms/ZNMessageDlg.h"
+#include "platform/System.h"
+
+namespace {
+
+constexpr auto TextColumn = "Kat";
+constexpr auto IndexColumn = "Index";
+constexpr int SaveImage = 3; // of imlWorkButtons
+constexpr int CancelImage = 4;
+constexpr int RemoveImage = 2;
+
+bool IsEnter(const QKeyEvent& e) {
+    return e.key() == Qt::Key_Return || e.key() == Qt::Key_Enter;
+}
+
+} // namespace
+
+// --- The frame ---
+
+TTimeBoardForm::TTimeBoardForm(QWidget* owner, const char* name, const TTimeBoardInfo& info)
+    : TBoardForm(owner, name, {info.Title, info.Help, "KatGrid", "tvKat", info.BoxWidth}),
+      Drag({tvOrg, tvKat}),
+      moveRequest_(info.MoveRequest) {
+    tvOrg->NoDataText = info.NoTimesText;
+    tvKat->NoDataText = "- Keine uebrigen Kategorien -";
+    tvKat->AddColumns({{TextColumn, info.ListCaption, 120}, {IndexColumn, "", 20, cvInternal}});
+    tvKat->Column(TextColumn).HeaderBold = true;
+    tvKat->Column(TextColumn).SetSortOrder(soAscending);
+    WatchView(*tvOrg);
+    WatchView(*tvKat);
+
+    miSuchen->setToolTip("Kategorie suchen");
+    miSuchen->OnChange = nullptr;
+    miSuchen->OnKeyDown = [this](QKeyEvent* e, bool& handled) {
+        handled = IsEnter(*e);
+        if (handled) SearchGrid(miSuchen->text(), true);
+    };
+    miMoveStartZ1 = AddWorkCommand("miMoveStartZ1", "Verschieben_Stz", info.MoveHint,
+                                   StlImage::Clock, [this] { miMoveStartZ1Click(); });
+
+    KatRow = AddPanelRow();
+    fld_KatNr = AddPanelField<TZNIntegerEdit>(KatRow, "fld_KatNr", "Nr", 50);
+    fld_KatKurz = AddPanelField<TZNTextEdit>(KatRow, "fld_KatKurz", "Kurz", 90);
+    fld_KatLang = AddPanelField<TZNTextEdit>(KatRow, "fld_KatLang", "Lang", 190);
+
+    Drag.OnStart = [this](QString& text) { StartDrag(text); };
+    Drag.OnOver = [this](const TGridDragPlace& at, bool& accept) { DragOver(at, accept); };
+    Drag.OnDrop = [this](const TGridDragPlace& at) { DragDrop(at); };
+    Drag.OnEnd = [this] { FinishDrag(); };
+}
+
+void TTimeBoardForm::AddPanelButtons() {
+    auto* row = new QHBoxLayout;
+    row->setSpacing(6);
+    gb_Kat->Items->addLayout(row);
+    btn_Post = AddPushButton(row, "btn_Post", "Speichern", {}, [this] { miPostClick(); });
+    btn_Post->SetImage(&ImageModul().imlWorkButtons, SaveImage);
+    btn_Cancel = AddPushButton(row, "btn_Cancel", "Zuruecksetzen", {}, [this] { miCancelClick(); });
+    btn_Cancel->SetImage(&ImageModul().imlWorkButtons, CancelImage);
+    btn_Cancel->setFocusPolicy(Qt::TabFocus); // it works also when what was typed can't be left
+    btn_ResetKat =
+        AddPushButton(row, "btn_ResetKat", "Entfernen", {}, [this] { btn_ResetKatClick(); });
+    btn_ResetKat->SetImage(&ImageModul().imlWorkButtons, RemoveImage);
+    row->addStretch();
+    lbl_MoveStartZ1 = Named("lbl_MoveStartZ1", new TZNLabel(moveRequest_));
+    QPalette colors = lbl_MoveStartZ1->palette();
+    colors.setColor(QPalette::WindowText, BoardLook::Wrong);
+    lbl_MoveStartZ1->setPalette(colors);
+    gb_Kat->Items->addWidget(lbl_MoveStartZ1);
+    lbl_MoveStartZ1->hide();
+
+    // Tab leads from the views straight to what can be typed.
+    QWidget* before = tvKat;
+    for (QWidget* next : edits_) setTabOrder(std::exchange(before, next), next);
+    for (QWidget* next : {btn_Post, btn_Cancel, btn_ResetKat}) {
+        setTabOrder(std::exchange(before, next), next);
+    }
+}
+
+void TTimeBoardForm::WatchEdit(TZNCustomEdit* edit) {
+    edits_.push_back(edit);
+    edit->OnChange = [this] {
+        if (KatOrgUpdating || Refreshing || Creating || Geaendert() || !panelCell_.Key) return;
+        SetGeaendert(true);
+        EnableControls();
+    };
+}
+
+void TTimeBoardForm::WatchView(TZNGridView& view) {
+    const auto follow = [this, &view] {
+        if (chosen_ == &view) SelectKat();
+    };
+    view.OnFocusedRecordChanged = follow;
+    view.OnFocusedColumnChanged = follow;
+    view.OnMouse = [this](QMouseEvent* e, const TGridHit&, bool& handled) {
+        handled = e->type() == QEvent::MouseButtonPress && !CheckGeaendert();
+    };
+    view.OnKeyDown = [this](QKeyEvent* e, bool& handled) {
+        handled = !CheckGeaendert();
+        if (!handled) tvWorkGridDBEditKeyDown(e, handled);
+    };
+    Connect(qApp, &QApplication::focusChanged, this, [this, &view](QWidget*, QWidget* now) {
+        if (!isGone_ && view.isAncestorOf(now)) ViewEntered(view);
+    });
+}
+
+// Views tell of their focus even while the window is taken apart.
+void TTimeBoardForm::Destruct() {
+    Drag.Cancel();
+    isGone_ = true;
+    TBoardForm::Destruct();
+}
+
+// --- What is shown ---
+
+void TTimeBoardForm::ShowCells(std::vector<TBoardCell> onBoard, std::vector<TBoardCell> inList,
+                               const std::vector<int>& furtherTimes) {
+    Board.Show(std::move(onBoard), furtherTimes);
+    const int row = tvKat->FocusedRow();
+    {
+        const TGridUpdate update(*tvKat);
+        tvKat->ClearRecords();
+        listed_ = std::move(inList);
+        for (int i = 0; i < std::ssize(listed_); ++i) {
+            listed_[i].Zeit = Zeit::Keine;
+            tvKat->AddRecord({listed_[i].Left.Text, i});
+        }
+    }
+    if (!listed_.empty()) tvKat->FocusRow(std::clamp(row, 0, tvKat->RowCount() - 1));
+}
+
+void TTimeBoardForm::AfterRebuild() {
+    const bool isEmpty = chosen_->RowCount() == 0;
+    TZNGridView* const other = IsBoardChosen() ? tvKat : tvOrg;
+    if (isEmpty && other->RowCount() > 0) chosen_ = other;
+    SelectKat();
+}
+
+void TTimeBoardForm::RefreshData() {
+    if (CheckGeaendert()) TBoardForm::RefreshData();
+}
+
+void TTimeBoardForm::UpdateZeitColumn() {
+    const QScopedValueRollback updating(KatOrgUpdating, true);
+    TBoardForm::UpdateZeitColumn();
+}
+
+void TTimeBoardForm::ViewEntered(TZNGridView& view) {
+    if (Geaendert() || Drag.Source()) return;
+    chosen_ = &view;
+    SelectKat();
+}
+
+const TBoardCell* TTimeBoardForm::ChosenCell() const {
+    if (IsBoardChosen()) return Board.FocusedCell();
+    const QVariant index = tvKat->FocusedValue(IndexColumn);
+    return index.isNull() ? nullptr : &listed_.at(index.toInt());
+}
+
+void TTimeBoardForm::SelectKat() {
+    if (Creating || Closing || Refreshing || Geaendert() || Drag.IsDragging()) return;
+    ShowPanel(ChosenCell());
+}
+
+void TTimeBoardForm::ShowPanel(const TBoardCell* cell) {
+    const QScopedValueRollback updating(KatOrgUpdating, true);
+    const bool isThere = cell && KatDB.Active() && KatDB.Locate(Kat::KatNr, cell->Key.KatNr);
+    panelCell_ = isThere ? *cell : TBoardCell();
+    const auto value = [&](const char* field) {
+        return isThere ? KatDB.FieldByName(field).Value() : QVariant();
+    };
+    fld_KatNr->SetValue(value(Kat::KatNr));
+    fld_KatKurz->setText(value(Kat::KatKurz).toString());
+    fld_KatLang->setText(value(Kat::KatLang).toString());
+    for (TZNCustomEdit* edit : edits_) edit->setEnabled(isThere);
+    if (isThere) {
+        LoadKatPanel(panelCell_.Key);
+    } else {
+        ClearKatPanel();
+    }
+    EnableControls();
+}
+
+bool TTimeBoardForm::FocusCell(TBoardKey key) {
+    if (Board.Focus(key)) {
+        chosen_ = tvOrg;
+    } else {
+        const auto cell = std::ranges::find_if(
+            listed_, [&](const TBoardCell& each) { return Matches(key, each.Key); });
+        if (cell == listed_.end()) return false;
+        tvKat->FocusRecord(tvKat->FindRecord(IndexColumn, int(cell - listed_.begin())));
+        chosen_ = tvKat;
+    }
+    FocusWorkGrid();
+    SelectKat();
+    return true;
+}
+
+void TTimeBoardForm::FocusWorkGrid() {
+    if (Geaendert()) {
+        TimeEdit()->setFocus();
+    } else if (IsBoardChosen()) {
+        TBoardForm::FocusWorkGrid();
+    } else {
+        tvKat->setFocus();
+    }
+}
+
+void TTimeBoardForm::SearchGrid(const QString& text, bool) {
+    if (text.trimmed().isEmpty()) return SystemBeep();
+    const bool isKnown = KatDB.Locate(Kat::KatKurz, text.trimmed(), loCaseInsensitive);
+    if (isKnown && FocusCell({KatDB.FieldByName(Kat::KatNr).AsInteger()})) return;
+    ShowFehler(this, "Kategorie unbekannt");
+    miSuchen->setFocus();
+}
+
+// --- The changed state ---
+
+bool TTimeBoardForm::CheckGeaendert() {
+    if (!Geaendert()) return true;
+    SetFehler(TimeEdit(), "Bitte Aenderungen Speichern (Eingabe) oder Zuruecksetzen (Esc)!");
+    Guarded([this] { CheckFehler(); });
+    return false;
+}
+
+void TTimeBoardForm::EnableOwnControls() {
+    TBoardForm::EnableOwnControls();
+    const bool hasTime = !Geaendert() && panelCell_.Zeit != Zeit::Keine;
+    btn_Post->setEnabled(Geaendert());
+    btn_Post->SetDefaultButton(Geaendert());
+    btn_Cancel->setEnabled(Geaendert());
+    btn_ResetKat->setEnabled(hasTime && !Drag.IsDragging());
+    miMoveStartZ1->setEnabled(hasTime);
+}
+
+bool TTimeBoardForm::FormKeyDown(QKeyEvent* e) {
+    if (Geaendert() && (e->key() == Qt::Key_Escape || (IsEnter(*e) && btn_Cancel->hasFocus()))) {
+        miCancelClick();
+    } else if (Geaendert() && IsEnter(*e)) {
+        miPostClick();
+    } else {
+        return TBoardForm::FormKeyDown(e);
+    }
+    return true;
+}
+
+// Another PC may have deleted the class.
+void TTimeBoardForm::LocateKat(TBoardKey key) {
+    KatDB.Refresh();
+    if (!KatDB.Locate(Kat::KatNr, key.KatNr)) ShowFehlerAbort(this, "Kategorie unbekannt");
+}
+
+void TTimeBoardForm::PostRecord() {
+    if (!Geaendert()) return;
+    const TBoardKey key = panelCell_.Key;
+    ClearFehler();
+    CheckControls();
+    ChangeTables([&] {
+        LocateKat(key);
+        ValidateRecord();
+        CheckFehler();
+        LocateKat(key);
+        WriteKatPanel();
+    });
+    SetMoving(Zeit::Keine);
+    SetGeaendert(false);
+    EnableControls();
+    Rebuild();
+    if (!FocusCell(key)) FocusCell({key.KatNr});
+}
+
+void TTimeBoardForm::CancelRecord() {
+    SetMoving(Zeit::Keine);
+    SetGeaendert(false);
+    SelectKat();
+}
+
+void TTimeBoardForm::btn_ResetKatClick() {
+    const TBoardKey key = panelCell_.Key;
+    ChangeTables([&] {
+        LocateKat(key);
+        RemoveTime(key);
+    });
+    Rebuild();
+    if (!FocusCell(key)) FocusCell({key.KatNr});
+}
+
+// --- Moving a time ---
+
+void TTimeBoardForm::SetMoving(int zeit) {
+    altMoveStartZ1 = zeit;
+    lbl_MoveStartZ1->setVisible(IsMoving());
+}
+
+void TTimeBoardForm::miMoveStartZ1Click() {
+    SetMoving(panelCell_.Zeit);
+    SetGeaendert(true);
+    BeginMove();
+    TimeEdit()->setFocus();
+    TimeEdit()->selectAll();
+    EnableControls();
+}
+
+// --- Dragging. The panel stays on the dragged cell meanwhile ---
+
+void TTimeBoardForm::StartDrag(QString& text) {
+    if (Geaendert()) Abort();
+    chosen_ = Drag.Source();
+    SelectKat();
+    if (tvOrg->ColumnCount() == 0) {
+        ShowMeldung(this, windowTitle(),
+                    "Um eine neue Spalte fuer die Startzeit zu erzeugen, geben Sie die Startzeit "
+                    "unten ein.");
+        Abort();
+    }
+    if (!panelCell_.Key) Abort();
+    BeginDrag();
+    text = DragText();
+    btn_ResetKat->setEnabled(false);
+}
+
+void TTimeBoardForm::DragOver(const TGridDragPlace& at, bool& accept) {
+    TZNGridColumn* const column = at.View == tvOrg ? at.Hit.Column : nullptr;
+    tvOrg->FocusColumn(column);
+    const int zeit = column ? TStartBoard::ZeitOf(*column) : Zeit::Keine;
+    accept = zeit != Zeit::Keine && zeit != panelCell_.Zeit;
+}
+
+void TTimeBoardForm::DragDrop(const TGridDragPlace& at) {
+    const TBoardCell cell = panelCell_;
+    const int zeit = TStartBoard::ZeitOf(*at.Hit.Column);
+    ChangeTables([&] {
+        const auto end = qScopeGuard([this] { EndDrag(); });
+        KatDB.Refresh();
+        if (KatDB.Locate(Kat::KatNr, cell.Key.KatNr)) DropCell(cell, zeit);
+    });
+    Rebuild();
+    if (FocusCell(cell.Key) || FocusCell({cell.Key.KatNr})) AfterDrop();
+}
+
+void TTimeBoardForm::FinishDrag() {
+    EndDrag();
+    if (Geaendert() || Closing) return;
+    if (IsBoardChosen()) Board.Focus(panelCell_.Key);
+    if (!tvOrg->FocusedColumn() && tvOrg->ColumnCount() > 0) tvOrg->FocusColumn(&tvOrg->Columns(0));
+    SelectKat();
+}

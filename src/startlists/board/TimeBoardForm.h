@@ -1,0 +1,118 @@
+// The base of the windows in which classes, or their legs, get a time: the board, the list of those
+// without one, and the panel of the focused one. It brings dragging, the search, the move mode and
+// the changed state; a window says what is shown and stored. TQVStlOrganisationKatForm is a model.
+//
+//     nothing changed    any cell can be chosen, dragged or removed
+//     changed            only Save and Cancel lead on; the move mode is such a state
+#pragma once
+
+#include "framework/controls/edits/ZNNumberEdit.h"
+#include "framework/grid/GridDrag.h"
+#include "startlists/board/BoardForm.h"
+
+struct TTimeBoardInfo { // texts are native
+    QString Title;
+    int Help;
+    QString ListCaption;
+    QString NoTimesText; // on the empty board
+    QString MoveHint;    // of the command
+    QString MoveRequest; // shown in move mode
+    int BoxWidth = 120;
+};
+
+class TTimeBoardForm : public TBoardForm {
+public:
+    TZNGrid* const KatGrid = ListGrid;
+    TZNGridView* const tvKat = ListView;
+    TZNMenuItem* miMoveStartZ1;
+
+    // The panel. A window adds its fields to KatRow or further rows, then calls AddPanelButtons.
+    QHBoxLayout* KatRow;
+    TZNIntegerEdit* fld_KatNr;
+    TZNTextEdit* fld_KatKurz;
+    TZNTextEdit* fld_KatLang;
+    TZNButton* btn_Post = nullptr;
+    TZNButton* btn_Cancel = nullptr;
+    TZNButton* btn_ResetKat = nullptr;
+    TZNLabel* lbl_MoveStartZ1 = nullptr;
+
+    TGridDrag Drag;
+
+protected:
+    TTimeBoardForm(QWidget* owner, const char* name, const TTimeBoardInfo& info);
+
+    void AddPanelButtons();
+    void WatchEdit(TZNCustomEdit* edit); // typing in it changes the panel
+
+    // --- What is shown ---
+
+    // For BuildViews. Of the cells in the list only the key and the left text count.
+    void ShowCells(std::vector<TBoardCell> onBoard, std::vector<TBoardCell> inList,
+                   const std::vector<int>& furtherTimes = {});
+    // The window's own fields. KatDB stands on the class.
+    virtual void LoadKatPanel(TBoardKey key) = 0;
+    virtual void ClearKatPanel() = 0;
+    // Where the request to save or cancel is shown, and where the move mode has the new time typed.
+    virtual TZNCustomEdit* TimeEdit() = 0;
+
+    // --- What is stored. KatDB stands on the class, just read. Errors of the engine are told, and
+    // the board is built anew afterwards ---
+
+    // Save: ValidateRecord marks what is wrong with the panel, then this stores it. In move mode
+    // it moves the time for all classes.
+    virtual void WriteKatPanel() = 0;
+    virtual void RemoveTime(TBoardKey key) = 0;
+    virtual void DropCell(const TBoardCell& cell, int zeit) = 0; // from the list cell.Zeit is none
+    virtual void AfterDrop() {}                                  // the panel shows the cell again
+    virtual void BeginDrag() {}                                  // may refuse by raising
+    virtual void EndDrag() {} // on every way out, before errors are told; maybe more than once
+    virtual QString DragText() { return fld_KatKurz->text(); }
+    virtual void BeginMove() {}
+
+    // --- State ---
+
+    const TBoardCell& PanelCell() const { return panelCell_; } // its key is false when it is empty
+    bool IsMoving() const { return altMoveStartZ1 != Zeit::Keine; }
+    int altMoveStartZ1 = Zeit::Keine; // the time that is being moved
+    bool KatOrgUpdating = false;      // the program fills the panel
+
+    // On the board, else in the list, and gives that view the focus. False when it isn't shown.
+    bool FocusCell(TBoardKey key);
+    void SelectKat(); // the panel follows the focused cell of the view that had the focus last
+    bool IsBoardChosen() const { return chosen_ == tvOrg; } // that view
+
+    // --- Hooks of the bases ---
+    void AfterRebuild() override;
+    void UpdateZeitColumn() override;
+    void RefreshData() override;
+    void PostRecord() override;
+    void CancelRecord() override;
+    bool CheckGeaendert() override;
+    void EnableOwnControls() override;
+    void FocusWorkGrid() override;
+    void SearchGrid(const QString& text, bool fromStart) override;
+    bool FormKeyDown(QKeyEvent* e) override;
+    void Destruct() override;
+
+private:
+    void WatchView(TZNGridView& view);
+    void ViewEntered(TZNGridView& view);
+    const TBoardCell* ChosenCell() const;
+    void ShowPanel(const TBoardCell* cell);
+    void SetMoving(int zeit);
+    void LocateKat(TBoardKey key);
+
+    void miMoveStartZ1Click();
+    void btn_ResetKatClick();
+    void StartDrag(QString& text);
+    void DragOver(const TGridDragPlace& at, bool& accept);
+    void DragDrop(const TGridDragPlace& at);
+    void FinishDrag();
+
+    const QString moveRequest_;
+    std::vector<TBoardCell> listed_; // tvKat holds their indexes
+    std::vector<TZNCustomEdit*> edits_;
+    TZNGridView* chosen_ = tvOrg;
+    TBoardCell panelCell_;
+    bool isGone_ = false;
+};

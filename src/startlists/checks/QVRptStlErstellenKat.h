@@ -1,0 +1,12 @@
+// The list "Startliste erstellen - Uebersicht": the classes with start time, teams and numbers.
+#pragma once
+
+#include "startlists/checks/StartPlanList.h"
+
+class TQVRptStlErstellenKatForm : public TStartPlanListForm {
+public:
+    explicit TQVRptStlErstellenKatForm(QWidget* owner);
+
+private:
+    QString RangeText() const;
+};

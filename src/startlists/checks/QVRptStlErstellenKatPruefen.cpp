@@ -1,0 +1,79 @@
+#include "startlists/checks/QVRptStlErstellenKatPruefen.h"
+
+#include "data/competition/QVWKDaten.h"
+#include "data/rules/LookupTexts.h"
+#include "data/rules/QVZeiten.h"
+
+namespace {
+constexpr int TeamLine = 1;
+constexpr int KatLine = 2;
+constexpr int MaxListed = 10; // of the teams without a number
+} // namespace
+
+TQVRptStlErstellenKatPruefenForm::TQVRptStlErstellenKatPruefenForm(QWidget* owner)
+    : TStartCheckForm(
+          owner, "QVRptStlErstellenKatPruefenForm",
+          {.Title = "Startlisten-Auslosung pruefen", .ReportId = 4070001, .Help = 4070}) {}
+
+void TQVRptStlErstellenKatPruefenForm::WriteAll() {
+    WriteKatsWithoutStart("Kategorien ohne Startzeit", KatLine);
+    WriteTitle(MLText("Modus der Startnummern-Vergabe:") + "  " +
+               MLText(AktWK()->StlStartNrKat ? "nach Kategorien" : "nach Vereinen"));
+    std::vector<TStartTeam> teams = ReadStartTeams(TeilnDB);
+    SortByStartNr(teams);
+    WriteWithoutNumber(teams);
+    WriteDoubleAndMissing(teams);
+}
+
+void TQVRptStlErstellenKatPruefenForm::WriteWithoutNumber(const std::vector<TStartTeam>& teams) {
+    BeginTeams("Staffeln ohne Startnummer");
+    int count = 0;
+    for (const TStartTeam& team : teams) {
+        if (!team.StartNr && ++count <= MaxListed) WriteTeam(team);
+    }
+    if (count > MaxListed) {
+        ReportWriter.WriteLog("     .....>>.....>>.....>>..... + " +
+                              QString::number(count - MaxListed));
+    }
+    EndSection(count > 0);
+}
+
+void TQVRptStlErstellenKatPruefenForm::WriteDoubleAndMissing(const std::vector<TStartTeam>& teams) {
+    BeginTeams("Doppelte oder fehlende Startnummern");
+    bool hasFaults = false;
+    for (std::size_t i = 1; i < teams.size(); ++i) {
+        const int before = teams[i - 1].StartNr.value_or(0);
+        const int nr = teams[i].StartNr.value_or(0);
+        if (before == 0 || nr == 0 || nr - 1 == before) continue;
+        hasFaults = true;
+        if (nr == before) {
+            WriteTeam(teams[i - 1]);
+            WriteTeam(teams[i]);
+        } else {
+            const QString gap = QString("%1 - %2: ").arg(before + 1).arg(nr - 1);
+            WriteTexts({}, gap + MLText("Startnummern fehlen"), {});
+        }
+    }
+    EndSection(hasFaults);
+}
+
+void TQVRptStlErstellenKatPruefenForm::BeginTeams(const QString& title) {
+    WriteTitle(MLText(title));
+    WriteTexts(MLText("Kategorie"), MLText("Staffel"), MLText("Stnr"));
+    ReportWriter.WriteLeer();
+}
+
+void TQVRptStlErstellenKatPruefenForm::WriteTeam(const TStartTeam& team) {
+    if (!TeilnDB.Locate(Teiln::IdNr, team.IdNr)) return;
+    WriteTexts(GetKatLang(team.KatNr, KatDB), GetTeamBezText(TeilnDB, ClubDB),
+               ToValue(team.StartNr).toString(), team.IdNr);
+}
+
+void TQVRptStlErstellenKatPruefenForm::WriteTexts(const QString& kat, const QString& staffel,
+                                                  const QString& startNr, int idNr) {
+    TReportFelder zeile(ReportWriter, TeamLine);
+    zeile.WriteFeld(kat, Feld::KatLang);
+    zeile.WriteFeld(staffel, Feld::Staffel);
+    zeile.WriteFeld(startNr, Feld::StartNr);
+    zeile.WriteList(idNr);
+}

@@ -1,0 +1,22 @@
+// The list "Startlisten-Organisation": the classes with start time, entries and first course, and
+// how many places each start time has.
+#pragma once
+
+#include "startlists/checks/StartPlanList.h"
+
+class TQVRptStlOrganisationKatForm : public TStartPlanListForm {
+public:
+    explicit TQVRptStlOrganisationKatForm(QWidget* owner);
+
+protected:
+    void FillAuswahl() override;
+    void BeforeWrite() override;
+    void AfterKat() override;
+    void AfterGroup() override;
+
+private:
+    void ReadBahnen();
+
+    QHash<int, QString> bahnen_;
+    int StartZAnz = 0;
+};

@@ -1,0 +1,189 @@
+// How the window "Startliste erstellen" changes start numbers. StartNrDraw.h has the rules.
+#include "startlists/draw/QVStlErstellenKat.h"
+
+#include "base/Abort.h"
+#include "data/competition/QVWKDaten.h"
+#include "data/schema/FieldNames.h"
+#include "framework/controls/forms/ZNMessageDlg.h"
+#include "framework/dialogs/ZNNummernDlg.h"
+#include "platform/System.h"
+
+namespace {
+constexpr auto QuestionCaption = "Startnummern vergeben";
+}
+
+// --- What is allowed ---
+
+bool TQVStlErstellenKatForm::CanDrawField() const {
+    return !field_.HasZiel() && IsOverview();
+}
+
+bool TQVStlErstellenKatForm::CanChangeKat() const {
+    const TStartKat* kat = AktKat();
+    return kat && ByClass() && !kat->HasZiel() && CheckOf(*kat).Status != stNoTeam;
+}
+
+void TQVStlErstellenKatForm::EnableOwnControls() {
+    TBoardForm::EnableOwnControls();
+    miStlStartNrKat->setEnabled(CanChangeKat());
+    miStlVerschiebenKat->setEnabled(CanChangeKat());
+    miStlStartNrAlle->setEnabled(CanDrawField());
+    miStlStartNrClub->setEnabled(CanDrawField());
+    miStlAnpassen->setEnabled(CanDrawField() && ByClass());
+}
+
+// The window may have been open for hours: the first runners may have come in meanwhile.
+void TQVStlErstellenKatForm::CheckStill(const std::function<bool()>& isAllowed) {
+    const int katNr = aktKatNr_;
+    AktWK()->ReadWKCfg();
+    Rebuild();
+    if (katNr != aktKatNr_) ChooseKat(katNr); // never another class in place of a deleted one
+    if (isAllowed()) return;
+    QString text = MLText("Die Startlisten-Auslosung ist deshalb nur eingeschraenkt moeglich.");
+    text.prepend(MLText(field_.HasZiel() ? "Einige Teilnehmer haben bereits Zielzeiten."
+                                         : "Die Daten wurden inzwischen geaendert.") +
+                 '\n');
+    ShowMeldung(this, windowTitle(), text);
+    Abort();
+}
+
+// --- Running a command ---
+
+int TQVStlErstellenKatForm::AskFirstNr(TZNMenuItem* item, int offered) {
+    const int firstNr = ShowNummernDlg(this, item, offered);
+    if (firstNr <= 0) Abort();
+    return firstNr;
+}
+
+int TQVStlErstellenKatForm::AskFieldStart(TZNMenuItem* item, bool byClass) {
+    CheckStill([this] { return CanDrawField(); });
+    const int before = AktWK()->StlStartNr1;
+    const bool isOtherMode = byClass ? !ByClass() : ByClass() && before > 0;
+    const char* const question =
+        byClass ? "Die Startnummern wurden zuletzt vereinsweise vergeben.\\\\nSind Sie sicher, "
+                  "dass Sie das aendern wollen?"
+                : "Die Startnummern wurden zuletzt kategorienweise vergeben.\\\\nSind Sie sicher, "
+                  "dass Sie das aendern wollen?";
+    if (isOtherMode && !FrageJaNein(this, QuestionCaption, question)) Abort();
+    return AskFirstNr(item, std::max(before, 1));
+}
+
+void TQVStlErstellenKatForm::StoreMode(bool byClass, int firstNr) {
+    CheckStill([this] { return CanDrawField(); }); // has read the settings
+    AktWK()->StlStartNrKat = byClass;
+    AktWK()->StlStartNr1 = firstNr;
+    AktWK()->WriteWKCfg(Code);
+}
+
+// What has been stored is shown and told, also when the rest fails.
+void TQVStlErstellenKatForm::RunDraw(const std::function<void(TStartNrDraw&)>& work) {
+    const QScopedValueRollback drawing(isDrawing_, true);
+    std::vector<TVakantChange> changes;
+    Guarded([&] {
+        try {
+            ChangeTables([&] {
+                const TWaitCursor wait;
+                TStartNrDraw draw(*AktWK(),
+                                  static_cast<TVakantPlatz>(fld_StlVakant->currentIndex()));
+                const auto end = qScopeGuard([&] {
+                    ProgressBar->hide();
+                    changes = draw.VakantChanges;
+                });
+                draw.OnProgress = [this](int done, int count, const QString& name) {
+                    ProgressBar->setRange(0, count + 1);
+                    ProgressBar->setValue(done + 2);
+                    ProgressBar->SetStatusText(name);
+                    ProgressBar->show();
+                    ProgressBar->repaint();
+                };
+                work(draw);
+            });
+        } catch (const EVakantClubError& error) {
+            ShowFehler(this, error.what());
+        }
+    });
+    Guarded([this] { Rebuild(); });
+    TellVakantChanges(changes);
+    FocusWorkGrid();
+}
+
+void TQVStlErstellenKatForm::TellVakantChanges(const std::vector<TVakantChange>& changes) {
+    for (const auto& [katLang, diff] : changes) {
+        const QStringList lines{
+            MLText("Kategorie") + ' ' + katLang,
+            QString::number(std::abs(diff)) + ' ' +
+                MLText(diff < 0 ? "Vakantplaetze wurden geloescht."
+                                : "Vakantplaetze wurden hinzugefuegt."),
+            MLText("Bitte ueberpruefen Sie die Vakantplaetze auf ihre Startnummern.")};
+        ShowMeldung(this, windowTitle(), lines.join('\n'));
+    }
+}
+
+// --- The menu "Startnummern" ---
+
+void TQVStlErstellenKatForm::miStlStartNrAlleClick() {
+    const int firstNr = AskFieldStart(miStlStartNrAlle, true);
+    StoreMode(true, firstNr);
+    RunDraw([&](TStartNrDraw& draw) { draw.LosAlle(firstNr); });
+}
+
+void TQVStlErstellenKatForm::miStlStartNrClubClick() {
+    const int firstNr = AskFieldStart(miStlStartNrClub, false);
+    const bool withVakant =
+        FrageJaNein(this, QuestionCaption, "Sollen die Vakantplaetze angepasst werden?");
+    StoreMode(false, firstNr);
+    RunDraw([&](TStartNrDraw& draw) {
+        if (withVakant) draw.AnpassenAlleVakant();
+        draw.NummerierenClubs(firstNr);
+    });
+}
+
+void TQVStlErstellenKatForm::miStlStartNrKatClick() {
+    CheckStill([this] { return CanChangeKat(); });
+    int nextNr = AskFirstNr(miStlStartNrKat, AktKat()->FirstNr());
+    CheckStill([this] { return CanChangeKat(); });
+    RunDraw([&](TStartNrDraw& draw) { draw.LosKategorie(aktKatNr_, nextNr); });
+}
+
+void TQVStlErstellenKatForm::miStlVerschiebenKatClick() {
+    CheckStill([this] { return CanChangeKat(); });
+    if (AktKat()->FirstNr() == 0) ShowFehlerAbort(this, StlStatusText(stNotDrawn));
+    const int firstNr = AskFirstNr(miStlVerschiebenKat, AktKat()->FirstNr());
+    CheckStill([this] { return CanChangeKat(); });
+    RunDraw([&](TStartNrDraw& draw) { draw.VerschiebenKategorie(aktKatNr_, firstNr); });
+}
+
+void TQVStlErstellenKatForm::miStlAnpassenClick() {
+    CheckStill([this] { return CanDrawField() && ByClass(); });
+    RunDraw([](TStartNrDraw& draw) { draw.KorrigierenKonflikte(); });
+}
+
+// --- Dragging a team to another number ---
+
+void TQVStlErstellenKatForm::StartDrag(QString& text) {
+    const TStartRow* row = RowOf(tvKat->FocusedRecord());
+    if (!CanChangeKat() || !row || !row->Team) {
+        SystemBeep();
+        Abort();
+    }
+    DragRow = tvKat->FocusedRow();
+    text = tvKat->DisplayText(tvKat->FocusedRecord(), *tvKat->VisibleColumns().front());
+}
+
+void TQVStlErstellenKatForm::DragOver(const TGridDragPlace& at, bool& accept) {
+    const TStartRow* row = RowOf(at.Hit.Record);
+    if (row) tvKat->FocusRow(at.Hit.Row);
+    accept = row && row->StartNrOK && at.Hit.Row != DragRow;
+}
+
+void TQVStlErstellenKatForm::DragDrop(const TGridDragPlace& at) {
+    const std::vector<TNewStartNr> changes =
+        MoveStartRow(rows_, std::exchange(DragRow, -1), at.Hit.Row);
+    if (changes.empty()) return SystemBeep();
+    const int topRow = tvKat->TopRow();
+    RunDraw([&](TStartNrDraw& draw) {
+        if (!draw.Umnummerieren(changes)) SystemBeep(); // the rows will show what has changed
+    });
+    tvKat->SetTopRow(topRow);
+    tvKat->FocusRecord(tvKat->FindRecord(Teiln::IdNr, changes.front().IdNr));
+}

@@ -1,0 +1,171 @@
+#include "startlists/organisation/QVStlOrganisationKat.h"
+
+#include "data/competition/QVWKDaten.h"
+#include "data/rules/TableChanges.h"
+#include "data/schema/FieldNames.h"
+#include "framework/controls/AddControls.h"
+#include "framework/controls/forms/ZNMessageDlg.h"
+#include "startlists/rules/StartPlan.h"
+#include "tables/dataset/DatasetGuards.h"
+#include "tables/dataset/RecordReader.h"
+
+namespace {
+constexpr int Code = 4010;
+constexpr int UebersichtCode = 4010001;
+constexpr int PruefenCode = 4010002;
+constexpr int MaxDefVakant = 999;
+constexpr std::chrono::milliseconds LockWait{1500}; // with the mouse button held
+} // namespace
+
+TQVStlOrganisationKatForm::TQVStlOrganisationKatForm(QWidget* owner)
+    : TTimeBoardForm(
+          owner, "QVStlOrganisationKatForm",
+          {.Title = "Startlisten-Organisation",
+           .Help = Code,
+           .ListCaption = "Uebrige Kat.",
+           .NoTimesText = "- Keine Startzeiten definiert -",
+           .MoveHint = "Startzeit verschieben",
+           .MoveRequest = "Geben Sie hier die neue Startzeit ein und speichern Sie sie!"}) {
+    UseTable(TeilnDB, Teiln::Table);
+    UseTable(BahnenDB, Bahnen::Table);
+
+    spWorkLeft->SetCaption("Startliste");
+    gb_Settings->SetCaption("Voreinstellungen");
+    fld_StlDefVakant = AddLabeled<TZNSpinEdit>(gb_Settings, "fld_StlDefVakant", "Vakantplaetze");
+    fld_StlDefVakant->SetRange(0, MaxDefVakant);
+    fld_StlDefVakantUnit = AddControl<TZNCombobox>(gb_Settings, "fld_StlDefVakantUnit");
+    fld_StlDefVakantUnit->addItems({MLText("% Vakante"), MLText("Anz. Vakante")});
+    // A class without a plan shows the default.
+    fld_StlDefVakant->OnChange = fld_StlDefVakantUnit->OnChange = [this] { SelectKat(); };
+
+    fld_Anz = AddPanelField<TZNIntegerEdit>(KatRow, "fld_Anz", "Anzahl", 55);
+    fld_StartZ1 = AddPanelField<TZNWKZeitEdit>(KatRow, "fld_StartZ1", "Startzeit", 90, false);
+    fld_StartZ1->MaxLength = 11;
+    fld_Vakant = AddPanelField<TZNIntegerEdit>(KatRow, "fld_Vakant", "Vakantplaetze", 85, false);
+    fld_Vakant->MaxLength = 4;
+    WatchEdit(fld_StartZ1);
+    WatchEdit(fld_Vakant);
+    AddPanelButtons();
+
+    miRptUebersicht =
+        AddReportCommand("miRptUebersicht", "Uebersicht", "Uebersicht Startlisten-Organisation",
+                         StlImage::List, UebersichtCode);
+    miStlPruefen = AddReportCommand("miStlPruefen", "Pruefen", "Startlisten-Organisation pruefen",
+                                    StlImage::OK, PruefenCode);
+}
+
+// --- Settings ---
+
+void TQVStlOrganisationKatForm::AfterCreate() {
+    fld_StlDefVakant->SetValue(AktWK()->StlDefVakant);
+    fld_StlDefVakantUnit->setCurrentIndex(AktWK()->StlDefVakantUnit == vuCount ? vuCount
+                                                                               : vuPercent);
+}
+
+void TQVStlOrganisationKatForm::StoreWKSettings() {
+    AktWK()->StlDefVakant = fld_StlDefVakant->IntValue();
+    AktWK()->StlDefVakantUnit = fld_StlDefVakantUnit->currentIndex();
+    AktWK()->WriteWKCfg(Code);
+}
+
+void TQVStlOrganisationKatForm::ApplyZeitFormat() {
+    const QScopedValueRollback updating(KatOrgUpdating, true);
+    SetZeitFormat(fld_StartZ1);
+}
+
+// --- What is shown ---
+
+void TQVStlOrganisationKatForm::BuildViews() {
+    QHash<int, QString> bahnen;
+    for (TRecordReader bahn(BahnenDB, QStringList{Bahnen::BahnNr, Bahnen::Bez}); bahn.Next();) {
+        bahnen[bahn.Value(0).toInt()] = bahn.Value(1).toString();
+    }
+    const TIndexGuard index(KatDB);
+    KatDB.SetIndexName(Kat::ByKatKurz);
+    std::vector<TBoardCell> onBoard, inList;
+    std::vector<int> times;
+    KatAnzListe.clear();
+    for (const TStartKat& kat : ReadStartField(KatDB, TeilnDB).Kats) {
+        KatAnzListe[kat.KatNr] = kat.CountEntered();
+        if (kat.HasStart()) times.push_back(kat.StartZ1);
+        if (kat.IsReserve()) continue;
+        if (!kat.HasStart()) {
+            inList.push_back({.Key = {kat.KatNr}, .Left = {kat.KatKurz}});
+            continue;
+        }
+        const QString bahn = kat.BahnNr1.isNull() ? QString() : bahnen.value(kat.BahnNr1.toInt());
+        onBoard.push_back({.Key = {kat.KatNr},
+                           .Zeit = kat.StartZ1,
+                           .Left = {WithCount(kat.KatKurz, kat.CountPlanned())},
+                           .Right = {bahn, BoardLook::Note},
+                           .Count = kat.CountPlanned()});
+    }
+    ShowCells(std::move(onBoard), std::move(inList), times);
+}
+
+void TQVStlOrganisationKatForm::GetColumnCaption(TBoardColumn& column) {
+    column.Caption = WithCount(ZeitText(column.Zeit), column.Sum);
+}
+
+int TQVStlOrganisationKatForm::PlannedVakant() const {
+    const TField& vakant = KatDB.FieldByName(Kat::Vakant);
+    if (!vakant.IsNull()) return vakant.AsInteger();
+    return DefaultVakant(KatAnzListe.value(KatDB.FieldByName(Kat::KatNr).AsInteger()),
+                         fld_StlDefVakant->IntValue(),
+                         static_cast<TVakantUnit>(fld_StlDefVakantUnit->currentIndex()));
+}
+
+void TQVStlOrganisationKatForm::LoadKatPanel(TBoardKey key) {
+    fld_Anz->SetValue(KatAnzListe.value(key.KatNr));
+    fld_StartZ1->SetWert(PanelCell().Zeit);
+    fld_Vakant->SetValue(PlannedVakant());
+}
+
+void TQVStlOrganisationKatForm::ClearKatPanel() {
+    fld_Anz->ClearValue();
+    fld_StartZ1->ClearValue();
+    fld_Vakant->ClearValue();
+}
+
+// --- What is stored ---
+
+TQVStlOrganisationKatForm::TKatLock::TKatLock(TQVStlOrganisationKatForm& form)
+    : table_(form.KatDB) {
+    if (RunUnattended(LockWait, [this] { table_.LockTable(); })) return;
+    ShowFehlerAbort(&form, "Fuer diese Aufgabe wird exclusiver Zugriff auf die Daten "
+                           "benoetigt.\\\\nBeenden Sie alle anderen Programme, die auf diesen "
+                           "Wettkampf zugreifen.");
+}
+
+TQVStlOrganisationKatForm::TKatLock::~TKatLock() {
+    TryChanges(table_, [this] { table_.UnlockTable(); }); // a closed table has no lock left
+}
+
+void TQVStlOrganisationKatForm::ValidateRecord() {
+    CheckEingabe(fld_StartZ1);
+    CheckEingabe(fld_Vakant);
+}
+
+void TQVStlOrganisationKatForm::WriteKatPanel() {
+    const TKatLock lock(*this);
+    TTableTransaction transaction(KatDB);
+    SetStartZ1(KatDB, fld_StartZ1->Wert(), fld_Vakant->Value().toInt());
+    if (IsMoving()) MoveStartZ1(KatDB, altMoveStartZ1, fld_StartZ1->Wert());
+    transaction.Commit();
+}
+
+void TQVStlOrganisationKatForm::RemoveTime(TBoardKey) {
+    SetStartZ1(KatDB, Zeit::Keine);
+}
+
+void TQVStlOrganisationKatForm::BeginDrag() {
+    dragLock_.emplace(*this);
+}
+
+void TQVStlOrganisationKatForm::DropCell(const TBoardCell&, int zeit) {
+    SetStartZ1(KatDB, zeit, PlannedVakant());
+}
+
+void TQVStlOrganisationKatForm::EndDrag() {
+    dragLock_.reset();
+}

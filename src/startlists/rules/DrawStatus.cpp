@@ -1,0 +1,89 @@
+#include "startlists/rules/DrawStatus.h"
+
+#include <algorithm>
+
+namespace {
+
+// Below the first one when the class has no range.
+int ExpectedLast(const TStartKat& kat) {
+    return kat.FirstNr() > 0 ? kat.FirstNr() + kat.CountPlanned() - 1 : -1;
+}
+
+bool IsFaulty(const TStartKat& kat, const TKatCheck& check) {
+    if (check.Numbered != kat.CountTeams() || check.Numbered != kat.CountPlanned()) return true;
+    return check.First != kat.FirstNr() || check.Last != ExpectedLast(kat);
+}
+
+} // namespace
+
+QString StlStatusText(TStlStatus status) {
+    static constexpr const char* texts[] = {
+        "",
+        "Diese Kategorie wurde nicht vollstaendig ausgelost",
+        "Keine Staffel in dieser Kategorie",
+        "Startnummernvergabe fehlerhaft",
+        "Staffeln dieser Kategorie haben bereits Zielzeiten",
+        "Fuer diese Kategorie ist keine Startzeit definiert.",
+        "Startnummern lueckenhaft oder doppelt vergeben",
+    };
+    return texts[status];
+}
+
+TKatCheck CheckKat(const TStartKat& kat, bool byClass, bool hasDouble, TCheckView view) {
+    if (kat.Teams.empty() && kat.Vakant.value_or(0) <= 0) return {.Status = stNoTeam};
+    TKatCheck check;
+    for (const TStartTeam& team : kat.Teams) {
+        if (!team.StartNr) continue;
+        const int nr = *team.StartNr;
+        ++check.Numbered;
+        if (nr > 0 && (check.First < 0 || nr < check.First)) check.First = nr;
+        check.Last = std::max(check.Last, nr);
+    }
+    const bool notDrawn = view == cvTeams ? kat.Teams.empty() : check.Numbered == 0;
+    const bool faulty = byClass && IsFaulty(kat, check);
+    check.IsMarked = notDrawn || faulty || hasDouble;
+    check.Status = !kat.HasStart() ? stNoStart
+                   : kat.HasZiel() ? stFinished
+                   : notDrawn      ? stNotDrawn
+                   : faulty        ? stFaulty
+                                   : stOK;
+    if (hasDouble && check.Status != stFinished) check.Status = stDouble;
+    return check;
+}
+
+std::vector<TStartRow> StartRowsOf(const TStartKat& kat, bool byClass) {
+    std::vector<TStartTeam> teams = kat.Teams;
+    SortByStartNr(teams);
+    const int last = ExpectedLast(kat);
+    std::vector<TStartRow> rows;
+    int expected = kat.FirstNr();
+    const auto addFreeBelow = [&](int nr) {
+        for (; byClass && expected < nr && expected <= last; ++expected) {
+            rows.push_back({std::nullopt, expected, true});
+        }
+    };
+    for (const TStartTeam& team : teams) {
+        addFreeBelow(team.StartNr.value_or(0));
+        const bool isExpected = team.StartNr == expected && expected <= last;
+        rows.push_back({team, team.StartNr, !byClass || isExpected});
+        if (isExpected) ++expected;
+    }
+    addFreeBelow(last + 1);
+    return rows;
+}
+
+std::vector<TNewStartNr> MoveStartRow(const std::vector<TStartRow>& rows, int from, int to) {
+    const TStartRow& dragged = rows.at(from);
+    const TStartRow& target = rows.at(to);
+    if (from == to || !dragged.Team || !target.StartNr) return {};
+    std::vector<TNewStartNr> changes{{dragged.Team->IdNr, dragged.StartNr, *target.StartNr}};
+    if (!target.Team) return changes;
+    const int step = to < from ? 1 : -1; // towards the place that has become free
+    for (int i = to; i != from; i += step) {
+        const TStartRow& row = rows[i];
+        if (row.Team && row.StartNr) {
+            changes.push_back({row.Team->IdNr, row.StartNr, *row.StartNr + step});
+        }
+    }
+    return changes;
+}

@@ -1,0 +1,43 @@
+// Whether the start numbers of a class are as they should be, and its numbers row by row.
+//
+// "By class" is the mode of the last numbering of the whole field; numbered by club, a class has no
+// range that it could miss.
+#pragma once
+
+#include "startlists/rules/StartNrDraw.h"
+
+enum TStlStatus {
+    stOK,
+    stNotDrawn,
+    stNoTeam, // and no vacant place is planned
+    stFaulty, // numbers are missing, or lie outside of the range
+    stFinished,
+    stNoStart,
+    stDouble, // also together with another class
+};
+QString StlStatusText(TStlStatus status); // native; empty for stOK
+
+struct TKatCheck {
+    TStlStatus Status = stOK;
+    int Numbered = 0;      // teams that have a number
+    int First = -1;        // the lowest above 0; -1 without one
+    int Last = -1;         // the highest
+    bool IsMarked = false; // the range is to be looked at, whatever the status says first
+};
+
+// Where its teams are listed one by one, a class whose teams have no number at all is faulty, not
+// undrawn.
+enum TCheckView { cvOverview, cvTeams };
+TKatCheck CheckKat(const TStartKat& kat, bool byClass, bool hasDouble,
+                   TCheckView view = cvOverview);
+
+struct TStartRow {
+    std::optional<TStartTeam> Team; // none: nobody has this number of the range
+    std::optional<int> StartNr;
+    bool StartNrOK;
+};
+// In the order of the numbers; teams without one come first.
+std::vector<TStartRow> StartRowsOf(const TStartKat& kat, bool byClass);
+
+// The team of one row takes the number of another. If that was a team's, those in between close up.
+std::vector<TNewStartNr> MoveStartRow(const std::vector<TStartRow>& rows, int from, int to);

@@ -1,0 +1,275 @@
+#include "startlists/rules/StartNrDraw.h"
+
+#include "data/rules/LookupTexts.h"
+#include "data/rules/Strecken.h"
+#include "data/rules/VakantClub.h"
+#include "data/schema/FieldNames.h"
+#include "data/schema/QVTables.h"
+#include "tables/dataset/DatasetGuards.h"
+#include "tables/dataset/FilterText.h"
+#include "tables/dataset/RecordReader.h"
+
+#include <algorithm>
+#include <map>
+
+namespace {
+
+constexpr int NoRange = 999999999;  // sorts behind every first number
+constexpr int TeamsPerCommit = 200; // when clubs are numbered
+
+// The range of a class.
+struct TAutoListeItem {
+    int StartNr1;
+    int KatNr;
+    int StartNrL;
+    QString KatLang;
+};
+
+std::vector<TAutoListeItem> RangesOf(const TStartField& field) {
+    std::vector<TAutoListeItem> ranges;
+    for (const TStartKat& kat : field.Kats) {
+        if (kat.IsReserve() || kat.Teams.empty()) continue;
+        const int first = kat.FirstNr() > 0 ? kat.FirstNr() : NoRange;
+        ranges.push_back({first, kat.KatNr, first + kat.CountTeams() - 1, kat.KatLang});
+    }
+    std::ranges::sort(ranges, {}, [](const TAutoListeItem& item) {
+        return std::pair(item.StartNr1, item.KatNr);
+    });
+    return ranges;
+}
+
+// Shows only the records with that value for a scope.
+class TOnly : TFilterGuard {
+public:
+    TOnly(TDataSet& table, const QString& field, int value) : TFilterGuard(table) {
+        table.SetFilter(FilterText(field, value));
+        table.SetFiltered(true);
+    }
+};
+
+} // namespace
+
+TStartNrDraw::TStartNrDraw(const TUrWKDaten& wk, TVakantPlatz platz, TRandomSource random)
+    : staffeln_(wk),
+      kats_(wk.CreateWKTable(Kat::Table)),
+      clubs_(wk.CreateWKTable(Club::Table)),
+      platz_(platz),
+      random_(std::move(random)) {}
+
+// --- Tables ---
+
+TTableTransaction TStartNrDraw::Begin() {
+    return TTableTransaction({&kats_, &clubs_, &staffeln_.Teiln, &staffeln_.TeilnSt,
+                              &staffeln_.Adress, &staffeln_.Chip});
+}
+
+void TStartNrDraw::Progress(int done, std::size_t count, const QString& name) const {
+    if (OnProgress) OnProgress(done, static_cast<int>(count), name);
+}
+
+bool TStartNrDraw::LocateKat(int katNr) {
+    kats_.Refresh();
+    return kats_.Locate(Kat::KatNr, katNr);
+}
+
+std::vector<TStartTeam> TStartNrDraw::TeamsOf(int katNr) {
+    const TOnly only(staffeln_.Teiln, Teiln::KatNr, katNr);
+    return ReadStartTeams(staffeln_.Teiln);
+}
+
+void TStartNrDraw::SetStartNr(int idNr, int startNr) {
+    TOwnTable& teams = staffeln_.Teiln;
+    if (!teams.Locate(Teiln::IdNr, idNr)) return;
+    teams.SetValues({&teams.FieldByName(Teiln::StartNr)}, {startNr > 0 ? startNr : QVariant()});
+}
+
+void TStartNrDraw::SetStartNr1(int startNr) {
+    kats_.SetValues({&kats_.FieldByName(Kat::StartNr1)}, {startNr});
+}
+
+// --- Vacant places ---
+
+TStartNrDraw::TAdjusted TStartNrDraw::AdjustVakant() {
+    const int katNr = kats_.FieldByName(Kat::KatNr).AsInteger();
+    const TField& plan = kats_.FieldByName(Kat::Vakant);
+    if (plan.IsNull() || katNr == ReserveKatNr) return {};
+    try {
+        CheckVakantClub(clubs_);
+    } catch (const EDatabaseError&) {
+        throw EVakantClubError(
+            "Der Verein fuer die Vakantplaetze konnte nicht automatisch erzeugt werden.");
+    }
+    std::vector<TStartTeam> places = TeamsOf(katNr);
+    std::erase_if(places, [](const TStartTeam& team) { return !team.IsVakant(); });
+    const int diff = std::max(0, plan.AsInteger()) - static_cast<int>(places.size());
+    if (diff > 0) AddVakant(diff);
+    if (diff < 0) DeleteVakant(places, -diff);
+    return {diff, places.empty()};
+}
+
+void TStartNrDraw::AddVakant(int count) {
+    TOwnTable& teams = staffeln_.Teiln;
+    for (int i = 0; i < count; ++i) {
+        teams.Append();
+        InitTeilnRec(teams);
+        teams.FieldByName(Teiln::KatNr).SetValue(kats_.FieldByName(Kat::KatNr).Value());
+        teams.FieldByName(Teiln::ClubNr).SetValue(VakantClubNr);
+        PostNumbered(teams);
+        staffeln_.AdjustLaeufer(kats_);
+    }
+}
+
+void TStartNrDraw::DeleteVakant(std::vector<TStartTeam> places, int count) {
+    std::ranges::stable_partition(places, [this](const TStartTeam& place) {
+        return place.FirstZielLNr == 0 && IsEmptyPlace(place.IdNr);
+    });
+    for (int i = 0; i < count; ++i) {
+        if (!staffeln_.Teiln.Locate(Teiln::IdNr, places[i].IdNr)) continue;
+        staffeln_.DeleteLaeufer();
+        staffeln_.Teiln.Delete();
+    }
+}
+
+bool TStartNrDraw::IsEmptyPlace(int idNr) {
+    TOwnTable& runners = staffeln_.TeilnSt;
+    const TOnly only(runners, TeilnSt::StIdNr, idNr);
+    for (runners.First(); !runners.Eof(); runners.Next()) {
+        if (!TeilnStLeer(runners)) return false;
+    }
+    return true;
+}
+
+void TStartNrDraw::Note(TAdjusted adjusted) {
+    if (adjusted.Diff == 0 || adjusted.IsFirstTime) return;
+    VakantChanges.push_back({kats_.FieldByName(Kat::KatLang).AsString(), adjusted.Diff});
+}
+
+int TStartNrDraw::AnpassenVakant(int katNr) {
+    TTableTransaction transaction = Begin();
+    if (!LocateKat(katNr)) return 0;
+    const TAdjusted adjusted = AdjustVakant();
+    transaction.Commit();
+    Note(adjusted);
+    return adjusted.Diff;
+}
+
+void TStartNrDraw::AnpassenAlleVakant() {
+    const std::vector<TStartKat> kats = ReadStartKats(kats_);
+    for (int done = 0; const TStartKat& kat : kats) {
+        Progress(done++, kats.size(), kat.KatKurz);
+        AnpassenVakant(kat.KatNr);
+    }
+}
+
+// --- By class ---
+
+void TStartNrDraw::LosKategorie(int katNr, int& nextNr) {
+    TTableTransaction transaction = Begin();
+    if (!LocateKat(katNr)) return;
+    SetStartNr1(nextNr);
+    const TAdjusted adjusted = AdjustVakant();
+    for (const TLos& los : DrawLots(TeamsOf(katNr), platz_, random_)) {
+        SetStartNr(los.IdNr, nextNr++);
+    }
+    transaction.Commit();
+    Note(adjusted);
+}
+
+void TStartNrDraw::LosAlle(int firstNr) {
+    const std::vector<TStartKat> kats = ReadStartKats(kats_);
+    int nextNr = firstNr;
+    for (int done = 0; const TStartKat& kat : kats) {
+        Progress(done++, kats.size(), kat.KatKurz);
+        LosKategorie(kat.KatNr, nextNr);
+    }
+}
+
+void TStartNrDraw::VerschiebenKategorie(int katNr, int firstNr) {
+    TTableTransaction transaction = Begin();
+    if (!LocateKat(katNr)) return;
+    const int before = kats_.FieldByName(Kat::StartNr1).AsInteger();
+    if (before <= 0 || before == firstNr) return;
+    SetStartNr1(firstNr);
+    for (const TStartTeam& team : TeamsOf(katNr)) {
+        if (team.StartNr) SetStartNr(team.IdNr, *team.StartNr + firstNr - before);
+    }
+    transaction.Commit();
+}
+
+void TStartNrDraw::KorrigierenKonflikte() {
+    const std::vector<TAutoListeItem> ranges = RangesOf(ReadStartField(kats_, staffeln_.Teiln));
+    if (ranges.empty() || ranges.front().StartNr1 == NoRange) return;
+    int nextNr = ranges.front().StartNr1;
+    for (int done = 0; const TAutoListeItem& range : ranges) {
+        Progress(done++, ranges.size(), range.KatLang);
+        if (range.StartNr1 == NoRange) {
+            LosKategorie(range.KatNr, nextNr);
+        } else if (range.StartNr1 >= nextNr) {
+            nextNr = range.StartNrL + 1;
+        } else {
+            VerschiebenKategorie(range.KatNr, nextNr);
+            nextNr += range.StartNrL - range.StartNr1 + 1;
+        }
+    }
+}
+
+bool TStartNrDraw::Umnummerieren(const std::vector<TNewStartNr>& changes) {
+    TTableTransaction transaction({&staffeln_.Teiln});
+    for (const TNewStartNr& change : changes) {
+        std::vector<TStartTeam> now;
+        {
+            const TOnly only(staffeln_.Teiln, Teiln::IdNr, change.IdNr);
+            now = ReadStartTeams(staffeln_.Teiln);
+        }
+        if (now.empty() || now[0].StartNr != change.Before || now[0].FirstZielLNr > 0) return false;
+        SetStartNr(change.IdNr, change.After);
+    }
+    transaction.Commit();
+    return true;
+}
+
+// --- By club ---
+
+void TStartNrDraw::NummerierenClubs(int firstNr) {
+    std::vector<std::pair<int, QString>> clubs;
+    for (TRecordReader club(clubs_, QStringList{Club::ClubNr, Club::Ort, Club::Abk});
+         club.Next();) {
+        if (club.Value(0).toInt() < 0) continue;
+        clubs.emplace_back(club.Value(0).toInt(),
+                           FormatClubAbkOrt(club.Value(1).toString(), club.Value(2).toString()));
+    }
+    std::ranges::stable_partition(clubs,
+                                  [](const auto& club) { return club.first != VakantClubNr; });
+    std::map<int, std::vector<int>> teams;
+    for (const TStartTeam& team : ReadStartTeams(staffeln_.Teiln)) {
+        teams[team.ClubNr].push_back(team.IdNr);
+    }
+
+    int nextNr = firstNr;
+    for (int done = 0; done < std::ssize(clubs);) {
+        Progress(done, clubs.size(), clubs[done].second);
+        TTableTransaction transaction({&staffeln_.Teiln});
+        const int commitAt = nextNr + TeamsPerCommit;
+        for (; done < std::ssize(clubs) && nextNr < commitAt; ++done) {
+            for (const int idNr : teams[clubs[done].first]) SetStartNr(idNr, nextNr++);
+        }
+        transaction.Commit();
+    }
+}
+
+void SetzeStartNr1(TKarteiTable& katDB, TDataSet& teilnDB) {
+    std::optional<TTableTransaction> transaction; // mostly there is nothing to write
+    for (const TStartKat& kat : ReadStartField(katDB, teilnDB).Kats) {
+        std::optional<int> lowest;
+        for (const TStartTeam& team : kat.Teams) {
+            if (team.StartNr && (!lowest || team.StartNr < lowest)) lowest = team.StartNr;
+        }
+        if (!lowest || lowest == kat.StartNr1) continue;
+        if (!transaction) transaction.emplace(katDB);
+        if (!katDB.Locate(Kat::KatNr, kat.KatNr)) continue;
+        katDB.Edit();
+        katDB.FieldByName(Kat::StartNr1).SetValue(*lowest);
+        katDB.Post();
+    }
+    if (transaction) transaction->Commit();
+}

@@ -1,0 +1,90 @@
+// Gives teams their start numbers. One object serves one command of the user:
+//
+//     TStartNrDraw draw(*AktWK(), vpHinten);
+//     draw.LosAlle(101);
+//     for (const TVakantChange& change : draw.VakantChanges) …
+//
+// Each class is one transaction: whatever fails, it has its old numbers and vacant places or its
+// new ones, and the classes before it stay drawn. Errors are raised; nothing is asked or told.
+#pragma once
+
+#include "base/Errors.h"
+#include "data/rules/StaffelTables.h"
+#include "startlists/rules/LosList.h"
+
+// The club of the vacant places is missing and can't be made. The text is native.
+class EVakantClubError : public EError {
+public:
+    using EError::EError;
+};
+
+// Vacant places that the organiser has to look at: not those that a class gets for the first time.
+struct TVakantChange {
+    QString KatLang;
+    int Diff; // below 0 they were deleted
+};
+
+struct TNewStartNr {
+    int IdNr;
+    std::optional<int> Before;
+    int After; // below 1 is none
+};
+
+class TStartNrDraw {
+public:
+    TStartNrDraw(const TUrWKDaten& wk, TVakantPlatz platz,
+                 TRandomSource random = NewRandomSource());
+
+    // Before each class or club. It must not let events through.
+    std::function<void(int done, int count, const QString& name)> OnProgress;
+    std::vector<TVakantChange> VakantChanges; // stored so far
+
+    // --- The whole field ---
+
+    void LosAlle(int firstNr); // class after class, the reserve too
+    void AnpassenAlleVakant();
+    void NummerierenClubs(int firstNr); // club after club; vacant places come last
+    // Moves classes whose ranges overlap behind each other, and draws those without a range behind
+    // all. A range is the class's first number and its count of teams; gaps stay.
+    void KorrigierenKonflikte();
+
+    // --- One class; nothing happens when it is gone ---
+
+    // Makes and deletes vacant places until they are as many as planned; those where nobody is
+    // entered go first. Returns how many more they are now.
+    int AnpassenVakant(int katNr);
+    // Adjusts its vacant places and draws it; nextNr is behind its last number afterwards.
+    void LosKategorie(int katNr, int& nextNr);
+    // It begins with that number; teams that would get one below 1 have none.
+    void VerschiebenKategorie(int katNr, int firstNr);
+    // All of them or none: false when a team hasn't its number of before, or has finished a leg.
+    bool Umnummerieren(const std::vector<TNewStartNr>& changes);
+
+private:
+    TTableTransaction Begin();
+    void Progress(int done, std::size_t count, const QString& name) const;
+    bool LocateKat(int katNr);
+    std::vector<TStartTeam> TeamsOf(int katNr);
+    void SetStartNr(int idNr, int startNr);
+    void SetStartNr1(int startNr);
+
+    // Of the class that kats_ stands on, within a transaction
+    struct TAdjusted {
+        int Diff = 0;
+        bool IsFirstTime = false;
+    };
+    TAdjusted AdjustVakant();
+    void AddVakant(int count);
+    void DeleteVakant(std::vector<TStartTeam> places, int count);
+    bool IsEmptyPlace(int idNr);
+    void Note(TAdjusted adjusted); // once it is stored
+
+    TStaffelTables staffeln_;
+    TOwnTable kats_;
+    TOwnTable clubs_;
+    const TVakantPlatz platz_;
+    const TRandomSource random_;
+};
+
+// The first number of each class becomes the lowest one that its teams have, if they have any.
+void SetzeStartNr1(TKarteiTable& katDB, TDataSet& teilnDB);

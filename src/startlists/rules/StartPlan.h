@@ -1,0 +1,18 @@
+// The plan of the start: when each class starts its first leg, and how many places stay vacant.
+#pragma once
+
+#include "tables/engine/KarteiTable.h"
+
+#include <optional>
+
+enum TVakantUnit { vuPercent, vuCount }; // as the settings store it
+
+// For a class with so many entered teams and no plan yet. Half a place goes to the even number, and
+// any share above 0 is at least one place.
+int DefaultVakant(int teams, int value, TVakantUnit unit);
+
+// Of the class that the table stands on. The vacant places stay as they are unless they are given.
+void SetStartZ1(TKarteiTable& katDB, int startZ1, std::optional<int> vakant = {});
+
+// Every class that starts at the one time starts at the other. The table is moved.
+void MoveStartZ1(TKarteiTable& katDB, int from, int to);

@@ -1,0 +1,244 @@
+#include "startlists/rules/DrawStatus.h"
+
+#include "support/startlists/Boards.h"
+
+namespace {
+
+// Each number is lower than the one before: within a block the teams start in reverse.
+TRandomSource Falling() {
+    return [next = 1.0]() mutable { return next -= 0.001; };
+}
+
+class Draw : public StartTest {
+protected:
+    TStartNrDraw Make(TVakantPlatz platz = vpHinten) { return {wk.Daten(), platz, Falling()}; }
+};
+
+TEST_F(Draw, BlocksInOrderAndVacantPlacesWhereTheyAreWanted) {
+    const struct {
+        TVakantPlatz Platz;
+        const char *Teams, *Expected;
+    } cases[] = {
+        {vpVorne, "-/2 -/1 - -/1 -/0 -v/2", "16 15 12 14 13 11v"},
+        {vpHinten, "-v/1 -/2 -/1 - -", "15v 14 13 12 11"},
+        {vpAuslosen, "- -v -", "13 12v 11"},
+        {vpAuslosen, "-/3 -/2 -v -/1 -v/1 -/3", "16 14 13v 12 11v 15"}, // never the last block
+    };
+    for (int i = 0; const auto& [platz, teams, expected] : cases) {
+        const int kat = AddKat("K" + QString::number(++i));
+        const int count = static_cast<int>(AddTeams(kat, teams).size());
+        int next = 11;
+        Make(platz).LosKategorie(kat, next);
+        EXPECT_EQ(Numbers(kat), expected);
+        EXPECT_EQ(next, 11 + count);
+        EXPECT_EQ(KatValue(kat, Kat::StartNr1), 11);
+    }
+}
+
+TEST_F(Draw, AllClassesShareOneRunningNumber) {
+    const int reserve = AddKat("Reserve", {{Kat::KatNr, ReserveKatNr}, {Kat::Vakant, 3}});
+    const int h = AddKat("H", {{Kat::KatNr, 1}, {Kat::Vakant, 1}});
+    const int empty = AddKat("E", {{Kat::KatNr, 2}});
+    const int d = AddKat("D", {{Kat::KatNr, 3}});
+    for (const int kat : {reserve, d, h}) AddTeams(kat, "7 -");
+    Make().LosAlle(101);
+    EXPECT_EQ(Numbers(h), "102 101 103v");
+    EXPECT_EQ(KatValue(empty, Kat::StartNr1), 104);
+    EXPECT_EQ(Numbers(d), "105 104");
+    EXPECT_EQ(Numbers(reserve), "107 106");
+}
+
+// Two equal orders of 15 teams come once in 10^12 runs.
+TEST_F(Draw, NoOrderIsRepeated) {
+    const int h = AddKat("H"), d = AddKat("D");
+    for (const int kat : {h, d}) AddTeams(kat, QString("- ").repeated(15));
+    QSet<QString> orders;
+    for (int run = 0; run < 2; ++run) {
+        TStartNrDraw draw(wk.Daten(), vpHinten);
+        for (const int kat : {h, d}) {
+            int next = 1;
+            draw.LosKategorie(kat, next);
+            orders += Numbers(kat);
+        }
+    }
+    EXPECT_EQ(orders.size(), 4);
+}
+
+TEST_F(Draw, VacantPlacesFollowThePlan) {
+    const struct {
+        QVariant Plan;
+        const char *Teams, *Expected;
+        int Diff;
+        bool IsTold;
+    } cases[] = {
+        {{}, "1 2v", "1 2v", 0, false},  {0, "1v 2 3v", "2", -2, true},
+        {-1, "1v", "", -1, true},        {2, "1", "1 -v -v", 2, false},
+        {2, "1v 2", "1v 2 -v", 1, true}, {1, "1v 2v 3", "2v 3", -1, true},
+    };
+    for (int i = 0; const auto& [plan, teams, expected, diff, isTold] : cases) {
+        const int kat = AddKat("K" + QString::number(++i), {{Kat::Vakant, plan}});
+        AddTeams(kat, teams);
+        TStartNrDraw draw = Make();
+        EXPECT_EQ(draw.AnpassenVakant(kat), diff) << i;
+        EXPECT_EQ(Numbers(kat), expected);
+        EXPECT_EQ(draw.VakantChanges.size(), isTold ? 1u : 0u) << i;
+    }
+    EXPECT_EQ(wk.Value(Club::Table, VakantClubNr, Club::Ort), "Vakant");
+    EXPECT_EQ(wk.Count(TeilnSt::Table), 3 * 2); // of the new places
+}
+
+TEST_F(Draw, PlaceWithRunnersGoesLast) {
+    const int kat = AddKat("H", {{Kat::Vakant, 1}});
+    const std::vector<int> places = AddTeams(kat, "1v 2v 3v");
+    for (const int place : places) wk.Add(TeilnSt::Table, {{"StIdNr", place}, {"LNr", 1}});
+    wk.Add(TeilnSt::Table, {{"StIdNr", places[0]}, {"LNr", 2}, {"Name", "Meier"}});
+    Make().AnpassenVakant(kat);
+    EXPECT_EQ(Numbers(kat), "1v");
+    EXPECT_EQ(wk.Count(TeilnSt::Table), 2);
+}
+
+TEST_F(Draw, FailureLeavesTheClassAsItWas) {
+    const int kat = AddKat("H", {{Kat::Vakant, 2}, {Kat::StartNr1, 1}});
+    AddTeams(kat, "1 2");
+    TStartNrDraw draw(wk.Daten(), vpHinten, []() -> double { throw EError("failed"); });
+    EXPECT_THROW(draw.LosAlle(50), EError);
+    EXPECT_EQ(Numbers(kat), "1 2");
+    EXPECT_EQ(KatValue(kat, Kat::StartNr1), 1);
+}
+
+TEST_F(Draw, ByClubVacantPlacesComeLast) {
+    const int h = AddKat("H"), d = AddKat("D");
+    const std::vector<int> teams = AddTeams(h, "-v - - -");
+    AddTeams(d, "-");
+    for (const int club : {VakantClubNr, 2, BckClubNr}) {
+        wk.Add(Club::Table, {{Club::ClubNr, club}, {Club::Ort, QString::number(club)}});
+    }
+    wk.Set(Teiln::Table, teams[1], {{Teiln::ClubNr, BckClubNr}});
+    wk.Set(Teiln::Table, teams[2], {{Teiln::ClubNr, 2}});
+    Make().NummerierenClubs(1);
+    EXPECT_EQ(Numbers(h), "5v 4 3 1");
+    EXPECT_EQ(Numbers(d), "2");
+}
+
+TEST_F(Draw, ShiftBelowOneTakesTheNumberAway) {
+    const int kat = AddKat("H", {{Kat::StartNr1, 10}});
+    AddTeams(kat, "8 9 10 - 11");
+    Make().VerschiebenKategorie(kat, 2);
+    EXPECT_EQ(Numbers(kat), "- 1 2 - 3");
+    EXPECT_EQ(KatValue(kat, Kat::StartNr1), 2);
+}
+
+TEST_F(Draw, ConflictsAreResolvedAndGapsStay) {
+    const int e = AddKat("E");
+    AddTeams(e, "- - - -");
+    Make().KorrigierenKonflikte();
+    EXPECT_EQ(Numbers(e), "- - - -"); // nobody has a range
+
+    const int d = AddKat("D", {{Kat::StartNr1, 30}});
+    const int b = AddKat("B", {{Kat::StartNr1, 5}});
+    const int a = AddKat("A", {{Kat::StartNr1, 1}});
+    const int reserve = AddKat("R", {{Kat::KatNr, ReserveKatNr}, {Kat::StartNr1, 2}});
+    AddTeams(a, "1 2 3 4 5 6 7 8 9 10");
+    AddTeams(b, "6 5 7 8 9 10 11 12");
+    AddTeams(d, "30 31 32 33 34 35");
+    AddTeams(reserve, "2");
+    Make().KorrigierenKonflikte();
+    EXPECT_EQ(Numbers(a), "1 2 3 4 5 6 7 8 9 10");
+    EXPECT_EQ(Numbers(b), "12 11 13 14 15 16 17 18");
+    EXPECT_EQ(Numbers(d), "30 31 32 33 34 35");
+    EXPECT_EQ(Numbers(e), "39 38 37 36");
+    EXPECT_EQ(Numbers(reserve), "2");
+}
+
+// --- Status and rows ---
+
+class Status : public Draw {
+protected:
+    TStartField Read() const {
+        TKarteiTable kats = wk.Table(Kat::Table), teams = wk.Table(Teiln::Table);
+        kats.Open();
+        teams.Open();
+        return ReadStartField(kats, teams);
+    }
+    int Add(const QString& teams, Competition::TValues values = {}) {
+        values.insert(values.begin(), {Kat::StartNr1, 11});
+        const int kat = AddKat("K" + QString::number(++count_), values);
+        AddTeams(kat, teams);
+        return kat;
+    }
+
+private:
+    int count_ = 0;
+};
+
+TEST_F(Status, OfAClass) {
+    const struct {
+        const char* Teams;
+        Competition::TValues Values;
+        TStlStatus ByClass, ByClub;
+        bool IsMarked;
+    } cases[] = {
+        {"12 11 13v", {{Kat::Vakant, 1}}, stOK, stOK, false},
+        {"11 13", {}, stFaulty, stOK, true},
+        {"12 13", {}, stFaulty, stOK, true},
+        {"11 12 -", {}, stFaulty, stOK, true}, // a late entry
+        {"11 12", {{Kat::Vakant, 1}}, stFaulty, stOK, true},
+        {"11 11 13", {}, stDouble, stDouble, true},
+        {"- -", {}, stNotDrawn, stNotDrawn, true},
+        {"", {{Kat::Vakant, 2}}, stNotDrawn, stNotDrawn, true},
+        {"", {}, stNoTeam, stNoTeam, false},
+        {"11", {{Kat::StartZ1, Zeit::Keine}}, stNoStart, stNoStart, false},
+        {"11z 12", {}, stFinished, stFinished, false},
+        {"11z 11", {}, stFinished, stFinished, true},
+    };
+    for (const auto& [teams, values, byClass, byClub, isMarked] : cases) {
+        const int katNr = Add(teams, values);
+        const TStartKat kat = *Read().Find(katNr);
+        const bool hasDouble = !TStartField{{}, kat.Teams}.KatsWithDoubleNumbers().empty();
+        EXPECT_EQ(CheckKat(kat, true, hasDouble).Status, byClass) << teams;
+        EXPECT_EQ(CheckKat(kat, true, hasDouble).IsMarked, isMarked) << teams;
+        EXPECT_EQ(CheckKat(kat, false, hasDouble).Status, byClub) << teams;
+    }
+}
+
+TEST_F(Status, RowsShowFreeAndOutlyingNumbers) {
+    const int kat = Add("13 40 - 11 11 5");
+    const auto rows = [&](bool byClass) {
+        QStringList words;
+        for (const TStartRow& row : StartRowsOf(*Read().Find(kat), byClass)) {
+            words += ToValue(row.StartNr).toString() + (!row.Team ? "_" : row.StartNrOK ? "" : "!");
+        }
+        return words.join(' ');
+    };
+    EXPECT_EQ(rows(true), "! 5! 11 11! 12_ 13 14_ 15_ 16_ 40!");
+    EXPECT_EQ(rows(false), " 5 11 11 13 40");
+}
+
+TEST_F(Status, MovedTeamTakesTheNumberAndTheOthersCloseUp) {
+    const struct {
+        const char* Teams;
+        int From, To;
+        const char* Expected;
+    } cases[] = {
+        {"11 12 13 14", 3, 1, "11 13 14 12"},
+        {"11 12 13 14", 0, 2, "13 11 12 14"},
+        {"11 12 -", 0, 3, "11 12 13"}, // to a free number
+        {"11 13 40", 3, 0, "12 14 11"},
+    };
+    for (const auto& [teams, from, to, expected] : cases) {
+        const int kat = Add(teams);
+        EXPECT_TRUE(
+            Make().Umnummerieren(MoveStartRow(StartRowsOf(*Read().Find(kat), true), from, to)));
+        EXPECT_EQ(Numbers(kat), expected);
+    }
+}
+
+TEST_F(Status, MoveIsRefusedWhenAnotherUserHasChangedANumber) {
+    const int kat = Add("11 12 13");
+    const auto changes = MoveStartRow(StartRowsOf(*Read().Find(kat), true), 0, 2);
+    wk.Set(Teiln::Table, 2, {{Teiln::StartNr, 50}});
+    EXPECT_FALSE(Make().Umnummerieren(changes));
+    EXPECT_EQ(Numbers(kat), "11 50 13");
+}
+
+} // namespace

@@ -1,0 +1,212 @@
+#include "startlists/organisation/QVStlOrganisationKat.h"
+
+#include "startlists/rules/StartPlan.h"
+#include "support/startlists/Boards.h"
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+namespace {
+
+constexpr int HalfPast = 30 * Zeit::Minute;
+
+TEST(DefaultVakant, HalvesGoToTheEvenNumberAndAnyShareIsOnePlace) {
+    const struct {
+        int Teams, Percent, Expected;
+    } cases[] = {{25, 10, 2}, {35, 10, 4}, {26, 10, 3}, {4, 10, 1}, {0, 10, 1}, {25, 0, 0}};
+    for (const auto& [teams, percent, expected] : cases) {
+        EXPECT_EQ(DefaultVakant(teams, percent, vuPercent), expected) << teams << ' ' << percent;
+    }
+    EXPECT_EQ(DefaultVakant(25, 7, vuCount), 7);
+}
+
+class Organisation : public BoardTest<TQVStlOrganisationKatForm, 4010> {
+protected:
+    const int Bahn = wk.Add(Bahnen::Table, {{Bahnen::Bez, "Lang"}});
+    const int H21 = AddKat("H21", {{Kat::Vakant, 2}, {Kat::BahnNr(1), Bahn}});
+    const int DH21 = AddKat("DH21", {{Kat::Vakant, 0}});
+    const int H210 = AddKat("H210", {{Kat::StartZ1, HalfPast}});
+    const int D14 = AddKat("D14", {{Kat::StartZ1, Zeit::Keine}});
+    const int D12 = AddKat("D12", {{Kat::StartZ1, Zeit::Keine}});
+
+    Organisation() {
+        AddTeams(H21, "- - - -v");
+        AddTeams(D14, "- -");
+    }
+    QStringList Others() const { return Cells(*window->tvKat, window->tvKat->Columns(0)); }
+    QString Panel() const {
+        return QStringList{window->fld_KatKurz->text(), window->fld_Anz->text(),
+                           window->fld_StartZ1->text(), window->fld_Vakant->text()}
+            .join('|');
+    }
+    bool IsLocked() const {
+        TKarteiTable kats = wk.Table(Kat::Table);
+        kats.Open();
+        return kats.TableIsLocked();
+    }
+};
+
+TEST_F(Organisation, ShowsClassesByTheirStart) {
+    AddKat("Reserve", {{Kat::KatNr, ReserveKatNr}, {Kat::StartZ1, Zeit::Stunde}});
+    Open();
+    Picture(window, "organisation");
+    EXPECT_THAT(Columns(), ElementsAre("10:00:00 (5): DH21 (0), H21 (5) Lang",
+                                       "10:30:00 (0): H210 (0)", "11:00:00 (0): "));
+    EXPECT_THAT(Others(), ElementsAre("D12", "D14"));
+
+    ClickCell(window->tvOrg, 1);
+    EXPECT_EQ(Panel(), "H21|3|10:00:00|2");
+    Press(window, "Right");
+    EXPECT_EQ(Panel(), "|||");
+    EXPECT_FALSE(window->btn_ResetKat->isEnabled());
+    ClickCell(window->tvKat, 1);
+    EXPECT_EQ(Panel(), "D14|2||1");
+    EXPECT_FALSE(window->miMoveStartZ1->isEnabled());
+    EXPECT_TRUE(KatValue(D14, Kat::Vakant).isNull()); // the default is only shown
+}
+
+TEST_F(Organisation, TypedTimeOpensAColumnAndRemovingClosesIt) {
+    Open();
+    ClickCell(window->tvKat, 1);
+    Type(window->fld_Vakant, "3", "Enter");
+    EXPECT_THAT(Marks(), ElementsAre("Eingabe fehlt"));
+    Press(window, "10:15:00", "Enter");
+    EXPECT_EQ(Columns().value(1), "10:15:00 (5): D14 (5)");
+    EXPECT_EQ(Panel(), "D14|2|10:15:00|3");
+    EXPECT_FALSE(IsLocked());
+
+    Click(window->btn_ResetKat);
+    EXPECT_EQ(Columns().size(), 2);
+    EXPECT_THAT(Others(), ElementsAre("D12", "D14"));
+    EXPECT_EQ(Panel(), "D14|2||3");
+}
+
+TEST_F(Organisation, DraggingGivesTheTimeAndTheDefaultPlaces) {
+    Open();
+    THeldMouse mouse(*window, CellPlace(*window->tvKat, 1));
+    mouse.MoveTo(CellPlace(*window->tvOrg, 1, 1));
+    EXPECT_EQ(window->Drag.Text(), "D14");
+    EXPECT_TRUE(IsLocked());
+    mouse.Release();
+    EXPECT_EQ(Columns().value(1), "10:30:00 (3): D14 (3), H210 (0)");
+    EXPECT_FALSE(IsLocked());
+
+    // To a header. "H210" stands there too, and a plan of 0 is a plan.
+    const QPoint head = CellPlace(*window->tvOrg, 0, 1) - QPoint(0, window->tvOrg->RowHeight());
+    DragAndDrop(*window, CellPlace(*window->tvOrg, 0), head);
+    DragAndDrop(*window, CellPlace(*window->tvOrg, 0), head);
+    EXPECT_THAT(Columns(), ElementsAre("10:30:00 (8): D14 (3), DH21 (0), H21 (5) Lang, H210 (0)"));
+    EXPECT_EQ(Panel(), "H21|3|10:30:00|2");
+}
+
+TEST_F(Organisation, DropElsewhereChangesNothing) {
+    Open();
+    const QStringList before = Columns();
+    const QPoint from = CellPlace(*window->tvOrg, 1);
+    for (const QPoint to : {CellPlace(*window->tvOrg, 0), CellPlace(*window->tvKat, 0),
+                            CellPlace(*window->tvOrg, 1, 1) + QPoint(0, 100)}) {
+        DragAndDrop(*window, from, to);
+        EXPECT_EQ(Columns(), before);
+        EXPECT_EQ(Panel(), "H21|3|10:00:00|2");
+        EXPECT_FALSE(IsLocked());
+    }
+}
+
+TEST_F(Organisation, UnsavedInputStaysUntilItIsSavedOrCancelled) {
+    Open();
+    ClickCell(window->tvOrg, 1);
+    Type(window->fld_Vakant, "9");
+    DragAndDrop(*window, CellPlace(*window->tvOrg, 1), CellPlace(*window->tvOrg, 0, 1));
+    DragAndDrop(*window, CellPlace(*window->tvKat, 0), CellPlace(*window->tvOrg, 0, 1));
+    ClickCell(window->tvOrg, 0);
+    Press(window, "F5");
+    EXPECT_FALSE(window->close());
+    EXPECT_EQ(Panel(), "H21|3|10:00:00|9");
+    EXPECT_THAT(Marks(),
+                ElementsAre("Bitte Aenderungen Speichern (Eingabe) oder Zuruecksetzen (Esc)!"));
+    EXPECT_FALSE(IsLocked());
+
+    Press(window, "Esc");
+    EXPECT_EQ(Panel(), "H21|3|10:00:00|2");
+    EXPECT_THAT(Marks(), IsEmpty());
+    EXPECT_EQ(KatValue(H21, Kat::StartZ1), 0);
+    EXPECT_EQ(KatValue(D12, Kat::StartZ1), Zeit::Keine);
+}
+
+TEST_F(Organisation, MovedTimeTakesItsClassesAlong) {
+    Open();
+    ClickCell(window->tvOrg, 1);
+    Click(window->miMoveStartZ1);
+    EXPECT_TRUE(window->lbl_MoveStartZ1->isVisible());
+    Press(window, "10:45:00", "Esc");
+    EXPECT_FALSE(window->lbl_MoveStartZ1->isVisible());
+    Type(window->fld_StartZ1, "10:05:00", "Enter"); // no longer a move
+    EXPECT_EQ(KatValue(DH21, Kat::StartZ1), 0);
+
+    Type(window->fld_StartZ1, "10:00:00", "Enter");
+    Click(window->miMoveStartZ1);
+    Press(window, "10:45:00", "Enter");
+    EXPECT_THAT(Columns(),
+                ElementsAre("10:30:00 (0): H210 (0)", "10:45:00 (5): DH21 (0), H21 (5) Lang"));
+}
+
+TEST_F(Organisation, SearchFindsTheVeryClass) {
+    Open();
+    Type(window->miSuchen, "h21", "Enter");
+    EXPECT_EQ(window->fld_KatKurz->text(), "H21");
+    Type(window->miSuchen, "d14", "Enter", "Up");
+    EXPECT_EQ(window->fld_KatKurz->text(), "D12");
+    AnswerNextBox("Enter");
+    Type(window->miSuchen, "H2", "Enter");
+    EXPECT_THAT(ShownBoxes(), ElementsAre("Kategorie unbekannt"));
+}
+
+TEST_F(Organisation, EmptyBoardTellsHowToBegin) {
+    for (const int kat : {H21, DH21, H210}) wk.Set(Kat::Table, kat, {{Kat::StartZ1, Zeit::Keine}});
+    Open();
+    AnswerNextBox("Enter");
+    DragAndDrop(*window, CellPlace(*window->tvKat, 0), window->tvOrg->mapToGlobal(QPoint(50, 50)));
+    EXPECT_TRUE(ShownBoxes().value(0).startsWith("Um eine neue Spalte"));
+    EXPECT_FALSE(IsLocked());
+}
+
+TEST_F(Organisation, ClassThatAnotherUserEditsRefusesDragAndSave) {
+    Open();
+    GetDefaultEngine().OpenSession("PC 2");
+    TKarteiTable other = wk.Table(Kat::Table);
+    other.SetSessionName("PC 2");
+    other.Open();
+    other.Edit();
+
+    AnswerNextBox("Enter");
+    DragAndDrop(*window, CellPlace(*window->tvKat, 0), CellPlace(*window->tvOrg, 0));
+    AnswerNextBox("Enter");
+    Type(window->fld_StartZ1, "11:00:00", "Enter");
+    EXPECT_EQ(ShownBoxes().filter("exclusiver Zugriff").size(), 2);
+    EXPECT_EQ(KatValue(D12, Kat::StartZ1), Zeit::Keine);
+
+    other.Cancel();
+    Press(window, "Enter"); // what was typed is still there
+    EXPECT_EQ(KatValue(D12, Kat::StartZ1), Zeit::Stunde);
+}
+
+TEST_F(Organisation, DefaultsAreStoredForReportsAndOnClosing) {
+    Open();
+    Type(window->fld_StlDefVakant, "25", "Tab");
+    Click(window->miStlPruefen);
+    Click(window->miRptUebersicht);
+    EXPECT_THAT(Main.Reports, ElementsAre(4010002, 4010001));
+    wk.Daten().ReadWKCfg();
+    EXPECT_EQ(wk.Daten().StlDefVakant, 25);
+
+    window->fld_StlDefVakantUnit->setFocus();
+    Press(window, "Down");
+    const int listWidth = window->KatGrid->width();
+    Close();
+    Open();
+    ClickCell(window->tvKat, 0);
+    EXPECT_EQ(Panel(), "D12|0||25");
+    EXPECT_EQ(window->KatGrid->width(), listWidth);
+}
+
+} // namespace
