@@ -17,6 +17,13 @@
 #include "imports/QVImportKategorien.h"
 #include "reports/output/WebDispatch.h"
 #include "reports/output/PrintDispatch.h"
+#include "results/lists/QVRptErgBahnen.h"
+#include "results/lists/QVRptErgClubs.h"
+#include "results/lists/QVRptErgKategorien.h"
+#include "results/lists/QVRptErgLiveKategorien.h"
+#include "results/lists/QVRptErgNationen.h"
+#include "results/lists/QVRptErgStatistik.h"
+#include "results/lists/QVRptErgTeilnehmer.h"
 #include "shell/OLCfgFormat.h"
 #include "shell/OLCfgSettingsPath.h"
 #include "shell/OLCfgUI.h"
@@ -71,4 +78,15 @@ void RegisterWindows() {
 
     WINDOW(TQVImportKategorienForm);
     WINDOW(TQVMldImportKategorienForm);
+
+    WINDOW(TQVRptErgKategorienForm);
+    WINDOW(TQVRptErgKatSiegerForm);
+    WINDOW(TQVRptErgLiveKategorienForm);
+    WINDOW(TQVRptErgBahnenForm);
+    WINDOW(TQVRptErgBahnenSiegerForm);
+    WINDOW(TQVRptErgClubsForm);
+    WINDOW(TQVRptErgClubsPresseForm);
+    WINDOW(TQVRptErgNationenForm);
+    WINDOW(TQVRptErgTeilnehmerForm);
+    WINDOW(TQVRptErgStatistikForm);
 }

@@ -20,7 +20,8 @@ QString LoadExportCSVLabelTeiln() {
                      ClubCSVLabel(false) + CSVLabels({"Katnr", "Kurz", "Lang", "QV_NoLegs"}) +
                      CSVValues({"Num1", "Num2", "Num3", "Text1", "Text2", "Text3"}) +
                      CSVLabels({"Startgeld", "Bezahlt"});
-    for (int i = 1; i <= 20; ++i) labels += LoadExportCSVLabelTeilnSt(QString::number(i), false);
+    for (int i = 1; i <= CSVRunnersPerTeam; ++i)
+        labels += LoadExportCSVLabelTeilnSt(QString::number(i), false);
     return labels;
 }
 

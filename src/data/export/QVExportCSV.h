@@ -4,6 +4,9 @@
 
 #include "data/export/QVExport.h"
 
+constexpr int CSVRunnersPerTeam = 20;
+constexpr int CSVColumnsPerRunner = 15;
+
 // A team with its class and club, then fifteen columns for each runner. The heads always name
 // twenty runners. A team that isn't there gives "???".
 QString LoadExportCSVLabelTeiln();

@@ -11,8 +11,7 @@
 
 // --- Times ---
 
-// As exact as the list, but at least to the second: a finish has to fit the time that was run.
-static TWKZeitFormat ExactFormat(TWKZeitFormat format) {
+TWKZeitFormat XMLZeitFormat(TWKZeitFormat format) {
     return HasWKZeitFraction(format) ? static_cast<TWKZeitFormat>(format | SSMMSS) : SSMMSS;
 }
 
@@ -136,7 +135,7 @@ QString LoadExportXMLV3Teiln(const TQVWKDaten& wk, int idNr, TWKZeitFormat forma
     const std::optional<TXMLListe> liste = GetXMLListe();
     const TQVTeilnExport t = FillTeilnExport(idNr, TWKZeit().Init(Zeit::Keine, format), dbs);
     if (!liste || !t.TeilnOK) return {};
-    TExport e{wk, ExactFormat(format), dbs};
+    TExport e{wk, XMLZeitFormat(format), dbs};
     BeginTeam(e, *liste, t, dbs.AdressDB);
     const int runnerCount = ForEachTeilnSt(idNr, dbs.TeilnStDB, [&](const TTeilnStZeile& runner) {
         WriteRunner(e, *liste, t, SplitLNr(runner.LNrSort).XtraNr + 1);
@@ -158,7 +157,7 @@ QString LoadExportXMLV3TeilnSt(const TQVWKDaten& wk, int idNr, TWKZeitFormat for
     const int stIdNr = dbs.TeilnStDB.FieldByName(TeilnSt::StIdNr).AsInteger();
     const TQVTeilnExport t = FillTeilnExport(stIdNr, anzeige, dbs);
     if (!t.TeilnOK) return {};
-    TExport e{wk, ExactFormat(format), dbs};
+    TExport e{wk, XMLZeitFormat(format), dbs};
     BeginTeam(e, xlResult, t, nullptr);
     e.XML.Begin(RunnerElement[xlResult]);
     e.XML.Lines(LoadExportXMLV3Person(r, {}, nullptr));

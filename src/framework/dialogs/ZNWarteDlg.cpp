@@ -1,6 +1,7 @@
 #include "framework/dialogs/ZNWarteDlg.h"
 
 #include "framework/controls/forms/AllgemeinForms.h"
+#include "framework/controls/forms/Unattended.h"
 
 namespace {
 
@@ -101,6 +102,7 @@ void TWartebox::PaintEvent(QPaintEvent*) {
 }
 
 void TWartebox::Show() {
+    if (IsUnattended()) return; // it would take the keys from whoever types in another window
     show();
     ProcessMessages();
 }

@@ -24,6 +24,7 @@ bool ReadListe(const IniFile& ini, const QString& section, TRptLabelListe& liste
     const bool ok = ReadLayoutItems<TRptLabel>(ini, section, "Column",
                                                [&](const TRptLabel& column) { liste.Add(column); });
     liste.ApplySerienSpalten();
+    for (TRptLabel& column : liste) column.Caption = column.GetDisplayText();
     return ok;
 }
 

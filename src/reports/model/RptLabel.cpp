@@ -31,7 +31,9 @@ bool TRptLabel::IsDefaultDisplaytext() const {
 }
 
 void TRptLabel::SplitSerienText() {
-    const QString text = GetDescription();
+    // The text table has "Posten", and no line for each of its numbers.
+    const bool isNumbered = !OrgText.isEmpty() && OrgText.back().isDigit();
+    const QString text = isNumbered ? OrgText : GetDescription();
     qsizetype root = text.size();
     while (root > 0 && text[root - 1].isDigit()) --root;
     if (root > 0) OrgTextRoot = text.left(root);
@@ -65,6 +67,5 @@ bool TRptLabel::ReadFromIniString(const QString& text) {
     Format &= 0xFF;
     Font.reset();
     if (!parts.Rest().isEmpty()) StrToFont(parts.Rest(), Font.emplace());
-    Caption = GetDisplayText();
     return parts.OK();
 }

@@ -71,7 +71,7 @@ TEST(StoredRecords, HugeColumnsCanBeAddedUp) {
 TEST(StoredRecords, ReadWhatOlderFilesHold) {
     TRptLabel column;
     EXPECT_TRUE(column.ReadFromIniString("\"Stnr\",\"Nr\",5;1;0; 120;2;ARIAL,9,B,1,clRed,0"));
-    EXPECT_EQ(column.Caption, "Nr");
+    EXPECT_EQ(column.GetDisplayText(), "Nr");
     EXPECT_EQ(column.Breite, 120);
     EXPECT_EQ(column.Font->Size, 9);
 

@@ -1,0 +1,48 @@
+#include "results/lists/QVRptErgBahnen.h"
+
+#include "data/export/QVExportXMLV3.h"
+#include "data/export/XMLWriter.h"
+
+TQVRptErgBahnenForm::TQVRptErgBahnenForm(QWidget* owner, const char* name, int reportCode)
+    : TErgListForm(owner, name, reportCode) {
+    Auswahl(Bahnen::Table, {.Key = Bahnen::BahnNr, .SortBy = {Bahnen::BahnNr}},
+            {{Bahnen::BahnNr, "Nr", 60}, {Bahnen::Bez, "Bahn", 260}});
+    NachBahnen = true;
+    ReportWriter.TeilnReportTyp = trtBahn;
+}
+
+void TQVRptErgBahnenForm::WriteRecord(int bahnNr, TGridRecord row) {
+    if (bahnNr <= 0) return;
+    TGruppe gruppe{.IdNr = bahnNr,
+                   .Names = {{Feld::BahnBez, tvReportAuswahl->Value(row, Bahnen::Bez).toString()}},
+                   .Felder = {{Feld::BahnNr, QString::number(bahnNr)}},
+                   .BahnNr = bahnNr};
+    if (Liste.Inhalt == eiStrecken) {
+        return WriteStrecken(gruppe, [&](const TErgStart& start) {
+            return start.Staffel->BahnOf(*start.Laeufer) == bahnNr;
+        });
+    }
+    std::map<QList<int>, QStringList> sequences; // with their classes
+    for (const auto& [katNr, kat] : Ergebnisse().Kategorien()) {
+        if (kat.Bahnen.contains(bahnNr)) sequences[kat.Bahnen] += kat.KatKurz;
+    }
+    for (const auto& sequence : sequences) {
+        gruppe.Text = sequence.second.join(", ");
+        WriteStaffeln(gruppe, Ergebnisse().Staffeln([&](const TErgStaffel& staffel) {
+            return staffel.Kat->Bahnen == sequence.first;
+        }));
+    }
+}
+
+QString TQVRptErgBahnenForm::WriteXMLGroup(int bahnNr) {
+    if (ReportWriter.ExportTyp == TExportTyp::XML3)
+        return LoadExportXMLV3BahnAsKat(bahnNr, BahnenDB);
+    TXMLWriter xml;
+    xml.Value("ClassShortName", BahnenDB.Lookup(Bahnen::BahnNr, bahnNr, Bahnen::Bez).toString());
+    return xml.Record();
+}
+
+TQVRptErgBahnenSiegerForm::TQVRptErgBahnenSiegerForm(QWidget* owner, int reportCode)
+    : TQVRptErgBahnenForm(owner, "QVRptErgBahnenSiegerForm", reportCode) {
+    LimitPlaetze();
+}

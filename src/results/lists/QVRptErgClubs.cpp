@@ -1,0 +1,51 @@
+#include "results/lists/QVRptErgClubs.h"
+
+#include "data/rules/LookupTexts.h"
+#include "data/schema/OLTables.h"
+
+#include <QScopeGuard>
+
+static constexpr int MailCode = 5500200;
+
+TQVRptErgClubsForm::TQVRptErgClubsForm(QWidget* owner, const char* name, int reportCode)
+    : TErgListForm(owner, name, reportCode) {
+    Auswahl(Club::Table,
+            {.Key = Club::ClubNr, .Without = VakantClubNr, .SortBy = {Club::Ort, Club::Abk}},
+            {{Club::ClubNr, "Nr", 60},
+             {Club::Ort, "Ort", 220},
+             {Club::Abk, "Abk", 120},
+             {Club::Nat, "Nat", 60},
+             {Club::Region, "Region", 160}});
+    ReportWriter.TeilnReportTyp = trtClub;
+    miSendEMails->show();
+    miSendEMailsPDF->OnClick = [this] { SendEMailsClick(emPDF, LAstPdfOK); };
+    miSendEMailsLabelsPDF->OnClick = [this] { SendEMailsClick(emLabelPDF, LAstLabelPdfOK); };
+}
+
+void TQVRptErgClubsForm::WriteRecord(int clubNr, TGridRecord) {
+    const TErgebnisse::TStaffeln staffeln =
+        NachKategorien([&](const TErgStaffel& staffel) { return staffel.ClubNr == clubNr; });
+    if (staffeln.empty()) return;
+    const TOLClubExport& club = *staffeln.front()->Club;
+    WriteStaffeln({.IdNr = clubNr,
+                   .Names = {{Feld::Verein, FormatClubAbkOrt(club.Ort, club.Abk)}},
+                   .Felder = {{Feld::ClubNr, club.ClubNr},
+                              {Feld::Nat, club.Nat},
+                              {Feld::Region, club.Region}}},
+                  staffeln);
+}
+
+void TQVRptErgClubsForm::SendEMailsClick(TEMailTyp typ, const bool& isWritten) {
+    EMailTyp = typ;
+    {
+        EnableControls(false);
+        const auto enable = qScopeGuard([this] { Guarded([this] { EnableControls(true); }); });
+        SendEMails();
+    }
+    if (isWritten) SendMsg(MainForm(), TSendMailsMsg(MailCode, this));
+}
+
+TQVRptErgClubsPresseForm::TQVRptErgClubsPresseForm(QWidget* owner, int reportCode)
+    : TQVRptErgClubsForm(owner, "QVRptErgClubsPresseForm", reportCode) {
+    miSendEMails->hide();
+}

@@ -1,0 +1,24 @@
+// Results by club: its teams with their classes, and their places in these.
+#pragma once
+
+#include "results/window/ErgListForm.h"
+
+class TQVRptErgClubsForm : public TErgListForm {
+public:
+    TQVRptErgClubsForm(QWidget* owner, int reportCode)
+        : TQVRptErgClubsForm(owner, "QVRptErgClubsForm", reportCode) {}
+
+protected:
+    TQVRptErgClubsForm(QWidget* owner, const char* name, int reportCode);
+
+    void WriteRecord(int clubNr, TGridRecord row) override;
+
+private:
+    void SendEMailsClick(TEMailTyp typ, const bool& isWritten);
+};
+
+// As short texts.
+class TQVRptErgClubsPresseForm : public TQVRptErgClubsForm {
+public:
+    TQVRptErgClubsPresseForm(QWidget* owner, int reportCode);
+};

@@ -1,0 +1,49 @@
+#include "results/lists/QVRptErgLiveKategorien.h"
+
+#include "framework/config/QVAppCfg.h"
+
+#include <set>
+
+static std::set<int> NummernInUse;
+
+TQVRptErgLiveKategorienForm::TQVRptErgLiveKategorienForm(QWidget* owner, int reportCode)
+    : TQVRptErgKategorienForm(owner, "QVRptErgLiveKategorienForm", reportCode) {
+    Describe({.Help = 5530});
+    while (!NummernInUse.insert(nummer_).second) ++nummer_;
+    gb_AutoAktionen->hide();
+    DefaultIntervall = 30 * Zeit::Sekunde;
+    DefaultScroll = true;
+}
+
+TQVRptErgLiveKategorienForm::~TQVRptErgLiveKategorienForm() {
+    NummernInUse.erase(nummer_);
+    PostMsg<TLiveErgGoneMsg>(MainForm());
+}
+
+void TQVRptErgLiveKategorienForm::InitForm() {
+    TQVRptErgKategorienForm::InitForm();
+    ReportIniDateiName = AddIniSuffix(GetReportIniDateiName(), '_' + QString::number(nummer_));
+}
+
+void TQVRptErgLiveKategorienForm::AfterVisible() {
+    const int intervall = fld_AutoIntervall->Wert();
+    if (intervall <= 0 || intervall > Zeit::Max) fld_AutoIntervall->SetWert(DefaultIntervall);
+    StartAutoReport();
+    PlanAutoReport();
+}
+
+// The next window may be opened before this one is deleted.
+void TQVRptErgLiveKategorienForm::BeforeClose() {
+    TQVRptErgKategorienForm::BeforeClose();
+    NummernInUse.erase(std::exchange(nummer_, 0));
+}
+
+// However many: the classes are shared out among the screens.
+QString TQVRptErgLiveKategorienForm::GetSelections() {
+    if (tvReportAuswahl->SelectedCount() >= tvReportAuswahl->RecordCount()) return {};
+    QString list;
+    for (const TGridRecord row : tvReportAuswahl->SelectedRecords()) {
+        list += tvReportAuswahl->Value(row, AuswahlKey).toString() + ';';
+    }
+    return list;
+}

@@ -1,0 +1,79 @@
+#include "results/lists/QVRptErgStatistik.h"
+
+#include "data/competition/QVWKDaten.h"
+#include "data/export/CSVWriter.h"
+#include "results/window/ErgListen.h"
+
+namespace {
+
+struct TSpalte {
+    TFeld Feld;
+    int TErgStatistik::*Anzahl;
+};
+constexpr TSpalte Spalten[]{
+    {Feld::Anzahl.As("Gemeldet"), &TErgStatistik::Gemeldet},
+    {Feld::AnzGestartet.As("Gestartet"), &TErgStatistik::Gestartet},
+    {Feld::AnzImZiel.As("Im Ziel"), &TErgStatistik::ImZiel},
+    {Feld::AnzGewertet.As("Gewertet"), &TErgStatistik::Gewertet},
+    {Feld::AnzOhneWertung.As("Ohne Wertung"), &TErgStatistik::OhneWertung},
+    {Feld::AnzUnterwegs.As("Unterwegs"), &TErgStatistik::Unterwegs},
+};
+
+enum TLayout { lyKat = 1, lySumme };
+
+} // namespace
+
+TQVRptErgStatistikForm::TQVRptErgStatistikForm(QWidget* owner)
+    : TListForm(
+          owner, "QVRptErgStatistikForm",
+          {.Title = "Statistik", .ReportId = 5500041, .LabelId = ErgCode::Kat, .Help = 5500}) {
+    for (QWidget* ofLabels : std::initializer_list<QWidget*>{
+             miLabel, miLabelPdf, mpLabelLayout, miLabelLayout, miAddLabelLayout,
+             miDeleteLabelLayout, miResetLabelToDefault, sepReportLayout}) {
+        ofLabels->hide();
+    }
+    gb_NameLayout->hide();
+    miFormate->hide();
+}
+
+void TQVRptErgStatistikForm::WriteAll() {
+    const TErgebnisse ergebnisse({TeilnDB, TeilnStDB, ClubDB, KatDB}, {});
+    zeilen_.clear();
+    for (const auto& [katNr, kat] : ergebnisse.Kategorien()) {
+        zeilen_[katNr] = {kat.KatKurz, kat.KatLang};
+    }
+    TZeile summe{MLText("Summe"), {}};
+    for (const TErgStaffel* staffel : ergebnisse.Staffeln([](const auto&) { return true; })) {
+        zeilen_[staffel->Kat->KatNr].Anzahl.Add(*staffel);
+        summe.Anzahl.Add(*staffel);
+    }
+    for (const auto& [katNr, zeile] : zeilen_) WriteZeile(lyKat, katNr, zeile);
+    ReportWriter.WriteStrich();
+    WriteZeile(lySumme, TReportZeile::KeinSatz, summe);
+}
+
+void TQVRptErgStatistikForm::WriteZeile(int layout, int katNr, const TZeile& zeile) {
+    TReportFelder felder(ReportWriter, layout);
+    felder.WriteFeld(zeile.KatKurz, Feld::KatKurz);
+    felder.WriteFeld(zeile.KatLang, Feld::KatLang);
+    for (const auto& [feld, anzahl] : Spalten) {
+        felder.WriteFeld(QString::number(zeile.Anzahl.*anzahl), feld);
+    }
+    felder.WriteList(katNr);
+}
+
+// --- CSV ---
+
+QString TQVRptErgStatistikForm::GetCSVHeader() {
+    QStringList heads{"Katnr", "Kurz", "Lang"};
+    for (const TSpalte& spalte : Spalten) heads += spalte.Feld.Caption;
+    return AktWK()->InitCSVLabel("0041") + CSVLabels(heads);
+}
+
+QString TQVRptErgStatistikForm::GetCSVRecord(int katNr) {
+    const TZeile& zeile = zeilen_.at(katNr);
+    QStringList counts;
+    for (const TSpalte& spalte : Spalten) counts += QString::number(zeile.Anzahl.*spalte.Anzahl);
+    return AktWK()->InitCSVLine() + CSVValues({QString::number(katNr)}) +
+           CSVTexts({zeile.KatKurz, zeile.KatLang}) + CSVValues(counts);
+}

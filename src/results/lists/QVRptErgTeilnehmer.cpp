@@ -1,0 +1,32 @@
+#include "results/lists/QVRptErgTeilnehmer.h"
+
+static constexpr auto Staffel = "Staffel"; // a field of the selection
+
+TQVRptErgTeilnehmerForm::TQVRptErgTeilnehmerForm(QWidget* owner, int reportCode)
+    : TErgListForm(owner, "QVRptErgTeilnehmerForm", reportCode) {
+    MemAuswahl({{Teiln::IdNr, ftInteger},
+                {Teiln::StartNr, ftInteger},
+                {Staffel, ftString},
+                {Kat::KatKurz, ftString},
+                {Club::Nat, ftString}},
+               {.Key = Teiln::IdNr, .SortBy = {Teiln::StartNr}},
+               {{Teiln::StartNr, "Startnr", 70},
+                {Staffel, "Staffel", 300},
+                {Kat::KatKurz, "Kategorie", 100},
+                {Club::Nat, "Nat", 60}});
+}
+
+void TQVRptErgTeilnehmerForm::AppendAuswahlRows() {
+    for (const TErgStaffel* staffel : NachKategorien([](const auto&) { return true; })) {
+        AppendAuswahlRow({},
+                         {{Teiln::IdNr, staffel->IdNr},
+                          {Teiln::StartNr, staffel->StartNr > 0 ? staffel->StartNr : QVariant()},
+                          {Staffel, staffel->Name},
+                          {Kat::KatKurz, staffel->Kat->KatKurz},
+                          {Club::Nat, staffel->Club->Nat}});
+    }
+}
+
+void TQVRptErgTeilnehmerForm::WriteRecord(int idNr, TGridRecord) {
+    if (const TErgStaffel* staffel = Ergebnisse().FindStaffel(idNr)) WriteStaffel(*staffel);
+}

@@ -1,0 +1,36 @@
+// A time in a ranking, and how lists show it.
+#pragma once
+
+#include "data/rules/Ranking.h"
+
+constexpr int NCKenNAng = 1; // the result code of those who did not start
+constexpr int NCKenAK = 10;  // and of a time that was run out of competition
+
+struct TErgWert {
+    int Wert = Zeit::Keine;
+    int NCKen = 0;
+    int Pl = 0;             // 0 is none
+    int Diff = Zeit::Keine; // behind the first
+
+    // A result code of its own goes before being out of competition.
+    static TErgWert Of(const TWKZeit& zeit, bool isAK);
+
+    bool HasZeit() const { return Wert <= Zeit::Max && (NCKen == 0 || NCKen == NCKenAK); }
+    bool HasNCKen() const { return NCKen != 0 && NCKen != NCKenAK; }
+    bool IsEmpty() const { return !HasZeit() && !HasNCKen(); }
+
+    QString ZeitText(TWKZeitFormat format) const; // or the word of the result code
+    QString PlatzText() const;                    // "3", "AK" or nothing
+    QString DiffText(TWKZeitFormat format) const; // "+2:10"; nothing for the first
+};
+
+// Gives places and differences to values that outlive it.
+class TErgRangliste {
+public:
+    void Add(TErgWert& wert, bool afterTheOthers = false);
+    void Rechne();
+
+private:
+    TRangliste liste_;
+    std::vector<TErgWert*> werte_;
+};

@@ -1,0 +1,86 @@
+#include "results/rules/Zwischenzeiten.h"
+
+#include "data/rules/BahnPosten.h"
+
+TZwischenzeiten::TZwischenzeiten(const TQVWKDaten& wk, const TErgebnisse& ergebnisse,
+                                 TDataSet& chipDB, TDataSet& bahnTeilDB, TDataSet& posReservDB)
+    : ergebnisse_(ergebnisse), chipDB_(chipDB), bahnTeilDB_(bahnTeilDB), chip_(wk) {
+    chip_.AddReservePosten(posReservDB);
+}
+
+bool TZwischenzeiten::ReadCard(const TErgStart& start) {
+    const TErgLaeufer& laeufer = *start.Laeufer;
+    chip_.IdNr = laeufer.IdNr;
+    if (!chip_.ReadFromDB(chipDB_)) return false;
+    const int bahnNr = start.Staffel->BahnOf(laeufer);
+    const auto [soll, isNew] = sollposten_.try_emplace({bahnNr, laeufer.KombiText()});
+    if (isNew) {
+        soll->second = BerechneQVSollPosten(bahnNr, laeufer.Kombi, laeufer.SimpleTbNr, bahnTeilDB_);
+    }
+    chip_.Sollposten = soll->second;
+    chip_.SetStartZiel(start.Staffel->StreckeOf(laeufer).Start, laeufer.Ziel);
+    if (chip_.Sollposten.isEmpty()) {
+        chip_.CheckDaze99(true);
+    } else {
+        chip_.CheckCode();
+        chip_.CalcErgStempel();
+    }
+    return true;
+}
+
+// A control whose clock is wrong must not win its way with a time below zero.
+static int ZeitZwischen(int von, int bis) {
+    const int zeit = SubWKZeit(bis, von);
+    return zeit < 0 ? Zeit::Keine : zeit;
+}
+
+std::vector<TZwischenzeit> TZwischenzeiten::Read(const TErgStart& start) {
+    if (!ReadCard(start)) return {};
+    std::vector<TZwischenzeit> zeiten;
+    int before = chip_.Start;
+    const auto add = [&](int codeNr, int codeZeit) {
+        zeiten.push_back({codeNr,
+                          codeZeit,
+                          ZeitZwischen(chip_.Start, codeZeit),
+                          {.Wert = ZeitZwischen(before, codeZeit)}});
+        before = codeZeit;
+    };
+    for (const TTeilnStempel& stempel : chip_.Stempel) add(stempel.CodeNr, stempel.CodeZeit);
+    add(TZwischenzeit::Ziel, start.Laeufer->Ziel);
+    return zeiten;
+}
+
+void TZwischenzeiten::ReadGruppe(int gruppe) {
+    const auto isOfGruppe = [&](const TErgStart& start) {
+        return ergebnisse_.GruppeOf(*start.Staffel, start.Laeufer->Leg()) == gruppe;
+    };
+    std::map<std::pair<int, int>, TErgRangliste> ways; // by the codes at their ends
+    for (const TErgStart& start : ergebnisse_.Laeufer(isOfGruppe)) {
+        std::vector<TZwischenzeit>& zeiten = zeiten_[start.Laeufer->IdNr] = Read(start);
+        if (start.Laeufer->Einzel.Pl == 0) continue;
+        int from = TZwischenzeit::Start;
+        for (TZwischenzeit& zeit : zeiten) {
+            ways[{from, zeit.CodeNr}].Add(zeit.Teilzeit);
+            from = zeit.CodeNr;
+        }
+    }
+    for (auto& [ends, liste] : ways) liste.Rechne();
+}
+
+const std::vector<TZwischenzeit>& TZwischenzeiten::Of(const TErgStart& start) {
+    const int gruppe = ergebnisse_.GruppeOf(*start.Staffel, start.Laeufer->Leg());
+    if (gruppen_.insert(gruppe).second) ReadGruppe(gruppe);
+    return zeiten_[start.Laeufer->IdNr];
+}
+
+QString TZwischenzeiten::LoadExportXMLV3(const TErgStart& start, TWKZeitFormat format) {
+    if (!ReadCard(start)) return {};
+    // Until the runner before him has been read out he has no start, and so no times.
+    for (TTeilnStempel& stempel : chip_.Stempel) {
+        if (stempel.IsPlaceholder()) continue;
+        if (ZeitZwischen(chip_.Start, stempel.CodeZeit) > Zeit::Max)
+            stempel.CodeZeit = Zeit::OhneZeit;
+    }
+    chip_.RptZeitFormat = format;
+    return chip_.LoadExportXMLV3();
+}

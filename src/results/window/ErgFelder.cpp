@@ -1,0 +1,80 @@
+#include "results/window/ErgFelder.h"
+
+#include "data/export/QVLabels.h"
+#include "data/rules/LookupTexts.h"
+#include "data/rules/XtraLNr.h"
+#include "framework/formats/ReportValues.h"
+
+void DefineErgLabelFields(ILabelFieldDefs& defs) {
+    defs.InsertFeldDefs({Feld::Platz, Feld::Gesamtzeit, Feld::Rueckstand, Feld::Zeit,
+                         Feld::GesamtPlatz, Feld::Zielzeit, Feld::GutZeit, Feld::StrafZeit,
+                         Feld::NCKommentar});
+    DefineTeilnLabelFields(defs);
+    defs.InsertFeldDefs({Feld::LNr, Feld::Kombi, Feld::Name, Feld::Nachname, Feld::Vorname,
+                         Feld::Jgg, Feld::Geschlecht, Feld::DBIdNr, Feld::IOFIdNr, Feld::ChipNr,
+                         Feld::Verein, Feld::Nat, Feld::Region});
+}
+
+QString InKlammern(const QString& text) {
+    return text.isEmpty() ? text : '(' + text + ')';
+}
+
+void WriteStaffelFelder(ILabelFields& to, const TErgStaffel& staffel) {
+    to.WriteFeld(IntFeldToRptStr(staffel.StartNr), Feld::StartNr);
+    to.WriteFeld(staffel.Name, Feld::Staffel);
+    to.WriteFeld(staffel.StBez, Feld::StBez);
+    WriteExtraLabelFields(to, staffel);
+    if (const TErgKat* kat = staffel.Kat) {
+        to.WriteFeld(kat->KatKurz, Feld::KatKurz);
+        to.WriteFeld(kat->KatLang, Feld::KatLang);
+    }
+    if (const TOLClubExport* club = staffel.Club) {
+        to.WriteFeld(FormatClubAbkOrt(club->Ort, club->Abk), Feld::Verein);
+        to.WriteFeld(club->Nat, Feld::Nat);
+        to.WriteFeld(club->Region, Feld::Region);
+    }
+}
+
+void WriteStaffelErgebnis(ILabelFields& to, const TErgStaffel& staffel, const TListStyle& style) {
+    const TWKZeitFormat format = style.Anzeige.WKZeitFormat;
+    const auto withSign = [&](QChar sign, int zeit) {
+        return zeit > 0 && zeit <= Zeit::Max ? sign + TWKZeit().Init(zeit, format).RptText()
+                                             : QString();
+    };
+    to.WriteFeld(staffel.Gesamt().PlatzText(), Feld::Platz);
+    to.WriteFeld(staffel.Gesamt().ZeitText(format), Feld::Gesamtzeit);
+    to.WriteFeld(staffel.Gesamt().DiffText(format), Feld::Rueckstand);
+    to.WriteFeld(withSign('-', staffel.GutZeit), Feld::GutZeit);
+    to.WriteFeld(withSign('+', staffel.StrafZeit), Feld::StrafZeit);
+    to.WriteFeld(staffel.NCKommentar, Feld::NCKommentar);
+    to.WriteFeld(style.ZeitText(staffel.Strecken.front().Start), Feld::Startzeit);
+    to.WriteFeld(style.ZeitText(staffel.Strecken.back().Ziel), Feld::Zielzeit);
+}
+
+void WriteLaeuferFelder(ILabelFields& to, const TErgLaeufer& laeufer, const TListStyle& style,
+                        int index) {
+    to.WriteFeld(LegText(laeufer.LNr), Feld::LNr, index);
+    to.WriteFeld(laeufer.Name, Feld::Name, index);
+    to.WriteFeld(laeufer.NachName, Feld::Nachname, index);
+    to.WriteFeld(laeufer.Vorname, Feld::Vorname, index);
+    to.WriteFeld(laeufer.Jgg, Feld::Jgg, index);
+    to.WriteFeld(GeschlechtFeldToRptStr(laeufer.Maennlich), Feld::Geschlecht, index);
+    to.WriteFeld(laeufer.DBIdNr, Feld::DBIdNr, index);
+    to.WriteFeld(laeufer.IOFIdNr, Feld::IOFIdNr, index);
+    to.WriteFeld(laeufer.ChipNr, Feld::ChipNr, index);
+    to.WriteFeld(laeufer.KombiText(), Feld::Kombi, index);
+    to.WriteFeld(laeufer.Einzel.ZeitText(style.Anzeige.WKZeitFormat), Feld::Zeit, index);
+}
+
+void WriteLaeuferErgebnis(ILabelFields& to, const TErgStart& start, const TListStyle& style) {
+    const TWKZeitFormat format = style.Anzeige.WKZeitFormat;
+    const TErgLaeufer& laeufer = *start.Laeufer;
+    const TErgStrecke& strecke = start.Staffel->StreckeOf(laeufer);
+    to.WriteFeld(laeufer.Einzel.PlatzText(), Feld::Platz);
+    to.WriteFeld(laeufer.Einzel.DiffText(format), Feld::Rueckstand);
+    to.WriteFeld(style.ZeitText(strecke.Start), Feld::Startzeit);
+    to.WriteFeld(style.ZeitText(laeufer.Ziel), Feld::Zielzeit);
+    if (laeufer.IsXtra() || !strecke.Gesamt.HasZeit()) return;
+    to.WriteFeld(strecke.Gesamt.ZeitText(format), Feld::Gesamtzeit);
+    to.WriteFeld(InKlammern(IntFeldToRptStr(strecke.Gesamt.Pl)), Feld::GesamtPlatz);
+}

@@ -1,0 +1,20 @@
+// Teams and runners with their results, in lines of lists and on labels alike.
+#pragma once
+
+#include "reports/window/ListFields.h"
+#include "results/rules/Ergebnisse.h"
+
+void DefineErgLabelFields(ILabelFieldDefs& defs);
+
+// Who the team is: bib, name, club, class and free fields. Class and club may be null.
+void WriteStaffelFelder(ILabelFields& to, const TErgStaffel& staffel);
+// Its place, total and difference; credit, penalty and comment.
+void WriteStaffelErgebnis(ILabelFields& to, const TErgStaffel& staffel, const TListStyle& style);
+
+// Who the runner is, and the time of his leg. Index n is the nth runner on a label.
+void WriteLaeuferFelder(ILabelFields& to, const TErgLaeufer& laeufer, const TListStyle& style,
+                        int index = 0);
+// His place and difference on the leg, start and finish, and where the team stood after him.
+void WriteLaeuferErgebnis(ILabelFields& to, const TErgStart& start, const TListStyle& style);
+
+QString InKlammern(const QString& text); // nothing stays nothing

@@ -1,0 +1,155 @@
+// Result lists as CSV and IOF XML. The list says who is in the file; times and places are read
+// anew, so that they fit each other however old the list on the screen is.
+#include "data/competition/QVWKDaten.h"
+#include "data/export/CSVWriter.h"
+#include "data/export/KatExport.h"
+#include "data/export/QVExportCSV.h"
+#include "data/export/QVExportXMLV3.h"
+#include "framework/basics/TextWriter.h"
+#include "framework/config/QVAppCfg.h"
+#include "framework/dialogs/ZNWarteDlg.h"
+#include "framework/formats/ReportValues.h"
+#include "results/export/XMLResults.h"
+#include "results/window/ErgListForm.h"
+
+// --- CSV ---
+
+static constexpr int CSVPosten = 64; // that the heads name; a line has as many as its course
+
+static QString CSVZeit(int wert, TWKZeitFormat format) {
+    const TWKZeit zeit = TWKZeit().Init(wert, format);
+    return AppCfg().ExcelFormat ? zeit.RptExcelText() : zeit.RptText();
+}
+
+QString TErgListForm::GetCSVHeader() {
+    const bool hasSplits = Liste.Inhalt == eiZwischenzeiten;
+    if (!hasSplits && Liste.Inhalt != eiStrecken) {
+        return AktWK()->InitCSVLabel("0012_V12") + LoadExportCSVLabelTeiln() + CSVLabels({"Platz"});
+    }
+    QString header = AktWK()->InitCSVLabel(hasSplits ? "0014_V12" : "0021_V12") +
+                     CSVLabels({"Stnr", "Melde Id"}) + LoadExportCSVLabelTeilnSt({}, false) +
+                     CSVLabels({"Club-Nr.", "Staffel", "Katnr", "Kurz", "Bahnnummer", "Kombination",
+                                "Platz", "Gesamtzeit", "Staffel-Wertung", "Gesamtplatz"});
+    for (int i = 1; hasSplits && i <= CSVPosten; ++i) {
+        header += CSVLabels({"Posten", "Stempel"}, QString::number(i));
+    }
+    return header;
+}
+
+QString TErgListForm::GetCSVLaeufer(const TErgStart& start) {
+    const TErgStaffel& staffel = *start.Staffel;
+    const TErgLaeufer& laeufer = *start.Laeufer;
+    const TErgWert& gesamt = staffel.StreckeOf(laeufer).Gesamt;
+    const QString person = LoadExportCSVTeilnSt(laeufer.IdNr, ZeitFormat(), ExportDBs(), true);
+    if (person.isEmpty()) return "???";
+    QString line =
+        AktWK()->InitCSVLine() + person + CSVValues({staffel.Club->ClubNr}) +
+        CSVTexts({staffel.Name}) + CSVValues({QString::number(staffel.Kat->KatNr)}) +
+        CSVTexts({staffel.Kat->KatKurz}) +
+        CSVValues({IntFeldToRptStr(staffel.BahnOf(laeufer)), laeufer.KombiText(),
+                   IntFeldToRptStr(laeufer.Einzel.Pl), CSVZeit(gesamt.Wert, ZeitFormat()),
+                   QString::number(gesamt.NCKen), IntFeldToRptStr(gesamt.Pl)});
+    if (Liste.Inhalt != eiZwischenzeiten) return line;
+    const std::vector<TZwischenzeit>& zeiten = Zwischenzeiten().Of(start);
+    for (std::size_t i = 0; i + 1 < zeiten.size(); ++i) { // without the finish
+        const bool isMissing = zeiten[i].CodeZeit == Zeit::Keine;
+        line += CSVValues({QString::number(zeiten[i].CodeNr),
+                           isMissing ? "-----" : CSVZeit(zeiten[i].Laufzeit, ZeitFormat())});
+    }
+    return line;
+}
+
+QString TErgListForm::GetCSVRecord(int idNr) {
+    if (Liste.Inhalt == eiStrecken) {
+        const TErgStart start = Ergebnisse().FindLaeufer(idNr);
+        return start.Laeufer ? GetCSVLaeufer(start) : "???";
+    }
+    const TErgStaffel* const staffel = Ergebnisse().FindStaffel(idNr);
+    if (!staffel) return "???";
+    if (Liste.Inhalt == eiZwischenzeiten) { // a line for each runner
+        QStringList lines;
+        for (const TErgLaeufer& laeufer : staffel->Laeufer) {
+            lines += GetCSVLaeufer({staffel, &laeufer});
+        }
+        return lines.join("\r\n");
+    }
+
+    const int pl = staffel->Gesamt().Pl;
+    TMemTable platzMemDB("PlatzMem", {{PlatzMem::IdNr, ftInteger}, {PlatzMem::Pl, ftInteger}});
+    platzMemDB.Open();
+    platzMemDB.Append();
+    platzMemDB.FieldByName(PlatzMem::IdNr).SetValue(idNr);
+    platzMemDB.FieldByName(PlatzMem::Pl).SetValue(pl);
+    platzMemDB.Post();
+    TQVExportDBs dbs = ExportDBs();
+    dbs.PlatzMemDB = &platzMemDB;
+    const QString line = AktWK()->InitCSVLine() + LoadExportCSVTeiln(idNr, ZeitFormat(), dbs);
+    // The last column stands under its head, behind the runners that the team doesn't have.
+    const int missing = CSVRunnersPerTeam - int(SortTeilnstDB(TeilnStDB).size());
+    return line + CSVEmpty(std::max(0, missing) * CSVColumnsPerRunner) +
+           CSVValues({IntFeldToRptStr(pl)});
+}
+
+// --- IOF XML ---
+
+void TErgListForm::FillXMLLaeufer(QString& xml, const TErgStart& start) {
+    const TErgLaeufer& laeufer = *start.Laeufer;
+    FillSplitTimes(xml, laeufer.IdNr,
+                   Zwischenzeiten().LoadExportXMLV3(start, XMLZeitFormat(ZeitFormat())));
+    if (laeufer.IsXtra()) return;
+    FillLegPosition(xml, laeufer.Leg(), laeufer.Einzel.Pl);
+    FillOverallResult(xml, laeufer.Leg(), start.Staffel->StreckeOf(laeufer).Gesamt, ZeitFormat());
+}
+
+QString TErgListForm::WriteXMLRecord(int idNr) {
+    if (Liste.Inhalt == eiStrecken) {
+        const TErgStart start = Ergebnisse().FindLaeufer(idNr);
+        if (!start.Laeufer) return {};
+        QString xml = LoadExportXMLV3TeilnSt(*AktWK(), idNr, ZeitFormat(), ExportDBs());
+        FillXMLLaeufer(xml, start);
+        return xml;
+    }
+    const TErgStaffel* const staffel = Ergebnisse().FindStaffel(idNr);
+    if (!staffel) return {};
+    if (ReportWriter.ExportTyp != TExportTyp::XML3) {
+        QString xml = LoadExportXMLTeiln(*AktWK(), idNr, ZeitFormat(), ExportDBs());
+        if (!xml.isEmpty()) FillResultPosition(xml, staffel->Gesamt().Pl);
+        return xml;
+    }
+    QString xml = LoadExportXMLV3Teiln(*AktWK(), idNr, ZeitFormat(), ExportDBs());
+    for (const TErgLaeufer& laeufer : staffel->Laeufer) FillXMLLaeufer(xml, {staffel, &laeufer});
+    return xml;
+}
+
+QString TErgListForm::WriteXMLGroup(int katNr) {
+    return ReportWriter.ExportTyp == TExportTyp::XML3
+               ? LoadExportXMLV3KatExt(*AktWK(), katNr, KatDB)
+               : KatXMLElement(katNr, KatDB, xmlListenTyp);
+}
+
+// The standard knows no other groups than classes, for which courses can stand. So the teams of
+// clubs, nations and single choice are put back into theirs.
+void TErgListForm::WriteXMLBody(TWartebox& box, TTextWriter& file) {
+    if (ReportWriter.TeilnReportTyp == trtKategorie || NachBahnen) {
+        return TQVRptErgBaseForm::WriteXMLBody(box, file);
+    }
+    QSet<int> listed;
+    for (const TReportZeile& zeile : ReportWriter.ZeilenListe) {
+        if (zeile.zTyp == rpt_ztExport) listed += zeile.IdNr;
+    }
+    InitXMLExport();
+    WriteXMLHeader(file);
+    const TErgKat* kat = nullptr;
+    for (const TErgStaffel* staffel :
+         NachKategorien([&](const TErgStaffel& each) { return listed.contains(each.IdNr); })) {
+        if (staffel->Kat != kat) {
+            if (std::exchange(kat, staffel->Kat)) file.WriteLine(XMLEndTag(xmlxtHeader));
+            file.WriteLine(XMLStartTag(xmlxtHeader));
+            file.WriteLine(WriteXMLGroup(kat->KatNr));
+        }
+        box.StepStatus(true);
+        file.WriteLine(WriteXMLRecord(staffel->IdNr));
+    }
+    if (kat) file.WriteLine(XMLEndTag(xmlxtHeader));
+    WriteXMLFooter(file);
+}

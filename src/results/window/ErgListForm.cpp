@@ -1,0 +1,313 @@
+#include "results/window/ErgListForm.h"
+
+#include "data/competition/QVWKDaten.h"
+#include "data/schema/QVTables.h"
+#include "framework/controls/AddControls.h"
+#include "framework/formats/ReportValues.h"
+#include "framework/formats/RptFontStyle.h"
+#include "platform/IniFile.h"
+#include "results/window/ErgFelder.h"
+
+#include <QFontMetricsF>
+
+namespace {
+
+constexpr auto Extended = "Extended"; // a setting
+constexpr int LinesOfHeader = 4;
+constexpr int LinesOfSplits = 3; // controls, times from the start, times between the controls
+
+const TErgListe& FindListe(int code) {
+    const auto liste = std::ranges::find(ErgListen, code, &TErgListe::Code);
+    if (liste == std::end(ErgListen)) throw EError("No result list " + std::to_string(code));
+    return *liste;
+}
+
+} // namespace
+
+TErgListForm::TErgListForm(QWidget* owner, const char* name, int reportCode)
+    : TQVRptErgBaseForm(owner, name, reportCode), Liste(FindListe(reportCode)) {
+    const bool isStrecken = Liste.Inhalt == eiStrecken;
+    // Certificates are laid out once for all lists of teams, and once for those of runners.
+    Describe({.Title = Liste.Titel, .LabelId = isStrecken ? ErgCode::KatStrecken : ErgCode::Kat});
+    fld_ErgKatOffzExt = AddCheckbox(gb_Staffeln, "fld_ErgKatOffzExt", "Erweitertes Format",
+                                    "Mit den Plaetzen auf jeder Strecke und nach jeder Strecke");
+    fld_ErgKatOffzExt->setChecked(true);
+    fld_ErgKatOffzExt->setHidden(Liste.Inhalt == eiPresse);
+    if (isStrecken || Liste.Inhalt == eiZwischenzeiten) gb_Staffeln->hide();
+
+    xmlListenTyp = "ResultList";
+    xmlxtHeader = "ClassResult";
+    ReportWriter.AllowXML3 = true;
+    ReportWriter.AllowXML = !isStrecken; // 2.0.3 knows only whole teams
+}
+
+void TErgListForm::LimitPlaetze() {
+    fld_AnzPlaetze = AddLabeled<TZNSpinEdit>(pnSettingsTop, "fld_AnzPlaetze", "Anzahl Plaetze");
+    fld_AnzPlaetze->SetRange(1, 99);
+    FormSettings.Bind(fld_AnzPlaetze, "Places", 3);
+}
+
+void TErgListForm::ReadSettings() {
+    TQVRptErgBaseForm::ReadSettings();
+    if (gb_Staffeln->isHidden()) return;
+    fld_ErgKatOffzExt->setChecked(
+        IniFile(ReportIniDateiName).ReadBool(TBoundSettings::UsualSection, Extended, true));
+}
+
+void TErgListForm::WriteSettings() {
+    TQVRptErgBaseForm::WriteSettings();
+    if (gb_Staffeln->isHidden()) return;
+    IniFile ini(ReportIniDateiName);
+    ini.WriteBool(TBoundSettings::UsualSection, Extended, fld_ErgKatOffzExt->isChecked());
+    ini.Save();
+}
+
+void TErgListForm::SetErgListTitel() {
+    ReportWriter.ListTitel = MLText(Liste.Titel);
+}
+
+// --- The results ---
+
+const TErgebnisse& TErgListForm::Ergebnisse() {
+    if (!ergebnisse_) {
+        ergebnisse_.emplace(ExportDBs(), TErgOptions{fld_NotstartAmEnde->isChecked(), NachBahnen,
+                                                     fld_NameLayout->NameLayout()});
+    }
+    return *ergebnisse_;
+}
+
+TZwischenzeiten& TErgListForm::Zwischenzeiten() {
+    if (!zwischenzeiten_) {
+        zwischenzeiten_.emplace(*AktWK(), Ergebnisse(), ChipDB, BahnTeilDB, PosReservDB);
+    }
+    return *zwischenzeiten_;
+}
+
+void TErgListForm::CloseTables() {
+    zwischenzeiten_.reset();
+    ergebnisse_.reset();
+    TQVRptErgBaseForm::CloseTables();
+}
+
+TErgebnisse::TStaffeln
+TErgListForm::NachKategorien(const std::function<bool(const TErgStaffel&)>& isWanted) {
+    TErgebnisse::TStaffeln staffeln = Ergebnisse().Staffeln(isWanted);
+    std::ranges::stable_sort(staffeln, {}, [](const auto* staffel) { return staffel->Kat->KatNr; });
+    return staffeln;
+}
+
+// --- Groups ---
+
+bool TErgListForm::IsListed(const TErgStaffel& staffel) const {
+    const int pl = staffel.Gesamt().Pl;
+    if (fld_AnzPlaetze) return pl > 0 && pl <= fld_AnzPlaetze->IntValue();
+    if (Liste.Inhalt == eiPresse) return pl > 0;
+    return !Liste.IsVorlaeufig || staffel.HasResult();
+}
+
+bool TErgListForm::HasLaeufer() const {
+    return fld_MitNamen->isChecked();
+}
+
+// The header stays on one page with so many lines of its first entry.
+void TErgListForm::WriteGruppe(const TGruppe& gruppe, int anzGewertet, int anz, int firstLines) {
+    if (++AnzRptKat > 1) ReportWriter.WriteLeer();
+    LastAnzinW = anzGewertet;
+    LAstAnzInKat = anz;
+    ReportWriter.WriteCondFF(LinesOfHeader + firstLines);
+
+    TReportFelder header(ReportWriter, TReportFelder::Header);
+    const QString count = QString("  (%1/%2)").arg(anzGewertet).arg(anz);
+    for (const auto& [feld, name] : gruppe.Names) header.WriteFeld(name + count, feld);
+    for (const auto& [feld, text] : gruppe.Felder) header.WriteFeld(text, feld);
+    if (Liste.IsVorlaeufig) header.WriteFeld(MLText("RptErg_Stand") + ": " + ZeitStr, Feld::Zeit);
+    header.WriteList(gruppe.IdNr);
+
+    if (!gruppe.Text.isEmpty() && ReportWriter.RptLineisVisible(lyKatTx)) {
+        TReportFelder text(ReportWriter, lyKatTx);
+        text.WriteFeld(gruppe.Text, Feld::KatTx);
+        text.WriteList(TReportZeile::KeinSatz);
+    }
+    ReportWriter.WriteStrich();
+}
+
+void TErgListForm::WriteStaffeln(const TGruppe& gruppe, TErgebnisse::TStaffeln staffeln) {
+    const auto anz = std::ssize(staffeln);
+    const auto anzGewertet = std::ranges::count_if(
+        staffeln, [](const TErgStaffel* staffel) { return staffel->Gesamt().Pl > 0; });
+    std::erase_if(staffeln, [this](const TErgStaffel* staffel) { return !IsListed(*staffel); });
+    if (staffeln.empty()) return;
+    WriteGruppe(gruppe, int(anzGewertet), int(anz), 1 + int(staffeln.front()->Laeufer.size()));
+    for (const TErgStaffel* staffel : staffeln) WriteStaffel(*staffel, gruppe.BahnNr);
+}
+
+void TErgListForm::WriteStrecken(TGruppe gruppe,
+                                 const std::function<bool(const TErgStart&)>& isWanted) {
+    std::map<int, std::vector<TErgStart>> legs;
+    for (const TErgStart& start : Ergebnisse().Laeufer(isWanted)) {
+        legs[start.Laeufer->Leg()].push_back(start);
+    }
+    gruppe.Felder.emplace_back(Feld::LNr, QString());
+    const TListStyle style = Style();
+    for (auto& [leg, starts] : legs) {
+        const auto anz = std::ranges::count_if(
+            starts, [](const TErgStart& start) { return !start.Laeufer->IsXtra(); });
+        const auto anzGewertet = std::ranges::count_if(
+            starts, [](const TErgStart& start) { return start.Laeufer->Einzel.Pl > 0; });
+        std::erase_if(starts,
+                      [](const TErgStart& start) { return start.Laeufer->Einzel.IsEmpty(); });
+        if (starts.empty()) continue;
+        gruppe.Felder.back().second = MLText("QV_Strecke") + "  " + QString::number(leg);
+        WriteGruppe(gruppe, int(anzGewertet), int(anz), 2);
+        for (const TErgStart& start : starts) {
+            TReportFelder zeile(ReportWriter, lyRecord);
+            WriteStaffelFelder(zeile, *start.Staffel);
+            WriteLaeuferFelder(zeile, *start.Laeufer, style);
+            WriteLaeuferErgebnis(zeile, start, style);
+            zeile.WriteList(start.Laeufer->IdNr);
+        }
+    }
+}
+
+// --- Teams ---
+
+void TErgListForm::WriteStaffel(const TErgStaffel& staffel, int bahnNr) {
+    if (Liste.Inhalt == eiPresse) return WritePresse(staffel);
+    const bool hasSplits = Liste.Inhalt == eiZwischenzeiten;
+    if (HasLaeufer()) {
+        ReportWriter.WriteCondFF(hasSplits ? 3 + 2 * LinesOfSplits
+                                           : 2 + int(staffel.Laeufer.size()));
+    }
+    TReportFelder zeile(ReportWriter, lyRecord);
+    WriteStaffelFelder(zeile, staffel);
+    WriteStaffelErgebnis(zeile, staffel, Style());
+    zeile.WriteList(staffel.IdNr);
+    if (!HasLaeufer()) return;
+
+    for (const TErgLaeufer& laeufer : staffel.Laeufer) {
+        const TErgStart start{&staffel, &laeufer};
+        if (hasSplits && (bahnNr == 0 || staffel.BahnOf(laeufer) == bahnNr)) {
+            WriteZwischenzeiten(start, Zwischenzeiten().Of(start));
+        } else {
+            WriteLaeufer(start);
+        }
+    }
+    ReportWriter.WriteLeer();
+}
+
+void TErgListForm::WriteLaeufer(const TErgStart& start) {
+    const TListStyle style = Style();
+    TReportFelder zeile(ReportWriter, lyLaeufer);
+    WriteLaeuferFelder(zeile, *start.Laeufer, style);
+    if (fld_ErgKatOffzExt->isChecked()) {
+        WriteLaeuferErgebnis(zeile, start, style);
+        // The team's place is the only one that stands bare.
+        zeile.WriteFeld(InKlammern(IntFeldToRptStr(start.Laeufer->Einzel.Pl)), Feld::Platz);
+    }
+    zeile.WriteList(start.Laeufer->IdNr);
+}
+
+static QString LaufzeitText(const TZwischenzeit& zeit, TWKZeitFormat format) {
+    if (zeit.CodeZeit == Zeit::Keine) return MLText("-----");
+    return TWKZeit()
+        .Init(zeit.CodeZeit == Zeit::Gewertet ? Zeit::AlsNull : zeit.Laufzeit, format)
+        .RptText();
+}
+
+// The runner, and below him as many controls in a row as the layout has columns for.
+void TErgListForm::WriteZwischenzeiten(const TErgStart& start,
+                                       const std::vector<TZwischenzeit>& zeiten) {
+    const int perLine = ReportWriter.GetAnzReihenFelder(lyZwischenzeiten, Feld::Stempel);
+    const int count = perLine > 0 ? int(zeiten.size()) : 0;
+    const TWKZeitFormat format = ZeitFormat();
+    if (count > 0) ReportWriter.WriteCondFF(1 + LinesOfSplits * ((count - 1) / perLine + 1));
+    WriteLaeufer(start);
+    for (int first = 0; first < count; first += perLine) {
+        TReportFelder posten(ReportWriter, lyPosten);
+        TReportFelder laufzeiten(ReportWriter, lyZwischenzeiten);
+        TReportFelder teilzeiten(ReportWriter, lyZwischenzeiten);
+        for (int i = first; i < std::min(count, first + perLine); ++i) {
+            const TZwischenzeit& zeit = zeiten[i];
+            const int spalte = i - first + 1;
+            posten.WriteFeld(i == count - 1 ? MLText("Ziel")
+                                            : QString("%1(%2)").arg(i + 1).arg(zeit.CodeNr),
+                             Feld::CodeNr, spalte);
+            laufzeiten.WriteFeld(LaufzeitText(zeit, format), Feld::Stempel, spalte);
+            const QString mark = zeit.Teilzeit.Pl == 1 ? QString(RptMark::Bold) : QString();
+            teilzeiten.WriteFeld(mark + zeit.Teilzeit.ZeitText(format), Feld::Stempel, spalte);
+            teilzeiten.WriteFeld(mark + InKlammern(zeit.Teilzeit.PlatzText()), Feld::StempelPlatz,
+                                 spalte);
+        }
+        for (TReportFelder* zeile : {&posten, &laufzeiten, &teilzeiten}) {
+            zeile->WriteList(TReportZeile::Fortsetzung);
+        }
+    }
+}
+
+// --- The press ---
+
+// Into lines that fit the column.
+static QStringList FoldText(const QString& text, const TZNReportWriter& report,
+                            const TRptLabel& column) {
+    constexpr double Usable = 0.94; // letters are a little wider on some printers
+    const QFontMetricsF font(report.GetScreenFont(column.Font.value_or(report.DefaultFont)));
+    const double width = (column.rgBreite - report.ColW) * Usable;
+    QStringList lines;
+    for (const QString& word : text.split(' ', Qt::SkipEmptyParts)) {
+        if (lines.isEmpty() || font.horizontalAdvance(lines.last() + ' ' + word) > width) {
+            lines += word;
+        } else {
+            lines.last() += ' ' + word;
+        }
+    }
+    return lines;
+}
+
+// H21   3. OLG Altdorf 1 1:35:00 (Anna Meier, Urs Huber)
+void TErgListForm::WritePresse(const TErgStaffel& staffel) {
+    QStringList names;
+    for (const TErgLaeufer& laeufer : staffel.Laeufer) {
+        if (HasLaeufer() && !laeufer.IsXtra()) names += laeufer.Name;
+    }
+    const QString text =
+        QString("%1. %2 %3 %4")
+            .arg(staffel.Gesamt().PlatzText(), staffel.Name,
+                 staffel.Gesamt().ZeitText(ZeitFormat()), InKlammern(names.join(", ")));
+    const TRptLabelListe& layout = ReportWriter.RptLabelListe[lyRecord];
+    const int column = layout.GetRptColumnIndex(Feld::Text);
+    const QStringList lines =
+        column < 0 ? QStringList{text} : FoldText(text, ReportWriter, layout[column]);
+    for (int i = 0; i < lines.size(); ++i) {
+        TReportFelder zeile(ReportWriter, lyRecord);
+        if (i == 0) WriteStaffelFelder(zeile, staffel);
+        zeile.WriteFeld(lines[i], Feld::Text);
+        zeile.WriteList(i == 0 ? staffel.IdNr : TReportZeile::Fortsetzung);
+    }
+}
+
+// --- Labels ---
+
+void TErgListForm::DefineLabelFields() {
+    TQVRptErgBaseForm::DefineLabelFields();
+    DefineErgLabelFields(LabelLayout);
+}
+
+void TErgListForm::WriteLabelFields(int idNr) {
+    ILabelFields& label = *LabelPrintout;
+    const TListStyle style = Style();
+    label.WriteFeld(WKTitel, Feld::Wettkampf);
+    if (Liste.Inhalt == eiStrecken) {
+        const TErgStart start = Ergebnisse().FindLaeufer(idNr);
+        if (!start.Laeufer) return;
+        WriteStaffelFelder(label, *start.Staffel);
+        WriteLaeuferFelder(label, *start.Laeufer, style);
+        WriteLaeuferErgebnis(label, start, style);
+    } else if (const TErgStaffel* staffel = Ergebnisse().FindStaffel(idNr)) {
+        WriteStaffelFelder(label, *staffel);
+        WriteStaffelErgebnis(label, *staffel, style);
+        int index = 0;
+        for (const TErgLaeufer& laeufer : staffel->Laeufer) {
+            if (!laeufer.IsXtra()) WriteLaeuferFelder(label, laeufer, style, ++index);
+        }
+    }
+}

@@ -1,0 +1,109 @@
+// The base of all result lists: their tables and options, and the automatic report, which
+// refreshes the list at an interval and prints, publishes or exports it.
+//
+// The lists of the menu "Ergebnisse" derive from TErgListForm. A window that hides a group or an
+// option in its constructor neither reads nor writes its settings.
+#pragma once
+
+#include "chips/card/ChipSatz.h"
+#include "data/export/QVExport.h"
+#include "framework/controls/ZNButtons.h"
+#include "framework/controls/edits/ZNWKZeitEdit.h"
+#include "reports/window/ListForm.h"
+#include "results/rules/ChipZeiten.h"
+
+class TQVRptErgBaseForm : public TListForm {
+public:
+    TZNGroupbox* gb_Staffeln;
+    TZNCheckbox* fld_MitNamen;
+    // As the competition says, unless the user has chosen otherwise in this list.
+    TZNCheckbox* fld_NotstartAmEnde;
+
+    TZNGroupbox* gb_Automatik;
+    TZNWKZeitEdit* fld_AutoIntervall;
+    TZNGroupbox* gb_AutoAktionen;
+    TZNCheckbox* fld_AutoPrint;
+    TZNCheckbox* fld_AutoPDF;
+    TZNCheckbox* fld_AutoLabels;
+    TZNCheckbox* fld_AutoPDFLabel;
+    TZNCheckbox* fld_AutoPublish;
+    TZNCheckbox* fld_AutoExport;
+    TZNCheckbox* fld_AutoScroll;
+    TZNButton* btn_AutoStart;
+    TZNButton* btn_AutoStop;
+
+    QDateTime ErgAutoZeit; // of the next automatic round
+
+protected:
+    // The code is the report id; labels have it too unless Describe says otherwise.
+    TQVRptErgBaseForm(QWidget* owner, const char* name, int reportCode);
+
+    const int ReportCode;
+    TKarteiTable& KatDB = Table(Kat::Table);
+    TKarteiTable& TeilnDB = Table(Teiln::Table);
+    TKarteiTable& TeilnStDB = Table(TeilnSt::Table);
+    TKarteiTable& ClubDB = Table(Club::Table);
+    TKarteiTable& BahnenDB = Table(Bahnen::Table);
+    TKarteiTable& BahnTeilDB = Table(BahnTeil::Table, BahnTeil::ByTbNrVar);
+    TQVExportDBs ExportDBs();
+    TWKZeitFormat ZeitFormat() const { return fld_ZeitFormat->WKZeitFormat(); }
+
+    // --- Of the last build ---
+
+    QString ZeitStr;                      // when it began
+    int AnzRptKat = 0;                    // groups that were written
+    int LastAnzinW = 0, LAstAnzInKat = 0; // the two counts in the last header
+
+    // --- For lists with a column for each control: see ChipZeiten.h ---
+
+    TMemTable ChipZeitenMemDB{"ChipZeitenMem", ChipZeitenFields()};
+    TMemTable ChipTeilZeitenMemDB{"ChipTeilZeitenMem", ChipZeitenFields()};
+    TChipSatz ChipTeilnRpt;
+    void RechneChipPlaetze(int spalte); // in ChipZeitenMemDB
+
+    // The runner that TeilnStDB stands on, of the team that TeilnDB stands on, with bib, class and
+    // free fields of the team. KatDB goes to the class. A place below 1 stays empty.
+    void WriteTeilnStColumns(ILabelFields& zeile, int platz, int diff = Zeit::Keine);
+
+    virtual void SetErgListTitel();
+
+    // --- The automatic report: QVRptErgBaseAuto.cpp ---
+
+    virtual void btn_AutoStartClick(); // the first round runs at once
+    virtual void btn_AutoStopClick();
+    // One round; it plans the next. It shows no box but the dialog of each output, once, and tells
+    // in the status line what went wrong.
+    virtual void DoAutoReport();
+    void StartAutoReport(); // without questions and without a round
+    void PlanAutoReport(const QString& error = {});
+    TOutcome RefreshInPlace(); // unattended; the list stays scrolled as it is
+
+    QTimer ErgAutoTimer; // looks at ErgAutoZeit, while the window isn't busy
+    QTimer AutoScrollTimer;
+    int DefaultIntervall = 5 * Zeit::Minute;
+    bool DefaultScroll = false;
+
+    // --- Hooks of the base ---
+
+    void ReadSettings() override;
+    void WriteSettings() override;
+    void AfterReadConfig() override;
+    void CreateObjects() override;
+    void BeforeClose() override;
+    void SetListTitel() override;
+    void BeforeWrite() override;
+
+private:
+    struct TAutoAktion;
+    static const std::vector<TAutoAktion>& AutoAktionen();
+    void BuildAutomatik();
+    void ReadAutoSettings(const IniFile& ini);
+    void WriteAutoSettings(IniFile& ini) const;
+    void ShowAutoState();
+    QString RunAutoAktionen(); // returns the first error
+    void ErgAutoTimerTick();
+    void AutoScrollTimerTick();
+
+    bool notstartOfWK_ = false; // when the window was opened
+    int scrollPause_ = 0;       // ticks that the list still rests
+};

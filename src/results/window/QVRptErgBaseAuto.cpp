@@ -1,0 +1,223 @@
+// The automatic report of result lists.
+#include "framework/controls/AddControls.h"
+#include "framework/controls/forms/ZNMessageDlg.h"
+#include "platform/IniFile.h"
+#include "results/window/QVRptErgBase.h"
+
+#include <QScopeGuard>
+#include <QScrollBar>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr auto Section = "Automatic";
+constexpr int ShortIntervall = 10 * Zeit::Sekunde;
+constexpr auto LockWait = 500ms;
+constexpr auto ScrollTick = 40ms;
+constexpr int ScrollPause = 4s / ScrollTick; // at both ends of the list
+constexpr int TicksPerLine = 16;
+
+} // namespace
+
+struct TQVRptErgBaseForm::TAutoAktion {
+    TZNCheckbox* TQVRptErgBaseForm::*Box;
+    const char* Name;
+    const char* Caption;
+    const char* Key;
+    void (TQVRptErgBaseForm::*Run)();
+    bool TQVRptErgBaseForm::*ShowDialog;
+    bool TQVRptErgBaseForm::*LastOK;
+};
+
+const std::vector<TQVRptErgBaseForm::TAutoAktion>& TQVRptErgBaseForm::AutoAktionen() {
+    using F = TQVRptErgBaseForm;
+    static const std::vector<TAutoAktion> aktionen{
+        {&F::fld_AutoPrint, "fld_AutoPrint", "Drucken", "Print", &F::DoPrint, &F::ShowPrintDialog,
+         &F::LAstDruckerOK},
+        {&F::fld_AutoPDF, "fld_AutoPDF", "PDF", "PDF", &F::DoPdf, &F::ShowPdfDialog, &F::LAstPdfOK},
+        {&F::fld_AutoLabels, "fld_AutoLabels", "Etiketten", "Labels", &F::DoLabels,
+         &F::ShowLabelPrintDialog, &F::LAstLabelOK},
+        {&F::fld_AutoPDFLabel, "fld_AutoPDFLabel", "Etiketten PDF", "PDFLabel", &F::DoLabelsPdf,
+         &F::ShowLabelPdfDialog, &F::LAstLabelPdfOK},
+        {&F::fld_AutoPublish, "fld_AutoPublish", "Publizieren", "Publish", &F::DoPublish,
+         &F::ShowPublishDialog, &F::LAstPublishOK},
+        {&F::fld_AutoExport, "fld_AutoExport", "Exportieren", "Export", &F::DoExport,
+         &F::ShowExportDialog, &F::LastExportOK},
+    };
+    return aktionen;
+}
+
+// --- Controls and settings ---
+
+void TQVRptErgBaseForm::BuildAutomatik() {
+    gb_Automatik = AddGroup(tbReportLeft, "gb_Automatik", "Automatischer Bericht");
+    fld_AutoIntervall =
+        AddLabeled<TZNWKZeitEdit>(gb_Automatik, "fld_AutoIntervall", "Intervall [SS:MM:ss]");
+    fld_AutoIntervall->SetWKNullzeit(0);
+    gb_AutoAktionen = AddGroup(gb_Automatik, "gb_AutoAktionen", "Aktionen");
+    for (const TAutoAktion& aktion : AutoAktionen()) {
+        this->*aktion.Box = AddCheckbox(gb_AutoAktionen, aktion.Name, aktion.Caption);
+    }
+    fld_AutoScroll = AddCheckbox(gb_Automatik, "fld_AutoScroll", "Automatisch rollen");
+    auto* buttons = new QHBoxLayout;
+    gb_Automatik->Items->addLayout(buttons);
+    btn_AutoStart = AddPushButton(buttons, "btn_AutoStart", "Starten", "Automatik starten",
+                                  [this] { btn_AutoStartClick(); });
+    btn_AutoStop = AddPushButton(buttons, "btn_AutoStop", "Stoppen", "Automatik beenden",
+                                 [this] { btn_AutoStopClick(); });
+    ShowAutoState();
+
+    ErgAutoTimer.setInterval(1s);
+    AutoScrollTimer.setInterval(ScrollTick);
+    Connect(&ErgAutoTimer, &QTimer::timeout, this, [this] { ErgAutoTimerTick(); });
+    Connect(&AutoScrollTimer, &QTimer::timeout, this, [this] { AutoScrollTimerTick(); });
+}
+
+void TQVRptErgBaseForm::ReadAutoSettings(const IniFile& ini) {
+    if (gb_Automatik->isHidden()) return;
+    fld_AutoIntervall->SetWert(ini.ReadInteger(Section, "Interval", DefaultIntervall));
+    fld_AutoScroll->setChecked(ini.ReadBool(Section, "Scroll", DefaultScroll));
+    if (gb_AutoAktionen->isHidden()) return;
+    for (const TAutoAktion& aktion : AutoAktionen()) {
+        TZNCheckbox* const box = this->*aktion.Box;
+        box->setChecked(box->isEnabledTo(gb_AutoAktionen) &&
+                        ini.ReadBool(Section, aktion.Key, false));
+    }
+}
+
+void TQVRptErgBaseForm::WriteAutoSettings(IniFile& ini) const {
+    if (gb_Automatik->isHidden()) return;
+    ini.WriteInteger(Section, "Interval", fld_AutoIntervall->Wert());
+    ini.WriteBool(Section, "Scroll", fld_AutoScroll->isChecked());
+    if (gb_AutoAktionen->isHidden()) return;
+    for (const TAutoAktion& aktion : AutoAktionen()) {
+        ini.WriteBool(Section, aktion.Key, (this->*aktion.Box)->isChecked());
+    }
+}
+
+void TQVRptErgBaseForm::ShowAutoState() {
+    btn_AutoStart->setEnabled(!IsAutoReport);
+    btn_AutoStop->setEnabled(IsAutoReport);
+    fld_AutoIntervall->setEnabled(!IsAutoReport);
+    // An action that came later would open its dialog when nobody is there.
+    gb_AutoAktionen->setEnabled(!IsAutoReport);
+}
+
+// --- Start and stop ---
+
+void TQVRptErgBaseForm::btn_AutoStartClick() {
+    CheckControls();
+    const int intervall = fld_AutoIntervall->Wert();
+    if (intervall <= 0 || intervall > Zeit::Max) {
+        ShowFehler(this, "Bitte geben Sie ein Intervall fuer die Automatik ein!");
+        return;
+    }
+    if (intervall < ShortIntervall &&
+        !FrageIstOK(this, FormCaption,
+                    "Das Intervall ist kuerzer als 10 Sekunden.\\\\nBitte bestaetigen!")) {
+        return;
+    }
+    StartAutoReport();
+    DoAutoReport();
+}
+
+void TQVRptErgBaseForm::StartAutoReport() {
+    IsAutoReport = true;
+    scrollPause_ = ScrollPause;
+    ShowAutoState();
+    ReportStatusLine->show();
+    stf_Geaendert->hide();
+    sep_Geaendert->hide();
+}
+
+void TQVRptErgBaseForm::btn_AutoStopClick() {
+    ErgAutoTimer.stop();
+    AutoScrollTimer.stop();
+    IsAutoReport = false;
+    for (const TAutoAktion& aktion : AutoAktionen()) this->*aktion.ShowDialog = true;
+    ShowAutoState();
+    ShowStatusHint({});
+}
+
+void TQVRptErgBaseForm::BeforeClose() {
+    btn_AutoStopClick();
+}
+
+// --- Rounds ---
+
+void TQVRptErgBaseForm::ErgAutoTimerTick() {
+    const QDateTime now = QDateTime::currentDateTime();
+    // Further away than an interval: the clock was put back, as it is for the stations' sake.
+    const bool isDue =
+        now >= ErgAutoZeit || now.msecsTo(ErgAutoZeit) > qint64(fld_AutoIntervall->Wert()) * 10;
+    // A dialog of this window may be changing the layout.
+    const QWidget* const modal = QApplication::activeModalWidget();
+    const bool isBusy = !mnReportMenue->isEnabled() || (modal && modal->parentWidget() == this);
+    if (isDue && !isBusy && !Closing) DoAutoReport();
+}
+
+void TQVRptErgBaseForm::DoAutoReport() {
+    if (!IsAutoReport) return;
+    ErgAutoTimer.stop();
+    QString error;
+    const auto plan = qScopeGuard([&] { Guarded([&] { PlanAutoReport(error); }); });
+    // A list that isn't complete goes nowhere.
+    const TOutcome refreshed = RefreshInPlace();
+    if (refreshed) {
+        error = RunAutoAktionen();
+    } else if (error = refreshed.Error; error.isEmpty()) {
+        error = MLText("Bericht konnte nicht vollstaendig erzeugt werden");
+    }
+}
+
+TOutcome TQVRptErgBaseForm::RefreshInPlace() {
+    QScrollBar& bar = ReportGrid->VerticalScrollBar();
+    const int position = bar.value();
+    const TOutcome outcome = RefreshUnattended(LockWait);
+    bar.setValue(position);
+    return outcome;
+}
+
+QString TQVRptErgBaseForm::RunAutoAktionen() {
+    QString error;
+    for (const TAutoAktion& aktion : AutoAktionen()) {
+        TZNCheckbox* const box = this->*aktion.Box;
+        if (!box->isChecked()) continue;
+        const bool isAsking = this->*aktion.ShowDialog;
+        const TOutcome outcome = RunUnattended(LockWait, [&] {
+            EnableControls(false);
+            const auto enable = qScopeGuard([this] { EnableControls(true); });
+            (this->*aktion.Run)();
+        });
+        if (error.isEmpty()) error = outcome.Error;
+        // Who has cancelled the dialog doesn't want the output in the next round either.
+        if (isAsking && !(this->*aktion.LastOK) && outcome.Error.isEmpty()) box->setChecked(false);
+    }
+    return error;
+}
+
+void TQVRptErgBaseForm::PlanAutoReport(const QString& error) {
+    if (!IsAutoReport) return;
+    ErgAutoZeit = QDateTime::currentDateTime().addMSecs(qint64(fld_AutoIntervall->Wert()) * 10);
+    const QString next = MLText("Naechste automatische Aktualisierung") + ": " +
+                         TWKZeit().Init(ErgAutoZeit.time(), SSMMSS, 0).RptText();
+    ShowStatusHint(error.isEmpty() ? next : "*** " + error + "  -  " + next);
+    ErgAutoTimer.start();
+    AutoScrollTimer.start();
+}
+
+// Down to the end, a rest, and from the top again.
+void TQVRptErgBaseForm::AutoScrollTimerTick() {
+    if (!fld_AutoScroll->isChecked()) return;
+    QScrollBar& bar = ReportGrid->VerticalScrollBar();
+    if (scrollPause_ > 0) {
+        --scrollPause_;
+    } else if (bar.value() >= bar.maximum()) {
+        bar.setValue(0);
+        scrollPause_ = ScrollPause;
+    } else {
+        bar.setValue(bar.value() + std::max(1, bar.singleStep() / TicksPerLine));
+        if (bar.value() >= bar.maximum()) scrollPause_ = ScrollPause;
+    }
+}

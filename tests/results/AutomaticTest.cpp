@@ -1,0 +1,129 @@
+#include "engine/session/LockManager.h"
+#include "results/ResultLists.h"
+#include "results/lists/QVRptErgLiveKategorien.h"
+#include "support/engine/DiskLimit.h"
+
+#include <QScrollBar>
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+class Automatic : public ResultsOfRace {
+protected:
+    static bool WaitUntil(const std::function<bool()>& isSo) {
+        for (const QDeadlineTimer deadline(60000); !isSo() && !deadline.hasExpired();) {
+            QCoreApplication::processEvents(QEventLoop::AllEvents, 20);
+            QThread::msleep(5);
+        }
+        return isSo();
+    }
+    void NextRound() const {
+        const QDateTime planned = list->ErgAutoZeit;
+        ASSERT_TRUE(WaitUntil([&] { return list->ErgAutoZeit != planned; }));
+    }
+    void TypeIntervall(const QString& text) const {
+        ClickAt(list->fld_AutoIntervall, {5, 5});
+        Press(list->fld_AutoIntervall, "Ctrl+A", "Backspace");
+        if (!text.isEmpty()) Press(list->fld_AutoIntervall, text);
+    }
+    // Exporting every second; the export's dialog is left with that button.
+    void Start(const char* button) {
+        list = Open(ErgCode::Kat);
+        list->ReportWriter.CSVFilename = Out / "Erg.csv";
+        TypeIntervall("0:00:01");
+        Click(list->fld_AutoExport);
+        AnswerNextBox("Enter");
+        InNextDialog([=](TZNForm* dialog) { Click(dialog->findChild<QWidget*>(button)); });
+        Click(list->btn_AutoStart);
+        EXPECT_EQ(ShownBoxes().size(), 2);
+    }
+    std::string Status() const { return list->stf_Hint->Caption().toStdString(); }
+
+    TQVRptErgKategorienForm* list = nullptr;
+};
+
+TEST_F(Automatic, GoesOnAfterAFullDisk) {
+    Start("btn_OK");
+    const QByteArray first = Out.Bytes("Erg.csv");
+    WK.Set("TeilnSt", Runner("Cham1"), {{"Name", "Ersatz"}});
+    {
+        const TDiskLimit full(1000);
+        NextRound();
+    }
+    EXPECT_THAT(Status(), HasSubstr("Erg.csv"));
+    EXPECT_EQ(Out.Bytes("Erg.csv"), first);
+
+    NextRound();
+    EXPECT_THAT(Status(), testing::StartsWith("Naechste automatische Aktualisierung: "));
+    EXPECT_TRUE(Out.Bytes("Erg.csv").contains("Ersatz"));
+    EXPECT_THAT(ShownBoxes(), ElementsAre());
+
+    Click(list->btn_AutoStop);
+    EXPECT_FALSE(list->IsAutoReport);
+    Export(TExportTyp::CSV); // asks again
+    EXPECT_EQ(ShownBoxes().size(), 1);
+    Close();
+    list = Open(ErgCode::Kat);
+    EXPECT_EQ(list->fld_AutoIntervall->Wert(), Zeit::Sekunde);
+    EXPECT_TRUE(list->fld_AutoExport->isChecked());
+}
+
+TEST_F(Automatic, RoundThatCannotReadWritesNothing) {
+    Start("btn_OK");
+    QFile::remove(Out / "Erg.csv");
+    kartei::TKarteiDatabaseLockManager otherPC{GetDefaultEngine().Handle(),
+                                               WK.Verz().toStdString() + '/', false, ""};
+    otherPC.TransWriteLockDatabase();
+    NextRound();
+    otherPC.TransWriteUnlockDatabase();
+    EXPECT_THAT(Status(), HasSubstr("Zugriffskonflikt"));
+    EXPECT_EQ(Out.Names(), "");
+    NextRound();
+    EXPECT_EQ(Out.Names(), "Erg.csv");
+    Close(); // while it runs
+}
+
+TEST_F(Automatic, CancelledOutputStaysOff) {
+    Start("btn_Cancel");
+    NextRound();
+    EXPECT_EQ(Out.Names(), "");
+    EXPECT_FALSE(list->fld_AutoExport->isChecked());
+}
+
+TEST_F(Automatic, NeedsAnInterval) {
+    list = Open(ErgCode::Kat);
+    for (const auto& [typed, question] :
+         {std::pair("", "Bitte geben Sie"), {"0:00:09", "kuerzer"}}) {
+        TypeIntervall(typed);
+        AnswerNextBox("Esc");
+        Click(list->btn_AutoStart);
+        EXPECT_THAT(ShownBoxes().join(' ').toStdString(), HasSubstr(question));
+        EXPECT_FALSE(list->IsAutoReport);
+    }
+}
+
+TEST_F(Automatic, LiveWindowScrollsOnThroughARefresh) {
+    list = Open<TQVRptErgLiveKategorienForm>(ErgCode::Live);
+    const QScrollBar& bar = list->ReportGrid->VerticalScrollBar();
+    ASSERT_TRUE(WaitUntil([&] { return bar.value() > 10; }));
+    WK.Set("TeilnSt", Runner("Cham1"), {{"Name", "Ersatz"}});
+    list->ErgAutoZeit = QDateTime::currentDateTime();
+    NextRound();
+    EXPECT_THAT(Lines(2)[0].toStdString(), HasSubstr("Ersatz"));
+    EXPECT_GT(bar.value(), 10);
+}
+
+TEST_F(Automatic, EachLiveWindowComesBackAsItWas) {
+    struct : TSampleMainForm {
+        void HandleMessage(TZNMessage& message) override {
+            if (message.As<TLiveErgGoneMsg>()) Calls += "gone";
+        }
+    } main;
+    auto* first = Open<TQVRptErgLiveKategorienForm>(ErgCode::Live);
+    Click(Open<TQVRptErgLiveKategorienForm>(ErgCode::Live)->fld_MitNamen);
+    first->Close();
+    Close();
+    EXPECT_TRUE(WaitUntil([&] { return main.Calls.size() == 2; }));
+    EXPECT_TRUE(Open<TQVRptErgLiveKategorienForm>(ErgCode::Live)->fld_MitNamen->isChecked());
+    EXPECT_FALSE(Open<TQVRptErgLiveKategorienForm>(ErgCode::Live)->fld_MitNamen->isChecked());
+}

@@ -1,0 +1,97 @@
+#include "results/ResultLists.h"
+#include "results/lists/QVRptErgBahnen.h"
+#include "results/lists/QVRptErgClubs.h"
+
+#include <QProcess>
+#include <QStandardPaths>
+
+using testing::ElementsAre;
+
+class ResultExport : public ResultsOfRace {
+protected:
+    // What the file's validator has to say against it.
+    std::string Faults(const QString& option, const QString& schema) const {
+        QProcess lint;
+        lint.start("xmllint", {"--noout", "--nonet", option, schema, window->LastExportDateiName});
+        lint.waitForFinished(-1);
+        return lint.exitCode() == 0 ? "" : lint.readAllStandardError().toStdString();
+    }
+    // Of the line that has this text, by the heads of the columns.
+    static QString Columns(const QString& csv, const QString& text, const QStringList& heads) {
+        const QStringList lines = csv.split("\r\n");
+        const QStringList line = ReadColumns(lines.filter(text).value(0));
+        QStringList values;
+        for (const QString& head : heads) values += line.value(ReadColumns(lines[0]).indexOf(head));
+        return values.join('|');
+    }
+};
+
+TEST_F(ResultExport, IOF3IsAsStored) {
+    Open(ErgCode::Kat);
+    const QString xml = Export(TExportTyp::XML3).remove('\r');
+    EXPECT_FALSE(xml.contains("$$$") || xml.contains("%%%"));
+    // An element that holds others begins a line; the head tells when it was made.
+    QString compact = xml.mid(xml.indexOf("<ClassResult>")).remove('\n');
+    compact.replace(QRegularExpression("<(ClassResult|TeamResult|TeamMemberResult)>"), "\n<\\1>");
+    ExpectStored("classes.xml", compact.mid(1) + '\n');
+}
+
+TEST_F(ResultExport, FilesAreValidInTheMiddleOfTheRace) {
+    const QString iof = qEnvironmentVariable("QV_OUTSIDE") + "/iof/";
+    if (!QFile::exists(iof) || QStandardPaths::findExecutable("xmllint").isEmpty()) {
+        GTEST_SKIP() << "needs the schemas in QV_OUTSIDE, and xmllint";
+    }
+    const auto check = [&](TBaseReportForm* list) {
+        SCOPED_TRACE(list->ReportWriter.ReportId);
+        Export(TExportTyp::XML3);
+        EXPECT_EQ(Faults("--schema", iof + "3.0/IOF.xsd"), "");
+        if (!list->ReportWriter.AllowXML) return;
+        // The order of a leg's runners is our own addition to that standard.
+        const QString xml = Export(TExportTyp::XML).remove(QRegularExpression("<TeamOrder>.*"));
+        ReplaceFile(list->LastExportDateiName, xml.toUtf8());
+        EXPECT_EQ(Faults("--dtdvalid", iof + "2.0.3/IOFdata.dtd"), "");
+    };
+    check(Open(ErgCode::Kat));
+    check(Open(ErgCode::KatStrecken));
+    check(Open<TQVRptErgBahnenForm>(ErgCode::Bahnen));
+    check(Open<TQVRptErgClubsForm>(ErgCode::Clubs));
+}
+
+TEST_F(ResultExport, ClubsAreExportedByClass) {
+    const auto classes = [&] {
+        const QString xml = Export(TExportTyp::XML3);
+        return xml.mid(xml.indexOf("<ClassResult>"));
+    };
+    Open(ErgCode::Kat);
+    const QString ofClassList = classes();
+    Open<TQVRptErgClubsForm>(ErgCode::Clubs);
+    EXPECT_EQ(classes(), ofClassList);
+}
+
+TEST_F(ResultExport, IOF2HasThePlacesOfTheMoment) {
+    Open(ErgCode::Kat);
+    WK.Set("Teiln", Team("Cham"), {{"NCKen3", 4}});
+    const QString xml = Export(TExportTyp::XML);
+    const qsizetype begin = xml.indexOf("<ClassResult>");
+    const QStringList elements = ReadXML(xml.mid(begin, xml.indexOf("</ResultList>") - begin));
+    EXPECT_THAT(elements.filter(QRegularExpression("^(TeamName|ResultPosition)")).mid(0, 6),
+                ElementsAre("TeamName OLG Uri Cham", "TeamName OLG Uri Altdorf", "ResultPosition 1",
+                            "TeamName Linz & Co Bern", "ResultPosition 1",
+                            "TeamName Linz & Co Frick"));
+}
+
+TEST_F(ResultExport, CSVColumnsStandUnderTheirHeads) {
+    Open(ErgCode::Kat);
+    EXPECT_EQ(Columns(Export(TExportTyp::CSV), "Altdorf1",
+                      {"Stnr", "Zeit", "Pl_Place", "Nachname3", "Zeit3", "Platz"}),
+              "1|1:35:00|2|Gast|27:00|2");
+    Open(ErgCode::KatSplit);
+    EXPECT_EQ(
+        Columns(Export(TExportTyp::CSV), "Davos2",
+                {"Wertung", "Staffel", "Platz", "Stempel1", "Posten2", "Stempel2", "Posten4"}),
+        "3|Linz & Co Davos||6:00|32|-----|");
+    Open(ErgCode::KatStrecken);
+    EXPECT_EQ(
+        Columns(Export(TExportTyp::CSV), "Frick2", {"Zeit", "Platz", "Gesamtzeit", "Gesamtplatz"}),
+        "30:00|3|1:02:00|3");
+}
