@@ -1,0 +1,148 @@
+#include "finish/manual/XtraChoice.h"
+
+#include "base/Abort.h"
+#include "data/export/QVExport.h"
+#include "data/rules/QVZeiten.h"
+#include "data/rules/TableChanges.h"
+#include "data/rules/XtraLNr.h"
+#include "data/schema/FieldNames.h"
+#include "framework/controls/AddControls.h"
+#include "framework/controls/forms/ZNMessageDlg.h"
+#include "framework/grid/GridLayout.h"
+#include "platform/IniFile.h"
+#include "platform/System.h"
+
+static const QString HeightKey = "SelectHeight";
+static constexpr int SaveImage = 3;
+
+TXtraChoice::TXtraChoice(TBaseReportForm& form) : form_(form) {
+    form.spAuswahl->SetCaption("Xtra-Strecke: Bitte den richtigen Laeufer auswaehlen!");
+    form.spAuswahl->SetShowSlideButton(false);
+    form.AuswahlMenu->hide();
+    form.ReportAuswahlGrid->hide();
+
+    auto* const row = new QHBoxLayout;
+    form.spAuswahl->Items->addLayout(row, 1);
+    TeilnAuswGrid = AddControl<TZNGrid>(row, "TeilnAuswGrid");
+    tvTeilnAusw = TeilnAuswGrid->AddView("tvTeilnAusw");
+    TeilnAuswGrid->AddLevel("TeilnAuswLevel", {}, tvTeilnAusw);
+    form.spAuswahl->setFocusProxy(tvTeilnAusw);
+    btn_SaveXtra = AddMenuItem(row, "btn_SaveXtra", {}, "Speichern <Enter>",
+                               {ImageModul().imlWorkButtons, SaveImage}, [this] { OnChosen(); });
+    row->setStretchFactor(TeilnAuswGrid, 1);
+    row->setAlignment(btn_SaveXtra, Qt::AlignTop);
+
+    TZNGridView& view = *tvTeilnAusw;
+    view.Options.Editing = view.Options.CellSelect = view.Options.ColumnFiltering = false;
+    // In the order of OnlyRunner's values.
+    view.AddColumns({
+        {TeilnSt::IdNr, "Eingabereihenfolge", 110, cvHidden, ftInteger},
+        {Teiln::StartNr, "Startnr", 65, cvShown, ftInteger},
+        {TeilnSt::LNr, "QV_Strecke", 70, cvShown, ftInteger},
+        {TeilnSt::Name, "Nachname", 130, cvShown, ftString},
+        {TeilnSt::Vorname, "", 110, cvShown, ftString},
+        {TeilnSt::ChipNr, "Chipnr", 80, cvShown, ftInteger},
+        {"Club", "Staffel", 150, cvShown, ftString},
+        {Kat::KatKurz, "Kategorie", 80, cvShown, ftString},
+    });
+    view.Column(TeilnSt::LNr).OnGetDisplayText = [&view](TGridRecord runner, QString& text) {
+        text = LegText(view.Value(runner, TeilnSt::LNr).toInt());
+    };
+    view.OnCellDblClick = [this](const TGridHit&) { OnChosen(); };
+    view.OnKeyDown = [this](QKeyEvent* e, bool& handled) {
+        handled = e->key() == Qt::Key_Return || e->key() == Qt::Key_Enter;
+        if (handled && !e->isAutoRepeat()) OnChosen(); // a key that is held picks nobody
+    };
+
+    form.miOptimizeAuswahlGrid->OnClick = [&view] { view.ApplyBestFit(); };
+    form.miRestoreAuswahlGrid->OnClick = [this, &view] {
+        RestoreGridView(view, IniFile(form_.GetReportIniDateiName()),
+                        view.Name() + OrgLayoutSuffix);
+    };
+}
+
+// --- The panel ---
+
+bool TXtraChoice::IsShown() const {
+    return !form_.spAuswahl->isHidden();
+}
+
+void TXtraChoice::Hide() {
+    form_.spAuswahl->hide();
+}
+
+void TXtraChoice::Show() {
+    form_.spAuswahl->show();
+    form_.spAuswahl->SetIsOpen(true);
+    if (tvTeilnAusw->RowCount() > 0) tvTeilnAusw->FocusRow(0);
+    tvTeilnAusw->setFocus();
+    SystemBeep(Beep::Information);
+}
+
+void TXtraChoice::StoreOrgLayout() {
+    StoreOrgGridLayout(*TeilnAuswGrid, form_.GetReportIniDateiName());
+}
+
+void TXtraChoice::ReadLayout() {
+    form_.miAuswahlGridLayout->show();
+    const IniFile ini(form_.GetReportIniDateiName());
+    RestoreGridView(*tvTeilnAusw, ini, tvTeilnAusw->Name());
+    const int height = ini.ReadInteger(form_.objectName(), HeightKey, 0);
+    if (height > 0) form_.spAuswahl->SetOpenedSize(height);
+}
+
+void TXtraChoice::SaveLayout() {
+    IniFile ini(form_.GetReportIniDateiName());
+    StoreGridView(*tvTeilnAusw, ini, tvTeilnAusw->Name());
+    ini.WriteInteger(form_.objectName(), HeightKey, form_.spAuswahl->OpenedSize());
+    ini.Save();
+}
+
+// --- The two passes ---
+
+void TXtraChoice::LocateRunner(TDataSet& teilnDB, TKarteiTable& teilnStDB, TDataSet& katDB,
+                               TDataSet& clubDB, int leg) {
+    const int team = teilnDB.FieldByName(Teiln::IdNr).AsInteger();
+    bool isFound = false;
+    if (katDB.FieldByName(Kat::Xtra(leg)).AsBoolean()) {
+        const bool isSecondPass = IsShown() && shownFor_ == std::pair(team, leg);
+        shownFor_ = {team, leg};
+        const QVariant idNr =
+            isSecondPass ? ChosenRunner() : OnlyRunner(teilnDB, teilnStDB, katDB, clubDB, leg);
+        isFound = !idNr.isNull() && teilnStDB.Locate(TeilnSt::IdNr, idNr);
+    } else {
+        isFound = teilnStDB.Locate(Keys(TeilnSt::StIdNr, TeilnSt::LNr), QVariantList{team, leg});
+    }
+    if (isFound) return;
+    SystemBeep();
+    ShowDBFehler(&form_, "Datenbank inkonsistent", TeilnSt::Table);
+    Abort();
+}
+
+QVariant TXtraChoice::ChosenRunner() {
+    if (tvTeilnAusw->SelectedCount() == 0) ShowFehlerAbort(&form_, "Kein Xtra-Laeufer ausgewaehlt");
+    return tvTeilnAusw->FocusedValue(TeilnSt::IdNr);
+}
+
+// Null when the leg has none. Shows several, and aborts.
+QVariant TXtraChoice::OnlyRunner(TDataSet& teilnDB, const TKarteiTable& teilnStDB, TDataSet& katDB,
+                                 TDataSet& clubDB, int leg) {
+    TOwnTable runners(teilnStDB);
+    runners.SetIndexName(TeilnSt::ByStLNr);
+    const auto value = [&](const char* field) { return runners.FieldByName(field).Value(); };
+    tvTeilnAusw->ClearRecords();
+    const int team = teilnDB.FieldByName(Teiln::IdNr).AsInteger();
+    ForEachTeilnSt(team, runners, [&](const TTeilnStZeile& runner) {
+        if (SplitLNr(runner.LNr).Leg != leg) return;
+        tvTeilnAusw->AddRecord({runner.IdNr, teilnDB.FieldByName(Teiln::StartNr).Value(),
+                                runner.LNrSort, value(TeilnSt::Name), value(TeilnSt::Vorname),
+                                value(TeilnSt::ChipNr), GetTeamBezText(teilnDB, clubDB),
+                                katDB.FieldByName(Kat::KatKurz).Value()});
+    });
+    if (tvTeilnAusw->RowCount() == 0) return {};
+    if (tvTeilnAusw->RowCount() == 1) {
+        return tvTeilnAusw->Value(tvTeilnAusw->RecordAt(0), TeilnSt::IdNr);
+    }
+    Show();
+    Abort();
+}

@@ -1,0 +1,71 @@
+// The tickets ("Schnellwertung") that a report window has yet to print: one label for each runner,
+// printed when the user asks, or by themselves as soon as they fill a sheet.
+//
+// It is a member of the window. It brings the group with the mode into the settings, has the mode
+// remembered, and takes the label item of the menu over. The window fills a ticket in its
+// WriteLabelFields (TicketFields.h), and calls:
+//
+//     TTicketQueue Tickets{*this, FormSettings};
+//     void AfterVisible() override { Tickets.Start(); }
+//     void DoLabels() override { Tickets.Print(); }
+//     void CloseQuery(bool& canClose) override { canClose = Tickets.AskClose(); }
+//     … Tickets.Add(runner); Tickets.PrintDue();   // after each result
+//
+// Each sheet is a job of its own, and its tickets leave the queue only when the printer has taken
+// it.
+#pragma once
+
+#include "reports/window/BaseReport.h"
+
+enum class TTicketMode { Keine, Warteschlange, Automatisch };
+
+class TTicketQueue {
+public:
+    TTicketQueue(TBaseReportForm& form, TBoundSettings& settings); // the window and its own
+    TTicketQueue(const TTicketQueue&) = delete;
+
+    TZNGroupbox* gb_Schnellwertung;
+    TZNCombobox* fld_SchnellwModus;
+    TEvent<> OnSetUp; // the user is done with mode, layout and dialog: the focus can go back
+
+    TTicketMode Mode() const;
+    int Count() const { return static_cast<int>(SchnellwListe.size()); }
+
+    void Start(); // the automatic mode asks for printer and sheet
+
+    // Of a runner by his IdNr, unless he has one waiting or the mode is without tickets. Prints
+    // nothing and lets no events through.
+    void Add(int idNr);
+
+    // The full sheets of the automatic mode; never raises. A failure is told in a box. After that
+    // it is tried again without one each time, and the outcome says whether it still fails.
+    TOutcome PrintDue();
+    TOutcome PrintDueUnattended(std::chrono::milliseconds lockWait); // never a box
+
+    // All of them, with the dialog the first time after a change of mode or layout. Tells what goes
+    // wrong, and never raises.
+    void Print();
+
+    // Offers to print those that wait. False when the user wants them and they weren't printed.
+    bool AskClose();
+
+private:
+    void AddSchnellwertung(int idNr);
+    void ShowCount();
+    void fld_SchnellwModusClick();
+    bool ConfirmSheet(const QString& button);
+    void SetupSchnellwAuto();
+    void SetSchnellwAutoText(bool isSetUp);
+    int SheetSize() const;
+    bool IsDue() const;
+    bool PrintSheets(bool onlyDue);
+    void PrintSheet();
+
+    TBaseReportForm& form_;
+    QList<int> SchnellwListe;
+    int AnzSchnellwAuto = 0; // so many are printed by themselves; 0: each at once
+    bool isStarted_ = false;
+    bool isPrinting_ = false;
+    bool isSheetTried_ = false; // fields that don't fit on it have been told
+    bool hasFailed_ = false;    // the last printing
+};
