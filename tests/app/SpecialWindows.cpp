@@ -26,6 +26,8 @@ static const TSpecialWindow SpecialWindows[]{
     {.Window = "TQVSpMonOnlineClientDazeForm",
      .Entry = "miSpMonOnlineClient",
      .Prepare = [](ProgramTest& program) { program.UseDaze(); }},
+    {.Window = "TQVStlErstellenKatForm",
+     .Boxes = {{"Einige Teilnehmer haben bereits Zielzeiten."}}},
     {.Window = "TQVZielZeitnahmePCUhrForm",
      .Prepare = WithoutPorts,
      .Boxes = {NoDevice, EndTiming}},

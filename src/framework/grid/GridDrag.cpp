@@ -124,11 +124,8 @@ void TGridDrag::Start() {
     state_ = Idle;
     const TGridDragPlace from = Place();
     if (!from.View || from.Hit.Row < 0 || from.Hit.Row != from.View->FocusedRow()) return;
-    const bool isByCell = from.View->Options.CellSelect && from.Hit.Part == TGridHit::Cell;
-    if (isByCell && from.Column && from.Column->Focusing &&
-        from.Column != from.View->FocusedColumn()) {
-        return;
-    }
+    const TZNGridColumn* const column = from.View->Options.CellSelect ? from.Hit.Column : nullptr;
+    if (column && column->Focusing && column != from.View->FocusedColumn()) return;
     source_ = from.View;
     state_ = Starting;
     QString text;
@@ -152,14 +149,7 @@ TGridDragPlace TGridDrag::Place() const {
     for (TZNGridView* view : views_) {
         if (!view || !view->isVisible() || !view->isEnabled()) continue;
         const QPoint inView = view->mapFromGlobal(mouse_);
-        if (!view->rect().contains(inView)) continue;
-        TGridDragPlace place{view, view->HitTest(inView)};
-        place.Column = place.Hit.Column;
-        if (place.Hit.Part == TGridHit::BelowRows && view->Options.Header) {
-            const int head = RowsOf(*view).viewport()->mapTo(view, QPoint(0, -1)).y();
-            place.Column = view->HitTest({inView.x(), head}).Column;
-        }
-        return place;
+        if (view->rect().contains(inView)) return {view, view->HitTest(inView)};
     }
     return {};
 }

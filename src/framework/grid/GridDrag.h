@@ -16,8 +16,6 @@
 struct TGridDragPlace {
     TZNGridView* View = nullptr; // null outside of the views
     TGridHit Hit;
-    // Also below the last row, where the hit has none.
-    TZNGridColumn* Column = nullptr;
 };
 
 class TGridDrag : public QObject {

@@ -70,7 +70,7 @@ TZNGridView* TBoardForm::TakeFirstLevel() {
 QHBoxLayout* TBoardForm::AddPanelRow() {
     auto* row = new QHBoxLayout;
     row->setSpacing(6);
-    row->addStretch();
+    row->addStretch(1);
     gb_Kat->Items->addLayout(row);
     return row;
 }
@@ -90,8 +90,11 @@ void TBoardForm::PlacePanelField(QHBoxLayout* row, TZNCustomEdit* edit, const QS
 TZNMenuItem* TBoardForm::AddWorkCommand(const char* name, const QString& caption,
                                         const QString& hint, int image,
                                         std::function<void()> click) {
-    return AddMenuItem(mnWorkMenue, name, caption, hint, {ImageModul().imlWorkStl, image},
-                       std::move(click));
+    TZNMenuItem* const item = AddMenuItem(mnWorkMenue, name, caption, hint,
+                                          {ImageModul().imlWorkStl, image}, std::move(click));
+    mnWorkMenue->Items->removeWidget(mpSuchen); // it stays the last one
+    mnWorkMenue->Items->addWidget(mpSuchen);
+    return item;
 }
 
 TZNMenuItem* TBoardForm::AddReportCommand(const char* name, const QString& caption,

@@ -39,7 +39,7 @@ void Shade(TZNCustomEdit* edit, bool isWrong) {
     if (isWrong) {
         edit->SetReadOnlyColor(Look::Error, 255);
     } else {
-        edit->SetReadOnlyOptions();
+        edit->SetReadOnlyOptionsWhite();
     }
 }
 

@@ -27,9 +27,9 @@ protected:
             text = Drag.Source()->FocusedValue("Name").toString();
             Told += "start";
         };
-        Drag.OnOver = [](const TGridDragPlace& at, bool& accept) { accept = at.Column; };
+        Drag.OnOver = [](const TGridDragPlace& at, bool& accept) { accept = at.Hit.Column; };
         Drag.OnDrop = [this](const TGridDragPlace& at) {
-            Told += QString("%1 %2").arg(at.Column->Name()).arg(at.Hit.Row);
+            Told += QString("%1 %2").arg(at.Hit.Column->Name()).arg(at.Hit.Row);
         };
         Drag.OnEnd = [this] { Told += "end"; };
     }
@@ -48,7 +48,7 @@ TEST_F(GridDrag, DropsInsideAViewAndOnAnother) {
     EXPECT_EQ(Taken(), "start, tvWorkGridDBKat 4, end");
     EXPECT_EQ(Focused(), 3);
 
-    DragAndDrop(Window, CellPlace(*View, 1), CellPlace(*Other, 0, 1) + QPoint(0, 100));
+    DragAndDrop(Window, CellPlace(*View, 1), CellPlace(*Other, 0, 1) - QPoint(0, 20)); // its head
     EXPECT_EQ(Taken(), "start, tvOtherB -1, end");
 
     const QPoint indicator(View->mapToGlobal(QPoint(5, 0)).x(), CellPlace(*View, 5).y());

@@ -178,8 +178,13 @@ TEST_F(DrawWindow, TeamsAreDraggedToOtherNumbers) {
     DragAndDrop(*window, CellPlace(view, 0), CellPlace(view, 4)); // outside of the range
     DragAndDrop(*window, CellPlace(view, 3), CellPlace(view, 0)); // nobody
     EXPECT_EQ(Numbers(D21), "1 2 3 9");
+    const auto ground = [this] {
+        return window->fld_StartNrL->grab().toImage().pixelColor(50, 10);
+    };
+    EXPECT_EQ(ground(), Look::Error);
     DragAndDrop(*window, CellPlace(view, 4), CellPlace(view, 3));
     EXPECT_EQ(Status(), "");
+    EXPECT_EQ(ground(), QColor(Qt::white));
     DragAndDrop(*window, CellPlace(view, 0), CellPlace(view, 2));
     EXPECT_EQ(Numbers(D21), "3 1 2 4");
     EXPECT_EQ(view.FocusedRow(), 2);

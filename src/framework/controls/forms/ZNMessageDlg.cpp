@@ -34,6 +34,7 @@ public:
     using TGuarded::TGuarded;
 
     QSize SizeFor(int width) const { return fontMetrics().size(0, Wrapped(width)); }
+    QSize minimumSizeHint() const override { return {0, fontMetrics().height()}; }
 
 protected:
     void PaintEvent(QPaintEvent*) override {
