@@ -11,7 +11,7 @@ static constexpr auto ShowLegs = "ShowLegs";
 static constexpr auto LateStartLast = "LateStartLast";
 
 TQVRptErgBaseForm::TQVRptErgBaseForm(QWidget* owner, const char* name, int reportCode)
-    : TListForm(owner, name, {.ReportId = reportCode, .Help = 5500, .Size = {1120, 760}}),
+    : TListForm(owner, name, {.ReportId = reportCode, .Help = 5500, .Size = {1120, 720}}),
       ReportCode(reportCode),
       ChipTeilnRpt(*AktWK()) {
     gb_ZeitFormat->show();

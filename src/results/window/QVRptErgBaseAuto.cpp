@@ -183,7 +183,10 @@ QString TQVRptErgBaseForm::RunAutoAktionen() {
     QString error;
     for (const TAutoAktion& aktion : AutoAktionen()) {
         TZNCheckbox* const box = this->*aktion.Box;
-        if (!box->isChecked()) continue;
+        if (!box->isChecked()) {
+            this->*aktion.ShowDialog = true; // for the user who starts it by hand meanwhile
+            continue;
+        }
         const bool isAsking = this->*aktion.ShowDialog;
         const TOutcome outcome = RunUnattended(LockWait, [&] {
             EnableControls(false);
