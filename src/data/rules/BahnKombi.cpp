@@ -1,12 +1,11 @@
 #include "data/rules/BahnKombi.h"
 
 #include "data/rules/BahnPosten.h"
+#include "data/rules/BahnTeile.h"
 #include "data/rules/TableChanges.h"
 #include "data/schema/FieldNames.h"
-#include "data/schema/QVTables.h"
 #include "framework/basics/ZNML.h"
 #include "framework/formats/ReportValues.h"
-#include "tables/dataset/FilterText.h"
 
 // --- Combinations ---
 
@@ -25,48 +24,9 @@ int RechneKombiDB(const TDataSet& bahnenDB) {
 
 // --- Part records ---
 
-static QString VarName(int number) {
-    return QChar('A' + number - 1);
-}
-
-static void AppendTeil(TKarteiTable& bahnTeilDB, int bahnNr, int tbNr, const QString& var) {
-    bahnTeilDB.Append();
-    InitBAhnTeilRec(bahnTeilDB);
-    bahnTeilDB.FieldByName(BahnTeil::BahnNr).SetValue(bahnNr);
-    bahnTeilDB.FieldByName(BahnTeil::TbNr).SetValue(tbNr);
-    bahnTeilDB.FieldByName(BahnTeil::Var).SetValue(var);
-    PostNumbered(bahnTeilDB);
-}
-
-static void MatchTeile(TKarteiTable& bahnTeilDB, int bahnNr, int anzTb, int anzVar) {
-    for (int tbNr = 1; tbNr <= anzTb; ++tbNr) {
-        for (int var = 1; var <= anzVar; ++var) {
-            if (LocateBahnTeil(bahnTeilDB, bahnNr, tbNr, VarName(var))) continue;
-            AppendTeil(bahnTeilDB, bahnNr, tbNr, VarName(var));
-        }
-    }
-    const TField& tbNr = bahnTeilDB.FieldByName(BahnTeil::TbNr);
-    const TField& var = bahnTeilDB.FieldByName(BahnTeil::Var);
-    for (bahnTeilDB.First(); !bahnTeilDB.Eof();) {
-        if (tbNr.AsInteger() > anzTb || var.AsString().toUpper() > VarName(anzVar)) {
-            bahnTeilDB.Delete();
-        } else {
-            bahnTeilDB.Next();
-        }
-    }
-}
-
 void KorrBAhnTeile(TDataSet& bahnenDB, TKarteiTable& bahnTeilDB, int neuAnzTb, int neuAnzVar) {
     TryChanges(bahnTeilDB, [&] {
-        const int bahnNr = bahnenDB.FieldByName(Bahnen::BahnNr).AsInteger();
-        bahnTeilDB.SetFilter(FilterText(BahnTeil::BahnNr, bahnNr));
-        bahnTeilDB.SetFiltered(true);
-        bahnTeilDB.Refresh();
-        if (neuAnzTb > 0 && bahnenDB.FieldByName(Bahnen::SimpleModus).AsBoolean()) {
-            MatchTeile(bahnTeilDB, bahnNr, neuAnzVar, 1);
-        } else {
-            MatchTeile(bahnTeilDB, bahnNr, neuAnzTb, neuAnzVar);
-        }
+        MatchBahnTeile(bahnenDB, bahnTeilDB, neuAnzTb, neuAnzVar);
         bahnTeilDB.FlushBuffers();
     });
 }

@@ -17,13 +17,17 @@ QList<int> ReadQVBahnPostenFromDB(const TDataSet& bahnTeilDB) {
     return posten;
 }
 
+void SetQVBahnPosten(TDataSet& bahnTeilDB, const QList<int>& posten) {
+    for (int i = 1; i <= MaxTeilPosten; ++i) {
+        bahnTeilDB.FieldByName(BahnTeil::CodeNr(i))
+            .SetValue(i <= posten.size() ? QVariant(posten[i - 1]) : QVariant());
+    }
+}
+
 void WriteQVBahnPostenToDB(TDataSet& bahnTeilDB, const QList<int>& posten) {
     bahnTeilDB.Edit();
     try {
-        for (int i = 1; i <= MaxTeilPosten; ++i) {
-            bahnTeilDB.FieldByName(BahnTeil::CodeNr(i))
-                .SetValue(i <= posten.size() ? QVariant(posten[i - 1]) : QVariant());
-        }
+        SetQVBahnPosten(bahnTeilDB, posten);
         bahnTeilDB.Post();
     } catch (...) {
         bahnTeilDB.Cancel();

@@ -11,7 +11,9 @@ bool LocateBahnTeil(TDataSet& bahnTeilDB, int bahnNr, int tbNr, const QString& v
 
 // Of the part that the table stands on.
 QList<int> ReadQVBahnPostenFromDB(const TDataSet& bahnTeilDB);
-// Posts the part with as many as fit. A failure cancels its edit and is raised.
+// As many as fit, into the part that is being edited.
+void SetQVBahnPosten(TDataSet& bahnTeilDB, const QList<int>& posten);
+// Edits and posts it too. A failure cancels its edit and is raised.
 void WriteQVBahnPostenToDB(TDataSet& bahnTeilDB, const QList<int>& posten);
 
 // Of a runner: his part in simple mode, or with simpleTbNr -1 the parts of his combination. None

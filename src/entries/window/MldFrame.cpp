@@ -143,32 +143,19 @@ void TQVMldTeilnehmerForm::BuildSettings() {
 // --- Areas ---
 
 void TQVMldTeilnehmerForm::BuildArea() {
-    spTeilnSt = Named("spTeilnSt", new TZNSplitter(Qt::Vertical));
-    spTeilnSt->setChildrenCollapsible(false);
     spClubDetails = Named("spClubDetails", new TClubPanel(*this, ClubDB, AdressDB));
     spKatTyp = Named("spKatTyp", new TKatTypPanel(*this, KatTypListeDB));
 
     auto* area = new QHBoxLayout;
     area->setSpacing(0);
     WorkPanel->Items->insertLayout(WorkPanel->Items->indexOf(WorkGrid), area, 1);
-    spTeilnSt->addWidget(WorkGrid);
-    spTeilnSt->addWidget(BottomPanel);
-    spTeilnSt->setStretchFactor(0, 1);
+    spTeilnSt = NewDetailSplitter("spTeilnSt");
     area->addWidget(spTeilnSt, 1);
     area->addWidget(spClubDetails);
     area->addWidget(spKatTyp);
 }
 
 // --- Lists to choose from ---
-
-TZNGridView* TQVMldTeilnehmerForm::AddListe(const char* name, TKarteiTable& table) {
-    auto* grid = new TZNGrid(this);
-    TZNGridView* view = grid->AddView(name);
-    grid->AddLevel(QByteArray(name) + "Level", {}, view);
-    view->SetDataSet(&table);
-    furtherGrids_.push_back(grid);
-    return view;
-}
 
 void TQVMldTeilnehmerForm::BuildLists() {
     tvClubListe = AddListe("tvClubListe", ClubDB);
@@ -352,5 +339,5 @@ void TQVMldTeilnehmerForm::BuildArchiv() {
         {ArTeiln::Maennlich, "Geschlecht", 70},
     });
     spWorkBottom->Items->addWidget(grid);
-    furtherGrids_.push_back(grid);
+    AttachGrid(*grid);
 }

@@ -8,12 +8,8 @@
 #include "framework/controls/AddControls.h"
 #include "framework/controls/forms/AllgemeinForms.h"
 #include "framework/grid/GridCells.h"
-#include "framework/grid/GridLayout.h"
-#include "framework/tabledb/DBErrors.h"
 #include "framework/work/SpaltenCheck.h"
 #include "framework/work/WorkColumnChooser.h"
-#include "platform/IniFile.h"
-#include "tables/dataset/FilterText.h"
 
 namespace {
 
@@ -74,13 +70,12 @@ void TQVMldTeilnehmerForm::BuildTeilnStMenue() {
 void TQVMldTeilnehmerForm::BuildTeilnStView() {
     tvTeilnSt = TeilnStGrid->AddView("tvTeilnSt");
     TeilnStGrid->AddLevel("TeilnStLevel", {}, tvTeilnSt);
-    furtherGrids_.push_back(TeilnStGrid);
     TZNGridView& view = *tvTeilnSt;
     view.NoDataText = "Interner Fehler";
     view.Options.AlwaysShowEditor = true;
     view.Options.ColumnSorting = false;
     view.Options.ColumnFiltering = false;
-    view.SetDataSet(&TeilnStDB);
+    AttachDetail(TeilnStDB, view);
     view.AddColumns({
         {TeilnSt::LNr, "Nr", 40},
         {TeilnSt::Name, "Nachname", 150},
@@ -107,7 +102,6 @@ void TQVMldTeilnehmerForm::BuildTeilnStView() {
     };
     ShowAsAdresse(view.Column(TeilnSt::AdressIdNr), false);
 
-    view.OnKeyDown = [this](QKeyEvent* e, bool& handled) { TeilnStKeyDown(e, handled); };
     view.OnFocusedRecordChanged = [this] { ShowAdresse(); };
     view.OnDrawCell = [this](QPainter&, TGridCell& cell) {
         if (!tvTeilnSt->Value(cell.Record, TeilnSt::Xtra).toBool()) return;
@@ -118,39 +112,20 @@ void TQVMldTeilnehmerForm::BuildTeilnStView() {
 }
 
 void TQVMldTeilnehmerForm::RestoreTeilnStLayout() {
-    RestoreGridView(*tvTeilnSt, IniFile(FormIniDateiName), tvTeilnSt->Name() + OrgLayoutSuffix);
-    SetBottomHeight(height() / 6);
+    RestoreDetailLayout();
     spAdresse->SetOpenedSize(spAdresse->MinOpenedSize());
 }
 
 // --- Following the team ---
 
 void TQVMldTeilnehmerForm::ShowTeilnSt() {
-    if (!WorkDB.Active() || !TeilnStDB.Active() || IsTeilnStEdited()) return;
-    if (WorkDB.State() == dsInsert || WorkDB.IsEmpty()) return;
-    {
-        const TGridUpdate update(*tvTeilnSt);
-        const QString filter = FilterText(TeilnSt::StIdNr, WorkDB.FieldByName(Teiln::IdNr).Value());
-        if (!TeilnStDB.Filtered() || TeilnStDB.Filter() != filter) {
-            TeilnStDB.SetFilter(filter);
-            TeilnStDB.SetFiltered(true);
-        }
-        TeilnStDB.Refresh();
-    }
+    if (!FilterDetails(TeilnSt::StIdNr, Teiln::IdNr)) return;
     const int runners = tvTeilnSt->RecordCount();
     const QVariant anzL =
         KatDB.Lookup(Kat::KatNr, WorkDB.FieldByName(Teiln::KatNr).Value(), Kat::AnzL);
     const bool hasXtra = !anzL.isNull() && runners > anzL.toInt();
     btn_XtraInsert->setVisible(hasXtra);
     btn_XtraDelete->setVisible(hasXtra);
-}
-
-bool TQVMldTeilnehmerForm::IsTeilnStEdited() const {
-    return TeilnStDB.State() == dsEdit;
-}
-
-void TQVMldTeilnehmerForm::FocusTeilnSt() {
-    if (!BottomPanel->isHidden() && !TeilnStDB.IsEmpty()) tvTeilnSt->setFocus();
 }
 
 // --- Runner and team are edited together ---
@@ -161,23 +136,8 @@ void TQVMldTeilnehmerForm::ConnectTeilnSt() {
         const int lNr = table.FieldByName(TeilnSt::LNr).AsInteger();
         table.FieldByName("LNrSort").SetValue(SortLNr(lNr));
     };
-    TeilnStDB.BeforeInsert = [](TDataSet&) { Abort(); }; // the class decides on the runners
-    // First the team: another PC may have locked it.
-    TeilnStDB.BeforeEdit = [this](TDataSet&) {
-        if (!IsEdited(WorkDB)) WorkDB.Edit();
-    };
-    const auto leaveTeam = [this] {
-        if (WorkDB.State() == dsEdit && !WorkDB.Modified()) WorkDB.Cancel();
-    };
-    TeilnStDB.OnEditError = [=](TDataSet& table, const EDatabaseError& error, TDataAction& action) {
-        HandlePostError(table, error, action);
-        if (action != daRetry) leaveTeam();
-    };
-    TeilnStDB.AfterCancel = [=](TDataSet&) { leaveTeam(); };
-    TeilnStDB.OnPostError = HandlePostError;
     TeilnStDB.BeforePost = [this](TDataSet&) { TeilnStBeforePost(); };
     TeilnStDB.OnStore = [this](const std::function<void()>& store) { StoreTeilnSt(store); };
-    TeilnStDB.AfterPost = [this](TDataSet&) { TeilnStAfterPost(); };
 }
 
 void TQVMldTeilnehmerForm::CheckTeilnSt() {
@@ -216,64 +176,18 @@ void TQVMldTeilnehmerForm::StoreTeilnSt(const std::function<void()>& store) {
     });
 }
 
-// Who goes to another runner has saved without pressing Save.
-void TQVMldTeilnehmerForm::TeilnStAfterPost() {
+void TQVMldTeilnehmerForm::DetailAfterPost() {
     ChipLesung.OrgChipNr = {};
-    TeilnStDB.FlushBuffers();
-    if (PostPressed || WorkDB.State() != dsEdit) return;
-    if (!WorkDB.Modified()) return WorkDB.Cancel();
     const int katNr = alt.KatNr;
-    {
-        const QScopedValueRollback wanted(PostPressed, true);
-        WorkDB.Post();
-    }
+    TBaseWorkForm::DetailAfterPost();
     if (alt.KatNr != katNr) Abort(); // the team has other runners now
 }
 
-void TQVMldTeilnehmerForm::PostTeilnSt() {
-    if (IsTeilnStEdited()) TeilnStDB.Post();
-}
-
-void TQVMldTeilnehmerForm::CancelTeilnSt() {
-    if (IsTeilnStEdited()) TeilnStDB.Cancel();
-}
-
-bool TQVMldTeilnehmerForm::CheckGeaendert() {
-    if (!IsTeilnStEdited()) return TBaseWorkForm::CheckGeaendert();
-    TZNGridColumn* column = tvTeilnSt->FocusedColumn();
-    SetSpalteFehler(column ? *column : tvTeilnSt->Column(TeilnSt::Name),
-                    "Bitte Aenderungen Speichern (Eingabe) oder Zuruecksetzen (Esc)!");
-    try {
-        CheckFehler();
-    } catch (const EAbort&) {
-        // The record stays as it is.
-    }
-    return false;
-}
-
-// --- Keys and focus ---
-
-void TQVMldTeilnehmerForm::TeilnStKeyDown(QKeyEvent* e, bool& handled) {
-    if (e->modifiers() & ~Qt::KeypadModifier) return;
-    const bool isEnter = e->key() == Qt::Key_Return || e->key() == Qt::Key_Enter;
-    const bool isEsc = e->key() == Qt::Key_Escape;
-    if (e->key() == Qt::Key_F8) {
-        handled = true;
-        FocusWorkGrid();
-    } else if (Geaendert() &&
-               ((isEnter && miPost->isEnabled()) || (isEsc && miCancel->isEnabled()))) {
-        handled = true;
-        if (e->isAutoRepeat()) return;
-        if (isEnter) return miPostClick();
-        miCancelClick();
-        FocusTeilnSt();
-    }
-}
+// --- Focus ---
 
 void TQVMldTeilnehmerForm::FocusAfterCheck() {
     const QWidget* focused = focusWidget();
-    for (const QWidget* area :
-         std::initializer_list<QWidget*>{BottomPanel, spClubDetails, spKatTyp}) {
+    for (const QWidget* area : std::initializer_list<QWidget*>{spClubDetails, spKatTyp}) {
         if (area->isVisible() && area->isAncestorOf(focused)) return;
     }
     TBaseWorkForm::FocusAfterCheck();

@@ -78,7 +78,7 @@ void TQVMldTeilnehmerForm::CloseClubPanel() {
 // --- Address ---
 
 void TQVMldTeilnehmerForm::ShowAdresse() {
-    if (!IsTeilnStEdited()) spAdresse->Show(TeilnStDB);
+    if (!IsDetailEdited()) spAdresse->Show(TeilnStDB);
 }
 
 void TQVMldTeilnehmerForm::miAdresseClick() {

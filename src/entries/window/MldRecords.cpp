@@ -32,15 +32,10 @@ void TQVMldTeilnehmerForm::ConnectRecords() {
 void TQVMldTeilnehmerForm::PostRecord() {
     const auto done = qScopeGuard([this] { isTeilnChecked_ = false; });
     isTeilnChecked_ = false;
-    const bool isInRunners = TeilnStGrid->isAncestorOf(focusWidget());
-    PostTeilnSt();
     TBaseWorkForm::PostRecord();
-    // The box of a question had the focus meanwhile, and the cell that had it before may be gone.
-    isInRunners ? FocusTeilnSt() : FocusAfterCheck();
 }
 
 void TQVMldTeilnehmerForm::CancelRecord() {
-    CancelTeilnSt();
     TBaseWorkForm::CancelRecord();
     ShowPanels();
 }

@@ -1,10 +1,8 @@
-// The views of the entry window: what changes with them, what is enabled, keys and layouts.
+// The views of the entry window: what changes with them, what is enabled, order and layouts.
 #include "data/schema/FieldNames.h"
 #include "entries/window/QVMldTeilnehmer.h"
 #include "framework/basics/ZNML.h"
 #include "framework/controls/forms/AllgemeinForms.h"
-#include "framework/grid/GridLayout.h"
-#include "framework/grid/GridRoutines.h"
 #include "platform/IniFile.h"
 
 namespace {
@@ -20,9 +18,6 @@ constexpr TViewTexts ViewTexts[] = {
     {2090, "Verein wirklich loeschen?", ""},
     {2070, "Kategorie wirklich loeschen?", ""},
 };
-
-const QString BottomHeightKey = "BottomHeight";
-constexpr int LeastBottomHeight = 120;
 
 } // namespace
 
@@ -76,7 +71,7 @@ void TQVMldTeilnehmerForm::ShowPanels() {
 
 void TQVMldTeilnehmerForm::FocusedTeilnChanged() {
     if (Creating || View() != vwTeiln) return;
-    EnableTeilnSt();
+    EnableDetails();
     ShowPanels();
 }
 
@@ -98,32 +93,12 @@ void TQVMldTeilnehmerForm::EnableOwnControls() {
     miClubAdressen->setVisible(View() == vwClub);
     miGroupBy->setEnabled(isTeiln && !Geaendert());
     for (TZNMenuItem* item : {miVakant, miMoveKat}) item->setEnabled(!Geaendert());
-    EnableTeilnSt();
+    EnableDetails();
     EnablePanels();
-}
-
-// A new team gets its runners when it is saved.
-void TQVMldTeilnehmerForm::EnableTeilnSt() {
-    const bool hasRunners =
-        View() == vwTeiln && WorkDB.Active() && WorkDB.State() != dsInsert && !WorkDB.IsEmpty();
-    if (BottomPanel->isHidden() != hasRunners) return;
-    BottomPanel->setVisible(hasRunners);
-    tvWorkGridDB->MakeVisible(tvWorkGridDB->FocusedRow());
 }
 
 void TQVMldTeilnehmerForm::CheckZeitFormat() {
     if (fld_ZeitAbs->WKZeitAbs()) fld_ZeitFormat->CheckAbsolutFormat();
-}
-
-// --- Keys ---
-
-void TQVMldTeilnehmerForm::tvWorkGridDBEditKeyDown(QKeyEvent* e, bool& handled) {
-    if (e->key() == Qt::Key_F8 && View() == vwTeiln) {
-        handled = true;
-        FocusTeilnSt();
-        return;
-    }
-    TBaseWorkForm::tvWorkGridDBEditKeyDown(e, handled);
 }
 
 // --- Order ---
@@ -159,44 +134,21 @@ void TQVMldTeilnehmerForm::SortClubs(Qt::KeyboardModifiers modifiers) {
 
 // --- Layouts ---
 
-void TQVMldTeilnehmerForm::StoreOrgGridLayout() {
-    TBaseWorkForm::StoreOrgGridLayout();
-    for (const TZNGrid* grid : furtherGrids_) ::StoreOrgGridLayout(*grid, FormIniDateiName);
-}
-
 void TQVMldTeilnehmerForm::ReadGridLayout() {
     TBaseWorkForm::ReadGridLayout();
-    for (TZNGrid* grid : furtherGrids_) {
-        QString relDate;
-        ::ReadGridLayout(*grid, FormIniDateiName, objectName(), NewGridRelDate, relDate);
-    }
     for (TZNSlidePanel* panel : DetailPanels()) {
         if (panel) panel->ReadFromIni(FormIniDateiName);
     }
     const IniFile ini(FormIniDateiName);
-    SetBottomHeight(ini.ReadInteger(objectName(), BottomHeightKey, height() / 3));
     if (!ini.SectionExists(spWorkBottom->objectName())) spWorkBottom->SetIsOpen(false);
 }
 
 void TQVMldTeilnehmerForm::SaveGridLayout() {
     TBaseWorkForm::SaveGridLayout();
     if (!SAveLayout) return;
-    for (const TZNGrid* grid : furtherGrids_) {
-        WriteGridLayout(*grid, FormIniDateiName, objectName(), OldGridRelDate);
-    }
     for (TZNSlidePanel* panel : DetailPanels()) {
         if (panel) panel->WriteToIni(FormIniDateiName);
     }
-    IniFile ini(FormIniDateiName);
-    ini.WriteInteger(objectName(), BottomHeightKey, BottomPanel->height());
-    ini.Save();
-}
-
-void TQVMldTeilnehmerForm::SetBottomHeight(int wanted) {
-    const int whole = spTeilnSt->height();
-    const int bottom =
-        std::clamp(wanted, LeastBottomHeight, std::max(LeastBottomHeight, whole / 2));
-    spTeilnSt->setSizes({std::max(1, whole - bottom), bottom});
 }
 
 void TQVMldTeilnehmerForm::RestoreOrgGridLayout() {
@@ -213,13 +165,6 @@ void TQVMldTeilnehmerForm::CheckSlidePanels() {
         if (panel && panel->OpenedSize() > qRound(width() * 0.75)) {
             panel->SetOpenedSize(panel->MinOpenedSize());
         }
-    }
-}
-
-void TQVMldTeilnehmerForm::ScaleScrollbars() {
-    TBaseWorkForm::ScaleScrollbars();
-    for (const TZNGrid* grid : furtherGrids_) {
-        for (int i = 0; i < grid->ViewCount(); ++i) ScaleGridScrollbars(grid->Views(i));
     }
 }
 

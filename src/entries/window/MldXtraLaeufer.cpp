@@ -29,7 +29,7 @@ void TQVMldTeilnehmerForm::ChangeLaeufer(
             ShowTeilnSt();
             if (!TeilnStDB.Locate(TeilnSt::LNr, lNr)) TeilnStDB.Locate(TeilnSt::LNr, lNr - 1);
             ShowAdresse();
-            FocusTeilnSt();
+            FocusDetails();
         });
     });
     ChangeStaffeln(change);

@@ -8,7 +8,7 @@
 // LaeuferCheck.h, StaffelTables.h, XtraLaeufer.h, Startgeld.h, ClubDetails.h and MoveKat.h.
 //     QVMldTeilnehmer.cpp   life cycle, tables, settings
 //     MldFrame.cpp          menus, settings panel, views and their columns
-//     MldViews.cpp          changing views, what is enabled, keys, layouts
+//     MldViews.cpp          changing views, what is enabled, layouts
 //     MldRecords.cpp        saving, making and deleting teams, classes and clubs
 //     MldLaeufer.cpp        the runners
 //     MldXtraLaeufer.cpp    extra runners, order of runners, vacant places
@@ -130,7 +130,6 @@ protected:
     void BuildClubView();
     void BuildKatView();
     void BuildArchiv();
-    TZNGridView* AddListe(const char* name, TKarteiTable& table);
     // The number of an address; people see what it says.
     void ShowAsAdresse(TZNGridColumn& column, bool withName);
 
@@ -140,21 +139,16 @@ protected:
     void GroupByChanged() override;
     void UpdateZeitColumn() override { CheckZeitFormat(); }
     void CheckZeitFormat(); // clock times need hours
-    void tvWorkGridDBEditKeyDown(QKeyEvent* e, bool& handled) override;
 
-    void StoreOrgGridLayout() override;
     void ReadGridLayout() override;
     void SaveGridLayout() override;
     void RestoreOrgGridLayout() override;
     void CheckSlidePanels() override;
-    void ScaleScrollbars() override;
-    void SetBottomHeight(int wanted);
     void SetColumnLayout(bool isNachmeldung);
 
     void ViewChanged();
     void ShowHint();
     void ShowPanels();          // what lies beside and below the view, for its record
-    void EnableTeilnSt();       // the runners can be seen when the focused team has some
     void FocusedTeilnChanged(); // another team
     void FocusedClubChanged();
     void FocusedKatChanged();
@@ -163,7 +157,6 @@ protected:
 
     void SetSortMode();
 
-    std::vector<TZNGrid*> furtherGrids_; // whose layouts are stored besides; add yours
     TView formerView_ = vwTeiln;
 
     // ================= Records: MldRecords.cpp =================
@@ -198,7 +191,7 @@ protected:
 
     // ================= Runners: MldLaeufer.cpp =================
     // Makes everything in BottomPanel: menu bar with the buttons for extra runners, runners,
-    // spAdresse. It also gives TeilnStDB its events; those of the base aren't for this table.
+    // spAdresse. TeilnStDB has the details of the window.
     void BuildTeilnSt();
     void BuildTeilnStMenue();
     void BuildTeilnStView();
@@ -208,18 +201,11 @@ protected:
     void RefreshTeilnSt() { ShowTeilnSt(); }
     // The checks and questions before the runner is stored, without storing anything.
     void CheckTeilnSt();
-    void PostTeilnSt(); // by Save; nothing while no runner is being edited
-    void CancelTeilnSt();
-    bool IsTeilnStEdited() const;
-    void FocusTeilnSt(); // nothing while there are no runners to be seen
-    // The request to save or cancel stands at the runner's cell while he is being edited.
-    bool CheckGeaendert() override;
-    // Who saves from the runners or a panel stays there.
+    // Who saves from a panel stays there.
     void FocusAfterCheck() override;
-    void TeilnStKeyDown(QKeyEvent* e, bool& handled);
     void TeilnStBeforePost();
     void StoreTeilnSt(const std::function<void()>& store);
-    void TeilnStAfterPost();
+    void DetailAfterPost() override;
     void RestoreTeilnStLayout();
 
     TZNGrid* TeilnStGrid = nullptr;

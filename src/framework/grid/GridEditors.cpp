@@ -54,9 +54,12 @@ namespace {
 class TGridTextEdit : public TGridEdit<TZNTextEdit> {
 public:
     using TGridEdit::TGridEdit;
-    QVariant EditValue() const override { return text(); }
+    QVariant EditValue() const override { return UpperCase ? text().toUpper() : text(); }
+
+    bool UpperCase = false;
 
 protected:
+    QChar TypedAs(QChar c) const override { return UpperCase ? c.toUpper() : c; }
     void ShowEditValue(const QVariant& value) override { ShowValueText(ValueAsText(value)); }
 };
 
@@ -64,6 +67,7 @@ protected:
 
 IGridEditor* TGridTextProperties::CreateEditor(QWidget* parent) {
     auto* edit = new TGridTextEdit(parent);
+    edit->UpperCase = UpperCase;
     edit->MaxLength = MaxLength;
     return edit;
 }

@@ -13,7 +13,8 @@ std::unique_ptr<TGridEditProperties> DefaultProperties(TFieldType type, int size
 // Texts.
 class TGridTextProperties : public TGridEditProperties {
 public:
-    int MaxLength = 0; // how many characters can be typed, 0 for any number
+    int MaxLength = 0;      // how many characters can be typed, 0 for any number
+    bool UpperCase = false; // small letters are typed as capitals
 
     IGridEditor* CreateEditor(QWidget* parent) override;
 };

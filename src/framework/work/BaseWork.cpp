@@ -314,6 +314,9 @@ void TBaseWorkForm::ScreenChanged() {
 
 void TBaseWorkForm::ScaleScrollbars() {
     for (int i = 0; i < WorkGrid->ViewCount(); ++i) ScaleGridScrollbars(WorkGrid->Views(i));
+    for (const TZNGrid* grid : furtherGrids_) {
+        for (int i = 0; i < grid->ViewCount(); ++i) ScaleGridScrollbars(grid->Views(i));
+    }
 }
 
 // --- Status line ---

@@ -149,12 +149,33 @@ protected:
     // For further tables and views that the window edits: they get the handlers below.
     void AttachTable(TKarteiTable& table);
     void AttachView(TZNGridView& view);
+    // For further grids: the layouts of their views are stored with that of WorkGrid.
+    void AttachGrid(TZNGrid& grid);
+    TZNGridView* AddListe(const char* name, TDataSet& table); // such a one, for LookupCells
+
+    // --- Details: records in BottomPanel that belong to the focused one of WorkDB ---
+    // To the user both are one record. Editing a detail edits its master, Save stores the detail
+    // first, and going to another detail saves too. F8 goes from one grid to the other.
+
+    // WorkGrid above BottomPanel; the window gives it its place.
+    TZNSplitter* NewDetailSplitter(const char* name);
+    // The window checks the detail in the table's BeforePost.
+    void AttachDetail(TKarteiTable& table, TZNGridView& view);
+    virtual void DetailAfterPost();
+    // Shows those with the master's key in that field, as they are stored now. False, and nothing
+    // happens, while one is being edited or no stored master has the focus.
+    bool FilterDetails(const QString& field, const QString& masterKey);
+    bool EnableDetails(); // they can be seen while a stored master has the focus; true: only now
+    bool IsDetailEdited() const;
+    void FocusDetails(); // nothing while there are none to be seen
+    void SetBottomHeight(int wanted);
+    void RestoreDetailLayout();
 
     // --- Hooks while the window is made, in this order. Overriding ones call the base's first. ---
     virtual void BeforeCreate() {}
     // HelpContext, the window's number, and what else is set below.
     virtual void InitForm() {}
-    virtual void StoreOrgGridLayout(); // the designed one; windows with further grids add theirs
+    virtual void StoreOrgGridLayout(); // the designed one
     virtual void ReadSettings();
     virtual void InitStatusLine();
     virtual void TranslateForm(); // what the translation of the form misses
@@ -299,6 +320,16 @@ private:
     void SortByNames(Qt::KeyboardModifiers modifiers);
     void FilterByFocusedValue(); // in the open drop-down list of a head
     TZNGridColumn* filterColumn_ = nullptr;
+    std::vector<TZNGrid*> furtherGrids_;
+
+    // Details: WorkDetails.cpp
+    void DetailKeyDown(QKeyEvent* e, bool& handled);
+    void ReadBottomHeight();
+    void WriteBottomHeight();
+    TKarteiTable* detailDB_ = nullptr;
+    TZNGridView* detailView_ = nullptr;
+    TZNSplitter* detailSplitter_ = nullptr;
+    int bottomHeight_ = 0; // also of a panel that has never been seen
 
     // Records: WorkRecords.cpp
     TDataSet* ActiveDataSet() const;                   // of the active view; null without one

@@ -16,6 +16,10 @@ public:
 
     // Without a caption it is the window's.
     virtual bool Frage(const QString& caption, const QString& text, bool beep = true) = 0;
+    // Without a beep, and No is the usual answer.
+    virtual bool FrageNein(const QString& caption, const QString& text) {
+        return Frage(caption, text, false);
+    }
     // Says why not, and aborts.
     [[noreturn]] virtual void Ablehnen(const QString& text) = 0;
     // The user wants to change the field first.

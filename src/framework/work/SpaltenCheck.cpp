@@ -17,6 +17,10 @@ bool TSpaltenCheck::Frage(const QString& caption, const QString& text, bool beep
                 : ZNMsgDlg(&form_, mdtFrage, shown, text) == mrYes;
 }
 
+bool TSpaltenCheck::FrageNein(const QString& caption, const QString& text) {
+    return ::FrageNein(&form_, caption.isEmpty() ? form_.windowTitle() : caption, text);
+}
+
 void TSpaltenCheck::Ablehnen(const QString& text) {
     ShowFehlerAbort(&form_, text);
 }

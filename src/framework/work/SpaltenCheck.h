@@ -11,6 +11,7 @@ public:
     void SetFehler(const QString& field, const QString& text) override;
     void CheckFehler() override;
     bool Frage(const QString& caption, const QString& text, bool beep = true) override;
+    bool FrageNein(const QString& caption, const QString& text) override;
     [[noreturn]] void Ablehnen(const QString& text) override;
     [[noreturn]] void AbortAt(const QString& field) override;
 

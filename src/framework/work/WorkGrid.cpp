@@ -35,6 +35,19 @@ void TBaseWorkForm::AttachView(TZNGridView& view) {
     };
 }
 
+void TBaseWorkForm::AttachGrid(TZNGrid& grid) {
+    furtherGrids_.push_back(&grid);
+}
+
+TZNGridView* TBaseWorkForm::AddListe(const char* name, TDataSet& table) {
+    auto* grid = new TZNGrid(this);
+    TZNGridView* view = grid->AddView(name);
+    grid->AddLevel(QByteArray(name) + "Level", {}, view);
+    view->SetDataSet(&table);
+    AttachGrid(*grid);
+    return view;
+}
+
 void TBaseWorkForm::ConnectGrid() {
     WorkGrid->OnActiveViewChanged = [this] { WorkGridFocusedViewChanged(); };
     Connect(WorkTabs, &QTabBar::currentChanged, this, [this](int tab) { WorkTabsChange(tab); });
@@ -64,10 +77,15 @@ void TBaseWorkForm::WorkGridFocusedViewChanged() {
 
 void TBaseWorkForm::StoreOrgGridLayout() {
     ::StoreOrgGridLayout(*WorkGrid, FormIniDateiName);
+    for (const TZNGrid* grid : furtherGrids_) ::StoreOrgGridLayout(*grid, FormIniDateiName);
 }
 
 void TBaseWorkForm::ReadGridLayout() {
     ::ReadGridLayout(*WorkGrid, FormIniDateiName, objectName(), NewGridRelDate, OldGridRelDate);
+    for (TZNGrid* grid : furtherGrids_) {
+        ::ReadGridLayout(*grid, FormIniDateiName, objectName(), NewGridRelDate, OldGridRelDate);
+    }
+    ReadBottomHeight();
     if (AuswahlVisible) spWorkBottom->ReadFromIni(FormIniDateiName);
     if (SettingsVisible) spWorkLeft->ReadFromIni(FormIniDateiName);
 }
@@ -75,6 +93,10 @@ void TBaseWorkForm::ReadGridLayout() {
 void TBaseWorkForm::SaveGridLayout() {
     if (!SAveLayout) return;
     WriteGridLayout(*WorkGrid, FormIniDateiName, objectName(), OldGridRelDate);
+    for (const TZNGrid* grid : furtherGrids_) {
+        WriteGridLayout(*grid, FormIniDateiName, objectName(), OldGridRelDate);
+    }
+    WriteBottomHeight();
     if (SettingsVisible) spWorkLeft->WriteToIni(FormIniDateiName);
     if (AuswahlVisible) spWorkBottom->WriteToIni(FormIniDateiName);
 }

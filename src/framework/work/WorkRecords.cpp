@@ -108,7 +108,7 @@ void TBaseWorkForm::SetGeaendert(bool geaendert) {
 bool TBaseWorkForm::CheckGeaendert() {
     if (!Geaendert()) return true;
     try {
-        const TZNGridView& view = *WorkGrid->ActiveView();
+        const TZNGridView& view = IsDetailEdited() ? *detailView_ : *WorkGrid->ActiveView();
         TZNGridColumn* column = view.FocusedColumn();
         if (!column && !view.VisibleColumns().empty()) column = view.VisibleColumns().front();
         if (column) SetSpalteFehler(*column, TextsOf(true, ActiveDataSet()).Request);
@@ -161,6 +161,10 @@ void TBaseWorkForm::EnableViewTabs() {
 // --- Commands ---
 
 void TBaseWorkForm::tvWorkGridDBEditKeyDown(QKeyEvent* e, bool& handled) {
+    if (e->key() == Qt::Key_F8 && detailView_ && WorkGrid->ActiveView() == tvWorkGridDB) {
+        handled = true;
+        return FocusDetails();
+    }
     struct TCommand {
         int Key;
         Qt::KeyboardModifiers Modifiers;
@@ -229,12 +233,16 @@ void TBaseWorkForm::AppendRecord() {
 
 void TBaseWorkForm::PostRecord() {
     TDataSet* table = ActiveDataSet();
-    if (!IsEdited(table)) return;
     const QScopedValueRollback wanted(PostPressed, true);
-    table->Post();
+    const bool isInDetails = detailView_ && detailView_->Grid().isAncestorOf(focusWidget());
+    if (IsDetailEdited()) detailDB_->Post();
+    if (IsEdited(table)) table->Post();
+    // The box of a question had the focus meanwhile, and the cell that had it before may be gone.
+    if (detailView_) isInDetails ? FocusDetails() : FocusAfterCheck();
 }
 
 void TBaseWorkForm::CancelRecord() {
+    if (IsDetailEdited()) detailDB_->Cancel();
     if (TDataSet* table = ActiveDataSet()) table->Cancel();
 }
 
@@ -372,6 +380,8 @@ void TBaseWorkForm::CheckControls() {
     CheckFormats(this);
 }
 
+// Who saves from the details stays there.
 void TBaseWorkForm::FocusAfterCheck() {
+    if (detailView_ && BottomPanel->isVisible() && BottomPanel->isAncestorOf(focusWidget())) return;
     FocusWorkGrid();
 }

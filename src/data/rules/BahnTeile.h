@@ -1,0 +1,16 @@
+// The part records of a course: one for each variant of each part. See BahnKombi.h.
+#pragma once
+
+#include "tables/engine/KarteiTable.h"
+
+constexpr int MaxTeile = 10;     // of a course
+constexpr int MaxVarianten = 10; // of a part; simple mode has no limit
+
+inline QString VarName(int number) { // 1 is "A"
+    return QChar('A' + number - 1);
+}
+
+void FilterBahnTeile(TDataSet& bahnTeilDB, int bahnNr); // as they are stored now
+
+// KorrBAhnTeile for transactions: what fails is raised.
+void MatchBahnTeile(const TDataSet& bahnenDB, TKarteiTable& bahnTeilDB, int anzTb, int anzVar);

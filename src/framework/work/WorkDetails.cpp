@@ -1,0 +1,145 @@
+// The second grid of a work window, whose records are edited together with the focused one above.
+#include "framework/work/BaseWork.h"
+
+#include "base/Abort.h"
+#include "framework/grid/GridLayout.h"
+#include "framework/tabledb/DBErrors.h"
+#include "platform/IniFile.h"
+#include "tables/dataset/FilterText.h"
+
+namespace {
+
+const QString BottomHeightKey = "BottomHeight";
+constexpr int LeastBottomHeight = 120;
+
+bool IsOnStoredRecord(const TDataSet& table) {
+    return table.Active() && table.State() != dsInsert && !table.IsEmpty();
+}
+
+} // namespace
+
+// --- Editing ---
+
+void TBaseWorkForm::AttachDetail(TKarteiTable& table, TZNGridView& view) {
+    detailDB_ = &table;
+    detailView_ = &view;
+    AttachGrid(view.Grid());
+    view.SetDataSet(&table);
+    view.OnKeyDown = [this](QKeyEvent* e, bool& handled) { DetailKeyDown(e, handled); };
+    view.OnScroll = [this] { marks_.MoveFehlerPanels(); };
+
+    table.BeforeInsert = [](TDataSet&) { Abort(); }; // the master decides which there are
+    // First the master: another PC may have locked it.
+    table.BeforeEdit = [this](TDataSet&) {
+        if (WorkDB.State() == dsBrowse) WorkDB.Edit();
+    };
+    const auto leaveMaster = [this] {
+        if (WorkDB.State() == dsEdit && !WorkDB.Modified()) WorkDB.Cancel();
+    };
+    table.OnEditError = [=](TDataSet& detail, const EDatabaseError& error, TDataAction& action) {
+        HandlePostError(detail, error, action);
+        if (action != daRetry) leaveMaster();
+    };
+    table.AfterCancel = [=](TDataSet&) { leaveMaster(); };
+    table.OnPostError = HandlePostError;
+    table.AfterPost = [this](TDataSet&) { DetailAfterPost(); };
+}
+
+// Who goes to another detail has saved without pressing Save.
+void TBaseWorkForm::DetailAfterPost() {
+    detailDB_->FlushBuffers();
+    if (PostPressed || WorkDB.State() != dsEdit) return;
+    if (!WorkDB.Modified()) return WorkDB.Cancel();
+    const QScopedValueRollback wanted(PostPressed, true);
+    WorkDB.Post();
+}
+
+bool TBaseWorkForm::IsDetailEdited() const {
+    return detailDB_ && detailDB_->State() == dsEdit;
+}
+
+// --- Following the master ---
+
+bool TBaseWorkForm::FilterDetails(const QString& field, const QString& masterKey) {
+    if (!IsOnStoredRecord(WorkDB) || !detailDB_->Active() || IsDetailEdited()) return false;
+    const TGridUpdate update(*detailView_);
+    const QString filter = FilterText(field, WorkDB.FieldByName(masterKey).Value());
+    if (!detailDB_->Filtered() || detailDB_->Filter() != filter) {
+        detailDB_->SetFilter(filter);
+        detailDB_->SetFiltered(true);
+    }
+    detailDB_->Refresh();
+    return true;
+}
+
+// A new master gets its details when it is saved.
+bool TBaseWorkForm::EnableDetails() {
+    const bool hasDetails = WorkGrid->ActiveView() == tvWorkGridDB && IsOnStoredRecord(WorkDB);
+    if (BottomPanel->isHidden() != hasDetails) return false;
+    BottomPanel->setVisible(hasDetails);
+    tvWorkGridDB->MakeVisible(tvWorkGridDB->FocusedRow());
+    return hasDetails;
+}
+
+// --- Keys and focus ---
+
+void TBaseWorkForm::FocusDetails() {
+    if (!BottomPanel->isHidden() && !detailDB_->IsEmpty()) detailView_->setFocus();
+}
+
+void TBaseWorkForm::DetailKeyDown(QKeyEvent* e, bool& handled) {
+    if (e->modifiers() & ~Qt::KeypadModifier) return;
+    const bool isEnter = e->key() == Qt::Key_Return || e->key() == Qt::Key_Enter;
+    const bool isEsc = e->key() == Qt::Key_Escape;
+    if (e->key() == Qt::Key_F8) {
+        handled = true;
+        FocusWorkGrid();
+    } else if (Geaendert() &&
+               ((isEnter && miPost->isEnabled()) || (isEsc && miCancel->isEnabled()))) {
+        handled = true;
+        if (e->isAutoRepeat()) return;
+        if (isEnter) return miPostClick();
+        miCancelClick();
+        FocusDetails();
+    }
+}
+
+// --- Layout ---
+
+TZNSplitter* TBaseWorkForm::NewDetailSplitter(const char* name) {
+    detailSplitter_ = Named(name, new TZNSplitter(Qt::Vertical));
+    detailSplitter_->setChildrenCollapsible(false);
+    detailSplitter_->addWidget(WorkGrid);
+    detailSplitter_->addWidget(BottomPanel);
+    detailSplitter_->setStretchFactor(0, 1);
+    return detailSplitter_;
+}
+
+void TBaseWorkForm::SetBottomHeight(int wanted) {
+    const int whole = detailSplitter_->height();
+    const int bottom =
+        std::clamp(wanted, LeastBottomHeight, std::max(LeastBottomHeight, whole / 2));
+    detailSplitter_->setSizes({std::max(1, whole - bottom), bottom});
+    bottomHeight_ = bottom;
+}
+
+void TBaseWorkForm::ReadBottomHeight() {
+    if (!detailSplitter_) return;
+    const IniFile ini(FormIniDateiName);
+    SetBottomHeight(ini.ReadInteger(objectName(), BottomHeightKey, height() / 3));
+    Connect(detailSplitter_, &QSplitter::splitterMoved, this,
+            [this] { bottomHeight_ = detailSplitter_->sizes().constLast(); });
+}
+
+void TBaseWorkForm::WriteBottomHeight() {
+    if (!detailSplitter_) return;
+    IniFile ini(FormIniDateiName);
+    ini.WriteInteger(objectName(), BottomHeightKey,
+                     BottomPanel->isHidden() ? bottomHeight_ : BottomPanel->height());
+    ini.Save();
+}
+
+void TBaseWorkForm::RestoreDetailLayout() {
+    RestoreGridView(*detailView_, IniFile(FormIniDateiName), detailView_->Name() + OrgLayoutSuffix);
+    SetBottomHeight(height() / 6);
+}
