@@ -3,6 +3,8 @@
 #include "chips/settings/ChipSettings.h"
 #include "chips/settings/QVDazeCfg.h"
 #include "chips/settings/QVSICfg.h"
+#include "entries/import/QVMldImport.h"
+#include "entries/import/QVRptMldImport.h"
 #include "entries/reports/QVRptMldClubAdressen.h"
 #include "entries/reports/QVRptMldClubs.h"
 #include "entries/reports/QVRptMldKategorien.h"
@@ -76,6 +78,8 @@ void RegisterWindows() {
     WINDOW(TQVRptMldClubAdressenForm);
     WINDOW(TQVRptMldTeilnStAdressenForm);
 
+    WINDOW(TQVMldImportForm);
+    WINDOW(TQVRptMldImportForm);
     WINDOW(TQVImportKategorienForm);
     WINDOW(TQVMldImportKategorienForm);
 

@@ -9,6 +9,10 @@ static void WithoutPorts(ProgramTest&) {
 
 static const TExpectedBox NoDevice{"Kein Geraet angeschlossen"};
 static const TExpectedBox EndTiming{"Wollen Sie wirklich die Zeitnahme beenden?", "btn_Yes"};
+static const TExpectedBox RunImport{"Dieser Import koennte durch Fehler in der Import-Datei Ihre "
+                                    "Daten beschaedigen.\\\\nWissen Sie "
+                                    "genau, was Sie tun?",
+                                    "btn_Yes"};
 
 // The chip system, the archive and the link to a web service that a menu entry asks for are
 // provided without a line here.
@@ -35,6 +39,7 @@ static const TSpecialWindow SpecialWindows[]{
     {.Window = "TQVZielZeitnahmeDazeForm",
      .Prepare = WithoutPorts,
      .Boxes = {NoDevice, {"Kein Zeitnahme-Geraet angeschlossen"}, EndTiming}},
+    {.Window = "TQVRptMldImportForm", .Boxes = {RunImport}},
     {.Window = "TQVRptArchivClubKopierenForm",
      .Boxes = {{"Die Vereine im aktuellen Wettkampf werden jetzt ueberschrieben.", "btn_Yes"}}},
 };

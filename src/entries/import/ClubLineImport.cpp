@@ -1,0 +1,238 @@
+#include "entries/import/ClubLineImport.h"
+
+#include "data/rules/ArchivClub.h"
+#include "data/rules/ClubSearch.h"
+#include "data/rules/LookupTexts.h"
+#include "data/rules/TableChanges.h"
+#include "data/schema/FieldNames.h"
+#include "data/schema/OLTables.h"
+#include "framework/basics/ZNML.h"
+#include "tables/dataset/AnsiText.h"
+#include "tables/dataset/RecordReader.h"
+
+namespace {
+
+constexpr int FirstText = 3;
+constexpr int FirstAdresse = 8;
+constexpr int AdressenPerClub = 3;
+constexpr int FirstOwnClubNr = 90001; // above the numbers of an archive
+
+const QStringList ClubFields{Club::Abk, Club::Ort, Club::Nat, Club::ClubOrt, Club::Region};
+const QStringList AdressFields{Adress::Name, Adress::Vorname, Adress::Strasse, Adress::Zus,
+                               Adress::PLZ,  Adress::Ort,     Adress::Tel,     Adress::Mobil,
+                               Adress::Fax,  Adress::EMail};
+
+int ClubNrOf(const TDataSet& clubDB) {
+    return clubDB.FieldByName(Club::ClubNr).AsInteger();
+}
+
+QStringList TextsOf(const TDataSet& clubDB) {
+    QStringList texts;
+    for (const QString& field : ClubFields) texts += clubDB.FieldByName(field).AsString();
+    return texts;
+}
+
+// Cut to the field and in the code page: else a club would never equal its own line.
+QString AsStored(const TField& field, const QString& text) {
+    return FromAnsi(ToAnsi(ToFieldValue(field.Def(), text).toString()));
+}
+
+QString NameKey(const QString& ort, const QString& abk) {
+    return FormatClubAbkOrt(ort, abk).toCaseFolded();
+}
+
+} // namespace
+
+bool StoreAdressFields(TKarteiTable& adressDB, const QVariant& idNr, const QStringList& fields) {
+    const bool isNew = idNr.toInt() <= 0 || !adressDB.Locate(Adress::IdNr, idNr);
+    if (isNew) {
+        adressDB.Append();
+        InitAdressRec(adressDB);
+    } else {
+        adressDB.Edit();
+    }
+    for (int i = 0; i < AdressFields.size(); ++i) {
+        adressDB.FieldByName(AdressFields[i]).SetValue(fields.value(i));
+    }
+    if (isNew) {
+        PostNumbered(adressDB);
+    } else {
+        adressDB.Post();
+    }
+    return isNew;
+}
+
+// --- A line ---
+
+bool TClubLineImport::ImportClubFromFields(int clubNr, const QStringList& texts) {
+    QString line = ';' + (clubNr < 0 ? QString() : QString::number(clubNr)) + ';';
+    for (QString text : texts) line += '"' + text.replace('"', "\"\"") + "\";";
+    return ImportClubLine(TImportLine(line));
+}
+
+bool TClubLineImport::ImportClubLine(const TImportLine& line) {
+    const int lineClubNr = aktClubNr = line.Int(NrField);
+    for (int i = 0; i < ClubFields.size(); ++i) {
+        texts_[i] = AsStored(clubDB_.FieldByName(ClubFields[i]), line.Text(FirstText + i));
+    }
+    if (aktClubNr <= 0 && !HasName()) return true;
+
+    TMatch match = mtNew;
+    const QString refusal =
+        "+++ " + MLText("Nicht importiert") + ' ' + MLText("Vereinsangaben unvollstaendig");
+    const QString failure = TryImport(refusal, [&] {
+        match = aktClubNr > 0 ? MatchByNumber() : MatchByName();
+        Check(match);
+        Write(match, lineClubNr);
+    });
+    if (!failure.isEmpty()) {
+        clubDB_.Cancel();
+        ++Clubs.Fehler;
+        protokoll_.WriteErrorLine(line.Raw(), refusal);
+        return false;
+    }
+    if (match == mtFromArchiv) return true;
+    for (int number = 1; number <= AdressenPerClub; ++number) ImportAdresse(line, number);
+    return true;
+}
+
+QString TClubLineImport::ClubProtokollText() const {
+    return (aktClubNr < 0 ? "$$" : QString::number(aktClubNr)) + ' ' +
+           FormatClubOrtAbk(texts_[1], texts_[0]);
+}
+
+// --- Which club it is. The archive's table stands on the one to take from there ---
+
+TClubLineImport::TMatch TClubLineImport::MatchByNumber() {
+    const bool isInArchiv =
+        ArchivClubDB && (HasName() ? LocateClubByOrtAbk(Ort(), Abk(), *ArchivClubDB)
+                                   : ArchivClubDB->Locate(Club::ClubNr, aktClubNr));
+    if (isInArchiv && UsearchivClubNr) aktClubNr = ClubNrOf(*ArchivClubDB);
+    if (!clubDB_.Locate(Club::ClubNr, aktClubNr)) return isInArchiv ? mtFromArchiv : mtNew;
+    if (!HasName()) texts_ = TextsOf(clubDB_);
+    return mtExisting;
+}
+
+TClubLineImport::TMatch TClubLineImport::MatchByName() {
+    if (LocateClubByOrtAbk(Ort(), Abk(), clubDB_)) {
+        aktClubNr = ClubNrOf(clubDB_);
+        return mtExisting;
+    }
+    const bool isInArchiv = ArchivClubDB && LocateClubByOrtAbk(Ort(), Abk(), *ArchivClubDB);
+    if (ArchivClubDB && UsearchivClubNr) {
+        aktClubNr = isInArchiv ? ClubNrOf(*ArchivClubDB) : NextClubNr(FirstOwnClubNr);
+    } else {
+        aktClubNr = NextClubNr(1);
+    }
+    return isInArchiv ? mtFromArchiv : mtNew;
+}
+
+void TClubLineImport::RememberClubsOf(TDataSet& teilnDB) {
+    for (TRecordReader team(teilnDB, QStringList{Teiln::ClubNr}); team.Next();) {
+        held_.insert(team.Value(0).toInt());
+    }
+    for (TRecordReader club(clubDB_, {Club::ClubNr, Club::Ort, Club::Abk}); club.Next();) {
+        const int clubNr = club.Value(0).toInt();
+        if (!held_.contains(clubNr)) continue;
+        formerNrs_[NameKey(club.Value(1).toString(), club.Value(2).toString())] = clubNr;
+    }
+}
+
+int TClubLineImport::NextClubNr(int least) {
+    const auto isFree = [this](int clubNr) {
+        return !reserved_.contains(clubNr) && !clubDB_.Locate(Club::ClubNr, clubNr);
+    };
+    const int former = formerNrs_.value(NameKey(Ort(), Abk()));
+    if (former >= least && isFree(former)) return former;
+    int clubNr = std::max(GetNextClubNr(clubDB_), least);
+    while (held_.contains(clubNr) || !isFree(clubNr)) ++clubNr;
+    return clubNr;
+}
+
+void TClubLineImport::Refuse(const QString& reason) {
+    Tell(reason);
+    Reject(reason);
+}
+
+void TClubLineImport::Check(TMatch match) {
+    if (match == mtFromArchiv) {
+        Abk() = ArchivClubDB->FieldByName(Club::Abk).AsString();
+        Ort() = ArchivClubDB->FieldByName(Club::Ort).AsString();
+    }
+    if (match == mtNew && ArchivClubDB && Ort().isEmpty()) {
+        Refuse("Verein nicht gefunden im Archiv");
+    }
+    const bool isTaken = LocateClubByOrtAbk(Ort(), Abk(), clubDB_) &&
+                         (match != mtExisting || ClubNrOf(clubDB_) != aktClubNr);
+    if (isTaken || Ort().isEmpty() || (aktClubNr != VakantClubNr && Ort() == MLText("Vakant"))) {
+        Refuse("Verein (Ort/Abk) doppelt/fehlt");
+    }
+}
+
+// --- Writing. The table stands on the club afterwards ---
+
+void TClubLineImport::SetTexts() {
+    for (int i = 0; i < ClubFields.size(); ++i) {
+        clubDB_.FieldByName(ClubFields[i]).SetValue(texts_[i]);
+    }
+}
+
+void TClubLineImport::Write(TMatch match, int lineClubNr) {
+    const bool isNew = match != mtExisting;
+    if (!isNew && (!clubDB_.Locate(Club::ClubNr, aktClubNr) || TextsOf(clubDB_) == texts_)) {
+        ++Clubs.Updates;
+        return;
+    }
+    if (isNew && aktClubNr != lineClubNr) {
+        Tell("Club-Nr. geaendert");
+        ++ClubNrFehler;
+    }
+    if (Abk().startsWith("IMP")) Tell("Bezeichnung/Ort geaendert");
+    if (match == mtFromArchiv) return WriteFromArchiv();
+
+    if (isNew) {
+        clubDB_.Append();
+        InitClubRec(clubDB_);
+        clubDB_.FieldByName(Club::ClubNr).SetValue(aktClubNr);
+    } else {
+        clubDB_.Edit();
+    }
+    SetTexts();
+    clubDB_.Post();
+    Tell(isNew ? "Verein neu eingefuegt" : "Verein geaendert");
+    ++(isNew ? Clubs.Inserts : Clubs.Updates);
+}
+
+void TClubLineImport::WriteFromArchiv() {
+    InsertClubFromArchiv(UsearchivClubNr, clubDB_, adressDB_, *ArchivClubDB, *ArchivAdressDB);
+    if (ClubNrOf(clubDB_) != aktClubNr) {
+        clubDB_.Edit();
+        clubDB_.FieldByName(Club::ClubNr).SetValue(aktClubNr);
+        clubDB_.Post();
+    }
+    Tell("Verein aus dem Archiv eingefuegt");
+    ++Clubs.Inserts;
+    ++ClubArchivInserts;
+}
+
+void TClubLineImport::ImportAdresse(const TImportLine& line, int number) {
+    const int count = static_cast<int>(AdressFields.size());
+    const QStringList fields = line.Texts(FirstAdresse + (number - 1) * count, count);
+    if (fields.join(QString()).isEmpty()) return;
+    const QString failure = TryImport("Adresse wurde nicht importiert", [&] {
+        TField& link = clubDB_.FieldByName(Club::AdressIdNr(number));
+        if (!StoreAdressFields(adressDB_, link.Value(), fields)) {
+            ++Adressen.Updates;
+            return;
+        }
+        clubDB_.Edit();
+        link.SetValue(adressDB_.FieldByName(Adress::IdNr).Value());
+        clubDB_.Post();
+        ++Adressen.Inserts;
+    });
+    if (failure.isEmpty()) return;
+    adressDB_.Cancel();
+    clubDB_.Cancel();
+    ++Adressen.Fehler;
+    protokoll_.WriteErrorLine(line.Raw(), failure);
+}

@@ -1,0 +1,148 @@
+#include "entries/import/QVMldImport.h"
+
+#include "data/competition/ArchivDaten.h"
+#include "data/competition/QVWKDaten.h"
+#include "data/schema/FieldNames.h"
+#include "framework/basics/ZNML.h"
+#include "framework/config/QVAppCfg.h"
+#include "framework/controls/forms/ZNMessageDlg.h"
+#include "platform/IniFile.h"
+#include "platform/System.h"
+
+namespace {
+
+enum TClubChoice { ccUse, ccNeu };
+
+constexpr int StgAddLength = 12;
+constexpr int EditWidth = 110;
+constexpr int UnitWidth = 60;
+
+} // namespace
+
+TQVMldImportForm::TQVMldImportForm(QWidget* owner, const QString& iniDateiName)
+    : TOLImportBaseForm(owner, "QVMldImportForm", iniDateiName) {
+    setWindowTitle("Meldungen importieren");
+    auto* columns = new QHBoxLayout;
+    auto* middle = new QVBoxLayout;
+    OptionItems->addLayout(columns);
+    action_.AddTo(columns, "gb_Teiln", "Staffeln",
+                  {{"rb_TeilnAddUpdate", "Hinzufuegen und aendern", iaAddUpdate},
+                   {"rb_TeilnNeu", "Loeschen und neu erzeugen", iaNeu},
+                   {"rb_TeilnAddAlle", "Alle neu hinzufuegen", iaAddAlle},
+                   {"rb_TeilnUpdate", "Nur vorhandene aendern", iaUpdate},
+                   {"rb_TeilnAdd", "Nur neue hinzufuegen", iaAdd}});
+    columns->addLayout(middle);
+    ident_.AddTo(middle, "gb_TeilnIdent", "Staffeln identifizieren mit",
+                 {{"rb_IdentStartNr", "Startnummer", Teiln::StartNr},
+                  {"rb_IdentEntryIdNr", "Melde Id", Teiln::EntryIdNr}});
+    kategorien_.AddTo(middle, "gb_Kat", "Kategorien", {{"rb_KatUse", "Vorhandene benutzen", 0}});
+    FindPart(kategorien_.Group, "rb_KatUse")->setEnabled(false);
+    clubs_.AddTo(columns, "gb_Club", "Vereine",
+                 {{"rb_ClubUse", "Vorhandene benutzen", ccUse},
+                  {"rb_ClubNeu", "Loeschen und neu erzeugen", ccNeu}});
+    fld_MldMitArchiv = AddCheckbox(clubs_.Group, "fld_MldMitArchiv", "Aus dem Archiv einfuegen");
+    fld_UseArchivClubNr = AddCheckbox(clubs_.Group, "fld_UseArchivClubNr", "Club-Nr. uebernehmen");
+    fld_MldMitArchiv->OnClick = [this] {
+        fld_UseArchivClubNr->setEnabled(fld_MldMitArchiv->isChecked());
+    };
+    for (TZNGroupbox* group : {action_.Group, clubs_.Group}) group->Items->addStretch();
+    BuildNachmeldungen();
+}
+
+void TQVMldImportForm::BuildNachmeldungen() {
+    gb_NAchmeldungen = AddGroup(OptionItems, "gb_NAchmeldungen", "Nachmeldungen");
+    gb_NAchmeldungen->SetShowOpenButton(false);
+    lbl_MldLateDatum = Named("lbl_MldLateDatum", new TZNLabel("Meldungen ab (leer = alle)"));
+    fld_MldLateDatum = Named("fld_MldLateDatum", new TZNDateEdit);
+    fld_MldLateDatum->setFixedWidth(EditWidth);
+    auto* rows = new QGridLayout;
+    gb_NAchmeldungen->Items->addLayout(rows);
+    rows->addWidget(lbl_MldLateDatum, 0, 0);
+    rows->addWidget(fld_MldLateDatum, 0, 1);
+
+    fld_MldUseStgAdd = Named("fld_MldUseStgAdd", new TZNCheckbox);
+    fld_MldUseStgAdd->setText("Startgeld-Zuschlag addieren");
+    fld_StgAdd = Named("fld_StgAdd", new TZNCurrencyEdit);
+    fld_StgAdd->MaxLength = StgAddLength;
+    fld_StgAdd->NegativErlaubt = true;
+    fld_StgAdd->setFixedWidth(EditWidth);
+    fld_StgAddUnit = Named("fld_StgAddUnit", new TZNCombobox);
+    fld_StgAddUnit->addItems({"%", GetUserLocale().CurrencyString});
+    fld_StgAddUnit->SetDesignWidth(UnitWidth);
+    rows->addWidget(fld_MldUseStgAdd, 1, 0);
+    rows->addWidget(fld_StgAdd, 1, 1);
+    rows->addWidget(fld_StgAddUnit, 1, 2);
+    rows->setColumnStretch(3, 1);
+}
+
+void TQVMldImportForm::ReadImportOptions() {
+    using namespace MldImportKey;
+    CSVId = "0001_V12";
+    const IniFile ini(ImportHandler.IniFilename);
+    action_.Show(ImportHandler.ImportAction);
+    ident_.Show(ImportHandler.ImportIdentField);
+    clubs_.Show(int{ini.ReadBool(Section, ClubNew, true) ? ccNeu : ccUse});
+    fld_MldMitArchiv->setChecked(ini.ReadBool(Section, UseArchive, false));
+    fld_UseArchivClubNr->setChecked(ini.ReadBool(Section, UseArchiveClubNo, true));
+    fld_UseArchivClubNr->setEnabled(fld_MldMitArchiv->isChecked());
+
+    TQVWKDaten& wk = *AktWK();
+    wk.ReadWKCfg();
+    fld_MldLateDatum->SetDate(wk.MldLateDatum.date());
+    fld_MldUseStgAdd->setChecked(AppCfg().MldUseStgAdd);
+    fld_StgAdd->SetValue(wk.StgAdd);
+    fld_StgAddUnit->setCurrentIndex(wk.StgAddUnit == 1 ? 1 : 0);
+}
+
+// Only XML says when a team was entered.
+void TQVMldImportForm::ReadSettings() {
+    TOLImportBaseForm::ReadSettings();
+    lbl_MldLateDatum->setEnabled(rb_XML->isChecked());
+    fld_MldLateDatum->setEnabled(rb_XML->isChecked());
+}
+
+void TQVMldImportForm::ValidateData() {
+    TOLImportBaseForm::ValidateData();
+    if (!fld_MldMitArchiv->isChecked()) return;
+    if (AppCfg().LAstArchivVerz.isEmpty()) ShowFehlerAbort(this, "Kein Archiv ausgewaehlt");
+    TArchivDaten().Create(AppCfg().LAstArchivVerz);
+}
+
+void TQVMldImportForm::WriteImportOptions() {
+    using namespace MldImportKey;
+    SaveZuschlag();
+    ImportHandler.ImportAction = action_.Value().toInt();
+    ImportHandler.ImportIdentField = ident_.Value().toString();
+    ImportHandler.ImportOptions = OptionTexts();
+    IniFile ini(ImportHandler.IniFilename);
+    ini.WriteBool(Section, ClubNew, clubs_.Value().toInt() == ccNeu);
+    ini.WriteBool(Section, UseArchive, fld_MldMitArchiv->isChecked());
+    ini.WriteBool(Section, UseArchiveClubNo, fld_UseArchivClubNr->isChecked());
+    ini.Save();
+}
+
+void TQVMldImportForm::SaveZuschlag() {
+    TQVWKDaten& wk = *AktWK();
+    AppCfg().MldUseStgAdd = fld_MldUseStgAdd->isChecked();
+    wk.StgAdd = fld_StgAdd->Value().toDouble();
+    wk.StgAddUnit = fld_StgAddUnit->currentIndex();
+    wk.MldLateDatum = fld_MldLateDatum->Date().startOfDay();
+    wk.WriteWKCfg(HelpContext);
+}
+
+QStringList TQVMldImportForm::OptionTexts() const {
+    QStringList texts{FormatText(), action_.OptionText(), ident_.OptionText()};
+    const QString late = gb_NAchmeldungen->Caption() + ", ";
+    const bool hasZuschlag = fld_MldUseStgAdd->isChecked();
+    if (rb_XML->isChecked() && hasZuschlag) {
+        texts += late + lbl_MldLateDatum->text() + ": " +
+                 (fld_MldLateDatum->IsValid() ? fld_MldLateDatum->text() : MLText("Alle"));
+    }
+    texts += late + fld_MldUseStgAdd->text() + ": " +
+             (hasZuschlag ? fld_StgAdd->text() + fld_StgAddUnit->currentText() : MLText("Nein"));
+    for (const TZNCheckbox* box : {fld_MldMitArchiv, fld_UseArchivClubNr}) {
+        texts += clubs_.Group->Caption() + " - " + box->text() + ": " +
+                 MLText(box->isChecked() ? "Ja" : "Nein");
+    }
+    return texts << clubs_.OptionText() << kategorien_.OptionText();
+}

@@ -1,0 +1,46 @@
+// The dialog in front of the entry import (QVRptMldImport.h). Beside the import's own settings it
+// stores the surcharge for late entries, which is the competition's.
+#pragma once
+
+#include "framework/controls/edits/ZNDateEdit.h"
+#include "framework/controls/edits/ZNNumberEdit.h"
+#include "imports/OLImportBaseDlg.h"
+
+// In the settings file of an import of entries.
+namespace MldImportKey {
+constexpr auto Section = "Import";
+constexpr auto ClubNew = "ClubNew";
+constexpr auto UseArchive = "UseArchive";
+constexpr auto UseArchiveClubNo = "UseArchiveClubNo";
+} // namespace MldImportKey
+
+class TQVMldImportForm : public TOLImportBaseForm {
+public:
+    TQVMldImportForm(QWidget* owner, const QString& iniDateiName);
+
+    TZNCheckbox* fld_MldMitArchiv;
+    TZNCheckbox* fld_UseArchivClubNr;
+    TZNGroupbox* gb_NAchmeldungen;
+    TZNLabel* lbl_MldLateDatum;
+    TZNDateEdit* fld_MldLateDatum;
+    TZNCheckbox* fld_MldUseStgAdd;
+    TZNCurrencyEdit* fld_StgAdd;
+    TZNCombobox* fld_StgAddUnit;
+
+protected:
+    void InitForm() override { HelpContext = 2140; }
+    void ReadImportOptions() override;
+    void ReadSettings() override;
+    void ValidateData() override;
+    void WriteImportOptions() override;
+
+private:
+    void BuildNachmeldungen();
+    void SaveZuschlag();
+    QStringList OptionTexts() const;
+
+    TImportChoice action_;
+    TImportChoice ident_;
+    TImportChoice clubs_;
+    TImportChoice kategorien_;
+};

@@ -1,0 +1,254 @@
+#include "entries/import/QVRptMldImport.h"
+
+#include "data/competition/ArchivDaten.h"
+#include "data/competition/QVWKDaten.h"
+#include "data/rules/ReserveTeiln.h"
+#include "data/rules/TableChanges.h"
+#include "data/rules/VakantClub.h"
+#include "data/schema/QVTables.h"
+#include "entries/import/QVMldImport.h"
+#include "entries/import/TeamImport.h"
+#include "entries/import/XMLImportIOFEntryRelay.h"
+#include "entries/rules/Startgeld.h"
+#include "framework/basics/AllgemeinText.h"
+#include "framework/config/QVAppCfg.h"
+#include "platform/IniFile.h"
+#include "tables/dataset/RecordReader.h"
+
+namespace {
+
+constexpr int ClubTextCount = 5;
+
+// Adds the numbers of the addresses that these fields hold.
+void CollectAdressen(TDataSet& table, const QStringList& fields, QVariantList& idNrs) {
+    for (TRecordReader record(table, fields); record.Next();) {
+        for (int i = 0; i < fields.size(); ++i) {
+            if (record.Value(i).toInt() > 0) idNrs += record.Value(i);
+        }
+    }
+}
+
+} // namespace
+
+TQVRptMldImportForm::TQVRptMldImportForm(QWidget* owner)
+    : TOLRptImportBaseForm(owner, "QVRptMldImportForm", {"Meldungen importieren", 2010015, 2140}) {
+    txImportResult = "Staffeln";
+}
+
+// --- The window ---
+
+void TQVRptMldImportForm::ReadSettings() {
+    TOLRptImportBaseForm::ReadSettings();
+    const IniFile ini(GetReportIniDateiName());
+    ImportClubNeu = ini.ReadBool(MldImportKey::Section, MldImportKey::ClubNew, true);
+    MldMitArchiv = ini.ReadBool(MldImportKey::Section, MldImportKey::UseArchive, true);
+    UsearchivClubNr = ini.ReadBool(MldImportKey::Section, MldImportKey::UseArchiveClubNo, true);
+}
+
+void TQVRptMldImportForm::LinkTables() {
+    TOLRptImportBaseForm::LinkTables();
+    MldMitArchiv = MldMitArchiv && !AppCfg().LAstArchivVerz.isEmpty();
+    if (!MldMitArchiv) return;
+    TArchivDaten archiv;
+    archiv.Create(AppCfg().LAstArchivVerz);
+    archivTables_.Link(archiv);
+}
+
+void TQVRptMldImportForm::OpenTables() {
+    if (MldMitArchiv) archivTables_.Open();
+    TOLRptImportBaseForm::OpenTables();
+}
+
+void TQVRptMldImportForm::CloseTables() {
+    TOLRptImportBaseForm::CloseTables();
+    archivTables_.Close();
+}
+
+void TQVRptMldImportForm::InitImportOptions() {
+    if (ImportHandler.ImportIdentField.isEmpty()) ImportHandler.ImportIdentField = Teiln::StartNr;
+    INsertOnly = ImportHandler.ImportAction == iaAdd || ImportHandler.ImportAction == iaAddAlle;
+}
+
+// --- Before the lines ---
+
+void TQVRptMldImportForm::InitImport() {
+    TeilnStCounts = TeilnStAdrCounts = KatCounts = {};
+    StartNrFehlerList = ChipNrFehlerList = KatKurzFehlerList = {};
+    ClubImport.emplace(ClubDB, AdressDB, *this);
+    if (!MldMitArchiv) return;
+    ClubImport->ArchivClubDB = &ArchivClubDB;
+    ClubImport->ArchivAdressDB = &ArchivAdressDB;
+    ClubImport->UsearchivClubNr = UsearchivClubNr;
+}
+
+QString TQVRptMldImportForm::GetFehlerTitel() const {
+    return "Fehler und weitere Informationen";
+}
+
+std::unique_ptr<TXMLImport> TQVRptMldImportForm::CreateXMLImport() {
+    return std::make_unique<TXMLImportIOFEntryRelay>(XMLFolder(), AktWK()->ChipSystem);
+}
+
+void TQVRptMldImportForm::BeforeImport() {
+    // In lines from XML the club's number stands in the first line of each record.
+    for (qsizetype i = 0; i < Zeilen.size(); ++i) {
+        if (!IsXMLImport()) {
+            ClubImport->ReserveClubNr(Split(Zeilen[i]).Int(TeamFeld::ClubNr));
+        } else if (i == 0 || Zeilen[i - 1] == EndOfRecord) {
+            ClubImport->ReserveClubNr(Split(Zeilen[i]).Int(TClubLineImport::NrField));
+        }
+    }
+    if (ImportHandler.ImportAction != iaNeu) ClubImport->RememberClubsOf(TeilnDB);
+    DeleteOldData();
+}
+
+// Addresses go with the runners and clubs that have them.
+void TQVRptMldImportForm::DeleteOldData() {
+    const bool areTeamsNew = ImportHandler.ImportAction == iaNeu;
+    QStringList tables;
+    QVariantList adressen;
+    if (areTeamsNew) tables << Teiln::Table << TeilnSt::Table << Chip::Table;
+    if (ImportClubNeu) tables << Club::Table;
+    if (areTeamsNew && ImportClubNeu) {
+        tables << Adress::Table;
+    } else if (areTeamsNew) {
+        CollectAdressen(TeilnStDB, {TeilnSt::AdressIdNr}, adressen);
+    } else if (ImportClubNeu) {
+        CollectAdressen(ClubDB, {Club::AdressIdNr(1), Club::AdressIdNr(2), Club::AdressIdNr(3)},
+                        adressen);
+    } else {
+        return;
+    }
+    EmptyTables(tables);
+    if (ImportClubNeu) CheckVakantClub(ClubDB);
+    if (ImportClubNeu && TeilnDB.Locate(Teiln::ClubNr, BckClubNr)) CheckBckClub(ClubDB);
+    RunSteps(static_cast<int>(adressen.size()), [&](int index) {
+        if (AdressDB.Locate(Adress::IdNr, adressen[index])) AdressDB.Delete();
+    });
+}
+
+// --- The lines ---
+
+void TQVRptMldImportForm::ImportTempLines() {
+    enum { NextIsClub, ClubAccepted, ClubRefused } state = NextIsClub;
+    RunSteps(static_cast<int>(Zeilen.size()), [&](int index) {
+        const TImportLine line = Split(Zeilen[index]);
+        if (line.Raw() == EndOfRecord) {
+            state = NextIsClub;
+        } else if (state == NextIsClub) {
+            state = ClubImport->ImportClubLine(line) ? ClubAccepted : ClubRefused;
+            if (state == ClubAccepted) return;
+            WriteErrorLine(ClubImport->ClubProtokollText(),
+                           "Vereinsmeldungen wurden nicht importiert");
+        } else {
+            ++ImportAnz;
+            if (state == ClubRefused) {
+                ++ImportFehler;
+            } else if (AcceptLine(line)) {
+                ImportLine(line);
+            }
+        }
+    });
+}
+
+void TQVRptMldImportForm::ImportLine(const TImportLine& line) {
+    TTeamTarget target = ttUntouched;
+    const bool isAccepted = TryLine(line.Raw(), "Staffel wurde nicht importiert", [&] {
+        if (!LocateKat(KatDB, line.Int(TeamFeld::KatNr), line.Text(TeamFeld::KatKurz))) {
+            ++KatCounts.Fehler;
+            Reject("Kategorie unbekannt");
+        }
+        ++KatCounts.Updates;
+        if (!IsXMLImport() &&
+            !ClubImport->ImportClubFromFields(line.Int(TeamFeld::ClubNr),
+                                              line.Texts(TeamFeld::ClubTexts, ClubTextCount))) {
+            Reject("Verein unbekannt");
+        }
+        target = FindTeamFor(TeilnDB, ImportHandler, line);
+        if (target != ttUntouched) WriteTeam(line, target == ttNew);
+        ++(target == ttNew ? ImportInserts : ImportUpdates);
+    });
+    if (isAccepted && target != ttUntouched) ImportRunners(line, target == ttNew);
+}
+
+void TQVRptMldImportForm::WriteTeam(const TImportLine& line, bool isNew) {
+    const int katNr = KatDB.FieldByName(Kat::KatNr).AsInteger();
+    if (isNew) {
+        TeilnDB.Append();
+        InitTeilnRec(TeilnDB);
+    } else {
+        TeilnDB.Edit();
+    }
+    SetTeamFields(TeilnDB, line);
+    TeilnDB.FieldByName(Teiln::KatNr).SetValue(katNr);
+    TeilnDB.FieldByName(Teiln::ClubNr).SetValue(IntToVar(ClubImport->aktClubNr));
+    if (line.Text(TeamFeld::Startgeld).isEmpty()) {
+        const QString entryTime = IsXMLImport() ? line.Text(TeamFeld::EntryTime) : QString();
+        TeilnDB.FieldByName(Teiln::IstStartgeld)
+            .SetValue(std::max(CalcStartgeld(katNr, entryTime), 0.0));
+    }
+    if (isNew) {
+        PostNumbered(TeilnDB);
+    } else {
+        TeilnDB.Post();
+    }
+}
+
+// The team stays when a runner is refused, and so do the runners before him.
+void TQVRptMldImportForm::ImportRunners(const TImportLine& line, bool isNew) {
+    const bool areAccepted = TryLine(line.Raw(), "Laeufer wurde nicht importiert", [&] {
+        TRunnerWriter writer(KatDB, TeilnDB, TeilnStDB);
+        for (int field = IsXMLImport() ? TeamFeld::FirstRunnerXML : TeamFeld::FirstRunnerCSV;;
+             field += TRunnerFields::Count) {
+            const TRunnerFields runner(line, field);
+            if (runner.IsEnd) return;
+            writer.Write(runner);
+            if (!isNew && runner.ChipNr > 0) {
+                const int idNr = TeilnStDB.FieldByName(TeilnSt::IdNr).AsInteger();
+                const QString failure = TryImport(
+                    "Fehlerhafte Chipnr.", [&] { UpdateChipNr(ChipDB, idNr, runner.ChipNr); });
+                if (!failure.isEmpty()) Reject(failure);
+            }
+            ++(isNew ? TeilnStCounts.Inserts : TeilnStCounts.Updates);
+        }
+    });
+    if (!areAccepted) ++TeilnStCounts.Fehler;
+}
+
+double TQVRptMldImportForm::CalcStartgeld(int katNr, const QString& entryTime) {
+    const TQVWKDaten& wk = *AktWK();
+    const double fee = KatStartgeld(katNr, KatDB, false).value_or(0);
+    const QDate entered = XMLStrToDateTime(entryTime).date();
+    const bool isEarly =
+        entered.isValid() && wk.MldLateDatum.isValid() && entered < wk.MldLateDatum.date();
+    if (!AppCfg().MldUseStgAdd || isEarly) return fee;
+    return AddZuschlag(fee, {wk.StgAdd, wk.StgAddUnit == 1});
+}
+
+// --- Afterwards ---
+
+void TQVRptMldImportForm::AfterImport() {
+    StartNrFehlerList = DuplicateStartNrs(TeilnDB);
+    ChipNrFehlerList = DuplicateChipNrs(TeilnStDB);
+}
+
+void TQVRptMldImportForm::WriteTotals() {
+    WriteCountLine("Laeufers", TeilnStCounts);
+    WriteCountLine("Teilnehmer-Adressen", TeilnStAdrCounts);
+    ReportWriter.WriteLeer();
+    WriteCaptionLine("Eingefuegt", "Gefunden", "Fehlers");
+    WriteCountLine("Vereine", ClubImport->Clubs);
+    WriteCountLine("Vereins-Adressen", ClubImport->Adressen);
+    WriteCountLine("Vereine aus dem Archiv", ClubImport->ClubArchivInserts);
+    ReportWriter.WriteLeer();
+    WriteCaptionLine({}, "Gefunden", "Fehlers");
+    WriteCountLine("Kategorien", -1, KatCounts.Updates, KatCounts.Fehler);
+}
+
+void TQVRptMldImportForm::WriteWarnings() {
+    WriteTitel("Warnungen");
+    WriteNumberList("Staffeln: doppelte Startnummern", StartNrFehlerList);
+    WriteNumberList("Doppelte Chipnummern", ChipNrFehlerList);
+    WriteCountLine("Vereine: Club-Nr. geaendert", ClubImport->ClubNrFehler);
+    WriteTextList("Kategorien: Kurzbezeichnung geaendert", KatKurzFehlerList);
+}

@@ -1,0 +1,174 @@
+#include "entries/import/TeamImport.h"
+
+#include "data/rules/Strecken.h"
+#include "data/rules/TableChanges.h"
+#include "data/rules/XtraLNr.h"
+#include "data/schema/FieldNames.h"
+#include "data/schema/QVTables.h"
+#include "framework/basics/AllgemeinText.h"
+#include "framework/basics/ZNML.h"
+#include "framework/tabledb/DBFieldTexts.h"
+#include "tables/dataset/RecordReader.h"
+
+// --- Teams ---
+
+bool LocateKat(TDataSet& katDB, int katNr, const QString& katKurz) {
+    if (katNr > 0) return katDB.Locate(Kat::KatNr, katNr);
+    return !katKurz.isEmpty() && katDB.Locate(Kat::KatKurz, katKurz, loCaseInsensitive);
+}
+
+bool FindTeam(TKarteiTable& teilnDB, const QString& identField, int number, bool mustExist) {
+    const bool isByEntry = identField == Teiln::EntryIdNr;
+    const QString what = isByEntry ? "Melde Id" : "Startnummer";
+    if (number < 1) Reject(what + " fehlt");
+
+    teilnDB.SetIndexName(isByEntry ? Teiln::ByEntryIdNr : Teiln::ByStartNr);
+    teilnDB.SetRange({number}, {number});
+    QVariantList teams;
+    for (TRecordReader team(teilnDB, QStringList{Teiln::IdNr, Teiln::ClubNr}); team.Next();) {
+        if (team.Value(1) != BckClubNr) teams += team.Value(0);
+    }
+    teilnDB.SetIndexName({});
+
+    if (teams.size() > 1) Reject(what + " nicht eindeutig");
+    if (teams.isEmpty() && mustExist) Reject(what + " unbekannt");
+    return !teams.isEmpty() && teilnDB.Locate(Teiln::IdNr, teams.front());
+}
+
+TTeamTarget FindTeamFor(TKarteiTable& teilnDB, const TImportHandler& settings,
+                        const TImportLine& line) {
+    const int action = settings.ImportAction;
+    if (action == iaNeu || action == iaAddAlle) return ttNew;
+    const QString& ident = settings.ImportIdentField;
+    const int number =
+        line.Int(ident == Teiln::EntryIdNr ? TeamFeld::EntryIdNr : TeamFeld::StartNr);
+    if (!FindTeam(teilnDB, ident, number, action == iaUpdate)) return ttNew;
+    return action == iaAdd ? ttUntouched : ttFound;
+}
+
+void SetTeamFields(TDataSet& teilnDB, const TImportLine& line) {
+    static const std::pair<const char*, int> numbers[]{
+        {Teiln::StartNr, TeamFeld::StartNr}, {Teiln::EntryIdNr, TeamFeld::EntryIdNr},
+        {Teiln::StBlock, TeamFeld::StBlock}, {Teiln::Num1, TeamFeld::Num1},
+        {Teiln::Num2, TeamFeld::Num1 + 1},   {Teiln::Num3, TeamFeld::Num1 + 2},
+    };
+    for (const auto& [name, field] : numbers) SetIntFeldFromStr(teilnDB, name, line.Text(field));
+    int field = TeamFeld::Text1;
+    for (const char* name : {Teiln::Text1, Teiln::Text2, Teiln::Text3}) {
+        teilnDB.FieldByName(name).SetValue(line.Text(field++));
+    }
+    const QString stBez = line.Text(TeamFeld::StBez);
+    if (!stBez.isEmpty()) teilnDB.FieldByName(Teiln::StBez).SetValue(stBez);
+    teilnDB.FieldByName(Teiln::AKKen).SetValue(line.IsX(TeamFeld::AKKen));
+    teilnDB.FieldByName(Teiln::Bezahlt).SetValue(line.IsX(TeamFeld::Bezahlt));
+    SetCurrencyFieldFromText(teilnDB, Teiln::IstStartgeld, line.Text(TeamFeld::Startgeld), true);
+}
+
+// --- Runners ---
+
+TRunnerFields::TRunnerFields(const TImportLine& line, int first) {
+    enum { fLeg = 1, fXtraNr, fName, fVorname, fJgg, fSex, fChip = 11, fMiet, fDBId, fIOFId };
+    Leg = line.Int(first + fLeg);
+    XtraNr = std::max(line.Int(first + fXtraNr), 1) - 1;
+    Name = line.Text(first + fName);
+    Vorname = line.Text(first + fVorname);
+    DBIdNr = line.Text(first + fDBId);
+    IOFIdNr = line.Text(first + fIOFId);
+    Jgg = line.Int(first + fJgg);
+    ChipNr = line.Int(first + fChip);
+    Maennlich = !line.IsF(first + fSex);
+    MietChip = line.IsX(first + fMiet);
+    IsEnd = std::ranges::all_of(std::array{fLeg, fName, fVorname, fJgg, fChip},
+                                [&](int field) { return line.Text(first + field).isEmpty(); });
+}
+
+TRunnerWriter::TRunnerWriter(TDataSet& katDB, TDataSet& teilnDB, TKarteiTable& teilnStDB)
+    : katDB_(katDB), teilnStDB_(teilnStDB), team_(teilnDB.FieldByName(Teiln::IdNr).AsInteger()) {
+    teilnStDB_.SetRange({team_}, {team_});
+    Korrnamen(katDB, teilnDB, teilnStDB, false);
+}
+
+TRunnerWriter::~TRunnerWriter() {
+    TryChanges(teilnStDB_, [this] {
+        teilnStDB_.Cancel();
+        for (const auto& [leg, lNr] : highestXtra_) CheckXtras(teilnStDB_, leg, lNr);
+        teilnStDB_.CancelRange();
+    });
+}
+
+void TRunnerWriter::Write(const TRunnerFields& runner) {
+    const int anzL = std::min(katDB_.FieldByName(Kat::AnzL).AsInteger(), MaxLegs);
+    if (!IsInRange(runner.Leg, 1, anzL)) Reject("Fehler Laeufernummer");
+    const bool isXtra = runner.XtraNr > 0;
+    if (isXtra &&
+        (!katDB_.FieldByName(Kat::Xtra(runner.Leg)).AsBoolean() || runner.XtraNr >= LNrsPerLeg)) {
+        Reject("Fehler Xtra-Laeufer");
+    }
+    const int lNr = isXtra ? XtraLNr(runner.Leg, runner.XtraNr) : runner.Leg;
+    if (teilnStDB_.FindKey({team_, lNr})) {
+        teilnStDB_.Edit();
+    } else if (isXtra) {
+        AppendTeilnSt(teilnStDB_, team_, lNr);
+    } else {
+        Reject("Laeufer wurde nicht importiert");
+    }
+
+    const auto set = [this](const char* name, const QVariant& value) {
+        teilnStDB_.FieldByName(name).SetValue(value);
+    };
+    if (!runner.Name.isEmpty()) set(TeilnSt::Name, runner.Name);
+    if (!runner.Vorname.isEmpty()) set(TeilnSt::Vorname, runner.Vorname);
+    set(TeilnSt::DBIdNr, runner.DBIdNr);
+    set(TeilnSt::IOFIdNr, runner.IOFIdNr);
+    set(TeilnSt::Jgg, runner.Jgg < 0 ? QVariant() : ExpandYear2(runner.Jgg));
+    set(TeilnSt::Maennlich, runner.Maennlich);
+    set(TeilnSt::MietChip, runner.MietChip);
+    set(TeilnSt::ChipNr, IntToVar(runner.ChipNr));
+    // Without a name of its own the place would count as free.
+    if (isXtra && TeilnStLeer(teilnStDB_)) set(TeilnSt::Name, "N.N. - " + MLText("Xtra"));
+    if (teilnStDB_.State() == dsInsert) {
+        PostNumbered(teilnStDB_);
+    } else {
+        teilnStDB_.Post();
+    }
+    if (isXtra) highestXtra_[runner.Leg] = std::max(highestXtra_[runner.Leg], lNr);
+}
+
+// A read card is one record or several.
+void UpdateChipNr(TKarteiTable& chipDB, int runner, int chipNr) {
+    if (!chipDB.Locate(Chip::IdNr, runner)) return;
+    for (; !chipDB.Eof() && chipDB.FieldByName(Chip::IdNr).AsInteger() == runner; chipDB.Next()) {
+        if (chipDB.FieldByName(Chip::ChipNr).Value() == chipNr) continue;
+        chipDB.Edit();
+        chipDB.FieldByName(Chip::ChipNr).SetValue(chipNr);
+        chipDB.Post();
+    }
+}
+
+// --- Afterwards ---
+
+static QStringList Duplicates(std::vector<int> numbers) {
+    std::ranges::sort(numbers);
+    QStringList duplicates;
+    for (std::size_t i = 1; i < numbers.size(); ++i) {
+        if (numbers[i] > 0 && numbers[i] == numbers[i - 1])
+            duplicates += QString::number(numbers[i]);
+    }
+    return duplicates;
+}
+
+QStringList DuplicateStartNrs(TDataSet& teilnDB) {
+    std::vector<int> numbers;
+    for (TRecordReader team(teilnDB, QStringList{Teiln::StartNr, Teiln::ClubNr}); team.Next();) {
+        if (team.Value(1) != BckClubNr) numbers.push_back(team.Value(0).toInt());
+    }
+    return Duplicates(std::move(numbers));
+}
+
+QStringList DuplicateChipNrs(TDataSet& teilnStDB) {
+    std::vector<int> numbers;
+    for (TRecordReader runner(teilnStDB, QStringList{TeilnSt::ChipNr}); runner.Next();) {
+        numbers.push_back(runner.Value(0).toInt());
+    }
+    return Duplicates(std::move(numbers));
+}

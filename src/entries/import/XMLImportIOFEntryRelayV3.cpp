@@ -1,0 +1,161 @@
+// The elements of an entry list in IOF XML 3.0. One that isn't known is ignored with all it holds,
+// and the protocol names it.
+#include "entries/import/XMLImportIOFEntryRelay.h"
+
+using TReader = TXMLImportIOFEntryRelay;
+
+TReader::TChild TReader::InList(const TTag& tag) {
+    if (!tag.Is("TeamEntry")) return {};
+    club_ = {};
+    team_ = {};
+    isClubWritten_ = false;
+    return TElement{.Children = &TReader::InTeamEntry, .End = [this] {
+                        WriteClub();
+                        WriteTeam();
+                        WriteEndOfRecord();
+                    }};
+}
+
+// --- The team ---
+
+TReader::TChild TReader::InTeamEntry(const TTag& tag) {
+    if (tag.Is("Id")) return Into(team_.EntryIdNr);
+    if (tag.Is("Name")) return FirstInto(team_.StBez);
+    if (tag.Is("EntryTime")) return Into(team_.EntryTime);
+    if (tag.Is("Class")) return TElement{&TReader::InClass};
+    if (tag.Is("AssignedFee")) return TElement{&TReader::InAssignedFee};
+    if (tag.Is("Extensions") && (IsOris() || IsTag(Creator, OlEventsCreator))) {
+        return TElement{&TReader::InTeamExtensions};
+    }
+    if (tag.Is("Organisation")) {
+        club_ = {};
+        return TElement{&TReader::InOrganisation};
+    }
+    if (tag.Is("TeamEntryPerson")) {
+        AddMember();
+        return TElement{&TReader::InTeamEntryPerson};
+    }
+    return {};
+}
+
+TReader::TChild TReader::InClass(const TTag& tag) {
+    if (tag.Is("Id")) return FirstInto(team_.KatNr);
+    if (tag.Is("ShortName")) return FirstInto(team_.KatKurz);
+    if (tag.Is("Name")) return TElement();
+    return {};
+}
+
+TReader::TChild TReader::InAssignedFee(const TTag& tag) {
+    if (tag.Is("Fee")) return TElement{&TReader::InFee};
+    if (tag.Is("PaidAmount")) return Into(team_.Paid);
+    return {};
+}
+
+TReader::TChild TReader::InFee(const TTag& tag) {
+    if (tag.Is("Amount")) return Into(team_.Fee);
+    return {};
+}
+
+TReader::TChild TReader::InTeamExtensions(const TTag& tag) {
+    if (IsOris()) return tag.Is("Note") ? Into(team_.CzeNote) : TElement();
+    if (tag.Is("BibNumber")) return Into(team_.StartNr);
+    return {};
+}
+
+// --- Its club ---
+
+void TReader::UseClubAdresse(int adrNr) {
+    club_.AdrNr = adrNr;
+    adresse_ = adrNr <= std::ssize(club_.Adressen) ? &club_.Adressen[adrNr - 1] : &surplus_;
+}
+
+TReader::TChild TReader::InOrganisation(const TTag& tag) {
+    if (tag.Is("Id")) return Into(club_.Nr);
+    if (tag.Is("Name")) return Into(club_.Name);
+    if (tag.Is("ShortName")) return Into(club_.ShortName);
+    if (tag.Is("MediaName")) return Into(club_.MediaName);
+    if (tag.Is("ParentOrganisationId")) return Into(club_.Region);
+    if (tag.Is("Role")) return TElement{&TReader::InRole};
+    if (tag.Is("Extensions") && IsOris()) return TElement{&TReader::InOrganisationExtensions};
+    if (tag.Is("Country")) {
+        SetNation(tag);
+        return TElement();
+    }
+    if (tag.Is("Address")) {
+        UseClubAdresse(club_.AdrNr + 1);
+        return TElement{&TReader::InAddress};
+    }
+    if (tag.Is("Contact")) {
+        UseClubAdresse(std::max(club_.AdrNr, 1));
+        return Contact(tag);
+    }
+    return {};
+}
+
+TReader::TChild TReader::InOrganisationExtensions(const TTag& tag) {
+    return tag.Is("Abbreviation") ? Into(club_.CzeAbk) : TElement();
+}
+
+TReader::TChild TReader::InRole(const TTag& tag) {
+    if (!tag.Is("Person")) return {};
+    UseClubAdresse(club_.AdrNr + 1);
+    return TElement{&TReader::InRolePerson};
+}
+
+TReader::TChild TReader::InRolePerson(const TTag& tag) {
+    if (tag.Is("Name")) return TElement{&TReader::InRoleName};
+    if (tag.Is("Address")) return TElement{&TReader::InAddress};
+    if (tag.Is("Contact")) return Contact(tag);
+    return {};
+}
+
+TReader::TChild TReader::InRoleName(const TTag& tag) {
+    if (tag.Is("Family")) return Into(adresse_->NAchname);
+    if (tag.Is("Given")) return Into(adresse_->Vorname);
+    return TElement();
+}
+
+// --- Addresses, of clubs and runners ---
+
+TReader::TChild TReader::InAddress(const TTag& tag) {
+    if (tag.Is("CareOf")) return FirstInto(adresse_->NAchname);
+    if (tag.Is("Street")) return Into(adresse_->Strasse);
+    if (tag.Is("ZipCode")) return Into(adresse_->PLZ);
+    if (tag.Is("City")) return Into(adresse_->Ort);
+    return {};
+}
+
+TReader::TElement TReader::Contact(const TTag& tag) {
+    adresse_->ContactType = tag["type"];
+    return {.Content = [this](const QString& text) { SetAdresseContact(*adresse_, text); }};
+}
+
+// --- Its runners ---
+
+TReader::TChild TReader::InTeamEntryPerson(const TTag& tag) {
+    if (tag.Is("Leg")) return Into(Member().Leg);
+    if (tag.Is("LegOrder")) return LegOrder();
+    if (tag.Is("ControlCard")) return Into(Member().Card);
+    if (tag.Is("Score")) return TElement();
+    if (!tag.Is("Person")) return {};
+    SetSex(tag);
+    return TElement{&TReader::InPerson};
+}
+
+TReader::TChild TReader::InPerson(const TTag& tag) {
+    if (tag.Is("Id")) {
+        const bool isIOF = tag.Attributes.size() == 1 && IsTag(tag["type"], "IOF");
+        return Into(isIOF ? Member().IOFIdNr : Member().DBIdNr);
+    }
+    if (tag.Is("Name")) return TElement{&TReader::InPersonName};
+    if (tag.Is("BirthDate")) return BirthYear();
+    if (tag.Is("Address")) return TElement{&TReader::InAddress};
+    if (tag.Is("Contact")) return Contact(tag);
+    return {};
+}
+
+TReader::TChild TReader::InPersonName(const TTag& tag) {
+    if (tag.Is("Family")) return AddedTo(Member().Family);
+    if (tag.Is("Given")) return AddedTo(Member().Given);
+    return TElement();
+}

@@ -1,0 +1,51 @@
+#include "entries/import/QVMldImport.h"
+#include "support/imports/ImportRun.h"
+
+using testing::ElementsAre;
+
+class EntryImportDialog : public ImportTest {};
+
+TEST_F(EntryImportDialog, StoresItsOptionsAndTheSurcharge) {
+    constexpr int Code = 2010015;
+    TImportHandler stored = Settings(Code, XML("<EntryList/>"));
+    stored.ImportAction = 7;
+    stored.WriteToIni();
+    const TFormPtr dialog(CreateForm<TQVMldImportForm>(&Main, IniName(Code)));
+    InNextDialog([&](TZNForm*) {
+        EXPECT_EQ(dialog->fld_MldLateDatum->text(), "");
+        EXPECT_FALSE(dialog->fld_UseArchivClubNr->isEnabled());
+        Click(dialog->fld_MldMitArchiv);
+        EXPECT_TRUE(dialog->fld_UseArchivClubNr->isEnabled());
+        AnswerNextBox("OK");
+        Click(dialog->btn_OK);
+        EXPECT_EQ(ShownBoxes().last(), "Kein Archiv ausgewaehlt");
+        Click(dialog->fld_MldMitArchiv);
+
+        Click(FindPart(dialog.get(), "rb_IdentEntryIdNr"));
+        Click(FindPart(dialog.get(), "rb_ClubUse"));
+        Click(dialog->fld_MldLateDatum);
+        Press(dialog.get(), "1.5.2024", "Tab");
+        if (!dialog->fld_MldUseStgAdd->isChecked()) Click(dialog->fld_MldUseStgAdd);
+        Click(dialog->fld_StgAdd);
+        Press(dialog.get(), "Ctrl+A", "15");
+        Click(dialog->btn_OK);
+    });
+    ASSERT_EQ(dialog->ShowModal(), mrOk);
+
+    stored.ReadFromIni();
+    EXPECT_EQ(stored.ImportAction, iaAddUpdate);
+    EXPECT_EQ(stored.ImportIdentField, "EntryIdNr");
+    EXPECT_FALSE(IniFile(IniName(Code)).ReadBool("Import", "ClubNew", true));
+    EXPECT_THAT(stored.ImportOptions,
+                ElementsAre("XML IOF-Standard", "Staffeln: Hinzufuegen und aendern",
+                            "Staffeln identifizieren mit: Melde Id",
+                            "Nachmeldungen, Meldungen ab (leer = alle): 01.05.2024",
+                            "Nachmeldungen, Startgeld-Zuschlag addieren: 15,00%",
+                            "Vereine - Aus dem Archiv einfuegen: Nein",
+                            "Vereine - Club-Nr. uebernehmen: Ja", "Vereine: Vorhandene benutzen",
+                            "Kategorien: Vorhandene benutzen"));
+    WK.Daten().ReadWKCfg();
+    EXPECT_EQ(WK.Daten().StgAdd, 15);
+    EXPECT_EQ(WK.Daten().MldLateDatum.date(), QDate(2024, 5, 1));
+    EXPECT_TRUE(AppCfg().MldUseStgAdd);
+}

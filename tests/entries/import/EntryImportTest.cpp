@@ -1,0 +1,375 @@
+#include "data/export/QVExportCSV.h"
+#include "data/schema/ArchivTables.h"
+#include "entries/import/QVRptMldImport.h"
+#include "support/imports/ImportRun.h"
+
+using testing::Contains;
+using testing::ElementsAre;
+using testing::IsSupersetOf;
+
+namespace {
+
+constexpr int Code = 2010015;
+
+// A line of the CSV layout from some of its fields; the class is H21 unless it says otherwise.
+QByteArray Line(const std::map<int, QByteArray>& fields, const QByteArray& runners = {}) {
+    QByteArrayList all(31);
+    all[20] = "h21";
+    for (const auto& [field, text] : fields) all[field - 1] = text;
+    return all.join(';') + ';' + runners + "\r\n";
+}
+
+QByteArray Runner(const QByteArray& leg, const QByteArray& order, const QByteArray& name,
+                  const QByteArray& chip = {}) {
+    return ";" + leg + ';' + order + ';' + name + ";;;;;;;;" + chip + ";;;;";
+}
+
+QByteArray List3(const QByteArray& teams) {
+    return "<EntryList iofVersion='3.0' creator='ORIS'>" + teams + "</EntryList>";
+}
+
+const QByteArray Entries3 = List3(R"(<TeamEntry><Id>45</Id><Name>OLG Zürich A;B "C"</Name>
+  <Organisation><Id>4</Id><Name>OLG Zürich</Name><Country code="SUI">Schweiz</Country>
+    <Address><CareOf>Büro</CareOf><Street>Weg 1</Street><City>Zürich</City></Address>
+    <Contact type="EmailAddress">a@b.ch</Contact>
+    <Role><Person><Name><Family>Roth</Family><Given>Eva</Given></Name></Person></Role>
+  </Organisation>
+  <TeamEntryPerson><Person sex="F"><Id type="IOF">77</Id><Id>5</Id><BirthDate>1987-05-02</BirthDate>
+    <Name><Family>Meier</Family><Given>Anna</Given><Given>Lea</Given></Name></Person>
+    <Leg>1</Leg><LegOrder>1</LegOrder><ControlCard>rent</ControlCard></TeamEntryPerson>
+  <TeamEntryPerson><Person><Name><Family>Huber</Family></Name></Person>
+    <Leg>2</Leg><LegOrder>1</LegOrder><ControlCard>11</ControlCard></TeamEntryPerson>
+  <TeamEntryPerson><Leg>2</Leg><LegOrder>2</LegOrder></TeamEntryPerson>
+  <Class><Id>1</Id></Class>
+  <AssignedFee><Fee><Amount>12.5</Amount></Fee><PaidAmount>12.5</PaidAmount></AssignedFee>
+</TeamEntry>)");
+
+class EntryImport : public ImportTest {
+protected:
+    EntryImport() {
+        WK.Add("Kat", {{"KatKurz", "H21"}, {"AnzL", 2}, {"Xtra2", true}, {"Startgeld", 20}});
+        WK.Daten().ChipSystem = 1;
+        WK.Daten().WriteWKCfg(0);
+        AppCfg().MldUseStgAdd = false;
+    }
+
+    void Import(const QString& file, int action = iaAddAlle, const QString& ident = "StartNr") {
+        IniFile ini(IniName(Code));
+        ini.WriteBool("Import", "ClubNew", ClubNew);
+        ini.WriteBool("Import", "UseArchive", !AppCfg().LAstArchivVerz.isEmpty());
+        ini.WriteBool("Import", "UseArchiveClubNo", UseArchiveClubNo);
+        ini.Save();
+        TImportHandler settings = Settings(Code, file, "QV0001_V12");
+        settings.ImportAction = action;
+        settings.ImportIdentField = ident;
+        Run<TQVRptMldImportForm>(settings);
+    }
+    QString Lines(const QByteArray& lines) const { return CSV("QV0001_V12;\r\n" + lines); }
+
+    QStringList Teams() const {
+        return Records("Teiln", {"EntryIdNr", "StBez", "ClubNr", "IstStartgeld", "Bezahlt"});
+    }
+    QStringList Runners() const {
+        return Records("TeilnSt",
+                       {"LNr", "Name", "Vorname", "Jgg", "Maennlich", "ChipNr", "MietChip"},
+                       "StLNr");
+    }
+    QStringList Clubs() const { return Records("Club", {"ClubNr", "Abk", "Ort"}); }
+    QStringList Everything() const {
+        QStringList all;
+        for (const char* table : {"Teiln", "TeilnSt", "Club", "Adress", "Chip"}) {
+            all += Records(table);
+        }
+        return all;
+    }
+    QStringList Reasons() const {
+        QStringList reasons;
+        for (const QString& line : Protokoll()) {
+            if (line.count('|') == 1) reasons += line.section('|', 1);
+        }
+        return reasons;
+    }
+
+    bool ClubNew = false;
+    bool UseArchiveClubNo = true;
+};
+
+} // namespace
+
+// --- The formats ---
+
+TEST_F(EntryImport, ReadsIOF3) {
+    AppCfg().CSVStringDelimiter = 1;
+    Import(XML(Entries3));
+    EXPECT_THAT(Teams(), ElementsAre("45|A;B \"C\"|4|12.5|true"));
+    EXPECT_THAT(Runners(),
+                ElementsAre("1|Meier|Anna Lea|1987|false||true", "2|N.N.|||true||false",
+                            "201|Huber|||true|11|false", "202|N.N. - Xtra|||true||false"));
+    EXPECT_EQ(Records("TeilnSt", {"DBIdNr", "IOFIdNr"})[0], "5|77");
+    EXPECT_THAT(Records("Club", {"Ort", "Nat", "AdressIdNr1", "AdressIdNr2", "AdressIdNr3"}),
+                ElementsAre("OLG Zürich|SUI|1|2|"));
+    EXPECT_THAT(Records("Adress", {"Name", "Vorname", "Strasse", "Ort", "EMail"}),
+                ElementsAre("Büro||Weg 1|Zürich|a@b.ch", "Roth|Eva|||"));
+    EXPECT_THAT(Protokoll(),
+                IsSupersetOf({"Anzahl Import-Zeilen: 1", "Staffeln|1|0|0", "Laeufers|3|0|0",
+                              "Vereine|1|0|0", "Vereins-Adressen|2|0|0", "Kategorien||1|0"}));
+}
+
+TEST_F(EntryImport, ReadsIOF2) {
+    Import(XML(R"(<EntryList><ClubEntry>
+      <Club><ClubId>8</ClubId><Name>Bern</Name><CountryId value="SUI"/>
+        <Address city="Bern"><CountryId value="GER"/></Address><Tele phoneNumber="031"/></Club>
+      <Contact><Person><PersonName><Family>Roth</Family></PersonName></Person></Contact>
+      <Entry><EntryId>1</EntryId><TeamName>Bern 1</TeamName>
+        <TeamCompetitor><Person sex="F"><PersonName><Family>Ek</Family></PersonName>
+          <BirthDate><Date>1990-01-01</Date></BirthDate></Person>
+          <CCard><CCardId>5</CCardId><PunchingUnitType value="Daze"/></CCard>
+          <TeamSequence>1</TeamSequence></TeamCompetitor>
+        <Person><PersonName><Family>Al</Family></PersonName></Person>
+        <CCard><CCardId>6</CCardId><PunchingUnitType value="SI"/></CCard>
+        <TeamSequence>2</TeamSequence><TeamOrder>2</TeamOrder>
+        <EntryClass><ClassShortName>H21</ClassShortName></EntryClass></Entry>
+      <Entry><PersonId>3</PersonId><EntryClass><ClassId>1</ClassId></EntryClass></Entry>
+    </ClubEntry>
+    <ClubEntry><ClubId>99</ClubId><Entry><TeamName>X</TeamName></Entry></ClubEntry></EntryList>)"));
+    EXPECT_THAT(Teams(), ElementsAre("1|1|8|20|false"));
+    EXPECT_THAT(Runners(), ElementsAre("1|Ek||1990|false||false", "2|N.N.|||true||false",
+                                       "201|N.N.|||true||false", "202|Al|||true|6|false"));
+    EXPECT_THAT(Records("Club", {"Nat"}), ElementsAre("SUI"));
+    EXPECT_THAT(Records("Adress", {"Name", "Ort", "Tel"}), ElementsAre("|Bern|031", "Roth||"));
+    EXPECT_THAT(Protokoll(),
+                IsSupersetOf({"99 |Vereinsmeldungen wurden nicht importiert", "Staffeln|1|0|1"}));
+}
+
+TEST_F(EntryImport, TakesBackWhatTheProgramExports) {
+    Import(XML(Entries3));
+    WK.Set("Teiln", 1, {{"StartNr", 7}, {"Text2", "'ä';\""}, {"Num3", 0}, {"AKKen", true}});
+    WK.Set("TeilnSt", 1, {{"Name", "O'Neil; \"Jr\""}});
+    for (const int quote : {0, 1, 2}) {
+        AppCfg().CSVStringDelimiter = quote;
+        QString file = WK.Daten().InitCSVLabel("0001_V12") + LoadExportCSVLabelTeiln() + "\r\n";
+        {
+            TKarteiTable teiln = WK.Table("Teiln"), teilnSt = WK.Table("TeilnSt"),
+                         kat = WK.Table("Kat"), club = WK.Table("Club");
+            for (TKarteiTable* table : {&teiln, &teilnSt, &kat, &club}) table->Open();
+            file += WK.Daten().InitCSVLine() +
+                    LoadExportCSVTeiln(1, {}, {teiln, teilnSt, club, kat}) + "\r\n";
+        }
+        const QStringList before = Everything();
+        Import(CSV(file.toUtf8()), iaNeu);
+        EXPECT_THAT(Protokoll(), Contains("Staffeln|1|0|0"));
+        EXPECT_EQ(Everything(), before) << quote;
+    }
+}
+
+TEST_F(EntryImport, ReadsTheRelaysAmongTheExamplesOfTheIOF) {
+    const QString outside = qEnvironmentVariable("QV_OUTSIDE");
+    if (outside.isEmpty()) GTEST_SKIP();
+    WK.Set("Kat", 1, {{"AnzL", 3}, {"KatKurz", "Öppen Herr"}});
+    WK.Add("Kat", {{"KatKurz", "H21E"}, {"AnzL", 3}});
+    QStringList read;
+    for (QDirIterator file(outside + "/iof", {"*.xml"}, QDir::Files, QDirIterator::Subdirectories);
+         file.hasNext();) {
+        Import(file.next());
+        if (Protokoll().filter(QRegularExpression("^\\*\\*\\* ")).isEmpty()) {
+            read += file.fileName() + ' ' + Protokoll().filter("Laeufers|").join("");
+        }
+    }
+    EXPECT_THAT(read, testing::UnorderedElementsAre("EntryList2.xml Laeufers|8|0|0",
+                                                    "EntryList_example2.xml Laeufers|3|0|0",
+                                                    "EntryList_example4.xml Laeufers|3|0|0"));
+}
+
+// --- Teams ---
+
+TEST_F(EntryImport, ActionsFindTheirTeams) {
+    const struct {
+        int Action;
+        const char* Names;
+        const char* Counts;
+        QStringList Reasons;
+    } cases[]{
+        {iaNeu, "found missing empty double", "4|0|0", {}},
+        {iaUpdate, "found b c chips", "0|1|3", {"unbekannt", "fehlt", "nicht eindeutig"}},
+        {iaAdd, "a b c chips missing", "1|1|2", {"fehlt", "nicht eindeutig"}},
+        {iaAddUpdate, "found b c chips missing", "1|1|2", {"fehlt", "nicht eindeutig"}},
+        {iaAddAlle, "a b c chips found missing empty double", "4|0|0", {}},
+    };
+    for (const auto& [ident, field, word] :
+         {std::tuple{"StartNr", 2, "Startnummer "}, std::tuple{"EntryIdNr", 3, "Melde Id "}}) {
+        for (const auto& c : cases) {
+            SCOPED_TRACE(ident + std::to_string(c.Action));
+            WK.Table("Teiln").EmptyTable();
+            WK.Add("Teiln", {{"StBez", "a"}, {ident, 1}});
+            WK.Add("Teiln", {{"StBez", "b"}, {ident, 2}});
+            WK.Add("Teiln", {{"StBez", "c"}, {ident, 2}});
+            WK.Add("Teiln", {{"StBez", "chips"}, {ident, 1}, {"ClubNr", BckClubNr}});
+            Import(Lines(Line({{field, "1"}, {4, "found"}}) + Line({{field, "9"}, {4, "missing"}}) +
+                         Line({{4, "empty"}}) + Line({{field, "2"}, {4, "double"}})),
+                   c.Action, ident);
+            EXPECT_EQ(Records("Teiln", {"StBez"}).join(' '), c.Names);
+            EXPECT_THAT(Protokoll(), Contains(QString("Staffeln|") + c.Counts));
+            EXPECT_EQ(Reasons().replaceInStrings(word, ""), c.Reasons);
+        }
+    }
+}
+
+TEST_F(EntryImport, TheSameFileAgainChangesNothing) {
+    const QByteArray longName =
+        List3("<TeamEntry><Id>1</Id><Class><Id>1</Id></Class><Organisation><Name>Klub orientačního "
+              "běhu Dvůr Králové nad Labem</Name></Organisation></TeamEntry>");
+    for (const bool clubNew : {false, true}) {
+        for (const QByteArray& file : {Entries3, longName}) {
+            ClubNew = true;
+            Import(XML(file), iaNeu);
+            WK.Set("Teiln", 1, {{"Ziel1", 4711}});
+            const QStringList before = Everything();
+            ClubNew = clubNew;
+            Import(XML(file), iaAddUpdate, "EntryIdNr");
+            EXPECT_EQ(Everything(), before);
+            EXPECT_THAT(Protokoll(), Contains("Staffeln|0|1|0"));
+            EXPECT_THAT(Reasons(), testing::Not(Contains("Verein geaendert")));
+        }
+    }
+}
+
+TEST_F(EntryImport, ARefusedRunnerLeavesTeamAndEarlierRunners) {
+    Import(Lines(Line({}, Runner("1", "", "A") + Runner("1", "2", "B") + Runner("2", "", "C")) +
+                 Line({}, Runner("3", "", "D")) + Line({}, Runner("02", "101", "E")) +
+                 Line({}, Runner("02", "4", "F")) + Line({{21, "D99"}}) + Line({{5, "99999"}})));
+    EXPECT_THAT(Reasons(),
+                ElementsAre("Fehler Xtra-Laeufer", "Fehler Laeufernummer", "Fehler Xtra-Laeufer",
+                            "Kategorie unbekannt", "Staffel wurde nicht importiert"));
+    const QStringList runners = Records("TeilnSt", {"LNr", "Name"}, "StLNr");
+    EXPECT_THAT(runners.first(3), ElementsAre("1|A", "2|N.N.", "201|N.N."));
+    EXPECT_THAT(runners.last(3), ElementsAre("201|N.N.", "202|N.N.", "203|F"));
+    EXPECT_THAT(Protokoll(), IsSupersetOf({"Staffeln|4|0|5", "Laeufers|2|0|3", "Kategorien||5|1"}));
+}
+
+TEST_F(EntryImport, ReadCardsFollowAndDuplicatesAreListed) {
+    Import(Lines(Line({{2, "1"}}, Runner("1", "", "A", "11"))));
+    for (const int tbNr : {1, 2}) WK.Add("Chip", {{"IdNr", 1}, {"TbNr", tbNr}, {"ChipNr", 11}});
+    WK.Add("Chip", {{"IdNr", 2}, {"TbNr", 1}, {"ChipNr", 11}});
+    for (const int startNr : {7, 5, 5, 7, 5}) WK.Add("Teiln", {{"StartNr", startNr}});
+    Import(Lines(Line({{2, "1"}}, Runner("1", "", "", "12") + Runner("2", "2", "B", "12"))),
+           iaUpdate);
+    EXPECT_THAT(Records("Chip", {"ChipNr"}), ElementsAre("12", "12", "11"));
+    EXPECT_EQ(WK.Value("TeilnSt", 1, "Name"), "A");
+    EXPECT_THAT(Protokoll(), IsSupersetOf({"Staffeln: doppelte Startnummern|3||", "     5 5 7",
+                                           "Doppelte Chipnummern|1||", "     12"}));
+}
+
+TEST_F(EntryImport, AddsTheSurchargeToLateEntriesWithoutAFee) {
+    QByteArray teams;
+    for (const QByteArray time : {"2024-04-30T23:59:00", "2024-05-01T00:00:00", "2024-05-02", ""}) {
+        teams +=
+            "<TeamEntry><Class><Id>1</Id></Class><EntryTime>" + time + "</EntryTime></TeamEntry>";
+    }
+    AppCfg().MldUseStgAdd = true;
+    for (const auto& [amount, unit, late] : {std::tuple{15, 0, "23"}, std::tuple{5, 1, "25"}}) {
+        WK.Daten().StgAdd = amount;
+        WK.Daten().StgAddUnit = unit;
+        WK.Daten().MldLateDatum = QDate(2024, 5, 1).startOfDay();
+        WK.Daten().WriteWKCfg(0);
+        Import(XML(List3(teams)), iaNeu);
+        Import(Lines(Line({}) + Line({{30, "18.00"}})));
+        EXPECT_THAT(Records("Teiln", {"IstStartgeld"}),
+                    ElementsAre("20", late, late, late, late, "18"));
+    }
+}
+
+// --- Old data ---
+
+TEST_F(EntryImport, DeletesNothingForAWrongFileOrATableInUse) {
+    ClubNew = true;
+    Import(XML(Entries3));
+    const QStringList before = Everything();
+    for (const QByteArray& file :
+         {QByteArray("<ResultList iofVersion='3.0'/>"), Entries3.chopped(200),
+          QByteArray(Entries3).replace("Huber", "H\xFC"), List3("<PersonEntry/>"),
+          QByteArray("<EntryList><ClubEntry><ClubId>4</ClubId></ClubEntry></EntryList>")}) {
+        Import(XML(file), iaNeu);
+        EXPECT_EQ(Everything(), before) << file.constData();
+    }
+    TKarteiTable club = WK.Table("Club");
+    club.Open();
+    Import(Lines(Line({})), iaNeu);
+    EXPECT_EQ(Everything(), before);
+}
+
+TEST_F(EntryImport, AddressesGoWithTheirRunnersOrClubs) {
+    for (const bool clubNew : {false, true}) {
+        for (const char* table : {"Adress", "Club"}) WK.Table(table).EmptyTable();
+        WK.Add("Club", {{"Ort", "Bern"}, {"AdressIdNr2", WK.Add("Adress", {{"Name", "club"}})}});
+        WK.Add("TeilnSt", {{"AdressIdNr", WK.Add("Adress", {{"Name", "runner"}})}});
+        ClubNew = clubNew;
+        Import(Lines(Line({})), clubNew ? iaAddAlle : iaNeu);
+        EXPECT_THAT(Records("Adress", {"Name"}), ElementsAre(clubNew ? "runner" : "club"));
+    }
+}
+
+TEST_F(EntryImport, TeamsThatStayNeverGetAnotherClub) {
+    Import(Lines(Line({{16, "Altdorf"}}) + Line({{16, "Bern"}})));
+    ClubNew = true;
+    Import(Lines(Line({{16, "Cham"}}) + Line({{16, "Bern"}}) + Line({{14, "3"}, {16, "Davos"}})));
+    EXPECT_THAT(Clubs(), ElementsAre("0||Vakant", "2||Bern", "3||Davos", "4||Cham"));
+    EXPECT_THAT(Records("Teiln", {"ClubNr"}), ElementsAre("1", "2", "4", "2", "3"));
+}
+
+// --- Clubs ---
+
+TEST_F(EntryImport, MatchesClubs) {
+    const QString refused = "Verein (Ort/Abk) doppelt/fehlt";
+    const struct {
+        QByteArray Nr, Abk, Ort;
+        int Archive;  // 1 without, 2 with its numbers
+        QString Club; // of the team
+        QString FirstReason = {};
+    } cases[]{
+        {"", "", "", 0, "none"},
+        {"0", "", "Vakant", 0, "none"},
+        {"120", "", "", 0, "120|OLG|Altdorf"},
+        {"", "OLG", "Altdorf", 0, "120|OLG|Altdorf"},
+        {"120", "OLG", "ALTDORF", 0, "120|OLG|ALTDORF", "Verein geaendert"},
+        {"", "", "Cham", 0, "121||Cham", "Club-Nr. geaendert"},
+        {"7", "", "Cham", 0, "7||Cham", "Verein neu eingefuegt"},
+        {"7", "", "Vakant", 0, "", refused},
+        {"7", "OLG", "Altdorf", 0, "", refused},
+        {"7", "", "", 0, "", refused},
+        {"7", "", "", 1, "", "Verein nicht gefunden im Archiv"},
+        {"500", "", "", 1, "500|OLV|Bern", "Verein aus dem Archiv eingefuegt"},
+        {"", "", "OLV Bern", 1, "121|OLV|Bern", "Club-Nr. geaendert"},
+        {"7", "", "OLV Bern", 1, "7|OLV|Bern", "Verein aus dem Archiv eingefuegt"},
+        {"7", "", "OLV Bern", 2, "500|OLV|Bern", "Club-Nr. geaendert"},
+        {"", "", "Cham", 2, "90001||Cham", "Club-Nr. geaendert"},
+    };
+    const QString archiv = WK.Verz() + "/../Archiv";
+    CreateNeuesArchiv(archiv);
+    {
+        TKarteiTable club(archiv, "ArClub");
+        club.Open();
+        club.Append();
+        club.FieldByName("ClubNr").SetValue(500);
+        club.FieldByName("Ort").SetValue("Bern");
+        club.FieldByName("Abk").SetValue("OLV");
+        club.Post();
+    }
+    for (const auto& c : cases) {
+        SCOPED_TRACE((c.Nr + ' ' + c.Ort).toStdString() + std::to_string(c.Archive));
+        WK.Table("Club").EmptyTable();
+        WK.Add("Club", {{"ClubNr", 0}, {"Ort", "Vakant"}});
+        WK.Add("Club", {{"ClubNr", 120}, {"Ort", "Altdorf"}, {"Abk", "OLG"}});
+        AppCfg().LAstArchivVerz = c.Archive > 0 ? archiv : QString();
+        UseArchiveClubNo = c.Archive == 2;
+        Import(Lines(Line({{14, c.Nr}, {15, c.Abk}, {16, c.Ort}})), iaNeu);
+        EXPECT_EQ(Reasons().value(0), c.FirstReason);
+        if (c.Club.isEmpty()) {
+            EXPECT_EQ(Reasons().last(), "Verein unbekannt");
+            EXPECT_EQ(WK.Count("Teiln"), 0);
+            continue;
+        }
+        const QString clubNr = WK.Value("Teiln", 1, "ClubNr").toString();
+        EXPECT_EQ(Clubs().filter(QRegularExpression('^' + clubNr + "\\|")).value(0, "none"),
+                  c.Club);
+    }
+}

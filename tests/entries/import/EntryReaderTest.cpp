@@ -1,0 +1,94 @@
+#include "entries/import/XMLImportIOFEntryRelay.h"
+#include "framework/basics/TextReader.h"
+#include "imports/ImportLine.h"
+#include "support/data/Exports.h"
+#include "support/reports/LayoutFolders.h"
+
+#include <gmock/gmock.h>
+
+using testing::ElementsAre;
+
+namespace {
+
+class EntryReader : public testing::Test {
+protected:
+    // The fields that aren't empty, with their numbers; "refused" for a file that is.
+    QStringList Read(const QByteArray& document, bool isLegs = false) {
+        ReplaceFile(folder.filePath("a.xml"), document);
+        TXMLImportIOFEntryRelay reader(folder.path(), 1);
+        reader.IsLegs = isLegs;
+        TZNXmlScanner scanner;
+        scanner.LoadFromFile(folder.filePath("a.xml"));
+        scanner.Execute(reader);
+        if (scanner.Stopped()) return {"refused"};
+        reader.Finalize();
+        ignored = reader.TagList;
+        QStringList lines;
+        for (const QString& raw : TTextReader(reader.Tempfilename).ReadLines()) {
+            const TImportLine line(raw);
+            QStringList fields;
+            for (int i = 1; i <= line.Count(); ++i) {
+                if (!line.Text(i).isEmpty()) fields += QString::number(i) + '=' + line.Text(i);
+            }
+            lines += fields.join(' ');
+        }
+        return lines;
+    }
+    static QByteArray Team(const QByteArray& content, const QByteArray& creator = "x") {
+        return "<EntryList iofVersion='3.0' creator='" + creator + "'><TeamEntry>" + content +
+               "</TeamEntry></EntryList>";
+    }
+
+    const ExportSettings formats;
+    LayoutFolders folders;
+    QTemporaryDir folder;
+    QStringList ignored;
+};
+
+} // namespace
+
+TEST_F(EntryReader, RefusesOtherDocuments) {
+    for (const char* document : {"<ResultList iofVersion='3.0'></ResultList>", "<ClubList/>",
+                                 "<EntryList iofVersion='4.0'></EntryList>"}) {
+        EXPECT_THAT(Read(document), ElementsAre("refused")) << document;
+    }
+}
+
+TEST_F(EntryReader, IgnoresUnknownElementsToTheirOwnEnd) {
+    EXPECT_THAT(Read(Team("<Extensions><Extensions></Extensions><Id>9</Id></Extensions>"
+                          "<Race/><Name>A</Name>")),
+                ElementsAre("", "4=A 23=0 31=0", "1=//***"));
+    EXPECT_THAT(ignored, ElementsAre("Extensions", "Race"));
+}
+
+TEST_F(EntryReader, TeamIsPaidOnlyAboveZero) {
+    const auto paid = [&](const QByteArray& amount) {
+        return Read(Team("<AssignedFee><PaidAmount>" + amount + "</PaidAmount></AssignedFee>"))[1];
+    };
+    EXPECT_EQ(paid("0.00"), "23=0 30=0.00 31=0");
+    EXPECT_EQ(paid("0.5"), "23=0 30=0.5 31=X");
+}
+
+TEST_F(EntryReader, KnowsTheExtensionsOfServices) {
+    const QByteArray content =
+        "<Organisation><Name>SK</Name><Country code='Other'/>"
+        "<Address><CareOf>Jan Novak</CareOf></Address>"
+        "<Role><Person><Name><Family>Novak</Family><Given>Jan</Given></Name></Person></Role>"
+        "<Extensions><Abbreviation>ABC</Abbreviation></Extensions></Organisation>"
+        "<Extensions><Note>12345678901234567890abc</Note><BibNumber>7</BibNumber></Extensions>";
+    EXPECT_THAT(Read(Team(content, "oris")),
+                ElementsAre("4=SK 7=ABC 8=Novak 9=Jan",
+                            "16=SK 19=ABC 23=0 27=12345678901234567890 28=abc 31=0", "1=//***"));
+    EXPECT_THAT(Read(Team(content, "olEvents")),
+                ElementsAre("4=SK 8=Jan Novak 18=Novak 19=Jan", "2=7 16=SK 23=0 31=0", "1=//***"));
+}
+
+TEST_F(EntryReader, WritesALineForEachRunnerOnRequest) {
+    EXPECT_THAT(
+        Read(Team("<Id>4</Id><TeamEntryPerson><Person sex='K'><Name><Family>Ek</Family></Name>"
+                  "<Address><City>Lund</City></Address></Person><Leg>1</Leg></TeamEntryPerson>"
+                  "<TeamEntryPerson><Person><Name><Family>Al</Family></Name></Person>"
+                  "<Leg>3</Leg><LegOrder>2</LegOrder></TeamEntryPerson>"),
+             true),
+        ElementsAre("3=4 4=0 5=1 7=Ek 10=F 19=Ek 24=Lund", "3=4 4=X 5=3 6=3 7=Al 10=M"));
+}
