@@ -22,7 +22,12 @@ TOLRptImportBaseForm::TOLRptImportBaseForm(QWidget* owner, const char* name,
                                            const TImportInfo& info)
     : TBaseReportForm(owner, name), Info(info) {
     IsWorkReport = true;
-    for (QWidget* item : {miFormate, miLabel, miLabelPdf, miExport}) item->hide();
+    // A protocol has neither names and times, nor labels or exports.
+    for (QWidget* item : std::initializer_list<QWidget*>{
+             miFormate, miLabel, miLabelPdf, miExport, sepReportLayout, miResetLabelToDefault,
+             miDeleteLabelLayout, miAddLabelLayout, miLabelLayout, mpLabelLayout}) {
+        item->hide();
+    }
 }
 
 // --- The window ---
