@@ -11,9 +11,11 @@
 #include "entries/reports/QVRptMldTeilnStAdressen.h"
 #include "entries/window/OLMldStgCfg.h"
 #include "entries/window/QVMldTeilnehmer.h"
+#include "finish/manual/QVZielZeitnahmeManuell.h"
 #include "finish/timing/window/QVZielZeitnahmeDaze.h"
 #include "finish/timing/window/QVZielZeitnahmePCUhr.h"
 #include "finish/timing/window/QVZielZeitnahmeSI.h"
+#include "finish/update/QVZielZeitnahmeNetzwerkUpdate.h"
 #include "framework/dialogs/ZNMLOverrideDlg.h"
 #include "framework/work/WindowRegistry.h"
 #include "imports/QVImportKategorien.h"
@@ -67,6 +69,8 @@ void RegisterWindows() {
     WINDOW(TQVZielZeitnahmePCUhrForm);
     WINDOW(TQVZielZeitnahmeSIForm);
     WINDOW(TQVZielZeitnahmeDazeForm);
+    WINDOW(TQVZielZeitnahmeManuellForm);
+    WINDOW(TQVZielZeitnahmeNetzwerkUpdateForm);
 
     InstallChipSettings();
     WINDOW(TQVSICfgForm);

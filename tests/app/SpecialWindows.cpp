@@ -40,6 +40,7 @@ static const TSpecialWindow SpecialWindows[]{
      .Prepare = WithoutPorts,
      .Boxes = {NoDevice, {"Kein Zeitnahme-Geraet angeschlossen"}, EndTiming}},
     {.Window = "TQVRptMldImportForm", .Boxes = {RunImport}},
+    {.Window = "TQVZielZeitnahmeManuellForm", .Boxes = {{"Etiketten drucken"}}},
     {.Window = "TQVRptArchivClubKopierenForm",
      .Boxes = {{"Die Vereine im aktuellen Wettkampf werden jetzt ueberschrieben.", "btn_Yes"}}},
 };

@@ -33,7 +33,7 @@ static bool StartsAtHandover(TDataSet& teilnDB, TDataSet& katDB, int lNr) {
 void SetLegResult(TDataSet& teilnDB, TDataSet& katDB, int lNr, const TLegResult& result) {
     Change(teilnDB, Teiln::Ziel(lNr), result.Ziel);
     Change(teilnDB, Teiln::NCKen(lNr), result.NCKen);
-    if (StartsAtHandover(teilnDB, katDB, lNr + 1)) {
+    if (result.IsHandover && StartsAtHandover(teilnDB, katDB, lNr + 1)) {
         Change(teilnDB, Teiln::Start(lNr + 1), result.Ziel);
     }
 }

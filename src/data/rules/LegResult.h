@@ -19,6 +19,7 @@
 struct TLegResult {
     std::optional<int> Ziel = {};
     std::optional<int> NCKen = {};
+    bool IsHandover = true; // false: nobody runs after him, and the next start stays in any case
 };
 
 // A taken time as it is stored for a team: cut to the competition's WKCalcZeitFormat.

@@ -1,0 +1,24 @@
+// A finish time and result code that an official has typed for a runner.
+#pragma once
+
+#include "framework/basics/WKZeit.h"
+#include "tables/engine/KarteiTable.h"
+
+struct TManualResult {
+    static constexpr int NichtAngetreten = 1; // the result code "N Ang"
+
+    int Ziel = Zeit::Keine;
+    int NCKen = 0;
+
+    bool IsEmpty() const { return Ziel == Zeit::Keine && NCKen == 0; }
+    // It would take that one back, rather than correct it: the official is asked first.
+    bool Clears(const TManualResult& stored) const;
+};
+
+// Of the runner that teilnStDB stands on, with teilnDB on his team and katDB on its class. A result
+// code without a time keeps the finish of a leg's own runner. When he hasn't started, neither have
+// those after him who have no finish.
+//
+// It is on the disk afterwards; when it raises, nothing has changed.
+void StoreManualResult(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TDataSet& katDB,
+                       const TManualResult& typed);

@@ -1,0 +1,141 @@
+#include "finish/manual/QVZielZeitnahmeManuell.h"
+
+#include "base/Abort.h"
+#include "data/rules/QVZeiten.h"
+#include "finish/tickets/TicketFields.h"
+#include "framework/controls/AddControls.h"
+#include "framework/controls/forms/ZNMessageDlg.h"
+#include "platform/System.h"
+
+static constexpr int ResultCodeCount = 10;
+
+static TManualResult ResultOf(const TRunnerTimes& times) {
+    return {times.Ziel, times.Einzelzeit.ncKen};
+}
+
+TQVZielZeitnahmeManuellForm::TQVZielZeitnahmeManuellForm(QWidget* owner)
+    : TRunnerEntryForm(owner, "QVZielZeitnahmeManuellForm",
+                       {.Title = "Zielzeiten eingeben",
+                        .ReportId = 5210001,
+                        .LabelId = TicketLabelId,
+                        .Help = 5210},
+                       "Zielzeit") {
+    spReportLeft->SetCaption("Zielzeiten");
+    fld_NcKen = AddLabeled<TZNCombobox>(BottomPanel, "fld_NcKen", "Wertung",
+                                        "<+> fuehrt hierher, <0> bis <9> waehlen die Wertung");
+    fld_NcKen->setFixedWidth(130);
+    for (int nc = 0; nc < ResultCodeCount; ++nc) {
+        fld_NcKen->addItem(TWKZeit().Init(Zeit::Keine, nc).RptNCText());
+    }
+    BottomPanel->Items->addStretch(1);
+    Tickets.OnSetUp = [this] { FocusGrid(); };
+}
+
+void TQVZielZeitnahmeManuellForm::AfterVisible() {
+    TRunnerEntryForm::AfterVisible();
+    Tickets.Start();
+}
+
+// Enter in the time saves, so the numeric keypad needs a way of its own to the result code.
+bool TQVZielZeitnahmeManuellForm::FormKeyDown(QKeyEvent* e) {
+    const int key = e->key();
+    if (key == Qt::Key_Plus && BottomPanel->isAncestorOf(focusWidget())) {
+        if (!IsEditFormatFehler(focusWidget())) fld_NcKen->setFocus();
+        return true;
+    }
+    if (!fld_NcKen->hasFocus() || fld_NcKen->view()->isVisible()) {
+        return TRunnerEntryForm::FormKeyDown(e);
+    }
+    if (key >= Qt::Key_0 && key <= Qt::Key_9) {
+        fld_NcKen->setCurrentIndex(key - Qt::Key_0);
+    } else if (key == Qt::Key_Return || key == Qt::Key_Enter) {
+        if (!e->isAutoRepeat()) Guarded([this] { Save(); });
+    } else {
+        return TRunnerEntryForm::FormKeyDown(e);
+    }
+    return true;
+}
+
+// --- An entry ---
+
+TManualResult TQVZielZeitnahmeManuellForm::Typed() const {
+    return {fld_Ziel->Wert(), fld_NcKen->currentIndex()};
+}
+
+void TQVZielZeitnahmeManuellForm::CheckInput() {
+    CheckInputs({fld_StartNr, fld_LNr});
+    LocateRunner(LocateTeam());
+    alt = GetRunnerTimes(Runner(), Style());
+    if (Typed().Clears(ResultOf(alt)) &&
+        !FrageJaNein(this, FormCaption,
+                     "Dieser Teilnehmer hat bereits eine gueltige Zielzeit.\\\\nSoll sie "
+                     "geloescht werden?")) {
+        Abort();
+    }
+}
+
+void TQVZielZeitnahmeManuellForm::SaveZielzeit() {
+    CheckInput();
+    StoreManualResult(TeilnDB, TeilnStDB, KatDB, Typed());
+    WriteZielzeitLog();
+    Tickets.Add(TeilnStDB.FieldByName(TeilnSt::IdNr).AsInteger());
+    PrintDueTickets();
+}
+
+void TQVZielZeitnahmeManuellForm::WriteZielzeitLog() {
+    TReportFelder zeile(ReportWriter, 1);
+    const TRunnerTimes neu = WriteRunnerColumns(zeile, Runner(), Style());
+    zeile.WriteList(TeilnStDB.FieldByName(TeilnSt::IdNr).AsInteger());
+    if (!ResultOf(alt).IsEmpty()) WriteOldResult();
+
+    if (neu.Start >= Zeit::Keine ||
+        (neu.Einzelzeit.Wert >= Zeit::Keine && neu.Ziel < Zeit::Keine)) {
+        WriteMessage(Indent + MLText("Vorlaeufer hat keine oder implausible Zeit. Bitte diese "
+                                     "Staffel sofort ueberpruefen!"));
+        SystemBeep();
+    }
+    const int leg = GetTeilnStLNr(TeilnStDB);
+    if (leg < KatDB.FieldByName(Kat::AnzL).AsInteger() &&
+        TeilnDB.FieldByName(Teiln::Start(leg + 1)).AsInteger() == Zeit::Notstart) {
+        WriteMessage(Indent +
+                     MLText("Der nachfolgende Laeufer wurde manuell in den Notstart gesetzt."));
+    }
+    ShowNewest();
+}
+
+void TQVZielZeitnahmeManuellForm::WriteOldResult() {
+    TReportFelder zeile(ReportWriter, 1);
+    for (const int feld : {Feld::Name, Feld::Nachname}) {
+        zeile.WriteFeld(MLText("*** alte Zielzeit:"), feld);
+    }
+    zeile.WriteFeld(Style().ZeitText(alt.Ziel), Feld::Zielzeit);
+    zeile.WriteFeld(alt.Einzelzeit.RptText(), Feld::Zeit);
+    zeile.WriteList(TReportZeile::KeinSatz);
+    SystemBeep();
+}
+
+// --- Tickets ---
+
+void TQVZielZeitnahmeManuellForm::PrintDueTickets() {
+    const TOutcome outcome = Tickets.PrintDue();
+    if (!outcome && !outcome.Error.isEmpty()) WriteMessage(ErrorMark + outcome.Error);
+}
+
+void TQVZielZeitnahmeManuellForm::DefineLabelFields() {
+    LabelLayout.InsertCommonFeldDef();
+    DefineTicketFields(LabelLayout);
+}
+
+void TQVZielZeitnahmeManuellForm::WriteLabelFields(int idNr) {
+    LabelPrintout->WriteFeld(WKTitel, Feld::Wettkampf);
+    WriteTicketFields(*LabelPrintout, idNr, {TeilnDB, TeilnStDB, ClubDB, KatDB, &BahnTeilDB},
+                      Style());
+}
+
+void TQVZielZeitnahmeManuellForm::DoLabels() {
+    Tickets.Print();
+}
+
+void TQVZielZeitnahmeManuellForm::CloseQuery(bool& canClose) {
+    canClose = Tickets.AskClose();
+}

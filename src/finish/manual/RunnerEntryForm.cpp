@@ -1,0 +1,133 @@
+#include "finish/manual/RunnerEntryForm.h"
+
+#include "base/Abort.h"
+#include "framework/controls/AddControls.h"
+
+namespace {
+
+constexpr int StartNrDigits = 6;
+constexpr int LegDigits = 2;
+constexpr int ZeitLength = 11;
+constexpr int BarMargin = 6;
+
+template <class Edit>
+Edit* AddEdit(TControlPlace to, const char* name, const QString& caption, int width, int length) {
+    auto* const edit = AddLabeled<Edit>(to, name, caption);
+    edit->setFixedWidth(width);
+    edit->MaxLength = length;
+    return edit;
+}
+
+} // namespace
+
+TRunnerEntryForm::TRunnerEntryForm(QWidget* owner, const char* name, const TListInfo& info,
+                                   const QString& zeitCaption)
+    : TLogForm(owner, name, info) {
+    WorkPanel->Items->removeWidget(BottomPanel);
+    WorkPanel->Items->addWidget(BottomPanel); // below the runners: it stays put when they come
+    BottomPanel->Items->setContentsMargins(BarMargin, BarMargin, BarMargin, BarMargin);
+    BottomPanel->Items->setSpacing(BarMargin);
+    BottomPanel->show();
+    fld_StartNr =
+        AddEdit<TZNIntegerEdit>(BottomPanel, "fld_StartNr", "Startnummer", 80, StartNrDigits);
+    fld_LNr = AddEdit<TZNIntegerEdit>(BottomPanel, "fld_LNr", "QV_Strecke", 50, LegDigits);
+    fld_Ziel = AddEdit<TZNWKZeitEdit>(BottomPanel, "fld_Ziel", zeitCaption, 110, ZeitLength);
+
+    OnEnterKey(fld_StartNr, [this] { GoTo(fld_LNr); });
+    OnEnterKey(fld_LNr, [this] { fld_Ziel->isEnabled() ? GoTo(fld_Ziel) : Save(); });
+    OnEnterKey(fld_Ziel, [this] { Save(); });
+    XtraChoice.OnChosen = [this] { Save(); };
+    focusWatch_ = Connect(qApp, &QApplication::focusChanged, this, [this](QWidget*, QWidget* now) {
+        if (now && BottomPanel->isAncestorOf(now)) XtraChoice.Hide();
+    });
+}
+
+void TRunnerEntryForm::GoTo(TZNCustomEdit* edit) {
+    edit->setFocus();
+    edit->selectAll();
+}
+
+// A key that is held would run through the bar and save the last entry again and again.
+void TRunnerEntryForm::OnEnterKey(TZNCustomEdit* edit, std::function<void()> action) {
+    edit->OnKeyDown = [action = std::move(action)](QKeyEvent* e, bool& handled) {
+        handled = e->key() == Qt::Key_Return || e->key() == Qt::Key_Enter;
+        if (handled && !e->isAutoRepeat()) action();
+    };
+}
+
+// --- Hooks ---
+
+void TRunnerEntryForm::StoreOrgGridLayout() {
+    XtraChoice.StoreOrgLayout();
+}
+
+void TRunnerEntryForm::ReadGridLayout() {
+    TLogForm::ReadGridLayout();
+    spReportLeft->SetIsOpen(true);
+    XtraChoice.ReadLayout();
+}
+
+void TRunnerEntryForm::SaveGridLayout() {
+    TLogForm::SaveGridLayout();
+    XtraChoice.SaveLayout();
+}
+
+void TRunnerEntryForm::ApplyZeitFormat() {
+    SetZeitEditFormat(fld_Ziel);
+}
+
+void TRunnerEntryForm::AfterVisible() {
+    ReportWriter.WriteLog(" ");
+    ShowStatusHint("Benutzen Sie den num. Tastenblock und <Enter>");
+    FocusGrid();
+}
+
+void TRunnerEntryForm::FocusGrid() {
+    GoTo(fld_StartNr);
+}
+
+void TRunnerEntryForm::FreeObjects() {
+    disconnect(focusWatch_);
+}
+
+// --- Saving ---
+
+void TRunnerEntryForm::Save() {
+    ClearDlgFehler();
+    if (!XtraChoice.IsShown()) GoTo(fld_StartNr);
+    OpenTables();
+    SaveEntry();
+    GoTo(fld_StartNr);
+    XtraChoice.Hide();
+}
+
+void TRunnerEntryForm::CheckInputs(std::initializer_list<QWidget*> required) {
+    if (IsEditFormatFehler(fld_Ziel)) Abort();
+    for (QWidget* control : required) CheckEingabe(control);
+    CheckDlgFehler();
+}
+
+void TRunnerEntryForm::Refuse(QWidget* control, const QString& text) {
+    SetDlgFehler(control, text);
+    if (auto* edit = dynamic_cast<TZNCustomEdit*>(control)) GoTo(edit);
+    CheckDlgFehler();
+    Abort();
+}
+
+int TRunnerEntryForm::LocateTeam() {
+    if (!TeilnDB.Locate(Teiln::StartNr, fld_StartNr->Value())) {
+        Refuse(fld_StartNr, "Startnummer unbekannt");
+    }
+    if (!KatDB.Locate(Kat::KatNr, TeilnDB.FieldByName(Teiln::KatNr).Value())) {
+        Refuse(fld_StartNr, "Kategorie unbekannt");
+    }
+    const int anzL = KatDB.FieldByName(Kat::AnzL).AsInteger();
+    if (!fld_LNr->CheckBereich(1, anzL)) {
+        Refuse(fld_LNr, MLText("Anzahl Strecken dieser Kategorie:") + ' ' + QString::number(anzL));
+    }
+    return fld_LNr->Value().toInt();
+}
+
+void TRunnerEntryForm::LocateRunner(int leg) {
+    XtraChoice.LocateRunner(TeilnDB, TeilnStDB, KatDB, ClubDB, leg);
+}

@@ -1,0 +1,61 @@
+// The base of log windows in which an official types times, one runner after the other: a bar with
+// start number, leg and time that Enter leads through, and the choice among extra runners.
+//
+// A window adds its own edits to BottomPanel, and saves in SaveEntry:
+//
+//     CheckInputs({fld_StartNr, fld_LNr});
+//     const int leg = LocateTeam();
+//     LocateRunner(leg);
+//     … store, and write the log
+#pragma once
+
+#include "data/export/QVExport.h"
+#include "finish/manual/XtraChoice.h"
+#include "framework/controls/edits/ZNNumberEdit.h"
+#include "framework/controls/edits/ZNWKZeitEdit.h"
+#include "reports/window/LogForm.h"
+
+class TRunnerEntryForm : public TLogForm {
+public:
+    TZNIntegerEdit* fld_StartNr;
+    TZNIntegerEdit* fld_LNr;
+    TZNWKZeitEdit* fld_Ziel;
+    TXtraChoice XtraChoice{*this};
+
+protected:
+    TRunnerEntryForm(QWidget* owner, const char* name, const TListInfo& info,
+                     const QString& zeitCaption);
+
+    // Checks, stores and logs what is typed; raises or aborts with nothing changed. The tables are
+    // open and refreshed.
+    virtual void SaveEntry() = 0;
+    void Save(); // runs it, and goes back to the start number
+
+    // --- Steps of SaveEntry. They mark what is wrong, and abort ---
+
+    void CheckInputs(std::initializer_list<QWidget*> required); // the time can be read, too
+    int LocateTeam();                                           // and its class; returns the leg
+    void LocateRunner(int leg);
+
+    static void GoTo(TZNCustomEdit* edit); // with its text selected
+    static void OnEnterKey(TZNCustomEdit* edit, std::function<void()> action);
+
+    TKarteiTable& KatDB = Table(Kat::Table);
+    TKarteiTable& ClubDB = Table(Club::Table);
+    TKarteiTable& TeilnDB = Table(Teiln::Table);
+    TKarteiTable& TeilnStDB = Table(TeilnSt::Table);
+    TQVExportDBs Runner() const { return {TeilnDB, TeilnStDB, ClubDB, KatDB}; }
+
+    void StoreOrgGridLayout() override;
+    void ReadGridLayout() override;
+    void SaveGridLayout() override;
+    void ApplyZeitFormat() override;
+    void AfterVisible() override;
+    void FocusGrid() override;
+    void FreeObjects() override;
+
+private:
+    [[noreturn]] void Refuse(QWidget* control, const QString& text);
+
+    QMetaObject::Connection focusWatch_;
+};

@@ -1,0 +1,228 @@
+#include "finish/update/LogDateiForm.h"
+
+#include "framework/basics/AllgemeinText.h"
+#include "framework/controls/AddControls.h"
+#include "framework/controls/forms/ZNMessageDlg.h"
+#include "framework/formats/RptFontStyle.h"
+#include "framework/grid/GridRoutines.h"
+#include "framework/tabledb/DBErrors.h"
+#include "framework/tabledb/DBTables.h"
+#include "platform/Files.h"
+#include "platform/System.h"
+#include "reports/window/WithoutLabels.h"
+
+namespace {
+
+const QString Extension = ".DAT";
+constexpr int BarMargin = 6;
+constexpr int SearchImage = 0;
+constexpr int AuswahlHeight = 260;
+
+} // namespace
+
+TLogDateiForm::TLogDateiForm(QWidget* owner, const char* name, const TListInfo& info, TTexts texts)
+    : TLogForm(owner, name, info), texts_(std::move(texts)) {
+    HideLabels(*this);
+    miRefresh->hide();
+    spAuswahl->SetCaption("Log-Datei");
+    spAuswahl->SetOpenedSize(AuswahlHeight);
+    BuildFilePanel();
+    BuildButtons();
+    ProgressBar = Named("ProgressBar", new TZNProgressbar(ReportStatusLine));
+    ProgressBar->setFixedWidth(300);
+    ProgressBar->hide();
+}
+
+// --- The frame ---
+
+void TLogDateiForm::BuildFilePanel() {
+    auto* const panel = new TZNMenuPanel(Qt::Horizontal);
+    panel->Items->setContentsMargins(BarMargin, 0, BarMargin, 0);
+    panel->Items->setSpacing(BarMargin);
+    AuswahlMenu->Items->addWidget(panel, 1);
+
+    miSuchen = AddControl<TZNTextEdit>(panel, "miSuchen");
+    miSuchen->setToolTip("Suchen");
+    miSuchen->setFixedWidth(140);
+    miSuchen->LeftButton()->SetImage(&ImageModul().imlEditButtons, SearchImage);
+    miSuchen->LeftButton()->OnClick = [this] { SearchGrid(false); };
+    miSuchen->OnChange = [this] { SearchGrid(true); };
+
+    fld_LogDateiName = AddControl<TZNDateiEdit>(panel, "fld_LogDateiName");
+    fld_LogDateiName->Extensions = {Extension};
+    fld_LogDateiName->setReadOnly(true);
+    fld_LogDateiName->SetReadOnlyOptionsWhite();
+    fld_LogDateiName->OnSelect = [this] { ChooseLog(); };
+    panel->Items->setStretchFactor(fld_LogDateiName, 1);
+}
+
+void TLogDateiForm::BuildButtons() {
+    WorkPanel->Items->removeWidget(BottomPanel);
+    WorkPanel->Items->addWidget(BottomPanel); // below the selection
+    BottomPanel->Items->setContentsMargins(BarMargin, BarMargin, BarMargin, BarMargin);
+    BottomPanel->show();
+    btn_ClearLogDatei =
+        AddPushButton(BottomPanel, "btn_ClearLogDatei", "Loeschen", "Inhalt der Log-Datei loeschen",
+                      [this] { btn_ClearLogDateiClick(); });
+    BottomPanel->Items->addStretch(1);
+    btn_Start = AddPushButton(BottomPanel, "btn_Start", "Start_Action",
+                              "Einlesen der Log-Datei starten", [this] { btn_StartClick(); });
+    for (TZNButton* button : {btn_ClearLogDatei, btn_Start}) button->setMinimumWidth(100);
+}
+
+void TLogDateiForm::InitStatusLine() {
+    sep_Geaendert->hide();
+    stf_Geaendert->hide();
+    ReportStatusLine->InitLayout({stf_Hint, ProgressBar});
+}
+
+void TLogDateiForm::AfterShow() {
+    spAuswahl->SetIsOpen(true);
+    if (tvReportAuswahl->RowCount() > 0) tvReportAuswahl->FocusRow(tvReportAuswahl->RowCount() - 1);
+}
+
+void TLogDateiForm::EnableControls(bool enable) {
+    BottomPanel->setEnabled(enable);
+    TLogForm::EnableControls(enable);
+}
+
+void TLogDateiForm::SearchGrid(bool fromStart) {
+    const bool found = GridIncrementalSearch(*tvReportAuswahl, miSuchen->text(), 0, fromStart);
+    if (!found && !tvReportAuswahl->SortedColumns().empty()) SystemBeep(); // else it has beeped
+}
+
+// --- The log ---
+
+QString TLogDateiForm::LogDateiName() const {
+    return WithSlash(LogDB.DatabaseName()) + LogDB.TableName() + Extension;
+}
+
+void TLogDateiForm::LinkTables() {
+    TLogForm::LinkTables();
+    LinkUsualLog(LogDB);
+    fld_LogDateiName->SetDateiname(LogDateiName());
+}
+
+void TLogDateiForm::OpenTables() {
+    TLogForm::OpenTables();
+    if (QFileInfo::exists(FindPath(LogDateiName()))) OpenTable(LogDB);
+}
+
+void TLogDateiForm::CloseTables() {
+    TLogForm::CloseTables();
+    CloseTable(LogDB);
+}
+
+void TLogDateiForm::FillAuswahl() {
+    const TWaitCursor wait;
+    const auto selectAll = qScopeGuard([this] { SelectRows([](TGridRecord) { return true; }); });
+    TLogForm::FillAuswahl();
+}
+
+void TLogDateiForm::UseLog(const TKarteiTable& table) {
+    AssignTableLink(table, LogDB);
+    fld_LogDateiName->SetDateiname(LogDateiName());
+    CloseAuswahl();
+    FillAuswahl();
+    AfterShow();
+}
+
+void TLogDateiForm::ChooseLog() {
+    const QFileInfo file(fld_LogDateiName->Dateiname());
+    fld_LogDateiName->SetDateiname(LogDateiName());
+    TKarteiTable chosen(file.path(), file.baseName());
+    bool fits = false;
+    try {
+        TKarteiTable reference;
+        LinkReferenceLog(reference);
+        chosen.Open();
+        reference.Open();
+        fits = SameFieldStructure(chosen, reference) && SameFieldStructure(reference, chosen);
+        chosen.Close();
+    } catch (const EDatabaseError& error) {
+        qWarning() << error.what(); // it is no table at all
+    }
+    if (!fits) ShowFehlerAbort(this, "Das ist keine passende Log-Datei!");
+    UseLog(chosen);
+}
+
+void TLogDateiForm::btn_ClearLogDateiClick() {
+    if (!FrageNein(this, "Inhalt der Log-Datei loeschen",
+                   "Wollen Sie wirklich die Log-Datei loeschen?")) {
+        return;
+    }
+    try {
+        LogDB.EmptyTable();
+    } catch (const EKarteiEngineError& error) {
+        ShowKarteiError(this, error, LogDB.TableName());
+        ShowFehlerAbort(this, "Fuer diese Aufgabe wird exclusiver Zugriff auf die Daten "
+                              "benoetigt.\\\\nBeenden Sie alle anderen Programme, die auf diesen "
+                              "Wettkampf zugreifen.");
+    }
+    CloseAuswahl();
+    FillAuswahl();
+}
+
+// --- A run ---
+
+void TLogDateiForm::btn_StartClick() {
+    ClearDlgFehler();
+    if (tvReportAuswahl->SelectedCount() == 0) ShowFehlerAbort(this, texts_.NoneSelected);
+    const QScopedValueRollback running(isRunning_, true);
+    LogDateiOK = false;
+    miRefreshClick();
+    FocusGrid();
+}
+
+void TLogDateiForm::RefreshReport() {
+    SetListTitel();
+    ZoomChanged();
+    ApplyZeitFormat();
+    if (isRunning_) {
+        TBaseReportForm::RefreshReport();
+    } else {
+        ShowGridText(texts_.Instruction);
+    }
+}
+
+void TLogDateiForm::BeforeWrite() {
+    ProgressBar->setRange(0, tvReportAuswahl->SelectedCount());
+    ProgressBar->setValue(0);
+    ProgressBar->show();
+    ShowStatusHint("Log-Datei wird eingelesen...");
+
+    ReportWriter.WriteLeer();
+    WriteMessage(RptMark::Bold + MLText("Log-Datei einlesen Beginn") + ": " + GetDateTimeText());
+    WriteMessage(" ");
+    WriteMessage(MLText("Datei") + ": " + ForPeople(LogDateiName()));
+    WriteMessage(MLText("Ausgewaehlte Chips") + ": " + fld_Anz->Caption());
+    WriteSettingLines();
+    WriteMessage(" ");
+}
+
+void TLogDateiForm::StepProgress(int records) {
+    ProgressBar->setValue(std::min(ProgressBar->value() + records, ProgressBar->maximum()));
+    ProgressBar->SetStatusText(
+        QString("%1/%2").arg(ProgressBar->value()).arg(ProgressBar->maximum()));
+    ShowNewest();
+    ProcessMessages();
+}
+
+void TLogDateiForm::AfterWrite() {
+    LogDateiOK = true;
+}
+
+void TLogDateiForm::AfterRefresh() {
+    const QString outcome =
+        LogDateiOK ? "Log-Datei wurde eingelesen" : "Log-Datei einlesen wurde abgebrochen";
+    WriteCountLines();
+    WriteMessage(MLText("Log-Datei einlesen Ende") + ": " + GetDateTimeText());
+    if (!LogDateiOK) WriteMessage(ErrorMark + MLText(outcome));
+    WriteMessage(" ");
+    ShowStatusHint({});
+    ProgressBar->SetStatusText({});
+    ProgressBar->hide();
+
+    const TWaitCursor usual(false);
+    ShowMeldung(this, outcome, "Vergessen Sie nicht, das Protokoll ueber diese Aktion zu drucken!");
+}

@@ -1,0 +1,214 @@
+#include "finish/update/QVZielZeitnahmeNetzwerkUpdate.h"
+
+#include "chips/card/ChipSatz.h"
+#include "data/rules/LookupTexts.h"
+#include "data/rules/QVZeiten.h"
+#include "data/rules/ReserveTeiln.h"
+#include "data/rules/XtraLNr.h"
+#include "finish/protocol/RunnerColumns.h"
+#include "framework/formats/ReportValues.h"
+#include "framework/grid/GridCells.h"
+#include "framework/tabledb/DBTables.h"
+
+namespace {
+
+constexpr std::size_t BatchSize = 25; // times in a transaction; a readout PC waits so long at most
+constexpr char OrtAbk[] = "OrtAbk";
+
+// With a star for extra runners, and while it is open who of the runners of a leg it was.
+QString LogLegText(int lNr, bool hasXtras = false) {
+    const bool isStarred = lNr > 0 && (hasXtras || lNr >= LNrsPerLeg);
+    return (isStarred ? "*" : "") + LegText(SplitLNr(lNr).Leg);
+}
+
+int PunchTime(const TLogRow& row, const TChipSatz& zeiten) {
+    return zeiten.GetWKZeitsc6(row.ChipStempelTag.value_or(-1), row.ChipStempel);
+}
+
+} // namespace
+
+TQVZielZeitnahmeNetzwerkUpdateForm::TQVZielZeitnahmeNetzwerkUpdateForm(QWidget* owner)
+    : TLogDateiForm(owner, "QVZielZeitnahmeNetzwerkUpdateForm",
+                    {.Title = "Zeitnahme - Netzwerk-Update",
+                     .ReportId = 5270001,
+                     .Help = 5270,
+                     .Size = {1240, 700}},
+                    {.Instruction = "Falls noetig, waehlen Sie die gewuenschten Zeiten aus der "
+                                    "Notfall-Log-Datei.\\\\nKlicken Sie dann auf Start!",
+                     .NoneSelected = "Keine Zeiten aus der Log-Datei ausgewaehlt"}) {
+    MemAuswahl(
+        {
+            {FinishLog::IdNr, ftInteger},
+            {FinishLog::Zeit, ftInteger},
+            {FinishLog::StartNr, ftInteger},
+            {FinishLog::LNr, ftInteger},
+            {FinishLog::CodeNr, ftInteger},
+            {FinishLog::ChipStempel, ftInteger},
+            {FinishLog::ChipNr, ftInteger},
+            {FinishLog::FCode, ftInteger},
+            {TeilnSt::Name, ftString, 24},
+            {TeilnSt::Vorname, ftString, 16},
+            {TeilnSt::Start, ftInteger},
+            {TeilnSt::Ziel, ftInteger},
+            {TeilnSt::Xtra, ftBoolean},
+            {Teiln::KatNr, ftInteger},
+            {Kat::KatKurz, ftString, 20},
+            {Teiln::ClubNr, ftInteger},
+            {OrtAbk, ftString, 50},
+            {Teiln::StBez, ftString, 16},
+        },
+        {.Key = FinishLog::IdNr,
+         .SortBy = {FinishLog::IdNr},
+         .Name = TeilnSt::Name,
+         .Vorname = TeilnSt::Vorname},
+        {
+            {FinishLog::IdNr, "Eingabereihenfolge", 125},
+            {FinishLog::Zeit, "Zeit", 75, cvShown, ZeitCells()},
+            {FinishLog::StartNr, "Startnr", 60},
+            {FinishLog::LNr, "QV_Strecke", 60},
+            {FinishLog::CodeNr, "Codenr", 65},
+            {FinishLog::ChipStempel, "Stempel", 70, cvShown, ZeitCells()},
+            {FinishLog::ChipNr, "Chipnr", 70},
+            {OrtAbk, "Verein", 100},
+            {Teiln::StBez, "Bez", 80},
+            {TeilnSt::Name, "Nachname", 90},
+            {TeilnSt::Vorname, "", 80},
+            {TeilnSt::Start, "", 65, cvShown, ZeitCells()},
+            {TeilnSt::Ziel, "", 65, cvShown, ZeitCells()},
+            {FinishLog::FCode, "Fehlertext", 110},
+            {Kat::KatKurz, "Kategorie", 75},
+            {Teiln::ClubNr, "Clubnr", 60, cvHidden},
+            {Teiln::KatNr, "Katnr", 60, cvHidden},
+            {TeilnSt::Xtra, "", 60, cvInternal},
+        });
+    TZNAuswahlView& view = *tvReportAuswahl;
+    view.NoDataText = "Keine Zeiten in der Log-Datei";
+    view.Column(FinishLog::LNr).OnGetDisplayText = [&view](TGridRecord row, QString& text) {
+        text = LogLegText(view.Value(row, FinishLog::LNr).toInt(),
+                          view.Value(row, TeilnSt::Xtra).toBool());
+    };
+    view.Column(FinishLog::FCode).Alignment = Qt::AlignLeft;
+    view.Column(FinishLog::FCode).OnGetDisplayText = [&view](TGridRecord row, QString& text) {
+        text = GetZeitnahmeFehlerTextQV(view.Value(row, FinishLog::FCode).toInt());
+    };
+}
+
+void TQVZielZeitnahmeNetzwerkUpdateForm::LinkUsualLog(TKarteiTable& table) {
+    AktWK()->CheckNotfallFinishLogDB(-1, table);
+}
+
+void TQVZielZeitnahmeNetzwerkUpdateForm::LinkReferenceLog(TKarteiTable& table) {
+    table.SetTableName(FinishLog::Table);
+    AktWK()->LinkDB(table);
+}
+
+void TQVZielZeitnahmeNetzwerkUpdateForm::ApplyZeitFormat() {
+    for (const char* column :
+         {FinishLog::Zeit, FinishLog::ChipStempel, TeilnSt::Start, TeilnSt::Ziel}) {
+        SetZeitColumnFormat(&tvReportAuswahl->Column(column));
+    }
+}
+
+void TQVZielZeitnahmeNetzwerkUpdateForm::AfterVisible() {
+    TKarteiTable katDB(AktWK()->aktWKVerz, Kat::Table);
+    OpenTable(katDB);
+    CheckReserveKat(katDB);
+}
+
+// --- The list ---
+
+bool TQVZielZeitnahmeNetzwerkUpdateForm::LocateTeam(const TLogRow& row) {
+    return row.StartNr > 0 && row.LNr > 0 && TeilnDB.Locate(Teiln::StartNr, row.StartNr);
+}
+
+bool TQVZielZeitnahmeNetzwerkUpdateForm::LocateRunner(const TLogRow& row) {
+    return TeilnStDB.FindKey({TeilnDB.FieldByName(Teiln::IdNr).Value(), row.LNr});
+}
+
+void TQVZielZeitnahmeNetzwerkUpdateForm::AppendAuswahlRows() {
+    if (!LogDB.Active()) return;
+    const TChipSatz stempelZeiten(*AktWK());
+    TQVZeiten zeiten(AktWK()->NullZeit, TeilnDB, KatDB, &TeilnStDB);
+    const auto team = [this](const char* field) { return TeilnDB.FieldByName(field).Value(); };
+    const auto runner = [this](const char* field) { return TeilnStDB.FieldByName(field).Value(); };
+    for (LogDB.First(); !LogDB.Eof(); LogDB.Next()) {
+        const TLogRow row = TLogRow::Of(LogDB);
+        TAuswahlValues values{{FinishLog::ChipStempel, PunchTime(row, stempelZeiten)},
+                              {TeilnSt::Start, Zeit::Keine},
+                              {TeilnSt::Ziel, Zeit::Keine}};
+        const bool hasTeam = LocateTeam(row);
+        if (hasTeam) {
+            values.insert(values.end(),
+                          {{Teiln::ClubNr, team(Teiln::ClubNr)},
+                           {Teiln::KatNr, team(Teiln::KatNr)},
+                           {Teiln::StBez, team(Teiln::StBez)},
+                           {Kat::KatKurz, GetKatKurz(team(Teiln::KatNr), KatDB)},
+                           {OrtAbk, GetClubText(team(Teiln::ClubNr), ClubDB, false)}});
+        }
+        if (hasTeam && LocateRunner(row)) {
+            const int leg = GetTeilnStLNr(TeilnStDB);
+            values.insert(values.end(),
+                          {{TeilnSt::Name, runner(TeilnSt::Name)},
+                           {TeilnSt::Vorname, runner(TeilnSt::Vorname)},
+                           {TeilnSt::Start, zeiten.CalcStartzeit(leg)},
+                           {TeilnSt::Ziel, zeiten.CalcZielzeit(row.LNr, false, SSMMSS).Wert},
+                           {TeilnSt::Xtra, KatDB.FieldByName(Kat::Xtra(leg)).AsBoolean()}});
+        }
+        AppendAuswahlRow({&LogDB}, values);
+    }
+}
+
+// --- The import ---
+
+// In the order in which they were taken, however the list is sorted: a leg needs the finish of the
+// one before it.
+void TQVZielZeitnahmeNetzwerkUpdateForm::WriteSelectedRecords() {
+    std::vector<int> idNrs;
+    for (const TGridRecord row : tvReportAuswahl->SelectedRecords()) {
+        idNrs.push_back(tvReportAuswahl->Value(row, FinishLog::IdNr).toInt());
+    }
+    std::ranges::sort(idNrs);
+
+    const TChipSatz zeiten(*AktWK());
+    TFinishLogImport import(*AktWK());
+    for (std::span<const int> rest = idNrs; !rest.empty();) {
+        const auto batch = rest.first(std::min(rest.size(), BatchSize));
+        rest = rest.subspan(batch.size());
+        const auto imported = import.Add(LogDB, batch);
+        TeilnDB.Refresh();
+        TeilnStDB.Refresh();
+        for (const auto& each : imported) {
+            ++(each.IsInserted ? AnzInserts : AnzGef);
+            WriteLogZeitZeile(each, zeiten);
+        }
+        StepProgress(static_cast<int>(batch.size()));
+    }
+}
+
+void TQVZielZeitnahmeNetzwerkUpdateForm::WriteLogZeitZeile(
+    const TFinishLogImport::TImported& imported, const TChipSatz& zeiten) {
+    const TLogRow& row = imported.Row;
+    TListStyle style = Style();
+    TReportFelder zeile(ReportWriter, 1);
+    if (LocateTeam(row) && LocateRunner(row)) {
+        WriteRunnerColumns(zeile, {TeilnDB, TeilnStDB, ClubDB, KatDB}, style);
+    }
+    zeile.WriteFeld(QLocale::system().toString(imported.Lesezeit, QLocale::ShortFormat),
+                    Feld::Lesezeit);
+    zeile.WriteFeld(GetZeitnahmeFehlerTextQV(row.FCode), Feld::Text);
+    zeile.WriteFeld(IntFeldToRptStr(row.StartNr), Feld::StartNr);
+    zeile.WriteFeld(LogLegText(row.LNr), Feld::LNr);
+    zeile.WriteFeld(IntFeldToRptStr(row.ChipNr), Feld::ChipNr);
+    zeile.WriteFeld(IntFeldToRptStr(row.CodeNr), Feld::Posten);
+    zeile.WriteFeld(style.ZeitText(row.Zeit), Feld::Zeit);
+    style.Anzeige.ShowSIErrText = true;
+    zeile.WriteFeld(style.ZeitText(PunchTime(row, zeiten)), Feld::Stempel);
+    zeile.WriteFeld(imported.IsInserted ? MLText("Eingefuegt") : NoticeMark + MLText("Gefunden"),
+                    Feld::NCKommentar);
+    zeile.WriteList(TReportZeile::KeinSatz);
+}
+
+void TQVZielZeitnahmeNetzwerkUpdateForm::WriteCountLines() {
+    WriteMessage(MLText("Eingefuegt") + ": " + QString::number(std::exchange(AnzInserts, 0)));
+    WriteMessage(MLText("Gefunden") + ": " + QString::number(std::exchange(AnzGef, 0)));
+}

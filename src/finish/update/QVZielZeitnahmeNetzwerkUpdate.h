@@ -1,0 +1,34 @@
+// "Zeitnahme - Netzwerk-Update": the times that a time-taking window has kept in its emergency log
+// while the network was down are listed, chosen and brought into the competition.
+#pragma once
+
+#include "finish/update/FinishLogImport.h"
+#include "finish/update/LogDateiForm.h"
+
+class TChipSatz;
+
+class TQVZielZeitnahmeNetzwerkUpdateForm : public TLogDateiForm {
+public:
+    explicit TQVZielZeitnahmeNetzwerkUpdateForm(QWidget* owner);
+
+protected:
+    void LinkUsualLog(TKarteiTable& table) override;
+    void LinkReferenceLog(TKarteiTable& table) override;
+    void AppendAuswahlRows() override;
+    void ApplyZeitFormat() override;
+    void AfterVisible() override;
+
+    void WriteSelectedRecords() override;
+    void WriteCountLines() override;
+
+private:
+    bool LocateTeam(const TLogRow& row);
+    bool LocateRunner(const TLogRow& row); // in that team
+    void WriteLogZeitZeile(const TFinishLogImport::TImported& imported, const TChipSatz& zeiten);
+
+    TKarteiTable& KatDB = Table(Kat::Table);
+    TKarteiTable& ClubDB = Table(Club::Table);
+    TKarteiTable& TeilnDB = Table(Teiln::Table);
+    TKarteiTable& TeilnStDB = Table(TeilnSt::Table, TeilnSt::ByStLNr);
+    int AnzInserts = 0, AnzGef = 0; // of the present run
+};

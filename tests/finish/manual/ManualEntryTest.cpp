@@ -1,0 +1,263 @@
+#include "finish/manual/QVZielZeitnahmeManuell.h"
+#include "platform/Printers.h"
+#include "reports/labels/ZNLabelPrintDlg.h"
+#include "reports/print/Sheets.h"
+#include "support/engine/FileCalls.h"
+#include "support/finish/LogWindow.h"
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+
+namespace {
+
+class ManualEntry : public LogWindowTest {
+protected:
+    void OpenWith(TTicketMode mode) {
+        IniFile ini(GetReportIniDateiName("005210001"));
+        ini.WriteInteger("Modes", "Printmode", static_cast<int>(mode));
+        ini.Save();
+        Window = Open<TQVZielZeitnahmeManuellForm>();
+    }
+    // With the keys of the numeric keypad; the time in minutes after the zero time.
+    void Enter(int startNr, int leg, const QString& minutes, int status = 0) {
+        const QTime time = QTime(10, 0).addSecs(60 * minutes.toInt());
+        Press(Window, QString::number(startNr), "Enter", QString::number(leg), "Enter",
+              minutes == "-" ? "Del" : time.toString("HH,mm,ss"), "+", QString::number(status),
+              "Enter");
+    }
+
+    QPointer<TQVZielZeitnahmeManuellForm> Window;
+};
+
+TEST_F(ManualEntry, WhatAnEntryDoesToItsTeam) {
+    const struct {
+        const char *Class, *Before;
+        int Leg;
+        const char* Time;
+        int Status;
+        const char *Answer, *After, *NextStart;
+    } cases[]{
+        {"AnzL=2", "- -", 1, "30", 0, nullptr, "30 -", "30"},
+        {"AnzL=2", "30 -", 1, "31", 0, nullptr, "31 -", "31"},
+        {"AnzL=2", "30 -", 1, "-", 0, "Ja", "- -", "-"},
+        {"AnzL=2", "30 -", 1, "-", 0, "Nein", "30 -", "30"},
+        {"AnzL=2", "30 -", 1, "-", 4, nullptr, "30/4 -", "30"},
+        {"AnzL=2", "-/2 -", 1, "-", 0, nullptr, "- -", "-"},
+        {"AnzL=4", "30 - - 120", 2, "-", 1, nullptr, "30 -/1 -/1 120", "-"},
+        {"AnzL=3", "30 60 -", 2, "-", 1, "Ja", "30 60/1 -/1", "60"},
+        {"AnzL=3", "30 60 -", 2, "-", 1, "Nein", "30 60 -", "60"},
+        {"AnzL=2", "- M-", 1, "30", 0, nullptr, "30 -", "M"},
+        {"AnzL=2 RestartZ2=90", "- - Start2=92", 1, "30", 0, nullptr, "30 -", "92"},
+        {"AnzL=2", "30 -", 2, "60", 0, nullptr, "30 60", "-"},
+    };
+    OpenWith(TTicketMode::Keine);
+    int team = 0;
+    for (const auto& c : cases) {
+        SCOPED_TRACE(++team);
+        AddRace(Wk, QString("K%1 %2\nT %3 StartNr=%1").arg(team).arg(c.Class, c.Before));
+        if (c.Answer) AnswerNextBox(c.Answer);
+        Enter(team, c.Leg, c.Time, c.Status);
+        EXPECT_EQ(Legs(team, static_cast<int>(QString(c.After).count(' ')) + 1), c.After);
+        EXPECT_EQ(StartOf(team, c.Leg + 1), c.NextStart);
+    }
+}
+
+TEST_F(ManualEntry, LegAndTimeCarryOverAndTheLogShowsWhatWasReplaced) {
+    AddRace(Wk, "H21 AnzL=3\nA - - - StartNr=11\nB 29/3 M- - StartNr=12");
+    OpenWith(TTicketMode::Keine);
+    Press(Window, "11", "Enter", "1", "Enter", "10,30,00", "Enter");
+    EXPECT_TRUE(Window->fld_StartNr->hasFocus());
+    EXPECT_EQ(Window->fld_StartNr->selectedText(), "11");
+    EXPECT_THAT(NewLines(Window), ElementsAre("11 1 A1 A H21 10:00:00 10:30:00 30:00"));
+
+    Press(Window, "12", "Enter", "Enter", "Enter");
+    EXPECT_THAT(NewLines(Window),
+                ElementsAre("12 1 B1 B H21 10:00:00 10:30:00 30:00",
+                            "*** alte Zielzeit: 10:29:00 Fehlst",
+                            "Der nachfolgende Laeufer wurde manuell in den Notstart gesetzt."));
+
+    Enter(11, 3, "90");
+    EXPECT_THAT(NewLines(Window).join('|').toStdString(), HasSubstr("|Vorlaeufer hat keine"));
+    Press(Window, "F5");
+    EXPECT_GT(Window->ReportWriter.ZeilenListe.size(), 6u);
+}
+
+TEST_F(ManualEntry, WrongInputIsMarkedAndStoresNothing) {
+    AddRace(Wk, "H21 AnzL=2\nA - - StartNr=1\nB - - StartNr=2 KatNr=77");
+    OpenWith(TTicketMode::Keine);
+    const auto tried = [&](const char* startNr, const char* leg, const char* time) {
+        Click(Window->fld_StartNr);
+        Press(Window, "Ctrl+A", startNr, "Enter", leg, "Enter", time, "Enter");
+        return Window->focusWidget()->objectName() + ": " + Mark(Window);
+    };
+    EXPECT_EQ(tried("1", "Del", "10,30,00"), "fld_LNr: Eingabe fehlt");
+    EXPECT_EQ(tried("9", "1", "10,30,00"), "fld_StartNr: Startnummer unbekannt");
+    EXPECT_EQ(tried("2", "1", "10,30,00"), "fld_StartNr: Kategorie unbekannt");
+    EXPECT_EQ(tried("1", "3", "10,30,00"), "fld_LNr: Anzahl Strecken dieser Kategorie: 2");
+    EXPECT_TRUE(tried("1", "1", "10,99,00").startsWith("fld_Ziel"));
+    Press(Window, "+", "Enter");
+    EXPECT_EQ(Legs(1, 2), "- -");
+    EXPECT_THAT(NewLines(Window), IsEmpty());
+}
+
+TEST_F(ManualEntry, AnEntryThatCantBeStoredIsNotLogged) {
+    AddRace(Wk, "H21 AnzL=2\nA - - StartNr=1");
+    OpenWith(TTicketMode::Warteschlange);
+    int errors = 0;
+    SetErrorHandler([&](std::exception_ptr) { ++errors; });
+    const auto reset = qScopeGuard([] { SetErrorHandler({}); });
+    {
+        const TFileCalls disk([](const TFileCall&) { return TFileCalls::Fail; });
+        Enter(1, 1, "30", 1);
+    }
+    EXPECT_EQ(errors, 1);
+    EXPECT_EQ(Legs(1, 2), "- -");
+    EXPECT_THAT(NewLines(Window), IsEmpty());
+    EXPECT_EQ(Window->Tickets.Count(), 0);
+    Enter(1, 1, "30");
+    EXPECT_EQ(Legs(1, 2), "30 -");
+}
+
+TEST_F(ManualEntry, OfSeveralRunnersOfALegOneIsChosen) {
+    AddRace(Wk, "H21 AnzL=2 Xtra1=true\nA - - StartNr=1\nB - - StartNr=2");
+    const int same = AddXtra(1, 101, "a1"), other = AddXtra(1, 102, "Xaver");
+    AddXtra(2, 101, "N.N.");
+    OpenWith(TTicketMode::Keine);
+    TZNGridView& runners = *Window->XtraChoice.tvTeilnAusw;
+
+    Enter(1, 1, "25");
+    ASSERT_EQ(runners.RowCount(), 2);
+    EXPECT_EQ(runners.DisplayText(runners.RecordAt(1), runners.Column("LNr")), "*1");
+    Picture(Window, "ManualEntryChoice");
+    Press(Window, "Down", "Enter");
+    EXPECT_EQ(Wk.Value("TeilnSt", other, "Ziel"), RaceTime("25"));
+    EXPECT_EQ(Legs(1, 1), "-");
+    EXPECT_FALSE(runners.isVisible());
+    EXPECT_THAT(NewLines(Window), ElementsAre("1 *1 Xaver A H21 10:00:00 10:25:00 25:00"));
+
+    Enter(1, 1, "30", 3);
+    Press(Window, "Enter");
+    EXPECT_EQ(Legs(1, 1), "30/3");
+    EXPECT_EQ(Wk.Value("TeilnSt", same, "Ziel"), RaceTime("30"));
+    EXPECT_EQ(Wk.Value("TeilnSt", same, "NCKen"), 3);
+
+    Enter(1, 1, "40");
+    Click(Window->fld_StartNr); // back, without a choice
+    EXPECT_FALSE(runners.isVisible());
+    Press(Window, "Ctrl+A");
+    Enter(2, 1, "35"); // runs alone
+    EXPECT_EQ(Legs(1, 1) + ' ' + Legs(2, 1), "30/3 35");
+}
+
+// --- Tickets ---
+
+class Tickets : public ManualEntry {
+protected:
+    Tickets() {
+        AddRace(Wk, "H21 AnzL=2\nA - - StartNr=1\nB - - StartNr=2\nC - - StartNr=3");
+        SetPdfFileChooser([this](QWidget*, const QString&) {
+            const bool fails = FailsFrom > 0 && Jobs + 1 >= FailsFrom;
+            return fails ? Out.filePath("none/job.pdf") : Job(++Jobs);
+        });
+    }
+    ~Tickets() override { SetPdfFileChooser({}); }
+
+    QString Job(int n) const { return Out.filePath(QString("job%1.pdf").arg(n)); }
+    QStringList NamesOn(int job) const {
+        QStringList names;
+        for (const QString& word : PdfPages(Job(job)).join(' ').split(' ')) {
+            if (word.contains(QRegularExpression("^[ABC][12]$"))) names += word;
+        }
+        return names;
+    }
+    // Two tickets on a sheet, and never on real paper.
+    static void ConfirmSheet(const QString& button) {
+        InNextDialog([button](TZNForm* form) {
+            auto& dialog = dynamic_cast<TZNLabelPrintDlgForm&>(*form);
+            EXPECT_EQ(dialog.btn_OK->text(), button);
+            dialog.fld_DruckerName->setCurrentText(PdfPrinterName);
+            dialog.Sheet.fld_AnzSpalten->SetValue(1);
+            dialog.Sheet.fld_AnzReihen->SetValue(2);
+            Click(dialog.btn_OK);
+        });
+    }
+
+    QTemporaryDir Out;
+    int Jobs = 0;
+    int FailsFrom = 0; // that job on
+};
+
+TEST_F(Tickets, AFullSheetPrintsByItself) {
+    ConfirmSheet("OK");
+    OpenWith(TTicketMode::Automatisch);
+    EXPECT_EQ(Window->Tickets.fld_SchnellwModus->currentText(), "Automatisch [2]");
+    Enter(1, 1, "29");
+    Enter(1, 1, "30"); // still one ticket
+    EXPECT_EQ(Window->miLabel->text(), "Schnellwertung [1]");
+    Enter(1, 2, "70");
+    ASSERT_EQ(Jobs, 1);
+    EXPECT_THAT(PdfPages(Job(1)),
+                ElementsAre("Pokal H21 1 A 30:00 1 A1 30:00 10:00:00 - 10:30:00 "
+                            "Pokal H21 1 A 1:10:00 2 A2 40:00 10:30:00 - 11:10:00"));
+    EXPECT_EQ(Window->miLabel->text(), "Schnellwertung [0]");
+    EXPECT_FALSE(Window->miLabel->isEnabled());
+    EXPECT_TRUE(Window->fld_StartNr->hasFocus());
+}
+
+TEST_F(Tickets, WithoutASheetEachPrintsAtOnceAndAFailureIsToldOnce) {
+    AnswerNextBox("Esc");
+    OpenWith(TTicketMode::Automatisch);
+    Window->LabelLayout.Drucker = PdfPrinterName;
+    ASSERT_TRUE(Window->LabelLayout.SavePrinterSettings());
+    Enter(1, 1, "30");
+    EXPECT_EQ(Jobs, 1);
+
+    FailsFrom = 2;
+    AnswerNextBox("OK");
+    Enter(2, 1, "31");
+    Enter(3, 1, "32");
+    EXPECT_EQ(Window->Tickets.Count(), 2);
+    EXPECT_TRUE(NewLines(Window).last().startsWith("*** "));
+
+    FailsFrom = 0;
+    Enter(1, 2, "60");
+    EXPECT_THAT(NamesOn(2), ElementsAre("B1", "C1", "A2"));
+}
+
+TEST_F(Tickets, OnlyThoseLeaveTheQueueThatThePrinterHasTaken) {
+    OpenWith(TTicketMode::Warteschlange);
+    for (int team = 1; team <= 3; ++team) Enter(team, 1, "30");
+    Enter(1, 2, "60");
+    Enter(2, 2, "61");
+    FailsFrom = 2;
+    ConfirmSheet("Drucken");
+    AnswerNextBox("OK");
+    Click(Window->miLabel);
+    EXPECT_THAT(NamesOn(1), ElementsAre("A1", "B1"));
+    EXPECT_EQ(Window->miLabel->text(), "Schnellwertung [3]");
+
+    AnswerNextBox("Ja");
+    AnswerNextBox("OK");
+    EXPECT_FALSE(Window->Close());
+
+    FailsFrom = 0;
+    AnswerNextBox("Ja"); // and no dialog any more
+    EXPECT_TRUE(Window->Close());
+    EXPECT_THAT(NamesOn(2) + NamesOn(3), ElementsAre("C1", "A2", "B2"));
+}
+
+TEST_F(Tickets, ACancelledDialogKeepsThemAndClosingCanDropThem) {
+    OpenWith(TTicketMode::Warteschlange);
+    Enter(1, 1, "30");
+    AnswerNextBox("Esc");
+    Click(Window->miLabel);
+    EXPECT_EQ(Window->Tickets.Count(), 1);
+    AnswerNextBox("Nein");
+    EXPECT_TRUE(Window->Close());
+    EXPECT_EQ(Jobs, 0);
+    Settle();
+    EXPECT_EQ(Open<TQVZielZeitnahmeManuellForm>()->Tickets.Mode(), TTicketMode::Warteschlange);
+}
+
+} // namespace

@@ -1,0 +1,169 @@
+#include "finish/update/QVZielZeitnahmeNetzwerkUpdate.h"
+#include "framework/dialogs/ZNFileDlg.h"
+#include "support/engine/FileCalls.h"
+#include "support/finish/LogWindow.h"
+
+using testing::Contains;
+using testing::ElementsAre;
+
+namespace {
+
+class NetworkUpdate : public LogWindowTest {
+protected:
+    NetworkUpdate() {
+        AddRace(Wk, "H21 AnzL=2 Xtra2=true\nA - - StartNr=1\nB - - StartNr=2");
+        for (int i = 1; i <= 4; ++i) Wk.Set("TeilnSt", i, {{"ChipNr", 500 + i}});
+        Wk.Daten().CheckNotfallFinishLogDB(-1, Log);
+    }
+
+    void Take(int zeit, const TLogAssignment& who) {
+        Log.Open();
+        Log.Append();
+        TLogRow row{who};
+        row.Zeit = zeit;
+        row.Put(Log);
+        Log.Post();
+        Log.Close();
+    }
+    void OpenWindow() { Window = Open<TQVZielZeitnahmeNetzwerkUpdateForm>(); }
+    // The lines of the protocol, and the caption of the last box.
+    QStringList Import() {
+        InNextDialog([this](TZNForm* box) {
+            Caption = box->windowTitle();
+            Press(box, "Enter");
+        });
+        Click(Window->btn_Start);
+        return NewLines(Window);
+    }
+    QString Stored() const {
+        TKarteiTable log = Wk.Table("FinishLog");
+        QStringList rows;
+        for (log.Open(); !log.Eof(); log.Next()) {
+            const TLogRow row = TLogRow::Of(log);
+            rows += QString("%1/%2 %3 f%4")
+                        .arg(row.StartNr)
+                        .arg(row.LNr)
+                        .arg(row.ChipNr)
+                        .arg(row.FCode);
+        }
+        return rows.join(", ");
+    }
+    void Choose(const QString& file) {
+        InNextDialog([file](TZNForm* form) {
+            auto& dialog = dynamic_cast<TZNFileForm&>(*form);
+            Click(dialog.fld_Dateiname);
+            Press(&dialog, "Ctrl+A", file);
+            Click(dialog.btn_OK);
+        });
+    }
+
+    TKarteiTable Log;
+    TQVZielZeitnahmeNetzwerkUpdateForm* Window = nullptr;
+    QString Caption;
+};
+
+TEST_F(NetworkUpdate, ASecondRunAddsNothing) {
+    Take(RaceTime("30") + 67, {.StartNr = 1, .LNr = 1});
+    Take(RaceTime("31"), {.ChipNr = 503});
+    Take(RaceTime("32"), {.ChipNr = 999});
+    Take(RaceTime("32"), {.ChipNr = 999, .CodeNr = 21});
+    Take(RaceTime("60"), {.StartNr = 1, .LNr = 2});
+    Take(RaceTime("61"), {.StartNr = 2, .LNr = 200});
+    Take(0, {.StartNr = 2, .LNr = 100});
+    Take(RaceTime("62"), {.StartNr = 9, .LNr = 1});
+    Take(RaceTime("63"), {});
+    OpenWindow();
+    EXPECT_EQ(Window->fld_Anz->Caption(), "9/9");
+    Picture(Window, "NetworkUpdateList");
+
+    QStringList lines = Import();
+    Picture(Window, "NetworkUpdateProtocol");
+    const QString stored = "1/1 501 f0, 2/1 503 f0, -1/-1 999 f4, -1/-1 999 f4, 1/200 502 f6, "
+                           "2/200 -1 f6, 2/1 503 f2, 9/1 -1 f1, -1/-1 -1 f-1";
+    EXPECT_EQ(Stored(), stored);
+    EXPECT_EQ(Wk.Value("Teiln", 1, "Ziel1"), RaceTime("30")); // cut to seconds
+    EXPECT_EQ(Legs(2, 2) + ' ' + StartOf(2, 2), "31 - 31");
+    EXPECT_THAT(lines, Contains("Eingefuegt 10:30:00 1 1 501 A1 A 10:00:00 10:30:00"));
+    EXPECT_THAT(lines, Contains("Eingefuegt 10:32:00 999 *** Chip nicht gefunden"));
+    EXPECT_THAT(lines, Contains("Eingefuegt: 9"));
+    EXPECT_EQ(Caption, "Log-Datei wurde eingelesen");
+
+    Wk.Set("Teiln", 1, {{"Ziel1", RaceTime("29")}}); // corrected since
+    lines = Import();
+    EXPECT_EQ(Stored(), stored);
+    EXPECT_EQ(Legs(1, 1), "29");
+    EXPECT_THAT(lines, testing::IsSupersetOf({"Eingefuegt: 0", "Gefunden: 9"}));
+    EXPECT_EQ(lines.filter("+++ Gefunden").size(), 9);
+}
+
+TEST_F(NetworkUpdate, OnlyTheSelectedComeAndInTheOrderOfTheirTaking) {
+    Wk.Set("Kat", 1, {{"Xtra2", false}});
+    Take(RaceTime("30"), {.StartNr = 1, .LNr = 1});
+    Take(RaceTime("31"), {.StartNr = 2, .LNr = 1});
+    Take(RaceTime("60"), {.StartNr = 1, .LNr = 2});
+    OpenWindow();
+    TZNAuswahlView& view = *Window->tvReportAuswahl;
+    view.Column("IdNr").SetSortOrder(soDescending);
+    ClickAt(&view, view.RowRect(1).center());
+    Import();
+    EXPECT_EQ(Legs(1, 2) + ", " + Legs(2, 2), "30 60, - -");
+
+    Click(Window->btn_Alles);
+    Click(Window->btn_Alles);
+    ShownBoxes();
+    AnswerNextBox("OK");
+    Click(Window->btn_Start);
+    EXPECT_THAT(ShownBoxes(), ElementsAre("Keine Zeiten aus der Log-Datei ausgewaehlt"));
+}
+
+TEST_F(NetworkUpdate, AFailedRunSaysSoAndCanBeRepeated) {
+    Take(RaceTime("30"), {.StartNr = 1, .LNr = 1});
+    OpenWindow();
+    {
+        const TFileCalls disk([](const TFileCall& call) {
+            return call.FileName.ends_with(".LCK") ? TFileCalls::Pass : TFileCalls::Fail;
+        });
+        AnswerNextBox("OK");
+        const QStringList lines = Import();
+        EXPECT_THAT(lines, testing::IsSupersetOf(
+                               {"Eingefuegt: 0", "*** Log-Datei einlesen wurde abgebrochen"}));
+        EXPECT_EQ(Caption, "Log-Datei einlesen wurde abgebrochen");
+    }
+    EXPECT_EQ(Stored() + Legs(1, 1), "-");
+    Import();
+    EXPECT_EQ(Legs(1, 1), "30");
+}
+
+TEST_F(NetworkUpdate, AnotherLogIsCheckedAndCanBeEmptied) {
+    Take(RaceTime("30"), {.StartNr = 1, .LNr = 1});
+    const QTemporaryDir stick;
+    CreateFinishLogDB(stick.path(), "Ziel2");
+    Log.SetDatabaseName(stick.path());
+    Log.SetTableName("Ziel2");
+    Take(RaceTime("31"), {.StartNr = 2, .LNr = 1});
+    Take(RaceTime("32"), {});
+    OpenWindow();
+    const QString own = Window->fld_LogDateiName->text();
+
+    Choose(Wk.Verz() + "/Teiln.DAT");
+    AnswerNextBox("OK");
+    Click(Window->fld_LogDateiName->RightButton());
+    EXPECT_EQ(ShownBoxes().last(), "Das ist keine passende Log-Datei!");
+    EXPECT_EQ(Window->fld_LogDateiName->text(), own);
+    EXPECT_EQ(Window->fld_Anz->Caption(), "1/1");
+
+    Choose(stick.filePath("Ziel2.DAT"));
+    Click(Window->fld_LogDateiName->RightButton());
+    EXPECT_EQ(Window->fld_Anz->Caption(), "2/2");
+
+    Log.Open(); // the time taking still runs
+    for (const char* answer : {"Ja", "OK", "OK"}) AnswerNextBox(answer);
+    Click(Window->btn_ClearLogDatei);
+    EXPECT_EQ(Window->fld_Anz->Caption(), "2/2");
+    Log.Close();
+    AnswerNextBox("Ja");
+    Click(Window->btn_ClearLogDatei);
+    EXPECT_EQ(Window->fld_Anz->Caption(), "0/0");
+}
+
+} // namespace

@@ -1,0 +1,91 @@
+// A log window over a competition, with the layouts that ship and settings of its own.
+#pragma once
+
+#include "framework/controls/look/ZNStyle.h"
+#include "reports/publish/PublishedFields.h"
+#include "reports/window/BaseReport.h"
+#include "support/data/Race.h"
+#include "support/framework/Windows.h"
+#include "support/reports/LayoutFolders.h"
+
+#include <gmock/gmock.h>
+
+class LogWindowTest : public testing::Test {
+protected:
+    LogWindowTest() {
+        InstallZNStyle();
+        AppCfg().AppInstallVerz = QCoreApplication::applicationDirPath() + '/';
+        AppCfg().CheckAppSettingsSubFolders();
+        SetMainForm(&Main);
+        Main.show();
+    }
+    ~LogWindowTest() override {
+        for (const auto& form : forms_) FreeForm(form);
+        Settle();
+    }
+
+    template <class Form>
+    Form* Open() {
+        Form* const form = CreateForm<Form>(&Main);
+        forms_.push_back(form);
+        form->show();
+        SendMsg(form, TAfterVisibleMsg());
+        Settle();
+        return form;
+    }
+
+    // What can be read in the lines that have come since the last call; empty ones are left out.
+    QStringList NewLines(const TBaseReportForm* form) {
+        const TZNReportWriter& report = form->ReportWriter;
+        QStringList lines;
+        for (std::size_t& i = read_[form]; i < report.ZeilenListe.size(); ++i) {
+            const TReportZeile& zeile = report.ZeilenListe[i];
+            QStringList texts{zeile.Zeilentext};
+            if (zeile.zTyp > ztListe) {
+                const QStringList fields = texts.takeFirst().split('\t');
+                for (const int column : ColumnsInPageOrder(report.GetLabelListe(zeile.zTyp))) {
+                    texts += fields.value(column);
+                }
+            }
+            if (const QString line = texts.join(' ').simplified(); !line.isEmpty()) lines += line;
+        }
+        return lines;
+    }
+
+    // The field with a mark at it has the focus; this is what the mark says.
+    static QString Mark(const QWidget* form) {
+        for (QWidget* child : form->findChildren<QWidget*>()) {
+            const auto* const hint = dynamic_cast<TZNFehlerHintPanel*>(child);
+            if (hint && hint->isVisible()) return hint->LastFehlertext;
+        }
+        return {};
+    }
+
+    // The legs of a team as AddRace writes them: "30 58/3 -".
+    QString Legs(int team, int count) const {
+        QStringList legs;
+        for (int leg = 1; leg <= count; ++leg) {
+            const int nc = Wk.Value("Teiln", team, Teiln::NCKen(leg)).toInt();
+            legs += RaceText(Wk.Value("Teiln", team, Teiln::Ziel(leg)).toInt()) +
+                    (nc ? QString("/%1").arg(nc) : QString());
+        }
+        return legs.join(' ');
+    }
+    QString StartOf(int team, int leg) const {
+        const int start = Wk.Value("Teiln", team, Teiln::Start(leg)).toInt();
+        return start == Zeit::Notstart ? "M" : RaceText(start);
+    }
+    int AddXtra(int team, int lNr, const QString& name, const QVariant& chipNr = {}) const {
+        return Wk.Add(
+            "TeilnSt",
+            {{"StIdNr", team}, {"LNr", lNr}, {"Xtra", true}, {"Name", name}, {"ChipNr", chipNr}});
+    }
+
+    LayoutFolders Folders;
+    Competition Wk = Competition::With();
+    QWidget Main;
+
+private:
+    std::vector<QPointer<TZNForm>> forms_;
+    std::map<const TBaseReportForm*, std::size_t> read_;
+};
