@@ -298,7 +298,7 @@ int SysReadFile(TSysFile file, std::int64_t position, void* buffer, int count) {
     while (done < count) {
         const ssize_t bytes = pread(static_cast<int>(file), static_cast<char*>(buffer) + done,
                                     count - done, position + done);
-        if (bytes == 0) break;
+        if (bytes == 0 || (bytes < 0 && errno == ENODATA)) break;
         if (bytes > 0)
             done += static_cast<int>(bytes);
         else if (errno != EINTR)
@@ -324,7 +324,22 @@ int SysWriteFile(TSysFile file, std::int64_t position, const void* buffer, int c
 std::int64_t SysFileSize(TSysFile file) {
     struct statx info;
     if (!AskServer(static_cast<int>(file), "", AT_EMPTY_PATH, info)) return -1;
-    return static_cast<std::int64_t>(info.stx_size);
+    const auto size = static_cast<std::int64_t>(info.stx_size);
+    if (!(fcntl(static_cast<int>(file), F_GETFL) & O_DIRECT)) return size;
+
+    // The SMB client doesn't believe that a file has become shorter while it is open for writing
+    // here. Reading does tell where it ends, and mostly that is where the client thinks.
+    std::int64_t least = 0, most = size;
+    for (std::int64_t length = size; least < most; length = most - (most - least) / 2) {
+        char last;
+        const int count = SysReadFile(file, length - 1, &last, 1);
+        if (count < 0) return -1;
+        if (count > 0)
+            least = length;
+        else
+            most = length - 1;
+    }
+    return least;
 }
 
 bool SysTruncateFile(TSysFile file, std::int64_t size) {
@@ -332,8 +347,14 @@ bool SysTruncateFile(TSysFile file, std::int64_t size) {
 }
 
 bool SysFlushFile(TSysFile file) {
-    // Where the file system has nothing to flush it answers EINVAL.
-    return fsync(static_cast<int>(file)) == 0 || errno == EINVAL;
+    // The SMB client tells the next one who flushes, once, that a killed program's write was cut
+    // off; with a number that is meant for the kernel alone.
+    const int restartError = 512;
+    for (int attempt = 1; fsync(static_cast<int>(file)) != 0; ++attempt) {
+        if (errno == EINVAL) break; // the file system has nothing to flush
+        if ((errno != EINTR && errno != restartError) || attempt == MaxAttempts) return false;
+    }
+    return true;
 }
 
 bool SysLockFile(TSysFile file, std::int64_t offset, std::int64_t length) {

@@ -2,6 +2,7 @@
 // on a real share. QV_SHARE_KILLS says how many kills, and QV_SHARE_CUT names a command that takes
 // the share away and brings it back.
 
+#include "support/engine/FileCalls.h"
 #include "support/engine/SecondProcess.h"
 #include "support/engine/SharedFolder.h"
 #include "support/engine/User.h"
@@ -30,8 +31,7 @@ int Count(TUser& user, const std::string& table, int nr) {
 }
 
 // A transaction that does the same to "Teiln" and "Zeiten", and then a plain post to "Kat". Each
-// adds a byte to a local file when it is about to be written, and one to another when the engine
-// has called it done.
+// adds a byte to a local file when the engine has called it done.
 void WriteOnce(TUser& user, int pc, const std::string& log, std::mt19937& random) {
     const auto countUp = [&](const std::string& table, int nr) {
         user.Put(table, nr, std::to_string(Count(user, table, nr) + 1), 1);
@@ -46,10 +46,8 @@ void WriteOnce(TUser& user, int pc, const std::string& log, std::mt19937& random
         countUp(table, Total);
         countUp(table, CounterOf(pc));
     }
-    std::ofstream(log + "begun", std::ios::app) << '.';
     user.Database().CommitTransaction(false);
     std::ofstream(log + "Teiln", std::ios::app) << '.';
-    std::ofstream(log + "begun", std::ios::app) << '.';
     countUp("Kat", CounterOf(pc));
     std::ofstream(log + "Kat", std::ios::app) << '.';
 }
@@ -57,6 +55,11 @@ void WriteOnce(TUser& user, int pc, const std::string& log, std::mt19937& random
 // Folder, PC, log, and what to do after an error.
 const TPeerAction writeAction("write", [](const TPeerArguments& arguments) {
     std::mt19937 random(std::random_device{}());
+    std::ofstream writes(arguments[2] + "writes", std::ios::app);
+    const TFileCalls calls([&](const TFileCall& call) {
+        if (call.Kind == TFileCall::Write) writes << '.' << std::flush;
+        return TFileCalls::Pass;
+    });
     for (;;) {
         try {
             TUser user(arguments[0]);
@@ -83,9 +86,6 @@ protected:
     Writers() {
         TUser user(Folder.A);
         for (const char* table : {"Teiln", "Zeiten", "Kat"}) user.Create(table, 2);
-        const auto start = TClock::now();
-        user.Put("Kat", 1, "Zell", 1000);
-        WriteTime = TClock::now() - start;
     }
     ~Writers() override {
         for (const auto& writer : FWriters)
@@ -95,7 +95,9 @@ protected:
     const std::string& Path(int pc) const { return pc == 0 ? Folder.A : Folder.B; }
     std::string Log(int pc) const { return FLogs / std::to_string(pc); }
     int Logged(int pc, const std::string& what) const {
-        return static_cast<int>(ContentOfFile(Log(pc) + what).size());
+        std::error_code missing;
+        const auto size = std::filesystem::file_size(Log(pc) + what, missing);
+        return missing ? 0 : static_cast<int>(size);
     }
 
     bool HasJournalRecord(int pc) const {
@@ -116,7 +118,7 @@ protected:
         for (const int wanted = Logged(pc, what) + count; Logged(pc, what) < wanted;) {
             if (FWriters[pc]->HasResult()) throw std::runtime_error(FWriters[pc]->Result());
             if (TClock::now() - start > 5min) throw std::runtime_error("the writer is stuck");
-            std::this_thread::sleep_for(std::min<TClock::duration>(WriteTime / 4, 100ms));
+            std::this_thread::sleep_for(std::getenv("QV_SHARE_A") ? 5ms : 1ms);
         }
     }
     void Kill(int pc) {
@@ -150,7 +152,6 @@ protected:
     }
 
     TSharedFolder Folder;
-    TClock::duration WriteTime; // of one post
 
 private:
     TTempFolder FLogs;
@@ -170,8 +171,7 @@ TEST_F(Writers, LoseNothingWhenTheyAreKilled) {
     for (int kill = 0; kill < kills; kill++) {
         SCOPED_TRACE(kill);
         const int pc = kill % 2;
-        Await(pc, "begun", 1);
-        std::this_thread::sleep_for(WriteTime * (random() % 1500) / 1000);
+        Await(pc, "writes", 1 + random() % 24); // about as many as a round has
         Kill(pc);
         unfinished += HasJournalRecord(pc);
         ASSERT_NO_FATAL_FAILURE(ExpectAllWrites(*checkers[pc], pc, kill % 10 == 9));
