@@ -13,6 +13,7 @@ const QColor Ground{0xF2, 0xFF, 0xF2};
 TZNTextPanel* AddField(const char* name, TZNStatusLine* line) {
     auto* field = Named(name, new TZNTextPanel(line));
     field->SetFrame(Look::Frame, {});
+    field->setSizePolicy(QSizePolicy::Minimum, QSizePolicy::Fixed); // the folder gives way
     return field;
 }
 

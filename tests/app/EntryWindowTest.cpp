@@ -70,6 +70,15 @@ TEST_F(Entries, TypingIsNotMixedWithWhatAnotherPCHasEntered) {
     }
 }
 
+TEST_F(Entries, TypingAfterSavingReplacesTheCell) {
+    ASSERT_NO_FATAL_FAILURE(OpenEntries());
+    for (const char* field : {"ChipNr", "Name"}) {
+        ClickCell(Runners(), field);
+        Press(Window, "4711", "Enter", "9001", "Enter");
+        EXPECT_EQ(Wk.Value("TeilnSt", First, field).toString(), "9001");
+    }
+}
+
 TEST_F(Entries, ChangeOfAnotherCellIsTakenOverQuietly) {
     ASSERT_NO_FATAL_FAILURE(OpenEntries());
     ClickCell(Runners(), "ChipNr");

@@ -159,6 +159,11 @@ TEST_F(Organiser, WindowsFitANotebookAtScaleOneAndAHalf) {
     Start();
     EXPECT_TRUE(IsOnScreen(Main->Fenster));
     EXPECT_FALSE(Main->frameGeometry().intersects(Main->Fenster->frameGeometry()));
+    Main->stf_WKVerz->setText(QString("/Wettkaempfe").repeated(20)); // only it may be shortened
+    Settle();
+    for (const QWidget* field : {Main->stf_ChipSystem, Main->stf_CopyRight, Main->stf_AppDatum}) {
+        EXPECT_GE(field->width(), field->sizeHint().width()) << field->objectName().toStdString();
+    }
     QWidget* const last = Main->MenuItem("miExit");
     EXPECT_EQ(last->visibleRegion().boundingRect(), last->rect());
     for (const char* menu : {"miWK", "miMld", "miZiel", "miErg", "miArchiv"}) {

@@ -2,6 +2,7 @@
 
 #include "base/Abort.h"
 #include "data/competition/WKMount.h"
+#include "data/schema/FieldNames.h"
 #include "data/schema/TableUpgrade.h"
 #include "framework/basics/AllgemeinFiles.h"
 #include "framework/config/QVAppCfg.h"
@@ -60,15 +61,15 @@ static void DeleteStaleLockFiles(const QString& folder) {
 }
 
 static TWKGlob ReadGlob(TDataSet& wkCfg, const QString& folder) {
-    const QString app = wkCfg.FieldByName("WKApp").AsString();
+    const QString app = wkCfg.FieldByName(WKCfg::WKApp).AsString();
     TWKGlob glob;
-    glob.Bez = wkCfg.FieldByName("WKBez").AsString();
+    glob.Bez = wkCfg.FieldByName(WKCfg::WKBez).AsString();
     glob.Verz = folder;
     const auto readZeit = [&](const char* field) {
         glob.Nullzeit.Init(wkCfg.FieldByName(field).AsInteger(), SSMM, 0, true);
     };
     if (app == "AM" || app == "QV") {
-        glob.NzDatum = wkCfg.FieldByName("WKNzDatum").AsDateTime();
+        glob.NzDatum = wkCfg.FieldByName(WKCfg::WKNzDatum).AsDateTime();
         if (app == "QV") readZeit("WKNullzeit");
     } else {
         glob.NzDatum = wkCfg.FieldByName("WKNzDatum1").AsDateTime();
@@ -96,7 +97,7 @@ TWKInhalt LookAtWKFolder(const QString& wkVerz, const QString& wkApp, bool keepQ
         OpenTable(table);
     }
     wkGlob = ReadGlob(table, wkVerz);
-    return table.FieldByName("WKApp").AsString() == wkApp ? wiOwn : wiForeign;
+    return table.FieldByName(WKCfg::WKApp).AsString() == wkApp ? wiOwn : wiForeign;
 } catch (...) {
     return wiUnreadable;
 }
@@ -110,7 +111,7 @@ bool TestWKDBVersion(const QString& wkVerz, const QString& dbVersion) {
     try {
         TKarteiTable table(wkVerz, "WKCfg");
         table.Open();
-        return table.FieldByName("WKDBVersion").AsString() == dbVersion;
+        return table.FieldByName(WKCfg::WKDBVersion).AsString() == dbVersion;
     } catch (const std::exception&) {
         return false;
     }

@@ -85,8 +85,8 @@ void InitKatTypDB(TKarteiTable& table) {
         const QString name = MLText("Cat_type_" + QString::number(n));
         if (name == QString::number(n)) break; // the language has no more of them
         table.Append();
-        table.FieldByName("IdNr").SetValue(n);
-        table.FieldByName("Name").SetValue(name);
+        table.FieldByName(KatTyp::IdNr).SetValue(n);
+        table.FieldByName(KatTyp::Name).SetValue(name);
         table.Post();
     }
 }

@@ -301,7 +301,7 @@ void InitTeilnRec(TDataSet& table) {
 
 void InitTeilnStRec(TDataSet& table) {
     InitLayoutRec(table, TeilnStLayout);
-    InitLayoutRec(table, {{{"Name", ftString, 24, MLText("N.N.")}}, {}});
+    InitLayoutRec(table, {{{TeilnSt::Name, ftString, 24, MLText("N.N.")}}, {}});
 }
 
 void InitKatRec(TDataSet& table) {

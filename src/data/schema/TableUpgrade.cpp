@@ -1,5 +1,6 @@
 #include "data/schema/TableUpgrade.h"
 
+#include "data/schema/FieldNames.h"
 #include "framework/tabledb/DBTables.h"
 #include "platform/Files.h"
 #include "tables/engine/KarteiSession.h"
@@ -148,7 +149,7 @@ void TTableUpgrade::RebuildWKCfg(const TCreateTable& create, const QString& dbVe
     Create("WKCfg", create, [&](TKarteiTable& table) {
         table.Edit();
         if (old) CopyRecordFields(*old, table);
-        table.FieldByName("WKDBVersion").SetValue(dbVersion);
+        table.FieldByName(WKCfg::WKDBVersion).SetValue(dbVersion);
         if (change) change(table);
         table.Post();
     });

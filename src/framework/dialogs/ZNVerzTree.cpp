@@ -51,6 +51,8 @@ private:
 
 TZNVerzTree::TZNVerzTree(QWidget* parent) : TGuardedArea(parent) {
     setHeaderHidden(true);
+    header()->setSectionResizeMode(QHeaderView::ResizeToContents); // deep folders keep their names
+    header()->setStretchLastSection(false);
     setEditTriggers(NoEditTriggers);
     setUniformRowHeights(true);
     setItemDelegate(new TDelegate(this));
@@ -85,6 +87,19 @@ void TZNVerzTree::SetVerz(const QString& verz) {
 bool TZNVerzTree::ViewportEvent(QEvent* e) {
     used_ = used_ || e->type() == QEvent::MouseButtonPress || e->type() == QEvent::Wheel;
     return TGuardedArea::ViewportEvent(e);
+}
+
+// Qt scrolls to the beginning of the column, which a deep folder is far from.
+void TZNVerzTree::scrollTo(const QModelIndex& folder, ScrollHint hint) {
+    const int before = horizontalScrollBar()->value();
+    TGuardedArea::scrollTo(folder, hint);
+    if (!folder.isValid()) return;
+    resizeColumnToContents(0);
+    updateGeometries();
+    horizontalScrollBar()->setValue(before);
+    const int left = visualRect(folder).left();
+    const int beyond = left + sizeHintForIndex(folder).width() - viewport()->width();
+    horizontalScrollBar()->setValue(before + std::min(left, std::max(beyond, 0)));
 }
 
 void TZNVerzTree::Select(const QModelIndex& folder) {

@@ -33,6 +33,8 @@ public:
     TEvent<QPoint> OnContextMenu;   // below the folder under the mouse, which is selected
     TEvent<QString> OnRenameFailed; // the folder's path
 
+    void scrollTo(const QModelIndex& folder, ScrollHint hint = EnsureVisible) override;
+
 protected:
     bool ViewportEvent(QEvent* e) override;
     void ContextMenuEvent(QContextMenuEvent* e) override;

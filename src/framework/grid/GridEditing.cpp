@@ -65,6 +65,7 @@ void TGridEditing::Close() {
     if (!editor_) return;
     if (std::exchange(typed_, false)) editor_->SetEditValue(shown_); // nothing wrong is left behind
     editor_ = nullptr;
+    written_ = false;
     const QPointer<QWidget> widget = std::exchange(widget_, nullptr);
     if (!widget) return;
     // Also when a message box has the focus now: the window gets it back at the same place.
@@ -82,7 +83,8 @@ void TGridEditing::ShowValue() {
     // What was typed is void when the record isn't being edited any more.
     if (typed_ && (view_.IsEditing() || !view_.DataSet())) return;
     const QVariant value = Value();
-    if (!std::exchange(typed_, false) && value == shown_) return;
+    const bool isStored = !view_.IsEditing() && std::exchange(written_, false);
+    if (!std::exchange(typed_, false) && value == shown_ && !isStored) return;
     shown_ = value;
     editor_->SetEditValue(value);
     if (editor_) editor_->SelectAll(); // a key that is on its way must not be added to it
@@ -131,6 +133,7 @@ bool TGridEditing::Commit() {
     const QVariant value = editor_->EditValue();
     // Handlers of the change may post the record, which asks for what was typed again.
     typed_ = false;
+    written_ = view_.IsEditing();
     const QVariant before = std::exchange(shown_, value);
     auto refused = qScopeGuard([&] {
         typed_ = editor_ != nullptr;

@@ -17,7 +17,8 @@ public:
     // Opens the editor of the focused cell, or goes on with the open one.
     bool Open();
     void Place(); // after the cell has moved
-    // Shows what the record has now, unless the user is typing.
+    // Shows what the record has now, unless the user is typing. A new or a just stored value is
+    // selected, so that the next key replaces it.
     void ShowValue();
 
     // Writes what was typed into the record. False when it is wrong; the editor has told so.
@@ -42,4 +43,5 @@ private:
     TZNGridColumn* column_ = nullptr;
     QVariant shown_; // the value that the editor began with
     bool typed_ = false;
+    bool written_ = false; // what was typed is in the record, and that not yet stored
 };

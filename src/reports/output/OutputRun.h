@@ -3,13 +3,14 @@
 //     static void Publish(TBaseReportForm& report) {
 //         report.LAstPublishOK = false;
 //         RunReportOutput(report, &report.ShowPublishDialog, [&] {
-//             const TFormPtr dialog(CreateForm<TZNPublishForm>(&report, report.ReportWriter));
-//             if (!ConfirmOutput(*dialog.get(), report.miPublish, report.ShowPublishDialog))
-//             return; … write, raising what goes wrong … report.LAstPublishOK = true;
+//             if (!ConfirmOutput<TZNPublishForm>(report, item, show, writer)) return;
+//             … write, raising what goes wrong …
+//             report.LAstPublishOK = true;
 //         });
 //     }
 #pragma once
 
+#include "framework/controls/forms/Forms.h"
 #include "reports/output/ReportHead.h"
 
 #include <functional>
@@ -28,6 +29,15 @@ bool RunReportOutput(TBaseReportForm& report, bool* showDialog,
 
 // Shows the dialog with the picture of the menu item. One that isn't to be shown counts as agreed.
 bool ConfirmOutput(TBaseDlgForm& dialog, const TZNGraphicButton* item, bool show);
+
+// Makes the dialog from the arguments too, but only to show it: an automatic report comes by every
+// few seconds.
+template <class Dialog, class... Args>
+bool ConfirmOutput(QWidget& report, const TZNGraphicButton* item, bool show, Args&&... args) {
+    if (!show) return true;
+    const TFormPtr dialog(CreateForm<Dialog>(&report, std::forward<Args>(args)...));
+    return ConfirmOutput(*dialog.get(), item, true);
+}
 
 // The way in which RunReportOutput tells a failure. The text is shown as it is.
 void ShowOutputFehler(TBaseReportForm& report, const QString& text);

@@ -19,13 +19,6 @@
 namespace {
 
 template <class Dialog, class Layout>
-bool Confirm(TBaseReportForm& report, Layout& layout, const TZNMenuItem* item, bool show) {
-    if (!show) return true;
-    const TFormPtr dialog(CreateForm<Dialog>(&report, layout));
-    return ConfirmOutput(*dialog.get(), item, true);
-}
-
-template <class Dialog, class Layout>
 bool ConfirmEMail(TBaseReportForm& report, Layout& layout, const TZNMenuItem* item) {
     const TFormPtr dialog(CreateForm<Dialog>(&report, layout));
     dialog->SetSendEMail();
@@ -58,7 +51,7 @@ void Print(TBaseReportForm& report) {
     const bool show = report.ShowPrintDialog;
     report.LAstDruckerOK = false;
     RunReportOutput(report, &report.ShowPrintDialog, [&] {
-        if (!Confirm<TZNPrintDlgForm>(report, writer, report.miDrucker, show)) return;
+        if (!ConfirmOutput<TZNPrintDlgForm>(report, report.miDrucker, show, writer)) return;
         writer.SavePrinterSettings();
         WritePages<TZNReportPrint>(report, show);
         report.LAstDruckerOK = true;
@@ -76,7 +69,7 @@ void Pdf(TBaseReportForm& report) {
     const bool show = report.ShowPdfDialog;
     report.LAstPdfOK = false;
     RunReportOutput(report, &report.ShowPdfDialog, [&] {
-        if (!Confirm<TZNPrintPdfForm>(report, writer, report.miPdf, show)) return;
+        if (!ConfirmOutput<TZNPrintPdfForm>(report, report.miPdf, show, writer)) return;
         WritePdf(report, show);
         UploadPdf(report, writer, show);
     });
@@ -109,7 +102,7 @@ void Labels(TBaseReportForm& report) {
     const QScopedValueRollback doing(report.IsDoingLabels, true);
     report.LAstLabelOK = false;
     RunReportOutput(report, &report.ShowLabelPrintDialog, [&] {
-        if (!Confirm<TZNLabelPrintDlgForm>(report, layout, report.miLabel, show)) return;
+        if (!ConfirmOutput<TZNLabelPrintDlgForm>(report, report.miLabel, show, layout)) return;
         CheckSaved(layout.SavePrinterSettings(), layout, show);
         TZNLabelPrintout labels(report.ReportWriter.ListTitel, layout);
         WriteLabels(report, labels, show);
@@ -133,7 +126,7 @@ void LabelsPdf(TBaseReportForm& report) {
     const QScopedValueRollback doing(report.IsDoingLabels, true);
     report.LAstLabelPdfOK = false;
     RunReportOutput(report, &report.ShowLabelPdfDialog, [&] {
-        if (!Confirm<TZNLabelPrintPdfForm>(report, layout, report.miLabelPdf, show)) return;
+        if (!ConfirmOutput<TZNLabelPrintPdfForm>(report, report.miLabelPdf, show, layout)) return;
         WriteLabelsPdf(report, show, false);
         UploadPdf(report, layout, report.ShowPdfDialog && !IsRepeated(report, show));
     });

@@ -14,20 +14,12 @@
 
 namespace {
 
-// An automatic report comes by every few seconds: it makes no dialog that it doesn't show.
-template <class Dialog, class... Args>
-bool Confirm(TBaseReportForm& report, const TZNMenuItem* item, bool show, Args&&... args) {
-    if (!show) return true;
-    const TFormPtr dialog(CreateForm<Dialog>(&report, std::forward<Args>(args)...));
-    return ConfirmOutput(*dialog.get(), item, true);
-}
-
 void Publish(TBaseReportForm& report) {
     TZNReportWriter& writer = report.ReportWriter;
     const bool show = report.ShowPublishDialog;
     report.LAstPublishOK = false;
     RunReportOutput(report, &report.ShowPublishDialog, [&] {
-        if (!Confirm<TZNPublishForm>(report, report.miPublish, show, writer)) Abort();
+        if (!ConfirmOutput<TZNPublishForm>(report, report.miPublish, show, writer)) Abort();
         if (writer.PublishTyp == TPublishTyp::TXT) {
             TZNReportTxt(writer, GetReportHead(report)).Print();
         } else {
@@ -46,7 +38,7 @@ void Export(TBaseReportForm& report) {
     const bool show = report.ShowExportDialog;
     report.LastExportOK = false;
     RunReportOutput(report, &report.ShowExportDialog, [&] {
-        if (!Confirm<TZNExportForm>(report, report.miExport, show, writer)) Abort();
+        if (!ConfirmOutput<TZNExportForm>(report, report.miExport, show, writer)) Abort();
         writer.UploadFiles.clear();
         report.WriteExportFile();
         report.LastExportOK = true;
@@ -79,7 +71,8 @@ void WriteEMailHTML(TBaseReportForm& report) {
     writer.HTMLSeitentrennen = true;
     const QScopedValueRollback ownStyles(writer.HTMLCSSinSeiten, true); // each page is sent alone
     RunReportOutput(report, nullptr, [&] {
-        if (!Confirm<TZNPublishForm>(report, report.miSendEMailsHTML, true, writer, true)) Abort();
+        if (!ConfirmOutput<TZNPublishForm>(report, report.miSendEMailsHTML, true, writer, true))
+            Abort();
         TZNReportHTML(writer, GetReportHead(report)).Print();
         report.LAstPublishOK = true;
         writer.SavePublishSettings();
@@ -90,7 +83,7 @@ void UploadOutput(TBaseReportForm& report, TWebServer& host, const TUploadFiles&
                   bool showDialog, const std::function<void()>& save) {
     const QStringList names = files.Names();
     if (names.isEmpty()) return;
-    if (!Confirm<TZNWebServerDefForm>(report, nullptr, showDialog, host, names)) return;
+    if (!ConfirmOutput<TZNWebServerDefForm>(report, nullptr, showDialog, host, names)) return;
     if (showDialog) save();
     const TFormPtr box(CreateForm<TZNWebUploadBox>(&report, host, true, names));
     box->Unattended = IsUnattended() || (report.IsAutoReport && !showDialog);

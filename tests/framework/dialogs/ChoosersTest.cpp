@@ -126,6 +126,21 @@ TEST_F(Choosers, WholePathsCanBeTyped) {
     }
 }
 
+TEST_F(Choosers, NameOfADeepFolderCanBeRead) {
+    const QString folder = root + QString("Saison/").repeated(12) + "Staffel/";
+    ASSERT_TRUE(QDir().mkpath(folder));
+    Choose(folder, {".znb"}, true, [&](TZNFileForm* form) {
+        const TZNVerzTree& tree = *form->fld_Verz;
+        EXPECT_TRUE(Wait([&] {
+            QRect name = tree.visualRect(tree.currentIndex());
+            const int needed = tree.sizeHintForIndex(tree.currentIndex()).width();
+            if (name.width() < needed) return false;
+            name.setWidth(needed);
+            return tree.viewport()->rect().contains(name);
+        }));
+    });
+}
+
 TEST_F(Choosers, StartsWhereTheNameSays) {
     const QString folder = root + "Lauf 2024/";
     const auto start = [&](const QString& name) {
