@@ -3,6 +3,13 @@
 #include "chips/settings/ChipSettings.h"
 #include "chips/settings/QVDazeCfg.h"
 #include "chips/settings/QVSICfg.h"
+#include "courses/lists/QVRptBahnBahnen.h"
+#include "courses/lists/QVRptBahnKategorien.h"
+#include "courses/lists/QVRptBahnPosReserv.h"
+#include "courses/lists/QVRptBahnPosten.h"
+#include "courses/windows/QVBahnBahnen.h"
+#include "courses/windows/QVBahnKategorien.h"
+#include "courses/windows/QVBahnPosReserv.h"
 #include "entries/import/QVMldImport.h"
 #include "entries/import/QVRptMldImport.h"
 #include "entries/reports/QVRptMldClubAdressen.h"
@@ -59,6 +66,16 @@ void RegisterWindows() {
     WINDOW(TOLCfgFormatForm);
     WINDOW(TOLInfoForm);
 
+    WINDOW(TQVBahnBahnenForm);
+    WINDOW(TQVBahnKategorienForm);
+    WINDOW(TQVBahnPosReservForm);
+    WINDOW(TQVRptBahnBahnenForm);
+    WINDOW(TQVRptBahnBahnenTzForm);
+    WINDOW(TQVRptBahnKategorienForm);
+    WINDOW(TQVRptBahnPostenForm);
+    WINDOW(TQVRptBahnPostenTzForm);
+    WINDOW(TQVRptBahnPostenKatForm);
+    WINDOW(TQVRptBahnPosReservForm);
     WINDOW(TQVStlOrganisationKatForm);
     WINDOW(TQVRptStlOrganisationKatForm);
     WINDOW(TQVRptStlOrganisationKatPruefenForm);

@@ -1,18 +1,9 @@
 #include "framework/grid/GridRows.h"
 
-#include "engine/support/LocaleText.h"
+#include "framework/basics/TextOrder.h"
 #include "framework/grid/GridView.h"
-#include "platform/System.h"
-#include "tables/dataset/KeyPart.h"
 
 namespace {
-
-constexpr int German = 1031;
-
-TTextOrder UserTextOrder() {
-    const int language = GetUserLocale().Language;
-    return {kartei::IsValidLocaleID(language) ? language : German, true};
-}
 
 // One column that decides on the order, with the key of each record.
 struct TSortColumn {

@@ -165,6 +165,14 @@ void TBaseWorkForm::tvWorkGridDBEditKeyDown(QKeyEvent* e, bool& handled) {
         handled = true;
         return FocusDetails();
     }
+    const bool isTab = e->key() == Qt::Key_Tab || e->key() == Qt::Key_Backtab;
+    if (isTab && (e->modifiers() & Qt::ControlModifier) && WorkTabs->isVisible()) {
+        handled = true;
+        const int count = WorkTabs->count();
+        const int step = e->modifiers() & Qt::ShiftModifier ? count - 1 : 1;
+        if (CheckGeaendert()) WorkTabs->setCurrentIndex((WorkTabs->currentIndex() + step) % count);
+        return;
+    }
     struct TCommand {
         int Key;
         Qt::KeyboardModifiers Modifiers;

@@ -1,0 +1,55 @@
+// The lists of courses: "Bahnen" with their parts and controls, and "Teilnehmerzahlen pro Bahn".
+#pragma once
+
+#include "courses/lists/BahnListForm.h"
+#include "courses/rules/BahnZahlen.h"
+
+// One entry for each selected course, and at the end how many they are.
+class TBahnenListForm : public TBahnListForm {
+protected:
+    TBahnenListForm(QWidget* owner, const char* name, const QString& title, int reportId);
+
+    virtual void WriteBahn(int bahnNr) = 0; // BahnenDB stands on it
+
+    void BeforeWrite() override;
+    void WriteRecord(int bahnNr, TGridRecord row) override;
+    void AfterWrite() override;
+
+    TKarteiTable& BahnenDB = Table(Bahnen::Table);
+    TKarteiTable& KatDB = Table(Kat::Table);
+
+private:
+    int Anz = 0;
+};
+
+class TQVRptBahnBahnenForm : public TBahnenListForm {
+public:
+    explicit TQVRptBahnBahnenForm(QWidget* owner);
+
+protected:
+    void AdjustColumnHeaders() override;
+    void WriteBahn(int bahnNr) override;
+
+private:
+    void WriteTeil(bool simpleModus, int anzTb);
+
+    TKarteiTable& BahnteilDB = Table(BahnTeil::Table, BahnTeil::ByTbNrVar);
+};
+
+class TQVRptBahnBahnenTzForm : public TBahnenListForm {
+public:
+    explicit TQVRptBahnBahnenTzForm(QWidget* owner);
+
+    TZNCheckbox* fld_MitKat;
+
+protected:
+    void BeforeWrite() override;
+    void WriteBahn(int bahnNr) override;
+
+private:
+    void WriteCounts(int layout, const TKatAnz& count, int idNr);
+
+    TKarteiTable& TeilnDB = Table(Teiln::Table);
+    TKarteiTable& TeilnStDB = Table(TeilnSt::Table, TeilnSt::ByStLNr);
+    std::optional<TBahnZahlen> zahlen_;
+};

@@ -1,0 +1,18 @@
+// The list "Ersatzposten": the pairs, each with what is doubtful about it.
+#pragma once
+
+#include "courses/lists/BahnListForm.h"
+
+class TQVRptBahnPosReservForm : public TBahnListForm {
+public:
+    explicit TQVRptBahnPosReservForm(QWidget* owner);
+
+protected:
+    void SelectAuswahlRows(const QString& list) override;
+    void WriteRecord(int idNr, TGridRecord row) override;
+    void AfterWrite() override;
+
+private:
+    TKarteiTable& PosreservDB = Table(PosReserv::Table);
+    TKarteiTable& PosbesDB = Table(PosBes::Table);
+};

@@ -1,0 +1,96 @@
+#include "courses/rules/BahnChanges.h"
+
+#include "data/rules/BahnTeile.h"
+#include "data/rules/TableChanges.h"
+#include "data/schema/FieldNames.h"
+#include "framework/basics/ZNML.h"
+#include "framework/tabledb/DBKeys.h"
+#include "framework/tabledb/DBTables.h"
+
+namespace {
+
+void DeleteTeile(TOwnTable& teile, int bahnNr) {
+    FilterBahnTeile(teile, bahnNr);
+    while (!teile.IsEmpty()) teile.Delete();
+}
+
+void MoveTeile(TOwnTable& teile, int from, int to) {
+    DeleteTeile(teile, to); // of a course that is gone
+    FilterBahnTeile(teile, from);
+    while (!teile.IsEmpty()) teile.SetValues(teile.FieldList(BahnTeil::BahnNr), {to});
+}
+
+// People may have given that name to a course with another number.
+QString GetFreeBez(TOwnTable& bahnen, int bahnNr) {
+    QString bez = GetNeueBahnBez(bahnNr);
+    for (int n = 2; !IsValueUnique(bahnen, Bahnen::Bez, bez, true); ++n) {
+        bez = QString("%1 (%2)").arg(GetNeueBahnBez(bahnNr)).arg(n);
+    }
+    return bez;
+}
+
+} // namespace
+
+void StoreBahn(const std::function<void()>& store, const TKarteiTable& bahnenDB,
+               const TKarteiTable& bahnTeilDB) {
+    const TField& bahnNr = bahnenDB.FieldByName(Bahnen::BahnNr);
+    const QVariant former = bahnNr.OldValue();
+    TOwnTable bahnen(bahnenDB), teile(bahnTeilDB);
+    TTableTransaction transaction({&bahnen, &teile});
+    // First the number: else the course would get empty parts and leave the full ones behind.
+    if (!former.isNull() && former.toInt() != bahnNr.AsInteger()) {
+        MoveTeile(teile, former.toInt(), bahnNr.AsInteger());
+    }
+    MatchBahnTeile(bahnenDB, teile, bahnenDB.FieldByName(Bahnen::AnzTb).AsInteger(),
+                   bahnenDB.FieldByName(Bahnen::AnzVar).AsInteger());
+    store();
+    transaction.Commit();
+}
+
+void DeleteBahn(int bahnNr, const TKarteiTable& bahnenDB, const TKarteiTable& bahnTeilDB) {
+    TOwnTable bahnen(bahnenDB), teile(bahnTeilDB);
+    if (!bahnen.Locate(Bahnen::BahnNr, bahnNr)) return;
+    bahnen.Edit(); // waits for its lock before the transaction holds up everybody
+    TTableTransaction transaction({&bahnen, &teile});
+    bahnen.Delete();
+    DeleteTeile(teile, bahnNr);
+    transaction.Commit();
+}
+
+int DuplicateBahn(int bahnNr, const TKarteiTable& bahnenDB, const TKarteiTable& bahnTeilDB) {
+    TOwnTable bahnen(bahnenDB), teile(bahnTeilDB), copies(bahnTeilDB);
+    TTableTransaction transaction({&bahnen, &copies});
+    if (!bahnen.Locate(Bahnen::BahnNr, bahnNr)) return bahnNr;
+    const int neuNr = GetNextIdNr(bahnen, {}, 1);
+    const QString bez = GetFreeBez(bahnen, neuNr);
+    bahnen.AppendCopy();
+    bahnen.FieldByName(Bahnen::BahnNr).SetValue(neuNr);
+    bahnen.FieldByName(Bahnen::Bez).SetValue(bez);
+    bahnen.Post();
+
+    DeleteTeile(copies, neuNr); // of a course that is gone
+    teile.SetIndexName(BahnTeil::ByTbNrVar);
+    FilterBahnTeile(teile, bahnNr);
+    for (teile.First(); !teile.Eof(); teile.Next()) {
+        copies.Append();
+        CopyRecordFields(teile, copies);
+        copies.FieldByName(BahnTeil::BahnNr).SetValue(neuNr);
+        PostNumbered(copies);
+    }
+    transaction.Commit();
+    return neuNr;
+}
+
+QString GetNeueBahnBez(int bahnNr) {
+    return MLText("Bahn") + ' ' + QString::number(bahnNr);
+}
+
+void CopyBahnTeil(TDataSet& source, TDataSet& target) {
+    const std::vector<TField*> own =
+        target.FieldList(Keys(BahnTeil::IdNr, BahnTeil::BahnNr, BahnTeil::TbNr, BahnTeil::Var));
+    for (int i = 0; i < target.FieldCount(); ++i) {
+        TField& field = target.Fields(i);
+        if (field.FieldKind() != fkData || std::ranges::count(own, &field) > 0) continue;
+        field.SetValue(source.FieldByName(field.FieldName()).Value());
+    }
+}

@@ -1,0 +1,20 @@
+// Changes of a course together with its parts: each is stored as a whole, or raises and has changed
+// nothing. The tables say where the records are; they see the changes after a refresh.
+#pragma once
+
+#include "tables/engine/KarteiTable.h"
+
+// For OnStore of the course table: the parts follow its number, mode, parts and variants.
+void StoreBahn(const std::function<void()>& store, const TKarteiTable& bahnenDB,
+               const TKarteiTable& bahnTeilDB);
+
+// Raises while another PC edits it.
+void DeleteBahn(int bahnNr, const TKarteiTable& bahnenDB, const TKarteiTable& bahnTeilDB);
+
+// Returns the number of the copy, or that of the course when it is gone.
+int DuplicateBahn(int bahnNr, const TKarteiTable& bahnenDB, const TKarteiTable& bahnTeilDB);
+
+QString GetNeueBahnBez(int bahnNr); // "Bahn 5"
+
+// Length, climb, imported name and controls into the part that the target edits.
+void CopyBahnTeil(TDataSet& source, TDataSet& target);

@@ -1,0 +1,182 @@
+#include "courses/rules/BahnChecks.h"
+
+#include "data/rules/BahnPosten.h"
+#include "data/rules/BahnTeile.h"
+#include "data/schema/FieldNames.h"
+#include "data/schema/QVTables.h"
+#include "framework/basics/AllgemeinText.h"
+#include "framework/basics/ZNML.h"
+#include "framework/tabledb/DBKeys.h"
+#include "tables/dataset/RecordReader.h"
+
+namespace {
+
+constexpr int MaxStartCodeNr = 9;
+constexpr int MaxCodeNr = 9999;
+constexpr char BahnInUse[] = "Bahn wird noch verwendet";
+constexpr char CodeNrInUse[] = "Code-Nr. wird noch in einer Bahn verwendet";
+
+QStringList Numbered(TNumberedField field, int count) {
+    QStringList names;
+    for (int i = 1; i <= count; ++i) names += field(i);
+    return names;
+}
+
+bool IsInAnyRecord(TDataSet& table, const QStringList& fields, int number) {
+    for (TRecordReader record(table, fields); record.Next();) {
+        for (int i = 0; i < fields.size(); ++i) {
+            const QVariant value = record.Value(i);
+            if (!value.isNull() && value.toInt() == number) return true;
+        }
+    }
+    return false;
+}
+
+void CheckRange(IEingabeCheck& check, const TField& field, int max) {
+    if (field.AsInteger() >= 1 && field.AsInteger() <= max) return;
+    check.SetFehler(field.FieldName(), GetErlaubteWerteText(1, max));
+}
+
+// The number that the record had, when it is getting another one.
+std::optional<int> FormerNumber(const TField& field) {
+    const QVariant former = field.OldValue();
+    if (former.isNull() || former.toInt() == field.AsInteger()) return {};
+    return former.toInt();
+}
+
+bool IsPosten(const TField& codeNr, TDataSet& posBesDB) {
+    return !posBesDB.Lookup(PosBes::CodeNr, codeNr.Value(), PosBes::CodeNr).isNull();
+}
+
+} // namespace
+
+// --- Courses and controls ---
+
+bool IsBahnUnused(int bahnNr, TDataSet& katDB) {
+    katDB.Refresh();
+    return !IsInAnyRecord(katDB, Numbered(Kat::BahnNr, MaxLegs), bahnNr);
+}
+
+bool IsCodeNrUnused(int codeNr, TDataSet& bahnenDB, TDataSet& bahnTeilDB) {
+    if (codeNr <= MaxStartCodeNr) {
+        bahnenDB.Refresh();
+        return !IsInAnyRecord(bahnenDB, {Bahnen::StartCodeNr}, codeNr);
+    }
+    bahnTeilDB.Refresh();
+    return !IsInAnyRecord(bahnTeilDB, Numbered(BahnTeil::CodeNr, MaxTeilPosten), codeNr);
+}
+
+void CheckBahn(IEingabeCheck& check, TKarteiTable& bahnenDB, TDataSet& katDB) {
+    check.CheckEingabe(bahnenDB, Keys(Bahnen::BahnNr, Bahnen::Bez, Bahnen::AnzVar, Bahnen::AnzTb));
+    check.CheckFehler();
+
+    const TField& bahnNr = bahnenDB.FieldByName(Bahnen::BahnNr);
+    if (!IsFieldUnique(bahnNr)) check.SetFehler(Bahnen::BahnNr, "Bahn-Nr. schon vorhanden");
+    if (!IsFieldUnique(bahnenDB.FieldByName(Bahnen::Bez))) {
+        check.SetFehler(Bahnen::Bez, "Bezeichnung schon vorhanden");
+    }
+    check.CheckFehler();
+
+    if (const auto former = FormerNumber(bahnNr); former && !IsBahnUnused(*former, katDB)) {
+        check.SetFehler(Bahnen::BahnNr, BahnInUse);
+    }
+    check.CheckFehler();
+
+    TField& anzTb = bahnenDB.FieldByName(Bahnen::AnzTb);
+    if (bahnenDB.FieldByName(Bahnen::SimpleModus).AsBoolean()) return anzTb.SetValue(1);
+    CheckRange(check, bahnenDB.FieldByName(Bahnen::AnzVar), MaxVarianten);
+    CheckRange(check, anzTb, MaxTeile);
+    check.CheckFehler();
+}
+
+void CheckDeleteBahn(IEingabeCheck& check, int bahnNr, TDataSet& katDB) {
+    if (!IsBahnUnused(bahnNr, katDB)) check.Ablehnen(BahnInUse);
+}
+
+void CheckPosten(IEingabeCheck& check, TKarteiTable& posBesDB, TDataSet& bahnenDB,
+                 TDataSet& bahnTeilDB) {
+    check.CheckEingabe(posBesDB, Keys(PosBes::CodeNr, PosBes::PBes));
+    check.CheckFehler();
+    const TField& codeNr = posBesDB.FieldByName(PosBes::CodeNr);
+    CheckRange(check, codeNr, MaxCodeNr);
+    check.CheckFehler();
+    if (!IsFieldUnique(codeNr)) check.SetFehler(PosBes::CodeNr, "Code-Nr. schon vorhanden");
+    check.CheckFehler();
+    const auto former = FormerNumber(codeNr);
+    if (former && !IsCodeNrUnused(*former, bahnenDB, bahnTeilDB)) {
+        check.SetFehler(PosBes::CodeNr, CodeNrInUse);
+    }
+    check.CheckFehler();
+}
+
+void CheckDeletePosten(IEingabeCheck& check, int codeNr, TDataSet& bahnenDB, TDataSet& bahnTeilDB) {
+    if (!IsCodeNrUnused(codeNr, bahnenDB, bahnTeilDB)) check.Ablehnen(CodeNrInUse);
+}
+
+// --- The courses of a class ---
+
+QList<int> FillLegs(QList<int> bahnNrs, const TBahnDef& first) {
+    const bool fitsAllLegs = first.AnzVar == bahnNrs.size();
+    for (qsizetype i = 0; i < bahnNrs.size(); ++i) {
+        const bool isOpen = first.SimpleModus && bahnNrs[i] == KeineBahn;
+        if (i == 0 || fitsAllLegs || isOpen) bahnNrs[i] = first.BahnNr;
+    }
+    return bahnNrs;
+}
+
+void CheckKatBahnen(IEingabeCheck& check, const TDataSet& katDB, const TBahnDefs& bahnen) {
+    const TKatBahnen kat = GetKatBahnen(katDB);
+    const QList<int> missing = kat.LegsOn(KeineBahn);
+    if (missing.size() == kat.AnzL()) return;
+    for (const int leg : missing.contains(1) ? QList{1} : missing) {
+        check.SetFehler(Kat::BahnNr(leg), "Eingabe fehlt");
+    }
+    check.CheckFehler();
+
+    for (int leg = 1; leg <= kat.AnzL(); ++leg) {
+        const auto bahn = bahnen.find(kat.BahnNr(leg));
+        if (bahn == bahnen.end() || bahn->SimpleModus) continue;
+        if (bahn->AnzVar == kat.LegsOn(bahn->BahnNr).size()) continue;
+        const QString text =
+            MLText("Anzahl Varianten dieser Bahn:") + ' ' + QString::number(bahn->AnzVar);
+        if (check.Frage({}, text + '\n' + MLText("Trotzdem speichern?"))) return;
+        check.SetFehler(Kat::BahnNr(leg), text);
+        check.CheckFehler();
+    }
+}
+
+// --- Replacement controls ---
+
+bool CheckPosReserv(IEingabeCheck& check, TKarteiTable& posReservDB, TDataSet& posBesDB) {
+    check.CheckEingabe(posReservDB, Keys(PosReserv::CodeNr, PosReserv::ReserveCodeNr));
+    check.CheckFehler();
+    const TField& codeNr = posReservDB.FieldByName(PosReserv::CodeNr);
+    const TField& reserve = posReservDB.FieldByName(PosReserv::ReserveCodeNr);
+    posBesDB.Refresh();
+    if (!IsPosten(codeNr, posBesDB)) check.SetFehler(PosReserv::CodeNr, "Code-Nr. unbekannt");
+    check.CheckFehler();
+    if (codeNr.AsInteger() == reserve.AsInteger()) {
+        check.SetFehler(PosReserv::ReserveCodeNr, "Die Codenummern muessen unterschiedlich sein.");
+    }
+    check.CheckFehler();
+    constexpr char question[] = "Ersatzposten sollten nicht im normalen Postennetz definiert "
+                                "sein.\\\\nTrotzdem speichern?";
+    if (IsPosten(reserve, posBesDB) && !check.FrageNein({}, question)) {
+        check.AbortAt(PosReserv::ReserveCodeNr);
+    }
+    return IsFieldUnique(codeNr) && IsFieldUnique(reserve);
+}
+
+QStringList GetPosReservFindings(TKarteiTable& posReservDB, TDataSet& posBesDB) {
+    const TField& reserve = posReservDB.FieldByName(PosReserv::ReserveCodeNr);
+    QStringList findings;
+    if (!IsFieldUnique(posReservDB.FieldByName(PosReserv::CodeNr))) {
+        findings += "Der Posten hat mehrere verschiedene Ersatz-Codenummern.";
+    }
+    if (!IsFieldUnique(reserve)) {
+        findings += "Die Ersatz-Codenummer ist mehreren verschiedenen Posten zugeordnet.";
+    }
+    if (IsPosten(reserve, posBesDB))
+        findings += "Die Ersatz-Codenummer ist im Postennetz definiert.";
+    return findings;
+}

@@ -1,0 +1,84 @@
+#include "courses/rules/BahnDefs.h"
+
+#include "data/schema/FieldNames.h"
+#include "data/schema/QVTables.h"
+#include "framework/basics/AllgemeinText.h"
+#include "tables/dataset/FilterText.h"
+#include "tables/dataset/RecordReader.h"
+
+namespace {
+
+enum { kfKatNr, kfKatKurz, kfKatLang, kfAnzL, kfLegs }; // then course and Xtra of each leg
+
+QStringList KatFields() {
+    QStringList fields{Kat::KatNr, Kat::KatKurz, Kat::KatLang, Kat::AnzL};
+    for (int leg = 1; leg <= MaxLegs; ++leg) fields << Kat::BahnNr(leg) << Kat::Xtra(leg);
+    return fields;
+}
+
+TKatBahnen MakeKatBahnen(const std::function<QVariant(int field)>& value) {
+    TKatBahnen kat{value(kfKatNr).toInt(), value(kfKatKurz).toString(),
+                   value(kfKatLang).toString()};
+    for (int i = 0; i < std::min(value(kfAnzL).toInt(), MaxLegs); ++i) {
+        kat.BahnNrs += VarToInt(value(kfLegs + 2 * i));
+        kat.Xtras += value(kfLegs + 2 * i + 1).toBool();
+    }
+    return kat;
+}
+
+} // namespace
+
+TBahnDefs ReadBahnDefs(TDataSet& bahnenDB) {
+    TBahnDefs bahnen;
+    TRecordReader bahn(bahnenDB, QStringList{Bahnen::BahnNr, Bahnen::Bez, Bahnen::SimpleModus,
+                                             Bahnen::AnzTb, Bahnen::AnzVar});
+    while (bahn.Next()) {
+        const int bahnNr = bahn.Value(0).toInt();
+        bahnen[bahnNr] = {bahnNr, bahn.Value(1).toString(), bahn.Value(2).toBool(),
+                          bahn.Value(3).toInt(), bahn.Value(4).toInt()};
+    }
+    return bahnen;
+}
+
+QList<int> TKatBahnen::LegsOn(int bahnNr) const {
+    QList<int> legs;
+    for (int leg = 1; leg <= AnzL(); ++leg) {
+        if (BahnNr(leg) == bahnNr) legs += leg;
+    }
+    return legs;
+}
+
+QList<TBahnDef> TKatBahnen::Bahnen(const TBahnDefs& all) const {
+    QList<TBahnDef> bahnen;
+    for (const int bahnNr : BahnNrs) bahnen += all.value(bahnNr);
+    return bahnen;
+}
+
+TKatBahnenListe ReadKatBahnen(TDataSet& katDB) {
+    TKatBahnenListe kats;
+    for (TRecordReader record(katDB, KatFields()); record.Next();) {
+        const TKatBahnen kat = MakeKatBahnen([&](int field) { return record.Value(field); });
+        kats[kat.KatNr] = kat;
+    }
+    return kats;
+}
+
+TKatBahnen GetKatBahnen(const TDataSet& katDB) {
+    const QStringList fields = KatFields();
+    return MakeKatBahnen([&](int field) { return katDB.FieldByName(fields[field]).Value(); });
+}
+
+void FilterOrdinaryPosten(TDataSet& posBesDB) {
+    constexpr int OrdinaryPTyp = 0;
+    posBesDB.SetFilter(FilterText(PosBes::PTyp, OrdinaryPTyp));
+    posBesDB.SetFiltered(true);
+}
+
+QString GetTeilText(int tbNr, const QString& var, bool simpleModus) {
+    return simpleModus ? '#' + QString::number(tbNr) : QString::number(tbNr) + var;
+}
+
+QString GetTeilText(const TDataSet& bahnTeilDB, bool simpleModus) {
+    return GetTeilText(bahnTeilDB.FieldByName(BahnTeil::TbNr).AsInteger(),
+                       bahnTeilDB.FieldByName(BahnTeil::Var).AsString(), simpleModus);
+}

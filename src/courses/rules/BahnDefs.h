@@ -1,0 +1,41 @@
+// Courses, and the courses of classes, read in one pass for rules and lists that join in memory.
+#pragma once
+
+#include "tables/dataset/Dataset.h"
+
+#include <QMap>
+
+// One that isn't there has the number 0 and no parts.
+struct TBahnDef {
+    int BahnNr = 0;
+    QString Bez = {};
+    bool SimpleModus = false;
+    int AnzTb = 0;
+    int AnzVar = 0;
+};
+using TBahnDefs = QMap<int, TBahnDef>; // by number
+TBahnDefs ReadBahnDefs(TDataSet& bahnenDB);
+
+constexpr int KeineBahn = -1;
+
+struct TKatBahnen {
+    int KatNr = 0;
+    QString KatKurz = {}, KatLang = {};
+    // Both have an entry for each leg that the class has.
+    QList<int> BahnNrs = {};
+    QList<bool> Xtras = {}; // extra runners are allowed
+
+    int AnzL() const { return static_cast<int>(BahnNrs.size()); }
+    int BahnNr(int leg) const { return BahnNrs.value(leg - 1, KeineBahn); }
+    QList<int> LegsOn(int bahnNr) const;
+    QList<TBahnDef> Bahnen(const TBahnDefs& all) const; // of each leg
+};
+using TKatBahnenListe = QMap<int, TKatBahnen>; // by number
+TKatBahnenListe ReadKatBahnen(TDataSet& katDB);
+TKatBahnen GetKatBahnen(const TDataSet& katDB); // of the active record, also while it is edited
+
+void FilterOrdinaryPosten(TDataSet& posBesDB); // without starts and marked routes
+
+// "2B", and "#2" in simple mode, of the part that the table stands on.
+QString GetTeilText(const TDataSet& bahnTeilDB, bool simpleModus);
+QString GetTeilText(int tbNr, const QString& var, bool simpleModus);

@@ -1,0 +1,49 @@
+#include "courses/rules/BahnZahlen.h"
+
+TBahnZahlen::TBahnZahlen(TDataSet& katDB, TDataSet& teilnDB, TDataSet& teilnStDB)
+    : teilnStDB_(teilnStDB),
+      kats_(ReadKatBahnen(katDB)),
+      staffeln_(ReadStaffelnByKat(teilnDB)),
+      laeufer_(ReadLaeuferKombis(teilnStDB)) {}
+
+const TLaeuferKombis& TBahnZahlen::Listed(int stIdNr) {
+    const auto [entry, isNew] = listed_.try_emplace(stIdNr);
+    if (isNew) entry->second = GetListedLaeufer(laeufer_.value(stIdNr), stIdNr, teilnStDB_);
+    return entry->second;
+}
+
+QList<TKatAnz> TBahnZahlen::CountKats(int bahnNr) {
+    QList<TKatAnz> counts;
+    for (const TKatBahnen& kat : kats_) {
+        const QList<int> staffeln = staffeln_.value(kat.KatNr);
+        TKatAnz count{kat.KatLang, static_cast<int>(staffeln.size())};
+        bool runsIt = false;
+        for (int leg = 1; kat.BahnNr(leg) != KeineBahn; ++leg) {
+            if (kat.BahnNr(leg) != bahnNr) continue;
+            runsIt = true;
+            for (const int stIdNr : staffeln) {
+                count.AnzT +=
+                    static_cast<int>(kat.Xtras[leg - 1] ? std::ranges::count(Listed(stIdNr), leg,
+                                                                             &TLaeuferKombi::Leg)
+                                                        : 1);
+            }
+        }
+        if (runsIt) counts += count;
+    }
+    return counts;
+}
+
+QHash<int, TPostenAnz> TBahnZahlen::CountPosten(TDataSet& bahnTeilDB) {
+    QHash<int, TPostenAnz> counts;
+    TSollPosten sollPosten(bahnTeilDB);
+    for (const TKatBahnen& kat : kats_) {
+        for (const int stIdNr : staffeln_.value(kat.KatNr)) {
+            for (const TLaeuferKombi& runner : Listed(stIdNr)) {
+                const QList<int>& posten = sollPosten.Of(kat.BahnNr(runner.Leg()), runner.Kombi);
+                for (const int codeNr : posten) ++counts[codeNr].Besuche;
+                if (!posten.isEmpty()) ++counts[posten.first()].AlsErster;
+            }
+        }
+    }
+    return counts;
+}

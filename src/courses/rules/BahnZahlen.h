@@ -1,0 +1,35 @@
+// How many teams and runners there are on courses and at controls: for printing maps and for
+// choosing the stations.
+#pragma once
+
+#include "courses/rules/BahnDefs.h"
+#include "courses/rules/StaffelKombis.h"
+
+struct TKatAnz {
+    QString KatLang;
+    int Anz = 0;  // teams
+    int AnzT = 0; // runners, the extra ones too
+};
+
+struct TPostenAnz {
+    int Besuche = 0;
+    int AlsErster = 0; // runners whose course begins with it
+};
+
+// It reads when it is made. The runner table must outlive it, and may be filtered by it.
+class TBahnZahlen {
+public:
+    TBahnZahlen(TDataSet& katDB, TDataSet& teilnDB, TDataSet& teilnStDB);
+
+    QList<TKatAnz> CountKats(int bahnNr); // that run it, in the order of their numbers
+    QHash<int, TPostenAnz> CountPosten(TDataSet& bahnTeilDB); // by code
+
+private:
+    const TLaeuferKombis& Listed(int stIdNr);
+
+    TDataSet& teilnStDB_;
+    const TKatBahnenListe kats_;
+    const QHash<int, QList<int>> staffeln_; // by class
+    const QHash<int, TLaeuferKombis> laeufer_;
+    std::map<int, TLaeuferKombis> listed_;
+};

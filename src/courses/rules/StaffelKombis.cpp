@@ -1,0 +1,59 @@
+#include "courses/rules/StaffelKombis.h"
+
+#include "data/export/QVExport.h"
+#include "data/rules/BahnPosten.h"
+#include "data/schema/FieldNames.h"
+#include "framework/basics/AllgemeinText.h"
+#include "tables/dataset/FilterText.h"
+#include "tables/dataset/RecordReader.h"
+
+TKombi GetKombi(const TDataSet& teilnStDB) {
+    return {teilnStDB.FieldByName(TeilnSt::Var).AsString(),
+            VarToInt(teilnStDB.FieldByName(TeilnSt::TbNr).Value())};
+}
+
+QHash<int, TLaeuferKombis> ReadLaeuferKombis(TDataSet& teilnStDB) {
+    QHash<int, TLaeuferKombis> staffeln;
+    TRecordReader runner(teilnStDB, QStringList{TeilnSt::StIdNr, TeilnSt::IdNr, TeilnSt::LNr,
+                                                TeilnSt::Var, TeilnSt::TbNr});
+    while (runner.Next()) {
+        staffeln[runner.Value(0).toInt()].append(
+            TLaeuferKombi{runner.Value(1).toInt(),
+                          runner.Value(2).toInt(),
+                          {runner.Value(3).toString(), VarToInt(runner.Value(4))}});
+    }
+    return staffeln;
+}
+
+TLaeuferKombis ReadLaeuferKombis(TDataSet& teilnStDB, int stIdNr) {
+    teilnStDB.SetFilter(FilterText(TeilnSt::StIdNr, stIdNr));
+    if (!teilnStDB.Filtered()) teilnStDB.SetFiltered(true);
+    teilnStDB.Refresh();
+    return ReadLaeuferKombis(teilnStDB).value(stIdNr);
+}
+
+TLaeuferKombis GetListedLaeufer(const TLaeuferKombis& laeufer, int stIdNr, TDataSet& teilnStDB) {
+    // Only beside extra runners is anybody left out.
+    if (std::ranges::none_of(laeufer, &TLaeuferKombi::IsXtra)) return laeufer;
+    TLaeuferKombis listed;
+    ForEachTeilnSt(stIdNr, teilnStDB, [&](const TTeilnStZeile& runner) {
+        listed.append(TLaeuferKombi{runner.IdNr, runner.LNr, GetKombi(teilnStDB)});
+    });
+    return listed;
+}
+
+QHash<int, QList<int>> ReadStaffelnByKat(TDataSet& teilnDB) {
+    QHash<int, QList<int>> staffeln;
+    for (TRecordReader team(teilnDB, QStringList{Teiln::KatNr, Teiln::IdNr}); team.Next();) {
+        staffeln[VarToInt(team.Value(0))] += team.Value(1).toInt();
+    }
+    return staffeln;
+}
+
+const QList<int>& TSollPosten::Of(int bahnNr, const TKombi& kombi) {
+    const auto [entry, isNew] = known_.try_emplace({bahnNr, kombi.Var, kombi.TbNr});
+    if (isNew && bahnNr > 0) {
+        entry->second = BerechneQVSollPosten(bahnNr, kombi.Var, kombi.TbNr, bahnTeilDB_);
+    }
+    return entry->second;
+}

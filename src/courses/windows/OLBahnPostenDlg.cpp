@@ -1,0 +1,248 @@
+#include "courses/windows/OLBahnPostenDlg.h"
+
+#include "base/Abort.h"
+#include "courses/rules/BahnDefs.h"
+#include "data/competition/QVWKDaten.h"
+#include "data/rules/BahnPosten.h"
+#include "framework/basics/ZNML.h"
+#include "framework/controls/AddControls.h"
+#include "framework/controls/forms/ZNMessageDlg.h"
+#include "framework/grid/GridCells.h"
+#include "framework/grid/ZNGrid.h"
+#include "framework/tabledb/DBTables.h"
+#include "platform/System.h"
+
+namespace {
+
+constexpr int HintLeaves = 10; // by then people have read it
+constexpr QSize LeastGridSize{170, 300};
+constexpr QColor UnfocusedGround{240, 240, 240};
+
+bool IsEnter(const QKeyEvent& e) {
+    return e.key() == Qt::Key_Return || e.key() == Qt::Key_Enter;
+}
+
+bool IsPlain(const QKeyEvent& e) {
+    return !(e.modifiers() & ~Qt::KeypadModifier);
+}
+
+int FocusedCode(const TZNGridView& view) {
+    return view.FocusedValue(PosBes::CodeNr).toInt();
+}
+
+} // namespace
+
+// --- Controls ---
+
+TOLBahnPostenForm::TOLBahnPostenForm(QWidget* owner, QList<int>& postenListe)
+    : TBaseDlgForm(owner, "OLBahnPostenForm"), PostenListe(postenListe) {
+    setWindowTitle("Bahn definieren");
+    miHilfe->hide();
+    btn_OK->SetDefaultButton(false);
+    fld_BahnBez = AddControl<TZNTextPanel>(Items, "fld_BahnBez");
+    auto* lists = new QHBoxLayout;
+    Items->addLayout(lists, 1);
+    tvBahn = AddView(lists, "gb_Bahn", "Bahn", "fld_Bahn", "tvBahn");
+    tvBahn->AddColumns({{"PNr", "Nr", 40, cvShown, IntegerCells(2)},
+                        {PosBes::CodeNr, "Codenr", 80, cvShown, IntegerCells(4)}});
+    tvAlle = AddView(lists, "gb_Alle", "Alle Posten", "fld_Alle", "tvAlle");
+    tvAlle->AddColumn({PosBes::CodeNr, "Codenr", 80});
+    tvAlle->SetDataSet(&PosbesDB);
+    fld_CodeNr = AddRow<TZNIntegerEdit>(AddFields(), "fld_CodeNr", "Codenr", 0,
+                                        "Codenummern manuell eingeben");
+    fld_CodeNr->MaxLength = 4;
+    const QWidgetList stops{tvBahn, tvAlle, fld_CodeNr, btn_OK, btn_Cancel};
+    for (qsizetype i = 1; i < stops.size(); ++i) setTabOrder(stops[i - 1], stops[i]);
+    ConnectKeys();
+    ConnectMouse();
+}
+
+TZNGridView* TOLBahnPostenForm::AddView(QBoxLayout* to, const char* group, const QString& caption,
+                                        const char* grid, const char* name) {
+    auto* place = AddControl<TZNGrid>(AddGroup(to, group, caption), grid);
+    place->setMinimumSize(LeastGridSize);
+    place->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Expanding);
+    TZNGridView* view = place->AddView(name);
+    place->AddLevel(QByteArray(name) + "Level", {}, view);
+    view->Options = {.Editing = false,
+                     .ColumnMoving = false,
+                     .ColumnSizing = false,
+                     .ColumnSorting = false,
+                     .ColumnFiltering = false,
+                     .CellSelect = false,
+                     .Indicator = false,
+                     .ColumnAutoWidth = true};
+    view->SetRowHeight(qRound(view->RowHeight() * 0.8));
+    view->OnDrawCell = [this, view](QPainter&, TGridCell& cell) {
+        if (!cell.Selected || view->isAncestorOf(focusWidget())) return;
+        cell.Ground = UnfocusedGround;
+        cell.TextColor = Qt::black;
+    };
+    view->OnMouseLeave = [this] { ShowHints(++HIntCnt < HintLeaves); };
+    drag_.AddView(*view);
+    return view;
+}
+
+void TOLBahnPostenForm::ShowHints(bool show) {
+    const QString hint =
+        MLText("Ziehen Sie einen Posten mit der Maus oder benutzen Sie die Tastatur");
+    for (TZNGridView* view : {tvBahn, tvAlle}) view->setToolTip(show ? hint : QString());
+}
+
+// --- Life cycle ---
+
+void TOLBahnPostenForm::InitForm() {
+    HelpContext = 3020;
+    AllowResize = AllowResizeVerticalOnly = true;
+    if (AktWK()) AktWK()->LinkDB(PosbesDB);
+    FilterOrdinaryPosten(PosbesDB);
+}
+
+void TOLBahnPostenForm::AfterShow() {
+    TBaseDlgForm::AfterShow();
+    HIntCnt = 0;
+    ShowHints(true);
+    fld_BahnBez->SetCaption(Bahntext);
+    posten_ = PostenListe;
+    ShowPosten(0);
+    tvAlle->setFocus();
+    OpenTable(PosbesDB);
+    PosbesDB.First();
+}
+
+void TOLBahnPostenForm::SaveData() {
+    PostenListe = posten_;
+    TPostenListeMsg message;
+    SendMsg(Owner(), message);
+    if (!message.IsTaken) Abort();
+}
+
+void TOLBahnPostenForm::DoClose() {
+    fld_CodeNr->ClearValue();
+    CloseTable(PosbesDB);
+}
+
+// --- The list ---
+
+void TOLBahnPostenForm::ShowPosten(int place) {
+    const int top = tvBahn->TopRow();
+    {
+        const TGridUpdate update(*tvBahn);
+        tvBahn->ClearRecords();
+        for (int i = 0; i < posten_.size(); ++i) tvBahn->AddRecord({i + 1, posten_[i]});
+    }
+    tvBahn->SetTopRow(top);
+    SetPlace(place);
+}
+
+void TOLBahnPostenForm::SetPlace(int place) {
+    const int count = static_cast<int>(posten_.size());
+    if (count > 0) {
+        tvBahn->FocusRow(std::min(place, count - 1));
+        tvBahn->MakeVisible(tvBahn->FocusedRow());
+    }
+    place_ = std::min(place, count);
+    tvBahn->ShowMarker(place_);
+}
+
+// The next one goes behind it: codes come in the order in which they are typed.
+void TOLBahnPostenForm::Insert(int place, int codeNr) {
+    if (posten_.size() >= MaxTeilPosten) return SystemBeep(Beep::Warning);
+    posten_.insert(place, codeNr);
+    ShowPosten(place + 1);
+}
+
+void TOLBahnPostenForm::AddFocused() {
+    if (tvAlle->FocusedRecord() != TGridRecord::None) Insert(place_, FocusedCode(*tvAlle));
+}
+
+void TOLBahnPostenForm::RemoveFocused() {
+    const int row = tvBahn->FocusedRow();
+    if (row < 0) return SystemBeep();
+    posten_.removeAt(row);
+    ShowPosten(row);
+}
+
+// --- Keys ---
+
+void TOLBahnPostenForm::ConnectKeys() {
+    tvBahn->OnFocusedRecordChanged = [this] {
+        place_ = std::max(0, tvBahn->FocusedRow());
+        tvBahn->ShowMarker(place_);
+    };
+    tvBahn->OnKeyDown = [this](QKeyEvent* e, bool& handled) {
+        if (!IsPlain(*e)) return;
+        handled = true;
+        switch (e->key()) {
+        case Qt::Key_Delete:
+            return RemoveFocused();
+        case Qt::Key_Up:
+            return SetPlace(std::max(0, place_ - 1));
+        case Qt::Key_Down:
+            return SetPlace(place_ + 1);
+        case Qt::Key_End:
+            return SetPlace(MaxTeilPosten);
+        default:
+            handled = false;
+        }
+    };
+    tvAlle->OnKeyDown = [this](QKeyEvent* e, bool& handled) {
+        handled = IsEnter(*e) && IsPlain(*e);
+        if (handled && !e->isAutoRepeat()) AddFocused();
+    };
+    fld_CodeNr->OnKeyDown = [this](QKeyEvent* e, bool& handled) {
+        handled = IsEnter(*e) && IsPlain(*e);
+        if (handled && !e->isAutoRepeat()) AddTyped();
+    };
+}
+
+void TOLBahnPostenForm::AddTyped() {
+    const QVariant codeNr = fld_CodeNr->Value();
+    if (codeNr.isNull()) return SystemBeep(Beep::Warning);
+    if (PosbesDB.Locate(PosBes::CodeNr, codeNr)) {
+        Insert(place_, codeNr.toInt());
+    } else {
+        SystemBeep();
+        ShowFehler(this, "Code-Nr. unbekannt");
+    }
+    fld_CodeNr->setFocus();
+    fld_CodeNr->selectAll();
+}
+
+// Enter adds controls; it doesn't close the dialog.
+void TOLBahnPostenForm::KeyPressEvent(QKeyEvent* e) {
+    if (!IsEnter(*e)) TBaseDlgForm::KeyPressEvent(e);
+}
+
+// --- Mouse ---
+
+void TOLBahnPostenForm::ConnectMouse() {
+    tvAlle->OnCellDblClick = [this](const TGridHit&) { AddFocused(); };
+    tvBahn->OnMouse = [this](QMouseEvent* e, const TGridHit& hit, bool&) {
+        if (e->type() != QEvent::MouseButtonPress) return;
+        if (hit.Part == TGridHit::BelowRows) SetPlace(MaxTeilPosten);
+        if (hit.Part == TGridHit::Cell) SetPlace(hit.Row);
+    };
+    drag_.OnStart = [this](QString& text) { text = QString::number(FocusedCode(*drag_.Source())); };
+    drag_.OnOver = [this](const TGridDragPlace& at, bool& accept) {
+        accept = at.View == tvBahn || (at.View == tvAlle && drag_.Source() == tvBahn);
+        at.View == tvBahn ? tvBahn->ShowMarker(DropPlace(at)) : tvBahn->HideMarker();
+    };
+    drag_.OnDrop = [this](const TGridDragPlace& at) { Drop(at); };
+    drag_.OnEnd = [this] { tvBahn->ShowMarker(place_); };
+}
+
+int TOLBahnPostenForm::DropPlace(const TGridDragPlace& at) const {
+    return at.Hit.Part == TGridHit::BelowRows ? tvBahn->RowCount() : std::max(0, at.Hit.Row);
+}
+
+void TOLBahnPostenForm::Drop(const TGridDragPlace& at) {
+    tvBahn->setFocus();
+    if (at.View == tvAlle) return RemoveFocused();
+    const int place = DropPlace(at);
+    if (drag_.Source() == tvAlle) return Insert(place, FocusedCode(*tvAlle));
+    const int from = tvBahn->FocusedRow();
+    const int to = from < place ? place - 1 : place;
+    posten_.move(from, to);
+    ShowPosten(to);
+}

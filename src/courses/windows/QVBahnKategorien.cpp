@@ -1,0 +1,72 @@
+#include "courses/windows/QVBahnKategorien.h"
+
+#include "courses/rules/BahnChecks.h"
+#include "data/schema/QVTables.h"
+#include "framework/grid/GridCells.h"
+#include "framework/work/SpaltenCheck.h"
+#include "tables/dataset/FilterText.h"
+
+TQVBahnKategorienForm::TQVBahnKategorienForm(QWidget* owner)
+    : TBahnWorkForm(owner, "QVBahnKategorienForm", "Zuordnung Kategorie - Bahn", 3070, Kat::Table) {
+    KeepRecords();
+    WorkDB.SetFilter(FilterText(Kat::KatNr, ReserveKatNr, "<>"));
+    WorkDB.SetFiltered(true);
+
+    tvBahnenListe = AddListe("tvBahnenListe", BahnenDB);
+    tvBahnenListe->NoDataText = "Keine Bahnen gefunden";
+    tvBahnenListe->AddColumns({{Bahnen::BahnNr, "Nr", 50},
+                               {Bahnen::Bez, "Bahn", 180},
+                               {Bahnen::SimpleModus, "QV_SimpleMode", 110}});
+
+    TZNGridView& view = *tvWorkGridDB;
+    view.NoDataText = "Keine Kategorien gefunden";
+    view.AddColumns(
+        {{Kat::KatNr, "Nr", 45}, {Kat::KatKurz, "Kurz", 70}, {Kat::KatLang, "Lang", 130}});
+    for (TZNGridColumn* column : view.VisibleColumns()) column->Editing = column->Focusing = false;
+    view.Column(Kat::KatNr).SetSortOrder(soAscending);
+    for (int leg = 1; leg <= MaxLegs; ++leg) AddLegColumn(leg);
+    view.AddColumn({Kat::AnzL, "", 40, cvInternal});
+    MarkLegs([&view](TGridRecord row) { return view.Value(row, Kat::AnzL).toInt(); });
+
+    WorkDB.AfterEdit = [this](TDataSet&) { legsBefore_.reset(); };
+    view.OnFocusedColumnChanged = [this] { legsBefore_.reset(); };
+    view.OnEditValueChanged = [this](TZNGridColumn& column) {
+        if (column.Tag == 1) FirstLegChanged();
+    };
+}
+
+void TQVBahnKategorienForm::AddLegColumn(int leg) {
+    TZNGridColumn& column =
+        tvWorkGridDB->AddColumn({Kat::BahnNr(leg), QString::number(leg), 100, cvShown,
+                                 LookupCells(*tvBahnenListe, Bahnen::BahnNr, Bahnen::Bez)});
+    column.Tag = leg;
+    column.HeaderAlignment = Qt::AlignHCenter;
+    column.SetSortByDisplayText(true);
+    column.OnGetDisplayText = [&column](TGridRecord row, QString& text) {
+        const QVariant bahnNr = column.View().Value(row, column);
+        if (text.isEmpty() && !bahnNr.isNull()) text = "??? " + bahnNr.toString();
+    };
+}
+
+// The choice is still in the editor.
+void TQVBahnKategorienForm::FirstLegChanged() {
+    IGridEditor* editor = tvWorkGridDB->Editor();
+    if (!editor || WorkDB.State() != dsEdit) return;
+    if (!legsBefore_) legsBefore_ = GetKatBahnen(WorkDB).BahnNrs;
+    const auto* edit = qobject_cast<QLineEdit*>(editor->Widget());
+    const bool isChosen = !editor->EditValue().isNull() && !(edit && edit->text().isEmpty());
+    const TBahnDefs bahnen = ReadBahnDefs(BahnenDB);
+    const auto first = isChosen ? bahnen.find(editor->EditValue().toInt()) : bahnen.end();
+    const QList<int> legs = first != bahnen.end() ? FillLegs(*legsBefore_, *first) : *legsBefore_;
+    for (int leg = 2; leg <= legs.size(); ++leg) {
+        const int bahnNr = legs[leg - 1];
+        WorkDB.FieldByName(Kat::BahnNr(leg)).SetValue(bahnNr == KeineBahn ? QVariant() : bahnNr);
+    }
+}
+
+void TQVBahnKategorienForm::ValidateRecord() {
+    TSpaltenCheck check(*this, *tvWorkGridDB);
+    BahnenDB.Refresh();
+    CheckKatBahnen(check, WorkDB, ReadBahnDefs(BahnenDB));
+    WarnChipsDa(this);
+}

@@ -1,0 +1,23 @@
+// The window "Zuordnung Kategorie - Bahn": a row for each class, a course for each of its legs.
+#pragma once
+
+#include "courses/windows/BahnWorkForm.h"
+
+class TQVBahnKategorienForm : public TBahnWorkForm {
+public:
+    explicit TQVBahnKategorienForm(QWidget* owner);
+
+    TZNGridView* tvBahnenListe;
+
+protected:
+    void ValidateRecord() override;
+
+private:
+    void AddLegColumn(int leg);
+    void FirstLegChanged();
+
+    TKarteiTable& BahnenDB = Table(Bahnen::Table);
+    // The courses of the legs before leg 1 was changed. Typing a name passes other courses on its
+    // way, and they must leave nothing behind.
+    std::optional<QList<int>> legsBefore_;
+};

@@ -1,0 +1,7 @@
+// Texts in the order of the user's language, whatever their case, as grids and lists show them.
+#pragma once
+
+#include "tables/dataset/KeyPart.h"
+
+TTextOrder UserTextOrder();
+bool IsTextBefore(const QString& a, const QString& b);

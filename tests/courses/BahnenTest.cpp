@@ -1,0 +1,317 @@
+// The window of courses and controls, with its dialog of control lists.
+#include "courses/Courses.h"
+#include "courses/windows/QVBahnBahnen.h"
+#include "support/framework/Dragging.h"
+
+namespace {
+
+class BahnenWindow : public CoursesTest {
+protected:
+    void Open() { window = CoursesTest::Open<TQVBahnBahnenForm>(); }
+    void GoToPosten() { ClickAt(window->WorkTabs, window->WorkTabs->tabRect(1).center()); }
+    // From the courses, for the focused part.
+    void InPostenDialog(const std::function<void(TOLBahnPostenForm&)>& action) {
+        InNextDialog([=](TZNForm* dialog) { action(*static_cast<TOLBahnPostenForm*>(dialog)); });
+        Press(window, "F8", "End", "Space");
+        Settle();
+    }
+    static void TypePosten(TOLBahnPostenForm& dialog, const QList<int>& codes) {
+        Press(&dialog, "Tab");
+        for (const int code : codes) Press(&dialog, QString::number(code), "Enter");
+        Press(&dialog, "Tab", "Enter");
+    }
+
+    TQVBahnBahnenForm* window = nullptr;
+};
+
+TEST_F(BahnenWindow, ControlsAndCoursesAreDefinedWithKeys) {
+    Open();
+    Press(window, "Ctrl+Tab", "Ins", "Enter", "Enter", "45", "Tab", "Fels", "Enter", "Esc");
+    EXPECT_EQ(Stored("PosBes", "CodeNr;PTyp;PBes"), "31 0 Posten 31, 32 0 Posten 32, 45 0 Fels");
+
+    Press(window, "Ctrl+Tab", "Ins", "Enter");
+    EXPECT_THAT(Marks(), ElementsAre("Eingabe fehlt", "Eingabe fehlt"));
+    EXPECT_FALSE(window->BottomPanel->isVisible());
+    Press(window, "2", "Tab", "3", "Enter");
+    Press(window, "Tab", "Kurz", "Tab", "Space", "Tab", "12", "Enter", "Esc");
+    EXPECT_THAT(Rows(View()), ElementsAre("1 Bahn 1 Nein 2 3 8", "2 Kurz Ja 12 1 12"));
+    EXPECT_EQ(Rows(*window->tvBahnteil).last(), "#12 [0]");
+
+    Press(window, "Up", "F8", "Down", "Tab", "Tab", "2,45", "Tab", "60", "F8");
+    InPostenDialog([](TOLBahnPostenForm& dialog) {
+        EXPECT_EQ(dialog.fld_BahnBez->Caption(), "Bahn 1   1B");
+        TypePosten(dialog, {31, 45, 32, 31});
+    });
+    EXPECT_FALSE(window->Geaendert());
+    Open();
+    EXPECT_THAT(Rows(*window->tvBahnteil), ElementsAre("1A [0]", "1B 2,450 60 [4] 31 45 32 31",
+                                                       "2A [0]", "2B [0]", "3A [0]", "3B [0]"));
+}
+
+TEST_F(BahnenWindow, PartsFollowTheirCourse) {
+    AddBahn("Lang", 2, 3);
+    SetTeil(1, "1A", {31});
+    SetTeil(1, "2B", {32});
+    SetTeil(1, "2C", {33});
+    Open();
+    const struct {
+        const char *Column, *Typed, *Teile;
+    } steps[]{
+        {"AnzTb", "3", "1A 31, 1B, 1C, 2A, 2B 32, 2C 33, 3A, 3B, 3C"},
+        {"AnzVar", "2", "1A 31, 1B, 2A, 2B 32, 3A, 3B"},
+        {"SimpleModus", "", "1A 31, 2A"},
+        {"AnzVar", "4", "1A 31, 2A, 3A, 4A"},
+        {"SimpleModus", "", "1A 31, 1B, 1C, 1D"},
+    };
+    for (const auto& step : steps) {
+        Type(step.Column, step.Typed, "Enter");
+        EXPECT_EQ(Teile(1), step.Teile);
+        EXPECT_EQ(window->tvBahnteil->RowCount(), wk.Count("BahnTeil"));
+    }
+    Type("BahnNr", "7", "Enter");
+    EXPECT_EQ(Teile(7), "1A 31, 1B, 1C, 1D");
+    EXPECT_EQ(wk.Count("BahnTeil"), 4);
+    EXPECT_EQ(window->tvBahnteil->RowCount(), 4);
+}
+
+TEST_F(BahnenWindow, WrongCoursesAreMarked) {
+    AddBahn("Lang", 1, 1);
+    AddBahn("Kurz", 1, 1);
+    AddKat("H21", {2, 2, 2}, {{"BahnNr10", 1}});
+    Open();
+    const struct {
+        const char *Column, *Typed, *Mark;
+    } cases[]{
+        {"BahnNr", "2", "Bahn-Nr. schon vorhanden"},    {"BahnNr", "3", "Bahn wird noch verwendet"},
+        {"Bez", "kURZ", "Bezeichnung schon vorhanden"}, {"AnzVar", "11", "Erlaubte Werte: 1 - 10"},
+        {"AnzTb", "0", "Erlaubte Werte: 1 - 10"},
+    };
+    for (const auto& c : cases) {
+        Type(c.Column, c.Typed, "Enter");
+        EXPECT_THAT(Marks(), ElementsAre(c.Mark));
+        EXPECT_EQ(Focused(), c.Column);
+        Press(window, "Esc");
+    }
+    EXPECT_EQ(Stored("Bahnen", "BahnNr;Bez;AnzTb;AnzVar"), "1 Lang 1 1, 2 Kurz 1 1");
+}
+
+TEST_F(BahnenWindow, ListOfAPartWithoutLengthWaitsForIt) {
+    AddPosten({31, 32});
+    AddBahn("Lang", 1, 2);
+    Open();
+    InPostenDialog([](TOLBahnPostenForm& dialog) { TypePosten(dialog, {32, 31}); });
+    EXPECT_THAT(Marks(), ElementsAre("Eingabe fehlt"));
+    EXPECT_EQ(Rows(*window->tvBahnteil)[0], "1A [2] 32 31");
+    EXPECT_EQ(Teile(1), "1A, 1B");
+    Press(window, "Enter"); // refused once more
+    Press(window, "3,2", "Enter");
+    EXPECT_EQ(Teile(1), "1A 32 31, 1B");
+    EXPECT_EQ(Rows(*window->tvBahnteil)[0], "1A 3,200 [2] 32 31");
+    EXPECT_FALSE(window->Geaendert());
+}
+
+TEST_F(BahnenWindow, PartAndCourseAreSavedAndCancelledTogether) {
+    AddBahn("Lang", 1, 2);
+    AddBahn("Kurz", 1, 1);
+    wk.Add("Chip", {{"ChipNr", 7}});
+    Open();
+    Press(window, "F8", "Tab", "Tab", "4", "F8", "Down");
+    EXPECT_THAT(Marks(), ElementsAre(Says("Bitte Aenderungen Speichern")));
+    Press(window, "Esc");
+    EXPECT_FALSE(window->Geaendert());
+
+    Type("Bez", "Mittel");
+    ClickCell(*window->tvBahnteil, 0, "BahnKm");
+    AnswerNextBox("Enter");
+    Press(window, "5", "Down");
+    EXPECT_THAT(ShownBoxes(), ElementsAre(Says("Es wurden bereits Chips eingelesen.")));
+    EXPECT_FALSE(window->Geaendert());
+    EXPECT_EQ(Stored("Bahnen", "Bez"), "Mittel, Kurz");
+    EXPECT_EQ(wk.Value("BahnTeil", 1, "BahnKm"), 5.0);
+}
+
+TEST_F(BahnenWindow, OnlyUnusedCoursesAreDeleted) {
+    AddBahn("Lang", 1, 2);
+    AddBahn("Kurz", 2, 1);
+    AddKat("H21", {0, 0, 0}, {{"BahnNr10", 1}});
+    Open();
+    AnswerNextBox("Enter");
+    AnswerNextBox("Enter");
+    Press(window, "Ctrl+Del");
+    EXPECT_THAT(ShownBoxes(), ElementsAre("Bahn wirklich loeschen?", "Bahn wird noch verwendet"));
+
+    Press(window, "Down");
+    {
+        TKarteiTable other = wk.Table("Bahnen");
+        other.Open();
+        other.Last();
+        other.Edit();
+        AnswerNextBox("Enter");
+        AnswerNextBox("Enter");
+        Press(window, "Ctrl+Del");
+        EXPECT_EQ(Teile(2), "1A, 2A");
+    }
+    AnswerNextBox("Enter");
+    Press(window, "Ctrl+Del");
+    EXPECT_EQ(Stored("Bahnen", "Bez"), "Lang");
+    EXPECT_EQ(wk.Count("BahnTeil"), 2);
+    EXPECT_THAT(Rows(*window->tvBahnteil), ElementsAre("1A [0]", "1B [0]"));
+}
+
+TEST_F(BahnenWindow, CourseStaysAsItWasWhenItsPartsCannotFollow) {
+    AddBahn("Lang", 1, 2);
+    Open();
+    TKarteiTable other = wk.Table("BahnTeil");
+    other.Open();
+    other.Last();
+    other.Edit();
+    AnswerNextBox("Enter");
+    Type("BahnNr", "7", "Enter");
+    EXPECT_EQ(Stored("Bahnen", "BahnNr"), "1");
+    EXPECT_EQ(Teile(1), "1A, 1B");
+    other.Cancel();
+    Press(window, "Enter");
+    EXPECT_EQ(Teile(7), "1A, 1B");
+}
+
+TEST_F(BahnenWindow, ControlsInUseStay) {
+    AddPosten({5, 6, 35, 36});
+    wk.Set("Bahnen", AddBahn("Lang", 2, 1), {{"StartCodeNr", 5}});
+    SetTeil(1, "2A", {6, 35});
+    Open();
+    GoToPosten();
+    EXPECT_FALSE(window->BottomPanel->isVisible());
+    const QString inUse = "Code-Nr. wird noch in einer Bahn verwendet";
+    for (int used = 0; used < 2; ++used) {
+        Type("CodeNr", "99", "Enter");
+        EXPECT_THAT(Marks(), ElementsAre(inUse));
+        AnswerNextBox("Enter");
+        AnswerNextBox("Enter");
+        Press(window, "Esc", "Ctrl+Del");
+        AnswerNextBox("Enter");
+        Press(window, "Down", "Ctrl+Del");
+        EXPECT_THAT(ShownBoxes(),
+                    ElementsAre("Posten wirklich loeschen?", inUse, "Posten wirklich loeschen?"));
+    }
+    EXPECT_EQ(Stored("PosBes", "CodeNr"), "5, 35");
+    Type("CodeNr", "5", "Enter");
+    EXPECT_THAT(Marks(), ElementsAre("Code-Nr. schon vorhanden"));
+    Type("CodeNr", "0", "Enter");
+    EXPECT_THAT(Marks(), ElementsAre("Erlaubte Werte: 1 - 9999"));
+}
+
+TEST_F(BahnenWindow, CoursesAreDuplicatedAndPartsCopied) {
+    AddBahn("Bahn 2", 3, 1);
+    SetTeil(1, "2A", {31, 32}, {{"BahnHm", 40}});
+    Open();
+    Click(window->miBahnDuplizieren);
+    EXPECT_EQ(Stored("Bahnen", "BahnNr;Bez;AnzTb"), "1 Bahn 2 3, 2 Bahn 2 (2) 3");
+    EXPECT_EQ(Teile(2), "1A, 2A 31 32, 3A");
+
+    EXPECT_FALSE(window->btn_BahnTeilPaste->isEnabled());
+    Press(window, "F8", "Down");
+    Click(window->btn_BahnteilCopy);
+    Press(window, "F8", "Up", "F8", "Down", "Down");
+    Click(window->btn_BahnTeilPaste);
+    EXPECT_FALSE(window->btn_BahnTeilPaste->isEnabled());
+    Press(window, "Enter");
+    EXPECT_EQ(Rows(*window->tvBahnteil)[2], "3A 1,500 40 [2] 31 32");
+    EXPECT_EQ(Teile(1), "1A, 2A 31 32, 3A 31 32");
+    EXPECT_TRUE(window->btn_BahnTeilPaste->isEnabled());
+}
+
+// --- The dialog ---
+
+class PostenDialog : public BahnenWindow {
+protected:
+    PostenDialog() {
+        WindowsDetail::Modals::Instance().IsPatient = true;
+        AddPosten({1}, 1);
+        AddPosten({31, 32, 33, 34, 35});
+        AddBahn("Lang", 1, 1);
+        SetTeil(1, "1A", {31, 32, 33, 34});
+    }
+    static QString Codes(const TOLBahnPostenForm& dialog) {
+        QStringList codes;
+        for (const QString& row : Rows(*dialog.tvBahn)) {
+            EXPECT_EQ(row.section(' ', 0, 0).toInt(), codes.size() + 1);
+            codes += row.section(' ', 1);
+        }
+        return codes.join(' ');
+    }
+};
+
+TEST_F(PostenDialog, ControlsAreDragged) {
+    Open();
+    InPostenDialog([](TOLBahnPostenForm& dialog) {
+        TZNGridView &bahn = *dialog.tvBahn, &alle = *dialog.tvAlle;
+        const auto drag = [&](QPoint from, QPoint to) {
+            DragAndDrop(bahn, from, to);
+            return Codes(dialog);
+        };
+        const QPoint below = bahn.mapToGlobal(bahn.rect().center() + QPoint(0, 60));
+        EXPECT_EQ(drag(CellPlace(bahn, 2), CellPlace(bahn, 0)), "33 31 32 34");
+        EXPECT_EQ(drag(CellPlace(bahn, 0), CellPlace(bahn, 2)), "31 33 32 34");
+        EXPECT_EQ(drag(CellPlace(bahn, 1), CellPlace(bahn, 1, 1)), "31 33 32 34");
+        EXPECT_EQ(drag(CellPlace(bahn, 0), below), "33 32 34 31");
+        EXPECT_EQ(drag(CellPlace(bahn, 1), CellPlace(alle, 0)), "33 34 31");
+        EXPECT_EQ(drag(CellPlace(alle, 4), CellPlace(bahn, 1)), "33 35 34 31");
+        EXPECT_EQ(drag(CellPlace(alle, 4), below), "33 35 34 31 35");
+        EXPECT_EQ(drag(CellPlace(alle, 0), CellPlace(alle, 2)), "33 35 34 31 35");
+        ClickCell(bahn, 1, "CodeNr");
+        ClickAt(&alle, alle.mapFromGlobal(CellPlace(alle, 1)), Qt::LeftButton, 2);
+        Click(dialog.btn_OK);
+    });
+    EXPECT_EQ(Teile(1), "1A 33 32 35 34 31 35");
+}
+
+TEST_F(PostenDialog, KeysAddAndRemoveAndCancelKeepsThePart) {
+    Open();
+    InPostenDialog([](TOLBahnPostenForm& dialog) {
+        EXPECT_THAT(Rows(*dialog.tvAlle), ElementsAre("31", "32", "33", "34", "35"));
+        Press(&dialog, "End", "Enter", "Shift+Tab", "Del", "Enter");
+        EXPECT_EQ(Codes(dialog), "35 32 33 34");
+        AnswerNextBox("Enter");
+        Press(&dialog, "End", "Tab", "Tab", "1", "Enter");
+        Press(&dialog, "31", "Enter", "32", "Enter");
+        EXPECT_EQ(Codes(dialog), "35 32 33 34 31 32");
+        Press(&dialog, "Esc");
+    });
+    EXPECT_THAT(ShownBoxes(), ElementsAre("Bahn definieren", "Code-Nr. unbekannt"));
+    EXPECT_EQ(Teile(1), "1A 31 32 33 34");
+
+    InPostenDialog([](TOLBahnPostenForm& dialog) {
+        EXPECT_EQ(Codes(dialog), "31 32 33 34");
+        Press(&dialog, "Shift+Tab", "Del", "Del", "Del", "Del", "Del");
+        Click(dialog.btn_OK);
+    });
+    EXPECT_EQ(Teile(1), "1A");
+}
+
+TEST_F(PostenDialog, TakesNoMoreThanAPartStores) {
+    SetTeil(1, "1A", QList<int>(63, 31));
+    Open();
+    InPostenDialog([](TOLBahnPostenForm& dialog) {
+        const int beeps = BeepCount();
+        TypePosten(dialog, {32, 33});
+        EXPECT_EQ(BeepCount(), beeps + 1);
+    });
+    EXPECT_EQ(Teile(1), "1A 32" + QString(" 31").repeated(63));
+}
+
+TEST_F(PostenDialog, StaysOpenWhileAnotherPCEditsTheCourse) {
+    Open();
+    InPostenDialog([this](TOLBahnPostenForm& dialog) {
+        TKarteiTable other = wk.Table("Bahnen");
+        other.Open();
+        other.Edit();
+        AnswerNextBox("Enter");
+        TypePosten(dialog, {35});
+        EXPECT_EQ(dialog.ModalResult(), mrNone);
+        other.Cancel();
+        Click(dialog.btn_OK);
+    });
+    EXPECT_EQ(Teile(1), "1A 35 31 32 33 34");
+}
+
+} // namespace

@@ -1,0 +1,103 @@
+// The courses of classes, and replacement controls.
+#include "courses/Courses.h"
+#include "courses/lists/QVRptBahnPosReserv.h"
+#include "courses/windows/QVBahnKategorien.h"
+#include "courses/windows/QVBahnPosReserv.h"
+
+namespace {
+
+class KatBahnen : public CoursesTest {
+protected:
+    KatBahnen() {
+        AddBahn("Bahn 1", 2, 3);
+        AddBahn("Bahn 2", 2, 2);
+        AddBahn("Bahn 3", 0, 2);
+    }
+    QString Legs() { return Stored("Kat", "BahnNr1;BahnNr2;BahnNr3"); }
+};
+
+TEST_F(KatBahnen, FirstLegFillsTheOthersWhereItFits) {
+    AddKat("H21", {0, 0, 99});
+    wk.Add("Kat", {{"KatNr", ReserveKatNr}, {"KatKurz", "Res"}, {"AnzL", 1}});
+    Open<TQVBahnKategorienForm>();
+    const std::pair<const char*, const char*> cases[]{
+        {"Bahn 1", "1 H21 H21 Bahn 1 Bahn 1 Bahn 1"},
+        {"Bahn 2", "1 H21 H21 Bahn 2 ??? 99"},
+        {"Bahn 3", "1 H21 H21 Bahn 3 Bahn 3 ??? 99"},
+    };
+    for (const auto& [typed, row] : cases) {
+        Press(work, typed, "Tab");
+        EXPECT_THAT(Rows(View()), ElementsAre(row));
+        Press(work, "Esc", "Home");
+    }
+    Press(work, "Bahn 1", "End", "End");
+    EXPECT_EQ(Focused(), "BahnNr3");
+    Press(work, "Enter");
+    EXPECT_EQ(Legs(), "1 1 1, ");
+}
+
+TEST_F(KatBahnen, AllLegsHaveACourseOrNone) {
+    AddKat("H21", {0, 0, 0});
+    Open<TQVBahnKategorienForm>();
+    Type("BahnNr2", "Bahn 3", "Enter");
+    EXPECT_THAT(Marks(), ElementsAre("Eingabe fehlt"));
+    EXPECT_EQ(Focused(), "BahnNr1");
+    Press(work, "Bahn 2", "Enter");
+    EXPECT_THAT(Marks(), ElementsAre("Eingabe fehlt"));
+    EXPECT_EQ(Focused(), "BahnNr3");
+    Press(work, "Bahn 2", "Enter");
+    EXPECT_EQ(Legs(), "2 3 2");
+    for (const char* leg : {"BahnNr1", "BahnNr2", "BahnNr3"}) Type(leg, "Del");
+    Press(work, "Enter");
+    EXPECT_EQ(Legs(), "");
+}
+
+TEST_F(KatBahnen, UnsuitableVariantsAreAskedAbout) {
+    AddKat("H21", {3, 1, 3});
+    Open<TQVBahnKategorienForm>();
+    AnswerNextBox("Nein");
+    Type("BahnNr3", "Bahn 1", "Enter");
+    EXPECT_THAT(ShownBoxes(), ElementsAre("Anzahl Varianten dieser Bahn: 3\nTrotzdem speichern?"));
+    EXPECT_THAT(Marks(), ElementsAre("Anzahl Varianten dieser Bahn: 3"));
+    EXPECT_EQ(Focused(), "BahnNr2");
+    EXPECT_EQ(Legs(), "3 1 3");
+    AnswerNextBox("Ja");
+    Press(work, "Enter");
+    EXPECT_EQ(Legs(), "3 1 1");
+}
+
+using Ersatzposten = CoursesTest;
+
+TEST_F(Ersatzposten, AreCheckedWarnedAboutAndListed) {
+    AddPosten({45, 46, 47, 60});
+    Open<TQVBahnPosReservForm>();
+    Press(work, "Ins", "44", "Enter");
+    EXPECT_THAT(Marks(), ElementsAre("Eingabe fehlt"));
+    Press(work, "45", "Enter");
+    EXPECT_THAT(Marks(), ElementsAre("Code-Nr. unbekannt"));
+    Type("CodeNr", "45", "Enter");
+    EXPECT_THAT(Marks(), ElementsAre("Die Codenummern muessen unterschiedlich sein."));
+    AnswerNextBox("Enter"); // is No
+    Type("ReserveCodeNr", "60", "Enter");
+    EXPECT_EQ(wk.Count("PosReserv"), 0);
+    AnswerNextBox("Ja");
+    Press(work, "Enter");
+    EXPECT_THAT(ShownBoxes(), testing::Each(Says("Ersatzposten sollten nicht")));
+
+    AnswerNextBox("Enter");
+    Press(work, "45", "Tab", "145", "Enter");
+    AnswerNextBox("Enter");
+    Press(work, "46", "Tab", "145", "Enter");
+    Press(work, "47", "Tab", "147", "Enter", "Esc");
+    EXPECT_THAT(ShownBoxes(), ElementsAre(Says("Einige Posten"), Says("Einige Posten")));
+
+    Open<TQVRptBahnPosReservForm>();
+    EXPECT_THAT(Lines(), ElementsAre(Says("45|60|*** Der Posten hat mehrere"),
+                                     "*** Die Ersatz-Codenummer ist im Postennetz definiert.",
+                                     Says("45|145|*** Der Posten hat mehrere"),
+                                     Says("*** Die Ersatz-Codenummer ist mehreren"),
+                                     Says("46|145|*** Die Ersatz-Codenummer ist mehreren"),
+                                     "47|147|OK", "Anzahl ausgewaehlte Posten: 4/4"));
+}
+
+} // namespace
