@@ -44,7 +44,8 @@ void TZNMarkButton<QtButton>::PaintEvent(QPaintEvent*) {
     DrawMark(canvas, box, StateOf(*this));
     canvas.restore();
 
-    canvas.setPen(GetEnabledFontColor(this->isEnabled()));
+    canvas.setPen(this->isEnabled() ? this->palette().color(QPalette::WindowText)
+                                    : Look::DisabledText);
     canvas.drawText(this->rect().adjusted(box.right() + 1 + Spacing, 0, 0, 0),
                     Qt::AlignLeft | Qt::AlignVCenter | Qt::TextShowMnemonic, this->text());
 }

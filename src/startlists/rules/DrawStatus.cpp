@@ -14,6 +14,14 @@ bool IsFaulty(const TStartKat& kat, const TKatCheck& check) {
     return check.First != kat.FirstNr() || check.Last != ExpectedLast(kat);
 }
 
+std::optional<int> NearestFreeRow(const std::vector<TStartRow>& rows, int to) {
+    std::optional<int> nearest;
+    for (int i = 0; i < std::ssize(rows); ++i) {
+        if (!rows[i].Team && (!nearest || std::abs(i - to) <= std::abs(*nearest - to))) nearest = i;
+    }
+    return nearest;
+}
+
 } // namespace
 
 QString StlStatusText(TStlStatus status) {
@@ -78,8 +86,10 @@ std::vector<TNewStartNr> MoveStartRow(const std::vector<TStartRow>& rows, int fr
     if (from == to || !dragged.Team || !target.StartNr) return {};
     std::vector<TNewStartNr> changes{{dragged.Team->IdNr, dragged.StartNr, *target.StartNr}};
     if (!target.Team) return changes;
-    const int step = to < from ? 1 : -1; // towards the place that has become free
-    for (int i = to; i != from; i += step) {
+    const std::optional<int> gap = dragged.StartNr ? from : NearestFreeRow(rows, to);
+    if (!gap) return {};
+    const int step = to < *gap ? 1 : -1;
+    for (int i = to; i != *gap; i += step) {
         const TStartRow& row = rows[i];
         if (row.Team && row.StartNr) {
             changes.push_back({row.Team->IdNr, row.StartNr, *row.StartNr + step});

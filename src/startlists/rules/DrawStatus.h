@@ -40,4 +40,6 @@ struct TStartRow {
 std::vector<TStartRow> StartRowsOf(const TStartKat& kat, bool byClass);
 
 // The team of one row takes the number of another. If that was a team's, those in between close up.
+// A team without a number leaves no gap: the others move to the nearest free number of the class,
+// and without one nothing changes.
 std::vector<TNewStartNr> MoveStartRow(const std::vector<TStartRow>& rows, int from, int to);

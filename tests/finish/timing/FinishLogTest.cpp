@@ -111,6 +111,18 @@ TEST_F(FinishLogRules, TimeBecomesFinishAndHandoverUnlessSomethingIsWrong) {
     EXPECT_EQ(Log.Row(2)->FCode, LogFehler::None);
 }
 
+TEST_F(FinishLogRules, AMissedHandoverIsAWarningAndCostsNoFinish) {
+    const int second = Take(60, 1, 2);
+    Take(90, 1, 3);
+    EXPECT_EQ(Rows(), "60 1/2, 90 1/3");
+    EXPECT_EQ(Times("Ziel2") + ", " + Times("Ziel3"), "60 - -, 90 - -");
+    EXPECT_TRUE(Log.FehlerText(*Log.Row(second)).contains("implausible"));
+
+    Take(30, 1, 1);
+    EXPECT_EQ(Log.FehlerText(*Log.Row(second)), "");
+    EXPECT_TRUE(Log.IsSendable(*Log.Row(second)));
+}
+
 TEST_F(FinishLogRules, TeamsGetTheTimeCutAndLoseItAgain) {
     const int row = Log.AppendFinishLog({30 * Min + 99, 0, 1, 1}).IdNr;
     EXPECT_EQ(Wk.Value("Teiln", 1, "Ziel1"), 30 * Min);

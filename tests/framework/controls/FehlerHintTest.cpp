@@ -52,6 +52,16 @@ TEST_F(FehlerHint, LiesBesideItsControlWithinTheParent) {
     EXPECT_GT(hint.height(), 2 * height - 10);
 }
 
+TEST_F(FehlerHint, LeavesTheInputOfABarReadable) {
+    QWidget bar(&window);
+    bar.resize(300, 29);
+    const QRect control(10, 4, 80, 21);
+    TZNFehlerHintPanel hint(&bar);
+    hint.ActivateHintFromRect(control, "Eingabe fehlt", false, true);
+    EXPECT_FALSE(hint.geometry().intersects(control));
+    EXPECT_TRUE(bar.rect().contains(hint.geometry()));
+}
+
 TEST_F(FehlerHint, FollowsAndEndsWithItsControl) {
     auto* panel = new QWidget(&window);
     panel->setGeometry(0, 0, 300, 100);

@@ -220,10 +220,10 @@ TEST_F(Status, MovedTeamTakesTheNumberAndTheOthersCloseUp) {
         int From, To;
         const char* Expected;
     } cases[] = {
-        {"11 12 13 14", 3, 1, "11 13 14 12"},
-        {"11 12 13 14", 0, 2, "13 11 12 14"},
-        {"11 12 -", 0, 3, "11 12 13"}, // to a free number
-        {"11 13 40", 3, 0, "12 14 11"},
+        {"11 12 13 14", 3, 1, "11 13 14 12"}, {"11 12 13 14", 0, 2, "13 11 12 14"},
+        {"11 12 -", 0, 3, "11 12 13"},       // to a free number
+        {"11 12 13 -", 0, 2, "11 13 14 12"}, // a late entry pushes nobody out of the range
+        {"11 13 14 -", 0, 3, "11 12 14 13"},  {"11 13 40", 3, 0, "12 14 11"},
     };
     for (const auto& [teams, from, to, expected] : cases) {
         const int kat = Add(teams);

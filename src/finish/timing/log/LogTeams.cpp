@@ -130,7 +130,10 @@ int TLogTeams::Check(const TLogRow& row) const {
     if (!team) return LogFehler::StartNr;
     if (!team->Runners.contains(row.LNr)) return LogFehler::Leg;
     const int zeit = CutZeit(row.Zeit, wk_.ChipOptions.WKCalcZeitFormat);
-    const bool isEarly = row.ZTyp == LogTyp::Ziel && team->LegOf(row.LNr).Start >= zeit;
+    const int start = team->LegOf(row.LNr).Start;
+    // A handover that was missed must not cost the later legs their finishes; the row warns of it.
+    const bool lacksHandover = start == Zeit::Keine && SplitLNr(row.LNr).Leg > 1;
+    const bool isEarly = row.ZTyp == LogTyp::Ziel && start >= zeit && !lacksHandover;
     return isEarly ? LogFehler::BeforeStart : LogFehler::None;
 }
 

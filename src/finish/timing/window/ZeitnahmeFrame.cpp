@@ -342,7 +342,7 @@ void TQVZielZeitnahmeBaseForm::BuildDazeGroup() {
     rb_DazeSamlingsbox = AddRadioButton(posten, "rb_DazeSamlingsbox", "Samlingsbox/Online Posten");
     lbl_Dazetag = AddControl<TZNLabel>(posten, "lbl_Dazetag");
     lbl_Dazetag->setText("ETS/ECB");
-    lbl_Dazetag->setIndent(20); // belongs to the button above
+    lbl_Dazetag->setContentsMargins(24, 0, 0, 0); // belongs to the button above
     rb_DazeFest->setChecked(true);
     for (TZNRadioButton* button : {rb_DazeFest, rb_DazeSamlingsbox}) {
         button->OnClick = [this] { UpdateDazeCodeControls(); };

@@ -54,6 +54,12 @@ void TZNFehlerHintPanel::ActivateHintFromRect(const QRect& rect, const QString& 
         top = autoOnTop && above >= -(size.height() / 2) ? above : lowest;
     }
     int left = rect.left() + 1;
+    // In a bar of one line it would hide the very input that is to be put right.
+    const bool isBar = autoOnTop && room.height() < 2 * size.height();
+    if (isBar && rect.right() + size.width() + EdgeDistance < room.width()) {
+        left = rect.right() + EdgeDistance;
+        top = rect.center().y() - size.height() / 2;
+    }
     if (left + size.width() > room.width()) left = room.width() - size.width() - EdgeDistance;
 
     setGeometry(QRect(QPoint(std::max(0, left), std::max(0, top)), size));
