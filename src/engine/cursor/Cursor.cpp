@@ -2,6 +2,7 @@
 
 #include "base/Text.h"
 #include "engine/files/PathNames.h"
+#include "engine/maintenance/OldFormats.h"
 #include "engine/session/EngineManager.h"
 #include "engine/support/TextRoutines.h"
 
@@ -203,6 +204,13 @@ std::string TKarteiCursor::GetDataHeader(TKarteiDataHeader& header) const {
     file.InMemory = FDatabaseManager.InMemory();
     FDatabaseManager.Journal().WhileSettled([&] { file.OpenFile(); });
     const auto section = file.LockFile();
+    const auto oldHeader = ReadOldDataHeader(file);
+    if (oldHeader.VersionNum < CurrentVersion) {
+        CheckNotEncrypted(oldHeader, *this);
+        header = ConvertDataHeader(oldHeader);
+        return "";
+    }
+    file.Seek(0);
     file.Read(&header, sizeof header);
 
     TMD5Digest defaultSignature;
@@ -210,7 +218,6 @@ std::string TKarteiCursor::GetDataHeader(TKarteiDataHeader& header) const {
     const TMD5Digest signature = header.FileSignature;
     if (!TKarteiEngineManager::ValidVersion(header.VersionNum))
         RaiseTableError(KARTEI_BADSIGNATURE);
-    if (header.VersionNum < CurrentVersion) RaiseTableError(KARTEI_OLDVERSION);
     if (signature != Engine().SignatureDigest() && signature != defaultSignature)
         RaiseTableError(KARTEI_BADSIGNATURE);
     if (!header.Encrypted) return "";

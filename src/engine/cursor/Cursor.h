@@ -12,7 +12,8 @@
 // The groups below have their sources: Cursor.cpp (opening, properties, locks), CursorStorage.cpp,
 // CursorNavigation.cpp, CursorSets.cpp (range and filters), CursorCreate.cpp, CursorFields.cpp,
 // CursorStructure.cpp, CursorRecords.cpp, CursorBlobs.cpp, CursorReading.cpp, CursorFind.cpp,
-// CursorIndexes.cpp, CursorTables.cpp, CursorRepair.cpp, CursorAlter.cpp.
+// CursorIndexes.cpp, CursorTables.cpp, CursorRepair.cpp, CursorAlter.cpp, CursorTextFiles.cpp,
+// CursorStreams.cpp, CursorCache.cpp.
 #pragma once
 
 #include "engine/cursor/CursorTypes.h"
@@ -43,6 +44,7 @@ class TKarteiDataLoss;
 class TKarteiExprToken;
 class TKarteiProgress;
 class TKarteiRecordCopier;
+class TKarteiTextIndex;
 class TKarteiTextSettings;
 
 class TKarteiCursor final : public TKarteiDatabaseUser, public TKarteiBlockReader {
@@ -246,6 +248,7 @@ public:
     const TKarteiFieldDefinition& GetFieldDefinitionByPos(int fieldIndex) const;
     const TKarteiFieldDefinition& GetFieldDefinitionByNumber(int fieldNum) const;
     const TKarteiFieldDefinition& GetFieldDefinitionByName(std::string_view nameOfField) const;
+    int GetFieldPos(std::string_view nameOfField) const;
     bool FieldExists(std::string_view nameOfField) const;
     void UpdateFieldDefinitionByPos(int fieldIndex, const TKarteiFieldDefinition& definition);
     const TKarteiFieldDefinition& GetPhysicalFieldDefinitionByPos(int fieldIndex) const;
@@ -513,6 +516,9 @@ public:
     TIndexSpace GetIndexSpaceStats(int indexPos);
     TIndexSpace GetIndexFreeSpaceStats(int indexPos);
 
+    // The full-text index with its settings, and the search for words, which needs no index.
+    TKarteiTextIndex& TextIndex() const { return *FTextIndex; }
+
     // Whole tables (CursorCreate.cpp, CursorTables.cpp, CursorRepair.cpp, CursorAlter.cpp)
 
     void CreateTable(TKarteiTableDefinition definition, bool overwriteExisting, bool leaveOpen);
@@ -531,6 +537,31 @@ public:
                      bool forceIndexRebuild = false, bool recoverDeletedRecords = false);
     // A LastAutoIncID of -1 keeps the table's.
     void AlterTable(TKarteiTableDefinition definition, bool suppressBackups);
+    // From an older version of the file format. The old files stay under the upgrade extensions.
+    void UpgradeTable();
+
+    // Text files (CursorTextFiles.cpp) and streams (CursorStreams.cpp)
+    //
+    // What is written are the records that the cursor shows; it doesn't move. Reading starts no
+    // transaction: the records before a failure stay. Errors name line and column; in a stream
+    // these are the number of the record and that of the byte.
+
+    // The fields are positions, one for each column; 0 skips a column of an import, and with
+    // headers it needs none. The results are numbers of records.
+    int ImportTable(const std::string& fileToImport, std::vector<int> fields,
+                    const TKarteiTextFormat& format);
+    int ExportTable(const std::string& exportToFile, const std::vector<int>& fields,
+                    const TKarteiTextFormat& format);
+    TKarteiBytes SaveToStream(TKarteiStreamMode mode = smPlain);
+    void LoadFromStream(std::span<const std::uint8_t> source, TKarteiStreamMode mode = smPlain);
+
+    // Cached updates (CursorCache.cpp): changes are collected in a private copy in memory
+
+    // Made and filled at first use; it goes when this cursor closes.
+    TKarteiCursor& GetCachedUpdatesCursor();
+    void PopulateCachedUpdates(); // anew, without the changes
+    // Called on the copy, which stays as it is. Each conflict goes to destCursor's OnCacheError.
+    void ApplyCachedUpdatesToCursor(TKarteiCursor& destCursor);
 
     // Storage (CursorStorage.cpp)
 
@@ -724,7 +755,13 @@ private:
     bool ConvertRecords(TKarteiCursor& newTable, TKarteiDataLoss& losses,
                         TKarteiProgress& progress);
 
+    // Cached updates
+    void FreeCachedUpdatesCursor();
+    std::unique_ptr<TKarteiSessionManager> FCacheSessionManager;
+    TKarteiCursor* FCacheCursor = nullptr; // that session's
+
     TKarteiDatabaseManager& FDatabaseManager;
+    std::shared_ptr<TKarteiTextIndex> FTextIndex;
     TKarteiTableManager* FTableManager = nullptr;
     std::string FTableName;
     std::string FErrorTableName;

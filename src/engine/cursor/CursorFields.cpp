@@ -218,6 +218,10 @@ TKarteiCursor::GetFieldDefinitionByName(std::string_view nameOfField) const {
     return Found(*this, FindName(FFieldDefinitions, nameOfField), nameOfField);
 }
 
+int TKarteiCursor::GetFieldPos(std::string_view nameOfField) const {
+    return static_cast<int>(&GetFieldDefinitionByName(nameOfField) - FFieldDefinitions.data()) + 1;
+}
+
 bool TKarteiCursor::FieldExists(std::string_view nameOfField) const {
     return FindName(FFieldDefinitions, nameOfField) != nullptr;
 }

@@ -1,30 +1,17 @@
-// Verifying and repairing a table. What is checked and how it is mended: maintenance/TableRepair.h.
+// Verifying, repairing and upgrading a table. What is checked and how it is mended:
+// maintenance/TableRepair.h.
 
 #include "engine/cursor/Cursor.h"
 
 #include "base/Text.h"
+#include "engine/maintenance/LogTime.h"
 #include "engine/maintenance/NewTable.h"
 #include "engine/maintenance/TableRepair.h"
+#include "engine/maintenance/TableSwap.h"
+#include "engine/maintenance/TableUpgrade.h"
 #include "engine/session/EngineManager.h"
 
-#include <unicode/localpointer.h>
-#include <unicode/udat.h>
-
 namespace kartei {
-
-// Date and time as the user's system writes them.
-static std::string TimeText() {
-    const auto part = [](UDateFormatStyle timeStyle, UDateFormatStyle dateStyle) {
-        char16_t text[64];
-        UErrorCode error = U_ZERO_ERROR;
-        const icu::LocalUDateFormatPointer format(
-            udat_open(timeStyle, dateStyle, nullptr, nullptr, 0, nullptr, 0, &error));
-        const std::int32_t length =
-            udat_format(format.getAlias(), ucal_getNow(), text, 64, nullptr, &error);
-        return U_SUCCESS(error) ? UnicodeToAnsi({text, static_cast<std::size_t>(length)}) : "";
-    };
-    return part(UDAT_NONE, UDAT_MEDIUM) + " " + part(UDAT_MEDIUM, UDAT_NONE);
-}
 
 // Another table with the same bytes in its files, whatever is wrong with them.
 static void CopyFiles(TKarteiCursor& cursor, const TKarteiCursor& copy) {
@@ -51,11 +38,11 @@ struct TRepairEvents {
     const TKarteiSteppedProgressEvent OnSteppedProgress;
 };
 
-// Whatever fails, the table is still what it was. Of a damaged one the old files stay as a backup:
-// there may be more in them than could be mended.
-template <class TClose>
+// Makes the files of a table beside the cursor's, repairs that one and has it put in place.
+// Whatever fails, the old table is still what it was.
+template <class TMakeFiles, class TReplace>
 bool RepairCopy(TKarteiCursor& cursor, const TKarteiRepairOptions& options,
-                const TRepairEvents& events, TClose closeOldTable) {
+                const TRepairEvents& events, TMakeFiles makeFiles, TReplace replace) {
     TKarteiDatabaseManager& database = cursor.DatabaseManager();
     const TKarteiTempDatabase tempDatabase(database);
     TKarteiNewTable newTable(tempDatabase, database, cursor.TableName());
@@ -65,12 +52,12 @@ bool RepairCopy(TKarteiCursor& cursor, const TKarteiRepairOptions& options,
         copy.CloseCursor();
         copy.DatabaseManager().DeleteTable(copy.TableName());
     });
-    CopyFiles(cursor, copy);
+    makeFiles(copy);
     copy.Repairing = true;
     copy.OpenCursor();
     const bool isSound =
         TKarteiTableRepair(copy, options, events.OnLog, events.OnSteppedProgress).Run();
-    newTable.TakePlace(!isSound && !database.InMemory(), closeOldTable);
+    replace(newTable, isSound);
     deleteCopy.Dismiss();
     return isSound;
 }
@@ -92,7 +79,7 @@ bool TKarteiCursor::RepairTable(bool verifyOnly, bool fixBlobSignatures, bool fo
     const auto log = [&](const char* state) {
         const char* const work = verifyOnly ? "Verification of table " : "Repair of table ";
         if (events.OnLog)
-            events.OnLog(work + ProperTableName() + " " + state + " at " + TimeText());
+            events.OnLog(work + ProperTableName() + " " + state + " at " + LogTimeText());
     };
 
     Repairing = true;
@@ -105,11 +92,50 @@ bool TKarteiCursor::RepairTable(bool verifyOnly, bool fixBlobSignatures, bool fo
         isSound = TKarteiTableRepair(*this, options, events.OnLog, events.OnSteppedProgress).Run();
     } else {
         CheckNotReadOnly();
-        isSound = RepairCopy(*this, options, events, [&] { close.Run(); });
+        // The files of a damaged table stay: there may be more in them than could be mended.
+        const auto replace = [&](TKarteiNewTable& newTable, bool wasSound) {
+            newTable.TakePlace(!wasSound && !FDatabaseManager.InMemory(), [&] { close.Run(); });
+        };
+        const auto copyFiles = [&](const TKarteiCursor& copy) { CopyFiles(*this, copy); };
+        isSound = RepairCopy(*this, options, events, copyFiles, replace);
     }
     close.Run();
     log("completed");
     return isSound;
+}
+
+void TKarteiCursor::UpgradeTable() {
+    CheckTransaction();
+    CheckNotOpen();
+    CheckExclusive();
+    CheckNotReadOnly();
+    const TRepairEvents events = {std::exchange(OnLog, {}), std::exchange(OnSteppedProgress, {})};
+    const auto log = [&](const std::string& line) {
+        if (events.OnLog) events.OnLog(line);
+    };
+    const std::string name = ProperTableName();
+    const std::string version = TKarteiEngineManager::VersionToStr(CurrentVersion);
+    TKarteiTableUpgrade upgrade(*this, events.OnLog, events.OnSteppedProgress);
+    if (upgrade.VersionNum() == CurrentVersion)
+        return log(name + " is already at the highest table version of " + version +
+                   ", upgrade aborted");
+    if (upgrade.VersionNum() > CurrentVersion)
+        return log(name + " is already at a higher table version then the current engine version"
+                          ", upgrade aborted");
+
+    const std::string work = "Upgrade of table " + name + " to version " + version;
+    log(work + " started at " + LogTimeText());
+    const auto convert = [&](const TKarteiCursor& copy) { upgrade.WriteFiles(copy); };
+    const auto replace = [&](TKarteiNewTable& newTable, bool) {
+        TKarteiCursor& copy = newTable.Cursor();
+        copy.CloseCursor();
+        ReplaceTable(
+            copy.DatabaseManager(), copy.TableName(), FDatabaseManager, FTableName, true,
+            [&] { upgrade.Close(); }, bkUpgrade);
+    };
+    RepairCopy(*this, {.FixBlobSignatures = true, .ForceIndexRebuild = true}, events, convert,
+               replace);
+    log(work + " completed at " + LogTimeText());
 }
 
 } // namespace kartei

@@ -30,10 +30,13 @@ using TKarteiDataLostEvent = std::function<void(TDataLossCause cause, const std:
                                                 bool& proceed, bool& stopAsking)>;
 
 enum TKarteiCacheResponse : std::uint8_t { crFail = 0, crAbort = 1, crRetry = 2, crContinue = 3 };
-// A change of the cached updates that couldn't be applied. operationType is a TKarteiErrorType.
+enum TKarteiCacheOperation : std::uint8_t { coInsert = 0, coUpdate = 1, coDelete = 2 };
+// A change of the cached updates that couldn't be applied. The handler may change the record;
+// oldRecord is what the table holds now, and empty where it holds nothing. After
+// KARTEI_KEYORRECDELETED a retry applies the change over that.
 using TKarteiCacheErrorEvent = std::function<TKarteiCacheResponse(
     int recordNumber, std::uint8_t* record, std::uint8_t* oldRecord, const std::exception& error,
-    int operationType, bool retrying)>;
+    TKarteiCacheOperation operationType, bool retrying)>;
 
 // Whether the record passes the filter.
 using TKarteiFilterEvent =
@@ -58,6 +61,22 @@ struct TKarteiModifyOptions {
     bool UnlockIt = true; // ends the edit
     bool RefreshFilter = true;
     bool SkipKeyChecks = false;
+};
+
+// A text file with one record in each line. For the formats see support/FormattedTexts.h.
+struct TKarteiTextFormat {
+    char Delimiter = ',';
+    bool Headers = false; // the first line names the fields
+    std::string DateFormat = "yyyy-mm-dd";
+    std::string TimeFormat = "hh:mm:ss";
+    char DecSeparator = '.';
+    int TwoDigitYearWindow = 50;
+};
+
+enum TKarteiStreamMode : std::uint8_t {
+    smPlain = 0,    // values only
+    smPopulate = 1, // with the numbers, IDs and hashes of the records, for cached updates
+    smChanges = 2   // the same, but only what the cached updates have changed
 };
 
 } // namespace kartei

@@ -34,8 +34,13 @@ TFileNames FileNames(const TKarteiDatabaseManager& database, const std::string& 
         {settings.DataExtension, settings.IndexExtension, settings.BlobExtension});
 }
 
-TFileNames BackupNames(const TKarteiDatabaseManager& database, const std::string& tableName) {
+TFileNames BackupNames(const TKarteiDatabaseManager& database, const std::string& tableName,
+                       TKarteiBackupKind kind) {
     const TKarteiEngineSettings& settings = database.Engine();
+    if (kind == bkUpgrade)
+        return WithExtensions(database, tableName,
+                              {settings.DataUpgradeExtension, settings.IndexUpgradeExtension,
+                               settings.BlobUpgradeExtension});
     return WithExtensions(database, tableName,
                           {settings.DataBackupExtension, settings.IndexBackupExtension,
                            settings.BlobBackupExtension});
@@ -118,7 +123,7 @@ std::string FreeFileName(const std::string& fileName) {
 
 void ReplaceTable(TKarteiDatabaseManager& newDatabase, const std::string& newTableName,
                   TKarteiDatabaseManager& database, const std::string& tableName, bool keepBackup,
-                  const std::function<void()>& closeOldTable) {
+                  const std::function<void()>& closeOldTable, TKarteiBackupKind backupKind) {
     database.CheckNotReadOnly(tableName);
 
     // From another folder the files come first, while the old table is still untouched: that can
@@ -150,7 +155,7 @@ void ReplaceTable(TKarteiDatabaseManager& newDatabase, const std::string& newTab
     if (closeOldTable) closeOldTable();
     CloseIdleTable(database, tableName);
 
-    const TFileNames backups = BackupNames(database, tableName);
+    const TFileNames backups = BackupNames(database, tableName, backupKind);
     const TFileNames& obsolete = keepBackup ? backups : oldFiles;
     TFileNames setAside;
     std::ranges::transform(obsolete, setAside.begin(), FreeFileName);

@@ -17,6 +17,9 @@ std::string FreeTableName(const std::string& tableName);
 // The path with "~" and a number behind. Nobody else gets the same.
 std::string FreeFileName(const std::string& fileName);
 
+// Which extensions the old files get.
+enum TKarteiBackupKind : bool { bkBackup, bkUpgrade };
+
 // The new table is closed, and may lie on another disk. KARTEI_OSEACCES when anybody has one of
 // them open. With keepBackup the old table stays in the folder as a backup and replaces an earlier
 // one, else it is deleted. Who has the old table open exclusively closes it in closeOldTable: from
@@ -24,6 +27,7 @@ std::string FreeFileName(const std::string& fileName);
 // the folder's other tables.
 void ReplaceTable(TKarteiDatabaseManager& newDatabase, const std::string& newTableName,
                   TKarteiDatabaseManager& database, const std::string& tableName, bool keepBackup,
-                  const std::function<void()>& closeOldTable = {});
+                  const std::function<void()>& closeOldTable = {},
+                  TKarteiBackupKind backupKind = bkBackup);
 
 } // namespace kartei

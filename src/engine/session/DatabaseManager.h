@@ -10,7 +10,9 @@
 #include "engine/session/TableManager.h"
 #include "engine/support/HandleObjects.h"
 
+#include <functional>
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -24,6 +26,18 @@ class TKarteiDatabaseUser {
 public:
     virtual ~TKarteiDatabaseUser() = default;
     virtual void Reset() = 0; // closes all that it has open in the database
+};
+
+// What a backup file says about itself.
+struct TKarteiBackupInfo {
+    std::string Description;
+    double DateTime = 0; // days since 30 December 1899, local time
+    std::vector<std::string> Tables;
+};
+
+struct TKarteiBackupEvents {
+    std::function<void(const std::string& step, int percentDone)> OnSteppedProgress = {};
+    TKarteiLogEvent OnLog = {};
 };
 
 class TKarteiDatabaseManager : public TKarteiHandleObject {
@@ -114,6 +128,17 @@ public:
     void CheckTransaction(); // commits an open one, for what can't be part of it
     bool InTransaction() const { return FInTransaction; }
     bool RestrictedTransaction() const { return FRestrictedTransaction; }
+
+    // Tables in one file, and back (maintenance/Backup.cpp). A failure is a line of the log and
+    // gives false. It leaves an older backup as it was, and each table either old or restored.
+
+    // Others go on reading meanwhile. Compression: 0 none, up to 9.
+    bool Backup(const std::string& backupName, const std::string& description, int compression,
+                const std::vector<std::string>& tableNames, const TKarteiBackupEvents& events = {});
+    std::optional<TKarteiBackupInfo> BackupInfo(const std::string& backupName) const;
+    // Nobody may have these tables open. Those that the backup lacks are passed over.
+    bool Restore(const std::string& backupName, const std::vector<std::string>& tableNames,
+                 const TKarteiBackupEvents& events = {});
 
 private:
     using TUsers = std::vector<std::unique_ptr<TKarteiDatabaseUser>>;

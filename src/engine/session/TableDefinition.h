@@ -4,6 +4,7 @@
 #include "engine/storage/IndexFile.h"
 #include "engine/support/Types.h"
 
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -26,6 +27,11 @@ struct TKarteiTableDefinition : TKarteiTableSettings {
     TKarteiIndexDefinition PrimaryIndex = AutoPrimaryIndexDefinition();
     std::vector<TKarteiIndexDefinition> SecondaryIndexes;
     TKarteiIndexDefinition TextIndex = EmptyTextIndexDefinition();
+    // What words are. Without a list, and for an empty set, a new table has the usual ones and an
+    // altered one keeps its own.
+    std::optional<std::vector<std::string>> TextStopWords;
+    std::string TextSpaceChars;
+    std::string TextIncludeChars;
 };
 
 } // namespace kartei

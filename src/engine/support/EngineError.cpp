@@ -28,6 +28,7 @@ std::string Placeholder(std::string_view name, const TKarteiErrorNames& names, i
     if (name == "field") return names.FieldName;
     if (name == "index") return names.IndexName;
     if (name == "message") return names.Message;
+    if (name == " - message") return names.Message.empty() ? "" : " - " + names.Message;
     if (name == "server") return names.RemoteName;
     if (name == "user") return names.UserName;
     if (name == "procedure") return names.ProcedureName;

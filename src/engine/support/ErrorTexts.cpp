@@ -221,7 +221,7 @@ const TKarteiErrorText ErrorTexts[] = {
     {11950, "KARTEI_SQLEXEC",
      "SQL execution error - {message}"},
     {12035, "KARTEI_OLDVERSION",
-     "The table '{table}' is not the correct version"},
+     "The table '{table}' is not the correct version{ - message}"},
     {12036, "KARTEI_BADSIGNATURE",
      "The table or backup file '{table}' is not valid"},
     {12292, "KARTEI_SEARCHCOLREQD",

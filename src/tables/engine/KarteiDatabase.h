@@ -12,6 +12,8 @@
 
 #include "tables/engine/KarteiSession.h"
 
+#include <QDateTime>
+
 // Has something open in a database: a table, a query.
 class TKarteiDatabaseClient {
 public:
@@ -71,6 +73,19 @@ public:
     std::function<void()> OnRollback;
     std::function<void()> BeforeConnect, AfterConnect;
     std::function<void()> BeforeDisconnect, AfterDisconnect;
+
+    // --- Backups: tables in one file ---
+
+    // A failure is a line of the log and gives false. It leaves an older backup as it was, and each
+    // table either old or restored. Compression: 0 none, up to 9.
+    bool Backup(const QString& backupName, const QString& backupDescription, int compression,
+                const QStringList& backupTables);
+    bool BackupInfo(const QString& backupName, QString& backupDescription,
+                    QDateTime& backupDateTime, QStringList& backupTables);
+    bool Restore(const QString& backupName, const QStringList& backupTables); // none may be open
+
+    std::function<void(const QString&step, int percentDone)> OnBackupProgress, OnRestoreProgress;
+    std::function<void(const QString&logMessage)> OnBackupLog, OnRestoreLog;
 
     // --- For clients: between the session's OpenDatabase and CloseDatabase ---
 

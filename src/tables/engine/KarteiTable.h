@@ -14,7 +14,9 @@
 #include "tables/engine/KarteiIndexDefs.h"
 
 #include <array>
+#include <optional>
 
+class QIODevice;
 class TKarteiStore;
 
 // What a new table is like beside its fields and indexes.
@@ -28,6 +30,13 @@ struct TKarteiTableOptions {
     int IndexPageSize = 4096;
     int BlobBlockSize = 512;
     int LastAutoIncValue = -1; // numbers go on from it; -1: they begin with 1
+
+    // The full-text index: its fields, separated by ";", and what words are. Without a list, and
+    // for an empty set, a new table has the usual ones and an altered one keeps its own.
+    QString TextIndexFields = {};
+    std::optional<QStringList> TextIndexStopWords = {};
+    QString TextIndexSpaceChars = {};
+    QString TextIndexIncludeChars = {};
 };
 
 // How far indexes answer the filters in force.
@@ -89,8 +98,32 @@ public:
     // Rewrites a closed table without gaps, its records in the order of the index.
     void OptimizeTable(const QString& indexName = {}, bool suppressBackups = false);
 
+    // These need a closed table that nobody else has open.
+
+    // Gives it the definitions and options. Fields are known by their FieldNo; 0 is a new one.
+    void AlterTable(const TKarteiTableOptions& options = {}, bool suppressBackups = false);
+    bool VerifyTable(); // true when nothing is wrong, as the next
+    bool RepairTable(bool forceIndexRebuild = false);
+    void UpgradeTable(); // from an older version of the file format; else it only logs a line
+
+    // Records to and from text files and streams, of an open table or a closed one: see
+    // KarteiTransfer.h.
+    void ImportTable(const QString& fileToImport, const kartei::TKarteiTextFormat& format = {},
+                     const QStringList& fieldsToImport = {});
+    void ExportTable(const QString& exportToFile, const kartei::TKarteiTextFormat& format = {},
+                     const QStringList& fieldsToExport = {});
+    void LoadFromStream(QIODevice& source);
+    void SaveToStream(QIODevice& destination);
+
     using TProgressEvent = std::function<void(TKarteiTable& table, int percentDone)>;
-    TProgressEvent OnIndexProgress, OnCopyProgress, OnOptimizeProgress;
+    using TSteppedProgressEvent =
+        std::function<void(TKarteiTable& table, const QString& step, int percentDone)>;
+    using TLogEvent = std::function<void(TKarteiTable& table, const QString& logMessage)>;
+    TProgressEvent OnIndexProgress, OnCopyProgress, OnOptimizeProgress, OnAlterProgress;
+    TProgressEvent OnImportProgress, OnExportProgress;
+    TProgressEvent OnLoadFromStreamProgress, OnSaveToStreamProgress;
+    TSteppedProgressEvent OnVerifyProgress, OnRepairProgress, OnUpgradeProgress;
+    TLogEvent OnVerifyLog, OnRepairLog, OnUpgradeLog;
     // A record can't be kept. proceed is true at first; after stopAsking the answer holds for all.
     std::function<void(TKarteiTable& table, TDataLossCause cause, const QString& context,
                        bool& proceed, bool& stopAsking)>
@@ -109,6 +142,10 @@ public:
     int IndexPageSize();
     int BlobBlockSize();
     int LastAutoIncValue();
+    QString TextIndexFields();
+    QStringList TextIndexStopWords();
+    QString TextIndexSpaceChars();
+    QString TextIndexIncludeChars();
     // Only while it is open.
     int PhysicalRecordCount() const; // whatever range and filters say
     qint64 TableSize() const;        // in bytes
@@ -201,6 +238,12 @@ private:
     template <class TRead>
     auto ReadHeader(TRead read);
     std::function<void(int percentDone)> Forward(const TProgressEvent& event);
+    kartei::TKarteiDataLostEvent ForwardDataLost();
+    void Maintain(const TSteppedProgressEvent& onProgress, const TLogEvent& onLog,
+                  const std::function<void(kartei::TKarteiCursor& cursor)>& work);
+    void Transfer(const TProgressEvent& onProgress, bool addsRecords,
+                  const std::function<void(kartei::TKarteiCursor& cursor)>& work);
+    kartei::TKarteiTableDefinition MakeDefinition(const TKarteiTableOptions& options);
 
     void DefinitionsChanged();
     void ReadFieldDefs();

@@ -22,13 +22,9 @@ void TKarteiTable::PutPrimaryIndexFirst() {
     std::rotate(indexDefs_.begin(), primary, primary + 1);
 }
 
-void TKarteiTable::CreateTable(const TKarteiTableOptions& options) {
-    CheckInactive();
-    for (int i = 0; fieldDefs_.Count() == 0 && i < FieldCount(); ++i) {
-        if (Fields(i).FieldKind() == fkData) fieldDefs_.Add(TKarteiFieldDef(Fields(i).Def()));
-    }
+// The fields have their numbers.
+TKarteiTableDefinition TKarteiTable::MakeDefinition(const TKarteiTableOptions& options) {
     PutPrimaryIndexFirst();
-
     TKarteiTableDefinition definition;
     definition.LocaleID = options.LocaleID;
     definition.UserMajorVersion = options.UserMajorVersion;
@@ -39,10 +35,7 @@ void TKarteiTable::CreateTable(const TKarteiTableOptions& options) {
     definition.IndexPageSize = options.IndexPageSize;
     definition.BlobBlockSize = options.BlobBlockSize;
     definition.LastAutoIncID = options.LastAutoIncValue;
-    for (TKarteiFieldDef& field : fieldDefs_) {
-        field.FieldNo = static_cast<int>(definition.Fields.size()) + 1;
-        definition.Fields.push_back(field.ToEngine());
-    }
+    for (const TKarteiFieldDef& field : fieldDefs_) definition.Fields.push_back(field.ToEngine());
     for (const TKarteiIndexDef& index : indexDefs_) {
         if (index.Options().testFlag(ixPrimary)) {
             definition.PrimaryIndex = index.ToEngine(fieldDefs_);
@@ -50,9 +43,38 @@ void TKarteiTable::CreateTable(const TKarteiTableOptions& options) {
             definition.SecondaryIndexes.push_back(index.ToEngine(fieldDefs_));
         }
     }
+    return definition;
+}
+
+void TKarteiTable::CreateTable(const TKarteiTableOptions& options) {
+    CheckInactive();
+    for (int i = 0; fieldDefs_.Count() == 0 && i < FieldCount(); ++i) {
+        if (Fields(i).FieldKind() == fkData) fieldDefs_.Add(TKarteiFieldDef(Fields(i).Def()));
+    }
+    int number = 0;
+    for (TKarteiFieldDef& field : fieldDefs_) field.FieldNo = ++number;
+    TKarteiTableDefinition definition = MakeDefinition(options);
     WithCursor(ndClosed, [&](TKarteiCursor& cursor) {
         cursor.ReadOnly = false;
         cursor.CreateTable(std::move(definition), false, false);
+    });
+    DefinitionsChanged();
+}
+
+// A new field must not get the number of one that is being dropped, and with it its values.
+void TKarteiTable::AlterTable(const TKarteiTableOptions& options, bool suppressBackups) {
+    CheckInactive();
+    WithCursor(ndClosed, [&](TKarteiCursor& cursor) {
+        TKarteiDataHeader header;
+        cursor.GetDataHeader(header);
+        int highest = header.FieldCount;
+        for (const TKarteiFieldDef& field : fieldDefs_) highest = std::max(highest, field.FieldNo);
+        for (TKarteiFieldDef& field : fieldDefs_) {
+            if (field.FieldNo == 0) field.FieldNo = ++highest;
+        }
+        cursor.OnProgress = Forward(OnAlterProgress);
+        cursor.OnDataLost = ForwardDataLost();
+        cursor.AlterTable(MakeDefinition(options), suppressBackups);
     });
     DefinitionsChanged();
 }
@@ -62,6 +84,15 @@ void TKarteiTable::CreateTable(const TKarteiTableOptions& options) {
 std::function<void(int)> TKarteiTable::Forward(const TProgressEvent& event) {
     if (!event) return nullptr;
     return [this, event](int percentDone) { event(*this, percentDone); };
+}
+
+// Without a handler the engine decides by itself.
+TKarteiDataLostEvent TKarteiTable::ForwardDataLost() {
+    if (!OnDataLost) return nullptr;
+    return
+        [this](TDataLossCause cause, const std::string& context, bool& proceed, bool& stopAsking) {
+            OnDataLost(*this, cause, FromAnsi(context), proceed, stopAsking);
+        };
 }
 
 void TKarteiTable::DeleteTable() {
@@ -98,6 +129,45 @@ void TKarteiTable::OptimizeTable(const QString& indexName, bool suppressBackups)
     });
 }
 
+// --- Verifying, repairing, upgrading ---
+
+void TKarteiTable::Maintain(const TSteppedProgressEvent& onProgress, const TLogEvent& onLog,
+                            const std::function<void(TKarteiCursor& cursor)>& work) {
+    CheckInactive();
+    WithCursor(ndClosed, [&](TKarteiCursor& cursor) {
+        if (onProgress) {
+            cursor.OnSteppedProgress = [this, onProgress](const std::string& step, int percent) {
+                onProgress(*this, FromAnsi(step), percent);
+            };
+        }
+        if (onLog) {
+            cursor.OnLog = [this, onLog](const std::string& line) { onLog(*this, FromAnsi(line)); };
+        }
+        work(cursor);
+    });
+}
+
+bool TKarteiTable::VerifyTable() {
+    bool isSound = false;
+    Maintain(OnVerifyProgress, OnVerifyLog,
+             [&](TKarteiCursor& cursor) { isSound = cursor.RepairTable(true); });
+    return isSound;
+}
+
+bool TKarteiTable::RepairTable(bool forceIndexRebuild) {
+    bool isSound = false;
+    Maintain(OnRepairProgress, OnRepairLog, [&](TKarteiCursor& cursor) {
+        isSound = cursor.RepairTable(false, false, forceIndexRebuild);
+    });
+    DefinitionsChanged();
+    return isSound;
+}
+
+void TKarteiTable::UpgradeTable() {
+    Maintain(OnUpgradeProgress, OnUpgradeLog, [](TKarteiCursor& cursor) { cursor.UpgradeTable(); });
+    DefinitionsChanged();
+}
+
 // --- Indexes ---
 
 // The engine shows the records in another order meanwhile, and forgets the range.
@@ -123,12 +193,7 @@ void TKarteiTable::AddIndex(const TKarteiIndexDef& index) {
     const TKarteiIndexDefinition definition = index.ToEngine(fieldDefs_);
     ChangeIndexes([&](TKarteiCursor& cursor) {
         cursor.OnProgress = Forward(OnIndexProgress);
-        if (OnDataLost) { // without a handler the engine refuses by itself
-            cursor.OnDataLost = [this](TDataLossCause cause, const std::string& context,
-                                       bool& proceed, bool& stopAsking) {
-                OnDataLost(*this, cause, FromAnsi(context), proceed, stopAsking);
-            };
-        }
+        cursor.OnDataLost = ForwardDataLost();
         if (index.Options().testFlag(ixPrimary)) {
             cursor.AddPrimaryIndex(definition, false);
         } else {

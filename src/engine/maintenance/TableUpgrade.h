@@ -1,0 +1,56 @@
+// Writes the files of a table of an older version once more, in the current format and under
+// another name. The old ones are only read, and nobody else can open them meanwhile.
+//
+// The new table has no keys yet, and its BLOBs may lack their signatures: a repair has to follow.
+#pragma once
+
+#include "engine/cursor/Cursor.h"
+#include "engine/maintenance/OldFormats.h"
+#include "engine/maintenance/Progress.h"
+
+namespace kartei {
+
+class TKarteiTableUpgrade {
+public:
+    // The cursors here are closed; they only name the tables.
+    TKarteiTableUpgrade(const TKarteiCursor& oldTable, TKarteiLogEvent onLog,
+                        TKarteiSteppedProgressEvent onSteppedProgress);
+
+    int VersionNum() const { return FOldHeader.VersionNum; }
+    void WriteFiles(const TKarteiCursor& newTable); // of an older version only
+    void Close() { FOldData.CloseFile(); }
+
+private:
+    struct TField {
+        TKarteiFieldDefinition Definition;
+        int OldOffset = 0;
+    };
+
+    void ConvertFields();
+    void WriteData(TKarteiEngineFile& file);
+    void ConvertRecord(int number, const std::uint8_t* old, std::uint8_t* record);
+    void ConvertBlobField(std::uint8_t* value, bool isDeleted);
+
+    void WriteIndexes(TKarteiEngineFile& file);
+
+    void WriteBlobs(TKarteiEngineFile& file);
+    void WriteChain(int firstBlock, TKarteiEngineFile& old, TKarteiEngineFile& file,
+                    std::vector<bool>& isTaken);
+    void WriteBlock(TKarteiEngineFile& file, int number, const TKarteiBlockHeader& header,
+                    std::span<const std::uint8_t> content) const;
+    int BlockNumber(std::int32_t reference) const;
+
+    void LogDone(const std::string& what) const;
+    TKarteiProgress Progress(const std::string& what) const;
+
+    const TKarteiCursor& FOldTable;
+    const TKarteiLogEvent FOnLog;
+    const TKarteiSteppedProgressEvent FOnSteppedProgress;
+    TKarteiEngineFile FOldData;
+    TKarteiOldDataHeader FOldHeader;
+    TKarteiDataHeader FHeader;
+    std::vector<TField> FFields;
+    std::vector<int> FFirstBlocks; // of the BLOBs that records have
+};
+
+} // namespace kartei
