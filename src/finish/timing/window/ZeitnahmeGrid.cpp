@@ -127,7 +127,8 @@ void TQVZielZeitnahmeBaseForm::DrawLogCell(TGridCell& cell) const {
     } else if (field == LogColumn::SentOK && log_.IsSendable(*row)) {
         cell.Ground = row->ChipCnt & LogFlag::Sent ? ZeitnahmeColor::Good : ZeitnahmeColor::Bad;
     }
-    if (row->FCode > 0) cell.TextColor = Qt::red;
+    // The text itself is mostly out of sight, also that of a warning.
+    if (!log_.FehlerText(*row).isEmpty()) cell.TextColor = Qt::red;
 }
 
 void TQVZielZeitnahmeBaseForm::SetZeitEditFormat(TZNWKZeitEdit& edit) const {
