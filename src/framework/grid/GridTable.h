@@ -60,6 +60,7 @@ public:
     QRect visualRect(const QModelIndex& index) const override;
     void scrollTo(const QModelIndex& index, ScrollHint hint) override;
     QModelIndex indexAt(const QPoint& place) const override;
+    void SetAnchor(TGridRecord record); // where a range that is selected with Shift begins
 
 protected:
     QModelIndex moveCursor(CursorAction, Qt::KeyboardModifiers) override { return currentIndex(); }

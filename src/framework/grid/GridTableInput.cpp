@@ -39,6 +39,11 @@ void TGridTable::FocusOutEvent(QFocusEvent* e) {
     Redraw();
 }
 
+void TGridTable::SetAnchor(TGridRecord record) {
+    anchor_ = record;
+    anchorBookmark_ = view_.records_->Bookmark(static_cast<int>(record));
+}
+
 int TGridTable::AnchorRow() const {
     return view_.rows_->RowOf(anchorBookmark_.isEmpty() ? static_cast<int>(anchor_)
                                                         : view_.records_->Find(anchorBookmark_));
@@ -64,8 +69,7 @@ void TGridTable::Select(int row, Qt::KeyboardModifiers pressed, TSelectBy by) {
         const bool select = !isToggled || !view_.IsSelected(record);
         if (!isToggled) view_.records_->ClearSelection();
         view_.records_->SetSelected(number, select);
-        anchor_ = record;
-        anchorBookmark_ = view_.records_->Bookmark(number);
+        SetAnchor(record);
     }
     Redraw();
     view_.OnSelectionChanged();

@@ -373,6 +373,7 @@ void TZNGridView::SetSelected(TGridRecord record, bool selected) {
     if (!Options.MultiSelect || IsSelected(record) == selected) return;
     if (!Exists(record)) return;
     records_->SetSelected(Number(record), selected);
+    if (selected && record == FocusedRecord()) table_->SetAnchor(record);
     Redraw();
     OnSelectionChanged();
 }
