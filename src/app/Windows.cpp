@@ -48,7 +48,11 @@
 #include "startlists/checks/QVRptStlOrganisationKat.h"
 #include "startlists/checks/QVRptStlOrganisationKatPruefen.h"
 #include "startlists/draw/QVStlErstellenKat.h"
+#include "startlists/massstart/QVStlNotstart.h"
 #include "startlists/organisation/QVStlOrganisationKat.h"
+#include "startlists/restart/QVRptStlRestart.h"
+#include "startlists/restart/QVRptStlRestartBerechnen.h"
+#include "startlists/restart/QVStlRestart.h"
 
 // A window that isn't in the list can't be opened: its menu entry says that it comes later.
 #define WINDOW(Form) RegisterWindow<Form>(#Form)
@@ -82,6 +86,10 @@ void RegisterWindows() {
     WINDOW(TQVStlErstellenKatForm);
     WINDOW(TQVRptStlErstellenKatForm);
     WINDOW(TQVRptStlErstellenKatPruefenForm);
+    WINDOW(TQVStlNotstartForm);
+    WINDOW(TQVStlRestartForm);
+    WINDOW(TQVRptStlRestartForm);
+    WINDOW(TQVRptStlRestartBerechnenForm);
 
     WINDOW(TQVZielZeitnahmePCUhrForm);
     WINDOW(TQVZielZeitnahmeSIForm);

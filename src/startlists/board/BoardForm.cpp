@@ -174,11 +174,11 @@ void TBoardForm::CloseTables() {
     TBaseWorkForm::CloseTables();
 }
 
-void TBoardForm::ChangeTables(const std::function<void()>& change) {
+void TBoardForm::ChangeTables(const std::function<void()>& change, const QString& tableName) {
     try {
         change();
     } catch (const EKarteiEngineError& error) {
-        ShowKarteiError(this, error, Kat::Table);
+        ShowKarteiError(this, error, tableName);
         Abort();
     }
 }

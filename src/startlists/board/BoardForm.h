@@ -3,6 +3,7 @@
 // which the times are changed derive from TTimeBoardForm.
 #pragma once
 
+#include "data/schema/FieldNames.h"
 #include "framework/controls/ZNSimpleControls.h"
 #include "framework/controls/edits/ZNWKZeitEdit.h"
 #include "framework/work/BaseWork.h"
@@ -43,7 +44,7 @@ protected:
     TKarteiTable KatDB;
     void UseTable(TKarteiTable& table, const QString& tableName);
     // Tells an error of the table engine and aborts.
-    void ChangeTables(const std::function<void()>& change);
+    void ChangeTables(const std::function<void()>& change, const QString& tableName = Kat::Table);
 
     QString ZeitText(int zeit) const; // in the window's format; empty for none
     void SetZeitFormat(TZNWKZeitEdit* edit) const;

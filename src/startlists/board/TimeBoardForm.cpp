@@ -131,10 +131,15 @@ void TTimeBoardForm::ShowCells(std::vector<TBoardCell> onBoard, std::vector<TBoa
             tvKat->AddRecord({listed_[i].Left.Text, i});
         }
     }
-    if (!listed_.empty()) tvKat->FocusRow(std::clamp(row, 0, tvKat->RowCount() - 1));
+    if (tvKat->RowCount() > 0) tvKat->FocusRow(std::clamp(row, 0, tvKat->RowCount() - 1));
+}
+
+const TBoardCell& TTimeBoardForm::ListedCell(TGridRecord row) const {
+    return listed_.at(tvKat->Value(row, IndexColumn).toInt());
 }
 
 void TTimeBoardForm::AfterRebuild() {
+    ClearFehler();
     const bool isEmpty = chosen_->RowCount() == 0;
     TZNGridView* const other = IsBoardChosen() ? tvKat : tvOrg;
     if (isEmpty && other->RowCount() > 0) chosen_ = other;
@@ -170,6 +175,7 @@ void TTimeBoardForm::SelectKat() {
 void TTimeBoardForm::ShowPanel(const TBoardCell* cell) {
     const QScopedValueRollback updating(KatOrgUpdating, true);
     const bool isThere = cell && KatDB.Active() && KatDB.Locate(Kat::KatNr, cell->Key.KatNr);
+    if (!isThere || cell->Key != panelCell_.Key) ClearFehler(); // of a cell that was dropped
     panelCell_ = isThere ? *cell : TBoardCell();
     const auto value = [&](const char* field) {
         return isThere ? KatDB.FieldByName(field).Value() : QVariant();
@@ -190,10 +196,11 @@ bool TTimeBoardForm::FocusCell(TBoardKey key) {
     if (Board.Focus(key)) {
         chosen_ = tvOrg;
     } else {
-        const auto cell = std::ranges::find_if(
-            listed_, [&](const TBoardCell& each) { return Matches(key, each.Key); });
-        if (cell == listed_.end()) return false;
-        tvKat->FocusRecord(tvKat->FindRecord(IndexColumn, int(cell - listed_.begin())));
+        int row = 0;
+        while (row < tvKat->RowCount() && !Matches(key, ListedCell(tvKat->RecordAt(row)).Key))
+            ++row;
+        if (row == tvKat->RowCount()) return false;
+        tvKat->FocusRow(row);
         chosen_ = tvKat;
     }
     FocusWorkGrid();

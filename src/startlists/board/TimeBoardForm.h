@@ -49,6 +49,7 @@ protected:
     // For BuildViews. Of the cells in the list only the key and the left text count.
     void ShowCells(std::vector<TBoardCell> onBoard, std::vector<TBoardCell> inList,
                    const std::vector<int>& furtherTimes = {});
+    const TBoardCell& ListedCell(TGridRecord row) const; // of tvKat
     // The window's own fields. KatDB stands on the class.
     virtual void LoadKatPanel(TBoardKey key) = 0;
     virtual void ClearKatPanel() = 0;

@@ -1,0 +1,19 @@
+// A box in which people tick "Alle", or some of the legs 1 to 10.
+#pragma once
+
+#include "data/schema/QVTables.h"
+#include "framework/controls/edits/ZNCheckCombobox.h"
+
+inline void FillLegSelection(TZNCheckCombobox& box) {
+    box.ClearCheckItems();
+    for (int lNr = 1; lNr <= MaxLegs; ++lNr) box.AddCheckItem(QString::number(lNr), false);
+}
+
+// For when its list closes: nothing at all means all.
+inline void KeepLegChosen(TZNCheckCombobox& box) {
+    if (box.IsNull()) box.SetChecked(0, true);
+}
+
+inline bool IsLegChosen(const TZNCheckCombobox& box, int lNr) {
+    return box.IsChecked(0) || (lNr >= 1 && lNr <= MaxLegs && box.IsChecked(lNr));
+}

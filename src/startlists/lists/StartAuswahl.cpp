@@ -1,0 +1,89 @@
+#include "startlists/lists/StartAuswahl.h"
+
+#include "data/rules/LookupTexts.h"
+#include "data/rules/XtraLNr.h"
+#include "framework/grid/GridCells.h"
+
+// Fields of the selections.
+static constexpr auto RowKey = "RowKey";
+static constexpr auto RestartZ = "RestartZ";
+static constexpr auto KatTypName = "KatTypName";
+
+TStartAuswahlForm::TStartAuswahlForm(QWidget* owner, const char* name, const TListInfo& info)
+    : TListForm(owner, name, info) {
+    gb_ZeitFormat->show();
+}
+
+TZNGridColumn* TStartAuswahlForm::GetZeitColumn() {
+    return ZeitColumn.isEmpty() ? nullptr : &tvReportAuswahl->Column(ZeitColumn);
+}
+
+// --- Times ---
+
+void TStartAuswahlForm::AuswahlZeiten(
+    std::function<std::set<int>(const std::vector<TKatStarts>&)> zeiten) {
+    MemAuswahl({{Kat::StartZ1, ftInteger}}, {.Key = Kat::StartZ1, .SortBy = {Kat::StartZ1}},
+               {{Kat::StartZ1, "Startzeit", 120, cvShown, ZeitCells()}});
+    ZeitColumn = Kat::StartZ1;
+    GetZeitColumn()->Customizing = false;
+    OnAppendAuswahlRows = [this, zeiten = std::move(zeiten)] {
+        for (const int zeit : zeiten(ReadKatStarts(KatDB))) {
+            AppendAuswahlRow({}, {{Kat::StartZ1, zeit}});
+        }
+    };
+}
+
+void TStartAuswahlForm::AuswahlZeiten(TByLeg TKatStarts::*zeiten) {
+    AuswahlZeiten([zeiten](const auto& kats) { return ZeitenOf(kats, zeiten); });
+}
+
+// --- Classes ---
+
+void TStartAuswahlForm::AuswahlKategorien() {
+    AuswahlOfKats(Kat::StartZ1, false);
+}
+
+void TStartAuswahlForm::AuswahlRestartLegs() {
+    AuswahlOfKats(RestartZ, true);
+}
+
+void TStartAuswahlForm::AuswahlOfKats(const QString& zeitField, bool byLeg) {
+    MemAuswahl({{RowKey, ftInteger},
+                {Kat::KatNr, ftInteger},
+                {Kat::KatKurz, ftString},
+                {Kat::KatLang, ftString},
+                {TeilnSt::LNr, ftInteger},
+                {zeitField, ftInteger},
+                {Kat::KatTyp1, ftInteger},
+                {KatTypName, ftString}},
+               {.Key = byLeg ? RowKey : Kat::KatNr, .SortBy = {Kat::KatNr}},
+               {{Kat::KatNr, "Nr", 60},
+                {Kat::KatKurz, "Kurz", 100},
+                {Kat::KatLang, "Lang", 200},
+                {TeilnSt::LNr, "QV_Strecke", 70, byLeg ? cvShown : cvInternal},
+                {zeitField, "Start", 90, cvShown, ZeitCells()},
+                {KatTypName, "Cat_type", 120},
+                {Kat::KatTyp1, "", 60, cvInternal}});
+    ZeitColumn = zeitField;
+    mp_KatTyp->show();
+    OnAppendAuswahlRows = [this, byLeg, &katTypDB = Table(KatTyp::Table)] {
+        for (const TKatStarts& kat : ReadKatStarts(KatDB)) {
+            for (int lNr = 1; lNr <= kat.AnzL; ++lNr) {
+                if (byLeg ? !kat.IsRestartLeg(lNr) : lNr > 1) continue;
+                AppendAuswahlRow({}, {{RowKey, kat.KatNr * LNrsPerLeg + lNr},
+                                      {Kat::KatNr, kat.KatNr},
+                                      {Kat::KatKurz, kat.KatKurz},
+                                      {Kat::KatLang, kat.KatLang},
+                                      {TeilnSt::LNr, lNr},
+                                      {ZeitColumn, byLeg ? kat.RestartZ[lNr] : kat.StartZ1},
+                                      {Kat::KatTyp1, kat.KatTyp1},
+                                      {KatTypName, GetKatTypName(kat.KatTyp1, katTypDB)}});
+            }
+        }
+    };
+}
+
+TStartAuswahlForm::TKatLeg TStartAuswahlForm::RestartLegOf(TGridRecord row) const {
+    return {tvReportAuswahl->Value(row, Kat::KatNr).toInt(),
+            tvReportAuswahl->Value(row, TeilnSt::LNr).toInt()};
+}

@@ -1,0 +1,229 @@
+// The tabs of the window "Notstart" that list the runners of a mass start.
+#include "data/schema/FieldNames.h"
+#include "framework/controls/AddControls.h"
+#include "framework/controls/forms/ZNMessageDlg.h"
+#include "framework/grid/GridCells.h"
+#include "framework/tabledb/DBTables.h"
+#include "startlists/massstart/QVStlNotstart.h"
+#include "startlists/rules/Notstart.h"
+#include "startlists/rules/Startliste.h"
+
+namespace {
+
+constexpr auto ZielColumn = "ZielV";
+constexpr auto StartColumn = "Start";
+constexpr auto FestColumn = "NsFest";
+constexpr auto StaffelColumn = "Staffel";
+constexpr auto IsNotstartColumn = "IsNotstart";
+
+const QColor NotstartGround(0xFF, 0xDD, 0xFF);
+const QColor ListedGround(0xDD, 0xFF, 0xDD); // of the legs whose runners are listed
+
+QVariantList RowOf(const TStlStart& start) {
+    const TStlStaffel& staffel = *start.Staffel;
+    const TStlStrecke strecke = start.Strecke();
+    const bool staysAway = strecke.Start == Zeit::Keine && strecke.IsNichtAngetreten;
+    return {staffel.KatKurz(),
+            staffel.StartNr,
+            SortLNr(start.Laeufer->LNr),
+            strecke.ZielVorher,
+            staysAway ? Zeit::NichtAngetreten : strecke.Start,
+            strecke.IsFest,
+            staffel.Name(),
+            start.Laeufer->Felder[Feld::Name],
+            staffel.IdNr,
+            start.IsImNotstart()};
+}
+
+} // namespace
+
+// --- The frame ---
+
+void TQVStlNotstartForm::BuildTeilnView() {
+    tvTeiln = WorkGrid->AddView("tvTeiln");
+    WorkGrid->AddLevel("lvTeiln", "Kategorie", tvTeiln);
+    WorkGrid->AddLevel("lvNotStartZ", "Notstartzeit", tvTeiln);
+    AttachView(*tvTeiln);
+    tvTeiln->Options = {.Editing = false, .ColumnFiltering = false, .CellSelect = false};
+    tvTeiln->NoDataText = "- Keine Staffeln gefunden -";
+    tvTeiln->AddColumns({{Kat::KatKurz, "Kategorie", 80},
+                         {Teiln::StartNr, "Stnr", 55, cvShown, IntegerCells(6)},
+                         {TeilnSt::LNr, "Strecke", 60, cvShown, ftInteger},
+                         {ZielColumn, "Ziel", 80, cvShown, ftInteger},
+                         {StartColumn, "Start", 80, cvShown, ftInteger},
+                         {FestColumn, "Ns_Fest", 55, cvShown, ftBoolean},
+                         {StaffelColumn, "Staffel", 190},
+                         {TeilnSt::Name, "Name", 170},
+                         {TeilnSt::StIdNr, "", 60, cvInternal, ftInteger},
+                         {IsNotstartColumn, "", 60, cvInternal, ftBoolean}});
+    tvTeiln->Column(Teiln::StartNr).SetSortOrder(soAscending);
+    tvTeiln->Column(TeilnSt::LNr).OnGetDisplayText = [this](TGridRecord row, QString& text) {
+        text = LegText(tvTeiln->Value(row, TeilnSt::LNr).toInt());
+    };
+    for (const QString column : {ZielColumn, StartColumn}) {
+        tvTeiln->Column(column).OnGetDisplayText = [this, column](TGridRecord row, QString& text) {
+            const int zeit = tvTeiln->Value(row, column).toInt();
+            text = ZeitText(zeit);
+            if (zeit == Zeit::NichtAngetreten) text = MLText("N Ang");
+            if (zeit == Zeit::Keine && column == StartColumn) text = MLText("Wartet");
+        };
+    }
+    tvTeiln->OnDrawCell = [this](QPainter&, TGridCell& cell) { DrawTeilnCell(cell); };
+    tvTeiln->OnCellDblClick = [this](const TGridHit& hit) {
+        if (Tab() != tabKat) return;
+        SetNotstart({hit.Record}, !tvTeiln->Value(hit.Record, FestColumn).toBool());
+    };
+    // Two levels have one view, so the grid doesn't tell of every change.
+    Connect(WorkTabs, &QTabBar::currentChanged, this, [this] { TabChanged(); });
+
+    spWorkLeft->SetCaption("Notstart");
+    gb_Settings->SetCaption("Kategorie");
+    fld_ShowNsOnly = AddCheckbox(gb_Settings, "fld_ShowNsOnly", "Zeige nur Notstarter");
+    Connect(fld_ShowNsOnly, &QAbstractButton::clicked, this, [this] {
+        RefreshTeiln();
+        FocusWorkGrid();
+    });
+
+    auto* row = new QHBoxLayout;
+    row->setSpacing(6);
+    gb_Kat->Items->addLayout(row);
+    btn_SetNotStart = AddPushButton(row, "btn_SetNotStart", "Fixieren",
+                                    "Ausgewaehlte Laeufer fest in den Notstart setzen",
+                                    [this] { SetNotstart(tvTeiln->SelectedRecords(), true); });
+    btn_resetNotstart = AddPushButton(row, "btn_resetNotstart", "Zuruecksetzen",
+                                      "Ausgewaehlte Laeufer aus dem fixierten Notstart nehmen",
+                                      [this] { SetNotstart(tvTeiln->SelectedRecords(), false); });
+    row->addStretch();
+    btn_SetNotStart->hide();
+    btn_resetNotstart->hide();
+}
+
+void TQVStlNotstartForm::DrawTeilnCell(TGridCell& cell) const {
+    const QString& column = cell.Column->FieldName();
+    const QVariant value = tvTeiln->Value(cell.Record, *cell.Column);
+    if (tvTeiln->Value(cell.Record, IsNotstartColumn).toBool()) {
+        const bool isFest = column == FestColumn && value.toBool();
+        if (column == StartColumn || isFest) cell.Ground = NotstartGround;
+    } else if (column == StartColumn && value.toInt() == Zeit::Keine) {
+        cell.Ground = Look::Error;
+    }
+}
+
+// --- Tabs ---
+
+int TQVStlNotstartForm::FocusedZeit() const {
+    const TZNGridColumn* column = IsBoardChosen() ? tvOrg->FocusedColumn() : nullptr;
+    return column ? TStartBoard::ZeitOf(*column) : Zeit::Keine;
+}
+
+void TQVStlNotstartForm::EnableViewTabs() {
+    if (Creating) return;
+    const bool hasZeit = !Geaendert() && FocusedZeit() != Zeit::Keine;
+    const QString zeit = ZeitText(FocusedZeit()) + ": ";
+    WorkTabs->setTabText(tabKat, zeit + shownKat_.KatKurz);
+    WorkTabs->setTabText(tabZeit, zeit + MLText("Alle"));
+    WorkTabs->SetTabVisible(tabKat, hasZeit && PanelCell().Key);
+    WorkTabs->SetTabVisible(tabZeit, hasZeit);
+}
+
+void TQVStlNotstartForm::TabChanged() {
+    if (Creating || Closing) return;
+    KatGrid->setVisible(Tab() == tabOrg);
+    tvTeiln->Options.MultiSelect = Tab() == tabKat;
+    tvTeiln->OptionsChanged();
+    SelectKat();
+    RefreshTeiln();
+    FocusWorkGrid();
+}
+
+static void ShowAsListed(TZNLabel& label, TZNWKZeitEdit& edit, bool isListed) {
+    QPalette colors = label.palette();
+    colors.setColor(QPalette::Active, QPalette::WindowText, isListed ? BoardLook::Note : Qt::black);
+    label.setPalette(colors);
+    if (isListed) {
+        edit.SetReadOnlyColor(ListedGround, 255);
+    } else {
+        edit.SetReadOnlyOptions();
+    }
+}
+
+// On the board the panel edits the times of the class, beside its runners it fixes them.
+void TQVStlNotstartForm::SetPanelMode() {
+    const bool isFixing = Tab() != tabOrg;
+    BottomPanel->setVisible(Tab() != tabZeit);
+    for (QWidget* button : {btn_Post, btn_Cancel, btn_ResetKat}) button->setVisible(!isFixing);
+    for (QWidget* button : {btn_SetNotStart, btn_resetNotstart}) button->setVisible(isFixing);
+    if (PanelCell().Key && !shownKat_.HasStart()) {
+        fld_StartZ1->SetReadOnlyColor(Look::Error, 255);
+    } else {
+        fld_StartZ1->SetReadOnlyOptions();
+    }
+    for (int lNr = 2; lNr <= MaxLegs; ++lNr) {
+        TZNWKZeitEdit& edit = *fld_NotstartZ1[lNr];
+        edit.setEnabled(lNr <= shownKat_.AnzL);
+        if (edit.isReadOnly() != isFixing) edit.setReadOnly(isFixing);
+        lbl_Ns[lNr]->setEnabled(lNr <= shownKat_.AnzL);
+        ShowAsListed(*lbl_Ns[lNr], edit, isFixing && shownKat_.Notstart[lNr] == FocusedZeit());
+    }
+}
+
+// --- The runners ---
+
+void TQVStlNotstartForm::RefreshTeiln() {
+    if (Tab() == tabOrg) return;
+    const TWaitCursor wait;
+    const bool isOneKat = Tab() == tabKat;
+    const bool showsAll = isOneKat && !fld_ShowNsOnly->isChecked();
+    {
+        const TGridUpdate update(*tvTeiln);
+        tvTeiln->ClearRecords();
+    }
+    ChangeTables([&] {
+        for (TKarteiTable* table : {&KatDB, &TeilnDB, &TeilnstDB, &ClubDB}) OpenTable(*table);
+        const TStartliste liste({TeilnDB, TeilnstDB, ClubDB, KatDB}, fld_NameLayout->NameLayout(),
+                                isOneKat ? std::optional(shownKat_.KatNr) : std::nullopt);
+        const TGridUpdate update(*tvTeiln);
+        for (const TStlStart& start : liste.NotstartLaeufer(FocusedZeit())) {
+            if (showsAll || start.IsImNotstart() || start.IsWaiting()) {
+                tvTeiln->AddRecord(RowOf(start));
+            }
+        }
+    });
+    FocusTeilnRow(0);
+}
+
+// Those before an error stay as they were set.
+void TQVStlNotstartForm::SetNotstart(const std::vector<TGridRecord>& rows, bool isFixed) {
+    const int focused = tvTeiln->FocusedRow();
+    const int top = tvTeiln->TopRow();
+    QString team;
+    const bool isDone = Guarded([&] {
+        ChangeTables(
+            [&] {
+                const TWaitCursor wait;
+                TNotstartFixer fixer(TeilnDB, KatDB);
+                for (const TGridRecord row : rows) {
+                    team = tvTeiln->Value(row, Teiln::StartNr).toString() + ' ' +
+                           tvTeiln->Value(row, StaffelColumn).toString();
+                    fixer.SetFixed(tvTeiln->Value(row, TeilnSt::StIdNr).toInt(),
+                                   SplitLNr(tvTeiln->Value(row, TeilnSt::LNr).toInt()).Leg,
+                                   isFixed);
+                }
+            },
+            Teiln::Table);
+    });
+    if (!isDone && !team.isEmpty()) {
+        ShowFehler(this, MLText("Abgebrochen bei Staffel") + ' ' + team.trimmed());
+    }
+    RefreshTeiln();
+    FocusWorkGrid();
+    tvTeiln->SetTopRow(top);
+    FocusTeilnRow(focused);
+}
+
+void TQVStlNotstartForm::FocusTeilnRow(int row) {
+    if (tvTeiln->RowCount() == 0) return;
+    tvTeiln->FocusRow(std::clamp(row, 0, tvTeiln->RowCount() - 1));
+    tvTeiln->ClearSelection();
+    tvTeiln->SetSelected(tvTeiln->FocusedRecord(), true);
+}

@@ -1,0 +1,175 @@
+#include "startlists/massstart/QVStlNotstart.h"
+
+#include "data/schema/FieldNames.h"
+#include "framework/controls/AddControls.h"
+#include "startlists/rules/Notstart.h"
+
+namespace {
+constexpr int Code = 4160;
+constexpr int UebersichtCode = 4160001;
+constexpr int FirstLegOfRow2 = 6;
+constexpr int ZeitWidth = 90;
+} // namespace
+
+// --- The frame ---
+
+TQVStlNotstartForm::TQVStlNotstartForm(QWidget* owner)
+    : TTimeBoardForm(
+          owner, "QVStlNotstartForm",
+          {.Title = "Notstart",
+           .Help = Code,
+           .ListCaption = "Kein Notstart",
+           .NoTimesText = "- Keine Notstarts definiert -",
+           .MoveHint = "Notstartzeit verschieben",
+           .MoveRequest = "Geben Sie hier die neue Notstartzeit ein und speichern Sie sie!"}) {
+    UseTable(TeilnDB, Teiln::Table);
+    UseTable(TeilnstDB, TeilnSt::Table);
+    UseTable(ClubDB, Club::Table);
+    BuildPanel();
+    BuildTeilnView();
+    miRptUebersicht =
+        AddReportCommand("miRptUebersicht", "Uebersicht", "Uebersicht Startlisten-Organisation",
+                         StlImage::List, UebersichtCode);
+}
+
+void TQVStlNotstartForm::BuildPanel() {
+    fld_StartZ1 = AddPanelField<TZNWKZeitEdit>(KatRow, "fld_StartZ1", "Startzeit", ZeitWidth);
+    gb_Kat->Items->addWidget(new TZNLabel("Notstarts"));
+    QHBoxLayout* row = nullptr;
+    for (int lNr = 2; lNr <= MaxLegs; ++lNr) {
+        if (lNr == 2 || lNr == FirstLegOfRow2) row = AddPanelRow();
+        const QString name = Kat::NotStartZ1(lNr);
+        fld_NotstartZ1[lNr] = AddPanelField<TZNWKZeitEdit>(row, qPrintable("fld_" + name),
+                                                           QString::number(lNr), ZeitWidth, false);
+        lbl_Ns[lNr] = gb_Kat->findChild<TZNLabel*>("lbl_" + name);
+        WatchEdit(fld_NotstartZ1[lNr]);
+    }
+    AddPanelButtons();
+}
+
+void TQVStlNotstartForm::ApplyZeitFormat() {
+    const QScopedValueRollback updating(KatOrgUpdating, true);
+    SetZeitFormat(fld_StartZ1);
+    for (int lNr = 2; lNr <= MaxLegs; ++lNr) SetZeitFormat(fld_NotstartZ1[lNr]);
+}
+
+// --- What is shown ---
+
+void TQVStlNotstartForm::RefreshData() {
+    WorkTabs->setCurrentIndex(tabOrg);
+    TTimeBoardForm::RefreshData();
+}
+
+void TQVStlNotstartForm::SearchGrid(const QString& text, bool fromStart) {
+    WorkTabs->setCurrentIndex(tabOrg);
+    TTimeBoardForm::SearchGrid(text, fromStart);
+}
+
+void TQVStlNotstartForm::BuildViews() {
+    const std::vector<TKatStarts> kats = ReadKatStarts(KatDB);
+    std::vector<TBoardCell> onBoard, inList;
+    int maxAnzLAlle = 2;
+    for (const TKatStarts& kat : kats) {
+        maxAnzLAlle = std::max(maxAnzLAlle, kat.AnzL);
+        if (!kat.HasNotstart()) {
+            inList.push_back({.Key = {kat.KatNr}, .Left = {kat.KatKurz}});
+            continue;
+        }
+        // A cell for each run of legs with one time.
+        for (int lNr = 2; lNr <= kat.AnzL;) {
+            const int zeit = kat.Notstart[lNr];
+            std::vector<int> legs;
+            while (lNr <= kat.AnzL && kat.Notstart[lNr] == zeit) legs.push_back(lNr++);
+            onBoard.push_back({.Key = {kat.KatNr, legs.front()},
+                               .Zeit = zeit,
+                               .Left = {kat.KatKurz + '/' + LegsText(legs)},
+                               .Right = {ZeitText(kat.StartZ1), BoardLook::Note,
+                                         kat.HasStart() ? QColor() : Look::Error}});
+        }
+    }
+    const std::set<int> zeiten = ZeitenOf(kats, &TKatStarts::Notstart);
+    ShowCells(std::move(onBoard), std::move(inList), {zeiten.begin(), zeiten.end()});
+    for (int lNr = 2; lNr <= MaxLegs; ++lNr) {
+        fld_NotstartZ1[lNr]->setVisible(lNr <= maxAnzLAlle);
+        lbl_Ns[lNr]->setVisible(lNr <= maxAnzLAlle);
+    }
+}
+
+void TQVStlNotstartForm::AfterRebuild() {
+    TTimeBoardForm::AfterRebuild();
+    RefreshTeiln();
+}
+
+void TQVStlNotstartForm::LoadKatPanel(TBoardKey) {
+    shownKat_ = KatStartsOf(KatDB);
+    fld_StartZ1->SetWert(shownKat_.StartZ1);
+    for (int lNr = 2; lNr <= MaxLegs; ++lNr) fld_NotstartZ1[lNr]->SetWert(shownKat_.Notstart[lNr]);
+    SetPanelMode();
+}
+
+void TQVStlNotstartForm::ClearKatPanel() {
+    shownKat_ = {};
+    fld_StartZ1->ClearValue();
+    for (int lNr = 2; lNr <= MaxLegs; ++lNr) fld_NotstartZ1[lNr]->ClearValue();
+    SetPanelMode();
+}
+
+TZNCustomEdit* TQVStlNotstartForm::TimeEdit() {
+    return fld_NotstartZ1[IsMoving() ? PanelCell().Key.LNr : 2];
+}
+
+void TQVStlNotstartForm::EnableOwnControls() {
+    TTimeBoardForm::EnableOwnControls();
+    btn_ResetKat->setEnabled(!Geaendert() && !Drag.IsDragging() && PanelCell().Key.LNr > 0);
+    if (Tab() != tabOrg) miMoveStartZ1->setEnabled(false);
+}
+
+// --- What is stored ---
+
+TKatStarts TQVStlNotstartForm::PanelKat() {
+    TKatStarts kat = KatStartsOf(KatDB);
+    for (int lNr = 2; lNr <= kat.AnzL; ++lNr) kat.Notstart[lNr] = fld_NotstartZ1[lNr]->Wert();
+    return kat;
+}
+
+void TQVStlNotstartForm::PruefeNotstart() {
+    for (const auto& [lNr, text] : CheckNotstarts(PanelKat())) SetFehler(fld_NotstartZ1[lNr], text);
+}
+
+void TQVStlNotstartForm::ValidateRecord() {
+    if (IsMoving()) {
+        CheckEingabe(TimeEdit());
+    } else {
+        PruefeNotstart();
+    }
+}
+
+void TQVStlNotstartForm::WriteKatPanel() {
+    if (!IsMoving()) return StoreNotstarts(KatDB, PanelKat());
+    TZNWKZeitEdit* const edit = fld_NotstartZ1[PanelCell().Key.LNr];
+    if (const auto fehler = MoveNotstart(KatDB, altMoveStartZ1, edit->Wert())) {
+        SetFehler(edit, MLText(fehler->Text) + ": " + fehler->KatKurz);
+        CheckFehler();
+    }
+}
+
+void TQVStlNotstartForm::BeginMove() {
+    for (int lNr = 2; lNr <= MaxLegs; ++lNr) {
+        fld_NotstartZ1[lNr]->setEnabled(lNr == PanelCell().Key.LNr);
+    }
+}
+
+void TQVStlNotstartForm::RemoveTime(TBoardKey) {
+    RemoveNotstarts(KatDB);
+}
+
+void TQVStlNotstartForm::DropCell(const TBoardCell& cell, int zeit) {
+    TKatStarts kat = KatStartsOf(KatDB);
+    ShiftNotstart(kat, cell.Zeit, zeit);
+    StoreNotstarts(KatDB, kat);
+}
+
+void TQVStlNotstartForm::AfterDrop() {
+    PruefeNotstart();
+    Guarded([this] { CheckFehler(); });
+}

@@ -1,0 +1,19 @@
+// The list "Startlisten-Organisation Neustart": the legs that restart at each time, and what is
+// wrong with them.
+#pragma once
+
+#include "startlists/lists/StartAuswahl.h"
+
+class TQVRptStlRestartForm : public TStartAuswahlForm {
+public:
+    explicit TQVRptStlRestartForm(QWidget* owner);
+
+protected:
+    void BeforeWrite() override;
+    void WriteRecord(int zeit, TGridRecord row) override;
+
+private:
+    void WriteLeg(const TKatStarts& kat, int lNr);
+
+    std::vector<TKatStarts> kats_;
+};

@@ -1,0 +1,95 @@
+#include "startlists/restart/QVRptStlRestartBerechnen.h"
+
+#include "framework/controls/AddControls.h"
+#include "framework/controls/forms/ZNMessageDlg.h"
+#include "framework/formats/RptFontStyle.h"
+#include "reports/window/LogForm.h"
+#include "reports/window/WithoutLabels.h"
+#include "startlists/rules/Neustart.h"
+
+static constexpr int MostLines = 50000;
+
+TQVRptStlRestartBerechnenForm::TQVRptStlRestartBerechnenForm(QWidget* owner)
+    : TStartAuswahlForm(
+          owner, "QVRptStlRestartBerechnenForm",
+          {.Title = "Startzeiten fuer den Neustart berechnen", .ReportId = 4210002, .Help = 4210}) {
+    IsWorkReport = IsAppendingReport = true;
+    ReportWriter.IsLogWindow = true;
+    ReportWriter.LogLinesLimit = MostLines;
+    HideLabels(*this);
+    miRefresh->hide();
+    miExport->hide();
+    gb_NameLayout->hide();
+    AuswahlRestartLegs();
+
+    BottomPanel->Items->setContentsMargins(6, 6, 6, 6);
+    btn_Start =
+        AddPushButton(BottomPanel, "btn_Start", "Start_Action", {}, [this] { miRefreshClick(); });
+    btn_Start->setMinimumWidth(120);
+    BottomPanel->Items->addStretch();
+    BottomPanel->show();
+}
+
+void TQVRptStlRestartBerechnenForm::EnableControls(bool enable) {
+    btn_Start->setEnabled(enable);
+    TStartAuswahlForm::EnableControls(enable);
+}
+
+void TQVRptStlRestartBerechnenForm::RefreshReport() {
+    SetListTitel();
+    ZoomChanged();
+    if (!std::exchange(IsInit, false)) return TStartAuswahlForm::RefreshReport();
+    ReportWriter.ClearReport();
+    ShowGridText("Falls noetig, waehlen Sie die gewuenschten Kategorien aus der Liste.\\\\nKlicken "
+                 "Sie dann auf Start!");
+}
+
+void TQVRptStlRestartBerechnenForm::BeforeWrite() {
+    ReportWriter.WriteLeer();
+    ReportWriter.WriteLog(RptMark::Bold + ReportWriter.ListTitel + "  " +
+                          QTime::currentTime().toString("hh:mm:ss"));
+    ReportWriter.WriteLog(" ");
+}
+
+void TQVRptStlRestartBerechnenForm::AfterWrite() {
+    ReportWriter.WriteLog(" ");
+}
+
+static QString LogText(const TNeustartResult& result) {
+    const auto fehler = [](const char* text) {
+        return TLogForm::ErrorMark + MLText("Fehler") + ": " + MLText(text);
+    };
+    switch (result.Kind) {
+    case TNeustartResult::NoKat:
+        return {};
+    case TNeustartResult::NoRestart:
+        return fehler("Kein Neustart");
+    case TNeustartResult::HasResults:
+        return fehler("Laeufer dieser Kategorie im Neustart haben bereits Zielzeiten");
+    case TNeustartResult::Incomplete:
+        return fehler("Einige Staffeln haben noch kein komplettes Ergebnis");
+    case TNeustartResult::Done:
+        break;
+    }
+    if (result.Restarted + result.ImNotstart == 0) {
+        return MLText("Keine Staffel in dieser Kategorie");
+    }
+    return MLText("OK") + QString("  %1/%2").arg(result.Restarted).arg(result.ImNotstart);
+}
+
+void TQVRptStlRestartBerechnenForm::WriteRecord(int, TGridRecord row) {
+    const auto [katNr, lNr] = RestartLegOf(row);
+    TNeustartResult result = BerechneNeustart(TeilnDB, KatDB, katNr, lNr, false);
+    if (result.Kind == TNeustartResult::NoKat) return;
+    const QString leg = KatDB.FieldByName(Kat::KatLang).AsString() + '/' + QString::number(lNr);
+    // Teams come in while the question is open, so all are read again afterwards.
+    if (result.Kind == TNeustartResult::Incomplete &&
+        FrageJaNein(this, leg,
+                    "Einige Staffeln haben noch kein komplettes Ergebnis.\\\\nWeiter?")) {
+        result = BerechneNeustart(TeilnDB, KatDB, katNr, lNr, true);
+    }
+    QString zeile = ReportWriter.InitRptZeile(1);
+    ReportWriter.WriteRptColumn(1, zeile, leg, Feld::KatLang);
+    ReportWriter.WriteRptColumn(1, zeile, LogText(result), Feld::Text);
+    ReportWriter.WriteLogFormat(zeile, true);
+}

@@ -1,0 +1,46 @@
+// The window "Neustart": legs of classes get the time of their restart, and the largest gap that
+// still takes part in it.
+#pragma once
+
+#include "framework/controls/edits/ZNCheckCombobox.h"
+#include "startlists/board/TimeBoardForm.h"
+#include "startlists/rules/KatStarts.h"
+
+class TQVStlRestartForm : public TTimeBoardForm {
+public:
+    explicit TQVStlRestartForm(QWidget* owner);
+
+    TZNCheckCombobox* fld_SelectLNr;
+    TZNWKZeitEdit* fld_StartZ1;
+    TZNIntegerEdit* fld_LNr;
+    TZNWKZeitEdit* fld_RestartZ;
+    TZNWKZeitEdit* fld_RestartL;
+    TZNWKZeitEdit* fld_NotstartZ1;
+    TZNMenuItem* miRptUebersicht;
+    TZNMenuItem* miStlRsBerechnen;
+
+protected:
+    void AfterCreate() override;
+    void ApplyZeitFormat() override;
+
+    void BuildViews() override;
+    void AfterRebuild() override;
+    void LoadKatPanel(TBoardKey key) override;
+    void ClearKatPanel() override;
+    TZNCustomEdit* TimeEdit() override { return fld_RestartZ; }
+
+    void ValidateRecord() override;
+    void WriteKatPanel() override;
+    void RemoveTime(TBoardKey key) override;
+    void DropCell(const TBoardCell& cell, int zeit) override;
+    void AfterDrop() override;
+    QString DragText() override;
+    void BeginMove() override;
+
+private:
+    TBoardCell CellOf(const TKatStarts& kat, int lNr) const;
+    void PruefeNeustart(); // of what the panel shows; aborts at a fault
+
+    int LastRestartL = Zeit::Keine; // for dragged legs that have no gap yet
+    bool isInOrder_ = true;         // all classes
+};

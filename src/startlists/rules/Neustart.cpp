@@ -1,0 +1,122 @@
+#include "startlists/rules/Neustart.h"
+
+#include "data/rules/QVZeiten.h"
+#include "data/rules/TableChanges.h"
+#include "data/schema/FieldNames.h"
+#include "framework/basics/ZNML.h"
+
+// --- The restarts of a class ---
+
+bool PruefeNeustartFolge(const TKatStarts& kat) {
+    int last = std::numeric_limits<int>::min();
+    for (int lNr = 2; lNr <= kat.AnzL; ++lNr) {
+        if (!kat.IsRestartLeg(lNr)) continue;
+        if (kat.RestartZ[lNr] <= last) return false;
+        last = kat.RestartZ[lNr];
+    }
+    return true;
+}
+
+QStringList NeustartHinweise(const TKatStarts& kat, int lNr) {
+    QStringList texts;
+    if (!kat.HasStart()) texts += MLText("Keine Startzeit definiert");
+    if (kat.Notstart[lNr] >= Zeit::Keine && kat.RestartL[lNr] < Zeit::Keine) {
+        texts += MLText("Kein Notstart definiert");
+    }
+    return texts;
+}
+
+void StoreNeustart(TKarteiTable& katDB, int lNr, int restartZ, int restartL) {
+    TTableTransaction transaction(katDB);
+    katDB.Edit();
+    katDB.FieldByName(Kat::RestartZ(lNr)).SetValue(restartZ);
+    katDB.FieldByName(Kat::RestartL(lNr)).SetValue(restartL);
+    katDB.Post();
+    transaction.Commit();
+}
+
+void MoveNeustart(const TKarteiTable& katDB, int from, int to) {
+    TOwnTable table(katDB);
+    TTableTransaction transaction(table);
+    for (const TKatStarts& kat : ReadKatStarts(table)) {
+        for (const int lNr : kat.LegsAt(kat.RestartZ, from)) {
+            if (table.Locate(Kat::KatNr, kat.KatNr)) {
+                StoreNeustart(table, lNr, to, kat.RestartL[lNr]);
+            }
+        }
+    }
+    transaction.Commit();
+}
+
+// --- The starts of its teams ---
+
+std::vector<TRestartTeam> ReadRestartTeams(const TKarteiTable& teilnDB, TDataSet& katDB, int lNr) {
+    const QVariant katNr = katDB.FieldByName(Kat::KatNr).Value();
+    TOwnTable table(teilnDB);
+    table.SetIndexName(Teiln::ByKatNr);
+    table.SetRange({katNr}, {katNr});
+    TQVZeiten zeiten(0, table, katDB);
+    std::vector<TRestartTeam> teams;
+    for (table.First(); !table.Eof(); table.Next()) {
+        bool notstart;
+        const TWKZeit before = zeiten.CalcGesamtzeit(lNr - 1, notstart, SSMMSSHH);
+        const TWKZeit after = zeiten.CalcGesamtzeit(lNr, notstart, SSMMSSHH);
+        teams.push_back({.IdNr = table.FieldByName(Teiln::IdNr).AsInteger(),
+                         .Gesamt = before.Wert,
+                         .NCKen = before.ncKen,
+                         .IsDone = after.Wert < Zeit::Keine});
+    }
+    return teams;
+}
+
+static int RankOf(const TRestartTeam& team) {
+    return team.Gesamt < Zeit::Keine ? team.Gesamt : Zeit::HinterAllen;
+}
+
+int LeaderOf(const std::vector<TRestartTeam>& teams) {
+    return teams.empty() ? Zeit::HinterAllen : RankOf(*std::ranges::min_element(teams, {}, RankOf));
+}
+
+int RestartZeit(int restartZ, int gesamt, int leader) {
+    return AddWKZeit(restartZ, SubWKZeit(gesamt, leader));
+}
+
+void CalcRestart(std::vector<TRestartTeam>& teams, int restartZ, int restartL) {
+    const int leader = LeaderOf(teams);
+    for (TRestartTeam& team : teams) {
+        if (team.NCKen == NCKenNichtAngetreten) {
+            team.Start = Zeit::Keine;
+        } else if (team.Gesamt >= Zeit::Keine || team.Gesamt - leader > restartL) {
+            team.Start = Zeit::Notstart;
+        } else {
+            team.Start = RestartZeit(restartZ, team.Gesamt, leader);
+        }
+    }
+}
+
+TNeustartResult BerechneNeustart(const TKarteiTable& teilnDB, TDataSet& katDB, int katNr, int lNr,
+                                 bool mayBeIncomplete) {
+    katDB.Refresh();
+    if (!katDB.Locate(Kat::KatNr, katNr)) return {TNeustartResult::NoKat};
+    const TKatStarts kat = KatStartsOf(katDB);
+    if (!kat.IsRestartLeg(lNr)) return {TNeustartResult::NoRestart};
+
+    TOwnTable table(teilnDB);
+    TTableTransaction transaction(table);
+    std::vector<TRestartTeam> teams = ReadRestartTeams(table, katDB, lNr);
+    if (std::ranges::any_of(teams, &TRestartTeam::IsDone)) return {TNeustartResult::HasResults};
+    if (!mayBeIncomplete && std::ranges::any_of(teams, &TRestartTeam::IsOut)) {
+        return {TNeustartResult::Incomplete};
+    }
+    CalcRestart(teams, kat.RestartZ[lNr], kat.RestartL[lNr]);
+    TNeustartResult result{TNeustartResult::Done};
+    TField& start = table.FieldByName(Teiln::Start(lNr));
+    for (const TRestartTeam& team : teams) {
+        if (!table.Locate(Teiln::IdNr, team.IdNr)) continue;
+        if (start.Value() != QVariant(team.Start)) table.SetValues({&start}, {team.Start});
+        result.Restarted += team.Start < Zeit::Keine;
+        result.ImNotstart += team.Start == Zeit::Notstart;
+    }
+    transaction.Commit();
+    return result;
+}

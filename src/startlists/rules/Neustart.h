@@ -1,0 +1,55 @@
+// Restarts of later legs: the teams start the leg in the order and with the gaps of their totals so
+// far. Those too far behind, or without a total, go into the leg's mass start.
+//
+// What is changed is on the disk afterwards, or nothing is; failures are raised.
+#pragma once
+
+#include "startlists/rules/KatStarts.h"
+#include "tables/engine/KarteiTable.h"
+
+// --- The restarts of a class ---
+
+bool PruefeNeustartFolge(const TKatStarts& kat); // each is later than the one before
+inline constexpr char NeustartFolgeFehler[] = "Unzulaessige Reihenfolge der Neustarts";
+QStringList NeustartHinweise(const TKatStarts& kat, int lNr); // what it lacks; translated
+
+// Of the class that the table stands on; Zeit::Keine for none.
+void StoreNeustart(TKarteiTable& katDB, int lNr, int restartZ, int restartL);
+// In every leg of every class; their order isn't mended.
+void MoveNeustart(const TKarteiTable& katDB, int from, int to);
+
+// --- The starts of its teams ---
+
+struct TRestartTeam {
+    int IdNr = 0;
+    int Gesamt = Zeit::Keine; // after the leg before the restart
+    int NCKen = 0;            // so far
+    bool IsDone = false;      // has a total after the restarted leg already
+    int Start = Zeit::Keine;  // of that leg: a time, Zeit::Notstart or none
+
+    bool IsOut() const { return Gesamt >= Zeit::Keine && NCKen == 0; } // still on the course
+};
+
+// Of the class that katDB stands on, without their Start. Neither table is moved.
+std::vector<TRestartTeam> ReadRestartTeams(const TKarteiTable& teilnDB, TDataSet& katDB, int lNr);
+
+int LeaderOf(const std::vector<TRestartTeam>& teams);  // the best total; a mark when there is none
+int RestartZeit(int restartZ, int gesamt, int leader); // Zeit::Keine when any of them is no time
+// Sets their Start. A team whose first runner didn't start gets none.
+void CalcRestart(std::vector<TRestartTeam>& teams, int restartZ, int restartL);
+
+struct TNeustartResult {
+    enum TKind {
+        Done,
+        NoKat,      // with these four nothing was written
+        NoRestart,  // the leg has none any more
+        HasResults, // a team has finished the leg
+        Incomplete, // a team is still out
+    };
+    TKind Kind;
+    int Restarted = 0; // teams
+    int ImNotstart = 0;
+};
+// Reads, calculates and stores in one transaction, so that no finish comes in between.
+TNeustartResult BerechneNeustart(const TKarteiTable& teilnDB, TDataSet& katDB, int katNr, int lNr,
+                                 bool mayBeIncomplete);

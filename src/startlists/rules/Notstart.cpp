@@ -1,0 +1,104 @@
+#include "startlists/rules/Notstart.h"
+
+#include "data/rules/QVZeiten.h"
+#include "data/schema/FieldNames.h"
+#include "startlists/rules/Neustart.h"
+
+static constexpr auto NoStart = "Keine Startzeit definiert";
+static constexpr auto BeforeStart = "Notstartzeit frueher als Startzeit";
+
+// --- The times of a class ---
+
+std::vector<TLegFehler> CheckNotstarts(const TKatStarts& kat) {
+    const TByLeg& zeit = kat.Notstart;
+    const std::pair<const char*, std::function<bool(int lNr)>> checks[] = {
+        {"Eingabe fehlt", [&](int lNr) { return zeit[lNr] >= Zeit::Keine; }},
+        {NoStart, [&](int lNr) { return lNr == 2 && !kat.HasStart(); }},
+        {BeforeStart, [&](int lNr) { return zeit[lNr] < kat.StartZ1; }},
+        {"Unzulaessige Reihenfolge der Notstarts",
+         [&](int lNr) { return lNr > 2 && zeit[lNr] < zeit[lNr - 1]; }},
+    };
+    std::vector<TLegFehler> faults;
+    for (const auto& [text, isWrong] : checks) {
+        for (int lNr = 2; lNr <= kat.AnzL; ++lNr) {
+            if (isWrong(lNr)) faults.push_back({lNr, text});
+        }
+        if (!faults.empty()) break;
+    }
+    return faults;
+}
+
+void ShiftNotstart(TKatStarts& kat, int from, int to) {
+    TByLeg& zeit = kat.Notstart;
+    const std::vector<int> legs = kat.LegsAt(zeit, from);
+    for (const int lNr : legs) zeit[lNr] = to;
+    if (legs.empty() || from >= Zeit::Keine) return;
+    if (from < to) {
+        for (int k = legs.front(); k < kat.AnzL; ++k) zeit[k + 1] = std::max(zeit[k + 1], zeit[k]);
+    } else {
+        for (int k = legs.front(); k > 2; --k) zeit[k - 1] = std::min(zeit[k - 1], zeit[k]);
+    }
+}
+
+void StoreNotstarts(TKarteiTable& katDB, const TKatStarts& kat) {
+    TTableTransaction transaction(katDB);
+    katDB.Edit();
+    for (int lNr = 2; lNr <= kat.AnzL; ++lNr) {
+        katDB.FieldByName(Kat::NotStartZ1(lNr)).SetValue(kat.Notstart[lNr]);
+    }
+    katDB.Post();
+    transaction.Commit();
+}
+
+void RemoveNotstarts(TKarteiTable& katDB) {
+    TTableTransaction transaction(katDB);
+    katDB.Edit();
+    for (int lNr = 1; lNr <= MaxLegs; ++lNr) {
+        katDB.FieldByName(Kat::NotStartZ1(lNr)).SetValue(Zeit::Keine);
+    }
+    katDB.Post();
+    transaction.Commit();
+}
+
+std::optional<TKatFehler> MoveNotstart(const TKarteiTable& katDB, int from, int to) {
+    TOwnTable table(katDB);
+    TTableTransaction transaction(table);
+    std::vector<TKatStarts> kats = ReadKatStarts(table);
+    std::erase_if(kats, [&](const auto& kat) { return kat.LegsAt(kat.Notstart, from).empty(); });
+    for (const TKatStarts& kat : kats) {
+        if (to < kat.StartZ1) return {{kat.KatKurz, kat.HasStart() ? BeforeStart : NoStart}};
+    }
+    for (TKatStarts& kat : kats) {
+        ShiftNotstart(kat, from, to);
+        if (table.Locate(Kat::KatNr, kat.KatNr)) StoreNotstarts(table, kat);
+    }
+    transaction.Commit();
+    return {};
+}
+
+// --- Runners ---
+
+TNotstartFixer::TNotstartFixer(const TKarteiTable& teilnDB, const TKarteiTable& katDB)
+    : teams_(teilnDB), kats_(katDB) {}
+
+// The handover is read inside the transaction: the readout may be storing it just now.
+void TNotstartFixer::SetFixed(int stIdNr, int lNr, bool isFixed) {
+    TTableTransaction transaction(teams_);
+    if (!teams_.Locate(Teiln::IdNr, stIdNr)) return;
+    const int start = isFixed ? Zeit::Notstart : ReleasedStart(lNr);
+    teams_.SetValues({&teams_.FieldByName(Teiln::Start(lNr))}, {start});
+    transaction.Commit();
+}
+
+int TNotstartFixer::ReleasedStart(int lNr) {
+    TQVZeiten zeiten(0, teams_, kats_);
+    const int katNr = teams_.FieldByName(Teiln::KatNr).AsInteger();
+    if (!kats_.Locate(Kat::KatNr, katNr) || !zeiten.IsRestartLeg(lNr)) {
+        return zeiten.CalcZielzeit(lNr - 1, false, SSMMSSHH).Wert;
+    }
+    const std::pair leg{katNr, lNr};
+    if (!leaders_.contains(leg)) leaders_[leg] = LeaderOf(ReadRestartTeams(teams_, kats_, lNr));
+    bool notstart;
+    return RestartZeit(KatStartsOf(kats_).RestartZ[lNr],
+                       zeiten.CalcGesamtzeit(lNr - 1, notstart, SSMMSSHH).Wert, leaders_[leg]);
+}

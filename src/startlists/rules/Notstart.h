@@ -1,0 +1,56 @@
+// Mass starts of later legs. A class that has any has one in each leg from 2 on, none before its
+// own start and none before that of the leg before.
+//
+// What is changed is on the disk afterwards, or nothing is; failures are raised.
+#pragma once
+
+#include "data/rules/TableChanges.h"
+#include "startlists/rules/KatStarts.h"
+
+#include <map>
+#include <optional>
+
+struct TLegFehler {
+    int LNr;
+    QString Text; // native
+};
+// The faults of the first kind that the class has; none when it is in order.
+std::vector<TLegFehler> CheckNotstarts(const TKatStarts& kat);
+
+// The legs that have the one time get the other, and take along those that they would overtake.
+// From Zeit::Keine it fills the empty legs and leaves the others.
+void ShiftNotstart(TKatStarts& kat, int from, int to);
+
+// --- Of the class that the table stands on ---
+
+void StoreNotstarts(TKarteiTable& katDB, const TKatStarts& kat);
+void RemoveNotstarts(TKarteiTable& katDB);
+
+// --- Of all classes ---
+
+struct TKatFehler {
+    QString KatKurz;
+    QString Text; // native
+};
+// Shifts the time in every class that has it. When one of them can't have the new time, none is
+// changed and that one is returned.
+std::optional<TKatFehler> MoveNotstart(const TKarteiTable& katDB, int from, int to);
+
+// --- Runners ---
+
+// Puts runners into the mass start of their leg, whenever their handover is, and takes them out.
+// Make one for each command: it remembers the leaders of restarts.
+class TNotstartFixer {
+public:
+    TNotstartFixer(const TKarteiTable& teilnDB, const TKarteiTable& katDB);
+
+    // A released runner starts at the handover again. In a restart he starts with his gap to the
+    // leader, and has no start as long as his team has no total. Nothing for a team that is gone.
+    void SetFixed(int stIdNr, int lNr, bool isFixed);
+
+private:
+    int ReleasedStart(int lNr);
+
+    TOwnTable teams_, kats_;
+    std::map<std::pair<int, int>, int> leaders_; // their totals, by class and leg
+};

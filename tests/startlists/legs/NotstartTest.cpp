@@ -1,0 +1,219 @@
+#include "startlists/massstart/QVStlNotstart.h"
+
+#include "support/data/Race.h"
+#include "support/startlists/Boards.h"
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+namespace {
+
+class Notstart : public BoardTest<TQVStlNotstartForm, 4160> {
+protected:
+    // Of the legs from 2 on, in minutes: "30 30 45".
+    QString Times(const QString& katKurz) const {
+        const int katNr = wk.Find(Kat::Table, Kat::KatKurz, katKurz);
+        QStringList texts;
+        for (int lNr = 2; lNr <= KatValue(katNr, Kat::AnzL).toInt(); ++lNr) {
+            texts += RaceText(KatValue(katNr, Kat::NotStartZ1(lNr)).toInt());
+        }
+        return texts.join(' ');
+    }
+    void Move(int row, int column, const QString& zeit) {
+        ClickCell(window->tvOrg, row, column);
+        Click(window->miMoveStartZ1);
+        Press(window, zeit, "Enter");
+    }
+    void ClickTab(int tab) {
+        ASSERT_TRUE(window->WorkTabs->isTabVisible(tab));
+        ClickAt(window->WorkTabs, window->WorkTabs->tabRect(tab).center());
+    }
+    // "Altdorf2|10:12:00|10:12:00": the finish before and the start; "|fest" behind a fixed one.
+    QStringList Runners() const {
+        const TZNGridView& view = *window->tvTeiln;
+        QStringList rows;
+        for (int row = 0; row < view.RowCount(); ++row) {
+            QStringList texts;
+            for (const char* column : {"Name", "ZielV", "Start"}) {
+                texts += view.DisplayText(view.RecordAt(row), view.Column(column));
+            }
+            if (view.Value(view.RecordAt(row), "NsFest").toBool()) texts += "fest";
+            rows += texts.join('|');
+        }
+        return rows;
+    }
+    void DoubleClickRunner(int row) {
+        TZNGridView* const view = window->tvTeiln;
+        ClickAt(view, view->mapFromGlobal(CellPlace(*view, row)), Qt::LeftButton, 2);
+    }
+    void AddRunners(const QString& race) {
+        wk.Add(Club::Table, {{Club::Ort, "OLG"}});
+        AddRace(wk, race);
+    }
+};
+
+TEST_F(Notstart, LegsWithOneTimeShareACell) {
+    AddRace(wk, R"(H21 AnzL=4 NotStartZ12=30 NotStartZ13=30 NotStartZ14=45
+                   D21 AnzL=4 NotStartZ12=30 NotStartZ13=45 NotStartZ14=30
+                   H14 AnzL=3 NotStartZ12=45 StartZ1=-
+                   D14 AnzL=3 NotStartZ13=45
+                   R   AnzL=2 NotStartZ12=50 KatNr=11000)");
+    Open();
+    Picture(window, "notstart");
+    EXPECT_THAT(Columns(),
+                ElementsAre("10:30:00: H21/2,3 10:00:00, D21/2 10:00:00, D21/4 10:00:00",
+                            "10:45:00: H21/4 10:00:00, D21/3 10:00:00, H14/2", " : H14/3"));
+    EXPECT_THAT(Cells(*window->tvKat, window->tvKat->Columns(0)), ElementsAre("D14"));
+    EXPECT_FALSE(window->fld_NotstartZ1[5]->isVisible());
+}
+
+TEST_F(Notstart, ImpossibleTimesAreRefusedAtTheirLeg) {
+    AddRace(wk, "H21 AnzL=3 NotStartZ11=5 StartZ1=10");
+    Open();
+    ClickCell(window->tvKat, 0);
+    const struct {
+        const char *Leg2, *Leg3, *Mark;
+        int Marked;
+    } cases[] = {{"10:30:00", "Del", "Eingabe fehlt", 3},
+                 {"10:05:00", "10:30:00", "Notstartzeit frueher als Startzeit", 2},
+                 {"10:30:00", "10:20:00", "Unzulaessige Reihenfolge der Notstarts", 3}};
+    for (const auto& [leg2, leg3, mark, marked] : cases) {
+        Type(window->fld_NotstartZ1[2], leg2, "Tab", "Ctrl+A", leg3, "Enter");
+        EXPECT_THAT(Marks(), ElementsAre(mark));
+        EXPECT_TRUE(window->fld_NotstartZ1[marked]->hasFocus()) << mark;
+        EXPECT_EQ(Times("H21"), "- -");
+    }
+    Type(window->fld_NotstartZ1[3], "10:30:00", "Enter");
+    EXPECT_THAT(Columns(), ElementsAre("10:30:00: H21/2,3 10:10:00"));
+
+    Click(window->btn_ResetKat);
+    EXPECT_EQ(Times("H21"), "- -");
+    EXPECT_EQ(KatValue(1, Kat::NotStartZ1(1)), Zeit::Keine);
+}
+
+struct TMove {
+    int Row; // of the class that is shown
+    const char* To;
+    QStringList Expected;
+};
+class NotstartMove : public Notstart, public testing::WithParamInterface<TMove> {};
+
+TEST_P(NotstartMove, EveryClassStaysInOrder) {
+    AddRace(wk, R"(A AnzL=3 NotStartZ12=30 NotStartZ13=45
+                   B AnzL=4 NotStartZ12=30 NotStartZ13=30 NotStartZ14=70
+                   C AnzL=3 NotStartZ12=20 NotStartZ13=30
+                   D AnzL=2 NotStartZ12=45)");
+    Open();
+    Move(GetParam().Row, 1, GetParam().To);
+    EXPECT_EQ(QStringList({Times("A"), Times("B"), Times("C"), Times("D")}), GetParam().Expected);
+    EXPECT_FALSE(window->lbl_MoveStartZ1->isVisible());
+}
+
+INSTANTIATE_TEST_SUITE_P(WhicheverIsShown, NotstartMove,
+                         testing::Values(TMove{0, "11:00:00", {"60 60", "60 60 70", "20 60", "45"}},
+                                         TMove{2, "11:00:00", {"60 60", "60 60 70", "20 60", "45"}},
+                                         TMove{0, "10:00:00", {"0 45", "0 0 70", "0 0", "45"}},
+                                         TMove{2, "10:00:00", {"0 45", "0 0 70", "0 0", "45"}}));
+
+TEST_F(Notstart, MoveThatOneClassRefusesChangesNone) {
+    AddRace(wk, "H21 AnzL=2 NotStartZ12=30 \n D21 AnzL=2 NotStartZ12=30 StartZ1=20");
+    Open();
+    Move(0, 0, "10:10:00");
+    EXPECT_THAT(Marks(), ElementsAre("Notstartzeit frueher als Startzeit: D21"));
+    EXPECT_EQ(Times("H21") + ' ' + Times("D21"), "30 30");
+    Press(window, "Ctrl+A", "10:20:00", "Enter");
+    EXPECT_EQ(Times("H21") + ' ' + Times("D21"), "20 20");
+}
+
+TEST_F(Notstart, DraggingFillsEmptyLegsAndKeepsTheOrder) {
+    AddRace(wk, R"(H21 AnzL=4 NotStartZ12=30 NotStartZ13=40 NotStartZ14=50
+                   D21 AnzL=3 StartZ1=35)");
+    Open();
+    DragAndDrop(*window, CellPlace(*window->tvKat, 0), CellPlace(*window->tvOrg, 0, 0));
+    EXPECT_EQ(Times("D21"), "30 30");
+    EXPECT_THAT(Marks(), testing::Contains("Notstartzeit frueher als Startzeit"));
+
+    DragAndDrop(*window, CellPlace(*window->tvOrg, 0, 2), CellPlace(*window->tvOrg, 0, 0));
+    EXPECT_EQ(Times("H21"), "30 30 30");
+    EXPECT_THAT(Marks(), IsEmpty());
+}
+
+TEST_F(Notstart, RunnersAreListedWithTheirStart) {
+    AddRunners(R"(H21 AnzL=2 NotStartZ12=30
+                      Early  12   - StartNr=1 ClubNr=1
+                      Late   40   - StartNr=2 ClubNr=1
+                      Out    -    - StartNr=3 ClubNr=1
+                      Absent -/1  - StartNr=4 ClubNr=1
+                      Vacant -    - StartNr=5 ClubNr=0
+                      Used   35   - StartNr=6 ClubNr=0
+                  D21 AnzL=3 NotStartZ12=20 NotStartZ13=30
+                      Fixed  10 20 M- StartNr=7 ClubNr=1)");
+    Open();
+    ClickCell(window->tvOrg, 0, 1);
+    EXPECT_EQ(window->WorkTabs->tabText(1), "10:30:00: H21");
+    ClickTab(1);
+    Picture(window, "notstart-runners");
+    QStringList all{"Early2|10:12:00|10:12:00", "Late2|10:40:00|10:30:00", "Out2||Wartet",
+                    "Absent2|N Ang|N Ang", "Used2|10:35:00|10:30:00"};
+    EXPECT_EQ(Runners(), all);
+    Click(window->fld_ShowNsOnly);
+    EXPECT_THAT(Runners(), ElementsAre(all[1], all[2], all[4]));
+    ClickTab(2);
+    EXPECT_THAT(Runners(), ElementsAre(all[1], all[2], all[4], "Fixed3|10:20:00|10:30:00|fest"));
+    DoubleClickRunner(0); // nobody is fixed here
+    EXPECT_EQ(Runners()[0], all[1]);
+
+    ClickTab(0);
+    Type(window->fld_NotstartZ1[2], "10:35:00", "Enter");
+    EXPECT_EQ(Times("H21"), "35");
+}
+
+TEST_F(Notstart, RunnersAreFixedAndReleased) {
+    AddRunners(R"(H21 AnzL=2 NotStartZ12=30
+                      Early 12 - StartNr=1 ClubNr=1
+                      Out   -  - StartNr=2 ClubNr=1)");
+    Open();
+    ClickTab(1);
+    Press(window, "Shift+Down");
+    Click(window->btn_SetNotStart);
+    EXPECT_THAT(Runners(), ElementsAre("Early2|10:12:00|10:30:00|fest", "Out2||10:30:00|fest"));
+    Click(window->btn_resetNotstart); // only the focused one is still selected
+    EXPECT_THAT(Runners(), ElementsAre("Early2|10:12:00|10:30:00|fest", "Out2||Wartet"));
+    DoubleClickRunner(0);
+    EXPECT_THAT(Runners(), ElementsAre("Early2|10:12:00|10:12:00", "Out2||Wartet"));
+}
+
+TEST_F(Notstart, ReleasedRunnerOfARestartStartsWithHisGap) {
+    AddRunners(R"(H21 AnzL=2 NotStartZ12=90 RestartZ2=60
+                      Second 33 M- StartNr=1 ClubNr=1
+                      Leader 30 M- StartNr=2 ClubNr=1)");
+    Open();
+    ClickTab(1);
+    Click(window->btn_resetNotstart);
+    EXPECT_EQ(Runners()[0], "Second2|10:33:00|11:03:00");
+}
+
+TEST_F(Notstart, FailureTellsTheTeamAtWhichFixingStopped) {
+    AddRunners(R"(H21 AnzL=2 NotStartZ12=30
+                      A 12 - StartNr=1 ClubNr=1
+                      B 13 - StartNr=2 ClubNr=1
+                      C 14 - StartNr=3 ClubNr=1)");
+    Open();
+    ClickTab(1);
+    Press(window, "Shift+Down", "Shift+Down");
+    GetDefaultEngine().OpenSession("PC 2");
+    TKarteiTable other = wk.Table(Teiln::Table);
+    other.SetSessionName("PC 2");
+    other.Open();
+    other.Next();
+    other.Edit();
+
+    AnswerNextBox("Enter");
+    AnswerNextBox("Enter");
+    Click(window->btn_SetNotStart);
+    EXPECT_THAT(ShownBoxes().last().toStdString(), testing::HasSubstr("bei Staffel 2 OLG B"));
+    EXPECT_THAT(Runners(), ElementsAre("A2|10:12:00|10:30:00|fest", "B2|10:13:00|10:13:00",
+                                       "C2|10:14:00|10:14:00"));
+}
+
+} // namespace

@@ -1,0 +1,171 @@
+#include "startlists/restart/QVStlRestart.h"
+
+#include "startlists/restart/QVRptStlRestart.h"
+#include "startlists/restart/QVRptStlRestartBerechnen.h"
+#include "support/data/Race.h"
+#include "support/startlists/Reports.h"
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+namespace {
+
+// --- The board ---
+
+class Restart : public BoardTest<TQVStlRestartForm, 4210> {
+protected:
+    QStringList Others() const { return Cells(*window->tvKat, window->tvKat->Columns(0)); }
+};
+
+TEST_F(Restart, TimesAreTypedDraggedMovedAndRemoved) {
+    AddRace(wk, "H21 AnzL=3 NotStartZ13=150 \n D21 AnzL=2 NotStartZ12=140 \n Solo AnzL=1");
+    Open();
+    EXPECT_THAT(Others(), ElementsAre("D21/2", "H21/2", "H21/3"));
+    ClickCell(window->tvKat, 2);
+    Type(window->fld_RestartZ, "12:00:00", "Tab", "15:00", "Enter");
+    DragAndDrop(*window, CellPlace(*window->tvKat, 0), CellPlace(*window->tvOrg, 0));
+    Picture(window, "restart");
+    EXPECT_THAT(Columns(), ElementsAre("12:00:00: D21/2 15:00/12:20:00, H21/3 15:00/12:30:00"));
+
+    Click(window->miMoveStartZ1);
+    Press(window, "12:05:00", "Enter");
+    EXPECT_EQ(KatValue(1, Kat::RestartZ(3)), 125 * Zeit::Minute);
+    Click(window->btn_ResetKat);
+    EXPECT_THAT(Columns(), ElementsAre("12:05:00: H21/3 15:00/12:30:00"));
+    EXPECT_EQ(KatValue(2, Kat::RestartL(2)), Zeit::Keine);
+
+    Click(window->miStlRsBerechnen);
+    EXPECT_THAT(Main.Reports, ElementsAre(4210002));
+}
+
+TEST_F(Restart, EnteredTimeIsCheckedAndCorrectsAWrongOne) {
+    AddRace(wk, "H21 AnzL=3 StartZ1=30 RestartZ2=20 RestartL2=6000 RestartZ3=90");
+    Open();
+    Type(window->fld_RestartZ, "10:30:00", "Enter");
+    EXPECT_THAT(Marks(), ElementsAre("Neustart frueher als Startzeit"));
+    Type(window->fld_RestartZ, "11:30:00", "Enter");
+    EXPECT_THAT(Marks(), ElementsAre("Unzulaessige Reihenfolge der Neustarts"));
+    AnswerNextBox("Enter");
+    Type(window->fld_RestartZ, "11:00:00", "Enter");
+    EXPECT_EQ(ShownBoxes().filter("Kein Notstart definiert").size(), 1);
+    EXPECT_THAT(Columns(), ElementsAre("11:00:00: H21/2 1:00/---", "11:30:00: H21/3 ---/---"));
+}
+
+TEST_F(Restart, OrderBrokenByDraggingIsShownRed) {
+    AddRace(wk, "H21 AnzL=3 RestartZ2=60 RestartZ3=90 \n D21 AnzL=2 RestartZ2=120");
+    Open();
+    AnswerNextBox("Enter");
+    DragAndDrop(*window, CellPlace(*window->tvOrg, 0, 0), CellPlace(*window->tvOrg, 0, 2));
+    EXPECT_EQ(ShownBoxes().filter("fehlerhafte Neustartzeiten").size(), 1);
+    EXPECT_THAT(Marks(), ElementsAre("Unzulaessige Reihenfolge der Neustarts"));
+    QStringList red;
+    for (const TBoardCell& cell : window->Board.Cells()) {
+        if (cell.Left.Ground == Look::Error) red += cell.Left.Text;
+    }
+    EXPECT_THAT(red, ElementsAre("H21/2", "H21/3"));
+    ClickCell(window->tvOrg, 0, 1);
+    EXPECT_THAT(Marks(), IsEmpty());
+}
+
+TEST_F(Restart, ListShowsTheChosenLegs) {
+    AddRace(wk, "H21 AnzL=3 \n D21 AnzL=4");
+    Open();
+    const auto toggleLeg3 = [&] {
+        window->fld_SelectLNr->setFocus();
+        Press(window, "F4", "Home", "Down", "Down", "Down", "Space", "Enter");
+    };
+    toggleLeg3();
+    EXPECT_THAT(Others(), ElementsAre("D21/3", "H21/3"));
+    toggleLeg3();
+    EXPECT_EQ(Others().size(), 5);
+}
+
+// --- The overview and the calculation ---
+
+class RestartReports : public StartReportTest {
+protected:
+    // Of the third legs, in minutes; M is the mass start.
+    QString Starts() const {
+        QStringList texts;
+        for (int idNr = 1; idNr <= wk.Count(Teiln::Table); ++idNr) {
+            const int start = wk.Value(Teiln::Table, idNr, Teiln::Start(3)).toInt();
+            texts += start == Zeit::Notstart ? "M" : RaceText(start);
+        }
+        return texts.join(' ');
+    }
+    QStringList Log() const { return Lines({Feld::KatLang, Feld::Text}); }
+};
+
+TEST_F(RestartReports, OverviewWarnsOfWhatIsWrong) {
+    AddRace(wk, R"(H21 AnzL=3 RestartZ2=60 RestartL2=90000 NotStartZ12=80
+                   D21 AnzL=3 RestartZ2=90 RestartZ3=60 StartZ1=-)");
+    Open<TQVRptStlRestartForm>();
+    const QString order = "*** Unzulaessige Reihenfolge der Neustarts";
+    EXPECT_THAT(Lines({Feld::RestartZ, Feld::KatKurz, Feld::LNr, Feld::RestartL, Feld::Notstart,
+                       Feld::Startzeit, Feld::Text}),
+                ElementsAre("11:00:00|D21|3|---|---|---|*** Keine Startzeit definiert", order,
+                            "11:00:00|H21|2|15:00|11:20:00|10:00:00",
+                            "11:30:00|D21|2|---|---|---|*** Keine Startzeit definiert", order));
+}
+
+struct TCase {
+    const char* Name;
+    const char* Teams; // their finishes; the restart is at 120, the largest gap 15
+    const char* Answer;
+    const char* Starts;
+    const char* Log;
+};
+const TCase Cases[] = {
+    {"Gaps", "30 62:30, 30 60, 30 75, 30 80", nullptr, "122:30 120 135 M", "OK  3/1"},
+    {"EqualTotals", "30 60, 25 60", nullptr, "120 120", "OK  2/0"},
+    {"NoLimit", "30 60, 30 119", nullptr, "120 179", "OK  2/0"},
+    {"NotStarted", "30 60, -/1 50, 30 -/1, 30 55/3", nullptr, "120 - M M", "OK  1/2"},
+    {"NobodyStarted", "-/1 50", nullptr, "-", "Keine Staffel in dieser Kategorie"},
+    {"StillOutYes", "30 60, 30 -, - -", "Ja", "120 M M", "OK  1/2"},
+    {"StillOutNo", "-/1 50, 30 60, 30 -", "Nein", "50 60 -",
+     "*** Fehler: Einige Staffeln haben noch kein komplettes Ergebnis"},
+    {"HasResults", "-/1 50, 30 -, 30 60 90", nullptr, "50 - 60",
+     "*** Fehler: Laeufer dieser Kategorie im Neustart haben bereits Zielzeiten"},
+};
+class RestartRun : public RestartReports, public testing::WithParamInterface<TCase> {};
+
+TEST_P(RestartRun, StoresTheStartsAndGivesTheSameAgain) {
+    const TCase& c = GetParam();
+    const QString limit = c.Name == QString("NoLimit") ? "" : " RestartL3=90000";
+    AddRace(wk, "H21 AnzL=3 KatLang=Herren RestartZ3=120" + limit + "\nT " +
+                    QString(c.Teams).replace(", ", "\nT "));
+    const QString before = Starts();
+    auto* run = Open<TQVRptStlRestartBerechnenForm>();
+    EXPECT_EQ(Starts(), before);
+    QStringList log;
+    for (int i = 0; i < 2; ++i) {
+        if (c.Answer) AnswerNextBox(c.Answer);
+        Click(run->btn_Start);
+        EXPECT_EQ(Starts(), c.Starts);
+        EXPECT_EQ(Log(), log += QString("Herren/3|") + c.Log);
+    }
+}
+
+INSTANTIATE_TEST_SUITE_P(Races, RestartRun, testing::ValuesIn(Cases),
+                         [](const auto& info) { return info.param.Name; });
+
+TEST_F(RestartReports, FinishThatComesInDuringTheQuestionCounts) {
+    AddRace(wk, "H21 AnzL=3 RestartZ3=120 \n A 30 60 \n B 30 - \n D21 AnzL=3 \n C 30 40");
+    auto* run = Open<TQVRptStlRestartBerechnenForm>();
+    InNextDialog([&](TZNForm* box) {
+        wk.Set(Teiln::Table, 2, {{Teiln::Ziel(2), 70 * Zeit::Minute}});
+        Press(box, "Enter");
+    });
+    Click(run->btn_Start);
+    EXPECT_EQ(Starts(), "120 130 40");
+}
+
+TEST_F(RestartReports, RestartThatWasRemovedMeanwhileKeepsTheHandovers) {
+    AddRace(wk, "H21 AnzL=3 RestartZ3=120 \n A 30 60");
+    auto* run = Open<TQVRptStlRestartBerechnenForm>();
+    wk.Set(Kat::Table, 1, {{Kat::RestartZ(3), Zeit::Keine}});
+    Click(run->btn_Start);
+    EXPECT_EQ(Starts(), "60");
+}
+
+} // namespace

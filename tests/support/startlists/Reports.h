@@ -1,0 +1,54 @@
+// The report windows of the start, with the layouts that ship, and what stands in them.
+#pragma once
+
+#include "data/export/FeldIds.h"
+#include "reports/window/BaseReport.h"
+#include "support/reports/LayoutFolders.h"
+#include "support/startlists/Boards.h"
+
+class StartReportTest : public StartTest {
+protected:
+    StartReportTest() {
+        InstallZNStyle();
+        AppCfg().AppInstallVerz = QCoreApplication::applicationDirPath() + '/';
+        QDir().mkpath(AppCfg().GetAppSettingsSubVerz("Cfg"));
+        SetMainForm(&Main);
+        Main.resize(1200, 740);
+        Main.show();
+    }
+    ~StartReportTest() override {
+        FreeForm(window);
+        Settle();
+    }
+
+    template <class Form>
+    Form* Open() {
+        FreeForm(window);
+        Form* const form = CreateForm<Form>(&Main);
+        window = form;
+        window->show();
+        SendMsg(window, TAfterVisibleMsg());
+        Settle();
+        Picture(window, window->objectName());
+        return form;
+    }
+    // Of headers and other lines, those of the fields that have a text: "# H21 (2)", "1|Altdorf".
+    QStringList Lines(const std::vector<int>& feldIds) const {
+        const TZNReportWriter& report = window->ReportWriter;
+        QStringList lines;
+        for (const auto& [typ, idNr, text] : report.ZeilenListe) {
+            if (typ != ztHeader && typ <= ztListe) continue;
+            QStringList texts;
+            for (const int id : feldIds) {
+                texts += report.GetLabelListe(typ).GetRptColumnText(text, id, 0);
+            }
+            texts.removeAll("");
+            if (!texts.isEmpty()) lines += (typ == ztHeader ? "# " : "") + texts.join('|');
+        }
+        return lines;
+    }
+
+    LayoutFolders Folders;
+    TBoardMainForm Main;
+    QPointer<TBaseReportForm> window;
+};
