@@ -7,9 +7,13 @@
 #include "courses/lists/QVRptBahnKategorien.h"
 #include "courses/lists/QVRptBahnPosReserv.h"
 #include "courses/lists/QVRptBahnPosten.h"
+#include "courses/lists/QVRptBahnVerteilung.h"
+#include "courses/lists/QVRptBahnVerteilungPruefen.h"
+#include "courses/lists/QVRptBahnVerteilungTz.h"
 #include "courses/windows/QVBahnBahnen.h"
 #include "courses/windows/QVBahnKategorien.h"
 #include "courses/windows/QVBahnPosReserv.h"
+#include "courses/windows/QVBahnVerteilung.h"
 #include "entries/import/QVMldImport.h"
 #include "entries/import/QVRptMldImport.h"
 #include "entries/reports/QVRptMldClubAdressen.h"
@@ -80,6 +84,10 @@ void RegisterWindows() {
     WINDOW(TQVRptBahnPostenTzForm);
     WINDOW(TQVRptBahnPostenKatForm);
     WINDOW(TQVRptBahnPosReservForm);
+    WINDOW(TQVBahnVerteilungForm);
+    WINDOW(TQVRptBahnVerteilungForm);
+    WINDOW(TQVRptBahnVerteilungPruefenForm);
+    WINDOW(TQVRptBahnVerteilungTzForm);
     WINDOW(TQVStlOrganisationKatForm);
     WINDOW(TQVRptStlOrganisationKatForm);
     WINDOW(TQVRptStlOrganisationKatPruefenForm);

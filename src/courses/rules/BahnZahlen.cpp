@@ -1,5 +1,7 @@
 #include "courses/rules/BahnZahlen.h"
 
+#include "courses/rules/Kombis.h"
+
 TBahnZahlen::TBahnZahlen(TDataSet& katDB, TDataSet& teilnDB, TDataSet& teilnStDB)
     : teilnStDB_(teilnStDB),
       kats_(ReadKatBahnen(katDB)),
@@ -46,4 +48,39 @@ QHash<int, TPostenAnz> TBahnZahlen::CountPosten(TDataSet& bahnTeilDB) {
         }
     }
     return counts;
+}
+
+std::pair<QString, int> TBahnZahlen::LegKombi(int stIdNr, int leg, const TBahnDef& bahn) {
+    QString text;
+    int runners = 0;
+    for (const TLaeuferKombi& runner : Listed(stIdNr)) {
+        if (runner.Leg() != leg) continue;
+        if (text.isEmpty()) text = KombiToText(runner.Kombi, bahn);
+        if (!text.isEmpty()) ++runners;
+    }
+    return {text, runners};
+}
+
+// A course can have 10 to the power of 10 combinations: only those that occur are looked at.
+QList<TKombiAnz> TBahnZahlen::CountKombis(const TBahnDef& bahn) {
+    int anzL = 0;
+    for (const TKatBahnen& kat : kats_) {
+        if (kat.BahnNrs.contains(bahn.BahnNr)) anzL = std::max(anzL, kat.AnzL());
+    }
+    QMap<std::pair<QString, int>, TKombiAnz> counts;
+    for (const TKatBahnen& kat : kats_) {
+        for (const int leg : kat.LegsOn(bahn.BahnNr)) {
+            for (const int stIdNr : staffeln_.value(kat.KatNr)) {
+                const auto [text, runners] = LegKombi(stIdNr, leg, bahn);
+                if (runners == 0 || !GetKombiFehler(text, bahn).isEmpty()) continue;
+                const TKombi kombi = TextToKombi(text);
+                TKombiAnz& count = counts[{kombi.Var, kombi.TbNr}];
+                count.Kombi = kombi;
+                count.Legs.resize(anzL);
+                ++count.Legs[leg - 1].Anz;
+                count.Legs[leg - 1].Xtra += runners - 1;
+            }
+        }
+    }
+    return counts.values();
 }

@@ -16,6 +16,15 @@ struct TPostenAnz {
     int AlsErster = 0; // runners whose course begins with it
 };
 
+struct TKombiAnz {
+    struct TLeg {
+        int Anz = 0;  // teams
+        int Xtra = 0; // extra runners beside them
+    };
+    TKombi Kombi;
+    QList<TLeg> Legs = {}; // as many as the longest class on the course has
+};
+
 // It reads when it is made. The runner table must outlive it, and may be filtered by it.
 class TBahnZahlen {
 public:
@@ -23,8 +32,12 @@ public:
 
     QList<TKatAnz> CountKats(int bahnNr); // that run it, in the order of their numbers
     QHash<int, TPostenAnz> CountPosten(TDataSet& bahnTeilDB); // by code
+    // Those of the course that anybody runs: letters by text, simple variants by number.
+    QList<TKombiAnz> CountKombis(const TBahnDef& bahn);
 
 private:
+    // The first combination on the leg, and how many run it: extra runners follow their leg.
+    std::pair<QString, int> LegKombi(int stIdNr, int leg, const TBahnDef& bahn);
     const TLaeuferKombis& Listed(int stIdNr);
 
     TDataSet& teilnStDB_;

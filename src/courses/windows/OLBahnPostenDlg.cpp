@@ -48,6 +48,8 @@ TOLBahnPostenForm::TOLBahnPostenForm(QWidget* owner, QList<int>& postenListe)
     tvAlle = AddView(lists, "gb_Alle", "Alle Posten", "fld_Alle", "tvAlle");
     tvAlle->AddColumn({PosBes::CodeNr, "Codenr", 80});
     tvAlle->SetDataSet(&PosbesDB);
+    for (TZNGridView* view : {tvBahn, tvAlle})
+        view->Column(PosBes::CodeNr).Alignment = Qt::AlignLeft;
     fld_CodeNr = AddRow<TZNIntegerEdit>(AddFields(), "fld_CodeNr", "Codenr", 0,
                                         "Codenummern manuell eingeben");
     fld_CodeNr->MaxLength = 4;

@@ -1,0 +1,28 @@
+#include "courses/lists/LegColumns.h"
+
+#include "courses/rules/BahnDefs.h"
+#include "data/competition/QVWKDaten.h"
+#include "data/schema/FieldNames.h"
+#include "data/schema/QVTables.h"
+#include "framework/controls/forms/ZNMessageDlg.h"
+#include "framework/tabledb/DBTables.h"
+
+void TLegColumns::SetCaptions() {
+    for (int leg = 1; leg <= MaxLegs; ++leg) {
+        form_.ReportWriter.UpdateRptColumnHeader(layout_, QString::number(leg), feldId_, leg);
+    }
+}
+
+void TLegColumns::Check() {
+    const int shown = form_.ReportWriter.GetAnzReihenFelder(layout_, feldId_);
+    const std::pair layout(form_.fld_LayoutNamen->currentText(), shown);
+    if (std::exchange(checked_, layout) == layout || shown >= MaxLegs) return;
+    TKarteiTable katDB = AktWK()->CreateWKTable(Kat::Table);
+    OpenTable(katDB);
+    int most = 1;
+    for (const TKatBahnen& kat : ReadKatBahnen(katDB)) most = std::max(most, kat.AnzL());
+    if (shown >= most) return;
+    ShowMeldung(&form_, "Ueberpruefen Sie die Spaltenanzahl",
+                "Das Layout zeigt zuwenig Spalten für die Strecken.\\\\nPassen Sie das "
+                "Berichtslayout an!");
+}

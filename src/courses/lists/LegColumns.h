@@ -1,0 +1,19 @@
+// A series of columns in a report's line, one for each leg.
+#pragma once
+
+#include "reports/window/BaseReport.h"
+
+class TLegColumns {
+public:
+    TLegColumns(TBaseReportForm& form, int layout, int feldId)
+        : form_(form), layout_(layout), feldId_(feldId) {}
+
+    void SetCaptions(); // the numbers of the legs
+    // Tells when the layout shows fewer than a class has legs; once for each layout.
+    void Check();
+
+private:
+    TBaseReportForm& form_;
+    const int layout_, feldId_;
+    std::optional<std::pair<QString, int>> checked_; // the layout's name and columns
+};

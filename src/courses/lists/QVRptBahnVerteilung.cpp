@@ -1,0 +1,181 @@
+#include "courses/lists/QVRptBahnVerteilung.h"
+
+#include "courses/lists/BahnListForm.h"
+#include "courses/rules/Kombis.h"
+#include "courses/rules/PostenZeilen.h"
+#include "data/competition/QVWKDaten.h"
+#include "data/export/CSVWriter.h"
+#include "data/export/ClubExport.h"
+#include "data/export/QVLabels.h"
+#include "data/rules/LookupTexts.h"
+#include "data/rules/QVZeiten.h"
+#include "data/schema/QVTables.h"
+#include "framework/controls/AddControls.h"
+#include "framework/formats/ReportValues.h"
+
+static constexpr int LaeuferLine = 2;
+
+// Whatever the course is.
+static QString ExportText(const TKombi& kombi) {
+    return KombiToText(kombi, {.SimpleModus = kombi.TbNr > 0});
+}
+
+TQVRptBahnVerteilungForm::TQVRptBahnVerteilungForm(QWidget* owner)
+    : TVerteilungListForm(owner, "QVRptBahnVerteilungForm", "Bahnverteilung", 3080001) {
+    Line(LaeuferLine).Add(LaeuferFelder(TeilnStDB));
+    BuildExportMenue();
+}
+
+void TQVRptBahnVerteilungForm::BuildExportMenue() {
+    auto* menu = Named("smExport", new TZNSubMenu(this));
+    TZNGroupbox* group = AddGroup(menu->AddColumn(), "gb_Export", "Exportieren");
+    const auto add = [&](const char* name, const QString& caption, bool isKurz) {
+        return AddMenuItem(group, name, caption, {}, {}, [this, isKurz] {
+            IsExportBahnVerteilungKurz = isKurz;
+            miExportClick();
+        });
+    };
+    miExportStandardFormat = add("miExportStandardFormat", "Standard", false);
+    miExportBahnVerteilungKurz = add("miExportBahnVerteilungKurz", "Komprimiertes Format", true);
+    miExport->OnClick = nullptr;
+    miExport->SetSubMenu(menu);
+}
+
+void TQVRptBahnVerteilungForm::OpenTables() {
+    TVerteilungListForm::OpenTables();
+    sollPosten_.emplace(BahnTeilDB);
+    laengen_.clear();
+}
+
+const TKombiLaenge& TQVRptBahnVerteilungForm::Laenge(int bahnNr, const TKombi& kombi) {
+    const auto [entry, isNew] = laengen_.try_emplace({bahnNr, kombi.Var, kombi.TbNr});
+    if (isNew) entry->second = CalcKombiLaenge(bahnNr, BahnTeilDB, kombi.Var, kombi.TbNr);
+    return entry->second;
+}
+
+// --- The report ---
+
+void TQVRptBahnVerteilungForm::AdjustColumnHeaders() {
+    ClearPostenCaptions(ReportWriter, LaeuferLine);
+}
+
+void TQVRptBahnVerteilungForm::WriteRecord(int idNr, TGridRecord) {
+    if (!FindRecord(idNr)) return;
+    ReportWriter.WriteCondFF(static_cast<int>(ReadLaeuferKombis(TeilnStDB, idNr).size()) + 1);
+    WriteLine(1, idNr);
+    for (const TTeilnStZeile& runner : SortTeilnstDB(TeilnStDB)) {
+        if (TeilnStDB.Locate(TeilnSt::IdNr, runner.IdNr)) WriteLaeufer();
+    }
+    ReportWriter.WriteLeer();
+}
+
+void TQVRptBahnVerteilungForm::WriteLaeufer() {
+    const int bahnNr = AktBahnNr(GetTeilnStLNr(TeilnStDB));
+    const TKombi kombi = GetKombi(TeilnStDB);
+    const QList<int>& posten = sollPosten_->Of(bahnNr, kombi);
+    const QList<QStringList> lines =
+        WrapPosten(GetPostenTexts(posten, !posten.isEmpty(), !posten.isEmpty()),
+                   ReportWriter.GetAnzReihenFelder(LaeuferLine, Feld::Posten), 1);
+
+    TReportFelder first = MakeLine(LaeuferLine);
+    if (bahnen_.contains(bahnNr)) WriteBahn(first, bahnen_.value(bahnNr), kombi);
+    WriteSeries(first, lines.value(0), Feld::Posten);
+    first.WriteList(TReportZeile::KeinSatz);
+    for (const QStringList& line : lines.mid(1)) {
+        TReportFelder zeile(ReportWriter, LaeuferLine);
+        WriteSeries(zeile, line, Feld::Posten);
+        zeile.WriteList(TReportZeile::KeinSatz);
+    }
+}
+
+void TQVRptBahnVerteilungForm::WriteBahn(TReportFelder& zeile, const TBahnDef& bahn,
+                                         const TKombi& kombi) {
+    zeile.WriteFeld(IntFeldToRptStr(bahn.BahnNr), Feld::BahnNr);
+    zeile.WriteFeld(bahn.Bez, Feld::BahnBez);
+    const QString text = KombiToText(kombi, bahn);
+    if (text.isEmpty())
+        return zeile.WriteFeld((bahn.SimpleModus ? "#" : "") + KeineKombi, Feld::Kombi);
+    if (bahn.SimpleModus && kombi.TbNr < 1) return zeile.WriteFeld(text, Feld::Kombi);
+    const TKombiLaenge& laenge = Laenge(bahn.BahnNr, kombi);
+    zeile.WriteFeld(laenge.Kombi, Feld::Kombi);
+    zeile.WriteFeld(GetBahnLaengeStr(laenge.Km, laenge.Hm), Feld::BahnLaenge);
+}
+
+// --- CSV ---
+
+QString TQVRptBahnVerteilungForm::GetCSVHeader() {
+    if (IsExportBahnVerteilungKurz) {
+        QString header = AktWK()->InitCSVLabel("0022") + CSVLabels({"Stnr"});
+        for (int leg = 1; leg <= MaxLegs; ++leg) {
+            header += CSVLabels({"Kombination"}, QString::number(leg));
+        }
+        return header;
+    }
+    return AktWK()->InitCSVLabel("0020") +
+           CSVLabels({"Stnr", "Club-Nr.", "Verein", "Bez", "Katnr", "Kategorie", "Xtra", "Lnr",
+                      "Xtranr", "Nachname", "Vorname", "Jg", "G_Sex", "Bahnnummer", "Bahn",
+                      "Kombination", "km_Kilometer", "Hm_Climbmeter", "Postens"});
+}
+
+QString TQVRptBahnVerteilungForm::GetCSVRecord(int idNr) {
+    const TQVTeilnExport team = FillTeilnExport(idNr, Style().Anzeige, dbs_);
+    if (!team.TeilnOK) return "???";
+    if (IsExportBahnVerteilungKurz) {
+        QStringList kombis(MaxLegs, QString());
+        for (const TLaeuferKombi& runner : ReadLaeuferKombis(TeilnStDB, idNr)) {
+            if (runner.LNr < 1 || runner.LNr > MaxLegs) continue;
+            kombis[runner.LNr - 1] = ExportText(runner.Kombi);
+        }
+        return AktWK()->InitCSVLine() + CSVValues({team.StartNr}) + CSVValues(kombis);
+    }
+    QStringList lines;
+    ForEachTeilnSt(idNr, TeilnStDB, [&](const TTeilnStZeile&) { lines += GetCSVLaeufer(team); });
+    return lines.join("\r\n");
+}
+
+QString TQVRptBahnVerteilungForm::GetCSVLaeufer(const TQVTeilnExport& team) {
+    const TQVTeilnStExport r = FillTeilnStExport(-1, Style().Anzeige, dbs_);
+    const TKombi kombi = GetKombi(TeilnStDB);
+    const int bahnNr = AktBahnNr(r.xmlOrgLNr);
+    const QVariant clubNr = TeilnDB.FieldByName(Teiln::ClubNr).Value();
+    const QString club =
+        ClubDB.Locate(Club::ClubNr, clubNr) ? GetClubText(clubNr, ClubDB, true) : QString();
+    QString line =
+        AktWK()->InitCSVLine() + CSVValues({team.StartNr, team.ClubNr}) +
+        CSVTexts({club, team.StBez}) + CSVValues({team.KatNr}) + CSVTexts({team.KatKurz}) +
+        CSVValues({r.Xtra, r.OrgLNr, r.XLNr}) + CSVTexts({r.NachName, r.Vorname}) +
+        CSVValues({r.Jgg, GeschlechtFeldToKuerzel(r.Maennlich), IntFeldToRptStr(bahnNr)}) +
+        CSVTexts({bahnen_.value(bahnNr).Bez}) + CSVValues({ExportText(kombi)});
+    if (!bahnen_.contains(bahnNr)) {
+        return line + CSVEmpty(2) + CSVValues(GetPostenTexts({}, true, true));
+    }
+    const TKombiLaenge& laenge = Laenge(bahnNr, kombi);
+    return line + CSVTexts({FloatFeldToRptStr(laenge.Km, 3)}) +
+           CSVValues({IntFeldToRptStr(laenge.Hm)}) +
+           CSVValues(GetPostenTexts(sollPosten_->Of(bahnNr, kombi), true, true));
+}
+
+// --- Labels: one for each team ---
+
+void TQVRptBahnVerteilungForm::DefineLabelFields() {
+    TVerteilungListForm::DefineLabelFields();
+    DefineTeilnLabelFields(LabelLayout);
+    DefineTeilnStLabelFields(LabelLayout);
+    DefineBahnLabelFields(LabelLayout);
+    ClubLabelFields(LabelLayout);
+}
+
+void TQVRptBahnVerteilungForm::WriteLabelFields(int idNr) {
+    ILabelPrint& label = *LabelPrintout;
+    label.WriteFeld(WKTitel, Feld::Wettkampf);
+    const TListStyle style = Style();
+    if (!LoadLabelTeiln(label, idNr, style.Anzeige, dbs_)) return;
+    ClubLabelLoad(label, TeilnDB.FieldByName(Teiln::ClubNr).Value(), ClubDB);
+    label.DeleteFields(Feld::Staffel);
+    label.WriteFeld(GetStaffelText(), Feld::Staffel);
+    int index = 0;
+    ForEachTeilnSt(idNr, TeilnStDB, [&](const TTeilnStZeile& runner) {
+        LoadLabelTeilnSt(label, -1, ++index, style.NameLayout, false, dbs_);
+        LoadLabelBahn(label, AktBahnNr(SplitLNr(runner.LNr).Leg), BahnenDB, index);
+    });
+}

@@ -1,0 +1,42 @@
+// The list "Bahnverteilung": each team's runners with course, combination, length and controls.
+//
+// It exports what the import of distributions reads: "QV0020" with a line for each runner, and
+// "QV0022" with one for each team.
+#pragma once
+
+#include "courses/lists/VerteilungListForm.h"
+#include "courses/rules/StaffelKombis.h"
+#include "data/export/QVExport.h"
+
+class TQVRptBahnVerteilungForm : public TVerteilungListForm {
+public:
+    explicit TQVRptBahnVerteilungForm(QWidget* owner);
+
+    TZNMenuItem* miExportStandardFormat;
+    TZNMenuItem* miExportBahnVerteilungKurz;
+
+    void OpenTables() override;
+    QString GetCSVHeader() override;
+    QString GetCSVRecord(int idNr) override;
+    void WriteLabelFields(int idNr) override;
+
+protected:
+    void DefineLabelFields() override;
+    void AdjustColumnHeaders() override;
+    void WriteRecord(int idNr, TGridRecord row) override;
+
+private:
+    void BuildExportMenue();
+    const TKombiLaenge& Laenge(int bahnNr, const TKombi& kombi);
+
+    // Of the runner that TeilnStDB stands on
+    void WriteLaeufer();
+    void WriteBahn(TReportFelder& zeile, const TBahnDef& bahn, const TKombi& kombi);
+    QString GetCSVLaeufer(const TQVTeilnExport& team);
+
+    const TQVExportDBs dbs_{TeilnDB, TeilnStDB, ClubDB, KatDB, &BahnTeilDB};
+    bool IsExportBahnVerteilungKurz = false;
+    // Both since the tables were opened.
+    std::optional<TSollPosten> sollPosten_;
+    std::map<std::tuple<int, QString, int>, TKombiLaenge> laengen_;
+};

@@ -1,0 +1,26 @@
+// The report "Bahnverteilung pruefen": each team with its combinations and what is wrong with them.
+#pragma once
+
+#include "courses/lists/LegColumns.h"
+#include "courses/lists/VerteilungListForm.h"
+#include "courses/rules/StaffelKombis.h"
+#include "courses/rules/TeilNamen.h"
+
+class TQVRptBahnVerteilungPruefenForm : public TVerteilungListForm {
+public:
+    explicit TQVRptBahnVerteilungPruefenForm(QWidget* owner);
+
+protected:
+    void AdjustColumnHeaders() override { legColumns_.SetCaptions(); }
+    void BeforeWrite() override;
+    void WriteRecord(int idNr, TGridRecord row) override;
+    void AfterRefresh() override { legColumns_.Check(); }
+
+private:
+    void WriteLegLine(const TLaeuferKombis& laeufer);
+
+    static constexpr int LegLine = 2;
+    TLegColumns legColumns_{*this, LegLine, Feld::Kombi};
+    QHash<int, TLaeuferKombis> laeufer_;
+    TTeilNamen teilNamen_;
+};

@@ -1,0 +1,172 @@
+#include "courses/rules/Kombis.h"
+
+#include "data/rules/BahnTeile.h"
+#include "framework/basics/ZNML.h"
+#include "framework/work/EingabeCheck.h"
+
+namespace {
+
+constexpr QChar SimpleMark = u'#';
+constexpr char WrongForking[] = "Varianten fehlen oder kommen doppelt vor";
+
+QString SimpleText(int tbNr) {
+    return SimpleMark + QString::number(tbNr);
+}
+
+// 0 when it can't be read.
+int SimpleNumber(const QString& text) {
+    return text.startsWith(SimpleMark) ? text.mid(1).section(' ', 0, 0).toInt() : 0;
+}
+
+QString WithValue(const char* text, const QString& value) {
+    return MLText(text) + ' ' + value;
+}
+
+// Those that are run on the same course as that one, itself included; from 0.
+QList<int> SameBahn(const QList<TBahnDef>& bahnen, int index) {
+    QList<int> group;
+    for (int i = 0; i < bahnen.size(); ++i) {
+        if (bahnen[i].BahnNr == bahnen[index].BahnNr) group += i;
+    }
+    return group;
+}
+
+bool HasFirstVariants(const QStringList& texts, const QList<int>& group, int anzTb) {
+    for (int part = 0; part < anzTb; ++part) {
+        QString letters;
+        for (const int i : group) letters += texts.value(i).mid(part, 1);
+        for (int var = 1; var <= group.size(); ++var) {
+            if (!letters.contains(VarName(var))) return false;
+        }
+    }
+    return true;
+}
+
+} // namespace
+
+// --- Reading and writing ---
+
+QString KombiToText(const TKombi& kombi) {
+    const bool isSimple = kombi.Var == VarName(1) && kombi.TbNr != TKombi::KeinTbNr;
+    return isSimple ? SimpleText(kombi.TbNr) : kombi.Var;
+}
+
+QString KombiToText(const TKombi& kombi, const TBahnDef& bahn) {
+    if (!bahn.SimpleModus) return kombi.Var;
+    return kombi.TbNr == TKombi::KeinTbNr ? QString() : SimpleText(kombi.TbNr);
+}
+
+TKombi TextToKombi(const QString& text) {
+    if (!text.startsWith(SimpleMark)) return {text};
+    return {VarName(1), std::max(1, SimpleNumber(text))};
+}
+
+QString NormalizeKombi(const QString& text, const TBahnDef& bahn) {
+    const QString typed = text.trimmed().toUpper();
+    if (typed.isEmpty() || !bahn.SimpleModus) return typed;
+    const QString marked = typed.startsWith(SimpleMark) ? typed : SimpleMark + typed;
+    return SimpleNumber(marked) > 0 ? SimpleText(SimpleNumber(marked)) : marked;
+}
+
+QString GetKombiFehler(const QString& text, const TBahnDef& bahn) {
+    if (bahn.SimpleModus) {
+        const int number = SimpleNumber(text);
+        if (number < 1) return MLText("Erlaubtes Format: #<Zahl>");
+        if (number <= bahn.AnzVar) return {};
+        return WithValue("Max. erlaubte Nummer:", QString::number(bahn.AnzVar));
+    }
+    if (text.size() != bahn.AnzTb) {
+        return WithValue("Anzahl Teilbahnen dieser Bahn:", QString::number(bahn.AnzTb));
+    }
+    const auto exists = [&](QChar var) {
+        return var >= u'A' && var.unicode() - u'A' < bahn.AnzVar;
+    };
+    if (std::ranges::all_of(text, exists)) return {};
+    return WithValue("Erlaubte Varianten:", VarName(1) + " - " + VarName(bahn.AnzVar));
+}
+
+QString GetBeispielKombi(const QList<TBahnDef>& bahnen, int leg) {
+    const TBahnDef& bahn = bahnen[leg - 1];
+    if (bahn.AnzTb <= 0 || bahn.AnzVar <= 0) return {};
+    const auto before = static_cast<int>(SameBahn(bahnen, leg - 1).indexOf(leg - 1));
+    if (bahn.SimpleModus) return SimpleText(before % bahn.AnzVar + 1);
+    QString text;
+    for (int part = 0; part < bahn.AnzTb; ++part) {
+        text += VarName(bahn.AnzVar - (before + part) % bahn.AnzVar);
+    }
+    return text;
+}
+
+// --- Forking ---
+
+int FindWrongForking(const QStringList& texts, const QList<TBahnDef>& bahnen) {
+    for (int i = 0; i < bahnen.size(); ++i) {
+        if (bahnen[i].SimpleModus) continue;
+        if (!HasFirstVariants(texts, SameBahn(bahnen, i), bahnen[i].AnzTb)) return i + 1;
+    }
+    return 0;
+}
+
+QString KombiField(int leg) {
+    return "Var" + QString::number(leg);
+}
+
+void CheckKombis(IEingabeCheck& check, const QStringList& texts, const QList<TBahnDef>& bahnen) {
+    if (texts.join("").isEmpty()) return;
+    for (int i = 0; i < texts.size(); ++i) {
+        if (texts[i].isEmpty()) check.SetFehler(KombiField(i + 1), "Eingabe fehlt");
+        if (texts.first().isEmpty()) break;
+    }
+    check.CheckFehler();
+
+    for (int i = 0; i < texts.size(); ++i) {
+        const QString fehler = GetKombiFehler(texts[i], bahnen[i]);
+        if (!fehler.isEmpty()) check.SetFehler(KombiField(i + 1), fehler);
+    }
+    check.CheckFehler();
+
+    const int leg = FindWrongForking(texts, bahnen);
+    if (leg == 0 || check.Frage({}, MLText(WrongForking) + '\n' + MLText("Trotzdem speichern?"))) {
+        return;
+    }
+    check.SetFehler(KombiField(leg), WrongForking);
+    check.CheckFehler();
+}
+
+TKombiUrteil PruefeTeam(const TLaeuferKombis& laeufer, const TKatBahnen* kat,
+                        const TBahnDefs& bahnen) {
+    QStringList texts(kat ? kat->AnzL() : 0, QString());
+    for (const TLaeuferKombi& runner : laeufer) {
+        if (runner.IsXtra()) continue;
+        const TBahnDef bahn = kat ? bahnen.value(kat->BahnNr(runner.LNr)) : TBahnDef();
+        if (KombiToText(runner.Kombi, bahn).isEmpty()) return kuFehlt;
+        // As the check of his card reads it: a number counts before letters.
+        const TBahnDef read{.SimpleModus = runner.Kombi.TbNr != TKombi::KeinTbNr};
+        if (runner.LNr >= 1 && runner.LNr <= texts.size()) {
+            texts[runner.LNr - 1] = KombiToText(runner.Kombi, read);
+        }
+    }
+    if (!kat) return kuInkonsistent;
+
+    const QList<TBahnDef> legs = kat->Bahnen(bahnen);
+    for (int i = 0; i < legs.size(); ++i) {
+        if (!bahnen.contains(kat->BahnNr(i + 1))) return kuInkonsistent;
+        if (!GetKombiFehler(texts[i], legs[i]).isEmpty()) return kuFalsch;
+        if (legs[i].SimpleModus) continue;
+        const QList<int> group = SameBahn(legs, i);
+        if (group.size() != legs[i].AnzVar) return kuFalsch;
+        if (!HasFirstVariants(texts, group, legs[i].AnzTb)) return kuFalsch;
+    }
+    return std::ranges::any_of(legs, &TBahnDef::SimpleModus) ? kuSimple : kuOK;
+}
+
+QString GetUrteilText(TKombiUrteil urteil) {
+    static constexpr std::pair<const char*, const char*> texts[]{
+        {"", "OK"},
+        {"!!! ", "Strecken im Einfach-Modus muessen manuell geprueft werden"},
+        {"--- ", "Eingabe fehlt"},
+        {"--- ", "Datenbank inkonsistent"},
+        {"*** ", WrongForking},
+    };
+    return texts[urteil].first + MLText(texts[urteil].second);
+}

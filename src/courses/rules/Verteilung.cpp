@@ -1,0 +1,57 @@
+#include "courses/rules/Verteilung.h"
+
+#include "courses/rules/Kombis.h"
+#include "data/rules/TableChanges.h"
+#include "data/schema/FieldNames.h"
+#include "data/schema/QVTables.h"
+#include "framework/basics/WKZeit.h"
+#include "tables/dataset/RecordReader.h"
+
+static void WriteKombi(TDataSet& teilnStDB, const TLaeuferKombi& runner, const TKombi& kombi) {
+    if (runner.Kombi == kombi || !teilnStDB.Locate(TeilnSt::IdNr, runner.IdNr)) return;
+    teilnStDB.Edit();
+    teilnStDB.FieldByName(TeilnSt::Var).SetValue(kombi.Var);
+    teilnStDB.FieldByName(TeilnSt::TbNr)
+        .SetValue(kombi.TbNr == TKombi::KeinTbNr ? QVariant() : kombi.TbNr);
+    teilnStDB.Post();
+}
+
+void WriteKombis(TDataSet& teilnStDB, int stIdNr, const QStringList& texts) {
+    for (const TLaeuferKombi& runner : ReadLaeuferKombis(teilnStDB, stIdNr)) {
+        WriteKombi(teilnStDB, runner, TextToKombi(texts.value(runner.Leg() - 1)));
+    }
+}
+
+TKatStaffeln ReadKatStaffeln(const TKarteiTable& teilnDB, int katNr) {
+    TOwnTable teams(teilnDB);
+    teams.SetIndexName(Teiln::ByStartNr);
+    QStringList fields{Teiln::KatNr, Teiln::IdNr};
+    const auto firstZiel = static_cast<int>(fields.size());
+    for (int leg = 1; leg <= MaxLegs; ++leg) fields += Teiln::Ziel(leg);
+
+    TKatStaffeln staffeln;
+    for (TRecordReader team(teams, fields); team.Next();) {
+        if (team.Value(0) != katNr) continue;
+        staffeln.IdNrs += team.Value(1).toInt();
+        for (int i = firstZiel; i < fields.size(); ++i) {
+            const QVariant ziel = team.Value(i);
+            if (!ziel.isNull() && ziel.toInt() != Zeit::Keine) staffeln.HasZielzeit = true;
+        }
+    }
+    return staffeln;
+}
+
+void VerteileKombis(const TKarteiTable& teilnStDB, const QList<int>& staffeln, int anzVorlagen) {
+    anzVorlagen = std::max(anzVorlagen, 1);
+    TOwnTable runners(teilnStDB);
+    TTableTransaction transaction({&runners});
+    const QHash<int, TLaeuferKombis> laeufer = ReadLaeuferKombis(runners);
+    for (qsizetype i = anzVorlagen; i < staffeln.size(); ++i) {
+        const TLaeuferKombis vorlage = laeufer.value(staffeln[i % anzVorlagen]);
+        for (const TLaeuferKombi& runner : laeufer.value(staffeln[i])) {
+            const auto source = std::ranges::find(vorlage, runner.Leg(), &TLaeuferKombi::LNr);
+            if (source != vorlage.end()) WriteKombi(runners, runner, source->Kombi);
+        }
+    }
+    transaction.Commit();
+}

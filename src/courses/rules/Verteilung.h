@@ -1,0 +1,20 @@
+// Storing combinations. Extra runners always get that of their leg.
+#pragma once
+
+#include "courses/rules/StaffelKombis.h"
+#include "tables/engine/KarteiTable.h"
+
+// A text for each leg from the first on; runners of further legs get none. The table shows only the
+// team's runners afterwards. It raises half way: call it inside a transaction.
+void WriteKombis(TDataSet& teilnStDB, int stIdNr, const QStringList& texts);
+
+// The teams of a class, in the order of their start numbers.
+struct TKatStaffeln {
+    QList<int> IdNrs;
+    bool HasZielzeit = false; // any of them, on any leg
+};
+TKatStaffeln ReadKatStaffeln(const TKarteiTable& teilnDB, int katNr);
+
+// The first teams are templates, at least one; the others copy them in turn, unchecked. All are
+// stored or, when it raises, none.
+void VerteileKombis(const TKarteiTable& teilnStDB, const QList<int>& staffeln, int anzVorlagen);

@@ -1,0 +1,266 @@
+#include "courses/windows/QVBahnVerteilung.h"
+
+#include "base/Abort.h"
+#include "courses/rules/Kombis.h"
+#include "courses/rules/Verteilung.h"
+#include "courses/windows/QVKombiAuto.h"
+#include "data/rules/LookupTexts.h"
+#include "data/rules/TableChanges.h"
+#include "data/schema/QVTables.h"
+#include "framework/controls/AddControls.h"
+#include "framework/controls/forms/ZNMessageDlg.h"
+#include "framework/grid/GridCells.h"
+#include "framework/grid/GridEditors.h"
+#include "framework/work/SpaltenCheck.h"
+#include "tables/dataset/FilterText.h"
+
+static constexpr int PruefenReportId = 3080002;
+static constexpr int TipHeight = 120;
+static constexpr int LeastTipHeight = 100;
+
+// --- Controls ---
+
+TQVBahnVerteilungForm::TQVBahnVerteilungForm(QWidget* owner)
+    : TBahnWorkForm(owner, "QVBahnVerteilungForm", "Bahnverteilung", 3080, Teiln::Table) {
+    KeepRecords();
+    WorkDB.SetFilter(FilterText(Teiln::KatNr, ReserveKatNr, "<>"));
+    WorkDB.SetFiltered(true);
+    // What another PC has stored meanwhile must not be overwritten unseen.
+    WorkDB.AfterEdit = [this](TDataSet&) { LoadFocusedKombis(); };
+    WorkDB.OnStore = [this](const std::function<void()>& store) { StoreKombis(store); };
+    BuildMenue();
+    BuildView();
+    BuildTip();
+}
+
+void TQVBahnVerteilungForm::BuildMenue() {
+    auto* bar = new QHBoxLayout;
+    bar->setSpacing(0);
+    mnWorkMenue->Items->insertLayout(mnWorkMenue->Items->indexOf(mpSuchen), bar);
+    miKombiAuto = AddMenuItem(bar, "miKombiAuto", "Kombinationen verteilen",
+                              "Kombinationen automatisch verteilen",
+                              {ImageModul().imlWorkBahnen, 2}, [this] { miKombiAutoClick(); });
+    miBahnVerteilungPruefen =
+        AddMenuItem(bar, "miBahnVerteilungPruefen", "Pruefen", "Bahnverteilung pruefen",
+                    {ImageModul().imlWorkButtons, 11},
+                    [] { SendMsg(MainForm(), TOpenReportMsg(PruefenReportId)); });
+}
+
+void TQVBahnVerteilungForm::BuildView() {
+    TZNGridView& view = *tvWorkGridDB;
+    view.NoDataText = "Keine Staffeln gefunden";
+    view.AddColumns({
+        {Teiln::IdNr, "Eingabereihenfolge", 130},
+        {Teiln::StartNr, "Startnr", 65},
+        {Teiln::KatNr, "Kategorie", 85},
+        {Teiln::ClubNr, "Staffel", 200},
+        {Teiln::StBez, "", 60, cvInternal},
+    });
+    for (TZNGridColumn* column : view.VisibleColumns()) column->Editing = column->Focusing = false;
+    view.Column(Teiln::StartNr).SetSortOrder(soAscending);
+    TZNGridColumn& kat = view.Column(Teiln::KatNr);
+    kat.Alignment = Qt::AlignLeft;
+    kat.OnGetDisplayText = [this, &view](TGridRecord row, QString& text) {
+        text = KatDB.Active() ? GetKatKurz(view.Value(row, Teiln::KatNr), KatDB) : QString();
+    };
+    TZNGridColumn& staffel = view.Column(Teiln::ClubNr);
+    staffel.Alignment = Qt::AlignLeft;
+    staffel.OnGetDisplayText = [this, &view](TGridRecord row, QString& text) {
+        if (!ClubDB.Active()) return;
+        text = (GetClubText(view.Value(row, Teiln::ClubNr), ClubDB, true) + ' ' +
+                view.Value(row, Teiln::StBez).toString())
+                   .trimmed();
+    };
+    for (int leg = 1; leg <= MaxLegs; ++leg) AddLegColumn(leg);
+    MarkLegs([this](TGridRecord row) { return KatOf(row).AnzL(); });
+    view.OnFocusedRecordChanged = [this] { ShowBeispiel(); };
+}
+
+void TQVBahnVerteilungForm::AddLegColumn(int leg) {
+    TZNGridColumn& column =
+        tvWorkGridDB->AddColumn({KombiField(leg), QString::number(leg), 95, cvShown, ftString});
+    column.Tag = leg;
+    column.HeaderAlignment = Qt::AlignHCenter;
+    column.SetProperties<TGridTextProperties>().UpperCase = true;
+    column.OnGetDisplayText = [this, leg](TGridRecord row, QString& text) {
+        if (!text.startsWith('#')) return;
+        const QString name = teilNamen_.Of(KatOf(row).BahnNr(leg), text.mid(1).toInt());
+        if (!name.isEmpty()) text += ' ' + name;
+    };
+}
+
+void TQVBahnVerteilungForm::BuildTip() {
+    auto* grid = AddControl<TZNGrid>(spWorkBottom, "TipGrid");
+    tvTip = grid->AddView("tvTip");
+    grid->AddLevel("TipLevel", {}, tvTip);
+    AttachGrid(*grid);
+    tvTip->Options = {.Editing = false, .ColumnSorting = false, .ColumnFiltering = false};
+    tvTip->AddColumns({{"LNr", "Nr", 45, cvShown, IntegerCells(2)},
+                       {"Bahn", "Bahn", 240},
+                       {"Beispiel", "Beispiel", 140}});
+    spWorkBottom->SetCaption("Beispiel fuer diese Staffel");
+    spWorkBottom->SetOpenedLimits(LeastTipHeight, QWIDGETSIZE_MAX);
+    spWorkBottom->SetOpenedSize(TipHeight);
+    spWorkBottom->SetIsOpen(true);
+}
+
+void TQVBahnVerteilungForm::EnableOwnControls() {
+    for (TZNMenuItem* item : {miKombiAuto, miBahnVerteilungPruefen}) item->setEnabled(!Geaendert());
+}
+
+TZNGridColumn& TQVBahnVerteilungForm::LegColumn(int leg) const {
+    return tvWorkGridDB->Column(KombiField(leg));
+}
+
+TKatBahnen TQVBahnVerteilungForm::KatOf(TGridRecord row) const {
+    const QVariant katNr = tvWorkGridDB->Value(row, Teiln::KatNr);
+    return katNr.isNull() ? TKatBahnen() : kats_.value(katNr.toInt());
+}
+
+// --- Reading ---
+
+void TQVBahnVerteilungForm::OpenTables() {
+    TBahnWorkForm::OpenTables();
+    ReadBahnen();
+    LoadKombis();
+}
+
+void TQVBahnVerteilungForm::AfterVisible() {
+    if (!tvWorkGridDB->FocusedColumn()) tvWorkGridDB->FocusColumn(&LegColumn(1));
+    ShowBeispiel();
+}
+
+void TQVBahnVerteilungForm::RefreshData() {
+    TBahnWorkForm::RefreshData();
+    if (Geaendert() || !WorkDB.Active()) return;
+    ReadBahnen();
+    LoadKombis();
+}
+
+void TQVBahnVerteilungForm::ReadBahnen() {
+    for (TKarteiTable* table : {&KatDB, &BahnenDB, &BahnTeilDB}) table->Refresh();
+    kats_ = ReadKatBahnen(KatDB);
+    bahnen_ = ReadBahnDefs(BahnenDB);
+    teilNamen_.Read(BahnTeilDB);
+    ShowBeispiel();
+}
+
+void TQVBahnVerteilungForm::LoadKombis() {
+    RefTeilnStDB.Refresh();
+    const QHash<int, TLaeuferKombis> laeufer = ReadLaeuferKombis(RefTeilnStDB);
+    TZNGridView& view = *tvWorkGridDB;
+    const TGridUpdate update(view);
+    for (int row = 0; row < view.RowCount(); ++row) {
+        const TGridRecord record = view.RecordAt(row);
+        ShowKombis(record, laeufer.value(view.Value(record, Teiln::IdNr).toInt()));
+    }
+}
+
+void TQVBahnVerteilungForm::LoadFocusedKombis() {
+    if (!TeilnStDB.Active() || WorkDB.IsEmpty()) return;
+    ShowKombis(tvWorkGridDB->FocusedRecord(),
+               ReadLaeuferKombis(TeilnStDB, WorkDB.FieldByName(Teiln::IdNr).AsInteger()));
+}
+
+void TQVBahnVerteilungForm::ShowKombis(TGridRecord row, const TLaeuferKombis& laeufer) {
+    for (int leg = 1; leg <= MaxLegs; ++leg) {
+        const auto runner = std::ranges::find(laeufer, leg, &TLaeuferKombi::LNr);
+        tvWorkGridDB->SetValue(row, LegColumn(leg),
+                               runner == laeufer.end() ? QString() : KombiToText(runner->Kombi));
+    }
+}
+
+void TQVBahnVerteilungForm::ShowBeispiel() {
+    const QList<TBahnDef> legs = KatOf(tvWorkGridDB->FocusedRecord()).Bahnen(bahnen_);
+    const TGridUpdate update(*tvTip);
+    tvTip->ClearRecords();
+    for (int leg = 1; leg <= legs.size(); ++leg) {
+        tvTip->AddRecord({leg, legs[leg - 1].Bez, GetBeispielKombi(legs, leg)});
+    }
+}
+
+// --- Saving ---
+
+QStringList TQVBahnVerteilungForm::TypedKombis(int legs) const {
+    QStringList texts;
+    for (int leg = 1; leg <= legs; ++leg) {
+        texts += tvWorkGridDB->FocusedValue(KombiField(leg)).toString();
+    }
+    return texts;
+}
+
+void TQVBahnVerteilungForm::ValidateRecord() {
+    ReadBahnen(); // they may have been changed in the window beside
+    const TGridRecord row = tvWorkGridDB->FocusedRecord();
+    if (KatOf(row).AnzL() == 0) {
+        ShowDBFehler(this, "Datenbank inkonsistent", KatDB.TableName());
+        Abort();
+    }
+    const QList<TBahnDef> legs = KatOf(row).Bahnen(bahnen_);
+    QStringList texts = TypedKombis(KatOf(row).AnzL());
+    for (int i = 0; i < texts.size(); ++i) {
+        texts[i] = NormalizeKombi(texts[i], legs[i]);
+        LegColumn(i + 1).SetVisible(true);
+        tvWorkGridDB->SetValue(row, LegColumn(i + 1), texts[i]);
+    }
+    TSpaltenCheck check(*this, *tvWorkGridDB);
+    CheckKombis(check, texts, legs);
+    WarnChipsDa(this);
+}
+
+void TQVBahnVerteilungForm::StoreKombis(const std::function<void()>& store) {
+    TOwnTable teams(WorkDB), runners(TeilnStDB);
+    TTableTransaction transaction({&teams, &runners});
+    WriteKombis(runners, WorkDB.FieldByName(Teiln::IdNr).AsInteger(), TypedKombis(MaxLegs));
+    store();
+    transaction.Commit();
+}
+
+void TQVBahnVerteilungForm::WorkDBAfterPost(TDataSet& table) {
+    TBahnWorkForm::WorkDBAfterPost(table);
+    if (!WorkDB.Active()) return;
+    // The refresh may have brought teams that another PC has entered.
+    const TZNGridView& view = *tvWorkGridDB;
+    const TZNGridColumn& first = LegColumn(1);
+    for (int row = 0; row < view.RowCount(); ++row) {
+        if (!view.Value(view.RecordAt(row), first).isValid()) return LoadKombis();
+    }
+    LoadFocusedKombis();
+}
+
+void TQVBahnVerteilungForm::WorkDBAfterCancel(TDataSet& table) {
+    TBahnWorkForm::WorkDBAfterCancel(table);
+    LoadFocusedKombis();
+}
+
+// --- From templates ---
+
+void TQVBahnVerteilungForm::miKombiAutoClick() {
+    FocusWorkGrid();
+    if (WorkDB.IsEmpty()) return;
+    {
+        const TGridUpdate update(*tvWorkGridDB);
+        tvWorkGridDB->ClearSorting();
+        for (const char* field : {Teiln::KatNr, Teiln::StartNr}) {
+            tvWorkGridDB->Column(field).SetSortOrder(soAscending);
+        }
+    }
+    const int katNr = WorkDB.FieldByName(Teiln::KatNr).AsInteger();
+    TFormPtr dialog(CreateForm<TQVKombiAutoForm>(this));
+    dialog->fld_Kat->setText(GetKatKurz(katNr, KatDB));
+    if (dialog->ShowModal() != mrOk) return;
+    const int anzVorlagen = dialog->fld_Anz->Value().toInt();
+    dialog.reset();
+
+    const TKatStaffeln staffeln = ReadKatStaffeln(WorkDB, katNr);
+    if (anzVorlagen >= staffeln.IdNrs.size()) {
+        return ShowFehler(this, "Keine Staffeln mehr zu bearbeiten");
+    }
+    if (staffeln.HasZielzeit &&
+        !FrageNein(this, "Kombinationen verteilen",
+                   "Einige Staffeln haben bereits Zielzeiten.\\\\nTrotzdem weitermachen?")) {
+        return;
+    }
+    ChangeTables([&] { VerteileKombis(TeilnStDB, staffeln.IdNrs, anzVorlagen); });
+    RefreshData();
+}

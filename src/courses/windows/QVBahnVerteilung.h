@@ -1,0 +1,57 @@
+// The window "Bahnverteilung": a row for each team, the combination of each of its legs, and below
+// them a suggestion. The rules are in Kombis.h and Verteilung.h.
+//
+// The columns of the legs have no field: the window fills them from the runners, and stores them
+// there together with the team's record, whose edit stands for theirs.
+#pragma once
+
+#include "courses/rules/BahnDefs.h"
+#include "courses/rules/StaffelKombis.h"
+#include "courses/rules/TeilNamen.h"
+#include "courses/windows/BahnWorkForm.h"
+
+class TQVBahnVerteilungForm : public TBahnWorkForm {
+public:
+    explicit TQVBahnVerteilungForm(QWidget* owner);
+
+    TZNGridView* tvTip;
+    TZNMenuItem* miKombiAuto;
+    TZNMenuItem* miBahnVerteilungPruefen;
+
+protected:
+    void OpenTables() override;
+    void AfterVisible() override;
+    void RefreshData() override;
+    void EnableOwnControls() override;
+    void ValidateRecord() override;
+    void WorkDBAfterPost(TDataSet& table) override;
+    void WorkDBAfterCancel(TDataSet& table) override;
+
+private:
+    void BuildMenue();
+    void BuildView();
+    void AddLegColumn(int leg);
+    void BuildTip();
+    TZNGridColumn& LegColumn(int leg) const;
+    TKatBahnen KatOf(TGridRecord row) const; // one that isn't there has no legs
+
+    void ReadBahnen();
+    void LoadKombis(); // of all rows
+    void LoadFocusedKombis();
+    void ShowKombis(TGridRecord row, const TLaeuferKombis& laeufer);
+    void ShowBeispiel();
+    QStringList TypedKombis(int legs) const;
+    void StoreKombis(const std::function<void()>& store);
+    void miKombiAutoClick();
+
+    TKarteiTable& KatDB = Table(Kat::Table);
+    TKarteiTable& ClubDB = Table(Club::Table);
+    TKarteiTable& BahnenDB = Table(Bahnen::Table);
+    TKarteiTable& BahnTeilDB = Table(BahnTeil::Table);
+    TKarteiTable& RefTeilnStDB = Table(TeilnSt::Table, TeilnSt::ByStLNr); // all runners
+    TKarteiTable& TeilnStDB = Table(TeilnSt::Table, TeilnSt::ByStLNr);    // those of one team
+
+    TKatBahnenListe kats_;
+    TBahnDefs bahnen_;
+    TTeilNamen teilNamen_;
+};

@@ -1,0 +1,99 @@
+// Combinations and the rules of forking, without windows.
+#include "courses/rules/Kombis.h"
+#include "support/framework/Print.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+// Numbered by parts and variants; 1 and 2 are in simple mode.
+const TBahnDefs Courses{
+    {11, {11, "", false, 1, 1}}, {22, {22, "", false, 2, 2}}, {23, {23, "", false, 2, 3}},
+    {32, {32, "", false, 3, 2}}, {33, {33, "", false, 3, 3}}, {2, {2, "", true, 1, 2}},
+    {1, {1, "", true, 1, 0}},
+};
+
+TKatBahnen Class(const QList<int>& bahnNrs) {
+    return {.BahnNrs = bahnNrs};
+}
+
+TEST(Kombis, TypedTextsAreReadAndChecked) {
+    const struct {
+        int Bahn;
+        const char *Typed, *Text, *Fehler;
+    } cases[]{
+        {22, " ab ", "AB", ""},
+        {22, "A", "A", "Anzahl Teilbahnen dieser Bahn: 2"},
+        {22, "AC", "AC", "Erlaubte Varianten: A - B"},
+        {22, "#1", "#1", "Erlaubte Varianten: A - B"},
+        {99, "A", "A", "Anzahl Teilbahnen dieser Bahn: 0"},
+        {2, "2", "#2", ""},
+        {2, "#2 K12", "#2", ""},
+        {2, "3", "#3", "Max. erlaubte Nummer: 2"},
+        {2, "#x", "#X", "Erlaubtes Format: #<Zahl>"},
+        {2, "#0", "#0", "Erlaubtes Format: #<Zahl>"},
+        {2, "-1", "#-1", "Erlaubtes Format: #<Zahl>"},
+        {2, "99999999999", "#99999999999", "Erlaubtes Format: #<Zahl>"},
+    };
+    for (const auto& c : cases) {
+        const QString text = NormalizeKombi(c.Typed, Courses.value(c.Bahn));
+        EXPECT_EQ(text, c.Text);
+        EXPECT_EQ(GetKombiFehler(text, Courses.value(c.Bahn)), c.Fehler) << c.Typed;
+    }
+}
+
+TEST(Kombis, TheCheckIsStricterThanTheWindow) {
+    const struct {
+        QList<int> Bahnen;
+        const char* Kombis;
+        int WrongLeg; // what the window says
+        TKombiUrteil Urteil;
+    } cases[]{
+        {{11}, "A", 0, kuOK},
+        {{22}, "AA", 0, kuFalsch},
+        {{22}, "AB", 1, kuFalsch},
+        {{22, 22}, "AB BA", 0, kuOK},
+        {{22, 22}, "AB BB", 1, kuFalsch},
+        {{33, 33, 33}, "ABC BCA CAB", 0, kuOK},
+        {{33, 33, 33}, "ABC ABC CAB", 1, kuFalsch},
+        {{23, 23}, "AB BA", 0, kuFalsch},
+        {{22, 22, 22}, "AB BA AB", 1, kuFalsch},
+        {{22, 32, 22, 32}, "AA ABA BB BAB", 0, kuOK},
+        {{22, 32, 22, 32}, "AA ABA BB BBB", 2, kuFalsch},
+        {{22, 2, 22, 2}, "AB #1 BA #1", 0, kuSimple},
+        // What only a changed course or an import leaves behind.
+        {{22, 22}, "AB ", 1, kuFehlt},
+        {{22, 22}, "AB", 1, kuFalsch},
+        {{22, 22}, "ABA BAB", 0, kuFalsch},
+        {{2}, "A", 0, kuFehlt},
+        {{2}, "#3", 0, kuFalsch},
+        {{11}, "#2", 1, kuFalsch},
+        {{99}, "A", 0, kuInkonsistent},
+    };
+    for (const auto& c : cases) {
+        const TKatBahnen kat = Class(c.Bahnen);
+        const QStringList texts = QString(c.Kombis).split(' ');
+        TLaeuferKombis laeufer{{0, XtraLNr(1, 1), {}}}; // who never counts
+        for (int i = 0; i < texts.size(); ++i) laeufer.append({i, i + 1, TextToKombi(texts[i])});
+        EXPECT_EQ(FindWrongForking(texts, kat.Bahnen(Courses)), c.WrongLeg) << c.Kombis;
+        EXPECT_EQ(PruefeTeam(laeufer, &kat, Courses), c.Urteil) << c.Kombis;
+    }
+    EXPECT_EQ(PruefeTeam({{1, 1, {"A"}}}, nullptr, Courses), kuInkonsistent);
+}
+
+TEST(Kombis, SuggestionsGoRound) {
+    const std::pair<QList<int>, const char*> cases[]{
+        {{33, 33, 33, 33}, "CBA BAC ACB CBA"},
+        {{32, 2, 32, 2, 2}, "BAB #1 ABA #2 #1"},
+        {{1, 99, 11}, "  A"},
+    };
+    for (const auto& [bahnNrs, expected] : cases) {
+        QStringList texts;
+        for (int leg = 1; leg <= bahnNrs.size(); ++leg) {
+            texts += GetBeispielKombi(Class(bahnNrs).Bahnen(Courses), leg);
+        }
+        EXPECT_EQ(texts.join(' '), expected);
+    }
+}
+
+} // namespace

@@ -1,0 +1,270 @@
+// The window of the distribution, and its lists.
+#include "courses/Courses.h"
+#include "courses/lists/QVRptBahnVerteilung.h"
+#include "courses/lists/QVRptBahnVerteilungPruefen.h"
+#include "courses/lists/QVRptBahnVerteilungTz.h"
+#include "courses/windows/QVBahnVerteilung.h"
+#include "courses/windows/QVKombiAuto.h"
+#include "entries/reports/EntryReports.h"
+#include "reports/output/WebDispatch.h"
+
+namespace {
+
+// H21 runs a forked course on legs 1 and 3, and a simple one between.
+class Verteilung : public CoursesTest {
+protected:
+    Verteilung() {
+        AddBahn("Lang", 2, 2);
+        AddBahn("Kurz", 0, 12);
+        SetTeil(1, "1A", {31, 33}, {{"BahnHm", 20}});
+        SetTeil(1, "1B", {32, 33});
+        SetTeil(1, "2A", {41});
+        SetTeil(1, "2B", {42});
+        SetTeil(2, "2A", {50}, {{"ImportVar", "K12"}});
+        altdorf = wk.Add("Club", {{"Ort", "Altdorf"}, {"Abk", "OLG"}});
+        h21 = AddKat("H21", {1, 2, 1});
+    }
+    int AddTeam(const QStringList& kombis, Competition::TValues values = {}) {
+        values.insert(values.begin(), {{"ClubNr", altdorf}, {"StBez", wk.Count("Teiln") + 1}});
+        return AddStaffel(h21, kombis, values);
+    }
+    QString Kombis() { return Stored("TeilnSt", "Var;TbNr"); }
+
+    int altdorf, h21;
+};
+
+// --- The window ---
+
+TEST_F(Verteilung, TypedLegsAreStoredForExtraRunnersToo) {
+    AddLaeufer(AddTeam({"", "", ""}), 201, "");
+    AddStaffel(ReserveKatNr, {});
+    auto* window = Open<TQVBahnVerteilungForm>();
+    EXPECT_THAT(Rows(*window->tvTip), ElementsAre("1 Lang BA", "2 Kurz #1", "3 Lang AB"));
+    Press(work, "ab", "Tab", "2", "Tab", "ba", "Tab");
+    EXPECT_EQ(Focused(), "Var1");
+    EXPECT_FALSE(window->miKombiAuto->isEnabled());
+    Press(work, "Enter");
+    EXPECT_EQ(Kombis(), "AB, A 2, BA, A 2");
+    EXPECT_THAT(Rows(View()), ElementsAre("1 1 H21 OLG Altdorf 1 AB #2 K12 BA"));
+
+    Press(work, "Del", "Tab", "Del", "Tab", "Del", "Enter");
+    EXPECT_EQ(Kombis(), ", , , ");
+}
+
+TEST_F(Verteilung, WrongLegsAreMarked) {
+    AddTeam({"AB", "#2", "BA"});
+    Open<TQVBahnVerteilungForm>();
+    const struct {
+        const char *Column, *Typed, *Mark;
+    } cases[]{
+        {"Var1", "Del", "Eingabe fehlt"},
+        {"Var2", "Del", "Eingabe fehlt"},
+        {"Var2", "0", "Erlaubtes Format: #<Zahl>"},
+        {"Var3", "bc", "Erlaubte Varianten: A - B"},
+    };
+    for (const auto& c : cases) {
+        Type(c.Column, c.Typed, "Enter");
+        EXPECT_THAT(Marks(), ElementsAre(c.Mark));
+        EXPECT_EQ(Focused(), c.Column);
+        Press(work, "Esc");
+        EXPECT_THAT(Rows(View()), ElementsAre("1 1 H21 OLG Altdorf 1 AB #2 K12 BA"));
+    }
+    AnswerNextBox("Nein");
+    Type("Var3", "bb", "Enter");
+    EXPECT_THAT(Marks(), ElementsAre("Varianten fehlen oder kommen doppelt vor"));
+    EXPECT_EQ(Focused(), "Var1");
+    EXPECT_EQ(Kombis(), "AB, A 2, BA");
+    AnswerNextBox("Ja");
+    Press(work, "Enter");
+    EXPECT_EQ(Kombis(), "AB, A 2, BB");
+}
+
+TEST_F(Verteilung, WhatIsTypedStaysWithItsTeam) {
+    AddTeam({"AB", "#1", "BA"}, {{"KatNr", AddKat("D21", {1, 2, 1})}});
+    AddTeam({"AA", "#3", "BB"});
+    Open<TQVBahnVerteilungForm>();
+    Press(work, "Tab", "7");
+    const QPoint head = View().CellRect(View().RecordAt(0), View().Column("KatNr")).topLeft();
+    ClickAt(&View(), head + QPoint(10, -10));
+    EXPECT_THAT(Marks(), ElementsAre(Says("Bitte Aenderungen Speichern")));
+    Press(work, "Enter");
+    EXPECT_EQ(Kombis(), "AB, A 7, BA, AA, A 3, BB");
+    ClickAt(&View(), head + QPoint(10, -10));
+    Press(work, "Up", "9", "Tab", "X", "Esc");
+    EXPECT_THAT(Rows(View()),
+                ElementsAre("2 2 H21 OLG Altdorf 2 AA #3 BB", "1 1 D21 OLG Altdorf 1 AB #7 BA"));
+}
+
+TEST_F(Verteilung, ChangesOfOtherPCsAreNotOverwritten) {
+    AddTeam({"AB", "#1", "BA"});
+    Open<TQVBahnVerteilungForm>();
+    wk.Set("TeilnSt", 1, {{"Var", "AA"}});
+    wk.Set("TeilnSt", 3, {{"Var", "BB"}});
+    AddTeam({"BA", "#4", "AB"});
+    Press(work, "Tab", "5", "Enter");
+    EXPECT_THAT(Rows(View()),
+                ElementsAre("1 1 H21 OLG Altdorf 1 AA #5 BB", "2 2 H21 OLG Altdorf 2 BA #4 AB"));
+
+    TKarteiTable other = wk.Table("TeilnSt");
+    other.Open();
+    other.Locate("IdNr", 3);
+    other.Edit();
+    AnswerNextBox("Enter");
+    Press(work, "Shift+Tab", "AB", "Tab", "Tab", "BA", "Enter");
+    EXPECT_THAT(Kombis(), Says("AA, A 5, BB"));
+    other.Cancel();
+    Press(work, "Enter");
+    EXPECT_THAT(Kombis(), Says("AB, A 5, BA"));
+}
+
+class Vorlagen : public Verteilung {
+protected:
+    // Start numbers run against the order of entry; the first three are the templates.
+    Vorlagen() {
+        for (int startNr = 7; startNr >= 1; --startNr) {
+            AddTeam({startNr == 2 ? "AA" : "", QString("#%1").arg(startNr)},
+                    {{"StartNr", startNr}});
+        }
+        AddLaeufer(3, 201, "");
+        AddLaeufer(3, 3, "BB"); // the templates have no such runner
+        AddTeam({"", "#9"}, {{"KatNr", AddKat("D21", {1, 2})}});
+    }
+    void Distribute(const QString& count, const QString& answer = {}) {
+        InNextDialog([=](TZNForm* dialog) {
+            EXPECT_EQ(static_cast<TQVKombiAutoForm*>(dialog)->fld_Kat->text(), "H21");
+            Press(dialog, "Enter", count, "Enter"); // at first it is empty
+        });
+        if (!answer.isEmpty()) AnswerNextBox(answer);
+        Click(static_cast<TQVBahnVerteilungForm*>(work.data())->miKombiAuto);
+    }
+    QString Legs() const {
+        QStringList legs;
+        for (const QString& row : Rows(View())) legs += row.section(' ', 6).remove(" K12");
+        return legs.join(", ");
+    }
+};
+
+TEST_F(Vorlagen, AreCopiedInTurn) {
+    Open<TQVBahnVerteilungForm>();
+    Distribute("7", "Enter");
+    EXPECT_EQ(ShownBoxes().last(), "Keine Staffeln mehr zu bearbeiten");
+    Distribute("3");
+    EXPECT_EQ(Legs(), "#1, AA #2, #3, #1, AA #2 BB, #3, #1, #9");
+    EXPECT_EQ(wk.Value("TeilnSt", wk.Find("TeilnSt", "LNr", 201), "TbNr"), 2);
+    Distribute("0");
+    EXPECT_EQ(Legs(), "#1, #1, #1, #1, #1 BB, #1, #1, #9");
+}
+
+TEST_F(Vorlagen, FinishTimesAreAskedAbout) {
+    wk.Set("Teiln", 2, {{"Ziel2", 30 * Zeit::Minute}});
+    Open<TQVBahnVerteilungForm>();
+    const QString before = Kombis();
+    Distribute("1", "Enter"); // is No
+    EXPECT_THAT(ShownBoxes().last(), Says("Einige Staffeln haben bereits Zielzeiten."));
+    EXPECT_EQ(Kombis(), before);
+    Distribute("6", "Ja");
+    EXPECT_EQ(Legs(), "#1, AA #2, #3, #4, #5 BB, #6, #1, #9");
+}
+
+// --- The lists ---
+
+TEST_F(Verteilung, CheckNamesWhatIsWrong) {
+    const QString dots(20, '.');
+    AddLaeufer(AddTeam({"AB", "#2", "BA"}), 101, "");
+    AddTeam({"AB", "#1", "AA"}, {{"AKKen", true}});
+    AddTeam({"", "", "AA"});
+    AddTeam({"AB", "BA"}, {{"KatNr", AddKat("D21", {1, 1})}});
+    AddStaffel(ReserveKatNr, {""});
+    Open<TQVRptBahnVerteilungPruefenForm>();
+    EXPECT_THAT(Lines(),
+                ElementsAre(Says("1|OLG Altdorf 1|H21|!!! Strecken im Einfach"), "AB|#2K12|BA",
+                            Says("2|" + MLText("AK_notclass") + " OLG Altdorf 2|H21|*** Varianten"),
+                            "AB|#1|AA", "3|OLG Altdorf 3|H21|--- Eingabe fehlt",
+                            dots + '|' + dots + "|AA", "4|OLG Altdorf 4|D21|OK", "AB|BA"));
+}
+
+TEST_F(Verteilung, TooFewColumnsForTheLegsAreToldOnce) {
+    Open<TQVRptBahnVerteilungPruefenForm>();
+    for (TRptLabel& column : list->ReportWriter.RptLabelListe[2]) {
+        if (column.SerienIndex > 2) column.ShowField = false;
+    }
+    AnswerNextBox("Enter");
+    Press(list, "F5", "F5");
+    EXPECT_THAT(ShownBoxes(), ElementsAre(Says("Das Layout zeigt zuwenig Spalten")));
+}
+
+class VerteilungList : public Verteilung {
+protected:
+    VerteilungList() {
+        SetTeil(1, "2A", {41, 42, 43, 44, 45, 46, 47, 48});
+        AddLaeufer(AddTeam({"AA", "#2", "BB"}), 201, "#2", "Meier");
+        wk.Set("TeilnSt", 4, {{"Vorname", "Eva"}, {"Jgg", 1985}, {"Maennlich", false}});
+        AddTeam({"", ""}, {{"KatNr", AddKat("D21", {0, 2})}, {"ClubNr", 77}});
+        window = Open<TQVRptBahnVerteilungForm>();
+    }
+    const QString S = MLText("S_Startcourse"), Z = MLText("Z_Finishcourse");
+    TQVRptBahnVerteilungForm* window;
+};
+
+TEST_F(VerteilungList, ShowsTheControlsOfEachRunner) {
+    QStringList lines = Lines();
+    lines.replaceInStrings(QRegularExpression(R"((\d,\d{3}) [^|]*)"), "\\1");
+    EXPECT_THAT(lines, ElementsAre(Says("2|"), "1|L1", "2|L2|Kurz|#" + KeineKombi,
+                                   "1|OLG Altdorf 1|H21|10:00:00",
+                                   "1|L1|Lang|AA|3,000|" + S + "|31|33|41|42|43|44|45|46|47",
+                                   "48|" + Z, "2|L2|Kurz|#2 K12|1,500|" + S + "|50|" + Z,
+                                   "*2|Eva Meier|Kurz|#2 K12|1,500|" + S + "|50|" + Z,
+                                   "3|L3|Lang|BB|3,000|" + S + "|32|33|42|" + Z));
+}
+
+TEST_F(VerteilungList, ExportsBothLayouts) {
+    EXPECT_THAT(list->GetCSVHeader(), Says("QV0020;Stnr;Club-Nr.;Verein;Bez;Katnr;"));
+    const QString team = ";1;1;\"OLG Altdorf\";\"1\";1;\"H21\";";
+    EXPECT_THAT(Record(1).split("\r\n"),
+                ElementsAre(team + "0;1;1;\"L1\";\"\";;M;1;\"Lang\";AA;\"3,000\";20;" + S +
+                                ";31;33;41;42;43;44;45;46;47;48;" + Z + ';',
+                            Says(team + "0;2;1;\"L2\""),
+                            team + "X;2;2;\"Meier\";\"Eva\";1985;F;2;\"Kurz\";#2;\"1,500\";;" + S +
+                                ";50;" + Z + ';',
+                            Says(team + "0;3;1;")));
+    EXPECT_THAT(Record(2), Says(";2;77;\"\";\"2\";2;\"D21\";0;1;1;\"L1\";\"\";;M;;\"\";;;;" + S +
+                                ';' + Z + ";\r\n"));
+    EXPECT_EQ(Record(3), "???");
+
+    InstallWebOutputs();
+    InNextDialog([](TZNForm* dialog) { Press(dialog, "Esc"); });
+    Click(window->miExport);
+    Click(window->miExportBahnVerteilungKurz);
+    EXPECT_THAT(list->GetCSVHeader(), Says("QV0022;Stnr;Kombination1;Kombination2;"));
+    EXPECT_EQ(Record(1), ";1;AA;#2;BB;;;;;;;;");
+}
+
+TEST_F(VerteilungList, LabelsHaveTheWholeTeam) {
+    TSampleLabel label;
+    list->LabelPrintout = &label;
+    list->OpenTables();
+    list->WriteLabelFields(1);
+    list->CloseTables();
+    list->LabelPrintout = nullptr;
+    EXPECT_THAT(label.Felder,
+                testing::IsSupersetOf({"82=OLG Altdorf 1", "31.1=AA", "27.1=Lang", "30.3=*2",
+                                       "31.3=#2 K12", "27.3=Kurz", "31.4=BB"}));
+}
+
+TEST_F(Verteilung, CountsOnlyCombinationsThatAreRun) {
+    AddLaeufer(AddTeam({"BA", "#10", "AB"}), 301, "AB");
+    AddTeam({"AB", "#2", "AB"});
+    AddTeam({"AC", "#13", "A"});
+    const int huge = AddKat("Elite", {AddBahn("Gross", 10, 10), 0, 0, 2});
+    AddBahn("Leer", 1, 1);
+    for (const char* kombi : {"JJJJJJJJJJ", "ABCDEFGHIJ", "JJJJJJJJJJ"}) AddStaffel(huge, {kombi});
+    Open<TQVRptBahnVerteilungTzForm>();
+    QStringList lines = Lines();
+    lines.replaceInStrings(QRegularExpression(R"((\d,\d{3}) [^|]*)"), "\\1");
+    EXPECT_THAT(lines, ElementsAre("1|Lang|2 Varianten|2 Teile", "AB|3,000|1|0|2+1*|4",
+                                   "BA|3,000|1|0|0|1", Says("2|Kurz|"), "#2 K12|1,500|0|1|0|0|1",
+                                   "#10|0,000|0|1|0|0|1", Says("3|Gross|"),
+                                   "ABCDEFGHIJ|0,000|1|0|0|0|1", "JJJJJJJJJJ|0,000|2|0|0|0|2"));
+}
+
+} // namespace
