@@ -52,10 +52,21 @@
 #include "startlists/checks/QVRptStlOrganisationKat.h"
 #include "startlists/checks/QVRptStlOrganisationKatPruefen.h"
 #include "startlists/draw/QVStlErstellenKat.h"
+#include "startlists/lists/QVRptStlBahnen.h"
+#include "startlists/lists/QVRptStlClubs.h"
+#include "startlists/lists/QVRptStlKategorien.h"
+#include "startlists/lists/QVRptStlStartzeiten.h"
+#include "startlists/lists/QVRptStlTeilnehmer.h"
+#include "startlists/massstart/QVRptStlNotstart.h"
+#include "startlists/massstart/QVRptStlNotstartListe.h"
 #include "startlists/massstart/QVStlNotstart.h"
 #include "startlists/organisation/QVStlOrganisationKat.h"
 #include "startlists/restart/QVRptStlRestart.h"
 #include "startlists/restart/QVRptStlRestartBerechnen.h"
+#include "startlists/restart/QVRptStlRestartClubs.h"
+#include "startlists/restart/QVRptStlRestartKategorien.h"
+#include "startlists/restart/QVRptStlRestartStartzeiten.h"
+#include "startlists/restart/QVRptStlRestartTeilnehmer.h"
 #include "startlists/restart/QVStlRestart.h"
 
 // A window that isn't in the list can't be opened: its menu entry says that it comes later.
@@ -98,6 +109,17 @@ void RegisterWindows() {
     WINDOW(TQVStlRestartForm);
     WINDOW(TQVRptStlRestartForm);
     WINDOW(TQVRptStlRestartBerechnenForm);
+    WINDOW(TQVRptStlBahnenForm);
+    WINDOW(TQVRptStlClubsForm);
+    WINDOW(TQVRptStlKategorienForm);
+    WINDOW(TQVRptStlStartzeitenForm);
+    WINDOW(TQVRptStlTeilnehmerForm);
+    WINDOW(TQVRptStlNotstartForm);
+    WINDOW(TQVRptStlNotstartListeForm);
+    WINDOW(TQVRptStlRestartClubsForm);
+    WINDOW(TQVRptStlRestartKategorienForm);
+    WINDOW(TQVRptStlRestartStartzeitenForm);
+    WINDOW(TQVRptStlRestartTeilnehmerForm);
 
     WINDOW(TQVZielZeitnahmePCUhrForm);
     WINDOW(TQVZielZeitnahmeSIForm);

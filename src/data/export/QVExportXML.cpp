@@ -90,6 +90,8 @@ void WriteRunner(TXMLWriter& xml, TXMLListe liste, const TQVWKDaten& wk, const T
         const TQVBahnExport bahn = FillBahnExport(r, dbs);
         if (bahn.BahnNr > 0) {
             xml.Value("CourseLength", QString::number(std::lround(bahn.Laenge.Km * 1000)));
+        } else if (liste == xlStart) {
+            xml.Value("CourseLength", QString()); // the standard knows no start without it
         }
         xml.End();
     }

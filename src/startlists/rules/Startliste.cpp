@@ -12,11 +12,11 @@
 
 // --- Texts ---
 
-void TFeldTexte::WriteTo(ILabelFields& to) const {
+void TStlFelder::WriteTo(ILabelFields& to) const {
     for (const auto& [feldId, text] : texts_) to.WriteFeld(text, feldId);
 }
 
-QString TFeldTexte::operator[](int feldId) const {
+QString TStlFelder::operator[](int feldId) const {
     const auto found = std::ranges::find(texts_, feldId, &std::pair<int, QString>::first);
     return found == texts_.end() ? QString() : found->second;
 }
@@ -26,8 +26,9 @@ static QString UnknownText(const QVariant& nr) {
     return VarToInt(nr) < 0 ? "" : "???";
 }
 
-QString TStlStaffel::ClubText() const {
-    return Club->ClubOK ? FormatClubAbkOrt(Club->Ort, Club->Abk) : UnknownText(ClubNr);
+QString TStlStaffel::ClubText(bool abkFirst) const {
+    if (!Club->ClubOK) return UnknownText(ClubNr);
+    return (abkFirst ? FormatClubAbkOrt : FormatClubOrtAbk)(Club->Ort, Club->Abk);
 }
 
 QString TStlStaffel::KatKurz() const {
@@ -185,9 +186,21 @@ TStartliste::TStaffeln
 TStartliste::Staffeln(const std::function<bool(const TStlStaffel&)>& isWanted) const {
     TStaffeln wanted;
     for (const TStlStaffel* staffel : order_) {
-        if (isWanted(*staffel)) wanted.push_back(staffel);
+        if (staffel->IsReserve()) continue;
+        if (!isWanted || isWanted(*staffel)) wanted.push_back(staffel);
     }
     return wanted;
+}
+
+std::vector<TStlStart> TStartliste::RestartLaeufer(const TStaffeln& staffeln, int onlyLNr) {
+    std::vector<TStlStart> starts;
+    for (const TStlStaffel* staffel : staffeln) {
+        for (const TStlLaeufer& laeufer : staffel->Laeufer) {
+            if (!staffel->Kat || !staffel->Kat->IsRestartLeg(laeufer.Leg())) continue;
+            if (onlyLNr == 0 || laeufer.Leg() == onlyLNr) starts.push_back({staffel, &laeufer});
+        }
+    }
+    return starts;
 }
 
 std::vector<TStlStart> TStartliste::NotstartLaeufer(int zeit) const {

@@ -10,7 +10,7 @@
 #include <map>
 
 // The texts of fields, kept to be written later.
-class TFeldTexte : public ILabelFields {
+class TStlFelder : public ILabelFields {
 public:
     void WriteFeld(const QString& text, int feldId, int = 0) override {
         texts_.emplace_back(feldId, text);
@@ -25,7 +25,7 @@ private:
 struct TStlLaeufer {
     int IdNr = 0;
     int LNr = 0;
-    TFeldTexte Felder = {}; // those of LaeuferFelder
+    TStlFelder Felder = {}; // those of LaeuferFelder
 
     int Leg() const { return SplitLNr(LNr).Leg; }
 };
@@ -50,8 +50,9 @@ struct TStlStaffel : TExtraFelder {
     std::vector<TStlStrecke> Strecken; // of its class
     std::vector<TStlLaeufer> Laeufer;  // by leg, as SortTeilnstDB has them
 
+    bool IsReserve() const { return KatNr == QVariant(ReserveKatNr); } // only holds a second chip
     TStlStrecke Strecke(int lNr) const;
-    QString ClubText() const; // "OLG Altdorf"
+    QString ClubText(bool abkFirst = true) const; // "OLG Altdorf", or "Altdorf, OLG"
     QString KatKurz() const;
     QString KatLang() const;
     QString AKPrefix() const; // "AK " for a team outside the competition
@@ -80,9 +81,11 @@ public:
     std::optional<TStlStart> FindLaeufer(int idNr) const;
     int CountStaffeln(const QVariant& katNr) const { return counts_.value(katNr.toInt()); }
 
-    // In the order that the table of teams had.
+    // In the order that the table of teams had; none of the reserve class.
     using TStaffeln = std::vector<const TStlStaffel*>;
-    TStaffeln Staffeln(const std::function<bool(const TStlStaffel&)>& isWanted) const;
+    TStaffeln Staffeln(const std::function<bool(const TStlStaffel&)>& isWanted = {}) const;
+    // Of these teams, in their order: the runners of all restarted legs, or of one of them.
+    static std::vector<TStlStart> RestartLaeufer(const TStaffeln& staffeln, int onlyLNr = 0);
     // The runners of the legs whose mass start is at that time, also those who were sent off before
     // it, by start number and leg. Without vacant places that never finished a leg.
     std::vector<TStlStart> NotstartLaeufer(int zeit) const;

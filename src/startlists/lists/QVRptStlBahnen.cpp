@@ -1,0 +1,48 @@
+#include "startlists/lists/QVRptStlBahnen.h"
+
+#include "data/export/QVExportXMLV3.h"
+#include "framework/controls/ZNSimpleControls.h"
+
+TQVRptStlBahnenForm::TQVRptStlBahnenForm(QWidget* owner)
+    : TQVRptStlBaseForm(owner, "QVRptStlBahnenForm", "Startliste nach Bahnen", 4090003) {
+    Auswahl(Bahnen::Table, {.Key = Bahnen::BahnNr, .SortBy = {Bahnen::BahnNr}},
+            {{Bahnen::BahnNr, "Nr", 60}, {Bahnen::Bez, "Bezeichnung", 250}});
+    InitSubIndexes({ByStartNr, ByKat, ByClub, ByEntry});
+    ReportWriter.TeilnReportTyp = trtBahn;
+    OfferStartXML(
+        [this](int nr) { return LoadExportXMLV3BahnAsKat(nr, BahnenDB); },
+        [this](int nr) { return TOLWKDaten::LoadExportXMLBahn(nr, BahnenDB, xmlListenTyp); });
+
+    auto* note = new TZNLabel("Beachte: Dieser Bericht zeigt nur diejenigen Kategorien, die die "
+                              "Bahn fuer alle Strecken zugeordnet haben!");
+    note->setWordWrap(true);
+    TopPanel->Items->setContentsMargins(6, 4, 6, 4);
+    TopPanel->Items->addWidget(note, 1);
+    TopPanel->show();
+}
+
+// The course that the table stands on. One of whole variants needs as many as the class has legs.
+static bool ClassRunsCourse(const TKatStarts& kat, TDataSet& bahnenDB) {
+    const int bahnNr = bahnenDB.FieldByName(Bahnen::BahnNr).AsInteger();
+    for (int lNr = 1; lNr <= kat.AnzL; ++lNr) {
+        if (kat.BahnNr[lNr] != bahnNr) return false;
+    }
+    return !bahnenDB.FieldByName(Bahnen::SimpleModus).AsBoolean() ||
+           bahnenDB.FieldByName(Bahnen::AnzVar).AsInteger() == kat.AnzL;
+}
+
+void TQVRptStlBahnenForm::WriteRecord(int bahnNr, TGridRecord) {
+    if (!BahnenDB.Locate(Bahnen::BahnNr, bahnNr)) return;
+    const auto staffeln = Liste().Staffeln(
+        [&](const TStlStaffel& s) { return s.Kat && ClassRunsCourse(*s.Kat, BahnenDB); });
+    if (staffeln.empty()) return;
+    const auto first =
+        std::ranges::find_if(staffeln, [](const TStlStaffel* s) { return s->Kat->HasStart(); });
+    const int start = first == staffeln.end() ? Zeit::Keine : (*first)->Kat->StartZ1;
+    const QString bez = BahnenDB.FieldByName(Bahnen::Bez).AsString();
+    WriteStaffeln({bahnNr,
+                   {{Feld::BahnNr, QString::number(bahnNr)},
+                    {Feld::BahnBez, WithAnzahl(bez, staffeln.size())},
+                    {Feld::Startzeit, StartText(start)}}},
+                  staffeln);
+}

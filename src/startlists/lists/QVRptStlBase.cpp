@@ -1,0 +1,301 @@
+#include "startlists/lists/QVRptStlBase.h"
+
+#include "data/competition/QVWKDaten.h"
+#include "data/export/KatExport.h"
+#include "data/export/QVExportCSV.h"
+#include "data/export/QVExportXMLV3.h"
+#include "data/export/QVLabels.h"
+#include "data/rules/QVZeiten.h"
+#include "data/schema/OLTables.h"
+#include "framework/controls/AddControls.h"
+#include "framework/formats/ReportValues.h"
+#include "startlists/board/LegChoice.h"
+
+namespace {
+constexpr int Help = 4090;
+constexpr int LabelId = 4090900;
+constexpr auto XMLList = "StartList";
+enum TLayout { lyRecord = 1, lyLaeufer, lyKatTx };
+} // namespace
+
+// --- The frame ---
+
+TQVRptStlBaseForm::TQVRptStlBaseForm(QWidget* owner, const char* name, const QString& title,
+                                     int reportId, TZeilen zeilen)
+    : TStartAuswahlForm(owner, name,
+                        {.Title = title, .ReportId = reportId, .LabelId = LabelId, .Help = Help}),
+      zeilen_(zeilen) {
+    ReportMainTable = &TeilnDB;
+    gb_RptSubIndex->SetCaption("Staffeln sortiert nach");
+    gb_Staffeln = AddGroup(tbReportLeft, "gb_Staffeln", "Staffeln");
+    fld_MitNamen = AddCheckbox(gb_Staffeln, "fld_MitNamen", "Laeufer mit ausgeben");
+    FormSettings.Bind(fld_MitNamen, "ShowLegs", true, name);
+    gb_LabelSelect = AddGroup(tbReportLeft, "gb_LabelSelect", "Etiketten");
+    fld_SelectLNr = AddLabeled<TZNCheckCombobox>(gb_LabelSelect, "fld_SelectLNr",
+                                                 "Nur diese Strecken drucken:");
+    fld_SelectLNr->OnCloseUp = [this] { KeepLegChosen(*fld_SelectLNr); };
+    if (zeilen == zlStaffeln) return;
+    gb_Staffeln->hide();
+    gb_LabelSelect->hide();
+}
+
+void TQVRptStlBaseForm::CreateObjects() {
+    TStartAuswahlForm::CreateObjects();
+    FillLegSelection(*fld_SelectLNr);
+}
+
+void TQVRptStlBaseForm::AuswahlClubs() {
+    Auswahl(Club::Table,
+            {.Key = Club::ClubNr,
+             .Without = BckClubNr,
+             .SortBy = {Club::ClubNr},
+             .Name = Club::Ort,
+             .Vorname = Club::Abk},
+            {{Club::ClubNr, "Nr", 60},
+             {Club::Abk, "Abk", 100},
+             {Club::Ort, "Ort", 200},
+             {Club::Nat, "Nat", 60},
+             {Club::ClubOrt, "Club_Location", 140},
+             {Club::Region, "Region", 140}});
+    ReportWriter.TeilnReportTyp = trtClub;
+}
+
+// --- The data ---
+
+const TStartliste& TQVRptStlBaseForm::Liste() {
+    if (!liste_) {
+        SetSubIndex(TeilnDB);
+        TeilnStDB.SetFilter({});
+        liste_.emplace(ExportDBs(), fld_NameLayout->NameLayout());
+    }
+    return *liste_;
+}
+
+void TQVRptStlBaseForm::CloseTables() {
+    liste_.reset();
+    TStartAuswahlForm::CloseTables();
+}
+
+// --- Groups ---
+
+void TQVRptStlBaseForm::BeforeWrite() {
+    ReportWriter.HTMLColorZeile[lyRecord] = HasLaeufer();
+    ReportWriter.RptLabelListe[lyLaeufer].HeaderAusgeben = HasLaeufer();
+    ZoomChanged();
+}
+
+QString TQVRptStlBaseForm::WithAnzahl(const QString& text, std::size_t anz) {
+    return text + "  (" + QString::number(anz) + ')';
+}
+
+QString TQVRptStlBaseForm::StartText(int zeit) const {
+    return MLText("Start") + ": " + Style().ZeitText(zeit);
+}
+
+TQVRptStlBaseForm::TGruppe TQVRptStlBaseForm::KatGruppe(const TKatStarts& kat,
+                                                        const QString& zusatz, std::size_t anz,
+                                                        int start) {
+    return {kat.KatNr,
+            {{Feld::KatNr, QString::number(kat.KatNr)},
+             {Feld::KatLang, WithAnzahl(kat.KatLang + zusatz, anz)},
+             {Feld::KatKurz, WithAnzahl(kat.KatKurz + zusatz, anz)},
+             {Feld::Startzeit, StartText(start)}},
+            ReportWriter.RptLineisVisible(lyKatTx) ? kat.KatTx : QString()};
+}
+
+TQVRptStlBaseForm::TGruppe TQVRptStlBaseForm::ClubGruppe(const TStlStaffel& staffel,
+                                                         std::size_t anz) {
+    return {staffel.ClubNr.toInt(),
+            {{Feld::ClubNr, IntFeldToRptStrNull(staffel.ClubNr)},
+             {Feld::Verein, WithAnzahl(staffel.ClubText(), anz)},
+             {Feld::Nat, staffel.Club->Nat},
+             {Feld::ClubOrt, staffel.Club->ClubOrt},
+             {Feld::Region, staffel.Club->Region}}};
+}
+
+void TQVRptStlBaseForm::WriteGruppe(const TGruppe& gruppe, int linesToKeep) {
+    const bool hasText = !gruppe.KatTx.isEmpty();
+    ReportWriter.WriteCondFF(linesToKeep + hasText);
+    TReportFelder header(ReportWriter, TReportFelder::Header);
+    for (const auto& [feld, text] : gruppe.Felder) header.WriteFeld(text, feld);
+    header.WriteList(gruppe.IdNr);
+    if (hasText) {
+        TReportFelder text(ReportWriter, lyKatTx);
+        text.WriteFeld(gruppe.KatTx, Feld::KatTx);
+        text.WriteList(TReportZeile::KeinSatz);
+    }
+    ReportWriter.WriteLeer();
+}
+
+// With runners a small group isn't parted at all, a larger one not before its first team is whole.
+void TQVRptStlBaseForm::WriteStaffeln(const TGruppe& gruppe, const TStartliste::TStaffeln& staffeln,
+                                      int linesPerTeam) {
+    constexpr int HeaderLines = 2, SmallGroup = 2, LinesWithoutRunners = 6;
+    const int anz = static_cast<int>(staffeln.size());
+    const int teamsToKeep = anz > SmallGroup ? 1 : anz;
+    WriteGruppe(gruppe,
+                HasLaeufer() ? teamsToKeep * linesPerTeam + HeaderLines : LinesWithoutRunners);
+    int lfdNr = 0;
+    for (const TStlStaffel* staffel : staffeln) WriteStaffel(*staffel, ++lfdNr);
+    ReportWriter.WriteLeer();
+    ReportWriter.WriteLeer();
+}
+
+void TQVRptStlBaseForm::WriteStarts(const TGruppe& gruppe, const std::vector<TStlStart>& starts) {
+    constexpr int HeaderLines = 2, SmallGroup = 5;
+    const int anz = static_cast<int>(starts.size());
+    WriteGruppe(gruppe, anz > SmallGroup ? SmallGroup : anz + HeaderLines);
+    int lfdNr = 0;
+    for (const TStlStart& start : starts) WriteStart(start, ++lfdNr);
+    ReportWriter.WriteLeer();
+    ReportWriter.WriteLeer();
+}
+
+// --- Lines ---
+
+void TQVRptStlBaseForm::WriteTeamColumns(ILabelFields& zeile, const TStlStaffel& staffel,
+                                         int lfdNr) {
+    zeile.WriteFeld(staffel.KatLang(), Feld::KatLang);
+    zeile.WriteFeld(staffel.KatKurz(), Feld::KatKurz);
+    zeile.WriteFeld(staffel.ClubText(), Feld::Verein);
+    zeile.WriteFeld(QString::number(staffel.Kat ? Liste().CountStaffeln(staffel.KatNr) : 0),
+                    Feld::Anzahl);
+    zeile.WriteFeld(staffel.Club->Nat, Feld::Nat);
+    zeile.WriteFeld(staffel.Club->Region, Feld::Region);
+    zeile.WriteFeld(IntFeldToRptStr(lfdNr), Feld::LfdNr);
+    zeile.WriteFeld(staffel.StBez, Feld::StBez);
+    zeile.WriteFeld(staffel.Name(), Feld::Staffel);
+    zeile.WriteFeld(Style().ZeitText(staffel.Strecke(1).Start), Feld::Startzeit);
+    zeile.WriteFeld(IntFeldToRptStrNull(staffel.StartNr), Feld::StartNr);
+    WriteExtraLabelFields(zeile, staffel);
+}
+
+void TQVRptStlBaseForm::WriteStartColumns(ILabelFields& zeile, const TStlStart& start, int lfdNr) {
+    WriteTeamColumns(zeile, *start.Staffel, lfdNr);
+    zeile.WriteFeld(Style().ZeitText(start.Strecke().Start), Feld::Startzeit);
+    start.Laeufer->Felder.WriteTo(zeile);
+}
+
+void TQVRptStlBaseForm::WriteStaffel(const TStlStaffel& staffel, int lfdNr) {
+    if (HasLaeufer()) ReportWriter.WriteCondFF(static_cast<int>(staffel.Laeufer.size()) + 1);
+    TReportFelder team(ReportWriter, lyRecord);
+    WriteTeamColumns(team, staffel, lfdNr);
+    team.WriteList(staffel.IdNr);
+    if (!HasLaeufer()) return;
+    for (const TStlLaeufer& laeufer : staffel.Laeufer) {
+        TReportFelder zeile(ReportWriter, lyLaeufer);
+        laeufer.Felder.WriteTo(zeile);
+        zeile.WriteList(laeufer.IdNr);
+    }
+    ReportWriter.WriteLeer();
+}
+
+void TQVRptStlBaseForm::WriteStart(const TStlStart& start, int lfdNr) {
+    TReportFelder zeile(ReportWriter, lyRecord);
+    WriteStartColumns(zeile, start, lfdNr);
+    zeile.WriteList(start.Laeufer->IdNr);
+}
+
+// For a runner's line TeilnStDB stands on him afterwards; none when he is gone.
+std::optional<int> TQVRptStlBaseForm::TeamOfLine(int idNr) {
+    if (zeilen_ == zlStaffeln) return idNr;
+    TeilnStDB.SetFilter({});
+    if (!TeilnStDB.Locate(TeilnSt::IdNr, idNr)) return {};
+    return TeilnStDB.FieldByName(TeilnSt::StIdNr).AsInteger();
+}
+
+// --- Labels ---
+
+void TQVRptStlBaseForm::DefineLabelFields() {
+    LabelLayout.InsertCommonFeldDef();
+    DefineTeilnLabelFields(LabelLayout);
+    DefineTeilnStLabelFields(LabelLayout);
+    DefineBahnLabelFields(LabelLayout);
+    ClubLabelFields(LabelLayout);
+}
+
+// Every line with a record begins a label, which would stay empty for a team without a chosen leg.
+void TQVRptStlBaseForm::WriteLabels() {
+    const QScopedValueRollback lines(ReportWriter.ZeilenListe);
+    const auto isChosen = [this](const TStlLaeufer& laeufer) {
+        return IsLegChosen(*fld_SelectLNr, laeufer.Leg());
+    };
+    for (TReportZeile& zeile : ReportWriter.ZeilenListe) {
+        if (zeilen_ != zlStaffeln || zeile.zTyp != rpt_ztLabel) continue;
+        const TStlStaffel* const staffel = Liste().FindStaffel(zeile.IdNr);
+        if (!staffel || std::ranges::none_of(staffel->Laeufer, isChosen)) {
+            zeile.IdNr = TReportZeile::KeinSatz;
+        }
+    }
+    TStartAuswahlForm::WriteLabels();
+}
+
+void TQVRptStlBaseForm::WriteLabelFields(int idNr) {
+    const std::optional<int> team = TeamOfLine(idNr);
+    if (!team) return;
+    if (zeilen_ == zlLaeufer) return WriteLabel(*team);
+    bool isFirst = true; // his label has been begun
+    ForEachTeilnSt(*team, TeilnStDB, [&](const TTeilnStZeile& runner) {
+        if (!IsLegChosen(*fld_SelectLNr, SplitLNr(runner.LNr).Leg)) return;
+        if (!std::exchange(isFirst, false)) LabelPrintout->WriteNewLabel();
+        WriteLabel(*team);
+    });
+}
+
+// Of the runner that TeilnStDB stands on.
+void TQVRptStlBaseForm::WriteLabel(int stIdNr) {
+    ILabelPrint& label = *LabelPrintout;
+    const TListStyle style = Style();
+    const auto replace = [&](const QString& text, int feldId) {
+        label.DeleteFields(feldId);
+        label.WriteFeld(text, feldId);
+    };
+    label.WriteFeld(WKTitel, Feld::Wettkampf);
+    if (!LoadLabelTeiln(label, stIdNr, style.Anzeige, ExportDBs())) return;
+    ClubLabelLoad(label, TeilnDB.FieldByName(Teiln::ClubNr).Value(), ClubDB);
+    LoadLabelTeilnSt(label, -1, 0, style.NameLayout, false, ExportDBs());
+    if (TeilnDB.FieldByName(Teiln::AKKen).AsBoolean()) {
+        replace(MLText("AK_notclass") + ' ' + GetTeamBezText(TeilnDB, ClubDB), Feld::Staffel);
+    }
+    const int lNr = GetTeilnStLNr(TeilnStDB);
+    const TField* const bahn = KatDB.FindField(Kat::BahnNr(lNr));
+    if (!bahn || !KatDB.Locate(Kat::KatNr, TeilnDB.FieldByName(Teiln::KatNr).Value())) return;
+    if (!bahn->IsNull()) LoadLabelBahn(label, bahn->AsInteger(), BahnenDB, 0);
+    if (zeilen_ == zlLaeufer) replace(style.ZeitText(LabelStart(lNr)), Feld::Startzeit);
+}
+
+int TQVRptStlBaseForm::LabelStart(int lNr) {
+    return TQVZeiten(0, TeilnDB, KatDB).CalcStartzeit(lNr);
+}
+
+// --- Exports ---
+
+QString TQVRptStlBaseForm::GetCSVHeader() {
+    return AktWK()->InitCSVLabel("0009_V12") + LoadExportCSVLabelTeiln();
+}
+
+QString TQVRptStlBaseForm::GetCSVRecord(int idNr) {
+    const std::optional<int> team = TeamOfLine(idNr);
+    if (!team) return "???";
+    return AktWK()->InitCSVLine() +
+           LoadExportCSVTeiln(*team, fld_ZeitFormat->WKZeitFormat(), ExportDBs());
+}
+
+QString TQVRptStlBaseForm::WriteXMLRecord(int idNr) {
+    const std::optional<int> team = TeamOfLine(idNr);
+    if (!team) return {};
+    const bool isV3 = ReportWriter.ExportTyp == TExportTyp::XML3;
+    return (isV3 ? LoadExportXMLV3Teiln : LoadExportXMLTeiln)(
+        *AktWK(), *team, fld_ZeitFormat->WKZeitFormat(), ExportDBs());
+}
+
+void TQVRptStlBaseForm::OfferStartXML(TExportText groupV3, TExportText groupV2) {
+    OfferXML(XMLList, {}, "ClassStart", [this, groupV3, groupV2](int idNr) {
+        return (ReportWriter.ExportTyp == TExportTyp::XML3 ? groupV3 : groupV2)(idNr);
+    });
+}
+
+void TQVRptStlBaseForm::OfferKatXML() {
+    OfferStartXML([this](int katNr) { return LoadExportXMLV3KatExt(*AktWK(), katNr, KatDB); },
+                  [this](int katNr) { return KatXMLElement(katNr, KatDB, XMLList); });
+}

@@ -1,0 +1,21 @@
+#include "startlists/lists/QVRptStlStartzeiten.h"
+
+TQVRptStlStartzeitenForm::TQVRptStlStartzeitenForm(QWidget* owner)
+    : TQVRptStlBaseForm(owner, "QVRptStlStartzeitenForm", "Startliste nach Startzeiten", 4090005) {
+    AuswahlZeiten([](const std::vector<TKatStarts>& kats) {
+        std::set<int> zeiten;
+        for (const TKatStarts& kat : kats) {
+            if (kat.HasStart()) zeiten.insert(kat.StartZ1);
+        }
+        return zeiten;
+    });
+    InitSubIndexes({ByStartNr, ByKat, ByClub, ByEntry});
+}
+
+void TQVRptStlStartzeitenForm::WriteRecord(int zeit, TGridRecord) {
+    const auto staffeln =
+        Liste().Staffeln([&](const TStlStaffel& s) { return s.Kat && s.Kat->StartZ1 == zeit; });
+    if (staffeln.empty()) return;
+    const QString text = MLText("Startzeit") + ": " + Style().ZeitText(zeit);
+    WriteStaffeln({zeit, {{Feld::Startzeit, WithAnzahl(text, staffeln.size())}}}, staffeln);
+}

@@ -1,0 +1,35 @@
+#include "startlists/massstart/QVRptStlNotstart.h"
+
+#include "reports/window/WithoutLabels.h"
+
+TQVRptStlNotstartForm::TQVRptStlNotstartForm(QWidget* owner)
+    : TStartAuswahlForm(
+          owner, "QVRptStlNotstartForm",
+          {.Title = "Startlisten-Organisation Notstart", .ReportId = 4160001, .Help = 4160}) {
+    HideLabels(*this);
+    miExport->hide();
+    gb_NameLayout->hide();
+    AuswahlZeiten(&TKatStarts::Notstart);
+}
+
+void TQVRptStlNotstartForm::BeforeWrite() {
+    kats_ = ReadKatStarts(KatDB);
+}
+
+void TQVRptStlNotstartForm::WriteRecord(int zeit, TGridRecord) {
+    bool hasLines = false;
+    for (const TKatStarts& kat : kats_) {
+        const std::vector<int> legs = kat.LegsAt(kat.Notstart, zeit);
+        if (legs.empty()) continue;
+        TReportFelder zeile(ReportWriter, 1);
+        zeile.WriteFeld(Style().ZeitText(zeit), Feld::Notstart);
+        zeile.WriteFeld(Style().ZeitText(kat.StartZ1), Feld::Startzeit);
+        zeile.WriteFeld(QString::number(kat.KatNr), Feld::KatNr);
+        zeile.WriteFeld(kat.KatKurz, Feld::KatKurz);
+        zeile.WriteFeld(kat.KatLang, Feld::KatLang);
+        zeile.WriteFeld(LegsText(legs), Feld::LNr);
+        zeile.WriteList(kat.KatNr);
+        hasLines = true;
+    }
+    if (hasLines) ReportWriter.WriteLeer();
+}

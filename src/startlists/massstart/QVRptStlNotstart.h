@@ -1,0 +1,16 @@
+// The list "Startlisten-Organisation Notstart": the classes and legs of each mass start.
+#pragma once
+
+#include "startlists/lists/StartAuswahl.h"
+
+class TQVRptStlNotstartForm : public TStartAuswahlForm {
+public:
+    explicit TQVRptStlNotstartForm(QWidget* owner);
+
+protected:
+    void WriteRecord(int zeit, TGridRecord row) override;
+    void BeforeWrite() override;
+
+private:
+    std::vector<TKatStarts> kats_;
+};

@@ -1,0 +1,32 @@
+#include "startlists/massstart/QVRptStlNotstartListe.h"
+
+TQVRptStlNotstartListeForm::TQVRptStlNotstartListeForm(QWidget* owner)
+    : TQVRptStlBaseForm(owner, "QVRptStlNotstartListeForm", "Notstart - Startliste", 4160002,
+                        zlLaeufer) {
+    Describe({.Help = 4160});
+    for (QWidget* unused : {miExport, miLabel, miLabelPdf}) unused->hide();
+    AuswahlZeiten(&TKatStarts::Notstart);
+}
+
+void TQVRptStlNotstartListeForm::WriteRecord(int zeit, TGridRecord) {
+    std::vector<TStlStart> starts = Liste().NotstartLaeufer(zeit);
+    std::erase_if(starts, [](const TStlStart& s) { return !s.IsImNotstart() && !s.IsWaiting(); });
+    if (starts.empty()) return;
+    const QString text = MLText("Notstart-Zeit") + ": " + Style().ZeitText(zeit);
+    WriteStarts({TReportZeile::KeinSatz, {{Feld::Notstart, WithAnzahl(text, starts.size())}}},
+                starts);
+}
+
+void TQVRptStlNotstartListeForm::WriteStartColumns(ILabelFields& zeile, const TStlStart& start,
+                                                   int lfdNr) {
+    TQVRptStlBaseForm::WriteStartColumns(zeile, start, lfdNr);
+    const TStlStaffel& staffel = *start.Staffel;
+    zeile.WriteFeld(staffel.AKPrefix() + staffel.KatLang(), Feld::KatLang);
+    zeile.WriteFeld(staffel.AKPrefix() + staffel.KatKurz(), Feld::KatKurz);
+    zeile.WriteFeld(staffel.AKPrefix() + staffel.ClubText(), Feld::Verein);
+    zeile.WriteFeld(LegText(start.Laeufer->LNr) + (start.Strecke().IsFest ? "#" : ""), Feld::LNr);
+}
+
+int TQVRptStlNotstartListeForm::LabelStart(int lNr) {
+    return KatStartsOf(KatDB).Notstart.at(lNr);
+}

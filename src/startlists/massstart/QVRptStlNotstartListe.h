@@ -1,0 +1,15 @@
+// The list "Notstart - Startliste": the runners who start in each mass start, or will unless their
+// handover comes first.
+#pragma once
+
+#include "startlists/lists/QVRptStlBase.h"
+
+class TQVRptStlNotstartListeForm : public TQVRptStlBaseForm {
+public:
+    explicit TQVRptStlNotstartListeForm(QWidget* owner);
+
+protected:
+    void WriteRecord(int zeit, TGridRecord row) override;
+    void WriteStartColumns(ILabelFields& zeile, const TStlStart& start, int lfdNr) override;
+    int LabelStart(int lNr) override;
+};

@@ -1,0 +1,14 @@
+#include "startlists/restart/QVRptStlRestartClubs.h"
+
+TQVRptStlRestartClubsForm::TQVRptStlRestartClubsForm(QWidget* owner)
+    : TQVRptStlBaseForm(owner, "QVRptStlRestartClubsForm", "Neustart - Startliste nach Vereinen",
+                        4090012, zlLaeufer) {
+    AuswahlClubs();
+    InitSubIndexes({ByStartNr, ByKat, ByEntry});
+}
+
+void TQVRptStlRestartClubsForm::WriteRecord(int clubNr, TGridRecord) {
+    const auto starts = TStartliste::RestartLaeufer(Liste().Staffeln(
+        [&](const TStlStaffel& s) { return s.Club->ClubOK && s.ClubNr.toInt() == clubNr; }));
+    if (!starts.empty()) WriteStarts(ClubGruppe(*starts.front().Staffel, starts.size()), starts);
+}

@@ -1,0 +1,42 @@
+#include "startlists/restart/QVRptStlRestartKategorien.h"
+
+#include "framework/controls/AddControls.h"
+
+static constexpr int ByStartzeit = 0; // among the orders
+
+TQVRptStlRestartKategorienForm::TQVRptStlRestartKategorienForm(QWidget* owner)
+    : TQVRptStlBaseForm(owner, "QVRptStlRestartKategorienForm",
+                        "Neustart - Startliste nach Kategorien", 4090011, zlLaeufer) {
+    AuswahlRestartLegs();
+    InitSubIndexes({{"Startzeit", Teiln::ByKatNr}, ByStartNr, ByClub});
+    ReportWriter.TeilnReportTyp = trtKategorie;
+    OfferKatXML();
+
+    TZNGroupbox* const group = AddGroup(tbReportLeft, "gb_RptAuswZeiten", "Welche Startzeiten?");
+    rb_ZeitenAlle = AddRadioButton(group, "rb_ZeitenAlle", "Alle");
+    rb_ZeitenNormal = AddRadioButton(group, "rb_ZeitenNormal", "nur Zeitstart");
+    rb_ZeitenNotstart = AddRadioButton(group, "rb_ZeitenNotstart", "nur Notstart");
+    rb_ZeitenAlle->setChecked(true);
+}
+
+bool TQVRptStlRestartKategorienForm::PassesStartFilter(const TStlStrecke& strecke) const {
+    return rb_ZeitenAlle->isChecked() || strecke.IsFest == rb_ZeitenNotstart->isChecked();
+}
+
+void TQVRptStlRestartKategorienForm::WriteRecord(int, TGridRecord row) {
+    const TKatLeg leg = RestartLegOf(row);
+    const TKatStarts* const kat = Liste().FindKat(leg.KatNr);
+    if (!kat || !kat->IsRestartLeg(leg.LNr)) return;
+    auto staffeln = Liste().Staffeln([&](const TStlStaffel& s) {
+        return s.Kat == kat && PassesStartFilter(s.Strecke(leg.LNr));
+    });
+    if (fld_RptSubIndex->currentIndex() == ByStartzeit) {
+        const auto start = [&](const TStlStaffel* s) { return s->Strecke(leg.LNr).Start; };
+        std::erase_if(staffeln, [&](const TStlStaffel* s) { return start(s) == Zeit::Keine; });
+        std::ranges::stable_sort(staffeln, {}, start);
+    }
+    if (staffeln.empty()) return;
+    const QString zusatz = "  " + MLText("QV_Strecke") + ' ' + QString::number(leg.LNr);
+    WriteStarts(KatGruppe(*kat, zusatz, staffeln.size(), kat->RestartZ[leg.LNr]),
+                TStartliste::RestartLaeufer(staffeln, leg.LNr));
+}

@@ -1,0 +1,59 @@
+#include "startlists/restart/QVRptStlRestartStartzeiten.h"
+
+#include "framework/controls/AddControls.h"
+#include "framework/controls/edits/ZNWKZeitEdit.h"
+
+static constexpr auto Section = "Selection";
+
+TQVRptStlRestartStartzeitenForm::TQVRptStlRestartStartzeitenForm(QWidget* owner)
+    : TQVRptStlBaseForm(owner, "QVRptStlRestartStartzeitenForm",
+                        "Neustart - Startliste nach Startzeiten", 4090015, zlLaeufer) {
+    QBoxLayout* const row = BottomPanel->Items;
+    row->setContentsMargins(6, 6, 6, 6);
+    row->setSpacing(6);
+    row->addWidget(Named("lbl_StartZ", new TZNLabel("Startzeiten")));
+    const auto addEdit = [&](const char* name, const QString& caption, const QString& key) {
+        auto* edit = AddLabeled<TZNWKZeitEdit>(row, name, caption);
+        edit->setFixedWidth(100);
+        return FormSettings.Bind(edit, key, Zeit::Keine, Section);
+    };
+    fld_StartZVon = addEdit("fld_StartZVon", "von", "StartFrom");
+    fld_StartZbis = addEdit("fld_StartZbis", "bis", "StartTo");
+    row->addStretch();
+    BottomPanel->show();
+}
+
+void TQVRptStlRestartStartzeitenForm::ReadSettings() {
+    TQVRptStlBaseForm::ReadSettings();
+    for (TZNWKZeitEdit* edit : {fld_StartZVon, fld_StartZbis}) {
+        if (edit->Wert() <= 0) edit->ClearValue();
+    }
+}
+
+void TQVRptStlRestartStartzeitenForm::ApplyZeitFormat() {
+    const TWKZeit anzeige = Style().Anzeige;
+    for (TZNWKZeitEdit* edit : {fld_StartZVon, fld_StartZbis}) {
+        edit->NegativErlaubt = !anzeige.WKZeitAbs;
+        edit->SetWKZeitFormat(anzeige.WKZeitFormat);
+        edit->SetWKZeitAbs(anzeige.WKZeitAbs);
+        edit->SetWKNullzeit(anzeige.Nullzeit);
+    }
+}
+
+void TQVRptStlRestartStartzeitenForm::RefreshReport() {
+    CheckControls();
+    TQVRptStlBaseForm::RefreshReport();
+}
+
+void TQVRptStlRestartStartzeitenForm::WriteAll() {
+    const int from = fld_StartZVon->IsNull() ? 0 : fld_StartZVon->Wert();
+    const int to = std::min(fld_StartZbis->Wert(), Zeit::Max);
+    const auto zeit = [](const TStlStart& start) { return start.Strecke().Start; };
+    std::vector<TStlStart> starts = TStartliste::RestartLaeufer(Liste().Staffeln());
+    std::erase_if(starts, [&](const TStlStart& s) { return zeit(s) < from || zeit(s) > to; });
+    std::ranges::stable_sort(starts, {}, [&](const TStlStart& start) {
+        return std::pair(zeit(start), start.Staffel->Kat->KatNr);
+    });
+    for (const TStlStart& start : starts) WriteStart(start);
+    ReportWriter.WriteLeer();
+}

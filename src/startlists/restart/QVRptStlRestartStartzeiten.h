@@ -1,0 +1,19 @@
+// The list "Neustart - Startliste nach Startzeiten": the runners of all restarts between two times,
+// in the order in which they start.
+#pragma once
+
+#include "startlists/lists/QVRptStlBase.h"
+
+class TQVRptStlRestartStartzeitenForm : public TQVRptStlBaseForm {
+public:
+    explicit TQVRptStlRestartStartzeitenForm(QWidget* owner);
+
+    TZNWKZeitEdit* fld_StartZVon;
+    TZNWKZeitEdit* fld_StartZbis;
+
+protected:
+    void ReadSettings() override;
+    void ApplyZeitFormat() override;
+    void RefreshReport() override;
+    void WriteAll() override;
+};

@@ -1,0 +1,54 @@
+#include "startlists/restart/QVRptStlRestartTeilnehmer.h"
+
+#include "framework/grid/GridCells.h"
+
+static constexpr auto ClubText = "Club"; // a field of the selection
+
+TQVRptStlRestartTeilnehmerForm::TQVRptStlRestartTeilnehmerForm(QWidget* owner)
+    : TQVRptStlBaseForm(owner, "QVRptStlRestartTeilnehmerForm",
+                        "Neustart - Startliste Staffeln einzeln", 4090014, zlLaeufer) {
+    MemAuswahl({{TeilnSt::IdNr, ftInteger},
+                {Teiln::StartNr, ftInteger},
+                {TeilnSt::LNr, ftInteger},
+                {TeilnSt::Start, ftInteger},
+                {Kat::KatKurz, ftString},
+                {ClubText, ftString},
+                {Teiln::StBez, ftString},
+                {TeilnSt::Name, ftString},
+                {TeilnSt::Vorname, ftString}},
+               {.Key = TeilnSt::IdNr,
+                .SortBy = {Teiln::StartNr, TeilnSt::LNr},
+                .Name = TeilnSt::Name,
+                .Vorname = TeilnSt::Vorname},
+               {{TeilnSt::IdNr, "Eingabereihenfolge", 60, cvHidden},
+                {Teiln::StartNr, "Startnr", 80},
+                {TeilnSt::LNr, "QV_Strecke", 80},
+                {TeilnSt::Start, "Start", 80, cvShown, ZeitCells()},
+                {Kat::KatKurz, "Kategorie", 90},
+                {ClubText, "Verein", 200},
+                {Teiln::StBez, "Bez", 90},
+                {TeilnSt::Name, "Nachname", 130},
+                {TeilnSt::Vorname, "Vorname", 110}});
+    ShowAsLeg(TeilnSt::LNr);
+    ZeitColumn = TeilnSt::Start;
+}
+
+void TQVRptStlRestartTeilnehmerForm::AppendAuswahlRows() {
+    for (const TStlStart& start : TStartliste::RestartLaeufer(Liste().Staffeln())) {
+        if (start.Strecke().Start == Zeit::Keine) continue;
+        const auto& [staffel, laeufer] = start;
+        AppendAuswahlRow({}, {{TeilnSt::IdNr, laeufer->IdNr},
+                              {Teiln::StartNr, staffel->StartNr},
+                              {TeilnSt::LNr, SortLNr(laeufer->LNr)},
+                              {TeilnSt::Start, start.Strecke().Start},
+                              {Kat::KatKurz, staffel->KatKurz()},
+                              {ClubText, staffel->ClubText(false)},
+                              {Teiln::StBez, staffel->StBez},
+                              {TeilnSt::Name, laeufer->Felder[Feld::Nachname]},
+                              {TeilnSt::Vorname, laeufer->Felder[Feld::Vorname]}});
+    }
+}
+
+void TQVRptStlRestartTeilnehmerForm::WriteRecord(int idNr, TGridRecord) {
+    if (const auto start = Liste().FindLaeufer(idNr)) WriteStart(*start);
+}
