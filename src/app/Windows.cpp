@@ -23,6 +23,10 @@
 #include "entries/window/OLMldStgCfg.h"
 #include "entries/window/QVMldTeilnehmer.h"
 #include "finish/manual/QVZielZeitnahmeManuell.h"
+#include "finish/assignment/QVZielChipsZuordnen.h"
+#include "finish/evaluation/QVZielChipsAuswerten.h"
+#include "finish/readout/QVZielChipReaderServer.h"
+#include "finish/readout/QVZielChipsLesen.h"
 #include "finish/timing/window/QVZielZeitnahmeDaze.h"
 #include "finish/timing/window/QVZielZeitnahmePCUhr.h"
 #include "finish/timing/window/QVZielZeitnahmeSI.h"
@@ -121,6 +125,10 @@ void RegisterWindows() {
     WINDOW(TQVRptStlRestartStartzeitenForm);
     WINDOW(TQVRptStlRestartTeilnehmerForm);
 
+    WINDOW(TQVZielChipsLesenForm);
+    WINDOW(TQVZielChipReaderServerForm);
+    WINDOW(TQVZielChipsAuswertenForm);
+    WINDOW(TQVZielChipsZuordnenForm);
     WINDOW(TQVZielZeitnahmePCUhrForm);
     WINDOW(TQVZielZeitnahmeSIForm);
     WINDOW(TQVZielZeitnahmeDazeForm);

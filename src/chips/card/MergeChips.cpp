@@ -51,12 +51,6 @@ void NameParkedCard(TStaffelTables& db, int lNr, int chipNr, int mergedIntoChipN
     db.Teiln.SetValues({&db.Teiln.FieldByName(Teiln::NCKen(lNr))}, {0});
 }
 
-bool IsReserveTeam(const TDataSet& teilnDB) {
-    return teilnDB.FieldByName(Teiln::KatNr).AsInteger() == ReserveKatNr &&
-           teilnDB.FieldByName(Teiln::StartNr).AsInteger() <= 0 &&
-           teilnDB.FieldByName(Teiln::ClubNr).AsInteger() <= 0;
-}
-
 // Only that card is taken from him: he may have another one by now.
 void ReleaseHolder(TStaffelTables& db, const TChipSatz& chip) {
     if (IsChipRead(chip.IdNr, db.Chip) &&

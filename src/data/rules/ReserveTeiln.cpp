@@ -58,6 +58,12 @@ void CreateReserveTeiln(TKarteiTable& teilnDB, TKarteiTable& teilnStDB) {
     teilnStDB.FlushBuffers();
 }
 
+bool IsReserveTeam(const TDataSet& teilnDB) {
+    return teilnDB.FieldByName(Teiln::KatNr).AsInteger() == ReserveKatNr &&
+           teilnDB.FieldByName(Teiln::StartNr).AsInteger() <= 0 &&
+           teilnDB.FieldByName(Teiln::ClubNr).AsInteger() <= 0;
+}
+
 // --- Teams of additional chips ---
 
 static int FindChipTeam(TOwnTable& teams, int startNr) {

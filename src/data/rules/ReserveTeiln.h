@@ -12,6 +12,7 @@ void CheckBckClub(TKarteiTable& clubDB);
 
 // Both tables stand on the new team and its runner afterwards.
 void CreateReserveTeiln(TKarteiTable& teilnDB, TKarteiTable& teilnStDB);
+bool IsReserveTeam(const TDataSet& teilnDB); // such a one, and no additional-chip team
 
 // Finds or makes the additional-chip team of the team that teilnDB stands on, brings its runners
 // into step, and returns its IdNr; -1 for a team without a start number. Both tables stay where

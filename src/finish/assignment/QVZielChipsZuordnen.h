@@ -1,0 +1,37 @@
+// "Chips zuordnen": the cards of the reserve class on the left, the runners on the right, and below
+// them the protocol of what was done. The commands are those of CardCorrections.h.
+#pragma once
+
+#include "finish/evaluation/CardGrid.h"
+#include "reports/window/LogForm.h"
+
+class TQVZielChipsZuordnenForm : public TLogForm {
+public:
+    explicit TQVZielChipsZuordnenForm(QWidget* owner);
+
+    TZNGridView *tvReserve, *tvLaeufer;
+    TZNMenuItem *miZuordnen, *miTauschen, *miMischen, *miLoesen;
+    TZNTextEdit* fld_Suchen;
+    TZNTextPanel* fld_Passt; // whether the chosen card fits the course of the chosen runner
+
+protected:
+    void RefreshReport() override;
+    void ApplyZeitFormat() override;
+    void FocusGrid() override { tvReserve->setFocus(); }
+    void FreeObjects() override;
+
+private:
+    using TCommand = std::function<TStoredCard(TCardTables&, TSeenCard reserve, TSeenCard runner)>;
+
+    void BuildCommands(QBoxLayout* to);
+    TZNGridView* AddList(QSplitter* to, const char* name, const QString& caption,
+                         const QStringList& columns);
+    void Fill();
+    void ChoiceChanged();
+    void ShowFit(TSeenCard reserve, TSeenCard runner);
+    void Search();
+    void Run(const QString& question, const TCommand& command);
+
+    TCardTablesOfForm tables_{this};
+    bool isFilling_ = false;
+};

@@ -1,0 +1,31 @@
+// What people do about cards that are stored: give them to their runners, and correct them.
+//
+// Runners are named by their IdNr. Each is one transaction: when it raises, nothing has changed.
+// A card that isn't as the user saw it any more, because of another PC, raises an EError.
+#pragma once
+
+#include "finish/cards/CardIntake.h"
+
+// A card as a list showed it.
+struct TSeenCard {
+    int IdNr;   // of its runner
+    int ChipNr; // 0: he had none
+};
+
+// The card from the reserve class becomes the runner's, as if he had read it. One that he has goes
+// to a reserve team in exchange.
+TStoredCard AssignCard(TCardTables& db, TSeenCard reserve, TSeenCard runner);
+TStoredCard MergeCards(TCardTables& db, TSeenCard reserve, TSeenCard runner); // see MergeCard
+// The card isn't his: it goes to a reserve team, and what it gave him is taken back.
+TStoredCard UnassignCard(TCardTables& db, TSeenCard runner);
+
+// What isn't given stays.
+struct TCardCorrection {
+    std::optional<TTeilnStempelList> Stempel = {};
+    std::optional<int> Ziel = {}; // also of the card, where finish punches count
+    std::optional<int> NCKen = {};
+};
+
+// The card, as LoadCard gave it, is changed, marked so and checked again. Unless a result code is
+// given it follows the check, if it followed from the card before.
+void CorrectCard(TCardTables& db, const TChipSatz& seen, const TCardCorrection& correction);

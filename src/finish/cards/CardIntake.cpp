@@ -1,0 +1,223 @@
+#include "finish/cards/CardIntake.h"
+
+#include "chips/card/MergeChips.h"
+#include "data/rules/LegResult.h"
+#include "data/rules/QVZeiten.h"
+#include "data/rules/ReserveTeiln.h"
+#include "data/rules/Strecken.h"
+#include "data/schema/FieldNames.h"
+#include "finish/cards/CardOwner.h"
+#include "finish/cards/SameCard.h"
+#include "framework/basics/ZNML.h"
+
+// --- Texts ---
+
+QString TStoredCard::Text() const {
+    if (IsSecondCard) return "Zusatzchip";
+    if (IsRepeat || IsOutdated) return "erneut gelesen";
+    return WasPresent  ? "ueberschrieben"
+           : IsReserve ? "eingefuegt in Reserveplatz"
+                       : "neu eingetragen";
+}
+
+QString PostenText(const TTeilnStempelList& controls) {
+    QStringList texts;
+    for (const TTeilnStempel& control : controls) {
+        texts += QString("%1(%2)").arg(control.PNr).arg(control.CodeNr);
+    }
+    return texts.join(' ');
+}
+
+QStringList TStoredCard::Remarks() const {
+    QStringList lines;
+    const auto good = [&](const QString& text) { lines += "     +++++ " + text; };
+    const auto bad = [&](const QString& text) { lines += "     ----- " + text; };
+    if (!Missing.empty()) bad(MLText("Fehlende Posten:") + ' ' + PostenText(Missing));
+    if (LacksZiel) bad(MLText("Zielstempel fehlt"));
+    if (!HasCourse && !IsReserve) bad(MLText("Keine Bahn: die Stempel wurden nicht geprueft"));
+    if (FormerNCKen != NCKen && FormerNCKen != Wertung::OK) {
+        good(MLText("Bisherige Wertung ersetzt:") + ' ' + WertungText(FormerNCKen));
+    }
+    if (KeepsCorrections) good(MLText("Die korrigierten Stempel bleiben erhalten"));
+    if (!Merged.isEmpty()) good(Merged);
+    if (IsMoved) good(MLText("Chip wurde mehrfach verwendet innerhalb der Staffel"));
+    if (Xtra == xtCounts) good(MLText("Dieser Xtra-Laeufer wird fuer die Staffel gewertet."));
+    if (Xtra == xtDoesNotCount) {
+        bad(MLText("Dieser Xtra-Laeufer wird NICHT fuer die Staffel gewertet."));
+    }
+    return lines;
+}
+
+// --- Steps. The tables stand on the runner ---
+
+namespace {
+
+bool IsXtra(const TCardTables& db) {
+    return db.TeilnSt.FieldByName(TeilnSt::Xtra).AsBoolean();
+}
+
+// Of a checked card, before anything is changed.
+TStoredCard Describe(TCardTables& db, const TChipSatz& card) {
+    TStoredCard stored;
+    stored.IdNr = card.IdNr;
+    stored.ChipNr = card.ChipNr;
+    stored.LeseZeit = card.LeseZeit;
+    stored.NCKen = stored.FormerNCKen = db.Ziel().ncKen;
+    if (card.IsFehlstempel) stored.Missing = card.GetFehlendePosten();
+    stored.HasCourse = !card.Sollposten.isEmpty();
+    stored.LacksZiel = UsesZielStempel(card.ChipOptions) && card.Ziel >= Zeit::Keine;
+    stored.IsReserve = db.IsReserve();
+    stored.WasPresent = IsChipRead(card.IdNr, db.Chip);
+    return stored;
+}
+
+// His other number stays known: the card that has it may come too.
+void TakeChipNr(TCardTables& db, const TChipSatz& card) {
+    TField& chipNr = db.TeilnSt.FieldByName(TeilnSt::ChipNr);
+    TField& chipNrBck = db.TeilnSt.FieldByName(TeilnSt::ChipNrBck);
+    const bool isDazetag = card.ChipVersion == ChipTyp::Daze && chipNr.AsInteger() > 0 &&
+                           db.TeilnSt.FieldByName(TeilnSt::Num2).AsInteger() == card.ChipNr;
+    if (chipNr.AsInteger() == card.ChipNr || isDazetag) return;
+    const bool isBck = chipNrBck.AsInteger() == card.ChipNr;
+    db.TeilnSt.SetValues({&chipNr, &chipNrBck},
+                         {card.ChipNr, isBck ? chipNr.Value() : chipNrBck.Value()});
+}
+
+TStoredCard::TXtra CountXtra(TCardTables& db) {
+    const int idNr = db.IdNr();
+    const int ofTeam = db.Teiln.FieldByName(Teiln::Ziel(GetTeilnStLNr(db.TeilnSt))).AsInteger();
+    const int own = db.Ziel().Wert;
+    const bool countsAlready = LocateOtherRecord(db.TeilnSt);
+    db.GoTo(idNr);
+    if (own >= ofTeam && !countsAlready) return TStoredCard::xtDoesNotCount;
+    InsertXtraLeg(db.Teiln, db.TeilnSt, db.Chip, db.Kat);
+    return TStoredCard::xtCounts;
+}
+
+TStoredCard Store(TCardTables& db, TChipSatz card, bool keepsNCKen) {
+    card.CheckDazeZielStempel();
+    db.Check(card);
+    TStoredCard stored = Describe(db, card);
+    const bool isByCard = stored.NCKen == Wertung::OK || stored.NCKen == Wertung::Fehlstempel;
+    if (isByCard || !keepsNCKen) stored.NCKen = ReadoutNCKen(card);
+
+    const QVariant formerChipNr = db.TeilnSt.FieldByName(TeilnSt::ChipNr).Value();
+    TakeChipNr(db, card);
+    if (IsXtra(db)) db.TeilnSt.SetValues({&db.TeilnSt.FieldByName(TeilnSt::Start)}, {card.Start});
+    TLegResult result{.NCKen = stored.NCKen};
+    if (UsesZielStempel(card.ChipOptions)) result.Ziel = card.Ziel;
+    WriteRunnerResult(db.Teiln, db.TeilnSt, db.Kat, result);
+    card.WriteToDB(db.Chip, false);
+
+    if (IsXtra(db)) {
+        stored.Xtra = CountXtra(db);
+    } else {
+        UpdateXtraChip(formerChipNr, db.Teiln, db.TeilnSt, db.Kat, &db.Chip, false);
+    }
+    return stored;
+}
+
+TStoredCard StoreReading(TCardTables& db, int idNr, const TChipSatz& card, bool onlyIfNewer) {
+    std::optional<TChipSatz> former = db.LoadCard(idNr);
+    if (former && onlyIfNewer && former->LeseZeit >= card.LeseZeit && IsSameRun(*former, card)) {
+        TStoredCard stored = Describe(db, *former);
+        stored.IsOutdated = true;
+        return stored;
+    }
+    if (!former || !IsRepeat(*former, card)) return StoreCard(db, idNr, card);
+    former->LeseZeit = card.LeseZeit;
+    TStoredCard stored = Store(db, *former, true);
+    stored.IsRepeat = true;
+    stored.KeepsCorrections =
+        former->ManuellZeit.isValid() || former->Stempel.Count() > card.Stempel.Count();
+    return stored;
+}
+
+} // namespace
+
+int CreateReserveRunner(TCardTables& db) {
+    CreateReserveTeiln(db.Teiln, db.TeilnSt);
+    return db.IdNr();
+}
+
+TStoredCard StoreCard(TCardTables& db, int idNr, TChipSatz card) {
+    db.GoTo(idNr);
+    return Store(db, std::move(card), false);
+}
+
+TStoredCard MergeCard(TCardTables& db, int idNr, TChipSatz second) {
+    std::optional<TChipSatz> main = db.LoadCard(idNr);
+    if (!main) throw EError(MLText("Dieser Laeufer hat keinen gelesenen Chip.").toStdString());
+    const TWKZeit former = db.Ziel();
+    const bool isByCard = former.ncKen < Wertung::Disqu || former.ncKen == ReadoutNCKen(*main);
+    const QString formerText = db.TeilnSt.FieldByName(TeilnSt::MergeText).AsString();
+    second.CheckDazeZielStempel();
+    const bool takesZiel =
+        main->ZielStempel.CodeZeit >= Zeit::Keine && second.ZielStempel.CodeZeit < Zeit::Keine;
+    if (takesZiel) main->ZielStempel = second.ZielStempel;
+
+    const int chipTeam = CheckMergeChipTeam(db.Teiln, db.TeilnSt);
+    const bool takesPunches = DoMergeChips(db.WK, true, chipTeam, *main, second);
+    db.Refresh();
+    if (chipTeam < 0 && FindReserveHolder(db, second) < 0) {
+        StoreCard(db, CreateReserveRunner(db), second);
+    }
+
+    db.GoTo(idNr);
+    db.Check(*main);
+    TStoredCard stored = Describe(db, *main);
+    stored.ChipNr = second.ChipNr;
+    stored.LeseZeit = second.LeseZeit;
+    stored.IsSecondCard = true;
+    stored.NCKen = stored.FormerNCKen = former.ncKen;
+    if (isByCard && (takesPunches || takesZiel)) {
+        stored.NCKen = main->IsFehlstempel ? main->GetNCKen() : ReadoutNCKen(*main);
+    }
+    if (takesPunches) {
+        const QString text = db.TeilnSt.FieldByName(TeilnSt::MergeText).AsString();
+        stored.Merged = text.mid(formerText.size()).trimmed();
+    }
+    TLegResult result{.NCKen = stored.NCKen};
+    if (takesZiel && UsesZielStempel(main->ChipOptions)) result.Ziel = main->Ziel;
+    WriteRunnerResult(db.Teiln, db.TeilnSt, db.Kat, result);
+    UpdateXtraChip(db.TeilnSt.FieldByName(TeilnSt::ChipNr).Value(), db.Teiln, db.TeilnSt, db.Kat,
+                   &db.Chip, false);
+    if (IsXtra(db)) stored.Xtra = CountXtra(db);
+    return stored;
+}
+
+void ReleaseReserve(TCardTables& db, int idNr) {
+    db.GoTo(idNr);
+    DeleteChip(idNr, db.Chip);
+    if (IsReserveTeam(db.Teiln)) {
+        Korrnamen(db.Kat, db.Teiln, db.TeilnSt, true);
+        db.Teiln.Delete();
+    } else {
+        db.TeilnSt.SetValues({&db.TeilnSt.FieldByName(TeilnSt::ChipNr)}, {QVariant()});
+    }
+}
+
+TStoredCard TakeCard(TCardTables& db, const TChipSatz& card, const TIntakeOptions& options) {
+    db.Refresh();
+    TCardTables::TTransaction transaction(db);
+    TChipSatz read = card;
+    read.IdNr = -1;
+    read.CheckDazeZielStempel();
+    const TCardOwner owner = FindCardOwner(db, read, options.ByDazetag);
+    const int holder = FindReserveHolder(db, read);
+
+    TStoredCard stored;
+    if (owner.IsSecondCard) {
+        read.IdNr = holder;
+        stored = MergeCard(db, owner.IdNr, read);
+    } else if (owner.IdNr >= 0) {
+        if (holder >= 0) ReleaseReserve(db, holder); // its number has been entered meanwhile
+        stored = StoreReading(db, owner.IdNr, read, options.OnlyIfNewer);
+        stored.IsMoved = owner.IsMoved;
+    } else {
+        const int idNr = holder >= 0 ? holder : CreateReserveRunner(db);
+        stored = StoreReading(db, idNr, read, options.OnlyIfNewer);
+    }
+    transaction.Commit();
+    return stored;
+}

@@ -1,0 +1,68 @@
+// A read card becomes the result of a leg.
+//
+//     TCardTables db(*AktWK());
+//     const TStoredCard stored = TakeCard(db, card, {});
+//     for (const QString& remark : stored.Remarks()) …
+//
+// The result code is ReadoutNCKen, whatever the runner had: he has come in. Only when the same card
+// is read once more (IsRepeat), what people have done about it stays: a result code other than OK
+// and wrong punches, and corrected, credited or merged punches.
+//
+// The card must be in a chip log before: see CardQueue.h.
+#pragma once
+
+#include "finish/cards/CardTables.h"
+
+// What has become of a card.
+struct TStoredCard {
+    enum TXtra { xtNone, xtCounts, xtDoesNotCount }; // an extra runner, for his team
+
+    int IdNr = -1; // of the runner who has it now
+    int ChipNr = 0;
+    QDateTime LeseZeit;
+    int NCKen = Wertung::OK;
+    int FormerNCKen = Wertung::OK;
+    TTeilnStempelList Missing;
+    bool HasCourse = false;
+    bool LacksZiel = false; // the finish punch, where that counts
+
+    bool IsReserve = false;  // nobody is entered with it
+    bool WasPresent = false; // he had a card
+    bool IsRepeat = false;
+    bool KeepsCorrections = false; // the stored punches count, and not those that were read
+    bool IsOutdated = false;       // see OnlyIfNewer; nothing was changed
+    bool IsMoved = false;          // see TCardOwner
+    bool IsSecondCard = false;     // it was merged into his first
+    QString Merged;                // what was taken from it
+    TXtra Xtra = xtNone;
+
+    QString Text() const;        // for its line in a protocol; native
+    QStringList Remarks() const; // the lines below that; translated, with their marks
+};
+
+QString PostenText(const TTeilnStempelList& controls); // "2(32) 5(35)"
+
+struct TIntakeOptions {
+    bool ByDazetag = false;   // the number may be a runner's Num2
+    bool OnlyIfNewer = false; // for a card that has waited: it may have been read again since
+};
+
+// Finds the runner (CardOwner.h) or makes a reserve team, and stores card and result. It is one
+// transaction: when it raises, nothing has changed.
+TStoredCard TakeCard(TCardTables& db, const TChipSatz& card, const TIntakeOptions& options);
+
+// --- Its steps, for those who choose the runner otherwise. They need the caller's transaction ---
+
+int CreateReserveRunner(TCardTables& db); // his IdNr
+
+// The card replaces the one he has; the leg gets its result, and he the chip number. An extra
+// runner who is the first in the finish takes the leg over.
+TStoredCard StoreCard(TCardTables& db, int idNr, TChipSatz card);
+
+// The second card fills the gaps of the one he has, also a missing finish, and goes to the team's
+// additional-chip team, or to a reserve team where there is no start number. Its IdNr is that of
+// whom it is taken from, if it is stored. A disqualification and the like stay.
+TStoredCard MergeCard(TCardTables& db, int idNr, TChipSatz second);
+
+// The card of somebody in the reserve class goes, and with it a team that was only there for it.
+void ReleaseReserve(TCardTables& db, int idNr);

@@ -1,0 +1,180 @@
+#include "finish/cards/CardList.h"
+
+#include "data/rules/BahnPosten.h"
+#include "data/rules/LookupTexts.h"
+#include "data/rules/QVZeiten.h"
+#include "data/rules/Strecken.h"
+#include "data/rules/XtraLNr.h"
+#include "data/schema/FieldNames.h"
+#include "data/schema/QVTables.h"
+#include "framework/basics/AllgemeinText.h"
+
+#include <map>
+
+namespace {
+
+constexpr int ReadAhead = 200; // records
+
+struct TKat {
+    QString KatKurz;
+    std::array<int, MaxLegs> BahnNr{};
+};
+
+struct TTeam {
+    int StartNr, KatNr;
+    QString Staffel;
+    std::array<int, MaxLegs> Ziel{}, NCKen{};
+};
+
+struct TCard {
+    int ChipNr = 0;
+    QDateTime LeseZeit, ManuellZeit;
+    QList<int> Codes;
+};
+
+void ForEachRecord(const TKarteiTable& source, const std::function<void(TDataSet&)>& read) {
+    TOwnTable table(source);
+    table.SetLocalReadSize(ReadAhead);
+    for (table.First(); !table.Eof(); table.Next()) read(table);
+}
+
+int Number(const TDataSet& table, const QString& field) {
+    return table.FieldByName(field).AsInteger();
+}
+
+QString Text(const TDataSet& table, const QString& field) {
+    return table.FieldByName(field).AsString();
+}
+
+QHash<int, TKat> ReadKats(TCardTables& db) {
+    QHash<int, TKat> kats;
+    ForEachRecord(db.Kat, [&](TDataSet& record) {
+        TKat& kat = kats[Number(record, Kat::KatNr)];
+        kat.KatKurz = Text(record, Kat::KatKurz);
+        for (int i = 0; i < MaxLegs; ++i) kat.BahnNr[i] = Number(record, Kat::BahnNr(i + 1));
+    });
+    return kats;
+}
+
+QHash<int, TTeam> ReadTeams(TCardTables& db) {
+    QHash<int, QString> clubs;
+    ForEachRecord(db.Club, [&](TDataSet& club) {
+        clubs[Number(club, Club::ClubNr)] =
+            FormatClubAbkOrt(Text(club, Club::Ort), Text(club, Club::Abk));
+    });
+    QHash<int, TTeam> teams;
+    ForEachRecord(db.Teiln, [&](TDataSet& record) {
+        TTeam team{
+            Number(record, Teiln::StartNr), Number(record, Teiln::KatNr),
+            FormatTeamBez(clubs.value(Number(record, Teiln::ClubNr)), Text(record, Teiln::StBez))};
+        for (int i = 0; i < MaxLegs; ++i) {
+            team.Ziel[i] = Number(record, Teiln::Ziel(i + 1));
+            team.NCKen[i] = Number(record, Teiln::NCKen(i + 1));
+        }
+        teams.insert(Number(record, Teiln::IdNr), team);
+    });
+    return teams;
+}
+
+// The records of a long card follow each other.
+QHash<int, TCard> ReadCards(TCardTables& db) {
+    QHash<int, TCard> cards;
+    std::vector<TField*> codes;
+    ForEachRecord(db.Chip, [&](TDataSet& record) {
+        while (TField* code = record.FindField(Chip::ChipStempelP(int(codes.size()) + 1))) {
+            codes.push_back(code);
+        }
+        if (Number(record, Chip::ChipCnt) <= 0) return;
+        TCard& card = cards[Number(record, Chip::IdNr)];
+        card.ChipNr = Number(record, Chip::ChipNr);
+        card.LeseZeit = record.FieldByName(Chip::ChipLesezeit).AsDateTime();
+        card.ManuellZeit = record.FieldByName(Chip::ChipManzeit).AsDateTime();
+        for (const TField* code : codes) {
+            if (code->IsNull()) break;
+            card.Codes += code->AsInteger();
+        }
+    });
+    return cards;
+}
+
+class TChecker {
+public:
+    explicit TChecker(TCardTables& db) : db_(db), chip_(db.WK) {
+        chip_.AddReservePosten(db.PosReserv);
+    }
+
+    void Check(TCardRow& row, const TCard& card, int bahnNr, const TDataSet& runner) {
+        const TCourse key{bahnNr, Text(runner, TeilnSt::Var),
+                          VarToInt(runner.FieldByName(TeilnSt::TbNr).Value())};
+        if (!courses_.contains(key) && bahnNr > 0) {
+            courses_[key] =
+                BerechneQVSollPosten(bahnNr, std::get<1>(key), std::get<2>(key), db_.BahnTeil);
+        }
+        chip_.Sollposten = courses_[key];
+        chip_.Stempel.clear();
+        for (const int code : card.Codes) chip_.Stempel.Add(0, code, 0);
+        row.Missing = chip_.CheckCode() ? 0 : chip_.GetFehlendePosten().Count();
+        row.HasCourse = !chip_.Sollposten.isEmpty();
+    }
+
+private:
+    using TCourse = std::tuple<int, QString, int>;
+
+    TCardTables& db_;
+    TChipSatz chip_;
+    std::map<TCourse, QList<int>> courses_;
+};
+
+bool IsSamePerson(const TCardRow& a, const TCardRow& b) {
+    return VarEqual(a.Name, b.Name) && VarEqual(a.Vorname, b.Vorname) &&
+           a.EnteredChipNr == b.EnteredChipNr;
+}
+
+} // namespace
+
+std::vector<TCardRow> ReadCardList(TCardTables& db) {
+    db.Refresh();
+    const QHash<int, TKat> kats = ReadKats(db);
+    const QHash<int, TTeam> teams = ReadTeams(db);
+    const QHash<int, TCard> cards = ReadCards(db);
+    TChecker checker(db);
+
+    std::map<std::tuple<int, int, int>, TCardRow> sorted; // by start number, team and leg
+    ForEachRecord(db.TeilnSt, [&](TDataSet& runner) {
+        const auto team = teams.find(Number(runner, TeilnSt::StIdNr));
+        const auto [leg, xtraNr] = SplitLNr(Number(runner, TeilnSt::LNr));
+        const TCard card = cards.value(Number(runner, TeilnSt::IdNr));
+        if (team == teams.end() || leg < 1 || leg > MaxLegs) return;
+        if (xtraNr > 0 && card.ChipNr <= 0 && TeilnStLeer(runner)) return;
+        const TKat kat = kats.value(team->KatNr);
+        TCardRow row{
+            .IdNr = Number(runner, TeilnSt::IdNr),
+            .LNr = Number(runner, TeilnSt::LNr),
+            .Name = Text(runner, TeilnSt::Name),
+            .Vorname = Text(runner, TeilnSt::Vorname),
+            .EnteredChipNr = Number(runner, TeilnSt::ChipNr),
+            .StartNr = team->StartNr,
+            .Staffel = team->Staffel,
+            .KatKurz = kat.KatKurz,
+            .IsReserve = team->KatNr == ReserveKatNr,
+            .Ziel = xtraNr > 0 ? Number(runner, TeilnSt::Ziel) : team->Ziel[leg - 1],
+            .NCKen = xtraNr > 0 ? Number(runner, TeilnSt::NCKen) : team->NCKen[leg - 1],
+            .ChipNr = card.ChipNr,
+            .LeseZeit = card.LeseZeit,
+            .ManuellZeit = card.ManuellZeit,
+            .Punches = int(card.Codes.size()),
+        };
+        if (card.ChipNr > 0) checker.Check(row, card, kat.BahnNr[leg - 1], runner);
+        sorted[{team->StartNr, team.key(), SortLNr(row.LNr)}] = row;
+    });
+
+    std::vector<TCardRow> rows;
+    for (const auto& [key, row] : sorted) {
+        const auto [startNr, team, sortLNr] = key;
+        const auto ofLeg = sorted.find({startNr, team, XtraLNr(SplitLNr(sortLNr).Leg, 0)});
+        const bool isTwice =
+            ofLeg != sorted.end() && &ofLeg->second != &row && IsSamePerson(ofLeg->second, row);
+        if (!isTwice) rows.push_back(row);
+    }
+    return rows;
+}

@@ -1,0 +1,116 @@
+#include "finish/cards/CardOwner.h"
+
+#include "data/rules/Strecken.h"
+#include "data/rules/XtraLNr.h"
+#include "data/schema/FieldNames.h"
+#include "finish/cards/SameCard.h"
+#include "tables/dataset/RecordReader.h"
+
+#include <set>
+
+namespace {
+
+constexpr int ReadAhead = 200; // records; only the chip number has an index
+
+struct TCandidate {
+    int IdNr, Team, Leg;
+    bool HasChipNr;   // any
+    bool IsHolder;    // of this one
+    bool IsBckHolder; // it is his additional one
+    std::optional<TChipSatz> Stored;
+};
+using TCandidates = std::vector<TCandidate>;
+
+// The values of one field in the runners who have that number in another.
+std::set<int> ValuesWhere(TCardTables& db, const char* wanted, const char* field, int number) {
+    TOwnTable runners(db.WK.CreateWKTable(TeilnSt::Table));
+    runners.SetLocalReadSize(ReadAhead);
+    runners.SetFilter(QString("%1=%2").arg(field).arg(number));
+    runners.SetFiltered(true);
+    std::set<int> values;
+    for (TRecordReader runner(runners, QStringList{wanted}); runner.Next();) {
+        values.insert(runner.Value(0).toInt());
+    }
+    return values;
+}
+
+TTeilnStListe RunnersOfTeam(TCardTables& db, int team) {
+    TOwnTable runners(db.WK.CreateWKTable(TeilnSt::Table));
+    runners.SetIndexName(TeilnSt::ByStLNr);
+    runners.SetRange({team}, {team});
+    return SortTeilnstDB(runners);
+}
+
+// All runners of the teams in which somebody has the number in that field.
+TCandidates FindCandidates(TCardTables& db, const char* field, int chipNr) {
+    const bool byDazetag = field == QLatin1String(TeilnSt::Num2);
+    const auto number = [&](const char* name) { return db.TeilnSt.FieldByName(name).AsInteger(); };
+    TCandidates candidates;
+    for (const int team : ValuesWhere(db, TeilnSt::StIdNr, field, chipNr)) {
+        if (!db.Teiln.Locate(Teiln::IdNr, team) || db.IsReserve()) continue;
+        for (const TTeilnStZeile& runner : RunnersOfTeam(db, team)) {
+            db.TeilnSt.Locate(TeilnSt::IdNr, runner.IdNr);
+            TCandidate candidate{
+                .IdNr = runner.IdNr,
+                .Team = team,
+                .Leg = SplitLNr(runner.LNr).Leg,
+                .HasChipNr = number(TeilnSt::ChipNr) > 0,
+                .IsHolder = number(byDazetag ? TeilnSt::Num2 : TeilnSt::ChipNr) == chipNr,
+                .IsBckHolder = number(TeilnSt::ChipNrBck) == chipNr,
+                .Stored = {},
+            };
+            if (IsChipRead(runner.IdNr, db.Chip)) {
+                candidate.Stored.emplace(db.WK, runner.IdNr).ReadFromDB(db.Chip);
+            }
+            candidates.push_back(std::move(candidate));
+        }
+    }
+    return candidates;
+}
+
+TCardOwner Choose(const TCandidates& all, const TChipSatz& card) {
+    const auto find = [&](auto isWanted) {
+        const auto found = std::ranges::find_if(all, isWanted);
+        return found == all.end() ? nullptr : &*found;
+    };
+    const TCandidate* const first = find([](auto& one) { return one.IsHolder; });
+    const auto owner = [&](const TCandidate* one) {
+        return TCardOwner{one->IdNr, first && one->Team == first->Team && one->Leg > first->Leg};
+    };
+    const auto hasRun = [&](auto& one) { return one.Stored && IsSameRun(*one.Stored, card); };
+    const auto hasOtherCard = [&](auto& one) {
+        return one.IsBckHolder && one.Stored && one.Stored->ChipNr != card.ChipNr &&
+               MayBeOfOneRun(*one.Stored, card);
+    };
+
+    if (auto* one = find(hasRun)) return owner(one);
+    if (auto* one = find(hasOtherCard)) return {.IdNr = one->IdNr, .IsSecondCard = true};
+    if (auto* one = find([](auto& c) { return c.IsHolder && !c.Stored; })) return owner(one);
+    if (auto* one = find([](auto& c) { return c.IsBckHolder && !c.Stored; })) return owner(one);
+    if (!first) return {};
+    const TCandidate* const free = find([&](auto& one) {
+        return one.Team == first->Team && one.Leg > first->Leg && !one.HasChipNr && !one.Stored;
+    });
+    return owner(free ? free : first);
+}
+
+} // namespace
+
+TCardOwner FindCardOwner(TCardTables& db, const TChipSatz& card, bool byDazetag) {
+    std::vector fields{TeilnSt::ChipNr, TeilnSt::ChipNrBck};
+    if (byDazetag) fields.push_back(TeilnSt::Num2);
+    for (const char* field : fields) {
+        const TCardOwner owner = Choose(FindCandidates(db, field, card.ChipNr), card);
+        if (owner.IdNr >= 0) return owner;
+    }
+    return {};
+}
+
+int FindReserveHolder(TCardTables& db, const TChipSatz& card) {
+    for (const int idNr : ValuesWhere(db, TeilnSt::IdNr, TeilnSt::ChipNr, card.ChipNr)) {
+        if (!db.Locate(idNr) || !db.IsReserve()) continue;
+        const std::optional<TChipSatz> stored = db.LoadCard(idNr);
+        if (stored && IsSameRun(*stored, card)) return idNr;
+    }
+    return -1;
+}

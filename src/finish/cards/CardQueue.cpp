@@ -1,0 +1,168 @@
+#include "finish/cards/CardQueue.h"
+
+#include "data/schema/FieldNames.h"
+#include "framework/controls/forms/Guard.h"
+#include "tables/dataset/RecordReader.h"
+
+#include <QElapsedTimer>
+
+#include <set>
+
+using namespace std::chrono_literals;
+
+static constexpr auto LockWait = 200ms;
+static constexpr int RetryTime = 300; // ms after which the reader has its turn again
+
+// Back to the times of day, so that it is right whatever the zero time is when it is stored.
+static TBaseControlCard ToControlCard(const TChipSatz& chip) {
+    const auto punch = [&](TStempelRec stempel) {
+        int tag = 0;
+        chip.GetAbsStempelZeitsc6(stempel.CodeZeit, tag, stempel.CodeZeit);
+        return stempel;
+    };
+    TBaseControlCard card{.ChipNr = chip.ChipNr,
+                          .ChipVersion = chip.ChipVersion,
+                          .LeseZeit = chip.LeseZeit,
+                          .DazeProdWeek = chip.DazeProdWeek,
+                          .DazeProdYear = chip.DazeProdYear,
+                          .ClearStempel = punch(chip.ClearStempel),
+                          .CHeckStempel = punch(chip.CHeckStempel),
+                          .StartStempel = punch(chip.StartStempel),
+                          .ZielStempel = punch(chip.ZielStempel),
+                          .Stempel = {}};
+    for (const TTeilnStempel& stempel : chip.Stempel) card.Stempel.push_back(punch(stempel));
+    return card;
+}
+
+TChipSatz TCardQueue::ToChipSatz(const TBaseControlCard& card) const {
+    TChipSatz chip(wk_);
+    card.ChipVersion == ChipTyp::Daze ? chip.ReadFromECard(card) : chip.ReadFromSIKarte(card);
+    chip.CheckDazeZielStempel();
+    return chip;
+}
+
+// --- The logs. They are open only for a moment: other windows read and empty them ---
+
+TOutcome TCardQueue::Append(const TBaseControlCard& card, bool isNotfall, int& recordIdNr) {
+    return RunUnattended(LockWait, [&] {
+        TKarteiTable log;
+        isNotfall ? wk_.CheckNotfallChipLogDB(0, log) : wk_.CheckChipLogDB(0, log);
+        log.Open();
+        TChipSatz chip = ToChipSatz(card);
+        chip.IdNr = isNotfall ? LogIdNr::Notfall : LogIdNr::Waiting;
+        chip.WriteToDB(log, true);
+        if (!isNotfall) recordIdNr = log.FieldByName(Chip::RecordIdNr).AsInteger();
+    });
+}
+
+TOutcome TCardQueue::Log(std::vector<TBaseControlCard>& cards) {
+    while (!cards.empty()) {
+        TWaiting waiting{cards.front()};
+        const bool isNotfall = IsNotfallModus || !Append(waiting.Card, false, waiting.RecordIdNr);
+        if (isNotfall) {
+            if (TOutcome outcome = Append(waiting.Card, true, waiting.RecordIdNr); !outcome) {
+                return outcome;
+            }
+        }
+        cards.erase(cards.begin());
+        if (!IsNotfallModus) waiting_.push_back(waiting);
+        if (isNotfall) Guarded([&] { OnNotfall(waiting.Card); });
+    }
+    return {};
+}
+
+// An entry that stays marked as waiting does no harm: Recover finds its card stored.
+void TCardQueue::NameRunner(const TWaiting& waiting, int idNr) {
+    if (waiting.RecordIdNr < 0) return;
+    (void)RunUnattended(LockWait, [&] {
+        TKarteiTable link;
+        wk_.CheckChipLogDB(0, link);
+        TOwnTable log(link);
+        TTableTransaction transaction({&log});
+        const QString key = Keys(Chip::RecordIdNr, Chip::TbNr, Chip::ChipNr);
+        for (int tbNr = 1;
+             log.Locate(key, QVariantList{waiting.RecordIdNr, tbNr, waiting.Card.ChipNr}); ++tbNr) {
+            log.SetValues({&log.FieldByName(Chip::IdNr)}, {idNr});
+        }
+        transaction.Commit();
+    });
+}
+
+TOutcome TCardQueue::Recover() {
+    return RunUnattended(LockWait, [&] {
+        TKarteiTable log;
+        wk_.CheckChipLogDB(0, log);
+        log.SetIndexName(Chip::ByIdNr);
+        log.Open();
+        log.SetRange({LogIdNr::Waiting}, {LogIdNr::Waiting});
+        std::set<int> entries;
+        for (TRecordReader entry(log, QStringList{Chip::RecordIdNr}); entry.Next();) {
+            entries.insert(entry.Value(0).toInt());
+        }
+        log.SetIndexName({});
+        for (const TWaiting& waiting : waiting_) entries.erase(waiting.RecordIdNr);
+        for (const int recordIdNr : entries) {
+            TChipSatz chip(wk_, recordIdNr);
+            if (chip.ReadFromDB(log)) waiting_.push_back({ToControlCard(chip), recordIdNr, 1});
+        }
+    });
+}
+
+// --- The competition ---
+
+bool TCardQueue::TryToStore(TWaiting& waiting) {
+    const bool hasWaited = waiting.Tries++ > 0;
+    std::optional<TStoredCard> stored;
+    const TOutcome outcome = RunUnattended(LockWait, [&] {
+        wk_.ReadWKCfg();
+        if (!db_) db_.emplace(wk_);
+        stored = TakeCard(*db_, ToChipSatz(waiting.Card),
+                          {.ByDazetag = ByDazetag, .OnlyIfNewer = hasWaited});
+    });
+    if (!stored) {
+        if (!outcome.IsLocked) db_.reset(); // after a broken connection its files are of no use
+        lastError_ = outcome.Error;
+        if (!hasWaited) Guarded([&] { OnWaiting(waiting.Card, outcome.Error); });
+        return false;
+    }
+    NameRunner(waiting, stored->IdNr);
+    (void)RunUnattended(LockWait, [&] { OnStored(*stored, *db_); });
+    return true;
+}
+
+// One team whose record somebody is editing must not hold up the others, so those that were tried
+// least come first. The readings of one chip keep their order, which tells their legs.
+void TCardQueue::Store(bool again) {
+    if (IsNotfallModus) return;
+    std::vector<std::list<TWaiting>::iterator> turn;
+    for (auto one = waiting_.begin(); one != waiting_.end(); ++one) {
+        if (again || one->Tries == 0) turn.push_back(one);
+    }
+    std::ranges::stable_sort(turn, {}, [](auto one) { return one->Tries; });
+    std::vector<std::pair<int, bool>> chips; // and whether it is new
+    for (const auto one : turn) chips.emplace_back(one->Card.ChipNr, one->Tries == 0);
+
+    QElapsedTimer clock;
+    clock.start();
+    for (const auto& [chipNr, isNew] : chips) {
+        if (!isNew && clock.elapsed() > RetryTime) return;
+        const auto isOfChip = [&](const TWaiting& one) { return one.Card.ChipNr == chipNr; };
+        bool isHeldUp = false;
+        for (auto one = waiting_.begin(); one != waiting_.end();) {
+            if (isOfChip(*one) && !isHeldUp && TryToStore(*one)) {
+                one = waiting_.erase(one);
+                continue;
+            }
+            if (isOfChip(*one) && std::exchange(isHeldUp, true) && one->Tries++ == 0) {
+                Guarded([&] { OnWaiting(one->Card, lastError_); });
+            }
+            ++one;
+        }
+    }
+}
+
+QList<int> TCardQueue::WaitingChipNrs() const {
+    QList<int> numbers;
+    for (const TWaiting& waiting : waiting_) numbers += waiting.Card.ChipNr;
+    return numbers;
+}

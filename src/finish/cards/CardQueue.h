@@ -1,0 +1,66 @@
+// The way of a card from the reader to its runner, on which it is never lost.
+//
+//     const TOutcome logged = queue.Log(treiber.ControlcardListe);
+//     if (logged) treiber.SetSignal(true);
+//     queue.Store(false);
+//     … while cards wait, from a timer: queue.Store(true);
+//
+// First it goes into the chip log on this PC, marked as waiting. Then card and result are stored
+// together, and the log gets its runner. What can't be stored waits while later cards go by, and
+// what still waits when the program ends is found in the log by the next Recover.
+//
+// Nothing here raises, shows a box, lets events through or waits long for a lock.
+#pragma once
+
+#include "finish/cards/CardIntake.h"
+#include "framework/controls/forms/Event.h"
+#include "framework/controls/forms/Unattended.h"
+
+#include <list>
+
+// In the IdNr of a chip log, in place of a runner.
+namespace LogIdNr {
+constexpr int Waiting = -2;
+constexpr int Notfall = -10; // read in the emergency mode
+} // namespace LogIdNr
+
+class TCardQueue {
+public:
+    explicit TCardQueue(TQVWKDaten& wk) : wk_(wk) {}
+
+    bool ByDazetag = false;
+    // Cards only go into the emergency log, and the competition's folder is left alone.
+    bool IsNotfallModus = false;
+
+    // The tables are open, for the card's line in a protocol. What this raises is lost.
+    TEvent<const TStoredCard&, TCardTables&> OnStored;
+    TEvent<const TBaseControlCard&, const QString& /*error*/> OnWaiting; // once for each card
+    TEvent<const TBaseControlCard&> OnNotfall;                           // it is in that log
+
+    // Takes those out of the list that are on the disk, the oldest first. Where the chip log
+    // fails, the emergency log steps in.
+    TOutcome Log(std::vector<TBaseControlCard>& cards);
+    // Those that haven't been tried yet; with again also some of those that wait.
+    void Store(bool again);
+    TOutcome Recover();
+
+    QList<int> WaitingChipNrs() const;
+    QString LastError() const { return lastError_; } // why they wait
+
+private:
+    struct TWaiting {
+        TBaseControlCard Card;
+        int RecordIdNr = -1; // in the chip log; -1 when it is in the emergency log
+        int Tries = 0;
+    };
+
+    TChipSatz ToChipSatz(const TBaseControlCard& card) const;
+    TOutcome Append(const TBaseControlCard& card, bool isNotfall, int& recordIdNr);
+    bool TryToStore(TWaiting& waiting);
+    void NameRunner(const TWaiting& waiting, int idNr);
+
+    TQVWKDaten& wk_;
+    std::optional<TCardTables> db_;
+    std::list<TWaiting> waiting_; // in the order in which they were read
+    QString lastError_;
+};

@@ -1,0 +1,104 @@
+#include "finish/cards/CardTables.h"
+
+#include "data/rules/QVZeiten.h"
+#include "data/rules/ReserveTeiln.h"
+#include "data/schema/FieldNames.h"
+#include "data/schema/QVTables.h"
+#include "framework/basics/AllgemeinText.h"
+#include "framework/basics/ZNML.h"
+
+QString WertungText(int ncKen) {
+    return ncKen == Wertung::OK ? MLText("OK") : TWKZeit().Init(Zeit::Keine, ncKen).RptNCText();
+}
+
+TCardTables::TCardTables(const TQVWKDaten& wk)
+    : WK(wk),
+      Teiln(wk.CreateWKTable(Teiln::Table)),
+      TeilnSt(wk.CreateWKTable(TeilnSt::Table)),
+      Chip(wk.CreateWKTable(Chip::Table)),
+      Kat(wk.CreateWKTable(Kat::Table)),
+      Club(wk.CreateWKTable(Club::Table)),
+      BahnTeil(wk.CreateWKTable(BahnTeil::Table)),
+      PosReserv(wk.CreateWKTable(PosReserv::Table)) {}
+
+void TCardTables::Refresh() {
+    for (TOwnTable* table : {&Teiln, &TeilnSt, &Chip, &Kat, &Club, &BahnTeil, &PosReserv}) {
+        table->Active() ? table->Refresh() : table->Open();
+    }
+}
+
+// A card is worth more than the name of the class that it is kept in.
+static std::vector<TOwnTable*> PrepareTransaction(TCardTables& db) {
+    TryChanges(db.Kat, [&] {
+        if (!db.Kat.Locate(Kat::KatNr, ReserveKatNr)) CheckReserveKat(db.Kat);
+    });
+    return {&db.Teiln, &db.TeilnSt, &db.Chip};
+}
+
+TCardTables::TTransaction::TTransaction(TCardTables& db)
+    : TTableTransaction(PrepareTransaction(db)) {
+    for (TOwnTable* table : {&db.Teiln, &db.TeilnSt, &db.Chip}) table->Refresh();
+}
+
+bool TCardTables::Locate(int idNr) {
+    if (!TeilnSt.Locate(TeilnSt::IdNr, idNr) ||
+        !Teiln.Locate(Teiln::IdNr, TeilnSt.FieldByName(TeilnSt::StIdNr).Value())) {
+        return false;
+    }
+    Kat.Locate(Kat::KatNr, Teiln.FieldByName(Teiln::KatNr).Value());
+    return true;
+}
+
+void TCardTables::GoTo(int idNr) {
+    if (!Locate(idNr))
+        throw EError(MLText("Der Laeufer wurde inzwischen geloescht.").toStdString());
+}
+
+std::optional<TChipSatz> TCardTables::LoadCard(int idNr) {
+    TChipSatz card(WK, idNr);
+    if (!Locate(idNr) || !IsChipRead(idNr, Chip) || !card.ReadFromDB(Chip)) return {};
+    Check(card);
+    return card;
+}
+
+int TCardTables::IdNr() const {
+    return TeilnSt.FieldByName(TeilnSt::IdNr).AsInteger();
+}
+
+bool TCardTables::IsReserve() const {
+    return Teiln.FieldByName(Teiln::KatNr).AsInteger() == ReserveKatNr;
+}
+
+bool TCardTables::HasKat() const {
+    return Kat.FieldByName(Kat::KatNr).Value() == Teiln.FieldByName(Teiln::KatNr).Value();
+}
+
+TWKZeit TCardTables::Ziel() {
+    return TQVZeiten(WK.NullZeit, Teiln, Kat, &TeilnSt)
+        .CalcZielzeit(TeilnSt.FieldByName(TeilnSt::LNr).AsInteger(), false,
+                      WK.ChipOptions.WKCalcZeitFormat);
+}
+
+void TCardTables::Check(TChipSatz& card) {
+    const int leg = GetTeilnStLNr(TeilnSt);
+    const int bahnNr = HasKat() ? Kat.FieldByName(Kat::BahnNr(leg)).AsInteger() : 0;
+    card.IdNr = IdNr();
+    card.Sollposten.clear();
+    if (bahnNr > 0) {
+        card.BerechneQVSollPosten(bahnNr, TeilnSt.FieldByName(TeilnSt::Var).AsString(),
+                                  VarToInt(TeilnSt.FieldByName(TeilnSt::TbNr).Value()), BahnTeil);
+        card.AddReservePosten(PosReserv);
+    }
+    card.SetStartZiel(TQVZeiten(WK.NullZeit, Teiln, Kat).CalcStartzeit(leg), Ziel().Wert);
+    card.CheckCode();
+}
+
+bool UsesZielStempel(const TChipOptions& options) {
+    return options.PunchZielzeit && options.ZielpostenTyp == 0;
+}
+
+int ReadoutNCKen(const TChipSatz& card) {
+    if (card.IsFehlstempel) return Wertung::Fehlstempel;
+    const bool lacksZiel = UsesZielStempel(card.ChipOptions) && card.Ziel >= Zeit::Keine;
+    return lacksZiel ? Wertung::Disqu : Wertung::OK;
+}

@@ -1,0 +1,60 @@
+// The tables in which a read card meets its runner, his team and his course.
+//
+//     TCardTables db(*AktWK());
+//     if (const std::optional<TChipSatz> card = db.LoadCard(teilnSt)) …
+//
+// They are open as long as the object lives. Failures are raised, and no box is shown; make a new
+// one after a failure, since that may have closed them.
+#pragma once
+
+#include "chips/card/ChipSatz.h"
+#include "data/competition/QVWKDaten.h"
+#include "data/rules/TableChanges.h"
+
+// The result codes that follow from cards.
+namespace Wertung {
+constexpr int OK = 0;
+constexpr int Aufgegeben = 2;
+constexpr int Fehlstempel = 3;
+constexpr int Disqu = 4; // also of a complete card without its finish punch
+} // namespace Wertung
+
+QString WertungText(int ncKen); // translated
+
+class TCardTables {
+public:
+    explicit TCardTables(const TQVWKDaten& wk);
+
+    const TQVWKDaten& WK;
+    TOwnTable Teiln, TeilnSt, Chip, Kat, Club, BahnTeil, PosReserv;
+
+    void Refresh();
+    // Over teams, runners and cards, which are refreshed. The reserve class is there by then.
+    class TTransaction : public TTableTransaction {
+    public:
+        explicit TTransaction(TCardTables& db);
+    };
+
+    // To the runner, his team and its class. False when runner or team is gone.
+    bool Locate(int idNr);
+    void GoTo(int idNr); // raises then
+
+    // His stored card, checked; the tables stand on him.
+    std::optional<TChipSatz> LoadCard(int idNr);
+
+    // --- Of the runner whom the tables stand on ---
+
+    int IdNr() const;
+    bool IsReserve() const; // his team is in the reserve class
+    TWKZeit Ziel();         // with his result code
+    // The card gets his number, course, start and finish, and is checked.
+    void Check(TChipSatz& card);
+
+private:
+    bool HasKat() const;
+};
+
+// Finishes are those of the cards, and not taken otherwise.
+bool UsesZielStempel(const TChipOptions& options);
+// What a checked card deserves when it is read. Nobody has given up by that.
+int ReadoutNCKen(const TChipSatz& card);

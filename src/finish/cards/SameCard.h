@@ -1,0 +1,14 @@
+// What a card that has just been read has to do with one that is stored.
+#pragma once
+
+#include "chips/card/ChipSatz.h"
+
+// The same card after the same run. Its runner may have punched the finish since, and the stored
+// one may have been corrected or merged.
+bool IsSameRun(const TChipSatz& stored, const TChipSatz& read);
+
+// It is the same run and brings nothing new: somebody wants a second ticket.
+bool IsRepeat(const TChipSatz& stored, const TChipSatz& read);
+
+// Two cards may have been carried together: neither begins after the finish of the other.
+bool MayBeOfOneRun(const TChipSatz& a, const TChipSatz& b);

@@ -1,0 +1,135 @@
+#include "finish/evaluation/CardGrid.h"
+
+#include "data/rules/XtraLNr.h"
+#include "finish/timing/window/ZeitnahmeColors.h"
+#include "framework/basics/AllgemeinText.h"
+#include "framework/basics/ZNML.h"
+#include "framework/controls/forms/ZNMessageDlg.h"
+#include "framework/grid/GridCells.h"
+#include "framework/tabledb/DBErrors.h"
+
+using namespace CardColumn;
+
+static QVariant DateTimeOrNull(const QDateTime& time) {
+    return time.isValid() ? QVariant(time) : QVariant();
+}
+
+// In the order of the columns.
+static QVariantList CellsOf(const TCardRow& row) {
+    const bool hasCard = row.ChipNr > 0;
+    return {row.IdNr,
+            IntToVar(row.StartNr),
+            SortLNr(row.LNr),
+            row.Name,
+            row.Vorname,
+            row.Staffel.trimmed(),
+            row.KatKurz,
+            IntToVar(row.EnteredChipNr),
+            IntToVar(row.ChipNr),
+            row.Ziel,
+            hasCard || row.NCKen != Wertung::OK ? QVariant(row.NCKen) : QVariant(),
+            hasCard && row.HasCourse ? QVariant(row.Missing) : QVariant(),
+            hasCard ? QVariant(row.Punches) : QVariant(),
+            DateTimeOrNull(row.LeseZeit),
+            DateTimeOrNull(row.ManuellZeit)};
+}
+
+void SetUpCardGrid(TZNGridView& view, const QStringList& shown) {
+    const std::vector<TGridColumnDef> columns{
+        {IdNr, "Eingabereihenfolge", 110, {}, ftInteger},
+        {StartNr, "Stnr", 55, {}, ftInteger},
+        {LNr, "QV_Strecke", 65, {}, ftInteger},
+        {Name, "Nachname", 105, {}, ftString},
+        {Vorname, "", 85, {}, ftString},
+        {Staffel, "", 125, {}, ftString},
+        {Kat, "Kategorie", 75, {}, ftString},
+        {EnteredChipNr, "Gemeldet", 80, {}, ftInteger},
+        {ChipNr, "Chipnr", 75, {}, ftInteger},
+        {Ziel, "", 70, {}, ZeitCells()},
+        {NCKen, "Wertung", 70, {}, ftInteger},
+        {Missing, "Fehlend", 70, {}, ftInteger},
+        {Punches, "Stempel", 70, {}, ftInteger},
+        {LeseZeit, "Gelesen um", 85, {}, ftDateTime},
+        {ManuellZeit, "Geaendert", 80, {}, ftDateTime},
+    };
+    for (TGridColumnDef column : columns) {
+        column.Visibility = shown.contains(column.Field) ? cvShown : cvHidden;
+        view.AddColumn(column);
+    }
+    view.Options.Editing = view.Options.Inserting = view.Options.Appending = false;
+    view.Options.Deleting = view.Options.CellSelect = view.Options.AlwaysShowEditor = false;
+
+    const auto showAs = [&view](const char* field, std::function<QString(const QVariant&)> show) {
+        view.Column(field).OnGetDisplayText = [=, &view](TGridRecord record, QString& text) {
+            const QVariant value = view.Value(record, field);
+            text = value.isNull() ? QString() : show(value);
+        };
+    };
+    const auto clock = [](const QVariant& time) { return time.toDateTime().toString("HH:mm:ss"); };
+    showAs(LNr, [](const QVariant& lNr) { return LegText(lNr.toInt()); });
+    showAs(NCKen, [](const QVariant& ncKen) { return WertungText(ncKen.toInt()); });
+    showAs(LeseZeit, clock);
+    showAs(ManuellZeit, clock);
+    view.OnDrawCell = [&view](QPainter&, TGridCell& cell) {
+        // It is what a command acts on, wherever the focus is.
+        if (cell.Selected) cell.Ground = ZeitnahmeColor::Warning;
+        const QString field = cell.Column ? cell.Column->FieldName() : QString();
+        if (cell.Record == TGridRecord::None || (field != NCKen && field != Missing)) return;
+        if (view.Value(cell.Record, field).toInt() != 0) cell.TextColor = Qt::red;
+    };
+}
+
+void FillCardGrid(TZNGridView& view, const std::vector<TCardRow>& rows,
+                  const std::function<bool(const TCardRow&)>& isWanted) {
+    const QVariant focused = view.FocusedValue(IdNr);
+    {
+        const TGridUpdate update(view);
+        view.ClearRecords();
+        for (const TCardRow& row : rows) {
+            if (isWanted(row)) view.AddRecord(CellsOf(row));
+        }
+    }
+    if (const TGridRecord record = view.FindRecord(IdNr, focused); record != TGridRecord::None) {
+        view.FocusRecord(record);
+    }
+}
+
+void UpdateFocusedCard(TZNGridView& view, const TChipSatz& card, const TWKZeit& ziel) {
+    const int missing = card.IsFehlstempel ? card.GetFehlendePosten().Count() : 0;
+    const std::pair<const char*, QVariant> cells[]{
+        {ChipNr, card.ChipNr},
+        {Ziel, ziel.Wert},
+        {NCKen, ziel.ncKen},
+        {Missing, card.Sollposten.isEmpty() ? QVariant() : QVariant(missing)},
+        {Punches, card.Stempel.Count()},
+        {LeseZeit, DateTimeOrNull(card.LeseZeit)},
+        {ManuellZeit, DateTimeOrNull(card.ManuellZeit)},
+    };
+    const TGridRecord record = view.FocusedRecord();
+    for (const auto& [field, value] : cells) {
+        if (view.Value(record, field) != value) view.SetValue(record, view.Column(field), value);
+    }
+}
+
+std::optional<TSeenCard> FocusedCard(const TZNGridView& view) {
+    if (view.FocusedRecord() == TGridRecord::None) return {};
+    return TSeenCard{view.FocusedValue(IdNr).toInt(), view.FocusedValue(ChipNr).toInt()};
+}
+
+bool TCardTablesOfForm::Run(const std::function<void(TCardTables& db)>& work) {
+    try {
+        if (db_) {
+            db_->Refresh();
+        } else {
+            db_.emplace(*AktWK());
+        }
+        work(*db_);
+        return true;
+    } catch (const EDatabaseError& error) {
+        db_.reset();
+        ShowDatabaseError(form_, error, {});
+    } catch (const EError& error) {
+        ShowFehler(form_, QString::fromUtf8(error.what()));
+    }
+    return false;
+}

@@ -1,0 +1,46 @@
+// What the windows share that list runners with their cards.
+#pragma once
+
+#include "finish/cards/CardCorrections.h"
+#include "finish/cards/CardList.h"
+#include "framework/grid/ZNGrid.h"
+
+namespace CardColumn {
+constexpr auto IdNr = "IdNr";
+constexpr auto StartNr = "StartNr";
+constexpr auto LNr = "LNr";
+constexpr auto Name = "Name";
+constexpr auto Vorname = "Vorname";
+constexpr auto Staffel = "Staffel";
+constexpr auto Kat = "Kat";
+constexpr auto EnteredChipNr = "EnteredChipNr";
+constexpr auto ChipNr = "ChipNr";
+constexpr auto Ziel = "Ziel";
+constexpr auto NCKen = "NCKen";
+constexpr auto Missing = "Missing";
+constexpr auto Punches = "Punches";
+constexpr auto LeseZeit = "LeseZeit";
+constexpr auto ManuellZeit = "ManuellZeit";
+} // namespace CardColumn
+
+// The view gets all columns and shows these. Nothing in it can be edited.
+void SetUpCardGrid(TZNGridView& view, const QStringList& shown);
+// The focus stays with its runner.
+void FillCardGrid(TZNGridView& view, const std::vector<TCardRow>& rows,
+                  const std::function<bool(const TCardRow&)>& isWanted);
+void UpdateFocusedCard(TZNGridView& view, const TChipSatz& card, const TWKZeit& ziel);
+std::optional<TSeenCard> FocusedCard(const TZNGridView& view);
+
+// The tables of such a window, opened when they are needed.
+class TCardTablesOfForm {
+public:
+    explicit TCardTablesOfForm(QWidget* form) : form_(form) {}
+
+    // What goes wrong is told; false then.
+    bool Run(const std::function<void(TCardTables& db)>& work);
+    void Close() { db_.reset(); }
+
+private:
+    QWidget* form_;
+    std::optional<TCardTables> db_;
+};

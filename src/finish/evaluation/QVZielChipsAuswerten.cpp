@@ -1,0 +1,171 @@
+#include "finish/evaluation/QVZielChipsAuswerten.h"
+
+#include "base/Abort.h"
+#include "data/schema/FieldNames.h"
+#include "finish/ZielImages.h"
+#include "framework/controls/forms/AllgemeinForms.h"
+
+static constexpr QSize FirstSize{1300, 660};
+static constexpr int PunchesWidth = 310;
+static constexpr int CodeKontrolle = 5070005, PostenWerten = 5070006;
+static constexpr int SaveImage = 3; // of imlWorkButtons
+
+TQVZielChipsAuswertenForm::TQVZielChipsAuswertenForm(QWidget* owner)
+    : TBaseWorkForm(owner, "QVZielChipsAuswertenForm") {
+    namespace Col = CardColumn;
+    setWindowTitle("Chips auswerten");
+    tvWorkGridDB->SetDataSet(nullptr);
+    SetUpCardGrid(*tvWorkGridDB, {Col::StartNr, Col::LNr, Col::Name, Col::Vorname, Col::Staffel,
+                                  Col::Kat, Col::ChipNr, Col::Ziel, Col::NCKen, Col::Missing,
+                                  Col::LeseZeit, Col::ManuellZeit});
+    tvWorkGridDB->NoDataText = "Keine Chips eingelesen";
+    tvWorkGridDB->Column(Col::StartNr).SetSortOrder(soAscending);
+    tvWorkGridDB->OnFocusedRecordChanged = [this] { FocusedCardChanged(); };
+    NameCol = &tvWorkGridDB->Column(Col::Name);
+    VornameCol = &tvWorkGridDB->Column(Col::Vorname);
+
+    Punches = Named("Punches", new TPunchPanel);
+    Punches->OnChange = [this] { SetGeaendert(true); };
+    AttachView(*Punches->tvStempel);
+    auto* const splitter = Named("StempelSplitter", new TZNSplitter(Qt::Horizontal));
+    WorkPanel->Items->insertWidget(WorkPanel->Items->indexOf(WorkGrid), splitter, 1);
+    splitter->addWidget(WorkGrid);
+    splitter->addWidget(Punches);
+    splitter->setStretchFactor(0, 1);
+    splitter->setSizes({FirstSize.width() - PunchesWidth, PunchesWidth});
+
+    for (const auto& [item, text] :
+         {std::pair(miInsert, "Stempel einfuegen"), {miDelete, "Stempel loeschen"}}) {
+        item->setText(text);
+        item->setToolTip(text);
+    }
+    miStempelWerten =
+        AddMenuItem(mnWorkMenue, "miStempelWerten", "Stempel werten",
+                    "Diesen fehlenden Posten ohne Zeit werten",
+                    {ImageModul().imlWorkButtons, SaveImage}, [this] { Punches->CreditPunch(); });
+    miCodeKontrolle = AddMenuItem(mnWorkMenue, "miCodeKontrolle", "Code-Kontrolle",
+                                  "Alle Chips erneut pruefen", ZielImage(TZielImage::Refresh),
+                                  [] { SendMsg(MainForm(), TOpenReportMsg(CodeKontrolle)); });
+    miPostenWerten =
+        AddMenuItem(mnWorkMenue, "miPostenWerten", "Posten werten",
+                    "Einen Posten fuer alle Laeufer werten", ZielImage(TZielImage::Duplicate),
+                    [] { SendMsg(MainForm(), TOpenReportMsg(PostenWerten)); });
+    resize(FirstSize);
+}
+
+void TQVZielChipsAuswertenForm::InitForm() {
+    TBaseWorkForm::InitForm();
+    HelpContext = 5030;
+    gb_Namen->hide();
+    gb_Zeitformat->show();
+}
+
+void TQVZielChipsAuswertenForm::AfterVisible() {
+    TBaseWorkForm::AfterVisible();
+    RefreshData();
+    FocusWorkGrid();
+}
+
+// --- The cards ---
+
+void TQVZielChipsAuswertenForm::HandleMessage(TZNMessage& message) {
+    TBaseWorkForm::HandleMessage(message);
+    if (message.As<TCheckUpdateMsg>()) CheckupdateForm();
+}
+
+void TQVZielChipsAuswertenForm::CheckupdateForm() {
+    if (!Closing) RefreshData();
+}
+
+void TQVZielChipsAuswertenForm::RefreshData() {
+    if (Geaendert()) return;
+    const TWaitCursor wait;
+    Guarded([] { AktWK()->ReadWKCfg(); });
+    UpdateZeitColumn();
+    std::vector<TCardRow> rows;
+    if (!tables_.Run([&](TCardTables& db) { rows = ReadCardList(db); })) return;
+    {
+        const QScopedValueRollback filling(isFilling_, true);
+        FillCardGrid(*tvWorkGridDB, rows, [](const TCardRow& row) { return row.ChipNr > 0; });
+    }
+    ShowCard();
+}
+
+void TQVZielChipsAuswertenForm::FocusedCardChanged() {
+    if (isFilling_) return;
+    if (!Geaendert()) return ShowCard();
+    if (tvWorkGridDB->FocusedRecord() == edited_) return;
+    tvWorkGridDB->FocusRecord(edited_);
+    CheckGeaendert();
+}
+
+// As it is stored now; its row follows.
+void TQVZielChipsAuswertenForm::ShowCard() {
+    std::optional<TChipSatz> card;
+    TWKZeit ziel;
+    QString mergeText;
+    if (const std::optional<TSeenCard> focused = FocusedCard(*tvWorkGridDB)) {
+        tables_.Run([&](TCardTables& db) {
+            if (!(card = db.LoadCard(focused->IdNr))) return;
+            ziel = db.Ziel();
+            mergeText = db.TeilnSt.FieldByName(TeilnSt::MergeText).AsString().simplified();
+        });
+    }
+    Punches->Show(card, ziel);
+    WriteHint(mergeText);
+    EnableControls();
+    if (card) UpdateFocusedCard(*tvWorkGridDB, *card, ziel); // a filter may hide it now
+}
+
+void TQVZielChipsAuswertenForm::UpdateZeitColumn() {
+    SetZeitColumnFormat(&tvWorkGridDB->Column(CardColumn::Ziel));
+    SetZeitColumnFormat(&Punches->tvStempel->Column(PunchColumn::Zeit));
+    Punches->ShowZielAs(TWKZeit().Init(Zeit::Keine, fld_ZeitFormat->WKZeitFormat(),
+                                       AktWK()->NullZeit, fld_ZeitAbs->WKZeitAbs()));
+}
+
+// --- Corrections ---
+
+void TQVZielChipsAuswertenForm::SetGeaendert(bool geaendert) {
+    if (geaendert == Geaendert()) return;
+    edited_ = geaendert ? tvWorkGridDB->FocusedRecord() : TGridRecord::None;
+    TBaseWorkForm::SetGeaendert(geaendert);
+    EnableControls();
+}
+
+void TQVZielChipsAuswertenForm::EnableOwnControls() {
+    for (TZNMenuItem* item : {miInsert, miDelete, miStempelWerten}) {
+        item->setEnabled(Punches->Card().has_value());
+    }
+    for (TZNMenuItem* item : {miCodeKontrolle, miPostenWerten}) item->setEnabled(!Geaendert());
+}
+
+// Several punches are added and deleted before the card is saved.
+void TQVZielChipsAuswertenForm::tvWorkGridDBEditKeyDown(QKeyEvent* e, bool& handled) {
+    const Qt::KeyboardModifiers modifiers = e->modifiers() & ~Qt::KeypadModifier;
+    const bool inserts = e->key() == Qt::Key_Insert && modifiers == Qt::NoModifier;
+    const bool deletes = e->key() == Qt::Key_Delete && modifiers == Qt::ControlModifier;
+    if (!inserts && !deletes) return TBaseWorkForm::tvWorkGridDBEditKeyDown(e, handled);
+    handled = true;
+    if (!e->isAutoRepeat()) inserts ? miInsertClick() : miDeleteClick();
+}
+
+void TQVZielChipsAuswertenForm::PostRecord() {
+    if (!Geaendert() || !Punches->tvStempel->CloseEditor()) return;
+    ClearFehler();
+    CheckControls();
+    if (TZNGridColumn* column = Punches->FindIncomplete())
+        SetSpalteFehler(*column, "Eingabe fehlt");
+    CheckFehler();
+    const auto correct = [this](TCardTables& db) {
+        CorrectCard(db, Punches->Card().value(), Punches->Correction());
+    };
+    if (!tables_.Run(correct)) Abort();
+    SetGeaendert(false);
+    ShowCard();
+}
+
+void TQVZielChipsAuswertenForm::CancelRecord() {
+    SetGeaendert(false);
+    ShowCard();
+}

@@ -1,0 +1,45 @@
+// "Chips auswerten": all read cards, and beside them the punches of one, which can be corrected.
+//
+// Saving checks the card again (CorrectCard). New and Delete are those of punches.
+#pragma once
+
+#include "finish/evaluation/CardGrid.h"
+#include "finish/evaluation/PunchPanel.h"
+#include "framework/work/BaseWork.h"
+
+class TQVZielChipsAuswertenForm : public TBaseWorkForm {
+public:
+    explicit TQVZielChipsAuswertenForm(QWidget* owner);
+
+    TPunchPanel* Punches;
+    TZNMenuItem *miStempelWerten, *miCodeKontrolle, *miPostenWerten;
+
+    void CheckupdateForm(); // reads all again, unless something is unsaved
+
+    void miInsertClick() override { Punches->InsertPunch(); }
+    void miDeleteClick() override { Punches->DeletePunch(); }
+
+protected:
+    void InitForm() override;
+    void OpenTables() override {}
+    void CloseTables() override { tables_.Close(); }
+    void FreeObjects() override { tables_.Close(); }
+    void AfterVisible() override;
+
+    void RefreshData() override;
+    void PostRecord() override;
+    void CancelRecord() override;
+    void SetGeaendert(bool geaendert) override;
+    void EnableOwnControls() override;
+    void UpdateZeitColumn() override;
+    void tvWorkGridDBEditKeyDown(QKeyEvent* e, bool& handled) override;
+    void HandleMessage(TZNMessage& message) override;
+
+private:
+    void FocusedCardChanged();
+    void ShowCard();
+
+    TCardTablesOfForm tables_{this};
+    TGridRecord edited_ = TGridRecord::None;
+    bool isFilling_ = false;
+};

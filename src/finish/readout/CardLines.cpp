@@ -1,0 +1,36 @@
+#include "finish/readout/CardLines.h"
+
+#include "framework/basics/ZNML.h"
+#include "reports/window/ReportFelder.h"
+
+TQVExportDBs ExportDBs(TCardTables& db) {
+    return {db.Teiln, db.TeilnSt, db.Club, db.Kat, &db.BahnTeil};
+}
+
+static void WriteChipColumns(TReportFelder& zeile, int chipNr, const QDateTime& leseZeit,
+                             const QString& text) {
+    zeile.WriteFeld(leseZeit.time().toString("HH:mm:ss"), Feld::Lesezeit);
+    zeile.WriteFeld(QString::number(chipNr), Feld::ChipNr);
+    zeile.WriteFeld(text, Feld::Text);
+}
+
+void WriteChipLine(TZNReportWriter& report, int chipNr, const QDateTime& leseZeit,
+                   const QString& text) {
+    TReportFelder zeile(report, 1);
+    WriteChipColumns(zeile, chipNr, leseZeit, text);
+    zeile.WriteList(TReportZeile::KeinSatz);
+}
+
+TRunnerTimes WriteCardLines(TZNReportWriter& report, const TStoredCard& card, TCardTables& db,
+                            const TListStyle& style) {
+    db.GoTo(card.IdNr);
+    TReportFelder zeile(report, 1);
+    const TRunnerTimes times =
+        WriteRunnerColumns(zeile, ExportDBs(db), style,
+                           {card.IsReserve ? TLegColumn::PlainNoReserve : TLegColumn::Starred});
+    if (card.IsReserve) zeile.WriteFeld({}, Feld::StartNr);
+    WriteChipColumns(zeile, card.ChipNr, card.LeseZeit, MLText(card.Text()));
+    zeile.WriteList(card.IdNr);
+    for (const QString& remark : card.Remarks()) report.WriteLog(remark);
+    return times;
+}

@@ -1,0 +1,16 @@
+// A stored card in the protocol of a window: its line in layout 1, and its remarks below that.
+#pragma once
+
+#include "finish/cards/CardIntake.h"
+#include "finish/protocol/RunnerColumns.h"
+
+class TZNReportWriter;
+
+TQVExportDBs ExportDBs(TCardTables& db);
+
+// The tables stand on its runner afterwards, and his times are returned. Lets no events through.
+TRunnerTimes WriteCardLines(TZNReportWriter& report, const TStoredCard& card, TCardTables& db,
+                            const TListStyle& style);
+// Of a card that has no runner. The text is as it is to be read.
+void WriteChipLine(TZNReportWriter& report, int chipNr, const QDateTime& leseZeit,
+                   const QString& text);

@@ -1,0 +1,149 @@
+#include "finish/readout/CardServer.h"
+
+#include "base/Errors.h"
+#include "framework/basics/ZNML.h"
+#include "framework/controls/forms/Guard.h"
+
+#include <QCryptographicHash>
+#include <QRegularExpression>
+#include <QTcpSocket>
+
+namespace {
+
+constexpr int MaxLine = 8192;
+constexpr int MaxSenders = 64;
+constexpr int MaxChipNr = 99999999;
+constexpr int MaxCodeNr = 9998;
+constexpr int LoginTime = 10000; // ms
+constexpr char PasswordWord[] = "password ";
+
+// Hashes are compared, so that the time it takes tells nothing about the password.
+QByteArray Hash(const QByteArray& password) {
+    return QCryptographicHash::hash(password, QCryptographicHash::Sha256);
+}
+
+std::optional<int> ParseNumber(const QString& text, int min, int max) {
+    bool isNumber = false;
+    const int number = text.toInt(&isNumber);
+    return isNumber && number >= min && number <= max ? std::optional(number) : std::nullopt;
+}
+
+std::optional<int> ParseTime(const QString& text) {
+    static const QRegularExpression form(R"(^([01]?\d|2[0-3]):([0-5]\d):([0-5]\d)(?:\.(\d\d?))?$)");
+    if (text == "-") return Zeit::OhneZeit;
+    const QRegularExpressionMatch time = form.match(text);
+    if (!time.hasMatch()) return {};
+    return time.captured(1).toInt() * Zeit::Stunde + time.captured(2).toInt() * Zeit::Minute +
+           time.captured(3).toInt() * Zeit::Sekunde +
+           time.captured(4).leftJustified(2, '0').toInt();
+}
+
+} // namespace
+
+std::optional<TBaseControlCard> ParseCardLine(const QString& line, bool isDaze) {
+    const QStringList words = line.simplified().split(' ');
+    const std::optional<int> chipNr = ParseNumber(words.value(1), 1, MaxChipNr);
+    if (words[0] != "card" || !chipNr) return {};
+    TBaseControlCard card;
+    card.ChipNr = *chipNr;
+    card.ChipVersion = isDaze ? ChipTyp::Daze : ChipTyp::SI8;
+    card.LeseZeit = QDateTime::currentDateTime();
+    const QHash<QString, TStempelRec*> stations{{"clear", &card.ClearStempel},
+                                                {"check", &card.CHeckStempel},
+                                                {"start", &card.StartStempel},
+                                                {"finish", &card.ZielStempel}};
+    std::optional<int> tag = -1;
+    for (const QString& word : words.mid(2)) {
+        const QString name = word.section('=', 0, 0), value = word.section('=', 1);
+        if (name == "day") {
+            if (!(tag = ParseNumber(value, 0, 6))) return {};
+            continue;
+        }
+        const std::optional<int> zeit = ParseTime(value), codeNr = ParseNumber(name, 1, MaxCodeNr);
+        if (!zeit || (!codeNr && !stations.contains(name))) return {};
+        (codeNr ? card.Stempel.emplace_back() : *stations[name]) = {codeNr.value_or(0), *tag,
+                                                                    *zeit};
+    }
+    return card;
+}
+
+class TCardServer::TSender : public QObject {
+public:
+    TSender(QTcpSocket* socket, QObject* server) : QObject(server), Socket(*socket) {
+        socket->setParent(this);
+    }
+    void Answer(const QByteArray& line) {
+        Socket.write(line + '\n');
+        Socket.flush(); // the window may be busy for a while
+    }
+
+    QTcpSocket& Socket;
+    bool IsAdmitted = false;
+};
+
+TCardServer::TCardServer() {
+    Connect(&listener_, &QTcpServer::newConnection, this, [this] { Accept(); });
+}
+
+void TCardServer::Start(int port, const QString& password) {
+    Stop();
+    if (password.isEmpty()) throw EError(MLText("Eingabe fehlt").toStdString());
+    passwordHash_ = Hash(password.toUtf8());
+    if (listener_.listen(QHostAddress::Any, static_cast<quint16>(port))) return;
+    throw EError((MLText("Dieser Port kann nicht geoeffnet werden:") + ' ' + QString::number(port))
+                     .toStdString());
+}
+
+void TCardServer::Stop() {
+    listener_.close();
+    for (QTcpSocket* socket : findChildren<QTcpSocket*>()) socket->abort();
+}
+
+void TCardServer::Accept() {
+    while (QTcpSocket* const socket = listener_.nextPendingConnection()) {
+        auto* const sender = new TSender(socket, this);
+        socket->setReadBufferSize(2 * MaxLine);
+        socket->setSocketOption(QAbstractSocket::KeepAliveOption, 1);
+        Connect(socket, &QTcpSocket::readyRead, sender, [this, sender] { Read(*sender); });
+        Connect(socket, &QTcpSocket::disconnected, sender, [sender] { sender->deleteLater(); });
+        PostCallAfter(sender, LoginTime, [this, sender] {
+            Read(*sender);
+            if (!sender->IsAdmitted) sender->Socket.abort();
+        });
+        if (children().size() > MaxSenders) socket->abort();
+    }
+}
+
+bool TCardServer::Admit(TSender& sender, const QByteArray& line) {
+    sender.IsAdmitted =
+        line.startsWith(PasswordWord) && Hash(line.mid(qstrlen(PasswordWord))) == passwordHash_;
+    OnLogin(sender.Socket.peerAddress().toString().remove("::ffff:"), sender.IsAdmitted);
+    sender.Answer(sender.IsAdmitted ? "OK" : "ERROR password");
+    if (!sender.IsAdmitted) sender.Socket.close();
+    return sender.IsAdmitted;
+}
+
+void TCardServer::Read(TSender& sender) {
+    while (sender.Socket.isOpen() && sender.Socket.canReadLine()) {
+        QByteArray line = sender.Socket.readLine();
+        while (line.endsWith('\n') || line.endsWith('\r')) line.chop(1);
+        if (!sender.IsAdmitted) {
+            if (!Admit(sender, line)) return;
+        } else if (const auto card = ParseCardLine(QString::fromUtf8(line), IsDaze)) {
+            Cards.push_back(*card);
+            unconfirmed_.emplace_back(&sender, card->ChipNr);
+            OnCard();
+        } else if (!line.isEmpty()) {
+            sender.Answer("ERROR card");
+        }
+    }
+    if (sender.Socket.bytesAvailable() > MaxLine) sender.Socket.abort();
+}
+
+void TCardServer::Confirm(int count) {
+    for (; count > 0 && !unconfirmed_.empty(); --count, unconfirmed_.pop_front()) {
+        const auto& [connection, chipNr] = unconfirmed_.front();
+        auto* const sender = static_cast<TSender*>(connection.data());
+        if (sender && sender->Socket.isOpen()) sender->Answer("OK " + QByteArray::number(chipNr));
+    }
+}

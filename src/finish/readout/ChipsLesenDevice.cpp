@@ -1,0 +1,181 @@
+// The reader of the readout window: a SportIdent station or a Daze unit.
+#include "chips/daze/DazeTreiber.h"
+#include "chips/sportident/SITreiber.h"
+#include "finish/readout/QVZielChipsLesen.h"
+#include "framework/controls/ZNButtons.h"
+#include "framework/controls/forms/ZNMessageDlg.h"
+#include "platform/System.h"
+
+static constexpr std::pair<int, const char*> DazeReaders[]{
+    {DazeTyp::Leser250, "Lesegeraet 250"},
+    {DazeTyp::MTR, "MTR"},
+    {DazeTyp::Dazetag, "ECU/MTR5"},
+};
+static constexpr int LyingPause = 5000; // ms after which a Daze card was put on the reader anew
+
+void TQVZielChipsLesenForm::BuildDeviceSettings() {
+    gb_CSDevice = new TGeraetGroup("CS", "Geraet");
+    tbReportLeft->Items->insertWidget(0, gb_CSDevice);
+    gb_CSDevice->OnStop = [this] { StopDevice(); };
+    gb_CSDevice->OnRestart = [this] { ConnectCSDevice(true); };
+
+    fld_DazeTyp = Named("fld_DazeTyp", new TZNCombobox);
+    gb_CSDevice->Items->insertWidget(0, fld_DazeTyp);
+    for (const auto& [typ, name] : DazeReaders) fld_DazeTyp->addItem(name, typ);
+    fld_DazeTyp->setVisible(AktWK()->ChipSystem == 0);
+    fld_DazeTyp->OnChange = [this] { DazeTypChanged(); };
+    FormSettings.Bind(fld_DazeTyp, "DazeDevice");
+
+    CSLed = Named("CSLed", new TZNCSLed(ReportStatusLine));
+    CSLed->OnClick = [this] { ConnectCSDevice(true); };
+}
+
+void TQVZielChipsLesenForm::TranslateForm() {
+    TLogForm::TranslateForm();
+    fld_DazeTyp->setItemText(0, MLText(DazeReaders[0].second));
+}
+
+TDazeTreiber* TQVZielChipsLesenForm::DazeTreiber() const {
+    return dynamic_cast<TDazeTreiber*>(ChipTreiber.get());
+}
+
+// --- As the source of cards ---
+
+// Another window of this kind may have the remembered device.
+void TQVZielChipsLesenForm::StartSource() {
+    ChipTreiber =
+        CreateChipTreiber(AktWK()->ChipSystem,
+                          {.Owner = this, .IniDateiName = GetReportIniDateiName(), .Led = CSLed});
+    ChipTreiber->KeepQuiet = true;
+    gb_CSDevice->SetTreiber(ChipTreiber.get());
+    ChipTreiber->OnDeviceArrival = [this](const QString& name) { DeviceCameOrWent(name, true); };
+    ChipTreiber->OnDeviceRemoved = [this](const QString& name) { DeviceCameOrWent(name, false); };
+    if (DazeTreiber()) DazeTypChanged();
+    gb_CSDevice->ReadBaud();
+    gb_CSDevice->FillDeviceList();
+    ChipTreiber->FindFreeDevice(*gb_CSDevice->fld_Device);
+    ConnectCSDevice(true);
+}
+
+void TQVZielChipsLesenForm::StopSource() {
+    if (!ChipTreiber) return;
+    ChipTreiber->ClosePort();
+    gb_CSDevice->WriteBaud();
+    ChipTreiber->WriteToIni();
+}
+
+std::vector<TBaseControlCard>& TQVZielChipsLesenForm::Incoming() {
+    if (!ChipTreiber) return noCards_;
+    if (DazeTreiber()) DropLyingCards();
+    return ChipTreiber->ControlcardListe;
+}
+
+// The signal is for the card that is in the reader now, so none may be left over. Looking for one
+// may bring one.
+void TQVZielChipsLesenForm::Confirm(int count) {
+    checkedCards_ -= std::min<std::size_t>(checkedCards_, count);
+    ChipTreiber->SetSignal(false);
+    if (Incoming().empty()) ChipTreiber->SetSignal(true);
+}
+
+// A card that stays on a Daze reader comes again and again.
+void TQVZielChipsLesenForm::DropLyingCards() {
+    std::vector<TBaseControlCard>& cards = ChipTreiber->ControlcardListe;
+    while (checkedCards_ < cards.size()) {
+        const TBaseControlCard& card = cards[checkedCards_];
+        const bool isSame = std::exchange(LetzteECardNr, card.ChipNr) == card.ChipNr;
+        const qint64 pause = std::exchange(lastSeen_, card.LeseZeit).msecsTo(card.LeseZeit);
+        if (isSame && pause < LyingPause) {
+            cards.erase(cards.begin() + std::ptrdiff_t(checkedCards_));
+        } else {
+            ++checkedCards_;
+        }
+    }
+}
+
+// --- Connecting ---
+
+void TQVZielChipsLesenForm::ConnectCSDevice(bool byUser) {
+    if (!ChipTreiber || isConnecting_) return; // events go on while a device is asked
+    const QString device = gb_CSDevice->fld_Device->currentText();
+    setWindowTitle(device.isEmpty() ? FormCaption : FormCaption + " - " + device);
+    FormTitleText->setText(windowTitle());
+    RegisterWindow();
+    if (!gb_CSDevice->HasDevice()) {
+        ChipTreiber->ClosePort();
+        ShowOffline(MLText("Kein Geraet angeschlossen"));
+        if (byUser) ShowFehler(this, "Kein Geraet angeschlossen");
+        return;
+    }
+    const QPointer<QWidget> self = this;
+    isConnecting_ = true;
+    const bool isOnline = Guarded([this] { CheckStation(); });
+    if (!self || !ChipTreiber) return;
+    isConnecting_ = false;
+    if (!isOnline) {
+        const int code = std::exchange(ChipTreiber->LastErrorCode, ChipFehler::Keiner);
+        ChipTreiber->ClosePort();
+        return ShowOffline(ChipTreiber->GetChipFehlerText(code));
+    }
+    ShowStatus("Online");
+    if (LastCard->fld_Verdict->Caption().isEmpty() ||
+        LastCard->fld_Verdict->Caption() == MLText("Offline")) {
+        LastCard->Show(Qt::white, MLText("Bereit zum Einlesen"));
+    }
+}
+
+void TQVZielChipsLesenForm::CheckStation() {
+    gb_CSDevice->PreparePort();
+    ChipTreiber->StartLeseStation();
+    if (DazeTreiber()) {
+        if (DazeTreiber()->DazetagCheckDeviceTyp()) return;
+        ShowFehlerAbort(this, "Hier koennen nur ECU oder MTR5 verwendet werden!");
+    }
+    auto& treiber = static_cast<TSITreiber&>(*ChipTreiber);
+    treiber.CheckAutosend();
+    TPostenDaten daten;
+    treiber.ReadPostenDaten(daten);
+    if (daten.wPeriod.ModeId == SIMode::Lesen) return;
+    treiber.ClosePort();
+    ShowFehlerAbort(this, "Diese Station ist keine Lesestation.");
+}
+
+void TQVZielChipsLesenForm::StopDevice() {
+    if (ChipTreiber) ChipTreiber->ClosePort();
+    ShowOffline({});
+}
+
+void TQVZielChipsLesenForm::ShowOffline(const QString& why) {
+    ShowStatus(why.isEmpty() ? "Offline" : why);
+    LastCard->Show(TLastCardPanel::Bad, MLText("Offline"), why);
+}
+
+void TQVZielChipsLesenForm::DazeTypChanged() {
+    if (!DazeTreiber()) return;
+    StopDevice();
+    DazeTreiber()->SetLeseGeraet(fld_DazeTyp->currentData().toInt());
+    queue_->ByDazetag = DazeTreiber()->dazeTyp == DazeTyp::Dazetag;
+}
+
+// When the reader's plug is pulled, the other devices of this PC are those of other windows. So
+// only one that comes is tried.
+void TQVZielChipsLesenForm::DeviceCameOrWent(const QString& name, bool came) {
+    if (!IsComPortName(name)) return;
+    const bool takesIt = came && !ChipTreiber->IsPortOpen() && !isConnecting_;
+    if (takesIt) ChipTreiber->aktDeviceName = name;
+    gb_CSDevice->FillDeviceList();
+    if (takesIt) ConnectCSDevice(false);
+}
+
+// A card that was pulled out too early leaves the reader as it is.
+void TQVZielChipsLesenForm::ChipTreiberError() {
+    if (isConnecting_) return;
+    const int code = std::exchange(ChipTreiber->LastErrorCode, ChipFehler::Keiner);
+    if (code == ChipFehler::Keiner) return;
+    const QString text = ChipTreiber->GetChipFehlerText(code);
+    WriteMessage(ErrorMark + text);
+    SystemBeep(Beep::Error);
+    if (!ChipTreiber->IsPortOpen()) return ShowOffline(text);
+    LastCard->Show(TLastCardPanel::Bad, MLText("Lesefehler"), MLText("Chip nochmals einlesen!"));
+    if (DazeTreiber()) DazeTreiber()->DoIdle();
+}

@@ -1,0 +1,59 @@
+#include "finish/readout/LastCardPanel.h"
+
+static constexpr int MostNumbers = 5; // of those that wait
+
+TLastCardPanel::TLastCardPanel() : TZNMenuPanel(Qt::Vertical) {
+    Items->setSpacing(0);
+    const auto add = [this](const char* name, int height, int pixels, bool bold) {
+        auto* const line = AddControl<TZNTextPanel>(this, name);
+        QFont font = line->font();
+        font.setPixelSize(pixels);
+        font.setBold(bold);
+        line->setFont(font);
+        line->setFixedHeight(height);
+        line->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);
+        line->SetFrame(Look::Frame, {});
+        return line;
+    };
+    fld_Verdict = add("fld_Verdict", 52, 32, true);
+    fld_Details = add("fld_Details", 32, 18, false);
+    fld_Waiting = add("fld_Waiting", 26, 13, true);
+    fld_Waiting->SetFill(Bad);
+    fld_Waiting->SetCaptionAlignment(Qt::AlignLeft);
+    fld_Waiting->hide();
+    Show(Qt::white, {});
+}
+
+void TLastCardPanel::Show(const QColor& color, const QString& verdict, const QString& details) {
+    fld_Verdict->SetCaption(verdict);
+    fld_Details->SetCaption(details);
+    for (TZNTextPanel* line : {fld_Verdict, fld_Details}) line->SetFill(color);
+}
+
+void TLastCardPanel::Show(const TStoredCard& card, const QString& runner, const QString& zeit) {
+    if (card.IsReserve) {
+        Show(Attention, MLText("Unbekannter Chip") + ' ' + QString::number(card.ChipNr),
+             MLText(card.Text()));
+    } else if (!card.Missing.empty()) {
+        Show(Bad, WertungText(card.NCKen) + ":  " + PostenText(card.Missing), runner);
+    } else if (card.LacksZiel) {
+        Show(Bad, MLText("Zielstempel fehlt"), runner);
+    } else if (card.NCKen != Wertung::OK) {
+        Show(Bad, WertungText(card.NCKen), runner);
+    } else if (!card.HasCourse) {
+        Show(Attention, (MLText("Keine Bahn") + "   " + zeit).trimmed(), runner);
+    } else {
+        Show(Good, (WertungText(card.NCKen) + "   " + zeit).trimmed(), runner);
+    }
+}
+
+void TLastCardPanel::ShowWaiting(const QList<int>& chipNrs, const QString& why) {
+    QStringList numbers;
+    for (const int chipNr : chipNrs.mid(0, MostNumbers)) numbers += QString::number(chipNr);
+    if (chipNrs.size() > MostNumbers) numbers += "...";
+    fld_Waiting->SetCaption(QString(" %1 %2 (%3)   %4")
+                                .arg(MLText("Wartende Chips:"), QString::number(chipNrs.size()),
+                                     numbers.join(", "), why));
+    fld_Waiting->setToolTip(why);
+    fld_Waiting->setVisible(!chipNrs.isEmpty());
+}

@@ -1,0 +1,85 @@
+#include "finish/readout/QVZielChipReaderServer.h"
+
+#include "framework/controls/ZNButtons.h"
+#include "framework/controls/forms/ZNMessageDlg.h"
+#include "platform/IniFile.h"
+#include "platform/Secrets.h"
+
+static constexpr int MaxPort = 65535;
+static constexpr char Section[] = "Server", PasswordKey[] = "Password";
+
+TQVZielChipReaderServerForm::TQVZielChipReaderServerForm(QWidget* owner)
+    : TQVZielChipsLesenForm(
+          owner, "QVZielChipReaderServerForm",
+          {.Title = "QV12 Chip Reader Server", .ReportId = 5040001, .Help = 5040}) {
+    gb_CSDevice->hide();
+    CSLed->OnClick = nullptr;
+    auto* const group = Named("gb_Server", new TZNGroupbox("Server"));
+    tbReportLeft->Items->insertWidget(0, group);
+    fld_Port = AddLabeled<TZNIntegerEdit>(group, "fld_Port", "Port");
+    fld_Port->MinValue = 1;
+    fld_Port->MaxValue = MaxPort;
+    FormSettings.Bind(fld_Port, "Port", TCardServer::UsualPort, Section);
+    fld_Passwort = AddLabeled<TZNPasswordEdit>(group, "fld_Passwort", "Passwort",
+                                               "Jeder Sender muss dieses Passwort angeben");
+    btn_StartServer =
+        AddPushButton(group, "btn_StartServer", "Starten", {}, [this] { btn_StartServerClick(); });
+    btn_StopServer =
+        AddPushButton(group, "btn_StopServer", "Anhalten", {}, [this] { StopSource(); });
+
+    server_.OnCard = [this] { PostMsg<TChipReadMsg>(this); };
+    server_.OnLogin = [this](const QString& address, bool isAdmitted) {
+        WriteMessage(isAdmitted ? NoticeMark + MLText("Sender verbunden:") + ' ' + address
+                                : RefusedMark + MLText("Falsches Passwort von") + ' ' + address);
+    };
+}
+
+void TQVZielChipReaderServerForm::ReadSettings() {
+    TQVZielChipsLesenForm::ReadSettings();
+    fld_Passwort->setText(
+        RevealSecret(IniFile(GetReportIniDateiName()).ReadString(Section, PasswordKey)));
+}
+
+void TQVZielChipReaderServerForm::WriteSettings() {
+    TQVZielChipsLesenForm::WriteSettings();
+    IniFile ini(GetReportIniDateiName());
+    ini.WriteString(Section, PasswordKey, ProtectSecret(fld_Passwort->text()));
+    ini.Save();
+}
+
+void TQVZielChipReaderServerForm::StartSource() {
+    server_.IsDaze = AktWK()->ChipSystem == 0;
+    ShowServer();
+}
+
+void TQVZielChipReaderServerForm::StopSource() {
+    server_.Stop();
+    ShowServer();
+}
+
+void TQVZielChipReaderServerForm::btn_StartServerClick() {
+    ClearDlgFehler();
+    CheckControls();
+    CheckEingabe(fld_Port);
+    CheckEingabe(fld_Passwort);
+    CheckDlgFehler();
+    try {
+        server_.Start(fld_Port->Value().toInt(), fld_Passwort->text());
+    } catch (const EError& error) {
+        ShowFehlerAbort(this, QString::fromUtf8(error.what()));
+    }
+    ShowServer();
+}
+
+void TQVZielChipReaderServerForm::ShowServer() {
+    const bool runs = server_.IsListening();
+    for (QWidget* control :
+         std::initializer_list<QWidget*>{fld_Port, fld_Passwort, btn_StartServer}) {
+        control->setEnabled(!runs);
+    }
+    btn_StopServer->setEnabled(runs);
+    CSLed->SetLedStatus(runs ? ChipLSReady : ChipLSClosed);
+    ShowStatus(runs ? "Online" : "Offline");
+    LastCard->Show(runs ? QColor(Qt::white) : TLastCardPanel::Bad,
+                   MLText(runs ? "Bereit zum Einlesen" : "Offline"));
+}

@@ -1,0 +1,31 @@
+// "QV12 Chip Reader Server": the readout without a device. Its cards come from other PCs, once the
+// user has set a password and started it.
+#pragma once
+
+#include "finish/readout/CardServer.h"
+#include "finish/readout/QVZielChipsLesen.h"
+#include "framework/controls/edits/ZNNumberEdit.h"
+
+class TQVZielChipReaderServerForm : public TQVZielChipsLesenForm {
+public:
+    explicit TQVZielChipReaderServerForm(QWidget* owner);
+
+    TZNIntegerEdit* fld_Port;
+    TZNPasswordEdit* fld_Passwort;
+    TZNButton *btn_StartServer, *btn_StopServer;
+
+protected:
+    void StartSource() override;
+    void StopSource() override;
+    std::vector<TBaseControlCard>& Incoming() override { return server_.Cards; }
+    void Confirm(int count) override { server_.Confirm(count); }
+
+    void ReadSettings() override;
+    void WriteSettings() override;
+
+private:
+    void btn_StartServerClick();
+    void ShowServer();
+
+    TCardServer server_;
+};

@@ -1,0 +1,237 @@
+#include "finish/readout/QVZielChipsLesen.h"
+
+#include "data/rules/QVZeiten.h"
+#include "data/rules/XtraLNr.h"
+#include "finish/readout/CardLines.h"
+#include "finish/readout/SplitTicket.h"
+#include "framework/basics/AllgemeinText.h"
+#include "framework/basics/DatasetTexts.h"
+#include "framework/controls/forms/FormSteps.h"
+#include "framework/controls/forms/ZNMessageDlg.h"
+#include "platform/IniFile.h"
+#include "platform/System.h"
+
+using namespace std::chrono_literals;
+
+static constexpr auto RetryInterval = 2s;
+static constexpr auto TicketLockWait = 200ms;
+static constexpr char LabelLayoutKey[] = "LabelLayoutId";
+
+TQVZielChipsLesenForm::TQVZielChipsLesenForm(QWidget* owner)
+    : TQVZielChipsLesenForm(owner, "QVZielChipsLesenForm",
+                            {.Title = "Chips einlesen", .ReportId = 5010001, .Help = 5010}) {}
+
+TQVZielChipsLesenForm::TQVZielChipsLesenForm(QWidget* owner, const char* name,
+                                             const TListInfo& info)
+    : TLogForm(owner, name, info) {
+    Describe({.LabelId = TicketLabelId, .Size = {1150, 680}});
+    LastCard = AddControl<TLastCardPanel>(TopPanel, "LastCard");
+    TopPanel->Items->setStretchFactor(LastCard, 1);
+    TopPanel->show();
+    BuildDeviceSettings();
+    fld_NotfallModus =
+        AddCheckbox(AddGroup(tbReportLeft, "gb_NotfallModus", "Notfall-Modus"), "fld_NotfallModus",
+                    "Notfall-Modus aktiv", "Notfall-Modus starten bei Netzwerk-Unterbrechung");
+    fld_NotfallModus->OnClick = [this] { fld_NotfallModusClick(); };
+    retryTimer_.setSingleShot(true); // the pause counts from the end of a try
+    retryTimer_.setInterval(RetryInterval);
+    Connect(&retryTimer_, &QTimer::timeout, this, [this] { TakeOver(true); });
+}
+
+// --- Beginning and ending ---
+
+void TQVZielChipsLesenForm::InitStatusLine() {
+    ReportStatusLine->InitLayout({CSLed, stf_Geaendert, sep_Geaendert, stf_Hint});
+}
+
+// The device comes first: cards are read behind the dialog of the tickets.
+void TQVZielChipsLesenForm::AfterVisible() {
+    TLogForm::AfterVisible();
+    Guarded([] { AktWK()->CheckChipOptions(nullptr, true); });
+    queue_.emplace(*AktWK());
+    queue_->OnStored = [this](const TStoredCard& card, TCardTables& db) { CardStored(card, db); };
+    queue_->OnWaiting = [this](auto& card, const QString& error) { CardWaits(card, error); };
+    queue_->OnNotfall = [this](auto& card) { CardInNotfallLog(card); };
+    if (const TOutcome outcome = queue_->Recover(); !outcome)
+        WriteMessage(ErrorMark + outcome.Error);
+    if (const auto count = queue_->WaitingChipNrs().size(); count > 0) {
+        WriteMessage(NoticeMark + MLText("Chips aus der Log-Datei, die noch zu speichern sind:") +
+                     ' ' + QString::number(count));
+    }
+    TakeOver(true);
+    Guarded([this] { StartSource(); });
+    Tickets.Start();
+}
+
+void TQVZielChipsLesenForm::CloseQuery(bool& canClose) {
+    TakeOver(true);
+    QString warning;
+    if (!Incoming().empty()) {
+        warning = "Einige Chips stehen in keiner Log-Datei und gehen verloren.";
+    } else if (queue_ && !queue_->WaitingChipNrs().isEmpty()) {
+        warning = "Einige Chips stehen erst in der Log-Datei. Sie werden gespeichert, wenn dieses "
+                  "Fenster wieder geoeffnet wird.";
+    }
+    canClose = (warning.isEmpty() ||
+                FrageNein(this, FormCaption,
+                          MLText(warning) + '\n' + MLText("Das Fenster trotzdem schliessen?"))) &&
+               Tickets.AskClose();
+}
+
+void TQVZielChipsLesenForm::BeforeClose() {
+    RunQuietly(this, [this] { StopSource(); });
+    TakeOver(false); // what has come during the questions
+    TLogForm::BeforeClose();
+}
+
+// The competition may end before the window is deleted.
+void TQVZielChipsLesenForm::FreeObjects() {
+    retryTimer_.stop();
+    queue_.reset();
+    ticketTables_.reset();
+    gb_CSDevice->SetTreiber(nullptr);
+    ChipTreiber.reset();
+    TLogForm::FreeObjects();
+}
+
+// --- Cards ---
+
+void TQVZielChipsLesenForm::HandleMessage(TZNMessage& message) {
+    TLogForm::HandleMessage(message);
+    if (message.As<TChipReadMsg>()) TakeOver(false);
+    if (message.As<TChipErrorMsg>() && ChipTreiber) ChipTreiberError();
+}
+
+void TQVZielChipsLesenForm::TakeOver(bool again) {
+    if (!queue_) return;
+    std::vector<TBaseControlCard>& cards = Incoming();
+    const std::size_t before = cards.size();
+    const TOutcome logged = queue_->Log(cards);
+    if (cards.size() < before) Confirm(static_cast<int>(before - cards.size()));
+    queue_->Store(again);
+    ShowLogFailure(logged ? QString() : MLText("Log-Datei:") + ' ' + logged.Error);
+    ShowWaiting();
+    PrintTickets();
+}
+
+void TQVZielChipsLesenForm::ShowWaiting() {
+    QList<int> chipNrs = queue_->WaitingChipNrs();
+    if (!logError_.isEmpty()) {
+        for (const TBaseControlCard& card : Incoming()) chipNrs += card.ChipNr;
+    }
+    LastCard->ShowWaiting(chipNrs, logError_.isEmpty() ? queue_->LastError() : logError_);
+    if (!chipNrs.isEmpty() && !retryTimer_.isActive()) retryTimer_.start();
+}
+
+void TQVZielChipsLesenForm::CardStored(const TStoredCard& card, TCardTables& db) {
+    if (!card.IsOutdated) Tickets.Add(card.IdNr);
+    const bool isInOrder = card.NCKen == Wertung::OK && !card.IsReserve;
+    if (!isInOrder) SystemBeep(Beep::Warning);
+    // Should the runner be out of reach again, the card before must not stay on show.
+    LastCard->Show(card, MLText("Chipnr") + ' ' + QString::number(card.ChipNr), {});
+    const TRunnerTimes times = WriteCardLines(ReportWriter, card, db, Style());
+    ShowNewest();
+    const QString runner =
+        QString("%1-%2   %3   %4")
+            .arg(db.Teiln.FieldByName(Teiln::StartNr).AsString(),
+                 LegText(db.TeilnSt.FieldByName(TeilnSt::LNr).AsInteger()),
+                 GetNameStr(db.TeilnSt, Style().NameLayout), GetTeamBezText(db.Teiln, db.Club));
+    LastCard->Show(card, runner, times.Einzelzeit.RptText());
+}
+
+void TQVZielChipsLesenForm::CardWaits(const TBaseControlCard& card, const QString& error) {
+    WriteChipLine(ReportWriter, card.ChipNr, card.LeseZeit, ErrorMark + MLText("wartet"));
+    WriteMessage(Indent + error);
+    LastCard->Show(TLastCardPanel::Attention,
+                   MLText("Chip wartet:") + ' ' + QString::number(card.ChipNr),
+                   MLText("Er steht in der Log-Datei und wird spaeter gespeichert."));
+    SystemBeep(Beep::Warning);
+}
+
+void TQVZielChipsLesenForm::CardInNotfallLog(const TBaseControlCard& card) {
+    WriteChipLine(ReportWriter, card.ChipNr, card.LeseZeit, MLText("in der Notfall-Logdatei"));
+    ShowNewest();
+    LastCard->Show(TLastCardPanel::Attention,
+                   MLText("Notfall-Modus") + ": " + QString::number(card.ChipNr),
+                   MLText("in der Notfall-Logdatei"));
+}
+
+void TQVZielChipsLesenForm::ShowLogFailure(const QString& error) {
+    const QString told = std::exchange(logError_, error);
+    if (error.isEmpty()) return;
+    LastCard->Show(TLastCardPanel::Bad, MLText("Chip NICHT gespeichert!"), error);
+    if (error == told) return;
+    WriteMessage(ErrorMark + error);
+    SystemBeep(Beep::Error);
+}
+
+void TQVZielChipsLesenForm::fld_NotfallModusClick() {
+    if (!queue_) return fld_NotfallModus->setChecked(false);
+    const bool isOn = queue_->IsNotfallModus = fld_NotfallModus->isChecked();
+    const QString text = MLText(isOn ? "Notfall-Modus aktiv" : "Notfall-Modus beendet");
+    const QString advice = MLText("Die Notfall-Logdatei muss unter Log-Dateien eingelesen werden.");
+    WriteMessage(NoticeMark + text + ". " + advice);
+    LastCard->Show(TLastCardPanel::Attention, text, advice);
+    TakeOver(true);
+}
+
+void TQVZielChipsLesenForm::ShowStatus(const QString& text) {
+    stf_Geaendert->SetCaption(GetTimeText());
+    ShowStatusHint(text);
+}
+
+// --- Tickets ---
+
+// The file is shared with the tickets of typed results, which have no split times. So this window
+// remembers by itself which layout it uses.
+bool TQVZielChipsLesenForm::ReadLabelLayout() {
+    if (!TLogForm::ReadLabelLayout()) {
+        if (LabelLayout.FileOK || !LabelLayout.ResetToDefault() || !TLogForm::ReadLabelLayout()) {
+            return false;
+        }
+    }
+    const int id =
+        IniFile(GetReportIniDateiName())
+            .ReadInteger(TBoundSettings::UsualSection, LabelLayoutKey, SplitTicketLayout);
+    const int index = fld_LabelLayoutNamen->findData(id);
+    if (index < 0) return true;
+    fld_LabelLayoutNamen->setCurrentIndex(index);
+    return LabelLayout.SwitchLayout(id);
+}
+
+void TQVZielChipsLesenForm::SaveLayoutGeneral() {
+    ReportWriter.SaveGeneralSettings();
+    IniFile ini(GetReportIniDateiName());
+    ini.WriteInteger(TBoundSettings::UsualSection, LabelLayoutKey, LabelLayout.aktLAyoutId);
+    ini.Save();
+}
+
+void TQVZielChipsLesenForm::DefineLabelFields() {
+    TLogForm::DefineLabelFields();
+    DefineSplitTicketFields(LabelLayout);
+}
+
+void TQVZielChipsLesenForm::OpenTables() {
+    ticketTables_.emplace(*AktWK());
+}
+
+void TQVZielChipsLesenForm::CloseTables() {
+    ticketTables_.reset();
+}
+
+void TQVZielChipsLesenForm::WriteLabelFields(int idNr) {
+    LabelPrintout->WriteFeld(WKTitel, Feld::Wettkampf);
+    WriteSplitTicket(*LabelPrintout, LabelLayout, idNr, ticketTables_.value(), Style());
+}
+
+void TQVZielChipsLesenForm::DoLabels() {
+    Tickets.Print();
+}
+
+void TQVZielChipsLesenForm::PrintTickets() {
+    if (queue_->IsNotfallModus || Closing) return;
+    const TOutcome outcome = Tickets.PrintDueUnattended(TicketLockWait);
+    const QString error =
+        outcome ? QString() : MLText("Schnellwertung nicht gedruckt:") + ' ' + outcome.Error;
+    if (std::exchange(printError_, error) != error && !outcome) WriteMessage(ErrorMark + error);
+}

@@ -1,0 +1,58 @@
+#include "finish/readout/SplitTicket.h"
+
+#include "finish/readout/CardLines.h"
+#include "framework/basics/ZNML.h"
+#include "reports/model/ZNLabelLayout.h"
+
+std::vector<TSplitCell> GetSplitCells(TChipSatz card, TWKZeitFormat format, int places) {
+    const auto text = [&](int from, int to) {
+        const int zeit = SubWKZeit(to, from);
+        return TWKZeit().Init(zeit >= 0 ? zeit : Zeit::Keine, format).RptText();
+    };
+    // A runner may come in before his start is known; he gets clock times then.
+    const auto laufzeit = [&](int zeit) {
+        if (zeit >= Zeit::Keine) return MLText("-----");
+        if (card.Start < Zeit::Keine) return text(card.Start, zeit);
+        int tag = 0;
+        card.GetAbsStempelZeitsc6(zeit, tag, zeit);
+        return TWKZeit().Init(zeit, SSMMSS).RptText();
+    };
+    int before = card.Start;
+    const auto split = [&](int zeit) {
+        if (zeit == Zeit::Gewertet) return before = Zeit::Keine, card.StempelZeitStr(zeit);
+        return (laufzeit(zeit) + "  " + text(std::exchange(before, zeit), zeit)).trimmed();
+    };
+
+    if (!card.Sollposten.isEmpty()) card.CalcErgStempel();
+    std::vector<TSplitCell> cells;
+    for (int i = 0; i < card.Stempel.Count(); ++i) {
+        cells.push_back({card.CodeNrStrPNr(i), split(card.Stempel[i].CodeZeit)});
+    }
+    if (std::ssize(cells) >= places) cells.resize(std::max(0, places - 1));
+    cells.push_back({MLText("Ziel"), split(card.Ziel)});
+    for (const TTeilnStempel& punch : card.FehlendeStempel) {
+        cells.push_back({'*' + QString::number(punch.CodeNr), laufzeit(punch.CodeZeit)});
+    }
+    if (std::ssize(cells) > places) cells.resize(places);
+    return cells;
+}
+
+void DefineSplitTicketFields(ILabelFieldDefs& labelLayout) {
+    DefineTicketFields(labelLayout);
+    labelLayout.InsertFeldDefs({Feld::Posten.As("Posten"), Feld::Stempel.As("Zwischenzeit")});
+}
+
+bool WriteSplitTicket(ILabelPrint& label, const TZNLabelLayout& layout, int idNr, TCardTables& db,
+                      const TListStyle& style) {
+    if (!WriteTicketFields(label, idNr, ExportDBs(db), style)) return false;
+    std::optional<TChipSatz> card = db.LoadCard(idNr);
+    if (!card) return true;
+    card->Ziel = db.Ziel().Wert; // as the ticket's head has it
+    const auto places = std::ranges::count(layout.FeldListe, Feld::Stempel.Id, &TLabelFeld::FeldId);
+    int index = 0;
+    for (const TSplitCell& cell : GetSplitCells(*card, MMMSS, int(places))) {
+        label.WriteFeld(cell.Posten, Feld::Posten, ++index);
+        label.WriteFeld(cell.Zeit, Feld::Stempel, index);
+    }
+    return true;
+}

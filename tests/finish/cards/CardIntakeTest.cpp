@@ -1,0 +1,242 @@
+#include "finish/cards/CardCorrections.h"
+#include "finish/cards/CardList.h"
+#include "support/finish/Relay.h"
+
+using testing::HasSubstr;
+
+namespace {
+
+class Intake : public RelayTest {
+protected:
+    TStoredCard Read(const QString& text, const TIntakeOptions& options = {}) {
+        return Read(Card(text), options);
+    }
+    TStoredCard Read(const TBaseControlCard& card, const TIntakeOptions& options = {}) {
+        TChipSatz chip(Wk.Daten());
+        card.ChipVersion == ChipTyp::Daze ? chip.ReadFromECard(card) : chip.ReadFromSIKarte(card);
+        return TakeCard(Db, chip, options);
+    }
+    void AllowXtra(const QString& name, int chipNr) {
+        Wk.Set("Kat", 1, {{"Xtra1", true}});
+        Wk.Set("TeilnSt", AddXtra(A, 101, name, chipNr), {{"Var", "A"}});
+    }
+    TTeilnStempelList With32() {
+        TTeilnStempelList punches = Db.LoadCard(1)->Stempel;
+        punches.Insert(1, 0, 32, Zeit::Gewertet);
+        return punches;
+    }
+
+    TCardTables Db{Wk.Daten()};
+};
+
+struct TCase {
+    const char* Name;
+    const char* Before; // "Teiln.NCKen1=2" of the first record, "2.ChipNr=Null" of a runner
+    const char* Cards;
+    const char* Legs; // of team A
+    const char* Start2;
+    int Owner; // of the last card; 7 is a new runner
+    const char* Text;
+    const char* Remark = "";
+};
+
+const TCase Cases[]{
+    {"Known", "", "11 31 32 33 @30", "30 - -", "30", 1, "neu eingetragen"},
+    {"Forked", "", "12 31 32 33 @60", "- 60/3 -", "-", 2, "neu eingetragen", "Posten: 2(42)"},
+    {"NobodyGivesUp", "", "11 @30", "30/3 - -", "30", 1, "neu eingetragen", "1(31) 2(32) 3(33)"},
+    {"NoFinish", "", "11 31 32 33 @30-", "-/4 - -", "-", 1, "neu eingetragen", "Zielstempel"},
+    {"NoCourse", "Kat.BahnNr1=Null", "11 @30", "30 - -", "30", 1, "neu eingetragen", "Keine Bahn"},
+    {"Unknown", "", "99 31 @30", "- - -", "-", 7, "eingefuegt in Reserveplatz"},
+    {"UnknownTwice", "", "99 31 @30,99 31 @30", "- - -", "-", 7, "erneut gelesen"},
+    {"UnknownOnTwoLegs", "", "99 31 @30,99 31 @90", "- - -", "-", 8, "eingefuegt in Reserveplatz"},
+    {"Additional", "1.ChipNrBck=8000077", "77 31 32 33 @30", "30 - -", "30", 1, "neu eingetragen"},
+    {"AdditionalFillsTheGap", "1.ChipNrBck=8000077", "11 31 33 @30,77 31 32 @30", "30 - -", "30", 1,
+     "Zusatzchip", "8000077: 2(32)"},
+    {"AdditionalComesFirst", "1.ChipNrBck=8000077", "77 31 @30-,11 32 33 @30", "30 - -", "30", 1,
+     "Zusatzchip", "8000011: 2(32) 3(33)"},
+    {"MergedIsReadAgain", "1.ChipNrBck=8000077", "11 31 33 @30,77 32 @30,77 32 @30,11 31 33 @30",
+     "30 - -", "30", 1, "erneut gelesen", "bleiben erhalten"},
+    {"Twice", "2.ChipNr=Null", "11 31 32 33 @30,11 31 32 33 @30", "30 - -", "30", 1,
+     "erneut gelesen"},
+    {"FinishPunchedLater", "2.ChipNr=Null", "11 31 32 33 @30-,11 31 32 33 @30", "30 - -", "30", 1,
+     "ueberschrieben", "ersetzt: Disqu"},
+    {"LegsOneAndThree", "3.ChipNr=8000011 2.ChipNr=Null", "11 31 32 33 @30,11 31 32 33 @90",
+     "30 - 90", "30", 3, "neu eingetragen", "mehrfach"},
+    {"LegThreeAgain", "3.ChipNr=8000011", "11 31 32 33 @30,11 31 33 @90,11 31 33 @90", "30 - 90/3",
+     "30", 3, "erneut gelesen", "mehrfach"},
+    {"LegWithoutNumber", "3.ChipNr=Null", "11 31 32 33 @30,11 31 32 33 @90", "30 - 90", "30", 3,
+     "neu eingetragen", "mehrfach"},
+    {"NoLegLeft", "", "11 31 32 33 @30,11 31 32 33 @90", "90 - -", "90", 1, "ueberschrieben"},
+    {"RentedTwice", "6.ChipNr=8000011", "11 31 32 33 @30,11 31 32 33 @90", "30 - -", "30", 6,
+     "neu eingetragen"},
+    {"HadGivenUp", "Teiln.NCKen1=2", "11 31 32 33 @30", "30 - -", "30", 1, "neu eingetragen",
+     "ersetzt: Aufg"},
+    {"RestartNext", "Kat.RestartZ2=70 Teiln.Start2=75", "11 31 32 33 @30", "30 - -", "75", 1,
+     "neu eingetragen"},
+};
+
+class IntakeCases : public Intake, public testing::WithParamInterface<TCase> {};
+
+} // namespace
+
+TEST_P(IntakeCases, Cards) {
+    const TCase& one = GetParam();
+    for (const QString& change : QString(one.Before).split(' ', Qt::SkipEmptyParts)) {
+        const QString where = change.section('.', 0, 0);
+        const int runner = where.toInt();
+        Wk.Set(runner ? "TeilnSt" : where, runner ? runner : 1,
+               {RaceField(change.section('.', 1))});
+    }
+    TStoredCard last;
+    for (const QString& card : QString(one.Cards).split(',')) last = Read(card);
+    EXPECT_EQ(Legs(A, 3), one.Legs);
+    EXPECT_EQ(StartOf(A, 2), one.Start2);
+    EXPECT_EQ(last.IdNr, one.Owner);
+    EXPECT_EQ(last.Text(), one.Text);
+    EXPECT_NE(CardOf(one.Owner), "");
+    const std::string remarks = last.Remarks().join('\n').toStdString();
+    if (*one.Remark) {
+        EXPECT_THAT(remarks, HasSubstr(one.Remark));
+    } else if (!last.IsReserve) {
+        EXPECT_EQ(remarks, "");
+    }
+}
+
+INSTANTIATE_TEST_SUITE_P(Intake, IntakeCases, testing::ValuesIn(Cases),
+                         [](const auto& info) { return info.param.Name; });
+
+TEST_F(Intake, MassStartOfTheNextLegStays) {
+    Wk.Set("Teiln", A, {{"Start2", Zeit::Notstart}});
+    Read("11 31 32 33 @30");
+    EXPECT_EQ(Legs(A, 1), "30");
+    EXPECT_EQ(StartOf(A, 2), "M");
+}
+
+TEST_F(Intake, TakenFinishStaysWhereFinishPunchesDoNotCount) {
+    Wk.Daten().ChipOptions.PunchZielzeit = false;
+    Wk.Set("Teiln", A, {{"Ziel1", RaceTime("29")}});
+    Read("11 31 33 @30");
+    Read("12 31 42 33 @60-");
+    EXPECT_EQ(Legs(A, 3), "29/3 - -");
+}
+
+TEST_F(Intake, SecondTicketKeepsDisqualificationAndCorrections) {
+    Wk.Set("TeilnSt", 2, {{"ChipNr", QVariant()}});
+    Read("11 31 33 @30");
+    Wk.Set("Teiln", A, {{"NCKen1", 4}});
+    Read("11 31 33 @30");
+    EXPECT_EQ(Legs(A, 2), "30/4 -");
+
+    CorrectCard(Db, *Db.LoadCard(1), {With32(), RaceTime("29"), Wertung::OK});
+    EXPECT_TRUE(Read("11 31 33 @30").KeepsCorrections);
+    EXPECT_EQ(Legs(A, 2), "29 -");
+    EXPECT_EQ(CardOf(1), "8000011: 31 32 33");
+}
+
+TEST_F(Intake, CardThatHasWaitedGivesWayToALaterReading) {
+    TBaseControlCard early = Card("11 31 32 33 @30-");
+    early.LeseZeit = early.LeseZeit.addSecs(-60);
+    Read("11 31 32 33 @30");
+    EXPECT_TRUE(Read(early, {.OnlyIfNewer = true}).IsOutdated);
+    EXPECT_EQ(Legs(A, 1), "30");
+}
+
+TEST_F(Intake, NumberEnteredMeanwhileFreesTheReserveTeam) {
+    Read("99 31 32 33 @30");
+    Wk.Set("TeilnSt", 1, {{"ChipNr", 8000099}});
+    EXPECT_EQ(Read("99 31 32 33 @30").IdNr, 1);
+    EXPECT_EQ(ReserveTeams(), 0);
+    EXPECT_EQ(Wk.Count("Chip"), 1);
+}
+
+TEST_F(Intake, DazetagIsFoundByItsSecondNumber) {
+    Wk.Set("TeilnSt", 1, {{"Num2", 8000055}});
+    TBaseControlCard card = Card("55 31 32 33 248 @30-");
+    card.ChipVersion = ChipTyp::Daze;
+    EXPECT_TRUE(Read(card).IsReserve);
+    EXPECT_EQ(Read(card, {.ByDazetag = true}).IdNr, 1);
+    EXPECT_EQ(Legs(A, 1), "28");
+    EXPECT_EQ(Wk.Value("TeilnSt", 1, "ChipNr"), 8000011);
+}
+
+// --- Extra runners ---
+
+TEST_F(Intake, FasterExtraRunnerTakesTheLegOver) {
+    AllowXtra("X", 8000051);
+    Read("11 31 32 33 @40");
+    EXPECT_EQ(Read("51 31 32 33 @30").Xtra, TStoredCard::xtCounts);
+    EXPECT_EQ(Legs(A, 1), "30");
+    EXPECT_EQ(StartOf(A, 2), "30");
+    EXPECT_EQ(Wk.Value("TeilnSt", 1, "Name"), "X");
+
+    EXPECT_EQ(Read("11 31 32 33 @40").Xtra, TStoredCard::xtDoesNotCount);
+    EXPECT_EQ(Read("51 31 32 33 @30").IdNr, 1);
+    EXPECT_EQ(Legs(A, 1), "30");
+    QStringList withCards;
+    for (const TCardRow& row : ReadCardList(Db)) {
+        if (row.ChipNr > 0) withCards += row.Name + ' ' + RaceText(row.Ziel);
+    }
+    EXPECT_EQ(withCards.join(", "), "X 30, A1 40");
+}
+
+TEST_F(Intake, SlowerExtraRunnerKeepsHisOwnResult) {
+    AllowXtra("X", 8000051);
+    Read("11 31 32 33 @30");
+    EXPECT_EQ(Read("51 31 33 @40").Xtra, TStoredCard::xtDoesNotCount);
+    EXPECT_EQ(Legs(A, 1), "30");
+    EXPECT_EQ(Wk.Value("TeilnSt", 7, "Ziel"), RaceTime("40"));
+    EXPECT_EQ(Wk.Value("TeilnSt", 7, "NCKen"), 3);
+}
+
+// --- Corrections ---
+
+TEST_F(Intake, CorrectionChecksAgainAndLeavesOtherCodes) {
+    Read("11 31 33 @30");
+    const TChipSatz seen = *Db.LoadCard(1);
+    CorrectCard(Db, seen, {.Stempel = With32()});
+    EXPECT_EQ(Legs(A, 1), "30");
+    EXPECT_TRUE(Db.LoadCard(1)->ManuellZeit.isValid());
+    EXPECT_THROW(CorrectCard(Db, seen, {.NCKen = 1}), EError);
+
+    CorrectCard(Db, *Db.LoadCard(1), {.NCKen = 5});
+    CorrectCard(Db, *Db.LoadCard(1), {.Stempel = seen.Stempel});
+    EXPECT_EQ(Legs(A, 1), "30/5");
+}
+
+TEST_F(Intake, TypedFinishMendsACardWithoutOne) {
+    Read("11 31 32 33 @30-");
+    CorrectCard(Db, *Db.LoadCard(1), {.Ziel = RaceTime("31")});
+    EXPECT_EQ(Legs(A, 1), "31");
+    EXPECT_EQ(StartOf(A, 2), "31");
+}
+
+TEST_F(Intake, TeamMatesWhoMixedUpTheirChipsGetTheirOwnRuns) {
+    Read("12 31 32 33 @30");
+    Read("11 31 42 33 @60");
+    EXPECT_EQ(Legs(A, 2), "60/3 30/3");
+    const int reserve = UnassignCard(Db, {2, 8000012}).IdNr;
+    EXPECT_EQ(Legs(A, 2), "60/3 -");
+    EXPECT_EQ(StartOf(A, 3), "-");
+    EXPECT_THROW(AssignCard(Db, {reserve, 8000012}, {1, 0}), EError);
+
+    AssignCard(Db, {reserve, 8000012}, {1, 8000011});
+    AssignCard(Db, {Wk.Find("TeilnSt", "ChipNr", 8000011), 8000011}, {2, 0});
+    EXPECT_EQ(Legs(A, 2), "30 60");
+    EXPECT_EQ(ReserveTeams(), 0);
+    EXPECT_EQ(Wk.Count("Chip"), 2);
+}
+
+TEST_F(Intake, MergingKeepsADisqualificationAndBothCards) {
+    for (const bool hasStartNr : {true, false}) {
+        const int runner = hasStartNr ? 1 : 4, team = hasStartNr ? A : B;
+        const int first = hasStartNr ? 11 : 21, second = hasStartNr ? 98 : 99;
+        if (!hasStartNr) Wk.Set("Teiln", team, {{"StartNr", QVariant()}});
+        Read(QString("%1 31 33 @30").arg(first));
+        Wk.Set("Teiln", team, {{"NCKen1", 4}});
+        const int reserve = Read(QString("%1 32 @30").arg(second)).IdNr;
+        MergeCards(Db, {reserve, 8000000 + second}, {runner, 8000000 + first});
+        EXPECT_EQ(CardOf(runner), QString("80000%1: 31 32 33").arg(first));
+        EXPECT_EQ(Legs(team, 1), "30/4");
+    }
+    EXPECT_EQ(Wk.Count("Chip"), 4);
+}

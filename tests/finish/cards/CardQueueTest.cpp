@@ -1,0 +1,160 @@
+#include "finish/cards/CardQueue.h"
+
+#include "support/engine/FileCalls.h"
+#include "support/engine/SecondProcess.h"
+#include "support/finish/Relay.h"
+
+#include <csignal>
+
+namespace {
+
+std::unique_ptr<TKarteiEngine> peerEngine;
+std::unique_ptr<TKarteiTable> peerTable;
+
+void StartPeer() {
+    QCoreApplication::setApplicationName("QV12");
+    peerEngine = std::make_unique<TKarteiEngine>();
+    InitDBEngine();
+}
+
+const TPeerAction holdAction("hold", [](const TPeerArguments& a) {
+    StartPeer();
+    peerTable = std::make_unique<TKarteiTable>(QString::fromStdString(a[0]), "Teiln");
+    peerTable->Open();
+    a[1] == "table" ? peerTable->LockTable() : peerTable->Edit();
+    return "";
+});
+const TPeerAction releaseAction("release", [](const TPeerArguments&) {
+    peerTable.reset();
+    peerEngine.reset();
+    return "";
+});
+// It stops for good at the given change of a file, after the card is in the log.
+const TPeerAction readAction("read", [](const TPeerArguments& a) {
+    StartPeer();
+    AppCfg().AppSettingsVerz = QString::fromStdString(a[1]);
+    TQVWKDaten wk;
+    wk.Create(QString::fromStdString(a[0]));
+    TCardQueue queue(wk);
+    std::vector cards{SimCard("8000011 day=0 31=10:21 32=10:22 33=10:23 finish=10:30")};
+    cards[0].LeseZeit = QDateTime::currentDateTime();
+    if (!queue.Log(cards)) return "not logged";
+    const TFileCalls calls([&a, left = std::stoi(a[2])](const TFileCall&) mutable {
+        if (left-- > 0) return TFileCalls::Pass;
+        symlink("stopped", (a[1] + "stopped" + a[2]).c_str());
+        while (true) pause();
+    });
+    queue.Store(false);
+    return "stored";
+});
+
+class Queue : public RelayTest {
+protected:
+    Queue() {
+        Cards.OnWaiting = [this](const TBaseControlCard& card, const QString& error) {
+            Told += QString("%1 %2").arg(card.ChipNr).arg(error);
+        };
+    }
+    void Read(const QString& text) {
+        std::vector cards{Card(text)};
+        EXPECT_TRUE(Cards.Log(cards));
+        Cards.Store(false);
+    }
+    bool StoresAll() {
+        return Eventually([&] { return Cards.Store(true), Cards.WaitingChipNrs().isEmpty(); });
+    }
+
+    TCardQueue Cards{Wk.Daten()};
+    QStringList Told;
+};
+
+} // namespace
+
+TEST_F(Queue, LockedTableLetsCardsWaitInTheirOrder) {
+    Wk.Set("TeilnSt", 3, {{"ChipNr", 8000011}});
+    TSecondProcess peer;
+    peer.Call("hold", {Wk.Verz().toStdString(), "table"});
+    Read("11 31 32 33 @30");
+    Read("11 31 32 33 @90");
+    EXPECT_EQ(LogEntries(), "8000011>-2 8000011>-2");
+    ASSERT_EQ(Told.size(), 2);
+    EXPECT_THAT(Told[0].toStdString(), testing::StartsWith("8000011 Zugriffskonflikt"));
+    EXPECT_EQ(Wk.Count("Chip"), 0);
+
+    peer.Call("release");
+    Read("21 31 32 33 @31");
+    EXPECT_EQ(Legs(B, 1), "31");
+    EXPECT_TRUE(StoresAll());
+    EXPECT_EQ(Legs(A, 3), "30 - 90");
+    EXPECT_EQ(LogEntries(), "8000011>1 8000011>3 8000021>4");
+    EXPECT_EQ(Told.size(), 2);
+}
+
+TEST_F(Queue, TeamThatIsBeingEditedHoldsUpNoOther) {
+    TSecondProcess peer;
+    peer.Call("hold", {Wk.Verz().toStdString(), "record"});
+    Read("11 31 32 33 @30");
+    Read("21 31 32 33 @31");
+    EXPECT_EQ(Legs(B, 1), "31");
+    peer.Call("release");
+    EXPECT_TRUE(StoresAll());
+    EXPECT_EQ(Legs(A, 1), "30");
+}
+
+TEST_F(Queue, FolderThatFailsLosesNothing) {
+    Read("21 31 32 33 @31");
+    {
+        const TFileCalls calls([](const TFileCall& call) {
+            return call.FileName.starts_with("Teiln") ? TFileCalls::Fail : TFileCalls::Pass;
+        });
+        Read("11 31 32 33 @30");
+        EXPECT_EQ(Cards.WaitingChipNrs(), QList{8000011});
+    }
+    EXPECT_TRUE(StoresAll());
+    EXPECT_EQ(Legs(A, 1), "30");
+    EXPECT_EQ(CardOf(1), "8000011: 31 32 33");
+}
+
+TEST_F(Queue, CardStaysInTheListUntilSomeLogHasIt) {
+    EXPECT_EQ(LogEntries() + LogEntries(true), "");
+    std::string broken = "ChipLog";
+    const TFileCalls calls([&](const TFileCall& call) {
+        return call.FileName.starts_with(broken) ? TFileCalls::Fail : TFileCalls::Pass;
+    });
+    std::vector cards{Card("11 31 32 33 @30")};
+    EXPECT_FALSE(Cards.Log(cards));
+    EXPECT_EQ(cards.size(), 1u);
+
+    broken = "ChipLog.";
+    EXPECT_TRUE(Cards.Log(cards));
+    EXPECT_TRUE(cards.empty());
+    Cards.Store(false);
+    EXPECT_EQ(LogEntries(true), "8000011>-10");
+    EXPECT_EQ(Legs(A, 1), "30");
+}
+
+class QueueCrash : public Queue, public testing::WithParamInterface<int> {};
+
+TEST_P(QueueCrash, KilledAfterTheLogLeavesNoTeamHalfChanged) {
+    const std::string settings = AppCfg().AppSettingsVerz.toStdString();
+    const std::string change = std::to_string(GetParam());
+    Wk.Add("Kat", {{"KatNr", ReserveKatNr}, {"KatKurz", "Res"}, {"AnzL", 1}});
+    TSecondProcess peer;
+    peer.Start("read", {Wk.Verz().toStdString(), settings, change});
+    const QString mark = QString::fromStdString(settings + "stopped" + change);
+    ASSERT_TRUE(Eventually([&] { return QFileInfo(mark).isSymLink() || peer.HasResult(); }));
+    if (peer.HasResult()) EXPECT_EQ(peer.Result(), "stored");
+    peer.Kill();
+
+    const bool isStored = !CardOf(1).isEmpty();
+    EXPECT_EQ(Legs(A, 1), isStored ? "30" : "-");
+    EXPECT_EQ(StartOf(A, 2), isStored ? "30" : "-");
+
+    EXPECT_TRUE(Cards.Recover());
+    EXPECT_TRUE(StoresAll());
+    EXPECT_EQ(CardOf(1), "8000011: 31 32 33");
+    EXPECT_EQ(Legs(A, 1), "30");
+    EXPECT_EQ(LogEntries(), "8000011>1");
+}
+
+INSTANTIATE_TEST_SUITE_P(AtChange, QueueCrash, testing::Values(0, 2, 5, 8, 12, 16, 20, 25));

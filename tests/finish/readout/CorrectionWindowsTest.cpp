@@ -1,0 +1,155 @@
+#include "finish/assignment/QVZielChipsZuordnen.h"
+#include "finish/evaluation/OLChipInsCode.h"
+#include "finish/evaluation/QVZielChipsAuswerten.h"
+#include "support/finish/Relay.h"
+
+namespace {
+
+class Corrections : public RelayTest {
+protected:
+    void Read(const QString& text) {
+        TCardTables db(Wk.Daten());
+        TChipSatz chip(Wk.Daten());
+        chip.ReadFromSIKarte(Card(text));
+        TakeCard(db, chip, {});
+    }
+    static QString Rows(const TZNGridView* view, const QStringList& columns) {
+        QStringList rows;
+        for (int row = 0; row < view->RowCount(); ++row) {
+            QStringList cells;
+            for (const QString& name : columns) {
+                cells += view->DisplayText(view->RecordAt(row), view->Column(name));
+            }
+            rows += cells.join(' ').simplified();
+        }
+        return rows.join(", ");
+    }
+    static void ClickCell(TZNGridView* view, int row, const QString& column) {
+        ClickAt(view, view->CellRect(view->RecordAt(row), view->Column(column)).center());
+    }
+};
+
+class Evaluation : public Corrections {
+protected:
+    Evaluation() {
+        Read("11 31 47 33 @30");
+        Read("21 31 32 33 @31");
+        Window = Open<TQVZielChipsAuswertenForm>();
+        Stempel = Window->Punches->tvStempel;
+    }
+    QString Cards() { return Rows(Window->tvWorkGridDB, {"Name", "NCKen", "Missing"}); }
+    QString Punches() { return Rows(Stempel, {"PNr", "CodeNr", "Info"}); }
+
+    TQVZielChipsAuswertenForm* Window;
+    TZNGridView* Stempel;
+};
+
+} // namespace
+
+TEST_F(Evaluation, WrongCodeIsCorrected) {
+    EXPECT_EQ(Cards(), "A1 Fehlst 1, B1 OK 0");
+    EXPECT_EQ(Punches(), "1 31, 47 zusaetzlich, 2 32 fehlt, 3 33");
+    Picture(Window, "evaluation");
+    ClickCell(Stempel, 1, "CodeNr");
+    Press(Window, "Ctrl+A", "32", "Enter");
+    EXPECT_EQ(Punches(), "1 31, 2 32, 3 33");
+    EXPECT_EQ(Cards(), "A1 OK 0, B1 OK 0");
+    EXPECT_EQ(Legs(A, 1), "30");
+    EXPECT_FALSE(Wk.Value("Chip", 1, "ChipManzeit").isNull());
+}
+
+TEST_F(Evaluation, PunchesAreCreditedDeletedAndAdded) {
+    ClickCell(Stempel, 2, "CodeNr");
+    Click(Window->miStempelWerten);
+    ClickCell(Stempel, 1, "CodeNr");
+    Press(Window, "Ctrl+Del", "Enter");
+    EXPECT_EQ(Punches(), "1 31, 2 32 gewertet, 3 33");
+    EXPECT_EQ(Legs(A, 1), "30");
+
+    ClickCell(Stempel, 0, "CodeNr");
+    Press(Window, "Ctrl+Del", "Enter");
+    EXPECT_EQ(Legs(A, 1), "30/3");
+    Press(Window, "Ins", "31", "Enter");
+    EXPECT_EQ(Mark(Window), "Eingabe fehlt");
+    Press(Window, "10:05:00", "Enter");
+    EXPECT_EQ(Rows(Stempel, {"CodeNr", "Zeit"}), "31 10:05:00, 32 0.00, 33 10:23:00");
+    EXPECT_EQ(Legs(A, 1), "30");
+}
+
+TEST_F(Evaluation, UnsavedEditsHoldTheCardAndTheRefresh) {
+    Click(Window->Punches->fld_Ziel);
+    Press(Window, "Ctrl+A", "10:29:00");
+    Read("12 31 42 33 @60");
+    SendMsg(Window, TCheckUpdateMsg());
+    ClickCell(Window->tvWorkGridDB, 1, "Name");
+    EXPECT_EQ(Window->tvWorkGridDB->FocusedRow(), 0);
+    EXPECT_EQ(Cards(), "A1 Fehlst 1, B1 OK 0");
+    Press(Window, "Enter");
+    EXPECT_EQ(Legs(A, 1), "29/3");
+    EXPECT_EQ(StartOf(A, 2), "29");
+    SendMsg(Window, TCheckUpdateMsg());
+    EXPECT_EQ(Cards(), "A1 Fehlst 1, A2 OK 0, B1 OK 0");
+
+    ClickCell(Window->tvWorkGridDB, 2, "Name");
+    ClickCell(Stempel, 0, "CodeNr");
+    Press(Window, "Ctrl+Del", "Esc");
+    EXPECT_EQ(Punches(), "1 31, 2 32, 3 33");
+    EXPECT_FALSE(Window->Geaendert());
+}
+
+TEST_F(Evaluation, ResultCodeIsChosenAndACardReadMeanwhileIsNotOverwritten) {
+    Click(Window->Punches->fld_Ziel);
+    Press(Window, "Tab", "Down", "Enter");
+    EXPECT_EQ(Legs(A, 1), "30/4");
+    EXPECT_TRUE(Wk.Value("Chip", 1, "ChipManzeit").isNull());
+
+    Press(Window, "Down");
+    Read("11 31 32 33 @45");
+    AnswerNextBox("OK");
+    Press(Window, "Enter");
+    EXPECT_EQ(Legs(A, 1), "45");
+}
+
+TEST_F(Corrections, CardsAreAssignedMergedAndTakenAway) {
+    for (const char* card : {"11 31 33 @30", "98 31 32 33 @31", "99 32 @30"}) Read(card);
+    auto* const window = Open<TQVZielChipsZuordnenForm>();
+    EXPECT_EQ(Rows(window->tvReserve, {"ChipNr"}), "8000098, 8000099");
+    Click(window->fld_Suchen);
+    Press(window, "2");
+    EXPECT_EQ(window->fld_Passt->Caption(), "Der Chip passt zur Bahn dieses Laeufers.");
+    EXPECT_FALSE(window->miMischen->isEnabled());
+    Picture(window, "assignment");
+    Click(window->miZuordnen);
+    EXPECT_EQ(Legs(B, 1), "31");
+    EXPECT_EQ(Rows(window->tvReserve, {"ChipNr"}), "8000099");
+
+    ClickCell(window->tvLaeufer, 0, "Name");
+    AnswerNextBox("OK");
+    Click(window->miMischen);
+    EXPECT_EQ(Legs(A, 1), "30");
+    EXPECT_TRUE(NewLines(window).contains("+++++ Eingefuegt 8000099: 2(32)"));
+
+    ClickCell(window->tvLaeufer, 3, "Name");
+    AnswerNextBox("OK");
+    Click(window->miLoesen);
+    EXPECT_EQ(Legs(B, 1), "-");
+    EXPECT_EQ(Rows(window->tvReserve, {"StartNr", "ChipNr"}), "8000098, 1 8000099");
+}
+
+TEST_F(Corrections, CodeDialogRemembersItsCodes) {
+    const TFormPtr dialog(CreateForm<TOLChipInsCodeForm>(&Main));
+    InNextDialog([](TZNForm* form) {
+        Press(form, "0", "Enter");
+        EXPECT_EQ(Mark(form), "Ungueltige Eingabe");
+        Press(form, "Ctrl+A", "45", "Enter");
+    });
+    EXPECT_EQ(dialog->GetInsCodeNr(), 45);
+    InNextDialog([](TZNForm* form) { Press(form, "4", "Enter"); });
+    EXPECT_EQ(dialog->GetInsCodeNr(), 4);
+    InNextDialog([&](TZNForm* form) {
+        EXPECT_EQ(dialog->fld_CodeNr->currentText(), "4");
+        Press(form, "Esc");
+    });
+    EXPECT_EQ(dialog->GetInsCodeNr(), -1);
+    EXPECT_EQ(Wk.Daten().InsCodeList, "4,45");
+}

@@ -1,0 +1,286 @@
+#include "data/rules/Ranking.h"
+#include "finish/readout/QVZielChipReaderServer.h"
+#include "finish/readout/SplitTicket.h"
+#include "platform/Printers.h"
+#include "reports/labels/ZNLabelPrintDlg.h"
+#include "reports/print/Sheets.h"
+#include "support/engine/FileCalls.h"
+#include "support/finish/Relay.h"
+
+#include <QTcpSocket>
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+namespace {
+
+class Readout : public RelayTest {
+protected:
+    // Without tickets.
+    template <class Form = TQVZielChipsLesenForm>
+    Form* OpenQuietly(int reportId = 5010001) {
+        IniFile ini(GetReportIniDateiName(QString("%1").arg(reportId, 9, 10, QChar('0'))));
+        ini.WriteInteger("Modes", "PrintMode", 0);
+        ini.Save();
+        Form* const form = Open<Form>();
+        Window = form;
+        return form;
+    }
+    void Insert(const QString& card) {
+        const int before = Station->Confirmed;
+        Station->Insert(Card(card));
+        ASSERT_TRUE(Eventually([&] { return Station->Confirmed > before; }));
+    }
+    // Without the times of day of the readings.
+    QString Lines() {
+        return NewLines(Window)
+            .replaceInStrings(QRegularExpression("^\\d\\d:\\d\\d:\\d\\d "), "")
+            .join('\n');
+    }
+    QString Verdict() { return Window->LastCard->fld_Verdict->Caption().simplified(); }
+    QColor Color() { return Window->LastCard->fld_Verdict->Fill(); }
+
+    std::optional<TSimStation> Station{std::in_place};
+    QPointer<TQVZielChipsLesenForm> Window;
+};
+
+} // namespace
+
+TEST_F(Readout, TwoTeamsOfThreeLegs) {
+    OpenQuietly();
+    EXPECT_EQ(Verdict(), "Bereit zum Einlesen");
+    Insert("11 31 32 33 @30");
+    EXPECT_EQ(Lines(), "8000011 1 1 A1 A H21 10:00:00 10:30:00 30:00 neu eingetragen");
+    EXPECT_EQ(Verdict(), "OK 30:00");
+    EXPECT_EQ(Color(), TLastCardPanel::Good);
+    Insert("21 31 32 33 @32");
+    Lines();
+    Insert("22 31 33 @61");
+    EXPECT_EQ(Lines(), "8000022 2 2 B2 B H21 10:32:00 11:01:00 Fehlst neu eingetragen\n"
+                       "----- Fehlende Posten: 2(42)");
+    EXPECT_EQ(Verdict(), "Fehlst: 2(42)");
+    EXPECT_EQ(Color(), TLastCardPanel::Bad);
+    Picture(Window, "readout");
+    Insert("99 31 @62");
+    EXPECT_EQ(Verdict(), "Unbekannter Chip 8000099");
+    EXPECT_EQ(Color(), TLastCardPanel::Attention);
+    for (const char* card : {"12 31 42 33 @65", "23 31 32 33 @90", "13 31 32 33 @100"})
+        Insert(card);
+
+    EXPECT_EQ(Verdict(), "OK 35:00");
+    EXPECT_EQ(Legs(A, 3), "30 65 100");
+    EXPECT_EQ(Legs(B, 3), "32 61/3 90");
+    EXPECT_EQ(StartOf(A, 3) + ' ' + StartOf(B, 3), "65 61");
+    EXPECT_EQ(LogEntries(),
+              "8000011>1 8000021>4 8000022>5 8000099>7 8000012>2 8000023>6 8000013>3");
+
+    TKarteiTable katDB = Wk.Table("Kat"), teilnDB = Wk.Table("Teiln");
+    TMemTable places("Platz", {{PlatzMem::IdNr, ftInteger}, {PlatzMem::Pl, ftInteger}});
+    for (TDataSet* table : std::initializer_list<TDataSet*>{&katDB, &teilnDB, &places})
+        table->Open();
+    RechneErgebnisse(katDB, teilnDB, places, false);
+    EXPECT_EQ(places.Lookup(PlatzMem::IdNr, A, PlatzMem::Pl), 1);
+    EXPECT_TRUE(places.Lookup(PlatzMem::IdNr, B, PlatzMem::Pl).isNull());
+}
+
+TEST_F(Readout, TwentyCardsInARowAllArrive) {
+    OpenQuietly();
+    int next = 100;
+    Station->OnConfirmed = [&](int) {
+        if (next < 120) Station->Insert(Card(QString("%1 31 @30").arg(next++)));
+    };
+    Station->OnConfirmed(0);
+    ASSERT_TRUE(Eventually([&] { return Station->Confirmed == 20; }));
+    EXPECT_EQ(Wk.Count("Chip"), 20);
+    EXPECT_EQ(ReserveTeams(), 20);
+}
+
+TEST_F(Readout, NoSignalWithoutALogAndWaitingCardsAreShown) {
+    OpenQuietly();
+    EXPECT_EQ(LogEntries(true), "");
+    std::string broken = "ChipLog";
+    const TFileCalls calls([&](const TFileCall& call) {
+        return call.FileName.starts_with(broken) ? TFileCalls::Fail : TFileCalls::Pass;
+    });
+    Station->Insert(Card("11 31 32 33 @30"));
+    ASSERT_TRUE(Eventually([&] { return Verdict() == "Chip NICHT gespeichert!"; }));
+    EXPECT_EQ(Station->Confirmed, 0);
+
+    broken = "Teiln";
+    ASSERT_TRUE(Eventually([&] { return Station->Confirmed == 1; }));
+    EXPECT_EQ(Verdict(), "Chip wartet: 8000011");
+    EXPECT_TRUE(Window->LastCard->fld_Waiting->isVisible());
+    AnswerNextBox("Nein");
+    Window->close();
+    ASSERT_TRUE(Window && Window->isVisible());
+
+    broken = "nothing";
+    ASSERT_TRUE(Eventually([&] { return Verdict() == "OK 30:00"; }));
+    EXPECT_FALSE(Window->LastCard->fld_Waiting->isVisible());
+}
+
+TEST_F(Readout, CardThatWaitedIsStoredWhenTheWindowOpensAgain) {
+    std::vector cards{Card("11 31 32 33 @30")};
+    ASSERT_TRUE(TCardQueue(Wk.Daten()).Log(cards));
+    OpenQuietly();
+    EXPECT_EQ(Legs(A, 1), "30");
+    EXPECT_EQ(LogEntries(), "8000011>1");
+}
+
+TEST_F(Readout, EmergencyModeOnlyWritesItsLog) {
+    OpenQuietly();
+    Click(Window->fld_NotfallModus);
+    Insert("11 31 32 33 @30");
+    EXPECT_EQ(LogEntries(true), "8000011>-10");
+    EXPECT_EQ(LogEntries(), "");
+    EXPECT_EQ(Wk.Count("Chip"), 0);
+    Click(Window->fld_NotfallModus);
+    Insert("21 31 32 33 @31");
+    EXPECT_EQ(Legs(B, 1), "31");
+}
+
+TEST_F(Readout, GoesOnAfterAPulledCardAndAPulledPlug) {
+    OpenQuietly();
+    Station->PullAfterBlocks = 1;
+    Station->Insert(Card("11 31 32 33 @30"));
+    ASSERT_TRUE(Eventually([&] { return Verdict() == "Lesefehler"; }));
+    Station->PullAfterBlocks = -1;
+    Insert("11 31 32 33 @30");
+
+    Station->Port.Unplug();
+    ASSERT_TRUE(
+        Eventually([&] { return Verdict() == "Offline" && !Window->gb_CSDevice->HasDevice(); }));
+    Station->Port.Plug();
+    ASSERT_TRUE(Eventually([&] { return Verdict() == "Bereit zum Einlesen"; }));
+    Insert("21 31 32 33 @31");
+    EXPECT_EQ(Legs(A, 1) + ' ' + Legs(B, 1), "30 31");
+}
+
+TEST_F(Readout, AutosendStationIsRefused) {
+    Station->Autosend = true;
+    AnswerNextBox("OK");
+    OpenQuietly();
+    EXPECT_THAT(ShownBoxes().join(' ').toStdString(), HasSubstr("Autosend"));
+    EXPECT_EQ(Verdict(), "Offline");
+}
+
+TEST_F(Readout, DazeCardThatLiesOnTheReaderCountsOnce) {
+    Station.reset();
+    TSimDaze reader;
+    Wk.Daten().ChipSystem = 0;
+    Wk.Daten().WriteWKCfg(0);
+    OpenQuietly();
+    for (const char* card : {"11 31 32 33 @30", "11 31 32 33 @30", "21 31 32 33 @31"}) {
+        reader.Insert(Card(card));
+    }
+    ASSERT_TRUE(Eventually([&] { return Verdict() == "OK 31:00"; }));
+    EXPECT_EQ(LogEntries(), "8000011>1 8000021>4");
+}
+
+// --- Tickets ---
+
+TEST_F(Readout, TicketsPrintByThemselvesAndOneThatFailsWaitsWithoutABox) {
+    QTemporaryDir out;
+    QString job = "job.pdf";
+    SetPdfFileChooser([&](QWidget*, const QString&) { return out.filePath(job); });
+    const auto reset = qScopeGuard([] { SetPdfFileChooser({}); });
+    InNextDialog([](TZNForm* form) {
+        auto& dialog = dynamic_cast<TZNLabelPrintDlgForm&>(*form);
+        dialog.fld_DruckerName->setCurrentText(PdfPrinterName);
+        dialog.Sheet.fld_AnzSpalten->SetValue(1);
+        dialog.Sheet.fld_AnzReihen->SetValue(1);
+        Click(dialog.btn_OK);
+    });
+    Window = Open<TQVZielChipsLesenForm>();
+    Insert("21 31 32 33 @29");
+    EXPECT_THAT(PdfPages(out.filePath(job)).join(' ').toStdString(), HasSubstr("B1"));
+
+    job = "none/job.pdf";
+    Insert("11 31 47 33 @30");
+    EXPECT_THAT(Lines().toStdString(), HasSubstr("Schnellwertung nicht gedruckt"));
+    EXPECT_EQ(Window->Tickets.Count(), 1);
+
+    job = "job.pdf";
+    Click(Window->miLabel);
+    EXPECT_EQ(Window->Tickets.Count(), 0);
+    const std::string ticket =
+        PdfPages(out.filePath("job.pdf")).join(' ').simplified().toStdString();
+    for (const char* text : {"A1", "Fehlst", "1(31)", "21:00", "2(32)", "-----", "*47", "7:00"}) {
+        EXPECT_THAT(ticket, HasSubstr(text));
+    }
+}
+
+TEST_F(Readout, SplitsCountFromTheStartAndTheFinishAlwaysFits) {
+    TChipSatz card(Wk.Daten());
+    card.ReadFromSIKarte(Card("12 31 47 33 @60"));
+    card.Sollposten = {31, 42, 33};
+    const auto cells = [&](int start, int places) {
+        card.SetStartZiel(start, Zeit::Keine);
+        card.CheckCode();
+        QStringList texts;
+        for (const TSplitCell& cell : GetSplitCells(card, MMMSS, places)) {
+            texts += cell.Posten + ' ' + cell.Zeit.simplified();
+        }
+        return texts.join(", ");
+    };
+    EXPECT_EQ(cells(RaceTime("30"), 9),
+              "1(31) 21:00 21:00, 2(42) -----, 3(33) 23:00, Ziel 30:00 7:00, *47 27:00");
+    EXPECT_EQ(cells(Zeit::Keine, 2), "1(31) 10:51:00, Ziel 11:00:00 7:00");
+}
+
+// --- The server ---
+
+TEST(CardLine, OnlyWholeCardsAreTaken) {
+    const auto card =
+        ParseCardLine("card 12 check=9:58:00 day=0 31=10:05:10.5 32=- finish=10:30:01", false);
+    ASSERT_TRUE(card);
+    EXPECT_EQ(card->CHeckStempel, (TStempelRec{0, -1, SimTime("9:58")}));
+    EXPECT_THAT(card->Stempel, ElementsAre(TStempelRec{31, 0, SimTime("10:05:10.50")},
+                                           TStempelRec{32, 0, Zeit::OhneZeit}));
+    for (const char* line : {"", "card", "card 0", "karte 12", "card 12 31", "card 12 31=24:00:00",
+                             "card 12 day=7", "card 12 ziel=10:00:00", "card 12 0=10:00:00"}) {
+        EXPECT_FALSE(ParseCardLine(line, false)) << line;
+    }
+}
+
+TEST_F(Readout, ServerTakesCardsOnlyWithItsPassword) {
+    auto* const window = OpenQuietly<TQVZielChipReaderServerForm>(5040001);
+    Click(window->btn_StartServer);
+    EXPECT_EQ(Mark(window), "Eingabe fehlt");
+    Press(window, "Geheim 7");
+
+    QTcpServer taken;
+    ASSERT_TRUE(taken.listen(QHostAddress::Any));
+    const quint16 port = taken.serverPort();
+    Click(window->fld_Port);
+    Press(window, "Ctrl+A", QString::number(port));
+    AnswerNextBox("OK");
+    Click(window->btn_StartServer);
+    taken.close();
+    Click(window->btn_StartServer);
+    Picture(window, "server");
+
+    const QByteArray card = "card 8000011 31=10:21:00 32=10:22:00 33=10:23:00 finish=10:30:00\r\n";
+    const auto answers = [&](const QByteArray& lines, const QByteArray& last) {
+        QTcpSocket sender;
+        sender.connectToHost(QHostAddress::LocalHost, port);
+        sender.write(lines);
+        QByteArray answer;
+        Eventually([&] { return (answer += sender.readAll()).endsWith(last); });
+        return answer.toStdString();
+    };
+    EXPECT_EQ(answers(card + card, "\n"), "ERROR password\n");
+    EXPECT_EQ(answers("password Geheim\n" + card, "\n"), "ERROR password\n");
+    EXPECT_EQ(Wk.Count("Chip"), 0);
+    EXPECT_EQ(answers("password Geheim 7\ncard x\n" + card, "11\n"),
+              "OK\nERROR card\nOK 8000011\n");
+    EXPECT_EQ(Legs(A, 1), "30");
+
+    const QString settings = window->GetReportIniDateiName();
+    window->close();
+    Settle();
+    QFile file(settings);
+    ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+    EXPECT_FALSE(file.readAll().contains("Geheim"));
+    EXPECT_EQ(Open<TQVZielChipReaderServerForm>()->fld_Passwort->text(), "Geheim 7");
+}
