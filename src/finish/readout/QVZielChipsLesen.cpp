@@ -106,6 +106,7 @@ void TQVZielChipsLesenForm::TakeOver(bool again) {
     if (!queue_) return;
     std::vector<TBaseControlCard>& cards = Incoming();
     const std::size_t before = cards.size();
+    if (before > 0) lastChipNr_ = cards.back().ChipNr;
     const TOutcome logged = queue_->Log(cards);
     if (cards.size() < before) Confirm(static_cast<int>(before - cards.size()));
     queue_->Store(again);
@@ -127,10 +128,13 @@ void TQVZielChipsLesenForm::CardStored(const TStoredCard& card, TCardTables& db)
     if (!card.IsOutdated) Tickets.Add(card.IdNr);
     const bool isInOrder = card.NCKen == Wertung::OK && !card.IsReserve;
     if (!isInOrder) SystemBeep(Beep::Warning);
-    // Should the runner be out of reach again, the card before must not stay on show.
-    LastCard->Show(card, MLText("Chipnr") + ' ' + QString::number(card.ChipNr), {});
+    // One that has waited must not be taken for that of the runner who stands there now.
+    const bool isLast = card.ChipNr == lastChipNr_;
+    // First without its runner, who may be out of reach again.
+    if (isLast) LastCard->Show(card, MLText("Chipnr") + ' ' + QString::number(card.ChipNr), {});
     const TRunnerTimes times = WriteCardLines(ReportWriter, card, db, Style());
     ShowNewest();
+    if (!isLast) return;
     const QString runner =
         QString("%1-%2   %3   %4")
             .arg(db.Teiln.FieldByName(Teiln::StartNr).AsString(),
@@ -226,11 +230,14 @@ void TQVZielChipsLesenForm::WriteLabelFields(int idNr) {
 
 void TQVZielChipsLesenForm::DoLabels() {
     Tickets.Print();
+    CloseTables();
 }
 
+// Tables that stayed open would keep the files of a broken connection.
 void TQVZielChipsLesenForm::PrintTickets() {
-    if (queue_->IsNotfallModus || Closing) return;
+    if (queue_->IsNotfallModus || Closing || IsDoingLabels) return;
     const TOutcome outcome = Tickets.PrintDueUnattended(TicketLockWait);
+    CloseTables();
     const QString error =
         outcome ? QString() : MLText("Schnellwertung nicht gedruckt:") + ' ' + outcome.Error;
     if (std::exchange(printError_, error) != error && !outcome) WriteMessage(ErrorMark + error);

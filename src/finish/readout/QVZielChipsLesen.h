@@ -76,6 +76,7 @@ private:
     std::optional<TCardQueue> queue_; // while cards are taken
     std::optional<TCardTables> ticketTables_;
     QTimer retryTimer_;
+    int lastChipNr_ = 0;            // that was read
     QString logError_, printError_; // told already
 
     std::unique_ptr<TBaseChipTreiber> ChipTreiber;

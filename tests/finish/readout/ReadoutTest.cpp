@@ -119,6 +119,20 @@ TEST_F(Readout, NoSignalWithoutALogAndWaitingCardsAreShown) {
     EXPECT_FALSE(Window->LastCard->fld_Waiting->isVisible());
 }
 
+TEST_F(Readout, CardThatHasWaitedLeavesTheLastOneOnShow) {
+    OpenQuietly();
+    {
+        const TFileCalls calls([](const TFileCall& call) {
+            return call.FileName.starts_with("Teiln") ? TFileCalls::Fail : TFileCalls::Pass;
+        });
+        Insert("11 31 32 33 @30");
+    }
+    Insert("21 31 33 @31");
+    ASSERT_TRUE(Eventually([&] { return !Window->LastCard->fld_Waiting->isVisible(); }));
+    EXPECT_EQ(Legs(A, 1), "30");
+    EXPECT_EQ(Verdict(), "Fehlst: 2(32)");
+}
+
 TEST_F(Readout, CardThatWaitedIsStoredWhenTheWindowOpensAgain) {
     std::vector cards{Card("11 31 32 33 @30")};
     ASSERT_TRUE(TCardQueue(Wk.Daten()).Log(cards));
