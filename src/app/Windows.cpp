@@ -16,10 +16,17 @@
 #include "courses/windows/QVBahnVerteilung.h"
 #include "entries/import/QVMldImport.h"
 #include "entries/import/QVRptMldImport.h"
+#include "entries/lists/QVRptMldMeldungenClubs.h"
+#include "entries/lists/QVRptMldMeldungenKategorien.h"
+#include "entries/lists/QVRptMldMeldungenTeilnehmer.h"
+#include "entries/lists/QVRptMldStartgeld.h"
+#include "entries/lists/QVRptMldStartgeldClubs.h"
+#include "entries/lists/QVRptMldStartgeldTeilnehmer.h"
 #include "entries/reports/QVRptMldClubAdressen.h"
 #include "entries/reports/QVRptMldClubs.h"
 #include "entries/reports/QVRptMldKategorien.h"
 #include "entries/reports/QVRptMldTeilnStAdressen.h"
+#include "entries/reports/QVRptMldTeilnehmerzahlen.h"
 #include "entries/window/OLMldStgCfg.h"
 #include "entries/window/QVMldTeilnehmer.h"
 #include "finish/manual/QVZielZeitnahmeManuell.h"
@@ -144,6 +151,14 @@ void RegisterWindows() {
     WINDOW(TQVRptMldClubsForm);
     WINDOW(TQVRptMldClubAdressenForm);
     WINDOW(TQVRptMldTeilnStAdressenForm);
+    WINDOW(TQVRptMldTeilnehmerzahlenKatForm);
+    WINDOW(TQVRptMldTeilnehmerzahlenClubForm);
+    WINDOW(TQVRptMldMeldungenKategorienForm);
+    WINDOW(TQVRptMldMeldungenClubsForm);
+    WINDOW(TQVRptMldMeldungenTeilnehmerForm);
+    WINDOW(TQVRptMldStartgeldForm);
+    WINDOW(TQVRptMldStartgeldClubsForm);
+    WINDOW(TQVRptMldStartgeldTeilnehmerForm);
 
     WINDOW(TQVMldImportForm);
     WINDOW(TQVRptMldImportForm);

@@ -339,6 +339,7 @@ struct TListedRunner {
     TTeilnStZeile Zeile;
     TLaeufer Laeufer;
     bool IsLeer;
+    int Team;
 
     bool IsXtra() const { return Zeile.LNr == Zeile.LNrSort; }
     int LNr() const { return SplitLNr(Zeile.LNrSort).Leg; }
@@ -346,17 +347,19 @@ struct TListedRunner {
 
 std::vector<TListedRunner> ReadRunners(TDataSet& teilnStDB) {
     std::vector<TListedRunner> runners;
-    TRecordReader record(
-        teilnStDB, teilnStDB.FieldList(Keys(TeilnSt::IdNr, TeilnSt::LNr, TeilnSt::Xtra,
-                                            TeilnSt::Name, TeilnSt::Vorname, TeilnSt::ChipNr)));
+    TRecordReader record(teilnStDB, teilnStDB.FieldList(Keys(
+                                        TeilnSt::IdNr, TeilnSt::LNr, TeilnSt::Xtra, TeilnSt::Name,
+                                        TeilnSt::Vorname, TeilnSt::ChipNr, TeilnSt::StIdNr)));
     while (record.Next()) {
         const int lNr = record.Value(1).toInt();
         const bool isXtra = record.Value(2).toBool();
         const TLaeufer laeufer{record.Value(3), record.Value(4), record.Value(5)};
         const bool isLeer = IsLeer(laeufer.Name, laeufer.Vorname, laeufer.ChipNr);
         if (isXtra && isLeer) continue;
-        runners.push_back(
-            {{record.Value(0).toInt(), lNr, isXtra ? lNr : XtraLNr(lNr, 0)}, laeufer, isLeer});
+        runners.push_back({{record.Value(0).toInt(), lNr, isXtra ? lNr : XtraLNr(lNr, 0)},
+                           laeufer,
+                           isLeer,
+                           record.Value(6).toInt()});
     }
     std::sort(runners.begin(), runners.end(), [](const TListedRunner& a, const TListedRunner& b) {
         return a.Zeile.LNrSort < b.Zeile.LNrSort;
@@ -364,10 +367,8 @@ std::vector<TListedRunner> ReadRunners(TDataSet& teilnStDB) {
     return runners;
 }
 
-} // namespace
-
-TTeilnStListe SortTeilnstDB(TDataSet& teilnStDB) {
-    const std::vector<TListedRunner> runners = ReadRunners(teilnStDB);
+// Of the runners of one team, as ReadRunners has sorted them.
+TTeilnStListe ListRunners(const std::vector<TListedRunner>& runners) {
     TTeilnStListe list;
     const TListedRunner* legRunner = nullptr; // until the record that repeats him was left out
     for (std::size_t i = 0; i < runners.size(); ++i) {
@@ -385,6 +386,21 @@ TTeilnStListe SortTeilnstDB(TDataSet& teilnStDB) {
         list.push_back(runner.Zeile);
     }
     return list;
+}
+
+} // namespace
+
+TTeilnStListe SortTeilnstDB(TDataSet& teilnStDB) {
+    return ListRunners(ReadRunners(teilnStDB));
+}
+
+std::map<int, TTeilnStListe> SortAllTeilnSt(TDataSet& teilnStDB) {
+    std::map<int, std::vector<TListedRunner>> byTeam;
+    for (const TListedRunner& runner : ReadRunners(teilnStDB))
+        byTeam[runner.Team].push_back(runner);
+    std::map<int, TTeilnStListe> lists;
+    for (const auto& [team, runners] : byTeam) lists[team] = ListRunners(runners);
+    return lists;
 }
 
 void ExcludeTeilnstXtraDNS(TDataSet& teilnStDB, TTeilnStListe& runners) {

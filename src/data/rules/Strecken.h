@@ -8,6 +8,7 @@
 
 #include "tables/engine/KarteiTable.h"
 
+#include <map>
 #include <vector>
 
 // Makes the runner records of the team match its class, both tables standing on them. What fails
@@ -63,6 +64,8 @@ using TTeilnStListe = std::vector<TTeilnStZeile>;
 // Of the one team that the table shows, in the order of the legs: without places where nobody is
 // entered beside another runner, and nobody twice on a leg.
 TTeilnStListe SortTeilnstDB(TDataSet& teilnStDB);
+// The same of all teams, by their numbers, in one pass over the table.
+std::map<int, TTeilnStListe> SortAllTeilnSt(TDataSet& teilnStDB);
 // Takes extra runners without a result out of it.
 void ExcludeTeilnstXtraDNS(TDataSet& teilnStDB, TTeilnStListe& runners);
 

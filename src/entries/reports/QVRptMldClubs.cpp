@@ -9,7 +9,10 @@
 static constexpr int AdressLine = 2;
 
 TQVRptMldClubsForm::TQVRptMldClubsForm(QWidget* owner)
-    : TListForm(owner, "QVRptMldClubsForm",
+    : TQVRptMldClubsForm(owner, "QVRptMldClubsForm") {}
+
+TQVRptMldClubsForm::TQVRptMldClubsForm(QWidget* owner, const char* name)
+    : TListForm(owner, name,
                 {.Title = "Vereine", .ReportId = 2010002, .Help = 2200, .Size = {990, 680}}) {
     gb_Adressen = AddGroup(gb_Settings, "gb_Adressen", "Adressen mit ausgeben");
     fld_ShowAdresse1 = AddShowAdresse("fld_ShowAdresse1", 1);

@@ -17,15 +17,18 @@ public:
     void WriteLabelFields(int clubNr) override;
 
 protected:
+    TQVRptMldClubsForm(QWidget* owner, const char* name);
+
     void DefineLabelFields() override;
     void SetListTitel() override;
     void WriteRecord(int clubNr, TGridRecord row) override;
+
+    TKarteiTable& ClubDB = Table(Club::Table);
 
 private:
     TZNCheckbox* AddShowAdresse(const char* name, int typ);
     std::vector<int> GetAdressTypen() const; // that are wanted
 
-    TKarteiTable& ClubDB = Table(Club::Table);
     TKarteiTable& AdressDB = Table(Adress::Table);
     int adressTyp_ = 1; // of the address that is being written
 };

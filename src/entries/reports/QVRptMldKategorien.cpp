@@ -9,8 +9,10 @@
 #include "framework/formats/ReportValues.h"
 
 TQVRptMldKategorienForm::TQVRptMldKategorienForm(QWidget* owner)
-    : TListForm(owner, "QVRptMldKategorienForm",
-                {.Title = "Kategorien", .ReportId = 2010001, .Help = 2200}) {
+    : TQVRptMldKategorienForm(owner, "QVRptMldKategorienForm") {}
+
+TQVRptMldKategorienForm::TQVRptMldKategorienForm(QWidget* owner, const char* name)
+    : TListForm(owner, name, {.Title = "Kategorien", .ReportId = 2010001, .Help = 2200}) {
     Auswahl(Kat::Table, {.Key = Kat::KatNr, .Without = ReserveKatNr, .SortBy = {Kat::KatNr}},
             {{Kat::KatNr, "Nr", 60}, {Kat::KatKurz, "Kurz", 120}, {Kat::KatLang, "Lang", 220}});
     Records(KatDB, Kat::KatNr);

@@ -10,11 +10,15 @@ public:
     QString GetCSVHeader() override;
     QString GetCSVRecord(int katNr) override;
 
+protected:
+    TQVRptMldKategorienForm(QWidget* owner, const char* name);
+
+    TKarteiTable& KatDB = Table(Kat::Table);
+
 private:
     // Of the class that KatDB stands on
     QString GetKatTypText();
     QString GetXtraText(); // the legs with extra runners: "1,3"
 
-    TKarteiTable& KatDB = Table(Kat::Table);
     TKarteiTable& KatTypDB = Table(KatTyp::Table);
 };

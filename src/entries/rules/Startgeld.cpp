@@ -5,9 +5,8 @@
 
 #include <cmath>
 
-// Amounts are typed with two decimals. In whole hundredths half a cent is exactly that.
-static qint64 Hundredths(double value) {
-    return std::llround(value * 100);
+TCents ToCents(double amount) {
+    return std::llround(amount * 100);
 }
 
 std::optional<double> KatStartgeld(const QVariant& katNr, TDataSet& katDB, bool useStartgeld2) {
@@ -19,8 +18,8 @@ std::optional<double> KatStartgeld(const QVariant& katNr, TDataSet& katDB, bool 
 }
 
 double AddZuschlag(double fee, const TZuschlag& zuschlag) {
-    const qint64 cents = Hundredths(fee);
-    const qint64 amount = Hundredths(zuschlag.Amount);
+    const qint64 cents = ToCents(fee);
+    const qint64 amount = ToCents(zuschlag.Amount);
     if (zuschlag.IsAmount) return static_cast<double>(cents + amount) / 100;
     const double share = std::nearbyint(static_cast<double>(cents * amount) / 10000);
     return (static_cast<double>(cents) + share) / 100;

@@ -7,6 +7,13 @@
 
 #include <optional>
 
+// Amounts are typed with two decimals. In whole cents sums are exact, and so is half a cent.
+using TCents = qint64;
+TCents ToCents(double amount);
+inline double FromCents(TCents cents) {
+    return static_cast<double>(cents) / 100;
+}
+
 // The surcharge of late entries.
 struct TZuschlag {
     double Amount = 0;

@@ -1,0 +1,302 @@
+#include "entries/lists/QVRptMldMeldungenBase.h"
+
+#include "data/competition/QVWKDaten.h"
+#include "data/export/AdressExport.h"
+#include "data/export/CSVWriter.h"
+#include "data/export/ClubExport.h"
+#include "data/export/QVExportCSV.h"
+#include "data/export/QVExportXMLV3.h"
+#include "data/export/QVLabels.h"
+#include "data/rules/LookupTexts.h"
+#include "data/rules/XtraLNr.h"
+#include "entries/rules/Rechnung.h"
+#include "framework/controls/AddControls.h"
+#include "framework/formats/ReportValues.h"
+
+#include <QScopedValueRollback>
+
+using TBase = TQVRptMldMeldungenBaseForm;
+
+static QString NameWithAK(const TMldStaffel& staffel) {
+    return (staffel.AKKen ? MLText("AK_notclass") + ' ' : QString()) + staffel.Name();
+}
+
+QString BetragText(TCents betrag) {
+    return BetragFeldToRptStr(FromCents(betrag));
+}
+
+QString ZahlText(TCents betrag) {
+    return ZahlFeldToRptStr(FromCents(betrag), true, false);
+}
+
+// --- The window ---
+
+TBase::TQVRptMldMeldungenBaseForm(QWidget* owner, const char* name, const TMldListe& liste)
+    : TListForm(owner, name,
+                {.Title = liste.Title,
+                 .ReportId = liste.ReportId,
+                 .LabelId = liste.LabelId,
+                 .Help = 2200,
+                 .Size = {1040, 700}}),
+      liste_(liste) {
+    ReportMainTable = &TeilnDB;
+    xmlListenTyp = "EntryList";
+    gb_ZeitFormat->show();
+    gb_RptSubIndex->SetCaption("Staffeln sortiert nach");
+
+    gb_Staffeln = AddGroup(gb_Settings, "gb_Staffeln", "Staffeln");
+    fld_MitNamen =
+        FormSettings.Bind(AddCheckbox(gb_Staffeln, "fld_MitNamen", "Laeufer mit ausgeben"),
+                          "ShowLegs", true, objectName());
+    fld_Rented = AddCheckbox(gb_Staffeln, "fld_Rented", "Nur gemietete Chips",
+                             "Nur die Teilnehmer mit gemieteten Chips anzeigen");
+    fld_Rented->OnClick = [this] { fld_MitNamen->setEnabled(!fld_Rented->isChecked()); };
+    if (!liste_.RentedId) gb_Staffeln->hide();
+    BuildExportMenue();
+
+    Line(1).Add(LaeuferFelder(TeilnStDB)); // of the list of rented chips
+    Line(LegLine).Add(LaeuferFelder(TeilnStDB));
+}
+
+void TBase::BuildExportMenue() {
+    auto* menu = Named("smExport", new TZNSubMenu(this));
+    TZNGroupbox* const group = AddGroup(menu->AddColumn(), "gb_Export", "Exportieren");
+    const TControlImage image{ImageModul().imlReportButtons, 6};
+    miExportStandardFormat = AddMenuItem(group, "miExportStandardFormat", "Standard",
+                                         miExport->toolTip(), image, [this] { miExportClick(); });
+    miExportLegs = AddMenuItem(group, "miExportLegs", "QV_Strecken einzeln", "", image,
+                               [this] { miExportLegsClick(); });
+    miExportLegs->setEnabled(false);
+    if (!liste_.RentedId) return; // the one export that a list of fees has needs no menu
+    miExport->OnClick = [] {};
+    miExport->SetSubMenu(menu);
+}
+
+void TBase::DoRefresh() {
+    if (fld_Rented->isChecked() != IsRented()) {
+        InsertNewLayouts(fld_Rented->isChecked(), liste_.ReportId, liste_.LabelId, liste_.RentedId,
+                         liste_.LabelId, false);
+    }
+    mitNamen_ = liste_.RentedId && !IsRented() && fld_MitNamen->isChecked();
+    EnableOutputs();
+    TListForm::DoRefresh();
+}
+
+void TBase::EnableOutputs() {
+    ReportWriter.AllowXML3 = liste_.RentedId && !IsRented();
+    miExportLegs->setEnabled(mitNamen_);
+    for (QWidget* item : std::initializer_list<QWidget*>{
+             miLabel, miLabelPdf, miSendEMailsLabelsPDF, sepReportLayout, mpLabelLayout,
+             miLabelLayout, miAddLabelLayout, miDeleteLabelLayout, miResetLabelToDefault}) {
+        item->setEnabled(!IsRented());
+    }
+}
+
+void TBase::SetListTitel() {
+    const QString title = FormCaption + (IsRented() ? " - " + MLText("Gemietete Chips") : "");
+    if (title != windowTitle()) {
+        setWindowTitle(title);
+        FormTitleText->setText(title);
+        RegisterWindow();
+    }
+    TListForm::SetListTitel();
+}
+
+void TBase::AdjustColumnHeaders() {
+    if (!liste_.RentedId || IsRented()) return;
+    ReportWriter.HTMLColorZeile[1] = ReportWriter.RptLabelListe[LegLine].HeaderAusgeben = mitNamen_;
+}
+
+// --- Tables ---
+
+void TBase::OpenTables() {
+    TListForm::OpenTables();
+    SetSubIndex(TeilnDB);
+}
+
+void TBase::CloseTables() {
+    meldungen_.reset();
+    legLines_.clear();
+    TListForm::CloseTables();
+}
+
+const TMeldungen& TBase::Meldungen() {
+    if (!meldungen_) meldungen_.emplace(KatDB, ClubDB, TeilnDB, &TeilnStDB);
+    return *meldungen_;
+}
+
+TQVExportDBs TBase::DBs() {
+    return {TeilnDB, TeilnStDB, ClubDB, KatDB, &BahnTeilDB, &AdressDB};
+}
+
+// --- Lines ---
+
+void TBase::BeforeWrite() {
+    AnzGemietet = 0;
+    if (IsRented()) {
+        TeilnStDB.SetFilter(QString(TeilnSt::MietChip) + "=TRUE");
+        TeilnStDB.SetFiltered(true);
+    }
+    if (IsRented() || mitNamen_) ReadLegLines();
+}
+
+void TBase::ReadLegLines() {
+    const TField& idNr = TeilnStDB.FieldByName(TeilnSt::IdNr);
+    for (TeilnStDB.First(); !TeilnStDB.Eof(); TeilnStDB.Next()) {
+        legLines_.emplace(idNr.AsInteger(), MakeLine(IsRented() ? 1 : LegLine));
+    }
+}
+
+void TBase::AfterWrite() {
+    if (!IsRented()) return;
+    ReportWriter.WriteLeer();
+    ReportWriter.WriteLog(MLText("Anzahl Chips") + ": " + QString::number(AnzGemietet));
+    ReportWriter.WriteLeer();
+}
+
+QString TBase::WithCount(const QString& name, const TMldStaffeln& staffeln) {
+    return name + "  (" + QString::number(staffeln.size()) + ')';
+}
+
+void TBase::WriteGroup(TReportFelder header, int idNr, const TMldStaffeln& staffeln) {
+    constexpr int LinesPerTeam = 6, LinesOfHeader = 2;
+    const auto hasLines = [this](const TMldStaffel* staffel) {
+        return !IsRented() || !staffel->Laeufer.empty();
+    };
+    if (std::ranges::none_of(staffeln, hasLines)) return;
+
+    // A small group stays on one page.
+    const int count = static_cast<int>(staffeln.size());
+    const int teamsKept = count > 2 ? 1 : count;
+    ReportWriter.WriteCondFF(mitNamen_ ? teamsKept * LinesPerTeam + LinesOfHeader : LinesPerTeam);
+    header.WriteList(idNr);
+    ReportWriter.WriteLeer();
+    int lfdNr = 0;
+    for (const TMldStaffel* staffel : staffeln) WriteStaffel(*staffel, ++lfdNr);
+    ReportWriter.WriteLeer();
+    ReportWriter.WriteLeer();
+}
+
+void TBase::WriteStaffel(const TMldStaffel& staffel, int lfdNr) {
+    if (IsRented()) return WriteRentedChipLines(staffel);
+    if (mitNamen_) ReportWriter.WriteCondFF(static_cast<int>(staffel.Laeufer.size()) + 1);
+    TReportFelder zeile(ReportWriter, 1);
+    WriteTeamLine(zeile, staffel, lfdNr);
+    zeile.WriteList(staffel.IdNr);
+    if (!mitNamen_) return;
+    for (const TTeilnStZeile& laeufer : staffel.Laeufer) {
+        const auto line = legLines_.find(laeufer.IdNr); // none: just added on another PC
+        if (line != legLines_.end()) line->second.WriteList(laeufer.IdNr);
+    }
+    ReportWriter.WriteLeer();
+}
+
+void TBase::WriteRentedChipLines(const TMldStaffel& staffel) {
+    for (const TTeilnStZeile& laeufer : staffel.Laeufer) {
+        const auto line = legLines_.find(laeufer.IdNr);
+        if (line == legLines_.end()) continue;
+        WriteStaffelFelder(line->second, staffel);
+        line->second.WriteFeld(staffel.Name(), Feld::Staffel);
+        line->second.WriteList(laeufer.IdNr);
+        ++AnzGemietet;
+    }
+}
+
+void TBase::WriteStaffelFelder(TReportFelder& zeile, const TMldStaffel& staffel) const {
+    zeile.WriteFeld(staffel.Kat->KatLang, Feld::KatLang);
+    zeile.WriteFeld(staffel.Kat->KatKurz, Feld::KatKurz);
+    zeile.WriteFeld(Style().ZeitText(staffel.Kat->StartZ1), Feld::Startzeit);
+    zeile.WriteFeld(IntFeldToRptStrNull(staffel.StartNr), Feld::StartNr);
+}
+
+void TBase::WriteTeamLine(TReportFelder& zeile, const TMldStaffel& staffel, int lfdNr) {
+    const TMldClub& club = *staffel.Club;
+    const TCents xtra = CalcStartgeldXtra(staffel);
+    const std::pair<TFeld, QString> felder[]{
+        {Feld::Verein, FormatClubAbkOrt(club.Ort, club.Abk)},
+        {Feld::Anzahl, QString::number(staffel.Kat->Staffeln.size())},
+        {Feld::Nat, club.Nat},
+        {Feld::Region, club.Region},
+        {Feld::LfdNr, IntFeldToRptStr(lfdNr)},
+        {Feld::StBez, staffel.StBez},
+        {Feld::Staffel, NameWithAK(staffel)},
+        {Feld::Startgeld, BetragText(staffel.IstStartgeld)},
+        {Feld::StartgeldXtra, xtra == 0 ? QString() : BetragText(xtra)},
+        {Feld::Bezahlt, BoolFeldToX(staffel.Bezahlt)},
+        {Feld::StBlock, IntFeldToRptStrNull(staffel.StBlock)},
+        {Feld::Text1, staffel.Text[0]},
+        {Feld::Text2, staffel.Text[1]},
+        {Feld::Text3, staffel.Text[2]},
+        {Feld::Num1, IntFeldToRptStrNull(staffel.Num[0])},
+        {Feld::Num2, IntFeldToRptStrNull(staffel.Num[1])},
+        {Feld::Num3, IntFeldToRptStrNull(staffel.Num[2])},
+    };
+    WriteStaffelFelder(zeile, staffel);
+    for (const auto& [feld, text] : felder) zeile.WriteFeld(text, feld);
+}
+
+// --- Labels ---
+
+void TBase::DefineLabelFields() {
+    LabelLayout.InsertCommonFeldDef();
+    LabelLayout.InsertFeldDefs({Feld::MietChip, Feld::Startgeld, Feld::Bezahlt, Feld::StBlock});
+    DefineTeilnLabelFields(LabelLayout);
+    DefineTeilnStLabelFields(LabelLayout);
+    DefineBahnLabelFields(LabelLayout);
+    ClubLabelFields(LabelLayout);
+}
+
+void TBase::WriteLabelFields(int idNr) {
+    ILabelPrint& label = *LabelPrintout;
+    const TListStyle style = Style();
+    label.WriteFeld(WKTitel, Feld::Wettkampf);
+    const TMldStaffel* const staffel = Meldungen().FindStaffel(idNr);
+    if (!staffel || !LoadLabelTeiln(label, idNr, style.Anzeige, DBs())) return;
+    ClubLabelLoad(label, TeilnDB.FieldByName(Teiln::ClubNr).Value(), ClubDB);
+
+    const QVariant katNr = TeilnDB.FieldByName(Teiln::KatNr).Value();
+    int index = 0;
+    for (const TTeilnStZeile& laeufer : staffel->Laeufer) {
+        if (!LoadLabelTeilnSt(label, laeufer.IdNr, index + 1, style.NameLayout, false, DBs()))
+            continue;
+        ++index;
+        const TField* const bahnNr = KatDB.FindField(Kat::BahnNr(SplitLNr(laeufer.LNr).Leg));
+        if (bahnNr && KatDB.Locate(Kat::KatNr, katNr) && !bahnNr->Value().isNull()) {
+            LoadLabelBahn(label, bahnNr->AsInteger(), BahnenDB, index);
+        }
+    }
+    label.WriteFeld(BetragText(StaffelRechnung(*staffel, *AktWK()).Startgeld), Feld::Startgeld);
+    label.WriteFeld(BoolFeldToX(staffel->Bezahlt), Feld::Bezahlt);
+    label.WriteFeld(IntFeldToRptStrNull(staffel->StBlock), Feld::StBlock);
+    if (!staffel->AKKen) return;
+    label.DeleteFields(Feld::Staffel);
+    label.WriteFeld(NameWithAK(*staffel), Feld::Staffel);
+}
+
+// --- Exports. Runners come with their addresses, except in the list of rented chips ---
+
+QString TBase::GetCSVHeader() {
+    if (!IsRunnerExport()) return AktWK()->InitCSVLabel("0001_V12") + LoadExportCSVLabelTeiln();
+    return AktWK()->InitCSVLabel("0018_V12") + CSVLabels({"Stnr", "Melde Id"}) +
+           LoadExportCSVLabelTeilnSt({}, !IsRented());
+}
+
+QString TBase::GetCSVRecord(int idNr) {
+    const QString start = AktWK()->InitCSVLine();
+    const TWKZeitFormat format = fld_ZeitFormat->WKZeitFormat();
+    if (!IsRunnerExport()) return start + LoadExportCSVTeiln(idNr, format, DBs());
+    const QString runner = LoadExportCSVTeilnSt(idNr, format, DBs(), true);
+    if (IsRented() || runner.isEmpty()) return start + runner;
+    return start + runner +
+           AdressCSVLine(TeilnStDB.FieldByName(TeilnSt::AdressIdNr).Value(), &AdressDB);
+}
+
+QString TBase::WriteXMLRecord(int idNr) {
+    return LoadExportXMLV3Teiln(*AktWK(), idNr, fld_ZeitFormat->WKZeitFormat(), DBs());
+}
+
+void TBase::miExportLegsClick() {
+    const QScopedValueRollback lines(rpt_ztExport, ztListe + LegLine);
+    const QScopedValueRollback xml(ReportWriter.AllowXML3, false);
+    miExportClick();
+}

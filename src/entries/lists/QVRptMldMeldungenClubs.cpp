@@ -1,0 +1,76 @@
+#include "entries/lists/QVRptMldMeldungenClubs.h"
+
+#include "data/export/ClubExport.h"
+#include "data/export/QVExportXML.h"
+#include "data/rules/LookupTexts.h"
+#include "data/schema/OLTables.h"
+
+#include <QScopeGuard>
+
+using TClubs = TQVRptMldMeldungenClubsForm;
+
+TClubs::TQVRptMldMeldungenClubsForm(QWidget* owner)
+    : TClubs(owner, "QVRptMldMeldungenClubsForm",
+             {.Title = "Meldungen nach Vereinen", .ReportId = 2010003, .RentedId = 2010017}) {}
+
+TClubs::TQVRptMldMeldungenClubsForm(QWidget* owner, const char* name, const TMldListe& liste)
+    : TQVRptMldMeldungenBaseForm(owner, name, liste) {
+    Auswahl(Club::Table,
+            {.Key = Club::ClubNr,
+             .Without = BckClubNr,
+             .SortBy = {Club::Ort, Club::Abk},
+             .Name = Club::Ort,
+             .Vorname = Club::Abk},
+            {{Club::ClubNr, "Nr", 60},
+             {Club::Abk, "Abk", 90},
+             {Club::Ort, "Ort", 200},
+             {Club::Nat, "Nat", 50},
+             {Club::ClubOrt, "Club_Location", 175},
+             {Club::Region, "Region", 140}});
+    InitSubIndexes(
+        {{"Eingabereihenfolge", {}}, {"Startnr", Teiln::ByStartNr}, {"Kategorie", Teiln::ByKatNr}});
+    ReportWriter.TeilnReportTyp = trtClub;
+    miSendEMails->show();
+    miSendEMailsPDF->OnClick = [this] { SendEMailsClick(emPDF, LAstPdfOK); };
+    miSendEMailsLabelsPDF->OnClick = [this] { SendEMailsClick(emLabelPDF, LAstLabelPdfOK); };
+}
+
+TReportFelder TClubs::MakeClubHeader(const TMldClub& club) {
+    TReportFelder header(ReportWriter, TReportFelder::Header);
+    header.WriteFeld(QString::number(club.ClubNr), Feld::ClubNr);
+    header.WriteFeld(WithCount(FormatClubAbkOrt(club.Ort, club.Abk), club.Staffeln), Feld::Verein);
+    header.WriteFeld(club.Nat, Feld::Nat);
+    header.WriteFeld(club.ClubOrt, Feld::ClubOrt);
+    header.WriteFeld(club.Region, Feld::Region);
+    return header;
+}
+
+void TClubs::WriteRecord(int clubNr, TGridRecord) {
+    const TMldClub* const club = Meldungen().FindClub(clubNr);
+    if (club) WriteGroup(MakeClubHeader(*club), clubNr, club->Staffeln);
+}
+
+void TClubs::SendEMailsClick(TEMailTyp typ, const bool& isWritten) {
+    EMailTyp = typ;
+    {
+        EnableControls(false);
+        const auto enable = qScopeGuard([this] { Guarded([this] { EnableControls(true); }); });
+        SendEMails();
+    }
+    if (isWritten) SendMsg(MainForm(), TSendMailsMsg(MailCode, this));
+}
+
+// --- IOF XML ---
+
+void TClubs::InitXMLExport() {
+    xmlxtHeader = IsXML3() ? "" : "ClubEntry";
+}
+
+QString TClubs::WriteXMLRecord(int idNr) {
+    if (IsXML3()) return TQVRptMldMeldungenBaseForm::WriteXMLRecord(idNr);
+    return LoadExportXMLTeiln(*AktWK(), idNr, fld_ZeitFormat->WKZeitFormat(), DBs());
+}
+
+QString TClubs::WriteXMLGroup(int clubNr) {
+    return ClubXMLElement(clubNr, ClubDB, &AdressDB);
+}

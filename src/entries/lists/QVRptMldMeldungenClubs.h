@@ -1,0 +1,27 @@
+// The list "Meldungen nach Vereinen", which can be mailed to each club. The fees of clubs derive
+// from it.
+#pragma once
+
+#include "entries/lists/QVRptMldMeldungenBase.h"
+
+class TQVRptMldMeldungenClubsForm : public TQVRptMldMeldungenBaseForm {
+public:
+    explicit TQVRptMldMeldungenClubsForm(QWidget* owner);
+
+    // IOF XML 2.0.3 has the teams inside their clubs, 3.0 has no groups.
+    void InitXMLExport() override;
+    QString WriteXMLRecord(int idNr) override;
+    QString WriteXMLGroup(int clubNr) override;
+
+protected:
+    TQVRptMldMeldungenClubsForm(QWidget* owner, const char* name, const TMldListe& liste);
+
+    void WriteRecord(int clubNr, TGridRecord row) override;
+    TReportFelder MakeClubHeader(const TMldClub& club);
+
+    int MailCode = 2010203; // under it the main window knows the e-mails of this list
+
+private:
+    bool IsXML3() const { return ReportWriter.ExportTyp == TExportTyp::XML3; }
+    void SendEMailsClick(TEMailTyp typ, const bool& isWritten);
+};

@@ -1,0 +1,16 @@
+// The list "Meldungen nach Kategorien".
+#pragma once
+
+#include "entries/lists/QVRptMldMeldungenBase.h"
+
+class TQVRptMldMeldungenKategorienForm : public TQVRptMldMeldungenBaseForm {
+public:
+    explicit TQVRptMldMeldungenKategorienForm(QWidget* owner);
+
+protected:
+    void AppendAuswahlRows() override;
+    void WriteRecord(int katNr, TGridRecord row) override;
+
+private:
+    TKarteiTable& KatTypDB = Table(KatTyp::Table);
+};

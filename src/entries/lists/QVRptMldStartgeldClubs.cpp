@@ -1,0 +1,161 @@
+#include "entries/lists/QVRptMldStartgeldClubs.h"
+
+#include "data/competition/QVWKDaten.h"
+#include "data/export/AdressExport.h"
+#include "data/export/CSVWriter.h"
+#include "data/export/ClubExport.h"
+#include "framework/formats/ReportValues.h"
+#include "framework/formats/RptFontStyle.h"
+
+using TStatements = TQVRptMldStartgeldClubsForm;
+
+namespace {
+
+constexpr int SummaryLine = 2;
+
+// Receipts and exports have the rented chips first, then the special fees.
+QStringList PostenNamen() {
+    QStringList namen{MLText(MietenText)};
+    for (const QString& name : AktWK()->SondergeldName) namen += name;
+    return namen;
+}
+
+std::vector<TRechnungsPosten> PostenOf(const TRechnung& rechnung) {
+    std::vector<TRechnungsPosten> posten{rechnung.Mieten};
+    for (const TRechnungsPosten& each : rechnung.Sondergeld) posten.push_back(each);
+    return posten;
+}
+
+void WritePostenNamen(ILabelFields& label) {
+    int index = 0;
+    for (const QString& name : PostenNamen()) label.WriteFeld(name, Feld::SondergeldName, ++index);
+}
+
+} // namespace
+
+TStatements::TQVRptMldStartgeldClubsForm(QWidget* owner)
+    : TQVRptMldMeldungenClubsForm(
+          owner, "QVRptMldStartgeldClubsForm",
+          {.Title = "Startgelder nach Vereinen", .ReportId = 2010010, .LabelId = 2010010}) {
+    rpt_ztLabel = rpt_ztExport = ztHeader;
+    MailCode = 2010210;
+}
+
+// --- Statements ---
+
+void TStatements::WriteRecord(int clubNr, TGridRecord) {
+    constexpr int TeamsKept = 5, LinesOfHeader = 2;
+    const TMldClub* const club = Meldungen().FindClub(clubNr);
+    if (!club || club->Staffeln.empty()) return;
+    const int count = static_cast<int>(club->Staffeln.size());
+    ReportWriter.WriteCondFF(std::min(count, TeamsKept) + LinesOfHeader);
+    MakeClubHeader(*club).WriteList(clubNr);
+    ReportWriter.WriteLeer();
+    int lfdNr = 0;
+    for (const TMldStaffel* staffel : club->Staffeln) WriteStaffel(*staffel, ++lfdNr);
+    ReportWriter.WriteLeer();
+
+    const TRechnung rechnung = ClubRechnung(*club, *AktWK());
+    ReportWriter.WriteCondFF(CountRechnungLines(rechnung));
+    WriteRechnung(ReportWriter, rechnung);
+    for (int i = 0; i < 3; ++i) ReportWriter.WriteLeer();
+    gesamt_ += rechnung;
+}
+
+void TStatements::WriteTeamLine(TReportFelder& zeile, const TMldStaffel& staffel, int lfdNr) {
+    TQVRptMldMeldungenClubsForm::WriteTeamLine(zeile, staffel, lfdNr);
+    WriteMieten(zeile, staffel);
+}
+
+// --- The summary ---
+
+void TStatements::WriteSummaryLine(const QString& text, std::optional<TCents> betrag, int number) {
+    TReportFelder zeile(ReportWriter, SummaryLine);
+    zeile.WriteFeld(IntFeldToRptStr(number), Feld::LfdNr);
+    zeile.WriteFeld(text, Feld::SondergeldName);
+    if (betrag) zeile.WriteFeld(BetragText(*betrag), Feld::Summe);
+    zeile.WriteList(TReportZeile::KeinSatz);
+}
+
+// It has a header of its own, so that it is no part of what the last club gets.
+void TStatements::AfterWrite() {
+    if (!ReportWriter.SeitenTrennen) ReportWriter.WriteFF();
+    WriteHeader(TReportZeile::KeinSatz);
+    WriteSummaryLine(RptMark::Bold + MLText("Zusammenfassung"), {});
+    ReportWriter.WriteLeer();
+    WriteSummaryLine(MLText("Startgeld"), gesamt_.Startgeld);
+    WriteSummaryLine(MLText(MietenText), gesamt_.Mieten.Betrag);
+    for (int i = 0; i < AnzSondergelder; ++i) {
+        WriteSummaryLine(AktWK()->SondergeldName[i], gesamt_.Sondergeld[i].Betrag, i + 1);
+    }
+    ReportWriter.WriteLeer();
+    WriteSummaryLine(MLText("Summe"), gesamt_.Summe());
+    WriteSummaryLine(MLText("Bezahlt"), gesamt_.Bezahlt);
+    WriteSummaryLine(MLText("Offener Betrag"), gesamt_.Offen());
+    ReportWriter.WriteLeer();
+}
+
+// --- Receipts ---
+
+void TStatements::DefineLabelFields() {
+    LabelLayout.InsertCommonFeldDef();
+    LabelLayout.InsertFeldDefs({Feld::Num1.As("Club_Num1"), Feld::Num2.As("Club_Num2"),
+                                Feld::Text1.As("Club_Text1"), Feld::Text2.As("Club_Text2"),
+                                Feld::SondergeldName, Feld::Sondergeld, Feld::Summe, Feld::Bezahlt,
+                                Feld::Startgeld, Feld::Offen});
+    ClubLabelFields(LabelLayout);
+    AdressLabelFields(LabelLayout);
+}
+
+void TStatements::WriteLabels() {
+    const auto nameItems = [](ILabelPrint& label) {
+        label.DeleteFields(Feld::SondergeldName);
+        WritePostenNamen(label);
+    };
+    if (!Quittungen.WriteLabels(nameItems)) TQVRptMldMeldungenClubsForm::WriteLabels();
+}
+
+void TStatements::WriteLabelFields(int clubNr) {
+    ILabelPrint& label = *LabelPrintout;
+    label.WriteFeld(WKTitel, Feld::Wettkampf);
+    const TMldClub* const club = Meldungen().FindClub(clubNr);
+    if (!club || !ClubLabelLoad(label, clubNr, ClubDB)) return;
+    label.WriteFeld(IntFeldToRptStrNull(club->Num1), Feld::Num1);
+    label.WriteFeld(IntFeldToRptStrNull(club->Num2), Feld::Num2);
+    label.WriteFeld(club->Text1, Feld::Text1);
+    label.WriteFeld(club->Text2, Feld::Text2);
+    AdressLabelLoad(label, ClubDB.FieldByName(Club::AdressIdNr(1)).Value(), &AdressDB, 0,
+                    Style().NameLayout);
+
+    const TRechnung rechnung = ClubRechnung(*club, *AktWK());
+    WritePostenNamen(label);
+    int index = 0;
+    for (const TRechnungsPosten& posten : PostenOf(rechnung)) {
+        label.WriteFeld(BetragText(posten.Betrag), Feld::Sondergeld, ++index);
+    }
+    label.WriteFeld(BetragText(rechnung.Summe()), Feld::Summe);
+    label.WriteFeld(BetragText(rechnung.Startgeld), Feld::Startgeld);
+    label.WriteFeld(BetragText(rechnung.Bezahlt), Feld::Bezahlt);
+    label.WriteFeld(BetragText(rechnung.Offen()), Feld::Offen);
+}
+
+// --- CSV ---
+
+QString TStatements::GetCSVHeader() {
+    QString header =
+        AktWK()->InitCSVLabel("0006") + ClubCSVLabel(false) + CSVLabels({"Startgeld", "Bezahlt"});
+    for (const QString& name : PostenNamen()) header += CSVLabels({"Anz"}) + CSVValues({name});
+    return header;
+}
+
+QString TStatements::GetCSVRecord(int clubNr) {
+    const TMldClub* const club = Meldungen().FindClub(clubNr);
+    if (!club) return "???";
+    const TRechnung rechnung = ClubRechnung(*club, *AktWK());
+    QString line = AktWK()->InitCSVLine() + ClubCSVLine(clubNr, ClubDB, nullptr, false) +
+                   CSVTexts({ZahlText(rechnung.Startgeld), ZahlText(rechnung.Bezahlt)});
+    for (const auto& [anzahl, betrag] : PostenOf(rechnung)) {
+        line += CSVValues({QString::number(anzahl)}) + CSVTexts({ZahlText(betrag)});
+    }
+    return line;
+}

@@ -1,0 +1,31 @@
+// The list "Startgelder nach Vereinen": for each club with teams a statement of them and its bill,
+// then a page that sums all of them up. There is one receipt and one exported record for each club.
+#pragma once
+
+#include "entries/lists/QVRptMldMeldungenClubs.h"
+#include "entries/lists/Quittungen.h"
+
+class TQVRptMldStartgeldClubsForm : public TQVRptMldMeldungenClubsForm {
+public:
+    explicit TQVRptMldStartgeldClubsForm(QWidget* owner);
+
+    TLeereQuittungen Quittungen{*this};
+
+    QString GetCSVHeader() override;
+    QString GetCSVRecord(int clubNr) override;
+    void WriteLabels() override;
+    void WriteLabelFields(int clubNr) override;
+
+protected:
+    void DefineLabelFields() override;
+    void BeforeWrite() override { gesamt_ = {}; }
+    void WriteRecord(int clubNr, TGridRecord row) override;
+    void WriteTeamLine(TReportFelder& zeile, const TMldStaffel& staffel, int lfdNr) override;
+    void AfterWrite() override;
+
+private:
+    // The number of a special fee, or 0.
+    void WriteSummaryLine(const QString& text, std::optional<TCents> betrag, int number = 0);
+
+    TRechnung gesamt_; // of the clubs that are listed
+};

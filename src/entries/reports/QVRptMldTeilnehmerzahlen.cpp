@@ -1,0 +1,68 @@
+#include "entries/reports/QVRptMldTeilnehmerzahlen.h"
+
+#include "reports/window/WithoutLabels.h"
+
+void TTeilnehmerzahlen::WriteCountLine(TReportFelder zeile, int idNr,
+                                       const TMldStaffeln& staffeln) {
+    int laeufer = 0;
+    for (const TMldStaffel* staffel : staffeln)
+        laeufer += static_cast<int>(staffel->Laeufer.size());
+    zeile.WriteFeld(QString::number(staffeln.size()), Feld::Anzahl);
+    zeile.WriteFeld(QString::number(laeufer), Feld::AnzL);
+    zeile.WriteList(idNr);
+    staffeln_ += static_cast<int>(staffeln.size());
+    laeufer_ += laeufer;
+    ++groups_;
+}
+
+void TTeilnehmerzahlen::WriteTotals(TZNReportWriter& report, TFeld column,
+                                    const QString& groupsText, int allGroups) const {
+    const auto write = [&](const QString& text, const QString& first, const QString& second) {
+        report.WriteLeer();
+        TReportFelder zeile(report, 1);
+        zeile.WriteFeld(MLText(text), column);
+        zeile.WriteFeld(first, Feld::Anzahl);
+        zeile.WriteFeld(second, Feld::AnzL);
+        zeile.WriteList(TReportZeile::KeinSatz);
+    };
+    write("Gesamt", QString::number(staffeln_), QString::number(laeufer_));
+    write(groupsText, QString("%1/%2").arg(groups_).arg(allGroups), {});
+}
+
+// --- By club ---
+
+TQVRptMldTeilnehmerzahlenClubForm::TQVRptMldTeilnehmerzahlenClubForm(QWidget* owner)
+    : TQVRptMldClubsForm(owner, "QVRptMldTeilnehmerzahlenClubForm") {
+    Describe({.Title = "Teilnehmerzahlen nach Vereinen", .ReportId = 2010007});
+    spReportLeft->hide();
+    HideLabels(*this);
+    miExport->setEnabled(false);
+}
+
+void TQVRptMldTeilnehmerzahlenClubForm::WriteRecord(int clubNr, TGridRecord) {
+    const TMldClub* const club = zahlen_->Meldungen.FindClub(clubNr);
+    if (club && FindRecord(clubNr)) zahlen_->WriteCountLine(MakeLine(1), clubNr, club->Staffeln);
+}
+
+void TQVRptMldTeilnehmerzahlenClubForm::AfterWrite() {
+    zahlen_->WriteTotals(ReportWriter, Feld::Verein, "Anzahl Vereine", ClubDB.RecordCount());
+}
+
+// --- By class ---
+
+TQVRptMldTeilnehmerzahlenKatForm::TQVRptMldTeilnehmerzahlenKatForm(QWidget* owner)
+    : TQVRptMldKategorienForm(owner, "QVRptMldTeilnehmerzahlenKatForm") {
+    Describe({.Title = "Teilnehmerzahlen nach Kategorien", .ReportId = 2010008});
+    HideLabels(*this);
+    miExport->setEnabled(false);
+    miFormate->setEnabled(false);
+}
+
+void TQVRptMldTeilnehmerzahlenKatForm::WriteRecord(int katNr, TGridRecord) {
+    const TMldKat* const kat = zahlen_->Meldungen.FindKat(katNr);
+    if (kat && FindRecord(katNr)) zahlen_->WriteCountLine(MakeLine(1), katNr, kat->Staffeln);
+}
+
+void TQVRptMldTeilnehmerzahlenKatForm::AfterWrite() {
+    zahlen_->WriteTotals(ReportWriter, Feld::KatLang, "Anzahl Kategorien", KatDB.RecordCount());
+}

@@ -1,0 +1,143 @@
+#include "entries/rules/Meldungen.h"
+
+#include "data/rules/LookupTexts.h"
+#include "data/rules/QVZeiten.h"
+#include "data/schema/FieldNames.h"
+#include "data/schema/OLTables.h"
+#include "framework/basics/AllgemeinText.h"
+#include "tables/dataset/RecordReader.h"
+
+#include <QSet>
+
+namespace {
+
+// Reads these fields of each record, and gives them by their names.
+class TRecords {
+public:
+    TRecords(TDataSet& table, const QStringList& fields)
+        : fields_(fields), reader_(table, fields) {}
+    bool Next() { return reader_.Next(); }
+    QVariant operator[](const QString& field) {
+        return reader_.Value(static_cast<int>(fields_.indexOf(field)));
+    }
+
+private:
+    const QStringList fields_;
+    TRecordReader reader_;
+};
+
+template <class TMap>
+auto* Find(TMap& map, int key) {
+    const auto found = map.find(key);
+    return found == map.end() ? nullptr : &found->second;
+}
+
+} // namespace
+
+QString TMldStaffel::Name() const {
+    return FormatTeamBez(FormatClubAbkOrt(Club->Ort, Club->Abk), StBez);
+}
+
+TMeldungen::TMeldungen(TDataSet& katDB, TDataSet& clubDB, TDataSet& teilnDB, TDataSet* teilnStDB) {
+    unknownKat_.KatKurz = unknownKat_.KatLang = unknownClub_.Ort = "???";
+    ReadKats(katDB);
+    ReadClubs(clubDB);
+    ReadStaffeln(teilnDB);
+    if (teilnStDB) ReadLaeufer(*teilnStDB);
+}
+
+const TMldKat* TMeldungen::FindKat(int katNr) const {
+    return Find(kats_, katNr);
+}
+
+const TMldClub* TMeldungen::FindClub(int clubNr) const {
+    return Find(clubs_, clubNr);
+}
+
+const TMldStaffel* TMeldungen::FindStaffel(int idNr) const {
+    return Find(staffeln_, idNr);
+}
+
+// --- Reading ---
+
+void TMeldungen::ReadKats(TDataSet& katDB) {
+    using namespace Kat;
+    for (TRecords kat(katDB, {KatNr, KatKurz, KatLang, StartZ1, AnzL, StartgeldXtra});
+         kat.Next();) {
+        kats_[kat[KatNr].toInt()] = {
+            .KatKurz = kat[KatKurz].toString(),
+            .KatLang = kat[KatLang].toString(),
+            .StartZ1 = kat[StartZ1].isNull() ? Zeit::Keine : kat[StartZ1].toInt(),
+            .AnzL = kat[AnzL].toInt(),
+            .StartgeldXtra = ToCents(kat[StartgeldXtra].toDouble()),
+        };
+    }
+}
+
+void TMeldungen::ReadClubs(TDataSet& clubDB) {
+    using namespace Club;
+    QStringList fields{ClubNr, Abk, Ort, Nat, ClubOrt, Region, Text1, Text2, Num1, Num2, SG(1)};
+    for (int i = 1; i <= AnzSondergelder; ++i) fields += SGAnz(i);
+    for (TRecords record(clubDB, fields); record.Next();) {
+        TMldClub& club = clubs_[record[ClubNr].toInt()];
+        club.ClubNr = record[ClubNr].toInt();
+        club.Abk = record[Abk].toString();
+        club.Ort = record[Ort].toString();
+        club.Nat = record[Nat].toString();
+        club.ClubOrt = record[ClubOrt].toString();
+        club.Region = record[Region].toString();
+        club.Text1 = record[Text1].toString();
+        club.Text2 = record[Text2].toString();
+        club.Num1 = record[Num1];
+        club.Num2 = record[Num2];
+        club.SG1 = ToCents(record[SG(1)].toDouble());
+        for (int i = 0; i < AnzSondergelder; ++i) club.SGAnz[i] = record[SGAnz(i + 1)].toInt();
+    }
+}
+
+void TMeldungen::ReadStaffeln(TDataSet& teilnDB) {
+    using namespace Teiln;
+    for (TRecords record(teilnDB, {IdNr, KatNr, ClubNr, StartNr, StBlock, StBez, AKKen, Bezahlt,
+                                   IstStartgeld, Text1, Text2, Text3, Num1, Num2, Num3});
+         record.Next();) {
+        // Another PC may move a team ahead of the reader, which then meets it again.
+        const auto [place, isNew] = staffeln_.try_emplace(record[IdNr].toInt());
+        if (!isNew) continue;
+        TMldStaffel& staffel = place->second;
+        staffel.IdNr = place->first;
+        staffel.StartNr = record[StartNr];
+        staffel.StBlock = record[StBlock];
+        staffel.StBez = record[StBez].toString();
+        staffel.AKKen = record[AKKen].toBool();
+        staffel.Bezahlt = record[Bezahlt].toBool();
+        staffel.IstStartgeld = ToCents(record[IstStartgeld].toDouble());
+        staffel.Text = {record[Text1].toString(), record[Text2].toString(),
+                        record[Text3].toString()};
+        staffel.Num = {record[Num1], record[Num2], record[Num3]};
+        staffel.IsReserve = record[KatNr] == ReserveKatNr;
+        Join(staffel, record[KatNr], record[ClubNr]);
+    }
+}
+
+void TMeldungen::Join(TMldStaffel& staffel, const QVariant& katNr, const QVariant& clubNr) {
+    const auto join = [&](auto& all, int nr, const auto& none, const auto& unknown) {
+        auto* const found = Find(all, nr);
+        if (found) found->Staffeln.push_back(&staffel);
+        return found ? found : nr < 0 ? &none : &unknown;
+    };
+    staffel.Kat = join(kats_, VarToInt(katNr), noKat_, unknownKat_);
+    staffel.Club = join(clubs_, VarToInt(clubNr), noClub_, unknownClub_);
+}
+
+void TMeldungen::ReadLaeufer(TDataSet& teilnStDB) {
+    QSet<int> rented;
+    for (TRecords runner(teilnStDB, {TeilnSt::IdNr, TeilnSt::MietChip}); runner.Next();) {
+        if (runner[TeilnSt::MietChip].toBool()) rented += runner[TeilnSt::IdNr].toInt();
+    }
+    for (auto& [idNr, laeufer] : SortAllTeilnSt(teilnStDB)) {
+        TMldStaffel* const staffel = Find(staffeln_, idNr);
+        if (!staffel) continue;
+        for (const TTeilnStZeile& each : laeufer) staffel->AnzMieten += rented.contains(each.IdNr);
+        staffel->Laeufer = std::move(laeufer);
+    }
+}

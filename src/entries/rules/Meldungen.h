@@ -1,0 +1,77 @@
+// The entries of a competition: teams with their classes, clubs and runners. A copy of the tables,
+// read in one pass each, from which entries are listed and counted and fees are worked out.
+#pragma once
+
+#include "data/rules/Strecken.h"
+#include "entries/rules/Startgeld.h"
+#include "framework/basics/WKZeit.h"
+
+#include <array>
+
+constexpr int AnzSondergelder = 5;
+
+struct TMldStaffel;
+using TMldStaffeln = std::vector<const TMldStaffel*>; // in the order that the table had
+
+struct TMldKat {
+    QString KatKurz, KatLang;
+    int StartZ1 = Zeit::Keine;
+    int AnzL = 0;
+    TCents StartgeldXtra = 0; // for each runner beyond the legs
+    TMldStaffeln Staffeln = {};
+};
+
+struct TMldClub {
+    int ClubNr = 0;
+    QString Abk, Ort, Nat, ClubOrt, Region, Text1, Text2;
+    QVariant Num1, Num2;
+    std::array<int, AnzSondergelder> SGAnz{}; // how many of each special fee it owes
+    TCents SG1 = 0;                           // what it has paid beside its teams
+    TMldStaffeln Staffeln;
+};
+
+struct TMldStaffel {
+    int IdNr = 0;
+    QVariant StartNr, StBlock;
+    QString StBez;
+    bool AKKen = false, Bezahlt = false;
+    TCents IstStartgeld = 0;
+    std::array<QString, 3> Text;
+    std::array<QVariant, 3> Num;
+    bool IsReserve = false; // or of an additional chip
+    // Never null. One that isn't in its table has no teams, and "???" as its name.
+    const TMldKat* Kat = nullptr;
+    const TMldClub* Club = nullptr;
+    TTeilnStListe Laeufer; // as lists print them
+    int AnzMieten = 0;     // those of them with a rented chip
+
+    QString Name() const; // "OLG Altdorf 1"
+};
+
+class TMeldungen {
+public:
+    // The tables stay on their records. Runners that a filter hides don't count; without their
+    // table the teams have none.
+    TMeldungen(TDataSet& katDB, TDataSet& clubDB, TDataSet& teilnDB, TDataSet* teilnStDB);
+    TMeldungen(const TMeldungen&) = delete;
+
+    // Null for what isn't there.
+    const TMldKat* FindKat(int katNr) const;
+    const TMldClub* FindClub(int clubNr) const;
+    const TMldStaffel* FindStaffel(int idNr) const;
+
+    const std::map<int, TMldStaffel>& Staffeln() const { return staffeln_; } // by IdNr
+
+private:
+    void ReadKats(TDataSet& katDB);
+    void ReadClubs(TDataSet& clubDB);
+    void ReadStaffeln(TDataSet& teilnDB);
+    void ReadLaeufer(TDataSet& teilnStDB);
+    void Join(TMldStaffel& staffel, const QVariant& katNr, const QVariant& clubNr);
+
+    std::map<int, TMldKat> kats_;
+    std::map<int, TMldClub> clubs_;
+    std::map<int, TMldStaffel> staffeln_;
+    TMldKat noKat_, unknownKat_;
+    TMldClub noClub_, unknownClub_;
+};

@@ -1,0 +1,49 @@
+#include "entries/rules/Rechnung.h"
+
+#include "data/competition/OLWKDaten.h"
+
+static void Add(TRechnungsPosten& to, const TRechnungsPosten& more) {
+    to.Anzahl += more.Anzahl;
+    to.Betrag += more.Betrag;
+}
+
+static TRechnungsPosten Posten(int anzahl, double preis) {
+    return {anzahl, anzahl * ToCents(preis)};
+}
+
+TCents TRechnung::Extras() const {
+    TCents sum = Mieten.Betrag;
+    for (const TRechnungsPosten& posten : Sondergeld) sum += posten.Betrag;
+    return sum;
+}
+
+TRechnung& TRechnung::operator+=(const TRechnung& other) {
+    Startgeld += other.Startgeld;
+    Bezahlt += other.Bezahlt;
+    Add(Mieten, other.Mieten);
+    for (int i = 0; i < AnzSondergelder; ++i) Add(Sondergeld[i], other.Sondergeld[i]);
+    return *this;
+}
+
+TCents CalcStartgeldXtra(const TMldStaffel& staffel) {
+    const TCents xtras = std::ssize(staffel.Laeufer) - staffel.Kat->AnzL;
+    return xtras > 0 ? xtras * staffel.Kat->StartgeldXtra : 0;
+}
+
+TRechnung StaffelRechnung(const TMldStaffel& staffel, const TOLWKDaten& wk) {
+    TRechnung rechnung;
+    rechnung.Startgeld = staffel.IstStartgeld + CalcStartgeldXtra(staffel);
+    rechnung.Mieten = Posten(staffel.AnzMieten, wk.MIetChipPreis);
+    if (staffel.Bezahlt) rechnung.Bezahlt = rechnung.Summe();
+    return rechnung;
+}
+
+TRechnung ClubRechnung(const TMldClub& club, const TOLWKDaten& wk) {
+    TRechnung rechnung;
+    rechnung.Bezahlt = club.SG1;
+    for (int i = 0; i < AnzSondergelder; ++i) {
+        rechnung.Sondergeld[i] = Posten(club.SGAnz[i], wk.SondergeldPreis[i]);
+    }
+    for (const TMldStaffel* staffel : club.Staffeln) rechnung += StaffelRechnung(*staffel, wk);
+    return rechnung;
+}

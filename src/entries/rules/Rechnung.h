@@ -1,0 +1,32 @@
+// What teams and clubs owe and have paid. Every list of fees, its labels and its export add up
+// these bills, and so agree to the cent.
+#pragma once
+
+#include "entries/rules/Meldungen.h"
+
+class TOLWKDaten;
+
+// Rented chips, or one of the special fees.
+struct TRechnungsPosten {
+    int Anzahl = 0;
+    TCents Betrag = 0; // for all of them
+};
+
+struct TRechnung {
+    TCents Startgeld = 0; // with that of extra runners
+    TRechnungsPosten Mieten;
+    std::array<TRechnungsPosten, AnzSondergelder> Sondergeld;
+    TCents Bezahlt = 0;
+
+    TCents Extras() const; // rented chips and special fees
+    TCents Summe() const { return Startgeld + Extras(); }
+    TCents Offen() const { return Summe() - Bezahlt; }
+    TRechnung& operator+=(const TRechnung& other);
+};
+
+// For the runners beyond the legs of its class.
+TCents CalcStartgeldXtra(const TMldStaffel& staffel);
+// A team that is marked as paid has paid all of it, also its rented chips.
+TRechnung StaffelRechnung(const TMldStaffel& staffel, const TOLWKDaten& wk);
+// That of its teams, with its special fees and its own payment.
+TRechnung ClubRechnung(const TMldClub& club, const TOLWKDaten& wk);

@@ -1,0 +1,45 @@
+// Imports of what the program's own lists have exported.
+#pragma once
+
+#include "entries/lists/Entries.h"
+#include "entries/lists/QVRptMldMeldungenTeilnehmer.h"
+#include "support/imports/ImportRun.h"
+
+class RoundTripTest : public ImportTest {
+protected:
+    RoundTripTest() { AddEntries(WK); }
+
+    // They return the name of the file.
+    QString ExportTeams(TExportTyp typ = TExportTyp::CSV) {
+        return Export(&TQVRptMldMeldungenBaseForm::miExportStandardFormat, typ);
+    }
+    QString ExportLegs() {
+        return Export(&TQVRptMldMeldungenBaseForm::miExportLegs, TExportTyp::CSV);
+    }
+
+    void Empty(const QStringList& tableNames) const {
+        for (const QString& name : tableNames) WK.Table(name).EmptyTable();
+    }
+    // Of the rejected lines in the protocol.
+    QStringList Reasons() const {
+        QStringList reasons;
+        for (const QString& line : Protokoll()) {
+            if (line.count('|') == 1) reasons += line.section('|', 1);
+        }
+        return reasons;
+    }
+
+private:
+    QString Export(TZNMenuItem* TQVRptMldMeldungenBaseForm::*item, TExportTyp typ) {
+        const QString file = typ == TExportTyp::CSV ? CSV({}) : XML({});
+        QFile::remove(file);
+        auto* list = CreateForm<TQVRptMldMeldungenTeilnehmerForm>(&Main);
+        list->show();
+        SendMsg(list, TAfterVisibleMsg());
+        Settle();
+        ExportList(*list, list->*item, typ, file);
+        FreeForm(list);
+        Settle();
+        return file;
+    }
+};

@@ -1,0 +1,76 @@
+// Entries with all that fees depend on, and the export of a list as a person makes it.
+#pragma once
+
+#include "entries/lists/QVRptMldMeldungenBase.h"
+#include "framework/dialogs/BaseDlg.h"
+#include "reports/output/WebDispatch.h"
+#include "support/data/Competition.h"
+#include "support/framework/Windows.h"
+
+// Altdorf 1 has paid, and has one runner more than legs and two rented chips. Altdorf 2 is outside
+// the competition and has one. Bern has paid 20,00 by itself, and Cham has no team.
+inline void AddEntries(const Competition& wk) {
+    wk.Daten().MIetChipPreis = 2.10;
+    wk.Daten().SondergeldName = {"Bus", "Essen", "", "", ""};
+    wk.Daten().SondergeldPreis = {0.10, 15, 0, 0, 0};
+    wk.Daten().WriteWKCfg(0);
+    wk.Add("Kat", {{"KatKurz", "H21"},
+                   {"KatLang", "Herren"},
+                   {"AnzL", 2},
+                   {"Xtra2", true},
+                   {"StartZ1", 0},
+                   {"StartgeldXtra", 5.35}});
+    wk.Add("Kat",
+           {{"KatKurz", "D21"}, {"KatLang", "Damen"}, {"AnzL", 2}, {"StartZ1", 10 * Zeit::Minute}});
+    wk.Add("Kat", {{"KatKurz", "H70"}, {"AnzL", 2}});
+    const int adresse = wk.Add("Adress", {{"Name", "Büro"}, {"Ort", "Altdorf"}});
+    wk.Add("Club", {{"Ort", "Altdorf"},
+                    {"Abk", "OLG"},
+                    {"Nat", "SUI"},
+                    {"SGAnz1", 3},
+                    {"SGAnz2", 2},
+                    {"AdressIdNr1", adresse}});
+    wk.Add("Club", {{"Ort", "Bern"}, {"SG1", 20}});
+    wk.Add("Club", {{"Ort", "Cham"}});
+
+    const auto addTeam = [&](const char* kat, int club, const char* bez, int startNr, double fee,
+                             const QStringList& runners) {
+        const int team = wk.AddTeam(kat, bez, runners);
+        wk.Set("Teiln", team,
+               {{"ClubNr", club},
+                {"StartNr", startNr},
+                {"EntryIdNr", startNr + 100},
+                {"IstStartgeld", fee}});
+    };
+    addTeam("H21", 1, "1", 12, 30.10, {"Meier", "Huber"});
+    addTeam("D21", 1, "2", 21, 20.20, {"Moser", "Roth"});
+    addTeam("H21", 2, "1", 11, 30.10, {"Graf", "Frei"});
+    wk.Set("Teiln", 1, {{"Bezahlt", true}});
+    wk.Set("Teiln", 2, {{"AKKen", true}});
+    // The first one only keeps the result of the leg's own runner.
+    wk.Add("TeilnSt", {{"StIdNr", 1}, {"LNr", 201}, {"Xtra", true}, {"Name", "Huber"}});
+    wk.Add("TeilnSt", {{"StIdNr", 1},
+                       {"LNr", 202},
+                       {"Xtra", true},
+                       {"Name", "Kunz"},
+                       {"ChipNr", 503},
+                       {"MietChip", true}});
+    wk.Add("TeilnSt", {{"StIdNr", 3}, {"LNr", 201}, {"Xtra", true}});
+    wk.Set("TeilnSt", 1, {{"Vorname", "Jan"}, {"Jgg", 2005}, {"ChipNr", 501}, {"MietChip", true}});
+    wk.Set("TeilnSt", 4,
+           {{"ChipNr", 502},
+            {"MietChip", true},
+            {"Maennlich", false},
+            {"AdressIdNr", wk.Add("Adress", {{"Name", "Roth"}, {"Ort", "Zug"}})}});
+}
+
+inline void ExportList(TQVRptMldMeldungenBaseForm& list, TZNMenuItem* item, TExportTyp typ,
+                       const QString& file) {
+    InstallWebOutputs();
+    list.ReportWriter.ExportTyp = typ;
+    list.ReportWriter.CSVFilename = list.ReportWriter.XMLFilename = file;
+    Click(list.miExport);
+    InNextDialog([](TZNForm* dialog) { Click(static_cast<TBaseDlgForm*>(dialog)->btn_OK); });
+    Click(item);
+    EXPECT_TRUE(list.LastExportOK) << ShownBoxes().join('\n').toStdString();
+}
