@@ -213,12 +213,8 @@ std::string TKarteiCursor::GetDataHeader(TKarteiDataHeader& header) const {
     file.Seek(0);
     file.Read(&header, sizeof header);
 
-    TMD5Digest defaultSignature;
-    MD5String(TKarteiEngineSettings().Signature, defaultSignature);
-    const TMD5Digest signature = header.FileSignature;
-    if (!TKarteiEngineManager::ValidVersion(header.VersionNum))
-        RaiseTableError(KARTEI_BADSIGNATURE);
-    if (signature != Engine().SignatureDigest() && signature != defaultSignature)
+    if (!TKarteiEngineManager::ValidVersion(header.VersionNum) ||
+        !Engine().AcceptsSignature(header.FileSignature))
         RaiseTableError(KARTEI_BADSIGNATURE);
     if (!header.Encrypted) return "";
     do {

@@ -746,6 +746,8 @@ private:
 
     // Whole tables
     void VisitShownRecords(const std::function<void(int recordNumber)>& visit);
+    using TVisitRecord = std::function<void(int recordNumber, const std::uint8_t* record)>;
+    int ReadShownRecords(TKarteiProgress& progress, const TVisitRecord& visit); // how many
     int CopyRecords(TKarteiRecordCopier& copier, bool keepHash, TKarteiProgress& progress);
     bool ChangeDefinitions(const TKarteiTableDefinition& definition, TKarteiProgress& progress);
     bool BuildIndexes(const TKarteiTableDefinition& definition, const std::vector<int>& positions,
@@ -756,6 +758,7 @@ private:
                         TKarteiProgress& progress);
 
     // Cached updates
+    friend class TKarteiChangeLoader; // edits records that the cursor may not show
     void FreeCachedUpdatesCursor();
     std::unique_ptr<TKarteiSessionManager> FCacheSessionManager;
     TKarteiCursor* FCacheCursor = nullptr; // that session's

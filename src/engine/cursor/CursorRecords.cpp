@@ -283,7 +283,8 @@ void TKarteiCursor::InsertRecord(std::uint8_t* record, const TKarteiAppendOption
 
     PrepareScratchRecord(record);
     std::uint8_t* const scratch = FScratchRecord->Buffer();
-    if (!options.CopyRecordNo) FScratchRecord->SetOriginalNumber(number);
+    // A private copy has the numbers of the table that it stands for, where this one has none yet.
+    if (!options.CopyRecordNo) FScratchRecord->SetOriginalNumber(CachedUpdates ? 0 : number);
     if (FHasAutoIncFields && !options.SkipAutoInc) SetAutoIncFields(scratch, false);
     if (FHasValidityChecks) CheckRecordValidity(scratch);
     SetRecordID(scratch, false);
@@ -351,7 +352,8 @@ void TKarteiCursor::UpdateRecord(const std::uint8_t* record, const TKarteiModify
     std::uint8_t* const scratch = FScratchRecord->Buffer();
     if (FHasValidityChecks) CheckRecordValidity(scratch);
     if (!SuppressRecordIDs) FScratchRecord->SetID(FCurrentRecord->ID());
-    if (!CachedUpdates) FScratchRecord->SetHash(CalcRecordHash(scratch));
+    if (CachedUpdates) FScratchRecord->SetOriginalNumber(FCurrentRecord->OriginalNumber());
+    FScratchRecord->SetHash(CachedUpdates ? FCurrentRecord->Hash() : CalcRecordHash(scratch));
     if (!options.SkipKeyChecks) CheckUniqueKeys(scratch, CurrentRecordBuffer());
     StoreChangedRecord(number);
     trying = false;

@@ -69,21 +69,29 @@ void TKarteiCursor::VisitShownRecords(const std::function<void(int recordNumber)
         Index().RaiseCorruptError();
 }
 
-// The result is how many they were.
-int TKarteiCursor::CopyRecords(TKarteiRecordCopier& copier, bool keepHash,
-                               TKarteiProgress& progress) {
+int TKarteiCursor::ReadShownRecords(TKarteiProgress& progress, const TVisitRecord& visit) {
+    ReadLockTable();
+    TKarteiScopeGuard unlock([&] { ReadUnlockTable(); });
     std::vector<std::uint8_t> record(RecordSize());
     const int count = RecordCount();
-    int copied = 0;
+    int done = 0;
     VisitShownRecords([&](int number) {
         ReadRecordInto(number, record.data(), dirForward);
         if (RecordHeader(record.data()).Status == rsDeleted) return;
         CalcExpressionFields(record.data());
-        copier.Append(record.data(), keepHash);
-        copied++;
-        progress.Reached(copied, std::max(count, copied));
+        visit(number, record.data());
+        done++;
+        progress.Reached(done, std::max(count, done));
     });
-    return copied;
+    unlock.Run();
+    return done;
+}
+
+// The result is how many they were.
+int TKarteiCursor::CopyRecords(TKarteiRecordCopier& copier, bool keepHash,
+                               TKarteiProgress& progress) {
+    return ReadShownRecords(
+        progress, [&](int, const std::uint8_t* record) { copier.Append(record, keepHash); });
 }
 
 int TKarteiCursor::OptimizeTable(std::string_view optimizeIndexName, bool suppressBackups) {

@@ -31,6 +31,12 @@ TKarteiEngineManager::~TKarteiEngineManager() {
     Reset();
 }
 
+bool TKarteiEngineManager::AcceptsSignature(const TMD5Digest& digest) const {
+    TMD5Digest defaultSignature;
+    MD5String(TKarteiEngineSettings().Signature, defaultSignature);
+    return digest == SignatureDigest() || digest == defaultSignature;
+}
+
 TMD5Digest TKarteiEngineManager::SignatureDigest() const {
     TMD5Digest digest;
     MD5String(Signature, digest);

@@ -31,6 +31,8 @@ public:
     TKarteiEngineManager& operator=(const TKarteiEngineManager&) = delete;
 
     TMD5Digest SignatureDigest() const;
+    bool AcceptsSignature(const TMD5Digest& digest) const;          // its own, and the default one
+    static constexpr std::int64_t EngineVersion() { return 45100; } // 4.51
 
     void Initialize();
     // Closes all sessions with their databases and tables, and drops the in-memory database.

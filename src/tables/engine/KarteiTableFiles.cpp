@@ -4,6 +4,7 @@
 #include "tables/dataset/AnsiText.h"
 #include "tables/engine/KarteiStore.h"
 #include "tables/engine/KarteiTable.h"
+#include "tables/engine/KarteiTransfer.h"
 
 #include <cmath>
 
@@ -166,6 +167,45 @@ bool TKarteiTable::RepairTable(bool forceIndexRebuild) {
 void TKarteiTable::UpgradeTable() {
     Maintain(OnUpgradeProgress, OnUpgradeLog, [](TKarteiCursor& cursor) { cursor.UpgradeTable(); });
     DefinitionsChanged();
+}
+
+// --- Text files and streams ---
+
+void TKarteiTable::Transfer(const TProgressEvent& onProgress, bool addsRecords,
+                            const std::function<void(TKarteiCursor& cursor)>& work) {
+    if (Active()) CheckBrowseMode();
+    TKarteiScopeGuard show([&] {
+        if (addsRecords && Active()) ReadAgain();
+    });
+    WithCursor(ndShared, [&](TKarteiCursor& cursor) {
+        cursor.OnProgress = Forward(onProgress);
+        work(cursor);
+    });
+    show.Run();
+}
+
+void TKarteiTable::ImportTable(const QString& fileToImport, const TKarteiTextFormat& format,
+                               const QStringList& fieldsToImport) {
+    Transfer(OnImportProgress, true, [&](TKarteiCursor& cursor) {
+        ImportRecords(cursor, fileToImport, format, fieldsToImport);
+    });
+}
+
+void TKarteiTable::ExportTable(const QString& exportToFile, const TKarteiTextFormat& format,
+                               const QStringList& fieldsToExport) {
+    Transfer(OnExportProgress, false, [&](TKarteiCursor& cursor) {
+        ExportRecords(cursor, exportToFile, format, fieldsToExport);
+    });
+}
+
+void TKarteiTable::LoadFromStream(QIODevice& source) {
+    Transfer(OnLoadFromStreamProgress, true,
+             [&](TKarteiCursor& cursor) { LoadRecords(cursor, source); });
+}
+
+void TKarteiTable::SaveToStream(QIODevice& destination) {
+    Transfer(OnSaveToStreamProgress, false,
+             [&](TKarteiCursor& cursor) { SaveRecords(cursor, destination); });
 }
 
 // --- Indexes ---

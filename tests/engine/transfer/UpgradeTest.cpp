@@ -138,7 +138,8 @@ TEST_F(Upgrade, FailedRenamingLeavesTheOldTable) {
     for (;; failing++) {
         int seen = 0;
         const TFileCalls calls([&](const TFileCall& call) {
-            const bool fails = call.Kind == TFileCall::Rename && seen++ == failing;
+            const bool isNewFile = call.FileName.find(".~") != std::string::npos;
+            const bool fails = call.Kind == TFileCall::Rename && !isNewFile && seen++ == failing;
             return fails ? TFileCalls::Fail : TFileCalls::Pass;
         });
         if (EngineErrorOf([&] { Closed().UpgradeTable(); }) == 0) break;

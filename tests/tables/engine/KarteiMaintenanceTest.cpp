@@ -1,5 +1,7 @@
 #include "EngineTables.h"
 
+#include <QBuffer>
+
 namespace {
 
 using testing::Contains;
@@ -57,6 +59,42 @@ TEST_F(KarteiMaintenance, NewFieldDoesNotInheritFromADroppedOne) {
     table.Open();
     ASSERT_TRUE(table.FindKey({2}));
     EXPECT_TRUE(table.FieldByName("Verein").IsNull());
+}
+
+TEST_F(KarteiMaintenance, TextFileGoesIntoAnOpenTableAndOutOfAClosedOne) {
+    TKarteiTable& table = CreateRunners();
+    table.Last();
+    std::ofstream(Folder / "in.txt") << "Arndt;x;7\r\nBauer;y;acht\r\n";
+    const QStringList columns = {"Name", "Verein", "IdNr"};
+    EXPECT_EQ(CodeOf([&] { table.ImportTable(Path("in.txt"), {.Delimiter = ';'}, columns); }),
+              kartei::KARTEI_IMPORTERROR);
+    EXPECT_EQ(table.RecordCount(), 4);
+    EXPECT_EQ(table.FieldByName("Name").AsString(), "Zimmermann");
+
+    table.Close();
+    EXPECT_EQ(CodeOf([&] { table.ExportTable(Path("in.txt"), {}, columns); }),
+              kartei::KARTEI_OUTOFRANGE);
+    int percent = 0;
+    table.OnExportProgress = [&](TKarteiTable&, int percentDone) { percent = percentDone; };
+    table.ExportTable(Path("in.txt"), {.Headers = true}, {"IdNr"});
+    EXPECT_EQ(ContentOfFile(Folder / "in.txt"), "IdNr\r\n1\r\n2\r\n3\r\n7\r\n");
+    EXPECT_EQ(percent, 100);
+    EXPECT_FALSE(table.Active());
+}
+
+TEST_F(KarteiMaintenance, StreamReplacesWhatTheDeviceHeld) {
+    TKarteiTable& table = CreateRunners();
+    QBuffer stream;
+    stream.open(QIODevice::ReadWrite);
+    stream.write(QByteArray(5000, 'x'));
+    table.SetRange({2}, {3});
+    table.SaveToStream(stream);
+    TKarteiTable& copy = Create("Kopie", {{"Name", ftString, 3}, {"IdNr", ftInteger}});
+    copy.Open();
+    copy.LoadFromStream(stream);
+    EXPECT_EQ(copy.RecordCount(), 2);
+    copy.First();
+    EXPECT_EQ(copy.FieldByName("Name").AsString(), "Mül");
 }
 
 } // namespace

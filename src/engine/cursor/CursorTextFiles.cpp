@@ -1,0 +1,205 @@
+// Records to and from delimited text. Lines end with carriage return and line feed; an empty column
+// is Null, or the field's default in an import; BLOBs stay out.
+
+#include "engine/cursor/Cursor.h"
+
+#include "engine/maintenance/NewFile.h"
+#include "engine/maintenance/Progress.h"
+#include "engine/session/EngineManager.h"
+#include "engine/transfer/FieldTexts.h"
+#include "engine/transfer/ImportParser.h"
+
+namespace kartei {
+
+namespace {
+
+const int ChunkSize = 65536;
+
+class TImport {
+public:
+    TImport(TKarteiCursor& cursor, std::vector<int> fields, const TKarteiTextFormat& format)
+        : FCursor(cursor),
+          FFields(format.Headers ? std::vector<int>() : std::move(fields)),
+          FFormat(format),
+          FParser(format.Delimiter, cursor.ProperTableName()),
+          FRecord(cursor.RecordSize()),
+          FIsHeader(format.Headers) {
+        if (!FIsHeader) CheckFields();
+        FCursor.InitRecord(FRecord.data());
+    }
+
+    void ReadLines(std::string_view text);
+    int Count() const { return FCount; }
+
+private:
+    void CheckFields() const {
+        if (FFields.empty()) FParser.InvalidError("No fields specified");
+    }
+    void TakeName();
+    void TakeValue();
+    void EndLine();
+
+    TKarteiCursor& FCursor;
+    std::vector<int> FFields;
+    const TKarteiTextFormat& FFormat;
+    TKarteiImportParser FParser;
+    TKarteiBytes FRecord;
+    bool FIsHeader;
+    std::size_t FColumn = 0;
+    bool FHasValue = false; // the column
+    int FCount = 0;
+};
+
+void TImport::ReadLines(std::string_view text) {
+    using enum TKarteiImportParser::TToken;
+    FParser.SetExpression(text);
+    for (;;) {
+        switch (FParser.NextToken()) {
+        case tkValue:
+            if (std::exchange(FHasValue, true)) FParser.InvalidExpressionError(); // 'a'b
+            FIsHeader ? TakeName() : TakeValue();
+            break;
+        case tkDelimiter:
+            FColumn++;
+            FHasValue = false;
+            break;
+        case tkCarriageReturn:
+            if (FParser.NextToken() != tkLineFeed) FParser.ExpectedTokenError('\n');
+            EndLine();
+            FParser.IncLine();
+            break;
+        case tkLineFeed:
+            FParser.InvalidExpressionError();
+        case tkEnd:
+            if (!FIsHeader) EndLine();
+            return;
+        }
+    }
+}
+
+void TImport::TakeName() {
+    FFields.resize(FColumn);
+    FFields.push_back(FCursor.GetFieldPos(FParser.TokenAsString()));
+}
+
+void TImport::TakeValue() {
+    if (FColumn >= FFields.size()) FParser.InvalidError("Invalid number of fields");
+    const int fieldPos = FFields[FColumn];
+    if (fieldPos == 0) return;
+    const TKarteiFieldDefinition& field = FCursor.GetFieldDefinitionByPos(fieldPos);
+    if (field.DataType == dtBlob) return;
+    std::uint8_t value[ValueBufferSize];
+    if (!TextToFieldValue(FParser.TokenAsString(), field, FFormat, value))
+        FParser.InvalidExpressionError();
+    FCursor.PutField(fieldPos, FRecord.data(), value);
+}
+
+void TImport::EndLine() {
+    const bool isEmpty = FColumn == 0 && !FHasValue;
+    FColumn = 0;
+    FHasValue = false;
+    if (std::exchange(FIsHeader, false)) return CheckFields();
+    if (isEmpty) return;
+    FCursor.AppendRecord(FRecord.data(), {.RefreshFilter = false});
+    FCount++;
+    FCursor.InitRecord(FRecord.data());
+}
+
+// Texts always stand in quotes, everything else where it couldn't be read without them.
+void AppendColumn(std::string& line, std::string_view text, bool isText, char delimiter) {
+    const char special[] = {delimiter, '"', '\''};
+    const bool isPlain = !isText && !text.starts_with(' ') &&
+                         text.find_first_of(special, 0, sizeof special) == std::string_view::npos;
+    if (isPlain || text.empty()) {
+        line += text;
+    } else {
+        line += '"';
+        for (const char c : text) line.append(c == '"' ? 2 : 1, c);
+        line += '"';
+    }
+    line += delimiter;
+}
+
+void EndLine(std::string& line) {
+    line.pop_back(); // the delimiter
+    line += "\r\n";
+}
+
+[[noreturn]] void RaiseExportError(const TKarteiCursor& cursor, const std::string& message,
+                                   std::string_view fieldName = {}) {
+    RaiseError(KARTEI_EXPORTERROR, {.TableName = cursor.ProperTableName(),
+                                    .FieldName = std::string(fieldName),
+                                    .Message = message});
+}
+
+void AppendLine(std::string& text, const TKarteiCursor& cursor, const std::uint8_t* record,
+                const std::vector<int>& fields, const TKarteiTextFormat& format) {
+    std::uint8_t value[ValueBufferSize];
+    for (const int fieldPos : fields) {
+        const TKarteiFieldDefinition& field = cursor.GetFieldDefinitionByPos(fieldPos);
+        const bool hasValue = field.DataType != dtBlob && cursor.GetField(fieldPos, record, value);
+        const auto column = hasValue ? FieldValueToText(value, field, format) : "";
+        if (!column) RaiseExportError(cursor, "Error exporting data value", field.FieldName);
+        AppendColumn(text, *column, field.DataType == dtString, format.Delimiter);
+    }
+    EndLine(text);
+}
+
+} // namespace
+
+int TKarteiCursor::ImportTable(const std::string& fileToImport, std::vector<int> fields,
+                               const TKarteiTextFormat& format) {
+    TKarteiEngineFile file(Engine().Files);
+    file.FileName = fileToImport;
+    file.Exclusive = file.ReadOnly = true;
+    file.OpenFile();
+    TKarteiProgress progress(Session(), OnProgress);
+    TImport import(*this, std::move(fields), format);
+    TKarteiScopeGuard refresh([&] { ForceRefresh(); });
+    const std::int64_t size = file.GetSize();
+    std::string text; // begins with the line that the last chunk left incomplete
+    while (file.GetPos() < size) {
+        const auto count =
+            static_cast<int>(std::min<std::int64_t>(ChunkSize, size - file.GetPos()));
+        const std::size_t rest = text.size();
+        text.resize(rest + count);
+        file.Read(text.data() + rest, count);
+        const std::size_t lineFeed = std::string_view(text).substr(rest).rfind('\n');
+        if (lineFeed == std::string_view::npos) continue;
+        import.ReadLines(std::string_view(text).substr(0, rest + lineFeed + 1));
+        text.erase(0, rest + lineFeed + 1);
+        if (file.GetPos() < size) progress.Reached(file.GetPos(), size);
+    }
+    import.ReadLines(text);
+    refresh.Run();
+    progress.Finish();
+    return import.Count();
+}
+
+int TKarteiCursor::ExportTable(const std::string& exportToFile, const std::vector<int>& fields,
+                               const TKarteiTextFormat& format) {
+    if (fields.empty()) RaiseExportError(*this, "No fields specified for export data");
+    TKarteiProgress progress(Session(), OnProgress);
+    TKarteiNewFile file(Engine().Files, exportToFile);
+    std::string text;
+    const auto write = [&] {
+        file.File().Write(text.data(), static_cast<int>(text.size()));
+        text.clear();
+    };
+    if (format.Headers) {
+        for (const int fieldPos : fields)
+            AppendColumn(text, GetFieldDefinitionByPos(fieldPos).FieldName, false,
+                         format.Delimiter);
+        EndLine(text);
+    }
+    const int count = ReadShownRecords(progress, [&](int, const std::uint8_t* record) {
+        AppendLine(text, *this, record, fields, format);
+        if (text.size() >= ChunkSize) write();
+    });
+    write();
+    file.TakePlace();
+    progress.Finish();
+    return count;
+}
+
+} // namespace kartei

@@ -1,0 +1,39 @@
+#include "engine/maintenance/NewFile.h"
+
+#include "base/Text.h"
+#include "engine/maintenance/TableSwap.h"
+#include "engine/session/ScopeGuard.h"
+#include "engine/storage/Renames.h"
+
+namespace kartei {
+
+TKarteiNewFile::TKarteiNewFile(TKarteiFileRegistry& registry, std::string fileName)
+    : FRegistry(registry),
+      FFileName(std::move(fileName)),
+      FFreeName(FreeFileName(FFileName)),
+      FFile(registry) {
+    FFile.ProperName = Utf8ToAnsi(FFileName);
+    FFile.FileName = FFreeName;
+    FFile.CreateFile();
+}
+
+TKarteiNewFile::~TKarteiNewFile() {
+    FFile.CloseFile();
+    FRegistry.DeleteFile(FFreeName, false);
+}
+
+void TKarteiNewFile::TakePlace() {
+    FFile.Flush();
+    FFile.CloseFile();
+    const std::string setAside = FreeFileName(FFileName);
+    TKarteiRenames renames(FRegistry, false, {.TableName = FFile.ProperName});
+    renames.Add(FFileName, setAside);
+    renames.Add(FFreeName, FFileName);
+    TKarteiScopeGuard takeBack([&] { renames.TakeBack(); });
+    renames.Apply();
+    takeBack.Dismiss();
+    SysFlushFolder(ExtractFilePath(FFileName));
+    FRegistry.DeleteFile(setAside, false);
+}
+
+} // namespace kartei

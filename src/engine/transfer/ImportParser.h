@@ -1,0 +1,46 @@
+// Cuts delimited text into values, delimiters and line breaks. It knows nothing of fields.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+namespace kartei {
+
+class TKarteiImportParser {
+public:
+    enum TToken { tkEnd, tkValue, tkDelimiter, tkCarriageReturn, tkLineFeed };
+
+    // Errors are KARTEI_IMPORTERROR, with this table and the line and column of the token.
+    TKarteiImportParser(char fieldDelimiter, std::string errorTableName)
+        : FFieldDelimiter(fieldDelimiter), FErrorTableName(std::move(errorTableName)) {}
+
+    // Whole lines, which stay the caller's. They are counted on from those of the last text.
+    void SetExpression(std::string_view text);
+
+    // Blanks before a value don't count, those behind it do. It may stand in single or double
+    // quotes, but not across lines. A zero byte is an invalid value unless only zeros follow.
+    TToken NextToken();
+    std::string_view TokenLiteralString() const {
+        return FText.substr(FTokenPos, FPos - FTokenPos);
+    }
+    std::string TokenAsString() const; // without its quotes, and doubled ones single
+    void IncLine();                    // behind the line feed
+
+    [[noreturn]] void ExpectedTokenError(char expected) const;
+    [[noreturn]] void InvalidExpressionError() const;
+    [[noreturn]] void InvalidError(const std::string& message) const;
+
+private:
+    char At(std::size_t pos) const { return pos < FText.size() ? FText[pos] : 0; }
+    void SkipQuoted(char quote);
+
+    const char FFieldDelimiter;
+    const std::string FErrorTableName;
+    std::string_view FText;
+    std::size_t FPos = 0;
+    std::size_t FTokenPos = 0;
+    std::size_t FLinePos = 0;
+    int FCurLine = 1;
+};
+
+} // namespace kartei

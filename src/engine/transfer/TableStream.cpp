@@ -1,0 +1,165 @@
+#include "engine/transfer/TableStream.h"
+
+#include "engine/cursor/FieldExpressions.h"
+#include "engine/session/EngineManager.h"
+#include "engine/support/FieldValues.h"
+
+#include <algorithm>
+
+namespace kartei {
+
+// The engine versions from which on streams have it.
+static const std::int64_t WordSizesVersion = 40200;
+static const std::int64_t HashesVersion = 41800;
+
+// Writing
+
+TKarteiStreamWriter::TKarteiStreamWriter(TKarteiCursor& cursor, TKarteiStreamMode mode)
+    : FCursor(cursor), FMode(mode) {
+    for (int i = 1; i <= cursor.FieldCount(); i++)
+        if (!cursor.GetFieldDefinitionByPos(i).Hidden) FFields.push_back(i);
+    Write(cursor.Engine().SignatureDigest());
+    Write(TKarteiEngineManager::EngineVersion());
+    Write(static_cast<std::uint16_t>(FFields.size()));
+    for (const int fieldPos : FFields) {
+        const TKarteiFieldDefinition& field = cursor.GetFieldDefinitionByPos(fieldPos);
+        const std::string_view name = field.FieldName;
+        Write(field.DataType);
+        Write(std::uint16_t{field.DataSize});
+        Write(field.DataDecimals);
+        Write(static_cast<std::uint8_t>(name.size()));
+        Write(name.data(), name.size());
+    }
+}
+
+void TKarteiStreamWriter::Write(const void* bytes, std::size_t count) {
+    const auto* const begin = static_cast<const std::uint8_t*>(bytes);
+    FBytes.insert(FBytes.end(), begin, begin + count);
+}
+
+void TKarteiStreamWriter::WriteRecord(int recordNumber, const std::uint8_t* record) {
+    if (FMode != smPlain) {
+        const TKarteiRecordHeader header = TKarteiCursor::RecordHeader(record);
+        Write<std::int32_t>(recordNumber);
+        Write(header.ID);
+        Write(header.Hash);
+        Write(header.Status);
+    }
+    std::uint8_t value[ValueBufferSize];
+    for (const int fieldPos : FFields) {
+        const TKarteiFieldDefinition& field = FCursor.GetFieldDefinitionByPos(fieldPos);
+        const bool hasValue = FCursor.GetField(fieldPos, record, value);
+        Write<std::uint8_t>(hasValue);
+        if (!hasValue) continue;
+        if (field.DataType == dtBlob) {
+            const TKarteiBytes content = ReadBlobContent(FCursor, field, record);
+            Write(static_cast<std::int32_t>(content.size()));
+            Write(content.data(), content.size());
+        } else {
+            Write(value, field.DataSize);
+        }
+    }
+}
+
+// Reading
+
+TKarteiStreamReader::TKarteiStreamReader(TKarteiCursor& cursor,
+                                         std::span<const std::uint8_t> stream,
+                                         TKarteiStreamMode mode)
+    : FCursor(cursor), FStream(stream), FMode(mode) {
+    if (!cursor.Engine().AcceptsSignature(Take<TMD5Digest>("signature"))) Refuse("signature");
+    FVersion = Take<std::int64_t>("engine version number");
+    ReadFields();
+}
+
+void TKarteiStreamReader::ReadFields() {
+    const int count = Take<std::uint16_t>("field count");
+    // Records without fields would take no bytes, and never end.
+    if (count > MaxFieldCount || (count == 0 && !AtEnd())) Refuse("field count");
+    const char* const what = "field definitions";
+    for (int i = 0; i < count; i++) {
+        TField& field = FFields.emplace_back();
+        field.Type.DataType = Take<std::uint8_t>(what);
+        field.Type.DataSize =
+            FVersion < WordSizesVersion ? Take<std::uint8_t>(what) : Take<std::uint16_t>(what);
+        field.Type.DataDecimals = Take<std::uint8_t>(what);
+        const auto name = Take(Take<std::uint8_t>(what), what);
+        field.Pos = FCursor.GetFieldPos(std::string(name.begin(), name.end()));
+    }
+}
+
+bool TKarteiStreamReader::HasHashes() const {
+    return FMode != smPlain && FVersion >= HashesVersion;
+}
+
+std::vector<int> TKarteiStreamReader::Fields() const {
+    std::vector<int> positions;
+    for (const TField& field : FFields) positions.push_back(field.Pos);
+    return positions;
+}
+
+void TKarteiStreamReader::ReadRecord(std::uint8_t* record) {
+    FRecordCount++;
+    FCursor.InitRecord(record);
+    TKarteiRecordHeader header;
+    if (FMode != smPlain) {
+        const char* const what = "record header";
+        header.Number = Take<std::int32_t>(what);
+        header.ID = Take<std::int32_t>(what);
+        if (HasHashes()) header.Hash = Take<TMD5Digest>(what);
+        header.Status = Take<std::uint8_t>(what);
+    }
+    for (const TField& field : FFields) {
+        const auto flag = Take<std::uint8_t>("NULL byte");
+        if (flag > 1) Refuse("NULL byte");
+        flag ? ReadValue(field, record) : FCursor.PutField(field.Pos, record, nullptr);
+    }
+    if (FMode != smPlain && !HasHashes()) header.Hash = FCursor.CalcRecordHash(record);
+    TKarteiCursor::SetRecordHeader(record, header);
+}
+
+static bool IsSizeOfType(const TKarteiValueType& type) {
+    if (type.DataType == dtString || type.DataType == dtBytes || type.DataType == dtVarBytes)
+        return type.DataSize >= 1 && type.DataSize <= ValueBufferSize;
+    return type.DataSize > 0 && type.DataSize == MaxDataSize(type.DataType, subNone);
+}
+
+void TKarteiStreamReader::ReadValue(const TField& field, std::uint8_t* record) {
+    const char* const what = "data value";
+    const TKarteiFieldDefinition& target = FCursor.GetFieldDefinitionByPos(field.Pos);
+    if ((target.DataType == dtBlob) != (field.Type.DataType == dtBlob)) Refuse(what);
+    if (target.DataType == dtBlob) return ReadBlob(field.Pos, record);
+    if (!IsSizeOfType(field.Type)) Refuse(what);
+
+    std::uint8_t value[ValueBufferSize + 1] = {}; // every text ends in it
+    std::ranges::copy(Take(field.Type.DataSize, what), value);
+    if (!ConvertDataValue(field.Type, value,
+                          {target.DataType, target.DataSize, target.DataDecimals},
+                          FCursor.LocaleID()))
+        Refuse(what);
+    FCursor.PutField(field.Pos, record, value);
+}
+
+void TKarteiStreamReader::ReadBlob(int fieldPos, std::uint8_t* record) {
+    const auto size = Take<std::int32_t>("BLOB field size");
+    if (size < 0) Refuse("BLOB field size");
+    const auto content = Take(size, "BLOB data value");
+    if (!FCursor.ValidBlobHandle(fieldPos, record)) FCursor.OpenBlob(fieldPos, record, bmReadWrite);
+    FCursor.PutBlob(fieldPos, record, 0, content.data(), size);
+}
+
+std::span<const std::uint8_t> TKarteiStreamReader::Take(std::size_t count, const char* what) {
+    if (count > FStream.size() - FPosition) Refuse(what);
+    FPosition += count;
+    return FStream.subspan(FPosition - count, count);
+}
+
+void TKarteiStreamReader::Refuse(const char* what) const {
+    RaiseError(KARTEI_LOADSTREAMERROR,
+               {.TableName = FCursor.ProperTableName(),
+                .Message = "Invalid " + std::string(what) + " in stream data",
+                .Line = FRecordCount,
+                .Column = static_cast<int>(FPosition) + 1});
+}
+
+} // namespace kartei
