@@ -134,7 +134,7 @@ void TQVZielChipsZuordnenForm::ShowFit(TSeenCard reserve, TSeenCard runner) {
         if (card->Sollposten.isEmpty()) return fld_Passt->SetCaption(MLText("Keine Bahn"));
         fld_Passt->SetFill(card->IsFehlstempel ? ZeitnahmeColor::Bad : ZeitnahmeColor::Good);
         fld_Passt->SetCaption(card->IsFehlstempel
-                                  ? MLText("Fehlende Posten:") + ' ' +
+                                  ? MLText("Dem Chip links fehlen auf dieser Bahn:") + ' ' +
                                         PostenText(card->GetFehlendePosten())
                                   : MLText("Der Chip passt zur Bahn dieses Laeufers."));
     });

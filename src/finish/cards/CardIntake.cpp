@@ -34,6 +34,9 @@ QStringList TStoredCard::Remarks() const {
     const auto bad = [&](const QString& text) { lines += "     ----- " + text; };
     if (!Missing.empty()) bad(MLText("Fehlende Posten:") + ' ' + PostenText(Missing));
     if (LacksZiel) bad(MLText("Zielstempel fehlt"));
+    if (IsBeforeStart) bad(MLText("Zeit frueher als Startzeit"));
+    if (ReplacesRun)
+        bad(MLText("Ein anderer Lauf war gespeichert; er steht noch in der Log-Datei"));
     if (!HasCourse && !IsReserve) bad(MLText("Keine Bahn: die Stempel wurden nicht geprueft"));
     if (FormerNCKen != NCKen && FormerNCKen != Wertung::OK) {
         good(MLText("Bisherige Wertung ersetzt:") + ' ' + WertungText(FormerNCKen));
@@ -66,6 +69,7 @@ TStoredCard Describe(TCardTables& db, const TChipSatz& card) {
     if (card.IsFehlstempel) stored.Missing = card.GetFehlendePosten();
     stored.HasCourse = !card.Sollposten.isEmpty();
     stored.LacksZiel = UsesZielStempel(card.ChipOptions) && card.Ziel >= Zeit::Keine;
+    stored.IsBeforeStart = card.Start < Zeit::Keine && card.Ziel <= card.Start;
     stored.IsReserve = db.IsReserve();
     stored.WasPresent = IsChipRead(card.IdNr, db.Chip);
     return stored;
@@ -124,7 +128,11 @@ TStoredCard StoreReading(TCardTables& db, int idNr, const TChipSatz& card, bool 
         stored.IsOutdated = true;
         return stored;
     }
-    if (!former || !IsRepeat(*former, card)) return StoreCard(db, idNr, card);
+    if (!former || !IsRepeat(*former, card)) {
+        TStoredCard stored = StoreCard(db, idNr, card);
+        stored.ReplacesRun = former && !IsSameRun(*former, card);
+        return stored;
+    }
     former->LeseZeit = card.LeseZeit;
     TStoredCard stored = Store(db, *former, true);
     stored.IsRepeat = true;

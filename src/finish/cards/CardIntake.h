@@ -24,10 +24,12 @@ struct TStoredCard {
     int FormerNCKen = Wertung::OK;
     TTeilnStempelList Missing;
     bool HasCourse = false;
-    bool LacksZiel = false; // the finish punch, where that counts
+    bool LacksZiel = false;     // the finish punch, where that counts
+    bool IsBeforeStart = false; // the finish
 
-    bool IsReserve = false;  // nobody is entered with it
-    bool WasPresent = false; // he had a card
+    bool IsReserve = false;   // nobody is entered with it
+    bool WasPresent = false;  // he had a card
+    bool ReplacesRun = false; // and that was of another run
     bool IsRepeat = false;
     bool KeepsCorrections = false; // the stored punches count, and not those that were read
     bool IsOutdated = false;       // see OnlyIfNewer; nothing was changed

@@ -40,6 +40,10 @@ void TLastCardPanel::Show(const TStoredCard& card, const QString& runner, const 
         Show(Bad, MLText("Zielstempel fehlt"), runner);
     } else if (card.NCKen != Wertung::OK) {
         Show(Bad, WertungText(card.NCKen), runner);
+    } else if (card.IsBeforeStart) {
+        Show(Attention, MLText("Zeit frueher als Startzeit"), runner);
+    } else if (card.ReplacesRun) {
+        Show(Attention, (MLText(card.Text()) + "   " + zeit).trimmed(), runner);
     } else if (!card.HasCourse) {
         Show(Attention, (MLText("Keine Bahn") + "   " + zeit).trimmed(), runner);
     } else {

@@ -10,6 +10,7 @@
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "platform/IniFile.h"
 #include "platform/System.h"
+#include "reports/labels/ZNLabelPrintDlg.h"
 
 using namespace std::chrono_literals;
 
@@ -33,6 +34,10 @@ TQVZielChipsLesenForm::TQVZielChipsLesenForm(QWidget* owner, const char* name,
         AddCheckbox(AddGroup(tbReportLeft, "gb_NotfallModus", "Notfall-Modus"), "fld_NotfallModus",
                     "Notfall-Modus aktiv", "Notfall-Modus starten bei Netzwerk-Unterbrechung");
     fld_NotfallModus->OnClick = [this] { fld_NotfallModusClick(); };
+    Tickets.OnSetUp = [this] {
+        FocusGrid(); // in a list a stray key would change the settings
+        PrintTickets();
+    };
     retryTimer_.setSingleShot(true); // the pause counts from the end of a try
     retryTimer_.setInterval(RetryInterval);
     Connect(&retryTimer_, &QTimer::timeout, this, [this] { TakeOver(true); });
@@ -61,6 +66,7 @@ void TQVZielChipsLesenForm::AfterVisible() {
     TakeOver(true);
     Guarded([this] { StartSource(); });
     Tickets.Start();
+    FocusGrid();
 }
 
 void TQVZielChipsLesenForm::CloseQuery(bool& canClose) {
@@ -235,7 +241,9 @@ void TQVZielChipsLesenForm::DoLabels() {
 
 // Tables that stayed open would keep the files of a broken connection.
 void TQVZielChipsLesenForm::PrintTickets() {
-    if (queue_->IsNotfallModus || Closing || IsDoingLabels) return;
+    if (!queue_ || queue_->IsNotfallModus || Closing || IsDoingLabels) return;
+    if (dynamic_cast<TZNLabelPrintDlgForm*>(QApplication::activeModalWidget()))
+        return; // no sheet yet
     const TOutcome outcome = Tickets.PrintDueUnattended(TicketLockWait);
     CloseTables();
     const QString error =
