@@ -41,6 +41,10 @@
 #include "framework/dialogs/ZNMLOverrideDlg.h"
 #include "framework/work/WindowRegistry.h"
 #include "imports/QVImportKategorien.h"
+#include "online/client/QVSpMonOnlineClientTCP.h"
+#include "online/controls/QVRptSpFunkposten.h"
+#include "online/controls/QVSpFunkposten.h"
+#include "online/server/QVSpMonOnlineServer.h"
 #include "reports/output/WebDispatch.h"
 #include "reports/output/PrintDispatch.h"
 #include "results/lists/QVRptErgBahnen.h"
@@ -142,6 +146,10 @@ void RegisterWindows() {
     WINDOW(TQVZielZeitnahmeManuellForm);
     WINDOW(TQVZielZeitnahmeNetzwerkUpdateForm);
 
+    WINDOW(TQVSpFunkpostenForm);
+    WINDOW(TQVRptSpFunkpostenForm);
+    WINDOW(TQVSpMonOnlineServerForm);
+    WINDOW(TQVSpMonOnlineClientTCPForm);
     InstallChipSettings();
     WINDOW(TQVSICfgForm);
     WINDOW(TQVDazeCfgForm);

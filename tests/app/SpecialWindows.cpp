@@ -1,13 +1,26 @@
 #include "SpecialWindows.h"
 
+#include "framework/config/QVAppCfg.h"
+#include "platform/IniFile.h"
 #include "support/chips/SimPort.h"
+#include "support/online/FreePort.h"
 
 // Whatever this PC has: a simulated port hides those of the system, and is gone again.
 static void WithoutPorts(ProgramTest&) {
     const TSimPort port("ttyNone");
 }
 
+// The usual one may be in use on this PC, or by another test.
+static void ListenAtFreePort(const char* reportId, const char* section) {
+    IniFile ini(GetReportIniDateiName(reportId));
+    ini.WriteInteger(section, "Port", FreePort());
+    ini.Save();
+}
+
 static const TExpectedBox NoDevice{"Kein Geraet angeschlossen"};
+static const TExpectedBox NoReceiver{"Bitte definieren Sie den Empfaenger fuer den Transfer!"};
+static const TExpectedBox EndMonitor{"Wollen Sie wirklich den Online-Monitor schliessen?",
+                                     "btn_Yes"};
 static const TExpectedBox EndTiming{"Wollen Sie wirklich die Zeitnahme beenden?", "btn_Yes"};
 static const TExpectedBox RunImport{"Dieser Import koennte durch Fehler in der Import-Datei Ihre "
                                     "Daten beschaedigen.\\\\nWissen Sie "
@@ -45,6 +58,12 @@ static const TSpecialWindow SpecialWindows[]{
      .Boxes = {NoDevice, {"Kein Zeitnahme-Geraet angeschlossen"}, EndTiming}},
     {.Window = "TQVRptMldImportForm", .Boxes = {RunImport}},
     {.Window = "TQVZielZeitnahmeManuellForm", .Boxes = {{"Etiketten drucken"}}},
+    {.Window = "TQVSpMonOnlineServerForm",
+     .Prepare = [](ProgramTest&) { ListenAtFreePort("006050001", "SpeakerServer"); },
+     .Boxes = {EndMonitor}},
+    {.Window = "TQVSpMonOnlineClientTCPForm",
+     .Prepare = [](ProgramTest&) { ListenAtFreePort("006140001", "TCPClient"); },
+     .Boxes = {NoReceiver, EndMonitor}},
     {.Window = "TQVRptArchivClubKopierenForm",
      .Boxes = {{"Die Vereine im aktuellen Wettkampf werden jetzt ueberschrieben.", "btn_Yes"}}},
 };

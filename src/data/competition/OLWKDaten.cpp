@@ -1,5 +1,6 @@
 #include "data/competition/OLWKDaten.h"
 
+#include "data/competition/ForeignLogs.h"
 #include "data/export/XMLWriter.h"
 #include "data/schema/FieldNames.h"
 #include "data/schema/OLTables.h"
@@ -108,6 +109,17 @@ QString NotfallLogVerz() {
 const QString Notfall = "_EM";
 
 } // namespace
+
+void UpdatePunchLogDB(TKarteiTable& log) {
+    log.FieldDefs().Update();
+    const auto has = [&](const char* name) {
+        return std::any_of(log.FieldDefs().begin(), log.FieldDefs().end(),
+                           [&](const TKarteiFieldDef& field) {
+                               return field.Name.compare(name, Qt::CaseInsensitive) == 0;
+                           });
+    };
+    if (has(PunchLog::TransOK) && has(PunchLog::ChipStempelP)) UpdateLogDB(log, PunchLogKind);
+}
 
 void TOLWKDaten::CheckChipLogDB(int etappe, TKarteiTable& chipLogDB) {
     CheckLogDB(chipLogDB, GetAktLogVerz(), GetChipLogDBName(etappe), ChipLogKind);

@@ -69,6 +69,7 @@ void TRecordSender::Open() {
 void TRecordSender::Connected() {
     timeout_.stop();
     socket_->setSocketOption(QAbstractSocket::LowDelayOption, 1);
+    socket_->setSocketOption(QAbstractSocket::KeepAliveOption, 1);
     if (waiting_.front().Record.isEmpty()) {
         DropSocket();
         return Succeed();

@@ -11,7 +11,8 @@ static const QString ServerSection = "Server";
 static const QString ServerListSection = "ServerList";
 static const QString StatusHint = "Status der Transfer-Verbindung";
 
-TTransferGroup::TTransferGroup(const QString& caption) : TZNGroupbox(caption) {
+TTransferGroup::TTransferGroup(const QString& caption, const QString& noneText)
+    : TZNGroupbox(caption), noneText_(noneText) {
     fld_ServernameExt = AddControl<TZNCombobox>(this, "fld_ServernameExt");
     fld_ServernameExt->setToolTip("Empfaenger auswaehlen");
     fld_ServernameExt->setEditable(true);
@@ -68,7 +69,7 @@ void TTransferGroup::FillServerList(const QStringList& names, const QString& cho
     entries.removeAll(QString());
     entries.removeDuplicates();
     fld_ServernameExt->clear();
-    fld_ServernameExt->addItem(MLText("- Nicht verwendet -"));
+    fld_ServernameExt->addItem(MLText(noneText_));
     fld_ServernameExt->addItems(entries);
     fld_ServernameExt->setCurrentIndex(static_cast<int>(entries.indexOf(chosen)) + 1);
 }
@@ -93,7 +94,7 @@ void TTransferGroup::WriteSettings(IniFile& ini) const {
 // --- The connection ---
 
 void TTransferGroup::Send(const QByteArray& record, TRecordSender::TDone done) {
-    sender_.SetReceiver(Servername(), Port());
+    if (!ChangesWithTest) sender_.SetReceiver(Servername(), Port());
     sender_.Send(record, [this, done = std::move(done)](bool ok) {
         if (!ok) ShowServerStatus(stInterrupted);
         if (done) done(ok);
@@ -109,9 +110,11 @@ void TTransferGroup::ConnectExt() {
         return ShowFehler(this, "Bitte definieren Sie den Empfaenger fuer den Transfer!");
     }
     fld_PortExt->SetValue(Port());
+    OnTesting();
     sender_.SetReceiver(Servername(), Port());
     sender_.Test([this](bool ok) {
         ShowServerStatus(ok ? stConnected : stNotFound);
+        PostCall(this, [this, ok] { OnTested(ok); });
         if (ok) return;
         SystemBeep();
         SystemBeep();

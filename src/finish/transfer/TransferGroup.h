@@ -14,7 +14,15 @@ class TTransferGroup : public TZNGroupbox {
 public:
     static constexpr int UsualPort = 10000;
 
-    explicit TTransferGroup(const QString& caption);
+    // Native texts; noneText is the first entry of the list.
+    explicit TTransferGroup(const QString& caption,
+                            const QString& noneText = "- Nicht verwendet -");
+
+    // For windows that send by themselves while a name is half typed: the receiver of the last test
+    // holds instead.
+    bool ChangesWithTest = false;
+    TEvent<> OnTesting; // may abort
+    TEvent<bool /*ok*/> OnTested;
 
     TZNCombobox* fld_ServernameExt; // names can be typed
     TZNIntegerEdit* fld_PortExt;
@@ -29,15 +37,17 @@ public:
     // As TRecordSender::Send; a failure shows in the box.
     void Send(const QByteArray& record, TRecordSender::TDone done = {});
     void Disconnect(); // what waits has failed when it returns
+    void ConnectExt(); // the test; the user is told when it fails
+    bool IsConnected() const { return sender_.IsConnected(); }
+    int Port() const;
 
 private:
     enum TStatus { stConnected, stNotFound, stInterrupted };
 
     QStringList Servernames() const; // with a typed one
     void FillServerList(const QStringList& names, const QString& chosen);
-    int Port() const;
-    void ConnectExt();
     void ShowServerStatus(TStatus status);
 
+    const QString noneText_;
     TRecordSender sender_;
 };

@@ -1,0 +1,243 @@
+#include "online/client/OLSpMonOnlineClientBase.h"
+
+#include "data/competition/ForeignLogs.h"
+#include "data/rules/TableChanges.h"
+#include "finish/ZielImages.h"
+#include "framework/basics/AllgemeinText.h"
+#include "framework/controls/forms/ZNMessageDlg.h"
+#include "framework/dialogs/ZNFileDlg.h"
+#include "framework/tabledb/DBTables.h"
+#include "platform/Files.h"
+#include "platform/System.h"
+
+namespace {
+
+using namespace std::chrono_literals;
+
+constexpr auto LockWait = 200ms;
+constexpr auto RetryTime = 2s;
+constexpr auto OpTypenAge = 5s;
+const QString Extension = ".DAT";
+
+} // namespace
+
+TOLSpMonOnlineClientBaseForm::TOLSpMonOnlineClientBaseForm(QWidget* owner, const char* name,
+                                                           const TListInfo& info)
+    : TOnlineMonitorForm(owner, name, info,
+                         {.TransferCaption = "Transfer (Online-Server)",
+                          .NoReceiver = "- Bitte auswaehlen -",
+                          .PunchesHint = "Anzahl Stempel in der Log-Datei"}),
+      log_(Sender()) {
+    gb_Transfer->btn_ConnectExt->setToolTip("Manuell verbinden zum Server");
+    gb_Transfer->OnTested = [this](bool ok) { ServerTested(ok); };
+    ShowSending(log_);
+    log_.OnCounted = [this] { ShowCounts(log_.AnzPunches(), log_.AnzNotTransferred()); };
+    BuildLogMenu();
+}
+
+void TOLSpMonOnlineClientBaseForm::BuildLogMenu() {
+    miPunchLogDB = AddMenuItem(mnReportMenue, "miPunchLogDB", "Log-Datei", {},
+                               ZielImage(TZielImage::Send), {});
+    auto* const menu = Named("smPunchLogDB", new TZNSubMenu(this));
+    QBoxLayout* const items = menu->AddColumn()->Items;
+    miPunchLogDBClear =
+        AddMenuItem(items, "miPunchLogDBClear", "Loeschen", "Log-Datei loeschen",
+                    ZielImage(TZielImage::Delete), [this] { miPunchLogDBClearClick(); });
+    miPunchLogDBSend =
+        AddMenuItem(items, "miPunchLogDBSend", "Erneut senden", "Log-Datei erneut senden",
+                    ZielImage(TZielImage::Send), [this] { ResendPunchLog(); });
+    miPunchLogDBSendExt = AddMenuItem(
+        items, "miPunchLogDBSendExt", "Erneut senden (andere Log-Datei)", "Andere Log-Datei senden",
+        ZielImage(TZielImage::Send), [this] { miPunchLogDBSendExtClick(); });
+    miPunchLogDB->SetSubMenu(menu);
+}
+
+TTransferQueue::TSend TOLSpMonOnlineClientBaseForm::Sender() {
+    return [this](const QByteArray& record, TRecordSender::TDone done) {
+        gb_Transfer->Send(record, std::move(done));
+    };
+}
+
+void TOLSpMonOnlineClientBaseForm::ShowSending(TPunchLog& log) {
+    log.OnPunch = [this](const TOnlineStempelRec& punch, bool isSent) {
+        if (isSent) isServerMissing_ = false;
+        WritePunchLogLine(punch, isSent ? "" : "Fehler beim Senden");
+    };
+    log.OnResendAborted = [this] { WriteMsgLogLine("Logdatei erneut senden wurde abgebrochen"); };
+}
+
+// --- Life cycle ---
+
+void TOLSpMonOnlineClientBaseForm::CreateObjects() {
+    IsDaze = AktWK()->ChipSystem == 0;
+    AktWK()->CheckPunchLogDB(-1, log_.Table);
+    aktExtLogDateiname = WithSlash(log_.Table.DatabaseName()) + log_.Table.TableName() + Extension;
+}
+
+void TOLSpMonOnlineClientBaseForm::OpenTables() {
+    TOnlineMonitorForm::OpenTables();
+    log_.Count();
+    ReadOpTypen();
+}
+
+void TOLSpMonOnlineClientBaseForm::DoRefresh() {
+    TOnlineMonitorForm::DoRefresh();
+    Guarded([this] { OpenTables(); });
+}
+
+void TOLSpMonOnlineClientBaseForm::AfterVisible() {
+    TOnlineMonitorForm::AfterVisible();
+    // The source first: a box of the test must not keep punches out.
+    Guarded([this] { InitClient(); });
+    Guarded([this] { gb_Transfer->ConnectExt(); });
+}
+
+int TOLSpMonOnlineClientBaseForm::StoreBeforeClose() {
+    Guarded([this] { ProcessPunches(); });
+    return WaitingCount();
+}
+
+void TOLSpMonOnlineClientBaseForm::BeforeClose() {
+    TOnlineMonitorForm::BeforeClose();
+    DoNotReceive = true;
+    log_.Close();
+    if (extLog_) extLog_->Close();
+}
+
+void TOLSpMonOnlineClientBaseForm::Tick() {
+    if (isStoreFailing_) ProcessPunches();
+    if (extLog_ && extLog_->IsIdle()) std::exchange(extLog_, {})->Close();
+    if ((log_.IsFailing() || isServerMissing_) && log_.IsIdle() && nextTry_.hasExpired()) {
+        nextTry_.setRemainingTime(RetryTime);
+        log_.SendUnsent();
+    }
+}
+
+// --- Punches ---
+
+bool TOLSpMonOnlineClientBaseForm::StorePunches(std::span<const TOnlineStempelRec> punches) {
+    std::vector<TOnlineStempelRec> withTime;
+    std::ranges::copy_if(punches, std::back_inserter(withTime),
+                         [](const auto& punch) { return punch.CodeZeit < Zeit::AlsNull; });
+    if (withTime.empty()) return true;
+    const TOutcome outcome = RunUnattended(LockWait, [&] { log_.Store(withTime); });
+    if (!outcome && !isStoreFailing_) {
+        WritePunchLogLine(withTime.front(), MLText("Datenbank-Fehler") + ": Punchlog.DAT");
+        ShowStatusMsg(MLText("Nicht gespeichert, wird wiederholt:") + ' ' + outcome.Error);
+    } else if (outcome && isStoreFailing_) {
+        ShowStatusMsg({});
+    }
+    isStoreFailing_ = !outcome;
+    return outcome.Ok;
+}
+
+bool TOLSpMonOnlineClientBaseForm::StorePunch(const TBaseOnlineStempel& punch) {
+    TOnlineStempelRec record;
+    punch.CopyToRec(record);
+    return StorePunches({&record, 1});
+}
+
+void TOLSpMonOnlineClientBaseForm::ReadOpTypen() {
+    opTypenRead_.setRemainingTime(OpTypenAge);
+    TKarteiTable spKatDB(AktWK()->aktWKVerz, SpKat::Table);
+    spKatDB.Open();
+    opTypen_ = ReadOpTypRows(spKatDB);
+}
+
+// Without the network the competition's folder may be gone too, and would make the window wait.
+int TOLSpMonOnlineClientBaseForm::DefinedOpTyp(int codeNr) {
+    if (opTypenRead_.hasExpired() && !log_.IsFailing()) {
+        (void)RunUnattended(LockWait, [this] { ReadOpTypen(); });
+    }
+    const auto row = std::ranges::find(opTypen_, codeNr, &TOpTypRow::CodeNr);
+    return row == opTypen_.end() ? OpTyp::Control : row->opTyp;
+}
+
+// --- The log window ---
+
+void TOLSpMonOnlineClientBaseForm::WritePunchLogLine(const TOnlineStempelRec& punch,
+                                                     const QString& message) {
+    TReportFelder zeile(ReportWriter, 1);
+    WritePunchColumns(zeile, punch);
+    zeile.WriteFeld(GetTimeText(), Feld::Lesezeit);
+    if (!message.isEmpty()) {
+        zeile.WriteFeld(ErrorMark + MLText(message), Feld::Text);
+        SystemBeep(Beep::Error);
+    }
+    zeile.WriteList(TReportZeile::KeinSatz);
+    ShowNewest();
+}
+
+void TOLSpMonOnlineClientBaseForm::WriteMsgLogLine(const QString& message) {
+    WriteMessage(GetTimeText() + "  " + ErrorMark + MLText(message));
+    SystemBeep(Beep::Error);
+}
+
+void TOLSpMonOnlineClientBaseForm::ShowStatusMsg(const QString& message) {
+    SetGeaendertText(message.isEmpty() ? QString() : GetTimeText());
+    ShowStatusHint(message);
+}
+
+void TOLSpMonOnlineClientBaseForm::ReceiveFailed() {
+    ShowStatusMsg("Fehler beim Empfangen");
+    WriteMsgLogLine("Fehler beim Empfangen");
+}
+
+void TOLSpMonOnlineClientBaseForm::SilentPeer(const QString& text) {
+    WriteMessage(GetTimeText() + "  " + NoticeMark + text);
+}
+
+// --- Commands ---
+
+void TOLSpMonOnlineClientBaseForm::ServerTested(bool ok) {
+    isServerMissing_ = !ok;
+    if (ok && !Closing && log_.AnzNotTransferred() > 0 && log_.IsIdle()) ResendPunchLog();
+}
+
+void TOLSpMonOnlineClientBaseForm::ResendPunchLog() {
+    const QPointer<QWidget> self = this;
+    const std::optional<TResendChoice> choice = ExecPunchResendDlg(this);
+    if (self && choice) log_.Resend(*choice, AktWK()->NullZeit);
+}
+
+void TOLSpMonOnlineClientBaseForm::miPunchLogDBSendExtClick() {
+    {
+        const TFormPtr chooser(CreateForm<TZNFileForm>(this));
+        if (!chooser->SelectFile(aktExtLogDateiname, {Extension}, true)) return;
+    }
+    const QFileInfo file(aktExtLogDateiname);
+    auto other = std::make_unique<TPunchLog>(Sender());
+    other->Table.SetDatabaseName(file.path());
+    other->Table.SetTableName(file.completeBaseName());
+    TryChanges(other->Table, [&] { UpdatePunchLogDB(other->Table); });
+    bool fits = false;
+    OpenTable(log_.Table);
+    TryChanges(other->Table, [&] {
+        other->Table.Open();
+        fits = SameFieldStructure(log_.Table, other->Table);
+    });
+    if (!fits) ShowFehlerAbort(this, "Das ist keine passende Log-Datei!");
+
+    const std::optional<TResendChoice> choice = ExecPunchResendDlg(this);
+    if (!choice) return;
+    if (extLog_) extLog_->Close();
+    extLog_ = std::move(other);
+    ShowSending(*extLog_);
+    extLog_->Resend(*choice, AktWK()->NullZeit);
+}
+
+// Those that come while the user thinks about it aren't among the ones he means.
+void TOLSpMonOnlineClientBaseForm::miPunchLogDBClearClick() {
+    const bool before = std::exchange(DoNotReceive, true);
+    const auto goOn = qScopeGuard([&] {
+        Guarded([this] { log_.Count(); });
+        DoNotReceive = before;
+        Guarded([this] { ProcessPunches(); });
+    });
+    log_.Count();
+    const QString question = QString("%1 %2\n%3")
+                                 .arg(MLText("Anzahl Stempel in der lokalen Log-Datei:"))
+                                 .arg(log_.AnzPunches())
+                                 .arg(MLText("Die Stempel werden jetzt geloescht."));
+    if (FrageJaNein(this, "Stempel Log-Datei", question)) EmptyTableExclusive(log_.Table, false);
+}

@@ -1,0 +1,52 @@
+// A table of punches that a client has taken, and their way to the server.
+//
+// A punch is on the disk as not transferred before it is sent, and is marked afterwards: a crash
+// in between sends it twice at worst. A new one never overtakes those that wait. Several windows of
+// a PC may have the same table.
+#pragma once
+
+#include "chips/punches/OnlineStempelRec.h"
+#include "online/network/OLPunchResendDlg.h"
+#include "online/network/TransferQueue.h"
+
+#include <set>
+#include <span>
+
+class TPunchLog {
+public:
+    explicit TPunchLog(TTransferQueue::TSend send); // gets the records enciphered
+
+    TKarteiTable Table; // the owner links it; it is opened when it is needed
+
+    // When a punch is written, and once for a new one that can't be.
+    TEvent<const TOnlineStempelRec&, bool /*isSent*/> OnPunch;
+    TEvent<> OnResendAborted;
+    TEvent<> OnCounted;
+
+    int AnzPunches() const { return anzPunches_; }
+    int AnzNotTransferred() const; // without those that are on their way for the first time
+    bool IsIdle() const { return queue_.IsIdle(); }
+    bool IsFailing() const { return isFailing_; } // the last sending
+
+    // These raise.
+    void Count();
+    void Store(std::span<const TOnlineStempelRec> punches); // all or none, and sends
+    void Resend(const TResendChoice& choice, int nullZeit);
+
+    void SendUnsent();
+    void Close() noexcept;
+
+private:
+    void Open();
+    static QByteArray RecordOf(const TDataSet& row);
+    void Sent(int idNr, const QByteArray& record);
+    void Failed(const QByteArray& record);
+    void Done();
+
+    TTransferQueue queue_;
+    int anzPunches_ = 0;
+    std::set<int> unsent_;
+    std::map<int, TOnlineStempelRec> untried_; // those of them that no line has told of yet
+    bool isFailing_ = false;
+    bool isResending_ = false;
+};

@@ -1,0 +1,23 @@
+// "Online-Monitor Client TCP": passes on the punches that timing devices, other programs and the
+// time taking of other PCs send to its port. Their type is told here, by their code.
+#pragma once
+
+#include "online/client/OLSpMonOnlineClientBase.h"
+
+class TQVSpMonOnlineClientTCPForm : public TOLSpMonOnlineClientBaseForm {
+public:
+    explicit TQVSpMonOnlineClientTCPForm(QWidget* owner);
+
+    TZNRadioButton *fld_RecModeFunkposten, *fld_RecModeFixed;
+    TZNCombobox* fld_RecModeOpTyp;
+
+protected:
+    void InitClient() override;
+    void ProcessPunches() override;
+    int WaitingCount() const override { return static_cast<int>(waiting_.size()); }
+
+private:
+    int GetReceivedOpTyp(int codeNr);
+
+    std::vector<TOnlineStempelRec> waiting_;
+};

@@ -1,0 +1,150 @@
+#include "online/controls/Funkposten.h"
+
+#include "chips/punches/OnlineStempel.h"
+#include "data/rules/BahnPosten.h"
+#include "data/rules/TableChanges.h"
+#include "data/schema/FieldNames.h"
+#include "data/schema/QVTables.h"
+#include "framework/basics/ZNML.h"
+#include "tables/dataset/FilterText.h"
+#include "tables/dataset/RecordReader.h"
+
+std::vector<TOpTypRow> ReadOpTypRows(TDataSet& spKatDB) {
+    std::vector<TOpTypRow> rows;
+    TRecordReader row(spKatDB, QStringList{SpKat::KatNr, SpKat::IdNr, SpKat::CodeNr, SpKat::PNr});
+    while (row.Next()) {
+        if (row.Value(0).toInt() > 0) continue;
+        rows.push_back({row.Value(1).toInt(), row.Value(2).toInt(), row.Value(3).toInt()});
+    }
+    return rows;
+}
+
+TFunkposten::TFunkposten(const TQVWKDaten& wk)
+    : spKatDB_(wk.aktWKVerz, SpKat::Table),
+      katDB_(wk.aktWKVerz, Kat::Table),
+      bahnenDB_(wk.aktWKVerz, Bahnen::Table),
+      bahnTeilDB_(wk.aktWKVerz, BahnTeil::Table),
+      posBesDB_(wk.aktWKVerz, PosBes::Table) {
+    for (TKarteiTable* table : {&spKatDB_, &katDB_, &bahnenDB_, &bahnTeilDB_, &posBesDB_}) {
+        table->Open();
+    }
+}
+
+// --- Courses ---
+
+bool TFunkposten::IsPosten(int codeNr) {
+    return posBesDB_.Locate(PosBes::CodeNr, codeNr);
+}
+
+bool TFunkposten::IsCodeInBahn(int lNr, int codeNr, int& position) {
+    position = -1;
+    const QVariant bahnNr = katDB_.FieldByName(Kat::BahnNr(lNr)).Value();
+    if (bahnNr.isNull() || !bahnenDB_.Locate(Bahnen::BahnNr, bahnNr)) return false;
+    bahnTeilDB_.SetFilter(FilterText(BahnTeil::BahnNr, bahnNr));
+    bahnTeilDB_.SetFiltered(true);
+    for (bahnTeilDB_.First(); !bahnTeilDB_.Eof(); bahnTeilDB_.Next()) {
+        const qsizetype index = ReadQVBahnPostenFromDB(bahnTeilDB_).indexOf(codeNr);
+        if (index < 0) continue;
+        if (bahnenDB_.FieldByName(Bahnen::SimpleModus).AsBoolean()) position = int(index) + 1;
+        return true;
+    }
+    return false;
+}
+
+// --- Rows ---
+
+int TFunkposten::AppendRow(int katNr, int lNr, const QVariant& pNr, int codeNr) {
+    spKatDB_.Append();
+    InitSpKatRec(spKatDB_);
+    spKatDB_.FieldByName(SpKat::KatNr).SetValue(katNr);
+    spKatDB_.FieldByName(SpKat::LNr).SetValue(lNr);
+    spKatDB_.FieldByName(SpKat::PNr).SetValue(pNr);
+    spKatDB_.FieldByName(SpKat::CodeNr).SetValue(codeNr);
+    spKatDB_.FieldByName(SpKat::Show).SetValue(katNr > 0);
+    PostNumbered(spKatDB_);
+    return spKatDB_.FieldByName(SpKat::IdNr).AsInteger();
+}
+
+void TFunkposten::DeleteRows(int codeNr) {
+    spKatDB_.Refresh();
+    while (spKatDB_.Locate(SpKat::CodeNr, codeNr)) spKatDB_.Delete();
+}
+
+void TFunkposten::DeleteCodeNr(int codeNr) {
+    TTableTransaction transaction(spKatDB_);
+    DeleteRows(codeNr);
+    transaction.Commit();
+}
+
+void TFunkposten::CreateCodeNr(int codeNr) {
+    TTableTransaction transaction(spKatDB_);
+    DeleteRows(codeNr);
+    for (katDB_.First(); !katDB_.Eof(); katDB_.Next()) {
+        const int katNr = katDB_.FieldByName(Kat::KatNr).AsInteger();
+        if (katNr == ReserveKatNr) continue;
+        const int anzL = std::min(katDB_.FieldByName(Kat::AnzL).AsInteger(), MaxLegs);
+        for (int lNr = 1, position = -1; lNr <= anzL; ++lNr) {
+            if (!IsCodeInBahn(lNr, codeNr, position)) continue;
+            AppendRow(katNr, lNr, position > 0 ? QVariant(position) : QVariant(), codeNr);
+        }
+    }
+    transaction.Commit();
+}
+
+TFunkposten::TNewRow TFunkposten::CreateOpTyp(int opTyp) {
+    constexpr int CodesOfType = 10;
+    const int first = opTyp == OpTyp::Start ? 11 : opTyp == OpTyp::Finish ? 21 : 1;
+    const int last = first + CodesOfType - 1;
+
+    TTableTransaction transaction(spKatDB_);
+    spKatDB_.Refresh();
+    int next = first;
+    for (TRecordReader row(spKatDB_, QStringList{SpKat::CodeNr}); row.Next();) {
+        if (const int used = row.Value(0).toInt(); used <= last) next = std::max(next, used + 1);
+    }
+    const int idNr = AppendRow(-1, -1, opTyp, std::min(next, last));
+    transaction.Commit();
+    return {idNr, next > last};
+}
+
+bool TFunkposten::HasEmptyPNr() {
+    for (TRecordReader row(spKatDB_, QStringList{SpKat::PNr}); row.Next();) {
+        if (row.Value(0).isNull()) return true;
+    }
+    return false;
+}
+
+std::array<int, 3> TFunkposten::ZielCodes() {
+    std::array codes{-1, -1, -1};
+    std::size_t count = 0;
+    for (const TOpTypRow& row : ReadOpTypRows(spKatDB_)) {
+        if (row.opTyp == OpTyp::Finish && count < codes.size()) codes[count++] = row.CodeNr;
+    }
+    return codes;
+}
+
+std::optional<TFunkposten::TFault> TFunkposten::Check(const TDataSet& row) {
+    const auto value = [&](const char* field) { return row.FieldByName(field).AsInteger(); };
+    const int codeNr = value(SpKat::CodeNr), lNr = value(SpKat::LNr);
+    if (value(SpKat::KatNr) <= 0) {
+        for (const TOpTypRow& other : ReadOpTypRows(spKatDB_)) {
+            if (other.CodeNr != codeNr || other.IdNr == value(SpKat::IdNr)) continue;
+            return TFault{TFault::InCodeNr, MLText("Code-Nr. schon vorhanden")};
+        }
+        return {};
+    }
+    if (!katDB_.Locate(Kat::KatNr, value(SpKat::KatNr))) {
+        return TFault{TFault::InKat, MLText("Kategorie unbekannt")};
+    }
+    if (const int anzL = katDB_.FieldByName(Kat::AnzL).AsInteger(); lNr < 1 || lNr > anzL) {
+        return TFault{TFault::InKat,
+                      MLText("Anzahl Strecken dieser Kategorie:") + ' ' + QString::number(anzL)};
+    }
+    if (katDB_.FieldByName(Kat::BahnNr(lNr)).IsNull()) {
+        return TFault{TFault::InBahn, MLText("- Keine Bahn definiert fuer diese Kategorie -")};
+    }
+    if (int position = -1; !IsCodeInBahn(lNr, codeNr, position)) {
+        return TFault{TFault::InCodeNr, MLText("Die Codenr. ist nicht in der Bahn enthalten.")};
+    }
+    return {};
+}

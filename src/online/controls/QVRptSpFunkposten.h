@@ -1,0 +1,26 @@
+// The list of the radio controls. Every line has the IdNr of its row of SpKat; the uploads of radio
+// controls derive from it.
+#pragma once
+
+#include "online/controls/FunkpostenColumns.h"
+#include "reports/window/ListForm.h"
+
+class TQVRptSpFunkpostenForm : public TListForm {
+public:
+    explicit TQVRptSpFunkpostenForm(QWidget* owner, const char* name = "QVRptSpFunkpostenForm");
+
+protected:
+    TKarteiTable& SpKatDB = Table(SpKat::Table);
+    TKarteiTable& RefSpKatDB = Table(SpKat::Table);
+    TKarteiTable& KatDB = Table(Kat::Table);
+    TKarteiTable& BahnenDB = Table(Bahnen::Table);
+    TKarteiTable& PosbesDB = Table(PosBes::Table);
+
+    virtual void WriteLine(TReportFelder& zeile); // of the row that SpKatDB stands on
+
+    void FillAuswahl() override;
+    void WriteRecord(int idNr, TGridRecord row) override;
+
+private:
+    TFunkpostenColumns columns_;
+};

@@ -1,0 +1,40 @@
+// The box in which people set the port that punches come in at, start and stop listening, and see
+// whether it runs.
+#pragma once
+
+#include "framework/controls/AddControls.h"
+#include "framework/controls/edits/ZNNumberEdit.h"
+#include "online/network/PunchListener.h"
+
+class IniFile;
+
+class TListenerGroup : public TZNGroupbox {
+public:
+    // Texts are native.
+    struct TKind {
+        const char* Section; // of the settings file
+        int UsualPort;
+        bool IsEnciphered;
+        const char *Caption, *StartHint, *StopHint;
+        const char *Started, *Stopped, *NotStarted;
+    };
+    explicit TListenerGroup(const TKind& kind);
+
+    TZNIntegerEdit* fld_Port;
+    TZNLabel* fld_ServerStatus;
+    TZNMenuItem *btn_Connect, *btn_DisConnect;
+    TPunchListener Listener;
+    TEvent<> OnStarting; // may abort
+
+    void ReadSettings(const IniFile& ini);
+    void WriteSettings(IniFile& ini) const;
+
+    int Port() const; // that is typed
+    void Start();     // the user is told when it fails
+    void Stop();
+
+private:
+    void ShowListenerStatus();
+
+    const TKind kind_;
+};

@@ -1,0 +1,60 @@
+// "Stempel neu senden": those that weren't transferred, or those that fit some values.
+#pragma once
+
+#include "framework/controls/ZNCheckControls.h"
+#include "framework/controls/edits/ZNNumberEdit.h"
+#include "framework/controls/edits/ZNWKZeitEdit.h"
+#include "framework/dialogs/BaseDlg.h"
+
+#include <optional>
+
+// What is left empty is Zeit::Keine or -1.
+struct TResendChoice {
+    bool NurFehlende = true;                  // the other values don't count then
+    int Von = Zeit::Keine, Bis = Zeit::Keine; // times of day
+    int CodeNr = -1, ChipNr = -1;
+    int StartNr = -1, LNr = -1; // only the server asks for them
+
+    // The punch's time counts from the midnight before the zero time. A limit that is earlier than
+    // the zero time means the next day.
+    bool Fits(qint64 uhrzeit, int codeNr, int chipNr, int nullZeit) const;
+};
+
+class TOLPunchResendForm : public TBaseDlgForm {
+public:
+    explicit TOLPunchResendForm(QWidget* owner, const char* name = "OLPunchResendForm");
+
+    TZNRadioButton *fld_Fehlende, *fld_Auswahl;
+    TZNWKZeitEdit *fld_StempelVon, *fld_StempelBis;
+    TZNIntegerEdit *fld_CodeNr, *fld_ChipNr;
+
+    TResendChoice Choice; // after OK
+
+protected:
+    TZNIntegerEdit* AddNumber(const char* name, const QString& caption, int digits);
+    static int NumberIn(const TZNIntegerEdit* edit);
+
+    void ValidateData() override {}
+    void SaveData() override;
+
+private:
+    template <class Edit>
+    Edit* AddValue(const char* name, const QString& caption);
+
+    QFormLayout* fields_;
+};
+
+class TQVPunchResendServerForm : public TOLPunchResendForm {
+public:
+    explicit TQVPunchResendServerForm(QWidget* owner);
+
+    TZNIntegerEdit *fld_StartNr, *fld_LNr;
+
+protected:
+    void ValidateData() override;
+    void SaveData() override;
+};
+
+// Nothing when the user cancels.
+std::optional<TResendChoice> ExecPunchResendDlg(QWidget* owner);
+std::optional<TResendChoice> ExecPunchResendServerDlg(QWidget* owner);

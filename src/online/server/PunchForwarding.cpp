@@ -1,0 +1,92 @@
+#include "online/server/PunchForwarding.h"
+
+#include "data/rules/TableChanges.h"
+#include "data/schema/FieldNames.h"
+#include "online/server/PunchIntake.h"
+#include "platform/System.h"
+#include "tables/dataset/RecordReader.h"
+
+// Files that were open when a network went don't come back with it.
+static void OpenOrRefresh(TKarteiTable& table) {
+    try {
+        table.Active() ? table.Refresh() : table.Open();
+    } catch (...) {
+        TryChanges(table, [&] { table.Close(); });
+        throw;
+    }
+}
+
+TPunchForwarding::TPunchForwarding(const TQVWKDaten& wk, TTransferQueue::TSend send)
+    : wk_(wk),
+      spPunchDB_(wk.aktWKVerz, SpPunch::Table),
+      teilnDB_(wk.aktWKVerz, Teiln::Table),
+      Queue(
+          spPunchDB_, [this](const TDataSet& row) { return RecordOf(row); }, std::move(send)) {}
+
+void TPunchForwarding::Close() noexcept {
+    Queue.Close();
+    for (TKarteiTable* table : {&spPunchDB_, &teilnDB_}) {
+        TryChanges(*table, [table] { table->Close(); });
+    }
+}
+
+QByteArray TPunchForwarding::RecordOf(const TDataSet& row) {
+    const auto value = [&](const char* field) { return row.FieldByName(field).AsInteger(); };
+    OpenOrRefresh(teilnDB_);
+    const int startNr =
+        teilnDB_.Lookup(Teiln::IdNr, value(SpPunch::StIdNr), Teiln::StartNr).toInt();
+    int zeit = value(SpPunch::WKZeit);
+    if (zeit < Zeit::Keine) zeit = ((zeit + wk_.NullZeit) % Zeit::Tag + Zeit::Tag) % Zeit::Tag;
+    return TOnlineStempelRecExt{.ClientName = ComputerName(),
+                                .opTyp = value(SpPunch::opTyp),
+                                .CodeNr = value(SpPunch::CodeNr),
+                                .ChipNr = value(SpPunch::ChipNr),
+                                .StartNr = startNr > 0 && startNr <= SHRT_MAX ? startNr : 0,
+                                .LNr = std::max(value(SpPunch::LNr), 0),
+                                .CodeZeit = zeit}
+        .ToBytes();
+}
+
+TPunchForwarding::TCounts TPunchForwarding::Count(bool hasReceiver) {
+    OpenOrRefresh(spPunchDB_);
+    TCounts counts{spPunchDB_.RecordCount()};
+    if (!hasReceiver) return counts;
+    for (TRecordReader row(spPunchDB_, QStringList{SpPunch::TransOK, SpPunch::opTyp});
+         row.Next();) {
+        if (!row.Value(0).toBool() && IsForwardedOpTyp(row.Value(1).toInt())) {
+            ++counts.NotTransferred;
+        }
+    }
+    return counts;
+}
+
+// 0 when there is no such runner.
+int TPunchForwarding::ChipOf(int startNr, int lNr) {
+    OpenOrRefresh(teilnDB_);
+    if (!teilnDB_.Locate(Teiln::StartNr, startNr)) return 0;
+    TKarteiTable teilnStDB(wk_.aktWKVerz, TeilnSt::Table);
+    teilnStDB.Open();
+    const QVariantList key{teilnDB_.FieldByName(Teiln::IdNr).Value(), lNr};
+    return teilnStDB.Lookup(Keys(TeilnSt::StIdNr, TeilnSt::LNr), key, TeilnSt::ChipNr).toInt();
+}
+
+void TPunchForwarding::Resend(TResendChoice choice) {
+    if (!choice.NurFehlende && choice.ChipNr <= 0 && choice.StartNr > 0) {
+        choice.ChipNr = ChipOf(choice.StartNr, choice.LNr);
+        if (choice.ChipNr <= 0) return;
+    }
+    OpenOrRefresh(spPunchDB_);
+    enum { IdNr, TransOK, opTyp, WKZeit, CodeNr, ChipNr };
+    TRecordReader row(spPunchDB_, QStringList{SpPunch::IdNr, SpPunch::TransOK, SpPunch::opTyp,
+                                              SpPunch::WKZeit, SpPunch::CodeNr, SpPunch::ChipNr});
+    while (row.Next()) {
+        const bool isWanted =
+            choice.NurFehlende
+                ? !row.Value(TransOK).toBool()
+                : choice.Fits(row.Value(WKZeit).toLongLong() + wk_.NullZeit,
+                              row.Value(CodeNr).toInt(), row.Value(ChipNr).toInt(), wk_.NullZeit);
+        if (isWanted && IsForwardedOpTyp(row.Value(opTyp).toInt())) {
+            Queue.Add(row.Value(IdNr).toInt(), !choice.NurFehlende);
+        }
+    }
+}

@@ -1,0 +1,30 @@
+// The stored radio punches as a second receiver gets them: with start number and leg, not
+// enciphered.
+#pragma once
+
+#include "data/competition/QVWKDaten.h"
+#include "online/network/OLPunchResendDlg.h"
+#include "online/network/TransferQueue.h"
+
+class TPunchForwarding {
+    const TQVWKDaten& wk_;
+    TKarteiTable spPunchDB_, teilnDB_;
+
+public:
+    TPunchForwarding(const TQVWKDaten& wk, TTransferQueue::TSend send);
+
+    TTransferQueue Queue; // of rows of SpPunch
+
+    // These raise.
+    struct TCounts {
+        int Punches = 0, NotTransferred = 0;
+    };
+    TCounts Count(bool hasReceiver);
+    void Resend(TResendChoice choice);
+
+    void Close() noexcept;
+
+private:
+    QByteArray RecordOf(const TDataSet& row);
+    int ChipOf(int startNr, int lNr);
+};

@@ -1,0 +1,321 @@
+#include "online/server/PunchIntake.h"
+
+#include "chips/card/ChipSatz.h"
+#include "data/rules/LegResult.h"
+#include "data/rules/QVZeiten.h"
+#include "data/rules/TableChanges.h"
+#include "data/rules/XtraLNr.h"
+#include "data/schema/FieldNames.h"
+#include "data/schema/QVTables.h"
+#include "online/controls/Funkposten.h"
+#include "tables/dataset/RecordReader.h"
+
+#include <list>
+
+namespace {
+
+constexpr int Repeated = Zeit::Sekunde;      // less apart, two punches are one
+constexpr int AnotherLeg = 3 * Zeit::Minute; // from so far apart they may be those of two runners
+
+int Number(const TDataSet& table, const QString& field) {
+    return table.FieldByName(field).AsInteger();
+}
+
+int ZeitIn(const TDataSet& table, const QString& field) {
+    return table.FieldByName(field).IsNull() ? Zeit::Keine : Number(table, field);
+}
+
+qint64 Apart(int a, int b) {
+    return std::abs(qint64(a) - b);
+}
+
+} // namespace
+
+// With the runner's main chip.
+struct TPunchIntake::TPunch : TOnlineStempelRec {
+    int WKZeit = Zeit::Keine;
+    int Ziel = Zeit::Keine; // the same as a finish time
+    int RowIdNr = -1;       // of the row that it belongs to, if there is one yet
+
+    // A time-taking PC has taken a finish back.
+    bool IsDeletion() const { return CodeZeit == Zeit::Keine && CodeNr == FinishLogCode; }
+};
+
+TPunchIntake::TPunchIntake(const TQVWKDaten& wk)
+    : wk_(wk),
+      spPunchDB_(wk.aktWKVerz, SpPunch::Table),
+      spKatDB_(wk.aktWKVerz, SpKat::Table),
+      teilnDB_(wk.aktWKVerz, Teiln::Table),
+      teilnStDB_(wk.aktWKVerz, TeilnSt::Table),
+      refTeilnStDB_(wk.aktWKVerz, TeilnSt::Table),
+      katDB_(wk.aktWKVerz, Kat::Table),
+      clubDB_(wk.aktWKVerz, Club::Table),
+      chipDB_(wk.aktWKVerz, Chip::Table) {}
+
+// --- Tables ---
+
+std::array<TKarteiTable*, 8> TPunchIntake::Tables() {
+    return {&spPunchDB_,    &spKatDB_, &teilnDB_, &teilnStDB_,
+            &refTeilnStDB_, &katDB_,   &clubDB_,  &chipDB_};
+}
+
+void TPunchIntake::Open() {
+    for (TKarteiTable* table : Tables()) table->Active() ? table->Refresh() : table->Open();
+}
+
+void TPunchIntake::Close() noexcept {
+    for (TKarteiTable* table : Tables()) {
+        TryChanges(*table, [table] { table->Close(); });
+    }
+}
+
+void TPunchIntake::ReadAdditionalChips() {
+    Open();
+    QHash<int, int> mainChips;
+    TRecordReader runner(teilnStDB_, QStringList{TeilnSt::ChipNrBck, TeilnSt::ChipNr});
+    while (runner.Next()) {
+        const int additional = runner.Value(0).toInt(), main = runner.Value(1).toInt();
+        if (additional > 0 && main > 0 && !mainChips.contains(additional)) {
+            mainChips.insert(additional, main);
+        }
+    }
+    mainChips_ = std::move(mainChips);
+}
+
+bool TPunchIntake::IsOfficialFinish(const TOnlineStempelRec& punch) const {
+    return punch.opTyp == OpTyp::Finish && HasRadioFinish(wk_.ChipOptions);
+}
+
+std::vector<TPunchResult> TPunchIntake::Store(std::span<const TOnlineStempelRec> punches,
+                                              const TAtRunner& atRunner) {
+    try {
+        if (!mainChips_) ReadAdditionalChips();
+        if (!spPunchDB_.Active()) Open();
+        // The teams are left to others unless a finish is written.
+        std::list<TOwnTable> own;
+        std::vector<TOwnTable*> locked{&own.emplace_back(spPunchDB_)};
+        if (std::ranges::any_of(punches, [this](const auto& p) { return IsOfficialFinish(p); })) {
+            for (const TKarteiTable* table : {&teilnDB_, &teilnStDB_, &chipDB_}) {
+                locked.push_back(&own.emplace_back(*table));
+            }
+        }
+        TTableTransaction transaction(locked);
+        const auto cancel =
+            qScopeGuard([this] { TryChanges(spPunchDB_, [this] { spPunchDB_.Cancel(); }); });
+        Open();
+        std::vector<TPunchResult> results;
+        for (const TOnlineStempelRec& punch : punches) results.push_back(StoreOne(punch, atRunner));
+        transaction.Commit();
+        return results;
+    } catch (...) {
+        Close();
+        throw;
+    }
+}
+
+// --- One punch ---
+
+TPunchResult TPunchIntake::StoreOne(const TOnlineStempelRec& received, const TAtRunner& atRunner) {
+    if (received.CodeZeit >= Zeit::AlsNull) return {};
+    TPunch punch{received};
+    if (!LocateChip(punch.ChipNr)) return {TPunchResult::UnknownChip};
+    if (!teilnDB_.Locate(Teiln::IdNr, Number(teilnStDB_, TeilnSt::StIdNr))) {
+        return {TPunchResult::UnknownTeam};
+    }
+    if (!katDB_.Locate(Kat::KatNr, teilnDB_.FieldByName(Teiln::KatNr).Value())) {
+        return {TPunchResult::UnknownKat};
+    }
+
+    TPunchResult result;
+    result.TeamStart = TQVZeiten(wk_.NullZeit, teilnDB_, katDB_).CalcStartzeit(1);
+    const TChipSatz zeiten(wk_);
+    punch.WKZeit = zeiten.GetWKZeitsc6(punch.CodeTag, punch.CodeZeit);
+    punch.Ziel = zeiten.GetWKZeitsc6(punch.CodeTag,
+                                     CutZeit(punch.CodeZeit, wk_.ChipOptions.WKCalcZeitFormat));
+    if (result.TeamStart < Zeit::Keine && punch.WKZeit < result.TeamStart) {
+        punch.WKZeit += Zeit::Tag;
+        punch.Ziel += Zeit::Tag;
+    }
+    result.WKZeit = punch.WKZeit;
+    ChooseLeg(punch);
+
+    const bool hasRow = punch.RowIdNr >= 0 && spPunchDB_.Locate(SpPunch::IdNr, punch.RowIdNr);
+    const int stored = hasRow ? ZeitIn(spPunchDB_, SpPunch::WKZeit) : Zeit::Keine;
+    bool isFinishWritten = false;
+    if (punch.IsDeletion()) {
+        if (stored == Zeit::Keine) return {};
+        if (IsOfficialFinish(punch)) TakeFinishBack(stored);
+    } else if (IsOfficialFinish(punch) && FinishOfRunner() != Zeit::Keine) {
+        result.Outcome = TPunchResult::HasFinish;
+    } else {
+        isFinishWritten = IsOfficialFinish(punch) && WriteFinish(punch);
+        if (hasRow && Apart(stored, punch.WKZeit) < Repeated && !isFinishWritten) return {};
+    }
+    if (result.Outcome != TPunchResult::HasFinish) WriteRow(punch, result);
+
+    Describe(result);
+    if (atRunner) atRunner(received, result, {teilnDB_, teilnStDB_, clubDB_, katDB_});
+    if (isFinishWritten) result.Xtra = CheckXtraRunner();
+    return result;
+}
+
+// Of those who have the chip, the one who was entered first.
+bool TPunchIntake::LocateChip(int& chipNr) {
+    if (chipNr <= 0) return false;
+    chipNr = mainChips_->value(chipNr, chipNr);
+    refTeilnStDB_.SetIndexName(TeilnSt::ByChipNr);
+    refTeilnStDB_.SetRange({chipNr}, {chipNr});
+    int first = INT_MAX;
+    for (TRecordReader runner(refTeilnStDB_, QStringList{TeilnSt::IdNr}); runner.Next();) {
+        first = std::min(first, runner.Value(0).toInt());
+    }
+    if (first != INT_MAX) return teilnStDB_.Locate(TeilnSt::IdNr, first);
+
+    const bool isDaze = wk_.ChipSystem == 0;
+    if (!isDaze || !teilnStDB_.Locate(TeilnSt::Num2, chipNr)) return false;
+    if (const int own = Number(teilnStDB_, TeilnSt::ChipNr); own > 0) chipNr = own;
+    return true;
+}
+
+void TPunchIntake::Describe(TPunchResult& result) {
+    TQVZeiten zeiten(wk_.NullZeit, teilnDB_, katDB_);
+    const int leg = GetTeilnStLNr(teilnStDB_);
+    result.IsNotstart = zeiten.IsImNotstart(leg);
+    for (int each = 1; each <= leg; ++each) result.IsRestart |= zeiten.IsRestartLeg(each);
+}
+
+// --- Whose it is, when a team uses a chip more than once ---
+
+bool TPunchIntake::LocateRow(const TPunch& punch, int leg, bool byChip) {
+    QString fields = Keys(SpPunch::StIdNr, SpPunch::LNr, SpPunch::opTyp, SpPunch::CodeNr);
+    QVariantList values{Number(teilnDB_, Teiln::IdNr), leg, punch.opTyp, punch.CodeNr};
+    if (byChip) {
+        fields += QString(';') + SpPunch::ChipNr;
+        values += punch.ChipNr;
+    }
+    return spPunchDB_.Locate(fields, values);
+}
+
+// teilnStDB_ goes to the runner.
+void TPunchIntake::ChooseLeg(TPunch& punch) {
+    const auto isOfEarlierRunner = [&] {
+        const int stored = ZeitIn(spPunchDB_, SpPunch::WKZeit);
+        return stored != Zeit::Keine && Apart(stored, punch.WKZeit) >= AnotherLeg;
+    };
+    const int leg = GetTeilnStLNr(teilnStDB_);
+    const bool hasRow = LocateRow(punch, leg, katDB_.FieldByName(Kat::Xtra(leg)).AsBoolean());
+    if (hasRow) punch.RowIdNr = Number(spPunchDB_, SpPunch::IdNr);
+    if (punch.IsDeletion() || !(hasRow ? isOfEarlierRunner() : FinishOfLeg(leg) < Zeit::Keine)) {
+        return;
+    }
+
+    const QVariant chipNr = teilnStDB_.FieldByName(TeilnSt::ChipNr).Value();
+    const int team = Number(teilnDB_, Teiln::IdNr);
+    refTeilnStDB_.SetIndexName(TeilnSt::ByStLNr);
+    refTeilnStDB_.SetRange({team}, {team});
+    for (const TTeilnStZeile& runner : SortTeilnstDB(refTeilnStDB_)) {
+        const int later = SplitLNr(runner.LNr).Leg;
+        if (later <= leg || chipNr.isNull() ||
+            refTeilnStDB_.Lookup(TeilnSt::IdNr, runner.IdNr, TeilnSt::ChipNr) != chipNr) {
+            continue;
+        }
+        if (!hasRow && FinishOfLeg(later) != Zeit::Keine) continue;
+        teilnStDB_.Locate(TeilnSt::IdNr, runner.IdNr);
+        const bool hasLaterRow = LocateRow(punch, later, true);
+        punch.RowIdNr = hasLaterRow ? Number(spPunchDB_, SpPunch::IdNr) : -1;
+        if (!hasRow || !hasLaterRow || !isOfEarlierRunner()) return;
+    }
+}
+
+// --- The official finish ---
+
+int TPunchIntake::FinishOfLeg(int leg) const {
+    return ZeitIn(teilnDB_, Teiln::Ziel(leg));
+}
+
+int TPunchIntake::FinishOfRunner() const {
+    return teilnStDB_.FieldByName(TeilnSt::Xtra).AsBoolean()
+               ? ZeitIn(teilnStDB_, TeilnSt::Ziel)
+               : FinishOfLeg(Number(teilnStDB_, TeilnSt::LNr));
+}
+
+// A mark is no finish: as the next start it might even mean the mass start.
+bool TPunchIntake::WriteFinish(const TPunch& punch) {
+    if (punch.CodeZeit >= Zeit::Keine) return false;
+    WriteRunnerResult(
+        teilnDB_, teilnStDB_, katDB_,
+        {.Ziel = punch.Ziel, .IsHandover = GetTeilnStLNr(teilnStDB_) < Number(katDB_, Kat::AnzL)});
+    return true;
+}
+
+// Only what has come from that punch.
+void TPunchIntake::TakeFinishBack(int wkZeit) {
+    const int ziel = CutZeit(wkZeit, wk_.ChipOptions.WKCalcZeitFormat);
+    if (FinishOfRunner() != ziel) return;
+    const int next = GetTeilnStLNr(teilnStDB_) + 1;
+    const bool isHandover = next <= MaxLegs && ZeitIn(teilnDB_, Teiln::Start(next)) == ziel;
+    WriteRunnerResult(teilnDB_, teilnStDB_, katDB_,
+                      {.Ziel = Zeit::Keine, .IsHandover = isHandover});
+}
+
+TPunchResult::TXtra TPunchIntake::CheckXtraRunner() {
+    const int leg = GetTeilnStLNr(teilnStDB_);
+    if (!katDB_.FieldByName(Kat::Xtra(leg)).AsBoolean()) return TPunchResult::NoXtra;
+    if (!teilnStDB_.FieldByName(TeilnSt::Xtra).AsBoolean()) {
+        UpdateXtraChip(teilnStDB_.FieldByName(TeilnSt::ChipNr).Value(), teilnDB_, teilnStDB_,
+                       katDB_, &chipDB_, false);
+        return TPunchResult::NoXtra;
+    }
+    if (FinishOfLeg(leg) <= FinishOfRunner()) return TPunchResult::XtraDoesNotCount;
+    InsertXtraLeg(teilnDB_, teilnStDB_, chipDB_, katDB_);
+    teilnStDB_.Refresh();
+    return TPunchResult::XtraCounts;
+}
+
+// --- The row ---
+
+TPunchResult::TControl TPunchIntake::CheckControl(const TOnlineStempelRec& punch) {
+    if (punch.opTyp == OpTyp::Control) {
+        const int katNr = Number(katDB_, Kat::KatNr);
+        if (spKatDB_.Locate(Keys(SpKat::KatNr, SpKat::CodeNr), QVariantList{katNr, punch.CodeNr})) {
+            return TPunchResult::Defined;
+        }
+        return spKatDB_.Locate(SpKat::KatNr, katNr) ? TPunchResult::NotDefined
+                                                    : TPunchResult::NoneInKat;
+    }
+    const bool isStation = std::ranges::any_of(ReadOpTypRows(spKatDB_), [&](const TOpTypRow& row) {
+        return row.opTyp == punch.opTyp && row.CodeNr == punch.CodeNr;
+    });
+    const bool isDazeFinish = wk_.ChipSystem == 0 && punch.opTyp == OpTyp::Finish &&
+                              wk_.ChipOptions.IsDazeZielCode(punch.CodeNr);
+    return isStation || isDazeFinish ? TPunchResult::Defined : TPunchResult::NoneInKat;
+}
+
+// spPunchDB_ stands on the punch's row, if it has one.
+void TPunchIntake::WriteRow(const TPunch& punch, TPunchResult& result) {
+    result.Outcome = TPunchResult::Stored;
+    result.Control = CheckControl(punch);
+    result.IsToForward = result.Control == TPunchResult::Defined && IsForwardedOpTyp(punch.opTyp);
+
+    const auto set = [this](const char* field, const QVariant& value) {
+        spPunchDB_.FieldByName(field).SetValue(value);
+    };
+    const bool isNew = punch.RowIdNr < 0;
+    if (isNew) {
+        spPunchDB_.Append();
+        InitSpPunchRec(spPunchDB_);
+        set(SpPunch::StIdNr, Number(teilnDB_, Teiln::IdNr));
+        set(SpPunch::LNr, GetTeilnStLNr(teilnStDB_));
+        set(SpPunch::opTyp, punch.opTyp);
+        set(SpPunch::CodeNr, punch.CodeNr);
+        set(SpPunch::ChipNr, punch.ChipNr);
+    } else {
+        const int stored = ZeitIn(spPunchDB_, SpPunch::WKZeit);
+        if (Apart(stored, punch.WKZeit) >= Repeated) result.altZeit = stored;
+        spPunchDB_.Edit();
+    }
+    set(SpPunch::WKZeit, punch.WKZeit);
+    set(SpPunch::TransOK, result.IsToForward && !HasReceiver);
+    isNew ? PostNumbered(spPunchDB_) : spPunchDB_.Post();
+    result.IdNr = Number(spPunchDB_, SpPunch::IdNr);
+}

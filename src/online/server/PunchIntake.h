@@ -1,0 +1,93 @@
+// Radio punches become rows of SpPunch, each for a team and leg, and finish punches the official
+// finish where the competition says so. A finish that is there is never overwritten.
+//
+//     TPunchIntake intake(*AktWK());
+//     for (const TPunchResult& result : intake.Store(punches)) …
+//
+// Nothing is shown or asked, and no events are let through. After a failure the tables are opened
+// anew with the next call.
+#pragma once
+
+#include "chips/punches/OnlineStempel.h"
+#include "chips/punches/OnlineStempelRec.h"
+#include "data/competition/QVWKDaten.h"
+#include "data/export/QVExport.h"
+
+#include <optional>
+#include <span>
+
+// Clear and check punches are of no interest to a second receiver.
+inline bool IsForwardedOpTyp(int opTyp) {
+    return opTyp != OpTyp::Clear && opTyp != OpTyp::Check;
+}
+
+struct TPunchResult {
+    enum TOutcome {
+        Ignored, // a mark instead of a time, the same punch again, or nothing to delete
+        UnknownChip,
+        UnknownTeam,
+        UnknownKat,
+        HasFinish, // refused
+        Stored,
+    };
+    enum TControl { Defined, NotDefined, NoneInKat };
+    enum TXtra { NoXtra, XtraCounts, XtraDoesNotCount }; // for his team, after his finish
+
+    TOutcome Outcome = Ignored;
+
+    // From HasFinish on
+    int WKZeit = Zeit::Keine;
+    int TeamStart = Zeit::Keine;
+    bool IsNotstart = false; // he started in the mass start of his leg
+    bool IsRestart = false;  // this leg or one before it is a restart
+
+    // When it is stored
+    int IdNr = -1;             // of its row
+    int altZeit = Zeit::Keine; // that the row had
+    TControl Control = Defined;
+    TXtra Xtra = NoXtra;
+    bool IsToForward = false;
+};
+
+class TPunchIntake {
+public:
+    explicit TPunchIntake(const TQVWKDaten& wk);
+
+    // Without a second receiver the rows that it would get count as transferred.
+    bool HasReceiver = false;
+
+    // Called for each punch whose runner is known and that isn't ignored, while the tables stand on
+    // him. That is within the transaction: note what is needed, and use it when Store has returned.
+    using TAtRunner = std::function<void(const TOnlineStempelRec& punch, const TPunchResult& result,
+                                         const TQVExportDBs& runner)>;
+    // All of them in one transaction, with a result for each. When it raises, none is stored.
+    std::vector<TPunchResult> Store(std::span<const TOnlineStempelRec> punches,
+                                    const TAtRunner& atRunner = {});
+
+    void ReadAdditionalChips(); // again; they are read once by themselves
+    void Close() noexcept;
+
+private:
+    struct TPunch;
+    std::array<TKarteiTable*, 8> Tables();
+    void Open();
+    bool IsOfficialFinish(const TOnlineStempelRec& punch) const;
+
+    TPunchResult StoreOne(const TOnlineStempelRec& received, const TAtRunner& atRunner);
+    bool LocateChip(int& chipNr);
+    void Describe(TPunchResult& result);
+    bool LocateRow(const TPunch& punch, int leg, bool byChip);
+    void ChooseLeg(TPunch& punch);
+    int FinishOfLeg(int leg) const;
+    int FinishOfRunner() const;
+    bool WriteFinish(const TPunch& punch);
+    void TakeFinishBack(int wkZeit);
+    void WriteRow(const TPunch& punch, TPunchResult& result);
+    TPunchResult::TXtra CheckXtraRunner();
+    TPunchResult::TControl CheckControl(const TOnlineStempelRec& punch);
+
+    const TQVWKDaten& wk_;
+    TKarteiTable spPunchDB_, spKatDB_, teilnDB_, teilnStDB_, refTeilnStDB_, katDB_, clubDB_,
+        chipDB_;
+    std::optional<QHash<int, int>> mainChips_; // by additional chip
+};

@@ -1,0 +1,236 @@
+#include "online/server/QVSpMonOnlineServer.h"
+
+#include "finish/ZielImages.h"
+#include "framework/basics/AllgemeinText.h"
+#include "framework/controls/forms/ZNMessageDlg.h"
+#include "framework/tabledb/DBTables.h"
+#include "online/controls/Funkposten.h"
+#include "platform/System.h"
+
+namespace {
+
+using namespace std::chrono_literals;
+
+constexpr std::size_t BatchSize = 25; // punches in a transaction
+constexpr auto LockWait = 100ms;
+constexpr auto LastLockWait = 2000ms;   // before closing
+constexpr auto TimeForFailures = 200ms; // in one take-over
+
+constexpr TListenerGroup::TKind Server{
+    .Section = "SpeakerServer",
+    .UsualPort = 10000,
+    .IsEnciphered = true,
+    .Caption = "Server",
+    .StartHint = "Server manuell starten",
+    .StopHint = "Server anhalten",
+    .Started = "Server gestartet",
+    .Stopped = "Server angehalten",
+    .NotStarted = "Speaker-Server konnte nicht gestartet werden.",
+};
+
+} // namespace
+
+TQVSpMonOnlineServerForm::TQVSpMonOnlineServerForm(QWidget* owner)
+    : TOnlineMonitorForm(owner, "QVSpMonOnlineServerForm",
+                         {.Title = "Online-Monitor Server", .ReportId = 6050001, .Help = 6050},
+                         {.TransferCaption = "Online-Transfer (extern)",
+                          .NoReceiver = "- Nicht verwendet -",
+                          .PunchesHint = "Anzahl Stempel gesamt"}),
+      intake_(*AktWK()),
+      forwarding_(*AktWK(), [this](const QByteArray& record, TRecordSender::TDone done) {
+          gb_Transfer->Send(record, std::move(done));
+      }) {
+    gb_Settings->SetCaption("Zeitnahme");
+    // A check box can't wrap its caption.
+    auto* const row = new QHBoxLayout;
+    gb_Settings->Items->addLayout(row);
+    fld_CalcZielzeit = AddCheckbox(row, "fld_CalcZielzeit", {});
+    fld_CalcZielzeit->setEnabled(false);
+    auto* const caption = new TZNLabel("Zielstempel als offizielle Zielzeit");
+    caption->setWordWrap(true);
+    row->addWidget(caption, 1);
+    btn_CSCfg =
+        AddPushButton(gb_Settings, "btn_CSCfg", "Chip-System",
+                      "Die Einstellungen fuer die Zeitnahme aendern", [this] { btn_CSCfgClick(); });
+    miSpPunchDBExtSend =
+        AddMenuItem(gb_Transfer, "miSpPunchDBExtSend", "Erneut senden", "Stempel erneut senden",
+                    ZielImage(TZielImage::Send), [this] { miSpPunchDBExtSendClick(); });
+
+    AddListener(Server);
+    gb_Listener->Listener.OnPunch = [this](const TOnlineStempelRec& punch) { Receive(punch); };
+    insert_.setSingleShot(true);
+    Connect(&insert_, &QTimer::timeout, this, [this] { InsertPunches(); });
+
+    forwarding_.Queue.OnFailed = [this](const QByteArray&) { ForwardingFailed(); };
+    forwarding_.Queue.OnDone = [this] { isCounted_ = isResending_ = false; };
+    gb_Transfer->OnTested = [this](bool) { isCounted_ = false; };
+}
+
+// --- Life cycle ---
+
+void TQVSpMonOnlineServerForm::OpenTables() {
+    intake_.Close();
+    intake_.ReadAdditionalChips();
+}
+
+void TQVSpMonOnlineServerForm::DoRefresh() {
+    TOnlineMonitorForm::DoRefresh();
+    fld_CalcZielzeit->setChecked(HasRadioFinish(AktWK()->ChipOptions));
+    Guarded([this] { OpenTables(); });
+    CountSpPunches();
+}
+
+void TQVSpMonOnlineServerForm::AfterVisible() {
+    TOnlineMonitorForm::AfterVisible();
+    Guarded([this] { gb_Listener->Start(); });
+    if (HasReceiver()) Guarded([this] { gb_Transfer->ConnectExt(); });
+    CheckZielFunkposten();
+}
+
+void TQVSpMonOnlineServerForm::BeforeClose() {
+    TOnlineMonitorForm::BeforeClose();
+    OnlineStempelListe.clear();
+    forwarding_.Close();
+    intake_.Close();
+}
+
+void TQVSpMonOnlineServerForm::btn_CSCfgClick() {
+    AktWK()->EditChipOptions(this, btn_CSCfg, false, false);
+    DoRefresh();
+    CheckZielFunkposten();
+}
+
+void TQVSpMonOnlineServerForm::CheckZielFunkposten() {
+    if (!HasRadioFinish(AktWK()->ChipOptions)) return;
+    TKarteiTable spKatDB(AktWK()->aktWKVerz, SpKat::Table);
+    OpenTable(spKatDB);
+    if (std::ranges::count(ReadOpTypRows(spKatDB), OpTyp::Finish, &TOpTypRow::opTyp) > 0) return;
+    ShowFehler(this, "Keine Funkposten fuer das Ziel gefunden.");
+    SendMsg(MainForm(), TFunkpostenMsg());
+}
+
+// --- Taking punches over ---
+
+void TQVSpMonOnlineServerForm::Receive(const TOnlineStempelRec& punch) {
+    OnlineStempelListe.push_back({punch});
+    if (!isFailing_ && !insert_.isActive()) insert_.start(0);
+}
+
+void TQVSpMonOnlineServerForm::Tick() {
+    fld_CalcZielzeit->setChecked(HasRadioFinish(AktWK()->ChipOptions));
+    if (isFailing_) InsertPunches();
+    if (!isCounted_ && !isFailing_) CountSpPunches();
+}
+
+void TQVSpMonOnlineServerForm::InsertPunches() {
+    if (OnlineStempelListe.empty()) return;
+    if (isFailing_ || !Insert(0, std::min(OnlineStempelListe.size(), BatchSize), LockWait)) {
+        InsertOneByOne(LockWait);
+    }
+    if (!isFailing_ && !OnlineStempelListe.empty()) insert_.start(0);
+}
+
+// One that can't be stored, say as somebody edits its team, holds up only the later ones of its
+// chip.
+void TQVSpMonOnlineServerForm::InsertOneByOne(TLockWait lockWait) {
+    const QDeadlineTimer deadline(TimeForFailures + lockWait);
+    QSet<int> heldChips;
+    for (std::size_t i = 0; i < OnlineStempelListe.size() && !deadline.hasExpired();) {
+        const TWaiting waiting = OnlineStempelListe[i];
+        if (!heldChips.contains(waiting.Punch.ChipNr)) {
+            const TOutcome outcome = Insert(i, 1, lockWait);
+            if (outcome) continue;
+            heldChips += waiting.Punch.ChipNr;
+            if (!std::exchange(OnlineStempelListe[i].IsTold, true)) {
+                ShowMsgLine("Nicht gespeichert, wird wiederholt:", waiting.Punch);
+                ShowMsgLine(outcome.Error);
+            }
+        }
+        ++i;
+    }
+    isFailing_ = !heldChips.isEmpty();
+    ShowStatusHint(isFailing_ ? MLText("Nicht gespeichert, wird wiederholt:") + ' ' +
+                                    QString::number(OnlineStempelListe.size())
+                              : QString());
+}
+
+TOutcome TQVSpMonOnlineServerForm::Insert(std::size_t first, std::size_t count,
+                                          TLockWait lockWait) {
+    const auto begin = OnlineStempelListe.begin() + static_cast<std::ptrdiff_t>(first);
+    const auto end = begin + static_cast<std::ptrdiff_t>(count);
+    std::vector<TOnlineStempelRec> punches;
+    for (auto each = begin; each != end; ++each) punches.push_back(each->Punch);
+
+    std::deque<TReportFelder> lines; // of those with a runner
+    std::vector<TPunchResult> results;
+    intake_.HasReceiver = HasReceiver();
+    const TOutcome outcome = RunUnattended(lockWait, [&] {
+        results =
+            intake_.Store(punches, [&](const auto& punch, const auto& result, const auto& dbs) {
+                lines.push_back(PunchLine(punch, result, dbs));
+            });
+    });
+    if (results.empty()) return outcome;
+
+    OnlineStempelListe.erase(begin, end);
+    for (std::size_t i = 0; i < count; ++i) {
+        if (results[i].Outcome >= TPunchResult::HasFinish) {
+            lines.front().WriteList(TReportZeile::KeinSatz);
+            lines.pop_front();
+        }
+        WriteOutcome(punches[i], results[i]);
+        if (results[i].IsToForward && intake_.HasReceiver) forwarding_.Queue.Add(results[i].IdNr);
+    }
+    ShowNewest();
+    isCounted_ = false;
+    return {};
+}
+
+int TQVSpMonOnlineServerForm::StoreBeforeClose() {
+    for (std::size_t before = SIZE_MAX; OnlineStempelListe.size() < before;) {
+        before = OnlineStempelListe.size();
+        if (before > 0 && !Insert(0, std::min(before, BatchSize), LastLockWait)) {
+            InsertOneByOne(LockWait);
+        }
+    }
+    return static_cast<int>(OnlineStempelListe.size());
+}
+
+void TQVSpMonOnlineServerForm::ReceiveFailed() {
+    ShowMsgLine("Fehler beim Empfangen");
+}
+
+void TQVSpMonOnlineServerForm::SilentPeer(const QString& text) {
+    WriteMessage(NoticeMark + GetTimeText() + ' ' + text);
+}
+
+// --- The second receiver ---
+
+void TQVSpMonOnlineServerForm::CountSpPunches() {
+    isCounted_ = true; // or not before the next punch
+    (void)RunUnattended(LockWait, [this] {
+        const auto [punches, notTransferred] = forwarding_.Count(HasReceiver());
+        ShowCounts(punches, notTransferred);
+    });
+}
+
+void TQVSpMonOnlineServerForm::miSpPunchDBExtSendClick() {
+    if (!HasReceiver()) {
+        ShowFehlerAbort(this, "Bitte definieren Sie den Empfaenger fuer den Transfer!");
+    }
+    const QPointer<QWidget> self = this;
+    const std::optional<TResendChoice> choice = ExecPunchResendServerDlg(this);
+    if (!self || !choice) return;
+    forwarding_.Resend(*choice);
+    isResending_ = !forwarding_.Queue.IsIdle();
+}
+
+void TQVSpMonOnlineServerForm::ForwardingFailed() {
+    isCounted_ = false;
+    if (!std::exchange(isResending_, false)) return ShowMsgLine("Fehler beim Senden");
+    SystemBeep(Beep::Error);
+    WriteMessage(GetTimeText() + ' ' + ErrorMark + MLText("Fehler beim Senden") + ": " +
+                 gb_Transfer->Servername());
+    WriteMessage("        +++" + MLText("Abgebrochen mit Fehler") + ": " +
+                 miSpPunchDBExtSend->text());
+}

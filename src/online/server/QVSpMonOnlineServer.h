@@ -1,0 +1,69 @@
+// "Online-Monitor Server": takes the punches that the clients on other PCs send, stores them for
+// the speaker and the results, and passes them on to a second receiver.
+//
+// A punch leaves the queue only when it is on the disk, or can belong to nobody.
+#pragma once
+
+#include "online/network/OnlineMonitorForm.h"
+#include "online/server/PunchForwarding.h"
+#include "online/server/PunchIntake.h"
+
+#include <deque>
+
+class TQVSpMonOnlineServerForm : public TOnlineMonitorForm {
+public:
+    explicit TQVSpMonOnlineServerForm(QWidget* owner);
+
+    TZNCheckbox* fld_CalcZielzeit; // only shows the competition's setting
+    TZNButton* btn_CSCfg;
+    TZNMenuItem* miSpPunchDBExtSend;
+
+    void OpenTables() override;
+
+protected:
+    void DoRefresh() override;
+    void AfterVisible() override;
+    void BeforeClose() override;
+
+    void Tick() override;
+    int StoreBeforeClose() override;
+    void ReceiveFailed() override;
+    void SilentPeer(const QString& text) override;
+
+private:
+    using TLockWait = std::chrono::milliseconds;
+    struct TWaiting {
+        TOnlineStempelRec Punch;
+        bool IsTold = false; // that it can't be stored
+    };
+
+    // QVSpMonOnlineServer.cpp
+    bool HasReceiver() const { return !gb_Transfer->Servername().isEmpty(); }
+    void CheckZielFunkposten();
+    void btn_CSCfgClick();
+    void Receive(const TOnlineStempelRec& punch);
+    void InsertPunches();
+    void InsertOneByOne(TLockWait lockWait);
+    TOutcome Insert(std::size_t first, std::size_t count, TLockWait lockWait);
+    void CountSpPunches();
+    void miSpPunchDBExtSendClick();
+    void ForwardingFailed();
+
+    // ServerLines.cpp
+    TReportFelder PunchLine(const TOnlineStempelRec& punch, const TPunchResult& result,
+                            const TQVExportDBs& runner);
+    QString RunningText(const TPunchResult& result, int wkZeit) const;
+    void WriteOutcome(const TOnlineStempelRec& punch, const TPunchResult& result);
+    void WriteOldTime(const TOnlineStempelRec& punch, const TPunchResult& result);
+    // Native texts.
+    void ShowMsgLine(const QString& message);
+    void ShowMsgLine(const QString& message, const TOnlineStempelRec& punch);
+
+    TPunchIntake intake_;
+    TPunchForwarding forwarding_;
+    std::deque<TWaiting> OnlineStempelListe;
+    QTimer insert_;          // runs while a take-over is to come
+    bool isFailing_ = false; // the last one: only ticks try again
+    bool isCounted_ = false;
+    bool isResending_ = false;
+};

@@ -1,0 +1,106 @@
+// What the server of the online monitor writes into its log.
+#include "data/rules/QVZeiten.h"
+#include "finish/protocol/RunnerColumns.h"
+#include "framework/basics/AllgemeinText.h"
+#include "online/server/QVSpMonOnlineServer.h"
+#include "platform/System.h"
+
+static constexpr int MessageLayout = 2;
+
+static void WriteSender(TReportFelder& zeile, const TOnlineStempelRec& punch) {
+    QString name = punch.ClientName; // outside input: it must not break the line or make it bold
+    name.removeIf([](QChar c) { return !c.isPrint(); });
+    zeile.WriteFeld(name + ' ' + GetTimeText(), Feld::Lesezeit);
+}
+
+static void WriteInPlaceOfName(TReportFelder& zeile, const QString& text) {
+    for (const int feld : {Feld::Name, Feld::Nachname}) zeile.WriteFeld(text, feld);
+}
+
+static bool HasRunningTime(const TOnlineStempelRec& punch) {
+    return punch.opTyp == OpTyp::Control || punch.opTyp == OpTyp::Finish;
+}
+
+// Of the team. After a restart the clock doesn't tell it.
+QString TQVSpMonOnlineServerForm::RunningText(const TPunchResult& result, int wkZeit) const {
+    if (result.IsRestart) return "***" + MLText("Neustart");
+    return TWKZeit()
+        .Init(SubWKZeit(wkZeit, result.TeamStart), Style().Anzeige.WKZeitFormat)
+        .RptText();
+}
+
+TReportFelder TQVSpMonOnlineServerForm::PunchLine(const TOnlineStempelRec& punch,
+                                                  const TPunchResult& result,
+                                                  const TQVExportDBs& runner) {
+    TReportFelder zeile(ReportWriter, 1);
+    WritePunchColumns(zeile, punch);
+    WriteRunnerColumns(zeile, runner, Style(), {.Start = result.TeamStart});
+    WriteSender(zeile, punch);
+    zeile.WriteFeld(StempelText(result.WKZeit), Feld::Stempel);
+    if (punch.opTyp == OpTyp::Control && punch.CodeNr > 0) {
+        zeile.WriteFeld(GetZielstempelText(-1, punch.CodeNr), Feld::Posten);
+    }
+    const QString running =
+        result.IsNotstart ? "***" + MLText("Notstart") : RunningText(result, result.WKZeit);
+    zeile.WriteFeld(HasRunningTime(punch) ? running : QString(), Feld::Zeit);
+    return zeile;
+}
+
+// What follows the line of its runner, or stands in its place.
+void TQVSpMonOnlineServerForm::WriteOutcome(const TOnlineStempelRec& punch,
+                                            const TPunchResult& result) {
+    switch (result.Outcome) {
+    case TPunchResult::Ignored:
+        return;
+    case TPunchResult::UnknownChip:
+        return ShowMsgLine("Chip nicht gefunden", punch);
+    case TPunchResult::UnknownTeam:
+        return ShowMsgLine("Laeufer nicht gefunden", punch);
+    case TPunchResult::UnknownKat:
+        return ShowMsgLine("Kategorie unbekannt", punch);
+    case TPunchResult::HasFinish:
+        return ShowMsgLine(
+            "Der Wettkaempfer hat bereits eine Zielzeit. Diese wird nicht ueberschrieben.");
+    case TPunchResult::Stored:
+        break;
+    }
+    if (result.altZeit != Zeit::Keine) WriteOldTime(punch, result);
+    if (result.Xtra == TPunchResult::XtraCounts) {
+        WriteMessage(Indent +
+                     ("+++++ " + MLText("Dieser Xtra-Laeufer wird fuer die Staffel gewertet.")));
+    } else if (result.Xtra == TPunchResult::XtraDoesNotCount) {
+        WriteMessage(Indent + ("----- " + MLText("Dieser Xtra-Laeufer wird NICHT fuer die Staffel "
+                                                 "gewertet.")));
+    }
+    if (result.Control == TPunchResult::NoneInKat) {
+        ShowMsgLine("Keine Funkposten definiert fuer diese Kategorie");
+    } else if (result.Control == TPunchResult::NotDefined) {
+        ShowMsgLine("Die Codenr. ist nicht als Funkposten definiert.");
+    }
+}
+
+void TQVSpMonOnlineServerForm::WriteOldTime(const TOnlineStempelRec& punch,
+                                            const TPunchResult& result) {
+    TReportFelder zeile(ReportWriter, 1);
+    WriteInPlaceOfName(zeile, MLText("*** alte Zwischenzeit:"));
+    zeile.WriteFeld(StempelText(result.altZeit), Feld::Stempel);
+    if (HasRunningTime(punch)) zeile.WriteFeld(RunningText(result, result.altZeit), Feld::Zeit);
+    zeile.WriteList(TReportZeile::KeinSatz);
+    SystemBeep();
+}
+
+void TQVSpMonOnlineServerForm::ShowMsgLine(const QString& message) {
+    TReportFelder zeile(ReportWriter, MessageLayout);
+    zeile.WriteFeld(ErrorMark + GetTimeText() + ' ' + MLText(message), Feld::Text);
+    zeile.WriteList(TReportZeile::KeinSatz);
+    ShowNewest();
+}
+
+void TQVSpMonOnlineServerForm::ShowMsgLine(const QString& message, const TOnlineStempelRec& punch) {
+    TReportFelder zeile(ReportWriter, 1);
+    WritePunchColumns(zeile, punch);
+    WriteSender(zeile, punch);
+    WriteInPlaceOfName(zeile, ErrorMark + MLText(message));
+    zeile.WriteList(TReportZeile::KeinSatz);
+    ShowNewest();
+}

@@ -1,0 +1,455 @@
+#include "framework/dialogs/ZNFileDlg.h"
+#include "online/client/QVSpMonOnlineClientTCP.h"
+#include "online/server/QVSpMonOnlineServer.h"
+#include "support/engine/FileCalls.h"
+#include "support/finish/LogWindow.h"
+#include "support/finish/Receiver.h"
+#include "support/online/FreePort.h"
+#include "support/online/Peer.h"
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+namespace {
+
+// Teams 1 and 2 of two legs, with the chips 11, 12, 21 and 22.
+class Monitor : public LogWindowTest {
+protected:
+    Monitor() {
+        AddRace(Wk, "H21 AnzL=2\nA - - StartNr=1\nB - - StartNr=40000");
+        for (int i = 0; i < 4; ++i) Wk.Set("TeilnSt", i + 1, {{"ChipNr", 11 + i / 2 * 10 + i % 2}});
+        Wk.Add("SpKat", {{"KatNr", 1}, {"LNr", 1}, {"PNr", 1}, {"CodeNr", 31}});
+        Wk.Add("SpKat", {{"KatNr", -1}, {"PNr", 9}, {"CodeNr", 21}});
+        Wk.Add("SpKat", {{"KatNr", -1}, {"PNr", 1}, {"CodeNr", 15}});
+    }
+
+    static TOnlineStempelRec Punch(int chipNr, int codeNr, const char* time, int opTyp = 0) {
+        return {"WALD", opTyp, codeNr, chipNr, 0, 10 * Zeit::Stunde + RaceTime(time)};
+    }
+    // Returns the port that the window listens at. Its receiver has been tested by then.
+    template <class Form>
+    int OpenAt(Form*& form, const char* reportId, const char* section, int receiverPort) {
+        const int port = FreePort();
+        IniFile ini(GetReportIniDateiName(reportId));
+        ini.WriteInteger(section, "Port", port);
+        ini.WriteString("Server", "Name", receiverPort ? TTestReceiver::Host : "");
+        ini.WriteInteger("Server", "Port", receiverPort ? receiverPort : 10000);
+        ini.Save();
+        form = Open<Form>();
+        const QLabel* const status = form->gb_Transfer->fld_ServerStatusExt;
+        EXPECT_TRUE(!receiverPort || Eventually([&] { return !status->text().isEmpty(); }));
+        Settle();
+        return port;
+    }
+    int OpenServer(int receiverPort = 0) {
+        return OpenAt(Server, "006050001", "SpeakerServer", receiverPort);
+    }
+    int OpenClient(int serverPort) { return OpenAt(Client, "006140001", "TCPClient", serverPort); }
+    static void Close(TZNForm* form) {
+        AnswerNextBox("Ja");
+        EXPECT_TRUE(form->Close());
+        Settle();
+    }
+
+    // Without the time of day and the sender at their beginning.
+    QStringList NextLines(const TBaseReportForm* form, int count) {
+        QStringList lines;
+        Eventually([&] { return (lines += NewLines(form)).size() >= count; });
+        static const QRegularExpression when(R"(^(\*\*\* |\+\+\+ )?([A-Z]+ )?\d+:\d\d(\s*[AP]M)? )",
+                                             QRegularExpression::UseUnicodePropertiesOption);
+        return lines.replaceInStrings(when, "\\1");
+    }
+    static bool Counts(const TOnlineMonitorForm* form, const QString& counts) {
+        return Eventually([&] {
+            return form->fld_Punches->Caption() + '/' + form->fld_Nottransferred->Caption() ==
+                   counts;
+        });
+    }
+    static void InResendDialog(std::function<void(TOLPunchResendForm&)> fill = {}) {
+        InNextDialog([fill](TZNForm* form) {
+            auto& dialog = dynamic_cast<TOLPunchResendForm&>(*form);
+            if (fill) fill(dialog);
+            Click(dialog.btn_OK);
+        });
+    }
+    static void Type(QLineEdit* edit, const QString& text) {
+        Click(edit);
+        Press(edit, text);
+    }
+    // The records that the receiver gets next.
+    std::vector<QByteArray> Received(int count) {
+        Eventually([&] { return Receiver.Bytes.size() >= count * OnlineStempelSize; });
+        std::vector<QByteArray> records;
+        for (; !Receiver.Bytes.isEmpty(); Receiver.Bytes.remove(0, OnlineStempelSize)) {
+            records.push_back(Receiver.Bytes.left(OnlineStempelSize));
+        }
+        return records;
+    }
+
+    TTestReceiver Receiver;
+    TQVSpMonOnlineServerForm* Server = nullptr;
+    TQVSpMonOnlineClientTCPForm* Client = nullptr;
+};
+
+// --- The server ---
+
+class OnlineServer : public Monitor {
+protected:
+    // "1/2 31": start number, leg and code.
+    QStringList Forwarded(int count) {
+        QStringList punches;
+        for (const QByteArray& bytes : Received(count)) {
+            const auto punch = TOnlineStempelRecExt::FromBytes(bytes);
+            punches += QString("%1/%2 %3 %4")
+                           .arg(punch.StartNr)
+                           .arg(punch.LNr)
+                           .arg(punch.CodeNr)
+                           .arg(RaceText(punch.CodeZeit - 10 * Zeit::Stunde));
+        }
+        return punches;
+    }
+};
+
+TEST_F(OnlineServer, LogsWhatBecomesOfEachPunch) {
+    TTestPeer client(OpenServer());
+    for (const auto& punch : {Punch(11, 31, "10"), Punch(11, 31, "10"), Punch(11, 31, "11"),
+                              Punch(99, 31, "12"), Punch(12, 32, "40")}) {
+        client.WriteEnciphered(punch);
+    }
+    client.Write("half a record");
+    EXPECT_THAT(NextLines(Server, 7),
+                testing::UnorderedElementsAre("op_Control 31 10:10:00 10:00 11 1 1 A1 A H21",
+                                              "op_Control 31 10:11:00 11:00 11 1 1 A1 A H21",
+                                              "10:10:00 10:00 *** alte Zwischenzeit:",
+                                              "op_Control 31 10:12:00 99 *** Chip nicht gefunden",
+                                              "op_Control 32 10:40:00 40:00 12 1 2 A2 A H21",
+                                              "*** Die Codenr. ist nicht als Funkposten definiert.",
+                                              "*** Fehler beim Empfangen"));
+    EXPECT_TRUE(Counts(Server, "2/0"));
+    Picture(Server, "OnlineServer");
+}
+
+TEST_F(OnlineServer, APunchThatCantBeStoredWaitsAndIsToldOnce) {
+    Wk.Daten().ChipOptions.ZielpostenTyp = 1;
+    Wk.Daten().WriteWKCfg(0);
+    TTestPeer client(OpenServer());
+    int tries = 0;
+    std::optional<TFileCalls> disk(std::in_place, [&](const TFileCall& call) {
+        if (!call.FileName.starts_with("Teiln.")) return TFileCalls::Pass;
+        ++tries;
+        return TFileCalls::Fail;
+    });
+    client.WriteEnciphered(Punch(11, 21, "30", OpTyp::Finish));
+    EXPECT_EQ(NextLines(Server, 2).filter("Nicht gespeichert").size(), 1);
+    EXPECT_TRUE(Eventually([&, before = tries] { return tries > before; }));
+    EXPECT_THAT(NewLines(Server), IsEmpty());
+
+    AnswerNextBox("Nein");
+    EXPECT_FALSE(Server->Close());
+    EXPECT_TRUE(ShownBoxes().last().endsWith("verloren: 1 Stempel"));
+
+    disk.reset();
+    EXPECT_THAT(NextLines(Server, 1), ElementsAre("op_Finish 21 10:30:00 30:00 11 1 1 A1 A H21"));
+    EXPECT_EQ(Legs(1, 2), "30 -");
+}
+
+TEST_F(OnlineServer, ATeamThatIsBeingEditedHoldsUpOnlyItsOwnFinish) {
+    Wk.Daten().ChipOptions.ZielpostenTyp = 1;
+    Wk.Daten().WriteWKCfg(0);
+    TTestPeer client(OpenServer());
+    TKarteiSession otherPC;
+    otherPC.SetSessionName("other");
+    TKarteiTable teams = Wk.Table("Teiln");
+    teams.SetSessionName("other");
+    teams.Open();
+    teams.Edit();
+    client.WriteEnciphered(Punch(11, 21, "30", OpTyp::Finish));
+    client.WriteEnciphered(Punch(21, 21, "31", OpTyp::Finish));
+    EXPECT_TRUE(Eventually([&] { return Legs(2, 1) == "31"; }));
+    EXPECT_EQ(Legs(1, 1), "-");
+    teams.Cancel();
+    EXPECT_TRUE(Eventually([&] { return Legs(1, 1) == "30"; }));
+}
+
+TEST_F(OnlineServer, StoresWhatHasArrivedBeforeItCloses) {
+    TTestPeer client(OpenServer());
+    InNextDialog([&](TZNForm* box) {
+        for (int code = 31; code <= 90; ++code) client.WriteEnciphered(Punch(11, code, "10"));
+        box->SetModalResult(mrYes);
+    });
+    EXPECT_TRUE(Server->Close());
+    EXPECT_EQ(Wk.Count("SpPunch"), 60);
+}
+
+TEST_F(OnlineServer, ForwardsAndSendsAgain) {
+    TTestPeer client(OpenServer(Receiver.Port));
+    for (const auto& punch : {Punch(11, 31, "10"), Punch(11, 32, "11"), Punch(21, 31, "12")}) {
+        client.WriteEnciphered(punch);
+    }
+    EXPECT_THAT(Forwarded(2), ElementsAre("1/1 31 10", "0/1 31 12"));
+    EXPECT_TRUE(Counts(Server, "3/1")); // that of code 32 is no radio control's
+
+    Receiver.Vanish();
+    NewLines(Server);
+    client.WriteEnciphered(Punch(12, 31, "40"));
+    EXPECT_EQ(NextLines(Server, 2).last(), "*** Fehler beim Senden");
+    EXPECT_TRUE(Counts(Server, "4/2"));
+    InResendDialog();
+    Click(Server->miSpPunchDBExtSend);
+    EXPECT_EQ(NextLines(Server, 2).last(), "+++Abgebrochen mit Fehler: Erneut senden");
+
+    Receiver.Listen();
+    InResendDialog();
+    Click(Server->miSpPunchDBExtSend);
+    EXPECT_THAT(Forwarded(2), ElementsAre("1/1 32 11", "1/2 31 40"));
+    EXPECT_TRUE(Counts(Server, "4/0"));
+
+    InResendDialog([](TOLPunchResendForm& dialog) {
+        Type(dialog.fld_StempelVon, "10:11:00");
+        Type(dialog.fld_CodeNr, "31");
+    });
+    Click(Server->miSpPunchDBExtSend);
+    EXPECT_THAT(Forwarded(2), ElementsAre("0/1 31 12", "1/2 31 40"));
+
+    InResendDialog([](TOLPunchResendForm& form) {
+        auto& dialog = dynamic_cast<TQVPunchResendServerForm&>(form);
+        Type(dialog.fld_StartNr, "1");
+        Click(dialog.btn_OK);
+        EXPECT_EQ(Mark(&dialog), "Eingabe fehlt");
+        Picture(&dialog, "ResendDialog");
+        Type(dialog.fld_LNr, "2");
+    });
+    Click(Server->miSpPunchDBExtSend);
+    EXPECT_THAT(Forwarded(1), ElementsAre("1/2 31 40"));
+}
+
+TEST_F(OnlineServer, SaysWhyItCantListenOrTakeFinishes) {
+    const int port = OpenServer();
+    Server->gb_Transfer->fld_ServernameExt->setEditText(TTestReceiver::Host);
+    Server->gb_Transfer->fld_PortExt->SetValue(port);
+    AnswerNextBox("OK");
+    Click(Server->gb_Transfer->btn_ConnectExt);
+
+    Server->gb_Listener->fld_Port->SetValue(Receiver.Port);
+    AnswerNextBox("OK");
+    Click(Server->gb_Listener->btn_Connect);
+    EXPECT_TRUE(Server->gb_Listener->fld_ServerStatus->text().endsWith("Server angehalten"));
+
+    Wk.Daten().ChipOptions.ZielpostenTyp = 1;
+    Wk.Daten().WriteWKCfg(0);
+    Wk.Set("SpKat", 2, {{"KatNr", 1}}); // now a ninth control
+    AnswerNextBox("OK");
+    Click(Server->btn_CSCfg);
+    EXPECT_THAT(
+        ShownBoxes(),
+        ElementsAre("Die beiden Winsock-Ports muessen unterschiedlich sein!",
+                    "Speaker-Server konnte nicht gestartet werden.\nDer Port wird schon von "
+                    "einem anderen Fenster oder Programm benutzt.",
+                    "Keine Funkposten fuer das Ziel gefunden."));
+}
+
+// --- The client ---
+
+class OnlineClient : public Monitor {
+protected:
+    // "11:0": chip and type.
+    QStringList Sent(int count) {
+        QStringList punches;
+        for (QByteArray bytes : Received(count)) {
+            DecryptOnlineStempel(bytes);
+            const auto punch = TOnlineStempelRec::FromBytes(bytes);
+            punches += QString("%1:%2").arg(punch.ChipNr).arg(punch.opTyp);
+        }
+        return punches;
+    }
+    TKarteiTable& Log() {
+        log_.Close();
+        Wk.Daten().CheckPunchLogDB(-1, log_);
+        return log_;
+    }
+    int Marked(TKarteiTable& log) {
+        int count = 0;
+        for (log.Open(); !log.Eof(); log.Next()) count += log.FieldByName("TransOK").AsBoolean();
+        log.Close();
+        return count;
+    }
+    void Choose(TZNMenuItem* item) {
+        Click(Client->miPunchLogDB);
+        Click(item);
+    }
+
+private:
+    TKarteiTable log_;
+};
+
+TEST_F(OnlineClient, TellsTheTypeByTheCode) {
+    TTestPeer device(OpenClient(Receiver.Port));
+    const auto write = [&] {
+        for (const int code : {999, 15, 21, 30, 31})
+            device.Write(Punch(code, code, "1", 2).ToBytes());
+    };
+    device.Write(TOnlineStempelRec{"", 0, 31, 5, 0, Zeit::AlsNull}.ToBytes());
+    write();
+    EXPECT_THAT(Sent(5), ElementsAre("999:9", "15:1", "21:9", "30:0", "31:0"));
+    Click(Client->fld_RecModeFixed);
+    Client->fld_RecModeOpTyp->setCurrentIndex(3);
+    write();
+    EXPECT_THAT(Sent(5), ElementsAre("999:0", "15:3", "21:3", "30:3", "31:0"));
+    EXPECT_TRUE(Counts(Client, "10/0"));
+    Picture(Client, "OnlineClient");
+
+    Close(Client);
+    OpenClient(Receiver.Port);
+    EXPECT_TRUE(Client->fld_RecModeFixed->isChecked());
+}
+
+TEST_F(OnlineClient, KeepsPunchesWhileTheServerIsAway) {
+    TTestPeer device(OpenClient(Receiver.Port));
+    device.Write(Punch(1, 31, "1").ToBytes());
+    EXPECT_THAT(Sent(1), ElementsAre("1:0"));
+    EXPECT_THAT(NextLines(Client, 1), ElementsAre("op_Control 31 10:01:00 1"));
+
+    Receiver.Vanish();
+    for (int chip = 2; chip <= 4; ++chip) {
+        device.Write(Punch(chip, 31, "2").ToBytes());
+        EXPECT_THAT(
+            NextLines(Client, 1),
+            ElementsAre(QString("op_Control 31 10:02:00 %1 *** Fehler beim Senden").arg(chip)));
+    }
+    EXPECT_TRUE(Counts(Client, "4/3"));
+    Client->gb_Transfer->fld_ServernameExt->setEditText("half typed"); // counts after a test
+
+    Receiver.Listen();
+    EXPECT_THAT(Sent(3), ElementsAre("2:0", "3:0", "4:0")); // without another punch
+    device.Write(Punch(5, 31, "3").ToBytes());
+    EXPECT_THAT(Sent(1), ElementsAre("5:0"));
+    EXPECT_TRUE(Eventually([&] { return Marked(Log()) == 5; }));
+    EXPECT_TRUE(Counts(Client, "5/0"));
+}
+
+// What a killed program leaves behind is what the disk has at that moment.
+TEST_F(OnlineClient, APunchIsOnTheDiskAsNotTransferredBeforeItIsSent) {
+    {
+        TPunchLog killed([&](const QByteArray&, TRecordSender::TDone) { Receiver.Bytes = "sent"; });
+        Wk.Daten().CheckPunchLogDB(-1, killed.Table);
+        killed.Store(std::vector{Punch(1, 31, "1"), Punch(2, 31, "2")});
+        EXPECT_TRUE(Eventually([&] { return !Receiver.Bytes.isEmpty(); }));
+        Receiver.Bytes.clear();
+    }
+    EXPECT_EQ(Marked(Log()), 0);
+    InResendDialog();
+    OpenClient(Receiver.Port);
+    EXPECT_THAT(Sent(2), ElementsAre("1:0", "2:0"));
+}
+
+TEST_F(OnlineClient, TwoWindowsOfAPCSendEachPunchOnce) {
+    int sent = 0;
+    std::vector<TRecordSender::TDone> waiting;
+    const auto send = [&](const QByteArray&, TRecordSender::TDone done) {
+        ++sent;
+        waiting.push_back(std::move(done));
+    };
+    TPunchLog one(send), other(send);
+    for (TPunchLog* log : {&one, &other}) Wk.Daten().CheckPunchLogDB(-1, log->Table);
+    one.Store(std::vector{Punch(1, 31, "1")});
+    EXPECT_TRUE(Eventually([&] { return sent == 1; }));
+    other.Count();
+    other.Store(std::vector{Punch(2, 31, "2")});
+    EXPECT_TRUE(Eventually([&] { return sent >= 2; }));
+    for (const auto& done : waiting) done(true);
+    EXPECT_TRUE(Eventually([&] { return Marked(Log()) == 2; }));
+    EXPECT_EQ(sent, 2);
+}
+
+TEST_F(OnlineClient, APunchThatCantBeStoredWaits) {
+    TTestPeer device(OpenClient(Receiver.Port));
+    {
+        const TFileCalls disk([](const TFileCall&) { return TFileCalls::Fail; });
+        device.Write(Punch(1, 31, "1").ToBytes());
+        EXPECT_THAT(NextLines(Client, 1),
+                    ElementsAre("op_Control 31 10:01:00 1 *** Datenbank-Fehler: Punchlog.DAT"));
+    }
+    EXPECT_THAT(Sent(1), ElementsAre("1:0"));
+}
+
+TEST_F(OnlineClient, ItsLogIsSentAgainAndEmptied) {
+    TTestPeer device(OpenClient(Receiver.Port));
+    for (int chip = 1; chip <= 3; ++chip) device.Write(Punch(chip, 30 + chip, "1").ToBytes());
+    Sent(3);
+    InResendDialog([](TOLPunchResendForm& dialog) { Type(dialog.fld_CodeNr, "32"); });
+    Choose(Client->miPunchLogDBSend);
+    EXPECT_THAT(Sent(1), ElementsAre("2:0"));
+
+    InNextDialog([&](TZNForm* box) {
+        device.Write(Punch(4, 31, "1").ToBytes()); // while the question is open
+        Settle();
+        box->SetModalResult(mrYes);
+    });
+    Choose(Client->miPunchLogDBClear);
+    EXPECT_THAT(Sent(1), ElementsAre("4:0"));
+    EXPECT_TRUE(Counts(Client, "1/0"));
+}
+
+TEST_F(OnlineClient, SendsTheLogOfAnotherPCAndLeavesOtherTablesAlone) {
+    const QTemporaryDir stick;
+    CreatePunchLogDB(stick.path(), "Wald");
+    TKarteiTable other(stick.path(), "Wald");
+    other.Open();
+    for (int chip = 1; chip <= 2; ++chip) {
+        other.Append();
+        InitPunchLogRec(other);
+        other.FieldByName("IdNr").SetValue(chip);
+        other.FieldByName("ChipNr").SetValue(chip);
+        other.FieldByName("TransOK").SetValue(chip == 1);
+        other.Post();
+    }
+    other.Close();
+    OpenClient(Receiver.Port);
+    const auto chooseFile = [](const QString& file) {
+        InNextDialog([file](TZNForm* form) {
+            auto& dialog = dynamic_cast<TZNFileForm&>(*form);
+            Click(dialog.fld_Dateiname);
+            Press(&dialog, "Ctrl+A", file);
+            Click(dialog.btn_OK);
+        });
+    };
+    chooseFile(Wk.Verz() + "/Teiln.DAT");
+    AnswerNextBox("OK");
+    Choose(Client->miPunchLogDBSendExt);
+    EXPECT_EQ(ShownBoxes().last(), "Das ist keine passende Log-Datei!");
+    EXPECT_EQ(Wk.Value("Teiln", 1, "StBez"), "A");
+
+    chooseFile(stick.filePath("Wald.DAT"));
+    InResendDialog();
+    Choose(Client->miPunchLogDBSendExt);
+    EXPECT_THAT(Sent(1), ElementsAre("2:0"));
+    EXPECT_TRUE(Eventually([&] { return Marked(other) == 2; }));
+    EXPECT_TRUE(Counts(Client, "0/0"));
+}
+
+// --- Both ---
+
+TEST_F(Monitor, AFinishGoesFromTheTimeTakingToTheTeamAndIsTakenBack) {
+    Wk.Daten().ChipOptions.ZielpostenTyp = 1;
+    Wk.Daten().WriteWKCfg(0);
+    TTestPeer timing(OpenClient(OpenServer()));
+    timing.Write(Punch(21, 999, "30").ToBytes());
+    EXPECT_TRUE(Eventually([&] { return Legs(2, 2) == "30 -"; }));
+    EXPECT_EQ(StartOf(2, 2), "30");
+    timing.Write(TOnlineStempelRec{"ZIEL", 9, 999, 21, 0, Zeit::Keine}.ToBytes());
+    EXPECT_TRUE(Eventually([&] { return Legs(2, 2) == "- -"; }));
+    EXPECT_EQ(StartOf(2, 2), "-");
+}
+
+TEST_F(Monitor, TenClientsAtOnce) {
+    const int port = OpenServer();
+    std::list<TTestPeer> clients;
+    for (int i = 0; i < 10; ++i) clients.emplace_back(port);
+    for (int code = 100; code < 200;) {
+        for (TTestPeer& client : clients) client.WriteEnciphered(Punch(11, code++, "10"));
+        Settle();
+    }
+    EXPECT_TRUE(Counts(Server, "100/0"));
+}
+
+} // namespace
