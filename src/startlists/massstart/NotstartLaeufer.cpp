@@ -46,14 +46,14 @@ void TQVStlNotstartForm::BuildTeilnView() {
     AttachView(*tvTeiln);
     tvTeiln->Options = {.Editing = false, .ColumnFiltering = false, .CellSelect = false};
     tvTeiln->NoDataText = "- Keine Staffeln gefunden -";
-    tvTeiln->AddColumns({{Kat::KatKurz, "Kategorie", 80},
+    tvTeiln->AddColumns({{Kat::KatKurz, "Kategorie", 75},
                          {Teiln::StartNr, "Stnr", 55, cvShown, IntegerCells(6)},
                          {TeilnSt::LNr, "Strecke", 60, cvShown, ftInteger},
-                         {ZielColumn, "Ziel", 80, cvShown, ftInteger},
-                         {StartColumn, "Start", 80, cvShown, ftInteger},
+                         {ZielColumn, "Ziel", 75, cvShown, ftInteger},
+                         {StartColumn, "Start", 75, cvShown, ftInteger},
                          {FestColumn, "Ns_Fest", 55, cvShown, ftBoolean},
-                         {StaffelColumn, "Staffel", 190},
-                         {TeilnSt::Name, "Name", 170},
+                         {StaffelColumn, "Staffel", 150},
+                         {TeilnSt::Name, "Name", 130},
                          {TeilnSt::StIdNr, "", 60, cvInternal, ftInteger},
                          {IsNotstartColumn, "", 60, cvInternal, ftBoolean}});
     tvTeiln->Column(Teiln::StartNr).SetSortOrder(soAscending);
