@@ -2,13 +2,15 @@
 
 #include "base/Text.h"
 #include "engine/files/PathNames.h"
+#include "engine/fulltext/TextIndex.h"
 #include "engine/maintenance/OldFormats.h"
 #include "engine/session/EngineManager.h"
 #include "engine/support/TextRoutines.h"
 
 namespace kartei {
 
-TKarteiCursor::TKarteiCursor(TKarteiDatabaseManager& owner) : FDatabaseManager(owner) {}
+TKarteiCursor::TKarteiCursor(TKarteiDatabaseManager& owner)
+    : FDatabaseManager(owner), FTextIndex(std::make_shared<TKarteiTextIndex>(*this)) {}
 
 TKarteiCursor::~TKarteiCursor() {
     try {
@@ -97,6 +99,8 @@ void TKarteiCursor::CloseCursor(bool freeIfTemporary) {
 }
 
 void TKarteiCursor::ForgetTable() {
+    FreeCachedUpdatesCursor();
+    FTextIndex->ForgetSettings();
     FTableManager = nullptr;
     FreeAllBlobs(true);
     FFilters.clear();

@@ -5,6 +5,7 @@
 #include "engine/cursor/Cursor.h"
 
 #include "engine/expression/ValueConversions.h"
+#include "engine/fulltext/TextIndex.h"
 #include "engine/maintenance/DataLoss.h"
 #include "engine/maintenance/IndexCopy.h"
 #include "engine/maintenance/NewTable.h"
@@ -33,6 +34,14 @@ static bool NeedsNewRecords(const TKarteiCursor& cursor, const TKarteiTableDefin
                                           definition.Fields[i - 1]))
             return true;
     return false;
+}
+
+static TKarteiTextSettings NewTextSettings(const TKarteiCursor& cursor,
+                                           const TKarteiTableDefinition& definition) {
+    TKarteiTextSettings settings;
+    settings.Load(cursor.Index());
+    settings.Take(definition);
+    return settings;
 }
 
 // Records that have no automatic number yet must not get one that others have.
@@ -93,9 +102,7 @@ void TKarteiCursor::AlterTable(TKarteiTableDefinition definition, bool suppressB
     newTable.Cursor().SuppressFieldTrimming = true;
     newTable.Create(WithoutIndexes(definition, true));
     if (ConvertRecords(newTable.Cursor(), losses, progress)) {
-        TKarteiTextSettings textSettings; // they fit only into pages of the old size
-        if (definition.IndexPageSize == IndexPageSize()) textSettings.Load(Index());
-        newTable.Cursor().BuildAllIndexes(definition, textSettings);
+        newTable.Cursor().BuildAllIndexes(definition, NewTextSettings(*this, definition));
         newTable.Cursor().RenumberFields();
         const bool keepBackup = !suppressBackups && !FDatabaseManager.InMemory();
         newTable.TakePlace(keepBackup, [&] { close.Run(); });
@@ -136,12 +143,19 @@ bool TKarteiCursor::ConvertRecords(TKarteiCursor& newTable, TKarteiDataLoss& los
 
 // In place
 
+static bool NeedsNewWords(const TKarteiCursor& cursor, const TKarteiTableDefinition& definition) {
+    TKarteiTextSettings settings;
+    return !settings.Load(cursor.Index()) || settings != NewTextSettings(cursor, definition) ||
+           cursor.IndexDefinitionChanged(cursor.GetIndexDefinition(TextIndexPos),
+                                         definition.TextIndex, definition.Fields);
+}
+
 // The positions of the indexes that need new keys.
 static std::vector<int> ChangedIndexes(const TKarteiCursor& cursor,
-                                       const TKarteiTableDefinition& definition) {
+                                       const TKarteiTableDefinition& definition, bool all) {
     std::vector<int> changed;
     const auto check = [&](int indexPos, const TKarteiIndexDefinition& index) {
-        if (indexPos > cursor.IndexCount() ||
+        if (all || indexPos > cursor.IndexCount() ||
             cursor.IndexDefinitionChanged(cursor.GetIndexDefinition(indexPos), index,
                                           definition.Fields))
             changed.push_back(indexPos);
@@ -163,7 +177,9 @@ static const TKarteiIndexDefinition& IndexAt(const TKarteiTableDefinition& defin
 bool TKarteiCursor::ChangeDefinitions(const TKarteiTableDefinition& definition,
                                       TKarteiProgress& progress) {
     const int indexCount = static_cast<int>(definition.SecondaryIndexes.size());
-    const std::vector<int> changed = ChangedIndexes(*this, definition);
+    // The settings of the words go into an empty file, so all indexes are built anew with them.
+    const bool newWords = NeedsNewWords(*this, definition);
+    const std::vector<int> changed = ChangedIndexes(*this, definition, newWords);
     std::optional<TKarteiIndexCopy> copy;
     if (!changed.empty() || indexCount != IndexCount()) copy.emplace(*FTableManager);
     TKarteiScopeGuard takeBack([&] {
@@ -179,14 +195,18 @@ bool TKarteiCursor::ChangeDefinitions(const TKarteiTableDefinition& definition,
     }
     for (const int indexPos : changed)
         if (indexPos <= IndexCount()) FreeIndexPages(indexPos);
+    if (newWords) {
+        const TKarteiTextSettings textSettings = NewTextSettings(*this, definition);
+        EmptyIndex();
+        textSettings.Store(Index());
+        Index().SetIndexDefinition(TextIndexPos, definition.TextIndex);
+    }
     if (!BuildIndexes(definition, changed, &progress)) return false;
+    if (newWords) TextIndex().AddAllEntries();
     for (int i = 1; i <= PhysicalFieldCount(); i++)
         UpdatePhysicalFieldDefinitionByPos(i, definition.Fields[i - 1]);
     for (int indexPos = PrimaryIndexPos; indexPos <= indexCount; indexPos++)
         Index().UpdateIndexDefinition(indexPos, IndexAt(definition, indexPos));
-    if (IndexDefinitionChanged(GetIndexDefinition(TextIndexPos), definition.TextIndex,
-                               definition.Fields))
-        Index().SetIndexDefinition(TextIndexPos, definition.TextIndex);
     FTableManager->UpdateDataHeader(definition);
     FlushBuffers(true, false, true, true, false);
     takeBack.Dismiss();
@@ -220,7 +240,9 @@ void TKarteiCursor::BuildAllIndexes(const TKarteiTableDefinition& definition,
     SelectIndexPos(NaturalOrderPos);
     EmptyIndex();
     textSettings.Store(Index());
+    Index().SetIndexDefinition(TextIndexPos, definition.TextIndex);
     if (!BuildIndexes(definition, positions, nullptr)) Index().RaiseCorruptError();
+    TextIndex().AddAllEntries();
 }
 
 } // namespace kartei

@@ -1,6 +1,7 @@
 #include "engine/cursor/Cursor.h"
 
 #include "engine/maintenance/NewTable.h"
+#include "engine/maintenance/TextSettings.h"
 #include "engine/support/TextRoutines.h"
 
 #include <utility>
@@ -42,6 +43,12 @@ void TKarteiCursor::CreateTable(TKarteiTableDefinition definition, bool overwrit
         {.Temporary = Temporary, .DeleteOnClose = Temporary && leaveOpen, .ResultSet = ResultSet});
     FTableManager->ErrorTableName = FErrorTableName;
     FOpenedBySystem = false;
+    TKarteiScopeGuard close(
+        [&] { FDatabaseManager.CloseTable(*std::exchange(FTableManager, nullptr), true); });
+    TKarteiTextSettings textSettings;
+    textSettings.Take(definition);
+    textSettings.Store(Index());
+    close.Dismiss();
     if (leaveOpen)
         InitializeCursor();
     else

@@ -1,13 +1,14 @@
 // How a cursor writes records, and what keeps several users of one record apart.
 //
 // Every write goes the same way: table lock, record lock, comparison with what the user has seen,
-// checks, record, keys, BLOBs, files. Nothing is changed before the checks have passed. What fails
-// after them is taken back.
+// checks, record, keys, words, BLOBs, files. Nothing is changed before the checks have passed. What
+// fails after them is taken back.
 
 #include "engine/cursor/Cursor.h"
 
 #include "base/Abort.h"
 #include "engine/cursor/FieldRules.h"
+#include "engine/fulltext/TextIndex.h"
 #include "engine/session/EngineManager.h"
 #include "engine/support/TextRoutines.h"
 
@@ -483,7 +484,9 @@ void TKarteiCursor::StoreNewRecord() {
     TKarteiHeld<TKarteiRecord> stored = TakeFreeRecordSlot();
     int keyCount = 0;
     TKarteiKey key;
+    std::optional<TKarteiTextIndex::TChange> words;
     auto takeBack = TakeBackOnFailure([&] {
+        if (words) words->TakeBack();
         while (--keyCount >= 0) {
             Keys(keyCount).GetKeyValues(record, key);
             Tree(keyCount).RemoveKey(key);
@@ -504,6 +507,7 @@ void TKarteiCursor::StoreNewRecord() {
         Keys(keyCount).GetKeyValues(record, key);
         Tree(keyCount).AddKey(key, stored->Number());
     }
+    words.emplace(TextIndex(), nullptr, record, stored->Number()).Apply();
     const bool blobsWritten = WriteRecordBlobs(stored->Buffer());
     FScratchRecord->Copy(*stored);
     stored.reset();
@@ -523,7 +527,9 @@ void TKarteiCursor::StoreChangedRecord(int number) {
         return std::memcmp(oldKey, newKey, Keys(pos).KeySize()) != 0;
     };
     int indexesDone = 0;
+    TKarteiTextIndex::TChange words(TextIndex(), stored->Buffer(), record, number);
     auto takeBack = TakeBackOnFailure([&] {
+        words.TakeBack();
         stored->CopyBuffer(CurrentRecordBuffer());
         while (--indexesDone >= 0)
             if (keyDiffers(indexesDone))
@@ -538,6 +544,7 @@ void TKarteiCursor::StoreChangedRecord(int number) {
         Tree(indexesDone).ReplaceKey(oldKey, newKey, stored->Number());
         indexChanged = true;
     }
+    indexChanged |= words.Apply();
     const bool blobsWritten = WriteRecordBlobs(stored->Buffer());
     FScratchRecord->Copy(*stored);
     stored.reset();
@@ -548,7 +555,9 @@ void TKarteiCursor::StoreChangedRecord(int number) {
 void TKarteiCursor::RemoveRecordAndKeys(TKarteiRecord& record, int count) {
     TKarteiKey key;
     int indexesDone = 0;
+    TKarteiTextIndex::TChange words(TextIndex(), record.Buffer(), nullptr, record.Number());
     auto takeBack = TakeBackOnFailure([&] {
+        words.TakeBack();
         while (--indexesDone >= 0) {
             Keys(indexesDone).GetKeyValues(record.Buffer(), key);
             Tree(indexesDone).AddKey(key, record.Number());
@@ -558,6 +567,7 @@ void TKarteiCursor::RemoveRecordAndKeys(TKarteiRecord& record, int count) {
         Keys(indexesDone).GetKeyValues(record.Buffer(), key);
         Tree(indexesDone).RemoveKey(key);
     }
+    words.Apply();
     if (BlobFieldCount() > 0) DeleteAllBlobs(record.Buffer());
     takeBack.Dismiss();
     Data().DecRecordCount();

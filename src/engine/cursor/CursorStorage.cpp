@@ -2,6 +2,8 @@
 
 #include "engine/cursor/Cursor.h"
 
+#include "engine/fulltext/TextIndex.h"
+
 #include <algorithm>
 #include <utility>
 
@@ -170,6 +172,7 @@ void TKarteiCursor::FinishInsert(TKarteiRecord& record) {
         Keys(pos).GetKeyValues(record.Buffer(), key);
         Tree(pos).AddKey(key, record.Number());
     }
+    TextIndex().AddTextIndexEntries(record.Buffer(), record.Number());
 }
 
 void TKarteiCursor::AddMissingKeys() {
@@ -183,6 +186,7 @@ void TKarteiCursor::AddMissingKeys() {
             if (!Tree(pos).KeyExists(key)) Tree(pos).AddKey(key, number);
         }
     }
+    TextIndex().AddAllEntries();
 }
 
 } // namespace kartei

@@ -4,6 +4,8 @@
 #include "engine/cursor/Cursor.h"
 
 #include "engine/files/PathNames.h"
+#include "engine/fulltext/TextIndex.h"
+#include "engine/maintenance/CopyPlan.h"
 #include "engine/maintenance/NewTable.h"
 #include "engine/maintenance/Progress.h"
 #include "engine/maintenance/RecordCopier.h"
@@ -45,6 +47,7 @@ void TKarteiCursor::EmptyTable() {
 
 void TKarteiCursor::EmptyIndex() {
     FTableManager->EmptyIndex();
+    TextIndex().ForgetSettings();
 }
 
 // Copying records
@@ -122,61 +125,6 @@ int TKarteiCursor::OptimizeTable(std::string_view optimizeIndexName, bool suppre
 
 // Copying tables
 
-namespace {
-
-// What a copy gets of the fields that a cursor shows, and of the indexes.
-struct TCopyPlan {
-    std::vector<TKarteiFieldDefinition> SourceFields;
-    TKarteiTableDefinition Definition;
-};
-
-// The copy's field that has the value of the stored field; 0 when it hasn't got it.
-int NumberInCopy(const TKarteiCursor& cursor, const TCopyPlan& plan, int fieldNum) {
-    if (fieldNum == RecordIDFieldNum || fieldNum == RecordHashFieldNum) return fieldNum;
-    const int offset = cursor.GetPhysicalFieldDefinitionByNumber(fieldNum).Offset;
-    const auto field =
-        std::find_if(plan.SourceFields.begin(), plan.SourceFields.end(), [=](const auto& shown) {
-            return !shown.ExpressionField && shown.Offset == offset;
-        });
-    return field == plan.SourceFields.end()
-               ? 0
-               : static_cast<int>(field - plan.SourceFields.begin()) + 1;
-}
-
-// False when the copy lacks one of its fields.
-bool AdaptIndex(const TKarteiCursor& cursor, const TCopyPlan& plan, TKarteiIndexDefinition& index) {
-    for (int i = 0; i < MaxKeyFieldCount && index.KeyFields[i] != 0; i++) {
-        const int number = NumberInCopy(cursor, plan, index.KeyFields[i]);
-        if (number == 0) return false;
-        index.KeyFields[i] = static_cast<std::uint16_t>(number);
-    }
-    return true;
-}
-
-TCopyPlan PlanCopy(const TKarteiCursor& cursor, bool copyIndexes) {
-    TCopyPlan plan{{}, DefinitionOf(cursor)};
-    TKarteiTableDefinition& copy = plan.Definition;
-    copy.Fields.clear();
-    for (int i = 1; i <= cursor.FieldCount(); i++) {
-        TKarteiFieldDefinition field = cursor.GetFieldDefinitionByPos(i);
-        if (field.Hidden) continue;
-        plan.SourceFields.push_back(field);
-        field.FieldNum = static_cast<std::uint16_t>(plan.SourceFields.size());
-        field.ExpressionField = false; // the copy keeps the values
-        field.ExpressionTokens = 0;
-        copy.Fields.push_back(field);
-    }
-    const auto isLost = [&](TKarteiIndexDefinition& index) {
-        return !copyIndexes || !AdaptIndex(cursor, plan, index);
-    };
-    if (isLost(copy.PrimaryIndex)) copy.PrimaryIndex = AutoPrimaryIndexDefinition();
-    if (isLost(copy.TextIndex)) copy.TextIndex = EmptyTextIndexDefinition();
-    std::erase_if(copy.SecondaryIndexes, isLost);
-    return plan;
-}
-
-} // namespace
-
 void TKarteiCursor::CopyTable(std::string_view newDatabaseName, std::string_view newTableName,
                               bool copyIndexes, bool copyData) {
     CheckTransaction();
@@ -191,7 +139,7 @@ void TKarteiCursor::CopyTable(std::string_view newDatabaseName, std::string_view
         TKarteiNewTable newTable(database, database, newTableName);
         ReadLockTable();
         TKarteiScopeGuard unlock([&] { ReadUnlockTable(); });
-        TCopyPlan plan = PlanCopy(*this, copyIndexes);
+        TKarteiCopyPlan plan = PlanCopy(*this, copyIndexes);
         newTable.Create(WithoutIndexes(plan.Definition, false));
         if (copyData) {
             TKarteiRecordCopier copier(*this, std::move(plan.SourceFields), newTable.Cursor());

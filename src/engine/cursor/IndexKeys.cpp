@@ -15,6 +15,16 @@ TKarteiIndexKeys::TKarteiIndexKeys(const TKarteiTableManager& table, int indexPo
     : FIndexPos(indexPos),
       FLocaleID(table.DataFile().LocaleID()),
       FDefinition(table.IndexFile().GetIndexDefinition(indexPos)) {
+    // Words come from no single field: fulltext/TextIndex.h makes their keys. The second byte of
+    // the field's number is compared as a null flag is.
+    if (indexPos == TextIndexPos) {
+        if (KeySize() != TextIndexKeySize) table.IndexFile().RaiseCorruptError();
+        FFields.emplace_back().KeySize = 2;
+        FFields.emplace_back().KeySize = TextIndexKeySize - 2 - RecordIDSize;
+        FFields.back().IsText = true;
+        FBytesOnly = FLocaleID == 0;
+        return;
+    }
     int size = FDefinition.KeyUnique ? 0 : RecordIDSize;
     for (int i = 0; i < std::min<int>(FDefinition.KeyFieldCount, MaxKeyFieldCount); i++) {
         const int number = FDefinition.KeyFields[i];

@@ -8,6 +8,7 @@
 #include "engine/filter/ExpressionFilter.h"
 #include "engine/filter/FilterOptimizer.h"
 #include "engine/filter/FilterPreparation.h"
+#include "engine/fulltext/TextIndex.h"
 
 #include <utility>
 
@@ -71,14 +72,16 @@ TKarteiExprTokenPtr ParseFilterExpression(TKarteiCursor& cursor, std::string_vie
                                options.NoPartialMatch, nullptr);
 }
 
-// A tree that came from another PC can name anything.
-void CheckColumns(const TKarteiCursor& cursor, const TKarteiExprToken& token) {
+// The cursor searches their texts for words. A tree that came from another PC can name anything.
+void BindColumns(const TKarteiCursor& cursor, TKarteiExprToken& token) {
     const auto check = [&](const TKarteiExprTokenPtr& operand) {
-        if (operand) CheckColumns(cursor, *operand);
+        if (operand) BindColumns(cursor, *operand);
     };
-    if (token.TokenType == etFIELD &&
-        cursor.GetPhysicalFieldDefinition(token.FieldNumber).DataType != token.DataType)
-        RaiseInvalidFilter(cursor, "invalid filter specified", token);
+    if (token.TokenType == etFIELD) {
+        if (cursor.GetPhysicalFieldDefinition(token.FieldNumber).DataType != token.DataType)
+            RaiseInvalidFilter(cursor, "invalid filter specified", token);
+        if (!token.DataSource) token.DataSource = &cursor.TextIndex();
+    }
     check(token.LeftExpToken);
     check(token.RightExpToken);
     for (const TKarteiExprTokenPtr& argument : token.ArgumentExpTokens) check(argument);
@@ -92,7 +95,7 @@ int TKarteiCursor::AddFilter(std::string_view filterExpr, const TKarteiFilterOpt
 
 int TKarteiCursor::AddFilter(std::unique_ptr<TKarteiExprToken> filterTokens,
                              const TKarteiFilterOptions& options) {
-    CheckColumns(*this, *filterTokens);
+    BindColumns(*this, *filterTokens);
     auto read = ReadAccess();
     auto changes = PostponeChanges();
     auto filter =

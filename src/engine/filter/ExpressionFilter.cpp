@@ -5,6 +5,7 @@
 #include "engine/expression/ExprTree.h"
 #include "engine/filter/FilterOptimizer.h"
 #include "engine/filter/KeyCondition.h"
+#include "engine/filter/WordCondition.h"
 
 #include <utility>
 
@@ -57,6 +58,10 @@ TKarteiSparseBitmap TKarteiExpressionFilter::Find(TKarteiExprToken& token,
         return FindByNot(token, within);
     default:
         break;
+    }
+    if (const auto words = TKarteiWordCondition::Make(FCursor, token)) {
+        token.Bitmap = std::make_unique<TKarteiSparseBitmap>(words->FindRecords());
+        return *token.Bitmap;
     }
     // The index can have gone since the condition was rated.
     auto condition = TKarteiKeyCondition::Make(FCursor, token);

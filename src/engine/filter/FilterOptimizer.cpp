@@ -2,6 +2,7 @@
 
 #include "engine/expression/ExprTree.h"
 #include "engine/filter/KeyCondition.h"
+#include "engine/filter/WordCondition.h"
 
 #include <algorithm>
 #include <numeric>
@@ -38,9 +39,16 @@ private:
     void RateOr(TKarteiExprToken& token) const;
     void RateNot(TKarteiExprToken& token) const;
     void RateByIndex(TKarteiExprToken& token) const;
+    void RateByWords(TKarteiExprToken& token) const;
 
     std::int64_t CostOfRecords(int count) const {
         return std::int64_t(count) * FCursor.PhysicalRecordSize();
+    }
+    std::int64_t CostOfKeys(int indexPos, int count) const {
+        const TKarteiIndexDefinition& index = FCursor.GetIndexDefinition(indexPos);
+        const std::int64_t keys = std::int64_t(count) * index.KeySize;
+        // Pages aren't full, compressed ones less so.
+        return keys + keys * (index.KeyCompressionType == icNone ? 4 : 3) / 10;
     }
     void DemoteIfDearer(TKarteiExprToken& token, const TKarteiExprToken& cheaper) const;
 
@@ -113,18 +121,27 @@ void TRating::RateNot(TKarteiExprToken& token) const {
 
 void TRating::RateByIndex(TKarteiExprToken& token) const {
     auto condition = TKarteiKeyCondition::Make(FCursor, token);
-    if (!condition) return;
+    if (!condition) return RateByWords(token);
     const bool excludesStart =
         token.TokenType == etCOMPARE && token.TokenOperator == eoNE && token.PartialLength > 0;
     token.OptimizeLevel = excludesStart ? olPartial : olFull;
     token.OptimizeNumber = condition->IndexPos();
     if (!FCalculateCosts) return;
-    const TKarteiIndexDefinition& index = FCursor.GetIndexDefinition(condition->IndexPos());
     token.OptimizeCount = condition->CountRecords();
-    const std::int64_t keys = std::int64_t(token.OptimizeCount) * index.KeySize;
-    // Pages aren't full, compressed ones less so.
-    token.OptimizeCost = keys + keys * (index.KeyCompressionType == icNone ? 4 : 3) / 10;
+    token.OptimizeCost = CostOfKeys(condition->IndexPos(), token.OptimizeCount);
     if (excludesStart) token.OptimizeCost += CostOfRecords(token.OptimizeCount);
+}
+
+// The full-text index keeps no statistics: counting is finding.
+void TRating::RateByWords(TKarteiExprToken& token) const {
+    const auto condition = TKarteiWordCondition::Make(FCursor, token);
+    if (!condition) return;
+    token.OptimizeLevel = olFull;
+    if (!FCalculateCosts) return;
+    const TKarteiSparseBitmap found = condition->FindRecords();
+    token.OptimizeCount = 0;
+    for (int number = 0; found.NextBitSet(number);) token.OptimizeCount++;
+    token.OptimizeCost = CostOfKeys(TextIndexPos, token.OptimizeCount);
 }
 
 // The places of the conditions in a chain of ANDs, in the order in which they are tested.

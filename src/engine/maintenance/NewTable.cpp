@@ -82,6 +82,7 @@ TKarteiTableDefinition DefinitionOf(const TKarteiCursor& cursor) {
 
 TKarteiTableDefinition WithoutIndexes(TKarteiTableDefinition definition, bool keepUnique) {
     if (!keepUnique) definition.PrimaryIndex = AutoPrimaryIndexDefinition();
+    definition.TextIndex = EmptyTextIndexDefinition();
     std::erase_if(definition.SecondaryIndexes, [=](const TKarteiIndexDefinition& index) {
         return !keepUnique || !index.KeyUnique;
     });

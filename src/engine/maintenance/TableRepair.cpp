@@ -1,5 +1,6 @@
 #include "engine/maintenance/TableRepair.h"
 
+#include "engine/fulltext/TextIndex.h"
 #include "engine/maintenance/DataLoss.h"
 #include "engine/maintenance/IndexCheck.h"
 #include "engine/support/TextRoutines.h"
@@ -220,7 +221,7 @@ bool TKarteiTableRepair::KeysMatch(int number) {
             FCursor.Keys(indexPos).GetKeyValues(FRecord.data(), key);
             if (!FCursor.VerifyKeyEntry(indexPos, key, number)) return false;
         }
-        return true;
+        return FCursor.TextIndex().VerifyTextIndexEntries(FRecord.data(), number, FWordCount);
     } catch (const EKarteiEngineError&) {
         return false; // the definition doesn't fit the table
     }
@@ -237,7 +238,8 @@ void TKarteiTableRepair::CheckIndexes() {
             FIndexValid = IsSoundIndex(FCursor, indexPos, FRecordCount);
             if (count > 0) progress.Reached(indexPos, count);
         }
-        FIndexValid = FIndexValid && AreFreePagesFree(FCursor.Index());
+        FIndexValid = FIndexValid && IsSoundIndex(FCursor, TextIndexPos, FWordCount) &&
+                      AreFreePagesFree(FCursor.Index());
         progress.Finish();
     }
     if (FIndexValid || !FFindings.Found("Indexes do not match record data and are invalid",
@@ -255,6 +257,7 @@ void TKarteiTableRepair::RebuildIndexes() {
         ClearIndexes();
         AddRecordsOneByOne(progress);
     }
+    FCursor.TextIndex().AddAllEntries();
     progress.Finish();
 }
 

@@ -67,6 +67,7 @@ private:
     int FHighestAutoIncID = 0;
     int FRecordCount = 0;  // without deleted ones
     int FSoundRecords = 0; // of them, by their checksums
+    int FWordCount = 0;    // keys that the full-text index must have
 };
 
 } // namespace kartei

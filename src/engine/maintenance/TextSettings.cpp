@@ -1,3 +1,7 @@
+// The pages hold the number of stop words, the words and the two sets, each of these behind its
+// length. A number or a text that doesn't fit in the rest of a page stands at the start of the
+// next.
+
 #include "engine/maintenance/TextSettings.h"
 
 #include "engine/support/EngineError.h"
@@ -6,90 +10,116 @@ namespace kartei {
 
 namespace {
 
-// Walks over the stream. What doesn't fit in the rest of a page stands at the start of the next.
-class TWalk {
+// Raises KARTEI_INDEXCORRUPT for all that is wrong.
+class TReader {
 public:
-    TWalk(const std::vector<TKarteiBytes>& pages, int pageSize)
-        : FPages(pages), FPageSize(pageSize) {}
+    TReader(TKarteiIndexFile& file, int firstPage) : FFile(file) { Enter(firstPage); }
 
-    const std::uint8_t* Take(int size) { // null at the end
-        if (size < 0 || size > FPageSize) return nullptr;
-        if (size > FPageSize - FPosition) {
-            FPage++;
-            FPosition = 0;
-        }
-        if (FPage >= FPages.size()) return nullptr;
-        const std::uint8_t* const item = FPages[FPage].data() + FPosition;
-        FPosition += size;
-        return item;
+    int TakeNumber() {
+        const auto number = LoadValue<std::int32_t>(Take(4));
+        Check(number >= 0);
+        return number;
     }
-    bool TakeNumber(int& value) {
-        const std::uint8_t* const stored = Take(4);
-        if (stored) value = LoadValue<std::int32_t>(stored);
-        return stored != nullptr;
+    std::string TakeText() {
+        const int length = TakeNumber();
+        return {reinterpret_cast<const char*>(Take(length)), static_cast<std::size_t>(length)};
     }
-    bool TakeText() {
-        int length = 0;
-        return TakeNumber(length) && Take(length) != nullptr;
+    TKarteiCharSet TakeSet() {
+        Check(TakeNumber() == sizeof(TKarteiCharSet));
+        return LoadValue<TKarteiCharSet>(Take(sizeof(TKarteiCharSet)));
     }
 
 private:
-    const std::vector<TKarteiBytes>& FPages;
-    const int FPageSize;
-    std::size_t FPage = 0;
+    void Check(bool isSound) const {
+        if (!isSound) FFile.RaiseCorruptError();
+    }
+    void Enter(int number) {
+        const bool isCircle = ++FPageCount > FFile.IOBlocksUsed();
+        Check(number >= 1 && number <= FFile.IOBlocksUsed() && !isCircle);
+        FPage = TKarteiHeld<TKarteiPage>(FFile.GetPage(nullptr, TextIndexPos, number));
+        Check(FPage->PageType() == ptTextSettings);
+        FPosition = 0;
+    }
+    const std::uint8_t* Take(int size) {
+        Check(size <= FFile.BufferSize());
+        if (size > FFile.BufferSize() - FPosition) Enter(FPage->RightNumber());
+        return FPage->Buffer() + std::exchange(FPosition, FPosition + size);
+    }
+
+    TKarteiIndexFile& FFile;
+    TKarteiHeld<TKarteiPage> FPage;
+    int FPosition = 0;
+    int FPageCount = 0;
+};
+
+class TWriter {
+public:
+    explicit TWriter(TKarteiIndexFile& file) : FFile(file) {}
+
+    void PutNumber(std::size_t number) { StoreValue(Room(4), static_cast<std::int32_t>(number)); }
+    void PutItem(const void* bytes, std::size_t size) { // no more than a page holds
+        size = std::min<std::size_t>(size, FFile.BufferSize());
+        PutNumber(size);
+        std::memcpy(Room(static_cast<int>(size)), bytes, size);
+    }
+
+private:
+    std::uint8_t* Room(int size) {
+        if (!FPage || size > FFile.BufferSize() - FPosition) AddPage();
+        return FPage->Buffer() + std::exchange(FPosition, FPosition + size);
+    }
+    void AddPage() {
+        TKarteiHeld<TKarteiPage> page(
+            FFile.GetPage(nullptr, TextIndexPos, FFile.GetNextFreePageNumber()));
+        page->SetPageType(ptTextSettings);
+        page->AllocateBuffer();
+        if (FPage)
+            FPage->SetRightNumber(page->Number());
+        else
+            FFile.SetDataRootPageNumber(TextIndexPos, page->Number());
+        FPage = std::move(page);
+        FPosition = 0;
+    }
+
+    TKarteiIndexFile& FFile;
+    TKarteiHeld<TKarteiPage> FPage;
     int FPosition = 0;
 };
 
 } // namespace
 
 bool TKarteiTextSettings::Load(TKarteiIndexFile& file) {
+    *this = {};
+    const int firstPage = file.GetDataRootPageNumber(TextIndexPos);
+    if (firstPage == 0) return true;
     try {
-        if (ReadPages(file) && IsReadable(file.BufferSize())) return true;
+        TReader reader(file, firstPage);
+        StopWords.clear();
+        for (int count = reader.TakeNumber(); count > 0; count--)
+            StopWords.push_back(reader.TakeText());
+        SpaceChars = reader.TakeSet();
+        IncludeChars = reader.TakeSet();
+        return true;
     } catch (const EKarteiEngineError&) {
-        // A page of that number can't be read.
+        *this = {};
+        return false;
     }
-    FPages.clear();
-    return false;
-}
-
-bool TKarteiTextSettings::ReadPages(TKarteiIndexFile& file) {
-    FPages.clear();
-    for (int number = file.GetDataRootPageNumber(TextIndexPos); number != 0;) {
-        const bool isCircle = static_cast<int>(FPages.size()) >= file.IOBlocksUsed();
-        if (number < 1 || number > file.IOBlocksUsed() || isCircle) return false;
-        const TKarteiHeld<TKarteiPage> page(file.GetPage(nullptr, TextIndexPos, number));
-        if (page->PageType() != ptTextSettings) return false;
-        FPages.emplace_back(page->Buffer(), page->Buffer() + page->Size());
-        number = page->RightNumber();
-    }
-    return true;
-}
-
-// The stop words behind their number, then the two sets of characters.
-bool TKarteiTextSettings::IsReadable(int pageSize) const {
-    if (FPages.empty()) return true;
-    TWalk walk(FPages, pageSize);
-    int words = 0;
-    if (!walk.TakeNumber(words) || words < 0) return false;
-    for (; words > 0; words--)
-        if (!walk.TakeText()) return false;
-    return walk.TakeText() && walk.TakeText();
 }
 
 void TKarteiTextSettings::Store(TKarteiIndexFile& file) const {
-    TKarteiHeld<TKarteiPage> previous;
-    for (const TKarteiBytes& bytes : FPages) {
-        TKarteiHeld<TKarteiPage> page(
-            file.GetPage(nullptr, TextIndexPos, file.GetNextFreePageNumber()));
-        page->SetPageType(ptTextSettings);
-        page->AllocateBuffer();
-        page->CopyBuffer(bytes.data());
-        if (previous)
-            previous->SetRightNumber(page->Number());
-        else
-            file.SetDataRootPageNumber(TextIndexPos, page->Number());
-        previous = std::move(page);
-    }
+    if (*this == TKarteiTextSettings()) return;
+    TWriter writer(file);
+    writer.PutNumber(StopWords.size());
+    for (const std::string& word : StopWords) writer.PutItem(word.data(), word.size());
+    writer.PutItem(&SpaceChars, sizeof SpaceChars);
+    writer.PutItem(&IncludeChars, sizeof IncludeChars);
+}
+
+void TKarteiTextSettings::Take(const TKarteiTableDefinition& definition) {
+    if (definition.TextStopWords) StopWords = *definition.TextStopWords;
+    if (!definition.TextSpaceChars.empty()) SpaceChars = TextToCharSet(definition.TextSpaceChars);
+    if (!definition.TextIncludeChars.empty())
+        IncludeChars = TextToCharSet(definition.TextIncludeChars);
 }
 
 } // namespace kartei

@@ -1,26 +1,24 @@
-// The settings of a table's full-text index, its stop words and the characters of words, as they
-// lie in the index file: a stream of bytes on pages of their own. Whoever empties the index file
-// puts them back.
+// The settings of a table's full-text index: its stop words and the characters of words. They lie
+// in the index file, on pages of their own; whoever empties that file puts them back.
 #pragma once
 
-#include "engine/storage/IndexFile.h"
-#include "engine/support/Compression.h"
-
-#include <vector>
+#include "engine/fulltext/WordLists.h"
+#include "engine/session/TableDefinition.h"
 
 namespace kartei {
 
 class TKarteiTextSettings {
 public:
+    std::vector<std::string> StopWords = GetDefaultTextIndexStopWords();
+    TKarteiCharSet SpaceChars = GetDefaultTextIndexSpaceChars();
+    TKarteiCharSet IncludeChars = GetDefaultTextIndexIncludeChars();
+
     // False when they are damaged. Then, as in a table that has none, the usual settings hold.
     bool Load(TKarteiIndexFile& file);
-    void Store(TKarteiIndexFile& file) const; // into an empty file
+    void Store(TKarteiIndexFile& file) const; // into an empty file; the usual ones need no page
+    void Take(const TKarteiTableDefinition& definition); // what it doesn't leave out
 
-private:
-    bool ReadPages(TKarteiIndexFile& file);
-    bool IsReadable(int pageSize) const;
-
-    std::vector<TKarteiBytes> FPages;
+    bool operator==(const TKarteiTextSettings&) const = default;
 };
 
 } // namespace kartei

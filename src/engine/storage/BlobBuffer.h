@@ -31,11 +31,9 @@ public:
     int RemoteID = 0;             // its handle on a database server
 
     TKarteiBytes Buffer;
-    TKarteiBytes OldBuffer; // as it was opened, for the full-text index
 
     int Size() const { return static_cast<int>(Buffer.size()); }
     void SetSize(int value); // marks it dirty; what is added is zero
-    void SaveBuffer() { OldBuffer = Buffer; }
 
     // Between the content and what the blocks hold; nothing changes where the field has no
     // compression.

@@ -5,6 +5,7 @@
 #include "tables/dataset/Dataset.h"
 #include "tables/dataset/FirstFailure.h"
 #include "tables/engine/DatabaseNames.h"
+#include "tables/engine/EngineValues.h"
 
 #include <QScopeGuard>
 
@@ -12,6 +13,16 @@ namespace {
 
 [[noreturn]] void Raise(const char* text, const QString& databaseName) {
     throw EDatabaseError(QString(text).arg(databaseName).toStdString());
+}
+
+kartei::TKarteiBackupEvents Forward(const std::function<void(const QString&, int)>& onProgress,
+                                    const std::function<void(const QString&)>& onLog) {
+    return {[onProgress](const std::string& step, int percentDone) {
+                if (onProgress) onProgress(FromAnsi(step), percentDone);
+            },
+            [onLog](const std::string& line) {
+                if (onLog) onLog(FromAnsi(line));
+            }};
 }
 
 } // namespace
@@ -156,4 +167,31 @@ void TKarteiDatabase::Rollback() {
     CheckInTransaction();
     handle_->RollbackTransaction();
     if (OnRollback) OnRollback();
+}
+
+// --- Backups ---
+
+bool TKarteiDatabase::Backup(const QString& backupName, const QString& backupDescription,
+                             int compression, const QStringList& backupTables) {
+    CheckOpen();
+    return handle_->Backup(backupName.toStdString(), ToAnsi(backupDescription), compression,
+                           ToAnsiList(backupTables), Forward(OnBackupProgress, OnBackupLog));
+}
+
+bool TKarteiDatabase::BackupInfo(const QString& backupName, QString& backupDescription,
+                                 QDateTime& backupDateTime, QStringList& backupTables) {
+    CheckOpen();
+    backupTables.clear();
+    const auto info = handle_->BackupInfo(backupName.toStdString());
+    if (!info) return false;
+    backupDescription = FromAnsi(info->Description);
+    backupDateTime = FromEngineTime(info->DateTime);
+    backupTables = FromAnsiList(info->Tables);
+    return true;
+}
+
+bool TKarteiDatabase::Restore(const QString& backupName, const QStringList& backupTables) {
+    CheckOpen();
+    return handle_->Restore(backupName.toStdString(), ToAnsiList(backupTables),
+                            Forward(OnRestoreProgress, OnRestoreLog));
 }

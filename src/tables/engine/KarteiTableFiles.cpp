@@ -1,12 +1,10 @@
 // What an engine table does as a whole: it is made, copied, emptied, deleted, gets and loses
 // indexes, and tells what it is like.
-#include "engine/support/DateTime.h"
-#include "tables/dataset/AnsiText.h"
+#include "engine/fulltext/TextIndex.h"
+#include "tables/engine/EngineValues.h"
 #include "tables/engine/KarteiStore.h"
 #include "tables/engine/KarteiTable.h"
 #include "tables/engine/KarteiTransfer.h"
-
-#include <cmath>
 
 using namespace kartei;
 
@@ -44,6 +42,14 @@ TKarteiTableDefinition TKarteiTable::MakeDefinition(const TKarteiTableOptions& o
             definition.SecondaryIndexes.push_back(index.ToEngine(fieldDefs_));
         }
     }
+    TKarteiIndexDef textIndex;
+    textIndex.Fields = options.TextIndexFields;
+    if (!textIndex.Fields.isEmpty()) definition.TextIndex = textIndex.ToEngine(fieldDefs_);
+    if (options.TextIndexStopWords) {
+        definition.TextStopWords = ToAnsiList(*options.TextIndexStopWords);
+    }
+    definition.TextSpaceChars = ToAnsi(options.TextIndexSpaceChars);
+    definition.TextIncludeChars = ToAnsi(options.TextIndexIncludeChars);
     return definition;
 }
 
@@ -288,9 +294,7 @@ QString TKarteiTable::Description() {
 }
 
 QDateTime TKarteiTable::LastUpdated() {
-    const double days = ReadHeader([](TKarteiCursor& cursor) { return cursor.LastUpdated(); });
-    return {QDate(1899, 12, 30).addDays(static_cast<qint64>(std::floor(days))),
-            QTime::fromMSecsSinceStartOfDay(DateTimeToMSecs(days))};
+    return FromEngineTime(ReadHeader([](TKarteiCursor& cursor) { return cursor.LastUpdated(); }));
 }
 
 int TKarteiTable::IndexPageSize() {
@@ -303,6 +307,40 @@ int TKarteiTable::BlobBlockSize() {
 
 int TKarteiTable::LastAutoIncValue() {
     return ReadHeader([](TKarteiCursor& cursor) { return cursor.LastAutoIncID(); });
+}
+
+QString TKarteiTable::TextIndexFields() {
+    QStringList names;
+    WithCursor(ndShared, [&](TKarteiCursor& cursor) {
+        const TKarteiIndexDefinition& index = cursor.GetIndexDefinition(TextIndexPos);
+        for (int i = 0; i < index.KeyFieldCount; ++i) {
+            names.append(
+                FromAnsi(cursor.GetPhysicalFieldDefinitionByNumber(index.KeyFields[i]).FieldName));
+        }
+    });
+    return names.join(';');
+}
+
+QStringList TKarteiTable::TextIndexStopWords() {
+    QStringList words;
+    WithCursor(ndShared, [&](TKarteiCursor& cursor) {
+        words = FromAnsiList(cursor.TextIndex().Settings().StopWords);
+    });
+    return words;
+}
+
+QString TKarteiTable::TextIndexSpaceChars() {
+    TKarteiCharSet set;
+    WithCursor(ndShared,
+               [&](TKarteiCursor& cursor) { set = cursor.TextIndex().Settings().SpaceChars; });
+    return FromAnsi(CharSetToText(set));
+}
+
+QString TKarteiTable::TextIndexIncludeChars() {
+    TKarteiCharSet set;
+    WithCursor(ndShared,
+               [&](TKarteiCursor& cursor) { set = cursor.TextIndex().Settings().IncludeChars; });
+    return FromAnsi(CharSetToText(set));
 }
 
 int TKarteiTable::PhysicalRecordCount() const {

@@ -107,7 +107,7 @@ TEST_F(AlterTest, CheapestWayIsTaken) {
         {"index name",
          [](auto& table) { table.SecondaryIndexes[0].IndexName = std::string("NachName"); },
          Definitions},
-        {"text index", [](auto& table) { table.TextIndex.KeyFields[0] = 2; }, Definitions},
+        {"text index", [](auto& table) { table.TextIndex.KeyFields[0] = 2; }, Indexes},
         {"new index",
          [](auto& table) {
              table.SecondaryIndexes.push_back(

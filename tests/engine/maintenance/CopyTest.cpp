@@ -175,6 +175,7 @@ TEST_F(CopyTest, SettingsOfTheTextIndexStay) {
         page->AllocateBuffer();
         const std::int32_t settings[] = {1, 3, 'd' | 'e' << 8 | 'r' << 16}; // one stop word
         std::memcpy(page->Buffer(), settings, sizeof settings);
+        for (const int setAt : {11, 47}) StoreValue<std::int32_t>(page->Buffer() + setAt, 32);
         cursor.Index().SetDataRootPageNumber(TextIndexPos, page->Number());
     }
     const auto stopWord = [&](TKarteiCursor& table) {

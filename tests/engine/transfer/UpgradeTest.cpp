@@ -1,5 +1,6 @@
 #include "OldTable.h"
 #include "engine/cursor/FieldExpressions.h"
+#include "engine/fulltext/TextIndex.h"
 #include "support/engine/FileCalls.h"
 
 #include <gmock/gmock.h>
@@ -65,6 +66,11 @@ TEST_P(Upgrade, KeepsEverything) {
         EXPECT_EQ(cursor.GetBlobSignature(6, record, fnStored), 2 * n);
     }
     EXPECT_EQ(cursor.GetNextRecord(record), KARTEI_EOF);
+
+    if (GetParam() == 5) {
+        EXPECT_THAT(cursor.TextIndex().Settings().StopWords, testing::ElementsAre("POSTEN"));
+        EXPECT_TRUE(cursor.TextIndex().FindRecords(5, "wort3").BitSet(3));
+    }
 
     // The place and the blocks of the deleted record are used again.
     const int blocks = cursor.PhysicalBlocksUsed();

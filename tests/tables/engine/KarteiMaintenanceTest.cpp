@@ -97,4 +97,58 @@ TEST_F(KarteiMaintenance, StreamReplacesWhatTheDeviceHeld) {
     EXPECT_EQ(copy.FieldByName("Name").AsString(), "Mül");
 }
 
+TEST_F(KarteiMaintenance, TextIndexIsMadeWithTheTableAndAnswersFilters) {
+    TKarteiTable& table = Table("Posten");
+    table.FieldDefs().Add("Nr", ftInteger);
+    table.FieldDefs().Add("Lage", ftMemo);
+    table.CreateTable({.LocaleID = 1031,
+                       .TextIndexFields = "Lage",
+                       .TextIndexStopWords = QStringList{"für"},
+                       .TextIndexSpaceChars = "/ "});
+    EXPECT_EQ(table.TextIndexFields(), "Lage");
+    EXPECT_EQ(table.TextIndexStopWords(), QStringList{"für"});
+    EXPECT_EQ(table.TextIndexSpaceChars(), " /");
+    EXPECT_TRUE(table.TextIndexIncludeChars().startsWith("0123456789A"));
+    table.Open();
+    Add(table, {{31, "Höhle/Nord"}, {32, "Graben"}});
+    table.SetFilter("TEXTSEARCH('FÜR HÖH*' IN Lage)");
+    table.SetFiltered(true);
+    EXPECT_EQ(table.FilterOptimizeLevel(), foFull);
+    EXPECT_EQ(table.RecordCount(), 1);
+    table.Edit();
+    table.FieldByName("Lage").SetValue("Senke");
+    table.Post();
+    EXPECT_EQ(table.RecordCount(), 0);
+}
+
+TEST_F(KarteiMaintenance, DatabaseIsBackedUpAndRestored) {
+    TKarteiTable& table = CreateRunners();
+    TKarteiDatabase database;
+    database.SetDatabaseName("WK");
+    database.SetDirectory(Path());
+    database.Open();
+    QStringList steps;
+    database.OnBackupProgress = [&](const QString& step, int) { steps.append(step); };
+    database.OnRestoreLog = [&](const QString& line) { Log.push_back(line.toStdString()); };
+    const QString backup = Path("Süd.bkp");
+    const QDateTime before = QDateTime::currentDateTime().addSecs(-1);
+    ASSERT_TRUE(database.Backup(backup, "Lauf Süd", 6, {"Teiln.dat"}));
+    EXPECT_EQ(steps.last(), "Teiln (indexes)");
+
+    QString description;
+    QDateTime time;
+    QStringList tables;
+    ASSERT_TRUE(database.BackupInfo(backup, description, time, tables));
+    EXPECT_EQ(description, "Lauf Süd");
+    EXPECT_TRUE(time >= before && time <= QDateTime::currentDateTime().addSecs(1));
+    EXPECT_EQ(tables, QStringList{"Teiln"});
+    table.Delete();
+    EXPECT_FALSE(database.Restore(backup, tables));
+    EXPECT_THAT(Log.back(), HasSubstr("11013"));
+    table.Close();
+    EXPECT_TRUE(database.Restore(backup, tables));
+    table.Open();
+    EXPECT_EQ(table.RecordCount(), 3);
+}
+
 } // namespace

@@ -1,0 +1,85 @@
+// The words in a table's texts: searching a text for them, and the full-text index, which has one
+// key for each word of an indexed field of a record, unless it is a stop word.
+//
+// A key is the byte 1, the position of the field (2 bytes), the word in upper case (61) and the
+// record's ID (4). Each cursor has one such object, also where no field is indexed.
+#pragma once
+
+#include "engine/cursor/Cursor.h"
+#include "engine/maintenance/TextSettings.h"
+
+namespace kartei {
+
+class TKarteiTextIndex final : public TKarteiExprDataSource {
+public:
+    explicit TKarteiTextIndex(TKarteiCursor& cursor) : FCursor(cursor) {}
+
+    const TKarteiTextSettings& Settings(); // read once; damaged ones raise KARTEI_INDEXCORRUPT
+    void ForgetSettings() { FSettings.reset(); }
+    bool IsTextIndexField(int fieldNum) const;
+
+    // Searching. Letter case doesn't count, "Post*" stands for all words that begin so, and stop
+    // words among those sought are passed over.
+
+    // Whether the text has all words, and how often it has any.
+    bool TextSearch(int fieldNumber, std::string_view fieldName, std::string_view words,
+                    std::string_view text) override;
+    int TextOccurs(int fieldNumber, std::string_view fieldName, std::string_view words,
+                   std::string_view text) override;
+    // Not where the field isn't indexed, or a stop word would match.
+    bool CanFindRecords(int fieldNum, std::string_view words);
+    // By the index, under read access. Without a word to look for there are none.
+    TKarteiSparseBitmap FindRecords(int fieldNum, std::string_view words);
+
+    // Keeping the index: under the write lock, or in exclusive use.
+
+    using TKey = std::array<std::uint8_t, TextIndexKeySize>;
+
+    // The keys that a record loses and gains. Made while the table still has its old BLOBs; a new
+    // record has no old one, and a deleted one no new one.
+    class TChange {
+    public:
+        TChange(TKarteiTextIndex& index, const std::uint8_t* oldRecord, const std::uint8_t* record,
+                int recordNumber);
+        bool Apply();    // false when there is nothing to change
+        void TakeBack(); // as far as it has come
+
+    private:
+        TKarteiCursor& FCursor;
+        const int FRecordNumber;
+        std::vector<TKey> FRemoved, FAdded;
+        std::size_t FRemovedCount = 0, FAddedCount = 0;
+    };
+
+    void AddTextIndexEntries(const std::uint8_t* record, int recordNumber); // those that it lacks
+    void AddAllEntries();
+    // Whether the record has all its keys. They are added to the count.
+    bool VerifyTextIndexEntries(const std::uint8_t* record, int recordNumber, int& keyCount);
+
+private:
+    struct TSought {
+        std::string Text; // in upper case, without the "*"
+        bool IsPrefix = false;
+    };
+
+    TKarteiLocaleStringList WordsOf(std::string_view fieldName, std::string_view text,
+                                    bool isSought);
+    std::vector<TSought> SoughtWords(std::string_view fieldName, std::string_view words);
+    bool IsStopWord(std::string_view word) const;
+    std::string Upper(std::string_view word) const;
+    int Compare(std::string_view a, std::string_view b) const;
+    bool Matches(const TSought& sought, std::string_view upperWord) const;
+    std::vector<int> CountMatches(std::string_view fieldName, std::string_view words,
+                                  std::string_view text);
+    TKarteiSparseBitmap FindWord(TKarteiIndexTree& tree, int fieldPos, const TSought& sought) const;
+
+    std::vector<const TKarteiFieldDefinition*> Fields() const;
+    std::string TextOf(const TKarteiFieldDefinition& field, const std::uint8_t* record);
+    std::vector<TKey> KeysOf(const TKarteiFieldDefinition& field, const std::uint8_t* record);
+
+    TKarteiCursor& FCursor;
+    std::optional<TKarteiTextSettings> FSettings;
+    TKarteiLocaleStringList FStopWords; // of these
+};
+
+} // namespace kartei

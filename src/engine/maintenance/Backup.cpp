@@ -1,0 +1,271 @@
+// Backups of a database: the files of its tables, byte for byte, in one file.
+//
+// It begins with the digest of the engine's signature, the engine's version (8 bytes), the time
+// (8), the description, the number of tables (4) and their names. Then come, table by table, the
+// data file, the index file and, where there are BLOB fields, the BLOB file: each as its name, its
+// size (8) and its copy. Behind the name of a data file stands the number of BLOB fields (4).
+
+#include "base/Text.h"
+#include "engine/maintenance/LogTime.h"
+#include "engine/maintenance/NewFile.h"
+#include "engine/maintenance/TableSwap.h"
+#include "engine/session/DatabaseManager.h"
+#include "engine/session/EngineManager.h"
+#include "engine/session/ScopeGuard.h"
+#include "engine/session/SessionManager.h"
+#include "engine/support/DateTime.h"
+#include "engine/support/TextRoutines.h"
+
+#include <algorithm>
+
+namespace kartei {
+
+namespace {
+
+struct TFileKind {
+    std::string TKarteiEngineSettings::*Extension;
+    const char* Name;
+    const char* NameInBackupLog;
+};
+const TFileKind FileKinds[] = {{&TKarteiEngineSettings::DataExtension, " (data)", " (data)"},
+                               {&TKarteiEngineSettings::IndexExtension, " (indexes)", " (index)"},
+                               {&TKarteiEngineSettings::BlobExtension, " (BLOBs)", " (BLOBs)"}};
+
+template <class T>
+void WriteValue(TKarteiEngineFile& file, const T& value) {
+    file.Write(&value, sizeof value);
+}
+
+template <class T>
+T ReadValue(TKarteiEngineFile& file) {
+    T value;
+    file.Read(&value, sizeof value);
+    return value;
+}
+
+void Log(const TKarteiBackupEvents& events, const std::string& line) {
+    if (events.OnLog) events.OnLog(line);
+}
+
+TKarteiCopyFileEvent Progress(const TKarteiBackupEvents& events, std::string step) {
+    return [&events, step = std::move(step)](const std::string&, int percentDone) {
+        if (events.OnSteppedProgress) events.OnSteppedProgress(step, percentDone);
+    };
+}
+
+// Does the work while nobody writes, on tables that hold no half of a write.
+bool Run(TKarteiDatabaseManager& database, const std::string& title, const std::string& noun,
+         const TKarteiBackupEvents& events, const std::function<void()>& work) {
+    database.CheckTransaction();
+    const std::string what = " of database " + database.ProperDatabaseName();
+    Log(events, title + what + " started at " + LogTimeText());
+    try {
+        database.LockManager().TransLockDatabase();
+        const TKarteiScopeGuard unlock([&] { database.LockManager().TransUnlockDatabase(); });
+        database.Journal().Settle();
+        work();
+    } catch (const std::exception& e) {
+        Log(events, "Error during " + noun + what + " - " + Utf8ToAnsi(e.what()));
+        return false;
+    }
+    Log(events, title + what + " completed at " + LogTimeText());
+    return true;
+}
+
+// Writing
+
+void WriteHeader(TKarteiEngineFile& file, const TKarteiEngineManager& engine,
+                 const TKarteiBackupInfo& info) {
+    WriteValue(file, engine.SignatureDigest());
+    WriteValue(file, TKarteiEngineManager::EngineVersion());
+    WriteValue(file, info.DateTime);
+    file.WriteString(info.Description);
+    WriteValue(file, static_cast<std::int32_t>(info.Tables.size()));
+    for (const std::string& name : info.Tables) file.WriteString(name);
+}
+
+void WriteTable(TKarteiEngineFile& backup, TKarteiDatabaseManager& database,
+                const std::string& name, int compression, const TKarteiBackupEvents& events) {
+    Log(events, "Starting backup of table " + name);
+    TKarteiTableManager& table = database.OpenTable(name, {});
+    TKarteiScopeGuard close([&] { database.CloseTable(table); });
+    const std::int32_t blobFields = table.DataFile().BlobFieldCount();
+    TKarteiEngineFile* const files[] = {&table.DataFile(), &table.IndexFile(), &table.BlobFile()};
+    for (int i = 0; i < (blobFields > 0 ? 3 : 2); i++) {
+        const TFileKind& kind = FileKinds[i];
+        if (!files[i]->IsOpen()) RaiseError(KARTEI_OSENOENT, {.TableName = name});
+        const std::int64_t size = files[i]->GetSize();
+        backup.WriteString(name + database.Engine().*kind.Extension);
+        if (i == 0) WriteValue(backup, blobFields);
+        WriteValue(backup, size);
+        Log(events, "Backing up table " + name + kind.NameInBackupLog + " " + std::to_string(size) +
+                        " bytes");
+        files[i]->CopyTo(backup, compression, Progress(events, name + kind.Name),
+                         database.Session().ProgressPercent());
+    }
+    close.Run();
+    Log(events, "Backup of table " + name + " completed");
+}
+
+// Reading
+
+class TBackupReader {
+public:
+    TBackupReader(TKarteiEngineManager& engine, const std::string& backupName);
+
+    const TKarteiBackupInfo& Info() const { return FInfo; }
+    // Of the next table. For each of its files take reads or skips so many bytes of the source.
+    using TTake =
+        std::function<void(const TFileKind& kind, TKarteiEngineFile& source, std::int64_t size)>;
+    void ReadTable(const std::string& name, const TTake& take);
+
+private:
+    void Check(bool isValid) const {
+        if (!isValid) RaiseError(KARTEI_BADSIGNATURE, {.TableName = Utf8ToAnsi(FFile.FileName)});
+    }
+
+    const TKarteiEngineManager& FEngine;
+    TKarteiEngineFile FFile;
+    TKarteiBackupInfo FInfo;
+};
+
+TBackupReader::TBackupReader(TKarteiEngineManager& engine, const std::string& backupName)
+    : FEngine(engine), FFile(engine.Files) {
+    FFile.FileName = backupName;
+    FFile.Exclusive = true;
+    FFile.OpenFile();
+    Check(engine.AcceptsSignature(ReadValue<TMD5Digest>(FFile)));
+    ReadValue<std::int64_t>(FFile); // every version is read
+    FInfo.DateTime = ReadValue<double>(FFile);
+    FInfo.Description = FFile.ReadString();
+    const auto count = ReadValue<std::int32_t>(FFile);
+    Check(count >= 0);
+    for (int i = 0; i < count; i++) FInfo.Tables.push_back(FFile.ReadString());
+}
+
+void TBackupReader::ReadTable(const std::string& name, const TTake& take) {
+    std::int32_t blobFields = 0;
+    for (int i = 0; i < (blobFields > 0 ? 3 : 2); i++) {
+        const std::string fileName = FFile.ReadString();
+        Check(!IsPathName(fileName) && SameName(fileName, name + FEngine.*FileKinds[i].Extension));
+        if (i == 0) blobFields = ReadValue<std::int32_t>(FFile);
+        const auto size = ReadValue<std::int64_t>(FFile);
+        Check(blobFields >= 0 && size >= FileHeaderSize);
+        take(FileKinds[i], FFile, size);
+    }
+}
+
+// Tables that were read from a backup, under free names beside those that they are to replace.
+class TRestoredTables {
+public:
+    struct TTable {
+        std::string Name;
+        std::string FreeName;
+    };
+
+    explicit TRestoredTables(TKarteiDatabaseManager& database) : FDatabase(database) {}
+    ~TRestoredTables() {
+        for (const std::string& file : FFiles)
+            FDatabase.Engine().Files.DeleteFile(file, FDatabase.InMemory());
+    }
+    TRestoredTables(const TRestoredTables&) = delete;
+
+    void Read(TBackupReader& reader, const std::string& name, const TKarteiBackupEvents& events);
+    const std::vector<TTable>& Tables() const { return FTables; }
+
+private:
+    TKarteiDatabaseManager& FDatabase;
+    std::vector<TTable> FTables;
+    std::vector<std::string> FFiles;
+};
+
+void NameFile(TKarteiEngineFile& file, const TKarteiDatabaseManager& database,
+              const std::string& fileName) {
+    file.FileName = database.Directory() + AnsiToUtf8(fileName);
+    file.InMemory = database.InMemory();
+    file.Exclusive = true;
+}
+
+void TRestoredTables::Read(TBackupReader& reader, const std::string& name,
+                           const TKarteiBackupEvents& events) {
+    Log(events, "Starting restore of table " + name);
+    const std::string freeName = FreeTableName(name);
+    reader.ReadTable(name, [&](const TFileKind& kind, TKarteiEngineFile& source,
+                               std::int64_t size) {
+        TKarteiEngineFile file(FDatabase.Engine().Files);
+        NameFile(file, FDatabase, freeName + FDatabase.Engine().*kind.Extension);
+        FFiles.push_back(file.FileName);
+        file.CreateFile();
+        Log(events, "Restoring table " + name + kind.Name + " " + std::to_string(size) + " bytes");
+        file.CopyFrom(source, size, Progress(events, name + kind.Name),
+                      FDatabase.Session().ProgressPercent());
+    });
+    FTables.push_back({name, freeName});
+}
+
+// Raises KARTEI_OSEACCES when anybody has it open.
+void CheckTableIsFree(const TKarteiDatabaseManager& database, const std::string& name) {
+    TKarteiEngineFile file(database.Engine().Files);
+    NameFile(file, database, name + database.Engine().DataExtension);
+    if (file.Exists()) file.OpenFile();
+}
+
+} // namespace
+
+bool TKarteiDatabaseManager::Backup(const std::string& backupName, const std::string& description,
+                                    int compression, const std::vector<std::string>& tableNames,
+                                    const TKarteiBackupEvents& events) {
+    return Run(*this, "Backup", "backup", events, [&] {
+        TKarteiNewFile backup(Engine().Files, backupName);
+        Log(events, "Backup file " + Utf8ToAnsi(backupName) + " created");
+        TKarteiBackupInfo info = {description, Now(), {}};
+        for (const std::string& name : tableNames) info.Tables.push_back(BaseName(name, false));
+        WriteHeader(backup.File(), Engine(), info);
+        for (const std::string& name : info.Tables)
+            WriteTable(backup.File(), *this, name, compression, events);
+        backup.TakePlace();
+    });
+}
+
+std::optional<TKarteiBackupInfo>
+TKarteiDatabaseManager::BackupInfo(const std::string& backupName) const {
+    try {
+        return TBackupReader(Engine(), backupName).Info();
+    } catch (const EKarteiEngineError&) {
+        return {};
+    }
+}
+
+// Tables belong together: none is replaced before all are read and found free.
+bool TKarteiDatabaseManager::Restore(const std::string& backupName,
+                                     const std::vector<std::string>& tableNames,
+                                     const TKarteiBackupEvents& events) {
+    return Run(*this, "Restore", "restore", events, [&] {
+        TBackupReader reader(Engine(), backupName);
+        Log(events, "Backup file " + Utf8ToAnsi(backupName) + " read");
+        FLockManager.TransWriteLockDatabase();
+        const TKarteiScopeGuard unlock([&] { FLockManager.TransWriteUnlockDatabase(); });
+        TRestoredTables restored(*this);
+        for (const std::string& name : reader.Info().Tables) {
+            const auto isSame = [&](const std::string& wanted) {
+                return SameName(BaseName(wanted, false), name);
+            };
+            if (std::ranges::any_of(tableNames, isSame))
+                restored.Read(reader, name, events);
+            else
+                reader.ReadTable(name, [](const TFileKind&, auto& source, std::int64_t size) {
+                    TKarteiEngineFile::SkipFrom(source, size);
+                });
+        }
+        for (const auto& table : restored.Tables()) {
+            CloseIdleTable(table.Name);
+            CheckTableIsFree(*this, table.Name);
+        }
+        for (const auto& table : restored.Tables()) {
+            ReplaceTable(*this, table.FreeName, *this, table.Name, false);
+            Log(events, "Restore of table " + table.Name + " completed");
+        }
+    });
+}
+
+} // namespace kartei

@@ -1,0 +1,31 @@
+// Lists of texts and points in time between the components and the engine.
+#pragma once
+
+#include "engine/support/DateTime.h"
+#include "tables/dataset/AnsiText.h"
+
+#include <QDateTime>
+#include <QStringList>
+
+#include <cmath>
+#include <vector>
+
+inline std::vector<std::string> ToAnsiList(const QStringList& texts) {
+    std::vector<std::string> list;
+    for (const QString& text : texts) list.push_back(ToAnsi(text));
+    return list;
+}
+
+inline QStringList FromAnsiList(const std::vector<std::string>& texts) {
+    QStringList list;
+    for (const std::string& text : texts) list.append(FromAnsi(text));
+    return list;
+}
+
+// Invalid for what a damaged file may hold.
+inline QDateTime FromEngineTime(kartei::TKarteiDateTime days) {
+    const double mostDays = 3e6;
+    if (!(std::abs(days) < mostDays)) return {};
+    return {QDate(1899, 12, 30).addDays(static_cast<qint64>(std::floor(days))),
+            QTime::fromMSecsSinceStartOfDay(kartei::DateTimeToMSecs(days))};
+}
