@@ -15,3 +15,13 @@ struct TStationResultMsg : TZNMessageOf<0x40B> {
     int What;
     int Value; // of a backup: the cards that were stored
 };
+
+// Sent when the reading of a backup begins. It ends with TStationResultMsg or TChipErrorMsg.
+struct TStationReadBeginsMsg : TZNMessageOf<0x40C> {};
+
+// Sent when its cards are known, before they are stored.
+struct TStationCardsMsg : TZNMessageOf<0x40D> {
+    TStationCardsMsg(int unusable, int cards) : Unusable(unusable), Cards(cards) {}
+    int Unusable; // entries of the memory that gave no card
+    int Cards;
+};

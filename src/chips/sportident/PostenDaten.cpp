@@ -1,27 +1,38 @@
 #include "chips/sportident/PostenDaten.h"
 
+#include "chips/punches/OnlineStempel.h"
 #include "framework/basics/ZNML.h"
 
 #include <QComboBox>
 
+int GetSIModeOpTyp(int mode) {
+    static const QHash<int, int> opTyps{
+        {SIMode::Start, OpTyp::Start},    {SIMode::BeaconStart, OpTyp::Start},
+        {SIMode::Ziel, OpTyp::Finish},    {SIMode::BeaconZiel, OpTyp::Finish},
+        {SIMode::Loeschen, OpTyp::Clear}, {SIMode::LoeschenAlt, OpTyp::Clear},
+        {SIMode::Pruefen, OpTyp::Check},
+    };
+    return opTyps.value(mode, OpTyp::Control);
+}
+
 QString GetSIStationModeName(int mode) {
     static const QHash<int, const char*> names{
-        {1, "SIAC-Wartung (AIR+)"},
+        {SIMode::Wartung, "SIAC-Wartung (AIR+)"},
         {SIMode::Start, "Start"},
         {SIMode::Ziel, "Ziel"},
         {SIMode::Lesen, "SI-Karten lesen"},
-        {6, "Loeschen"},
+        {SIMode::LoeschenAlt, "Loeschen"},
         {SIMode::Loeschen, "Loeschen"},
         {SIMode::Pruefen, "Pruefen"},
         {SIMode::Drucker, "Thermo-Drucker"},
         {SIMode::StartZeitgeber, "Start mit Zeitgeber"},
         {SIMode::ZielZeitgeber, "Ziel mit Zeitgeber"},
         {14, "Time Master"},
-        {17, "SIAC-Wartung (AIR+)"},
+        {SIMode::WartungAir, "SIAC-Wartung (AIR+)"},
         {SIMode::Dongle, "SRR Dongle"},
-        {50, "Beacon Posten"},
-        {51, "Beacon Start"},
-        {52, "Beacon Ziel"},
+        {SIMode::BeaconPosten, "Beacon Posten"},
+        {SIMode::BeaconStart, "Beacon Start"},
+        {SIMode::BeaconZiel, "Beacon Ziel"},
     };
     return MLText(names.value(mode, "Posten"));
 }

@@ -8,17 +8,25 @@ class QComboBox;
 
 // ModeId.
 namespace SIMode {
+constexpr int Wartung = 1;
 constexpr int Posten = 2;
 constexpr int Start = 3;
 constexpr int Ziel = 4;
 constexpr int Lesen = 5;
+constexpr int LoeschenAlt = 6;
 constexpr int Loeschen = 7;
 constexpr int Pruefen = 10;
 constexpr int Drucker = 11;
 constexpr int StartZeitgeber = 12;
 constexpr int ZielZeitgeber = 13;
+constexpr int WartungAir = 17;
 constexpr int Dongle = 20;
+constexpr int BeaconPosten = 50;
+constexpr int BeaconStart = 51;
+constexpr int BeaconZiel = 52;
 } // namespace SIMode
+
+int GetSIModeOpTyp(int mode); // what the punches of such a station are; see OpTyp
 
 // Which station a command is for.
 namespace SIAccess {

@@ -1,0 +1,179 @@
+#include "finish/stations/StationPunches.h"
+
+#include "chips/card/ChipSatz.h"
+#include "data/competition/QVWKDaten.h"
+#include "data/rules/TableChanges.h"
+#include "data/schema/FieldNames.h"
+#include "data/schema/OLTables.h"
+#include "framework/basics/AllgemeinText.h"
+#include "framework/tabledb/DBKeys.h"
+
+namespace {
+
+constexpr int ReadAhead = 500;         // records
+constexpr std::size_t BatchSize = 250; // punches in a transaction
+
+using TValues = std::initializer_list<std::pair<const char*, QVariant>>;
+
+void PostValues(TDataSet& table, TValues values) {
+    for (const auto& [field, value] : values) table.FieldByName(field).SetValue(value);
+    table.Post();
+}
+
+QVariant DateOrNull(const QDateTime& time) {
+    return time.isValid() ? QVariant(time) : QVariant();
+}
+
+void AppendStation(TKarteiTable& table, const TPostenDaten& station) {
+    const TPostenPeriod& period = station.wPeriod;
+    const int idNr = GetNextIdNr(table, {}, 1);
+    table.Append();
+    InitSIStationRec(table);
+    PostValues(table, {{SIStation::IdNr, idNr},
+                       {SIStation::Boardnumber, station.Boardnumber},
+                       {SIStation::SILesezeit, QDateTime::currentDateTime()},
+                       {SIStation::MCnumber, station.MCnumber},
+                       {SIStation::BoardVersion, station.BoardVersionAlt},
+                       {SIStation::HWFunction, station.HWCfg},
+                       {SIStation::SoftVersion, station.SoftVersion},
+                       {SIStation::ProdDate, DateOrNull(station.ProdDate)},
+                       {SIStation::CfgValid, station.CfgValid},
+                       {SIStation::ActiveOn, station.ActiveOn},
+                       {SIStation::RSPower, station.RSPower},
+                       {SIStation::ExtTimer, station.ExtTimer},
+                       {SIStation::RFModule, station.RFModule},
+                       {SIStation::RTClock, station.RTClock},
+                       {SIStation::BMS, station.BMS},
+                       {SIStation::Cfg0, station.Cfg0},
+                       {SIStation::Cfg1, station.Cfg1},
+                       {SIStation::StationStatus, station.StationStatus},
+                       {SIStation::SCA, station.SCA},
+                       {SIStation::BattKap, station.BattKap},
+                       {SIStation::BattVerbrauch, station.BattVerbrauch},
+                       {SIStation::BattDatum, DateOrNull(station.BattDatum)},
+                       {SIStation::SC, period.SC},
+                       {SIStation::SCTraining, period.SCTraining},
+                       {SIStation::ModeId, period.ModeId},
+                       {SIStation::CodeNr, period.CodeNr},
+                       {SIStation::CPCAutosend, period.CPCAutoSend},
+                       {SIStation::WeckZeit, DateOrNull(period.Weckzeit)},
+                       {SIStation::EndeZeit, DateOrNull(period.EndeZeit)}});
+}
+
+// False when it was there already. The table is in the order of ByChipNr.
+bool StorePunch(TKarteiTable& table, const TPostenDaten& station, const TBaseOnlineStempel& punch,
+                int newIdNr) {
+    const int codeNr = station.wPeriod.CodeNr;
+    const bool isNew = !table.FindKey({punch.ChipNr, punch.CodeZeit, station.Boardnumber, codeNr});
+    if (isNew) {
+        table.Append();
+        InitSIPunchRec(table);
+        table.FieldByName(SIPunch::IdNr).SetValue(newIdNr);
+    } else {
+        table.Edit();
+    }
+    PostValues(table, {{SIPunch::Boardnumber, station.Boardnumber},
+                       {SIPunch::ChipStempelP, codeNr},
+                       {SIPunch::ModeId, station.wPeriod.ModeId},
+                       {SIPunch::ChipStempelTag, punch.CodeTag},
+                       {SIPunch::ChipStempel, punch.CodeZeit},
+                       {SIPunch::WKZeit, Zeit::Keine},
+                       {SIPunch::ChipNr, punch.ChipNr}});
+    return isNew;
+}
+
+template <class Item>
+std::span<Item> TakeBatch(std::span<Item>& rest) {
+    const std::span<Item> batch = rest.first(std::min(rest.size(), BatchSize));
+    rest = rest.subspan(batch.size());
+    return batch;
+}
+
+} // namespace
+
+TStationPunch StationPunchOf(const TDataSet& siPunchDB, const TChipSatz& zeiten) {
+    const auto number = [&](const char* field) { return siPunchDB.FieldByName(field).AsInteger(); };
+    const int tag = VarToInt(siPunchDB.FieldByName(SIPunch::ChipStempelTag).Value());
+    return {.IdNr = number(SIPunch::IdNr),
+            .Boardnumber = number(SIPunch::Boardnumber),
+            .CodeNr = number(SIPunch::ChipStempelP),
+            .ModeId = number(SIPunch::ModeId),
+            .ChipNr = number(SIPunch::ChipNr),
+            .WKZeit = zeiten.GetWKZeitsc6(tag, number(SIPunch::ChipStempel))};
+}
+
+TStationPunches ReadStationPunches(const TQVWKDaten& wk) {
+    const TChipSatz zeiten(wk);
+    TOwnTable table(wk.CreateWKTable(SIPunch::Table));
+    table.SetLocalReadSize(ReadAhead);
+    TStationPunches punches;
+    for (table.First(); !table.Eof(); table.Next()) {
+        punches.push_back(StationPunchOf(table, zeiten));
+    }
+    return punches;
+}
+
+QHash<int, TStationPunches> ReadStationPunchesByChip(const TQVWKDaten& wk) {
+    TStationPunches punches = ReadStationPunches(wk);
+    std::ranges::stable_sort(punches, {}, &TStationPunch::WKZeit);
+    QHash<int, TStationPunches> byChip;
+    for (const TStationPunch& punch : punches) byChip[punch.ChipNr].push_back(punch);
+    return byChip;
+}
+
+TStoredPunches StoreStationPunches(const TKarteiTable& siPunchDB, const TKarteiTable& siStationDB,
+                                   const TPostenDaten& station,
+                                   std::span<const TBaseOnlineStempel> punches,
+                                   const std::function<void(int done)>& onStep) {
+    TOwnTable punchTable(siPunchDB), stationTable(siStationDB);
+    punchTable.SetIndexName(SIPunch::ByChipNr);
+    TStoredPunches stored;
+    while (!punches.empty()) {
+        TTableTransaction transaction(punchTable);
+        punchTable.Refresh();
+        int nextIdNr = GetNextIdNr(punchTable, {}, 1);
+        for (const TBaseOnlineStempel& punch : TakeBatch(punches)) {
+            const bool isNew = StorePunch(punchTable, station, punch, nextIdNr);
+            ++(isNew ? stored.Inserted : stored.Known);
+            if (isNew) ++nextIdNr;
+        }
+        transaction.Commit();
+        onStep(stored.Inserted + stored.Known);
+    }
+    TTableTransaction transaction(stationTable);
+    stationTable.Refresh();
+    AppendStation(stationTable, station);
+    transaction.Commit();
+    return stored;
+}
+
+void UpdateWKZeiten(const TQVWKDaten& wk) {
+    const TChipSatz zeiten(wk);
+    TOwnTable table(wk.CreateWKTable(SIPunch::Table));
+    table.SetLocalReadSize(ReadAhead);
+    TField& wkZeit = table.FieldByName(SIPunch::WKZeit);
+    TStationPunches changed;
+    for (table.First(); !table.Eof(); table.Next()) {
+        const TStationPunch punch = StationPunchOf(table, zeiten);
+        if (punch.WKZeit != wkZeit.AsInteger()) changed.push_back(punch);
+    }
+    table.SetLocalReadSize(1);
+    for (std::span<TStationPunch> rest = changed; !rest.empty();) {
+        TTableTransaction transaction(table);
+        table.Refresh();
+        for (const TStationPunch& punch : TakeBatch(rest)) {
+            if (table.FindKey({punch.IdNr})) table.SetValues({&wkZeit}, {punch.WKZeit});
+        }
+        transaction.Commit();
+    }
+}
+
+void DeleteStationPunches(const TQVWKDaten& wk, const std::vector<int>& idNrs) {
+    TOwnTable table(wk.CreateWKTable(SIPunch::Table));
+    TTableTransaction transaction(table);
+    table.Refresh();
+    for (const int idNr : idNrs) {
+        if (table.FindKey({idNr})) table.Delete();
+    }
+    transaction.Commit();
+}
