@@ -61,7 +61,11 @@
 #include "shell/QVWKAuswaehlen.h"
 #include "shell/QVWKBearbeiten.h"
 #include "shell/QVWKLoeschen.h"
+#include "shell/QVWKKopieren.h"
 #include "shell/QVWKNeu.h"
+#include "shell/QVWKWiederherstellen.h"
+#include "shell/QVRptWKReparieren.h"
+#include "data/backup/OLWKSichern.h"
 #include "startlists/checks/QVRptStlErstellenKat.h"
 #include "startlists/checks/QVRptStlErstellenKatPruefen.h"
 #include "startlists/checks/QVRptStlOrganisationKat.h"
@@ -94,6 +98,10 @@ void RegisterWindows() {
     WINDOW(TQVWKNeuForm);
     WINDOW(TQVWKBearbeitenForm);
     WINDOW(TQVWKLoeschenForm);
+    WINDOW(TOLWKSichernForm);
+    WINDOW(TQVWKWiederherstellenForm);
+    WINDOW(TQVWKKopierenForm);
+    WINDOW(TQVRptWKReparierenForm);
     WINDOW(TOLCfgSettingsPathForm);
     WINDOW(TMLOverrideForm);
     WINDOW(TOLCfgUIForm);

@@ -1,6 +1,7 @@
 // The tables of one import: opened and locked together, emptied together, and written in batches.
 #pragma once
 
+#include "data/competition/DatenVerz.h"
 #include "tables/engine/KarteiTable.h"
 
 #include <functional>
@@ -46,8 +47,3 @@ private:
     QString folder_;
     std::list<TEntry> entries_;
 };
-
-// Native.
-constexpr auto NeedsExclusiveText =
-    "Fuer diese Aufgabe wird exclusiver Zugriff auf die Daten benoetigt.\\\\nBeenden Sie alle "
-    "anderen Programme, die auf diesen Wettkampf zugreifen.";

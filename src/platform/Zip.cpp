@@ -13,6 +13,8 @@ const char NotSaved[] = "Datei konnte nicht gespeichert werden";
 const char IsDamaged[] = "Die Archiv-Datei ist beschaedigt";
 const char LeadsOutside[] = "Die Archiv-Datei enthaelt Dateien fuer fremde Ordner";
 
+constexpr int QuickLevel = 3; // of 9, which takes many times as long for large tables
+
 struct TDiscard {
     void operator()(zip* archive) const { zip_discard(archive); }
     void operator()(zip_file* file) const { zip_fclose(file); }
@@ -84,6 +86,22 @@ void TZipWriter::AddFile(const QString& fileName, const QString& inFolder) {
     }
     zip_source_free(file);
     Fail(found);
+}
+
+void TZipWriter::AddContent(const QString& name, const QByteArray& content) {
+    contents_ << content;
+    zip_source* data = zip_source_buffer(zip_, contents_.last().constData(), content.size(), 0);
+    const zip_int64_t index =
+        data ? zip_file_add(zip_, name.toUtf8().constData(), data, ZIP_FL_ENC_UTF_8) : -1;
+    if (index < 0) {
+        zip_source_free(data);
+        Fail(name);
+    }
+    zip_set_file_compression(zip_, index, ZIP_CM_DEFLATE, QuickLevel);
+}
+
+void TZipWriter::AddFolderEntry(const QString& name) {
+    if (zip_dir_add(zip_, name.toUtf8().constData(), ZIP_FL_ENC_UTF_8) < 0) Fail(name);
 }
 
 void TZipWriter::AddFolder(const QString& folder, const QString& inFolder,

@@ -23,6 +23,9 @@ public:
 
     // Under its bare name, or below a folder in the archive. It is read when the archive is saved.
     void AddFile(const QString& fileName, const QString& inFolder = {});
+    // The name may lie below a folder in the archive: "Logs/ChipLog.dat".
+    void AddContent(const QString& name, const QByteArray& content);
+    void AddFolderEntry(const QString& name);
     // All files of a folder, but not of its sub-folders.
     void AddFolder(const QString& folder, const QString& inFolder = {},
                    const QStringList& without = {});
@@ -33,6 +36,7 @@ private:
 
     zip_source* buffer_ = nullptr;
     zip* zip_ = nullptr;
+    QByteArrayList contents_; // the library reads them when the archive is saved
 };
 
 bool IsZipFile(const QString& fileName);

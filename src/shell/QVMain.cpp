@@ -289,6 +289,9 @@ void TQVMainForm::HandleMessage(TZNMessage& message) {
         }
     } else if (message.As<TFunkpostenMsg>()) {
         MenuItem("miSpFunkposten")->OnClick();
+    } else if (message.As<TWKRepairedMsg>()) {
+        AppCfg().LAstWKVerz = WKVerzToRepair();
+        DoFollows(TFollows::OpenWK, true);
     } else if (message.As<TLiveErgGoneMsg>()) {
         ShowLiveEntries();
     } else {

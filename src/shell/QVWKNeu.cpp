@@ -71,11 +71,7 @@ void TQVWKNeuForm::SaveData() {
 }
 
 void TQVWKNeuForm::ClearVerz() {
-    if (IsVerzInUse(neuWKVerz)) {
-        ShowFehlerAbort(this, "Fuer diese Aufgabe wird exclusiver Zugriff auf die Daten "
-                              "benoetigt.\\\\nBeenden Sie alle anderen Programme, die auf diesen "
-                              "Wettkampf zugreifen.");
-    }
+    if (IsVerzInUse(neuWKVerz)) ShowFehlerAbort(this, NeedsExclusiveText);
     DeleteTables(neuWKVerz);
 }
 

@@ -2,11 +2,15 @@
 #pragma once
 
 #include "base/Abort.h"
+#include "framework/controls/forms/Messages.h"
 
 #include <QString>
 
 // Ends the opening; the user has been told which table it is and what to do.
 struct EDamagedData : EAbort {};
+
+// Sent to the main window: the damaged competition can be opened now.
+struct TWKRepairedMsg : TZNMessageOf<0x430> {};
 
 // The competition that was to be opened last and is damaged; empty when there is none.
 void SetDamagedWKVerz(const QString& wkVerz);

@@ -37,7 +37,7 @@ void RememberVerz(const TDatenVerzArt& art, const QString& datenVerz, const QStr
 
 // --- Deleting ---
 
-static void CloseAllTables() {
+void CloseAllTables() {
     try {
         GetDefaultSession().Close();
     } catch (...) {
@@ -57,8 +57,7 @@ static bool IsTakenBySomebody(const EKarteiEngineError& error) {
 
 // The tables that have been tried stay taken until all have been: nobody can open the competition
 // meanwhile.
-bool IsVerzInUse(const QString& verz) {
-    CloseAllTables();
+bool HasOpenTables(const QString& verz) {
     std::vector<std::unique_ptr<TKarteiTable>> tables;
     for (const QString& name : QDir(FindPath(verz)).entryList({"*.dat"}, QDir::Files)) {
         auto table = std::make_unique<TKarteiTable>(verz, name);
@@ -73,6 +72,11 @@ bool IsVerzInUse(const QString& verz) {
         tables.push_back(std::move(table));
     }
     return false;
+}
+
+bool IsVerzInUse(const QString& verz) {
+    CloseAllTables();
+    return HasOpenTables(verz);
 }
 
 // What has an index beside it is a table, even if nobody can open it any more.

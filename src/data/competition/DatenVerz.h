@@ -21,9 +21,18 @@ extern const TDatenVerzArt ArchivVerz;
 // The folder is the present one from now on, and the last one on this PC or in the network.
 void RememberVerz(const TDatenVerzArt& art, const QString& datenVerz, const QString& verz);
 
-// Closes all tables of the program and says whether somebody else has one of the folder open.
-// Damaged tables don't count: nobody can work with them.
+// Ends the engine's session, and with it all tables of the program, and begins a new one.
+void CloseAllTables();
+
+// Anybody has a table of the folder open, be it this program. Damaged tables don't count: nobody
+// can work with them.
+bool HasOpenTables(const QString& verz);
+// The same after all tables of the program have been closed.
 bool IsVerzInUse(const QString& verz);
+// What people are told then.
+constexpr auto NeedsExclusiveText =
+    "Fuer diese Aufgabe wird exclusiver Zugriff auf die Daten benoetigt.\\\\nBeenden Sie alle "
+    "anderen Programme, die auf diesen Wettkampf zugreifen.";
 
 // Deletes the tables of a folder that gets a new competition, also those of the online services: it
 // would send its results to the former event.

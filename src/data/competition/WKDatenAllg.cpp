@@ -59,8 +59,9 @@ void TUrWKDaten::Create(const QString& wkVerz) {
     while (aktWKVerz.size() > 1 && aktWKVerz.endsWith('/')) aktWKVerz.chop(1);
     SetDirectories();
     CheckMount(aktWKVerz);
-    if (TUpgradeLock::IsInterrupted(aktWKVerz)) {
-        ChangeTables([this] { const TUpgradeLock bringsBackOldTables(aktWKVerz); });
+    for (const QString& verz : {aktWKVerz, GetLogVerzName(aktWKVerz)}) {
+        if (!TUpgradeLock::IsInterrupted(verz)) continue;
+        ChangeTables([&] { const TUpgradeLock bringsBackOldTables(verz); });
     }
     // Without this table the folder is something else, which reading it tells.
     if (QFileInfo::exists(FindPath(aktWKVerz + "/WKCfg.Dat"))) {

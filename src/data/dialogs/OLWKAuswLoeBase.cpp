@@ -1,7 +1,7 @@
 #include "data/dialogs/OLWKAuswLoeBase.h"
 
 #include "data/competition/WKFolders.h"
-#include "data/schema/FieldNames.h"
+#include "data/dialogs/WKListe.h"
 #include "framework/basics/AllgemeinFiles.h"
 #include "framework/config/QVAppCfg.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
@@ -21,13 +21,7 @@ const QColor NetzwerkColor{0x80, 0, 0x80};
 
 TOLWKAuswLoeBaseForm::TOLWKAuswLoeBaseForm(QWidget* owner, const char* name,
                                            const TDatenVerzArt& art)
-    : TBaseDlgForm(owner, name),
-      Art(art),
-      WKListDB("WKListe", {{WKCfg::WKBez, ftString, 80},
-                           {WKCfg::WKNzDatum, ftDate},
-                           {WKCfg::WKNullzeit, ftString, 20},
-                           {"WKOrdner", ftString, 255},
-                           {"WKIstEtappenAnz", ftSmallint}}) {
+    : TBaseDlgForm(owner, name), Art(art), WKListDB(NewWKListDB()) {
     resize(DesignSize);
     Items->setContentsMargins(Margin, Margin, Margin, Margin);
     Items->setSpacing(Margin);
@@ -59,20 +53,7 @@ void TOLWKAuswLoeBaseForm::AddTopPanel() {
 
 void TOLWKAuswLoeBaseForm::AddGrid() {
     fld_WKListe = Named("fld_WKListe", new TZNAuswahlGrid);
-    tvWKListe = dynamic_cast<TZNAuswahlView*>(fld_WKListe->AddView("tvWKListe"));
-    fld_WKListe->AddLevel("lvWKListe", "", tvWKListe);
-    tvWKListe->Options.MultiSelect = false;
-    tvWKListe->OptionsChanged();
-    tvWKListe->NoDataText = "Kein Wettkampf gefunden";
-    tvWKListe->AddColumns({
-        {WKCfg::WKBez, "Bezeichnung", 250},
-        {WKCfg::WKNzDatum, "Datum", 80},
-        {WKCfg::WKNullzeit, "Nullzeit", 70},
-        {"WKOrdner", "Ordner", 180},
-    });
-    tvWKListe->Column(WKCfg::WKNullzeit).Alignment = Qt::AlignRight;
-    tvWKListe->Column(WKCfg::WKNzDatum).SetSortOrder(soAscending);
-    tvWKListe->SetDataSet(&WKListDB);
+    tvWKListe = AddWKListView(*fld_WKListe, WKListDB);
     Items->addWidget(fld_WKListe, 1);
 }
 

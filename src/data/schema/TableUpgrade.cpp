@@ -1,11 +1,13 @@
 #include "data/schema/TableUpgrade.h"
 
 #include "data/schema/FieldNames.h"
+#include "engine/files/SysFiles.h"
 #include "framework/tabledb/DBTables.h"
 #include "platform/Files.h"
 #include "tables/engine/KarteiSession.h"
 
 #include <QDir>
+#include <QScopeGuard>
 
 // In the folder that is upgraded: the new tables until Commit, the old ones while it runs, and
 // the same when all new ones have their places. Renaming OldTables to Done is what decides.
@@ -28,7 +30,7 @@ static void MakeSubFolder(const QString& folder, const QString& name) {
 
 // --- Moving files ---
 
-static QStringList TableFiles(const QString& folder, const QString& tableName) {
+QStringList TableFiles(const QString& folder, const QString& tableName) {
     const kartei::TKarteiEngineSettings& settings = GetDefaultEngine().Settings();
     QStringList files;
     for (const std::string& extension :
@@ -54,6 +56,34 @@ static void BringBackOldTables(const QString& folder) {
     RemoveSubFolder(folder, OldTables);
 }
 
+// The moves take old files into OldTables and new ones into the folder.
+static void SwapFiles(const QString& folder, const std::function<void()>& moves) {
+    MakeSubFolder(folder, OldTables);
+    try {
+        moves();
+        if (!QDir(folder).rename(OldTables, Done)) {
+            throw EFileError("Datei konnte nicht gespeichert werden", folder);
+        }
+    } catch (...) {
+        try {
+            BringBackOldTables(folder);
+        } catch (...) {
+            // The next TUpgradeLock goes on with it. The first failure is the one to tell.
+        }
+        throw;
+    }
+    RemoveSubFolder(folder, Done);
+}
+
+static void RemoveNewTables(const QString& folder) noexcept {
+    try {
+        GetDefaultSession().DropConnections();
+    } catch (...) {
+        TDataSet::HandleException();
+    }
+    RemoveSubFolder(folder, NewTables);
+}
+
 // --- One PC alone ---
 
 TUpgradeLock::TUpgradeLock(const QString& folder) : lock_(WithSlash(folder) + "upgrade.lck") {
@@ -71,6 +101,63 @@ bool TUpgradeLock::HasMovedSettings(const QString& folder) {
     return QFileInfo::exists(old) && !TableFiles(old, "WKCfg").isEmpty();
 }
 
+// --- New files ---
+
+TFileSwap::TFileSwap(const QString& folder) : folder_(FindPath(folder)), lock_(folder_) {
+    RemoveSubFolder(folder_, NewTables);
+    MakeSubFolder(folder_, NewTables);
+}
+
+TFileSwap::~TFileSwap() {
+    RemoveNewTables(folder_);
+}
+
+QString TFileSwap::NewVerz() const {
+    return SubFolder(folder_, NewTables);
+}
+
+void TFileSwap::Add(const QString& fileName) {
+    CopyFileSafely(fileName, WithSlash(NewVerz()) + QFileInfo(fileName).fileName());
+}
+
+void TFileSwap::Remove(const QString& fileName) {
+    removed_ << FindPath(fileName);
+}
+
+void TFileSwap::Commit(const std::function<void(const QString& oldVerz)>& check) {
+    GetDefaultSession().DropConnections();
+    QFileInfoList newFiles = QDir(NewVerz()).entryInfoList(QDir::Files | QDir::Hidden);
+    // The folder keeps its own lock file and journal.
+    const QString lockFile = QString::fromStdString(GetDefaultEngine().Settings().LockFileName);
+    newFiles.removeIf([&](const QFileInfo& file) { return file.fileName().startsWith(lockFile); });
+    QStringList oldFiles = removed_;
+    for (const QFileInfo& file : newFiles) {
+        FlushFile(file.filePath());
+        const QString old = FindPath(WithSlash(folder_) + file.fileName());
+        if (!QFileInfo(old).isFile()) continue;
+        kartei::SysTakeRights(file.filePath().toStdString(), {old.toStdString()}, true);
+        oldFiles << old;
+        if (file.suffix().compare("dat", Qt::CaseInsensitive) == 0) {
+            oldFiles << TableFiles(folder_, file.completeBaseName());
+        }
+    }
+    oldFiles.removeDuplicates();
+    const QString oldVerz = SubFolder(folder_, OldTables);
+    SwapFiles(folder_, [&] {
+        for (const QString& file : oldFiles) MoveInto(file, oldVerz);
+        if (check) check(oldVerz);
+        QStringList arrived;
+        auto takeBack = qScopeGuard([&] {
+            for (const QString& file : arrived) DeleteFreeFile(file);
+        });
+        for (const QFileInfo& file : newFiles) {
+            MoveInto(file.filePath(), folder_);
+            arrived << WithSlash(folder_) + file.fileName();
+        }
+        takeBack.dismiss();
+    });
+}
+
 // --- New tables ---
 
 TTableUpgrade::TTableUpgrade(const QString& folder) : folder_(folder) {
@@ -80,12 +167,7 @@ TTableUpgrade::TTableUpgrade(const QString& folder) : folder_(folder) {
 }
 
 TTableUpgrade::~TTableUpgrade() {
-    try {
-        GetDefaultSession().DropConnections();
-    } catch (...) {
-        TDataSet::HandleException();
-    }
-    RemoveSubFolder(folder_, NewTables);
+    RemoveNewTables(folder_);
 }
 
 TKarteiTable* TTableUpgrade::OpenOld(const QString& tableName) {
@@ -120,18 +202,23 @@ static std::vector<std::pair<TField*, TField*>> SameFields(TDataSet& source, TDa
     return fields;
 }
 
+void CopyRecords(TDataSet& source, TDataSet& target,
+                 const std::function<void(TDataSet& table)>& initRec) {
+    const auto fields = SameFields(source, target);
+    for (source.First(); !source.Eof(); source.Next()) {
+        target.Append();
+        initRec(target);
+        for (const auto& [from, to] : fields) to->SetValue(from->Value());
+        target.Post();
+    }
+}
+
 bool TTableUpgrade::Rebuild(const QString& tableName, const TCreateTable& create,
                             const TInitRec& initRec, const TChange& change) {
     TKarteiTable* const old = OpenOld(tableName);
     if (!old) return false;
     Create(tableName, create, [&](TKarteiTable& table) {
-        const auto fields = SameFields(*old, table);
-        for (old->First(); !old->Eof(); old->Next()) {
-            table.Append();
-            initRec(table);
-            for (const auto& [from, to] : fields) to->SetValue(from->Value());
-            table.Post();
-        }
+        CopyRecords(*old, table, initRec);
         if (change) change(table);
     });
     return true;
@@ -160,27 +247,15 @@ void TTableUpgrade::Commit() {
     for (const QString& name : newTables_) {
         for (const QString& file : TableFiles(newFolder, name)) FlushFile(file);
     }
-    MakeSubFolder(folder_, OldTables);
     for (const auto& old : oldTables_) old->Close();
-    try {
+    SwapFiles(folder_, [&] {
         for (const QString& name : newTables_) {
             for (const QString& file : TableFiles(folder_, name)) {
                 MoveInto(file, SubFolder(folder_, OldTables));
             }
             for (const QString& file : TableFiles(newFolder, name)) MoveInto(file, folder_);
         }
-        if (!QDir(folder_).rename(OldTables, Done)) {
-            throw EFileError("Datei konnte nicht gespeichert werden", folder_);
-        }
-    } catch (...) {
-        try {
-            BringBackOldTables(folder_);
-        } catch (...) {
-            // The next TUpgradeLock goes on with it. The first failure is the one to tell.
-        }
-        throw;
-    }
-    RemoveSubFolder(folder_, Done);
+    });
     oldTables_.clear();
     newTables_.clear();
 }

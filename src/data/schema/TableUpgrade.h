@@ -29,6 +29,40 @@ private:
     TFileLock lock_;
 };
 
+// Files of a folder make way for others: all of them or none, also when the program is killed.
+//
+//     TFileSwap swap(wkVerz);
+//     swap.Add(fileName);
+//     swap.Commit();
+//
+// The new ones are gathered in a sub-folder, on the folder's own disk.
+class TFileSwap {
+public:
+    explicit TFileSwap(const QString& folder);
+    ~TFileSwap(); // without a Commit the new files go
+    TFileSwap(const TFileSwap&) = delete;
+
+    QString NewVerz() const; // what lies there at the Commit is new; tables may be made in it
+    void Add(const QString& fileName);    // a checked copy of it
+    void Remove(const QString& fileName); // of the folder; it goes although there is no new one
+
+    // A new table replaces all files of the old one. Raises when anybody has an old file open.
+    // The check gets the folder with the old files when nobody can change them any more, and may
+    // refuse by raising.
+    void Commit(const std::function<void(const QString& oldVerz)>& check = {});
+
+private:
+    const QString folder_;
+    const TUpgradeLock lock_;
+    QStringList removed_;
+};
+
+// The paths of those files of the table that exist.
+QStringList TableFiles(const QString& folder, const QString& tableName);
+// Appends all records: each starts with its defaults and takes the fields that both tables have.
+void CopyRecords(TDataSet& source, TDataSet& target,
+                 const std::function<void(TDataSet& table)>& initRec);
+
 class TTableUpgrade {
 public:
     using TCreateTable = std::function<void(const QString& folder, const QString& tableName)>;

@@ -164,6 +164,7 @@ void TLooks::CheckTexts(QWidget* control) {
     } else if (auto* tabs = qobject_cast<QTabBar*>(control)) {
         for (int i = 0; i < tabs->count(); ++i) check(tabs->tabText(i), "a tab of ");
     } else if (auto* combo = qobject_cast<QComboBox*>(control)) {
+        if (combo->objectName() == "fld_LocaleId") return; // the table engine's own names
         for (int i = 0; i < combo->count(); ++i) check(combo->itemText(i), "an entry of ");
     }
 }

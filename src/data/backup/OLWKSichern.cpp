@@ -1,0 +1,82 @@
+#include "data/backup/OLWKSichern.h"
+
+#include "base/Abort.h"
+#include "data/backup/DataFiles.h"
+#include "data/backup/Sicherung.h"
+#include "data/competition/DatenVerz.h"
+#include "data/competition/QVWKDaten.h"
+#include "data/competition/WKMount.h"
+#include "framework/basics/AllgemeinFiles.h"
+#include "framework/config/QVAppCfg.h"
+#include "framework/controls/AddControls.h"
+#include "framework/controls/forms/ZNMessageDlg.h"
+#include "platform/Files.h"
+
+void ShowNoRightsAbort(QWidget* owner, const QString& fileName) {
+    ShowFehlerAbort(owner, MLText("Unzureichende Zugriffsrechte auf Programmdaten") + ": \n" +
+                               ForPeople(fileName));
+}
+
+void AskWhenInUse(QWidget* owner, const QString& verz) {
+    CheckMount(verz);
+    if (HasOpenTables(verz) &&
+        !FrageJaNein(owner, "Exclusiver Datenzugriff wird benoetigt",
+                     "Bitte informieren Sie die Benutzer, ihre Arbeit fuer das Backup kurz zu "
+                     "unterbrechen.\\\\nSicherung jetzt starten?")) {
+        Abort();
+    }
+}
+
+TOLWKSichernForm::TOLWKSichernForm(QWidget* owner, const char* name) : TBaseDlgForm(owner, name) {
+    setWindowTitle("Wettkampf sichern");
+    TZNGroupbox* group = AddGroup(Items, "gb_Datei", "Datei fuer die Daten-Sicherung");
+    fld_Dateiname = AddControl<TZNDateiEdit>(group, "fld_Dateiname");
+    fld_Dateiname->Extensions = {SicherungExt};
+    btn_AutoName = AddPushButton(group, "btn_AutoName", "Dateinamen automatisch erzeugen", {},
+                                 [this] { btn_AutoNameClick(); });
+}
+
+void TOLWKSichernForm::InitForm() {
+    HelpContext = IsArchiv ? 8070 : 1140;
+}
+
+QString TOLWKSichernForm::Verz() const {
+    return IsArchiv ? AppCfg().LAstArchivVerz : AktWK()->aktWKVerz;
+}
+
+QString& TOLWKSichernForm::LastFile() const {
+    return IsArchiv ? AppCfg().LastArchivBackupFile : AppCfg().LastWKBackupFile;
+}
+
+void TOLWKSichernForm::InitData() {
+    if (LastFile().isEmpty()) QDir().mkpath(AppCfg().GetAutoBackupVerz());
+    fld_Dateiname->SetDateiname(LastFile().isEmpty() ? AppCfg().GetAutoBackupVerz() : LastFile());
+}
+
+void TOLWKSichernForm::btn_AutoNameClick() {
+    const QString text = fld_Dateiname->Dateiname();
+    QString verz = QFileInfo(text).isDir() ? text : text.left(text.lastIndexOf('/') + 1);
+    if (!QDir::isAbsolutePath(verz)) verz = AppCfg().GetAutoBackupVerz();
+    QDir().mkpath(FindPath(verz));
+    fld_Dateiname->SetDateiname(AppCfg().GetAutoBackupFile(verz, IsArchiv));
+    fld_Dateiname->setFocus();
+}
+
+void TOLWKSichernForm::ValidateData() {
+    fld_Dateiname->CheckTarget(*this);
+    const QString fileName = fld_Dateiname->Dateiname();
+    if (!IsFileFree(fileName)) ShowNoRightsAbort(this, fileName);
+    AskWhenInUse(this, Verz());
+}
+
+void TOLWKSichernForm::SaveData() {
+    try {
+        LastFile() = fld_Dateiname->Dateiname();
+        AppCfg().WriteAppCfgWKVerz();
+        WriteSicherung(Verz(), LastFile());
+    } catch (...) {
+        ShowDataFailure(this);
+        Abort();
+    }
+    ShowMeldung(this, FormCaption, "Fertig!");
+}

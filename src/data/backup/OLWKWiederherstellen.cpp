@@ -1,0 +1,206 @@
+#include "data/backup/OLWKWiederherstellen.h"
+
+#include "base/Abort.h"
+#include "data/backup/DataFiles.h"
+#include "data/backup/OLWKSichern.h"
+#include "data/backup/Sicherung.h"
+#include "data/backup/ZielWarnung.h"
+#include "data/competition/DamagedData.h"
+#include "data/competition/WKFolders.h"
+#include "framework/basics/AllgemeinText.h"
+#include "framework/config/QVAppCfg.h"
+#include "framework/controls/AddControls.h"
+#include "framework/controls/forms/ZNMessageDlg.h"
+#include "platform/Files.h"
+#include "platform/Zip.h"
+
+namespace {
+
+constexpr auto InvalidText = "Datensicherung: ungueltiges Dateiformat";
+
+// One that a failed run has left stays as it is.
+QString FreeTempVerz() {
+    const QString stem = AppCfg().GetAutoTempVerz().chopped(1);
+    QString verz = stem;
+    for (int i = 2; QFileInfo::exists(verz); ++i) verz = stem + '_' + QString::number(i);
+    return verz;
+}
+
+// Backups are often write-protected, and needn't be more than readable.
+void CheckSicherungReadable(QWidget* owner, const QString& fileName) {
+    if (!QFile(FindPath(fileName)).open(QIODevice::ReadOnly)) ShowNoRightsAbort(owner, fileName);
+}
+
+} // namespace
+
+TOLWKWiederherstellenForm::TOLWKWiederherstellenForm(QWidget* owner, const char* name)
+    : TBaseDlgForm(owner, name) {
+    setWindowTitle("Wettkampf wiederherstellen");
+    TZNGroupbox* group = AddGroup(Items, "gb_Datei", "Datei mit der Daten-Sicherung");
+    fld_Dateiname = AddControl<TZNDateiEdit>(group, "fld_Dateiname");
+    fld_Dateiname->Extensions = {SicherungExt};
+    fld_Dateiname->OnChange = [this] { CheckRestoreFile(); };
+
+    QFormLayout* fields = AddFields();
+    fld_WKBez = AddRow<TZNLabel>(fields, "fld_WKBez", "Bezeichnung");
+    fld_WKBez->SetEllipsis(ekEnd);
+    fld_aktWKVerz = AddRow<TZNTextEdit>(fields, "fld_aktWKVerz", "Ordner", 0, "Wettkampf-Ordner");
+    fld_CreateNewRestoreEvent =
+        AddCheckbox(Items, "fld_CreateNewRestoreEvent", "Neuen Wettkampf anlegen");
+    fld_CreateNewRestoreEvent->OnClick = [this] { ShowRestoreMode(); };
+    lbl_RestoreWarnung = AddControl<TZNLabel>(Items, "lbl_RestoreWarnung");
+}
+
+void TOLWKWiederherstellenForm::InitForm() {
+    HelpContext = IsArchiv ? 8080 : 1150;
+}
+
+// A competition that is too damaged to be opened can be overwritten too.
+QString TOLWKWiederherstellenForm::AktVerz() const {
+    return IsArchiv ? AppCfg().LAstArchivVerz : WKVerzToRepair();
+}
+
+QString& TOLWKWiederherstellenForm::LastFile() const {
+    return IsArchiv ? AppCfg().LastArchivRestoreFile : AppCfg().LastWKRestoreFile;
+}
+
+void TOLWKWiederherstellenForm::InitData() {
+    SetWKApp();
+    const TAppCfg& cfg = AppCfg();
+    fld_CreateNewRestoreEvent->setChecked(cfg.CreateNewRestoreEvent || AktVerz().isEmpty());
+    fld_CreateNewRestoreEvent->setEnabled(!AktVerz().isEmpty());
+
+    QString fileName = LastFile();
+    if (fileName.isEmpty()) fileName = IsArchiv ? cfg.LastArchivBackupFile : cfg.LastWKBackupFile;
+    if (fileName.isEmpty()) {
+        fileName = cfg.GetAutoBackupVerz();
+        QDir().mkpath(fileName);
+    }
+    fld_Dateiname->SetDateiname(fileName);
+    ShowRestoreMode();
+}
+
+void TOLWKWiederherstellenForm::FreeObjects() {
+    DeleteTempVerz();
+}
+
+// --- What the dialog shows ---
+
+void TOLWKWiederherstellenForm::ShowRestoreMode() {
+    const char* text = nullptr;
+    if (IsNew()) {
+        text = IsArchiv ? "Wiederherstellung in ein neues Archiv"
+                        : "Wiederherstellung in einen neuen Wettkampf";
+        ProposeWKVerz();
+    } else {
+        text = IsArchiv ? "Wiederherstellen ueberschreibt dieses Archiv!"
+                        : "Wiederherstellen ueberschreibt diesen Wettkampf!";
+        fld_aktWKVerz->setText(QDir(AktVerz()).dirName());
+    }
+    fld_aktWKVerz->setEnabled(IsNew());
+    ShowZielWarnung(fld_CreateNewRestoreEvent, lbl_RestoreWarnung, text);
+}
+
+void TOLWKWiederherstellenForm::ProposeWKVerz() {
+    fld_aktWKVerz->setText(RestoreZipOK ? StripNameChars30(fld_WKBez->text()) : QString());
+}
+
+// --- The extracted copy ---
+
+void TOLWKWiederherstellenForm::DeleteTempVerz() {
+    WKDaten.reset();
+    if (TempVerz.isEmpty()) return;
+    CloseAllTables();
+    QDir().rmdir(GetLogVerzName(TempVerz)); // opening the copy has made it
+    QDir(std::exchange(TempVerz, {})).removeRecursively();
+}
+
+void TOLWKWiederherstellenForm::CheckRestoreFile() {
+    DeleteTempVerz();
+    const QString fileName = fld_Dateiname->Dateiname();
+    RestoreZipOK = fileName.endsWith(SicherungExt, Qt::CaseInsensitive) &&
+                   QFileInfo(FindPath(fileName)).isFile() && Extract(fileName) &&
+                   CHeckWKApp(TempVerz, WKapp, false);
+    fld_WKBez->setText(RestoreZipOK ? WKGlob().Bez : MLText(InvalidText));
+    if (IsNew()) ProposeWKVerz();
+}
+
+bool TOLWKWiederherstellenForm::Extract(const QString& fileName) {
+    try {
+        CheckSicherungReadable(this, fileName);
+        if (!IsZipFile(fileName)) return false;
+        TempVerz = FreeTempVerz();
+        ExtractZip(fileName, TempVerz);
+        return true;
+    } catch (const EFileError& error) {
+        // A full disk is no fault of the backup.
+        if (error.FileName != fileName) ShowDataFailure(this);
+    } catch (const EAbort&) {
+        // It has been told.
+    }
+    return false;
+}
+
+// --- OK ---
+
+void TOLWKWiederherstellenForm::ValidateData() {
+    fld_Dateiname->CheckSource(*this);
+    CheckSicherungReadable(this, fld_Dateiname->Dateiname());
+    // A failed run has left its copy behind, or the stick with the file has only just come.
+    if (TempVerz.isEmpty()) {
+        const QString ordner = fld_aktWKVerz->text();
+        CheckRestoreFile();
+        if (!ordner.isEmpty()) fld_aktWKVerz->setText(ordner);
+    }
+    if (!RestoreZipOK) ShowFehlerAbort(this, InvalidText);
+    if (IsNew()) {
+        CheckNewVerz();
+    } else {
+        AskOverwrite();
+    }
+    try {
+        OpenRestoreDaten();
+    } catch (...) {
+        ShowFehlerAbort(this, "Die Daten dieses Wettkampfes sind unvollstaendig oder beschaedigt.");
+    }
+}
+
+void TOLWKWiederherstellenForm::CheckNewVerz() {
+    fld_aktWKVerz->setText(StripNameChars30(fld_aktWKVerz->text()));
+    CheckEingabe(fld_aktWKVerz);
+    CheckFehler();
+    RestoreVerz = WithSlash(AppCfg().*Art().Akt.DatenVerz) + fld_aktWKVerz->text();
+    if (QFileInfo::exists(FindPath(RestoreVerz))) {
+        SetFehler(fld_aktWKVerz, "Ordner besteht bereits. Bitte geben Sie einen neuen Ordner ein.");
+    }
+    CheckFehler();
+}
+
+void TOLWKWiederherstellenForm::AskOverwrite() {
+    RestoreVerz = AktVerz();
+    CloseAllTables();
+    AskWhenInUse(this, RestoreVerz);
+    const bool isAgreed =
+        IsArchiv ? FrageNein(this, "Archiv wiederherstellen",
+                             "Das aktuelle Archiv wird mit der Sicherung ueberschrieben.")
+                 : FrageNein(this, "Wettkampf wiederherstellen",
+                             "Der aktuelle Wettkampf wird mit der Sicherung ueberschrieben.");
+    if (!isAgreed) Abort();
+}
+
+void TOLWKWiederherstellenForm::SaveData() {
+    LastFile() = fld_Dateiname->Dateiname();
+    AppCfg().CreateNewRestoreEvent = IsNew();
+    AppCfg().WriteAppCfgWKVerz();
+    WKDaten.reset();
+    try {
+        CloseAllTables();
+        RestoreSicherung(TempVerz, RestoreVerz);
+    } catch (...) {
+        ShowDataFailure(this);
+        ShowFehlerCaptionAbort(this, "Abgebrochen mit Fehler",
+                               MLText("Die Daten der Sicherung liegen in diesem Ordner:") + '\n' +
+                                   ForPeople(std::exchange(TempVerz, {})));
+    }
+    RememberVerz(Art(), AppCfg().*Art().Akt.DatenVerz, RestoreVerz);
+}

@@ -1,0 +1,55 @@
+// Brings a backup back: over the open competition or archive, or into a new folder beside it.
+//
+// The file is extracted into a folder of the dialog's own, and tried and brought to the present
+// version there. After OK the settings name the restored folder as the one to open.
+#pragma once
+
+#include "data/competition/DatenVerz.h"
+#include "data/competition/WKDatenAllg.h"
+#include "framework/controls/ZNCheckControls.h"
+#include "framework/controls/ZNSimpleControls.h"
+#include "framework/dialogs/BaseDlg.h"
+#include "framework/dialogs/ZNDateiEdit.h"
+
+class TOLWKWiederherstellenForm : public TBaseDlgForm {
+public:
+    TZNDateiEdit* fld_Dateiname;
+    TZNLabel* fld_WKBez;
+    TZNTextEdit* fld_aktWKVerz;
+    TZNCheckbox* fld_CreateNewRestoreEvent;
+    TZNLabel* lbl_RestoreWarnung;
+
+protected:
+    TOLWKWiederherstellenForm(QWidget* owner, const char* name);
+
+    virtual void OpenRestoreDaten() = 0; // WKDaten on TempVerz; tells what is wrong, and raises
+    virtual void SetWKApp() = 0;
+
+    void InitForm() override;
+    void InitData() override;
+    void ValidateData() override;
+    void SaveData() override;
+    void FreeObjects() override;
+
+    bool IsArchiv = false; // set by the constructor of the archive's dialog
+    QString WKapp;
+    QString TempVerz;
+    QString RestoreVerz; // the target, while OK runs
+    std::unique_ptr<TUrWKDaten> WKDaten;
+
+private:
+    const TDatenVerzArt& Art() const { return IsArchiv ? ArchivVerz : WettkampfVerz; }
+    QString AktVerz() const; // that would be overwritten; empty when there is none
+    QString& LastFile() const;
+    bool IsNew() const { return fld_CreateNewRestoreEvent->isChecked(); }
+
+    void ShowRestoreMode();
+    void ProposeWKVerz();
+    void CheckRestoreFile();
+    bool Extract(const QString& fileName);
+    void DeleteTempVerz();
+    void CheckNewVerz();
+    void AskOverwrite();
+
+    bool RestoreZipOK = false;
+};

@@ -1,0 +1,45 @@
+#include "data/backup/Sicherung.h"
+
+#include "data/backup/DataFiles.h"
+#include "data/backup/VerzSwap.h"
+#include "data/competition/WKFolders.h"
+#include "platform/Files.h"
+#include "platform/Zip.h"
+#include "tables/engine/StillFolder.h"
+
+#include <QFileInfo>
+
+static const QString LogsFolder = "Logs";
+
+// Packing comes later: others wait only while the files are read.
+static void AddFiles(TZipWriter& zip, const QString& verz, const QString& inFolder) {
+    const TStillFolder still(verz);
+    for (const QString& file : DataFiles(verz)) {
+        zip.AddContent(WithSlash(inFolder) + QFileInfo(file).fileName(), ReadWholeFile(file));
+    }
+}
+
+void WriteSicherung(const QString& verz, const QString& fileName) {
+    if (DataFiles(verz).isEmpty()) throw EFileError("Ordner nicht gefunden", verz);
+    TZipWriter zip;
+    AddFiles(zip, verz, {});
+    const QString logVerz = GetLogVerzName(verz);
+    if (!DataFiles(logVerz).isEmpty()) {
+        zip.AddFolderEntry(LogsFolder);
+        AddFiles(zip, logVerz, LogsFolder);
+    }
+    zip.Save(fileName);
+}
+
+void RestoreSicherung(const QString& extractedVerz, const QString& verz) {
+    const bool isNew = !QFileInfo::exists(FindPath(verz));
+    const QString logs = WithSlash(extractedVerz) + LogsFolder;
+    TVerzSwap swap(verz);
+    for (const QString& file : DataFiles(extractedVerz)) swap.Daten().Add(file);
+    if (isNew) {
+        swap.AddLogs(logs);
+    } else {
+        swap.ReplaceLogs(logs);
+    }
+    swap.Commit();
+}

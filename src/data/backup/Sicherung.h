@@ -1,0 +1,15 @@
+// Backup files: zip archives with the files of a competition or an archive, and its logs below
+// "Logs". Failures are raised.
+#pragma once
+
+#include <QString>
+
+constexpr auto SicherungExt = ".znb";
+
+// The tables are those of one moment, also while other PCs work with them. A former backup of that
+// name stays until the new one is whole.
+void WriteSicherung(const QString& verz, const QString& fileName);
+
+// Puts what was extracted from a backup into the folder, which may be new; its other files stay.
+// Closes all tables of the program.
+void RestoreSicherung(const QString& extractedVerz, const QString& verz);

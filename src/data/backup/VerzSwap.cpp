@@ -1,0 +1,44 @@
+#include "data/backup/VerzSwap.h"
+
+#include "data/backup/DataFiles.h"
+#include "data/competition/DatenVerz.h"
+#include "data/competition/WKFolders.h"
+#include "data/competition/WKMount.h"
+#include "framework/controls/forms/ZNMessageDlg.h"
+#include "platform/Files.h"
+
+static void MakeVerz(const QString& verz) {
+    if (!QDir().mkpath(FindPath(verz))) throw EFileError("Ordner kann nicht erstellt werden", verz);
+}
+
+TVerzSwap::TVerzSwap(const QString& verz)
+    : verz_(verz), isNew_(!QFileInfo::exists(FindPath(verz))) {
+    CheckMount(verz_);
+    MakeVerz(verz_);
+    daten_.emplace(verz_);
+}
+
+TVerzSwap::~TVerzSwap() {
+    daten_.reset();
+    if (isNew_) QDir().rmdir(verz_); // only an empty one goes
+}
+
+void TVerzSwap::AddLogs(const QString& sourceVerz) {
+    MakeVerz(GetLogVerzName(verz_));
+    logs_.emplace(GetLogVerzName(verz_));
+    for (const QString& file : DataFiles(sourceVerz)) logs_->Add(file);
+}
+
+void TVerzSwap::ReplaceLogs(const QString& sourceVerz) {
+    AddLogs(sourceVerz);
+    for (const QString& file : DataFiles(GetLogVerzName(verz_))) logs_->Remove(file);
+}
+
+// Trying the tables also settles the journals, which would else be applied to the new files.
+void TVerzSwap::Commit(const std::function<void(const QString& oldVerz)>& check) {
+    if (IsVerzInUse(verz_) || (logs_ && HasOpenTables(GetLogVerzName(verz_)))) {
+        ShowFehlerAbort(nullptr, NeedsExclusiveText);
+    }
+    daten_->Commit(check);
+    if (logs_) logs_->Commit();
+}

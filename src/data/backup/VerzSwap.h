@@ -1,0 +1,33 @@
+// New data for a competition or an archive, and for its logs.
+//
+//     TVerzSwap swap(wkVerz);
+//     swap.Daten().Add(fileName);
+//     swap.ReplaceLogs(otherLogVerz);
+//     swap.Commit();
+//
+// Nothing of the old data changes before all the new is on their disks. Failures are raised.
+#pragma once
+
+#include "data/schema/TableUpgrade.h"
+
+#include <optional>
+
+class TVerzSwap {
+public:
+    // Makes the folder when it is missing; without a Commit it then goes again.
+    explicit TVerzSwap(const QString& verz);
+    ~TVerzSwap();
+
+    TFileSwap& Daten() { return *daten_; }
+    void AddLogs(const QString& sourceVerz);     // old ones of other names stay
+    void ReplaceLogs(const QString& sourceVerz); // all old ones go
+
+    // Closes all tables of the program. When somebody else has one of the folder open, the user is
+    // told and it aborts. The check is that of TFileSwap::Commit.
+    void Commit(const std::function<void(const QString& oldVerz)>& check = {});
+
+private:
+    const QString verz_;
+    const bool isNew_;
+    std::optional<TFileSwap> daten_, logs_;
+};

@@ -1,0 +1,8 @@
+// The list in which people choose one of the competitions or archives of a root folder.
+#pragma once
+
+#include "framework/grid/ZNAuswahlGrid.h"
+#include "tables/memory/MemTable.h"
+
+TMemTable NewWKListDB(); // for ReadWKList
+TZNAuswahlView* AddWKListView(TZNAuswahlGrid& grid, TMemTable& listDB);

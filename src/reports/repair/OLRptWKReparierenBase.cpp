@@ -1,0 +1,237 @@
+#include "reports/repair/OLRptWKReparierenBase.h"
+
+#include "base/Abort.h"
+#include "data/backup/DataFiles.h"
+#include "data/competition/DatenVerz.h"
+#include "data/schema/FieldNames.h"
+#include "engine/support/Locales.h"
+#include "framework/controls/AddControls.h"
+#include "framework/controls/forms/ZNMessageDlg.h"
+#include "framework/tabledb/DBEngine.h"
+#include "platform/Files.h"
+#include "reports/window/LogForm.h"
+#include "reports/window/WithoutLabels.h"
+
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr QChar Bold{1};
+constexpr QSize StartSize{120, 30};
+constexpr int LocaleWidth = 260;
+constexpr int ProgressWidth = 360;
+constexpr int RecordsPerStatus = 200;
+
+// Without input: the main menu must not start anything inside the run.
+void LetWindowsPaint() {
+    QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents);
+}
+
+} // namespace
+
+TOLRptWKReparierenBaseForm::TOLRptWKReparierenBaseForm(QWidget* owner, const char* name)
+    : TBaseReportForm(owner, name) {
+    setWindowTitle("Wettkampf reparieren");
+    IsWorkReport = true;
+    HideLabels(*this);
+    for (QWidget* item : {miRefresh, miExport, miAnsicht, miFormate}) item->hide();
+
+    btn_Start =
+        AddPushButton(BottomPanel, "btn_Start", "Start_Action", {}, [this] { btn_StartClick(); });
+    btn_Start->setMinimumSize(StartSize);
+    fld_LocaleId = AddControl<TZNCombobox>(BottomPanel, "fld_LocaleId");
+    fld_LocaleId->setToolTip("Datenbank-Sortierordnung");
+    fld_LocaleId->setMinimumWidth(LocaleWidth);
+    BottomPanel->Items->addStretch(1);
+    BottomPanel->show();
+    Progressbar = Named("Progressbar", new TZNProgressbar(ReportStatusLine));
+    Progressbar->setMinimumWidth(ProgressWidth);
+}
+
+// --- The window ---
+
+void TOLRptWKReparierenBaseForm::InitForm() {
+    HelpContext = 1160;
+    ReportWriter.SetReportId(1160001);
+    ReportWriter.SharedDefaultName = "Import";
+}
+
+void TOLRptWKReparierenBaseForm::InitStatusLine() {
+    stf_Geaendert->hide();
+    sep_Geaendert->hide();
+    ReportStatusLine->InitLayout({Progressbar, stf_Hint});
+}
+
+void TOLRptWKReparierenBaseForm::CreateObjects() {
+    ReportWriter.IsLogWindow = true;
+    ReportWriter.EditErlaubt = false;
+    OpenRepairWK();
+    FillLocales();
+    fld_ShowStatusbar->setChecked(true);
+    ReportStatusLine->show();
+}
+
+void TOLRptWKReparierenBaseForm::AfterVisible() {
+    btn_Start->setFocus();
+}
+
+void TOLRptWKReparierenBaseForm::FillLocales() {
+    const TKarteiEngine& engine = GetDefaultEngine();
+    fld_LocaleId->addItems(engine.GetLocaleNames());
+    const auto indexOf = [&](int id) {
+        return fld_LocaleId->findText(engine.ConvertIDToLocaleConstant(id));
+    };
+    int index = -1;
+    // The settings may be just what has to be repaired.
+    std::ignore = RunUnattended(1s, [&] { index = indexOf(WKDaten->GetLocaleId()); });
+    if (index < 0) index = indexOf(kartei::SystemLocaleID());
+    fld_LocaleId->setCurrentIndex(std::max(index, 0));
+}
+
+void TOLRptWKReparierenBaseForm::EnableControls(bool enable) {
+    if (!Creating) BottomPanel->setEnabled(enable);
+    TBaseReportForm::EnableControls(enable);
+}
+
+void TOLRptWKReparierenBaseForm::CheckInput() {
+    ClearDlgFehler();
+    const int id = GetDefaultEngine().ConvertLocaleConstantToID(fld_LocaleId->currentText());
+    if (id != 0 && !GetDefaultEngine().IsValidLocale(id)) {
+        SetDlgFehler(fld_LocaleId,
+                     "Diese Datenbank-Sortierordnung ist auf diesem Rechner nicht verfuegbar.");
+    }
+    CheckDlgFehler();
+    DBLocaleId = id;
+}
+
+void TOLRptWKReparierenBaseForm::btn_StartClick() {
+    CheckInput();
+    const QScopedValueRollback repairing(WKRepairing, true);
+    DoRefresh();
+}
+
+// Without reading the competition's settings first.
+void TOLRptWKReparierenBaseForm::DoRefresh() {
+    Guarded([this] { RefreshReport(); });
+}
+
+void TOLRptWKReparierenBaseForm::RefreshReport() {
+    if (WKRepairing) return TBaseReportForm::RefreshReport();
+    SetListTitel();
+    ZoomChanged();
+    ReportWriter.ClearReport();
+    ShowGridText(
+        "Sie koennen versuchen, Ihre Daten selbst zu reparieren.\\\\nKlicken Sie auf Start!");
+}
+
+// --- A run ---
+
+void TOLRptWKReparierenBaseForm::WriteAll() {
+    WKRepairOK = false;
+    Progressbar->setRange(0, 2 * static_cast<int>(WKDaten->WKDBList.size()) + 6);
+    Progressbar->setValue(1);
+    ReportWriter.EndUpdate(); // each line is to be seen at once
+    ReportWriter.WriteLog(Bold + WKDaten->Bez);
+    ReportWriter.WriteLog(MLText("Datenbank-Sortierordnung") + ": " + fld_LocaleId->currentText(),
+                          true);
+    WriteTime("Daten reparieren Start");
+    try {
+        Repair();
+    } catch (const EFileError&) {
+        ShowDataFailure(this);
+        Abort();
+    }
+    WKRepairOK = true;
+}
+
+void TOLRptWKReparierenBaseForm::Repair() {
+    if (HasOpenTables(WKDaten->aktWKVerz)) ShowFehlerAbort(this, NeedsExclusiveText);
+    const QStringList tables = QStringList{WKCfg::Table} + WKDaten->WKDBList;
+    TReparatur repair(WKDaten->aktWKVerz);
+    WritePhase("Aktualisiere die Struktur");
+    for (const QString& name : tables) RepairTableStructure(repair, name);
+    // Opening it brings it to the present version, or says why not.
+    if (!repair.HasVersion(WKDaten->aktDBVersion)) return;
+
+    CreateTempWK();
+    WritePhase("Aktualisiere die Daten");
+    for (const QString& name : tables) CopyTableData(repair, name);
+    WritePhase("Temporaere Dateien aufraeumen");
+    TakeOver(repair);
+}
+
+void TOLRptWKReparierenBaseForm::RepairTableStructure(TReparatur& repair,
+                                                      const QString& tableName) {
+    ReportWriter.WriteLog(tableName, true);
+    StepProgress(tableName);
+    const TReparatur::TBefund befund = repair.RepairTableStructure(tableName, [this] {
+        CreateTempWK();
+        return TempWKVerz;
+    });
+    if (befund == TReparatur::bfSound) return;
+    const char* const text = befund == TReparatur::bfMissing
+                                 ? "Die Tabelle %1 fehlt und wird leer angelegt."
+                                 : "Die Tabelle %1 war beschaedigt.";
+    ReportWriter.WriteLog(TLogForm::NoticeMark + MLText(text).arg(tableName), true);
+}
+
+void TOLRptWKReparierenBaseForm::CopyTableData(TReparatur& repair, const QString& tableName) {
+    ReportWriter.WriteLog(tableName, true);
+    StepProgress(tableName);
+    int count = 0;
+    repair.CopyTableData(tableName, TempWKVerz, [&](TDataSet& table) {
+        InitRepairRec(table, tableName);
+        if (++count % RecordsPerStatus != 0) return;
+        Progressbar->SetStatusText(tableName + "  " + QString::number(count));
+        LetWindowsPaint();
+    });
+}
+
+void TOLRptWKReparierenBaseForm::TakeOver(TReparatur& repair) {
+    StepProgress({});
+    try {
+        repair.TakeOver(TempWKVerz);
+    } catch (...) {
+        ReportWriter.WriteLog(MLText("Die neu aufgebauten Tabellen liegen in diesem Ordner:"));
+        ReportWriter.WriteLog(ForPeople(TempWKVerz), true);
+        throw;
+    }
+    StepProgress({});
+    if (repair.DeleteTemp(TempWKVerz)) return;
+    ShowMeldung(this, "Hinweis",
+                MLText("Verzeichnis konnte nicht vollstaendig geloescht werden:") + '\n' +
+                    ForPeople(TempWKVerz));
+}
+
+void TOLRptWKReparierenBaseForm::AfterRefresh() {
+    WriteTime("Daten reparieren Ende");
+    ReportWriter.WriteLog(" ", true);
+    Progressbar->SetStatusText({});
+    if (WKRepairOK) {
+        Progressbar->setValue(Progressbar->maximum());
+        AfterRepair();
+    } else {
+        ReportWriter.WriteLog(TLogForm::ErrorMark + MLText("Daten reparieren abgebrochen"), true);
+        ReportWriter.WriteLog(" ", true);
+    }
+}
+
+// --- Log and progress ---
+
+void TOLRptWKReparierenBaseForm::WritePhase(const QString& title) {
+    ReportWriter.WriteLeer();
+    ReportWriter.WriteLog(Bold + MLText(title), true);
+    ReportWriter.WriteLeer();
+}
+
+void TOLRptWKReparierenBaseForm::WriteTime(const QString& text) {
+    const QString now =
+        QLocale::system().toString(QDateTime::currentDateTime(), QLocale::ShortFormat);
+    ReportWriter.WriteLog(MLText(text) + ": " + now, true);
+}
+
+void TOLRptWKReparierenBaseForm::StepProgress(const QString& status) {
+    Progressbar->setValue(Progressbar->value() + 1);
+    Progressbar->SetStatusText(status);
+    LetWindowsPaint();
+}

@@ -1,0 +1,280 @@
+#include "shell/QVWKKopieren.h"
+
+#include "base/Abort.h"
+#include "data/backup/DataFiles.h"
+#include "data/backup/ZielWarnung.h"
+#include "data/competition/DatenVerz.h"
+#include "data/competition/QVWKDaten.h"
+#include "data/competition/WKFolders.h"
+#include "data/dialogs/WKListe.h"
+#include "data/schema/FieldNames.h"
+#include "framework/basics/AllgemeinText.h"
+#include "framework/config/QVAppCfg.h"
+#include "framework/controls/AddControls.h"
+#include "framework/controls/forms/FormSteps.h"
+#include "framework/controls/forms/ZNMessageDlg.h"
+#include "platform/Files.h"
+
+namespace {
+
+constexpr int BezLength = 60;  // as the settings table has it
+constexpr int LayoutImage = 3; // of imlMenuExtras
+constexpr int OptionsWidth = 500;
+constexpr int Indent = 22;
+constexpr QSize DesignSize{680, 620};
+
+} // namespace
+
+TQVWKKopierenForm::TQVWKKopierenForm(QWidget* owner)
+    : TBaseDlgForm(owner, "QVWKKopierenForm"), WKListDB(NewWKListDB()) {
+    setWindowTitle("Wettkampf kopieren");
+    resize(DesignSize);
+    btn_OK->setText("Start_Action");
+    btn_Cancel->setText("Schliessen");
+    miRestoreGrid = miView;
+    miRestoreGrid->setToolTip("Tabellen-Layout zuruecksetzen");
+    miRestoreGrid->SetImage(&ImageModul().imlMenuExtras, LayoutImage);
+    miRestoreGrid->OnClick = [this] { tvQuellWKs->RestoreFromIni(GetFormIniName(), false); };
+    miRestoreGrid->setText("Zuruecksetzen");
+    miRestoreGrid->setEnabled(true);
+    miRestoreGrid->show();
+    AddQuelle();
+    AddOptions();
+    Progressbar = AddControl<TZNProgressbar>(Items, "Progressbar");
+}
+
+void TQVWKKopierenForm::AddQuelle() {
+    TZNGroupbox* group = AddGroup(Items, "gb_Quelle", "Von welchem Wettkampf?");
+    Items->setStretchFactor(group, 1);
+    fld_QuellWKs = Named("fld_QuellWKs", new TZNAuswahlGrid);
+    tvQuellWKs = AddWKListView(*fld_QuellWKs, WKListDB);
+    tvQuellWKs->OnFocusedRecordChanged = [this] { ProposeZiel(); };
+    group->Items->addWidget(fld_QuellWKs, 1);
+
+    fld_CreateNewEvent = AddCheckbox(Items, "fld_CreateNewEvent", "Neuen Wettkampf anlegen");
+    fld_CreateNewEvent->OnClick = [this] { ShowCopyMode(); };
+    QFormLayout* fields = AddFields();
+    fld_WKBez = AddRow<TZNTextEdit>(fields, "fld_WKBez", "Bezeichnung");
+    fld_WKBez->MaxLength = BezLength;
+    fld_WKBez->OnChange = [this] { ProposeOrdner(); };
+    fld_aktWKVerz = AddRow<TZNTextEdit>(fields, "fld_aktWKVerz", "Ordner", 0, "Wettkampf-Ordner");
+    lbl_RestoreWarnung = AddControl<TZNLabel>(Items, "lbl_RestoreWarnung");
+}
+
+void TQVWKKopierenForm::AddOptions() {
+    TZNGroupbox* group = AddGroup(Items, "gb_Daten", "Welche Daten?");
+    group->setMinimumWidth(OptionsWidth);
+    auto* grid = new QGridLayout;
+    group->Items->addLayout(grid);
+    // Each column has the indent of its options in front.
+    for (const int column : {2, 4}) grid->setColumnMinimumWidth(column, Indent);
+    for (const int column : {1, 3, 5}) grid->setColumnStretch(column, 1);
+    const auto add = [&](const char* name, const char* caption, int row, int column, bool on) {
+        auto* box = Named(name, new TZNCheckbox);
+        box->setText(caption);
+        box->setChecked(on);
+        box->OnClick = [this] { OptionClick(); };
+        grid->addWidget(box, row, column, 1, column % 2 ? 1 : 2);
+        return box;
+    };
+    cb_Alles = add("cb_Alles", "Alles", 0, 0, true);
+    cb_WKCfg = add("cb_WKCfg", "Wettkampf-Einstellungen", 1, 0, true);
+    cb_Club = add("cb_Club", "Vereine", 2, 0, false);
+    cb_Bahnen = add("cb_Bahnen", "Bahnen", 3, 0, true);
+    cb_Kat = add("cb_Kat", "Kategorien", 0, 2, false);
+    cb_KatAlles = add("cb_KatAlles", "Komplett", 1, 3, true);
+    cb_KatClearStl = add("cb_KatClearStl", "Startlisten-Organisation loeschen", 2, 3, false);
+    cb_Teiln = add("cb_Teiln", "Teilnehmers", 0, 4, false);
+    cb_TeilnAlles = add("cb_TeilnAlles", "Komplett", 1, 5, true);
+    cb_TeilnClearZiel = add("cb_TeilnClearZiel", "Zielzeiten und Stempel loeschen", 2, 5, false);
+    cb_TeilnClearStartnr = add("cb_TeilnClearStartnr", "Startnummern loeschen", 3, 5, false);
+    cb_WKCfg->setEnabled(false);
+    cb_Teiln->OnClick = [this] { TakeWhatTeamsNeed(); };
+    cb_Alles->OnClick = [this] { TakeWhatTeamsNeed(); };
+    cb_KatAlles->OnClick = [this] {
+        cb_KatClearStl->setChecked(!cb_KatAlles->isChecked());
+        OptionClick();
+    };
+}
+
+void TQVWKKopierenForm::InitForm() {
+    HelpContext = 1120;
+    AllowResize = true;
+}
+
+void TQVWKKopierenForm::InitData() {
+    RunQuietly(this, [] { AktWK()->ReadWKCfg(); });
+    StoreOrgGridLayout(*fld_QuellWKs);
+    fld_CreateNewEvent->setChecked(AppCfg().CreateNewRestoreEvent);
+    ReadQuellListe();
+    OptionClick();
+    ShowCopyMode();
+}
+
+void TQVWKKopierenForm::AfterShow() {
+    TBaseDlgForm::AfterShow();
+    ReadGridLayout(*fld_QuellWKs);
+    fld_QuellWKs->setFocus();
+}
+
+void TQVWKKopierenForm::FreeObjects() {
+    if (isQuiet_) return;
+    WriteGridLayout(*fld_QuellWKs);
+    AppCfg().CreateNewRestoreEvent = IsNew();
+    AppCfg().WriteAppCfgWKVerz();
+}
+
+int TQVWKKopierenForm::ShowModal() {
+    const int result = TBaseDlgForm::ShowModal();
+    return hasCopied_ ? mrOk : result;
+}
+
+void TQVWKKopierenForm::ReadQuellListe() {
+    {
+        const TGridUpdate update(*tvQuellWKs);
+        ReadWKList(AppCfg().aktDatenVerz, WettkampfVerz.WKApp, WKListDB);
+    }
+    WKListDB.Last();
+    isQuiet_ = false;
+}
+
+// --- The target ---
+
+void TQVWKKopierenForm::ShowCopyMode() {
+    fld_aktWKVerz->setReadOnly(!IsNew());
+    ShowZielWarnung(fld_CreateNewEvent, lbl_RestoreWarnung,
+                    IsNew() ? "Kopieren in einen neuen Wettkampf"
+                            : "Kopieren ueberschreibt diesen Wettkampf!");
+    ProposeZiel();
+}
+
+void TQVWKKopierenForm::ProposeZiel() {
+    if (isQuiet_) return;
+    fld_WKBez->setText(IsNew() ? tvQuellWKs->FocusedValue(WKCfg::WKBez).toString() : AktWK()->Bez);
+    proposed_ = IsNew() ? StripNameChars30(fld_WKBez->text()) : QDir(AktWK()->aktWKVerz).dirName();
+    fld_aktWKVerz->setText(proposed_);
+}
+
+void TQVWKKopierenForm::ProposeOrdner() {
+    if (!IsNew() || fld_aktWKVerz->text() != proposed_) return;
+    proposed_ = StripNameChars30(fld_WKBez->text());
+    fld_aktWKVerz->setText(proposed_);
+}
+
+// --- The options ---
+
+void TQVWKKopierenForm::OptionClick() {
+    const auto isOn = [](const TZNCheckbox* box) { return box->isEnabled() && box->isChecked(); };
+    const auto isOff = [](const TZNCheckbox* box) { return box->isEnabled() && !box->isChecked(); };
+    for (TZNCheckbox* box : {cb_Club, cb_Bahnen, cb_Kat, cb_Teiln}) {
+        box->setEnabled(!cb_Alles->isChecked());
+    }
+    cb_KatAlles->setEnabled(isOn(cb_Kat));
+    cb_KatClearStl->setEnabled(isOff(cb_KatAlles));
+    cb_TeilnAlles->setEnabled(isOn(cb_Teiln));
+    for (TZNCheckbox* box : {cb_TeilnClearZiel, cb_TeilnClearStartnr}) {
+        box->setEnabled(isOff(cb_TeilnAlles));
+        if (cb_TeilnAlles->isChecked()) box->setChecked(false);
+    }
+}
+
+void TQVWKKopierenForm::TakeWhatTeamsNeed() {
+    if (cb_Teiln->isChecked()) {
+        cb_Kat->setChecked(true);
+        cb_Club->setChecked(true);
+    }
+    OptionClick();
+}
+
+// --- Start ---
+
+void TQVWKKopierenForm::ValidateData() {
+    CheckFolders();
+    if (!cb_Alles->isChecked()) TakeWhatTeamsNeed();
+    if (cb_KatClearStl->isEnabled() && !cb_KatClearStl->isChecked()) {
+        ShowFehlerAbort(this, "Keine Optionen fuer Kategorien ausgewaehlt");
+    }
+    if (cb_TeilnClearZiel->isEnabled() && !cb_TeilnClearZiel->isChecked() &&
+        !cb_TeilnClearStartnr->isChecked()) {
+        ShowFehlerAbort(this, "Keine Optionen fuer Teilnehmer ausgewaehlt");
+    }
+    CheckQuelle();
+    if (IsVerzInUse(QuellVerz) || HasOpenTables(ZielVerz)) {
+        ShowFehlerAbort(this, NeedsExclusiveText);
+    }
+}
+
+void TQVWKKopierenForm::CheckFolders() {
+    if (IsNew()) fld_aktWKVerz->setText(StripNameChars30(fld_aktWKVerz->text()));
+    CheckEingabe(fld_WKBez);
+    CheckEingabe(fld_aktWKVerz);
+    CheckFehler();
+    if (tvQuellWKs->RowCount() == 0) ShowFehlerAbort(this, "Kein Wettkampf gefunden");
+
+    const QString root = WithSlash(AppCfg().aktDatenVerz);
+    QuellVerz = root + tvQuellWKs->FocusedValue("WKOrdner").toString();
+    ZielVerz = IsNew() ? FindPath(root + fld_aktWKVerz->text()) : AktWK()->aktWKVerz;
+    if (QuellVerz.compare(ZielVerz, Qt::CaseInsensitive) == 0) {
+        SetFehler(fld_WKBez, "Die beiden Ordner muessen unterschiedlich sein.");
+    }
+    CheckFehler();
+    if (QFileInfo::exists(ZielVerz) &&
+        !FrageNein(this, FormCaption, "Wettkampfordner existiert bereits.\\\\nUeberschreiben?")) {
+        Abort();
+    }
+}
+
+void TQVWKKopierenForm::CheckQuelle() {
+    if (!TestWKDBVersion(QuellVerz, AktWK()->DBVersion)) {
+        ShowFehlerAbort(this, "Der ausgewaehlte Wettkampf hat ein anderes Datenformat.");
+    }
+    try {
+        TQVWKDaten().Create(QuellVerz);
+    } catch (...) {
+        ShowFehlerAbort(this, "Die Daten dieses Wettkampfes sind unvollstaendig oder beschaedigt.");
+    }
+}
+
+TWKKopie TQVWKKopierenForm::Chosen() const {
+    return {.QuellVerz = QuellVerz,
+            .ZielVerz = ZielVerz,
+            .Bez = fld_WKBez->text(),
+            .IsNew = IsNew(),
+            .Alles = cb_Alles->isChecked(),
+            .Club = cb_Club->isChecked(),
+            .Kat = cb_Kat->isChecked(),
+            .Bahnen = cb_Bahnen->isChecked(),
+            .Teiln = cb_Teiln->isChecked(),
+            .KatClearStl = cb_KatClearStl->isChecked(),
+            .TeilnClearZiel = cb_TeilnClearZiel->isChecked(),
+            .TeilnClearStartnr = cb_TeilnClearStartnr->isChecked()};
+}
+
+void TQVWKKopierenForm::SaveData() {
+    TWKKopie kopie = Chosen();
+    kopie.OnStep = [this](const QString& text, int step, int steps) {
+        Progressbar->setRange(0, steps);
+        Progressbar->setValue(step);
+        Progressbar->SetStatusText(text);
+        Progressbar->repaint();
+    };
+    try {
+        CopyWK(kopie);
+        OpenZiel();
+    } catch (...) {
+        ShowDataFailure(this);
+        Progressbar->SetStatusText({});
+        ShowFehlerCaptionAbort(this, FormCaption, "Abgebrochen mit Fehler");
+    }
+    Progressbar->setValue(Progressbar->maximum());
+    Progressbar->SetStatusText({});
+    ShowMeldung(this, FormCaption, "Fertig!");
+}
+
+void TQVWKKopierenForm::OpenZiel() {
+    hasCopied_ = true;
+    auto wk = std::make_unique<TQVWKDaten>();
+    wk->Create(ZielVerz);
+    SetAktWK(std::move(wk));
+    if (IsNew()) RememberVerz(WettkampfVerz, AppCfg().aktDatenVerz, ZielVerz);
+}

@@ -1,0 +1,63 @@
+// Copies another competition of the root folder, whole or in parts, over the open one or into a new
+// one, which is then the open one. The dialog stays open; it answers OK when it has copied.
+#pragma once
+
+#include "data/backup/WKKopie.h"
+#include "framework/controls/ZNCheckControls.h"
+#include "framework/controls/ZNSimpleControls.h"
+#include "framework/controls/edits/ZNCustomEdit.h"
+#include "framework/dialogs/BaseDlg.h"
+#include "framework/grid/ZNAuswahlGrid.h"
+#include "tables/memory/MemTable.h"
+
+class TQVWKKopierenForm : public TBaseDlgForm {
+public:
+    explicit TQVWKKopierenForm(QWidget* owner);
+
+    TZNMenuItem* miRestoreGrid;
+    TZNAuswahlGrid* fld_QuellWKs;
+    TZNAuswahlView* tvQuellWKs;
+    TZNCheckbox* fld_CreateNewEvent;
+    TZNTextEdit* fld_WKBez;
+    TZNTextEdit* fld_aktWKVerz;
+    TZNLabel* lbl_RestoreWarnung;
+
+    TZNCheckbox *cb_Alles, *cb_WKCfg, *cb_Club, *cb_Bahnen;
+    TZNCheckbox *cb_Kat, *cb_KatAlles, *cb_KatClearStl;
+    TZNCheckbox *cb_Teiln, *cb_TeilnAlles, *cb_TeilnClearZiel, *cb_TeilnClearStartnr;
+    TZNProgressbar* Progressbar;
+
+    int ShowModal() override;
+
+protected:
+    void InitForm() override;
+    void InitData() override;
+    void AfterShow() override;
+    void ValidateData() override;
+    void SaveData() override;
+    void CloseOK() override {}
+    void FreeObjects() override;
+
+private:
+    void AddQuelle();
+    void AddOptions();
+    void ReadQuellListe();
+
+    bool IsNew() const { return fld_CreateNewEvent->isChecked(); }
+    void ShowCopyMode();
+    void ProposeZiel();
+    void ProposeOrdner();
+    void OptionClick();
+    void TakeWhatTeamsNeed();
+
+    void CheckFolders();
+    void CheckQuelle();
+    TWKKopie Chosen() const;
+    void OpenZiel();
+
+    TMemTable WKListDB;
+    QString QuellVerz, ZielVerz; // while OK runs
+    QString proposed_;           // the folder, as long as the user has given none
+    bool isQuiet_ = true;        // the list is being read
+    bool hasCopied_ = false;
+};

@@ -1,0 +1,46 @@
+#include "tables/engine/StillFolder.h"
+
+#include "engine/session/DatabaseManager.h"
+#include "engine/session/ScopeGuard.h"
+#include "tables/dataset/Dataset.h"
+#include "tables/engine/KarteiDatabase.h"
+
+using namespace kartei;
+
+// Shared tables are written with each post.
+static void FlushExclusiveTables(TKarteiDatabaseManager& database) {
+    for (const std::string& name : database.ListTableNames()) {
+        if (!database.TableExists(name, true)) continue;
+        TKarteiTableManager& table = database.OpenTable(name, {.SystemOpen = true});
+        TKarteiScopeGuard close([&] { database.CloseTable(table, false, true); });
+        if (table.Exclusive) table.FlushBuffers(false, false, false, false);
+        close.Run();
+    }
+}
+
+TStillFolder::TStillFolder(const QString& folder)
+    : database_(GetDefaultSession().OpenDatabase(folder)) {
+    try {
+        FlushExclusiveTables(*database_.Handle());
+        database_.StartTransaction();
+        isLocked_ = database_.InTransaction(); // not where nobody here may write
+        database_.Handle()->Journal().Settle();
+    } catch (...) {
+        Release();
+        throw;
+    }
+}
+
+TStillFolder::~TStillFolder() {
+    Release();
+}
+
+void TStillFolder::Release() noexcept {
+    try {
+        TKarteiScopeGuard close([this] { database_.Session().CloseDatabase(database_); });
+        if (isLocked_) database_.Rollback();
+        close.Run();
+    } catch (...) {
+        TDataSet::HandleException();
+    }
+}

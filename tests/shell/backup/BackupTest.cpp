@@ -1,0 +1,167 @@
+#include "FilledCompetition.h"
+#include "data/backup/Sicherung.h"
+#include "data/schema/ArchivTables.h"
+#include "platform/Zip.h"
+#include "support/engine/DiskLimit.h"
+
+namespace {
+
+class Backup : public FilledCompetition {
+protected:
+    const QString File = Root + "Sicherung Zürich.znb";
+
+    void Restore(bool asNew, const QStringList& answers,
+                 const std::function<void(TQVWKWiederherstellenForm*)>& ok = {}) {
+        In<TQVWKWiederherstellenForm>(
+            "miWKWiederherstellen",
+            [&](TQVWKWiederherstellenForm* form) {
+                Press(form, "Ctrl+A", File);
+                if (form->fld_CreateNewRestoreEvent->isChecked() != asNew) {
+                    Click(form->fld_CreateNewRestoreEvent);
+                }
+                ok ? ok(form) : Click(form->btn_OK);
+            },
+            answers);
+    }
+    QStringList Entries() const {
+        ExtractZip(File, Root + "x");
+        return QDir(Root + "x").entryList(QDir::Files) +
+               QDir(Root + "x/Logs").entryList(QDir::Files);
+    }
+};
+
+TEST_F(Backup, ComesBackOverTheOriginalAndAsNew) {
+    const QStringList before = Contents(Verz);
+    In<TOLWKSichernForm>("miWKSichern",
+                         [&](auto* form) { Press(form, "Ctrl+A", File.chopped(4), "Enter"); },
+                         {"OK"});
+    EXPECT_THAT(ShownBoxes(), Contains("Fertig!"));
+
+    Wk.AddTeam("H21", "2", {"Neu"});
+    ReplaceFile(AktWK()->GetAktLogVerz() + "later.txt", "x");
+    ReplaceFile(Verz + "/own.txt", "x");
+    Restore(false, {"Ja"});
+    EXPECT_EQ(Contents(Verz), before);
+    EXPECT_TRUE(QFile::exists(Verz + "/own.txt"));
+
+    Restore(true, {});
+    EXPECT_NE(AktWK()->aktWKVerz, Verz);
+    EXPECT_EQ(Contents(AktWK()->aktWKVerz), before);
+    EXPECT_THAT(SubFolders(AppCfg().GetAutoBackupVerz()), IsEmpty());
+    EXPECT_THAT(SubFolders(Verz), IsEmpty());
+
+    Restore(true, {}, [](auto* form) {
+        Click(form->btn_OK);
+        EXPECT_THAT(Marked(form), Has("Ordner besteht bereits"));
+    });
+}
+
+TEST_F(Backup, HasWhatAnOpenTableHoldsButNoLocksAndLeftovers) {
+    for (const char* name : {"Teiln~12.dat", "Kat.idx~3", "a.srt", "b.lck", "Karte~1.pdf"}) {
+        ReplaceFile(Verz + '/' + name, "x");
+    }
+    TKarteiTable open = Wk.Table("Adress");
+    open.SetExclusive(true);
+    open.Open();
+    open.Append();
+    open.FieldByName("IdNr").SetValue(3);
+    open.Post();
+    WriteSicherung(Verz, File);
+    EXPECT_THAT(Entries().filter(QRegularExpression("~|srt|lck|znlc")), ElementsAre("Karte~1.pdf"));
+    TKarteiTable copy(Root + "x", "Adress");
+    copy.Open();
+    EXPECT_EQ(copy.RecordCount(), 3);
+}
+
+TEST_F(Backup, FullDiskLeavesTheFormerBackup) {
+    ReplaceFile(File, "former");
+    {
+        const TDiskLimit full(2000);
+        EXPECT_THROW(WriteSicherung(Verz, File), EFileError);
+    }
+    EXPECT_EQ(ReadWholeFile(File), "former");
+}
+
+TEST_F(Backup, OtherFilesAreRefused) {
+    const auto outside = [&] {
+        TZipWriter zip;
+        zip.AddFolder(Verz);
+        zip.AddContent("../x", "x");
+        zip.Save(File);
+    };
+    const auto archive = [&] {
+        CreateNeuesArchiv(Root + "Archiv");
+        WriteSicherung(Root + "Archiv", File);
+    };
+    const std::function<void()> makers[]{outside, archive, [&] { ReplaceFile(File, "no zip"); }};
+    for (const auto& make : makers) {
+        make();
+        Restore(false, {"OK"});
+        EXPECT_THAT(ShownBoxes(), Contains(Has("ungueltiges Dateiformat")));
+    }
+    EXPECT_FALSE(QFile::exists(AppCfg().GetAutoBackupVerz() + "x"));
+}
+
+TEST_F(Backup, FailedRestoreLeavesTheOldDataAndNamesItsCopy) {
+    ReplaceFile(Verz + "/Karte.pdf", QByteArray(3 << 20, 'x'));
+    WriteSicherung(Verz, File);
+    Wk.AddTeam("H21", "2", {"Neu"});
+    const QStringList before = Contents(Verz);
+    Restore(false, {"Ja", "OK", "OK"}, [](auto* form) {
+        const TDiskLimit full(2 << 20);
+        Click(form->btn_OK);
+    });
+    const QStringList boxes = ShownBoxes();
+    EXPECT_THAT(boxes, Contains(Has("Karte.pdf")));
+    EXPECT_TRUE(QFile::exists(boxes.last().section('\n', -1) + "/Teiln.dat"));
+    EXPECT_EQ(Contents(Verz), before);
+    EXPECT_THAT(SubFolders(Verz), IsEmpty());
+}
+
+TEST_F(Backup, SwapIsTakenBackWhenAFileIsInUse) {
+    WriteSicherung(Verz, File);
+    ExtractZip(File, Root + "x");
+    Wk.AddTeam("H21", "2", {"Neu"});
+    const QStringList before = Contents(Verz);
+    TFileSwap swap(Verz);
+    for (const QString& file : DataFiles(Root + "x")) swap.Add(file);
+    TKarteiTable open = Wk.Table("TeilnSt");
+    open.Open();
+    EXPECT_THROW(swap.Commit(), EDatabaseError);
+    EXPECT_EQ(Contents(Verz), before);
+}
+
+TEST_F(Backup, SwapIsTakenBackAfterAKill) {
+    const QStringList before = Contents(Verz);
+    // What a kill leaves when the old files are away and the first new one has come.
+    const QString killed = Root + "Killed";
+    {
+        TFileSwap swap(Verz);
+        CreateNeuenWK(swap.NewVerz());
+        swap.Commit([&](const QString&) {
+            std::filesystem::copy(Verz.toStdString(), killed.toStdString(),
+                                  std::filesystem::copy_options::recursive);
+            QFile::copy(swap.NewVerz() + "/Adress.dat", killed + "/Adress.dat");
+        });
+    }
+    QDir().rename(GetLogVerzName(Verz), GetLogVerzName(killed));
+    TQVWKDaten().Create(killed);
+    EXPECT_EQ(Contents(killed), before);
+}
+
+TEST_F(Backup, ReplacesACompetitionThatNoLongerOpens) {
+    const QStringList before = Contents(Verz);
+    WriteSicherung(Verz, File);
+    Stop();
+    SetErrorHandler(ShowInternalError);
+    Register<TQVWKWiederherstellenForm>("TQVWKWiederherstellenForm");
+    ReplaceFile(Verz + "/Teiln.idx", QByteArray(5000, 'x'));
+    AnswerNextBox("OK");
+    Start();
+    ASSERT_FALSE(AktWK());
+    Restore(false, {"Ja"});
+    ASSERT_TRUE(AktWK());
+    EXPECT_EQ(Contents(Verz), before);
+}
+
+} // namespace

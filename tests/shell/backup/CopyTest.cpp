@@ -1,0 +1,87 @@
+#include "FilledCompetition.h"
+#include "support/engine/DiskLimit.h"
+
+namespace {
+
+using TForm = TQVWKKopierenForm;
+
+class Copy : public FilledCompetition {
+protected:
+    // From the filled competition into a new one, "Herbst". The boxes are clicked in their order.
+    void CopyToNew(const std::vector<TZNCheckbox * TForm::*>& boxes) {
+        In<TForm>("miWKKopieren",
+                  [&](TForm* form) {
+                      Click(form->fld_CreateNewEvent);
+                      Click(form->fld_WKBez);
+                      Press(form, "Ctrl+A", "Herbst");
+                      for (const auto box : boxes) Click(form->*box);
+                      Click(form->btn_OK);
+                  },
+                  {"OK"});
+    }
+};
+
+TEST_F(Copy, Whole) {
+    const QStringList before = Contents(Verz);
+    CopyToNew({});
+    EXPECT_EQ(AktWK()->aktWKVerz, Root + "Herbst");
+    EXPECT_EQ(AppCfg().LAstWKVerz, Root + "Herbst");
+    EXPECT_EQ(Contents(Root + "Herbst"),
+              QStringList(before).replaceInStrings("Frühling", "Herbst"));
+    EXPECT_EQ(Contents(Verz), before);
+}
+
+TEST_F(Copy, ClassesWithoutCoursesAndStartTimes) {
+    CopyToNew({&TForm::cb_Alles, &TForm::cb_Bahnen, &TForm::cb_Kat, &TForm::cb_KatAlles});
+    EXPECT_TRUE(Wk.Value("Kat", 1, "BahnNr1").isNull());
+    EXPECT_EQ(Wk.Value("Kat", 1, "StartZ1"), Zeit::Keine);
+    for (const char* table : {"Bahnen", "Club", "Teiln"}) EXPECT_EQ(Wk.Count(table), 0) << table;
+}
+
+TEST_F(Copy, TeamsWithoutFinishData) {
+    CopyToNew(
+        {&TForm::cb_Alles, &TForm::cb_Teiln, &TForm::cb_TeilnAlles, &TForm::cb_TeilnClearZiel});
+    EXPECT_EQ(Wk.Value("Teiln", 1, "StartNr"), 101);
+    EXPECT_EQ(Wk.Value("Teiln", 1, "Ziel1"), Zeit::Keine);
+    EXPECT_EQ(Wk.Value("Teiln", 1, "NCKen2"), 0);
+    EXPECT_EQ(Wk.Value("TeilnSt", 1, "Ziel"), Zeit::Keine);
+    EXPECT_EQ(Wk.Value("TeilnSt", 1, "Var"), "AB");
+    EXPECT_EQ(Wk.Count("Chip") + Wk.Count("FinishLog"), 0);
+    EXPECT_EQ(Wk.Value("Kat", 1, "BahnNr1"), 1);
+    EXPECT_EQ(Wk.Value("Adress", 2, "Ort"), "Bern");
+    EXPECT_TRUE(Wk.Value("Club", 1, "AdressIdNr2").isNull()); // the source lacks it
+}
+
+TEST_F(Copy, ClubsAloneLeaveTheRunnersTheirAddresses) {
+    CopyToNew({});
+    Wk.Set("Adress", 1, {{"Ort", "Altdorf"}});
+    Wk.Set("Adress", 2, {{"Ort", "Cham"}});
+    CopyWK({.QuellVerz = Verz, .ZielVerz = Wk.Verz(), .Bez = "H", .Alles = false, .Club = true});
+    EXPECT_EQ(Wk.Count("Adress"), 2);
+    EXPECT_EQ(Wk.Value("Adress", 2, "Ort"), "Cham");
+    EXPECT_EQ(Wk.Value("Adress", Wk.Value("Club", 1, "AdressIdNr1").toInt(), "Ort"), "Zürich");
+}
+
+TEST_F(Copy, NotOntoItself) {
+    In<TForm>("miWKKopieren", [](TForm* form) {
+        Click(form->btn_OK);
+        EXPECT_EQ(Marked(form), "Die beiden Ordner muessen unterschiedlich sein.");
+    });
+}
+
+TEST_F(Copy, FailureLeavesTheFormerCompetitionOpenAndNoNewFolder) {
+    ReplaceFile(Verz + "/Karte.pdf", QByteArray(3 << 20, 'x'));
+    const TDiskLimit full(2 << 20);
+    In<TForm>("miWKKopieren",
+              [&](TForm* form) {
+                  Click(form->fld_CreateNewEvent);
+                  Click(form->btn_OK);
+              },
+              {"OK", "OK"});
+    EXPECT_THAT(ShownBoxes(), Contains("Abgebrochen mit Fehler"));
+    EXPECT_EQ(AktWK()->aktWKVerz, Verz);
+    EXPECT_EQ(AppCfg().LAstWKVerz, Verz);
+    EXPECT_THAT(SubFolders(Root), ElementsAre("Pokal"));
+}
+
+} // namespace
