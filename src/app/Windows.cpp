@@ -16,6 +16,16 @@
 #include "courses/windows/QVBahnVerteilung.h"
 #include "entries/import/QVMldImport.h"
 #include "entries/import/QVRptMldImport.h"
+#include "entries/import/QVImportClubs.h"
+#include "entries/import/QVImportTeilnehmer.h"
+#include "entries/import/QVMldImportChipnr.h"
+#include "entries/import/QVMldImportFin.h"
+#include "entries/import/QVMldImportStrecken.h"
+#include "entries/import/QVRptImportClubs.h"
+#include "entries/import/QVRptImportTeilnehmer.h"
+#include "entries/import/QVRptMldImportChipnr.h"
+#include "entries/import/QVRptMldImportFin.h"
+#include "entries/import/QVRptMldImportStrecken.h"
 #include "entries/lists/QVRptMldMeldungenClubs.h"
 #include "entries/lists/QVRptMldMeldungenKategorien.h"
 #include "entries/lists/QVRptMldMeldungenTeilnehmer.h"
@@ -178,6 +188,16 @@ void RegisterWindows() {
 
     WINDOW(TQVMldImportForm);
     WINDOW(TQVRptMldImportForm);
+    WINDOW(TQVMldImportStreckenForm);
+    WINDOW(TQVRptMldImportStreckenForm);
+    WINDOW(TQVMldImportChipnrForm);
+    WINDOW(TQVRptMldImportChipnrForm);
+    WINDOW(TQVMldImportFinForm);
+    WINDOW(TQVRptMldImportFinForm);
+    WINDOW(TQVImportClubsForm);
+    WINDOW(TQVRptImportClubsForm);
+    WINDOW(TQVImportTeilnehmerForm);
+    WINDOW(TQVRptImportTeilnehmerForm);
     WINDOW(TQVImportKategorienForm);
     WINDOW(TQVMldImportKategorienForm);
 

@@ -134,7 +134,7 @@ void TOLRptImportBaseForm::ImportFile() {
         hasData = std::any_of(Zeilen.begin() + header, Zeilen.end(),
                               [](const QString& line) { return !line.trimmed().isEmpty(); });
     }
-    if (!hasData) {
+    if (!hasData || !HasData()) {
         ReportWriter.WriteLog("*** " + MLText("Die Datei enthaelt keine Daten fuer diesen Import"));
         return;
     }

@@ -56,6 +56,7 @@ protected:
     virtual void InitImport() {}            // resets the window's own counts
     virtual QString GetFehlerTitel() const; // above the rejected lines of a CSV file; native
     virtual std::unique_ptr<TXMLImport> CreateXMLImport(); // with XMLFolder()
+    virtual bool HasData() { return true; }                // for formats with lines that are none
     virtual void BeforeImport() {} // deletes old data; Zeilen holds the file by now
     // One of these two goes through Zeilen, with RunSteps. Both count ImportAnz and call the next.
     virtual void ImportCSVFile();
@@ -90,9 +91,9 @@ protected:
                         int third = -1); // -1: none
     void WriteCountLine(const QString& label, const TImportCounts& counts);
     // How many they are, and below it the first hundred, ten to a line.
-    void WriteNumberList(const QString& label, const QStringList& numbers);
+    void WriteNumberList(const QString& label, const QStringList& numbers, int most = 100);
     // The same for longer texts: the first 25, each on its line.
-    void WriteTextList(const QString& label, const QStringList& texts);
+    void WriteTextList(const QString& label, const QStringList& texts, int most = 25);
 
     TImportInfo Info; // a derived window's constructor may replace it
     TImportTables Tables;

@@ -72,12 +72,13 @@ void TOLRptImportBaseForm::WriteItems(const QString& label, const QStringList& i
     ReportWriter.WriteLog(Indent + (".....>>.....>>.....>>..... + " + CountText(count - most)));
 }
 
-void TOLRptImportBaseForm::WriteNumberList(const QString& label, const QStringList& numbers) {
-    WriteItems(label, numbers, 10, 100);
+void TOLRptImportBaseForm::WriteNumberList(const QString& label, const QStringList& numbers,
+                                           int most) {
+    WriteItems(label, numbers, 10, most);
 }
 
-void TOLRptImportBaseForm::WriteTextList(const QString& label, const QStringList& texts) {
-    WriteItems(label, texts, 1, 25);
+void TOLRptImportBaseForm::WriteTextList(const QString& label, const QStringList& texts, int most) {
+    WriteItems(label, texts, 1, most);
 }
 
 // --- The blocks of every run ---

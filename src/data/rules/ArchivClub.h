@@ -3,6 +3,9 @@
 
 #include "tables/engine/KarteiTable.h"
 
+// Clubs that an archive doesn't know get numbers above those of the archive.
+constexpr int FirstOwnClubNr = 90001;
+
 // Copies the club that the archive's table stands on, with its addresses; clubDB stands on the new
 // one then. Raises EError "Verein kann nicht eingefuegt werden" with its name when nothing was
 // copied.

@@ -14,8 +14,6 @@ namespace {
 
 constexpr int FirstText = 3;
 constexpr int FirstAdresse = 8;
-constexpr int AdressenPerClub = 3;
-constexpr int FirstOwnClubNr = 90001; // above the numbers of an archive
 
 const QStringList ClubFields{Club::Abk, Club::Ort, Club::Nat, Club::ClubOrt, Club::Region};
 const QStringList AdressFields{Adress::Name, Adress::Vorname, Adress::Strasse, Adress::Zus,
@@ -32,16 +30,27 @@ QStringList TextsOf(const TDataSet& clubDB) {
     return texts;
 }
 
-// Cut to the field and in the code page: else a club would never equal its own line.
-QString AsStored(const TField& field, const QString& text) {
-    return FromAnsi(ToAnsi(ToFieldValue(field.Def(), text).toString()));
-}
-
 QString NameKey(const QString& ort, const QString& abk) {
     return FormatClubAbkOrt(ort, abk).toCaseFolded();
 }
 
+QVariantList AdressIdNrs(TDataSet& table, const QStringList& fields) {
+    QVariantList idNrs;
+    for (TRecordReader record(table, fields); record.Next();) {
+        for (int i = 0; i < fields.size(); ++i) {
+            if (record.Value(i).toInt() > 0) idNrs += record.Value(i);
+        }
+    }
+    return idNrs;
+}
+
 } // namespace
+
+QString AsStored(const TField& field, const QString& text) {
+    return FromAnsi(ToAnsi(ToFieldValue(field.Def(), text).toString()));
+}
+
+// --- Addresses ---
 
 bool StoreAdressFields(TKarteiTable& adressDB, const QVariant& idNr, const QStringList& fields) {
     const bool isNew = idNr.toInt() <= 0 || !adressDB.Locate(Adress::IdNr, idNr);
@@ -60,6 +69,36 @@ bool StoreAdressFields(TKarteiTable& adressDB, const QVariant& idNr, const QStri
         adressDB.Post();
     }
     return isNew;
+}
+
+void ImportAdresse(const TImportLine& line, int first, TField& link, TKarteiTable& adressDB,
+                   TImportCounts& counts, IImportProtokoll& protokoll) {
+    const QStringList fields = line.Texts(first, AdressFieldCount);
+    if (fields.join(QString()).isEmpty()) return;
+    TDataSet& owner = link.DataSet();
+    const QString failure = TryImport("Adresse wurde nicht importiert", [&] {
+        if (!StoreAdressFields(adressDB, link.Value(), fields)) {
+            ++counts.Updates;
+            return;
+        }
+        owner.Edit();
+        link.SetValue(adressDB.FieldByName(Adress::IdNr).Value());
+        owner.Post();
+        ++counts.Inserts;
+    });
+    if (failure.isEmpty()) return;
+    adressDB.Cancel();
+    owner.Cancel();
+    ++counts.Fehler;
+    protokoll.WriteErrorLine(line.Raw(), failure);
+}
+
+QVariantList ClubAdressIdNrs(TDataSet& clubDB) {
+    return AdressIdNrs(clubDB, {Club::AdressIdNr(1), Club::AdressIdNr(2), Club::AdressIdNr(3)});
+}
+
+QVariantList RunnerAdressIdNrs(TDataSet& teilnStDB) {
+    return AdressIdNrs(teilnStDB, {TeilnSt::AdressIdNr});
 }
 
 // --- A line ---
@@ -92,7 +131,11 @@ bool TClubLineImport::ImportClubLine(const TImportLine& line) {
         return false;
     }
     if (match == mtFromArchiv) return true;
-    for (int number = 1; number <= AdressenPerClub; ++number) ImportAdresse(line, number);
+    for (int number = 1; number <= AdressenPerClub; ++number) {
+        ImportAdresse(line, FirstAdresse + (number - 1) * AdressFieldCount,
+                      clubDB_.FieldByName(Club::AdressIdNr(number)), adressDB_, Adressen,
+                      protokoll_);
+    }
     return true;
 }
 
@@ -213,26 +256,4 @@ void TClubLineImport::WriteFromArchiv() {
     Tell("Verein aus dem Archiv eingefuegt");
     ++Clubs.Inserts;
     ++ClubArchivInserts;
-}
-
-void TClubLineImport::ImportAdresse(const TImportLine& line, int number) {
-    const int count = static_cast<int>(AdressFields.size());
-    const QStringList fields = line.Texts(FirstAdresse + (number - 1) * count, count);
-    if (fields.join(QString()).isEmpty()) return;
-    const QString failure = TryImport("Adresse wurde nicht importiert", [&] {
-        TField& link = clubDB_.FieldByName(Club::AdressIdNr(number));
-        if (!StoreAdressFields(adressDB_, link.Value(), fields)) {
-            ++Adressen.Updates;
-            return;
-        }
-        clubDB_.Edit();
-        link.SetValue(adressDB_.FieldByName(Adress::IdNr).Value());
-        clubDB_.Post();
-        ++Adressen.Inserts;
-    });
-    if (failure.isEmpty()) return;
-    adressDB_.Cancel();
-    clubDB_.Cancel();
-    ++Adressen.Fehler;
-    protokoll_.WriteErrorLine(line.Raw(), failure);
 }

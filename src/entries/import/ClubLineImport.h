@@ -14,6 +14,20 @@
 // none. The table stands on it afterwards; true for a new one.
 bool StoreAdressFields(TKarteiTable& adressDB, const QVariant& idNr, const QStringList& fields);
 
+constexpr int AdressFieldCount = 10;
+constexpr int AdressenPerClub = 3;
+
+// The same for the address that begins at that field of the line, unless it is all empty. link is
+// the field with its number in the record of its owner, who stays stored when the address fails.
+void ImportAdresse(const TImportLine& line, int first, TField& link, TKarteiTable& adressDB,
+                   TImportCounts& counts, IImportProtokoll& protokoll);
+// The numbers of the addresses that all clubs or all runners have.
+QVariantList ClubAdressIdNrs(TDataSet& clubDB);
+QVariantList RunnerAdressIdNrs(TDataSet& teilnStDB);
+
+// Cut to the field and in the code page: else a record would never equal its own line.
+QString AsStored(const TField& field, const QString& text);
+
 class TClubLineImport {
 public:
     TClubLineImport(TKarteiTable& clubDB, TKarteiTable& adressDB, IImportProtokoll& protokoll)
@@ -56,7 +70,6 @@ private:
     void Write(TMatch match, int lineClubNr);
     void WriteFromArchiv();
     void SetTexts();
-    void ImportAdresse(const TImportLine& line, int number);
 
     QString& Abk() { return texts_[0]; }
     QString& Ort() { return texts_[1]; }

@@ -1,17 +1,13 @@
 #include "entries/import/QVMldImport.h"
 
-#include "data/competition/ArchivDaten.h"
 #include "data/competition/QVWKDaten.h"
-#include "data/schema/FieldNames.h"
+#include "entries/import/TeamChoices.h"
 #include "framework/basics/ZNML.h"
 #include "framework/config/QVAppCfg.h"
-#include "framework/controls/forms/ZNMessageDlg.h"
 #include "platform/IniFile.h"
 #include "platform/System.h"
 
 namespace {
-
-enum TClubChoice { ccUse, ccNeu };
 
 constexpr int StgAddLength = 12;
 constexpr int EditWidth = 110;
@@ -25,21 +21,11 @@ TQVMldImportForm::TQVMldImportForm(QWidget* owner, const QString& iniDateiName)
     auto* columns = new QHBoxLayout;
     auto* middle = new QVBoxLayout;
     OptionItems->addLayout(columns);
-    action_.AddTo(columns, "gb_Teiln", "Staffeln",
-                  {{"rb_TeilnAddUpdate", "Hinzufuegen und aendern", iaAddUpdate},
-                   {"rb_TeilnNeu", "Loeschen und neu erzeugen", iaNeu},
-                   {"rb_TeilnAddAlle", "Alle neu hinzufuegen", iaAddAlle},
-                   {"rb_TeilnUpdate", "Nur vorhandene aendern", iaUpdate},
-                   {"rb_TeilnAdd", "Nur neue hinzufuegen", iaAdd}});
+    AddTeamActions(action_, columns);
     columns->addLayout(middle);
-    ident_.AddTo(middle, "gb_TeilnIdent", "Staffeln identifizieren mit",
-                 {{"rb_IdentStartNr", "Startnummer", Teiln::StartNr},
-                  {"rb_IdentEntryIdNr", "Melde Id", Teiln::EntryIdNr}});
-    kategorien_.AddTo(middle, "gb_Kat", "Kategorien", {{"rb_KatUse", "Vorhandene benutzen", 0}});
-    FindPart(kategorien_.Group, "rb_KatUse")->setEnabled(false);
-    clubs_.AddTo(columns, "gb_Club", "Vereine",
-                 {{"rb_ClubUse", "Vorhandene benutzen", ccUse},
-                  {"rb_ClubNeu", "Loeschen und neu erzeugen", ccNeu}});
+    AddTeamIdent(ident_, middle);
+    AddKatUse(kategorien_, middle);
+    AddClubChoice(clubs_, columns);
     fld_MldMitArchiv = AddCheckbox(clubs_.Group, "fld_MldMitArchiv", "Aus dem Archiv einfuegen");
     fld_UseArchivClubNr = AddCheckbox(clubs_.Group, "fld_UseArchivClubNr", "Club-Nr. uebernehmen");
     fld_MldMitArchiv->OnClick = [this] {
@@ -103,9 +89,7 @@ void TQVMldImportForm::ReadSettings() {
 
 void TQVMldImportForm::ValidateData() {
     TOLImportBaseForm::ValidateData();
-    if (!fld_MldMitArchiv->isChecked()) return;
-    if (AppCfg().LAstArchivVerz.isEmpty()) ShowFehlerAbort(this, "Kein Archiv ausgewaehlt");
-    TArchivDaten().Create(AppCfg().LAstArchivVerz);
+    if (fld_MldMitArchiv->isChecked()) CheckArchiv(this);
 }
 
 void TQVMldImportForm::WriteImportOptions() {
@@ -141,8 +125,7 @@ QStringList TQVMldImportForm::OptionTexts() const {
     texts += late + fld_MldUseStgAdd->text() + ": " +
              (hasZuschlag ? fld_StgAdd->text() + fld_StgAddUnit->currentText() : MLText("Nein"));
     for (const TZNCheckbox* box : {fld_MldMitArchiv, fld_UseArchivClubNr}) {
-        texts += clubs_.Group->Caption() + " - " + box->text() + ": " +
-                 MLText(box->isChecked() ? "Ja" : "Nein");
+        texts += clubs_.Group->Caption() + " - " + OptionText(*box);
     }
     return texts << clubs_.OptionText() << kategorien_.OptionText();
 }

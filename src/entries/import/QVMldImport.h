@@ -10,6 +10,9 @@
 namespace MldImportKey {
 constexpr auto Section = "Import";
 constexpr auto ClubNew = "ClubNew";
+constexpr auto ClassNew = "ClassNew";
+constexpr auto TimeFormat = "TimeFormat";
+constexpr auto OverwriteChipnr = "OverwriteChipnr";
 constexpr auto UseArchive = "UseArchive";
 constexpr auto UseArchiveClubNo = "UseArchiveClubNo";
 } // namespace MldImportKey

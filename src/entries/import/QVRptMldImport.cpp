@@ -3,7 +3,6 @@
 #include "data/competition/ArchivDaten.h"
 #include "data/competition/QVWKDaten.h"
 #include "data/rules/ReserveTeiln.h"
-#include "data/rules/TableChanges.h"
 #include "data/rules/VakantClub.h"
 #include "data/schema/QVTables.h"
 #include "entries/import/QVMldImport.h"
@@ -13,25 +12,12 @@
 #include "framework/basics/AllgemeinText.h"
 #include "framework/config/QVAppCfg.h"
 #include "platform/IniFile.h"
-#include "tables/dataset/RecordReader.h"
-
-namespace {
-
-constexpr int ClubTextCount = 5;
-
-// Adds the numbers of the addresses that these fields hold.
-void CollectAdressen(TDataSet& table, const QStringList& fields, QVariantList& idNrs) {
-    for (TRecordReader record(table, fields); record.Next();) {
-        for (int i = 0; i < fields.size(); ++i) {
-            if (record.Value(i).toInt() > 0) idNrs += record.Value(i);
-        }
-    }
-}
-
-} // namespace
 
 TQVRptMldImportForm::TQVRptMldImportForm(QWidget* owner)
-    : TOLRptImportBaseForm(owner, "QVRptMldImportForm", {"Meldungen importieren", 2010015, 2140}) {
+    : TQVRptMldImportForm(owner, "QVRptMldImportForm", {"Meldungen importieren", 2010015, 2140}) {}
+
+TQVRptMldImportForm::TQVRptMldImportForm(QWidget* owner, const char* name, const TImportInfo& info)
+    : TOLRptImportBaseForm(owner, name, info) {
     txImportResult = "Staffeln";
 }
 
@@ -103,22 +89,19 @@ void TQVRptMldImportForm::BeforeImport() {
 }
 
 // Addresses go with the runners and clubs that have them.
-void TQVRptMldImportForm::DeleteOldData() {
+void TQVRptMldImportForm::DeleteOldData(QStringList tables) {
     const bool areTeamsNew = ImportHandler.ImportAction == iaNeu;
-    QStringList tables;
     QVariantList adressen;
     if (areTeamsNew) tables << Teiln::Table << TeilnSt::Table << Chip::Table;
     if (ImportClubNeu) tables << Club::Table;
     if (areTeamsNew && ImportClubNeu) {
         tables << Adress::Table;
     } else if (areTeamsNew) {
-        CollectAdressen(TeilnStDB, {TeilnSt::AdressIdNr}, adressen);
+        adressen = RunnerAdressIdNrs(TeilnStDB);
     } else if (ImportClubNeu) {
-        CollectAdressen(ClubDB, {Club::AdressIdNr(1), Club::AdressIdNr(2), Club::AdressIdNr(3)},
-                        adressen);
-    } else {
-        return;
+        adressen = ClubAdressIdNrs(ClubDB);
     }
+    if (tables.isEmpty()) return;
     EmptyTables(tables);
     if (ImportClubNeu) CheckVakantClub(ClubDB);
     if (ImportClubNeu && TeilnDB.Locate(Teiln::ClubNr, BckClubNr)) CheckBckClub(ClubDB);
@@ -159,9 +142,9 @@ void TQVRptMldImportForm::ImportLine(const TImportLine& line) {
             Reject("Kategorie unbekannt");
         }
         ++KatCounts.Updates;
-        if (!IsXMLImport() &&
-            !ClubImport->ImportClubFromFields(line.Int(TeamFeld::ClubNr),
-                                              line.Texts(TeamFeld::ClubTexts, ClubTextCount))) {
+        if (!IsXMLImport() && !ClubImport->ImportClubFromFields(
+                                  line.Int(TeamFeld::ClubNr),
+                                  line.Texts(TeamFeld::ClubTexts, TeamFeld::ClubTextCount))) {
             Reject("Verein unbekannt");
         }
         target = FindTeamFor(TeilnDB, ImportHandler, line);
@@ -173,12 +156,7 @@ void TQVRptMldImportForm::ImportLine(const TImportLine& line) {
 
 void TQVRptMldImportForm::WriteTeam(const TImportLine& line, bool isNew) {
     const int katNr = KatDB.FieldByName(Kat::KatNr).AsInteger();
-    if (isNew) {
-        TeilnDB.Append();
-        InitTeilnRec(TeilnDB);
-    } else {
-        TeilnDB.Edit();
-    }
+    EditTeam(TeilnDB, isNew);
     SetTeamFields(TeilnDB, line);
     TeilnDB.FieldByName(Teiln::KatNr).SetValue(katNr);
     TeilnDB.FieldByName(Teiln::ClubNr).SetValue(IntToVar(ClubImport->aktClubNr));
@@ -187,11 +165,7 @@ void TQVRptMldImportForm::WriteTeam(const TImportLine& line, bool isNew) {
         TeilnDB.FieldByName(Teiln::IstStartgeld)
             .SetValue(std::max(CalcStartgeld(katNr, entryTime), 0.0));
     }
-    if (isNew) {
-        PostNumbered(TeilnDB);
-    } else {
-        TeilnDB.Post();
-    }
+    PostTeam(TeilnDB);
 }
 
 // The team stays when a runner is refused, and so do the runners before him.
@@ -203,12 +177,7 @@ void TQVRptMldImportForm::ImportRunners(const TImportLine& line, bool isNew) {
             const TRunnerFields runner(line, field);
             if (runner.IsEnd) return;
             writer.Write(runner);
-            if (!isNew && runner.ChipNr > 0) {
-                const int idNr = TeilnStDB.FieldByName(TeilnSt::IdNr).AsInteger();
-                const QString failure = TryImport(
-                    "Fehlerhafte Chipnr.", [&] { UpdateChipNr(ChipDB, idNr, runner.ChipNr); });
-                if (!failure.isEmpty()) Reject(failure);
-            }
+            if (!isNew) UpdateChipNr(ChipDB, TeilnStDB);
             ++(isNew ? TeilnStCounts.Inserts : TeilnStCounts.Updates);
         }
     });

@@ -16,6 +16,8 @@ public:
     void CloseTables() override;
 
 protected:
+    TQVRptMldImportForm(QWidget* owner, const char* name, const TImportInfo& info);
+
     void ReadSettings() override;
     void LinkTables() override;
     void InitImportOptions() override;
@@ -30,6 +32,8 @@ protected:
     void WriteTotals() override;
     void WriteWarnings() override;
 
+    // Teams and clubs as the settings say, together with these tables.
+    void DeleteOldData(QStringList tables = {});
     // The class's fee, with the surcharge unless the XML time lies before the late entries.
     double CalcStartgeld(int katNr, const QString& entryTime);
 
@@ -50,7 +54,6 @@ protected:
     QStringList StartNrFehlerList, ChipNrFehlerList, KatKurzFehlerList;
 
 private:
-    void DeleteOldData();
     void WriteTeam(const TImportLine& line, bool isNew);
     void ImportRunners(const TImportLine& line, bool isNew);
 

@@ -46,6 +46,17 @@ TTeamTarget FindTeamFor(TKarteiTable& teilnDB, const TImportHandler& settings,
     return action == iaAdd ? ttUntouched : ttFound;
 }
 
+void EditTeam(TKarteiTable& teilnDB, bool isNew) {
+    if (!isNew) return teilnDB.Edit();
+    teilnDB.Append();
+    InitTeilnRec(teilnDB);
+}
+
+void PostTeam(TKarteiTable& teilnDB) {
+    if (teilnDB.State() == dsInsert) return PostNumbered(teilnDB);
+    teilnDB.Post();
+}
+
 void SetTeamFields(TDataSet& teilnDB, const TImportLine& line) {
     static const std::pair<const char*, int> numbers[]{
         {Teiln::StartNr, TeamFeld::StartNr}, {Teiln::EntryIdNr, TeamFeld::EntryIdNr},
@@ -67,7 +78,8 @@ void SetTeamFields(TDataSet& teilnDB, const TImportLine& line) {
 // --- Runners ---
 
 TRunnerFields::TRunnerFields(const TImportLine& line, int first) {
-    enum { fLeg = 1, fXtraNr, fName, fVorname, fJgg, fSex, fChip = 11, fMiet, fDBId, fIOFId };
+    enum { fLeg = 1, fXtraNr, fName, fVorname, fJgg, fSex, fStart, fZiel, fZeit, fNCKen };
+    enum { fChip = 11, fMiet, fDBId, fIOFId };
     Leg = line.Int(first + fLeg);
     XtraNr = std::max(line.Int(first + fXtraNr), 1) - 1;
     Name = line.Text(first + fName);
@@ -78,7 +90,11 @@ TRunnerFields::TRunnerFields(const TImportLine& line, int first) {
     ChipNr = line.Int(first + fChip);
     Maennlich = !line.IsF(first + fSex);
     MietChip = line.IsX(first + fMiet);
-    IsEnd = std::ranges::all_of(std::array{fLeg, fName, fVorname, fJgg, fChip},
+    Start = line.Text(first + fStart);
+    Ziel = line.Text(first + fZiel);
+    Zeit = line.Text(first + fZeit);
+    NCKen = line.Text(first + fNCKen);
+    IsEnd = std::ranges::all_of(std::array<int, 5>{fLeg, fName, fVorname, fJgg, fChip},
                                 [&](int field) { return line.Text(first + field).isEmpty(); });
 }
 
@@ -96,7 +112,7 @@ TRunnerWriter::~TRunnerWriter() {
     });
 }
 
-void TRunnerWriter::Write(const TRunnerFields& runner) {
+bool TRunnerWriter::Write(const TRunnerFields& runner) {
     const int anzL = std::min(katDB_.FieldByName(Kat::AnzL).AsInteger(), MaxLegs);
     if (!IsInRange(runner.Leg, 1, anzL)) Reject("Fehler Laeufernummer");
     const bool isXtra = runner.XtraNr > 0;
@@ -126,16 +142,18 @@ void TRunnerWriter::Write(const TRunnerFields& runner) {
     set(TeilnSt::ChipNr, IntToVar(runner.ChipNr));
     // Without a name of its own the place would count as free.
     if (isXtra && TeilnStLeer(teilnStDB_)) set(TeilnSt::Name, "N.N. - " + MLText("Xtra"));
-    if (teilnStDB_.State() == dsInsert) {
+    const bool isNew = teilnStDB_.State() == dsInsert;
+    if (isNew) {
         PostNumbered(teilnStDB_);
     } else {
         teilnStDB_.Post();
     }
     if (isXtra) highestXtra_[runner.Leg] = std::max(highestXtra_[runner.Leg], lNr);
+    return isNew;
 }
 
 // A read card is one record or several.
-void UpdateChipNr(TKarteiTable& chipDB, int runner, int chipNr) {
+static void RenumberCard(TKarteiTable& chipDB, int runner, int chipNr) {
     if (!chipDB.Locate(Chip::IdNr, runner)) return;
     for (; !chipDB.Eof() && chipDB.FieldByName(Chip::IdNr).AsInteger() == runner; chipDB.Next()) {
         if (chipDB.FieldByName(Chip::ChipNr).Value() == chipNr) continue;
@@ -143,6 +161,15 @@ void UpdateChipNr(TKarteiTable& chipDB, int runner, int chipNr) {
         chipDB.FieldByName(Chip::ChipNr).SetValue(chipNr);
         chipDB.Post();
     }
+}
+
+void UpdateChipNr(TKarteiTable& chipDB, const TDataSet& teilnStDB) {
+    const int runner = teilnStDB.FieldByName(TeilnSt::IdNr).AsInteger();
+    const int chipNr = teilnStDB.FieldByName(TeilnSt::ChipNr).AsInteger();
+    if (chipNr <= 0) return;
+    const QString failure =
+        TryImport("Fehlerhafte Chipnr.", [&] { RenumberCard(chipDB, runner, chipNr); });
+    if (!failure.isEmpty()) Reject(failure);
 }
 
 // --- Afterwards ---

@@ -14,10 +14,18 @@ constexpr int EntryIdNr = 3;
 constexpr int StBez = 4;
 constexpr int StBlock = 5;
 constexpr int AKKen = 6;
+constexpr int Start = 7;
+constexpr int Zeit = 8;
+constexpr int GutZeit = 11;
+constexpr int StrafZeit = 12;
+constexpr int NCKommentar = 13;
 constexpr int ClubNr = 14;
 constexpr int ClubTexts = 15; // Abk, Ort, Nat, ClubOrt, Region
+constexpr int ClubTextCount = 5;
 constexpr int KatNr = 20;
 constexpr int KatKurz = 21;
+constexpr int KatLang = 22;
+constexpr int AnzL = 23;
 constexpr int Num1 = 24;  // and two more
 constexpr int Text1 = 27; // and two more
 constexpr int Startgeld = 30;
@@ -42,6 +50,9 @@ enum TTeamTarget { ttNew, ttFound, ttUntouched };
 TTeamTarget FindTeamFor(TKarteiTable& teilnDB, const TImportHandler& settings,
                         const TImportLine& line);
 
+// A new team with its defaults, or the one that the table stands on.
+void EditTeam(TKarteiTable& teilnDB, bool isNew);
+void PostTeam(TKarteiTable& teilnDB);
 // Into the record being edited: all that an entry says, but for club and class.
 void SetTeamFields(TDataSet& teilnDB, const TImportLine& line);
 
@@ -58,6 +69,7 @@ struct TRunnerFields {
     QString Name, Vorname, DBIdNr, IOFIdNr;
     int Jgg, ChipNr; // -1: none
     bool Maennlich, MietChip;
+    QString Start, Ziel, Zeit, NCKen; // as they are written
 };
 
 // Writes the runners of the team that teilnDB stands on; katDB stands on its class. teilnStDB is in
@@ -70,7 +82,8 @@ public:
     ~TRunnerWriter();
     TRunnerWriter(const TRunnerWriter&) = delete;
 
-    void Write(const TRunnerFields& runner); // the table stands on him afterwards
+    // The table stands on him afterwards. True when his record had to be made.
+    bool Write(const TRunnerFields& runner);
 
 private:
     TDataSet& katDB_;
@@ -79,8 +92,9 @@ private:
     std::map<int, int> highestXtra_; // by leg
 };
 
-// The card that was read for the runner gets his new chip number.
-void UpdateChipNr(TKarteiTable& chipDB, int runner, int chipNr);
+// The card that was read for the runner whom teilnStDB stands on gets his chip number, if he has
+// one.
+void UpdateChipNr(TKarteiTable& chipDB, const TDataSet& teilnStDB);
 
 // --- Afterwards. In rising order; a number that n records have is there n - 1 times ---
 

@@ -20,95 +20,34 @@ int NumberOr10(const QString& text) {
     return isNumber ? number : MaxLegs;
 }
 
-QString FirstOf(const QString& a, const QString& b, const QString& c = {}) {
-    return !a.isEmpty() ? a : !b.isEmpty() ? b : c;
-}
-
 QStringList Empty(int count) {
     return QStringList(count);
-}
-
-QStringList AdressFields(const TXMLAdresse& a) {
-    return {a.NAchname, a.Vorname, a.Strasse, {}, a.PLZ, a.Ort, a.Tel, a.Mobil, a.Fax, a.EMail};
 }
 
 } // namespace
 
 TReader::TXMLImportIOFEntryRelay(const QString& folder, int chipSystem)
-    : TXMLImport(folder),
+    : TXMLImportIOF(folder),
       ChipSystem(chipSystem),
       OlEventsCreator(
-          IniFile(AppCfg().GetIniDateiName()).ReadString("olEvents", "Creator", "olEvents")) {}
+          IniFile(AppCfg().GetIniDateiName()).ReadString("olEvents", "Creator", "olEvents")) {
+    LastContactCounts = true; // it is the one for this entry
+}
 
 // --- The document ---
 
 void TReader::Clear() {
-    TXMLImport::Clear();
-    open_.clear();
+    TXMLImportIOF::Clear();
     teams_ = 0;
 }
 
-void TReader::BeginDocument(const TTag& root) {
-    IsIOFV3 = !root.Attributes.empty();
-    if (!root.Is("EntryList") || (IsIOFV3 && !root["iofVersion"].contains("3."))) Abort();
+TReader::TChildren TReader::BeginList(const TTag& root) {
+    if (!root.Is("EntryList")) Abort();
     XMLDocType = "EntryList";
-    IOFVersion = IsIOFV3 ? 3 : 2;
-    Creator = root["creator"];
-    open_.push_back({IsIOFV3 ? &TReader::InList : &TReader::InListV2});
-}
-
-void TReader::DoStartTag(const QString& name, const XMLAttributes& attributes) {
-    const TTag tag{name, attributes};
-    if (open_.empty()) return BeginDocument(tag);
-    const TChildren children = open_.back().Children;
-    if (!children) {
-        open_.emplace_back();
-    } else if (const TChild child = (this->*children)(tag)) {
-        open_.push_back(*child);
-    } else if (IsIOFV3) {
-        // Only for the list of ignored tags: open_ knows where the element ends.
-        ExplicitIgnoreTag(name);
-        CheckIgnoreTag(name);
-        ExplicitIgnoreEndTag(name);
-        open_.emplace_back();
-    } else {
-        open_.push_back({children}); // its children count as those of the element around it
-    }
-}
-
-void TReader::DoEmptyTag(const QString& tag, const XMLAttributes& attributes) {
-    DoStartTag(tag, attributes);
-    DoEndTag(tag);
-}
-
-void TReader::DoEndTag(const QString&) {
-    if (open_.back().End) open_.back().End();
-    open_.pop_back();
-}
-
-void TReader::DoContent(const QString& text) {
-    if (open_.empty()) return;
-    if (const auto content = std::exchange(open_.back().Content, nullptr)) content(text);
+    return IsIOFV3 ? &TReader::InList : &TReader::InListV2;
 }
 
 // --- What both versions read ---
-
-TReader::TElement TReader::Into(QString& field) {
-    return {.Content = [&field](const QString& text) { field = text; }};
-}
-
-TReader::TElement TReader::FirstInto(QString& field) {
-    return field.isEmpty() ? Into(field) : TElement();
-}
-
-TReader::TElement TReader::AddedTo(QString& field) {
-    return {.Content = [&field](const QString& text) { field = (field + ' ' + text).trimmed(); }};
-}
-
-void TReader::SetNation(const TTag& tag) {
-    const QString code = tag.Attributes.empty() ? QString() : tag.Attributes.front().second;
-    club_.Nat = IsTag(code, "other") ? QString() : code;
-}
 
 void TReader::AddMember() {
     if (team_.Members.size() == MaxMembers) team_.Members.pop_back();
@@ -143,19 +82,7 @@ QString TReader::ClubName() const {
 
 void TReader::WriteClub() {
     if (IsLegs || std::exchange(isClubWritten_, true)) return;
-    if (IsOris()) {
-        // It names the contact person in the address and once more in a role.
-        TXMLAdresse& address = club_.Adressen[0];
-        TXMLAdresse& person = club_.Adressen[1];
-        const auto isNamed = [&](const QString& name) {
-            return !name.isEmpty() && address.NAchname.contains(name);
-        };
-        if (isNamed(person.Vorname) && isNamed(person.NAchname)) {
-            address.Vorname = std::exchange(person.Vorname, {});
-            address.NAchname = std::exchange(person.NAchname, {});
-        }
-        club_.Region = club_.CzeAbk;
-    }
+    FinishClub();
     QStringList fields{{}, club_.Nr, {}, ClubName(), club_.Nat, {}, club_.Region};
     for (const TXMLAdresse& adresse : club_.Adressen) fields += AdressFields(adresse);
     WriteFields(fields);

@@ -28,51 +28,6 @@ TReader::TChild TReader::InClubEntry(const TTag& tag) {
                     }};
 }
 
-// --- The club ---
-
-// Further ones replace the third: the last is the contact for this entry.
-void TReader::NextClubAdresseV2() {
-    UseClubAdresse(std::min<int>(club_.AdrNr + 1, std::ssize(club_.Adressen)));
-    *adresse_ = {};
-}
-
-TReader::TChild TReader::InClub(const TTag& tag) {
-    if (tag.Is("ClubId")) return Into(club_.Nr);
-    if (tag.Is("Name") || tag.Is("ShortName")) return FirstInto(club_.Name);
-    if (tag.Is("OrganisationId")) return Into(club_.Region);
-    if (tag.Is("CountryId")) {
-        SetNation(tag);
-        return TElement();
-    }
-    if (tag.Is("Contact")) {
-        NextClubAdresseV2();
-        return TElement{&TReader::InContact};
-    }
-    if (tag.Is("Address")) NextClubAdresseV2();
-    if (tag.Is("Tele")) UseClubAdresse(std::max(club_.AdrNr, 1));
-    return AddressOrTele(tag);
-}
-
-TReader::TChild TReader::InContact(const TTag& tag) {
-    if (tag.Is("Family")) return AddedTo(adresse_->NAchname);
-    if (tag.Is("Given")) return AddedTo(adresse_->Vorname);
-    return AddressOrTele(tag);
-}
-
-TReader::TChild TReader::AddressOrTele(const TTag& tag) {
-    static const std::pair<const char*, QString TXMLAdresse::*> fields[]{
-        {"careOf", &TXMLAdresse::NAchname},   {"street", &TXMLAdresse::Strasse},
-        {"zipCode", &TXMLAdresse::PLZ},       {"city", &TXMLAdresse::Ort},
-        {"phoneNumber", &TXMLAdresse::Tel},   {"mobilePhoneNumber", &TXMLAdresse::Mobil},
-        {"mailAddress", &TXMLAdresse::EMail}, {"faxNumber", &TXMLAdresse::Fax},
-    };
-    if (!tag.Is("Address") && !tag.Is("Tele")) return {};
-    for (const auto& [attribute, field] : fields) {
-        if (const QString text = tag[attribute]; !text.isEmpty()) adresse_->*field = text;
-    }
-    return TElement();
-}
-
 // --- A team ---
 
 TReader::TChild TReader::InEntry(const TTag& tag) {

@@ -1,0 +1,36 @@
+// The Finnish text format of relay entries. Between two lines that begin with "=" stands a block
+// for each team: its own line, and one for the runner of each leg.
+//
+//     H21,12,Kalevan Rasti,1,,,45.00
+//     Anna Maria Virtanen,501234
+#pragma once
+
+#include "imports/ImportLine.h"
+
+#include <vector>
+
+namespace FinFeld {
+constexpr int KatKurz = 1;
+constexpr int StartNr = 2; // "0": none
+constexpr int Club = 3;
+constexpr int StBez = 4;
+constexpr int Startgeld = 7;
+} // namespace FinFeld
+
+struct TFinRunner {
+    QString Vorname, Name;
+    int ChipNr; // below 1: none
+    bool MietChip;
+};
+
+struct TFinBlock {
+    QStringList Lines;
+
+    TImportLine Team() const;
+    int RunnerCount() const { return static_cast<int>(Lines.size()) - 1; }
+    TFinRunner Runner(int leg) const;
+    QString Text() const { return Lines.join(';'); } // for the protocol
+};
+
+bool IsFinFile(const QStringList& lines); // by its first ones
+std::vector<TFinBlock> ReadFinBlocks(const QStringList& lines);

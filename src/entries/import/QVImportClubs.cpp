@@ -1,0 +1,30 @@
+#include "entries/import/QVImportClubs.h"
+
+#include "data/schema/FieldNames.h"
+
+TQVImportClubsForm::TQVImportClubsForm(QWidget* owner, const QString& iniDateiName)
+    : TOLImportBaseForm(owner, "QVImportClubsForm", iniDateiName) {
+    setWindowTitle("Vereine importieren");
+    auto* columns = new QHBoxLayout;
+    OptionItems->addLayout(columns);
+    action_.AddTo(columns, "gb_Club", "Vereine",
+                  {{"rb_ClubAddUpdate", "Hinzufuegen und aendern", iaAddUpdate},
+                   {"rb_ClubNeu", "Loeschen und neu erzeugen", iaNeu},
+                   {"rb_ClubUpdate", "Nur vorhandene aendern", iaUpdate}});
+    ident_.AddTo(columns, "gb_ClubIdent", "Vereine identifizieren mit",
+                 {{"rb_IdentClubNr", "Club-Nr.", Club::ClubNr},
+                  {"rb_IdentOrtAbk", "Ort+Abk", Club::ByOrtAbk}});
+    ident_.Group->Items->addStretch();
+}
+
+void TQVImportClubsForm::ReadImportOptions() {
+    CSVId = "0004";
+    if (!action_.Show(ImportHandler.ImportAction)) action_.Show(int{iaNeu});
+    ident_.Show(ImportHandler.ImportIdentField);
+}
+
+void TQVImportClubsForm::WriteImportOptions() {
+    ImportHandler.ImportAction = action_.Value().toInt();
+    ImportHandler.ImportIdentField = ident_.Value().toString();
+    ImportHandler.ImportOptions = {FormatText(), action_.OptionText(), ident_.OptionText()};
+}

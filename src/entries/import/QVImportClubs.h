@@ -1,0 +1,18 @@
+// The dialog in front of the import of clubs (QVRptImportClubs.h).
+#pragma once
+
+#include "imports/OLImportBaseDlg.h"
+
+class TQVImportClubsForm : public TOLImportBaseForm {
+public:
+    TQVImportClubsForm(QWidget* owner, const QString& iniDateiName);
+
+protected:
+    void InitForm() override { HelpContext = 7030; }
+    void ReadImportOptions() override;
+    void WriteImportOptions() override;
+
+private:
+    TImportChoice action_;
+    TImportChoice ident_;
+};

@@ -1,0 +1,60 @@
+#include "entries/import/QVImportTeilnehmer.h"
+
+#include "entries/import/QVMldImport.h"
+#include "entries/import/TeamChoices.h"
+#include "platform/IniFile.h"
+
+using namespace MldImportKey;
+
+TWKZeitFormat ReadImportZeitFormat(const IniFile& ini) {
+    const int format = ini.ReadInteger(Section, TimeFormat, SSMMSS);
+    return format >= 0 && format <= SSMMSSHH ? static_cast<TWKZeitFormat>(format) : SSMMSS;
+}
+
+TQVImportTeilnehmerForm::TQVImportTeilnehmerForm(QWidget* owner, const QString& iniDateiName)
+    : TOLImportBaseForm(owner, "QVImportTeilnehmerForm", iniDateiName) {
+    setWindowTitle("Staffeln importieren");
+    rb_XML->setEnabled(false);
+    rb_XML->hide();
+    auto* columns = new QHBoxLayout;
+    auto* middle = new QVBoxLayout;
+    auto* right = new QVBoxLayout;
+    OptionItems->addLayout(columns);
+    AddTeamActions(action_, columns);
+    action_.Group->Items->addStretch();
+    columns->addLayout(middle);
+    AddTeamIdent(ident_, middle);
+    gb_ZeitFormat = AddGroup(middle, "gb_ZeitFormat", "Zeitformat");
+    gb_ZeitFormat->SetShowOpenButton(false);
+    fld_ZeitFormat = AddControl<TZNWKZeitFormatCombo>(gb_ZeitFormat, "fld_ZeitFormat");
+    gb_ZeitFormat->Items->addStretch();
+    columns->addLayout(right);
+    AddClubChoice(clubs_, right);
+    AddKatChoice(kategorien_, right);
+}
+
+void TQVImportTeilnehmerForm::ReadImportOptions() {
+    CSVId = "0001_V12";
+    const IniFile ini(ImportHandler.IniFilename);
+    action_.Show(ImportHandler.ImportAction);
+    ident_.Show(ImportHandler.ImportIdentField);
+    clubs_.Show(int{ini.ReadBool(Section, ClubNew, true) ? ccNeu : ccUse});
+    kategorien_.Show(int{ini.ReadBool(Section, ClassNew, true) ? ccNeu : ccUse});
+    fld_ZeitFormat->SetWKZeitFormat(ReadImportZeitFormat(ini));
+}
+
+void TQVImportTeilnehmerForm::WriteImportOptions() {
+    ImportHandler.ImportAction = action_.Value().toInt();
+    ImportHandler.ImportIdentField = ident_.Value().toString();
+    ImportHandler.ImportOptions = {FormatText(),
+                                   action_.OptionText(),
+                                   ident_.OptionText(),
+                                   clubs_.OptionText(),
+                                   kategorien_.OptionText(),
+                                   gb_ZeitFormat->Caption() + ": " + fld_ZeitFormat->currentText()};
+    IniFile ini(ImportHandler.IniFilename);
+    ini.WriteBool(Section, ClubNew, clubs_.Value().toInt() == ccNeu);
+    ini.WriteBool(Section, ClassNew, kategorien_.Value().toInt() == ccNeu);
+    ini.WriteInteger(Section, TimeFormat, fld_ZeitFormat->WKZeitFormat());
+    ini.Save();
+}

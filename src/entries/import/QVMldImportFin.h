@@ -1,0 +1,27 @@
+// The dialog in front of the import of entries in the Finnish format (QVRptMldImportFin.h). Its
+// clubs have no numbers, so it always works with the archive.
+#pragma once
+
+#include "imports/OLImportBaseDlg.h"
+
+class TQVMldImportFinForm : public TOLImportBaseForm {
+public:
+    TQVMldImportFinForm(QWidget* owner, const QString& iniDateiName);
+
+    TZNCheckbox* fld_MldMitArchiv;
+    TZNCheckbox* fld_UseArchivClubNr;
+
+protected:
+    void InitForm() override { HelpContext = 2180; }
+    void InitImportHandler() override { ImportHandler.HasCSVHeader = false; }
+    void ReadImportOptions() override;
+    void ReadSettings() override;
+    void ValidateData() override;
+    void WriteImportOptions() override;
+
+private:
+    TImportChoice action_;
+    TImportChoice ident_;
+    TImportChoice clubs_;
+    TImportChoice kategorien_;
+};

@@ -1,0 +1,28 @@
+#include "entries/import/QVMldImportStrecken.h"
+
+#include "entries/import/TeamChoices.h"
+
+TQVMldImportStreckenForm::TQVMldImportStreckenForm(QWidget* owner, const QString& iniDateiName)
+    : TOLImportBaseForm(owner, "QVMldImportStreckenForm", iniDateiName) {
+    setWindowTitle("Laeufernamen importieren");
+    OptionItems->addWidget(new TZNLabel(
+        "Diese Funktion importiert die gemeldeten Laeufer (Namen) in die vorhandenen Staffeln."));
+    auto* columns = new QHBoxLayout;
+    OptionItems->addLayout(columns);
+    action_.AddTo(columns, "gb_Teiln", "Staffeln",
+                  {{"rb_TeilnUpdate", "Nur vorhandene aendern", iaUpdate}});
+    FindPart(action_.Group, "rb_TeilnUpdate")->setEnabled(false);
+    action_.Group->Items->addStretch();
+    AddTeamIdent(ident_, columns);
+}
+
+void TQVMldImportStreckenForm::ReadImportOptions() {
+    CSVId = "0018_V12";
+    ident_.Show(ImportHandler.ImportIdentField);
+}
+
+void TQVMldImportStreckenForm::WriteImportOptions() {
+    ImportHandler.ImportAction = iaUpdate;
+    ImportHandler.ImportIdentField = ident_.Value().toString();
+    ImportHandler.ImportOptions = {FormatText(), action_.OptionText(), ident_.OptionText()};
+}

@@ -1,0 +1,94 @@
+#include "entries/import/QVRptMldImportChipnr.h"
+
+#include "entries/import/QVMldImport.h"
+#include "framework/tabledb/DBFieldTexts.h"
+#include "platform/IniFile.h"
+#include "tables/dataset/RecordReader.h"
+
+using TRun = TQVRptMldImportChipnrForm;
+
+namespace {
+
+enum TChipFeld { fIOFIdNr = 2, fDBIdNr, fChipNr = 6, fChipNrBck };
+
+// The star tells errors from what is only information.
+QString Starred(const QString& reason) {
+    return "* " + MLText(reason);
+}
+
+} // namespace
+
+TRun::TQVRptMldImportChipnrForm(QWidget* owner)
+    : TOLRptImportBaseForm(owner, "QVRptMldImportChipnrForm",
+                           {"Chipnummern importieren", 2220001, 2220}) {
+    txImportResult = "Teilnehmers";
+}
+
+void TRun::ReadSettings() {
+    TOLRptImportBaseForm::ReadSettings();
+    const IniFile ini(GetReportIniDateiName());
+    OverwriteChipNr = ini.ReadBool(MldImportKey::Section, MldImportKey::OverwriteChipnr, true);
+}
+
+// The ids have no index, and a file may hold a whole federation.
+void TRun::BeforeImport() {
+    runners_.clear();
+    for (TRecordReader runner(TeilnStDB, QStringList{TeilnSt::IdNr, IdField()}); runner.Next();) {
+        runners_[runner.Value(1).toString()] += runner.Value(0).toInt();
+    }
+}
+
+void TRun::ImportLine(const TImportLine& line) {
+    const QString id = line.Text(IsByDBIdNr() ? fDBIdNr : fIOFIdNr);
+    if (id.isEmpty()) {
+        ++ImportFehler;
+        return WriteErrorLine(line.Raw(),
+                              Starred(IsByDBIdNr() ? "Datenbank Id fehlt" : "IOF-Id fehlt"));
+    }
+    int count = 0;
+    for (const int idNr : runners_.value(id)) {
+        // Another PC may have put somebody else in his place.
+        if (!TeilnStDB.Locate(TeilnSt::IdNr, idNr) ||
+            TeilnStDB.FieldByName(IdField()).AsString() != id)
+            continue;
+        ++count;
+        TryLine(line.Raw(), Starred("Teilnehmer wurde nicht importiert"),
+                [&] { WriteRunner(line); });
+    }
+    if (count < 2) return;
+    WriteErrorLine(line.Raw(),
+                   MLText(IsByDBIdNr() ? "Mehrfache Datenbank Id" : "Mehrfache IOF-Id") + ": " +
+                       QString::number(count));
+}
+
+void TRun::WriteRunner(const TImportLine& line) {
+    TChipCounts chips = chips_, bckChips = bckChips_; // count once he is stored
+    TeilnStDB.Edit();
+    SetChip(TeilnSt::ChipNr, line.Text(fChipNr), chips);
+    SetChip(TeilnSt::ChipNrBck, line.Text(fChipNrBck), bckChips);
+    TeilnStDB.Post();
+    chips_ = chips;
+    bckChips_ = bckChips;
+    if (line.Text(fChipNrBck).isEmpty()) WriteErrorLine(line.Raw(), "Kein Zusatz-Chip angegeben");
+    ++ImportUpdates;
+}
+
+void TRun::SetChip(const char* field, const QString& text, TChipCounts& counts) {
+    const bool hadOne = !TeilnStDB.FieldByName(field).Value().isNull();
+    if (hadOne && !OverwriteChipNr) return;
+    SetIntFeldFromStr(TeilnStDB, field, text);
+    if (hadOne) ++counts.Update;
+    if (text.isEmpty()) {
+        ++counts.None;
+    } else if (!hadOne) {
+        ++counts.Neu;
+    }
+}
+
+void TRun::WriteTotals() {
+    ReportWriter.WriteLeer();
+    WriteCaptionLine("Eingefuegt", "Geaendert", "Keine");
+    WriteCountLine("Chips", chips_.Neu, chips_.Update, chips_.None);
+    WriteCountLine("Zusatz-Chips", bckChips_.Neu, bckChips_.Update, bckChips_.None);
+    ReportWriter.WriteLeer();
+}

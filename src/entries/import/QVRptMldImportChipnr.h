@@ -1,0 +1,35 @@
+// The run that gives runners their chip and additional chip, from a file of the layout "KJ0031_V12"
+// that names them by their database or IOF id. It locks no table: other PCs go on meanwhile.
+#pragma once
+
+#include "data/schema/FieldNames.h"
+#include "imports/OLRptImportBase.h"
+
+class TQVRptMldImportChipnrForm : public TOLRptImportBaseForm {
+public:
+    explicit TQVRptMldImportChipnrForm(QWidget* owner);
+
+protected:
+    void ReadSettings() override;
+    void InitImport() override { chips_ = bckChips_ = {}; }
+    QString GetFehlerTitel() const override { return "Fehler und weitere Informationen"; }
+    void BeforeImport() override;
+    void ImportLine(const TImportLine& line) override;
+    void WriteTotals() override;
+
+private:
+    struct TChipCounts {
+        int Neu = 0, Update = 0, None = 0; // set, overwritten, still without
+    };
+    bool IsByDBIdNr() const { return ImportHandler.ImportIdentField == TeilnSt::DBIdNr; }
+    const char* IdField() const { return IsByDBIdNr() ? TeilnSt::DBIdNr : TeilnSt::IOFIdNr; }
+    void WriteRunner(const TImportLine& line);
+    void SetChip(const char* field, const QString& text, TChipCounts& counts);
+
+    TKarteiTable& TeilnStDB = Tables.Add(TeilnSt::Table, tuShared);
+    bool OverwriteChipNr = true;
+
+    // Of the present run.
+    QHash<QString, QList<int>> runners_; // by their id, exactly as it is written
+    TChipCounts chips_, bckChips_;
+};

@@ -1,0 +1,19 @@
+// The run of the entry import for the Finnish format (FinEntries.h).
+#pragma once
+
+#include "entries/import/FinEntries.h"
+#include "entries/import/QVRptMldImport.h"
+
+class TQVRptMldImportFinForm : public TQVRptMldImportForm {
+public:
+    explicit TQVRptMldImportFinForm(QWidget* owner);
+
+protected:
+    bool HasData() override { return !ReadFinBlocks(Zeilen).empty(); }
+    void ImportCSVFile() override;
+
+private:
+    void ImportBlock(const TFinBlock& block);
+    void WriteTeam(const TImportLine& line, bool isNew);
+    void WriteRunners(const TFinBlock& block, bool isNew);
+};

@@ -1,0 +1,33 @@
+// The run that puts runners, with their chips and addresses, into the teams that are entered: from
+// a file of the layout "QV0018_V12" or an IOF XML entry list. It makes extra runners, but no team.
+#pragma once
+
+#include "data/schema/FieldNames.h"
+#include "imports/OLRptImportBase.h"
+
+class TQVRptMldImportStreckenForm : public TOLRptImportBaseForm {
+public:
+    explicit TQVRptMldImportStreckenForm(QWidget* owner);
+
+protected:
+    void InitImportOptions() override;
+    void InitImport() override;
+    QString GetFehlerTitel() const override { return "Fehler und weitere Informationen"; }
+    std::unique_ptr<TXMLImport> CreateXMLImport() override;
+    void ImportLine(const TImportLine& line) override;
+    void AfterImport() override;
+    void WriteTotals() override;
+    void WriteWarnings() override;
+
+private:
+    TKarteiTable& KatDB = Tables.Add(Kat::Table, tuLocked);
+    TKarteiTable& ChipDB = Tables.Add(Chip::Table, tuLocked);
+    TKarteiTable& AdressDB = Tables.Add(Adress::Table, tuLocked);
+    TKarteiTable& ClubDB = Tables.Add(Club::Table, tuLocked);
+    TKarteiTable& TeilnDB = Tables.Add(Teiln::Table, tuLocked);
+    TKarteiTable& TeilnStDB = Tables.Add(TeilnSt::Table, tuLocked, TeilnSt::ByStLNr);
+
+    // Of the present run.
+    TImportCounts TeilnStAdrCounts;
+    QStringList StartNrFehlerList, ChipNrFehlerList;
+};

@@ -1,0 +1,88 @@
+#include "entries/import/ResultImport.h"
+
+#include "data/schema/FieldNames.h"
+#include "framework/basics/AllgemeinText.h"
+#include "framework/tabledb/DBFieldTexts.h"
+
+std::optional<int> ReadZeit(const QString& text, TWKZeitFormat format) {
+    TWKZeit zeit;
+    zeit.Init(Zeit::Keine, format);
+    return zeit.StrToZeit(text) ? std::optional(zeit.Wert) : std::nullopt;
+}
+
+std::vector<TRunnerFields> RunnersOf(const TImportLine& line) {
+    std::vector<TRunnerFields> runners;
+    for (int field = TeamFeld::FirstRunnerCSV;; field += TRunnerFields::Count) {
+        const TRunnerFields runner(line, field);
+        if (runner.IsEnd) return runners;
+        runners.push_back(runner);
+    }
+}
+
+// --- The legs of a class ---
+
+void TKatLegs::AddTeam(const TImportLine& line, TWKZeitFormat format) {
+    std::array<std::optional<int>, MaxLegs + 1> ziele; // by leg
+    for (const TRunnerFields& runner : RunnersOf(line)) {
+        if (!IsInRange(runner.Leg, 1, MaxLegs)) continue;
+        TLeg& leg = legs_[runner.Leg - 1];
+        if (runner.XtraNr > 0) {
+            leg.HasXtras = true;
+            continue;
+        }
+        ziele[runner.Leg] = ReadZeit(runner.Ziel, format);
+        const std::optional<int> start = ReadZeit(runner.Start, format);
+        if (!start || start == Zeit::Keine) continue;
+        leg.LastStart = std::max(leg.LastStart, start);
+        const std::optional<int> handover = ziele[runner.Leg - 1];
+        if (handover > start && handover != Zeit::Keine) {
+            leg.BeforeHandover = std::max(leg.BeforeHandover, start);
+        }
+    }
+}
+
+// Nobody starts after the mass start.
+void TKatLegs::WriteTo(TDataSet& katDB) const {
+    for (int lNr = 1; lNr <= katDB.FieldByName(Kat::AnzL).AsInteger(); ++lNr) {
+        const TLeg& leg = legs_[lNr - 1];
+        katDB.FieldByName(Kat::Xtra(lNr)).SetValue(leg.HasXtras);
+        if (leg.BeforeHandover && leg.BeforeHandover == leg.LastStart) {
+            katDB.FieldByName(Kat::NotStartZ1(lNr)).SetValue(*leg.LastStart);
+        }
+    }
+}
+
+// --- Results ---
+
+// The file has the time at which the runner left. Of one in the mass start the team stores his
+// later handover, or the mark: only by them are its legs added up.
+static void RestoreNotstart(int lNr, TDataSet& katDB, TDataSet& teilnDB) {
+    TField& start = teilnDB.FieldByName(Teiln::Start(lNr));
+    if (start.Value() != katDB.FieldByName(Kat::NotStartZ1(lNr)).Value()) return;
+    const int handover = teilnDB.FieldByName(Teiln::Ziel(lNr - 1)).AsInteger();
+    const bool isLater = handover >= start.AsInteger() && handover != Zeit::Keine;
+    start.SetValue(isLater ? handover : Zeit::Notstart);
+}
+
+void WriteImportedResult(const TRunnerFields& runner, TWKZeitFormat format, TDataSet& katDB,
+                         TDataSet& teilnDB, TDataSet& teilnStDB) {
+    const bool isXtra = runner.XtraNr > 0;
+    TDataSet& table = isXtra ? teilnStDB : teilnDB;
+    const auto setZeit = [&](const QString& field, const QString& text) {
+        if (!text.isEmpty())
+            SetZeitFeldFromStr(table, field, text, TWKZeit().Init(Zeit::Keine, format));
+    };
+    table.Edit();
+    setZeit(isXtra ? TeilnSt::Ziel : Teiln::Ziel(runner.Leg), runner.Ziel);
+    if (!runner.NCKen.isEmpty()) {
+        SetIntFeldFromStr(table, isXtra ? TeilnSt::NCKen : Teiln::NCKen(runner.Leg), runner.NCKen);
+    }
+    if (isXtra) {
+        setZeit(TeilnSt::Start, runner.Start);
+        setZeit(TeilnSt::Zeit, runner.Zeit);
+    } else if (runner.Leg > 1 && !runner.Start.isEmpty()) { // the first leg starts with its class
+        setZeit(Teiln::Start(runner.Leg), runner.Start);
+        RestoreNotstart(runner.Leg, katDB, teilnDB);
+    }
+    table.Post();
+}

@@ -1,0 +1,50 @@
+#include "entries/import/TeamChoices.h"
+
+#include "data/competition/ArchivDaten.h"
+#include "data/schema/FieldNames.h"
+#include "framework/basics/ZNML.h"
+#include "framework/config/ImportHandler.h"
+#include "framework/config/QVAppCfg.h"
+#include "framework/controls/forms/ZNMessageDlg.h"
+#include "framework/dialogs/BaseDlg.h"
+
+void AddTeamActions(TImportChoice& choice, TControlPlace to) {
+    choice.AddTo(to, "gb_Teiln", "Staffeln",
+                 {{"rb_TeilnAddUpdate", "Hinzufuegen und aendern", iaAddUpdate},
+                  {"rb_TeilnNeu", "Loeschen und neu erzeugen", iaNeu},
+                  {"rb_TeilnAddAlle", "Alle neu hinzufuegen", iaAddAlle},
+                  {"rb_TeilnUpdate", "Nur vorhandene aendern", iaUpdate},
+                  {"rb_TeilnAdd", "Nur neue hinzufuegen", iaAdd}});
+}
+
+void AddTeamIdent(TImportChoice& choice, TControlPlace to) {
+    choice.AddTo(to, "gb_TeilnIdent", "Staffeln identifizieren mit",
+                 {{"rb_IdentStartNr", "Startnummer", Teiln::StartNr},
+                  {"rb_IdentEntryIdNr", "Melde Id", Teiln::EntryIdNr}});
+}
+
+void AddClubChoice(TImportChoice& choice, TControlPlace to) {
+    choice.AddTo(to, "gb_Club", "Vereine",
+                 {{"rb_ClubUse", "Vorhandene benutzen", ccUse},
+                  {"rb_ClubNeu", "Loeschen und neu erzeugen", ccNeu}});
+}
+
+void AddKatChoice(TImportChoice& choice, TControlPlace to) {
+    choice.AddTo(to, "gb_Kat", "Kategorien",
+                 {{"rb_KatUse", "Vorhandene benutzen", ccUse},
+                  {"rb_KatNeu", "Loeschen und neu erzeugen", ccNeu}});
+}
+
+void AddKatUse(TImportChoice& choice, TControlPlace to) {
+    choice.AddTo(to, "gb_Kat", "Kategorien", {{"rb_KatUse", "Vorhandene benutzen", ccUse}});
+    FindPart(choice.Group, "rb_KatUse")->setEnabled(false);
+}
+
+QString OptionText(const TZNCheckbox& box) {
+    return box.text() + ": " + MLText(box.isChecked() ? "Ja" : "Nein");
+}
+
+void CheckArchiv(QWidget* dialog) {
+    if (AppCfg().LAstArchivVerz.isEmpty()) ShowFehlerAbort(dialog, "Kein Archiv ausgewaehlt");
+    TArchivDaten().Create(AppCfg().LAstArchivVerz);
+}

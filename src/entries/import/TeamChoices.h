@@ -1,0 +1,17 @@
+// The groups of options that the dialogs of several imports of teams have.
+#pragma once
+
+#include "imports/ImportChoice.h"
+
+void AddTeamActions(TImportChoice& choice, TControlPlace to); // its value is a TImportAction
+void AddTeamIdent(TImportChoice& choice, TControlPlace to);   // Teiln::StartNr or Teiln::EntryIdNr
+
+enum TUseOrNew { ccUse, ccNeu };
+void AddClubChoice(TImportChoice& choice, TControlPlace to);
+void AddKatChoice(TImportChoice& choice, TControlPlace to);
+void AddKatUse(TImportChoice& choice, TControlPlace to); // only says that the classes stay
+
+QString OptionText(const TZNCheckbox& box); // for the protocol: its caption, and yes or no
+
+// Tells it and aborts when no archive is chosen, or it can't be opened.
+void CheckArchiv(QWidget* dialog);

@@ -1,0 +1,209 @@
+#include "imports/XMLImportIOF.h"
+
+#include "base/Abort.h"
+
+using TReader = TXMLImportIOF;
+
+// --- The document ---
+
+void TReader::Clear() {
+    TXMLImport::Clear();
+    open_.clear();
+}
+
+void TReader::BeginDocument(const TTag& root) {
+    IsIOFV3 = !root.Attributes.empty();
+    if (IsIOFV3 && !root["iofVersion"].contains("3.")) Abort();
+    IOFVersion = IsIOFV3 ? 3 : 2;
+    Creator = root["creator"];
+    open_.push_back({BeginList(root)});
+}
+
+void TReader::DoStartTag(const QString& name, const XMLAttributes& attributes) {
+    const TTag tag{name, attributes};
+    if (open_.empty()) return BeginDocument(tag);
+    const TChildren children = open_.back().Children;
+    if (!children.Read) {
+        open_.emplace_back();
+    } else if (const TChild child = (this->*children.Read)(tag)) {
+        open_.push_back(*child);
+    } else if (IsIOFV3) {
+        // Only for the list of ignored tags: open_ knows where the element ends.
+        ExplicitIgnoreTag(name);
+        CheckIgnoreTag(name);
+        ExplicitIgnoreEndTag(name);
+        open_.emplace_back();
+    } else {
+        open_.push_back({children}); // its children count as those of the element around it
+    }
+}
+
+void TReader::DoEmptyTag(const QString& tag, const XMLAttributes& attributes) {
+    DoStartTag(tag, attributes);
+    DoEndTag(tag);
+}
+
+void TReader::DoEndTag(const QString&) {
+    if (open_.back().End) open_.back().End();
+    open_.pop_back();
+}
+
+void TReader::DoContent(const QString& text) {
+    if (open_.empty()) return;
+    if (const auto content = std::exchange(open_.back().Content, nullptr)) content(text);
+}
+
+// --- What both versions read ---
+
+TReader::TElement TReader::Into(QString& field) {
+    return {.Content = [&field](const QString& text) { field = text; }};
+}
+
+TReader::TElement TReader::FirstInto(QString& field) {
+    return field.isEmpty() ? Into(field) : TElement();
+}
+
+TReader::TElement TReader::AddedTo(QString& field) {
+    return {.Content = [&field](const QString& text) { field = (field + ' ' + text).trimmed(); }};
+}
+
+void TReader::SetNation(const TTag& tag) {
+    const QString code = tag.Attributes.empty() ? QString() : tag.Attributes.front().second;
+    club_.Nat = IsTag(code, "other") ? QString() : code;
+}
+
+QString TReader::FirstOf(const QString& a, const QString& b, const QString& c) {
+    return !a.isEmpty() ? a : !b.isEmpty() ? b : c;
+}
+
+QStringList TReader::AdressFields(const TXMLAdresse& a) {
+    return {a.NAchname, a.Vorname, a.Strasse, {}, a.PLZ, a.Ort, a.Tel, a.Mobil, a.Fax, a.EMail};
+}
+
+void TReader::FinishClub() {
+    if (!IsOris()) return;
+    // It names the contact person in the address and once more in a role.
+    TXMLAdresse& address = club_.Adressen[0];
+    TXMLAdresse& person = club_.Adressen[1];
+    const auto isNamed = [&](const QString& name) {
+        return !name.isEmpty() && address.NAchname.contains(name);
+    };
+    if (isNamed(person.Vorname) && isNamed(person.NAchname)) {
+        address.Vorname = std::exchange(person.Vorname, {});
+        address.NAchname = std::exchange(person.NAchname, {});
+    }
+    club_.Region = club_.CzeAbk;
+}
+
+// --- A club in IOF XML 3.0 ---
+
+void TReader::UseClubAdresse(int adrNr) {
+    club_.AdrNr = adrNr;
+    adresse_ = adrNr <= std::ssize(club_.Adressen) ? &club_.Adressen[adrNr - 1] : &surplus_;
+}
+
+TReader::TChild TReader::InOrganisation(const TTag& tag) {
+    if (tag.Is("Id")) return Into(club_.Nr);
+    if (tag.Is("Name")) return Into(club_.Name);
+    if (tag.Is("ShortName")) return Into(club_.ShortName);
+    if (tag.Is("MediaName")) return Into(club_.MediaName);
+    if (tag.Is("ParentOrganisationId")) return Into(club_.Region);
+    if (tag.Is("Role")) return TElement{&TReader::InRole};
+    if (tag.Is("Extensions") && IsOris()) return TElement{&TReader::InOrganisationExtensions};
+    if (tag.Is("Country")) {
+        SetNation(tag);
+        return TElement();
+    }
+    if (tag.Is("Address")) {
+        UseClubAdresse(club_.AdrNr + 1);
+        return TElement{&TReader::InAddress};
+    }
+    if (tag.Is("Contact")) {
+        UseClubAdresse(std::max(club_.AdrNr, 1));
+        return Contact(tag);
+    }
+    return {};
+}
+
+TReader::TChild TReader::InOrganisationExtensions(const TTag& tag) {
+    return tag.Is("Abbreviation") ? Into(club_.CzeAbk) : TElement();
+}
+
+TReader::TChild TReader::InRole(const TTag& tag) {
+    if (!tag.Is("Person")) return {};
+    UseClubAdresse(club_.AdrNr + 1);
+    return TElement{&TReader::InRolePerson};
+}
+
+TReader::TChild TReader::InRolePerson(const TTag& tag) {
+    if (tag.Is("Name")) return TElement{&TReader::InRoleName};
+    if (tag.Is("Address")) return TElement{&TReader::InAddress};
+    if (tag.Is("Contact")) return Contact(tag);
+    return {};
+}
+
+TReader::TChild TReader::InRoleName(const TTag& tag) {
+    if (tag.Is("Family")) return Into(adresse_->NAchname);
+    if (tag.Is("Given")) return Into(adresse_->Vorname);
+    return TElement();
+}
+
+// --- Its addresses, and those of runners ---
+
+TReader::TChild TReader::InAddress(const TTag& tag) {
+    if (tag.Is("CareOf")) return FirstInto(adresse_->NAchname);
+    if (tag.Is("Street")) return Into(adresse_->Strasse);
+    if (tag.Is("ZipCode")) return Into(adresse_->PLZ);
+    if (tag.Is("City")) return Into(adresse_->Ort);
+    return {};
+}
+
+TReader::TElement TReader::Contact(const TTag& tag) {
+    adresse_->ContactType = tag["type"];
+    return {.Content = [this](const QString& text) { SetAdresseContact(*adresse_, text); }};
+}
+
+// --- A club in IOF XML 2.0.3 ---
+
+void TReader::NextClubAdresseV2() {
+    const int next = club_.AdrNr + 1;
+    UseClubAdresse(LastContactCounts ? std::min<int>(next, std::ssize(club_.Adressen)) : next);
+    *adresse_ = {};
+}
+
+TReader::TChild TReader::InClub(const TTag& tag) {
+    if (tag.Is("ClubId")) return Into(club_.Nr);
+    if (tag.Is("Name") || tag.Is("ShortName")) return FirstInto(club_.Name);
+    if (tag.Is("OrganisationId")) return Into(club_.Region);
+    if (tag.Is("CountryId")) {
+        SetNation(tag);
+        return TElement();
+    }
+    if (tag.Is("Contact")) {
+        NextClubAdresseV2();
+        return TElement{&TReader::InContact};
+    }
+    if (tag.Is("Address")) NextClubAdresseV2();
+    if (tag.Is("Tele")) UseClubAdresse(std::max(club_.AdrNr, 1));
+    return AddressOrTele(tag);
+}
+
+TReader::TChild TReader::InContact(const TTag& tag) {
+    if (tag.Is("Family")) return AddedTo(adresse_->NAchname);
+    if (tag.Is("Given")) return AddedTo(adresse_->Vorname);
+    return AddressOrTele(tag);
+}
+
+TReader::TChild TReader::AddressOrTele(const TTag& tag) {
+    static const std::pair<const char*, QString TXMLAdresse::*> fields[]{
+        {"careOf", &TXMLAdresse::NAchname},   {"street", &TXMLAdresse::Strasse},
+        {"zipCode", &TXMLAdresse::PLZ},       {"city", &TXMLAdresse::Ort},
+        {"phoneNumber", &TXMLAdresse::Tel},   {"mobilePhoneNumber", &TXMLAdresse::Mobil},
+        {"mailAddress", &TXMLAdresse::EMail}, {"faxNumber", &TXMLAdresse::Fax},
+    };
+    if (!tag.Is("Address") && !tag.Is("Tele")) return {};
+    for (const auto& [attribute, field] : fields) {
+        if (const QString text = tag[attribute]; !text.isEmpty()) adresse_->*field = text;
+    }
+    return TElement();
+}

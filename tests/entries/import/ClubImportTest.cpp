@@ -1,0 +1,108 @@
+#include "entries/import/QVRptImportClubs.h"
+#include "entries/import/RoundTrip.h"
+
+using testing::Contains;
+using testing::ElementsAre;
+using testing::IsSupersetOf;
+
+class ClubImport : public RoundTripTest {
+protected:
+    void Import(const QString& file, int action = iaAddUpdate, const QString& ident = "ClubNr") {
+        TImportHandler settings = Settings(7030001, file, "QV0004");
+        settings.ImportAction = action;
+        settings.ImportIdentField = ident;
+        Run<TQVRptImportClubsForm>(settings);
+    }
+    QString Lines(const QByteArray& lines) const { return CSV("QV0004;\n" + lines); }
+    QStringList Clubs() const { return Records("Club", {"ClubNr", "Abk", "Ort"}); }
+    QStringList Adressen() const {
+        return Records("Adress", {"Name", "Vorname", "Ort", "Tel"}).mid(2);
+    }
+};
+
+TEST_F(ClubImport, ByNumberTakenNamesAreChanged) {
+    const QByteArray longName = ";9;;Orientierungslaufgruppe Oberes Reusstal\n";
+    Import(Lines(";1;;Altdorf\n;2;;BERN\n;3;OLV;Cham;SUI;;;7\n;4;OLV;Cham\n;5;SC;\n;;;Zug\n" +
+                 longName + longName));
+    EXPECT_THAT(Clubs(),
+                ElementsAre("1||IMP1 Altdorf", "2||IMP2 BERN", "3|OLV|Cham", "4|OLV|IMP4 Cham",
+                            "5|SC|IMP5", "9||Orientierungslaufgruppe Oberes"));
+    EXPECT_THAT(Reasons(), ElementsAre("Clubnummer fehlt"));
+    EXPECT_THAT(Protokoll(), IsSupersetOf({"Vereine|3|4|1", "Vereine: Bezeichnung geaendert|4||",
+                                           "     5 IMP5, SC"}));
+}
+
+TEST_F(ClubImport, TeamsFollowARenumberedClub) {
+    Import(Lines(";7;OLG;altdorf\n;1;;Zug\n;3;;Bern\n;2;;Thun\n"), iaAddUpdate, "OrtAbk");
+    EXPECT_THAT(Clubs(), ElementsAre("1||Zug", "2||Bern", "3||Cham", "7|OLG|altdorf"));
+    EXPECT_THAT(Records("Teiln", {"ClubNr"}), ElementsAre("7", "7", "2"));
+    EXPECT_EQ(WK.Value("Club", 7, "SGAnz1"), 3);
+    EXPECT_THAT(Reasons(), ElementsAre("Club-Nr. schon vorhanden", "Club-Nr. schon vorhanden"));
+
+    Import(Lines(";8;;Chur\n"), iaUpdate, "OrtAbk");
+    EXPECT_THAT(Reasons(), ElementsAre("Verein unbekannt"));
+}
+
+TEST_F(ClubImport, RecreatingNamesTheClubsThatTeamsLose) {
+    WK.Add("Club", {{"ClubNr", 0}, {"Ort", "Vakant"}});
+    Import(Lines(";0;;Vakant\n;2;;Bern\n;2;;Biel\n"), iaNeu);
+    EXPECT_THAT(Clubs(), ElementsAre("0||Vakant", "2||Bern"));
+    EXPECT_THAT(Records("Adress", {"Name"}), ElementsAre("Roth"));
+    EXPECT_THAT(Protokoll(),
+                IsSupersetOf({"Vereine|1|0|2",
+                              "Vereine, die durch diesen Import verloren gingen|1||", "     1"}));
+}
+
+TEST_F(ClubImport, AddressesAreChangedMadeOrLeft) {
+    const QByteArray club = ";1;OLG;Altdorf;;;;;;;;", none = ";;;;;;;;;;";
+    Import(Lines(club + "Neu" + none + none + "Dritte\n" + club + '\n'));
+    EXPECT_THAT(Records("Adress", {"Name", "Ort"}), ElementsAre("Neu|", "Roth|Zug", "Dritte|"));
+    EXPECT_EQ(Records("Club", {"AdressIdNr1", "AdressIdNr2", "AdressIdNr3"})[0], "1||3");
+    EXPECT_THAT(Protokoll(), Contains("Vereins-Adressen|1|1|0"));
+}
+
+TEST_F(ClubImport, ReadsIOF3) {
+    const auto role = [](const QByteArray& name) {
+        return "<Role><Person><Name><Family>" + name + "</Family></Name></Person></Role>";
+    };
+    Import(XML(R"(<OrganisationList iofVersion="3.0"><Organisation><Id>10</Id><Name>A;B "C"</Name>
+        <ShortName>AB</ShortName><ParentOrganisationId>4</ParentOrganisationId><Country code="FIN"/>
+        <Address><City>Turku</City></Address><Contact type="PhoneNumber">1</Contact>)" +
+               role("Zwei") + role("Drei") + role("Vier") + R"(</Organisation>
+        <Organisation><Id>11</Id><MediaName>Medien</MediaName><Country code="other"/></Organisation>
+        </OrganisationList>)"));
+    EXPECT_THAT(Records("Club", {"ClubNr", "Ort", "Nat", "Region"}).mid(3),
+                ElementsAre("10|A;B \"C\"|FIN|4", "11|Medien||"));
+    EXPECT_THAT(Adressen(), ElementsAre("||Turku|1", "Zwei|||", "Drei|||"));
+}
+
+TEST_F(ClubImport, ReadsIOF2) {
+    const auto contact = [](const QByteArray& name) {
+        return "<Contact><Person><PersonName><Family>" + name +
+               "</Family><Given>A</Given><Given>B</Given></PersonName></Person></Contact>";
+    };
+    Import(XML(R"(<ClubList><Club><ClubId>10</ClubId><Name>Lang</Name><ShortName>L</ShortName>
+        <CountryId value="DEN"/><Tele phoneNumber="1"/>)" +
+               contact("Zwei") + contact("Drei") + contact("Vier") + "</Club></ClubList>"));
+    EXPECT_EQ(Records("Club", {"ClubNr", "Ort", "Nat"}).last(), "10|Lang|DEN");
+    EXPECT_THAT(Adressen(), ElementsAre("|||1", "Zwei|A B||", "Drei|A B||"));
+}
+
+TEST_F(ClubImport, OtherDocumentsDeleteNothing) {
+    for (const char* document :
+         {"<EntryList iofVersion='3.0'/>", "<OrganisationList iofVersion='2'/>",
+          "<OrganisationList><Organisation><Id>1</Id></Organisation></OrganisationList>"}) {
+        Import(XML(document), iaNeu);
+        EXPECT_EQ(WK.Count("Club"), 3) << document;
+    }
+}
+
+TEST_F(ClubImport, ReadsTheExamplesOfTheStandard) {
+    const QString iof = qEnvironmentVariable("QV_OUTSIDE") + "/iof/";
+    if (!QFile::exists(iof)) GTEST_SKIP() << "needs the examples in QV_OUTSIDE";
+    Import(iof + "2.0.3/ClubList_example.xml", iaNeu);
+    EXPECT_THAT(Clubs(), Contains("3390||Orienteringsklubben Pan, Århus"));
+    Import(iof + "3.0/examples/OrganisationList.xml", iaNeu);
+    EXPECT_THAT(Clubs(), IsSupersetOf({"1||Super Fast Orienteers", "2||Bushmen OC"}));
+    EXPECT_THAT(Reasons(), ElementsAre());
+}

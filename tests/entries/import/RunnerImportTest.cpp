@@ -1,0 +1,133 @@
+// Names, chips and addresses for teams that are entered.
+#include "entries/import/QVMldImportChipnr.h"
+#include "entries/import/QVRptMldImportChipnr.h"
+#include "entries/import/QVRptMldImportStrecken.h"
+#include "entries/import/RoundTrip.h"
+
+using testing::Contains;
+using testing::ElementsAre;
+using testing::IsSupersetOf;
+
+// --- Names ---
+
+class NameImport : public RoundTripTest {
+protected:
+    void Import(const QString& file, const QString& ident = "StartNr") {
+        TImportHandler settings = Settings(2150001, file, "QV0018_V12");
+        settings.ImportIdentField = ident;
+        Run<TQVRptMldImportStreckenForm>(settings);
+    }
+    QString Lines(const QByteArrayList& lines) const {
+        return CSV("QV0018_V12;\n" + lines.join('\n'));
+    }
+    static QByteArray Line(const QByteArray& team, const QByteArray& leg, const QByteArray& name,
+                           const QByteArray& chip = {}, const QByteArray& place = {}) {
+        return ';' + team + ";;;" + leg + ';' + name + ";;;;;;;;" + chip + ";;;;;;;;;" + place;
+    }
+};
+
+TEST_F(NameImport, TheLegExportComesBack) {
+    const QString file = ExportLegs();
+    const QByteArray before = ReadWholeFile(file);
+    Empty({"TeilnSt", "Adress"});
+    Import(file, "EntryIdNr");
+    EXPECT_THAT(Protokoll(), IsSupersetOf({"Laeufers|1|6|0", "Teilnehmer-Adressen|1|0|0"}));
+    EXPECT_EQ(ReadWholeFile(ExportLegs()), before);
+}
+
+TEST_F(NameImport, ReadsAnEntryList) {
+    const QString file = ExportTeams(TExportTyp::XML3);
+    WK.Set("TeilnSt", 4, {{"Name", "Alt"}, {"ChipNr", 9}});
+    Import(file, "EntryIdNr");
+    EXPECT_EQ(Records("TeilnSt", {"Name", "ChipNr"})[3], "Roth|502");
+}
+
+TEST_F(NameImport, RefusesWhatHasNoPlace) {
+    WK.Set("Teiln", WK.AddTeam("H21", "doppelt"), {{"StartNr", 11}});
+    WK.Set("Teiln", WK.AddTeam("H21", "ohne"), {{"StartNr", 30}, {"KatNr", 77}});
+    const QStringList before = Records("TeilnSt");
+    Import(Lines({Line("", "1;", "A"), Line("99", "1;", "A"), Line("11", "1;", "A"),
+                  Line("30", "1;", "A"), Line("12", "3;", "A"), Line("12", "1;2", "A")}));
+    EXPECT_THAT(Reasons(), ElementsAre("Startnummer fehlt", "Startnummer unbekannt",
+                                       "Startnummer nicht eindeutig", "Kategorie unbekannt",
+                                       "Fehler Laeufernummer", "Fehler Xtra-Laeufer"));
+    EXPECT_THAT(Protokoll(),
+                IsSupersetOf({"Laeufers|0|0|6", "Staffeln: doppelte Startnummern|1||"}));
+    EXPECT_EQ(Records("TeilnSt"), before);
+}
+
+TEST_F(NameImport, AddressesAndReadCardsFollowTheirRunner) {
+    WK.Add("Chip", {{"IdNr", 1}, {"TbNr", 1}, {"ChipNr", 501}});
+    Import(Lines({Line("12", "1;", "", "502", "Chur"), Line("21", "2;", "Roth", "502", "Thun"),
+                  Line("21", "2;", "Roth", "502"), Line("11", "2;4", "Spät")}));
+    EXPECT_THAT(Records("Adress", {"IdNr", "Ort"}), ElementsAre("1|Altdorf", "2|Thun", "3|Chur"));
+    EXPECT_THAT(Records("TeilnSt", {"StIdNr", "LNr", "Name", "AdressIdNr"}),
+                IsSupersetOf({"1|1|Meier|3", "2|2|Roth|2", "3|202|N.N.|", "3|203|Spät|"}));
+    EXPECT_THAT(Records("Chip", {"ChipNr"}), ElementsAre("502"));
+    EXPECT_THAT(Protokoll(), IsSupersetOf({"Laeufers|1|3|0", "Teilnehmer-Adressen|1|1|0",
+                                           "Doppelte Chipnummern|1||"}));
+}
+
+// --- Chips ---
+
+class ChipImport : public RoundTripTest {
+protected:
+    // The first runners of the three teams; only that of the first has a chip.
+    ChipImport() {
+        for (const int runner : {1, 3, 5}) {
+            WK.Set("TeilnSt", runner,
+                   {{"IOFIdNr", "AB12"}, {"DBIdNr", QString("d'%1").arg(runner)}});
+        }
+    }
+    void Import(const QByteArray& lines, bool overwrite, const QString& ident = {}) {
+        IniFile ini(IniName(Code));
+        ini.WriteBool("Import", "OverwriteChipnr", overwrite);
+        ini.Save();
+        TImportHandler settings = Settings(Code, CSV("KJ0031_V12;\n" + lines), "KJ0031_V12");
+        settings.ImportIdentField = ident;
+        Run<TQVRptMldImportChipnrForm>(settings);
+    }
+    QStringList Chips() const {
+        const QStringList all = Records("TeilnSt", {"ChipNr", "ChipNrBck"});
+        return {all[0], all[2], all[4]};
+    }
+    static constexpr int Code = 2220001;
+};
+
+TEST_F(ChipImport, OverwritesOnlyWhenAsked) {
+    Import(";AB12;;;;7;8\n", false);
+    EXPECT_THAT(Chips(), ElementsAre("501|8", "7|8", "7|8"));
+    EXPECT_THAT(Reasons(), ElementsAre("Mehrfache IOF-Id: 3"));
+    EXPECT_THAT(Protokoll(),
+                IsSupersetOf({"Teilnehmers|0|3|0", "Chips|2|0|0", "Zusatz-Chips|3|0|0"}));
+
+    Import(";;d'1;;;;9\n;;d'3;;;12a;\n;AB12;;;;1;1\n", true, "DBIdNr");
+    EXPECT_THAT(Chips(), ElementsAre("|9", "0|", "7|8"));
+    EXPECT_THAT(Reasons(), ElementsAre("Kein Zusatz-Chip angegeben", "* Datenbank Id fehlt"));
+    EXPECT_THAT(Protokoll(),
+                IsSupersetOf({"Teilnehmers|0|2|1", "Chips|0|2|1", "Zusatz-Chips|0|2|1"}));
+}
+
+TEST_F(ChipImport, IdsAreComparedExactly) {
+    const QStringList before = Records("TeilnSt");
+    Import(";x' or '1'='1;;;;7;8\n;ab12;;;;7;8\n;AB*;;;;7;8\n", true);
+    EXPECT_EQ(Records("TeilnSt"), before);
+    EXPECT_THAT(Protokoll(), Contains("Teilnehmers|0|0|0"));
+}
+
+TEST_F(ChipImport, DialogWantsTheOtherProgramsCode) {
+    Settings(Code, CSV("QV0031_V12;\n")).WriteToIni();
+    const TFormPtr dialog(CreateForm<TQVMldImportChipnrForm>(&Main, IniName(Code)));
+    InNextDialog([&](TZNForm*) {
+        AnswerNextBox("OK");
+        Click(dialog->btn_OK);
+        EXPECT_TRUE(ShownBoxes().last().startsWith("Falsches Format der Import-Datei"));
+        CSV("KJ0031_V12;\n");
+        Click(dialog->fld_OverwriteChipnr);
+        Click(dialog->btn_OK);
+    });
+    ASSERT_EQ(dialog->ShowModal(), mrOk);
+    const IniFile ini(IniName(Code));
+    EXPECT_FALSE(ini.ReadBool("Import", "OverwriteChipnr", true));
+    EXPECT_EQ(ini.ReadString("Import", "IdentField"), "IOFIdNr");
+}

@@ -1,0 +1,123 @@
+// Whole teams with their results.
+#include "data/rules/QVZeiten.h"
+#include "entries/import/QVRptImportTeilnehmer.h"
+#include "entries/import/RoundTrip.h"
+#include "framework/basics/TextReader.h"
+#include "support/data/Race.h"
+
+using testing::ElementsAre;
+using testing::IsSupersetOf;
+
+class TeamImport : public RoundTripTest {
+protected:
+    void Import(const QString& file, int action, bool allNew, TWKZeitFormat format = SSMMSS) {
+        IniFile ini(IniName(Code));
+        ini.WriteBool("Import", "ClubNew", allNew);
+        ini.WriteBool("Import", "ClassNew", allNew);
+        ini.WriteInteger("Import", "TimeFormat", format);
+        ini.Save();
+        TImportHandler settings = Settings(Code, file, "QV0001_V12");
+        settings.ImportAction = action;
+        Run<TQVRptImportTeilnehmerForm>(settings);
+    }
+    QString Lines(const QByteArray& lines) const { return CSV("QV0001_V12;\n" + lines); }
+    // club: number, Abk, Ort; kat: number, short and long name, legs
+    static QByteArray Line(const QByteArray& startNr, const QByteArray& club, const QByteArray& kat,
+                           const QByteArray& runners = {}) {
+        return ';' + startNr + ";;;;;5:00;;;;;;;" + club + ";;;;" + kat + ";;;;;;;;;" + runners +
+               '\n';
+    }
+    static QByteArray Runner(const QByteArray& leg, const QByteArray& name,
+                             const QByteArray& ziel) {
+        return ';' + leg + ";;" + name + ";;;;;" + ziel + ";;;;;;;";
+    }
+    // The teams from the fourth on get a club and a start number.
+    void AddTeams(const QString& race) {
+        AddRace(WK, race);
+        for (int team = 4; team <= WK.Count("Teiln"); ++team) {
+            WK.Set("Teiln", team, {{"ClubNr", 3}, {"StartNr", 100 + team}, {"IstStartgeld", 10}});
+        }
+    }
+    // "95/0": minutes and result code, with an M after a mass start.
+    QStringList Totals() const {
+        TKarteiTable teams = WK.Table("Teiln"), kats = WK.Table("Kat");
+        teams.Open();
+        kats.Open();
+        QStringList totals;
+        for (teams.First(); !teams.Eof(); teams.Next()) {
+            bool notstart;
+            const TWKZeit total =
+                TQVZeiten(0, teams, kats).CalcGesamtzeit(MaxLegs, notstart, SSMMSS);
+            totals +=
+                RaceText(total.Wert) + '/' + QString::number(total.ncKen) + (notstart ? "M" : "");
+        }
+        return totals.mid(3);
+    }
+    static constexpr int Code = 7040001;
+};
+
+TEST_F(TeamImport, AnEmptyCompetitionGetsTheSameResults) {
+    AddTeams(R"(
+        Elite AnzL=3 StartZ1=5 NotStartZ13=60
+            Altdorf 30 58 95 GutZeit=1:30
+            Bern    31 -/1 -
+            Cham    40 70 98 StrafZeit=2 NCKommentar=Sperrgebiet
+            Davos   30 50 M99
+            Emmen   30 55/3 90
+    )");
+    WK.Set("Teiln", 1,
+           {{"Ziel1", RaceTime("20")}, {"Start2", RaceTime("20")}, {"Ziel2", RaceTime("45")}});
+    WK.Set("TeilnSt", 8, {{"Ziel", RaceTime("50")}, {"NCKen", 3}}); // an extra runner
+    const QStringList totals = Totals();
+    ASSERT_THAT(totals, ElementsAre("88:30/0", "-/2", "105/0M", "84/0M", "-/3"));
+    const QString file = ExportTeams();
+    const QStringList before = TTextReader(file).ReadLines();
+
+    Import(file, iaAddUpdate, false); // into itself
+    EXPECT_EQ(Totals(), totals);
+
+    Empty({"Teiln", "TeilnSt", "Club", "Kat", "Adress"});
+    Import(file, iaAddUpdate, true);
+    EXPECT_THAT(Reasons(), ElementsAre());
+    EXPECT_THAT(Protokoll(),
+                IsSupersetOf({"Teilnehmers|8|0|0", "Vereine|3|5|0", "Kategorien|3|5|0"}));
+    EXPECT_EQ(Totals(), totals);
+    EXPECT_THAT(TTextReader(ExportTeams()).ReadLines(), testing::ElementsAreArray(before));
+}
+
+TEST_F(TeamImport, TellsOfTotalsThatLackTheirRestart) {
+    AddTeams("Jagd AnzL=2 RestartZ2=100\n Altdorf 30 140 Start2=100");
+    const QString file = ExportTeams();
+    Import(file, iaNeu, false);
+    EXPECT_THAT(Totals(), ElementsAre("70/0"));
+    EXPECT_THAT(Reasons(), ElementsAre());
+    Import(file, iaNeu, true);
+    EXPECT_THAT(Reasons(), ElementsAre("Gesamtzeit weicht von der Datei ab"));
+}
+
+TEST_F(TeamImport, ABadTimeEndsItsLine) {
+    Import(Lines(Line("50", "1;;", "9;Vier;;4",
+                      Runner("1", "A", "30:00") + Runner("2", "B", "75:10") +
+                          Runner("3", "C", "x") + Runner("4", "D", "99:00"))),
+           iaAddUpdate, false, MMMSS);
+    EXPECT_THAT(Reasons(), ElementsAre("Zeitformat fehlerhaft"));
+    EXPECT_THAT(Protokoll(), IsSupersetOf({"Teilnehmers|1|0|1", "Zeitformat fehlerhaft|||1"}));
+    EXPECT_THAT(Records("TeilnSt", {"Name"}).mid(9), ElementsAre("A", "B", "N.N.", "N.N."));
+    EXPECT_EQ(WK.Value("Teiln", 4, "Ziel2"), RaceTime("75:10"));
+    EXPECT_EQ(WK.Value("Teiln", 4, "Ziel4"), Zeit::Keine);
+}
+
+TEST_F(TeamImport, ClubsAndClassesAreMadeOrRefused) {
+    Import(Lines(Line("50", "7;olg;ALTDORF", "7;h21;;2") + Line("51", "8;;", "8;Null;;0") +
+                 Line("52", "9;;Vakant", "8;Elf;;11") + Line("53", ";;Zug", "1;;;") +
+                 Line("12", "2;;", "2;;;", Runner("1", "Anders", ""))),
+           iaAdd, false);
+    EXPECT_THAT(Reasons(),
+                ElementsAre("Kategorie unbekannt", "Kategorie unbekannt", "Verein unbekannt"));
+    EXPECT_THAT(Records("Club", {"Abk", "Ort"}).mid(3),
+                ElementsAre("IMP7|ALTDORF", "IMP8|IMP8", "IMP9|Vakant"));
+    EXPECT_THAT(Records("Kat", {"KatKurz", "AnzL", "StartZ1"}).mid(3), ElementsAre("IMP7|2|30000"));
+    EXPECT_THAT(Protokoll(),
+                IsSupersetOf({"Teilnehmers|1|1|3", "     7 ALTDORF, IMP7", "     7 IMP7"}));
+    EXPECT_EQ(WK.Value("TeilnSt", 1, "Name"), "Meier");
+}
