@@ -75,7 +75,7 @@ void TPunchPanel::ShowZielAs(const TWKZeit& anzeige) {
 
 QString TPunchPanel::InfoOf(const TTeilnStempel& punch) const {
     if (punch.IsPlaceholder()) return punch.PNr > 0 ? MLText("fehlt") : QString();
-    if (punch.CodeZeit == Zeit::Gewertet) return MLText("gewertet");
+    if (punch.CodeZeit == Zeit::Gewertet) return MLText("Stempel_gewertet");
     return punch.PNr == 0 && !card_->Sollposten.isEmpty() ? MLText("zusaetzlich") : QString();
 }
 

@@ -63,7 +63,7 @@ TEST_F(Evaluation, PunchesAreCreditedDeletedAndAdded) {
     Click(Window->miStempelWerten);
     ClickCell(Stempel, 1, "CodeNr");
     Press(Window, "Ctrl+Del", "Enter");
-    EXPECT_EQ(Punches(), "1 31, 2 32 gewertet, 3 33");
+    EXPECT_EQ(Punches(), "1 31, 2 32 Stempel_gewertet, 3 33");
     EXPECT_EQ(Legs(A, 1), "30");
 
     ClickCell(Stempel, 0, "CodeNr");
