@@ -62,7 +62,7 @@ TStoredCard UnassignCard(TCardTables& db, TSeenCard runner) {
     const std::optional<TChipSatz> card = LoadSeen(db, runner);
     if (!card) RaiseChanged();
     TLegResult result;
-    if (UsesZielStempel(card->ChipOptions)) result.Ziel = Zeit::Keine;
+    if (UsesZielStempel(card->ChipOptions) && card->Ziel < Zeit::Keine) result.Ziel = Zeit::Keine;
     if (FollowsFromCard(db.Ziel().ncKen, *card)) result.NCKen = Wertung::OK;
     WriteRunnerResult(db.Teiln, db.TeilnSt, db.Kat, result);
 

@@ -98,18 +98,20 @@ TStoredCard::TXtra CountXtra(TCardTables& db) {
     return TStoredCard::xtCounts;
 }
 
-TStoredCard Store(TCardTables& db, TChipSatz card, bool keepsNCKen) {
+TStoredCard Store(TCardTables& db, TChipSatz card, bool isRepeat) {
     card.CheckDazeZielStempel();
     db.Check(card);
+    if (const int ziel = db.Ziel().Wert; isRepeat && ziel < Zeit::Keine) card.Ziel = ziel;
     TStoredCard stored = Describe(db, card);
     const bool isByCard = stored.NCKen == Wertung::OK || stored.NCKen == Wertung::Fehlstempel;
-    if (isByCard || !keepsNCKen) stored.NCKen = ReadoutNCKen(card);
+    if (isByCard || !isRepeat) stored.NCKen = ReadoutNCKen(card);
 
     const QVariant formerChipNr = db.TeilnSt.FieldByName(TeilnSt::ChipNr).Value();
     TakeChipNr(db, card);
     if (IsXtra(db)) db.TeilnSt.SetValues({&db.TeilnSt.FieldByName(TeilnSt::Start)}, {card.Start});
     TLegResult result{.NCKen = stored.NCKen};
-    if (UsesZielStempel(card.ChipOptions)) result.Ziel = card.Ziel;
+    const bool keepsTyped = stored.LacksZiel && !stored.WasPresent; // no card gave that finish
+    if (UsesZielStempel(card.ChipOptions) && !keepsTyped) result.Ziel = card.Ziel;
     WriteRunnerResult(db.Teiln, db.TeilnSt, db.Kat, result);
     card.WriteToDB(db.Chip, false);
 

@@ -6,7 +6,8 @@
 //
 // The result code is ReadoutNCKen, whatever the runner had: he has come in. Only when the same card
 // is read once more (IsRepeat), what people have done about it stays: a result code other than OK
-// and wrong punches, and corrected, credited or merged punches.
+// and wrong punches, the finish, and corrected, credited or merged punches. Nor does a card without
+// a finish punch delete a finish that was typed in before it came.
 //
 // The card must be in a chip log before: see CardQueue.h.
 #pragma once

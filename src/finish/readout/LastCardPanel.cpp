@@ -1,6 +1,14 @@
 #include "finish/readout/LastCardPanel.h"
 
 static constexpr int MostNumbers = 5; // of those that wait
+static constexpr int MostMissing = 3; // more would push the verdict out of its line
+
+static QString MissingText(TTeilnStempelList missing) {
+    const int count = missing.Count();
+    if (count <= MostMissing) return PostenText(missing);
+    missing.resize(MostMissing);
+    return QString("%1 ... [%2]").arg(PostenText(missing)).arg(count);
+}
 
 TLastCardPanel::TLastCardPanel() : TZNMenuPanel(Qt::Vertical) {
     Items->setSpacing(0);
@@ -35,7 +43,7 @@ void TLastCardPanel::Show(const TStoredCard& card, const QString& runner, const 
         Show(Attention, MLText("Unbekannter Chip") + ' ' + QString::number(card.ChipNr),
              MLText(card.Text()));
     } else if (!card.Missing.empty()) {
-        Show(Bad, WertungText(card.NCKen) + ":  " + PostenText(card.Missing), runner);
+        Show(Bad, WertungText(card.NCKen) + ":  " + MissingText(card.Missing), runner);
     } else if (card.LacksZiel) {
         Show(Bad, MLText("Zielstempel fehlt"), runner);
     } else if (card.NCKen != Wertung::OK) {

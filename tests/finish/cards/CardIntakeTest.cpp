@@ -136,6 +136,22 @@ TEST_F(Intake, SecondTicketKeepsDisqualificationAndCorrections) {
     EXPECT_EQ(CardOf(1), "8000011: 31 32 33");
 }
 
+TEST_F(Intake, TypedFinishOutlastsTheCard) {
+    Wk.Set("Teiln", A, {{"Ziel1", RaceTime("29")}, {"Start2", RaceTime("29")}});
+    Read("11 31 32 33 @30-");
+    EXPECT_EQ(Legs(A, 1), "29/4");
+    EXPECT_EQ(StartOf(A, 2), "29");
+
+    Read("12 31 42 33 @60");
+    Wk.Set("Teiln", A, {{"NCKen1", 0}, {"Ziel2", RaceTime("59")}});
+    EXPECT_FALSE(Read("11 31 32 33 @30-").LacksZiel);
+    Read("12 31 42 33 @60");
+    EXPECT_EQ(Legs(A, 2), "29 59");
+
+    UnassignCard(Db, {1, 8000011});
+    EXPECT_EQ(Legs(A, 1), "29");
+}
+
 TEST_F(Intake, CardThatHasWaitedGivesWayToALaterReading) {
     TBaseControlCard early = Card("11 31 32 33 @30-");
     early.LeseZeit = early.LeseZeit.addSecs(-60);

@@ -224,6 +224,15 @@ TEST_F(Readout, TicketsPrintByThemselvesAndOneThatFailsWaitsWithoutABox) {
     }
 }
 
+TEST_F(Readout, VerdictOfACardWithManyGapsStaysShort) {
+    TStoredCard card;
+    card.NCKen = Wertung::Fehlstempel;
+    for (int pNr = 5; pNr <= 24; ++pNr) card.Missing.Add(pNr, 100 + pNr, Zeit::Keine);
+    TLastCardPanel panel;
+    panel.Show(card, {}, {});
+    EXPECT_EQ(panel.fld_Verdict->Caption(), "Fehlst:  5(105) 6(106) 7(107) ... [20]");
+}
+
 TEST_F(Readout, SplitsCountFromTheStartAndTheFinishAlwaysFits) {
     TChipSatz card(Wk.Daten());
     card.ReadFromSIKarte(Card("12 31 47 33 @60"));
