@@ -21,6 +21,7 @@ TQVZielZeitnahmeManuellForm::TQVZielZeitnahmeManuellForm(QWidget* owner)
                         .Help = 5210},
                        "Zielzeit") {
     spReportLeft->SetCaption("Zielzeiten");
+    fld_Ziel->setToolTip("<-> leert dieses Feld");
     fld_NcKen = AddLabeled<TZNCombobox>(BottomPanel, "fld_NcKen", "Wertung",
                                         "<+> fuehrt hierher, <0> bis <9> waehlen die Wertung");
     fld_NcKen->setFixedWidth(130);
@@ -36,11 +37,16 @@ void TQVZielZeitnahmeManuellForm::AfterVisible() {
     Tickets.Start();
 }
 
-// Enter in the time saves, so the numeric keypad needs a way of its own to the result code.
+// Enter in the time saves, so the numeric keypad needs a way of its own to the result code, and one
+// to be rid of the time of the entry before.
 bool TQVZielZeitnahmeManuellForm::FormKeyDown(QKeyEvent* e) {
     const int key = e->key();
     if (key == Qt::Key_Plus && BottomPanel->isAncestorOf(focusWidget())) {
         if (!IsEditFormatFehler(focusWidget())) fld_NcKen->setFocus();
+        return true;
+    }
+    if (key == Qt::Key_Minus && fld_Ziel->hasFocus()) {
+        fld_Ziel->SetWert(Zeit::Keine);
         return true;
     }
     if (!fld_NcKen->hasFocus() || fld_NcKen->view()->isVisible()) {

@@ -23,7 +23,7 @@ protected:
     void Enter(int startNr, int leg, const QString& minutes, int status = 0) {
         const QTime time = QTime(10, 0).addSecs(60 * minutes.toInt());
         Press(Window, QString::number(startNr), "Enter", QString::number(leg), "Enter",
-              minutes == "-" ? "Del" : time.toString("HH,mm,ss"), "+", QString::number(status),
+              minutes == "-" ? minutes : time.toString("HH,mm,ss"), "+", QString::number(status),
               "Enter");
     }
 
