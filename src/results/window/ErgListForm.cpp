@@ -263,14 +263,14 @@ static QStringList FoldText(const QString& text, const TZNReportWriter& report,
     return lines;
 }
 
-// H21   3. OLG Altdorf 1 1:35:00 (Anna Meier, Urs Huber)
+// H21   3. OLG Altdorf 1, 1:35:00 (Anna Meier, Urs Huber)
 void TErgListForm::WritePresse(const TErgStaffel& staffel) {
     QStringList names;
     for (const TErgLaeufer& laeufer : staffel.Laeufer) {
         if (HasLaeufer() && !laeufer.IsXtra()) names += laeufer.Name;
     }
     const QString text =
-        QString("%1. %2 %3 %4")
+        QString("%1. %2, %3 %4")
             .arg(staffel.Gesamt().PlatzText(), staffel.Name,
                  staffel.Gesamt().ZeitText(ZeitFormat()), InKlammern(names.join(", ")));
     const TRptLabelListe& layout = ReportWriter.RptLabelListe[lyRecord];
