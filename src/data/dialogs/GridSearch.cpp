@@ -17,13 +17,22 @@ static constexpr TSortField SortFields[]{
     {ArTeiln::DBIdNr, ArTeiln::ByDBIdNr}, {ArTeiln::IdNr, ""},
 };
 
+static const TSortField* FindSortField(const QString& field) {
+    const auto* found = std::find_if(std::begin(SortFields), std::end(SortFields),
+                                     [&](const TSortField& sort) { return field == sort.Field; });
+    return found == std::end(SortFields) ? nullptr : found;
+}
+
+bool HasSortIndex(const QString& field) {
+    return FindSortField(field) != nullptr;
+}
+
 void SortGridByIndex(TZNGridView& view, TKarteiTable& table) {
     const std::vector<TZNGridColumn*> sorted = view.SortedColumns();
     if (sorted.empty()) return;
     const QString field = sorted.front()->FieldName();
-    const auto found = std::find_if(std::begin(SortFields), std::end(SortFields),
-                                    [&](const TSortField& sort) { return field == sort.Field; });
-    if (found == std::end(SortFields)) return;
+    const TSortField* const found = FindSortField(field);
+    if (!found) return;
 
     const TWaitCursor wait;
     const TGridUpdate update(view);

@@ -5,6 +5,8 @@
 
 class TZNGridView;
 
+bool HasSortIndex(const QString& field); // of the archive's runners
+
 // The view's first sort column decides: view and table are sorted by it when the table has an index
 // for it. Otherwise nothing changes.
 void SortGridByIndex(TZNGridView& view, TKarteiTable& table);

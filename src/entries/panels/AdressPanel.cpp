@@ -36,11 +36,26 @@ void TAdressPanel::Fill() {
     SetCaption(Record().IsEmpty() ? QString()
                                   : GetNameStr(Record(), Form.fld_NameLayout->NameLayout()));
     if (!Link().IsNull() && adressDB_.Locate(Adress::IdNr, Link().Value())) felder_.Show(adressDB_);
+    if (!replaced_ || Record().State() != dsEdit || !Link().IsNull()) return;
+    for (const auto& [field, text] : replaced_->Texts) felder_.Edit(field)->setText(text.Text);
+}
+
+void TAdressPanel::Replace(const TDataSet* source) {
+    if (!replaced_) replaced_ = {IsShared && IsShared() ? QVariant() : Link().Value(), {}};
+    for (const auto& [field, shown] : felder_.Texts()) {
+        replaced_->Texts[field] = {source ? source->FieldByName(field).AsString() : QString(), {}};
+    }
+    Link().Clear();
+    Show(Record());
 }
 
 void TAdressPanel::Write(TOwnTable& adressDB) {
-    if (isHidden()) return;
-    TFeldTexte texts = felder_.Texts();
+    if (isHidden() && !replaced_) return;
+    if (replaced_ && !replaced_->ObsoleteIdNr.isNull() &&
+        adressDB.Locate(Adress::IdNr, replaced_->ObsoleteIdNr)) {
+        adressDB.Delete();
+    }
+    TFeldTexte texts = isHidden() ? replaced_->Texts : felder_.Texts();
     if (IsLeer(texts)) {
         if (Link().IsNull() || !::IsGeaendert(texts)) return;
         if (IsShared && IsShared()) return Link().Clear();
@@ -58,6 +73,7 @@ void TAdressPanel::SaveWith(TOwnTable& adressDB, const std::function<void()>& st
     try {
         Write(adressDB);
         store();
+        replaced_.reset();
     } catch (...) {
         if (link != Link().Value()) Link().SetValue(link);
         throw;

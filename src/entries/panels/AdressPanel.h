@@ -15,6 +15,11 @@ public:
     // and commits. What fails is raised, and the runner's link is as it was.
     void SaveWith(TOwnTable& adressDB, const std::function<void()>& store);
 
+    // The runner who is being edited gets the source's active address instead of his own, or none
+    // without a source; also while the panel is hidden. Nothing is stored before he is.
+    void Replace(const TDataSet* source);
+    void ForgetReplaced() { replaced_.reset(); } // when the editing of a runner begins
+
     TZNGraphicButton* btn_CloseAdresse; // the window handles and enables it
     // Somebody else has the same address: emptying the panel then only takes it from this runner.
     std::function<bool()> IsShared;
@@ -25,4 +30,9 @@ private:
 
     TKarteiTable& adressDB_;
     TPanelFelder felder_;
+    struct TReplaced {
+        QVariant ObsoleteIdNr; // of the address that goes; Null when none does
+        TFeldTexte Texts;
+    };
+    std::optional<TReplaced> replaced_;
 };

@@ -57,13 +57,15 @@ void CheckChipNr(IEingabeCheck& check, const TKarteiTable& teilnStDB, const TChi
     check.CheckFehler();
 }
 
+bool LocateKarte(TDataSet& cards, const TDataSet& teilnStDB) {
+    return cards.Locate(Keys(Chip::IdNr, Chip::TbNr),
+                        QVariantList{teilnStDB.FieldByName(TeilnSt::IdNr).Value(), 1});
+}
+
 TKartenFolge CheckKarte(IEingabeCheck& check, const TDataSet& teilnStDB,
                         const TKarteiTable& chipDB) {
     TOwnTable cards(chipDB);
-    if (!cards.Locate(Keys(Chip::IdNr, Chip::TbNr),
-                      QVariantList{teilnStDB.FieldByName(TeilnSt::IdNr).Value(), 1})) {
-        return kfBleibt;
-    }
+    if (!LocateKarte(cards, teilnStDB)) return kfBleibt;
     TField& chipNr = teilnStDB.FieldByName(TeilnSt::ChipNr);
     const bool hasPunches = cards.FieldByName(Chip::ChipCnt).AsInteger() > 0;
     if (chipNr.IsNull()) {
@@ -101,6 +103,17 @@ TKartenFolge CheckLaeufer(IEingabeCheck& check, TKarteiTable& teilnStDB, const T
     if (!spalten.ChipNr) return kfBleibt;
     CheckChipNr(check, teilnStDB, lesung);
     return CheckKarte(check, teilnStDB, chipDB);
+}
+
+void FrageLeihchip(IEingabeCheck& check, TDataSet& teilnStDB, const TKarteiTable& chipDB,
+                   const std::function<bool(int chipNr)>& isLeihchip) {
+    const TField& chipNr = teilnStDB.FieldByName(TeilnSt::ChipNr);
+    TField& mietChip = teilnStDB.FieldByName(TeilnSt::MietChip);
+    if (chipNr.IsNull() || mietChip.AsBoolean() || !isLeihchip(chipNr.AsInteger())) return;
+    TOwnTable cards(chipDB);
+    if (LocateKarte(cards, teilnStDB)) return;
+    mietChip.SetValue(check.Frage("Dieser Chip ist im Archiv als Leihchip definiert.",
+                                  "Soll der Chip auch im Wettkampf als gemietet markiert werden?"));
 }
 
 void SaveKarte(TKartenFolge folge, const TDataSet& teilnStDB, TOwnTable& chipDB) {

@@ -29,4 +29,7 @@ enum TKartenFolge : quint8 {
 // Marks, asks and refuses, but stores nothing. SaveKarte does what follows from the answers.
 TKartenFolge CheckLaeufer(IEingabeCheck& check, TKarteiTable& teilnStDB, const TKarteiTable& chipDB,
                           const TLaeuferSpalten& spalten = {}, const TChipLesung& lesung = {});
+// Asks whether a chip that the archive knows as a rented one is so in the competition too.
+void FrageLeihchip(IEingabeCheck& check, TDataSet& teilnStDB, const TKarteiTable& chipDB,
+                   const std::function<bool(int chipNr)>& isLeihchip);
 void SaveKarte(TKartenFolge folge, const TDataSet& teilnStDB, TOwnTable& chipDB);

@@ -1,4 +1,5 @@
 // What the entry window is made of: menus, settings, areas, views with their columns.
+#include "chips/driver/ChipTreiber.h"
 #include "data/rules/LookupTexts.h"
 #include "data/schema/FieldNames.h"
 #include "entries/window/QVMldTeilnehmer.h"
@@ -12,6 +13,7 @@ namespace {
 
 constexpr int StgAddLength = 12;
 constexpr int UnitWidth = 60;
+constexpr int ChipSearchWidth = 100;
 constexpr QSize FirstSize{1100, 700};
 constexpr QColor ZusatzColor{255, 0, 255};
 
@@ -44,6 +46,7 @@ TQVMldTeilnehmerForm::TQVMldTeilnehmerForm(QWidget* owner)
     BuildClubView();
     BuildKatView();
     BuildArchiv();
+    BuildChipSystem();
     BuildTeilnSt();
     ConnectPanels();
     ConnectRecords();
@@ -74,8 +77,21 @@ void TQVMldTeilnehmerForm::BuildWorkMenue() {
     miVakant =
         AddMenuItem(mpTeiln, "miVakant", "Vakant", "Teilnehmer auf Vakantplatz zuruecksetzen",
                     {ImageModul().imlWorkButtons, 4}, [this] { miVakantClick(); });
+    miNextChip = AddMenuItem(mpTeiln, "miNextChip", "Chip", "Naechster Teilnehmer ohne Chip",
+                             {pictures, 5}, [this] { miNextChipClick(); });
+    miNextChip->ShortCutText = "F12";
     miMoveKat = AddMenuItem(mpTeiln, "miMoveKat", "Kategorie", "Kategorien zusammenlegen",
                             {pictures, 2}, [this] { miMoveKatClick(); });
+    fld_ChipSuchen = Named("fld_ChipSuchen", new TZNTextEdit);
+    fld_ChipSuchen->setToolTip("Chip suchen");
+    fld_ChipSuchen->setFixedWidth(ChipSearchWidth);
+    fld_ChipSuchen->LeftButton()->SetImage(&pictures, 5);
+    fld_ChipSuchen->LeftButton()->OnClick = [this] { SearchChip(); };
+    fld_ChipSuchen->OnKeyDown = [this](QKeyEvent* e, bool& handled) {
+        handled = IsPlainEnter(*e);
+        if (handled) SearchChip();
+    };
+    mpTeiln->Items->addWidget(fld_ChipSuchen, 0, Qt::AlignVCenter);
 
     // Beside the items for optimising and resetting the layout.
     auto* layouts = qobject_cast<QBoxLayout*>(miRestoreWorkGrid->parentWidget()->layout());
@@ -315,29 +331,4 @@ void TQVMldTeilnehmerForm::BuildKatView() {
     view.Column(Kat::KatNr).SetSortOrder(soAscending);
     view.Column(Kat::KatTyp1).Properties().ImmediatePost = true;
     view.OnFocusedRecordChanged = [this] { FocusedKatChanged(); };
-}
-
-// --- Archive ---
-
-// None is selected; nothing can be opened here yet.
-void TQVMldTeilnehmerForm::BuildArchiv() {
-    auto* grid = Named("ArchivGrid", new TZNGrid);
-    TZNGridView* view = grid->AddView("tvArchiv");
-    grid->AddLevel("ArchivLevel", {}, view);
-    view->NoDataText = "Keine Teilnehmer gefunden";
-    view->Options.Editing = false;
-    view->Options.IncSearch = true;
-    view->AddColumns({
-        {ArTeiln::IdNr, "Eingabereihenfolge", 130},
-        {ArTeiln::ClubNr, "Verein", 150},
-        {ArTeiln::KatNr, "Kategorie", 80},
-        {ArTeiln::ChipNr, "Chipnr SI", 80},
-        {ArTeiln::ChipNrDaze, "Chipnr Daze", 80},
-        {ArTeiln::Name, "Nachname", 120},
-        {ArTeiln::Vorname, "", 100},
-        {ArTeiln::Jgg, "", 50},
-        {ArTeiln::Maennlich, "Geschlecht", 70},
-    });
-    spWorkBottom->Items->addWidget(grid);
-    AttachGrid(*grid);
 }

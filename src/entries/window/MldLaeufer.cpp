@@ -3,6 +3,7 @@
 #include "data/rules/TableChanges.h"
 #include "data/rules/XtraLNr.h"
 #include "data/schema/FieldNames.h"
+#include "entries/rules/ArchivLaeufer.h"
 #include "entries/window/QVMldTeilnehmer.h"
 #include "framework/basics/ZNML.h"
 #include "framework/controls/AddControls.h"
@@ -126,6 +127,12 @@ void TQVMldTeilnehmerForm::ShowTeilnSt() {
     const bool hasXtra = !anzL.isNull() && runners > anzL.toInt();
     btn_XtraInsert->setVisible(hasXtra);
     btn_XtraDelete->setVisible(hasXtra);
+    SetArchivClubFilter();
+}
+
+bool TQVMldTeilnehmerForm::CanFillLaeufer() {
+    return View() == vwTeiln && !BottomPanel->isHidden() && TeilnStDB.Active() &&
+           !TeilnStDB.IsEmpty() && tvWorkGridDB->CloseEditor() && tvTeilnSt->CloseEditor();
 }
 
 // --- Runner and team are edited together ---
@@ -136,6 +143,11 @@ void TQVMldTeilnehmerForm::ConnectTeilnSt() {
         const int lNr = table.FieldByName(TeilnSt::LNr).AsInteger();
         table.FieldByName("LNrSort").SetValue(SortLNr(lNr));
     };
+    TeilnStDB.AfterEdit = [this](TDataSet&) {
+        // Both are of an editing that was cancelled.
+        ChipLesung.OrgChipNr = {};
+        spAdresse->ForgetReplaced();
+    };
     TeilnStDB.BeforePost = [this](TDataSet&) { TeilnStBeforePost(); };
     TeilnStDB.OnStore = [this](const std::function<void()>& store) { StoreTeilnSt(store); };
 }
@@ -145,6 +157,9 @@ void TQVMldTeilnehmerForm::CheckTeilnSt() {
     const TLaeuferSpalten spalten{tvTeilnSt->Column(TeilnSt::ChipNr).Visible(),
                                   tvTeilnSt->Column(TeilnSt::ChipNrBck).Visible()};
     kartenFolge_ = CheckLaeufer(check, TeilnStDB, ChipDB, spalten, ChipLesung);
+    FrageLeihchip(check, TeilnStDB, ChipDB, [this](int chipNr) {
+        return Archiv->IsOpen() && IsLeihchip(Archiv->ArTeilnDB, chipNr, AktWK()->ChipSystem);
+    });
 }
 
 // Nothing is stored before all of runner and team is right.

@@ -1,6 +1,7 @@
 // How the entry window saves, makes and deletes teams, classes and clubs. MldChecks.h has the
 // rules.
 #include "base/Abort.h"
+#include "data/rules/ArchivClub.h"
 #include "data/rules/ClubSearch.h"
 #include "data/rules/StaffelTables.h"
 #include "data/schema/FieldNames.h"
@@ -143,7 +144,7 @@ void TQVMldTeilnehmerForm::BeforeInsert() {
         alt = {};
         break;
     case vwClub:
-        neuClubNr = GetNextClubNr(ClClubDB);
+        neuClubNr = std::max(GetNextClubNr(ClClubDB), usesArchivClubNrs_ ? FirstOwnClubNr : 0);
         break;
     case vwKat:
         neuKatNr = GetNextIdNr(KlKatDB, {}, 1);

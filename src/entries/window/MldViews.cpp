@@ -92,8 +92,12 @@ void TQVMldTeilnehmerForm::EnableOwnControls() {
     miNeuerClub->setVisible(isTeiln);
     miClubAdressen->setVisible(View() == vwClub);
     miGroupBy->setEnabled(isTeiln && !Geaendert());
-    for (TZNMenuItem* item : {miVakant, miMoveKat}) item->setEnabled(!Geaendert());
+    for (QWidget* control : std::initializer_list<QWidget*>{miVakant, miNextChip, miMoveKat,
+                                                            fld_ChipSuchen, miChipSystem}) {
+        control->setEnabled(!Geaendert());
+    }
     EnableDetails();
+    EnableArchiv();
     EnablePanels();
 }
 

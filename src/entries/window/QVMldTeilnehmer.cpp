@@ -1,6 +1,7 @@
 // Life cycle of the entry window: its tables and settings.
 #include "entries/window/QVMldTeilnehmer.h"
 
+#include "chips/driver/ChipTreiber.h"
 #include "framework/basics/ZNML.h"
 #include "framework/controls/forms/AllgemeinForms.h"
 #include "framework/tabledb/DBTables.h"
@@ -13,12 +14,16 @@ void TQVMldTeilnehmerForm::InitForm() {
     fld_SortModeArchiv->SetSortByDisplay(false);
 }
 
+void TQVMldTeilnehmerForm::InitStatusLine() {
+    WorkStatusLine->InitLayout({stf_Geaendert, sep_Geaendert, stf_Hint,
+                                new TZNMenuSeparator(Qt::Horizontal, WorkStatusLine), CSLed});
+}
+
 void TQVMldTeilnehmerForm::TranslateForm() {
     TBaseWorkForm::TranslateForm();
     for (const char* text : {"- keine -", "Vereine", "Kategorien"}) {
         fld_GroupBy->addItem(MLText(text));
     }
-    spWorkBottom->SetCaption("- " + MLText("Kein Archiv ausgewaehlt") + " -");
     SetSondergeldCaptions();
 }
 
@@ -42,6 +47,7 @@ void TQVMldTeilnehmerForm::LinkTables() {
     if (!AktWK()) return;
     for (TKarteiTable* table : Tables()) AktWK()->LinkDB(*table);
     TeilnStDB.SetIndexName("StLNr");
+    LinkArchiv();
 }
 
 void TQVMldTeilnehmerForm::OpenTables() {
@@ -50,12 +56,14 @@ void TQVMldTeilnehmerForm::OpenTables() {
 
 void TQVMldTeilnehmerForm::CloseTables() {
     for (TKarteiTable* table : Tables()) CloseTable(*table);
+    CloseArchiv();
 }
 
 // --- Settings ---
 
 void TQVMldTeilnehmerForm::AfterCreate() {
     ShowStgAdd();
+    CreateChipTreiber();
     ViewChanged();
 }
 
@@ -87,14 +95,20 @@ void TQVMldTeilnehmerForm::AfterShow() {
         panel->hide();
         panel->SetIsOpen(true);
     }
+    UpdateChipDevices();
     CheckZeitFormat();
 }
 
 void TQVMldTeilnehmerForm::AfterVisible() {
     ShowPanels();
+    if (AktWK()) Guarded([this] { AktWK()->CheckChipOptions(miChipSystem, true); });
+    if (fld_MldAutoArchiv->isChecked()) OpenArchiv(false);
 }
 
 void TQVMldTeilnehmerForm::BeforeClose() {
+    CSActive = false;
+    ChipTreiber->ClosePort();
+    Guarded([this] { ChipTreiber->WriteToIni(); });
     WriteStgAdd();
 }
 
@@ -108,6 +122,7 @@ void TQVMldTeilnehmerForm::RefreshData() {
         for (TKarteiTable* table : Tables()) {
             if (table != &WorkDB && table != &TeilnStDB && table->Active()) table->Refresh();
         }
+        Archiv->Refresh();
     } catch (...) {
         // The base meets the same and tells it.
     }

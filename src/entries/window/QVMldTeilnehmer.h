@@ -14,6 +14,8 @@
 //     MldXtraLaeufer.cpp    extra runners, order of runners, vacant places
 //     MldStartgeld.cpp      fees
 //     MldPanels.cpp         opening and closing the panels, which are in entries/panels/
+//     MldArchiv.cpp         runners and clubs from the archive
+//     MldChips.cpp          the chip reader; finding runners by their chips
 //     MldMoveKat.cpp        merging classes
 //
 // How a save goes. Runner and team are one record to the user: while one is being edited the other
@@ -23,6 +25,7 @@
 
 #include "data/competition/QVWKDaten.h"
 #include "entries/panels/AdressPanel.h"
+#include "entries/panels/ArchivPanel.h"
 #include "entries/panels/ClubPanel.h"
 #include "entries/panels/KatTypPanel.h"
 #include "entries/rules/LaeuferCheck.h"
@@ -31,6 +34,7 @@
 #include "framework/work/BaseWork.h"
 #include "framework/work/MenuToggle.h"
 
+class TBaseChipTreiber;
 class TStaffelTables;
 
 class TQVMldTeilnehmerForm : public TBaseWorkForm {
@@ -63,10 +67,21 @@ public:
     // --- Work menu ---
     TZNMenuPanel* mpTeiln; // what only the view of teams has
     TZNMenuItem* miVakant;
+    TZNMenuItem* miNextChip;
+    TZNTextEdit* fld_ChipSuchen;
     TZNMenuItem* miMoveKat;
     TMenuToggle* miClubDetails;
     TZNMenuItem* miNeuerClub;
     TMenuToggle* miClubAdressen; // view of clubs
+
+    // --- Chip reader ---
+    TZNMenuItem* miChipSystem; // in the title bar, with the next four in its sub-menu
+    TZNMenuItem* miCSEinstellungen;
+    TZNMenuItem* miCSStarten;
+    TZNMenuItem* miCSLesegeraet;
+    TZNCombobox* fld_CSDevice;
+    TZNCSLed* CSLed;
+    std::unique_ptr<TBaseChipTreiber> ChipTreiber;
 
     // --- Settings panel ---
     TZNGroupbox* gb_Meldungen;
@@ -92,12 +107,14 @@ public:
     TClubPanel* spClubDetails; // at the right, as the next
     TKatTypPanel* spKatTyp;
     TAdressPanel* spAdresse = nullptr; // beside the runners
+    TArchivPanel* Archiv;              // in spWorkBottom
 
 protected:
     using Self = TQVMldTeilnehmerForm;
 
     // ================= Life cycle: QVMldTeilnehmer.cpp =================
     void InitForm() override;
+    void InitStatusLine() override;
     void TranslateForm() override;
     void LinkTables() override;
     void OpenTables() override;
@@ -129,7 +146,6 @@ protected:
     void BuildTeilnView();
     void BuildClubView();
     void BuildKatView();
-    void BuildArchiv();
     // The number of an address; people see what it says.
     void ShowAsAdresse(TZNGridColumn& column, bool withName);
 
@@ -207,6 +223,8 @@ protected:
     void StoreTeilnSt(const std::function<void()>& store);
     void DetailAfterPost() override;
     void RestoreTeilnStLayout();
+    // For what fills him in from outside: false while there is none, or a cell is typed wrong.
+    bool CanFillLaeufer();
 
     TZNGrid* TeilnStGrid = nullptr;
     TZNGridView* tvTeilnSt = nullptr;
@@ -258,6 +276,42 @@ protected:
     void miAdresseClick();
     void btn_CloseAdresseClick();
     void CloseAdressPanel();
+
+    // ================= Archive: MldArchiv.cpp =================
+    void BuildArchiv();
+    void LinkArchiv();
+    void OpenArchiv(bool testSize);
+    void CloseArchiv() { Archiv->Close(); }
+    void SwitchArchivModus();
+    void SetArchivClubFilter();
+    void EnableArchiv();
+    void InsertArchivTeiln();
+    void InsertArchivClub();
+    bool usesArchivClubNrs_ = false; // as the window opened: new clubs keep clear of them
+
+    // ================= Chips: MldChips.cpp =================
+    void BuildChipSystem();
+    void CreateChipTreiber();
+    void UpdateChipDevices();
+    void StartChipSystem();
+    void DeviceCameOrWent(const QString& name);
+    void miCSEinstellungenClick();
+    void HandleMessage(TZNMessage& message) override;
+    void ChipRead();
+    void SetGelesenenChip();
+    void GoToNextLaeufer();
+
+    void SearchChip();
+    void miNextChipClick();
+    void tvWorkGridDBEditKeyDown(QKeyEvent* e, bool& handled) override;
+    // To the first runner with the chip, or without one for Null: of all, or behind the focused
+    // one.
+    bool GoToChip(const QVariant& chipNr, bool fromStart);
+    bool FocusLaeuferWith(const QVariant& chipNr, int firstRow); // of the focused team
+    void FocusChipNr();
+
+    bool CSActive = false;    // the user has started the reader; it comes back with its plug
+    bool isChipBusy_ = false; // with the reader or a card, while events go on
 
     // ================= Merging classes: MldMoveKat.cpp =================
     void miMoveKatClick();

@@ -27,7 +27,7 @@ void TGridRecords::Clear() {
     fields_.clear();
     reader_.reset();
     hasOwnValues_ = false;
-    existing_ = selected_ = 0;
+    existing_ = selected_ = counted_ = 0;
     new_ = -1;
 }
 
@@ -41,8 +41,14 @@ void TGridRecords::Read(const std::vector<TField*>& fields, bool onDemand) {
     }
     auto reader = std::make_unique<TRecordReader>(*source_.DataSet(), std::move(bound));
     std::vector<TRecord> read;
+    const bool isCounted =
+        onDemand && !source_.DataSet()->Filtered() && reader->Next() && reader->RecNo() == 1;
+    if (isCounted) {
+        read.resize(static_cast<std::size_t>(source_.DataSet()->RecordCount()));
+        for (TRecord& record : read) record.Unread = true;
+    }
     read.reserve(records_.size());
-    while (reader->Next()) {
+    for (reader->ToBegin(); !isCounted && reader->Next();) {
         TRecord& record = read.emplace_back();
         record.Bookmark = reader->GetBookmark();
         record.Unread = onDemand;
@@ -53,8 +59,9 @@ void TGridRecords::Read(const std::vector<TField*>& fields, bool onDemand) {
     reader_ = std::move(reader);
     const std::vector<TRecord> before = std::exchange(records_, std::move(read));
     byBookmark_.clear();
-    byBookmark_.reserve(Count());
-    for (int i = 0; i < Count(); ++i) byBookmark_.insert(Bookmark(i), i);
+    counted_ = isCounted ? Count() : 0;
+    byBookmark_.reserve(Count() - counted_);
+    for (int i = counted_; i < Count(); ++i) byBookmark_.insert(Bookmark(i), i);
     existing_ = Count();
     new_ = -1;
     KeepOwn(before);
@@ -77,23 +84,50 @@ void TGridRecords::KeepOwn(const std::vector<TRecord>& before) {
 }
 
 int TGridRecords::Find(const TBookmark& bookmark) const {
-    return bookmark.isEmpty() ? -1 : byBookmark_.value(bookmark, -1);
+    if (bookmark.isEmpty()) return -1;
+    if (const int record = byBookmark_.value(bookmark, -1); record >= 0) return record;
+    // The numbers hold only as long as no record has come or gone.
+    if (counted_ == 0 || !CanRead() || !reader_->GotoBookmark(bookmark) ||
+        source_.DataSet()->RecordCount() != counted_) {
+        return -1;
+    }
+    const int record = reader_->RecNo() - 1;
+    if (!Exists(record) || !At(record).Bookmark.isEmpty()) return -1;
+    Place(record, bookmark);
+    return record;
+}
+
+const TBookmark& TGridRecords::Bookmark(int record) const {
+    if (record < counted_ && Exists(record) && At(record).Bookmark.isEmpty() && CanRead() &&
+        reader_->GotoRecNo(record + 1)) {
+        Place(record, reader_->GetBookmark());
+    }
+    return At(record).Bookmark;
+}
+
+void TGridRecords::Place(int record, const TBookmark& bookmark) const {
+    records_[static_cast<std::size_t>(record)].Bookmark = bookmark;
+    byBookmark_.insert(bookmark, record);
+}
+
+bool TGridRecords::CanRead() const {
+    return source_.DataSet() && source_.DataSet()->Active();
 }
 
 // The record may be gone by now, and so may the dataset; the view will hear of both.
-void TGridRecords::ReadLate(TRecord& record) const {
-    record.Unread = false;
-    const TDataSet* dataSet = source_.DataSet();
-    if (!dataSet || !dataSet->Active() || !reader_->GotoBookmark(record.Bookmark)) return;
-    record.Values = ReadValues(*reader_, fields_);
+void TGridRecords::ReadLate(int record) const {
+    TRecord& wanted = records_[static_cast<std::size_t>(record)];
+    if (!std::exchange(wanted.Unread, false)) return;
+    if (!CanRead() || !reader_->GotoBookmark(Bookmark(record))) return;
+    wanted.Values = ReadValues(*reader_, fields_);
 }
 
 // --- Values ---
 
 QVariant TGridRecords::Value(int record, int column) const {
     if (!Exists(record)) return {};
-    TRecord& wanted = records_[static_cast<std::size_t>(record)];
-    if (wanted.Unread) ReadLate(wanted);
+    ReadLate(record);
+    const TRecord& wanted = At(record);
     const auto place = static_cast<std::size_t>(column);
     return place < wanted.Values.size() ? wanted.Values[place] : QVariant();
 }
@@ -101,7 +135,7 @@ QVariant TGridRecords::Value(int record, int column) const {
 void TGridRecords::SetValue(int record, int column, const QVariant& value) {
     const auto place = static_cast<std::size_t>(column);
     TRecord& changed = At(record);
-    if (changed.Unread) ReadLate(changed);
+    ReadLate(record);
     if (place >= changed.Values.size()) changed.Values.resize(place + 1);
     changed.Values[place] = value;
     if (place >= fields_.size() || !fields_[place]) hasOwnValues_ = true;
@@ -109,8 +143,9 @@ void TGridRecords::SetValue(int record, int column, const QVariant& value) {
 
 void TGridRecords::DeleteColumn(int column) {
     const auto place = static_cast<std::size_t>(column);
-    for (TRecord& record : records_) {
-        if (record.Unread) ReadLate(record); // the reader knows the columns as they were
+    for (int i = 0; i < Count(); ++i) {
+        ReadLate(i); // the reader knows the columns as they were
+        TRecord& record = At(i);
         if (place < record.Values.size()) record.Values.erase(record.Values.begin() + column);
     }
     if (place < fields_.size()) fields_.erase(fields_.begin() + column);

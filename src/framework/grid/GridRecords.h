@@ -14,8 +14,9 @@ class TGridRecords {
 public:
     explicit TGridRecords(const TDataSource& source) : source_(source) {}
 
-    // One for each column; null for a column without a field. On demand only the places of the
-    // records are read now, and their values when somebody asks for them.
+    // One for each column; null for a column without a field. On demand records are only
+    // counted now, and read when somebody asks for them; of a filtered dataset their places are
+    // read.
     void Read(const std::vector<TField*>& fields, bool onDemand);
     void Clear();
 
@@ -37,7 +38,7 @@ public:
     // columns whose value is another one now.
     std::vector<int> TakeActive(int record);
 
-    const TBookmark& Bookmark(int record) const { return At(record).Bookmark; }
+    const TBookmark& Bookmark(int record) const;
     int Find(const TBookmark& bookmark) const; // -1 when it isn't there
 
     bool Selected(int record) const { return At(record).Selected; }
@@ -55,12 +56,15 @@ private:
     };
     const TRecord& At(int record) const { return records_[static_cast<std::size_t>(record)]; }
     TRecord& At(int record) { return records_[static_cast<std::size_t>(record)]; }
-    void ReadLate(TRecord& record) const;
+    bool CanRead() const;
+    void Place(int record, const TBookmark& bookmark) const;
+    void ReadLate(int record) const;
     void KeepOwn(const std::vector<TRecord>& before);
 
     const TDataSource& source_;
     mutable std::vector<TRecord> records_;
-    QHash<TBookmark, int> byBookmark_;
+    mutable QHash<TBookmark, int> byBookmark_;
+    int counted_ = 0; // so many were only counted: their numbers are those of the dataset
     std::vector<TField*> fields_;           // by column
     std::unique_ptr<TRecordReader> reader_; // of the columns that have a field, in their order
     bool hasOwnValues_ = false;             // in columns without a field

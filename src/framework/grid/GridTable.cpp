@@ -4,6 +4,8 @@
 #include "framework/grid/GridFilterPopup.h"
 #include "framework/grid/GridRows.h"
 
+#include <span>
+
 namespace {
 constexpr int RoomAboveText = 5; // in a row, together with that below
 constexpr int MinRowHeight = 19;
@@ -185,7 +187,12 @@ int TGridTable::BestWidth(const TZNGridColumn& column) const {
     QHash<QChar, int> letters;
     QString widest;
     int widestSum = 0;
-    for (const int record : view_.rows_->Order()) {
+    std::span<const int> records = view_.rows_->Order();
+    if (view_.Options.GridMode) {
+        records = records.subspan(std::min<std::size_t>(std::max(TopRow(), 0), records.size()));
+        records = records.first(std::min<std::size_t>(FullRows() + 1, records.size()));
+    }
+    for (const int record : records) {
         const QString text = view_.DisplayText(static_cast<TGridRecord>(record), column);
         int sum = 0;
         for (const QChar letter : text) {

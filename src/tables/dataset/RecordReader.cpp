@@ -60,6 +60,24 @@ bool TRecordReader::GotoBookmark(const TBookmark& bookmark) {
     return true;
 }
 
+// From where it stands, or from the end that is nearer.
+bool TRecordReader::GotoRecNo(int recNo) {
+    const int at = RecNo();
+    const int count = dataSet_.RecordCount();
+    if (at == 0 || std::min(recNo, count - recNo) < std::abs(recNo - at) - 1) {
+        const bool fromBegin = recNo <= count / 2;
+        place_ = fromBegin ? BeforeFirst : BehindLast;
+        if (!Step(fromBegin ? 1 : -1)) return false;
+    }
+    if (const int distance = recNo - RecNo(); distance != 0) Step(distance);
+    return RecNo() == recNo;
+}
+
+int TRecordReader::RecNo() const {
+    CheckOpen();
+    return place_ == OnRecord ? dataSet_.Store().RecNo(*record_.Stored) : 0;
+}
+
 QVariant TRecordReader::Value(int field) {
     CheckOpen();
     if (place_ != OnRecord) return {};

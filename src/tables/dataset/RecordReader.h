@@ -24,7 +24,11 @@ public:
     // To read on from there: it stands on that record. False when the record is gone.
     bool GotoBookmark(const TBookmark& bookmark);
 
+    // The same by its number, from 1, without reading those between. Not while a filter is on.
+    bool GotoRecNo(int recNo);
+
     // Of the record it stands on.
+    int RecNo() const;         // 0 without one, or where the order has no numbers
     QVariant Value(int field); // by its place among the fields asked for
     TBookmark GetBookmark() const;
 

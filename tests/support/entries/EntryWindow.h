@@ -28,6 +28,9 @@ class EntryTest : public testing::Test {
 protected:
     EntryTest() : wk(Competition::With()) {
         InstallZNStyle();
+        wk.Daten().ChipOptions.ChipOptionsOK = true;
+        wk.Daten().WriteWKCfg(0);
+        AppCfg().LAstArchivVerz.clear();
         for (const int code : {2010, 2060}) QFile::remove(GetFormIniDateiName(code));
         SetMainForm(&Main);
         Main.resize(1200, 800);

@@ -1,0 +1,306 @@
+#include "entries/panels/ArchivPanel.h"
+
+#include "data/competition/DamagedData.h"
+#include "data/dialogs/GridSearch.h"
+#include "data/rules/LookupTexts.h"
+#include "data/schema/FieldNames.h"
+#include "framework/basics/ZNML.h"
+#include "framework/config/QVAppCfg.h"
+#include "framework/controls/AddControls.h"
+#include "framework/controls/forms/AllgemeinForms.h"
+#include "framework/grid/GridCells.h"
+#include "framework/grid/GridLayout.h"
+#include "framework/grid/GridRoutines.h"
+#include "framework/tabledb/DBTables.h"
+#include "framework/work/WorkColumnChooser.h"
+#include "platform/Files.h"
+#include "platform/IniFile.h"
+#include "platform/System.h"
+#include "tables/dataset/FilterText.h"
+
+constexpr int SearchWidth = 150;
+
+bool IsPlainEnter(const QKeyEvent& e) {
+    return (e.key() == Qt::Key_Return || e.key() == Qt::Key_Enter) &&
+           !(e.modifiers() & ~Qt::KeypadModifier);
+}
+
+// --- Controls ---
+
+TArchivPanel::TArchivPanel(QWidget* window)
+    : TZNMenuPanel(Qt::Vertical),
+      ArTeilnDB({}, ArTeiln::Table),
+      ArClubDB({}, "ArClub"),
+      ArKatDB({}, ArKat::Table),
+      ArAdressDB({}, "ArAdress") {
+    Items->setSpacing(0);
+    Items->setContentsMargins({});
+    ArTeilnDB.SetReadOnly(true);
+    BuildMenue(window);
+    BuildView();
+}
+
+// The view lives longer than the tables.
+TArchivPanel::~TArchivPanel() {
+    Guarded([this] { tvArchiv->SetDataSet(nullptr); });
+}
+
+void TArchivPanel::BuildMenue(QWidget* window) {
+    const TZNImageList& pictures = ImageModul().imlWorkMld;
+    const TZNImageList& buttons = ImageModul().imlWorkButtons;
+    mnArchiv = AddControl<TZNMenuBar>(this, "mnArchiv");
+    miArchivOeffnen =
+        AddMenuItem(mnArchiv, "miArchivOeffnen", "Oeffnen", "Archiv oeffnen", {pictures, 7}, {});
+    fld_ArchivSuchen = Named("fld_ArchivSuchen", new TZNTextEdit);
+    fld_ArchivSuchen->setToolTip("Schnellsuche im Archiv");
+    fld_ArchivSuchen->setFixedWidth(SearchWidth);
+    fld_ArchivSuchen->LeftButton()->SetImage(&ImageModul().imlEditButtons, 0);
+    fld_ArchivSuchen->LeftButton()->OnClick = [this] { Search(false); };
+    fld_ArchivSuchen->OnChange = [this] { Search(true); };
+    fld_ArchivSuchen->OnKeyDown = [this](QKeyEvent* e, bool& handled) {
+        SearchKeyDown(e, handled);
+    };
+    mnArchiv->Items->addWidget(fld_ArchivSuchen, 0, Qt::AlignVCenter);
+    miArchivTeiln = AddMenuItem(mnArchiv, "miArchivTeiln", "Teilnehmer",
+                                "Teilnehmer in die Meldung uebernehmen", {pictures, 1}, {});
+    miArchivClub = AddMenuItem(mnArchiv, "miArchivClub", "Verein",
+                               "Neuen Verein aus dem Archiv einfuegen", {pictures, 3}, {});
+    mnArchiv->Items->addWidget(new TZNMenuSeparator);
+
+    auto* chooser = Named("smArchivColumns", new TWorkColumnChooser(window));
+    miArchivColumns = AddMenuItem(mnArchiv, "miArchivColumns", "Spalten",
+                                  "dx_Click here to show/hide/move columns", {buttons, 7},
+                                  [=, this] { chooser->FillWorkGridColumns(*tvArchiv); });
+    miArchivColumns->SetSubMenu(chooser);
+    AddMenuItem(mnArchiv, "miOptimizeArchiv", "Optimieren", "Spaltenbreiten optimieren",
+                {buttons, 15}, [this] {
+                    const TWaitCursor wait;
+                    tvArchiv->ApplyBestFit();
+                });
+    miRestoreArchiv = AddMenuItem(mnArchiv, "miRestoreArchiv", "Zuruecksetzen",
+                                  "Tabellen-Layout zuruecksetzen", {buttons, 4}, {});
+    mnArchiv->Items->addStretch(1);
+}
+
+void TArchivPanel::BuildView() {
+    ArchivGrid = Named("ArchivGrid", new TZNGrid);
+    Items->addWidget(ArchivGrid, 1);
+    tvArchiv = ArchivGrid->AddView("tvArchiv");
+    ArchivGrid->AddLevel("ArchivLevel", {}, tvArchiv);
+    TZNGridView& view = *tvArchiv;
+    view.Options.Editing = false;
+    view.Options.IncSearch = true;
+    view.AddColumns({
+        {ArTeiln::IdNr, "Eingabereihenfolge", 130},
+        {ArTeiln::ClubNr, "Verein", 170},
+        {ArTeiln::KatNr, "Kategorie", 80},
+        {ArTeiln::ChipNr, "Chipnr SI", 80},
+        {ArTeiln::ChipNrDaze, "Chipnr Daze", 95},
+        {ArTeiln::Name, "Nachname", 130},
+        {ArTeiln::Vorname, "", 100},
+        {ArTeiln::Jgg, "", 50},
+        {ArTeiln::Maennlich, "Geschlecht", 80, cvShown,
+         ChoiceCells({{true, "M_Male"}, {false, "W_Female"}})},
+        {ArTeiln::DBIdNr, "DB Id", 80},
+        {ArTeiln::IOFIdNr, "IOF Id", 80},
+        {ArTeiln::AdressIdNr, "Adresse", 200},
+        {ArTeiln::Rang, "", 60},
+        {ArTeiln::RangPunkte, "Ranglistenpunkte", 120},
+        {ArTeiln::Num1, "", 70},
+        {ArTeiln::Num2, "", 70},
+        {ArTeiln::Num3, "", 70},
+        {ArTeiln::Text1, "", 100},
+        {ArTeiln::Text2, "", 100},
+        {ArTeiln::Text3, "", 100},
+        {ArTeiln::MietChip, "Gemietet", 70},
+    });
+    view.Column(ArTeiln::Name).SetSortOrder(soAscending);
+    view.Column(ArTeiln::Vorname).SetSortOrder(soAscending);
+    ShowAsText(ArTeiln::ClubNr, [this](auto& nr) { return GetClubText(nr, ArClubDB, false); });
+    ShowAsText(ArTeiln::KatNr, [this](auto& nr) { return GetKatKurz(nr, ArKatDB); });
+    ShowAsText(ArTeiln::AdressIdNr,
+               [this](auto& nr) { return GetAdressText(nr, ArAdressDB, false); });
+
+    view.OnHeaderClick = [this](TZNGridColumn& column, Qt::KeyboardModifiers modifiers,
+                                bool& handled) { HeaderClick(column, modifiers, handled); };
+    view.OnKeyDown = [this](QKeyEvent* e, bool& handled) {
+        handled = IsPlainEnter(*e);
+        if (handled && !e->isAutoRepeat()) TakeRunner();
+    };
+    view.OnCellDblClick = [this](const TGridHit&) { TakeRunner(); };
+}
+
+void TArchivPanel::ShowAsText(const char* field, std::function<QString(const QVariant&)> textOf) {
+    TZNGridColumn& column = tvArchiv->Column(field);
+    column.Alignment = Qt::AlignLeft;
+    column.OnGetDisplayText = [=, this, &column](TGridRecord record, QString& text) {
+        const QVariant nr = tvArchiv->Value(record, column);
+        if (nr.isNull() || !IsOpen()) return text.clear();
+        const std::pair key(field, nr.toInt());
+        if (!texts_.contains(key)) texts_.insert(key, textOf(nr));
+        text = texts_[key];
+    };
+}
+
+void TArchivPanel::EnableControls(bool canOpen, bool canTakeRunner) {
+    miArchivOeffnen->setEnabled(IsBound() && !IsOpen() && canOpen);
+    miArchivTeiln->setEnabled(IsOpen() && canTakeRunner);
+    for (QWidget* control :
+         std::initializer_list<QWidget*>{miArchivClub, fld_ArchivSuchen, miArchivColumns}) {
+        control->setEnabled(IsOpen());
+    }
+    if (IsBound() && !IsOpen()) {
+        tvArchiv->NoDataText = "Bitte oeffnen Sie das Archiv mit dem Schalter links oben!";
+    } else if (aktArchivClubNr) {
+        tvArchiv->NoDataText = "Keine Teilnehmer dieses Vereins gefunden\\\\nUeberpruefen Sie die "
+                               "Option Club-Nr. vom Archiv!";
+    } else {
+        tvArchiv->NoDataText = "Keine Teilnehmer gefunden";
+    }
+    tvArchiv->update();
+}
+
+void TArchivPanel::RestoreLayout(const QString& iniFile) {
+    RestoreGridView(*tvArchiv, IniFile(iniFile), tvArchiv->Name() + OrgLayoutSuffix);
+    if (IsOpen() && tvArchiv->Options.GridMode) SortByIndex();
+}
+
+// --- The archive ---
+
+void TArchivPanel::Link() {
+    QString& verz = AppCfg().LAstArchivVerz;
+    try {
+        if (!verz.isEmpty()) {
+            auto daten = std::make_unique<TArchivDaten>();
+            daten->Create(verz);
+            for (TKarteiTable* table : Tables()) daten->LinkDB(*table);
+            ArchivDaten = std::move(daten);
+        }
+    } catch (const EDamagedData&) {
+        // It stays the one that "Reparieren" works on.
+    } catch (...) {
+        verz.clear();
+    }
+    mnArchiv->setVisible(IsBound());
+}
+
+QString TArchivPanel::Caption() const {
+    if (!IsBound()) return "- " + MLText("Kein Archiv ausgewaehlt") + " -";
+    return ArchivDaten->Bez + "  " +
+           ArchivDaten->NzDatum.date().toString(GetUserLocale().ShortDateFormat) + "  <" +
+           ForPeople(ArchivDaten->aktWKVerz) + '>';
+}
+
+void TArchivPanel::OpenTables() {
+    Close();
+    auto failed = qScopeGuard([this] { Close(); });
+    for (TKarteiTable* table : Tables()) OpenTable(*table);
+    failed.dismiss();
+}
+
+void TArchivPanel::ShowRunners(bool gridMode) {
+    auto failed = qScopeGuard([this] { Close(); });
+    tvArchiv->Options.GridMode = gridMode;
+    tvArchiv->Options.ColumnFiltering = !gridMode;
+    tvArchiv->OptionsChanged();
+    if (gridMode) SortByIndex();
+    tvArchiv->SetDataSet(&ArTeilnDB);
+    if (tvArchiv->RowCount() > 0) tvArchiv->FocusRow(0);
+    failed.dismiss();
+}
+
+void TArchivPanel::Close() {
+    tvArchiv->SetDataSet(nullptr);
+    tvArchiv->ClearRecords();
+    for (TKarteiTable* table : Tables()) CloseTable(*table);
+    ArTeilnDB.SetFiltered(false);
+    ArTeilnDB.SetIndexName({});
+    aktArchivClubNr.reset();
+    texts_.clear();
+}
+
+void TArchivPanel::Refresh() {
+    if (!IsOpen()) return;
+    texts_.clear();
+    for (TKarteiTable* table : Tables()) table->Refresh();
+}
+
+void TArchivPanel::SetClubFilter(std::optional<int> clubNr) {
+    if (!IsOpen() || clubNr == aktArchivClubNr) return;
+    {
+        const TGridUpdate update(*tvArchiv);
+        if (clubNr) ArTeilnDB.SetFilter(FilterText(ArTeiln::ClubNr, *clubNr));
+        ArTeilnDB.SetFiltered(clubNr.has_value());
+        aktArchivClubNr = clubNr;
+    }
+    if (tvArchiv->RowCount() > 0) tvArchiv->FocusRow(0);
+}
+
+// --- Order ---
+
+void TArchivPanel::SetSortByDisplay(bool byDisplay) {
+    const TWaitCursor wait;
+    const TGridUpdate update(*tvArchiv);
+    for (const char* field : {ArTeiln::ClubNr, ArTeiln::KatNr}) {
+        tvArchiv->Column(field).SetSortByDisplayText(byDisplay);
+    }
+}
+
+// An order for which the table has no index gives way to that of the names.
+void TArchivPanel::SortByIndex() {
+    const std::vector<TZNGridColumn*> sorted = tvArchiv->SortedColumns();
+    if (sorted.empty() || !HasSortIndex(sorted.front()->FieldName())) {
+        tvArchiv->ClearSorting();
+        tvArchiv->Column(ArTeiln::Name).SetSortOrder(soAscending);
+    }
+    SortGridByIndex(*tvArchiv, ArTeilnDB);
+}
+
+void TArchivPanel::HeaderClick(TZNGridColumn& column, Qt::KeyboardModifiers modifiers,
+                               bool& handled) {
+    const bool isGridMode = IsOpen() && tvArchiv->Options.GridMode;
+    handled = isGridMode || column.FieldName() == ArTeiln::Name;
+    if (!handled) return;
+    if (isGridMode && !HasSortIndex(column.FieldName())) return SystemBeep();
+    const TGridUpdate update(*tvArchiv);
+    if (isGridMode) {
+        tvArchiv->ClearSorting();
+        column.SetSortOrder(soAscending);
+        return SortByIndex();
+    }
+    TZNGridColumn& vorname = tvArchiv->Column(ArTeiln::Vorname);
+    const auto order = column.SortOrder() == soAscending ? soDescending : soAscending;
+    vorname.SetSortOrder(soNone);
+    if (modifiers == Qt::NoModifier) tvArchiv->ClearSorting();
+    column.SetSortOrder(order);
+    vorname.SetSortOrder(order);
+}
+
+// --- Searching ---
+
+void TArchivPanel::Search(bool fromStart) {
+    if (!IsOpen()) return;
+    const QString text = fld_ArchivSuchen->text();
+    if (!tvArchiv->Options.GridMode) {
+        if (!GridIncrementalSearch(*tvArchiv, text, 0, fromStart)) SystemBeep();
+        return;
+    }
+    LocateByIndexText(text, ArTeilnDB, ArKatDB, ArClubDB);
+    tvArchiv->SetTopRow(tvArchiv->FocusedRow() - tvArchiv->VisibleRowCount() / 2);
+}
+
+void TArchivPanel::SearchKeyDown(QKeyEvent* e, bool& handled) {
+    if (IsPlainEnter(*e)) {
+        handled = true;
+        if (!e->isAutoRepeat()) TakeRunner();
+    } else if (QList{Qt::Key_PageUp, Qt::Key_PageDown, Qt::Key_Up, Qt::Key_Down}.contains(
+                   e->key())) {
+        handled = true;
+        tvArchiv->setFocus();
+    }
+}
+
+void TArchivPanel::TakeRunner() {
+    if (!miArchivTeiln->isEnabled()) return SystemBeep();
+    miArchivTeiln->OnClick();
+}

@@ -1,0 +1,22 @@
+#include "entries/rules/ChipEintrag.h"
+
+#include "data/rules/TableChanges.h"
+#include "data/schema/FieldNames.h"
+#include "tables/dataset/FilterText.h"
+
+TChipPlatz GetChipPlatz(const TDataSet& teilnStDB, bool twoChips) {
+    if (!twoChips) return {TeilnSt::ChipNr, true};
+    const bool hasSecond = !teilnStDB.FieldByName(TeilnSt::ChipNrBck).IsNull();
+    if (teilnStDB.FieldByName(TeilnSt::ChipNr).IsNull()) return {TeilnSt::ChipNr, hasSecond};
+    return hasSecond ? TChipPlatz() : TChipPlatz{TeilnSt::ChipNrBck, true};
+}
+
+QSet<int> TeamsWithChip(const TKarteiTable& teilnStDB, const QVariant& chipNr) {
+    TOwnTable runners(teilnStDB);
+    runners.SetFilter(FilterText(TeilnSt::ChipNr, chipNr));
+    runners.SetFiltered(true);
+    const TField& team = runners.FieldByName(TeilnSt::StIdNr);
+    QSet<int> teams;
+    for (runners.First(); !runners.Eof(); runners.Next()) teams << team.AsInteger();
+    return teams;
+}

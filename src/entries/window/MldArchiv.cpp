@@ -1,0 +1,146 @@
+// Runners and clubs from the archive. ArchivPanel.h shows and searches it.
+#include "data/competition/ArchivSchnellOeffnen.h"
+#include "data/rules/ArchivClub.h"
+#include "data/rules/ClubSearch.h"
+#include "data/schema/FieldNames.h"
+#include "entries/rules/ArchivLaeufer.h"
+#include "entries/window/QVMldTeilnehmer.h"
+#include "framework/basics/ZNML.h"
+#include "framework/config/QVAppCfg.h"
+#include "framework/controls/forms/ZNMessageDlg.h"
+#include "platform/System.h"
+
+namespace {
+
+constexpr int NoClubNr = -1;
+constexpr auto ClubIsThere = "Verein bereits im Wettkampf eingetragen";
+
+// Goes to the club of the same name as the other table's active one.
+bool LocateSameClub(const TDataSet& other, TDataSet& clubDB) {
+    return LocateClubByOrtAbk(other.FieldByName(Club::Ort).AsString(),
+                              other.FieldByName(Club::Abk).AsString(), clubDB);
+}
+
+} // namespace
+
+void TQVMldTeilnehmerForm::BuildArchiv() {
+    Archiv = Named("Archiv", new TArchivPanel(this));
+    spWorkBottom->Items->addWidget(Archiv);
+    AttachGrid(*Archiv->ArchivGrid);
+    Archiv->miArchivOeffnen->OnClick = [this] {
+        OpenArchiv(true);
+        Archiv->fld_ArchivSuchen->setFocus();
+    };
+    Archiv->miArchivTeiln->OnClick = [this] { InsertArchivTeiln(); };
+    Archiv->miArchivClub->OnClick = [this] { InsertArchivClub(); };
+    Archiv->miRestoreArchiv->OnClick = [this] { Archiv->RestoreLayout(FormIniDateiName); };
+
+    for (TZNCheckbox* box :
+         {fld_ArchivQuickLoad, fld_MldAutoArchiv, fld_MldQuickEnter, fld_UseArchivClubNr}) {
+        box->OnClick = [this] { SwitchArchivModus(); };
+    }
+    fld_ArchivFilterClub->OnClick = [this] {
+        const TWaitCursor wait;
+        SetArchivClubFilter();
+        EnableArchiv();
+    };
+    fld_SortModeArchiv->OnChange = [this] {
+        Archiv->SetSortByDisplay(fld_SortModeArchiv->SortByDisplay());
+    };
+}
+
+// --- Opening ---
+
+void TQVMldTeilnehmerForm::LinkArchiv() {
+    Archiv->Link();
+    spWorkBottom->SetCaption(Archiv->Caption());
+    usesArchivClubNrs_ = Archiv->IsBound() && AppCfg().UseArchivClubNr;
+}
+
+// The size is tested before any runner is read: that is what takes long in the wrong mode.
+void TQVMldTeilnehmerForm::OpenArchiv(bool testSize) {
+    if (!Archiv->IsBound()) return;
+    const auto show = qScopeGuard([this] { Guarded([this] { EnableControls(); }); });
+    Archiv->OpenTables();
+    const bool isQuick = fld_ArchivQuickLoad->isChecked();
+    if (testSize && !CheckArchivSchnellOeffnen(this, Archiv->ArTeilnDB.RecordCount(), isQuick)) {
+        fld_ArchivQuickLoad->setChecked(!isQuick);
+    }
+    const TWaitCursor wait;
+    SetArchivClubFilter();
+    Archiv->ShowRunners(fld_ArchivQuickLoad->isChecked());
+}
+
+void TQVMldTeilnehmerForm::SwitchArchivModus() {
+    if (!Archiv->IsOpen()) return;
+    WriteHint("Schalte Archiv-Modus um...");
+    const auto done = qScopeGuard([this] { ShowHint(); });
+    OpenArchiv(false);
+}
+
+void TQVMldTeilnehmerForm::EnableArchiv() {
+    Archiv->EnableControls(miRefresh->isEnabled(), !BottomPanel->isHidden());
+}
+
+void TQVMldTeilnehmerForm::SetArchivClubFilter() {
+    if (!Archiv->IsOpen()) return;
+    if (!fld_ArchivFilterClub->isChecked()) return Archiv->SetClubFilter({});
+    const QVariant clubNr =
+        WorkDB.IsEmpty() ? QVariant() : WorkDB.FieldByName(Teiln::ClubNr).Value();
+    if (clubNr.isNull()) return Archiv->SetClubFilter(NoClubNr);
+    if (fld_UseArchivClubNr->isChecked()) return Archiv->SetClubFilter(clubNr.toInt());
+    TOwnTable clubs(ClubDB);
+    const bool isKnown =
+        clubs.Locate(Club::ClubNr, clubNr) && LocateSameClub(clubs, Archiv->ArClubDB);
+    Archiv->SetClubFilter(isKnown ? Archiv->ArClubDB.FieldByName(Club::ClubNr).AsInteger()
+                                  : NoClubNr);
+}
+
+// --- Taking over ---
+
+void TQVMldTeilnehmerForm::InsertArchivTeiln() {
+    if (Archiv->tvArchiv->FocusedRecord() == TGridRecord::None || !CanFillLaeufer()) {
+        return SystemBeep();
+    }
+    const QString name = TeilnStDB.FieldByName(TeilnSt::Name).AsString();
+    const auto isName = [&](const QString& text) {
+        return name.compare(text, Qt::CaseInsensitive) == 0;
+    };
+    if (!isName("N.N.") && !isName(MLText("N.N.")) &&
+        !FrageJaNein(this, "Teilnehmer aus dem Archiv einfuegen",
+                     "Soll der Laeufername ueberschrieben werden?")) {
+        return;
+    }
+    TeilnStDB.Edit();
+    CopyArchivLaeufer(Archiv->ArTeilnDB, TeilnStDB, AktWK()->ChipSystem,
+                      fld_SetArchivGemietet->isChecked());
+    const QVariant adresse = Archiv->ArTeilnDB.FieldByName(ArTeiln::AdressIdNr).Value();
+    const bool hasAdresse = !adresse.isNull() && Archiv->ArAdressDB.Locate(Adress::IdNr, adresse);
+    spAdresse->Replace(hasAdresse ? &Archiv->ArAdressDB : nullptr);
+    if (!fld_MldQuickEnter->isChecked()) return FocusDetails();
+
+    TeilnStDB.Post();
+    const int next = tvTeilnSt->FocusedRow() + 1;
+    if (next < tvTeilnSt->RowCount()) tvTeilnSt->FocusRow(next);
+    Archiv->tvArchiv->setFocus();
+}
+
+void TQVMldTeilnehmerForm::InsertArchivClub() {
+    const QVariant clubNr = Archiv->tvArchiv->FocusedValue(ArTeiln::ClubNr);
+    TOwnTable archivClub(Archiv->ArClubDB), clubs(ClubDB);
+    if (clubNr.isNull() || !archivClub.Locate(Club::ClubNr, clubNr)) return SystemBeep();
+    const bool keepsNr = fld_UseArchivClubNr->isChecked();
+    if (keepsNr && clubs.Locate(Club::ClubNr, clubNr)) return ShowFehler(this, ClubIsThere);
+    if (LocateSameClub(archivClub, clubs)) {
+        if (!keepsNr) return ShowFehler(this, ClubIsThere);
+        return ShowMeldung(
+            this, ClubIsThere,
+            "Die vorhandene Club-Nr. unterscheidet sich vom Archiv.\\\\nDiese wird verwendet.");
+    }
+    try {
+        InsertClubFromArchiv(keepsNr, ClubDB, AdressDB, archivClub, Archiv->ArAdressDB);
+    } catch (const EError& error) {
+        return ShowFehler(this, QString::fromUtf8(error.what()));
+    }
+    ClClubDB.Refresh();
+}

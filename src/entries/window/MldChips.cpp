@@ -1,0 +1,230 @@
+// The chip reader at the entry desk, and finding runners by their chips.
+#include "chips/daze/DazeTreiber.h"
+#include "chips/sportident/SITreiber.h"
+#include "data/schema/FieldNames.h"
+#include "entries/rules/ChipEintrag.h"
+#include "entries/window/QVMldTeilnehmer.h"
+#include "framework/config/QVAppCfg.h"
+#include "framework/controls/AddControls.h"
+#include "framework/controls/forms/ZNMessageDlg.h"
+#include "platform/System.h"
+
+namespace {
+
+constexpr int SettingsImage = 7; // of imlNCButtons
+constexpr auto NextChipHint = "Naechster Teilnehmer ohne Chip";
+
+bool IsDaze() {
+    return AktWK() && AktWK()->ChipSystem == 0;
+}
+
+} // namespace
+
+// --- The reader ---
+
+void TQVMldTeilnehmerForm::BuildChipSystem() {
+    const TControlImage chip{ImageModul().imlWorkMld, 5};
+    miChipSystem = AddTitleItem("miChipSystem", "Chip-System",
+                                "Chip-System\\\\nStarten, Einstellungen", SettingsImage);
+    auto* menu = Named("smChipSystem", new TZNSubMenu(this));
+    TZNGroupbox* group = AddGroup(menu->AddColumn(), "gb_ChipSystem", "Chip-System");
+    miCSEinstellungen = AddMenuItem(
+        group, "miCSEinstellungen", "Einstellungen", "Einstellungen fuer das Chip-System",
+        {ImageModul().imlNCButtons, SettingsImage}, [this] { miCSEinstellungenClick(); });
+    miCSStarten = AddMenuItem(group, "miCSStarten", "Starten", "Lesegeraet starten", chip,
+                              [this] { StartChipSystem(); });
+    miCSLesegeraet = AddMenuItem(group, "miCSLesegeraet", "Lesegeraet", {}, {},
+                                 [this] { ChipTreiber->ShowDeviceInfo(); });
+    fld_CSDevice = AddControl<TZNCombobox>(group, "fld_CSDevice");
+    fld_CSDevice->OnChange = [=, this] {
+        ChipTreiber->UpdateaktDevice(*fld_CSDevice);
+        menu->hide();
+        StartChipSystem();
+    };
+    miChipSystem->SetSubMenu(menu);
+
+    CSLed = Named("CSLed", new TZNCSLed(WorkStatusLine));
+    CSLed->setToolTip("Lesegeraet starten");
+    CSLed->OnClick = [this] { StartChipSystem(); };
+}
+
+void TQVMldTeilnehmerForm::CreateChipTreiber() {
+    ChipTreiber = ::CreateChipTreiber(IsDaze() ? 0 : 1, {.Owner = this,
+                                                         .IniDateiName = FormIniDateiName,
+                                                         .Led = CSLed,
+                                                         .dazeTyp = AppCfg().dazeLeseGeraet});
+    ChipTreiber->OnDeviceArrival = [this](const QString& name) { DeviceCameOrWent(name); };
+    ChipTreiber->OnDeviceRemoved = [this](const QString& name) { DeviceCameOrWent(name); };
+}
+
+void TQVMldTeilnehmerForm::UpdateChipDevices() {
+    ChipTreiber->UpdateDeviceList(*fld_CSDevice, !IsDaze());
+}
+
+void TQVMldTeilnehmerForm::StartChipSystem() {
+    if (isChipBusy_) return;
+    CSActive = fld_CSDevice->currentIndex() >= 0;
+    ChipTreiber->ClosePort();
+    if (!CSActive) return ShowFehler(this, "Kein Chip-Geraet angeschlossen");
+    const QPointer<QWidget> self = this;
+    isChipBusy_ = true;
+    const bool isStarted = Guarded([this] {
+        ChipTreiber->InitComPort(fld_CSDevice->currentText());
+        ChipTreiber->PresetComPort();
+        ChipTreiber->StartLeseStation();
+        if (auto* si = dynamic_cast<TSITreiber*>(ChipTreiber.get())) si->CheckAutosend();
+    });
+    if (!self) return;
+    isChipBusy_ = false;
+    CSActive = isStarted;
+}
+
+// That its plug is pulled the driver tells itself.
+void TQVMldTeilnehmerForm::DeviceCameOrWent(const QString& name) {
+    if (!IsComPortName(name)) return;
+    UpdateChipDevices();
+    if (CSActive && !ChipTreiber->IsPortOpen() && fld_CSDevice->count() > 0) StartChipSystem();
+}
+
+void TQVMldTeilnehmerForm::miCSEinstellungenClick() {
+    const bool wasOpen = ChipTreiber->IsPortOpen();
+    CSActive = false;
+    ChipTreiber->ClosePort();
+    AktWK()->EditChipOptions(this, miCSEinstellungen, true, true);
+    if (auto* daze = dynamic_cast<TDazeTreiber*>(ChipTreiber.get())) {
+        daze->SetLeseGeraet(AppCfg().dazeLeseGeraet);
+    }
+    UpdateChipDevices();
+    if (!Geaendert()) RefreshData();
+    if (wasOpen) StartChipSystem();
+}
+
+// --- A card has been read ---
+
+void TQVMldTeilnehmerForm::HandleMessage(TZNMessage& message) {
+    if (message.As<TChipReadMsg>()) return ChipRead();
+    TBaseWorkForm::HandleMessage(message);
+}
+
+void TQVMldTeilnehmerForm::ChipRead() {
+    const std::vector<TBaseControlCard> cards = std::exchange(ChipTreiber->ControlcardListe, {});
+    if (cards.empty()) return;
+    if (ChipTreiber->IsPortOpen()) ChipTreiber->ShowLED(ChipLSReady);
+    // A Daze card comes again and again while it lies on the reader.
+    if (IsDaze() && cards.back().ChipNr == ChipLesung.LetzteChipNr) return;
+    // While a question is open the runner isn't free for another card. The reader then gives no
+    // signal, and people put the card in once more.
+    if (isChipBusy_ || PostPressed || QApplication::activeModalWidget() || !CanFillLaeufer()) {
+        return SystemBeep();
+    }
+    ChipLesung.LetzteChipNr = cards.back().ChipNr;
+    const QPointer<QWidget> self = this;
+    isChipBusy_ = true;
+    Guarded([this] { SetGelesenenChip(); });
+    if (!self) return;
+    isChipBusy_ = false;
+    FocusDetails();
+}
+
+void TQVMldTeilnehmerForm::SetGelesenenChip() {
+    tvTeilnSt->Column(TeilnSt::ChipNr).SetVisible(true);
+    const bool wasEdited = IsDetailEdited();
+    TeilnStDB.Edit(); // reads him again: another PC may have given him a chip
+    const bool twoChips = tvTeilnSt->Column(TeilnSt::ChipNrBck).Visible();
+    const TChipPlatz platz = GetChipPlatz(TeilnStDB, twoChips);
+    if (!platz.Field) {
+        if (!wasEdited) TeilnStDB.Cancel();
+        ChipTreiber->SetSignal(true);
+        return ShowMeldung(
+            this, FormCaption,
+            "Vorhandene Chipnummern koennen nicht von der Lesestation ueberschrieben werden.");
+    }
+    // His own chip once more replaces nothing.
+    const QVariant former = TeilnStDB.FieldByName(TeilnSt::ChipNr).Value();
+    ChipLesung.OrgChipNr = former == ChipLesung.LetzteChipNr ? QVariant() : former;
+    tvTeilnSt->FocusColumn(&tvTeilnSt->Column(platz.Field));
+    TeilnStDB.FieldByName(platz.Field).SetValue(ChipLesung.LetzteChipNr);
+    ChipTreiber->SetSignal(true);
+    if (!platz.IsComplete) return;
+    TeilnStDB.Post();
+    GoToNextLaeufer();
+}
+
+void TQVMldTeilnehmerForm::GoToNextLaeufer() {
+    if (const int next = tvTeilnSt->FocusedRow() + 1; next < tvTeilnSt->RowCount()) {
+        tvTeilnSt->FocusRow(next);
+    } else {
+        int row = tvWorkGridDB->FocusedRow() + 1;
+        while (row < tvWorkGridDB->RowCount() && tvWorkGridDB->IsGroupRow(row)) ++row;
+        if (row >= tvWorkGridDB->RowCount()) return;
+        tvWorkGridDB->FocusRow(row);
+    }
+    if (TeilnStDB.FieldByName(TeilnSt::ChipNr).IsNull()) FocusChipNr();
+}
+
+// --- Searching ---
+
+void TQVMldTeilnehmerForm::SearchChip() {
+    ClearFehler();
+    bool isNumber = false;
+    const int chipNr = fld_ChipSuchen->text().trimmed().toInt(&isNumber);
+    if (!isNumber) {
+        const bool isEmpty = fld_ChipSuchen->text().trimmed().isEmpty();
+        SetFehler(fld_ChipSuchen, isEmpty ? "Eingabe fehlt" : "Chip nicht gefunden");
+    }
+    CheckFehler();
+    if (GoToChip(chipNr, tvTeilnSt->FocusedValue(TeilnSt::ChipNr) != chipNr)) return;
+    ShowMeldung(this, "Chip suchen", "Chip nicht gefunden");
+    fld_ChipSuchen->setFocus();
+}
+
+void TQVMldTeilnehmerForm::miNextChipClick() {
+    if (GoToChip({}, false)) return;
+    ShowMeldung(this, NextChipHint, "Kein weiterer Teilnehmer ohne Chip gefunden");
+}
+
+void TQVMldTeilnehmerForm::tvWorkGridDBEditKeyDown(QKeyEvent* e, bool& handled) {
+    if (e->key() != Qt::Key_F12) return TBaseWorkForm::tvWorkGridDBEditKeyDown(e, handled);
+    handled = View() == vwTeiln && miNextChip->isEnabled();
+    if (handled) miNextChipClick();
+}
+
+bool TQVMldTeilnehmerForm::GoToChip(const QVariant& chipNr, bool fromStart) {
+    if (!fromStart && FocusLaeuferWith(chipNr, tvTeilnSt->FocusedRow() + 1)) return true;
+    const QSet<int> teams = TeamsWithChip(TeilnStDB, chipNr);
+    const auto goTo = [&](TGridRecord team) {
+        if (team == TGridRecord::None ||
+            !teams.contains(tvWorkGridDB->Value(team, Teiln::IdNr).toInt())) {
+            return false;
+        }
+        tvWorkGridDB->FocusRecord(team);
+        ShowTeilnSt();
+        return FocusLaeuferWith(chipNr, 0);
+    };
+    for (int row = fromStart ? 0 : tvWorkGridDB->FocusedRow() + 1; row < tvWorkGridDB->RowCount();
+         ++row) {
+        if (goTo(tvWorkGridDB->RecordAt(row))) return true;
+    }
+    // The team may be in a closed group.
+    return fromStart && std::ranges::any_of(teams, [&](int idNr) {
+               return goTo(tvWorkGridDB->FindRecord(Teiln::IdNr, idNr));
+           });
+}
+
+bool TQVMldTeilnehmerForm::FocusLaeuferWith(const QVariant& chipNr, int firstRow) {
+    if (BottomPanel->isHidden()) return false;
+    for (int row = firstRow; row < tvTeilnSt->RowCount(); ++row) {
+        const QVariant his = tvTeilnSt->Value(tvTeilnSt->RecordAt(row), TeilnSt::ChipNr);
+        if (his.isNull() != chipNr.isNull() || his.toInt() != chipNr.toInt()) continue;
+        tvTeilnSt->FocusRow(row);
+        FocusChipNr();
+        return true;
+    }
+    return false;
+}
+
+void TQVMldTeilnehmerForm::FocusChipNr() {
+    TZNGridColumn& column = tvTeilnSt->Column(TeilnSt::ChipNr);
+    if (column.Visible()) tvTeilnSt->FocusColumn(&column);
+    FocusDetails();
+}

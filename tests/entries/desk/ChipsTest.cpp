@@ -1,0 +1,136 @@
+#include "Desk.h"
+#include "support/chips/Devices.h"
+
+namespace {
+
+class Chips : public Desk {
+protected:
+    // As the driver does it.
+    void Deliver(int chipNr) {
+        window->ChipTreiber->ControlcardListe.emplace_back().ChipNr = chipNr;
+        PostMsg<TChipReadMsg>(window.data());
+    }
+    void Read(int chipNr) {
+        Deliver(chipNr);
+        Settle();
+    }
+    QString ChipNrs() { return Stored("TeilnSt", "ChipNr"); }
+    void Search(const char* text) {
+        Click(window->fld_ChipSuchen);
+        Press(window, "Ctrl+A", text, "Enter");
+    }
+};
+
+TEST_F(Chips, CardsFillTheRunnersOneAfterTheOther) {
+    Open();
+    for (const int chipNr : {11, 12, 13}) Read(chipNr);
+    EXPECT_EQ(ChipNrs(), "11, 12, 13, ");
+    EXPECT_EQ(FocusedRunner(), 4);
+    EXPECT_EQ(window->tvTeilnSt->FocusedColumn()->FieldName(), "ChipNr");
+    EXPECT_FALSE(window->Geaendert());
+}
+
+TEST_F(Chips, OfTwoQuickCardsTheLastCounts) {
+    Open();
+    Deliver(11);
+    Read(12);
+    EXPECT_EQ(ChipNrs(), "12, , , ");
+}
+
+TEST_F(Chips, TwoColumns) {
+    wk.Set("TeilnSt", 2, {{"ChipNr", 21}, {"ChipNrBck", 22}});
+    Open();
+    window->tvTeilnSt->Column("ChipNrBck").SetVisible(true);
+    Read(11);
+    EXPECT_EQ(FocusedRunner(), 1);
+    Read(12);
+    EXPECT_EQ(FocusedRunner(), 2);
+    AnswerNextBox("OK");
+    Read(13);
+    EXPECT_THAT(ShownBoxes(), ElementsAre(Has("Vorhandene Chipnummern")));
+    EXPECT_EQ(Stored("TeilnSt", "ChipNr;ChipNrBck"), "11 12, 21 22,  ,  ");
+    EXPECT_FALSE(window->Geaendert());
+}
+
+TEST_F(Chips, RefusedReplacementKeepsTheOldNumberWhateverComesMeanwhile) {
+    wk.Set("TeilnSt", 1, {{"ChipNr", 5}});
+    Open();
+    InNextDialog([&](TZNForm* box) {
+        Read(12);
+        box->SetModalResult(mrNo);
+    });
+    Read(11);
+    EXPECT_THAT(ShownBoxes(), ElementsAre("Die Chipnummer wird geaendert."));
+    EXPECT_EQ(window->tvTeilnSt->FocusedValue("ChipNr"), 5);
+    AnswerNextBox("Ja");
+    Read(12);
+    EXPECT_EQ(ChipNrs(), "12, , , ");
+}
+
+TEST_F(Chips, LyingDazeCardCountsOnce) {
+    wk.Daten().ChipSystem = 0;
+    wk.Daten().WriteWKCfg(0);
+    Open();
+    for (const int chipNr : {11, 11, 12}) Read(chipNr);
+    EXPECT_EQ(ChipNrs(), "11, 12, , ");
+}
+
+TEST_F(Chips, NoRunnerTakesACardInTheViewOfClubs) {
+    Open();
+    GoTo(TQVMldTeilnehmerForm::vwClub);
+    Read(11);
+    EXPECT_EQ(ChipNrs(), ", , , ");
+}
+
+TEST_F(Chips, SearchGoesFromHolderToHolder) {
+    for (const int runner : {1, 2, 4}) wk.Set("TeilnSt", runner, {{"ChipNr", 7}});
+    Open();
+    for (const int runner : {2, 4}) {
+        Search("7");
+        EXPECT_EQ(FocusedRunner(), runner);
+    }
+    AnswerNextBox("OK");
+    Search("7");
+    EXPECT_THAT(ShownBoxes(), ElementsAre("Chip nicht gefunden"));
+    Search("x");
+    EXPECT_EQ(Marks(), QStringList{"Chip nicht gefunden"});
+}
+
+TEST_F(Chips, F12GoesToTheNextWithout) {
+    wk.Set("TeilnSt", 3, {{"ChipNr", 7}});
+    Open();
+    for (const int runner : {2, 4}) {
+        Press(window, "F12");
+        EXPECT_EQ(FocusedRunner(), runner);
+    }
+    AnswerNextBox("OK");
+    Press(window, "F12");
+    EXPECT_THAT(ShownBoxes(), ElementsAre(Has("Kein weiterer")));
+}
+
+TEST_F(Chips, ReaderIsStartedPulledAndComesBack) {
+    TSimStation reader;
+    reader.Port.Unplug();
+    Open();
+    AnswerNextBox("OK");
+    Click(window->CSLed);
+    EXPECT_THAT(ShownBoxes(), ElementsAre("Kein Chip-Geraet angeschlossen"));
+
+    reader.Port.Plug();
+    ASSERT_TRUE(Eventually([&] { return window->fld_CSDevice->count() == 1; }));
+    Click(window->CSLed);
+    reader.Insert(SimCard("8123456"));
+    ASSERT_TRUE(Eventually([&] { return reader.Confirmed == 1; }));
+
+    AnswerNextBox("OK");
+    reader.Port.Unplug();
+    ASSERT_TRUE(Eventually([&] { return window->fld_CSDevice->count() == 0; }));
+    EXPECT_EQ(window->CSLed->LedStatus(), ChipLSClosed);
+    reader.Port.Plug();
+    ASSERT_TRUE(Eventually([&] { return window->CSLed->LedStatus() == ChipLSReady; }));
+    reader.Insert(SimCard("8123457"));
+    ASSERT_TRUE(Eventually([&] { return reader.Confirmed == 2; }));
+    EXPECT_EQ(ChipNrs(), "8123456, 8123457, , ");
+}
+
+} // namespace

@@ -1,0 +1,30 @@
+// The entry window on two teams of two runners, all of whom are still to be named.
+#pragma once
+
+#include "support/entries/EntryWindow.h"
+
+#include <gmock/gmock.h>
+
+MATCHER_P(Has, text, "") {
+    return arg.contains(QString(text));
+}
+using testing::ElementsAre;
+
+class Desk : public EntryTest {
+protected:
+    Desk() {
+        wk.Daten().ChipSystem = 1;
+        wk.Daten().WriteWKCfg(0);
+        const int h21 = AddKat("H21", 2);
+        for (const char* ort : {"Altdorf", "Bern"}) {
+            const int club = AddClub(ort, "OLG");
+            const int team = wk.Add(
+                "Teiln",
+                {{"StartNr", club}, {"KatNr", h21}, {"ClubNr", club}, {"IstStartgeld", 20.0}});
+            for (const int lNr : {1, 2}) {
+                wk.Add("TeilnSt", {{"StIdNr", team}, {"LNr", lNr}, {"Maennlich", true}});
+            }
+        }
+    }
+    int FocusedRunner() const { return window->tvTeilnSt->FocusedValue("IdNr").toInt(); }
+};
