@@ -1,5 +1,7 @@
 #include "imports/ImportChoice.h"
 
+#include "framework/basics/ZNML.h"
+
 #include <algorithm>
 
 void TImportChoice::AddTo(TControlPlace to, const char* name, const QString& caption,
@@ -30,4 +32,8 @@ QVariant TImportChoice::Value() const {
 
 QString TImportChoice::OptionText() const {
     return Group->Caption() + ": " + Chosen().first->text();
+}
+
+QString OptionText(const TZNCheckbox& box) {
+    return box.text() + ": " + MLText(box.isChecked() ? "Ja" : "Nein");
 }

@@ -36,3 +36,5 @@ private:
 
     std::vector<TChoice> choices_;
 };
+
+QString OptionText(const TZNCheckbox& box); // for the protocol: its caption, and yes or no

@@ -3,6 +3,8 @@
 #include "base/Abort.h"
 #include "framework/basics/AllgemeinText.h"
 #include "framework/config/QVAppCfg.h"
+#include "tables/dataset/AnsiText.h"
+#include "tables/dataset/Field.h"
 
 // Without a text delimiter exports still put in double quotes what would shift the fields.
 TCSVFormat TCSVFormat::Configured() {
@@ -32,6 +34,10 @@ QStringList TImportLine::Texts(int first, int count) const {
     QStringList texts;
     for (int field = first; field < first + count; ++field) texts += Text(field);
     return texts;
+}
+
+QString AsStored(const TField& field, const QString& text) {
+    return FromAnsi(ToAnsi(ToFieldValue(field.Def(), text).toString()));
 }
 
 void Reject(const QString& reason) {

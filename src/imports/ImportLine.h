@@ -13,6 +13,8 @@
 
 #include <functional>
 
+class TField;
+
 // By default that of the lines which XML readers write.
 struct TCSVFormat {
     QChar Delimiter = ';';
@@ -42,6 +44,9 @@ private:
     QString raw_;
     QStringList fields_;
 };
+
+// Cut to the field and in the code page: else a record would never equal its own line.
+QString AsStored(const TField& field, const QString& text);
 
 // what() is the reason, in the native language.
 class ERejected : public EError {

@@ -7,7 +7,6 @@
 #include "data/schema/FieldNames.h"
 #include "data/schema/OLTables.h"
 #include "framework/basics/ZNML.h"
-#include "tables/dataset/AnsiText.h"
 #include "tables/dataset/RecordReader.h"
 
 namespace {
@@ -45,10 +44,6 @@ QVariantList AdressIdNrs(TDataSet& table, const QStringList& fields) {
 }
 
 } // namespace
-
-QString AsStored(const TField& field, const QString& text) {
-    return FromAnsi(ToAnsi(ToFieldValue(field.Def(), text).toString()));
-}
 
 // --- Addresses ---
 

@@ -25,9 +25,6 @@ void ImportAdresse(const TImportLine& line, int first, TField& link, TKarteiTabl
 QVariantList ClubAdressIdNrs(TDataSet& clubDB);
 QVariantList RunnerAdressIdNrs(TDataSet& teilnStDB);
 
-// Cut to the field and in the code page: else a record would never equal its own line.
-QString AsStored(const TField& field, const QString& text);
-
 class TClubLineImport {
 public:
     TClubLineImport(TKarteiTable& clubDB, TKarteiTable& adressDB, IImportProtokoll& protokoll)
@@ -52,7 +49,8 @@ public:
     bool ImportClubFromFields(int clubNr, const QStringList& texts);
     QString ClubProtokollText() const; // "12 Altdorf, OLG"
 
-    int aktClubNr = -1; // of the last line; 0 or less: no club
+    int aktClubNr = -1; // of the last line; -1: it names no club
+    QVariant TeamClubNr() const { return aktClubNr < 0 ? QVariant() : aktClubNr; }
 
     TImportCounts Clubs; // Updates: found, changed or not
     TImportCounts Adressen;

@@ -40,10 +40,6 @@ void AddKatUse(TImportChoice& choice, TControlPlace to) {
     FindPart(choice.Group, "rb_KatUse")->setEnabled(false);
 }
 
-QString OptionText(const TZNCheckbox& box) {
-    return box.text() + ": " + MLText(box.isChecked() ? "Ja" : "Nein");
-}
-
 void CheckArchiv(QWidget* dialog) {
     if (AppCfg().LAstArchivVerz.isEmpty()) ShowFehlerAbort(dialog, "Kein Archiv ausgewaehlt");
     TArchivDaten().Create(AppCfg().LAstArchivVerz);

@@ -11,7 +11,5 @@ void AddClubChoice(TImportChoice& choice, TControlPlace to);
 void AddKatChoice(TImportChoice& choice, TControlPlace to);
 void AddKatUse(TImportChoice& choice, TControlPlace to); // only says that the classes stay
 
-QString OptionText(const TZNCheckbox& box); // for the protocol: its caption, and yes or no
-
 // Tells it and aborts when no archive is chosen, or it can't be opened.
 void CheckArchiv(QWidget* dialog);
