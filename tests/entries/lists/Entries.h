@@ -1,11 +1,10 @@
-// Entries with all that fees depend on, and the export of a list as a person makes it.
+// Entries with all that fees depend on.
 #pragma once
 
 #include "entries/lists/QVRptMldMeldungenBase.h"
-#include "framework/dialogs/BaseDlg.h"
-#include "reports/output/WebDispatch.h"
 #include "support/data/Competition.h"
 #include "support/framework/Windows.h"
+#include "support/reports/ExportList.h"
 
 // Altdorf 1 has paid, and has one runner more than legs and two rented chips. Altdorf 2 is outside
 // the competition and has one. Bern has paid 20,00 by itself, and Cham has no team.
@@ -62,15 +61,4 @@ inline void AddEntries(const Competition& wk) {
             {"MietChip", true},
             {"Maennlich", false},
             {"AdressIdNr", wk.Add("Adress", {{"Name", "Roth"}, {"Ort", "Zug"}})}});
-}
-
-inline void ExportList(TQVRptMldMeldungenBaseForm& list, TZNMenuItem* item, TExportTyp typ,
-                       const QString& file) {
-    InstallWebOutputs();
-    list.ReportWriter.ExportTyp = typ;
-    list.ReportWriter.CSVFilename = list.ReportWriter.XMLFilename = file;
-    Click(list.miExport);
-    InNextDialog([](TZNForm* dialog) { Click(static_cast<TBaseDlgForm*>(dialog)->btn_OK); });
-    Click(item);
-    EXPECT_TRUE(list.LastExportOK) << ShownBoxes().join('\n').toStdString();
 }

@@ -1,0 +1,18 @@
+// The export of a list as a person makes it, by that item of its menu of exports.
+#pragma once
+
+#include "framework/dialogs/BaseDlg.h"
+#include "reports/output/WebDispatch.h"
+#include "reports/window/BaseReport.h"
+#include "support/framework/Windows.h"
+
+inline void ExportList(TBaseReportForm& list, TZNMenuItem* item, TExportTyp typ,
+                       const QString& file) {
+    InstallWebOutputs();
+    list.ReportWriter.ExportTyp = typ;
+    list.ReportWriter.CSVFilename = list.ReportWriter.XMLFilename = file;
+    Click(list.miExport);
+    InNextDialog([](TZNForm* dialog) { Click(static_cast<TBaseDlgForm*>(dialog)->btn_OK); });
+    Click(item);
+    EXPECT_TRUE(list.LastExportOK) << ShownBoxes().join('\n').toStdString();
+}
