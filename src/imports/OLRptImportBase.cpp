@@ -138,6 +138,7 @@ void TOLRptImportBaseForm::ImportFile() {
         ReportWriter.WriteLog("*** " + MLText("Die Datei enthaelt keine Daten fuer diesen Import"));
         return;
     }
+    if (!AcceptFile()) return;
     BeforeImport();
     Wartebox->WriteLabel(ImportingText);
     if (IsXMLImport()) {

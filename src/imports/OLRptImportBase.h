@@ -57,6 +57,7 @@ protected:
     virtual QString GetFehlerTitel() const; // above the rejected lines of a CSV file; native
     virtual std::unique_ptr<TXMLImport> CreateXMLImport(); // with XMLFolder()
     virtual bool HasData() { return true; }                // for formats with lines that are none
+    virtual bool AcceptFile() { return true; }             // else it has written why not
     virtual void BeforeImport() {} // deletes old data; Zeilen holds the file by now
     // One of these two goes through Zeilen, with RunSteps. Both count ImportAnz and call the next.
     virtual void ImportCSVFile();

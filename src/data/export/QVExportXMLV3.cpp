@@ -56,10 +56,18 @@ void WriteLeg(TExport& e, const TQVTeilnStExport& r, int order) {
     e.XML.Value("LegOrder", QString::number(order));
 }
 
+// Nobody knows the handovers beforehand, so all have the start of their team; but those of a
+// restart are calculated.
+int ListedStart(TExport& e, const TQVTeilnExport& t, const TQVTeilnStExport& r) {
+    const bool isRestart = t.KatOK && r.XMLStart < Zeit::Keine &&
+                           TQVZeiten(0, e.DBs.TeilnDB, e.DBs.KatDB).IsRestartLeg(r.xmlOrgLNr);
+    return isRestart ? r.XMLStart : t.XMLStart;
+}
+
 void WriteStart(TExport& e, const TQVTeilnExport& t, const TQVTeilnStExport& r, int order) {
     e.XML.Begin("Start");
     WriteLeg(e, r, order);
-    e.XML.ValueIfAny("StartTime", UhrzeitText(e.WK, t.XMLStart, e.Format));
+    e.XML.ValueIfAny("StartTime", UhrzeitText(e.WK, ListedStart(e, t, r), e.Format));
     WriteCourse(e, r);
     e.XML.ValueIfAny("ControlCard", r.ChipNr);
     e.XML.End();

@@ -109,7 +109,10 @@ bool TClubLineImport::ImportClubLine(const TImportLine& line) {
     for (int i = 0; i < ClubFields.size(); ++i) {
         texts_[i] = AsStored(clubDB_.FieldByName(ClubFields[i]), line.Text(FirstText + i));
     }
-    if (aktClubNr <= 0 && !HasName()) return true;
+    if (aktClubNr <= 0 && !HasName()) {
+        aktClubNr = -1;
+        return true;
+    }
 
     TMatch match = mtNew;
     const QString refusal =

@@ -92,15 +92,17 @@ std::optional<int> TRun::FindClub(TClubKey& club) {
     const bool hasItsName = isNumberTaken && value(Club::Ort).toString() == club.Ort &&
                             value(Club::Abk).toString() == club.Abk;
     const bool isNameTaken = hasItsName || LocateClubByOrtAbk(club.Ort, club.Abk, ClubDB);
+    const int nameOwner = value(Club::ClubNr).toInt();
     const bool isByName = ImportHandler.ImportIdentField == Club::ByOrtAbk;
 
     std::optional<int> found;
     if (action != iaNeu && (isByName ? isNameTaken : isNumberTaken)) {
-        found = isByName ? value(Club::ClubNr).toInt() : club.ClubNr;
+        found = isByName ? nameOwner : club.ClubNr;
     }
     if (!found && action == iaUpdate) Reject("Verein unbekannt");
     if (isNumberTaken && found != club.ClubNr) Reject("Club-Nr. schon vorhanden");
-    if (isNameTaken && !hasItsName && !(found && isByName)) {
+    // The search also finds the club itself under another spelling of its name.
+    if (isNameTaken && found != nameOwner) {
         club.Ort = "IMP" + QString::number(club.ClubNr) + ' ' + club.Ort;
     }
     return found;

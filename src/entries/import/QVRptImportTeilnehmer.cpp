@@ -36,6 +36,23 @@ void TRun::InitImport() {
     ClubAbkFehlerList.clear();
 }
 
+bool TRun::DeletesOldData() const {
+    return ImportKatNeu || TQVRptMldImportForm::DeletesOldData();
+}
+
+static QStringList TeamZeiten(const TImportLine& line) {
+    return {line.Text(TeamFeld::Start), line.Text(TeamFeld::Zeit), line.Text(TeamFeld::GutZeit),
+            line.Text(TeamFeld::StrafZeit)};
+}
+
+void TRun::CheckTeam(const TImportLine& line) {
+    const QScopedValueRollback uncounted(TeilnZeitFehler);
+    if (line.Int(TeamFeld::ClubNr) < 0) Reject("Verein unbekannt");
+    if (line.Int(TeamFeld::KatNr) < 0) Reject("Kategorie unbekannt");
+    CheckZeiten(TeamZeiten(line));
+    FindTeamFor(TeilnDB, ImportHandler, line);
+}
+
 void TRun::BeforeImport() {
     for (const QString& text : Zeilen.mid(1)) {
         const TImportLine line = Split(text);
@@ -114,8 +131,7 @@ void TRun::ImportLine(const TImportLine& line) {
                      "Verein unbekannt", [&] { AppendClub(line); });
         FindOrAppend(KatDB, Kat::KatNr, line.Int(TeamFeld::KatNr), KatCounts, "Kategorie unbekannt",
                      [&] { AppendKat(line); });
-        CheckZeiten({line.Text(TeamFeld::Start), line.Text(TeamFeld::Zeit),
-                     line.Text(TeamFeld::GutZeit), line.Text(TeamFeld::StrafZeit)});
+        CheckZeiten(TeamZeiten(line));
         target = FindTeamFor(TeilnDB, ImportHandler, line);
         if (target != ttUntouched) WriteTeam(line, target == ttNew);
         ++(target == ttNew ? ImportInserts : ImportUpdates);

@@ -13,6 +13,8 @@ public:
 protected:
     void ReadSettings() override;
     void InitImport() override;
+    bool DeletesOldData() const override;
+    void CheckTeam(const TImportLine& line) override;
     void BeforeImport() override;
     void ImportLine(const TImportLine& line) override;
     void WriteTotals() override;

@@ -75,6 +75,45 @@ std::unique_ptr<TXMLImport> TQVRptMldImportForm::CreateXMLImport() {
     return std::make_unique<TXMLImportIOFEntryRelay>(XMLFolder(), AktWK()->ChipSystem);
 }
 
+bool TQVRptMldImportForm::DeletesOldData() const {
+    return ImportClubNeu || ImportHandler.ImportAction == iaNeu;
+}
+
+std::vector<TImportLine> TQVRptMldImportForm::TeamLines() const {
+    std::vector<TImportLine> lines;
+    // The first line is the header, or from XML a club, as is each one behind the end of a record.
+    for (qsizetype i = 1; i < Zeilen.size(); ++i) {
+        if (Zeilen[i] != EndOfRecord && Zeilen[i - 1] != EndOfRecord) {
+            lines.push_back(Split(Zeilen[i]));
+        }
+    }
+    return lines;
+}
+
+void TQVRptMldImportForm::CheckTeam(const TImportLine& line) {
+    if (!LocateKat(KatDB, line.Int(TeamFeld::KatNr), line.Text(TeamFeld::KatKurz))) {
+        Reject("Kategorie unbekannt");
+    }
+    FindTeamFor(TeilnDB, ImportHandler, line);
+}
+
+// Most XML lists have no start numbers, by which teams are identified unless the user says else.
+bool TQVRptMldImportForm::AcceptFile() {
+    if (!DeletesOldData()) return true;
+    const std::vector<TImportLine> lines = TeamLines();
+    QStringList reasons;
+    for (const TImportLine& line : lines) {
+        reasons += TryImport("Staffel wurde nicht importiert", [&] { CheckTeam(line); });
+        if (reasons.last().isEmpty()) return true;
+    }
+    ReportWriter.WriteLog("*** " + MLText("Keine Staffel der Datei kann importiert werden. Es "
+                                          "wurde nichts geloescht oder geaendert."));
+    ReportWriter.WriteLeer();
+    for (const TImportLine& line : lines) WriteErrorLine(line.Raw(), reasons[ImportAnz++]);
+    ImportFehler = ImportAnz;
+    return false;
+}
+
 void TQVRptMldImportForm::BeforeImport() {
     // In lines from XML the club's number stands in the first line of each record.
     for (qsizetype i = 0; i < Zeilen.size(); ++i) {
@@ -159,7 +198,7 @@ void TQVRptMldImportForm::WriteTeam(const TImportLine& line, bool isNew) {
     EditTeam(TeilnDB, isNew);
     SetTeamFields(TeilnDB, line);
     TeilnDB.FieldByName(Teiln::KatNr).SetValue(katNr);
-    TeilnDB.FieldByName(Teiln::ClubNr).SetValue(IntToVar(ClubImport->aktClubNr));
+    TeilnDB.FieldByName(Teiln::ClubNr).SetValue(ClubImport->TeamClubNr());
     if (line.Text(TeamFeld::Startgeld).isEmpty()) {
         const QString entryTime = IsXMLImport() ? line.Text(TeamFeld::EntryTime) : QString();
         TeilnDB.FieldByName(Teiln::IstStartgeld)

@@ -25,12 +25,18 @@ protected:
     void InitImport() override;
     QString GetFehlerTitel() const override;
     std::unique_ptr<TXMLImport> CreateXMLImport() override;
+    bool AcceptFile() override;
     void BeforeImport() override;
     void ImportTempLines() override;
     void ImportLine(const TImportLine& line) override;
     void AfterImport() override;
     void WriteTotals() override;
     void WriteWarnings() override;
+
+    // Old data is given up only for a file with a team that can be taken.
+    virtual bool DeletesOldData() const;
+    virtual std::vector<TImportLine> TeamLines() const;
+    virtual void CheckTeam(const TImportLine& line); // refuses as its import would; counts nothing
 
     // Teams and clubs as the settings say, together with these tables.
     void DeleteOldData(QStringList tables = {});

@@ -10,6 +10,17 @@ TRun::TQVRptMldImportFinForm(QWidget* owner)
     : TQVRptMldImportForm(owner, "QVRptMldImportFinForm",
                           {"Meldungen importieren - Finnland (Pirilae)", 2180001, 2180}) {}
 
+std::vector<TImportLine> TRun::TeamLines() const {
+    std::vector<TImportLine> lines;
+    for (const TFinBlock& block : ReadFinBlocks(Zeilen)) lines.push_back(block.Team());
+    return lines;
+}
+
+void TRun::CheckTeam(const TImportLine& line) {
+    if (!LocateKat(KatDB, -1, line.Text(FinFeld::KatKurz))) Reject("Kategorie unbekannt");
+    FindTeamFor(TeilnDB, ImportHandler, line);
+}
+
 void TRun::ImportCSVFile() {
     const std::vector<TFinBlock> blocks = ReadFinBlocks(Zeilen);
     RunSteps(static_cast<int>(blocks.size()), [&](int index) {
@@ -47,7 +58,7 @@ void TRun::WriteTeam(const TImportLine& line, bool isNew) {
     EditTeam(TeilnDB, isNew);
     TeilnDB.FieldByName(Teiln::StartNr).SetValue(IntToVar(line.Int(FinFeld::StartNr)));
     if (!stBez.isEmpty()) TeilnDB.FieldByName(Teiln::StBez).SetValue(stBez);
-    TeilnDB.FieldByName(Teiln::ClubNr).SetValue(IntToVar(ClubImport->aktClubNr));
+    TeilnDB.FieldByName(Teiln::ClubNr).SetValue(ClubImport->TeamClubNr());
     TeilnDB.FieldByName(Teiln::KatNr).SetValue(katNr);
     if (fee.isEmpty()) {
         TeilnDB.FieldByName(Teiln::IstStartgeld).SetValue(std::max(CalcStartgeld(katNr, {}), 0.0));

@@ -10,6 +10,8 @@ public:
 
 protected:
     bool HasData() override { return !ReadFinBlocks(Zeilen).empty(); }
+    std::vector<TImportLine> TeamLines() const override;
+    void CheckTeam(const TImportLine& line) override;
     void ImportCSVFile() override;
 
 private:

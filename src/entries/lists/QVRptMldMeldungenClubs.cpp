@@ -4,10 +4,11 @@
 #include "data/export/QVExportXML.h"
 #include "data/rules/LookupTexts.h"
 #include "data/schema/OLTables.h"
-
-#include <QScopeGuard>
+#include "reports/window/MailItems.h"
 
 using TClubs = TQVRptMldMeldungenClubsForm;
+
+static constexpr int MailCode = 2010203;
 
 TClubs::TQVRptMldMeldungenClubsForm(QWidget* owner)
     : TClubs(owner, "QVRptMldMeldungenClubsForm",
@@ -30,9 +31,7 @@ TClubs::TQVRptMldMeldungenClubsForm(QWidget* owner, const char* name, const TMld
     InitSubIndexes(
         {{"Eingabereihenfolge", {}}, {"Startnr", Teiln::ByStartNr}, {"Kategorie", Teiln::ByKatNr}});
     ReportWriter.TeilnReportTyp = trtClub;
-    miSendEMails->show();
-    miSendEMailsPDF->OnClick = [this] { SendEMailsClick(emPDF, LAstPdfOK); };
-    miSendEMailsLabelsPDF->OnClick = [this] { SendEMailsClick(emLabelPDF, LAstLabelPdfOK); };
+    OfferEMails(*this, MailCode);
 }
 
 TReportFelder TClubs::MakeClubHeader(const TMldClub& club) {
@@ -48,16 +47,6 @@ TReportFelder TClubs::MakeClubHeader(const TMldClub& club) {
 void TClubs::WriteRecord(int clubNr, TGridRecord) {
     const TMldClub* const club = Meldungen().FindClub(clubNr);
     if (club) WriteGroup(MakeClubHeader(*club), clubNr, club->Staffeln);
-}
-
-void TClubs::SendEMailsClick(TEMailTyp typ, const bool& isWritten) {
-    EMailTyp = typ;
-    {
-        EnableControls(false);
-        const auto enable = qScopeGuard([this] { Guarded([this] { EnableControls(true); }); });
-        SendEMails();
-    }
-    if (isWritten) SendMsg(MainForm(), TSendMailsMsg(MailCode, this));
 }
 
 // --- IOF XML ---

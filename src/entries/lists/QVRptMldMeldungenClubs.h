@@ -19,9 +19,6 @@ protected:
     void WriteRecord(int clubNr, TGridRecord row) override;
     TReportFelder MakeClubHeader(const TMldClub& club);
 
-    int MailCode = 2010203; // under it the main window knows the e-mails of this list
-
 private:
     bool IsXML3() const { return ReportWriter.ExportTyp == TExportTyp::XML3; }
-    void SendEMailsClick(TEMailTyp typ, const bool& isWritten);
 };

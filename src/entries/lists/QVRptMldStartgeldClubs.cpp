@@ -6,12 +6,14 @@
 #include "data/export/ClubExport.h"
 #include "framework/formats/ReportValues.h"
 #include "framework/formats/RptFontStyle.h"
+#include "reports/window/MailItems.h"
 
 using TStatements = TQVRptMldStartgeldClubsForm;
 
 namespace {
 
 constexpr int SummaryLine = 2;
+constexpr int MailCode = 2010210;
 
 // Receipts and exports have the rented chips first, then the special fees.
 QStringList PostenNamen() {
@@ -38,7 +40,7 @@ TStatements::TQVRptMldStartgeldClubsForm(QWidget* owner)
           owner, "QVRptMldStartgeldClubsForm",
           {.Title = "Startgelder nach Vereinen", .ReportId = 2010010, .LabelId = 2010010}) {
     rpt_ztLabel = rpt_ztExport = ztHeader;
-    MailCode = 2010210;
+    OfferEMails(*this, MailCode);
 }
 
 // --- Statements ---

@@ -2,8 +2,7 @@
 
 #include "data/rules/LookupTexts.h"
 #include "data/schema/OLTables.h"
-
-#include <QScopeGuard>
+#include "reports/window/MailItems.h"
 
 static constexpr int MailCode = 5500200;
 
@@ -17,9 +16,7 @@ TQVRptErgClubsForm::TQVRptErgClubsForm(QWidget* owner, const char* name, int rep
              {Club::Nat, "Nat", 60},
              {Club::Region, "Region", 160}});
     ReportWriter.TeilnReportTyp = trtClub;
-    miSendEMails->show();
-    miSendEMailsPDF->OnClick = [this] { SendEMailsClick(emPDF, LAstPdfOK); };
-    miSendEMailsLabelsPDF->OnClick = [this] { SendEMailsClick(emLabelPDF, LAstLabelPdfOK); };
+    OfferEMails(*this, MailCode);
 }
 
 void TQVRptErgClubsForm::WriteRecord(int clubNr, TGridRecord) {
@@ -33,16 +30,6 @@ void TQVRptErgClubsForm::WriteRecord(int clubNr, TGridRecord) {
                               {Feld::Nat, club.Nat},
                               {Feld::Region, club.Region}}},
                   staffeln);
-}
-
-void TQVRptErgClubsForm::SendEMailsClick(TEMailTyp typ, const bool& isWritten) {
-    EMailTyp = typ;
-    {
-        EnableControls(false);
-        const auto enable = qScopeGuard([this] { Guarded([this] { EnableControls(true); }); });
-        SendEMails();
-    }
-    if (isWritten) SendMsg(MainForm(), TSendMailsMsg(MailCode, this));
 }
 
 TQVRptErgClubsPresseForm::TQVRptErgClubsPresseForm(QWidget* owner, int reportCode)

@@ -12,9 +12,6 @@ protected:
     TQVRptErgClubsForm(QWidget* owner, const char* name, int reportCode);
 
     void WriteRecord(int clubNr, TGridRecord row) override;
-
-private:
-    void SendEMailsClick(TEMailTyp typ, const bool& isWritten);
 };
 
 // As short texts.

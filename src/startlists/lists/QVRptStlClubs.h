@@ -9,7 +9,4 @@ public:
 
 protected:
     void WriteRecord(int clubNr, TGridRecord row) override;
-
-private:
-    void SendEMailsClick(TEMailTyp typ, const bool& isWritten);
 };

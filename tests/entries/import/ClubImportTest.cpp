@@ -20,15 +20,14 @@ protected:
     }
 };
 
-TEST_F(ClubImport, ByNumberTakenNamesAreChanged) {
+TEST_F(ClubImport, ByNumberOnlyNamesOfOtherClubsAreChanged) {
     const QByteArray longName = ";9;;Orientierungslaufgruppe Oberes Reusstal\n";
     Import(Lines(";1;;Altdorf\n;2;;BERN\n;3;OLV;Cham;SUI;;;7\n;4;OLV;Cham\n;5;SC;\n;;;Zug\n" +
                  longName + longName));
-    EXPECT_THAT(Clubs(),
-                ElementsAre("1||IMP1 Altdorf", "2||IMP2 BERN", "3|OLV|Cham", "4|OLV|IMP4 Cham",
-                            "5|SC|IMP5", "9||Orientierungslaufgruppe Oberes"));
+    EXPECT_THAT(Clubs(), ElementsAre("1||Altdorf", "2||BERN", "3|OLV|Cham", "4|OLV|IMP4 Cham",
+                                     "5|SC|IMP5", "9||Orientierungslaufgruppe Oberes"));
     EXPECT_THAT(Reasons(), ElementsAre("Clubnummer fehlt"));
-    EXPECT_THAT(Protokoll(), IsSupersetOf({"Vereine|3|4|1", "Vereine: Bezeichnung geaendert|4||",
+    EXPECT_THAT(Protokoll(), IsSupersetOf({"Vereine|3|4|1", "Vereine: Bezeichnung geaendert|2||",
                                            "     5 IMP5, SC"}));
 }
 

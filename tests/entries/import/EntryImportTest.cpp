@@ -297,6 +297,26 @@ TEST_F(EntryImport, DeletesNothingForAWrongFileOrATableInUse) {
     EXPECT_EQ(Everything(), before);
 }
 
+TEST_F(EntryImport, DeletesNothingWhenNoTeamCanBeTaken) {
+    Import(XML(Entries3));
+    const QStringList before = Everything();
+    ClubNew = true;
+    const QByteArray team = "<TeamEntry><Class><Id>1</Id></Class></TeamEntry>";
+    Import(XML(List3(team + team)), iaAddUpdate);
+    EXPECT_THAT(Reasons(), ElementsAre("Startnummer fehlt", "Startnummer fehlt"));
+    EXPECT_THAT(Protokoll(), IsSupersetOf({"Anzahl Import-Zeilen: 2", "Staffeln|0|0|2"}));
+    EXPECT_EQ(Everything(), before);
+
+    ClubNew = false;
+    Import(Lines(Line({{21, "D99"}})), iaNeu);
+    EXPECT_THAT(Reasons(), ElementsAre("Kategorie unbekannt"));
+    EXPECT_EQ(Everything(), before);
+
+    Import(Lines(Line({{21, "D99"}}) + Line({{4, "new"}})), iaNeu);
+    EXPECT_THAT(Records("Teiln", {"StBez"}), ElementsAre("new"));
+    EXPECT_THAT(Protokoll(), IsSupersetOf({"Anzahl Import-Zeilen: 2", "Staffeln|1|0|1"}));
+}
+
 TEST_F(EntryImport, AddressesGoWithTheirRunnersOrClubs) {
     for (const bool clubNew : {false, true}) {
         for (const char* table : {"Adress", "Club"}) WK.Table(table).EmptyTable();
@@ -327,7 +347,8 @@ TEST_F(EntryImport, MatchesClubs) {
         QString FirstReason = {};
     } cases[]{
         {"", "", "", 0, "none"},
-        {"0", "", "Vakant", 0, "none"},
+        {"0", "", "", 0, "none"},
+        {"0", "", "Vakant", 0, "0||Vakant"},
         {"120", "", "", 0, "120|OLG|Altdorf"},
         {"", "OLG", "Altdorf", 0, "120|OLG|Altdorf"},
         {"120", "OLG", "ALTDORF", 0, "120|OLG|ALTDORF", "Verein geaendert"},

@@ -62,6 +62,8 @@ TEST_F(FinImport, ChangesOnlyWhatItKnows) {
 
 TEST_F(FinImport, AFileWithoutTeamsDeletesNothing) {
     Import("Sarja,Nro,Seura,Joukkue\n====\n\n", iaNeu);
+    Import("====\nH99,5,Vehka,1,,,\nA B,1\n", iaNeu);
+    EXPECT_THAT(Reasons(), ElementsAre("Kategorie unbekannt"));
     EXPECT_EQ(WK.Count("Teiln"), 3);
     EXPECT_EQ(WK.Count("Club"), 3);
 }

@@ -107,6 +107,16 @@ TEST_F(TeamImport, ABadTimeEndsItsLine) {
     EXPECT_EQ(WK.Value("Teiln", 4, "Ziel4"), Zeit::Keine);
 }
 
+TEST_F(TeamImport, ClubsAndClassesStayWhenNoTeamCanBeTaken) {
+    const QStringList before = Records("Kat") + Records("Club");
+    Import(Lines(Line("", "1;;Zug", "1;H21;;2") + Line("5", ";;Zug", "1;H21;;2") +
+                 Line("6", "1;;Zug", "1;H21;;2").replace("5:00", "x")),
+           iaAddUpdate, true);
+    EXPECT_THAT(Reasons(),
+                ElementsAre("Startnummer fehlt", "Verein unbekannt", "Zeitformat fehlerhaft"));
+    EXPECT_EQ(Records("Kat") + Records("Club"), before);
+}
+
 TEST_F(TeamImport, ClubsAndClassesAreMadeOrRefused) {
     Import(Lines(Line("50", "7;olg;ALTDORF", "7;h21;;2") + Line("51", "8;;", "8;Null;;0") +
                  Line("52", "9;;Vakant", "8;Elf;;11") + Line("53", ";;Zug", "1;;;") +

@@ -247,6 +247,10 @@ TEST_F(StartLists, RestartByClassHasALineForEachRunner) {
                             "OLG Uri a|ax|11:03:00", "AK_notclass Bern b|b2|11:20:00"));
     EXPECT_EQ(CSVTeams(), "QV0009_V12 2 3 3 1");
     EXPECT_EQ(XMLTeams(), "2 3 3 1");
+    const QString xml = Export(TExportTyp::XML3);
+    for (const char* start : {"T10:00:00", "T11:00:00", "T11:03:00", "T11:20:00"}) {
+        EXPECT_TRUE(xml.contains(QRegularExpression(QString("<StartTime>.*") + start))) << start;
+    }
 
     Click(list->rb_ZeitenNotstart);
     Press(window, "F5");

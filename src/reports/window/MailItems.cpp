@@ -1,0 +1,22 @@
+#include "reports/window/MailItems.h"
+
+#include <QScopeGuard>
+
+static void WriteFiles(TBaseReportForm& form, TEMailTyp typ) {
+    form.EMailTyp = typ;
+    form.EnableControls(false);
+    const auto enable = qScopeGuard([&] { Guarded([&] { form.EnableControls(true); }); });
+    form.SendEMails();
+}
+
+void OfferEMails(TBaseReportForm& form, int mailCode) {
+    const auto offer = [&](TZNMenuItem* item, TEMailTyp typ, const bool& isWritten) {
+        item->OnClick = [&form, &isWritten, typ, mailCode] {
+            WriteFiles(form, typ);
+            if (isWritten) SendMsg(MainForm(), TSendMailsMsg(mailCode, &form));
+        };
+    };
+    form.miSendEMails->show();
+    offer(form.miSendEMailsPDF, emPDF, form.LAstPdfOK);
+    offer(form.miSendEMailsLabelsPDF, emLabelPDF, form.LAstLabelPdfOK);
+}
