@@ -76,6 +76,8 @@
 #include "shell/QVWKWiederherstellen.h"
 #include "shell/QVRptWKReparieren.h"
 #include "data/backup/OLWKSichern.h"
+#include "speaker/prewarning/QVSpPrewarn.h"
+#include "speaker/standings/QVSpSpeaker.h"
 #include "startlists/checks/QVRptStlErstellenKat.h"
 #include "startlists/checks/QVRptStlErstellenKatPruefen.h"
 #include "startlists/checks/QVRptStlOrganisationKat.h"
@@ -164,6 +166,8 @@ void RegisterWindows() {
     WINDOW(TQVZielZeitnahmeManuellForm);
     WINDOW(TQVZielZeitnahmeNetzwerkUpdateForm);
 
+    WINDOW(TQVSpSpeakerForm);
+    WINDOW(TQVSpPrewarnForm);
     WINDOW(TQVSpFunkpostenForm);
     WINDOW(TQVRptSpFunkpostenForm);
     WINDOW(TQVSpMonOnlineServerForm);

@@ -1,0 +1,225 @@
+#include "speaker/prewarning/PrewarnList.h"
+
+#include "chips/punches/OnlineStempel.h"
+#include "data/rules/XtraLNr.h"
+
+namespace {
+
+constexpr int LastXtraNr = 9;
+
+std::vector<const TRaceRunner*> XtraRunners(const TRaceKat& kat, const TRaceTeam& team, int lNr) {
+    std::vector<const TRaceRunner*> runners;
+    for (int n = 1; kat.HasXtra(lNr) && n <= LastXtraNr; ++n) {
+        if (const TRaceRunner* runner = team.Runner(XtraLNr(lNr, n))) runners.push_back(runner);
+    }
+    return runners;
+}
+
+// Whose chip it is, of those who run the punch's leg.
+const TRaceRunner* MatchRunner(const TRaceKat& kat, const TRaceTeam& team,
+                               const TRacePunch& punch) {
+    const TRaceRunner* const own = punch.LNr > 0 ? team.Runner(punch.LNr) : nullptr;
+    if (!own || own->ChipNr == punch.ChipNr) return own;
+    for (const TRaceRunner* runner : XtraRunners(kat, team, punch.LNr)) {
+        if (runner->ChipNr == punch.ChipNr) return runner;
+    }
+    return nullptr;
+}
+
+int RecordedFinish(const TRaceTeam& team, const TRaceRunner& runner) {
+    return runner.LNr > MaxLegs ? runner.XtraZiel : team.Leg(runner.LNr).Ziel;
+}
+
+} // namespace
+
+TPrewarnList::TPrewarnList(const TRace& race, int codeNr, const TPrewarnRules& rules)
+    : aktCodeNr(codeNr) {
+    for (const TRaceKat& kat : race.Kats) {
+        for (int lNr = 2; lNr <= kat.AnzL; ++lNr) {
+            restarts_[{kat.KatNr, lNr}] = race.Restart(
+                kat, lNr, TRace::FirstTeam, [](const TRaceTeam& team) { return !team.IsVakant; });
+        }
+    }
+    Update(race, rules);
+    for (TPrewarnRow& row : Rows) row.Marker = {};
+}
+
+TPrewarnRow* TPrewarnList::FindPrewarnRow(int idNr) {
+    const auto found = std::ranges::find(Rows, idNr, &TPrewarnRow::IdNr);
+    return found == Rows.end() ? nullptr : &*found;
+}
+
+int TPrewarnList::RunningTime(const TRaceKat& kat, int lNr, int zeit) const {
+    const auto restart = restarts_.find({kat.KatNr, lNr});
+    return kat.KatZeit(zeit, restart == restarts_.end() ? TRestart() : restart->second);
+}
+
+// --- Rows ---
+
+std::optional<TPrewarnRow> TPrewarnList::MakeRow(const TRace& race, const TRaceTeam& team,
+                                                 const TRacePunch& punch) const {
+    const TRaceKat& kat = *race.Kat(team.KatNr);
+    const TRaceRunner* const runner = MatchRunner(kat, team, punch);
+    if (!runner) return std::nullopt;
+    const TRaceZeit gesamt = team.GesamtOrAK(punch.LNr);
+    const int recorded = IsFinish() ? RecordedFinish(team, *runner) : Zeit::Keine;
+    const bool isRecorded = recorded < Zeit::Keine;
+
+    TPrewarnRow row{punch.IdNr, team, *runner, kat.KatKurz, punch.LNr, team.Leg(1).Start};
+    row.Ziel = isRecorded ? recorded : punch.WKZeit;
+    row.Zeit.Set({isRecorded && !runner->Xtra ? gesamt.Wert : RunningTime(kat, row.LNr, row.Ziel),
+                  gesamt.NCKen});
+    row.ZeitOffz = !IsFinish() || (isRecorded && (gesamt.NCKen != 0 || runner->HasCard));
+    row.ImNotStart = team.Leg(punch.LNr).ImNotstart;
+    return row;
+}
+
+bool TPrewarnList::Stays(const TPrewarnRow& row, const std::optional<TPrewarnRow>& fresh,
+                         const TRacePunch& punch) const {
+    if (row.Team.IdNr != punch.StIdNr) return false; // a deleted punch's number was given again
+    if (!IsFinish()) return row.Ziel == punch.WKZeit;
+    return fresh && fresh->Ziel == row.Ziel && fresh->Zeit.NCKen == row.Zeit.NCKen &&
+           fresh->ZeitOffz == row.ZeitOffz;
+}
+
+std::optional<int> TPrewarnList::Update(const TRace& race, const TPrewarnRules& rules) {
+    std::map<int, const TPrewarnRow*> before;
+    for (const TPrewarnRow& row : Rows) before[row.IdNr] = &row;
+    std::map<TKatLeg, TZeitListe> lists;
+    std::vector<TPrewarnRow> rows;
+    std::optional<int> added;
+
+    for (const auto& [idNr, team] : race.Teams) {
+        for (const TRacePunch& punch : team.Punches) {
+            if (!punch.IsAt(aktCodeNr) || punch.WKZeit >= Zeit::Keine) continue;
+            const TPrewarnRow* const old = before[punch.IdNr];
+            if (!old && punch.WKZeit < rules.Since()) continue;
+            std::optional<TPrewarnRow> row = MakeRow(race, team, punch);
+            if (old && Stays(*old, row, punch)) {
+                if (old->Ziel < rules.Since()) continue;
+                rows.emplace_back(*old).Marker.Expire(rules.Now, rules.ClearHighlight);
+                continue;
+            }
+            if (!row || row->Ziel < rules.Since() || !rules.KatListe.contains(team.KatNr)) continue;
+
+            const auto [list, isNew] = lists.try_emplace({team.KatNr, punch.LNr});
+            if (isNew) list->second = LoadPostenZeitListe(race, team.KatNr, punch.LNr);
+            CalcRowPlatz(*row, list->second);
+            const bool wasOfficial = old && IsFinish() && old->ZeitOffz;
+            if (!wasOfficial && row->Zeit.Pl >= 1 && row->Zeit.Pl <= rules.MaxHighlight) {
+                row->Marker = {TMarker::Finish, rules.Now};
+            }
+            if (!old) added = punch.IdNr;
+            rows.push_back(std::move(*row));
+        }
+    }
+    Rows = std::move(rows);
+    return added;
+}
+
+// --- Places ---
+
+TPrewarnList::TZeitListe TPrewarnList::LoadPostenZeitListe(const TRace& race, int katNr,
+                                                           int lNr) const {
+    const TRaceKat* const kat = race.Kat(katNr);
+    if (!kat) return {};
+    TZeitListe items;
+    TWKZeitListe order;
+    for (const auto& [idNr, team] : race.Teams) {
+        if (team.KatNr != katNr) continue;
+        for (const TRacePunch& punch : team.Punches) {
+            if (punch.LNr != lNr || !punch.IsAt(aktCodeNr)) continue;
+            const TRaceRunner* const runner =
+                kat->HasXtra(lNr) ? MatchRunner(*kat, team, punch) : team.Runner(lNr);
+            const TRaceZeit& gesamt = team.Leg(lNr).Gesamt;
+            TRaceZeit zeit{RunningTime(*kat, lNr, punch.WKZeit),
+                           gesamt.NCKen == 0 && team.AK ? NCKenAK : gesamt.NCKen};
+            if (!runner || zeit.Wert >= Zeit::Keine) continue;
+            if (IsFinish() && !runner->Xtra && gesamt.Wert < Zeit::Keine) zeit = gesamt;
+            order.AddObject(int(items.size()), zeit.Wert, zeit.NCKen);
+            items.push_back({&team, runner, {zeit}});
+        }
+    }
+    order.SortList();
+
+    TZeitListe list;
+    std::set<int> placedTeams;
+    int counted = 0;
+    for (const TWKZeitItem& sorted : order) {
+        TItem& item = list.emplace_back(items[sorted.IdNr]);
+        if (item.Zeit.Counts()) {
+            const bool bringsPlace =
+                !kat->HasXtra(lNr) ||
+                (!(IsFinish() && item.Runner->Xtra) && placedTeams.insert(item.Team->IdNr).second);
+            item.Zeit.Pl = bringsPlace ? ++counted : PlacedByOther;
+        }
+        item.Counted = counted;
+    }
+    return list;
+}
+
+void TPrewarnList::CalcRowPlatz(TPrewarnRow& row, const TZeitListe& list) {
+    const auto item = std::ranges::find(list, row.Runner.IdNr,
+                                        [](const TItem& each) { return each.Runner->IdNr; });
+    row.Zeit.Pl = item == list.end() ? PlacedByOther : item->Zeit.Pl;
+    if (row.Zeit.Pl == 0 || list.empty()) return;
+    // Where a leg before has no finish there is no total, and the punch was ranked instead.
+    if (row.Zeit.Wert >= Zeit::Keine && item != list.end()) row.Zeit.Wert = item->Zeit.Wert;
+    row.Zeit.Diff = SubWKZeit(row.Zeit.Wert, list.front().Zeit.Wert);
+}
+
+std::vector<TQuickRow> TPrewarnList::BuildQuickResult(const TRace& race, const TPrewarnRow& row,
+                                                      int places) const {
+    std::vector<TQuickRow> rows;
+    const TZeitListe list = LoadPostenZeitListe(race, row.Team.KatNr, row.LNr);
+    for (const TItem& item : list) {
+        const bool isOwn = item.Runner->IdNr == row.Runner.IdNr;
+        if (item.Counted > places && !isOwn) continue;
+        TPlacedZeit zeit = item.Zeit;
+        if (zeit.NCKen != 0 && zeit.NCKen != NCKenAK) zeit.Wert = Zeit::Keine;
+        if (zeit.NCKen == NCKenAK && race.Kat(row.Team.KatNr)->HasXtra(row.LNr)) {
+            zeit.Pl = PlacedByOther;
+        }
+        zeit.Diff = SubWKZeit(zeit.Wert, list.front().Zeit.Wert);
+        rows.push_back({int(rows.size()), *item.Team, item.Runner->Name, row.KatKurz, zeit, isOwn,
+                        item.Team->Leg(row.LNr).ImNotstart});
+    }
+    return rows;
+}
+
+// --- Finish punches ---
+
+std::vector<TRacePunch> MissingZielPunches(const TRace& race, int since) {
+    std::vector<TRacePunch> missing;
+    for (const auto& [idNr, team] : race.Teams) {
+        const TRaceKat& kat = *race.Kat(team.KatNr);
+        for (int lNr = 1; lNr <= kat.AnzL; ++lNr) {
+            const TRaceRunner* const own = team.Runner(lNr);
+            if (!own) continue;
+            // A punch of an unknown chip is that of the leg's own runner.
+            std::set<const TRaceRunner*> punched;
+            for (const TRacePunch& punch : team.Punches) {
+                if (punch.LNr != lNr || !punch.IsAt(ZielCodeNr)) continue;
+                const TRaceRunner* const runner = MatchRunner(kat, team, punch);
+                punched.insert(runner ? runner : own);
+            }
+            std::vector<const TRaceRunner*> runners = XtraRunners(kat, team, lNr);
+            runners.insert(runners.begin(), own);
+            for (const TRaceRunner* runner : runners) {
+                const TRacePunch punch{-1,
+                                       team.IdNr,
+                                       lNr,
+                                       OpTyp::Finish,
+                                       ZielCodeNr,
+                                       runner->ChipNr,
+                                       RecordedFinish(team, *runner)};
+                if (punch.WKZeit < since || punch.WKZeit >= Zeit::Keine) continue;
+                // Without a chip of his own it would count for another, and be missing for ever.
+                if (!punched.contains(runner) && MatchRunner(kat, team, punch) == runner) {
+                    missing.push_back(punch);
+                }
+            }
+        }
+    }
+    return missing;
+}

@@ -1,0 +1,90 @@
+// Who has just passed one point, a radio control or the finish: a row for each punch within the
+// watch time.
+//
+// A row keeps the place and gap that it got when it came. Equal times don't share a place.
+#pragma once
+
+#include "speaker/race/Marker.h"
+#include "speaker/race/SharedPlaces.h"
+
+#include <optional>
+#include <set>
+
+constexpr int PlacedByOther = -1; // as a place: another runner has brought the team's
+
+struct TPrewarnRow {
+    int IdNr = -1; // of the punch
+    TTeamInfo Team;
+    TRaceRunner Runner;
+    QString KatKurz;
+    int LNr = 0;
+    int Start = Zeit::Keine; // of the team
+    int Ziel = Zeit::Keine;  // of the punch; at the finish the recorded time, if there is one
+    TPlacedZeit Zeit;
+    bool ZeitOffz = true;
+    bool ImNotStart = false;
+    TMarker Marker;
+    bool Sent = false; // to the display board
+
+    int Key() const { return IdNr; }
+};
+
+struct TQuickRow {
+    int Nr = 0; // from the top
+    TTeamInfo Team;
+    QString Name, KatKurz;
+    TPlacedZeit Zeit;
+    bool Sel = false; // the runner for whom the ranking was made
+    bool ImNotstart = false;
+
+    int Key() const { return Nr; }
+};
+
+struct TPrewarnRules : TMarkerRules {
+    int WatchTime = 15 * Zeit::Minute;
+    std::set<int> KatListe; // the classes whose punches get a row from now on
+
+    int Since() const { return Now - WatchTime; }
+};
+
+class TPrewarnList {
+public:
+    TPrewarnList() = default;
+    // With the punches so far, none of which is news. The restarts stay those of this moment.
+    TPrewarnList(const TRace& race, int codeNr, const TPrewarnRules& rules);
+
+    // The IdNr of the last punch that has newly got a row.
+    std::optional<int> Update(const TRace& race, const TPrewarnRules& rules);
+    TPrewarnRow* FindPrewarnRow(int idNr);
+    // The first places of the row's class and leg at the point, and its own runner in any case.
+    std::vector<TQuickRow> BuildQuickResult(const TRace& race, const TPrewarnRow& row,
+                                            int places) const;
+
+    bool IsFinish() const { return aktCodeNr == ZielCodeNr; }
+
+    int aktCodeNr = ZielCodeNr;
+    std::vector<TPrewarnRow> Rows;
+
+private:
+    struct TItem {
+        const TRaceTeam* Team;
+        const TRaceRunner* Runner;
+        TPlacedZeit Zeit;
+        int Counted; // the places given up to and with this one
+    };
+    using TZeitListe = std::vector<TItem>;
+    using TKatLeg = std::pair<int, int>;
+
+    int RunningTime(const TRaceKat& kat, int lNr, int zeit) const;
+    std::optional<TPrewarnRow> MakeRow(const TRace& race, const TRaceTeam& team,
+                                       const TRacePunch& punch) const;
+    bool Stays(const TPrewarnRow& row, const std::optional<TPrewarnRow>& fresh,
+               const TRacePunch& punch) const;
+    TZeitListe LoadPostenZeitListe(const TRace& race, int katNr, int lNr) const;
+    static void CalcRowPlatz(TPrewarnRow& row, const TZeitListe& list);
+
+    std::map<TKatLeg, TRestart> restarts_;
+};
+
+// The finish punches that runners lack although their finish is recorded, from that time on.
+std::vector<TRacePunch> MissingZielPunches(const TRace& race, int since);

@@ -1,0 +1,288 @@
+#include "speaker/prewarning/QVSpPrewarn.h"
+
+#include "data/rules/QVZeiten.h"
+#include "framework/config/QVAppCfg.h"
+#include "framework/formats/ReportValues.h"
+#include "platform/IniFile.h"
+
+namespace {
+
+constexpr int WindowCode = 6020;
+constexpr char Section[] = "Prewarn";
+constexpr char ErgCaption[] = "Schnell-Rangliste";
+constexpr int UsualInterval = 5 * Zeit::Sekunde;
+constexpr int UsualQuickPlaces = 10;
+constexpr int MaxStoredKats = 10; // more come back as all
+
+QString GetPostenText(int codeNr) {
+    return codeNr == ZielCodeNr ? MLText("Ziel") : GetZielstempelText(-1, codeNr);
+}
+
+} // namespace
+
+TQVSpPrewarnForm::TQVSpPrewarnForm(QWidget* owner)
+    : TRaceForm(owner, "QVSpPrewarnForm", "tvPrewarn") {
+    setWindowTitle("Vorwarnung");
+    resize(1000, 700);
+    AddViewItems([this] {
+        for (TPrewarnRow& row : list_.Rows) row.Marker = {};
+        grid_.Show(list_.Rows);
+    });
+    AddLayoutItems();
+    BuildTopPanel();
+    tvQR = AddBottomView("tvQR", ErgCaption);
+    BuildSettings();
+    BuildKatChoice();
+    BuildGrid();
+    BuildQuickGrid();
+    tvPrewarn->OnFocusedRecordChanged = [this] {
+        const TPrewarnRow* const row = grid_.Focused();
+        if (!row || row->Runner.IdNr != aktQRTeilnStIdNr) BuildQuickResult();
+    };
+    tvPrewarn->OnCellDblClick = [this](const TGridHit& hit) {
+        const TPrewarnRow* const row = grid_.RowOf(hit.Record);
+        if (!row) return;
+        list_.FindPrewarnRow(row->IdNr)->Marker.Toggle(Now());
+        grid_.Show(list_.Rows);
+    };
+}
+
+// --- Hooks ---
+
+void TQVSpPrewarnForm::InitForm() {
+    TRaceForm::InitForm();
+    HelpContext = WindowCode;
+    SetTickInterval(UsualInterval);
+}
+
+void TQVSpPrewarnForm::ReadSettings() {
+    TRaceForm::ReadSettings();
+    const IniFile ini(FormIniDateiName);
+    fld_UpdateIntervall->SetWert(ini.ReadInteger(Section, "UpdateInt", UsualInterval));
+    fld_WatchTime->SetWert(ini.ReadInteger(Section, "WatchTime", aktWatchTime));
+    fld_AutoScroll->setChecked(ini.ReadBool(Section, "Scroll", true));
+    ReadHighlightFields(ini, Section);
+    ApplyIntervals();
+    storedCodeNr_ = ini.ReadInteger(objectName(), "PrewarnControl", -1);
+    storedSelections_ = ini.ReadString(objectName(), "Selections");
+    fld_maxQuickResult->SetValue(ini.ReadInteger(objectName(), "MaxQR", UsualQuickPlaces));
+}
+
+void TQVSpPrewarnForm::WriteSettings() {
+    TRaceForm::WriteSettings();
+    IniFile ini(FormIniDateiName);
+    ini.WriteInteger(objectName(), "PrewarnControl", ChosenCodeNr());
+    ini.WriteInteger(objectName(), "MaxQR", QuickPlaces());
+    if (tvAuswKat->RecordCount() > 0) {
+        const std::set<int> kats = KatListe();
+        QString selections;
+        if (std::ssize(kats) != tvAuswKat->RecordCount() && kats.size() <= MaxStoredKats) {
+            for (const int katNr : kats) selections += QString::number(katNr) + ';';
+        }
+        ini.WriteString(objectName(), "Selections", selections);
+    }
+    ini.Save();
+}
+
+void TQVSpPrewarnForm::AfterVisible() {
+    ShowBottomPanel(fld_ShowQuickResult->isChecked());
+    TRaceForm::AfterVisible();
+}
+
+void TQVSpPrewarnForm::FreeObjects() {
+    BoardActive = false;
+    board_.Release();
+    TRaceForm::FreeObjects();
+}
+
+void TQVSpPrewarnForm::RefreshData() {
+    DeactivateBoard();
+    TRaceForm::RefreshData();
+}
+
+// --- Settings ---
+
+void TQVSpPrewarnForm::ApplyIntervals() {
+    aktWatchTime = fld_WatchTime->Wert();
+    SetTickInterval(fld_UpdateIntervall->Wert());
+}
+
+void TQVSpPrewarnForm::btn_OKViewClick() {
+    ClearFehler();
+    for (QWidget* field : {fld_UpdateIntervall, fld_WatchTime, fld_ClearHighlight}) {
+        CheckEingabe(field);
+    }
+    CheckFehler();
+    aktmaxHighlight = fld_maxHighlight->IsNull() ? -1 : fld_maxHighlight->Value().toInt();
+    ApplyIntervals();
+    Guarded([this] {
+        IniFile ini(FormIniDateiName);
+        ini.WriteInteger(Section, "UpdateInt", fld_UpdateIntervall->Wert());
+        ini.WriteInteger(Section, "WatchTime", aktWatchTime);
+        ini.WriteBool(Section, "Scroll", fld_AutoScroll->isChecked());
+        WriteHighlightFields(ini, Section);
+        ini.Save();
+    });
+    RefreshData();
+}
+
+// --- The point and the classes ---
+
+int TQVSpPrewarnForm::ChosenCodeNr() const {
+    return fld_Posten->count() > 0 ? fld_Posten->currentData().toInt() : storedCodeNr_;
+}
+
+void TQVSpPrewarnForm::FillPrewarnPosten(const std::vector<TRaceControl>& controls) {
+    const int chosen = ChosenCodeNr();
+    std::map<QString, int> points;
+    for (const TRaceControl& control : controls) {
+        if (control.CodeNr <= 0 || control.CodeNr == ZielCodeNr) continue;
+        points[GetPostenText(control.CodeNr)] = control.CodeNr;
+    }
+    fld_Posten->clear();
+    fld_Posten->addItem(GetPostenText(ZielCodeNr), ZielCodeNr);
+    for (const auto& [text, codeNr] : points) fld_Posten->addItem(text, codeNr);
+    fld_Posten->setCurrentIndex(std::max(fld_Posten->findData(chosen), 0));
+}
+
+void TQVSpPrewarnForm::FillKatChoice(const std::vector<TRaceKat>& kats) {
+    const bool isFirst = tvAuswKat->RecordCount() == 0;
+    const bool hadAll = tvAuswKat->SelectedCount() == tvAuswKat->RecordCount();
+    std::vector<TKatRow> rows;
+    for (const TRaceKat& kat : kats) rows.push_back({kat.KatNr, kat.KatKurz});
+    katGrid_.Show(rows);
+    if (isFirst) {
+        tvAuswKat->ClearSelection();
+        for (const QString& katNr : storedSelections_.split(';', Qt::SkipEmptyParts)) {
+            const TGridRecord record = katGrid_.RecordOf(katNr.toInt());
+            if (record != TGridRecord::None) tvAuswKat->SetSelected(record, true);
+        }
+    }
+    if (isFirst ? tvAuswKat->SelectedCount() == 0 : hadAll) tvAuswKat->SelectAll();
+    ShowKatCount();
+}
+
+std::set<int> TQVSpPrewarnForm::KatListe() const {
+    std::set<int> kats;
+    for (const TGridRecord record : tvAuswKat->SelectedRecords()) {
+        kats.insert(katGrid_.RowOf(record)->KatNr);
+    }
+    return kats;
+}
+
+void TQVSpPrewarnForm::ShowKatCount() {
+    gb_Kategorien->SetCaption(
+        MLText("Kategorien") +
+        QString("  %1/%2").arg(tvAuswKat->SelectedCount()).arg(tvAuswKat->RecordCount()));
+}
+
+// --- The list ---
+
+TPrewarnRules TQVSpPrewarnForm::Rules() const {
+    return {MarkerRules(Now()), aktWatchTime, KatListe()};
+}
+
+// Finishes that can't be written now wait for the next tick; the others are shown meanwhile.
+void TQVSpPrewarnForm::ReadRace(int codeNr, const TPrewarnRules& rules) {
+    const TRaceScope scope{.CodeNr = codeNr,
+                           .WithCards = codeNr == ZielCodeNr,
+                           .NameLayout = fld_NameLayout->NameLayout()};
+    Race = Tables.Read(scope);
+    if (codeNr != ZielCodeNr) return;
+    const TOutcome outcome = RunUnattended(LockWait, [&] {
+        Tables.AddMissingPunches(Race, scope, [&](const TRace& race) {
+            return MissingZielPunches(race, rules.Since());
+        });
+    });
+    writeError_ = outcome.Error;
+}
+
+void TQVSpPrewarnForm::Rebuild() {
+    FillPrewarnPosten(Tables.ReadControls());
+    FillKatChoice(Tables.ReadKats());
+    const TPrewarnRules rules = Rules();
+    ReadRace(ChosenCodeNr(), rules);
+    list_ = {Race, ChosenCodeNr(), rules};
+
+    const int focusedRow = tvPrewarn->FocusedRow();
+    const int focusedPunch = grid_.Focused() ? grid_.Focused()->IdNr : -1;
+    grid_.Show(list_.Rows);
+    if (grid_.RecordOf(focusedPunch) == TGridRecord::None) {
+        const int last = tvPrewarn->RowCount() - 1;
+        tvPrewarn->FocusRow(focusedRow < 0 ? last : std::min(focusedRow, last));
+    }
+    BuildQuickResult();
+    SetTitle(fld_Posten->currentText());
+}
+
+void TQVSpPrewarnForm::Update() {
+    const TPrewarnRules rules = Rules();
+    ReadRace(list_.aktCodeNr, rules);
+    const std::optional<int> added = list_.Update(Race, rules);
+    grid_.Show(list_.Rows);
+    if (!added) return;
+    const TGridRecord record = grid_.RecordOf(*added);
+    if (fld_ShowQuickResult->isChecked() && fld_AutoQuickResult->isChecked()) {
+        tvPrewarn->FocusRecord(record);
+    } else if (fld_AutoScroll->isChecked()) {
+        tvPrewarn->MakeVisible(tvPrewarn->RowOf(record));
+    }
+}
+
+void TQVSpPrewarnForm::AfterTick() {
+    if (!writeError_.isEmpty()) WriteHint(std::exchange(writeError_, {}));
+    SendPrewarnToBoard();
+}
+
+int TQVSpPrewarnForm::QuickPlaces() const {
+    const int places = fld_maxQuickResult->Value().toInt();
+    return places > 0 ? places : UsualQuickPlaces;
+}
+
+void TQVSpPrewarnForm::BuildQuickResult() {
+    if (!fld_ShowQuickResult->isChecked()) return;
+    const TPrewarnRow* const row = grid_.Focused();
+    aktQRTeilnStIdNr = row ? row->Runner.IdNr : -1;
+    QString caption = MLText(ErgCaption);
+    quickGrid_.Clear();
+    if (row) {
+        caption +=
+            " - " + row->KatKurz + ' ' + MLText("QV_Strecke") + ' ' + QString::number(row->LNr);
+        quickGrid_.Show(list_.BuildQuickResult(Race, *row, QuickPlaces()));
+    }
+    spWorkBottom->SetCaption(caption);
+    tvQR->Column("ZwZeit").SetCaption(row ? GetPostenText(list_.aktCodeNr) : "Zeit");
+}
+
+// --- The display board ---
+
+void TQVSpPrewarnForm::ActivateBoard() {
+    DeactivateBoard();
+    if (!LoadDisplayDriver(this, ReadDisplayDLLName(AppCfg().GetIniDateiName()))) return;
+    board_.Hold();
+    BoardActive = true;
+    fedDriver_ = -1;
+    SetBoardLed(true);
+    Tick();
+}
+
+void TQVSpPrewarnForm::DeactivateBoard() {
+    SetBoardLed(false);
+    if (std::exchange(BoardActive, false)) DisplayClearDisplay(PrewarnMode);
+}
+
+void TQVSpPrewarnForm::SendPrewarnToBoard() {
+    if (!BoardActive) return;
+    const bool sendsAll = std::exchange(fedDriver_, DisplayDriverNumber()) != DisplayDriverNumber();
+    if (sendsAll) DisplayDrawDisplay(PrewarnMode);
+    std::vector<TPrewarnRow> rows;
+    for (TPrewarnRow& row : list_.Rows) {
+        if (!std::exchange(row.Sent, true) || sendsAll) rows.push_back(row);
+    }
+    std::ranges::stable_sort(rows, {}, &TPrewarnRow::Ziel);
+    for (const TPrewarnRow& row : rows) {
+        if (!BoardActive) return; // a library may let events through
+        DisplayShowRunnerPrewarning(IntFeldToRptStr(row.Team.StartNr), IntFeldToRptStr(row.LNr),
+                                    Texts().Moment(row.Ziel), row.Runner.Name, row.Team.Staffel);
+    }
+}

@@ -1,0 +1,90 @@
+// The window of the changeover staff: who has just passed the prewarning point.
+#pragma once
+
+#include "framework/grid/ZNAuswahlGrid.h"
+#include "speaker/board/OLSpDisplayDriv.h"
+#include "speaker/prewarning/PrewarnList.h"
+#include "speaker/window/RaceForm.h"
+#include "speaker/window/RowGrid.h"
+
+class TQVSpPrewarnForm : public TRaceForm {
+public:
+    explicit TQVSpPrewarnForm(QWidget* owner);
+
+    TZNGridView* const tvPrewarn = tvWorkGridDB;
+    TZNGridView* tvQR;
+    TZNGridView* tvAuswKat;
+    TZNCombobox* fld_Posten;
+    TZNMenuItem* btn_TVActivate;
+    TZNMenuItem* btn_TVRestart;
+    TZNWKZeitEdit* fld_UpdateIntervall;
+    TZNWKZeitEdit* fld_WatchTime;
+    TZNCheckbox* fld_AutoScroll;
+    TZNButton* btn_OKView;
+    TZNGroupbox* gb_Kategorien;
+    TZNButton* btn_AuswKatSelect;
+    TZNCheckbox* fld_ShowQuickResult;
+    TZNCheckbox* fld_AutoQuickResult;
+    TZNIntegerEdit* fld_maxQuickResult;
+
+protected:
+    void InitForm() override;
+    void ReadSettings() override;
+    void WriteSettings() override;
+    void AfterVisible() override;
+    void FreeObjects() override;
+    void RefreshData() override;
+    void OptimizeWorkGrid() override;
+
+    void Rebuild() override;
+    void Update() override;
+    void AfterTick() override;
+
+private:
+    struct TKatRow {
+        int KatNr = 0;
+        QString KatKurz;
+
+        int Key() const { return KatNr; }
+    };
+
+    // Controls, columns, texts and colours: QVSpPrewarnFrame.cpp
+    void BuildTopPanel();
+    void BuildSettings();
+    void BuildKatChoice();
+    void BuildGrid();
+    void BuildQuickGrid();
+    QString PlatzText(const TPlacedZeit& zeit, bool imNotstart) const;
+
+    void btn_OKViewClick();
+    void ApplyIntervals();
+    void FillPrewarnPosten(const std::vector<TRaceControl>& controls);
+    int ChosenCodeNr() const;
+    void FillKatChoice(const std::vector<TRaceKat>& kats);
+    std::set<int> KatListe() const;
+    void ShowKatCount();
+    TPrewarnRules Rules() const;
+    void ReadRace(int codeNr, const TPrewarnRules& rules);
+    int QuickPlaces() const;
+    void BuildQuickResult();
+
+    void ActivateBoard();
+    void DeactivateBoard();
+    void SendPrewarnToBoard();
+
+    TPrewarnList list_;
+    TRowGrid<TPrewarnRow> grid_;
+    TRowGrid<TQuickRow> quickGrid_;
+    TRowGrid<TKatRow> katGrid_;
+    int aktWatchTime = TPrewarnRules().WatchTime;
+    int aktQRTeilnStIdNr = -1; // the runner for whom the quick ranking was made
+    QString writeError_;       // why finish punches couldn't be stored in this tick
+
+    // From the settings, until the points and classes are known.
+    int storedCodeNr_ = ZielCodeNr;
+    QString storedSelections_;
+
+    TDisplayHold board_;
+    bool BoardActive = false;
+    int fedDriver_ = -1; // the number of the board that has got the rows marked as sent
+};

@@ -1,0 +1,100 @@
+#include "speaker/race/Race.h"
+
+#include "chips/punches/OnlineStempel.h"
+#include "data/rules/QVZeiten.h"
+#include "data/schema/FieldNames.h"
+
+const std::array<const char*, 6> TeamExtraFields{Teiln::Num1,  Teiln::Num2,  Teiln::Num3,
+                                                 Teiln::Text1, Teiln::Text2, Teiln::Text3};
+
+template <class Item>
+static const Item* FindBy(const std::vector<Item>& items, int Item::*key, int value) {
+    const auto found = std::ranges::find(items, value, key);
+    return found == items.end() ? nullptr : &*found;
+}
+
+int TRaceZeit::SortWert() const {
+    constexpr int behindAllCodes = 100;
+    if (NCKen == 0) return Wert;
+    return Zeit::Keine + NCKen + (NCKen == NCKenNAng ? behindAllCodes : 0);
+}
+
+bool TRacePunch::IsAt(int codeNr) const {
+    return codeNr == ZielCodeNr ? opTyp == OpTyp::Finish : CodeNr == codeNr;
+}
+
+// --- Teams ---
+
+const TRaceLeg& TRaceTeam::Leg(int lNr) const {
+    static const TRaceLeg none;
+    return lNr >= 1 && lNr <= std::ssize(Legs) ? Legs[lNr - 1] : none;
+}
+
+const TRaceRunner* TRaceTeam::Runner(int lNr) const {
+    return FindBy(Runners, &TRaceRunner::LNr, lNr);
+}
+
+const TRaceRunner* TRaceTeam::RunnerById(int idNr) const {
+    return FindBy(Runners, &TRaceRunner::IdNr, idNr);
+}
+
+const TRacePunch* TRaceTeam::Punch(int lNr, int codeNr, int preferredChipNr) const {
+    const TRacePunch* first = nullptr;
+    for (const TRacePunch& punch : Punches) {
+        if (punch.LNr != lNr || !punch.IsAt(codeNr)) continue;
+        if (preferredChipNr <= 0 || punch.ChipNr == preferredChipNr) return &punch;
+        if (!first) first = &punch;
+    }
+    return first;
+}
+
+TRaceZeit TRaceTeam::GesamtOrAK(int lNr) const {
+    const TRaceZeit& gesamt = Leg(lNr).Gesamt;
+    return {gesamt.Wert, AK ? NCKenAK : gesamt.NCKen};
+}
+
+// --- Classes ---
+
+bool TRaceKat::HasXtra(int lNr) const {
+    return lNr >= 1 && lNr <= std::ssize(Legs) && Legs[lNr - 1].Xtra;
+}
+
+int TRaceKat::LastRestartLNr(int lNr) const {
+    for (int leg = std::min(lNr, int(Legs.size())); leg >= 2; --leg) {
+        if (Legs[leg - 1].IsRestart) return leg;
+    }
+    return -1;
+}
+
+int TRaceKat::KatZeit(int zeit, const TRestart& restart) const {
+    const bool isRestarted = restart.Leader < Zeit::Keine && restart.LNr > 0 &&
+                             LastRestartLNr(restart.LNr) == restart.LNr;
+    if (!isRestarted) return AddWKZeit(zeit, AtZero);
+    return AddWKZeit(AddWKZeit(zeit, Legs[restart.LNr - 1].AtZero), restart.Leader);
+}
+
+QString TRaceControl::Text() const {
+    return GetZielstempelText(PNr, CodeNr);
+}
+
+// --- The race ---
+
+const TRaceKat* TRace::Kat(int katNr) const {
+    return FindBy(Kats, &TRaceKat::KatNr, katNr);
+}
+
+const TRaceTeam* TRace::Team(int idNr) const {
+    const auto found = Teams.find(idNr);
+    return found == Teams.end() ? nullptr : &found->second;
+}
+
+TRestart TRace::Restart(const TRaceKat& kat, int lNr, TLeaderChoice choice,
+                        const std::function<bool(const TRaceTeam&)>& counts) const {
+    TRestart restart{kat.LastRestartLNr(lNr)};
+    for (const auto& [idNr, team] : Teams) {
+        if (team.KatNr != kat.KatNr || !team.Leg(restart.LNr).AtRestart || !counts(team)) continue;
+        restart.Leader = team.Leg(restart.LNr - 1).Gesamt.Wert;
+        if (choice == FirstTeam) break;
+    }
+    return restart;
+}

@@ -1,0 +1,52 @@
+// The tables behind a window that follows the race.
+//
+// Each call opens what it needs and sees what other PCs have written. Failures are raised and no
+// box is shown; after one, Close lets the next call begin with new files.
+#pragma once
+
+#include "data/rules/Strecken.h"
+#include "speaker/race/Race.h"
+#include "tables/engine/KarteiTable.h"
+
+#include <optional>
+
+class TQVWKDaten;
+
+struct TRaceScope {
+    std::optional<int> KatNr;  // the teams of one class only
+    std::optional<int> CodeNr; // the punches at one point only
+    bool WithCards = false;
+    int NameLayout = 0;
+};
+
+class TRaceTables {
+public:
+    explicit TRaceTables(const TQVWKDaten& wk); // which outlives it
+
+    void Open();
+    void Close() noexcept;
+
+    TRace Read(const TRaceScope& scope);
+    std::vector<TRaceKat> ReadKats();
+    std::vector<TRaceControl> ReadControls(); // of all classes, by class, leg and position
+    std::vector<TRaceControl> ReadControls(int katNr, int lNr); // without the finish
+    TTeilnStListe ReadRunnerOrder(int stIdNr);
+    bool HasTeamInCompetition();
+
+    void SetShown(const std::map<int, bool>& showByIdNr); // of radio controls
+    // False when it is gone, or no longer the same.
+    bool DeletePunch(const TRacePunch& punch);
+    // Stores the punches that the race lacks. If it lacks any, they are looked for again while no
+    // other PC can write; otherwise no lock is taken. Afterwards the race has them.
+    using TFindMissing = std::function<std::vector<TRacePunch>(const TRace& race)>;
+    void AddMissingPunches(TRace& race, const TRaceScope& scope, const TFindMissing& findMissing);
+
+private:
+    std::array<TKarteiTable*, 7> All();
+    void ReadTeams(TRace& race, const TRaceScope& scope);
+    void ReadRunners(TRace& race, const TRaceScope& scope);
+    void ReadPunches(TRace& race, const TRaceScope& scope);
+
+    const TQVWKDaten& wk_;
+    TKarteiTable teilnDB_, teilnStDB_, katDB_, clubDB_, chipDB_, spKatDB_, spPunchDB_;
+};

@@ -1,0 +1,42 @@
+#include "speaker/race/RaceTexts.h"
+
+#include "framework/basics/ZNML.h"
+
+QString TRaceTexts::Time(int wert, int ncKen) const {
+    return TWKZeit().Init(std::min(wert, Zeit::Keine), ncKen, Format).RptText();
+}
+
+QString TRaceTexts::Plus(int diff) const {
+    return TWKZeit().Init(diff, Format).RptDiffText();
+}
+
+QString TRaceTexts::Moment(int wert) const {
+    return TWKZeit().Init(wert, Format, NullZeit, Absolut).RptText();
+}
+
+QString TRaceTexts::TimeOrGap(const TPlacedZeit& zeit) const {
+    if (zeit.NCKen == NCKenAK) return MLText("AK_notclass");
+    if (zeit.Diff == 0 || zeit.NCKen != 0) return Time(zeit.Wert, zeit.NCKen);
+    return zeit.Diff > 0 ? Plus(zeit.Diff) : QString();
+}
+
+QString TRaceTexts::TimeAndPlace(const TPlacedZeit& zeit) const {
+    return Time(zeit.Wert, zeit.NCKen) + (zeit.Pl > 0 ? QString(" (%1)").arg(zeit.Pl) : QString());
+}
+
+TRaceTexts::TClocks TRaceTexts::Clocks(int katZeit, int legBegin, int leader) const {
+    const QString fehler = MLText("Fehler");
+    if (katZeit >= Zeit::Keine) return {fehler, fehler, fehler};
+    if (katZeit < 0) return {Time(katZeit), fehler, fehler};
+    const auto since = [&](int begin) {
+        if (begin >= Zeit::Keine) return QString();
+        const int passed = SubWKZeit(katZeit, begin);
+        return passed < 0 || passed >= Zeit::Keine ? fehler : Time(passed);
+    };
+    return {Time(katZeit), since(legBegin), since(leader), leader <= katZeit};
+}
+
+QString PlaceText(int pl, bool imNotstart) {
+    if (pl > 0) return QString::number(pl);
+    return imNotstart ? "---" : "";
+}

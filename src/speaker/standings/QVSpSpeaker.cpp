@@ -1,0 +1,284 @@
+#include "speaker/standings/QVSpSpeaker.h"
+
+#include "framework/controls/forms/ZNMessageDlg.h"
+#include "framework/formats/ReportValues.h"
+#include "platform/IniFile.h"
+#include "platform/System.h"
+
+namespace {
+constexpr int WindowCode = 6010;
+constexpr int DeleteImage = 2;
+constexpr char Section[] = "Speaker";
+constexpr char TeamCaption[] = "Staffel";
+} // namespace
+
+TQVSpSpeakerForm::TQVSpSpeakerForm(QWidget* owner) : TLegForm(owner, "QVSpSpeakerForm", Section) {
+    setWindowTitle("Speaker Unterstuetzung");
+    resize(1250, 680);
+    AddViewItems([this] {
+        for (TSpeakerRow& row : standings_.Rows) row.Marker = {};
+        ShowRows();
+    });
+    miDeletePunch =
+        AddMenuItem(mnWorkMenue, "miDeletePunch", "Loeschen", "Unplausible Zwischenzeit loeschen",
+                    WorkImage(DeleteImage), [this] {
+                        if (!Refreshing) SetDeletingPunch(true);
+                    });
+    AddLayoutItems();
+
+    fld_ShowSel = AddCheckbox(TopPanel, "fld_ShowSel", "Nur markierte Staffeln zeigen");
+    fld_ShowSel->OnClick = [this] { tvKat->RefreshTexts(); };
+    TopPanel->Items->addStretch(1);
+    AddClocks(TopPanel);
+
+    BottomPanel->Items->setContentsMargins(6, 4, 6, 4);
+    BottomPanel->Items->addWidget(
+        new TZNLabel("Klicken Sie auf die Zwischenzeit, die geloescht werden soll!"));
+    AddPushButton(BottomPanel, "btn_CancelDelete", "Abbrechen", {},
+                  [this] { SetDeletingPunch(false); });
+    BottomPanel->Items->addStretch(1);
+    // In the place of the top panel and as high, so that the rows stay where the eye has them.
+    WorkPanel->Items->removeWidget(BottomPanel);
+    WorkPanel->Items->insertWidget(0, BottomPanel);
+
+    BuildSettings();
+    BuildGrid();
+    tvTeam = AddBottomView("tvTeam", TeamCaption);
+    BuildTeamGrid();
+    tvKat->OnFocusedRecordChanged = [this] { FillTeamPanel(); };
+    tvKat->OnCellClick = [this](const TGridHit& hit) {
+        if (IsDeletingPunch) DeleteClickedPunch(hit);
+    };
+    tvKat->OnCellDblClick = [this](const TGridHit& hit) {
+        const TSpeakerRow* const row = grid_.RowOf(hit.Record);
+        if (!row) return;
+        standings_.RowOfTeam(row->Key())->Marker.Toggle(TimeOfDay());
+        ShowRows();
+    };
+}
+
+void TQVSpSpeakerForm::BuildSettings() {
+    gb_Settings->SetCaption("Ansicht");
+    AddControl<TZNHeaderPanel>(gb_Settings, "hp_Intervalle")
+        ->SetCaption("Aktualisierungs-Intervalle");
+    fld_ZielIntervall = AddDuration(gb_Settings, "fld_ZielIntervall", "Zielzeiten");
+    fld_ZwiIntervall = AddDuration(gb_Settings, "fld_ZwiIntervall", "Zwischenzeiten");
+    AddControl<TZNHeaderPanel>(gb_Settings, "hp_Markierungen")->SetCaption("Farbige Markierungen");
+    AddHighlightFields(gb_Settings);
+    btn_OKView =
+        AddPushButton(gb_Settings, "btn_OKView", "Uebernehmen", {}, [this] { btn_OKViewClick(); });
+    fld_ShowTeam = AddCheckbox(gb_Settings, "fld_ShowTeam", "Staffeln anzeigen");
+    fld_ShowTeam->OnClick = [this] {
+        ShowBottomPanel(fld_ShowTeam->isChecked());
+        FillTeamPanel();
+    };
+    FormSettings.Bind(fld_ShowTeam, "ShowTeam", false, objectName());
+
+    TZNGroupbox* const group = AddGroup(tbWorkLeft, "gb_FunkPosten", "Funkpostens");
+    fld_FunkPosten = AddControl<TZNAdvancedListbox>(group, "fld_FunkPosten");
+    fld_FunkPosten->setFixedHeight(130);
+    btn_OKFunkPosten = AddPushButton(group, "btn_OKFunkPosten", "Uebernehmen", {},
+                                     [this] { SaveRadioControlSelection(); });
+}
+
+// --- Hooks ---
+
+void TQVSpSpeakerForm::InitForm() {
+    TLegForm::InitForm();
+    HelpContext = WindowCode;
+    SetIntervals({});
+}
+
+void TQVSpSpeakerForm::ReadSettings() {
+    TLegForm::ReadSettings();
+    const IniFile ini(FormIniDateiName);
+    SetIntervals(TSpeakerIntervals::Nearest(ini.ReadInteger(Section, "FinishInt", intervals_.Ziel),
+                                            ini.ReadInteger(Section, "PunchInt", intervals_.Zwi)));
+    ReadHighlightFields(ini, Section);
+}
+
+void TQVSpSpeakerForm::AfterVisible() {
+    ShowBottomPanel(fld_ShowTeam->isChecked());
+    KatzeitTimer.start();
+    TLegForm::AfterVisible();
+}
+
+void TQVSpSpeakerForm::RefreshData() {
+    const QPointer<QWidget> self = this;
+    TLegForm::RefreshData();
+    if (!self || Creating || Refreshing) return;
+    if (std::ranges::count(controls_, true, &TRaceControl::Show) > MaxSpeakerControls) {
+        SystemBeep(Beep::Warning);
+        ShowMeldung(this, "Funkpostens", "Es koennen nur max. 5 Funkposten angezeigt werden.");
+    }
+}
+
+void TQVSpSpeakerForm::RestoreOrgGridLayout() {
+    TLegForm::RestoreOrgGridLayout();
+    SetRadioColumns();
+}
+
+// --- Settings ---
+
+void TQVSpSpeakerForm::SetIntervals(const TSpeakerIntervals& intervals) {
+    intervals_ = intervals;
+    fld_ZielIntervall->SetWert(intervals.Ziel);
+    fld_ZwiIntervall->SetWert(intervals.Zwi);
+    SetTickInterval(intervals.Ziel);
+}
+
+void TQVSpSpeakerForm::btn_OKViewClick() {
+    ClearFehler();
+    for (QWidget* field : std::initializer_list<QWidget*>{fld_ZielIntervall, fld_ZwiIntervall,
+                                                          fld_maxHighlight, fld_ClearHighlight}) {
+        CheckEingabe(field);
+    }
+    CheckFehler();
+    aktmaxHighlight = fld_maxHighlight->Value().toInt();
+    SetIntervals(TSpeakerIntervals::Nearest(fld_ZielIntervall->Wert(), fld_ZwiIntervall->Wert()));
+    Guarded([this] {
+        IniFile ini(FormIniDateiName);
+        ini.WriteInteger(Section, "FinishInt", intervals_.Ziel);
+        ini.WriteInteger(Section, "PunchInt", intervals_.Zwi);
+        WriteHighlightFields(ini, Section);
+        ini.Save();
+    });
+    RefreshData();
+}
+
+void TQVSpSpeakerForm::SaveRadioControlSelection() {
+    std::map<int, bool> shown;
+    for (int i = 0; i < std::ssize(controls_); ++i) {
+        shown[controls_[i].IdNr] = fld_FunkPosten->IsChecked(i);
+    }
+    if (WithTables([&] { Tables.SetShown(shown); })) RefreshData();
+}
+
+// --- The standings ---
+
+TRaceScope TQVSpSpeakerForm::Scope(int katNr) const {
+    return {.KatNr = katNr, .WithCards = true, .NameLayout = fld_NameLayout->NameLayout()};
+}
+
+// Markers go by it, and so come and go on any day.
+int TQVSpSpeakerForm::TimeOfDay() const {
+    return TWKZeit().Init(QTime::currentTime(), Texts().Format, Texts().NullZeit).Wert;
+}
+
+void TQVSpSpeakerForm::Rebuild() {
+    const int katNr = ChooseKat();
+    std::vector<TRaceControl> controls = Tables.ReadControls(katNr, ChosenLNr());
+    Race = Tables.Read(Scope(katNr));
+    controls_ = std::move(controls);
+    standings_ = {Race, katNr, ChosenLNr(), controls_, fld_NotstartAmEnde->isChecked()};
+    ZwiWaitTime = 0;
+
+    fld_FunkPosten->clear();
+    for (const TRaceControl& control : controls_) {
+        fld_FunkPosten->AddCheckItem(control.Text(), control.Show);
+    }
+    fld_ShowSel->setChecked(false);
+    grid_.Clear();
+    SetRadioColumns();
+    ShowRows();
+    SetTitle(ChoiceText());
+    KatzeitTimerTimer();
+}
+
+void TQVSpSpeakerForm::Update() {
+    Race = Tables.Read(Scope(standings_.Kat.KatNr));
+    ZwiWaitTime += intervals_.Ziel;
+    const bool withControls = ZwiWaitTime >= intervals_.Zwi;
+    if (withControls) ZwiWaitTime = 0;
+    standings_.Update(Race, MarkerRules(TimeOfDay()), withControls);
+    ShowRows();
+}
+
+void TQVSpSpeakerForm::ShowRows() {
+    grid_.Show(standings_.Rows);
+    fld_AnzFertig->setText(QString::number(standings_.AnzFertig));
+}
+
+void TQVSpSpeakerForm::KatzeitTimerTimer() {
+    ShowClocks(Texts().Clocks(standings_.Kat.KatZeit(Now(), standings_.Restart),
+                              standings_.KatVorLeader, standings_.KataktLeader));
+}
+
+bool TQVSpSpeakerForm::FindStartNr(int startNr) {
+    for (TSpeakerRow& row : standings_.Rows) {
+        if (row.Team.StartNr.toInt() != startNr) continue;
+        row.Marker = {TMarker::Finish, TimeOfDay()};
+        ShowRows();
+        tvKat->FocusRecord(grid_.RecordOf(row.Key()));
+        return true;
+    }
+    return false;
+}
+
+void TQVSpSpeakerForm::FillTeamPanel() {
+    if (!fld_ShowTeam->isChecked()) return;
+    const TSpeakerRow* const row = grid_.Focused();
+    const TRaceTeam* const team = row ? Race.Team(row->Key()) : nullptr;
+    spWorkBottom->SetCaption(team ? IntFeldToRptStrNull(team->StartNr) + ' ' + team->Staffel
+                                  : MLText(TeamCaption));
+    teamGrid_.Clear();
+    if (!team) return;
+    TTeilnStListe order;
+    const TOutcome outcome =
+        RunUnattended(LockWait, [&] { order = Tables.ReadRunnerOrder(team->IdNr); });
+    if (!outcome) WriteHint(outcome.Error);
+    std::vector<TTeamRow> rows;
+    for (const TTeilnStZeile& line : order) {
+        const TRaceRunner* const runner = team->RunnerById(line.IdNr);
+        if (runner) rows.push_back({*team, *runner, line.LNrSort});
+    }
+    teamGrid_.Show(rows);
+    tvTeam->FocusRecord(teamGrid_.RecordOf(row->IdNr));
+}
+
+// --- Deleting a radio punch ---
+
+// No tick moves the rows meanwhile.
+void TQVSpSpeakerForm::SetDeletingPunch(bool isOn) {
+    IsPaused = IsDeletingPunch = isOn;
+    UpdateTimer.stop();
+    deleteCell_ = {};
+    for (QWidget* panel :
+         std::initializer_list<QWidget*>{spWorkLeft, spWorkBottom, mnWorkMenue, miFormate}) {
+        panel->setEnabled(!isOn);
+    }
+    if (isOn) BottomPanel->setFixedHeight(TopPanel->height());
+    TopPanel->setVisible(!isOn);
+    BottomPanel->setVisible(isOn);
+    FocusWorkGrid();
+    if (!isOn) RefreshData();
+}
+
+bool TQVSpSpeakerForm::FormKeyDown(QKeyEvent* e) {
+    if (!IsDeletingPunch || e->key() != Qt::Key_Escape) return TLegForm::FormKeyDown(e);
+    SetDeletingPunch(false);
+    return true;
+}
+
+void TQVSpSpeakerForm::DeleteClickedPunch(const TGridHit& hit) {
+    const QPointer<QWidget> self = this;
+    const TSpeakerRow* const row = grid_.RowOf(hit.Record);
+    const int control = hit.Column ? ControlOf(hit.Column->FieldName()) : -1;
+    if (!row || control < 0 || !row->Zw[control].Counts()) {
+        SystemBeep();
+        return SetDeletingPunch(false);
+    }
+    const TSpeakerRow::TZw zw = row->Zw[control];
+    const QString time = ControlText(zw).isEmpty() ? Texts().Time(zw.Wert) : ControlText(zw);
+    const QString text = IntFeldToRptStr(row->Team.StartNr) + "  " + row->Team.Staffel + '\n' +
+                         QString::number(standings_.aktLNr) + "  " + row->Name + '\n' +
+                         standings_.ControlsList[control].Text() + "  " + time;
+    deleteCell_ = hit;
+    tvKat->RefreshTexts();
+    if (FrageJaNein(this, "Diese Zwischenzeit loeschen?", text) && self) {
+        WithTables([&] {
+            if (!Tables.DeletePunch(zw.Punch)) SystemBeep();
+        });
+    }
+    if (self) SetDeletingPunch(false);
+}

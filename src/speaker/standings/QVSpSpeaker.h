@@ -1,0 +1,77 @@
+// The speaker's window: the standings of one class and leg, as they change.
+#pragma once
+
+#include "framework/controls/ZNListbox.h"
+#include "speaker/standings/SpeakerStandings.h"
+#include "speaker/window/LegForm.h"
+#include "speaker/window/RowGrid.h"
+
+class TQVSpSpeakerForm : public TLegForm {
+public:
+    explicit TQVSpSpeakerForm(QWidget* owner);
+
+    TZNGridView* const tvKat = tvWorkGridDB;
+    TZNGridView* tvTeam;
+    TZNCheckbox* fld_ShowSel;
+    TZNCheckbox* fld_ShowTeam;
+    TZNWKZeitEdit* fld_ZielIntervall;
+    TZNWKZeitEdit* fld_ZwiIntervall;
+    TZNAdvancedListbox* fld_FunkPosten;
+    TZNButton* btn_OKView;
+    TZNButton* btn_OKFunkPosten;
+    TZNMenuItem* miDeletePunch;
+
+    bool FormKeyDown(QKeyEvent* e) override;
+
+protected:
+    void InitForm() override;
+    void ReadSettings() override;
+    void AfterVisible() override;
+    void RefreshData() override;
+    void OptimizeWorkGrid() override;
+    void RestoreOrgGridLayout() override;
+
+    void Rebuild() override;
+    void Update() override;
+    void KatzeitTimerTimer() override;
+    bool FindStartNr(int startNr) override;
+
+private:
+    struct TTeamRow {
+        TTeamInfo Team;
+        TRaceRunner Runner;
+        int LNrSort = 0;
+
+        int Key() const { return Runner.IdNr; }
+    };
+
+    // Columns, texts and colours: QVSpSpeakerGrid.cpp
+    void BuildGrid();
+    void BuildTeamGrid();
+    void SetRadioColumns();
+    int ControlOf(const QString& column) const; // from 0; -1 for any other column
+    QString ChangeoverText(const TSpeakerRow& row) const;
+    QString ControlText(const TPlacedZeit& zeit) const;
+    void DrawCell(const TSpeakerRow& row, const QString& column, TGridCell& cell) const;
+
+    void BuildSettings();
+    void SetIntervals(const TSpeakerIntervals& intervals);
+    void btn_OKViewClick();
+    void SaveRadioControlSelection();
+    TRaceScope Scope(int katNr) const;
+    int TimeOfDay() const;
+    void ShowRows();
+    void FillTeamPanel();
+
+    void SetDeletingPunch(bool isOn);
+    void DeleteClickedPunch(const TGridHit& hit);
+
+    TSpeakerStandings standings_;
+    std::vector<TRaceControl> controls_; // as fld_FunkPosten lists them
+    TRowGrid<TSpeakerRow> grid_;
+    TRowGrid<TTeamRow> teamGrid_;
+    TSpeakerIntervals intervals_;
+    int ZwiWaitTime = 0; // since the radio controls were last brought up to date
+    bool IsDeletingPunch = false;
+    TGridHit deleteCell_; // while the question is open
+};

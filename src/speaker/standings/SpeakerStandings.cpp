@@ -1,0 +1,163 @@
+#include "speaker/standings/SpeakerStandings.h"
+
+TSpeakerStandings::TSpeakerStandings(const TRace& race, int katNr, int lNr,
+                                     const std::vector<TRaceControl>& controls, bool notstartAmEnde)
+    : aktLNr(lNr), notstartAmEnde_(notstartAmEnde) {
+    if (!race.Kat(katNr)) return;
+    Kat = *race.Kat(katNr);
+    for (const TRaceControl& control : controls) {
+        if (control.Show && ControlsList.size() < MaxSpeakerControls)
+            ControlsList.push_back(control);
+    }
+    const auto isListed = [&](const TRaceTeam& team) {
+        return team.KatNr == katNr && team.Leg(lNr).Gesamt.NCKen != NCKenNAng;
+    };
+    Restart = race.Restart(Kat, lNr, TRace::LastTeam, isListed);
+    for (const auto& [idNr, team] : race.Teams) {
+        if (!isListed(team)) continue;
+        TSpeakerRow& row = Rows.emplace_back(TSpeakerRow{team});
+        if (const TRaceRunner* runner = team.Runner(lNr)) {
+            row.IdNr = runner->IdNr;
+            row.ChipNr = runner->ChipNr;
+            row.Name = runner->Name;
+        }
+        const TRaceRunner* const next = lNr < Kat.AnzL ? team.Runner(lNr + 1) : nullptr;
+        row.Name2 = next ? next->Name : "---";
+        row.ImNotstart = team.Leg(lNr).ImNotstart;
+        row.VorImNotStart = team.Leg(lNr - 1).ImNotstart;
+    }
+    if (lNr == 1 && !Rows.empty()) KatVorLeader = 0;
+    Update(race, {}, true);
+    for (TSpeakerRow& row : Rows) row.Marker = {};
+}
+
+TSpeakerRow* TSpeakerStandings::RowOfTeam(int stIdNr) {
+    const auto found = std::ranges::find(Rows, stIdNr, &TSpeakerRow::Key);
+    return found == Rows.end() ? nullptr : &*found;
+}
+
+// --- Times ---
+
+void TSpeakerStandings::Update(const TRace& race, const TMarkerRules& rules, bool withControls) {
+    if (const TRaceKat* kat = race.Kat(Kat.KatNr)) Kat = *kat;
+    bool changed = false;
+    for (TSpeakerRow& row : Rows) {
+        const TRaceTeam* const team = race.Team(row.Team.IdNr);
+        const TRaceRunner* const runner = team ? team->RunnerById(row.IdNr) : nullptr;
+        if (runner) {
+            changed |= UpdateFinish(row, *team, *runner, rules.Now);
+            changed |= aktLNr > 1 && UpdateChangeover(row, *team, rules.Now);
+            if (withControls) UpdateControls(row, *team, rules.Now);
+
+            const TRaceLeg& leg = team->Leg(aktLNr);
+            const bool wasSeen =
+                leg.Ziel < Zeit::Keine || std::ranges::any_of(row.Zw, &TSpeakerRow::TZw::Counts);
+            row.VorFehler = leg.Start >= Zeit::Keine && row.Zeit.NCKen == 0 && wasSeen;
+        }
+        row.Marker.Expire(rules.Now, rules.ClearHighlight);
+    }
+    if (changed) RankRows(rules.MaxHighlight);
+    for (int k = 0; withControls && k < std::ssize(ControlsList); ++k) {
+        RankRadioControl(k, rules.MaxHighlight);
+    }
+}
+
+// Only where several run the leg does the chip say whose punch it is.
+const TRacePunch* TSpeakerStandings::FindPunch(const TSpeakerRow& row, const TRaceTeam& team,
+                                               int codeNr) const {
+    return team.Punch(aktLNr, codeNr, Kat.HasXtra(aktLNr) ? row.ChipNr : 0);
+}
+
+bool TSpeakerStandings::UpdateFinish(TSpeakerRow& row, const TRaceTeam& team,
+                                     const TRaceRunner& runner, int now) {
+    // An extra runner who comes in first takes the place of the leg's own.
+    const bool runnerChanged =
+        Kat.HasXtra(aktLNr) && (runner.Name != row.Name || runner.ChipNr != row.ChipNr);
+    if (runnerChanged) {
+        row.Name = runner.Name;
+        row.ChipNr = runner.ChipNr;
+    }
+    const TRacePunch* const punch = FindPunch(row, team, ZielCodeNr);
+    const int zwZiel = punch ? Kat.KatZeit(punch->WKZeit, Restart) : Zeit::Keine;
+
+    TRaceZeit zeit = team.GesamtOrAK(aktLNr);
+    bool confirmed = runner.HasCard;
+    if (zeit.NCKen != 0) {
+        zeit.Wert = Zeit::Keine;
+        confirmed = true;
+    } else if (zeit.Wert >= Zeit::Keine && zwZiel < Zeit::Keine) {
+        zeit.Wert = zwZiel;
+        confirmed = false;
+    }
+
+    const TRaceLeg& leg = team.Leg(aktLNr);
+    const bool isOther = !row.Zeit.Is(zeit) || confirmed != row.ZeitOffz;
+    const bool changed = isOther || !row.Str.Is(leg.Einzel) || row.ImNotstart != leg.ImNotstart;
+    if (isOther && (runnerChanged || (zeit.NCKen == 0 && zeit.Wert != zwZiel))) {
+        row.Marker = {TMarker::Finish, now};
+    }
+    row.Zeit.Set(zeit);
+    row.ZeitOffz = confirmed;
+    row.Str.Set(leg.Einzel);
+    row.ImNotstart = leg.ImNotstart;
+    return changed;
+}
+
+bool TSpeakerStandings::UpdateChangeover(TSpeakerRow& row, const TRaceTeam& team, int now) {
+    const TRaceZeit vor = team.GesamtOrAK(aktLNr - 1);
+    if (row.Vor.Is(vor)) return false;
+    row.Vor.Set(vor);
+    row.VorImNotStart = team.Leg(aktLNr - 1).ImNotstart;
+    if (vor != TRaceZeit()) row.Marker = {TMarker::Changeover, now};
+    return true;
+}
+
+void TSpeakerStandings::UpdateControls(TSpeakerRow& row, const TRaceTeam& team, int now) {
+    for (int k = 0; k < std::ssize(ControlsList); ++k) {
+        TSpeakerRow::TZw& zw = row.Zw[k];
+        const bool hadTime = zw.Counts();
+        const TRacePunch* const punch = FindPunch(row, team, ControlsList[k].CodeNr);
+        zw.Punch = punch ? *punch : TRacePunch();
+        zw.Wert = Kat.KatZeit(zw.Punch.WKZeit, Restart);
+        if (!hadTime && zw.Counts()) row.Marker = {TMarker::FirstControl + k, now};
+    }
+}
+
+// --- Places ---
+
+void TSpeakerStandings::RankRows(int maxHighlight) {
+    std::vector<TPlaceEntry> vor, str, gesamt;
+    for (TSpeakerRow& row : Rows) {
+        vor.push_back({&row.Vor, notstartAmEnde_ && row.VorImNotStart});
+        str.push_back({&row.Str});
+        gesamt.push_back({&row.Zeit, notstartAmEnde_ && row.ImNotstart});
+    }
+    KatVorLeader = aktLNr > 1 ? SharePlaces(vor) : 0;
+    SharePlaces(str);
+    KataktLeader = SharePlaces(gesamt);
+    AnzFertig = 0;
+    for (TSpeakerRow& row : Rows) {
+        if (row.Str.Wert < Zeit::Keine) ++AnzFertig;
+        if (row.Marker.SelTime == TMarker::Finish && row.Zeit.Pl > maxHighlight) row.Marker = {};
+    }
+}
+
+// Teams with a result code take no place; they have a gap when they are behind the first.
+void TSpeakerStandings::RankRadioControl(int control, int maxHighlight) {
+    std::vector<TPlaceEntry> entries;
+    for (TSpeakerRow& row : Rows) entries.push_back({&row.Zw[control], row.Zeit.NCKen != 0});
+    const int leader = SharePlaces(entries);
+    for (TSpeakerRow& row : Rows) {
+        TPlacedZeit& zw = row.Zw[control];
+        if (zw.Wert < leader) zw.Diff = Zeit::Keine;
+        if (row.Marker.SelTime == TMarker::FirstControl + control && zw.Pl > maxHighlight) {
+            row.Marker = {};
+        }
+    }
+}
+
+TSpeakerIntervals TSpeakerIntervals::Nearest(int ziel, int zwi) {
+    if (ziel < 1 || ziel > Zeit::Max) ziel = TSpeakerIntervals().Ziel;
+    zwi = std::clamp(zwi, ziel, Zeit::Max);
+    return {ziel, (zwi + ziel - 1) / ziel * ziel};
+}

@@ -1,0 +1,72 @@
+// What the speaker sees of one class and leg: a row for each team that has started.
+//
+// The teams, the controls and the restart are those of the moment it was made; Update brings times,
+// places and markers up to date.
+#pragma once
+
+#include "speaker/race/Marker.h"
+#include "speaker/race/SharedPlaces.h"
+
+constexpr int MaxSpeakerControls = 5;
+
+struct TSpeakerRow {
+    TTeamInfo Team;
+    int IdNr = -1; // of the leg's runner
+    int ChipNr = 0;
+    QString Name, Name2; // his and the next one's
+
+    TPlacedZeit Zeit; // the total; without one, the time of the finish punch
+    bool ZeitOffz = true;
+    bool ImNotstart = false;
+    TPlacedZeit Vor; // the total at the changeover
+    bool VorImNotStart = false;
+    bool VorFehler = false; // he is under way, but the leg before has no time
+    TPlacedZeit Str;        // of the leg alone
+
+    struct TZw : TPlacedZeit {
+        TRacePunch Punch; // the one that is shown
+    };
+    std::array<TZw, MaxSpeakerControls> Zw;
+    TMarker Marker;
+
+    int Key() const { return Team.IdNr; }
+};
+
+class TSpeakerStandings {
+public:
+    TSpeakerStandings() = default;
+    // With all times so far, none of which is news. Of the controls it takes the first five shown.
+    TSpeakerStandings(const TRace& race, int katNr, int lNr,
+                      const std::vector<TRaceControl>& controls, bool notstartAmEnde);
+
+    void Update(const TRace& race, const TMarkerRules& rules, bool withControls);
+    TSpeakerRow* RowOfTeam(int stIdNr);
+
+    std::vector<TSpeakerRow> Rows; // in the order of entry
+    std::vector<TRaceControl> ControlsList;
+    TRaceKat Kat;
+    int aktLNr = 1;
+    TRestart Restart;
+    int KatVorLeader = Zeit::Keine; // 0 on the first leg
+    int KataktLeader = Zeit::Keine;
+    int AnzFertig = 0;
+
+private:
+    // The first two tell whether the places may be others now.
+    bool UpdateFinish(TSpeakerRow& row, const TRaceTeam& team, const TRaceRunner& runner, int now);
+    bool UpdateChangeover(TSpeakerRow& row, const TRaceTeam& team, int now);
+    void UpdateControls(TSpeakerRow& row, const TRaceTeam& team, int now);
+    const TRacePunch* FindPunch(const TSpeakerRow& row, const TRaceTeam& team, int codeNr) const;
+    void RankRows(int maxHighlight);
+    void RankRadioControl(int control, int maxHighlight);
+
+    bool notstartAmEnde_ = true;
+};
+
+// The intervals of ticks and of radio controls; the second is a multiple of the first.
+struct TSpeakerIntervals {
+    int Ziel = 3 * Zeit::Sekunde;
+    int Zwi = 9 * Zeit::Sekunde;
+
+    static TSpeakerIntervals Nearest(int ziel, int zwi);
+};

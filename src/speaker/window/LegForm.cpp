@@ -1,0 +1,114 @@
+#include "speaker/window/LegForm.h"
+
+#include "framework/controls/forms/ZNMessageDlg.h"
+#include "platform/IniFile.h"
+
+TLegForm::TLegForm(QWidget* owner, const char* name, const QString& topic)
+    : TRaceForm(owner, name, "tvKat"), topic_(topic) {
+    tvWorkGridDB->NoDataText = "Keine Staffel in dieser Kategorie";
+    TopPanel->show();
+    TopPanel->Items->setContentsMargins(6, 4, 6, 4);
+    TopPanel->Items->setSpacing(6);
+    fld_SuchStartNr = AddControl<TZNIntegerEdit>(TopPanel, "fld_SuchStartNr");
+    fld_SuchStartNr->setToolTip("Schnellsuche: Startnummer <Enter>");
+    fld_SuchStartNr->setFixedWidth(80);
+    fld_SuchStartNr->LeftButton()->SetImage(&ImageModul().imlEditButtons, 0);
+    fld_SuchStartNr->LeftButton()->OnClick = [this] { SearchTyped(); };
+    fld_SuchStartNr->OnKeyDown = [this](QKeyEvent* e, bool& handled) {
+        handled = e->key() == Qt::Key_Return || e->key() == Qt::Key_Enter;
+        if (handled) SearchTyped();
+    };
+
+    const auto refresh = [this] { RefreshData(); };
+    fld_AuswKat = AddControl<TZNCombobox>(TopPanel, "fld_AuswKat");
+    fld_AuswKat->setToolTip("Kategorie, die angezeigt werden soll");
+    fld_AuswKat->OnChange = refresh;
+    fld_AuswLNr = AddControl<TZNSpinEdit>(TopPanel, "fld_AuswLNr");
+    fld_AuswLNr->setToolTip("Strecke, die angezeigt werden soll");
+    fld_AuswLNr->setFixedWidth(80);
+    fld_AuswLNr->SetRange(1, MaxLegs);
+    fld_AuswLNr->SetStepOnly(true);
+    fld_AuswLNr->OnChange = refresh;
+    FormSettings.Bind(fld_AuswLNr, topic + "Leg", 1, objectName());
+    fld_NotstartAmEnde = AddCheckbox(TopPanel, "fld_NotstartAmEnde", "Notstart hinten klassieren");
+    fld_NotstartAmEnde->OnClick = refresh;
+    FormSettings.Bind(fld_NotstartAmEnde, "LateStartLast", true, topic);
+    fld_NameLayout->OnChange = refresh;
+
+    KatzeitTimer.setInterval(std::chrono::seconds(1));
+    KatzeitTimer.setTimerType(Qt::PreciseTimer); // no second is left out
+    Connect(&KatzeitTimer, &QTimer::timeout, this, [this] { KatzeitTimerTimer(); });
+}
+
+void TLegForm::ReadSettings() {
+    TRaceForm::ReadSettings();
+    storedKat_ = IniFile(FormIniDateiName).ReadString(objectName(), topic_ + "Class");
+}
+
+void TLegForm::WriteSettings() {
+    TRaceForm::WriteSettings();
+    if (fld_AuswKat->count() == 0) return;
+    IniFile ini(FormIniDateiName);
+    ini.WriteString(objectName(), topic_ + "Class", fld_AuswKat->currentText());
+    ini.Save();
+}
+
+void TLegForm::FreeObjects() {
+    KatzeitTimer.stop();
+    TRaceForm::FreeObjects();
+}
+
+int TLegForm::ChooseKat() {
+    const std::vector<TRaceKat> kats = Tables.ReadKats();
+    const QScopedValueRollback byProgram(Creating, true);
+    const QString wanted = fld_AuswKat->count() > 0 ? fld_AuswKat->currentText() : storedKat_;
+    fld_AuswKat->clear();
+    for (const TRaceKat& kat : kats) fld_AuswKat->addItem(kat.KatKurz);
+    if (kats.empty()) return -1;
+    const int index = std::max(fld_AuswKat->findText(wanted, Qt::MatchFixedString), 0);
+    fld_AuswKat->setCurrentIndex(index);
+    fld_AuswLNr->SetRange(1, kats[index].AnzL);
+    return kats[index].KatNr;
+}
+
+QString TLegForm::ChoiceText() const {
+    return fld_AuswKat->currentText() + ' ' + MLText("Lnr") + ' ' + QString::number(ChosenLNr());
+}
+
+void TLegForm::SearchTyped() {
+    fld_SuchStartNr->selectAll();
+    const int startNr = fld_SuchStartNr->Value().toInt();
+    if (startNr <= 0) return;
+    if (!FindStartNr(startNr)) return ShowFehler(this, "Startnummer unbekannt");
+    fld_SuchStartNr->ClearValue();
+    FocusWorkGrid();
+}
+
+TZNTextEdit* TLegForm::AddShown(TControlPlace to, const char* name, const QString& hint,
+                                int width) {
+    auto* const field = AddControl<TZNTextEdit>(to, name);
+    field->setToolTip(hint);
+    field->setReadOnly(true);
+    field->setFocusPolicy(Qt::NoFocus);
+    field->setFixedWidth(width);
+    return field;
+}
+
+void TLegForm::AddClocks(TControlPlace to) {
+    constexpr int clockWidth = 80;
+    fld_KatZeit = AddShown(to, "fld_KatZeit", "Laufende Zeit dieser Kategorie", clockWidth);
+    fld_KatZeitLNr = AddShown(to, "fld_KatZeitLNr", "Laufende Zeit auf dieser Strecke", clockWidth);
+    fld_KatZeitDiff =
+        AddShown(to, "fld_KatZeitDiff", "Rueckstand zur fuehrenden Staffel", clockWidth);
+    fld_AnzFertig =
+        AddShown(to, "fld_AnzFertig", "Anzahl Staffeln, die diese Strecke beendet haben", 45);
+    for (QLineEdit* field : {fld_KatZeit, fld_KatZeitLNr, fld_KatZeitDiff, fld_AnzFertig}) {
+        field->setAlignment(Qt::AlignRight);
+    }
+}
+
+void TLegForm::ShowClocks(const TRaceTexts::TClocks& clocks) {
+    fld_KatZeit->setText(clocks.KatZeit);
+    fld_KatZeitLNr->setText(clocks.LegZeit);
+    fld_KatZeitDiff->setText(clocks.Diff);
+}

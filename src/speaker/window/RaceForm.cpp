@@ -1,0 +1,246 @@
+#include "speaker/window/RaceForm.h"
+
+#include "base/Abort.h"
+#include "data/competition/QVWKDaten.h"
+#include "framework/controls/forms/AllgemeinForms.h"
+#include "framework/grid/GridLayout.h"
+#include "framework/tabledb/DBErrors.h"
+#include "platform/IniFile.h"
+
+namespace {
+constexpr int MarkersImage = 4, OptimizeImage = 4, LayoutImage = 5;
+constexpr int LedActive = 0, LedIdle = 2;
+constexpr int BottomHeight = 200;
+} // namespace
+
+TRaceForm::TRaceForm(QWidget* owner, const char* name, const char* viewName)
+    : TBaseWorkForm(owner, name), Tables(*AktWK()) {
+    tvWorkGridDB->SetDataSet(nullptr);
+    tvWorkGridDB->setObjectName(QLatin1String(viewName));
+    for (QWidget* item :
+         std::initializer_list<QWidget*>{miInsert, miDelete, miPost, miCancel, mpSuchen}) {
+        item->hide();
+    }
+    miRefresh->setText("Neu laden");
+    miRefresh->setToolTip("Anzeige komplett neu laden");
+    UpdateTimer.setSingleShot(true);
+    Connect(&UpdateTimer, &QTimer::timeout, this, [this] { Tick(); });
+}
+
+// --- Ticks ---
+
+void TRaceForm::RefreshData() {
+    if (Creating) return;
+    waitforRefresh_ = true;
+    if (Refreshing) return;
+    UpdateTimer.stop();
+    const QPointer<QWidget> self = this;
+    const TWaitCursor wait;
+    if (self) Tick();
+}
+
+void TRaceForm::Tick() {
+    if (Refreshing || isOver_) return;
+    UpdateTimer.stop();
+    needsRebuild_ |= std::exchange(waitforRefresh_, false);
+    Refreshing = true;
+    if (TellsTicks) {
+        WriteGeaendert(Texts().Time(QTime::currentTime().msecsSinceStartOfDay() / 10));
+        WriteHint("Aktualisiere die Anzeige ...");
+    }
+    const TOutcome outcome = RunUnattended(LockWait, [this] {
+        if (!needsRebuild_) return Update();
+        AktWK()->ReadWKCfg();
+        Rebuild();
+        needsRebuild_ = false;
+    });
+    // The files of a share that was away are of no use when it is back.
+    if (!outcome && !outcome.IsLocked) Tables.Close();
+    WriteHint(outcome.Error);
+    Guarded([this] { AfterTick(); });
+    Refreshing = false;
+    ResumeUpdate();
+}
+
+void TRaceForm::ResumeUpdate() {
+    if (Refreshing || isOver_) return;
+    if (waitforRefresh_) return Tick();
+    if (!IsPaused && UpdateTimer.interval() > 0) UpdateTimer.start();
+}
+
+void TRaceForm::SetTickInterval(int hundredths) {
+    UpdateTimer.stop();
+    UpdateTimer.setInterval(std::clamp(hundredths, 0, Zeit::Tag) * 10);
+}
+
+bool TRaceForm::WithTables(const std::function<void()>& work) {
+    try {
+        work();
+        return true;
+    } catch (const EDatabaseError& error) {
+        Tables.Close();
+        ShowDatabaseError(this, error, {});
+        return false;
+    }
+}
+
+// --- Hooks ---
+
+void TRaceForm::OpenTables() {
+    if (!WithTables([this] { Tables.Open(); })) Abort();
+}
+
+void TRaceForm::CloseTables() {
+    Tables.Close();
+}
+
+void TRaceForm::ReadGridLayout() {
+    hasStoredLayout_ = IniFile(FormIniDateiName).SectionExists(tvWorkGridDB->Name());
+    TBaseWorkForm::ReadGridLayout();
+}
+
+void TRaceForm::AfterVisible() {
+    ApplyZoom();
+    RefreshData();
+    if (!hasStoredLayout_) OptimizeWorkGrid();
+}
+
+void TRaceForm::BeforeClose() {
+    isOver_ = true;
+    UpdateTimer.stop();
+}
+
+void TRaceForm::FreeObjects() {
+    TRaceForm::BeforeClose();
+    Tables.Close();
+}
+
+void TRaceForm::UpdateZeitColumn() {
+    tvWorkGridDB->RefreshTexts();
+    if (bottomView_) bottomView_->RefreshTexts();
+}
+
+void TRaceForm::RestoreOrgGridLayout() {
+    TBaseWorkForm::RestoreOrgGridLayout();
+    if (!bottomView_) return;
+    RestoreGridView(*bottomView_, IniFile(FormIniDateiName), bottomView_->Name() + OrgLayoutSuffix);
+}
+
+// --- Texts ---
+
+TRaceTexts TRaceForm::Texts() const {
+    return {fld_ZeitFormat->WKZeitFormat(), fld_ZeitAbs->WKZeitAbs(),
+            AktWK() ? AktWK()->NullZeit : 0};
+}
+
+int TRaceForm::Now() const {
+    const TQVWKDaten& wk = *AktWK();
+    return TWKZeit()
+        .Init(QDateTime::currentDateTime(), Texts().Format, wk.NzDatum.date(), wk.NullZeit)
+        .Wert;
+}
+
+void TRaceForm::SetTitle(const QString& detail) {
+    setWindowTitle(FormCaption + " - " + detail);
+    FormTitleText->setText(windowTitle());
+    ChangeFensterCaption();
+}
+
+// --- Controls ---
+
+TControlImage TRaceForm::WorkImage(int index) {
+    return {ImageModul().imlWorkButtons, index};
+}
+
+void TRaceForm::AddViewItems(std::function<void()> clearMarkers) {
+    AddMenuItem(mnWorkMenue, "miClearMarkierungen", "Markierungen",
+                "Alle farbigen Markierungen aufheben", WorkImage(MarkersImage),
+                std::move(clearMarkers));
+    fld_FontSize = AddControl<TZNSpinEdit>(mnWorkMenue, "fld_FontSize");
+    fld_FontSize->setToolTip("Zoom in %");
+    fld_FontSize->setFixedWidth(110);
+    fld_FontSize->SetRange(50, 200, 10);
+    fld_FontSize->SetPrefix("%", true);
+    fld_FontSize->SetStepOnly(true);
+    fld_FontSize->SetValue(100);
+    fld_FontSize->OnChange = [this] {
+        if (Creating) return;
+        ApplyZoom();
+        FocusWorkGrid();
+        OptimizeWorkGrid();
+    };
+    FormSettings.Bind(fld_FontSize, "Zoom", 100, objectName());
+}
+
+void TRaceForm::AddLayoutItems() {
+    miWorkGridLayout->hide();
+    miAnsicht->hide();
+    AddMenuItem(mnWorkMenue, "miOptimizeWorkGrid2", "Optimieren", "Spaltenbreiten optimieren",
+                {ImageModul().imlNCButtons, OptimizeImage},
+                [this] { miOptimizeWorkGrid->Click(); });
+    AddMenuItem(mnWorkMenue, "miRestoreWorkGrid2", "Zuruecksetzen", "Tabellen-Layout zuruecksetzen",
+                {ImageModul().imlNCButtons, LayoutImage}, [this] { miRestoreWorkGrid->Click(); });
+}
+
+void TRaceForm::ApplyZoom() {
+    for (TZNGridView* view : {tvWorkGridDB, bottomView_}) {
+        if (!view) continue;
+        const TGridUpdate update(*view); // its end lays the rows out
+        QFont zoomed = font();
+        zoomed.setPixelSize(qRound(GetStdFontHeight() * Zoom() / 100.0));
+        view->setFont(zoomed);
+    }
+}
+
+TZNWKZeitEdit* TRaceForm::AddDuration(TControlPlace to, const char* name, const QString& caption,
+                                      const QString& hint) {
+    auto* const edit = AddLabeled<TZNWKZeitEdit>(to, name, caption, hint);
+    edit->SetWKNullzeit(0);
+    return edit;
+}
+
+void TRaceForm::AddHighlightFields(TControlPlace to) {
+    fld_maxHighlight = AddLabeled<TZNIntegerEdit>(
+        to, "fld_maxHighlight", "Nur die ersten",
+        "Es werden nur alle neuen Zeiten bis zu diesem Platz farbig markiert");
+    fld_maxHighlight->MaxLength = 4;
+    fld_ClearHighlight =
+        AddDuration(to, "fld_ClearHighlight", "Loeschen nach",
+                    "Nach dieser Zeit werden die Markierungen automatisch geloescht [SS:MM:SS]");
+}
+
+void TRaceForm::ReadHighlightFields(const IniFile& ini, const QString& section) {
+    const TMarkerRules usual;
+    aktmaxHighlight = ini.ReadInteger(section, "MaxHighlight", usual.MaxHighlight);
+    fld_maxHighlight->SetValue(aktmaxHighlight < 0 ? QVariant() : aktmaxHighlight);
+    fld_ClearHighlight->SetWert(ini.ReadInteger(section, "ClearHighlight", usual.ClearHighlight));
+}
+
+void TRaceForm::WriteHighlightFields(IniFile& ini, const QString& section) const {
+    ini.WriteInteger(section, "MaxHighlight", aktmaxHighlight);
+    ini.WriteInteger(section, "ClearHighlight", fld_ClearHighlight->Wert());
+}
+
+TMarkerRules TRaceForm::MarkerRules(int now) const {
+    return {now, aktmaxHighlight, fld_ClearHighlight->Wert()};
+}
+
+TZNGridView* TRaceForm::AddBottomView(const char* name, const QString& caption) {
+    auto* const grid = new TZNGrid;
+    bottomView_ = grid->AddView(name);
+    grid->AddLevel(QByteArray(name) + "Level", {}, bottomView_);
+    AttachGrid(*grid);
+    spWorkBottom->SetCaption(caption);
+    spWorkBottom->Items->addWidget(grid, 1);
+    spWorkBottom->SetOpenedSize(BottomHeight);
+    return bottomView_;
+}
+
+void TRaceForm::ShowBottomPanel(bool show) {
+    spWorkBottom->setVisible(show);
+    if (show) spWorkBottom->SetIsOpen(true);
+}
+
+void TRaceForm::SetBoardLed(bool isActive) {
+    StatusLED->SetLedStatus(isActive ? LedActive : LedIdle);
+}

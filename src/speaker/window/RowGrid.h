@@ -1,0 +1,123 @@
+// Shows rows of plain values in a grid view. The cells hold numbers, by which people sort; what is
+// read in them comes from the row.
+//
+// A row has a Key() that no other has. As long as that comes again the row keeps its record, and
+// so its focus.
+#pragma once
+
+#include "framework/grid/GridCells.h"
+#include "framework/grid/GridView.h"
+#include "speaker/race/Race.h"
+
+// Colours of cells.
+namespace RaceLook {
+inline const QColor Marked{0x00, 0xFF, 0xFF};
+inline const QColor Doubtful{0xFF, 0x80, 0x00};
+inline const QColor Chosen{0xFF, 0xDD, 0xFF};
+
+inline void AsFirst(TGridCell& cell) {
+    cell.TextColor = Qt::blue;
+    cell.Font.setBold(true);
+}
+} // namespace RaceLook
+
+// A number of which 0 and less mean none.
+inline QVariant NumberCell(int number) {
+    return number > 0 ? QVariant(number) : QVariant();
+}
+
+template <class Row>
+class TRowGrid {
+public:
+    struct TColumn {
+        TGridColumnDef Def;
+        std::function<QVariant(const Row&)> Value; // none: people edit it
+        std::function<QString(const Row&)> Text = {};
+    };
+
+    // The view lives at least as long as it is used here.
+    void Attach(TZNGridView& view, const std::vector<TColumn>& columns) {
+        view_ = &view;
+        view.Options.AlwaysShowEditor = view.Options.Appending = view.Options.IncSearch = false;
+        view.Options.ColumnFiltering = false;
+        view.OptionsChanged();
+        for (const TColumn& column : columns) Add(column);
+    }
+    void Add(const TColumn& column) {
+        TZNGridColumn& added = view_->AddColumn(column.Def);
+        added.Editing = !column.Value;
+        columns_.push_back(column);
+        if (!column.Text) return;
+        added.OnGetDisplayText = [this, text = column.Text](TGridRecord record, QString& shown) {
+            if (const Row* row = RowOf(record)) shown = text(*row);
+        };
+    }
+    void AddTeamExtraColumns() {
+        for (std::size_t i = 0; i < TeamExtraFields.size(); ++i) {
+            const QString field = TeamExtraFields[i];
+            Add({{field, field, 70, cvHidden, field.startsWith("Num") ? ftInteger : ftString},
+                 [i](const Row& row) { return row.Team.Extra[i]; }});
+        }
+    }
+    void OnDraw(std::function<void(const Row&, const QString& column, TGridCell&)> draw) {
+        view_->OnDrawCell = [this, draw](QPainter&, TGridCell& cell) {
+            if (const Row* row = RowOf(cell.Record)) draw(*row, cell.Column->FieldName(), cell);
+        };
+    }
+
+    void Show(const std::vector<Row>& rows) {
+        const TGridUpdate update(*view_);
+        std::map<int, TGridRecord> gone = std::exchange(records_, {});
+        for (const Row& row : rows) {
+            const auto known = gone.extract(row.Key());
+            const TGridRecord record = known ? known.mapped() : view_->AddRecord();
+            records_[row.Key()] = record;
+            rows_[record] = row;
+            for (int i = 0; i < std::ssize(columns_); ++i) {
+                const TZNGridColumn& column = view_->Columns(i);
+                const QVariant old = view_->Value(record, column);
+                const QVariant value = columns_[i].Value ? columns_[i].Value(row) : old.toBool();
+                if (value != old) view_->SetValue(record, column, value);
+            }
+        }
+        for (const auto& [key, record] : gone) {
+            view_->DeleteRecord(record);
+            rows_.erase(record);
+        }
+    }
+    void Clear() {
+        rows_.clear();
+        records_.clear();
+        view_->ClearRecords();
+    }
+
+    // These hold until the next Show.
+    const Row* RowOf(TGridRecord record) const {
+        const auto found = rows_.find(record);
+        return found == rows_.end() ? nullptr : &found->second;
+    }
+    const Row* Focused() const { return RowOf(view_->FocusedRecord()); }
+    TGridRecord RecordOf(int key) const {
+        const auto found = records_.find(key);
+        return found == records_.end() ? TGridRecord::None : found->second;
+    }
+
+    // Times and places keep room for those that are still to come; without rows all columns do.
+    void BestFit(int zoom) {
+        constexpr int roomForBold = 6;
+        const TGridUpdate update(*view_);
+        view_->ApplyBestFit();
+        for (int i = 0; i < std::ssize(columns_); ++i) {
+            TZNGridColumn& column = view_->Columns(i);
+            if (!columns_[i].Text && !rows_.empty()) continue;
+            column.SetWidth(std::max(column.Width() + roomForBold * zoom / 100,
+                                     columns_[i].Def.Width * zoom / 100));
+        }
+    }
+
+private:
+    TZNGridView* view_ = nullptr;
+    std::vector<TColumn> columns_;
+    std::map<TGridRecord, Row> rows_;
+    std::map<int, TGridRecord> records_; // by key
+};

@@ -1,0 +1,148 @@
+#include "speaker/prewarning/PrewarnList.h"
+#include "speaker/race/RaceTables.h"
+#include "support/data/RacePunches.h"
+#include "support/engine/SecondProcess.h"
+
+#include <gmock/gmock.h>
+
+using testing::ElementsAre;
+
+namespace {
+
+const TRaceScope AllWithCards{.WithCards = true};
+
+std::vector<TRacePunch> AllMissing(const TRace& race) {
+    return MissingZielPunches(race, 0);
+}
+
+const TPeerAction addFinishPunches("addFinishPunches", [](const TPeerArguments& arguments) {
+    static TKarteiEngine engine;
+    InitDBEngine();
+    TQVWKDaten wk;
+    wk.aktWKVerz = QString::fromStdString(arguments[0]);
+    TRaceTables tables(wk);
+    TRace race = tables.Read({});
+    tables.AddMissingPunches(race, {}, AllMissing);
+    return "";
+});
+
+class PrewarnList : public testing::Test {
+protected:
+    static TPrewarnRules At(const QString& now, int later = 0) {
+        return {{RaceTime(now) + later}, 15 * Zeit::Minute, {1}};
+    }
+    TRace Read(int codeNr) {
+        TRace race = tables.Read(AllWithCards);
+        if (codeNr == ZielCodeNr) tables.AddMissingPunches(race, AllWithCards, AllMissing);
+        return race;
+    }
+    void Load(int codeNr, const QString& now) { list = {Read(codeNr), codeNr, At(now)}; }
+    bool Tick(const TPrewarnRules& rules) {
+        return list.Update(Read(list.aktCodeNr), rules).has_value();
+    }
+    // "A1 1. +0"; "?" is not official, "!" is marked.
+    QStringList Rows() {
+        std::vector<TPrewarnRow> rows = list.Rows;
+        std::ranges::stable_sort(rows, {}, &TPrewarnRow::Ziel);
+        QStringList texts;
+        for (const TPrewarnRow& r : rows) {
+            texts +=
+                QString("%1 %2. +%3").arg(r.Runner.Name).arg(r.Zeit.Pl).arg(RaceText(r.Zeit.Diff)) +
+                (r.ZeitOffz ? "" : "?") + (r.Marker ? "!" : "");
+        }
+        return texts;
+    }
+
+    Competition wk = Competition::With();
+    TRaceTables tables{wk.Daten()};
+    TPrewarnList list;
+};
+
+TEST_F(PrewarnList, WatchTimeTiesAndATeamTwice) {
+    AddRace(wk, "H21 AnzL=1\nA -\nB -\nC -\nStranger -\nD21 AnzL=1\nUnchosen -");
+    AddPunch(wk, "A", 1, 31, "10");
+    AddPunch(wk, "B", 1, 31, "10");
+    AddPunch(wk, "Stranger", 1, 31, "11", 4711); // no row, but it counts
+    AddPunch(wk, "Unchosen", 1, 31, "11");
+    AddPunch(wk, "C", 1, 32, "11");
+    Load(31, "25");
+    EXPECT_THAT(Rows(), ElementsAre("A1 1. +0", "B1 2. +0"));
+
+    AddPunch(wk, "C", 1, 31, "24");
+    AddPunch(wk, "C", 1, 31, "25");
+    EXPECT_TRUE(Tick(At("25", 1)));
+    EXPECT_THAT(Rows(), ElementsAre("C1 4. +14!", "C1 4. +15!"));
+    EXPECT_FALSE(Tick(At("29")));
+    EXPECT_THAT(Rows(), ElementsAre("C1 4. +14", "C1 4. +15"));
+
+    QStringList quick;
+    for (const TQuickRow& row : list.BuildQuickResult(Read(31), list.Rows[0], 1)) {
+        quick += QString("%1 %2.").arg(row.Name).arg(row.Zeit.Pl) + (row.Sel ? "!" : "");
+    }
+    EXPECT_THAT(quick, ElementsAre("A1 1.", "C1 4.!", "C1 5.!"));
+}
+
+TEST_F(PrewarnList, AFinishBecomesOfficial) {
+    AddRace(wk, "H21 AnzL=1\nA -\nB -");
+    Load(ZielCodeNr, "29");
+    SetRaceTeam(wk, "B", "Ziel1=29"); // while there is no punch at all
+    EXPECT_TRUE(Tick(At("29")));
+    AddPunch(wk, "A", 1, 999, "30");
+    EXPECT_TRUE(Tick(At("30")));
+    EXPECT_THAT(Rows(), ElementsAre("B1 1. +0?!", "A1 2. +1?!"));
+
+    SetRaceTeam(wk, "A", "Ziel1=28");
+    AddCard(wk, "A1");
+    EXPECT_FALSE(Tick(At("35")));
+    EXPECT_THAT(Rows(), ElementsAre("A1 1. +0!", "B1 1. +0?"));
+    SetRaceTeam(wk, "A", "Ziel1=28:30");
+    Tick(At("36"));
+    EXPECT_THAT(Rows(), ElementsAre("A1 1. +0", "B1 1. +0?"));
+
+    // The finish is too old by now, though its punch isn't.
+    for (int tick = 0; tick < 2; ++tick) EXPECT_FALSE(Tick(At("44")));
+    EXPECT_THAT(Rows(), ElementsAre("B1 1. +0?"));
+    EXPECT_EQ(wk.Count("SpPunch"), 2);
+}
+
+TEST_F(PrewarnList, ExtraRunners) {
+    AddRace(wk, "H21 AnzL=2 Xtra2=True\nA 30 60\nB 30 61");
+    wk.Set("TeilnSt", RaceRunner(wk, "A2"), {{"ChipNr", 7}});
+    const int extra = AddXtraRunner(wk, "A", 201, "Extra", 8);
+    AddPunch(wk, "A", 2, 31, "50", 8);
+    AddPunch(wk, "A", 2, 31, "51", 7);
+    AddPunch(wk, "B", 2, 31, "52");
+    Load(31, "60");
+    EXPECT_THAT(Rows(), ElementsAre("Extra 1. +0", "A2 -1. +1", "B2 2. +2"));
+
+    Load(ZielCodeNr, "61");
+    EXPECT_THAT(Rows(), ElementsAre("A2 1. +0?", "B2 2. +1?"));
+    wk.Set("TeilnSt", extra, {{"Ziel", RaceTime("63")}});
+    Tick(At("63"));
+    EXPECT_THAT(Rows(), ElementsAre("A2 1. +0?", "B2 2. +1?", "Extra -1. +3?"));
+}
+
+TEST_F(PrewarnList, TheFirstTeamAtTheRestartLeads) {
+    AddRace(wk, R"(
+        H21 AnzL=2 RestartZ2=120
+            Vacant 10 - Start2=120 ClubNr=0
+            A 30 - Start2=120 ClubNr=1
+            B 33 - Start2=120 ClubNr=1
+    )");
+    AddPunch(wk, "B", 2, 31, "125");
+    Load(31, "126");
+    EXPECT_EQ(RaceText(list.Rows.at(0).Zeit.Wert), "35");
+}
+
+TEST_F(PrewarnList, TwoPCsWriteOneFinishPunch) {
+    AddRace(wk, "H21 AnzL=2\nA 30 60\nB 31 -");
+    TRace race = tables.Read({});
+    ASSERT_EQ(AllMissing(race).size(), 3u);
+    TSecondProcess peer;
+    EXPECT_EQ(peer.Call("addFinishPunches", {wk.Verz().toStdString()}), "");
+    tables.AddMissingPunches(race, {}, AllMissing);
+    EXPECT_EQ(wk.Count("SpPunch"), 3);
+    EXPECT_TRUE(AllMissing(race).empty());
+}
+
+} // namespace

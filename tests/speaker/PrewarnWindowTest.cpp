@@ -1,0 +1,104 @@
+#include "RaceWindows.h"
+
+#include "speaker/prewarning/QVSpPrewarn.h"
+
+namespace {
+
+class PrewarnWindow : public RaceWindows {
+protected:
+    PrewarnWindow() {
+        AddRace(wk, "H21 AnzL=1\nA - StartNr=1\nZürich - StartNr=2\nD21 AnzL=1\nD - StartNr=3");
+        AddRadioControls(wk, "H21", 1, {31});
+        AddPunch(wk, "Zürich", 1, 31, "55");
+        Setting(ini, "QVSpPrewarnForm", "PrewarnControl", 31);
+        Setting(ini, "Prewarn", "UpdateInt", 5);
+        Setting(ini, "Settings", "TimeAbs", 0);
+        UseLibrary(board.FileName);
+    }
+    static void UseLibrary(const QString& fileName) {
+        Setting(AppCfg().GetIniDateiName(), DisplayDriverSection, DisplayDLLKey, fileName);
+    }
+
+    const QString ini = GetFormIniDateiName(6020);
+    TRecordingBoard board;
+};
+
+TEST_F(PrewarnWindow, ListsPunchesWithTheirRankingAndKeepsItsChoices) {
+    auto* window = Open<TQVSpPrewarnForm>();
+    Click(window->fld_ShowQuickResult);
+    Click(window->fld_AutoQuickResult);
+    ClickAt(window->tvAuswKat, Cell(window->tvAuswKat, 0, "KatKurz").center()); // not D21
+    AddPunch(wk, "D", 1, 31, "56");
+    AddPunch(wk, "A", 1, 31, "57");
+    ASSERT_TRUE(Eventually([&] { return window->tvPrewarn->RowCount() > 1; }));
+    EXPECT_THAT(Rows(window->tvPrewarn, "StartNr Pl Zeit"), ElementsAre("2|1|55:00", "1|2|+2:00"));
+    EXPECT_EQ(window->tvPrewarn->FocusedRow(), 1);
+    EXPECT_EQ(Ground(window->tvPrewarn, 1, "Staffel"), "#00ffff");
+    EXPECT_THAT(Rows(window->tvQR, "ZwPl StartNr ZwZeit"), ElementsAre("1|2|55:00", "2|1|+2:00"));
+    EXPECT_EQ(Ground(window->tvQR, 1, "Name"), "#ffddff");
+
+    SetRaceTeam(wk, "A", "Ziel1=59");
+    Step(window->fld_Posten, "Up");
+    window->close();
+    window = Open<TQVSpPrewarnForm>();
+    EXPECT_EQ(window->gb_Kategorien->Caption(), "Kategorien  1/2");
+    EXPECT_THAT(Rows(window->tvPrewarn, "StartNr Zeit"), ElementsAre("1|59:00"));
+    EXPECT_TRUE(window->tvQR->isVisible());
+}
+
+TEST_F(PrewarnWindow, OnlyTheWindowThatHoldsTheBoardTouchesIt) {
+    auto* const active = Open<TQVSpPrewarnForm>();
+    const QString row = "ShowRunnerPrewarning|2|1|55:00|Zürich1| Zürich";
+    Click(active->btn_TVActivate);
+    EXPECT_THAT(board.Calls(), ElementsAre("InitDevice", "DrawDisplay|99", row));
+    Click(active->btn_TVActivate);
+    EXPECT_THAT(board.Calls(), ElementsAre("ClearDisplay|99", "DrawDisplay|99", row));
+
+    auto* const other = Open<TQVSpPrewarnForm>();
+    Click(other->miRefresh);
+    EXPECT_THAT(board.Calls(), IsEmpty());
+    Click(other->btn_TVRestart);
+    other->close();
+    EXPECT_THAT(board.Calls(), ElementsAre("ClearDisplay|99"));
+
+    Click(active->miRefresh);
+    Click(active->miRefresh);
+    active->close();
+    EXPECT_THAT(board.Calls(), ElementsAre("ClearDisplay|99", "CloseDevice"));
+}
+
+TEST_F(PrewarnWindow, APointChosenAndTheWindowClosedDuringATick) {
+    const QPointer<TQVSpPrewarnForm> window = Open<TQVSpPrewarnForm>();
+    Click(window->btn_TVActivate);
+    board.DuringNextCall([&] {
+        Step(window->fld_Posten, "Up");
+        EXPECT_EQ(window->tvPrewarn->RowCount(), 2);
+    });
+    AddPunch(wk, "A", 1, 31, "57");
+    EXPECT_TRUE(Eventually([&] { return window->tvPrewarn->RowCount() == 0; }));
+
+    Click(window->btn_TVActivate);
+    board.DuringNextCall([&] { window->close(); });
+    SetRaceTeam(wk, "A", "Ziel1=59");
+    EXPECT_TRUE(Eventually([&] { return !window; }));
+    EXPECT_EQ(board.Calls().last(), "CloseDevice");
+}
+
+TEST_F(PrewarnWindow, ALibraryThatIsMissingOrBrokenCostsOneMessage) {
+    auto* const window = Open<TQVSpPrewarnForm>();
+    Click(window->btn_TVActivate);
+    DisplayListPgUp();          // throws
+    DisplayShowList("list", 0); // isn't there
+    for (const auto& [file, text] : {std::pair{board.FileName + "x", "Datei nicht gefunden"},
+                                     std::pair{ini, "Treiber fuer das Anzeigegeraet"}}) {
+        UseLibrary(file);
+        AnswerNextBox("OK");
+        Click(window->btn_TVActivate);
+        EXPECT_THAT(ShownBoxes().join("").toStdString(), HasSubstr(text));
+        EXPECT_EQ(window->StatusLED->LedStatus(), 2);
+    }
+    AddPunch(wk, "A", 1, 31, "57");
+    EXPECT_TRUE(Eventually([&] { return window->tvPrewarn->RowCount() == 2; }));
+}
+
+} // namespace

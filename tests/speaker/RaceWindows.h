@@ -1,0 +1,112 @@
+// A race that began an hour ago, the windows that follow it, and a board that notes its calls.
+#pragma once
+
+#include "framework/config/QVAppCfg.h"
+#include "framework/controls/look/ZNStyle.h"
+#include "platform/IniFile.h"
+#include "platform/Library.h"
+#include "speaker/board/OLSpDisplayDriv.h"
+#include "speaker/window/RaceForm.h"
+#include "support/data/RacePunches.h"
+#include "support/framework/Windows.h"
+
+#include <gmock/gmock.h>
+
+using testing::Contains, testing::ElementsAre, testing::HasSubstr, testing::IsEmpty;
+
+// A copy of the recording library, and so one that has never been loaded.
+class TRecordingBoard {
+public:
+    TRecordingBoard() {
+        QFile::copy(QCoreApplication::applicationDirPath() + "/BoardRecorder" + LibraryExtension(),
+                    FileName);
+    }
+    // Since it was last asked; only those whose name matches.
+    QStringList Calls(const QString& names = {}) const {
+        const auto take =
+            reinterpret_cast<const char* (*)()>(QLibrary::resolve(FileName, "TakeCalls"));
+        return QString::fromLatin1(take())
+            .split('\n', Qt::SkipEmptyParts)
+            .filter(QRegularExpression("^(" + names + ")"));
+    }
+    void DuringNextCall(std::function<void()> action) const {
+        static std::function<void()> waiting;
+        waiting = std::move(action);
+        reinterpret_cast<void (*)(void (*)())>(QLibrary::resolve(FileName, "DuringNextCall"))(
+            [] { std::exchange(waiting, {})(); });
+    }
+
+    const QTemporaryDir Folder;
+    const QString FileName = Folder.filePath("Board" + LibraryExtension());
+};
+
+class RaceWindows : public testing::Test {
+protected:
+    RaceWindows() {
+        InstallZNStyle();
+        AppCfg().AppInstallVerz = QCoreApplication::applicationDirPath() + '/';
+        QDir().mkpath(AppCfg().GetAppSettingsSubVerz("Cfg"));
+        QDir().mkpath(AppCfg().GetAutoBackupVerz());
+        for (const int code : {6010, 6020, 6100}) QFile::remove(GetFormIniDateiName(code));
+        const QDateTime zero = QDateTime::currentDateTime().addSecs(-3600);
+        wk.Daten().NzDatum = zero.date().startOfDay();
+        wk.Daten().NullZeit = zero.time().msecsSinceStartOfDay() / 1000 * Zeit::Sekunde;
+        wk.Daten().WriteWKCfg(0);
+    }
+    ~RaceWindows() override {
+        for (const QPointer<QWidget>& window : windows_) FreeForm(window);
+        Settle();
+    }
+
+    static void Setting(const QString& iniFile, const QString& section, const QString& key,
+                        const QVariant& value) {
+        IniFile ini(iniFile);
+        ini.WriteString(section, key, value.toString());
+        ini.Save();
+    }
+    template <class Form>
+    Form* Open() {
+        Form* const form = CreateForm<Form>(nullptr);
+        windows_.emplace_back(form);
+        form->show();
+        SendMsg(form, TAfterVisibleMsg());
+        Settle();
+        return form;
+    }
+    [[nodiscard]] static bool Eventually(const std::function<bool()>& condition) {
+        for (const QDeadlineTimer end(60000); !end.hasExpired(); QThread::msleep(2)) {
+            if (condition()) return true;
+            Settle();
+        }
+        return false;
+    }
+    static QStringList Rows(const TZNGridView* view, const QString& columns) {
+        QStringList rows;
+        for (int row = 0; row < view->RowCount(); ++row) {
+            QStringList texts;
+            for (const QString& name : columns.split(' ')) {
+                texts += view->DisplayText(view->RecordAt(row), view->Column(name)).trimmed();
+            }
+            rows += texts.join('|');
+        }
+        return rows;
+    }
+    static QRect Cell(const TZNGridView* view, int row, const QString& column) {
+        return view->CellRect(view->RecordAt(row), view->Column(column));
+    }
+    static QString Ground(TZNGridView* view, int row, const QString& column) {
+        return view->grab()
+            .toImage()
+            .pixelColor(Cell(view, row, column).topLeft() + QPoint(2, 2))
+            .name();
+    }
+    static void Step(QWidget* control, const char* key) {
+        control->setFocus();
+        Press(control, key);
+    }
+
+    Competition wk = Competition::With();
+
+private:
+    std::vector<QPointer<QWidget>> windows_;
+};

@@ -1,0 +1,158 @@
+#include "speaker/race/RaceTables.h"
+#include "speaker/standings/SpeakerStandings.h"
+#include "support/data/RacePunches.h"
+
+#include <gmock/gmock.h>
+
+using testing::ElementsAre;
+
+namespace {
+
+class SpeakerStandings : public testing::Test {
+protected:
+    void Build(int lNr, bool notstartAmEnde = true) {
+        standings = {Read(), 1, lNr, tables.ReadControls(1, lNr), notstartAmEnde};
+    }
+    void Tick(int minute, int maxHighlight = 999, bool withControls = true) {
+        standings.Update(Read(), {minute * Zeit::Minute, maxHighlight}, withControls);
+    }
+    TRace Read() { return tables.Read({.KatNr = 1, .WithCards = true}); }
+    const TSpeakerRow& Row(const QString& team) { return *standings.RowOfTeam(RaceTeam(wk, team)); }
+
+    // "Altdorf 1. 60 +0", in the order of the sort values.
+    template <class Field>
+    QStringList Ranked(Field field) {
+        std::vector<TSpeakerRow> rows = standings.Rows;
+        std::ranges::stable_sort(rows, {}, [&](const auto& r) { return field(r).SortWert(); });
+        QStringList texts;
+        for (const TSpeakerRow& row : rows) {
+            const TPlacedZeit zeit = field(row);
+            texts += QString("%1 %2. %3 +%4")
+                         .arg(row.Team.Staffel.trimmed())
+                         .arg(zeit.Pl)
+                         .arg(zeit.NCKen ? QString("nc%1").arg(zeit.NCKen) : RaceText(zeit.Wert),
+                              RaceText(zeit.Diff));
+        }
+        return texts;
+    }
+    QStringList Totals() {
+        return Ranked([](const TSpeakerRow& row) { return row.Zeit; });
+    }
+    QStringList AtControl() {
+        return Ranked([](const TSpeakerRow& row) { return row.Zw[0]; });
+    }
+
+    Competition wk = Competition::With();
+    TRaceTables tables{wk.Daten()};
+    TSpeakerStandings standings;
+};
+
+TEST_F(SpeakerStandings, TiesCodesAndMassStarts) {
+    AddRace(wk, R"(
+        H21 AnzL=3 NotStartZ12=50
+            Out    25 50 - AKKen=True
+            Broke  30 61/3 -
+            Absent -/1 - -
+            A      30 60 -
+            B      32 60 -
+            Late   52 M59 -
+            C      31 65 -
+            Slow   33 - -
+        D21 AnzL=3
+            Other  10 20 30
+    )");
+    Build(2);
+    EXPECT_THAT(Totals(), ElementsAre("A 1. 60 +0", "B 1. 60 +0", "Late 0. 61 +1", "C 3. 65 +5",
+                                      "Slow 0. - +-", "Broke 0. nc3 +-", "Out 0. nc10 +-"));
+    EXPECT_EQ(Row("Broke").Zeit.SortWert(), 360000004);
+    EXPECT_EQ(Row("C").Vor.Pl, 3);
+    EXPECT_EQ(Row("B").Str.Pl, 3); // behind Late and Out
+    EXPECT_EQ(Row("A").Name2, "A3");
+    EXPECT_EQ(standings.KatVorLeader, RaceTime("30"));
+    EXPECT_EQ(standings.KataktLeader, RaceTime("60"));
+    EXPECT_EQ(standings.AnzFertig, 6);
+    for (const TSpeakerRow& row : standings.Rows) EXPECT_FALSE(row.Marker);
+
+    Build(2, false);
+    EXPECT_EQ(Row("Late").Zeit.Pl, 3);
+    EXPECT_EQ(Row("C").Zeit.Pl, 4);
+}
+
+TEST_F(SpeakerStandings, AfterARestartControlsCountFromItsLeader) {
+    AddRace(wk, R"(
+        H21 AnzL=2 RestartZ2=120
+            A 30 - Start2=120
+            B 33 - Start2=123
+            C 35 -/2 Start2=125
+    )");
+    AddRadioControls(wk, "H21", 2, {31, 999});
+    AddPunch(wk, "A", 2, 31, "132");
+    AddPunch(wk, "B", 2, 31, "131");
+    AddPunch(wk, "C", 2, 31, "135");
+    Build(2);
+    EXPECT_EQ(standings.ControlsList.size(), 1u);
+    EXPECT_THAT(AtControl(), ElementsAre("B 1. 41 +0", "A 2. 42 +1", "C 0. 45 +4"));
+}
+
+TEST_F(SpeakerStandings, RadioFinishThenCardThenExpiry) {
+    AddRace(wk, "H21 AnzL=1\nA -\nB -");
+    Build(1);
+    EXPECT_EQ(standings.KatVorLeader, 0);
+    AddPunch(wk, "A", 1, 999, "30");
+    const int wrong = AddPunch(wk, "B", 1, 999, "20");
+    Tick(30);
+    EXPECT_THAT(Totals(), ElementsAre("B 1. 20 +0", "A 2. 30 +10"));
+    EXPECT_FALSE(Row("A").ZeitOffz);
+    EXPECT_FALSE(Row("A").Marker);
+
+    wk.Set("SpPunch", wrong, {{"WKZeit", Zeit::Keine}}); // time taking has taken it back
+    SetRaceTeam(wk, "A", "Ziel1=29:58");
+    AddCard(wk, "A1");
+    Tick(31);
+    EXPECT_THAT(Totals(), ElementsAre("A 1. 29:58 +0", "B 0. - +-"));
+    EXPECT_TRUE(Row("A").ZeitOffz);
+    EXPECT_EQ(Row("A").Marker.SelTime, TMarker::Finish);
+    EXPECT_FALSE(Row("B").Marker);
+    Tick(34);
+    EXPECT_TRUE(Row("A").Marker);
+    Tick(35);
+    EXPECT_FALSE(Row("A").Marker);
+}
+
+TEST_F(SpeakerStandings, NewsUpToThePlaceLimitAndWhenControlsAreDue) {
+    AddRace(wk, "H21 AnzL=2\nA - -\nB - -\nC - -");
+    AddRadioControls(wk, "H21", 2, {31});
+    Build(2);
+    SetRaceTeam(wk, "A", "Ziel1=30 Start2=30");
+    AddPunch(wk, "B", 2, 31, "40");
+    AddPunch(wk, "C", 2, 31, "41");
+    Tick(41, 1, false);
+    EXPECT_EQ(Row("A").Marker.SelTime, TMarker::Changeover);
+    EXPECT_FALSE(Row("B").Zw[0].Counts());
+    Tick(41, 1);
+    EXPECT_EQ(Row("B").Marker.SelTime, TMarker::FirstControl);
+    EXPECT_FALSE(Row("C").Marker);
+    EXPECT_TRUE(Row("B").VorFehler);
+    EXPECT_FALSE(Row("A").VorFehler);
+}
+
+TEST_F(SpeakerStandings, WithExtraRunnersTheChipChoosesThePunch) {
+    AddRace(wk, "H21 AnzL=2 Xtra2=True\nA 30 -");
+    AddRadioControls(wk, "H21", 2, {31});
+    const int runner = RaceRunner(wk, "A2");
+    wk.Set("TeilnSt", runner, {{"ChipNr", 7}});
+    AddPunch(wk, "A", 2, 31, "40", 8);
+    Build(2);
+    EXPECT_THAT(AtControl(), ElementsAre("A 1. 40 +0"));
+    AddPunch(wk, "A", 2, 31, "42", 7);
+    Tick(42);
+    EXPECT_THAT(AtControl(), ElementsAre("A 1. 42 +0"));
+
+    wk.Set("TeilnSt", runner, {{"ChipNr", 8}, {"Name", "Extra"}});
+    SetRaceTeam(wk, "A", "Ziel2=60");
+    Tick(60);
+    EXPECT_EQ(Row("A").Name, "Extra");
+    EXPECT_THAT(AtControl(), ElementsAre("A 1. 40 +0"));
+}
+
+} // namespace

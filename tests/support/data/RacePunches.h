@@ -1,0 +1,58 @@
+// Radio controls, punches and cards for the teams of AddRace, which are named as there.
+//
+//     AddRadioControls(wk, "H21", 2, {31, 45});
+//     AddPunch(wk, "Altdorf", 2, 31, "41:30");
+//     AddPunch(wk, "Altdorf", 2, 999, "58");     // the finish
+//     AddCard(wk, "Altdorf2");
+#pragma once
+
+#include "support/data/Race.h"
+
+inline int RaceTeam(const Competition& wk, const QString& name) {
+    return wk.Find("Teiln", "StBez", name);
+}
+
+inline int RaceRunner(const Competition& wk, const QString& name) {
+    return wk.Find("TeilnSt", "Name", name);
+}
+
+inline void AddRadioControls(const Competition& wk, const QString& katKurz, int lNr,
+                             const QList<int>& codes) {
+    const int katNr = wk.Find("Kat", "KatKurz", katKurz);
+    for (int i = 0; i < codes.size(); ++i) {
+        wk.Add("SpKat", {{"KatNr", katNr}, {"LNr", lNr}, {"PNr", i + 1}, {"CodeNr", codes[i]}});
+    }
+}
+
+// Returns its number.
+inline int AddPunch(const Competition& wk, const QString& team, int lNr, int codeNr,
+                    const QString& time, const QVariant& chipNr = {}) {
+    return wk.Add("SpPunch", {{"StIdNr", RaceTeam(wk, team)},
+                              {"LNr", lNr},
+                              {"opTyp", codeNr == 999 ? 9 : 0},
+                              {"CodeNr", codeNr},
+                              {"WKZeit", RaceTime(time)},
+                              {"ChipNr", chipNr}});
+}
+
+inline void AddCard(const Competition& wk, const QString& runner) {
+    wk.Add("Chip", {{"IdNr", RaceRunner(wk, runner)}});
+}
+
+// The LNr is 201 for the first of leg 2.
+inline int AddXtraRunner(const Competition& wk, const QString& team, int lNr, const QString& name,
+                         int chipNr, const QString& finish = "-") {
+    return wk.Add("TeilnSt", {{"StIdNr", RaceTeam(wk, team)},
+                              {"LNr", lNr},
+                              {"Xtra", true},
+                              {"Name", name},
+                              {"ChipNr", chipNr},
+                              {"Ziel", RaceTime(finish)}});
+}
+
+// Changes a team by fields as in AddRace: "Ziel2=58 Start3=58".
+inline void SetRaceTeam(const Competition& wk, const QString& team, const QString& fields) {
+    Competition::TValues values;
+    for (const QString& field : fields.split(' ')) values.push_back(RaceField(field));
+    wk.Set("Teiln", RaceTeam(wk, team), values);
+}
