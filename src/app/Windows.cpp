@@ -3,6 +3,10 @@
 #include "chips/settings/ChipSettings.h"
 #include "chips/settings/QVDazeCfg.h"
 #include "chips/settings/QVSICfg.h"
+#include "courses/import/QVBahnImportDlg.h"
+#include "courses/import/QVBahnVerteilungImport.h"
+#include "courses/import/QVRptBahnImport.h"
+#include "courses/import/QVRptBahnVerteilungImport.h"
 #include "courses/lists/QVRptBahnBahnen.h"
 #include "courses/lists/QVRptBahnKategorien.h"
 #include "courses/lists/QVRptBahnPosReserv.h"
@@ -134,6 +138,10 @@ void RegisterWindows() {
     WINDOW(TQVRptBahnVerteilungForm);
     WINDOW(TQVRptBahnVerteilungPruefenForm);
     WINDOW(TQVRptBahnVerteilungTzForm);
+    WINDOW(TQVBahnImportForm);
+    WINDOW(TQVRptBahnImportForm);
+    WINDOW(TQVBahnVerteilungImportForm);
+    WINDOW(TQVRptBahnVerteilungImportForm);
     WINDOW(TQVStlOrganisationKatForm);
     WINDOW(TQVRptStlOrganisationKatForm);
     WINDOW(TQVRptStlOrganisationKatPruefenForm);

@@ -3,6 +3,7 @@
 #include "data/rules/BahnTeile.h"
 #include "data/rules/TableChanges.h"
 #include "data/schema/FieldNames.h"
+#include "data/schema/QVTables.h"
 #include "framework/basics/ZNML.h"
 #include "framework/tabledb/DBKeys.h"
 #include "framework/tabledb/DBTables.h"
@@ -45,6 +46,18 @@ void StoreBahn(const std::function<void()>& store, const TKarteiTable& bahnenDB,
                    bahnenDB.FieldByName(Bahnen::AnzVar).AsInteger());
     store();
     transaction.Commit();
+}
+
+void MoveKatBahnen(TDataSet& katDB, int from, int to) {
+    for (katDB.First(); !katDB.Eof(); katDB.Next()) {
+        for (int leg = 1; leg <= MaxLegs; ++leg) {
+            TField& bahnNr = katDB.FieldByName(Kat::BahnNr(leg));
+            if (bahnNr.IsNull() || bahnNr.AsInteger() != from) continue;
+            katDB.Edit();
+            bahnNr.SetValue(to);
+        }
+        katDB.CheckBrowseMode();
+    }
 }
 
 void DeleteBahn(int bahnNr, const TKarteiTable& bahnenDB, const TKarteiTable& bahnTeilDB) {

@@ -8,6 +8,9 @@
 void StoreBahn(const std::function<void()>& store, const TKarteiTable& bahnenDB,
                const TKarteiTable& bahnTeilDB);
 
+// After a course has got another number, in the same transaction: the legs that had it keep it.
+void MoveKatBahnen(TDataSet& katDB, int from, int to);
+
 // Raises while another PC edits it.
 void DeleteBahn(int bahnNr, const TKarteiTable& bahnenDB, const TKarteiTable& bahnTeilDB);
 

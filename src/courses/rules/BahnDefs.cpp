@@ -6,6 +6,8 @@
 #include "tables/dataset/FilterText.h"
 #include "tables/dataset/RecordReader.h"
 
+#include <numeric>
+
 namespace {
 
 enum { kfKatNr, kfKatKurz, kfKatLang, kfAnzL, kfLegs }; // then course and Xtra of each leg
@@ -38,6 +40,12 @@ TBahnDefs ReadBahnDefs(TDataSet& bahnenDB) {
                           bahn.Value(3).toInt(), bahn.Value(4).toInt()};
     }
     return bahnen;
+}
+
+QList<int> TKatBahnen::Legs() const {
+    QList<int> legs(AnzL());
+    std::iota(legs.begin(), legs.end(), 1);
+    return legs;
 }
 
 QList<int> TKatBahnen::LegsOn(int bahnNr) const {

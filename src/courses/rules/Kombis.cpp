@@ -56,6 +56,10 @@ QString KombiToText(const TKombi& kombi, const TBahnDef& bahn) {
     return kombi.TbNr == TKombi::KeinTbNr ? QString() : SimpleText(kombi.TbNr);
 }
 
+QString KombiAsChecked(const TKombi& kombi) {
+    return KombiToText(kombi, {.SimpleModus = kombi.TbNr != TKombi::KeinTbNr});
+}
+
 TKombi TextToKombi(const QString& text) {
     if (!text.startsWith(SimpleMark)) return {text};
     return {VarName(1), std::max(1, SimpleNumber(text))};
@@ -140,10 +144,8 @@ TKombiUrteil PruefeTeam(const TLaeuferKombis& laeufer, const TKatBahnen* kat,
         if (runner.IsXtra()) continue;
         const TBahnDef bahn = kat ? bahnen.value(kat->BahnNr(runner.LNr)) : TBahnDef();
         if (KombiToText(runner.Kombi, bahn).isEmpty()) return kuFehlt;
-        // As the check of his card reads it: a number counts before letters.
-        const TBahnDef read{.SimpleModus = runner.Kombi.TbNr != TKombi::KeinTbNr};
         if (runner.LNr >= 1 && runner.LNr <= texts.size()) {
-            texts[runner.LNr - 1] = KombiToText(runner.Kombi, read);
+            texts[runner.LNr - 1] = KombiAsChecked(runner.Kombi);
         }
     }
     if (!kat) return kuInkonsistent;

@@ -15,7 +15,8 @@ class IEingabeCheck;
 QString KombiToText(const TKombi& kombi); // without the imported name
 // Only what counts on that course; empty when the runner has nothing of its kind.
 QString KombiToText(const TKombi& kombi, const TBahnDef& bahn);
-TKombi TextToKombi(const QString& text); // of one that was checked
+QString KombiAsChecked(const TKombi& kombi); // with a card: a number counts before letters
+TKombi TextToKombi(const QString& text);     // of one that was checked
 // As people type it: "ab" is "AB"; in simple mode "2" and "#2 K12" are "#2".
 QString NormalizeKombi(const QString& text, const TBahnDef& bahn);
 

@@ -7,7 +7,7 @@
 #include "framework/basics/WKZeit.h"
 #include "tables/dataset/RecordReader.h"
 
-static void WriteKombi(TDataSet& teilnStDB, const TLaeuferKombi& runner, const TKombi& kombi) {
+void WriteKombi(TDataSet& teilnStDB, const TLaeuferKombi& runner, const TKombi& kombi) {
     if (runner.Kombi == kombi || !teilnStDB.Locate(TeilnSt::IdNr, runner.IdNr)) return;
     teilnStDB.Edit();
     teilnStDB.FieldByName(TeilnSt::Var).SetValue(kombi.Var);

@@ -4,6 +4,8 @@
 #include "courses/rules/StaffelKombis.h"
 #include "tables/engine/KarteiTable.h"
 
+// Of that one record, unless it has this combination already.
+void WriteKombi(TDataSet& teilnStDB, const TLaeuferKombi& runner, const TKombi& kombi);
 // A text for each leg from the first on; runners of further legs get none. The table shows only the
 // team's runners afterwards. It raises half way: call it inside a transaction.
 void WriteKombis(TDataSet& teilnStDB, int stIdNr, const QStringList& texts);

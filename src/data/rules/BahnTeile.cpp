@@ -12,7 +12,7 @@ void FilterBahnTeile(TDataSet& bahnTeilDB, int bahnNr) {
     bahnTeilDB.Refresh();
 }
 
-static void AppendTeil(TKarteiTable& bahnTeilDB, int bahnNr, int tbNr, const QString& var) {
+void AppendBahnTeil(TKarteiTable& bahnTeilDB, int bahnNr, int tbNr, const QString& var) {
     bahnTeilDB.Append();
     InitBAhnTeilRec(bahnTeilDB);
     bahnTeilDB.FieldByName(BahnTeil::BahnNr).SetValue(bahnNr);
@@ -25,7 +25,7 @@ static void MatchTeile(TKarteiTable& bahnTeilDB, int bahnNr, int anzTb, int anzV
     for (int tbNr = 1; tbNr <= anzTb; ++tbNr) {
         for (int var = 1; var <= anzVar; ++var) {
             if (LocateBahnTeil(bahnTeilDB, bahnNr, tbNr, VarName(var))) continue;
-            AppendTeil(bahnTeilDB, bahnNr, tbNr, VarName(var));
+            AppendBahnTeil(bahnTeilDB, bahnNr, tbNr, VarName(var));
         }
     }
     const TField& tbNr = bahnTeilDB.FieldByName(BahnTeil::TbNr);

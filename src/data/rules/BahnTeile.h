@@ -11,6 +11,8 @@ inline QString VarName(int number) { // 1 is "A"
 }
 
 void FilterBahnTeile(TDataSet& bahnTeilDB, int bahnNr); // as they are stored now
+void AppendBahnTeil(TKarteiTable& bahnTeilDB, int bahnNr, int tbNr,
+                    const QString& var); // and posts
 
 // KorrBAhnTeile for transactions: what fails is raised.
 void MatchBahnTeile(const TDataSet& bahnenDB, TKarteiTable& bahnTeilDB, int anzTb, int anzVar);

@@ -1,0 +1,68 @@
+#include "courses/import/BahnFindings.h"
+
+#include "courses/import/ImportStaffeln.h"
+#include "courses/rules/Kombis.h"
+#include "data/rules/BahnPosten.h"
+#include "framework/basics/TextOrder.h"
+#include "tables/dataset/RecordReader.h"
+
+#include <set>
+
+namespace {
+
+QStringList AsTexts(const std::set<int>& numbers) {
+    QStringList texts;
+    for (const int number : numbers) texts += QString::number(number);
+    return texts;
+}
+
+QString WithLeg(const QString& text, int leg) {
+    return text + '/' + QString::number(leg);
+}
+
+// A course that is lost has a warning of its own.
+bool Fits(const TKombi& kombi, int bahnNr, const TBahnDefs& bahnen) {
+    if (bahnNr == KeineBahn || kombi == TKombi()) return false;
+    return !bahnen.contains(bahnNr) ||
+           GetKombiFehler(KombiAsChecked(kombi), bahnen[bahnNr]).isEmpty();
+}
+
+} // namespace
+
+TVerteilungFindings PruefeVerteilung(const TVerteilungTables& dbs) {
+    const TImportStaffeln staffeln(dbs);
+    const TBahnDefs bahnen = ReadBahnDefs(dbs.BAhnenDB);
+    TVerteilungFindings findings;
+    std::set<int> lost;
+    for (const TKatBahnen& kat : staffeln.Kats) {
+        for (const int leg : kat.LegsOn(KeineBahn))
+            findings.KatBahnFehltList += WithLeg(kat.KatKurz, leg);
+        for (const int bahnNr : kat.BahnNrs) {
+            if (bahnNr != KeineBahn && !bahnen.contains(bahnNr)) lost.insert(bahnNr);
+        }
+    }
+    findings.BahnNrFehlerList = AsTexts(lost);
+    std::ranges::sort(findings.KatBahnFehltList, IsTextBefore);
+
+    for (const TImportStaffeln::TStaffel& staffel : staffeln.All()) {
+        const TKatBahnen kat = staffeln.Kats.value(staffel.KatNr);
+        for (int leg = 1; leg <= kat.AnzL(); ++leg) {
+            const auto runner = std::ranges::find(staffel.Laeufer, leg, &TLaeuferKombi::LNr);
+            if (runner == staffel.Laeufer.end() || Fits(runner->Kombi, kat.BahnNr(leg), bahnen))
+                continue;
+            findings.StartNrFehlerList += WithLeg(QString::number(staffel.StartNr), leg);
+        }
+    }
+    return findings;
+}
+
+QStringList FindLostPosten(const TBahnTables& dbs) {
+    std::set<int> codes;
+    for (dbs.BahnTeilDB.First(); !dbs.BahnTeilDB.Eof(); dbs.BahnTeilDB.Next()) {
+        for (const int codeNr : ReadQVBahnPostenFromDB(dbs.BahnTeilDB)) codes.insert(codeNr);
+    }
+    for (TRecordReader posten(dbs.PosbesDB, QStringList{PosBes::CodeNr}); posten.Next();) {
+        codes.erase(posten.Value(0).toInt());
+    }
+    return AsTexts(codes);
+}

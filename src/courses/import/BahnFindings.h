@@ -1,0 +1,15 @@
+// What is missing or doesn't fit after an import, as the entries of its warnings.
+#pragma once
+
+#include "courses/import/BahnTables.h"
+
+#include <QStringList>
+
+struct TVerteilungFindings {
+    QStringList BahnNrFehlerList;  // courses that a class has, but that aren't there
+    QStringList KatBahnFehltList;  // legs without a course: "H21/2"
+    QStringList StartNrFehlerList; // runners without a combination that their course has: "101/2"
+};
+TVerteilungFindings PruefeVerteilung(const TVerteilungTables& dbs);
+
+QStringList FindLostPosten(const TBahnTables& dbs); // that a course has, but that aren't there

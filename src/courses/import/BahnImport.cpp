@@ -1,0 +1,174 @@
+#include "courses/import/BahnImport.h"
+
+#include "data/rules/BahnPosten.h"
+#include "data/rules/BahnTeile.h"
+#include "data/schema/OLTables.h"
+#include "data/schema/QVTables.h"
+#include "framework/basics/ZNML.h"
+#include "framework/tabledb/DBFieldTexts.h"
+#include "framework/tabledb/DBKeys.h"
+#include "tables/dataset/RecordReader.h"
+
+// "4.25" and "4,25". Null when it can't be read.
+static QVariant ReadKm(QString text) {
+    bool isNumber = false;
+    const double km = text.remove('"').replace(',', '.').toDouble(&isNumber);
+    return isNumber && std::isfinite(km) ? km : QVariant();
+}
+
+TBahnImport::TBahnImport(const TBahnImportContext& context)
+    : TBahnImportContext(context), Varianten(DBs.BahnTeilDB) {
+    for (TRecordReader posten(DBs.PosbesDB, QStringList{PosBes::CodeNr}); posten.Next();) {
+        posten_ += posten.Value(0).toInt();
+    }
+}
+
+QList<TBahnImport::TRecord> TBahnImport::ReadRecords(const QStringList& lines,
+                                                     const TCSVFormat&) const {
+    QList<TRecord> records;
+    for (const QString& line : lines) {
+        if (!line.trimmed().isEmpty()) records.append(TRecord{TImportLine(line)});
+    }
+    return records;
+}
+
+bool TBahnImport::Try(const TImportLine& line, TImportCounts& counts, const QString& reason,
+                      const std::function<void()>& work) {
+    const QString rejected = TryImport(reason, work);
+    if (rejected.isEmpty()) return true;
+    DBs.Tables.Cancel();
+    ++counts.Fehler;
+    Protokoll.WriteErrorLine(line.Raw(), rejected);
+    return false;
+}
+
+// --- Controls ---
+
+QList<int> TBahnImport::ReadPosten(const QStringList& codes) {
+    QList<int> posten;
+    for (const QString& code : codes.mid(0, MaxTeilPosten)) {
+        if (code.isEmpty()) break;
+        if (code.toInt() < 1) Reject(MLText("Code-Nr. unzulaessig:") + ' ' + code);
+        posten += code.toInt();
+    }
+    return posten;
+}
+
+void TBahnImport::InsertPosten(const QList<int>& posten) {
+    for (const int codeNr : posten) {
+        if (HasPosten(codeNr)) {
+            ++Counts.Posten.Updates;
+            continue;
+        }
+        try {
+            DBs.PosbesDB.Append();
+            InitPosbesRec(DBs.PosbesDB);
+            DBs.PosbesDB.FieldByName(PosBes::CodeNr).SetValue(codeNr);
+            DBs.PosbesDB.FieldByName(PosBes::PBes).SetValue(MLText("Importiert"));
+            DBs.PosbesDB.Post();
+        } catch (...) {
+            ++Counts.Posten.Fehler;
+            throw;
+        }
+        posten_ += codeNr;
+        ++Counts.Posten.Inserts;
+    }
+}
+
+// --- Courses ---
+
+bool TBahnImport::LocateBahn(const QString& bez) {
+    const QString stored = AsStored(DBs.BAhnenDB.FieldByName(Bahnen::Bez), bez);
+    return DBs.BAhnenDB.Locate(Bahnen::Bez, stored, loCaseInsensitive);
+}
+
+int TBahnImport::AktBahnNr() const {
+    return DBs.BAhnenDB.FieldByName(Bahnen::BahnNr).AsInteger();
+}
+
+int TBahnImport::NextBahnNr() const {
+    constexpr int FirstAutoBahnNr = 9001;
+    return GetNextIdNr(DBs.BAhnenDB, {}, FirstAutoBahnNr);
+}
+
+void TBahnImport::CheckSimpleModus() const {
+    if (DBs.BAhnenDB.FieldByName(Bahnen::SimpleModus).AsBoolean()) return;
+    Reject("Bahn muss im Einfach-Modus definiert sein");
+}
+
+void TBahnImport::AppendSimpleBahn(const QString& bez, const QString& start, const QString& ziel) {
+    TKarteiTable& bahn = DBs.BAhnenDB;
+    const int bahnNr = NextBahnNr();
+    bahn.Append();
+    InitBAhnenRec(bahn);
+    bahn.FieldByName(Bahnen::BahnNr).SetValue(bahnNr);
+    bahn.FieldByName(Bahnen::Bez).SetValue(bez);
+    bahn.FieldByName(Bahnen::SimpleModus).SetValue(true);
+    bahn.FieldByName(Bahnen::AnzTb).SetValue(1);
+    bahn.FieldByName(Bahnen::AnzVar).SetValue(0);
+    SetStartAndZiel(start, ziel);
+    bahn.Post();
+    MatchBahnTeile(bahn, DBs.BahnTeilDB, 1, 0); // removes those of a course that is gone
+    DBs.BahnTeilDB.SetFiltered(false);
+    ++Counts.Bahnen.Inserts;
+    Protokoll.WriteErrorLine(QString::number(bahnNr) + ' ' + bez, "Bahn neu eingefuegt");
+}
+
+void TBahnImport::SetStartAndZiel(const QString& start, const QString& ziel) {
+    SetIntFeldFromStr(DBs.BAhnenDB, Bahnen::StartCodeNr, start);
+    SetIntFeldFromStr(DBs.BAhnenDB, Bahnen::ZielStr, ziel);
+}
+
+void TBahnImport::AssignTo(int katNr, const QList<int>& legs) {
+    if (!DBs.KatDB.Locate(Kat::KatNr, katNr)) Reject(KatNotAssigned);
+    DBs.KatDB.Edit();
+    for (const int leg : legs) DBs.KatDB.FieldByName(Kat::BahnNr(leg)).SetValue(AktBahnNr());
+    DBs.KatDB.Post();
+}
+
+// --- Parts ---
+
+TVariante& TBahnImport::AppendVariante() {
+    QList<TVariante>& varianten = Varianten.Of(AktBahnNr());
+    TField& anzVar = DBs.BAhnenDB.FieldByName(Bahnen::AnzVar);
+    const int tbNr = anzVar.AsInteger() + 1;
+    DBs.BAhnenDB.Edit();
+    anzVar.SetValue(tbNr);
+    DBs.BAhnenDB.Post();
+    if (!LocateBahnTeil(DBs.BahnTeilDB, AktBahnNr(), tbNr, VarName(1))) {
+        AppendBahnTeil(DBs.BahnTeilDB, AktBahnNr(), tbNr, VarName(1));
+    }
+    return varianten.emplace_back(TVariante{tbNr});
+}
+
+void TBahnImport::StoreTeil(const QString& importVar, const QString& km, const QString& hm,
+                            const QList<int>& posten) {
+    TKarteiTable& teil = DBs.BahnTeilDB;
+    teil.Edit();
+    teil.FieldByName(BahnTeil::ImportVar).SetValue(importVar);
+    teil.FieldByName(BahnTeil::BahnKm).SetValue(ReadKm(km));
+    SetIntFeldFromStr(teil, BahnTeil::BahnHm, hm);
+    SetQVBahnPosten(teil, posten);
+    teil.Post();
+}
+
+// --- The old data ---
+
+void ClearKatBahnen(TDataSet& katDB) {
+    for (katDB.First(); !katDB.Eof(); katDB.Next()) {
+        katDB.Edit();
+        for (int leg = 1; leg <= MaxLegs; ++leg) katDB.FieldByName(Kat::BahnNr(leg)).Clear();
+        katDB.Post();
+    }
+}
+
+bool DeleteKatFunkposten(TDataSet& spKatDB) {
+    QVariantList idNrs;
+    for (TRecordReader posten(spKatDB, QStringList{SpKat::IdNr, SpKat::KatNr}); posten.Next();) {
+        if (posten.Value(1).toInt() > 0) idNrs += posten.Value(0);
+    }
+    for (const QVariant& idNr : idNrs) {
+        if (spKatDB.Locate(SpKat::IdNr, idNr)) spKatDB.Delete();
+    }
+    return !idNrs.isEmpty();
+}

@@ -1,0 +1,85 @@
+// The base of the formats from which courses are imported. It has the steps that they share; these
+// reject or raise when they fail.
+#pragma once
+
+#include "courses/import/BahnTables.h"
+#include "courses/import/Varianten.h"
+#include "framework/config/ImportHandler.h"
+#include "imports/ImportLine.h"
+
+#include <QSet>
+
+constexpr int MetresPerKm = 1000;
+
+struct TBahnImportCounts {
+    int Anz = 0; // lines, or courses where each has several
+    TImportCounts Bahnen, Teile, Posten, PosReserv;
+    TImportCounts Kats, StartNrs; // given a course or a variant
+    int BahnNrFehler = 0;         // courses that were given a number
+};
+
+// What an import works with; all of it outlives the import.
+struct TBahnImportContext {
+    const TBahnTables& DBs;
+    const TImportHandler& Handler;
+    TBahnImportCounts& Counts;
+    IImportProtokoll& Protokoll;
+};
+
+// It remembers what it has read: nobody else changes the tables while it lives.
+class TBahnImport : protected TBahnImportContext {
+public:
+    explicit TBahnImport(const TBahnImportContext& context);
+    virtual ~TBahnImport() = default;
+
+    using TRecord = QList<TImportLine>; // lines that belong together, at least one
+    // Each line that isn't blank, unless the format says otherwise.
+    virtual QList<TRecord> ReadRecords(const QStringList& lines, const TCSVFormat& format) const;
+    // Rejects one that can't give a course, whatever is deleted before. Changes nothing.
+    virtual void CheckRecord(const TImportLine& first) = 0;
+    // What fails is counted and written into the protocol.
+    virtual void ImportRecord(const TRecord& record) = 0;
+
+    static constexpr auto BahnNotImported = "Bahn wurde nicht importiert";
+
+protected:
+    static constexpr auto TeilNotImported = "Teilbahn wurde nicht importiert";
+    static constexpr auto KatNotAssigned =
+        "Kategorien konnten nicht auf die Bahn zugeordnet werden";
+
+    // As TryImport; a failure cancels all edits, is counted there and is written.
+    bool Try(const TImportLine& line, TImportCounts& counts, const QString& reason,
+             const std::function<void()>& work);
+
+    // --- Controls ---
+
+    // Up to the first empty text, and as many as a part holds.
+    static QList<int> ReadPosten(const QStringList& codes);
+    void InsertPosten(const QList<int>& posten); // those that aren't there yet
+    bool HasPosten(int codeNr) const { return posten_.contains(codeNr); }
+
+    // --- The course that the table stands on ---
+
+    bool LocateBahn(const QString& bez);
+    int AktBahnNr() const;
+    int NextBahnNr() const; // for one that comes without a number
+    void CheckSimpleModus() const;
+    void AppendSimpleBahn(const QString& bez, const QString& start, const QString& ziel); // empty
+    void SetStartAndZiel(const QString& start, const QString& ziel); // while it is edited
+    void AssignTo(int katNr, const QList<int>& legs);
+    // Goes to a new, last variant of it, and returns that.
+    TVariante& AppendVariante();
+
+    // Into the part that the table stands on.
+    void StoreTeil(const QString& importVar, const QString& km, const QString& hm,
+                   const QList<int>& posten);
+
+    TVarianten Varianten;
+
+private:
+    QSet<int> posten_;
+};
+
+// The old data, when the courses are imported anew. Each is one step of a run.
+void ClearKatBahnen(TDataSet& katDB);
+bool DeleteKatFunkposten(TDataSet& spKatDB); // those of classes; false when there were none

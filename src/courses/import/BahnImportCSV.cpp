@@ -1,0 +1,173 @@
+#include "courses/import/BahnImportCSV.h"
+
+#include "courses/rules/BahnChanges.h"
+#include "courses/rules/BahnDefs.h"
+#include "data/rules/BahnPosten.h"
+#include "data/rules/BahnTeile.h"
+#include "data/schema/QVTables.h"
+#include "framework/basics/AllgemeinText.h"
+#include "framework/basics/ZNML.h"
+#include "framework/tabledb/DBKeys.h"
+
+namespace {
+
+enum { bfBahnNr = 2, bfBez, bfStart, bfZiel, bfSimple, bfAnzVar, bfAnzTb };
+enum { tfBahnNr = 1, tfTbNr, tfVar, tfImportVar, tfKm, tfHm, tfPosten };
+enum { BahnLine, KatLine, FirstTeilLine }; // of a record
+
+[[noreturn]] void RejectLong(const char* reason) {
+    Reject("+++ " + MLText("Nicht importiert") + ": " + MLText(reason));
+}
+
+void CheckBahnLine(const TImportLine& line) {
+    const int anzTb = line.Int(bfAnzTb), anzVar = line.Int(bfAnzVar);
+    if (anzTb < 1 || anzVar < 1) RejectLong("Bahnangaben unvollstaendig");
+    if (line.IsX(bfSimple) ? anzTb != 1 : anzTb > MaxTeile || anzVar > MaxVarianten) {
+        RejectLong("Teilbahn/Variante unzulaessig");
+    }
+    if (line.Text(bfBez).isEmpty()) Reject("Bahnbezeichnung fehlt");
+}
+
+QString BahnText(int bahnNr, const TImportLine& line) {
+    return QStringList{QString::number(bahnNr) + ' ' + line.Text(bfBez),
+                       MLText(line.IsX(bfSimple) ? "QV_SimpleMode" : "QV_NormalMode"),
+                       line.Text(bfAnzVar), line.Text(bfAnzTb)}
+        .join("; ");
+}
+
+} // namespace
+
+// --- Records ---
+
+QList<TBahnImport::TRecord> TBahnImportCSV::ReadRecords(const QStringList& lines,
+                                                        const TCSVFormat& format) const {
+    QList<TRecord> records(1);
+    for (const QString& text : lines) {
+        const TImportLine line(text, format);
+        if (line.Text(1) == EndOfRecord) {
+            records.emplace_back();
+        } else if (!text.trimmed().isEmpty() || records.last().size() == KatLine) {
+            records.last() += line;
+        }
+    }
+    records.removeIf([](const TRecord& record) { return record.isEmpty(); });
+    return records;
+}
+
+void TBahnImportCSV::CheckRecord(const TImportLine& first) {
+    CheckBahnLine(first);
+    FindBahn(first);
+}
+
+void TBahnImportCSV::ImportRecord(const TRecord& record) {
+    const TImportLine& bahn = record[BahnLine];
+    const TRecord teile = record.mid(FirstTeilLine);
+    if (!Try(bahn, Counts.Bahnen, BahnNotImported, [&] { ImportBahn(bahn); })) {
+        Counts.Teile.Fehler += static_cast<int>(teile.size());
+        return;
+    }
+    ++Counts.Anz;
+    if (record.size() > KatLine) {
+        Try(record[KatLine], Counts.Kats, KatNotAssigned, [&] { ImportKatBahn(record[KatLine]); });
+    }
+    for (const TImportLine& teil : teile) {
+        Try(teil, Counts.Teile, TeilNotImported, [&] { ImportBahnTeil(teil, bahn.Int(bfBahnNr)); });
+    }
+}
+
+// --- The course ---
+
+// Here iaAdd takes all courses as new ones.
+bool TBahnImportCSV::FindBahn(const TImportLine& line) {
+    if (Handler.ImportAction != iaUpdate && Handler.ImportAction != iaAddUpdate) return false;
+    const bool byName = Handler.ImportIdentField == Bahnen::Bez;
+    const int bahnNr = line.Int(bfBahnNr);
+    const bool isFound = byName ? LocateBahn(line.Text(bfBez))
+                                : bahnNr > 0 && DBs.BAhnenDB.Locate(Bahnen::BahnNr, bahnNr);
+    if (isFound || Handler.ImportAction == iaAddUpdate) return isFound;
+    Reject(byName || bahnNr > 0 ? "Bahn nicht gefunden" : "Bahnnummer fehlt");
+}
+
+void TBahnImportCSV::ImportBahn(const TImportLine& line) {
+    CheckBahnLine(line);
+    const bool isNew = !FindBahn(line);
+    const int former = isNew ? KeineBahn : AktBahnNr();
+    const bool takesNumber = line.Int(bfBahnNr) > 0 && Handler.ImportAction != iaUpdate;
+    const int bahnNr = takesNumber ? line.Int(bfBahnNr) : isNew ? NextBahnNr() : former;
+
+    WriteBahn(line, bahnNr, isNew);
+    if (!isNew && bahnNr != former) MoveKatBahnen(DBs.KatDB, former, bahnNr);
+    if (isNew && !takesNumber) ++Counts.BahnNrFehler;
+    ++(isNew ? Counts.Bahnen.Inserts : Counts.Bahnen.Updates);
+    Protokoll.WriteErrorLine(BahnText(bahnNr, line),
+                             isNew ? "Bahn neu eingefuegt" : "Bahn geaendert");
+}
+
+void TBahnImportCSV::WriteBahn(const TImportLine& line, int bahnNr, bool isNew) {
+    TKarteiTable& bahn = DBs.BAhnenDB;
+    if (isNew) {
+        bahn.Append();
+        InitBAhnenRec(bahn);
+    } else {
+        bahn.Edit();
+    }
+    bahn.FieldByName(Bahnen::BahnNr).SetValue(bahnNr);
+    bahn.FieldByName(Bahnen::Bez).SetValue(line.Text(bfBez));
+    if (!IsFieldUnique(bahn.FieldByName(Bahnen::BahnNr))) Reject("Bahn-Nr. schon vorhanden");
+    if (!IsFieldUnique(bahn.FieldByName(Bahnen::Bez))) Reject("Bezeichnung schon vorhanden");
+    SetStartAndZiel(line.Text(bfStart), line.Text(bfZiel));
+    bahn.FieldByName(Bahnen::SimpleModus).SetValue(line.IsX(bfSimple));
+    bahn.FieldByName(Bahnen::AnzTb).SetValue(line.Int(bfAnzTb));
+    bahn.FieldByName(Bahnen::AnzVar).SetValue(line.Int(bfAnzVar));
+    StoreBahn([&] { bahn.Post(); }, bahn, DBs.BahnTeilDB);
+}
+
+// --- Its classes ---
+
+void TBahnImportCSV::ImportKatBahn(const TImportLine& line) {
+    int failed = 0;
+    for (int field = 1; !line.Text(field).isEmpty(); ++field) {
+        if (!ImportKat(line.Text(field))) ++failed;
+    }
+    Counts.Kats.Fehler += failed;
+    if (failed > 0) Protokoll.WriteErrorLine(line.Raw(), KatNotAssigned);
+}
+
+// "H21|2"; without a number it is for all legs.
+bool TBahnImportCSV::ImportKat(const QString& entry) {
+    constexpr int AllLegs = -1, LegDigits = 3;
+    const qsizetype mark = entry.contains('|') ? entry.lastIndexOf('|') : entry.size();
+    const QString name = entry.left(mark).trimmed();
+    const int leg = StrToIntVal(entry.mid(mark + 1, LegDigits), false);
+    if (!DBs.KatDB.Locate(Kat::KatKurz, name, loCaseInsensitive)) return false;
+    const TKatBahnen kat = GetKatBahnen(DBs.KatDB);
+    if (leg > kat.AnzL()) {
+        Protokoll.WriteErrorLine(name + ';' + QString::number(leg),
+                                 MLText("Anzahl Strecken dieser Kategorie:") + ' ' +
+                                     QString::number(kat.AnzL()));
+        return false;
+    }
+    if (leg < 1 && leg != AllLegs) Reject(KatNotAssigned);
+    const QList<int> legs = leg == AllLegs ? kat.Legs() : QList{leg};
+    AssignTo(kat.KatNr, legs);
+    Counts.Kats.Updates += static_cast<int>(legs.size());
+    return true;
+}
+
+// --- Its parts ---
+
+// A course that was found by its name may have kept another number than it has in the file.
+void TBahnImportCSV::ImportBahnTeil(const TImportLine& line, int fileBahnNr) {
+    const int bahnNr = line.Int(tfBahnNr);
+    if (bahnNr != KeineBahn && bahnNr != fileBahnNr && bahnNr != AktBahnNr()) {
+        RejectLong("Bahnnummer falsch");
+    }
+    if (!LocateBahnTeil(DBs.BahnTeilDB, AktBahnNr(), line.Int(tfTbNr), line.Text(tfVar)) ||
+        line.Text(tfVar).size() != 1) {
+        RejectLong("Teilbahn/Variante unbekannt");
+    }
+    const QList<int> posten = ReadPosten(line.Texts(tfPosten, MaxTeilPosten));
+    InsertPosten(posten);
+    StoreTeil(line.Text(tfImportVar), line.Text(tfKm), line.Text(tfHm), posten);
+    ++Counts.Teile.Updates;
+}

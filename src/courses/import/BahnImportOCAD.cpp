@@ -1,0 +1,106 @@
+#include "courses/import/BahnImportOCAD.h"
+
+#include "data/rules/BahnTeile.h"
+#include "framework/basics/ZNML.h"
+
+namespace {
+
+enum { ofLaeufer = 3, ofKm, ofHm, ofStart, ofLegs };
+
+struct TWeg {
+    QStringList Codes;
+    QString Ziel; // metres from the last control
+};
+
+// Pairs of a length and where it leads to. The last may be the finish, which has no number.
+TWeg ReadWeg(const TImportLine& line) {
+    int last = line.Count();
+    while (last > 0 && line.Text(last).isEmpty()) --last;
+    TWeg weg;
+    for (int field = ofLegs; field <= last; field += 2) {
+        bool isNumber = false;
+        line.Text(field + 1).toInt(&isNumber);
+        if (isNumber) {
+            weg.Codes += line.Text(field + 1);
+        } else if (field + 1 >= last) {
+            const double km = line.Text(field).toDouble(&isNumber);
+            weg.Ziel = isNumber ? QString::number(km * MetresPerKm, 'f', 0) : line.Text(field);
+        }
+    }
+    return weg;
+}
+
+} // namespace
+
+void TBahnImportOCAD::CheckRecord(const TImportLine& first) {
+    int unknown = 0;
+    FindLaeufer(first, unknown);
+}
+
+void TBahnImportOCAD::ImportRecord(const TRecord& record) {
+    const TImportLine& line = record.first();
+    ++Counts.Anz;
+    QList<int> posten;
+    TLaeufer laeufer;
+    const auto bahn = [&] {
+        const TWeg weg = ReadWeg(line);
+        posten = ReadPosten(weg.Codes);
+        InsertPosten(posten);
+        laeufer = FindLaeufer(line, Counts.StartNrs.Fehler);
+        ImportBahn(line, weg.Ziel, laeufer);
+    };
+    if (!Try(line, Counts.Bahnen, BahnNotImported, bahn)) return;
+    int tbNr = 0;
+    if (!Try(line, Counts.Teile, TeilNotImported, [&] { tbNr = ImportVariante(line, posten); }))
+        return;
+    Try(line, Counts.StartNrs, "Laeufer nicht gefunden", [&] {
+        staffeln_.SetKombi(*laeufer.Staffel, laeufer.Leg, {VarName(1), tbNr});
+        ++Counts.StartNrs.Updates;
+    });
+}
+
+TBahnImportOCAD::TLaeufer TBahnImportOCAD::FindLaeufer(const TImportLine& line, int& unknown) {
+    const QString text = line.Text(ofLaeufer);
+    const qsizetype mark = text.indexOf('.');
+    if (mark < 1) Reject("Formatfehler Startnr/Strecke");
+    try {
+        TImportStaffeln::TStaffel& staffel = staffeln_.Staffel(text.left(mark).toInt());
+        const int leg = TImportStaffeln::Laeufer(staffel, text.mid(mark + 1).toInt()).LNr;
+        if (leg > staffeln_.KatOf(staffel).AnzL()) Reject("Laeufer nicht gefunden");
+        return {&staffel, leg};
+    } catch (const ERejected&) {
+        ++unknown;
+        throw;
+    }
+}
+
+void TBahnImportOCAD::ImportBahn(const TImportLine& line, const QString& ziel,
+                                 const TLaeufer& laeufer) {
+    TKatBahnen& kat = staffeln_.KatOf(*laeufer.Staffel);
+    int& bahnNr = kat.BahnNrs[laeufer.Leg - 1];
+    const QString bez = kat.KatKurz + ' ' + MLText("OCAD") + ' ' + MLText("Bahn");
+    if (DBs.BAhnenDB.Locate(Bahnen::BahnNr, bahnNr) || LocateBahn(bez)) {
+        CheckSimpleModus();
+        ++Counts.Bahnen.Updates;
+    } else {
+        AppendSimpleBahn(bez, line.Text(ofStart).mid(1), ziel);
+        ++Counts.BahnNrFehler;
+    }
+    if (bahnNr == AktBahnNr()) return;
+    AssignTo(kat.KatNr, {laeufer.Leg});
+    bahnNr = AktBahnNr();
+}
+
+int TBahnImportOCAD::ImportVariante(const TImportLine& line, const QList<int>& posten) {
+    const QList<TVariante>& known = Varianten.Of(AktBahnNr());
+    if (const auto same = std::ranges::find(known, posten, &TVariante::Posten);
+        same != known.end()) {
+        ++Counts.Teile.Updates;
+        return same->TbNr;
+    }
+    TVariante& variante = AppendVariante();
+    StoreTeil({}, line.Text(ofKm), line.Text(ofHm), posten);
+    variante.Posten = posten;
+    ++Counts.Teile.Inserts;
+    return variante.TbNr;
+}

@@ -1,0 +1,30 @@
+// Courses and their distribution in one, from the text export of OCAD. It has a line for each
+// runner:
+//
+//     ;;101.2;4.250;120;S1;0.300;31;0.410;32;0.150;F1
+//
+// Each class gets a course in simple mode, with a variant for each list of controls that occurs.
+#pragma once
+
+#include "courses/import/BahnImport.h"
+#include "courses/import/ImportStaffeln.h"
+
+class TBahnImportOCAD : public TBahnImport {
+public:
+    explicit TBahnImportOCAD(const TBahnImportContext& context)
+        : TBahnImport(context), staffeln_(DBs) {}
+
+    void CheckRecord(const TImportLine& first) override;
+    void ImportRecord(const TRecord& record) override;
+
+private:
+    struct TLaeufer {
+        TImportStaffeln::TStaffel* Staffel = nullptr;
+        int Leg = 0;
+    };
+    TLaeufer FindLaeufer(const TImportLine& line, int& unknown); // counts one who isn't there
+    void ImportBahn(const TImportLine& line, const QString& ziel, const TLaeufer& laeufer);
+    int ImportVariante(const TImportLine& line, const QList<int>& posten);
+
+    TImportStaffeln staffeln_;
+};

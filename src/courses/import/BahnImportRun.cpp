@@ -1,0 +1,18 @@
+#include "courses/import/BahnImportRun.h"
+
+#include "framework/formats/RptFontStyle.h"
+
+void TBahnImportRunForm::WriteFindings(bool withStartNrs) {
+    WriteNumberList("Fehlende Bahnzuordnungen", Findings->KatBahnFehltList);
+    if (withStartNrs) {
+        ReportWriter.WriteLeer();
+        WriteNumberList("Fehlerhafte Bahnverteilung", Findings->StartNrFehlerList);
+    }
+    for (int i = 0; i < 3; ++i) ReportWriter.WriteLeer();
+    WriteBold(
+        "Bitte ueberpruefen Sie die Bahnverteilung und die Zuordnung der Bahnen zu Kategorien!");
+}
+
+void TBahnImportRunForm::WriteBold(const QString& text) {
+    ReportWriter.WriteLog(RptMark::Bold + MLText(text));
+}

@@ -1,0 +1,129 @@
+#include "courses/import/BahnImportV3.h"
+
+#include "courses/import/XMLCourseData.h"
+#include "courses/rules/BahnDefs.h"
+#include "data/rules/BahnPosten.h"
+#include "data/rules/BahnTeile.h"
+#include "data/rules/TableChanges.h"
+#include "data/schema/OLTables.h"
+
+namespace {
+
+enum { bfName = 3, bfFamily, bfKm, bfHm, bfStart, bfZiel, bfPosten };
+enum { kfFamily = 2, kfKatNr, kfKatKurz, kfLegs };
+enum { rfCodeNr = 2, rfReserve };
+
+} // namespace
+
+void TBahnImportV3::CheckRecord(const TImportLine& first) {
+    if (!first.Text(1).isEmpty()) Reject("Bahn nicht gefunden");
+    if (first.Text(bfFamily).isEmpty()) Reject("Bahnbezeichnung fehlt");
+    if (Handler.ImportAction != iaNeu) FindFamily(first.Text(bfFamily));
+}
+
+void TBahnImportV3::ImportRecord(const TRecord& record) {
+    const TImportLine& line = record.first();
+    ++Counts.Anz;
+    if (line.Text(1) == KatBahnMark) {
+        Try(line, Counts.Kats, KatNotAssigned, [&] { ImportV3KatBahn(line); });
+    } else if (line.Text(1) == PosReservMark) {
+        Try(line, Counts.PosReserv, "Ersatzposten wurde nicht importiert",
+            [&] { ImportV3PosReserv(line); });
+    } else {
+        ImportV3Bahn(line);
+    }
+}
+
+// --- Courses ---
+
+void TBahnImportV3::ImportV3Bahn(const TImportLine& line) {
+    QList<int> posten;
+    const bool hasBahn = Try(line, Counts.Bahnen, BahnNotImported, [&] {
+        posten = ReadPosten(line.Texts(bfPosten, MaxTeilPosten));
+        InsertPosten(posten);
+        ImportFamily(line);
+    });
+    if (hasBahn) Try(line, Counts.Teile, TeilNotImported, [&] { ImportVariante(line, posten); });
+}
+
+// Of the course that the table stands on.
+bool TBahnImportV3::IsOfAnother(const QString& family) const {
+    return families_.value(AktBahnNr(), family.toUpper()) != family.toUpper();
+}
+
+bool TBahnImportV3::FindFamily(const QString& family) {
+    if (family.isEmpty()) Reject("Bahnbezeichnung fehlt");
+    if (!LocateBahn(family)) {
+        if (Handler.ImportAction == iaUpdate) Reject("Bahn nicht gefunden");
+        return false;
+    }
+    CheckSimpleModus();
+    if (IsOfAnother(family)) Reject("Bezeichnung schon vorhanden");
+    return true;
+}
+
+void TBahnImportV3::ImportFamily(const TImportLine& line) {
+    const QString family = line.Text(bfFamily);
+    if (FindFamily(family)) {
+        DBs.BAhnenDB.Edit();
+        SetStartAndZiel(line.Text(bfStart), line.Text(bfZiel));
+        DBs.BAhnenDB.Post();
+        ++Counts.Bahnen.Updates;
+    } else {
+        AppendSimpleBahn(family, line.Text(bfStart), line.Text(bfZiel));
+    }
+    families_[AktBahnNr()] = family.toUpper();
+}
+
+void TBahnImportV3::ImportVariante(const TImportLine& line, const QList<int>& posten) {
+    const int bahnNr = AktBahnNr();
+    const QString name = GetVariantenName(line.Text(bfName), line.Text(bfFamily));
+    const QString whole = name.toUpper();
+    QList<int> found = Varianten.Named(bahnNr, name);
+    found.removeIf([&](int tbNr) { return varianten_.value({bahnNr, tbNr}, whole) != whole; });
+    if (found.isEmpty()) {
+        TVariante& variante = AppendVariante();
+        variante.ImportVar = Varianten.AsStored(name);
+        found += variante.TbNr;
+    } else if (!LocateBahnTeil(DBs.BahnTeilDB, bahnNr, found.first(), VarName(1))) {
+        Reject(TeilNotImported);
+    }
+    varianten_[{bahnNr, found.first()}] = whole;
+    StoreTeil(name, line.Text(bfKm), line.Text(bfHm), posten);
+    ++Counts.Teile.Updates;
+}
+
+// --- Classes and replacement controls ---
+
+void TBahnImportV3::ImportV3KatBahn(const TImportLine& line) {
+    const bool hasKat = line.Int(kfKatNr) > 0 ? DBs.KatDB.Locate(Kat::KatNr, line.Int(kfKatNr))
+                                              : DBs.KatDB.Locate(Kat::KatKurz, line.Text(kfKatKurz),
+                                                                 loCaseInsensitive);
+    if (!hasKat) Reject("Kategorie unbekannt");
+    const QString family = line.Text(kfFamily);
+    if (!LocateBahn(family) || IsOfAnother(family)) Reject("Bahn nicht gefunden");
+
+    const TKatBahnen kat = GetKatBahnen(DBs.KatDB);
+    QList<int> named, legs = kat.Legs();
+    for (int field = kfLegs; !line.Text(field).isEmpty(); ++field) named += line.Int(field);
+    if (!named.isEmpty()) legs.removeIf([&](int leg) { return !named.contains(leg); });
+    AssignTo(kat.KatNr, legs);
+    ++Counts.Kats.Updates;
+}
+
+void TBahnImportV3::ImportV3PosReserv(const TImportLine& line) {
+    const int codeNr = line.Int(rfCodeNr), reserve = line.Int(rfReserve);
+    if (!HasPosten(codeNr) || reserve < 1) Reject("Code-Nr. unbekannt");
+    TKarteiTable& pairs = DBs.PosReservDB;
+    if (pairs.Locate(Keys(PosReserv::CodeNr, PosReserv::ReserveCodeNr),
+                     QVariantList{codeNr, reserve})) {
+        ++Counts.PosReserv.Updates;
+        return;
+    }
+    pairs.Append();
+    InitPosReservRec(pairs);
+    pairs.FieldByName(PosReserv::CodeNr).SetValue(codeNr);
+    pairs.FieldByName(PosReserv::ReserveCodeNr).SetValue(reserve);
+    PostNumbered(pairs);
+    ++Counts.PosReserv.Inserts;
+}

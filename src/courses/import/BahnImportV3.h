@@ -1,0 +1,34 @@
+// Courses from IOF XML 3.0, in the lines of XMLCondes.h. A family is a course in simple mode, and
+// each of its courses one variant.
+//
+//     ;number;name;family;km;climb;start;finish;31;32 …
+//     ##ci01##;family;class number;class name;leg;leg …
+//     ##ci10##;control;replacement
+#pragma once
+
+#include "courses/import/BahnImport.h"
+
+constexpr auto KatBahnMark = "##ci01##";
+constexpr auto PosReservMark = "##ci10##";
+
+class TBahnImportV3 : public TBahnImport {
+public:
+    using TBahnImport::TBahnImport;
+
+    void CheckRecord(const TImportLine& first) override;
+    void ImportRecord(const TRecord& record) override;
+
+private:
+    void ImportV3Bahn(const TImportLine& line);
+    void ImportV3KatBahn(const TImportLine& line);
+    void ImportV3PosReserv(const TImportLine& line);
+    bool FindFamily(const QString& family); // false: it is a new one
+    bool IsOfAnother(const QString& family) const;
+    void ImportFamily(const TImportLine& line);
+    void ImportVariante(const TImportLine& line, const QList<int>& posten);
+
+    // The whole names, in upper case, of what has come so far. Tables cut long ones, and two that
+    // differ only at their ends must not overwrite each other.
+    QHash<int, QString> families_;                  // by course
+    QHash<std::pair<int, int>, QString> varianten_; // by course and variant
+};

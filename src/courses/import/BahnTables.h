@@ -1,0 +1,20 @@
+// The tables that the imports of courses and of their distribution lock for a run.
+#pragma once
+
+#include "data/schema/FieldNames.h"
+#include "imports/ImportTables.h"
+
+struct TVerteilungTables {
+    TImportTables& Tables;
+    TKarteiTable& KatDB = Tables.Add(Kat::Table, tuLocked);
+    TKarteiTable& TeilnDB = Tables.Add(Teiln::Table, tuLocked, Teiln::ByStartNr);
+    TKarteiTable& TeilnStDB = Tables.Add(TeilnSt::Table, tuLocked);
+    TKarteiTable& BAhnenDB = Tables.Add(Bahnen::Table, tuLocked);
+    TKarteiTable& BahnTeilDB = Tables.Add(BahnTeil::Table, tuLocked, BahnTeil::ByTbNrVar);
+};
+
+struct TBahnTables : TVerteilungTables {
+    TKarteiTable& PosbesDB = Tables.Add(PosBes::Table, tuLocked);
+    TKarteiTable& PosReservDB = Tables.Add(PosReserv::Table, tuLocked);
+    TKarteiTable& SpKatDB = Tables.Add(SpKat::Table, tuLocked);
+};

@@ -1,0 +1,46 @@
+#include "courses/import/ImportStaffeln.h"
+
+#include "courses/rules/Verteilung.h"
+#include "data/schema/OLTables.h"
+#include "imports/ImportLine.h"
+#include "tables/dataset/RecordReader.h"
+
+TImportStaffeln::TImportStaffeln(const TVerteilungTables& dbs)
+    : Kats(ReadKatBahnen(dbs.KatDB)), teilnStDB_(dbs.TeilnStDB) {
+    Kats.remove(ReserveKatNr);
+    const QHash<int, TLaeuferKombis> laeufer = ReadLaeuferKombis(dbs.TeilnStDB);
+    TRecordReader team(dbs.TeilnDB, QStringList{Teiln::StartNr, Teiln::KatNr, Teiln::IdNr});
+    while (team.Next()) {
+        const int startNr = team.Value(0).toInt(), katNr = team.Value(1).toInt();
+        if (startNr < 1 || katNr == ReserveKatNr) continue;
+        if (!byStartNr_.contains(startNr)) byStartNr_[startNr] = staffeln_.size();
+        staffeln_.append(TStaffel{startNr, katNr, laeufer.value(team.Value(2).toInt())});
+    }
+}
+
+TImportStaffeln::TStaffel& TImportStaffeln::Staffel(int startNr) {
+    if (!byStartNr_.contains(startNr)) Reject("Startnummer unbekannt");
+    return staffeln_[byStartNr_[startNr]];
+}
+
+TKatBahnen& TImportStaffeln::KatOf(const TStaffel& staffel) {
+    if (!Kats.contains(staffel.KatNr)) Reject("Kategorie unbekannt");
+    return Kats[staffel.KatNr];
+}
+
+TLaeuferKombi& TImportStaffeln::Laeufer(TStaffel& staffel, int lNr) {
+    const auto runner = std::ranges::find(staffel.Laeufer, lNr, &TLaeuferKombi::LNr);
+    if (runner == staffel.Laeufer.end()) Reject("Laeufer nicht gefunden");
+    return *runner;
+}
+
+void TImportStaffeln::SetKombi(TStaffel& staffel, int lNr, const TKombi& kombi) {
+    const int leg = SplitLNr(lNr).Leg;
+    const bool hasXtras = KatOf(staffel).Xtras.value(leg - 1);
+    for (TLaeuferKombi& runner : staffel.Laeufer) {
+        const bool follows = hasXtras && runner.IsXtra() && runner.Leg() == leg;
+        if (runner.LNr != lNr && !follows) continue;
+        WriteKombi(teilnStDB_, runner, kombi);
+        runner.Kombi = kombi;
+    }
+}

@@ -1,0 +1,36 @@
+// The teams by their start numbers, with their classes and the combinations of their runners. They
+// are read once, and stay true as long as the tables are locked and changed only through here.
+#pragma once
+
+#include "courses/import/BahnTables.h"
+#include "courses/rules/BahnDefs.h"
+#include "courses/rules/StaffelKombis.h"
+
+class TImportStaffeln {
+public:
+    explicit TImportStaffeln(const TVerteilungTables& dbs);
+
+    struct TStaffel {
+        int StartNr;
+        int KatNr;
+        TLaeuferKombis Laeufer;
+    };
+    // In the order of their start numbers; without those that have none, or only hold a second
+    // chip.
+    const QList<TStaffel>& All() const { return staffeln_; }
+
+    // They reject what isn't there.
+    TStaffel& Staffel(int startNr);
+    TKatBahnen& KatOf(const TStaffel& staffel);
+    static TLaeuferKombi& Laeufer(TStaffel& staffel, int lNr);
+
+    // Also for all extra runners of that leg, where the class allows them.
+    void SetKombi(TStaffel& staffel, int lNr, const TKombi& kombi);
+
+    TKatBahnenListe Kats; // who changes the course of a leg changes it here too
+
+private:
+    TDataSet& teilnStDB_;
+    QList<TStaffel> staffeln_;
+    QHash<int, qsizetype> byStartNr_;
+};

@@ -1,0 +1,109 @@
+#include "courses/import/QVBahnImportDlg.h"
+
+#include "base/Abort.h"
+#include "data/schema/FieldNames.h"
+#include "framework/controls/forms/ZNMessageDlg.h"
+#include "platform/Files.h"
+#include "platform/IniFile.h"
+
+namespace {
+
+constexpr auto Section = "Import";
+constexpr auto NeuText = "Loeschen und neu erzeugen";
+
+} // namespace
+
+// --- The options ---
+
+void TBahnImportOptions::Read(const QString& iniFilename) {
+    const IniFile ini(iniFilename);
+    const int format = ini.ReadInteger(Section, "Format", XML);
+    BahnImportFormat = format == XML ? XML : format == OCADTxt ? OCADTxt : CSV;
+    OCADTxtFilename = NormalizePath(ini.ReadString(Section, "OCADTxtFile"));
+    ImportPostenNeu = ini.ReadBool(Section, "ControlsNew", true);
+    DeleteBahnVerteilung = ini.ReadBool(Section, "ClearCourseDist", true);
+}
+
+void TBahnImportOptions::Write(const QString& iniFilename) const {
+    IniFile ini(iniFilename);
+    ini.WriteBool(Section, "ControlsNew", ImportPostenNeu);
+    ini.WriteBool(Section, "ClearCourseDist", DeleteBahnVerteilung);
+    ini.WriteInteger(Section, "Format", BahnImportFormat);
+    ini.WriteString(Section, "OCADTxtFile", ForPeople(OCADTxtFilename));
+    ini.Save();
+}
+
+// --- The dialog ---
+
+TQVBahnImportForm::TQVBahnImportForm(QWidget* owner, const QString& iniDateiName)
+    : TOLImportBaseForm(owner, "QVBahnImportForm", iniDateiName) {
+    setWindowTitle("Bahnen importieren");
+    rb_OCADTxt = AddFormat("rb_OCADTxt", "OCAD Export-Datei (Text)");
+    auto* boxes = new QGridLayout;
+    OptionItems->addLayout(boxes);
+    const auto cell = [&](int row, int column) {
+        auto* place = new QVBoxLayout;
+        boxes->addLayout(place, row, column);
+        return place;
+    };
+    action_.AddTo(cell(0, 0), "gb_Bahnen", "Bahnen",
+                  {{"rb_BahnAddUpdate", "Hinzufuegen und aendern", iaAddUpdate},
+                   {"rb_BahnNeu", NeuText, iaNeu},
+                   {"rb_BahnUpdate", "Nur vorhandene aendern", iaUpdate},
+                   {"rb_BahnAdd", "Alle neu hinzufuegen", iaAdd}});
+    ident_.AddTo(cell(0, 1), "gb_BahnIdent", "Bahnen identifizieren mit",
+                 {{"rb_IdentBahnNr", "Bahn-Nr.", Bahnen::BahnNr},
+                  {"rb_IdentBahnBez", "Bezeichnung", Bahnen::Bez}});
+    posten_.AddTo(cell(1, 0), "gb_Posten", "Postens",
+                  {{"rb_PostenNeu", NeuText, int{true}},
+                   {"rb_PostenUse", "Vorhandene benutzen", int{false}}});
+    gb_Staffeln = AddGroup(cell(1, 1), "gb_Staffeln", "Staffeln");
+    gb_Staffeln->SetShowOpenButton(false);
+    fld_DeleteBahnverteilung =
+        AddCheckbox(gb_Staffeln, "fld_DeleteBahnverteilung", "Bahnverteilung loeschen");
+    for (TZNGroupbox* group : {ident_.Group, gb_Staffeln}) group->Items->addStretch();
+}
+
+void TQVBahnImportForm::ReadImportOptions() {
+    CSVId = "0015";
+    csvFilename_ = ImportHandler.CSVFilename;
+    options_.Read(ImportHandler.IniFilename);
+    if (!action_.Show(ImportHandler.ImportAction)) action_.Show(int{iaNeu});
+    ident_.Show(ImportHandler.ImportIdentField);
+    posten_.Show(int{options_.ImportPostenNeu});
+    fld_DeleteBahnverteilung->setChecked(options_.DeleteBahnVerteilung);
+    rb_CSV->setChecked(true);
+    if (options_.BahnImportFormat == TBahnImportOptions::XML) rb_XML->setChecked(true);
+    if (options_.BahnImportFormat == TBahnImportOptions::OCADTxt) rb_OCADTxt->setChecked(true);
+}
+
+void TQVBahnImportForm::ReadSettings() {
+    TOLImportBaseForm::ReadSettings();
+    if (!rb_OCADTxt->isChecked()) return;
+    fld_Dateiname->Extensions = {".*"};
+    fld_Dateiname->SetDateiname(options_.OCADTxtFilename);
+}
+
+void TQVBahnImportForm::ValidateData() {
+    constexpr auto Warning =
+        "Alle vorhandenen Zuordnungen von Bahnen zu Kategorien werden geloescht.";
+    if (action_.Value().toInt() == iaNeu && !FrageJaNein(this, NeuText, Warning)) Abort();
+    TOLImportBaseForm::ValidateData();
+}
+
+void TQVBahnImportForm::WriteImportOptions() {
+    ImportHandler.ImportAction = action_.Value().toInt();
+    ImportHandler.ImportIdentField = ident_.Value().toString();
+    ImportHandler.ImportOptions = {
+        FormatText(), action_.OptionText(), ident_.OptionText(), posten_.OptionText(),
+        gb_Staffeln->Caption() + ' ' + OptionText(*fld_DeleteBahnverteilung)};
+    options_.ImportPostenNeu = posten_.Value().toBool();
+    options_.DeleteBahnVerteilung = fld_DeleteBahnverteilung->isChecked();
+    options_.BahnImportFormat =
+        rb_XML->isChecked() ? TBahnImportOptions::XML : TBahnImportOptions::CSV;
+    if (rb_OCADTxt->isChecked()) {
+        options_.BahnImportFormat = TBahnImportOptions::OCADTxt;
+        options_.OCADTxtFilename = std::exchange(ImportHandler.CSVFilename, csvFilename_);
+    }
+    options_.Write(ImportHandler.IniFilename);
+}

@@ -1,0 +1,139 @@
+#include "courses/import/QVRptBahnImport.h"
+
+#include "courses/import/BahnImportCSV.h"
+#include "courses/import/BahnImportOCAD.h"
+#include "courses/import/BahnImportV3.h"
+#include "courses/import/XMLCondes.h"
+#include "courses/rules/Verteilung.h"
+#include "framework/dialogs/ZNWarteDlg.h"
+
+using TRun = TQVRptBahnImportForm;
+
+TRun::TQVRptBahnImportForm(QWidget* owner)
+    : TBahnImportRunForm(owner, "QVRptBahnImportForm", {"Bahnen importieren", 3100001, 3100}) {
+    txImportResult = "Bahnen";
+}
+
+void TRun::InitImportOptions() {
+    options_.Read(ImportHandler.IniFilename);
+    const bool isXML = options_.BahnImportFormat == TBahnImportOptions::XML;
+    ImportHandler.ImportTyp = isXML ? TExportTyp::XML : TExportTyp::CSV;
+    ImportDateiname = isXML         ? ImportHandler.XMLFilename
+                      : IsOCADTxt() ? options_.OCADTxtFilename
+                                    : ImportHandler.CSVFilename;
+    INsertOnly = IsOCADTxt();
+}
+
+// --- The file ---
+
+void TRun::InitImport() {
+    TBahnImportRunForm::InitImport();
+    counts_ = {};
+    isIOFV3_ = SpKatDone = false;
+}
+
+std::unique_ptr<TXMLImport> TRun::CreateXMLImport() {
+    return std::make_unique<TXMLImportCondes>(XMLFolder());
+}
+
+std::unique_ptr<TBahnImport> TRun::CreateImport() {
+    const TBahnImportContext context{dbs_, ImportHandler, counts_, *this};
+    if (IsOCADTxt()) return std::make_unique<TBahnImportOCAD>(context);
+    if (isIOFV3_) return std::make_unique<TBahnImportV3>(context);
+    return std::make_unique<TBahnImportCSV>(context);
+}
+
+QList<TBahnImport::TRecord> TRun::ReadRecords(const TBahnImport& import) const {
+    if (options_.BahnImportFormat != TBahnImportOptions::CSV) return import.ReadRecords(Zeilen, {});
+    return import.ReadRecords(Zeilen.mid(TBahnImportCSV::HeaderLines), TCSVFormat::Configured());
+}
+
+// When no record will do, the protocol says of each why.
+bool TRun::HasData() {
+    isIOFV3_ = IsXMLImport() && XMLImport->IsIOFV3;
+    const std::unique_ptr<TBahnImport> import = CreateImport();
+    QList<std::pair<QString, QString>> rejected;
+    for (const TBahnImport::TRecord& record : ReadRecords(*import)) {
+        const QString reason =
+            TryImport(TBahnImport::BahnNotImported, [&] { import->CheckRecord(record.first()); });
+        if (reason.isEmpty()) return true;
+        rejected.emplace_back(record.first().Raw(), reason);
+    }
+    for (const auto& [line, reason] : rejected) WriteErrorLine(line, reason);
+    ImportFehler = static_cast<int>(rejected.size());
+    return false;
+}
+
+// --- The work ---
+
+void TRun::BeforeImport() {
+    const bool areBahnenNew = ImportHandler.ImportAction == iaNeu;
+    QStringList tables;
+    if (areBahnenNew) tables << Bahnen::Table << BahnTeil::Table;
+    if (options_.ImportPostenNeu) tables << PosBes::Table << PosReserv::Table;
+    if (tables.isEmpty() && !options_.DeleteBahnVerteilung) return;
+    EmptyTables(tables);
+    RunSteps(1, [&](int) {
+        if (areBahnenNew) ClearKatBahnen(dbs_.KatDB);
+        SpKatDone = DeleteKatFunkposten(dbs_.SpKatDB);
+    });
+    if (options_.DeleteBahnVerteilung) ClearVerteilung();
+}
+
+void TRun::ClearVerteilung() {
+    Wartebox->WriteStatus(TeilnSt::Table);
+    const QList<TLaeuferKombis> staffeln = ReadLaeuferKombis(dbs_.TeilnStDB).values();
+    RunSteps(static_cast<int>(staffeln.size()), [&](int index) {
+        for (const TLaeuferKombi& runner : staffeln[index]) WriteKombi(dbs_.TeilnStDB, runner, {});
+    });
+}
+
+void TRun::ImportRecords() {
+    const std::unique_ptr<TBahnImport> import = CreateImport();
+    const QList<TBahnImport::TRecord> records = ReadRecords(*import);
+    RunSteps(static_cast<int>(records.size()),
+             [&](int index) { import->ImportRecord(records[index]); });
+    ImportAnz = counts_.Anz;
+    ImportInserts = counts_.Bahnen.Inserts;
+    ImportUpdates = counts_.Bahnen.Updates;
+    ImportFehler = counts_.Bahnen.Fehler;
+}
+
+void TRun::AfterImport() {
+    Findings = PruefeVerteilung(dbs_);
+    CodeNrFehlerList = FindLostPosten(dbs_);
+}
+
+// --- The protocol ---
+
+void TRun::WriteTotals() {
+    ReportWriter.WriteLeer();
+    WriteCountLine("Teilbahnen", counts_.Teile);
+    if (!IsOCADTxt()) {
+        ReportWriter.WriteLeer();
+        WriteCaptionLine("Eingefuegt", "Gefunden", "Fehlers");
+    }
+    WriteCountLine("Postens", counts_.Posten);
+    if (IsOCADTxt()) {
+        WriteCountLine("Startnummern: Bahnen zugeordnet", -1, counts_.StartNrs.Updates,
+                       counts_.StartNrs.Fehler);
+    }
+    ReportWriter.WriteLeer();
+    WriteCountLine("Automatisch erzeugte Bahnnummern (ab 9001)", counts_.BahnNrFehler);
+    WriteCountLine("Zuordnung zu Kategorien", -1, counts_.Kats.Updates, counts_.Kats.Fehler);
+    if (isIOFV3_) WriteCountLine("Ersatzposten", counts_.PosReserv);
+}
+
+void TRun::WriteWarnings() {
+    if (!Findings) return;
+    WriteTitel("Warnungen");
+    WriteNumberList("Bahnen, die durch diesen Import verloren gingen", Findings->BahnNrFehlerList);
+    WriteNumberList("Posten, die durch diesen Import verloren gingen", CodeNrFehlerList);
+    ReportWriter.WriteLeer();
+    WriteFindings(IsOCADTxt() || !options_.DeleteBahnVerteilung);
+    if (!IsOCADTxt()) WriteBold("Falls noetig, importieren Sie jetzt die Bahnverteilung!");
+    if (!SpKatDone) return;
+    ReportWriter.WriteLeer();
+    ReportWriter.WriteLeer();
+    WriteBold("Funkposten wurden geloescht. Bitte ueberpruefen!");
+}

@@ -1,0 +1,40 @@
+// The run of the import of courses. It deletes nothing unless the file holds a course that it can
+// take.
+#pragma once
+
+#include "courses/import/BahnImport.h"
+#include "courses/import/BahnImportRun.h"
+#include "courses/import/QVBahnImportDlg.h"
+
+class TQVRptBahnImportForm : public TBahnImportRunForm {
+public:
+    explicit TQVRptBahnImportForm(QWidget* owner);
+
+protected:
+    void InitImportOptions() override;
+    void InitImport() override;
+    QString GetFehlerTitel() const override { return "Fehler und weitere Informationen"; }
+    std::unique_ptr<TXMLImport> CreateXMLImport() override;
+    bool HasData() override;
+    void BeforeImport() override;
+    void ImportCSVFile() override { ImportRecords(); }
+    void ImportTempLines() override { ImportRecords(); }
+    void ImportLine(const TImportLine&) override {} // its records have several
+    void AfterImport() override;
+    void WriteTotals() override;
+    void WriteWarnings() override;
+
+private:
+    bool IsOCADTxt() const { return options_.BahnImportFormat == TBahnImportOptions::OCADTxt; }
+    std::unique_ptr<TBahnImport> CreateImport(); // for the format of the file
+    QList<TBahnImport::TRecord> ReadRecords(const TBahnImport& import) const;
+    void ImportRecords();
+    void ClearVerteilung();
+
+    const TBahnTables dbs_{{Tables}};
+    TBahnImportOptions options_;
+    TBahnImportCounts counts_;
+    bool isIOFV3_ = false;
+    bool SpKatDone = false; // radio controls were deleted
+    QStringList CodeNrFehlerList;
+};

@@ -1,0 +1,26 @@
+// The run of the import of the runners' combinations. It inserts and deletes nothing.
+#pragma once
+
+#include "courses/import/BahnImportRun.h"
+#include "courses/import/QVBahnVerteilungImport.h"
+#include "courses/import/VerteilungImport.h"
+
+class TQVRptBahnVerteilungImportForm : public TBahnImportRunForm {
+public:
+    explicit TQVRptBahnVerteilungImportForm(QWidget* owner);
+
+protected:
+    void InitImportOptions() override;
+    std::unique_ptr<TXMLImport> CreateXMLImport() override;
+    void BeforeImport() override;
+    void ImportLine(const TImportLine& line) override;
+    void AfterImport() override;
+    void WriteWarnings() override;
+
+private:
+    TKombiForm KombiForm() const;
+
+    const TVerteilungTables dbs_{Tables};
+    TVerteilungImportOptions options_;
+    std::optional<TVerteilungImport> import_; // while a run works
+};

@@ -1,0 +1,27 @@
+// The variants of the courses in simple mode, as imports search them. Those of a course are read
+// when they are first asked for; who changes one in the table changes it here too.
+#pragma once
+
+#include "tables/dataset/Dataset.h"
+
+#include <map>
+
+struct TVariante {
+    int TbNr = 0;
+    QString ImportVar = {}; // as stored: a long name is cut
+    QList<int> Posten = {};
+};
+
+class TVarianten {
+public:
+    explicit TVarianten(TDataSet& bahnTeilDB) : bahnTeilDB_(bahnTeilDB) {}
+
+    QList<TVariante>& Of(int bahnNr); // by their numbers
+    // The numbers of those that are stored under that name, whatever its case.
+    QList<int> Named(int bahnNr, const QString& name);
+    QString AsStored(const QString& name) const;
+
+private:
+    TDataSet& bahnTeilDB_;
+    std::map<int, QList<TVariante>> known_;
+};

@@ -1,0 +1,112 @@
+#include "courses/import/VerteilungImport.h"
+
+#include "courses/import/XMLCourseData.h"
+#include "courses/rules/Kombis.h"
+#include "data/rules/BahnTeile.h"
+#include "framework/basics/ZNML.h"
+
+namespace {
+
+constexpr auto KeineKombination = "Keine Kombination angegeben";
+
+struct TIdAndName {
+    QString Id, Name;
+};
+// Without a "/" all of it is the name.
+TIdAndName SplitIdAndName(const QString& text) {
+    const qsizetype mark = text.indexOf('/');
+    if (mark < 0) return {{}, text};
+    return {text.left(mark).trimmed(), text.mid(mark + 1).trimmed()};
+}
+
+bool IsSame(const QString& a, const QString& b) {
+    return a.compare(b, Qt::CaseInsensitive) == 0;
+}
+
+} // namespace
+
+TVerteilungImport::TVerteilungImport(const TVerteilungTables& dbs, TKombiForm form)
+    : form_(form),
+      bahnen_(ReadBahnDefs(dbs.BAhnenDB)),
+      staffeln_(dbs),
+      varianten_(dbs.BahnTeilDB) {}
+
+// --- The lines ---
+
+void TVerteilungImport::ImportLaeufer(const TImportLine& line) {
+    QString text = line.Text(VerteilungFeld::Kombi);
+    if (form_ == kfXMLV3) text = GetVariantenName(text, line.Text(VerteilungFeld::Family));
+    if (text.isEmpty() || text == "/") Reject(KeineKombination);
+    TStaffel& staffel = staffeln_.Staffel(line.Int(VerteilungFeld::StartNr));
+    const TKatBahnen& kat = staffeln_.KatOf(staffel);
+    const int leg = line.Int(VerteilungFeld::Leg);
+    if (leg < 1 || leg > kat.AnzL()) Reject("Fehler Laeufernummer");
+    const int xtraNr = std::max(line.Int(VerteilungFeld::LegOrder), 1) - 1;
+    if (xtraNr > 0 && (!kat.Xtras[leg - 1] || xtraNr >= LNrsPerLeg)) Reject("Fehler Xtra-Laeufer");
+    ImportKombi(staffel, xtraNr > 0 ? XtraLNr(leg, xtraNr) : leg, text);
+}
+
+void TVerteilungImport::ImportStaffel(const TImportLine& line) {
+    TStaffel& staffel = staffeln_.Staffel(line.Int(VerteilungFeld::StartNr));
+    const QStringList texts =
+        line.Texts(VerteilungFeld::StartNr + 1, staffeln_.KatOf(staffel).AnzL());
+    if (texts.contains("")) Reject(KeineKombination);
+    for (int leg = 1; leg <= texts.size(); ++leg) {
+        try {
+            ImportKombi(staffel, leg, texts[leg - 1]);
+        } catch (const ERejected& rejected) {
+            Reject(texts[leg - 1] + ": " + MLText(rejected.what()));
+        }
+    }
+}
+
+void TVerteilungImport::ImportKombi(TStaffel& staffel, int lNr, const QString& text) {
+    const int leg = TImportStaffeln::Laeufer(staffel, lNr).Leg();
+    const int bahnNr = staffeln_.KatOf(staffel).BahnNr(leg);
+    if (bahnNr == KeineBahn) Reject("Keine Bahn definiert fuer diese Strecke");
+    if (!bahnen_.contains(bahnNr)) Reject("Bahn nicht gefunden");
+    staffeln_.SetKombi(staffel, lNr, ReadKombi(text, bahnen_[bahnNr]));
+}
+
+// --- A combination ---
+
+TKombi TVerteilungImport::ReadKombi(const QString& text, const TBahnDef& bahn) {
+    if (bahn.SimpleModus) {
+        const int tbNr = FindVariante(text, bahn.BahnNr);
+        if (tbNr < 1) Reject("Einfach-Modus: Kombination unbekannt");
+        return {VarName(1), tbNr};
+    }
+    const QString letters =
+        NormalizeKombi(form_ == kfXMLV2 ? SplitIdAndName(text).Name : text, bahn);
+    if (const QString fehler = GetKombiFehler(letters, bahn); !fehler.isEmpty()) Reject(fehler);
+    return {letters};
+}
+
+int TVerteilungImport::FindVariante(const QString& text, int bahnNr) {
+    if (form_ == kfName) return FindByName(text, bahnNr);
+    if (form_ != kfNumber) return FindByIdAndName(text, bahnNr);
+    bool isNumber = false;
+    const int tbNr = text.mid(text.startsWith('#') ? 1 : 0).toInt(&isNumber);
+    if (!isNumber) Reject("Einfach-Modus: Kombination muss eine Zahl sein");
+    return std::ranges::count(varianten_.Of(bahnNr), tbNr, &TVariante::TbNr) > 0 ? tbNr : 0;
+}
+
+// Long names that differ only in what was cut off can't be told apart, and a guess would make the
+// runner a mispuncher.
+int TVerteilungImport::FindByName(const QString& name, int bahnNr) {
+    const QList<int> numbers = varianten_.Named(bahnNr, name);
+    const bool isInDoubt = numbers.size() > 1 && varianten_.AsStored(name) != name;
+    return isInDoubt ? 0 : numbers.value(0);
+}
+
+// A variant may be stored as "id/name" too; one that came without a name has its id for one.
+int TVerteilungImport::FindByIdAndName(const QString& text, int bahnNr) {
+    const auto [id, name] = form_ == kfXMLV2 ? SplitIdAndName(text) : TIdAndName{{}, text};
+    for (const TVariante& variante : varianten_.Of(bahnNr)) {
+        if (!variante.ImportVar.contains('/')) continue;
+        const TIdAndName stored = SplitIdAndName(variante.ImportVar);
+        if (name.isEmpty() ? IsSame(stored.Id, id) : IsSame(stored.Name, name))
+            return variante.TbNr;
+    }
+    return FindByName(name.isEmpty() ? id : name, bahnNr);
+}

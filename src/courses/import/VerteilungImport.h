@@ -1,0 +1,46 @@
+// Stores the combinations that the lines of a distribution give to runners.
+#pragma once
+
+#include "courses/import/ImportStaffeln.h"
+#include "courses/import/Varianten.h"
+#include "imports/ImportLine.h"
+
+// The standard layout "QV0020" has a line for each runner. The short one, "QV0022", has one for
+// each team: behind its start number a combination for each leg.
+namespace VerteilungFeld {
+constexpr int StartNr = 2;
+constexpr int Leg = 9;
+constexpr int LegOrder = 10; // 2 is the first extra runner
+constexpr int Kombi = 17;
+constexpr int Family = 18; // only from IOF XML 3.0
+} // namespace VerteilungFeld
+
+// What a file writes for a variant in simple mode. On normal courses it is always letters.
+enum TKombiForm {
+    kfNumber, // "#2" or "2"
+    kfName,   // that under which it was imported
+    kfXMLV2,  // "id/name"
+    kfXMLV3,  // the name, perhaps behind that of the family
+};
+
+class TVerteilungImport {
+public:
+    TVerteilungImport(const TVerteilungTables& dbs, TKombiForm form);
+
+    // Both reject what doesn't fit. The legs before one that doesn't fit stay stored.
+    void ImportLaeufer(const TImportLine& line);
+    void ImportStaffel(const TImportLine& line);
+
+private:
+    using TStaffel = TImportStaffeln::TStaffel;
+    void ImportKombi(TStaffel& staffel, int lNr, const QString& text);
+    TKombi ReadKombi(const QString& text, const TBahnDef& bahn);
+    int FindVariante(const QString& text, int bahnNr); // 0: none
+    int FindByName(const QString& name, int bahnNr);
+    int FindByIdAndName(const QString& text, int bahnNr);
+
+    const TKombiForm form_;
+    const TBahnDefs bahnen_;
+    TImportStaffeln staffeln_;
+    TVarianten varianten_;
+};

@@ -1,0 +1,76 @@
+// Reads the courses of IOF XML course data into lines.
+//
+// 2.0.3 gives records of the program's own layout (BahnImportCSV.h): sections and their branches
+// are parts and variants, variations are variants in simple mode. 3.0 gives the lines of
+// BahnImportV3.h, the replacement controls behind all others.
+#pragma once
+
+#include "courses/import/XMLCourseData.h"
+#include "framework/basics/ReservePosten.h"
+
+class TXMLImportCondes : public TXMLImportCourseData {
+public:
+    using TXMLImportCourseData::TXMLImportCourseData;
+
+    void Clear() override;
+    void Finalize() override;
+
+private:
+    // Lengths are metres.
+    struct TBahn {
+        QString Nr, Name, Family, Length, Climb, Start, Finish;
+        QStringList Posten, RandomPosten;
+        QStringList Kats; // "H21|2"
+        QList<QStringList> Teile;
+        int Sections = 0, MostBranches = 0;
+        bool IsSimple = true;
+    };
+    struct TTeilbahn {
+        QString Id, Name;
+        qint64 Length = 0;
+        QStringList Posten;
+    };
+    struct TKatZuBahn {
+        QString Family, ClassId, ClassName;
+        QStringList Legs;
+    };
+
+    static TElement AppendedTo(QStringList& list);
+    TElement CourseId();
+    TElement StartCode();
+
+    // IOF XML 2.0.3
+    TChild InDataV2(const TTag& tag) override;
+    TChild InCourseV2(const TTag& tag);
+    TChild InClass(const TTag& tag);
+    TChild InVariation(const TTag& tag);
+    TChild InSection(const TTag& tag);
+    TChild InBranch(const TTag& tag);
+    TChild CourseMeasure(const TTag& tag);
+    void AddKat(const QString& name, const QString& leg);
+    void AddVariation();
+    void AddBranch();
+    void WriteCourseV2();
+
+    // IOF XML 3.0
+    TChild InRace(const TTag& tag) override;
+    TChild InControl(const TTag& tag);
+    TChild InCourse(const TTag& tag);
+    TChild InCourseControl(const TTag& tag);
+    TChild InStart(const TTag& tag);
+    TChild InFinish(const TTag& tag);
+    TChild InAssignment(const TTag& tag);
+    TElement CourseControl(const TTag& tag);
+    void AddReservePosten(const QString& code, const QString& reserve);
+    void WriteCourse();
+    void WriteAssignment();
+
+    TBahn Bahn;
+    TTeilbahn Teilbahn;
+    TKatZuBahn KatzuBahn;
+    TReservePostenListe ReservePostenListe;
+    QString sectionId_;
+    int branches_ = 0;  // of this section
+    QString controlId_; // of the control that is being defined or visited; further codes replace it
+    bool isRandom_ = false;
+};

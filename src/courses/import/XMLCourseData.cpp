@@ -1,0 +1,28 @@
+#include "courses/import/XMLCourseData.h"
+
+#include "base/Abort.h"
+
+using TReader = TXMLImportCourseData;
+
+void TReader::Clear() {
+    TXMLImportIOF::Clear();
+    RaceCourseNr = 0;
+}
+
+TReader::TChildren TReader::BeginList(const TTag& root) {
+    if (!root.Is("CourseData")) Abort();
+    XMLDocType = "CourseData";
+    return IsIOFV3 ? &TReader::InData : &TReader::InDataV2;
+}
+
+TReader::TChild TReader::InData(const TTag& tag) {
+    if (tag.Is("RaceCourseData") && ++RaceCourseNr == 1) return TElement{&TReader::InRace};
+    return {};
+}
+
+QString GetVariantenName(const QString& courseName, const QString& family) {
+    if (family.isEmpty() || !courseName.startsWith(family)) return courseName;
+    QString name = courseName.mid(family.size()).trimmed();
+    if (name.startsWith('-') || name.startsWith('_')) name = name.mid(1).trimmed();
+    return name.isEmpty() ? courseName : name;
+}

@@ -1,0 +1,25 @@
+// What the two readers of IOF XML course data share.
+#pragma once
+
+#include "imports/XMLImportIOF.h"
+
+class TXMLImportCourseData : public TXMLImportIOF {
+public:
+    using TXMLImportIOF::TXMLImportIOF;
+
+    void Clear() override;
+
+protected:
+    virtual TChild InRace(const TTag& tag) = 0; // 3.0: only the first race is read
+    virtual TChild InDataV2(const TTag& tag) = 0;
+
+private:
+    TChildren BeginList(const TTag& root) override;
+    TChild InData(const TTag& tag);
+
+    int RaceCourseNr = 0;
+};
+
+// Of a course in IOF XML 3.0, without that of its family in front: "H21-AB" of "H21" is "AB". One
+// that is named as its family keeps that name.
+QString GetVariantenName(const QString& courseName, const QString& family);

@@ -1,0 +1,355 @@
+#include "courses/import/CourseImports.h"
+#include "courses/lists/BahnExport.h"
+
+class BahnImport : public CourseImports {
+protected:
+    // The courses 1 and 2, both used.
+    void AddCourses() {
+        AddPosten({31, 32, 33});
+        AddBahn("Lang", 1, 2);
+        SetTeil(1, "1A", {31, 33}, {{"BahnHm", 40}});
+        SetTeil(1, "1B", {32, 33}, {{"BahnKm", 2.125}});
+        AddBahn("Kurz; \"leicht\"", 0, 2);
+        SetTeil(2, "2A", {33}, {{"ImportVar", "K12"}});
+        WK.Set("Bahnen", 1, {{"StartCodeNr", 2}, {"ZielStr", 150}});
+        AddStaffel(AddKat("H21", {1, 2, 1}), {"A", "#2", "B"});
+        AddKat("D21", {2, 2});
+    }
+    QString Bahnen() { return Stored("Bahnen", "BahnNr;Bez"); }
+    void DeleteAllFirst() { options.ImportPostenNeu = options.DeleteBahnVerteilung = true; }
+};
+
+// --- The program's own layout ---
+
+TEST_F(BahnImport, WhatWasExportedComesBack) {
+    AddCourses();
+    const auto stored = [&] {
+        return Records("Bahnen") + Records("BahnTeil") + Records("Kat") +
+               Records("PosBes", {"CodeNr"});
+    };
+    const QStringList before = stored();
+    QString text = GetBahnCSVHeader() + "\r\n";
+    {
+        TKarteiTable bahnen = WK.Table("Bahnen"), teile = WK.Table("BahnTeil"),
+                     kat = WK.Table("Kat");
+        for (TKarteiTable* table : {&bahnen, &teile, &kat}) table->Open();
+        for (const int bahnNr : {1, 2})
+            text += GetBahnCSVRecord(bahnNr, bahnen, teile, kat) + "\r\n";
+    }
+    AddKat("Alt", {AddBahn("Alt", 1, 1)});
+    AddPosten({99});
+    WK.Add("PosReserv", {{"CodeNr", 31}, {"ReserveCodeNr", 131}});
+    WK.Add("SpKat", {{"KatNr", 1}, {"CodeNr", 31}});
+    WK.Add("SpKat", {{"KatNr", 0}, {"CodeNr", 32}});
+
+    DeleteAllFirst();
+    ImportBahnen(CSV(text.toUtf8()), iaNeu);
+    EXPECT_THAT(stored(), IsSupersetOf(before));
+    EXPECT_EQ(stored().size(), before.size() + 1); // the class that has lost its course
+    EXPECT_EQ(Kombis(), "- - -");
+    EXPECT_EQ(WK.Count("PosReserv"), 0);
+    EXPECT_EQ(Stored("SpKat", "CodeNr"), "32");
+    EXPECT_THAT(Protokoll(),
+                IsSupersetOf({"Anzahl Import-Zeilen: 2", "Bahnen|2|0|0", "Teilbahnen|0|4|0",
+                              "Postens|3|2|0", "Zuordnung zu Kategorien||5|0", "     Alt/1",
+                              "1 Lang; QV_NormalMode; 2; 1|Bahn neu eingefuegt",
+                              "\1Funkposten wurden geloescht. Bitte ueberpruefen!"}));
+    EXPECT_THAT(Protokoll(), Not(Contains(Says("Fehlerhafte Bahnverteilung"))));
+}
+
+TEST_F(BahnImport, FindsOrAddsACourseAsTheOptionsSay) {
+    const QString same = "1 Lang, 2 Kurz";
+    const struct {
+        int Action;
+        const char *Ident, *Line, *Reason;
+        QString Bahnen;
+    } cases[]{
+        {iaAdd, "BahnNr", ";;Neu;;;0;1;1", "Bahn neu eingefuegt", same + ", 9001 Neu"},
+        {iaAdd, "Bez", ";1;Neu;;;0;1;1", "Bahn-Nr. schon vorhanden", same},
+        {iaAdd, "BahnNr", ";3;lang;;;0;1;1", "Bezeichnung schon vorhanden", same},
+        {iaUpdate, "BahnNr", ";1;LANG;;;0;1;1", "Bahn geaendert", "1 LANG, 2 Kurz"},
+        {iaUpdate, "BahnNr", ";1;Kurz;;;0;1;1", "Bezeichnung schon vorhanden", same},
+        {iaUpdate, "BahnNr", ";;Lang;;;0;1;1", "Bahnnummer fehlt", same},
+        {iaUpdate, "BahnNr", ";3;Lang;;;0;1;1", "Bahn nicht gefunden", same},
+        {iaUpdate, "Bez", ";7;lang;;;0;1;1", "Bahn geaendert", "1 lang, 2 Kurz"},
+        {iaAddUpdate, "BahnNr", ";3;Neu;;;x;11;1", "Bahn neu eingefuegt", same + ", 3 Neu"},
+        {iaAddUpdate, "BahnNr", ";;Lang;;;0;1;1", "Bezeichnung schon vorhanden", same},
+        {iaAddUpdate, "Bez", ";;Lang;;;0;1;1", "Bahn geaendert", same},
+        {iaAddUpdate, "Bez", ";2;Lang;;;0;1;1", "Bahn-Nr. schon vorhanden", same},
+        {iaAdd, "", ";3;Neu;;;0;;1", "+++ Nicht importiert: Bahnangaben unvollstaendig", same},
+        {iaAdd, "", ";3;Neu;;;X;1;2", "+++ Nicht importiert: Teilbahn/Variante unzulaessig", same},
+        {iaAdd, "", ";3;Neu;;;0;11;1", "+++ Nicht importiert: Teilbahn/Variante unzulaessig", same},
+        {iaAdd, "", ";3;;;;0;1;1", "Bahnbezeichnung fehlt", same},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.Line);
+        WK.Table("Bahnen").EmptyTable();
+        for (const char* bez : {"Lang", "Kurz"}) AddBahn(bez, 1, 1);
+        ImportBahnen(BahnCSV(c.Line + QByteArray("\n\n//***\n\n")), c.Action, c.Ident);
+        EXPECT_THAT(Reasons(), ElementsAre(c.Reason));
+        EXPECT_EQ(Bahnen(), c.Bahnen);
+    }
+}
+
+TEST_F(BahnImport, PartsAndClassesFollowANewNumber) {
+    AddCourses();
+    ImportBahnen(BahnCSV(";7;Lang;;;0;2;1\n\n7;1;b;;1.5;;32\n//***\n;1;Neu;;;0;2;1\n\n//***\n"),
+                 iaAddUpdate, "Bez");
+    EXPECT_EQ(Teile(7), "1A 31 33, 1B 32");
+    EXPECT_EQ(Teile(1), "1A, 1B");
+    EXPECT_EQ(KatBahnen(), "H21 7 2 7, D21 2 2");
+}
+
+TEST_F(BahnImport, ACourseThatKeepsItsNumberStillGetsItsParts) {
+    AddCourses();
+    ImportBahnen(BahnCSV(";7;Lang;;;0;2;1\n\n7;1;A;;;;33\n//***\n"), iaUpdate, "Bez");
+    EXPECT_EQ(Teile(1), "1A 33, 1B 32 33");
+}
+
+TEST_F(BahnImport, RejectsSingleClassesAndParts) {
+    AddKat("H21", {0, 0, 0});
+    AddKat("D21", {0, 0});
+    ImportBahnen(BahnCSV(";1;Lang;;;0;2;1\n"
+                         "h21|2;D21|5;Keine;D21;H21|0;H21|3\n"
+                         ";1;A;;\"1,25\";10;31;32\n"
+                         "1;1;B;;;;40;abc;41\n"
+                         "1;1;B;;;;0\n"
+                         "2;1;B;;;;42\n"
+                         "1;1;C;;;;43\n"
+                         "//***\n"
+                         ";1;Doppelt;;;0;1;1\nH21\n1;1;A;;;;44\n"),
+                 iaAdd);
+    EXPECT_THAT(Reasons(), ElementsAre("Bahn neu eingefuegt", "Anzahl Strecken dieser Kategorie: 2",
+                                       "Kategorien konnten nicht auf die Bahn zugeordnet werden",
+                                       "Code-Nr. unzulaessig: abc", "Code-Nr. unzulaessig: 0",
+                                       "+++ Nicht importiert: Bahnnummer falsch",
+                                       "+++ Nicht importiert: Teilbahn/Variante unbekannt",
+                                       "Bahn-Nr. schon vorhanden"));
+    EXPECT_EQ(KatBahnen(), "H21  1, D21 1 1");
+    EXPECT_EQ(Teile(1), "1A 31 32, 1B");
+    EXPECT_EQ(Stored("BahnTeil", "BahnKm;BahnHm"), "1.25 10, ");
+    EXPECT_EQ(Stored("PosBes", "CodeNr;PBes"), "31 Importiert, 32 Importiert");
+    EXPECT_THAT(Protokoll(), IsSupersetOf({"Bahnen|1|0|1", "Teilbahnen|0|1|5"}));
+}
+
+TEST_F(BahnImport, WarnsOfWhatIsLostOrDoesNotFit) {
+    AddCourses();
+    AddStaffel(AddKat("H45", {9, 0, 1}), {"A", "A", "AB"});
+    AddStaffel(AddKat("Reserve", {0}, {{"KatNr", ReserveKatNr}}), {""});
+    options.ImportPostenNeu = true;
+    ImportBahnen(BahnCSV(";1;Lang;;;0;1;1\n\n1;1;A;;;;31\n//***\n"));
+    const QStringList all = Protokoll();
+    EXPECT_THAT(all.mid(all.indexOf("Warnungen") + 1, 8),
+                ElementsAre("Bahnen, die durch diesen Import verloren gingen|1||", "     9",
+                            "Posten, die durch diesen Import verloren gingen|1||", "     33",
+                            "Fehlende Bahnzuordnungen|1||", "     H45/2",
+                            "Fehlerhafte Bahnverteilung|3||", "     1/3 2/2 2/3"));
+}
+
+TEST_F(BahnImport, AWrongFileChangesNothing) {
+    AddCourses();
+    WK.Add("SpKat", {{"KatNr", 1}, {"CodeNr", 31}});
+    const QStringList before = Everything();
+    DeleteAllFirst();
+    const QByteArray course = "<Course><Name>A</Name><CourseFamily>F</CourseFamily></Course>";
+    const std::function<QString()> files[]{
+        [&] { return CSV("QV0020;\n;1;2\n"); },
+        [&] { return CSV("QV0015;Bahnnummer\nKategorien\nBahnnummer\n"); },
+        [&] { return BahnCSV("1,Lang,0,2,1\n\n//***\n"); },
+        [&] { return CSV("Liebe Bahnleger\n"); },
+        [&] { return CSV(";;999.1;1.0;10;S1;0.1;31\n"); },
+        [&] { return XML(R"(<EntryList iofVersion="3.0"/>)"); },
+        [&] { return XML(R"(<CourseData iofVersion="2.0.3"><Course/></CourseData>)"); },
+        [&] { return XML(R"(<CourseData iofVersion="3.0"><RaceCourseData>)" + course); },
+        [&] { return XML("<CourseData><Course><CourseName>A</CourseName></Course></CourseData>"); },
+        [&] { return RaceXML("<Course><Name>Einzel</Name></Course>"); },
+    };
+    for (const auto& make : files) {
+        const QString file = make();
+        SCOPED_TRACE(Content(file).toStdString());
+        ImportBahnen(file, iaNeu);
+        EXPECT_EQ(Everything(), before);
+        EXPECT_THAT(Protokoll(), Contains(Says("*** ")));
+        EXPECT_THAT(Protokoll(), Not(Contains("Warnungen")));
+    }
+}
+
+// --- IOF XML ---
+
+TEST_F(BahnImport, ReadsSectionsAndVariationsOfVersion2) {
+    AddKat("H21", {0, 0});
+    AddKat("D21", {0, 0});
+    const auto control = [](const QByteArray& code, const QByteArray& length) {
+        return "<CourseControl><ControlCode>" + code + "</ControlCode><LegLength>" + length +
+               "</LegLength></CourseControl>";
+    };
+    const auto branch = [](const QByteArray& id, const QByteArray& controls) {
+        return "<CourseBranch><CourseBranchId>" + id + "</CourseBranchId>" + controls +
+               "</CourseBranch>";
+    };
+    ImportBahnen(
+        XML("<CourseData><Control><ControlCode>99</ControlCode></Control>"
+            "<Course><CourseName>Lang; neu</CourseName><CourseId>0</CourseId>"
+            "<ClassShortName>H21</ClassShortName>"
+            "<CourseVariation><CourseVariationId>0</CourseVariationId></CourseVariation>"
+            "<CourseSectionList><StartPointCode>S2</StartPointCode>"
+            "<CourseSection><CourseSectionId>1</CourseSectionId>" +
+            branch("A", control("31", "300") + control("32", "1.200")) +
+            branch("B", control("33", "x")) +
+            "</CourseSection><CourseSection><CourseSectionId>2</CourseSectionId>" +
+            branch("A", control("34", "50") + control("F1", "20")) +
+            "</CourseSection><DistanceToFinish>120</DistanceToFinish></CourseSectionList></Course>"
+            "<Course><CourseName>Kurz</CourseName><CourseId>K</CourseId>"
+            "<Class><ClassShortName>D21</ClassShortName><Leg>2</Leg></Class>"
+            "<CourseVariation><CourseVariationId>4</CourseVariationId><Name>AB</Name>"
+            "<CourseLength>800</CourseLength><CourseClimb>15</CourseClimb>" +
+            control("35", "1") +
+            "</CourseVariation><CourseVariation><CourseVariationId>5</CourseVariationId>"
+            "<CourseLength>12500</CourseLength>" +
+            control("36", "1") + "</CourseVariation></Course></CourseData>"));
+    EXPECT_THAT(Records("Bahnen", {"BahnNr", "Bez", "StartCodeNr", "ZielStr", "SimpleModus",
+                                   "AnzTb", "AnzVar"}),
+                ElementsAre("1|Lang; neu|2|120|false|2|2", "9001|Kurz|||true|1|2"));
+    EXPECT_EQ(Teile(1), "1A 31 32, 1B 33, 2A 34, 2B");
+    EXPECT_EQ(Teile(9001), "1A 35, 2A 36");
+    EXPECT_THAT(Records("BahnTeil", {"ImportVar", "BahnKm", "BahnHm"}),
+                ElementsAre("|1.5|0", "|0|0", "|0.07|0", "||", "AB|0.8|15", "5|12.5|15"));
+    EXPECT_EQ(KatBahnen(), "H21 1 1, D21  9001");
+    EXPECT_THAT(Protokoll(), Contains("Automatisch erzeugte Bahnnummern (ab 9001)|1||"));
+}
+
+static QByteArray Course(const QByteArray& name, const QByteArray& family,
+                         const QByteArray& content) {
+    return "<Course><Name>" + name + "</Name><CourseFamily>" + family + "</CourseFamily>" +
+           content + "</Course>";
+}
+
+static QByteArray Control(const QByteArray& code) {
+    return "<CourseControl><Control>" + code + "</Control></CourseControl>";
+}
+
+TEST_F(BahnImport, MakesACourseOfEachFamilyOfVersion3) {
+    AddBahn("Normal", 1, 1);
+    AddKat("H21", {0, 0, 0});
+    AddKat("D21", {0, 0});
+    const QByteArray alternative =
+        "<CourseControl><Control>32</Control><Control>132</Control></CourseControl>";
+    const QByteArray race =
+        "<Control><Id>31</Id><PunchingUnitId>31</PunchingUnitId><PunchingUnitId>131</"
+        "PunchingUnitId></Control>"
+        "<Control><Id>77</Id><PunchingUnitId>177</PunchingUnitId></Control>" +
+        Course("Lang-2", "Lang",
+               "<Length>1770.4</Length><Climb>45.0</Climb>"
+               R"(<CourseControl type="Start"><Control>S3</Control></CourseControl>)"
+               R"(<CourseControl randomOrder="true"><Control>40</Control></CourseControl>)"
+               R"(<CourseControl type="CrossingPoint"><Control>50</Control></CourseControl>)" +
+                   Control("31") + alternative) +
+        Course("Lang_3", "Lang",
+               alternative +
+                   R"(<CourseControl type="Finish"><LegLength>150</LegLength></CourseControl>)") +
+        Course("A", "Normal", {}) + Course("Einzel", "", {}) +
+        "<ClassCourseAssignment><ClassName>h21</ClassName><AllowedOnLeg>2</AllowedOnLeg>"
+        "<AllowedOnLeg>4</AllowedOnLeg><CourseFamily>lang</CourseFamily></ClassCourseAssignment>"
+        "<ClassCourseAssignment><ClassId>2</ClassId><ClassName>Damen</ClassName>"
+        "<CourseFamily>Lang</CourseFamily></ClassCourseAssignment>"
+        "</RaceCourseData><RaceCourseData>" +
+        Course("A", "Zweiter Lauf", {});
+    ImportBahnen(RaceXML(race));
+    EXPECT_THAT(Reasons(),
+                ElementsAre("Bahn neu eingefuegt", "Bahn muss im Einfach-Modus definiert sein",
+                            "Bahnbezeichnung fehlt", "Code-Nr. unbekannt"));
+    EXPECT_EQ(Stored("Bahnen", "BahnNr;Bez;AnzVar;ZielStr"), "1 Normal 1, 9001 Lang 2 150");
+    EXPECT_EQ(Teile(9001), "1A 31 32 40, 2A 32");
+    EXPECT_EQ(Stored("BahnTeil", "ImportVar;BahnKm;BahnHm"), ", 2 1.77 45, 3");
+    EXPECT_EQ(KatBahnen(), "H21  9001, D21 9001 9001");
+    EXPECT_EQ(Stored("PosReserv", "CodeNr;ReserveCodeNr"), "31 131, 32 132");
+
+    const QStringList before = Everything();
+    ImportBahnen(RaceXML(race), iaUpdate);
+    EXPECT_EQ(Everything(), before);
+    EXPECT_THAT(Protokoll(), Contains("Ersatzposten|0|2|1"));
+}
+
+TEST_F(BahnImport, NamesThatAreCutAlikeDoNotOverwriteEachOther) {
+    const QByteArray family(30, 'F');
+    const QString file = RaceXML(Course("ABCABCABCABA", family + '1', Control("31")) +
+                                 Course("ABCABCABCABB", family + '1', Control("32")) +
+                                 Course("ABCABCABCABA", family + '2', Control("33")));
+    for (int run = 0; run < 2; ++run) {
+        ImportBahnen(file);
+        EXPECT_EQ(Teile(9001), "1A 31, 2A 32");
+        EXPECT_THAT(Reasons(), Contains("Bezeichnung schon vorhanden"));
+    }
+}
+
+// --- The text export ---
+
+TEST_F(BahnImport, TextExportGivesCoursesAndCombinations) {
+    const int h21 = AddKat("H21", {0, 0}, {{"Xtra2", true}});
+    AddStaffel(h21, {"", ""});
+    AddLaeufer(AddStaffel(h21, {"", ""}), 201, "");
+    AddStaffel(AddKat("D21", {AddBahn("Normal", 1, 1), AddBahn("Einfach", 0, 1)}), {"", ""});
+    AddStaffel(AddKat("H45", {0}), {""});
+    ImportBahnen(CSV("H21;x;1.1;4.250;120;S1;0.300;31;0.100;X1;0.400;32;0.150;F1\n"
+                     ";;1.2;4.1;100;S1;0.300;33;0.150;F1\n"
+                     ";;2.1;4.1;100;S1;0.300;33;0.150;F1;;\n"
+                     ";;2.2;4.3;120;S1;0.300;031;0.400;32;0.150;F1\n"
+                     ";;3.1;1;1;S1;0.300;31\n"
+                     ";;3.2;1;1;S1;0.300;31\n"
+                     ";;4.1;1;1;S2;0.300;31;0.200;34\n"
+                     ";;4;1;1;S1\n;;9.1;1;1;S1\n;;4.2;1;1;S1\n"));
+    EXPECT_THAT(Reasons(),
+                ElementsAre("Bahn neu eingefuegt", "Bahn muss im Einfach-Modus definiert sein",
+                            "Bahn neu eingefuegt", "Formatfehler Startnr/Strecke",
+                            "Startnummer unbekannt", "Laeufer nicht gefunden"));
+    EXPECT_THAT(Records("Bahnen", {"BahnNr", "Bez", "StartCodeNr", "ZielStr", "AnzVar"}),
+                ElementsAre("1|Normal|||1", "2|Einfach|||2", "9001|H21 OCAD Bahn|1|150|2",
+                            "9002|H45 OCAD Bahn|2||1"));
+    EXPECT_EQ(Teile(9001), "1A 31 32, 2A 33");
+    EXPECT_EQ(Teile(9002), "1A 31 34");
+    EXPECT_EQ(KatBahnen(), "H21 9001 9001, D21 1 2, H45 9002");
+    EXPECT_EQ(Kombis(), "#1 #2 #2 #1 #1 - #2 #1");
+    EXPECT_THAT(Protokoll(),
+                IsSupersetOf({"Anzahl Import-Zeilen: 10", "Bahnen|2|4|4", "Teilbahnen|4|2|0",
+                              "Startnummern: Bahnen zugeordnet||6|2", "     3/1"}));
+}
+
+// --- The dialog ---
+
+TEST_F(BahnImport, DialogAsksBeforeDeletingAndKeepsAFileForEachFormat) {
+    const QString text = XML("text"), csv = CSV("QV0015;\n");
+    TImportHandler stored = Settings(BahnCode, csv);
+    stored.WriteToIni();
+    const TFormPtr dialog(CreateForm<TQVBahnImportForm>(&Main, IniName(BahnCode)));
+    InNextDialog([&](TZNForm*) {
+        EXPECT_TRUE(dialog->rb_XML->isChecked());
+        Click(dialog->rb_CSV);
+        EXPECT_EQ(dialog->fld_Dateiname->Dateiname(), csv);
+        Click(dialog->rb_OCADTxt);
+        Click(dialog->fld_Dateiname);
+        Press(dialog.get(), "Ctrl+A", text);
+        for (const char* name : {"rb_BahnNeu", "rb_IdentBahnBez", "rb_PostenUse"}) {
+            Click(FindPart(dialog.get(), name));
+        }
+        AnswerNextBox("Nein");
+        Click(dialog->btn_OK);
+        EXPECT_TRUE(dialog->isVisible());
+        AnswerNextBox("Ja");
+        Click(dialog->btn_OK);
+    });
+    ASSERT_EQ(dialog->ShowModal(), mrOk);
+
+    stored.ReadFromIni();
+    options.Read(IniName(BahnCode));
+    EXPECT_EQ(stored.CSVFilename, csv);
+    EXPECT_EQ(stored.ImportAction, iaNeu);
+    EXPECT_EQ(stored.ImportIdentField, "Bez");
+    EXPECT_EQ(options.BahnImportFormat, TBahnImportOptions::OCADTxt);
+    EXPECT_EQ(options.OCADTxtFilename, text);
+    EXPECT_FALSE(options.ImportPostenNeu);
+    EXPECT_THAT(stored.ImportOptions,
+                ElementsAre("OCAD Export-Datei (Text)", "Bahnen: Loeschen und neu erzeugen",
+                            "Bahnen identifizieren mit: Bezeichnung",
+                            "Postens: Vorhandene benutzen",
+                            "Staffeln Bahnverteilung loeschen: Ja"));
+}

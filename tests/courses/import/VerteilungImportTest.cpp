@@ -1,0 +1,186 @@
+#include "courses/import/CourseImports.h"
+#include "courses/lists/QVRptBahnVerteilung.h"
+#include "support/reports/ExportList.h"
+
+class VerteilungImport : public CourseImports {
+protected:
+    // Team 1 runs a course of 3 parts in 2 variants, a simple one with two extra runners, and the
+    // first one again.
+    void AddTeam(const QStringList& kombis = {"", "", ""}) {
+        AddBahn("Lang", 3, 2);
+        AddBahn("Kurz", 0, 5);
+        int tbNr = 0;
+        for (const char* name : {"k12", "7/Nord", "5", "ABCABCABCA", "ABCABCABCA"}) {
+            SetTeil(2, QString("%1A").arg(++tbNr), {31}, {{"ImportVar", name}});
+        }
+        const int team = AddStaffel(AddKat("H21", {1, 2, 1}, {{"Xtra2", true}}), kombis);
+        for (const int lNr : {201, 202}) AddLaeufer(team, lNr, kombis[1], QString("X%1").arg(lNr));
+    }
+    void ClearKombis() {
+        for (int idNr = 1; idNr <= WK.Count("TeilnSt"); ++idNr) {
+            WK.Set("TeilnSt", idNr, {{"Var", QVariant()}, {"TbNr", QVariant()}});
+        }
+    }
+    struct TCase {
+        QByteArray Input;
+        const char* Reason;
+        const char* Kombis = "- - - - -";
+    };
+    void Check(const std::vector<TCase>& cases, const std::function<void(const QByteArray&)>& run) {
+        for (const TCase& c : cases) {
+            SCOPED_TRACE(c.Input.toStdString());
+            ClearKombis();
+            run(c.Input);
+            EXPECT_EQ(Reasons().join(", "), c.Reason);
+            EXPECT_EQ(Kombis(), c.Kombis);
+        }
+    }
+};
+
+TEST_F(VerteilungImport, WhatWasExportedComesBack) {
+    AddTeam({"ABA", "#3", "BAB"});
+    AddStaffel(1, {"BBB", "#1", "AAA"});
+    const QStringList before = Records("TeilnSt");
+    for (const bool isKurz : {false, true}) {
+        const QString file = CSV({});
+        QFile::remove(file);
+        auto* list = CreateForm<TQVRptBahnVerteilungForm>(&Main);
+        list->show();
+        SendMsg(list, TAfterVisibleMsg());
+        Settle();
+        ExportList(*list, isKurz ? list->miExportBahnVerteilungKurz : list->miExportStandardFormat,
+                   TExportTyp::CSV, file);
+        FreeForm(list);
+        ClearKombis();
+        ImportVerteilung(file, {.IsKurzFormat = isKurz});
+        EXPECT_EQ(Records("TeilnSt"), before);
+        EXPECT_THAT(Protokoll(),
+                    IsSupersetOf({isKurz ? "Kombinationen|0|2|0" : "Kombinationen|0|8|0",
+                                  "Fehlerhafte Bahnverteilung|0||"}));
+    }
+}
+
+TEST_F(VerteilungImport, StandardLines) {
+    AddTeam();
+    const auto run = [&](const QByteArray& input) { // "start number,leg,runner,combination"
+        const QList<QByteArray> f = input.split(',');
+        ImportVerteilung(
+            CSV("QV0020;\n;" + f[0] + ";;;;;;X;" + f[1] + ';' + f[2] + ";;;;;;;" + f[3]));
+    };
+    Check({{"1,1,,aba", "", "ABA - - - -"},
+           {"1,2,1,2", "", "- #2 - #2 #2"},
+           {"1,2,2,#3", "", "- - - #3 #3"},
+           {"1,2,4,#3", "Laeufer nicht gefunden"},
+           {"1,1,2,ABA", "Fehler Xtra-Laeufer"},
+           {"1,4,1,ABA", "Fehler Laeufernummer"},
+           {"2,1,1,ABA", "Startnummer unbekannt"},
+           {"1,1,1,/", "Keine Kombination angegeben"},
+           {"1,1,1,AB", "Anzahl Teilbahnen dieser Bahn: 3"},
+           {"1,1,1,ABC", "Erlaubte Varianten: A - B"},
+           {"1,2,1,K12", "Einfach-Modus: Kombination muss eine Zahl sein"},
+           {"1,2,1,#6", "Einfach-Modus: Kombination unbekannt"},
+           {"1,2,1,#0", "Einfach-Modus: Kombination unbekannt"}},
+          run);
+    WK.Set("Kat", 1, {{"BahnNr1", QVariant()}, {"BahnNr3", 9}});
+    Check({{"1,1,1,ABA", "Keine Bahn definiert fuer diese Strecke"},
+           {"1,3,1,ABA", "Bahn nicht gefunden"}},
+          run);
+    EXPECT_THAT(Protokoll(), IsSupersetOf({"     H21/1", "     1/1 1/2 1/3"}));
+}
+
+TEST_F(VerteilungImport, ShortLinesWithImportedNames) {
+    AddTeam();
+    Check({{";1;aba;K12;BAB", "", "ABA #1 BAB #1 #1"},
+           {";1;ABA;;BAB", "Keine Kombination angegeben"},
+           {";1;ABA;#1;BAB", "#1: Einfach-Modus: Kombination unbekannt", "ABA - - - -"},
+           {";1;ABA;ABCABCABCAB;BAB", "ABCABCABCAB: Einfach-Modus: Kombination unbekannt",
+            "ABA - - - -"}},
+          [&](const QByteArray& line) {
+              ImportVerteilung(CSV("QV0022;\n" + line), {true, true});
+          });
+}
+
+TEST_F(VerteilungImport, TheTeamOfASecondChipIsNotMeant) {
+    AddStaffel(AddKat("Reserve", {0}, {{"KatNr", ReserveKatNr}}), {""});
+    AddStaffel(AddKat("H21", {AddBahn("Lang", 1, 1)}), {""});
+    WK.Set("Teiln", 2, {{"StartNr", 1}});
+    ImportVerteilung(CSV("QV0022;\n;1;A"), {.IsKurzFormat = true});
+    EXPECT_EQ(Kombis(), "- A");
+}
+
+TEST_F(VerteilungImport, BothFormsOfVersion2) {
+    AddTeam();
+    const auto first = [](const QByteArray& leg, const QByteArray& content) {
+        return "<TeamCourseCombination><StartNumber>1</StartNumber><CourseAssignment><Leg>" + leg +
+               "</Leg>" + content + "</CourseAssignment></TeamCourseCombination>";
+    };
+    const auto id = [](const QByteArray& text) {
+        return "<CourseVariationId>" + text + "</CourseVariationId>";
+    };
+    Check({{first("1", id("9") + "<CourseVariationName>bab</CourseVariationName>"), "",
+            "BAB - - - -"},
+           {first("2", "<TeamOrder>2</TeamOrder>" + id("7")), "", "- - - #2 #2"},
+           {first("2", id("5")), "", "- #3 - #3 #3"},
+           {first("2", id("6")), "Einfach-Modus: Kombination unbekannt"},
+           {first("2", {}), "Keine Kombination angegeben"},
+           {"<TeamCombination><StartNo>1</StartNo><Leg><LegNo>2</LegNo>" + id("5") +
+                "<Name>NORD</Name></Leg></TeamCombination>",
+            "", "- #2 - #2 #2"}},
+          [&](const QByteArray& teams) {
+              ImportVerteilung(XML("<CourseData>" + teams + "</CourseData>"));
+          });
+}
+
+TEST_F(VerteilungImport, OnlyTheFirstRaceOfVersion3) {
+    AddTeam();
+    const auto team = [](const QByteArray& leg, const QByteArray& name, const QByteArray& family) {
+        return "<TeamCourseAssignment><BibNumber>1</BibNumber><TeamMemberCourseAssignment><Leg>" +
+               leg + "</Leg><CourseName>" + name + "</CourseName><CourseFamily>" + family +
+               "</CourseFamily></TeamMemberCourseAssignment></TeamCourseAssignment>";
+    };
+    // The short layout that was chosen for CSV doesn't count.
+    ImportVerteilung(RaceXML(team("1", "Lang-aba", "Lang") + team("2", "K12", "K12") +
+                             "</RaceCourseData><RaceCourseData>" + team("3", "BAB", "Lang")),
+                     {.IsKurzFormat = true});
+    EXPECT_EQ(Kombis(), "ABA #1 - #1 #1");
+}
+
+TEST_F(VerteilungImport, TheExamplesOfTheIOF) {
+    const QString examples =
+        qEnvironmentVariable("QV_OUTSIDE") + "/iof/3.0/examples/CourseData_Relay_";
+    if (!QFileInfo::exists(examples + "Step2.xml")) GTEST_SKIP() << "QV_OUTSIDE has no examples";
+    for (const char* name : {"Men Open", "Women Open"}) {
+        const int team = AddStaffel(AddKat(name, {0, 0, 0}, {{"Xtra2", true}}), {"", "", ""});
+        for (const int lNr : {201, 202}) AddLaeufer(team, lNr, "");
+    }
+    ImportBahnen(examples + "Step2.xml", iaNeu);
+    EXPECT_EQ(Stored("Bahnen", "BahnNr;Bez;ZielStr"), "9001 Open long 150, 9002 Open short 150");
+    EXPECT_EQ(Teile(9001), "1A 31 32 100, 2A 31 33 100");
+    EXPECT_EQ(Teile(9002), "1A 31 100");
+    EXPECT_EQ(KatBahnen(), "Men Open 9001 9002 9001, Women Open 9001 9002 9001");
+
+    ImportVerteilung(examples + "Step4.xml");
+    EXPECT_EQ(Kombis(), "#1 #1 #2 #1 #1 #2 #1 #1 #1 #1");
+    EXPECT_THAT(Protokoll(), Contains("Kombinationen|0|10|0"));
+}
+
+TEST_F(VerteilungImport, DialogWantsTheChosenLayout) {
+    TImportHandler stored = Settings(VerteilungCode, CSV("QV0022;\n"));
+    stored.WriteToIni();
+    const TFormPtr dialog(CreateForm<TQVBahnVerteilungImportForm>(&Main, IniName(VerteilungCode)));
+    InNextDialog([&](TZNForm*) {
+        EXPECT_FALSE(dialog->fld_UseImportiert->isEnabled());
+        AnswerNextBox("OK");
+        Click(dialog->btn_OK);
+        EXPECT_THAT(ShownBoxes().last(), Says("Falsches Format der Import-Datei"));
+        Click(dialog->fld_KurzFormat);
+        Click(dialog->fld_UseImportiert);
+        Click(dialog->btn_OK);
+    });
+    ASSERT_EQ(dialog->ShowModal(), mrOk);
+    TVerteilungImportOptions layout;
+    layout.Read(IniName(VerteilungCode));
+    EXPECT_TRUE(layout.IsKurzFormat && layout.UseImportiert);
+    stored.ReadFromIni();
+    EXPECT_EQ(stored.CSVLabel, "QV0022");
+}
