@@ -123,10 +123,7 @@ void TArchivPanel::BuildView() {
 
     view.OnHeaderClick = [this](TZNGridColumn& column, Qt::KeyboardModifiers modifiers,
                                 bool& handled) { HeaderClick(column, modifiers, handled); };
-    view.OnKeyDown = [this](QKeyEvent* e, bool& handled) {
-        handled = IsPlainEnter(*e);
-        if (handled && !e->isAutoRepeat()) TakeRunner();
-    };
+    view.OnKeyDown = [this](QKeyEvent* e, bool& handled) { GridKeyDown(e, handled); };
     view.OnCellDblClick = [this](const TGridHit&) { TakeRunner(); };
 }
 
@@ -206,6 +203,9 @@ void TArchivPanel::ShowRunners(bool gridMode) {
     if (gridMode) SortByIndex();
     tvArchiv->SetDataSet(&ArTeilnDB);
     if (tvArchiv->RowCount() > 0) tvArchiv->FocusRow(0);
+    // Typing in the grid searches the focused column.
+    const std::vector<TZNGridColumn*> sorted = tvArchiv->SortedColumns();
+    if (!sorted.empty() && sorted.front()->Visible()) tvArchiv->FocusColumn(sorted.front());
     failed.dismiss();
 }
 
@@ -297,6 +297,20 @@ void TArchivPanel::SearchKeyDown(QKeyEvent* e, bool& handled) {
                    e->key())) {
         handled = true;
         tvArchiv->setFocus();
+    }
+}
+
+void TArchivPanel::GridKeyDown(QKeyEvent* e, bool& handled) {
+    const bool isLetter = !e->text().isEmpty() && e->text().front().isLetterOrNumber();
+    if (IsPlainEnter(*e)) {
+        handled = true;
+        if (!e->isAutoRepeat()) TakeRunner();
+    } else if (isLetter && IsOpen() && tvArchiv->Options.GridMode) {
+        // The grid's own search would read record after record; the box goes by the index.
+        handled = true;
+        fld_ArchivSuchen->setFocus();
+        fld_ArchivSuchen->setText(e->text());
+        fld_ArchivSuchen->end(false);
     }
 }
 

@@ -57,6 +57,7 @@ private:
     void SortByIndex();
     void Search(bool fromStart);
     void SearchKeyDown(QKeyEvent* e, bool& handled);
+    void GridKeyDown(QKeyEvent* e, bool& handled);
     void TakeRunner();
 
     std::unique_ptr<TArchivDaten> ArchivDaten;

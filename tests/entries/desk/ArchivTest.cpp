@@ -74,6 +74,16 @@ TEST_F(Archive, RunnersAreTakenByKeyboardInBothModes) {
     EXPECT_FALSE(window->Geaendert());
 }
 
+TEST_F(Archive, NextNameIsTypedStraightIntoTheGrid) {
+    for (const bool quick : {false, true}) {
+        for (const int runner : {1, 2}) wk.Set("TeilnSt", runner, {{"Name", "N.N."}});
+        OpenArchive(quick);
+        Search("ze", "Enter", "mo", "Enter");
+        EXPECT_EQ(Stored("TeilnSt", "Name"), "Zeller, Moser, N.N., N.N.") << quick;
+        Close();
+    }
+}
+
 TEST_F(Archive, CancelledRunnerKeepsHisAddress) {
     AppCfg().MldQuickEnter = false;
     wk.Set("TeilnSt", 1, {{"AdressIdNr", wk.Add("Adress", {{"Ort", "Alt"}})}});
