@@ -39,6 +39,23 @@ function(qv_compile_as target kind)
     target_precompile_headers(${target} REUSE_FROM ${holder})
 endfunction()
 
+# The display-board library, in the program's Misc folder. It shows nothing to the outside but the
+# functions in its exports.map, so its copies of the program's units never replace the program's.
+function(qv_add_display_library sources units outside)
+    foreach(unit IN LISTS units)
+        list(APPEND sources ${CMAKE_SOURCE_DIR}/src/${unit}.cpp)
+    endforeach()
+    set(exports ${CMAKE_SOURCE_DIR}/src/display/exports.map)
+    add_library(QVDisplay MODULE ${sources})
+    set_target_properties(QVDisplay PROPERTIES PREFIX "" CXX_VISIBILITY_PRESET hidden
+                          LINK_DEPENDS ${exports}
+                          LIBRARY_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/bin/Misc)
+    target_compile_options(QVDisplay PRIVATE ${QV_OPTIMIZE_Qt})
+    target_include_directories(QVDisplay PRIVATE ${CMAKE_SOURCE_DIR}/src)
+    target_link_libraries(QVDisplay PRIVATE ${outside})
+    target_link_options(QVDisplay PRIVATE LINKER:--version-script=${exports})
+endfunction()
+
 function(qv_add_layers)
     file(STRINGS ${CMAKE_SOURCE_DIR}/cmake/layers.txt lines REGEX "^[a-z]")
     foreach(line IN LISTS lines)
@@ -68,6 +85,13 @@ function(qv_add_layers)
 
         qv_sources(sources GLOB_RECURSE ${CMAKE_SOURCE_DIR}/src/${folder}/*.cpp)
         list(REMOVE_ITEM sources ${CMAKE_SOURCE_DIR}/src/app/main.cpp)
+        list(LENGTH columns count)
+        if(count GREATER 3)
+            list(GET columns 3 units)
+            separate_arguments(units UNIX_COMMAND "${units}")
+            qv_add_display_library("${sources}" "${units}" "${outside}")
+            set(sources "") # nothing links to it
+        endif()
         if(sources)
             add_library(qv_${folder} ${sources})
             set_target_properties(qv_${folder} PROPERTIES DEFINE_SYMBOL "")
@@ -103,7 +127,7 @@ function(qv_add_program)
     add_executable(Quarvelle ${CMAKE_SOURCE_DIR}/src/app/main.cpp)
     target_link_libraries(Quarvelle PRIVATE qv_app)
     qv_compile_as(Quarvelle Widgets)
-    add_dependencies(Quarvelle resources)
+    add_dependencies(Quarvelle resources QVDisplay)
 endfunction()
 
 function(qv_test_kind result layer)
@@ -161,6 +185,7 @@ function(qv_add_tests)
 
     # Each source of tests/support/libraries is a library that tests load while they run.
     add_custom_target(test_libraries)
+    add_dependencies(test_libraries QVDisplay)
     qv_sources(libraries GLOB ${CMAKE_SOURCE_DIR}/tests/support/libraries/*.cpp)
     foreach(source IN LISTS libraries)
         cmake_path(GET source STEM name)

@@ -80,6 +80,7 @@
 #include "shell/QVWKWiederherstellen.h"
 #include "shell/QVRptWKReparieren.h"
 #include "data/backup/OLWKSichern.h"
+#include "speaker/display/QVSpDisplay.h"
 #include "speaker/prewarning/QVSpPrewarn.h"
 #include "speaker/standings/QVSpSpeaker.h"
 #include "startlists/checks/QVRptStlErstellenKat.h"
@@ -176,6 +177,7 @@ void RegisterWindows() {
 
     WINDOW(TQVSpSpeakerForm);
     WINDOW(TQVSpPrewarnForm);
+    WINDOW(TQVSpDisplayForm);
     WINDOW(TQVSpFunkpostenForm);
     WINDOW(TQVRptSpFunkpostenForm);
     WINDOW(TQVSpMonOnlineServerForm);

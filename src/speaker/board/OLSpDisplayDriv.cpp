@@ -91,10 +91,13 @@ void ChangeLibrary(const TLoadedLibrary& library) {
 
 } // namespace
 
+QString ShippedDisplayDLLName() {
+    return AppCfg().GetAppMiscVerz() + "QVDisplay" + LibraryExtension();
+}
+
 QString ReadDisplayDLLName(const QString& iniFileName) {
     const QString name = IniFile(iniFileName).ReadString(DisplayDriverSection, DisplayDLLKey);
-    return name.isEmpty() ? AppCfg().GetAppMiscVerz() + "QVDisplay" + LibraryExtension()
-                          : NormalizePath(name);
+    return name.isEmpty() ? ShippedDisplayDLLName() : NormalizePath(name);
 }
 
 bool LoadDisplayDriver(QWidget* owner, const QString& fileName) {

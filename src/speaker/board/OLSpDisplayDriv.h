@@ -12,6 +12,7 @@ class QWidget;
 constexpr quint8 PrewarnMode = 'c'; // every other mode is the number of a display window's point
 
 constexpr char DisplayDriverSection[] = "DisplayDriver", DisplayDLLKey[] = "DisplayDLL";
+QString ShippedDisplayDLLName();
 QString ReadDisplayDLLName(const QString& iniFileName); // the shipped one unless it names another
 
 // What goes wrong is told in one box. A missing file changes nothing. Otherwise all who hold the
@@ -29,6 +30,7 @@ public:
 
     void Hold();    // InitDevice, unless it is held already
     void Release(); // CloseDevice, if it is held
+    bool IsHeld() const { return isHeld_; }
 
 private:
     bool isHeld_ = false;

@@ -40,3 +40,7 @@ QString PlaceText(int pl, bool imNotstart) {
     if (pl > 0) return QString::number(pl);
     return imNotstart ? "---" : "";
 }
+
+QString ClockText() {
+    return TWKZeit().Init(QTime::currentTime(), SSMMSS, 0).RptText();
+}

@@ -26,3 +26,4 @@ struct TRaceTexts {
 };
 
 QString PlaceText(int pl, bool imNotstart); // "---" for who has none for his mass start
+QString ClockText();                        // the time of day now

@@ -45,7 +45,7 @@ void TRaceForm::Tick() {
     needsRebuild_ |= std::exchange(waitforRefresh_, false);
     Refreshing = true;
     if (TellsTicks) {
-        WriteGeaendert(Texts().Time(QTime::currentTime().msecsSinceStartOfDay() / 10));
+        WriteGeaendert(ClockText());
         WriteHint("Aktualisiere die Anzeige ...");
     }
     const TOutcome outcome = RunUnattended(LockWait, [this] {

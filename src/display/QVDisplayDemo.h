@@ -1,0 +1,69 @@
+// A display board on the screen. It shows texts as they come and translates none of its own.
+#pragma once
+
+#include "framework/basics/WKZeit.h"
+
+#include <QGroupBox>
+#include <QLineEdit>
+#include <QListWidget>
+#include <QTimer>
+
+#include <array>
+
+class TQVDisplayDemoForm : public QWidget {
+public:
+    TQVDisplayDemoForm();
+
+    static constexpr int ListRows = 6, Legs = 4, MaxPrewarnings = 10;
+
+    // A team on the board.
+    struct TTeamFields {
+        QLineEdit *Platz, *StartNr, *Zeit, *Name, *Club, *Nat;
+
+        void Show(const QString& platz, const QString& startNr, const QString& zeit,
+                  const QString& name, const QString& club, const QString& nat) const;
+    };
+
+    QGroupBox* gb_Board;
+    QLineEdit *fld_KatKurz, *fld_LNr, *fld_Posten;
+    TTeamFields Leader;
+
+    void ClearBoard(); // but for the clock of day
+
+    void ShowClock(const QString& time);
+    void StartClock(); // this PC's own
+    void ClearClock();
+    void ShowRunnerTime(const QString& time, const QString& diff);
+    void StartRunnerClock(const QString& time, const QString& diff, TWKZeitFormat format);
+    void StopRunnerClock() { RunnerClockTimer.stop(); }
+
+    // A leg that isn't one of the board's is ignored.
+    void AddPrewarning(int leg, const QString& line);
+    void ClearPrewarnings();
+    void ShowFinishedNumber(int leg, const QString& count);
+
+    // These take the lines of a list file, with its header.
+    void ShowCurrentList(const QStringList& lines); // the last teams but the leader
+    void ShowList(const QStringList& lines);
+    void ClearList();
+    void TurnList(int pages);
+
+protected:
+    void showEvent(QShowEvent* e) override;
+    void resizeEvent(QResizeEvent* e) override;
+
+private:
+    void BuildBoard();
+    void CountRunnerClock();
+    void KeepToBottom();
+
+    QLineEdit *fld_Clock, *fld_KatZeit, *fld_KatZeitDiff;
+    std::array<TTeamFields, ListRows> rows_;
+    std::array<QLineEdit*, Legs> fld_AnzFertig;
+    std::array<QListWidget*, Legs> lb_Leg;
+    QListWidget* ListGrid;
+    int topRow_ = 0;
+
+    QTimer ClockTimer, RunnerClockTimer;
+    TWKZeit RunnerTime, RunnerDiff;
+};

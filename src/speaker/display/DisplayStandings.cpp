@@ -1,0 +1,74 @@
+#include "speaker/display/DisplayStandings.h"
+
+TDisplayStandings::TDisplayStandings(const TRace& race, int katNr, int lNr, int point,
+                                     const std::vector<TRaceControl>& controls, bool notstartAmEnde)
+    : aktLNr(lNr), notstartAmEnde_(notstartAmEnde) {
+    if (point >= 0 && point < FirstControlPoint + std::ssize(controls)) Point = point;
+    if (Point >= FirstControlPoint) codeNr_ = controls[Point - FirstControlPoint].CodeNr;
+    if (!race.Kat(katNr)) return;
+    Kat = *race.Kat(katNr);
+    const auto isListed = [&](const TRaceTeam& team) {
+        return team.KatNr == katNr && !team.AK && team.Runner(lNr) &&
+               team.Leg(lNr).Gesamt.NCKen != NCKenNAng;
+    };
+    Restart = race.Restart(Kat, lNr, TRace::LastTeam, isListed);
+    for (const auto& [idNr, team] : race.Teams) {
+        if (isListed(team)) Rows.push_back({team, *team.Runner(lNr)});
+    }
+    Update(race);
+}
+
+TRaceZeit TDisplayStandings::ZeitAtPoint(const TRaceTeam& team) const {
+    if (Point == StartPoint || codeNr_ <= 0) return {};
+    const TRaceZeit& gesamt = team.Leg(aktLNr).Gesamt;
+    if (Point == FinishPoint && gesamt != TRaceZeit()) return gesamt;
+    // By its code, also at the finish: only what time taking has sent stands in for a total.
+    const auto punch = std::ranges::find_if(team.Punches, [this](const TRacePunch& each) {
+        return each.LNr == aktLNr && each.CodeNr == codeNr_;
+    });
+    return {punch == team.Punches.end() ? Zeit::Keine : Kat.KatZeit(punch->WKZeit, Restart)};
+}
+
+bool TDisplayStandings::Update(const TRace& race) {
+    if (const TRaceKat* kat = race.Kat(Kat.KatNr)) Kat = *kat;
+    bool changed = false;
+    for (TDisplayRow& row : Rows) {
+        const TRaceTeam* const team = race.Team(row.Team.IdNr);
+        const TRaceRunner* const runner = team ? team->RunnerById(row.Runner.IdNr) : nullptr;
+        if (!runner) continue;
+        const TRaceLeg& leg = team->Leg(aktLNr);
+        const TRaceZeit zeit = ZeitAtPoint(*team);
+        const bool imNotstart = notstartAmEnde_ && Point == FinishPoint && leg.UsedNotstart;
+        changed |=
+            !row.Zeit.Is(zeit) || row.ImNotstart != imNotstart || row.Runner.Name != runner->Name;
+        row.Runner = *runner; // an extra runner who comes in first takes his place
+        row.Zeit.Set(zeit);
+        row.ImNotstart = imNotstart;
+        row.StrStart = leg.Start;
+        row.Ziel = leg.Ziel;
+        row.Str.Set(leg.Einzel);
+    }
+    CalcKatPlaetze();
+    return changed;
+}
+
+void TDisplayStandings::CalcKatPlaetze() {
+    std::ranges::sort(
+        Rows, {}, [](const TDisplayRow& row) { return std::pair(row.Zeit.SortWert(), row.Key()); });
+    std::vector<TPlaceEntry> str, atPoint;
+    KatLegStartZ = aktLNr == 1 ? Kat.StartZ1 : Zeit::Keine;
+    AnzFertig = 0;
+    for (TDisplayRow& row : Rows) {
+        str.push_back({&row.Str});
+        atPoint.push_back({&row.Zeit, row.ImNotstart});
+        KatLegStartZ = std::min(KatLegStartZ, row.StrStart);
+        if (row.Zeit.Counts()) ++AnzFertig;
+    }
+    SharePlaces(str);
+    KatAktLeader = SharePlaces(atPoint);
+}
+
+const TDisplayRow* TDisplayStandings::Leader() const {
+    const auto first = std::ranges::find(Rows, 1, [](const TDisplayRow& r) { return r.Zeit.Pl; });
+    return first == Rows.end() ? nullptr : &*first;
+}

@@ -1,0 +1,296 @@
+#include "speaker/display/QVSpDisplay.h"
+
+#include "framework/basics/AllgemeinFiles.h"
+#include "framework/config/QVAppCfg.h"
+#include "framework/controls/forms/ZNMessageDlg.h"
+#include "framework/formats/ReportValues.h"
+#include "platform/Files.h"
+#include "platform/IniFile.h"
+#include "platform/System.h"
+#include "speaker/display/DisplayListFile.h"
+
+namespace {
+
+constexpr int WindowCode = 6100;
+
+} // namespace
+
+TQVSpDisplayForm::TQVSpDisplayForm(QWidget* owner) : TLegForm(owner, "QVSpDisplayForm", "Display") {
+    setWindowTitle("Anzeigetafel");
+    resize(900, 640);
+    TellsTicks = false;
+    IsPaused = true;
+    SetTickInterval(Zeit::Sekunde);
+    ClockTimer.setInterval(std::chrono::seconds(1));
+    ClockTimer.setTimerType(Qt::PreciseTimer);
+    Connect(&ClockTimer, &QTimer::timeout, this, [this] { ShowClock(); });
+
+    fld_AuswPosten = AddControl<TZNCombobox>(TopPanel, "fld_AuswPosten");
+    fld_AuswPosten->setToolTip("F6: Start  F7: Posten  F8: Ziel");
+    fld_AuswPosten->OnChange = [this] { RefreshData(); };
+    TopPanel->Items->addStretch(1);
+    BuildButtons();
+    BuildBoardGroup();
+    BuildFilePanel();
+    BuildGrid();
+}
+
+// --- Opening and closing ---
+
+void TQVSpDisplayForm::InitForm() {
+    TLegForm::InitForm();
+    HelpContext = WindowCode;
+}
+
+void TQVSpDisplayForm::ReadSettings() {
+    TLegForm::ReadSettings();
+    const IniFile ini(FormIniDateiName);
+    LastPostenIndex = ini.ReadInteger(objectName(), "DisplayControl", -1);
+    const QString folder = ini.ReadString(DisplayDriverSection, "OutputFolder");
+    fld_CSVVerz->SetVerz(folder.isEmpty() ? AppCfg().GetAutoBackupVerz() : folder);
+    DLLName = ReadDisplayDLLName(FormIniDateiName);
+    fld_DisplayDLLFilename->SetDateiname(DLLName);
+}
+
+void TQVSpDisplayForm::AfterCreate() {
+    if (!Tables.HasTeamInCompetition()) ShowFehlerAbort(Owner(), "Keine Staffeln eingegeben");
+}
+
+void TQVSpDisplayForm::AfterVisible() {
+    CheckOutputFolder();
+    IsFirstDisplay = !IsOtherDisplayOpen();
+    fld_CSVVerz->setEnabled(IsFirstDisplay);
+    fld_DisplayDLLFilename->setEnabled(IsFirstDisplay);
+    if (IsFirstDisplay) LoadDisplayDriver(this, DLLName);
+    board_.Hold(); // also the one that is chosen later
+    TLegForm::AfterVisible();
+}
+
+// One that was minimised is hidden, but holds the board.
+bool TQVSpDisplayForm::IsOtherDisplayOpen() const {
+    return std::ranges::any_of(QApplication::topLevelWidgets(), [this](const QWidget* window) {
+        const auto* const other = dynamic_cast<const TQVSpDisplayForm*>(window);
+        return other && other != this && other->board_.IsHeld();
+    });
+}
+
+void TQVSpDisplayForm::CheckOutputFolder() {
+    if (fld_CSVVerz->Exists()) return;
+    const QString folder = fld_CSVVerz->Verz();
+    ShowMeldung(this, "Warnung", MLText("Ordner nicht gefunden") + ":\n" + ForPeople(folder));
+    const QString parent = GetExistingVerz(folder);
+    const bool isUsable = !parent.isEmpty() && !QDir(parent).isRoot();
+    fld_CSVVerz->SetVerz(isUsable ? parent : AppCfg().GetAutoBackupVerz());
+}
+
+void TQVSpDisplayForm::BeforeClose() {
+    TLegForm::BeforeClose();
+    if (fld_Kat->text().isEmpty()) return;
+    DisplayShowFinishedNumber(fld_Kat->text(), fld_LNr->text(), {});
+}
+
+void TQVSpDisplayForm::WriteSettings() {
+    TLegForm::WriteSettings();
+    IniFile ini(FormIniDateiName);
+    ini.WriteInteger(objectName(), "DisplayControl", ChosenPoint());
+    if (!IsFirstDisplay) return ini.Save();
+    // The shipped library isn't named: it moves with the program.
+    const QString library = DLLName == ShippedDisplayDLLName() ? QString() : DLLName;
+    ini.WriteString(DisplayDriverSection, "OutputFolder", fld_CSVVerz->Verz());
+    ini.WriteString(DisplayDriverSection, DisplayDLLKey, library);
+    ini.Save();
+    IniFile main(AppCfg().GetIniDateiName());
+    main.WriteString(DisplayDriverSection, DisplayDLLKey, library);
+    main.Save();
+}
+
+void TQVSpDisplayForm::FreeObjects() {
+    BoardActive = false;
+    ClockTimer.stop();
+    board_.Release();
+    TLegForm::FreeObjects();
+}
+
+void TQVSpDisplayForm::ChooseLibrary() {
+    DLLName = fld_DisplayDLLFilename->Dateiname();
+    Guarded([this] { WriteSettings(); });
+    FocusWorkGrid();
+    LoadDisplayDriver(this, DLLName);
+}
+
+// --- The standings ---
+
+int TQVSpDisplayForm::ChosenPoint() const {
+    return fld_AuswPosten->count() > 0 ? fld_AuswPosten->currentIndex() : LastPostenIndex;
+}
+
+QString TQVSpDisplayForm::PointText() const {
+    return fld_AuswPosten->itemText(standings_.Point);
+}
+
+TRaceScope TQVSpDisplayForm::Scope(int katNr) const {
+    return {.KatNr = katNr, .NameLayout = fld_NameLayout->NameLayout()};
+}
+
+void TQVSpDisplayForm::Rebuild() {
+    const int katNr = ChooseKat();
+    const std::vector<TRaceControl> controls = Tables.ReadControls(katNr, ChosenLNr());
+    Race = Tables.Read(Scope(katNr));
+    standings_ = {Race,          katNr,    ChosenLNr(),
+                  ChosenPoint(), controls, fld_NotstartAmEnde->isChecked()};
+    fld_AuswPosten->clear();
+    fld_AuswPosten->addItems({MLText("Ziel"), MLText("Start")});
+    for (const TRaceControl& control : controls) fld_AuswPosten->addItem(control.Text());
+    fld_AuswPosten->setCurrentIndex(standings_.Point);
+    grid_.Show(standings_.Rows);
+    SetTitle(ChoiceText() + "  " + PointText());
+    isRebuilt_ = true;
+}
+
+void TQVSpDisplayForm::Update() {
+    if (ChosenPoint() != standings_.Point) return Rebuild(); // by a key
+    Race = Tables.Read(Scope(standings_.Kat.KatNr));
+    isListDue_ |= standings_.Update(Race);
+    grid_.Show(standings_.Rows);
+}
+
+bool TQVSpDisplayForm::FormKeyDown(QKeyEvent* e) {
+    static const QHash<int, int> points{
+        {Qt::Key_F6, StartPoint}, {Qt::Key_F7, FirstControlPoint}, {Qt::Key_F8, FinishPoint}};
+    if (!points.contains(e->key())) return TLegForm::FormKeyDown(e);
+    if (points[e->key()] < fld_AuswPosten->count()) {
+        fld_AuswPosten->setCurrentIndex(points[e->key()]);
+        fld_AuswPosten->setFocus();
+    } else {
+        SystemBeep();
+    }
+    return true;
+}
+
+bool TQVSpDisplayForm::FindStartNr(int startNr) {
+    const TGridRecord record = tvKat->FindRecord("StartNr", startNr);
+    if (record != TGridRecord::None) tvKat->FocusRecord(record);
+    return record != TGridRecord::None;
+}
+
+// --- The board ---
+
+void TQVSpDisplayForm::ActivateDisplayBoard() {
+    BoardActive = true;
+    IsPaused = false;
+    fedDriver_ = -1;
+    SetBoardLed(true);
+    KatzeitTimer.start();
+    Tick();
+}
+
+void TQVSpDisplayForm::DeactivateDisplayBoard() {
+    IsPaused = true;
+    UpdateTimer.stop();
+    SetBoardLed(false);
+    ClearBoardFields();
+    if (!std::exchange(BoardActive, false)) DisplayClearDisplay(Mode());
+}
+
+void TQVSpDisplayForm::AfterTick() {
+    const bool isRebuilt = std::exchange(isRebuilt_, false);
+    const bool isNewBoard =
+        BoardActive && std::exchange(fedDriver_, DisplayDriverNumber()) != DisplayDriverNumber();
+    if (isNewBoard) DisplayDrawDisplay(Mode());
+    if (isRebuilt) ClearBoardFields();
+    if (isRebuilt || isNewBoard) {
+        ShowBoardDescription();
+        isListDue_ = true;
+        KatzeitStarted = false;
+    }
+    fld_AnzFertig->setText(QString::number(standings_.AnzFertig));
+    DisplayShowFinishedNumber(fld_Kat->text(), fld_LNr->text(), fld_AnzFertig->text());
+    ShowLeader();
+
+    if (!BoardActive || !isListDue_) return;
+    const QString fileName = GetListFileName(fld_CSVVerz->Verz(), standings_, PointText(), false);
+    if (fileName.isEmpty()) return;
+    isListDue_ = !WriteListFile(fileName);
+    DisplayShowCurrentList(fileName, Mode());
+}
+
+void TQVSpDisplayForm::ClearBoardFields() {
+    for (TZNTextEdit* field :
+         {fld_LeaderPlatz, fld_LeaderStartNr, fld_LeaderZeit, fld_LeaderName, fld_LeaderClub,
+          fld_LeaderNat, fld_KatZeit, fld_KatZeitLNr, fld_KatZeitDiff, fld_AnzFertig}) {
+        field->setText({});
+    }
+    if (!BoardActive) return;
+    DisplayClearDisplay(Mode());
+    DisplayShowFinishedNumber(fld_Kat->text(), fld_LNr->text(), {});
+}
+
+void TQVSpDisplayForm::ShowBoardDescription() {
+    fld_Kat->setText(standings_.Kat.KatKurz);
+    fld_LNr->setText(IntFeldToRptStr(standings_.aktLNr));
+    if (!BoardActive) return;
+    const bool isControl = standings_.Point >= FirstControlPoint;
+    fld_Posten->setText(isControl ? MLText("Posten") + ' ' + PointText() : PointText());
+    DisplayShowDescription(fld_Kat->text(), fld_LNr->text(), fld_Posten->text(), Mode());
+}
+
+void TQVSpDisplayForm::ShowLeader() {
+    const TDisplayRow* const first = standings_.Leader();
+    if (!first) return;
+    fld_LeaderPlatz->setText(IntFeldToRptStr(first->Zeit.Pl));
+    fld_LeaderStartNr->setText(IntFeldToRptStr(first->Team.StartNr));
+    fld_LeaderZeit->setText(Texts().Time(first->Zeit.Wert));
+    fld_LeaderName->setText(first->Runner.Name);
+    fld_LeaderClub->setText(first->Team.Staffel);
+    fld_LeaderNat->setText(first->Team.Nat);
+    if (!BoardActive) return;
+    DisplayShowLeadingRunner(fld_LeaderPlatz->text(), fld_LeaderStartNr->text(),
+                             fld_LeaderZeit->text(), Texts().Time(first->Zeit.Diff),
+                             first->Runner.Name, first->Team.Staffel, first->Team.Nat);
+}
+
+bool TQVSpDisplayForm::WriteListFile(const QString& fileName) {
+    const TOutcome outcome = RunUnattended(
+        LockWait, [&] { ReplaceFile(fileName, DisplayListContent(standings_, Texts())); });
+    if (!outcome) WriteHint(outcome.Error);
+    return outcome.Ok;
+}
+
+void TQVSpDisplayForm::ShowList() {
+    const QString fileName = GetListFileName(fld_CSVVerz->Verz(), standings_, PointText(), true);
+    DisplayClearList(Mode());
+    if (fileName.isEmpty()) return;
+    WriteListFile(fileName);
+    DisplayShowList(fileName, Mode());
+}
+
+// --- Clocks ---
+
+void TQVSpDisplayForm::ShowClock() {
+    const bool begins = !ClockTimer.isActive();
+    if (begins) ClockTimer.start();
+    fld_Clock->setText(ClockText());
+    if (!BoardActive) return;
+    if (!fld_ClockExtern->isChecked()) {
+        DisplayShowClockTime(fld_Clock->text());
+    } else if (begins) {
+        DisplayStartClockTime(fld_Clock->text());
+    }
+}
+
+void TQVSpDisplayForm::KatzeitTimerTimer() {
+    const auto katZeit = [this](int zeit) {
+        return standings_.Kat.KatZeit(zeit, standings_.Restart);
+    };
+    const int running = katZeit(Now());
+    const TRaceTexts::TClocks clocks =
+        Texts().Clocks(running, katZeit(standings_.KatLegStartZ), standings_.KatAktLeader);
+    ShowClocks(clocks);
+    if (!BoardActive) return;
+    if (!fld_ClockExtern->isChecked()) {
+        DisplayShowRunnerTime(clocks.KatZeit, clocks.Diff);
+    } else if (!std::exchange(KatzeitStarted, true)) {
+        DisplayStartRunnerTime(Texts().Time(running), clocks.HasDiff ? clocks.Diff : QString(),
+                               Texts().Format);
+    }
+}

@@ -1,0 +1,138 @@
+// The controls and columns of the display board's window.
+#include "speaker/display/QVSpDisplay.h"
+
+#include "platform/Library.h"
+
+namespace {
+
+const QColor NotClassified{255, 221, 221};
+constexpr int BoardImage = 2, ClockImage = 5;
+constexpr int ClearImage = 2, UndoImage = 4, ListImage = 7, UpImage = 12, DownImage = 13;
+
+QHBoxLayout* AddLine(TControlPlace to) {
+    auto* const line = new QHBoxLayout;
+    line->setSpacing(6);
+    to.Items->addLayout(line);
+    return line;
+}
+
+} // namespace
+
+void TQVSpDisplayForm::BuildButtons() {
+    const auto add = [this](const char* name, const QString& hint, TControlImage image,
+                            std::function<void()> click) {
+        return AddMenuItem(TopPanel, name, {}, hint, image, std::move(click));
+    };
+    btn_TVActivate =
+        add("btn_TVActivate", "Anzeigetafel aktivieren", {ImageModul().imlWorkSpeaker, BoardImage},
+            [this] { ActivateDisplayBoard(); });
+    btn_TVRestart = add("btn_TVRestart", "Anzeige loeschen/zuruecksetzen", WorkImage(ClearImage),
+                        [this] { DeactivateDisplayBoard(); });
+    add("btn_TVStopTime", "Zeit auf Anzeigetafel anhalten", {ImageModul().imlWorkZiel, ClockImage},
+        [this] {
+            if (BoardActive) DisplayStopRunnerTime();
+        });
+    AddControl<TZNMenuSeparator>(TopPanel, "sep_List");
+    btn_ShowList = add("btn_ShowList", "Passende Liste anzeigen", WorkImage(ListImage),
+                       [this] { ShowList(); });
+    add("btn_ListUp", "Liste nach oben blaettern", WorkImage(UpImage), DisplayListPgUp);
+    add("btn_ListDown", "Liste nach unten blaettern", WorkImage(DownImage), DisplayListPgDn);
+    add("btn_ClearList", "Liste loeschen", WorkImage(UndoImage),
+        [this] { DisplayClearList(Mode()); });
+}
+
+void TQVSpDisplayForm::BuildBoardGroup() {
+    BottomPanel->show();
+    BottomPanel->Items->setDirection(QBoxLayout::TopToBottom);
+    BottomPanel->Items->setContentsMargins(6, 4, 6, 4);
+    TZNGroupbox* const group = AddGroup(BottomPanel, "gb_TV", "Anzeigetafel");
+    group->SetShowOpenButton(false);
+
+    QHBoxLayout* line = AddLine(group);
+    StatusLED = AddControl<TZNCSLed>(line, "StatusLED");
+    SetBoardLed(false);
+    fld_Kat = AddShown(line, "fld_Kat", "Kategorie", 110);
+    fld_LNr = AddShown(line, "fld_LNr", "QV_Strecke", 40);
+    fld_Posten = AddShown(line, "fld_Posten", "Posten", 130);
+    line->addStretch(1);
+    AddClocks(line);
+
+    line = AddLine(group);
+    const QString leader = "Fuehrende Staffel";
+    fld_LeaderPlatz = AddShown(line, "fld_LeaderPlatz", leader, 30);
+    fld_LeaderStartNr = AddShown(line, "fld_LeaderStartNr", leader, 50);
+    fld_LeaderZeit = AddShown(line, "fld_LeaderZeit", leader, 80);
+    fld_LeaderName = AddShown(line, "fld_LeaderName", leader, 150);
+    fld_LeaderClub = AddShown(line, "fld_LeaderClub", leader, 170);
+    fld_LeaderNat = AddShown(line, "fld_LeaderNat", leader, 45);
+    line->addStretch(1);
+    fld_Clock = AddShown(line, "fld_Clock", "Uhrzeit", 75);
+    AddMenuItem(line, "btn_ShowClockTime", {}, "Uhrzeit auf Anzeigetafel anzeigen",
+                {ImageModul().imlWorkZiel, ClockImage}, [this] {
+                    ClockTimer.stop(); // it begins anew, also on the board
+                    ShowClock();
+                });
+    AddMenuItem(line, "btn_StopClockTime", {}, "Uhrzeit auf Anzeigetafel loeschen",
+                WorkImage(ClearImage), [this] {
+                    ClockTimer.stop();
+                    fld_Clock->setText({});
+                    DisplayClearClock();
+                });
+    fld_ClockExtern =
+        AddLabeled<TZNSwitch>(line, "fld_ClockExtern", "Externe Uhr",
+                              "Schalten Sie das EIN, falls die Anzeigetafel eine eigene Uhr hat");
+}
+
+void TQVSpDisplayForm::BuildFilePanel() {
+    QHBoxLayout* const line = AddLine(BottomPanel);
+    fld_DisplayDLLFilename = AddControl<TZNDateiEdit>(line, "fld_DisplayDLLFilename");
+    fld_DisplayDLLFilename->setToolTip("Externe DLL fuer die Anzeigetafel");
+    fld_DisplayDLLFilename->setReadOnly(true);
+    fld_DisplayDLLFilename->Extensions = {LibraryExtension()};
+    fld_DisplayDLLFilename->OnSelect = [this] { ChooseLibrary(); };
+    fld_CSVVerz = AddControl<TZNVerzEdit>(line, "fld_CSVVerz");
+    fld_CSVVerz->setToolTip("Ausgabe-Ordner fuer Listen");
+    fld_CSVVerz->setReadOnly(true);
+    fld_CSVVerz->OnSelect = [this] {
+        isListDue_ = true;
+        FocusWorkGrid();
+        WriteSettings();
+    };
+}
+
+void TQVSpDisplayForm::BuildGrid() {
+    using Row = const TDisplayRow&;
+    grid_.Attach(
+        *tvKat,
+        {
+            {{"StartNr", "Stnr", 50, cvShown, ftInteger}, [](Row r) { return r.Team.StartNr; }},
+            {{"Pl", "Platz", 50, cvShown, ftInteger},
+             [](Row r) { return r.Zeit.Pl > 0 ? r.Zeit.Pl : INT_MAX; },
+             [](Row r) { return PlaceText(r.Zeit.Pl, r.ImNotstart); }},
+            {{"Zeit", "Zeit", 70, cvShown, ftInteger},
+             [](Row r) { return r.Zeit.SortWert(); },
+             [this](Row r) { return Texts().TimeOrGap(r.Zeit); }},
+            {{"Staffel", "Staffel", 160, cvShown, ftString}, [](Row r) { return r.Team.Staffel; }},
+            {{"Nat", "Nat", 45, cvShown, ftString}, [](Row r) { return r.Team.Nat; }},
+            {{"Name", "Name", 140, cvShown, ftString}, [](Row r) { return r.Runner.Name; }},
+            {{"StrStart", "Start", 75, cvShown, ftInteger},
+             [](Row r) { return r.StrStart; },
+             [this](Row r) { return Texts().Moment(r.StrStart); }},
+            {{"Ziel", "Ziel", 75, cvShown, ftInteger},
+             [](Row r) { return r.Ziel; },
+             [this](Row r) { return Texts().Moment(r.Ziel); }},
+            {{"StrZeit", "Streckenzeit", 95, cvShown, ftInteger},
+             [](Row r) { return r.Str.SortWert(); },
+             [this](Row r) { return Texts().TimeAndPlace(r.Str); }},
+            {{"LNr", "QV_Strecke", 60, cvHidden, ftInteger}, [](Row r) { return r.Runner.LNr; }},
+            {{"KatKurz", "Kategorie", 75, cvHidden, ftString},
+             [this](Row) { return standings_.Kat.KatKurz; }},
+            {{"ChipNr", "Chipnr", 70, cvHidden, ftInteger},
+             [](Row r) { return NumberCell(r.Runner.ChipNr); }},
+        });
+    grid_.AddTeamExtraColumns();
+    tvKat->Column("Zeit").SetSortOrder(soAscending);
+    grid_.OnDraw([](Row row, const QString& column, TGridCell& cell) {
+        if (column == "Zeit" && row.Zeit.NCKen != 0) cell.Ground = NotClassified;
+    });
+}

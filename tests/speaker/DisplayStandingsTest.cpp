@@ -1,0 +1,101 @@
+#include "speaker/display/DisplayListFile.h"
+#include "speaker/race/RaceTables.h"
+#include "support/data/RacePunches.h"
+
+#include <gmock/gmock.h>
+
+using testing::ElementsAre;
+
+namespace {
+
+class DisplayStandings : public testing::Test {
+protected:
+    TDisplayStandings At(int point, int lNr = 2, bool notstartAmEnde = true) {
+        return {tables.Read({}), 1, lNr, point, tables.ReadControls(1, lNr), notstartAmEnde};
+    }
+    static QStringList Ranked(const TDisplayStandings& standings) {
+        QStringList texts;
+        for (const TDisplayRow& r : standings.Rows) {
+            texts += QString("%1 %2. %3 +%4")
+                         .arg(r.Runner.Name)
+                         .arg(r.Zeit.Pl)
+                         .arg(RaceText(r.Zeit.Wert), RaceText(r.Zeit.Diff));
+        }
+        return texts;
+    }
+
+    Competition wk = Competition::With();
+    TRaceTables tables{wk.Daten()};
+};
+
+TEST_F(DisplayStandings, AtTheFinish) {
+    AddRace(wk, R"(
+        H21 AnzL=3 NotStartZ12=50
+            Broke  30 61/3 -
+            Out    25 50 70 AKKen=True
+            Absent -/1 - -
+            Late   52 M55 70
+            A      30 60 90
+            B      32 60 90
+            Radio  31 62 -
+            Slow   33 - -
+    )");
+    AddPunch(wk, "Radio", 3, 999, "95");
+    TDisplayStandings standings = At(FinishPoint, 3);
+    // The mass start of an earlier leg counts too.
+    EXPECT_THAT(Ranked(standings),
+                ElementsAre("Late3 0. 72 +0", "A3 1. 90 +0", "B3 1. 90 +0", "Radio3 3. 95 +5",
+                            "Slow3 0. - +-", "Broke3 0. - +-"));
+    EXPECT_EQ(standings.Leader()->Runner.Name, "A3");
+    EXPECT_EQ(standings.AnzFertig, 4);
+    EXPECT_EQ(standings.KatLegStartZ, RaceTime("55"));
+    EXPECT_EQ(At(FinishPoint, 3, false).Leader()->Runner.Name, "Late3");
+    EXPECT_EQ(At(StartPoint).Leader(), nullptr);
+
+    SetRaceTeam(wk, "Radio", "Ziel3=95");
+    EXPECT_FALSE(standings.Update(tables.Read({})));
+    SetRaceTeam(wk, "Slow", "NCKen2=2");
+    EXPECT_TRUE(standings.Update(tables.Read({})));
+}
+
+TEST_F(DisplayStandings, TheLastTeamAtTheRestartLeads) {
+    AddRace(wk, "H21 AnzL=2 RestartZ2=120\nA 30 - Start2=120\nB 33 -/3 Start2=120");
+    AddRadioControls(wk, "H21", 2, {31});
+    AddPunch(wk, "A", 2, 31, "126");
+    AddPunch(wk, "B", 2, 31, "125");
+    EXPECT_THAT(Ranked(At(FirstControlPoint)), ElementsAre("B2 1. 38 +0", "A2 2. 39 +1"));
+}
+
+TEST_F(DisplayStandings, ListFiles) {
+    const int club = wk.Add("Club", {{"Ort", "Zürich"}, {"Abk", "OLG"}, {"Nat", "SUI"}});
+    AddRace(wk, QString(R"(
+        H21 AnzL=1
+            Bär 31 StartNr=7 ClubNr=%1
+            x;y 30 ClubNr=%1
+            Z 29/3 StartNr=9 ClubNr=%1
+    )")
+                    .arg(club));
+    AddRadioControls(wk, "H21", 1, {31});
+    AddPunch(wk, "Z", 1, 31, "12:30");
+    const std::pair<int, std::string> files[]{
+        {FinishPoint, ";x;y1;OLG Z\xFCrich x;y;SUI;1;30:00;0:00;\r\n"
+                      "7;B\xE4r1;OLG Z\xFCrich B\xE4r;SUI;2;31:00;1:00;\r\n"},
+        {StartPoint, "7;B\xE4r1;OLG Z\xFCrich B\xE4r;SUI;;10:00:00;;\r\n"
+                     ";x;y1;OLG Z\xFCrich x;y;SUI;;10:00:00;;\r\n"
+                     "9;Z1;OLG Z\xFCrich Z;SUI;;10:00:00;;\r\n"},
+        {FirstControlPoint, "9;Z1;OLG Z\xFCrich Z;SUI;1;12:30;0:00;\r\n"},
+    };
+    for (const auto& [point, lines] : files) {
+        EXPECT_EQ(DisplayListContent(At(point, 1), {SSMMSS, true, 10 * Zeit::Stunde}).toStdString(),
+                  "StartNr;Name;Staffel;Nat;Pl;Zeit;Diff;\r\n" + lines);
+    }
+
+    TDisplayStandings standings = At(FinishPoint, 1);
+    EXPECT_EQ(GetListFileName("/out", standings, "1 (31)", false), "/out/H21_1_1 (31)");
+    for (const char* name : {"../H21", "..\\H21", "H/D", "H:21", "H?"}) {
+        standings.Kat.KatKurz = name;
+        EXPECT_EQ(GetListFileName("/out", standings, "Ziel", true), "") << name;
+    }
+}
+
+} // namespace
