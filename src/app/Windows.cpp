@@ -48,6 +48,11 @@
 #include "finish/evaluation/QVZielChipsAuswerten.h"
 #include "finish/readout/QVZielChipReaderServer.h"
 #include "finish/readout/QVZielChipsLesen.h"
+#include "finish/recovery/QVZielBackupCS.h"
+#include "finish/recovery/QVZielLogDateien.h"
+#include "finish/stations/QVRptZielSIStationen.h"
+#include "finish/stations/QVRptZielSIStationenStempel.h"
+#include "finish/stations/QVZielSIStationenAuswerten.h"
 #include "finish/timing/window/QVZielZeitnahmeDaze.h"
 #include "finish/timing/window/QVZielZeitnahmePCUhr.h"
 #include "finish/timing/window/QVZielZeitnahmeSI.h"
@@ -169,6 +174,11 @@ void RegisterWindows() {
     WINDOW(TQVZielChipReaderServerForm);
     WINDOW(TQVZielChipsAuswertenForm);
     WINDOW(TQVZielChipsZuordnenForm);
+    WINDOW(TQVZielBackupCSForm);
+    WINDOW(TQVZielLogDateienForm);
+    WINDOW(TQVZielSIStationenAuswertenForm);
+    WINDOW(TQVRptZielSIStationenForm);
+    WINDOW(TQVRptZielSIStationenStempelForm);
     WINDOW(TQVZielZeitnahmePCUhrForm);
     WINDOW(TQVZielZeitnahmeSIForm);
     WINDOW(TQVZielZeitnahmeDazeForm);

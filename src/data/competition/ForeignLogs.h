@@ -5,3 +5,4 @@ class TKarteiTable;
 
 // Gives the closed table the present layout. One that is no log of punches stays as it is.
 void UpdatePunchLogDB(TKarteiTable& log);
+void UpdateChipLogDB(TKarteiTable& log); // the same for logs of cards

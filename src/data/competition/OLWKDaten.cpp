@@ -57,17 +57,17 @@ const TLogKind PunchLogKind{PunchLog::opTyp, CreatePunchLogDB, InitPunchLogRec, 
                                 return QVariant(code == finishCode ? finish : control);
                             }};
 
-bool HasNewField(TKarteiTable& log, const TLogKind& kind) {
+bool HasField(TKarteiTable& log, const char* name) {
     log.FieldDefs().Updated = false;
     log.FieldDefs().Update();
     return std::any_of(log.FieldDefs().begin(), log.FieldDefs().end(),
                        [&](const TKarteiFieldDef& field) {
-                           return field.Name.compare(kind.NewField, Qt::CaseInsensitive) == 0;
+                           return field.Name.compare(name, Qt::CaseInsensitive) == 0;
                        });
 }
 
 void UpdateLogDB(TKarteiTable& log, const TLogKind& kind) {
-    if (HasNewField(log, kind)) return;
+    if (HasField(log, kind.NewField)) return;
     const TUpgradeLock lock(log.DatabaseName());
     TTableUpgrade step(log.DatabaseName());
     step.Rebuild(log.TableName(), kind.Create, kind.InitRec, [&](TKarteiTable& table) {
@@ -111,14 +111,15 @@ const QString Notfall = "_EM";
 } // namespace
 
 void UpdatePunchLogDB(TKarteiTable& log) {
-    log.FieldDefs().Update();
-    const auto has = [&](const char* name) {
-        return std::any_of(log.FieldDefs().begin(), log.FieldDefs().end(),
-                           [&](const TKarteiFieldDef& field) {
-                               return field.Name.compare(name, Qt::CaseInsensitive) == 0;
-                           });
-    };
-    if (has(PunchLog::TransOK) && has(PunchLog::ChipStempelP)) UpdateLogDB(log, PunchLogKind);
+    if (HasField(log, PunchLog::TransOK) && HasField(log, PunchLog::ChipStempelP)) {
+        UpdateLogDB(log, PunchLogKind);
+    }
+}
+
+void UpdateChipLogDB(TKarteiTable& log) {
+    if (HasField(log, Chip::RecordIdNr) && HasField(log, Chip::ChipZiel)) {
+        UpdateLogDB(log, ChipLogKind);
+    }
 }
 
 void TOLWKDaten::CheckChipLogDB(int etappe, TKarteiTable& chipLogDB) {

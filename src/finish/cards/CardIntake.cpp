@@ -43,6 +43,7 @@ QStringList TStoredCard::Remarks() const {
     }
     if (KeepsCorrections) good(MLText("Die korrigierten Stempel bleiben erhalten"));
     if (!Merged.isEmpty()) good(Merged);
+    if (IsGuessed) good(MLText("Chip-Zuordnung wurde automatisch ermittelt"));
     if (IsMoved) good(MLText("Chip wurde mehrfach verwendet innerhalb der Staffel"));
     if (Xtra == xtCounts) good(MLText("Dieser Xtra-Laeufer wird fuer die Staffel gewertet."));
     if (Xtra == xtDoesNotCount) {
@@ -123,6 +124,8 @@ TStoredCard Store(TCardTables& db, TChipSatz card, bool isRepeat) {
     return stored;
 }
 
+} // namespace
+
 TStoredCard StoreReading(TCardTables& db, int idNr, const TChipSatz& card, bool onlyIfNewer) {
     std::optional<TChipSatz> former = db.LoadCard(idNr);
     if (former && onlyIfNewer && former->LeseZeit >= card.LeseZeit && IsSameRun(*former, card)) {
@@ -142,8 +145,6 @@ TStoredCard StoreReading(TCardTables& db, int idNr, const TChipSatz& card, bool 
         former->ManuellZeit.isValid() || former->Stempel.Count() > card.Stempel.Count();
     return stored;
 }
-
-} // namespace
 
 int CreateReserveRunner(TCardTables& db) {
     CreateReserveTeiln(db.Teiln, db.TeilnSt);

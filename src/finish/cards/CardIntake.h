@@ -35,6 +35,7 @@ struct TStoredCard {
     bool KeepsCorrections = false; // the stored punches count, and not those that were read
     bool IsOutdated = false;       // see OnlyIfNewer; nothing was changed
     bool IsMoved = false;          // see TCardOwner
+    bool IsGuessed = false;        // see TInsertOptions
     bool IsSecondCard = false;     // it was merged into his first
     QString Merged;                // what was taken from it
     TXtra Xtra = xtNone;
@@ -61,6 +62,8 @@ int CreateReserveRunner(TCardTables& db); // his IdNr
 // The card replaces the one he has; the leg gets its result, and he the chip number. An extra
 // runner who is the first in the finish takes the leg over.
 TStoredCard StoreCard(TCardTables& db, int idNr, TChipSatz card);
+// The same, but what a second reading leaves alone stays.
+TStoredCard StoreReading(TCardTables& db, int idNr, const TChipSatz& card, bool onlyIfNewer);
 
 // The second card fills the gaps of the one he has, also a missing finish, and goes to the team's
 // additional-chip team, or to a reserve team where there is no start number. Its IdNr is that of

@@ -1,6 +1,5 @@
 #include "finish/cards/CardOwner.h"
 
-#include "data/rules/Strecken.h"
 #include "data/rules/XtraLNr.h"
 #include "data/schema/FieldNames.h"
 #include "finish/cards/SameCard.h"
@@ -32,13 +31,6 @@ std::set<int> ValuesWhere(TCardTables& db, const char* wanted, const char* field
         values.insert(runner.Value(0).toInt());
     }
     return values;
-}
-
-TTeilnStListe RunnersOfTeam(TCardTables& db, int team) {
-    TOwnTable runners(db.WK.CreateWKTable(TeilnSt::Table));
-    runners.SetIndexName(TeilnSt::ByStLNr);
-    runners.SetRange({team}, {team});
-    return SortTeilnstDB(runners);
 }
 
 // All runners of the teams in which somebody has the number in that field.
@@ -95,6 +87,13 @@ TCardOwner Choose(const TCandidates& all, const TChipSatz& card) {
 }
 
 } // namespace
+
+TTeilnStListe RunnersOfTeam(TCardTables& db, int team) {
+    TOwnTable runners(db.WK.CreateWKTable(TeilnSt::Table));
+    runners.SetIndexName(TeilnSt::ByStLNr);
+    runners.SetRange({team}, {team});
+    return SortTeilnstDB(runners);
+}
 
 TCardOwner FindCardOwner(TCardTables& db, const TChipSatz& card, bool byDazetag) {
     std::vector fields{TeilnSt::ChipNr, TeilnSt::ChipNrBck};

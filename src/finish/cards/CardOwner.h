@@ -6,6 +6,7 @@
 // that has no chip number, and failing that it replaces the card of the first.
 #pragma once
 
+#include "data/rules/Strecken.h"
 #include "finish/cards/CardTables.h"
 
 struct TCardOwner {
@@ -19,3 +20,5 @@ TCardOwner FindCardOwner(TCardTables& db, const TChipSatz& card, bool byDazetag)
 
 // The runner of the reserve class who has this run stored; -1 when there is none.
 int FindReserveHolder(TCardTables& db, const TChipSatz& card);
+
+TTeilnStListe RunnersOfTeam(TCardTables& db, int team); // in the order of the legs

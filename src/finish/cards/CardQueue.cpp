@@ -34,13 +34,6 @@ static TBaseControlCard ToControlCard(const TChipSatz& chip) {
     return card;
 }
 
-TChipSatz TCardQueue::ToChipSatz(const TBaseControlCard& card) const {
-    TChipSatz chip(wk_);
-    card.ChipVersion == ChipTyp::Daze ? chip.ReadFromECard(card) : chip.ReadFromSIKarte(card);
-    chip.CheckDazeZielStempel();
-    return chip;
-}
-
 // --- The logs. They are open only for a moment: other windows read and empty them ---
 
 TOutcome TCardQueue::Append(const TBaseControlCard& card, bool isNotfall, int& recordIdNr) {
@@ -48,7 +41,7 @@ TOutcome TCardQueue::Append(const TBaseControlCard& card, bool isNotfall, int& r
         TKarteiTable log;
         isNotfall ? wk_.CheckNotfallChipLogDB(0, log) : wk_.CheckChipLogDB(0, log);
         log.Open();
-        TChipSatz chip = ToChipSatz(card);
+        TChipSatz chip = ToChipSatz(wk_, card);
         chip.IdNr = isNotfall ? LogIdNr::Notfall : LogIdNr::Waiting;
         chip.WriteToDB(log, true);
         if (!isNotfall) recordIdNr = log.FieldByName(Chip::RecordIdNr).AsInteger();
@@ -116,7 +109,7 @@ bool TCardQueue::TryToStore(TWaiting& waiting) {
     const TOutcome outcome = RunUnattended(LockWait, [&] {
         wk_.ReadWKCfg();
         if (!db_) db_.emplace(wk_);
-        stored = TakeCard(*db_, ToChipSatz(waiting.Card),
+        stored = TakeCard(*db_, ToChipSatz(wk_, waiting.Card),
                           {.ByDazetag = ByDazetag, .OnlyIfNewer = hasWaited});
     });
     if (!stored) {

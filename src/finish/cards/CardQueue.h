@@ -54,7 +54,6 @@ private:
         int Tries = 0;
     };
 
-    TChipSatz ToChipSatz(const TBaseControlCard& card) const;
     TOutcome Append(const TBaseControlCard& card, bool isNotfall, int& recordIdNr);
     bool TryToStore(TWaiting& waiting);
     void NameRunner(const TWaiting& waiting, int idNr);

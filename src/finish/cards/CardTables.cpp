@@ -93,6 +93,13 @@ void TCardTables::Check(TChipSatz& card) {
     card.CheckCode();
 }
 
+TChipSatz ToChipSatz(const TQVWKDaten& wk, const TBaseControlCard& card) {
+    TChipSatz chip(wk);
+    card.ChipVersion == ChipTyp::Daze ? chip.ReadFromECard(card) : chip.ReadFromSIKarte(card);
+    chip.CheckDazeZielStempel();
+    return chip;
+}
+
 bool UsesZielStempel(const TChipOptions& options) {
     return options.PunchZielzeit && options.ZielpostenTyp == 0;
 }

@@ -54,6 +54,8 @@ private:
     bool HasKat() const;
 };
 
+TChipSatz ToChipSatz(const TQVWKDaten& wk, const TBaseControlCard& card); // of nobody yet
+
 // Finishes are those of the cards, and not taken otherwise.
 bool UsesZielStempel(const TChipOptions& options);
 // What a checked card deserves when it is read. Nobody has given up by that.

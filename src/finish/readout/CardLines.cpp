@@ -7,8 +7,8 @@ TQVExportDBs ExportDBs(TCardTables& db) {
     return {db.Teiln, db.TeilnSt, db.Club, db.Kat, &db.BahnTeil};
 }
 
-static void WriteChipColumns(TReportFelder& zeile, int chipNr, const QDateTime& leseZeit,
-                             const QString& text) {
+void WriteChipColumns(ILabelFields& zeile, int chipNr, const QDateTime& leseZeit,
+                      const QString& text) {
     zeile.WriteFeld(leseZeit.time().toString("HH:mm:ss"), Feld::Lesezeit);
     zeile.WriteFeld(QString::number(chipNr), Feld::ChipNr);
     zeile.WriteFeld(text, Feld::Text);

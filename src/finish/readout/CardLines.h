@@ -11,6 +11,8 @@ TQVExportDBs ExportDBs(TCardTables& db);
 // The tables stand on its runner afterwards, and his times are returned. Lets no events through.
 TRunnerTimes WriteCardLines(TZNReportWriter& report, const TStoredCard& card, TCardTables& db,
                             const TListStyle& style);
+void WriteChipColumns(ILabelFields& zeile, int chipNr, const QDateTime& leseZeit,
+                      const QString& text);
 // Of a card that has no runner. The text is as it is to be read.
 void WriteChipLine(TZNReportWriter& report, int chipNr, const QDateTime& leseZeit,
                    const QString& text);

@@ -36,7 +36,7 @@ TLogDateiForm::TLogDateiForm(QWidget* owner, const char* name, const TListInfo& 
 // --- The frame ---
 
 void TLogDateiForm::BuildFilePanel() {
-    auto* const panel = new TZNMenuPanel(Qt::Horizontal);
+    auto* const panel = FilePanel = new TZNMenuPanel(Qt::Horizontal);
     panel->Items->setContentsMargins(BarMargin, 0, BarMargin, 0);
     panel->Items->setSpacing(BarMargin);
     AuswahlMenu->Items->addWidget(panel, 1);
@@ -122,6 +122,10 @@ void TLogDateiForm::FillAuswahl() {
 void TLogDateiForm::UseLog(const TKarteiTable& table) {
     AssignTableLink(table, LogDB);
     fld_LogDateiName->SetDateiname(LogDateiName());
+    ReloadLog();
+}
+
+void TLogDateiForm::ReloadLog() {
     CloseAuswahl();
     FillAuswahl();
     AfterShow();
@@ -133,6 +137,7 @@ void TLogDateiForm::ChooseLog() {
     TKarteiTable chosen(file.path(), file.baseName());
     bool fits = false;
     try {
+        UpgradeLog(chosen);
         TKarteiTable reference;
         LinkReferenceLog(reference);
         chosen.Open();
@@ -146,11 +151,13 @@ void TLogDateiForm::ChooseLog() {
     UseLog(chosen);
 }
 
+bool TLogDateiForm::ConfirmClear() {
+    return FrageNein(this, "Inhalt der Log-Datei loeschen",
+                     "Wollen Sie wirklich die Log-Datei loeschen?");
+}
+
 void TLogDateiForm::btn_ClearLogDateiClick() {
-    if (!FrageNein(this, "Inhalt der Log-Datei loeschen",
-                   "Wollen Sie wirklich die Log-Datei loeschen?")) {
-        return;
-    }
+    if (!ConfirmClear()) return;
     try {
         LogDB.EmptyTable();
     } catch (const EKarteiEngineError& error) {
@@ -189,15 +196,28 @@ void TLogDateiForm::BeforeWrite() {
     ProgressBar->setRange(0, tvReportAuswahl->SelectedCount());
     ProgressBar->setValue(0);
     ProgressBar->show();
-    ShowStatusHint("Log-Datei wird eingelesen...");
 
     ReportWriter.WriteLeer();
-    WriteMessage(RptMark::Bold + MLText("Log-Datei einlesen Beginn") + ": " + GetDateTimeText());
-    WriteMessage(" ");
-    WriteMessage(MLText("Datei") + ": " + ForPeople(LogDateiName()));
+    WriteRunBegin();
     WriteMessage(MLText("Ausgewaehlte Chips") + ": " + fld_Anz->Caption());
     WriteSettingLines();
     WriteMessage(" ");
+}
+
+void TLogDateiForm::WriteRunBegin() {
+    ShowStatusHint("Log-Datei wird eingelesen...");
+    WriteMessage(RptMark::Bold + MLText("Log-Datei einlesen Beginn") + ": " + GetDateTimeText());
+    WriteMessage(" ");
+    WriteMessage(MLText("Datei") + ": " + ForPeople(LogDateiName()));
+}
+
+std::vector<int> TLogDateiForm::SelectedIdNrs() const {
+    std::vector<int> idNrs;
+    for (const TGridRecord row : tvReportAuswahl->SelectedRecords()) {
+        idNrs.push_back(tvReportAuswahl->Value(row, AuswahlKey).toInt());
+    }
+    std::ranges::sort(idNrs);
+    return idNrs;
 }
 
 void TLogDateiForm::StepProgress(int records) {
@@ -213,15 +233,19 @@ void TLogDateiForm::AfterWrite() {
 }
 
 void TLogDateiForm::AfterRefresh() {
-    const QString outcome =
-        LogDateiOK ? "Log-Datei wurde eingelesen" : "Log-Datei einlesen wurde abgebrochen";
-    WriteCountLines();
-    WriteMessage(MLText("Log-Datei einlesen Ende") + ": " + GetDateTimeText());
-    if (!LogDateiOK) WriteMessage(ErrorMark + MLText(outcome));
-    WriteMessage(" ");
     ShowStatusHint({});
     ProgressBar->SetStatusText({});
     ProgressBar->hide();
+    WriteCountLines();
+    WriteRunEnd(LogDateiOK);
+}
+
+void TLogDateiForm::WriteRunEnd(bool isComplete) {
+    const QString outcome =
+        isComplete ? "Log-Datei wurde eingelesen" : "Log-Datei einlesen wurde abgebrochen";
+    WriteMessage(MLText("Log-Datei einlesen Ende") + ": " + GetDateTimeText());
+    if (!isComplete) WriteMessage(ErrorMark + MLText(outcome));
+    WriteMessage(" ");
 
     const TWaitCursor usual(false);
     ShowMeldung(this, outcome, "Vergessen Sie nicht, das Protokoll ueber diese Aktion zu drucken!");

@@ -30,12 +30,20 @@ protected:
     };
     TLogDateiForm(QWidget* owner, const char* name, const TListInfo& info, TTexts texts);
 
-    TKarteiTable LogDB; // open with the window's other tables
+    TZNMenuPanel* FilePanel; // above the list
+    TKarteiTable LogDB;      // open with the window's other tables
 
     virtual void LinkUsualLog(TKarteiTable& table) = 0;     // the one that is shown first
     virtual void LinkReferenceLog(TKarteiTable& table) = 0; // another file must have its fields
-    void UseLog(const TKarteiTable& table);                 // from now on
+    virtual void UpgradeLog(TKarteiTable& table) {}         // such a file, before it is checked
+    virtual bool ConfirmClear();
+    void UseLog(const TKarteiTable& table); // from now on
+    void ReloadLog();
 
+    // In the order of the log, however the list is sorted.
+    std::vector<int> SelectedIdNrs() const;
+    virtual void WriteRunBegin();
+    virtual void WriteRunEnd(bool isComplete);
     virtual void WriteSettingLines() {} // at the head of a protocol
     virtual void WriteCountLines() {}   // at its end
     void StepProgress(int records);     // shows the log's new lines; lets events through

@@ -163,12 +163,7 @@ void TQVZielZeitnahmeNetzwerkUpdateForm::AppendAuswahlRows() {
 // In the order in which they were taken, however the list is sorted: a leg needs the finish of the
 // one before it.
 void TQVZielZeitnahmeNetzwerkUpdateForm::WriteSelectedRecords() {
-    std::vector<int> idNrs;
-    for (const TGridRecord row : tvReportAuswahl->SelectedRecords()) {
-        idNrs.push_back(tvReportAuswahl->Value(row, FinishLog::IdNr).toInt());
-    }
-    std::ranges::sort(idNrs);
-
+    const std::vector<int> idNrs = SelectedIdNrs();
     const TChipSatz zeiten(*AktWK());
     TFinishLogImport import(*AktWK());
     for (std::span<const int> rest = idNrs; !rest.empty();) {

@@ -1,0 +1,171 @@
+#include "finish/recovery/CardInsertion.h"
+
+#include "data/rules/QVZeiten.h"
+#include "data/rules/XtraLNr.h"
+#include "data/schema/FieldNames.h"
+#include "finish/cards/CardOwner.h"
+#include "finish/cards/CardQueue.h"
+#include "finish/cards/SameCard.h"
+
+namespace {
+
+TInsertedCard Refused(const QString& text, int idNr = -1) {
+    TInsertedCard refused{text, {}};
+    refused.Stored.IdNr = idNr;
+    return refused;
+}
+
+// Empty when the mode lets the card take the place of the former, or of none.
+QString ModeRefusal(TInsertMode mode, const std::optional<TChipSatz>& former,
+                    const TChipSatz& card) {
+    if (mode == TInsertMode::InsertOnly && former) return "!!! Chip ist schon vorhanden";
+    if (mode != TInsertMode::UpdateOnly && mode != TInsertMode::UpdateNeuer) return {};
+    if (!former) return "!!! Chip ist noch nicht vorhanden";
+    if (mode == TInsertMode::UpdateNeuer && former->LeseZeit >= card.LeseZeit) {
+        return "!!! Vorhandener Chip wurde nicht ueberschrieben";
+    }
+    return {};
+}
+
+// The runner with that value has lost his team.
+bool IsOrphan(TCardTables& db, const char* field, int value) {
+    return value > 0 && db.TeilnSt.Locate(field, value) && !db.Locate(db.IdNr());
+}
+
+// Reserve teams go when their cards are assigned, and their numbers come again.
+bool IsEntered(TCardTables& db, int idNr) {
+    return db.Locate(idNr) && !db.IsReserve();
+}
+
+QVariant ChipNrOf(TCardTables& db, int idNr) {
+    db.GoTo(idNr);
+    return db.TeilnSt.FieldByName(TeilnSt::ChipNr).Value();
+}
+
+// The team mate who has run with the card of that runner; -1 when there is no sign of that.
+int FindMateByCourse(TCardTables& db, int idNr, TChipSatz card) {
+    const int chipNr = ChipNrOf(db, idNr).toInt();
+    const bool isOtherNumber = chipNr > 0 && chipNr != card.ChipNr; // no chips to exchange
+    if (isOtherNumber || IsChipRead(idNr, db.Chip)) return -1;
+    db.Check(card);
+    if (!card.IsFehlstempel) return -1;
+    const int leg = GetTeilnStLNr(db.TeilnSt);
+    const int team = db.Teiln.FieldByName(Teiln::IdNr).AsInteger();
+    for (const TTeilnStZeile& mate : RunnersOfTeam(db, team)) {
+        if (SplitLNr(mate.LNr).Leg == leg || IsChipRead(mate.IdNr, db.Chip)) continue;
+        db.GoTo(mate.IdNr);
+        db.Check(card);
+        return !card.IsFehlstempel && !card.Sollposten.isEmpty() ? mate.IdNr : -1;
+    }
+    return -1;
+}
+
+// The mate gets the runner's number with the card.
+void HandOverChipNr(TCardTables& db, int mate, int idNr) {
+    const QVariant ofMate = ChipNrOf(db, mate), former = ChipNrOf(db, idNr);
+    db.TeilnSt.SetValues({&db.TeilnSt.FieldByName(TeilnSt::ChipNr)}, {ofMate});
+    if (db.TeilnSt.FieldByName(TeilnSt::Xtra).AsBoolean()) return;
+    UpdateXtraChip(former, db.Teiln, db.TeilnSt, db.Kat, nullptr, false);
+}
+
+TStoredCard Replace(TCardTables& db, int idNr, const TChipSatz& card, bool isNotfall) {
+    if (isNotfall) return StoreReading(db, idNr, card, false);
+    const std::optional<TChipSatz> former = db.LoadCard(idNr);
+    TStoredCard stored = StoreCard(db, idNr, card);
+    stored.ReplacesRun = former && !IsSameRun(*former, card);
+    return stored;
+}
+
+TInsertedCard InsertIntoNewReserve(TCardTables& db, const TChipSatz& card) {
+    int idNr = -1;
+    try {
+        idNr = CreateReserveRunner(db);
+    } catch (const EDatabaseError& error) {
+        qWarning() << error.what();
+        for (TOwnTable* table : {&db.Teiln, &db.TeilnSt}) table->Cancel();
+        return Refused("Reserveplatz konnte nicht angelegt werden");
+    }
+    return {{}, StoreCard(db, idNr, card)};
+}
+
+class TInsertion {
+public:
+    TInsertion(TCardTables& db, TChipSatz card, const TInsertOptions& options)
+        : db_(db),
+          card_(std::move(card)),
+          options_(options),
+          isNotfall_(card_.IdNr == LogIdNr::Notfall),
+          kept_(options.KeepsAssignment && card_.IdNr > 0 ? card_.IdNr : -1) {
+        if (isNotfall_) options_.Mode = TInsertMode::InsertUpdate;
+        card_.IdNr = -1;
+        card_.CheckDazeZielStempel();
+    }
+
+    TInsertedCard Run() {
+        if (options_.Mode == TInsertMode::AllToReserve) return InsertIntoNewReserve(db_, card_);
+        if (IsOrphan(db_, TeilnSt::IdNr, kept_)) return Refused(Inconsistent);
+        TCardOwner owner = FindCardOwner(db_, card_, options_.ByDazetag);
+        if (kept_ > 0 && IsEntered(db_, kept_)) {
+            owner = {.IdNr = kept_, .IsSecondCard = owner.IsSecondCard && owner.IdNr == kept_};
+        }
+        holder_ = FindReserveHolder(db_, card_);
+        if (owner.IdNr < 0) return InsertUnknown();
+        return owner.IsSecondCard ? InsertSecondCard(owner.IdNr) : InsertFor(owner);
+    }
+
+private:
+    static constexpr char Inconsistent[] = "Datenbank inkonsistent";
+
+    QString RefusalAt(int idNr) {
+        return ModeRefusal(options_.Mode, idNr < 0 ? std::nullopt : db_.LoadCard(idNr), card_);
+    }
+
+    TInsertedCard InsertUnknown() {
+        if (holder_ < 0) {
+            if (IsOrphan(db_, TeilnSt::ChipNr, card_.ChipNr)) return Refused(Inconsistent);
+            if (options_.IgnoresUnknown) return Refused("!!! Eigentuemer nicht gefunden");
+        }
+        if (const QString text = RefusalAt(holder_); !text.isEmpty()) return Refused(text, holder_);
+        if (holder_ < 0) return InsertIntoNewReserve(db_, card_);
+        return {{}, Replace(db_, holder_, card_, isNotfall_)};
+    }
+
+    // It never takes the place of his first one. It is there when the reserve class has it.
+    TInsertedCard InsertSecondCard(int idNr) {
+        if (const QString text = RefusalAt(holder_); !text.isEmpty()) return Refused(text, idNr);
+        card_.IdNr = holder_;
+        return {{}, MergeCard(db_, idNr, card_)};
+    }
+
+    TInsertedCard InsertFor(const TCardOwner& owner) {
+        const bool guesses = options_.Guesses && kept_ < 0;
+        const int mate = guesses ? FindMateByCourse(db_, owner.IdNr, card_) : -1;
+        const int idNr = mate >= 0 ? mate : owner.IdNr;
+        if (const QString text = RefusalAt(idNr); !text.isEmpty()) return Refused(text, idNr);
+
+        const bool takesFreeLeg = owner.IsMoved && ChipNrOf(db_, idNr).toInt() <= 0;
+        if (mate >= 0) HandOverChipNr(db_, mate, owner.IdNr);
+        if (holder_ >= 0) ReleaseReserve(db_, holder_); // its number has been entered meanwhile
+        TStoredCard stored = Replace(db_, idNr, card_, isNotfall_);
+        stored.IsMoved = owner.IsMoved;
+        stored.IsGuessed = options_.Guesses && (mate >= 0 || takesFreeLeg);
+        return {{}, stored};
+    }
+
+    TCardTables& db_;
+    TChipSatz card_;
+    TInsertOptions options_;
+    const bool isNotfall_;
+    const int kept_;  // the runner whom the log names, if that counts
+    int holder_ = -1; // who has this run in the reserve class
+};
+
+} // namespace
+
+TInsertedCard InsertLoggedCard(TCardTables& db, TChipSatz card, const TInsertOptions& options) {
+    db.Refresh();
+    TCardTables::TTransaction transaction(db);
+    const TInsertedCard inserted = TInsertion(db, std::move(card), options).Run();
+    if (inserted.Refusal.isEmpty()) transaction.Commit();
+    return inserted;
+}

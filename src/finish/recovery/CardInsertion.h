@@ -1,0 +1,36 @@
+// A card of a chip log goes into the competition, as if it had been read at the finish. The log may
+// be that of a readout, on any PC, or hold the memory of a reader.
+//
+// Its runner is found as at the readout (CardOwner.h), unless the log names one and that is to be
+// kept. A card that is refused changes nothing, and one that is taken is one transaction.
+#pragma once
+
+#include "finish/cards/CardIntake.h"
+
+// Which cards are written.
+enum class TInsertMode {
+    InsertUpdate, // all
+    InsertOnly,   // where the runner has none
+    UpdateOnly,   // where he has one
+    UpdateNeuer,  // where his was read earlier
+    AllToReserve, // all, each to a reserve team of its own
+};
+
+struct TInsertOptions {
+    TInsertMode Mode = TInsertMode::InsertUpdate;
+    bool IgnoresUnknown = false; // else a chip that is nobody's gets a reserve team
+    bool KeepsAssignment = false;
+    // A card that fits the course of the first team mate without one, and not its runner's, is the
+    // mate's: they have mixed up their chips. The protocol tells of every runner who was guessed.
+    bool Guesses = false;
+    bool ByDazetag = false; // see TIntakeOptions
+};
+
+struct TInsertedCard {
+    QString Refusal;    // native; empty when it was taken
+    TStoredCard Stored; // of a refused one only IdNr, if its runner was found
+};
+
+// The card's IdNr is that of its entry in the log. One of the emergency mode has never been stored:
+// the mode doesn't hold for it, and like any second reading it leaves corrections alone.
+TInsertedCard InsertLoggedCard(TCardTables& db, TChipSatz card, const TInsertOptions& options);

@@ -1,0 +1,193 @@
+#include "finish/recovery/ChipLogForm.h"
+
+#include "chips/daze/DazeTreiber.h"
+#include "data/rules/ReserveTeiln.h"
+#include "data/rules/XtraLNr.h"
+#include "data/schema/OLTables.h"
+#include "finish/cards/CardQueue.h"
+#include "finish/protocol/ChipHolders.h"
+#include "finish/readout/CardLines.h"
+#include "framework/config/QVAppCfg.h"
+#include "framework/controls/AddControls.h"
+#include "framework/tabledb/DBTables.h"
+#include "platform/System.h"
+#include "tables/dataset/RecordReader.h"
+
+static constexpr char OrtAbk[] = "OrtAbk";
+static constexpr int NoteIndent = 24; // below its radio button
+static constexpr int SettingsWidth = 235, MostSettingsWidth = 400;
+
+TChipLogForm::TChipLogForm(QWidget* owner, const char* name, const TListInfo& info, TTexts texts)
+    : TLogDateiForm(owner, name, info, std::move(texts)) {
+    MemAuswahl(
+        {
+            {Chip::RecordIdNr, ftInteger},
+            {Chip::ChipLesezeit, ftDateTime},
+            {Chip::ChipNr, ftInteger},
+            {Teiln::StartNr, ftInteger},
+            {TeilnSt::LNr, ftInteger},
+            {TeilnSt::Name, ftString, 24},
+            {TeilnSt::Vorname, ftString, 16},
+            {OrtAbk, ftString, 50},
+            {Teiln::StBez, ftString, 16},
+            {Kat::KatKurz, ftString, 20},
+            {Teiln::KatNr, ftInteger},
+            {Teiln::ClubNr, ftInteger},
+        },
+        {.Key = Chip::RecordIdNr,
+         .SortBy = {Chip::RecordIdNr},
+         .Name = TeilnSt::Name,
+         .Vorname = TeilnSt::Vorname},
+        {
+            {Chip::RecordIdNr, "Eingabereihenfolge", 125},
+            {Chip::ChipLesezeit, "Gelesen um", 135},
+            {Chip::ChipNr, "Chipnr", 70},
+            {Teiln::StartNr, "Startnr", 65},
+            {TeilnSt::LNr, "QV_Strecke", 65},
+            {TeilnSt::Name, "Nachname", 115},
+            {TeilnSt::Vorname, "", 90},
+            {OrtAbk, "Verein", 125},
+            {Teiln::StBez, "Bez", 75},
+            {Kat::KatKurz, "Kategorie", 80},
+            {Teiln::KatNr, "Katnr", 60, cvHidden},
+            {Teiln::ClubNr, "Clubnr", 60, cvHidden},
+        });
+    ShowAsLeg(TeilnSt::LNr);
+    TZNGridView& view = *tvReportAuswahl;
+    view.NoDataText = "Keine Chips eingelesen";
+    view.Column(Chip::ChipLesezeit).OnGetDisplayText = [&view](TGridRecord row, QString& text) {
+        const QDateTime time = view.Value(row, Chip::ChipLesezeit).toDateTime();
+        text = time.toString(GetUserLocale().ShortDateFormat + " HH:mm:ss");
+    };
+    spReportLeft->SetOpenedLimits(SettingsWidth, MostSettingsWidth);
+}
+
+// --- Settings ---
+
+void TChipLogForm::AddInsertSettings() {
+    TZNGroupbox* const unknown = AddGroup(gb_Settings, "gb_ChipUnbekannt", "Unbekannte Chips");
+    fld_ChipUnbReserve =
+        AddRadioButton(unknown, "fld_ChipUnbReserve", "Auf Reserveplaetze speichern");
+    fld_ChipUnbIgnorieren = AddRadioButton(unknown, "fld_ChipUnbIgnorieren", "Ignorieren");
+    fld_ChipUnbReserve->setChecked(true);
+
+    TZNGroupbox* const group = AddGroup(gb_Settings, "gb_Modus", "Verarbeitungsmodus");
+    const auto add = [&](const char* name, const QString& caption, TInsertMode mode) {
+        return modes_.emplace_back(AddRadioButton(group, name, caption), mode).first;
+    };
+    using enum TInsertMode;
+    fld_InsertUpdate = add("fld_InsertUpdate", "Alle einfuegen/ueberschreiben", InsertUpdate);
+    fld_InsertOnly = add("fld_InsertOnly", "Nur neue einfuegen", InsertOnly);
+    fld_upDateOnly = add("fld_upDateOnly", "Nur vorhandene ueberschreiben", UpdateOnly);
+    fld_UpdateNeuer = add("fld_UpdateNeuer", "Nur vorhandene ueberschreiben", UpdateNeuer);
+    lbl_UpdateNeuer = AddControl<TZNLabel>(group, "lbl_UpdateNeuer");
+    lbl_UpdateNeuer->setText("aber nur spaeter eingelesene");
+    lbl_UpdateNeuer->setContentsMargins(NoteIndent, 0, 0, 0);
+    fld_AllToReserve = add("fld_AllToReserve", "Alle auf Reserveplaetze speichern", AllToReserve);
+    fld_InsertUpdate->setChecked(true);
+}
+
+TInsertOptions TChipLogForm::InsertOptions() const {
+    return {.Mode = ChosenMode().second,
+            .IgnoresUnknown = fld_ChipUnbIgnorieren->isChecked(),
+            .ByDazetag = AktWK()->ChipSystem == 0 && AppCfg().dazeLeseGeraet == DazeTyp::Dazetag};
+}
+
+TChipLogForm::TModeButton TChipLogForm::ChosenMode() const {
+    const auto chosen =
+        std::ranges::find_if(modes_, [](const auto& mode) { return mode.first->isChecked(); });
+    return chosen == modes_.end() ? modes_.front() : *chosen;
+}
+
+void TChipLogForm::WriteSettingLines() {
+    QString mode = ChosenMode().first->text();
+    if (fld_UpdateNeuer->isChecked()) mode += ", " + lbl_UpdateNeuer->text();
+    WriteMessage(MLText("Verarbeitungsmodus") + ": " + mode);
+    const bool ignores = fld_ChipUnbIgnorieren->isChecked();
+    WriteMessage(MLText("Unbekannte Chips") + ": " +
+                 (ignores ? fld_ChipUnbIgnorieren : fld_ChipUnbReserve)->text());
+}
+
+void TChipLogForm::AfterShow() {
+    spReportLeft->SetIsOpen(true);
+    TLogDateiForm::AfterShow();
+}
+
+void TChipLogForm::AfterVisible() {
+    Guarded([] { AktWK()->CheckChipOptions(nullptr, true); });
+    TKarteiTable katDB(AktWK()->aktWKVerz, Kat::Table);
+    OpenTable(katDB);
+    CheckReserveKat(katDB);
+}
+
+// --- The list. Its runners only inform: a run looks for them anew ---
+
+void TChipLogForm::AppendAuswahlRows() {
+    IsNotfallLog = false;
+    if (!LogDB.Active() || LogDB.IsEmpty()) return;
+    const TChipHolders holders(*AktWK());
+    const bool keepsAssignment = InsertOptions().KeepsAssignment;
+    const QStringList fields{Chip::TbNr, Chip::IdNr, Chip::ChipNr, Chip::RecordIdNr,
+                             Chip::ChipLesezeit};
+    for (TRecordReader entry(LogDB, fields); entry.Next();) {
+        if (entry.Value(0).toInt() != 1) continue;
+        const int idNr = entry.Value(1).toInt();
+        const TChipHolder* holder = keepsAssignment ? holders.ByIdNr(idNr) : nullptr;
+        if (!holder || holder->KatNr == ReserveKatNr) {
+            holder = holders.ByChipNr(entry.Value(2).toInt());
+        }
+        TAuswahlValues values;
+        for (int i = 2; i < fields.size(); ++i) values.emplace_back(fields[i], entry.Value(i));
+        if (idNr == LogIdNr::Notfall) {
+            IsNotfallLog = true;
+            values.emplace_back(TeilnSt::Name, MLText("Notfall-Modus"));
+        } else if (!holder) {
+            values.emplace_back(TeilnSt::Name, "???");
+        } else {
+            values.insert(values.end(), {{Teiln::StartNr, holder->StartNr},
+                                         {TeilnSt::LNr, SortLNr(holder->LNr)},
+                                         {TeilnSt::Name, holder->Name},
+                                         {TeilnSt::Vorname, holder->Vorname},
+                                         {OrtAbk, holder->OrtAbk},
+                                         {Teiln::StBez, holder->StBez},
+                                         {Kat::KatKurz, holder->KatKurz},
+                                         {Teiln::KatNr, holder->KatNr},
+                                         {Teiln::ClubNr, holder->ClubNr}});
+        }
+        AppendAuswahlRow({}, values);
+    }
+}
+
+// --- A run ---
+
+// In the order in which they were read, however the list is sorted: that tells the legs of a chip
+// that was used twice.
+void TChipLogForm::WriteSelectedRecords() {
+    const TInsertOptions options = InsertOptions();
+    TCardTables db(*AktWK());
+    for (const int recordIdNr : SelectedIdNrs()) {
+        TChipSatz card(*AktWK(), recordIdNr);
+        if (card.ReadFromDB(LogDB)) {
+            card.IdNr = LogDB.FieldByName(Chip::IdNr).AsInteger();
+            const TInsertedCard inserted = InsertLoggedCard(db, card, options);
+            if (inserted.Refusal.isEmpty()) {
+                WriteCardLines(ReportWriter, inserted.Stored, db, Style());
+            } else {
+                WriteRefusal(db, card, inserted);
+            }
+        }
+        StepProgress(1);
+    }
+    WriteMessage(" ");
+}
+
+void TChipLogForm::WriteRefusal(TCardTables& db, const TChipSatz& card,
+                                const TInsertedCard& refused) {
+    TReportFelder zeile(ReportWriter, 1);
+    if (db.Locate(refused.Stored.IdNr)) {
+        WriteRunnerColumns(zeile, ExportDBs(db), Style(),
+                           {db.IsReserve() ? TLegColumn::PlainNoReserve : TLegColumn::Starred});
+    }
+    WriteChipColumns(zeile, card.ChipNr, card.LeseZeit, MLText(refused.Refusal));
+    zeile.WriteList(TReportZeile::KeinSatz);
+}

@@ -1,0 +1,36 @@
+// The base of the windows that list the cards of a chip log with their runners and put the selected
+// ones into the competition (CardInsertion.h). Each card gets one line in the protocol. The
+// settings aren't remembered: every opening begins with the usual ones.
+#pragma once
+
+#include "finish/recovery/CardInsertion.h"
+#include "finish/update/LogDateiForm.h"
+
+class TChipLogForm : public TLogDateiForm {
+public:
+    TZNRadioButton *fld_ChipUnbReserve, *fld_ChipUnbIgnorieren;
+    TZNRadioButton *fld_InsertUpdate, *fld_InsertOnly, *fld_upDateOnly, *fld_UpdateNeuer,
+        *fld_AllToReserve;
+
+protected:
+    TChipLogForm(QWidget* owner, const char* name, const TListInfo& info, TTexts texts);
+
+    void AddInsertSettings(); // to gb_Settings, behind the window's own
+    virtual TInsertOptions InsertOptions() const;
+
+    bool IsNotfallLog = false; // it has cards of the emergency mode
+
+    void AppendAuswahlRows() override;
+    void AfterShow() override;
+    void AfterVisible() override;
+    void WriteSettingLines() override;
+    void WriteSelectedRecords() override;
+
+private:
+    using TModeButton = std::pair<TZNRadioButton*, TInsertMode>;
+    TModeButton ChosenMode() const;
+    void WriteRefusal(TCardTables& db, const TChipSatz& card, const TInsertedCard& refused);
+
+    TZNLabel* lbl_UpdateNeuer;
+    std::vector<TModeButton> modes_;
+};

@@ -1,0 +1,41 @@
+// "Lesegeraet-Backup einlesen": cards come back into the competition from the memory of a reader.
+// A dialog reads them into a chip log that lasts as long as this window, and what it does stands in
+// the protocol too.
+#pragma once
+
+#include "finish/recovery/ChipLogForm.h"
+#include "finish/stations/StationDialog.h"
+
+struct TStationResultMsg;
+
+class TQVZielBackupCSForm : public TChipLogForm {
+public:
+    explicit TQVZielBackupCSForm(QWidget* owner);
+
+    TZNButton* btn_ReadBAckup;
+    IStationDialog* LeseForm = nullptr; // for the competition's chip system and this PC's reader
+
+    void EnableControls(bool enable) override;
+
+protected:
+    void LinkUsualLog(TKarteiTable& table) override;
+    void LinkReferenceLog(TKarteiTable&) override {} // no other file can be chosen
+    void FillAuswahl() override;
+    void CloseQuery(bool& canClose) override;
+    void FreeObjects() override;
+    void HandleMessage(TZNMessage& message) override;
+
+    bool ConfirmClear() override { return true; }
+    void WriteRunBegin() override;
+    void WriteRunEnd(bool isComplete) override;
+
+private:
+    void btn_ReadBAckupClick();
+    IStationDialog* CreateLeseForm();
+    void WriteResult(const TStationResultMsg& result);
+    void WriteReadEnd(int stored, int rejected);
+    void WriteError();
+
+    int dazeLeseGeraet_ = -1; // that LeseForm was made for
+    int AnzChipsGelesen = 0, AnzChipsGelesenInv = 0;
+};

@@ -1,0 +1,155 @@
+#include "finish/stations/OLChipDazeStationenAuslesenDlg.h"
+
+#include "chips/driver/StationMessages.h"
+#include "framework/basics/ZNML.h"
+#include "framework/controls/forms/AllgemeinForms.h"
+#include "framework/controls/forms/ZNMessageDlg.h"
+
+#include <QMouseEvent>
+
+template <class SettingsDialog>
+TDazeAuslesenForm<SettingsDialog>::TDazeAuslesenForm(QWidget* owner, const char* name,
+                                                     const QString& caption)
+    : SettingsDialog(owner, name) {
+    this->setWindowTitle(caption);
+    MakeModeless(*this);
+}
+
+template <class SettingsDialog>
+void TDazeAuslesenForm<SettingsDialog>::UseLog(const TKarteiTable& chipLogDB) {
+    ChipLogDB = &chipLogDB;
+    AppendToCaption(*this, this->FormCaption, "Chips");
+}
+
+template <class SettingsDialog>
+QString TDazeAuslesenForm<SettingsDialog>::DeviceText() const {
+    return MLText("Daze-Geraet") + "  " + UnitText();
+}
+
+template <class SettingsDialog>
+QStringList TDazeAuslesenForm<SettingsDialog>::DeviceLines() const {
+    return {DeviceText()};
+}
+
+template <class SettingsDialog>
+void TDazeAuslesenForm<SettingsDialog>::btn_OKClick() {
+    this->ResetFehler();
+    if (IsBusy() || !this->HasDevice()) return;
+    this->ReadStatus();
+
+    const TWaitCursor wait;
+    this->IsReading = true;
+    Guarded([this] { ReadAndStore(); });
+    this->pb_Status->StopAnimation();
+    ProcessMessages(); // an error that the driver has posted goes to the owner only while reading
+    this->IsReading = false;
+    this->EnableControls();
+    this->btn_OK->setFocus();
+}
+
+template <class SettingsDialog>
+void TDazeAuslesenForm<SettingsDialog>::ReadAndStore() {
+    TDazeTreiber& treiber = *this->ChipTreiber;
+    int unusable = 0;
+    this->WithDevice("Lese_CS", [&] {
+        SendMsg(this->Owner(), TStationReadBeginsMsg());
+        treiber.ControlcardListe.clear();
+        treiber.ShowProgress = true;
+        ChipAnzComputed = 0;
+        this->pb_Status->setValue(0);
+        unusable = ReadBackup();
+    });
+    StoreBackupCards(*this, *this->pb_Status, *ChipLogDB,
+                     std::exchange(treiber.ControlcardListe, {}), unusable);
+}
+
+template <class SettingsDialog>
+void TDazeAuslesenForm<SettingsDialog>::HandleMessage(TZNMessage& message) {
+    if (!message.As<TChipProgressMsg>()) return SettingsDialog::HandleMessage(message);
+    this->pb_Status->setValue(++ChipAnzComputed);
+    this->pb_Status->SetStatusText(CountText("Lese_CS", ChipAnzComputed));
+}
+
+template class TDazeAuslesenForm<TDazeSetMTRDlgForm>;
+template class TDazeAuslesenForm<TDazeSetEcuDlgForm>;
+
+// --- MTR ---
+
+TOLChipDazeStationenAuslesenForm::TOLChipDazeStationenAuslesenForm(QWidget* owner)
+    : TDazeAuslesenForm(owner, "OLChipDazeStationenAuslesenForm", "Daze MTR auslesen") {}
+
+int TOLChipDazeStationenAuslesenForm::ReadBackup() {
+    const TDazeStatus& status = ChipTreiber->MTR4Status;
+    const int expected = status.RecentPackage - status.OldestPackage + 1;
+    pb_Status->setRange(0, std::max(1, 2 * expected));
+    ChipTreiber->ReadMTR4BAckup();
+    return std::max(0, expected - static_cast<int>(ChipTreiber->ControlcardListe.size()));
+}
+
+QString TOLChipDazeStationenAuslesenForm::UnitText() const {
+    return fld_GeraetNr->text();
+}
+
+// --- ECU and MTR5 ---
+
+namespace {
+
+// Ctrl, Alt and the right button.
+class TSampleClick : public QObject {
+public:
+    TSampleClick(QWidget* control, std::function<void()> click)
+        : QObject(control), click_(std::move(click)) {
+        control->installEventFilter(this);
+    }
+
+private:
+    bool eventFilter(QObject*, QEvent* e) final {
+        if (e->type() != QEvent::MouseButtonRelease) return false;
+        const auto* const mouse = static_cast<QMouseEvent*>(e);
+        if (mouse->button() == Qt::RightButton &&
+            mouse->modifiers() == (Qt::ControlModifier | Qt::AltModifier)) {
+            Guarded(click_);
+        }
+        return false;
+    }
+
+    std::function<void()> click_;
+};
+
+} // namespace
+
+TOLChipDazetagStationenAuslesenForm::TOLChipDazetagStationenAuslesenForm(QWidget* owner)
+    : TDazeAuslesenForm(owner, "OLChipDazetagStationenAuslesenForm", "Daze ECU/MTR5 auslesen") {
+    new TSampleClick(CSLed, [this] { ShowSample(); });
+}
+
+int TOLChipDazetagStationenAuslesenForm::ReadBackup() {
+    if (!ChipTreiber->DazetagCheckDeviceTyp()) {
+        WriteStatus({});
+        ShowFehlerAbort(this, "Hier koennen nur ECU oder MTR5 verwendet werden!");
+    }
+    pb_Status->StartAnimation();
+    ChipTreiber->ReadDazetagBAckup();
+    return 0;
+}
+
+QString TOLChipDazetagStationenAuslesenForm::UnitText() const {
+    return fld_Typ->text() + ' ' + fld_CodeNr->text() + "  " + fld_GeraetNr->text();
+}
+
+// What it looks like after a reading, for those who write instructions and have no unit.
+void TOLChipDazetagStationenAuslesenForm::ShowSample() {
+    constexpr int Cards = 15;
+    if (IsBusy()) return;
+    TDazeStatus sample;
+    sample.Typ = "ECU";
+    sample.MTRId = 12345;
+    sample.CodeNr = DazeCode::Leser;
+    sample.OldestPackage = 1;
+    sample.RecentPackage = Cards;
+    sample.CurrentTime = QDateTime::currentDateTime();
+    ShowStatus(sample);
+    pb_Status->setRange(0, 10);
+    pb_Status->setValue(9);
+    pb_Status->SetStatusText(CountText("Anzahl verarbeitete Chips", Cards));
+}

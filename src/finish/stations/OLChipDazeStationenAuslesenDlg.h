@@ -1,0 +1,60 @@
+// The dialogs that read the cards in the memory of a Daze unit into a chip log; see
+// StationDialog.h. They are its settings dialogs with another task for the first button. A reading
+// can't be stopped.
+#pragma once
+
+#include "chips/daze/DazeSetDlg.h"
+#include "finish/stations/StationDialog.h"
+
+template <class SettingsDialog>
+class TDazeAuslesenForm : public SettingsDialog, public IStationDialog {
+public:
+    void btn_OKClick() override;
+
+    TBaseDlgForm& Form() override { return *this; }
+    bool IsBusy() const override { return this->IsReading || this->IsComputing; }
+    const TBaseChipTreiber& Treiber() const override { return *this->ChipTreiber; }
+    QString DeviceText() const override;
+    QStringList DeviceLines() const override;
+
+protected:
+    TDazeAuslesenForm(QWidget* owner, const char* name, const QString& caption);
+
+    void UseLog(const TKarteiTable& chipLogDB); // which outlives the dialog
+    // Into the driver's list, from the open unit. Returns how many entries gave no card.
+    virtual int ReadBackup() = 0;
+    virtual QString UnitText() const = 0;
+
+    void HandleMessage(TZNMessage& message) override;
+
+private:
+    void ReadAndStore();
+
+    const TKarteiTable* ChipLogDB = nullptr;
+    int ChipAnzComputed = 0;
+};
+
+class TOLChipDazeStationenAuslesenForm : public TDazeAuslesenForm<TDazeSetMTRDlgForm> {
+public:
+    explicit TOLChipDazeStationenAuslesenForm(QWidget* owner);
+
+    void SetParameters(const TKarteiTable& chipLogDB) { UseLog(chipLogDB); }
+
+protected:
+    int ReadBackup() override;
+    QString UnitText() const override;
+};
+
+class TOLChipDazetagStationenAuslesenForm : public TDazeAuslesenForm<TDazeSetEcuDlgForm> {
+public:
+    explicit TOLChipDazetagStationenAuslesenForm(QWidget* owner);
+
+    void SetParametersChips(const TKarteiTable& chipLogDB) { UseLog(chipLogDB); }
+
+protected:
+    int ReadBackup() override;
+    QString UnitText() const override;
+
+private:
+    void ShowSample();
+};

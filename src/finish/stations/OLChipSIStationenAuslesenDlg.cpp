@@ -1,0 +1,341 @@
+#include "finish/stations/OLChipSIStationenAuslesenDlg.h"
+
+#include "base/Abort.h"
+#include "chips/driver/StationMessages.h"
+#include "finish/stations/StationPunches.h"
+#include "framework/basics/ZNML.h"
+#include "framework/controls/forms/AllgemeinForms.h"
+#include "framework/controls/forms/ZNMessageDlg.h"
+#include "framework/tabledb/DBErrors.h"
+
+static constexpr int DeviceWidth = 170, ButtonWidth = 117;
+static constexpr int LastUnreadableFirmware = 554; // of control stations with the extended protocol
+static constexpr int ClockTries = 3;
+
+TOLChipSIStationenAuslesenForm::TOLChipSIStationenAuslesenForm(QWidget* owner)
+    : TBaseDlgForm(owner, "OLChipSIStationenAuslesenForm") {
+    setWindowTitle("SI-Station auslesen");
+    MakeModeless(*this);
+    BuildDeviceRow();
+    gb_Station = AddControl<TStationGroup>(Items, "gb_Station");
+    gb_Wartung = AddControl<TClockGroup>(Items, "gb_Wartung");
+    gb_Wartung->btn_CheckTime->OnClick = [this] { CompareClocks(false); };
+    gb_Wartung->btn_SetTime->OnClick = [this] { CompareClocks(true); };
+
+    auto* const statusLine = new QHBoxLayout;
+    Items->addLayout(statusLine);
+    pb_Status = AddControl<TZNProgressbar>(statusLine, "pb_Status");
+    CSLed = AddControl<TZNCSLed>(statusLine, "CSLed");
+    statusLine->setStretch(0, 1);
+
+    btn_OK->setText("Lesen_CS");
+    btn_Erase = AddPushButton(BottomPanel, "btn_Erase", "Loeschen", "Backup-Speicher loeschen",
+                              [this] { btn_EraseClick(); });
+    btn_TurnOff = AddPushButton(BottomPanel, "btn_TurnOff", "Ausschalten", {},
+                                [this] { btn_TurnOffClick(); });
+    btn_Stop =
+        AddPushButton(BottomPanel, "btn_Stop", "Anhalten", {}, [this] { isStopped_ = true; });
+    QBoxLayout& buttons = *BottomPanel->Items;
+    for (TZNButton* button : {btn_Erase, btn_TurnOff, btn_Stop}) {
+        button->setMinimumSize(ButtonWidth, btn_OK->minimumHeight());
+        buttons.removeWidget(button);
+        buttons.insertWidget(button == btn_Stop ? buttons.indexOf(btn_OK) : 0, button);
+    }
+    btn_Stop->hide();
+}
+
+void TOLChipSIStationenAuslesenForm::BuildDeviceRow() {
+    auto* const row = new QHBoxLayout;
+    Items->addLayout(row);
+    hd_CSDevice = AddPushButton(row, "hd_CSDevice", "SI-Station", {},
+                                [this] { ChipTreiber->ShowDeviceInfo(); });
+    hd_CSDevice->setFocusPolicy(Qt::NoFocus);
+    fld_CSDevice = AddControl<TZNCombobox>(row, "fld_CSDevice");
+    fld_CSDevice->setMinimumWidth(DeviceWidth);
+    fld_CSDevice->OnCloseUp = [this] { ChipTreiber->UpdateaktDevice(*fld_CSDevice); };
+    row->setStretchFactor(fld_CSDevice, 1);
+    fld_MSMode = AddControl<TZNCombobox>(row, "fld_MSMode");
+    fld_MSMode->setMinimumWidth(ButtonWidth);
+    Connect(fld_MSMode, &QComboBox::currentIndexChanged, this, [this] {
+        if (ChipTreiber) SetProgMSMode(GetSIMSModeChar(*fld_MSMode));
+    });
+}
+
+void TOLChipSIStationenAuslesenForm::InitForm() {
+    HelpContext = 5100;
+}
+
+void TOLChipSIStationenAuslesenForm::InitData() {
+    FillSIMSModeCombo(*fld_MSMode);
+    ChipTreiber = std::make_unique<TSITreiber>(TChipTreiberOptions{this, GetFormIniName(), CSLed});
+    ChipTreiber->KeepQuiet = true;
+    ChipTreiber->OnDeviceArrival = [this](const QString&) { FillDeviceList(); };
+    ChipTreiber->OnDeviceRemoved = [this](const QString&) { FillDeviceList(); };
+    CSLed->setToolTip({}); // it restarts nothing here
+}
+
+void TOLChipSIStationenAuslesenForm::SetParametersChips(const TKarteiTable& chipLogDB) {
+    ChipLogDB = &chipLogDB;
+    ErlaubteModes = {SIMode::Lesen, SIMode::Drucker};
+    SetProgMSMode(SIAccess::Direkt);
+    AppendToCaption(*this, FormCaption, "Chips");
+}
+
+void TOLChipSIStationenAuslesenForm::SetParametersStempel(const TKarteiTable& siPunchDB,
+                                                          const TKarteiTable& siStationDB) {
+    using namespace SIMode;
+    SIPUnchDB = &siPunchDB;
+    SIStationDB = &siStationDB;
+    ErlaubteModes = {Wartung,  WartungAir, Posten,       Start,       Ziel,      LoeschenAlt,
+                     Loeschen, Pruefen,    BeaconPosten, BeaconStart, BeaconZiel};
+    SetProgMSMode(SIAccess::Master);
+    AppendToCaption(*this, FormCaption, "Stempels");
+}
+
+void TOLChipSIStationenAuslesenForm::SetProgMSMode(char mode) {
+    ProgMSMode = mode;
+    SetSIMasterDirectCombo(*fld_MSMode, mode);
+}
+
+void TOLChipSIStationenAuslesenForm::AfterShow() {
+    TBaseDlgForm::AfterShow();
+    FillDeviceList();
+    EnableControls();
+    btn_OK->setFocus();
+}
+
+void TOLChipSIStationenAuslesenForm::FillDeviceList() {
+    if (!IsBusy()) ChipTreiber->UpdateDeviceList(*fld_CSDevice, true);
+}
+
+void TOLChipSIStationenAuslesenForm::FormCloseQuery(bool& canClose) {
+    TBaseDlgForm::FormCloseQuery(canClose);
+    if (IsBusy()) canClose = false;
+}
+
+void TOLChipSIStationenAuslesenForm::FreeObjects() {
+    if (ChipTreiber) ChipTreiber->WriteToIni();
+}
+
+void TOLChipSIStationenAuslesenForm::EnableControls() {
+    btn_OK->setVisible(!IsReading);
+    btn_Stop->setVisible(IsReading);
+    btn_Stop->setEnabled(canStop_);
+    for (QWidget* control : std::initializer_list<QWidget*>{
+             btn_OK, btn_Cancel, btn_TurnOff, btn_Erase, hd_CSDevice, fld_CSDevice, fld_MSMode,
+             gb_Wartung->btn_CheckTime, gb_Wartung->btn_SetTime}) {
+        control->setEnabled(!IsBusy());
+    }
+    if (canStop_) btn_Stop->setFocus();
+    if (!IsBusy()) ChipTreiber->ShowLED(fld_CSDevice->count() > 0 ? ChipLSReady : ChipLSClosed);
+}
+
+void TOLChipSIStationenAuslesenForm::ShowStep(const QString& status) {
+    pb_Status->SetStatusText(status);
+    ProcessMessages();
+}
+
+// --- The station ---
+
+bool TOLChipSIStationenAuslesenForm::WithStation(bool& flag, const std::function<void()>& work) {
+    if (IsBusy()) return false;
+    if (fld_CSDevice->currentIndex() < 0) ShowFehlerAbort(this, "Kein Chip-Geraet angeschlossen");
+    const TWaitCursor wait;
+    const QPointer<QWidget> self = this, focus = focusWidget();
+    flag = true;
+    canStop_ = IsReading;
+    isStopped_ = hasFailed_ = false;
+    EnableControls();
+    pb_Status->setValue(0);
+    const bool isDone = Guarded([&] {
+        ChipTreiber->InitComPort(fld_CSDevice->currentText());
+        ChipTreiber->StartLeseStation();
+        ChipTreiber->ShowLED(ChipLSBusy);
+        ChipTreiber->WriteMSMode(ProgMSMode);
+        work();
+    });
+    if (!self) Abort();
+
+    ChipTreiber->ClosePort();
+    pb_Status->StopAnimation();
+    canStop_ = false;
+    ProcessMessages(); // the driver's error is posted
+    flag = false;
+    FillDeviceList(); // a plug may have been pulled meanwhile
+    EnableControls();
+    (focus ? focus.data() : btn_OK)->setFocus();
+    return isDone;
+}
+
+void TOLChipSIStationenAuslesenForm::ReadStationSettings() {
+    pb_Status->SetStatusText(MLText("Lese Geraet-Einstellungen"));
+    ChipTreiber->ReadPostenDaten(IstPostenDaten);
+    gb_Station->Show(IstPostenDaten, ProgMSMode);
+    gb_Wartung->Clear();
+}
+
+void TOLChipSIStationenAuslesenForm::HandleMessage(TZNMessage& message) {
+    if (message.As<TChipErrorMsg>()) return ShowDriverError();
+    if (!message.As<TChipProgressMsg>()) return TBaseDlgForm::HandleMessage(message);
+    pb_Status->SetStatusText(CountText("Verarbeite_CS", ++ChipAnzComputed));
+}
+
+// A pulled plug is reported by the port, and again by the next command.
+void TOLChipSIStationenAuslesenForm::ShowDriverError() {
+    if (std::exchange(hasFailed_, true)) return;
+    const int code = ChipTreiber->LastErrorCode;
+    ChipTreiber->ClosePort();
+    pb_Status->StopAnimation();
+    pb_Status->setValue(0);
+    const bool isError = code != ChipFehler::Keiner;
+    pb_Status->SetStatusText(isError ? ChipTreiber->GetChipFehlerText(code)
+                                     : MLText("Abgebrochen"));
+    SendMsg(Owner(), TChipErrorMsg());
+    if (isError) ShowFehler(this, pb_Status->StatusText());
+}
+
+// --- Reading the memory ---
+
+void TOLChipSIStationenAuslesenForm::btn_OKClick() {
+    WithStation(IsReading, [this] {
+        ReadStationSettings();
+        SendMsg(Owner(), TStationReadBeginsMsg());
+        CheckStation();
+        pb_Status->SetStatusText({});
+        if (IstPostenDaten.BAckupPointer < 0) return;
+        ChipLogDB ? ReadCards() : ReadPunches();
+    });
+}
+
+void TOLChipSIStationenAuslesenForm::CheckStation() {
+    if (!ErlaubteModes.contains(IstPostenDaten.wPeriod.ModeId)) {
+        Refuse("Diese Station kann hier nicht ausgelesen werden.");
+    }
+    if (ChipLogDB || !IstPostenDaten.wPeriod.CPCExtendedProtocol) return;
+    bool isNumber = false;
+    const int firmware = IstPostenDaten.SoftVersion.toInt(&isNumber);
+    if (!isNumber) Refuse({});
+    if (firmware <= LastUnreadableFirmware) {
+        Refuse("SI-Firmware 5.54 und aelter wird hier nicht unterstuetzt.\\\\nAktualisieren Sie "
+               "bitte die Station auf die aktuelle Firmware!");
+    }
+}
+
+// Ends the reading without an error of the device. The text may be empty.
+void TOLChipSIStationenAuslesenForm::Refuse(const QString& text) {
+    ChipTreiber->LastErrorCode = ChipFehler::Keiner;
+    ShowDriverError();
+    if (!text.isEmpty()) ShowFehler(this, text);
+    Abort();
+}
+
+void TOLChipSIStationenAuslesenForm::ReadMemory(
+    const std::function<bool(int& address, int end)>& readBlock) {
+    const int pointer = IstPostenDaten.BAckupPointer;
+    const int begin = IstPostenDaten.IsBackupOverflow ? pointer : SIBackupStart;
+    const int end = IstPostenDaten.IsBackupOverflow ? pointer + SIBackupEnd : pointer;
+    pb_Status->setRange(0, std::max(1, 2 * (end - begin))); // the other half is for storing
+    bool isLast = false;
+    for (int address = begin; !isLast && address < end;) {
+        isLast = readBlock(address, end);
+        pb_Status->setValue(address - begin);
+        ProcessMessages();
+        if (hasFailed_) Abort();
+        if (isStopped_) Refuse({});
+    }
+    ChipTreiber->ClosePort(); // what happens to the station from now on doesn't matter
+    canStop_ = false;
+    EnableControls();
+}
+
+void TOLChipSIStationenAuslesenForm::ReadCards() {
+    TSIBlockList blocks;
+    ReadMemory([&](int& address, int) {
+        const bool isLast = ChipTreiber->ReadBDataSICardExt(address, blocks);
+        pb_Status->SetStatusText(CountText("Lese_CS", static_cast<int>(blocks.size())));
+        return isLast;
+    });
+    ChipAnzComputed = 0;
+    ChipTreiber->ShowProgress = true;
+    ChipTreiber->ControlcardListe.clear(); // of a card that was put in meanwhile
+    ChipTreiber->ComputeBackupSICards(blocks);
+    StoreBackupCards(*this, *pb_Status, *ChipLogDB,
+                     std::exchange(ChipTreiber->ControlcardListe, {}), 0);
+}
+
+void TOLChipSIStationenAuslesenForm::ReadPunches() {
+    std::vector<TBaseOnlineStempel> punches;
+    ReadMemory([&](int& address, int end) {
+        TSIOnlineStempelList block;
+        const bool isLast = ChipTreiber->ReadBDataPunchesExt(
+            address, end, IstPostenDaten.wPeriod.CPCExtendedProtocol, block);
+        for (const auto& item : block.Items()) punches.push_back(*item->As<TBaseOnlineStempel>());
+        pb_Status->SetStatusText(CountText("Lese_CS", static_cast<int>(punches.size())));
+        return isLast;
+    });
+
+    const int count = static_cast<int>(punches.size());
+    pb_Status->setRange(0, std::max(1, 2 * count));
+    const auto showDone = [&](int done) {
+        pb_Status->setValue(count + done);
+        ShowStep(CountText("Schreibe_CS", done));
+    };
+    try {
+        const TStoredPunches stored =
+            StoreStationPunches(*SIPUnchDB, *SIStationDB, IstPostenDaten, punches, showDone);
+        pb_Status->SetStatusText(MLText("Anzahl Stempel") + ' ' +
+                                 CountText("Eingefuegt", stored.Inserted) + " / " +
+                                 CountText("Korrigiert", stored.Known));
+    } catch (const EDatabaseError& error) {
+        pb_Status->setValue(0);
+        pb_Status->SetStatusText(MLText("Fehler"));
+        ShowDatabaseError(this, error, {});
+    }
+    SendMsg(Owner(), TStationResultMsg(0, 0));
+}
+
+// --- Maintenance ---
+
+void TOLChipSIStationenAuslesenForm::CompareClocks(bool doSet) {
+    bool isRight = false;
+    const bool isDone = WithStation(IsComputing, [&] {
+        ReadStationSettings();
+        pb_Status->SetStatusText(MLText(doSet ? "Zeit wird gestellt" : "Zeit wird geprueft"));
+        pb_Status->StartAnimation();
+        if (doSet) ChipTreiber->SetTime({}, ProgMSMode, IstPostenDaten.IsBS7Posten);
+        QDateTime stationZeit, pcZeit;
+        for (int i = 0; i < ClockTries && !isRight; ++i) {
+            ChipTreiber->Checktime(stationZeit, pcZeit, ProgMSMode, IstPostenDaten.IsBS7Posten);
+            isRight = IsClockRight(stationZeit, pcZeit);
+        }
+        gb_Wartung->Show(stationZeit, pcZeit);
+    });
+    if (!isDone) return;
+    pb_Status->SetStatusText(MLText(isRight ? "OK" : "Fehler"));
+    const int what = doSet ? TStationResultMsg::ClockSet : TStationResultMsg::ClockChecked;
+    SendMsg(Owner(), TStationResultMsg(what, isRight));
+}
+
+void TOLChipSIStationenAuslesenForm::btn_EraseClick() {
+    if (!FrageNein(this, "Backup-Speicher loeschen",
+                   "Wollen Sie wirklich den Backup-Speicher loeschen?")) {
+        return;
+    }
+    const bool isDone = WithStation(IsComputing, [this] {
+        ReadStationSettings();
+        pb_Status->SetStatusText(MLText("Loesche Backup-Speicher"));
+        pb_Status->StartAnimation();
+        ChipTreiber->PostenERaseBAckup(IstPostenDaten.IsBS7Posten);
+    });
+    if (!isDone) return;
+    pb_Status->SetStatusText({});
+    SendMsg(Owner(), TStationResultMsg(TStationResultMsg::Erased, 0));
+}
+
+void TOLChipSIStationenAuslesenForm::btn_TurnOffClick() {
+    WithStation(IsComputing, [this] {
+        pb_Status->SetStatusText({});
+        ChipTreiber->PostenTurnOff();
+    });
+    btn_OK->setFocus();
+}

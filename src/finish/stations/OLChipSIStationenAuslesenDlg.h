@@ -1,0 +1,78 @@
+// "SI-Station auslesen": reads the memory of a SportIdent station, checks and sets its clock,
+// erases it and switches it off; see StationDialog.h. The owner says once which kind of stations it
+// is for. Nothing is stored before the whole memory has been read.
+#pragma once
+
+#include "chips/sportident/SITreiber.h"
+#include "finish/stations/StationDialog.h"
+#include "finish/stations/StationPanels.h"
+#include "framework/dialogs/BaseDlg.h"
+
+class TOLChipSIStationenAuslesenForm : public TBaseDlgForm, public IStationDialog {
+public:
+    explicit TOLChipSIStationenAuslesenForm(QWidget* owner);
+
+    // The tables only say where to store; they outlive the dialog and needn't be open.
+    void SetParametersChips(const TKarteiTable& chipLogDB); // card readers
+    void SetParametersStempel(const TKarteiTable& siPunchDB, const TKarteiTable& siStationDB);
+
+    std::unique_ptr<TSITreiber> ChipTreiber; // quiet
+
+    TZNButton *hd_CSDevice, *btn_Stop, *btn_TurnOff, *btn_Erase;
+    TZNCombobox *fld_CSDevice, *fld_MSMode;
+    TStationGroup* gb_Station;
+    TClockGroup* gb_Wartung;
+    TZNProgressbar* pb_Status;
+    TZNCSLed* CSLed;
+
+    void btn_OKClick() override; // reads the memory
+
+    TBaseDlgForm& Form() override { return *this; }
+    bool IsBusy() const override { return IsReading || IsComputing; }
+    const TBaseChipTreiber& Treiber() const override { return *ChipTreiber; }
+    QString DeviceText() const override { return gb_Station->DeviceText(); }
+    QStringList DeviceLines() const override { return gb_Station->DeviceLines(); }
+
+protected:
+    void InitForm() override;
+    void InitData() override;
+    void AfterShow() override;
+    void ValidateData() override {}
+    void SaveData() override {}
+    void FreeObjects() override;
+    void FormCloseQuery(bool& canClose) override;
+    void HandleMessage(TZNMessage& message) override;
+
+private:
+    void BuildDeviceRow();
+    void SetProgMSMode(char mode);
+    void FillDeviceList();
+    void EnableControls();
+    void ShowStep(const QString& status);
+
+    // Sets the flag while the work runs with the open station. False when that was given up.
+    bool WithStation(bool& flag, const std::function<void()>& work);
+    void ReadStationSettings();
+    void ShowDriverError();
+
+    void CheckStation();
+    [[noreturn]] void Refuse(const QString& text);
+    // Calls readBlock, which moves the address on, until it says that it was the last.
+    void ReadMemory(const std::function<bool(int& address, int end)>& readBlock);
+    void ReadCards();
+    void ReadPunches();
+
+    void CompareClocks(bool doSet);
+    void btn_EraseClick();
+    void btn_TurnOffClick();
+
+    const TKarteiTable *ChipLogDB = nullptr, *SIPUnchDB = nullptr, *SIStationDB = nullptr;
+    QList<int> ErlaubteModes;
+    TPostenDaten IstPostenDaten;
+    char ProgMSMode = SIAccess::Direkt;
+    bool IsReading = false, IsComputing = false;
+    bool canStop_ = false;   // the memory is still being read
+    bool isStopped_ = false; // by the user
+    bool hasFailed_ = false; // the running command; that is told only once
+    int ChipAnzComputed = 0;
+};

@@ -1,0 +1,60 @@
+#include "finish/stations/PunchRows.h"
+
+#include "data/rules/XtraLNr.h"
+#include "framework/basics/ZNML.h"
+#include "framework/grid/GridCells.h"
+#include "framework/grid/ZNDXWKZeitEdit.h"
+
+static constexpr char ModeId[] = "ModeId", LNr[] = "LNr";
+
+std::vector<TGridColumnDef> PunchRowColumns() {
+    const auto [zeit, start, ziel] = PunchRow::Times;
+    return {
+        {PunchRow::IdNr, "Eingabereihenfolge", 125, cvShown, ftInteger},
+        {"ChipStempelP", "Codenr", 65, cvShown, ftInteger},
+        {ModeId, "Funktion", 90, cvShown, ftInteger},
+        {zeit, "Zeit", 70, cvShown, ZeitCells()},
+        {"ChipNr", "Chip", 70, cvShown, ftInteger},
+        {PunchRow::Name, "Nachname", 140, cvShown, ftString},
+        {PunchRow::Vorname, "", 80, cvShown, ftString},
+        {"OrtAbk", "Verein", 100, cvShown, ftString},
+        {"StBez", "Bez", 75, cvShown, ftString},
+        {"KatKurz", "Kategorie", 75, cvShown, ftString},
+        {"StartNr", "Startnr", 65, cvShown, ftInteger},
+        {LNr, "QV_Strecke", 65, cvShown, ftInteger},
+        {start, "", 65, cvShown, ZeitCells()},
+        {ziel, "", 65, cvShown, ZeitCells()},
+        {PunchRow::Boardnumber, "SI-Station", 80, cvShown, ftInteger},
+        {PunchRow::TeilnstIdNr, "", 60, cvInternal, ftInteger},
+    };
+}
+
+QVariantList PunchRowCells(const TStationPunch& punch, const TChipHolders& holders) {
+    const TChipHolder* const found = holders.ByChipNr(punch.ChipNr);
+    const TChipHolder holder = found ? *found : TChipHolder();
+    return {punch.IdNr,        punch.CodeNr,
+            punch.ModeId,      punch.WKZeit,
+            punch.ChipNr,      found ? holder.Name : "--- " + MLText("Chip nicht gefunden"),
+            holder.Vorname,    holder.OrtAbk,
+            holder.StBez,      holder.KatKurz,
+            holder.StartNr,    found ? QVariant(SortLNr(holder.LNr)) : QVariant(),
+            holder.Start,      holder.Ziel,
+            punch.Boardnumber, found ? QVariant(holder.IdNr) : QVariant()};
+}
+
+void ShowAsStationMode(TZNGridColumn& column) {
+    column.Alignment = Qt::AlignLeft;
+    column.OnGetDisplayText = [&column](TGridRecord row, QString& text) {
+        text = GetSIStationModeName(column.View().Value(row, column).toInt());
+    };
+}
+
+void SetUpPunchRowTexts(TZNGridView& view) {
+    view.NoDataText = "Keine Stempel gefunden";
+    ShowAsStationMode(view.Column(ModeId));
+    view.Column(LNr).OnGetDisplayText = [&view](TGridRecord row, QString& text) {
+        text = LegText(view.Value(row, LNr).toInt());
+    };
+    TGridEditProperties& zeit = view.Column(PunchRow::Times.front()).Properties();
+    dynamic_cast<TZNDXWKZeitEditProperties&>(zeit).ShowSIErrText = true;
+}

@@ -1,0 +1,17 @@
+// "SI-Stationen": a line for each reading of a control station, with the punches that it has here.
+#pragma once
+
+#include "reports/window/ListForm.h"
+
+class TQVRptZielSIStationenForm : public TListForm {
+public:
+    explicit TQVRptZielSIStationenForm(QWidget* owner);
+
+protected:
+    void BeforeWrite() override;
+    void AfterWrite() override;
+
+private:
+    TKarteiTable& SIStationDB = Table(SIStation::Table);
+    QHash<int, int> punchCounts_; // by Boardnumber
+};

@@ -1,0 +1,50 @@
+// "SI-Stationen auswerten": the punches that were read out of control stations, with their runners.
+// Further stations are read from here, and punches that must not count are deleted.
+#pragma once
+
+#include "finish/stations/OLChipSIStationenAuslesenDlg.h"
+#include "framework/work/BaseWork.h"
+
+class TQVZielSIStationenAuswertenForm : public TBaseWorkForm {
+public:
+    explicit TQVZielSIStationenAuswertenForm(QWidget* owner);
+
+    TZNMenuItem *miStempelLoeschen, *miStempelLesen, *miRptZielSIStationen,
+        *miRptZielSIStationenStempel;
+    TZNGroupbox* gb_Loeschen; // only in the delete mode
+    TZNButton *btn_AuswStation, *btn_AuswUnbekannt, *btn_AuswReset, *btn_StempelLoeschen,
+        *btn_Cancel;
+    TOLChipSIStationenAuslesenForm* SIStationenLeseForm = nullptr;
+
+    void miInsertClick() override {}
+    void miDeleteClick() override {}
+
+protected:
+    void InitForm() override;
+    void LinkTables() override;
+    void OpenTables() override {} // the grid has a copy of the punches
+    void AfterCreate() override;
+    void AfterVisible() override;
+    void CloseQuery(bool& canClose) override;
+
+    void RefreshData() override;
+    void EnableOwnControls() override;
+    void UpdateZeitColumn() override;
+    void HandleMessage(TZNMessage& message) override;
+
+private:
+    void BuildMenu();
+    void BuildDeletePanel();
+    void LoadPunches();
+
+    void SetStempelDeleting(bool deleting);
+    void ShowAuswahlAnz();
+    void SelectPunches(const std::function<bool(TGridRecord row)>& isWanted);
+    void btn_AuswStationClick();
+    void btn_AuswUnbekanntClick();
+    void DeleteSelectedStempel();
+
+    TKarteiTable SIStationDB; // with WorkDB, for the dialog
+    bool StempelDeleting = false;
+    bool isSelecting_ = false; // many rows at once
+};

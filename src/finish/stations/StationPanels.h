@@ -1,0 +1,34 @@
+// The two groups of the SportIdent dialog. They only show.
+#pragma once
+
+#include "chips/sportident/PostenDaten.h"
+#include "framework/controls/AddControls.h"
+
+// A station's settings.
+class TStationGroup : public TZNGroupbox {
+public:
+    TStationGroup();
+
+    TZNTextPanel *fld_SerNr, *fld_ProdDatum, *fld_Hardware, *fld_Software, *fld_Speicher;
+    TZNTextPanel *fld_Funktion, *fld_Mode, *fld_CodeNr, *fld_Betrieb;
+    TZNCheckbox *fld_ExtProtocol, *fld_Autosend, *fld_ExtTimer, *fld_192, *fld_RTClock;
+
+    void Show(const TPostenDaten& station, char msMode);
+    // What it shows; see IStationDialog.
+    QString DeviceText() const;
+    QStringList DeviceLines() const;
+};
+
+// Its clock beside that of the PC.
+class TClockGroup : public TZNGroupbox {
+public:
+    TClockGroup();
+
+    TZNTextPanel *fld_PCZeit, *fld_StationZeit;
+    TZNButton *btn_CheckTime, *btn_SetTime;
+
+    void Clear();
+    void Show(const QDateTime& stationZeit, const QDateTime& pcZeit);
+};
+
+bool IsClockRight(const QDateTime& stationZeit, const QDateTime& pcZeit); // to the second

@@ -1,0 +1,142 @@
+#include "finish/recovery/CardInsertion.h"
+#include "finish/cards/CardQueue.h"
+#include "support/finish/Relay.h"
+
+using enum TInsertMode;
+
+namespace {
+
+class CardInsertion : public RelayTest {
+protected:
+    // "neu eingetragen>2": what its line says, and for whom. readAt counts minutes.
+    QString Insert(const QString& text, const TInsertOptions& options = {}, int logIdNr = -1,
+                   int readAt = 0) {
+        TChipSatz card = ToChipSatz(Wk.Daten(), Card(text));
+        card.IdNr = logIdNr;
+        card.LeseZeit = QDateTime(QDate(2024, 5, 12), QTime(13, readAt));
+        TCardTables db(Wk.Daten());
+        const QString before = Dump();
+        const TInsertedCard inserted = InsertLoggedCard(db, card, options);
+        Remarks = inserted.Stored.Remarks().join('\n');
+        if (inserted.Refusal.isEmpty()) {
+            return inserted.Stored.Text() + '>' + QString::number(inserted.Stored.IdNr);
+        }
+        EXPECT_EQ(Dump(), before) << inserted.Refusal.toStdString();
+        return inserted.Refusal;
+    }
+    QString Dump() const {
+        QString text;
+        for (const char* name : {"Teiln", "TeilnSt", "Chip"}) {
+            TKarteiTable table = Wk.Table(name);
+            for (table.Open(); !table.Eof(); table.Next()) {
+                for (int i = 0; i < table.FieldCount(); ++i) {
+                    text += table.Fields(i).Value().toString() + ';';
+                }
+            }
+        }
+        return text;
+    }
+    int ChipNrOf(int runner) const { return Wk.Value("TeilnSt", runner, "ChipNr").toInt(); }
+
+    QString Remarks;
+};
+
+const QString There = "!!! Chip ist schon vorhanden",
+              NotThere = "!!! Chip ist noch nicht vorhanden",
+              NotLater = "!!! Vorhandener Chip wurde nicht ueberschrieben";
+const QString Reserve = "eingefuegt in Reserveplatz";
+
+struct TModeCase {
+    TInsertMode Mode;
+    QString Known, Stored, StoredEarlier, Unknown, SecondLeg, Xtra;
+};
+
+class CardInsertionModes : public CardInsertion, public testing::WithParamInterface<TModeCase> {};
+
+TEST_P(CardInsertionModes, DecideWhatIsWritten) {
+    const TModeCase& expected = GetParam();
+    const TInsertOptions options{.Mode = expected.Mode};
+    Wk.Set("Kat", 1, {{"Xtra2", true}});
+    Wk.Set("TeilnSt", 6, {{"ChipNr", 8000021}});
+    AddXtra(A, 201, "X", 8000077);
+    Insert("21 31 32 33 @32");
+
+    EXPECT_EQ(Insert("99 31 @20", options), expected.Unknown);
+    EXPECT_EQ(Insert("11 31 32 33 @30", options), expected.Known);
+    EXPECT_EQ(Insert("21 31 32 33 @32", options), expected.Stored);
+    EXPECT_EQ(Insert("21 31 32 33 @32", options, -1, 1), expected.StoredEarlier);
+    EXPECT_EQ(Insert("21 31 32 33 @95", options), expected.SecondLeg);
+    EXPECT_EQ(Insert("77 31 42 33 @60", options), expected.Xtra);
+    EXPECT_EQ(Legs(B, 1), "32");
+    EXPECT_EQ(Legs(A, 2), expected.Known == "neu eingetragen>1" ? "30 60" : "- -");
+}
+
+INSTANTIATE_TEST_SUITE_P(
+    All, CardInsertionModes,
+    testing::Values(TModeCase{InsertUpdate, "neu eingetragen>1", "ueberschrieben>4",
+                              "ueberschrieben>4", Reserve + ">8", "neu eingetragen>6",
+                              "neu eingetragen>7"},
+                    TModeCase{InsertOnly, "neu eingetragen>1", There, There, Reserve + ">8",
+                              "neu eingetragen>6", "neu eingetragen>7"},
+                    TModeCase{UpdateOnly, NotThere, "ueberschrieben>4", "ueberschrieben>4",
+                              NotThere, NotThere, NotThere},
+                    TModeCase{UpdateNeuer, NotThere, NotLater, "ueberschrieben>4", NotThere,
+                              NotThere, NotThere},
+                    TModeCase{AllToReserve, Reserve + ">9", Reserve + ">10", Reserve + ">11",
+                              Reserve + ">8", Reserve + ">12", Reserve + ">13"}),
+    [](const auto& info) { return std::to_string(info.index); });
+
+TEST_F(CardInsertion, AnUnknownChipGetsOneReserveTeamOrNone) {
+    EXPECT_EQ(Insert("99 31 @20", {.IgnoresUnknown = true}), "!!! Eigentuemer nicht gefunden");
+    Insert("99 31 @20");
+    EXPECT_EQ(Insert("99 31 @20"), "ueberschrieben>7");
+    EXPECT_EQ(Insert("99 31 @20", {.Mode = InsertOnly}), There);
+    EXPECT_EQ(ReserveTeams(), 1);
+
+    Wk.Set("TeilnSt", 2, {{"StIdNr", 77}});
+    EXPECT_EQ(Insert("12 31 @20"), "Datenbank inkonsistent");
+}
+
+TEST_F(CardInsertion, TheRunnerOfTheLogIsKeptIfHeIsEntered) {
+    const TInsertOptions keep{.KeepsAssignment = true};
+    EXPECT_EQ(Insert("11 31 32 33 @30", keep, 4), "neu eingetragen>4");
+    EXPECT_EQ(Insert("12 31 42 33 @60", {}, 5), "neu eingetragen>2");
+    EXPECT_EQ(Insert("13 31 32 33 @90", keep, 55), "neu eingetragen>3");
+    Insert("98 31 @20");
+    EXPECT_EQ(Insert("99 31 @21", keep, 7), Reserve + ">8");
+    EXPECT_EQ(CardOf(7), "8000098: 31");
+}
+
+TEST_F(CardInsertion, ALoggedAdditionalCardDoesNotReplaceTheFirst) {
+    Wk.Set("TeilnSt", 1, {{"ChipNrBck", 8000055}});
+    Insert("11 31 33 @30");
+    EXPECT_EQ(Insert("55 32 @30", {.KeepsAssignment = true}, 1), "Zusatzchip>1");
+    EXPECT_EQ(CardOf(1) + ' ' + Legs(A, 1), "8000011: 31 32 33 30");
+    EXPECT_EQ(Insert("55 32 @30", {.Mode = InsertOnly}), There);
+}
+
+TEST_F(CardInsertion, TheEmergencyModeKnowsNoModesAndKeepsCorrections) {
+    const auto insert = [this](TInsertMode mode) {
+        return Insert("11 31 32 33 @30", {.Mode = mode}, LogIdNr::Notfall);
+    };
+    EXPECT_EQ(insert(AllToReserve), "neu eingetragen>1");
+    Wk.Set("Teiln", A, {{"NCKen1", 4}});
+    EXPECT_EQ(insert(InsertOnly), "erneut gelesen>1");
+    EXPECT_EQ(Legs(A, 1), "30/4");
+}
+
+TEST_F(CardInsertion, ACardThatFitsTheCourseOfAMateIsHis) {
+    const QString ofLeg2 = "11 31 42 33 @60";
+    EXPECT_EQ(Insert(ofLeg2, {.Mode = UpdateOnly, .Guesses = true}), NotThere);
+    EXPECT_EQ(Insert(ofLeg2, {.Guesses = true}), "neu eingetragen>2");
+    EXPECT_THAT(Remarks.toStdString(), testing::HasSubstr("automatisch ermittelt"));
+    EXPECT_EQ(std::pair(ChipNrOf(1), ChipNrOf(2)), std::pair(8000012, 8000011));
+    EXPECT_EQ(Insert("12 31 32 33 @30", {.Guesses = true}), "neu eingetragen>1");
+    EXPECT_EQ(Legs(A, 2), "30 60");
+
+    EXPECT_EQ(Insert("21 31 33 @30", {.Guesses = true}), "neu eingetragen>4"); // fits nobody
+    EXPECT_EQ(Insert("23 31 42 33 @60"), "neu eingetragen>6");
+    EXPECT_EQ(Legs(B, 3), "30/3 - 60/3");
+}
+
+} // namespace

@@ -1,0 +1,315 @@
+#include "finish/cards/CardQueue.h"
+#include "finish/recovery/QVZielBackupCS.h"
+#include "finish/recovery/QVZielLogDateien.h"
+#include "finish/stations/OLChipDazeStationenAuslesenDlg.h"
+#include "finish/stations/OLChipSIStationenAuslesenDlg.h"
+#include "framework/dialogs/ZNFileDlg.h"
+#include "framework/tabledb/DBTables.h"
+#include "support/engine/FileCalls.h"
+#include "support/finish/Relay.h"
+
+using testing::Contains;
+using testing::ElementsAre;
+using testing::IsSupersetOf;
+
+namespace {
+
+class Recovery : public RelayTest {
+protected:
+    // Without what tells the time of day, and without the marks of styles.
+    QStringList Lines(const TBaseReportForm* window) {
+        static const QRegularExpression clock(
+            R"(^\d+:\d\d(:\d\d)?(.[AP]M)? |(?<=Beginn|Ende): .*| \d+:\d\d(:\d\d)?(.[AP]M)?$)");
+        static const QRegularExpression style("^[\\x01\\x02]+ ?");
+        return NewLines(window).replaceInStrings(style, "").replaceInStrings(clock, "");
+    }
+};
+
+// --- The memory of a reader ---
+
+class ReaderBackup : public Recovery {
+protected:
+    template <class Dialog>
+    Dialog* OpenDialog() {
+        Window = Open<TQVZielBackupCSForm>();
+        Click(Window->btn_ReadBAckup);
+        Settle();
+        return &dynamic_cast<Dialog&>(Window->LeseForm->Form());
+    }
+    QString Listed() const { return Window->fld_Anz->Caption(); }
+
+    QPointer<TQVZielBackupCSForm> Window;
+};
+
+class SIBackup : public ReaderBackup {
+protected:
+    SIBackup() { Dialog = OpenDialog<TOLChipSIStationenAuslesenForm>(); }
+
+    QStringList Read() {
+        Click(Dialog->btn_OK);
+        return Lines(Window);
+    }
+    QString Status() const { return Dialog->pb_Status->StatusText(); }
+    void FillStation() {
+        for (int i = 0; i < 20; ++i) Station.StoreCard(Card("11 31 32 33 @30"));
+    }
+    // When the station has been asked so many times.
+    void AfterQuestions(int count, std::function<void()> action) {
+        Station.Port.OnData = [=, answer = Station.Port.OnData](const QByteArray& bytes) mutable {
+            if (--count == 0) action();
+            answer(bytes);
+        };
+    }
+
+    TSimStation Station;
+    TOLChipSIStationenAuslesenForm* Dialog;
+};
+
+TEST_F(SIBackup, CardsAreListedAndInserted) {
+    EXPECT_FALSE(Window->btn_Start->isEnabled());
+    EXPECT_THAT(Read(), Contains("Anzahl verarbeitete Chips: 0 Ungueltige Chips: 0"));
+    Station.Store(QByteArray(128, 'x'));
+    for (const char* card : {"11 31 32 33 @30", "99 31 @40"}) Station.StoreCard(Card(card));
+    const QStringList lines = Read();
+    EXPECT_EQ(lines.first(), "Backup-Speicher auslesen Beginn");
+    EXPECT_THAT(lines.last(3), ElementsAre("Anzahl gelesene Chips: 3 Ungueltige Chips: 0",
+                                           "Anzahl verarbeitete Chips: 2 Ungueltige Chips: 1",
+                                           "Backup-Speicher auslesen Ende"));
+    EXPECT_EQ(Status(), "Anzahl verarbeitete Chips: 2 / Fehlerhafte Chips: 1");
+    EXPECT_EQ(Listed() + CardOf(1), "2/2");
+    Click(Dialog->btn_Cancel);
+    EXPECT_FALSE(Dialog->isVisible());
+
+    Click(Window->fld_ChipUnbIgnorieren);
+    Click(Window->btn_Start);
+    EXPECT_THAT(Lines(Window),
+                IsSupersetOf({"8000011 1 1 A1 A H21 10:00:00 10:30:00 30:00 neu eingetragen",
+                              "8000099 !!! Eigentuemer nicht gefunden", "Chips eintragen Ende"}));
+    EXPECT_EQ(CardOf(1) + ' ' + StartOf(A, 2), "8000011: 31 32 33 30");
+
+    Click(Window->btn_ClearLogDatei);
+    EXPECT_EQ(Listed(), "0/0");
+    const QDir logs(Wk.Daten().GetAktLogVerz());
+    EXPECT_FALSE(logs.entryList({"*_ChipLog.DAT"}).isEmpty());
+    Window->Close();
+    Settle();
+    EXPECT_THAT(logs.entryList({"*_ChipLog.*"}), ElementsAre());
+}
+
+TEST_F(SIBackup, AWrappedMemoryIsReadOnceAround) {
+    Station.BackupPointer = SIBackupEnd - 128;
+    for (const char* card : {"11 31 32 33 @30", "21 31 32 33 @32"}) Station.StoreCard(Card(card));
+    ASSERT_TRUE(Station.IsOverflow);
+    Read();
+    EXPECT_EQ(Listed(), "2/2");
+}
+
+TEST_F(SIBackup, AStoppedReadingStoresNothing) {
+    FillStation();
+    AfterQuestions(8, [this] {
+        EXPECT_FALSE(Window->Close());
+        EXPECT_FALSE(Dialog->Close());
+        Dialog->btn_Stop->Click(); // a real click waits for the end of the block
+    });
+    EXPECT_THAT(Read(), ElementsAre("Backup-Speicher auslesen Beginn", "+++ Aktion abgebrochen"));
+    EXPECT_EQ(Status() + Listed(), "Abgebrochen0/0");
+    Read();
+    EXPECT_EQ(Listed(), "20/20");
+}
+
+TEST_F(SIBackup, APulledPlugIsToldOnceAndStoresNothing) {
+    FillStation();
+    AfterQuestions(8, [this] { PostCall(&Main, [this] { Station.Port.Unplug(); }); });
+    AnswerNextBox("OK");
+    EXPECT_THAT(Read(), ElementsAre("Backup-Speicher auslesen Beginn", "ttySI0: nicht bereit",
+                                    "+++ Aktion abgebrochen"));
+    EXPECT_EQ(Listed(), "0/0");
+    ShownBoxes();
+    AnswerNextBox("OK");
+    Read();
+    EXPECT_THAT(ShownBoxes(), ElementsAre("Kein Chip-Geraet angeschlossen"));
+}
+
+TEST_F(SIBackup, ASilentOrWrongStationIsNotRead) {
+    Station.IsSilent = true;
+    AnswerNextBox("OK");
+    EXPECT_THAT(Read(), ElementsAre("ttySI0: nicht bereit", "+++ Aktion abgebrochen"));
+    Station.IsSilent = false;
+    Station.Mode = SIMode::Posten;
+    AnswerNextBox("OK");
+    EXPECT_THAT(Read(), ElementsAre("Backup-Speicher auslesen Beginn", "+++ Aktion abgebrochen"));
+    EXPECT_EQ(ShownBoxes().last(), "Diese Station kann hier nicht ausgelesen werden.");
+}
+
+TEST_F(SIBackup, CardsThatCantBeWrittenAreFaulty) {
+    Station.StoreCard(Card("11 31 32 33 @30"));
+    {
+        const TFileCalls disk([](const TFileCall& call) {
+            const bool isLog = call.FileName.find("_ChipLog") != std::string::npos;
+            return isLog ? TFileCalls::Fail : TFileCalls::Pass;
+        });
+        AnswerNextBox("OK"); // nor can the list be read
+        AnswerNextBox("OK");
+        EXPECT_THAT(Read(), Contains("Anzahl verarbeitete Chips: 0 Ungueltige Chips: 1"));
+        EXPECT_TRUE(ShownBoxes().last().startsWith("Nicht alle Chips"));
+    }
+    EXPECT_THAT(Read(), Contains("Anzahl verarbeitete Chips: 1 Ungueltige Chips: 0"));
+    EXPECT_EQ(Listed(), "1/1");
+}
+
+TEST_F(SIBackup, ClockAndMemoryAreMaintained) {
+    FillStation();
+    Station.ClockAhead = 60000;
+    Click(Dialog->gb_Wartung->btn_CheckTime);
+    EXPECT_EQ(Status(), "Fehler");
+    Click(Dialog->gb_Wartung->btn_SetTime);
+    EXPECT_LT(std::abs(Station.ClockAhead), 30000);
+    AnswerNextBox("Nein");
+    Click(Dialog->btn_Erase);
+    EXPECT_GT(Station.BackupPointer, SIBackupStart);
+    AnswerNextBox("Ja");
+    Click(Dialog->btn_Erase);
+    EXPECT_EQ(Station.BackupPointer, SIBackupStart);
+    Click(Dialog->btn_TurnOff);
+    EXPECT_TRUE(Station.IsOff);
+    const QStringList lines = Lines(Window);
+    ASSERT_EQ(lines.size(), 3);
+    EXPECT_TRUE(lines[0].startsWith("*** Zeit geprueft: Fehler SI-Station "));
+    EXPECT_TRUE(lines[1].startsWith("*** Zeit gesetzt: "));
+    EXPECT_TRUE(lines[2].startsWith("*** Backup-Speicher geloescht"));
+}
+
+class DazeBackup : public ReaderBackup {
+protected:
+    DazeBackup() {
+        Wk.Daten().ChipSystem = 0;
+        Wk.Daten().WriteWKCfg(0);
+    }
+    const QScopedValueRollback<int> Reader{AppCfg().dazeLeseGeraet, DazeTyp::MTR};
+};
+
+TEST_F(DazeBackup, AnMTRIsReadAndItsFailureTold) {
+    TSimDaze unit;
+    for (const char* card : {"11 31 32 33 @30", "21 31 32 33 @32"}) unit.Insert(Card(card));
+    auto* const dialog = OpenDialog<TOLChipDazeStationenAuslesenForm>();
+    Click(dialog->btn_OK);
+    Picture(dialog, "DazeBackup");
+    EXPECT_THAT(Lines(Window), Contains("Anzahl verarbeitete Chips: 2 Ungueltige Chips: 0"));
+    Click(Window->btn_Start);
+    EXPECT_EQ(Legs(A, 1) + Legs(B, 1), "3032");
+    Lines(Window);
+
+    unit.Port.OnData = [&, answer = unit.Port.OnData](const QByteArray& bytes) {
+        if (bytes != EncodeDazeCommand({TDazeCommand::Backup})) return answer(bytes);
+        PostCall(&Main, [&] { unit.Port.Unplug(); });
+    };
+    AnswerNextBox("OK");
+    Click(dialog->btn_OK);
+    EXPECT_THAT(Lines(Window), ElementsAre("Backup-Speicher auslesen Beginn",
+                                           "ttyDaze0: nicht bereit", "+++ Aktion abgebrochen"));
+    EXPECT_EQ(Listed(), "2/2");
+}
+
+TEST_F(DazeBackup, OnlyReadersOfDazetagsAreRead) {
+    AppCfg().dazeLeseGeraet = DazeTyp::Dazetag;
+    TSimDaze unit("ETS");
+    unit.Insert(Card("11 31 32 33 @30"));
+    auto* const dialog = OpenDialog<TOLChipDazetagStationenAuslesenForm>();
+    AnswerNextBox("OK");
+    Click(dialog->btn_OK);
+    EXPECT_THAT(ShownBoxes(), ElementsAre("Hier koennen nur ECU oder MTR5 verwendet werden!"));
+    EXPECT_EQ(Listed(), "0/0");
+    unit.Status.Typ = "ECU";
+    Click(dialog->btn_OK);
+    EXPECT_EQ(Listed(), "1/1");
+}
+
+// --- Log files ---
+
+class LogFiles : public Recovery {
+protected:
+    void Log(TKarteiTable& log, const QString& text, int idNr) {
+        TChipSatz card = ToChipSatz(Wk.Daten(), Card(text));
+        card.IdNr = idNr;
+        log.Open();
+        card.WriteToDB(log, true);
+        log.Close();
+    }
+    QStringList Import() {
+        AnswerNextBox("OK");
+        Click(Window->btn_Start);
+        return Lines(Window);
+    }
+    void Choose(const QString& file, bool isRefused = false) {
+        InNextDialog([file](TZNForm* form) {
+            auto& dialog = dynamic_cast<TZNFileForm&>(*form);
+            Click(dialog.fld_Dateiname);
+            Press(&dialog, "Ctrl+A", file);
+            Click(dialog.btn_OK);
+        });
+        if (isRefused) AnswerNextBox("OK");
+        Click(Window->fld_LogDateiName->RightButton());
+    }
+
+    TQVZielLogDateienForm* Window = nullptr;
+};
+
+TEST_F(LogFiles, TheChipLogAndTheEmergencyLogComeBack) {
+    Wk.Set("TeilnSt", 3, {{"ChipNr", 8000011}});
+    TKarteiTable log;
+    Wk.Daten().CheckChipLogDB(0, log);
+    Log(log, "11 31 32 33 @30", LogIdNr::Waiting);
+    Log(log, "11 31 32 33 @90", LogIdNr::Waiting);
+    Log(log, "55 31 32 33 @32", 4);
+    Wk.Daten().CheckNotfallChipLogDB(0, log);
+    Log(log, "12 31 42 33 @60", LogIdNr::Notfall);
+    Window = Open<TQVZielLogDateienForm>();
+    Window->tvReportAuswahl->Column("RecordIdNr").SetSortOrder(soDescending);
+    EXPECT_THAT(Import(), Contains("+++++ Chip wurde mehrfach verwendet innerhalb der Staffel"));
+    EXPECT_EQ(Legs(A, 3) + ", " + Legs(B, 1), "30 - 90, 32");
+
+    Click(Window->fld_InsertOnly);
+    EXPECT_THAT(Import(), Contains("8000055 2 1 B1 B H21 10:00:00 10:32:00 32:00 !!! Chip ist "
+                                   "schon vorhanden"));
+    Click(Window->miOpenNotfallDatei);
+    EXPECT_EQ(Window->fld_Anz->Caption(), "1/1");
+    EXPECT_THAT(Import(), Contains("Beachten Sie:"));
+    EXPECT_EQ(Legs(A, 3), "30 60 90");
+}
+
+TEST_F(LogFiles, AnotherFileMustBeAChipLogOfAnyVersion) {
+    const QTemporaryDir stick;
+    CreateChipLogDB(stick.path(), "Ziel2");
+    TKarteiTable log(stick.path(), "Ziel2");
+    Log(log, "11 31 32 33 @30", 1);
+    Window = Open<TQVZielLogDateienForm>();
+    for (const char* table : {"Teiln", "Chip"}) {
+        Choose(Wk.Verz() + '/' + table + ".DAT", true);
+        EXPECT_EQ(ShownBoxes().last(), "Das ist keine passende Log-Datei!");
+    }
+
+    log.Open(); // its readout is at work
+    Choose(stick.filePath("Ziel2.DAT"));
+    EXPECT_EQ(Window->fld_Anz->Caption(), "1/1");
+    for (const char* answer : {"Ja", "OK", "OK"}) AnswerNextBox(answer);
+    Click(Window->btn_ClearLogDatei);
+    EXPECT_EQ(log.RecordCount(), 1);
+
+    TKarteiTable old(stick.path(), "Alt");
+    for (int i = 0; i < log.FieldCount(); ++i) {
+        const TField& field = log.Fields(i);
+        if (field.FieldName() != "TbNr") old.FieldDefs().Add(field.FieldName(), field.DataType());
+    }
+    old.CreateTable();
+    old.Open();
+    old.Append();
+    CopyRecordFields(log, old);
+    old.Post();
+    old.Close();
+    Choose(stick.filePath("Alt.DAT"));
+    EXPECT_TRUE(Window->fld_LogDateiName->text().endsWith("Alt.DAT"));
+    Import();
+    EXPECT_EQ(CardOf(1), "8000011: 31 32 33");
+}
+
+} // namespace
