@@ -4,6 +4,7 @@
 
 #include "engine/maintenance/Progress.h"
 #include "engine/transfer/ChangeLoader.h"
+#include "engine/transfer/ErrorLine.h"
 #include "engine/transfer/TableStream.h"
 
 namespace kartei {
@@ -48,15 +49,15 @@ void TKarteiCursor::LoadFromStream(std::span<const std::uint8_t> source, TKartei
     });
     SuppressRecordIDs |= isCopy;
     TKarteiBytes record(RecordSize());
-    while (!reader.AtEnd()) {
+    const auto store = [&] {
+        if (mode == smChanges) return changes.Apply(record.data());
+        AppendRecord(record.data(),
+                     {.RefreshFilter = false, .SetRecordHash = !isCopy, .CopyRecordNo = isCopy});
+    };
+    for (int number = 1; !reader.AtEnd(); number++) {
         TKarteiScopeGuard release([&] { ReleaseBlobHandles(record.data(), fnCursor); });
         reader.ReadRecord(record.data());
-        if (mode == smChanges)
-            changes.Apply(record.data());
-        else
-            AppendRecord(
-                record.data(),
-                {.RefreshFilter = false, .SetRecordHash = !isCopy, .CopyRecordNo = isCopy});
+        WithErrorLine(number, store);
         release.Run();
         progress.Reached(static_cast<std::int64_t>(reader.Position()), std::ssize(source));
     }

@@ -6,6 +6,7 @@
 #include "engine/maintenance/NewFile.h"
 #include "engine/maintenance/Progress.h"
 #include "engine/session/EngineManager.h"
+#include "engine/transfer/ErrorLine.h"
 #include "engine/transfer/FieldTexts.h"
 #include "engine/transfer/ImportParser.h"
 
@@ -100,7 +101,8 @@ void TImport::EndLine() {
     FHasValue = false;
     if (std::exchange(FIsHeader, false)) return CheckFields();
     if (isEmpty) return;
-    FCursor.AppendRecord(FRecord.data(), {.RefreshFilter = false});
+    WithErrorLine(FParser.Line(),
+                  [&] { FCursor.AppendRecord(FRecord.data(), {.RefreshFilter = false}); });
     FCount++;
     FCursor.InitRecord(FRecord.data());
 }

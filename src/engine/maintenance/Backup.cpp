@@ -158,11 +158,6 @@ void TBackupReader::ReadTable(const std::string& name, const TTake& take) {
 // Tables that were read from a backup, under free names beside those that they are to replace.
 class TRestoredTables {
 public:
-    struct TTable {
-        std::string Name;
-        std::string FreeName;
-    };
-
     explicit TRestoredTables(TKarteiDatabaseManager& database) : FDatabase(database) {}
     ~TRestoredTables() {
         for (const std::string& file : FFiles)
@@ -171,11 +166,11 @@ public:
     TRestoredTables(const TRestoredTables&) = delete;
 
     void Read(TBackupReader& reader, const std::string& name, const TKarteiBackupEvents& events);
-    const std::vector<TTable>& Tables() const { return FTables; }
+    const std::vector<TKarteiReplacement>& Tables() const { return FTables; }
 
 private:
     TKarteiDatabaseManager& FDatabase;
-    std::vector<TTable> FTables;
+    std::vector<TKarteiReplacement> FTables;
     std::vector<std::string> FFiles;
 };
 
@@ -236,7 +231,7 @@ TKarteiDatabaseManager::BackupInfo(const std::string& backupName) const {
     }
 }
 
-// Tables belong together: none is replaced before all are read and found free.
+// Tables belong together: all are read and found free, and then replaced in one step.
 bool TKarteiDatabaseManager::Restore(const std::string& backupName,
                                      const std::vector<std::string>& tableNames,
                                      const TKarteiBackupEvents& events) {
@@ -246,11 +241,12 @@ bool TKarteiDatabaseManager::Restore(const std::string& backupName,
         FLockManager.TransWriteLockDatabase();
         const TKarteiScopeGuard unlock([&] { FLockManager.TransWriteUnlockDatabase(); });
         TRestoredTables restored(*this);
+        std::vector<std::string> missing = tableNames; // a backup can hold a table twice
         for (const std::string& name : reader.Info().Tables) {
             const auto isSame = [&](const std::string& wanted) {
                 return SameName(BaseName(wanted, false), name);
             };
-            if (std::ranges::any_of(tableNames, isSame))
+            if (std::erase_if(missing, isSame) > 0)
                 restored.Read(reader, name, events);
             else
                 reader.ReadTable(name, [](const TFileKind&, auto& source, std::int64_t size) {
@@ -258,13 +254,12 @@ bool TKarteiDatabaseManager::Restore(const std::string& backupName,
                 });
         }
         for (const auto& table : restored.Tables()) {
-            CloseIdleTable(table.Name);
-            CheckTableIsFree(*this, table.Name);
+            CloseIdleTable(table.TableName);
+            CheckTableIsFree(*this, table.TableName);
         }
-        for (const auto& table : restored.Tables()) {
-            ReplaceTable(*this, table.FreeName, *this, table.Name, false);
-            Log(events, "Restore of table " + table.Name + " completed");
-        }
+        ReplaceTables(*this, restored.Tables());
+        for (const auto& table : restored.Tables())
+            Log(events, "Restore of table " + table.TableName + " completed");
     });
 }
 

@@ -9,6 +9,7 @@
 #include <algorithm>
 #include <array>
 #include <chrono>
+#include <optional>
 #include <thread>
 #include <utility>
 #include <vector>
@@ -111,6 +112,60 @@ void CopyFile(const TKarteiDatabaseManager& from, const std::string& name,
         RaiseError(KARTEI_WRITEERR, {.TableName = copy.ProperFileName()});
 }
 
+// The new files get their rights, and are on the disk before they get their names.
+void PrepareFiles(const TKarteiDatabaseManager& database, const TFileNames& newFiles,
+                  const TFileNames& oldFiles) {
+    const auto models =
+        database.InMemory() ? std::vector<std::string>() : Models(database, oldFiles);
+    for (std::size_t i = 0; i < newFiles.size(); i++) {
+        if (i > 0 && !Exists(database, newFiles[i])) continue;
+        SysTakeRights(newFiles[i], models, false);
+        Flush(database, newFiles[i]);
+    }
+}
+
+// The renamings of one table.
+struct TSwap {
+    TSwap(const TFileNames& newFiles, const TFileNames& oldFiles)
+        : NewFiles(newFiles), OldFiles(oldFiles) {
+        std::ranges::transform(OldFiles, SetAside.begin(), FreeFileName);
+    }
+    void KeepAs(const TFileNames& backups) {
+        Backups = backups;
+        std::ranges::transform(backups, SetAside.begin(), FreeFileName);
+    }
+
+    void Leave(TKarteiRenames& renames) const {
+        for (int i = 0; i < 3; i++) renames.Add(Backups.value_or(OldFiles)[i], SetAside[i]);
+        for (int i = 0; i < 3 && Backups; i++) renames.Add(OldFiles[i], (*Backups)[i]);
+    }
+    void Arrive(TKarteiRenames& renames) const {
+        for (int i = 2; i >= 0; i--) renames.Add(NewFiles[i], OldFiles[i]);
+    }
+
+    TFileNames NewFiles;
+    TFileNames OldFiles;
+    TFileNames SetAside; // what is to be deleted afterwards
+    std::optional<TFileNames> Backups;
+};
+
+// The table that arrives last leaves first: its data file tells how far all of them have come.
+void SwapFiles(TKarteiDatabaseManager& database, const std::vector<TSwap>& swaps,
+               const std::string& nameInErrors) {
+    const TKarteiErrorNames names = {.TableName = nameInErrors,
+                                     .DatabaseName = database.ProperDatabaseName()};
+    const auto plan = [&](TKarteiRenames& renames) {
+        for (auto swap = swaps.rbegin(); swap != swaps.rend(); ++swap) {
+            if (!Exists(database, swap->NewFiles[0])) RaiseError(KARTEI_OSENOENT, names);
+            swap->Leave(renames);
+        }
+        for (const TSwap& swap : swaps) swap.Arrive(renames);
+    };
+    const auto replaces = [&](const TSwap& swap) { return Exists(database, swap.OldFiles[0]); };
+    const bool flush = database.Session().ForceBufferFlush || std::ranges::any_of(swaps, replaces);
+    RepeatWhileInUse(database.Session(), [&] { database.Journal().Rename(flush, names, plan); });
+}
+
 } // namespace
 
 std::string FreeTableName(const std::string& tableName) {
@@ -138,14 +193,10 @@ void ReplaceTable(TKarteiDatabaseManager& newDatabase, const std::string& newTab
         if (isElsewhere) Delete(database, newFiles);
     });
     const TFileNames oldFiles = FileNames(database, tableName);
-    const auto models =
-        database.InMemory() ? std::vector<std::string>() : Models(database, oldFiles);
-    for (std::size_t i = 0; i < newFiles.size(); i++) {
-        if (i > 0 && !Exists(newDatabase, sourceFiles[i])) continue;
-        if (isElsewhere) CopyFile(newDatabase, sourceFiles[i], database, newFiles[i]);
-        SysTakeRights(newFiles[i], models, false);
-        Flush(database, newFiles[i]);
-    }
+    for (std::size_t i = 0; isElsewhere && i < newFiles.size(); i++)
+        if (i == 0 || Exists(newDatabase, sourceFiles[i]))
+            CopyFile(newDatabase, sourceFiles[i], database, newFiles[i]);
+    PrepareFiles(database, newFiles, oldFiles);
 
     // Who opens the old table before it is renamed waits for this lock, and with the table open it
     // isn't renamed. So nothing is written into a table that is about to go.
@@ -155,24 +206,30 @@ void ReplaceTable(TKarteiDatabaseManager& newDatabase, const std::string& newTab
     if (closeOldTable) closeOldTable();
     CloseIdleTable(database, tableName);
 
-    const TFileNames backups = BackupNames(database, tableName, backupKind);
-    const TFileNames& obsolete = keepBackup ? backups : oldFiles;
-    TFileNames setAside;
-    std::ranges::transform(obsolete, setAside.begin(), FreeFileName);
-    const TKarteiErrorNames names = {.TableName = tableName,
-                                     .DatabaseName = database.ProperDatabaseName()};
-    const auto plan = [&](TKarteiRenames& renames) {
-        if (!Exists(database, newFiles[0])) RaiseError(KARTEI_OSENOENT, names);
-        for (int i = 0; i < 3; i++) renames.Add(obsolete[i], setAside[i]);
-        for (int i = 0; i < 3 && keepBackup; i++) renames.Add(oldFiles[i], backups[i]);
-        for (int i = 2; i >= 0; i--) renames.Add(newFiles[i], oldFiles[i]);
-    };
-    const bool flush = database.Session().ForceBufferFlush || Exists(database, oldFiles[0]);
-    RepeatWhileInUse(database.Session(), [&] { database.Journal().Rename(flush, names, plan); });
+    TSwap swap(newFiles, oldFiles);
+    if (keepBackup) swap.KeepAs(BackupNames(database, tableName, backupKind));
+    SwapFiles(database, {swap}, tableName);
     deleteCopies.Dismiss();
     unlock.Run();
-    Delete(database, setAside);
+    Delete(database, swap.SetAside);
     if (isElsewhere) Delete(newDatabase, sourceFiles);
+}
+
+void ReplaceTables(TKarteiDatabaseManager& database,
+                   const std::vector<TKarteiReplacement>& tables) {
+    if (tables.empty()) return;
+    std::vector<TSwap> swaps;
+    std::string names;
+    for (const auto& [name, newName] : tables) {
+        database.CheckNotReadOnly(name);
+        const TSwap& swap =
+            swaps.emplace_back(FileNames(database, newName), FileNames(database, name));
+        PrepareFiles(database, swap.NewFiles, swap.OldFiles);
+        CloseIdleTable(database, name);
+        names += (names.empty() ? "" : ", ") + name;
+    }
+    SwapFiles(database, swaps, names);
+    for (const TSwap& swap : swaps) Delete(database, swap.SetAside);
 }
 
 } // namespace kartei

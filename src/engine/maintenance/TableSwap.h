@@ -7,6 +7,7 @@
 
 #include <functional>
 #include <string>
+#include <vector>
 
 namespace kartei {
 
@@ -29,5 +30,13 @@ void ReplaceTable(TKarteiDatabaseManager& newDatabase, const std::string& newTab
                   TKarteiDatabaseManager& database, const std::string& tableName, bool keepBackup,
                   const std::function<void()>& closeOldTable = {},
                   TKarteiBackupKind backupKind = bkBackup);
+
+struct TKarteiReplacement {
+    std::string TableName;
+    std::string NewTableName; // in the same folder
+};
+
+// All of them or none, without backups. The caller holds the write lock of the whole database.
+void ReplaceTables(TKarteiDatabaseManager& database, const std::vector<TKarteiReplacement>& tables);
 
 } // namespace kartei

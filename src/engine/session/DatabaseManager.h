@@ -130,7 +130,7 @@ public:
     bool RestrictedTransaction() const { return FRestrictedTransaction; }
 
     // Tables in one file, and back (maintenance/Backup.cpp). A failure is a line of the log and
-    // gives false. It leaves an older backup as it was, and each table either old or restored.
+    // gives false. It leaves an older backup and all tables as they were.
 
     // Others go on reading meanwhile. Compression: 0 none, up to 9.
     bool Backup(const std::string& backupName, const std::string& description, int compression,

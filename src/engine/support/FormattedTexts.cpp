@@ -94,11 +94,6 @@ bool TryTime(std::string_view anyCase, const TLayout& layout, TKarteiDateTime& v
     return TryEncodeTime(time, value);
 }
 
-// Also before 1899 the fraction is the time of the day.
-TKarteiDateTime Join(TKarteiDateTime date, TKarteiDateTime time) {
-    return date < 0 ? date - time : date + time;
-}
-
 } // namespace
 
 // Reading
@@ -129,7 +124,7 @@ TKarteiDateTime StrToDateTimeWithFormat(std::string_view text, std::string_view 
     if (date.empty() || time.empty() || dateFormat.empty() || timeFormat.empty())
         RaiseConvertError("'%s' is not a valid date and time", text);
     const TKarteiDateTime day = StrToDateWithFormat(date, dateFormat, yearWindow);
-    return Join(day, StrToTimeWithFormat(time, timeFormat));
+    return day + StrToTimeWithFormat(time, timeFormat);
 }
 
 // Writing
@@ -272,7 +267,7 @@ bool IsValidDateTimeStr(std::string_view text, const TKarteiLocaleSettings& loca
     if (!IsValidDateStr(ExtractToken(text, ' '), locale, date) ||
         !IsValidTimeStr(text, locale, time))
         return false;
-    value = Join(date, time);
+    value = date + time;
     return true;
 }
 

@@ -4,8 +4,11 @@
 #include "engine/expression/ValueConversions.h"
 #include "engine/storage/TableFormats.h"
 #include "engine/support/FormattedTexts.h"
+#include "engine/support/TextRoutines.h"
+#include "engine/support/ValueTexts.h"
 
 #include <cmath>
+#include <utility>
 
 namespace kartei {
 
@@ -15,6 +18,15 @@ const std::int32_t LastDayNumber = 3652059; // 31 December 9999
 
 TKarteiValueType TypeOf(const TKarteiFieldDefinition& field) {
     return {field.DataType, field.DataSize, field.DataDecimals};
+}
+
+// The engine's own conversion would keep the low bits of a number that doesn't fit.
+template <class T>
+bool ReadShort(std::string_view text, std::uint8_t* value) {
+    std::int64_t number = 0;
+    if (!TryTextToInt(TrimText(text), number) || !std::in_range<T>(number)) return false;
+    StoreValue(value, static_cast<T>(number));
+    return true;
 }
 
 bool ReadValue(std::string_view text, const TKarteiFieldDefinition& field,
@@ -39,6 +51,10 @@ bool ReadValue(std::string_view text, const TKarteiFieldDefinition& field,
         StoreValue(value, CurrencyToBcd(field.DataDecimals,
                                         StrToCurrWithDecimalChar(text, format.DecSeparator)));
         return true;
+    case dtSmallInt:
+        return ReadShort<std::int16_t>(text, value);
+    case dtWord:
+        return ReadShort<std::uint16_t>(text, value);
     default:
         text.copy(reinterpret_cast<char*>(value), MaxStringLength);
         return ConvertDataValue({dtString, ValueBufferSize}, value, TypeOf(field), 0);

@@ -25,6 +25,7 @@ public:
     }
     std::string TokenAsString() const; // without its quotes, and doubled ones single
     void IncLine();                    // behind the line feed
+    int Line() const { return FCurLine; }
 
     [[noreturn]] void ExpectedTokenError(char expected) const;
     [[noreturn]] void InvalidExpressionError() const;

@@ -118,6 +118,53 @@ TEST_F(Backup, FailedOneLeavesTheOlderOne) {
     EXPECT_THAT(FileNamesOfFolder(FBackups / ""), testing::ElementsAre("wk.bkp"));
 }
 
+TEST_F(Backup, FailedRestoreLeavesAllOldTables) {
+    ASSERT_TRUE(Save(0, {"Kat", "Teiln", "Kat"}));
+    ChangeAll();
+    FUser.Database().Session().LockRetries = 0;
+    const auto before = FilesOfFolder(FFolder / "");
+    for (int failing = 0;; failing++) {
+        ASSERT_TRUE(FilesOfFolder(FFolder / "") == before) << failing;
+        int seen = 0;
+        const TFileCalls calls([&](const TFileCall& call) {
+            const bool fails = call.Kind == TFileCall::Rename && seen++ == failing;
+            return fails ? TFileCalls::Fail : TFileCalls::Pass;
+        });
+        if (Restore()) break;
+        ASSERT_GT(seen, failing) << FLog.back();
+    }
+    EXPECT_EQ(FUser.NameOf("Kat", 1) + FUser.NameOf("Teiln", 1), "AltdorfAltdorf");
+}
+
+// Folder, backup, and how many renamings it lives to make.
+const TPeerAction restoreAction("dieInRestore", [](const TPeerArguments& arguments) {
+    TUser user(arguments[0]);
+    int left = std::stoi(arguments[2]);
+    const TFileCalls calls([&](const TFileCall& call) {
+        const bool dies = call.Kind == TFileCall::Rename && left-- == 0;
+        return dies ? TFileCalls::DieHalfway : TFileCalls::Pass;
+    });
+    return user.Database().Restore(arguments[1], AllTables) ? "done" : "failed";
+});
+
+TEST_F(Backup, RestoreThatDiesLeavesAllOldTables) {
+    ASSERT_TRUE(Save());
+    ChangeAll();
+    int renamings = 0;
+    for (bool dies = true; dies; renamings++) {
+        try {
+            TSecondProcess().Call("dieInRestore", {FFolder / "", FName, std::to_string(renamings)});
+            dies = false;
+        } catch (const std::runtime_error&) {
+        }
+        for (const std::string& name : AllTables) {
+            ASSERT_EQ(FUser.NameOf(name, 1), dies ? "Neustadt" : "Altdorf") << renamings;
+            ASSERT_TRUE(FUser.IsSound(name)) << renamings;
+        }
+    }
+    EXPECT_GT(renamings, 18);
+}
+
 // Dies when the first table has its changes and the second only some.
 const TPeerAction commitAction("dieInCommit", [](const TPeerArguments& arguments) {
     TUser user(arguments[0]);

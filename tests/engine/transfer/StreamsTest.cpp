@@ -78,6 +78,12 @@ TEST_F(Streams, DamageIsNamedAndNeverReadPast) {
     for (int i = 0; i < 300; i++) ASSERT_THAT(load(66, 2), testing::HasSubstr("NULL byte"));
 }
 
+TEST_F(Streams, RecordThatTheTableRefusesIsNamed) {
+    TKarteiCursor& cursor = Make("Ziel", Runners(8, dtInteger).Primary({"Nr"}));
+    Import(cursor, ",8");
+    EXPECT_EQ(PlaceOfError([&] { cursor.LoadFromStream(SavedRunners()); }), "2:0 ");
+}
+
 TEST_F(Streams, OldOnesHaveShortSizesAndNoHashes) {
     TKarteiCursor& cursor = Make("Ziel", TestTable().Field("Nr", dtInteger));
     TKarteiBytes stream = cursor.SaveToStream();

@@ -62,6 +62,28 @@ TEST_F(TextFiles, BadLineNamesItsPlaceAndKeepsThoseBefore) {
     }
 }
 
+TEST_F(TextFiles, TimestampBefore1899KeepsItsDayAndTime) {
+    TKarteiCursor& cursor = Make("Tage", TestTable().Field("Wann", dtTimestamp));
+    Import(cursor, "1850-02-28 07:00:01");
+    EXPECT_EQ(Export(cursor), "1850-02-28 07:00:01\r\n");
+}
+
+TEST_F(TextFiles, NumberThatTheFieldCannotHoldIsRefused) {
+    TKarteiCursor& cursor =
+        Make("Zahlen", TestTable().Field("Klein", dtSmallInt).Field("Wort", dtWord));
+    for (const char* line : {"32768", "-32769", ",65536", ",-1"})
+        EXPECT_EQ(EngineErrorOf([&] { Import(cursor, line); }), KARTEI_IMPORTERROR) << line;
+    Import(cursor, "-32768,65535\r\n32767,0");
+    EXPECT_EQ(Export(cursor), "-32768,65535\r\n32767,0\r\n");
+}
+
+TEST_F(TextFiles, RecordThatTheTableRefusesNamesItsLine) {
+    TKarteiCursor& cursor = Make("Teiln", TestTable().Field("Nr", dtInteger).Primary({"Nr"}));
+    EXPECT_EQ(PlaceOfError([&] { Import(cursor, "1\r\n\r\n2\r\n1\r\n3"); }), "4:0 ");
+    EXPECT_EQ(EngineErrorOf([&] { Import(cursor, "1"); }), KARTEI_KEYVIOL);
+    EXPECT_EQ(cursor.RecordCount(), 2);
+}
+
 TEST_F(TextFiles, LinesAreCountedAcrossChunksAndMayBeLongerThanOne) {
     TKarteiCursor& cursor = Runners();
     const std::string text = "1," + std::string(65533, 'a') + "\r\n2," + std::string(200000, 'b');
