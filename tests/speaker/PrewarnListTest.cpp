@@ -136,12 +136,14 @@ TEST_F(PrewarnList, TheFirstTeamAtTheRestartLeads) {
 
 TEST_F(PrewarnList, TwoPCsWriteOneFinishPunch) {
     AddRace(wk, "H21 AnzL=2\nA 30 60\nB 31 -");
+    // The punch server numbers its punches itself.
+    for (const int idNr : {1, 2}) wk.Add("SpPunch", {{"IdNr", idNr}, {"CodeNr", 31}});
     TRace race = tables.Read({});
     ASSERT_EQ(AllMissing(race).size(), 3u);
     TSecondProcess peer;
     EXPECT_EQ(peer.Call("addFinishPunches", {wk.Verz().toStdString()}), "");
     tables.AddMissingPunches(race, {}, AllMissing);
-    EXPECT_EQ(wk.Count("SpPunch"), 3);
+    EXPECT_EQ(wk.Count("SpPunch"), 2 + 3);
     EXPECT_TRUE(AllMissing(race).empty());
 }
 

@@ -1,8 +1,18 @@
 #include "RaceWindows.h"
 
 #include "speaker/prewarning/QVSpPrewarn.h"
+#include "support/engine/SecondProcess.h"
 
 namespace {
+
+const TPeerAction lockPunches("lockPunches", [](const TPeerArguments& arguments) {
+    static TKarteiEngine engine;
+    static TKarteiTable table(QString::fromStdString(arguments[0]), "SpPunch");
+    InitDBEngine();
+    table.Open();
+    table.LockTable();
+    return "";
+});
 
 class PrewarnWindow : public RaceWindows {
 protected:
@@ -44,6 +54,20 @@ TEST_F(PrewarnWindow, ListsPunchesWithTheirRankingAndKeepsItsChoices) {
     EXPECT_EQ(window->gb_Kategorien->Caption(), "Kategorien  1/2");
     EXPECT_THAT(Rows(window->tvPrewarn, "StartNr Zeit"), ElementsAre("1|59:00"));
     EXPECT_TRUE(window->tvQR->isVisible());
+}
+
+TEST_F(PrewarnWindow, AFinishWaitsWhileThePunchesAreLocked) {
+    Setting(ini, "QVSpPrewarnForm", "PrewarnControl", ZielCodeNr);
+    auto* const window = Open<TQVSpPrewarnForm>();
+    AddPunch(wk, "D", 1, ZielCodeNr, "58");
+    SetRaceTeam(wk, "A", "Ziel1=59");
+    TSecondProcess peer;
+    ASSERT_EQ(peer.Call("lockPunches", {wk.Verz().toStdString()}), "");
+    ASSERT_TRUE(Eventually([&] { return window->tvPrewarn->RowCount() > 0; }));
+    EXPECT_THAT(Rows(window->tvPrewarn, "StartNr"), ElementsAre("3"));
+    EXPECT_FALSE(window->stf_Hint->Caption().isEmpty());
+    peer.Kill();
+    EXPECT_TRUE(Eventually([&] { return window->tvPrewarn->RowCount() == 2; }));
 }
 
 TEST_F(PrewarnWindow, OnlyTheWindowThatHoldsTheBoardTouchesIt) {

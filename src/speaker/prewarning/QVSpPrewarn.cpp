@@ -248,7 +248,10 @@ void TQVSpPrewarnForm::BuildQuickResult() {
     if (row) {
         caption +=
             " - " + row->KatKurz + ' ' + MLText("QV_Strecke") + ' ' + QString::number(row->LNr);
-        quickGrid_.Show(list_.BuildQuickResult(Race, *row, QuickPlaces()));
+        const std::vector<TQuickRow> rows = list_.BuildQuickResult(Race, *row, QuickPlaces());
+        quickGrid_.Show(rows);
+        const auto own = std::ranges::find_if(rows, &TQuickRow::Sel);
+        if (own != rows.end()) tvQR->MakeVisible(tvQR->RowOf(quickGrid_.RecordOf(own->Key())));
     }
     spWorkBottom->SetCaption(caption);
     tvQR->Column("ZwZeit").SetCaption(row ? GetPostenText(list_.aktCodeNr) : "Zeit");

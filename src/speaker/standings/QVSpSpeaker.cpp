@@ -6,10 +6,20 @@
 #include "platform/System.h"
 
 namespace {
+
 constexpr int WindowCode = 6010;
 constexpr int DeleteImage = 2;
 constexpr char Section[] = "Speaker";
 constexpr char TeamCaption[] = "Staffel";
+
+void AddHeading(TControlPlace to, const QString& text) {
+    auto* const label = new TZNLabel(text);
+    QFont bold;
+    bold.setBold(true);
+    label->setFont(bold);
+    to.Items->addWidget(label);
+}
+
 } // namespace
 
 TQVSpSpeakerForm::TQVSpSpeakerForm(QWidget* owner) : TLegForm(owner, "QVSpSpeakerForm", Section) {
@@ -59,11 +69,10 @@ TQVSpSpeakerForm::TQVSpSpeakerForm(QWidget* owner) : TLegForm(owner, "QVSpSpeake
 
 void TQVSpSpeakerForm::BuildSettings() {
     gb_Settings->SetCaption("Ansicht");
-    AddControl<TZNHeaderPanel>(gb_Settings, "hp_Intervalle")
-        ->SetCaption("Aktualisierungs-Intervalle");
+    AddHeading(gb_Settings, "Aktualisierungs-Intervalle");
     fld_ZielIntervall = AddDuration(gb_Settings, "fld_ZielIntervall", "Zielzeiten");
     fld_ZwiIntervall = AddDuration(gb_Settings, "fld_ZwiIntervall", "Zwischenzeiten");
-    AddControl<TZNHeaderPanel>(gb_Settings, "hp_Markierungen")->SetCaption("Farbige Markierungen");
+    AddHeading(gb_Settings, "Farbige Markierungen");
     AddHighlightFields(gb_Settings);
     btn_OKView =
         AddPushButton(gb_Settings, "btn_OKView", "Uebernehmen", {}, [this] { btn_OKViewClick(); });
@@ -178,9 +187,11 @@ void TQVSpSpeakerForm::Rebuild() {
         fld_FunkPosten->AddCheckItem(control.Text(), control.Show);
     }
     fld_ShowSel->setChecked(false);
-    grid_.Clear();
+    const int focusedTeam = grid_.Focused() ? grid_.Focused()->Key() : -1;
+    grid_.Clear(); // also of the marks in "X"
     SetRadioColumns();
     ShowRows();
+    tvKat->FocusRecord(grid_.RecordOf(focusedTeam));
     SetTitle(ChoiceText());
     KatzeitTimerTimer();
 }

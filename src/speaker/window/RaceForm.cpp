@@ -180,6 +180,7 @@ void TRaceForm::AddLayoutItems() {
                 [this] { miOptimizeWorkGrid->Click(); });
     AddMenuItem(mnWorkMenue, "miRestoreWorkGrid2", "Zuruecksetzen", "Tabellen-Layout zuruecksetzen",
                 {ImageModul().imlNCButtons, LayoutImage}, [this] { miRestoreWorkGrid->Click(); });
+    mnWorkMenue->Items->addStretch(1);
 }
 
 void TRaceForm::ApplyZoom() {
