@@ -37,6 +37,11 @@ bool IsEntered(TCardTables& db, int idNr) {
     return db.Locate(idNr) && !db.IsReserve();
 }
 
+std::pair<int, int> TeamAndLeg(TCardTables& db, int idNr) {
+    if (!db.Locate(idNr)) return {-1, -1};
+    return {db.Teiln.FieldByName(Teiln::IdNr).AsInteger(), GetTeilnStLNr(db.TeilnSt)};
+}
+
 QVariant ChipNrOf(TCardTables& db, int idNr) {
     db.GoTo(idNr);
     return db.TeilnSt.FieldByName(TeilnSt::ChipNr).Value();
@@ -106,7 +111,9 @@ public:
         if (IsOrphan(db_, TeilnSt::IdNr, kept_)) return Refused(Inconsistent);
         TCardOwner owner = FindCardOwner(db_, card_, options_.ByDazetag);
         if (kept_ > 0 && IsEntered(db_, kept_)) {
-            owner = {.IdNr = kept_, .IsSecondCard = owner.IsSecondCard && owner.IdNr == kept_};
+            // Those of one leg have changed their records if an extra runner has taken it over.
+            if (TeamAndLeg(db_, owner.IdNr) != TeamAndLeg(db_, kept_)) owner = {.IdNr = kept_};
+            owner.IsMoved = false;
         }
         holder_ = FindReserveHolder(db_, card_);
         if (owner.IdNr < 0) return InsertUnknown();

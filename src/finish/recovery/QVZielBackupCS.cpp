@@ -91,6 +91,7 @@ void TQVZielBackupCSForm::btn_ReadBAckupClick() {
         LeseForm = CreateLeseForm();
     }
     LeseForm->ShowBesideOwner();
+    ReportWriter.BeginUpdate(); // the protocol takes the place of the instructions
 }
 
 void TQVZielBackupCSForm::HandleMessage(TZNMessage& message) {

@@ -107,6 +107,18 @@ TEST_F(CardInsertion, TheRunnerOfTheLogIsKeptIfHeIsEntered) {
     EXPECT_EQ(CardOf(7), "8000098: 31");
 }
 
+TEST_F(CardInsertion, AnExtraRunnerKeepsTheLegThatHeHasTakenOver) {
+    Wk.Set("Kat", 1, {{"Xtra1", true}});
+    const int xtra = AddXtra(A, 101, "X", 8000077);
+    for (int run = 0; run < 2; ++run) {
+        Insert("11 31 32 33 @35", {.KeepsAssignment = true}, 1);
+        EXPECT_EQ(Legs(A, 1), run == 0 ? "35" : "30");
+        Insert("77 31 32 33 @30", {.KeepsAssignment = true}, xtra);
+        EXPECT_EQ(Wk.Value("TeilnSt", 1, "Name").toString() + CardOf(1), "X8000077: 31 32 33");
+        EXPECT_EQ(CardOf(Wk.Find("TeilnSt", "Name", "A1")), "8000011: 31 32 33");
+    }
+}
+
 TEST_F(CardInsertion, ALoggedAdditionalCardDoesNotReplaceTheFirst) {
     Wk.Set("TeilnSt", 1, {{"ChipNrBck", 8000055}});
     Insert("11 31 33 @30");

@@ -67,6 +67,7 @@ protected:
 
 TEST_F(SIBackup, CardsAreListedAndInserted) {
     EXPECT_FALSE(Window->btn_Start->isEnabled());
+    EXPECT_FALSE(Window->ReportGrid->fld_Text->isVisible());
     EXPECT_THAT(Read(), Contains("Anzahl verarbeitete Chips: 0 Ungueltige Chips: 0"));
     Station.Store(QByteArray(128, 'x'));
     for (const char* card : {"11 31 32 33 @30", "99 31 @40"}) Station.StoreCard(Card(card));
