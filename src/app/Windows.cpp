@@ -43,6 +43,18 @@
 #include "entries/reports/QVRptMldTeilnehmerzahlen.h"
 #include "entries/window/OLMldStgCfg.h"
 #include "entries/window/QVMldTeilnehmer.h"
+#include "finish/lists/QVRptZielChips.h"
+#include "finish/lists/QVRptZielChipsCodeKontrolle.h"
+#include "finish/lists/QVRptZielChipsDaze99.h"
+#include "finish/lists/QVRptZielChipsFehlstempel.h"
+#include "finish/lists/QVRptZielChipsPostenWerten.h"
+#include "finish/lists/QVRptZielChipsPruefstempel.h"
+#include "finish/lists/QVRptZielChipsSchnellwertungAuswahl.h"
+#include "finish/lists/QVRptZielReportsNC.h"
+#include "finish/lists/QVRptZielReportsProtokoll.h"
+#include "finish/lists/QVRptZielReportsPruefen.h"
+#include "finish/lists/QVRptZielReportsXtra.h"
+#include "finish/lists/QVRptZielSIStationenNotStarted.h"
 #include "finish/manual/QVZielZeitnahmeManuell.h"
 #include "finish/assignment/QVZielChipsZuordnen.h"
 #include "finish/evaluation/QVZielChipsAuswerten.h"
@@ -179,6 +191,19 @@ void RegisterWindows() {
     WINDOW(TQVZielSIStationenAuswertenForm);
     WINDOW(TQVRptZielSIStationenForm);
     WINDOW(TQVRptZielSIStationenStempelForm);
+
+    WINDOW(TQVRptZielChipsForm);
+    WINDOW(TQVRptZielChipsCodeKontrolleForm);
+    WINDOW(TQVRptZielChipsDaze99Form);
+    WINDOW(TQVRptZielChipsFehlstempelForm);
+    WINDOW(TQVRptZielChipsPostenWertenForm);
+    WINDOW(TQVRptZielChipsPruefStempelForm);
+    WINDOW(TQVRptZielChipsSchnellwertungAuswahlForm);
+    WINDOW(TQVRptZielReportsNCForm);
+    WINDOW(TQVRptZielReportsProtokollForm);
+    WINDOW(TQVRptZielReportsPruefenForm);
+    WINDOW(TQVRptZielReportsXtraForm);
+    WINDOW(TQVRptZielSIStationenNotStartedForm);
     WINDOW(TQVZielZeitnahmePCUhrForm);
     WINDOW(TQVZielZeitnahmeSIForm);
     WINDOW(TQVZielZeitnahmeDazeForm);

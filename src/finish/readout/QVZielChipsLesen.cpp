@@ -8,7 +8,6 @@
 #include "framework/basics/DatasetTexts.h"
 #include "framework/controls/forms/FormSteps.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
-#include "platform/IniFile.h"
 #include "platform/System.h"
 #include "reports/labels/ZNLabelPrintDlg.h"
 
@@ -16,7 +15,6 @@ using namespace std::chrono_literals;
 
 static constexpr auto RetryInterval = 2s;
 static constexpr auto TicketLockWait = 200ms;
-static constexpr char LabelLayoutKey[] = "LabelLayoutId";
 
 TQVZielChipsLesenForm::TQVZielChipsLesenForm(QWidget* owner)
     : TQVZielChipsLesenForm(owner, "QVZielChipsLesenForm",
@@ -192,28 +190,13 @@ void TQVZielChipsLesenForm::ShowStatus(const QString& text) {
 
 // --- Tickets ---
 
-// The file is shared with the tickets of typed results, which have no split times. So this window
-// remembers by itself which layout it uses.
 bool TQVZielChipsLesenForm::ReadLabelLayout() {
-    if (!TLogForm::ReadLabelLayout()) {
-        if (LabelLayout.FileOK || !LabelLayout.ResetToDefault() || !TLogForm::ReadLabelLayout()) {
-            return false;
-        }
-    }
-    const int id =
-        IniFile(GetReportIniDateiName())
-            .ReadInteger(TBoundSettings::UsualSection, LabelLayoutKey, SplitTicketLayout);
-    const int index = fld_LabelLayoutNamen->findData(id);
-    if (index < 0) return true;
-    fld_LabelLayoutNamen->setCurrentIndex(index);
-    return LabelLayout.SwitchLayout(id);
+    return ReadSplitTicketLayout(*this, [this] { return TLogForm::ReadLabelLayout(); });
 }
 
 void TQVZielChipsLesenForm::SaveLayoutGeneral() {
     ReportWriter.SaveGeneralSettings();
-    IniFile ini(GetReportIniDateiName());
-    ini.WriteInteger(TBoundSettings::UsualSection, LabelLayoutKey, LabelLayout.aktLAyoutId);
-    ini.Save();
+    SaveSplitTicketLayout(*this);
 }
 
 void TQVZielChipsLesenForm::DefineLabelFields() {

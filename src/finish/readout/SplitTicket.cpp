@@ -2,7 +2,10 @@
 
 #include "finish/readout/CardLines.h"
 #include "framework/basics/ZNML.h"
-#include "reports/model/ZNLabelLayout.h"
+#include "platform/IniFile.h"
+#include "reports/window/BaseReport.h"
+
+static constexpr char LabelLayoutKey[] = "LabelLayoutId";
 
 std::vector<TSplitCell> GetSplitCells(TChipSatz card, TWKZeitFormat format, int places) {
     const auto text = [&](int from, int to) {
@@ -55,4 +58,24 @@ bool WriteSplitTicket(ILabelPrint& label, const TZNLabelLayout& layout, int idNr
         label.WriteFeld(cell.Zeit, Feld::Stempel, index);
     }
     return true;
+}
+
+bool ReadSplitTicketLayout(TBaseReportForm& form, const std::function<bool()>& readAsUsual) {
+    TZNLabelLayout& layout = form.LabelLayout;
+    if (!readAsUsual() && (layout.FileOK || !layout.ResetToDefault() || !readAsUsual())) {
+        return false;
+    }
+    const int id =
+        IniFile(form.GetReportIniDateiName())
+            .ReadInteger(TBoundSettings::UsualSection, LabelLayoutKey, SplitTicketLayout);
+    const int index = form.fld_LabelLayoutNamen->findData(id);
+    if (index < 0) return true;
+    form.fld_LabelLayoutNamen->setCurrentIndex(index);
+    return layout.SwitchLayout(id);
+}
+
+void SaveSplitTicketLayout(TBaseReportForm& form) {
+    IniFile ini(form.GetReportIniDateiName());
+    ini.WriteInteger(TBoundSettings::UsualSection, LabelLayoutKey, form.LabelLayout.aktLAyoutId);
+    ini.Save();
 }

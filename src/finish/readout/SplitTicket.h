@@ -5,6 +5,7 @@
 #include "finish/cards/CardTables.h"
 #include "finish/tickets/TicketFields.h"
 
+class TBaseReportForm;
 class TZNLabelLayout;
 
 constexpr int SplitTicketLayout = 1; // among those of TicketLabelId that ship
@@ -20,3 +21,9 @@ void DefineSplitTicketFields(ILabelFieldDefs& labelLayout);
 // For WriteLabelFields; false when the runner is gone.
 bool WriteSplitTicket(ILabelPrint& label, const TZNLabelLayout& layout, int idNr, TCardTables& db,
                       const TListStyle& style);
+
+// The file of the layouts is shared with the tickets of typed results, which have no split times.
+// So each window remembers by itself which layout it uses. For ReadLabelLayout, with that of the
+// window's base, and for SaveLayoutGeneral.
+bool ReadSplitTicketLayout(TBaseReportForm& form, const std::function<bool()>& readAsUsual);
+void SaveSplitTicketLayout(TBaseReportForm& form);

@@ -1,0 +1,99 @@
+#include "finish/checks/BatchCorrections.h"
+
+#include "data/rules/LegResult.h"
+#include "data/rules/Strecken.h"
+#include "data/schema/FieldNames.h"
+
+namespace {
+
+// Without the reserve class that a card's transaction brings.
+void ChangeRunners(TCardTables& db, std::span<const int> idNrs,
+                   const std::function<void(int idNr)>& change) {
+    if (idNrs.empty()) return;
+    TTableTransaction transaction({&db.Teiln, &db.TeilnSt, &db.Chip});
+    db.Refresh();
+    for (const int idNr : idNrs) change(idNr);
+    transaction.Commit();
+}
+
+// Of the runner whom the tables stand on. The record that keeps his result follows, with his card.
+void SetLegStatus(TCardTables& db, std::optional<int> ncKen) {
+    if (ncKen) WriteRunnerResult(db.Teiln, db.TeilnSt, db.Kat, {.NCKen = ncKen});
+    UpdateXtraChip(db.TeilnSt.FieldByName(TeilnSt::ChipNr).Value(), db.Teiln, db.TeilnSt, db.Kat,
+                   &db.Chip, false);
+}
+
+} // namespace
+
+// --- Cards ---
+
+bool CreditControl(TChipSatz& card, int codeNr) {
+    // An empty card is no run, and the only control of a course would make it one.
+    if (!card.IsFehlstempel || card.Stempel.empty()) return false;
+    bool isCredited = false;
+    card.InsertFehlendeCodes();
+    for (TTeilnStempel& punch : card.Stempel) {
+        if (!punch.IsPlaceholder() || punch.CodeNr != codeNr) continue;
+        punch.CodeZeit = Zeit::Gewertet;
+        isCredited = true;
+    }
+    card.RemoveFehlendeCodes();
+    card.CheckCode();
+    return isCredited;
+}
+
+std::optional<int> CorrectedNCKen(const TChipSatz& card, int storedNCKen) {
+    const bool followsCard = storedNCKen == Wertung::OK || storedNCKen == Wertung::Fehlstempel;
+    if (card.Sollposten.isEmpty() || !followsCard || card.GetNCKen() == storedNCKen) return {};
+    return card.GetNCKen();
+}
+
+std::vector<TCorrectedRunner> RecheckCards(TCardTables& db, std::span<const int> idNrs) {
+    std::vector<TCorrectedRunner> changed;
+    ChangeRunners(db, idNrs, [&](int idNr) {
+        const std::optional<TChipSatz> card = db.LoadCard(idNr);
+        const std::optional<int> ncKen =
+            card ? CorrectedNCKen(*card, db.Ziel().ncKen) : std::nullopt;
+        if (!ncKen) return;
+        SetLegStatus(db, ncKen);
+        changed.push_back({idNr, *ncKen});
+    });
+    return changed;
+}
+
+std::vector<TCorrectedRunner> CreditCards(TCardTables& db, std::span<const int> idNrs, int codeNr) {
+    std::vector<TCorrectedRunner> changed;
+    ChangeRunners(db, idNrs, [&](int idNr) {
+        std::optional<TChipSatz> card = db.LoadCard(idNr);
+        if (!card || !CreditControl(*card, codeNr)) return;
+        card->WriteToDB(db.Chip, false);
+        SetLegStatus(db, CorrectedNCKen(*card, db.Ziel().ncKen));
+        changed.push_back({idNr, db.Ziel().ncKen});
+    });
+    return changed;
+}
+
+// --- Runners who didn't start ---
+
+bool MayNotHaveStarted(const TZielLaeufer& laeufer) {
+    return !laeufer.IsChipRead && !laeufer.HasZeit() && !laeufer.Staffel->IsVakant &&
+           !laeufer.Staffel->IsReserve();
+}
+
+std::vector<int> SetNotStarted(TCardTables& db, std::span<const int> idNrs, bool isNotStarted) {
+    const auto isAsListed = [&](int idNr) {
+        if (!db.Locate(idNr)) return false;
+        if (!isNotStarted) return db.Ziel().ncKen == NichtAngetreten;
+        return db.Ziel().IsNull() && !IsChipRead(idNr, db.Chip);
+    };
+    std::vector<int> left;
+    while (!idNrs.empty()) {
+        const std::size_t count = std::min(idNrs.size(), CorrectionBatch);
+        ChangeRunners(db, idNrs.first(count), [&](int idNr) {
+            if (!isAsListed(idNr)) return left.push_back(idNr);
+            SetLegStatus(db, isNotStarted ? NichtAngetreten : Wertung::OK);
+        });
+        idNrs = idNrs.subspan(count);
+    }
+    return left;
+}

@@ -1,0 +1,39 @@
+// Corrections of many runners in one go: all cards are checked again, a control counts for
+// everybody, who never started is marked.
+//
+// Lists are made from a TZielStand, and others go on working meanwhile. So what stores looks at
+// each runner again, inside its transaction. Finishes and starts never change. Failures are raised.
+#pragma once
+
+#include "finish/cards/CardTables.h"
+#include "finish/checks/ZielStand.h"
+
+#include <span>
+
+// So many runners make one transaction: other PCs wait for it.
+constexpr std::size_t CorrectionBatch = 25;
+
+// --- Cards. They have their course and are checked ---
+
+// Punches without a time for that control, wherever it is missing. False when it is nowhere.
+bool CreditControl(TChipSatz& card, int codeNr);
+// What the card says, if that differs and the stored code is OK or "Fehlst".
+std::optional<int> CorrectedNCKen(const TChipSatz& card, int storedNCKen);
+
+struct TCorrectedRunner {
+    int IdNr;
+    int NCKen; // as he has it now
+};
+// Each is one transaction and returns whom it has changed. The second leaves alone who didn't miss
+// that control.
+std::vector<TCorrectedRunner> RecheckCards(TCardTables& db, std::span<const int> idNrs);
+std::vector<TCorrectedRunner> CreditCards(TCardTables& db, std::span<const int> idNrs, int codeNr);
+
+// --- Runners who didn't start ---
+
+// A runner of a real team of whom neither a card nor a leg time tells.
+bool MayNotHaveStarted(const TZielLaeufer& laeufer);
+
+// From OK to "N Ang", or back, in batches. Returns those whom it has left as they are, because they
+// have come in or have got another result code by now.
+std::vector<int> SetNotStarted(TCardTables& db, std::span<const int> idNrs, bool isNotStarted);

@@ -1,0 +1,77 @@
+#include "finish/lists/ChipsRunForm.h"
+
+#include "framework/controls/AddControls.h"
+#include "framework/controls/forms/AllgemeinForms.h"
+#include "framework/formats/RptFontStyle.h"
+
+TChipsRunForm::TChipsRunForm(QWidget* owner, const char* name, const TListInfo& info)
+    : TQVRptZielChipsBaseForm(owner, name, info) {
+    miRefresh->setText("Wiederholen_Rep");
+    FixedIconImages = &ImageModul().imlWorkZiel;
+    Progressbar = Named("Progressbar", new TZNProgressbar(ReportStatusLine));
+    Progressbar->setFixedWidth(300);
+    ReportStatusLine->show();
+    fld_ShowStatusbar->show();
+}
+
+void TChipsRunForm::InitStatusLine() {
+    for (QWidget* part : std::initializer_list<QWidget*>{stf_Geaendert, sep_Geaendert, stf_Hint}) {
+        part->hide();
+    }
+    ReportStatusLine->InitLayout({Progressbar});
+}
+
+void TChipsRunForm::CloseTables() {
+    tables_.reset();
+    TQVRptZielChipsBaseForm::CloseTables();
+}
+
+void TChipsRunForm::WriteStartLine(const QString& text, const QString& rest) {
+    WriteBetweenBlanks(RptMark::Bold + ("+++++ " + MLText(text) + ' ' +
+                                        TimeOfDay(QDateTime::currentDateTime()) + rest));
+}
+
+void TChipsRunForm::WriteSelectedRecords() {
+    Anz = 0;
+    due_.clear();
+    Progressbar->setRange(0, tvReportAuswahl->SelectedCount() + 1);
+    Progressbar->setValue(1);
+    if (IsCancelled) return;
+    TQVRptZielChipsBaseForm::WriteSelectedRecords();
+    CorrectDue();
+}
+
+void TChipsRunForm::WriteLaeufer(const TZielLaeufer& laeufer) {
+    Progressbar->setValue(Progressbar->value() + 1);
+    if (!LoadChipTeilnRpt(laeufer)) return;
+    CheckChipTeilnRpt(laeufer);
+    if (IsDue(laeufer)) due_.push_back(laeufer.IdNr);
+    if (due_.size() >= CorrectionBatch) CorrectDue();
+    ProcessMessages();
+}
+
+// A runner gets his line when he is on the disk.
+void TChipsRunForm::CorrectDue() {
+    if (due_.empty()) return;
+    if (!tables_) tables_.emplace(*AktWK());
+    for (const TCorrectedRunner& corrected : Correct(*tables_, std::exchange(due_, {}))) {
+        TZielLaeufer laeufer = *Stand().FindLaeufer(corrected.IdNr);
+        laeufer.Einzelzeit.ncKen = corrected.NCKen;
+        WriteTeilnZeile(laeufer);
+        ++Anz;
+    }
+}
+
+void TChipsRunForm::AfterWrite() {
+    WriteBetweenBlanks(IsCancelled ? MLText("+++ Aktion abgebrochen")
+                                   : MLText("+++ Anzahl korrigierte Teilnehmer:") + ' ' +
+                                         QString::number(Anz));
+    ReportWriter.WriteLeer();
+    Progressbar->setValue(Progressbar->maximum());
+}
+
+// A run that has failed half way has changed cards too, and its lines must stay.
+void TChipsRunForm::AfterRefresh() {
+    if (std::exchange(IsAppendingReport, true)) ReportGrid->ScrollToEnd();
+    if (!IsCancelled) SendMsg(MainForm(), TCheckUpdateMsg());
+}

@@ -1,0 +1,107 @@
+#include "finish/lists/QVRptZielChipsBase.h"
+
+#include "data/competition/QVWKDaten.h"
+#include "framework/formats/RptFontStyle.h"
+
+static constexpr int StempelLayout = 2;
+static constexpr int MostPunches = 64; // that the rows of a runner are sure to have room for
+
+TQVRptZielChipsBaseForm::TQVRptZielChipsBaseForm(QWidget* owner, const char* name,
+                                                 const TListInfo& info)
+    : TZielListForm(owner, name, info), reportId_(info.ReportId) {
+    Describe({.Help = 5070});
+    if (reportId_ != ChipReport::Daze99) AuswahlLaeufer(WithReserve);
+}
+
+void TQVRptZielChipsBaseForm::SetListTitel() {
+    TZielListForm::SetListTitel();
+    ReportWriter.HTMLColorZeile[1] = IsStempelReport();
+}
+
+void TQVRptZielChipsBaseForm::BeforeWrite() {
+    TZielListForm::BeforeWrite();
+    const TWKZeit anzeige = Style().Anzeige;
+    ChipTeilnRpt.emplace(*AktWK(), -1, anzeige.WKZeitFormat, anzeige.WKZeitAbs && !IsSollReport());
+    ChipTeilnRpt->AddReservePosten(PosReservDB);
+    RptAnzStempelSpalten = ReportWriter.GetAnzReihenFelder(StempelLayout, Feld::Stempel);
+}
+
+// --- Cards ---
+
+bool TQVRptZielChipsBaseForm::LoadChipTeilnRpt(const TZielLaeufer& laeufer) {
+    ChipTeilnRpt->IdNr = laeufer.IdNr;
+    if (!laeufer.IsChipRead || !ChipTeilnRpt->ReadFromDB(ChipDB)) return false;
+    ChipTeilnRpt->SetStartZiel(laeufer.Start, laeufer.Ziel);
+    return true;
+}
+
+void TQVRptZielChipsBaseForm::CheckChipTeilnRpt(const TZielLaeufer& laeufer) {
+    ChipTeilnRpt->Sollposten = laeufer.Bahn->Sollposten;
+    ChipTeilnRpt->CheckCode();
+}
+
+// --- Lines ---
+
+void TQVRptZielChipsBaseForm::WriteLaeufer(const TZielLaeufer& laeufer) {
+    if (!IsStempelReport()) return WriteTeilnZeile(laeufer);
+    if (!LoadChipTeilnRpt(laeufer)) return;
+    if (IsSollReport()) {
+        CheckChipTeilnRpt(laeufer);
+        ChipTeilnRpt->CalcErgStempel();
+    }
+    if (!AcceptChip()) return;
+    if (RptAnzStempelSpalten == 0) return WriteTeilnZeile(laeufer);
+
+    const std::vector<TCell> cells = PunchCells();
+    ReportWriter.WriteCondFF((int(cells.size()) - 1) / RptAnzStempelSpalten * 2 + 2);
+    WriteTeilnZeile(laeufer);
+    WritePunchRows(cells);
+}
+
+TReportFelder TQVRptZielChipsBaseForm::MakeTeilnZeile(const TZielLaeufer& laeufer) {
+    TReportFelder zeile = TZielListForm::MakeTeilnZeile(laeufer);
+    if (!IsStempelReport()) return zeile;
+    const TListStyle style = Style();
+    zeile.WriteFeld(TimeOfDay(ChipTeilnRpt->ManuellZeit), Feld::Manzeit);
+    for (const auto& [feld, punch] : {std::pair(Feld::ClearStempel, ChipTeilnRpt->ClearStempel),
+                                      {Feld::CheckStempel, ChipTeilnRpt->CHeckStempel},
+                                      {Feld::StartStempel, ChipTeilnRpt->StartStempel},
+                                      {Feld::ZielStempel, ChipTeilnRpt->ZielStempel}}) {
+        zeile.WriteFeld(style.ZeitText(punch.CodeZeit), feld);
+    }
+    return zeile;
+}
+
+// The punches or the controls of the course, the finish, and behind a gap what wasn't due.
+std::vector<TQVRptZielChipsBaseForm::TCell> TQVRptZielChipsBaseForm::PunchCells() const {
+    const TChipSatz& card = *ChipTeilnRpt;
+    std::vector<TCell> cells;
+    for (int i = 0; i < card.Stempel.Count(); ++i) {
+        cells.push_back({QString("%1(%2)").arg(i + 1).arg(card.CodeNrStr(i)), card.CodeZeitStr(i)});
+    }
+    cells.push_back({MLText("Z_Finishpunch"), card.StempelZeitStr(card.Ziel)});
+    if (!card.FehlendeStempel.empty()) cells.emplace_back();
+    for (int i = 0; i < card.FehlendeStempel.Count(); ++i) {
+        cells.push_back({RptMark::Italic + ('*' + card.FehlCodeNrStr(i)),
+                         RptMark::Italic + card.FehlZeitStr(i)});
+    }
+    return cells;
+}
+
+void TQVRptZielChipsBaseForm::WritePunchRows(const std::vector<TCell>& cells) {
+    const int RptMaxAnzPostenZeilen = MostPunches / RptAnzStempelSpalten + 1;
+    const int count = std::min(int(cells.size()), RptMaxAnzPostenZeilen * RptAnzStempelSpalten);
+    for (int first = 0; first < count; first += RptAnzStempelSpalten) {
+        for (const QString TCell::*text : {&TCell::Code, &TCell::Zeit}) {
+            TReportFelder zeile(ReportWriter, StempelLayout);
+            for (int i = first; i < std::min(first + RptAnzStempelSpalten, count); ++i) {
+                zeile.WriteFeld(cells[i].*text, Feld::Stempel, i - first + 1);
+            }
+            zeile.WriteList(TReportZeile::Fortsetzung);
+        }
+    }
+}
+
+void TQVRptZielChipsBaseForm::WriteIfNoChips() {
+    if (!TeilnGefunden) WriteBetweenBlanks(" - " + MLText("Keine Chips gefunden") + " - ");
+}

@@ -1,0 +1,45 @@
+// The base of the lists and runs over read cards. The two lists of punches write each card as a
+// runner's line with rows of codes and times below it; the others have that line alone.
+#pragma once
+
+#include "chips/card/ChipSatz.h"
+#include "finish/lists/ZielListForm.h"
+
+namespace ChipReport {
+constexpr int Chips = 5070001, Fehlstempel = 5070002, PruefStempel = 5070003,
+              Schnellwertung = 5070004, CodeKontrolle = 5070005, PostenWerten = 5070006,
+              Daze99 = 5070007;
+} // namespace ChipReport
+
+class TQVRptZielChipsBaseForm : public TZielListForm {
+protected:
+    TQVRptZielChipsBaseForm(QWidget* owner, const char* name, const TListInfo& info);
+
+    std::optional<TChipSatz> ChipTeilnRpt; // the card that was loaded last, during a build
+
+    // With his start and finish. False when he has none.
+    bool LoadChipTeilnRpt(const TZielLaeufer& laeufer);
+    void CheckChipTeilnRpt(const TZielLaeufer& laeufer); // against his course
+    virtual bool AcceptChip() { return true; }           // is it listed with its punches?
+    void WriteIfNoChips();
+
+    void SetListTitel() override;
+    void BeforeWrite() override;
+    void WriteLaeufer(const TZielLaeufer& laeufer) override;
+    TReportFelder MakeTeilnZeile(const TZielLaeufer& laeufer) override;
+
+private:
+    struct TCell {
+        QString Code, Zeit;
+    };
+
+    bool IsStempelReport() const { return reportId_ == ChipReport::Chips || IsSollReport(); }
+    bool IsSollReport() const { return reportId_ == ChipReport::Fehlstempel; }
+    std::vector<TCell> PunchCells() const;
+    void WritePunchRows(const std::vector<TCell>& cells);
+
+    const int reportId_;
+    TKarteiTable& ChipDB = Table(Chip::Table);
+    TKarteiTable& PosReservDB = Table(PosReserv::Table);
+    int RptAnzStempelSpalten = 0;
+};

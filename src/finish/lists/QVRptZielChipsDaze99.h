@@ -1,0 +1,23 @@
+// "Daze Code 99": the controls that have marked cards with their low battery, and when.
+#pragma once
+
+#include "finish/lists/QVRptZielChipsBase.h"
+
+class TQVRptZielChipsDaze99Form : public TQVRptZielChipsBaseForm {
+public:
+    explicit TQVRptZielChipsDaze99Form(QWidget* owner);
+
+protected:
+    void WriteAll() override;
+
+private:
+    struct TDaze99ListeItem {
+        int CodeNr, CodeZeit; // of the punch that the mark follows
+        int IdNr;             // of the runner
+        auto operator<=>(const TDaze99ListeItem&) const = default;
+    };
+    using TDaze99Liste = std::vector<TDaze99ListeItem>;
+
+    void WriteSummary(const TDaze99Liste& findings, const QHash<int, int>& punchesByCode);
+    void WriteDaze99Zeile(const TDaze99ListeItem& finding);
+};

@@ -1,0 +1,16 @@
+#include "finish/lists/QVRptZielChipsFehlstempel.h"
+
+#include "framework/formats/RptFontStyle.h"
+
+TQVRptZielChipsFehlstempelForm::TQVRptZielChipsFehlstempelForm(QWidget* owner)
+    : TQVRptZielChipsBaseForm(owner, "QVRptZielChipsFehlstempelForm",
+                              {.Title = "Fehlstempel", .ReportId = ChipReport::Fehlstempel}) {}
+
+void TQVRptZielChipsFehlstempelForm::AfterWrite() {
+    WriteIfNoChips();
+    ReportWriter.WriteLeer();
+    if (std::ranges::none_of(Stand().Staffeln(), &TZielStaffel::IsReserve)) return;
+    ReportWriter.WriteLog(
+        RptMark::Bold +
+        ("##### " + MLText("Es sind noch Reserveplaetze mit nicht zugeordneten Chips vorhanden.")));
+}

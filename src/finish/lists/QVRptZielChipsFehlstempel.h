@@ -1,0 +1,13 @@
+// "Fehlstempel": the cards that miss a control, laid out over their courses.
+#pragma once
+
+#include "finish/lists/QVRptZielChipsBase.h"
+
+class TQVRptZielChipsFehlstempelForm : public TQVRptZielChipsBaseForm {
+public:
+    explicit TQVRptZielChipsFehlstempelForm(QWidget* owner);
+
+protected:
+    bool AcceptChip() override { return ChipTeilnRpt->IsFehlstempel; }
+    void AfterWrite() override;
+};

@@ -1,0 +1,37 @@
+#include "finish/lists/QVRptZielChipsPostenWerten.h"
+
+#include "finish/evaluation/OLChipInsCode.h"
+#include "framework/controls/forms/AllgemeinForms.h"
+
+TQVRptZielChipsPostenWertenForm::TQVRptZielChipsPostenWertenForm(QWidget* owner)
+    : TChipsRunForm(owner, "QVRptZielChipsPostenWertenForm",
+                    {.Title = "Posten werten", .ReportId = ChipReport::PostenWerten}) {
+    miRefresh->setToolTip("Weiteren Posten werten oder wiederholen");
+    FixedIconImageIndex = 2;
+}
+
+void TQVRptZielChipsPostenWertenForm::RefreshReport() {
+    {
+        const TWaitCursor usual(false);
+        const TFormPtr InsCodeForm(CreateForm<TOLChipInsCodeForm>(this));
+        InsCodeNr = InsCodeForm->GetInsCodeNr();
+    }
+    IsCancelled = InsCodeNr <= 0;
+    TChipsRunForm::RefreshReport();
+}
+
+void TQVRptZielChipsPostenWertenForm::BeforeWrite() {
+    TChipsRunForm::BeforeWrite();
+    WriteStartLine("Start Posten werten:",
+                   IsCancelled ? QString()
+                               : QString("  %1 %2").arg(MLText("Posten")).arg(InsCodeNr));
+}
+
+bool TQVRptZielChipsPostenWertenForm::IsDue(const TZielLaeufer&) {
+    return CreditControl(*ChipTeilnRpt, InsCodeNr);
+}
+
+std::vector<TCorrectedRunner> TQVRptZielChipsPostenWertenForm::Correct(TCardTables& db,
+                                                                       std::span<const int> idNrs) {
+    return CreditCards(db, idNrs, InsCodeNr);
+}

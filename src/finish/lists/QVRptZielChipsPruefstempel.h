@@ -1,0 +1,30 @@
+// "Pruefstempel ueberpruefen": the runners whose check punch is too long or too shortly before
+// their start. What a check station remembers counts before the card, and is marked with "#".
+#pragma once
+
+#include "finish/checks/SeenPunches.h"
+#include "finish/lists/QVRptZielChipsBase.h"
+#include "framework/controls/edits/ZNWKZeitEdit.h"
+
+class TQVRptZielChipsPruefStempelForm : public TQVRptZielChipsBaseForm {
+public:
+    explicit TQVRptZielChipsPruefStempelForm(QWidget* owner);
+
+    TZNGroupbox* gb_Toleranz;
+    TZNWKZeitEdit* fld_MinDiff;
+    TZNWKZeitEdit* fld_MaxDiff;
+
+protected:
+    void ReadSettings() override;
+    void RestoreSelections() override { SelectEverybody(); }
+    void CreateObjects() override { spReportLeft->SetIsOpen(true); }
+    void BeforeWrite() override;
+    void WriteLaeufer(const TZielLaeufer& laeufer) override;
+    void AfterWrite() override;
+
+private:
+    void FillEmptyLimits();
+
+    std::optional<TSeenPunches> punches_;
+    int Anz = 0;
+};

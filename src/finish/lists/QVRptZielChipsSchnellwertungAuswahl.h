@@ -1,0 +1,22 @@
+// "Schnellwertung - Auswahl": lists the selected runners. Its labels are their tickets, as the
+// readout prints them.
+#pragma once
+
+#include "finish/cards/CardTables.h"
+#include "finish/lists/QVRptZielChipsBase.h"
+
+class TQVRptZielChipsSchnellwertungAuswahlForm : public TQVRptZielChipsBaseForm {
+public:
+    explicit TQVRptZielChipsSchnellwertungAuswahlForm(QWidget* owner);
+
+    void CloseTables() override;
+    void WriteLabelFields(int idNr) override;
+
+protected:
+    void DefineLabelFields() override;
+    bool ReadLabelLayout() override;
+    void SaveLayoutGeneral() override;
+
+private:
+    std::optional<TCardTables> ticketTables_; // while tickets are printed
+};

@@ -1,0 +1,197 @@
+#include "finish/lists/ZielListForm.h"
+
+#include "data/competition/QVWKDaten.h"
+#include "data/rules/QVZeiten.h"
+#include "data/rules/XtraLNr.h"
+#include "data/schema/QVTables.h"
+#include "finish/cards/CardTables.h"
+#include "framework/formats/ReportValues.h"
+#include "framework/grid/GridCells.h"
+#include "reports/window/WithoutLabels.h"
+
+static constexpr QSize FirstSize{1220, 700};
+
+TZielListForm::TZielListForm(QWidget* owner, const char* name, const TListInfo& info)
+    : TListForm(owner, name, info) {
+    resize(FirstSize);
+    if (!info.LabelId) HideLabels(*this);
+    miExport->hide();
+    gb_ZeitFormat->show();
+}
+
+const TZielStand& TZielListForm::Stand() {
+    if (!stand_) stand_.emplace(*AktWK(), Style().Anzeige.WKZeitFormat, Style().NameLayout);
+    return *stand_;
+}
+
+void TZielListForm::CloseTables() {
+    stand_.reset();
+    TListForm::CloseTables();
+}
+
+// --- The selection ---
+
+void TZielListForm::AuswahlLaeufer(TReserve reserve, QStringList columns) {
+    reserve_ = reserve;
+    const std::pair<TFieldType, TGridColumnDef> all[] = {
+        {ftInteger,
+         {Ausw::IdNr, "Eingabereihenfolge", 130, columns.isEmpty() ? cvHidden : cvShown}},
+        {ftInteger, {Ausw::StartNr, "Startnr", 80}},
+        {ftInteger, {Ausw::LNr, "QV_Strecke", 80}},
+        {ftString, {Ausw::Club, "Verein", 130}},
+        {ftString, {Ausw::StBez, "Bez", 80}},
+        {ftString, {Ausw::KatKurz, "Kategorie", 80}},
+        {ftString, {Ausw::Bahn, "Bahn", 70}},
+        {ftString, {Ausw::Kombi, "Kombination", 95}},
+        {ftInteger, {Ausw::ChipNr, "Chipnr", 75}},
+        {ftString, {Ausw::Name, "Nachname", 100}},
+        {ftString, {Ausw::Vorname, "Vorname", 90}},
+        {ftInteger, {Ausw::Start, "Start", 70, cvShown, ZeitCells()}},
+        {ftInteger, {Ausw::Ziel, "Ziel", 70, cvShown, ZeitCells()}},
+        {ftInteger, {Ausw::ncKen, "Wert.", 60}},
+    };
+    std::vector<TFieldDef> fields;
+    std::vector<TGridColumnDef> shown;
+    for (const auto& [type, column] : all) {
+        fields.push_back({column.Field, type});
+        if (columns.isEmpty() || columns.contains(column.Field)) shown.push_back(column);
+    }
+    std::ranges::stable_sort(shown, {},
+                             [&](const auto& def) { return columns.indexOf(def.Field); });
+    MemAuswahl(fields,
+               {.Key = Ausw::IdNr,
+                .SortBy = {Ausw::StartNr, Ausw::LNr},
+                .Name = Ausw::Name,
+                .Vorname = Ausw::Vorname},
+               shown);
+    ShowAsLeg(Ausw::LNr);
+    tvReportAuswahl->Column(Ausw::ncKen).OnGetDisplayText = [this](TGridRecord row, QString& text) {
+        const QVariant ncKen = tvReportAuswahl->Value(row, Ausw::ncKen);
+        text = ncKen.isNull() ? QString() : WertungText(ncKen.toInt());
+    };
+
+    QStringList legs;
+    for (int leg = 1; leg <= MaxLegs; ++leg) legs += QString::number(leg);
+    fld_SelectLNr = Schnellauswahl(
+        "fld_SelectLNr", "Schnellauswahl: Nur diese Strecken", legs, [this](TGridRecord row) {
+            return SplitLNr(tvReportAuswahl->Value(row, Ausw::LNr).toInt()).Leg;
+        });
+}
+
+void TZielListForm::SelectEverybody() {
+    SelectAuswahlRows({});
+    if (tvReportAuswahl->RowCount() > 0) tvReportAuswahl->FocusRow(0);
+}
+
+void TZielListForm::AppendAuswahlRows() {
+    for (const TZielStaffel& staffel : Stand().Staffeln()) {
+        if (reserve_ == WithoutReserve && staffel.IsReserve()) continue;
+        for (const TZielLaeufer& laeufer : staffel.Laeufer) {
+            AppendAuswahlRow({}, {{Ausw::IdNr, laeufer.IdNr},
+                                  {Ausw::StartNr, staffel.StartNr},
+                                  {Ausw::LNr, SortLNr(laeufer.LNr)},
+                                  {Ausw::Club, staffel.Club.OrtAbk},
+                                  {Ausw::StBez, staffel.StBez},
+                                  {Ausw::KatKurz, staffel.Kat ? staffel.Kat->KatKurz : QString()},
+                                  {Ausw::Bahn, laeufer.Bahn->Bez},
+                                  {Ausw::Kombi, laeufer.Bahn->Kombi},
+                                  {Ausw::ChipNr, laeufer.ChipNr},
+                                  {Ausw::Name, laeufer.Nachname},
+                                  {Ausw::Vorname, laeufer.Vorname},
+                                  {Ausw::Start, laeufer.Start},
+                                  {Ausw::Ziel, laeufer.Ziel},
+                                  {Ausw::ncKen, staffel.Kat ? laeufer.NCKen() : QVariant()}});
+        }
+    }
+}
+
+void TZielListForm::ApplyZeitFormat() {
+    for (const char* field : {Ausw::Start, Ausw::Ziel}) {
+        SetZeitColumnFormat(tvReportAuswahl->FindColumn(field));
+    }
+}
+
+// --- Lines ---
+
+void TZielListForm::BeforeWrite() {
+    TeilnGefunden = false;
+}
+
+void TZielListForm::WriteRecord(int idNr, TGridRecord) {
+    const TZielLaeufer* const laeufer = Stand().FindLaeufer(idNr);
+    if (laeufer && laeufer->Staffel->Kat) WriteLaeufer(*laeufer);
+}
+
+void TZielListForm::WriteLaeufer(const TZielLaeufer& laeufer) {
+    WriteTeilnZeile(laeufer);
+}
+
+void TZielListForm::WriteTeilnZeile(const TZielLaeufer& laeufer) {
+    MakeTeilnZeile(laeufer).WriteList(laeufer.IdNr);
+}
+
+TReportFelder TZielListForm::MakeTeilnZeile(const TZielLaeufer& laeufer) {
+    TeilnGefunden = true;
+    TReportFelder zeile(ReportWriter, 1);
+    WriteStaffelFelder(zeile, *laeufer.Staffel);
+    WriteLaeuferFelder(zeile, laeufer);
+    const TListStyle style = Style();
+    zeile.WriteFeld(style.ZeitText(laeufer.Start), Feld::Startzeit);
+    zeile.WriteFeld(style.ZeitText(laeufer.Ziel), Feld::Zielzeit);
+    zeile.WriteFeld(laeufer.Einzelzeit.RptText(), Feld::Zeit);
+    zeile.WriteFeld(TimeOfDay(laeufer.LeseZeit), Feld::Lesezeit);
+
+    const TZielBahn& bahn = *laeufer.Bahn;
+    zeile.WriteFeld(IntFeldToRptStr(bahn.BahnNr), Feld::BahnNr);
+    zeile.WriteFeld(bahn.Bez, Feld::BahnBez);
+    if (bahn.Laenge) {
+        zeile.WriteFeld(GetBahnLaengeStr(bahn.Laenge->Km, bahn.Laenge->Hm), Feld::BahnLaenge);
+        zeile.WriteFeld(bahn.Laenge->Kombi, Feld::Kombi);
+    }
+    return zeile;
+}
+
+void TZielListForm::WriteStaffelFelder(TReportFelder& zeile, const TZielStaffel& staffel) const {
+    if (staffel.Kat) {
+        zeile.WriteFeld(staffel.Kat->KatLang, Feld::KatLang);
+        zeile.WriteFeld(staffel.Kat->KatKurz, Feld::KatKurz);
+    }
+    zeile.WriteFeld(staffel.Club.AbkOrt, Feld::Verein);
+    zeile.WriteFeld(staffel.Club.Nat, Feld::Nat);
+    zeile.WriteFeld(staffel.Club.Region, Feld::Region);
+    zeile.WriteFeld(staffel.StBez, Feld::StBez);
+    zeile.WriteFeld(FormatTeamBez(staffel.Club.AbkOrt, staffel.StBez), Feld::Staffel);
+    zeile.WriteFeld(IntFeldToRptStrNull(staffel.StartNr), Feld::StartNr);
+    WriteExtraLabelFields(zeile, staffel);
+}
+
+void TZielListForm::WriteLaeuferFelder(TReportFelder& zeile, const TZielLaeufer& laeufer) const {
+    zeile.WriteFeld(LegText(laeufer.LNr), Feld::LNr);
+    zeile.WriteFeld(laeufer.Name, Feld::Name);
+    zeile.WriteFeld(laeufer.Nachname, Feld::Nachname);
+    zeile.WriteFeld(laeufer.Vorname, Feld::Vorname);
+    zeile.WriteFeld(Int2FeldToRptStr(laeufer.Jgg), Feld::Jgg);
+    zeile.WriteFeld(IntFeldToRptStr(laeufer.ChipNr), Feld::ChipNr);
+    zeile.WriteFeld(laeufer.DBIdNr, Feld::DBIdNr);
+}
+
+void TZielListForm::WriteHeading(const QString& text) {
+    TReportFelder zeile(ReportWriter, TReportFelder::Header);
+    zeile.WriteFeld(MLText(text), Feld::Text);
+    zeile.WriteList(TReportZeile::KeinSatz);
+    ReportWriter.WriteLeer();
+}
+
+void TZielListForm::WriteBetweenBlanks(const QString& text) {
+    ReportWriter.WriteLeer();
+    ReportWriter.WriteLog(text);
+    ReportWriter.WriteLeer();
+}
+
+void TZielListForm::WriteBlanks(int count) {
+    for (int i = 0; i < count; ++i) ReportWriter.WriteLeer();
+}
+
+QString TZielListForm::TimeOfDay(const QDateTime& moment) {
+    return moment.time().toString("HH:mm:ss");
+}

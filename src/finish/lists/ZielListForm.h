@@ -1,0 +1,53 @@
+// The base of the finish's lists and runs. Each build reads a TZielStand, and lines are made from
+// that. It brings the selection of runners, and the fields of a runner and of his team.
+#pragma once
+
+#include "finish/checks/ZielStand.h"
+#include "reports/window/ListForm.h"
+
+// The fields of the selection.
+namespace Ausw {
+constexpr auto IdNr = "IdNr", StartNr = "StartNr", LNr = "LNr", Club = "Club", StBez = "StBez",
+               KatKurz = "KatKurz", Bahn = "Bahn", Kombi = "Kombi", ChipNr = "ChipNr",
+               Name = "Name", Vorname = "Vorname", Start = "Start", Ziel = "Ziel", ncKen = "ncKen";
+} // namespace Ausw
+
+class TZielListForm : public TListForm {
+public:
+    TZNCheckCombobox* fld_SelectLNr = nullptr; // with the selection of runners
+
+    void CloseTables() override;
+
+protected:
+    // It has neither labels nor an export, unless it names label layouts.
+    TZielListForm(QWidget* owner, const char* name, const TListInfo& info);
+
+    // For constructors. Without names of columns it has the usual ones.
+    enum TReserve { WithReserve, WithoutReserve };
+    void AuswahlLaeufer(TReserve reserve, QStringList columns = {});
+    void SelectEverybody(); // for windows that remember no selection
+
+    const TZielStand& Stand(); // read when it is first needed, and kept until the tables close
+
+    // Lines in layout 1 or 2 of the selected runner, if he, his team and its class are still there.
+    virtual void WriteLaeufer(const TZielLaeufer& laeufer);
+    virtual TReportFelder MakeTeilnZeile(const TZielLaeufer& laeufer); // layout 1
+    void WriteTeilnZeile(const TZielLaeufer& laeufer);
+    bool TeilnGefunden = false; // this build has made such a line
+
+    void WriteStaffelFelder(TReportFelder& zeile, const TZielStaffel& staffel) const;
+    void WriteLaeuferFelder(TReportFelder& zeile, const TZielLaeufer& laeufer) const;
+    void WriteHeading(const QString& text); // native; a group's header and a blank line
+    void WriteBetweenBlanks(const QString& text);
+    void WriteBlanks(int count);
+    static QString TimeOfDay(const QDateTime& moment); // nothing for an invalid one
+
+    void AppendAuswahlRows() override;
+    void ApplyZeitFormat() override;
+    void BeforeWrite() override;
+    void WriteRecord(int idNr, TGridRecord row) override;
+
+private:
+    std::optional<TZielStand> stand_;
+    TReserve reserve_ = WithReserve;
+};

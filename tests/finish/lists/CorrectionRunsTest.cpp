@@ -1,0 +1,216 @@
+#include "Lists.h"
+#include "finish/evaluation/OLChipInsCode.h"
+#include "finish/lists/QVRptZielChipsCodeKontrolle.h"
+#include "finish/lists/QVRptZielChipsPostenWerten.h"
+#include "finish/lists/QVRptZielSIStationenNotStarted.h"
+
+namespace {
+
+class CorrectionRuns : public ListsTest {
+protected:
+    static void AnswerCode(const QString& code) {
+        InNextDialog([code](TZNForm* form) {
+            Press(dynamic_cast<TOLChipInsCodeForm&>(*form).fld_CodeNr, code, "Enter");
+        });
+    }
+    QString Card(const char* runner) const { return CardOf(Runner(runner)).section(": ", 1); }
+    int XtraCode(int runner) const { return Wk.Value("TeilnSt", runner, "NCKen").toInt(); }
+};
+
+// --- Cards ---
+
+TEST_F(CorrectionRuns, WhereAControlIsCredited) {
+    const struct {
+        QList<int> Course, Punched;
+        int Code;
+        const char* Expected; // empty: nothing changes
+        bool IsDaze = false;
+    } cases[] = {
+        {{31, 32, 33}, {31, 47, 33}, 32, "31 47 +32 33"},
+        {{31, 32, 33}, {32, 33}, 31, "+31 32 33"},
+        {{31, 32, 33}, {31, 32}, 33, "31 32 +33"},
+        {{31, 32, 33}, {31, 32, 250}, 33, "31 32 +33 250", true},
+        {{31, 32, 33}, {250, 31, 33, 250}, 32, "250 31 +32 33 250", true},
+        {{50, 31, 50, 32}, {31, 32}, 50, "+50 31 +50 32"},
+        {{50, 31, 50, 32}, {50, 31, 32}, 50, "50 31 +50 32"},
+        {{31, 32, 33}, {31}, 32, "31 +32"},
+        {{31, 32, 33}, {31, 32}, 32, ""},
+        {{31, 32, 33}, {31, 33}, 47, ""},
+        {{31}, {}, 31, ""},
+    };
+    for (const auto& each : cases) {
+        TChipSatz card(Wk.Daten());
+        card.ChipVersion = each.IsDaze ? ChipTyp::Daze : ChipTyp::SI6;
+        card.Sollposten = each.Course;
+        for (const int code : each.Punched) card.Stempel.Add(0, code, Zeit::Minute);
+        card.CheckCode();
+        QStringList punches;
+        if (CreditControl(card, each.Code)) {
+            for (const TTeilnStempel& punch : card.Stempel) {
+                punches +=
+                    (punch.CodeZeit == Zeit::Gewertet ? "+" : "") + QString::number(punch.CodeNr);
+            }
+        }
+        EXPECT_EQ(punches.join(' '), each.Expected);
+        EXPECT_FALSE(CreditControl(card, each.Code)) << each.Expected;
+    }
+}
+
+TEST_F(CorrectionRuns, AFailedControlCountsForEverybodyOnce) {
+    Wk.Set("Kat", 1, {{"Xtra3", true}});
+    Wk.Set("Teiln", A, {{"NCKen1", 3}, {"NCKen2", 3}, {"NCKen3", 3}, RaceField("Ziel1=30")});
+    Wk.Set("Teiln", B, {{"NCKen1", 4}, {"NCKen3", 3}});
+    const int kept = AddXtra(A, 301, "A3", 8000013), xtra = AddXtra(B, 301, "X", 4711);
+    Wk.Set("TeilnSt", xtra, {{"Var", "A"}, {"NCKen", 3}});
+    Wk.Set("TeilnSt", kept, {{"Var", "A"}, {"NCKen", 3}});
+    for (const char* runner : {"A1", "A2", "A3", "B1", "X"}) PutCard(runner, "31=10:05 33=10:07");
+    PutCard("B3", "31=10:05");
+
+    AnswerCode("32");
+    auto* const window = Open<TQVRptZielChipsPostenWertenForm>();
+    const std::vector<int> fields{Feld::Nachname, Feld::Zeit};
+    EXPECT_THAT(Lines(window, fields),
+                ElementsAre(testing::EndsWith("Posten 32"), "A1 30:00", "A3", "B1 Disqu",
+                            "B3 Fehlst", "X", "+++ Anzahl korrigierte Teilnehmer: 5"));
+    EXPECT_EQ(Legs(A, 3), "30 -/3 -"); // leg 2 doesn't have that control
+    EXPECT_EQ(Legs(B, 3), "-/4 - -/3");
+    EXPECT_EQ(XtraCode(kept), 0);
+    EXPECT_EQ(XtraCode(xtra), 0);
+    EXPECT_EQ(CardOf(kept), "8000099: 31 32 33");
+    EXPECT_EQ(Card("A2"), "31 33");
+    EXPECT_EQ(Wk.Count("Kat"), 1);
+
+    AnswerCode("32");
+    Click(window->miRefresh);
+    EXPECT_EQ(Lines(window).back(), "+++ Anzahl korrigierte Teilnehmer: 0");
+    AnswerNextBox("Esc");
+    Click(window->miRefresh);
+    EXPECT_EQ(Lines(window).back(), "+++ Aktion abgebrochen");
+    EXPECT_EQ(Listed(window), "A1 A3 B1 B3 X");
+    EXPECT_EQ(Card("A1"), "31 32 33");
+}
+
+TEST_F(CorrectionRuns, MoreRunnersThanATransactionTakes) {
+    for (std::size_t i = 0; i < CorrectionBatch + 2; ++i) {
+        const QString name = QString("R%1").arg(i);
+        Wk.Set("Teiln", Wk.AddTeam("H21", name, {name}), {{"NCKen1", 3}});
+        Wk.Set("TeilnSt", Runner(name), {{"Var", "A"}});
+        PutCard(name, "31=10:05 33=10:07");
+    }
+    AnswerCode("32");
+    EXPECT_EQ(Lines(Open<TQVRptZielChipsPostenWertenForm>()).back(),
+              "+++ Anzahl korrigierte Teilnehmer: 27");
+    EXPECT_EQ(Wk.Find("Teiln", "NCKen1", 3), -1);
+}
+
+TEST_F(CorrectionRuns, ALockedTeamLeavesCardAndCodeTogether) {
+    for (const int team : {A, B}) Wk.Set("Teiln", team, {{"NCKen1", 3}});
+    for (const char* runner : {"A1", "B1"}) PutCard(runner, "31=10:05 33=10:07");
+    TKarteiTable other = Wk.Table("Teiln");
+    other.Open();
+    other.Locate("IdNr", B);
+    other.Edit();
+    TCardTables db(Wk.Daten());
+    EXPECT_ANY_THROW(CreditCards(db, std::vector{Runner("A1"), Runner("B1")}, 32));
+    other.Cancel();
+    EXPECT_EQ(Card("A1") + ", " + Card("B1"), "31 33, 31 33");
+    EXPECT_EQ(Legs(A, 1), "-/3");
+}
+
+TEST_F(CorrectionRuns, TheCodeCheckOnlyChangesOKAndMispunched) {
+    Wk.Add("BahnTeil", {{"BahnNr", 1},
+                        {"TbNr", 1},
+                        {"Var", "C"},
+                        {"CodeNr1", 31},
+                        {"CodeNr2", 2},
+                        {"CodeNr3", 3},
+                        {"CodeNr4", 4},
+                        {"CodeNr5", 5},
+                        {"CodeNr6", 6}});
+    Wk.Set("TeilnSt", Runner("A3"), {{"Var", "C"}});
+    Wk.Set("TeilnSt", Runner("B3"), {{"Var", QVariant()}});
+    Wk.Set("Teiln", A, {{"NCKen1", 3}});
+    Wk.Set("Teiln", B, {{"NCKen1", 2}, {"NCKen2", 4}, {"NCKen3", 3}});
+    for (const char* runner : {"A1", "A2", "A3", "B1", "B2", "B3"}) {
+        PutCard(runner, "31=10:05 32=10:06 33=10:07");
+    }
+    auto* const window = Open<TQVRptZielChipsCodeKontrolleForm>();
+    EXPECT_EQ(Listed(window), "A1 A2 A3");
+    EXPECT_EQ(Legs(A, 3), "- -/3 -/2");
+    EXPECT_EQ(Legs(B, 3), "-/2 -/4 -/3");
+
+    Wk.Add("PosReserv", {{"CodeNr", 42}, {"ReserveCodeNr", 32}});
+    Click(window->miRefresh);
+    EXPECT_EQ(Listed(window), "A1 A2 A3 A2");
+    EXPECT_EQ(Legs(A, 3), "- - -/2");
+}
+
+// --- Runners who didn't start ---
+
+using TNotStartedForm = TQVRptZielSIStationenNotStartedForm;
+
+TEST_F(CorrectionRuns, WhoNeverStartedIsMarkedAndThatIsUndone) {
+    AddRace(Wk, R"(D21 AnzL=3
+                       C 30 -/2 90 ClubNr=7 StartNr=3
+                       V - - - ClubNr=0 StartNr=4)");
+    const int xtra = AddXtra(A, 201, "X", 4711);
+    PutStationPunch(8000011, 51, "0");
+    PutStationPunch(8000012, 10, "20");
+    PutStationPunch(8000013, 6, "50");
+    PutStationPunch(8000022, 2, "50"); // a control
+    PutCard("B1", "31=10:05");
+    Wk.Set("Teiln", A, {{"NCKen2", 1}});
+
+    auto* const window = Open<TNotStartedForm>();
+    EXPECT_THAT(Lines(window), IsEmpty());
+    AnswerNextBox("Nein");
+    Click(window->btn_Start);
+    EXPECT_EQ(Listed(window), "X A3 B2 B3");
+    EXPECT_THAT(Lines(window),
+                testing::IsSupersetOf({"Startstempels: Ja Anzahl Startstempel: 1",
+                                       "Loeschstempels: Nein", "Anzahl eingelesene Chips: 1",
+                                       "Anzahl Teilnehmer: 4", "+++ Aktion abgebrochen"}));
+    EXPECT_EQ(Legs(A, 3) + ", " + Legs(B, 3), "- - -, - - -"); // A2 has been at the check
+
+    Click(window->fld_ClearStempel);
+    AnswerNextBox("Ja");
+    Click(window->btn_Start);
+    EXPECT_EQ(Legs(A, 3) + ", " + Legs(B, 3), "- - -, - -/1 -/1");
+    EXPECT_EQ(XtraCode(xtra), 1);
+    Click(window->btn_Start);
+    EXPECT_EQ(Lines(window).back(), "+++ Es wurden keine fehlenden Teilnehmer gefunden.");
+
+    Wk.Set("Teiln", A, {{"NCKen1", 1}}); // has a punch
+    AnswerNextBox("Ja");
+    Click(window->btn_Undo);
+    EXPECT_EQ(Legs(A, 3) + ", " + Legs(B, 3), "-/1 - -, - - -");
+    EXPECT_EQ(XtraCode(xtra), 0);
+}
+
+TEST_F(CorrectionRuns, WhoComesInWhileTheQuestionIsOpenIsNotMarked) {
+    auto* const window = Open<TNotStartedForm>();
+    InNextDialog([&](TZNForm* box) {
+        PutCard("A1", "31=10:05");
+        Wk.Set("Teiln", B, {RaceField("Ziel1=30"), {"NCKen2", 2}});
+        Press(box, "Enter");
+    });
+    Click(window->btn_Start);
+    EXPECT_EQ(Legs(A, 3) + ", " + Legs(B, 3), "- -/1 -/1, 30 -/2 -/1");
+    EXPECT_THAT(Listed(window).toStdString(), testing::EndsWith("B3 A1 B1 B2"));
+}
+
+TEST_F(CorrectionRuns, ARunNeedsPunchesAndRunners) {
+    auto* const window = Open<TNotStartedForm>();
+    SelectLeg(window, 0);
+    AnswerNextBox("Enter");
+    Click(window->btn_Start);
+    Click(window->fld_CheckStempel);
+    Click(window->fld_StartStempel);
+    AnswerNextBox("Enter");
+    Click(window->btn_Undo);
+    EXPECT_THAT(ShownBoxes(),
+                ElementsAre("Keine Teilnehmer ausgewaehlt", "Keine Stempel ausgewaehlt"));
+    EXPECT_THAT(Lines(window), IsEmpty());
+}
+
+} // namespace
