@@ -292,6 +292,7 @@ void TQVMainForm::HandleMessage(TZNMessage& message) {
     } else if (message.As<TWKRepairedMsg>()) {
         AppCfg().LAstWKVerz = WKVerzToRepair();
         DoFollows(TFollows::OpenWK, true);
+        AppCfg().WriteAppCfgWKVerz(); // the settings have named none since it failed to open
     } else if (message.As<TLiveErgGoneMsg>()) {
         ShowLiveEntries();
     } else {

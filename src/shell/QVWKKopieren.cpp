@@ -6,6 +6,7 @@
 #include "data/competition/DatenVerz.h"
 #include "data/competition/QVWKDaten.h"
 #include "data/competition/WKFolders.h"
+#include "data/competition/WKMount.h"
 #include "data/dialogs/WKListe.h"
 #include "data/schema/FieldNames.h"
 #include "framework/basics/AllgemeinText.h"
@@ -218,6 +219,7 @@ void TQVWKKopierenForm::CheckFolders() {
         SetFehler(fld_WKBez, "Die beiden Ordner muessen unterschiedlich sein.");
     }
     CheckFehler();
+    for (const QString& verz : {QuellVerz, ZielVerz}) CheckMount(verz);
     if (QFileInfo::exists(ZielVerz) &&
         !FrageNein(this, FormCaption, "Wettkampfordner existiert bereits.\\\\nUeberschreiben?")) {
         Abort();

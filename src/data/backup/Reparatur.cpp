@@ -4,6 +4,7 @@
 #include "data/backup/VerzSwap.h"
 #include "data/competition/DatenVerz.h"
 #include "data/schema/FieldNames.h"
+#include "engine/storage/TableFormats.h"
 #include "framework/basics/AllgemeinFiles.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/tabledb/DBErrors.h"
@@ -16,11 +17,18 @@ static QByteArray DigestOf(const QString& verz, const QString& tableName) {
     return digest.result();
 }
 
+// A data file that ends within its header, as a power cut can leave one, holds no record.
+static bool IsMissing(TKarteiTable& table) {
+    if (!table.Exists()) return true;
+    const QString dataFile = TableFiles(table.DatabaseName(), table.TableName()).value(0);
+    return QFileInfo::exists(dataFile) && QFileInfo(dataFile).size() < kartei::FileHeaderSize;
+}
+
 TReparatur::TBefund TReparatur::RepairTableStructure(const QString& tableName,
                                                      const std::function<QString()>& newTables) {
     TKarteiTable table(verz_, tableName);
     table.SetExclusive(true);
-    if (!table.Exists()) {
+    if (IsMissing(table)) {
         isAnyMissing_ = true;
         return bfMissing;
     }
@@ -32,8 +40,7 @@ TReparatur::TBefund TReparatur::RepairTableStructure(const QString& tableName,
     try {
         return table.RepairTable(true) ? bfSound : bfMended;
     } catch (const EKarteiEngineError& error) {
-        const bool isDamage = NeedsRepair(error) || error.ErrorCode == kartei::KARTEI_OSENOENT ||
-                              error.ErrorCode == kartei::KARTEI_READERR;
+        const bool isDamage = NeedsRepair(error) || error.ErrorCode == kartei::KARTEI_OSENOENT;
         if (!isDamage || !RepairWithNewIndex(tableName, newTables())) throw;
     }
     return bfMended;
@@ -73,6 +80,7 @@ bool TReparatur::RepairWithNewIndex(const QString& tableName, const QString& tem
 
 bool TReparatur::HasVersion(const QString& dbVersion) const {
     TKarteiTable table(verz_, WKCfg::Table);
+    if (IsMissing(table)) return true;
     table.Open();
     return table.IsEmpty() ||
            table.FieldByName(WKCfg::WKDBVersion).AsString().startsWith(dbVersion.trimmed());
@@ -82,7 +90,7 @@ void TReparatur::CopyTableData(const QString& tableName, const QString& tempVerz
                                const std::function<void(TDataSet& table)>& initRec) {
     copied_[tableName] = DigestOf(verz_, tableName);
     TKarteiTable source(verz_, tableName), target(tempVerz, tableName);
-    if (!source.Exists()) return;
+    if (IsMissing(source)) return;
     source.SetExclusive(true);
     source.Open();
     // Settings that have lost their record get those of a new competition.

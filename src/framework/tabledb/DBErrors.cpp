@@ -111,8 +111,10 @@ void RestartSession() {
 
 } // namespace
 
+// A read error is a file that ends too early: failures of disk or network have the system's codes.
 bool NeedsRepair(const EKarteiEngineError& error) {
-    return MessageOf(error) == Corrupt || error.ErrorCode == KARTEI_OLDVERSION;
+    return MessageOf(error) == Corrupt || error.ErrorCode == KARTEI_OLDVERSION ||
+           error.ErrorCode == KARTEI_READERR;
 }
 
 void ShowKarteiError(QWidget* owner, const EKarteiEngineError& error, const QString& tableName) {

@@ -1,4 +1,5 @@
 #include "FilledCompetition.h"
+#include "platform/Mounts.h"
 #include "support/engine/DiskLimit.h"
 
 namespace {
@@ -29,6 +30,17 @@ TEST_F(Copy, Whole) {
     EXPECT_EQ(Contents(Root + "Herbst"),
               QStringList(before).replaceInStrings("Frühling", "Herbst"));
     EXPECT_EQ(Contents(Verz), before);
+}
+
+TEST_F(Copy, TargetWithoutCommonLocksIsRefusedBeforeAnythingElse) {
+    CreateNeuenWK(Root + "Herbst");
+    const QScopedValueRollback list(MountListFile, Root + "mounts");
+    const QString share = QFileInfo(Root + "Herbst").canonicalFilePath();
+    ReplaceFile(MountListFile, ("40 22 0:45 / " + share + " rw - cifs //pc/wk nobrl\n").toUtf8());
+    CopyToNew({});
+    EXPECT_THAT(ShownBoxes(), Contains(Has("-o nolease")));
+    EXPECT_THAT(ShownBoxes(), testing::Not(Contains(Has("Ueberschreiben"))));
+    EXPECT_EQ(AktWK()->aktWKVerz, Verz);
 }
 
 TEST_F(Copy, ClassesWithoutCoursesAndStartTimes) {

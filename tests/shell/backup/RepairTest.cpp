@@ -50,8 +50,22 @@ TEST_F(Repair, MakesAMissingTableAndSaysSo) {
     auto* form = Open();
     Click(form->btn_Start);
     EXPECT_THAT(Log(form), Has("SpKat fehlt"));
+    AppCfg().ReadAppCfg(); // as the next start would, also after a crash
+    EXPECT_EQ(AppCfg().LAstWKVerz, Verz);
     ASSERT_TRUE(AktWK());
     EXPECT_EQ(Wk.Count("TeilnSt"), 2);
+}
+
+TEST_F(Repair, MakesATableAnewThatEndsWithinItsHeader) {
+    for (const auto& [table, size] : {std::pair("SpKat", 0), {"Chip", 100}, {"WKCfg", 0}}) {
+        RestartAfter([&] { ASSERT_TRUE(QFile::resize(Verz + '/' + table + ".dat", size)); });
+        EXPECT_THAT(ShownBoxes().last(), Has(table + QString(" ist beschaedigt")));
+        auto* form = Open();
+        Click(form->btn_Start);
+        EXPECT_THAT(Log(form), Has(table + QString(" fehlt")));
+        ASSERT_TRUE(AktWK());
+        EXPECT_EQ(Wk.Count("TeilnSt"), 2);
+    }
 }
 
 TEST_F(Repair, GivesTheTablesTheChosenOrder) {
