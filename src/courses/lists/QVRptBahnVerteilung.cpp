@@ -45,6 +45,15 @@ void TQVRptBahnVerteilungForm::OpenTables() {
     TVerteilungListForm::OpenTables();
     sollPosten_.emplace(BahnTeilDB);
     laengen_.clear();
+    laeufer_ = SortAllTeilnSt(TeilnStDB);
+    kombis_ = ReadLaeuferKombis(TeilnStDB);
+}
+
+void TQVRptBahnVerteilungForm::ForEachLaeufer(
+    int idNr, const std::function<void(const TTeilnStZeile&)>& work) {
+    for (const TTeilnStZeile& runner : laeufer_[idNr]) {
+        if (TeilnStDB.Locate(TeilnSt::IdNr, runner.IdNr)) work(runner);
+    }
 }
 
 const TKombiLaenge& TQVRptBahnVerteilungForm::Laenge(int bahnNr, const TKombi& kombi) {
@@ -61,11 +70,9 @@ void TQVRptBahnVerteilungForm::AdjustColumnHeaders() {
 
 void TQVRptBahnVerteilungForm::WriteRecord(int idNr, TGridRecord) {
     if (!FindRecord(idNr)) return;
-    ReportWriter.WriteCondFF(static_cast<int>(ReadLaeuferKombis(TeilnStDB, idNr).size()) + 1);
+    ReportWriter.WriteCondFF(static_cast<int>(laeufer_[idNr].size()) + 1);
     WriteLine(1, idNr);
-    for (const TTeilnStZeile& runner : SortTeilnstDB(TeilnStDB)) {
-        if (TeilnStDB.Locate(TeilnSt::IdNr, runner.IdNr)) WriteLaeufer();
-    }
+    ForEachLaeufer(idNr, [&](const TTeilnStZeile&) { WriteLaeufer(); });
     ReportWriter.WriteLeer();
 }
 
@@ -122,14 +129,14 @@ QString TQVRptBahnVerteilungForm::GetCSVRecord(int idNr) {
     if (!team.TeilnOK) return "???";
     if (IsExportBahnVerteilungKurz) {
         QStringList kombis(MaxLegs, QString());
-        for (const TLaeuferKombi& runner : ReadLaeuferKombis(TeilnStDB, idNr)) {
+        for (const TLaeuferKombi& runner : kombis_.value(idNr)) {
             if (runner.LNr < 1 || runner.LNr > MaxLegs) continue;
             kombis[runner.LNr - 1] = ExportText(runner.Kombi);
         }
         return AktWK()->InitCSVLine() + CSVValues({team.StartNr}) + CSVValues(kombis);
     }
     QStringList lines;
-    ForEachTeilnSt(idNr, TeilnStDB, [&](const TTeilnStZeile&) { lines += GetCSVLaeufer(team); });
+    ForEachLaeufer(idNr, [&](const TTeilnStZeile&) { lines += GetCSVLaeufer(team); });
     return lines.join("\r\n");
 }
 
@@ -174,7 +181,7 @@ void TQVRptBahnVerteilungForm::WriteLabelFields(int idNr) {
     label.DeleteFields(Feld::Staffel);
     label.WriteFeld(GetStaffelText(), Feld::Staffel);
     int index = 0;
-    ForEachTeilnSt(idNr, TeilnStDB, [&](const TTeilnStZeile& runner) {
+    ForEachLaeufer(idNr, [&](const TTeilnStZeile& runner) {
         LoadLabelTeilnSt(label, -1, ++index, style.NameLayout, false, dbs_);
         LoadLabelBahn(label, AktBahnNr(SplitLNr(runner.LNr).Leg), BahnenDB, index);
     });

@@ -29,6 +29,9 @@ private:
     void BuildExportMenue();
     const TKombiLaenge& Laenge(int bahnNr, const TKombi& kombi);
 
+    // TeilnStDB stands on each of the team's runners in turn.
+    void ForEachLaeufer(int idNr, const std::function<void(const TTeilnStZeile&)>& work);
+
     // Of the runner that TeilnStDB stands on
     void WriteLaeufer();
     void WriteBahn(TReportFelder& zeile, const TBahnDef& bahn, const TKombi& kombi);
@@ -36,7 +39,9 @@ private:
 
     const TQVExportDBs dbs_{TeilnDB, TeilnStDB, ClubDB, KatDB, &BahnTeilDB};
     bool IsExportBahnVerteilungKurz = false;
-    // Both since the tables were opened.
+    // All since the tables were opened.
+    std::map<int, TTeilnStListe> laeufer_; // by team; those that are listed
+    QHash<int, TLaeuferKombis> kombis_;    // of all
     std::optional<TSollPosten> sollPosten_;
     std::map<std::tuple<int, QString, int>, TKombiLaenge> laengen_;
 };

@@ -3,16 +3,9 @@
 #include "courses/rules/Kombis.h"
 
 TBahnZahlen::TBahnZahlen(TDataSet& katDB, TDataSet& teilnDB, TDataSet& teilnStDB)
-    : teilnStDB_(teilnStDB),
-      kats_(ReadKatBahnen(katDB)),
+    : kats_(ReadKatBahnen(katDB)),
       staffeln_(ReadStaffelnByKat(teilnDB)),
-      laeufer_(ReadLaeuferKombis(teilnStDB)) {}
-
-const TLaeuferKombis& TBahnZahlen::Listed(int stIdNr) {
-    const auto [entry, isNew] = listed_.try_emplace(stIdNr);
-    if (isNew) entry->second = GetListedLaeufer(laeufer_.value(stIdNr), stIdNr, teilnStDB_);
-    return entry->second;
-}
+      laeufer_(ReadListedLaeufer(teilnStDB)) {}
 
 QList<TKatAnz> TBahnZahlen::CountKats(int bahnNr) {
     QList<TKatAnz> counts;
@@ -24,10 +17,9 @@ QList<TKatAnz> TBahnZahlen::CountKats(int bahnNr) {
             if (kat.BahnNr(leg) != bahnNr) continue;
             runsIt = true;
             for (const int stIdNr : staffeln) {
-                count.AnzT +=
-                    static_cast<int>(kat.Xtras[leg - 1] ? std::ranges::count(Listed(stIdNr), leg,
-                                                                             &TLaeuferKombi::Leg)
-                                                        : 1);
+                const auto listed =
+                    std::ranges::count(laeufer_.value(stIdNr), leg, &TLaeuferKombi::Leg);
+                count.AnzT += kat.Xtras[leg - 1] ? static_cast<int>(listed) : 1;
             }
         }
         if (runsIt) counts += count;
@@ -40,7 +32,7 @@ QHash<int, TPostenAnz> TBahnZahlen::CountPosten(TDataSet& bahnTeilDB) {
     TSollPosten sollPosten(bahnTeilDB);
     for (const TKatBahnen& kat : kats_) {
         for (const int stIdNr : staffeln_.value(kat.KatNr)) {
-            for (const TLaeuferKombi& runner : Listed(stIdNr)) {
+            for (const TLaeuferKombi& runner : laeufer_.value(stIdNr)) {
                 const QList<int>& posten = sollPosten.Of(kat.BahnNr(runner.Leg()), runner.Kombi);
                 for (const int codeNr : posten) ++counts[codeNr].Besuche;
                 if (!posten.isEmpty()) ++counts[posten.first()].AlsErster;
@@ -53,7 +45,7 @@ QHash<int, TPostenAnz> TBahnZahlen::CountPosten(TDataSet& bahnTeilDB) {
 std::pair<QString, int> TBahnZahlen::LegKombi(int stIdNr, int leg, const TBahnDef& bahn) {
     QString text;
     int runners = 0;
-    for (const TLaeuferKombi& runner : Listed(stIdNr)) {
+    for (const TLaeuferKombi& runner : laeufer_.value(stIdNr)) {
         if (runner.Leg() != leg) continue;
         if (text.isEmpty()) text = KombiToText(runner.Kombi, bahn);
         if (!text.isEmpty()) ++runners;

@@ -25,7 +25,7 @@ struct TKombiAnz {
     QList<TLeg> Legs = {}; // as many as the longest class on the course has
 };
 
-// It reads when it is made. The runner table must outlive it, and may be filtered by it.
+// It reads when it is made.
 class TBahnZahlen {
 public:
     TBahnZahlen(TDataSet& katDB, TDataSet& teilnDB, TDataSet& teilnStDB);
@@ -38,11 +38,8 @@ public:
 private:
     // The first combination on the leg, and how many run it: extra runners follow their leg.
     std::pair<QString, int> LegKombi(int stIdNr, int leg, const TBahnDef& bahn);
-    const TLaeuferKombis& Listed(int stIdNr);
 
-    TDataSet& teilnStDB_;
     const TKatBahnenListe kats_;
-    const QHash<int, QList<int>> staffeln_; // by class
-    const QHash<int, TLaeuferKombis> laeufer_;
-    std::map<int, TLaeuferKombis> listed_;
+    const QHash<int, QList<int>> staffeln_;    // by class
+    const QHash<int, TLaeuferKombis> laeufer_; // by team; those that lists print
 };

@@ -1,7 +1,7 @@
 #include "courses/rules/StaffelKombis.h"
 
-#include "data/export/QVExport.h"
 #include "data/rules/BahnPosten.h"
+#include "data/rules/Strecken.h"
 #include "data/schema/FieldNames.h"
 #include "framework/basics/AllgemeinText.h"
 #include "tables/dataset/FilterText.h"
@@ -32,13 +32,16 @@ TLaeuferKombis ReadLaeuferKombis(TDataSet& teilnStDB, int stIdNr) {
     return ReadLaeuferKombis(teilnStDB).value(stIdNr);
 }
 
-TLaeuferKombis GetListedLaeufer(const TLaeuferKombis& laeufer, int stIdNr, TDataSet& teilnStDB) {
-    // Only beside extra runners is anybody left out.
-    if (std::ranges::none_of(laeufer, &TLaeuferKombi::IsXtra)) return laeufer;
-    TLaeuferKombis listed;
-    ForEachTeilnSt(stIdNr, teilnStDB, [&](const TTeilnStZeile& runner) {
-        listed.append(TLaeuferKombi{runner.IdNr, runner.LNr, GetKombi(teilnStDB)});
-    });
+QHash<int, TLaeuferKombis> ReadListedLaeufer(TDataSet& teilnStDB) {
+    const QHash<int, TLaeuferKombis> all = ReadLaeuferKombis(teilnStDB);
+    QHash<int, TLaeuferKombis> listed;
+    for (const auto& [stIdNr, zeilen] : SortAllTeilnSt(teilnStDB)) {
+        const TLaeuferKombis laeufer = all.value(stIdNr);
+        for (const TTeilnStZeile& zeile : zeilen) {
+            const auto runner = std::ranges::find(laeufer, zeile.IdNr, &TLaeuferKombi::IdNr);
+            if (runner != laeufer.end()) listed[stIdNr] += *runner;
+        }
+    }
     return listed;
 }
 

@@ -29,10 +29,10 @@ using TLaeuferKombis = QList<TLaeuferKombi>; // of one team
 
 // All that the table shows, by the number of their team.
 QHash<int, TLaeuferKombis> ReadLaeuferKombis(TDataSet& teilnStDB);
+// Those of them that lists print, in that order: see SortTeilnstDB.
+QHash<int, TLaeuferKombis> ReadListedLaeufer(TDataSet& teilnStDB);
 // Of one team. The table shows only its runners afterwards.
 TLaeuferKombis ReadLaeuferKombis(TDataSet& teilnStDB, int stIdNr);
-// Those of them that lists print, in that order: see SortTeilnstDB. The table may be filtered.
-TLaeuferKombis GetListedLaeufer(const TLaeuferKombis& laeufer, int stIdNr, TDataSet& teilnStDB);
 
 // The numbers of the teams by their class, in the table's order.
 QHash<int, QList<int>> ReadStaffelnByKat(TDataSet& teilnDB);
