@@ -12,6 +12,7 @@
 #include "chips/punches/OnlineStempelRec.h"
 #include "data/competition/QVWKDaten.h"
 #include "data/export/QVExport.h"
+#include "data/rules/Strecken.h"
 
 #include <optional>
 #include <span>
@@ -77,6 +78,8 @@ private:
     bool LocateChip(int& chipNr);
     void Describe(TPunchResult& result);
     bool LocateRow(const TPunch& punch, int leg, bool byChip);
+    TTeilnStListe LaterRunnersWithChip();
+    void ChooseLastPunchedLeg(TPunch& punch);
     void ChooseLeg(TPunch& punch);
     int FinishOfLeg(int leg) const;
     int FinishOfRunner() const;
