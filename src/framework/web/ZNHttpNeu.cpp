@@ -1,0 +1,155 @@
+#include "framework/web/ZNHttpNeu.h"
+
+#include "framework/basics/AllgemeinText.h"
+#include "framework/controls/forms/Unattended.h"
+#include "framework/controls/forms/ZNMessageDlg.h"
+#include "framework/dialogs/ZNWarteDlg.h"
+#include "platform/Files.h"
+#include "platform/Worker.h"
+
+namespace {
+
+constexpr QColor RunningColor(0x33, 0xE0, 0x33);
+constexpr QColor DoneColor(0xDD, 0xFF, 0xDD);
+constexpr QColor FailedColor(255, 77, 77);
+constexpr int BarSteps = 1000;
+
+QString StatusText(int code) {
+    return QString::number(std::abs(code)) + ": " + GetHttpFehlerText(code);
+}
+
+// Shows a request in a wait box, on the caller's bar, or nowhere. Both may go at any time.
+class TRequestDisplay : public QObject {
+public:
+    TRequestDisplay(const QString& servername, TWartebox* box, TZNProgressbar* bar)
+        : servername_(servername), box_(box), bar_(bar) {
+        if (bar_) bar_->ProgressColor = RunningColor;
+        ShowWaiting();
+    }
+
+    void ShowProgress(bool sending, qint64 done, qint64 total) {
+        if (sending && done == total) return ShowWaiting();
+        QString count = QString::number(done);
+        if (total > 0) count += '/' + QString::number(total);
+        Show(sending ? "HTTP Sende Daten an" : "HTTP Empfange Daten von", count,
+             total > 0 ? static_cast<int>(done * BarSteps / total) : 0);
+    }
+
+    void ShowResult(int code) {
+        if (!bar_) return;
+        const QString outcome = code == hrOK  ? ' ' + MLText("OK")
+                                : code > hrOK ? ": " + MLText("HTTP Keine Verbindung")
+                                              : ": " + StatusText(code);
+        bar_->ProgressColor = code == hrOK ? DoneColor : FailedColor;
+        SetBar(*bar_, GetTimeText() + ' ' + servername_ + outcome, BarSteps);
+    }
+
+private:
+    static constexpr int Waiting = -1; // in place of a bar's value
+
+    void ShowWaiting() { Show("HTTP Warte auf", {}, Waiting); }
+
+    void Show(const char* step, const QString& count, int value) {
+        const QString label = MLText(step) + ' ' + servername_;
+        if (bar_) SetBar(*bar_, (label + ' ' + count).trimmed(), value);
+        if (!box_) return;
+        box_->fld_Label->setText(label);
+        SetBar(*box_->pb_Status, count, value);
+    }
+
+    static void SetBar(TZNProgressbar& bar, const QString& text, int value) {
+        if (value == Waiting) {
+            bar.StartAnimation();
+        } else {
+            bar.StopAnimation();
+        }
+        bar.setRange(0, BarSteps);
+        bar.setValue(std::max(value, 0));
+        bar.SetStatusText(text);
+    }
+
+    const QString servername_;
+    const QPointer<TWartebox> box_;
+    const QPointer<TZNProgressbar> bar_;
+};
+
+} // namespace
+
+int DoRequest(QWidget* owner, const QString& userAgent, const QString& servername,
+              const QString& title, bool doGet, bool secure, int rqKind, const QString& host,
+              const QString& path, const QString& username, const QString& password,
+              bool useWarteBox, TZNProgressbar* progressbar, QString& text,
+              const QString& upFilename, const QString& downFilename) {
+    const bool isQuietPost = !doGet && !useWarteBox && !progressbar;
+    // A copy, for the arguments may be members of an owner that goes.
+    const THttpCall call{.UserAgent = userAgent,
+                         .DoGet = doGet,
+                         .Secure = secure,
+                         .rqKind = rqKind,
+                         .Host = host,
+                         .Path = path,
+                         .Username = username,
+                         .Password = password,
+                         .Json = std::exchange(text, {}),
+                         .UpFilename = upFilename,
+                         .DownFilename = downFilename,
+                         .Timeout =
+                             isQuietPost ? THttpCall::QuietTimeout : THttpCall::UsualTimeout};
+    TZNHttpRequest request(call);
+    if (request.ResultCode != hrNotSent) {
+        const TFormPtr box(useWarteBox ? CreateForm<TWartebox>(owner, title, QString()) : nullptr);
+        TRequestDisplay display(servername, box.get(), progressbar);
+        request.OnProgress = [&display](bool sending, qint64 done, qint64 total) {
+            PostCall(&display, [=, &display] { display.ShowProgress(sending, done, total); });
+        };
+        if (box) box->Show();
+        const TAttended otherWindows;
+        TWorker([&] { request.Execute(); }, [&] { request.Cancel(); }).Await();
+        display.ShowResult(request.ResultCode);
+        for (const QString& file : {call.UpFilename, call.DownFilename}) {
+            if (isQuietPost && !file.isEmpty()) QFile::remove(FindPath(file));
+        }
+    }
+    text = request.ResultErrorText;
+    return request.ResultCode;
+}
+
+QString AddUrlParam(const QString& query, const QString& parameter) {
+    return query + (query.isEmpty() ? '?' : '&') + parameter;
+}
+
+QString GetUrlFileName(const QString& address) {
+    return address.section('/', -1);
+}
+
+QString GetHttpFehlerText(int code) {
+    switch (std::abs(code)) {
+    case 300:
+    case 301:
+    case 302:
+        return MLText("HTTP Gesuchte Information/Datei nicht gefunden");
+    case 400:
+        return MLText("HTTP Syntaxfehler in der Abfrage");
+    case 403:
+        return MLText("HTTP Unzureichende Benutzerrechte fuer die Abfrage");
+    case 404:
+        return MLText("HTTP Abfrage unbekannt");
+    case 422:
+        return MLText("HTTP Nicht verarbeitbare Entitaet");
+    case 500:
+        return MLText("HTTP Interner Server-Fehler");
+    default:
+        return MLText("HTTP Kein Fehlertext vorhanden");
+    }
+}
+
+void ShowHttpFehler(QWidget* owner, int code) {
+    ShowFehlerAbort(owner, MLText("HTTP Abfrage konnte nicht ausgefuehrt werden") + '\n' +
+                               StatusText(code));
+}
+
+void ShowHttpResult(QWidget* owner, int code, const QString& text, const QString& message) {
+    if (code > hrOK) ShowFehlerAbort(owner, MLText(message) + '\n' + text);
+    if (code < hrNotSent) ShowHttpFehler(owner, code);
+    if (code == hrNotSent && !text.isEmpty()) ShowFehler(owner, text);
+}

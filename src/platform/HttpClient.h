@@ -1,0 +1,41 @@
+// One GET or POST. Cookies aren't kept, and what begins with TLS never goes on without it.
+//
+// Send blocks, as the calls of TTransfer do.
+#pragma once
+
+#include "platform/Transfer.h"
+
+#include <vector>
+
+struct THttpFormPart {
+    QByteArray Name;
+    QByteArray Content;
+    QString FileName = {}; // makes it a file
+};
+
+struct THttpMessage {
+    QString Url;
+    bool IsPost = false;
+    std::vector<std::pair<QByteArray, QString>> Headers; // line breaks in values become blanks
+    QByteArray Body;                                     // has no type unless a header names one
+    std::vector<THttpFormPart> Form;                     // in place of the body
+    bool FollowsRedirects = false;                       // the headers go along, to whatever server
+};
+
+class THttpClient {
+public:
+    explicit THttpClient(TTransferOptions options) : Transfer(std::move(options)) {}
+
+    TTransfer Transfer; // for progress and cancelling; it has the reply's status and body
+
+    // False when no whole reply has come; ErrorText says why.
+    bool Send(const THttpMessage& message);
+    QString ErrorText() const;
+    QString ReplyHeader(const QByteArray& name) const; // empty when there is none
+
+private:
+    static size_t TakeHeader(char* buffer, size_t size, size_t count, void* self) noexcept;
+
+    QByteArrayList replyHeaders_;
+    CURLcode result_ = CURLE_OK;
+};

@@ -1,0 +1,54 @@
+// A web server that notes what it is asked and answers what the test has put there.
+#pragma once
+
+#include "support/platform/TestServer.h"
+
+#include <QMap>
+
+#include <memory>
+
+class THttpServer : public TTestServer {
+public:
+    struct TRequest {
+        QByteArray Head; // with the end of its last line
+        QByteArray Body;
+    };
+
+    bool UseTLS = false;
+    // By path, as they are sent; the connection is closed behind them. An empty one is silence, and
+    // a path without one is not found.
+    QMap<QByteArray, QByteArray> Replies;
+    std::vector<TRequest> Requests;
+    std::function<void()> OnRequest; // before the reply
+
+    static QByteArray Reply(int status, const QByteArray& body, const QByteArray& headers = {}) {
+        return "HTTP/1.1 " + QByteArray::number(status) + " X\r\n" + headers +
+               "Content-Length: " + QByteArray::number(body.size()) + "\r\n\r\n" + body;
+    }
+
+    THttpServer() {
+        OnConnection = [this](QSslSocket* socket) {
+            if (UseTLS) StartTLS(socket);
+            connect(socket, &QIODevice::readyRead, socket,
+                    [this, socket, got = std::make_shared<QByteArray>()] {
+                        *got += socket->readAll();
+                        Answer(*socket, *got);
+                    });
+        };
+    }
+
+private:
+    void Answer(QSslSocket& socket, const QByteArray& got) {
+        const qsizetype end = got.indexOf("\r\n\r\n");
+        if (end < 0) return;
+        const TRequest request{got.left(end + 2), got.mid(end + 4)};
+        const QString length = QString(request.Head).section("Content-Length: ", 1);
+        if (request.Body.size() < length.section('\r', 0, 0).toInt()) return;
+        Requests.push_back(request);
+        if (OnRequest) OnRequest();
+        const QByteArray reply = Replies.value(got.split(' ').value(1), Reply(404, "none"));
+        if (reply.isEmpty()) return;
+        socket.write(reply);
+        socket.disconnectFromHost();
+    }
+};
