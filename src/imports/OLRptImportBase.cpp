@@ -16,6 +16,20 @@ constexpr auto BatchTime = 200ms; // between two moves of the progress bar
 constexpr auto LockWait = 10s;
 constexpr auto ImportingText = "Importiere neue Daten ...";
 
+// It lets events through, and the main menu must not start anything inside the run.
+class TImportBox : public TWartebox {
+public:
+    TImportBox(QWidget* owner, const QString& title) : TWartebox(owner, title, ImportingText) {
+        setWindowModality(Qt::ApplicationModal);
+        // A modal box that refuses the focus would leave no window active behind it.
+        setWindowFlag(Qt::WindowDoesNotAcceptFocus, false);
+        setAttribute(Qt::WA_ShowWithoutActivating, false);
+    }
+
+protected:
+    void FormCloseQuery(bool& canClose) override { canClose = false; }
+};
+
 } // namespace
 
 TOLRptImportBaseForm::TOLRptImportBaseForm(QWidget* owner, const char* name,
@@ -94,11 +108,9 @@ void TOLRptImportBaseForm::RefreshReport() {
 // --- A run ---
 
 void TOLRptImportBaseForm::WriteAll() {
-    const TFormPtr box(CreateForm<TWartebox>(this, FormCaption, ImportingText));
-    // The box lets events through, and the main menu must not start anything inside the run.
-    box->setWindowModality(Qt::ApplicationModal);
+    const TFormPtr box(CreateForm<TImportBox>(this, FormCaption));
     box->Show();
-    const QScopedValueRollback shown(Wartebox, box.get());
+    const QScopedValueRollback<TWartebox*> shown(Wartebox, box.get());
     try {
         Run();
     } catch (const EAbort&) {

@@ -196,7 +196,7 @@ void TQVRptMldImportForm::ImportLine(const TImportLine& line) {
 void TQVRptMldImportForm::WriteTeam(const TImportLine& line, bool isNew) {
     const int katNr = KatDB.FieldByName(Kat::KatNr).AsInteger();
     EditTeam(TeilnDB, isNew);
-    SetTeamFields(TeilnDB, line);
+    SetTeamFields(TeilnDB, line, IsXMLImport() && !isNew);
     TeilnDB.FieldByName(Teiln::KatNr).SetValue(katNr);
     TeilnDB.FieldByName(Teiln::ClubNr).SetValue(ClubImport->TeamClubNr());
     if (line.Text(TeamFeld::Startgeld).isEmpty()) {

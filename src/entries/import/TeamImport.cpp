@@ -57,21 +57,27 @@ void PostTeam(TKarteiTable& teilnDB) {
     teilnDB.Post();
 }
 
-void SetTeamFields(TDataSet& teilnDB, const TImportLine& line) {
+void SetTeamFields(TDataSet& teilnDB, const TImportLine& line, bool onlyGiven) {
+    const auto counts = [&](int field) { return !onlyGiven || !line.Text(field).isEmpty(); };
     static const std::pair<const char*, int> numbers[]{
         {Teiln::StartNr, TeamFeld::StartNr}, {Teiln::EntryIdNr, TeamFeld::EntryIdNr},
         {Teiln::StBlock, TeamFeld::StBlock}, {Teiln::Num1, TeamFeld::Num1},
         {Teiln::Num2, TeamFeld::Num1 + 1},   {Teiln::Num3, TeamFeld::Num1 + 2},
     };
-    for (const auto& [name, field] : numbers) SetIntFeldFromStr(teilnDB, name, line.Text(field));
+    for (const auto& [name, field] : numbers) {
+        if (counts(field)) SetIntFeldFromStr(teilnDB, name, line.Text(field));
+    }
     int field = TeamFeld::Text1;
     for (const char* name : {Teiln::Text1, Teiln::Text2, Teiln::Text3}) {
-        teilnDB.FieldByName(name).SetValue(line.Text(field++));
+        if (counts(field)) teilnDB.FieldByName(name).SetValue(line.Text(field));
+        ++field;
     }
     const QString stBez = line.Text(TeamFeld::StBez);
     if (!stBez.isEmpty()) teilnDB.FieldByName(Teiln::StBez).SetValue(stBez);
-    teilnDB.FieldByName(Teiln::AKKen).SetValue(line.IsX(TeamFeld::AKKen));
-    teilnDB.FieldByName(Teiln::Bezahlt).SetValue(line.IsX(TeamFeld::Bezahlt));
+    if (counts(TeamFeld::AKKen))
+        teilnDB.FieldByName(Teiln::AKKen).SetValue(line.IsX(TeamFeld::AKKen));
+    if (counts(TeamFeld::Bezahlt))
+        teilnDB.FieldByName(Teiln::Bezahlt).SetValue(line.IsX(TeamFeld::Bezahlt));
     SetCurrencyFieldFromText(teilnDB, Teiln::IstStartgeld, line.Text(TeamFeld::Startgeld), true);
 }
 

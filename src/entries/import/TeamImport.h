@@ -54,7 +54,8 @@ TTeamTarget FindTeamFor(TKarteiTable& teilnDB, const TImportHandler& settings,
 void EditTeam(TKarteiTable& teilnDB, bool isNew);
 void PostTeam(TKarteiTable& teilnDB);
 // Into the record being edited: all that an entry says, but for club and class.
-void SetTeamFields(TDataSet& teilnDB, const TImportLine& line);
+// With onlyGiven an empty field clears nothing: XML knows no drawn start numbers or blocks.
+void SetTeamFields(TDataSet& teilnDB, const TImportLine& line, bool onlyGiven = false);
 
 // --- Runners ---
 

@@ -222,7 +222,9 @@ TEST_F(EntryImport, TheSameFileAgainChangesNothing) {
         for (const QByteArray& file : {Entries3, longName}) {
             ClubNew = true;
             Import(XML(file), iaNeu);
-            WK.Set("Teiln", 1, {{"Ziel1", 4711}});
+            WK.Set(
+                "Teiln", 1,
+                {{"Ziel1", 4711}, {"StartNr", 7}, {"StBlock", 2}, {"AKKen", true}, {"Text1", "x"}});
             const QStringList before = Everything();
             ClubNew = clubNew;
             Import(XML(file), iaAddUpdate, "EntryIdNr");
@@ -231,6 +233,12 @@ TEST_F(EntryImport, TheSameFileAgainChangesNothing) {
             EXPECT_THAT(Reasons(), testing::Not(Contains("Verein geaendert")));
         }
     }
+}
+
+TEST_F(EntryImport, AnEmptyColumnClearsItsField) {
+    Import(Lines(Line({{2, "7"}, {3, "45"}})));
+    Import(Lines(Line({{3, "45"}})), iaAddUpdate, "EntryIdNr");
+    EXPECT_THAT(Records("Teiln", {"EntryIdNr", "StartNr"}), ElementsAre("45|"));
 }
 
 TEST_F(EntryImport, ARefusedRunnerLeavesTeamAndEarlierRunners) {

@@ -1,6 +1,7 @@
 // The layout files that ship beside the program: a report whose file can't be read doesn't open.
 
 #include "framework/config/QVAppCfg.h"
+#include "platform/Files.h"
 #include "platform/IniFile.h"
 #include "platform/Printers.h"
 #include "reports/model/ZNLabelLayout.h"
@@ -86,5 +87,14 @@ TEST(ShippedLayouts, OfLabels) {
                     << qPrintable(feld.Feldname);
             }
         }
+    }
+}
+
+// Without it they are read as 8-bit text.
+TEST(ShippedLayouts, WithUmlautsHaveTheMarkOfUtf8) {
+    for (const QString& file : ShippedFiles("*.zn*")) {
+        const QByteArray bytes = ReadWholeFile(file);
+        const bool isAscii = std::ranges::none_of(bytes, [](char c) { return c & 0x80; });
+        EXPECT_TRUE(isAscii || bytes.startsWith("\xEF\xBB\xBF")) << qPrintable(file);
     }
 }
