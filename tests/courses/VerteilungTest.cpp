@@ -51,6 +51,20 @@ TEST_F(Verteilung, TypedLegsAreStoredForExtraRunnersToo) {
     EXPECT_EQ(Kombis(), ", , , ");
 }
 
+TEST_F(Verteilung, MarksOfNeighbouringLegsDoNotHideEachOther) {
+    AddTeam({"", "", ""});
+    Open<TQVBahnVerteilungForm>();
+    Press(work, "a", "Tab", "x", "Tab", "ac", "Enter");
+    ASSERT_EQ(Marks().size(), 3);
+    QRegion taken;
+    for (const QWidget* mark : View().findChildren<QWidget*>("FehlerHintPanel")) {
+        if (!mark->isVisible()) continue;
+        EXPECT_FALSE(taken.intersects(mark->geometry()));
+        taken += mark->geometry();
+    }
+    EXPECT_FALSE(taken.isEmpty());
+}
+
 TEST_F(Verteilung, WrongLegsAreMarked) {
     AddTeam({"AB", "#2", "BA"});
     Open<TQVBahnVerteilungForm>();

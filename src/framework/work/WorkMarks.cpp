@@ -15,6 +15,19 @@ QRect GetFehlerRect(const TZNGridColumn& column) {
     return cell.isEmpty() ? QRect() : cell.adjusted(2, 0, 0, 2);
 }
 
+// Texts are wider than their cells. One that would hide another goes a line further from its row,
+// as long as there is room.
+void MoveClearOf(const std::vector<QWidget*>& others, QWidget& panel, const QRect& cell) {
+    const int step = panel.y() < cell.top() ? -panel.height() : panel.height();
+    QRect place = panel.geometry();
+    const auto isHidden = [&](const QWidget* other) {
+        return other->parentWidget() == panel.parentWidget() && other->geometry().intersects(place);
+    };
+    while (std::ranges::any_of(others, isHidden)) place.translate(0, step);
+    if (place.top() >= 0 && place.bottom() < panel.parentWidget()->height())
+        panel.setGeometry(place);
+}
+
 void GoTo(TZNGridColumn& column) {
     TZNGridView& view = column.View();
     // Who can't see the column can't put it right.
@@ -42,6 +55,7 @@ void TWorkMarks::SetSpalteFehler(TZNGridColumn& column, const QString& text) {
         mark = cells_.end() - 1;
     }
     mark->Panel->ActivateHintFromRect(GetFehlerRect(column), MLText(text), false, true);
+    MoveFehlerPanels();
 }
 
 // Windows may have made their columns anew since.
@@ -59,9 +73,14 @@ void TWorkMarks::DropLostCells() {
 
 void TWorkMarks::MoveFehlerPanels() {
     DropLostCells();
+    std::vector<QWidget*> shown;
     for (const TCellMark& cell : cells_) {
-        // People may have clicked it away.
-        if (cell.Panel->IsFehler) cell.Panel->MovePanel(GetFehlerRect(*cell.Column));
+        if (!cell.Panel->IsFehler) continue; // people may have clicked it away
+        const QRect rect = GetFehlerRect(*cell.Column);
+        cell.Panel->MovePanel(rect);
+        if (rect.isEmpty()) continue;
+        MoveClearOf(shown, *cell.Panel, rect);
+        shown.push_back(cell.Panel);
     }
 }
 
