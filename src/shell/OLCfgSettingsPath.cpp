@@ -165,7 +165,7 @@ void TOLCfgSettingsPathForm::ValidateData() {
 
     isNewVerz_ = !SameFolder(settings, AppCfg().AppSettingsVerz);
     DoCopyAppSettings = true;
-    if (isNewVerz_ && QFileInfo(FindPath(settings + "Cfg")).isDir()) {
+    if (isNewVerz_ && IsFolder(settings + "Cfg")) {
         DoCopyAppSettings = AskCopySettings();
     }
 }

@@ -4,6 +4,7 @@
 #include "data/competition/DamagedData.h"
 #include "data/competition/QVWKDaten.h"
 #include "data/competition/WKFolders.h"
+#include "framework/basics/AllgemeinFiles.h"
 #include "framework/config/QVAppCfg.h"
 #include "framework/controls/ZNCheckControls.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
@@ -29,10 +30,6 @@ constexpr TPortalTexts PortalTexts[PortalCount]{
     {"mpolEvents", "Bitte ordnen Sie den richtigen Wettkampf aus olEvents zu!"},
     {"mpOResults", "Bitte ordnen Sie den richtigen Wettkampf aus OResults zu!"},
 };
-
-bool IsFolder(const QString& path) {
-    return !path.isEmpty() && QFileInfo(FindPath(path)).isDir();
-}
 
 bool SameFolder(const QString& a, const QString& b) {
     return WithSlash(a) == WithSlash(b);

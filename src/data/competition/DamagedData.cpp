@@ -1,6 +1,7 @@
 #include "data/competition/DamagedData.h"
 
 #include "data/competition/QVWKDaten.h"
+#include "framework/basics/AllgemeinFiles.h"
 #include "platform/Files.h"
 
 static QString damagedWKVerz;
@@ -12,6 +13,6 @@ void SetDamagedWKVerz(const QString& wkVerz) {
 QString WKVerzToRepair() {
     if (AktWK()) return AktWK()->aktWKVerz;
     // It may have been deleted since.
-    const bool isThere = !damagedWKVerz.isEmpty() && QFileInfo(FindPath(damagedWKVerz)).isDir();
+    const bool isThere = IsFolder(damagedWKVerz);
     return isThere ? damagedWKVerz : QString();
 }

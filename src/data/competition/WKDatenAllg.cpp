@@ -77,7 +77,7 @@ void TUrWKDaten::Create(const QString& wkVerz) {
 }
 
 void TUrWKDaten::SetDirectories() {
-    if (!aktWKVerz.isEmpty() && QFileInfo(FindPath(aktWKVerz)).isDir()) return;
+    if (IsFolder(aktWKVerz)) return;
     ShowFehlerAbort(nullptr, GetNichtGefundenText());
 }
 

@@ -38,10 +38,6 @@ const TWKGlob& WKGlob() {
     return wkGlob;
 }
 
-static bool IsFolder(const QString& path) {
-    return !path.isEmpty() && QFileInfo(FindPath(path)).isDir();
-}
-
 // A crash in the middle of a repair leaves the table aside, until the engine finds its journal.
 static bool HasSettings(const QString& folder) {
     if (QFileInfo::exists(FindPath(WithSlash(folder) + "WKCfg.Dat"))) return true;

@@ -85,7 +85,7 @@ void TOLWKAuswLoeBaseForm::ShowMissing(const QString& verz) {
 
 void TOLWKAuswLoeBaseForm::ShowStartVerz() {
     QString verz = AppCfg().*Art.Akt.DatenVerz;
-    if (!QFileInfo(FindPath(verz)).isDir()) {
+    if (!IsFolder(verz)) {
         ShowMissing(verz);
         verz = GetExistingVerz(verz);
     }
@@ -120,7 +120,7 @@ void TOLWKAuswLoeBaseForm::SwitchDatenVerz() {
         SystemBeep();
         return;
     }
-    if (!QFileInfo(FindPath(verz)).isDir()) {
+    if (!IsFolder(verz)) {
         ShowMissing(verz);
         verz = isRemote_ ? GetExistingVerz(verz) : lokal;
     }
@@ -172,7 +172,7 @@ QString TOLWKAuswLoeBaseForm::CheckNeuWKVerz() {
     CheckFehler();
     const QString ordner = tvWKListe->FocusedValue("WKOrdner").toString();
     const QString verz = NeuaktDatenVerz + ordner;
-    if (ordner.isEmpty() || !QFileInfo(FindPath(verz)).isDir()) {
+    if (ordner.isEmpty() || !IsFolder(verz)) {
         ShowFehlerAbort(this, "Ordner nicht gefunden");
     }
     return verz;

@@ -18,10 +18,6 @@ QFileInfoList FilesOf(const QString& verz, const QString& mask = "*") {
     return QDir(FindPath(WithSlash(verz))).entryInfoList({mask}, AllFiles);
 }
 
-bool IsFolder(const QString& path) {
-    return !path.isEmpty() && QFileInfo(FindPath(path)).isDir();
-}
-
 // A read-only file goes too.
 bool DeleteOne(const QString& fileName) {
     QFile file(fileName);
@@ -31,6 +27,10 @@ bool DeleteOne(const QString& fileName) {
 }
 
 } // namespace
+
+bool IsFolder(const QString& path) {
+    return !path.isEmpty() && QFileInfo(FindPath(path)).isDir();
+}
 
 bool FileVerzExists(const QString& fileName) {
     const QString normal = NormalizePath(fileName);

@@ -7,6 +7,7 @@
 
 // --- Folders ---
 
+bool IsFolder(const QString& path);           // whatever its letter case; an empty path is none
 bool FileVerzExists(const QString& fileName); // the folder that the file lies in
 // The folder itself or the nearest above it that exists; empty when there is none. No path at all
 // gives the root of the disk.

@@ -60,7 +60,7 @@ void TZNDateiEdit::CheckName(TBaseDlgForm& dialog) {
     setText(ForPeople(dateiname));
     if (dateiname.isEmpty()) {
         dialog.CheckEingabe(this);
-    } else if (QFileInfo(FindPath(dateiname)).isDir()) {
+    } else if (IsFolder(dateiname)) {
         dialog.SetFehler(this, "Geben Sie bitte einen Dateinamen an!");
     } else if (!QDir::isAbsolutePath(dateiname) || !FileVerzExists(dateiname)) {
         dialog.SetFehler(this, "Ordner nicht gefunden");

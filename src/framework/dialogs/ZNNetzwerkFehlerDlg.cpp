@@ -1,11 +1,10 @@
 #include "framework/dialogs/ZNNetzwerkFehlerDlg.h"
 
+#include "framework/basics/AllgemeinFiles.h"
 #include "framework/config/QVAppCfg.h"
 #include "framework/controls/ZNSimpleControls.h"
 #include "platform/Files.h"
 #include "platform/System.h"
-
-#include <QFileInfo>
 
 namespace {
 
@@ -87,7 +86,7 @@ bool CheckWKVerzLost() {
     if (folder.isEmpty()) return true;
     {
         const TWaitCursor wait; // a network that is gone may answer late
-        if (QFileInfo(FindPath(folder)).isDir()) return false;
+        if (IsFolder(folder)) return false;
     }
     ShowNetzwerkFehlerDlg();
     return true;

@@ -1,5 +1,6 @@
 #include "framework/dialogs/ZNVerzEdit.h"
 
+#include "framework/basics/AllgemeinFiles.h"
 #include "framework/dialogs/ZNVerzDlg.h"
 #include "platform/Files.h"
 
@@ -26,7 +27,7 @@ void TZNVerzEdit::SetVerz(const QString& verz) {
 
 bool TZNVerzEdit::Exists() const {
     const QString verz = Verz();
-    return QDir::isAbsolutePath(verz) && QFileInfo(FindPath(verz)).isDir();
+    return QDir::isAbsolutePath(verz) && IsFolder(verz);
 }
 
 void TZNVerzEdit::SelectVerz() {

@@ -1,6 +1,7 @@
 #include "reports/upload/ZNWebUploadBox.h"
 
 #include "base/Abort.h"
+#include "framework/basics/AllgemeinFiles.h"
 #include "framework/config/CertificateFile.h"
 #include "framework/controls/AddControls.h"
 #include "framework/controls/forms/Unattended.h"
@@ -194,7 +195,7 @@ void TZNWebUploadBox::InitForm() {
 
 bool TZNWebUploadBox::SetDownloadVerz(const QString& verz) {
     DownloadVerz = verz;
-    return QFileInfo(FindPath(verz)).isDir();
+    return IsFolder(verz);
 }
 
 void TZNWebUploadBox::Show() {
