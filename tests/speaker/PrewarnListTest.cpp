@@ -105,6 +105,40 @@ TEST_F(PrewarnList, AFinishBecomesOfficial) {
     EXPECT_EQ(wk.Count("SpPunch"), 2);
 }
 
+TEST_F(PrewarnList, WhoFinishedBeforeAnybodyWatchedKeepsHisPlace) {
+    AddRace(wk, "H21 AnzL=1\nA 30\nB 31\nC 60");
+    TRace race = tables.Read(AllWithCards);
+    tables.AddMissingPunches(race, AllWithCards, [](const TRace& now) {
+        return MissingZielPunches(now, At("61").Since());
+    });
+    list = {race, ZielCodeNr, At("61")};
+    EXPECT_THAT(Rows(), ElementsAre("C1 3. +30?"));
+    EXPECT_EQ(list.BuildQuickResult(race, list.Rows.at(0), 10).size(), 3u);
+    EXPECT_EQ(wk.Count("SpPunch"), 1);
+}
+
+TEST_F(PrewarnList, AFinishRecordedAfterItsPunchWasTakenBack) {
+    AddRace(wk, "H21 AnzL=1\nA -");
+    const int punch = AddPunch(wk, "A", 1, 999, "20");
+    Load(ZielCodeNr, "21");
+    wk.Set("SpPunch", punch, {{"WKZeit", Zeit::Keine}});
+    Tick(At("22"));
+    EXPECT_TRUE(list.Rows.empty());
+    SetRaceTeam(wk, "A", "Ziel1=30");
+    EXPECT_TRUE(Tick(At("30")));
+    EXPECT_FALSE(Tick(At("31")));
+    EXPECT_THAT(Rows(), ElementsAre("A1 1. +0?!"));
+    EXPECT_EQ(wk.Count("SpPunch"), 1);
+}
+
+TEST_F(PrewarnList, OfSeveralNewPunchesTheLatestIsNamed) {
+    AddRace(wk, "H21 AnzL=1\nA -\nB -");
+    Load(31, "20");
+    const int latest = AddPunch(wk, "A", 1, 31, "20:04");
+    AddPunch(wk, "B", 1, 31, "20:01");
+    EXPECT_EQ(list.Update(Read(31), At("21")), latest);
+}
+
 TEST_F(PrewarnList, ExtraRunners) {
     AddRace(wk, "H21 AnzL=2 Xtra2=True\nA 30 60\nB 30 61");
     wk.Set("TeilnSt", RaceRunner(wk, "A2"), {{"ChipNr", 7}});

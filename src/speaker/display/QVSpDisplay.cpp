@@ -113,9 +113,17 @@ void TQVSpDisplayForm::FreeObjects() {
 
 void TQVSpDisplayForm::ChooseLibrary() {
     DLLName = fld_DisplayDLLFilename->Dateiname();
-    Guarded([this] { WriteSettings(); });
-    FocusWorkGrid();
+    KeepFileChoice();
     LoadDisplayDriver(this, DLLName);
+}
+
+// At once, for the windows that are opened before this one closes.
+void TQVSpDisplayForm::KeepFileChoice() {
+    FocusWorkGrid();
+    Guarded([this] {
+        FormSettings.Write(FormIniDateiName);
+        WriteSettings();
+    });
 }
 
 // --- The standings ---

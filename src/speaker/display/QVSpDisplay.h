@@ -57,6 +57,7 @@ private:
     bool IsOtherDisplayOpen() const;
     void CheckOutputFolder();
     void ChooseLibrary();
+    void KeepFileChoice();
     int ChosenPoint() const;
     QString PointText() const; // of the standings
     TRaceScope Scope(int katNr) const;

@@ -95,8 +95,7 @@ void TQVSpDisplayForm::BuildFilePanel() {
     fld_CSVVerz->setReadOnly(true);
     fld_CSVVerz->OnSelect = [this] {
         isListDue_ = true;
-        FocusWorkGrid();
-        WriteSettings();
+        KeepFileChoice();
     };
 }
 

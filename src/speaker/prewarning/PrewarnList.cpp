@@ -30,6 +30,49 @@ int RecordedFinish(const TRaceTeam& team, const TRaceRunner& runner) {
     return runner.LNr > MaxLegs ? runner.XtraZiel : team.Leg(runner.LNr).Ziel;
 }
 
+// A finish punch for each runner of the leg whose finish is recorded and who has none with a time.
+// It has the number of one that was taken back, if there is any, else none.
+std::vector<TRacePunch> RecordedFinishPunches(const TRaceKat& kat, const TRaceTeam& team, int lNr) {
+    const TRaceRunner* const own = team.Runner(lNr);
+    if (!own) return {};
+    std::map<const TRaceRunner*, TRacePunch> stored;
+    for (const TRacePunch& punch : team.Punches) {
+        if (punch.LNr != lNr || !punch.IsAt(ZielCodeNr)) continue;
+        // A punch of an unknown chip is that of the leg's own runner.
+        const TRaceRunner* const runner = MatchRunner(kat, team, punch);
+        TRacePunch& his = stored[runner ? runner : own];
+        if (his.WKZeit >= Zeit::Keine) his = punch;
+    }
+    std::vector<const TRaceRunner*> runners = XtraRunners(kat, team, lNr);
+    runners.insert(runners.begin(), own);
+    std::vector<TRacePunch> punches;
+    for (const TRaceRunner* runner : runners) {
+        const TRacePunch punch{.IdNr = stored[runner].IdNr,
+                               .StIdNr = team.IdNr,
+                               .LNr = lNr,
+                               .opTyp = OpTyp::Finish,
+                               .CodeNr = ZielCodeNr,
+                               .ChipNr = runner->ChipNr,
+                               .WKZeit = RecordedFinish(team, *runner)};
+        if (stored[runner].WKZeit < Zeit::Keine || punch.WKZeit >= Zeit::Keine) continue;
+        // Without a chip of his own it would count for another, and be missing for ever.
+        if (MatchRunner(kat, team, punch) == runner) punches.push_back(punch);
+    }
+    return punches;
+}
+
+// Those with a time. Who finished before anybody watched has none stored, but has his place.
+std::vector<TRacePunch> PunchesAt(const TRaceKat& kat, const TRaceTeam& team, int codeNr) {
+    std::vector<TRacePunch> punches;
+    for (const TRacePunch& punch : team.Punches) {
+        if (punch.IsAt(codeNr) && punch.WKZeit < Zeit::Keine) punches.push_back(punch);
+    }
+    for (int lNr = 1; codeNr == ZielCodeNr && lNr <= kat.AnzL; ++lNr) {
+        std::ranges::copy(RecordedFinishPunches(kat, team, lNr), std::back_inserter(punches));
+    }
+    return punches;
+}
+
 } // namespace
 
 TPrewarnList::TPrewarnList(const TRace& race, int codeNr, const TPrewarnRules& rules)
@@ -88,10 +131,11 @@ std::optional<int> TPrewarnList::Update(const TRace& race, const TPrewarnRules& 
     std::map<TKatLeg, TZeitListe> lists;
     std::vector<TPrewarnRow> rows;
     std::optional<int> added;
+    int addedZiel = INT_MIN;
 
     for (const auto& [idNr, team] : race.Teams) {
-        for (const TRacePunch& punch : team.Punches) {
-            if (!punch.IsAt(aktCodeNr) || punch.WKZeit >= Zeit::Keine) continue;
+        for (const TRacePunch& punch : PunchesAt(*race.Kat(team.KatNr), team, aktCodeNr)) {
+            if (!punch.IsStored()) continue;
             const TPrewarnRow* const old = before[punch.IdNr];
             if (!old && punch.WKZeit < rules.Since()) continue;
             std::optional<TPrewarnRow> row = MakeRow(race, team, punch);
@@ -109,7 +153,10 @@ std::optional<int> TPrewarnList::Update(const TRace& race, const TPrewarnRules& 
             if (!wasOfficial && row->Zeit.Pl >= 1 && row->Zeit.Pl <= rules.MaxHighlight) {
                 row->Marker = {TMarker::Finish, rules.Now};
             }
-            if (!old) added = punch.IdNr;
+            if (!old && row->Ziel >= addedZiel) {
+                added = punch.IdNr;
+                addedZiel = row->Ziel;
+            }
             rows.push_back(std::move(*row));
         }
     }
@@ -127,8 +174,8 @@ TPrewarnList::TZeitListe TPrewarnList::LoadPostenZeitListe(const TRace& race, in
     TWKZeitListe order;
     for (const auto& [idNr, team] : race.Teams) {
         if (team.KatNr != katNr) continue;
-        for (const TRacePunch& punch : team.Punches) {
-            if (punch.LNr != lNr || !punch.IsAt(aktCodeNr)) continue;
+        for (const TRacePunch& punch : PunchesAt(*kat, team, aktCodeNr)) {
+            if (punch.LNr != lNr) continue;
             const TRaceRunner* const runner =
                 kat->HasXtra(lNr) ? MatchRunner(*kat, team, punch) : team.Runner(lNr);
             const TRaceZeit& gesamt = team.Leg(lNr).Gesamt;
@@ -192,33 +239,8 @@ std::vector<TQuickRow> TPrewarnList::BuildQuickResult(const TRace& race, const T
 std::vector<TRacePunch> MissingZielPunches(const TRace& race, int since) {
     std::vector<TRacePunch> missing;
     for (const auto& [idNr, team] : race.Teams) {
-        const TRaceKat& kat = *race.Kat(team.KatNr);
-        for (int lNr = 1; lNr <= kat.AnzL; ++lNr) {
-            const TRaceRunner* const own = team.Runner(lNr);
-            if (!own) continue;
-            // A punch of an unknown chip is that of the leg's own runner.
-            std::set<const TRaceRunner*> punched;
-            for (const TRacePunch& punch : team.Punches) {
-                if (punch.LNr != lNr || !punch.IsAt(ZielCodeNr)) continue;
-                const TRaceRunner* const runner = MatchRunner(kat, team, punch);
-                punched.insert(runner ? runner : own);
-            }
-            std::vector<const TRaceRunner*> runners = XtraRunners(kat, team, lNr);
-            runners.insert(runners.begin(), own);
-            for (const TRaceRunner* runner : runners) {
-                const TRacePunch punch{-1,
-                                       team.IdNr,
-                                       lNr,
-                                       OpTyp::Finish,
-                                       ZielCodeNr,
-                                       runner->ChipNr,
-                                       RecordedFinish(team, *runner)};
-                if (punch.WKZeit < since || punch.WKZeit >= Zeit::Keine) continue;
-                // Without a chip of his own it would count for another, and be missing for ever.
-                if (!punched.contains(runner) && MatchRunner(kat, team, punch) == runner) {
-                    missing.push_back(punch);
-                }
-            }
+        for (const TRacePunch& punch : PunchesAt(*race.Kat(team.KatNr), team, ZielCodeNr)) {
+            if (!punch.IsStored() && punch.WKZeit >= since) missing.push_back(punch);
         }
     }
     return missing;

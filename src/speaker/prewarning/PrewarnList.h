@@ -53,7 +53,7 @@ public:
     // With the punches so far, none of which is news. The restarts stay those of this moment.
     TPrewarnList(const TRace& race, int codeNr, const TPrewarnRules& rules);
 
-    // The IdNr of the last punch that has newly got a row.
+    // The IdNr of the latest of the punches that have newly got a row.
     std::optional<int> Update(const TRace& race, const TPrewarnRules& rules);
     TPrewarnRow* FindPrewarnRow(int idNr);
     // The first places of the row's class and leg at the point, and its own runner in any case.

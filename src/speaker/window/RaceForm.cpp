@@ -102,7 +102,18 @@ void TRaceForm::ReadGridLayout() {
 void TRaceForm::AfterVisible() {
     ApplyZoom();
     RefreshData();
-    if (!hasStoredLayout_) OptimizeWorkGrid();
+    if (!hasStoredLayout_) WidenColumns();
+}
+
+// None gets narrower: the rows of the first moment say little about the names that are to come.
+void TRaceForm::WidenColumns() {
+    std::map<TZNGridColumn*, int> designed;
+    for (TZNGridView* view : {tvWorkGridDB, bottomView_}) {
+        if (!view) continue;
+        for (TZNGridColumn* column : view->VisibleColumns()) designed[column] = column->Width();
+    }
+    OptimizeWorkGrid();
+    for (const auto& [column, width] : designed) column->SetWidth(std::max(column->Width(), width));
 }
 
 void TRaceForm::BeforeClose() {

@@ -80,6 +80,7 @@ protected:
 
 private:
     void ApplyZoom();
+    void WidenColumns();
 
     TZNGridView* bottomView_ = nullptr;
     bool waitforRefresh_ = false;
