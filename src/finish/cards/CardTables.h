@@ -10,14 +10,7 @@
 #include "chips/card/ChipSatz.h"
 #include "data/competition/QVWKDaten.h"
 #include "data/rules/TableChanges.h"
-
-// The result codes that follow from cards.
-namespace Wertung {
-constexpr int OK = 0;
-constexpr int Aufgegeben = 2;
-constexpr int Fehlstempel = 3;
-constexpr int Disqu = 4; // also of a complete card without its finish punch
-} // namespace Wertung
+#include "finish/cards/Wertung.h"
 
 QString WertungText(int ncKen); // translated
 

@@ -83,7 +83,7 @@ bool MayNotHaveStarted(const TZielLaeufer& laeufer) {
 std::vector<int> SetNotStarted(TCardTables& db, std::span<const int> idNrs, bool isNotStarted) {
     const auto isAsListed = [&](int idNr) {
         if (!db.Locate(idNr)) return false;
-        if (!isNotStarted) return db.Ziel().ncKen == NichtAngetreten;
+        if (!isNotStarted) return db.Ziel().ncKen == Wertung::NichtAngetreten;
         return db.Ziel().IsNull() && !IsChipRead(idNr, db.Chip);
     };
     std::vector<int> left;
@@ -91,7 +91,7 @@ std::vector<int> SetNotStarted(TCardTables& db, std::span<const int> idNrs, bool
         const std::size_t count = std::min(idNrs.size(), CorrectionBatch);
         ChangeRunners(db, idNrs.first(count), [&](int idNr) {
             if (!isAsListed(idNr)) return left.push_back(idNr);
-            SetLegStatus(db, isNotStarted ? NichtAngetreten : Wertung::OK);
+            SetLegStatus(db, isNotStarted ? Wertung::NichtAngetreten : Wertung::OK);
         });
         idNrs = idNrs.subspan(count);
     }

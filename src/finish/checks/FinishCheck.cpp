@@ -4,7 +4,7 @@
 
 TZielMangel GetZielMangel(const TZielLaeufer& laeufer) {
     const TZielStaffel& staffel = *laeufer.Staffel;
-    if (staffel.IsVakant || staffel.IsReserve() || staffel.NCKen1 == NichtAngetreten) {
+    if (staffel.IsVakant || staffel.IsReserve() || staffel.NCKen1 == Wertung::NichtAngetreten) {
         return TZielMangel::Keiner;
     }
     const bool hasResult = !laeufer.Einzelzeit.IsNull();
@@ -13,7 +13,8 @@ TZielMangel GetZielMangel(const TZielLaeufer& laeufer) {
         return hasResult ? TZielMangel::Keiner : TZielMangel::OhneZielzeit;
     }
     if (!hasResult) return TZielMangel::Fehlt;
-    return laeufer.NCKen() == NichtAngetreten ? TZielMangel::Keiner : TZielMangel::OhneChip;
+    return laeufer.NCKen() == Wertung::NichtAngetreten ? TZielMangel::Keiner
+                                                       : TZielMangel::OhneChip;
 }
 
 std::map<int, TZielCount> CountMissing(const TZielStand& stand) {

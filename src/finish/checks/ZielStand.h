@@ -11,6 +11,7 @@
 
 #include "data/competition/ExtraFelder.h"
 #include "data/rules/BahnKombi.h"
+#include "finish/cards/Wertung.h"
 #include "framework/basics/WKZeit.h"
 
 #include <QHash>
@@ -20,8 +21,6 @@
 
 class TQVWKDaten;
 struct TZielStaffel;
-
-constexpr int NichtAngetreten = 1; // the result code of who didn't start
 
 struct TZielKat {
     QString KatKurz, KatLang;

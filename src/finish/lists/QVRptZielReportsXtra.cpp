@@ -16,7 +16,7 @@ static constexpr const char* VerdictTexts[] = {
 };
 
 static bool IsToCheck(const TZielStaffel& staffel, const TXtraStrecke& strecke) {
-    return !staffel.IsVakant && strecke.Gesamtzeit.ncKen != NichtAngetreten;
+    return !staffel.IsVakant && strecke.Gesamtzeit.ncKen != Wertung::NichtAngetreten;
 }
 
 TQVRptZielReportsXtraForm::TQVRptZielReportsXtraForm(QWidget* owner)
@@ -89,7 +89,7 @@ static QString ZeitText(TWKZeit zeit) {
     if (zeit.IsNull()) return "---";
     const QString text = zeit.RptText();
     const int ncKen = std::exchange(zeit.ncKen, 0);
-    if (ncKen == 0 || ncKen == NichtAngetreten || zeit.IsNull()) return text;
+    if (ncKen == 0 || ncKen == Wertung::NichtAngetreten || zeit.IsNull()) return text;
     return text + '(' + zeit.RptText() + ')';
 }
 

@@ -4,14 +4,12 @@
 #include "framework/controls/AddControls.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/formats/RptFontStyle.h"
-#include "framework/grid/GridRoutines.h"
-#include "platform/System.h"
+#include "reports/window/AuswahlSearch.h"
 
 namespace {
 
 constexpr int MostLines = 50000;
 constexpr int BarMargin = 6;
-constexpr int SearchImage = 0;
 constexpr int SettingsWidth = 240;
 constexpr char StempelCaption[] = "Stempel, die geprueft werden sollen";
 
@@ -76,17 +74,7 @@ void TQVRptZielSIStationenNotStartedForm::BuildSearch() {
     auto* const panel = new TZNMenuPanel(Qt::Horizontal);
     panel->Items->setContentsMargins(BarMargin, 0, BarMargin, 0);
     AuswahlMenu->Items->addWidget(panel);
-    miSuchen = AddControl<TZNTextEdit>(panel, "miSuchen");
-    miSuchen->setToolTip("Suchen");
-    miSuchen->setFixedWidth(140);
-    miSuchen->LeftButton()->SetImage(&ImageModul().imlEditButtons, SearchImage);
-    miSuchen->LeftButton()->OnClick = [this] { SearchGrid(false); };
-    miSuchen->OnChange = [this] { SearchGrid(true); };
-}
-
-void TQVRptZielSIStationenNotStartedForm::SearchGrid(bool fromStart) {
-    const bool found = GridIncrementalSearch(*tvReportAuswahl, miSuchen->text(), 0, fromStart);
-    if (!found && !tvReportAuswahl->SortedColumns().empty()) SystemBeep(); // else it has beeped
+    miSuchen = AddAuswahlSearch(panel, *tvReportAuswahl);
 }
 
 void TQVRptZielSIStationenNotStartedForm::EnableControls(bool enable) {
@@ -153,7 +141,7 @@ bool TQVRptZielSIStationenNotStartedForm::HasStempel(const TZielLaeufer& laeufer
 
 void TQVRptZielSIStationenNotStartedForm::WriteLaeufer(const TZielLaeufer& laeufer) {
     if (!MayNotHaveStarted(laeufer)) return;
-    const bool isMarked = laeufer.NCKen() == NichtAngetreten;
+    const bool isMarked = laeufer.NCKen() == Wertung::NichtAngetreten;
     if (HasStempel(laeufer)) {
         if (DoSetNotStartedReport && isMarked) startedAfterAll_.push_back(laeufer.IdNr);
         return;

@@ -35,7 +35,6 @@ private:
     };
 
     void BuildSearch();
-    void SearchGrid(bool fromStart);
     void Run(bool setNotStarted);
     void CheckNotStartedEingabe();
     bool HasStempel(const TZielLaeufer& laeufer) const; // of a chosen kind

@@ -4,10 +4,11 @@
 #include "data/rules/QVZeiten.h"
 #include "data/rules/TableChanges.h"
 #include "data/schema/FieldNames.h"
+#include "finish/cards/Wertung.h"
 
 bool TManualResult::Clears(const TManualResult& stored) const {
     if (stored.IsEmpty()) return false;
-    return (NCKen == NichtAngetreten && stored.NCKen != NichtAngetreten) ||
+    return (NCKen == Wertung::NichtAngetreten && stored.NCKen != Wertung::NichtAngetreten) ||
            (IsEmpty() && stored.Ziel != Zeit::Keine);
 }
 
@@ -34,7 +35,7 @@ void StoreManualResult(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TDataSet&
                       {.Ziel = keepsZiel ? ZielOf(teams, leg) : typed.Ziel,
                        .NCKen = typed.NCKen,
                        .IsHandover = leg < anzL});
-    if (typed.NCKen == TManualResult::NichtAngetreten && teams.Locate(Teiln::IdNr, team)) {
+    if (typed.NCKen == Wertung::NichtAngetreten && teams.Locate(Teiln::IdNr, team)) {
         teams.Refresh();
         for (int later = leg + 1; later <= anzL; ++later) {
             if (ZielOf(teams, later) != Zeit::Keine) continue;

@@ -5,8 +5,6 @@
 #include "tables/engine/KarteiTable.h"
 
 struct TManualResult {
-    static constexpr int NichtAngetreten = 1; // the result code "N Ang"
-
     int Ziel = Zeit::Keine;
     int NCKen = 0;
 

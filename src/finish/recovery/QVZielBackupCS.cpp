@@ -6,6 +6,7 @@
 #include "finish/stations/OLChipSIStationenAuslesenDlg.h"
 #include "framework/basics/AllgemeinText.h"
 #include "framework/config/QVAppCfg.h"
+#include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/formats/RptFontStyle.h"
 #include "framework/tabledb/DBTables.h"
 
@@ -61,7 +62,20 @@ void TQVZielBackupCSForm::EnableControls(bool enable) {
 }
 
 void TQVZielBackupCSForm::CloseQuery(bool& canClose) {
-    if (LeseForm && LeseForm->IsBusy()) canClose = false;
+    if ((LeseForm && LeseForm->IsBusy()) || !MayDropCards()) canClose = false;
+}
+
+bool TQVZielBackupCSForm::ConfirmClear() {
+    if (!MayDropCards()) return false;
+    hasNewCards_ = isOnlyCopy_ = false;
+    return true;
+}
+
+bool TQVZielBackupCSForm::MayDropCards() {
+    return !isOnlyCopy_ ||
+           FrageNein(this, windowTitle(),
+                     "Die gelesenen Chips sind noch nicht eingetragen, und der Backup-Speicher ist "
+                     "geloescht.\\\\nWollen Sie diese Chips wirklich verwerfen?");
 }
 
 // --- The reader ---
@@ -112,6 +126,7 @@ void TQVZielBackupCSForm::HandleMessage(TZNMessage& message) {
 }
 
 void TQVZielBackupCSForm::WriteReadEnd(int stored, int rejected) {
+    if (stored > 0) hasNewCards_ = true;
     QStringList lines = LeseForm->DeviceLines();
     WriteMessage(RptMark::Bold + lines.takeFirst());
     for (const QString& line : lines) WriteMessage("    " + line);
@@ -131,6 +146,7 @@ void TQVZielBackupCSForm::WriteResult(const TStationResultMsg& result) {
     QString text;
     switch (result.What) {
     case TStationResultMsg::Erased:
+        isOnlyCopy_ = hasNewCards_;
         text = MLText("Backup-Speicher geloescht");
         break;
     case TStationResultMsg::ClockChecked:
@@ -166,6 +182,7 @@ void TQVZielBackupCSForm::WriteRunBegin() {
 
 void TQVZielBackupCSForm::WriteRunEnd(bool isComplete) {
     if (!isComplete) return;
+    hasNewCards_ = isOnlyCopy_ = false;
     WriteMessage(MLText("Chips eintragen Ende") + ": " + GetDateTimeText());
     WriteMessage(" ");
 }

@@ -25,7 +25,7 @@ protected:
     void FreeObjects() override;
     void HandleMessage(TZNMessage& message) override;
 
-    bool ConfirmClear() override { return true; }
+    bool ConfirmClear() override;
     void WriteRunBegin() override;
     void WriteRunEnd(bool isComplete) override;
 
@@ -35,7 +35,10 @@ private:
     void WriteResult(const TStationResultMsg& result);
     void WriteReadEnd(int stored, int rejected);
     void WriteError();
+    bool MayDropCards();
 
     int dazeLeseGeraet_ = -1; // that LeseForm was made for
     int AnzChipsGelesen = 0, AnzChipsGelesenInv = 0;
+    bool hasNewCards_ = false; // read since the last complete run
+    bool isOnlyCopy_ = false;  // of such cards: a memory has been erased since
 };

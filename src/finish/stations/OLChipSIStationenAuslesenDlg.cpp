@@ -105,7 +105,9 @@ void TOLChipSIStationenAuslesenForm::AfterShow() {
 }
 
 void TOLChipSIStationenAuslesenForm::FillDeviceList() {
-    if (!IsBusy()) ChipTreiber->UpdateDeviceList(*fld_CSDevice, true);
+    if (IsBusy()) return;
+    ChipTreiber->UpdateDeviceList(*fld_CSDevice, true);
+    ChipTreiber->ShowLED(fld_CSDevice->count() > 0 ? ChipLSReady : ChipLSClosed);
 }
 
 void TOLChipSIStationenAuslesenForm::FormCloseQuery(bool& canClose) {
@@ -127,7 +129,6 @@ void TOLChipSIStationenAuslesenForm::EnableControls() {
         control->setEnabled(!IsBusy());
     }
     if (canStop_) btn_Stop->setFocus();
-    if (!IsBusy()) ChipTreiber->ShowLED(fld_CSDevice->count() > 0 ? ChipLSReady : ChipLSClosed);
 }
 
 void TOLChipSIStationenAuslesenForm::ShowStep(const QString& status) {

@@ -4,18 +4,17 @@
 #include "framework/controls/AddControls.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/formats/RptFontStyle.h"
-#include "framework/grid/GridRoutines.h"
 #include "framework/tabledb/DBErrors.h"
 #include "framework/tabledb/DBTables.h"
 #include "platform/Files.h"
 #include "platform/System.h"
+#include "reports/window/AuswahlSearch.h"
 #include "reports/window/WithoutLabels.h"
 
 namespace {
 
 const QString Extension = ".DAT";
 constexpr int BarMargin = 6;
-constexpr int SearchImage = 0;
 constexpr int AuswahlHeight = 260;
 
 } // namespace
@@ -41,12 +40,7 @@ void TLogDateiForm::BuildFilePanel() {
     panel->Items->setSpacing(BarMargin);
     AuswahlMenu->Items->addWidget(panel, 1);
 
-    miSuchen = AddControl<TZNTextEdit>(panel, "miSuchen");
-    miSuchen->setToolTip("Suchen");
-    miSuchen->setFixedWidth(140);
-    miSuchen->LeftButton()->SetImage(&ImageModul().imlEditButtons, SearchImage);
-    miSuchen->LeftButton()->OnClick = [this] { SearchGrid(false); };
-    miSuchen->OnChange = [this] { SearchGrid(true); };
+    miSuchen = AddAuswahlSearch(panel, *tvReportAuswahl);
 
     fld_LogDateiName = AddControl<TZNDateiEdit>(panel, "fld_LogDateiName");
     fld_LogDateiName->Extensions = {Extension};
@@ -84,11 +78,6 @@ void TLogDateiForm::AfterShow() {
 void TLogDateiForm::EnableControls(bool enable) {
     BottomPanel->setEnabled(enable);
     TLogForm::EnableControls(enable);
-}
-
-void TLogDateiForm::SearchGrid(bool fromStart) {
-    const bool found = GridIncrementalSearch(*tvReportAuswahl, miSuchen->text(), 0, fromStart);
-    if (!found && !tvReportAuswahl->SortedColumns().empty()) SystemBeep(); // else it has beeped
 }
 
 // --- The log ---

@@ -61,7 +61,6 @@ protected:
 private:
     void BuildFilePanel();
     void BuildButtons();
-    void SearchGrid(bool fromStart);
     QString LogDateiName() const;
     void ChooseLog();
     void btn_ClearLogDateiClick();

@@ -97,6 +97,26 @@ TEST_F(SIBackup, CardsAreListedAndInserted) {
     EXPECT_THAT(logs.entryList({"*_ChipLog.*"}), ElementsAre());
 }
 
+TEST_F(SIBackup, CardsOfAnErasedMemoryAreNotDroppedUnasked) {
+    Station.StoreCard(Card("11 31 32 33 @30"));
+    Read();
+    AnswerNextBox("Ja");
+    Click(Dialog->btn_Erase);
+    Click(Dialog->btn_Cancel);
+    ShownBoxes();
+
+    AnswerNextBox("Nein");
+    ASSERT_FALSE(Window->Close());
+    AnswerNextBox("Nein");
+    Click(Window->btn_ClearLogDatei);
+    EXPECT_EQ(ShownBoxes().size(), 2);
+    EXPECT_EQ(Listed(), "1/1");
+
+    Click(Window->btn_Start);
+    EXPECT_EQ(CardOf(1), "8000011: 31 32 33");
+    EXPECT_TRUE(Window->Close());
+}
+
 TEST_F(SIBackup, AWrappedMemoryIsReadOnceAround) {
     Station.BackupPointer = SIBackupEnd - 128;
     for (const char* card : {"11 31 32 33 @30", "21 31 32 33 @32"}) Station.StoreCard(Card(card));
