@@ -76,6 +76,7 @@
 #include "online/controls/QVRptSpFunkposten.h"
 #include "online/controls/QVSpFunkposten.h"
 #include "online/server/QVSpMonOnlineServer.h"
+#include "reports/mail/OLRptSendEMails.h"
 #include "reports/output/WebDispatch.h"
 #include "reports/output/PrintDispatch.h"
 #include "results/lists/QVRptErgBahnen.h"
@@ -96,6 +97,7 @@
 #include "shell/QVWKNeu.h"
 #include "shell/QVWKWiederherstellen.h"
 #include "shell/QVRptWKReparieren.h"
+#include "shell/update/ZNWebUpdateDlg.h"
 #include "data/backup/OLWKSichern.h"
 #include "speaker/display/QVSpDisplay.h"
 #include "speaker/prewarning/QVSpPrewarn.h"
@@ -140,7 +142,9 @@ void RegisterWindows() {
     WINDOW(TMLOverrideForm);
     WINDOW(TOLCfgUIForm);
     WINDOW(TOLCfgFormatForm);
+    WINDOW(TZNWebUpdateForm);
     WINDOW(TOLInfoForm);
+    WINDOW(TOLRptSendEMailsForm);
 
     WINDOW(TQVBahnBahnenForm);
     WINDOW(TQVBahnKategorienForm);

@@ -7,6 +7,7 @@
 #include "platform/System.h"
 #include "shell/OLInfoDlg.h"
 #include "shell/WKMain.h"
+#include "shell/update/ZNWebUpdate.h"
 
 namespace {
 
@@ -71,8 +72,19 @@ void OpenWebPage(TWKMainForm&) {
     if (!OpenWithDesktop(WebAddress)) SystemBeep();
 }
 
-void CheckForUpdates(TWKMainForm& main) {
+void ShowWebUpdate(TWKMainForm& main) {
     main.OpenModalDlg("TZNWebUpdateForm", main.MenuItem("miHilfeUpdate"));
+}
+
+void CheckForUpdates(TWKMainForm& main) {
+    if (StartWebUpdate(&main, false)) ShowWebUpdate(main);
+}
+
+// The English one comes with the program.
+void OfferNewerHelpFile(TWKMainForm& main, int language) {
+    constexpr int English = 3;
+    if (language == English || !StartWebUpdate(&main, true)) return;
+    if (CheckHelpUpdate(&main, language)) ShowWebUpdate(main);
 }
 
 void ShowInformation(TWKMainForm& main) {
@@ -113,7 +125,9 @@ void ChangeLanguage(TWKMainForm& main) {
         cfg.Sprache = before; // its texts can't be read
         throw;
     }
-    if (cfg.AssignHelpFile() || !cfg.VerzRegKeyFound) return;
+    if (!cfg.AssignHelpFile() && !cfg.VerzRegKeyFound) return;
+    Guarded([&] { OfferNewerHelpFile(main, language); });
+    if (cfg.AssignHelpFile()) return;
     ShowFehler(&main, MLText("Sprachspezifische Hilfedatei nicht gefunden:") + ' ' +
                           ForPeople(GetHelpDateiName(language)));
 }

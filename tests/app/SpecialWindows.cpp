@@ -37,7 +37,6 @@ static const TSpecialWindow SpecialWindows[]{
     {.Window = "TOLCfgUIForm", .Entry = "miCfgUI"},
     {.Window = "TOLCfgFormatForm", .Entry = "miCfgStdFormat"},
     {.Window = "TOLInfoForm", .Entry = "miHilfeInfo"},
-    {.Window = "TZNWebUpdateForm", .Entry = "miHilfeUpdate"},
     {.Window = "TQVRptErgLiveKategorienForm", .Entry = "miErgLiveAdd"},
     {.Window = "TQVSpMonOnlineClientForm", .Entry = "miSpMonOnlineClient"},
     {.Window = "TQVSpMonOnlineClientDazeForm",

@@ -196,7 +196,7 @@ TEST_F(SettingsDialogs, HelpMenu) {
     });
     const std::pair<const char*, const char*> boxes[]{
         {"miHilfeInhalt", "Hilfe-Datei wurde nicht gefunden.\n"},
-        {"miHilfeUpdate", "Please keep patient!"},
+        {"miHilfeUpdate", "Verbindung zu Tessarivandel online konnte nicht hergestellt werden.\n"},
     };
     for (const auto& [entry, text] : boxes) {
         AnswerNextBox("OK");

@@ -1,0 +1,45 @@
+#include "reports/mail/MailFiles.h"
+
+#include "data/export/FeldIds.h"
+#include "platform/MailMessage.h"
+#include "platform/Zip.h"
+#include "reports/model/ZNReportWriter.h"
+
+#include <QDir>
+
+static QDateTime WrittenAt(const QString& fileName) {
+    return QFileInfo(FindPath(fileName)).lastModified();
+}
+
+std::vector<TMailFile> GetMailFiles(const TZNReportWriter& report, const TUploadFiles& files) {
+    std::vector<TMailFile> result;
+    for (int i = 0; i < std::ssize(report.ZeilenListe); ++i) {
+        const TReportZeile& zeile = report.ZeilenListe[i];
+        if (zeile.zTyp != ztHeader) continue;
+        bool isNumber = false;
+        const int clubNr =
+            report.GetHeaderColumnText(zeile.Zeilentext, Feld::ClubNr).toInt(&isNumber);
+        if (!isNumber || clubNr < 0) continue;
+        const std::size_t before = result.size();
+        for (const TUploadFile& file : files) {
+            if (file.HeaderIndex == i)
+                result.push_back({clubNr, file.FileName, WrittenAt(file.FileName)});
+        }
+        if (result.size() == before) result.push_back({clubNr, {}, {}});
+    }
+    return result;
+}
+
+void AttachFile(TMailMessage& message, const TMailFile& file) {
+    if (WrittenAt(file.FileName) != file.Written)
+        throw EFileError("Datei wurde inzwischen geaendert oder geloescht", file.FileName);
+    QFileInfo attached(NormalizePath(file.FileName));
+    if (attached.suffix().toLower() != "pdf") {
+        attached.setFile(attached.dir(), attached.completeBaseName() + ".zip");
+        TZipWriter zip;
+        zip.AddFile(file.FileName);
+        zip.Save(attached.filePath());
+    }
+    message.AttachmentName = attached.fileName();
+    message.Attachment = ReadWholeFile(attached.filePath());
+}

@@ -1,0 +1,340 @@
+#include "reports/mail/OLRptSendEMails.h"
+
+#include "base/Abort.h"
+#include "data/rules/LookupTexts.h"
+#include "framework/basics/AllgemeinText.h"
+#include "framework/basics/DatasetTexts.h"
+#include "framework/config/CertificateFile.h"
+#include "framework/controls/AddControls.h"
+#include "framework/controls/forms/ZNMessageDlg.h"
+#include "framework/formats/RptFontStyle.h"
+#include "platform/Files.h"
+#include "platform/Worker.h"
+#include "reports/window/WithoutLabels.h"
+
+using TMails = TOLRptSendEMailsForm;
+
+namespace {
+
+constexpr int AdressesOfClub = 3;
+constexpr int PortDigits = 5, HighestPort = 65535;
+constexpr int SettingsWidth = 260, BarWidth = 200;
+constexpr char AbortedText[] = "EMails verschicken wurde abgebrochen";
+
+// Fields of the recipients. One person may be the contact of several clubs, so rows are counted.
+constexpr char RowNr[] = "RowNr";
+constexpr char FileNr[] = "FileNr"; // in files_
+constexpr char OrtAbk[] = "OrtAbk";
+
+const char* FailureText(TSmtpResult result) {
+    switch (result) {
+    case smtpRefused:
+        return "Zugang zum Web-Server verweigert";
+    case smtpNoTLS:
+        return "Der Mail-Server bietet keine sichere Verbindung an";
+    case smtpUntrusted:
+        return "Das Zertifikat des Web-Servers ist nicht vertrauenswuerdig";
+    default:
+        return "Web-Server nicht gefunden";
+    }
+}
+
+} // namespace
+
+// --- The window ---
+
+TMails::TOLRptSendEMailsForm(QWidget* owner)
+    : TLogForm(owner, "OLRptSendEMailsForm",
+               {.Title = "EMails verschicken",
+                .ReportId = 10300001,
+                .Help = 10300,
+                .Size = {1100, 700}}) {
+    EMailMemDB = &MemAuswahl({{RowNr, ftInteger},
+                              {FileNr, ftInteger},
+                              {Adress::IdNr, ftInteger},
+                              {Adress::Name, ftString, 50},
+                              {Adress::Vorname, ftString, 50},
+                              {OrtAbk, ftString, 100},
+                              {Adress::EMail, ftString, 254},
+                              {Club::ClubNr, ftInteger}},
+                             {.Key = RowNr, .Name = Adress::Name, .Vorname = Adress::Vorname},
+                             {{Club::ClubNr, "Clubnr", 70},
+                              {OrtAbk, "Verein", 200},
+                              {Adress::Name, "Nachname", 140},
+                              {Adress::Vorname, "Vorname", 120},
+                              {Adress::EMail, "EMail", 240}});
+    tvReportAuswahl->NoDataText = "Keine EMail-Adressen gefunden";
+    HideLabels(*this);
+    gb_ZeitFormat->hide();
+    BuildSettings();
+
+    miRefresh->setText("Senden");
+    miRefresh->setToolTip("EMails versenden");
+    miRefresh->OnClick = [this] { btn_SendenClick(); };
+    // Not among the settings, which take no input during a run.
+    btn_Senden = AddPushButton(TopPanel, "btn_Senden", "Senden", "EMails versenden",
+                               [this] { btn_SendenClick(); });
+    btn_Cancel =
+        AddPushButton(TopPanel, "btn_Cancel", "Abbrechen", {}, [this] { btn_CancelClick(); });
+    btn_Cancel->setEnabled(false);
+    TopPanel->Items->setContentsMargins(6, 4, 6, 4);
+    TopPanel->Items->setSpacing(6);
+    TopPanel->Items->addStretch();
+    TopPanel->show();
+    pb_Status = Named("pb_Status", new TZNProgressbar(ReportStatusLine));
+    pb_Status->setFixedWidth(BarWidth);
+}
+
+void TMails::BuildSettings() {
+    TZNGroupbox* const text = AddGroup(tbReportLeft, "gb_EMailText", "EMail-Text");
+    fld_EMailAbsender = AddLabeled<TZNTextEdit>(text, "fld_EMailAbsender", "Absender");
+    fld_EMailBetreff = AddLabeled<TZNTextEdit>(text, "fld_EMailBetreff", "Betreff");
+    fld_EMailText = AddLabeled<TZNMemoEdit>(text, "fld_EMailText", "Text");
+
+    TZNGroupbox* const login = AddGroup(tbReportLeft, "gb_Login", "Login-Information");
+    fld_SMTPServername = AddLabeled<TZNTextEdit>(login, "fld_SMTPServername", "Mail Server (SMTP)");
+    fld_SMTPPort = AddLabeled<TZNIntegerEdit>(login, "fld_SMTPPort", "Port");
+    fld_SMTPPort->MaxLength = PortDigits;
+    fld_SMTPPort->MaxValue = HighestPort;
+    fld_UseSSL = AddLabeled<TZNSwitch>(login, "fld_UseSSL", "Sichere Verbindung (SSL/TLS)");
+    login->Items->setAlignment(fld_UseSSL, Qt::AlignLeft);
+    fld_SMTPUsername = AddLabeled<TZNTextEdit>(login, "fld_SMTPUsername", "Benutzername");
+    fld_SMTPPassword = AddLabeled<TZNPasswordEdit>(login, "fld_SMTPPassword", "Passwort");
+    spReportLeft->SetOpenedLimits(SettingsWidth, QWIDGETSIZE_MAX);
+}
+
+void TMails::InitStatusLine() {
+    stf_Geaendert->hide();
+    ReportStatusLine->InitLayout({pb_Status, sep_Geaendert, stf_Hint});
+}
+
+void TMails::CreateObjects() {
+    spReportLeft->SetIsOpen(true);
+    spAuswahl->SetIsOpen(true);
+    const TAppCfg& cfg = AppCfg();
+    fld_EMailAbsender->setText(cfg.LAstSMTPAbsender);
+    fld_SMTPServername->setText(cfg.LastSMTPServername);
+    fld_SMTPPort->SetValue(cfg.LastSMTPPort);
+    fld_UseSSL->setChecked(cfg.LastSMTPUseSSL);
+    fld_SMTPUsername->setText(cfg.LAstSMTPUsername);
+    fld_SMTPPassword->setText(cfg.LastSMTPPassword);
+}
+
+void TMails::SetQuellReport(const QString& title, QWidget* report, bool) {
+    QuellReportForm = dynamic_cast<TBaseReportForm*>(report);
+    if (!QuellReportForm) return;
+    FormCaption = title + " - " + FormCaption;
+    SetFormCaption();
+    RegisterWindow();
+    CopyFormIcon(QuellReportForm->FormIcon, this);
+
+    const TZNReportWriter& quelle = QuellReportForm->ReportWriter;
+    const TUploadFiles& labels = QuellReportForm->LabelLayout.UploadFiles;
+    files_ = GetMailFiles(quelle, labels.empty() ? quelle.UploadFiles : labels);
+    FillAuswahl();
+    SelectRows([](TGridRecord) { return true; });
+    fld_EMailBetreff->setText(quelle.EMailBetreff);
+    fld_EMailText->setPlainText(quelle.EMailtext.join('\n'));
+}
+
+void TMails::AppendAuswahlRows() {
+    int rowNr = 0;
+    for (int i = 0; i < std::ssize(files_); ++i) {
+        const int clubNr = files_[i].ClubNr;
+        if (!ClubDB.Locate(Club::ClubNr, clubNr)) continue;
+        const QString club = GetClubText(clubNr, ClubDB, true);
+        for (int j = 1; j <= AdressesOfClub; ++j) {
+            const int idNr = ClubDB.FieldByName(Club::AdressIdNr(j)).AsInteger();
+            if (idNr <= 0 || !AdressDB.Locate(Adress::IdNr, idNr)) continue;
+            if (AdressDB.FieldByName(Adress::EMail).AsString().trimmed().isEmpty()) continue;
+            AppendAuswahlRow(
+                {&AdressDB},
+                {{RowNr, ++rowNr}, {FileNr, i}, {OrtAbk, club}, {Club::ClubNr, clubNr}});
+        }
+    }
+}
+
+void TMails::EnableControls(bool enable) {
+    btn_Senden->setEnabled(enable);
+    btn_Cancel->setEnabled(EMailsSending && !enable);
+    TLogForm::EnableControls(enable);
+}
+
+bool TMails::FormKeyDown(QKeyEvent* e) {
+    if (e->key() != Qt::Key_F5 || e->modifiers() != Qt::NoModifier) return TLogForm::FormKeyDown(e);
+    if (miRefresh->isEnabled()) btn_SendenClick();
+    return true;
+}
+
+// --- Starting and cancelling ---
+
+void TMails::CheckInput() {
+    if (tvReportAuswahl->SelectedCount() == 0) ShowFehlerAbort(this, "Keine Adresse ausgewaehlt");
+    CheckControls();
+    for (QWidget* field : std::initializer_list<QWidget*>{
+             fld_EMailAbsender, fld_EMailBetreff, fld_EMailText, fld_SMTPServername, fld_SMTPPort,
+             fld_SMTPUsername, fld_SMTPPassword}) {
+        CheckEingabe(field);
+    }
+    CheckDlgFehler();
+    if (TMailbox::FromText(fld_EMailAbsender->text()).IsValid()) return;
+    SetDlgFehler(fld_EMailAbsender, "Ungueltige EMail-Adresse");
+    CheckDlgFehler();
+}
+
+void TMails::StoreSettings() {
+    TAppCfg& cfg = AppCfg();
+    cfg.LAstSMTPAbsender = fld_EMailAbsender->text();
+    cfg.LastSMTPServername = fld_SMTPServername->text();
+    cfg.LastSMTPPort = fld_SMTPPort->Value().toInt();
+    cfg.LastSMTPUseSSL = fld_UseSSL->isChecked();
+    cfg.LAstSMTPUsername = fld_SMTPUsername->text();
+    cfg.LastSMTPPassword = fld_SMTPPassword->text();
+    cfg.WriteAppCfg();
+    if (!QuellReportForm) return;
+    TZNReportWriter& quelle = QuellReportForm->ReportWriter;
+    quelle.EMailBetreff = fld_EMailBetreff->text();
+    quelle.EMailtext = fld_EMailText->toPlainText().split('\n');
+    quelle.SaveEMailSettings();
+}
+
+void TMails::btn_SendenClick() {
+    if (EMailsSending) return;
+    ClearDlgFehler();
+    CheckInput();
+    StoreSettings();
+    const TAppCfg& cfg = AppCfg();
+    smtp_ = std::make_unique<TSmtpClient>(TSmtpAccount{cfg.LastSMTPServername, cfg.LastSMTPPort,
+                                                       cfg.LAstSMTPUsername, cfg.LastSMTPPassword,
+                                                       cfg.LastSMTPUseSSL},
+                                          GetCertificateFile());
+    message_ = {};
+    message_.From = TMailbox::FromText(cfg.LAstSMTPAbsender);
+    message_.Subject = fld_EMailBetreff->text();
+    message_.Text = fld_EMailText->toPlainText();
+    notSent_ = 0;
+    EMailsOK = EMailsAborted = false;
+    const QScopedValueRollback sending(EMailsSending, true);
+    TBaseReportForm::RefreshReport();
+}
+
+void TMails::btn_CancelClick() {
+    if (!smtp_ || std::exchange(EMailsAborted, true)) return;
+    smtp_->Transfer.Cancel();
+    btn_Cancel->setEnabled(false);
+    WriteMessage(ErrorMark + MLText(AbortedText));
+    ShowMeldung(this, FormCaption, AbortedText);
+}
+
+// Only "Senden" starts a run.
+void TMails::RefreshReport() {
+    SetListTitel();
+    ZoomChanged();
+    ShowGridText("Ueberpruefen Sie die Einstellungen und Ihre Auswahl.\\\\nKlicken Sie dann auf "
+                 "Senden!");
+}
+
+// --- The run ---
+
+void TMails::Await(const QString& status, const std::function<void()>& job) {
+    ShowStatusHint(status);
+    const TWaitCursor canCancel(false);
+    TWorker(job, [this] { smtp_->Transfer.Cancel(); }).Await();
+}
+
+void TMails::WriteLogHead() {
+    ReportWriter.WriteLeer();
+    WriteMessage(MLText("EMails verschicken Beginn") + ": " + GetDateTimeText());
+    const std::pair<const char*, QString> parts[]{{"Absender", fld_EMailAbsender->text()},
+                                                  {"Betreff", message_.Subject},
+                                                  {"Text", message_.Text}};
+    for (const auto& [caption, text] : parts) {
+        WriteMessage(" ");
+        WriteMessage(RptMark::Bold + MLText(caption));
+        for (const QString& line : text.split('\n')) WriteMessage(line.isEmpty() ? " " : line);
+    }
+    WriteMessage(" ");
+}
+
+void TMails::ConnectSMTP() {
+    TSmtpResult result = smtpUnreachable;
+    Await("+++ Verbindung herstellen", [&] { result = smtp_->Connect(); });
+    if (smtp_->Transfer.IsCancelled()) Abort();
+    if (result == smtpOK) return;
+    qWarning().noquote() << "SMTP:" << smtp_->Transfer.ErrorText();
+    WriteMessage(ErrorMark + MLText(FailureText(result)));
+    ShowFehlerAbort(this, FailureText(result));
+}
+
+void TMails::BeforeWrite() {
+    pb_Status->setRange(0, tvReportAuswahl->SelectedCount() + 2);
+    pb_Status->setValue(1);
+    WriteLogHead();
+    ConnectSMTP();
+    ShowStatusHint("Verschicke EMails ...");
+}
+
+void TMails::WriteRecord(int rowNr, TGridRecord) {
+    if (smtp_->Transfer.IsCancelled()) Abort();
+    if (!EMailMemDB->Locate(RowNr, rowNr)) return;
+    const auto field = [this](const char* name) { return EMailMemDB->FieldByName(name).Value(); };
+    const TMailFile& file = files_.at(field(FileNr).toInt());
+    pb_Status->setValue(pb_Status->value() + 1);
+
+    TReportFelder zeile(ReportWriter, 1);
+    zeile.WriteFeld(field(Club::ClubNr).toString(), Feld::ClubNr);
+    zeile.WriteFeld(field(OrtAbk).toString(), Feld::Verein);
+    zeile.WriteFeld(field(Adress::Vorname).toString(), Feld::AdrVorname);
+    zeile.WriteFeld(field(Adress::Name).toString(), Feld::AdrNachname);
+    zeile.WriteFeld(field(Adress::EMail).toString(), Feld::EMail);
+    zeile.WriteFeld(QFileInfo(NormalizePath(file.FileName)).fileName(), Feld::Text);
+    zeile.WriteList(field(Adress::IdNr).toInt());
+    ShowNewest();
+
+    message_.To = {GetNameStr(*EMailMemDB, Style().NameLayout),
+                   field(Adress::EMail).toString().trimmed()};
+    if (SendEMail(file)) return;
+    ++notSent_;
+    WriteMessage(ErrorMark + MLText("EMail konnte nicht versandt werden"));
+}
+
+// Logs why it fails.
+bool TMails::SendEMail(const TMailFile& file) {
+    const auto fail = [this](const QString& reason) {
+        if (!reason.isEmpty()) WriteMessage(Indent + reason);
+        return false;
+    };
+    if (file.FileName.isEmpty()) return fail(MLText("Keine Datei fuer diesen Verein"));
+    if (!message_.To.IsValid()) return fail(MLText("Ungueltige EMail-Adresse"));
+    try {
+        AttachFile(message_, file);
+    } catch (const EFileError& error) {
+        return fail(error.Text.isEmpty() ? QString::fromUtf8(error.what()) : MLText(error.Text));
+    }
+    bool isSent = false;
+    Await(message_.To.Name + " <" + message_.To.Address + '>',
+          [&] { isSent = smtp_->Send(message_); });
+    return isSent || fail(EMailsAborted ? QString() : smtp_->Transfer.ErrorText());
+}
+
+void TMails::AfterWrite() {
+    EMailsOK = !smtp_->Transfer.IsCancelled();
+}
+
+void TMails::AfterRefresh() {
+    btn_Cancel->setEnabled(false);
+    Await("+++ Verbindung schliessen", [this] { smtp_->Transfer.Close(); });
+    smtp_.reset();
+    ShowStatusHint({});
+    WriteMessage(MLText("EMails verschicken Ende") + ": " + GetDateTimeText());
+    if (!EMailsOK) return WriteMessage(ErrorMark + MLText(AbortedText));
+    pb_Status->setValue(pb_Status->maximum());
+    if (notSent_ == 0) {
+        ShowMeldung(this, "EMails wurden verschickt",
+                    "Vergessen Sie nicht, das Protokoll ueber diese Aktion zu drucken!");
+        return;
+    }
+    const QString text = MLText("Nicht versandte EMails: %1").arg(notSent_);
+    WriteMessage(ErrorMark + text);
+    ShowFehler(this, text);
+}

@@ -1,0 +1,66 @@
+// "EMails verschicken": sends each club's addresses the file that a report has just written for
+// that club. Its own report is the log of that, to which every run appends.
+#pragma once
+
+#include "framework/controls/edits/ZNEditControls.h"
+#include "platform/SmtpClient.h"
+#include "reports/mail/MailFiles.h"
+#include "reports/window/LogForm.h"
+
+class TOLRptSendEMailsForm : public TLogForm, public IMailForm {
+public:
+    explicit TOLRptSendEMailsForm(QWidget* owner);
+
+    // The report may be built anew or closed afterwards.
+    void SetQuellReport(const QString& title, QWidget* report, bool isClubReport) override;
+    void EnableControls(bool enable) override;
+
+    TZNTextEdit* fld_EMailAbsender;
+    TZNTextEdit* fld_EMailBetreff;
+    TZNMemoEdit* fld_EMailText;
+    TZNTextEdit* fld_SMTPServername;
+    TZNIntegerEdit* fld_SMTPPort;
+    TZNSwitch* fld_UseSSL;
+    TZNTextEdit* fld_SMTPUsername;
+    TZNPasswordEdit* fld_SMTPPassword;
+    TZNButton* btn_Senden;
+    TZNButton* btn_Cancel;
+    TZNProgressbar* pb_Status;
+
+protected:
+    void InitStatusLine() override;
+    void CreateObjects() override;
+    void AppendAuswahlRows() override;
+    bool FormKeyDown(QKeyEvent* e) override;
+    void CheckInput() override;
+    void RefreshReport() override;
+    void BeforeWrite() override;
+    void WriteRecord(int idNr, TGridRecord row) override;
+    void AfterWrite() override;
+    void AfterRefresh() override;
+
+private:
+    void BuildSettings();
+    void btn_SendenClick();
+    void btn_CancelClick();
+    void StoreSettings();
+    void Await(const QString& status, const std::function<void()>& job);
+    void WriteLogHead();
+    void ConnectSMTP();
+    bool SendEMail(const TMailFile& file);
+
+    TKarteiTable& ClubDB = Table(Club::Table);
+    TKarteiTable& AdressDB = Table(Adress::Table);
+    TMemTable* EMailMemDB;
+    QPointer<TBaseReportForm> QuellReportForm;
+    std::vector<TMailFile> files_;
+
+    bool EMailsSending = false;
+    bool EMailsAborted = false;
+    bool EMailsOK = false; // the run has come to its end
+
+    // Of the run.
+    std::unique_ptr<TSmtpClient> smtp_;
+    TMailMessage message_;
+    int notSent_ = 0;
+};

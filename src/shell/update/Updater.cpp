@@ -1,0 +1,109 @@
+#include "shell/update/Updater.h"
+
+#include "base/Abort.h"
+#include "framework/config/QVAppCfg.h"
+#include "framework/controls/forms/ZNMessageDlg.h"
+#include "platform/Files.h"
+#include "platform/IniFile.h"
+#include "platform/OtherProgram.h"
+#include "platform/Signature.h"
+#include "platform/System.h"
+#include "shell/update/ZNWebUpdate.h"
+
+namespace {
+
+enum TUpdaterExit { ueOK, ueNoInstallAccess, ueNoMenuAccess };
+
+struct TDownload {
+    TUpdateItem Item;
+    QString File;
+};
+
+QString Download(QWidget* owner, const TUpdateItem& item, const QString& folder) {
+    if (!item.HasPlainFileName()) Abort();
+    const QString fileName = DownloadWebFile(owner, item.Name(), item.Address, folder);
+    QFile file(fileName);
+    if (item.WebDate.isValid() && file.open(QIODevice::ReadWrite | QIODevice::ExistingOnly))
+        file.setFileTime(item.WebDate.startOfDay(), QFile::FileModificationTime);
+    return fileName;
+}
+
+// One that isn't is deleted and named.
+bool IsFromMaker(QWidget* owner, const TDownload& setup, const QString& folder) {
+    bool isSigned = false;
+    Guarded([&] {
+        const QString signature =
+            DownloadWebFile(owner, setup.Item.Name(), setup.Item.Address + ".sig", folder);
+        const auto remove = qScopeGuard([&] { QFile::remove(signature); });
+        isSigned =
+            IsSignedBy(WebUpdate().PublicKey, ReadWholeFile(setup.File), ReadWholeFile(signature));
+    });
+    if (isSigned) return true;
+    QFile::remove(setup.File);
+    ShowFehler(owner, MLText("Die Datei hat keine gueltige Signatur und wurde geloescht:") + '\n' +
+                          ForPeople(setup.File));
+    return false;
+}
+
+void WriteUpdaterIni(const QString& fileName, const std::vector<TDownload>& downloads) {
+    IniFile ini(fileName);
+    for (const char* section : {"CHM", "PDF", "PDFName", "Dest", "Setup"})
+        ini.EraseSection(section);
+    ini.WriteString("Dest", "App", ForPeople(AppCfg().AppInstallVerz));
+    ini.WriteString("Dest", "Menu", ForPeople(CommonProgramsFolder() + "Tessarivandel"));
+    const auto append = [&](const char* section, const QString& value) {
+        ini.WriteString(section, QString::number(ini.Keys(section).size()), value);
+    };
+    for (const auto& [item, file] : downloads) {
+        if (item.Kind == wuSetup) ini.WriteString("Setup", "File", ForPeople(file));
+        if (item.Kind == wuHelp) append("CHM", ForPeople(file));
+        if (item.Kind != wuHandbook) continue;
+        append("PDF", ForPeople(file));
+        append("PDFName", item.Name());
+    }
+    ini.Save();
+}
+
+QString FailureText(const TProgramEnd& end) {
+    if (end.State == TProgramEnd::NotStarted)
+        return MLText("Datei nicht gefunden") + '\n' + ForPeople(GetUpdaterExeFile());
+    if (end.ExitCode == ueNoInstallAccess) return MLText(NoWriteAccessText);
+    if (end.ExitCode == ueNoMenuAccess) {
+        return MLText("Kein Schreibzugriff auf die Startmenu-Gruppe moeglich.\\\\nVersuchen Sie es "
+                      "nochmal mit Administratorrechten.");
+    }
+    return MLText("Allgemeiner Fehler, Code:") + ' ' + QString::number(end.ExitCode);
+}
+
+bool RunUpdater(const QPointer<QWidget>& owner, const std::vector<TDownload>& downloads,
+                const QString& folder) {
+    const QString iniFile = FindPath(WithSlash(folder) + "ZNUpdater.ini");
+    WriteUpdaterIni(iniFile, downloads);
+    const TProgramEnd end = RunOtherProgram(GetUpdaterExeFile(), {ForPeople(iniFile)});
+    if (end.State == TProgramEnd::StillRuns) return false; // and needs its file
+    QFile::remove(iniFile);
+    if (end.ExitCode != ueOK) ShowFehler(owner, FailureText(end));
+    return end.ExitCode == ueOK;
+}
+
+} // namespace
+
+QString GetUpdaterExeFile() {
+    return FindPath(AppCfg().AppInstallVerz + "ZNUpdater.exe");
+}
+
+bool InstallUpdates(QWidget* owner, const std::vector<TUpdateItem>& items, const QString& folder) {
+    const QPointer<QWidget> window = owner;
+    std::vector<TDownload> downloads;
+    for (const TUpdateItem& item : items) {
+        if (Guarded([&] { downloads.push_back({item, Download(window, item, folder)}); })) continue;
+        ShowFehler(window,
+                   MLText("HTTP Datei konnte nicht heruntergeladen werden") + ": " + item.Address);
+    }
+    // Last of all, so that no other download takes the place of what was checked.
+    std::erase_if(downloads, [&](const TDownload& download) {
+        return download.Item.Kind == wuSetup && !IsFromMaker(window, download, folder);
+    });
+    return !downloads.empty() && RunUpdater(window, downloads, folder) &&
+           downloads.size() == items.size();
+}

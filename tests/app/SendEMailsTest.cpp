@@ -1,0 +1,150 @@
+// From the start list by clubs to the mail server.
+#include "framework/config/QVAppCfg.h"
+#include "framework/dialogs/BaseDlg.h"
+#include "platform/Files.h"
+#include "reports/mail/OLRptSendEMails.h"
+#include "support/app/Program.h"
+#include "support/platform/SmtpServer.h"
+
+#include <gmock/gmock.h>
+
+using testing::HasSubstr;
+
+namespace {
+
+class SendEMails : public ProgramTest {
+protected:
+    // Altdorf and Cham have the same contact.
+    SendEMails() {
+        const int kim = Contact("kim@example.org"), toni = Contact("toni@example.org");
+        Wk.Set("Club", 1, {{"AdressIdNr1", kim}, {"AdressIdNr2", Contact("")}});
+        Wk.Set("Club", 2, {{"AdressIdNr2", toni}});
+        Wk.Set("Club", 3, {{"AdressIdNr3", kim}});
+        TAppCfg& cfg = AppCfg();
+        cfg.LAstSMTPAbsender = "ol@example.org";
+        cfg.LastSMTPServername = "127.0.0.1";
+        cfg.LastSMTPPort = Server.serverPort();
+        cfg.LAstSMTPUsername = "club";
+        cfg.LastSMTPPassword = "secret";
+    }
+    int Contact(const QString& address) {
+        return Wk.Add("Adress", {{"Name", "Meier"}, {"Vorname", "Kim"}, {"EMail", address}});
+    }
+
+    void OpenMails(const std::function<void()>& beforeWriting = {}) {
+        Start();
+        List = Open<TBaseReportForm>("miRptStlClubs");
+        ASSERT_TRUE(List);
+        if (beforeWriting) beforeWriting();
+        List->ReportWriter.PdfFileNAme = Dir.filePath("Liste.pdf");
+        Click(List->miSendEMails);
+        InNextDialog([](TZNForm* dialog) { Click(static_cast<TBaseDlgForm*>(dialog)->btn_OK); });
+        Click(List->miSendEMailsPDF);
+        Mails = dynamic_cast<TOLRptSendEMailsForm*>(Main->OpenForms().back().data());
+        ASSERT_TRUE(Mails);
+        Click(Mails->fld_EMailBetreff);
+        Press(Mails, "Startliste", "Tab", "Hallo");
+    }
+    QString Send() { // what the last box says
+        AnswerNextBox("OK");
+        Click(Mails->btn_Senden);
+        return ShownBoxes().last();
+    }
+    std::string Log() const {
+        QString log;
+        for (const TReportZeile& zeile : Mails->ReportWriter.ZeilenListe)
+            log += zeile.Zeilentext + '\n';
+        return log.toStdString();
+    }
+    // "kim@example.org Altdorf", by what stands in the attachments.
+    QString Received() const {
+        QStringList mails;
+        for (const auto& mail : Server.Mails) {
+            ReplaceFile(Dir.filePath("got"), mail.Attachment());
+            QProcess reader;
+            reader.start("pdftotext", {Dir.filePath("got"), "-"});
+            reader.waitForFinished(-1);
+            const QString text = reader.readAll();
+            mails += mail.To;
+            for (const char* club : {" Altdorf", " Bern", " Cham"}) {
+                if (text.contains(QString("OLG") + club)) mails.last() += club;
+            }
+        }
+        return mails.join(", ");
+    }
+
+    QTemporaryDir Dir;
+    TSmtpServer Server;
+    TBaseReportForm* List = nullptr;
+    TOLRptSendEMailsForm* Mails = nullptr;
+};
+
+} // namespace
+
+TEST_F(SendEMails, EachAddressGetsItsOwnClubsFile) {
+    ASSERT_NO_FATAL_FAILURE(OpenMails());
+    Picture(Mails, "MailsBefore");
+    EXPECT_TRUE(Send().startsWith("Vergessen Sie nicht"));
+    Picture(Mails, "MailsSent");
+    EXPECT_EQ(Received(), "kim@example.org Altdorf, toni@example.org Bern, kim@example.org Cham");
+    EXPECT_EQ(Server.Connections, 1);
+    EXPECT_EQ(List->ReportWriter.EMailBetreff, "Startliste");
+    EXPECT_FALSE(ReadWholeFile(AppCfg().GetIniDateiName()).contains("secret"));
+}
+
+TEST_F(SendEMails, AnUnknownClubShiftsNoFiles) {
+    ASSERT_NO_FATAL_FAILURE(OpenMails([&] { Wk.Set("Club", 2, {{"ClubNr", 77}}); }));
+    List->Close();
+    Settle();
+    Send();
+    EXPECT_EQ(Received(), "kim@example.org Altdorf, kim@example.org Cham");
+}
+
+TEST_F(SendEMails, WhatIsNotSentIsCounted) {
+    Server.Unknown = "toni@example.org";
+    ASSERT_NO_FATAL_FAILURE(OpenMails());
+    EXPECT_EQ(Send(), "Nicht versandte E-Mails: 1");
+    EXPECT_EQ(Received(), "kim@example.org Altdorf, kim@example.org Cham");
+    EXPECT_THAT(Log(), HasSubstr("*** E-Mail konnte nicht versandt werden"));
+
+    Server.Mails.clear();
+    QFile rewritten(List->ReportWriter.UploadFiles.front().FileName);
+    ASSERT_TRUE(rewritten.open(QIODevice::ReadWrite));
+    rewritten.setFileTime(QDateTime::currentDateTime().addSecs(60), QFile::FileModificationTime);
+    EXPECT_EQ(Send(), "Nicht versandte E-Mails: 2");
+    EXPECT_EQ(Received(), "kim@example.org Cham");
+}
+
+TEST_F(SendEMails, CancelAfterTheFirst) {
+    ASSERT_NO_FATAL_FAILURE(OpenMails());
+    Server.AnswersRecipient = [&] {
+        if (Server.Mails.empty()) return true;
+        PostCall(Mails, [&] { Click(Mails->btn_Cancel); });
+        return false;
+    };
+    EXPECT_EQ(Send(), "E-Mails verschicken wurde abgebrochen");
+    EXPECT_EQ(Server.Mails.size(), 1u);
+    EXPECT_THAT(Log(), testing::EndsWith("*** E-Mails verschicken wurde abgebrochen\n"));
+    EXPECT_TRUE(Mails->btn_Senden->isEnabled());
+}
+
+TEST_F(SendEMails, NothingGoesOutWithoutASenderOrTheSecureConnection) {
+    AppCfg().LAstSMTPAbsender = "ol";
+    AppCfg().LastSMTPUseSSL = true;
+    ASSERT_NO_FATAL_FAILURE(OpenMails());
+    Click(Mails->btn_Senden);
+    EXPECT_EQ(Server.Connections, 0);
+    Press(Mails, "End", "@example.org"); // into the marked field
+    EXPECT_EQ(Send(), "Der Mail-Server bietet keine sichere Verbindung an");
+    EXPECT_EQ(Server.Logins, 0);
+}
+
+TEST(MailFiles, PagesAreZipped) {
+    const QTemporaryDir dir;
+    const QString page = dir.filePath("Liste_1.html");
+    ReplaceFile(page, "<p>");
+    TMailMessage message;
+    AttachFile(message, {1, page, QFileInfo(page).lastModified()});
+    EXPECT_EQ(message.AttachmentName, "Liste_1.zip");
+    EXPECT_TRUE(message.Attachment.startsWith("PK") && message.Attachment.contains("Liste_1.html"));
+}

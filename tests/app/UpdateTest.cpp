@@ -1,0 +1,158 @@
+// From the menu to the updater, for which a script stands in.
+#include "framework/config/CertificateFile.h"
+#include "platform/Files.h"
+#include "platform/IniFile.h"
+#include "shell/update/ZNWebUpdate.h"
+#include "shell/update/ZNWebUpdateDlg.h"
+#include "support/app/Program.h"
+#include "support/platform/HttpServer.h"
+
+#include <gmock/gmock.h>
+
+namespace {
+
+// Of the five bytes "setup", made as docs/updates.md says.
+constexpr char PublicKey[] = "MCowBQYDK2VwAyEAx62hB7Kj7Wr04Ova3PJK9mCsyFxzNjqZZNX6I7UgITs=";
+constexpr char Signature[] = "bTZ83yEvLjQfvGfAorcDwJC2LVpNiXTB49otCuvDaZFy"
+                             "vCOFXkiiojtut9WFufFk+zONVT03940/6oZH1OmmDw==";
+
+constexpr char Info[] = "[setup]\ndate=1.1.2099\nversion=13\nsize=9 MB\n"
+                        "url=https://www.maker.example/files/setup.exe\n"
+                        "[help1]\ndate=2.3.2024\nchm=files/de.chm\npdf=/files/de.pdf\n"
+                        "[help2]\ndate=\nchm=files/en.chm\n";
+enum TRow { SetupRow, HelpRow, HandbookRow };
+
+class Update : public ProgramTest {
+protected:
+    Update() {
+        WebUpdate() = {Server.Address(), ".example", PublicKey};
+        Server.UseTLS = true;
+        ReplaceFile(GetCertificateFile(), Server.CertificatePem());
+        OfferInfo(Info);
+        Offer("/files/setup.exe", "setup");
+        Offer("/files/setup.exe.sig", QByteArray::fromBase64(Signature));
+        Offer("/files/de.chm", "help");
+        Offer("/files/de.pdf", "book");
+        UpdaterEndsWith(0);
+    }
+    ~Update() override { WebUpdate() = before_; }
+
+    void Start(TLanguage language = German) {
+        ProgramTest::Start(language);
+        AppCfg().AppInstallVerz = WithSlash(Program.path());
+    }
+    void Offer(const char* path, const QByteArray& content) {
+        Server.Replies[path] = THttpServer::Reply(200, content);
+    }
+    void OfferInfo(const QByteArray& info) { Offer("/lizenzen/qv12update.znwu", info); }
+    void UpdaterEndsWith(int code) {
+        const QString updater = Program.filePath("ZNUpdater.exe");
+        ReplaceFile(updater, "#!/bin/sh\ncp \"$1\" \"$0.ini\"\nexit " + QByteArray::number(code));
+        QFile::setPermissions(updater, QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
+    }
+
+    // In the next update window: clicks the boxes of these rows, downloads, and confirms so many
+    // messages.
+    void WillDownload(const std::vector<TRow>& clicks, int boxes) {
+        QFile::remove(Program.filePath("ZNUpdater.exe.ini"));
+        InNextDialog([=](TZNForm* dialog) {
+            auto* form = dynamic_cast<TZNWebUpdateForm*>(dialog);
+            ASSERT_TRUE(form);
+            TZNGridView& view = *form->tvWU;
+            EXPECT_EQ(view.RowCount(), 3);
+            for (const TRow row : clicks)
+                ClickAt(&view, view.CellRect(view.RecordAt(row), view.Column("Sel")).center());
+            Picture(form, "Update");
+            for (int i = 0; i < boxes; ++i) AnswerNextBox("OK");
+            Click(form->btn_OK);
+        });
+    }
+    QString Download(const std::vector<TRow>& clicks, int boxes) { // what the last box says
+        WillDownload(clicks, boxes);
+        Choose("miHilfeUpdate");
+        return ShownBoxes().last();
+    }
+    QString Handed(const char* section, const char* key) const {
+        return IniFile(Program.filePath("ZNUpdater.exe.ini")).ReadString(section, key);
+    }
+    static QString Saved(const char* name) {
+        return WithSlash(AppCfg().GetAppSettingsSubVerz("Backup")) + name;
+    }
+
+    QTemporaryDir Program;
+    THttpServer Server;
+
+private:
+    const TWebUpdate before_ = WebUpdate();
+};
+
+} // namespace
+
+TEST_F(Update, WhatIsNewerGoesToTheUpdater) {
+    Start();
+    Download({}, 0);
+    EXPECT_EQ(Handed("Setup", "File"), Saved("setup.exe"));
+    EXPECT_EQ(Handed("CHM", "0"), Saved("de.chm"));
+    EXPECT_EQ(Handed("PDF", "0"), Saved("de.pdf"));
+    EXPECT_EQ(Handed("PDFName", "0"), "Quarvelle PDF-Handbuch Deutsch");
+    EXPECT_EQ(Handed("Dest", "App"), AppCfg().AppInstallVerz);
+    EXPECT_EQ(QFileInfo(Saved("de.chm")).lastModified().date(), QDate(2024, 3, 2));
+    EXPECT_FALSE(QFile::exists(Saved("ZNUpdater.ini")) || QFile::exists(GetUpdateInfoFile()));
+
+    ReplaceFile(Program.filePath("de.chm"), "installed today");
+    EXPECT_EQ(Download({SetupRow}, 1), "Fertig!");
+    EXPECT_EQ(Handed("Setup", "File") + Handed("CHM", "0"), "");
+    EXPECT_EQ(Handed("PDF", "0"), Saved("de.pdf"));
+}
+
+TEST_F(Update, ASetupThatIsNotProvenIsDeleted) {
+    Start();
+    const auto expectRefusal = [&](int boxes) {
+        EXPECT_TRUE(Download({}, boxes).endsWith("gelöscht:\n" + Saved("setup.exe")));
+        EXPECT_FALSE(QFile::exists(Saved("setup.exe")));
+        EXPECT_EQ(Handed("Setup", "File"), "");
+        EXPECT_EQ(Handed("CHM", "0"), Saved("de.chm"));
+    };
+    Offer("/files/setup.exe", "altered");
+    expectRefusal(1);
+    Offer("/files/setup.exe", "setup");
+    WebUpdate().PublicKey.clear();
+    expectRefusal(1);
+    WebUpdate().PublicKey = PublicKey;
+    Server.Replies.remove("/files/setup.exe.sig");
+    expectRefusal(2);
+}
+
+TEST_F(Update, OnlyPlainNamesAreFetched) {
+    Start();
+    for (const char* name : {"..", "..\\de.chm", "unsigned.exe"}) {
+        OfferInfo(QByteArray(Info).replace("de.chm", name));
+        Server.Requests.clear();
+        EXPECT_EQ(Download({SetupRow}, 1),
+                  QString("Datei konnte nicht heruntergeladen werden: files/") + name);
+        EXPECT_EQ(Server.Requests.size(), 2u); // the information and the handbook
+        EXPECT_EQ(Handed("CHM", "0"), "");
+    }
+}
+
+TEST_F(Update, FailuresAreToldAndNothingIsCalledDone) {
+    Start();
+    UpdaterEndsWith(1);
+    EXPECT_TRUE(Download({SetupRow}, 1).startsWith("Kein Schreibzugriff auf den Installations"));
+    UpdaterEndsWith(7);
+    EXPECT_EQ(Download({SetupRow}, 1), "Allgemeiner Fehler, Code: 7");
+    Server.Replies.remove("/files/setup.exe");
+    Download({HelpRow, HandbookRow}, 2);
+    EXPECT_EQ(Handed("Dest", "App"), "");
+}
+
+TEST_F(Update, AnotherLanguageOffersItsHelpFile) {
+    Start(English);
+    InNextDialog([](TZNForm* languages) { Press(languages, "Up", "Enter"); });
+    AnswerNextBox("OK");
+    WillDownload({SetupRow, HelpRow, HandbookRow}, 2); // done, but the script installs nothing
+    Choose("miCfgLanguage");
+    EXPECT_THAT(ShownBoxes(), testing::Contains("Fertig!"));
+    EXPECT_EQ(Handed("CHM", "0"), Saved("de.chm"));
+    EXPECT_EQ(Handed("PDF", "0"), "");
+}
