@@ -65,6 +65,7 @@ void TArchivPanel::BuildMenue(QWidget* window) {
                                 "Teilnehmer in die Meldung uebernehmen", {pictures, 1}, {});
     miArchivClub = AddMenuItem(mnArchiv, "miArchivClub", "Verein",
                                "Neuen Verein aus dem Archiv einfuegen", {pictures, 3}, {});
+    miArchivClub->ShortCutText = "key_Ctrl+key_Enter";
     mnArchiv->Items->addWidget(new TZNMenuSeparator);
 
     auto* chooser = Named("smArchivColumns", new TWorkColumnChooser(window));
@@ -124,7 +125,7 @@ void TArchivPanel::BuildView() {
     view.OnHeaderClick = [this](TZNGridColumn& column, Qt::KeyboardModifiers modifiers,
                                 bool& handled) { HeaderClick(column, modifiers, handled); };
     view.OnKeyDown = [this](QKeyEvent* e, bool& handled) { GridKeyDown(e, handled); };
-    view.OnCellDblClick = [this](const TGridHit&) { TakeRunner(); };
+    view.OnCellDblClick = [this](const TGridHit&) { Take(miArchivTeiln); };
 }
 
 void TArchivPanel::ShowAsText(const char* field, std::function<QString(const QVariant&)> textOf) {
@@ -290,9 +291,8 @@ void TArchivPanel::Search(bool fromStart) {
 }
 
 void TArchivPanel::SearchKeyDown(QKeyEvent* e, bool& handled) {
-    if (IsPlainEnter(*e)) {
+    if (TakeByKey(*e)) {
         handled = true;
-        if (!e->isAutoRepeat()) TakeRunner();
     } else if (QList{Qt::Key_PageUp, Qt::Key_PageDown, Qt::Key_Up, Qt::Key_Down}.contains(
                    e->key())) {
         handled = true;
@@ -302,9 +302,8 @@ void TArchivPanel::SearchKeyDown(QKeyEvent* e, bool& handled) {
 
 void TArchivPanel::GridKeyDown(QKeyEvent* e, bool& handled) {
     const bool isLetter = !e->text().isEmpty() && e->text().front().isLetterOrNumber();
-    if (IsPlainEnter(*e)) {
+    if (TakeByKey(*e)) {
         handled = true;
-        if (!e->isAutoRepeat()) TakeRunner();
     } else if (isLetter && IsOpen() && tvArchiv->Options.GridMode) {
         // The grid's own search would read record after record; the box goes by the index.
         handled = true;
@@ -314,7 +313,15 @@ void TArchivPanel::GridKeyDown(QKeyEvent* e, bool& handled) {
     }
 }
 
-void TArchivPanel::TakeRunner() {
-    if (!miArchivTeiln->isEnabled()) return SystemBeep();
-    miArchivTeiln->OnClick();
+bool TArchivPanel::TakeByKey(const QKeyEvent& e) {
+    const bool isClubKey = (e.key() == Qt::Key_Return || e.key() == Qt::Key_Enter) &&
+                           (e.modifiers() & ~Qt::KeypadModifier) == Qt::ControlModifier;
+    if (!isClubKey && !IsPlainEnter(e)) return false;
+    if (!e.isAutoRepeat()) Take(isClubKey ? miArchivClub : miArchivTeiln);
+    return true;
+}
+
+void TArchivPanel::Take(TZNMenuItem* item) {
+    if (!item->isEnabled()) return SystemBeep();
+    item->OnClick();
 }

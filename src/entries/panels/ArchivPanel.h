@@ -58,7 +58,8 @@ private:
     void Search(bool fromStart);
     void SearchKeyDown(QKeyEvent* e, bool& handled);
     void GridKeyDown(QKeyEvent* e, bool& handled);
-    void TakeRunner();
+    bool TakeByKey(const QKeyEvent& e); // Enter takes the runner, Ctrl+Enter his club
+    void Take(TZNMenuItem* item);
 
     std::unique_ptr<TArchivDaten> ArchivDaten;
     std::optional<int> aktArchivClubNr;

@@ -21,6 +21,9 @@ void TQVMldTeilnehmerForm::InitStatusLine() {
 
 void TQVMldTeilnehmerForm::TranslateForm() {
     TBaseWorkForm::TranslateForm();
+    for (TZNMenuItem* item : {miNextChip, Archiv->miArchivClub}) {
+        item->setToolTip(item->toolTip() + " (" + MLText(item->ShortCutText) + ")");
+    }
     for (const char* text : {"- keine -", "Vereine", "Kategorien"}) {
         fld_GroupBy->addItem(MLText(text));
     }

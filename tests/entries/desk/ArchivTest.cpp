@@ -121,8 +121,7 @@ TEST_F(Archive, OnlyANewClubIsInserted) {
         Click(window->Archiv->miArchivClub);
         EXPECT_THAT(ShownBoxes(), ElementsAre(Has(box)));
     }
-    Search("hu");
-    Click(window->Archiv->miArchivClub);
+    Search("hu", "Ctrl+Enter");
     EXPECT_EQ(Stored("Club", "ClubNr;Ort"), "1 Altdorf, 2 Bern, 8 Cham");
 
     GoTo(TQVMldTeilnehmerForm::vwClub);
