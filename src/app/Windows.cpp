@@ -100,6 +100,7 @@
 #include "shell/update/ZNWebUpdateDlg.h"
 #include "data/backup/OLWKSichern.h"
 #include "speaker/display/QVSpDisplay.h"
+#include "speaker/intermediate/QVRptErgSpKategorien.h"
 #include "speaker/prewarning/QVSpPrewarn.h"
 #include "speaker/standings/QVSpSpeaker.h"
 #include "startlists/checks/QVRptStlErstellenKat.h"
@@ -217,6 +218,7 @@ void RegisterWindows() {
     WINDOW(TQVSpSpeakerForm);
     WINDOW(TQVSpPrewarnForm);
     WINDOW(TQVSpDisplayForm);
+    WINDOW(TQVRptErgSpKategorienForm);
     WINDOW(TQVSpFunkpostenForm);
     WINDOW(TQVRptSpFunkpostenForm);
     WINDOW(TQVSpMonOnlineServerForm);

@@ -13,9 +13,10 @@ static QString PlatzText(int platz) {
     return platz > 0 ? QString::number(platz) : QString();
 }
 
-void FillOverallResult(QString& xml, int leg, const TErgWert& gesamt, TWKZeitFormat format) {
+void FillOverallResult(QString& xml, int leg, const TErgWert& gesamt, TWKZeitFormat format,
+                       bool evenIfEmpty) {
     TXMLWriter result;
-    if (!gesamt.IsEmpty()) {
+    if (evenIfEmpty || !gesamt.IsEmpty()) {
         result.Begin("OverallResult");
         result.ValueIfAny("Time", WKZeitToSekStr(gesamt.Wert, XMLZeitFormat(format)));
         result.ValueIfAny("TimeBehind", WKZeitToSekStr(gesamt.Diff, XMLZeitFormat(format)));

@@ -6,8 +6,9 @@
 
 // --- 3.0 ---
 
-// The format is that of the list.
-void FillOverallResult(QString& xml, int leg, const TErgWert& gesamt, TWKZeitFormat format);
+// The format is that of the list. evenIfEmpty: being out of competition is told without a time too.
+void FillOverallResult(QString& xml, int leg, const TErgWert& gesamt, TWKZeitFormat format,
+                       bool evenIfEmpty = false);
 void FillLegPosition(QString& xml, int leg, int platz);
 // The lines are those of TChipSatz::LoadExportXMLV3.
 void FillSplitTimes(QString& xml, int teilnStIdNr, const QString& lines);

@@ -152,7 +152,8 @@ void TErgebnisse::ReadStaffeln(const TQVExportDBs& dbs, TQVZeiten& zeiten) {
         for (int lNr = 1; lNr <= staffel.Kat->Bahnen.size(); ++lNr) {
             staffel.Strecken.push_back(CalcStrecke(zeiten, lNr, staffel.AKKen));
         }
-        if (staffel.ClubNr == VakantClubNr && !staffel.HasResult()) continue;
+        if (staffel.ClubNr == VakantClubNr && !options_.MitVakanten && !staffel.HasResult())
+            continue;
 
         const auto [club, isNew] = clubs_.try_emplace(staffel.ClubNr);
         if (isNew) club->second = LoadClubExport(staffel.ClubNr, dbs.ClubDB);

@@ -78,6 +78,7 @@ struct TErgOptions {
     // who have the same course on the same leg.
     bool NachBahnen = false;
     int NameLayout = 0;
+    bool MitVakanten = false; // also the vacant places that have no result
 };
 
 class TErgebnisse {

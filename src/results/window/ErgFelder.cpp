@@ -3,6 +3,7 @@
 #include "data/export/QVLabels.h"
 #include "data/rules/LookupTexts.h"
 #include "data/rules/XtraLNr.h"
+#include "framework/config/QVAppCfg.h"
 #include "framework/formats/ReportValues.h"
 
 void DefineErgLabelFields(ILabelFieldDefs& defs) {
@@ -17,6 +18,11 @@ void DefineErgLabelFields(ILabelFieldDefs& defs) {
 
 QString InKlammern(const QString& text) {
     return text.isEmpty() ? text : '(' + text + ')';
+}
+
+QString CSVZeit(int wert, TWKZeitFormat format) {
+    const TWKZeit zeit = TWKZeit().Init(wert, format);
+    return AppCfg().ExcelFormat ? zeit.RptExcelText() : zeit.RptText();
 }
 
 void WriteStaffelFelder(ILabelFields& to, const TErgStaffel& staffel) {

@@ -18,3 +18,5 @@ void WriteLaeuferFelder(ILabelFields& to, const TErgLaeufer& laeufer, const TLis
 void WriteLaeuferErgebnis(ILabelFields& to, const TErgStart& start, const TListStyle& style);
 
 QString InKlammern(const QString& text); // nothing stays nothing
+
+QString CSVZeit(int wert, TWKZeitFormat format); // for spreadsheets, when the user wants it so

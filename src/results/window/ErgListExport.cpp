@@ -6,20 +6,15 @@
 #include "data/export/QVExportCSV.h"
 #include "data/export/QVExportXMLV3.h"
 #include "framework/basics/TextWriter.h"
-#include "framework/config/QVAppCfg.h"
 #include "framework/dialogs/ZNWarteDlg.h"
 #include "framework/formats/ReportValues.h"
 #include "results/export/XMLResults.h"
+#include "results/window/ErgFelder.h"
 #include "results/window/ErgListForm.h"
 
 // --- CSV ---
 
 static constexpr int CSVPosten = 64; // that the heads name; a line has as many as its course
-
-static QString CSVZeit(int wert, TWKZeitFormat format) {
-    const TWKZeit zeit = TWKZeit().Init(wert, format);
-    return AppCfg().ExcelFormat ? zeit.RptExcelText() : zeit.RptText();
-}
 
 QString TErgListForm::GetCSVHeader() {
     const bool hasSplits = Liste.Inhalt == eiZwischenzeiten;

@@ -52,9 +52,9 @@ QHash<int, TClubTexts> ReadClubs(TDataSet& clubDB) {
     return clubs;
 }
 
-TRaceLeg ReadLeg(TQVZeiten& zeiten, int lNr) {
+TRaceLeg ReadLeg(TQVZeiten& zeiten, int lNr, TWKZeitFormat format) {
     TRaceLeg leg;
-    const TWKZeit gesamt = zeiten.CalcGesamtzeit(lNr, leg.UsedNotstart, SSMMSS);
+    const TWKZeit gesamt = zeiten.CalcGesamtzeit(lNr, leg.UsedNotstart, format);
     const TWKZeit einzel = zeiten.CalcEinzelzeit(lNr, SSMMSS);
     leg.Gesamt = {gesamt.Wert, gesamt.ncKen};
     leg.Einzel = {einzel.Wert, einzel.ncKen};
@@ -155,7 +155,7 @@ void TRaceTables::ReadTeams(TRace& race, const TRaceScope& scope) {
         }
         std::ranges::transform(TeamExtraFields, team.Extra.begin(), value);
         for (int lNr = 1; lNr <= kat->AnzL; ++lNr) {
-            TRaceLeg& leg = team.Legs.emplace_back(ReadLeg(zeiten, lNr));
+            TRaceLeg& leg = team.Legs.emplace_back(ReadLeg(zeiten, lNr, scope.Format));
             leg.AtRestart =
                 kat->Legs[lNr - 1].IsRestart &&
                 value(Teiln::Start(lNr)) == katDB_.FieldByName(Kat::RestartZ(lNr)).Value();

@@ -17,6 +17,7 @@ struct TRaceScope {
     std::optional<int> CodeNr; // the punches at one point only
     bool WithCards = false;
     int NameLayout = 0;
+    TWKZeitFormat Format = SSMMSS; // legs that are added up count as exactly as it shows them
 };
 
 class TRaceTables {

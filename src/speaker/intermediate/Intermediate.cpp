@@ -1,0 +1,77 @@
+#include "speaker/intermediate/Intermediate.h"
+
+namespace {
+
+using TRows = std::vector<TIntermediateRow>;
+
+// Before the handover nothing is known of a team on its leg.
+bool IsEmpty(const TIntermediateRow& row) {
+    return row.Gesamt.Wert >= Zeit::Keine && row.Gesamt.NCKen == 0 && row.Start >= Zeit::Keine &&
+           std::ranges::none_of(row.Controls,
+                                [](const auto& control) { return control.KatZeit.HasZeit(); });
+}
+
+bool IsListed(const TIntermediateRow& row, const TIntermediateOptions& options) {
+    if (row.Gesamt.NCKen == 0) return !IsEmpty(row);
+    return !options.OnlyOK && (options.WithNAng || row.Gesamt.NCKen != NCKenNAng);
+}
+
+void RechnePlaetze(TRows& rows, int controlCount) {
+    std::vector<TErgRangliste> listen(controlCount + 1);
+    for (TIntermediateRow& row : rows) {
+        if (row.Gesamt.NCKen != 0) continue;
+        listen[controlCount].Add(row.Gesamt);
+        for (int i = 0; i < controlCount; ++i) listen[i].Add(row.Controls[i].KatZeit);
+    }
+    for (TErgRangliste& liste : listen) liste.Rechne();
+}
+
+void Arrange(TIntermediate& result, std::optional<int> lastPlace) {
+    const auto zeit = [&](const TIntermediateRow& row) {
+        return std::min(row.Column(result.Columns.SortIndex).Wert, Zeit::Keine);
+    };
+    const auto isRanked = [&](const TIntermediateRow& row) {
+        return row.Gesamt.NCKen == 0 && zeit(row) < Zeit::Keine;
+    };
+    TRows& rows = result.Rows;
+    std::ranges::stable_sort(rows, {}, [&](const TIntermediateRow& row) {
+        enum { Ranked, MassStart, Others };
+        return std::pair(row.ImNotstart ? MassStart : isRanked(row) ? Ranked : Others, zeit(row));
+    });
+    int place = 0;
+    for (int& i = result.AnzRanked; i < std::ssize(rows) && isRanked(rows[i]); ++i) {
+        if (i == 0 || zeit(rows[i]) != zeit(rows[i - 1])) place = i + 1;
+        if (lastPlace && place > *lastPlace) return rows.resize(i);
+    }
+}
+
+} // namespace
+
+TIntermediate CalcIntermediate(const TRace& race, const TRaceKat& kat, int lNr,
+                               const TRadioColumns& columns, const TIntermediateOptions& options) {
+    TIntermediate result{.LNr = lNr, .Columns = columns};
+    const QList<int> codes = columns.Codes();
+    const TRestart restart =
+        race.Restart(kat, lNr, TRace::LastTeam, [](const TRaceTeam&) { return true; });
+    for (const auto& [idNr, team] : race.Teams) {
+        const TRaceRunner* const runner = team.KatNr == kat.KatNr ? team.Runner(lNr) : nullptr;
+        if (!runner) continue;
+        ++result.AnzInKat;
+        const TRaceLeg& leg = team.Leg(lNr);
+        TIntermediateRow row{.StIdNr = idNr, .IdNr = runner->IdNr, .Start = leg.Start};
+        row.AK = team.AK;
+        row.Gesamt = TErgWert::Of(TWKZeit().Init(leg.Gesamt.Wert, leg.Gesamt.NCKen), team.AK);
+        row.ImNotstart = leg.UsedNotstart && options.NotstartAmEnde && row.Gesamt.NCKen == 0;
+        for (const int code : codes) {
+            // Extra runners punch under the same team and leg.
+            const TRacePunch* punch = team.Punch(lNr, code, kat.HasXtra(lNr) ? runner->ChipNr : 0);
+            const int zeit = punch ? punch->WKZeit : Zeit::Keine;
+            row.Controls.push_back({zeit, {.Wert = kat.KatZeit(zeit, restart)}});
+        }
+        if (IsListed(row, options)) result.Rows.push_back(std::move(row));
+    }
+    result.AnzShown = int(result.Rows.size());
+    RechnePlaetze(result.Rows, int(codes.size()));
+    Arrange(result, options.LastPlace);
+    return result;
+}

@@ -1,0 +1,206 @@
+#include "speaker/intermediate/QVRptErgSpKategorien.h"
+
+#include "data/competition/QVWKDaten.h"
+#include "framework/controls/AddControls.h"
+#include "framework/formats/ReportValues.h"
+#include "framework/formats/RptFontStyle.h"
+#include "platform/Files.h"
+#include "platform/IniFile.h"
+#include "reports/window/WithoutLabels.h"
+#include "results/window/ErgFelder.h"
+#include "speaker/race/RaceTables.h"
+
+namespace {
+
+constexpr auto Section = "Display"; // of the settings
+enum TWieviele { wvAlle, wvGewertete, wvErste };
+constexpr int UsualErgAnz = 10;
+
+constexpr int lyTeam = 1, lyKatTx = 3;
+constexpr int LinesKeptWithHeader = 6;
+constexpr int LinesBetweenGroups = 3;
+
+} // namespace
+
+TQVRptErgSpKategorienForm::TQVRptErgSpKategorienForm(QWidget* owner, const char* name,
+                                                     int reportCode)
+    : TQVRptErgBaseForm(owner, name, reportCode) {
+    Describe({.Title = "Zwischenergebnis nach Kategorien", .Help = 6120});
+    HideLabels(*this);
+    gb_Staffeln->hide();
+    fld_AutoLabels->setEnabled(false);
+    fld_AutoPDFLabel->setEnabled(false);
+
+    gb_Wieviele = AddGroup(gb_Settings, "gb_Wieviele", "Wieviele Staffeln?");
+    rb_Alle = AddRadioButton(gb_Wieviele, "rb_Alle", "Alle");
+    rb_Gewertete = AddRadioButton(gb_Wieviele, "rb_Gewertete", "Nur gewertete");
+    rb_Erste = AddRadioButton(gb_Wieviele, "rb_Erste", "Nur die ersten");
+    auto* count = new QHBoxLayout;
+    gb_Wieviele->Items->addLayout(count);
+    fld_ErgAnz = AddControl<TZNIntegerEdit>(count, "fld_ErgAnz");
+    fld_ErgAnz->setFixedWidth(60);
+    fld_ErgAnz->MinValue = 1;
+    fld_ErgAnz->MaxValue = 9999;
+    count->addWidget(new TZNLabel("pro Kategorie"), 1);
+    fld_KeineNAng = AddCheckbox(gb_Wieviele, "fld_KeineNAng", "keine N Ang");
+    rb_Gewertete->setChecked(true);
+    fld_KeineNAng->setChecked(true);
+    for (TZNRadioButton* button : {rb_Alle, rb_Gewertete, rb_Erste}) {
+        button->OnClick = [this] { EnableWieviele(); };
+    }
+
+    BuildSelection();
+    BuildControlsPanel();
+
+    xmlListenTyp = "ResultList";
+    xmlxtHeader = "ClassResult";
+    ReportWriter.AllowXML3 = true;
+}
+
+// --- Settings ---
+
+void TQVRptErgSpKategorienForm::ReadSettings() {
+    TQVRptErgBaseForm::ReadSettings();
+    if (gb_Wieviele->isHidden()) return;
+    const IniFile ini(ReportIniDateiName);
+    const int type = ini.ReadInteger(Section, "Type", wvAlle);
+    (type == wvGewertete ? rb_Gewertete : type == wvErste ? rb_Erste : rb_Alle)->setChecked(true);
+    fld_KeineNAng->setChecked(!ini.ReadBool(Section, "ShowDns", true));
+    fld_ErgAnz->SetValue(ini.ReadInteger(Section, "Number", UsualErgAnz));
+}
+
+void TQVRptErgSpKategorienForm::WriteSettings() {
+    TQVRptErgBaseForm::WriteSettings();
+    if (gb_Wieviele->isHidden()) return;
+    IniFile ini(ReportIniDateiName);
+    ini.WriteInteger(Section, "Type",
+                     rb_Gewertete->isChecked() ? wvGewertete
+                     : rb_Erste->isChecked()   ? wvErste
+                                               : wvAlle);
+    ini.WriteBool(Section, "ShowDns", !fld_KeineNAng->isChecked());
+    if (!fld_ErgAnz->IsNull()) ini.WriteInteger(Section, "Number", fld_ErgAnz->Value().toInt());
+    ini.Save();
+}
+
+void TQVRptErgSpKategorienForm::AfterShow() {
+    TQVRptErgBaseForm::AfterShow();
+    EnableWieviele();
+}
+
+void TQVRptErgSpKategorienForm::EnableWieviele() {
+    fld_KeineNAng->setEnabled(rb_Alle->isChecked());
+    fld_ErgAnz->setEnabled(rb_Erste->isChecked());
+}
+
+TIntermediateOptions TQVRptErgSpKategorienForm::Options() const {
+    TIntermediateOptions options{.OnlyOK = !rb_Alle->isChecked(),
+                                 .WithNAng = !fld_KeineNAng->isChecked(),
+                                 .NotstartAmEnde = fld_NotstartAmEnde->isChecked()};
+    if (rb_Erste->isChecked() && !fld_ErgAnz->IsNull()) {
+        options.LastPlace = fld_ErgAnz->Value().toInt();
+    }
+    return options;
+}
+
+// --- Building ---
+
+void TQVRptErgSpKategorienForm::SetErgListTitel() {
+    ReportWriter.ListTitel = MLText("Zwischenergebnis");
+}
+
+// Each group names its own controls.
+void TQVRptErgSpKategorienForm::AdjustColumnHeaders() {
+    for (int column = 1; column <= MaxRadioColumns; ++column) {
+        ReportWriter.StripRptSerienColumnHeader(lyTeam, Feld::StempelPlatz, column);
+    }
+}
+
+void TQVRptErgSpKategorienForm::BeforeWrite() {
+    TQVRptErgBaseForm::BeforeWrite();
+    ReportWriter.HTMLColorZeile[lyTeam] = false;
+    listed_.clear();
+    results_.clear();
+    race_ = TRaceTables(*AktWK()).Read({.Format = ZeitFormat()});
+    ergebnisse_.emplace(
+        ExportDBs(), TErgOptions{.NameLayout = fld_NameLayout->NameLayout(), .MitVakanten = true});
+}
+
+void TQVRptErgSpKategorienForm::WriteRecord(int groupId, TGridRecord row) {
+    const int katNr = groupId / LegsInGroupId;
+    const TRaceKat* const kat = race_.Kat(katNr);
+    const auto texts = ergebnisse_->Kategorien().find(katNr);
+    if (!kat || texts == ergebnisse_->Kategorien().end()) return;
+    const TIntermediate& result = results_[groupId] =
+        CalcIntermediate(race_, *kat, groupId % LegsInGroupId, ColumnsOf(row), Options());
+    if (result.AnzShown == 0) return;
+
+    WriteGruppe(texts->second, result);
+    for (int i = 0; i < std::ssize(result.Rows); ++i) {
+        if (i > 0 && i == result.AnzRanked) ReportWriter.WriteLeer();
+        WriteRow(result, result.Rows[i]);
+    }
+    for (int i = 0; i < LinesBetweenGroups; ++i) ReportWriter.WriteLeer();
+}
+
+void TQVRptErgSpKategorienForm::WriteGruppe(const TErgKat& kat, const TIntermediate& result) {
+    ++AnzRptKat;
+    LastAnzinW = result.AnzShown;
+    LAstAnzInKat = result.AnzInKat;
+    const bool hasText = !kat.KatTx.isEmpty() && ReportWriter.RptLineisVisible(lyKatTx);
+    ReportWriter.WriteCondFF(LinesKeptWithHeader + hasText);
+
+    TReportFelder header(ReportWriter, TReportFelder::Header);
+    const QString count = QString("  (%1/%2)").arg(result.AnzShown).arg(result.AnzInKat);
+    header.WriteFeld(QString::number(kat.KatNr), Feld::KatNr);
+    header.WriteFeld((kat.KatLang.isEmpty() ? kat.KatKurz : kat.KatLang) + count, Feld::KatLang);
+    header.WriteFeld(kat.KatKurz + count, Feld::KatKurz);
+    header.WriteFeld(MLText("QV_Strecke") + "  " + QString::number(result.LNr), Feld::LNr);
+    header.WriteFeld(MLText("RptErg_Stand") + ": " + ZeitStr, Feld::Zeit);
+    header.WriteList(GroupId(kat.KatNr, result.LNr));
+
+    if (hasText) {
+        TReportFelder text(ReportWriter, lyKatTx);
+        text.WriteFeld(kat.KatTx, Feld::KatTx);
+        text.WriteList(TReportZeile::KeinSatz);
+    }
+    TReportFelder heads(ReportWriter, lyTeam);
+    const QList<int> codes = result.Columns.Codes();
+    for (int i = 0; i < codes.size(); ++i) {
+        // The label of the finish is too long for a column of times.
+        heads.WriteFeld(codes[i] == ZielCodeNr ? MLText("Ziel") : result.Columns.Labels[i],
+                        Feld::Stempel, i + 1);
+    }
+    heads.WriteList(TReportZeile::KeinSatz);
+    ReportWriter.WriteLeer();
+}
+
+void TQVRptErgSpKategorienForm::WriteRow(const TIntermediate& result, const TIntermediateRow& row) {
+    const TErgStart start = ergebnisse_->FindLaeufer(row.IdNr);
+    if (!start.Laeufer) return; // another PC has just deleted him
+    listed_[row.IdNr] = {&result, &row};
+    const auto mark = [&](int column) {
+        return column == result.Columns.SortIndex ? QString(RptMark::Bold) : QString();
+    };
+    TReportFelder zeile(ReportWriter, lyTeam);
+    WriteStaffelFelder(zeile, *start.Staffel);
+    WriteLaeuferFelder(zeile, *start.Laeufer, Style());
+    zeile.WriteFeld(mark(0) + row.Gesamt.ZeitText(ZeitFormat()), Feld::Zeit);
+    zeile.WriteFeld(mark(0) + (row.ImNotstart ? "---" : row.Gesamt.PlatzText()), Feld::Platz);
+    for (int column = 1; column <= std::ssize(row.Controls); ++column) {
+        const TErgWert& zeit = row.Column(column);
+        zeile.WriteFeld(mark(column) + zeit.ZeitText(ZeitFormat()), Feld::Stempel, column);
+        zeile.WriteFeld(mark(column) + zeit.PlatzText(), Feld::StempelPlatz, column);
+    }
+    zeile.WriteList(row.IdNr);
+}
+
+void TQVRptErgSpKategorienForm::AfterWrite() {
+    TQVRptErgBaseForm::AfterWrite();
+    // The list is whole, whatever becomes of the choice; the next build tries again.
+    try {
+        SaveSpResultCfg();
+    } catch (const EFileError&) {
+        if (!IsUnattended()) Guarded([] { throw; });
+    }
+    if (ControlsPanel->isHidden() && tvReportAuswahl->RowCount() > 0) tvReportAuswahl->FocusRow(0);
+}

@@ -1,0 +1,97 @@
+// The list of intermediate results: for each selected class and leg the teams with their times and
+// places at up to ten radio controls and after the leg.
+//
+// A build reads the tables once, and the exports give the times and places of the last build. A
+// derived window that hides gb_Wieviele in its constructor neither reads nor writes its settings.
+#pragma once
+
+#include "framework/controls/ZNListbox.h"
+#include "framework/controls/edits/ZNNumberEdit.h"
+#include "results/rules/Ergebnisse.h"
+#include "results/window/QVRptErgBase.h"
+#include "speaker/intermediate/Intermediate.h"
+
+class TQVRptErgSpKategorienForm : public TQVRptErgBaseForm {
+public:
+    TQVRptErgSpKategorienForm(QWidget* owner, int reportCode)
+        : TQVRptErgSpKategorienForm(owner, "QVRptErgSpKategorienForm", reportCode) {}
+
+    TZNGroupbox* gb_Wieviele;
+    TZNRadioButton* rb_Alle;
+    TZNRadioButton* rb_Gewertete;
+    TZNRadioButton* rb_Erste;
+    TZNIntegerEdit* fld_ErgAnz;
+    TZNCheckbox* fld_KeineNAng;
+
+    TZNCheckCombobox* fld_SelectLNr;
+    TZNGroupbox* ControlsPanel; // edits the columns of one row of the selection
+    TZNAdvancedListbox* fld_FunkPosten;
+    TZNCombobox* fld_SortIndex;
+    TZNButton* btn_SaveFunkPosten;
+    TZNButton* btn_CancelFunkPosten;
+
+    // --- QVRptErgSpKategorienExport.cpp. A record is a runner, a group a class and leg ---
+
+    QString GetCSVHeader() override;
+    QString GetCSVRecord(int idNr) override;
+    QString WriteXMLGroup(int groupId) override;
+    QString WriteXMLRecord(int idNr) override;
+
+protected:
+    TQVRptErgSpKategorienForm(QWidget* owner, const char* name, int reportCode);
+
+    QString RadioIniSection = "Radio"; // of SpResult.ini
+    virtual void SaveSpResultCfg();
+
+    void ReadSettings() override;
+    void WriteSettings() override;
+    void AfterShow() override;
+    void FillAuswahl() override;
+    void AppendAuswahlRows() override;
+    void RestoreSelections() override {} // they are kept with the columns
+    void SetErgListTitel() override;
+    void AdjustColumnHeaders() override;
+    void BeforeWrite() override;
+    void WriteRecord(int groupId, TGridRecord row) override;
+    void AfterWrite() override;
+    bool FormKeyDown(QKeyEvent* e) override;
+
+private:
+    // The key of a row of the selection, and the number of its group in the list.
+    static constexpr int LegsInGroupId = 100;
+    static int GroupId(int katNr, int lNr) { return katNr * LegsInGroupId + lNr; }
+
+    void EnableWieviele();
+    TIntermediateOptions Options() const;
+    void WriteGruppe(const TErgKat& kat, const TIntermediate& result);
+    void WriteRow(const TIntermediate& result, const TIntermediateRow& row);
+    QString GetCSVBahn(const TErgStart& start);
+
+    // --- QVRptErgSpKategorienAuswahl.cpp ---
+
+    void BuildSelection();
+    void BuildControlsPanel();
+    TRadioColumns ColumnsOf(TGridRecord row) const;
+    void EditColumns(TGridRecord row);
+    void btn_SaveFunkPostenClick();
+    void CloseControlsPanel();
+    void tvReportAuswahlCustomDrawCell(TGridCell& cell) const;
+
+    TKarteiTable& KatTypDB = Table(KatTyp::Table);
+    TMemTable* AuswMemKat = nullptr;
+    QHash<int, QString> katTypNames_;
+    QSet<int> savedSelection_;
+    std::optional<std::vector<std::pair<QString, QString>>> written_; // into SpResult.ini
+    int editedGroup_ = -1;
+
+    // --- Of the last build ---
+
+    struct TListed {
+        const TIntermediate* Result = nullptr;
+        const TIntermediateRow* Row = nullptr;
+    };
+    TRace race_;
+    std::optional<TErgebnisse> ergebnisse_; // what the lines tell of teams and runners
+    std::map<int, TIntermediate> results_;  // by group
+    QHash<int, TListed> listed_;            // by runner
+};

@@ -1,0 +1,126 @@
+// The intermediate results as CSV and IOF XML 3.0.
+#include "data/competition/QVWKDaten.h"
+#include "data/export/CSVWriter.h"
+#include "data/export/QVExportCSV.h"
+#include "data/export/QVExportXMLV3.h"
+#include "data/rules/BahnKombi.h"
+#include "data/rules/QVZeiten.h"
+#include "framework/formats/ReportValues.h"
+#include "results/export/XMLResults.h"
+#include "results/window/ErgFelder.h"
+#include "speaker/intermediate/QVRptErgSpKategorien.h"
+
+#include <QRegularExpression>
+
+// --- CSV ---
+
+static const QStringList StartHeads{"Stnr", "Melde Id"};
+static const QStringList TeamHeads{"Club-Nr.",     "Staffel",    "Katnr",    "Kurz",
+                                   "Gutschrift -", "Zuschlag +", "Kommentar"};
+static const QStringList BahnHeads{"Bahnnummer",    "Bahn",        "km_Kilometer",
+                                   "Hm_Climbmeter", "Bahn Posten", "Kombination"};
+static const QStringList ResultHeads{"Gesamtzeit", "Staffel-Wertung", "Platz"};
+static const QStringList ControlHeads{"Nr", "Posten", "Stempel", "Pl_Place"};
+
+QString TQVRptErgSpKategorienForm::GetCSVHeader() {
+    QString header = AktWK()->InitCSVLabel("0016") + CSVLabels(StartHeads) +
+                     LoadExportCSVLabelTeilnSt({}, false) +
+                     CSVLabels(TeamHeads + BahnHeads + ResultHeads);
+    for (int column = 1; column <= MaxRadioColumns; ++column) {
+        header += CSVLabels(ControlHeads, QString::number(column));
+    }
+    return header;
+}
+
+QString TQVRptErgSpKategorienForm::GetCSVBahn(const TErgStart& start) {
+    const TErgLaeufer& laeufer = *start.Laeufer;
+    const int bahnNr = start.Staffel->BahnOf(laeufer);
+    if (bahnNr <= 0 || !BahnenDB.Locate(Bahnen::BahnNr, bahnNr)) {
+        return CSVEmpty(int(BahnHeads.size()));
+    }
+    const bool isSimple = BahnenDB.FieldByName(Bahnen::SimpleModus).AsBoolean();
+    TKombiLaenge laenge;
+    if (isSimple ? laeufer.SimpleTbNr > 0 : !laeufer.Kombi.isEmpty()) {
+        laenge =
+            CalcKombiLaenge(bahnNr, BahnTeilDB, laeufer.Kombi, isSimple ? laeufer.SimpleTbNr : -1);
+    }
+    return CSVValues({QString::number(bahnNr)}) +
+           CSVTexts(
+               {BahnenDB.FieldByName(Bahnen::Bez).AsString(), FloatFeldToRptStr(laenge.Km, 1)}) +
+           CSVValues({IntFeldToRptStr(laenge.Hm), IntFeldToRptStr(laenge.AnzPosten), laenge.Kombi});
+}
+
+QString TQVRptErgSpKategorienForm::GetCSVRecord(int idNr) {
+    const TWKZeitFormat format = ZeitFormat();
+    const auto [result, row] = listed_.value(idNr);
+    const QString person = row ? LoadExportCSVTeilnSt(idNr, format, ExportDBs(), true) : QString();
+    if (person.isEmpty()) { // deleted since the list was built
+        return AktWK()->InitCSVLine() +
+               CSVEmpty(int((StartHeads + TeamHeads + BahnHeads + ResultHeads).size() +
+                            CSVColumnsPerRunner + MaxRadioColumns * ControlHeads.size()));
+    }
+    const TErgStart start = ergebnisse_->FindLaeufer(idNr);
+    const TErgStaffel& staffel = *start.Staffel;
+    const TErgWert& gesamt = row->Gesamt;
+    QString line =
+        AktWK()->InitCSVLine() + person + CSVValues({staffel.Club->ClubNr}) +
+        CSVTexts({staffel.Name}) + CSVValues({QString::number(staffel.Kat->KatNr)}) +
+        CSVTexts({staffel.Kat->KatKurz}) +
+        CSVValues({CSVZeit(staffel.GutZeit, format), CSVZeit(staffel.StrafZeit, format)}) +
+        CSVTexts({staffel.NCKommentar}) + GetCSVBahn(start) +
+        CSVValues({CSVZeit(gesamt.Wert, format),
+                   QString::number(gesamt.HasNCKen() ? gesamt.NCKen : 0),
+                   IntFeldToRptStr(gesamt.Pl)});
+    for (int i = 0; i < std::ssize(row->Controls); ++i) {
+        int pos, code;
+        ParseZielstempelText(result->Columns.Labels[i], pos, code);
+        const TErgWert& zeit = row->Controls[i].KatZeit;
+        line += CSVValues({IntFeldToRptStr(pos), IntFeldToRptStr(code), CSVZeit(zeit.Wert, format),
+                           IntFeldToRptStr(zeit.Pl)});
+    }
+    return line;
+}
+
+// --- IOF XML ---
+
+// The class, whose leg names the controls that its split times are taken at.
+QString TQVRptErgSpKategorienForm::WriteXMLGroup(int groupId) {
+    QString xml = LoadExportXMLV3KatExt(*AktWK(), groupId / LegsInGroupId, KatDB);
+    const auto result = results_.find(groupId);
+    if (result == results_.end()) return xml;
+    QStringList codes;
+    for (const int code : result->second.Columns.Codes()) codes += QString::number(code);
+    if (codes.isEmpty()) return xml;
+
+    static const QRegularExpression emptyLeg("<(Leg(?: [^>]*)?)/>");
+    int lNr = 0;
+    for (const QRegularExpressionMatch& leg : emptyLeg.globalMatch(QString(xml))) {
+        if (++lNr < result->second.LNr) continue;
+        return xml.replace(leg.capturedStart(), leg.capturedLength(),
+                           QString("<%1><!-- SplitTimeControls: %2 --></Leg>")
+                               .arg(leg.captured(1), codes.join(',')));
+    }
+    return xml;
+}
+
+QString TQVRptErgSpKategorienForm::WriteXMLRecord(int idNr) {
+    const auto [result, row] = listed_.value(idNr);
+    if (!row) return {};
+    QString xml = LoadExportXMLV3TeilnSt(*AktWK(), idNr, ZeitFormat(), ExportDBs());
+    const TErgWert gesamt{row->Gesamt.Wert, row->AK ? NCKenAK : row->Gesamt.NCKen, row->Gesamt.Pl};
+    FillOverallResult(xml, result->LNr, gesamt, ZeitFormat(), row->Gesamt.HasNCKen());
+    FillLegPosition(xml, result->LNr, 0);
+
+    // From the runner's own start; the class's clock is another one after a restart.
+    ChipTeilnRpt.Clear();
+    ChipTeilnRpt.RptZeitFormat = XMLZeitFormat(ZeitFormat());
+    const QList<int> codes = result->Columns.Codes();
+    for (int i = 0; i < codes.size(); ++i) {
+        const int punch = row->Controls[i].Punch;
+        const int zeit = SubWKZeit(punch, row->Start);
+        const bool isTimeless = punch < Zeit::Keine && (zeit < 0 || zeit >= Zeit::Keine);
+        ChipTeilnRpt.Stempel.Add(0, codes[i], isTimeless ? Zeit::OhneZeit : zeit);
+    }
+    FillSplitTimes(xml, idNr, ChipTeilnRpt.LoadExportXMLV3());
+    return xml;
+}
