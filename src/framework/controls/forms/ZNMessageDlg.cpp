@@ -28,6 +28,26 @@ constexpr TKind Kinds[] = {
     {true, true, true, true, mrNone, 0},  // mdtFrageAbbruchAlle
 };
 
+// The box has no frame of the system: it is dragged by this bar, off what it asks about.
+class TCaptionBar : public TZNStyledPanel {
+public:
+    using TZNStyledPanel::TZNStyledPanel;
+
+protected:
+    void MousePressEvent(QMouseEvent* e) override { grip_ = e->globalPosition() - window()->pos(); }
+    void MouseMoveEvent(QMouseEvent* e) override {
+        if (!grip_ || e->buttons() != Qt::LeftButton) return;
+        if (window()->windowHandle()->startSystemMove()) {
+            grip_.reset(); // asked twice, the system would go on after the release
+        } else {
+            window()->move((e->globalPosition() - *grip_).toPoint());
+        }
+    }
+
+private:
+    std::optional<QPointF> grip_;
+};
+
 // Breaks a word that is longer than the line, such as a path, where it must.
 class TWrappedLabel : public TGuarded<QLabel> {
 public:
@@ -72,16 +92,17 @@ QString Translated(QString text) {
 } // namespace
 
 TZNMessageDlgForm::TZNMessageDlgForm(QWidget* owner)
-    : TZNForm(owner, Qt::Dialog | Qt::CustomizeWindowHint | Qt::WindowTitleHint |
-                         Qt::WindowCloseButtonHint) {
+    : TZNForm(owner, Qt::Dialog | Qt::FramelessWindowHint) {
     setObjectName("ZNMessageDlgForm");
     setFocusPolicy(Qt::StrongFocus); // a box without a usual answer keeps the focus itself
 
-    CaptionText = Named("CaptionText", new TZNStyledPanel(this));
+    CaptionText = Named("CaptionText", new TCaptionBar(this));
     CaptionText->setFixedHeight(25);
     CaptionText->SetCaptionAlignment(Qt::AlignLeft);
 
-    MsgPanel = Named("MsgPanel", new QWidget(this));
+    auto* middle = new TZNStyledPanel(this);
+    middle->SetFrame(Look::Frame, Qt::LeftEdge | Qt::RightEdge); // the bars have their own
+    MsgPanel = Named("MsgPanel", middle);
     imgIcon = Named("imgIcon", new QLabel(MsgPanel));
     lblText = Named("lblText", new TWrappedLabel(MsgPanel));
     TextColumn = new QVBoxLayout;
