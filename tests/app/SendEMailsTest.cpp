@@ -1,4 +1,4 @@
-// From the start list by clubs to the mail server.
+// From a list by clubs to the mail server.
 #include "framework/config/QVAppCfg.h"
 #include "framework/dialogs/BaseDlg.h"
 #include "platform/Files.h"
@@ -33,13 +33,16 @@ protected:
 
     void OpenMails(const std::function<void()>& beforeWriting = {}) {
         Start();
-        List = Open<TBaseReportForm>("miRptStlClubs");
+        List = Open<TBaseReportForm>(Entry);
         ASSERT_TRUE(List);
         if (beforeWriting) beforeWriting();
-        List->ReportWriter.PdfFileNAme = Dir.filePath("Liste.pdf");
+        List->ReportWriter.PdfFileNAme = List->LabelLayout.PdfFileNAme = Dir.filePath("Liste.pdf");
         Click(List->miSendEMails);
         InNextDialog([](TZNForm* dialog) { Click(static_cast<TBaseDlgForm*>(dialog)->btn_OK); });
-        Click(List->miSendEMailsPDF);
+        Click(AsLabels ? List->miSendEMailsLabelsPDF : List->miSendEMailsPDF);
+        FillInMails();
+    }
+    void FillInMails() {
         Mails = dynamic_cast<TOLRptSendEMailsForm*>(Main->OpenForms().back().data());
         ASSERT_TRUE(Mails);
         Click(Mails->fld_EMailBetreff);
@@ -73,13 +76,44 @@ protected:
         return mails.join(", ");
     }
 
+    QString Entry = "miRptStlClubs";
+    bool AsLabels = false;
     QTemporaryDir Dir;
     TSmtpServer Server;
     TBaseReportForm* List = nullptr;
     TOLRptSendEMailsForm* Mails = nullptr;
 };
 
+class OtherLists : public SendEMails,
+                   public testing::WithParamInterface<std::tuple<std::string, bool>> {};
+
 } // namespace
+
+TEST_P(OtherLists, AreMailedToTheirClubs) {
+    Entry = QString::fromStdString(std::get<0>(GetParam()));
+    AsLabels = std::get<1>(GetParam());
+    ASSERT_NO_FATAL_FAILURE(OpenMails());
+    Send();
+    EXPECT_EQ(Received(), "kim@example.org Altdorf, toni@example.org Bern, kim@example.org Cham");
+}
+
+INSTANTIATE_TEST_SUITE_P(SendEMails, OtherLists,
+                         testing::Values(std::tuple("miMldRptMeldungenClubs", false),
+                                         std::tuple("miMldRptStartgeldClubs", false),
+                                         std::tuple("miMldRptStartgeldClubs", true),
+                                         std::tuple("miRptErgClubsOffz", false)));
+
+TEST_F(SendEMails, AClubWithoutAFileGetsNoMail) {
+    ASSERT_NO_FATAL_FAILURE(OpenMails());
+    TUploadFiles& files = List->ReportWriter.UploadFiles;
+    files.erase(files.begin() + 1);
+    Mails->Close();
+    SendMsg(Main, TSendMailsMsg(4090202, List));
+    FillInMails();
+    EXPECT_EQ(Send(), "Nicht versandte E-Mails: 1");
+    EXPECT_EQ(Received(), "kim@example.org Altdorf, kim@example.org Cham");
+    EXPECT_THAT(Log(), HasSubstr("Keine Datei für diesen Verein"));
+}
 
 TEST_F(SendEMails, EachAddressGetsItsOwnClubsFile) {
     ASSERT_NO_FATAL_FAILURE(OpenMails());

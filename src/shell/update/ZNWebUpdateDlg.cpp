@@ -71,9 +71,13 @@ void TZNWebUpdateForm::BuildGrid() {
 void TZNWebUpdateForm::DrawCell(QPainter& canvas, TGridCell& cell) const {
     const QString& field = cell.Column->FieldName();
     if (cell.Record == HelpRow) cell.Ground = field == Sel ? HelpBoxColor : HelpRowColor;
-    if (field != Status) return;
+    const bool isLockedBox = cell.Record == HelpRow && field == Sel;
+    if (field != Status && !isLockedBox) return;
     canvas.fillRect(cell.Rect, cell.Ground);
-    if (tvWU->Value(cell.Record, Status).toBool()) {
+    if (isLockedBox) {
+        cell.Column->Properties().DrawCell(canvas, cell.Rect, tvWU->Value(cell.Record, Sel),
+                                           {.TextColor = cell.TextColor, .Enabled = false});
+    } else if (tvWU->Value(cell.Record, Status).toBool()) {
         ImageModul().imlDlgButtons.Draw(canvas, cell.Rect, OKImage);
     } else {
         ImageModul().imlSonst.Draw(canvas, cell.Rect, WarningImage);
