@@ -6,6 +6,7 @@
 #include "data/rules/BahnPosten.h"
 #include "framework/basics/ZNML.h"
 #include "framework/controls/AddControls.h"
+#include "framework/controls/EnterKey.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/grid/GridCells.h"
 #include "framework/grid/ZNGrid.h"
@@ -17,10 +18,6 @@ namespace {
 constexpr int HintLeaves = 10; // by then people have read it
 constexpr QSize LeastGridSize{170, 300};
 constexpr QColor UnfocusedGround{240, 240, 240};
-
-bool IsEnter(const QKeyEvent& e) {
-    return e.key() == Qt::Key_Return || e.key() == Qt::Key_Enter;
-}
 
 bool IsPlain(const QKeyEvent& e) {
     return !(e.modifiers() & ~Qt::KeypadModifier);

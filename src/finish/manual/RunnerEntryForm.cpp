@@ -2,6 +2,7 @@
 
 #include "base/Abort.h"
 #include "framework/controls/AddControls.h"
+#include "framework/controls/EnterKey.h"
 
 namespace {
 
@@ -45,14 +46,6 @@ TRunnerEntryForm::TRunnerEntryForm(QWidget* owner, const char* name, const TList
 void TRunnerEntryForm::GoTo(TZNCustomEdit* edit) {
     edit->setFocus();
     edit->selectAll();
-}
-
-// A key that is held would run through the bar and save the last entry again and again.
-void TRunnerEntryForm::OnEnterKey(TZNCustomEdit* edit, std::function<void()> action) {
-    edit->OnKeyDown = [action = std::move(action)](QKeyEvent* e, bool& handled) {
-        handled = e->key() == Qt::Key_Return || e->key() == Qt::Key_Enter;
-        if (handled && !e->isAutoRepeat()) action();
-    };
 }
 
 // --- Hooks ---

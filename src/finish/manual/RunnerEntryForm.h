@@ -38,7 +38,6 @@ protected:
     void LocateRunner(int leg);
 
     static void GoTo(TZNCustomEdit* edit); // with its text selected
-    static void OnEnterKey(TZNCustomEdit* edit, std::function<void()> action);
 
     TKarteiTable& KatDB = Table(Kat::Table);
     TKarteiTable& ClubDB = Table(Club::Table);

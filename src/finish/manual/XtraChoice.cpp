@@ -7,6 +7,7 @@
 #include "data/rules/XtraLNr.h"
 #include "data/schema/FieldNames.h"
 #include "framework/controls/AddControls.h"
+#include "framework/controls/EnterKey.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/grid/GridLayout.h"
 #include "platform/IniFile.h"
@@ -49,10 +50,7 @@ TXtraChoice::TXtraChoice(TBaseReportForm& form) : form_(form) {
         text = LegText(view.Value(runner, TeilnSt::LNr).toInt());
     };
     view.OnCellDblClick = [this](const TGridHit&) { OnChosen(); };
-    view.OnKeyDown = [this](QKeyEvent* e, bool& handled) {
-        handled = e->key() == Qt::Key_Return || e->key() == Qt::Key_Enter;
-        if (handled && !e->isAutoRepeat()) OnChosen(); // a key that is held picks nobody
-    };
+    OnEnterKey(&view, [this] { OnChosen(); });
 
     form.miOptimizeAuswahlGrid->OnClick = [&view] { view.ApplyBestFit(); };
     form.miRestoreAuswahlGrid->OnClick = [this, &view] {

@@ -3,6 +3,7 @@
 #include "base/Abort.h"
 #include "framework/config/FormPlacement.h"
 #include "framework/config/QVAppCfg.h"
+#include "framework/controls/EnterKey.h"
 #include "framework/controls/edits/InputControl.h"
 #include "framework/controls/forms/FormSteps.h"
 #include "framework/controls/forms/LeaveCheck.h"
@@ -342,7 +343,7 @@ bool TBaseDlgForm::Event(QEvent* e) {
 }
 
 bool TBaseDlgForm::FormKeyDown(QKeyEvent* e) {
-    const bool enter = e->key() == Qt::Key_Return || e->key() == Qt::Key_Enter;
+    const bool enter = IsEnter(*e);
     auto* button = enter ? dynamic_cast<TZNGraphicButton*>(focusWidget()) : nullptr;
     if (e->key() == Qt::Key_Escape && btn_Cancel->isVisible()) button = btn_Cancel;
     // The key that opened the dialog may still be down.
@@ -352,7 +353,7 @@ bool TBaseDlgForm::FormKeyDown(QKeyEvent* e) {
 
 // Enter where the control with the focus has no use for it.
 void TBaseDlgForm::KeyPressEvent(QKeyEvent* e) {
-    const bool enter = e->key() == Qt::Key_Return || e->key() == Qt::Key_Enter;
+    const bool enter = IsEnter(*e);
     if (!enter) {
         TZNTitleForm::KeyPressEvent(e);
     } else if (btn_OK->isVisible() && !e->isAutoRepeat()) {

@@ -1,6 +1,7 @@
 #include "framework/dialogs/ZNFileList.h"
 
 #include "framework/basics/ZNML.h"
+#include "framework/controls/EnterKey.h"
 #include "framework/controls/edits/ZNNumberEdit.h"
 #include "platform/Files.h"
 #include "platform/System.h"
@@ -131,7 +132,7 @@ void TZNFileList::Execute(const QModelIndex& item) {
 }
 
 void TZNFileList::KeyPressEvent(QKeyEvent* e) {
-    const bool isEnter = e->key() == Qt::Key_Return || e->key() == Qt::Key_Enter;
+    const bool isEnter = IsEnter(*e);
     if (isEnter && currentIndex().isValid()) {
         Execute(currentIndex());
     } else {

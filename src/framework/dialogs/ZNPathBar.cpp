@@ -1,5 +1,6 @@
 #include "framework/dialogs/ZNPathBar.h"
 
+#include "framework/controls/EnterKey.h"
 #include "platform/Files.h"
 
 #include <QDir>
@@ -16,7 +17,7 @@ TZNPathBar::TZNPathBar(QWidget* parent) : TZNTextEdit(parent) {
     setMouseTracking(true);
     OnKeyDown = [this](QKeyEvent* e, bool& handled) {
         // Enter has been taken over already, and is not for the dialog.
-        handled = e->key() == Qt::Key_Return || e->key() == Qt::Key_Enter;
+        handled = IsEnter(*e);
         if (handled) focusNextChild();
     };
 }

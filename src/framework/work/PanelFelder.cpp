@@ -1,5 +1,6 @@
 #include "framework/work/PanelFelder.h"
 
+#include "framework/controls/EnterKey.h"
 #include "framework/controls/ZNSimpleControls.h"
 
 namespace {
@@ -33,7 +34,7 @@ void TPanelFelder::Add(TZNGroupbox* group, const QByteArray& name,
         Named((name + field.Name).constData(), edit);
         edit->OnChange = [this] { OnTyped(); };
         edit->OnKeyDown = [this](QKeyEvent* e, bool& handled) {
-            if (e->key() != Qt::Key_Return && e->key() != Qt::Key_Enter) return;
+            if (!IsEnter(*e)) return;
             handled = true;
             if (!e->isAutoRepeat()) OnEnter();
         };

@@ -2,6 +2,7 @@
 #include "framework/work/BaseWork.h"
 
 #include "base/Abort.h"
+#include "framework/controls/EnterKey.h"
 #include "framework/grid/GridLayout.h"
 #include "framework/tabledb/DBErrors.h"
 #include "platform/IniFile.h"
@@ -89,7 +90,7 @@ void TBaseWorkForm::FocusDetails() {
 
 void TBaseWorkForm::DetailKeyDown(QKeyEvent* e, bool& handled) {
     if (e->modifiers() & ~Qt::KeypadModifier) return;
-    const bool isEnter = e->key() == Qt::Key_Return || e->key() == Qt::Key_Enter;
+    const bool isEnter = IsEnter(*e);
     const bool isEsc = e->key() == Qt::Key_Escape;
     if (e->key() == Qt::Key_F8) {
         handled = true;

@@ -3,6 +3,7 @@
 #include "chips/punches/OnlineStempel.h"
 #include "data/schema/FieldNames.h"
 #include "framework/controls/AddControls.h"
+#include "framework/controls/EnterKey.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "online/controls/Funkposten.h"
 #include "platform/System.h"
@@ -51,7 +52,7 @@ void TQVSpFunkpostenForm::BuildTopPanel() {
     fld_CodeNr->setFixedWidth(70);
     fld_CodeNr->MaxLength = 4;
     fld_CodeNr->OnKeyDown = [this](QKeyEvent* e, bool& handled) {
-        handled = (e->key() == Qt::Key_Return || e->key() == Qt::Key_Enter) && !Geaendert();
+        handled = IsEnter(*e) && !Geaendert();
         if (handled && !e->isAutoRepeat()) btn_CreateFunkpostenClick();
     };
     btn_CreateFunkposten = AddMenuItem(row, "btn_CreateFunkposten", {},

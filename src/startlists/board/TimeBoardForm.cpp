@@ -3,6 +3,7 @@
 #include "base/Abort.h"
 #include "data/schema/FieldNames.h"
 #include "framework/controls/AddControls.h"
+#include "framework/controls/EnterKey.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "platform/System.h"
 
@@ -13,10 +14,6 @@ constexpr auto IndexColumn = "Index";
 constexpr int SaveImage = 3; // of imlWorkButtons
 constexpr int CancelImage = 4;
 constexpr int RemoveImage = 2;
-
-bool IsEnter(const QKeyEvent& e) {
-    return e.key() == Qt::Key_Return || e.key() == Qt::Key_Enter;
-}
 
 } // namespace
 

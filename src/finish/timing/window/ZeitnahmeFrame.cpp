@@ -3,6 +3,7 @@
 #include "finish/ZielImages.h"
 #include "finish/timing/window/QVZielZeitnahmeBase.h"
 #include "finish/timing/window/ZeitnahmeColumns.h"
+#include "framework/controls/EnterKey.h"
 #include "framework/grid/GridCells.h"
 
 namespace {
@@ -33,13 +34,6 @@ Edit* AddEdit(TControlPlace to, const char* name, const QString& caption, int wi
     auto* const edit = AddLabeled<Edit>(to, name, caption, hint);
     edit->setFixedWidth(width);
     return edit;
-}
-
-void OnEnterKey(TZNCustomEdit* edit, std::function<void()> action) {
-    edit->OnKeyDown = [action = std::move(action)](QKeyEvent* e, bool& handled) {
-        handled = e->key() == Qt::Key_Return || e->key() == Qt::Key_Enter;
-        if (handled && !e->isAutoRepeat()) action();
-    };
 }
 
 } // namespace
@@ -127,7 +121,7 @@ void TQVZielZeitnahmeBaseForm::BuildXtraPanel() {
     };
     tvTeilnAusw->OnCellDblClick = [this](const TGridHit&) { TakeXtraSelection(); };
     tvTeilnAusw->OnKeyDown = [this](QKeyEvent* e, bool& handled) {
-        const bool isEnter = e->key() == Qt::Key_Return || e->key() == Qt::Key_Enter;
+        const bool isEnter = IsEnter(*e);
         handled = isEnter || e->key() == Qt::Key_Escape;
         if (!handled || e->isAutoRepeat()) return;
         isEnter ? TakeXtraSelection() : miCancelClick();
