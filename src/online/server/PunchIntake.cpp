@@ -196,31 +196,6 @@ bool TPunchIntake::LocateRow(const TPunch& punch, int leg, bool byChip) {
     return spPunchDB_.Locate(fields, values);
 }
 
-// The team mates who have the chip of the runner in teilnStDB_, in the order of their legs.
-TTeilnStListe TPunchIntake::LaterRunnersWithChip() {
-    const QVariant chipNr = teilnStDB_.FieldByName(TeilnSt::ChipNr).Value();
-    if (chipNr.isNull()) return {};
-    const int team = Number(teilnDB_, Teiln::IdNr);
-    refTeilnStDB_.SetIndexName(TeilnSt::ByStLNr);
-    refTeilnStDB_.SetRange({team}, {team});
-    TTeilnStListe runners = SortTeilnstDB(refTeilnStDB_);
-    std::erase_if(runners, [&](const TTeilnStZeile& runner) {
-        return SplitLNr(runner.LNr).Leg <= GetTeilnStLNr(teilnStDB_) ||
-               refTeilnStDB_.Lookup(TeilnSt::IdNr, runner.IdNr, TeilnSt::ChipNr) != chipNr;
-    });
-    return runners;
-}
-
-// A deletion tells neither leg nor time, so it means the chip's last punch. One that is deleted
-// already counts too: a deletion that is sent again must not take an earlier leg's finish.
-void TPunchIntake::ChooseLastPunchedLeg(TPunch& punch) {
-    for (const TTeilnStZeile& runner : LaterRunnersWithChip()) {
-        if (!LocateRow(punch, SplitLNr(runner.LNr).Leg, true)) continue;
-        teilnStDB_.Locate(TeilnSt::IdNr, runner.IdNr);
-        punch.RowIdNr = Number(spPunchDB_, SpPunch::IdNr);
-    }
-}
-
 // teilnStDB_ goes to the runner.
 void TPunchIntake::ChooseLeg(TPunch& punch) {
     const auto isOfEarlierRunner = [&] {
@@ -230,11 +205,20 @@ void TPunchIntake::ChooseLeg(TPunch& punch) {
     const int leg = GetTeilnStLNr(teilnStDB_);
     const bool hasRow = LocateRow(punch, leg, katDB_.FieldByName(Kat::Xtra(leg)).AsBoolean());
     if (hasRow) punch.RowIdNr = Number(spPunchDB_, SpPunch::IdNr);
-    if (punch.IsDeletion()) return ChooseLastPunchedLeg(punch);
-    if (!(hasRow ? isOfEarlierRunner() : FinishOfLeg(leg) < Zeit::Keine)) return;
+    if (punch.IsDeletion() || !(hasRow ? isOfEarlierRunner() : FinishOfLeg(leg) < Zeit::Keine)) {
+        return;
+    }
 
-    for (const TTeilnStZeile& runner : LaterRunnersWithChip()) {
+    const QVariant chipNr = teilnStDB_.FieldByName(TeilnSt::ChipNr).Value();
+    const int team = Number(teilnDB_, Teiln::IdNr);
+    refTeilnStDB_.SetIndexName(TeilnSt::ByStLNr);
+    refTeilnStDB_.SetRange({team}, {team});
+    for (const TTeilnStZeile& runner : SortTeilnstDB(refTeilnStDB_)) {
         const int later = SplitLNr(runner.LNr).Leg;
+        if (later <= leg || chipNr.isNull() ||
+            refTeilnStDB_.Lookup(TeilnSt::IdNr, runner.IdNr, TeilnSt::ChipNr) != chipNr) {
+            continue;
+        }
         if (!hasRow && FinishOfLeg(later) != Zeit::Keine) continue;
         teilnStDB_.Locate(TeilnSt::IdNr, runner.IdNr);
         const bool hasLaterRow = LocateRow(punch, later, true);

@@ -12,7 +12,6 @@
 #include "chips/punches/OnlineStempelRec.h"
 #include "data/competition/QVWKDaten.h"
 #include "data/export/QVExport.h"
-#include "data/rules/Strecken.h"
 
 #include <optional>
 #include <span>
@@ -78,8 +77,6 @@ private:
     bool LocateChip(int& chipNr);
     void Describe(TPunchResult& result);
     bool LocateRow(const TPunch& punch, int leg, bool byChip);
-    TTeilnStListe LaterRunnersWithChip();
-    void ChooseLastPunchedLeg(TPunch& punch);
     void ChooseLeg(TPunch& punch);
     int FinishOfLeg(int leg) const;
     int FinishOfRunner() const;
