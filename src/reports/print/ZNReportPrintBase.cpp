@@ -5,6 +5,7 @@
 #include "framework/basics/AllgemeinText.h"
 #include "framework/config/ProgTexts.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
+#include "reports/model/PageControl.h"
 
 #include <algorithm>
 
@@ -15,10 +16,6 @@ constexpr int HeadLetters = 60;     // the head of the page needs so much room
 // Tenths of a millimetre. Printers tell their sheet in whole points: A4 is 209.9 mm wide there.
 constexpr int SheetTolerance = 3;
 constexpr int Left = 0, Centred = 1, Right = 2;
-
-bool IsPageControl(int zTyp) {
-    return zTyp == ztFF || zTyp == ztCondFF || zTyp == ztResetPageNo;
-}
 
 int CondFFLines(const TReportZeile& zeile) {
     bool isNumber;

@@ -8,7 +8,3 @@ std::vector<int> ColumnsInPageOrder(const TRptLabelListe& liste);
 
 // Without blanks, style marks and other control characters at its ends.
 QString TrimField(QStringView field);
-
-inline bool IsPageControl(int zTyp) {
-    return zTyp == ztFF || zTyp == ztCondFF || zTyp == ztResetPageNo;
-}

@@ -2,6 +2,7 @@
 
 #include "framework/basics/AllgemeinText.h"
 #include "framework/controls/forms/AllgemeinForms.h"
+#include "reports/model/PageControl.h"
 #include "reports/output/OutputFiles.h"
 #include "reports/output/ZNFilePrintBox.h"
 #include "reports/publish/HTMLGroups.h"

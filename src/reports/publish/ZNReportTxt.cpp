@@ -6,6 +6,7 @@
 #include "framework/config/ProgTexts.h"
 #include "framework/controls/forms/AllgemeinForms.h"
 #include "platform/Files.h"
+#include "reports/model/PageControl.h"
 #include "reports/output/ZNFilePrintBox.h"
 #include "reports/publish/PublishedFields.h"
 
