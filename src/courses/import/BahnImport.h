@@ -35,7 +35,8 @@ public:
     using TRecord = QList<TImportLine>; // lines that belong together, at least one
     // Each line that isn't blank, unless the format says otherwise.
     virtual QList<TRecord> ReadRecords(const QStringList& lines, const TCSVFormat& format) const;
-    // Rejects one that can't give a course, whatever is deleted before. Changes nothing.
+    // Rejects one that can't give a course, once the old ones are deleted if that is asked for.
+    // Changes nothing.
     virtual void CheckRecord(const TImportLine& first) = 0;
     // What fails is counted and written into the protocol.
     virtual void ImportRecord(const TRecord& record) = 0;

@@ -56,7 +56,7 @@ QList<TBahnImport::TRecord> TBahnImportCSV::ReadRecords(const QStringList& lines
 
 void TBahnImportCSV::CheckRecord(const TImportLine& first) {
     CheckBahnLine(first);
-    FindBahn(first);
+    if (Handler.ImportAction != iaNeu) PlaceBahn(first);
 }
 
 void TBahnImportCSV::ImportRecord(const TRecord& record) {
@@ -88,16 +88,25 @@ bool TBahnImportCSV::FindBahn(const TImportLine& line) {
     Reject(byName || bahnNr > 0 ? "Bahn nicht gefunden" : "Bahnnummer fehlt");
 }
 
+TBahnImportCSV::TPlace TBahnImportCSV::PlaceBahn(const TImportLine& line) {
+    const bool isNew = !FindBahn(line);
+    const bool takesNumber = line.Int(bfBahnNr) > 0 && Handler.ImportAction != iaUpdate;
+    const int bahnNr = takesNumber ? line.Int(bfBahnNr) : isNew ? NextBahnNr() : AktBahnNr();
+    TKarteiTable& bahn = DBs.BAhnenDB;
+    if (!IsValueUnique(bahn, Bahnen::BahnNr, bahnNr, isNew)) Reject("Bahn-Nr. schon vorhanden");
+    const QString bez = AsStored(bahn.FieldByName(Bahnen::Bez), line.Text(bfBez));
+    if (!IsValueUnique(bahn, Bahnen::Bez, bez, isNew)) Reject("Bezeichnung schon vorhanden");
+    return {bahnNr, isNew};
+}
+
 void TBahnImportCSV::ImportBahn(const TImportLine& line) {
     CheckBahnLine(line);
-    const bool isNew = !FindBahn(line);
+    const auto [bahnNr, isNew] = PlaceBahn(line);
     const int former = isNew ? KeineBahn : AktBahnNr();
-    const bool takesNumber = line.Int(bfBahnNr) > 0 && Handler.ImportAction != iaUpdate;
-    const int bahnNr = takesNumber ? line.Int(bfBahnNr) : isNew ? NextBahnNr() : former;
 
     WriteBahn(line, bahnNr, isNew);
     if (!isNew && bahnNr != former) MoveKatBahnen(DBs.KatDB, former, bahnNr);
-    if (isNew && !takesNumber) ++Counts.BahnNrFehler;
+    if (isNew && bahnNr != line.Int(bfBahnNr)) ++Counts.BahnNrFehler;
     ++(isNew ? Counts.Bahnen.Inserts : Counts.Bahnen.Updates);
     Protokoll.WriteErrorLine(BahnText(bahnNr, line),
                              isNew ? "Bahn neu eingefuegt" : "Bahn geaendert");
@@ -113,8 +122,6 @@ void TBahnImportCSV::WriteBahn(const TImportLine& line, int bahnNr, bool isNew) 
     }
     bahn.FieldByName(Bahnen::BahnNr).SetValue(bahnNr);
     bahn.FieldByName(Bahnen::Bez).SetValue(line.Text(bfBez));
-    if (!IsFieldUnique(bahn.FieldByName(Bahnen::BahnNr))) Reject("Bahn-Nr. schon vorhanden");
-    if (!IsFieldUnique(bahn.FieldByName(Bahnen::Bez))) Reject("Bezeichnung schon vorhanden");
     SetStartAndZiel(line.Text(bfStart), line.Text(bfZiel));
     bahn.FieldByName(Bahnen::SimpleModus).SetValue(line.IsX(bfSimple));
     bahn.FieldByName(Bahnen::AnzTb).SetValue(line.Int(bfAnzTb));

@@ -15,9 +15,14 @@ public:
     void ImportRecord(const TRecord& record) override;
 
 private:
+    struct TPlace {
+        int BahnNr;
+        bool IsNew;
+    };
     // The table stands on the course from its line to its last part.
     void ImportBahn(const TImportLine& line);
-    bool FindBahn(const TImportLine& line); // false: it is a new one
+    bool FindBahn(const TImportLine& line);    // false: it is a new one
+    TPlace PlaceBahn(const TImportLine& line); // rejects a number or a name that is taken
     void WriteBahn(const TImportLine& line, int bahnNr, bool isNew);
     void ImportKatBahn(const TImportLine& line);
     bool ImportKat(const QString& entry);

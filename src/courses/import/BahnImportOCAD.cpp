@@ -30,11 +30,16 @@ TWeg ReadWeg(const TImportLine& line) {
     return weg;
 }
 
+QString BahnBez(const TKatBahnen& kat) {
+    return kat.KatKurz + ' ' + MLText("OCAD") + ' ' + MLText("Bahn");
+}
+
 } // namespace
 
 void TBahnImportOCAD::CheckRecord(const TImportLine& first) {
     int unknown = 0;
-    FindLaeufer(first, unknown);
+    const TLaeufer laeufer = FindLaeufer(first, unknown);
+    if (Handler.ImportAction != iaNeu) FindBahn(laeufer);
 }
 
 void TBahnImportOCAD::ImportRecord(const TRecord& record) {
@@ -74,16 +79,22 @@ TBahnImportOCAD::TLaeufer TBahnImportOCAD::FindLaeufer(const TImportLine& line, 
     }
 }
 
+bool TBahnImportOCAD::FindBahn(const TLaeufer& laeufer) {
+    const TKatBahnen& kat = staffeln_.KatOf(*laeufer.Staffel);
+    const bool isFound =
+        DBs.BAhnenDB.Locate(Bahnen::BahnNr, kat.BahnNr(laeufer.Leg)) || LocateBahn(BahnBez(kat));
+    if (isFound) CheckSimpleModus();
+    return isFound;
+}
+
 void TBahnImportOCAD::ImportBahn(const TImportLine& line, const QString& ziel,
                                  const TLaeufer& laeufer) {
     TKatBahnen& kat = staffeln_.KatOf(*laeufer.Staffel);
     int& bahnNr = kat.BahnNrs[laeufer.Leg - 1];
-    const QString bez = kat.KatKurz + ' ' + MLText("OCAD") + ' ' + MLText("Bahn");
-    if (DBs.BAhnenDB.Locate(Bahnen::BahnNr, bahnNr) || LocateBahn(bez)) {
-        CheckSimpleModus();
+    if (FindBahn(laeufer)) {
         ++Counts.Bahnen.Updates;
     } else {
-        AppendSimpleBahn(bez, line.Text(ofStart).mid(1), ziel);
+        AppendSimpleBahn(BahnBez(kat), line.Text(ofStart).mid(1), ziel);
         ++Counts.BahnNrFehler;
     }
     if (bahnNr == AktBahnNr()) return;

@@ -23,6 +23,7 @@ private:
         int Leg = 0;
     };
     TLaeufer FindLaeufer(const TImportLine& line, int& unknown); // counts one who isn't there
+    bool FindBahn(const TLaeufer& laeufer);                      // false: the class needs a new one
     void ImportBahn(const TImportLine& line, const QString& ziel, const TLaeufer& laeufer);
     int ImportVariante(const TImportLine& line, const QList<int>& posten);
 

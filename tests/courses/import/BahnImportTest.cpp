@@ -174,6 +174,28 @@ TEST_F(BahnImport, AWrongFileChangesNothing) {
     }
 }
 
+TEST_F(BahnImport, NothingIsDeletedForAFileThatTheOldCoursesRefuse) {
+    AddCourses();
+    const QStringList before = Everything();
+    DeleteAllFirst();
+    const struct {
+        QByteArray Content;
+        const char* Reason;
+    } cases[]{
+        {"QV0015;\n\n\n;1;Neu;;;0;1;1\n\n1;1;A;;;;40\n//***\n", "Bahn-Nr. schon vorhanden"},
+        {"QV0015;\n\n\n;3;Lang;;;0;1;1\n\n3;1;A;;;;40\n//***\n", "Bezeichnung schon vorhanden"},
+        {";;1.1;1.0;10;S1;0.1;40\n", "Bahn muss im Einfach-Modus definiert sein"},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.Reason);
+        ImportBahnen(CSV(c.Content), iaAdd);
+        EXPECT_THAT(Reasons(), ElementsAre(c.Reason));
+        EXPECT_EQ(Everything(), before);
+    }
+    ImportBahnen(CSV(cases[2].Content), iaNeu);
+    EXPECT_EQ(Bahnen(), "9001 H21 OCAD Bahn");
+}
+
 // --- IOF XML ---
 
 TEST_F(BahnImport, ReadsSectionsAndVariationsOfVersion2) {
