@@ -7,6 +7,7 @@
 #include "framework/basics/ZNML.h"
 #include "framework/config/QVAppCfg.h"
 #include "framework/controls/AddControls.h"
+#include "framework/controls/EnterKey.h"
 #include "framework/controls/forms/AllgemeinForms.h"
 #include "framework/grid/GridCells.h"
 #include "framework/grid/GridLayout.h"
@@ -21,8 +22,7 @@
 constexpr int SearchWidth = 150;
 
 bool IsPlainEnter(const QKeyEvent& e) {
-    return (e.key() == Qt::Key_Return || e.key() == Qt::Key_Enter) &&
-           !(e.modifiers() & ~Qt::KeypadModifier);
+    return IsEnter(e) && !(e.modifiers() & ~Qt::KeypadModifier);
 }
 
 // --- Controls ---
@@ -314,8 +314,8 @@ void TArchivPanel::GridKeyDown(QKeyEvent* e, bool& handled) {
 }
 
 bool TArchivPanel::TakeByKey(const QKeyEvent& e) {
-    const bool isClubKey = (e.key() == Qt::Key_Return || e.key() == Qt::Key_Enter) &&
-                           (e.modifiers() & ~Qt::KeypadModifier) == Qt::ControlModifier;
+    const bool isClubKey =
+        IsEnter(e) && (e.modifiers() & ~Qt::KeypadModifier) == Qt::ControlModifier;
     if (!isClubKey && !IsPlainEnter(e)) return false;
     if (!e.isAutoRepeat()) Take(isClubKey ? miArchivClub : miArchivTeiln);
     return true;
