@@ -81,7 +81,7 @@ private:
     TMemTable* AuswMemKat = nullptr;
     QHash<int, QString> katTypNames_;
     QSet<int> savedSelection_;
-    std::optional<std::vector<std::pair<QString, QString>>> written_; // into SpResult.ini
+    QMap<QString, QString> written_; // into SpResult.ini; empty where there is nothing to keep
     int editedGroup_ = -1;
 
     // --- Of the last build ---

@@ -13,6 +13,7 @@ namespace {
 constexpr auto Group = "Group";
 constexpr auto LNr = "LNr";
 constexpr auto SortIndex = "SortIndex";
+constexpr auto NoneWanted = "NoneWanted";
 constexpr auto EditButton = "Funkposten"; // a column without a field
 constexpr int FirstChipZeitTag = 10;      // of the total; those of the controls follow
 constexpr int LabelSize = 20;
@@ -36,6 +37,7 @@ QStringList LabelsOf(const std::vector<TRaceControl>& controls, int katNr, int l
 
 std::vector<std::pair<QString, QVariant>> FieldValues(const TRadioColumns& columns) {
     std::vector<std::pair<QString, QVariant>> values{{SortIndex, columns.SortIndex},
+                                                     {NoneWanted, columns.NoneWanted},
                                                      {ChipZeit(0), MLText("Zeit")}};
     for (int column = 1; column <= MaxRadioColumns; ++column) {
         values.emplace_back(ChipZeit(column), columns.Labels.value(column - 1));
@@ -51,11 +53,12 @@ void TQVRptErgSpKategorienForm::BuildSelection() {
     std::vector<TFieldDef> fields{
         {Group, ftInteger},           {Kat::KatNr, ftInteger},      {LNr, ftInteger},
         {Kat::KatKurz, ftString, 12}, {Kat::KatLang, ftString, 20}, {Kat::KatTyp1, ftSmallint},
-        {SortIndex, ftInteger}};
-    std::vector<TGridColumnDef> columns{{Kat::KatNr, "Nr", 50},         {Kat::KatKurz, "Kurz", 80},
-                                        {Kat::KatLang, "Lang", 120},    {LNr, "QV_Strecke", 70},
-                                        {Kat::KatTyp1, "Cat_type", 70}, {EditButton, "Posten", 60},
-                                        {SortIndex, "", 60, cvInternal}};
+        {SortIndex, ftInteger},       {NoneWanted, ftBoolean}};
+    std::vector<TGridColumnDef> columns{
+        {Kat::KatNr, "Nr", 50},          {Kat::KatKurz, "Kurz", 80},
+        {Kat::KatLang, "Lang", 120},     {LNr, "QV_Strecke", 70},
+        {Kat::KatTyp1, "Cat_type", 70},  {EditButton, "Posten", 60},
+        {SortIndex, "", 60, cvInternal}, {NoneWanted, "", 60, cvInternal}};
     for (int column = 0; column <= MaxRadioColumns; ++column) {
         fields.push_back({ChipZeit(column), ftString, LabelSize});
         columns.push_back({ChipZeit(column), column ? QString::number(column) : "Ziel", 70});
@@ -103,7 +106,7 @@ void TQVRptErgSpKategorienForm::AppendAuswahlRows() {
     const std::vector<TRaceControl> controls = TRaceTables(*AktWK()).ReadControls();
     const IniFile ini(SpResultFile());
     savedSelection_.clear();
-    written_.reset();
+    written_.clear();
     for (KatDB.First(); !KatDB.Eof(); KatDB.Next()) {
         const int katNr = KatDB.FieldByName(Kat::KatNr).AsInteger();
         if (katNr == ReserveKatNr) continue;
@@ -124,7 +127,8 @@ void TQVRptErgSpKategorienForm::AppendAuswahlRows() {
 
 TRadioColumns TQVRptErgSpKategorienForm::ColumnsOf(TGridRecord row) const {
     TRadioColumns columns{.SortIndex = tvReportAuswahl->Value(row, SortIndex).toInt(),
-                          .Selected = tvReportAuswahl->IsSelected(row)};
+                          .Selected = tvReportAuswahl->IsSelected(row),
+                          .NoneWanted = tvReportAuswahl->Value(row, NoneWanted).toBool()};
     for (int column = 1; column <= MaxRadioColumns; ++column) {
         const QString label = tvReportAuswahl->Value(row, ChipZeit(column)).toString();
         if (label.isEmpty()) break;
@@ -133,26 +137,32 @@ TRadioColumns TQVRptErgSpKategorienForm::ColumnsOf(TGridRecord row) const {
     return columns;
 }
 
+// After the first time only the rows that changed here are written. Else each build would undo what
+// was chosen on another PC meanwhile.
 void TQVRptErgSpKategorienForm::SaveSpResultCfg() {
     const TZNAuswahlView& view = *tvReportAuswahl;
-    std::vector<std::pair<QString, QString>> entries;
+    QMap<QString, QString> entries;
     for (int i = 0; i < view.RowCount(); ++i) {
         const TGridRecord row = view.RecordAt(i);
         if (row == TGridRecord::None) continue;
         const TRadioColumns columns = ColumnsOf(row);
-        if (columns.Labels.isEmpty()) continue;
-        entries.emplace_back(
-            RadioColumnsKey(view.Value(row, Kat::KatNr).toInt(), view.Value(row, LNr).toInt()),
-            columns.Text());
+        const QString key =
+            RadioColumnsKey(view.Value(row, Kat::KatNr).toInt(), view.Value(row, LNr).toInt());
+        entries[key] = columns == TRadioColumns() ? QString() : columns.Text();
     }
-    std::ranges::sort(entries);
-    // Else each round of an automatic list would undo what was chosen on another PC meanwhile.
     if (entries == written_) return;
     IniFile ini(SpResultFile());
-    ini.EraseSection(RadioIniSection);
-    for (const auto& [key, text] : entries) ini.WriteString(RadioIniSection, key, text);
+    if (written_.isEmpty()) ini.EraseSection(RadioIniSection);
+    for (const auto& [key, text] : entries.asKeyValueRange()) {
+        if (text == written_.value(key)) continue;
+        if (text.isEmpty()) {
+            ini.DeleteKey(RadioIniSection, key);
+        } else {
+            ini.WriteString(RadioIniSection, key, text);
+        }
+    }
     ini.Save();
-    written_ = std::move(entries);
+    written_.insert(entries);
 }
 
 void TQVRptErgSpKategorienForm::tvReportAuswahlCustomDrawCell(TGridCell& cell) const {
@@ -226,10 +236,11 @@ void TQVRptErgSpKategorienForm::btn_SaveFunkPostenClick() {
     for (int i = 0; i < fld_FunkPosten->count(); ++i) {
         if (fld_FunkPosten->IsChecked(i)) ticked += fld_FunkPosten->item(i)->text();
     }
+    TRadioColumns columns = TRadioColumns::Of(ticked, fld_SortIndex->currentText());
+    columns.NoneWanted = ticked.isEmpty() && fld_FunkPosten->count() > 0;
     if (AuswMemKat->Locate(Group, editedGroup_)) {
         AuswMemKat->Edit();
-        for (const auto& [field, value] :
-             FieldValues(TRadioColumns::Of(ticked, fld_SortIndex->currentText()))) {
+        for (const auto& [field, value] : FieldValues(columns)) {
             AuswMemKat->FieldByName(field).SetValue(value);
         }
         AuswMemKat->Post();

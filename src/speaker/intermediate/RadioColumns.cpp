@@ -3,6 +3,8 @@
 #include "data/rules/QVZeiten.h"
 #include "speaker/race/Race.h"
 
+static constexpr auto NoneWantedLabel = "-";
+
 QList<int> TRadioColumns::Codes() const {
     QList<int> codes;
     for (const QString& label : Labels) {
@@ -22,24 +24,31 @@ TRadioColumns TRadioColumns::Read(const QString& saved, const QStringList& contr
     bool hasSelected, hasSortIndex;
     const int selected = items.value(0).toInt(&hasSelected);
     const int sortIndex = items.value(1).toInt(&hasSortIndex);
+    if (!hasSortIndex) return Of(controls);
+    const bool isSelected = !hasSelected || selected != 0;
     QStringList chosen = items.mid(2);
+    chosen.removeAll(QString());
+    if (chosen.contains(NoneWantedLabel)) return {.Selected = isSelected, .NoneWanted = true};
+    if (chosen.isEmpty()) return {.Labels = Of(controls).Labels, .Selected = isSelected};
+
     // The finish is the only label that is a word, and that in the language of the PC that wrote
     // it.
     for (QString& label : chosen) {
-        if (!label.isEmpty() && label[0].isLetter()) label = GetZielstempelText(0, ZielCodeNr);
+        if (label[0].isLetter()) label = GetZielstempelText(0, ZielCodeNr);
     }
     QStringList labels = controls;
     labels.removeIf([&](const QString& label) { return !chosen.contains(label); });
-    if (!hasSortIndex || labels.isEmpty()) return Of(controls);
+    if (labels.isEmpty()) return Of(controls);
 
     TRadioColumns columns = Of(labels, sortIndex > 0 ? chosen.value(sortIndex - 1) : QString());
     if (sortIndex > 0 && columns.SortIndex == 0) columns.SortIndex = 1;
-    columns.Selected = !hasSelected || selected != 0;
+    columns.Selected = isSelected;
     return columns;
 }
 
 QString TRadioColumns::Text() const {
-    return QString("%1;%2;").arg(int(Selected)).arg(SortIndex) + Labels.join(';') + ';';
+    const QStringList items{QString::number(int(Selected)), QString::number(SortIndex)};
+    return (items + (NoneWanted ? QStringList(NoneWantedLabel) : Labels)).join(';') + ';';
 }
 
 QString RadioColumnsKey(int katNr, int lNr) {

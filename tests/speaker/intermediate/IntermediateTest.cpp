@@ -180,6 +180,37 @@ TEST_F(IntermediateList, ChoiceComesBackAsItWasMade) {
     EXPECT_EQ(IniFile(IniName()).ReadString("Radio", Leg2Key), "1;0;2 (32);");
 }
 
+TEST_F(IntermediateList, ChangingOneLegKeepsWhatAnotherPCChoseForAnother) {
+    AddRadioControls(WK, "H21", 1, {41});
+    OpenList();
+    Choose(Leg2Key, "1;1;2 (32);"); // on the other PC
+    ClickCell(0, "KatKurz");
+    Refresh();
+    const QString leg1Key = RadioColumnsKey(Leg2 / 100, 1);
+    EXPECT_EQ(IniFile(IniName()).ReadString("Radio", leg1Key), "0;0;1 (41);");
+    EXPECT_EQ(IniFile(IniName()).ReadString("Radio", Leg2Key), "1;1;2 (32);");
+}
+
+TEST_F(IntermediateList, ChoiceOfRowsWithoutColumnsComesBack) {
+    OpenList();
+    ClickCell(0, "KatKurz");
+    ClickCell(1, "Funkposten");
+    Press(list->fld_FunkPosten, "Home", "Space", "Down", "Space", "Down", "Space", "Enter");
+    Refresh();
+    Close();
+
+    AddRadioControls(WK, "H21", 1, {41});
+    OpenList();
+    EXPECT_THAT(Runners(Leg2 - 1), testing::IsEmpty());
+    EXPECT_THAT(Rows(Leg2, 3), Contains("1|A2|60:00||||||"));
+    ClickCell(0, "Funkposten");
+    EXPECT_TRUE(list->fld_FunkPosten->IsChecked(0)) << "nobody has declined the new control";
+
+    ClickCell(0, "KatKurz");
+    Refresh();
+    EXPECT_THAT(Runners(Leg2 - 1), Contains("A1"));
+}
+
 TEST_F(IntermediateList, AutomaticRoundShowsNewPunches) {
     Choose(Leg2Key, "1;1;3 (33);");
     OpenList();
