@@ -126,6 +126,12 @@ TEST_F(SendEMails, EachAddressGetsItsOwnClubsFile) {
     EXPECT_FALSE(ReadWholeFile(AppCfg().GetIniDateiName()).contains("secret"));
 }
 
+TEST_F(SendEMails, OpensAtTheFirstAddressAndCannotBeMinimisedOutOfReach) {
+    ASSERT_NO_FATAL_FAILURE(OpenMails());
+    EXPECT_EQ(Mails->tvReportAuswahl->FocusedRecord(), Mails->tvReportAuswahl->RecordAt(0));
+    EXPECT_FALSE(Mails->btn_MinForm->isVisible());
+}
+
 TEST_F(SendEMails, AnUnknownClubShiftsNoFiles) {
     ASSERT_NO_FATAL_FAILURE(OpenMails([&] { Wk.Set("Club", 2, {{"ClubNr", 77}}); }));
     List->Close();

@@ -66,6 +66,7 @@ TMails::TOLRptSendEMailsForm(QWidget* owner)
     tvReportAuswahl->NoDataText = "Keine EMail-Adressen gefunden";
     HideLabels(*this);
     gb_ZeitFormat->hide();
+    btn_MinForm->hide(); // it has no line in the window list that could bring it back
     BuildSettings();
 
     miRefresh->setText("Senden");
@@ -133,6 +134,7 @@ void TMails::SetQuellReport(const QString& title, QWidget* report, bool) {
     files_ = GetMailFiles(quelle, labels.empty() ? quelle.UploadFiles : labels);
     FillAuswahl();
     SelectRows([](TGridRecord) { return true; });
+    if (tvReportAuswahl->RowCount() > 0) tvReportAuswahl->FocusRow(0);
     fld_EMailBetreff->setText(quelle.EMailBetreff);
     fld_EMailText->setPlainText(quelle.EMailtext.join('\n'));
 }
