@@ -1,0 +1,155 @@
+// The items in the lists of a parsed SQL statement: columns, values, definitions, orderings, joins.
+//
+// Each owns its expression trees. A literal is the item's source text without line breaks.
+#pragma once
+
+#include "engine/expression/ExprToken.h"
+
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+namespace kartei {
+
+class TKarteiSourceTable;
+
+template <class TItem>
+using TKarteiItems = std::vector<std::unique_ptr<TItem>>; // others may point at an item
+
+struct TKarteiExpressionItem {
+    std::string ExpressionLiteral;
+    TKarteiExprTokenPtr ExpressionTokens;
+};
+
+// An item that may be just a column.
+struct TKarteiColumnItem : TKarteiExpressionItem {
+    std::string AliasName; // of the table, as written before the column
+    std::string FieldName; // "*" for all columns; empty when the item is no column
+    std::uint16_t FieldNum = 0;
+
+    void TakeNames(const TKarteiExprToken& column) {
+        AliasName = column.SourceAlias;
+        FieldName = column.FieldName;
+    }
+};
+
+// SELECT
+
+enum TKarteiResultCalculation : std::uint8_t {
+    rcNone,
+    rcSum,
+    rcRunSum,
+    rcMin,
+    rcMax,
+    rcAvg,
+    rcStdDev,
+    rcStdDevSum,
+    rcCount,
+    rcList
+};
+
+// One item of the select list. Of an aggregate of a plain column the names are that column's. An
+// aggregate call inside a larger expression has its hidden result field as its DataSource.
+struct TKarteiResultField : TKarteiColumnItem, TKarteiExprDataSource {
+    std::string ResultName;     // as written behind the item, or that of a plain column, or empty
+    bool AutoResultName = true; // it wasn't written
+    TKarteiExprTokenPtr ResultExpressionTokens; // the written name, for its position
+
+    bool IsExpression = false;          // neither a column nor the aggregate of one
+    bool IsAggregateExpression = false; // holds aggregate calls without being one
+    bool IsHidden = false;              // computes one of those calls
+    TKarteiResultCalculation CalculationType = rcNone;
+    std::string ListSeparator; // of rcList
+};
+
+// An item that is a number has it as its FieldNum, and no names.
+struct TKarteiGroupByField : TKarteiColumnItem {};
+struct TKarteiOrderByField : TKarteiColumnItem {
+    bool Descending = false;
+};
+
+enum TKarteiJoinType : std::uint8_t {
+    jtNone = 0,
+    jtInner = 1,
+    jtLeftOuter = 2,
+    jtRightOuter = 3,
+    jtFullOuter = 4
+};
+
+// JOIN … ON, as written.
+struct TKarteiJoinExpression {
+    TKarteiJoinType JoinType = jtNone;
+    TKarteiSourceTable* TargetTable = nullptr; // the one behind JOIN
+    TKarteiExprTokenPtr JoinTokens;
+};
+
+// INSERT and UPDATE: the n-th value belongs to the n-th column.
+
+struct TKarteiUpdateField : TKarteiColumnItem {};
+struct TKarteiUpdateValue : TKarteiExpressionItem {};
+
+// CREATE and ALTER. What is optional holds a value only when it was written.
+
+enum TKarteiAlterAction : std::uint8_t { aaAdd, aaRedefine, aaDrop }; // CREATE only adds
+
+struct TKarteiCreateField {
+    TKarteiAlterAction Action = aaAdd;
+    bool OnlyIfExists = false;
+    bool OnlyIfNotExists = false;
+    TKarteiExprTokenPtr ExpressionTokens; // the column
+    std::string FieldName;
+    std::string NewFieldName; // of REDEFINE; empty: it stays
+    std::uint16_t AtPos = 0;  // from 1; 0: not written
+
+    std::uint8_t DataType = dtUnknown; // not written
+    std::uint8_t SubType = subNone;
+    std::uint16_t Length = 0;
+    std::uint8_t Decimals = 0;
+
+    std::optional<std::string> Description;
+    std::optional<bool> Required;
+    std::optional<std::string> DefaultValue; // the constant with its sign, without quotes
+    std::optional<std::string> MinimumValue;
+    std::optional<std::string> MaximumValue;
+    std::optional<TKarteiCharCase> CharCase;
+    std::optional<std::uint8_t> Compression;
+};
+
+struct TKarteiCreateIndexField {
+    TKarteiExprTokenPtr ExpressionTokens; // the column
+    std::string FieldName;
+    bool Descending = false;
+};
+
+struct TKarteiCreateIndex {
+    TKarteiAlterAction Action = aaAdd;
+    std::string IndexName; // the primary key and the text index have none
+    std::vector<TKarteiCreateIndexField> FieldsList;
+    bool Unique = false;
+    bool CaseInsensitive = false;
+    TKarteiKeyCompression CompressionLevel = icNone;
+    bool NoKeyStats = false;
+    const TKarteiCreateField* OptionOf = nullptr; // the column behind which it was written
+    int Line = 0;
+    int Column = 0;
+};
+
+// Of the table that is created or altered. A SELECT has locale and password for its result.
+struct TKarteiTableOptions {
+    std::optional<TKarteiCreateIndex> TextIndex;
+    std::optional<std::vector<std::string>> StopWords;
+    std::optional<std::string> SpaceChars;
+    std::optional<std::string> IncludeChars;
+    std::optional<std::string> Description;
+    std::optional<int> IndexPageSize;
+    std::optional<int> BlobBlockSize;
+    std::optional<int> LocaleID;
+    std::optional<std::string> EncryptionPassword; // empty: not encrypted
+    std::optional<std::uint16_t> UserMajorVersion;
+    std::optional<std::uint16_t> UserMinorVersion;
+    std::optional<int> LastAutoInc;
+};
+
+} // namespace kartei

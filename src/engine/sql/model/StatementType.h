@@ -1,0 +1,42 @@
+// The kinds of SQL statements. The numbers are known to database servers and to the SQL trigger.
+#pragma once
+
+#include <cstdint>
+
+namespace kartei {
+
+enum TKarteiStatementType : std::uint8_t {
+    sqUnknown = 0, // not parsed yet
+    sqSelect = 1,
+    sqInsert = 2,
+    sqUpdate = 3,
+    sqDelete = 4,
+    sqCreateTable = 5,
+    sqAlterTable = 6,
+    sqEmptyTable = 7,
+    sqOptimizeTable = 8,
+    sqExportTable = 9,
+    sqImportTable = 10,
+    sqVerifyTable = 11,
+    sqRepairTable = 12,
+    sqUpgradeTable = 13,
+    sqDropTable = 14,
+    sqRenameTable = 15,
+    sqCreateIndex = 16,
+    sqDropIndex = 17,
+    sqStartTransaction = 18,
+    sqRollback = 19,
+    sqCommit = 20,
+    sqBackup = 21, // no text gives these two
+    sqRestore = 22
+};
+
+constexpr bool IsDataChange(TKarteiStatementType type) {
+    return type >= sqInsert && type <= sqDelete;
+}
+// Works on one table as a whole.
+constexpr bool IsTableStatement(TKarteiStatementType type) {
+    return type >= sqCreateTable && type <= sqDropIndex;
+}
+
+} // namespace kartei

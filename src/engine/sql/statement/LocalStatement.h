@@ -1,0 +1,50 @@
+// A statement that this process parses and executes itself. It holds what all its queries share.
+#pragma once
+
+#include "engine/expression/ExprParser.h"
+#include "engine/expression/ExprVerifier.h"
+#include "engine/sql/StatementManager.h"
+#include "engine/sql/model/QueryManager.h"
+#include "engine/sql/statement/Plan.h"
+
+#include <memory>
+#include <vector>
+
+namespace kartei {
+
+class TKarteiLocalStatement final : public TKarteiStatementManager {
+public:
+    explicit TKarteiLocalStatement(TKarteiDatabaseManager& database);
+
+    void PrepareStatement(std::string_view sqlText, int lineOffset = 1,
+                          int columnOffset = 1) override;
+    TKarteiParamRecord GetStatementParameters() const override;
+    TKarteiCursor* ExecuteStatement(const TKarteiParamRecord& parameters = {},
+                                    bool generatePlan = false) override;
+    void SaveResultToTable(std::string_view newDatabaseName,
+                           std::string_view newTableName) override;
+    TKarteiCursor* ResultCursor() const override;
+    void Reset() override; // nothing is prepared afterwards
+
+    // The first half of preparing, which looks at no table.
+    TKarteiQueryManager& ParseStatement(std::string_view sqlText, int lineOffset = 1,
+                                        int columnOffset = 1);
+
+    // For the queries
+
+    TKarteiExprVerifier Verifier; // see TKarteiQueryManager::Verifier
+    TKarteiPlan Plan;
+    const std::string& SQLText() const { return FParser.GetExpression(); }
+    // The tokens belong to the queries' trees and get their values before each execution: they
+    // must live as long as the statement is prepared.
+    const std::vector<TKarteiExprToken*>& ConstantParameters() const { return FParameters; }
+    bool DoProgress(int percentDone) const;                           // true: the user cancels
+    [[noreturn]] void ExecuteError(const std::string& message) const; // KARTEI_SQLEXEC
+
+private:
+    TKarteiExprParser FParser;
+    std::vector<TKarteiExprToken*> FParameters;
+    std::unique_ptr<TKarteiQueryManager> FQueryManager;
+};
+
+} // namespace kartei

@@ -1,0 +1,26 @@
+// The text that explains how a statement was executed. It is collected only on request.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+namespace kartei {
+
+class TKarteiPlan {
+public:
+    static constexpr int Width = 80;
+
+    void Start(bool generatePlan); // empties it
+    bool Wanted() const { return FWanted; }
+
+    // Does nothing unless the plan is wanted. A long line is broken behind a blank, comma or hyphen
+    // outside of quotes.
+    void AddPlanLine(std::string_view text = {});
+    const std::string& Text() const { return FText; } // each line ends with CR LF
+
+private:
+    bool FWanted = false;
+    std::string FText;
+};
+
+} // namespace kartei

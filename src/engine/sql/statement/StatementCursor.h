@@ -1,0 +1,43 @@
+// How a statement gets at its tables: what a written table reference means, and the one place where
+// the database of such a table is opened.
+#pragma once
+
+#include "engine/cursor/Cursor.h"
+
+#include <string>
+#include <string_view>
+
+namespace kartei {
+
+struct TKarteiTablePlace {
+    std::string Directory; // UTF-8, with its slash; empty for the in-memory database
+    std::string TableName; // 8-bit, without extension
+
+    bool IsSameTable(const TKarteiTablePlace& other) const;
+};
+
+// "Teiln" and "Teiln.dat" lie in the statement's database, "Memory\Teiln" and "/wk/Teiln" say
+// where.
+TKarteiTablePlace ResolveTableReference(const TKarteiDatabaseManager& database,
+                                        std::string_view reference);
+
+// A cursor, closed at first, with its database open for as long as it lives. Where that is the
+// statement's own, it is that very object, with its transaction.
+class TKarteiStatementCursor {
+public:
+    TKarteiStatementCursor(TKarteiDatabaseManager& statementDatabase,
+                           const TKarteiTablePlace& place);
+    ~TKarteiStatementCursor(); // a temporary table goes with it
+    TKarteiStatementCursor(const TKarteiStatementCursor&) = delete;
+    TKarteiStatementCursor& operator=(const TKarteiStatementCursor&) = delete;
+
+    TKarteiCursor& operator*() const { return FCursor; }
+    TKarteiCursor* operator->() const { return &FCursor; }
+
+private:
+    const bool FIsOwnDatabase;
+    TKarteiDatabaseManager& FDatabase;
+    TKarteiCursor& FCursor;
+};
+
+} // namespace kartei
