@@ -1,5 +1,10 @@
 #include "app/Windows.h"
 
+#include "archive/lists/OLRptArchivClubs.h"
+#include "archive/lists/OLRptArchivKategorien.h"
+#include "archive/lists/OLRptArchivTeilnGruppen.h"
+#include "archive/lists/OLRptArchivTeilnehmer.h"
+#include "archive/lists/OLRptArchivTeilnehmerzahlen.h"
 #include "chips/settings/ChipSettings.h"
 #include "chips/settings/QVDazeCfg.h"
 #include "chips/settings/QVSICfg.h"
@@ -138,6 +143,14 @@ void RegisterWindows() {
     WINDOW(TOLWKSichernForm);
     WINDOW(TQVWKWiederherstellenForm);
     WINDOW(TQVWKKopierenForm);
+    WINDOW(TOLRptArchivClubsForm);
+    WINDOW(TOLRptArchivClubAdressenForm);
+    WINDOW(TOLRptArchivKategorienForm);
+    WINDOW(TOLRptArchivTeilnehmerzahlenClubForm);
+    WINDOW(TOLRptArchivTeilnehmerzahlenKatForm);
+    WINDOW(TOLRptArchivTeilnClubsForm);
+    WINDOW(TOLRptArchivTeilnKategorienForm);
+    WINDOW(TOLRptArchivTeilnehmerForm);
     WINDOW(TQVRptWKReparierenForm);
     WINDOW(TOLCfgSettingsPathForm);
     WINDOW(TMLOverrideForm);

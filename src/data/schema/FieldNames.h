@@ -438,3 +438,15 @@ constexpr auto Num2 = "Num2";
 constexpr auto Num3 = "Num3";
 constexpr auto ByKatKurz = "KatKurz";
 } // namespace ArKat
+
+namespace ArClub { // its clubs, with the fields of Club
+constexpr auto Table = "ArClub";
+} // namespace ArClub
+
+namespace ArAdress { // its addresses, with those of Adress
+constexpr auto Table = "ArAdress";
+} // namespace ArAdress
+
+namespace ArKatTyp { // its class types, with those of KatTyp
+constexpr auto Table = "ArKatTyp";
+} // namespace ArKatTyp

@@ -4,6 +4,7 @@
 #include "data/export/QVExportXML.h"
 #include "data/rules/LookupTexts.h"
 #include "data/schema/OLTables.h"
+#include "reports/window/AuswahlColumns.h"
 #include "reports/window/MailItems.h"
 
 using TClubs = TQVRptMldMeldungenClubsForm;
@@ -22,12 +23,7 @@ TClubs::TQVRptMldMeldungenClubsForm(QWidget* owner, const char* name, const TMld
              .SortBy = {Club::Ort, Club::Abk},
              .Name = Club::Ort,
              .Vorname = Club::Abk},
-            {{Club::ClubNr, "Nr", 60},
-             {Club::Abk, "Abk", 90},
-             {Club::Ort, "Ort", 200},
-             {Club::Nat, "Nat", 50},
-             {Club::ClubOrt, "Club_Location", 175},
-             {Club::Region, "Region", 140}});
+            ClubColumns());
     InitSubIndexes(
         {{"Eingabereihenfolge", {}}, {"Startnr", Teiln::ByStartNr}, {"Kategorie", Teiln::ByKatNr}});
     ReportWriter.TeilnReportTyp = trtClub;

@@ -7,6 +7,12 @@
 
 constexpr int AnzClubAdressen = 3;
 
+// Where a list finds clubs and their addresses: a competition and the archive keep them alike.
+struct TClubTables {
+    const char* Clubs = Club::Table;
+    const char* Adressen = Adress::Table;
+};
+
 inline QString GetAdressTypName(int typ) { // native
     return "Club_Address" + QString::number(typ);
 }

@@ -1,10 +1,9 @@
 #include "entries/reports/QVRptMldClubAdressen.h"
 
-#include "data/competition/QVWKDaten.h"
+#include "data/competition/WKDatenAllg.h"
 #include "data/export/AdressExport.h"
 #include "data/export/CSVWriter.h"
 #include "data/export/ClubExport.h"
-#include "entries/reports/ClubAdressen.h"
 
 namespace ClubAdresse { // the fields of the selection that no table has
 constexpr auto Club = "Club";
@@ -12,9 +11,15 @@ constexpr auto AdressTyp = "AdressTyp";
 } // namespace ClubAdresse
 
 TQVRptMldClubAdressenForm::TQVRptMldClubAdressenForm(QWidget* owner)
+    : TQVRptMldClubAdressenForm(owner, "QVRptMldClubAdressenForm", {}) {}
+
+TQVRptMldClubAdressenForm::TQVRptMldClubAdressenForm(QWidget* owner, const char* name,
+                                                     const TClubTables& tables)
     : TListForm(
-          owner, "QVRptMldClubAdressenForm",
-          {.Title = "Adressen Vereine", .ReportId = 2010006, .Help = 2200, .Size = {1220, 700}}) {
+          owner, name,
+          {.Title = "Adressen Vereine", .ReportId = 2010006, .Help = 2200, .Size = {1220, 700}}),
+      ClubDB(Table(tables.Clubs)),
+      AdressDB(Table(tables.Adressen)) {
     DeclareAuswahl();
     fld_SelectAdressTyp = Schnellauswahl(
         "fld_SelectAdressTyp", "Schnellauswahl",
@@ -77,6 +82,7 @@ void TQVRptMldClubAdressenForm::DeclareAuswahl() {
 }
 
 void TQVRptMldClubAdressenForm::AppendAuswahlRows() {
+    adressen_.clear();
     for (ClubDB.First(); !ClubDB.Eof(); ClubDB.Next()) {
         for (int typ = 1; typ <= AnzClubAdressen; ++typ) {
             const QVariant idNr = GetClubAdressIdNr(ClubDB, typ);
@@ -86,20 +92,13 @@ void TQVRptMldClubAdressenForm::AppendAuswahlRows() {
                 {{ClubAdresse::Club, ClubDB.FieldByName(Club::Ort).Value()},
                  {Adress::PLZ, AdressDB.FieldByName(Adress::PLZ).AsString().rightJustified(10)},
                  {ClubAdresse::AdressTyp, typ}});
+            if (adressen_.contains(idNr.toInt())) continue;
+            adressen_[idNr.toInt()] = {idNr.toInt(), ClubDB.FieldByName(Club::ClubNr).Value(), typ};
         }
     }
 }
 
 // --- Report and labels ---
-
-TQVRptMldClubAdressenForm::TClubAdresse TQVRptMldClubAdressenForm::GetAdresse(int idNr) {
-    const QVariantList found =
-        tvReportAuswahl->DataSet()
-            ->Lookup(Adress::IdNr, idNr, Keys(Club::ClubNr, ClubAdresse::AdressTyp))
-            .toList();
-    if (found.isEmpty()) return {};
-    return {.IdNr = idNr, .ClubNr = found[0], .AdressTyp = found[1].toInt()};
-}
 
 bool TQVRptMldClubAdressenForm::FindAdresse(const TClubAdresse& adresse) {
     adressTyp_ = adresse.AdressTyp;
@@ -108,7 +107,7 @@ bool TQVRptMldClubAdressenForm::FindAdresse(const TClubAdresse& adresse) {
 }
 
 bool TQVRptMldClubAdressenForm::FindRecord(int idNr) {
-    return FindAdresse(GetAdresse(idNr));
+    return FindAdresse(adressen_.value(idNr));
 }
 
 // By the row: an address may be in several.
@@ -127,13 +126,13 @@ void TQVRptMldClubAdressenForm::WriteLabelFields(int idNr) {
 // --- CSV ---
 
 QString TQVRptMldClubAdressenForm::GetCSVHeader() {
-    return AktWK()->InitCSVLabel("0005") + CSVLabels({"Adr. Bezeichnung"}) + AdressCSVLabel() +
+    return Daten().InitCSVLabel("0005") + CSVLabels({"Adr. Bezeichnung"}) + AdressCSVLabel() +
            ClubCSVLabel(false);
 }
 
 QString TQVRptMldClubAdressenForm::GetCSVRecord(int idNr) {
-    const TClubAdresse adresse = GetAdresse(idNr);
+    const TClubAdresse adresse = adressen_.value(idNr);
     const QString typ = adresse.ClubNr.isNull() ? QString() : GetAdressTypText(adresse.AdressTyp);
-    return AktWK()->InitCSVLine() + CSVTexts({typ}) + AdressCSVLine(idNr, &AdressDB) +
+    return Daten().InitCSVLine() + CSVTexts({typ}) + AdressCSVLine(idNr, &AdressDB) +
            ClubCSVLine(adresse.ClubNr, ClubDB, nullptr, false);
 }

@@ -1,6 +1,7 @@
 // The list "Adressen Vereine": the addresses of all clubs, one for each line.
 #pragma once
 
+#include "entries/reports/ClubAdressen.h"
 #include "reports/window/ListForm.h"
 
 class TQVRptMldClubAdressenForm : public TListForm {
@@ -14,6 +15,8 @@ public:
     void WriteLabelFields(int idNr) override;
 
 protected:
+    TQVRptMldClubAdressenForm(QWidget* owner, const char* name, const TClubTables& tables);
+
     void AppendAuswahlRows() override;
     bool FindRecord(int idNr) override;
     void WriteRecord(int idNr, TGridRecord row) override;
@@ -25,11 +28,11 @@ private:
         QVariant ClubNr = {};
         int AdressTyp = 0;
     };
-    TClubAdresse GetAdresse(int idNr);
     bool FindAdresse(const TClubAdresse& adresse); // the tables go to it and its club
     void DeclareAuswahl();
 
-    TKarteiTable& ClubDB = Table(Club::Table);
-    TKarteiTable& AdressDB = Table(Adress::Table);
-    int adressTyp_ = 0; // of the address found last
+    TKarteiTable& ClubDB;
+    TKarteiTable& AdressDB;
+    QHash<int, TClubAdresse> adressen_; // the first row of each address in the selection
+    int adressTyp_ = 0;                 // of the address found last
 };

@@ -1,38 +1,33 @@
 #include "entries/reports/QVRptMldClubs.h"
 
-#include "data/competition/QVWKDaten.h"
+#include "data/competition/WKDatenAllg.h"
 #include "data/export/ClubExport.h"
 #include "data/schema/OLTables.h"
-#include "entries/reports/ClubAdressen.h"
 #include "framework/controls/AddControls.h"
+#include "reports/window/AuswahlColumns.h"
 
 static constexpr int AdressLine = 2;
 
 TQVRptMldClubsForm::TQVRptMldClubsForm(QWidget* owner)
     : TQVRptMldClubsForm(owner, "QVRptMldClubsForm") {}
 
-TQVRptMldClubsForm::TQVRptMldClubsForm(QWidget* owner, const char* name)
+TQVRptMldClubsForm::TQVRptMldClubsForm(QWidget* owner, const char* name, const TClubTables& tables)
     : TListForm(owner, name,
-                {.Title = "Vereine", .ReportId = 2010002, .Help = 2200, .Size = {990, 680}}) {
+                {.Title = "Vereine", .ReportId = 2010002, .Help = 2200, .Size = {990, 680}}),
+      ClubDB(Table(tables.Clubs)),
+      AdressDB(Table(tables.Adressen)) {
     gb_Adressen = AddGroup(gb_Settings, "gb_Adressen", "Adressen mit ausgeben");
     fld_ShowAdresse1 = AddShowAdresse("fld_ShowAdresse1", 1);
     fld_ShowAdresse2 = AddShowAdresse("fld_ShowAdresse2", 2);
     fld_ShowAdresse3 = AddShowAdresse("fld_ShowAdresse3", 3);
 
-    Auswahl(Club::Table,
+    Auswahl(tables.Clubs,
             {.Key = Club::ClubNr,
              .Without = BckClubNr,
              .SortBy = {Club::ClubNr},
              .Name = Club::Ort,
              .Vorname = Club::Abk},
-            {
-                {Club::ClubNr, "Nr", 50},
-                {Club::Abk, "", 90},
-                {Club::Ort, "", 200},
-                {Club::Nat, "", 45},
-                {Club::ClubOrt, "Club_Location", 175},
-                {Club::Region, "", 140},
-            });
+            ClubColumns());
     Records(ClubDB, Club::ClubNr);
     Fields({
         {Feld::Num1.As("Club_Num1"), Number(ClubDB, Club::Num1)},
@@ -97,9 +92,9 @@ void TQVRptMldClubsForm::WriteLabelFields(int clubNr) {
 // --- CSV ---
 
 QString TQVRptMldClubsForm::GetCSVHeader() {
-    return AktWK()->InitCSVLabel("0004") + ClubCSVLabel(true);
+    return Daten().InitCSVLabel(CSVId) + ClubCSVLabel(true);
 }
 
 QString TQVRptMldClubsForm::GetCSVRecord(int clubNr) {
-    return AktWK()->InitCSVLine() + ClubCSVLine(clubNr, ClubDB, &AdressDB, true);
+    return Daten().InitCSVLine() + ClubCSVLine(clubNr, ClubDB, &AdressDB, true);
 }

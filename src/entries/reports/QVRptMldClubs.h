@@ -1,6 +1,7 @@
 // The list "Vereine": the clubs, each followed by those of its addresses that are wanted.
 #pragma once
 
+#include "entries/reports/ClubAdressen.h"
 #include "reports/window/ListForm.h"
 
 class TQVRptMldClubsForm : public TListForm {
@@ -17,18 +18,19 @@ public:
     void WriteLabelFields(int clubNr) override;
 
 protected:
-    TQVRptMldClubsForm(QWidget* owner, const char* name);
+    TQVRptMldClubsForm(QWidget* owner, const char* name, const TClubTables& tables = {});
 
     void DefineLabelFields() override;
     void SetListTitel() override;
     void WriteRecord(int clubNr, TGridRecord row) override;
 
-    TKarteiTable& ClubDB = Table(Club::Table);
+    TKarteiTable& ClubDB;
+    QString CSVId = "0004"; // the layout of its CSV files
 
 private:
     TZNCheckbox* AddShowAdresse(const char* name, int typ);
     std::vector<int> GetAdressTypen() const; // that are wanted
 
-    TKarteiTable& AdressDB = Table(Adress::Table);
+    TKarteiTable& AdressDB;
     int adressTyp_ = 1; // of the address that is being written
 };

@@ -7,6 +7,7 @@
 #include "data/rules/LookupTexts.h"
 #include "data/schema/QVTables.h"
 #include "framework/formats/ReportValues.h"
+#include "reports/window/AuswahlColumns.h"
 
 TQVRptMldKategorienForm::TQVRptMldKategorienForm(QWidget* owner)
     : TQVRptMldKategorienForm(owner, "QVRptMldKategorienForm") {}
@@ -14,7 +15,7 @@ TQVRptMldKategorienForm::TQVRptMldKategorienForm(QWidget* owner)
 TQVRptMldKategorienForm::TQVRptMldKategorienForm(QWidget* owner, const char* name)
     : TListForm(owner, name, {.Title = "Kategorien", .ReportId = 2010001, .Help = 2200}) {
     Auswahl(Kat::Table, {.Key = Kat::KatNr, .Without = ReserveKatNr, .SortBy = {Kat::KatNr}},
-            {{Kat::KatNr, "Nr", 60}, {Kat::KatKurz, "Kurz", 120}, {Kat::KatLang, "Lang", 220}});
+            KatColumns());
     Records(KatDB, Kat::KatNr);
     Fields({
         {Feld::AnzL, Number(KatDB, Kat::AnzL)},

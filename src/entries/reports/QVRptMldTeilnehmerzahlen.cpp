@@ -2,6 +2,16 @@
 
 #include "reports/window/WithoutLabels.h"
 
+void WriteTotalLine(TZNReportWriter& report, TFeld column, const QString& text,
+                    const QString& anzahl, const QString& laeufer) {
+    report.WriteLeer();
+    TReportFelder zeile(report, 1);
+    zeile.WriteFeld(MLText(text), column);
+    zeile.WriteFeld(anzahl, Feld::Anzahl);
+    zeile.WriteFeld(laeufer, Feld::AnzL);
+    zeile.WriteList(TReportZeile::KeinSatz);
+}
+
 void TTeilnehmerzahlen::WriteCountLine(TReportFelder zeile, int idNr,
                                        const TMldStaffeln& staffeln) {
     int laeufer = 0;
@@ -17,16 +27,8 @@ void TTeilnehmerzahlen::WriteCountLine(TReportFelder zeile, int idNr,
 
 void TTeilnehmerzahlen::WriteTotals(TZNReportWriter& report, TFeld column,
                                     const QString& groupsText, int allGroups) const {
-    const auto write = [&](const QString& text, const QString& first, const QString& second) {
-        report.WriteLeer();
-        TReportFelder zeile(report, 1);
-        zeile.WriteFeld(MLText(text), column);
-        zeile.WriteFeld(first, Feld::Anzahl);
-        zeile.WriteFeld(second, Feld::AnzL);
-        zeile.WriteList(TReportZeile::KeinSatz);
-    };
-    write("Gesamt", QString::number(staffeln_), QString::number(laeufer_));
-    write(groupsText, QString("%1/%2").arg(groups_).arg(allGroups), {});
+    WriteTotalLine(report, column, "Gesamt", QString::number(staffeln_), QString::number(laeufer_));
+    WriteTotalLine(report, column, groupsText, QString("%1/%2").arg(groups_).arg(allGroups));
 }
 
 // --- By club ---

@@ -5,6 +5,10 @@
 #include "entries/reports/QVRptMldKategorien.h"
 #include "entries/rules/Meldungen.h"
 
+// A blank line, and below it one whose native text goes into that column.
+void WriteTotalLine(TZNReportWriter& report, TFeld column, const QString& text,
+                    const QString& anzahl, const QString& laeufer = {});
+
 // The counts of one build of either list.
 class TTeilnehmerzahlen {
 public:

@@ -32,9 +32,8 @@ TListValue Leg(TDataSet& teilnStDB) {
                      [](const QVariant& lNr) { return LegText(lNr.toInt()); });
 }
 
-std::vector<TListField> LaeuferFelder(TDataSet& teilnStDB) {
+std::vector<TListField> PersonFelder(TDataSet& teilnStDB) {
     return {
-        {Feld::LNr, Leg(teilnStDB)},
         {Feld::Name, PersonName(teilnStDB)},
         {Feld::Nachname, Text(teilnStDB, TeilnSt::Name)},
         {Feld::Vorname, Text(teilnStDB, TeilnSt::Vorname)},
@@ -43,7 +42,13 @@ std::vector<TListField> LaeuferFelder(TDataSet& teilnStDB) {
         {Feld::DBIdNr, Text(teilnStDB, TeilnSt::DBIdNr)},
         {Feld::IOFIdNr, Text(teilnStDB, TeilnSt::IOFIdNr)},
         {Feld::ChipNr, Positive(teilnStDB, TeilnSt::ChipNr)},
-        {Feld::ChipNrBck, Positive(teilnStDB, TeilnSt::ChipNrBck)},
-        {Feld::MietChip, Cross(teilnStDB, TeilnSt::MietChip)},
     };
+}
+
+std::vector<TListField> LaeuferFelder(TDataSet& teilnStDB) {
+    std::vector<TListField> felder = PersonFelder(teilnStDB);
+    felder.emplace(felder.begin(), Feld::LNr, Leg(teilnStDB));
+    felder.emplace_back(Feld::ChipNrBck, Positive(teilnStDB, TeilnSt::ChipNrBck));
+    felder.emplace_back(Feld::MietChip, Cross(teilnStDB, TeilnSt::MietChip));
+    return felder;
 }

@@ -12,6 +12,8 @@ TListField AdressFelder(TDataSet& adressDB, TListKey idNr);
 
 // --- Of the record that the table stands on ---
 
-// Leg, names, year of birth, sex, ids and chips of a runner.
+// Names, year of birth, sex, ids and chip of a runner, also of one in the archive.
+std::vector<TListField> PersonFelder(TDataSet& teilnStDB);
+// The same with his leg and the other chips that he has in a competition.
 std::vector<TListField> LaeuferFelder(TDataSet& teilnStDB);
 TListValue Leg(TDataSet& teilnStDB); // "2", and "*2" for an extra runner

@@ -1,0 +1,20 @@
+// The lists "Archiv - Vereine" and "Archiv - Adressen Vereine": those of a competition, on the
+// archive's tables.
+#pragma once
+
+#include "archive/lists/ArchivList.h"
+#include "entries/reports/QVRptMldClubAdressen.h"
+#include "entries/reports/QVRptMldClubs.h"
+
+class TOLRptArchivClubsForm : public TArchivList<TQVRptMldClubsForm> {
+public:
+    explicit TOLRptArchivClubsForm(QWidget* owner);
+
+protected:
+    TOLRptArchivClubsForm(QWidget* owner, const char* name, const TListInfo& info);
+};
+
+class TOLRptArchivClubAdressenForm : public TArchivList<TQVRptMldClubAdressenForm> {
+public:
+    explicit TOLRptArchivClubAdressenForm(QWidget* owner);
+};

@@ -1,0 +1,96 @@
+#include "archive/lists/OLRptArchivTeilnBase.h"
+
+#include "data/export/ArchivExport.h"
+#include "data/rules/LookupTexts.h"
+#include "framework/formats/ReportValues.h"
+
+using TBase = TOLRptArchivTeilnBaseForm;
+
+static constexpr int LabelId = 8010900;
+
+TBase::TOLRptArchivTeilnBaseForm(QWidget* owner, const char* name, const QString& title,
+                                 int reportId)
+    : TArchivList(owner, name,
+                  {.Title = title, .ReportId = reportId, .LabelId = LabelId, .Size = {1040, 700}}) {
+    ReportMainTable = &TeilnDB;
+    ReportWriter.AllowXML = ReportWriter.AllowXML3 = true;
+    xmlListenTyp = "CompetitorList";
+    xml3IncludeEvent = false;
+    Records(TeilnDB, ArTeiln::IdNr);
+    DeclareLine();
+    DeclareLabel();
+}
+
+void TBase::DeclareLine() {
+    const auto points = [](const QVariant& value) { return FloatFeldToRptStr(value, 3); };
+    Line(1).Add(PersonFelder(TeilnDB));
+    Line(1).Add({
+        {Feld::KatLang, [this] { return KatTexte().Lang; }},
+        {Feld::KatKurz, [this] { return KatTexte().Kurz; }},
+        {Feld::Verein, [this] { return ClubTexte().AbkOrt; }},
+        {Feld::ChipNrDaze, Positive(TeilnDB, ArTeiln::ChipNrDaze)},
+        {Feld::MietChip, Cross(TeilnDB, ArTeiln::MietChip)},
+        {Feld::Rang, Number(TeilnDB, ArTeiln::Rang)},
+        {Feld::RangPunkte, Formatted(TeilnDB, ArTeiln::RangPunkte, points)},
+        {Feld::Text1, Text(TeilnDB, ArTeiln::Text1)},
+        {Feld::Text2, Text(TeilnDB, ArTeiln::Text2)},
+        {Feld::Text3, Text(TeilnDB, ArTeiln::Text3)},
+        {Feld::Num1, Number(TeilnDB, ArTeiln::Num1)},
+        {Feld::Num2, Number(TeilnDB, ArTeiln::Num2)},
+        {Feld::Num3, Number(TeilnDB, ArTeiln::Num3)},
+    });
+}
+
+void TBase::DeclareLabel() {
+    const auto nothing = [] { return QString(); }; // fees belong to competitions
+    const auto writeRunner = [this](ILabelFields& to, const TListStyle& style, int) {
+        LoadLabelArTeiln(to, TeilnDB.FieldByName(ArTeiln::IdNr).Value(), TeilnDB, KatDB,
+                         style.NameLayout);
+    };
+    Label().Add({
+        {Feld::MietChip, Cross(TeilnDB, ArTeiln::MietChip)},
+        {Feld::Startgeld, nothing},
+        {Feld::Bezahlt, nothing},
+        {DefineArTeilnLabelFields, writeRunner},
+        ClubFelder(ClubDB, KeyIn(TeilnDB, ArTeiln::ClubNr)),
+        AdressFelder(AdressDB, KeyIn(TeilnDB, ArTeiln::AdressIdNr)),
+    });
+}
+
+// --- Clubs and classes ---
+
+const TBase::TClubTexte& TBase::ClubTexte() {
+    const QVariant nr = TeilnDB.FieldByName(ArTeiln::ClubNr).Value();
+    const auto [club, isNew] = clubs_.try_emplace(nr.toString());
+    if (isNew) club->second = {GetClubText(nr, ClubDB, true), GetClubText(nr, ClubDB, false)};
+    return club->second;
+}
+
+const TBase::TKatTexte& TBase::KatTexte() {
+    const QVariant nr = TeilnDB.FieldByName(ArTeiln::KatNr).Value();
+    const auto [kat, isNew] = kategorien_.try_emplace(nr.toString());
+    if (isNew) kat->second = {GetKatKurz(nr, KatDB), GetKatLang(nr, KatDB)};
+    return kat->second;
+}
+
+void TBase::CloseTables() {
+    clubs_.clear();
+    kategorien_.clear();
+    TArchivList::CloseTables();
+}
+
+// --- Exports ---
+
+QString TBase::GetCSVHeader() {
+    return Daten().InitCSVLabel("0009a") + LoadExportCSVLabelArTeiln();
+}
+
+QString TBase::GetCSVRecord(int idNr) {
+    return Daten().InitCSVLine() + LoadExportCSVArTeiln(idNr, TeilnDB, AdressDB, ClubDB, KatDB);
+}
+
+QString TBase::WriteXMLRecord(int idNr) {
+    const bool isXML3 = ReportWriter.ExportTyp == TExportTyp::XML3;
+    const auto load = isXML3 ? LoadExportXMLV3ArTeiln : LoadExportXMLArTeiln;
+    return load(idNr, TeilnDB, AdressDB, ClubDB, KatDB);
+}

@@ -1,0 +1,39 @@
+// What the lists of the archive's runners share: a runner's line and label, and the exports as CSV
+// and as an IOF XML list of competitors.
+#pragma once
+
+#include "archive/lists/ArchivList.h"
+
+class TOLRptArchivTeilnBaseForm : public TArchivList<TListForm> {
+public:
+    void CloseTables() override;
+    QString GetCSVHeader() override;
+    QString GetCSVRecord(int idNr) override;
+    QString WriteXMLRecord(int idNr) override;
+
+protected:
+    TOLRptArchivTeilnBaseForm(QWidget* owner, const char* name, const QString& title, int reportId);
+
+    struct TClubTexte {
+        QString AbkOrt, OrtAbk;
+    };
+    struct TKatTexte {
+        QString Kurz, Lang;
+    };
+    // Of the runner that TeilnDB stands on. Each club and class is looked up once while the tables
+    // are open.
+    const TClubTexte& ClubTexte();
+    const TKatTexte& KatTexte();
+
+    TKarteiTable& TeilnDB = Table(ArTeiln::Table);
+    TKarteiTable& KatDB = Table(ArKat::Table);
+    TKarteiTable& ClubDB = Table(ArClub::Table);
+    TKarteiTable& AdressDB = Table(ArAdress::Table);
+
+private:
+    void DeclareLine();
+    void DeclareLabel();
+
+    std::map<QString, TClubTexte> clubs_; // by their number; Null is the empty text
+    std::map<QString, TKatTexte> kategorien_;
+};

@@ -1,0 +1,48 @@
+// The lists "Archiv - Teilnehmer nach Vereinen" and "nach Kategorien": the runners of each selected
+// club or class under a header with their number.
+#pragma once
+
+#include "archive/lists/OLRptArchivTeilnBase.h"
+
+class TOLRptArchivTeilnGruppenForm : public TOLRptArchivTeilnBaseForm {
+public:
+    void OpenTables() override;
+
+protected:
+    using TOLRptArchivTeilnBaseForm::TOLRptArchivTeilnBaseForm;
+
+    // The groups are the records of that table. Their key is that of the selection, and the runners
+    // have a field of the same name.
+    void Gruppen(TDataSet& table) { gruppenDB_ = &table; }
+    QString WithCount(const QString& name) const; // for the header: "OLG Altdorf  (3)"
+
+    void BeforeWrite() override;
+    void WriteRecord(int nr, TGridRecord row) override;
+    void AfterRefresh() override { zeilen_.clear(); }
+
+private:
+    struct TZeile {
+        int IdNr;
+        TReportFelder Felder;
+    };
+
+    TDataSet* gruppenDB_ = nullptr;
+    std::map<int, std::vector<TZeile>> zeilen_; // of each group, while the report is built
+    int count_ = 0;                             // of the group that is being written
+};
+
+class TOLRptArchivTeilnClubsForm : public TOLRptArchivTeilnGruppenForm {
+public:
+    explicit TOLRptArchivTeilnClubsForm(QWidget* owner);
+};
+
+class TOLRptArchivTeilnKategorienForm : public TOLRptArchivTeilnGruppenForm {
+public:
+    explicit TOLRptArchivTeilnKategorienForm(QWidget* owner);
+
+protected:
+    void AppendAuswahlRows() override;
+
+private:
+    TKarteiTable& KatTypDB = Table(ArKatTyp::Table);
+};
