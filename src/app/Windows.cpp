@@ -5,6 +5,12 @@
 #include "archive/lists/OLRptArchivTeilnGruppen.h"
 #include "archive/lists/OLRptArchivTeilnehmer.h"
 #include "archive/lists/OLRptArchivTeilnehmerzahlen.h"
+#include "archive/manage/OLArchivAuswaehlen.h"
+#include "archive/manage/OLArchivLoeschen.h"
+#include "archive/manage/OLArchivNeu.h"
+#include "archive/manage/OLArchivSichern.h"
+#include "archive/manage/OLArchivWiederherstellen.h"
+#include "archive/manage/OLRptArchivReparieren.h"
 #include "chips/settings/ChipSettings.h"
 #include "chips/settings/QVDazeCfg.h"
 #include "chips/settings/QVSICfg.h"
@@ -143,6 +149,12 @@ void RegisterWindows() {
     WINDOW(TOLWKSichernForm);
     WINDOW(TQVWKWiederherstellenForm);
     WINDOW(TQVWKKopierenForm);
+    WINDOW(TOLArchivAuswaehlenForm);
+    WINDOW(TOLArchivNeuForm);
+    WINDOW(TOLArchivLoeschenForm);
+    WINDOW(TOLArchivSichernForm);
+    WINDOW(TOLArchivWiederherstellenForm);
+    WINDOW(TOLRptArchivReparierenForm);
     WINDOW(TOLRptArchivClubsForm);
     WINDOW(TOLRptArchivClubAdressenForm);
     WINDOW(TOLRptArchivKategorienForm);

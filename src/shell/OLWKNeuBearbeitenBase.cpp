@@ -1,11 +1,7 @@
 #include "shell/OLWKNeuBearbeitenBase.h"
 
-#include "base/Abort.h"
-#include "framework/basics/AllgemeinFiles.h"
 #include "framework/config/QVAppCfg.h"
 #include "framework/controls/AddControls.h"
-#include "framework/controls/forms/ZNMessageDlg.h"
-#include "platform/Files.h"
 
 namespace {
 
@@ -79,13 +75,4 @@ void TOLWKNeuBearbeitenBaseForm::TakeValues(TQVWKDaten& wk) const {
     wk.RptZus1 = fld_RptZus1->text();
     wk.RptZus2 = fld_RptZus2->text();
     wk.RptPrintExtraLine = fld_RptPrintExtraLine->isChecked();
-}
-
-void TOLWKNeuBearbeitenBaseForm::AskForNetwork(const QString& wkVerz) {
-    if (IsNetzwerkLaufwerk(wkVerz) &&
-        !FrageNein(this, "Einstellungen auf dem Server",
-                   "Sie sind dabei, Einstellungen zu aendern, die auf einem Netzwerk-Server "
-                   "liegen.\\\\nWeiter?")) {
-        Abort();
-    }
 }

@@ -28,7 +28,4 @@ protected:
     void ShowValues(const TQVWKDaten& wk);
     void CheckValues(); // marks what is missing or wrong, and aborts
     void TakeValues(TQVWKDaten& wk) const;
-
-    // Settings in the network are everybody's: the user has to agree.
-    void AskForNetwork(const QString& wkVerz);
 };

@@ -1,5 +1,6 @@
 #include "shell/QVWKBearbeiten.h"
 
+#include "data/competition/DatenVerz.h"
 #include "framework/config/QVAppCfg.h"
 #include "platform/Files.h"
 
@@ -32,7 +33,7 @@ void TQVWKBearbeitenForm::InitData() {
 
 void TQVWKBearbeitenForm::ValidateData() {
     CheckValues();
-    AskForNetwork(AktWK()->aktWKVerz);
+    AskForNetwork(this, AktWK()->aktWKVerz);
 }
 
 // Others may have stored further settings since the dialog opened.

@@ -1,6 +1,7 @@
 // Creates a relay competition, which becomes the open one.
 #pragma once
 
+#include "data/dialogs/NeuVerz.h"
 #include "shell/OLWKNeuBearbeitenBase.h"
 
 class TQVWKNeuForm : public TOLWKNeuBearbeitenBaseForm {
@@ -14,10 +15,7 @@ protected:
     void SaveData() override;
 
 private:
-    void ProposeOrdner();
-    void ClearVerz();
-    void CreateWK();
+    void CreateWK(const QString& verz);
 
-    QString neuWKVerz;
-    QString proposed_; // the folder's name, made of the competition's
+    TNeuVerz neuVerz_;
 };

@@ -171,13 +171,14 @@ void TOLWKWiederherstellenForm::CheckNewVerz() {
     CheckFehler();
     RestoreVerz = WithSlash(AppCfg().*Art().Akt.DatenVerz) + fld_aktWKVerz->text();
     if (QFileInfo::exists(FindPath(RestoreVerz))) {
-        SetFehler(fld_aktWKVerz, "Ordner besteht bereits. Bitte geben Sie einen neuen Ordner ein.");
+        SetFehler(fld_aktWKVerz, VerzExistsText);
     }
     CheckFehler();
 }
 
 void TOLWKWiederherstellenForm::AskOverwrite() {
     RestoreVerz = AktVerz();
+    if (HoldsOtherData(Art(), RestoreVerz)) ShowFehlerAbort(this, VerzExistsText);
     CloseAllTables();
     AskWhenInUse(this, RestoreVerz);
     const bool isAgreed =
@@ -195,7 +196,7 @@ void TOLWKWiederherstellenForm::SaveData() {
     WKDaten.reset();
     try {
         CloseAllTables();
-        RestoreSicherung(TempVerz, RestoreVerz);
+        RestoreSicherung(TempVerz, RestoreVerz, IsArchiv);
     } catch (...) {
         ShowDataFailure(this);
         ShowFehlerCaptionAbort(this, "Abgebrochen mit Fehler",

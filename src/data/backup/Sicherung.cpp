@@ -31,12 +31,14 @@ void WriteSicherung(const QString& verz, const QString& fileName) {
     zip.Save(fileName);
 }
 
-void RestoreSicherung(const QString& extractedVerz, const QString& verz) {
+void RestoreSicherung(const QString& extractedVerz, const QString& verz, bool isArchiv) {
     const bool isNew = !QFileInfo::exists(FindPath(verz));
     const QString logs = WithSlash(extractedVerz) + LogsFolder;
     TVerzSwap swap(verz);
     for (const QString& file : DataFiles(extractedVerz)) swap.Daten().Add(file);
-    if (isNew) {
+    if (isArchiv) {
+        swap.AddMissingLogs(logs);
+    } else if (isNew) {
         swap.AddLogs(logs);
     } else {
         swap.ReplaceLogs(logs);

@@ -23,10 +23,26 @@ TVerzSwap::~TVerzSwap() {
     if (isNew_) QDir().rmdir(verz_); // only an empty one goes
 }
 
-void TVerzSwap::AddLogs(const QString& sourceVerz) {
+void TVerzSwap::AddLogFiles(const QStringList& files) {
     MakeVerz(GetLogVerzName(verz_));
     logs_.emplace(GetLogVerzName(verz_));
-    for (const QString& file : DataFiles(sourceVerz)) logs_->Add(file);
+    for (const QString& file : files) logs_->Add(file);
+}
+
+void TVerzSwap::AddLogs(const QString& sourceVerz) {
+    AddLogFiles(DataFiles(sourceVerz));
+}
+
+// The files of a table belong together: where one of them is there, none is added.
+void TVerzSwap::AddMissingLogs(const QString& sourceVerz) {
+    const QString logVerz = GetLogVerzName(verz_);
+    QStringList files = DataFiles(sourceVerz);
+    files.removeIf([&](const QString& file) {
+        const QFileInfo info(file);
+        return QFileInfo::exists(FindPath(logVerz + info.fileName())) ||
+               !TableFiles(logVerz, info.completeBaseName()).isEmpty();
+    });
+    if (!files.isEmpty()) AddLogFiles(files);
 }
 
 void TVerzSwap::ReplaceLogs(const QString& sourceVerz) {

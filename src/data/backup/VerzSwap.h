@@ -19,14 +19,17 @@ public:
     ~TVerzSwap();
 
     TFileSwap& Daten() { return *daten_; }
-    void AddLogs(const QString& sourceVerz);     // old ones of other names stay
-    void ReplaceLogs(const QString& sourceVerz); // all old ones go
+    void AddLogs(const QString& sourceVerz);        // old ones of other names stay
+    void AddMissingLogs(const QString& sourceVerz); // all old ones stay
+    void ReplaceLogs(const QString& sourceVerz);    // all old ones go
 
     // Closes all tables of the program. When somebody else has one of the folder open, the user is
     // told and it aborts. The check is that of TFileSwap::Commit.
     void Commit(const std::function<void(const QString& oldVerz)>& check = {});
 
 private:
+    void AddLogFiles(const QStringList& files);
+
     const QString verz_;
     const bool isNew_;
     std::optional<TFileSwap> daten_, logs_;

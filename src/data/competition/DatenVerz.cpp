@@ -1,8 +1,11 @@
 #include "data/competition/DatenVerz.h"
 
+#include "base/Abort.h"
 #include "data/competition/WKFolders.h"
+#include "data/schema/FieldNames.h"
 #include "framework/basics/AllgemeinFiles.h"
 #include "framework/config/QVAppCfg.h"
+#include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/tabledb/DBEngine.h"
 #include "platform/Files.h"
 #include "tables/engine/KarteiSession.h"
@@ -17,13 +20,23 @@ const TDatenVerzArt WettkampfVerz{
     {&TAppCfg::aktDatenVerz, &TAppCfg::LAstWKVerz},
     {&TAppCfg::LAstDatenVerzLokal, &TAppCfg::LAstWKVerzLokal},
     {&TAppCfg::LAstDatenVerzRemote, &TAppCfg::LAstWKVerzRemote},
+    "Kein Wettkampf gefunden",
+    "Wettkampf konnte nicht ausgewaehlt werden",
+    "Wettkampfordner existiert bereits.\\\\nUeberschreiben?",
 };
 const TDatenVerzArt ArchivVerz{
     "AM",
     {&TAppCfg::aktArchivDatenVerz, &TAppCfg::LAstArchivVerz},
     {&TAppCfg::LAstArchivDatenVerzLokal, &TAppCfg::LAstArchivVerzLokal},
     {&TAppCfg::LAstArchivDatenVerzRemote, &TAppCfg::LAstArchivVerzRemote},
+    "Kein Archiv gefunden",
+    "Archiv konnte nicht ausgewaehlt werden",
+    "Archivordner existiert bereits.\\\\nUeberschreiben?",
 };
+
+bool TDatenVerzArt::IsArchiv() const {
+    return this == &ArchivVerz;
+}
 
 void RememberVerz(const TDatenVerzArt& art, const QString& datenVerz, const QString& verz) {
     TAppCfg& cfg = AppCfg();
@@ -33,6 +46,22 @@ void RememberVerz(const TDatenVerzArt& art, const QString& datenVerz, const QStr
         cfg.*fields->LastVerz = verz;
     }
     cfg.WriteAppCfgWKVerz();
+}
+
+bool HoldsOtherData(const TDatenVerzArt& art, const QString& verz) {
+    const TWKInhalt inhalt = LookAtWKFolder(verz, art.WKApp, true);
+    if (inhalt == wiOwn || inhalt == wiForeign) return inhalt == wiForeign;
+    const QString otherTable = art.IsArchiv() ? Teiln::Table : ArTeiln::Table;
+    return QFileInfo::exists(FindPath(WithSlash(verz) + otherTable + ".dat"));
+}
+
+void AskForNetwork(QWidget* owner, const QString& verz) {
+    if (IsNetzwerkLaufwerk(verz) &&
+        !FrageNein(owner, "Einstellungen auf dem Server",
+                   "Sie sind dabei, Einstellungen zu aendern, die auf einem Netzwerk-Server "
+                   "liegen.\\\\nWeiter?")) {
+        Abort();
+    }
 }
 
 // --- Deleting ---
@@ -102,9 +131,12 @@ static bool IsLogVerzShared(const QString& verz) {
     });
 }
 
-QStringList DeleteWKVerz(const QString& verz) {
+QStringList DeleteWKVerz(const TDatenVerzArt& art, const QString& verz) {
+    const QString logVerz = GetLogVerzName(verz);
+    const bool hasRaceLogs =
+        art.IsArchiv() && !QDir(FindPath(logVerz)).entryList({"*.dat"}, QDir::Files).isEmpty();
     QStringList folders{verz};
-    if (!IsLogVerzShared(verz)) folders.push_front(GetLogVerzName(verz));
+    if (!hasRaceLogs && !IsLogVerzShared(verz)) folders.push_front(logVerz);
     GetDefaultSession().DropConnections(); // else the folder would count as in use
     folders.removeIf([](const QString& folder) { return DeleteVerz(folder); });
     return folders;

@@ -6,7 +6,9 @@
 
 #include "framework/config/AppCfg.h"
 
-// Where the settings keep the folders of the one kind or of the other.
+class QWidget;
+
+// Where the settings keep the folders of the one kind or of the other, and what people call it.
 struct TDatenVerzArt {
     struct TVerz {
         QString TAppCfg::*DatenVerz; // the root folder
@@ -14,12 +16,22 @@ struct TDatenVerzArt {
     };
     const char* WKApp; // see CHeckWKApp
     TVerz Akt, Lokal, Remote;
+    const char *NoneFoundText, *NotSelectedText, *OverwriteQuestion;
+
+    bool IsArchiv() const;
 };
 extern const TDatenVerzArt WettkampfVerz;
 extern const TDatenVerzArt ArchivVerz;
 
 // The folder is the present one from now on, and the last one on this PC or in the network.
 void RememberVerz(const TDatenVerzArt& art, const QString& datenVerz, const QString& verz);
+
+// The folder holds data of another kind, be their settings readable or not.
+bool HoldsOtherData(const TDatenVerzArt& art, const QString& verz);
+constexpr auto VerzExistsText = "Ordner besteht bereits. Bitte geben Sie einen neuen Ordner ein.";
+
+// Settings in the network are everybody's: the user has to agree, or it aborts.
+void AskForNetwork(QWidget* owner, const QString& verz);
 
 // Ends the engine's session, and with it all tables of the program, and begins a new one.
 void CloseAllTables();
@@ -39,5 +51,6 @@ constexpr auto NeedsExclusiveText =
 void DeleteTables(const QString& verz);
 
 // Deletes a competition or an archive with its logs, for which nobody may use it. Returns the
-// folders of which something is left.
-QStringList DeleteWKVerz(const QString& verz);
+// folders of which something is left. An archive keeps no log tables: those of its name are a
+// competition's, and stay.
+QStringList DeleteWKVerz(const TDatenVerzArt& art, const QString& verz);

@@ -2,6 +2,7 @@
 
 #include "base/Abort.h"
 #include "data/competition/DamagedData.h"
+#include "data/competition/DatenVerz.h"
 #include "data/competition/WKFolders.h"
 #include "data/competition/WKMount.h"
 #include "data/schema/FieldNames.h"
@@ -118,12 +119,7 @@ void TUrWKDaten::CheckDBVersion() {
                                  "Programm-Version und versuchen Sie es noch einmal.");
     }
     if (!ConfirmDBUpdate()) Abort();
-    if (IsNetzwerkLaufwerk(aktWKVerz) &&
-        !FrageNein(nullptr, "Einstellungen auf dem Server",
-                   "Sie sind dabei, Einstellungen zu aendern, die auf einem Netzwerk-Server "
-                   "liegen.\\\\nWeiter?")) {
-        Abort();
-    }
+    AskForNetwork(nullptr, aktWKVerz);
     ChangeTables([this] {
         const TUpgradeLock lock(aktWKVerz);
         ReadWKCfg(); // another PC may have been quicker

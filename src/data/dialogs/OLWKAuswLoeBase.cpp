@@ -2,6 +2,7 @@
 
 #include "data/competition/WKFolders.h"
 #include "data/dialogs/WKListe.h"
+#include "data/schema/FieldNames.h"
 #include "framework/basics/AllgemeinFiles.h"
 #include "framework/config/QVAppCfg.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
@@ -54,6 +55,8 @@ void TOLWKAuswLoeBaseForm::AddTopPanel() {
 void TOLWKAuswLoeBaseForm::AddGrid() {
     fld_WKListe = Named("fld_WKListe", new TZNAuswahlGrid);
     tvWKListe = AddWKListView(*fld_WKListe, WKListDB);
+    tvWKListe->NoDataText = Art.NoneFoundText;
+    tvWKListe->Column(WKCfg::WKNullzeit).SetVisible(!Art.IsArchiv());
     Items->addWidget(fld_WKListe, 1);
 }
 
@@ -85,6 +88,14 @@ void TOLWKAuswLoeBaseForm::ShowMissing(const QString& verz) {
 
 void TOLWKAuswLoeBaseForm::ShowStartVerz() {
     QString verz = AppCfg().*Art.Akt.DatenVerz;
+    // For competitions the main window has done this when the program started.
+    if (Art.IsArchiv() && !IsFolder(verz) && IsNetzwerkLaufwerk(verz)) {
+        ShowMeldung(
+            this, "Warnung",
+            "Der zuletzt benutzte Netzwerk-Ordner wurde nicht gefunden.\\\\nEs wird auf den "
+            "lokalen Betrieb zurueckgesetzt.");
+        verz = AppCfg().*Art.Lokal.DatenVerz;
+    }
     if (!IsFolder(verz)) {
         ShowMissing(verz);
         verz = GetExistingVerz(verz);

@@ -15,7 +15,7 @@ void TOLWKAuswaehlenForm::ValidateData() {
     try {
         OpenWKDaten(NeuWKVerz);
     } catch (...) {
-        ShowFehlerAbort(this, "Wettkampf konnte nicht ausgewaehlt werden");
+        ShowFehlerAbort(this, Art.NotSelectedText);
     }
 }
 

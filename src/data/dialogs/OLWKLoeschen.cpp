@@ -31,7 +31,7 @@ void TOLWKLoeschenForm::SaveData() {
             lastVerz.clear();
             AppCfg().WriteAppCfgWKVerz();
         }
-        left = DeleteWKVerz(NeuWKVerz);
+        left = DeleteWKVerz(Art, NeuWKVerz);
     }
     for (const QString& verz : left) {
         ShowMeldung(this, "Hinweis",

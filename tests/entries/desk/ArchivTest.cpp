@@ -1,37 +1,28 @@
 #include "Desk.h"
-#include "data/schema/ArchivTables.h"
+#include "support/archive/Archive.h"
 
 namespace {
 
-class Archive : public Desk {
+class DeskArchive : public Desk {
 protected:
-    const QString Verz = QFileInfo(wk.Verz()).path() + "/Archiv";
+    const Archive archiv{wk};
 
-    Archive() {
-        CreateNeuesArchiv(Verz);
-        Add("ArClub", {{"ClubNr", 1}, {"Ort", "Altdorf"}, {"Abk", "OLG"}});
-        Add("ArClub", {{"ClubNr", 7}, {"Ort", "Bern"}, {"Abk", "OLG"}});
-        Add("ArClub", {{"ClubNr", 8}, {"Ort", "Cham"}});
-        Add("ArAdress", {{"IdNr", 5}, {"Ort", "Flüelen"}});
+    DeskArchive() {
+        archiv.AddClub("Altdorf", "OLG");
+        archiv.AddClub("Bern", "OLG", {{"ClubNr", 7}});
+        archiv.AddClub("Cham");
+        archiv.Add("ArAdress", {{"IdNr", 5}, {"Ort", "Flüelen"}});
         AddRunner(1, "Zeller", 1, {{"ChipNr", 11}, {"AdressIdNr", 5}});
         AddRunner(2, "Moser", 7);
         AddRunner(3, "Huber", 8, {{"ChipNr", 33}, {"MietChip", true}});
         TQVAppCfg& cfg = AppCfg();
-        cfg.LAstArchivVerz = Verz;
         cfg.MldQuickEnter = cfg.UseArchivClubNr = cfg.SetArchivGemietet = true;
         cfg.MldAutoArchiv = false;
-    }
-    void Add(const char* name, const Competition::TValues& values) {
-        TKarteiTable table(Verz, name);
-        table.Open();
-        table.Append();
-        for (const auto& [field, value] : values) table.FieldByName(field).SetValue(value);
-        table.Post();
     }
     void AddRunner(int idNr, const QString& name, int clubNr, Competition::TValues values = {}) {
         values.insert(values.end(),
                       {{"IdNr", idNr}, {"Name", name}, {"ClubNr", clubNr}, {"Maennlich", false}});
-        Add("ArTeiln", values);
+        archiv.Add("ArTeiln", values);
     }
     void OpenArchive(bool quick = false) {
         Open();
@@ -53,7 +44,7 @@ protected:
     QString NameAt(int row) const { return Grid().Value(Grid().RecordAt(row), "Name").toString(); }
 };
 
-TEST_F(Archive, RunnersAreTakenByKeyboardInBothModes) {
+TEST_F(DeskArchive, RunnersAreTakenByKeyboardInBothModes) {
     wk.Set("TeilnSt", 1, {{"AdressIdNr", wk.Add("Adress", {{"Ort", "Alt"}})}});
     OpenArchive();
     Picture(window, "archive");
@@ -74,7 +65,7 @@ TEST_F(Archive, RunnersAreTakenByKeyboardInBothModes) {
     EXPECT_FALSE(window->Geaendert());
 }
 
-TEST_F(Archive, NextNameIsTypedStraightIntoTheGrid) {
+TEST_F(DeskArchive, NextNameIsTypedStraightIntoTheGrid) {
     for (const bool quick : {false, true}) {
         for (const int runner : {1, 2}) wk.Set("TeilnSt", runner, {{"Name", "N.N."}});
         OpenArchive(quick);
@@ -84,7 +75,7 @@ TEST_F(Archive, NextNameIsTypedStraightIntoTheGrid) {
     }
 }
 
-TEST_F(Archive, CancelledRunnerKeepsHisAddress) {
+TEST_F(DeskArchive, CancelledRunnerKeepsHisAddress) {
     AppCfg().MldQuickEnter = false;
     wk.Set("TeilnSt", 1, {{"AdressIdNr", wk.Add("Adress", {{"Ort", "Alt"}})}});
     OpenArchive();
@@ -100,7 +91,7 @@ TEST_F(Archive, CancelledRunnerKeepsHisAddress) {
     EXPECT_EQ(Stored("Adress", "Ort"), "Flüelen");
 }
 
-TEST_F(Archive, ClubFilterFollowsTheTeam) {
+TEST_F(DeskArchive, ClubFilterFollowsTheTeam) {
     OpenArchive();
     window->fld_ArchivFilterClub->click();
     EXPECT_EQ(Grid().RowCount(), 1);
@@ -113,7 +104,7 @@ TEST_F(Archive, ClubFilterFollowsTheTeam) {
     EXPECT_EQ(Grid().RowCount(), 3);
 }
 
-TEST_F(Archive, OnlyANewClubIsInserted) {
+TEST_F(DeskArchive, OnlyANewClubIsInserted) {
     OpenArchive();
     for (const auto& [name, box] : {std::pair{"ze", "bereits"}, {"mo", "unterscheidet sich"}}) {
         Search(name);
@@ -130,14 +121,14 @@ TEST_F(Archive, OnlyANewClubIsInserted) {
     Press(window, "Esc");
 }
 
-TEST_F(Archive, RentalChipIsAskedFor) {
+TEST_F(DeskArchive, RentalChipIsAskedFor) {
     OpenArchive();
     AnswerNextBox("Ja");
     Type(*window->tvTeilnSt, "ChipNr", "33", "Enter");
     EXPECT_EQ(wk.Value("TeilnSt", 1, "MietChip"), true);
 }
 
-TEST_F(Archive, QuickModeFindsAnyRowWithoutReadingAll) {
+TEST_F(DeskArchive, QuickModeFindsAnyRowWithoutReadingAll) {
     for (int i = 100; i < 400; ++i) AddRunner(i, "Läufer" + QString::number(499 - i), 1);
     OpenArchive(true);
     ASSERT_EQ(Grid().RowCount(), 303);
@@ -152,8 +143,8 @@ TEST_F(Archive, QuickModeFindsAnyRowWithoutReadingAll) {
     EXPECT_EQ(Grid().FocusedRow(), 152);
 }
 
-TEST_F(Archive, MissingOneIsForgotten) {
-    AppCfg().LAstArchivVerz = Verz + "2";
+TEST_F(DeskArchive, MissingOneIsForgotten) {
+    AppCfg().LAstArchivVerz = archiv.Verz + "2";
     AnswerNextBox("OK");
     Open();
     EXPECT_EQ(AppCfg().LAstArchivVerz, "");

@@ -2,9 +2,9 @@
 
 #include "app/SetUp.h"
 #include "app/Windows.h"
-#include "data/schema/ArchivTables.h"
 #include "framework/config/QVAppCfg.h"
 #include "support/app/Looks.h"
+#include "support/archive/Archive.h"
 #include "support/data/Race.h"
 
 namespace {
@@ -128,20 +128,10 @@ ProgramTest::~ProgramTest() {
 }
 
 void ProgramTest::AddArchive() {
-    const QString folder = QFileInfo(Verz).path() + "/Archiv";
-    CreateNeuesArchiv(folder);
-    const auto add = [&](const char* name, const Competition::TValues& values) {
-        TKarteiTable table(folder, name);
-        table.Open();
-        table.Append();
-        for (const auto& [field, value] : values) table.FieldByName(field).SetValue(value);
-        table.Post();
-    };
-    add("ArKat", {{"KatNr", 1}, {"KatKurz", "H21"}, {"KatLang", "H21"}});
-    add("ArClub", {{"ClubNr", 1}, {"Ort", "Altdorf"}, {"Abk", "OLG"}});
-    add("ArTeiln",
-        {{"IdNr", 1}, {"ClubNr", 1}, {"KatNr", 1}, {"Name", "Altdorf"}, {"Vorname", "Kim"}});
-    AppCfg().LAstArchivVerz = folder;
+    const Archive archiv(QFileInfo(Verz).path() + "/Archiv");
+    archiv.AddRunner(
+        "Altdorf", "Kim",
+        {{"ClubNr", archiv.AddClub("Altdorf", "OLG")}, {"KatNr", archiv.AddKat("H21")}});
 }
 
 void ProgramTest::UseDaze() {

@@ -1,0 +1,16 @@
+// Restores the backup of an archive.
+#pragma once
+
+#include "data/backup/OLWKWiederherstellen.h"
+
+class TOLArchivWiederherstellenForm : public TOLWKWiederherstellenForm {
+public:
+    explicit TOLArchivWiederherstellenForm(QWidget* owner);
+
+    TZNLabel* fld_ArchivBez; // of the present archive
+
+protected:
+    void InitData() override;
+    void OpenRestoreDaten() override;
+    void SetWKApp() override;
+};

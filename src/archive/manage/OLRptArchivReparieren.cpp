@@ -1,0 +1,46 @@
+#include "archive/manage/OLRptArchivReparieren.h"
+
+#include "data/competition/ArchivDaten.h"
+#include "data/competition/DatenVerz.h"
+#include "data/schema/ArchivTables.h"
+#include "data/schema/FieldNames.h"
+#include "framework/basics/AllgemeinFiles.h"
+#include "framework/config/QVAppCfg.h"
+#include "framework/controls/forms/ZNMessageDlg.h"
+#include "platform/Files.h"
+
+TOLRptArchivReparierenForm::TOLRptArchivReparierenForm(QWidget* owner)
+    : TOLRptWKReparierenBaseForm(owner, "OLRptArchivReparierenForm") {
+    setWindowTitle("Archiv reparieren");
+}
+
+void TOLRptArchivReparierenForm::InitForm() {
+    TOLRptWKReparierenBaseForm::InitForm();
+    HelpContext = 8090;
+    ReportWriter.SetReportId(8090001);
+}
+
+void TOLRptArchivReparierenForm::OpenRepairWK() {
+    const QString verz = AppCfg().LAstArchivVerz;
+    // A competition that lies there by now would get the archive's settings table.
+    if (HoldsOtherData(ArchivVerz, verz)) {
+        ShowFehlerAbort(nullptr, MLText("Archiv nicht gefunden") + ": " + ForPeople(verz));
+    }
+    WKDaten = std::make_unique<TRepairDaten<TArchivDaten>>();
+    WKDaten->Create(verz);
+}
+
+void TOLRptArchivReparierenForm::CreateTempWK() {
+    TempWKVerz = GetTempVerz(WKDaten->aktWKVerz);
+    CreateNeuesArchiv(TempWKVerz);
+}
+
+void TOLRptArchivReparierenForm::InitRepairRec(TDataSet& table, const QString& tableName) {
+    static const QHash<QString, void (*)(TDataSet&)> initRecs{
+        {ArTeiln::Table, InitArTeilnRec},
+        {ArAdress::Table, InitArAdressRec},
+        {ArClub::Table, InitArClubRec},
+        {ArKat::Table, InitArKatRec},
+    };
+    if (const auto initRec = initRecs.value(tableName)) initRec(table);
+}

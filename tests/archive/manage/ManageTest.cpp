@@ -1,0 +1,261 @@
+// Selecting, creating, deleting, backing up, restoring and repairing archives.
+#include "archive/manage/OLArchivAuswaehlen.h"
+#include "archive/manage/OLArchivLoeschen.h"
+#include "archive/manage/OLArchivNeu.h"
+#include "archive/manage/OLArchivSichern.h"
+#include "archive/manage/OLArchivWiederherstellen.h"
+#include "archive/manage/OLRptArchivReparieren.h"
+#include "base/Abort.h"
+#include "data/backup/Sicherung.h"
+#include "data/competition/WKFolders.h"
+#include "data/schema/TableLayout.h"
+#include "framework/controls/edits/InputControl.h"
+#include "framework/controls/look/ZNStyle.h"
+#include "platform/Files.h"
+#include "support/archive/Archive.h"
+#include "support/framework/Windows.h"
+#include "tables/engine/KarteiSession.h"
+
+#include <gmock/gmock.h>
+
+using testing::Contains;
+using testing::ElementsAre;
+
+namespace {
+
+MATCHER_P(Has, part, "") {
+    return arg.contains(part);
+}
+
+class Archives : public testing::Test {
+protected:
+    Archives() {
+        InstallZNStyle();
+        SetMainForm(&Main);
+        Main.show();
+        TAppCfg& cfg = AppCfg();
+        cfg.aktDatenVerz = cfg.aktArchivDatenVerz = cfg.LAstArchivDatenVerzLokal = Root;
+        cfg.LAstArchivVerz = cfg.LastArchivBackupFile = cfg.LastArchivRestoreFile = {};
+    }
+    ~Archives() override { QDir(GetLogVerzName(wk.Verz())).removeRecursively(); }
+
+    // Opens the dialog, does that in it, and then cancels it if it is still open. The answers are
+    // for the boxes that come up meanwhile.
+    template <class Form>
+    void In(const std::function<void(Form*)>& use, const QStringList& answers = {}) {
+        const TFormPtr<Form> form(CreateForm<Form>(&Main));
+        InNextDialog([&](TZNForm*) { WhenReady(form.get(), use); });
+        for (const QString& answer : answers) AnswerNextBox(answer);
+        form->ShowModal();
+    }
+    template <class Form>
+    static void WhenReady(Form* form, const std::function<void(Form*)>& use) {
+        if (QGuiApplication::overrideCursor() || QApplication::activeModalWidget() != form) {
+            return PostCallAfter(form, 5, [=] { WhenReady(form, use); });
+        }
+        use(form);
+        if (form->ModalResult() == mrNone) form->Close();
+    }
+    static QString Marked(QWidget* form) {
+        for (QWidget* child : form->findChildren<QWidget*>()) {
+            const auto* hint = dynamic_cast<TZNFehlerHintPanel*>(child);
+            if (hint && hint->isVisible()) return hint->LastFehlertext;
+        }
+        return {};
+    }
+    static QStringList Names(const TZNGridView* view) {
+        QStringList names;
+        for (int row = 0; row < view->RowCount(); ++row) {
+            names += view->Value(view->RecordAt(row), "WKBez").toString();
+        }
+        return names;
+    }
+
+    // Returns what is marked.
+    QString Create(const QString& name, const QStringList& answers = {}) {
+        QString marked;
+        In<TOLArchivNeuForm>(
+            [&](auto* form) {
+                Press(form, name, "Enter");
+                marked = Marked(form);
+            },
+            answers);
+        return marked;
+    }
+    void Delete(const QString& name) {
+        In<TOLArchivLoeschenForm>(
+            [&](auto* form) {
+                form->tvWKListe->FocusRecord(form->tvWKListe->FindRecord("WKBez", name));
+                Press(form, "Enter");
+                EXPECT_THAT(Names(form->tvWKListe), testing::Not(Contains(name)));
+            },
+            {"Ja"});
+    }
+    void Restore(bool asNew, const QStringList& answers) {
+        In<TOLArchivWiederherstellenForm>(
+            [&](auto* form) {
+                Press(form, "Ctrl+A", File);
+                if (form->fld_CreateNewRestoreEvent->isChecked() != asNew) {
+                    Click(form->fld_CreateNewRestoreEvent);
+                }
+                Click(form->btn_OK);
+            },
+            answers);
+    }
+
+    const Competition wk = Competition::With("H21 3 legs");
+    const QString Root = QFileInfo(wk.Verz()).path() + '/';
+    const QString File = Root + "Archiv.znb";
+    TGuarded<QWidget> Main;
+};
+
+TEST_F(Archives, AreCreatedSelectedAndDeleted) {
+    const Archive old(wk, "Alt");
+    QDir().mkpath(Root + "Fotos");
+    EXPECT_EQ(Create("Vereine 2024"), "");
+    EXPECT_EQ(AppCfg().LAstArchivVerz, Root + "Vereine2024");
+    EXPECT_EQ(AppCfg().LAstArchivVerzLokal, Root + "Vereine2024");
+    {
+        TArchivDaten archiv;
+        archiv.Create(AppCfg().LAstArchivVerz);
+        EXPECT_EQ(archiv.NzDatum.date(), QDate::currentDate());
+        EXPECT_FALSE(archiv.GetKatTypList().isEmpty());
+    }
+
+    In<TOLArchivAuswaehlenForm>([&](auto* form) {
+        EXPECT_THAT(Names(form->tvWKListe), ElementsAre("Alt", "Vereine 2024"));
+        EXPECT_EQ(form->tvWKListe->FocusedRow(), 1);
+        Press(form, "Up", "Enter");
+    });
+    EXPECT_EQ(AppCfg().LAstArchivVerz, old.Verz);
+    EXPECT_EQ(AktWK()->Bez, "Pokal");
+
+    Delete("Vereine 2024");
+    EXPECT_EQ(AppCfg().LAstArchivVerz, old.Verz);
+    Delete("Alt");
+    EXPECT_EQ(AppCfg().LAstArchivVerz, "");
+    EXPECT_FALSE(QFileInfo::exists(old.Verz));
+}
+
+TEST_F(Archives, OnlyAnArchiveIsOverwrittenByANewOne) {
+    const Archive archiv(wk);
+    archiv.AddRunner("Zeller");
+    Create("Archiv", {"Nein"});
+    EXPECT_EQ(archiv.Count("ArTeiln"), 1);
+    Create("Archiv", {"Ja"});
+    EXPECT_EQ(archiv.Count("ArTeiln"), 0);
+
+    EXPECT_THAT(Create("Lauf_R"), Has("nicht erlaubt"));
+    EXPECT_THAT(Create("Pokal"), Has("Ordner besteht bereits"));
+    CloseAllTables();
+    ReplaceFile(FindPath(wk.Verz() + "/WKCfg.Dat"), "damaged");
+    EXPECT_THAT(Create("Pokal"), Has("Ordner besteht bereits"));
+    EXPECT_EQ(wk.Count("Kat"), 1);
+}
+
+TEST_F(Archives, NetworkRootThatIsGoneGivesWayToTheLocalOne) {
+    const Archive archiv(wk);
+    AppCfg().aktArchivDatenVerz = '/' + Root + "Netz/"; // as "//server/share/"
+    In<TOLArchivAuswaehlenForm>(
+        [&](auto* form) {
+            EXPECT_THAT(ShownBoxes(), Contains(Has("Netzwerk-Ordner wurde nicht gefunden")));
+            EXPECT_THAT(Names(form->tvWKListe), ElementsAre("Archiv"));
+        },
+        {"OK"});
+}
+
+TEST_F(Archives, BackupComesBackOverTheOriginalAndAsNew) {
+    const Archive archiv(wk);
+    archiv.AddRunner("Zeller");
+    In<TOLArchivSichernForm>(
+        [&](auto* form) {
+            EXPECT_EQ(form->fld_ArchivBez->text(), "Archiv");
+            Press(form, "Ctrl+A", File, "Enter");
+        },
+        {"OK"});
+    archiv.AddRunner("Moser");
+    ReplaceFile(FindPath(archiv.Verz + "/WKCfg.idx"), "damaged");
+    Restore(false, {"Ja"});
+    EXPECT_EQ(archiv.Stored("ArTeiln", "Name"), "Zeller");
+
+    Delete("Archiv");
+    In<TOLArchivWiederherstellenForm>([&](auto* form) {
+        EXPECT_EQ(form->fld_ArchivBez->text(), "- Kein Archiv ausgewaehlt -");
+        EXPECT_FALSE(form->fld_CreateNewRestoreEvent->isEnabled());
+        Click(form->btn_OK);
+    });
+    EXPECT_EQ(AppCfg().LAstArchivVerz, archiv.Verz);
+    EXPECT_EQ(archiv.Stored("ArTeiln", "Name"), "Zeller");
+}
+
+TEST_F(Archives, WrongBackupsChangeNothing) {
+    const Archive broken(wk, "Kaputt"), archiv(wk);
+    archiv.AddRunner("Zeller");
+    WriteSicherung(wk.Verz(), File);
+    Restore(false, {"OK"});
+    EXPECT_THAT(ShownBoxes(), Contains("Datensicherung: ungueltiges Dateiformat"));
+
+    QFile::remove(FindPath(broken.Verz + "/ArClub.dat"));
+    WriteSicherung(broken.Verz, File);
+    Restore(false, {"Ja", "OK", "OK"});
+    EXPECT_THAT(ShownBoxes(), Contains(Has("Archivdaten in der Sicherungsdatei")));
+    EXPECT_EQ(archiv.Stored("ArTeiln", "Name"), "Zeller");
+}
+
+// The competition's root is one that the settings don't know any more.
+TEST_F(Archives, LogsOfACompetitionOfThatNameStay) {
+    const Archive archiv(Root + "Archive/Pokal");
+    AppCfg().aktDatenVerz = AppCfg().LAstDatenVerzLokal = AppCfg().LAstArchivDatenVerzLokal = {};
+    const QString logs = wk.Daten().GetAktLogVerz();
+    for (const char* name : {"ChipLog.dat", "ChipLog.blb", "Import.xml"}) {
+        ReplaceFile(logs + name, "old");
+    }
+    WriteSicherung(archiv.Verz, File);
+    QDir(logs).removeRecursively();
+    QDir().mkpath(logs);
+    for (const char* name : {"ChipLog.dat", "PunchLog.dat"}) ReplaceFile(logs + name, "race");
+
+    Restore(false, {"Ja"});
+    Delete("Pokal");
+    EXPECT_FALSE(QFileInfo::exists(archiv.Verz));
+    EXPECT_THAT(QDir(logs).entryList({"*Log.*", "*.xml"}),
+                ElementsAre("ChipLog.dat", "Import.xml", "PunchLog.dat"));
+    EXPECT_EQ(ReadWholeFile(logs + "ChipLog.dat"), "race");
+}
+
+TEST_F(Archives, CompetitionInThePlaceOfTheArchiveIsLeftAlone) {
+    WriteSicherung(Archive(wk).Verz, File);
+    AppCfg().LAstArchivVerz = wk.Verz();
+    Restore(false, {"OK"});
+    AnswerNextBox("OK");
+    EXPECT_THROW(CreateForm<TOLRptArchivReparierenForm>(&Main), EAbort);
+    EXPECT_TRUE(CHeckWKApp(wk.Verz(), "QV", true));
+}
+
+TEST_F(Archives, RepairMendsIndexesAndAddsMissingFields) {
+    const Archive archiv(wk);
+    archiv.AddClub("Altdorf");
+    CreateLayoutTable(archiv.Verz, "ArTeiln",
+                      {{{"IdNr", ftInteger}, {"Name", ftString, 24}}, {{"", "IdNr", ixPrimary}}});
+    {
+        TKarteiTable runners = archiv.Table("ArTeiln");
+        runners.Open();
+        runners.Append();
+        runners.Fields(0).SetValue(1);
+        runners.Fields(1).SetValue("Zeller");
+        runners.Post();
+    }
+    CloseAllTables();
+    ReplaceFile(FindPath(archiv.Verz + "/ArClub.idx"), QByteArray(5000, 'x'));
+
+    const TFormPtr form(CreateForm<TOLRptArchivReparierenForm>(&Main));
+    form->show();
+    Settle();
+    Click(form->btn_Start);
+    EXPECT_EQ(archiv.Stored("ArClub", "Ort"), "Altdorf");
+    EXPECT_EQ(archiv.Value("ArTeiln", 1, "Name"), "Zeller");
+    EXPECT_EQ(archiv.Value("ArTeiln", 1, "MietChip"), false);
+    EXPECT_FALSE(QFileInfo::exists(archiv.Verz + "/Temp"));
+}
+
+} // namespace
