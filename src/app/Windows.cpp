@@ -1,5 +1,11 @@
 #include "app/Windows.h"
 
+#include "archive/import/OLArchivImportClubsDlg.h"
+#include "archive/import/OLArchivImportKategorienDlg.h"
+#include "archive/import/OLArchivImportTeilnehmerDlg.h"
+#include "archive/import/OLRptArchivImportClubs.h"
+#include "archive/import/OLRptArchivImportKategorien.h"
+#include "archive/import/OLRptArchivImportTeilnehmer.h"
 #include "archive/lists/OLRptArchivClubs.h"
 #include "archive/lists/OLRptArchivKategorien.h"
 #include "archive/lists/OLRptArchivTeilnGruppen.h"
@@ -37,6 +43,7 @@
 #include "entries/import/QVMldImportFin.h"
 #include "entries/import/QVMldImportStrecken.h"
 #include "entries/import/QVRptImportClubs.h"
+#include "entries/import/QVRptImportKategorien.h"
 #include "entries/import/QVRptImportTeilnehmer.h"
 #include "entries/import/QVRptMldImportChipnr.h"
 #include "entries/import/QVRptMldImportFin.h"
@@ -280,6 +287,13 @@ void RegisterWindows() {
     WINDOW(TQVRptImportTeilnehmerForm);
     WINDOW(TQVImportKategorienForm);
     WINDOW(TQVMldImportKategorienForm);
+    WINDOW(TQVRptImportKategorienForm);
+    WINDOW(TOLArchivImportClubsForm);
+    WINDOW(TOLRptArchivImportClubsForm);
+    WINDOW(TOLArchivImportKategorienForm);
+    WINDOW(TOLRptArchivImportKategorienForm);
+    WINDOW(TOLArchivImportTeilnehmerForm);
+    WINDOW(TOLRptArchivImportTeilnehmerForm);
 
     WINDOW(TQVRptErgKategorienForm);
     WINDOW(TQVRptErgKatSiegerForm);

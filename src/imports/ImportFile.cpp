@@ -3,6 +3,8 @@
 #include "framework/basics/ZNML.h"
 #include "platform/Files.h"
 
+#include <QFile>
+
 QStringList ReadImportFile(const QString& fileName, const QString& label, QChar delimiter) {
     constexpr int ShownLength = 30;
     const auto fail = [](const QString& text) { throw EError(text.toStdString()); };
@@ -21,4 +23,19 @@ QStringList ReadImportFile(const QString& fileName, const QString& label, QChar 
         fail(MLText("Die Datei enthaelt ungueltige Zeichen"));
     }
     return lines;
+}
+
+static bool EndsWithLineEnd(const QString& fileName) {
+    constexpr int WidestCharacter = 2; // in UTF-16
+    QFile file(FindPath(fileName));
+    if (!file.open(QIODevice::ReadOnly) || !file.seek(file.size() - WidestCharacter)) return false;
+    const QByteArray end = file.readAll().replace('\0', "");
+    return end.endsWith('\n') || end.endsWith('\r');
+}
+
+bool IsCutOff(const QString& fileName, const QStringList& lines, const TCSVFormat& format) {
+    const qsizetype last = lines.size() - 1;
+    if (last < 1 || lines[last].trimmed().isEmpty() || EndsWithLineEnd(fileName)) return false;
+    const auto columns = [&](qsizetype line) { return TImportLine(lines[line], format).Count(); };
+    return columns(last) < std::min(columns(0), columns(last - 1));
 }

@@ -167,6 +167,9 @@ void TOLRptImportBaseForm::ImportFile() {
 // The file may have been replaced since the dialog has seen it.
 void TOLRptImportBaseForm::ReadCSVFile() {
     Zeilen = ReadImportFile(ImportDateiname, ImportHandler.CSVLabel, csvFormat_.Delimiter);
+    if (HasFixedColumns && IsCutOff(ImportDateiname, Zeilen, csvFormat_)) {
+        throw EError("Die Datei endet mitten in einer Zeile");
+    }
     WriteLeer(2);
     WriteTitel(GetFehlerTitel());
 }
@@ -177,6 +180,8 @@ bool TOLRptImportBaseForm::ScanXMLFile() {
     WriteTitel("Scannen der XML-Datei");
     XMLImport = CreateXMLImport();
     TZNXmlScanner scanner;
+    Wartebox->InitBar(1, 100);
+    scanner.OnPercent = [this] { Wartebox->StepStatus(false); };
     scanner.LoadFromFile(FindPath(ImportDateiname));
     scanner.Execute(*XMLImport);
     WriteScanResult(scanner.Stopped());
@@ -223,10 +228,34 @@ void TOLRptImportBaseForm::ImportLinesFrom(int first) {
     });
 }
 
+bool TOLRptImportBaseForm::HasImportableLine(const QString& reason,
+                                             const std::function<void(const TImportLine&)>& check) {
+    const QStringList lines = Zeilen.mid(!IsXMLImport() && ImportHandler.HasCSVHeader ? 1 : 0);
+    QStringList reasons;
+    Wartebox->InitBar(1, static_cast<int>(lines.size()));
+    for (const QString& line : lines) {
+        reasons += TryImport(reason, [&] { check(Split(line)); });
+        if (reasons.last().isEmpty()) return true;
+        Wartebox->StepStatus(false);
+    }
+    ReportWriter.WriteLog("*** " + MLText("Keine Zeile der Datei kann importiert werden. Es wurde "
+                                          "nichts geloescht oder geaendert."));
+    ReportWriter.WriteLeer();
+    for (const QString& line : lines) WriteErrorLine(line, reasons[ImportAnz++]);
+    ImportFehler = ImportAnz;
+    return false;
+}
+
 void TOLRptImportBaseForm::EmptyTables(const QStringList& tableNames) {
     Wartebox->WriteLabel("Import: Loesche alte Daten ...");
     Wartebox->WriteStatus(tableNames.join(", "));
     Tables.Empty(tableNames);
+}
+
+void TOLRptImportBaseForm::DeleteRecords(TDataSet& table, const QVariantList& numbers) {
+    RunSteps(static_cast<int>(numbers.size()), [&](int index) {
+        if (table.Locate(table.Fields(0).FieldName(), numbers[index])) table.Delete();
+    });
 }
 
 void TOLRptImportBaseForm::RunSteps(int count, const std::function<void(int)>& step) {

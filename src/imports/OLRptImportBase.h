@@ -76,8 +76,13 @@ protected:
     static QString XMLFolder();                   // for the temporary file of a reader
     TImportLine Split(const QString& line) const; // in the format of Zeilen
 
+    // For AcceptFile, before old data is given up: true when check takes one of the lines. Else the
+    // protocol has them all with their reasons, as from TryLine.
+    bool HasImportableLine(const QString& reason,
+                           const std::function<void(const TImportLine& line)>& check);
     // All or none of them; see TImportTables::Empty. It comes before any other deletion.
     void EmptyTables(const QStringList& tableNames);
+    void DeleteRecords(TDataSet& table, const QVariantList& numbers); // of its first field
     // Calls step(0) to step(count - 1) and moves the progress bar. The steps run in batches, each
     // one transaction: they show no box and let no events through.
     void RunSteps(int count, const std::function<void(int index)>& step);
@@ -95,6 +100,8 @@ protected:
     void WriteNumberList(const QString& label, const QStringList& numbers, int most = 100);
     // The same for longer texts: the first 25, each on its line.
     void WriteTextList(const QString& label, const QStringList& texts, int most = 25);
+    void WriteItems(const QString& label, const QStringList& items, int perLine, int most);
+    static constexpr int AllItems = std::numeric_limits<int>::max();
 
     TImportInfo Info; // a derived window's constructor may replace it
     TImportTables Tables;
@@ -102,6 +109,7 @@ protected:
     QString ImportDateiname;
     QString txImportResult = "???"; // label of the main count line; native
     bool INsertOnly = false;        // its second count is of records found, not changed
+    bool HasFixedColumns = false;   // so that a CSV file that was cut off can be known, and refused
     int ImportFehler = 0, ImportInserts = 0, ImportAnz = 0, ImportUpdates = 0;
 
     // While a run works:
@@ -130,7 +138,6 @@ private:
     void WriteResult(qint64 milliseconds);
     void WriteAborted(const QString& error, bool isEncoding);
     void WriteCountColumns(const QString& label, const QStringList& columns);
-    void WriteItems(const QString& label, const QStringList& items, int perLine, int most);
     void WriteLeer(int count);
 
     bool LeerAnzeige = true; // the user has not yet agreed

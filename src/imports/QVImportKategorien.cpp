@@ -3,7 +3,11 @@
 #include "data/schema/FieldNames.h"
 
 TQVImportKategorienForm::TQVImportKategorienForm(QWidget* owner, const QString& iniDateiName)
-    : TOLImportBaseForm(owner, "QVImportKategorienForm", iniDateiName) {
+    : TQVImportKategorienForm(owner, "QVImportKategorienForm", iniDateiName) {}
+
+TQVImportKategorienForm::TQVImportKategorienForm(QWidget* owner, const char* name,
+                                                 const QString& iniDateiName)
+    : TOLImportBaseForm(owner, name, iniDateiName) {
     setWindowTitle("Kategorien importieren");
     auto* columns = new QHBoxLayout;
     OptionItems->addLayout(columns);

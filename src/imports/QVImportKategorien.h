@@ -8,6 +8,8 @@ public:
     TQVImportKategorienForm(QWidget* owner, const QString& iniDateiName);
 
 protected:
+    TQVImportKategorienForm(QWidget* owner, const char* name, const QString& iniDateiName);
+
     void InitForm() override { HelpContext = 7020; }
     void InitImportHandler() override;
     void ReadImportOptions() override;

@@ -11,9 +11,14 @@ void TReader::Clear() {
     open_.clear();
 }
 
+bool TReader::IsVersion3(const TTag& root) const {
+    if (root.Attributes.empty()) return false;
+    if (!root["iofVersion"].contains("3.")) Abort();
+    return true;
+}
+
 void TReader::BeginDocument(const TTag& root) {
-    IsIOFV3 = !root.Attributes.empty();
-    if (IsIOFV3 && !root["iofVersion"].contains("3.")) Abort();
+    IsIOFV3 = IsVersion3(root);
     IOFVersion = IsIOFV3 ? 3 : 2;
     Creator = root["creator"];
     open_.push_back({BeginList(root)});
@@ -28,11 +33,7 @@ void TReader::DoStartTag(const QString& name, const XMLAttributes& attributes) {
     } else if (const TChild child = (this->*children.Read)(tag)) {
         open_.push_back(*child);
     } else if (IsIOFV3) {
-        // Only for the list of ignored tags: open_ knows where the element ends.
-        ExplicitIgnoreTag(name);
-        CheckIgnoreTag(name);
-        ExplicitIgnoreEndTag(name);
-        open_.emplace_back();
+        open_.push_back(Ignore(tag));
     } else {
         open_.push_back({children}); // its children count as those of the element around it
     }
@@ -65,6 +66,19 @@ TReader::TElement TReader::FirstInto(QString& field) {
 
 TReader::TElement TReader::AddedTo(QString& field) {
     return {.Content = [&field](const QString& text) { field = (field + ' ' + text).trimmed(); }};
+}
+
+// Only for the list of ignored tags: open_ knows where the element ends.
+TReader::TElement TReader::Ignore(const TTag& tag) {
+    ExplicitIgnoreTag(tag.Name);
+    CheckIgnoreTag(tag.Name);
+    ExplicitIgnoreEndTag(tag.Name);
+    return {};
+}
+
+QString TReader::Sex(const TTag& tag) {
+    const QString sex = tag["sex"];
+    return sex == "F" || sex == "K" ? "F" : "M";
 }
 
 void TReader::SetNation(const TTag& tag) {
@@ -205,5 +219,60 @@ TReader::TChild TReader::AddressOrTele(const TTag& tag) {
     for (const auto& [attribute, field] : fields) {
         if (const QString text = tag[attribute]; !text.isEmpty()) adresse_->*field = text;
     }
+    return TElement();
+}
+
+// --- A runner ---
+
+TReader::TElement TReader::Person(const TTag& tag) {
+    person_->Sex = Sex(tag);
+    adresse_ = &person_->Adresse;
+    return {IsIOFV3 ? &TReader::InPerson : &TReader::InPersonV2};
+}
+
+TReader::TChild TReader::InPerson(const TTag& tag) {
+    if (tag.Is("Id")) {
+        const bool isIOF = tag.Attributes.size() == 1 && IsTag(tag["type"], "IOF");
+        return Into(isIOF ? person_->IOFIdNr : person_->DBIdNr);
+    }
+    if (tag.Is("Name")) return TElement{&TReader::InPersonName};
+    if (tag.Is("BirthDate")) return BirthDate();
+    if (tag.Is("Address")) return TElement{&TReader::InAddress};
+    if (tag.Is("Contact")) return Contact(tag);
+    return {};
+}
+
+TReader::TChild TReader::InPersonV2(const TTag& tag) {
+    if (tag.Is("PersonId")) return Into(person_->DBIdNr);
+    if (tag.Is("BirthDate")) return BirthDate();
+    if (tag.Is("Family") || tag.Is("Given")) return InPersonName(tag);
+    return AddressOrTele(tag);
+}
+
+TReader::TChild TReader::InPersonName(const TTag& tag) {
+    if (tag.Is("Family")) return AddedTo(person_->Family);
+    if (tag.Is("Given")) return AddedTo(person_->Given);
+    return TElement();
+}
+
+TReader::TElement TReader::BirthDate() {
+    return {.Children = &TReader::InBirthDate, .Content = [this](const QString& date) {
+                const auto end =
+                    std::ranges::find_if_not(date, [](QChar c) { return c.isDigit(); });
+                person_->Jgg = date.left(end - date.begin());
+            }};
+}
+
+TReader::TChild TReader::InBirthDate(const TTag& tag) {
+    if (tag.Is("Date")) return BirthDate();
+    return {};
+}
+
+TReader::TChild TReader::InCCard(const TTag& tag) {
+    if (tag.Is("CCardId")) return Into(person_->Card);
+    if (!tag.Is("PunchingUnitType")) return {};
+    if (IsTag(tag["value"], "SI")) person_->SICard = person_->Card;
+    if (IsTag(tag["value"], "Daze")) person_->DazeCard = person_->Card;
+    person_->Card.clear();
     return TElement();
 }

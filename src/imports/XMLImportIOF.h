@@ -1,6 +1,6 @@
 // The base of readers of IOF XML lists, 3.0 or 2.0.3. It walks through the elements, and knows
-// those of a club. A reader has a function for each element with children, which says what to do
-// with one:
+// those of a club and a runner. A reader has a function for each element with children, which says
+// what to do with one:
 //
 //     TChild TMyReader::InClass(const TTag& tag) {
 //         if (tag.Is("Id")) return Into(katNr_);
@@ -56,7 +56,10 @@ protected:
     static TElement Into(QString& field);
     static TElement FirstInto(QString& field); // while it is empty
     static TElement AddedTo(QString& field);   // behind a blank
+    TElement Ignore(const TTag& tag);          // with all it holds; the protocol names it
 
+    // Aborts for a version that isn't known. A root with attributes is one of 3.0.
+    virtual bool IsVersion3(const TTag& root) const;
     // The version is known by now. Aborts for the root of another kind of list.
     virtual TChildren BeginList(const TTag& root) = 0;
 
@@ -64,6 +67,7 @@ protected:
     static QString FirstOf(const QString& a, const QString& b,
                            const QString& c = {});               // that isn't empty
     static QStringList AdressFields(const TXMLAdresse& adresse); // the ten of a line
+    static QString Sex(const TTag& tag);                         // "M" or "F"
 
     // --- Clubs and addresses ---
 
@@ -86,6 +90,18 @@ protected:
     TXMLAdresse* adresse_ = &surplus_; // that is being filled
     bool LastContactCounts = false;    // in 2.0.3 a fourth address replaces the third
 
+    // --- Runners ---
+
+    struct TPerson {
+        QString Family, Given, Sex, Jgg, DBIdNr, IOFIdNr;
+        QString Card, DazeCard, SICard; // Card: while its system isn't known
+        TXMLAdresse Adresse;
+    };
+    TElement Person(const TTag& tag); // in both versions
+    TChild InCCard(const TTag& tag);  // 2.0.3
+
+    TPerson* person_ = nullptr; // that is being filled
+
 private:
     void BeginDocument(const TTag& root);
     void SetNation(const TTag& tag);
@@ -96,6 +112,11 @@ private:
     TChild InRolePerson(const TTag& tag);
     TChild InRoleName(const TTag& tag);
     TChild InContact(const TTag& tag);
+    TElement BirthDate();
+    TChild InBirthDate(const TTag& tag);
+    TChild InPerson(const TTag& tag);
+    TChild InPersonV2(const TTag& tag);
+    TChild InPersonName(const TTag& tag);
 
     std::vector<TElement> open_; // from the root inwards
     TXMLAdresse surplus_;        // for which there is no room

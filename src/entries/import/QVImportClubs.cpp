@@ -3,7 +3,11 @@
 #include "data/schema/FieldNames.h"
 
 TQVImportClubsForm::TQVImportClubsForm(QWidget* owner, const QString& iniDateiName)
-    : TOLImportBaseForm(owner, "QVImportClubsForm", iniDateiName) {
+    : TQVImportClubsForm(owner, "QVImportClubsForm", iniDateiName) {}
+
+TQVImportClubsForm::TQVImportClubsForm(QWidget* owner, const char* name,
+                                       const QString& iniDateiName)
+    : TOLImportBaseForm(owner, name, iniDateiName) {
     setWindowTitle("Vereine importieren");
     auto* columns = new QHBoxLayout;
     OptionItems->addLayout(columns);

@@ -8,6 +8,8 @@ public:
     TQVImportClubsForm(QWidget* owner, const QString& iniDateiName);
 
 protected:
+    TQVImportClubsForm(QWidget* owner, const char* name, const QString& iniDateiName);
+
     void InitForm() override { HelpContext = 7030; }
     void ReadImportOptions() override;
     void WriteImportOptions() override;

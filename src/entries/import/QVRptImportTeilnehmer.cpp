@@ -1,13 +1,12 @@
 #include "entries/import/QVRptImportTeilnehmer.h"
 
 #include "data/competition/QVWKDaten.h"
-#include "data/rules/ClubSearch.h"
-#include "data/rules/LookupTexts.h"
 #include "data/rules/QVZeiten.h"
 #include "data/rules/ReserveTeiln.h"
 #include "entries/import/QVImportTeilnehmer.h"
 #include "entries/import/QVMldImport.h"
 #include "framework/basics/AllgemeinText.h"
+#include "imports/NumberedRecords.h"
 #include "platform/IniFile.h"
 
 using TRun = TQVRptImportTeilnehmerForm;
@@ -62,50 +61,15 @@ void TRun::BeforeImport() {
     if (ImportKatNeu && TeilnDB.Locate(Teiln::KatNr, ReserveKatNr)) CheckReserveKat(KatDB);
 }
 
-// --- Clubs and classes. They stay when their line is refused later ---
-
-void TRun::FindOrAppend(TDataSet& table, const char* keyField, int nr, TImportCounts& counts,
-                        const QString& reason, const std::function<void()>& append) {
-    if (table.Locate(keyField, nr)) {
-        ++counts.Updates;
-    } else if (nr >= 0 && TryImport(reason, append).isEmpty()) {
-        ++counts.Inserts;
-    } else {
-        ++counts.Fehler;
-        Reject(reason);
-    }
-}
-
-void TRun::AppendClub(const TImportLine& line) {
-    const int clubNr = line.Int(TeamFeld::ClubNr);
-    const QStringList texts = line.Texts(TeamFeld::ClubTexts, TeamFeld::ClubTextCount);
-    QString abk = AsStored(ClubDB.FieldByName(Club::Abk), texts[0]);
-    QString ort = AsStored(ClubDB.FieldByName(Club::Ort), texts[1]);
-    const bool isRenamed = ort.isEmpty() || LocateClubByOrtAbk(ort, abk, ClubDB) ||
-                           (clubNr != VakantClubNr && ort == MLText("Vakant"));
-    if (isRenamed) {
-        if (ort.isEmpty()) ort = abk;
-        abk = "IMP" + QString::number(clubNr);
-        if (ort.isEmpty()) ort = abk;
-    }
-    ClubDB.Append();
-    InitClubRec(ClubDB);
-    const std::pair<const char*, QVariant> values[]{
-        {Club::ClubNr, clubNr}, {Club::Abk, abk},          {Club::Ort, ort},
-        {Club::Nat, texts[2]},  {Club::ClubOrt, texts[3]}, {Club::Region, texts[4]},
-    };
-    for (const auto& [field, value] : values) ClubDB.FieldByName(field).SetValue(value);
-    ClubDB.Post();
-    if (isRenamed) ClubAbkFehlerList += QString::number(clubNr) + ' ' + FormatClubOrtAbk(ort, abk);
-}
+// --- Classes. As clubs do, they stay when their line is refused later ---
 
 void TRun::AppendKat(const TImportLine& line) {
     const int katNr = line.Int(TeamFeld::KatNr);
     const int anzL = line.Int(TeamFeld::AnzL);
     if (!IsInRange(anzL, 1, MaxLegs)) Reject("Kategorie unbekannt");
-    QString kurz = AsStored(KatDB.FieldByName(Kat::KatKurz), line.Text(TeamFeld::KatKurz));
-    const bool isRenamed = kurz.isEmpty() || LocateKat(KatDB, -1, kurz);
-    if (isRenamed) kurz = "IMP" + QString::number(katNr);
+    const QString named = line.Text(TeamFeld::KatKurz);
+    const bool isRenamed = !IsKatKurzFree(KatDB, named);
+    const QString kurz = isRenamed ? ImportName(katNr) : named;
     KatDB.Append();
     InitKatRec(KatDB);
     const std::pair<const char*, QVariant> values[]{
@@ -127,8 +91,10 @@ void TRun::AppendKat(const TImportLine& line) {
 void TRun::ImportLine(const TImportLine& line) {
     TTeamTarget target = ttUntouched;
     const bool isAccepted = TryLine(line.Raw(), "Staffel wurde nicht importiert", [&] {
-        FindOrAppend(ClubDB, Club::ClubNr, line.Int(TeamFeld::ClubNr), ClubCounts,
-                     "Verein unbekannt", [&] { AppendClub(line); });
+        FindOrAppend(
+            ClubDB, Club::ClubNr, line.Int(TeamFeld::ClubNr), ClubCounts, "Verein unbekannt", [&] {
+                ClubAbkFehlerList += AppendNamedClub(ClubDB, InitClubRec, line, TeamFeld::ClubNr);
+            });
         FindOrAppend(KatDB, Kat::KatNr, line.Int(TeamFeld::KatNr), KatCounts, "Kategorie unbekannt",
                      [&] { AppendKat(line); });
         CheckZeiten(TeamZeiten(line));

@@ -21,10 +21,6 @@ protected:
     void WriteWarnings() override;
 
 private:
-    // Finds the record, or makes it with append; counts what happened.
-    static void FindOrAppend(TDataSet& table, const char* keyField, int nr, TImportCounts& counts,
-                             const QString& reason, const std::function<void()>& append);
-    void AppendClub(const TImportLine& line);
     void AppendKat(const TImportLine& line);
     void CheckZeiten(const QStringList& texts);
     void WriteTeam(const TImportLine& line, bool isNew);

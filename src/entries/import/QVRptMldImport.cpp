@@ -144,9 +144,7 @@ void TQVRptMldImportForm::DeleteOldData(QStringList tables) {
     EmptyTables(tables);
     if (ImportClubNeu) CheckVakantClub(ClubDB);
     if (ImportClubNeu && TeilnDB.Locate(Teiln::ClubNr, BckClubNr)) CheckBckClub(ClubDB);
-    RunSteps(static_cast<int>(adressen.size()), [&](int index) {
-        if (AdressDB.Locate(Adress::IdNr, adressen[index])) AdressDB.Delete();
-    });
+    DeleteRecords(AdressDB, adressen);
 }
 
 // --- The lines ---

@@ -8,8 +8,8 @@
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/dialogs/BaseDlg.h"
 
-void AddTeamActions(TImportChoice& choice, TControlPlace to) {
-    choice.AddTo(to, "gb_Teiln", "Staffeln",
+void AddTeamActions(TImportChoice& choice, TControlPlace to, const QString& caption) {
+    choice.AddTo(to, "gb_Teiln", caption,
                  {{"rb_TeilnAddUpdate", "Hinzufuegen und aendern", iaAddUpdate},
                   {"rb_TeilnNeu", "Loeschen und neu erzeugen", iaNeu},
                   {"rb_TeilnAddAlle", "Alle neu hinzufuegen", iaAddAlle},

@@ -3,8 +3,9 @@
 
 #include "imports/ImportChoice.h"
 
-void AddTeamActions(TImportChoice& choice, TControlPlace to); // its value is a TImportAction
-void AddTeamIdent(TImportChoice& choice, TControlPlace to);   // Teiln::StartNr or Teiln::EntryIdNr
+// Its value is a TImportAction.
+void AddTeamActions(TImportChoice& choice, TControlPlace to, const QString& caption = "Staffeln");
+void AddTeamIdent(TImportChoice& choice, TControlPlace to); // Teiln::StartNr or Teiln::EntryIdNr
 
 enum TUseOrNew { ccUse, ccNeu };
 void AddClubChoice(TImportChoice& choice, TControlPlace to);

@@ -180,7 +180,7 @@ void UpdateChipNr(TKarteiTable& chipDB, const TDataSet& teilnStDB) {
 
 // --- Afterwards ---
 
-static QStringList Duplicates(std::vector<int> numbers) {
+QStringList Duplicates(std::vector<int> numbers) {
     std::ranges::sort(numbers);
     QStringList duplicates;
     for (std::size_t i = 1; i < numbers.size(); ++i) {

@@ -99,5 +99,6 @@ void UpdateChipNr(TKarteiTable& chipDB, const TDataSet& teilnStDB);
 
 // --- Afterwards. In rising order; a number that n records have is there n - 1 times ---
 
+QStringList Duplicates(std::vector<int> numbers); // of those above 0
 QStringList DuplicateStartNrs(TDataSet& teilnDB);
 QStringList DuplicateChipNrs(TDataSet& teilnStDB);

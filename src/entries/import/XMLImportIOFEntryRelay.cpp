@@ -51,19 +51,7 @@ TReader::TChildren TReader::BeginList(const TTag& root) {
 
 void TReader::AddMember() {
     if (team_.Members.size() == MaxMembers) team_.Members.pop_back();
-    adresse_ = &team_.Members.emplace_back().Adresse;
-}
-
-void TReader::SetSex(const TTag& person) {
-    const QString sex = person["sex"];
-    Member().Sex = sex == "F" || sex == "K" ? "F" : "M";
-}
-
-TReader::TElement TReader::BirthYear() {
-    return {.Content = [this](const QString& date) {
-        const auto end = std::ranges::find_if_not(date, [](QChar c) { return c.isDigit(); });
-        Member().Jgg = date.left(end - date.begin());
-    }};
+    person_ = &team_.Members.emplace_back();
 }
 
 TReader::TElement TReader::LegOrder() {

@@ -23,10 +23,8 @@ public:
     bool FoundData() const override { return teams_ > 0 && TXMLImport::FoundData(); }
 
 private:
-    struct TMember {
-        QString Leg, Order, Family, Given, Sex, Jgg, DBIdNr, IOFIdNr;
-        QString Card, DazeCard, SICard;
-        TXMLAdresse Adresse;
+    struct TMember : TPerson {
+        QString Leg, Order;
     };
     struct TTeam {
         bool IsTeam = false; // and no single runner's entry
@@ -38,8 +36,6 @@ private:
     TChildren BeginList(const TTag& root) override;
     void AddMember();
     TMember& Member() { return team_.Members.back(); }
-    void SetSex(const TTag& person);
-    TElement BirthYear();
     TElement LegOrder();
 
     // IOF XML 3.0: XMLImportIOFEntryRelayV3.cpp
@@ -50,8 +46,6 @@ private:
     TChild InFee(const TTag& tag);
     TChild InTeamExtensions(const TTag& tag);
     TChild InTeamEntryPerson(const TTag& tag);
-    TChild InPerson(const TTag& tag);
-    TChild InPersonName(const TTag& tag);
 
     // IOF XML 2.0.3: XMLImportIOFEntryRelayV2.cpp
     TChild InListV2(const TTag& tag);
@@ -60,9 +54,6 @@ private:
     TChild InEntryDate(const TTag& tag);
     TChild InEntryClass(const TTag& tag);
     TChild InTeamCompetitor(const TTag& tag);
-    TChild InCompetitor(const TTag& tag);
-    TChild InBirthDate(const TTag& tag);
-    TChild InCCard(const TTag& tag);
 
     QString ClubName() const;
     void WriteClub(); // once for each record

@@ -68,29 +68,6 @@ TReader::TChild TReader::InTeamCompetitor(const TTag& tag) {
     if (tag.Is("TeamSequence")) return Into(Member().Leg);
     if (tag.Is("TeamOrder")) return LegOrder();
     if (tag.Is("Rank") || tag.Is("Club")) return TElement();
-    if (!tag.Is("Person")) return {};
-    SetSex(tag);
-    return TElement{&TReader::InCompetitor};
-}
-
-TReader::TChild TReader::InCompetitor(const TTag& tag) {
-    if (tag.Is("PersonId")) return Into(Member().DBIdNr);
-    if (tag.Is("BirthDate")) return TElement{&TReader::InBirthDate};
-    if (tag.Is("Family") || tag.Is("Given")) return InPersonName(tag);
-    return AddressOrTele(tag);
-}
-
-TReader::TChild TReader::InBirthDate(const TTag& tag) {
-    if (tag.Is("Date")) return BirthYear();
+    if (tag.Is("Person")) return Person(tag);
     return {};
-}
-
-TReader::TChild TReader::InCCard(const TTag& tag) {
-    TMember& member = Member();
-    if (tag.Is("CCardId")) return Into(member.Card);
-    if (!tag.Is("PunchingUnitType")) return {};
-    if (IsTag(tag["value"], "SI")) member.SICard = member.Card;
-    if (IsTag(tag["value"], "Daze")) member.DazeCard = member.Card;
-    member.Card.clear();
-    return TElement();
 }

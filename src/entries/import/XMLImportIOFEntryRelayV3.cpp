@@ -69,25 +69,6 @@ TReader::TChild TReader::InTeamEntryPerson(const TTag& tag) {
     if (tag.Is("LegOrder")) return LegOrder();
     if (tag.Is("ControlCard")) return Into(Member().Card);
     if (tag.Is("Score")) return TElement();
-    if (!tag.Is("Person")) return {};
-    SetSex(tag);
-    return TElement{&TReader::InPerson};
-}
-
-TReader::TChild TReader::InPerson(const TTag& tag) {
-    if (tag.Is("Id")) {
-        const bool isIOF = tag.Attributes.size() == 1 && IsTag(tag["type"], "IOF");
-        return Into(isIOF ? Member().IOFIdNr : Member().DBIdNr);
-    }
-    if (tag.Is("Name")) return TElement{&TReader::InPersonName};
-    if (tag.Is("BirthDate")) return BirthYear();
-    if (tag.Is("Address")) return TElement{&TReader::InAddress};
-    if (tag.Is("Contact")) return Contact(tag);
+    if (tag.Is("Person")) return Person(tag);
     return {};
-}
-
-TReader::TChild TReader::InPersonName(const TTag& tag) {
-    if (tag.Is("Family")) return AddedTo(Member().Family);
-    if (tag.Is("Given")) return AddedTo(Member().Given);
-    return TElement();
 }

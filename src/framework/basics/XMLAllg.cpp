@@ -304,11 +304,12 @@ void TXMLImport::WriteLine(const QString& line) {
     lines_ += line.toUtf8() + "\r\n";
 }
 
-void TXMLImport::WriteFields(const QStringList& fields) {
+void TXMLImport::WriteFields(const QStringList& fields, const QList<int>& quoted) {
     QStringList columns;
     for (QString field : fields) {
         field.replace("\r\n", " ").replace('\r', ' ').replace('\n', ' ');
-        const bool isQuoted = field.contains(';') || field.contains('"');
+        const bool isQuoted =
+            field.contains(';') || field.contains('"') || quoted.contains(columns.size());
         columns += isQuoted ? '"' + field.replace('"', "\"\"") + '"' : field;
     }
     WriteLine(columns.join(';'));
@@ -340,13 +341,17 @@ QString DecodeDocument(const QByteArray& bytes) {
 // Qt reports as a start and an end.
 class Document {
 public:
-    Document(const QString& text, TXMLImport& reader) : xml_(text), reader_(reader) {
+    Document(const QString& text, TXMLImport& reader)
+        : xml_(text), size_(text.size()), reader_(reader) {
         xml_.setNamespaceProcessing(false);
     }
 
     // False when it isn't well-formed; raises what the reader raises.
-    bool Read() {
-        while (!xml_.atEnd()) {
+    bool Read(const std::function<void()>& onPercent) {
+        for (qint64 percent = 0; !xml_.atEnd();) {
+            for (; onPercent && percent * size_ < xml_.characterOffset() * 100 && percent < 100;
+                 ++percent)
+                onPercent();
             const auto token = xml_.readNext();
             if (token == QXmlStreamReader::EndElement && IsEmptyElement()) {
                 Refusable([&] { reader_.DoEmptyTag(start_->Name, start_->Attributes); });
@@ -433,6 +438,7 @@ private:
     }
 
     QXmlStreamReader xml_;
+    const qint64 size_;
     TXMLImport& reader_;
     std::optional<StartTag> start_; // not yet known whether it is an empty tag
     QString content_;
@@ -447,7 +453,7 @@ void TZNXmlScanner::LoadFromFile(const QString& fileName) {
 void TZNXmlScanner::Execute(TXMLImport& reader) {
     reader.Clear();
     try {
-        stopped_ = !Document(text_, reader).Read();
+        stopped_ = !Document(text_, reader).Read(OnPercent);
     } catch (const Document::Refused&) {
         stopped_ = true;
     }

@@ -8,6 +8,7 @@
 #include <QVariant>
 
 #include <cstdint>
+#include <functional>
 #include <utility>
 #include <vector>
 
@@ -106,9 +107,9 @@ public:
     static bool SetAdresseContact(TXMLAdresse& adresse, const QString& content);
 
     // Into the temporary file. Fields are separated by ";" and stand in double quotes where they
-    // need them; line breaks become blanks.
+    // need them, or at the given places (from 0); line breaks become blanks.
     void WriteLine(const QString& line);
-    void WriteFields(const QStringList& fields);
+    void WriteFields(const QStringList& fields, const QList<int>& quoted = {});
     virtual bool FoundData() const { return !lines_.isEmpty(); } // anything to import
 
     QString XMLDocType = "Unknown";
@@ -136,6 +137,8 @@ public:
     void Execute(TXMLImport& reader);
     // The document is no well-formed XML, or the reader refused it.
     bool Stopped() const { return stopped_; }
+
+    std::function<void()> OnPercent; // whenever one more of the document has been read
 
 private:
     QString text_;

@@ -1,48 +1,21 @@
 #include "entries/import/XMLImportIOFEntryRelay.h"
-#include "framework/basics/TextReader.h"
-#include "imports/ImportLine.h"
-#include "support/data/Exports.h"
-#include "support/reports/LayoutFolders.h"
-
-#include <gmock/gmock.h>
+#include "support/imports/Reader.h"
 
 using testing::ElementsAre;
 
 namespace {
 
-class EntryReader : public testing::Test {
+class EntryReader : public ReaderTest {
 protected:
-    // The fields that aren't empty, with their numbers; "refused" for a file that is.
     QStringList Read(const QByteArray& document, bool isLegs = false) {
-        ReplaceFile(folder.filePath("a.xml"), document);
         TXMLImportIOFEntryRelay reader(folder.path(), 1);
         reader.IsLegs = isLegs;
-        TZNXmlScanner scanner;
-        scanner.LoadFromFile(folder.filePath("a.xml"));
-        scanner.Execute(reader);
-        if (scanner.Stopped()) return {"refused"};
-        reader.Finalize();
-        ignored = reader.TagList;
-        QStringList lines;
-        for (const QString& raw : TTextReader(reader.Tempfilename).ReadLines()) {
-            const TImportLine line(raw);
-            QStringList fields;
-            for (int i = 1; i <= line.Count(); ++i) {
-                if (!line.Text(i).isEmpty()) fields += QString::number(i) + '=' + line.Text(i);
-            }
-            lines += fields.join(' ');
-        }
-        return lines;
+        return Fields(Scan(reader, document));
     }
     static QByteArray Team(const QByteArray& content, const QByteArray& creator = "x") {
         return "<EntryList iofVersion='3.0' creator='" + creator + "'><TeamEntry>" + content +
                "</TeamEntry></EntryList>";
     }
-
-    const ExportSettings formats;
-    LayoutFolders folders;
-    QTemporaryDir folder;
-    QStringList ignored;
 };
 
 } // namespace

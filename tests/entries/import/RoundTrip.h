@@ -20,14 +20,6 @@ protected:
     void Empty(const QStringList& tableNames) const {
         for (const QString& name : tableNames) WK.Table(name).EmptyTable();
     }
-    // Of the rejected lines in the protocol.
-    QStringList Reasons() const {
-        QStringList reasons;
-        for (const QString& line : Protokoll()) {
-            if (line.count('|') == 1) reasons += line.section('|', 1);
-        }
-        return reasons;
-    }
 
 private:
     QString Export(TZNMenuItem* TQVRptMldMeldungenBaseForm::*item, TExportTyp typ) {

@@ -84,6 +84,14 @@ protected:
         }
         return lines;
     }
+    // Of the rejected lines in the protocol.
+    QStringList Reasons() const {
+        QStringList reasons;
+        for (const QString& line : Protokoll()) {
+            if (line.count('|') == 1) reasons += line.section('|', 1);
+        }
+        return reasons;
+    }
     // These fields of all records, joined by "|"; without any, all of them.
     QStringList Records(const QString& tableName, QStringList fields = {},
                         const QString& index = {}) const {

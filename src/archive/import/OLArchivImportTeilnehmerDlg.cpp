@@ -1,0 +1,47 @@
+#include "archive/import/OLArchivImportTeilnehmerDlg.h"
+
+#include "data/schema/FieldNames.h"
+#include "entries/import/QVMldImport.h"
+#include "entries/import/TeamChoices.h"
+#include "platform/IniFile.h"
+
+using TDialog = TOLArchivImportTeilnehmerForm;
+using namespace MldImportKey;
+
+TDialog::TOLArchivImportTeilnehmerForm(QWidget* owner, const QString& iniDateiName)
+    : TArchivImportDialog(owner, "OLArchivImportTeilnehmerForm", iniDateiName) {
+    setWindowTitle("Teilnehmer in das Archiv importieren");
+    auto* const columns = new QHBoxLayout;
+    auto* const right = new QVBoxLayout;
+    OptionItems->addLayout(columns);
+    AddTeamActions(action_, columns, "Teilnehmers");
+    ident_.AddTo(columns, "gb_TeilnIdent", "Teilnehmer identifizieren mit",
+                 {{"rb_IdentDBIdNr", "Datenbank Id", ArTeiln::DBIdNr},
+                  {"rb_IdentName", "Name", ArTeiln::Name},
+                  {"rb_IdentChipNrDaze", "Chipnr Daze", ArTeiln::ChipNrDaze},
+                  {"rb_IdentChipNr", "Chipnr SPORTIdent", ArTeiln::ChipNr}});
+    columns->addLayout(right);
+    AddClubChoice(clubs_, right);
+    AddKatChoice(kategorien_, right);
+    for (TZNGroupbox* group : {action_.Group, ident_.Group}) group->Items->addStretch();
+}
+
+void TDialog::ReadImportOptions() {
+    CSVId = "0009a";
+    const IniFile ini(ImportHandler.IniFilename);
+    action_.Show(ImportHandler.ImportAction);
+    ident_.Show(ImportHandler.ImportIdentField);
+    clubs_.Show(int{ini.ReadBool(Section, ClubNew, true) ? ccNeu : ccUse});
+    kategorien_.Show(int{ini.ReadBool(Section, ClassNew, true) ? ccNeu : ccUse});
+}
+
+void TDialog::WriteImportOptions() {
+    ImportHandler.ImportAction = action_.Value().toInt();
+    ImportHandler.ImportIdentField = ident_.Value().toString();
+    ImportHandler.ImportOptions = {FormatText(), action_.OptionText(), ident_.OptionText(),
+                                   clubs_.OptionText(), kategorien_.OptionText()};
+    IniFile ini(ImportHandler.IniFilename);
+    ini.WriteBool(Section, ClubNew, clubs_.Value().toInt() == ccNeu);
+    ini.WriteBool(Section, ClassNew, kategorien_.Value().toInt() == ccNeu);
+    ini.Save();
+}

@@ -1,0 +1,37 @@
+#include "archive/import/OLRptArchivImportClubs.h"
+
+#include "data/schema/ArchivTables.h"
+#include "data/schema/FieldNames.h"
+#include "entries/import/QVMldImport.h"
+#include "platform/IniFile.h"
+
+using TRun = TOLRptArchivImportClubsForm;
+
+TRun::TOLRptArchivImportClubsForm(QWidget* owner)
+    : TOLRptArchivImportClubsForm(owner, "OLRptArchivImportClubsForm",
+                                  {"Vereine in das Archiv importieren", 8120001, 8120}) {}
+
+TRun::TOLRptArchivImportClubsForm(QWidget* owner, const char* name, const TImportInfo& info)
+    : TArchivImportRun(owner, name, info, {"ArClub", "ArAdress", ArTeiln::Table, InitArClubRec}) {}
+
+void TRun::InitImportOptions() {
+    using namespace ArchivImportKey;
+    const IniFile ini(ImportHandler.IniFilename);
+    maxImportClubNr = ini.ReadInteger(MldImportKey::Section, MaxClubNr, DefaultMaxImportClubNr);
+    DomaxImportClubNr = ini.ReadBool(MldImportKey::Section, DoMaxClubNr, false);
+}
+
+void TRun::InitImport() {
+    TOLRptImportClubsBaseForm::InitImport();
+    ClubMaxClubNr = 0;
+}
+
+bool TRun::AcceptClub(const TImportLine& line) {
+    if (!DomaxImportClubNr || line.Int(ClubFeld::ClubNr) < maxImportClubNr) return true;
+    ++ClubMaxClubNr;
+    return false;
+}
+
+void TRun::WritePassedOver() {
+    WriteCountLine("Nicht importierte Vereine (Clubnummer)", ClubMaxClubNr);
+}

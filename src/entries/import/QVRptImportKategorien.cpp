@@ -1,0 +1,157 @@
+#include "entries/import/QVRptImportKategorien.h"
+
+#include "data/rules/ReserveTeiln.h"
+#include "data/rules/StaffelTables.h"
+#include "data/rules/XtraLNr.h"
+#include "data/schema/QVTables.h"
+#include "framework/basics/AllgemeinText.h"
+#include "framework/basics/ZNML.h"
+#include "framework/dialogs/ZNWarteDlg.h"
+#include "framework/tabledb/DBFieldTexts.h"
+#include "imports/XMLIOFClass.h"
+#include "tables/dataset/RecordReader.h"
+
+using TRun = TQVRptImportKategorienForm;
+
+namespace {
+
+enum TKatFeld {
+    fAnzL = 5,
+    fXtra, // of each leg
+    fStartgeld = fXtra + MaxLegs,
+    fStartgeldXtra,
+    fStartgeld2,
+    fKatTyp,
+    fKatTx
+};
+
+constexpr int MinLegs = 2;
+constexpr int UsualLegs = 3;
+constexpr int NamesPerLine = 7;
+
+} // namespace
+
+TRun::TQVRptImportKategorienForm(QWidget* owner)
+    : TQVRptImportKategorienForm(owner, "QVRptImportKategorienForm",
+                                 {"Kategorien importieren", 7020001, 7020}) {}
+
+TRun::TQVRptImportKategorienForm(QWidget* owner, const char* name, const TImportInfo& info)
+    : TOLRptImportKatBaseForm(owner, name, info,
+                              {Kat::Table, KatTyp::Table, Teiln::Table, InitKatRec, fKatTyp}) {}
+
+// --- Legs. The tables stand on the class or the team ---
+
+TRun::TLegs TRun::LegsOfKat() const {
+    TLegs legs;
+    legs.AnzL = KatDB.FieldByName(Kat::AnzL).AsInteger();
+    for (int leg = 1; leg <= std::min(legs.AnzL, MaxLegs); ++leg) {
+        if (KatDB.FieldByName(Kat::Xtra(leg)).AsBoolean()) legs.Xtra.insert(leg);
+    }
+    return legs;
+}
+
+TRun::TLegs TRun::LegsOfTeam() const {
+    const QVariant team = TeilnDB.FieldByName(Teiln::IdNr).Value();
+    TeilnStDB.SetRange({team}, {team});
+    TLegs legs;
+    for (TRecordReader runner(TeilnStDB, QStringList{TeilnSt::LNr}); runner.Next();) {
+        const auto [leg, xtraNr] = SplitLNr(runner.Value(0).toInt());
+        legs.AnzL = std::max(legs.AnzL, leg);
+        if (xtraNr > 0) legs.Xtra.insert(leg);
+    }
+    return legs;
+}
+
+TRun::TLegs TRun::LegsOfLine(const TImportLine& line, TLegs former) const {
+    const auto isGiven = [&](int field) { return !IsXMLImport() || !line.Text(field).isEmpty(); };
+    TLegs legs;
+    legs.AnzL = isGiven(fAnzL) ? line.Int(fAnzL) : former.AnzL > 0 ? former.AnzL : UsualLegs;
+    for (int leg = 1; leg <= MaxLegs; ++leg) {
+        const int field = fXtra + leg - 1;
+        if (isGiven(field) ? line.Text(field) == "X"
+                           : leg <= legs.AnzL && former.Xtra.contains(leg)) {
+            legs.Xtra.insert(leg);
+        }
+    }
+    return legs;
+}
+
+// --- Before the lines ---
+
+void TRun::InitImport() {
+    TOLRptImportKatBaseForm::InitImport();
+    formerLegs_.clear();
+    KatNrAnzL.clear();
+    TeilnNeuAnzL = 0;
+}
+
+std::unique_ptr<TXMLImport> TRun::CreateXMLImport() {
+    auto reader = std::make_unique<TXMLImportIOFClass>(XMLFolder());
+    reader->IsRelay = true;
+    return reader;
+}
+
+void TRun::BeforeImport() {
+    for (KatDB.First(); !KatDB.Eof(); KatDB.Next()) {
+        formerLegs_[KatDB.FieldByName(Kat::KatNr).AsInteger()] = LegsOfKat();
+    }
+    TOLRptImportKatBaseForm::BeforeImport();
+    if (formerLegs_.contains(ReserveKatNr)) CheckReserveKat(KatDB);
+}
+
+// --- The lines ---
+
+void TRun::CheckKat(const TImportLine& line) const {
+    if (!IsInRange(LegsOfLine(line, {}).AnzL, MinLegs, MaxLegs)) {
+        Reject("Maximal 10 Laeufer pro Staffel erlaubt");
+    }
+}
+
+void TRun::SetKatFields(const TImportLine& line) {
+    const int katNr = KatDB.FieldByName(Kat::KatNr).AsInteger();
+    const TLegs legs =
+        LegsOfLine(line, KatDB.State() == dsInsert ? formerLegs_[katNr] : LegsOfKat());
+    KatDB.FieldByName(Kat::AnzL).SetValue(legs.AnzL);
+    for (int leg = 1; leg <= MaxLegs; ++leg) {
+        KatDB.FieldByName(Kat::Xtra(leg)).SetValue(legs.Xtra.contains(leg));
+    }
+    SetCurrencyFieldFromText(KatDB, Kat::Startgeld, line.Text(fStartgeld), true);
+    SetCurrencyFieldFromText(KatDB, Kat::StartgeldXtra, line.Text(fStartgeldXtra), true);
+    SetCurrencyFieldFromText(KatDB, Kat::Startgeld2, line.Text(fStartgeld2), true);
+    KatDB.FieldByName(Kat::KatTx).SetValue(line.Text(fKatTx));
+}
+
+void TRun::MoveMembers(int from, int to) {
+    TOLRptImportKatBaseForm::MoveMembers(from, to);
+    Renumber(SpKatDB, from, to);
+}
+
+// --- Afterwards ---
+
+// A class's first team stands for all. Teams of additional chips are in the reserve class, but have
+// the runners of the team that they belong to.
+void TRun::AfterImport() {
+    TOLRptImportKatBaseForm::AfterImport();
+    TStaffelTables staffeln(Daten());
+    for (KatDB.First(); !KatDB.Eof(); KatDB.Next()) {
+        const int katNr = KatDB.FieldByName(Kat::KatNr).AsInteger();
+        TeilnDB.SetRange({katNr}, {katNr});
+        if (katNr == ReserveKatNr || TeilnDB.IsEmpty() || LegsOfTeam() == LegsOfKat()) continue;
+        const QString katKurz = KatDB.FieldByName(Kat::KatKurz).AsString();
+        Wartebox->WriteStatus(katKurz);
+        TTableTransaction transaction = staffeln.Begin();
+        staffeln.AdjustKategorie(KatDB);
+        transaction.Commit();
+        KatNrAnzL += katKurz;
+        TeilnNeuAnzL += TeilnDB.RecordCount();
+    }
+    TeilnDB.CancelRange();
+}
+
+void TRun::WriteWarnings() {
+    TOLRptImportKatBaseForm::WriteWarnings();
+    ReportWriter.WriteLeer();
+    WriteItems("Kategorien, bei denen die Anzahl Strecken geaendert wurde", KatNrAnzL, NamesPerLine,
+               AllItems);
+    WriteCountLine("     " + MLText("Anzahl Staffeln, die angepasst wurden"), TeilnNeuAnzL);
+}

@@ -1,0 +1,58 @@
+// Reads an IOF XML list of classes, 3.0 or 2.0.3, into lines of the layout "AM0011_V12", as
+// archives have them, or with IsRelay of the layout "QV0003_V12".
+//
+// What a list doesn't say about the legs of a relay class, their number or whether they have extra
+// runners, stays empty in its line.
+#pragma once
+
+#include "imports/XMLImportIOF.h"
+
+class TXMLImportIOFClass : public TXMLImportIOF {
+public:
+    explicit TXMLImportIOFClass(const QString& folder);
+
+    bool IsRelay = false;
+    // In lists of this creator the name of an archive's class ends before "(". It is
+    // "ClassNotesCreator" in the section "Import" of the main settings file; empty: none.
+    QString NotesCreator;
+
+private:
+    struct TClass {
+        QString KatNr, KatKurz, KatLang, AlterVon, AlterBis, Geschlecht, KatTypName;
+        QString Startgeld, Startgeld2; // of the class or team: in time, and late
+        QString Startgeld3;            // of each runner
+        QString aktStartgeldTyp;       // the last one that a fee has named
+        bool IsRaceStg = false;        // the fee that is being read is one for each runner
+        bool KatDoResult = true;
+        QString KatAnzTeiln; // the most runners in the first race
+        int aktEtappe = 1;
+        QString AnzL;     // 2.0.3
+        QStringList Xtra; // 3.0: the mark of each leg
+    };
+
+    bool IsVersion3(const TTag& root) const override;
+    TChildren BeginList(const TTag& root) override;
+    TElement BeginClass(const TTag& tag, TChildren children);
+
+    // IOF XML 3.0
+    TChild InList(const TTag& tag);
+    TChild InClass(const TTag& tag);
+    TChild InClassType(const TTag& tag);
+    TElement Leg(const TTag& tag);
+    TChild InLeg(const TTag& tag);
+    TElement RaceClass(const TTag& tag);
+    TChild InRaceClass(const TTag& tag);
+    TElement Fee(const TTag& tag, bool isRaceStg);
+    TChild InFee(const TTag& tag);
+    void TakeAmount(const QString& amount);
+
+    // IOF XML 2.0.3
+    TChild InListV2(const TTag& tag);
+    TChild InClassV2(const TTag& tag);
+    TChild InEntryFee(const TTag& tag);
+
+    void WriteRelayLine();
+    void WritePlainLine();
+
+    TClass kat_;
+};

@@ -1,0 +1,128 @@
+#include "data/rules/ReserveTeiln.h"
+#include "entries/import/QVRptImportKategorien.h"
+#include "support/imports/ImportRun.h"
+
+using testing::Contains;
+using testing::ElementsAre;
+using testing::IsSupersetOf;
+
+// H21 has four legs, with an extra runner on the second, and one team.
+class ClassImport : public ImportTest {
+protected:
+    ClassImport() {
+        WK.Add("Kat", {{"KatKurz", "H21"}, {"AnzL", 4}, {"Xtra2", true}});
+        const int team = WK.AddTeam("H21", "1", {"A", "B", "C", "D"});
+        WK.Add("TeilnSt", {{"StIdNr", team}, {"LNr", 201}, {"Xtra", true}, {"Name", "E"}});
+    }
+    void Import(const QString& file, int action = iaAddUpdate, const QString& ident = "KatNr") {
+        TImportHandler settings = Settings(7020001, file, "QV0003_V12");
+        settings.ImportAction = action;
+        settings.ImportIdentField = ident;
+        Run<TQVRptImportKategorienForm>(settings);
+    }
+    QString Lines(const QByteArray& lines) const {
+        return CSV("QV0003_V12;Nr;Kurz;Lang;AnzL\n" + lines);
+    }
+    QString List(const QByteArray& content) const {
+        return XML("<ClassList iofVersion='3.0'>" + content + "</ClassList>");
+    }
+    QStringList Classes() const { return Records("Kat", {"KatNr", "KatKurz", "AnzL"}); }
+    QString Runners() const { return Records("TeilnSt", {"LNr"}, "StLNr").join(' '); }
+};
+
+TEST_F(ClassImport, StoresFeesTypesAndTexts) {
+    const QByteArray legs = ";0;X;0;0;0;0;0;0;0;0;";
+    Import(Lines(";2;D21;Damen;2" + legs + "\"12,5\";3.25;x;Neu;\"a;b\"\n;3;;Offen;10" + legs +
+                 ";;;NEU\n;4;E;E;1\n;5;F;F;11\n;;G;G;3\n"));
+    EXPECT_THAT(Records("Kat", {"KatKurz", "KatLang", "AnzL", "Xtra1", "Xtra2", "Startgeld",
+                                "StartgeldXtra", "Startgeld2", "KatTyp1", "KatTx"})
+                    .mid(1),
+                ElementsAre("D21|Damen|2|false|true|12.5|3.25|0|1|a;b",
+                            "IMP3|Offen|10|false|true|0|0|0|1|"));
+    EXPECT_THAT(Reasons(),
+                ElementsAre("Maximal 10 Laeufer pro Staffel erlaubt",
+                            "Maximal 10 Laeufer pro Staffel erlaubt", "Kategoriennummer fehlt"));
+    EXPECT_THAT(Protokoll(),
+                IsSupersetOf({"Kategorien|2|0|3", "Kategorientypen|1||", "     Neu",
+                              "Kategorien: Kurzbezeichnung geaendert|1||", "     3 IMP3 Offen",
+                              "Kategorien, bei denen die Anzahl Strecken geaendert wurde|0||"}));
+}
+
+TEST_F(ClassImport, TeamsGetTheLegsOfTheirClass) {
+    WK.AddTeam("H21", "2", {"F", "G", "H", "I"});
+    WK.Add("Chip", {{"IdNr", 4}, {"TbNr", 1}});
+    Import(Lines(";1;H21;H21;3;X\n"));
+    EXPECT_EQ(Runners(), "1 2 3 101 1 2 3 101");
+    EXPECT_EQ(WK.Count("Chip"), 0);
+    EXPECT_THAT(Protokoll(),
+                IsSupersetOf({"Kategorien, bei denen die Anzahl Strecken geaendert wurde|1||",
+                              "     H21", "     Anzahl Staffeln, die angepasst wurden|2||"}));
+}
+
+TEST_F(ClassImport, WhatAListDoesNotSayAboutLegsStays) {
+    const QByteArray names = "<Name>H21</Name><ShortName>H21</ShortName>";
+    for (const int action : {iaAddUpdate, iaNeu}) {
+        Import(List("<Class><Id>1</Id>" + names + "</Class><Class><Id>2</Id></Class>"), action);
+        EXPECT_THAT(Classes(), ElementsAre("1|H21|4", "2|IMP2|3"));
+        EXPECT_EQ(Runners(), "1 2 3 4 201");
+    }
+    Import(List("<Class><Id>7</Id>" + names + "</Class>"), iaUpdate, "KatKurz");
+    EXPECT_EQ(Runners(), "1 2 3 4 201");
+    Import(XML("<ClassData><Class numberInTeam='5'><ClassId>7</ClassId></Class></ClassData>"));
+    EXPECT_EQ(Runners(), "1 2 3 4 5 201");
+    Import(List("<Class><Id>7</Id><Leg/><Leg/></Class>"));
+    EXPECT_EQ(Runners(), "1 2");
+}
+
+TEST_F(ClassImport, TeamsAndRadioControlsFollowARenumberedClass) {
+    WK.Add("SpKat", {{"KatNr", 1}, {"LNr", 1}, {"CodeNr", 31}});
+    Import(Lines(";7;h21;H;4;0;X\n;1;D21;D;2\n"), iaAddUpdate, "KatKurz");
+    EXPECT_THAT(Classes(), ElementsAre("1|D21|2", "7|h21|4"));
+    EXPECT_THAT(Records("Teiln", {"KatNr"}), ElementsAre("7"));
+    EXPECT_THAT(Records("SpKat", {"KatNr"}), ElementsAre("7"));
+    EXPECT_EQ(Runners(), "1 2 3 4 201");
+}
+
+TEST_F(ClassImport, RecreatingKeepsTheReserveClassAndItsRunners) {
+    WK.Add("Kat", {{"KatNr", ReserveKatNr}, {"KatKurz", "Res"}, {"AnzL", 1}});
+    WK.AddTeam("Res", "zweite Chips", {"A", "B", "C"});
+    Import(Lines(";2;D21;D;3\n;11000;X;X;3\n"), iaNeu);
+    EXPECT_THAT(Classes(), ElementsAre("2|D21|3", "11000|Res|1"));
+    EXPECT_EQ(Runners(), "1 2 3 4 201 1 2 3");
+    EXPECT_THAT(Reasons(), ElementsAre("Kategoriennummer schon vorhanden"));
+    EXPECT_THAT(
+        Protokoll(),
+        IsSupersetOf({"Kategorien, die durch diesen Import verloren gingen|1||", "     1"}));
+}
+
+TEST_F(ClassImport, UnusableFilesChangeNothing) {
+    WK.Add("KatTyp", {{"Name", "Elite"}});
+    const auto tables = [&] { return Records("Kat") + Records("KatTyp") + Records("TeilnSt"); };
+    const QStringList before = tables();
+    const auto check = [&](const QString& file, const QString& told) {
+        Import(file, iaNeu);
+        EXPECT_EQ(tables(), before) << told.toStdString();
+        EXPECT_TRUE(Protokoll().join('\n').contains(told)) << told.toStdString();
+    };
+    check(XML("<ClubList/>"), "Fehlerhafte oder falsche XML-Datei");
+    check(XML("<ClassList><Class><Id>2</Id></Class><Cla"), "Fehlerhafte oder falsche XML-Datei");
+    check(List("<Class><Name>Offen</Name></Class>"), "Keine Zeile der Datei");
+    check(Lines(";2;Ä;Ö;3\n;3;Ü;\xE4;3\n"), "Bitte konvertieren Sie");
+    check(Lines(";2;A;A;3\n;3;B;"), "Die Datei endet mitten in einer Zeile");
+
+    Import(Lines(";2;A;A;3\n;3;B;B;3"), iaNeu);
+    EXPECT_THAT(Classes(), ElementsAre("2|A|3", "3|B|3"));
+}
+
+TEST_F(ClassImport, ReadsTheExamplesOfTheStandard) {
+    const QString examples = qEnvironmentVariable("QV_OUTSIDE") + "/iof/3.0/examples/";
+    if (!QFile::exists(examples)) GTEST_SKIP() << "needs the examples in QV_OUTSIDE";
+    Import(examples + "ClassList.xml", iaNeu);
+    EXPECT_THAT(Records("Kat", {"KatNr", "KatLang", "AnzL", "Xtra1", "Xtra2"}),
+                ElementsAre("1|Men Open|3|false|true", "2|Women Open|3|false|true"));
+    for (const char* withoutIds : {"ClassList_Relay_Step1.xml", "ClassList_Individual_Step1.xml"}) {
+        Import(examples + withoutIds, iaNeu);
+        EXPECT_THAT(Reasons(), Contains("Kategoriennummer fehlt"));
+        EXPECT_EQ(WK.Count("Kat"), 2);
+    }
+}
