@@ -1,5 +1,6 @@
 // Calls of the functions that the application registered.
 #include "engine/expression/ExprEvaluator.h"
+#include "engine/expression/ParamRecord.h"
 #include "engine/expression/ValueConversions.h"
 #include "engine/support/LocaleText.h"
 
@@ -11,47 +12,10 @@ namespace kartei {
 
 namespace {
 
-// The arguments as a record with a field for each.
-struct TParamRecord {
-    std::vector<TKarteiFieldDefinition> Fields;
-    std::vector<std::uint8_t> Data;
-    TKarteiParamBlobs Blobs;
-};
-
 std::string ParamName(const TKarteiExprToken& argument, std::size_t position) {
     const std::string number = "_" + std::to_string(position);
     if (argument.TokenType != etFIELD) return "Param" + number;
     return argument.SourceAlias + "_" + argument.FieldName + number;
-}
-
-// Closes the text, without the blanks behind it where they don't count. Whether something is left.
-bool CloseText(std::uint8_t* data, std::size_t size, bool trims) {
-    std::size_t length = strnlen(reinterpret_cast<char*>(data), size > 0 ? size - 1 : 0);
-    while (trims && length > 0 && data[length - 1] == ' ') --length;
-    std::memset(data + length, 0, size - length);
-    return length > 0;
-}
-
-void AddParam(TParamRecord& record, const TKarteiExprToken& argument) {
-    TKarteiFieldDefinition field;
-    const std::size_t position = record.Fields.size() + 1;
-    const auto size = static_cast<std::size_t>(argument.GetParamDataSize());
-    const std::size_t offset = record.Data.size();
-    field.FieldNum = static_cast<std::uint16_t>(position);
-    field.FieldName = ParamName(argument, position);
-    field.DataType = static_cast<std::uint8_t>(argument.GetParamDataType());
-    field.SubType = static_cast<std::uint8_t>(argument.GetParamSubType());
-    field.DataSize = static_cast<std::uint16_t>(size);
-    field.DataDecimals = argument.DataDecimals;
-    field.Offset = static_cast<std::uint16_t>(offset);
-    record.Fields.push_back(field);
-
-    record.Data.resize(offset + 1 + size);
-    std::uint8_t* data = record.Data.data() + offset + 1;
-    argument.GetParamData(data, record.Blobs);
-    const bool trims = field.SubType != subFixedChar;
-    const bool isEmpty = field.DataType == dtString && !CloseText(data, size, trims) && trims;
-    data[-1] = !argument.IsNull && !isEmpty;
 }
 
 } // namespace
@@ -66,8 +30,9 @@ void TKarteiExprEvaluator::CallCustomFunction(TKarteiExprToken& token) const {
         return AssignNull(token);
     }
 
-    TParamRecord record;
-    for (const auto& argument : token.ArgumentExpTokens) AddParam(record, *argument);
+    TKarteiParamRecord record;
+    for (const auto& argument : token.ArgumentExpTokens)
+        record.Add(ParamName(*argument, record.Fields.size() + 1), *argument);
     std::string name = definition->FunctionName;
     UpperCaseLocale(0, name);
     std::vector<std::uint8_t> result;

@@ -177,7 +177,7 @@ TKarteiExprTokenPtr TKarteiExprParser::ParseCaseTest(const TKarteiExprToken* val
     TKarteiExprTokenPtr token = NewToken(etBINARY, eoEQ);
     token->TokenLiteral = "=";
     token->SetType(dtBoolean, subNone, sizeof(std::uint16_t));
-    token->LeftExpToken = CopyExprTokens(value);
+    token->LeftExpToken = CopyOperand(*value);
     token->RightExpToken = ParseExpression1(options);
     CheckHeight(*token, *token->LeftExpToken);
     CheckHeight(*token, *token->RightExpToken);

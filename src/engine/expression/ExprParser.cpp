@@ -3,6 +3,7 @@
 
 #include "base/Errors.h"
 #include "engine/expression/ExprFunctions.h"
+#include "engine/expression/ExprTree.h"
 #include "engine/files/PathNames.h"
 #include "engine/session/ScopeGuard.h"
 #include "engine/support/TextRoutines.h"
@@ -18,13 +19,29 @@ namespace {
 // Far more than anybody writes, and far less than the stack has room for.
 constexpr int MaxNesting = 200;
 
+// Beyond one for each character of the text. A CASE inside the value of a CASE doubles them.
+constexpr std::size_t MaxCopiedTokens = 20000;
+
 const char* const TooDeep = "Expression is nested too deeply";
 
 void MakeBoolean(TKarteiExprToken& token) {
     token.SetType(dtBoolean, subNone, sizeof(std::uint16_t));
 }
 
+std::size_t CountTokens(const TKarteiExprToken* token) {
+    if (!token) return 0;
+    std::size_t count =
+        1 + CountTokens(token->LeftExpToken.get()) + CountTokens(token->RightExpToken.get());
+    for (const auto& argument : token->ArgumentExpTokens) count += CountTokens(argument.get());
+    return count;
+}
+
 } // namespace
+
+void TKarteiExprParser::SetExpression(std::string_view text, int lineOffset, int columnOffset) {
+    TKarteiExprScanner::SetExpression(text, lineOffset, columnOffset);
+    FCopiedTokens = 0;
+}
 
 auto TKarteiExprParser::EnterNesting() {
     if (FNesting == MaxNesting) RaiseExprError(TooDeep, CurLine(), GetCurColumn());
@@ -66,6 +83,14 @@ void TKarteiExprParser::CheckHeight(TKarteiExprToken& token,
                                     const TKarteiExprToken& operand) const {
     token.Height = std::max(token.Height, operand.Height + 1);
     if (token.Height > MaxExprLevels) RaiseExprError(TooDeep, operand.Line, operand.Column);
+}
+
+TKarteiExprTokenPtr TKarteiExprParser::CopyOperand(const TKarteiExprToken& operand) {
+    FCopiedTokens += CountTokens(&operand);
+    if (FCopiedTokens > MaxCopiedTokens + GetExpression().size()) {
+        RaiseExprError(TooDeep, operand.Line, operand.Column);
+    }
+    return CopyExprTokens(&operand);
 }
 
 void TKarteiExprParser::AddArgument(TKarteiExprToken& token, TKarteiExprTokenPtr argument) const {

@@ -39,6 +39,8 @@ public:
     std::vector<TKarteiExprToken*>* ConstantParameters = nullptr;
     std::string TableExtension = ".dat"; // isn't part of a table's name before a column
 
+    void SetExpression(std::string_view text, int lineOffset, int columnOffset);
+
     // The levels of precedence, from OR down to a single operand.
     TKarteiExprTokenPtr ParseExpression1(TKarteiParseOptions options); // OR
     TKarteiExprTokenPtr ParseExpression2(TKarteiParseOptions options); // AND
@@ -65,6 +67,7 @@ private:
     TKarteiExprTokenPtr NewConstant(int dataType, int subType, int dataSize);
     void CheckLeftOperand(const TKarteiExprToken& operand) const;
     void CheckHeight(TKarteiExprToken& token, const TKarteiExprToken& operand) const;
+    TKarteiExprTokenPtr CopyOperand(const TKarteiExprToken& operand);
     void AddArgument(TKarteiExprToken& token, TKarteiExprTokenPtr argument) const;
 
     // Goes on behind the operator's last character or word.
@@ -100,6 +103,7 @@ private:
                                             TKarteiParseOptions options);
 
     int FNesting = 0; // of expressions inside expressions
+    std::size_t FCopiedTokens = 0;
 };
 
 } // namespace kartei

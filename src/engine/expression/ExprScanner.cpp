@@ -39,7 +39,7 @@ std::string JoinChoices(std::span<const char* const> choices) {
 void TKarteiExprScanner::SetExpression(std::string_view text, int lineOffset, int columnOffset) {
     FExpression = text.substr(0, text.find('\0'));
     FToken = tcEnd;
-    FPos = FLastEnd = FStatementStart = FExpressionStart = FLineStart = 0;
+    FPos = FLastEnd = FExpressionStart = FLineStart = 0;
     FLine = lineOffset;
     FColumnOffset = columnOffset;
     FCurrent = FSaved = {0, lineOffset, columnOffset};
@@ -105,10 +105,6 @@ void TKarteiExprScanner::ErrorIfNotSkipToken(char code) {
 void TKarteiExprScanner::ErrorIfNotSkipSymbol(std::string_view keyword) {
     ErrorIfNotSymbol(keyword);
     NextToken();
-}
-
-std::string TKarteiExprScanner::StatementAsString() const {
-    return std::string(Part(FStatementStart, FLastEnd));
 }
 
 std::string TKarteiExprScanner::ExpressionAsString() const {

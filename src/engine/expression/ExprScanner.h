@@ -67,9 +67,14 @@ public:
     void ErrorIfNotSkipSymbol(std::string_view keyword);
 
     // Parts of the text, each from its mark to the end of the token before the current one.
-    void MarkStatement() { FStatementStart = FCurrent.Start; }
+    struct TMark {
+        std::size_t Start = 0;
+        int Line = 0;
+        int Column = 0;
+    };
+    const TMark& CurrentMark() const { return FCurrent; }
+    std::string_view TextSince(const TMark& mark) const { return Part(mark.Start, FLastEnd); }
     void MarkExpression() { FExpressionStart = FCurrent.Start; }
-    std::string StatementAsString() const;
     std::string ExpressionAsString() const; // without line breaks
 
     // From here to the end of the current token.
@@ -82,14 +87,7 @@ public:
     [[noreturn]] void InvalidExpressionError(bool saved = false) const;
 
 protected:
-    struct TMark {
-        std::size_t Start = 0;
-        int Line = 0;
-        int Column = 0;
-    };
     const TMark& SavedToken() const { return FSaved; }
-    // To the end of the token before the current one.
-    std::string_view TextSince(const TMark& mark) const { return Part(mark.Start, FLastEnd); }
 
 private:
     char CharAt(std::size_t pos) const { return FExpression.c_str()[pos]; }
@@ -112,7 +110,6 @@ private:
     std::size_t FLastEnd = 0;
     TMark FCurrent;
     TMark FSaved;
-    std::size_t FStatementStart = 0;
     std::size_t FExpressionStart = 0;
 
     int FLine = 0;

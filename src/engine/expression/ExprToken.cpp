@@ -13,13 +13,6 @@ namespace {
 
 TKarteiFunctionHost* theFunctionHost = nullptr;
 
-// What an 8-byte slot of a record holds for a long value.
-struct TBlobSlot {
-    std::int32_t Length;
-    std::int32_t Position;
-};
-static_assert(sizeof(TBlobSlot) == 8);
-
 } // namespace
 
 TKarteiFunctionHost* FunctionHost() {
@@ -136,7 +129,7 @@ int TKarteiExprToken::GetParamSubType() const {
 }
 
 int TKarteiExprToken::GetParamDataSize() const {
-    return IsLongParam() ? static_cast<int>(sizeof(TBlobSlot)) : FDataSize;
+    return IsLongParam() ? static_cast<int>(sizeof(TKarteiBlobSlot)) : FDataSize;
 }
 
 void TKarteiExprToken::GetParamData(void* dest, TKarteiParamBlobs& blobs) const {
@@ -144,7 +137,7 @@ void TKarteiExprToken::GetParamData(void* dest, TKarteiParamBlobs& blobs) const 
         std::memcpy(dest, Value.Data(), static_cast<std::size_t>(FDataSize));
         return;
     }
-    TBlobSlot slot = {};
+    TKarteiBlobSlot slot = {};
     if (!IsNull) {
         slot.Length = SubType == subMemo ? std::max(FDataSize - 1, 0) : FDataSize;
         blobs.emplace_back(Value.Data(), Value.Data() + slot.Length);

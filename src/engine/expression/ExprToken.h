@@ -56,6 +56,13 @@ private:
     int FSize = 0;
 };
 
+// What stands in a record of parameters for a long value, see TKarteiParamBlobs.
+struct TKarteiBlobSlot {
+    std::int32_t Length;
+    std::int32_t Position;
+};
+static_assert(sizeof(TKarteiBlobSlot) == 8);
+
 // No expression has more levels, so that walking through it never exhausts the stack.
 inline constexpr int MaxExprLevels = 1000;
 

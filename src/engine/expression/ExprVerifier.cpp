@@ -265,11 +265,13 @@ int TKarteiExprVerifier::VerifyLength(const TKarteiExprToken& token, int bytesEa
     return length;
 }
 
-// -1 for what has no value before it is evaluated.
+// -1 for what has no value before it is evaluated, or more than 32 bits.
 int TKarteiExprVerifier::ConstantNumber(const TKarteiExprToken& token) const {
     CheckFamily(token, tfInteger, false);
-    return token.TokenType == etCONST ? GetIntegerFromBuffer(token.DataType, token.Value.Data())
-                                      : -1;
+    const double number = GetFloatFromBuffer(token.DataType, token.Value.Data());
+    return token.TokenType == etCONST && number <= INT32_MAX && number >= 0
+               ? static_cast<int>(number)
+               : -1;
 }
 
 void TKarteiExprVerifier::ExpectedTypesError(const TKarteiExprToken& token,

@@ -258,11 +258,11 @@ TEST(ExprScanner, PartsOfTheText) {
     scanner.SetExpression("SELECT  a +\r\n b FROM c", 3, 10);
     scanner.NextToken();
     EXPECT_EQ(std::pair(scanner.CurLine(), scanner.GetCurColumn()), std::pair(3, 10));
-    scanner.MarkStatement();
+    const TKarteiExprScanner::TMark start = scanner.CurrentMark();
     scanner.NextToken();
     scanner.MarkExpression();
     while (!scanner.CheckTokenSymbol("FROM")) scanner.NextToken();
     EXPECT_EQ(scanner.ExpressionAsString(), "a + b");
-    EXPECT_EQ(scanner.StatementAsString(), "SELECT  a +\r\n b");
+    EXPECT_EQ(scanner.TextSince(start), "SELECT  a +\r\n b");
     EXPECT_EQ(std::pair(scanner.CurLine(), scanner.GetCurColumn()), std::pair(4, 4));
 }

@@ -117,7 +117,8 @@ public:
     // Both take the inner queries first. False when the user has cancelled.
     void PrepareQuery();
     bool ExecuteQuery();
-    double ExecutionTime() const { return FExecutionTime; }     // seconds
+    bool WasExecuted() const { return FWasExecuted; }       // not when an inner query was cancelled
+    double ExecutionTime() const { return FExecutionTime; } // seconds
     TKarteiStatementRunner& Runner() const { return *FRunner; } // once it is being prepared
 
     // For the runners
@@ -142,6 +143,7 @@ private:
 
     std::optional<TKarteiStatementCursor> FResult;
     std::unique_ptr<TKarteiStatementRunner> FRunner;
+    bool FWasExecuted = false;
     double FExecutionTime = 0;
 };
 

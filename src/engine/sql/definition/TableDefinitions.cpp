@@ -1,0 +1,243 @@
+#include "engine/sql/definition/TableDefinitions.h"
+
+#include "engine/expression/ExprVerifier.h"
+#include "engine/maintenance/NewTable.h"
+#include "engine/sql/model/QueryManager.h"
+#include "engine/support/TextRoutines.h"
+
+#include <algorithm>
+#include <set>
+
+namespace kartei {
+
+namespace {
+
+// Whether it was written.
+template <class TTarget, class TValue>
+bool Take(TTarget& target, const std::optional<TValue>& written) {
+    if (written) target = *written;
+    return written.has_value();
+}
+
+// What isn't written stays. Whether anything was.
+bool TakeColumn(TKarteiFieldDefinition& field, const TKarteiCreateField& item) {
+    bool any = item.DataType != dtUnknown; // always written with a new name
+    if (any) {
+        field.DataType = item.DataType;
+        field.SubType = item.SubType;
+        field.Length = item.Length;
+        field.Decimals = item.Decimals;
+    }
+    if (!item.NewFieldName.empty()) field.FieldName = item.NewFieldName;
+    any |= Take(field.Description, item.Description);
+    any |= Take(field.Required, item.Required);
+    any |= Take(field.Default, item.DefaultValue);
+    any |= Take(field.Minimum, item.MinimumValue);
+    any |= Take(field.Maximum, item.MaximumValue);
+    any |= Take(field.CharCase, item.CharCase);
+    any |= Take(field.Compression, item.Compression);
+    return any;
+}
+
+bool TakeOptions(TKarteiTableDefinition& table, const TKarteiTableOptions& options) {
+    bool any = Take(table.Password, options.EncryptionPassword);
+    if (any) table.Encrypted = !table.Password.empty();
+    any |= Take(table.LocaleID, options.LocaleID);
+    any |= Take(table.IndexPageSize, options.IndexPageSize);
+    any |= Take(table.BlobBlockSize, options.BlobBlockSize);
+    any |= Take(table.Description, options.Description);
+    any |= Take(table.UserMajorVersion, options.UserMajorVersion);
+    any |= Take(table.UserMinorVersion, options.UserMinorVersion);
+    any |= Take(table.LastAutoIncID, options.LastAutoInc);
+    any |= Take(table.TextStopWords, options.StopWords);
+    any |= Take(table.TextSpaceChars, options.SpaceChars);
+    any |= Take(table.TextIncludeChars, options.IncludeChars);
+    return any;
+}
+
+// Applies the items of a statement to a definition. A field keeps its number wherever it moves: by
+// that the indexes and the old records find it.
+class TBuilder {
+public:
+    TBuilder(TKarteiQueryManager& query, TKarteiTableDefinition table);
+
+    TKarteiTableDefinition Table;
+    bool Apply(); // whether anything has changed
+    TKarteiIndexDefinition MakeIndex(const TKarteiCreateIndex& item);
+
+private:
+    using TFields = std::vector<TKarteiFieldDefinition>;
+
+    TFields::iterator FindField(std::string_view name);
+    void InsertField(const TKarteiFieldDefinition& field, std::size_t atPos);
+    bool ApplyColumn(const TKarteiCreateField& item);
+    void AddColumn(const TKarteiCreateField& item);
+    void ApplyIndex(const TKarteiCreateIndex& item);
+    void ApplyUniqueColumn(const TKarteiCreateIndex& item);
+    void TakeKeyFields(TKarteiIndexDefinition& index, const TKarteiCreateIndex& item);
+    std::uint16_t KeyFieldNum(const TKarteiCreateIndexField& column);
+
+    TKarteiQueryManager& FQuery;
+    const TKarteiExprVerifier& FVerifier;
+    std::uint16_t FLastFieldNum = 0;
+    std::set<const TKarteiCreateField*> FSkipped; // by IF EXISTS and IF NOT EXISTS
+};
+
+TBuilder::TBuilder(TKarteiQueryManager& query, TKarteiTableDefinition table)
+    : Table(std::move(table)), FQuery(query), FVerifier(query.Verifier()) {
+    for (const TKarteiFieldDefinition& field : Table.Fields)
+        if (field.FieldNum > FLastFieldNum) FLastFieldNum = field.FieldNum;
+    std::erase_if(Table.Fields, [](const TKarteiFieldDefinition& field) { return field.Hidden; });
+}
+
+bool TBuilder::Apply() {
+    bool changed = TakeOptions(Table, FQuery.TableOptions);
+    for (const auto& item : FQuery.CreateFields) changed |= ApplyColumn(*item);
+    for (const auto& item : FQuery.CreateIndexes) {
+        if (FSkipped.contains(item->OptionOf)) continue;
+        ApplyIndex(*item);
+        changed = true;
+    }
+    if (!FQuery.TableOptions.TextIndex) return changed;
+    Table.TextIndex = EmptyTextIndexDefinition();
+    TakeKeyFields(Table.TextIndex, *FQuery.TableOptions.TextIndex);
+    return true;
+}
+
+// Columns
+
+// A field has only the beginning of a long name.
+TBuilder::TFields::iterator TBuilder::FindField(std::string_view name) {
+    return std::find_if(Table.Fields.begin(), Table.Fields.end(), [&](const auto& field) {
+        return SameName(field.FieldName, name.substr(0, MaxNameLength));
+    });
+}
+
+// Without a position, or with one beyond the end, it becomes the last.
+void TBuilder::InsertField(const TKarteiFieldDefinition& field, std::size_t atPos) {
+    TFields& fields = Table.Fields;
+    const bool fits = atPos >= 1 && atPos <= fields.size();
+    fields.insert(fits ? fields.begin() + static_cast<int>(atPos) - 1 : fields.end(), field);
+}
+
+bool TBuilder::ApplyColumn(const TKarteiCreateField& item) {
+    const auto found = FindField(item.FieldName);
+    const bool exists = found != Table.Fields.end();
+    if (exists ? item.OnlyIfNotExists : item.OnlyIfExists) {
+        FSkipped.insert(&item);
+        return false;
+    }
+    if (item.Action == aaAdd) {
+        if (exists)
+            FVerifier.GeneralError(*item.ExpressionTokens,
+                                   "Duplicate " + item.FieldName + " column not allowed");
+        AddColumn(item);
+        return true;
+    }
+    if (!exists) FVerifier.ExpectedTokenTypesError(*item.ExpressionTokens, {etFIELD});
+    if (item.Action == aaRedefine && item.AtPos == 0) return TakeColumn(*found, item);
+
+    TKarteiFieldDefinition field = *found;
+    Table.Fields.erase(found);
+    if (item.Action == aaDrop) return true;
+    TakeColumn(field, item);
+    InsertField(field, item.AtPos);
+    return true;
+}
+
+void TBuilder::AddColumn(const TKarteiCreateField& item) {
+    if (Table.Fields.size() == MaxFieldCount || ++FLastFieldNum == RecordHashFieldNum)
+        FQuery.ResultCursor->RaiseTableError(KARTEI_FLDLIMIT);
+    TKarteiFieldDefinition field;
+    field.FieldNum = FLastFieldNum;
+    field.FieldName = item.FieldName;
+    TakeColumn(field, item);
+    InsertField(field, item.AtPos);
+}
+
+// Indexes
+
+void TBuilder::ApplyIndex(const TKarteiCreateIndex& item) {
+    if (!item.IndexName.empty()) return ApplyUniqueColumn(item);
+    const bool isAutomatic = Table.PrimaryIndex.KeyFieldCount == 1 &&
+                             Table.PrimaryIndex.KeyFields[0] == RecordIDFieldNum;
+    if (item.Action == aaAdd && !isAutomatic)
+        FVerifier.GeneralError(item.Line, item.Column,
+                               FQuery.QueryType == sqCreateTable
+                                   ? "Duplicate primary key not allowed"
+                                   : "Cannot REDEFINE an existing primary index using the ADD "
+                                     "keyword");
+    Table.PrimaryIndex = item.Action == aaDrop ? AutoPrimaryIndexDefinition() : MakeIndex(item);
+}
+
+// A column that is redefined may have its index already. Any other of that name is in the way.
+void TBuilder::ApplyUniqueColumn(const TKarteiCreateIndex& item) {
+    const TKarteiIndexDefinition index = MakeIndex(item);
+    for (TKarteiIndexDefinition& old : Table.SecondaryIndexes) {
+        if (SameName(old.IndexName, index.IndexName) && old.KeyFieldCount == 1 &&
+            old.KeyFields[0] == index.KeyFields[0]) {
+            old.KeyUnique = true;
+            return;
+        }
+    }
+    Table.SecondaryIndexes.push_back(index);
+}
+
+TKarteiIndexDefinition TBuilder::MakeIndex(const TKarteiCreateIndex& item) {
+    TKarteiIndexDefinition index;
+    index.IndexName = item.IndexName;
+    index.KeyUnique = item.Unique;
+    index.KeyCaseInsensitive = item.CaseInsensitive;
+    index.KeyCompressionType = item.CompressionLevel;
+    index.NoKeyStatistics = item.NoKeyStats;
+    TakeKeyFields(index, item);
+    for (int i = 0; i < index.KeyFieldCount; i++)
+        if (item.FieldsList[i].Descending)
+            index.KeyDescending = index.KeyDescendingFields[i] = true;
+    return index;
+}
+
+void TBuilder::TakeKeyFields(TKarteiIndexDefinition& index, const TKarteiCreateIndex& item) {
+    for (const TKarteiCreateIndexField& column : item.FieldsList) {
+        if (index.KeyFieldCount == MaxKeyFieldCount)
+            FVerifier.GeneralError(*column.ExpressionTokens, "Maximum number of index columns (" +
+                                                                 std::to_string(MaxKeyFieldCount) +
+                                                                 ") exceeded");
+        index.KeyFields[index.KeyFieldCount++] = KeyFieldNum(column);
+    }
+}
+
+std::uint16_t TBuilder::KeyFieldNum(const TKarteiCreateIndexField& column) {
+    if (SameName(column.FieldName, RecordIDFieldName)) return RecordIDFieldNum;
+    if (SameName(column.FieldName, RecordHashFieldName)) return RecordHashFieldNum;
+    const auto field = FindField(column.FieldName);
+    if (field == Table.Fields.end())
+        FVerifier.ExpectedTokenTypesError(*column.ExpressionTokens, {etFIELD});
+    return field->FieldNum;
+}
+
+} // namespace
+
+TKarteiTableDefinition NewTableDefinition(TKarteiQueryManager& query) {
+    TBuilder builder(query, {});
+    builder.Table.UserMajorVersion = 1;
+    // Who says what words are gets none of the usual stop words.
+    if (query.TableOptions.SpaceChars || query.TableOptions.IncludeChars)
+        builder.Table.TextStopWords.emplace();
+    builder.Apply();
+    return std::move(builder.Table);
+}
+
+TKarteiIndexDefinition NewIndexDefinition(TKarteiQueryManager& query, const TKarteiCursor& table) {
+    return TBuilder(query, DefinitionOf(table)).MakeIndex(*query.CreateIndexes.front());
+}
+
+std::optional<TKarteiTableDefinition> AlteredTableDefinition(TKarteiQueryManager& query,
+                                                             const TKarteiCursor& table) {
+    TBuilder builder(query, DefinitionOf(table));
+    builder.Table.LastAutoIncID = -1; // others may still draw numbers: the table keeps its own
+    if (!builder.Apply()) return std::nullopt;
+    return std::move(builder.Table);
+}
+
+} // namespace kartei

@@ -1,0 +1,158 @@
+#include "engine/sql/definition/TableStatementRunner.h"
+
+#include "base/Text.h"
+#include "engine/files/PathNames.h"
+#include "engine/sql/definition/TableDefinitions.h"
+#include "engine/sql/statement/LocalStatement.h"
+#include "engine/support/TextRoutines.h"
+
+#include <numeric>
+
+namespace kartei {
+
+TKarteiTableStatementRunner::TKarteiTableStatementRunner(TKarteiQueryManager& query)
+    : FQuery(query), FCursor(query.CreateResultCursor()) {}
+
+// A look at the table that is in nobody's way.
+template <class TRead>
+auto TKarteiTableStatementRunner::ReadTable(TRead read) {
+    FCursor.Exclusive = false;
+    FCursor.SystemOpen = FCursor.ReadOnly = true;
+    const TKarteiScopeGuard restore([&] {
+        FCursor.Exclusive = true;
+        FCursor.SystemOpen = FCursor.ReadOnly = false;
+    });
+    FCursor.OpenCursor();
+    const TKarteiScopeGuard close([&] { FCursor.CloseCursor(); });
+    return read();
+}
+
+// An open transaction would keep the table open for others.
+void TKarteiTableStatementRunner::OpenForChange() {
+    FCursor.CheckTransaction();
+    FCursor.OpenCursor();
+}
+
+// IF [NOT] EXISTS of an index is about the index.
+bool TKarteiTableStatementRunner::IsSkipped() const {
+    if (FQuery.QueryType == sqCreateIndex || FQuery.QueryType == sqDropIndex) return false;
+    if (!FQuery.OnlyIfExists && !FQuery.OnlyIfNotExists) return false;
+    return FCursor.DatabaseManager().TableExists(FCursor.TableName()) != FQuery.OnlyIfExists;
+}
+
+void TKarteiTableStatementRunner::Prepare() {
+    if (FQuery.QueryType == sqCreateTable)
+        NewTableDefinition(FQuery);
+    else if (FQuery.QueryType == sqCreateIndex)
+        ReadTable([&] { NewIndexDefinition(FQuery, FCursor); });
+    else if (FQuery.QueryType == sqAlterTable && !IsSkipped())
+        ReadTable([&] { AlteredTableDefinition(FQuery, FCursor); });
+}
+
+bool TKarteiTableStatementRunner::Execute() {
+    if (IsSkipped()) return true;
+    FCursor.Exclusive = true;
+    FCursor.ReadOnly = false;
+    TKarteiScopeGuard close([&] { FCursor.CloseCursor(); });
+    ExecuteOperation();
+    close.Run();
+    return true;
+}
+
+void TKarteiTableStatementRunner::ExecuteOperation() {
+    const TKarteiStatementManager& events = FQuery.Statement;
+    FCursor.OnSteppedProgress = events.OnSteppedProgress;
+    FCursor.OnLog = events.OnLog;
+    switch (FQuery.QueryType) {
+    case sqCreateTable:
+        return FCursor.CreateTable(NewTableDefinition(FQuery), false, false);
+    case sqAlterTable:
+        return ExecuteAlterTable();
+    case sqCreateIndex:
+        return ExecuteCreateIndex();
+    case sqDropIndex:
+        return ExecuteDropIndex();
+    case sqEmptyTable:
+        OpenForChange();
+        FQuery.RowsAffected = FCursor.TotalRecordCount();
+        return FCursor.EmptyTable();
+    case sqOptimizeTable:
+        FCursor.OnProgress = events.OnProgress;
+        FQuery.RowsAffected = FCursor.OptimizeTable(FQuery.ResultIndexName, FQuery.NoBackups);
+        return;
+    case sqVerifyTable:
+    case sqRepairTable:
+        FCursor.RepairTable(FQuery.QueryType == sqVerifyTable, false, FQuery.ForceIndexRebuild);
+        return;
+    case sqUpgradeTable:
+        return FCursor.UpgradeTable();
+    case sqDropTable:
+        return FCursor.DeleteTable();
+    case sqRenameTable:
+        return ExecuteRenameTable();
+    default:
+        return ExecuteTransfer();
+    }
+}
+
+void TKarteiTableStatementRunner::ExecuteAlterTable() {
+    auto definition = ReadTable([&] { return AlteredTableDefinition(FQuery, FCursor); });
+    if (!definition) return;
+    FCursor.OnProgress = FQuery.Statement.OnProgress;
+    FCursor.OnDataLost = FQuery.Statement.OnDataLost;
+    // As with CREATE UNIQUE INDEX, duplicates go only when somebody has agreed to it.
+    if (!FCursor.OnDataLost)
+        FCursor.OnDataLost = [this](TDataLossCause cause, const std::string& index, bool&, bool&) {
+            if (cause != dlKeyViolation) return;
+            RaiseError(KARTEI_KEYVIOL, {.TableName = FCursor.ProperTableName(),
+                                        .DatabaseName = FCursor.ProperDatabaseName(),
+                                        .IndexName = index});
+        };
+    FCursor.AlterTable(std::move(*definition), FQuery.NoBackups);
+}
+
+void TKarteiTableStatementRunner::ExecuteCreateIndex() {
+    const std::string name = FQuery.CreateIndexes.front()->IndexName.substr(0, MaxNameLength);
+    if (FQuery.OnlyIfNotExists && ReadTable([&] { return FCursor.IndexExists(name); })) return;
+    OpenForChange();
+    FCursor.OnProgress = FQuery.Statement.OnProgress;
+    FCursor.OnDataLost = FQuery.Statement.OnDataLost;
+    FCursor.AddSecondaryIndex(NewIndexDefinition(FQuery, FCursor), false);
+}
+
+void TKarteiTableStatementRunner::ExecuteDropIndex() {
+    std::string name = FQuery.ResultIndexName.substr(0, MaxNameLength);
+    if (SameName(name, "PRIMARY")) name.clear();
+    const auto exists = [&] {
+        return name.empty() ? !FCursor.AutoPrimaryIndex() : FCursor.IndexExists(name);
+    };
+    if (FQuery.OnlyIfExists && !ReadTable(exists)) return;
+    OpenForChange();
+    FCursor.DeleteIndex(name);
+}
+
+void TKarteiTableStatementRunner::ExecuteRenameTable() {
+    const TKarteiDatabaseManager& database = FCursor.DatabaseManager();
+    const TKarteiTablePlace place = ResolveTableReference(database, FQuery.NewResultTableName);
+    if (!place.IsSameTable({database.Directory(), place.TableName}))
+        FQuery.ExecuteError("A table cannot be renamed into another database");
+    FCursor.RenameTable(place.TableName);
+}
+
+void TKarteiTableStatementRunner::ExecuteTransfer() {
+    const bool isExport = FQuery.QueryType == sqExportTable;
+    FCursor.Exclusive = FQuery.ResultExclusive;
+    FCursor.OpenCursor();
+    std::vector<int> fields;
+    if (isExport || !FQuery.TextFormat.Headers) { // else the file names them
+        fields.resize(FQuery.Fields.empty() ? FCursor.FieldCount() : 0);
+        std::iota(fields.begin(), fields.end(), 1);
+        for (const std::string& name : FQuery.Fields) fields.push_back(FCursor.GetFieldPos(name));
+    }
+    const std::string file = BackToForwardSlashes(AnsiToUtf8(FQuery.ResultFile));
+    FCursor.OnProgress = FQuery.Statement.OnProgress;
+    FQuery.RowsAffected = isExport ? FCursor.ExportTable(file, fields, FQuery.TextFormat)
+                                   : FCursor.ImportTable(file, fields, FQuery.TextFormat);
+}
+
+} // namespace kartei

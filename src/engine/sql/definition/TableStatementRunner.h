@@ -1,0 +1,38 @@
+// Runs the statements on one table as a whole: CREATE, ALTER, EMPTY, OPTIMIZE, EXPORT, IMPORT,
+// VERIFY, REPAIR, UPGRADE, DROP and RENAME TABLE, CREATE and DROP INDEX.
+//
+// All but EXPORT and IMPORT need the table for themselves, commit an open transaction first and
+// can't be rolled back. The table is closed between the calls. Preparing only checks the columns:
+// each execution starts from the table as it is then, since an old definition would mix them up.
+#pragma once
+
+#include "engine/cursor/Cursor.h"
+#include "engine/sql/statement/StatementRunner.h"
+
+namespace kartei {
+
+class TKarteiTableStatementRunner final : public TKarteiStatementRunner {
+public:
+    explicit TKarteiTableStatementRunner(TKarteiQueryManager& query);
+
+    void Prepare() override;
+    bool Execute() override;
+
+private:
+    bool IsSkipped() const;
+    template <class TRead>
+    auto ReadTable(TRead read);
+    void OpenForChange();
+
+    void ExecuteOperation();
+    void ExecuteAlterTable();
+    void ExecuteCreateIndex();
+    void ExecuteDropIndex();
+    void ExecuteRenameTable();
+    void ExecuteTransfer();
+
+    TKarteiQueryManager& FQuery;
+    TKarteiCursor& FCursor;
+};
+
+} // namespace kartei

@@ -1,0 +1,270 @@
+// CREATE TABLE [IF NOT EXISTS] table (columns [, primary key] options)
+// CREATE [UNIQUE] [NOCASE] INDEX [IF NOT EXISTS] name ON table (columns) [COMPRESS] [NOKEYSTATS]
+// ALTER TABLE [IF EXISTS] table [ADD | REDEFINE | DROP column or primary key, …] options [NOBACKUP]
+#include "engine/sql/parser/StatementParser.h"
+
+#include "engine/expression/ExprTree.h"
+#include "engine/support/TextRoutines.h"
+
+namespace kartei {
+
+namespace {
+
+const std::initializer_list<std::string_view> PrimaryKeyStart = {"CONSTRAINT", "PRIMARY", "UNIQUE",
+                                                                 "NOCASE"};
+
+std::vector<std::string> SplitAtBlanks(std::string_view text) {
+    std::vector<std::string> words;
+    while (!text.empty())
+        if (const std::string_view word = ExtractToken(text, ' '); !word.empty())
+            words.emplace_back(word);
+    return words;
+}
+
+} // namespace
+
+// The statements
+
+void TKarteiStatementParser::ParseCreateTable() {
+    FQuery.OnlyIfNotExists = SkipWords("IF", {"NOT", "EXISTS"});
+    FQuery.ResultTableName = ParseTableName();
+    FParser.ErrorIfNotSkipToken('(');
+    while (!FParser.CheckToken(')') && !IsOneOf(PrimaryKeyStart) &&
+           !IsOneOf({"TEXT", "DESCRIPTION", "BLOB", "LOCALE", "ENCRYPTED", "USER"})) {
+        TKarteiCreateField& field = AddItem(FQuery.CreateFields);
+        ParseColumnDefinition(field, true);
+        ParseColumnOptions(field);
+        if (!FParser.SkipToken(',')) break;
+    }
+    if (IsOneOf(PrimaryKeyStart)) ParsePrimaryKey(aaAdd);
+    ParseTableOptions();
+    FParser.ErrorIfNotSkipToken(')');
+}
+
+// The head has made the index, and has ended with INDEX unless it said of which kind it is.
+void TKarteiStatementParser::ParseCreateIndex() {
+    TKarteiCreateIndex& index = *FQuery.CreateIndexes.front();
+    if (index.Unique || index.CaseInsensitive) {
+        index.Unique |= FParser.SkipSymbol("UNIQUE");
+        index.CaseInsensitive |= FParser.SkipSymbol("NOCASE");
+        FParser.ErrorIfNotSkipSymbol("INDEX");
+    }
+    FQuery.OnlyIfNotExists = SkipWords("IF", {"NOT", "EXISTS"});
+    index.IndexName = ParseName("index name");
+    FParser.ErrorIfNotSkipSymbol("ON");
+    FQuery.ResultTableName = ParseTableName();
+    ParseIndexColumns(index, false);
+    ParseIndexOptions(index);
+}
+
+void TKarteiStatementParser::ParseAlterTable() {
+    ParseTargetTable();
+    do {
+        if (FParser.SkipSymbol("ADD"))
+            ParseAlterAction(aaAdd);
+        else if (FParser.SkipSymbol("REDEFINE"))
+            ParseAlterAction(aaRedefine);
+        else if (FParser.SkipSymbol("DROP"))
+            ParseAlterAction(aaDrop);
+        else
+            break;
+    } while (FParser.SkipToken(','));
+    ParseTableOptions();
+    FQuery.NoBackups = FParser.SkipSymbol("NOBACKUP");
+}
+
+void TKarteiStatementParser::ParseAlterAction(TKarteiAlterAction action) {
+    if (action == aaDrop ? IsOneOf({"CONSTRAINT", "PRIMARY"}) : IsOneOf(PrimaryKeyStart))
+        return ParsePrimaryKey(action);
+    FParser.SkipSymbol("COLUMN");
+    TKarteiCreateField& field = AddItem(FQuery.CreateFields);
+    field.Action = action;
+    if (action == aaAdd)
+        field.OnlyIfNotExists = SkipWords("IF", {"NOT", "EXISTS"});
+    else
+        field.OnlyIfExists = SkipWords("IF", {"EXISTS"});
+    ParseColumnDefinition(field, action == aaAdd);
+    if (action == aaDrop) return;
+    if (action == aaRedefine) ParseNewColumn(field);
+    if (FParser.SkipSymbol("AT")) field.AtPos = ParseWord();
+    ParseColumnOptions(field);
+}
+
+// REDEFINE old new TYPE. The type is required: a misspelt one must not pass for a new name.
+void TKarteiStatementParser::ParseNewColumn(TKarteiCreateField& field) {
+    if (FParser.CheckToken(',') || FParser.CheckToken(';') || FParser.CheckToken(tcEnd) ||
+        IsOneOf({"AT",       "DESCRIPTION", "NOT",       "NULLABLE", "PRIMARY", "UNIQUE",
+                 "DEFAULT",  "MIN",         "MINIMUM",   "MAX",      "MAXIMUM", "CHARCASE",
+                 "COMPRESS", "TEXT",        "STOP",      "SPACE",    "INCLUDE", "INDEX",
+                 "BLOB",     "LOCALE",      "ENCRYPTED", "USER",     "LAST",    "NOBACKUP"}))
+        return;
+    field.NewFieldName = ParseColumn(0)->FieldName;
+    ParseDataType(field, true);
+}
+
+// Columns
+
+void TKarteiStatementParser::ParseColumnDefinition(TKarteiCreateField& field, bool typeRequired) {
+    field.ExpressionTokens = ParseColumn(0);
+    field.FieldName = field.ExpressionTokens->FieldName;
+    ParseDataType(field, typeRequired);
+}
+
+void TKarteiStatementParser::ParseDataType(TKarteiCreateField& field, bool typeRequired) {
+    FParser.MarkSaveToken();
+    const TKarteiExprTokenPtr type = FParser.GetNewExpToken();
+    if (!FParser.ParseDataTypeExpression(*type, 0, !typeRequired)) return;
+    FVerifier.VerifyDataTypeToken(*type);
+    const bool isBytes = type->DataType == dtBytes || type->DataType == dtVarBytes;
+    field.DataType = type->DataType;
+    field.SubType = type->SubType;
+    field.Length = static_cast<std::uint16_t>(type->DataType == dtString ? type->DataSize() - 1
+                                              : isBytes                  ? type->DataSize()
+                                                                         : 0);
+    field.Decimals = type->DataDecimals;
+}
+
+void TKarteiStatementParser::ParseColumnOptions(TKarteiCreateField& field) {
+    if (FParser.SkipSymbol("DESCRIPTION")) field.Description = ParseString();
+    if (SkipWords("NOT", {"NULL"}))
+        field.Required = true;
+    else if (FParser.SkipSymbol("NULLABLE"))
+        field.Required = false;
+    if (IsOneOf({"PRIMARY", "UNIQUE"})) ParseColumnKey(field);
+    if (FParser.SkipSymbol("DEFAULT"))
+        field.DefaultValue = ParseDefaultConstant("default expression");
+    if (FParser.SkipSymbol("MIN") || FParser.SkipSymbol("MINIMUM"))
+        field.MinimumValue = ParseDefaultConstant("minimum expression");
+    if (FParser.SkipSymbol("MAX") || FParser.SkipSymbol("MAXIMUM"))
+        field.MaximumValue = ParseDefaultConstant("maximum expression");
+    if (FParser.SkipSymbol("CHARCASE"))
+        field.CharCase = ParseChoice<TKarteiCharCase>(
+            {{"UPPER", fcUpperCase}, {"LOWER", fcLowerCase}, {"NOCHANGE", fcNoChange}});
+    if (FParser.SkipSymbol("COMPRESS"))
+        field.Compression = static_cast<std::uint8_t>(ParseInteger(UINT8_MAX));
+}
+
+// PRIMARY KEY or UNIQUE behind a column: an index of that column alone.
+void TKarteiStatementParser::ParseColumnKey(const TKarteiCreateField& field) {
+    const std::string& name = field.NewFieldName.empty() ? field.FieldName : field.NewFieldName;
+    TKarteiCreateIndex& index = AddIndex(field.Action);
+    index.OptionOf = &field;
+    index.FieldsList.push_back({CopyExprTokens(field.ExpressionTokens.get()), name});
+    index.Unique = FParser.CheckTokenSymbol("UNIQUE");
+    FParser.NextToken();
+    if (index.Unique)
+        index.IndexName = name;
+    else
+        FParser.ErrorIfNotSkipSymbol("KEY");
+}
+
+std::string TKarteiStatementParser::ParseDefaultConstant(std::string_view expected) {
+    std::string text;
+    if (FParser.CheckToken('+') || FParser.CheckToken('-')) {
+        text = FParser.TokenAsString();
+        FParser.NextToken();
+    }
+    const bool isConstant = FParser.TokenIsString() || FParser.CheckToken(tcInteger) ||
+                            FParser.CheckToken(tcFloat) ||
+                            IsOneOf({"CURRENT_DATE", "CURRENT_TIME", "CURRENT_TIMESTAMP",
+                                     "CURRENT_GUID", "TRUE", "FALSE"});
+    if (text.empty() ? !isConstant : FParser.CheckToken(tcEnd))
+        FParser.ExpectedExpressionError(expected);
+    text += FParser.TokenAsString();
+    FParser.NextToken();
+    return text;
+}
+
+template <class TValue>
+TValue
+TKarteiStatementParser::ParseChoice(std::initializer_list<std::pair<const char*, TValue>> choices) {
+    std::vector<const char*> words;
+    for (const auto& [word, value] : choices) {
+        if (FParser.SkipSymbol(word)) return value;
+        words.push_back(word);
+    }
+    FParser.ExpectedExpressionError(JoinChoices(words));
+}
+
+// Indexes
+
+// Its definition begins at the current token.
+TKarteiCreateIndex& TKarteiStatementParser::AddIndex(TKarteiAlterAction action) {
+    TKarteiCreateIndex& index = AddItem(FQuery.CreateIndexes);
+    index.Action = action;
+    index.Line = FParser.CurLine();
+    index.Column = FParser.GetCurColumn();
+    return index;
+}
+
+void TKarteiStatementParser::ParsePrimaryKey(TKarteiAlterAction action) {
+    TKarteiCreateIndex& index = AddIndex(action);
+    if (FParser.SkipSymbol("CONSTRAINT")) FParser.NextToken(); // nothing keeps its name
+    if (action != aaDrop) {
+        index.Unique = FParser.SkipSymbol("UNIQUE");
+        index.CaseInsensitive = FParser.SkipSymbol("NOCASE");
+    }
+    FParser.ErrorIfNotSkipSymbol("PRIMARY");
+    FParser.ErrorIfNotSkipSymbol("KEY");
+    if (action == aaDrop) return;
+    ParseIndexColumns(index, false);
+    ParseIndexOptions(index);
+}
+
+void TKarteiStatementParser::ParseIndexColumns(TKarteiCreateIndex& index, bool mayBeEmpty) {
+    FParser.ErrorIfNotSkipToken('(');
+    if (mayBeEmpty && FParser.SkipToken(')')) return;
+    do {
+        TKarteiCreateIndexField& field = index.FieldsList.emplace_back();
+        field.ExpressionTokens = ParseColumn(0);
+        field.FieldName = field.ExpressionTokens->FieldName;
+        field.Descending = ParseDirection();
+    } while (FParser.SkipToken(','));
+    FParser.ErrorIfNotSkipToken(')');
+}
+
+void TKarteiStatementParser::ParseIndexOptions(TKarteiCreateIndex& index) {
+    if (FParser.SkipSymbol("COMPRESS"))
+        index.CompressionLevel = ParseChoice<TKarteiKeyCompression>({{"FULL", icFull},
+                                                                     {"DUPBYTE", icDuplicateByte},
+                                                                     {"TRAILBYTE", icTrailingByte},
+                                                                     {"NONE", icNone}});
+    index.NoKeyStats = FParser.SkipSymbol("NOKEYSTATS");
+}
+
+// The table's options
+
+void TKarteiStatementParser::ParseTableOptions() {
+    TKarteiTableOptions& options = FQuery.TableOptions;
+    ParseTextIndexClause();
+    if (FParser.SkipSymbol("DESCRIPTION")) options.Description = ParseString();
+    if (SkipWords("INDEX", {"PAGE", "SIZE"})) options.IndexPageSize = ParseInteger();
+    if (SkipWords("BLOB", {"BLOCK", "SIZE"})) options.BlobBlockSize = ParseInteger();
+    ParseLocaleClause();
+    ParseEncryptedClause();
+    ParseUserVersionClause();
+    ParseUserVersionClause();
+    if (SkipWords("LAST", {"AUTOINC"})) options.LastAutoInc = ParseInteger();
+}
+
+void TKarteiStatementParser::ParseTextIndexClause() {
+    if (!SkipWords("TEXT", {"INDEX"})) return;
+    TKarteiTableOptions& options = FQuery.TableOptions;
+    ParseIndexColumns(options.TextIndex.emplace(), true);
+    const auto parseText = [&] { return EvaluateText(FParser.ParseExpression5(0)); };
+    if (SkipWords("STOP", {"WORDS"})) options.StopWords = SplitAtBlanks(parseText());
+    if (SkipWords("SPACE", {"CHARS"})) options.SpaceChars = parseText();
+    if (SkipWords("INCLUDE", {"CHARS"})) options.IncludeChars = parseText();
+}
+
+void TKarteiStatementParser::ParseUserVersionClause() {
+    if (!FParser.SkipSymbol("USER")) return;
+    if (SkipWords("MAJOR", {"VERSION"}))
+        FQuery.TableOptions.UserMajorVersion = ParseWord();
+    else if (SkipWords("MINOR", {"VERSION"}))
+        FQuery.TableOptions.UserMinorVersion = ParseWord();
+    else
+        FParser.ExpectedExpressionError("MAJOR or MINOR");
+}
+
+} // namespace kartei

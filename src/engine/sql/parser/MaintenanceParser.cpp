@@ -1,0 +1,74 @@
+// EMPTY, VERIFY, UPGRADE, DROP, OPTIMIZE, REPAIR, RENAME, EXPORT and IMPORT TABLE and DROP INDEX,
+// each with [IF EXISTS] before its table; START TRANSACTION, ROLLBACK and COMMIT.
+#include "engine/sql/parser/StatementParser.h"
+
+namespace kartei {
+
+void TKarteiStatementParser::ParseTargetTable() {
+    FQuery.OnlyIfExists = SkipWords("IF", {"EXISTS"});
+    FQuery.ResultTableName = ParseTableName();
+}
+
+void TKarteiStatementParser::ParseOptimizeTable() {
+    ParseTargetTable();
+    if (FParser.SkipSymbol("ON")) FQuery.ResultIndexName = ParseName("index name");
+    FQuery.NoBackups = FParser.SkipSymbol("NOBACKUP");
+}
+
+void TKarteiStatementParser::ParseRepairTable() {
+    ParseTargetTable();
+    FQuery.ForceIndexRebuild = FParser.SkipSymbol("FORCEINDEXREBUILD");
+}
+
+void TKarteiStatementParser::ParseRenameTable() {
+    ParseTargetTable();
+    FParser.ErrorIfNotSkipSymbol("TO");
+    FQuery.NewResultTableName = ParseTableName();
+}
+
+void TKarteiStatementParser::ParseDropIndex() {
+    ParseTargetTable();
+    if (FParser.SkipToken('.')) FQuery.ResultIndexName = ParseName("index name");
+}
+
+// table [EXCLUSIVE] TO | FROM file [DELIMITER] [WITH HEADERS] [COLUMNS] [DATE] [TIME] [DECIMAL]
+void TKarteiStatementParser::ParseTransfer() {
+    ParseTargetTable();
+    FQuery.ResultExclusive = FParser.SkipSymbol("EXCLUSIVE");
+    FParser.ErrorIfNotSkipSymbol(FQuery.QueryType == sqExportTable ? "TO" : "FROM");
+    FQuery.ResultFile = ParseName("file name");
+    TKarteiTextFormat& format = FQuery.TextFormat;
+    if (FParser.SkipSymbol("DELIMITER")) format.Delimiter = ParseCharacter();
+    format.Headers = SkipWords("WITH", {"HEADERS"});
+    if (FParser.SkipSymbol("COLUMNS")) {
+        FParser.ErrorIfNotSkipToken('(');
+        do FQuery.Fields.push_back(ParseName("column name"));
+        while (FParser.SkipToken(','));
+        FParser.ErrorIfNotSkipToken(')');
+    }
+    if (FParser.SkipSymbol("DATE")) format.DateFormat = ParseString("date format string");
+    if (FParser.SkipSymbol("TIME")) format.TimeFormat = ParseString("time format string");
+    if (FParser.SkipSymbol("DECIMAL")) format.DecSeparator = ParseCharacter();
+}
+
+// The first one of a text: ';', #9.
+char TKarteiStatementParser::ParseCharacter() {
+    const TKarteiExprTokenPtr text = FParser.ParseExpression8(0);
+    FVerifier.CheckTypes(*text, {{dtString}, {subNone}}, false);
+    FVerifier.CheckTokenTypes(*text, {etCONST});
+    if (text->Value.Text().empty()) FVerifier.ExpectedExpressionError(*text, "character constant");
+    return text->Value.Text().front();
+}
+
+void TKarteiStatementParser::ParseStartTransaction() {
+    if (!FParser.SkipSymbol("WITH")) return;
+    do FQuery.TransactionTables.push_back(ParseTableName());
+    while (FParser.SkipToken(','));
+}
+
+void TKarteiStatementParser::ParseEndTransaction() {
+    FParser.SkipSymbol("WORK");
+    FQuery.CommitFlush = FQuery.QueryType == sqCommit && FParser.SkipSymbol("FLUSH");
+}
+
+} // namespace kartei

@@ -1,0 +1,139 @@
+// Reads one SQL statement, or one SELECT inside of it, into a query. It looks at no table.
+//
+// The first mistake raises KARTEI_SQLPARSE with its line and column. Clauses have one fixed order:
+// one that comes too late is left over, and "end of statement" is expected in its place. Key words
+// are bare words; in brackets or quotes each of them is a name.
+//
+// The sources: StatementParser.cpp (heads, and what all statements share), FromParser.cpp,
+// SelectParser.cpp, ResultColumnParser.cpp, DataChangeParser.cpp, DefinitionParser.cpp,
+// MaintenanceParser.cpp.
+#pragma once
+
+#include "engine/expression/ExprParser.h"
+#include "engine/expression/ExprVerifier.h"
+#include "engine/sql/model/QueryManager.h"
+
+#include <initializer_list>
+#include <limits>
+#include <string>
+#include <string_view>
+
+namespace kartei {
+
+// More than anybody writes. Inner queries and joined tables are worked through by recursion.
+inline constexpr int MaxQueryNesting = 32;
+inline constexpr int MaxSourceTableCount = 128; // of one query
+
+class TKarteiStatementParser {
+public:
+    TKarteiStatementParser(TKarteiExprParser& parser, TKarteiQueryManager& query)
+        : FParser(parser), FQuery(query) {}
+
+    // From the parser's current token on. An inner query is a SELECT, and leaves it behind its end.
+    void ParseQuery();
+
+private:
+    using TWords = std::initializer_list<std::string_view>;
+    using TParse = void (TKarteiStatementParser::*)();
+
+    // Heads, and what all statements share
+    void CheckNesting() const;
+    TParse ParseHead();
+    void ParseEndOfStatement() const;
+    bool IsOneOf(TWords words) const;
+    bool SkipWords(std::string_view first, TWords others);
+    std::string ParseName(std::string_view expected);
+    std::string ParseString(std::string_view expected = "String");
+    std::string ParseTableName();
+    int ParseInteger(int most = std::numeric_limits<int>::max());
+    std::uint16_t ParseWord();
+    bool ParseDirection(); // true: descending
+    TKarteiExprTokenPtr ParseColumn(TKarteiParseOptions options);
+    std::string EvaluateText(TKarteiExprTokenPtr tree);
+    void ParseLocaleClause();
+    void ParseEncryptedClause();
+
+    // Tables, joins and conditions
+    TKarteiSourceTable& ParseSourceTable();
+    bool IsCorrelationName(TWords following) const;
+    void ParseCorrelationName(TKarteiSourceTable& table, TWords following);
+    void CheckDuplicateCorrelationName(const TKarteiSourceTable& table) const;
+    void ParseFromItems(TWords following);
+    void ParseUpdatedTableAgain(TWords following);
+    void ParseJoinClauses(int& openParentheses);
+    TKarteiJoinType ParseJoinType();
+    void ParseWhereClause();
+    void ParseOptimizerSwitches();
+
+    // SELECT
+    void ParseSelect();
+    void ParseIdentity();
+    void ParseSelectList();
+    void ParseIntoClause();
+    void ParseGroupByClause();
+    void ParseHavingClause();
+    void ParseOrderByClause();
+    void ParseColumnOrNumber(TKarteiColumnItem& item, bool* descending);
+    void AddImpliedOrder();
+    void ParseSelectOptions();
+    void ParseMergeQueries();
+
+    void ParseResultColumn(TKarteiResultField& field);
+    void SetAggregateCalculation(TKarteiResultField& field);
+    void CheckAggregateExpression(TKarteiExprToken& token);
+
+    // INSERT, UPDATE, DELETE
+    void ParseInsert();
+    bool ParseInsertColumns(); // true: a "(" before SELECT was read
+    void ParseUpdate();
+    void ParseDelete();
+    void ParseChangedRows(bool hasFrom);
+    void ParseUpdateColumn();
+    void ParseUpdateValue(TKarteiParseOptions options);
+    void ParseCommitClause();
+
+    // CREATE and ALTER
+    void ParseCreateTable();
+    void ParseCreateIndex();
+    void ParseAlterTable();
+    void ParseAlterAction(TKarteiAlterAction action);
+    void ParseNewColumn(TKarteiCreateField& field);
+    void ParseColumnDefinition(TKarteiCreateField& field, bool typeRequired);
+    void ParseDataType(TKarteiCreateField& field, bool typeRequired);
+    void ParseColumnOptions(TKarteiCreateField& field);
+    void ParseColumnKey(const TKarteiCreateField& field);
+    std::string ParseDefaultConstant(std::string_view expected);
+    template <class TValue>
+    TValue ParseChoice(std::initializer_list<std::pair<const char*, TValue>> choices);
+    TKarteiCreateIndex& AddIndex(TKarteiAlterAction action);
+    void ParsePrimaryKey(TKarteiAlterAction action);
+    void ParseIndexColumns(TKarteiCreateIndex& index, bool mayBeEmpty);
+    void ParseIndexOptions(TKarteiCreateIndex& index);
+    void ParseTableOptions();
+    void ParseTextIndexClause();
+    void ParseUserVersionClause();
+
+    // The other statements on whole tables, and transactions
+    void ParseTargetTable();
+    void ParseOptimizeTable();
+    void ParseRepairTable();
+    void ParseRenameTable();
+    void ParseDropIndex();
+    void ParseTransfer();
+    char ParseCharacter();
+    void ParseStartTransaction();
+    void ParseEndTransaction();
+
+    TKarteiExprParser& FParser;
+    TKarteiQueryManager& FQuery;
+    TKarteiExprVerifier FVerifier;  // knows no column
+    bool FUsingParentheses = false; // the SELECT began with "("
+};
+
+// Appends a new item to a list of the query.
+template <class TItem>
+TItem& AddItem(TKarteiItems<TItem>& items) {
+    return *items.emplace_back(std::make_unique<TItem>());
+}
+
+} // namespace kartei
