@@ -22,14 +22,21 @@ if(BUILD_SHARED_LIBS)
     add_link_options(LINKER:-z,defs)
 endif()
 
+# The sanitizer for threads can't run together with the one for addresses.
 if(QV_SANITIZE)
-    add_compile_options(-fsanitize=address,undefined -fno-sanitize-recover=all
+    set(sanitizers address,undefined)
+    set(runtime asan)
+    if(QV_SANITIZE STREQUAL threads)
+        set(sanitizers thread)
+        set(runtime tsan)
+    endif()
+    add_compile_options(-fsanitize=${sanitizers} -fno-sanitize-recover=all
                         -fno-omit-frame-pointer)
     execute_process(COMMAND ${CMAKE_CXX_COMPILER}
-                            -print-file-name=libclang_rt.asan-${CMAKE_SYSTEM_PROCESSOR}.so
+                            -print-file-name=libclang_rt.${runtime}-${CMAKE_SYSTEM_PROCESSOR}.so
                     OUTPUT_VARIABLE runtime OUTPUT_STRIP_TRAILING_WHITESPACE)
     cmake_path(GET runtime PARENT_PATH runtime)
-    add_link_options(-fsanitize=address,undefined -shared-libsan LINKER:-rpath,${runtime})
+    add_link_options(-fsanitize=${sanitizers} -shared-libsan LINKER:-rpath,${runtime})
 endif()
 
 # With these settings what uses a precompiled header is found in the cache too.

@@ -73,7 +73,7 @@ TKarteiBytes ReadChunk(TKarteiEngineFile& source, const TKarteiCompression& comp
     source.Read(chunk.data(), length);
     TKarteiBytes piece;
     try {
-        piece = compression.Decompress(chunk);
+        piece = compression.Decompress(chunk, MaxInflatedSize);
     } catch (const std::exception&) {
         Refuse(source, KARTEI_UNCOMPRESS);
     }

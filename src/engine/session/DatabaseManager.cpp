@@ -62,6 +62,7 @@ void TKarteiDatabaseManager::Remove(TUsers& users, const TKarteiDatabaseUser& us
     if (found == users.end()) return;
     const std::unique_ptr<TKarteiDatabaseUser> removed = std::move(*found);
     users.erase(found);
+    if (FSession.OnRemoveUser) FSession.OnRemoveUser(user);
 }
 
 void TKarteiDatabaseManager::Reset(bool resetCursors) {

@@ -9,6 +9,7 @@
 #include "engine/session/LockManager.h"
 #include "engine/session/TableManager.h"
 #include "engine/support/HandleObjects.h"
+#include "engine/support/Rights.h"
 
 #include <functional>
 #include <memory>
@@ -62,6 +63,7 @@ public:
     bool KeepTablesOpen = false;          // shared tables stay open after their last user
     bool SuppressTriggers = false;        // transactions aren't reported to the application
     int UseCount = 0;                     // openers in the session, which counts them
+    TKarteiRights ServerRights = 0;       // on a server: what the user of the session may do here
     std::shared_ptr<void> CallbackObject; // what the application keeps for this database
 
     // The database owns its cursors and statements: they go with it at the latest. Removing frees.
@@ -149,7 +151,7 @@ private:
         users.push_back(std::move(user));
         return added;
     }
-    static void Remove(TUsers& users, const TKarteiDatabaseUser& user);
+    void Remove(TUsers& users, const TKarteiDatabaseUser& user);
 
     std::string BaseName(const std::string& tableName, bool isTemporary) const;
     TKarteiTableManager* FindTable(const std::string& tableName) const;

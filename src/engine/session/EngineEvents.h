@@ -6,6 +6,7 @@
 #include <cstdint>
 #include <exception>
 #include <functional>
+#include <memory>
 #include <span>
 #include <string>
 #include <string_view>
@@ -15,6 +16,7 @@ namespace kartei {
 
 class TKarteiCursor;
 class TKarteiDatabaseManager;
+struct TKarteiLogRecord;
 
 // The numbers are known to database servers.
 enum TKarteiTriggerType : std::uint8_t {
@@ -65,6 +67,26 @@ struct TKarteiEngineEvents {
     std::function<void(std::string_view tableName, std::string_view fieldName,
                        std::string_view word, bool& include)>
         OnTextIndexTokenFilter;
+
+    // Of a server. These, and for its clients all above, run on the server's own threads and
+    // several at once; only the three of the log come one at a time.
+    std::function<void()> OnServerStart; // of the main listener, as the next
+    std::function<void()> OnServerStop;
+    std::function<void(const TKarteiLogRecord& record)> OnServerLogEvent;
+    std::function<int()> OnServerLogCount;
+    std::function<TKarteiLogRecord(int number)> OnServerLogRecord;
+    // About the sessions of the main port, each of which keeps its userData for the application.
+    // Raising refuses a connect, reconnect or login. Logout ends every session that the server
+    // doesn't end by closing; Disconnect is for one that stays.
+    using TUserData = std::shared_ptr<void>;
+    std::function<void(bool isEncrypted, const std::string& address, TUserData& userData)>
+        OnServerConnect;
+    std::function<void(bool isEncrypted, const std::string& address, const TUserData& userData)>
+        OnServerReconnect;
+    std::function<void(const std::string& userName, const TUserData& userData)> OnServerLogin;
+    std::function<void(TUserData& userData)> OnServerLogout;
+    std::function<void(const TUserData& userData, const std::string& lastAddress)>
+        OnServerDisconnect;
 };
 
 } // namespace kartei

@@ -1,6 +1,7 @@
 #include "engine/session/EngineInstance.h"
 
 #include "base/Errors.h"
+#include "engine/remote/server/ServerManager.h"
 
 namespace kartei {
 
@@ -27,13 +28,7 @@ void Correct(TKarteiEngineSettings& settings, const TKarteiEngineSettings& prese
         settings.*entry.Setting = std::max(settings.*entry.Setting, entry.Minimum);
     }
 
-    for (const auto extension :
-         {&TSettings::DataExtension, &TSettings::IndexExtension, &TSettings::BlobExtension,
-          &TSettings::DataBackupExtension, &TSettings::IndexBackupExtension,
-          &TSettings::BlobBackupExtension, &TSettings::DataUpgradeExtension,
-          &TSettings::IndexUpgradeExtension, &TSettings::BlobUpgradeExtension,
-          &TSettings::DataTempExtension, &TSettings::IndexTempExtension,
-          &TSettings::BlobTempExtension}) {
+    for (const auto extension : TSettings::Extensions) {
         CorrectExtension(settings.*extension, present.*extension);
     }
 
@@ -60,17 +55,22 @@ TKarteiEngineInstance::~TKarteiEngineInstance() {
 }
 
 bool TKarteiEngineInstance::Active() const {
-    const std::lock_guard lock(FSection);
     return FManager.Initialized();
 }
 
 void TKarteiEngineInstance::SetActive(bool value) {
+    if (value && Active()) return; // without the lock, whose holder may be waiting for this thread
     const std::lock_guard lock(FSection);
     if (value == FManager.Initialized()) return;
     if (value) {
         if (OnStartup) OnStartup();
         FManager.Initialize();
+        if (TKarteiServerManager* server = FManager.Server()) {
+            server->StartAdminServer();
+            server->StartMainServer();
+        }
     } else {
+        if (TKarteiServerManager* server = FManager.Server()) server->Close();
         if (OnCloseSessions) OnCloseSessions();
         FManager.Reset();
         if (OnShutdown) OnShutdown();

@@ -20,6 +20,8 @@ public:
 
     TKarteiEngineManager& Handle() { return FManager; }
 
+    // A server starts and stops with it. Where a port is taken, starting raises and the engine runs
+    // all the same. Handlers on a server's threads may ask and start, but never stop it.
     bool Active() const;
     void SetActive(bool value);
     void CheckActive() const; // these two raise EDatabaseError
@@ -38,7 +40,7 @@ public:
     std::function<void()> OnShutdown;      // after it has stopped
 
 private:
-    mutable TKarteiCriticalSection FSection; // of starting and stopping
+    TKarteiCriticalSection FSection; // of starting and stopping
     TKarteiEngineManager FManager;
 };
 

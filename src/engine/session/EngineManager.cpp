@@ -1,5 +1,7 @@
 #include "engine/session/EngineManager.h"
 
+#include "engine/remote/server/ServerManager.h"
+#include "engine/session/ScopeGuard.h"
 #include "engine/session/SessionManager.h"
 #include "engine/support/EngineError.h"
 #include "engine/support/TextRoutines.h"
@@ -48,10 +50,19 @@ void TKarteiEngineManager::Initialize() {
                                              : std::vector<TKarteiFunctionDefinition>();
     if (FFunctions.size() > MaxFunctionCount) FFunctions.resize(MaxFunctionCount);
     SetFunctionHost(this);
+    const bool needsServer = EngineType == etServer && !FServer;
+    if (needsServer) FServer = std::make_unique<TKarteiServerManager>(*this);
     FInitialized = true;
+    if (needsServer) FServer->Open(); // may call the log's handler, which may need the engine
 }
 
 void TKarteiEngineManager::Reset() {
+    if (FServer) {
+        // Its threads work in sessions and ask for it, so they end first, whatever a handler
+        // raises.
+        const TKarteiScopeGuard close([this] { FServer->Close(); });
+    }
+    FServer.reset();
     // Closing a session may start handlers that ask for the list.
     std::vector<std::unique_ptr<TKarteiSessionManager>> sessions;
     {
@@ -73,9 +84,10 @@ TKarteiBytes TKarteiEngineManager::Compress(std::span<const std::uint8_t> buffer
     }
 }
 
-TKarteiBytes TKarteiEngineManager::Decompress(std::span<const std::uint8_t> buffer) const {
+TKarteiBytes TKarteiEngineManager::Decompress(std::span<const std::uint8_t> buffer,
+                                              std::size_t maxSize) const {
     try {
-        return Files.Compression.Decompress(buffer);
+        return Files.Compression.Decompress(buffer, maxSize);
     } catch (const std::exception&) {
         RaiseError(KARTEI_UNCOMPRESS);
     }

@@ -21,6 +21,7 @@
 
 namespace kartei {
 
+class TKarteiServerManager;
 class TKarteiSessionManager;
 
 class TKarteiEngineManager : public TKarteiEngineSettings, public TKarteiFunctionHost {
@@ -35,9 +36,12 @@ public:
     static constexpr std::int64_t EngineVersion() { return 45100; } // 4.51
 
     void Initialize();
-    // Closes all sessions with their databases and tables, and drops the in-memory database.
+    // Ends the server, closes all sessions with their databases and tables, and drops the in-memory
+    // database.
     void Reset();
     bool Initialized() const { return FInitialized; }
+    // While it is initialised as a server, else null. Its listeners are started separately.
+    TKarteiServerManager* Server() const { return FServer.get(); }
 
     TKarteiFileRegistry Files;
     TKarteiEngineEvents Events;
@@ -45,7 +49,8 @@ public:
 
     // Raise KARTEI_COMPRESS and KARTEI_UNCOMPRESS.
     TKarteiBytes Compress(std::span<const std::uint8_t> buffer, int level) const;
-    TKarteiBytes Decompress(std::span<const std::uint8_t> buffer) const;
+    TKarteiBytes Decompress(std::span<const std::uint8_t> buffer,
+                            std::size_t maxSize = MaxInflatedSize) const;
 
     TKarteiSessionManager& StartSession();
     void CloseSession(TKarteiSessionManager& session);
@@ -110,6 +115,7 @@ private:
 
     std::mutex FSessionSection;
     std::vector<std::unique_ptr<TKarteiSessionManager>> FSessions;
+    std::unique_ptr<TKarteiServerManager> FServer;
 };
 
 // The manager of the program's engine instance.

@@ -1,6 +1,7 @@
 #include "engine/session/SessionManager.h"
 
 #include "engine/files/SysFiles.h"
+#include "engine/remote/client/RemoteSession.h"
 #include "engine/session/EngineManager.h"
 #include "engine/support/TextRoutines.h"
 #include "engine/support/Types.h"
@@ -34,6 +35,14 @@ TKarteiSessionManager::~TKarteiSessionManager() {
     }
 }
 
+void TKarteiSessionManager::SwitchRemote(bool value) {
+    if (value == (FRemote != nullptr) || HasOpenDirectories()) return;
+    if (value)
+        FRemote = std::make_unique<TKarteiRemoteSession>(*this);
+    else if (!FRemote->Connected())
+        FRemote.reset();
+}
+
 std::string TKarteiSessionManager::PrivateDirectory() const {
     return FPrivateDirectory.empty() ? SysCurrentDir() : FPrivateDirectory;
 }
@@ -46,6 +55,7 @@ TKarteiDatabaseManager& TKarteiSessionManager::OpenDatabase(std::string_view nam
                                                             std::string_view path,
                                                             bool keepSharedTablesOpen,
                                                             bool compareNames) {
+    if (FRemote) FRemote->Raise(KARTEI_REMOTEINVREQUEST); // no request opens one so far
     std::string directory = AddTrailingSlash(path);
     if (directory.empty() && !IsMemoryDatabase(name)) directory = SysCurrentDir();
 

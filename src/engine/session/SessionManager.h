@@ -18,6 +18,7 @@
 namespace kartei {
 
 class TKarteiEngineManager;
+class TKarteiRemoteSession;
 
 enum TKarteiLockProtocol : std::uint8_t {
     lpPessimistic = 0, // a record is locked when its editing begins
@@ -32,6 +33,10 @@ public:
     TKarteiSessionManager& operator=(const TKarteiSessionManager&) = delete;
 
     TKarteiEngineManager& Engine() const { return FEngine; }
+
+    // A remote session has its databases on a server. Null for a local one, as it is at first.
+    TKarteiRemoteSession* Remote() const { return FRemote.get(); }
+    void SwitchRemote(bool value); // changes nothing while it is connected, or has databases open
 
     std::string Name;
     bool ForceBufferFlush = false;      // every write goes on to the disk itself
@@ -54,6 +59,7 @@ public:
                                          bool keepSharedTablesOpen, bool compareNames);
     void CloseDatabase(TKarteiDatabaseManager& database); // the last user's frees it
     bool HasOpenDirectories() const;
+    TKarteiDatabaseManager* FindDatabase(int handle) const { return FDatabases.FindObject(handle); }
 
     void AddPassword(std::string_view text); // an empty or known one changes nothing
     void DeletePassword(std::string_view text);
@@ -67,6 +73,19 @@ public:
     std::function<bool()> OnPassword;
     bool AskForPassword() const { return OnPassword && OnPassword(); }
 
+    // Of a server procedure: on the server it leads to the client, and there to the application.
+    std::function<void(const std::string& status, int percentDone, bool& abort)>
+        OnProcedureProgress;
+
+    // A server sets these in the session that it keeps for a client. There a database is known by
+    // its name alone, and the hooks raise where the user lacks the right.
+    std::string UserName;
+    std::string UserAddress; // empty while the client has no connection
+    std::function<std::string(const std::string& databaseName)> OnGetPath;
+    std::function<TKarteiRights(const std::string& databaseName)> OnGetRights;
+    std::function<void(const TKarteiDatabaseManager& database, TDatabaseRight right)> OnCheckRights;
+    std::function<void(const TKarteiDatabaseUser& user)> OnRemoveUser; // before it is freed
+
     // Set while a handler of the application runs; OnPassword then changes for that time only.
     bool InsideEngine() const { return FInsideEngine; }
     void SetInsideEngine(bool value);
@@ -77,6 +96,7 @@ public:
 private:
     TKarteiEngineManager& FEngine;
     std::string FPrivateDirectory;
+    std::unique_ptr<TKarteiRemoteSession> FRemote; // outlasts the databases
     TKarteiHandleObjects<TKarteiDatabaseManager> FDatabases;
     std::vector<TKarteiPasswordPtr> FPasswords;
     bool FInsideEngine = false;

@@ -15,7 +15,7 @@ void Check(int result, const char* side) {
     if (result < 0) throw EError(std::string(side) + " error: " + zError(result));
 }
 
-const int FirstOutputSize = 65536;
+const std::size_t FirstOutputSize = 65536;
 
 } // namespace
 
@@ -28,7 +28,7 @@ TKarteiBytes DeflateBuffer(std::span<const std::uint8_t> buffer, int level) {
     return output;
 }
 
-TKarteiBytes InflateBuffer(std::span<const std::uint8_t> buffer) {
+TKarteiBytes InflateBuffer(std::span<const std::uint8_t> buffer, std::size_t maxSize) {
     z_stream stream = {};
     // zlib only reads there, though its interface doesn't say so.
     stream.next_in = const_cast<std::uint8_t*>(buffer.data());
@@ -36,15 +36,17 @@ TKarteiBytes InflateBuffer(std::span<const std::uint8_t> buffer) {
     Check(inflateInit(&stream), "Decompression");
     const std::unique_ptr<z_stream, int (*)(z_stream*)> end(&stream, inflateEnd);
 
-    TKarteiBytes output(FirstOutputSize);
+    const std::size_t mostRoom = maxSize + 1; // the last byte shows that there is too much
+    TKarteiBytes output(std::min(FirstOutputSize, mostRoom));
     for (int result = Z_OK; result != Z_STREAM_END;) {
-        if (stream.total_out == output.size()) output.resize(output.size() * 2);
+        if (stream.total_out == output.size()) output.resize(std::min(output.size() * 2, mostRoom));
         stream.next_out = output.data() + stream.total_out;
         stream.avail_out = static_cast<uInt>(output.size() - stream.total_out);
         result = inflate(&stream, Z_NO_FLUSH);
         // Our streams never need a dictionary. With room to write, a buffer error means that the
         // input ended too early.
         Check(result == Z_NEED_DICT ? Z_DATA_ERROR : result, "Decompression");
+        if (stream.total_out > maxSize) Check(Z_BUF_ERROR, "Decompression");
     }
     output.resize(stream.total_out);
     return output;

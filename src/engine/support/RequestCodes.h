@@ -167,6 +167,7 @@ enum TKarteiRequestCode : std::uint16_t {
 #define KARTEI_REQUEST_CODE(name, code) name = code,
     KARTEI_REQUESTS(KARTEI_REQUEST_CODE)
 #undef KARTEI_REQUEST_CODE
+        REQUEST_MODIFYUSERPASSWORD = 840 // has no name in logs and traces
 };
 
 // The name ("REQUEST_PING") for logs and traces; empty for a number that is no request.

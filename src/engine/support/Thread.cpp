@@ -15,7 +15,12 @@ void TKarteiThread::Start() {
     std::promise<int> end;
     FEnd = end.get_future().share();
     // Detached, since a thread that deletes itself has nobody to join it.
-    std::thread([this, end = std::move(end)]() mutable { end.set_value(Run()); }).detach();
+    try {
+        std::thread([this, end = std::move(end)]() mutable { end.set_value(Run()); }).detach();
+    } catch (...) {
+        FEnd = {}; // the system has no thread left, so there is none to wait for
+        throw;
+    }
 }
 
 int TKarteiThread::Run() {

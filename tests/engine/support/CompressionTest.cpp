@@ -33,6 +33,15 @@ TEST(Compression, ThereAndBack) {
     }
 }
 
+TEST(Compression, StopsAtItsLimit) {
+    for (const std::size_t size : {1, 65535, 65536, 65537, 300'000}) {
+        const TKarteiBytes stream = DeflateBuffer(TKarteiBytes(size), 6);
+        EXPECT_EQ(InflateBuffer(stream, size).size(), size);
+        EXPECT_THROW(InflateBuffer(stream, size - 1), EError) << size;
+        EXPECT_THROW(InflateBuffer(stream, size / 2), EError) << size;
+    }
+}
+
 TEST(Compression, DamagedStreams) {
     const TKarteiBytes good = DeflateBuffer(TKarteiBytes(1000, 'x'), 6);
     TKarteiBytes bad = good;

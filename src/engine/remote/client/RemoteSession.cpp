@@ -1,0 +1,326 @@
+#include "engine/remote/client/RemoteSession.h"
+
+#include "base/Abort.h"
+#include "base/Text.h"
+#include "engine/files/SysFiles.h"
+#include "engine/remote/protocol/ErrorBlock.h"
+#include "engine/remote/requests/RequestTable.h"
+#include "engine/session/EngineManager.h"
+#include "engine/session/ScopeGuard.h"
+#include "engine/session/SessionManager.h"
+
+namespace kartei {
+
+namespace {
+
+const int MaxLoginAttempts = 3;
+const std::uint32_t LogoutWait = 5000; // milliseconds
+
+template <class T>
+auto SetForScope(T& variable, T value) {
+    return TKarteiScopeGuard(
+        [&variable, before = std::exchange(variable, value)] { variable = before; });
+}
+
+TKarteiSessionParams ParamsOf(const TKarteiSessionManager& session) {
+    return {session.ForceBufferFlush,
+            session.StrictChangeDetection,
+            static_cast<std::uint8_t>(std::clamp(session.LockRetries, 0, UINT8_MAX)),
+            static_cast<std::uint16_t>(std::clamp(session.LockWait, 0, UINT16_MAX)),
+            session.LockProtocol,
+            static_cast<std::uint16_t>(session.Progress)};
+}
+
+} // namespace
+
+TKarteiRemoteSession::TKarteiRemoteSession(TKarteiSessionManager& session)
+    : FSession(session), FConnection(session, FSettings, FEvents) {
+    FPingTimer.SetOnTimer([this] { Ping(); });
+}
+
+TKarteiRemoteSession::~TKarteiRemoteSession() {
+    FPingTimer.SetEnabled(false);
+    Disconnect();
+}
+
+// Settings
+
+TKarteiRemoteSettings TKarteiRemoteSession::Settings() const {
+    const auto lock = StartRemoteRequest();
+    return FSettings;
+}
+
+void TKarteiRemoteSession::SetSettings(const TKarteiRemoteSettings& settings) {
+    const auto lock = StartRemoteRequest();
+    if (!FConnection.Connected() && !FLoggedIn) FSettings = settings;
+    FSettings.Compression = settings.Compression;
+    FSettings.TimeOut = settings.TimeOut;
+    FSettings.Tracing = settings.Tracing;
+    FSettings.Ping = settings.Ping;
+    FSettings.PingInterval = settings.PingInterval;
+    RestartPing();
+}
+
+void TKarteiRemoteSession::SetEvents(TKarteiRemoteEvents events) {
+    const auto lock = StartRemoteRequest();
+    FEvents = std::move(events);
+}
+
+bool TKarteiRemoteSession::Connected() const {
+    const auto lock = StartRemoteRequest();
+    return FConnection.Connected();
+}
+
+std::string TKarteiRemoteSession::GetRemoteLocation() const {
+    const auto lock = StartRemoteRequest();
+    return FSettings.Host.empty() ? FSettings.Address : FSettings.Host;
+}
+
+void TKarteiRemoteSession::Raise(std::uint16_t errorCode, TKarteiErrorNames names) const {
+    names.RemoteName = GetRemoteLocation();
+    RaiseError(errorCode, std::move(names));
+}
+
+// Connecting and logging in
+
+void TKarteiRemoteSession::Open() {
+    Connect();
+    Login();
+    TKarteiScopeGuard logout([this] { Logout(); });
+    SetSessionParams();
+    logout.Dismiss();
+}
+
+void TKarteiRemoteSession::OpenConnection(TTraceEventType kind) {
+    try {
+        FConnection.Open(kind);
+    } catch (const std::exception& error) {
+        Raise(KARTEI_REMOTECONNECT, {.Message = Utf8ToAnsi(error.what())});
+    }
+}
+
+// One request and its reply, with no callback and no second attempt.
+TKarteiMessage TKarteiRemoteSession::Handshake(TKarteiRequestCode code, const TKarteiPacker& body) {
+    const auto busy = SetForScope(FState, TState::Exchanging);
+    std::optional<TKarteiMessage> reply;
+    if (FConnection.Send(code, body)) reply = FConnection.Receive(MaxStrangerMessageSize);
+    if (!reply) Raise(KARTEI_REMOTECOMMLOST);
+    return std::move(*reply);
+}
+
+// A refused connection or login has no block.
+void TKarteiRemoteSession::CheckForException(TKarteiMessage& reply,
+                                             const std::string& userName) const {
+    if (reply.Code == KARTEI_NONE) return;
+    TKarteiErrorBlock block = {{.UserName = userName}};
+    if (reply.Body.RemainingSize() > 0) reply.Body.Unpack(block);
+    Raise(reply.Code, std::move(block.Names));
+}
+
+void TKarteiRemoteSession::Connect() {
+    const auto lock = StartRemoteRequest();
+    if (FConnection.Connected()) return;
+    FReconnectStopAsking = FLoggedIn = false;
+    FRemoteID = FRemoteEngineBuildNumber = FRemoteEngineVersion = 0;
+    FRemoteUniqueID.clear();
+    FSentParams.reset();
+    // Kept for reconnects: old servers know the client by it, and the ping has another thread.
+    FIdentity = {FSettings.Encrypted, SysComputerName() + std::to_string(SysProcessID()),
+                 static_cast<std::int32_t>(SysThreadID())};
+
+    TKarteiScopeGuard disconnect([this] { Disconnect(); });
+    OpenConnection(teConnect);
+    TKarteiMessage reply =
+        Handshake(REQUEST_CONNECTPARAMS,
+                  TKarteiPacker(0).Pack(TKarteiEngineManager::EngineVersion(), FIdentity));
+    CheckForException(reply);
+    std::string edition;
+    reply.Body.Unpack(FRemoteID, FRemoteEngineVersion).SetPeerVersion(FRemoteEngineVersion);
+    reply.Body.Unpack(Since(BuildNumberVersion, FRemoteEngineBuildNumber), edition,
+                      Since(UniqueIDVersion, FRemoteUniqueID));
+    FConnection.Codec().PeerVersion = FRemoteEngineVersion;
+    FConnection.StartEncryption();
+    disconnect.Dismiss();
+}
+
+void TKarteiRemoteSession::AskForCredentials(bool wereRefused) {
+    if (!FSettings.UserName.empty() && !FSettings.Password.empty()) return;
+    if (wereRefused && !FEvents.OnLogin) Raise(KARTEI_REMOTEINVLOGIN);
+    if (!FEvents.OnLogin || !FEvents.OnLogin(FSettings.UserName, FSettings.Password)) Abort();
+}
+
+void TKarteiRemoteSession::Login() {
+    const auto lock = StartRemoteRequest();
+    if (!FConnection.Connected()) Raise(KARTEI_REMOTECOMMLOST);
+    TKarteiScopeGuard disconnect([this] { Disconnect(); });
+    for (int attempt = 1;; ++attempt) {
+        AskForCredentials(attempt > 1);
+        const TKarteiBytes block =
+            FConnection.Codec().SealCredentials({FSettings.UserName, FSettings.Password});
+        TKarteiMessage reply =
+            Handshake(REQUEST_LOGIN, TKarteiPacker(FRemoteEngineVersion).Pack(SizedBlock(block)));
+        if (reply.Code != KARTEI_REMOTEINVLOGIN) {
+            CheckForException(reply, FSettings.UserName);
+            break;
+        }
+        FSettings.UserName.clear();
+        FSettings.Password.clear();
+        if (attempt == MaxLoginAttempts) Raise(KARTEI_REMOTEINVLOGIN);
+    }
+    disconnect.Dismiss();
+    FLoggedIn = true;
+    RestartPing();
+}
+
+void TKarteiRemoteSession::Logout() {
+    const auto lock = StartRemoteRequest();
+    if (!FLoggedIn) return;
+    FPingTimer.SetEnabled(false);
+    try {
+        for (int attempt = 1; attempt <= 2 && FLoggedIn; ++attempt) {
+            CheckForConnection(true);
+            FLoggedIn = !FConnection.Send(REQUEST_LOGOUT, TKarteiPacker(FRemoteEngineVersion));
+        }
+        // There is no reply. But once the server has hung up, locks and seat are free for the next.
+        FConnection.AwaitEnd(LogoutWait);
+    } catch (...) {
+        // The server sweeps the session away in time.
+    }
+    Disconnect();
+}
+
+void TKarteiRemoteSession::Disconnect() {
+    const auto lock = StartRemoteRequest();
+    FConnection.Close();
+}
+
+// Coming back
+
+void TKarteiRemoteSession::CheckForConnection(bool interactive) {
+    const auto lock = StartRemoteRequest();
+    if (FState != TState::Idle) return; // the request that is under way has the line
+    FConnection.CloseIfEnded();
+    if (FConnection.Connected()) return;
+    interactive ? HandleReconnect() : Reconnect();
+}
+
+void TKarteiRemoteSession::HandleReconnect() {
+    if (FReconnectStopAsking) Abort();
+    bool proceed = true, stopAsking = false;
+    if (FEvents.OnReconnect) FEvents.OnReconnect(proceed, stopAsking);
+    FReconnectStopAsking = !proceed && stopAsking;
+    if (!proceed) Abort();
+    Reconnect();
+}
+
+void TKarteiRemoteSession::Reconnect() {
+    if (FConnection.Connected()) return;
+    TKarteiScopeGuard disconnect([this] { Disconnect(); });
+    OpenConnection(teReconnect);
+    TKarteiMessage reply =
+        Handshake(REQUEST_RECONNECT, TKarteiPacker(FRemoteEngineVersion)
+                                         .Pack(TKarteiEngineManager::EngineVersion(), FRemoteID,
+                                               FIdentity, Since(UniqueIDVersion, FRemoteUniqueID)));
+    CheckForException(reply);
+    FConnection.StartEncryption();
+    disconnect.Dismiss();
+}
+
+// The timer changes nothing where its settings stay the same.
+void TKarteiRemoteSession::RestartPing() {
+    FPingTimer.SetInterval(std::clamp(FSettings.PingInterval, 0, UINT16_MAX) * 1000);
+    FPingTimer.SetEnabled(FLoggedIn && FSettings.Ping);
+}
+
+// It never waits for the lock: a request that is under way keeps the connection as well, and the
+// holder may be waiting for this thread to end.
+void TKarteiRemoteSession::Ping() {
+    const std::unique_lock lock(FSessionLock, std::try_to_lock);
+    if (!lock || !FLoggedIn) return;
+    const auto quiet = SetForScope(FConnection.Quiet, true);
+    try {
+        for (int attempt = 1; attempt <= 2; ++attempt) {
+            CheckForConnection(false);
+            if (FConnection.Send(REQUEST_PING, TKarteiPacker(FRemoteEngineVersion))) return;
+        }
+    } catch (...) {
+        // The next request reports it, to somebody who can do something about it.
+    }
+}
+
+// Requests
+
+TKarteiUnpacker TKarteiRemoteSession::SendReceive(const TKarteiCall& call,
+                                                  const TKarteiPacker& body) {
+    const auto lock = StartRemoteRequest();
+    // The server isn't listening now, and the replies of the two would be taken for each other.
+    if (FState == TState::Exchanging) Raise(KARTEI_REMOTEINVREQUEST);
+    if (call.Code != REQUEST_SESSIONPARAMS) SetSessionParams();
+
+    for (bool isLast = FState == TState::Answering;; isLast = true) {
+        CheckForConnection(true);
+        bool wasSent = false;
+        std::optional<TKarteiMessage> reply;
+        try {
+            reply = Exchange(call, body, wasSent);
+        } catch (const EAbort&) {
+            Raise(KARTEI_REMOTECOMMLOST);
+        }
+        if (reply) {
+            CheckForException(*reply);
+            return std::move(reply->Body);
+        }
+        const bool mayRepeat = !call.NeverRepeat && KnownRequests().MayRepeat(call.Code);
+        if (isLast || (wasSent && !mayRepeat)) Raise(KARTEI_REMOTECOMMLOST);
+    }
+}
+
+std::optional<TKarteiMessage>
+TKarteiRemoteSession::Exchange(const TKarteiCall& call, const TKarteiPacker& body, bool& wasSent) {
+    const auto busy = SetForScope(FState, TState::Exchanging);
+    wasSent = FConnection.Send(call.Code, body);
+    if (!wasSent) return std::nullopt;
+    // Where a handler raises, the rest of the request is still on its way. Without the connection
+    // the server takes the answer that stops the work.
+    TKarteiScopeGuard disconnect([this] { Disconnect(); });
+    const std::size_t maxSize = FLoggedIn ? MaxMessageSize : MaxStrangerMessageSize;
+    while (std::optional<TKarteiMessage> reply = FConnection.Receive(maxSize)) {
+        if (reply->Code != KARTEI_REMOTECALLBACK) {
+            disconnect.Dismiss();
+            return reply;
+        }
+        if (!Answer(call, reply->Body)) break;
+    }
+    return std::nullopt;
+}
+
+bool TKarteiRemoteSession::Answer(const TKarteiCall& call, TKarteiUnpacker& callback) {
+    const auto type = callback.Get<TKarteiCallbackType>();
+    TKarteiPacker answer(FRemoteEngineVersion);
+    {
+        const auto state =
+            SetForScope(FState, NeedsAnswer(type) ? TState::Answering : TState::Exchanging);
+        const bool isForSession = type == cbPassword || type == cbProcedureProgress;
+        const TKarteiCallbacks session = {.OnPassword = FSession.OnPassword,
+                                          .OnProcedureProgress = FSession.OnProcedureProgress};
+        if (!ServeCallback(isForSession ? session : call.Callbacks, type, callback, answer))
+            Raise(KARTEI_REMOTECALLBACKERR);
+    }
+    return !NeedsAnswer(type) || FConnection.Send(REQUEST_CALLBACKRESPONSE, answer);
+}
+
+void TKarteiRemoteSession::SetSessionParams() {
+    const auto lock = StartRemoteRequest();
+    const TKarteiSessionParams params = ParamsOf(FSession);
+    if (!FLoggedIn || FState != TState::Idle || params == FSentParams) return;
+    FSentParams.reset(); // after a failure nobody knows which ones the server has
+    Call(REQUEST_SESSIONPARAMS, params);
+    FSentParams = params;
+}
+
+void TKarteiRemoteSession::RemoveAllRemoteMemoryTables() {
+    if (FRemoteEngineVersion >= DeleteMemoryTablesVersion)
+        Call(REQUEST_DELALLMEMTABLES, SysComputerName());
+}
+
+} // namespace kartei

@@ -1,0 +1,106 @@
+// All that an administrator can configure on a server. Texts and paths are 8-bit.
+#pragma once
+
+#include "engine/support/DateTime.h"
+#include "engine/support/LocaleText.h"
+#include "engine/support/Rights.h"
+#include "engine/support/Types.h"
+
+#include <array>
+#include <map>
+#include <string>
+#include <vector>
+
+namespace kartei {
+
+struct TKarteiServerSettings {
+    bool DenyLogins = false;
+    std::uint16_t MaxConnections = 5;         // of connected client sessions
+    std::uint16_t Timeout = 300;              // seconds for which a connection may be silent
+    std::uint16_t DeadSessionInterval = 30;   // seconds between sweeps; 0: there are none
+    std::uint16_t DeadSessionExpires = 43200; // seconds after its connection ended; 0: never
+    std::uint16_t MaxDeadSessions = 64;
+    std::string TemporaryDirectory = {};
+    std::vector<std::string> AuthorizedAddresses = {}; // patterns with "*", as the next
+    std::vector<std::string> BlockedAddresses = {};
+
+    bool operator==(const TKarteiServerSettings&) const = default;
+};
+
+// Sorted and found whatever the letter case.
+struct TKarteiNameOrder {
+    bool operator()(const std::string& a, const std::string& b) const {
+        return CompareTextNoCase(a, b) < 0;
+    }
+};
+template <class T>
+using TKarteiByName = std::map<std::string, T, TKarteiNameOrder>;
+
+struct TKarteiConfigUser {
+    std::string Password = {};
+    std::string Description = {};
+    bool Administrator = false;
+    std::uint16_t MaxConnections = 100;
+    std::string FullName = {}; // only the default account has one
+
+    bool operator==(const TKarteiConfigUser&) const = default;
+};
+
+// Names or patterns. The first one that matches a user decides, whatever later ones grant.
+using TKarteiAuthorizedUsers = TKarteiByName<TKarteiRights>;
+
+struct TKarteiConfigDatabase {
+    std::string Description = {};
+    std::string Path = {}; // as it was given, with "\"
+    TKarteiAuthorizedUsers AuthorizedUsers = {};
+
+    bool operator==(const TKarteiConfigDatabase&) const = default;
+};
+
+struct TKarteiConfigProcedure {
+    std::string Description = {};
+    TKarteiAuthorizedUsers AuthorizedUsers = {};
+
+    bool operator==(const TKarteiConfigProcedure&) const = default;
+};
+
+enum TEventRunType : std::uint8_t { rtOnce, rtHourly, rtDaily, rtWeekly, rtMonthly, rtMinute };
+using TKarteiConfigDays = std::array<TKarteiFlag, 7>;    // Sunday first
+using TKarteiConfigMonths = std::array<TKarteiFlag, 12>; // January first
+
+struct TKarteiEventSettings {
+    std::string Description = {};
+    TEventRunType RunType = rtOnce;
+    TKarteiDateTime StartDate = 0;
+    TKarteiDateTime EndDate = 0;
+    TKarteiDateTime StartTime = 0;
+    TKarteiDateTime EndTime = 0;
+    std::uint16_t Interval = 0; // in the unit of the run type
+    TKarteiConfigDays Days = {};
+    std::uint8_t DayOfMonth = 0; // 1 to 31; 32 to 36: the first to fourth, or last, DayOfWeek
+    std::uint8_t DayOfWeek = 0;  // 1 is Sunday
+    TKarteiConfigMonths Months = {};
+
+    bool operator==(const TKarteiEventSettings&) const = default;
+};
+
+struct TKarteiConfigEvent {
+    TKarteiEventSettings Settings = {};
+    TKarteiDateTime LastRun = 0; // the start of the last one that completed; 0: none has
+    bool InProgress = false;     // not stored, as the next
+    TKarteiDateTime StartRun = 0;
+
+    bool operator==(const TKarteiConfigEvent&) const = default;
+};
+
+struct TKarteiConfigData {
+    TKarteiServerSettings Server = {};
+    TKarteiByName<TKarteiConfigUser> Users = {};
+    TKarteiByName<TKarteiConfigDatabase> Databases = {};
+    TKarteiByName<TKarteiConfigProcedure> Procedures = {};
+    TKarteiByName<TKarteiConfigEvent> Events = {};
+
+    bool operator==(const TKarteiConfigData&) const = default;
+};
+
+} // namespace kartei

@@ -1,0 +1,90 @@
+#include "engine/remote/protocol/Callbacks.h"
+
+namespace kartei {
+
+namespace {
+
+using TPercent = std::uint16_t;
+
+template <class... T>
+std::optional<TKarteiUnpacker> Send(const TKarteiCallbackSender& send, TKarteiCallbackType type,
+                                    const T&... values) {
+    return send(type, [&](TKarteiPacker& out) { out.Pack(values...); });
+}
+
+bool FlagOr(bool unanswered, std::optional<TKarteiUnpacker> answer) {
+    return answer ? answer->Get<bool>() : unanswered;
+}
+
+template <class THandler, class... T>
+void Tell(const THandler& handler, T&&... values) {
+    if (handler) handler(values...);
+}
+
+} // namespace
+
+TKarteiCallbacks MakeServerCallbacks(const TKarteiCallbackSender& send) {
+    TKarteiCallbacks to;
+    to.OnPassword = [send] { return FlagOr(false, Send(send, cbPassword)); };
+    to.OnProgress = [send](int percent) { Send(send, cbProgress, TPercent(percent)); };
+    to.OnAbortProgress = [send](int percent, bool& abort) {
+        abort = FlagOr(true, Send(send, cbAbortProgress, TPercent(percent), abort));
+    };
+    to.OnSteppedProgress = [send](const std::string& step, int percent) {
+        Send(send, cbSteppedProgress, step, TPercent(percent));
+    };
+    to.OnLog = [send](const std::string& message) { Send(send, cbLog, message); };
+    to.OnDataLost = [send](TDataLossCause cause, const std::string& context, bool& proceed,
+                           bool& stopAsking) {
+        auto answer = Send(send, cbDataLost, cause, context, proceed, stopAsking);
+        proceed = false;
+        if (answer) answer->Unpack(proceed, stopAsking);
+    };
+    to.OnProcedureProgress = [send](const std::string& status, int percent, bool& abort) {
+        abort = FlagOr(true, Send(send, cbProcedureProgress, status, TPercent(percent), abort));
+    };
+    return to;
+}
+
+bool ServeCallback(const TKarteiCallbacks& callbacks, TKarteiCallbackType type, TKarteiUnpacker& in,
+                   TKarteiPacker& answer) {
+    std::string text;
+    TPercent percent = 0;
+    bool abort = false;
+    switch (type) {
+    case cbPassword:
+        answer.Pack(callbacks.OnPassword && callbacks.OnPassword());
+        return true;
+    case cbProgress:
+        Tell(callbacks.OnProgress, in.Get<TPercent>());
+        return true;
+    case cbAbortProgress:
+        in.Unpack(percent, abort);
+        Tell(callbacks.OnAbortProgress, percent, abort);
+        answer.Pack(abort);
+        return true;
+    case cbSteppedProgress:
+        in.Unpack(text, percent);
+        Tell(callbacks.OnSteppedProgress, text, percent);
+        return true;
+    case cbLog:
+        Tell(callbacks.OnLog, in.Get<std::string>());
+        return true;
+    case cbDataLost: {
+        auto [cause, context, proceed, stopAsking] =
+            in.Get<TDataLossCause, std::string, bool, bool>();
+        Tell(callbacks.OnDataLost, cause, context, proceed, stopAsking);
+        answer.Pack(proceed, stopAsking);
+        return true;
+    }
+    case cbProcedureProgress:
+        in.Unpack(text, percent, abort);
+        Tell(callbacks.OnProcedureProgress, text, percent, abort);
+        answer.Pack(abort);
+        return true;
+    default:
+        return false;
+    }
+}
+
+} // namespace kartei

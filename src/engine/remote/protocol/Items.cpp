@@ -1,0 +1,48 @@
+#include "engine/remote/protocol/Items.h"
+
+#include "engine/support/EngineError.h"
+
+namespace kartei {
+
+namespace {
+
+using TCount = std::int32_t;
+
+} // namespace
+
+// What is too long for its count is too long for a message, and fails there.
+void TKarteiPacker::PackItem(const void* bytes, std::size_t count) {
+    const auto stated = static_cast<TCount>(count);
+    const auto append = [this](const void* data, std::size_t size) {
+        const auto* first = static_cast<const std::uint8_t*>(data);
+        FBody.insert(FBody.end(), first, first + size);
+    };
+    append(&stated, sizeof stated);
+    append(bytes, count);
+}
+
+void TKarteiUnpacker::Refuse() {
+    RaiseError(KARTEI_UNCOMPRESS);
+}
+
+std::span<const std::uint8_t> TKarteiUnpacker::NextItem() {
+    TCount count = 0;
+    if (RemainingSize() < sizeof count) Refuse();
+    std::memcpy(&count, FBody.data() + FUnpackPos, sizeof count);
+    FUnpackPos += sizeof count;
+    if (count < 0 || static_cast<std::size_t>(count) > RemainingSize()) Refuse();
+    return std::span(FBody).subspan(std::exchange(FUnpackPos, FUnpackPos + count), count);
+}
+
+void TKarteiUnpacker::UnpackItem(void* bytes, std::size_t count) {
+    const auto item = NextItem();
+    if (item.size() != count) Refuse();
+    std::copy(item.begin(), item.end(), static_cast<std::uint8_t*>(bytes));
+}
+
+void TKarteiUnpacker::CheckCount(std::int64_t count, std::size_t itemSize) const {
+    const auto most = static_cast<std::int64_t>(RemainingSize() / (sizeof(TCount) + itemSize));
+    if (count < 0 || count > most) Refuse();
+}
+
+} // namespace kartei

@@ -1,0 +1,48 @@
+#include "engine/remote/requests/RequestTable.h"
+
+#include <stdexcept>
+
+namespace kartei {
+
+// The groups, each in the file of its name.
+TKarteiRequestRules SessionRequests();
+
+namespace {
+
+TKarteiRequestTable AllGroups() {
+    TKarteiRequestTable table;
+    table.Add(SessionRequests());
+    return table;
+}
+
+} // namespace
+
+TKarteiRequestTable& KnownRequests() {
+    static TKarteiRequestTable table = AllGroups();
+    return table;
+}
+
+void TKarteiRequestTable::Add(TKarteiRequestRules rules) {
+    for (const TKarteiRequestRule& rule : rules) {
+        const std::string name = "Request " + std::to_string(rule.Code);
+        if (rule.Right && std::holds_alternative<void (*)(TKarteiRequest&)>(rule.Handler))
+            throw std::logic_error(name + " has no database for its right");
+        for (const TKarteiPort port : {MainPort, AdminPort}) {
+            if ((rule.Served & 1 << port) && !FRules[port].emplace(rule.Code, &rule).second)
+                throw std::logic_error(name + " has two rules");
+        }
+    }
+}
+
+const TKarteiRequestRule* TKarteiRequestTable::Find(TKarteiPort port, std::uint16_t code) const {
+    const auto found = FRules[port].find(code);
+    return found == FRules[port].end() ? nullptr : found->second;
+}
+
+bool TKarteiRequestTable::MayRepeat(std::uint16_t code) const {
+    const TKarteiRequestRule* main = Find(MainPort, code);
+    const TKarteiRequestRule* admin = Find(AdminPort, code);
+    return (main || admin) && (!main || main->Repeat) && (!admin || admin->Repeat);
+}
+
+} // namespace kartei

@@ -1,0 +1,26 @@
+// A server listens on two ports, with the same protocol: one for work with tables, and one for its
+// administration.
+#pragma once
+
+#include <cstdint>
+
+namespace kartei {
+
+enum TKarteiPort : std::uint8_t { MainPort, AdminPort };
+
+// The words by which the log tells them apart.
+struct TKarteiPortTexts {
+    const char* Server;
+    const char* Connection;
+    const char* Reconnection;
+    const char* Login;
+    const char* InvalidLogin;
+    const char* Logout;
+};
+inline constexpr TKarteiPortTexts PortTexts[] = {
+    {"server", "Connection", "Re-connection", "Login", "Invalid login", "Logout"},
+    {"admin server", "Admin connection", "Admin re-connection", "Admin login",
+     "Invalid admin login", "Admin logout"},
+};
+
+} // namespace kartei

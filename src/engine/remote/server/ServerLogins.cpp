@@ -1,0 +1,157 @@
+// How a connection gets a session, or its old one back, and how a user logs in; for both ports.
+
+#include "engine/remote/protocol/ErrorBlock.h"
+#include "engine/remote/server/ServerManager.h"
+#include "engine/remote/server/ServerThread.h"
+#include "engine/session/EngineManager.h"
+#include "engine/session/ScopeGuard.h"
+#include "engine/support/RequestCodes.h"
+
+namespace kartei {
+
+struct TKarteiRefusal {
+    TKarteiErrorCode ResultCode;
+    TLogEventType EventType;
+    const char* Reason;
+};
+
+namespace {
+
+using TThread = TKarteiBaseServerThread;
+
+const TKarteiRefusal WrongVersion = {KARTEI_REMOTEVERSION, leVersionMismatch,
+                                     "incorrect client version"};
+const TKarteiRefusal Unencrypted = {KARTEI_REMOTEENCRYPTREQ, leEncryptionMismatch,
+                                    "encrypted connection required"};
+const TKarteiRefusal ServerFull = {KARTEI_REMOTEMAXCONNECT, leMaxConnect,
+                                   "max connections reached"};
+const TKarteiRefusal Blocked = {KARTEI_REMOTEADDRESSBLOCK, leAddressBlock, "address is blocked"};
+const TKarteiRefusal NoSession = {KARTEI_REMOTECONNECT, leNoSession, "session not found"};
+const TKarteiRefusal UserFull = {KARTEI_REMOTEMAXCONNECT, leMaxConnect,
+                                 "max user connections reached"};
+
+const char* const EditionName = "ZIDIRAVIVUVU";
+
+} // namespace
+
+auto TThread::Refuse(const TKarteiRefusal& refusal, const char* what,
+                     const TKarteiLogRecord& details) -> TReply {
+    Server().LogEvent(lcWarning, refusal.EventType,
+                      std::string(what) + " rejected, " + refusal.Reason, details);
+    return Reply(refusal.ResultCode);
+}
+
+auto TThread::HandleHandshake(TKarteiMessage& request) -> TReply {
+    if (FSession) return InvalidRequest();
+    TReply reply = Reply();
+    CatchFailure(
+        [&] {
+            TKarteiUnpacker& in = request.Body;
+            FCodec->PeerVersion = FClient.Version = in.Get<TKarteiVersion>();
+            in.SetPeerVersion(FClient.Version);
+            reply = request.Code == REQUEST_RECONNECT ? HandleReconnect(in) : HandleConnect(in);
+        },
+        [&](const std::exception& error) { reply = ErrorReply(error); });
+    FCloseAfterSend = reply.ResultCode != KARTEI_NONE;
+    return reply;
+}
+
+bool TThread::LacksEncryption() const {
+    return !FClient.Encrypted && (FPort == AdminPort || Server().Engine().ServerEncryptedOnly);
+}
+
+// The rules that connect and re-connect share, in their order. Administrators need no seat.
+auto TThread::Admit(TKarteiSeat& seat) const -> const TKarteiRefusal* {
+    if (LacksEncryption()) return &Unencrypted;
+    if (FPort == MainPort && !Server().CheckMaxConnections()) return &ServerFull;
+    if (!Server().Configuration().CheckIPAddress(FClient.Address)) return &Blocked;
+    if (FPort == AdminPort) return nullptr;
+    seat = Server().TakeSeat(); // another one may have been quicker
+    return seat ? nullptr : &ServerFull;
+}
+
+auto TThread::HandleConnect(TKarteiUnpacker& in) -> TReply {
+    const char* const what = PortTexts[FPort].Connection;
+    in.Unpack(FClient);
+    if (MajorVersion(FClient.Version) != MajorVersion(TKarteiEngineManager::EngineVersion()))
+        return Refuse(WrongVersion, what, LogRecord());
+    TKarteiSeat seat;
+    if (const TKarteiRefusal* refusal = Admit(seat)) return Refuse(*refusal, what, LogRecord());
+
+    // Where anything fails from here on, the end of the connection frees the session.
+    const auto session = Server().Sessions().Add(CreateSession());
+    FSession = session.Pointer();
+    session->Connect(*this, std::move(seat));
+    session->DisplayConnect();
+
+    TReply reply = Reply();
+    reply.Body.Pack(session->Handle(), TKarteiEngineManager::EngineVersion(),
+                    Since(BuildNumberVersion, EngineBuildNumber), EditionName,
+                    Since(UniqueIDVersion, session->UniqueID()));
+    Server().LogEvent(lcInformation, leConnect, std::string(what) + " accepted", LogRecord());
+    return reply;
+}
+
+auto TThread::HandleReconnect(TKarteiUnpacker& in) -> TReply {
+    const char* const what = PortTexts[FPort].Reconnection;
+    std::int32_t handle = 0;
+    in.Unpack(handle, FClient, Since(UniqueIDVersion, FClient.UniqueID));
+    TKarteiLogRecord details = LogRecord();
+    details.ClientSession = handle;
+
+    // The server may not know yet that the old connection is lost. It ends first, or it would hold
+    // the very seat that this one needs.
+    TKarteiLockedSession session;
+    const TKarteiSessionPtr wanted = Server().Sessions().Find(FPort, handle);
+    if (wanted && wanted->BelongsTo(FClient) && !LacksEncryption() &&
+        Server().Configuration().CheckIPAddress(FClient.Address)) {
+        session = TKarteiLockedSession::Seize(wanted);
+        if (session) Server().DisconnectSession(*session);
+    }
+    TKarteiSeat seat;
+    if (const TKarteiRefusal* refusal = Admit(seat)) return Refuse(*refusal, what, details);
+    if (!session || session->UserName().empty()) return Refuse(NoSession, what, details);
+
+    FSession = session.Pointer();
+    session->Connect(*this, std::move(seat));
+    session->DisplayReconnect();
+    if (!session->CountConnection(session->UserName())) return Refuse(UserFull, what, details);
+    details.ClientUser = session->UserName();
+    Server().LogEvent(lcInformation, leReconnect, std::string(what) + " accepted", details);
+    return Reply();
+}
+
+auto TThread::HandleLogin(TKarteiUnpacker& in) -> TReply {
+    TKarteiBytes block;
+    in.Unpack(SizedBlock(block));
+    const auto [user, password] = FCodec->OpenCredentials(std::move(block));
+    TKarteiLogRecord details = LogRecord();
+    details.ClientUser = user;
+    const auto refuse = [&](TKarteiErrorCode code, TLogEventType eventType, const char* text) {
+        Server().LogEvent(lcWarning, eventType, text, details);
+        return Reply(code);
+    };
+
+    const TKarteiPortTexts& texts = PortTexts[FPort];
+    const TKarteiServerConfiguration& configuration = Server().Configuration();
+    if (FPort == MainPort && configuration.GetServer().DenyLogins)
+        return refuse(KARTEI_REMOTENOLOGIN, leLoginDenied, "Login denied");
+    if (!configuration.LoginUser(user, password))
+        return refuse(KARTEI_REMOTEINVLOGIN, leInvalidLogin, texts.InvalidLogin);
+    if (FPort == AdminPort && !configuration.CheckForAdministrator(user))
+        return refuse(KARTEI_REMOTENOTADMIN, leInvalidLogin, texts.InvalidLogin);
+    if (!FSession->CountConnection(user)) return Refuse(UserFull, texts.Connection, details);
+
+    // The client is told of a failure, so nobody may be logged in after one.
+    TKarteiScopeGuard undo([this] {
+        FSession->SetUserName("");
+        FSession->UncountConnection();
+    });
+    FSession->SetUserName(user);
+    FSession->DisplayLogin();
+    undo.Dismiss();
+    Server().LogEvent(lcInformation, leLogin, texts.Login, details);
+    return Reply();
+}
+
+} // namespace kartei

@@ -1,0 +1,101 @@
+// The database server: its two listeners, its configuration and the sessions of its clients.
+//
+// The engine manager has one while it runs as a server. Any thread may call it. It keeps no log
+// itself: each entry goes to the host program's handler.
+#pragma once
+
+#include "engine/remote/config/ServerConfiguration.h"
+#include "engine/remote/server/SessionTable.h"
+#include "engine/remote/sockets/ServerSocket.h"
+#include "engine/support/ThreadTimer.h"
+
+#include <optional>
+
+namespace kartei {
+
+class TKarteiServerManager {
+public:
+    explicit TKarteiServerManager(TKarteiEngineManager& engine);
+    ~TKarteiServerManager();
+
+    TKarteiEngineManager& Engine() const { return FEngine; } // has the server's settings
+    TKarteiServerConfiguration& Configuration() { return FConfiguration; }
+    const std::string& EncryptionPassword() const;
+
+    // For the engine manager. Open reads the configuration and starts the timer, but no listener.
+    // Close ends all threads and sessions; it raises what OnServerStop raises, when all is done.
+    void Open();
+    void Close();
+
+    // Listeners. Stopping ends their connections, and keeps the sessions for their clients' return.
+    // A listener can't be started or stopped from one of its own connections.
+
+    void StartMainServer();
+    void StopMainServer();
+    void StartAdminServer() { Start(AdminPort); }
+    void StopAdminServer() { Stop(AdminPort); }
+    const TKarteiServerSocket& Listener(TKarteiPort port) const { return FListeners[port].Socket; }
+    int PortNumber(TKarteiPort port) const; // where the setting is 0, the one that it has taken
+
+    std::int64_t GetUpTime() const; // seconds; -1 while the main listener is stopped
+    double GetMemoryUsage() const { return 0; }
+    // The configuration's, and the timer with it; so not from a handler that the timer calls.
+    void ModifyServer(TKarteiServerSettings settings);
+
+    // The log. Time, version and the request's name are filled in. What its handler raises is lost.
+
+    void LogEvent(TLogCategory category, TLogEventType eventType, const std::string& text,
+                  TKarteiLogRecord details = {});
+    void LogFailure(TLogEventType eventType, const std::string& text, const std::exception& error,
+                    const TKarteiLogRecord& details = {}); // as "text [message]"
+    int GetLogCount();
+    TKarteiLogRecord GetLogRecord(int number);
+
+    // The sessions of the main port, as an administrator sees them
+
+    int GetServerSessionCount() const;
+    int GetConnectedServerSessionCount() const;
+    std::optional<TKarteiSessionInfo> GetServerSessionInfo(int sessionNum) const; // from 1
+    // False when there is no such session; KARTEI_SESSIONLOCK when it stays busy.
+    bool DisconnectServerSession(int handle);
+    bool RemoveServerSession(int handle);
+    void RemoveDeadSessions(); // the timer's work
+    void DeleteMemoryFiles(const std::string& mask);
+
+    // For the connection threads. The sessions that they pass are locked
+
+    TKarteiSessionTable& Sessions() { return FSessions; }
+    bool CheckMaxConnections() const;                    // there is a seat
+    TKarteiSeat TakeSeat();                              // none when the server is full
+    void DisconnectSession(TKarteiBaseSession& session); // one without a user is freed
+    void RemoveSession(TKarteiBaseSession& session);
+
+private:
+    struct TListener {
+        TKarteiCriticalSection Section; // of starting and stopping
+        TKarteiServerSocket Socket;
+    };
+
+    std::unique_lock<TKarteiCriticalSection> LockListener(TKarteiPort port);
+    std::string Location(TKarteiPort port) const;
+    void Start(TKarteiPort port, const std::function<void()>& onStarted = {});
+    void Stop(TKarteiPort port, const std::function<void()>& onStopped = {});
+    void StopAll();
+
+    void LogClosed(TKarteiBaseSession& session);
+    void FreeSession(TKarteiBaseSession& session);
+    void RemoveDeadSessions(TKarteiPort port);
+
+    TKarteiEngineManager& FEngine;
+    TKarteiCriticalSection FLogSection;
+    TKarteiServerConfiguration FConfiguration;
+    std::atomic<int> FTakenSeats = 0;
+    TKarteiSessionTable FSessions;
+    TListener FListeners[2];
+    static constexpr std::int64_t Stopped = -1;
+    std::atomic<std::int64_t> FStartTime = Stopped; // milliseconds on a clock that nobody sets
+    std::mutex FTimerSection;
+    TKarteiThreadTimer FDeadSessionTimer;
+};
+
+} // namespace kartei

@@ -1,0 +1,186 @@
+#include "engine/remote/server/ServerSession.h"
+
+#include "engine/cursor/Cursor.h"
+#include "engine/remote/server/ServerManager.h"
+#include "engine/remote/server/ServerThread.h"
+#include "engine/session/EngineManager.h"
+#include "engine/sql/StatementManager.h"
+#include "engine/support/TextRoutines.h"
+
+namespace kartei {
+
+namespace {
+
+template <class T>
+T& OrFail(auto* found) {
+    if (!found) RaiseError(KARTEI_REMOTEINVREQUEST);
+    return static_cast<T&>(*found);
+}
+
+} // namespace
+
+int TKarteiUserHandles::Add(TKarteiDatabaseUser& user) {
+    if (const int handle = HandleOf(user)) return handle;
+    TEntry& entry = FEntries.AddObject(std::make_unique<TEntry>());
+    entry.User = &user;
+    return FHandles[&user] = entry.Handle();
+}
+
+void TKarteiUserHandles::Remove(const TKarteiDatabaseUser& user) {
+    FEntries.RemoveObject(HandleOf(user));
+    FHandles.erase(&user);
+}
+
+TKarteiDatabaseUser* TKarteiUserHandles::Find(int handle) const {
+    const TEntry* entry = FEntries.FindObject(handle);
+    return entry ? entry->User : nullptr;
+}
+
+int TKarteiUserHandles::HandleOf(const TKarteiDatabaseUser& user) const {
+    const auto found = FHandles.find(&user);
+    return found == FHandles.end() ? 0 : found->second;
+}
+
+TKarteiServerSession::TKarteiServerSession(TKarteiServerManager& server,
+                                           const TKarteiClient& client)
+    : TKarteiBaseSession(server, MainPort, client),
+      FFirstAddress(client.Address),
+      FUserProcess(client.Process),
+      FCallbacks(MakeServerCallbacks(std::bind_front(&TKarteiServerSession::SendCallback, this))),
+      FSessionManager(&server.Engine().StartSession()) {
+    FSessionManager->SetPrivateDirectory(
+        ExpandDirectory(server.Configuration().GetServer().TemporaryDirectory));
+    InstallSessionHooks();
+}
+
+TKarteiServerSession::~TKarteiServerSession() {
+    Release();
+}
+
+void TKarteiServerSession::Release() {
+    if (FSessionManager) Server().Engine().CloseSession(*std::exchange(FSessionManager, nullptr));
+    FUserData.reset();
+}
+
+void TKarteiServerSession::InstallSessionHooks() {
+    using TSelf = TKarteiServerSession;
+    FSessionManager->OnGetPath = std::bind_front(&TSelf::GetDatabasePath, this);
+    FSessionManager->OnGetRights = std::bind_front(&TSelf::GetDatabaseRights, this);
+    FSessionManager->OnCheckRights = std::bind_front(&TSelf::CheckRight, this);
+    FSessionManager->OnRemoveUser = [this](const TKarteiDatabaseUser& user) {
+        FCursors.Remove(user);
+        FStatementManagers.Remove(user);
+    };
+    FSessionManager->OnPassword = FCallbacks.OnPassword;
+    FSessionManager->OnProcedureProgress = FCallbacks.OnProcedureProgress;
+}
+
+// Handles
+
+TKarteiDatabaseManager& TKarteiServerSession::FindDatabase(int handle) const {
+    return OrFail<TKarteiDatabaseManager>(FSessionManager->FindDatabase(handle));
+}
+
+int TKarteiServerSession::AddCursor(TKarteiCursor& cursor) {
+    return FCursors.Add(cursor);
+}
+
+TKarteiCursor& TKarteiServerSession::FindCursor(int handle) const {
+    return OrFail<TKarteiCursor>(FCursors.Find(handle));
+}
+
+int TKarteiServerSession::CursorHandle(const TKarteiCursor& cursor) const {
+    return FCursors.HandleOf(cursor);
+}
+
+int TKarteiServerSession::AddStatementManager(TKarteiStatementManager& statement) {
+    return FStatementManagers.Add(statement);
+}
+
+TKarteiStatementManager& TKarteiServerSession::FindStatementManager(int handle) const {
+    return OrFail<TKarteiStatementManager>(FStatementManagers.Find(handle));
+}
+
+// Rights
+
+std::string TKarteiServerSession::GetDatabasePath(const std::string& databaseName) const {
+    if (IsMemoryDatabase(databaseName)) return MemoryFolder(FUserProcess) + "/";
+    const auto path = Server().Configuration().CheckForDatabase(UserName(), databaseName);
+    if (!path) RaiseError(KARTEI_REMOTENODB, {.DatabaseName = databaseName});
+    return *path;
+}
+
+TKarteiRights TKarteiServerSession::GetDatabaseRights(const std::string& databaseName) const {
+    if (IsMemoryDatabase(databaseName)) return AdminRights;
+    return Server().Configuration().GetDatabaseRights(UserName(), databaseName);
+}
+
+void TKarteiServerSession::CheckRight(const TKarteiDatabaseManager& database,
+                                      TDatabaseRight right) const {
+    if (HasRight(database.ServerRights, right)) return;
+    RaiseError(KARTEI_REMOTENOTAUTH, {.DatabaseName = database.Name(), .UserName = UserName()});
+}
+
+// The client states the name, so it holds nothing that means something in a path or a mask.
+std::string TKarteiServerSession::MemoryFolder(std::string_view process) const {
+    std::string folder = FFirstAddress + "-";
+    for (const char c : process) {
+        if (IsIdentChar(c) && c > 0)
+            folder += c;
+        else
+            folder += "%" + std::to_string(static_cast<std::uint8_t>(c)) + "%";
+    }
+    return folder;
+}
+
+// The connection
+
+std::optional<TKarteiUnpacker>
+TKarteiServerSession::SendCallback(TKarteiCallbackType type,
+                                   const std::function<void(TKarteiPacker&)>& pack) {
+    return Thread() ? Thread()->SendCallback(type, pack) : std::nullopt;
+}
+
+void TKarteiServerSession::Connect(TKarteiBaseServerThread& thread, TKarteiSeat seat) {
+    TKarteiBaseSession::Connect(thread, std::move(seat));
+    FSessionManager->UserAddress = thread.Client().Address;
+}
+
+std::shared_ptr<TKarteiSocketWrapper> TKarteiServerSession::Disconnect() {
+    FSessionManager->UserAddress.clear();
+    return TKarteiBaseSession::Disconnect();
+}
+
+void TKarteiServerSession::SetUserName(const std::string& userName) {
+    TKarteiBaseSession::SetUserName(userName);
+    FSessionManager->Name = userName + "_" + std::to_string(Handle());
+    FSessionManager->UserName = userName;
+}
+
+void TKarteiServerSession::DisplayConnect() {
+    const TKarteiSessionInfo info = Info();
+    if (const auto& handler = Server().Engine().Events.OnServerConnect)
+        handler(info.IsEncrypted, info.UserAddress, FUserData);
+}
+
+void TKarteiServerSession::DisplayReconnect() {
+    const TKarteiSessionInfo info = Info();
+    if (const auto& handler = Server().Engine().Events.OnServerReconnect)
+        handler(info.IsEncrypted, info.UserAddress, FUserData);
+}
+
+void TKarteiServerSession::DisplayLogin() {
+    if (const auto& handler = Server().Engine().Events.OnServerLogin)
+        handler(UserName(), FUserData);
+}
+
+void TKarteiServerSession::DisplayLogout() {
+    if (const auto& handler = Server().Engine().Events.OnServerLogout) handler(FUserData);
+}
+
+void TKarteiServerSession::DisplayDisconnect() {
+    if (const auto& handler = Server().Engine().Events.OnServerDisconnect)
+        handler(FUserData, Info().LastAddress);
+}
+
+} // namespace kartei

@@ -1,0 +1,211 @@
+#include "engine/remote/server/ServerThread.h"
+
+#include "base/Text.h"
+#include "engine/remote/protocol/ErrorBlock.h"
+#include "engine/remote/protocol/Transport.h"
+#include "engine/remote/requests/Request.h"
+#include "engine/session/EngineManager.h"
+#include "engine/session/ScopeGuard.h"
+
+namespace kartei {
+
+namespace {
+
+// Part of everyday work with tables, and nothing for the log.
+const std::uint16_t UnloggedErrors[] = {KARTEI_KEYORRECDELETED, KARTEI_NOCURRREC,
+                                        KARTEI_RECNOTFOUND, KARTEI_KEYVIOL};
+
+bool MayRun(const TKarteiRequestRule& rule, std::optional<TKarteiCallbackType> waiting) {
+    if (!waiting || (rule.Served & InCallbacks)) return true;
+    return *waiting == cbFilter && (rule.Served & InFilterCallbacks);
+}
+
+} // namespace
+
+TKarteiSessionPtr TKarteiServerThread::CreateSession() const {
+    return std::make_shared<TKarteiServerSession>(Server(), Client());
+}
+
+TKarteiSessionPtr TKarteiAdminThread::CreateSession() const {
+    return std::make_shared<TKarteiAdminSession>(Server(), Client());
+}
+
+// The connection
+
+void TKarteiBaseServerThread::ServeConnection(const std::shared_ptr<TKarteiSocketWrapper>& socket) {
+    CatchFailure(
+        [&] {
+            TKarteiScopeGuard reset([this] { Reset(); });
+            Initialize(socket);
+            while (FSocket->Connected()) ServeRequest();
+            reset.Run();
+        },
+        [&](const auto& error) {
+            Server().LogFailure(leNone, "Internal error", error, LogRecord());
+        });
+}
+
+void TKarteiBaseServerThread::Initialize(const std::shared_ptr<TKarteiSocketWrapper>& socket) {
+    FSocket = socket;
+    FClient = {};
+    FClient.Address = socket->RemoteAddress();
+    FClient.ServerThread = ThreadID();
+    FRequestCode = 0;
+    FCloseAfterSend = false;
+    FCodec.emplace(Server().Engine(), Server().EncryptionPassword());
+}
+
+// Without a limit: the session would count as connected for ever.
+void TKarteiBaseServerThread::Reset() {
+    const TKarteiScopeGuard forget([this] { FSession.reset(); });
+    if (const auto session = LockOwnSession(WaitForever)) Server().DisconnectSession(*session);
+}
+
+TKarteiLockedSession TKarteiBaseServerThread::LockOwnSession(std::uint32_t timeout) {
+    auto session = TKarteiLockedSession::Lock(FSession, timeout);
+    return session && session->Thread() == this ? std::move(session) : TKarteiLockedSession();
+}
+
+void TKarteiBaseServerThread::ServeRequest() {
+    std::optional<TKarteiBytes> bytes;
+    CatchFailure(
+        [&] {
+            bytes = Receive();
+            if (!bytes) return FSocket->Shutdown();
+            TKarteiMessage request = OpenRequest(std::move(*bytes));
+            ProcessReceive(request, std::nullopt);
+        },
+        [&](const std::exception& error) {
+            if (bytes) LogError(error, "", "");
+            const std::string step = bytes ? "processing" : "receiving";
+            Server().LogFailure(leNone, "Internal error " + step + " request", error, LogRecord());
+            FSocket->Shutdown();
+        });
+}
+
+std::size_t TKarteiBaseServerThread::MaxRequestSize() const {
+    return FSession && !FSession->UserName().empty() ? MaxMessageSize : MaxStrangerMessageSize;
+}
+
+std::optional<TKarteiBytes> TKarteiBaseServerThread::Receive() {
+    const std::size_t maxSize = MaxRequestSize();
+    // A user's request may take its time; half a message must not give a stranger the thread.
+    const auto keepWaiting = [&](bool isInBody) { return isInBody && maxSize == MaxMessageSize; };
+    return ReceiveMessageBytes(*FSocket, *FCodec,
+                               {Server().Configuration().Timeout() * 1000u, maxSize, keepWaiting});
+}
+
+TKarteiMessage TKarteiBaseServerThread::OpenRequest(TKarteiBytes bytes) {
+    TKarteiMessage request = FCodec->Open(std::move(bytes), MaxRequestSize());
+    FCodec->Compression = request.Compression;
+    FRequestCode = request.Code;
+    return request;
+}
+
+void TKarteiBaseServerThread::ProcessReceive(TKarteiMessage& request, TWaiting waiting) {
+    const std::optional<TReply> reply = HandleReceive(request, waiting);
+    if (!reply) return;
+    Send(*reply);
+    FCodec->Encrypted = FClient.Encrypted; // the reply to a connect is still plain
+    if (FCloseAfterSend) FSocket->Shutdown();
+}
+
+void TKarteiBaseServerThread::Send(const TReply& reply) {
+    if (!SendMessageBytes(*FSocket, FCodec->Seal(reply.ResultCode, reply.Body.Body())))
+        FSocket->Shutdown();
+}
+
+std::optional<TKarteiUnpacker>
+TKarteiBaseServerThread::SendCallback(TKarteiCallbackType type,
+                                      const std::function<void(TKarteiPacker&)>& pack) {
+    if (!FSocket->Connected()) return std::nullopt;
+    TReply callback = Reply(KARTEI_REMOTECALLBACK);
+    callback.Body.Pack(type, pack);
+    Send(callback);
+    if (!NeedsAnswer(type)) return std::nullopt;
+
+    const TKarteiScopeGuard resume([this, code = FRequestCode] { FRequestCode = code; });
+    TKarteiScopeGuard end([this] { FSocket->Shutdown(); });
+    while (std::optional<TKarteiBytes> bytes = Receive()) {
+        TKarteiMessage request = OpenRequest(std::move(*bytes));
+        if (request.Code == REQUEST_CALLBACKRESPONSE) {
+            end.Dismiss();
+            return std::move(request.Body);
+        }
+        ProcessReceive(request, type);
+    }
+    return std::nullopt;
+}
+
+// Requests
+
+auto TKarteiBaseServerThread::HandleReceive(TKarteiMessage& request, TWaiting waiting)
+    -> std::optional<TReply> {
+    if (request.Code == REQUEST_PING) return std::nullopt;
+    if (waiting) return Dispatch(request, waiting); // under the lock of the request that waits
+    if (request.Code == REQUEST_CONNECTPARAMS || request.Code == REQUEST_RECONNECT)
+        return HandleHandshake(request);
+
+    const auto session = LockOwnSession();
+    if (request.Code == REQUEST_LOGOUT) {
+        if (session) Server().RemoveSession(*session);
+        FSocket->Shutdown();
+        return std::nullopt;
+    }
+    if (!session) return InvalidRequest();
+    if (request.Code != REQUEST_LOGIN) return Dispatch(request, waiting);
+
+    TReply reply = Reply();
+    CatchFailure([&] { reply = HandleLogin(request.Body); },
+                 [&](const std::exception& error) { reply = ErrorReply(error); });
+    return reply;
+}
+
+auto TKarteiBaseServerThread::Dispatch(TKarteiMessage& message, TWaiting waiting) -> TReply {
+    const TKarteiRequestRule* rule = KnownRequests().Find(FPort, message.Code);
+    if (!rule || !MayRun(*rule, waiting) || FSession->UserName().empty()) return InvalidRequest();
+    TReply reply = Reply();
+    TKarteiRequest request(*FSession, message.Body, reply.Body);
+    CatchFailure([&] { request.Run(*rule); },
+                 [&](const std::exception& error) { reply = ErrorReply(error, request.LogData); });
+    return reply;
+}
+
+// Replies
+
+auto TKarteiBaseServerThread::Reply(std::uint16_t resultCode) const -> TReply {
+    return {resultCode, TKarteiPacker(FClient.Version)};
+}
+
+auto TKarteiBaseServerThread::InvalidRequest() const -> TReply {
+    TReply reply = Reply(KARTEI_REMOTEINVREQUEST);
+    reply.Body.Pack(TKarteiErrorBlock());
+    return reply;
+}
+
+auto TKarteiBaseServerThread::ErrorReply(const std::exception& error, const std::string& data)
+    -> TReply {
+    LogError(error, FSession ? FSession->UserName() : "", data);
+    TReply reply = Reply(ResultCodeOf(error));
+    reply.Body.Pack(MakeErrorBlock(error, Server().Engine().DataExtension));
+    return reply;
+}
+
+TKarteiLogRecord TKarteiBaseServerThread::LogRecord() const {
+    TKarteiLogRecord record = FClient.LogRecord();
+    record.ClientRequest = FRequestCode;
+    record.ClientSession = FSession ? FSession->Handle() : 0;
+    return record;
+}
+
+void TKarteiBaseServerThread::LogError(const std::exception& error, const std::string& user,
+                                       const std::string& data) {
+    if (std::ranges::count(UnloggedErrors, ResultCodeOf(error)) > 0) return;
+    TKarteiLogRecord details = LogRecord();
+    details.ClientUser = user;
+    const std::string more = data.empty() ? "" : " Additional info [" + data + "]";
+    Server().LogEvent(lcError, leNone, "Engine error [" + Utf8ToAnsi(error.what()) + "]" + more,
+                      details);
+}
+
+} // namespace kartei

@@ -1,0 +1,102 @@
+// The thread that serves a connection: it reads each request, has it handled and sends the reply.
+// Afterwards it may serve another one, and keeps nothing of this.
+//
+// Connecting and logging in are in ServerLogins.cpp; all other requests stand in the tables of
+// requests/. Only the thread itself calls it, except that the holder of its session may read
+// Client.
+#pragma once
+
+#include "engine/remote/protocol/Callbacks.h"
+#include "engine/remote/protocol/Codec.h"
+#include "engine/remote/server/SessionTable.h"
+#include "engine/remote/sockets/ServerSocket.h"
+
+#include <optional>
+
+namespace kartei {
+
+struct TKarteiRefusal;
+
+class TKarteiBaseServerThread : public TKarteiServerClientThread {
+public:
+    TKarteiServerManager& Server() const { return FServerManager; }
+    const TKarteiClient& Client() const { return FClient; }
+    const std::shared_ptr<TKarteiSocketWrapper>& Socket() const { return FSocket; }
+    TKarteiLogRecord LogRecord() const; // with client, session and the request at hand; no user
+
+    // Waits for the answer if the type has one, and serves the requests that may come meanwhile.
+    // Without an answer in time the connection ends: a late one would pass for the next request.
+    std::optional<TKarteiUnpacker> SendCallback(TKarteiCallbackType type,
+                                                const std::function<void(TKarteiPacker&)>& pack);
+
+protected:
+    TKarteiBaseServerThread(TKarteiServerManager& server, TKarteiPort port)
+        : FServerManager(server), FPort(port) {}
+
+    virtual TKarteiSessionPtr CreateSession() const = 0;
+
+private:
+    struct TReply {
+        std::uint16_t ResultCode;
+        TKarteiPacker Body;
+    };
+    using TWaiting = std::optional<TKarteiCallbackType>; // the callback whose answer is awaited
+
+    void ServeConnection(const std::shared_ptr<TKarteiSocketWrapper>& socket) final;
+    void Initialize(const std::shared_ptr<TKarteiSocketWrapper>& socket);
+    void Reset();
+    void ServeRequest();
+    std::optional<TKarteiBytes> Receive();
+    TKarteiMessage OpenRequest(TKarteiBytes bytes);
+    void ProcessReceive(TKarteiMessage& request, TWaiting waiting);
+    void Send(const TReply& reply);
+    std::size_t MaxRequestSize() const;
+
+    std::optional<TReply> HandleReceive(TKarteiMessage& request, TWaiting waiting);
+    TReply Dispatch(TKarteiMessage& request, TWaiting waiting);
+    TKarteiLockedSession LockOwnSession(std::uint32_t timeout = TKarteiLockedSession::LockTimeout);
+
+    TReply Reply(std::uint16_t resultCode = 0) const;
+    TReply InvalidRequest() const;
+    TReply ErrorReply(const std::exception& error, const std::string& data = {});
+    void LogError(const std::exception& error, const std::string& user, const std::string& data);
+
+    // ServerLogins.cpp
+    TReply HandleHandshake(TKarteiMessage& request);
+    TReply HandleConnect(TKarteiUnpacker& in);
+    TReply HandleReconnect(TKarteiUnpacker& in);
+    TReply HandleLogin(TKarteiUnpacker& in);
+    const TKarteiRefusal* Admit(TKarteiSeat& seat) const;
+    bool LacksEncryption() const;
+    TReply Refuse(const TKarteiRefusal& refusal, const char* what, const TKarteiLogRecord& details);
+
+    TKarteiServerManager& FServerManager;
+    const TKarteiPort FPort;
+
+    std::shared_ptr<TKarteiSocketWrapper> FSocket;
+    std::optional<TKarteiCodec> FCodec;
+    TKarteiClient FClient;
+    TKarteiSessionPtr FSession; // which may have gone to another connection since
+    std::uint16_t FRequestCode = 0;
+    bool FCloseAfterSend = false;
+};
+
+class TKarteiServerThread final : public TKarteiBaseServerThread {
+public:
+    explicit TKarteiServerThread(TKarteiServerManager& server)
+        : TKarteiBaseServerThread(server, MainPort) {}
+
+private:
+    TKarteiSessionPtr CreateSession() const override;
+};
+
+class TKarteiAdminThread final : public TKarteiBaseServerThread {
+public:
+    explicit TKarteiAdminThread(TKarteiServerManager& server)
+        : TKarteiBaseServerThread(server, AdminPort) {}
+
+private:
+    TKarteiSessionPtr CreateSession() const override;
+};
+
+} // namespace kartei

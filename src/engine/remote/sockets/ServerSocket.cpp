@@ -1,0 +1,149 @@
+#include "engine/remote/sockets/ServerSocket.h"
+
+#include <thread>
+
+namespace kartei {
+
+namespace {
+
+// Accepting fails at once, again and again, while the process has no handle left.
+constexpr std::chrono::milliseconds PauseAfterFailure(50);
+
+thread_local const TKarteiServerSocket* servedListener = nullptr;
+
+} // namespace
+
+class TKarteiServerAcceptThread final : public TKarteiThread {
+public:
+    explicit TKarteiServerAcceptThread(TKarteiServerSocket& server) : FServer(server) {}
+    ~TKarteiServerAcceptThread() override { Stop(); }
+
+    void Terminate() override {
+        TKarteiThread::Terminate();
+        FServer.FSocket.Shutdown();
+    }
+
+private:
+    void Execute() override {
+        while (!Terminated()) {
+            if (!AcceptClient() && !Terminated()) std::this_thread::sleep_for(PauseAfterFailure);
+        }
+    }
+
+    bool AcceptClient() {
+        try {
+            std::shared_ptr<TKarteiSocketWrapper> socket = FServer.FSocket.AcceptClient();
+            if (!socket) return false;
+            FServer.AssignClientThread(std::move(socket));
+            return true;
+        } catch (const std::exception&) {
+            return false; // no thread to be had: this connection is closed, later ones may do
+        }
+    }
+
+    TKarteiServerSocket& FServer;
+};
+
+void TKarteiServerClientThread::Terminate() {
+    TKarteiThread::Terminate();
+    const std::lock_guard lock(FSection);
+    if (FClientSocketWrapper) FClientSocketWrapper->Shutdown();
+    FEvent.Signal();
+}
+
+void TKarteiServerClientThread::Assign(std::shared_ptr<TKarteiSocketWrapper> socket) {
+    const std::lock_guard lock(FSection);
+    FClientSocketWrapper = std::move(socket);
+    FEvent.Signal();
+}
+
+void TKarteiServerClientThread::Execute() {
+    servedListener = FServerSocket;
+    do {
+        FEvent.WaitFor(WaitForever);
+        if (Terminated()) return;
+        std::unique_lock lock(FSection);
+        const auto socket = FClientSocketWrapper;
+        lock.unlock();
+        try {
+            ServeConnection(socket);
+        } catch (...) {
+            // It costs this connection, and not the thread's place among the others.
+        }
+        socket->Close();
+    } while (FServerSocket->Unregister(*this) && !Terminated());
+}
+
+TKarteiServerSocket::TKarteiServerSocket() = default;
+
+TKarteiServerSocket::~TKarteiServerSocket() {
+    Close();
+}
+
+void TKarteiServerSocket::Open(const TKarteiEndpoint& local) {
+    FSocket.Listen(local);
+    FPort = FSocket.LocalPort();
+    auto thread = std::make_unique<TKarteiServerAcceptThread>(*this);
+    thread->Start();
+    FAcceptThread = std::move(thread);
+}
+
+void TKarteiServerSocket::Close() {
+    FAcceptThread.reset();
+    FSocket.Close();
+    // Those at work go first: until then they can still move to the other two lists.
+    for (TThreads* threads : {&FThreads, &FThreadStack, &FEndedThreads}) FreeThreads(*threads);
+}
+
+// All are told before the first is waited for: one may wait for what another one holds.
+void TKarteiServerSocket::FreeThreads(TThreads& threads) {
+    std::unique_lock lock(FThreadsSection);
+    const TThreads ending = std::exchange(threads, {});
+    lock.unlock();
+    for (const auto& thread : ending) thread->Terminate();
+    for (const auto& thread : ending) thread->WaitFor();
+}
+
+void TKarteiServerSocket::AssignClientThread(std::shared_ptr<TKarteiSocketWrapper> socket) {
+    FreeThreads(FEndedThreads);
+    const std::lock_guard lock(FThreadsSection);
+    if (std::ssize(FThreads) >= MaxNumThreads) return;
+    FThreads.reserve(FThreads.size() + 1); // a thread that runs must not be lost
+    if (FThreadStack.empty()) {
+        std::unique_ptr<TKarteiServerClientThread> thread = OnGetThread();
+        thread->FServerSocket = this;
+        thread->Start();
+        FThreads.push_back(std::move(thread));
+    } else {
+        FThreads.push_back(std::move(FThreadStack.back()));
+        FThreadStack.pop_back();
+    }
+    FThreads.back()->Assign(std::move(socket));
+}
+
+bool TKarteiServerSocket::Unregister(TKarteiServerClientThread& thread) {
+    const std::lock_guard lock(FThreadsSection);
+    const auto found = std::find_if(FThreads.begin(), FThreads.end(),
+                                    [&](const auto& one) { return one.get() == &thread; });
+    if (found == FThreads.end()) return false; // Close has taken it
+    const bool stays = std::ssize(FThreadStack) < ThreadCacheSize;
+    (stays ? FThreadStack : FEndedThreads).push_back(std::move(*found));
+    FThreads.erase(found);
+    return stays;
+}
+
+int TKarteiServerSocket::NumThreads() const {
+    const std::lock_guard lock(FThreadsSection);
+    return static_cast<int>(FThreads.size());
+}
+
+int TKarteiServerSocket::NumIdleThreads() const {
+    const std::lock_guard lock(FThreadsSection);
+    return static_cast<int>(FThreadStack.size());
+}
+
+bool TKarteiServerSocket::IsOwnThread() const {
+    return servedListener == this;
+}
+
+} // namespace kartei
