@@ -13,6 +13,20 @@ namespace {
 
 TKarteiEngine* theEngine = nullptr;
 
+// Calls whichever handler the component has at the time, with texts as it takes them.
+template <class TResult, class... TArguments>
+auto Forwarder(const std::function<TResult(TArguments...)>& handler) {
+    return [&handler](auto&&... values) {
+        const auto convert = []<class T>(T& value) -> decltype(auto) {
+            if constexpr (std::is_same_v<T, const std::string>)
+                return FromAnsi(value);
+            else
+                return (value);
+        };
+        return handler ? handler(convert(values)...) : TResult();
+    };
+}
+
 } // namespace
 
 TKarteiEngine& GetDefaultEngine() {
@@ -27,6 +41,7 @@ TKarteiSession& GetDefaultSession() {
 TKarteiEngine::TKarteiEngine() {
     theEngine = this;
     OnCloseSessions = [this] { CloseSessions(); };
+    ForwardServerEvents();
     ownSessions_.push_back(std::make_unique<TKarteiSession>(*this));
     DefaultSession().SetSessionName("Default");
 }
@@ -42,14 +57,45 @@ TKarteiEngine::~TKarteiEngine() {
     theEngine = nullptr;
 }
 
+void TKarteiEngine::ForwardServerEvents() {
+    kartei::TKarteiEngineEvents& events = Handle().Events;
+    events.OnServerStart = Forwarder(OnServerStart);
+    events.OnServerStop = Forwarder(OnServerStop);
+    events.OnServerLogEvent = Forwarder(OnServerLogEvent);
+    events.OnServerLogCount = Forwarder(OnServerLogCount);
+    events.OnServerLogRecord = Forwarder(OnServerLogRecord);
+    events.OnServerConnect = Forwarder(OnServerConnect);
+    events.OnServerReconnect = Forwarder(OnServerReconnect);
+    events.OnServerLogin = Forwarder(OnServerLogin);
+    events.OnServerLogout = Forwarder(OnServerLogout);
+    events.OnServerDisconnect = Forwarder(OnServerDisconnect);
+}
+
 // --- Sessions ---
 
+void TKarteiEngine::AddSession(TKarteiSession& session) {
+    const std::lock_guard lock(sessionsSection_);
+    sessions_.push_back(&session);
+}
+
+void TKarteiEngine::RemoveSession(TKarteiSession& session) {
+    const std::lock_guard lock(sessionsSection_);
+    std::erase(sessions_, &session);
+}
+
+int TKarteiEngine::SessionCount() const {
+    const std::lock_guard lock(sessionsSection_);
+    return static_cast<int>(sessions_.size());
+}
+
 TKarteiSession& TKarteiEngine::Sessions(int index) const {
+    const std::lock_guard lock(sessionsSection_);
     return *sessions_.at(static_cast<std::size_t>(index));
 }
 
 TKarteiSession* TKarteiEngine::FindSession(const QString& name) const {
     if (name.isEmpty()) return &DefaultSession();
+    const std::lock_guard lock(sessionsSection_);
     for (TKarteiSession* session : sessions_) {
         if (session->SessionName().compare(name, Qt::CaseInsensitive) == 0) return session;
     }
@@ -62,23 +108,27 @@ TKarteiSession& TKarteiEngine::GetSessionByName(const QString& name) const {
 }
 
 QStringList TKarteiEngine::GetSessionNames() const {
+    const std::lock_guard lock(sessionsSection_);
     QStringList names;
     for (const TKarteiSession* session : sessions_) names.append(session->SessionName());
     return names;
 }
 
 TKarteiSession& TKarteiEngine::OpenSession(const QString& name) {
+    std::unique_lock lock(sessionsSection_);
     TKarteiSession* session = FindSession(name);
     if (!session) {
         session = ownSessions_.emplace_back(std::make_unique<TKarteiSession>(*this)).get();
         session->SetSessionName(name);
     }
+    lock.unlock();
     session->Open();
     return *session;
 }
 
 // No session may open again meanwhile: the engine is about to drop them all.
 void TKarteiEngine::CloseSessions() {
+    const std::lock_guard lock(sessionsSection_);
     stopping_ = true;
     const auto done = qScopeGuard([this] { stopping_ = false; });
     TFirstFailure failure;

@@ -11,12 +11,15 @@
 // databases and tables end before the engine itself does.
 #pragma once
 
+#include "engine/remote/protocol/LogRecord.h"
 #include "engine/session/EngineInstance.h"
 #include "engine/support/EngineError.h"
 
 #include <QString>
 #include <QStringList>
 
+#include <atomic>
+#include <functional>
 #include <memory>
 #include <vector>
 
@@ -25,6 +28,8 @@ class TKarteiSession;
 // What fails inside the engine. What its components refuse is a plain EDatabaseError.
 using kartei::EKarteiEngineError;
 
+using TLogRecord = kartei::TKarteiLogRecord;
+
 class TKarteiEngine : public kartei::TKarteiEngineInstance {
 public:
     static constexpr const char* EngineVersion = "4.51 Build 1";
@@ -32,10 +37,10 @@ public:
     TKarteiEngine();
     ~TKarteiEngine();
 
-    // --- Sessions. Letter case doesn't count in their names ---
+    // --- Sessions. Letter case doesn't count in their names. Any thread may have its own ---
 
-    TKarteiSession& DefaultSession() const { return *sessions_.front(); }
-    int SessionCount() const { return static_cast<int>(sessions_.size()); }
+    TKarteiSession& DefaultSession() const { return Sessions(0); }
+    int SessionCount() const;
     TKarteiSession& Sessions(int index) const;
     TKarteiSession* FindSession(const QString& name) const;      // nullptr when there is none
     TKarteiSession& GetSessionByName(const QString& name) const; // raises then
@@ -51,14 +56,36 @@ public:
     QString ConvertIDToLocaleConstant(int localeID) const;
     QStringList GetLocaleNames() const;
 
+    // --- As a server (EngineType among the settings) ---
+
+    // Set them before the engine starts. They run on the server's own threads and several at once,
+    // so they must not touch windows, or tables of other threads; only the three of the log come
+    // one at a time. For the rest see engine/session/EngineEvents.h.
+    using TUserData = kartei::TKarteiEngineEvents::TUserData;
+    std::function<void()> OnServerStart;
+    std::function<void()> OnServerStop;
+    std::function<void(const TLogRecord& record)> OnServerLogEvent;
+    std::function<int()> OnServerLogCount;
+    std::function<TLogRecord(int number)> OnServerLogRecord;
+    std::function<void(bool isEncrypted, const QString& address, TUserData& userData)>
+        OnServerConnect;
+    std::function<void(bool isEncrypted, const QString& address, const TUserData& userData)>
+        OnServerReconnect;
+    std::function<void(const QString& userName, const TUserData& userData)> OnServerLogin;
+    std::function<void(TUserData& userData)> OnServerLogout;
+    std::function<void(const TUserData& userData, const QString& lastAddress)> OnServerDisconnect;
+
 private:
     friend class TKarteiSession;
-    void AddSession(TKarteiSession& session) { sessions_.push_back(&session); }
-    void RemoveSession(TKarteiSession& session) { std::erase(sessions_, &session); }
+    void AddSession(TKarteiSession& session);
+    void RemoveSession(TKarteiSession& session);
     int FreeSessionNumber() const; // the lowest one, from 0
     void CloseSessions();
+    void ForwardServerEvents();
 
-    bool stopping_ = false;
+    std::atomic<bool> stopping_ = false;
+    // Of the two lists, the names and numbers in them, and of opening the default session.
+    mutable kartei::TKarteiCriticalSection sessionsSection_;
     std::vector<TKarteiSession*> sessions_; // the default session is the first
     std::vector<std::unique_ptr<TKarteiSession>> ownSessions_;
 };

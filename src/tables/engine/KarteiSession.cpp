@@ -1,6 +1,7 @@
 #include "tables/engine/KarteiSession.h"
 
 #include "engine/files/SysFiles.h"
+#include "engine/session/ScopeGuard.h"
 #include "tables/dataset/AnsiText.h"
 #include "tables/dataset/Dataset.h"
 #include "tables/dataset/FirstFailure.h"
@@ -39,20 +40,25 @@ void TKarteiSession::CheckInactive() const {
 // --- Opening and closing ---
 
 void TKarteiSession::SetActive(bool value) {
+    // The sessions of all threads open the default one.
+    std::unique_lock lock(engine_.sessionsSection_);
+    if (this != &engine_.DefaultSession()) lock.unlock();
     if (value == Active() || closing_) return;
-    if (value)
-        Start();
-    else
-        Stop();
+    if (!value) return Stop();
+    if (!Start() || sessionType_ == stLocal) return;
+    if (lock) lock.unlock();
+    kartei::TKarteiScopeGuard close([this] { Close(); });
+    StartRemote();
+    close.Dismiss();
 }
 
-void TKarteiSession::Start() {
+bool TKarteiSession::Start() {
     if (engine_.stopping_) {
         throw EDatabaseError("Cannot perform this operation when the engine is not active");
     }
     engine_.SetActive(true);
     if (OnStartup) OnStartup();
-    if (Active()) return; // the handler needed it already
+    if (Active()) return false;
     if (sessionName_.isEmpty()) throw EDatabaseError("Session name is missing");
     if (this != &engine_.DefaultSession()) engine_.DefaultSession().Open();
 
@@ -60,10 +66,12 @@ void TKarteiSession::Start() {
     handle_->Name = ToAnsi(sessionName_ + '_' + QString::number(sessionNumber_));
     handle_->OnPassword = [this] { return OnPassword && OnPassword(*this); };
     ApplySettings();
+    return true;
 }
 
 // Tables hold cursors of the engine's session, so all are closed before it goes, whatever fails.
 void TKarteiSession::Stop() {
+    std::unique_lock lock(databasesSection_);
     for (const TKarteiDatabase* database : databases_) database->CheckCanClose();
     TFirstFailure failure;
     {
@@ -73,6 +81,8 @@ void TKarteiSession::Stop() {
             if (i < databases_.size()) failure.Try([&] { databases_[i]->Close(); });
         }
         while (!temporaryDatabases_.empty()) FreeTemporary(*temporaryDatabases_.back());
+        lock.unlock();
+        StopRemote();
         engine_.Handle().CloseSession(*std::exchange(handle_, nullptr));
     }
     if (OnShutdown) failure.Try(OnShutdown);
@@ -97,6 +107,7 @@ void TKarteiSession::SetSessionName(const QString& value) {
 
 void TKarteiSession::Rename(const QString& sessionName) {
     CheckInactive();
+    const std::lock_guard lock(engine_.sessionsSection_);
     const TKarteiSession* other =
         sessionName.isEmpty() ? nullptr : engine_.FindSession(sessionName);
     if (other && other != this) {
@@ -109,6 +120,7 @@ void TKarteiSession::Rename(const QString& sessionName) {
 void TKarteiSession::SetAutoSessionName(bool value) {
     if (value == AutoSessionName()) return;
     CheckInactive();
+    const std::lock_guard lock(engine_.sessionsSection_);
     const int number = value ? engine_.FreeSessionNumber() : -1;
     if (value) Rename(AutomaticName(name_, number));
     sessionNumber_ = number;
@@ -142,11 +154,28 @@ void TKarteiSession::RemoveAllPasswords() {
 
 // --- Databases ---
 
+void TKarteiSession::AddDatabase(TKarteiDatabase& database) {
+    const std::lock_guard lock(databasesSection_);
+    databases_.push_back(&database);
+}
+
+void TKarteiSession::RemoveDatabase(TKarteiDatabase& database) {
+    const std::lock_guard lock(databasesSection_);
+    std::erase(databases_, &database);
+}
+
+int TKarteiSession::DatabaseCount() const {
+    const std::lock_guard lock(databasesSection_);
+    return static_cast<int>(databases_.size());
+}
+
 TKarteiDatabase& TKarteiSession::Databases(int index) const {
+    const std::lock_guard lock(databasesSection_);
     return *databases_.at(static_cast<std::size_t>(index));
 }
 
 TKarteiDatabase* TKarteiSession::FindDatabase(const QString& databaseName) const {
+    const std::lock_guard lock(databasesSection_);
     for (TKarteiDatabase* database : databases_) {
         const QString& name = database->DatabaseName();
         if (!name.isEmpty() && SameDatabaseName(name, databaseName)) return database;
@@ -183,6 +212,7 @@ void TKarteiSession::CloseDatabase(TKarteiDatabase& database) {
 }
 
 TKarteiDatabase& TKarteiSession::AddTemporary(const QString& name) {
+    const std::lock_guard lock(databasesSection_);
     TKarteiDatabase& database =
         *temporaryDatabases_.emplace_back(std::make_unique<TKarteiDatabase>(*this));
     database.temporary_ = true;
@@ -194,6 +224,7 @@ TKarteiDatabase& TKarteiSession::AddTemporary(const QString& name) {
 
 // It leaves the list first: its handlers may look there. One that somebody declared stays.
 void TKarteiSession::FreeTemporary(TKarteiDatabase& database) {
+    const std::lock_guard lock(databasesSection_);
     const auto found = std::find_if(temporaryDatabases_.begin(), temporaryDatabases_.end(),
                                     [&](const auto& one) { return one.get() == &database; });
     if (found == temporaryDatabases_.end()) return;
@@ -202,12 +233,14 @@ void TKarteiSession::FreeTemporary(TKarteiDatabase& database) {
 }
 
 void TKarteiSession::DropConnections() {
+    const std::lock_guard lock(databasesSection_);
     for (std::size_t i = databases_.size(); i-- > 0;) {
         if (i < databases_.size() && databases_[i]->useCount_ == 0) FreeTemporary(*databases_[i]);
     }
 }
 
 QStringList TKarteiSession::GetDatabaseNames() const {
+    const std::lock_guard lock(databasesSection_);
     QStringList names;
     for (const TKarteiDatabase* database : databases_) {
         if (!database->Temporary()) names.append(database->DatabaseName());
@@ -243,4 +276,5 @@ void TKarteiSession::ApplySettings() {
     handle_->LockWait = lockWaitTime_;
     handle_->LockProtocol = lockProtocol_;
     handle_->Progress = progressSteps_;
+    ApplyRemoteSettings();
 }

@@ -4,6 +4,7 @@
 // database from it: one for each folder, however it is spelled, and one for "Memory".
 #pragma once
 
+#include "engine/remote/client/RemoteSettings.h"
 #include "engine/session/SessionManager.h"
 #include "tables/engine/KarteiEngine.h"
 
@@ -13,6 +14,9 @@ class TKarteiDatabase;
 
 using TLockProtocol = kartei::TKarteiLockProtocol;
 using enum kartei::TKarteiLockProtocol; // lpPessimistic, lpOptimistic
+
+enum TSessionType { stLocal, stRemote };
+using TTraceRecord = kartei::TKarteiTraceRecord;
 
 class TKarteiSession {
 public:
@@ -60,7 +64,7 @@ public:
     // After the last use the database stays connected only if it keeps its connection.
     void CloseDatabase(TKarteiDatabase& database);
     TKarteiDatabase* FindDatabase(const QString& databaseName) const; // nullptr when there is none
-    int DatabaseCount() const { return static_cast<int>(databases_.size()); }
+    int DatabaseCount() const;
     TKarteiDatabase& Databases(int index) const;
     QStringList GetDatabaseNames() const; // of those that somebody has named
     QStringList GetTableNames(const QString& databaseName);
@@ -92,16 +96,77 @@ public:
     int ProgressSteps() const { return progressSteps_; }
     void SetProgressSteps(int value) { SetNumber(progressSteps_, value, 100); }
 
+    // --- A remote session connects to a server and logs in when it opens (KarteiSessionRemote.cpp)
+    // ---
+
+    // These change only while it is closed.
+    TSessionType SessionType() const { return sessionType_; }
+    void SetSessionType(TSessionType value) { SetWhileClosed(sessionType_, value); }
+    QString RemoteHost() const; // goes before the address
+    void SetRemoteHost(const QString& value);
+    QString RemoteAddress() const;
+    void SetRemoteAddress(const QString& value);
+    int RemotePort() const { return remote_.Port; }
+    void SetRemotePort(int value) { SetWhileClosed(remote_.Port, value); }
+    QString RemoteService() const; // goes before the port
+    void SetRemoteService(const QString& value);
+    bool RemoteEncryption() const { return remote_.Encrypted; }
+    void SetRemoteEncryption(bool value) { SetWhileClosed(remote_.Encrypted, value); }
+    QString RemoteEncryptionPassword() const; // the engine's, until it has one of its own
+    void SetRemoteEncryptionPassword(const QString& value);
+    QString RemoteUser() const;
+    void SetRemoteUser(const QString& value);
+    QString RemotePassword() const;
+    void SetRemotePassword(const QString& value);
+
+    // These at any time. Times are seconds.
+    int RemoteCompression() const { return remote_.Compression; } // up to 9
+    void SetRemoteCompression(int value) { SetNumber(remote_.Compression, value, 9); }
+    bool RemoteTrace() const { return remote_.Tracing; }
+    void SetRemoteTrace(bool value) { Set(remote_.Tracing, value); }
+    int RemoteTimeout() const { return remote_.TimeOut; }
+    void SetRemoteTimeout(int value) { SetNumber(remote_.TimeOut, std::max(value, 60), 65535); }
+    bool RemotePing() const { return remote_.Ping; }
+    void SetRemotePing(bool value) { Set(remote_.Ping, value); }
+    int RemotePingInterval() const { return remote_.PingInterval; }
+    void SetRemotePingInterval(int value) {
+        SetNumber(remote_.PingInterval, std::max(value, 30), 65535);
+    }
+
+    QString CurrentRemoteUser() const; // who has logged in; empty and 0 while it is closed
+    int CurrentRemoteID() const;
+
+    // As in engine/remote/client/RemoteSettings.h. OnRemoteTrace is also called on the thread that
+    // pings: set it before the session opens.
+    std::function<bool(QString& userName, QString& password)> OnRemoteLogin;
+    std::function<bool()> OnRemoteTimeout;
+    std::function<void(bool& proceed, bool& stopAsking)> OnRemoteReconnect;
+    std::function<void(int numBytes, int percentDone)> OnRemoteSendProgress;
+    std::function<void(int numBytes, int percentDone)> OnRemoteReceiveProgress;
+    std::function<void(const TTraceRecord& record)> OnRemoteTrace;
+    std::function<void(const QString& status, int percentDone, bool& abort)>
+        OnRemoteProcedureProgress;
+
 private:
     friend class TKarteiDatabase;
     friend class TKarteiEngine;
-    void AddDatabase(TKarteiDatabase& database) { databases_.push_back(&database); }
-    void RemoveDatabase(TKarteiDatabase& database) { std::erase(databases_, &database); }
+    void AddDatabase(TKarteiDatabase& database);
+    void RemoveDatabase(TKarteiDatabase& database);
 
     void CheckActive() const;
     void CheckInactive() const;
-    void Start();
+    bool Start(); // false when a handler has done it meanwhile
     void Stop();
+    void StartRemote();
+    void StopRemote();
+    void ApplyRemoteSettings();
+    kartei::TKarteiRemoteEvents RemoteEvents();
+    template <class TValue>
+    void SetWhileClosed(TValue& setting, const TValue& value) {
+        if (value == setting) return;
+        CheckInactive();
+        setting = value;
+    }
     template <class TValue>
     void Set(TValue& setting, const TValue& value) {
         setting = value;
@@ -131,6 +196,10 @@ private:
     TLockProtocol lockProtocol_ = lpPessimistic;
     int progressSteps_ = 20;
 
+    TSessionType sessionType_ = stLocal;
+    kartei::TKarteiRemoteSettings remote_ = {.Ping = true};
+
+    mutable kartei::TKarteiCriticalSection databasesSection_; // of the two lists
     std::vector<TKarteiDatabase*> databases_;
     std::vector<std::unique_ptr<TKarteiDatabase>> temporaryDatabases_; // made for tables
 };
