@@ -1,13 +1,10 @@
 // Conditions on 100,000 records: until the engine's filter is ready, and until SQLite has given the
 // numbers of the same records. Both have the same indexes, on Nr, Name and Klub.
 
+#include "Comparison.h"
 #include "engine/cursor/Cursor.h"
 #include "engine/session/EngineManager.h"
 
-#include <benchmark/benchmark.h>
-#include <sqlite3.h>
-
-#include <chrono>
 #include <cstdlib>
 #include <filesystem>
 #include <string>
@@ -104,37 +101,12 @@ int CountWithEngine(TTables& tables, const char* condition) {
     return count;
 }
 
-int CountWithSQLite(TTables& tables, const std::string& condition) {
-    sqlite3_stmt* statement = nullptr;
-    sqlite3_prepare_v2(tables.SQLite, ("SELECT rowid FROM Teiln WHERE " + condition).c_str(), -1,
-                       &statement, nullptr);
-    int count = 0;
-    for (; sqlite3_step(statement) == SQLITE_ROW; count++)
-        benchmark::DoNotOptimize(sqlite3_column_int(statement, 0));
-    sqlite3_finalize(statement);
-    return count;
-}
-
-template <class TWork>
-double SecondsFor(TWork work) {
-    const auto start = std::chrono::steady_clock::now();
-    work();
-    return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
-}
-
 void Filter(benchmark::State& state, const char* condition, const char* sql) {
     static TTables tables;
-    if (CountWithEngine(tables, condition) != CountWithSQLite(tables, sql))
-        return state.SkipWithError("they find different records");
-    double engine = 0, sqlite = 0;
-    for (auto _ : state) {
-        const double seconds = SecondsFor([&] { CountWithEngine(tables, condition); });
-        engine += seconds;
-        sqlite += SecondsFor([&] { CountWithSQLite(tables, sql); });
-        state.SetIterationTime(seconds);
-    }
-    state.counters["SQLite"] = benchmark::Counter(sqlite, benchmark::Counter::kAvgIterations);
-    state.counters["Ratio"] = engine / sqlite;
+    const std::string select = std::string("SELECT rowid FROM Teiln WHERE ") + sql;
+    CompareWithSQLite(
+        state, [&] { return CountWithEngine(tables, condition); },
+        [&] { return CountRows(tables.SQLite, select); });
 }
 
 const bool isRegistered = [] {

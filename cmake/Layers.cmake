@@ -220,6 +220,10 @@ function(qv_add_tests)
         qv_compile_as(test_${name} ${kind})
         add_dependencies(test_${name} resources test_libraries)
         add_dependencies(tests test_${name})
+        if(name STREQUAL engine_query) # compares the rows of queries
+            find_package(SQLite3 REQUIRED)
+            target_link_libraries(test_${name} PRIVATE SQLite::SQLite3)
+        endif()
         if(layer STREQUAL app)
             add_dependencies(test_${name} Quarvelle) # its tests start the program itself
         endif()

@@ -24,13 +24,14 @@ void TKarteiCursor::CreateTable(TKarteiTableDefinition definition, bool overwrit
     checkName();
     // Half a table could neither be opened nor repaired. So it is made under another name, and an
     // old one goes only when the new one is complete.
-    if (!Temporary && !ResultSet && !StandsAside) {
+    if (!Temporary && !StandsAside) {
         FDatabaseManager.CheckNotReadOnly(FTableName);
         TKarteiTableLockManager& locks = FDatabaseManager.LockManager().AddTable(FTableName);
         locks.WriteLock(true);
         TKarteiScopeGuard unlock([&] { locks.WriteUnlock(true); });
         checkName(); // another PC may have been at it too
         TKarteiNewTable newTable(FDatabaseManager, FDatabaseManager, FTableName);
+        newTable.Cursor().ResultSet = ResultSet; // which leaves a transaction open
         newTable.Create(std::move(definition));
         newTable.TakePlace(false);
         unlock.Run();

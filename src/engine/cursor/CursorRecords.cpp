@@ -50,6 +50,7 @@ void TKarteiCursor::SetAutoIncFields(std::uint8_t* record, bool increment) {
         } else {
             const auto value = LoadValue<std::int32_t>(stored + 1);
             Data().SetLastAutoIncID(last == INT32_MAX ? value : std::max(last, value));
+            if (ResultSet && !SourceTable) continue; // a query only copies the numbers
             Session().SessionLastAutoInc = Data().GetLastAutoIncID();
         }
     }

@@ -32,6 +32,13 @@ bool AnyOperand(const TKarteiExprToken& token, TTest test) {
 
 } // namespace
 
+bool ExprHasToken(const TKarteiExprToken& token,
+                  const std::function<bool(const TKarteiExprToken&)>& isOfKind) {
+    return isOfKind(token) || AnyOperand(token, [&](const TKarteiExprToken& operand) {
+               return ExprHasToken(operand, isOfKind);
+           });
+}
+
 bool ExprHasFieldReference(const TKarteiExprToken& token) {
     return token.TokenType == etFIELD || AnyOperand(token, ExprHasFieldReference);
 }
@@ -82,11 +89,14 @@ const TKarteiExprToken& FindLastPositionedToken(const TKarteiExprToken& token) {
 }
 
 void ReverseCompareOperator(TKarteiExprToken& token) {
-    static const std::pair<TKarteiExprOperator, TKarteiExprOperator> reverse[] = {
-        {eoGT, eoLT}, {eoLT, eoGT}, {eoGE, eoLE}, {eoLE, eoGE}};
-    for (const auto& [op, reversed] : reverse) {
+    static const struct {
+        TKarteiExprOperator Operator, Reversed;
+        const char* Literal;
+    } reverse[] = {{eoGT, eoLT, "<"}, {eoLT, eoGT, ">"}, {eoGE, eoLE, "<="}, {eoLE, eoGE, ">="}};
+    for (const auto& [op, reversed, literal] : reverse) {
         if (token.TokenOperator != op) continue;
         token.TokenOperator = reversed;
+        token.TokenLiteral = literal;
         return;
     }
 }

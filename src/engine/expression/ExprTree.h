@@ -3,11 +3,14 @@
 
 #include "engine/expression/ExprToken.h"
 
+#include <functional>
 #include <string>
 
 namespace kartei {
 
 // Whether a node of the kind is anywhere in the tree.
+bool ExprHasToken(const TKarteiExprToken& token,
+                  const std::function<bool(const TKarteiExprToken&)>& isOfKind);
 bool ExprHasFieldReference(const TKarteiExprToken& token);
 bool ExprHasConstant(const TKarteiExprToken& token);
 bool ExprHasNotOperator(const TKarteiExprToken& token);       // below a sign it isn't looked for

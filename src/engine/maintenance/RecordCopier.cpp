@@ -36,8 +36,11 @@ void TKarteiRecordCopier::Append(const std::uint8_t* record, bool keepHash) {
         const TKarteiFieldDefinition& field = FSourceFields[i];
         const int number = static_cast<int>(i) + 1;
         const std::uint8_t* const value = record + field.Offset;
-        if (*value == 0) continue;
-        if (field.DataType == dtBlob)
+        const bool liesInHeader = field.FieldNum >= RecordHashFieldNum; // without a null flag
+        if (!liesInHeader && *value == 0) continue;
+        if (liesInHeader)
+            FTarget.PutPhysicalField(number, copy, value);
+        else if (field.DataType == dtBlob)
             PutBlobContent(FTarget, number, copy, ReadBlobContent(FSource, field, record));
         else
             std::copy_n(value, field.DataSize + 1,

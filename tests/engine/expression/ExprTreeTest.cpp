@@ -112,7 +112,7 @@ TEST(ExprTree, Changes) {
     TKarteiExprTokenPtr tree = Parse("a <= b");
     ReverseCompareToken(*tree);
     EXPECT_EQ(tree->TokenOperator, eoGE);
-    EXPECT_EQ(tree->LeftExpToken->FieldName, "b");
+    EXPECT_EQ(ExprTokensToText(tree.get()), "b >= a");
 
     tree = nullptr;
     for (const char* name : {"a", "b", "c"}) AddAndToken(tree, Parse(name));

@@ -2,6 +2,8 @@
 
 #include "engine/sql/definition/TableStatementRunner.h"
 #include "engine/sql/model/QueryManager.h"
+#include "engine/sql/query/DataChange.h"
+#include "engine/sql/query/Select.h"
 
 namespace kartei {
 
@@ -35,8 +37,8 @@ private:
 } // namespace
 
 std::unique_ptr<TKarteiStatementRunner> MakeStatementRunner(TKarteiQueryManager& query) {
-    if (query.QueryType == sqSelect || IsDataChange(query.QueryType))
-        query.ExecuteError("Queries and data changes are not available");
+    if (query.QueryType == sqSelect) return std::make_unique<TKarteiSelect>(query);
+    if (IsDataChange(query.QueryType)) return std::make_unique<TKarteiDataChange>(query);
     if (IsTableStatement(query.QueryType))
         return std::make_unique<TKarteiTableStatementRunner>(query);
     return std::make_unique<TTransactionRunner>(query);

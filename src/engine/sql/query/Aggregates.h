@@ -1,0 +1,56 @@
+// Computes the aggregate columns of a result in the row of each group. NULL never counts: an
+// aggregate of nothing else is NULL, and its COUNT 0.
+#pragma once
+
+#include "engine/sql/query/ResultColumns.h"
+#include "engine/sql/query/ResultTable.h"
+
+namespace kartei {
+
+class TKarteiAggregates {
+public:
+    using TRow = TKarteiResultTable::TRow;
+
+    TKarteiAggregates(const TKarteiQuerySources& sources, const TKarteiResultColumns& columns,
+                      TKarteiResultTable& table);
+
+    bool HasAny() const { return !FAggregates.empty(); }
+    void StartGroupRow(TRow& group);
+    void AccumulateGroupRow(TRow& group); // with the records that the source tables have reached
+
+    // When all rows are read: averages, deviations and the expressions over aggregates.
+    bool NeedsFinishing() const;
+    void FinishGroupRow(TRow& group);
+
+    // Then, for the groups in their order. The totals are a row that is blank at first.
+    bool HasRunSums() const;
+    void AddRunningSums(TRow& group, TRow& totals);
+
+private:
+    void AccumulateAggregate(const TKarteiResultColumn& column, TRow& group,
+                             const TKarteiExprToken& value);
+    void AddValue(TRow& row, int fieldNum, const TKarteiExprToken& value);
+    void KeepExtreme(const TKarteiResultColumn& column, TRow& group, const TKarteiExprToken& value);
+    void AppendToList(const TKarteiResultColumn& column, TRow& group, std::string_view text);
+    void FinishAverage(const TKarteiResultColumn& column, TRow& group);
+    void FinishDeviation(const TKarteiResultColumn& column, TRow& group);
+    void CalculateAggregateExpressions(TRow& group);
+    const TKarteiExprToken& ValueOf(const TKarteiResultColumn& column, const TRow& group);
+
+    template <class T>
+    T Get(const TRow& row, int fieldNum) const; // 0 for NULL
+    template <class T>
+    void Put(TRow& row, int fieldNum, const T& value);
+    template <class T>
+    void Add(TRow& row, int fieldNum, T value);
+
+    const TKarteiQuerySources& FSources;
+    TKarteiResultTable& FTable;
+    TKarteiCursor& FCursor;
+    std::vector<const TKarteiResultColumn*> FAggregates;
+    std::vector<const TKarteiResultColumn*> FExpressions; // over aggregates
+    TKarteiExprToken FStored;                             // see ValueOf
+    TKarteiExprToken FComparison;
+};
+
+} // namespace kartei

@@ -1,0 +1,56 @@
+#include "engine/sql/query/ChangeTransaction.h"
+
+#include "engine/session/EngineManager.h"
+
+#include <algorithm>
+#include <utility>
+
+namespace kartei {
+
+static int RowsInBuffers(const TKarteiCursor& cursor) {
+    const TKarteiEngineSettings& settings = cursor.Engine();
+    return static_cast<int>(
+        std::min<std::int64_t>(2LL * settings.MaxDataBufferSize / cursor.PhysicalRecordSize(),
+                               settings.MaxDataBufferCount));
+}
+
+TKarteiChangeTransaction::TKarteiChangeTransaction(TKarteiQueryManager& query)
+    : FQuery(query),
+      FTarget(query.MasterSourceTable().Cursor()),
+      FDatabase(FTarget.DatabaseManager()),
+      FIsOwn(!FDatabase.InTransaction()) {
+    if (FIsOwn || query.CommitInterval)
+        FCommitInterval = std::max(1, query.CommitInterval.value_or(RowsInBuffers(FTarget)));
+    if (FIsOwn) FDatabase.StartTransaction({FTarget.TableName()});
+}
+
+TKarteiChangeTransaction::~TKarteiChangeTransaction() {
+    try {
+        Rollback();
+    } catch (...) {
+        // The exception that brought us here says more.
+    }
+}
+
+void TKarteiChangeTransaction::RowChanged() {
+    FCount++;
+    if (!FIsOwn) FQuery.RowsAffected = FCount;
+    if (FCommitInterval == 0 || FCount % FCommitInterval != 0) return;
+    FDatabase.CommitTransaction(FQuery.CommitFlush, false);
+    FQuery.RowsAffected = FCount;
+    // The cursor takes note of the commit, which else it would hold for another user's change.
+    if (FTarget.InTransaction()) FTarget.FlushBuffers(false, false, false, false, false);
+}
+
+void TKarteiChangeTransaction::Commit() {
+    if (!FIsOwn) return;
+    FDatabase.CommitTransaction(FQuery.CommitFlush);
+    FIsOwn = false;
+    FQuery.RowsAffected = FCount;
+}
+
+void TKarteiChangeTransaction::Rollback() {
+    if (std::exchange(FIsOwn, false)) FDatabase.RollbackTransaction();
+}
+
+} // namespace kartei

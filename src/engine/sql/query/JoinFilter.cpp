@@ -1,0 +1,88 @@
+#include "engine/sql/query/JoinFilter.h"
+
+#include "engine/expression/ExprTree.h"
+#include "engine/sql/query/PlanTexts.h"
+
+namespace kartei {
+
+static bool IsMixed(const TKarteiExprToken& token, const TKarteiTableSet& target) {
+    const TKarteiTableSet tables = TablesOf(token);
+    return (tables & target).any() && tables != target;
+}
+
+static bool CanRewrite(const TKarteiExprToken& token, const TKarteiTableSet& target) {
+    if (!IsMixed(token, target)) return true;
+    const TKarteiExprToken* const left = token.LeftExpToken.get();
+    const TKarteiExprToken* const right = token.RightExpToken.get();
+    if (IsLogicalOperator(token))
+        return CanRewrite(*left, target) && (!right || CanRewrite(*right, target));
+    // TRUE equals every number but 0, which no range of keys says.
+    return IsComparison(token) && !IsMixed(*left, target) && !IsMixed(*right, target) &&
+           (left->DataType == dtBoolean) == (right->DataType == dtBoolean);
+}
+
+bool TKarteiJoinFilter::CanHold(const TKarteiQuerySources& sources,
+                                const TKarteiSourceTable& target,
+                                const TKarteiExprToken& condition) {
+    return CanRewrite(condition, TableSetOf(target)) &&
+           FilterComparesAlike(sources, target, condition);
+}
+
+TKarteiJoinFilter::TKarteiJoinFilter(const TKarteiQuerySources& sources,
+                                     const TKarteiSourceTable& target,
+                                     const TKarteiConditions& conditions)
+    : FSources(sources), FCursor(target.Cursor()), FTarget(TableSetOf(target)) {
+    FTokens = Rewrite(*CombineConditions(conditions));
+}
+
+TKarteiExprTokenPtr TKarteiJoinFilter::Rewrite(const TKarteiExprToken& token) {
+    if (IsSubset(TablesOf(token), FTarget)) return PrepareCondition(FSources, token);
+    if (!IsMixed(token, FTarget)) return NewParameter(token);
+
+    auto node = std::make_unique<TKarteiExprToken>();
+    node->Copy(token);
+    node->LeftExpToken = Rewrite(*token.LeftExpToken);
+    if (token.RightExpToken) node->RightExpToken = Rewrite(*token.RightExpToken);
+    if (IsComparison(token)) {
+        const TKarteiExprToken& left = *token.LeftExpToken;
+        const TKarteiExprToken& right = *token.RightExpToken;
+        if (TablesOf(right) == FTarget) ReverseCompareToken(*node);
+        node->CaseInsensitive = token.TokenOperator <= eoNE && IsCaseFunctionOfField(left) &&
+                                IsCaseFunctionOfField(right) &&
+                                left.TokenOperator == right.TokenOperator;
+    }
+    return node;
+}
+
+// NULL at first: indexes are chosen for that as for any other value of the type.
+TKarteiExprTokenPtr TKarteiJoinFilter::NewParameter(const TKarteiExprToken& expression) {
+    auto constant = std::make_unique<TKarteiExprToken>();
+    constant->TokenType = etCONST;
+    constant->CopyAttributes(expression);
+    FParameters.push_back({constant.get(), PrepareCondition(FSources, expression)});
+    constant->ParamExpToken = FParameters.back().Expression.get();
+    return constant;
+}
+
+TKarteiOptimizeLevel TKarteiJoinFilter::OptimizeLevel() {
+    return FCursor.GetExpressionOptimizeLevel(*FTokens, false);
+}
+
+const TKarteiExpressionFilter& TKarteiJoinFilter::BuildJoinFilter(bool calculateCosts) {
+    if (calculateCosts) {
+        for (const auto& [constant, expression] : FParameters) {
+            FSources.EvaluateSourceExpression(*expression);
+            constant->CopyValue(*expression);
+        }
+    }
+    FJoinFilterHandle = FCursor.AddFilter(std::move(FTokens),
+                                          {.UseExisting = true, .CalculateCosts = calculateCosts});
+    return ConditionFilter(FCursor, FJoinFilterHandle);
+}
+
+void TKarteiJoinFilter::InitializeJoin() {
+    FCursor.SetEmptyPosition(); // else it would read the record next to its last one
+    FCursor.ResetFilter(FJoinFilterHandle, nullptr, FSources.OnField(), FSources.LocaleID(), false);
+}
+
+} // namespace kartei

@@ -1,0 +1,287 @@
+#include "engine/sql/query/JoinTree.h"
+
+#include "engine/expression/ExprTree.h"
+#include "engine/expression/ExprVerifier.h"
+#include "engine/sql/query/JoinFilter.h"
+
+#include <algorithm>
+#include <utility>
+
+namespace kartei {
+
+std::vector<const TKarteiJoin*> TKarteiJoin::TableJoins() const {
+    if (TargetTable) return {this};
+    std::vector<const TKarteiJoin*> joins;
+    for (const TKarteiJoin& member : Members)
+        std::ranges::copy(member.TableJoins(), std::back_inserter(joins));
+    return joins;
+}
+
+namespace {
+
+TKarteiJoin JoinOf(TKarteiSourceTable& table) {
+    TKarteiJoin join;
+    join.TargetTable = &table;
+    join.Tables = TableSetOf(table);
+    return join;
+}
+
+void AddMember(TKarteiJoin& group, TKarteiJoin member) {
+    group.Tables |= member.Tables;
+    group.Members.push_back(std::move(member));
+}
+
+// One without columns counts as a condition on the table behind JOIN.
+void AddJoinConditions(TKarteiJoin& group, const TKarteiJoinExpression& join) {
+    for (const TKarteiExprToken* condition : SplitConditions(*join.JoinTokens)) {
+        const TKarteiTableSet tables = TablesOf(*condition);
+        group.Conditions.push_back(
+            {condition, tables.any() ? tables : TableSetOf(*join.TargetTable), true});
+    }
+}
+
+TKarteiSourceTable* FirstTableOf(TKarteiExprToken& token) {
+    const TKarteiExprToken* const column = FindFirstFieldToken(token);
+    return column ? SourceTableOf(*column) : nullptr;
+}
+
+// The last other table that the condition compares something with; null when there is none.
+TKarteiSourceTable* FindJoinSourceTable(TKarteiExprToken& token, const TKarteiSourceTable& target) {
+    const auto other = [&](TKarteiSourceTable* first, TKarteiSourceTable* second) {
+        TKarteiSourceTable* const table = first != &target ? first : second;
+        return first && second && table != &target ? table : nullptr;
+    };
+    if (token.TokenOperator == eoNOT) return FindJoinSourceTable(*token.LeftExpToken, target);
+    if (IsLogicalOperator(token)) {
+        TKarteiSourceTable* const left = FindJoinSourceTable(*token.LeftExpToken, target);
+        TKarteiSourceTable* const right = FindJoinSourceTable(*token.RightExpToken, target);
+        return !right || (left && left->OutputOrder > right->OutputOrder) ? left : right;
+    }
+    if (IsComparison(token)) {
+        TKarteiSourceTable* const left = FirstTableOf(*token.LeftExpToken);
+        TKarteiSourceTable* const right = FirstTableOf(*token.RightExpToken);
+        if (left && right) return other(left, right);
+        return FindJoinSourceTable(left ? *token.LeftExpToken : *token.RightExpToken, target);
+    }
+    const auto& arguments = token.ArgumentExpTokens;
+    for (std::size_t i = 1; i < arguments.size(); i++) {
+        if (auto* const table = other(FirstTableOf(*arguments[0]), FirstTableOf(*arguments[i])))
+            return table;
+    }
+    return nullptr;
+}
+
+// Puts the members of groups in their order, and hands each its conditions.
+class TArrangement {
+public:
+    TArrangement(const TKarteiQuerySources& sources, const TKarteiSourceTable& driver)
+        : FSources(sources), FDriver(driver) {}
+
+    void Arrange(TKarteiJoin& group);
+
+private:
+    using TMembers = std::vector<TKarteiJoin>;
+
+    TMembers::iterator ChooseNext(TMembers& waiting, const TKarteiJoin& group) const;
+    void TakeConditions(TKarteiJoin& member, TKarteiJoin& group) const;
+    void FindSourceTable(TKarteiJoin& join) const;
+
+    const TKarteiQuerySources& FSources;
+    const TKarteiSourceTable& FDriver;
+    std::vector<TKarteiSourceTable*> FOrder; // the tables placed so far
+    TKarteiTableSet FPlaced;                 // the same
+};
+
+void TArrangement::Arrange(TKarteiJoin& group) {
+    const bool isOuter = !FOrder.empty();
+    TMembers waiting = std::exchange(group.Members, {});
+    while (!waiting.empty()) {
+        const auto next = ChooseNext(waiting, group);
+        TKarteiJoin& member = group.Members.emplace_back(std::move(*next));
+        waiting.erase(next);
+        if (!member.TargetTable) Arrange(member);
+        FPlaced |= member.Tables;
+        TakeConditions(member, group);
+        if (!member.TargetTable) continue;
+        FindSourceTable(member);
+        if (isOuter && group.Members.size() == 1) member.JoinType = jtLeftOuter;
+        FOrder.push_back(member.TargetTable);
+    }
+}
+
+// The first one that a condition joins to the tables so far, else the first table.
+TArrangement::TMembers::iterator TArrangement::ChooseNext(TMembers& waiting,
+                                                          const TKarteiJoin& group) const {
+    const auto isJoined = [&](const TKarteiJoin& member) {
+        if (FOrder.empty()) return member.TargetTable == &FDriver;
+        const auto isComplete = [&](const TKarteiJoin::TCondition& condition) {
+            return IsSubset(condition.Tables, FPlaced | member.Tables);
+        };
+        if (!member.TargetTable) return std::ranges::all_of(member.Conditions, isComplete);
+        return std::ranges::any_of(group.Conditions, [&](const TKarteiJoin::TCondition& condition) {
+            return condition.Joins && (condition.Tables & member.Tables).any() &&
+                   (condition.Tables & FPlaced).any() && isComplete(condition);
+        });
+    };
+    const auto joined = std::ranges::find_if(waiting, isJoined);
+    return joined != waiting.end() ? joined : std::ranges::find_if(waiting, [](const auto& member) {
+        return member.TargetTable != nullptr;
+    });
+}
+
+void TArrangement::TakeConditions(TKarteiJoin& member, TKarteiJoin& group) const {
+    std::erase_if(group.Conditions, [&](const TKarteiJoin::TCondition& condition) {
+        if (!IsSubset(condition.Tables, FPlaced)) return false;
+        if (!condition.Joins || !member.TargetTable)
+            member.ScanTokens.push_back(condition.Tokens);
+        else if (TKarteiJoinFilter::CanHold(FSources, *member.TargetTable, *condition.Tokens))
+            member.JoinTokens.push_back(condition.Tokens);
+        else
+            member.JoinScanTokens.push_back(condition.Tokens);
+        return true;
+    });
+}
+
+void TArrangement::FindSourceTable(TKarteiJoin& join) const {
+    TKarteiTableSet named;
+    for (const TKarteiConditions* conditions : {&join.JoinTokens, &join.JoinScanTokens})
+        for (const TKarteiExprToken* condition : *conditions) named |= TablesOf(*condition);
+    const auto source = std::find_if(FOrder.rbegin(), FOrder.rend(), [&](const auto* table) {
+        return (named & TableSetOf(*table)).any();
+    });
+    join.SourceTable = source != FOrder.rend() ? *source : FOrder.empty() ? nullptr : FOrder.back();
+    if (!join.JoinTokens.empty() || !join.JoinScanTokens.empty()) join.JoinType = jtInner;
+}
+
+} // namespace
+
+// FROM
+
+TKarteiJoinTree::TKarteiJoinTree(const TKarteiQuerySources& sources)
+    : FSources(sources), FQuery(sources.Query) {
+    auto join = FQuery.JoinExpressions.begin();
+    for (const auto& table : FQuery.SourceTables) {
+        if (join != FQuery.JoinExpressions.end() && (*join)->TargetTable == table.get())
+            AttachJoinExpression(**join++);
+        else
+            AddMember(FDeclared, JoinOf(*table));
+    }
+    MoveWhereJoins();
+}
+
+void TKarteiJoinTree::AttachJoinExpression(const TKarteiJoinExpression& join) {
+    CheckJoinExpression(join);
+    if (join.JoinType == jtRightOuter) return NormalizeRightOuterJoin(join);
+    if (join.JoinType == jtInner) {
+        AddMember(FDeclared, JoinOf(*join.TargetTable));
+        return AddJoinConditions(FDeclared, join);
+    }
+    TKarteiJoin group;
+    AddMember(group, JoinOf(*join.TargetTable));
+    AddJoinConditions(group, join);
+    AddMember(FDeclared, std::move(group));
+}
+
+void TKarteiJoinTree::CheckJoinExpression(const TKarteiJoinExpression& join) const {
+    const TKarteiSourceTable& target = *join.TargetTable;
+    const TKarteiSourceTable* const source = FindJoinSourceTable(*join.JoinTokens, target);
+    if (!source)
+        FSources.Verifier().GeneralError(*join.JoinTokens, "JOIN clause expression for table " +
+                                                               target.AliasName + " is invalid");
+    if (!IsSubset(TablesOf(*join.JoinTokens), FDeclared.Tables | TableSetOf(target)))
+        FSources.Verifier().GeneralError(*join.JoinTokens,
+                                         "Table correlation name " + source->AliasName +
+                                             " in JOIN clause expression is invalid");
+}
+
+// All tables so far become a group behind the new one. But a table that is to be changed stays
+// first, with those that are joined to it.
+void TKarteiJoinTree::NormalizeRightOuterJoin(const TKarteiJoinExpression& join) {
+    TKarteiSourceTable& target = *join.TargetTable;
+    const TKarteiTableSet staying =
+        FQuery.QueryType == sqSelect ? TKarteiTableSet() : TablesLinkedToMaster(join);
+    if ((staying & TableSetOf(target)).any())
+        FSources.Verifier().GeneralError(target.Line, target.Column,
+                                         target.TableName() +
+                                             " table cannot be the target of a RIGHT OUTER JOIN");
+
+    TKarteiJoin before = std::exchange(FDeclared, {});
+    TKarteiJoin group;
+    for (TKarteiJoin& member : before.Members) {
+        TKarteiJoin& owner = (member.Tables & staying).any() ? FDeclared : group;
+        AddMember(owner, std::move(member));
+    }
+    for (const TKarteiJoin::TCondition& condition : before.Conditions)
+        ((condition.Tables & staying).any() ? FDeclared : group).Conditions.push_back(condition);
+    AddJoinConditions(group, join);
+    AddMember(FDeclared, JoinOf(target));
+    AddMember(FDeclared, std::move(group));
+}
+
+// By the JOIN clauses up to this one.
+TKarteiTableSet TKarteiJoinTree::TablesLinkedToMaster(const TKarteiJoinExpression& lastJoin) const {
+    TKarteiTableSet linked = TableSetOf(FQuery.MasterSourceTable());
+    for (TKarteiTableSet before; linked != before;) {
+        before = linked;
+        for (const auto& join : FQuery.JoinExpressions) {
+            const TKarteiTableSet tables =
+                TablesOf(*join->JoinTokens) | TableSetOf(*join->TargetTable);
+            if ((tables & linked).any()) linked |= tables;
+            if (join.get() == &lastJoin) break;
+        }
+    }
+    return linked;
+}
+
+// WHERE
+
+// It makes no difference to the rows whether a condition stands behind WHERE or behind the ON of an
+// inner join. Those on one table are that table's; the others join tables or are scan conditions.
+void TKarteiJoinTree::MoveWhereJoins() {
+    std::vector<TKarteiJoin::TCondition> conditions;
+    if (FQuery.WhereExpressionTokens) {
+        for (const TKarteiExprToken* condition : SplitConditions(*FQuery.WhereExpressionTokens))
+            conditions.push_back({condition, TablesOf(*condition), IsWhereJoin(*condition)});
+    }
+    const auto isOnOneTable = [](const TKarteiJoin::TCondition& condition) {
+        return condition.Tables.count() <= 1 && !HasSubSelect(*condition.Tokens);
+    };
+    for (const auto* list : {&conditions, &FDeclared.Conditions})
+        for (const TKarteiJoin::TCondition& condition : *list)
+            if (isOnOneTable(condition)) AddWhereCondition(condition);
+    std::ranges::copy(conditions, std::back_inserter(FDeclared.Conditions));
+    std::erase_if(FDeclared.Conditions, isOnOneTable);
+}
+
+bool TKarteiJoinTree::IsWhereJoin(const TKarteiExprToken& condition) const {
+    if (FQuery.NoWhereJoins || !IsComparison(condition) || HasSubSelect(condition)) return false;
+    TKarteiExprToken* earlier = condition.LeftExpToken.get();
+    TKarteiExprToken* later = condition.RightExpToken.get();
+    if (TablesOf(*earlier).count() != 1 || TablesOf(*later).count() != 1) return false;
+    if (FirstTableOf(*earlier)->OutputOrder > FirstTableOf(*later)->OutputOrder)
+        std::swap(earlier, later);
+    return !ExprHasConstant(*later);
+}
+
+void TKarteiJoinTree::AddWhereCondition(const TKarteiJoin::TCondition& condition) {
+    TKarteiSourceTable* table = &DeclaredDriver();
+    for (const auto& named : FQuery.SourceTables)
+        if (condition.Tables == TableSetOf(*named)) table = named.get();
+    auto where = std::ranges::find(FWhere, table, &TWhere::Table);
+    if (where == FWhere.end()) where = FWhere.insert(where, {table, {}});
+    where->Conditions.push_back(condition.Tokens);
+}
+
+// The order of reading
+
+bool TKarteiJoinTree::IsOuterJoinTarget(const TKarteiSourceTable& table) const {
+    return std::ranges::count(FDeclared.Members, &table, &TKarteiJoin::TargetTable) == 0;
+}
+
+TKarteiJoin TKarteiJoinTree::RerootJoinTree(const TKarteiSourceTable& driver) const {
+    TKarteiJoin joins = FDeclared;
+    TArrangement(FSources, driver).Arrange(joins);
+    return joins;
+}
+
+} // namespace kartei

@@ -1,0 +1,35 @@
+// Tells the statement's user how many rows of a known number were read, and notes a cancel.
+#pragma once
+
+#include "engine/maintenance/Progress.h"
+#include "engine/sql/statement/LocalStatement.h"
+
+#include <algorithm>
+
+namespace kartei {
+
+class TKarteiQueryProgress {
+public:
+    explicit TKarteiQueryProgress(const TKarteiLocalStatement& statement)
+        : FProgress(statement.Database().Session(), [this, &statement](int percent) {
+              FCancelled = statement.DoProgress(percent);
+          }) {}
+    TKarteiQueryProgress(const TKarteiQueryProgress&) = delete;
+    TKarteiQueryProgress& operator=(const TKarteiQueryProgress&) = delete;
+
+    // False when the user has cancelled.
+    bool RowRead(int rowCount) {
+        FRowsRead++;
+        FProgress.Reached(FRowsRead, std::max(rowCount, FRowsRead));
+        return !FCancelled;
+    }
+    bool Cancelled() const { return FCancelled; }
+    void Finish() { FProgress.Finish(); } // when all is done: too late to cancel
+
+private:
+    TKarteiProgress FProgress;
+    int FRowsRead = 0;
+    bool FCancelled = false;
+};
+
+} // namespace kartei

@@ -1,0 +1,176 @@
+#include "engine/sql/query/ResultRows.h"
+
+#include "engine/expression/ExprEvaluator.h"
+#include "engine/sql/query/ResultStructure.h"
+#include "engine/support/TextRoutines.h"
+
+#include <algorithm>
+
+namespace kartei {
+
+TKarteiResultRows::TKarteiResultRows(TKarteiQuerySources& sources,
+                                     const TKarteiResultColumns& columns, TKarteiResultTable& table,
+                                     const TKarteiQueryProgress& progress)
+    : FSources(sources),
+      FQuery(sources.Query),
+      FColumns(columns),
+      FTable(table),
+      FProgress(progress),
+      FAggregates(sources, columns, table),
+      FTopRows(FQuery.MergeQueries.empty() ? FQuery.TopRows : -1),
+      FRow(table.NewRow()) {}
+
+// One row
+
+// All but its BLOBs, which only a row gets that is stored.
+void TKarteiResultRows::BuildRow() {
+    std::ranges::fill(FRow, 0);
+    if (FTable.Cursor.SuppressRecordIDs) {
+        const std::uint8_t* const source =
+            FSources.Reader(FQuery.MasterSourceTable()).Record().data();
+        TKarteiCursor::SetRecordHeader(FRow.data(), {.ID = TKarteiCursor::RecordHeader(source).ID});
+    }
+    CopySourceFields(false);
+}
+
+void TKarteiResultRows::CopySourceFields(bool blobs) {
+    for (const TKarteiResultColumn& column : FColumns) {
+        if (column.IsAggregate() || column.Item.IsAggregateExpression ||
+            (column.Field.DataType == dtBlob) != blobs)
+            continue;
+        FSources.EvaluateSourceExpression(column.Value());
+        FTable.PutValue(FRow, column.ResultNum(), column.Value());
+    }
+}
+
+// Plain and distinct rows
+
+// Where nothing else orders the rows of one table, they come in the order of its record IDs.
+auto TKarteiResultRows::KeepRecordIDs() {
+    FTable.Cursor.SuppressRecordIDs = !FQuery.JoinedResult && FTable.Cursor.AutoPrimaryIndex();
+    return TKarteiScopeGuard([this] { FTable.Cursor.SuppressRecordIDs = false; });
+}
+
+bool TKarteiResultRows::RowLimitReached(int rowsRead) const {
+    return FQuery.MaxNumOfRows >= 0 && rowsRead >= FQuery.MaxNumOfRows;
+}
+
+// The table never has more rows than TOP allows. Of equal ones those that came first stay.
+void TKarteiResultRows::StoreRow(bool hasHash) {
+    const bool isFull = FTopRows >= 0 && FTable.RowCount() >= FTopRows;
+    if (isFull && !FTable.ComesBeforeLast(FRow)) return;
+    CopySourceFields(true);
+    FTable.Append(FRow, hasHash);
+    FTable.CutTo(FTopRows);
+}
+
+void TKarteiResultRows::GeneratePlainRows(TKarteiCandidateRows& rows, bool comeInOrder) {
+    const auto recordIDs = KeepRecordIDs();
+    const int enough = comeInOrder || FQuery.OrderByFields.empty() ? FTopRows : -1;
+    for (int count = 0; count != enough && !RowLimitReached(count) && rows.NextCandidateRow();
+         count++) {
+        BuildRow();
+        StoreRow(false);
+    }
+}
+
+void TKarteiResultRows::GenerateDistinctRows(TKarteiCandidateRows& rows) {
+    const auto recordIDs = KeepRecordIDs();
+    FTable.Cursor.SelectIndexPos(ResultIndexPos);
+    for (int count = 0; !RowLimitReached(count) && rows.NextCandidateRow();
+         count = NextCounter(count)) {
+        BuildRow();
+        FTable.SetHash(FRow);
+        if (FTable.Find(FRow) == 0) StoreRow(true);
+    }
+}
+
+// Groups
+
+// The columns that are neither grouped nor aggregates are those of a group's first row.
+void TKarteiResultRows::GenerateGroupedRows(TKarteiCandidateRows& rows) {
+    FTable.Cursor.SelectIndexPos(ResultIndexPos);
+    TRow group = FTable.NewRow();
+    while (rows.NextCandidateRow()) {
+        BuildRow();
+        const int number = FTable.Find(FRow, &group);
+        if (number == 0) {
+            CopySourceFields(true);
+            FAggregates.StartGroupRow(FRow);
+            FAggregates.AccumulateGroupRow(FRow);
+            FTable.Append(FRow);
+        } else if (FAggregates.HasAny()) {
+            FAggregates.AccumulateGroupRow(group);
+            FTable.Write(number, group);
+        }
+    }
+    if (FProgress.Cancelled()) return;
+    FinishGroups();
+    CutGroups();
+}
+
+// Averages come first: the order in which sums run may depend on them.
+void TKarteiResultRows::FinishGroups() {
+    if (FAggregates.NeedsFinishing()) {
+        FTable.ForEachRow([&](int number, TRow& group) {
+            FAggregates.FinishGroupRow(group);
+            FTable.Write(number, group);
+        });
+    }
+    if (FAggregates.HasRunSums()) {
+        TRow totals = FTable.NewRow();
+        for (const int number : FTable.RowsInOrder()) {
+            FTable.Read(number, FRow);
+            FAggregates.AddRunningSums(FRow, totals);
+            FTable.Write(number, FRow);
+        }
+    }
+    if (TKarteiExprToken* const having = FQuery.HavingExpressionTokens.get()) {
+        FTable.ForEachRow([&](int number, TRow& group) {
+            FTable.EvaluateResultExpression(*having, group);
+            if (!IsTrue(*having)) FTable.Delete(number);
+        });
+    }
+}
+
+void TKarteiResultRows::CutGroups() {
+    FTable.CutTo(FTopRows);
+    FTable.CutTo(FQuery.MaxNumOfRows);
+}
+
+// Beside the aggregates there are only columns that need no table.
+void TKarteiResultRows::GenerateSingleGroupedRow(TKarteiCandidateRows& rows) {
+    BuildRow();
+    CopySourceFields(true);
+    FAggregates.StartGroupRow(FRow);
+    while (rows.NextCandidateRow()) FAggregates.AccumulateGroupRow(FRow);
+    if (FProgress.Cancelled()) return;
+    FAggregates.FinishGroupRow(FRow);
+    FTable.Append(FRow);
+    CutGroups();
+}
+
+void TKarteiResultRows::GenerateSimpleFunctionRow() {
+    const TKarteiResultColumn& column = FColumns.front();
+    TKarteiCursor& source = column.SourceTable->Cursor();
+    if (column.CountsAll()) {
+        const std::int32_t count = source.RecordCount();
+        FTable.Cursor.PutPhysicalField(1, FRow.data(), &count);
+    } else {
+        const bool descending = source.Keys().Definition().KeyDescendingFields[0];
+        TKarteiRecordReader& reader = FSources.Reader(*column.SourceTable);
+        reader.Start((column.Item.CalculationType == rcMin) != descending ? dirForward
+                                                                          : dirBackward);
+        while (!FTable.Cursor.GetPhysicalField(1, FRow.data(), nullptr) && reader.NextRecord())
+            FAggregates.AccumulateGroupRow(FRow);
+    }
+    FTable.Append(FRow);
+    CutGroups();
+}
+
+void TKarteiResultRows::GenerateIdentityRow() {
+    FTable.Cursor.PutPhysicalField(1, FRow.data(), &FTable.Cursor.Session().SessionLastAutoInc);
+    FTable.Append(FRow);
+}
+
+} // namespace kartei

@@ -1,0 +1,181 @@
+// How a SELECT is prepared and executed. What it says about its result is in SelectPlan.cpp.
+
+#include "engine/sql/query/Select.h"
+
+#include "engine/sql/query/ResultClauses.h"
+#include "engine/sql/query/ResultRows.h"
+#include "engine/sql/query/SetOperations.h"
+#include "engine/sql/query/WhereConditions.h"
+
+#include <algorithm>
+
+namespace kartei {
+
+// Preparing
+
+void TKarteiSelect::Prepare() {
+    if (FQuery.IdentityOnly) {
+        FShape = shIdentityRow;
+        return CreateResultTable();
+    }
+    FSources.OpenSourceTables();
+    FColumns = VerifyResultColumns(FSources);
+    if (FQuery.HavingExpressionTokens && FQuery.GroupByFields.empty())
+        FQuery.Verifier().GeneralError(
+            *FQuery.HavingExpressionTokens,
+            "A GROUP BY clause must exist in order to use the HAVING clause");
+    FShape = ResultShape();
+    VerifyOrderByColumns(FQuery, FColumns);
+    FSources.VerifyConditions(true);
+    FDriver = &TKarteiJoinTree(FSources).DeclaredDriver();
+    FOrderByIndexPos = FindOrderByIndex(FSources, FColumns, *FDriver);
+    CanUseLiveResult() ? PrepareLiveResult() : PrepareCannedResult();
+}
+
+// Groups are distinct by themselves.
+TKarteiResultShape TKarteiSelect::ResultShape() const {
+    if (!FQuery.GroupByFields.empty()) return shGroupedRows;
+    if (std::ranges::any_of(FColumns, &TKarteiResultColumn::IsAggregate)) return shSingleRow;
+    return FQuery.DistinctResult ? shDistinctRows : shPlainRows;
+}
+
+bool TKarteiSelect::CanUseLiveResult() const {
+    if (!FQuery.WantLiveResult || !FQuery.ResultTableName.empty() || FShape != shPlainRows ||
+        FQuery.JoinedResult || FQuery.TopRows >= 0 || !FQuery.MergeQueries.empty() ||
+        !FQuery.SubQueries.empty() || (!FQuery.OrderByFields.empty() && !FOrderByIndexPos) ||
+        FDriver->Cursor().LocaleID() != FSources.LocaleID())
+        return false;
+    const auto needsTable = [&](const TKarteiResultColumn& column) {
+        return column.Item.IsExpression &&
+               (column.Field.DataType == dtBlob || FQuery.SubSelectType == stSubSelect);
+    };
+    // It would show the changes that it is to decide.
+    const TKarteiQueryManager* const user = FQuery.ParentQuery;
+    const bool readsTarget = user && IsDataChange(user->QueryType) &&
+                             user->MasterSourceTable().Place.IsSameTable(FDriver->Place);
+    return std::ranges::none_of(FColumns, needsTable) && !readsTarget;
+}
+
+void TKarteiSelect::PrepareLiveResult() {
+    FQuery.LiveResult = FQuery.InPlaceResult = true;
+    const bool isSet = FQuery.SubSelectType == stSubSelect || FQuery.MergeType != mtNone;
+    FOrderByIndexPos = isSet ? NaturalOrderPos : FOrderByIndexPos.value_or(PrimaryIndexPos);
+    FSources.OpenExtraTables();
+    TKarteiCursor& cursor = FDriver->Cursor();
+    cursor.ResultSet = !FQuery.ParentQuery;
+    SetLiveResultFieldMapping(FColumns, cursor);
+    cursor.SetIndexPos(*FOrderByIndexPos);
+    FQuery.ResultCursor = &cursor;
+}
+
+void TKarteiSelect::PrepareCannedResult() {
+    // The result has its own index for the order. One of the driver only helps to stop early.
+    if (FQuery.TopRows < 0 || (FShape != shPlainRows && FShape != shDistinctRows))
+        FOrderByIndexPos.reset();
+    FSimpleFunctionIndexPos = FindSimpleFunctionIndex();
+    if (FQuery.HavingExpressionTokens) VerifyHavingCondition(FSources, FColumns);
+    if (FShape == shGroupedRows) VerifyGroupByColumns(FQuery, FColumns);
+    if (FShape == shDistinctRows) VerifyDistinctColumns(FQuery, FColumns);
+    FSources.OpenExtraTables();
+    CreateResultTable(); // last: it replaces the table behind INTO
+}
+
+// COUNT(*) needs none, MIN and MAX one that begins with their column.
+std::optional<int> TKarteiSelect::FindSimpleFunctionIndex() const {
+    const TKarteiCursor& cursor = FDriver->Cursor();
+    if (FShape != shSingleRow || FColumns.size() != 1 || FQuery.JoinedResult ||
+        !FQuery.SubQueries.empty() || cursor.LocaleID() != FSources.LocaleID())
+        return {};
+    const TKarteiResultField& item = FColumns.front().Item;
+    if (FColumns.front().CountsAll()) return NaturalOrderPos;
+    if (item.IsExpression || (item.CalculationType != rcMin && item.CalculationType != rcMax))
+        return {};
+    return cursor.IndexAvailableForFields({&item.FieldNum, 1}, false, false);
+}
+
+void TKarteiSelect::CreateResultTable() {
+    FTable.emplace(FQuery, BuildResultDefinition(FSources, FColumns, FShape, FDriver));
+}
+
+// Executing
+
+bool TKarteiSelect::Execute() {
+    FSubSelectFilter.reset();
+    if (!FQuery.Statement.ConstantParameters().empty()) FSources.VerifyConditions(false);
+    FSources.RefreshSourceTables();
+    FSources.RefreshExtraTables();
+    bool isComplete = true;
+    if (FQuery.LiveResult)
+        ShowLiveResult();
+    else
+        isComplete = FillResultTable();
+    FQuery.RowsAffected = FQuery.ResultCursor->RecordCount();
+    return isComplete;
+}
+
+void TKarteiSelect::ApplyWhereAsFilter(bool optimizedOnly) const {
+    const TKarteiJoinTree tree(FSources);
+    TKarteiWhereConditions(FSources, tree).ApplyAsFilter(optimizedOnly);
+}
+
+void TKarteiSelect::ShowLiveResult() {
+    AddLivePlan();
+    FDriver->Cursor().SetIndexPos(*FOrderByIndexPos);
+    ApplyWhereAsFilter(false);
+    FDriver->Cursor().SetToBegin();
+}
+
+// Also after an error the cursor shows what the table has.
+bool TKarteiSelect::FillResultTable() {
+    AddCannedPlan();
+    FTable->Start();
+    TKarteiScopeGuard finish([&] { FTable->Finish(); });
+    TKarteiQueryProgress progress(FQuery.Statement);
+    GenerateRows(progress);
+    const bool isComplete = !progress.Cancelled();
+    if (isComplete && FDriver) progress.Finish();
+    MergeResultSets(FQuery, *FTable);
+    finish.Run();
+    return isComplete;
+}
+
+void TKarteiSelect::GenerateRows(TKarteiQueryProgress& progress) {
+    TKarteiResultRows result(FSources, FColumns, *FTable, progress);
+    if (FShape == shIdentityRow) return result.GenerateIdentityRow();
+
+    const auto index = FDriver->Cursor().KeepIndex();
+    FDriver->Cursor().SetIndexPos(
+        FSimpleFunctionIndexPos.value_or(FOrderByIndexPos.value_or(NaturalOrderPos)));
+    if (FSimpleFunctionIndexPos) {
+        ApplyWhereAsFilter(true);
+        return result.GenerateSimpleFunctionRow();
+    }
+    TKarteiCandidateRows rows(FSources, progress, FOrderByIndexPos.has_value());
+    switch (FShape) {
+    case shSingleRow:
+        return result.GenerateSingleGroupedRow(rows);
+    case shGroupedRows:
+        return result.GenerateGroupedRows(rows);
+    case shDistinctRows:
+        return result.GenerateDistinctRows(rows);
+    default:
+        return result.GeneratePlainRows(rows, FOrderByIndexPos.has_value());
+    }
+}
+
+// The result
+
+bool TKarteiSelect::BuildSubSelectFilter(TKarteiExprToken& condition) {
+    if (!FSubSelectFilter) FSubSelectFilter.emplace(FQuery, condition);
+    return FSubSelectFilter->HasValue(*condition.ArgumentExpTokens[0]);
+}
+
+void TKarteiSelect::SaveResultToTable(std::string_view newDatabaseName,
+                                      std::string_view newTableName) {
+    TKarteiCursor& cursor = *FQuery.ResultCursor;
+    TKarteiScopeGuard restore([&, before = cursor.OnProgress] { cursor.OnProgress = before; });
+    cursor.OnProgress = FQuery.Statement.OnProgress;
+    cursor.CopyTable(newDatabaseName, newTableName, true, true);
+}
+
+} // namespace kartei

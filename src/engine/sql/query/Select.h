@@ -1,0 +1,59 @@
+// Prepares and executes a SELECT.
+//
+// Its result is live, that is the cursor of its one table with a filter and other fields, where the
+// caller wants that and the query is simple enough. Else it is canned: a table of its own, which
+// each execution fills anew.
+#pragma once
+
+#include "engine/sql/query/QueryProgress.h"
+#include "engine/sql/query/ResultStructure.h"
+#include "engine/sql/query/ResultTable.h"
+#include "engine/sql/query/SubSelectFilter.h"
+
+#include <optional>
+
+namespace kartei {
+
+class TKarteiSelect final : public TKarteiStatementRunner {
+public:
+    explicit TKarteiSelect(TKarteiQueryManager& query) : FQuery(query), FSources(query) {}
+
+    void Prepare() override;
+    bool Execute() override;
+    bool BuildSubSelectFilter(TKarteiExprToken& condition) override;
+    void SaveResultToTable(std::string_view newDatabaseName,
+                           std::string_view newTableName) override;
+
+private:
+    TKarteiResultShape ResultShape() const;
+    bool CanUseLiveResult() const;
+    std::optional<int> FindSimpleFunctionIndex() const;
+    void PrepareLiveResult();
+    void PrepareCannedResult();
+    void CreateResultTable();
+
+    void ShowLiveResult();
+    bool FillResultTable();
+    void GenerateRows(TKarteiQueryProgress& progress);
+    void ApplyWhereAsFilter(bool optimizedOnly) const;
+
+    void AddLivePlan() const;
+    void AddCannedPlan() const;
+    void AddShapePlan() const;
+    void AddOrderPlan() const;
+    void AddDriverIndexPlan() const;
+
+    TKarteiQueryManager& FQuery;
+    TKarteiQuerySources FSources;
+    TKarteiResultColumns FColumns;
+    TKarteiResultShape FShape = shPlainRows;
+    TKarteiSourceTable* FDriver = nullptr; // as declared; none for @@IDENTITY
+    // The driver's index by which it is read. A live result always has one.
+    std::optional<int> FOrderByIndexPos;
+    // Of a result that the driver's cursor gives without a walk through its records.
+    std::optional<int> FSimpleFunctionIndexPos;
+    std::optional<TKarteiResultTable> FTable; // of a canned result
+    std::optional<TKarteiSubSelectFilter> FSubSelectFilter;
+};
+
+} // namespace kartei

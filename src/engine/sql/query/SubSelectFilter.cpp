@@ -1,0 +1,52 @@
+#include "engine/sql/query/SubSelectFilter.h"
+
+#include "engine/filter/FilterPreparation.h"
+#include "engine/sql/query/ColumnValues.h"
+#include "engine/sql/query/PlanTexts.h"
+#include "engine/sql/statement/LocalStatement.h"
+
+namespace kartei {
+
+TKarteiSubSelectFilter::TKarteiSubSelectFilter(const TKarteiQueryManager& subSelect,
+                                               const TKarteiExprToken& condition)
+    : FCursor(*subSelect.ResultCursor) {
+    FValue.TokenType = etCONST;
+    FValue.CopyValue(*condition.ArgumentExpTokens[0]);
+    FCursor.SetIndexPos(NaturalOrderPos); // nobody walks through it
+    FSubSelectFilterHandle =
+        FCursor.AddFilter(RewriteSubSelectCondition(subSelect), {.UseExisting = true});
+
+    TKarteiPlan& plan = subSelect.Statement.Plan;
+    AddPlanSection(plan, "Sub-Query Execution");
+    AddPlanExpression(plan, condition,
+                      FilterEstimateText(ConditionFilter(FCursor, FSubSelectFilterHandle)));
+}
+
+// "column = value"
+TKarteiExprTokenPtr
+TKarteiSubSelectFilter::RewriteSubSelectCondition(const TKarteiQueryManager& subSelect) {
+    const int fieldNum = subSelect.LiveResult ? subSelect.ResultFields.front()->FieldNum : 1;
+    auto equality = std::make_unique<TKarteiExprToken>();
+    equality->TokenType = etBINARY;
+    equality->TokenOperator = eoEQ;
+    equality->SetType(dtBoolean, subNone, sizeof(std::uint16_t));
+    equality->LeftExpToken = NewColumnToken(FCursor.GetPhysicalFieldDefinition(fieldNum), fieldNum);
+    equality->RightExpToken = std::make_unique<TKarteiExprToken>();
+    equality->RightExpToken->Copy(FValue);
+    equality->RightExpToken->ParamExpToken = &FValue;
+    // No index is chosen for a first value that the column can't hold, though it suits the others.
+    TKarteiExprToken probe;
+    probe.CopyValue(FValue);
+    if (ConvertConstantToFieldType(probe, *equality->LeftExpToken) != 0)
+        equality->RightExpToken->CopyAttributes(FValue);
+    return equality;
+}
+
+bool TKarteiSubSelectFilter::HasValue(const TKarteiExprToken& value) {
+    FValue.CopyValue(value);
+    const auto noColumns = [](const std::uint8_t*, TKarteiExprToken&) {};
+    FCursor.ResetFilter(FSubSelectFilterHandle, nullptr, noColumns, FCursor.LocaleID(), false);
+    return FCursor.RecordCount() > 0;
+}
+
+} // namespace kartei

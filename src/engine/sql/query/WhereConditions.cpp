@@ -1,0 +1,108 @@
+#include "engine/sql/query/WhereConditions.h"
+
+#include "engine/expression/ExprTree.h"
+#include "engine/sql/query/PlanTexts.h"
+#include "engine/sql/statement/LocalStatement.h"
+
+namespace kartei {
+
+// A second cursor on the table that is changed would build its filter anew after every row.
+static bool IsChangedMeanwhile(const TKarteiQueryManager& query, const TKarteiSourceTable& table) {
+    const TKarteiSourceTable& target = query.MasterSourceTable();
+    return query.QueryType != sqSelect && &table != &target &&
+           table.Place.IsSameTable(target.Place);
+}
+
+TKarteiWhereConditions::TKarteiWhereConditions(const TKarteiQuerySources& sources,
+                                               const TKarteiJoinTree& tree)
+    : FSources(sources), FTree(tree) {
+    for (const auto& [table, conditions] : tree.WhereConditions()) {
+        TKarteiExprTokenPtr tokens = CombineConditions(conditions);
+        PutColumnsLeft(*tokens);
+        TKarteiExprTokenPtr prepared = PrepareCondition(sources, *tokens);
+        const bool canBeFilter = FilterComparesAlike(sources, *table, *tokens) &&
+                                 !IsChangedMeanwhile(sources.Query, *table);
+        const TKarteiOptimizeLevel level =
+            canBeFilter ? table->Cursor().GetExpressionOptimizeLevel(*prepared, false) : olNone;
+        FConditions.push_back({*table, std::move(tokens), std::move(prepared), canBeFilter, level});
+    }
+}
+
+void TKarteiWhereConditions::AddWherePlanHeader(bool optimizedOnly) const {
+    TKarteiPlan& plan = FSources.Query.Statement.Plan;
+    if (FConditions.empty() || !plan.Wanted()) return;
+    AddPlanSection(plan, optimizedOnly ? "WHERE Clause Execution (Optimized Only)"
+                                       : "WHERE Clause Execution (Optimized and Un-Optimized)");
+    if (!FSources.Query.NoWhereJoins) {
+        plan.AddPlanLine(
+            "Optimizer will attempt to move any joins in the WHERE clause into the JOIN clause");
+        AddPlanParagraph(plan, "Use the NOWHEREJOINS clause at the end of the SQL statement to "
+                               "force the optimizer to leave the joins in the WHERE clause so that "
+                               "they are evaluated after the JOIN clause expressions");
+    }
+    TKarteiConditions all;
+    for (const TCondition& condition : FConditions) all.push_back(condition.Tokens.get());
+    AddPlanNotes(plan, *CombineConditions(all));
+}
+
+void TKarteiWhereConditions::ApplyAsFilter(bool optimizedOnly) {
+    AddWherePlanHeader(optimizedOnly);
+    for (TCondition& condition : FConditions) TryFilter(condition);
+}
+
+void TKarteiWhereConditions::ApplyWhereConditions(bool optimizedOnly) {
+    AddWherePlanHeader(optimizedOnly);
+    for (TCondition& condition : FConditions)
+        if ((condition.Level != olNone) == optimizedOnly) ApplyWhereCondition(condition);
+}
+
+// A table that no index narrows is read once more for a filter. That pays only when it is joined.
+void TKarteiWhereConditions::ApplyWhereCondition(TCondition& condition) {
+    TKarteiPlan& plan = FSources.Query.Statement.Plan;
+    const std::string table = TableText(condition.Table);
+    if (FTree.IsOuterJoinTarget(condition.Table)) {
+        return AddPlanExpression(plan, *condition.Tokens,
+                                 "will be applied to each candidate row in the result set as the "
+                                 "result set is generated due to the " +
+                                     table + " being the target of an OUTER join");
+    }
+    const bool pays = condition.Level != olNone || FSources.Query.JoinedResult;
+    if (condition.CanBeFilter && pays && TryFilter(condition)) return;
+    AddPlanExpression(plan, *condition.Tokens,
+                      "is UN-OPTIMIZED and will be applied to each candidate row in the " + table +
+                          " as the result set is generated");
+}
+
+// False when no index answers it, and it would cost more than all filters so far.
+bool TKarteiWhereConditions::TryFilter(TCondition& condition) {
+    TKarteiCursor& cursor = condition.Table.Cursor();
+    const int handle = cursor.AddFilter(CopyExprTokens(condition.Prepared.get()));
+    const TKarteiExpressionFilter& filter = ConditionFilter(cursor, handle);
+    const std::int64_t cost = filter.FilterTokens().OptimizeCost;
+    if (condition.Level == olNone && FTotalWhereCost && cost > *FTotalWhereCost) {
+        cursor.DropFilter(handle);
+        return false;
+    }
+    FTotalWhereCost = FTotalWhereCost.value_or(0) + cost;
+    condition.Prepared.reset();
+    AddPlanExpression(FSources.Query.Statement.Plan, *condition.Tokens,
+                      FilterLevelText(filter) + ", covers " +
+                          std::to_string(filter.FilterTokens().OptimizeCount) +
+                          " rows or index keys, costs " + std::to_string(cost) +
+                          " bytes, and will be applied to the " + TableText(condition.Table) +
+                          " before any joins");
+    cursor.ActivateFilter(handle);
+    return true;
+}
+
+std::vector<TKarteiExprTokenPtr>
+TKarteiWhereConditions::TakeTempScanConditions(const TKarteiTableSet& tables) {
+    std::vector<TKarteiExprTokenPtr> taken;
+    for (TCondition& condition : FConditions) {
+        if (condition.Prepared && IsSubset(TableSetOf(condition.Table), tables))
+            taken.push_back(std::move(condition.Prepared));
+    }
+    return taken;
+}
+
+} // namespace kartei

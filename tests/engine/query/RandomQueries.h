@@ -1,0 +1,79 @@
+// Makes up tables and statements on them, each in the engine's words and in SQLite's.
+//
+// Where the dialects differ, SQLite's text says what the engine means:
+// - A comparison is never NULL. NULL equals NULL, and is neither above nor below a value; among
+//   texts it sorts as the empty one. So "=" becomes IS, and IN (SELECT …) an EXISTS.
+// - The average of whole numbers is a whole number, and TOP is LIMIT.
+// Avoided are empty texts (NULL to the engine), capitals and accents (another order), division
+// (never whole), and INTERSECT ALL and EXCEPT ALL, which SQLite lacks.
+#pragma once
+
+#include <random>
+#include <string>
+#include <vector>
+
+struct TBothTexts {
+    std::string Engine, SQLite;
+
+    TBothTexts(const std::string& same = "") : Engine(same), SQLite(same) {}
+    TBothTexts(const char* same) : Engine(same), SQLite(same) {}
+    TBothTexts(const std::string& engine, const std::string& sqlite)
+        : Engine(engine), SQLite(sqlite) {}
+    friend TBothTexts operator+(const TBothTexts& a, const TBothTexts& b) {
+        return {a.Engine + b.Engine, a.SQLite + b.SQLite};
+    }
+    void operator+=(const TBothTexts& more) { *this = *this + more; }
+};
+
+class TRandomQueries {
+public:
+    static constexpr int TableCount = 4; // t1 and so on
+
+    explicit TRandomQueries(unsigned seed) : FRandom(seed) {}
+
+    std::vector<TBothTexts> Tables();
+    std::vector<std::string> Indexes(); // for the engine
+
+    // The engine's text has a "$" wherever the optimiser's switches can stand.
+    struct TStatement {
+        TBothTexts Text;
+        bool IsOrdered = false;
+        std::string ChangedTable = {}; // none: a SELECT
+    };
+    TStatement Statement();
+
+private:
+    using TAliases = std::vector<std::string>;
+
+    int Below(int end) { return static_cast<int>(FRandom() % static_cast<unsigned>(end)); }
+    template <class T = std::string>
+    T OneOf(const std::vector<T>& choices) {
+        return choices[Below(static_cast<int>(choices.size()))];
+    }
+    std::string Table(int first = 1) {
+        return "t" + std::to_string(first + Below(TableCount + 1 - first));
+    }
+
+    std::string Constant(bool isText);
+    std::string Column(const TAliases& tables, bool isText);
+    std::string Value(const TAliases& tables, bool isText);
+    TBothTexts Compare(const std::string& a, const std::string& op, const std::string& b,
+                       bool isText);
+    TBothTexts Comparison(const std::string& a, const std::string& b, bool isText);
+    TBothTexts Predicate(const TAliases& tables, bool subSelects);
+    TBothTexts Condition(const TAliases& tables, int depth, bool subSelects);
+    TBothTexts JoinCondition(const TAliases& earlier, const std::string& target);
+    TBothTexts SubSelect(bool isText);
+    TBothTexts From(TAliases& tables, int most, bool changesFirst = false);
+    TBothTexts Where(const TAliases& tables, bool subSelects);
+    TBothTexts Aggregate(const TAliases& tables);
+
+    TStatement PlainSelect();
+    TStatement GroupedSelect();
+    TStatement SetOperation();
+    TStatement DataChange();
+    TStatement Ordered(TBothTexts select, int columnCount);
+
+    std::mt19937 FRandom;
+    int FAliasCount = 0;
+};
