@@ -1,12 +1,10 @@
-// Makes the dialog or the run of an import one that goes into the present archive. Neither needs an
-// open competition. When the archive can't be opened, that is told and the window isn't made.
+// What the imports into the current archive share. Their runs are TArchivReports, and their dialogs
+// name the archive:
 //
-//     class TMyDialog : public TArchivImportDialog<TOLImportBaseForm> {…};
-//     class TMyRun : public TArchivImportRun<TOLRptImportBaseForm> {…};
+//     class TMyForm : public TArchivImportDialog<TOLImportBaseForm> {
 #pragma once
 
-#include "data/competition/ArchivDaten.h"
-#include "framework/config/QVAppCfg.h"
+#include "archive/ArchivReport.h"
 #include "framework/controls/AddControls.h"
 #include "framework/controls/edits/ZNCustomEdit.h"
 
@@ -46,21 +44,6 @@ protected:
         TDialog::InitData();
         ArchivDaten.Create(AppCfg().LAstArchivVerz);
         fld_ArchivBez->setText(ArchivDaten.Bez);
-    }
-
-    TArchivDaten ArchivDaten;
-};
-
-template <class TRun>
-class TArchivImportRun : public TRun {
-protected:
-    using TRun::TRun;
-
-    TUrWKDaten& Daten() override { return ArchivDaten; }
-    void LinkTables() override {
-        ArchivDaten.Create(AppCfg().LAstArchivVerz);
-        this->WKTitel = ArchivDaten.Bez;
-        TRun::LinkTables();
     }
 
     TArchivDaten ArchivDaten;

@@ -12,7 +12,8 @@ TRun::TOLRptArchivImportClubsForm(QWidget* owner)
                                   {"Vereine in das Archiv importieren", 8120001, 8120}) {}
 
 TRun::TOLRptArchivImportClubsForm(QWidget* owner, const char* name, const TImportInfo& info)
-    : TArchivImportRun(owner, name, info, {"ArClub", "ArAdress", ArTeiln::Table, InitArClubRec}) {}
+    : TArchivReport(owner, name, info,
+                    {ArClub::Table, ArAdress::Table, ArTeiln::Table, InitArClubRec}) {}
 
 void TRun::InitImportOptions() {
     using namespace ArchivImportKey;

@@ -5,7 +5,7 @@
 #include "archive/import/ArchivImport.h"
 #include "entries/import/OLRptImportClubsBase.h"
 
-class TOLRptArchivImportClubsForm : public TArchivImportRun<TOLRptImportClubsBaseForm> {
+class TOLRptArchivImportClubsForm : public TArchivReport<TOLRptImportClubsBaseForm> {
 public:
     explicit TOLRptArchivImportClubsForm(QWidget* owner);
 

@@ -12,9 +12,9 @@ enum TKatFeld { fStartgeld = 5, fDoResult, fSex, fAlterVon, fAlterBis, fStartgel
 }
 
 TRun::TOLRptArchivImportKategorienForm(QWidget* owner)
-    : TArchivImportRun(owner, "OLRptArchivImportKategorienForm",
-                       {"Kategorien in das Archiv importieren", 8110001, 8110},
-                       {ArKat::Table, "ArKatTyp", ArTeiln::Table, InitArKatRec, fKatTyp}) {}
+    : TArchivReport(owner, "OLRptArchivImportKategorienForm",
+                    {"Kategorien in das Archiv importieren", 8110001, 8110},
+                    {ArKat::Table, ArKatTyp::Table, ArTeiln::Table, InitArKatRec, fKatTyp}) {}
 
 std::unique_ptr<TXMLImport> TRun::CreateXMLImport() {
     return std::make_unique<TXMLImportIOFClass>(XMLFolder());

@@ -5,7 +5,7 @@
 #include "archive/import/ArchivImport.h"
 #include "imports/OLRptImportKatBase.h"
 
-class TOLRptArchivImportKategorienForm : public TArchivImportRun<TOLRptImportKatBaseForm> {
+class TOLRptArchivImportKategorienForm : public TArchivReport<TOLRptImportKatBaseForm> {
 public:
     explicit TOLRptArchivImportKategorienForm(QWidget* owner);
 

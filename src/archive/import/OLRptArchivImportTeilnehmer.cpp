@@ -17,7 +17,7 @@ TRun::TOLRptArchivImportTeilnehmerForm(QWidget* owner)
                                        {"Teilnehmer in das Archiv importieren", 8100001, 8100}) {}
 
 TRun::TOLRptArchivImportTeilnehmerForm(QWidget* owner, const char* name, const TImportInfo& info)
-    : TArchivImportRun(owner, name, info) {
+    : TArchivReport(owner, name, info) {
     txImportResult = "Teilnehmers";
     HasFixedColumns = true;
 }

@@ -8,7 +8,7 @@
 #include "data/schema/FieldNames.h"
 #include "imports/OLRptImportBase.h"
 
-class TOLRptArchivImportTeilnehmerForm : public TArchivImportRun<TOLRptImportBaseForm> {
+class TOLRptArchivImportTeilnehmerForm : public TArchivReport<TOLRptImportBaseForm> {
 public:
     explicit TOLRptArchivImportTeilnehmerForm(QWidget* owner);
 
@@ -26,8 +26,8 @@ protected:
     void WriteWarnings() override;
 
     TKarteiTable& TeilnDB = Tables.Add(ArTeiln::Table, tuLocked);
-    TKarteiTable& AdressDB = Tables.Add("ArAdress", tuLocked);
-    TKarteiTable& ClubDB = Tables.Add("ArClub", tuLocked);
+    TKarteiTable& AdressDB = Tables.Add(ArAdress::Table, tuLocked);
+    TKarteiTable& ClubDB = Tables.Add(ArClub::Table, tuLocked);
     TKarteiTable& KatDB = Tables.Add(ArKat::Table, tuLocked);
 
     bool ImportClubNeu = true; // all clubs are deleted first

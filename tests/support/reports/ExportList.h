@@ -1,4 +1,5 @@
-// The export of a list as a person makes it, by that item of its menu of exports.
+// The export of a list as a person makes it, by that item of its menu of exports; null
+// for a list that has only one export.
 #pragma once
 
 #include "framework/dialogs/BaseDlg.h"
@@ -11,8 +12,8 @@ inline void ExportList(TBaseReportForm& list, TZNMenuItem* item, TExportTyp typ,
     InstallWebOutputs();
     list.ReportWriter.ExportTyp = typ;
     list.ReportWriter.CSVFilename = list.ReportWriter.XMLFilename = file;
-    Click(list.miExport);
+    if (item) Click(list.miExport);
     InNextDialog([](TZNForm* dialog) { Click(static_cast<TBaseDlgForm*>(dialog)->btn_OK); });
-    Click(item);
+    Click(item ? item : list.miExport);
     EXPECT_TRUE(list.LastExportOK) << ShownBoxes().join('\n').toStdString();
 }
