@@ -11,6 +11,7 @@
 #include "archive/lists/OLRptArchivTeilnGruppen.h"
 #include "archive/lists/OLRptArchivTeilnehmer.h"
 #include "archive/lists/OLRptArchivTeilnehmerzahlen.h"
+#include "archive/window/OLArchivBearbeiten.h"
 #include "archive/manage/OLArchivAuswaehlen.h"
 #include "archive/manage/OLArchivLoeschen.h"
 #include "archive/manage/OLArchivNeu.h"
@@ -158,6 +159,7 @@ void RegisterWindows() {
     WINDOW(TQVWKKopierenForm);
     WINDOW(TOLArchivAuswaehlenForm);
     WINDOW(TOLArchivNeuForm);
+    WINDOW(TOLArchivBearbeitenForm);
     WINDOW(TOLArchivLoeschenForm);
     WINDOW(TOLArchivSichernForm);
     WINDOW(TOLArchivWiederherstellenForm);

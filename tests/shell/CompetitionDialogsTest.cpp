@@ -1,5 +1,6 @@
 #include "DialogsFromMenu.h"
 #include "data/competition/WKFolders.h"
+#include "data/schema/ArchivTables.h"
 #include "shell/QVWKAuswaehlen.h"
 #include "shell/QVWKBearbeiten.h"
 #include "shell/QVWKLoeschen.h"
@@ -192,6 +193,7 @@ TEST_F(CompetitionDialogs, NewOneInTheNetwork) {
 }
 
 TEST_F(CompetitionDialogs, NamesOfNewFolders) {
+    CreateNeuesArchiv(Root + "Archiv");
     Start();
     In<TQVWKNeuForm>("miWKNeu", [&](TQVWKNeuForm* form) {
         Picture(form, "Neu");
@@ -204,6 +206,7 @@ TEST_F(CompetitionDialogs, NamesOfNewFolders) {
         form->fld_Nullzeit->SetWert(0);
         for (const auto& [name, error] : std::initializer_list<std::pair<const char*, const char*>>{
                  {"Lauf_R", "Dieser Name ist nicht erlaubt fuer Wettkampf-Ordner"},
+                 {"Archiv", VerzExistsText},
                  {" ./..", "Eingabe fehlt"},
              }) {
             form->fld_aktWKVerz->setText(name);

@@ -3,6 +3,7 @@
 #include "data/schema/FieldNames.h"
 #include "framework/controls/forms/AllgemeinForms.h"
 #include "framework/grid/GridView.h"
+#include "platform/System.h"
 #include "tables/dataset/DatasetGuards.h"
 
 // The index that sorts by the field, by which the view is then sorted too.
@@ -21,10 +22,6 @@ static const TSortField* FindSortField(const QString& field) {
     const auto* found = std::find_if(std::begin(SortFields), std::end(SortFields),
                                      [&](const TSortField& sort) { return field == sort.Field; });
     return found == std::end(SortFields) ? nullptr : found;
-}
-
-bool HasSortIndex(const QString& field) {
-    return FindSortField(field) != nullptr;
 }
 
 void SortGridByIndex(TZNGridView& view, TKarteiTable& table) {
@@ -46,6 +43,24 @@ void SortGridByIndex(TZNGridView& view, TKarteiTable& table) {
     }
     table.SetIndexName(index);
     view.Reload();
+}
+
+void SortGridByIndexOrName(TZNGridView& view, TKarteiTable& table) {
+    const std::vector<TZNGridColumn*> sorted = view.SortedColumns();
+    if (!sorted.empty() && FindSortField(sorted.front()->FieldName())) {
+        SortGridByIndex(view, table);
+    } else {
+        SortGridByColumn(view.Column(ArTeiln::Name), table);
+    }
+}
+
+void SortGridByColumn(TZNGridColumn& column, TKarteiTable& table) {
+    if (!FindSortField(column.FieldName())) return SystemBeep();
+    TZNGridView& view = column.View();
+    const TGridUpdate update(view);
+    view.ClearSorting();
+    column.SetSortOrder(soAscending);
+    SortGridByIndex(view, table);
 }
 
 // Goes to the first record of the class or club whose name is nearest to the text.

@@ -30,9 +30,9 @@ bool IsPlainEnter(const QKeyEvent& e) {
 TArchivPanel::TArchivPanel(QWidget* window)
     : TZNMenuPanel(Qt::Vertical),
       ArTeilnDB({}, ArTeiln::Table),
-      ArClubDB({}, "ArClub"),
+      ArClubDB({}, ArClub::Table),
       ArKatDB({}, ArKat::Table),
-      ArAdressDB({}, "ArAdress") {
+      ArAdressDB({}, ArAdress::Table) {
     Items->setSpacing(0);
     Items->setContentsMargins({});
     ArTeilnDB.SetReadOnly(true);
@@ -160,24 +160,30 @@ void TArchivPanel::EnableControls(bool canOpen, bool canTakeRunner) {
 
 void TArchivPanel::RestoreLayout(const QString& iniFile) {
     RestoreGridView(*tvArchiv, IniFile(iniFile), tvArchiv->Name() + OrgLayoutSuffix);
-    if (IsOpen() && tvArchiv->Options.GridMode) SortByIndex();
+    if (IsOpen() && tvArchiv->Options.GridMode) SortGridByIndexOrName(*tvArchiv, ArTeilnDB);
 }
 
 // --- The archive ---
 
-void TArchivPanel::Link() {
-    QString& verz = AppCfg().LAstArchivVerz;
+std::unique_ptr<TArchivDaten> OpenAktArchiv() {
     try {
-        if (!verz.isEmpty()) {
-            auto daten = std::make_unique<TArchivDaten>();
-            daten->Create(verz);
-            for (TKarteiTable* table : Tables()) daten->LinkDB(*table);
-            ArchivDaten = std::move(daten);
-        }
+        auto daten = std::make_unique<TArchivDaten>();
+        daten->Create(AppCfg().LAstArchivVerz);
+        return daten;
     } catch (const EDamagedData&) {
-        // It stays the one that "Reparieren" works on.
+        throw;
     } catch (...) {
-        verz.clear();
+        AppCfg().LAstArchivVerz.clear();
+        throw;
+    }
+}
+
+void TArchivPanel::Link() {
+    try {
+        ArchivDaten = OpenAktArchiv();
+        for (TKarteiTable* table : Tables()) ArchivDaten->LinkDB(*table);
+    } catch (...) {
+        // Entries are made without one.
     }
     mnArchiv->setVisible(IsBound());
 }
@@ -201,7 +207,7 @@ void TArchivPanel::ShowRunners(bool gridMode) {
     tvArchiv->Options.GridMode = gridMode;
     tvArchiv->Options.ColumnFiltering = !gridMode;
     tvArchiv->OptionsChanged();
-    if (gridMode) SortByIndex();
+    if (gridMode) SortGridByIndexOrName(*tvArchiv, ArTeilnDB);
     tvArchiv->SetDataSet(&ArTeilnDB);
     if (tvArchiv->RowCount() > 0) tvArchiv->FocusRow(0);
     // Typing in the grid searches the focused column.
@@ -239,42 +245,15 @@ void TArchivPanel::SetClubFilter(std::optional<int> clubNr) {
 
 // --- Order ---
 
-void TArchivPanel::SetSortByDisplay(bool byDisplay) {
-    const TWaitCursor wait;
-    const TGridUpdate update(*tvArchiv);
-    for (const char* field : {ArTeiln::ClubNr, ArTeiln::KatNr}) {
-        tvArchiv->Column(field).SetSortByDisplayText(byDisplay);
-    }
-}
-
-// An order for which the table has no index gives way to that of the names.
-void TArchivPanel::SortByIndex() {
-    const std::vector<TZNGridColumn*> sorted = tvArchiv->SortedColumns();
-    if (sorted.empty() || !HasSortIndex(sorted.front()->FieldName())) {
-        tvArchiv->ClearSorting();
-        tvArchiv->Column(ArTeiln::Name).SetSortOrder(soAscending);
-    }
-    SortGridByIndex(*tvArchiv, ArTeilnDB);
-}
-
 void TArchivPanel::HeaderClick(TZNGridColumn& column, Qt::KeyboardModifiers modifiers,
                                bool& handled) {
     const bool isGridMode = IsOpen() && tvArchiv->Options.GridMode;
     handled = isGridMode || column.FieldName() == ArTeiln::Name;
-    if (!handled) return;
-    if (isGridMode && !HasSortIndex(column.FieldName())) return SystemBeep();
-    const TGridUpdate update(*tvArchiv);
     if (isGridMode) {
-        tvArchiv->ClearSorting();
-        column.SetSortOrder(soAscending);
-        return SortByIndex();
+        SortGridByColumn(column, ArTeilnDB);
+    } else if (handled) {
+        SortByBoth(column, tvArchiv->Column(ArTeiln::Vorname), modifiers);
     }
-    TZNGridColumn& vorname = tvArchiv->Column(ArTeiln::Vorname);
-    const auto order = column.SortOrder() == soAscending ? soDescending : soAscending;
-    vorname.SetSortOrder(soNone);
-    if (modifiers == Qt::NoModifier) tvArchiv->ClearSorting();
-    column.SetSortOrder(order);
-    vorname.SetSortOrder(order);
 }
 
 // --- Searching ---

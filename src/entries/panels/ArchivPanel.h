@@ -10,6 +10,10 @@
 #include "framework/controls/edits/ZNCustomEdit.h"
 #include "framework/grid/ZNGrid.h"
 
+// The archive that the settings name. One that can't be opened is told, aborts, and is no longer
+// theirs; but a damaged one stays the one that "Reparieren" works on.
+std::unique_ptr<TArchivDaten> OpenAktArchiv();
+
 // Either Enter key, without Shift, Ctrl or Alt.
 bool IsPlainEnter(const QKeyEvent& e);
 
@@ -44,7 +48,6 @@ public:
     void Refresh();
 
     void SetClubFilter(std::optional<int> clubNr); // none shows all
-    void SetSortByDisplay(bool byDisplay);         // of clubs and classes
     void EnableControls(bool canOpen, bool canTakeRunner);
     void RestoreLayout(const QString& iniFile); // the designed one
 
@@ -54,7 +57,6 @@ private:
     void BuildView();
     void ShowAsText(const char* field, std::function<QString(const QVariant& nr)> textOf);
     void HeaderClick(TZNGridColumn& column, Qt::KeyboardModifiers modifiers, bool& handled);
-    void SortByIndex();
     void Search(bool fromStart);
     void SearchKeyDown(QKeyEvent* e, bool& handled);
     void GridKeyDown(QKeyEvent* e, bool& handled);

@@ -100,9 +100,9 @@ void TClubPanel::Fill() {
     gb_Club->setVisible(!isClub);
     btn_NeuerClub->setVisible(!isClub);
     club_.Edit(Club::ClubNr)->setEnabled(false);
-    gb_Club->setEnabled(hasClub);
+    gb_Club->setEnabled(hasClub || IsAlwaysEnabled);
     for (std::size_t k = 0; k < AdressCount; ++k) {
-        gb_Adressen[k]->setEnabled(hasClub);
+        gb_Adressen[k]->setEnabled(hasClub || IsAlwaysEnabled);
         gb_Adressen[k]->SetCaption(AdressCaption(static_cast<int>(k) + 1));
         gb_Adressen[k]->SetIsOpen(!IsLeer(adressen_[k].Texts()));
     }
@@ -135,24 +135,51 @@ TClubDetails TClubPanel::Details() const {
 void TClubPanel::Check() {
     if ((!IsGeaendert() && !IsNeu()) || IsOfClubTable()) return;
     const TClubDetails details = Details();
-    TPanelCheck check(Form, *Form.WorkGrid->ActiveView(), club_);
+    TZNGridView& view = *Form.WorkGrid->ActiveView();
+    if (!IsNeu() && details.ClubNr.isNull()) {
+        Form.SetSpalteFehler(view.Column(Club::ClubNr), "Verein unbekannt");
+        Form.CheckFehler();
+    }
+    TPanelCheck check(Form, view, club_);
     CheckClub(check, clubDB_, details);
     if (!details.ClubNr.isNull() && Link().Value() != details.ClubNr)
         Link().SetValue(details.ClubNr);
 }
 
+void TClubPanel::Write(TOwnTable& clubDB, TOwnTable& adressDB) {
+    if (IsOfClubTable()) {
+        SaveClubAdressen(Record(), adressDB, Details().Adressen);
+    } else {
+        SaveClub(clubDB, adressDB, Details());
+    }
+}
+
+// All is stored, whatever fails here.
+void TClubPanel::Written() {
+    Saved();
+    for (TKarteiTable* table : {&adressDB_, &clubDB_}) {
+        TryChanges(*table, [&] { table->Refresh(); });
+    }
+}
+
 void TClubPanel::Save() {
     if (!IsGeaendert() && !IsNeu()) return;
-    const TClubDetails details = Details();
-    TOwnTable adressDB(adressDB_);
-    if (IsOfClubTable()) {
-        StoreDetails(&Form, {&adressDB},
-                     [&] { SaveClubAdressen(Record(), adressDB, details.Adressen); });
-    } else {
-        TOwnTable clubDB(clubDB_);
-        StoreDetails(&Form, {&clubDB, &adressDB}, [&] { SaveClub(clubDB, adressDB, details); });
+    TOwnTable clubDB(clubDB_), adressDB(adressDB_);
+    StoreDetails(&Form, {&clubDB, &adressDB}, [&] { Write(clubDB, adressDB); });
+    Written();
+}
+
+void TClubPanel::SaveWith(TOwnTable& clubDB, TOwnTable& adressDB,
+                          const std::function<void()>& store) {
+    if (!IsGeaendert() && !IsNeu()) return store();
+    const auto links = IsOfClubTable() ? AdressLinks(Record()) : std::vector<TField*>();
+    const QVariantList before = ValuesOf(links);
+    try {
+        Write(clubDB, adressDB);
+        store();
+    } catch (...) {
+        for (qsizetype i = 0; i < before.size(); ++i) links[i]->SetValue(before[i]);
+        throw;
     }
-    Saved();
-    adressDB_.Refresh();
-    clubDB_.Refresh();
+    Written();
 }

@@ -5,6 +5,7 @@
 
 #include "framework/work/DetailPanel.h"
 
+class TOwnTable;
 struct TClubDetails;
 
 class TClubPanel : public TDetailPanel {
@@ -14,6 +15,9 @@ public:
 
     void Check() override; // also gives the record the number of a new club
     void Save() override;
+    // The same in the record's own transaction, through datasets of it: store writes the record and
+    // commits. What fails is raised, and record and panel are as they were.
+    void SaveWith(TOwnTable& clubDB, TOwnTable& adressDB, const std::function<void()>& store);
     void NeuerClub(); // for the record, under the next free number; the panel must be shown
 
     TZNButton* btn_NeuerClub; // the window handles and enables both
@@ -27,6 +31,8 @@ private:
     void ShowAdressen(const TDataSet& club);
     bool IsOfClubTable() const;
     TClubDetails Details() const;
+    void Write(TOwnTable& clubDB, TOwnTable& adressDB);
+    void Written();
 
     TKarteiTable& clubDB_;
     TKarteiTable& adressDB_;

@@ -34,7 +34,7 @@ void TKatTypPanel::Fill() {
     fld_Nr->setText(name.isNull() ? QString() : Link().AsString());
     fld_Name->setText(name.toString());
     fld_Name->setPlaceholderText({});
-    fld_Name->setEnabled(!name.isNull());
+    fld_Name->setEnabled(!name.isNull() || IsAlwaysEnabled);
     btn_NeuerKatTyp->setEnabled(true);
 }
 
@@ -57,13 +57,32 @@ void TKatTypPanel::Check() {
     Form.CheckFehler();
 }
 
+// A name for a class that has no type makes a new one too.
+QVariant TKatTypPanel::Write(TOwnTable& katTypDB) {
+    const QVariant idNr = fld_Nr->IsNull() ? QVariant() : QVariant(fld_Nr->text().toInt());
+    return SaveKatTypName(katTypDB, idNr, fld_Name->text().trimmed());
+}
+
 void TKatTypPanel::Save() {
     if (!IsGeaendert()) return;
     TOwnTable katTypDB(katTypDB_);
-    QVariant idNr = IsNeu() ? QVariant() : QVariant(fld_Nr->text().toInt());
-    StoreDetails(&Form, {&katTypDB},
-                 [&] { idNr = SaveKatTypName(katTypDB, idNr, fld_Name->text().trimmed()); });
+    QVariant idNr;
+    StoreDetails(&Form, {&katTypDB}, [&] { idNr = Write(katTypDB); });
     Saved();
     katTypDB_.Refresh();
     if (Link().Value() != idNr) Link().SetValue(idNr); // the panel follows
+}
+
+void TKatTypPanel::SaveWith(TOwnTable& katTypDB, const std::function<void()>& store) {
+    if (!IsGeaendert()) return store();
+    const QVariant link = Link().Value();
+    try {
+        Link().SetValue(Write(katTypDB));
+        store();
+    } catch (...) {
+        Link().SetValue(link);
+        throw;
+    }
+    Saved();
+    TryChanges(katTypDB_, [this] { katTypDB_.Refresh(); }); // all is stored in any case
 }

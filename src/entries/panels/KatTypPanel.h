@@ -3,6 +3,8 @@
 
 #include "framework/work/DetailPanel.h"
 
+class TOwnTable;
+
 class TKatTypPanel : public TDetailPanel {
 public:
     // The window's own dataset, to look up in; it is refreshed.
@@ -10,8 +12,12 @@ public:
 
     void Check() override;
     void Save() override; // also gives the class the number of a new type
+    // The same in the class's own transaction, through a dataset of it: store writes the class and
+    // commits. What fails is raised, and class and panel are as they were.
+    void SaveWith(TOwnTable& katTypDB, const std::function<void()>& store);
 
 private:
+    QVariant Write(TOwnTable& katTypDB); // returns the type's number
     void Fill() override;
     void btn_NeuerKatTypClick();
 

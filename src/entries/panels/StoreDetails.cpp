@@ -1,7 +1,10 @@
 #include "entries/panels/StoreDetails.h"
 
 #include "base/Abort.h"
+#include "entries/rules/ClubDetails.h"
 #include "framework/tabledb/DBErrors.h"
+
+#include <QScopeGuard>
 
 void StoreDetails(QWidget* owner, const std::vector<TOwnTable*>& tables,
                   const std::function<void()>& store) {
@@ -13,4 +16,16 @@ void StoreDetails(QWidget* owner, const std::vector<TOwnTable*>& tables,
         ShowDatabaseError(owner, error, tables.front()->TableName());
         Abort();
     }
+}
+
+void DeleteOwner(QWidget* window, TKarteiTable& table, TKarteiTable& adressDB) {
+    // After a refusal too: people have to see what another PC has changed.
+    const auto refresh = qScopeGuard([&] {
+        for (TKarteiTable* shown : {&adressDB, &table}) {
+            TryChanges(*shown, [&] { shown->Refresh(); });
+        }
+    });
+    TOwnTable owners(table), addresses(adressDB);
+    StoreDetails(window, {&owners, &addresses},
+                 [&] { DeleteWithAdressen(owners, addresses, table); });
 }

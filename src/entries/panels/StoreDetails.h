@@ -7,3 +7,5 @@ class QWidget;
 // Runs a change in one transaction. What fails is told and aborts.
 void StoreDetails(QWidget* owner, const std::vector<TOwnTable*>& tables,
                   const std::function<void()>& store);
+// Deletes the table's active runner or club with its addresses in that way, and refreshes both.
+void DeleteOwner(QWidget* window, TKarteiTable& table, TKarteiTable& adressDB);

@@ -1,11 +1,16 @@
 #include "entries/rules/ClubDetails.h"
 
 #include "data/rules/ClubSearch.h"
+#include "data/schema/ArchivTables.h"
 #include "data/schema/FieldNames.h"
-#include "data/schema/OLTables.h"
 #include "engine/support/ErrorCodes.h"
 
 #include <algorithm>
+
+[[noreturn]] static void RaiseChanged(const TDataSet& table) {
+    throw EKarteiEngineError(kartei::KARTEI_KEYORRECDELETED,
+                             {.TableName = table.TableName().toStdString()});
+}
 
 static void SetTexts(TDataSet& table, const TFeldTexte& texts) {
     const bool isNeu = table.State() == dsInsert;
@@ -13,10 +18,7 @@ static void SetTexts(TDataSet& table, const TFeldTexte& texts) {
         if (!isNeu && !text.IsGeaendert()) continue;
         TField& field = table.FieldByName(name);
         const QString stored = field.AsString().trimmed();
-        if (!isNeu && text.Alt && stored != text.Alt && stored != text.Text) {
-            throw EKarteiEngineError(kartei::KARTEI_KEYORRECDELETED,
-                                     {.TableName = table.TableName().toStdString()});
-        }
+        if (!isNeu && text.Alt && stored != text.Alt && stored != text.Text) RaiseChanged(table);
         field.SetValue(text.Text);
     }
 }
@@ -43,7 +45,7 @@ QVariant SaveAdresse(TOwnTable& adressDB, const QVariant& idNr, const TFeldTexte
         return adressDB.FieldByName(Adress::IdNr).Value();
     }
     if (!IsGeaendert(texts)) return idNr;
-    if (!adressDB.Locate(Adress::IdNr, idNr)) return IsLeer(texts) ? QVariant() : idNr;
+    if (!adressDB.Locate(Adress::IdNr, idNr)) return SaveAdresse(adressDB, {}, texts);
     adressDB.Edit();
     SetTexts(adressDB, texts);
     const bool isLeer = std::all_of(texts.begin(), texts.end(), [&](const auto& text) {
@@ -56,6 +58,21 @@ QVariant SaveAdresse(TOwnTable& adressDB, const QVariant& idNr, const TFeldTexte
     adressDB.Cancel();
     adressDB.Delete();
     return {};
+}
+
+std::vector<TField*> AdressLinks(const TDataSet& owner) {
+    if (TField* link = owner.FindField(TeilnSt::AdressIdNr)) return {link};
+    return owner.FieldList(Keys(Club::AdressIdNr(1), Club::AdressIdNr(2), Club::AdressIdNr(3)));
+}
+
+void DeleteWithAdressen(TOwnTable& ownerDB, TOwnTable& adressDB, TKarteiTable& seen) {
+    if (!ownerDB.Locate(seen.Fields(0).FieldName(), seen.Fields(0).Value())) return;
+    if (ownerDB.RecordHash() != seen.RecordHash()) RaiseChanged(ownerDB);
+    const QVariantList adressen = ValuesOf(AdressLinks(ownerDB));
+    ownerDB.Delete();
+    for (const QVariant& idNr : adressen) {
+        if (!idNr.isNull() && adressDB.Locate(Adress::IdNr, idNr)) adressDB.Delete();
+    }
 }
 
 // --- Clubs ---
@@ -78,7 +95,7 @@ void CheckClub(IEingabeCheck& check, const TKarteiTable& clubDB, const TClubDeta
 void SaveClub(TOwnTable& clubDB, TOwnTable& adressDB, const TClubDetails& details) {
     if (details.IsNeu) {
         clubDB.Append();
-        InitClubRec(clubDB);
+        clubDB.TableName() == ArClub::Table ? InitArClubRec(clubDB) : InitClubRec(clubDB);
         clubDB.FieldByName(Club::ClubNr).SetValue(details.ClubNr);
     } else {
         if (!clubDB.Locate(Club::ClubNr, details.ClubNr)) return; // another PC has deleted it

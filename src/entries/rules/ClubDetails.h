@@ -16,8 +16,13 @@
 bool IsLeer(const TFeldTexte& texts);
 bool IsGeaendert(const TFeldTexte& texts);
 // Stores the texts in the address with that number, in a new one when it is Null. Returns the
-// number; without any text the address goes and it is Null. One that can't be found is left alone.
+// number; without any text the address goes and it is Null. One that is gone is made anew.
 QVariant SaveAdresse(TOwnTable& adressDB, const QVariant& idNr, const TFeldTexte& texts);
+// The fields of a runner or club that have the numbers of its addresses.
+std::vector<TField*> AdressLinks(const TDataSet& owner);
+// Deletes the runner or club that `seen` stands on, and then its addresses. KARTEI_KEYORRECDELETED
+// is raised when another PC has changed it since.
+void DeleteWithAdressen(TOwnTable& ownerDB, TOwnTable& adressDB, TKarteiTable& seen);
 
 // --- Clubs ---
 

@@ -12,16 +12,6 @@ constexpr int LastJgg = 2100;
 
 const char* const Geaendert = "Die Chipnummer wird geaendert.";
 
-void CheckPerson(IEingabeCheck& check, const TDataSet& teilnStDB) {
-    check.CheckEingabe(teilnStDB, Keys(TeilnSt::Name, TeilnSt::Maennlich));
-    check.CheckFehler();
-    const QVariant jgg = teilnStDB.FieldByName(TeilnSt::Jgg).Value();
-    if (!jgg.isNull() && !IsInRange(jgg.toInt(), FirstJgg, LastJgg)) {
-        check.SetFehler(TeilnSt::Jgg, "Jahrgang unzulaessig, bitte im Format JJJJ eingeben");
-    }
-    check.CheckFehler();
-}
-
 // The first runner with the number decides, in the order of teams and legs: in one team several
 // may share a chip.
 bool IsChipOfOtherTeam(const TKarteiTable& teilnStDB, int chipNr) {
@@ -91,6 +81,16 @@ TKartenFolge CheckKarte(IEingabeCheck& check, const TDataSet& teilnStDB,
 }
 
 } // namespace
+
+void CheckPerson(IEingabeCheck& check, const TDataSet& teilnStDB) {
+    check.CheckEingabe(teilnStDB, Keys(TeilnSt::Name, TeilnSt::Maennlich));
+    check.CheckFehler();
+    const QVariant jgg = teilnStDB.FieldByName(TeilnSt::Jgg).Value();
+    if (!jgg.isNull() && !IsInRange(jgg.toInt(), FirstJgg, LastJgg)) {
+        check.SetFehler(TeilnSt::Jgg, "Jahrgang unzulaessig, bitte im Format JJJJ eingeben");
+    }
+    check.CheckFehler();
+}
 
 TKartenFolge CheckLaeufer(IEingabeCheck& check, TKarteiTable& teilnStDB, const TKarteiTable& chipDB,
                           const TLaeuferSpalten& spalten, const TChipLesung& lesung) {

@@ -26,6 +26,8 @@ enum TKartenFolge : quint8 {
     kfChipNr,   // it follows the new chip number
 };
 
+// Name, sex and year of birth; also of a runner in the archive.
+void CheckPerson(IEingabeCheck& check, const TDataSet& teilnStDB);
 // Marks, asks and refuses, but stores nothing. SaveKarte does what follows from the answers.
 TKartenFolge CheckLaeufer(IEingabeCheck& check, TKarteiTable& teilnStDB, const TKarteiTable& chipDB,
                           const TLaeuferSpalten& spalten = {}, const TChipLesung& lesung = {});

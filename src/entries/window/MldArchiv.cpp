@@ -45,7 +45,7 @@ void TQVMldTeilnehmerForm::BuildArchiv() {
         EnableArchiv();
     };
     fld_SortModeArchiv->OnChange = [this] {
-        Archiv->SetSortByDisplay(fld_SortModeArchiv->SortByDisplay());
+        SetSortMode(*Archiv->tvArchiv, fld_SortModeArchiv->SortByDisplay());
     };
 }
 

@@ -104,11 +104,16 @@ void CheckTeilnFelder(IEingabeCheck& check, TKarteiTable& teilnDB, const TKartei
         check.SetFehler(Teiln::KatNr, "Kategorie unbekannt");
     }
     check.CheckFehler();
-    if (!isClubNeu && !IsIn(clubDB, Club::ClubNr, NrOf(teilnDB, Teiln::ClubNr))) {
+    if (!isClubNeu) CheckClubBekannt(check, teilnDB, clubDB);
+    if (isVakant) teilnDB.FieldByName(Teiln::IstStartgeld).Clear();
+}
+
+void CheckClubBekannt(IEingabeCheck& check, const TDataSet& teilnDB, const TKarteiTable& clubDB) {
+    const TField& clubNr = teilnDB.FieldByName(Teiln::ClubNr);
+    if (!clubNr.IsNull() && !IsIn(clubDB, Club::ClubNr, clubNr.AsInteger())) {
         check.SetFehler(Teiln::ClubNr, "Verein unbekannt");
     }
     check.CheckFehler();
-    if (isVakant) teilnDB.FieldByName(Teiln::IstStartgeld).Clear();
 }
 
 void CheckDeleteTeiln(IEingabeCheck& check, TKarteiTable& teilnDB) {
@@ -127,10 +132,12 @@ void CheckDeleteTeiln(IEingabeCheck& check, TKarteiTable& teilnDB) {
 
 void CheckKatFelder(IEingabeCheck& check, TKarteiTable& katDB, const TKatAlt& alt,
                     const TKarteiTable& teilnDB) {
-    check.CheckEingabe(katDB,
-                       Keys(Kat::KatNr, Kat::KatKurz, Kat::KatLang, Kat::AnzL, Kat::Startgeld));
+    const TField* const anzL = katDB.FindField(Kat::AnzL);
+    check.CheckEingabe(katDB, Keys(Kat::KatNr, Kat::KatKurz, Kat::KatLang));
+    if (anzL) check.CheckEingabe(katDB, Kat::AnzL);
+    check.CheckEingabe(katDB, Kat::Startgeld);
     check.CheckFehler();
-    if (!IsInRange(katDB.FieldByName(Kat::AnzL).AsInteger(), 1, MaxLegs)) {
+    if (anzL && !IsInRange(anzL->AsInteger(), 1, MaxLegs)) {
         check.SetFehler(Kat::AnzL, "Eine Staffel hat 1 bis 10 Laeufer");
     }
     if (!IsFieldUnique(katDB.FieldByName(Kat::KatNr))) {
@@ -189,8 +196,8 @@ void CheckDeleteKat(IEingabeCheck& check, const TDataSet& katDB, const TKarteiTa
 
 // --- Clubs ---
 
-void CheckClubFelder(IEingabeCheck& check, TKarteiTable& clubDB, int altClubNr,
-                     const TKarteiTable& teilnDB) {
+void CheckClubNrAndName(IEingabeCheck& check, TKarteiTable& clubDB, int altClubNr,
+                        const TKarteiTable& teilnDB) {
     check.CheckEingabe(clubDB, Keys(Club::ClubNr, Club::Ort));
     check.CheckFehler();
     const QString ort = clubDB.FieldByName(Club::Ort).AsString();
@@ -211,15 +218,27 @@ void CheckClubFelder(IEingabeCheck& check, TKarteiTable& clubDB, int altClubNr,
         check.SetFehler(Club::ClubNr, "Verein wird noch verwendet");
     }
     check.CheckFehler();
-    if (altClubNr == VakantClubNr && ort != MLText("Vakant") &&
+}
+
+void CheckClubFelder(IEingabeCheck& check, TKarteiTable& clubDB, int altClubNr,
+                     const TKarteiTable& teilnDB) {
+    CheckClubNrAndName(check, clubDB, altClubNr, teilnDB);
+    if (altClubNr == VakantClubNr && clubDB.FieldByName(Club::Ort).AsString() != MLText("Vakant") &&
         !check.Frage("Vakant-Verein",
                      "Wollen Sie wirklich den Namen des Vakant-Vereins aendern?")) {
         check.AbortAt(Club::Ort);
     }
 }
 
+void CheckClubUnused(IEingabeCheck& check, const TDataSet& clubDB, const TKarteiTable& teilnDB) {
+    if (IsIn(teilnDB, Teiln::ClubNr, NrOf(clubDB, Club::ClubNr))) {
+        check.Ablehnen("Verein wird noch verwendet");
+    }
+}
+
 void CheckDeleteClub(IEingabeCheck& check, const TDataSet& clubDB, const TKarteiTable& teilnDB) {
-    const int clubNr = NrOf(clubDB, Club::ClubNr);
-    if (clubNr == VakantClubNr) check.Ablehnen("Der Vakant-Verein darf nicht geloescht werden.");
-    if (IsIn(teilnDB, Teiln::ClubNr, clubNr)) check.Ablehnen("Verein wird noch verwendet");
+    if (NrOf(clubDB, Club::ClubNr) == VakantClubNr) {
+        check.Ablehnen("Der Vakant-Verein darf nicht geloescht werden.");
+    }
+    CheckClubUnused(check, clubDB, teilnDB);
 }

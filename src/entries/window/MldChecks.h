@@ -42,10 +42,12 @@ void FrageStartNr(IEingabeCheck& check, const TDataSet& teilnDB); // when there 
 // needn't exist yet.
 void CheckTeilnFelder(IEingabeCheck& check, TKarteiTable& teilnDB, const TKarteiTable& katDB,
                       const TKarteiTable& clubDB, bool withStartNr, bool isClubNeu);
+void CheckClubBekannt(IEingabeCheck& check, const TDataSet& teilnDB, const TKarteiTable& clubDB);
 void CheckDeleteTeiln(IEingabeCheck& check, TKarteiTable& teilnDB);
 
 // --- Classes ---
 
+// Also for the archive, whose classes have no legs.
 void CheckKatFelder(IEingabeCheck& check, TKarteiTable& katDB, const TKatAlt& alt,
                     const TKarteiTable& teilnDB);
 // Also clears the extra runners of legs that the class doesn't have.
@@ -60,3 +62,7 @@ void CheckDeleteKat(IEingabeCheck& check, const TDataSet& katDB, const TKarteiTa
 void CheckClubFelder(IEingabeCheck& check, TKarteiTable& clubDB, int altClubNr,
                      const TKarteiTable& teilnDB);
 void CheckDeleteClub(IEingabeCheck& check, const TDataSet& clubDB, const TKarteiTable& teilnDB);
+// What of these two holds for the archive too, which needs no club for vacant places.
+void CheckClubNrAndName(IEingabeCheck& check, TKarteiTable& clubDB, int altClubNr,
+                        const TKarteiTable& teilnDB);
+void CheckClubUnused(IEingabeCheck& check, const TDataSet& clubDB, const TKarteiTable& teilnDB);

@@ -1,6 +1,5 @@
 // What the entry window is made of: menus, settings, areas, views with their columns.
 #include "chips/driver/ChipTreiber.h"
-#include "data/rules/LookupTexts.h"
 #include "data/schema/FieldNames.h"
 #include "entries/window/QVMldTeilnehmer.h"
 #include "framework/basics/ZNML.h"
@@ -16,11 +15,6 @@ constexpr int UnitWidth = 60;
 constexpr int ChipSearchWidth = 100;
 constexpr QSize FirstSize{1100, 700};
 constexpr QColor ZusatzColor{255, 0, 255};
-
-TZNSortModeCombo* AddSortMode(TZNGroupbox* group, const char* name) {
-    return AddLabeled<TZNSortModeCombo>(group, name, "Sortier-Modus",
-                                        "Sortier-Modus fuer Kategorien und Vereine");
-}
 
 } // namespace
 
@@ -135,12 +129,12 @@ void TQVMldTeilnehmerForm::BuildSettings() {
 
     gb_Staffeln = AddGroup(tbWorkLeft, "gb_Staffeln", "Staffeln");
     fld_SortModeTeiln = AddSortMode(gb_Staffeln, "fld_SortModeTeiln");
-    fld_SortModeTeiln->OnChange = [this] { SetSortMode(); };
+    fld_SortModeTeiln->OnChange = [this] {
+        SetSortMode(*tvWorkGridDB, fld_SortModeTeiln->SortByDisplay());
+    };
 
     gb_Archiv = AddGroup(tbWorkLeft, "gb_Archiv", "Archiv");
-    fld_ArchivQuickLoad = AddCheckbox(
-        gb_Archiv, "fld_ArchivQuickLoad", "Schnell oeffnen",
-        "Nur fuer sehr grosse Archive aktivieren. Sortieren und Suchen eingeschraenkt!");
+    fld_ArchivQuickLoad = AddArchivQuickLoad(gb_Archiv);
     FormSettings.Bind(fld_ArchivQuickLoad, "ArchiveQuickLoad");
     fld_MldAutoArchiv = AddCheckbox(gb_Archiv, "fld_MldAutoArchiv", "Automatisch oeffnen");
     FormSettings.Bind(fld_MldAutoArchiv, &cfg.MldAutoArchiv);
@@ -175,22 +169,13 @@ void TQVMldTeilnehmerForm::BuildArea() {
 
 void TQVMldTeilnehmerForm::BuildLists() {
     tvClubListe = AddListe("tvClubListe", ClubDB);
-    tvClubListe->AddColumns(
-        {{Club::ClubNr, "Nr", 60}, {Club::Abk, "", 80, cvHidden}, {Club::Ort, "Verein", 220}});
-    TZNGridColumn& ort = tvClubListe->Column(Club::Ort);
-    ort.OnGetDisplayText = [this](TGridRecord record, QString& text) {
-        text = FormatClubOrtAbk(text, tvClubListe->Value(record, Club::Abk).toString());
-    };
-    ort.SetSortByDisplayText(true);
-    ort.SetSortOrder(soAscending);
+    SetUpClubListe(*tvClubListe);
 
     tvKatListe = AddListe("tvKatListe", KatDB);
     tvKatListe->AddColumns({{Kat::KatNr, "Nr", 60}, {Kat::KatKurz, "Kurz", 120}});
 
     tvKatTypListe = AddListe("tvKatTypListe", KatTypListeDB);
-    tvKatTypListe->NoDataText = "Keine Kategorientypen definiert";
-    tvKatTypListe->AddColumns({{KatTyp::IdNr, "Nr", 60}, {KatTyp::Name, "Bezeichnung", 200}});
-    tvKatTypListe->Column(KatTyp::IdNr).SetSortOrder(soAscending);
+    SetUpKatTypListe(*tvKatTypListe);
 }
 
 // --- Teams ---
@@ -242,12 +227,9 @@ void TQVMldTeilnehmerForm::BuildTeilnView() {
 // --- Clubs ---
 
 void TQVMldTeilnehmerForm::BuildClubView() {
-    tvClubDB = WorkGrid->AddView("tvClubDB");
+    tvClubDB = AddWorkView(*this, "tvClubDB", "WorkGridLevelClub", "Vereine");
     TZNGridView& view = *tvClubDB;
-    WorkGrid->AddLevel("WorkGridLevelClub", "Vereine", &view);
     AttachView(view);
-    view.Options = tvWorkGridDB->Options;
-    view.Options.Footer = false;
     view.NoDataText = "Keine Vereine gefunden";
     view.SetDataSet(&ClClubDB);
     view.AddColumns({
@@ -261,18 +243,7 @@ void TQVMldTeilnehmerForm::BuildClubView() {
         {"BezEinzeln", "Bez.-Einzeln", 90, cvShown, ftCurrency},
     });
     for (int k = 1; k <= 5; ++k) view.AddColumn({Club::SGAnz(k), "", 95});
-    for (int k = 1; k <= 3; ++k) {
-        const QString number = QString::number(k);
-        TZNGridColumn& column =
-            view.AddColumn({Club::AdressIdNr(k), "Club_Address" + number, 160, cvHidden});
-        ShowAsAdresse(column, true);
-    }
-    view.AddColumns({
-        {Club::Num1, "Club_Num1", 70, cvHidden},
-        {Club::Num2, "Club_Num2", 70, cvHidden},
-        {Club::Text1, "Club_Text1", 100, cvHidden},
-        {Club::Text2, "Club_Text2", 100, cvHidden},
-    });
+    AddClubAdressColumns(view, AdressDB, cvHidden);
     TZNGridColumn& paid = view.Column("BezEinzeln");
     paid.Editing = false;
     paid.Alignment = Qt::AlignRight;
@@ -284,31 +255,15 @@ void TQVMldTeilnehmerForm::BuildClubView() {
                         : QString();
     };
     view.OnFocusedRecordChanged = [this] { FocusedClubChanged(); };
-    view.OnHeaderClick = [this](TZNGridColumn& column, Qt::KeyboardModifiers modifiers,
-                                bool& handled) {
-        handled = column.FieldName() == Club::Ort;
-        if (handled) SortClubs(modifiers);
-    };
-}
-
-void TQVMldTeilnehmerForm::ShowAsAdresse(TZNGridColumn& column, bool withName) {
-    column.Editing = false;
-    column.Alignment = Qt::AlignLeft;
-    column.OnGetDisplayText = [this, withName, &column](TGridRecord record, QString& text) {
-        text = AdressDB.Active()
-                   ? GetAdressText(column.View().Value(record, column), AdressDB, withName)
-                   : QString();
-    };
+    SortClubsByOrtAbk(view);
 }
 
 // --- Classes ---
 
 void TQVMldTeilnehmerForm::BuildKatView() {
-    tvKatDB = WorkGrid->AddView("tvKatDB");
+    tvKatDB = AddWorkView(*this, "tvKatDB", "WorkGridLevelKat", "Kategorien");
     TZNGridView& view = *tvKatDB;
-    WorkGrid->AddLevel("WorkGridLevelKat", "Kategorien", &view);
     AttachView(view);
-    view.Options = tvClubDB->Options;
     view.NoDataText = "Keine Kategorien gefunden";
     view.SetDataSet(&KlKatDB);
     view.AddColumns({

@@ -101,7 +101,7 @@ void TQVMldTeilnehmerForm::BuildTeilnStView() {
         const int lNr = tvTeilnSt->Value(record, TeilnSt::LNr).toInt();
         text = LegText(lNr);
     };
-    ShowAsAdresse(view.Column(TeilnSt::AdressIdNr), false);
+    ShowAsAdresse(view.Column(TeilnSt::AdressIdNr), AdressDB, false);
 
     view.OnFocusedRecordChanged = [this] { ShowAdresse(); };
     view.OnDrawCell = [this](QPainter&, TGridCell& cell) {

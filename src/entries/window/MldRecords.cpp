@@ -5,6 +5,7 @@
 #include "data/rules/ClubSearch.h"
 #include "data/rules/StaffelTables.h"
 #include "data/schema/FieldNames.h"
+#include "entries/panels/StoreDetails.h"
 #include "entries/window/QVMldTeilnehmer.h"
 #include "framework/controls/forms/AllgemeinForms.h"
 #include "framework/tabledb/DBErrors.h"
@@ -232,15 +233,8 @@ void TQVMldTeilnehmerForm::DeleteTeiln() {
 }
 
 void TQVMldTeilnehmerForm::DeleteClub() {
-    const QVariantList adressen =
-        ValuesOf(ClClubDB.FieldList("AdressIdNr1;AdressIdNr2;AdressIdNr3"));
-    TBaseWorkForm::DeleteFocusedRecord();
-    TOwnTable adressDB(AdressDB);
-    TryChanges(adressDB, [&] {
-        for (const QVariant& adresse : adressen) {
-            if (!adresse.isNull() && adressDB.Locate(Adress::IdNr, adresse)) adressDB.Delete();
-        }
-    });
-    AdressDB.Refresh();
+    ClClubDB.CheckBrowseMode();
+    WorkDBBeforeDelete(ClClubDB);
+    DeleteOwner(this, ClClubDB, AdressDB);
     RefreshLists(ClClubDB);
 }

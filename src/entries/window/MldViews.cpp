@@ -108,32 +108,7 @@ void TQVMldTeilnehmerForm::CheckZeitFormat() {
 // --- Order ---
 
 void TQVMldTeilnehmerForm::GroupByChanged() {
-    const TGridUpdate update(*tvWorkGridDB);
-    tvWorkGridDB->ClearSorting();
-    tvWorkGridDB->ClearGrouping();
-    const char* const fields[] = {nullptr, Teiln::ClubNr, Teiln::KatNr};
-    const char* const field = fields[std::clamp(fld_GroupBy->currentIndex(), 0, 2)];
-    if (field) tvWorkGridDB->Column(field).SetGroupIndex(0);
-}
-
-void TQVMldTeilnehmerForm::SetSortMode() {
-    const TWaitCursor wait;
-    const TGridUpdate update(*tvWorkGridDB);
-    for (const char* field : {Teiln::ClubNr, Teiln::KatNr}) {
-        tvWorkGridDB->Column(field).SetSortByDisplayText(fld_SortModeTeiln->SortByDisplay());
-    }
-}
-
-// By place, and by abbreviation where that is the same.
-void TQVMldTeilnehmerForm::SortClubs(Qt::KeyboardModifiers modifiers) {
-    const TGridUpdate update(*tvClubDB);
-    TZNGridColumn& ort = tvClubDB->Column(Club::Ort);
-    TZNGridColumn& abk = tvClubDB->Column(Club::Abk);
-    const auto order = ort.SortOrder() == soAscending ? soDescending : soAscending;
-    abk.SetSortOrder(soNone);
-    if (modifiers == Qt::NoModifier) tvClubDB->ClearSorting();
-    ort.SetSortOrder(order);
-    abk.SetSortOrder(order);
+    GroupByClubOrKat(*tvWorkGridDB, *fld_GroupBy);
 }
 
 // --- Layouts ---
@@ -165,10 +140,8 @@ void TQVMldTeilnehmerForm::RestoreOrgGridLayout() {
 
 void TQVMldTeilnehmerForm::CheckSlidePanels() {
     TBaseWorkForm::CheckSlidePanels();
-    for (TZNSlidePanel* panel : DetailPanels()) {
-        if (panel && panel->OpenedSize() > qRound(width() * 0.75)) {
-            panel->SetOpenedSize(panel->MinOpenedSize());
-        }
+    for (TDetailPanel* panel : DetailPanels()) {
+        if (panel) panel->CheckWidth();
     }
 }
 

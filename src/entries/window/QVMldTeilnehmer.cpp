@@ -24,9 +24,7 @@ void TQVMldTeilnehmerForm::TranslateForm() {
     for (TZNMenuItem* item : {miNextChip, Archiv->miArchivClub}) {
         item->setToolTip(item->toolTip() + " (" + MLText(item->ShortCutText) + ")");
     }
-    for (const char* text : {"- keine -", "Vereine", "Kategorien"}) {
-        fld_GroupBy->addItem(MLText(text));
-    }
+    FillGroupBy(*fld_GroupBy);
     SetSondergeldCaptions();
 }
 

@@ -28,6 +28,7 @@
 #include "entries/panels/ArchivPanel.h"
 #include "entries/panels/ClubPanel.h"
 #include "entries/panels/KatTypPanel.h"
+#include "entries/panels/SharedViews.h"
 #include "entries/rules/LaeuferCheck.h"
 #include "entries/window/MldChecks.h"
 #include "framework/controls/edits/ZNNumberEdit.h"
@@ -146,8 +147,6 @@ protected:
     void BuildTeilnView();
     void BuildClubView();
     void BuildKatView();
-    // The number of an address; people see what it says.
-    void ShowAsAdresse(TZNGridColumn& column, bool withName);
 
     // ================= Views: MldViews.cpp =================
     void WorkGridFocusedViewChanged() override;
@@ -169,9 +168,6 @@ protected:
     void FocusedClubChanged();
     void FocusedKatChanged();
     void GoToClubOrKat(); // of the focused team
-    void SortClubs(Qt::KeyboardModifiers modifiers);
-
-    void SetSortMode();
 
     TView formerView_ = vwTeiln;
 
@@ -259,7 +255,7 @@ protected:
     std::optional<QHash<int, double>> bezahlt_; // by club; none: to be read again
 
     // ================= Panels: MldPanels.cpp =================
-    std::array<TZNSlidePanel*, 3> DetailPanels() const {
+    std::array<TDetailPanel*, 3> DetailPanels() const {
         return {spClubDetails, spKatTyp, spAdresse};
     }
     void ConnectPanels();

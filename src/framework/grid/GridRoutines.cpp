@@ -21,6 +21,16 @@ void RefreshGridAlign(TZNGrid& grid) {
     if (TZNGridView* view = grid.ActiveView()) view->OptionsChanged();
 }
 
+void SortByBoth(TZNGridColumn& first, TZNGridColumn& second, Qt::KeyboardModifiers modifiers) {
+    TZNGridView& view = first.View();
+    const TGridUpdate update(view);
+    const auto order = first.SortOrder() == soAscending ? soDescending : soAscending;
+    if (modifiers == Qt::NoModifier) view.ClearSorting();
+    second.SetSortOrder(soNone);
+    first.SetSortOrder(order);
+    second.SetSortOrder(order);
+}
+
 bool GridIncrementalSearch(TZNGridView& view, const QString& text, int sortedColumn,
                            bool fromStart) {
     if (view.RecordCount() == 0) return false;

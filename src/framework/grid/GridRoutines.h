@@ -9,6 +9,10 @@ void ScaleGridScrollbars(TZNGridView& view);
 void ScaleGridColumns(TZNGridView& view, int oldPPI, int newPPI);
 void RefreshGridAlign(TZNGrid& grid); // lays the grid out anew
 
+// For a click on the head of the first column: both sort, the other way round than that one did.
+// Without a modifier key no other column does.
+void SortByBoth(TZNGridColumn& first, TZNGridColumn& second, Qt::KeyboardModifiers modifiers);
+
 // Goes to the first row that begins with the text in a sorted column, or from the focused row to
 // the next one, and shows it in the middle. An empty text is the first row. False when there is
 // none; without a sorted column it beeps.

@@ -1,5 +1,7 @@
 #include "framework/work/DetailPanel.h"
 
+#include "framework/controls/forms/FormSteps.h"
+
 TDetailPanel::TDetailPanel(TBaseWorkForm& form, const QString& linkField, int leastWidth)
     : TZNSlidePanel(Qt::RightEdge), Form(form), linkField_(linkField) {
     SetShowSlideButton(false);
@@ -13,7 +15,7 @@ TDetailPanel::TDetailPanel(TBaseWorkForm& form, const QString& linkField, int le
 
 void TDetailPanel::Show(TDataSet& record) {
     if (source_.DataSet() != &record) source_.SetDataSet(&record);
-    if (isHidden() || !record.Active()) return;
+    if (isHidden() || !record.Active() || isBeginning_) return;
     Saved();
     {
         const QScopedValueRollback filling(filling_, true);
@@ -25,6 +27,21 @@ void TDetailPanel::Show(TDataSet& record) {
 void TDetailPanel::Close() {
     hide();
     Saved();
+}
+
+void TDetailPanel::CheckWidth() {
+    if (OpenedSize() > qRound(Form.width() * 0.75)) SetOpenedSize(MinOpenedSize());
+}
+
+void TDetailPanel::FocusEdits() {
+    for (QWidget* part : findChildren<QWidget*>()) {
+        if (auto* group = dynamic_cast<TZNGroupbox*>(part)) group->SetIsOpen(true);
+    }
+    for (QWidget* part = nextInFocusChain(); part != this; part = part->nextInFocusChain()) {
+        const auto* edit = dynamic_cast<TZNCustomEdit*>(part);
+        if (!edit || !isAncestorOf(edit) || !edit->isVisible()) continue;
+        if (edit->isEnabled() && !edit->isReadOnly()) return FocusWherever(part);
+    }
 }
 
 void TDetailPanel::Watch(TPanelFelder& felder, bool toGrid) {
@@ -55,6 +72,8 @@ static void MarkModified(TDataSet& record) {
 void TDetailPanel::Typed() {
     if (filling_) return;
     try {
+        // In an empty table it makes a new record, for which the panel mustn't be cleared.
+        const QScopedValueRollback beginning(isBeginning_, true);
         Record().Edit();
         if (!Record().Modified()) MarkModified(Record());
     } catch (...) {

@@ -17,10 +17,17 @@ public:
     virtual void Save() = 0; // what fails is told and aborts. Both do nothing without a change
     void Close();            // without asking
 
+    void CheckWidth(); // it takes no more than three quarters of the window
+    // Opens all its groups, so that Tab reaches every edit, and goes to the first one.
+    void FocusEdits();
+
     bool IsGeaendert() const { return geaendert_; } // somebody has typed
     bool IsNeu() const { return neu_; }             // it makes a new record in its table
 
     TEvent<> OnShown;
+    // People can type although the record refers to nothing yet; what follows is the panel's
+    // affair.
+    bool IsAlwaysEnabled = false;
 
 protected:
     // It is hidden at first. linkField is the record's field with the number of what is shown.
@@ -45,4 +52,5 @@ private:
     TDataSource source_;
     bool geaendert_ = false, neu_ = false;
     bool filling_ = false;
+    bool isBeginning_ = false; // what was typed begins the editing of the record
 };

@@ -129,13 +129,7 @@ void TBaseWorkForm::SetColumnOrder(TZNGridColumn* column, bool visible, int& pos
 
 // By surname, and by first name where that is the same.
 void TBaseWorkForm::SortByNames(Qt::KeyboardModifiers modifiers) {
-    TZNGridView& view = NameCol->View();
-    const TGridUpdate update(view);
-    const auto order = NameCol->SortOrder() == soAscending ? soDescending : soAscending;
-    if (modifiers == Qt::NoModifier) view.ClearSorting();
-    VornameCol->SetSortOrder(soNone);
-    NameCol->SetSortOrder(order);
-    VornameCol->SetSortOrder(order);
+    SortByBoth(*NameCol, *VornameCol, modifiers);
 }
 
 // Who opens the list of a column mostly wants to see records like the focused one. A choice that

@@ -9,11 +9,10 @@
 #include "data/backup/Sicherung.h"
 #include "data/competition/WKFolders.h"
 #include "data/schema/TableLayout.h"
-#include "framework/controls/edits/InputControl.h"
 #include "framework/controls/look/ZNStyle.h"
 #include "platform/Files.h"
 #include "support/archive/Archive.h"
-#include "support/framework/Windows.h"
+#include "support/framework/Dialogs.h"
 #include "tables/engine/KarteiSession.h"
 
 #include <gmock/gmock.h>
@@ -44,24 +43,9 @@ protected:
     template <class Form>
     void In(const std::function<void(Form*)>& use, const QStringList& answers = {}) {
         const TFormPtr<Form> form(CreateForm<Form>(&Main));
-        InNextDialog([&](TZNForm*) { WhenReady(form.get(), use); });
+        Dialogs::Use<Form>(use);
         for (const QString& answer : answers) AnswerNextBox(answer);
         form->ShowModal();
-    }
-    template <class Form>
-    static void WhenReady(Form* form, const std::function<void(Form*)>& use) {
-        if (QGuiApplication::overrideCursor() || QApplication::activeModalWidget() != form) {
-            return PostCallAfter(form, 5, [=] { WhenReady(form, use); });
-        }
-        use(form);
-        if (form->ModalResult() == mrNone) form->Close();
-    }
-    static QString Marked(QWidget* form) {
-        for (QWidget* child : form->findChildren<QWidget*>()) {
-            const auto* hint = dynamic_cast<TZNFehlerHintPanel*>(child);
-            if (hint && hint->isVisible()) return hint->LastFehlertext;
-        }
-        return {};
     }
     static QStringList Names(const TZNGridView* view) {
         QStringList names;
@@ -77,7 +61,7 @@ protected:
         In<TOLArchivNeuForm>(
             [&](auto* form) {
                 Press(form, name, "Enter");
-                marked = Marked(form);
+                marked = Dialogs::Marked(form);
             },
             answers);
         return marked;

@@ -9,10 +9,9 @@
 
 #include "entries/window/QVMldTeilnehmer.h"
 #include "framework/config/QVAppCfg.h"
-#include "framework/controls/look/ZNStyle.h"
 #include "framework/grid/GridLookup.h"
 #include "support/data/Competition.h"
-#include "support/framework/Windows.h"
+#include "support/framework/WorkWindow.h"
 
 // Lets tests at what only the window itself uses.
 class TEntryWindow : public TQVMldTeilnehmerForm {
@@ -24,42 +23,15 @@ public:
         TQVMldTeilnehmerForm::tvTeilnSt;
 };
 
-class EntryTest : public testing::Test {
+class EntryTest : public WorkWindowTest<TEntryWindow> {
 protected:
     EntryTest() : wk(Competition::With()) {
-        InstallZNStyle();
         wk.Daten().ChipOptions.ChipOptionsOK = true;
         wk.Daten().WriteWKCfg(0);
         AppCfg().LAstArchivVerz.clear();
         for (const int code : {2010, 2060}) QFile::remove(GetFormIniDateiName(code));
-        SetMainForm(&Main);
-        Main.resize(1200, 800);
-        Main.show();
     }
-    ~EntryTest() {
-        FreeForm(window);
-        Settle();
-    }
-
-    void Open() {
-        window = CreateForm<TEntryWindow>(&Main);
-        window->show();
-        SendMsg(window, TAfterVisibleMsg());
-        Settle();
-    }
-    void Close() {
-        EXPECT_TRUE(window->close());
-        Settle();
-        EXPECT_FALSE(window);
-    }
-    void ReOpen() {
-        Close();
-        Open();
-    }
-    void GoTo(TQVMldTeilnehmerForm::TView view) {
-        window->WorkTabs->setCurrentIndex(view);
-        Settle();
-    }
+    ~EntryTest() { Free(); }
 
     // --- Clubs and classes by their names ---
 
@@ -76,35 +48,6 @@ protected:
         return wk.Add("Club", {{"Ort", ort}, {"Abk", abk}});
     }
 
-    // --- What people see ---
-
-    TZNGridView& View() const { return *window->WorkGrid->ActiveView(); }
-    // The marks in all grids and at all edits: "Eingabe fehlt".
-    QStringList Marks() const {
-        QStringList texts;
-        for (QObject* child : window->findChildren<QObject*>()) {
-            const auto* mark = dynamic_cast<TZNFehlerHintPanel*>(child);
-            if (mark && mark->isVisible()) texts += mark->LastFehlertext;
-        }
-        return texts;
-    }
-    QString Focused() const {
-        const TZNGridColumn* column = View().FocusedColumn();
-        return column ? column->FieldName() : QString();
-    }
-    // Goes to the cell and types; a look-up completes what is typed.
-    template <class... Keys>
-    void Type(const QString& column, const Keys&... keys) {
-        Type(View(), column, keys...);
-    }
-    template <class... Keys>
-    void Type(TZNGridView& view, const QString& column, const Keys&... keys) {
-        view.CloseEditor(); // an editor that opens has marked its text
-        view.FocusColumn(&view.Column(column));
-        view.setFocus();
-        view.ShowEditor();
-        Press(window, keys...);
-    }
     // The records of a table: "1 Altdorf, 2 Bern".
     QString Stored(const QString& tableName, const QString& fields, const QString& order = {}) {
         TKarteiTable table = wk.Table(tableName);
@@ -119,6 +62,4 @@ protected:
     }
 
     Competition wk;
-    TGuarded<QWidget> Main;
-    QPointer<TEntryWindow> window;
 };

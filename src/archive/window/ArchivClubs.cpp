@@ -1,0 +1,39 @@
+// The archive's clubs. Their addresses are edited in the club panel.
+#include "archive/window/OLArchivBearbeiten.h"
+#include "data/rules/TableChanges.h"
+#include "entries/panels/SharedViews.h"
+#include "entries/window/MldChecks.h"
+#include "framework/grid/GridCells.h"
+
+void TOLArchivBearbeitenForm::BuildClubView() {
+    tvClubDB = AddWorkView(*this, "tvClubDB", "WorkGridLevelClub", "Vereine");
+    TZNGridView& view = *tvClubDB;
+    AttachView(view);
+    view.NoDataText = "Keine Vereine gefunden";
+    view.SetDataSet(&ClClubDB);
+    view.AddColumns({
+        {Club::ClubNr, "Nr", 70, cvShown, IntegerCells(7)},
+        {Club::Ort, "", 160},
+        {Club::Abk, "", 90},
+        {Club::Nat, "", 45},
+        {Club::ClubOrt, "Club_Location", 120},
+        {Club::Region, "", 100},
+    });
+    AddClubAdressColumns(view, AdressDB, cvShown);
+    SortClubsByOrtAbk(view);
+    ClClubDB.OnStore = [this](const TStore& store) { StoreClub(store); };
+}
+
+void TOLArchivBearbeitenForm::CheckClub() {
+    TSpaltenCheck check(*this, *tvClubDB);
+    CheckClubNrAndName(check, ClClubDB, altNr_, WorkDB);
+}
+
+void TOLArchivBearbeitenForm::StoreClub(const TStore& store) {
+    TOwnTable clubs(ClClubDB), addresses(AdressDB);
+    TTableTransaction transaction({&clubs, &addresses});
+    spClub->SaveWith(clubs, addresses, [&] {
+        store();
+        transaction.Commit();
+    });
+}

@@ -1,0 +1,121 @@
+// The panels with club, address and class type beside the archive's grid.
+#include "archive/window/OLArchivBearbeiten.h"
+
+void TOLArchivBearbeitenForm::BuildPanels() {
+    spClub = Named("spClub", new TClubPanel(*this, ClubDB, AdressDB));
+    spAdresse = Named("spAdresse", new TAdressPanel(*this, AdressDB));
+    spKatTyp = Named("spKatTyp", new TKatTypPanel(*this, KatTypListeDB));
+
+    auto* area = new QHBoxLayout;
+    area->setSpacing(0);
+    WorkPanel->Items->insertLayout(WorkPanel->Items->indexOf(WorkGrid), area, 1);
+    area->addWidget(WorkGrid, 1);
+    for (TDetailPanel* panel : Panels()) {
+        area->addWidget(panel);
+        panel->IsAlwaysEnabled = true;
+    }
+
+    spClub->OnShown = [this] { EnablePanels(); };
+    spClub->btn_CloseClub->OnClick = [this] { ClosePanel(*spClub); };
+    spAdresse->btn_CloseAdresse->OnClick = [this] { ClosePanel(*spAdresse); };
+    spClub->btn_NeuerClub->OnClick = [this] {
+        tvWorkGridDB->FocusColumn(&tvWorkGridDB->Column(ArTeiln::ClubNr));
+        spClub->NeuerClub();
+        EnableControls();
+    };
+}
+
+// --- Opening and closing ---
+
+TDetailPanel& TOLArchivBearbeitenForm::AdressenPanel() const {
+    if (View() == vwClub) return *spClub;
+    return *spAdresse;
+}
+
+void TOLArchivBearbeitenForm::TogglePanel(TDetailPanel& panel) {
+    EnablePanels(); // the click has pressed or released the item, whatever comes of it
+    panel.isHidden() ? OpenPanel(panel) : ClosePanel(panel);
+}
+
+void TOLArchivBearbeitenForm::OpenPanel(TDetailPanel& panel) {
+    if (View() == vwTeiln) {
+        const char* const field = &panel == spClub ? ArTeiln::ClubNr : ArTeiln::AdressIdNr;
+        tvWorkGridDB->FocusColumn(&tvWorkGridDB->Column(field));
+    }
+    panel.show();
+    panel.Show(ActiveTable());
+    EnablePanels();
+}
+
+void TOLArchivBearbeitenForm::ClosePanel(TDetailPanel& panel) {
+    if (!CheckGeaendert()) return;
+    panel.Close();
+    EnablePanels();
+    FocusWorkGrid();
+}
+
+void TOLArchivBearbeitenForm::ShowPanels() {
+    if (View() == vwKat) return spKatTyp->Show(KlKatDB);
+    spClub->Show(ActiveTable());
+    if (View() == vwTeiln) spAdresse->Show(WorkDB);
+}
+
+void TOLArchivBearbeitenForm::EnablePanels() {
+    const auto enable = [this](TMenuToggle* toggle, const TDetailPanel& panel) {
+        toggle->setChecked(!panel.isHidden());
+        toggle->setEnabled(panel.isHidden() || !Geaendert());
+    };
+    enable(miClubEdit, *spClub);
+    enable(miAdresse, AdressenPanel());
+    spClub->btn_CloseClub->setEnabled(!Geaendert());
+    spAdresse->btn_CloseAdresse->setEnabled(!Geaendert());
+    spClub->btn_NeuerClub->setEnabled(!spClub->IsNeu());
+}
+
+// --- Focus ---
+
+// From the grid through the open panels and back. Without one, that of the addresses opens.
+void TOLArchivBearbeitenForm::FocusNextPanel() {
+    if (!WorkGrid->ActiveView()->CloseEditor()) return;
+    if (std::ranges::all_of(Panels(), &QWidget::isHidden)) OpenPanel(AdressenPanel());
+    TDetailPanel* next = nullptr;
+    for (TDetailPanel* panel : Panels()) {
+        if (!next && !panel->isHidden()) next = panel;
+        if (panel->isAncestorOf(focusWidget())) next = nullptr;
+    }
+    next ? next->FocusEdits() : FocusWorkGrid();
+}
+
+// What is wrong in a panel keeps the focus there.
+void TOLArchivBearbeitenForm::FocusAfterCheck() {
+    for (const TDetailPanel* panel : Panels()) {
+        if (panel->isAncestorOf(focusWidget())) return;
+    }
+    TBaseWorkForm::FocusAfterCheck();
+}
+
+// --- Layouts ---
+
+void TOLArchivBearbeitenForm::ReadGridLayout() {
+    TBaseWorkForm::ReadGridLayout();
+    for (TDetailPanel* panel : Panels()) {
+        panel->ReadFromIni(FormIniDateiName);
+        panel->SetIsOpen(true);
+    }
+}
+
+void TOLArchivBearbeitenForm::SaveGridLayout() {
+    TBaseWorkForm::SaveGridLayout();
+    for (TDetailPanel* panel : Panels()) panel->WriteToIni(FormIniDateiName);
+}
+
+void TOLArchivBearbeitenForm::RestoreOrgGridLayout() {
+    TBaseWorkForm::RestoreOrgGridLayout();
+    SortByIndex();
+    for (TDetailPanel* panel : Panels()) panel->SetOpenedSize(panel->MinOpenedSize());
+}
+
+void TOLArchivBearbeitenForm::CheckSlidePanels() {
+    TBaseWorkForm::CheckSlidePanels();
+    for (TDetailPanel* panel : Panels()) panel->CheckWidth();
+}

@@ -1,0 +1,183 @@
+// The archive's runners. In the quick mode their view reads only what can be seen, and order,
+// search and doublets go by an index of the table.
+#include "archive/window/Doubletten.h"
+#include "archive/window/OLArchivBearbeiten.h"
+#include "data/competition/ArchivSchnellOeffnen.h"
+#include "data/dialogs/GridSearch.h"
+#include "entries/panels/SharedViews.h"
+#include "entries/rules/LaeuferCheck.h"
+#include "entries/window/MldChecks.h"
+#include "framework/controls/forms/ZNMessageDlg.h"
+#include "framework/grid/GridCells.h"
+#include "framework/grid/GridEditors.h"
+#include "framework/grid/GridRoutines.h"
+#include "platform/System.h"
+
+namespace {
+
+TGridCells PunkteCells() {
+    return {ftFloat, [](TZNGridColumn& column) {
+                auto& punkte = column.SetProperties<TGridCurrencyProperties>();
+                punkte.Decimals = 3;
+                punkte.MaxLength = 9;
+            }};
+}
+
+} // namespace
+
+// --- The view ---
+
+void TOLArchivBearbeitenForm::BuildTeilnView() {
+    TZNGridView* clubs = AddListe("tvClubListe", ClubDB);
+    SetUpClubListe(*clubs);
+    TZNGridView* classes = AddListe("tvKatListe", KatDB);
+    classes->AddColumns({{ArKat::KatNr, "Nr", 60}, {ArKat::KatKurz, "Kategorie", 120}});
+    classes->Column(ArKat::KatKurz).SetSortOrder(soAscending);
+
+    TZNGridView& view = *tvWorkGridDB;
+    WorkGrid->Levels(0).Caption = "Teilnehmers";
+    view.SetDataSet(nullptr); // until mode and layout are known: see ShowRunners
+    view.AddColumns({
+        {ArTeiln::IdNr, "Eingabereihenfolge", 130},
+        {ArTeiln::ChipNr, "Chipnr SI", 80, cvShown, IntegerCells(9)},
+        {ArTeiln::Name, "Nachname", 140},
+        {ArTeiln::Vorname, "", 110},
+        {ArTeiln::Jgg, "", 50, cvShown, IntegerCells(4)},
+        {ArTeiln::Maennlich, "Geschlecht", 80, cvShown,
+         ChoiceCells({{true, "M_Male"}, {false, "W_Female"}})},
+        {ArTeiln::KatNr, "Kategorie", 90, cvShown,
+         LookupCells(*classes, ArKat::KatNr, ArKat::KatKurz)},
+        {ArTeiln::ClubNr, "Verein", 190, cvShown, LookupCells(*clubs, Club::ClubNr, Club::Ort)},
+        {ArTeiln::DBIdNr, "Db Id", 80},
+        {ArTeiln::IOFIdNr, "IOF Id", 80},
+        {ArTeiln::AdressIdNr, "Adresse", 200},
+        {ArTeiln::Rang, "", 60},
+        {ArTeiln::RangPunkte, "Ranglistenpunkte", 120, cvShown, PunkteCells()},
+        {ArTeiln::ChipNrDaze, "Chipnr Daze", 95, cvShown, IntegerCells(9)},
+        {ArTeiln::Num1, "", 70},
+        {ArTeiln::Num2, "", 70},
+        {ArTeiln::Num3, "", 70},
+        {ArTeiln::Text1, "", 100},
+        {ArTeiln::Text2, "", 100},
+        {ArTeiln::Text3, "", 100},
+        {ArTeiln::MietChip, "Gemietet", 70},
+    });
+    view.Column(ArTeiln::IdNr).Editing = false;
+    view.Column(ArTeiln::ClubNr).Properties().ImmediatePost = true;
+    ShowAsAdresse(view.Column(ArTeiln::AdressIdNr), AdressDB, false);
+    NameCol = &view.Column(ArTeiln::Name);
+    VornameCol = &view.Column(ArTeiln::Vorname);
+    for (TZNGridColumn* column : {NameCol, VornameCol}) column->SetSortOrder(soAscending);
+
+    view.OnHeaderClick = [this](TZNGridColumn& column, Qt::KeyboardModifiers modifiers,
+                                bool& handled) {
+        handled = IsQuick() || &column == NameCol;
+        if (IsQuick()) {
+            if (CheckGeaendert()) SortGridByColumn(column, WorkDB);
+        } else if (handled) {
+            SortByBoth(*NameCol, *VornameCol, modifiers);
+        }
+    };
+    WorkDB.OnStore = [this](const TStore& store) { StoreTeiln(store); };
+}
+
+void TOLArchivBearbeitenForm::GroupByChanged() {
+    GroupByClubOrKat(*tvWorkGridDB, *fld_GroupBy);
+}
+
+// --- The quick mode ---
+
+// Reading all of a large archive takes long, so that waits for the answer to the advice.
+void TOLArchivBearbeitenForm::AfterShow() {
+    fld_LastArchivVerz->ShowTextRight();
+    if (IsQuick() || WorkDB.RecordCount() < GrossesArchiv) ShowRunners();
+}
+
+void TOLArchivBearbeitenForm::AfterVisible() {
+    if (!CheckArchivSchnellOeffnen(this, WorkDB.RecordCount(), IsQuick())) {
+        fld_ArchivQuickLoad->click();
+    } else if (!tvWorkGridDB->DataSet()) {
+        ShowRunners();
+    }
+    FocusWorkGrid();
+}
+
+void TOLArchivBearbeitenForm::ShowRunners() {
+    const TWaitCursor wait;
+    TZNGridView& view = *tvWorkGridDB;
+    view.SetDataSet(nullptr);
+    view.NoDataText = "Keine Teilnehmer gefunden";
+    view.Options.GridMode = IsQuick();
+    view.Options.IncSearch = !IsQuick(); // it would read record after record
+    view.OptionsChanged();
+    SortByIndex();
+    view.SetDataSet(&WorkDB);
+    view.FocusRow(0);
+}
+
+void TOLArchivBearbeitenForm::SortByIndex() {
+    if (IsQuick()) {
+        fld_GroupBy->setCurrentIndex(0);
+        tvWorkGridDB->ClearGrouping();
+        SortGridByIndexOrName(*tvWorkGridDB, WorkDB);
+    } else {
+        WorkDB.SetIndexName({});
+    }
+}
+
+void TOLArchivBearbeitenForm::SwitchArchivModus() {
+    if (Creating) return;
+    WriteHint("Schalte Archiv-Modus um...");
+    const auto done = qScopeGuard([this] {
+        WriteHint(KeysHint);
+        Guarded([this] { EnableControls(); });
+    });
+    ShowRunners();
+}
+
+// --- Searching ---
+
+void TOLArchivBearbeitenForm::SearchGrid(const QString& text, bool fromStart) {
+    if (View() != vwTeiln || !IsQuick()) return TBaseWorkForm::SearchGrid(text, fromStart);
+    TOwnTable classes(KatDB), clubs(ClubDB); // those of the lists would be read anew in each order
+    LocateByIndexText(text, WorkDB, classes, clubs);
+    tvWorkGridDB->SetTopRow(tvWorkGridDB->FocusedRow() - tvWorkGridDB->VisibleRowCount() / 2);
+}
+
+void TOLArchivBearbeitenForm::miJumpDoubletteClick() {
+    TZNGridView& view = *tvWorkGridDB;
+    const QStringList fields = SortFields(view);
+    if (fields.isEmpty()) return SystemBeep();
+    bool isFound = false;
+    {
+        const TWaitCursor wait;
+        isFound =
+            IsQuick() ? LocateNextDoublette(WorkDB, fields) : FocusNextDoublette(view, fields);
+    }
+    if (isFound) {
+        view.SetTopRow(view.FocusedRow() - view.VisibleRowCount() / 2); // with the row above
+    } else {
+        ShowMeldung(this, FormCaption, "Keine weiteren Doubletten gefunden");
+    }
+    FocusWorkGrid();
+}
+
+// --- Saving ---
+
+void TOLArchivBearbeitenForm::CheckTeiln() {
+    TSpaltenCheck check(*this, *tvWorkGridDB);
+    CheckPerson(check, WorkDB);
+    spClub->Check();
+    if (!spClub->IsNeu()) CheckClubBekannt(check, WorkDB, ClubDB);
+}
+
+void TOLArchivBearbeitenForm::StoreTeiln(const TStore& store) {
+    TOwnTable runners(WorkDB), clubs(ClubDB), addresses(AdressDB);
+    TTableTransaction transaction({&runners, &clubs, &addresses});
+    spClub->SaveWith(clubs, addresses, [&] {
+        spAdresse->SaveWith(addresses, [&] {
+            store();
+            transaction.Commit();
+        });
+    });
+}

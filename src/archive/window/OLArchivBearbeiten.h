@@ -1,0 +1,143 @@
+// The window "Archiv bearbeiten": the runners, clubs and classes of the present archive, each in a
+// view of the work grid. It needs no open competition.
+//
+// At the right open the club and the address of the focused runner, the addresses of the focused
+// club, and the type of the focused class. Panels and checks are those of the entry window. All
+// checks come first; then a record is stored with what its panels hold in one transaction.
+//
+//     OLArchivBearbeiten.cpp   life cycle, settings, changing views, what all records share
+//     ArchivTeiln.cpp          runners: their view, the quick mode, searching, doublets
+//     ArchivClubs.cpp          clubs
+//     ArchivKat.cpp            classes
+//     ArchivPanels.cpp         opening and closing the panels
+#pragma once
+
+#include "data/competition/ArchivDaten.h"
+#include "data/schema/FieldNames.h"
+#include "entries/panels/AdressPanel.h"
+#include "entries/panels/ClubPanel.h"
+#include "entries/panels/KatTypPanel.h"
+#include "framework/controls/edits/ZNEditControls.h"
+#include "framework/work/BaseWork.h"
+#include "framework/work/MenuToggle.h"
+
+class TOLArchivBearbeitenForm : public TBaseWorkForm {
+public:
+    explicit TOLArchivBearbeitenForm(QWidget* owner);
+
+    // The levels of WorkGrid.
+    enum TView { vwTeiln, vwClub, vwKat };
+    TView View() const { return static_cast<TView>(WorkGrid->ActiveLevel()); }
+
+    // --- Tables. WorkDB has the runners. Rules and panels write through datasets of their own ---
+    TKarteiTable ClClubDB{{}, ArClub::Table}; // the view of clubs
+    TKarteiTable KlKatDB{{}, ArKat::Table};   // the view of classes
+    TKarteiTable ClubDB{{}, ArClub::Table};   // these three are lists to choose from
+    TKarteiTable KatDB{{}, ArKat::Table};
+    TKarteiTable KatTypListeDB{{}, ArKatTyp::Table};
+    TKarteiTable AdressDB{{}, ArAdress::Table};
+
+    TZNGridView* tvClubDB;
+    TZNGridView* tvKatDB;
+
+    // --- Work menu ---
+    TZNMenuItem* miJumpDoublette;
+    TMenuToggle* miClubEdit;
+    TMenuToggle* miAdresse; // of the runner, or those of the club
+
+    // --- Settings panel ---
+    TZNCheckbox* fld_ArchivQuickLoad;
+    TZNTextEdit* fld_WKBez;
+    TZNDateEdit* fld_nzDatum;
+    TZNTextEdit* fld_LastArchivVerz;
+    TZNSortModeCombo* fld_SortModeTeiln;
+
+    // --- Beside the grid ---
+    TClubPanel* spClub;
+    TAdressPanel* spAdresse;
+    TKatTypPanel* spKatTyp;
+
+protected:
+    void InitForm() override;
+    void ReadSettings() override;
+    void TranslateForm() override;
+    void LinkTables() override;
+    void OpenTables() override;
+    void AfterCreate() override;
+    void AfterShow() override;
+    void AfterVisible() override;
+    void CloseQuery(bool& canClose) override;
+    void WriteSettings() override;
+    void CloseTables() override;
+
+    void WorkGridFocusedViewChanged() override;
+    void EnableOwnControls() override;
+    void tvWorkGridDBEditKeyDown(QKeyEvent* e, bool& handled) override;
+
+    void RefreshData() override;
+    void BeforeInsert() override;
+    void InitNewRecord() override;
+    void ValidateRecord() override;
+    void WorkDBAfterPost(TDataSet& table) override;
+    void CancelRecord() override;
+    void BeforeDelete() override;
+    void DeleteFocusedRecord() override;
+
+    void GroupByChanged() override;
+    void SearchGrid(const QString& text, bool fromStart) override;
+
+    void ReadGridLayout() override;
+    void SaveGridLayout() override;
+    void RestoreOrgGridLayout() override;
+    void CheckSlidePanels() override;
+    void FocusAfterCheck() override;
+
+private:
+    using TStore = std::function<void()>; // see TDataSet::OnStore
+    static constexpr auto KeysHint = "<F8>: Tabelle<->Details";
+
+    // OLArchivBearbeiten.cpp
+    void BuildWorkMenue();
+    void BuildSettings();
+    std::vector<TKarteiTable*> Tables();
+    TKarteiTable& ActiveTable();
+    void ViewChanged();
+    void RefreshOthers();
+
+    std::unique_ptr<TArchivDaten> ArchivDaten;
+    TView formerView_ = vwTeiln;
+    int altNr_ = -1;       // of the club or class before it was edited; -1 in a new one
+    QVariant neuNr_;       // that the next new club or class gets
+    QVariantList carried_; // what it takes over from the record before
+
+    // ArchivTeiln.cpp
+    void BuildTeilnView();
+    bool IsQuick() const { return fld_ArchivQuickLoad->isChecked(); }
+    void ShowRunners(); // in the mode that the box says
+    void SortByIndex();
+    void SwitchArchivModus();
+    void miJumpDoubletteClick();
+    void CheckTeiln();
+    void StoreTeiln(const TStore& store);
+
+    // ArchivClubs.cpp
+    void BuildClubView();
+    void CheckClub();
+    void StoreClub(const TStore& store);
+
+    // ArchivKat.cpp
+    void BuildKatView();
+    void CheckKat();
+    void StoreKat(const TStore& store);
+
+    // ArchivPanels.cpp
+    void BuildPanels();
+    std::array<TDetailPanel*, 3> Panels() const { return {spAdresse, spClub, spKatTyp}; }
+    TDetailPanel& AdressenPanel() const; // that miAdresse shows
+    void OpenPanel(TDetailPanel& panel);
+    void ClosePanel(TDetailPanel& panel); // refused while something is changed
+    void TogglePanel(TDetailPanel& panel);
+    void ShowPanels(); // fills those of the view for its record
+    void EnablePanels();
+    void FocusNextPanel();
+};
