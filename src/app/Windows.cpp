@@ -1,5 +1,6 @@
 #include "app/Windows.h"
 
+#include "archive/clubcopy/QVRptArchivClubKopieren.h"
 #include "archive/import/OLArchivImportClubsDlg.h"
 #include "archive/import/OLArchivImportKategorienDlg.h"
 #include "archive/import/OLArchivImportTeilnehmerDlg.h"
@@ -172,6 +173,7 @@ void RegisterWindows() {
     WINDOW(TOLRptArchivTeilnClubsForm);
     WINDOW(TOLRptArchivTeilnKategorienForm);
     WINDOW(TOLRptArchivTeilnehmerForm);
+    WINDOW(TQVRptArchivClubKopierenForm);
     WINDOW(TQVRptWKReparierenForm);
     WINDOW(TOLCfgSettingsPathForm);
     WINDOW(TMLOverrideForm);

@@ -80,10 +80,7 @@ void TOLRptImportBaseForm::CreateObjects() {
 }
 
 void TOLRptImportBaseForm::AfterVisible() {
-    const bool isAgreed = FrageJaNein(this, FormCaption,
-                                      "Dieser Import koennte durch Fehler in der Import-Datei Ihre "
-                                      "Daten beschaedigen.\\\\nWissen Sie genau, was Sie tun?");
-    if (!isAgreed || !CanLockTables()) {
+    if (!ConfirmRun()) {
         PostCall(this, [this] { Close(); });
         return;
     }
@@ -91,10 +88,20 @@ void TOLRptImportBaseForm::AfterVisible() {
     DoRefresh();
 }
 
+bool TOLRptImportBaseForm::ConfirmRun() {
+    if (!FrageJaNein(this, FormCaption,
+                     "Dieser Import koennte durch Fehler in der Import-Datei Ihre Daten "
+                     "beschaedigen.\\\\nWissen Sie genau, was Sie tun?")) {
+        return false;
+    }
+    if (CanLockTables()) return true;
+    ShowFehler(this, NeedsExclusiveText);
+    return false;
+}
+
 bool TOLRptImportBaseForm::CanLockTables() {
     const bool isLocked = TryImport(NeedsExclusiveText, [this] { OpenTables(); }).isEmpty();
     Guarded([this] { CloseTables(); });
-    if (!isLocked) ShowFehler(this, NeedsExclusiveText);
     return isLocked;
 }
 

@@ -51,9 +51,15 @@ protected:
     // The handler has been read. May change it, INsertOnly and ImportDateiname.
     virtual void InitImportOptions() {}
 
+    // --- Before a run ---
+
+    bool ConfirmRun(); // asks, and tells when the tables can't be had; false: no run
+    virtual bool CanLockTables();
+
     // --- Hooks of each run, in this order. What they raise ends it, and the protocol says so ---
 
-    virtual void InitImport() {}            // resets the window's own counts
+    virtual void Run();          // calls all the others; a run without a file does that itself
+    virtual void InitImport() {} // resets the window's own counts
     virtual QString GetFehlerTitel() const; // above the rejected lines of a CSV file; native
     virtual std::unique_ptr<TXMLImport> CreateXMLImport(); // with XMLFolder()
     virtual bool HasData() { return true; }                // for formats with lines that are none
@@ -92,6 +98,8 @@ protected:
     // --- The protocol. Texts are native ---
 
     void WriteTitel(const QString& text); // a header, and a blank line below it
+    // The header "Ergebnis", with how many there were of that and how long it took.
+    void WriteResultHead(const QString& label, int count, qint64 milliseconds);
     void WriteCaptionLine(const QString& first, const QString& second, const QString& third);
     void WriteCountLine(const QString& label, int first, int second = -1,
                         int third = -1); // -1: none
@@ -125,8 +133,6 @@ protected:
     void WriteAll() override;
 
 private:
-    bool CanLockTables();
-    void Run();
     void ImportFile();
     void ReadCSVFile();
     bool ScanXMLFile();

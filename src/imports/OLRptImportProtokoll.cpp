@@ -103,13 +103,17 @@ void TOLRptImportBaseForm::WriteScanResult(bool stopped) {
     if (stopped) ReportWriter.WriteLog("*** " + MLText("XML-Import wurde abgebrochen"));
 }
 
-void TOLRptImportBaseForm::WriteResult(qint64 milliseconds) {
+void TOLRptImportBaseForm::WriteResultHead(const QString& label, int count, qint64 milliseconds) {
     const QTime time = QTime(0, 0).addMSecs(static_cast<int>(milliseconds));
     WriteLeer(2);
     WriteTitel("Ergebnis");
-    ReportWriter.WriteLog(MLText("Anzahl Import-Zeilen") + ": " + QString::number(ImportAnz));
+    ReportWriter.WriteLog(MLText(label) + ": " + QString::number(count));
     ReportWriter.WriteLog(MLText("Zeit") + ": " + time.toString("HH:mm:ss,zzz"));
     WriteLeer(1);
+}
+
+void TOLRptImportBaseForm::WriteResult(qint64 milliseconds) {
+    WriteResultHead("Anzahl Import-Zeilen", ImportAnz, milliseconds);
     WriteCaptionLine("Eingefuegt", INsertOnly ? "Gefunden" : "Geaendert", "Fehlers");
     WriteCountLine(txImportResult, ImportInserts, ImportUpdates, ImportFehler);
     WriteTotals();

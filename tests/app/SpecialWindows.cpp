@@ -38,10 +38,19 @@ static const TSpecialWindow SpecialWindows[]{
     {.Window = "TOLCfgFormatForm", .Entry = "miCfgStdFormat"},
     {.Window = "TOLInfoForm", .Entry = "miHilfeInfo"},
     {.Window = "TQVRptErgLiveKategorienForm", .Entry = "miErgLiveAdd"},
-    {.Window = "TQVSpMonOnlineClientForm", .Entry = "miSpMonOnlineClient"},
+    {.Window = "TQVSpMonOnlineClientForm",
+     .Entry = "miSpMonOnlineClient",
+     .Prepare = WithoutPorts,
+     .Boxes = {NoDevice, NoReceiver, EndMonitor}},
     {.Window = "TQVSpMonOnlineClientDazeForm",
      .Entry = "miSpMonOnlineClient",
-     .Prepare = [](ProgramTest& program) { program.UseDaze(); }},
+     .Prepare =
+         [](ProgramTest& program) {
+             program.UseDaze();
+             WithoutPorts(program);
+         },
+     .Boxes = {NoDevice, NoReceiver, EndMonitor}},
+    {.Window = "TQVSpMonOnlineClientIPForm", .Boxes = {NoReceiver, EndMonitor}},
     {.Window = "TQVStlErstellenKatForm",
      .Boxes = {{"Einige Teilnehmer haben bereits Zielzeiten."}}},
     {.Window = "TQVZielChipsLesenForm",
@@ -76,7 +85,8 @@ static const TSpecialWindow SpecialWindows[]{
      .Prepare = [](ProgramTest&) { ListenAtFreePort("006140001", "TCPClient"); },
      .Boxes = {NoReceiver, EndMonitor}},
     {.Window = "TQVRptArchivClubKopierenForm",
-     .Boxes = {{"Die Vereine im aktuellen Wettkampf werden jetzt ueberschrieben.", "btn_Yes"}}},
+     .Boxes = {{"Die Vereine im aktuellen Wettkampf werden jetzt ueberschrieben.", "btn_Yes"},
+               RunImport}},
 };
 
 TSpecialWindow SpecialOf(const QString& window) {

@@ -10,11 +10,14 @@
 #include "framework/tabledb/DBTables.h"
 
 // Appends a copy of the archive's address and returns its number.
-static QVariant CopyAdress(TKarteiTable& adressDB, TDataSet& archivAdressDB) {
+static QVariant CopyAdress(bool useArchivNr, TKarteiTable& adressDB, TDataSet& archivAdressDB) {
+    const bool keepsNr =
+        useArchivNr &&
+        !adressDB.Locate(Adress::IdNr, archivAdressDB.FieldByName(Adress::IdNr).Value());
     adressDB.Append();
     InitAdressRec(adressDB);
     CopyRecordFields(archivAdressDB, adressDB);
-    adressDB.FieldByName(Adress::IdNr).SetValue(GetNextIdNr(adressDB, {}, 1));
+    if (!keepsNr) adressDB.FieldByName(Adress::IdNr).SetValue(GetNextIdNr(adressDB, {}, 1));
     adressDB.Post();
     return adressDB.FieldByName(Adress::IdNr).Value();
 }
@@ -33,7 +36,7 @@ static QVariant CopyClub(bool useArchivClubNr, TKarteiTable& clubDB, TKarteiTabl
     for (const char* field : adressFields) {
         const QVariant idNr = archivClubDB.FieldByName(field).Value();
         if (idNr.isNull() || !archivAdressDB.Locate(Adress::IdNr, idNr)) continue;
-        const QVariant newIdNr = CopyAdress(adressDB, archivAdressDB);
+        const QVariant newIdNr = CopyAdress(useArchivClubNr, adressDB, archivAdressDB);
         clubDB.Edit();
         clubDB.FieldByName(field).SetValue(newIdNr);
         clubDB.Post();

@@ -7,7 +7,8 @@
 constexpr int FirstOwnClubNr = 90001;
 
 // Copies the club that the archive's table stands on, with its addresses; clubDB stands on the new
-// one then. Raises EError "Verein kann nicht eingefuegt werden" with its name when nothing was
+// one then. Where the club keeps its number, so do those of its addresses whose number is free.
+// Raises EError "Verein kann nicht eingefuegt werden" with its name when nothing was
 // copied.
 void InsertClubFromArchiv(bool useArchivClubNr, TKarteiTable& clubDB, TKarteiTable& adressDB,
                           TDataSet& archivClubDB, TDataSet& archivAdressDB);

@@ -145,5 +145,9 @@ void TRun::WriteWarnings() {
     WritePassedOver();
     WriteTextList("Vereine: Bezeichnung geaendert", ClubOrtFehlerList, AllItems);
     ReportWriter.WriteLeer();
+    WriteLostClubs();
+}
+
+void TRun::WriteLostClubs() {
     WriteNumberList("Vereine, die durch diesen Import verloren gingen", ClubNrLost, AllItems);
 }

@@ -36,6 +36,7 @@ protected:
     // Of a line with a club number. One that isn't accepted is passed over, and no error.
     virtual bool AcceptClub(const TImportLine& line) { return true; }
     virtual void WritePassedOver() {} // the first of the warnings
+    void WriteLostClubs();            // the last: what AfterImport has found
 
     TKarteiTable& ClubDB;
     TKarteiTable& AdressDB;

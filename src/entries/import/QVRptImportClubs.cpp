@@ -6,8 +6,12 @@
 #include "data/schema/OLTables.h"
 
 TQVRptImportClubsForm::TQVRptImportClubsForm(QWidget* owner)
-    : TOLRptImportClubsBaseForm(owner, "QVRptImportClubsForm",
-                                {"Vereine importieren", 7030001, 7030},
+    : TQVRptImportClubsForm(owner, "QVRptImportClubsForm", {"Vereine importieren", 7030001, 7030}) {
+}
+
+TQVRptImportClubsForm::TQVRptImportClubsForm(QWidget* owner, const char* name,
+                                             const TImportInfo& info)
+    : TOLRptImportClubsBaseForm(owner, name, info,
                                 {Club::Table, Adress::Table, Teiln::Table, InitClubRec}) {}
 
 // The program's own clubs are in no file, so they come back at once.

@@ -9,5 +9,7 @@ public:
     explicit TQVRptImportClubsForm(QWidget* owner);
 
 protected:
+    TQVRptImportClubsForm(QWidget* owner, const char* name, const TImportInfo& info);
+
     void EmptyClubs() override;
 };
