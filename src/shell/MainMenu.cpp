@@ -1,6 +1,6 @@
 #include "shell/MainMenu.h"
 
-#include "shell/WebPortal.h"
+#include "framework/web/WebPortal.h"
 
 namespace {
 

@@ -5,9 +5,9 @@
 // overwritten, OpenWK makes it and its links to the online services anew.
 #pragma once
 
+#include "framework/web/WebPortal.h"
 #include "shell/MainMenu.h"
 #include "shell/WKMain.h"
-#include "shell/WebPortal.h"
 
 #include <array>
 

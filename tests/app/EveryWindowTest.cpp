@@ -7,10 +7,10 @@
 // something first or rightly show a box.
 #include "SpecialWindows.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
+#include "framework/web/WebPortal.h"
 #include "framework/work/WindowRegistry.h"
 #include "shell/MainMenu.h"
 #include "shell/WKMainFenster.h"
-#include "shell/WebPortal.h"
 #include "support/app/Walk.h"
 
 namespace {
@@ -18,7 +18,10 @@ namespace {
 constexpr char NamesInData[] = "Pokal Archiv Altdorf Bern Cham Kim Toni Bus";
 constexpr const char* PortalGroups[PortalCount]{"mpEventor", "mpOris", "mpolEvents", "mpOResults"};
 
-class TLinkedPortal : public IWebPortal {
+// The windows find the real link, and the menu takes it for one with an event.
+struct TLinkedPortal : IWebPortal {
+    std::unique_ptr<IWebPortal> Link;
+
     bool IsCfgDa() const override { return true; }
     bool IsLinked() const override { return true; }
 };
@@ -97,8 +100,11 @@ private:
         for (int i = 0; i < PortalCount; ++i) {
             const auto portal = static_cast<TPortal>(i);
             if (qstrcmp(group.Name, PortalGroups[i]) != 0 || factories_.contains(portal)) continue;
-            factories_[portal] = SetPortalFactory(
-                portal, [](const QString&) { return std::make_unique<TLinkedPortal>(); });
+            factories_[portal] = SetPortalFactory(portal, [this, portal](const QString& wkVerz) {
+                auto linked = std::make_unique<TLinkedPortal>();
+                if (factories_[portal]) linked->Link = factories_[portal](wkVerz);
+                return linked;
+            });
         }
     }
 

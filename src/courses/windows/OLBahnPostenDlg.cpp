@@ -208,11 +208,6 @@ void TOLBahnPostenForm::AddTyped() {
     fld_CodeNr->selectAll();
 }
 
-// Enter adds controls; it doesn't close the dialog.
-void TOLBahnPostenForm::KeyPressEvent(QKeyEvent* e) {
-    if (!IsEnter(*e)) TBaseDlgForm::KeyPressEvent(e);
-}
-
 // --- Mouse ---
 
 void TOLBahnPostenForm::ConnectMouse() {

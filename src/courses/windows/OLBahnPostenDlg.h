@@ -32,7 +32,6 @@ protected:
     void ValidateData() override {}
     void SaveData() override;
     void DoClose() override;
-    void KeyPressEvent(QKeyEvent* e) override;
 
 private:
     TZNGridView* AddView(QBoxLayout* to, const char* group, const QString& caption,

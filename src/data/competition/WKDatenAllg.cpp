@@ -1,6 +1,7 @@
 #include "data/competition/WKDatenAllg.h"
 
 #include "base/Abort.h"
+#include "data/competition/ChangeTables.h"
 #include "data/competition/DamagedData.h"
 #include "data/competition/DatenVerz.h"
 #include "data/competition/WKFolders.h"
@@ -16,19 +17,6 @@
 #include "platform/Files.h"
 
 #include <QDir>
-
-// Runs what changes whole tables. What goes wrong is told and ends in EAbort.
-static void ChangeTables(const std::function<void()>& change) {
-    const TWaitCursor wait;
-    try {
-        change();
-    } catch (const EDatabaseError& error) {
-        ShowDatabaseError(nullptr, error, {});
-        Abort();
-    } catch (const EFileError& error) {
-        ShowFehlerAbort(nullptr, QString::fromUtf8(error.what()));
-    }
-}
 
 // Opens a table of the folder. What is wrong is told in one box, with the way out where a repair is
 // one.
@@ -130,9 +118,7 @@ void TUrWKDaten::CheckDBVersion() {
             table.FieldByName(WKCfg::WKDBVersion).SetValue(DBVersion);
         });
     });
-    for (const char* backups : {"*.IBK", "*.DBK", "*.IUP", "*.DUP"}) {
-        DeleteFiles(aktWKVerz, backups);
-    }
+    DeleteBackupFiles(aktWKVerz);
 }
 
 // --- Settings ---

@@ -9,10 +9,7 @@ TQVMldImportStreckenForm::TQVMldImportStreckenForm(QWidget* owner, const QString
         "Diese Funktion importiert die gemeldeten Laeufer (Namen) in die vorhandenen Staffeln."));
     auto* columns = new QHBoxLayout;
     OptionItems->addLayout(columns);
-    action_.AddTo(columns, "gb_Teiln", "Staffeln",
-                  {{"rb_TeilnUpdate", "Nur vorhandene aendern", iaUpdate}});
-    FindPart(action_.Group, "rb_TeilnUpdate")->setEnabled(false);
-    action_.Group->Items->addStretch();
+    AddTeamUpdate(action_, columns);
     AddTeamIdent(ident_, columns);
 }
 

@@ -12,8 +12,11 @@ static constexpr int RunnerField = 4;
 static constexpr int AdressField = RunnerField + TRunnerFields::Count;
 
 TRun::TQVRptMldImportStreckenForm(QWidget* owner)
-    : TOLRptImportBaseForm(owner, "QVRptMldImportStreckenForm",
-                           {"Laeufernamen importieren", 2150001, 2150}) {
+    : TQVRptMldImportStreckenForm(owner, "QVRptMldImportStreckenForm",
+                                  {"Laeufernamen importieren", 2150001, 2150}) {}
+
+TRun::TQVRptMldImportStreckenForm(QWidget* owner, const char* name, const TImportInfo& info)
+    : TOLRptImportBaseForm(owner, name, info) {
     txImportResult = "Laeufers";
 }
 

@@ -10,6 +10,8 @@ public:
     explicit TQVRptMldImportStreckenForm(QWidget* owner);
 
 protected:
+    TQVRptMldImportStreckenForm(QWidget* owner, const char* name, const TImportInfo& info);
+
     void InitImportOptions() override;
     void InitImport() override;
     QString GetFehlerTitel() const override { return "Fehler und weitere Informationen"; }

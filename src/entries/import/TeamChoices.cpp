@@ -17,6 +17,13 @@ void AddTeamActions(TImportChoice& choice, TControlPlace to, const QString& capt
                   {"rb_TeilnAdd", "Nur neue hinzufuegen", iaAdd}});
 }
 
+void AddTeamUpdate(TImportChoice& choice, TControlPlace to) {
+    choice.AddTo(to, "gb_Teiln", "Staffeln",
+                 {{"rb_TeilnUpdate", "Nur vorhandene aendern", iaUpdate}});
+    FindPart(choice.Group, "rb_TeilnUpdate")->setEnabled(false);
+    choice.Group->Items->addStretch();
+}
+
 void AddTeamIdent(TImportChoice& choice, TControlPlace to) {
     choice.AddTo(to, "gb_TeilnIdent", "Staffeln identifizieren mit",
                  {{"rb_IdentStartNr", "Startnummer", Teiln::StartNr},

@@ -5,7 +5,8 @@
 
 // Its value is a TImportAction.
 void AddTeamActions(TImportChoice& choice, TControlPlace to, const QString& caption = "Staffeln");
-void AddTeamIdent(TImportChoice& choice, TControlPlace to); // Teiln::StartNr or Teiln::EntryIdNr
+void AddTeamUpdate(TImportChoice& choice, TControlPlace to); // only says that none is added
+void AddTeamIdent(TImportChoice& choice, TControlPlace to);  // Teiln::StartNr or Teiln::EntryIdNr
 
 enum TUseOrNew { ccUse, ccNeu };
 void AddClubChoice(TImportChoice& choice, TControlPlace to);

@@ -1,17 +1,11 @@
 // Reads text files of unknown origin line by line.
 #pragma once
 
-#include "base/Errors.h"
+#include "framework/basics/TextBlocks.h"
 
 #include <QStringList>
 
 #include <optional>
-
-// A file is UTF-8, but not all of it.
-class EEncodingError : public EError {
-public:
-    EEncodingError() : EError("Die Datei enthaelt ungueltige Zeichen") {}
-};
 
 // The text of a file that is Unicode: UTF-8 or UTF-16 by its mark, or UTF-8 because most of what it
 // has beyond ASCII is valid as that. None for 8-bit text. Raises EEncodingError.

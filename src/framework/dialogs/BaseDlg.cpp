@@ -356,7 +356,7 @@ void TBaseDlgForm::KeyPressEvent(QKeyEvent* e) {
     const bool enter = IsEnter(*e);
     if (!enter) {
         TZNTitleForm::KeyPressEvent(e);
-    } else if (btn_OK->isVisible() && !e->isAutoRepeat()) {
+    } else if (btn_OK->isVisible() && btn_OK->DefaultButton() && !e->isAutoRepeat()) {
         btn_OK->Click();
     }
 }

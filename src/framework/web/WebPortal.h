@@ -1,5 +1,5 @@
 // What the main window asks of the link between the open competition and an online service. The
-// services stand above the shell; src/app/ puts them in here.
+// shell and the services do not know each other; src/app/ puts the links in here.
 #pragma once
 
 #include <QString>

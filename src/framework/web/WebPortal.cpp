@@ -1,4 +1,4 @@
-#include "shell/WebPortal.h"
+#include "framework/web/WebPortal.h"
 
 #include <array>
 

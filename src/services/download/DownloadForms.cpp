@@ -1,0 +1,198 @@
+#include "services/download/DownloadForms.h"
+
+#include "data/schema/FieldNames.h"
+#include "entries/import/QVMldImport.h"
+#include "entries/import/TeamChoices.h"
+#include "framework/basics/TextBlocks.h"
+#include "framework/basics/ZNML.h"
+#include "framework/controls/forms/ZNMessageDlg.h"
+#include "platform/Files.h"
+#include "platform/IniFile.h"
+#include "services/link/ReplyLines.h"
+
+using MldImportKey::Section;
+
+namespace {
+
+// "%1" in the texts is the service.
+struct TKindTexts {
+    const char* ClosingTag; // of a record
+    const char* NoneText;
+    const char* Purpose;
+    bool PointsToHelp;
+};
+constexpr char NoEntries[] = "Es sind keine Meldungen auf %1 vorhanden fuer diesen Wettkampf.";
+constexpr TKindTexts KindTexts[]{
+    {"</Class>", "Es sind keine Kategorien auf %1 definiert fuer diesen Wettkampf.",
+     "Diese Funktion laedt die Kategorien aus %1 in den Wettkampf.", true},
+    {"</TeamEntry>", NoEntries, nullptr, false},
+    {"</TeamEntry>", NoEntries,
+     "Diese Funktion importiert die gemeldeten Laeufer (Namen) in die vorhandenen Staffeln.",
+     false},
+    {"</Organisation>", "Es konnten keine Vereine von %1 geladen werden.",
+     "Diese Funktion laedt die Vereine aus %1 in das Archiv.", true},
+    {"</Competitor>", "Es konnten keine Teilnehmer von %1 geladen werden.",
+     "Diese Funktion laedt die Teilnehmer aus %1 in das Archiv.", true},
+};
+
+bool FileContains(const QString& fileName, const QString& wanted) {
+    QString text;
+    for (TTextBlocks file(fileName); !file.AtEnd();) {
+        text = text.right(wanted.size()) + file.Read();
+        if (text.contains(wanted)) return true;
+    }
+    return false;
+}
+
+} // namespace
+
+QString ArchivTitel(const TArchivDaten& archiv) {
+    return archiv.Bez + "  [" + ForPeople(archiv.aktWKVerz) + ']';
+}
+
+// --- All of them ---
+
+TDownloadForm::TDownloadForm(QWidget* owner, const TDownloadInfo& info, const QString& iniDateiName,
+                             TDownloadKind kind)
+    : TOLImportBaseForm(owner, info.DialogName, iniDateiName), Link(info.Link()), kind_(kind) {
+    setWindowTitle(DownloadTitle(kind));
+    HelpContext = info.DialogHelp;
+    gb_Dateiformat->hide();
+    gb_Datei->hide();
+    btn_OK->setText("Herunterladen");
+    Link.SetOwner(this);
+    if (kind == dkArchivClubs || kind == dkArchivTeiln) {
+        Link.AddServerGroup(OptionItems);
+    } else {
+        Link.AddEventGroup(OptionItems);
+    }
+    const TKindTexts& texts = KindTexts[kind];
+    if (texts.Purpose) {
+        OptionItems->addWidget(
+            new TZNLabel(MLText(texts.Purpose).replace("%1", Link.Service.Name)));
+    }
+    if (texts.PointsToHelp) {
+        OptionItems->addWidget(new TZNLabel("Beachten Sie dazu die Hinweise in der Hilfe!"));
+    }
+}
+
+void TDownloadForm::ValidateData() {
+    const TKindTexts& texts = KindTexts[kind_];
+    Link.WriteCfg();
+    dateiname_ = Link.Download(kind_);
+    ReadReplyFile(this, dateiname_, [&] {
+        if (FileContains(dateiname_, texts.ClosingTag)) return;
+        ShowFehlerAbort(this, MLText(texts.NoneText).arg(Link.Service.Name));
+    });
+}
+
+void TDownloadForm::SaveData() {
+    ImportHandler.XMLFilename = dateiname_;
+    ImportHandler.ImportOptions = Link.ProtocolLines(kind_);
+    WriteImportOptions();
+    ImportHandler.WriteToIni();
+}
+
+// --- Classes ---
+
+TDownloadKatForm::TDownloadKatForm(QWidget* owner, const TDownloadInfo& info,
+                                   const QString& iniDateiName)
+    : TDownloadForm(owner, info, iniDateiName, dkKat) {}
+
+void TDownloadKatForm::WriteImportOptions() {
+    ImportHandler.ImportAction = iaNeu;
+    ImportHandler.ImportIdentField = Kat::KatNr;
+}
+
+// --- Entries ---
+
+TDownloadMldForm::TDownloadMldForm(QWidget* owner, const TDownloadInfo& info,
+                                   const QString& iniDateiName)
+    : TDownloadForm(owner, info, iniDateiName, dkMld) {
+    auto* const columns = new QHBoxLayout;
+    auto* const middle = new QVBoxLayout;
+    OptionItems->addLayout(columns);
+    AddTeamActions(action_, columns);
+    columns->addLayout(middle);
+    AddTeamIdent(ident_, middle);
+    ident_.Group->SetCaption(Link.TeilnIdentCaption());
+    AddKatUse(kategorien_, middle);
+    AddClubChoice(clubs_, columns);
+    for (TZNGroupbox* group : {action_.Group, clubs_.Group}) group->Items->addStretch();
+
+    gb_Datum = AddGroup(OptionItems, "gb_Datum", "Welche Meldungen?");
+    gb_Datum->SetShowOpenButton(false);
+    auto* const row = new QHBoxLayout;
+    gb_Datum->Items->addLayout(row);
+    dates_.AddTo(row, "m_Von", "m_bis");
+    row->addStretch();
+}
+
+void TDownloadMldForm::ReadImportOptions() {
+    const IniFile ini(ImportHandler.IniFilename);
+    action_.Show(ImportHandler.ImportAction);
+    ident_.Show(QString(Teiln::EntryIdNr));
+    clubs_.Show(int{ini.ReadBool(Section, MldImportKey::ClubNew, true) ? ccNeu : ccUse});
+    TDateRange range;
+    range.Read(ini, Section);
+    dates_.Show(range);
+}
+
+void TDownloadMldForm::WriteImportOptions() {
+    ImportHandler.ImportAction = action_.Value().toInt();
+    ImportHandler.ImportIdentField = ident_.Value().toString();
+    ImportHandler.ImportOptions << FormatText() << action_.OptionText() << ident_.OptionText()
+                                << clubs_.OptionText() << kategorien_.OptionText()
+                                << gb_Datum->Caption() + "  " + dates_.OptionText();
+    IniFile ini(ImportHandler.IniFilename);
+    ini.WriteBool(Section, MldImportKey::ClubNew, clubs_.Value().toInt() == ccNeu);
+    dates_.Value().Write(ini, Section);
+    ini.Save();
+}
+
+// --- Runners' names ---
+
+TDownloadStreckenForm::TDownloadStreckenForm(QWidget* owner, const TDownloadInfo& info,
+                                             const QString& iniDateiName)
+    : TDownloadForm(owner, info, iniDateiName, dkStrecken) {
+    auto* const columns = new QHBoxLayout;
+    OptionItems->addLayout(columns);
+    AddTeamUpdate(action_, columns);
+    AddTeamIdent(ident_, columns);
+}
+
+void TDownloadStreckenForm::ReadImportOptions() {
+    if (!ident_.Show(ImportHandler.ImportIdentField)) ident_.Show(QString(Teiln::EntryIdNr));
+}
+
+void TDownloadStreckenForm::WriteImportOptions() {
+    ImportHandler.ImportAction = iaUpdate;
+    ImportHandler.ImportIdentField = ident_.Value().toString();
+    ImportHandler.ImportOptions << FormatText() << action_.OptionText() << ident_.OptionText();
+}
+
+// --- The archive ---
+
+void TDownloadArchivForm::InitData() {
+    TArchivImportDialog::InitData();
+    fld_ArchivBez->setText(ArchivTitel(ArchivDaten));
+    fld_ArchivBez->setCursorPosition(0);
+}
+
+void TDownloadArchivClubsForm::WriteImportOptions() {
+    ImportHandler.ImportAction = iaNeu;
+    ImportHandler.ImportIdentField = Club::ClubNr;
+    IniFile ini(ImportHandler.IniFilename);
+    ini.WriteInteger(Section, ArchivImportKey::MaxClubNr, DefaultMaxImportClubNr);
+    ini.WriteBool(Section, ArchivImportKey::DoMaxClubNr, false);
+    ini.Save();
+}
+
+void TDownloadArchivTeilnForm::WriteImportOptions() {
+    ImportHandler.ImportAction = iaNeu;
+    ImportHandler.ImportIdentField = ArTeiln::DBIdNr;
+    IniFile ini(ImportHandler.IniFilename);
+    ini.WriteBool(Section, MldImportKey::ClubNew, false);
+    ini.WriteBool(Section, MldImportKey::ClassNew, false);
+    ini.Save();
+}

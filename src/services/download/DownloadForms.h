@@ -1,0 +1,83 @@
+// The dialogs in front of the downloads, whatever the service; see DownloadLink.h.
+//
+// OK fetches the reply into the log folder. The dialog stays open when that fails or the reply has
+// no record of the kind: then no table has been touched.
+#pragma once
+
+#include "archive/import/ArchivImport.h"
+#include "imports/OLImportBaseDlg.h"
+#include "services/download/DownloadLink.h"
+#include "services/link/DateRange.h"
+
+class TDownloadForm : public TOLImportBaseForm {
+protected:
+    TDownloadForm(QWidget* owner, const TDownloadInfo& info, const QString& iniDateiName,
+                  TDownloadKind kind);
+
+    void InitImportHandler() override { ImportHandler.ImportTyp = TExportTyp::XML; }
+    void ReadImportOptions() override {}
+    void ValidateData() override;
+    void SaveData() override; // ImportOptions begin with the link's lines
+
+    TDownloadLink& Link;
+
+private:
+    const TDownloadKind kind_;
+    QString dateiname_; // of the reply
+};
+
+class TDownloadKatForm : public TDownloadForm {
+protected:
+    TDownloadKatForm(QWidget* owner, const TDownloadInfo& info, const QString& iniDateiName);
+
+    void WriteImportOptions() override;
+};
+
+class TDownloadMldForm : public TDownloadForm {
+protected:
+    TDownloadMldForm(QWidget* owner, const TDownloadInfo& info, const QString& iniDateiName);
+
+    void ReadImportOptions() override;
+    void WriteImportOptions() override;
+
+private:
+    TImportChoice action_, ident_, clubs_, kategorien_;
+    TZNGroupbox* gb_Datum;
+    TDateRangeEdits dates_;
+};
+
+class TDownloadStreckenForm : public TDownloadForm {
+protected:
+    TDownloadStreckenForm(QWidget* owner, const TDownloadInfo& info, const QString& iniDateiName);
+
+    void ReadImportOptions() override;
+    void WriteImportOptions() override;
+
+private:
+    TImportChoice action_, ident_;
+};
+
+class TDownloadArchivForm : public TArchivImportDialog<TDownloadForm> {
+protected:
+    using TArchivImportDialog::TArchivImportDialog;
+
+    void InitData() override;
+};
+
+class TDownloadArchivClubsForm : public TDownloadArchivForm {
+protected:
+    TDownloadArchivClubsForm(QWidget* owner, const TDownloadInfo& info, const QString& iniDateiName)
+        : TDownloadArchivForm(owner, info, iniDateiName, dkArchivClubs) {}
+
+    void WriteImportOptions() override;
+};
+
+class TDownloadArchivTeilnForm : public TDownloadArchivForm {
+protected:
+    TDownloadArchivTeilnForm(QWidget* owner, const TDownloadInfo& info, const QString& iniDateiName)
+        : TDownloadArchivForm(owner, info, iniDateiName, dkArchivTeiln) {}
+
+    void WriteImportOptions() override;
+};
+
+QString ArchivTitel(const TArchivDaten& archiv); // its name and its folder

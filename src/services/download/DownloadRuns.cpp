@@ -1,0 +1,100 @@
+#include "services/download/DownloadRuns.h"
+
+#include "entries/import/QVMldImport.h"
+#include "entries/import/TeamImport.h"
+#include "framework/formats/RptFontStyle.h"
+#include "platform/IniFile.h"
+#include "services/download/DownloadForms.h"
+#include "services/link/EventPanel.h"
+
+namespace {
+
+TImportInfo ImportInfo(const TDownloadInfo& info, TDownloadKind kind) {
+    return {DownloadTitle(kind), info.ReportId, info.Help};
+}
+
+TZNTextEdit* ShowArchivPanel(TBaseReportForm& run, TDownloadLink& link) {
+    link.SetOwner(&run);
+    link.AddServerGroup(run.TopPanel);
+    TZNTextEdit* const edit = AddArchivGroup(run.TopPanel);
+    run.TopPanel->Items->setStretch(run.TopPanel->Items->count() - 1, 1);
+    run.TopPanel->show();
+    return edit;
+}
+
+void WriteFeeReminder(TZNReportWriter& report) {
+    report.WriteLog(RptMark::Bold +
+                    ("     " + MLText("WICHTIG! Ueberpruefen Sie die Startgelder!")));
+    report.WriteLeer();
+}
+
+} // namespace
+
+// --- Classes ---
+
+TRptDownloadKatForm::TRptDownloadKatForm(QWidget* owner, const TDownloadInfo& info)
+    : TQVRptImportKategorienForm(owner, info.RunName, ImportInfo(info, dkKat)) {
+    ShowEventPanel(*this, info.Link());
+}
+
+void TRptDownloadKatForm::WriteTotals() {
+    TQVRptImportKategorienForm::WriteTotals();
+    WriteFeeReminder(ReportWriter);
+}
+
+// --- Entries ---
+
+TRptDownloadMldForm::TRptDownloadMldForm(QWidget* owner, const TDownloadInfo& info)
+    : TQVRptMldImportForm(owner, info.RunName, ImportInfo(info, dkMld)) {
+    ShowEventPanel(*this, info.Link());
+}
+
+void TRptDownloadMldForm::ReadSettings() {
+    TQVRptMldImportForm::ReadSettings();
+    MldMitArchiv = false;
+    dates_.Read(IniFile(GetReportIniDateiName()), MldImportKey::Section);
+}
+
+bool TRptDownloadMldForm::IsWanted(const TImportLine& line) const {
+    return dates_.Contains(XMLStrToDateTime(line.Text(TeamFeld::EntryTime)).date());
+}
+
+// So that old data isn't given up for days without any entry.
+std::vector<TImportLine> TRptDownloadMldForm::TeamLines() const {
+    std::vector<TImportLine> lines = TQVRptMldImportForm::TeamLines();
+    std::erase_if(lines, [this](const TImportLine& line) { return !IsWanted(line); });
+    return lines;
+}
+
+void TRptDownloadMldForm::WriteTotals() {
+    TQVRptMldImportForm::WriteTotals();
+    ReportWriter.WriteLeer();
+    WriteFeeReminder(ReportWriter);
+}
+
+// --- Runners' names ---
+
+TRptDownloadStreckenForm::TRptDownloadStreckenForm(QWidget* owner, const TDownloadInfo& info)
+    : TQVRptMldImportStreckenForm(owner, info.RunName, ImportInfo(info, dkStrecken)) {
+    ShowEventPanel(*this, info.Link());
+}
+
+// --- The archive ---
+
+TRptDownloadArchivClubsForm::TRptDownloadArchivClubsForm(QWidget* owner, const TDownloadInfo& info)
+    : TOLRptArchivImportClubsForm(owner, info.RunName, ImportInfo(info, dkArchivClubs)),
+      fld_ArchivBez(ShowArchivPanel(*this, info.Link())) {}
+
+void TRptDownloadArchivClubsForm::CreateObjects() {
+    TOLRptArchivImportClubsForm::CreateObjects();
+    fld_ArchivBez->setText(ArchivTitel(ArchivDaten));
+}
+
+TRptDownloadArchivTeilnForm::TRptDownloadArchivTeilnForm(QWidget* owner, const TDownloadInfo& info)
+    : TOLRptArchivImportTeilnehmerForm(owner, info.RunName, ImportInfo(info, dkArchivTeiln)),
+      fld_ArchivBez(ShowArchivPanel(*this, info.Link())) {}
+
+void TRptDownloadArchivTeilnForm::CreateObjects() {
+    TOLRptArchivImportTeilnehmerForm::CreateObjects();
+    fld_ArchivBez->setText(ArchivTitel(ArchivDaten));
+}

@@ -1,0 +1,59 @@
+// The runs of the downloads, whatever the service; see DownloadLink.h. They are the usual imports,
+// with the event or the archive at their top.
+#pragma once
+
+#include "archive/import/OLRptArchivImportClubs.h"
+#include "archive/import/OLRptArchivImportTeilnehmer.h"
+#include "entries/import/QVRptImportKategorien.h"
+#include "entries/import/QVRptMldImport.h"
+#include "entries/import/QVRptMldImportStrecken.h"
+#include "services/download/DownloadLink.h"
+#include "services/link/DateRange.h"
+
+class TRptDownloadKatForm : public TQVRptImportKategorienForm {
+protected:
+    TRptDownloadKatForm(QWidget* owner, const TDownloadInfo& info);
+
+    void WriteTotals() override;
+};
+
+// Takes the entries of the chosen days, and those without a day.
+class TRptDownloadMldForm : public TQVRptMldImportForm {
+protected:
+    TRptDownloadMldForm(QWidget* owner, const TDownloadInfo& info);
+
+    void ReadSettings() override;
+    std::vector<TImportLine> TeamLines() const override;
+    bool AcceptLine(const TImportLine& line) override { return IsWanted(line); }
+    void WriteTotals() override;
+
+private:
+    bool IsWanted(const TImportLine& line) const;
+
+    TDateRange dates_;
+};
+
+class TRptDownloadStreckenForm : public TQVRptMldImportStreckenForm {
+protected:
+    TRptDownloadStreckenForm(QWidget* owner, const TDownloadInfo& info);
+};
+
+class TRptDownloadArchivClubsForm : public TOLRptArchivImportClubsForm {
+protected:
+    TRptDownloadArchivClubsForm(QWidget* owner, const TDownloadInfo& info);
+
+    void CreateObjects() override;
+
+private:
+    TZNTextEdit* fld_ArchivBez;
+};
+
+class TRptDownloadArchivTeilnForm : public TOLRptArchivImportTeilnehmerForm {
+protected:
+    TRptDownloadArchivTeilnForm(QWidget* owner, const TDownloadInfo& info);
+
+    void CreateObjects() override;
+
+private:
+    TZNTextEdit* fld_ArchivBez;
+};

@@ -1,0 +1,48 @@
+#include "services/link/EventGroup.h"
+
+#include "framework/basics/WKZeit.h"
+#include "framework/basics/ZNML.h"
+#include "platform/System.h"
+
+static constexpr QColor NoEventColor(255, 221, 221);
+static constexpr int NameWidth = 300; // at least
+
+TEventGroup::TEventGroup(const QString& caption) : TZNGroupbox(caption) {
+    setObjectName("gb_Event");
+    SetShowOpenButton(false);
+    NewRow();
+}
+
+void TEventGroup::NewRow() {
+    Row = new QHBoxLayout;
+    Items->addLayout(Row);
+}
+
+TZNTextEdit* TEventGroup::AddField(const char* name, const QString& caption, int width) {
+    auto* const column = new QVBoxLayout;
+    column->setSpacing(1);
+    Row->addLayout(column, width > 0 ? 0 : 1);
+    auto* const edit = AddLabeled<TZNTextEdit>(column, name, caption);
+    edit->setReadOnly(true);
+    if (width > 0) {
+        edit->setFixedWidth(width);
+    } else {
+        edit->setMinimumWidth(NameWidth);
+    }
+    return edit;
+}
+
+void TEventGroup::ShowName(TZNTextEdit* edit, bool isLinked, const QString& name,
+                           const QString& service) {
+    edit->setText(isLinked ? name : MLText("*** Kein Wettkampf aus %1 zugeordnet").arg(service));
+    edit->setCursorPosition(0);
+    edit->SetReadOnlyColor(isLinked ? Qt::white : NoEventColor, 255);
+}
+
+QString EventDateText(QDate date) {
+    return date.toString(GetUserLocale().ShortDateFormat);
+}
+
+QString EventTimeText(int nullzeit) {
+    return TWKZeit().Init(nullzeit, SSMMSS, 0, true).RptText();
+}

@@ -1,0 +1,45 @@
+#include "services/link/ReplyLines.h"
+
+#include "framework/basics/TextReader.h"
+#include "framework/basics/XMLAllg.h"
+#include "framework/basics/ZNML.h"
+#include "framework/config/QVAppCfg.h"
+#include "framework/controls/forms/ZNMessageDlg.h"
+#include "platform/Files.h"
+
+QString XMLReaderFolder() {
+    return AppCfg().GetAppSettingsSubVerz("Cfg");
+}
+
+void ShowWrongReply(QWidget* owner) {
+    ShowFehlerAbort(owner, "Fehlerhafte oder falsche XML-Datei");
+}
+
+void ReadReplyFile(QWidget* owner, const QString& fileName, const std::function<void()>& read) {
+    try {
+        read();
+    } catch (const EEncodingError&) {
+        ShowWrongReply(owner);
+    } catch (const EFileError&) {
+        ShowFehlerAbort(owner,
+                        MLText("Datei konnte nicht geoeffnet werden:") + ' ' + ForPeople(fileName));
+    }
+}
+
+std::vector<TImportLine> ReadReplyLines(QWidget* owner, TXMLImport& reader,
+                                        const QString& fileName) {
+    TZNXmlScanner scanner;
+    ReadReplyFile(owner, fileName, [&] {
+        scanner.LoadFromFile(fileName);
+        scanner.Execute(reader);
+    });
+    if (scanner.Stopped()) ShowWrongReply(owner);
+    std::vector<TImportLine> lines;
+    ReadReplyFile(owner, reader.Tempfilename, [&] {
+        reader.Finalize();
+        for (TTextReader file(reader.Tempfilename); !file.AtEnd();) {
+            lines.emplace_back(file.ReadLine());
+        }
+    });
+    return lines;
+}

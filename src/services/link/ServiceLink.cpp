@@ -1,0 +1,221 @@
+#include "services/link/ServiceLink.h"
+
+#include "base/Abort.h"
+#include "data/competition/ChangeTables.h"
+#include "data/competition/WKFolders.h"
+#include "data/schema/TableUpgrade.h"
+#include "framework/basics/AllgemeinText.h"
+#include "framework/basics/ZNML.h"
+#include "framework/config/QVAppCfg.h"
+#include "framework/controls/forms/ZNMessageDlg.h"
+#include "framework/tabledb/DBErrors.h"
+#include "framework/tabledb/DBTables.h"
+#include "framework/web/ZNHttpNeu.h"
+#include "platform/Files.h"
+#include "platform/Secrets.h"
+
+#include <QDir>
+#include <QThread>
+
+namespace {
+
+constexpr char WKDBVersion[] = "WKDBVersion";
+constexpr int VersionLength = 10;
+
+std::array<TServiceLink*, PortalCount> aktLinks;
+
+} // namespace
+
+TServiceLink& AktLink(TPortal portal) {
+    if (aktLinks[portal]) return *aktLinks[portal];
+    ShowFehlerAbort(nullptr, "Diese Funktion kann nicht aufgerufen werden, weil die dafuer "
+                             "benoetigten Daten nicht vorhanden oder fehlerhaft sind.");
+}
+
+TServiceLink::TServiceLink(const TServiceInfo& service, const QString& wkVerz)
+    : Service(service), aktWKVerz(wkVerz) {}
+
+TServiceLink::~TServiceLink() {
+    if (aktLinks[Service.Portal] == this) aktLinks[Service.Portal] = nullptr;
+}
+
+QWidget* TServiceLink::Owner() const {
+    return owner_ && owner_->isVisible() ? owner_.data() : MainForm();
+}
+
+// --- The table ---
+
+TLinkField TServiceLink::VersionField() {
+    TLinkField field = TextField(WKDBVersion, VersionLength, DBVersion);
+    field.Layout.Default = QString(aktDBVersion);
+    return field;
+}
+
+void TServiceLink::Open(std::vector<TLinkField> fields) {
+    fields_ = std::move(fields);
+    defaults_ = Values();
+    ReadCfg();
+    if (DBVersion != aktDBVersion) {
+        UpdateCfgDB();
+        ReadCfg();
+    }
+    aktLinks[Service.Portal] = this;
+}
+
+void TServiceLink::UpdateCfgDB() {
+    const auto tidy = qScopeGuard([this] { Guarded([this] { DeleteBackupFiles(aktWKVerz); }); });
+    if (Service.FirstFullVersion && DBVersion.startsWith("V110") &&
+        DBVersion != Service.FirstFullVersion) {
+        RebuildCfgDB();
+    }
+    WithRecord(true, [](TDataSet& table) {
+        table.FieldByName(WKDBVersion).SetValue(QString(aktDBVersion));
+    });
+}
+
+void TServiceLink::RebuildCfgDB() const {
+    ChangeTables([this] {
+        const TUpgradeLock lock(aktWKVerz);
+        TTableUpgrade upgrade(aktWKVerz);
+        upgrade.Rebuild(
+            Service.TableName, [this](const QString& verz, const QString&) { CreateTable(verz); },
+            [this](TDataSet& table) { InitLayoutRec(table, Layout()); });
+        upgrade.Commit();
+    });
+}
+
+TTableLayout TServiceLink::Layout() const {
+    TTableLayout layout;
+    for (const TLinkField& field : fields_) layout.Fields.push_back(field.Layout);
+    return layout;
+}
+
+void TServiceLink::CreateTable(const QString& folder) const {
+    CreateLayoutTable(folder, Service.TableName, Layout(),
+                      Service.IsEncrypted ? FixedKey("SettingsTables") : QString());
+}
+
+bool TServiceLink::IsCfgDa() const {
+    return QFileInfo::exists(FindPath(WithSlash(aktWKVerz) + Service.TableName + ".DAT"));
+}
+
+void TServiceLink::CreateCfgDB() const {
+    ChangeTables([this] { CreateTable(aktWKVerz); });
+    WithRecord(true, [](TDataSet&) {});
+}
+
+// A table without its record gets it with the first edit.
+void TServiceLink::WithRecord(bool edit, const std::function<void(TDataSet&)>& work) const {
+    TKarteiTable table(aktWKVerz, Service.TableName);
+    try {
+        OpenTable(table);
+        if (edit && table.IsEmpty()) {
+            table.Append();
+            InitLayoutRec(table, Layout());
+        } else if (edit) {
+            table.Edit();
+        }
+        work(table);
+        if (edit) table.Post();
+    } catch (const EDatabaseError& error) {
+        ShowDatabaseError(Owner(), error, Service.TableName);
+        Abort();
+    }
+}
+
+QVariantList TServiceLink::Values() const {
+    QVariantList values;
+    for (const TLinkField& field : fields_) values += field.Get ? field.Get() : QVariant();
+    return values;
+}
+
+void TServiceLink::ReadCfg() {
+    QVariantList values = defaults_;
+    if (IsCfgDa()) {
+        WithRecord(false, [&](TDataSet& table) {
+            for (size_t i = 0; i < fields_.size() && !table.IsEmpty(); ++i) {
+                const TField* const stored = table.FindField(fields_[i].Layout.Name);
+                if (stored) values[i] = stored->Value();
+            }
+        });
+    }
+    for (size_t i = 0; i < fields_.size(); ++i) {
+        if (fields_[i].Set) fields_[i].Set(values[i]);
+    }
+    stored_ = Values();
+}
+
+void TServiceLink::WriteCfg() {
+    if (!IsCfgDa()) return ReadCfg();
+    if (Values() == stored_) return;
+    WithRecord(true, [this](TDataSet& table) {
+        for (const TLinkField& field : fields_) {
+            TField* const stored = table.FindField(field.Layout.Name);
+            if (stored && field.Get) stored->SetValue(field.Get());
+        }
+    });
+    stored_ = Values();
+}
+
+// --- Requests ---
+
+QString TServiceLink::NewLogFile(const QString& suffix) const {
+    const QString folder = GetLogVerzName(aktWKVerz);
+    QDir().mkpath(folder);
+    for (;; QThread::msleep(1)) {
+        QFile file(folder + Service.LogPrefix + '_' + GetDateTimeStamp() + suffix);
+        // A file that can't be made at all is told by whoever wants to write it.
+        if (file.open(QIODevice::WriteOnly | QIODevice::NewOnly) || !file.exists()) {
+            return file.fileName();
+        }
+    }
+}
+
+TServiceReply TServiceLink::Request(const TServiceRequest& request) const {
+    const TServiceLogin login = request.Login ? *request.Login : Login();
+    TServiceReply reply;
+    reply.IsPost = !request.UpFilename.isEmpty();
+    if (login.Host.isEmpty()) {
+        reply.Code = hrFailed;
+        if (TZNProgressbar* const bar = request.Progressbar) {
+            bar->SetStatusText(GetTimeText() + ' ' + Service.Name + ": " +
+                               MLText("HTTP Keine Verbindung"));
+        }
+        return reply;
+    }
+    reply.FileName = NewLogFile(reply.IsPost ? "_Down.html" : "_Down.xml");
+    reply.Code =
+        DoRequest(Owner(), "Tessarivandel " + GetAppVersionText(), Service.Name, request.Title,
+                  !reply.IsPost, true, Service.rqKind, login.Host, request.Path, login.Username,
+                  login.Password, !request.Progressbar, request.Progressbar, reply.ErrorText,
+                  request.UpFilename, reply.FileName);
+    const bool isAnswered = reply.Code == hrOK || (reply.IsPost && reply.Code < hrNotSent);
+    if (!isAnswered) QFile::remove(reply.FileName);
+    return reply;
+}
+
+QString TServiceLink::CheckReply(const TServiceReply& reply) const {
+    if (reply.Code == hrOK) return reply.FileName;
+    if (const auto text = UnknownKeyText(reply)) ShowFehlerAbort(Owner(), *text);
+    if (const auto text = reply.IsPost ? RefusalText(reply) : std::nullopt) {
+        ShowFehlerCaptionAbort(Owner(), "Fehler beim Hochladen", *text);
+    }
+    ShowHttpResult(Owner(), reply.Code, reply.ErrorText,
+                   MLText("Verbindung zu %1 konnte nicht hergestellt werden.").arg(Service.Name));
+    Abort();
+}
+
+void TServiceLink::Post(const QString& path, const QString& title, const QString& fileName,
+                        TZNProgressbar* progressbar) const {
+    const QPointer<TZNProgressbar> bar = progressbar;
+    const TServiceReply reply = Request({path, title, fileName, progressbar});
+    if (!progressbar) {
+        CheckReply(reply);
+        return ShowMeldung(Owner(), Service.Name, "HTTP Hochladen wurde komplett ausgefuehrt.");
+    }
+    if (reply.Code == hrOK) return;
+    if (const auto text = bar ? UnknownKeyText(reply) : std::nullopt) {
+        bar->SetStatusText(GetTimeText() + ' ' + *text);
+    }
+    Abort();
+}

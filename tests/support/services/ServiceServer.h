@@ -1,0 +1,51 @@
+// Plays all online services, over TLS with a certificate that the program trusts. As long as it
+// lives every request of a link comes here. It is made after the test's settings folder.
+//
+//     server.Answer("/api/export/classes?eventId=7&version=3.0", ClassList({"H21"}));
+//     …
+//     EXPECT_EQ(server.Header("Username"), "kim");
+#pragma once
+
+#include "framework/config/CertificateFile.h"
+#include "platform/Files.h"
+#include "services/link/ServiceHosts.h"
+#include "support/platform/HttpServer.h"
+
+#include <QDir>
+
+class TServiceServer : public THttpServer {
+public:
+    QString HostKey; // of the host that was asked for last: "TestEventor_IOF"
+
+    TServiceServer() {
+        UseTLS = true;
+        QDir().mkpath(AppCfg().AppSettingsVerz);
+        ReplaceFile(GetCertificateFile(), CertificatePem());
+        SetServiceHostsForTests([this](const QString& key) {
+            HostKey = key;
+            return address_;
+        });
+    }
+    // No test ever reaches a real service.
+    ~TServiceServer() override {
+        SetServiceHostsForTests([](const QString&) { return QString(); });
+    }
+
+    // Headers end with "\r\n". Any other path is not found; after close() nobody answers.
+    void Answer(const QByteArray& path, const QByteArray& body, int status = 200,
+                const QByteArray& headers = {}) {
+        Replies[path] = Reply(status, body, headers);
+    }
+
+    // Of the last request.
+    QString RequestLine() const { // "GET /api/events"
+        return Requests.empty() ? QString() : QString(Requests.back().Head).section(' ', 0, 1);
+    }
+    QString Header(const QString& name) const {
+        if (Requests.empty()) return {};
+        return QString(Requests.back().Head).section("\r\n" + name + ": ", 1).section('\r', 0, 0);
+    }
+
+private:
+    const QString address_ = Address();
+};

@@ -1,0 +1,53 @@
+// A competition, a main window and the server of its services. A test makes the link that it needs.
+//
+//     Download<TOLEventorDownloadKatForm, TQVRptEventorDownloadKatForm>(83020001);
+//     EXPECT_THAT(Protokoll(), Contains("Kategorien|2|0|0"));
+#pragma once
+
+#include "support/framework/Dialogs.h"
+#include "support/imports/ImportRun.h"
+#include "support/services/Replies.h"
+#include "support/services/ServiceServer.h"
+
+class ServiceTest : public ImportTest {
+protected:
+    using TUse = std::function<void(TZNForm* dialog)>;
+
+    // Requests take a while on a busy machine.
+    ServiceTest() { WindowsDetail::Modals::Instance().IsPatient = true; }
+
+    // Opens the dialog and works in it; it is cancelled when it is still open afterwards. The
+    // answers to its boxes are queued inside the work. Returns its result.
+    template <class Form, class... Args>
+    int InDialog(const std::function<void(Form* dialog)>& use, const Args&... args) {
+        Dialogs::Use<Form>(use);
+        return TFormPtr(CreateForm<Form>(&Main, args...))->ShowModal();
+    }
+
+    // From the dialog, in which the options are chosen, to the tables. False when it stays open.
+    template <class Dialog, class RunForm>
+    bool Download(int code, const TUse& choose = {}) {
+        FreeForm(window);
+        Settle();
+        const auto use = [&](Dialog* dialog) {
+            if (choose) choose(dialog);
+            Click(dialog->btn_OK);
+        };
+        if (InDialog<Dialog>(use, IniName(code)) != mrOk) return false;
+        TImportHandler settings(IniName(code));
+        settings.ReadFromIni();
+        Run<RunForm>(settings);
+        return true;
+    }
+
+    static QString TextOf(QWidget* form, const char* edit) {
+        return FindPart<QLineEdit>(form, edit)->text();
+    }
+    // In place of what the edit has.
+    static void TypeInto(QWidget* form, const char* edit, const QString& text) {
+        Click(FindPart(form, edit));
+        Press(form, "Ctrl+A", "Del", text);
+    }
+
+    TServiceServer Server;
+};
