@@ -95,7 +95,12 @@
 #include "online/client/QVSpMonOnlineClientTCP.h"
 #include "online/controls/QVRptSpFunkposten.h"
 #include "online/controls/QVSpFunkposten.h"
+#include "online/manual/QVSpMonManuell.h"
 #include "online/server/QVSpMonOnlineServer.h"
+#include "online/station/QVSpMonOnlineClient.h"
+#include "online/station/QVSpMonOnlineClientDaze.h"
+#include "online/update/QVSpPunchUpdate.h"
+#include "online/web/QVSpMonOnlineClientIP.h"
 #include "reports/mail/OLRptSendEMails.h"
 #include "reports/output/WebDispatch.h"
 #include "reports/output/PrintDispatch.h"
@@ -259,6 +264,11 @@ void RegisterWindows() {
     WINDOW(TQVRptSpFunkpostenForm);
     WINDOW(TQVSpMonOnlineServerForm);
     WINDOW(TQVSpMonOnlineClientTCPForm);
+    WINDOW(TQVSpMonOnlineClientForm);
+    WINDOW(TQVSpMonOnlineClientDazeForm);
+    WINDOW(TQVSpMonOnlineClientIPForm);
+    WINDOW(TQVSpPunchUpdateForm);
+    WINDOW(TQVSpMonManuellForm);
     InstallChipSettings();
     WINDOW(TQVSICfgForm);
     WINDOW(TQVDazeCfgForm);

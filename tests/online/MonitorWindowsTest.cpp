@@ -2,9 +2,8 @@
 #include "online/client/QVSpMonOnlineClientTCP.h"
 #include "online/server/QVSpMonOnlineServer.h"
 #include "support/engine/FileCalls.h"
-#include "support/finish/LogWindow.h"
-#include "support/finish/Receiver.h"
 #include "support/online/FreePort.h"
+#include "support/online/MonitorWindow.h"
 #include "support/online/Peer.h"
 
 using testing::ElementsAre;
@@ -13,7 +12,7 @@ using testing::IsEmpty;
 namespace {
 
 // Teams 1 and 2 of two legs, with the chips 11, 12, 21 and 22.
-class Monitor : public LogWindowTest {
+class Monitor : public MonitorWindowTest {
 protected:
     Monitor() {
         AddRace(Wk, "H21 AnzL=2\nA - - StartNr=1\nB - - StartNr=40000");
@@ -32,39 +31,14 @@ protected:
         const int port = FreePort();
         IniFile ini(GetReportIniDateiName(reportId));
         ini.WriteInteger(section, "Port", port);
-        ini.WriteString("Server", "Name", receiverPort ? TTestReceiver::Host : "");
-        ini.WriteInteger("Server", "Port", receiverPort ? receiverPort : 10000);
         ini.Save();
-        form = Open<Form>();
-        const QLabel* const status = form->gb_Transfer->fld_ServerStatusExt;
-        EXPECT_TRUE(!receiverPort || Eventually([&] { return !status->text().isEmpty(); }));
-        Settle();
+        form = OpenSendingTo<Form>(reportId, receiverPort);
         return port;
     }
     int OpenServer(int receiverPort = 0) {
         return OpenAt(Server, "006050001", "SpeakerServer", receiverPort);
     }
     int OpenClient(int serverPort) { return OpenAt(Client, "006140001", "TCPClient", serverPort); }
-    static void Close(TZNForm* form) {
-        AnswerNextBox("Ja");
-        EXPECT_TRUE(form->Close());
-        Settle();
-    }
-
-    // Without the time of day and the sender at their beginning.
-    QStringList NextLines(const TBaseReportForm* form, int count) {
-        QStringList lines;
-        Eventually([&] { return (lines += NewLines(form)).size() >= count; });
-        static const QRegularExpression when(R"(^(\*\*\* |\+\+\+ )?([A-Z]+ )?\d+:\d\d(\s*[AP]M)? )",
-                                             QRegularExpression::UseUnicodePropertiesOption);
-        return lines.replaceInStrings(when, "\\1");
-    }
-    static bool Counts(const TOnlineMonitorForm* form, const QString& counts) {
-        return Eventually([&] {
-            return form->fld_Punches->Caption() + '/' + form->fld_Nottransferred->Caption() ==
-                   counts;
-        });
-    }
     static void InResendDialog(std::function<void(TOLPunchResendForm&)> fill = {}) {
         InNextDialog([fill](TZNForm* form) {
             auto& dialog = dynamic_cast<TOLPunchResendForm&>(*form);
@@ -76,17 +50,7 @@ protected:
         Click(edit);
         Press(edit, text);
     }
-    // The records that the receiver gets next.
-    std::vector<QByteArray> Received(int count) {
-        Eventually([&] { return Receiver.Bytes.size() >= count * OnlineStempelSize; });
-        std::vector<QByteArray> records;
-        for (; !Receiver.Bytes.isEmpty(); Receiver.Bytes.remove(0, OnlineStempelSize)) {
-            records.push_back(Receiver.Bytes.left(OnlineStempelSize));
-        }
-        return records;
-    }
 
-    TTestReceiver Receiver;
     TQVSpMonOnlineServerForm* Server = nullptr;
     TQVSpMonOnlineClientTCPForm* Client = nullptr;
 };
@@ -291,8 +255,8 @@ TEST_F(OnlineClient, TellsTheTypeByTheCode) {
     device.Write(TOnlineStempelRec{"", 0, 31, 5, 0, Zeit::AlsNull}.ToBytes());
     write();
     EXPECT_THAT(Sent(5), ElementsAre("999:9", "15:1", "21:9", "30:0", "31:0"));
-    Click(Client->fld_RecModeFixed);
-    Client->fld_RecModeOpTyp->setCurrentIndex(3);
+    Click(Client->gb_RecMode->fld_RecModeFixed);
+    Client->gb_RecMode->fld_RecModeOpTyp->setCurrentIndex(3);
     write();
     EXPECT_THAT(Sent(5), ElementsAre("999:0", "15:3", "21:3", "30:3", "31:0"));
     EXPECT_TRUE(Counts(Client, "10/0"));
@@ -300,7 +264,7 @@ TEST_F(OnlineClient, TellsTheTypeByTheCode) {
 
     Close(Client);
     OpenClient(Receiver.Port);
-    EXPECT_TRUE(Client->fld_RecModeFixed->isChecked());
+    EXPECT_TRUE(Client->gb_RecMode->fld_RecModeFixed->isChecked());
 }
 
 TEST_F(OnlineClient, KeepsPunchesWhileTheServerIsAway) {

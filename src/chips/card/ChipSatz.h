@@ -106,6 +106,8 @@ public:
     // stands on the first of them afterwards ---
 
     bool ReadFromDB(TDataSet& chipDB); // false, and no card, when there is none for IdNr
+    // For a pass over the table, which stands on the first record of the card of IdNr already.
+    void ReadFromRecord(TDataSet& chipDB);
     // All records or none; inside a transaction it is a part of that. In a log it is a new entry.
     // Placeholders aren't stored.
     void WriteToDB(TKarteiTable& chipDB, bool isLogDB) const;

@@ -90,6 +90,12 @@ void WritePunches(TDataSet& table, std::span<const TStempelRec> punches) {
 bool TChipSatz::ReadFromDB(TDataSet& chipDB) {
     ClearCard();
     if (!FindSatz(chipDB, IdNr, 1)) return false;
+    ReadFromRecord(chipDB);
+    return true;
+}
+
+void TChipSatz::ReadFromRecord(TDataSet& chipDB) {
+    ClearCard();
     ChipNr = chipDB.FieldByName(Chip::ChipNr).AsInteger();
     ChipVersion = chipDB.FieldByName(Chip::ChipVersion).AsInteger();
     DazeProdWeek = chipDB.FieldByName(Chip::DazeProdWeek).AsInteger();
@@ -111,7 +117,6 @@ bool TChipSatz::ReadFromDB(TDataSet& chipDB) {
     int tbNr = 1;
     while (readFullRecord() && FindSatz(chipDB, IdNr, tbNr + 1)) ++tbNr;
     if (tbNr > 1) FindSatz(chipDB, IdNr, 1);
-    return true;
 }
 
 void TChipSatz::WriteToDB(TKarteiTable& chipDB, bool isLogDB) const {

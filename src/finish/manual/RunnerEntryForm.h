@@ -36,6 +36,7 @@ protected:
     void CheckInputs(std::initializer_list<QWidget*> required); // the time can be read, too
     int LocateTeam();                                           // and its class; returns the leg
     void LocateRunner(int leg);
+    [[noreturn]] void Refuse(QWidget* control, const QString& text); // native
 
     static void GoTo(TZNCustomEdit* edit); // with its text selected
 
@@ -54,7 +55,5 @@ protected:
     void FreeObjects() override;
 
 private:
-    [[noreturn]] void Refuse(QWidget* control, const QString& text);
-
     QMetaObject::Connection focusWatch_;
 };

@@ -1,50 +1,17 @@
 #include "framework/config/Setting.h"
 
-#include "base/Cipher.h"
 #include "framework/basics/AllgemeinText.h"
+#include "framework/config/FolderCipher.h"
 #include "platform/Files.h"
 #include "platform/IniFile.h"
 #include "platform/Secrets.h"
 
-#include <QStringDecoder>
-
-#include <algorithm>
-
 namespace {
-
-const int BlockSize = 8;
 
 template <class... Cases>
 struct Overloaded : Cases... {
     using Cases::operator()...;
 };
-
-// The result is as long as the text: what is left behind the last whole block is mixed with the
-// enciphered block before it.
-QByteArray Cipher(QByteArray bytes, void (*block)(TBlowfishState&, void*)) {
-    static const QByteArray key = FixedKey("FolderEntries").toLatin1();
-    TBlowfishState state;
-    BlowfishInit(state, key.constData(), size_t(key.size()));
-    const qsizetype whole = bytes.size() - bytes.size() % BlockSize;
-    for (qsizetype pos = 0; pos < whole; pos += BlockSize) block(state, bytes.data() + pos);
-    char rest[BlockSize] = {};
-    BlowfishEncryptCBC(state, rest);
-    for (qsizetype pos = whole; pos < bytes.size(); ++pos) {
-        bytes[pos] = static_cast<char>(bytes[pos] ^ rest[pos - whole]);
-    }
-    return bytes;
-}
-
-QString Decipher(const QString& digits) {
-    if (digits.size() % 2) return {};
-    const QByteArray plain = Cipher(QByteArray::fromHex(digits.toLatin1()), BlowfishDecryptCBC);
-    QStringDecoder decoder(QStringConverter::Utf8, QStringConverter::Flag::Stateless);
-    const QString text = decoder(plain);
-    const bool readable = !decoder.hasError() && std::all_of(text.begin(), text.end(), [](QChar c) {
-        return c.category() != QChar::Other_Control;
-    });
-    return readable ? text : QString();
-}
 
 QString ReadText(const IniFile& ini, const TSetting& s) {
     switch (s.Form) {
@@ -135,11 +102,10 @@ void HidePlainText(IniFile& ini, const TSetting& s) {
 
 QString ReadEncIniString(const IniFile& ini, const QString& section, const QString& key) {
     const QString stored = ini.ReadString(section, key);
-    return IsHexStr(stored) ? Decipher(stored) : stored;
+    return IsHexStr(stored) ? DecipherEntry(stored) : stored;
 }
 
 void WriteEncIniString(IniFile& ini, const QString& section, const QString& key,
                        const QString& text) {
-    const QByteArray bytes = Cipher(text.toUtf8(), BlowfishEncryptCBC);
-    ini.WriteString(section, key, QString::fromLatin1(bytes.toHex().toUpper()));
+    ini.WriteString(section, key, EncipherEntry(text));
 }

@@ -27,6 +27,12 @@ public:
         ShowWaiting();
     }
 
+    void Follow(TZNHttpRequest& request) {
+        request.OnProgress = [this](bool sending, qint64 done, qint64 total) {
+            PostCall(this, [=, this] { ShowProgress(sending, done, total); });
+        };
+    }
+
     void ShowProgress(bool sending, qint64 done, qint64 total) {
         if (sending && done == total) return ShowWaiting();
         QString count = QString::number(done);
@@ -99,9 +105,7 @@ int DoRequest(QWidget* owner, const QString& userAgent, const QString& servernam
     if (request.ResultCode != hrNotSent) {
         const TFormPtr box(useWarteBox ? CreateForm<TWartebox>(owner, title, QString()) : nullptr);
         TRequestDisplay display(servername, box.get(), progressbar);
-        request.OnProgress = [&display](bool sending, qint64 done, qint64 total) {
-            PostCall(&display, [=, &display] { display.ShowProgress(sending, done, total); });
-        };
+        display.Follow(request);
         if (box) box->Show();
         const TAttended otherWindows;
         TWorker([&] { request.Execute(); }, [&] { request.Cancel(); }).Await();
@@ -113,6 +117,31 @@ int DoRequest(QWidget* owner, const QString& userAgent, const QString& servernam
     text = request.ResultErrorText;
     return request.ResultCode;
 }
+
+struct TBackgroundRequest::TState {
+    TZNHttpRequest Request;
+    TRequestDisplay Display;
+    std::optional<TWorker> Worker = {}; // ends before the others
+};
+
+TBackgroundRequest::TBackgroundRequest(const THttpCall& call, const QString& servername,
+                                       TZNProgressbar* progressbar, TDone done)
+    : state_(new TState{TZNHttpRequest(call), TRequestDisplay(servername, nullptr, progressbar)}) {
+    TState* const state = state_.get();
+    state->Display.Follow(state->Request);
+    const auto end = [state, done = std::move(done)] {
+        state->Display.ShowResult(state->Request.ResultCode);
+        done(state->Request.ResultCode, QString(state->Request.ResultErrorText));
+    };
+    state->Worker.emplace(
+        [state, end] {
+            state->Request.Execute();
+            PostCall(&state->Display, end);
+        },
+        [state] { state->Request.Cancel(); });
+}
+
+TBackgroundRequest::~TBackgroundRequest() = default;
 
 QString AddUrlParam(const QString& query, const QString& parameter) {
     return query + (query.isEmpty() ? '?' : '&') + parameter;

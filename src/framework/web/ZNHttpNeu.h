@@ -3,6 +3,8 @@
 
 #include "framework/web/ZNHttpRequest.h"
 
+#include <memory>
+
 class QWidget;
 class TZNProgressbar;
 
@@ -17,6 +19,22 @@ int DoRequest(QWidget* owner, const QString& userAgent, const QString& servernam
               const QString& path, const QString& username, const QString& password,
               bool useWarteBox, TZNProgressbar* progressbar, QString& text,
               const QString& upFilename, const QString& downFilename);
+
+// A request that nobody waits for, as timers need it: a wait would hold up whatever the program was
+// in the middle of when the timer fired, and be held up by the next dialog. Deleting it cancels it.
+class TBackgroundRequest {
+public:
+    // Gets what DoRequest returns, from the event loop, and may delete the request.
+    using TDone = std::function<void(int resultCode, const QString& errorText)>;
+
+    TBackgroundRequest(const THttpCall& call, const QString& servername,
+                       TZNProgressbar* progressbar, TDone done);
+    ~TBackgroundRequest();
+
+private:
+    struct TState;
+    std::unique_ptr<TState> state_;
+};
 
 QString AddUrlParam(const QString& query, const QString& parameter);
 QString GetUrlFileName(const QString& address); // what follows the last "/"

@@ -9,7 +9,6 @@
 
 namespace {
 
-constexpr std::chrono::seconds ConnectTimeout{60};
 constexpr int BadRequest = 400, Unprocessable = 422;
 
 QString ErrorPageName(const QString& fileName) {
@@ -25,7 +24,7 @@ bool IsHttpOK(int status) {
 
 TZNHttpRequest::TZNHttpRequest(THttpCall call)
     : call_(std::move(call)),
-      client_({.ConnectTimeout = ConnectTimeout,
+      client_({.ConnectTimeout = call_.ConnectTimeout,
                .ReadTimeout = call_.Timeout,
                .CertificateFile = GetCertificateFile()}) {
     if (!call_.DoGet && !call_.UpFilename.isEmpty()) {

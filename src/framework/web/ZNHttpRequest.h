@@ -43,6 +43,7 @@ struct THttpCall {
     // "<name>.Error.html". Empty: the reply isn't kept.
     QString DownFilename;
     std::chrono::milliseconds Timeout = UsualTimeout; // so long the server may be silent
+    std::chrono::milliseconds ConnectTimeout = std::chrono::seconds(60);
 };
 
 bool IsHttpOK(int status);

@@ -131,12 +131,6 @@ bool TOLSpMonOnlineClientBaseForm::StorePunches(std::span<const TOnlineStempelRe
     return outcome.Ok;
 }
 
-bool TOLSpMonOnlineClientBaseForm::StorePunch(const TBaseOnlineStempel& punch) {
-    TOnlineStempelRec record;
-    punch.CopyToRec(record);
-    return StorePunches({&record, 1});
-}
-
 void TOLSpMonOnlineClientBaseForm::ReadOpTypen() {
     opTypenRead_.setRemainingTime(OpTypenAge);
     TKarteiTable spKatDB(AktWK()->aktWKVerz, SpKat::Table);
@@ -153,7 +147,20 @@ int TOLSpMonOnlineClientBaseForm::DefinedOpTyp(int codeNr) {
     return row == opTypen_.end() ? OpTyp::Control : row->opTyp;
 }
 
+int TOLSpMonOnlineClientBaseForm::DefinedOrDazeOpTyp(int codeNr) {
+    const int opTyp = DefinedOpTyp(codeNr);
+    const bool isDazeFinish = IsDaze && AktWK()->ChipOptions.IsDazeZielCode(codeNr);
+    return opTyp == OpTyp::Control && isDazeFinish ? OpTyp::Finish : opTyp;
+}
+
 // --- The log window ---
+
+void TOLSpMonOnlineClientBaseForm::ShowSourceInTitle(const QString& source) {
+    setWindowTitle(source.isEmpty() ? FormCaption : FormCaption + " - " + source);
+    FormTitleText->setText(windowTitle());
+    ReportWriter.ListTitel = windowTitle();
+    RegisterWindow();
+}
 
 void TOLSpMonOnlineClientBaseForm::WritePunchLogLine(const TOnlineStempelRec& punch,
                                                      const QString& message) {

@@ -36,10 +36,13 @@ protected:
     // True when they are on the disk, all in one transaction; those with a mark instead of a time
     // are left out. False: none is, the log has said so, and ProcessPunches is called again later.
     bool StorePunches(std::span<const TOnlineStempelRec> punches);
-    bool StorePunch(const TBaseOnlineStempel& punch);
 
     // Of the station with that code among the radio controls; else it is a control.
     int DefinedOpTyp(int codeNr);
+    int DefinedOrDazeOpTyp(int codeNr); // the competition's Daze finish codes count too
+
+    // The window's caption with that behind it, wherever it is shown.
+    void ShowSourceInTitle(const QString& source);
 
     // Texts are native.
     void WritePunchLogLine(const TOnlineStempelRec& punch, const QString& message = {});

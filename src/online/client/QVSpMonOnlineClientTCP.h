@@ -3,13 +3,13 @@
 #pragma once
 
 #include "online/client/OLSpMonOnlineClientBase.h"
+#include "online/client/RecModeGroup.h"
 
 class TQVSpMonOnlineClientTCPForm : public TOLSpMonOnlineClientBaseForm {
 public:
     explicit TQVSpMonOnlineClientTCPForm(QWidget* owner);
 
-    TZNRadioButton *fld_RecModeFunkposten, *fld_RecModeFixed;
-    TZNCombobox* fld_RecModeOpTyp;
+    TRecModeGroup* gb_RecMode;
 
 protected:
     void InitClient() override;

@@ -28,7 +28,8 @@ TOnlineMonitorForm::TOnlineMonitorForm(QWidget* owner, const char* name, const T
 
     TopPanel->show();
     auto* const row = new QHBoxLayout;
-    AddGroup(TopPanel, "gb_Status", "Status")->Items->addLayout(row);
+    gb_Status = AddGroup(TopPanel, "gb_Status", "Status");
+    gb_Status->Items->addLayout(row);
     fld_Punches = AddCounter(row, "fld_Punches", "Stempel", texts.PunchesHint);
     fld_Nottransferred =
         AddCounter(row, "fld_Nottransferred", "Nicht gesendet", "Anzahl nicht gesendete Stempel");

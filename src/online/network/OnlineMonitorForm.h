@@ -13,6 +13,7 @@ class TOnlineMonitorForm : public TLogForm {
 public:
     TTransferGroup* gb_Transfer;
     TListenerGroup* gb_Listener = nullptr; // of windows that have one
+    TZNGroupbox* gb_Status;                // its first row has the counters
     TZNTextPanel *fld_Punches, *fld_Nottransferred;
 
 protected:

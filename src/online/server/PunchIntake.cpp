@@ -8,6 +8,8 @@
 #include "data/schema/FieldNames.h"
 #include "data/schema/QVTables.h"
 #include "online/controls/Funkposten.h"
+#include "online/server/SpPunchRows.h"
+#include "online/server/SplitLines.h"
 #include "tables/dataset/RecordReader.h"
 
 #include <list>
@@ -37,6 +39,9 @@ struct TPunchIntake::TPunch : TOnlineStempelRec {
     int Ziel = Zeit::Keine; // the same as a finish time
     int RowIdNr = -1;       // of the row that it belongs to, if there is one yet
 
+    TSpPunch RowFor(const TDataSet& teilnDB, int leg) const {
+        return {Number(teilnDB, Teiln::IdNr), leg, opTyp, CodeNr, ChipNr, WKZeit};
+    }
     // A time-taking PC has taken a finish back.
     bool IsDeletion() const { return CodeZeit == Zeit::Keine && CodeNr == FinishLogCode; }
 };
@@ -181,19 +186,13 @@ void TPunchIntake::Describe(TPunchResult& result) {
     TQVZeiten zeiten(wk_.NullZeit, teilnDB_, katDB_);
     const int leg = GetTeilnStLNr(teilnStDB_);
     result.IsNotstart = zeiten.IsImNotstart(leg);
-    for (int each = 1; each <= leg; ++each) result.IsRestart |= zeiten.IsRestartLeg(each);
+    result.IsRestart = HasRestartUpTo(zeiten, leg);
 }
 
 // --- Whose it is, when a team uses a chip more than once ---
 
 bool TPunchIntake::LocateRow(const TPunch& punch, int leg, bool byChip) {
-    QString fields = Keys(SpPunch::StIdNr, SpPunch::LNr, SpPunch::opTyp, SpPunch::CodeNr);
-    QVariantList values{Number(teilnDB_, Teiln::IdNr), leg, punch.opTyp, punch.CodeNr};
-    if (byChip) {
-        fields += QString(';') + SpPunch::ChipNr;
-        values += punch.ChipNr;
-    }
-    return spPunchDB_.Locate(fields, values);
+    return LocateSpPunch(spPunchDB_, punch.RowFor(teilnDB_, leg), byChip);
 }
 
 // teilnStDB_ goes to the runner.
@@ -302,19 +301,13 @@ void TPunchIntake::WriteRow(const TPunch& punch, TPunchResult& result) {
     };
     const bool isNew = punch.RowIdNr < 0;
     if (isNew) {
-        spPunchDB_.Append();
-        InitSpPunchRec(spPunchDB_);
-        set(SpPunch::StIdNr, Number(teilnDB_, Teiln::IdNr));
-        set(SpPunch::LNr, GetTeilnStLNr(teilnStDB_));
-        set(SpPunch::opTyp, punch.opTyp);
-        set(SpPunch::CodeNr, punch.CodeNr);
-        set(SpPunch::ChipNr, punch.ChipNr);
+        AppendSpPunch(spPunchDB_, punch.RowFor(teilnDB_, GetTeilnStLNr(teilnStDB_)));
     } else {
         const int stored = ZeitIn(spPunchDB_, SpPunch::WKZeit);
         if (Apart(stored, punch.WKZeit) >= Repeated) result.altZeit = stored;
         spPunchDB_.Edit();
+        set(SpPunch::WKZeit, punch.WKZeit);
     }
-    set(SpPunch::WKZeit, punch.WKZeit);
     set(SpPunch::TransOK, result.IsToForward && !HasReceiver);
     isNew ? PostNumbered(spPunchDB_) : spPunchDB_.Post();
     result.IdNr = Number(spPunchDB_, SpPunch::IdNr);

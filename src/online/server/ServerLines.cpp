@@ -3,7 +3,7 @@
 #include "finish/protocol/RunnerColumns.h"
 #include "framework/basics/AllgemeinText.h"
 #include "online/server/QVSpMonOnlineServer.h"
-#include "platform/System.h"
+#include "online/server/SplitLines.h"
 
 static constexpr int MessageLayout = 2;
 
@@ -13,20 +13,12 @@ static void WriteSender(TReportFelder& zeile, const TOnlineStempelRec& punch) {
     zeile.WriteFeld(name + ' ' + GetTimeText(), Feld::Lesezeit);
 }
 
-static void WriteInPlaceOfName(TReportFelder& zeile, const QString& text) {
-    for (const int feld : {Feld::Name, Feld::Nachname}) zeile.WriteFeld(text, feld);
-}
-
 static bool HasRunningTime(const TOnlineStempelRec& punch) {
     return punch.opTyp == OpTyp::Control || punch.opTyp == OpTyp::Finish;
 }
 
-// Of the team. After a restart the clock doesn't tell it.
 QString TQVSpMonOnlineServerForm::RunningText(const TPunchResult& result, int wkZeit) const {
-    if (result.IsRestart) return "***" + MLText("Neustart");
-    return TWKZeit()
-        .Init(SubWKZeit(wkZeit, result.TeamStart), Style().Anzeige.WKZeitFormat)
-        .RptText();
+    return ::RunningText(Style(), result.TeamStart, result.IsRestart, wkZeit);
 }
 
 TReportFelder TQVSpMonOnlineServerForm::PunchLine(const TOnlineStempelRec& punch,
@@ -81,12 +73,8 @@ void TQVSpMonOnlineServerForm::WriteOutcome(const TOnlineStempelRec& punch,
 
 void TQVSpMonOnlineServerForm::WriteOldTime(const TOnlineStempelRec& punch,
                                             const TPunchResult& result) {
-    TReportFelder zeile(ReportWriter, 1);
-    WriteInPlaceOfName(zeile, MLText("*** alte Zwischenzeit:"));
-    zeile.WriteFeld(StempelText(result.altZeit), Feld::Stempel);
-    if (HasRunningTime(punch)) zeile.WriteFeld(RunningText(result, result.altZeit), Feld::Zeit);
-    zeile.WriteList(TReportZeile::KeinSatz);
-    SystemBeep();
+    WriteOldSplitLine(ReportWriter, StempelText(result.altZeit),
+                      HasRunningTime(punch) ? RunningText(result, result.altZeit) : QString());
 }
 
 void TQVSpMonOnlineServerForm::ShowMsgLine(const QString& message) {

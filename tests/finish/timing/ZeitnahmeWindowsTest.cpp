@@ -336,7 +336,7 @@ TEST_F(Zeitnahme, TimesReachTheReceiverOrCanBeSentAgain) {
 
 TEST_F(Zeitnahme, StationDeliversTimesAndCardsNameTheRunners) {
     OpenWithStation(SIMode::ZielZeitgeber);
-    EXPECT_EQ(Window->fld_IstCodeNr->Caption(), "10");
+    EXPECT_EQ(Window->SIPanel->fld_IstCodeNr->Caption(), "10");
     EXPECT_EQ(Window->windowTitle(), "Zeitnahme (SportIdent) - ttySI0");
     Station->Punch(0, SimTime("10:30:00.50"), Sunday);
     Station->Punch(0, SimTime("10:30:02"), Sunday);
@@ -371,7 +371,7 @@ TEST_F(Zeitnahme, WrongStationsAreOnlyListenedTo) {
         AnswerNextBox("OK");
         Window ? Click(Window->CSLed) : void(Open<TQVZielZeitnahmeSIForm>());
         EXPECT_THAT(ShownBoxes(), ElementsAre(c.Box));
-        EXPECT_EQ(Window->fld_IstMode->Caption(), "Nur manuelle Eingabe moeglich");
+        EXPECT_EQ(Window->SIPanel->fld_IstMode->Caption(), "Nur manuelle Eingabe moeglich");
     }
     Station->Punch(8000011, SimTime("10:30:00"), Sunday);
     EXPECT_TRUE(HasRows(1));

@@ -101,28 +101,14 @@ void TQVZielZeitnahmeBaseForm::ReadSettings() {
     TBaseWorkForm::ReadSettings();
     const IniFile ini(FormIniDateiName);
     gb_Server->ReadSettings(ini);
-    if (!IsDaze) return;
-    const bool isFixed = ini.ReadBool(objectName(), "DazeUseFixedCode", true);
-    (isFixed ? rb_DazeFest : rb_DazeSamlingsbox)->setChecked(true);
-    const int codeNr = ini.ReadInteger(objectName(), "DazeFixedCodeNo", 0);
-    fld_DazeCodeNr->SetValue(codeNr > 0 ? QVariant(codeNr) : QVariant());
-    const int typ = ini.ReadInteger(objectName(), "DazeDevice", DazeTyp::Leser250);
-    (typ == DazeTyp::OnlinePosten ? rb_dazeTypOnline
-     : typ == DazeTyp::Dazetag    ? rb_dazeTypDazetag
-                                  : rb_dazeTyp250)
-        ->setChecked(true);
+    if (IsDaze) gb_Daze->ReadSettings(ini, objectName());
 }
 
 void TQVZielZeitnahmeBaseForm::WriteSettings() {
     TBaseWorkForm::WriteSettings();
     IniFile ini(FormIniDateiName);
     gb_Server->WriteSettings(ini);
-    if (IsDaze) {
-        ini.WriteBool(objectName(), "DazeUseFixedCode", rb_DazeFest->isChecked());
-        ini.WriteInteger(objectName(), "DazeFixedCodeNo",
-                         fld_DazeCodeNr->IsNull() ? -1 : fld_DazeCodeNr->Value().toInt());
-        ini.WriteInteger(objectName(), "DazeDevice", ChosenDazeTyp());
-    }
+    if (IsDaze) gb_Daze->WriteSettings(ini, objectName());
     ini.Save();
 }
 

@@ -10,8 +10,10 @@
 
 #include "chips/card/ChipSatz.h"
 #include "finish/timing/WaitingTimes.h"
+#include "finish/timing/window/DazeGroup.h"
 #include "finish/timing/window/GeraetGroup.h"
 #include "finish/timing/window/StartNrListe.h"
+#include "finish/timing/window/StationPanel.h"
 #include "finish/transfer/TransferGroup.h"
 #include "framework/controls/edits/ZNWKZeitEdit.h"
 #include "framework/grid/GridEditors.h"
@@ -34,8 +36,7 @@ public:
     // --- Above it ---
     TZNButton *btn_StopCS, *btn_StartCS;
     TZNTextPanel *fld_AnzStempel, *fld_AnzZeiten;
-    TZNMenuPanel* SIPanel;
-    TZNTextPanel *fld_IstCodeNr, *fld_IstMode, *fld_IstAuto;
+    TStationPanel* SIPanel;
     TZNMenuPanel* NotfallPanel;
     TZNLabel *lbl_NotfallModus, *fld_NotfallLogDateiName;
     TZNTextPanel* fld_AnzNotfallZeiten;
@@ -59,11 +60,7 @@ public:
     TZNCheckbox* fld_ScrollAuto;
     TZNTextPanel* fld_CalcZeitFormat;
     TZNButton* btn_CSCfg;
-    TZNGroupbox* gb_Daze;
-    TZNRadioButton *rb_DazeFest, *rb_DazeSamlingsbox;
-    TZNLabel* lbl_Dazetag;
-    TZNIntegerEdit* fld_DazeCodeNr;
-    TZNRadioButton *rb_dazeTyp250, *rb_dazeTypDazetag, *rb_dazeTypOnline;
+    TDazeGroup* gb_Daze;
     TGeraetGroup* gb_CSDevice;
     TTransferGroup* gb_Server;
     TZNGroupbox* gb_NotfallModus;
@@ -144,7 +141,6 @@ private:
     void BuildStartNrPanel();
     void BuildXtraPanel();
     void BuildSettings();
-    void BuildDazeGroup();
 
     // ZeitnahmeGrid.cpp
     void ConnectLogGrid();
@@ -192,10 +188,7 @@ private:
     // ZeitnahmeDevice.cpp
     void CreateChipDevice();
     QString CheckSIStation();
-    void ShowStation(const QString& codeNr, const QString& mode, const QString& autoSend);
     void ChipTreiberError();
-    void UpdateDazeCodeControls();
-    int ChosenDazeTyp() const;
     void DazeTypChanged();
 
     // QVZielZeitnahmeBase.cpp

@@ -86,7 +86,7 @@ void TQVZielZeitnahmeDazeForm::InitZnTreiber() {
         ZeitnahmeTreiber.reset();
     }
     ApplyETSTime();
-    if (rb_dazeTypDazetag->isChecked() && rb_TimingDazetag->isChecked()) {
+    if (gb_Daze->ChosenTyp() == DazeTyp::Dazetag && rb_TimingDazetag->isChecked()) {
         return ShowFehler(
             this, "DazeTag fuer Stempel und Zeitnahme muss als Funkposten definiert werden.");
     }

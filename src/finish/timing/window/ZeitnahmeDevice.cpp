@@ -3,7 +3,6 @@
 #include "chips/daze/DazeTreiber.h"
 #include "chips/sportident/SITreiber.h"
 #include "finish/timing/window/QVZielZeitnahmeBase.h"
-#include "finish/timing/window/ZeitnahmeColors.h"
 #include "framework/basics/AllgemeinText.h"
 #include "framework/basics/ZNML.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
@@ -15,14 +14,13 @@ void TQVZielZeitnahmeBaseForm::CreateChipDevice() {
     ChipTreiber = CreateChipTreiber(AktWK()->ChipSystem, {.Owner = this,
                                                           .IniDateiName = FormIniDateiName,
                                                           .Led = CSLed,
-                                                          .dazeTyp = ChosenDazeTyp()});
+                                                          .dazeTyp = gb_Daze->ChosenTyp()});
     ChipTreiber->KeepQuiet = true;
     ChipTreiber->ReceivingPunches = true;
     gb_CSDevice->SetTreiber(ChipTreiber.get());
     if (!IsDaze) return;
-    DazeChipTreiber()->dazeTyp = ChosenDazeTyp();
+    DazeChipTreiber()->dazeTyp = gb_Daze->ChosenTyp();
     DazeChipTreiber()->IsRadioControl = true;
-    UpdateDazeCodeControls();
 }
 
 TDazeTreiber* TQVZielZeitnahmeBaseForm::DazeChipTreiber() const {
@@ -49,7 +47,7 @@ void TQVZielZeitnahmeBaseForm::ConnectCSDevice() {
     SetFormCaption();
     if (!gb_CSDevice->HasDevice()) {
         ChipTreiber->ClosePort();
-        ShowStation({}, {}, {});
+        SIPanel->Clear();
         return ShowDeviceFehler("Kein Geraet angeschlossen");
     }
     gb_CSDevice->PreparePort();
@@ -82,9 +80,7 @@ QString TQVZielZeitnahmeBaseForm::CheckSIStation() {
     treiber.WriteMSMode(SIAccess::Direkt);
     treiber.ReadPostenDaten(daten);
     const TPostenPeriod& station = daten.wPeriod;
-    ShowStation(station.CodeNr > 0 ? QString::number(station.CodeNr) : QString(),
-                GetSIStationModeName(station.ModeId),
-                MLText(station.CPCAutoSend ? "AS_On" : "AS_Off"));
+    SIPanel->Show(station);
     if (station.ModeId == SIMode::Lesen) return "Lesestationen sind hier nicht erlaubt.";
     if (!station.CPCAutoSend) return "Diese Station ist nicht im Autosend-Modus.";
     return GetStationModeFehler(station.ModeId);
@@ -95,16 +91,8 @@ QString TQVZielZeitnahmeBaseForm::GetStationModeFehler(int mode) const {
     return "Hier sind nur SI-Stationen Start/Ziel mit Zeitgeber erlaubt!";
 }
 
-void TQVZielZeitnahmeBaseForm::ShowStation(const QString& codeNr, const QString& mode,
-                                           const QString& autoSend) {
-    fld_IstCodeNr->SetCaption(codeNr);
-    fld_IstMode->SetCaption(mode);
-    fld_IstMode->SetFill(Qt::white);
-    fld_IstAuto->SetCaption(autoSend);
-}
-
 void TQVZielZeitnahmeBaseForm::StartReceiveOnly() {
-    ShowStation({}, {}, {});
+    SIPanel->Clear();
     ChipTreiber->ClosePort();
     bool isOpen = false;
     const auto open = [&] {
@@ -118,15 +106,14 @@ void TQVZielZeitnahmeBaseForm::StartReceiveOnly() {
     ChipTreiber->ShowLED(IsDaze ? ChipLSReady : ChipLSReceive);
     ChipTreiber->SetIsIdle(true);
     ShowStatus(IsDaze ? "Online" : ManualOnly);
-    fld_IstMode->SetCaption(MLText(ManualOnly));
-    fld_IstMode->SetFill(ZeitnahmeColor::Warning);
+    SIPanel->ShowWarning(ManualOnly);
 }
 
 void TQVZielZeitnahmeBaseForm::StopDevices() {
     for (TBaseChipTreiber* treiber : {ChipTreiber.get(), ZeitnahmeTreiber.get()}) {
         if (treiber) treiber->ClosePort();
     }
-    ShowStation({}, {}, {});
+    SIPanel->Clear();
     ShowStatus("Offline");
 }
 
@@ -151,27 +138,8 @@ void TQVZielZeitnahmeBaseForm::ChipTreiberError() {
 
 // --- Daze ---
 
-void TQVZielZeitnahmeBaseForm::UpdateDazeCodeControls() {
-    const bool isFixed = rb_DazeFest->isChecked();
-    fld_DazeCodeNr->setEnabled(isFixed);
-    const auto mark = [](QWidget* control, bool isChosen) {
-        QPalette colors = control->palette();
-        colors.setColor(QPalette::WindowText, isChosen ? Qt::darkGreen : Qt::black);
-        control->setPalette(colors);
-    };
-    mark(rb_DazeFest, isFixed);
-    mark(rb_DazeSamlingsbox, !isFixed);
-    mark(lbl_Dazetag, !isFixed);
-}
-
-int TQVZielZeitnahmeBaseForm::ChosenDazeTyp() const {
-    return rb_dazeTypOnline->isChecked()    ? DazeTyp::OnlinePosten
-           : rb_dazeTypDazetag->isChecked() ? DazeTyp::Dazetag
-                                            : DazeTyp::Leser250;
-}
-
 void TQVZielZeitnahmeBaseForm::DazeTypChanged() {
     StopDevices();
-    DazeChipTreiber()->dazeTyp = ChosenDazeTyp();
+    DazeChipTreiber()->dazeTyp = gb_Daze->ChosenTyp();
     gb_CSDevice->FillDeviceList();
 }

@@ -10,6 +10,7 @@ namespace {
 
 constexpr int StartNrDigits = 6;
 constexpr int LNrDigits = 4; // leg 10 has the extra runner 1001
+constexpr int DazeCodeDigits = 3;
 constexpr int BarMargin = 6;
 
 void MakeBar(TZNMenuPanel* panel) {
@@ -154,12 +155,9 @@ void TQVZielZeitnahmeBaseForm::BuildStatusPanel() {
         AddValue(TopPanel, "fld_AnzStempel", "Stempel", 40, "Anzahl Stempel in der Warteschlange");
     fld_AnzZeiten =
         AddValue(TopPanel, "fld_AnzZeiten", "Zeiten", 40, "Anzahl Zeiten in der Warteschlange");
-    SIPanel = Named("SIPanel", new TZNMenuPanel(Qt::Horizontal));
+    SIPanel = new TStationPanel;
     MakeBar(SIPanel);
     TopPanel->Items->addWidget(SIPanel);
-    fld_IstCodeNr = AddValue(SIPanel, "fld_IstCodeNr", "Code-Nr.", 40);
-    fld_IstMode = AddValue(SIPanel, "fld_IstMode", "Funktion", 200);
-    fld_IstAuto = AddValue(SIPanel, "fld_IstAuto", "Status Autosend", 40);
     TopPanel->Items->addStretch(1);
 
     ZnLED = Named("ZnLED", new TZNCSLed(WorkStatusLine));
@@ -317,7 +315,9 @@ void TQVZielZeitnahmeBaseForm::BuildSettings() {
         "Weitere Informationen zu dieser Funktion finden Sie in der Kontext-Hilfe.");
     lbl_NotfallInfo->setWordWrap(true);
 
-    BuildDazeGroup();
+    gb_Daze = new TDazeGroup(DazeCodeDigits);
+    gb_Daze->OnTypChange = [this] { DazeTypChanged(); };
+    tbWorkLeft->Items->addWidget(gb_Daze);
     gb_CSDevice = new TGeraetGroup("CS", "Geraet");
     gb_CSDevice->OnStop = [this] { StopDevices(); };
     gb_CSDevice->OnRestart = [this] { ConnectCSDevice(); };
@@ -325,33 +325,4 @@ void TQVZielZeitnahmeBaseForm::BuildSettings() {
     tbWorkLeft->Items->addWidget(gb_CSDevice);
     gb_Server = Named("gb_Server", new TTransferGroup("Online-Transfer (extern)"));
     tbWorkLeft->Items->addWidget(gb_Server);
-}
-
-void TQVZielZeitnahmeBaseForm::BuildDazeGroup() {
-    gb_Daze = AddGroup(tbWorkLeft, "gb_Daze", "Daze");
-    TZNGroupbox* const posten = AddGroup(gb_Daze, "gb_DazePosten", "Posten");
-    rb_DazeFest = AddRadioButton(posten, "rb_DazeFest", "Feste Codenr");
-    fld_DazeCodeNr = AddControl<TZNIntegerEdit>(posten, "fld_DazeCodeNr");
-    fld_DazeCodeNr->MaxLength = 3;
-    rb_DazeSamlingsbox = AddRadioButton(posten, "rb_DazeSamlingsbox", "Samlingsbox/Online Posten");
-    lbl_Dazetag = AddControl<TZNLabel>(posten, "lbl_Dazetag");
-    lbl_Dazetag->setText("ETS/ECB");
-    lbl_Dazetag->setContentsMargins(24, 0, 0, 0); // belongs to the button above
-    rb_DazeFest->setChecked(true);
-    for (TZNRadioButton* button : {rb_DazeFest, rb_DazeSamlingsbox}) {
-        button->OnClick = [this] { UpdateDazeCodeControls(); };
-    }
-
-    TZNGroupbox* const geraet = AddGroup(gb_Daze, "gb_DazeGeraet", "Daze-Geraet");
-    rb_dazeTyp250 = AddRadioButton(geraet, "rb_dazeTyp250", "RS232 Posten (9p DSub)");
-    rb_dazeTypDazetag = AddRadioButton(geraet, "rb_dazeTypDazetag", "ETS/ECB");
-    rb_dazeTypOnline = AddRadioButton(geraet, "rb_dazeTypOnline", "Online Posten (8p rund)");
-    rb_dazeTyp250->setChecked(true);
-    for (TZNRadioButton* button : {rb_dazeTyp250, rb_dazeTypDazetag, rb_dazeTypOnline}) {
-        button->OnClick = [this] { DazeTypChanged(); };
-    }
-    for (TZNGroupbox* group : {posten, geraet}) {
-        group->SetShowOpenButton(false);
-        group->SetIsOptionPanel(true);
-    }
 }

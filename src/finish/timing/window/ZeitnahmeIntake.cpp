@@ -44,8 +44,7 @@ void TQVZielZeitnahmeBaseForm::ReadDazePunch(const TDazeOnlineStempel& punch) {
     const int zeit = ToWKZeit(punch.Uhrzeit.time());
     if (punch.opTyp == OpTyp::Impuls) return AddWaitingTime(zeit, LogFlag::Device);
     waiting_.Add(TFinishPunch{.ChipNr = punch.ChipNr,
-                              .CodeNr = rb_DazeFest->isChecked() ? fld_DazeCodeNr->Value().toInt()
-                                                                 : punch.CodeNr,
+                              .CodeNr = gb_Daze->CodeOf(punch.CodeNr),
                               .CodeZeit = AddWKZeit(AktWK()->NullZeit, zeit),
                               .IsDazetag = DazeChipTreiber()->dazeTyp == DazeTyp::Dazetag});
 }

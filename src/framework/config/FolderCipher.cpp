@@ -1,0 +1,50 @@
+#include "framework/config/FolderCipher.h"
+
+#include "base/Cipher.h"
+#include "platform/Secrets.h"
+
+#include <QStringDecoder>
+
+#include <algorithm>
+
+static constexpr int BlockSize = 8;
+static const QString Mark = "$QVS$";
+
+// The result is as long as the text: what is left behind the last whole block is mixed with the
+// enciphered block before it.
+static QByteArray Cipher(QByteArray bytes, void (*block)(TBlowfishState&, void*)) {
+    static const QByteArray key = FixedKey("FolderEntries").toLatin1();
+    TBlowfishState state;
+    BlowfishInit(state, key.constData(), size_t(key.size()));
+    const qsizetype whole = bytes.size() - bytes.size() % BlockSize;
+    for (qsizetype pos = 0; pos < whole; pos += BlockSize) block(state, bytes.data() + pos);
+    char rest[BlockSize] = {};
+    BlowfishEncryptCBC(state, rest);
+    for (qsizetype pos = whole; pos < bytes.size(); ++pos) {
+        bytes[pos] = static_cast<char>(bytes[pos] ^ rest[pos - whole]);
+    }
+    return bytes;
+}
+
+QString EncipherEntry(const QString& text) {
+    return QString::fromLatin1(Cipher(text.toUtf8(), BlowfishEncryptCBC).toHex().toUpper());
+}
+
+QString DecipherEntry(const QString& digits) {
+    if (digits.size() % 2) return {};
+    const QByteArray plain = Cipher(QByteArray::fromHex(digits.toLatin1()), BlowfishDecryptCBC);
+    QStringDecoder decoder(QStringConverter::Utf8, QStringConverter::Flag::Stateless);
+    const QString text = decoder(plain);
+    const bool readable = !decoder.hasError() && std::all_of(text.begin(), text.end(), [](QChar c) {
+        return c.category() != QChar::Other_Control;
+    });
+    return readable ? text : QString();
+}
+
+QString ProtectSharedSecret(const QString& text) {
+    return text.isEmpty() ? text : Mark + EncipherEntry(text);
+}
+
+QString RevealSharedSecret(const QString& stored) {
+    return stored.startsWith(Mark) ? DecipherEntry(stored.mid(Mark.size())) : stored;
+}

@@ -1,0 +1,80 @@
+#include "online/manual/ManualPunch.h"
+
+#include "chips/punches/OnlineStempel.h"
+#include "data/rules/LegResult.h"
+#include "data/rules/QVZeiten.h"
+#include "data/rules/TableChanges.h"
+#include "data/schema/FieldNames.h"
+#include "framework/basics/AllgemeinText.h"
+#include "online/controls/Funkposten.h"
+#include "online/server/SpPunchRows.h"
+
+std::optional<int> FunkpostenOpTyp(TDataSet& spKatDB, int katNr, int codeNr) {
+    for (const TOpTypRow& row : ReadOpTypRows(spKatDB)) {
+        if (row.CodeNr == codeNr && row.opTyp != OpTyp::Control) return row.opTyp;
+    }
+    if (!spKatDB.Locate(Keys(SpKat::KatNr, SpKat::CodeNr), QVariantList{katNr, codeNr})) return {};
+    return OpTyp::Control;
+}
+
+static int ZeitIn(const TDataSet& table, const QString& field) {
+    const TField& zeit = table.FieldByName(field);
+    return zeit.IsNull() ? Zeit::Keine : zeit.AsInteger();
+}
+
+static bool LocateFormer(TKarteiTable& spPunchDB, const TSpPunch& punch, bool byChip) {
+    const bool isControl = punch.opTyp == OpTyp::Control;
+    QString fields =
+        Keys(SpPunch::StIdNr, SpPunch::LNr, isControl ? SpPunch::CodeNr : SpPunch::opTyp);
+    QVariantList values{punch.StIdNr, punch.LNr, isControl ? punch.CodeNr : punch.opTyp};
+    if (byChip) {
+        fields += QString(';') + SpPunch::ChipNr;
+        values += punch.ChipNr;
+    }
+    return spPunchDB.Locate(fields, values);
+}
+
+static std::optional<int> WriteRow(TKarteiTable& spPunchDB, const TSpPunch& punch, bool byChip) {
+    if (!LocateFormer(spPunchDB, punch, byChip)) {
+        if (punch.WKZeit == Zeit::Keine) return {};
+        AppendSpPunch(spPunchDB, punch);
+        PostNumbered(spPunchDB);
+        return Zeit::Keine;
+    }
+    const int altZeit = ZeitIn(spPunchDB, SpPunch::WKZeit);
+    if (punch.WKZeit == Zeit::Keine) {
+        spPunchDB.Delete();
+    } else {
+        spPunchDB.Edit();
+        spPunchDB.FieldByName(SpPunch::WKZeit).SetValue(punch.WKZeit);
+        spPunchDB.FieldByName(SpPunch::ChipNr).SetValue(punch.ChipNr);
+        spPunchDB.Post();
+    }
+    return altZeit;
+}
+
+std::optional<int> StoreManualPunch(const TQVWKDaten& wk, TKarteiTable& teilnDB,
+                                    TKarteiTable& teilnStDB, TDataSet& katDB,
+                                    const TManualPunch& typed) {
+    const TSpPunch punch{.StIdNr = teilnDB.FieldByName(Teiln::IdNr).AsInteger(),
+                         .LNr = GetTeilnStLNr(teilnStDB),
+                         .opTyp = typed.opTyp,
+                         .CodeNr = typed.CodeNr,
+                         .ChipNr = VarToInt(teilnStDB.FieldByName(TeilnSt::ChipNr).Value()),
+                         .WKZeit = typed.WKZeit};
+    const bool byChip = katDB.FieldByName(Kat::Xtra(punch.LNr)).AsBoolean() && punch.ChipNr > 0;
+    const bool isFinish = punch.opTyp == OpTyp::Finish && HasRadioFinish(wk.ChipOptions);
+
+    TOwnTable punches(wk.CreateWKTable(SpPunch::Table)), teams(teilnDB), runners(teilnStDB);
+    TTableTransaction transaction(isFinish ? std::vector{&punches, &teams, &runners}
+                                           : std::vector{&punches});
+    std::optional<int> altZeit = WriteRow(punches, punch, byChip);
+    if (altZeit && isFinish) {
+        const bool isXtra = teilnStDB.FieldByName(TeilnSt::Xtra).AsBoolean();
+        altZeit =
+            isXtra ? ZeitIn(teilnStDB, TeilnSt::Ziel) : ZeitIn(teilnDB, Teiln::Ziel(punch.LNr));
+        WriteRunnerResult(teilnDB, teilnStDB, katDB, {.Ziel = punch.WKZeit});
+    }
+    transaction.Commit();
+    return altZeit;
+}

@@ -1,0 +1,104 @@
+#include "online/manual/QVSpMonManuell.h"
+
+#include "chips/punches/OnlineStempel.h"
+#include "data/rules/LegResult.h"
+#include "data/rules/QVZeiten.h"
+#include "finish/protocol/RunnerColumns.h"
+#include "framework/controls/AddControls.h"
+#include "framework/controls/EnterKey.h"
+#include "online/server/SplitLines.h"
+#include "reports/window/WithoutLabels.h"
+
+static constexpr int CodeDigits = 4;
+static constexpr int ClockInterval = 1000; // ms
+
+// Weeks away from the competition's date only the time of day counts: no time would delete.
+static int Now() {
+    const TQVWKDaten& wk = *AktWK();
+    const QDateTime now = QDateTime::currentDateTime();
+    const int zeit = TWKZeit().Init(now, SSMMSSHH, wk.NzDatum.date(), wk.NullZeit).Wert;
+    return zeit < Zeit::Keine ? zeit : TWKZeit().Init(now.time(), SSMMSSHH, wk.NullZeit).Wert;
+}
+
+TQVSpMonManuellForm::TQVSpMonManuellForm(QWidget* owner)
+    : TRunnerEntryForm(
+          owner, "QVSpMonManuellForm",
+          {.Title = "Zwischenzeiten manuell eingeben", .ReportId = 6110001, .Help = 6110}, "Zeit") {
+    HideLabels(*this);
+    auto* const first = new QHBoxLayout;
+    BottomPanel->Items->insertLayout(0, first);
+    BottomPanel->Items->addStretch(1);
+    fld_CodeNr = AddLabeled<TZNIntegerEdit>(first, "fld_CodeNr", "Codenr.");
+    fld_CodeNr->setFixedWidth(60);
+    fld_CodeNr->MaxLength = CodeDigits;
+    OnEnterKey(fld_CodeNr, [this] { GoTo(fld_StartNr); });
+    setTabOrder(fld_StartNr->previousInFocusChain(), fld_CodeNr);
+    setTabOrder(fld_CodeNr, fld_StartNr);
+    setTabOrder(fld_StartNr, fld_LNr);
+    setTabOrder(fld_LNr, fld_Ziel);
+
+    gb_Settings->SetCaption("Zeiten");
+    fld_AutoZeit = AddCheckbox(gb_Settings, "fld_AutoZeit", "Zeiten automatisch");
+    fld_AutoZeit->OnClick = [this] { fld_AutoZeitClick(); };
+    Connect(&ZielzeitTimer, &QTimer::timeout, this, [this] { fld_Ziel->SetWert(Now()); });
+}
+
+void TQVSpMonManuellForm::FocusGrid() {
+    GoTo(fld_CodeNr->IsNull() ? fld_CodeNr : fld_StartNr);
+}
+
+void TQVSpMonManuellForm::FreeObjects() {
+    ZielzeitTimer.stop();
+    TRunnerEntryForm::FreeObjects();
+}
+
+void TQVSpMonManuellForm::fld_AutoZeitClick() {
+    const bool isAuto = fld_AutoZeit->isChecked();
+    QWidget* const label =
+        BottomPanel->Items->itemAt(BottomPanel->Items->indexOf(fld_Ziel) - 1)->widget();
+    label->setEnabled(!isAuto);
+    fld_Ziel->setEnabled(!isAuto);
+    fld_Ziel->SetWert(isAuto ? Now() : Zeit::Keine);
+    isAuto ? ZielzeitTimer.start(ClockInterval) : ZielzeitTimer.stop();
+    FocusGrid();
+}
+
+// --- An entry ---
+
+void TQVSpMonManuellForm::SaveEntry() {
+    const int zeit = fld_AutoZeit->isChecked() ? Now() : fld_Ziel->Wert();
+    if (fld_AutoZeit->isChecked()) fld_Ziel->SetWert(zeit);
+    CheckInputs({fld_CodeNr, fld_StartNr, fld_LNr});
+    const int leg = LocateTeam();
+    const int codeNr = fld_CodeNr->Value().toInt();
+    const std::optional<int> opTyp =
+        FunkpostenOpTyp(SpKatDB, KatDB.FieldByName(Kat::KatNr).AsInteger(), codeNr);
+    if (!opTyp) Refuse(fld_CodeNr, "Die Codenr. ist nicht als Funkposten definiert.");
+    LocateRunner(leg);
+
+    const TManualPunch punch{*opTyp, codeNr, CutZeit(zeit, AktWK()->ChipOptions.WKCalcZeitFormat)};
+    const std::optional<int> altZeit = StoreManualPunch(*AktWK(), TeilnDB, TeilnStDB, KatDB, punch);
+    if (!altZeit) Refuse(fld_Ziel, "Kein Funkstempel mehr zu loeschen");
+    WritePunchLines(punch, *altZeit);
+}
+
+void TQVSpMonManuellForm::WritePunchLines(const TManualPunch& punch, int altZeit) {
+    const TListStyle style = Style();
+    TQVZeiten zeiten(AktWK()->NullZeit, TeilnDB, KatDB);
+    const int start = zeiten.CalcStartzeit(1);
+    const bool isRestart = HasRestartUpTo(zeiten, GetTeilnStLNr(TeilnStDB));
+
+    TReportFelder zeile(ReportWriter, 1);
+    WriteRunnerColumns(zeile, Runner(), style, {.Start = start});
+    zeile.WriteFeld(style.ZeitText(punch.WKZeit), Feld::Stempel);
+    zeile.WriteFeld(RunningText(style, start, isRestart, punch.WKZeit), Feld::Zeit);
+    zeile.WriteFeld(punch.opTyp == OpTyp::Control ? GetZielstempelText(-1, punch.CodeNr)
+                                                  : GetOpTypName(punch.opTyp),
+                    Feld::Posten);
+    zeile.WriteList(TeilnStDB.FieldByName(TeilnSt::IdNr).AsInteger());
+    if (altZeit < Zeit::Keine) {
+        WriteOldSplitLine(ReportWriter, style.ZeitText(altZeit),
+                          RunningText(style, start, isRestart, altZeit));
+    }
+    ShowNewest();
+}

@@ -1,0 +1,26 @@
+// "Zwischenzeiten manuell eingeben": an official types code, start number, leg and time of a radio
+// punch. The entry replaces the runner's punch at that control, and deletes it without a time.
+#pragma once
+
+#include "finish/manual/RunnerEntryForm.h"
+#include "online/manual/ManualPunch.h"
+
+class TQVSpMonManuellForm : public TRunnerEntryForm {
+public:
+    explicit TQVSpMonManuellForm(QWidget* owner);
+
+    TZNIntegerEdit* fld_CodeNr;
+    TZNCheckbox* fld_AutoZeit;
+
+protected:
+    void SaveEntry() override;
+    void FocusGrid() override;
+    void FreeObjects() override;
+
+private:
+    void fld_AutoZeitClick();
+    void WritePunchLines(const TManualPunch& punch, int altZeit);
+
+    TKarteiTable& SpKatDB = Table(SpKat::Table, SpKat::ByKatNr);
+    QTimer ZielzeitTimer;
+};

@@ -1,0 +1,18 @@
+// The rows of SpPunch, for all who write them: the server, the reconciliation and the keyboard.
+#pragma once
+
+#include "tables/engine/KarteiTable.h"
+
+struct TSpPunch {
+    int StIdNr; // of the team
+    int LNr;    // the leg, also of an extra runner
+    int opTyp;
+    int CodeNr;
+    int ChipNr;
+    int WKZeit;
+};
+
+// To the row of that team, leg, type and code; where a leg has several runners, of that chip too.
+bool LocateSpPunch(TKarteiTable& spPunchDB, const TSpPunch& punch, bool byChip);
+// A new row that isn't transferred, to be posted with PostNumbered.
+void AppendSpPunch(TKarteiTable& spPunchDB, const TSpPunch& punch);

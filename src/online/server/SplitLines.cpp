@@ -1,0 +1,33 @@
+#include "online/server/SplitLines.h"
+
+#include "data/rules/QVZeiten.h"
+#include "framework/basics/ZNML.h"
+#include "platform/System.h"
+#include "reports/model/ZNReportWriter.h"
+#include "reports/window/ListFields.h"
+#include "reports/window/ReportFelder.h"
+
+bool HasRestartUpTo(const TQVZeiten& zeiten, int leg) {
+    for (int each = 1; each <= leg; ++each) {
+        if (zeiten.IsRestartLeg(each)) return true;
+    }
+    return false;
+}
+
+QString RunningText(const TListStyle& style, int teamStart, bool isRestart, int wkZeit) {
+    if (isRestart) return "***" + MLText("Neustart");
+    return TWKZeit().Init(SubWKZeit(wkZeit, teamStart), style.Anzeige.WKZeitFormat).RptText();
+}
+
+void WriteInPlaceOfName(TReportFelder& zeile, const QString& text) {
+    for (const int feld : {Feld::Name, Feld::Nachname}) zeile.WriteFeld(text, feld);
+}
+
+void WriteOldSplitLine(TZNReportWriter& report, const QString& stempel, const QString& running) {
+    TReportFelder zeile(report, 1);
+    WriteInPlaceOfName(zeile, MLText("*** alte Zwischenzeit:"));
+    zeile.WriteFeld(stempel, Feld::Stempel);
+    zeile.WriteFeld(running, Feld::Zeit);
+    zeile.WriteList(TReportZeile::KeinSatz);
+    SystemBeep();
+}

@@ -1,0 +1,18 @@
+// What the logs of the server and of the manual entry say alike about a split time.
+#pragma once
+
+#include <QString>
+
+class TQVZeiten;
+class TReportFelder;
+class TZNReportWriter;
+struct TListStyle;
+
+bool HasRestartUpTo(const TQVZeiten& zeiten, int leg); // that leg, or one before it
+
+// The time that the team has run until then. After a restart the clock doesn't tell it.
+QString RunningText(const TListStyle& style, int teamStart, bool isRestart, int wkZeit);
+
+void WriteInPlaceOfName(TReportFelder& zeile, const QString& text);
+// The line below a punch that has replaced another one, with a beep.
+void WriteOldSplitLine(TZNReportWriter& report, const QString& stempel, const QString& running);

@@ -1,0 +1,316 @@
+#include "online/station/QVSpMonOnlineClient.h"
+
+#include "base/Abort.h"
+#include "chips/sportident/SITreiber.h"
+#include "framework/basics/AllgemeinText.h"
+#include "framework/controls/forms/ZNMessageDlg.h"
+#include "platform/System.h"
+
+namespace {
+
+// Milliseconds. A device may be listed before it can be opened, or be back before it was missed.
+constexpr int TryInterval = 1000;
+constexpr int Tries = 5;
+constexpr int OthersFirst = 2000; // a device that comes may be the one another window waits for
+
+const QString ReceiveOnly = "Nur Empfang moeglich";
+
+} // namespace
+
+TQVSpMonOnlineClientForm::TQVSpMonOnlineClientForm(QWidget* owner, const char* name)
+    : TOLSpMonOnlineClientBaseForm(
+          owner, name, {.Title = "Online-Monitor Client", .ReportId = 6040001, .Help = 6040}) {
+    gb_Settings->SetCaption("Aufzeichnung");
+    TZNGroupbox* const mode = AddGroup(gb_Settings, "gb_ReceiveMode", "Empfangsmodus");
+    fld_FixReceiveMode = AddCheckbox(mode, "fld_FixReceiveMode", "Empfangsmodus fixieren");
+    fld_FixReceiveMode->OnClick = [this] { StartDevice(ByUser); };
+    gb_RecMode = new TRecModeGroup(FormSettings);
+    mode->Items->addWidget(gb_RecMode);
+    for (TZNGroupbox* group : std::initializer_list<TZNGroupbox*>{mode, gb_RecMode}) {
+        group->SetShowOpenButton(false);
+        group->SetIsOptionPanel(true);
+    }
+
+    gb_CSDevice = new TGeraetGroup("CS", "Geraet");
+    tbReportLeft->Items->insertWidget(0, gb_CSDevice);
+    gb_CSDevice->OnStop = [this] { SetOffline(); };
+    gb_CSDevice->OnRestart = [this] { StartDevice(ByUser); };
+
+    SIPanel = new TStationPanel;
+    SIPanel->Items->addStretch(1);
+    gb_Status->Items->addWidget(SIPanel);
+    CSLed = Named("CSLed", new TZNCSLed(ReportStatusLine));
+    CSLed->OnClick = [this] { StartDevice(ByUser); };
+
+    tryTimer_.setSingleShot(true);
+    Connect(&tryTimer_, &QTimer::timeout, this, [this] { TryDevice(); });
+}
+
+// --- Life cycle ---
+
+void TQVSpMonOnlineClientForm::InitStatusLine() {
+    ReportStatusLine->InitLayout(
+        {stf_Geaendert, sep_Geaendert, stf_Hint, new TZNMenuSeparator, CSLed});
+}
+
+std::unique_ptr<TBaseChipTreiber>
+TQVSpMonOnlineClientForm::CreateTreiber(const TChipTreiberOptions& options) {
+    return std::make_unique<TSITreiber>(options);
+}
+
+void TQVSpMonOnlineClientForm::CreateObjects() {
+    TOLSpMonOnlineClientBaseForm::CreateObjects();
+    ChipTreiber =
+        CreateTreiber({.Owner = this, .IniDateiName = GetReportIniDateiName(), .Led = CSLed});
+    ChipTreiber->KeepQuiet = ChipTreiber->ReceivingPunches = true;
+    gb_CSDevice->SetTreiber(ChipTreiber.get());
+    ChipTreiber->OnDeviceArrival = [this](const QString& name) { ComPortDeviceArrival(name); };
+    ChipTreiber->OnDeviceRemoved = [this](const QString& name) { ComPortDeviceRemoved(name); };
+    gb_CSDevice->ReadBaud();
+    gb_CSDevice->FillDeviceList();
+}
+
+// Another window of this kind may have the remembered device.
+void TQVSpMonOnlineClientForm::InitClient() {
+    Guarded([] { AktWK()->CheckChipOptions(nullptr, true); });
+    ChipTreiber->FindFreeDevice(*gb_CSDevice->fld_Device);
+    StartDevice(ByUser);
+}
+
+void TQVSpMonOnlineClientForm::ApplyZeitFormat() {
+    TOLSpMonOnlineClientBaseForm::ApplyZeitFormat();
+    if (auto* const treiber = dynamic_cast<TSITreiber*>(ChipTreiber.get())) {
+        treiber->ReadSIACMsPunches = HasWKZeitFraction(AktWK()->ChipOptions.WKCalcZeitFormat);
+    }
+}
+
+void TQVSpMonOnlineClientForm::HandleMessage(TZNMessage& message) {
+    TOLSpMonOnlineClientBaseForm::HandleMessage(message);
+    if (!ChipTreiber) return;
+    if (message.As<TChipReadMsg>()) ProcessPunches();
+    if (message.As<TChipErrorMsg>()) ChipTreiberError();
+}
+
+void TQVSpMonOnlineClientForm::CloseQuery(bool& canClose) {
+    canClose = !isDeviceWorking_;
+    if (canClose) TOLSpMonOnlineClientBaseForm::CloseQuery(canClose);
+}
+
+// The port first: what has just come is stored by the base.
+void TQVSpMonOnlineClientForm::BeforeClose() {
+    SetOffline();
+    TOLSpMonOnlineClientBaseForm::BeforeClose();
+    gb_CSDevice->WriteBaud();
+    ChipTreiber->WriteToIni();
+}
+
+void TQVSpMonOnlineClientForm::FreeObjects() {
+    tryTimer_.stop();
+    gb_CSDevice->SetTreiber(nullptr);
+    ChipTreiber.reset();
+}
+
+// --- Punches. The SportIdent driver delivers each once, however often it comes ---
+
+int TQVSpMonOnlineClientForm::GetPunchOpTyp(int codeNr) {
+    if (aktModeId >= 0) return GetSIModeOpTyp(aktModeId);
+    const std::optional<int> fixed = gb_RecMode->FixedOpTyp(codeNr);
+    return fixed ? *fixed : DefinedOpTyp(codeNr);
+}
+
+bool TQVSpMonOnlineClientForm::PreparePunch(TOnlineStempelRec& punch) {
+    punch.opTyp = GetPunchOpTyp(punch.CodeNr);
+    return true;
+}
+
+// Also before the station is forgotten: its punches have its type.
+void TQVSpMonOnlineClientForm::TakePunches() {
+    if (!ChipTreiber || isAskingStation_) return;
+    const std::vector<TBAseOnlineStempelList::TItem> items = ChipTreiber->PunchListe.Items();
+    ChipTreiber->PunchListe.Clear();
+    for (const TBAseOnlineStempelList::TItem& item : items) {
+        const auto* const received = item->As<TBaseOnlineStempel>();
+        if (!received) continue;
+        hasReceived_ = true;
+        TOnlineStempelRec punch;
+        received->CopyToRec(punch);
+        if (punch.opTyp == OpTyp::Impuls) {
+            punch.ChipNr = 0;
+            WritePunchLogLine(punch, "Zeiten vom Zeitgeber werden hier nicht verarbeitet!");
+        } else if (PreparePunch(punch)) {
+            waiting_.push_back(punch);
+        }
+    }
+}
+
+void TQVSpMonOnlineClientForm::ProcessPunches() {
+    TakePunches();
+    if (!DoNotReceive && StorePunches(waiting_)) waiting_.clear();
+}
+
+// --- Starting and stopping ---
+
+void TQVSpMonOnlineClientForm::WhileDeviceWorks(const std::function<void()>& work) {
+    const QPointer<QWidget> self = this;
+    isDeviceWorking_ = true;
+    {
+        const TWaitCursor wait;
+        if (self && ChipTreiber) Guarded(work);
+    }
+    if (!self || !ChipTreiber) Abort(); // it has ended with its owner
+    isDeviceWorking_ = false;
+}
+
+void TQVSpMonOnlineClientForm::SetOffline() {
+    tryTimer_.stop();
+    arrived_.clear();
+    ChipTreiber->ClosePort();
+    TakePunches();
+    aktModeId = -1;
+    SIPanel->Clear();
+    ShowStatusMsg("Offline");
+}
+
+void TQVSpMonOnlineClientForm::StartDevice(TStarter starter) {
+    if (isDeviceWorking_) return;
+    SetOffline();
+    ShowSourceInTitle(gb_CSDevice->fld_Device->currentText());
+    hasReceived_ = false;
+    QString fehler;
+    if (!gb_CSDevice->HasDevice()) {
+        fehler = "Kein Geraet angeschlossen";
+    } else if (!OpenPort(starter)) {
+        return;
+    } else if (fld_FixReceiveMode->isChecked()) {
+        StartReceiveOnly();
+    } else {
+        fehler = ReadStationMode();
+    }
+    if (fehler.isEmpty()) return;
+    starter == ByUser ? ShowFehler(this, fehler) : WriteMsgLogLine(fehler);
+}
+
+bool TQVSpMonOnlineClientForm::OpenPort(TStarter starter) {
+    gb_CSDevice->PreparePort();
+    const auto open = [this] { ChipTreiber->OpenPort(); };
+    if (starter == ByUser ? !Guarded(open) : !RunUnattended({}, open)) return false;
+    ownDevice_ = ChipTreiber->aktDeviceName;
+    return true;
+}
+
+// Returns what is wrong with the station. One that doesn't answer is taken for a radio receiver.
+QString TQVSpMonOnlineClientForm::ReadStationMode() {
+    auto& treiber = static_cast<TSITreiber&>(*ChipTreiber);
+    std::optional<TPostenPeriod> station;
+    ShowStatusMsg({});
+    isAskingStation_ = true;
+    WhileDeviceWorks([&] {
+        TPostenDaten daten;
+        treiber.StartLeseStation(); // leaves it in direct access
+        treiber.ReadPostenDaten(daten);
+        station = daten.wPeriod;
+    });
+    isAskingStation_ = false;
+    treiber.LastErrorCode = ChipFehler::Keiner; // it is dealt with here
+
+    QString fehler;
+    const int mode = station ? station->ModeId : -1;
+    if (mode == SIMode::Lesen || mode == SIMode::Wartung || mode == SIMode::WartungAir) {
+        fehler = mode == SIMode::Lesen ? "Lesestationen sind hier nicht erlaubt."
+                                       : "SIAC-Wartungs-Stationen sind hier nicht erlaubt.";
+        SetOffline();
+        ownDevice_.clear();
+        SIPanel->Show(*station);
+    } else if (station && station->CPCAutoSend && mode != SIMode::Dongle && treiber.IsPortOpen()) {
+        aktModeId = mode;
+        SIPanel->Show(*station);
+        ShowStatusMsg("Online");
+    } else {
+        if (station && !station->CPCAutoSend) fehler = "Diese Station ist nicht im Autosend-Modus.";
+        StartReceiveOnly();
+        if (mode == SIMode::Dongle) SIPanel->Show(*station);
+    }
+    ProcessPunches();
+    return fehler;
+}
+
+// A port that is open stays so: closing it would drop what is on its way.
+void TQVSpMonOnlineClientForm::StartReceiveOnly() {
+    if (!RunUnattended({}, [this] { ChipTreiber->OpenPort(); })) return DeviceLost();
+    ShowReceiving();
+    ChipTreiber->SetIsIdle(true);
+}
+
+void TQVSpMonOnlineClientForm::ShowReceiving() {
+    SIPanel->ShowWarning(ReceiveOnly);
+    ChipTreiber->ShowLED(ChipLSReceive);
+    ShowStatusMsg(ReceiveOnly);
+}
+
+// --- Faults, and the plug ---
+
+void TQVSpMonOnlineClientForm::TellDeviceError(const QString& text) {
+    ShowStatusMsg(text);
+    WriteMsgLogLine(text);
+}
+
+void TQVSpMonOnlineClientForm::ChipTreiberError() {
+    if (isAskingStation_) return;
+    const int code = std::exchange(ChipTreiber->LastErrorCode, ChipFehler::Keiner);
+    if (code == ChipFehler::Lesen) {
+        ReadError(ChipTreiber->GetChipFehlerText(code) + "  " + GetTimeText());
+    } else if (code != ChipFehler::Keiner) {
+        DeviceLost();
+    }
+}
+
+// A station gives what was lost when it is started again, and one that has woken up is found. A
+// receiver that works would only miss punches while it is being asked.
+void TQVSpMonOnlineClientForm::ReadError(const QString& text) {
+    TellDeviceError(text);
+    const bool isReceiver = fld_FixReceiveMode->isChecked() || (aktModeId < 0 && hasReceived_);
+    if (!isReceiver && ChipTreiber->IsPortOpen()) StartDevice(ByItself);
+}
+
+void TQVSpMonOnlineClientForm::DeviceLost() {
+    ChipTreiber->LastErrorCode = ChipFehler::Keiner;
+    SetOffline();
+    WriteMsgLogLine(ownDevice_ + ": " + MLText("nicht bereit") + "  " + GetTimeText());
+    LookForDevice(TryInterval);
+}
+
+// The devices that are left are those of other windows, so none of them is tried.
+void TQVSpMonOnlineClientForm::ComPortDeviceRemoved(const QString& name) {
+    if (!IsComPortName(name)) return;
+    const bool wasOpen = ChipTreiber->IsPortOpen();
+    gb_CSDevice->FillDeviceList();
+    if (wasOpen && !ChipTreiber->IsPortOpen() && !isAskingStation_) DeviceLost();
+}
+
+// The window's own device may come back under another name.
+void TQVSpMonOnlineClientForm::ComPortDeviceArrival(const QString& name) {
+    if (!IsComPortName(name)) return;
+    gb_CSDevice->FillDeviceList();
+    if (ChipTreiber->IsPortOpen()) return;
+    arrived_ += name;
+    LookForDevice(arrived_.contains(ownDevice_) ? 0 : OthersFirst);
+}
+
+void TQVSpMonOnlineClientForm::LookForDevice(int delay) {
+    triesLeft_ = Tries;
+    tryTimer_.start(delay);
+}
+
+void TQVSpMonOnlineClientForm::TryDevice() {
+    if (ChipTreiber->IsPortOpen()) return;
+    const QStringList names = arrived_.isEmpty() ? QStringList{ownDevice_} : arrived_;
+    const int own = static_cast<int>(names.indexOf(ownDevice_));
+    if (!isDeviceWorking_ && ChipTreiber->FindFreeDevice(names, own) >= 0) {
+        gb_CSDevice->FillDeviceList();
+        StartDevice(ByItself);
+    } else if (--triesLeft_ > 0) {
+        tryTimer_.start(TryInterval);
+    } else {
+        arrived_.clear();
+    }
+}

@@ -1,0 +1,100 @@
+#include "online/station/QVSpMonOnlineClientDaze.h"
+
+#include "chips/daze/DazeTreiber.h"
+#include "platform/IniFile.h"
+
+static constexpr int CodeDigits = 5;
+
+TQVSpMonOnlineClientDazeForm::TQVSpMonOnlineClientDazeForm(QWidget* owner)
+    : TQVSpMonOnlineClientForm(owner, "QVSpMonOnlineClientDazeForm") {
+    gb_Settings->hide();
+    SIPanel->hide();
+    fld_FixReceiveMode->setChecked(true);
+
+    gb_Daze = new TDazeGroup(CodeDigits);
+    tbReportLeft->Items->insertWidget(0, gb_Daze);
+    gb_Daze->OnCodeModeChange = [this] { SetOffline(); };
+    gb_Daze->OnTypChange = [this] { DazeTypChanged(); };
+    btn_ETSMemory =
+        AddPushButton(gb_CSDevice, "btn_ETSMemory", "ETS/ECB Speicher",
+                      "Stempel von ETS/ECB nochmal einlesen", [this] { btn_ETSMemoryClick(); });
+}
+
+// --- Settings ---
+
+void TQVSpMonOnlineClientDazeForm::ReadSettings() {
+    TQVSpMonOnlineClientForm::ReadSettings();
+    gb_Daze->ReadSettings(IniFile(GetReportIniDateiName()), objectName());
+}
+
+void TQVSpMonOnlineClientDazeForm::WriteSettings() {
+    TQVSpMonOnlineClientForm::WriteSettings();
+    IniFile ini(GetReportIniDateiName());
+    gb_Daze->WriteSettings(ini, objectName());
+    ini.Save();
+}
+
+void TQVSpMonOnlineClientDazeForm::AfterShow() {
+    TQVSpMonOnlineClientForm::AfterShow();
+    DazeTypChanged();
+}
+
+// --- The unit ---
+
+std::unique_ptr<TBaseChipTreiber>
+TQVSpMonOnlineClientDazeForm::CreateTreiber(const TChipTreiberOptions& options) {
+    auto treiber = std::make_unique<TDazeTreiber>(options);
+    treiber->IsRadioControl = true;
+    return treiber;
+}
+
+TDazeTreiber& TQVSpMonOnlineClientDazeForm::Treiber() const {
+    return static_cast<TDazeTreiber&>(*ChipTreiber);
+}
+
+void TQVSpMonOnlineClientDazeForm::DazeTypChanged() {
+    SetOffline();
+    Treiber().SetLeseGeraet(gb_Daze->ChosenTyp());
+    btn_ETSMemory->setEnabled(Treiber().dazeTyp == DazeTyp::Dazetag);
+    gb_CSDevice->FillDeviceList();
+}
+
+void TQVSpMonOnlineClientDazeForm::ShowReceiving() {
+    LetzteECardNr = -1;
+    ShowStatusMsg("Online");
+}
+
+void TQVSpMonOnlineClientDazeForm::ReadError(const QString& text) {
+    TellDeviceError(MLText("cs_Daze") + ' ' + MLText("Posten") + ' ' + text);
+    Treiber().DoIdle();
+}
+
+// --- Punches ---
+
+bool TQVSpMonOnlineClientDazeForm::PreparePunch(TOnlineStempelRec& punch) {
+    // A card that stays on a control comes again and again.
+    const bool hasContacts = Treiber().dazeTyp != DazeTyp::Dazetag;
+    if (hasContacts && std::exchange(LetzteECardNr, punch.ChipNr) == punch.ChipNr) return false;
+
+    const TQVWKDaten& wk = *AktWK();
+    const QTime uhrzeit = QTime::fromMSecsSinceStartOfDay(punch.CodeZeit * 10);
+    punch.CodeZeit = AddWKZeit(
+        wk.NullZeit, TWKZeit().Init(uhrzeit, wk.ChipOptions.WKCalcZeitFormat, wk.NullZeit).Wert);
+    punch.CodeNr = gb_Daze->CodeOf(punch.CodeNr);
+    punch.opTyp = DefinedOrDazeOpTyp(punch.CodeNr);
+    ++AnzVonMem;
+    return true;
+}
+
+void TQVSpMonOnlineClientDazeForm::btn_ETSMemoryClick() {
+    if (Treiber().IsReadingDazetagBAckup) return;
+    if (!Treiber().IsPortOpen()) gb_CSDevice->OnRestart();
+    if (!Treiber().IsPortOpen()) return;
+    ProcessPunches();
+    AnzVonMem = 0;
+    WriteMsgLogLine("Beginn Stempel einlesen von ETS/ECB");
+    WhileDeviceWorks([this] { Treiber().ReadDazetagBAckup(); });
+    ProcessPunches();
+    WriteMsgLogLine(MLText("Anzahl Stempel") + ": " + QString::number(AnzVonMem));
+    WriteMsgLogLine("Ende Stempel einlesen von ETS/ECB");
+}

@@ -1,0 +1,34 @@
+// "Online-Monitor Client" of competitions with Daze cards. Its units are only listened to, so the
+// type of a punch always comes from its code.
+#pragma once
+
+#include "finish/timing/window/DazeGroup.h"
+#include "online/station/QVSpMonOnlineClient.h"
+
+class TDazeTreiber;
+
+class TQVSpMonOnlineClientDazeForm : public TQVSpMonOnlineClientForm {
+public:
+    explicit TQVSpMonOnlineClientDazeForm(QWidget* owner);
+
+    TDazeGroup* gb_Daze;
+    TZNButton* btn_ETSMemory;
+
+protected:
+    std::unique_ptr<TBaseChipTreiber> CreateTreiber(const TChipTreiberOptions& options) override;
+    bool PreparePunch(TOnlineStempelRec& punch) override;
+    void ShowReceiving() override;
+    void ReadError(const QString& text) override;
+
+    void ReadSettings() override;
+    void WriteSettings() override;
+    void AfterShow() override;
+
+private:
+    TDazeTreiber& Treiber() const;
+    void DazeTypChanged();
+    void btn_ETSMemoryClick();
+
+    int LetzteECardNr = -1;
+    int AnzVonMem = 0; // since the memory was asked for
+};

@@ -1,0 +1,162 @@
+#include "online/update/PunchUpdate.h"
+
+#include "chips/punches/OnlineStempel.h"
+#include "data/schema/FieldNames.h"
+#include "data/schema/QVTables.h"
+#include "tables/dataset/RecordReader.h"
+
+namespace {
+
+constexpr int Overlap = 15 * Zeit::Sekunde;     // the clocks of the PCs that read cards differ
+constexpr int LastOfOneDay = 20 * Zeit::Stunde; // a later time is one from before the zero time
+constexpr int ReadAhead = 200;                  // records, and the most that a step reads
+constexpr std::size_t BatchSize = 100;          // rows in a transaction, and those of one more card
+
+constexpr std::pair<int, TStempelRec TChipSatz::*> StationPunches[]{
+    {OpTyp::Start, &TChipSatz::StartStempel},
+    {OpTyp::Clear, &TChipSatz::ClearStempel},
+    {OpTyp::Check, &TChipSatz::CHeckStempel},
+    {OpTyp::Finish, &TChipSatz::ZielStempel},
+};
+
+} // namespace
+
+int FirstLesezeitOf(const TChipOptions& options, int from) {
+    return from >= Zeit::Keine || (options.WKDauerSI == 0 && from > LastOfOneDay) ? 0 : from;
+}
+
+TPunchUpdate::TPunchUpdate(const TQVWKDaten& wk, int firstLesezeit)
+    : wk_(wk),
+      chipDB_(wk.CreateWKTable(Chip::Table)),
+      spPunchDB_(wk.CreateWKTable(SpPunch::Table)),
+      chip_(wk),
+      counts_{firstLesezeit, firstLesezeit} {
+    ReadFunkposten();
+    if (stations_.empty() && controls_.empty()) return;
+    stand_.emplace(wk, SSMMSS, 0);
+    ReadStoredPunches();
+    TOwnTable posReservDB(wk.CreateWKTable(PosReserv::Table));
+    chip_.AddReservePosten(posReservDB);
+    chipDB_.Refresh();
+    chipDB_.SetLocalReadSize(ReadAhead);
+    chipDB_.First();
+}
+
+void TPunchUpdate::ReadFunkposten() {
+    TOwnTable spKatDB(wk_.CreateWKTable(SpKat::Table));
+    spKatDB.SetLocalReadSize(ReadAhead);
+    stations_ = ReadOpTypRows(spKatDB);
+    spKatDB.SetIndexName(SpKat::ByKatNr);
+    TRecordReader row(spKatDB, QStringList{SpKat::KatNr, SpKat::LNr, SpKat::CodeNr});
+    while (row.Next()) {
+        const int katNr = row.Value(0).toInt();
+        if (katNr > 0) controls_[katNr].push_back({row.Value(1).toInt(), row.Value(2).toInt()});
+    }
+
+    TOwnTable katDB(wk_.CreateWKTable(Kat::Table));
+    for (katDB.First(); !katDB.Eof(); katDB.Next()) {
+        for (int leg = 1; leg <= MaxLegs; ++leg) {
+            if (!katDB.FieldByName(Kat::Xtra(leg)).AsBoolean()) continue;
+            xtraLegs_.insert({katDB.FieldByName(Kat::KatNr).AsInteger(), leg});
+        }
+    }
+}
+
+void TPunchUpdate::ReadStoredPunches() {
+    spPunchDB_.SetLocalReadSize(ReadAhead);
+    TRecordReader row(spPunchDB_, QStringList{SpPunch::StIdNr, SpPunch::LNr, SpPunch::opTyp,
+                                              SpPunch::CodeNr, SpPunch::ChipNr});
+    while (row.Next()) {
+        TRowKey key;
+        for (int i = 0; i < std::ssize(key); ++i) key[i] = row.Value(i).toInt();
+        stored_.insert(key);
+    }
+    spPunchDB_.SetLocalReadSize(1);
+}
+
+// --- The cards ---
+
+bool TPunchUpdate::Step() {
+    if (!stand_) return false;
+    for (int i = 0; i < ReadAhead && missing_.size() < BatchSize && !chipDB_.Eof(); ++i) {
+        TakeRecord();
+        chipDB_.Next();
+    }
+    InsertMissing();
+    return !chipDB_.Eof();
+}
+
+// Only the time of day counts.
+int TPunchUpdate::ZeitOf(const char* field) const {
+    const QTime uhrzeit = chipDB_.FieldByName(field).AsDateTime().time();
+    return uhrzeit.isValid() ? TWKZeit().Init(uhrzeit, SSMMSS, wk_.NullZeit).Wert : 0;
+}
+
+void TPunchUpdate::TakeRecord() {
+    if (chipDB_.FieldByName(Chip::TbNr).AsInteger() != 1) return;
+    const TZielLaeufer* const laeufer =
+        stand_->FindLaeufer(chipDB_.FieldByName(Chip::IdNr).AsInteger());
+    if (!laeufer || !laeufer->IsChipRead || !laeufer->Staffel->Kat ||
+        laeufer->Staffel->IsReserve()) {
+        return;
+    }
+    // One that was read during the run is left to the next, like those that the run has passed.
+    if (chipDB_.FieldByName(Chip::ChipLesezeit).AsDateTime() != laeufer->LeseZeit) return;
+    const int zeit = std::max(ZeitOf(Chip::ChipLesezeit), ZeitOf(Chip::ChipManzeit));
+    if (zeit < counts_.FirstLesezeit - Overlap) return;
+    ++counts_.AnzChips;
+    counts_.LastLesezeit = std::max(counts_.LastLesezeit, zeit);
+    UpdateChip(*laeufer);
+}
+
+void TPunchUpdate::UpdateChip(const TZielLaeufer& laeufer) {
+    const std::vector<TControl>& controls = controls_[laeufer.Staffel->KatNr];
+    if (stations_.empty() && controls.empty()) return;
+    chip_.IdNr = laeufer.IdNr;
+    chip_.ReadFromRecord(chipDB_);
+    chip_.Sollposten = laeufer.Bahn->Sollposten;
+    chip_.SetStartZiel(laeufer.Start, laeufer.Ziel);
+    chip_.CheckCode();
+
+    counts_.AnzStempel += static_cast<int>(stations_.size() + controls.size());
+    for (const TOpTypRow& station : stations_) {
+        for (const auto& [opTyp, member] : StationPunches) {
+            const TStempelRec& punch = chip_.*member;
+            if (opTyp != station.opTyp || punch.CodeNr != station.CodeNr) continue;
+            Want(laeufer, opTyp, punch.CodeNr, punch.CodeZeit);
+        }
+    }
+    for (const TControl& control : controls) {
+        if (control.LNr != laeufer.Leg()) continue;
+        Want(laeufer, OpTyp::Control, control.CodeNr, chip_.GetCodeNrZeit(control.CodeNr));
+    }
+}
+
+// --- The rows ---
+
+void TPunchUpdate::Want(const TZielLaeufer& laeufer, int opTyp, int codeNr, int wkZeit) {
+    if (wkZeit >= Zeit::Keine) return;
+    const TSpPunch punch{laeufer.Staffel->IdNr, laeufer.Leg(), opTyp, codeNr, chip_.ChipNr, wkZeit};
+    const bool byChip = xtraLegs_.contains({laeufer.Staffel->KatNr, punch.LNr});
+    const TRowKey first{punch.StIdNr, punch.LNr, opTyp, codeNr, byChip ? punch.ChipNr : INT_MIN};
+    TRowKey last = first;
+    last.back() = byChip ? punch.ChipNr : INT_MAX;
+    if (stored_.lower_bound(first) == stored_.upper_bound(last))
+        missing_.push_back({punch, byChip});
+}
+
+// The server may have got some of them since the run began.
+void TPunchUpdate::InsertMissing() {
+    if (missing_.empty()) return;
+    int inserted = 0;
+    TTableTransaction transaction(spPunchDB_);
+    spPunchDB_.Refresh();
+    for (const auto& [punch, byChip] : std::exchange(missing_, {})) {
+        if (LocateSpPunch(spPunchDB_, punch, byChip)) continue;
+        AppendSpPunch(spPunchDB_, punch);
+        PostNumbered(spPunchDB_);
+        ++inserted;
+    }
+    transaction.Commit();
+    counts_.AnzStempelUpdates += inserted;
+}

@@ -1,0 +1,65 @@
+// One run of the reconciliation: the radio punches that the read cards hold and SpPunch lacks are
+// inserted. No row is ever changed.
+//
+//     TPunchUpdate update(*AktWK(), from);
+//     while (update.Step()) …
+//
+// Each table is read in one pass. Between two steps nothing is locked, and all that is counted is
+// on the disk. Failures are raised, and a run ends with one.
+#pragma once
+
+#include "chips/card/ChipSatz.h"
+#include "data/rules/TableChanges.h"
+#include "finish/checks/ZielStand.h"
+#include "online/controls/Funkposten.h"
+#include "online/server/SpPunchRows.h"
+
+#include <set>
+
+struct TPunchUpdateCounts {
+    // Competition times: from which on cards are taken, and when the latest was read or edited.
+    int FirstLesezeit = 0, LastLesezeit = 0;
+    int AnzChips = 0;
+    int AnzStempel = 0; // radio controls and stations that were looked at
+    int AnzStempelUpdates = 0;
+};
+
+// Where a run begins that is asked to begin at that time; Zeit::Keine is with the first card.
+int FirstLesezeitOf(const TChipOptions& options, int from);
+
+class TPunchUpdate {
+public:
+    TPunchUpdate(const TQVWKDaten& wk, int firstLesezeit);
+
+    bool Step(); // the next few cards; false when they were the last
+    const TPunchUpdateCounts& Counts() const { return counts_; }
+
+private:
+    struct TControl {
+        int LNr, CodeNr;
+    };
+    struct TMissing {
+        TSpPunch Punch;
+        bool ByChip;
+    };
+    using TRowKey = std::array<int, 5>; // team, leg, type, code and chip
+
+    void ReadFunkposten();
+    void ReadStoredPunches();
+    int ZeitOf(const char* field) const;
+    void TakeRecord();
+    void UpdateChip(const TZielLaeufer& laeufer);
+    void Want(const TZielLaeufer& laeufer, int opTyp, int codeNr, int wkZeit);
+    void InsertMissing();
+
+    const TQVWKDaten& wk_;
+    TOwnTable chipDB_, spPunchDB_;
+    TChipSatz chip_;
+    std::optional<TZielStand> stand_; // none without radio controls
+    std::vector<TOpTypRow> stations_;
+    std::map<int, std::vector<TControl>> controls_; // by class
+    QSet<std::pair<int, int>> xtraLegs_;            // class and leg
+    std::set<TRowKey> stored_;                      // when the run began
+    std::vector<TMissing> missing_;
+    TPunchUpdateCounts counts_;
+};

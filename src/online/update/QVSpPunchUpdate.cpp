@@ -1,0 +1,175 @@
+#include "online/update/QVSpPunchUpdate.h"
+
+#include "framework/basics/AllgemeinText.h"
+#include "framework/controls/AddControls.h"
+#include "platform/System.h"
+#include "reports/window/WithoutLabels.h"
+
+namespace {
+
+using namespace std::chrono_literals;
+
+constexpr auto LockWait = 1000ms;
+constexpr auto ClockInterval = 1s;
+constexpr int UsualInterval = 30 * Zeit::Minute;
+constexpr int BarMargin = 6;
+const QString Section = "Update";
+
+QString ClockText(QTime time) {
+    return time.toString("H:mm:ss");
+}
+
+} // namespace
+
+TQVSpPunchUpdateForm::TQVSpPunchUpdateForm(QWidget* owner)
+    : TLogForm(owner, "QVSpPunchUpdateForm",
+               {.Title = "Online-Stempel Abgleich", .ReportId = 6060001, .Help = 6060}) {
+    HideLabels(*this);
+    fld_UpdateChipsZeitVon =
+        AddLabeled<TZNWKZeitEdit>(TopPanel, "fld_UpdateChipsZeitVon", "Chips ab",
+                                  "Bearbeitungszeit des 1. Chips (SS:MM:SS, leer=alle)");
+    fld_UpdateChipsZeitVon->setFixedWidth(90);
+    fld_UpdateChipsZeitVon->SetWKZeitAbs(true);
+    fld_UpdateChipsIntervall =
+        AddLabeled<TIntervalEdit>(TopPanel, "fld_UpdateChipsIntervall", "Update-Intervall",
+                                  "Update-Intervall fuer Automatik (MMM:SS)");
+    FormSettings.Bind(fld_UpdateChipsZeitVon, "ChipsStartTime", Zeit::Keine, Section);
+    FormSettings.Bind(fld_UpdateChipsIntervall, "Interval", UsualInterval, Section);
+
+    btn_StartUpdate = AddPushButton(BottomPanel, "btn_StartUpdate", "Start_Action",
+                                    "Abgleich starten", [this] { btn_StartUpdateClick(); });
+    btn_StartAuto =
+        AddPushButton(BottomPanel, "btn_StartAuto", "Automatisch", "Automatischen Abgleich starten",
+                      [this] { btn_StartAutoClick(); });
+    btn_StopAuto =
+        AddPushButton(BottomPanel, "btn_StopAuto", "Anhalten", "Automatischen Abgleich anhalten",
+                      [this] { btn_StopAutoClick(); });
+    for (TZNMenuPanel* bar : {TopPanel, BottomPanel}) {
+        bar->Items->setContentsMargins(BarMargin, BarMargin, BarMargin, BarMargin);
+        bar->Items->setSpacing(BarMargin);
+        bar->Items->addStretch(1);
+        bar->show();
+    }
+    EnableButtons();
+
+    UpdateTimer.setSingleShot(true);
+    UpdateTimer.setTimerType(Qt::PreciseTimer); // the status line names its time
+    stepTimer_.setSingleShot(true);
+    Connect(&UpdateTimer, &QTimer::timeout, this, [this] { RunUpdate(); });
+    Connect(&stepTimer_, &QTimer::timeout, this, [this] { NextStep(); });
+    Connect(&ClockTimer, &QTimer::timeout, this,
+            [this] { SetGeaendertText(ClockText(QTime::currentTime())); });
+}
+
+// --- Life cycle ---
+
+void TQVSpPunchUpdateForm::ApplyZeitFormat() {
+    fld_UpdateChipsZeitVon->SetWKNullzeit(AktWK()->NullZeit);
+}
+
+void TQVSpPunchUpdateForm::AfterVisible() {
+    ReportWriter.WriteLog(" ");
+}
+
+void TQVSpPunchUpdateForm::FreeObjects() {
+    for (QTimer* timer : {&UpdateTimer, &ClockTimer, &stepTimer_}) timer->stop();
+    update_.reset();
+}
+
+// --- Commands ---
+
+void TQVSpPunchUpdateForm::btn_StartUpdateClick() {
+    ClearDlgFehler();
+    CheckControls();
+    RunUpdate();
+}
+
+void TQVSpPunchUpdateForm::btn_StartAutoClick() {
+    ClearDlgFehler();
+    CheckControls();
+    CheckEingabe(fld_UpdateChipsIntervall);
+    CheckDlgFehler();
+    isAutomatic_ = true;
+    ClockTimer.start(ClockInterval);
+    RunUpdate();
+}
+
+void TQVSpPunchUpdateForm::btn_StopAutoClick() {
+    isAutomatic_ = false;
+    UpdateTimer.stop();
+    ClockTimer.stop();
+    EnableButtons();
+    ShowStatusHint({});
+    SetGeaendertText({});
+}
+
+void TQVSpPunchUpdateForm::EnableButtons() {
+    const bool isIdle = !IsUpdateRunning && !isAutomatic_;
+    btn_StartUpdate->setEnabled(isIdle);
+    btn_StartAuto->setEnabled(isIdle);
+    fld_UpdateChipsIntervall->setEnabled(isIdle);
+    btn_StopAuto->setEnabled(!IsUpdateRunning && isAutomatic_);
+    fld_UpdateChipsZeitVon->setReadOnly(IsUpdateRunning);
+}
+
+QString TQVSpPunchUpdateForm::RunCaption() const {
+    return MLText(isAutomatic_ ? "Automatischer Abgleich" : "Manueller Abgleich");
+}
+
+// --- A run ---
+
+void TQVSpPunchUpdateForm::RunUpdate() {
+    IsUpdateRunning = true;
+    EnableButtons();
+    ShowStatusHint(RunCaption() + ": " + GetTimeText());
+    duration_.start();
+    const int first = FirstLesezeitOf(AktWK()->ChipOptions, fld_UpdateChipsZeitVon->Wert());
+    counts_ = {first, first};
+    stepTimer_.start(0);
+}
+
+void TQVSpPunchUpdateForm::NextStep() {
+    bool isMore = false;
+    const TOutcome outcome = RunUnattended(LockWait, [&] {
+        if (!update_) update_.emplace(*AktWK(), counts_.FirstLesezeit);
+        isMore = update_->Step();
+        counts_ = update_->Counts();
+    });
+    outcome&& isMore ? stepTimer_.start(0) : EndRun(outcome);
+}
+
+void TQVSpPunchUpdateForm::EndRun(const TOutcome& outcome) {
+    update_.reset();
+    IsUpdateRunning = false;
+    EnableButtons();
+    ShowStatusHint({});
+    if (isAutomatic_) {
+        const std::chrono::milliseconds interval = fld_UpdateChipsIntervall->Interval();
+        UpdateTimer.start(interval);
+        const QTime next = QTime::currentTime().addMSecs(static_cast<int>(interval.count()));
+        ShowStatusHint(MLText("Naechster automatischer Abgleich") + ": " + ClockText(next));
+    }
+    if (outcome) fld_UpdateChipsZeitVon->SetWert(counts_.LastLesezeit);
+    WriteSummaryLine();
+    if (outcome) return;
+    WriteMessage(ErrorMark + MLText("Abgebrochen mit Fehler") + ": " + outcome.Error);
+    SystemBeep(Beep::Error);
+}
+
+void TQVSpPunchUpdateForm::WriteSummaryLine() {
+    const auto clock = [](int wkZeit) {
+        return TWKZeit().Init(wkZeit, SSMMSS, AktWK()->NullZeit, true).RptText();
+    };
+    const QTime duration = QTime(0, 0).addMSecs(static_cast<int>(duration_.elapsed()));
+    TReportFelder zeile(ReportWriter, 1);
+    zeile.WriteFeld(GetTimeText(), Feld::Lesezeit);
+    zeile.WriteFeld(RunCaption(), Feld::Text);
+    zeile.WriteFeld(QString::number(counts_.AnzChips), Feld::ChipNr);
+    zeile.WriteFeld(clock(counts_.FirstLesezeit), Feld::Startzeit);
+    zeile.WriteFeld(clock(counts_.LastLesezeit), Feld::Zielzeit);
+    zeile.WriteFeld(duration.toString("mm:ss,zzz"), Feld::Zeit);
+    zeile.WriteFeld(QString("%1/%2").arg(counts_.AnzStempel).arg(counts_.AnzStempelUpdates),
+                    Feld::Anzahl);
+    zeile.WriteList(TReportZeile::KeinSatz);
+    ShowNewest();
+}

@@ -1,0 +1,53 @@
+#include "online/web/IPClientROC.h"
+
+#include "framework/basics/AllgemeinText.h"
+#include "framework/web/ZNHttpNeu.h"
+
+#include <QUrl>
+
+static THttpCall ROCGetPunches(const TWebCfg& cfg, int) {
+    QString query = AddUrlParam({}, "unitId=" + QString::number(cfg.Id));
+    query = AddUrlParam(query, "lastId=" + QString::number(cfg.LastId));
+    query = AddUrlParam(query, "date=" + WebDateToStr(cfg.Start.date()));
+    query = AddUrlParam(query, "time=" + QUrl::toPercentEncoding(WebTimeToStr(cfg.Start.time())));
+    return {.UserAgent = ROCService.Name,
+            .Secure = false,
+            .Host = cfg.URL,
+            .Path = cfg.Request + query,
+            .Username = " ",
+            .Password = " "};
+}
+
+static TWebAnswer ReadROCPunches(const QString& text, TWebCfg& cfg, int) {
+    const QDate startDate = cfg.Start.date();
+    const int lastId = cfg.LastId;
+    TWebAnswer answer;
+    for (const QString& line : AnswerLines(text)) {
+        const QStringList fields = AnswerFields(line, ';');
+        const QString stamp = fields.value(3);
+        const std::optional<TWebPunch> punch = MakeWebPunch(
+            fields.value(1), fields.value(2),
+            WebMoment(WebStrToDate(stamp.section(' ', 0, 0)), WebStrToTime(stamp.section(' ', 1))));
+        if (!punch) {
+            answer.Unreadable += line;
+            continue;
+        }
+        const int id = StrToIntVal(fields[0], false);
+        const QDate date = punch->Zeit.date();
+        if (date < startDate || (date == startDate && id < lastId)) continue;
+        if (cfg.ThisDayOnly && date > startDate) break;
+        cfg.LastId = std::max(cfg.LastId, id);
+        cfg.Start = punch->Zeit;
+        answer.Punches.push_back(*punch);
+    }
+    return answer;
+}
+
+const TWebService ROCService{.Caption = "ROC olresultat",
+                             .Name = "ROC olresultat",
+                             .Prefix = "ROC",
+                             .Section = "ROC_1",
+                             .UsualRequest = "/getpunches.php",
+                             .IdKey = "CompetitionId",
+                             .GetPunches = ROCGetPunches,
+                             .ReadPunches = ReadROCPunches};

@@ -1,0 +1,185 @@
+// The controls and settings of the web client. Its requests are in WebCycle.cpp.
+#include "online/web/QVSpMonOnlineClientIP.h"
+
+#include "base/Abort.h"
+#include "framework/controls/forms/ZNMessageDlg.h"
+#include "online/web/IPClientDaze.h"
+#include "online/web/IPClientROC.h"
+#include "online/web/IPClientSIC.h"
+#include "platform/Files.h"
+#include "platform/IniFile.h"
+#include "platform/System.h"
+
+static constexpr int UsualInterval = 100 * Zeit::Sekunde;
+static const QString Section = "QVSpMonOnlineClientIPForm_OnlineWeb";
+
+TQVSpMonOnlineClientIPForm::TQVSpMonOnlineClientIPForm(QWidget* owner)
+    : TOLSpMonOnlineClientBaseForm(
+          owner, "QVSpMonOnlineClientIPForm",
+          {.Title = "Online-Monitor Client Web", .ReportId = 6130001, .Help = 6130}) {
+    gb_ROC = new TServiceGroup(ROCService, this);
+    gb_ROC->fld_Request->setToolTip("Andere Programme verwenden /getpunches.asp");
+    gb_SIC = new TServiceGroup(SICService, this);
+    gb_Daze = new TServiceGroup(DazeService, this);
+
+    auto* const row = new QHBoxLayout;
+    gb_Status->Items->addLayout(row);
+    fld_IPName = AddControl<TZNCombobox>(row, "fld_IPName");
+    fld_IPName->setToolTip("Web Server");
+    fld_IPName->SetDesignWidth(180);
+    for (TServiceGroup* group : Groups()) {
+        tbReportLeft->Items->insertWidget(fld_IPName->count(), group);
+        fld_IPName->addItem(MLText(group->Service.Caption));
+    }
+    fld_IPName->OnChange = [this] { InitClient(); };
+    fld_AutoInterval = AddLabeled<TIntervalEdit>(row, "fld_AutoInterval", "Intervall [MMM:SS]");
+    btn_StartWeb = AddPushButton(row, "btn_StartWeb", "Start_Action",
+                                 "Automatische Abfragen starten", [this] { StartWebClient(); });
+    btn_StopWeb = AddPushButton(row, "btn_StopWeb", "Anhalten", "Automatische Abfragen anhalten",
+                                [this] { StopWebClient(); });
+    btn_StopWeb->hide();
+    row->addStretch(1);
+    FormSettings.Bind(fld_IPName, "Server", 0, Section);
+    FormSettings.Bind(fld_AutoInterval, "AutoInterval", UsualInterval, Section);
+
+    Progressbar = Named("Progressbar", new TZNProgressbar(ReportStatusLine));
+    Progressbar->setFixedWidth(300);
+    RefreshAutoTimer.setSingleShot(true);
+    Connect(&RefreshAutoTimer, &QTimer::timeout, this, [this] { RunCycle(); });
+}
+
+TServiceGroup& TQVSpMonOnlineClientIPForm::Group() const {
+    return *Groups().at(fld_IPName->currentIndex());
+}
+
+// --- Life cycle ---
+
+QString TQVSpMonOnlineClientIPForm::CfgFileName() {
+    return WithSlash(AktWK()->aktWKVerz) + "SpClientIP.ini";
+}
+
+void TQVSpMonOnlineClientIPForm::ReadSettings() {
+    TOLSpMonOnlineClientBaseForm::ReadSettings();
+    ShowService();
+    const bool thisDayOnly = IniFile(ReportIniDateiName).ReadBool(Section, "ThisDayOnly", true);
+    const IniFile ini(CfgFileName());
+    const QDateTime zero =
+        WebMoment(AktWK()->NzDatum.date(), QTime(0, 0).addSecs(AktWK()->NullZeit / Zeit::Sekunde));
+    for (TServiceGroup* group : Groups()) {
+        group->fld_ThisDayOnly->setChecked(thisDayOnly);
+        group->Show(group->Service.ReadCfg(ini, zero));
+    }
+}
+
+void TQVSpMonOnlineClientIPForm::WriteSettings() {
+    TOLSpMonOnlineClientBaseForm::WriteSettings();
+    IniFile ini(ReportIniDateiName);
+    ini.WriteBool(Section, "ThisDayOnly", Group().fld_ThisDayOnly->isChecked());
+    ini.Save();
+}
+
+void TQVSpMonOnlineClientIPForm::InitStatusLine() {
+    ReportStatusLine->InitLayout(
+        {Progressbar, new TZNMenuSeparator, stf_Geaendert, sep_Geaendert, stf_Hint});
+}
+
+void TQVSpMonOnlineClientIPForm::InitClient() {
+    ShowService();
+    spReportLeft->SetIsOpen(true);
+    ShowSourceInTitle(fld_IPName->currentText());
+}
+
+void TQVSpMonOnlineClientIPForm::ShowService() {
+    for (TServiceGroup* group : Groups()) group->setVisible(group == &Group());
+    Group().SetIsOpen(true);
+}
+
+void TQVSpMonOnlineClientIPForm::CloseQuery(bool& canClose) {
+    canClose = !IsWebReading;
+    if (canClose) return TOLSpMonOnlineClientBaseForm::CloseQuery(canClose);
+    ShowStatusMsg("Bitte warten Sie das Ende der Abfrage ab.");
+    SystemBeep(Beep::Warning);
+}
+
+// A cycle may have begun behind the question.
+void TQVSpMonOnlineClientIPForm::FreeObjects() {
+    RefreshAutoTimer.stop();
+    request_.reset();
+}
+
+// --- Starting and stopping ---
+
+void TQVSpMonOnlineClientIPForm::CheckWebSettings() {
+    const TServiceGroup& group = Group();
+    InitClient(); // so that the marks can be seen
+    for (QWidget* edit :
+         std::initializer_list<QWidget*>{fld_AutoInterval, group.fld_AnfDatum, group.fld_AnfZeit}) {
+        if (IsEditFormatFehler(edit)) Abort();
+    }
+    CheckEingabe(fld_AutoInterval);
+    CheckDlgFehler();
+    for (QWidget* field : group.MissingFields()) SetDlgFehler(field, "Eingabe fehlt");
+    CheckDlgFehler();
+
+    const TWebCfg cfg = group.Cfg();
+    const QString event = QString("/%1/").arg(SICEventPlaceholder);
+    // Without the slash it would become a part of the host's name.
+    if (!cfg.Request.startsWith('/') ||
+        (&group == gb_SIC && !cfg.Request.contains(event, Qt::CaseInsensitive))) {
+        SetDlgFehler(group.fld_Request, "Abfrage Formatfehler");
+        CheckDlgFehler();
+    }
+    const auto confirm = [this](const QString& value, const QString& usual, const char* question) {
+        if (usual.isEmpty() || value.compare(usual, Qt::CaseInsensitive) == 0) return;
+        if (!FrageNein(this, windowTitle(), question)) Abort();
+    };
+    confirm(cfg.URL, Service().UsualHost(),
+            "Die Server-URL entspricht nicht der Standard-Vorgabe.\\\\nSind Sie sicher, dass Sie "
+            "das aendern wollen?");
+    confirm(cfg.Request, Service().UsualRequest,
+            "Die Abfrage entspricht nicht der Standard-Vorgabe.\\\\nSind Sie sicher, dass Sie das "
+            "aendern wollen?");
+}
+
+void TQVSpMonOnlineClientIPForm::StartWebClient() {
+    ShowWebStatusMsg({}, true);
+    ClearDlgFehler();
+    CheckWebSettings();
+    cfg_ = Group().Cfg();
+    written_.reset();
+    isWriteFailing_ = false;
+    WriteWebCfg();
+    clock_.Clear();
+    unitClocks_.assign(cfg_.DazeUnits.size(), {});
+    toldUnreadable_.clear();
+
+    ReportGrid->FocusView(); // the button is disabled in each cycle, and would pass the focus on
+    btn_StartWeb->hide();
+    btn_StopWeb->show();
+    RunCycle();
+}
+
+void TQVSpMonOnlineClientIPForm::StopWebClient() {
+    RefreshAutoTimer.stop();
+    btn_StartWeb->show();
+    btn_StartWeb->setFocus();
+    btn_StopWeb->hide();
+    ShowWebStatusMsg({}, true);
+    EnableWebControls();
+}
+
+void TQVSpMonOnlineClientIPForm::EnableWebControls() {
+    const bool isStopped = btn_StopWeb->isHidden();
+    btn_StopWeb->setEnabled(!IsWebReading);
+    fld_IPName->setEnabled(isStopped);
+    fld_AutoInterval->setEnabled(isStopped);
+    Group().EnableFields(isStopped);
+}
+
+void TQVSpMonOnlineClientIPForm::ShowWebStatusMsg(const QString& text, bool reset) {
+    if (reset) {
+        Progressbar->setValue(0);
+        Progressbar->SetStatusText({});
+    }
+    ShowStatusMsg(text);
+}

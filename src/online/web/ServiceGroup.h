@@ -1,0 +1,42 @@
+// The box of the settings panel with the fields of one web service.
+#pragma once
+
+#include "framework/controls/AddControls.h"
+#include "framework/controls/edits/ZNDateEdit.h"
+#include "framework/controls/edits/ZNNumberEdit.h"
+#include "framework/controls/edits/ZNWKZeitEdit.h"
+#include "online/web/DazeUnitList.h"
+#include "online/web/WebService.h"
+
+class TServiceGroup : public TZNGroupbox {
+public:
+    // The controls are named after the service: gb_ROC, fld_ROCServerURL …
+    TServiceGroup(const TWebService& service, QWidget* window);
+
+    const TWebService& Service;
+
+    // Those that the service doesn't need are null.
+    TZNTextEdit *fld_ServerURL, *fld_Request;
+    TZNIntegerEdit* fld_Id = nullptr;
+    TZNPasswordEdit* fld_ApiKey = nullptr;
+    TZNDateEdit* fld_AnfDatum;
+    TZNWKZeitEdit* fld_AnfZeit;
+    TZNIntegerEdit* fld_LastId = nullptr;
+    TZNCheckbox* fld_ThisDayOnly;
+    TDazeUnitList* fld_DazeUnits = nullptr;
+
+    void Show(const TWebCfg& cfg); // but for ThisDayOnly
+    void ShowPosition(const TWebCfg& cfg);
+    TWebCfg Cfg() const;
+
+    QWidgetList MissingFields() const;
+    void EnableFields(bool enable);
+
+private:
+    QByteArray NameOf(const char* pattern) const;
+    QFormLayout* AddPart(const char* pattern, const QString& caption);
+    TZNTextEdit* AddResettable(QFormLayout* rows, const char* pattern, const QString& caption,
+                               const QString& usual);
+
+    std::vector<TZNGroupbox*> parts_;
+};

@@ -1,0 +1,184 @@
+// A cycle of the web client: from the requests to the punch log and the stored position.
+#include "framework/basics/AllgemeinText.h"
+#include "framework/basics/TextReader.h"
+#include "online/web/IPClientDaze.h"
+#include "online/web/QVSpMonOnlineClientIP.h"
+#include "platform/Files.h"
+#include "platform/IniFile.h"
+
+namespace {
+
+constexpr QColor FailedColor(0xE0, 0x33, 0x33);
+// An answer may be any page of any server.
+constexpr int MostUnreadable = 20; // lines of one answer in the log
+constexpr int LongestLine = 120;
+const QString NoPunches = "Keine Stempel eingefuegt";
+
+// One broken letter must not keep the other lines out.
+QString ReadAnswerFile(const QString& fileName) {
+    const auto remove = qScopeGuard([&] { QFile::remove(fileName); });
+    try {
+        return TTextReader(fileName).ReadLines().join('\n');
+    } catch (const EEncodingError&) {
+        return QString::fromUtf8(ReadWholeFile(fileName));
+    } catch (const EFileError&) {
+        throw EError((MLText("Datei konnte nicht geoeffnet werden:") + ' ' + ForPeople(fileName))
+                         .toStdString());
+    }
+}
+
+QString RequestFailure(const TWebService& service, int resultCode, const QString& errorText) {
+    if (resultCode > 0) {
+        return MLText(
+                   QString("Verbindung zu %1 konnte nicht hergestellt werden.").arg(service.Name)) +
+               ' ' + errorText;
+    }
+    return QString("%1 %2: %3")
+        .arg(MLText("HTTP Abfrage konnte nicht ausgefuehrt werden"), QString::number(-resultCode),
+             resultCode == hrNotSent ? errorText : GetHttpFehlerText(resultCode));
+}
+
+// Two windows may ask in the same millisecond.
+QString NewAnswerFileName(const TWebService& service) {
+    static QString last;
+    QString stamp = GetDateTimeStamp();
+    while (stamp == last) stamp = GetDateTimeStamp();
+    last = stamp;
+    return AktWK()->GetAktLogVerz() + service.Prefix + '_' + stamp + "_Down.csv";
+}
+
+} // namespace
+
+// --- Requests ---
+
+void TQVSpMonOnlineClientIPForm::RunCycle() {
+    IsWebReading = true;
+    unit_ = anzPunches_ = 0;
+    failure_.clear();
+    EnableWebControls();
+    AskNext();
+}
+
+void TQVSpMonOnlineClientIPForm::AskNext() {
+    const int count = Service().HasUnits() ? static_cast<int>(cfg_.DazeUnits.size()) : 1;
+    if (unit_ == count) return EndCycle();
+    THttpCall call = Service().GetPunches(cfg_, unit_);
+    call.DownFilename = NewAnswerFileName(Service());
+    call.Timeout = call.ConnectTimeout = RequestTimeout;
+    request_ = std::make_unique<TBackgroundRequest>(
+        call, Service().Name, Progressbar,
+        [this, file = call.DownFilename](int resultCode, const QString& errorText) {
+            request_.reset();
+            try {
+                Answered(resultCode, errorText, file);
+            } catch (...) {
+                Failed(QString(Service().Name) + ": " + ErrorText(std::current_exception()));
+            }
+            ++unit_;
+            AskNext();
+        });
+}
+
+void TQVSpMonOnlineClientIPForm::Answered(int resultCode, const QString& errorText,
+                                          const QString& fileName) {
+    if (resultCode == hrOK) {
+        TakeAnswer(ReadAnswerFile(fileName));
+        if (Service().HasUnits()) unitClocks_[unit_].Clear();
+        if (&Group() == gb_ROC) clock_.Clear(); // without punches it answers with nothing
+    } else if (resultCode == hrEmpty) {
+        ShowWebStatusMsg(MLText(NoPunches) + UnitText(), true);
+        TakeAnswer({});
+        if (Service().HasUnits()) NoPunch(unitClocks_[unit_], UnitText());
+    } else {
+        Failed(RequestFailure(Service(), resultCode, errorText));
+    }
+}
+
+QString TQVSpMonOnlineClientIPForm::UnitText() const {
+    return Service().HasUnits() ? QString(" (%1)").arg(cfg_.DazeUnits[unit_].UnitId) : QString();
+}
+
+void TQVSpMonOnlineClientIPForm::Failed(const QString& text) {
+    failure_ = text + UnitText();
+    WriteMsgLogLine(failure_);
+}
+
+void TQVSpMonOnlineClientIPForm::NoPunch(TNoPunchClock& clock, const QString& whose) {
+    if (clock.Tick()) WriteMsgLogLine(MLText(NoPunches) + whose);
+}
+
+// --- Answers ---
+
+void TQVSpMonOnlineClientIPForm::TakeAnswer(const QString& text) {
+    if (DoNotReceive) return;
+    TWebCfg next = cfg_;
+    const TWebAnswer answer = Service().ReadPunches(text, next, unit_);
+    TellUnreadable(answer.Unreadable);
+    std::vector<TOnlineStempelRec> records;
+    for (const TWebPunch& punch : answer.Punches) records.push_back(ToRecord(punch));
+    if (!StorePunches(records))
+        return Failed(MLText("Nicht gespeichert, wird wiederholt:") + ' ' +
+                      QString::number(records.size()) + ' ' + MLText("Stempel"));
+    cfg_ = std::move(next);
+    anzPunches_ += static_cast<int>(records.size());
+}
+
+TOnlineStempelRec TQVSpMonOnlineClientIPForm::ToRecord(const TWebPunch& punch) {
+    const TQVWKDaten& wk = *AktWK();
+    TOnlineStempelRec record{
+        .opTyp = DefinedOrDazeOpTyp(punch.CodeNr), .CodeNr = punch.CodeNr, .ChipNr = punch.ChipNr};
+    const int zeit = TWKZeit().Init(punch.Zeit, SSMMSS, wk.NzDatum.date(), wk.NullZeit).Wert;
+    TChipSatz(wk).GetAbsStempelZeitsc6(zeit, record.CodeTag, record.CodeZeit);
+    return record;
+}
+
+// The service may send them again in every cycle.
+void TQVSpMonOnlineClientIPForm::TellUnreadable(const QStringList& parts) {
+    for (QString part : parts.mid(0, MostUnreadable)) {
+        part.truncate(LongestLine);
+        part.removeIf([](QChar c) { return !c.isPrint() || c == '\\'; });
+        if (toldUnreadable_.contains(part)) continue;
+        toldUnreadable_.insert(part);
+        WriteMsgLogLine(MLText("Zeitformat fehlerhaft") + ' ' + part);
+    }
+}
+
+// --- The end ---
+
+void TQVSpMonOnlineClientIPForm::EndCycle() {
+    IsWebReading = false;
+    RefreshAutoTimer.start(fld_AutoInterval->Interval());
+    EnableWebControls();
+    if (Service().HasUnits()) DazeAdvanceStart(cfg_);
+    Group().ShowPosition(cfg_);
+    WriteWebCfg();
+
+    if (anzPunches_ > 0) clock_.Clear();
+    if (!failure_.isEmpty()) {
+        Progressbar->ProgressColor = FailedColor;
+        Progressbar->setValue(Progressbar->maximum());
+        Progressbar->SetStatusText({});
+        ShowWebStatusMsg(failure_, false);
+    } else if (anzPunches_ > 0) {
+        ShowWebStatusMsg(MLText("Anzahl eingefuegte Stempel") + ": " + QString::number(anzPunches_),
+                         false);
+    } else {
+        ShowWebStatusMsg(NoPunches, false);
+        NoPunch(clock_, {});
+    }
+}
+
+// The folder may be out of reach for a while. Punches go on then; a restart would take some twice.
+void TQVSpMonOnlineClientIPForm::WriteWebCfg() {
+    if (written_ == cfg_) return;
+    try {
+        IniFile ini(CfgFileName());
+        Service().WriteCfg(ini, cfg_);
+        ini.Save();
+        written_ = cfg_;
+        isWriteFailing_ = false;
+    } catch (const EFileError&) {
+        if (!std::exchange(isWriteFailing_, true))
+            WriteMsgLogLine(ErrorText(std::current_exception()));
+    }
+}

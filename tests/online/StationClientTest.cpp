@@ -1,0 +1,221 @@
+#include "online/station/QVSpMonOnlineClientDaze.h"
+#include "support/engine/FileCalls.h"
+#include "support/online/MonitorWindow.h"
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+namespace {
+
+// The code 21 is that of the finish, and 15 that of the start.
+template <class Form>
+class StationTest : public MonitorWindowTest {
+protected:
+    StationTest() {
+        Wk.Add("SpKat", {{"KatNr", -1}, {"PNr", 9}, {"CodeNr", 21}});
+        Wk.Add("SpKat", {{"KatNr", -1}, {"PNr", 1}, {"CodeNr", 15}});
+        Wk.Daten().ChipOptions.ChipOptionsOK = true;
+        Wk.Daten().ChipSystem = std::is_same_v<Form, TQVSpMonOnlineClientForm>;
+        Wk.Daten().WriteWKCfg(0);
+    }
+    void OpenClient() { Client = OpenSendingTo<Form>("006040001", Receiver.Port); }
+    void Restart() { Client->gb_CSDevice->btn_Restart->click(); }
+    static bool Says(const Form* form, const QString& status) {
+        return Eventually([&] { return form->stf_Hint->Caption() == status; });
+    }
+
+    Form* Client = nullptr;
+};
+
+// --- SportIdent ---
+
+class StationClient : public StationTest<TQVSpMonOnlineClientForm> {
+protected:
+    StationClient() { Station.SetUp(SIMode::Posten, 31); }
+    static std::string Text(const QStringList& lines) { return lines.join('\n').toStdString(); }
+
+    TSimStation Station;
+};
+
+TEST_F(StationClient, TheTypeFitsTheStationOrTheDefinitions) {
+    enum TChoice { OfStation, Defined, AlwaysFinish };
+    const struct {
+        int Mode, CodeNr;
+        TChoice Choice;
+        int opTyp;
+    } rows[]{
+        {SIMode::Posten, 21, OfStation, 0},     {SIMode::Start, 40, OfStation, 1},
+        {SIMode::BeaconStart, 4, OfStation, 1}, {SIMode::Ziel, 15, OfStation, 9},
+        {SIMode::Loeschen, 1, OfStation, 2},    {SIMode::Pruefen, 2, OfStation, 3},
+        {SIMode::Dongle, 21, OfStation, 9},     {SIMode::Ziel, 15, Defined, 1},
+        {SIMode::Ziel, 22, Defined, 0},         {SIMode::Start, 30, AlwaysFinish, 9},
+        {SIMode::Start, 31, AlwaysFinish, 0},
+    };
+    OpenClient();
+    Picture(Client, "StationClient");
+    int chip = 8000000;
+    for (const auto& row : rows) {
+        Station.SetUp(row.Mode, row.CodeNr);
+        Client->fld_FixReceiveMode->setChecked(row.Choice != OfStation);
+        if (row.Choice == AlwaysFinish) Click(Client->gb_RecMode->fld_RecModeFixed);
+        Restart();
+        Station.Punch(++chip, SimTime("10:05"));
+        EXPECT_THAT(
+            SentPunches(1),
+            ElementsAre(QString("%1 %2:%3 10:05:00").arg(chip).arg(row.CodeNr).arg(row.opTyp)));
+    }
+}
+
+TEST_F(StationClient, ARepeatedPunchAndAnImpulseAreNotSent) {
+    OpenClient();
+    EXPECT_EQ(Client->windowTitle(), "Online-Monitor Client - ttySI0");
+    Station.Punch(8000001, SimTime("10:05"));
+    Station.Punch(8000001, SimTime("10:05"));
+    Station.Punch(0, SimTime("10:05:30"));
+    Station.Punch(8000001, SimTime("10:06"));
+    EXPECT_THAT(SentPunches(2), ElementsAre("8000001 31:0 10:05:00", "8000001 31:0 10:06:00"));
+    EXPECT_THAT(Text(NextLines(Client, 3)), HasSubstr("10:05:30 *** Zeiten vom Zeitgeber"));
+    EXPECT_TRUE(Counts(Client, "2/0"));
+}
+
+TEST_F(StationClient, RefusesStationsThatSendNoPunches) {
+    Station.SetUp(SIMode::Lesen, 10);
+    AnswerNextBox("OK");
+    OpenClient();
+    EXPECT_TRUE(Says(Client, "Offline"));
+    Station.SetUp(SIMode::WartungAir, 10);
+    AnswerNextBox("OK");
+    Restart();
+    EXPECT_TRUE(TComPort().Open("ttySI0")); // it is free for others
+    Station.SetUp(SIMode::Posten, 31);
+    Station.Autosend = false;
+    AnswerNextBox("OK");
+    Restart();
+    EXPECT_TRUE(Says(Client, "Nur Empfang moeglich"));
+    EXPECT_THAT(ShownBoxes(), ElementsAre("Lesestationen sind hier nicht erlaubt.",
+                                          "SIAC-Wartungs-Stationen sind hier nicht erlaubt.",
+                                          "Diese Station ist nicht im Autosend-Modus."));
+}
+
+TEST_F(StationClient, AReceiverThatNeverAnswersIsListenedToThroughADamagedFrame) {
+    Station.SetUp(SIMode::Ziel, 15);
+    Station.Port.OnData = [this](const QByteArray&) {
+        EXPECT_EQ(Client, nullptr) << "asked again";
+    };
+    OpenClient();
+    EXPECT_TRUE(Says(Client, "Nur Empfang moeglich"));
+    Station.Punch(8000001, SimTime("10:05"));
+    EXPECT_THAT(SentPunches(1), ElementsAre("8000001 15:1 10:05:00"));
+    Station.DamagedFrames = 1;
+    Station.Punch(8000002, SimTime("10:06"));
+    Station.Punch(8000003, SimTime("10:07"));
+    EXPECT_THAT(SentPunches(1), ElementsAre("8000003 15:1 10:07:00"));
+    EXPECT_THAT(Text(NextLines(Client, 3)), HasSubstr("ttySI0: Lesefehler"));
+}
+
+TEST_F(StationClient, ADamagedPunchIsFetchedFromTheStation) {
+    Station.SetUp(SIMode::Ziel, 40);
+    OpenClient();
+    Station.DamagedFrames = 1;
+    Station.Punch(8000001, SimTime("10:05"));
+    EXPECT_THAT(SentPunches(1), ElementsAre("8000001 40:9 10:05:00"));
+}
+
+TEST_F(StationClient, EachOfTwoWindowsGetsItsOwnStationBackWithWhatItMissed) {
+    TSimStation finish("ttySI1");
+    finish.SetUp(SIMode::Ziel, 40);
+    OpenClient();
+    const auto* const first = Client;
+    OpenClient();
+    EXPECT_EQ(Client->SIPanel->fld_IstCodeNr->Caption(), "40");
+
+    finish.Port.Unplug();
+    EXPECT_TRUE(Says(Client, "Offline"));
+    EXPECT_THAT(Text(NextLines(Client, 1)), HasSubstr("ttySI1: nicht bereit"));
+    Station.Punch(8000001, SimTime("10:05"));
+    EXPECT_THAT(SentPunches(1), ElementsAre("8000001 31:0 10:05:00"));
+    Station.Port.Unplug();
+    EXPECT_TRUE(Eventually([&] { return first->gb_CSDevice->fld_Device->count() == 0; }));
+    EXPECT_TRUE(Eventually([&] { return Client->gb_CSDevice->fld_Device->count() == 0; }));
+
+    finish.Punch(8000002, SimTime("10:06"));
+    finish.Port.Plug();
+    EXPECT_THAT(SentPunches(1), ElementsAre("8000002 40:9 10:06:00"));
+    EXPECT_TRUE(Says(Client, "Online"));
+    EXPECT_EQ(first->stf_Hint->Caption(), "Offline");
+
+    TSimStation other("ttySI2"); // as if it came back under another name
+    other.SetUp(SIMode::Posten, 32);
+    EXPECT_TRUE(Says(first, "Online"));
+    EXPECT_EQ(first->windowTitle(), "Online-Monitor Client - ttySI2");
+}
+
+TEST_F(StationClient, APlugThatIsBackAtOnceIsNoticed) {
+    OpenClient();
+    Station.Port.Unplug();
+    Station.Port.Plug();
+    EXPECT_THAT(Text(NextLines(Client, 1)), HasSubstr("nicht bereit"));
+    EXPECT_TRUE(Says(Client, "Online"));
+}
+
+TEST_F(StationClient, APunchThatCantBeStoredKeepsTheTypeOfItsStation) {
+    Station.SetUp(SIMode::Ziel, 40);
+    OpenClient();
+    {
+        const TFileCalls disk([](const TFileCall&) { return TFileCalls::Fail; });
+        Station.Punch(8000001, SimTime("10:05"));
+        EXPECT_THAT(Text(NextLines(Client, 1)), HasSubstr("Datenbank-Fehler"));
+        Station.Port.Unplug();
+        EXPECT_TRUE(Says(Client, "Offline"));
+    }
+    EXPECT_THAT(SentPunches(1), ElementsAre("8000001 40:9 10:05:00"));
+}
+
+// --- Daze ---
+
+class DazeClient : public StationTest<TQVSpMonOnlineClientDazeForm> {
+protected:
+    TSimDaze Unit{"ETS"};
+};
+
+TEST_F(DazeClient, CodeTypeAndTime) {
+    Wk.Daten().ChipOptions.DazeZielCodeNr = {100, 15, -1};
+    Wk.Daten().WriteWKCfg(0);
+    OpenClient();
+    Picture(Client, "DazeClient");
+    EXPECT_FALSE(Client->btn_ETSMemory->isEnabled());
+    Unit.Punch(1, SimTime("10:05:00.70"));
+    Unit.Punch(1, SimTime("10:05:03")); // it lies on the control
+    Unit.Punch(2, SimTime("0:30"));
+    EXPECT_THAT(SentPunches(2), ElementsAre("1 0:0 10:05:00", "2 0:0 24:30:00"));
+    Click(Client->gb_Daze->fld_DazeCodeNr);
+    Press(Client, "100");
+    Unit.Punch(3, SimTime("10:06"));
+    EXPECT_THAT(SentPunches(1), ElementsAre("3 100:9 10:06:00"));
+
+    Click(Client->gb_Daze->rb_DazeSamlingsbox);
+    EXPECT_TRUE(Says(Client, "Offline"));
+    Restart();
+    Unit.Status.CodeNr = 15;
+    Unit.Punch(3, SimTime("10:07"));
+    EXPECT_THAT(SentPunches(1), ElementsAre("3 15:1 10:07:00"));
+}
+
+TEST_F(DazeClient, AnETSGivesItsMemoryAgainAndIsRemembered) {
+    Unit.Status.CodeNr = 50;
+    Unit.Punch(1, SimTime("10:01"));
+    Unit.Punch(1, SimTime("10:02"));
+    OpenClient();
+    Click(Client->gb_Daze->rb_DazeSamlingsbox);
+    Click(Client->gb_Daze->rb_dazeTypDazetag);
+    Close(Client);
+    OpenClient();
+    EXPECT_EQ(Unit.Port.BaudRate(), 115200);
+    Client->btn_ETSMemory->click();
+    EXPECT_THAT(SentPunches(2), ElementsAre("1 50:0 10:01:00", "1 50:0 10:02:00"));
+    EXPECT_THAT(NextLines(Client, 5).filter("***"),
+                ElementsAre("*** Beginn Stempel einlesen von ETS/ECB", "*** Anzahl Stempel: 2",
+                            "*** Ende Stempel einlesen von ETS/ECB"));
+}
+
+} // namespace

@@ -1,0 +1,215 @@
+#include "framework/config/CertificateFile.h"
+#include "online/web/QVSpMonOnlineClientIP.h"
+#include "platform/Files.h"
+#include "support/engine/FileCalls.h"
+#include "support/online/MonitorWindow.h"
+#include "support/platform/HttpServer.h"
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+
+namespace {
+
+QByteArray Ok(const QByteArray& body) {
+    return THttpServer::Reply(200, body);
+}
+
+// The competition is on 2024-05-12, with the zero time 10:00. The code 21 is that of the finish.
+class WebClient : public MonitorWindowTest {
+protected:
+    WebClient() {
+        qputenv("no_proxy", "127.0.0.1");
+        ReplaceFile(GetCertificateFile(), TTestServer::CertificatePem());
+        Wk.Add("SpKat", {{"KatNr", -1}, {"PNr", 9}, {"CodeNr", 21}});
+        Service.OnRequest = [this] {
+            const QByteArray path = Service.Requests.back().Head.split(' ').value(1);
+            Paths += path;
+            Service.Replies[path] = Answer(path);
+        };
+        OpenClient();
+    }
+    ~WebClient() override { QFile::remove(GetCertificateFile()); }
+
+    void OpenClient() {
+        Client = OpenSendingTo<TQVSpMonOnlineClientIPForm>("006130001", Receiver.Port);
+    }
+    static void Type(QLineEdit* edit, const QString& text) {
+        edit->setFocus();
+        Press(edit, "Ctrl+A", "Del", text);
+    }
+    void Choose(TServiceGroup* group) {
+        Client->fld_IPName->setFocus();
+        while (!group->isVisible()) Press(Client, "Down");
+        Service.UseTLS = group != Client->gb_ROC;
+        Type(group->fld_ServerURL, Service.Address());
+        if (group->fld_Id) Type(group->fld_Id, "123");
+    }
+    void Start() {
+        if (!Client->gb_Daze->isVisible()) AnswerNextBox("Ja"); // it has no usual host
+        Click(Client->btn_StartWeb);
+    }
+    void Stop() {
+        ASSERT_TRUE(Eventually([&] { return Client->btn_StopWeb->isEnabled(); }));
+        Client->btn_StopWeb->click();
+    }
+    // Returns the status line, as the cycle leaves it.
+    QString OneCycle() {
+        Start();
+        EXPECT_TRUE(Eventually([&] { return Client->btn_StopWeb->isEnabled(); }));
+        const QString status = Client->stf_Hint->Caption();
+        Stop();
+        return status;
+    }
+    QString Stored(const char* section, const char* key) const {
+        return IniFile(Wk.Verz() + "/SpClientIP.ini").ReadString(section, key);
+    }
+
+    THttpServer Service;
+    std::function<QByteArray(const QByteArray& path)> Answer = [](auto&) { return Ok(""); };
+    QByteArrayList Paths;
+    TQVSpMonOnlineClientIPForm* Client = nullptr;
+};
+
+TEST_F(WebClient, AsksAtItsIntervalAndGoesOnAfterARestart) {
+    Answer = [](const QByteArray& path) {
+        return path.contains("lastId=0&")   ? Ok("\xEF\xBB\xBF"
+                                                   "1;31;11;2024-05-12 10:05:00\n\xFF;x\n")
+               : path.contains("lastId=1&") ? Ok("\xFF;x\n2;21;12;2024-05-12 10:30:00\n")
+                                            : Ok("");
+    };
+    Choose(Client->gb_ROC);
+    Type(Client->fld_AutoInterval, "0:01");
+    Start();
+    EXPECT_THAT(SentPunches(2), ElementsAre("11 31:0 10:05:00", "12 21:9 10:30:00"));
+    EXPECT_FALSE(Client->fld_IPName->isEnabled());
+    Picture(Client, "WebClient");
+    Stop();
+    EXPECT_EQ(Paths.first(),
+              "/getpunches.php?unitId=123&lastId=0&date=2024-05-12&time=10%3A00%3A00");
+    EXPECT_THAT(QDir(Wk.Daten().GetAktLogVerz()).entryList({"*.csv"}), IsEmpty());
+    Close(Client);
+
+    OpenClient();
+    EXPECT_EQ(OneCycle(), "Keine Stempel eingefuegt");
+    EXPECT_EQ(Paths.last(),
+              "/getpunches.php?unitId=123&lastId=2&date=2024-05-12&time=10%3A30%3A00");
+    EXPECT_TRUE(Counts(Client, "2/0"));
+}
+
+TEST_F(WebClient, FailuresLeaveThePositionAlone) {
+    Choose(Client->gb_SIC);
+    Type(Client->gb_SIC->fld_ApiKey, "secret");
+    Answer = [](auto&) { return THttpServer::Reply(403, "no"); };
+    EXPECT_THAT(OneCycle().toStdString(), HasSubstr("403: HTTP Unzureichende Benutzerrechte"));
+    EXPECT_THAT(Service.Requests[0].Head.toStdString(), HasSubstr("apikey: secret\r\n"));
+
+    Answer = [this](auto&) {
+        EXPECT_FALSE(Client->Close());
+        return QByteArray(); // silence
+    };
+    const auto usual = std::exchange(Client->RequestTimeout, std::chrono::seconds(2));
+    EXPECT_THAT(OneCycle().toStdString(),
+                HasSubstr("Verbindung zu SportIdent Center konnte nicht"));
+    Client->RequestTimeout = usual;
+    EXPECT_EQ(NewLines(Client).size(), 2);
+
+    Answer = [](auto&) { return Ok("head\n5,31,11,1715508300500,x\n6,31,?,1715508300500,x\n"); };
+    {
+        const TFileCalls disk([](const TFileCall& call) {
+            return call.FileName.starts_with("PunchLog") ? TFileCalls::Fail : TFileCalls::Pass;
+        });
+        EXPECT_THAT(OneCycle().toStdString(), HasSubstr("Nicht gespeichert"));
+    }
+    EXPECT_EQ(Stored("SICenter_1", "LastId"), "0");
+    EXPECT_THAT(NextLines(Client, 1),
+                testing::Contains("*** Zeitformat fehlerhaft 6,31,?,1715508300500,x"));
+
+    EXPECT_EQ(OneCycle(), "Anzahl eingefuegte Stempel: 1");
+    EXPECT_THAT(SentPunches(1), ElementsAre("11 31:0 10:05:00"));
+    EXPECT_EQ(Paths.last(), "/api/rest/v1/public/events/123/punches?afterId=0");
+    EXPECT_EQ(Stored("SICenter_1", "LastId"), "5");
+    EXPECT_EQ(Client->gb_SIC->fld_LastId->text(), "5");
+}
+
+TEST_F(WebClient, OneDazeUnitIsEmptyOneFailsAndOneHasPunches) {
+    const auto incidents = [](int card, const char* time) {
+        return Ok(QString(R"({"Incidents":[{"TransponderNumber":%1,"PostCode":31,"MessageType":)"
+                          R"("TagPassMessage","ServerTimeStamp":"2024-05-12T%2",)"
+                          R"("IncidentTimeStamp":"%2.5"}]})")
+                      .arg(card)
+                      .arg(time)
+                      .toUtf8());
+    };
+    QByteArray second = THttpServer::Reply(500, "down");
+    Answer = [&](const QByteArray& path) {
+        return path.contains("/A1?")   ? Ok("")
+               : path.contains("/B2?") ? second
+                                       : incidents(3, "10:05:00");
+    };
+    Choose(Client->gb_Daze);
+    TDazeUnitList* const units = Client->gb_Daze->fld_DazeUnits;
+    for (const char* id : {"A1", "B2", "C3", "D4"}) {
+        ClickAt(units->viewport(), {5, units->viewport()->height() - 2}, Qt::RightButton);
+        Press(Client, id);
+        Picture(Client, "WebClientDaze");
+        Click(units->miNewDazeUnitId);
+    }
+    ClickAt(units->viewport(), units->visualItemRect(units->item(3)).center(), Qt::RightButton);
+    Click(units->miDeleteDazeUnitId);
+    Type(Client->fld_AutoInterval, "0:01");
+    Start();
+    EXPECT_THAT(SentPunches(1), ElementsAre("3 31:0 10:05:00"));
+    EXPECT_TRUE(Eventually([&] { return Paths.size() > 6; }));
+    EXPECT_EQ(Paths[4], "/v1/incidents/B2?MinDate=2024-05-12%2010%3A00%3A00");
+    EXPECT_THAT(NewLines(Client).value(0).toStdString(), testing::EndsWith("Server-Fehler (B2)"));
+
+    second = incidents(2, "10:02:00");
+    EXPECT_THAT(SentPunches(1), ElementsAre("2 31:0 10:02:00")); // and not the third one again
+    EXPECT_TRUE(Eventually([&] { return Stored("Daze_1", "StartTime") == "10:05:00"; }));
+    Stop();
+    EXPECT_TRUE(Counts(Client, "2/0"));
+}
+
+TEST_F(WebClient, DoesNotStartWithWrongSettings) {
+    const auto refusal = [&] {
+        Click(Client->btn_StartWeb);
+        return Client->focusWidget()->objectName() + ": " + Mark(Client);
+    };
+    EXPECT_EQ(refusal(), "fld_ROCCompetitionId: Eingabe fehlt");
+    Choose(Client->gb_SIC);
+    EXPECT_EQ(Client->windowTitle(), "Online-Monitor Client Web - SportIdent Center");
+    EXPECT_EQ(refusal(), "fld_SICApiKey: Eingabe fehlt");
+    Type(Client->gb_SIC->fld_ApiKey, "secret");
+    Type(Client->gb_SIC->fld_Request, "/punches");
+    EXPECT_EQ(refusal(), "fld_SICRequest: Abfrage Formatfehler");
+    Click(Client->gb_SIC->fld_Request->RightButton());
+    AnswerNextBox("Nein");
+    Click(Client->btn_StartWeb);
+    Choose(Client->gb_Daze);
+    EXPECT_EQ(refusal(), "fld_DazeUnits: Eingabe fehlt");
+    Type(Client->fld_AutoInterval, "0:00");
+    EXPECT_EQ(refusal(), "fld_AutoInterval: Eingabe fehlt");
+    EXPECT_THAT(Paths, IsEmpty());
+    EXPECT_FALSE(QFile::exists(Wk.Verz() + "/SpClientIP.ini"));
+}
+
+TEST_F(WebClient, ACycleThatBeginsBehindTheQuestionEndsWithTheWindow) {
+    Choose(Client->gb_ROC);
+    Type(Client->fld_AutoInterval, "0:01");
+    Start();
+    ASSERT_TRUE(Eventually([&] { return Client->btn_StopWeb->isEnabled(); }));
+    InNextDialog([&](TZNForm* box) {
+        WindowsDetail::Modals::Instance().IsPatient = true;
+        Answer = [box](auto&) {
+            box->SetModalResult(mrYes);
+            return QByteArray();
+        };
+    });
+    const QPointer<QWidget> window = Client;
+    EXPECT_TRUE(Client->Close());
+    Settle();
+    EXPECT_TRUE(window.isNull());
+}
+
+} // namespace
