@@ -101,6 +101,8 @@
 #include "online/station/QVSpMonOnlineClientDaze.h"
 #include "online/update/QVSpPunchUpdate.h"
 #include "online/web/QVSpMonOnlineClientIP.h"
+#include "reports/editors/LayoutEditors.h"
+#include "reports/editors/files/OLExtrasReports.h"
 #include "reports/mail/OLRptSendEMails.h"
 #include "reports/output/WebDispatch.h"
 #include "reports/output/PrintDispatch.h"
@@ -274,6 +276,8 @@ void RegisterWindows() {
     WINDOW(TQVDazeCfgForm);
     InstallWebOutputs();
     InstallPrintOutputs();
+    InstallLayoutEditors();
+    WINDOW(TOLExtrasReportsForm);
     WINDOW(TQVRptMldKategorienForm);
     WINDOW(TQVRptMldClubsForm);
     WINDOW(TQVRptMldClubAdressenForm);

@@ -7,6 +7,7 @@ namespace {
 constexpr int HeadHeight = 22;
 constexpr int Margin = 4;
 constexpr int ButtonWidth = 15;
+constexpr int EdgeZone = 3; // where the mouse gets hold of an edge
 
 std::vector<TZNGridColumn*> ColumnsOfLine(const TZNGridView& view, int band, int line) {
     std::vector<TZNGridColumn*> columns = view.VisibleColumns();
@@ -184,8 +185,31 @@ QRect TGridHeader::FilterButton(const QRect& head) const {
     return head.adjusted(head.width() - ButtonWidth - 2, 3, -4, -3);
 }
 
+TZNGridColumn* TGridHeader::InnerEdgeAt(QPoint place) const {
+    if (!IsBanded() || !view_.Options.ColumnSizing) return nullptr;
+    TZNGridColumn* left = ColumnAt(place - QPoint(EdgeZone, 0));
+    const TZNGridColumn* right = ColumnAt(place + QPoint(EdgeZone, 0));
+    const bool isEdge = left && right && left != right && left->BandIndex() == right->BandIndex();
+    return isEdge && left->Sizing ? left : nullptr;
+}
+
+void TGridHeader::MoveInnerEdge(TZNGridColumn& column, int x) {
+    const auto line = ColumnsOfLine(view_, column.BandIndex(), column.BandLine());
+    const std::size_t i = std::ranges::find(line, &column) - line.begin();
+    if (i + 1 >= line.size()) return;
+    std::vector<int> widths = Fill(line, sectionSize(column.BandIndex()));
+    const int both = widths[i] + widths[i + 1];
+    const int wanted = x - HeadRect(column).left();
+    widths[i] = std::max(column.MinWidth, std::min(wanted, both - line[i + 1]->MinWidth));
+    widths[i + 1] = both - widths[i];
+    for (std::size_t k = 0; k < line.size(); ++k) line[k]->SetWidth(widths[k]);
+    view_.OnColumnsChanged();
+}
+
 void TGridHeader::MousePressEvent(QMouseEvent* e) {
     pressed_ = e->position().toPoint();
+    sized_ = e->button() == Qt::LeftButton ? InnerEdgeAt(pressed_) : nullptr;
+    if (sized_) return;
     TZNGridColumn* column = ColumnAt(pressed_);
     setSectionsMovable(!IsBanded() && view_.Options.ColumnMoving && column && column->Moving);
     const bool hasButton = column && view_.Options.ColumnFiltering && column->Filtering;
@@ -198,9 +222,16 @@ void TGridHeader::MousePressEvent(QMouseEvent* e) {
 }
 
 void TGridHeader::MouseMoveEvent(QMouseEvent* e) {
-    const TZNGridColumn* column = ColumnAt(e->position().toPoint());
+    const QPoint place = e->position().toPoint();
+    if (sized_) return MoveInnerEdge(*sized_, place.x());
+    const TZNGridColumn* column = ColumnAt(place);
     if (std::exchange(hot_, column) != column) viewport()->update();
-    TGuardedArea::MouseMoveEvent(e);
+    TGuardedArea::MouseMoveEvent(e); // takes the cursor back beside the edges of sections
+    if (!e->buttons() && InnerEdgeAt(place)) setCursor(Qt::SplitHCursor);
+}
+
+void TGridHeader::MouseReleaseEvent(QMouseEvent* e) {
+    if (!std::exchange(sized_, nullptr)) TGuardedArea::MouseReleaseEvent(e);
 }
 
 void TGridHeader::LeaveEvent(QEvent* e) {
@@ -229,6 +260,9 @@ void TGridHeader::paintSection(QPainter* canvas, const QRect& rect, int section)
         }
         const QRect band(rect.topLeft(), QSize(rect.width(), HeadHeight));
         FillHeader(*canvas, band, false, true, csNormal);
+        QFont bold = font();
+        bold.setBold(true);
+        canvas->setFont(bold);
         canvas->drawText(band, Qt::AlignCenter, MLText(view_.Band(section).Caption));
         for (const TPlace& place : Places(HeadHeight)) {
             if (place.Column->BandIndex() != section) continue;

@@ -1,7 +1,8 @@
 // The heads of the columns. People sort by a click on them, drag them to another place and size
 // them at their edges; a button on them drops down the values to filter by.
 //
-// In a banded view the sections are the bands, with the heads of their columns below.
+// In a banded view the sections are the bands, with the heads of their columns below. A column
+// there is sized at the cost of its right neighbour; the last one of a line sizes the band.
 #pragma once
 
 #include "framework/grid/GridView.h"
@@ -32,6 +33,7 @@ protected:
     void paintSection(QPainter* canvas, const QRect& rect, int section) const override;
     void MousePressEvent(QMouseEvent* e) override;
     void MouseMoveEvent(QMouseEvent* e) override;
+    void MouseReleaseEvent(QMouseEvent* e) override;
     void LeaveEvent(QEvent* e) override;
 
 private:
@@ -43,6 +45,9 @@ private:
     void SectionResized(int section, int width);
     void SectionMoved(int section, int place);
 
+    TZNGridColumn* InnerEdgeAt(QPoint place) const; // the column left of it, within a band
+    void MoveInnerEdge(TZNGridColumn& column, int x);
+
     void DrawHead(QPainter& canvas, const QRect& rect, const TZNGridColumn& column) const;
     QRect FilterButton(const QRect& head) const;
 
@@ -51,4 +56,5 @@ private:
     bool following_ = false;
     QPoint pressed_;
     const TZNGridColumn* hot_ = nullptr;
+    TZNGridColumn* sized_ = nullptr; // within its band, by the mouse
 };

@@ -4,6 +4,7 @@
 #include "platform/Files.h"
 
 #include <algorithm>
+#include <span>
 
 namespace {
 constexpr int NotDrawn = -1; // the width of a field, the place of a picture
@@ -43,6 +44,18 @@ void TZNLabelPrintBase::WriteFeldtextAll(const QString& text) {
     for (int i = 0; i < std::ssize(felder); ++i) {
         const bool isFixed = felder[i].FeldId == lfText || felder[i].FeldId == lfLinie;
         if (!isFixed) DruckListe.push_back({TEntry::Feld, i, text});
+    }
+}
+
+void TZNLabelPrintBase::WriteTestSheet() {
+    const TZNLabelLayout& layout = PrintLabelLayout;
+    for (int label = 0; label < layout.AnzSpalten * layout.AnzReihen; ++label) {
+        WriteNewLabel();
+        const std::size_t first = DruckListe.size();
+        WriteFeldtextAll({});
+        for (TEntry& entry : std::span(DruckListe).subspan(first)) {
+            entry.Text = layout.FeldListe[entry.Index].GetDescription();
+        }
     }
 }
 

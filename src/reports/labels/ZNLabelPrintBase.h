@@ -29,6 +29,7 @@ public:
     void WriteFeldtextAll(const QString& text) override;
     void WriteDaze(const QString& dateiname) override; // the file is deleted once it is drawn
     void DeleteFields(int feldId) override;
+    void WriteTestSheet(); // a whole sheet, with the names of the fields for their values
 
     // What was written since the last time. Raises what goes wrong, and aborts when the user
     // cancels.

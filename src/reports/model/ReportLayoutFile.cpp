@@ -219,6 +219,7 @@ bool TZNReportWriter::SaveLAyoutSettings(const QString& fileName, bool doOverrid
     return Save(fileName, [&](IniFile& ini) {
         if (doOverrideName) WriteName(ini);
         WriteLayout(ini);
+        WritePrinter(ini); // in the same step, or a full disk could leave half a layout
     });
 }
 

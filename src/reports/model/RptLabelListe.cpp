@@ -1,6 +1,7 @@
 #include "reports/model/RptLabelListe.h"
 
 #include "framework/basics/ZNML.h"
+#include "reports/model/StoredParts.h"
 
 #include <algorithm>
 
@@ -55,12 +56,7 @@ void TRptLabelListe::CopyListFelder(TRptLabelListe& dest) const {
 
 void TRptLabelListe::ApplySerienSpalten() {
     if (SerienSpalten.isEmpty()) return;
-    QStringList ids = SerienSpalten.split(',');
-    ids.removeLast(); // each id ends with a comma
-    for (const QString& id : ids) {
-        bool isNumber;
-        const int feldId = id.trimmed().toInt(&isNumber);
-        if (!isNumber) return;
+    for (const int feldId : SerienFeldIds(SerienSpalten)) {
         for (TRptLabel& column : columns_) {
             if (column.FeldId == feldId) column.SplitSerienText();
         }

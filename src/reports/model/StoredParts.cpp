@@ -32,3 +32,16 @@ void TStoredParts::Number(int& value) {
 QString StoredQuoted(QString text) {
     return '"' + text.replace('"', "\"\"") + '"';
 }
+
+std::vector<int> SerienFeldIds(const QString& serienSpalten) {
+    QStringList parts = serienSpalten.split(',');
+    parts.removeLast();
+    std::vector<int> ids;
+    for (const QString& part : parts) {
+        bool isNumber;
+        const int id = part.trimmed().toInt(&isNumber);
+        if (!isNumber) break;
+        ids.push_back(id);
+    }
+    return ids;
+}

@@ -4,6 +4,8 @@
 
 #include <QString>
 
+#include <vector>
+
 class TStoredParts {
 public:
     explicit TStoredParts(const QString& text) : rest_(text) {}
@@ -24,3 +26,6 @@ private:
 };
 
 QString StoredQuoted(QString text);
+
+// The field ids of "23,119,", up to the first that is no number or has no comma behind it.
+std::vector<int> SerienFeldIds(const QString& serienSpalten);

@@ -149,5 +149,6 @@ bool TZNLabelLayout::SaveLAyoutSettings(const QString& fileName) {
     return Save(fileName, [this](IniFile& ini) {
         WriteName(ini);
         WriteLayout(ini);
+        WritePrinter(ini); // in the same step, or a full disk could leave half a layout
     });
 }

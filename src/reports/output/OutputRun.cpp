@@ -13,11 +13,6 @@ namespace {
 // Of the status line's hint while it tells a failure: that text.
 const char FailureProperty[] = "OutputFailure";
 
-QString FailureText(const EFileError& error) {
-    if (error.Text.isEmpty()) return error.what();
-    return MLText(error.Text) + ":\n" + ForPeople(error.FileName);
-}
-
 // What the window itself has written there since is left alone.
 void ClearFailure(TBaseReportForm& report) {
     const QString failure = report.stf_Hint->property(FailureProperty).toString();
@@ -26,6 +21,11 @@ void ClearFailure(TBaseReportForm& report) {
 }
 
 } // namespace
+
+QString FailureText(const EFileError& error) {
+    if (error.Text.isEmpty()) return error.what();
+    return MLText(error.Text) + ":\n" + ForPeople(error.FileName);
+}
 
 TReportHead GetReportHead(const TBaseReportForm& report) {
     const TQVWKDaten* wk = AktWK();

@@ -15,6 +15,7 @@
 
 #include <functional>
 
+class EFileError;
 class TBaseDlgForm;
 class TBaseReportForm;
 class TZNGraphicButton;
@@ -41,3 +42,4 @@ bool ConfirmOutput(QWidget& report, const TZNGraphicButton* item, bool show, Arg
 
 // The way in which RunReportOutput tells a failure. The text is shown as it is.
 void ShowOutputFehler(TBaseReportForm& report, const QString& text);
+QString FailureText(const EFileError& error); // translated, with the name of the file

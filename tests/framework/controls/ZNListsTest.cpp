@@ -133,6 +133,8 @@ TEST_F(Lists, FontsOfOtherComputersStay) {
     sizes.SetValue(13);
     sizes.SetFontName("DejaVu Sans");
     EXPECT_EQ(sizes.Value(), 13);
+    sizes.SetFontName("Nirgends Sans");
+    EXPECT_GE(sizes.findText("12"), 0);
 }
 
 // Handlers let events through, and the window may be closed by then.

@@ -1,4 +1,5 @@
 #include "GridFixture.h"
+#include "support/framework/Dragging.h"
 
 namespace {
 
@@ -56,6 +57,15 @@ TEST_F(Grid, Bands) {
     ClickCell(1, "Name");
     EXPECT_EQ(Focused(), 2);
     EXPECT_EQ(View->FocusedColumn(), &View->Column("Name"));
+
+    // Within its band a column grows at the cost of its neighbour, as far as that can shrink.
+    const auto width = [&](const char* column) {
+        return View->CellRect(first, View->Column(column)).width();
+    };
+    const QPoint edge = View->mapToGlobal(QPoint(kat.right() + 1, kat.top() - 33));
+    DragAndDrop(*View, edge, edge + QPoint(500, 0));
+    EXPECT_EQ(std::tuple(width("Kat"), width("Datum"), width("Name")), std::tuple(180, 20, 200));
+    EXPECT_TRUE(View->SortedColumns().empty());
 }
 
 TEST_F(Grid, ColumnsFitAndFill) {

@@ -187,8 +187,8 @@ TZNFontSizeCombobox::TZNFontSizeCombobox(QWidget* parent) : TZNCombobox(parent) 
 
 void TZNFontSizeCombobox::SetFontName(const QString& name) {
     const QString size = currentText();
-    const QList<int> sizes =
-        name.isEmpty() ? QFontDatabase::standardSizes() : QFontDatabase::pointSizes(name);
+    QList<int> sizes = name.isEmpty() ? QList<int>() : QFontDatabase::pointSizes(name);
+    if (sizes.isEmpty()) sizes = QFontDatabase::standardSizes(); // it isn't installed here
     clear();
     for (const int points : sizes) addItem(QString::number(points));
     setCurrentIndex(findText(size));

@@ -1,0 +1,279 @@
+#include "reports/editors/LayoutEditorForm.h"
+
+#include "framework/config/FormPlacement.h"
+#include "framework/config/QVAppCfg.h"
+#include "framework/controls/forms/FormSteps.h"
+#include "framework/controls/forms/ZNMessageDlg.h"
+#include "framework/work/MenuToggle.h"
+#include "platform/Files.h"
+#include "platform/IniFile.h"
+#include "reports/editors/ZNFontDlg.h"
+#include "reports/editors/ZNLayoutTextDlg.h"
+#include "reports/model/ReportLayouts.h"
+#include "reports/print/PrinterDlgBase.h"
+
+namespace {
+
+constexpr QSize FirstSize{960, 600};
+constexpr QSize LeastSize{420, 320};
+constexpr int NameWidth = 180;
+constexpr int GeaendertWidth = 70;
+
+} // namespace
+
+// --- The window ---
+
+TLayoutEditorForm::TLayoutEditorForm(QWidget* owner, const char* name, int helpContext,
+                                     TReportLayouts& layouts)
+    : TZNTitleForm(owner, Qt::Dialog), layouts_(layouts) {
+    setObjectName(QLatin1String(name));
+    HelpContext = helpContext;
+    BuildMenu();
+    LayoutScroller = Named("LayoutScroller", new TZNLAyoutScroller(this));
+    HorzRuler = Named("HorzRuler", LayoutScroller->NewRuler(Qt::Horizontal));
+    Whole->addWidget(HorzRuler);
+    WorkArea = new QHBoxLayout;
+    WorkArea->setSpacing(0);
+    WorkArea->addWidget(LayoutScroller, 1);
+    Whole->addLayout(WorkArea, 1);
+    BuildStatusLine();
+    setMinimumSize(LeastSize);
+    resize(FirstSize);
+}
+
+void TLayoutEditorForm::BuildMenu() {
+    mnBearbeiten = Named("mnBearbeiten", new TZNMenuBar(this));
+    Whole->addWidget(mnBearbeiten);
+    mpLayoutname = Named("mpLayoutname", new TZNMenuPanel(Qt::Horizontal));
+    mpLayoutname->Items->setContentsMargins(6, 0, 6, 0);
+    mpLayoutname->setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Preferred);
+    mnBearbeiten->Items->addWidget(mpLayoutname);
+    fld_LayoutName = Named("fld_LayoutName", new TZNTextEdit);
+    fld_LayoutName->setToolTip("Bezeichnung");
+    fld_LayoutName->setFixedWidth(NameWidth);
+    fld_LayoutName->OnChange = [this] { SetGeaendert(); };
+    mpLayoutname->Items->addWidget(fld_LayoutName, 0, Qt::AlignVCenter);
+
+    miPost = AddItem(mnBearbeiten, "miPost", "Speichern", "Layout speichern", eiSave,
+                     [this] { miPostClick(); });
+    miCancel = AddItem(mnBearbeiten, "miCancel", "Zuruecksetzen", "Aenderungen zuruecksetzen",
+                       eiUndo, [this] { miCancelClick(); });
+    miClose = AddItem(mnBearbeiten, "miClose", "Schliessen", "Editor schliessen", eiClose,
+                      [this] { Close(); });
+}
+
+void TLayoutEditorForm::BuildStatusLine() {
+    auto* line = Named("StatusLine", new TZNStatusLine(this));
+    stf_Geaendert = Named("stf_Geaendert", new TZNTextPanel(line));
+    stf_Geaendert->setFixedWidth(GeaendertWidth);
+    stf_Hint = Named("stf_Hint", new TZNTextPanel(line));
+    stf_Hint->SetCaptionAlignment(Qt::AlignLeft);
+    for (auto* field : {stf_Geaendert, stf_Hint}) field->SetFrame(Look::Frame, {});
+    line->InitLayout({stf_Geaendert, Named("sep_Geaendert", new TZNMenuSeparator), stf_Hint});
+    Whole->addWidget(line);
+}
+
+TZNMenuItem* TLayoutEditorForm::AddItem(TControlPlace to, const char* name, const QString& caption,
+                                        const QString& hint, TEditorImage image,
+                                        std::function<void()> click) {
+    const auto run = [this, click] {
+        const QPointer<QWidget> self = this;
+        Guarded(click);
+        if (!self) return;
+        UpdateMenuState();
+        FocusLayout();
+    };
+    TZNMenuItem* item =
+        AddMenuItem(to, name, caption, hint, {ImageModul().imlReportButtons, image}, run);
+    item->SetWordWrap(false);
+    return item;
+}
+
+TZNMenuItem* TLayoutEditorForm::AddEditItem(TControlPlace to, const char* name,
+                                            const QString& caption, const QString& hint,
+                                            TEditorImage image, std::function<void()> edit) {
+    return AddItem(to, name, caption, hint, image, [this, edit] {
+        edit();
+        SetGeaendert();
+    });
+}
+
+TZNMenuItem* TLayoutEditorForm::AddBarItem(const char* name, const QString& caption,
+                                           const QString& hint, TEditorImage image,
+                                           std::function<void()> click) {
+    TZNMenuItem* item = AddItem(mnBearbeiten, name, caption, hint, image, std::move(click));
+    QBoxLayout* const items = mnBearbeiten->Items;
+    items->removeWidget(item);
+    items->insertWidget(items->indexOf(miPost), item);
+    return item;
+}
+
+TZNMenuPanel* TLayoutEditorForm::AddItemColumn(TZNSubMenu* menu) {
+    TZNMenuPanel* column = menu->AddColumn();
+    column->SetFill(Look::BottomPanel); // the menu's own colour is that of the item at the mouse
+    column->Items->setContentsMargins(3, 3, 3, 3);
+    return column;
+}
+
+void TLayoutEditorForm::AddFormatItems(TControlPlace to, std::function<void(int)> setFormat) {
+    static const std::tuple<const char*, const char*, TEditorImage> formats[]{
+        {"midtLeft", "Links", eiLeft},
+        {"midtCenter", "Zentriert", eiCenter},
+        {"midtRight", "Rechts", eiRight},
+    };
+    auto* line = new QHBoxLayout;
+    line->setContentsMargins(5, 0, 0, 0);
+    to.Items->addLayout(line);
+    line->addWidget(lbl_Format = new TZNLabel("Ausrichtung"), 1);
+    for (const auto& [name, caption, image] : formats) {
+        const auto click = [=, this, format = int(formatItems_.size())] {
+            setFormat(format);
+            SetGeaendert();
+            FocusLayout();
+        };
+        auto* item = AddMenuItem<TMenuToggle>(line, name, caption, caption,
+                                              {ImageModul().imlReportButtons, image}, click);
+        item->SetShowCaption(false);
+        formatItems_.push_back(item);
+    }
+}
+
+void TLayoutEditorForm::ShowFormat(int format, bool enabled) {
+    if (format < 0 || format >= std::ssize(formatItems_)) format = 0;
+    lbl_Format->setEnabled(enabled);
+    for (TZNMenuItem* item : formatItems_) {
+        item->setChecked(item == formatItems_[format]);
+        item->setEnabled(enabled);
+    }
+}
+
+// --- Opening and closing ---
+
+void TLayoutEditorForm::Construct() {
+    const TWaitCursor wait;
+    InitFormFonts(this);
+    RunQuietly(this, [this] { ReadPlace(); });
+    MLTranslateForm(this);
+    const bool joined = ShowsOwnerCaption && Owner();
+    if (joined) setWindowTitle(windowTitle() + " - " + Owner()->windowTitle());
+    FormTitleText->setText(windowTitle()); // isn't translated once more
+    Load();
+}
+
+void TLayoutEditorForm::ReadPlace() {
+    CenterDlgForm(this);
+    const QString file = GetFormIniDateiName(HelpContext);
+    if (IniFile(file).SectionExists(objectName())) ReadFormPlacement(this, file);
+}
+
+int TLayoutEditorForm::ShowModal() {
+    Layer = CreateDarkLayer(Owner(), false);
+    return TZNTitleForm::ShowModal();
+}
+
+void TLayoutEditorForm::ShowEvent(QShowEvent* e) {
+    QCoreApplication::sendPostedEvents(this, TZNMessage::EventType()); // its icon
+    TZNTitleForm::ShowEvent(e);
+    if (std::exchange(shown_, true)) return;
+    FocusLayout();
+    PostCall(this, [this] { AfterLoadAndSave(); });
+}
+
+void TLayoutEditorForm::MousePressEvent(QMouseEvent* e) {
+    const QPointer<QWidget> self = this;
+    TZNTitleForm::MousePressEvent(e);
+    if (self) FocusLayout();
+}
+
+void TLayoutEditorForm::FormCloseQuery(bool&) {
+    AskSaveChanges();
+}
+
+void TLayoutEditorForm::FormClose(TCloseAction&) {
+    RunQuietly(this, [this] { WriteFormPlacement(this, GetFormIniDateiName(HelpContext)); });
+    Layer.reset();
+}
+
+void TLayoutEditorForm::Destruct() {
+    Layer.reset();
+}
+
+// --- Loading and saving ---
+
+void TLayoutEditorForm::Load() {
+    Creating = true;
+    const auto done = qScopeGuard([this] {
+        Creating = false;
+        SetGeaendert(false);
+    });
+    fld_LayoutName->setText(layouts_.aktLayoutName);
+    LoadLayout();
+}
+
+void TLayoutEditorForm::ResetLayout() {
+    layouts_.ReadFromFile({}, layouts_.aktLAyoutId, false);
+    if (layouts_.FileOK) return;
+    ShowFehlerAbort(this, MLText("Datei konnte nicht geoeffnet werden") + ":\n" +
+                              ForPeople(layouts_.GetLayoutFileName()));
+}
+
+void TLayoutEditorForm::miCancelClick() {
+    ResetLayout();
+    Load();
+    AfterLoadAndSave();
+}
+
+void TLayoutEditorForm::miPostClick() {
+    const QString name = fld_LayoutName->text().trimmed();
+    if (name.isEmpty()) ShowFehlerAbort(this, "Bitte geben Sie eine Bezeichnung ein!");
+    QScopedValueRollback named(layouts_.aktLayoutName, name);
+    if (!SaveLayout()) {
+        ShowFehlerAbort(this, MLText("Datei konnte nicht gespeichert werden") + ":\n" +
+                                  ForPeople(layouts_.GetLayoutFileName()));
+    }
+    named.commit();
+    SetGeaendert(false);
+    AfterLoadAndSave();
+}
+
+void TLayoutEditorForm::AskSaveChanges() {
+    if (FGeaendert && FrageJaNein(this, windowTitle(), "Aenderungen speichern?")) miPostClick();
+}
+
+void TLayoutEditorForm::SetGeaendert(bool geaendert) {
+    if (Creating) return;
+    FGeaendert = geaendert;
+    stf_Geaendert->SetCaption(geaendert ? MLText("Geaendert") : QString());
+    UpdateMenuState();
+}
+
+void TLayoutEditorForm::UpdateMenuState() {
+    miPost->setEnabled(FGeaendert);
+    miCancel->setEnabled(FGeaendert);
+}
+
+// --- Dialogs ---
+
+std::optional<TZNFont> TLayoutEditorForm::AskFont(const TZNMenuItem& item, const TZNFont& font) {
+    const auto mouse = KeepMouse();
+    const TFormPtr dialog(CreateForm<TZNFontForm>(this, font));
+    CopyFormIcon(&item, dialog.get());
+    if (dialog->ShowModal() != mrOk) return {};
+    return dialog->Font;
+}
+
+std::optional<QString> TLayoutEditorForm::AskText(const TZNMenuItem& item, const QString& caption,
+                                                  const QString& text) {
+    const auto mouse = KeepMouse();
+    const TFormPtr dialog(CreateForm<TZNLayoutTextForm>(this, caption, text));
+    CopyFormIcon(&item, dialog.get());
+    if (dialog->ShowModal() != mrOk) return {};
+    return dialog->Fixedtext;
+}
+
+bool TLayoutEditorForm::AskPrinterSettings(const TZNMenuItem& item, TPrinterDlgBase& dialog) {
+    dialog.setWindowTitle(item.toolTip());
+    dialog.btn_OK->setText(MLText("OK"));
+    CopyFormIcon(&item, &dialog);
+    return dialog.ShowModal() == mrOk;
+}

@@ -1,0 +1,4 @@
+// Plugs the editors of list and label layouts into the menus of all report windows.
+#pragma once
+
+void InstallLayoutEditors();

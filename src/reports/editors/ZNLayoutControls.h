@@ -1,0 +1,41 @@
+// The rulers of the layout editors, and the box that scrolls a layout along them.
+#pragma once
+
+#include "framework/controls/ZNPanels.h"
+
+class TZNRuler : public TGuarded<QWidget> {
+public:
+    static constexpr int Thickness = 20;
+
+    // The horizontal one spans the column of the vertical one too: its 0 is at Thickness.
+    explicit TZNRuler(Qt::Orientation orientation);
+
+    int Position() const { return position_; } // how far the layout is scrolled, in pixels
+    void SetPosition(int position);
+
+protected:
+    void PaintEvent(QPaintEvent* e) override;
+
+private:
+    QPoint Place(int along, int across) const;
+
+    const Qt::Orientation orientation_;
+    int position_ = 0;
+};
+
+class TZNLAyoutScroller : public TZNScrollbox {
+public:
+    explicit TZNLAyoutScroller(QWidget* form); // resets the zoom
+
+    // A ruler that follows the scrolling from now on; the window gives it its place.
+    TZNRuler* NewRuler(Qt::Orientation orientation);
+    void Skaliere(double faktor); // the zoom
+
+protected:
+    void WheelEvent(QWheelEvent* e) override;
+    // Tab doesn't scroll sideways to the middle of a wide line.
+    bool focusNextPrevChild(bool next) override { return QWidget::focusNextPrevChild(next); }
+
+private:
+    std::vector<TZNRuler*> rulers_;
+};

@@ -1,0 +1,171 @@
+#include "reports/editors/fields/FieldsEditorForm.h"
+
+#include "framework/basics/AllgemeinFiles.h"
+#include "framework/basics/AllgemeinText.h"
+#include "framework/config/QVAppCfg.h"
+#include "framework/controls/forms/ZNMessageDlg.h"
+#include "framework/dialogs/ZNFileDlg.h"
+#include "platform/Files.h"
+
+namespace {
+
+constexpr int ZoomSteps = 3; // either way
+constexpr double ZoomFaktor = 1.5;
+constexpr int MenuDistance = 10;
+constexpr int DateinameWidth = 320;
+constexpr int FolderImage = 1;
+
+} // namespace
+
+TFieldsEditorForm::TFieldsEditorForm(QWidget* owner, const char* name, int helpContext,
+                                     TReportLayouts& layouts)
+    : TLayoutEditorForm(owner, name, helpContext, layouts) {
+    BuildFieldsMenu();
+    BuildAlignMenu();
+    BuildGrafikMenu();
+    VertRuler = Named("VertRuler", LayoutScroller->NewRuler(Qt::Vertical));
+    WorkArea->insertWidget(0, VertRuler);
+    stf_Hint->SetCaption("Rechte Maustaste: Feld-Eigenschaften");
+
+    LabelFieldsEditor = Named("LabelFieldsEditor", new TZNLabelFieldsEditor);
+    LabelFieldsEditor->OnGeaendert = [this] { SetGeaendert(); };
+    LabelFieldsEditor->OnUpdateMenu = [this] { UpdateMenuState(); };
+    LabelFieldsEditor->OnShowLayoutMenu = [this](TZNLabelField& field) { ShowFieldMenu(field); };
+    LayoutScroller->setWidget(LabelFieldsEditor);
+    LayoutScroller->setBackgroundRole(QPalette::Midlight);
+    Fields().DefaultDazeLabelDateiname = AppCfg().GetAppDefaultVerz() + "DazeLabel.bmp";
+}
+
+// --- Menus ---
+
+void TFieldsEditorForm::BuildFieldsMenu() {
+    mnFelder = Named("mnFelder", new TZNMenuBar(this));
+    Whole->insertWidget(Whole->indexOf(HorzRuler), mnFelder);
+    miInsert = AddEditItem(mnFelder, "miInsert", "Neu", "Feld einfuegen", eiNew,
+                           [this] { Fields().InsertNewField(VisibleCorner()); });
+    miInsertGrafik =
+        AddEditItem(mnFelder, "miInsertGrafik", "Grafik", "Grafik einfuegen", eiPicture,
+                    [this] { Fields().InsertNewGrafikField(VisibleCorner(), false); });
+    miInsertDazeLabel =
+        AddEditItem(mnFelder, "miInsertDazeLabel", "Daze", "Daze Backup-Label einfuegen", eiLabel,
+                    [this] { Fields().InsertNewGrafikField(VisibleCorner(), true); });
+    miDelete = AddEditItem(mnFelder, "miDelete", "LoeschenDel", "Felder loeschen", eiDelete,
+                           [this] { Fields().DeleteSelectedFields(); });
+    miDuplicate = AddEditItem(mnFelder, "miDuplicate", "Duplizieren", "Felder duplizieren", eiCopy,
+                              [this] { Fields().DuplicateFields(); });
+    miAdjustFields =
+        AddItem(mnFelder, "miAdjustFields", "Ausrichten", "Felder ausrichten", eiLeft, {});
+    miAdjustFields->OnClick = nullptr; // its menu keeps the focus
+    miZoomIn = AddItem(mnFelder, "miZoomIn", "Vergroessern", "Ansicht vergroessern", eiZoomIn,
+                       [this] { Zoom(1); });
+    miZoomOut = AddItem(mnFelder, "miZoomOut", "Verkleinern", "Ansicht verkleinern", eiZoomOut,
+                        [this] { Zoom(-1); });
+    miRecall = AddItem(mnFelder, "miRecall", "Zurueckholen", "Felder auf das Etikett zurueckholen",
+                       eiRecall, [this] { miRecallClick(); });
+}
+
+void TFieldsEditorForm::BuildAlignMenu() {
+    static const struct {
+        const char* Name;
+        const char* Caption;
+        TEditorImage Image;
+        void (TLabelFields::*Align)();
+    } items[]{
+        {"miAFLeft", "Links", eiLeft, &TLabelFields::AlignSelectedFieldsToLeft},
+        {"miAFRight", "Rechts", eiRight, &TLabelFields::AlignSelectedFieldsToRight},
+        {"miAFBottom", "Unten", eiBottom, &TLabelFields::AlignSelectedFieldsToBottom},
+        {"miAFWIdth", "Breite", eiWidth, &TLabelFields::AdjustSelectedFieldsWidth},
+    };
+    auto* menu = Named("smAdjustFields", new TZNSubMenu(this));
+    TZNMenuPanel* const column = AddItemColumn(menu);
+    for (const auto& item : items) {
+        AddEditItem(column, item.Name, item.Caption, {}, item.Image,
+                    [this, &item] { (Fields().*item.Align)(); });
+    }
+    miAdjustFields->SetSubMenu(menu);
+}
+
+void TFieldsEditorForm::BuildGrafikMenu() {
+    smGrafikLayout = Named("smGrafikLayout", new TZNSubMenu(this));
+    TZNGroupbox* const group = AddGroup(smGrafikLayout->AddColumn(), "gb_Bild", "Bild");
+    group->SetShowOpenButton(false);
+    fld_GrafikDateiname = AddControl<TZNTextEdit>(group, "fld_GrafikDateiname");
+    fld_GrafikDateiname->setMinimumWidth(DateinameWidth);
+    fld_GrafikDateiname->RightButton()->SetImage(&ImageModul().imlEditButtons, FolderImage);
+    fld_GrafikDateiname->RightButton()->OnClick = [this] { SelectGrafikDatei(); };
+    AddEditItem(group, "miSetOrgPictureSize", "Originalgroesse setzen", {}, eiPicture, [this] {
+        const QString file = TypedGrafikDateiname();
+        Fields().SetImageToSelectedFields(IsFolder(file) ? QString() : file);
+    });
+}
+
+void TFieldsEditorForm::UpdateMenuState() {
+    TLayoutEditorForm::UpdateMenuState();
+    const auto selected = Fields().SelectedFields().size();
+    miDelete->setEnabled(selected > 0);
+    miDuplicate->setEnabled(selected > 0);
+    miAdjustFields->setEnabled(selected > 1);
+    miZoomIn->setEnabled(Zoompointer < ZoomSteps);
+    miZoomOut->setEnabled(Zoompointer > -ZoomSteps);
+    LabelFieldsEditor->Skaliere();
+}
+
+void TFieldsEditorForm::PopupAt(TZNSubMenu& menu, QPoint place) {
+    menu.PopupFromPos(LabelFieldsEditor->mapTo(this, place + QPoint(MenuDistance, 0)));
+}
+
+// --- Commands ---
+
+QPoint TFieldsEditorForm::VisibleCorner() const {
+    return {HorzRuler->Position(), VertRuler->Position()};
+}
+
+void TFieldsEditorForm::Zoom(int step) {
+    LayoutScroller->Skaliere(std::pow(ZoomFaktor, step));
+    Zoompointer += step;
+}
+
+void TFieldsEditorForm::miRecallClick() {
+    Fields().ClearSelectedFields();
+    const int count = Fields().RecallFields();
+    if (count > 0) SetGeaendert();
+    ShowMeldung(this, miRecall->toolTip(),
+                count > 0 ? MLText("Anzahl zurueckgeholte Felder") + ": " + QString::number(count)
+                          : "Es befinden sich keine Felder ausserhalb des Etiketts.");
+}
+
+void TFieldsEditorForm::CheckOutsideFields() {
+    if (!Fields().HasOutsideFields()) return;
+    ShowMeldung(this, "Warnung", "Es befinden sich einige Felder ausserhalb des Etiketts.");
+}
+
+// --- Pictures ---
+
+void TFieldsEditorForm::ShowFieldMenu(const TZNLabelField& field) {
+    const QString& file = field.Grafik->Dateiname;
+    fld_GrafikDateiname->setText(
+        ForPeople(file.isEmpty() ? AppCfg().GetAppSettingsSubVerz("Report") : file));
+    fld_GrafikDateiname->setVisible(!field.Grafik->IsDazeLabel);
+    const QPoint corner = Fields().Bounds(field).topLeft();
+    PopupAt(*smGrafikLayout,
+            {corner.x(), std::max(corner.y(), VisibleCorner().y()) + MenuDistance});
+    fld_GrafikDateiname->ShowTextRight();
+}
+
+QString TFieldsEditorForm::TypedGrafikDateiname() const {
+    return NormalizePath(DequoteStr(fld_GrafikDateiname->text().trimmed(), '"'));
+}
+
+void TFieldsEditorForm::SelectGrafikDatei() {
+    const auto mouse = KeepMouse();
+    QString file = TypedGrafikDateiname();
+    const TFormPtr dialog(CreateForm<TZNFileForm>(this));
+    dialog->AlignWindow();
+    const bool chosen = dialog->SelectFile(file, {".jpg", ".jpeg", ".bmp"}, true);
+    if (!dialog) return; // gone with the editor
+    if (chosen) {
+        Fields().SetImageToSelectedFields(file);
+        SetGeaendert();
+    }
+    FocusLayout();
+}

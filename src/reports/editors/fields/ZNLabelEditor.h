@@ -1,0 +1,41 @@
+// "Etiketten-Layout Editor": the fields and pictures of the label layout in use, and its sheet.
+#pragma once
+
+#include "reports/editors/fields/FieldsEditorForm.h"
+
+class TZNLabelLayout;
+
+class TZNLabelEditorForm : public TFieldsEditorForm {
+public:
+    TZNLabelEditorForm(QWidget* owner, TZNLabelLayout& layout);
+
+    TZNMenuItem* miDrucker;
+    TZNMenuItem* miSelectDefaultFont;
+    TZNMenuItem* miLayoutDef;
+
+    TZNSubMenu* smLabelField;
+    TZNCombobox* fld_DefListe;
+    TZNMenuItem* miFont;
+    TZNMenuItem* miText;
+    TZNSwitch* miswXAll;
+
+protected:
+    void LoadLayout() override;
+    bool SaveLayout() override;
+    void ShowFieldMenu(const TZNLabelField& field) override;
+
+private:
+    void BuildFieldMenu();
+    void FillDefListe();
+    void TakeLabelSize();
+    void EnableFieldMenu(const TZNLabelField& field);
+
+    void fld_DefListeChange();
+    void miFontClick();
+    void miTextClick();
+    void miSelectDefaultFontClick();
+    void miLayoutDefClick();
+    void PrintTestPage();
+
+    TZNLabelLayout& OrgLabelLayout;
+};

@@ -1,0 +1,66 @@
+#include "reports/editors/files/LayoutFiles.h"
+
+#include "framework/basics/AllgemeinFiles.h"
+#include "platform/Files.h"
+#include "platform/IniFile.h"
+
+#include <QDir>
+
+#include <filesystem>
+
+namespace {
+
+QFileInfoList FilesOf(const QString& verz, const QString& mask) {
+    if (!IsFolder(verz)) return {};
+    return QDir(FindPath(verz)).entryInfoList({mask}, QDir::Files);
+}
+
+// Of one that can't be read only name and date are known.
+TLayoutFile ReadLayoutFile(const QFileInfo& info) {
+    TLayoutFile file{.Datei = info.filePath(),
+                     .Datum =
+                         QDateTime::fromSecsSinceEpoch(info.lastModified().toSecsSinceEpoch())};
+    try {
+        const IniFile ini(file.Datei);
+        file.Titel = ini.ReadString("General", "Title");
+        file.Version = ini.ReadString("General", "Ver");
+        file.AppId = ini.ReadInteger("General", "AppId", -1);
+        for (const QString& key : ini.Keys("LayoutNames")) {
+            file.Layouts += key + '=' + ini.ReadString("LayoutNames", key) + ' ';
+        }
+    } catch (const EFileError&) {
+    }
+    return file;
+}
+
+} // namespace
+
+TLayoutCheck CheckLayoutFile(const TLayoutFile& file, int programId) {
+    const int appId = programId == 2 ? 0 : programId; // program 2 shares the layouts of program 0
+    if (file.AppId != appId) return lcWrongProgram;
+    return file.Version == "V120" ? lcOK : lcWrongVersion;
+}
+
+TLayoutFolders CompareLayoutFolders(const QString& quellVerz, const QString& zielVerz,
+                                    const QString& mask, int programId) {
+    TLayoutFolders folders;
+    if (!IsFolder(quellVerz)) return folders;
+    const QFileInfoList ziele = FilesOf(zielVerz, mask);
+    folders.AnzZielGesamt = static_cast<int>(ziele.size());
+    for (const QFileInfo& quelle : FilesOf(quellVerz, mask)) {
+        auto& pair = folders.Pairs.emplace_back(ReadLayoutFile(quelle));
+        folders.Quelle = std::max(folders.Quelle, CheckLayoutFile(pair.Quelle, programId));
+        if (ziele.isEmpty()) continue;
+        const QFileInfo ziel(FindPath(WithSlash(zielVerz) + quelle.fileName()));
+        if (!ziel.isFile()) continue;
+        pair.Ziel = ReadLayoutFile(ziel);
+        folders.Ziel = std::max(folders.Ziel, CheckLayoutFile(*pair.Ziel, programId));
+    }
+    return folders;
+}
+
+bool IsSameFolder(const QString& one, const QString& other) {
+    std::error_code missing;
+    return std::filesystem::equivalent(QDir(FindPath(one)).filesystemPath(),
+                                       QDir(FindPath(other)).filesystemPath(), missing);
+}

@@ -1,0 +1,64 @@
+// "Berichts-Layouts verwalten": compares the layout files of two folders and copies the ticked ones
+// from one to the other. It has no table.
+#pragma once
+
+#include "framework/dialogs/ZNVerzEdit.h"
+#include "framework/work/BaseWork.h"
+#include "reports/editors/files/LayoutFiles.h"
+
+// The edit of a folder, which is reddish while files in it are refused.
+class TLayoutVerzEdit : public TZNVerzEdit {
+public:
+    TLayoutVerzEdit();
+    void SetRefused(bool refused);
+};
+
+class TOLExtrasReportsForm : public TBaseWorkForm {
+public:
+    explicit TOLExtrasReportsForm(QWidget* owner);
+
+    TLayoutVerzEdit* fld_QuellVerz;
+    TLayoutVerzEdit* fld_ZielVerz;
+    TZNButton* btn_SwitchVerz;
+    TZNRadioButton* rb_Reports;
+    TZNRadioButton* rb_Labels;
+    TZNGridView* const tvLayouts;
+    TZNButton* btn_Start;
+    TZNButton* btn_SelectAll;
+    TZNButton* btn_SelectNone;
+
+protected:
+    void InitForm() override { HelpContext = 7090; }
+    void ReadSettings() override;
+    void WriteSettings() override;
+    void LinkTables() override {}
+    void OpenTables() override {}
+    void CloseTables() override {}
+    void AfterShow() override { SyncBands(); }
+    void AfterVisible() override { ListLayouts(); }
+    void OptimizeWorkGrid() override;
+
+private:
+    void BuildTopPanel();
+    TLayoutVerzEdit* AddVerzEdit(QGridLayout* grid, int column, const char* name,
+                                 const QString& caption);
+    void BuildList();
+    void AddSide(const QString& side, const QString& caption);
+    void BuildBottomPanel();
+    QString ReadVerz(const char* key);
+
+    void ListLayouts();
+    void ShowRefusals();
+    void UpdateCounts();
+    void SyncBands();
+    void DrawCell(TGridCell& cell) const;
+    const TLayoutFolders::TPair& PairOf(TGridRecord record) const;
+    std::vector<TGridRecord> Records() const; // from top to bottom
+    bool IsTicked(TGridRecord record) const;
+
+    void TickAll(bool ticked);
+    void btn_SwitchVerzClick();
+    void btn_StartClick();
+
+    TLayoutFolders folders_; // of the last listing
+};

@@ -1,0 +1,270 @@
+#include "reports/editors/lines/ZNReportEditor.h"
+
+#include "base/Abort.h"
+#include "framework/controls/forms/ZNMessageDlg.h"
+#include "reports/editors/LayoutZoom.h"
+#include "reports/editors/PageMeasures.h"
+#include "reports/editors/fields/ZNReportGrafikEditor.h"
+#include "reports/model/ZNReportWriter.h"
+#include "reports/print/ZNPrintDlg.h"
+
+namespace {
+
+constexpr int HeaderLine = 0;
+constexpr int MarkerWidth = 5;
+constexpr int SpareWidth = 50; // behind the longest line, to widen its last column into
+
+int ZeilenTyp(int n) {
+    return n == HeaderLine ? ztHeader : ztListe + n;
+}
+
+} // namespace
+
+// --- The window ---
+
+TZNReportEditorForm::TZNReportEditorForm(QWidget* owner, TZNReportWriter& report)
+    : TLayoutEditorForm(owner, "ZNReportEditorForm", 10140, report), OrgReportWriter(report) {
+    setWindowTitle("Berichts-Layout Editor");
+    miDrucker = AddBarItem("miDrucker", "Drucker-Einstellungen", "Drucker-Einstellungen aendern",
+                           eiPrint, [this] { miDruckerClick(); });
+    miReportGrafik = AddBarItem("miReportGrafik", "Grafik", "Grafiken im Bericht bearbeiten",
+                                eiPicture, [this] { miReportGrafikClick(); });
+    miSelectDefaultFont = AddBarItem("miSelectDefaultFont", "Vorgabe-Font",
+                                     "Vorgabe-Font fuer den Bericht einstellen", eiFont,
+                                     [this] { miSelectDefaultFontClick(); });
+    BuildLineMenu();
+    BuildColumnsMenu();
+
+    pnSize = Named("pnSize", new QWidget);
+    pnSize->setBackgroundRole(QPalette::Base);
+    lines_ = new QVBoxLayout(pnSize);
+    lines_->setContentsMargins(0, 0, 0, 0);
+    lines_->setSpacing(0);
+    lines_->addStretch();
+    LayoutScroller->setWidgetResizable(true);
+    LayoutScroller->setWidget(pnSize);
+
+    pnDruckerRand = Named("pnDruckerRand", new TZNStyledPanel(pnSize));
+    pnDruckerRand->SetFill(Qt::magenta);
+    pnDruckerRand->SetFrame(Qt::magenta, {});
+    pnDruckerRand->setToolTip("Rechter Rand fuer den Drucker");
+}
+
+void TZNReportEditorForm::BuildLineMenu() {
+    smReportLine = Named("smReportLine", new TZNSubMenu(this));
+    TZNMenuPanel* const column = AddItemColumn(smReportLine);
+    const auto separate = [&] { column->Items->addWidget(new TZNMenuSeparator(Qt::Vertical)); };
+    AddFormatItems(column, [this](int format) { Active().SetFormatToSelectedColumns(format); });
+    miFont = AddItem(column, "miFont", "Font", "Font fuer diese Spalte setzen", eiFont,
+                     [this] { miFontClick(); });
+    miText = AddItem(column, "miText", "Text", "Ueberschrift fuer diese Spalte aendern", eiText,
+                     [this] { miTextClick(); });
+    separate();
+    AddEditItem(column, "miSetDefaultFont", "Vorgabe-Font",
+                "Font fuer diese Spalte auf die Vorgabe zuruecksetzen", eiUndo,
+                [this] { Active().SetFontToSelectedColumns({}); });
+    miSetStandardText = AddEditItem(column, "miSetStandardText", "Vorgabe-Text",
+                                    "Ueberschrift fuer diese Spalte auf die Vorgabe zuruecksetzen",
+                                    eiUndo, [this] { Active().SetTextToSelectedColumns({}); });
+    separate();
+    miCloneColumns = AddEditItem(column, "miCloneColumns", "Serienspalten anpassen",
+                                 "Alle Spalten dieser Serie auf die aktuelle Spalte anpassen",
+                                 eiCopy, [this] { Active().CloneLastClickedToSerienColumns(); });
+    miAdjustColWidths = AddEditItem(column, "miAdjustColWidths", "Spaltenbreiten anpassen",
+                                    "Breite der markierten Spalten anpassen", eiColumns,
+                                    [this] { Active().AdjustColWidthsOfSelectedColumns(); });
+    auto* line = new QHBoxLayout;
+    column->Items->addLayout(line);
+    AddEditItem(line, "miSeitenBreite", "Seitenbreite", "Zeile auf die Seitenbreite anpassen",
+                eiWidth, [this] { miSeitenBreiteClick(); });
+    miSeitenbreiteFont =
+        AddCheckbox(line, "miSeitenbreiteFont", "Font skalieren", "Font mit skalieren");
+}
+
+void TZNReportEditorForm::BuildColumnsMenu() {
+    smReportLineColumns = Named("smReportLineColumns", new TReportLineColumnsMenu(this));
+    smReportLineColumns->AllowMoving = OrgReportWriter.EditErlaubt;
+    smReportLineColumns->OnShowColumn = [this](int index, bool show) {
+        Active().SetColumnVisible(index, show);
+        SetGeaendert();
+    };
+    smReportLineColumns->OnMoveColumn = [this](int from, int to) {
+        Active().MoveColumn(from, to);
+        SetGeaendert();
+    };
+}
+
+void TZNReportEditorForm::UpdateMenuState() {
+    TLayoutEditorForm::UpdateMenuState();
+    int width = pnDruckerRand->x() + 2 * MarkerWidth, height = 0;
+    for (const auto& [n, line] : ReportLines) {
+        line->AdjustHeight();
+        width = std::max(width, line->Columns.GetLineWidth() + SpareWidth);
+        height += line->height();
+    }
+    // What is scrolled never jumps back under a mouse that narrows a column.
+    pnSize->setMinimumWidth(std::max(width, pnSize->minimumWidth()));
+    pnDruckerRand->resize(MarkerWidth, height);
+    pnDruckerRand->raise();
+}
+
+void TZNReportEditorForm::FocusLayout() {
+    if (ActiveLine) ActiveLine->setFocus();
+}
+
+void TZNReportEditorForm::UpdatePrinterMarker() {
+    const int width = MMToPix(MeasurePage(OrgReportWriter).LineWidth);
+    pnDruckerRand->move(RowHeaderWidth + GridLineWidth + width, 0);
+}
+
+// --- Loading ---
+
+TRptLabelListe& TZNReportEditorForm::Liste(int n) const {
+    return n == HeaderLine ? OrgReportWriter.HeaderLabelListe : OrgReportWriter.RptLabelListe[n];
+}
+
+void TZNReportEditorForm::LoadLayout() {
+    for (const auto& [n, line] : std::exchange(ReportLines, {})) delete line;
+    DefaultFont = OrgReportWriter.DefaultFont;
+    pnSize->setMinimumWidth(0);
+    for (int n = HeaderLine; n <= OrgReportWriter.RptLabelListe.Anzahl; ++n) {
+        if (!Liste(n).IsEmpty()) CreateLineEditor(n);
+    }
+    UpdatePrinterMarker();
+}
+
+void TZNReportEditorForm::CreateLineEditor(int n) {
+    const QString kind =
+        n == HeaderLine ? MLText("rpt_Header") : MLText("rpt_Line") + ' ' + QString::number(n);
+    TReportLineColumns columns(Liste(n), OrgReportWriter.FindFirstzTypLine(ZeilenTyp(n)));
+    columns.DefaultFont = DefaultFont;
+    auto* line = new TZNReportLineEditor(kind + ": " + MLText(Liste(n).Name), std::move(columns),
+                                         OrgReportWriter.EditErlaubt);
+    line->btnColumns->OnClick = [this, line] { ShowColumnsMenu(*line); };
+    line->ReportLine->OnShowLayoutMenu = [this, line] { ShowLayoutMenu(*line); };
+    line->ReportLine->OnChange = [this, line] {
+        ActiveLine = line;
+        SetGeaendert();
+    };
+    lines_->insertWidget(lines_->count() - 1, line);
+    ReportLines[n] = line;
+    if (!ActiveLine) ActiveLine = line;
+}
+
+void TZNReportEditorForm::ResetLayout() {
+    TLayoutEditorForm::ResetLayout();
+    OrgReportWriter.CalcSizes(); // the report can be seen behind the editor
+}
+
+// --- Saving ---
+
+void TZNReportEditorForm::CheckSerien(const QStringList& names, const char* one,
+                                      const char* several) {
+    if (names.isEmpty()) return;
+    const QString text = MLText(names.size() > 1 ? several : one) + ": " + names.join(';') + '\n' +
+                         MLText("Trotzdem speichern?");
+    if (!FrageNein(this, "Warnung", text)) Abort();
+}
+
+bool TZNReportEditorForm::SaveLayout() {
+    for (const auto& [n, line] : ReportLines) {
+        CheckSerien(line->Columns.CheckSerienSpaltenAnzeige(),
+                    "Diese Spalte sollte nicht versteckt werden",
+                    "Diese Spalten sollten nicht versteckt werden");
+        CheckSerien(line->Columns.CheckSerienSpaltenReihenfolge(), "Diese Spalte ist aus der Reihe",
+                    "Diese Spalten sind aus der Reihe");
+    }
+    TZNReportWriter& report = OrgReportWriter;
+    const auto before =
+        std::tuple(report.HeaderLabelListe, report.RptLabelListe, report.DefaultFont);
+    report.DefaultFont = DefaultFont;
+    for (const auto& [n, line] : ReportLines) line->Columns.StoreTo(Liste(n));
+    if (!report.SaveLAyoutSettings()) {
+        std::tie(report.HeaderLabelListe, report.RptLabelListe, report.DefaultFont) = before;
+        return false;
+    }
+    RearrangeReport();
+    return true;
+}
+
+// The fields of a line follow the order of its layout. Protocols are never built again, so their
+// lines have to go along with the columns.
+void TZNReportEditorForm::RearrangeReport() {
+    for (const auto& [n, line] : ReportLines) {
+        for (TReportZeile& zeile : OrgReportWriter.ZeilenListe) {
+            if (zeile.zTyp != ZeilenTyp(n)) continue;
+            zeile.Zeilentext = line->Columns.Rearranged(zeile.Zeilentext);
+        }
+        line->Columns.Stored();
+    }
+    OrgReportWriter.CalcSizes();
+}
+
+// --- The menus of a line ---
+
+void TZNReportEditorForm::ShowLayoutMenu(TZNReportLineEditor& line) {
+    ActiveLine = &line;
+    const TReportLineColumns& columns = line.Columns;
+    const TRptLabel& column = columns[columns.LastClickedCol()].Label;
+    ShowFormat(column.Format);
+    miText->setEnabled(columns.HeaderAusgeben);
+    miSetStandardText->setEnabled(columns.HeaderAusgeben);
+    miCloneColumns->setEnabled(columns.GetAnzReihenFelder(column.FeldId) > 1);
+    miAdjustColWidths->setEnabled(columns.SelectedCount() > 1);
+    smReportLine->PopupFromPos(line.mapTo(this, line.GetLayoutMenuCoord()));
+}
+
+void TZNReportEditorForm::ShowColumnsMenu(TZNReportLineEditor& line) {
+    ActiveLine = &line;
+    smReportLineColumns->Popup(line.lblCaption->text(), line.Columns,
+                               line.mapTo(this, line.GetColumnsMenuCoord()),
+                               LayoutScroller->height());
+}
+
+void TZNReportEditorForm::miFontClick() {
+    const auto font = AskFont(*miFont, Active().FontOf(Active().LastClickedCol()));
+    if (!font) return;
+    Active().SetFontToSelectedColumns(font);
+    SetGeaendert();
+}
+
+void TZNReportEditorForm::miTextClick() {
+    const TZNReportLineColumnDef& column = Active()[Active().LastClickedCol()];
+    const auto text = AskText(*miText, column.Feldname, column.Label.GetDisplayText());
+    if (!text) return;
+    Active().SetTextToSelectedColumns(*text);
+    SetGeaendert();
+}
+
+// The second time makes up for the grid lines, which don't scale.
+void TZNReportEditorForm::miSeitenBreiteClick() {
+    for (int i = 0; i < 2; ++i) {
+        Active().ScaleLine(pnDruckerRand->x() - 2, miSeitenbreiteFont->isChecked());
+    }
+}
+
+// --- The menu bar ---
+
+void TZNReportEditorForm::miDruckerClick() {
+    const TFormPtr dialog(CreateForm<TZNPrintDlgForm>(this, OrgReportWriter));
+    if (!AskPrinterSettings(*miDrucker, *dialog.get())) return;
+    UpdatePrinterMarker();
+    SetGeaendert();
+}
+
+void TZNReportEditorForm::miReportGrafikClick() {
+    const TFormPtr editor(CreateForm<TZNReportGrafikEditorForm>(this, OrgReportWriter));
+    CopyFormIcon(miReportGrafik, editor.get());
+    editor->ShowModal();
+    if (!editor) return; // gone with this one
+    if (editor->Geaendert()) SetGeaendert();
+    HorzRuler->update(); // it may have been drawn at the other one's zoom
+}
+
+void TZNReportEditorForm::miSelectDefaultFontClick() {
+    const auto font = AskFont(*miSelectDefaultFont, DefaultFont);
+    if (!font) return;
+    DefaultFont = *font;
+    for (const auto& [n, line] : ReportLines) line->Columns.DefaultFont = DefaultFont;
+    SetGeaendert();
+}

@@ -1,0 +1,66 @@
+// The sample report with its editors, opened from its menu as the user does.
+#pragma once
+
+#include "reports/editors/LayoutEditors.h"
+#include "reports/editors/LayoutZoom.h"
+#include "reports/editors/fields/ZNLabelEditor.h"
+#include "reports/editors/lines/ZNReportEditor.h"
+#include "reports/window/SampleReport.h"
+#include "support/framework/Dragging.h"
+
+// What to do in the next dialog, which must be of that kind.
+template <class Dialog>
+void In(std::function<void(Dialog&)> action) {
+    InNextDialog([action](TZNForm* form) {
+        auto* dialog = dynamic_cast<Dialog*>(form);
+        if (dialog) return action(*dialog);
+        ADD_FAILURE() << "another dialog: " << form->windowTitle().toStdString();
+        form->SetModalResult(mrCancel);
+    });
+}
+
+inline void Drag(const QWidget& control, QPoint from, QPoint way) {
+    DragAndDrop(control, control.mapToGlobal(from), control.mapToGlobal(from + way));
+}
+
+inline void Retype(QLineEdit* edit, const QString& text) {
+    Click(edit);
+    Press(edit, "Ctrl+A", "Del");
+    if (!text.isEmpty()) Press(edit, text);
+}
+
+class EditorTest : public ReportTest {
+protected:
+    EditorTest() {
+        InstallLayoutEditors();
+        WindowsDetail::Modals::Instance().IsPatient = true;
+    }
+
+    // The editor is closed afterwards, and what wasn't saved is dropped.
+    template <class Editor>
+    void Edit(TZNMenuItem* item, std::function<void(Editor&)> work) {
+        In<Editor>([work](Editor& editor) {
+            editor.activateWindow();
+            Settle();
+            work(editor);
+            if (editor.ModalResult() != mrNone) return;
+            if (editor.Geaendert()) AnswerNextBox("Nein");
+            Click(editor.miClose);
+        });
+        Click(item);
+    }
+    void EditLines(std::function<void(TZNReportEditorForm&)> work) {
+        Edit(window->miLayout, std::move(work));
+    }
+    void EditLabel(std::function<void(TZNLabelEditorForm&)> work) {
+        Edit(window->miLabelLayout, std::move(work));
+    }
+
+    // Twice as wide as high.
+    QString NewPicture(int width = 80) const {
+        QImage picture(width, width / 2, QImage::Format_RGB32);
+        picture.fill(Qt::red);
+        EXPECT_TRUE(picture.save(Folders.User("Logo.bmp")));
+        return Folders.User("Logo.bmp");
+    }
+};
