@@ -29,7 +29,7 @@ public:
     void CopyTableData(const QString& tableName, const QString& tempVerz,
                        const std::function<void(TDataSet& table)>& initRec);
 
-    // The copies replace the tables, for which all tables of the program are closed. When somebody
+    // The copies replace the tables, as TVerzSwap does it. When somebody
     // else has one open or has changed one since it was copied, the user is told and it aborts.
     void TakeOver(const QString& tempVerz);
     // False when something stays in the folder, such as files that the user has put there.

@@ -11,6 +11,6 @@ constexpr auto SicherungExt = ".znb";
 void WriteSicherung(const QString& verz, const QString& fileName);
 
 // Puts what was extracted from a backup into the folder, which may be new; its other files stay.
-// Closes all tables of the program. An archive changes no log that is there: a competition of its
-// name has the same folder for them.
+// It may close all tables of the program. An archive changes no log that is there: a competition of
+// its name has the same folder for them.
 void RestoreSicherung(const QString& extractedVerz, const QString& verz, bool isArchiv);

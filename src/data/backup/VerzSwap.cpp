@@ -52,8 +52,13 @@ void TVerzSwap::ReplaceLogs(const QString& sourceVerz) {
 
 // Trying the tables also settles the journals, which would else be applied to the new files.
 void TVerzSwap::Commit(const std::function<void(const QString& oldVerz)>& check) {
-    if (IsVerzInUse(verz_) || (logs_ && HasOpenTables(GetLogVerzName(verz_)))) {
-        ShowFehlerAbort(nullptr, NeedsExclusiveText);
+    const auto isInUse = [this] {
+        return HasOpenTables(verz_) || (logs_ && HasOpenTables(GetLogVerzName(verz_)));
+    };
+    // Not without need: while an archive is repaired, windows of the competition may be at work.
+    if (isInUse()) {
+        CloseAllTables();
+        if (isInUse()) ShowFehlerAbort(nullptr, NeedsExclusiveText);
     }
     daten_->Commit(check);
     if (logs_) logs_->Commit();

@@ -23,8 +23,8 @@ public:
     void AddMissingLogs(const QString& sourceVerz); // all old ones stay
     void ReplaceLogs(const QString& sourceVerz);    // all old ones go
 
-    // Closes all tables of the program. When somebody else has one of the folder open, the user is
-    // told and it aborts. The check is that of TFileSwap::Commit.
+    // When a table of the folder is open, all tables of the program are closed. When somebody else
+    // has it, the user is told and it aborts. The check is that of TFileSwap::Commit.
     void Commit(const std::function<void(const QString& oldVerz)>& check = {});
 
 private:

@@ -235,7 +235,11 @@ TEST_F(Archives, RepairMendsIndexesAndAddsMissingFields) {
     const TFormPtr form(CreateForm<TOLRptArchivReparierenForm>(&Main));
     form->show();
     Settle();
+    TKarteiTable classes = wk.Table("Kat"); // of a window that was opened meanwhile
+    classes.Open();
+    classes.Edit();
     Click(form->btn_Start);
+    EXPECT_EQ(classes.State(), dsEdit);
     EXPECT_EQ(archiv.Stored("ArClub", "Ort"), "Altdorf");
     EXPECT_EQ(archiv.Value("ArTeiln", 1, "Name"), "Zeller");
     EXPECT_EQ(archiv.Value("ArTeiln", 1, "MietChip"), false);
