@@ -113,7 +113,7 @@ const bool isRegistered = [] {
         {"Distinct", "SELECT DISTINCT Klub FROM Teiln"},
         {"Union", "SELECT Nr FROM Teiln UNION SELECT Zeit FROM Teiln"},
         {"Update/All", "UPDATE Teiln SET Zeit = Zeit + 1"},
-        {"Update/Some", "UPDATE Teiln SET Zeit = Zeit + 1 WHERE Klub < 200"},
+        {"Update/Scattered", "UPDATE Teiln SET Zeit = Zeit + 1 WHERE MOD(Nr, 2) = 0"},
     };
     for (const auto& [name, sql, switches] : cases)
         benchmark::RegisterBenchmark((std::string("Query/") + name).c_str(), Query, sql, switches)

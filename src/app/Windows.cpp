@@ -313,6 +313,8 @@ void RegisterWindows() {
     WINDOW(TOLArchivImportTeilnehmerForm);
     WINDOW(TOLRptArchivImportTeilnehmerForm);
 
+
+
     WINDOW(TQVRptErgKategorienForm);
     WINDOW(TQVRptErgKatSiegerForm);
     WINDOW(TQVRptErgLiveKategorienForm);

@@ -135,9 +135,10 @@ TKarteiTableManager& TKarteiDatabaseManager::OpenTable(const std::string& tableN
     table->ErrorTableName = mode.ErrorTableName;
     table->Exclusive = mode.Exclusive;
     table->Temporary = mode.Temporary;
+    table->ResultSet = mode.ResultSet;
     table->ReadOnly = ReadOnly();
     table->OpenTable(mode.SystemOpen, mode.DoHeaderChecks);
-    if (FInTransaction && !FRestrictedTransaction && !mode.ResultSet) table->StartTransaction();
+    if (FInTransaction && !FRestrictedTransaction) table->StartTransaction();
     return *FTableManagers.emplace_back(std::move(table));
 }
 
@@ -167,6 +168,7 @@ TKarteiTableManager& TKarteiDatabaseManager::CreateTable(const std::string& tabl
     CloseIdleTable(name);
     auto table = std::make_unique<TKarteiTableManager>(*this, name);
     table->Temporary = mode.Temporary;
+    table->ResultSet = mode.ResultSet;
     table->CreateTable(definition, mode.DeleteOnClose, mode.ResultSet);
     return *FTableManagers.emplace_back(std::move(table));
 }

@@ -686,7 +686,7 @@ void TKarteiTableManager::ForgetChanges() {
 // Transactions
 
 void TKarteiTableManager::StartTransaction() {
-    if (ReadOnly || FInTransaction) return;
+    if (ReadOnly || ResultSet || FInTransaction) return;
     if (Exclusive) FlushBuffers(false, false, false, false); // a rollback comes back to this
     if (FTableManagerLocks) PerformChangeDetection();
     FInTransaction = true;

@@ -50,6 +50,7 @@ public:
     std::string ErrorTableName; // messages show it instead of the table's name
     bool Exclusive = false;     // nobody else has the table open, so it needs no locks
     bool Temporary = false;     // has the extensions of temporary tables and goes with its last use
+    bool ResultSet = false;     // of a query: takes no part in transactions
     bool ReadOnly = false;      // afterwards also true when its files can't be written
 
     bool IsOpen() const { return FIsOpen; }
@@ -145,7 +146,8 @@ public:
     void StartTransaction();
     // Writes the changes of all these tables as one; the transaction goes on.
     static void CommitTransaction(std::vector<TKarteiTableManager*> tables, bool forceFlush);
-    void EndTransaction(); // after the commit
+    void ReleaseTransactionLocks(); // those kept for the records that it has written
+    void EndTransaction();          // after the commit
     void RollbackTransaction();
     // None for tables that need no locks.
     TKarteiTableLockManager* TableLockManager() const { return FTableManagerLocks; }
@@ -185,7 +187,6 @@ private:
     template <class TAttempt>
     bool TryLock(TAttempt attempt) const;
     void ReleaseLocks();
-    void ReleaseTransactionLocks();
 
     void WriteBulkDirectly();
     void FlushFiles();

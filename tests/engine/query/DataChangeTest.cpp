@@ -78,6 +78,38 @@ TEST_F(DataChange, JoinsWithSeveralMatches) {
     }
 }
 
+TEST_F(DataChange, RunsAgainAlsoOnExclusiveTablesAndInMemory) {
+    for (const std::string table : {"t", "Memory\\t"}) {
+        Numbers(table, 4);
+        {
+            TestStatement remove(Database, "DELETE FROM " + table + " EXCLUSIVE WHERE n < ?");
+            for (const auto& [limit, count] : {std::pair(2, 1), std::pair(2, 0), std::pair(3, 1)}) {
+                remove.Execute({limit});
+                EXPECT_EQ(remove->Executed().RowsAffected, count);
+            }
+        }
+        {
+            TestStatement update(Database, "UPDATE " + table + " EXCLUSIVE SET n = POWER(n, ?)");
+            EXPECT_NE(EngineErrorOf([&] { update.Execute({35}); }), 0); // too large for 4
+            update.Execute({2});
+        }
+        EXPECT_EQ(Rows("SELECT * FROM " + table), "9|16");
+    }
+}
+
+TEST_F(DataChange, TriggersSeeEachRowButNoResultTable) {
+    Numbers("t", 3);
+    std::string calls;
+    DB.Engine.Events.OnTrigger = [&](TKarteiTriggerType type, auto&, TKarteiCursor& cursor,
+                                     auto...) {
+        calls += cursor.TableName() + std::to_string(type);
+    };
+    Run("INSERT INTO t SELECT MAX(n) + 1 FROM t");
+    Run("UPDATE t SET n = 0 WHERE n > 2");
+    Run("DELETE FROM t WHERE n = 1");
+    EXPECT_EQ(calls, "t0t1t2t3t2t3t4t5");
+}
+
 // 20 numbers are to become negative, and the statement ends at the 11th.
 class Interrupted : public QueryFixture {
 protected:
@@ -152,6 +184,21 @@ TEST_F(Interrupted, RecordThatAnotherUserEditsIsNotChanged) {
     for (const char* sql : {"UPDATE t SET n = -1", "DELETE FROM t"})
         EXPECT_EQ(EngineErrorOf([&] { Run(sql); }), KARTEI_RECLOCKFAILED);
     EXPECT_EQ(Rows("SELECT SUM(n) FROM t"), "210");
+}
+
+TEST_F(Interrupted, IntervalFreesItsRecordsButNotTheTable) {
+    DB.Engine.WriteLockTimeout = DB.Engine.TransLockTimeout = 1;
+    TKarteiCursor& other = DB.Open("t", 1);
+    TestStatement update(Database, "UPDATE t SET n = -1 COMMIT INTERVAL 4");
+    update->OnAbortProgress = [&](int percent, bool&) {
+        if (percent != 50) return;
+        EXPECT_EQ(RowsOfOtherUser(Changed), "8");
+        EXPECT_EQ(EngineErrorOf([&] { other.RecordAccess(8).Run(); }), 0);
+        EXPECT_EQ(EngineErrorOf([&] { other.RecordAccess(9).Run(); }), KARTEI_RECLOCKFAILED);
+        EXPECT_NE(EngineErrorOf([&] { RunSql(DB.Database(1), "INSERT INTO t VALUES (0)"); }), 0);
+    };
+    update.Execute();
+    EXPECT_EQ(RowsOfOtherUser(Changed), "20");
 }
 
 const TPeerAction updateAction("update", [](const TPeerArguments& arguments) {

@@ -96,8 +96,10 @@ TBothTexts TRandomQueries::Predicate(const TAliases& tables, bool subSelects) {
                            Compare(value, "<=", second, isText));
     case 3: {
         const std::string like = "LIKE " + OneOf({"'a%'", "'%a'", "'_b%'", "'b'"});
-        return isText ? negated(like, "IFNULL(" + value + " " + like + ", 0)")
-                      : Comparison(first, second, false);
+        if (isText) return negated(like, "IFNULL(" + value + " " + like + ", 0)");
+        // SQLite 3.40 takes a constant behind ON for one behind WHERE when a RIGHT JOIN follows.
+        const TBothTexts constant = Comparison(first, second, false);
+        return {constant.Engine, "(" + constant.SQLite + ") * (" + value + " IS " + value + ")"};
     }
     case 4:
     case 5:

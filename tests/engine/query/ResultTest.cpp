@@ -173,6 +173,17 @@ TEST_F(Result, LeavesATransactionOpen) {
     ExpectRows({{"SELECT a FROM t", "1|2|3"}, {"SELECT * FROM v", "1|5"}});
 }
 
+TEST_F(Result, TakesNoPartInALaterTransaction) {
+    {
+        TestStatement select(Database, "SELECT a INTO v FROM t WHERE a > ?");
+        select.Execute({0});
+        Run("START TRANSACTION");
+        select.Execute({1});
+        Run("ROLLBACK");
+    }
+    EXPECT_EQ(Rows("SELECT * FROM v"), "2|3");
+}
+
 TEST_F(Result, EncryptedOneNeedsItsPassword) {
     Run("SELECT s INTO v FROM t ENCRYPTED WITH 'geheim'");
     EXPECT_EQ(EngineErrorOf([&] { Rows("SELECT * FROM v"); }), KARTEI_NOTSUFFTABLERIGHTS);

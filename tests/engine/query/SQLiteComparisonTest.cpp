@@ -96,6 +96,7 @@ protected:
 
 TEST_P(SQLiteComparison, GivesTheSameRows) {
     TRandomQueries random(GetParam());
+    DB.Session().StrictChangeDetection = GetParam() % 3 == 2;
     for (const TBothTexts& text : random.Tables()) {
         Run(text.Engine);
         SQLite.Run(text.SQLite);

@@ -12,6 +12,8 @@ namespace kartei {
 
 class TKarteiQueryManager;
 
+inline constexpr int MaxSourceTableCount = 128; // of one query
+
 class TKarteiSourceTable final : public TKarteiExprDataSource {
 public:
     TKarteiSourceTable(TKarteiQueryManager& query, std::string_view reference);

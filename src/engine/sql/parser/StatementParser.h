@@ -20,9 +20,8 @@
 
 namespace kartei {
 
-// More than anybody writes. Inner queries and joined tables are worked through by recursion.
+// More than anybody writes. Inner queries are worked through by recursion.
 inline constexpr int MaxQueryNesting = 32;
-inline constexpr int MaxSourceTableCount = 128; // of one query
 
 class TKarteiStatementParser {
 public:

@@ -4,7 +4,6 @@
 // points at their parts, and evaluates copies.
 #pragma once
 
-#include "engine/sql/parser/StatementParser.h"
 #include "engine/sql/query/QuerySources.h"
 
 #include <bitset>
