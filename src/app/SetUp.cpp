@@ -4,7 +4,14 @@
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/controls/look/ZNHint.h"
 #include "framework/controls/look/ZNStyle.h"
+#include "services/eventor/EMWKDaten.h"
+#include "services/oris/OMWKDaten.h"
 #include "shell/WKMain.h"
+
+template <class Link>
+static void SetPortalLink(TPortal portal) {
+    SetPortalFactory(portal, [](const QString& wkVerz) { return std::make_unique<Link>(wkVerz); });
+}
 
 void SetUpApplication() {
     QApplication::setApplicationName("QV12"); // names folders of the user too
@@ -15,4 +22,6 @@ void SetUpApplication() {
     InstallErrorBox();
     SetWKZeitTextHook(MLText);
     SetErrorHandler(ShowInternalError);
+    SetPortalLink<TEMWKDaten>(ptEventor);
+    SetPortalLink<TOMWKDaten>(ptOris);
 }

@@ -113,6 +113,14 @@
 #include "results/lists/QVRptErgNationen.h"
 #include "results/lists/QVRptErgStatistik.h"
 #include "results/lists/QVRptErgTeilnehmer.h"
+#include "services/eventor/EventorDownloads.h"
+#include "services/eventor/OLEventorCfg.h"
+#include "services/eventor/OLEventorClubAssign.h"
+#include "services/eventor/OLEventorWKAssign.h"
+#include "services/oris/OLOrisCfg.h"
+#include "services/oris/OLOrisClubAssign.h"
+#include "services/oris/OLOrisWKAssign.h"
+#include "services/oris/OrisDownloads.h"
 #include "shell/OLCfgFormat.h"
 #include "shell/OLCfgSettingsPath.h"
 #include "shell/OLCfgUI.h"
@@ -313,7 +321,33 @@ void RegisterWindows() {
     WINDOW(TOLArchivImportTeilnehmerForm);
     WINDOW(TOLRptArchivImportTeilnehmerForm);
 
+    WINDOW(TOLEventorCfgForm);
+    WINDOW(TOLEventorClubAssignForm);
+    WINDOW(TOLEventorWKAssignForm);
+    WINDOW(TOLEventorDownloadKatForm);
+    WINDOW(TQVRptEventorDownloadKatForm);
+    WINDOW(TQVEventorDownloadMldForm);
+    WINDOW(TQVRptEventorDownloadMldForm);
+    WINDOW(TQVEventorDownloadStreckenForm);
+    WINDOW(TQVRptEventorDownloadStreckenForm);
+    WINDOW(TOLEventorDownloadArchivClubsForm);
+    WINDOW(TOLRptEventorDownloadArchivClubsForm);
+    WINDOW(TOLEventorDownloadArchivTeilnForm);
+    WINDOW(TOLRptEventorDownloadArchivTeilnForm);
 
+    WINDOW(TOLOrisCfgForm);
+    WINDOW(TOLOrisClubAssignForm);
+    WINDOW(TOLOrisWKAssignForm);
+    WINDOW(TOLOrisDownloadKatForm);
+    WINDOW(TQVRptOrisDownloadKatForm);
+    WINDOW(TQVOrisDownloadMldForm);
+    WINDOW(TQVRptOrisDownloadMldForm);
+    WINDOW(TQVOrisDownloadStreckenForm);
+    WINDOW(TQVRptOrisDownloadStreckenForm);
+    WINDOW(TOLOrisDownloadArchivClubsForm);
+    WINDOW(TOLRptOrisDownloadArchivClubsForm);
+    WINDOW(TOLOrisDownloadArchivTeilnForm);
+    WINDOW(TOLRptOrisDownloadArchivTeilnForm);
 
     WINDOW(TQVRptErgKategorienForm);
     WINDOW(TQVRptErgKatSiegerForm);

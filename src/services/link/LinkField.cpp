@@ -1,6 +1,7 @@
 #include "services/link/LinkField.h"
 
 #include "framework/basics/AllgemeinText.h"
+#include "framework/basics/WKZeit.h"
 
 TLinkField IdField(const QString& name, int& id) {
     return {{name, ftInteger},
@@ -32,4 +33,20 @@ TLinkField BoolField(const QString& name, bool& value) {
     return {{name, ftBoolean, 0, false},
             [&value] { return value; },
             [&value](const QVariant& stored) { value = stored.toBool(); }};
+}
+
+TLinkField NullzeitField(int& nullzeit) {
+    return IntField("WKNullzeit", nullzeit, 0, Zeit::Keine);
+}
+
+TLinkField XMLVersionField() {
+    constexpr int Version = 3;
+    return {{"XMLVersion", ftInteger, 0, Version}, [] { return Version; }};
+}
+
+std::vector<TLinkField> WithRaceIdFields(std::vector<TLinkField> fields, TRaceIds& ids) {
+    for (size_t i = 0; i < ids.size(); ++i) {
+        fields.push_back(IntField("RaceIdNr" + QString::number(i + 1), ids[i], -1));
+    }
+    return fields;
 }

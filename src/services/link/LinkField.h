@@ -5,11 +5,12 @@
 
 #include <QDate>
 
+#include <array>
 #include <functional>
 
 struct TLinkField {
     TLayoutField Layout; // its default is what a new table has
-    // Both are missing for a field that the program doesn't use.
+    // Both are missing for a field that the program does not use, and Set for a fixed value.
     std::function<QVariant()> Get = {};
     std::function<void(const QVariant& value)> Set = {};
 };
@@ -21,3 +22,11 @@ TLinkField IntField(const QString& name, int& number, int ifNull = 0, const QVar
 TLinkField TextField(const QString& name, int size, QString& text);
 TLinkField DateField(const QString& name, QDate& date);
 TLinkField BoolField(const QString& name, bool& value);
+
+// What the tables of several services have.
+TLinkField NullzeitField(int& nullzeit);
+TLinkField XMLVersionField(); // of the files that are exchanged: always IOF XML 3
+
+using TRaceIds = std::array<int, 6>; // of an event's stages
+inline constexpr TRaceIds NoRaceIds{-1, -1, -1, -1, -1, -1};
+std::vector<TLinkField> WithRaceIdFields(std::vector<TLinkField> fields, TRaceIds& ids);

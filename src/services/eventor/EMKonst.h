@@ -1,0 +1,17 @@
+// The installations of Eventor, and an event as it reports it.
+#pragma once
+
+#include "framework/basics/WKZeit.h"
+#include "framework/config/OLAppCfg.h"
+#include "services/link/LinkField.h"
+
+inline constexpr const char* EventorInstallNames[]{"IOF", "Sverige", "Australia"};
+inline constexpr int EventorCfgHelp = 83010; // of the settings dialog and its lists
+
+struct TEventorEvent {
+    int EvIdNr = -1; // none unless it is above 0
+    QString EvWKBez, EvWKTyp;
+    QDate EvNzDatum;
+    int EvNullZeit = Zeit::Keine;
+    TRaceIds EvRaceIdNr = NoRaceIds;
+};

@@ -1,0 +1,22 @@
+// Reads Eventor's answer to a login into one line: the ids of the organisations in which the person
+// has a role, in rising order.
+#pragma once
+
+#include "imports/XMLImportIOF.h"
+
+#include <set>
+
+class TXMLImportEventorAuthenticate : public TXMLImportIOF {
+public:
+    using TXMLImportIOF::TXMLImportIOF;
+
+    void Finalize() override;
+
+private:
+    bool IsVersion3(const TTag&) const override { return true; } // what isn't known is ignored
+    TChildren BeginList(const TTag& root) override;
+    TChild InUser(const TTag& tag);
+    TChild InUserRole(const TTag& tag);
+
+    std::set<int> EvClubliste;
+};

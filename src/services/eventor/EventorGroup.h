@@ -1,0 +1,22 @@
+// The group that shows an event of Eventor, the server at which it is, or both.
+#pragma once
+
+#include "services/eventor/EMKonst.h"
+#include "services/link/EventGroup.h"
+
+class TEventorGroup : public TEventGroup {
+public:
+    explicit TEventorGroup(const QString& caption) : TEventGroup(caption) {}
+
+    void AddEvent(bool withTyp);
+    void AddServer(TEventorInstall install, bool isTest);
+    void ShowEventorWK(const TEventorEvent& event); // after AddEvent
+
+    TZNTextEdit* fld_EvIdNr = nullptr;
+
+private:
+    TZNTextEdit* fld_EvWKBez = nullptr;
+    TZNTextEdit* fld_EvWKTyp = nullptr;
+    TZNTextEdit* fld_EvNzDatum = nullptr;
+    TZNTextEdit* fld_EvNullzeit = nullptr;
+};

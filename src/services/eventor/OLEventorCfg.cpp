@@ -1,0 +1,153 @@
+#include "services/eventor/OLEventorCfg.h"
+
+#include "framework/config/QVAppCfg.h"
+#include "framework/controls/look/ZNImageContainer.h"
+#include "framework/formats/ReportValues.h"
+#include "imports/XMLIOFClub.h"
+#include "services/eventor/EMXMLAuth.h"
+#include "services/eventor/EMXMLEventlist.h"
+#include "services/eventor/OLEventorClubAssign.h"
+#include "services/eventor/OLEventorWKAssign.h"
+#include "services/link/ReplyLines.h"
+
+using TDialog = TOLEventorCfgForm;
+
+static constexpr int InstallWidth = 160;
+
+TDialog::TOLEventorCfgForm(QWidget* owner)
+    : TEventSearchForm(owner, "OLEventorCfgForm", EMWKDaten(), EventorCfgHelp) {
+    setWindowTitle("Eventor - Einstellungen");
+    AddInstallGroup();
+    AddLoginGroup();
+    AddSearchGroup("Wettkampf in Eventor suchen und zuordnen", "btn_Eventor", [this] {
+        btn_EventorClick();
+    })->addStretch();
+    gb_Event = new TEventorGroup("Wettkampf Eventor");
+    gb_Event->AddEvent(true);
+    Items->addWidget(gb_Event);
+}
+
+void TDialog::AddInstallGroup() {
+    auto* const row = new QHBoxLayout;
+    AddOpenGroup("gb_Install", "Eventor-Installation auswaehlen")->Items->addLayout(row);
+    row->addWidget(new TZNLabel("Eventor-Installation"));
+    fld_EvInstallId = AddControl<TZNCombobox>(row, "fld_EvInstallId");
+    fld_EvInstallId->SetDesignWidth(InstallWidth);
+    const TZNImageList& flags = ImageModul().imlEventor;
+    fld_EvInstallId->setIconSize(flags.Size);
+    for (const TEventorInstall install : {eviIOF, eviSWE, eviAUS}) {
+        fld_EvInstallId->addItem(flags.Icon(install), EventorInstallNames[install]);
+    }
+    fld_EvInstallId->OnChange = [this] { fld_EvInstallIdChange(); };
+    fld_UseTestEventor = AddCheckbox(row, "fld_UseTestEventor", "Mit TestEventor arbeiten");
+    row->addStretch();
+}
+
+void TDialog::AddLoginGroup() {
+    QFormLayout* const rows = AddFields(AddOpenGroup("gb_Login", "Eventor Zugangsdaten")->Items);
+    fld_Username = AddRow<TZNTextEdit>(rows, "fld_Username", "Benutzername");
+    fld_Password = AddRow<TZNPasswordEdit>(rows, "fld_Password", "Passwort");
+    fld_EvOrganisationId =
+        AddClubIdRow(rows, "fld_EvOrganisationId", "Eventor Organisations-Id des Vereins",
+                     "btn_EvClub", "Verein in Eventor suchen", [this] { btn_EvClubClick(); });
+    fld_EvClub = AddRow<TZNTextEdit>(rows, "fld_EvClub", "Verein");
+    fld_EvClub->setReadOnly(true);
+}
+
+// --- What it shows ---
+
+void TDialog::InitData() {
+    TEventSearchForm::InitData();
+    const TQVAppCfg& cfg = AppCfg();
+    const bool isNew = !link_.IsLinked() && link_.EvOrganisationId <= 0;
+    // The id of a club holds only within its installation.
+    fld_EvInstallId->setCurrentIndex(isNew ? cfg.LAstEvInstallId : link_.EvInstallId);
+    ShowClub(isNew ? TServiceClub{cfg.LAstEvOrganisationId, cfg.LastEvClub}
+                   : TServiceClub{link_.EvOrganisationId, link_.EvClub});
+    fld_EvInstallIdChange();
+    fld_UseTestEventor->setChecked(link_.UseTestEventor);
+    event_ = link_;
+    gb_Event->ShowEventorWK(event_);
+}
+
+TEventorInstall TDialog::Install() const {
+    return static_cast<TEventorInstall>(fld_EvInstallId->currentIndex());
+}
+
+void TDialog::fld_EvInstallIdChange() {
+    fld_Username->setText(AppCfg().EvUsername[Install()]);
+    fld_Password->setText(AppCfg().EvPassword[Install()]);
+}
+
+void TDialog::ShowClub(const TServiceClub& club) {
+    club_ = club;
+    fld_EvOrganisationId->setText(IntFeldToRptStr(club.ClubNr));
+    fld_EvClub->setText(club.Ort);
+}
+
+// --- Searching ---
+
+void TDialog::CheckLogin(bool withOrganisation) {
+    if (withOrganisation) CheckEingabe(fld_EvOrganisationId);
+    CheckEingabe(fld_Username);
+    CheckEingabe(fld_Password);
+    CheckFehler();
+}
+
+void TDialog::StoreLogin(bool withOrganisation) {
+    TQVAppCfg& cfg = AppCfg();
+    link_.EvInstallId = cfg.LAstEvInstallId = Install();
+    link_.UseTestEventor = fld_UseTestEventor->isChecked();
+    cfg.EvUsername[Install()] = fld_Username->text();
+    cfg.EvPassword[Install()] = fld_Password->text();
+    if (withOrganisation) {
+        link_.EvOrganisationId = cfg.LAstEvOrganisationId = club_.ClubNr;
+        link_.EvClub = cfg.LastEvClub = club_.Ort;
+    }
+    cfg.WriteAppCfgEventor();
+    link_.WriteCfg();
+}
+
+void TDialog::btn_EvClubClick() {
+    CheckLogin(false);
+    StoreLogin(false);
+    TXMLImportEventorAuthenticate person(XMLReaderFolder());
+    const TImportLine roles = ReadReplyLines(this, person, link_.EvGetAuth()).at(0);
+    TXMLImportIOFClub reader(XMLReaderFolder());
+    const std::vector<TImportLine> clubs = ReadReplyLines(this, reader, link_.EvGetClubs());
+
+    const TFormPtr dialog(CreateForm<TOLEventorClubAssignForm>(this));
+    dialog->InitClubListe(clubs, roles);
+    if (const auto club = dialog->Choose()) ShowClub(*club);
+    if (club_.ClubNr > 0) StoreLogin(true);
+}
+
+void TDialog::btn_EventorClick() {
+    CheckLogin(true);
+    StoreLogin(true);
+    link_.EvGetAuth();
+    TXMLImportEventorEvents reader(XMLReaderFolder());
+    const std::vector<TImportLine> events =
+        ReadReplyLines(this, reader, link_.EvGetEventList(SearchDates.Value()));
+
+    const TFormPtr dialog(CreateForm<TOLEventorWKAssignForm>(this));
+    dialog->InitWKListe(events);
+    event_ = dialog->Choose().value_or(event_);
+    gb_Event->ShowEventorWK(event_);
+}
+
+// --- OK ---
+
+void TDialog::ValidateData() {
+    if (event_.EvIdNr <= 0 || event_.EvWKTyp.isEmpty() || !event_.EvNzDatum.isValid() ||
+        event_.EvNullZeit == Zeit::Keine) {
+        SetNoEventFehler(gb_Event->fld_EvIdNr);
+    }
+}
+
+// With the login: on another PC the link is there, and only that is typed.
+void TDialog::SaveData() {
+    TEventSearchForm::SaveData();
+    static_cast<TEventorEvent&>(link_) = event_;
+    StoreLogin(true);
+}

@@ -1,0 +1,26 @@
+// The choice of an event from Eventor's list. Its start times can be corrected by a fixed time.
+#pragma once
+
+#include "imports/ImportLine.h"
+#include "services/eventor/EMKonst.h"
+#include "services/eventor/TimeShiftEdit.h"
+#include "services/link/AssignForm.h"
+
+class TOLEventorWKAssignForm : public TAssignForm {
+public:
+    explicit TOLEventorWKAssignForm(QWidget* owner);
+
+    void InitWKListe(const std::vector<TImportLine>& lines); // of TXMLImportEventorEvents
+    std::optional<TEventorEvent> Choose() { return ChooseOf(events_); }
+
+protected:
+    void InitData() override;
+
+private:
+    void StoreTimeShift();
+    void CalcZeroTimes();
+
+    TTimeShiftEdit shift_;
+    std::vector<TEventorEvent> events_;
+    std::vector<QDateTime> OrgDatumNz; // of each, as Eventor has it; invalid without a date
+};

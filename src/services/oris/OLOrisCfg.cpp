@@ -1,0 +1,118 @@
+#include "services/oris/OLOrisCfg.h"
+
+#include "framework/config/QVAppCfg.h"
+#include "framework/formats/ReportValues.h"
+#include "imports/XMLIOFClub.h"
+#include "services/link/ReplyLines.h"
+#include "services/oris/OLOrisClubAssign.h"
+#include "services/oris/OLOrisWKAssign.h"
+#include "services/oris/OMXMLEventlist.h"
+
+using TDialog = TOLOrisCfgForm;
+
+static constexpr int ShortWidth = 80;
+
+TDialog::TOLOrisCfgForm(QWidget* owner)
+    : TEventSearchForm(owner, "OLOrisCfgForm", OMWKDaten(), OrisCfgHelp) {
+    setWindowTitle("ORIS - Einstellungen");
+    AddClubGroup();
+    QHBoxLayout* const row = AddSearchGroup("Wettkampf in ORIS suchen und zuordnen", "btn_Oris",
+                                            [this] { btn_OrisClick(); });
+    fld_ShowAll = AddCheckbox(row, "fld_ShowAll", "Alle anzeigen",
+                              "Alle Wettkaempfe von allen Vereinen anzeigen");
+    row->addStretch();
+    gb_Event = new TOrisGroup;
+    Items->addWidget(gb_Event);
+}
+
+void TDialog::AddClubGroup() {
+    QFormLayout* const rows = AddFields(AddOpenGroup("gb_Login", "ORIS Zugangsdaten")->Items);
+    fld_OrisOrganisationId =
+        AddClubIdRow(rows, "fld_OrisOrganisationId", "ORIS Club-Id des Vereins", "btn_OrisClub",
+                     "Verein in ORIS suchen", [this] { btn_OrisClubClick(); });
+    auto* const names = new QHBoxLayout;
+    rows->addRow(new TZNLabel("Verein"), names);
+    fld_OrisClub = AddControl<TZNTextEdit>(names, "fld_OrisClub");
+    fld_OrisClubShort = AddControl<TZNTextEdit>(names, "fld_OrisClubShort");
+    fld_OrisClubShort->setFixedWidth(ShortWidth);
+    for (TZNTextEdit* edit : {fld_OrisClub, fld_OrisClubShort}) edit->setReadOnly(true);
+}
+
+// --- What it shows ---
+
+void TDialog::InitData() {
+    TEventSearchForm::InitData();
+    const TQVAppCfg& cfg = AppCfg();
+    if (!link_.IsLinked() && link_.OrisOrganisationId <= 0) {
+        ShowClub({cfg.LAstOrisOrganisationId, cfg.LastOrisClub, cfg.LastOrisClubShort});
+    } else {
+        ShowClub({link_.OrisOrganisationId, link_.OrisClub, link_.OrisClubShort});
+    }
+    event_ = link_;
+    gb_Event->ShowOrisWK(event_);
+}
+
+void TDialog::ShowClub(const TServiceClub& club) {
+    club_ = club;
+    fld_OrisOrganisationId->setText(IntFeldToRptStr(club.ClubNr));
+    fld_OrisClub->setText(club.Ort);
+    fld_OrisClubShort->setText(club.Abk);
+}
+
+// --- Searching ---
+
+void TDialog::WriteLink() {
+    link_.OrisOrganisationId = club_.ClubNr;
+    link_.OrisClub = club_.Ort;
+    link_.OrisClubShort = club_.Abk;
+    link_.WriteCfg();
+}
+
+void TDialog::StoreOrganisation() {
+    WriteLink();
+    AppCfg().LAstOrisOrganisationId = club_.ClubNr;
+    AppCfg().LastOrisClub = club_.Ort;
+    AppCfg().LastOrisClubShort = club_.Abk;
+    AppCfg().WriteAppCfgOris();
+}
+
+void TDialog::btn_OrisClubClick() {
+    TXMLImportIOFClub reader(XMLReaderFolder());
+    const std::vector<TImportLine> clubs =
+        ReadReplyLines(this, reader, link_.Download(dkArchivClubs));
+
+    const TFormPtr dialog(CreateForm<TOLOrisClubAssignForm>(this));
+    dialog->InitClubListe(clubs);
+    if (const auto club = dialog->Choose()) ShowClub(*club);
+    if (club_.ClubNr > 0) StoreOrganisation();
+}
+
+void TDialog::btn_OrisClick() {
+    if (!fld_ShowAll->isChecked()) CheckEingabe(fld_OrisOrganisationId);
+    CheckFehler();
+    StoreOrganisation();
+    TXMLImportOrisEvents reader(XMLReaderFolder());
+    const std::vector<TImportLine> events = ReadReplyLines(
+        this, reader, link_.OrisGetEventList(SearchDates.Value(), fld_ShowAll->isChecked()));
+    if (!reader.IsEventList()) ShowWrongReply(this);
+
+    const TFormPtr dialog(CreateForm<TOLOrisWKAssignForm>(this));
+    dialog->InitWKListe(events);
+    event_ = dialog->Choose().value_or(event_);
+    gb_Event->ShowOrisWK(event_);
+}
+
+// --- OK ---
+
+void TDialog::ValidateData() {
+    if (event_.OrisIdNr <= 0 || event_.OrisWKTyp.isEmpty() || event_.OrisSportId.isEmpty() ||
+        !event_.OrisNzDatum.isValid()) {
+        SetNoEventFehler(gb_Event->fld_OrisIdNr);
+    }
+}
+
+void TDialog::SaveData() {
+    TEventSearchForm::SaveData();
+    static_cast<TOrisEvent&>(link_) = event_;
+    WriteLink();
+}

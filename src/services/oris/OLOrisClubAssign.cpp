@@ -1,0 +1,22 @@
+#include "services/oris/OLOrisClubAssign.h"
+
+#include "entries/import/OLRptImportClubsBase.h"
+#include "services/oris/OMWKDaten.h"
+
+TOLOrisClubAssignForm::TOLOrisClubAssignForm(QWidget* owner)
+    : TClubAssignForm(owner, "OLOrisClubAssignForm", OrisCfgHelp,
+                      {{"ClubNr", "ORIS Id", 80, cvShown, ftInteger},
+                       {"Ort", "Verein", 400, cvShown, ftString},
+                       {"Abk", "oris_ClubShort", 100, cvShown, ftString}}) {
+    tvListe->Column("Ort").SetSortOrder(soAscending);
+}
+
+// The region of its line is a club's abbreviation.
+void TOLOrisClubAssignForm::InitClubListe(const std::vector<TImportLine>& clubs) {
+    const TGridUpdate still(*tvListe);
+    for (const TImportLine& line : clubs) {
+        const TServiceClub club{line.Int(ClubFeld::ClubNr), line.Text(ClubFeld::Ort),
+                                line.Text(ClubFeld::Region)};
+        if (club.ClubNr >= 0 && IsCsosCode(club.Abk)) AddClub(club);
+    }
+}

@@ -1,0 +1,45 @@
+#include "services/oris/OrisDownloads.h"
+
+#include "services/oris/OMWKDaten.h"
+
+static constexpr auto ForeignText = "Auslaendische Vereine (nicht importiert)";
+
+static bool IsCsosOrCounted(const QString& code, int& foreign) {
+    if (IsCsosCode(code)) return true;
+    ++foreign;
+    return false;
+}
+
+// --- Clubs ---
+
+void TOLRptOrisDownloadArchivClubsForm::InitImport() {
+    TRptDownloadArchivClubsForm::InitImport();
+    NoCsosAnz = 0;
+}
+
+// The region of its line is a club's abbreviation.
+bool TOLRptOrisDownloadArchivClubsForm::AcceptClub(const TImportLine& line) {
+    return TRptDownloadArchivClubsForm::AcceptClub(line) &&
+           IsCsosOrCounted(line.Text(ClubFeld::Region), NoCsosAnz);
+}
+
+void TOLRptOrisDownloadArchivClubsForm::WriteTotals() {
+    ReportWriter.WriteLeer();
+    WriteCountLine(ForeignText, NoCsosAnz);
+}
+
+// --- Runners ---
+
+void TOLRptOrisDownloadArchivTeilnForm::InitImport() {
+    TRptDownloadArchivTeilnForm::InitImport();
+    NoCsosAnz = 0;
+}
+
+bool TOLRptOrisDownloadArchivTeilnForm::AcceptLine(const TImportLine& line) {
+    return IsCsosOrCounted(line.Text(ArTeilnFeld::DBIdNr), NoCsosAnz);
+}
+
+void TOLRptOrisDownloadArchivTeilnForm::WriteTotals() {
+    ReportWriter.WriteLeer();
+    WriteCountLine(ForeignText, NoCsosAnz);
+}

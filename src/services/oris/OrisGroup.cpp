@@ -1,0 +1,21 @@
+#include "services/oris/OrisGroup.h"
+
+#include "framework/formats/ReportValues.h"
+
+static constexpr int SportWidth = 80;
+
+TOrisGroup::TOrisGroup() : TEventGroup("Wettkampf ORIS") {
+    fld_OrisIdNr = AddField("fld_OrisIdNr", "Wettkampf-Id", IdWidth);
+    fld_OrisWKBez = AddField("fld_OrisWKBez", "Bezeichnung");
+    fld_OrisNzDatum = AddField("fld_OrisNzDatum", "Datum", DateWidth);
+    fld_OrisWKTyp = AddField("fld_OrisWKTyp", "ol_Discipline", TextWidth);
+    fld_OrisSportId = AddField("fld_OrisSportId", "ol_Sport", SportWidth);
+}
+
+void TOrisGroup::ShowOrisWK(const TOrisEvent& event) {
+    fld_OrisIdNr->setText(IntFeldToRptStr(event.OrisIdNr));
+    ShowName(fld_OrisWKBez, event.OrisIdNr > 0, event.OrisWKBez, "ORIS");
+    fld_OrisNzDatum->setText(EventDateText(event.OrisNzDatum));
+    fld_OrisWKTyp->setText(event.OrisWKTyp);
+    fld_OrisSportId->setText(event.OrisSportId);
+}
