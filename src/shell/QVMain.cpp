@@ -27,8 +27,8 @@ struct TPortalTexts {
 constexpr TPortalTexts PortalTexts[PortalCount]{
     {"mpEventor", "Bitte ordnen Sie den richtigen Wettkampf aus Eventor zu!"},
     {"mpOris", "Bitte ordnen Sie den richtigen Wettkampf aus ORIS zu!"},
-    {"mpolEvents", "Bitte ordnen Sie den richtigen Wettkampf aus olEvents zu!"},
-    {"mpOResults", "Bitte ordnen Sie den richtigen Wettkampf aus OResults zu!"},
+    {"mpolEvents", "Bitte ordnen Sie den richtigen Wettkampf aus Brandelis zu!"},
+    {"mpOResults", "Bitte ordnen Sie den richtigen Wettkampf aus Quendoria zu!"},
 };
 
 bool SameFolder(const QString& a, const QString& b) {

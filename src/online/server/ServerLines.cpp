@@ -7,12 +7,6 @@
 
 static constexpr int MessageLayout = 2;
 
-static void WriteSender(TReportFelder& zeile, const TOnlineStempelRec& punch) {
-    QString name = punch.ClientName; // outside input: it must not break the line or make it bold
-    name.removeIf([](QChar c) { return !c.isPrint(); });
-    zeile.WriteFeld(name + ' ' + GetTimeText(), Feld::Lesezeit);
-}
-
 static bool HasRunningTime(const TOnlineStempelRec& punch) {
     return punch.opTyp == OpTyp::Control || punch.opTyp == OpTyp::Finish;
 }
@@ -27,7 +21,7 @@ TReportFelder TQVSpMonOnlineServerForm::PunchLine(const TOnlineStempelRec& punch
     TReportFelder zeile(ReportWriter, 1);
     WritePunchColumns(zeile, punch);
     WriteRunnerColumns(zeile, runner, Style(), {.Start = result.TeamStart});
-    WriteSender(zeile, punch);
+    WriteSender(zeile, punch.ClientName);
     zeile.WriteFeld(StempelText(result.WKZeit), Feld::Stempel);
     if (punch.opTyp == OpTyp::Control && punch.CodeNr > 0) {
         zeile.WriteFeld(GetZielstempelText(-1, punch.CodeNr), Feld::Posten);
@@ -87,7 +81,7 @@ void TQVSpMonOnlineServerForm::ShowMsgLine(const QString& message) {
 void TQVSpMonOnlineServerForm::ShowMsgLine(const QString& message, const TOnlineStempelRec& punch) {
     TReportFelder zeile(ReportWriter, 1);
     WritePunchColumns(zeile, punch);
-    WriteSender(zeile, punch);
+    WriteSender(zeile, punch.ClientName);
     WriteInPlaceOfName(zeile, ErrorMark + MLText(message));
     zeile.WriteList(TReportZeile::KeinSatz);
     ShowNewest();

@@ -1,6 +1,7 @@
 #include "online/server/SplitLines.h"
 
 #include "data/rules/QVZeiten.h"
+#include "framework/basics/AllgemeinText.h"
 #include "framework/basics/ZNML.h"
 #include "platform/System.h"
 #include "reports/model/ZNReportWriter.h"
@@ -17,6 +18,12 @@ bool HasRestartUpTo(const TQVZeiten& zeiten, int leg) {
 QString RunningText(const TListStyle& style, int teamStart, bool isRestart, int wkZeit) {
     if (isRestart) return "***" + MLText("Neustart");
     return TWKZeit().Init(SubWKZeit(wkZeit, teamStart), style.Anzeige.WKZeitFormat).RptText();
+}
+
+void WriteSender(TReportFelder& zeile, QString clientName) {
+    // Outside input: it must not break the line or make it bold.
+    clientName.removeIf([](QChar c) { return !c.isPrint(); });
+    zeile.WriteFeld(clientName + ' ' + GetTimeText(), Feld::Lesezeit);
 }
 
 void WriteInPlaceOfName(TReportFelder& zeile, const QString& text) {

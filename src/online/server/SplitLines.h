@@ -1,4 +1,4 @@
-// What the logs of the server and of the manual entry say alike about a split time.
+// What the logs of radio punches say alike about a split time.
 #pragma once
 
 #include <QString>
@@ -13,6 +13,7 @@ bool HasRestartUpTo(const TQVZeiten& zeiten, int leg); // that leg, or one befor
 // The time that the team has run until then. After a restart the clock doesn't tell it.
 QString RunningText(const TListStyle& style, int teamStart, bool isRestart, int wkZeit);
 
+void WriteSender(TReportFelder& zeile, QString clientName); // with the present time
 void WriteInPlaceOfName(TReportFelder& zeile, const QString& text);
 // The line below a punch that has replaced another one, with a beep.
 void WriteOldSplitLine(TZNReportWriter& report, const QString& stempel, const QString& running);
