@@ -127,6 +127,7 @@ void TKarteiCursor::ChangeIndexes(int indexPosToShow, TChange change, TFollow fo
     CheckTransaction();
     CheckExclusive();
     CheckNotReadOnly();
+    FreeCachedUpdatesCursor(); // it has the indexes of before
     TKarteiScopeGuard show([&] { ShowByIndex(indexPosToShow); });
     FTableManager->InternalBackupIndex(FDatabaseManager);
     {

@@ -13,3 +13,13 @@ inline std::string ToAnsi(const QString& text) {
 inline QString FromAnsi(std::string_view text) {
     return QString::fromStdU16String(AnsiToUnicode(text));
 }
+
+// For the arguments of the engine's events: any other value stays what it is.
+template <class TValue>
+decltype(auto) FromAnsiIfText(TValue& value) {
+    if constexpr (std::is_same_v<TValue, const std::string>) {
+        return FromAnsi(value);
+    } else {
+        return (value);
+    }
+}

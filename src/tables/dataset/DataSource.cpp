@@ -55,7 +55,7 @@ void TDataSet::NotifyState() {
 
 // Details follow their master whether the controls are enabled or not.
 void TDataSet::Notify(TDataChange change, TField* field) {
-    for (TDataSet* detail : std::vector(details_)) detail->FollowMaster();
+    for (TDataSet* detail : std::vector(details_)) detail->MasterChanged(change);
     if (ControlsDisabled()) {
         const bool isMove = change == dcPosition && missedChange_.value_or(change) == dcPosition;
         missedChange_ = isMove ? dcPosition : dcRecords;

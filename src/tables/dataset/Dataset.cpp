@@ -132,7 +132,7 @@ void TDataSet::Open() {
 
 void TDataSet::Close() {
     if (!Active()) return;
-    CheckNotBusy();
+    CheckCanClose();
     Fire(BeforeClose);
     if (IsEditing() || state_ == dsSetKey) Cancel();
     if (!Active()) return;

@@ -209,6 +209,7 @@ protected:
 
     TRecordStore& Store() const { return *store_; }
     TRecord& ActiveRecord() { return active_; }
+    virtual void CheckCanClose() const { CheckNotBusy(); }
     void CheckActive() const;
     void CheckInactive() const;
     void CheckCanModify() const;
@@ -229,6 +230,17 @@ protected:
     void ApplyIndex(const QString& nameOrFields, bool isFields);
     // Filter and event decide for a search alone, whatever Filtered says.
     void EnforceFilter(bool isInForce) { ApplyFilter(filter_, onFilterRecord_, isInForce); }
+    // What decides which records are shown. Only the dataset hears of an exchange, as of the next
+    // call: they are for a store that has changed by itself.
+    struct TSelection {
+        TStoreFilter Filter;
+        bool Filtered = false;
+        QString MasterFields;
+        QVariantList MasterValues;
+    };
+    TSelection ExchangeSelection(const TSelection& selection);
+    void LinkMaster(TDataSet* master);
+    virtual void MasterChanged(TDataChange change) { FollowMaster(); }
     // Until the next call fields read and write this record, and State says so; nullptr ends it.
     void ShowRecord(TRecord* record, TDataSetState state);
     // Without asking the events, since the store is about to end. The second one tells nobody, for
@@ -312,6 +324,7 @@ private:
     std::vector<std::unique_ptr<TField>> ownFields_; // also those that the table no longer has
     std::vector<TField*> fields_;                    // stored ones first, as the table has them
     QHash<QString, TField*> fieldsByName_;           // in lower case
+    std::vector<TField*> computedFields_;
     int calculatedCount_ = 0;
 
     TStoreFilter filter_; // Accept is made from the event when the filter is put in force

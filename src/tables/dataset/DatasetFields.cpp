@@ -45,6 +45,7 @@ void TDataSet::BindFields(const std::vector<TFieldDef>& defs) {
         field->fieldNo_ = 0;
     }
     fields_.clear();
+    computedFields_.clear();
     for (std::size_t i = 0; i < defs.size(); ++i) {
         const auto isIt = [&](const auto& field) {
             return field->kind_ == fkData &&
@@ -55,6 +56,7 @@ void TDataSet::BindFields(const std::vector<TFieldDef>& defs) {
         field.def_ = defs[i];
         field.fieldNo_ = static_cast<int>(i) + 1;
         fields_.push_back(&field);
+        if (defs[i].IsComputed) computedFields_.push_back(&field);
     }
     fields_.insert(fields_.end(), others.begin(), others.end());
     fieldsByName_.clear();
@@ -185,6 +187,7 @@ void TDataSet::SetFieldValue(TField& field, const QVariant& value) {
     record.IsCalculated = false;
     modified_ = true;
     Notify(dcField, &field);
+    for (TField* computed : std::vector(computedFields_)) Notify(dcField, computed);
 }
 
 // OnFilterRecord: the store waits for the answer in the middle of its own work, so nothing may pass

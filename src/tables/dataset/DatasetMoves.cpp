@@ -248,6 +248,12 @@ void TDataSet::ApplyFilter(const TStoreFilter& filter, const TFilterRecordEvent&
     store_->SetFilter(complete);
 }
 
+TDataSet::TSelection TDataSet::ExchangeSelection(const TSelection& selection) {
+    return {std::exchange(filter_, selection.Filter), std::exchange(filtered_, selection.Filtered),
+            std::exchange(masterFields_, selection.MasterFields),
+            std::exchange(masterValues_, selection.MasterValues)};
+}
+
 // Other records are shown now.
 void TDataSet::ShowFirst() {
     const bool found = store_->First(*active_.Stored);
@@ -284,13 +290,17 @@ void TDataSet::ApplyIndex(const QString& nameOrFields, bool isFields) {
 // --- Master ---
 
 void TDataSet::SetMasterSource(TDataSet* master) {
+    LinkMaster(master);
+    FollowMaster();
+}
+
+void TDataSet::LinkMaster(TDataSet* master) {
     for (const TDataSet* next = master; next; next = next->master_) {
         if (next == this) Raise("Circular data links are not allowed");
     }
     if (master_) std::erase(master_->details_, this);
     master_ = master;
     if (master_) master_->details_.push_back(this);
-    FollowMaster();
 }
 
 void TDataSet::SetMasterFields(const QString& fields) {

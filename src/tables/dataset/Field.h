@@ -34,6 +34,7 @@ public:
     int FieldNo() const { return fieldNo_; }
     bool Required() const { return def_.Required; }
     bool ReadOnly() const { return def_.ReadOnly; }
+    const QString& Origin() const { return def_.Origin; }
     const TFieldDef& Def() const { return def_; }
 
     // Null reads as "", 0 and false. What the value can't be read as raises EConvertError.

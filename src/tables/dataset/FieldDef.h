@@ -50,6 +50,8 @@ struct TFieldDef {
     bool Required = false;
     bool ReadOnly = false;
     QString DisplayLabel = {}; // what people read instead of the name
+    QString Origin = {};       // of a query's column: "Teiln.Name"
+    bool IsComputed = false;   // by the store, from the others; setting it changes nothing
 };
 
 // The value as the field keeps it. A text loses its blanks at the end and what goes beyond the

@@ -53,7 +53,9 @@ QByteArray GetBytes(const std::uint8_t* stored, int size) {
     return {reinterpret_cast<const char*>(stored), size};
 }
 
-QVariant FromEngine(TFieldType type, const std::uint8_t* stored, int size) {
+} // namespace
+
+QVariant FromEngineValue(TFieldType type, const std::uint8_t* stored, int size) {
     switch (type) {
     case ftString:
     case ftFixedChar:
@@ -96,8 +98,7 @@ QVariant FromEngine(TFieldType type, const std::uint8_t* stored, int size) {
     }
 }
 
-// Into a buffer of ValueBufferSize zeros.
-void ToEngine(const TFieldDef& field, const QVariant& value, std::uint8_t* stored) {
+void ToEngineValue(const TFieldDef& field, const QVariant& value, std::uint8_t* stored) {
     const auto put = [&](const auto& number) { std::memcpy(stored, &number, sizeof number); };
     switch (field.DataType) {
     case ftString:
@@ -150,19 +151,18 @@ void ToEngine(const TFieldDef& field, const QVariant& value, std::uint8_t* store
     }
 }
 
-} // namespace
-
 QVariant TKarteiColumn::Value(TKarteiCursor& cursor, std::uint8_t* record) const {
     const std::uint8_t* const stored = record + Offset;
     if (*stored != 1) return {};
     if (IsBlobField(Def.DataType)) return BlobValue(cursor, record);
-    return FromEngine(Def.DataType, stored + 1, Size);
+    return FromEngineValue(Def.DataType, stored + 1, Size);
 }
 
 QVariant TKarteiColumn::BlobValue(TKarteiCursor& cursor, std::uint8_t* record) const {
-    QByteArray content(cursor.OpenBlob(Position, record, bmRead), Qt::Uninitialized);
-    TKarteiScopeGuard free([&] { cursor.FreeBlob(Position, record); });
-    cursor.GetBlob(Position, record, 0, content.data(), static_cast<int>(content.size()));
+    QByteArray content(cursor.OpenBlob(Position, record, bmRead, Numbering), Qt::Uninitialized);
+    TKarteiScopeGuard free([&] { cursor.FreeBlob(Position, record, Numbering); });
+    cursor.GetBlob(Position, record, 0, content.data(), static_cast<int>(content.size()),
+                   Numbering);
     free.Run();
     if (content.isEmpty()) return {};
     if (Def.DataType != ftMemo) return content;
@@ -174,27 +174,35 @@ void TKarteiColumn::SetValue(TKarteiCursor& cursor, std::uint8_t* record,
     if (IsBlobField(Def.DataType)) {
         const std::string content =
             Def.DataType == ftMemo ? ToAnsi(value.toString()) : value.toByteArray().toStdString();
-        const bool wasOpen = cursor.ValidBlobHandle(Position, record);
-        cursor.OpenBlob(Position, record, bmReadWrite);
-        cursor.TruncateBlob(Position, record, 0);
-        cursor.PutBlob(Position, record, 0, content.data(), static_cast<int>(content.size()));
-        if (wasOpen) cursor.FreeBlob(Position, record);
-    } else if (value.isValid()) {
-        std::uint8_t stored[ValueBufferSize] = {};
-        ToEngine(Def, value, stored);
-        cursor.PutField(Position, record, stored);
+        const bool wasOpen = cursor.ValidBlobHandle(Position, record, Numbering);
+        cursor.OpenBlob(Position, record, bmReadWrite, Numbering);
+        cursor.TruncateBlob(Position, record, 0, Numbering);
+        cursor.PutBlob(Position, record, 0, content.data(), static_cast<int>(content.size()),
+                       Numbering);
+        if (wasOpen) cursor.FreeBlob(Position, record, Numbering);
+        return;
+    }
+    std::uint8_t buffer[ValueBufferSize] = {};
+    if (value.isValid()) ToEngineValue(Def, value, buffer);
+    const std::uint8_t* const stored = value.isValid() ? buffer : nullptr;
+    if (Numbering == fnStored) {
+        cursor.PutPhysicalField(Position, record, stored);
     } else {
-        cursor.PutField(Position, record, nullptr);
+        cursor.PutField(Position, record, stored);
     }
 }
 
-std::vector<TKarteiColumn> ColumnsOf(const TKarteiCursor& cursor) {
+std::vector<TKarteiColumn> ColumnsOf(const TKarteiCursor& cursor, TKarteiNumbering numbering) {
     std::vector<TKarteiColumn> columns;
-    for (int i = 1; i <= cursor.FieldCount(); ++i) {
-        const TKarteiFieldDefinition& field = cursor.GetFieldDefinitionByPos(i);
-        const TFieldDef def = TKarteiFieldDef(field).ToFieldDef();
+    const bool isStored = numbering == fnStored;
+    for (int i = 1; i <= (isStored ? cursor.PhysicalFieldCount() : cursor.FieldCount()); ++i) {
+        const TKarteiFieldDefinition& field = isStored ? cursor.GetPhysicalFieldDefinitionByPos(i)
+                                                       : cursor.GetFieldDefinitionByPos(i);
+        TFieldDef def = TKarteiFieldDef(field).ToFieldDef();
         if (field.Hidden || def.DataType == ftUnknown) continue;
-        columns.push_back({def, i, field.FieldNum, field.Offset, field.DataSize});
+        def.Origin = FromAnsi(field.FieldOrigin);
+        def.IsComputed = field.ExpressionField;
+        columns.push_back({def, i, field.FieldNum, field.Offset, field.DataSize, numbering});
     }
     return columns;
 }

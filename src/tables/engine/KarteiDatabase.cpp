@@ -78,16 +78,41 @@ void TKarteiDatabase::Close() {
         closing_ = true;
         const auto done = qScopeGuard([this] { closing_ = false; });
         if (BeforeDisconnect) failure.Try(BeforeDisconnect);
-        while (!clients_.empty()) {
-            TKarteiDatabaseClient* const client = clients_.back();
-            failure.Try([&] { client->Disconnect(); });
-            std::erase(clients_, client);
-        }
+        failure.Try([this] { DisconnectClients(); });
         session_->handle_->CloseDatabase(*std::exchange(handle_, nullptr));
         useCount_ = 0;
     }
     if (AfterDisconnect) failure.Try(AfterDisconnect);
     failure.Raise();
+}
+
+void TKarteiDatabase::DisconnectClients() {
+    TFirstFailure failure;
+    while (!clients_.empty()) {
+        TKarteiDatabaseClient* const client = clients_.back();
+        failure.Try([&] { client->Disconnect(); });
+        std::erase(clients_, client);
+    }
+    failure.Raise();
+}
+
+// It is a user itself meanwhile: the last one's leaving may free it.
+void TKarteiDatabase::CloseDataSets() {
+    if (clients_.empty() || closing_) return;
+    CheckCanClose();
+    ++useCount_;
+    TFirstFailure failure;
+    failure.Try([this] { DisconnectClients(); });
+    session_->CloseDatabase(*this);
+    failure.Raise();
+}
+
+std::vector<TKarteiDataSet*> TKarteiDatabase::AllDataSets() const {
+    std::vector<TKarteiDataSet*> dataSets;
+    for (TKarteiDatabaseClient* client : clients_) {
+        if (TKarteiDataSet* const dataSet = client->AsDataSet()) dataSets.push_back(dataSet);
+    }
+    return dataSets;
 }
 
 // --- Settings ---

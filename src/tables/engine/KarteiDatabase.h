@@ -14,6 +14,8 @@
 
 #include <QDateTime>
 
+class TKarteiDataSet;
+
 // Has something open in a database: a table, a query.
 class TKarteiDatabaseClient {
 public:
@@ -22,6 +24,7 @@ public:
     virtual void Disconnect() = 0;
     // Raises while the engine waits for one of the client's handlers: nothing is closed then.
     virtual void CheckCanDisconnect() const {}
+    virtual TKarteiDataSet* AsDataSet() { return nullptr; }
 
 protected:
     ~TKarteiDatabaseClient() = default;
@@ -41,6 +44,11 @@ public:
     TKarteiSession& Session() const { return *session_; }
     // Made by the session for a folder or for "Memory", and freed by it.
     bool Temporary() const { return temporary_; }
+
+    // The tables and queries that use it at present.
+    int DataSetCount() const { return static_cast<int>(AllDataSets().size()); }
+    TKarteiDataSet& DataSets(int index) const { return *AllDataSets().at(index); }
+    void CloseDataSets();
 
     // --- Settings: they change only while it is closed ---
 
@@ -98,6 +106,8 @@ private:
     void CheckOpen() const;
     void CheckClosed() const;
     void CheckCanClose() const;
+    void DisconnectClients();
+    std::vector<TKarteiDataSet*> AllDataSets() const;
     void CheckInTransaction() const;
     void MakeNameFree(const QString& name, TKarteiSession& session) const;
     void MoveTo(TKarteiSession& session);

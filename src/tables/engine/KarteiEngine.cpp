@@ -17,13 +17,7 @@ TKarteiEngine* theEngine = nullptr;
 template <class TResult, class... TArguments>
 auto Forwarder(const std::function<TResult(TArguments...)>& handler) {
     return [&handler](auto&&... values) {
-        const auto convert = []<class T>(T& value) -> decltype(auto) {
-            if constexpr (std::is_same_v<T, const std::string>)
-                return FromAnsi(value);
-            else
-                return (value);
-        };
-        return handler ? handler(convert(values)...) : TResult();
+        return handler ? handler(FromAnsiIfText(values)...) : TResult();
     };
 }
 

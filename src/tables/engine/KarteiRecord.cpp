@@ -1,29 +1,122 @@
 #include "tables/engine/KarteiRecord.h"
 
-#include "base/Errors.h"
 #include "tables/dataset/AnsiText.h"
+#include "tables/dataset/NamedValues.h"
 
 using kartei::TKarteiCursor;
+using kartei::TKarteiNumbering;
 
-TKarteiRecord& TKarteiRecord::Of(TKarteiCursor& cursor, int recordNumber, void* record,
-                                 void* oldRecord) {
-    std::shared_ptr<void>& kept = cursor.CallbackRecordObject;
-    if (!kept) kept = std::shared_ptr<TKarteiRecord>(new TKarteiRecord(cursor));
-    TKarteiRecord& result = *static_cast<TKarteiRecord*>(kept.get());
-    result.recordNumber_ = recordNumber;
-    result.record_ = static_cast<std::uint8_t*>(record);
-    result.oldRecord_ = static_cast<std::uint8_t*>(oldRecord);
-    result.modified_ = false;
-    return result;
+// Has no values of its own. The copy that a dataset makes when its edit begins is the old record.
+class TKarteiRecord::TValues : public TStoreRecord {
+public:
+    explicit TValues(TKarteiRecord& owner) : owner_(owner) {}
+
+    QVariant Value(int field) const override {
+        std::uint8_t* const record = IsOld ? owner_.shown_.OldRecord : owner_.shown_.Record;
+        return record ? Column(field).Value(owner_.cursor_, record) : QVariant();
+    }
+    void SetValue(int field, const QVariant& value) override {
+        if (!owner_.IsEditing()) return;
+        Column(field).SetValue(owner_.cursor_, owner_.shown_.Record, value);
+        owner_.modified_ = true;
+    }
+    void Assign(const TStoreRecord&) override { IsOld = true; }
+
+    bool IsOld = false;
+
+private:
+    const TKarteiColumn& Column(int field) const {
+        return owner_.columns_[static_cast<std::size_t>(field)];
+    }
+
+    TKarteiRecord& owner_;
+};
+
+// One record, with nowhere to go and nothing to store.
+class TKarteiRecord::TStore : public TRecordStore {
+public:
+    explicit TStore(TKarteiRecord& owner) : owner_(owner) {}
+
+    void Open() override {}
+    void Close() override {}
+    std::vector<TFieldDef> FieldDefs() override {
+        std::vector<TFieldDef> defs;
+        for (const TKarteiColumn& column : owner_.columns_) defs.push_back(column.Def);
+        return defs;
+    }
+    bool CanModify() override { return true; }
+    std::unique_ptr<TStoreRecord> NewRecord() override { return std::make_unique<TValues>(owner_); }
+
+    bool First(TStoreRecord&) override { return true; }
+    bool Last(TStoreRecord&) override { return true; }
+    int MoveBy(TStoreRecord&, int) override { return 0; }
+    TReread Reread(TStoreRecord& record) override {
+        static_cast<TValues&>(record).IsOld = false;
+        return rrSame;
+    }
+    TBookmark GetBookmark(const TStoreRecord&) override { return {}; }
+    bool GotoBookmark(TStoreRecord&, const TBookmark&) override { return false; }
+    int CompareBookmarks(const TBookmark&, const TBookmark&) override { return 0; }
+    int RecordCount() override { return 1; }
+    int RecNo(const TStoreRecord&) override { return owner_.RecNo(); }
+    bool Locate(TStoreRecord&, const std::vector<int>&, const QVariantList&,
+                TLocateOptions) override {
+        return false;
+    }
+    bool FindNearest(TStoreRecord&, const QVariantList&) override { return true; }
+
+    void SetIndex(const QString&, bool) override {}
+    std::vector<int> IndexFields() override { return {}; }
+    void SetRange(const QVariantList&, const QVariantList&) override {}
+    void SetFilter(const TStoreFilter&) override {}
+
+    void InitRecord(TStoreRecord&) override {}
+    void EditRecord(TStoreRecord&) override {}
+    void CancelEdit(TStoreRecord&) override {}
+    void AppendRecord(TStoreRecord&) override {}
+    void ModifyRecord(TStoreRecord&) override {}
+    void DeleteRecord(const TStoreRecord&) override {}
+    void Refresh() override {}
+    void FlushBuffers() override {}
+
+private:
+    TKarteiRecord& owner_;
+};
+
+// Always in its edit state, since only there fields have old values.
+class TKarteiRecord::TKarteiRecordDataSet : public TDataSet {
+public:
+    explicit TKarteiRecordDataSet(TKarteiRecord& owner)
+        : TDataSet(std::make_unique<TStore>(owner)), name_(FromAnsi(owner.cursor_.TableName())) {}
+
+    QString TableName() const override { return name_; }
+    void EmptyTable() override {}
+
+private:
+    const QString name_;
+};
+
+TKarteiRecord::TKarteiRecord(TKarteiCursor& cursor, TKarteiNumbering numbering)
+    : cursor_(cursor),
+      columns_(ColumnsOf(cursor, numbering)),
+      dataSet_(std::make_unique<TKarteiRecordDataSet>(*this)) {}
+
+TKarteiRecord::~TKarteiRecord() = default;
+
+TKarteiRecord& TKarteiRecord::Of(TKarteiCursor& cursor, TKarteiNumbering numbering) {
+    std::shared_ptr<void>& kept = numbering == kartei::fnStored ? cursor.CallbackRecordObject
+                                                                : cursor.CacheCallbackRecordObject;
+    if (!kept) kept = std::shared_ptr<TKarteiRecord>(new TKarteiRecord(cursor, numbering));
+    return *static_cast<TKarteiRecord*>(kept.get());
 }
 
-const TKarteiColumn& TKarteiRecord::Column(const QString& fieldName) const {
-    for (const TKarteiColumn& column : columns_) {
-        if (column.Def.Name.compare(fieldName, Qt::CaseInsensitive) == 0) return column;
+TKarteiRecord::TShown TKarteiRecord::Exchange(const TShown& shown) {
+    if (shown.Record) {
+        dataSet_->Open();
+        dataSet_->Edit();
     }
-    throw EDatabaseError(QString("%1: Das Feld '%2' wurde nicht gefunden")
-                             .arg(FromAnsi(cursor_.TableName()), fieldName)
-                             .toStdString());
+    modified_ = false;
+    return std::exchange(shown_, shown);
 }
 
 QStringList TKarteiRecord::GetFieldNames() const {
@@ -32,25 +125,26 @@ QStringList TKarteiRecord::GetFieldNames() const {
     return names;
 }
 
-QVariant TKarteiRecord::GetFieldValue(const QString& fieldName) const {
-    return Column(fieldName).Value(cursor_, record_);
+QVariant TKarteiRecord::GetFieldValue(const QString& fieldNames) const {
+    return GetNamedValues(fieldNames,
+                          [&](const QString& name) { return FieldByName(name).Value(); });
 }
 
-QVariant TKarteiRecord::OldValue(const QString& fieldName) const {
-    const TKarteiColumn& column = Column(fieldName);
-    return oldRecord_ ? column.Value(cursor_, oldRecord_) : QVariant();
+void TKarteiRecord::SetFieldValue(const QString& fieldNames, const QVariant& value) {
+    SetNamedValues(fieldNames, value, [&](const QString& name, const QVariant& one) {
+        FieldByName(name).SetValue(one);
+    });
 }
 
-void TKarteiRecord::SetFieldValue(const QString& fieldName, const QVariant& value) {
-    const TKarteiColumn& column = Column(fieldName);
-    column.SetValue(cursor_, record_, ToFieldValue(column.Def, value));
-    modified_ = true;
+std::unique_ptr<TKarteiBlobStream> TKarteiRecord::CreateBlobStream(TField& field,
+                                                                   QIODevice::OpenMode mode) const {
+    return std::make_unique<TKarteiBlobStream>(field, IsEditing() ? mode : QIODevice::ReadOnly);
 }
 
 int TKarteiRecord::RecordID() const {
-    return TKarteiCursor::RecordHeader(record_).ID;
+    return shown_.Record ? int(TKarteiCursor::RecordHeader(shown_.Record).ID) : 0;
 }
 
 QString TKarteiRecord::RecordHash() const {
-    return HashText(TKarteiCursor::RecordHeader(record_).Hash);
+    return shown_.Record ? HashText(TKarteiCursor::RecordHeader(shown_.Record).Hash) : QString();
 }

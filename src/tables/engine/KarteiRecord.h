@@ -1,45 +1,73 @@
-// One record of an engine table, for the handlers of the engine's events: they see what is about to
-// be stored or deleted, and may still change it.
+// One record of an engine table, for the handlers of the engine's events and of cached updates:
+// they see what is about to be stored or deleted, and may still change it.
 //
-//     events.OnTrigger = [](auto type, auto&, auto& cursor, int number, void* record, void* old) {
-//         TKarteiRecord& team = TKarteiRecord::Of(cursor, number, record, old);
+//     engine.BeforeUpdateTrigger = [](auto&, auto&, const QString& table, TKarteiRecord& team) {
 //         if (team.OldValue("KatNr") != team.GetFieldValue("KatNr")) …
 //     };
+//
+// What is written goes straight into the engine's record. Where that is too late, as in an After
+// trigger, writing changes nothing. Once the handler has returned, all fields are Null.
 #pragma once
 
+#include "tables/dataset/Dataset.h"
+#include "tables/engine/KarteiBlobStream.h"
 #include "tables/engine/KarteiColumn.h"
 
 #include <QStringList>
 
 class TKarteiRecord {
 public:
-    // Each cursor has one, which the next call takes for another record. The old one, as it was
-    // before the change, may be missing.
-    static TKarteiRecord& Of(kartei::TKarteiCursor& cursor, int recordNumber, void* record,
-                             void* oldRecord = nullptr);
+    ~TKarteiRecord();
 
-    int FieldCount() const { return static_cast<int>(columns_.size()); }
+    int FieldCount() const { return dataSet_->FieldCount(); }
+    TField& Fields(int index) const { return dataSet_->Fields(index); }
+    TField& FieldByName(const QString& name) const { return dataSet_->FieldByName(name); }
+    TField* FindField(const QString& name) const { return dataSet_->FindField(name); }
     QStringList GetFieldNames() const;
-    // An unknown name raises. Values are those of TFieldDef.
-    QVariant GetFieldValue(const QString& fieldName) const;
-    QVariant OldValue(const QString& fieldName) const; // Null without an old record
-    void SetFieldValue(const QString& fieldName, const QVariant& value);
 
+    // An unknown name raises. Several are separated by ";" and have a QVariantList.
+    QVariant GetFieldValue(const QString& fieldNames) const;
+    void SetFieldValue(const QString& fieldNames, const QVariant& value);
+    QVariant OldValue(const QString& fieldName) const { return FieldByName(fieldName).OldValue(); }
+    // For reading only where the record can't be changed.
+    std::unique_ptr<TKarteiBlobStream> CreateBlobStream(TField& field,
+                                                        QIODevice::OpenMode mode) const;
+
+    bool IsEditing() const { return shown_.IsEditing; }
     bool Modified() const { return modified_; }
-    int RecNo() const { return recordNumber_; }
+    int RecNo() const { return shown_.Number; }
     int RecordID() const;
     QString RecordHash() const; // 32 hexadecimal digits
     int RecordSize() const { return cursor_.RecordSize(); }
 
+    // --- For whoever calls the handlers ---
+
+    // A cursor has one with the table's stored fields, for triggers, and one with its own.
+    static TKarteiRecord& Of(kartei::TKarteiCursor& cursor, kartei::TKarteiNumbering numbering);
+    // Until the guard ends. The old record, as it was before the change, may be missing.
+    [[nodiscard]] auto Show(int recordNumber, void* record, void* oldRecord, bool isEditing) {
+        const TShown former = Exchange({recordNumber, static_cast<std::uint8_t*>(record),
+                                        static_cast<std::uint8_t*>(oldRecord), isEditing});
+        return kartei::TKarteiScopeGuard([this, former] { Exchange(former); });
+    }
+
 private:
-    explicit TKarteiRecord(kartei::TKarteiCursor& cursor)
-        : cursor_(cursor), columns_(ColumnsOf(cursor)) {}
-    const TKarteiColumn& Column(const QString& fieldName) const;
+    class TValues;
+    class TStore;
+    class TKarteiRecordDataSet;
+    struct TShown {
+        int Number = 0;
+        std::uint8_t* Record = nullptr; // the engine's
+        std::uint8_t* OldRecord = nullptr;
+        bool IsEditing = false;
+    };
+
+    TKarteiRecord(kartei::TKarteiCursor& cursor, kartei::TKarteiNumbering numbering);
+    TShown Exchange(const TShown& shown);
 
     kartei::TKarteiCursor& cursor_;
     const std::vector<TKarteiColumn> columns_;
-    int recordNumber_ = 0;
-    std::uint8_t* record_ = nullptr; // the engine's
-    std::uint8_t* oldRecord_ = nullptr;
+    TShown shown_;
     bool modified_ = false;
+    std::unique_ptr<TDataSet> dataSet_; // has the fields
 };

@@ -27,16 +27,20 @@ void TKarteiStoreRecord::SetValue(int field, const QVariant& value) {
     } else {
         column.SetValue(*store_.cursor_, Image.data(), value);
     }
+    if (!IsKey) store_.ComputeInCopy(*this);
 }
 
 void TKarteiStoreRecord::Assign(const TStoreRecord& other) {
     Image = Of(other).Image;
     Blobs = Of(other).Blobs;
+    Place = Of(other).Place;
 }
 
-void TKarteiStoreRecord::Take(const std::uint8_t* record) {
-    std::copy_n(record, Image.size(), Image.begin());
+void TKarteiStoreRecord::Take(const std::uint8_t* record, int slot) {
+    Image.assign(record, record + store_.cursor_->RecordSize());
     Blobs.clear();
+    const TKarteiRecordHeader header = TKarteiCursor::RecordHeader(record);
+    Place = {store_.cursor_->CachedUpdates ? slot : int(header.Number), header.ID};
 }
 
 std::unique_ptr<TStoreRecord> TKarteiStore::NewRecord() {
@@ -46,46 +50,44 @@ std::unique_ptr<TStoreRecord> TKarteiStore::NewRecord() {
 // --- Opening and closing ---
 
 void TKarteiStore::Open() {
-    if (table_.TableName().isEmpty()) throw EDatabaseError("Missing table name");
     Close(); // once more, when that failed the last time
-    table_.TakeDatabase();
-    TKarteiDatabaseManager& database = *table_.Database()->Handle();
-    cursor_ = &database.AddCursor(std::make_unique<TKarteiCursor>(database));
+    cursor_ = &dataSet_.OpenEngineCursor();
     auto drop = qScopeGuard([this] { Drop(); });
-    cursor_->SetTableName(ToAnsi(table_.TableName()));
-    cursor_->Exclusive = table_.exclusive_;
-    cursor_->ReadOnly = table_.readOnly_;
-    cursor_->ReadAheadRecords = table_.localReadSize_;
-    cursor_->OpenCursor();
+    cursor_->ReadAheadRecords = dataSet_.localReadSize_;
     columns_ = ColumnsOf(*cursor_);
-    table_.DefinitionsChanged();
     drop.dismiss();
 }
 
-// What can't be written stays with the cursor, so that closing can be tried again.
+// What can't be written stays with the cursor, so that closing can be tried again. The result of a
+// query lives on with its statement, and must keep nothing of the store.
 void TKarteiStore::Close() {
-    table_.keys_ = {};
-    table_.formerKey_ = {};
-    tested_.reset();
-    filter_ = {};
-    textFilter_ = eventFilter_ = 0;
     if (!cursor_) return;
-    cursor_->CloseCursor();
-    Drop();
+    dataSet_.Unpark();
+    DropCopy();
+    filter_ = {};
+    if (cursor_->ResultSet) {
+        const auto drop = qScopeGuard([this] { Drop(); });
+        cursor_->CancelRecord();
+        ActivateFilter({}, 0);
+    } else {
+        textFilter_ = eventFilter_ = 0;
+        dataSet_.CloseEngineCursor(*cursor_);
+        Drop();
+    }
 }
 
 void TKarteiStore::Drop() noexcept {
-    if (!cursor_) return;
-    cursor_->DatabaseManager().RemoveCursor(*std::exchange(cursor_, nullptr));
-    table_.ReleaseDatabase();
+    tested_.reset();
+    textFilter_ = eventFilter_ = 0;
+    if (cursor_) dataSet_.DropEngineCursor(*std::exchange(cursor_, nullptr));
 }
 
 std::vector<TFieldDef> TKarteiStore::FieldDefs() {
     std::vector<TFieldDef> defs;
-    for (const TKarteiColumn& column : columns_) {
+    for (const TKarteiColumn& column : parked_.Cursor ? parked_.Columns : columns_) {
         defs.push_back(column.Def);
-        if (!table_.AutoDisplayLabels()) continue;
-        const TKarteiFieldDefinition& field = cursor_->GetFieldDefinitionByPos(column.Position);
+        if (!dataSet_.AutoDisplayLabels()) continue;
+        const TKarteiFieldDefinition& field = OwnCursor()->GetFieldDefinitionByPos(column.Position);
         defs.back().DisplayLabel = FromAnsi(field.Description);
     }
     return defs;
@@ -98,9 +100,8 @@ void TKarteiStore::CheckNotTesting() const {
     if (isTesting_) throw EDatabaseError("Ein Filter kann die eigene Tabelle nicht durchsuchen");
 }
 
-TKarteiStore::TPlace TKarteiStore::PlaceOf(const std::uint8_t* record) {
-    const TKarteiRecordHeader header = TKarteiCursor::RecordHeader(record);
-    return {header.Number, header.ID};
+TKarteiStore::TPlace TKarteiStore::PlaceOf(const TStoreRecord& record) {
+    return TKarteiStoreRecord::Of(record).Place;
 }
 
 static const std::uint8_t* ImageOf(const TStoreRecord& record) {
@@ -110,7 +111,7 @@ static const std::uint8_t* ImageOf(const TStoreRecord& record) {
 bool TKarteiStore::IsAt(TPlace place) const {
     if (cursor_->IsBOF() || cursor_->IsEOF()) return false;
     return place.Number != 0 && place.Number == cursor_->PhysicalRecordNumber() &&
-           place.ID == PlaceOf(cursor_->CurrentRecordBuffer()).ID;
+           place.ID == TKarteiCursor::RecordHeader(cursor_->CurrentRecordBuffer()).ID;
 }
 
 // False when the record is gone or isn't shown; the cursor then stands anywhere.
@@ -140,9 +141,8 @@ int TKarteiStore::GotoKeyOf(const TStoreRecord& record) {
 void TKarteiStore::StandOn(TPlace place) {
     if (IsAt(place)) return;
     cursor_->SetCurrentRecord(place.Number);
-    const std::uint8_t* const current = cursor_->CurrentRecordBuffer();
-    if (PlaceOf(current).ID != place.ID ||
-        TKarteiCursor::RecordHeader(current).Status == rsDeleted) {
+    const TKarteiRecordHeader current = TKarteiCursor::RecordHeader(cursor_->CurrentRecordBuffer());
+    if (current.ID != place.ID || current.Status == rsDeleted) {
         cursor_->RepositionCurrentRecord();
         cursor_->RaiseTableError(KARTEI_KEYORRECDELETED);
     }
@@ -150,7 +150,8 @@ void TKarteiStore::StandOn(TPlace place) {
 
 bool TKarteiStore::TakeCurrent(TStoreRecord& record) {
     if (cursor_->IsBOF() && cursor_->IsEOF()) return false;
-    TKarteiStoreRecord::Of(record).Take(cursor_->CurrentRecordBuffer());
+    TKarteiStoreRecord::Of(record).Take(cursor_->CurrentRecordBuffer(),
+                                        cursor_->PhysicalRecordNumber());
     return true;
 }
 
@@ -160,10 +161,10 @@ void TKarteiStore::TakeStored(TStoreRecord& record, int number) {
         TakeCurrent(record);
         return;
     }
-    TKarteiStoreRecord& taken = TKarteiStoreRecord::Of(record);
+    TImage image(static_cast<std::size_t>(cursor_->RecordSize()));
     auto read = cursor_->ReadAccess();
-    cursor_->ReadRecordInto(number, taken.Image.data());
-    taken.Blobs.clear();
+    cursor_->ReadRecordInto(number, image.data());
+    TKarteiStoreRecord::Of(record).Take(image.data(), number);
     read.Run();
 }
 
@@ -187,7 +188,7 @@ int TKarteiStore::MoveBy(TStoreRecord& record, int distance) {
     CheckNotTesting();
     const bool isForward = distance > 0;
     int moved = 0;
-    if (!IsAt(PlaceOf(ImageOf(record)))) {
+    if (!IsAt(PlaceOf(record))) {
         const int side = GotoKeyOf(record);
         if (isForward && side < 0) return 0;
         if (side == (isForward ? 1 : -1)) moved = 1;
@@ -201,7 +202,7 @@ int TKarteiStore::MoveBy(TStoreRecord& record, int distance) {
 }
 
 TRecordStore::TReread TKarteiStore::Reread(TStoreRecord& record) {
-    if (Goto(PlaceOf(ImageOf(record)))) {
+    if (Goto(PlaceOf(record))) {
         TakeCurrent(record);
         return rrSame;
     }
@@ -212,7 +213,14 @@ TRecordStore::TReread TKarteiStore::Reread(TStoreRecord& record) {
 // --- Bookmarks ---
 
 TBookmark TKarteiStore::GetBookmark(const TStoreRecord& record) {
-    const TPlace place = PlaceOf(ImageOf(record));
+    const TPlace place = PlaceOf(record);
+    return {reinterpret_cast<const char*>(&place), sizeof place};
+}
+
+TBookmark TKarteiStore::BookmarkLike(const TStoreRecord& other) {
+    const int id = PlaceOf(other).ID;
+    const int number = TKarteiCursor::RecordHeader(ImageOf(other)).Number;
+    const TPlace place = {parked_.Cursor && number != 0 ? SlotInCopy(id) : number, id};
     return {reinterpret_cast<const char*>(&place), sizeof place};
 }
 
@@ -241,16 +249,30 @@ int TKarteiStore::CompareBookmarks(const TBookmark& a, const TBookmark& b) {
 
 // Counting what passes a filter may be switched off.
 int TKarteiStore::RecordCount() {
-    const bool counts = !cursor_->FiltersInEffect() || table_.Session().Engine().FilterRecordCounts;
+    const bool counts =
+        !cursor_->FiltersInEffect() || dataSet_.Session().Engine().FilterRecordCounts;
     return counts ? cursor_->RecordCount() : cursor_->TotalRecordCount();
 }
 
 int TKarteiStore::RecNo(const TStoreRecord& record) {
-    return Goto(PlaceOf(ImageOf(record))) ? cursor_->RecordNumber() : 0;
+    return Goto(PlaceOf(record)) ? cursor_->RecordNumber() : 0;
+}
+
+bool TKarteiStore::GotoRecNo(TStoreRecord& record, int value) {
+    CheckNotTesting();
+    cursor_->SetToRecordNumber(value);
+    return TakeCurrent(record);
 }
 
 int TKarteiStore::RecordID(const TStoreRecord& record) const {
-    return PlaceOf(ImageOf(record)).ID;
+    return TKarteiCursor::RecordHeader(ImageOf(record)).ID;
+}
+
+void TKarteiStore::SetRecordID(TStoreRecord& record, int value) const {
+    std::uint8_t* const image = TKarteiStoreRecord::Of(record).Image.data();
+    TKarteiRecordHeader header = TKarteiCursor::RecordHeader(image);
+    header.ID = value;
+    TKarteiCursor::SetRecordHeader(image, header);
 }
 
 QString TKarteiStore::RecordHash(const TStoreRecord& record) const {
@@ -258,7 +280,7 @@ QString TKarteiStore::RecordHash(const TStoreRecord& record) const {
 }
 
 bool TKarteiStore::RecordIsLocked(const TStoreRecord& record) {
-    return Goto(PlaceOf(ImageOf(record))) && cursor_->RecordIsLocked();
+    return Goto(PlaceOf(record)) && cursor_->RecordIsLocked();
 }
 
 // --- Changing ---
@@ -267,8 +289,9 @@ void TKarteiStore::InitRecord(TStoreRecord& record) {
     TKarteiStoreRecord& fresh = TKarteiStoreRecord::Of(record);
     fresh.Blobs.clear();
     cursor_->InitRecord(fresh.Image.data());
-    if (!table_.CopyOnAppend || table_.IsEmpty()) return;
-    const TStoreRecord& source = *table_.ActiveRecord().Stored;
+    ComputeInCopy(fresh);
+    if (!dataSet_.CopyOnAppend || dataSet_.IsEmpty()) return;
+    const TStoreRecord& source = *dataSet_.ActiveRecord().Stored;
     for (int i = 0; i < static_cast<int>(columns_.size()); ++i) {
         const bool isCounter = Column(i).Def.DataType == ftAutoInc;
         if (!isCounter) fresh.SetValue(i, source.Value(i));
@@ -277,56 +300,67 @@ void TKarteiStore::InitRecord(TStoreRecord& record) {
 
 void TKarteiStore::EditRecord(TStoreRecord& record) {
     TImage image = TKarteiStoreRecord::Of(record).Image;
-    StandOn(PlaceOf(image.data()));
+    StandOn(PlaceOf(record));
     // Fails silently: the record would stay locked.
     const TKarteiScopeGuard reposition([this] { cursor_->RepositionCurrentRecord(); });
     if (cursor_->GetCurrentRecord(image.data(), true) != 0) {
         cursor_->RaiseTableError(KARTEI_KEYORRECDELETED);
     }
-    TKarteiStoreRecord::Of(record).Take(image.data());
+    TKarteiStoreRecord::Of(record).Take(image.data(), PlaceOf(record).Number);
 }
 
 void TKarteiStore::AppendRecord(TStoreRecord& record) {
-    Write(record, [this](std::uint8_t* image) { cursor_->AppendRecord(image); });
+    Write(record, [this](std::uint8_t* image) {
+        cursor_->AppendRecord(image);
+        return int(TKarteiCursor::RecordHeader(image).Number);
+    });
 }
 
 void TKarteiStore::ModifyRecord(TStoreRecord& record) {
-    Write(record, [this](std::uint8_t* image) { cursor_->ModifyRecord(image); });
+    Write(record, [&](std::uint8_t* image) {
+        cursor_->ModifyRecord(image);
+        return PlaceOf(record).Number;
+    });
 }
 
 // The BLOBs are open only meanwhile, and in a copy: after a failure the record is as it was.
+// What writes gives the record's slot.
 void TKarteiStore::Write(TStoreRecord& record,
-                         const std::function<void(std::uint8_t* image)>& write) {
+                         const std::function<int(std::uint8_t* image)>& write) {
     TImage image = TKarteiStoreRecord::Of(record).Image;
+    int slot = 0;
     {
         TKarteiScopeGuard release([&] { cursor_->ReleaseBlobHandles(image.data(), fnCursor); });
         for (const auto& [field, value] : TKarteiStoreRecord::Of(record).Blobs) {
             Column(field).SetValue(*cursor_, image.data(), value);
         }
-        write(image.data());
+        slot = write(image.data());
     }
+    NoteChange();
     try {
-        TakeStored(record, PlaceOf(image.data()).Number);
+        TakeStored(record, slot);
     } catch (const EDatabaseError&) { // it is in the table all the same
-        TKarteiStoreRecord::Of(record).Take(image.data());
+        TKarteiStoreRecord::Of(record).Take(image.data(), slot);
     }
 }
 
 void TKarteiStore::DeleteRecord(const TStoreRecord& record) {
     TImage image = TKarteiStoreRecord::Of(record).Image;
-    StandOn(PlaceOf(image.data()));
+    StandOn(PlaceOf(record));
     TKarteiScopeGuard reposition([this] { cursor_->RepositionCurrentRecord(); });
     cursor_->DeleteRecord(image.data());
     reposition.Dismiss();
+    NoteChange();
 }
 
 // What OnFilterRecord looks at may have changed too, also where nobody else can write.
 void TKarteiStore::Refresh() {
-    if (cursor_->Exclusive) {
-        cursor_->ForceRefresh();
-    } else {
-        cursor_->Refresh();
-    }
+    dataSet_.CheckNotApplying();
+    TKarteiCursor& own = *OwnCursor();
+    own.Exclusive ? own.ForceRefresh() : own.Refresh();
+    if (!parked_.Cursor) return;
+    own.PopulateCachedUpdates();
+    isCopyModified_ = false;
 }
 
 void TKarteiStore::FlushBuffers() {

@@ -1,26 +1,28 @@
-// The records of an engine table as a dataset sees them. Only TKarteiTable uses it.
+// The records of an engine cursor as a dataset sees them. Only TKarteiDataSet and its descendants
+// use it; they open and close the cursor.
 //
 // All readers share one cursor. A record knows its number and its ID in the table; whoever goes on
 // from it brings the cursor there first, unless it still stands there.
 #pragma once
 
 #include "tables/engine/KarteiColumn.h"
-#include "tables/engine/KarteiTable.h"
+#include "tables/engine/KarteiDataSet.h"
 
 class TKarteiStoreRecord;
 
 class TKarteiStore : public TRecordStore {
 public:
-    explicit TKarteiStore(TKarteiTable& table) : table_(table) {}
+    explicit TKarteiStore(TKarteiDataSet& dataSet) : dataSet_(dataSet) {}
 
     kartei::TKarteiCursor* Cursor() const { return cursor_; } // nullptr while closed
+    kartei::TKarteiCursor* OwnCursor() const { return parked_.Cursor ? parked_.Cursor : cursor_; }
 
     void Open() override;
     void Close() override;
     void Drop() noexcept; // closes at any price
 
     std::vector<TFieldDef> FieldDefs() override;
-    bool CanModify() override { return !cursor_->ReadOnly; }
+    bool CanModify() override { return !OwnCursor()->ReadOnly && !dataSet_.readOnly_; }
     std::unique_ptr<TStoreRecord> NewRecord() override;
 
     bool First(TStoreRecord& record) override;
@@ -28,11 +30,14 @@ public:
     int MoveBy(TStoreRecord& record, int distance) override;
     TReread Reread(TStoreRecord& record) override;
     TBookmark GetBookmark(const TStoreRecord& record) override;
+    TBookmark BookmarkLike(const TStoreRecord& other); // of another store on the same table
     bool GotoBookmark(TStoreRecord& record, const TBookmark& bookmark) override;
     int CompareBookmarks(const TBookmark& a, const TBookmark& b) override;
     int RecordCount() override;
     int RecNo(const TStoreRecord& record) override;
+    bool GotoRecNo(TStoreRecord& record, int value);
     int RecordID(const TStoreRecord& record) const;
+    void SetRecordID(TStoreRecord& record, int value) const;
     QString RecordHash(const TStoreRecord& record) const;
     bool RecordIsLocked(const TStoreRecord& record);
 
@@ -58,6 +63,13 @@ public:
     void Refresh() override;
     void FlushBuffers() override;
 
+    // Cached updates (KarteiCachedUpdates.cpp). The record becomes the same one of the other
+    // cursor; all others that were read before are of no use any more.
+    void BeginCaching(TStoreRecord& record);
+    void EndCaching(TStoreRecord& record);
+    bool IsCopyModified() const { return isCopyModified_; }
+    void NoteChange() { isCopyModified_ = true; }
+
 private:
     friend class TKarteiStoreRecord;
     using TImage = std::vector<std::uint8_t>; // a record as the engine has it
@@ -72,7 +84,8 @@ private:
         return columns_[static_cast<std::size_t>(field)];
     }
     void CheckNotTesting() const;
-    static TPlace PlaceOf(const std::uint8_t* record);
+    static TPlace PlaceOf(const TStoreRecord& record);
+    int SlotInCopy(int id);
     bool IsAt(TPlace place) const;
     bool Goto(TPlace place);
     int GotoKeyOf(const TStoreRecord& record);
@@ -83,11 +96,26 @@ private:
     void CheckIndexField(int field);
     TImage KeyImage(const QVariantList& values);
     bool Find(TStoreRecord& record, const QVariantList& values, bool isNearest);
-    void Write(TStoreRecord& record, const std::function<void(std::uint8_t* image)>& write);
+    void Write(TStoreRecord& record, const std::function<int(std::uint8_t* image)>& write);
     void ActivateFilter(const TStoreFilter& filter, int textFilter);
 
-    TKarteiTable& table_;
-    kartei::TKarteiCursor* cursor_ = nullptr; // its database owns it
+    // The dataset's own cursor rests during cached updates, with its range and filters in force.
+    struct TView {
+        kartei::TKarteiCursor* Cursor = nullptr;
+        std::vector<TKarteiColumn> Columns = {};
+        QVariantList RangeStart = {};
+        QVariantList RangeEnd = {};
+        TStoreFilter Filter = {};
+        int TextFilter = 0;
+        int EventFilter = 0;
+        double FilterTime = 0;
+    };
+    void SwapViews();
+    void DropCopy();
+    void ComputeInCopy(TKarteiStoreRecord& record);
+
+    TKarteiDataSet& dataSet_;
+    kartei::TKarteiCursor* cursor_ = nullptr; // its database or statement owns it
     std::vector<TKarteiColumn> columns_;
 
     QVariantList rangeStart_;
@@ -98,4 +126,6 @@ private:
     double filterTime_ = 0;
     std::unique_ptr<TStoreRecord> tested_; // what the event sees
     bool isTesting_ = false;
+    TView parked_;
+    bool isCopyModified_ = false;
 };

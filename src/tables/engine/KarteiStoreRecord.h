@@ -12,7 +12,7 @@ public:
     QVariant Value(int field) const override;
     void SetValue(int field, const QVariant& value) override;
     void Assign(const TStoreRecord& other) override;
-    void Take(const std::uint8_t* record); // one of the engine
+    void Take(const std::uint8_t* record, int slot); // one of the engine
 
     static TKarteiStoreRecord& Of(TStoreRecord& record) {
         return static_cast<TKarteiStoreRecord&>(record);
@@ -25,6 +25,9 @@ public:
     // Reading a BLOB can bring its reference up to date.
     mutable std::vector<std::uint8_t> Image;
     std::map<int, QVariant> Blobs; // by field: written here, and not yet in the table
+
+    // In the copy of cached updates the image has the number of the record that it stands for.
+    TKarteiStore::TPlace Place;
 
     bool IsKey = false; // only the fields of the active index can be set
 

@@ -65,14 +65,14 @@ bool TKarteiStore::FindKey(TStoreRecord& record, const QVariantList& values) {
 // --- Order and range ---
 
 void TKarteiStore::SetIndex(const QString& nameOrFields, bool isFields) {
-    const QString name = isFields ? table_.IndexDefs().FindIndexForFields(nameOrFields).Name //
-                                  : nameOrFields;
+    const QString name = isFields ? dataSet_.IndexNameForFields(nameOrFields) : nameOrFields;
     cursor_->SetIndexName(ToAnsi(name));
     if (cursor_->RangeInEffect()) cursor_->ResetRange();
 }
 
 std::vector<int> TKarteiStore::IndexFields() {
     std::vector<int> fields;
+    if (OwnCursor()->ResultSet) return fields; // its order is the statement's affair
     const TKarteiIndexDefinition& index = cursor_->GetIndexDefinition(cursor_->IndexPos());
     for (int i = 0; i < index.KeyFieldCount; ++i) {
         const int number = index.KeyFields[i];
@@ -142,12 +142,17 @@ void TKarteiStore::ActivateFilter(const TStoreFilter& filter, int textFilter) {
     if (textFilter_) activate(textFilter_);
     if (!filter.Accept) return;
     if (!tested_) tested_ = NewRecord();
-    const auto accept = [this, accept = filter.Accept](TKarteiCursor&, const std::uint8_t* record,
-                                                       int) {
+    const auto accept = [this, accept = filter.Accept](TKarteiCursor& cursor,
+                                                       const std::uint8_t* record, int slot) {
         if (isTesting_) return true; // the cursor has met a change while the event reads a BLOB
-        const auto done = qScopeGuard([this] { isTesting_ = false; });
+        const bool isParked = &cursor == parked_.Cursor;
+        const auto done = qScopeGuard([&] {
+            isTesting_ = false;
+            if (isParked) SwapViews();
+        });
+        if (isParked) SwapViews();
         isTesting_ = true;
-        TKarteiStoreRecord::Of(*tested_).Take(record);
+        TKarteiStoreRecord::Of(*tested_).Take(record, slot);
         return accept(*tested_);
     };
     eventFilter_ = cursor_->AddFilter(TKarteiFilterEvent(accept), true);

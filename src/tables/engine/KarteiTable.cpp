@@ -3,7 +3,6 @@
 #include "engine/files/PathNames.h"
 #include "engine/support/TextRoutines.h"
 #include "tables/dataset/AnsiText.h"
-#include "tables/dataset/FirstFailure.h"
 #include "tables/engine/DatabaseNames.h"
 #include "tables/engine/KarteiStore.h"
 
@@ -11,48 +10,18 @@
 
 using namespace kartei;
 
-TKarteiTable::TKarteiTable(const QString& databaseName, const QString& tableName)
-    : TDataSet(std::make_unique<TKarteiStore>(*this)) {
+TKarteiTable::TKarteiTable(const QString& databaseName, const QString& tableName) {
     SetDatabaseName(databaseName);
     SetTableName(tableName);
     fieldDefs_.OnUpdate = [this] { ReadFieldDefs(); };
     indexDefs_.OnUpdate = [this] { ReadIndexDefs(); };
 }
 
-// The store works with this part of the table, so it can't wait for the dataset's end.
 TKarteiTable::~TKarteiTable() {
-    try {
-        if (Active()) CloseStore();
-    } catch (...) {
-        HandleException();
-    }
-    KarteiStore().Drop();
-    while (database_) ReleaseDatabase();
-}
-
-TKarteiStore& TKarteiTable::KarteiStore() const {
-    return static_cast<TKarteiStore&>(Store());
-}
-
-TKarteiCursor* TKarteiTable::Cursor() const {
-    return KarteiStore().Cursor();
-}
-
-TKarteiCursor& TKarteiTable::OpenCursor() const {
-    CheckActive();
-    return *Cursor();
+    CloseForGood();
 }
 
 // --- Which table ---
-
-void TKarteiTable::SetDatabaseName(const QString& value) {
-    const QString name = QString(value).replace('\\', '/');
-    if (name == databaseName_) return;
-    CheckInactive();
-    if (database_) throw EDatabaseError("Cannot perform this operation on an open database");
-    databaseName_ = name;
-    DefinitionsChanged();
-}
 
 void TKarteiTable::SetTableName(const QString& value) {
     const QString name = QString(value).replace('\\', '/');
@@ -67,33 +36,16 @@ void TKarteiTable::SetTableName(const QString& value) {
     DefinitionsChanged();
 }
 
-void TKarteiTable::SetSessionName(const QString& value) {
-    if (value == sessionName_) return;
-    CheckInactive();
-    sessionName_ = value;
-    DefinitionsChanged();
-}
-
 void TKarteiTable::SetExclusive(bool value) {
     if (value == exclusive_) return;
     CheckInactive();
     exclusive_ = value;
 }
 
-bool TKarteiTable::ReadOnly() const {
-    return Active() ? !CanModify() : readOnly_;
-}
-
-void TKarteiTable::SetReadOnly(bool value) {
-    if (value == ReadOnly()) return;
-    CheckInactive();
-    readOnly_ = value;
-}
-
 QString TKarteiTable::FullTableName() const {
     CheckActive();
-    const QString folder = QString::fromStdString(Cursor()->DatabaseManager().Directory());
-    return (folder.isEmpty() ? databaseName_ + '/' : folder) + tableName_;
+    const QString folder = QString::fromStdString(OwnCursor().DatabaseManager().Directory());
+    return (folder.isEmpty() ? DatabaseName() + '/' : folder) + tableName_;
 }
 
 bool TKarteiTable::Exists() {
@@ -101,68 +53,63 @@ bool TKarteiTable::Exists() {
     if (tableName_.isEmpty()) return false;
     TakeDatabase();
     const auto release = qScopeGuard([this] { ReleaseDatabase(); });
-    return database_->Handle()->TableExists(ToAnsi(tableName_));
+    return Database()->Handle()->TableExists(ToAnsi(tableName_));
 }
 
-// --- The database ---
+// --- Cursors ---
 
-TKarteiSession& TKarteiTable::Session() const {
-    if (database_) return database_->Session();
-    if (sessionName_.isEmpty()) return GetDefaultSession();
-    return GetDefaultEngine().GetSessionByName(sessionName_);
+TKarteiCursor& TKarteiTable::OpenEngineCursor() {
+    if (tableName_.isEmpty()) throw EDatabaseError("Missing table name");
+    TakeDatabase();
+    TKarteiDatabaseManager& database = *Database()->Handle();
+    TKarteiCursor& cursor = database.AddCursor(std::make_unique<TKarteiCursor>(database));
+    auto drop = qScopeGuard([&] { DropEngineCursor(cursor); });
+    cursor.SetTableName(ToAnsi(tableName_));
+    cursor.Exclusive = exclusive_;
+    cursor.ReadOnly = WantsReadOnly();
+    cursor.OpenCursor();
+    DefinitionsChanged();
+    drop.dismiss();
+    return cursor;
 }
 
-void TKarteiTable::TakeDatabase() {
-    if (!database_) {
-        database_ = &Session().OpenDatabase(databaseName_);
-        database_->AddClient(*this);
-    }
-    ++databaseUses_;
+void TKarteiTable::CloseEngineCursor(TKarteiCursor& cursor) {
+    keys_ = {};
+    formerKey_ = {};
+    cursor.CloseCursor();
 }
 
-// A database that has closed meanwhile has taken its uses back already.
-void TKarteiTable::ReleaseDatabase() noexcept {
-    if (!database_ || --databaseUses_ > 0) return;
-    TKarteiDatabase& database = *std::exchange(database_, nullptr);
-    database.RemoveClient(*this);
-    try {
-        database.Session().CloseDatabase(database);
-    } catch (...) {
-        HandleException();
-    }
+void TKarteiTable::DropEngineCursor(TKarteiCursor& cursor) noexcept {
+    cursor.DatabaseManager().RemoveCursor(cursor);
+    ReleaseDatabase();
 }
 
-// The database is about to end, so nothing may be left open there.
-void TKarteiTable::Disconnect() {
-    TFirstFailure failure;
-    failure.Try([this] { Close(); });
-    failure.Try([this] { ForceClose(); });
-    KarteiStore().Drop();
-    while (database_) ReleaseDatabase();
-    failure.Raise();
+void TKarteiTable::WithRecords(const TCursorWork& work) {
+    Active() ? TKarteiDataSet::WithRecords(work) : WithCursor(ndShared, work);
 }
 
 // What the table is asked to do while it is closed must not leave anything open. The end that goes
 // well is the cursor's own: only then does it say what it couldn't write.
-void TKarteiTable::WithCursor(TNeed need, const std::function<void(TKarteiCursor& cursor)>& work) {
+void TKarteiTable::WithCursor(TNeed need, const TCursorWork& work) {
     if (tableName_.isEmpty()) throw EDatabaseError("Missing table name");
     TakeDatabase();
     const auto release = qScopeGuard([this] { ReleaseDatabase(); });
-    if (TKarteiCursor* const own = Cursor()) {
+    if (TKarteiCursor* const own = KarteiStore().OwnCursor()) {
         const auto forget = qScopeGuard([this] {
-            if (!Cursor()) return;
-            Cursor()->OnProgress = nullptr;
-            Cursor()->OnDataLost = nullptr;
+            if (TKarteiCursor* const cursor = KarteiStore().OwnCursor()) {
+                cursor->OnProgress = nullptr;
+                cursor->OnDataLost = nullptr;
+            }
         });
         work(*own);
         return;
     }
-    TKarteiDatabaseManager& database = *database_->Handle();
+    TKarteiDatabaseManager& database = *Database()->Handle();
     TKarteiCursor& cursor = database.AddCursor(std::make_unique<TKarteiCursor>(database));
     const auto remove = qScopeGuard([&] { database.RemoveCursor(cursor); });
     cursor.SetTableName(ToAnsi(tableName_));
     cursor.Exclusive = need != ndShared;
-    cursor.ReadOnly = readOnly_;
+    cursor.ReadOnly = WantsReadOnly();
     if (need != ndClosed) cursor.OpenCursor();
     work(cursor);
     cursor.CloseCursor();
@@ -197,6 +144,10 @@ void TKarteiTable::ReadIndexDefs() {
     });
 }
 
+QString TKarteiTable::IndexNameForFields(const QString& fields) {
+    return indexDefs_.FindIndexForFields(fields).Name;
+}
+
 QStringList TKarteiTable::GetIndexNames() {
     indexDefs_.Update();
     QStringList names;
@@ -204,46 +155,50 @@ QStringList TKarteiTable::GetIndexNames() {
     return names;
 }
 
-void TKarteiTable::SetAutoDisplayLabels(bool value) {
-    autoDisplayLabels_ = value;
-    if (Active()) BindFields(Store().FieldDefs());
-}
-
 // --- The active record ---
 
 void TKarteiTable::GotoCurrent(TKarteiTable& table) {
     CheckBrowseMode();
     table.CheckBrowseMode();
-    const bool isSame = SameDatabaseName(databaseName_, table.databaseName_) &&
-                        SameName(Cursor()->TableName(), table.Cursor()->TableName());
+    const bool isSame = SameDatabaseName(DatabaseName(), table.DatabaseName()) &&
+                        SameName(OwnCursor().TableName(), table.OwnCursor().TableName());
     if (!isSame) throw EDatabaseError("Source and destination tables are incompatible");
-    const TBookmark bookmark = table.GetBookmark();
+    const TBookmark bookmark =
+        table.IsEmpty() ? TBookmark() : KarteiStore().BookmarkLike(*table.ActiveRecord().Stored);
     const bool found = GoTo([&](TStoreRecord& record) { // also after the other one has gone on
         return !bookmark.isEmpty() && Store().GotoBookmark(record, bookmark);
     });
     if (!found) OpenCursor().RaiseTableError(KARTEI_RECNOTFOUND);
 }
 
-int TKarteiTable::RecordID() {
-    return IsEmpty() ? 0 : KarteiStore().RecordID(*ActiveRecord().Stored);
-}
-
-QString TKarteiTable::RecordHash() {
-    return IsEmpty() ? QString() : KarteiStore().RecordHash(*ActiveRecord().Stored);
+void TKarteiTable::GetDetailLinkFields(std::vector<TField*>& masterFields,
+                                       std::vector<TField*>& detailFields) {
+    masterFields.clear();
+    detailFields.clear();
+    if (!MasterSource() || MasterFields().isEmpty()) return;
+    masterFields = MasterSource()->FieldList(MasterFields());
+    indexDefs_.Update();
+    const TKarteiIndexDef* const index =
+        IndexFieldNames().isEmpty() ? &indexDefs_.Find(IndexName())
+                                    : indexDefs_.GetIndexForFields(IndexFieldNames(), false);
+    if (!index) return;
+    for (const QString& name : index->Fields.split(';')) {
+        if (TField* const field = FindField(name)) detailFields.push_back(field);
+    }
 }
 
 // --- Locks ---
 
 void TKarteiTable::LockTable() {
-    OpenCursor().LockTable();
+    OwnCursor().LockTable();
 }
 
 void TKarteiTable::UnlockTable() {
-    OpenCursor().UnlockTable();
+    OwnCursor().UnlockTable();
 }
 
 bool TKarteiTable::TableIsLocked() const {
-    return OpenCursor().TableIsLocked();
+    return OwnCursor().TableIsLocked();
 }
 
 bool TKarteiTable::RecordIsLocked() {
@@ -251,15 +206,9 @@ bool TKarteiTable::RecordIsLocked() {
 }
 
 bool TKarteiTable::LockSemaphore(int number) {
-    return OpenCursor().LockSemaphore(number);
+    return OwnCursor().LockSemaphore(number);
 }
 
 bool TKarteiTable::UnlockSemaphore(int number) {
-    return OpenCursor().UnlockSemaphore(number);
-}
-
-void TKarteiTable::SetLocalReadSize(int value) {
-    if (value <= 0) return;
-    localReadSize_ = value;
-    if (Cursor()) Cursor()->ReadAheadRecords = value;
+    return OwnCursor().UnlockSemaphore(number);
 }

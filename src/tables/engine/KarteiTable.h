@@ -9,15 +9,11 @@
 // (8708: it was changed), and Refresh shows what they changed.
 #pragma once
 
-#include "engine/cursor/CursorTypes.h"
-#include "tables/engine/KarteiDatabase.h"
 #include "tables/engine/KarteiIndexDefs.h"
+#include "tables/engine/KarteiMaintenanceEvents.h"
 
 #include <array>
 #include <optional>
-
-class QIODevice;
-class TKarteiStore;
 
 // What a new table is like beside its fields and indexes.
 struct TKarteiTableOptions {
@@ -39,39 +35,22 @@ struct TKarteiTableOptions {
     QString TextIndexIncludeChars = {};
 };
 
-// How far indexes answer the filters in force.
-enum TFilterOptimizeLevel : quint8 { foNone, foPartial, foFull };
-
-using TDataLossCause = kartei::TDataLossCause;
-using enum kartei::TDataLossCause; // dlUnknown, dlKeyViolation, dlValidityCheckFail, …
-
-class TKarteiTable : public TDataSet, private TKarteiDatabaseClient {
+class TKarteiTable : public TKarteiMaintenanceEvents<TKarteiTable> {
 public:
     explicit TKarteiTable(const QString& databaseName = {}, const QString& tableName = {});
     ~TKarteiTable() override;
 
     // --- Which table. This changes only while it is closed ---
 
-    // A folder, "Memory", or the name of a TKarteiDatabase.
-    const QString& DatabaseName() const { return databaseName_; }
-    void SetDatabaseName(const QString& value);
     // With or without the extension of data files. A whole path sets the folder too.
     QString TableName() const override { return tableName_; }
     void SetTableName(const QString& value);
-    const QString& SessionName() const { return sessionName_; } // empty: the default session
-    void SetSessionName(const QString& value);
 
     // Nobody else can have the table open meanwhile, not even another TKarteiTable.
     bool Exclusive() const { return exclusive_; }
     void SetExclusive(bool value);
-    // Opening sets it too where the files can't be written.
-    bool ReadOnly() const;
-    void SetReadOnly(bool value);
 
-    bool Exists(); // true for an open table, whatever became of its files
-    // While the table is open or an operation works on it; else nullptr.
-    TKarteiDatabase* Database() const { return database_; }
-    TKarteiSession& Session() const;
+    bool Exists();                 // true for an open table, whatever became of its files
     QString FullTableName() const; // with the folder; of an open table
 
     // --- Definitions: of a new table, or read from an existing one by Update ---
@@ -87,8 +66,8 @@ public:
     void CreateTable(const TKarteiTableOptions& options = {});
     void DeleteTable();
     void RenameTable(const QString& newTableName);
-    // These work on an open table and on a closed one. Where records or indexes go, nobody else may
-    // have it open.
+    // These work on an open table and on a closed one, as importing, exporting and streams do.
+    // Where records or indexes go, nobody else may have it open.
     void EmptyTable() override;
     void CopyTable(const QString& newDatabaseName, const QString& newTableName,
                    bool copyData = true);
@@ -105,29 +84,6 @@ public:
     bool VerifyTable(); // true when nothing is wrong, as the next
     bool RepairTable(bool forceIndexRebuild = false);
     void UpgradeTable(); // from an older version of the file format; else it only logs a line
-
-    // Records to and from text files and streams, of an open table or a closed one: see
-    // KarteiTransfer.h.
-    void ImportTable(const QString& fileToImport, const kartei::TKarteiTextFormat& format = {},
-                     const QStringList& fieldsToImport = {});
-    void ExportTable(const QString& exportToFile, const kartei::TKarteiTextFormat& format = {},
-                     const QStringList& fieldsToExport = {});
-    void LoadFromStream(QIODevice& source);
-    void SaveToStream(QIODevice& destination);
-
-    using TProgressEvent = std::function<void(TKarteiTable& table, int percentDone)>;
-    using TSteppedProgressEvent =
-        std::function<void(TKarteiTable& table, const QString& step, int percentDone)>;
-    using TLogEvent = std::function<void(TKarteiTable& table, const QString& logMessage)>;
-    TProgressEvent OnIndexProgress, OnCopyProgress, OnOptimizeProgress, OnAlterProgress;
-    TProgressEvent OnImportProgress, OnExportProgress;
-    TProgressEvent OnLoadFromStreamProgress, OnSaveToStreamProgress;
-    TSteppedProgressEvent OnVerifyProgress, OnRepairProgress, OnUpgradeProgress;
-    TLogEvent OnVerifyLog, OnRepairLog, OnUpgradeLog;
-    // A record can't be kept. proceed is true at first; after stopAsking the answer holds for all.
-    std::function<void(TKarteiTable& table, TDataLossCause cause, const QString& context,
-                       bool& proceed, bool& stopAsking)>
-        OnDataLost;
 
     // --- Facts about the table, also while it is closed ---
 
@@ -176,28 +132,12 @@ public:
     void CancelRange();
     bool Ranged() const;
 
-    // --- Finding by filter: the filter's text and event decide, whether Filtered or not ---
-
-    bool FindFirst();
-    bool FindLast();
-    bool FindNext();
-    bool FindPrior();
-    TFilterOptimizeLevel FilterOptimizeLevel() const;
-    int FilterRecordCount() const;
-    double FilterExecutionTime() const; // seconds; what it took to put them in force
-
     // --- The active record ---
 
     // Goes to the record that another dataset on the same table is on. Raises when it isn't shown.
     void GotoCurrent(TKarteiTable& table);
-    // Of no other record of the table, and it stays the same for good; 0 for a new one.
-    int RecordID();
-    QString RecordHash(); // of all its values, 32 hexadecimal digits
-    // A new record begins as a copy of the active one.
-    bool CopyOnAppend = false;
-    // Fields are called by the descriptions in the table, where there are any.
-    bool AutoDisplayLabels() const { return autoDisplayLabels_; }
-    void SetAutoDisplayLabels(bool value);
+    void GetDetailLinkFields(std::vector<TField*>& masterFields,
+                             std::vector<TField*>& detailFields) override;
 
     void Post() override;
     void Cancel() override;
@@ -214,42 +154,29 @@ public:
     bool LockSemaphore(int number);
     bool UnlockSemaphore(int number);
 
-    // How many records each read from the disk brings along.
-    int LocalReadSize() const { return localReadSize_; }
-    void SetLocalReadSize(int value);
-
 private:
-    friend class TKarteiStore;
-
-    TKarteiStore& KarteiStore() const;
-    kartei::TKarteiCursor* Cursor() const; // nullptr while closed
-    kartei::TKarteiCursor& OpenCursor() const;
-
-    // Each call that needs the database holds it until it is done, the open table for as long.
-    void TakeDatabase();
-    void ReleaseDatabase() noexcept;
-    void Disconnect() override;
-    void CheckCanDisconnect() const override { CheckNotBusy(); }
+    kartei::TKarteiCursor& OpenEngineCursor() override;
+    void CloseEngineCursor(kartei::TKarteiCursor& cursor) override;
+    void DropEngineCursor(kartei::TKarteiCursor& cursor) noexcept override;
+    QString IndexNameForFields(const QString& fields) override;
+    void WithRecords(const TCursorWork& work) override;
+    void ParkKeys(bool isParked) override;
 
     // Works with the open table's cursor, else with one that ends with the work: an open one, or
     // one that only knows the name, for what needs a closed table.
     enum TNeed : quint8 { ndClosed, ndShared, ndExclusive };
-    void WithCursor(TNeed need, const std::function<void(kartei::TKarteiCursor& cursor)>& work);
+    void WithCursor(TNeed need, const TCursorWork& work);
     template <class TRead>
     auto ReadHeader(TRead read);
-    std::function<void(int percentDone)> Forward(const TProgressEvent& event);
-    kartei::TKarteiDataLostEvent ForwardDataLost();
     void Maintain(const TSteppedProgressEvent& onProgress, const TLogEvent& onLog,
-                  const std::function<void(kartei::TKarteiCursor& cursor)>& work);
-    void Transfer(const TProgressEvent& onProgress, bool addsRecords,
-                  const std::function<void(kartei::TKarteiCursor& cursor)>& work);
+                  const TCursorWork& work);
     kartei::TKarteiTableDefinition MakeDefinition(const TKarteiTableOptions& options);
 
-    void DefinitionsChanged();
+    void DefinitionsChanged() override;
     void ReadFieldDefs();
     void ReadIndexDefs();
     void PutPrimaryIndexFirst();
-    void ChangeIndexes(const std::function<void(kartei::TKarteiCursor& cursor)>& change);
+    void ChangeIndexes(const TCursorWork& change);
 
     // A key that is being made or was made: of the search, of the range's start and of its end.
     struct TKeyBuffer {
@@ -264,23 +191,15 @@ private:
     void EndKey(bool keep);
     void FillKey(TKeyPurpose purpose, const QVariantList& values);
     QVariantList KeyValues(TKeyPurpose purpose) const;
-    bool FindByFilter(const std::function<bool(TStoreRecord& record)>& go);
 
-    QString databaseName_;
     QString tableName_;
-    QString sessionName_;
     bool exclusive_ = false;
-    bool readOnly_ = false;
-    bool autoDisplayLabels_ = false;
-    int localReadSize_ = 1;
-
-    TKarteiDatabase* database_ = nullptr;
-    int databaseUses_ = 0;
 
     TKarteiFieldDefs fieldDefs_{*this};
     TKarteiIndexDefs indexDefs_{*this};
 
     std::array<TKeyBuffer, 3> keys_;
-    TKeyBuffer formerKey_; // for Cancel
+    std::array<TKeyBuffer, 3> parkedKeys_; // during cached updates
+    TKeyBuffer formerKey_;                 // for Cancel
     TKeyPurpose editedKey_ = kpSearch;
 };

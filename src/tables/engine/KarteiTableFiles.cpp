@@ -4,7 +4,6 @@
 #include "tables/engine/EngineValues.h"
 #include "tables/engine/KarteiStore.h"
 #include "tables/engine/KarteiTable.h"
-#include "tables/engine/KarteiTransfer.h"
 
 using namespace kartei;
 
@@ -80,27 +79,13 @@ void TKarteiTable::AlterTable(const TKarteiTableOptions& options, bool suppressB
             if (field.FieldNo == 0) field.FieldNo = ++highest;
         }
         cursor.OnProgress = Forward(OnAlterProgress);
-        cursor.OnDataLost = ForwardDataLost();
+        cursor.OnDataLost = Forward(OnDataLost);
         cursor.AlterTable(MakeDefinition(options), suppressBackups);
     });
     DefinitionsChanged();
 }
 
 // --- Whole tables ---
-
-std::function<void(int)> TKarteiTable::Forward(const TProgressEvent& event) {
-    if (!event) return nullptr;
-    return [this, event](int percentDone) { event(*this, percentDone); };
-}
-
-// Without a handler the engine decides by itself.
-TKarteiDataLostEvent TKarteiTable::ForwardDataLost() {
-    if (!OnDataLost) return nullptr;
-    return
-        [this](TDataLossCause cause, const std::string& context, bool& proceed, bool& stopAsking) {
-            OnDataLost(*this, cause, FromAnsi(context), proceed, stopAsking);
-        };
-}
 
 void TKarteiTable::DeleteTable() {
     CheckInactive();
@@ -114,6 +99,7 @@ void TKarteiTable::RenameTable(const QString& newTableName) {
 }
 
 void TKarteiTable::EmptyTable() {
+    CheckNotCaching();
     if (Active()) CheckBrowseMode();
     WithCursor(ndExclusive, [](TKarteiCursor& cursor) { cursor.EmptyTable(); });
     if (Active()) ReadAgain();
@@ -139,17 +125,11 @@ void TKarteiTable::OptimizeTable(const QString& indexName, bool suppressBackups)
 // --- Verifying, repairing, upgrading ---
 
 void TKarteiTable::Maintain(const TSteppedProgressEvent& onProgress, const TLogEvent& onLog,
-                            const std::function<void(TKarteiCursor& cursor)>& work) {
+                            const TCursorWork& work) {
     CheckInactive();
     WithCursor(ndClosed, [&](TKarteiCursor& cursor) {
-        if (onProgress) {
-            cursor.OnSteppedProgress = [this, onProgress](const std::string& step, int percent) {
-                onProgress(*this, FromAnsi(step), percent);
-            };
-        }
-        if (onLog) {
-            cursor.OnLog = [this, onLog](const std::string& line) { onLog(*this, FromAnsi(line)); };
-        }
+        cursor.OnSteppedProgress = Forward(onProgress);
+        cursor.OnLog = Forward(onLog);
         work(cursor);
     });
 }
@@ -175,49 +155,11 @@ void TKarteiTable::UpgradeTable() {
     DefinitionsChanged();
 }
 
-// --- Text files and streams ---
-
-void TKarteiTable::Transfer(const TProgressEvent& onProgress, bool addsRecords,
-                            const std::function<void(TKarteiCursor& cursor)>& work) {
-    if (Active()) CheckBrowseMode();
-    TKarteiScopeGuard show([&] {
-        if (addsRecords && Active()) ReadAgain();
-    });
-    WithCursor(ndShared, [&](TKarteiCursor& cursor) {
-        cursor.OnProgress = Forward(onProgress);
-        work(cursor);
-    });
-    show.Run();
-}
-
-void TKarteiTable::ImportTable(const QString& fileToImport, const TKarteiTextFormat& format,
-                               const QStringList& fieldsToImport) {
-    Transfer(OnImportProgress, true, [&](TKarteiCursor& cursor) {
-        ImportRecords(cursor, fileToImport, format, fieldsToImport);
-    });
-}
-
-void TKarteiTable::ExportTable(const QString& exportToFile, const TKarteiTextFormat& format,
-                               const QStringList& fieldsToExport) {
-    Transfer(OnExportProgress, false, [&](TKarteiCursor& cursor) {
-        ExportRecords(cursor, exportToFile, format, fieldsToExport);
-    });
-}
-
-void TKarteiTable::LoadFromStream(QIODevice& source) {
-    Transfer(OnLoadFromStreamProgress, true,
-             [&](TKarteiCursor& cursor) { LoadRecords(cursor, source); });
-}
-
-void TKarteiTable::SaveToStream(QIODevice& destination) {
-    Transfer(OnSaveToStreamProgress, false,
-             [&](TKarteiCursor& cursor) { SaveRecords(cursor, destination); });
-}
-
 // --- Indexes ---
 
 // The engine shows the records in another order meanwhile, and forgets the range.
-void TKarteiTable::ChangeIndexes(const std::function<void(TKarteiCursor& cursor)>& change) {
+void TKarteiTable::ChangeIndexes(const TCursorWork& change) {
+    CheckNotCaching();
     if (Active()) CheckBrowseMode();
     const auto show = [this] {
         indexDefs_.Updated = false;
@@ -239,7 +181,7 @@ void TKarteiTable::AddIndex(const TKarteiIndexDef& index) {
     const TKarteiIndexDefinition definition = index.ToEngine(fieldDefs_);
     ChangeIndexes([&](TKarteiCursor& cursor) {
         cursor.OnProgress = Forward(OnIndexProgress);
-        cursor.OnDataLost = ForwardDataLost();
+        cursor.OnDataLost = Forward(OnDataLost);
         if (index.Options().testFlag(ixPrimary)) {
             cursor.AddPrimaryIndex(definition, false);
         } else {
@@ -348,5 +290,5 @@ int TKarteiTable::PhysicalRecordCount() const {
 }
 
 qint64 TKarteiTable::TableSize() const {
-    return OpenCursor().TableSize();
+    return OwnCursor().TableSize();
 }

@@ -1,4 +1,4 @@
-// Keys and ranges of an engine table, and the search by its filter.
+// Keys and ranges of an engine table.
 #include "tables/engine/KarteiStoreRecord.h"
 #include "tables/engine/KarteiTable.h"
 
@@ -51,6 +51,11 @@ void TKarteiTable::EndKey(bool keep) {
         std::swap(key, formerKey_);
     }
     ShowRecord(nullptr, dsBrowse);
+}
+
+// The keys of the table and those of its copy aren't records of the same kind.
+void TKarteiTable::ParkKeys(bool isParked) {
+    (isParked ? parkedKeys_ : keys_) = std::exchange(isParked ? keys_ : parkedKeys_, {});
 }
 
 void TKarteiTable::Post() {
@@ -173,52 +178,4 @@ void TKarteiTable::CancelRange() {
 
 bool TKarteiTable::Ranged() const {
     return Cursor() && Cursor()->RangeInEffect();
-}
-
-// --- Finding by filter ---
-
-bool TKarteiTable::FindByFilter(const std::function<bool(TStoreRecord& record)>& go) {
-    return GoTo([&](TStoreRecord& record) {
-        if (Filtered()) return go(record);
-        TKarteiScopeGuard done([this] { EnforceFilter(false); });
-        EnforceFilter(true);
-        const bool found = go(record);
-        done.Run();
-        return found;
-    });
-}
-
-bool TKarteiTable::FindFirst() {
-    return FindByFilter([this](TStoreRecord& record) { return Store().First(record); });
-}
-
-bool TKarteiTable::FindLast() {
-    return FindByFilter([this](TStoreRecord& record) { return Store().Last(record); });
-}
-
-bool TKarteiTable::FindNext() {
-    return FindByFilter([this](TStoreRecord& record) { return Store().MoveBy(record, 1) != 0; });
-}
-
-bool TKarteiTable::FindPrior() {
-    return FindByFilter([this](TStoreRecord& record) { return Store().MoveBy(record, -1) != 0; });
-}
-
-TFilterOptimizeLevel TKarteiTable::FilterOptimizeLevel() const {
-    switch (OpenCursor().CombinedFilterOptimizeLevel()) {
-    case olFull:
-        return foFull;
-    case olPartial:
-        return foPartial;
-    default:
-        return foNone;
-    }
-}
-
-int TKarteiTable::FilterRecordCount() const {
-    return OpenCursor().RecordCount();
-}
-
-double TKarteiTable::FilterExecutionTime() const {
-    return KarteiStore().FilterExecutionTime();
 }

@@ -45,6 +45,18 @@ protected:
         for (const QVariantList& values : records) AddRecord(table, values);
         table.First();
     }
+    // All that it shows: "1,Meier|2,-" with "-" for Null.
+    static std::string Rows(TDataSet& dataSet) {
+        QStringList rows;
+        for (dataSet.First(); !dataSet.Eof(); dataSet.Next()) {
+            QStringList values;
+            for (int i = 0; i < dataSet.FieldCount(); ++i) {
+                values.append(dataSet.Fields(i).IsNull() ? "-" : dataSet.Fields(i).AsString());
+            }
+            rows.append(values.join(','));
+        }
+        return rows.join('|').toStdString();
+    }
     // The engine's code for what went wrong, 0 when nothing did.
     template <class TCall>
     static int CodeOf(TCall call) {

@@ -13,7 +13,8 @@ TEST_F(KarteiRecord, HandlersChangeWhatIsStored) {
     Engine.Handle().Events.OnTrigger = [&](kartei::TKarteiTriggerType type, auto&,
                                            kartei::TKarteiCursor& cursor, int number, void* record,
                                            void* oldRecord) {
-        TKarteiRecord& r = TKarteiRecord::Of(cursor, number, record, oldRecord);
+        TKarteiRecord& r = TKarteiRecord::Of(cursor, kartei::fnStored);
+        const auto shown = r.Show(number, record, oldRecord, true);
         log += std::to_string(type) + " " + r.OldValue("Name").toString().toStdString() + ">" +
                r.GetFieldValue("Name").toString().toStdString() + "; ";
         if (type != kartei::ttBeforeInsert && type != kartei::ttBeforeUpdate) return;

@@ -1,0 +1,214 @@
+// Cached updates, as the dataset and as its store see them. The engine keeps the copy, and compares
+// and writes when the changes are applied (engine/cursor/CursorCache.cpp).
+#include "base/Abort.h"
+#include "tables/dataset/DataSource.h"
+#include "tables/engine/KarteiRecord.h"
+#include "tables/engine/KarteiStoreRecord.h"
+
+#include <QScopeGuard>
+
+using namespace kartei;
+
+// --- The dataset ---
+
+struct TKarteiDataSet::TParked {
+    TSelection Selection;
+    TDataSource Master; // finds out when that is deleted
+    QString IndexName;
+    QString IndexFieldNames;
+};
+
+bool TKarteiDataSet::CachedUpdatesModified() const {
+    return CachingUpdates() && KarteiStore().IsCopyModified();
+}
+
+void TKarteiDataSet::CheckNotCaching() const {
+    if (CachingUpdates()) Raise("Cannot perform this operation while updates are cached");
+}
+
+void TKarteiDataSet::BeginCachedUpdates() {
+    CheckActive();
+    if (CachingUpdates()) return;
+    CheckBrowseMode();
+    KarteiStore().BeginCaching(*ActiveRecord().Stored);
+    parked_ = std::make_shared<TParked>();
+    parked_->Selection = ExchangeSelection({});
+    parked_->IndexName = IndexName();
+    parked_->IndexFieldNames = IndexFieldNames();
+    parked_->Master.SetDataSet(MasterSource());
+    LinkMaster(nullptr);
+    ParkKeys(true);
+    ReadAgain();
+}
+
+void TKarteiDataSet::ApplyCachedUpdates() {
+    if (!CachingUpdates()) return;
+    CheckNotApplying();
+    CheckBrowseMode();
+    if (!CachingUpdates()) return;
+    TKarteiScopeGuard end([this] {
+        isApplying_ = false;
+        CancelCachedUpdates();
+    });
+    isApplying_ = true;
+    TKarteiCursor& own = OwnCursor();
+    TUpdateAction action = uaFail;
+    const auto ask = [&](int number, std::uint8_t* image, std::uint8_t* oldImage,
+                         const std::exception& error, TKarteiCacheOperation operation, bool) {
+        static const TUpdateType types[] = {utInsert, utUpdate, utDelete};
+        static const TKarteiCacheResponse responses[] = {crFail, crAbort, crContinue, crRetry,
+                                                         crContinue};
+        auto& record = ::TKarteiRecord::Of(own, fnCursor);
+        const auto shown = record.Show(number, image, oldImage, true);
+        action = uaFail;
+        const auto running = OnCachedUpdateError;
+        if (running) running(*this, record, error, types[operation], action);
+        return action < std::size(responses) ? responses[action] : crFail;
+    };
+    try {
+        const auto forget = qScopeGuard([&] { own.OnCacheError = nullptr; });
+        if (OnCachedUpdateError) own.OnCacheError = ask;
+        Cursor()->ApplyCachedUpdatesToCursor(own);
+    } catch (const EAbort&) {
+        if (action != uaAbort) throw;
+    }
+    end.Run();
+}
+
+// The engine is in the middle of its work with both cursors.
+void TKarteiDataSet::CheckNotApplying() const {
+    if (isApplying_) Raise("Cannot perform this operation while cached updates are applied");
+}
+
+void TKarteiDataSet::CancelCachedUpdates() {
+    if (!CachingUpdates()) return;
+    CheckNotApplying();
+    CheckNotBusy();
+    Cancel();
+    if (!CachingUpdates()) return;
+    const bool isOtherIndex =
+        IndexName() != parked_->IndexName || IndexFieldNames() != parked_->IndexFieldNames;
+    Unpark();
+    KarteiStore().EndCaching(*ActiveRecord().Stored);
+    const bool isFields = !IndexFieldNames().isEmpty();
+    if (isOtherIndex) ApplyIndex(isFields ? IndexFieldNames() : IndexName(), isFields);
+    ReadAgain();
+    SetMasterSource(MasterSource()); // it may have gone on meanwhile
+}
+
+void TKarteiDataSet::Unpark() {
+    const std::shared_ptr<TParked> parked = std::move(parked_);
+    if (!parked) return;
+    ExchangeSelection(parked->Selection);
+    LinkMaster(parked->Master.DataSet());
+    ParkKeys(false);
+}
+
+void TKarteiDataSet::SetUpdateObject(TKarteiDataSetUpdateObject* value) {
+    if (value == updateObject_) return;
+    if (updateObject_ && updateObject_->DataSet() == this) updateObject_->SetDataSet(nullptr);
+    updateObject_ = value;
+    if (!value) return;
+    if (TKarteiDataSet* const other = value->DataSet(); other && other != this) {
+        other->SetUpdateObject(nullptr);
+    }
+    value->SetDataSet(this);
+}
+
+// --- The store ---
+
+void TKarteiStore::SwapViews() {
+    std::swap(cursor_, parked_.Cursor);
+    std::swap(columns_, parked_.Columns);
+    std::swap(rangeStart_, parked_.RangeStart);
+    std::swap(rangeEnd_, parked_.RangeEnd);
+    std::swap(filter_, parked_.Filter);
+    std::swap(textFilter_, parked_.TextFilter);
+    std::swap(eventFilter_, parked_.EventFilter);
+    std::swap(filterTime_, parked_.FilterTime);
+}
+
+// The copy may be that of the last time, in another order and with other filters.
+void TKarteiStore::BeginCaching(TStoreRecord& record) {
+    const int id = PlaceOf(record).ID;
+    cursor_->PopulateCachedUpdates();
+    TKarteiCursor& copy = cursor_->GetCachedUpdatesCursor();
+    copy.SetIndexName(copy.IndexExists(cursor_->IndexName()) ? cursor_->IndexName() : "");
+    if (copy.RangeInEffect()) copy.ResetRange();
+    TKarteiScopeGuard back([this] { DropCopy(); });
+    parked_ = {.Cursor = &copy, .Columns = ColumnsOf(copy)};
+    SwapViews();
+    isCopyModified_ = false;
+
+    TKarteiStoreRecord copied(*this);
+    if (const int slot = SlotInCopy(id)) TakeStored(copied, slot);
+    record.Assign(copied);
+    back.Dismiss();
+}
+
+// 0 when it has no record with this ID.
+int TKarteiStore::SlotInCopy(int id) {
+    TImage image(static_cast<std::size_t>(cursor_->RecordSize()));
+    for (int slot = 1; id != 0 && slot <= cursor_->PhysicalRecordsUsed(); ++slot) {
+        cursor_->ReadRecordInto(slot, image.data(), dirForward);
+        if (TKarteiCursor::RecordHeader(image.data()).ID == id) return slot;
+    }
+    return 0;
+}
+
+// A record that the table doesn't show, such as one that was added, is looked for by its key.
+void TKarteiStore::EndCaching(TStoreRecord& record) {
+    const TKarteiRecordHeader header =
+        TKarteiCursor::RecordHeader(TKarteiStoreRecord::Of(record).Image.data());
+    QVariantList key;
+    if (cursor_->IndexName() == parked_.Cursor->IndexName()) {
+        for (const int field : IndexFields()) key.append(record.Value(field));
+    }
+    DropCopy();
+    record.Assign(TKarteiStoreRecord(*this));
+    Refresh();
+    if (Goto({header.Number, header.ID})) {
+        TakeCurrent(record);
+    } else if (!key.isEmpty()) {
+        FindNearest(record, key);
+    } else {
+        header.Number == 0 ? Last(record) : First(record);
+    }
+}
+
+void TKarteiStore::DropCopy() {
+    if (!parked_.Cursor) return;
+    SwapViews();
+    TKarteiCursor& copy = *std::exchange(parked_, {}).Cursor;
+    copy.CancelRecord();
+    copy.DropFilter(0);
+}
+
+// To the copy they are plain fields. Only the dataset's own cursor has the expressions, and the
+// fields of the table that these read without the dataset showing them.
+void TKarteiStore::ComputeInCopy(TKarteiStoreRecord& record) {
+    if (!parked_.Cursor || !parked_.Cursor->HasExpressionFields()) return;
+    TKarteiCursor& own = *parked_.Cursor;
+    TImage image(static_cast<std::size_t>(own.RecordSize()));
+    const int number = TKarteiCursor::RecordHeader(record.Image.data()).Number;
+    auto read = own.ReadAccess();
+    if (number >= 1 && number <= own.PhysicalRecordsUsed()) {
+        own.ReadRecordInto(number, image.data());
+    } else {
+        own.InitRecord(image.data());
+    }
+    TKarteiScopeGuard release([&] { own.ReleaseBlobHandles(image.data(), fnCursor); });
+    for (int i = 0; const TKarteiColumn& column : parked_.Columns) {
+        if (!column.Def.IsComputed) column.SetValue(own, image.data(), record.Value(i));
+        ++i;
+    }
+    own.CalcExpressionFields(image.data());
+    for (int i = 0; const TKarteiColumn& column : parked_.Columns) {
+        if (column.Def.IsComputed) {
+            Column(i).SetValue(*cursor_, record.Image.data(), column.Value(own, image.data()));
+        }
+        ++i;
+    }
+    release.Run();
+    read.Run();
+}

@@ -1,0 +1,247 @@
+#include "tables/engine/KarteiDataSet.h"
+
+#include "tables/dataset/FirstFailure.h"
+#include "tables/engine/KarteiStore.h"
+#include "tables/engine/KarteiTransfer.h"
+
+#include <QScopeGuard>
+
+using namespace kartei;
+
+TKarteiDataSet::TKarteiDataSet() : TDataSet(std::make_unique<TKarteiStore>(*this)) {}
+
+TKarteiDataSet::~TKarteiDataSet() = default;
+
+void TKarteiDataSet::CloseForGood() noexcept {
+    try {
+        if (Active()) CloseStore();
+    } catch (...) {
+        HandleException();
+    }
+    KarteiStore().Drop();
+    LeaveDatabase();
+    while (database_) ReleaseDatabase();
+    SetUpdateObject(nullptr);
+}
+
+void TKarteiDataSet::CheckCanClose() const {
+    CheckNotBusy();
+    CheckNotApplying();
+}
+
+TKarteiStore& TKarteiDataSet::KarteiStore() const {
+    return static_cast<TKarteiStore&>(Store());
+}
+
+TKarteiCursor* TKarteiDataSet::Cursor() const {
+    return KarteiStore().Cursor();
+}
+
+TKarteiCursor& TKarteiDataSet::OpenCursor() const {
+    CheckActive();
+    return *Cursor();
+}
+
+TKarteiCursor& TKarteiDataSet::OwnCursor() const {
+    CheckActive();
+    return *KarteiStore().OwnCursor();
+}
+
+// --- Where ---
+
+void TKarteiDataSet::SetDatabaseName(const QString& value) {
+    const QString name = QString(value).replace('\\', '/');
+    if (name == databaseName_) return;
+    CheckInactive();
+    LeaveDatabase();
+    if (database_) throw EDatabaseError("Cannot perform this operation on an open database");
+    databaseName_ = name;
+    DefinitionsChanged();
+}
+
+void TKarteiDataSet::SetSessionName(const QString& value) {
+    if (value == sessionName_) return;
+    CheckInactive();
+    LeaveDatabase();
+    sessionName_ = value;
+    DefinitionsChanged();
+}
+
+bool TKarteiDataSet::ReadOnly() const {
+    return Active() ? !CanModify() : readOnly_;
+}
+
+void TKarteiDataSet::SetReadOnly(bool value) {
+    if (value == ReadOnly()) return;
+    CheckInactive();
+    readOnly_ = value;
+}
+
+// --- The database ---
+
+TKarteiSession& TKarteiDataSet::Session() const {
+    if (database_) return database_->Session();
+    if (sessionName_.isEmpty()) return GetDefaultSession();
+    return GetDefaultEngine().GetSessionByName(sessionName_);
+}
+
+void TKarteiDataSet::TakeDatabase() {
+    if (!database_) {
+        database_ = &Session().OpenDatabase(databaseName_);
+        database_->AddClient(*this);
+    }
+    ++databaseUses_;
+}
+
+// A database that has closed meanwhile has taken its uses back already.
+void TKarteiDataSet::ReleaseDatabase() noexcept {
+    if (!database_ || --databaseUses_ > 0) return;
+    TKarteiDatabase& database = *std::exchange(database_, nullptr);
+    database.RemoveClient(*this);
+    try {
+        database.Session().CloseDatabase(database);
+    } catch (...) {
+        HandleException();
+    }
+}
+
+// The database is about to end, so nothing may be left open there.
+void TKarteiDataSet::Disconnect() {
+    TFirstFailure failure;
+    failure.Try([this] { Close(); });
+    failure.Try([this] { ForceClose(); });
+    KarteiStore().Drop();
+    LeaveDatabase();
+    while (database_) ReleaseDatabase();
+    failure.Raise();
+}
+
+// --- Text files and streams ---
+
+void TKarteiDataSet::WithRecords(const TCursorWork& work) {
+    const auto forget = qScopeGuard([this] {
+        if (Cursor()) Cursor()->OnProgress = nullptr;
+    });
+    work(OpenCursor());
+}
+
+void TKarteiDataSet::Transfer(TTransfer transfer, const TCursorWork& work) {
+    if (Active()) CheckBrowseMode();
+    const bool addsRecords = transfer == trImport || transfer == trLoad;
+    if (addsRecords && Active() && !CanModify()) OwnCursor().RaiseTableError(KARTEI_OSEACCES);
+    TKarteiScopeGuard show([&] {
+        if (!addsRecords || !Active()) return;
+        KarteiStore().NoteChange();
+        ReadAgain();
+    });
+    WithRecords([&](TKarteiCursor& cursor) {
+        cursor.OnProgress = TransferProgress(transfer);
+        work(cursor);
+    });
+    show.Run();
+}
+
+void TKarteiDataSet::ImportTable(const QString& fileToImport, const TKarteiTextFormat& format,
+                                 const QStringList& fieldsToImport) {
+    Transfer(trImport, [&](TKarteiCursor& cursor) {
+        ImportRecords(cursor, fileToImport, format, fieldsToImport);
+    });
+}
+
+void TKarteiDataSet::ExportTable(const QString& exportToFile, const TKarteiTextFormat& format,
+                                 const QStringList& fieldsToExport) {
+    Transfer(trExport, [&](TKarteiCursor& cursor) {
+        ExportRecords(cursor, exportToFile, format, fieldsToExport);
+    });
+}
+
+void TKarteiDataSet::LoadFromStream(QIODevice& source) {
+    Transfer(trLoad, [&](TKarteiCursor& cursor) { LoadRecords(cursor, source); });
+}
+
+void TKarteiDataSet::SaveToStream(QIODevice& destination) {
+    Transfer(trSave, [&](TKarteiCursor& cursor) { SaveRecords(cursor, destination); });
+}
+
+// --- Finding by filter ---
+
+bool TKarteiDataSet::FindByFilter(const std::function<bool(TStoreRecord& record)>& go) {
+    return GoTo([&](TStoreRecord& record) {
+        if (Filtered()) return go(record);
+        TKarteiScopeGuard done([this] { EnforceFilter(false); });
+        EnforceFilter(true);
+        const bool found = go(record);
+        done.Run();
+        return found;
+    });
+}
+
+bool TKarteiDataSet::FindFirst() {
+    return FindByFilter([this](TStoreRecord& record) { return Store().First(record); });
+}
+
+bool TKarteiDataSet::FindLast() {
+    return FindByFilter([this](TStoreRecord& record) { return Store().Last(record); });
+}
+
+bool TKarteiDataSet::FindNext() {
+    return FindByFilter([this](TStoreRecord& record) { return Store().MoveBy(record, 1) != 0; });
+}
+
+bool TKarteiDataSet::FindPrior() {
+    return FindByFilter([this](TStoreRecord& record) { return Store().MoveBy(record, -1) != 0; });
+}
+
+TFilterOptimizeLevel TKarteiDataSet::FilterOptimizeLevel() const {
+    switch (OpenCursor().CombinedFilterOptimizeLevel()) {
+    case olFull:
+        return foFull;
+    case olPartial:
+        return foPartial;
+    default:
+        return foNone;
+    }
+}
+
+int TKarteiDataSet::FilterRecordCount() const {
+    return OpenCursor().RecordCount();
+}
+
+double TKarteiDataSet::FilterExecutionTime() const {
+    return KarteiStore().FilterExecutionTime();
+}
+
+// --- The active record ---
+
+void TKarteiDataSet::SetRecNo(int value) {
+    CheckBrowseMode();
+    if (value == RecNo()) return;
+    GoTo([&](TStoreRecord& record) { return KarteiStore().GotoRecNo(record, value); });
+}
+
+void TKarteiDataSet::SetRecordID(int value) {
+    if (!IsEmpty()) KarteiStore().SetRecordID(*ActiveRecord().Stored, value);
+}
+
+int TKarteiDataSet::RecordID() {
+    return IsEmpty() ? 0 : KarteiStore().RecordID(*ActiveRecord().Stored);
+}
+
+QString TKarteiDataSet::RecordHash() {
+    return IsEmpty() ? QString() : KarteiStore().RecordHash(*ActiveRecord().Stored);
+}
+
+void TKarteiDataSet::SetAutoDisplayLabels(bool value) {
+    autoDisplayLabels_ = value;
+    if (Active()) BindFields(Store().FieldDefs());
+}
+
+void TKarteiDataSet::SetLocalReadSize(int value) {
+    if (value <= 0) return;
+    localReadSize_ = value;
+    if (TKarteiCursor* const cursor = KarteiStore().OwnCursor()) cursor->ReadAheadRecords = value;
+}
+
+int TKarteiDataSet::KeySize() const {
+    return Active() && !OwnCursor().ResultSet ? Cursor()->KeySize() : 0;
+}

@@ -1,0 +1,49 @@
+// What tables and queries report of work on whole tables. Handlers get the dataset as what it is.
+#pragma once
+
+#include "tables/dataset/AnsiText.h"
+#include "tables/engine/KarteiDataSet.h"
+
+using TDataLossCause = kartei::TDataLossCause;
+using enum kartei::TDataLossCause; // dlUnknown, dlKeyViolation, dlValidityCheckFail, …
+
+template <class TSelf>
+class TKarteiMaintenanceEvents : public TKarteiDataSet {
+public:
+    using TProgressEvent = std::function<void(TSelf& sender, int percentDone)>;
+    using TSteppedProgressEvent =
+        std::function<void(TSelf& sender, const QString& step, int percentDone)>;
+    using TLogEvent = std::function<void(TSelf& sender, const QString& logMessage)>;
+
+    TProgressEvent OnIndexProgress, OnCopyProgress, OnOptimizeProgress, OnAlterProgress;
+    TProgressEvent OnImportProgress, OnExportProgress;
+    TProgressEvent OnLoadFromStreamProgress, OnSaveToStreamProgress;
+    TSteppedProgressEvent OnVerifyProgress, OnRepairProgress, OnUpgradeProgress;
+    TLogEvent OnVerifyLog, OnRepairLog, OnUpgradeLog;
+    // A record can't be kept. proceed is true at first; after stopAsking the answer holds for all.
+    std::function<void(TSelf& sender, TDataLossCause cause, const QString& context, bool& proceed,
+                       bool& stopAsking)>
+        OnDataLost;
+
+protected:
+    // The handler as the engine calls it. Without one the engine gets none: it then reports
+    // nothing, and decides about losses by itself.
+    template <class... TValues>
+    using TForwarded =
+        std::function<void(std::conditional_t<std::is_same_v<TValues, const QString&>,
+                                              const std::string&, TValues>...)>;
+    template <class... TValues>
+    TForwarded<TValues...> Forward(const std::function<void(TSelf&, TValues...)>& event) {
+        if (!event) return nullptr;
+        return [this, event](auto&&... values) {
+            event(static_cast<TSelf&>(*this), FromAnsiIfText(values)...);
+        };
+    }
+
+private:
+    kartei::TKarteiProgressEvent TransferProgress(TTransfer transfer) override {
+        const TProgressEvent* const events[] = {&OnImportProgress, &OnExportProgress,
+                                                &OnLoadFromStreamProgress, &OnSaveToStreamProgress};
+        return Forward(*events[transfer]);
+    }
+};
