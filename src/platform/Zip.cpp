@@ -131,6 +131,11 @@ bool IsZipFile(const QString& fileName) {
     return Open(fileName, nullptr) != nullptr;
 }
 
+bool ZipHasFile(const QString& fileName, const QString& name) {
+    const TZipPtr archive = Open(fileName, nullptr);
+    return archive && zip_name_locate(archive.get(), qUtf8Printable(name), ZIP_FL_NOCASE) >= 0;
+}
+
 void ExtractZip(const QString& fileName, const QString& targetFolder) {
     int error = 0;
     const TZipPtr archive = Open(fileName, &error);

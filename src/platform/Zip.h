@@ -40,6 +40,7 @@ private:
 };
 
 bool IsZipFile(const QString& fileName);
+bool ZipHasFile(const QString& fileName, const QString& name); // whatever its letter case
 
 // Extracts all files with their folders and replaces those that are there. An archive with a file
 // that would lie outside the target folder is refused as a whole. Failures raise EFileError.

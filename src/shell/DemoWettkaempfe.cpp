@@ -1,5 +1,6 @@
 // The shipped competitions and archives, for people to try the program with.
 #include "data/competition/QVWKDaten.h"
+#include "data/schema/FieldNames.h"
 #include "framework/config/QVAppCfg.h"
 #include "framework/dialogs/ZNWarteDlg.h"
 #include "platform/Zip.h"
@@ -9,15 +10,21 @@
 
 namespace {
 
-// False when another PC works in the folder.
+// False when another PC works in the folder. A journal that a crash has left is of the old tables.
 bool TakeFolder(const QString& folder) {
     if (!QDir().mkpath(folder)) return false;
     GetDefaultSession().DropConnections();
-    for (const char* name : {"tessari.znlc", "kartei.lck"}) {
+    for (const char* name : {"tessari.znlc", "tessari.znlc.jnl", "kartei.lck"}) {
         const QString fileName = FindPath(folder + '/' + name);
         if (QFileInfo::exists(fileName) && !DeleteFreeFile(fileName)) return false;
     }
     return true;
+}
+
+// An archive is of use only where archives are looked for.
+QString DatenVerzOf(const QString& zipFile) {
+    const bool isArchiv = ZipHasFile(zipFile, QString(ArTeiln::Table) + ".dat");
+    return WithSlash(isArchiv ? AppCfg().aktArchivDatenVerz : AppCfg().aktDatenVerz);
 }
 
 bool Unpack(const QString& zipFile, const QString& folder) {
@@ -50,7 +57,7 @@ bool TWKMainForm::CopyDemoWettkaempfe() {
         box->WriteStatus(name);
         if (!IsZipFile(samples.filePath(name))) continue;
         const QString folder =
-            WithSlash(AppCfg().aktDatenVerz) + "Demo" + QString::number(++number);
+            DatenVerzOf(samples.filePath(name)) + "Demo" + QString::number(++number);
         all &= Unpack(samples.filePath(name), folder);
         openOneChanged |= AktWK() && AktWK()->aktWKVerz == folder;
     }

@@ -203,6 +203,7 @@ TEST_F(SettingsDialogs, HelpMenu) {
         Choose(entry);
         EXPECT_THAT(ShownBoxes().last().toStdString(), testing::StartsWith(text));
     }
+    AppCfg().AppInstallVerz = Verz + '/'; // has no demos
     AnswerNextBox("Ja");
     AnswerNextBox("OK");
     Choose("miHilfeDemos");

@@ -93,8 +93,9 @@ TEST_F(MainStart, FirstStartAsksForLanguageAndFolders) {
 // A file that is no archive takes no number, and one that reaches out of its folder none of ours.
 TEST_F(MainStart, DemosAreUnpacked) {
     Start();
-    const QString samples = ProgramFolder() + "Samples/";
-    const TTempFolder data;
+    const TTempFolder program, data;
+    AppCfg().AppInstallVerz = QString::fromStdString(program / "");
+    const QString samples = AppCfg().AppInstallVerz + "Samples/";
     AppCfg().aktDatenVerz = QString::fromStdString(data / "");
     QDir().mkpath(samples);
     ReplaceFile(samples + "a.znb", "no archive");
@@ -104,7 +105,6 @@ TEST_F(MainStart, DemosAreUnpacked) {
         zip.Save(samples + name);
     }
     EXPECT_TRUE(Main->CopyDemoWettkaempfe());
-    QDir(samples).removeRecursively();
     EXPECT_EQ(QDir(AppCfg().aktDatenVerz).entryList(QDir::Dirs | QDir::NoDotAndDotDot, QDir::Name),
               QStringList({"Demo1", "Demo2"}));
     EXPECT_TRUE(CHeckWKApp(AppCfg().aktDatenVerz + "Demo2", "QV", true));

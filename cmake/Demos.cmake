@@ -1,0 +1,30 @@
+# The demonstrations, Samples/*.znb beside the program, from the texts in tools/demos. They are made
+# again when their text, their maker's own sources or the layout of the tables change, and not each
+# time that the maker is linked.
+
+function(qv_add_demos)
+    set(folder ${CMAKE_SOURCE_DIR}/tools/demos)
+    file(GLOB sources CONFIGURE_DEPENDS ${folder}/*.cpp ${folder}/*.h)
+    file(GLOB layouts ${CMAKE_SOURCE_DIR}/src/data/schema/*Tables.cpp)
+    add_executable(MakeDemo EXCLUDE_FROM_ALL ${sources})
+    target_link_libraries(MakeDemo PRIVATE qv_courses qv_startlists qv_online)
+    qv_compile_as(MakeDemo Widgets)
+    add_dependencies(MakeDemo resources)
+
+    set(samples ${CMAKE_BINARY_DIR}/bin/Samples)
+    set(backups "")
+    foreach(demo IN ITEMS "Demo1;1-ready;courses" "Demo2;2-finished;courses" "Demo3;archive")
+        list(POP_FRONT demo name)
+        list(APPEND demo people)
+        list(TRANSFORM demo REPLACE "(.+)" "${folder}/\\1.txt" OUTPUT_VARIABLE texts)
+        add_custom_command(OUTPUT ${samples}/${name}.znb
+            COMMAND ${CMAKE_COMMAND} -E make_directory ${samples}
+            COMMAND ${CMAKE_COMMAND} -E env LC_ALL=C.UTF-8
+                    $<TARGET_FILE:MakeDemo> ${samples}/${name}.znb ${texts}
+            DEPENDS ${texts} ${sources} ${layouts}
+            VERBATIM)
+        list(APPEND backups ${samples}/${name}.znb)
+    endforeach()
+    add_custom_target(demos DEPENDS ${backups})
+    add_dependencies(Quarvelle demos)
+endfunction()

@@ -1,0 +1,62 @@
+// The demonstrations that the build has made, as "Demos wiederherstellen" unpacks them.
+#include "courses/rules/Kombis.h"
+#include "data/competition/WKFolders.h"
+#include "data/rules/QVZeiten.h"
+#include "data/rules/TableChanges.h"
+#include "data/schema/FieldNames.h"
+#include "framework/config/QVAppCfg.h"
+#include "support/app/Program.h"
+
+namespace {
+
+class Demos : public ProgramTest {
+protected:
+    void Restore() {
+        AnswerNextBox("Ja");
+        Choose("miHilfeDemos");
+    }
+    static TOwnTable Table(const QString& demo, const char* name) {
+        return TOwnTable(TKarteiTable(AppCfg().aktDatenVerz + demo, name));
+    }
+};
+
+} // namespace
+
+TEST_F(Demos, LieWhereTheyAreChosenAndComeBackAsTheyWere) {
+    Start();
+    Restore();
+    EXPECT_TRUE(CHeckWKApp(AppCfg().aktDatenVerz + "Demo1", "QV", true));
+    EXPECT_TRUE(CHeckWKApp(AppCfg().aktDatenVerz + "Demo2", "QV", true));
+    EXPECT_TRUE(CHeckWKApp(AppCfg().aktArchivDatenVerz + "Demo3", "AM", true));
+    EXPECT_EQ(Table("Demo1", Chip::Table).RecordCount(), 0);
+    EXPECT_GT(Table("Demo2", SpPunch::Table).RecordCount(), 0);
+
+    const int teams = Table("Demo1", Teiln::Table).RecordCount();
+    Table("Demo1", Teiln::Table).Delete();
+    Restore();
+    EXPECT_EQ(Table("Demo1", Teiln::Table).RecordCount(), teams);
+}
+
+TEST_F(Demos, HaveRightForkingsAndAResultOfEveryKind) {
+    Start();
+    Restore();
+    TOwnTable teams = Table("Demo2", Teiln::Table), runners = Table("Demo2", TeilnSt::Table),
+              kats = Table("Demo2", Kat::Table), courses = Table("Demo2", Bahnen::Table);
+    const TKatBahnenListe katBahnen = ReadKatBahnen(kats);
+    const TBahnDefs bahnen = ReadBahnDefs(courses);
+    const auto kombis = ReadLaeuferKombis(runners);
+    TQVZeiten zeiten(0, teams, kats);
+    QMap<int, int> byCode;
+    int inMassStart = 0;
+    for (teams.First(); !teams.Eof(); teams.Next()) {
+        const TKatBahnen kat = katBahnen[teams.FieldByName(Teiln::KatNr).AsInteger()];
+        const int team = teams.FieldByName(Teiln::IdNr).AsInteger();
+        EXPECT_THAT(PruefeTeam(kombis[team], &kat, bahnen), testing::AnyOf(kuOK, kuSimple));
+        bool massStart = false;
+        const TWKZeit total = zeiten.CalcGesamtzeit(kat.AnzL(), massStart, SSMMSS);
+        if (total.ncKen != 0 || total.Wert < Zeit::Keine) ++byCode[total.ncKen];
+        inMassStart += massStart;
+    }
+    EXPECT_EQ(byCode, (QMap<int, int>{{0, 38}, {1, 1}, {2, 1}, {3, 3}, {4, 1}}));
+    EXPECT_GT(inMassStart, 0);
+}

@@ -1,0 +1,54 @@
+// MakeDemo BACKUP TEXT…: makes a demonstration competition or archive from texts, as a backup file.
+// The build runs it; see cmake/Demos.cmake.
+#include "People.h"
+#include "Preparation.h"
+#include "Race.h"
+#include "data/backup/Sicherung.h"
+#include "framework/basics/ZNML.h"
+#include "framework/tabledb/DBEngine.h"
+#include "tables/engine/KarteiSession.h"
+
+#include <iostream>
+
+// The names are German, whatever the machine speaks that builds them.
+constexpr int GermanLanguage = 2;
+constexpr int GermanLocaleId = 1031;
+
+static void MakeDemo(const QString& backup, const TDemoText& text, const QString& verz) {
+    TMLTranslator translator(nullptr);
+    translator.SetLanguage(GermanLanguage);
+    TKarteiEngine engine;
+    DBLocaleId = GermanLocaleId;
+    InitDBEngine();
+    GetDefaultSession().SetForceBufferFlush(false);
+    const auto close = qScopeGuard([] { SetAktWK(nullptr); });
+    if (text.Has("Archive")) {
+        MakeArchive(text, verz);
+    } else {
+        PrepareCompetition(text, verz);
+        if (text.Has("Incidents")) RunRace(text);
+    }
+    GetDefaultSession().DropConnections();
+    WriteSicherung(verz, backup);
+}
+
+int main(int argc, char** argv) {
+    // Nothing is read from or left in the settings of the person who builds.
+    const QTemporaryDir home;
+    qputenv("HOME", home.path().toUtf8());
+    for (const char* name : {"XDG_CONFIG_HOME", "XDG_DATA_HOME"}) qunsetenv(name);
+    // Without windows: a message box ends it, instead of waiting for somebody.
+    const QCoreApplication app(argc, argv);
+    const QStringList arguments = app.arguments();
+    if (arguments.size() < 3) {
+        std::cerr << "MakeDemo BACKUP TEXT...\n";
+        return 2;
+    }
+    try {
+        MakeDemo(arguments[1], TDemoText(arguments.mid(2)), home.filePath("Demo"));
+        return 0;
+    } catch (const std::exception& error) {
+        std::cerr << "MakeDemo: " << error.what() << '\n';
+        return 1;
+    }
+}
