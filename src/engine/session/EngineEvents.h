@@ -16,7 +16,9 @@ namespace kartei {
 
 class TKarteiCursor;
 class TKarteiDatabaseManager;
+class TKarteiSessionManager;
 struct TKarteiLogRecord;
+struct TKarteiParamRecord;
 
 // The numbers are known to database servers.
 enum TKarteiTriggerType : std::uint8_t {
@@ -87,6 +89,12 @@ struct TKarteiEngineEvents {
     std::function<void(TUserData& userData)> OnServerLogout;
     std::function<void(const TUserData& userData, const std::string& lastAddress)>
         OnServerDisconnect;
+    // True when it has completed; else it stays due. Closing the server waits for it.
+    std::function<bool(const std::string& eventName)> OnServerScheduledEvent;
+    // The session is the calling client's. Gives what goes back to it.
+    std::function<TKarteiParamRecord(TKarteiSessionManager& session, const std::string& name,
+                                     const TKarteiParamRecord& params)>
+        OnServerProcedure;
 };
 
 } // namespace kartei

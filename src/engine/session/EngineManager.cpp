@@ -1,5 +1,6 @@
 #include "engine/session/EngineManager.h"
 
+#include "engine/expression/ParamRecord.h"
 #include "engine/remote/server/ServerManager.h"
 #include "engine/session/ScopeGuard.h"
 #include "engine/session/SessionManager.h"
@@ -13,10 +14,11 @@ namespace {
 // Marks a session as inside the engine while a handler of the application runs.
 class TInsideEngine {
 public:
-    explicit TInsideEngine(TKarteiDatabaseManager& database)
-        : FSession(database.Session()), FWasInside(FSession.InsideEngine()) {
+    explicit TInsideEngine(TKarteiSessionManager& session)
+        : FSession(session), FWasInside(FSession.InsideEngine()) {
         FSession.SetInsideEngine(true);
     }
+    explicit TInsideEngine(TKarteiDatabaseManager& database) : TInsideEngine(database.Session()) {}
     ~TInsideEngine() { FSession.SetInsideEngine(FWasInside); }
     TInsideEngine(const TInsideEngine&) = delete;
 
@@ -172,6 +174,14 @@ void TKarteiEngineManager::SQLTrigger(TKarteiDatabaseManager& database, int stat
     if (!Events.OnSQLTrigger) return;
     const TInsideEngine inside(database);
     Events.OnSQLTrigger(database, statementType, sql, executionTime, rowsAffected);
+}
+
+TKarteiParamRecord TKarteiEngineManager::ServerProcedure(TKarteiSessionManager& session,
+                                                         const std::string& name,
+                                                         const TKarteiParamRecord& params) {
+    if (!Events.OnServerProcedure) return {};
+    const TInsideEngine inside(session);
+    return Events.OnServerProcedure(session, name, params);
 }
 
 std::string TKarteiEngineManager::VersionToStr(int versionNum) {

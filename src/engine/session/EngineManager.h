@@ -79,6 +79,8 @@ public:
                             const std::vector<std::string>& tables = {});
     void SQLTrigger(TKarteiDatabaseManager& database, int statementType, std::string_view sql,
                     double executionTime, int rowsAffected);
+    TKarteiParamRecord ServerProcedure(TKarteiSessionManager& session, const std::string& name,
+                                       const TKarteiParamRecord& params);
 
     // File format versions below the current one can be upgraded: 5 is "3.00".
     static bool ValidVersion(int versionNum) { return versionNum < 7; }

@@ -1,6 +1,8 @@
-// All that an administrator can configure on a server. Texts and paths are 8-bit.
+// All that an administrator can configure on a server. Texts and paths are 8-bit. Items are
+// what travels to and from an administrator; the file holds more (ConfigFormat.cpp).
 #pragma once
 
+#include "engine/remote/protocol/Items.h"
 #include "engine/support/DateTime.h"
 #include "engine/support/LocaleText.h"
 #include "engine/support/Rights.h"
@@ -25,6 +27,11 @@ struct TKarteiServerSettings {
     std::vector<std::string> BlockedAddresses = {};
 
     bool operator==(const TKarteiServerSettings&) const = default;
+    static auto Items(auto& self) {
+        return ItemsOf(self.DenyLogins, self.MaxConnections, self.Timeout, self.DeadSessionInterval,
+                       self.DeadSessionExpires, self.MaxDeadSessions, self.TemporaryDirectory,
+                       self.AuthorizedAddresses, self.BlockedAddresses);
+    }
 };
 
 // Sorted and found whatever the letter case.
@@ -44,10 +51,18 @@ struct TKarteiConfigUser {
     std::string FullName = {}; // only the default account has one
 
     bool operator==(const TKarteiConfigUser&) const = default;
+    static auto Items(auto& self) {
+        return ItemsOf(self.Password, self.Description, self.Administrator,
+                       Since(UserConnectionsVersion, self.MaxConnections));
+    }
 };
 
 // Names or patterns. The first one that matches a user decides, whatever later ones grant.
 using TKarteiAuthorizedUsers = TKarteiByName<TKarteiRights>;
+
+// What clients call the database of results that are no table of the server's. None may be so
+// named.
+inline constexpr std::string_view RemoteQueryDatabase = "Remote_Query";
 
 struct TKarteiConfigDatabase {
     std::string Description = {};
@@ -55,6 +70,7 @@ struct TKarteiConfigDatabase {
     TKarteiAuthorizedUsers AuthorizedUsers = {};
 
     bool operator==(const TKarteiConfigDatabase&) const = default;
+    static auto Items(auto& self) { return ItemsOf(self.Description, self.Path); }
 };
 
 struct TKarteiConfigProcedure {
@@ -82,6 +98,11 @@ struct TKarteiEventSettings {
     TKarteiConfigMonths Months = {};
 
     bool operator==(const TKarteiEventSettings&) const = default;
+    static auto Items(auto& self) {
+        return ItemsOf(self.Description, self.RunType, self.StartDate, self.EndDate, self.StartTime,
+                       self.EndTime, self.Interval, self.Days, self.DayOfMonth, self.DayOfWeek,
+                       self.Months);
+    }
 };
 
 struct TKarteiConfigEvent {
@@ -91,6 +112,7 @@ struct TKarteiConfigEvent {
     TKarteiDateTime StartRun = 0;
 
     bool operator==(const TKarteiConfigEvent&) const = default;
+    static auto Items(auto& self) { return ItemsOf(self.Settings, self.LastRun); }
 };
 
 struct TKarteiConfigData {

@@ -4,6 +4,7 @@
 //     bool, numbers, enumerations      one item of their size; so lengths and counts are int
 //     texts, TKarteiBytes, byte spans  one item of any length
 //     std::vector of anything else     an Int32 item with the count, then each of them
+//     std::optional                    a bool item, then the value if there is one
 //     SizedBlock(bytes or text)        an Int32 item with the length, then one item
 //     Since(version, value)            the value, only to and from peers of that version or later
 //     structs with Items               their members, one after the other
@@ -75,8 +76,8 @@ concept Members = requires(T& value) {
 
 // A std::size_t would be eight bytes by accident.
 template <class T>
-concept Plain = std::is_trivially_copyable_v<T> && !std::is_pointer_v<T> &&
-                !std::same_as<T, std::size_t> && !Is<T, std::optional>;
+concept Plain =
+    std::is_trivially_copyable_v<T> && !std::is_pointer_v<T> && !std::same_as<T, std::size_t>;
 
 } // namespace items
 
@@ -112,6 +113,9 @@ private:
         } else if constexpr (items::Is<T, std::vector>) {
             Pack(static_cast<std::int32_t>(value.size()));
             for (const auto& element : value) Pack(element);
+        } else if constexpr (items::Is<T, std::optional>) {
+            Pack(value.has_value());
+            if (value) Pack(*value);
         } else if constexpr (std::invocable<const T&, TKarteiPacker&>) {
             value(*this);
         } else {
@@ -183,6 +187,9 @@ private:
             CheckCount(count);
             value.clear();
             for (int i = 0; i < count; ++i) Unpack(value.emplace_back());
+        } else if constexpr (items::Is<T, std::optional>) {
+            value.reset();
+            if (Get<bool>()) Unpack(value.emplace());
         } else if constexpr (std::same_as<T, bool>) {
             value = Get<std::uint8_t>() != 0;
         } else {

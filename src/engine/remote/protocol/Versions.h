@@ -18,6 +18,7 @@ inline constexpr std::int32_t EngineBuildNumber = 1;
 
 // From which on a peer knows these.
 inline constexpr TKarteiVersion ErrorPositionVersion = Version(4, 9);
+inline constexpr TKarteiVersion UserConnectionsVersion = Version(4, 9);
 inline constexpr TKarteiVersion CompressionBySizeVersion = Version(4, 11);
 inline constexpr TKarteiVersion DeleteMemoryTablesVersion = Version(4, 20);
 inline constexpr TKarteiVersion BuildNumberVersion = Version(4, 23);

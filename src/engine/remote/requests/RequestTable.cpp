@@ -6,12 +6,17 @@ namespace kartei {
 
 // The groups, each in the file of its name.
 TKarteiRequestRules SessionRequests();
+// These lie in admin/.
+TKarteiRequestRules AdminRequests();
+TKarteiRequestRules ProcedureRequests();
 
 namespace {
 
 TKarteiRequestTable AllGroups() {
     TKarteiRequestTable table;
     table.Add(SessionRequests());
+    table.Add(AdminRequests());
+    table.Add(ProcedureRequests());
     return table;
 }
 

@@ -40,6 +40,11 @@ struct TKarteiSessionInfo {
     std::string UserAddress;             // empty without a connection
     bool IsEncrypted = false;
     std::string LastAddress;
+
+    static auto Items(auto& self) {
+        return ItemsOf(self.SessionID, self.CreatedOn, self.LastConnectedOn, self.UserName,
+                       self.UserAddress, self.IsEncrypted, self.LastAddress);
+    }
 };
 
 // One of the places that the configuration allows for connected clients; given back when it goes.

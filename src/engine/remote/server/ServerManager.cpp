@@ -52,6 +52,7 @@ void TKarteiServerManager::Open() {
     FDeadSessionTimer.SetOnTimer([this] { RemoveDeadSessions(); });
     FDeadSessionTimer.SetInterval(FConfiguration.GetServer().DeadSessionInterval * 1000);
     FDeadSessionTimer.SetEnabled(true);
+    FScheduler.Start();
 }
 
 void TKarteiServerManager::Close() {
@@ -66,6 +67,7 @@ void TKarteiServerManager::Close() {
                     FreeSession(*session);
             }
         }
+        FScheduler.Stop(); // only now: an event may be waiting for a client's lock
         FConfiguration.WriteToFile();
     });
     StopAll();

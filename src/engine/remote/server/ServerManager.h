@@ -5,6 +5,7 @@
 #pragma once
 
 #include "engine/remote/config/ServerConfiguration.h"
+#include "engine/remote/server/ScheduledEvents.h"
 #include "engine/remote/server/SessionTable.h"
 #include "engine/remote/sockets/ServerSocket.h"
 #include "engine/support/ThreadTimer.h"
@@ -20,9 +21,10 @@ public:
 
     TKarteiEngineManager& Engine() const { return FEngine; } // has the server's settings
     TKarteiServerConfiguration& Configuration() { return FConfiguration; }
+    TKarteiEventScheduler& Scheduler() { return FScheduler; }
     const std::string& EncryptionPassword() const;
 
-    // For the engine manager. Open reads the configuration and starts the timer, but no listener.
+    // For the engine manager. Open reads the configuration and starts the timers, but no listener.
     // Close ends all threads and sessions; it raises what OnServerStop raises, when all is done.
     void Open();
     void Close();
@@ -96,6 +98,7 @@ private:
     std::atomic<std::int64_t> FStartTime = Stopped; // milliseconds on a clock that nobody sets
     std::mutex FTimerSection;
     TKarteiThreadTimer FDeadSessionTimer;
+    TKarteiEventScheduler FScheduler{*this};
 };
 
 } // namespace kartei
