@@ -13,9 +13,21 @@ constexpr QColor RunningColor(0x33, 0xE0, 0x33);
 constexpr QColor DoneColor(0xDD, 0xFF, 0xDD);
 constexpr QColor FailedColor(255, 77, 77);
 constexpr int BarSteps = 1000;
+constexpr int Waiting = -1; // in place of a bar's value
 
 QString StatusText(int code) {
     return QString::number(std::abs(code)) + ": " + GetHttpFehlerText(code);
+}
+
+void SetBar(TZNProgressbar& bar, const QString& text, int value) {
+    if (value == Waiting) {
+        bar.StartAnimation();
+    } else {
+        bar.StopAnimation();
+    }
+    bar.setRange(0, BarSteps);
+    bar.setValue(std::max(value, 0));
+    bar.SetStatusText(text);
 }
 
 // Shows a request in a wait box, on the caller's bar, or nowhere. Both may go at any time.
@@ -51,8 +63,6 @@ public:
     }
 
 private:
-    static constexpr int Waiting = -1; // in place of a bar's value
-
     void ShowWaiting() { Show("HTTP Warte auf", {}, Waiting); }
 
     void Show(const char* step, const QString& count, int value) {
@@ -61,17 +71,6 @@ private:
         if (!box_) return;
         box_->fld_Label->setText(label);
         SetBar(*box_->pb_Status, count, value);
-    }
-
-    static void SetBar(TZNProgressbar& bar, const QString& text, int value) {
-        if (value == Waiting) {
-            bar.StartAnimation();
-        } else {
-            bar.StopAnimation();
-        }
-        bar.setRange(0, BarSteps);
-        bar.setValue(std::max(value, 0));
-        bar.SetStatusText(text);
     }
 
     const QString servername_;
@@ -142,6 +141,15 @@ TBackgroundRequest::TBackgroundRequest(const THttpCall& call, const QString& ser
 }
 
 TBackgroundRequest::~TBackgroundRequest() = default;
+
+void TBackgroundRequest::Cancel() {
+    state_->Request.Cancel();
+}
+
+void ShowRequestFailure(TZNProgressbar& bar, const QString& text) {
+    bar.ProgressColor = FailedColor;
+    SetBar(bar, text, BarSteps);
+}
 
 QString AddUrlParam(const QString& query, const QString& parameter) {
     return query + (query.isEmpty() ? '?' : '&') + parameter;

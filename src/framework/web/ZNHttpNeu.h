@@ -29,12 +29,17 @@ public:
 
     TBackgroundRequest(const THttpCall& call, const QString& servername,
                        TZNProgressbar* progressbar, TDone done);
-    ~TBackgroundRequest();
+    ~TBackgroundRequest(); // waits up to a second for the worker
+
+    void Cancel(); // without waiting
 
 private:
     struct TState;
     std::unique_ptr<TState> state_;
 };
+
+// On a bar, as a request that has failed leaves it.
+void ShowRequestFailure(TZNProgressbar& bar, const QString& text);
 
 QString AddUrlParam(const QString& query, const QString& parameter);
 QString GetUrlFileName(const QString& address); // what follows the last "/"

@@ -104,6 +104,15 @@ void TServiceLink::CreateCfgDB() const {
     WithRecord(true, [](TDataSet&) {});
 }
 
+void TServiceLink::EncryptCfgDB() const {
+    if (!Service.IsEncrypted || !IsCfgDa()) return;
+    bool isEncrypted = false;
+    WithRecord(false, [&](TDataSet& table) {
+        isEncrypted = static_cast<TKarteiTable&>(table).Encrypted();
+    });
+    if (!isEncrypted) RebuildCfgDB();
+}
+
 // A table without its record gets it with the first edit.
 void TServiceLink::WithRecord(bool edit, const std::function<void(TDataSet&)>& work) const {
     TKarteiTable table(aktWKVerz, Service.TableName);
@@ -159,6 +168,10 @@ void TServiceLink::WriteCfg() {
 
 // --- Requests ---
 
+QString ServiceUserAgent() {
+    return "Tessarivandel " + GetAppVersionText();
+}
+
 QString TServiceLink::NewLogFile(const QString& suffix) const {
     const QString folder = GetLogVerzName(aktWKVerz);
     QDir().mkpath(folder);
@@ -177,18 +190,13 @@ TServiceReply TServiceLink::Request(const TServiceRequest& request) const {
     reply.IsPost = !request.UpFilename.isEmpty();
     if (login.Host.isEmpty()) {
         reply.Code = hrFailed;
-        if (TZNProgressbar* const bar = request.Progressbar) {
-            bar->SetStatusText(GetTimeText() + ' ' + Service.Name + ": " +
-                               MLText("HTTP Keine Verbindung"));
-        }
         return reply;
     }
     reply.FileName = NewLogFile(reply.IsPost ? "_Down.html" : "_Down.xml");
     reply.Code =
-        DoRequest(Owner(), "Tessarivandel " + GetAppVersionText(), Service.Name, request.Title,
-                  !reply.IsPost, true, Service.rqKind, login.Host, request.Path, login.Username,
-                  login.Password, !request.Progressbar, request.Progressbar, reply.ErrorText,
-                  request.UpFilename, reply.FileName);
+        DoRequest(Owner(), ServiceUserAgent(), Service.Name, request.Title, !reply.IsPost, true,
+                  Service.rqKind, login.Host, request.Path, login.Username, login.Password, true,
+                  nullptr, reply.ErrorText, request.UpFilename, reply.FileName);
     const bool isAnswered = reply.Code == hrOK || (reply.IsPost && reply.Code < hrNotSent);
     if (!isAnswered) QFile::remove(reply.FileName);
     return reply;
@@ -205,17 +213,7 @@ QString TServiceLink::CheckReply(const TServiceReply& reply) const {
     Abort();
 }
 
-void TServiceLink::Post(const QString& path, const QString& title, const QString& fileName,
-                        TZNProgressbar* progressbar) const {
-    const QPointer<TZNProgressbar> bar = progressbar;
-    const TServiceReply reply = Request({path, title, fileName, progressbar});
-    if (!progressbar) {
-        CheckReply(reply);
-        return ShowMeldung(Owner(), Service.Name, "HTTP Hochladen wurde komplett ausgefuehrt.");
-    }
-    if (reply.Code == hrOK) return;
-    if (const auto text = bar ? UnknownKeyText(reply) : std::nullopt) {
-        bar->SetStatusText(GetTimeText() + ' ' + *text);
-    }
-    Abort();
+void TServiceLink::Post(const QString& path, const QString& title, const QString& fileName) const {
+    CheckReply(Request({path, title, fileName}));
+    ShowMeldung(Owner(), Service.Name, "HTTP Hochladen wurde komplett ausgefuehrt.");
 }

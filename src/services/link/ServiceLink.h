@@ -38,7 +38,6 @@ struct TServiceRequest {
     QString Path;                            // with its query
     QString Title;                           // of the wait box; native
     QString UpFilename = {};                 // makes it a POST
-    TZNProgressbar* Progressbar = nullptr;   // in place of the wait box
     std::optional<TServiceLogin> Login = {}; // another one than the link's
 };
 
@@ -63,7 +62,8 @@ public:
     // --- The table ---
 
     bool IsCfgDa() const override;
-    void CreateCfgDB() const; // replaces what is there
+    void CreateCfgDB() const;  // replaces what is there
+    void EncryptCfgDB() const; // one with a secret that an older program has left plain
     void ReadCfg();
     // Only when a member has changed: else it would undo what another PC has stored meanwhile.
     // Without a table the members get their defaults.
@@ -88,9 +88,14 @@ public:
     QString Get(const QString& path, const QString& title) const {
         return CheckReply(Request({path, title}));
     }
-    // Tells the outcome, in a box or else only on the bar. Aborts after a failure.
-    void Post(const QString& path, const QString& title, const QString& fileName,
-              TZNProgressbar* progressbar = nullptr) const;
+    // Tells the outcome, and aborts after a failure. Timers post through upload/BackgroundPost.h.
+    void Post(const QString& path, const QString& title, const QString& fileName) const;
+
+    virtual TServiceLogin Login() const = 0;
+    // Of a failed request, both translated: that the service doesn't know the key, and why it has
+    // refused an upload. None for any other failure.
+    virtual std::optional<QString> UnknownKeyText(const TServiceReply& reply) const { return {}; }
+    virtual std::optional<QString> RefusalText(const TServiceReply& reply) const { return {}; }
 
 protected:
     TServiceLink(const TServiceInfo& service, const QString& wkVerz);
@@ -99,12 +104,6 @@ protected:
     // Reads the table, and brings an older one to the present version.
     void Open(std::vector<TLinkField> fields);
     void RebuildCfgDB() const; // in the present layout, with its values; all or nothing
-
-    virtual TServiceLogin Login() const = 0;
-    // Of a failed request, both translated: that the service doesn't know the key, and why it has
-    // refused an upload. None for any other failure.
-    virtual std::optional<QString> UnknownKeyText(const TServiceReply& reply) const { return {}; }
-    virtual std::optional<QString> RefusalText(const TServiceReply& reply) const { return {}; }
 
 private:
     TTableLayout Layout() const;
@@ -118,6 +117,8 @@ private:
     QVariantList stored_;   // as they were read or written last
     QPointer<QWidget> owner_;
 };
+
+QString ServiceUserAgent();
 
 // That of the open competition. Without one that is told, and it aborts.
 TServiceLink& AktLink(TPortal portal);
