@@ -349,6 +349,8 @@ void RegisterWindows() {
     WINDOW(TOLOrisDownloadArchivTeilnForm);
     WINDOW(TOLRptOrisDownloadArchivTeilnForm);
 
+
+
     WINDOW(TQVRptErgKategorienForm);
     WINDOW(TQVRptErgKatSiegerForm);
     WINDOW(TQVRptErgLiveKategorienForm);

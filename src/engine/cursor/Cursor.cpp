@@ -4,13 +4,16 @@
 #include "engine/files/PathNames.h"
 #include "engine/fulltext/TextIndex.h"
 #include "engine/maintenance/OldFormats.h"
+#include "engine/remote/client/RemoteCursor.h"
 #include "engine/session/EngineManager.h"
 #include "engine/support/TextRoutines.h"
 
 namespace kartei {
 
 TKarteiCursor::TKarteiCursor(TKarteiDatabaseManager& owner)
-    : FDatabaseManager(owner), FTextIndex(std::make_shared<TKarteiTextIndex>(*this)) {}
+    : FDatabaseManager(owner), FTextIndex(std::make_shared<TKarteiTextIndex>(*this)) {
+    if (Session().Remote()) FRemote = std::make_unique<TKarteiRemoteCursor>(*this);
+}
 
 TKarteiCursor::~TKarteiCursor() {
     try {
@@ -18,6 +21,7 @@ TKarteiCursor::~TKarteiCursor() {
     } catch (...) {
         // Whoever wants to know closes the cursor first.
     }
+    FRemote.reset();
 }
 
 void TKarteiCursor::Reset() {
@@ -28,6 +32,7 @@ void TKarteiCursor::Reset() {
 
 void TKarteiCursor::OpenCursor() {
     if (FIsOpen) return;
+    if (FRemote) return FRemote->OpenCursor();
     FTableManager = &FDatabaseManager.OpenTable(
         FTableName, {.ErrorTableName = FErrorTableName,
                      .Exclusive = Exclusive,
@@ -40,15 +45,8 @@ void TKarteiCursor::OpenCursor() {
 }
 
 void TKarteiCursor::InitializeCursor() {
-    FIsOpen = true;
     TKarteiScopeGuard close([&] { CloseCursor(true); }); // after the read lock is given back
-    FMarkedReadOnly = FTableManager->MarkedReadOnly();
-    ReadOnly |= FTableManager->ReadOnly || FMarkedReadOnly;
-    SynchLastUpdateStamps();
-    CopyFieldDefinitions();
-    FRecordSize = PhysicalRecordSize();
-    for (auto* record : {&FCurrentRecord, &FLastRecord, &FScratchRecord, &FHashRecord})
-        *record = Data().CreateRecord();
+    TakeTable(FTableManager->MarkedReadOnly());
 
     auto read = KeepReadLock();
     if (!Repairing) {
@@ -62,6 +60,17 @@ void TKarteiCursor::InitializeCursor() {
     close.Dismiss();
 }
 
+void TKarteiCursor::TakeTable(bool markedReadOnly) {
+    FIsOpen = true;
+    FMarkedReadOnly = markedReadOnly;
+    ReadOnly |= FTableManager->ReadOnly || FMarkedReadOnly;
+    SynchLastUpdateStamps();
+    CopyFieldDefinitions();
+    FRecordSize = PhysicalRecordSize();
+    for (auto* record : {&FCurrentRecord, &FLastRecord, &FScratchRecord, &FHashRecord})
+        *record = Data().CreateRecord();
+}
+
 // A cursor's own copies tell where a field comes from; queries put other fields in their place.
 void TKarteiCursor::CopyFieldDefinitions() {
     FHasValidityChecks = FHasDefaultValues = FHasExpressionFields = FHasAutoIncFields = false;
@@ -71,7 +80,7 @@ void TKarteiCursor::CopyFieldDefinitions() {
         if (!SourceTable) field.OriginFieldNum = field.FieldNum;
         if (!SourceTable && !ResultSet) {
             field.FieldOrigin = FTableName + "." + field.FieldName.Str();
-            field.FieldDatabaseOrigin = Utf8ToAnsi(FDatabaseManager.Directory());
+            field.FieldDatabaseOrigin = FDatabaseManager.Origin();
         }
         FHasAutoIncFields |= field.DataType == dtInteger && field.SubType == subAutoInc;
         FHasValidityChecks |= field.Required || !field.Minimum.Empty() || !field.Maximum.Empty();
@@ -84,6 +93,7 @@ void TKarteiCursor::CopyFieldDefinitions() {
 
 void TKarteiCursor::CloseCursor(bool freeIfTemporary) {
     if (!FIsOpen) return;
+    if (FRemote) return FRemote->CloseCursor();
     { // An edit would leave its record locked for others.
         TKarteiScopeGuard cancel([&] {
             if (FEditedRecord != 0) CancelRecord();
@@ -102,7 +112,7 @@ void TKarteiCursor::ForgetTable() {
     FreeCachedUpdatesCursor();
     FTextIndex->ForgetSettings();
     FTableManager = nullptr;
-    FreeAllBlobs(true);
+    FBlobBuffers.FreeObjects();
     FFilters.clear();
     FFilterHandles.FreeObjects();
     FFilterKeys.ClearFilterKeys();
@@ -148,7 +158,12 @@ void TKarteiCursor::SetErrorTableName(std::string_view value) {
 
 std::int64_t TKarteiCursor::TableSize() const {
     if (!FIsOpen) return 0;
+    if (FRemote) return FRemote->Call({REQUEST_TABLESIZE}).Get<std::int64_t>();
     return Data().FileSize() + Index().FileSize() + (BlobFieldCount() ? Blob().FileSize() : 0);
+}
+
+void TKarteiCursor::FetchRemoteRecord() {
+    FRemote->FetchCurrentRecord();
 }
 
 TKarteiDataHeader TKarteiCursor::Header() const {
@@ -197,6 +212,7 @@ std::string TKarteiCursor::Password() const {
 }
 
 std::string TKarteiCursor::GetDataHeader(TKarteiDataHeader& header) const {
+    if (FRemote) return FRemote->GetDataHeader(header);
     if (FIsOpen) {
         Data().GetHeader(header);
         return FTableManager->Password();
@@ -265,10 +281,12 @@ bool TKarteiCursor::PerformChangeDetection() const {
 }
 
 void TKarteiCursor::RefreshIfChanged() {
+    if (FRemote) return FRemote->RefreshIfChanged();
     if (!NoCursorChangeDetection && PerformChangeDetection()) ForceRefresh();
 }
 
 void TKarteiCursor::ForceRefresh() {
+    if (FRemote) return FRemote->Refresh();
     auto read = KeepReadLock();
     SynchLastUpdateStamps();
     RefreshRangeAndFilters();
@@ -286,6 +304,7 @@ void TKarteiCursor::CatchUp() {
 }
 
 void TKarteiCursor::Refresh() {
+    if (FRemote) return FRemote->Refresh();
     FTableManager->ForgetMisses();
     ReadLockTable();
     ReadUnlockTable();
@@ -296,6 +315,7 @@ void TKarteiCursor::Refresh() {
 // Reads may be parts of others, also of another cursor's on the table. The outermost one gives the
 // lock back, whether it was taken at its beginning or for the first page that wasn't in memory.
 void TKarteiCursor::BeginTableRead() {
+    if (FRemote) return FRemote->RefreshIfChanged();
     auto read = KeepReadLock();
     if (Session().StrictChangeDetection)
         TakeReadLock();
@@ -305,6 +325,7 @@ void TKarteiCursor::BeginTableRead() {
 }
 
 void TKarteiCursor::ReadLockTable() {
+    if (FRemote) return FRemote->Refresh();
     auto read = KeepReadLock();
     TakeReadLock();
     read.Dismiss();
@@ -338,6 +359,7 @@ void TKarteiCursor::WriteUnlockTable() {
 
 void TKarteiCursor::LockTable() {
     if (!NeedsLocks()) return;
+    if (FRemote) return FRemote->LockTable();
     const bool changed = FTableManager->LockTable();
     TKarteiScopeGuard unlock([&] { FTableManager->UnlockTable(); });
     if (changed || PerformChangeDetection()) ForceRefresh();
@@ -345,14 +367,20 @@ void TKarteiCursor::LockTable() {
 }
 
 void TKarteiCursor::UnlockTable() {
-    if (NeedsLocks()) FTableManager->UnlockTable();
+    if (NeedsLocks()) FRemote ? FRemote->UnlockTable() : FTableManager->UnlockTable();
+}
+
+bool TKarteiCursor::TableIsLocked() const {
+    return FRemote ? FRemote->TableIsLocked() : FTableManager->TableIsLocked();
 }
 
 bool TKarteiCursor::LockSemaphore(int semaphoreToLock) {
+    if (FRemote) return FRemote->Call({REQUEST_LOCKSEMAPHORE}, semaphoreToLock).Get<bool>();
     return FTableManager->LockSemaphore(semaphoreToLock);
 }
 
 bool TKarteiCursor::UnlockSemaphore(int semaphoreToUnlock) {
+    if (FRemote) return FRemote->Call({REQUEST_UNLOCKSEMAPHORE}, semaphoreToUnlock).Get<bool>();
     return FTableManager->UnlockSemaphore(semaphoreToUnlock);
 }
 
@@ -361,6 +389,11 @@ bool TKarteiCursor::UnlockSemaphore(int semaphoreToUnlock) {
 // What this cursor has written itself is no change to it.
 void TKarteiCursor::FlushBuffers(bool forceFlush, bool adjustBuffers, bool forceDataHeader,
                                  bool forceIndexHeader, bool forceBlobHeader) {
+    if (FRemote) {
+        FRemote->Call({REQUEST_FLUSHBUFFERS}, forceFlush, adjustBuffers, forceDataHeader,
+                      forceIndexHeader, forceBlobHeader);
+        return;
+    }
     if (forceFlush || !Exclusive)
         FTableManager->FlushBuffers(adjustBuffers, forceDataHeader, forceIndexHeader,
                                     forceBlobHeader);
@@ -370,10 +403,14 @@ void TKarteiCursor::FlushBuffers(bool forceFlush, bool adjustBuffers, bool force
 }
 
 void TKarteiCursor::FlushOSBuffers() {
-    FTableManager->FlushOSBuffers();
+    if (FRemote)
+        FRemote->Call({REQUEST_FLUSHOSBUFFERS});
+    else
+        FTableManager->FlushOSBuffers();
 }
 
 void TKarteiCursor::FreeBuffers(bool adjustBuffers, bool readHeaders, bool readIndexes) {
+    CheckLocal();
     FTableManager->FreeBuffers(adjustBuffers, readHeaders, readIndexes);
 }
 

@@ -9,6 +9,10 @@
 // A record buffer is RecordSize bytes: TKarteiRecordHeader, then for each field a null flag and the
 // value. Callers bring their own.
 //
+// In a remote session the work is the server's: each operation begins by handing itself over to
+// TKarteiRemoteCursor. The parts of operations that have no request, and all that is about files,
+// raise KARTEI_REMOTEINVREQUEST there.
+//
 // The groups below have their sources: Cursor.cpp (opening, properties, locks), CursorStorage.cpp,
 // CursorNavigation.cpp, CursorSets.cpp (range and filters), CursorCreate.cpp, CursorFields.cpp,
 // CursorStructure.cpp, CursorRecords.cpp, CursorBlobs.cpp, CursorReading.cpp, CursorFind.cpp,
@@ -44,6 +48,7 @@ class TKarteiDataLoss;
 class TKarteiExprToken;
 class TKarteiProgress;
 class TKarteiRecordCopier;
+class TKarteiRemoteCursor;
 class TKarteiTextIndex;
 class TKarteiTextSettings;
 
@@ -76,7 +81,7 @@ public:
     bool SuppressTriggers = false;
     bool SuppressFieldTrimming = false;
     bool NoCursorChangeDetection = false; // reads don't look for other users' changes
-    int RecordsToRead = 1;
+    int RecordsToRead = 1;                // with one request to a server
     int ReadAheadRecords = 1;
     std::shared_ptr<void> CallbackRecordObject; // what the application keeps; gone after closing
     std::shared_ptr<void> CacheCallbackRecordObject;
@@ -101,6 +106,7 @@ public:
     TKarteiSessionManager& Session() const { return FDatabaseManager.Session(); }
     TKarteiEngineManager& Engine() const { return FDatabaseManager.Engine(); }
     TKarteiTableManager* TableManager() const { return FTableManager; } // null while closed
+    TKarteiRemoteCursor* Remote() const { return FRemote.get(); }       // null in a local session
     bool IsOpen() const { return FIsOpen; }
     bool MarkedReadOnly() const { return FMarkedReadOnly; } // by an attribute of the files
 
@@ -116,13 +122,18 @@ public:
     int PhysicalBlocksUsed() const { return BlobFieldCount() ? Blob().IOBlocksUsed() : 0; }
     int IndexCount() const { return Index().IndexCount(); } // secondary indexes
     bool AutoPrimaryIndex() const { return Index().AutoPrimaryIndex(); }
-    bool InTransaction() const { return FTableManager->InTransaction(); }
+    bool InTransaction() const {
+        return FRemote ? FDatabaseManager.InTransaction() : FTableManager->InTransaction();
+    }
     bool HasValidityChecks() const { return FHasValidityChecks; }
     bool HasDefaultValues() const { return FHasDefaultValues; }
     bool HasExpressionFields() const { return FHasExpressionFields; }
     bool HasAutoIncFields() const { return FHasAutoIncFields; }
     std::int64_t TableSize() const; // 0 while closed
-    std::uint8_t* CurrentRecordBuffer() { return FCurrentRecord->Buffer(); }
+    std::uint8_t* CurrentRecordBuffer() {
+        if (FRemote) FetchRemoteRecord();
+        return FCurrentRecord->Buffer();
+    }
 
     // Of the open table, or read from its file while it is closed.
     int LocaleID() const;
@@ -162,7 +173,7 @@ public:
     void WriteUnlockTable();
     void LockTable(); // keeps other users from writing until UnlockTable
     void UnlockTable();
-    bool TableIsLocked() const { return FTableManager->TableIsLocked(); }
+    bool TableIsLocked() const;
     bool LockSemaphore(int semaphoreToLock);
     bool UnlockSemaphore(int semaphoreToUnlock);
 
@@ -225,6 +236,7 @@ public:
     void LockRecord(int recordToLock = 0); // 0: the current one
     void UnlockRecord(int recordToUnlock);
     bool RecordIsLocked() const;
+    bool IsEditing() const { return FEditedRecord != 0; }
     // For a record that an index can't take: its keys leave the first count indexes.
     void RemoveRecordAndKeys(TKarteiRecord& record, int count);
 
@@ -297,6 +309,7 @@ public:
     bool ValidBlobHandle(int fieldNum, const std::uint8_t* record,
                          TKarteiNumbering numbering = fnCursor) const;
     TKarteiBlobBuffer& FindBlobBuffer(int handle) const; // raises KARTEI_INVALIDBLOBHANDLE
+    const TKarteiHandleObjects<TKarteiBlobBuffer>& BlobBuffers() const { return FBlobBuffers; }
     void CancelAllBlobs(std::uint8_t* record);
     void FreeAllBlobs(bool forceFree); // else only those that the engine opened
     void CreateBlobCopies(std::uint8_t* record, TKarteiNumbering numbering = fnCursor);
@@ -338,6 +351,10 @@ public:
                        bool suppressChangeDetection = false);
     int CompareBookmarks(const std::uint8_t* first, const std::uint8_t* second) const;
     void SetToCursor(TKarteiCursor& sourceCursor); // raises KARTEI_RECNOTFOUND
+    // On a server: goes where the client's cursor stands. When that record is gone, the result
+    // tells on which side of it the cursor is.
+    TKarteiDirection VerifyBookmarkPosition(std::span<const std::uint8_t> bookmark, bool wasBOF,
+                                            bool wasEOF);
 
     // Moving (CursorNavigation.cpp)
     //
@@ -379,7 +396,7 @@ public:
     // The walk must not change anything before it has fetched its last page.
     template <class TWalk>
     auto Walk(TWalk walk, std::optional<int> otherIndexPos = {}) {
-        for (;;) {
+        for (CheckLocal();;) {
             try {
                 TKarteiIndexTree tree(Index(), otherIndexPos ? Keys(*otherIndexPos) : Keys(), this);
                 return walk(tree);
@@ -410,7 +427,10 @@ public:
     // Any index, without making it the active one. Trees are for reading and writing under the
     // write lock or in exclusive use; else use Walk.
     const TKarteiIndexKeys& Keys(int indexPos) const;
-    TKarteiIndexTree Tree(int indexPos) { return {Index(), Keys(indexPos)}; }
+    TKarteiIndexTree Tree(int indexPos) {
+        CheckLocal();
+        return {Index(), Keys(indexPos)};
+    }
     void ReloadIndexes(); // after definitions have changed
 
     // Finding (CursorFind.cpp)
@@ -586,14 +606,23 @@ public:
     int ReadAheadBlocks() const override { return FReadAheadBlocks; }
 
 private:
+    friend class TKarteiRemoteCursor;
+    std::unique_ptr<TKarteiRemoteCursor> FRemote;
+    void FetchRemoteRecord();
+    void CheckLocal() const {
+        if (FRemote) RaiseTableError(KARTEI_REMOTEINVREQUEST);
+    }
+
     // Storage
     // ReadAccess without a look at the changes.
     [[nodiscard]] auto KeepReadLock() {
+        CheckLocal();
         FTableManager->ReadDepth++;
         return TKarteiScopeGuard([this] { ReadUnlockTable(); });
     }
     void TakeReadLock();
     void InitializeCursor(); // when the table manager is there
+    void TakeTable(bool markedReadOnly);
     void CopyFieldDefinitions();
     void ForgetTable();
     bool NeedsLocks() const { return !Exclusive && !FMarkedReadOnly; }
@@ -635,6 +664,8 @@ private:
     void CalcRangeBounds();
     bool KeyInRange(const std::uint8_t* key) const;
     bool HasActiveFilter() const;
+    int KeepFilter(std::unique_ptr<TKarteiFilter> filter);
+    void RemoveFilter(const TKarteiFilter& filter);
     void UpdateFiltersInEffect();
     std::vector<TKarteiFilter*> FiltersOf(int filterHandle) const;
     // While it lives, changes by others are left for the next read to find.
@@ -719,12 +750,15 @@ private:
 
     // Fields and BLOBs
     friend void SetFieldExpressions(TKarteiCursor&, std::vector<std::shared_ptr<TKarteiExprToken>>);
+    friend const TKarteiExprToken* FieldExpression(const TKarteiCursor&,
+                                                   const TKarteiFieldDefinition&);
     friend TKarteiBytes ReadBlobContent(TKarteiCursor&, const TKarteiFieldDefinition&,
                                         const std::uint8_t*);
     std::vector<std::shared_ptr<TKarteiExprToken>> FFieldExpressions; // of computed fields
     void PlaceExpressionFields();
     int AddBlobBuffer(std::unique_ptr<TKarteiBlobBuffer> blob);
     void FreeBlob(const TKarteiFieldDefinition& field, std::uint8_t* record);
+    void RemoveBlobBuffer(int handle);
     template <class TChange>
     void ChangeBlob(int fieldNum, std::uint8_t* record, TKarteiNumbering numbering, TChange change);
     std::vector<int> FBlobsToWrite; // handles: those of the record that is being written

@@ -12,6 +12,7 @@
 #include "engine/maintenance/Progress.h"
 #include "engine/maintenance/RecordConverter.h"
 #include "engine/maintenance/TextSettings.h"
+#include "engine/remote/client/RemoteCursor.h"
 #include "engine/support/TextRoutines.h"
 
 #include <algorithm>
@@ -78,6 +79,7 @@ void TKarteiCursor::AlterTable(TKarteiTableDefinition definition, bool suppressB
     definition.IndexPageSize = static_cast<int>(RoundUp(definition.IndexPageSize, 8));
     definition.BlobBlockSize = static_cast<int>(RoundUp(definition.BlobBlockSize, 8));
     VerifyTableParams(definition, false);
+    if (FRemote) return FRemote->AlterTable(definition, suppressBackups);
     TKarteiProgress progress(Session(), OnProgress);
     TKarteiDataLoss losses(OnDataLost);
 

@@ -6,7 +6,9 @@
 
 #include "engine/cursor/Cursor.h"
 
+#include "engine/cursor/BlobSlot.h"
 #include "engine/cursor/FieldExpressions.h"
+#include "engine/remote/client/RemoteCursor.h"
 #include "engine/session/EngineManager.h"
 
 #include <algorithm>
@@ -14,35 +16,6 @@
 namespace kartei {
 
 namespace {
-
-// A BLOB field as it lies in the record.
-struct TBlobSlot {
-    TKarteiFlag HasValue;
-    TKarteiInt32 Reference; // the first block, or the negated handle of the open BLOB
-    TKarteiInt32 Signature;
-
-    // 0 when it isn't open.
-    int Handle() const { return Reference < 0 ? -std::max<int>(Reference, -INT32_MAX) : 0; }
-};
-static_assert(sizeof(TBlobSlot) == 9);
-
-TBlobSlot LoadSlot(const TKarteiFieldDefinition& field, const std::uint8_t* record) {
-    return LoadValue<TBlobSlot>(record + field.Offset);
-}
-
-void StoreSlot(const TKarteiFieldDefinition& field, std::uint8_t* record, TBlobSlot slot) {
-    if (slot.Reference == 0) slot.HasValue = false; // the change that filled it was given up
-    StoreValue(record + field.Offset, slot);
-}
-
-// Records are laid out by the stored fields, whatever the cursor shows of them.
-template <class TAction>
-void ForEachBlobField(const TKarteiCursor& cursor, TAction action) {
-    for (int i = 1; i <= cursor.PhysicalFieldCount(); i++) {
-        const TKarteiFieldDefinition& field = cursor.GetPhysicalFieldDefinitionByPos(i);
-        if (field.DataType == dtBlob) action(field);
-    }
-}
 
 bool IsBlock(const TKarteiCursor& cursor, int blockNumber) {
     return blockNumber >= 1 && blockNumber <= cursor.PhysicalBlocksUsed();
@@ -117,6 +90,7 @@ TKarteiBytes ReadBlobContent(TKarteiCursor& cursor, const TKarteiFieldDefinition
                              const std::uint8_t* record) {
     TBlobSlot slot = LoadSlot(field, record);
     if (slot.Reference < 0) return cursor.FindBlobBuffer(slot.Handle()).Buffer;
+    if (cursor.Remote()) return cursor.Remote()->ReadBlobContent(field, record);
     auto read = cursor.KeepReadLock();
     if (cursor.Session().StrictChangeDetection) cursor.ReadLockTableForChanges();
     TKarteiBlobBuffer blob(field);
@@ -129,7 +103,6 @@ TKarteiBytes ReadBlobContent(TKarteiCursor& cursor, const TKarteiFieldDefinition
 
 int TKarteiCursor::OpenBlob(int fieldNum, std::uint8_t* record, TKarteiBlobMode mode,
                             TKarteiNumbering numbering, bool systemBlob) {
-    auto read = ReadAccess();
     const TKarteiFieldDefinition& field = GetFieldDefinition(fieldNum, numbering);
     if (field.DataType != dtBlob)
         RaiseError(KARTEI_NOTABLOB, {.TableName = ProperTableName(),
@@ -144,10 +117,11 @@ int TKarteiCursor::OpenBlob(int fieldNum, std::uint8_t* record, TKarteiBlobMode 
         else
             open->UseCount++;
         if (mode == bmReadWrite && open->OpenMode == bmRead) open->OpenMode = bmReadWrite;
-        read.Run();
         return open->Size();
     }
+    if (FRemote) return FRemote->OpenBlob(fieldNum, record, mode, numbering, systemBlob);
 
+    auto read = ReadAccess();
     auto blob = std::make_unique<TKarteiBlobBuffer>(field);
     const TKarteiRecordHeader header = RecordHeader(record);
     if (!ReadBlob(*this, header, slot, *blob)) RaiseTableError(KARTEI_KEYORRECDELETED);
@@ -195,7 +169,12 @@ void TKarteiCursor::FreeBlob(const TKarteiFieldDefinition& field, std::uint8_t* 
     slot.Reference = blob.BlockNumber;
     slot.Signature = blob.Signature;
     StoreSlot(field, record, slot);
-    FBlobBuffers.RemoveObject(blob.Handle());
+    RemoveBlobBuffer(blob.Handle());
+}
+
+void TKarteiCursor::RemoveBlobBuffer(int handle) {
+    const auto blob = FBlobBuffers.RemoveObject(handle);
+    if (FRemote) FRemote->FreeBlob(*blob);
 }
 
 void TKarteiCursor::CancelAllBlobs(std::uint8_t* record) {
@@ -214,7 +193,7 @@ void TKarteiCursor::ReleaseBlobHandles(std::uint8_t* record, TKarteiNumbering nu
 
 void TKarteiCursor::FreeAllBlobs(bool forceFree) {
     for (int handle = 0; const TKarteiBlobBuffer* blob = FBlobBuffers.NextObject(handle);)
-        if (forceFree || blob->EngineAllocated) FBlobBuffers.RemoveObject(handle);
+        if (forceFree || blob->EngineAllocated) RemoveBlobBuffer(handle);
 }
 
 void TKarteiCursor::CreateBlobCopies(std::uint8_t* record, TKarteiNumbering numbering) {

@@ -2,6 +2,7 @@
 
 #include "engine/maintenance/NewTable.h"
 #include "engine/maintenance/TextSettings.h"
+#include "engine/remote/client/RemoteCursor.h"
 #include "engine/support/TextRoutines.h"
 
 #include <utility>
@@ -17,6 +18,11 @@ void TKarteiCursor::CreateTable(TKarteiTableDefinition definition, bool overwrit
     definition.IndexPageSize = static_cast<int>(RoundUp(definition.IndexPageSize, 8));
     definition.BlobBlockSize = static_cast<int>(RoundUp(definition.BlobBlockSize, 8));
     VerifyTableParams(definition, false);
+    if (FRemote) {
+        FRemote->CreateTable(definition, overwriteExisting);
+        if (leaveOpen) OpenCursor();
+        return;
+    }
     const auto checkName = [&] {
         if (!overwriteExisting && FDatabaseManager.TableExists(FTableName, false, Temporary))
             RaiseTableError(KARTEI_TABLEEXISTS);

@@ -2,7 +2,6 @@
 
 #include "engine/cursor/Cursor.h"
 
-#include "base/Text.h"
 #include "engine/cursor/FieldExpressions.h"
 #include "engine/expression/Evaluation.h"
 #include "engine/support/LocaleText.h"
@@ -116,6 +115,14 @@ void TKarteiCursor::ResetBlobNull(int fieldNum, std::uint8_t* record, TKarteiNum
 void SetFieldExpressions(TKarteiCursor& cursor,
                          std::vector<std::shared_ptr<TKarteiExprToken>> expressions) {
     cursor.FFieldExpressions = std::move(expressions);
+}
+
+const TKarteiExprToken* FieldExpression(const TKarteiCursor& cursor,
+                                        const TKarteiFieldDefinition& field) {
+    const auto number = static_cast<std::size_t>(field.ExpressionTokens);
+    if (!field.ExpressionField || number < 1 || number > cursor.FFieldExpressions.size())
+        return nullptr;
+    return cursor.FFieldExpressions[number - 1].get();
 }
 
 // A function of the application can use the cursor in turn: not while the same expressions are at
@@ -290,7 +297,7 @@ void TKarteiCursor::SetDefaultFieldMapping() {
     for (TKarteiFieldDefinition& field : FFieldDefinitions) {
         field.FieldOrigin = FTableName + "." + field.FieldName.Str();
         field.OriginFieldNum = field.FieldNum;
-        field.FieldDatabaseOrigin = Utf8ToAnsi(FDatabaseManager.Directory());
+        field.FieldDatabaseOrigin = FDatabaseManager.Origin();
     }
 }
 

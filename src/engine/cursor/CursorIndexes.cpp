@@ -5,6 +5,7 @@
 #include "engine/cursor/IndexBuilder.h"
 #include "engine/maintenance/KeySorter.h"
 #include "engine/maintenance/Progress.h"
+#include "engine/remote/client/RemoteCursor.h"
 #include "engine/session/EngineManager.h"
 #include "engine/support/Bitmap.h"
 #include "engine/support/TextRoutines.h"
@@ -108,6 +109,7 @@ void TKarteiCursor::AddSecondaryIndex(const TKarteiIndexDefinition& definition,
 
 void TKarteiCursor::AddIndex(const TKarteiIndexDefinition& definition, bool isPrimary,
                              bool suppressKeyViolation) {
+    if (FRemote) return FRemote->AddIndex(definition, isPrimary, suppressKeyViolation);
     int indexPos = PrimaryIndexPos;
     std::vector<int> duplicates;
     const auto add = [&] {
@@ -255,6 +257,7 @@ void TKarteiCursor::DeleteIndexByPos(int indexPos, bool addPrimaryIfNeeded,
 }
 
 void TKarteiCursor::DeleteIndex(std::string_view deleteIndexName) {
+    if (FRemote) return FRemote->DeleteIndex(deleteIndexName);
     const auto deleteIt = [&] {
         for (int indexPos = 0; indexPos <= IndexCount(); indexPos++)
             if (SameName(GetIndexDefinition(indexPos).IndexName, deleteIndexName))
@@ -265,6 +268,7 @@ void TKarteiCursor::DeleteIndex(std::string_view deleteIndexName) {
 }
 
 void TKarteiCursor::DeleteAllIndexes() {
+    if (FRemote) return FRemote->DeleteAllIndexes();
     const auto deleteAll = [&] {
         for (int indexPos = IndexCount(); indexPos >= 0; indexPos--)
             DeleteIndexByPos(indexPos, true, true);

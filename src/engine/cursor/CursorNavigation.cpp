@@ -2,6 +2,8 @@
 
 #include "engine/cursor/Cursor.h"
 
+#include "engine/remote/client/RemoteCursor.h"
+
 #include <algorithm>
 #include <cstdlib>
 #include <cstring>
@@ -35,6 +37,7 @@ void TKarteiCursor::ReloadIndexes() {
 
 void TKarteiCursor::SetIndexPos(int value) {
     if (value == FIndexPos) return;
+    if (FRemote) return FRemote->SetIndexPos(value);
     auto read = ReadAccess();
     ClearRange();
     SelectIndexPos(value);
@@ -235,6 +238,7 @@ void TKarteiCursor::GotoSequenceNumber(int value) {
         return;
     }
     bool found;
+    value = std::min(value, PhysicalRecordsUsed() + 1);
     if (IsPhysicalNavigation()) {
         FCurRecordNumber = 0;
         found = StepPhysical(dirForward, value);
@@ -281,6 +285,7 @@ void TKarteiCursor::GotoPhysicalRecord(int recordNumber) {
 // Public moves
 
 void TKarteiCursor::SetToBegin() {
+    if (FRemote) return FRemote->SetToEdge(dirBackward);
     auto read = ReadAccess();
     GotoFirst();
     RefreshCurrentRecord(dirForward);
@@ -290,6 +295,7 @@ void TKarteiCursor::SetToBegin() {
 }
 
 void TKarteiCursor::SetToEnd() {
+    if (FRemote) return FRemote->SetToEdge(dirForward);
     auto read = ReadAccess();
     GotoLast();
     RefreshCurrentRecord(dirBackward);
@@ -299,6 +305,7 @@ void TKarteiCursor::SetToEnd() {
 }
 
 bool TKarteiCursor::SetToRecordNumber(int value) {
+    if (FRemote) return FRemote->SetToRecordNumber(value);
     auto read = ReadAccess();
     GotoSequenceNumber(value);
     RefreshCurrentRecord(dirForward);
@@ -323,6 +330,7 @@ void TKarteiCursor::SetCurrentRecord(int recordNumber) {
 }
 
 int TKarteiCursor::RecordNumber() {
+    if (FRemote) return FRemote->State().RecordNumber;
     if (RecordCount() == 0 || FCurrentPage == 0 || IsPhysicalNavigation()) return 0;
     if (Keys().Definition().NoKeyStatistics) {
         auto read = KeepReadLock();
@@ -336,6 +344,7 @@ int TKarteiCursor::RecordNumber() {
 }
 
 int TKarteiCursor::RecordCount() const {
+    if (FRemote) return FRemote->State().RecordCount;
     if (FFiltersInEffect) return FFilterRecordCount;
     return FBeginSequenceNumber <= 0 || FEndSequenceNumber <= 0
                ? 0
@@ -343,6 +352,7 @@ int TKarteiCursor::RecordCount() const {
 }
 
 int TKarteiCursor::PhysicalRecordNumber() const {
+    if (FRemote) return FRemote->State().PhysicalRecordNumber;
     return RecordCount() == 0 ? 0 : FCurRecordNumber;
 }
 
@@ -396,7 +406,7 @@ bool TKarteiCursor::VerifyOnwards(TKarteiDirection direction) {
 }
 
 void TKarteiCursor::RepositionCurrentRecord() {
-    Reposition();
+    if (!FRemote) Reposition(); // a server leaves no move unfinished
 }
 
 // Tells where the cursor stands when its record is gone: on the next one or on the one before.

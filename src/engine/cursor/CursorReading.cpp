@@ -2,6 +2,8 @@
 
 #include "engine/cursor/Cursor.h"
 
+#include "engine/remote/client/RemoteCursor.h"
+
 #include <algorithm>
 #include <cstring>
 
@@ -32,6 +34,7 @@ void TKarteiCursor::ClearSlot(std::uint8_t* record, std::uint8_t* bookmark) cons
 }
 
 int TKarteiCursor::GetNextRecord(std::uint8_t* record) {
+    if (FRemote) return FRemote->Step(dirForward, record);
     auto read = ReadAccess();
     const bool found = Step(dirForward);
     found ? CopyCurrentRecord(record, nullptr) : ClearSlot(record, nullptr);
@@ -40,6 +43,7 @@ int TKarteiCursor::GetNextRecord(std::uint8_t* record) {
 }
 
 int TKarteiCursor::GetPriorRecord(std::uint8_t* record) {
+    if (FRemote) return FRemote->Step(dirBackward, record);
     auto read = ReadAccess();
     const bool found = Step(dirBackward);
     found ? CopyCurrentRecord(record, nullptr) : ClearSlot(record, nullptr);
@@ -50,6 +54,7 @@ int TKarteiCursor::GetPriorRecord(std::uint8_t* record) {
 // A copy for a new record
 
 int TKarteiCursor::CloneCurrentRecord(std::uint8_t* record) {
+    if (FRemote) return FRemote->CloneCurrentRecord(record);
     auto read = ReadAccess();
     RefreshCurrentRecord();
     VerifyCurrentRecord();
@@ -123,6 +128,8 @@ int TKarteiCursor::ReadBackward(int& numRecords, std::uint8_t* records, std::uin
 
 int TKarteiCursor::ReadFirstRecordBlock(int& numRecords, std::uint8_t* records,
                                         std::uint8_t* bookmarks) {
+    if (FRemote)
+        return FRemote->ReadBlock(REQUEST_READFIRSTRECORDBLOCK, numRecords, records, bookmarks);
     auto read = ReadAccess();
     GotoFirst();
     FBOF = true;
@@ -133,6 +140,8 @@ int TKarteiCursor::ReadFirstRecordBlock(int& numRecords, std::uint8_t* records,
 
 int TKarteiCursor::ReadNextRecordBlock(int& numRecords, std::uint8_t* records,
                                        std::uint8_t* bookmarks) {
+    if (FRemote)
+        return FRemote->ReadBlock(REQUEST_READNEXTRECORDBLOCK, numRecords, records, bookmarks);
     auto read = ReadAccess();
     const int result = ReadForward(false, numRecords, records, bookmarks);
     read.Run();
@@ -141,6 +150,8 @@ int TKarteiCursor::ReadNextRecordBlock(int& numRecords, std::uint8_t* records,
 
 int TKarteiCursor::ReadPriorRecordBlock(int& numRecords, std::uint8_t* records,
                                         std::uint8_t* bookmarks) {
+    if (FRemote)
+        return FRemote->ReadBlock(REQUEST_READPRIORRECORDBLOCK, numRecords, records, bookmarks);
     auto read = ReadAccess();
     const int result = ReadBackward(numRecords, records, bookmarks);
     read.Run();
@@ -149,6 +160,8 @@ int TKarteiCursor::ReadPriorRecordBlock(int& numRecords, std::uint8_t* records,
 
 int TKarteiCursor::ReadLastRecordBlock(int& numRecords, std::uint8_t* records,
                                        std::uint8_t* bookmarks) {
+    if (FRemote)
+        return FRemote->ReadBlock(REQUEST_READLASTRECORDBLOCK, numRecords, records, bookmarks);
     auto read = ReadAccess();
     GotoLast();
     FEOF = true;
@@ -159,6 +172,9 @@ int TKarteiCursor::ReadLastRecordBlock(int& numRecords, std::uint8_t* records,
 
 int TKarteiCursor::ReadAbsoluteRecordBlock(int readOffset, int& numRecords, std::uint8_t* records,
                                            std::uint8_t* bookmarks) {
+    if (FRemote)
+        return FRemote->ReadBlock(REQUEST_READABSOLUTERECORDBLOCK, numRecords, records, bookmarks,
+                                  readOffset);
     auto read = ReadAccess();
     SetToRecordNumber(readOffset);
     const int result = ReadForward(true, numRecords, records, bookmarks);
@@ -170,6 +186,9 @@ int TKarteiCursor::ReadAbsoluteRecordBlock(int readOffset, int& numRecords, std:
 int TKarteiCursor::ReadBookmarkRecordBlock(int readOffset, const std::uint8_t* bookmark,
                                            bool resetPosition, int& numRecords,
                                            std::uint8_t* records, std::uint8_t* bookmarks) {
+    if (FRemote)
+        return FRemote->ReadBlock(REQUEST_READBOOKMARKRECORDBLOCK, numRecords, records, bookmarks,
+                                  readOffset, std::span(bookmark, BookmarkSize()), resetPosition);
     auto read = ReadAccess();
     int result = KARTEI_EOF;
     if (SetToBookmark(bookmark, false, true)) {
@@ -212,6 +231,7 @@ bool TKarteiCursor::TryRecord(std::uint8_t* record, TWork work) {
 
 void TKarteiCursor::RefreshRecordBlock(int numRecords, std::uint8_t* records,
                                        std::uint8_t* bookmarks) {
+    if (FRemote) return FRemote->RefreshBlock(numRecords, records, bookmarks);
     if (!Session().StrictChangeDetection) Refresh();
     auto read = ReadAccess();
     for (; numRecords > 0; numRecords--) {
@@ -252,6 +272,7 @@ void TKarteiCursor::PutParams(const std::uint8_t* params, std::uint8_t* record) 
 
 int TKarteiCursor::AddRecordBlock(const std::uint8_t* params, std::uint8_t* record,
                                   std::uint8_t* bookmark) {
+    if (FRemote) return FRemote->WriteBlock(REQUEST_ADDRECORDBLOCK, params, record, bookmark);
     TKarteiScopeGuard release([&] { ReleaseBlobHandles(record, fnCursor); });
     const bool added = TryRecord(record, [&] {
         PutParams(params, record);
@@ -265,6 +286,7 @@ int TKarteiCursor::AddRecordBlock(const std::uint8_t* params, std::uint8_t* reco
 
 int TKarteiCursor::UpdateRecordBlock(const std::uint8_t* params, std::uint8_t* record,
                                      std::uint8_t* bookmark) {
+    if (FRemote) return FRemote->WriteBlock(REQUEST_UPDATERECORDBLOCK, params, record, bookmark);
     if (!SetToBookmark(bookmark, false)) {
         PutRecordMissing(record);
         return 0;
@@ -285,6 +307,7 @@ int TKarteiCursor::UpdateRecordBlock(const std::uint8_t* params, std::uint8_t* r
 
 int TKarteiCursor::DeleteRecordBlock(int numRecords, std::uint8_t* records,
                                      std::uint8_t* bookmarks) {
+    if (FRemote) return FRemote->DeleteBlock(numRecords, records, bookmarks);
     int deleted = 0;
     for (; numRecords > 0; numRecords--) {
         if (SetToBookmark(bookmarks, false)) {
@@ -324,6 +347,7 @@ int TKarteiCursor::CompareBookmarks(const std::uint8_t* first, const std::uint8_
 
 bool TKarteiCursor::SetToBookmark(const std::uint8_t* bookmark, bool nearSet,
                                   bool suppressChangeDetection) {
+    if (FRemote) return FRemote->SetToBookmark(bookmark, nearSet, suppressChangeDetection);
     auto read = KeepReadLock();
     if (!suppressChangeDetection) ReadAccess().Run();
     if (IsPhysicalNavigation()) {
@@ -341,7 +365,25 @@ bool TKarteiCursor::SetToBookmark(const std::uint8_t* bookmark, bool nearSet,
     return found;
 }
 
+TKarteiDirection TKarteiCursor::VerifyBookmarkPosition(std::span<const std::uint8_t> bookmark,
+                                                       bool wasBOF, bool wasEOF) {
+    if (std::ssize(bookmark) != BookmarkSize()) RaiseTableError(KARTEI_UNCOMPRESS);
+    if (wasBOF || wasEOF) {
+        if (wasBOF == FBOF && wasEOF == FEOF) return dirNone;
+        wasBOF&& wasEOF ? SetEmptyPosition() : wasBOF ? SetToBegin() : SetToEnd();
+        return dirNone;
+    }
+    TKarteiKey reached;
+    GetBookmark(reached);
+    if (!FBOF && !FEOF && std::ranges::equal(bookmark, std::span(reached.Bytes, bookmark.size())))
+        return dirNone;
+    if (SetToBookmark(bookmark.data(), false)) return dirNone;
+    GetBookmark(reached);
+    return CompareBookmarks(reached, bookmark.data()) > 0 ? dirForward : dirBackward;
+}
+
 void TKarteiCursor::SetToCursor(TKarteiCursor& sourceCursor) {
+    if (FRemote) return FRemote->SetToCursor(sourceCursor);
     auto read = ReadAccess();
     if (sourceCursor.FCurRecordNumber == 0 || !GotoRecord(sourceCursor.FCurRecordNumber))
         RaiseTableError(KARTEI_RECNOTFOUND);

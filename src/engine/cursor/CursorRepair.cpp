@@ -9,6 +9,7 @@
 #include "engine/maintenance/TableRepair.h"
 #include "engine/maintenance/TableSwap.h"
 #include "engine/maintenance/TableUpgrade.h"
+#include "engine/remote/client/RemoteCursor.h"
 #include "engine/session/EngineManager.h"
 
 namespace kartei {
@@ -70,6 +71,7 @@ bool TKarteiCursor::RepairTable(bool verifyOnly, bool fixBlobSignatures, bool fo
     CheckNotOpen();
     CheckExclusive();
     if (!verifyOnly) CheckNotReadOnly();
+    if (FRemote) return FRemote->RepairTable(verifyOnly, fixBlobSignatures, forceIndexRebuild);
     const TKarteiRepairOptions options = {
         .VerifyOnly = verifyOnly,
         .FixBlobSignatures = fixBlobSignatures,
@@ -109,6 +111,7 @@ void TKarteiCursor::UpgradeTable() {
     CheckNotOpen();
     CheckExclusive();
     CheckNotReadOnly();
+    if (FRemote) return FRemote->UpgradeTable();
     const TRepairEvents events = {std::exchange(OnLog, {}), std::exchange(OnSteppedProgress, {})};
     const auto log = [&](const std::string& line) {
         if (events.OnLog) events.OnLog(line);

@@ -2,6 +2,7 @@
 
 #include "engine/cursor/Cursor.h"
 
+#include "engine/remote/client/RemoteCursor.h"
 #include "engine/session/EngineManager.h"
 #include "engine/support/TickCount.h"
 
@@ -78,8 +79,12 @@ bool TKarteiCursor::HasActiveCallbackFilter() const {
     });
 }
 
-// Filters that can start from the results of others come behind them.
 int TKarteiCursor::AddFilter(std::unique_ptr<TKarteiFilter> filter) {
+    return FRemote ? FRemote->AddFilter(std::move(filter)) : KeepFilter(std::move(filter));
+}
+
+// Filters that can start from the results of others come behind them.
+int TKarteiCursor::KeepFilter(std::unique_ptr<TKarteiFilter> filter) {
     if (FFilters.size() == MaxFilterCount) RaiseTableError(KARTEI_INTERNALLIMIT);
     TKarteiFilter& added = FFilterHandles.AddObject(std::move(filter));
     const auto place =
@@ -112,6 +117,7 @@ std::vector<TKarteiFilter*> TKarteiCursor::FiltersOf(int filterHandle) const {
 }
 
 void TKarteiCursor::ActivateFilter(int filterHandle) {
+    if (FRemote) return FRemote->ActivateFilter(filterHandle);
     const std::vector<TKarteiFilter*> filters = FiltersOf(filterHandle);
     auto read = ReadAccess();
     const bool isChanged = filterHandle != 0 && filters.front()->IsActive;
@@ -132,17 +138,21 @@ void TKarteiCursor::ActivateFilter(int filterHandle) {
 }
 
 void TKarteiCursor::DeactivateFilter(int filterHandle) {
+    if (FRemote) return FRemote->DeactivateFilter(filterHandle, false);
     const std::vector<TKarteiFilter*> filters = FiltersOf(filterHandle);
     for (TKarteiFilter* filter : filters) filter->IsActive = false;
     FiltersRemoved();
 }
 
 void TKarteiCursor::DropFilter(int filterHandle) {
-    for (const TKarteiFilter* filter : FiltersOf(filterHandle)) {
-        std::erase(FFilters, filter);
-        FFilterHandles.RemoveObject(filter->Handle());
-    }
+    if (FRemote) return FRemote->DeactivateFilter(filterHandle, true);
+    for (const TKarteiFilter* filter : FiltersOf(filterHandle)) RemoveFilter(*filter);
     FiltersRemoved();
+}
+
+void TKarteiCursor::RemoveFilter(const TKarteiFilter& filter) {
+    std::erase(FFilters, &filter);
+    FFilterHandles.RemoveObject(filter.Handle());
 }
 
 // What a filter left out is missing from the sets that others built on its result. Null: it is

@@ -31,6 +31,7 @@ int TKarteiCursor::CalcReadAheadRecords(int count, TKarteiDirection direction) {
 
 TKarteiHeld<TKarteiRecord> TKarteiCursor::GetTableRecord(int recordNumber,
                                                          TKarteiDirection readAhead) {
+    CheckLocal();
     FReadNumber = recordNumber;
     TKarteiHeld<TKarteiRecord> record(
         Data().GetRecord(this, recordNumber, readAhead != dirNone, readAhead));
@@ -68,6 +69,7 @@ void TKarteiCursor::FreeRecordSlot(TKarteiRecord& record) {
 // BLOB blocks
 
 TKarteiHeld<TKarteiBlock> TKarteiCursor::GetTableBlock(int blockNumber, int readAheadBlocks) {
+    CheckLocal();
     FReadAheadBlocks = readAheadBlocks;
     return TKarteiHeld<TKarteiBlock>(
         Blob().GetBlock(this, blockNumber, readAheadBlocks > 1, dirForward));

@@ -3,6 +3,7 @@
 #include "engine/cursor/Cursor.h"
 
 #include "engine/maintenance/Progress.h"
+#include "engine/remote/client/RemoteCursor.h"
 #include "engine/transfer/ChangeLoader.h"
 #include "engine/transfer/ErrorLine.h"
 #include "engine/transfer/TableStream.h"
@@ -25,6 +26,7 @@ static void WriteChanges(TKarteiCursor& cursor, TKarteiStreamWriter& writer,
 }
 
 TKarteiBytes TKarteiCursor::SaveToStream(TKarteiStreamMode mode) {
+    if (FRemote) return FRemote->SaveToStream(mode);
     TKarteiProgress progress(Session(), OnProgress);
     TKarteiStreamWriter writer(*this, mode);
     if (mode != smChanges)
@@ -36,6 +38,7 @@ TKarteiBytes TKarteiCursor::SaveToStream(TKarteiStreamMode mode) {
 }
 
 void TKarteiCursor::LoadFromStream(std::span<const std::uint8_t> source, TKarteiStreamMode mode) {
+    if (FRemote) return FRemote->LoadFromStream(source, mode);
     TKarteiProgress progress(Session(), OnProgress);
     if (source.empty()) return progress.Finish();
     TKarteiStreamReader reader(*this, source, mode);

@@ -10,6 +10,7 @@
 #include "engine/maintenance/Progress.h"
 #include "engine/maintenance/RecordCopier.h"
 #include "engine/maintenance/TextSettings.h"
+#include "engine/remote/client/RemoteCursor.h"
 
 #include <algorithm>
 
@@ -19,6 +20,7 @@ namespace kartei {
 void TKarteiCursor::DeleteTable() {
     CheckTransaction();
     CheckNotOpen();
+    if (FRemote) return void(FRemote->Call({REQUEST_DELETETABLE}, FTableName));
     TKarteiDataHeader header;
     GetDataHeader(header);
     FDatabaseManager.DeleteTable(FTableName);
@@ -27,6 +29,7 @@ void TKarteiCursor::DeleteTable() {
 void TKarteiCursor::RenameTable(std::string_view newTableName) {
     CheckTransaction();
     CheckNotOpen();
+    if (FRemote) return void(FRemote->Call({REQUEST_RENAMETABLE}, FTableName, newTableName));
     TKarteiDataHeader header;
     GetDataHeader(header);
     FDatabaseManager.RenameTable(FTableName, FDatabaseManager, std::string(newTableName));
@@ -35,6 +38,7 @@ void TKarteiCursor::RenameTable(std::string_view newTableName) {
 void TKarteiCursor::EmptyTable() {
     CheckTransaction();
     CheckExclusive();
+    if (FRemote) return FRemote->EmptyTable();
     CheckNotReadOnly();
     TKarteiTextSettings textSettings;
     textSettings.Load(Index());
@@ -102,6 +106,10 @@ int TKarteiCursor::OptimizeTable(std::string_view optimizeIndexName, bool suppre
     CheckNotOpen();
     CheckExclusive();
     CheckNotReadOnly();
+    if (FRemote) {
+        FRemote->OptimizeTable(optimizeIndexName, suppressBackups);
+        return 0; // a server doesn't tell
+    }
     TKarteiProgress progress(Session(), OnProgress);
     const TKarteiTempDatabase tempDatabase(FDatabaseManager);
     TKarteiNewTable newTable(tempDatabase, FDatabaseManager, FTableName);
@@ -125,16 +133,25 @@ int TKarteiCursor::OptimizeTable(std::string_view optimizeIndexName, bool suppre
 
 // Copying tables
 
+// The name is a folder, and on a server that of a database.
+static TKarteiDatabaseManager& OpenTarget(TKarteiDatabaseManager& source, std::string_view name) {
+    TKarteiSessionManager& session = source.Session();
+    if (name.empty()) {
+        ++source.UseCount;
+        return source;
+    }
+    if (session.OnGetPath) return session.OpenServerDatabase(std::string(name), false);
+    return session.OpenDatabase(name, IsMemoryDatabase(name) ? "" : name, false, false);
+}
+
 void TKarteiCursor::CopyTable(std::string_view newDatabaseName, std::string_view newTableName,
                               bool copyIndexes, bool copyData) {
     CheckTransaction();
+    if (FRemote) return FRemote->CopyTable(newDatabaseName, newTableName, copyIndexes, copyData);
     TKarteiProgress progress(Session(), OnProgress);
-    const std::string name(newDatabaseName.empty() ? FDatabaseManager.Name() : newDatabaseName);
-    const std::string path(newDatabaseName.empty()  ? FDatabaseManager.Directory()
-                           : IsMemoryDatabase(name) ? ""
-                                                    : name);
-    TKarteiDatabaseManager& database = Session().OpenDatabase(name, path, false, false);
+    TKarteiDatabaseManager& database = OpenTarget(FDatabaseManager, newDatabaseName);
     TKarteiScopeGuard closeDatabase([&] { Session().CloseDatabase(database); });
+    if (Session().OnCheckRights) Session().OnCheckRights(database, drCreate);
     {
         TKarteiNewTable newTable(database, database, newTableName);
         ReadLockTable();

@@ -18,6 +18,9 @@ class TKarteiExprToken;
 // private copy can share them.
 void SetFieldExpressions(TKarteiCursor& cursor,
                          std::vector<std::shared_ptr<TKarteiExprToken>> expressions);
+// Null for a field that has none.
+const TKarteiExprToken* FieldExpression(const TKarteiCursor& cursor,
+                                        const TKarteiFieldDefinition& field);
 
 // Puts the column's value into the token, as TKarteiEvaluateFieldEvent wants it. Columns are found
 // by their numbers; those that were looked up in the table are fnStored.

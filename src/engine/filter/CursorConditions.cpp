@@ -9,6 +9,7 @@
 #include "engine/filter/FilterOptimizer.h"
 #include "engine/filter/FilterPreparation.h"
 #include "engine/fulltext/TextIndex.h"
+#include "engine/remote/client/RemoteCursor.h"
 
 #include <utility>
 
@@ -96,6 +97,7 @@ int TKarteiCursor::AddFilter(std::string_view filterExpr, const TKarteiFilterOpt
 int TKarteiCursor::AddFilter(std::unique_ptr<TKarteiExprToken> filterTokens,
                              const TKarteiFilterOptions& options) {
     BindColumns(*this, *filterTokens);
+    if (FRemote) return FRemote->AddFilter(*filterTokens, options);
     auto read = ReadAccess();
     auto changes = PostponeChanges();
     auto filter =
@@ -107,6 +109,7 @@ int TKarteiCursor::AddFilter(std::unique_ptr<TKarteiExprToken> filterTokens,
 
 TKarteiOptimizeLevel TKarteiCursor::GetExpressionOptimizeLevel(TKarteiExprToken& condition,
                                                                bool calculateCosts) {
+    CheckLocal();
     auto read = ReadAccess();
     auto changes = PostponeChanges();
     const TKarteiOptimizeLevel level = RateExpression(*this, condition, calculateCosts);

@@ -2,6 +2,7 @@
 
 #include "engine/cursor/FieldExpressions.h"
 #include "engine/maintenance/DataLoss.h"
+#include "engine/remote/client/RemoteCursor.h"
 #include "engine/session/EngineManager.h"
 #include "engine/support/FieldValues.h"
 
@@ -43,7 +44,10 @@ auto KeyOrder(const TKarteiCursor& cursor) {
 const TKarteiTextSettings& TKarteiTextIndex::Settings() {
     if (FSettings) return *FSettings;
     TKarteiTextSettings settings;
-    if (!settings.Load(FCursor.Index())) FCursor.Index().RaiseCorruptError();
+    if (FCursor.Remote())
+        settings = FCursor.Remote()->TextSettings();
+    else if (!settings.Load(FCursor.Index()))
+        FCursor.Index().RaiseCorruptError();
     FStopWords = TKarteiLocaleStringList(FCursor.LocaleID());
     for (const std::string& word : settings.StopWords) FStopWords.Add(word);
     return FSettings.emplace(std::move(settings));

@@ -5,12 +5,12 @@
 #include "engine/session/EngineManager.h"
 #include "engine/session/ScopeGuard.h"
 #include "engine/session/SessionManager.h"
+#include "engine/support/LockWaitEnd.h"
 
 #include <algorithm>
 #include <array>
 #include <chrono>
 #include <optional>
-#include <thread>
 #include <utility>
 #include <vector>
 
@@ -66,13 +66,16 @@ void CloseIdleTable(TKarteiDatabaseManager& database, const std::string& tableNa
 
 // Virus scanners and backup programs open new files, and let go of them soon.
 void RepeatWhileInUse(const TKarteiSessionManager& session, const std::function<void()>& attempt) {
+    const std::chrono::milliseconds pause(session.LockWait);
+    const auto start = std::chrono::steady_clock::now();
     for (int retries = session.LockRetries;; retries--) {
         try {
             return attempt();
         } catch (const EKarteiEngineError& e) {
-            if (e.ErrorCode != KARTEI_OSEACCES || retries <= 0) throw;
+            if (e.ErrorCode != KARTEI_OSEACCES || retries <= 0 ||
+                !TKarteiLockWaitEnd::Sleep(pause, start))
+                throw;
         }
-        std::this_thread::sleep_for(std::chrono::milliseconds(session.LockWait));
     }
 }
 

@@ -3,6 +3,8 @@
 #include "base/Text.h"
 #include "engine/files/PathNames.h"
 #include "engine/files/SysFiles.h"
+#include "engine/remote/client/RemoteSession.h"
+#include "engine/remote/protocol/CursorItems.h"
 #include "engine/session/EngineManager.h"
 #include "engine/session/ScopeGuard.h"
 #include "engine/session/SessionManager.h"
@@ -17,7 +19,8 @@ TKarteiDatabaseManager::TKarteiDatabaseManager(TKarteiSessionManager& session, s
     : FSession(session),
       FName(name.substr(0, MaxNameLength)),
       FDirectory(std::move(directory)),
-      FLockManager(session.Engine(), FDirectory, InMemory(), ProperDatabaseName()),
+      FLockManager(session.Engine(), FDirectory, InMemory(), ProperDatabaseName(),
+                   session.Remote() != nullptr),
       FJournal(session.Engine(), FLockManager, FDirectory, InMemory()) {}
 
 TKarteiDatabaseManager::~TKarteiDatabaseManager() {
@@ -42,7 +45,17 @@ bool TKarteiDatabaseManager::InMemory() const {
 }
 
 std::string TKarteiDatabaseManager::ProperDatabaseName() const {
+    if (FSession.OnGetPath) return FName; // a client has no business with the folder
     return Utf8ToAnsi(FDirectory.empty() ? FName : RemoveTrailingSlash(FDirectory));
+}
+
+std::string TKarteiDatabaseManager::Origin() const {
+    return FSession.OnGetPath || FSession.Remote() ? ProperDatabaseName() : Utf8ToAnsi(FDirectory);
+}
+
+// Tables on a server are reached through cursors.
+void TKarteiDatabaseManager::CheckLocal() const {
+    if (FSession.Remote()) FSession.Remote()->Raise(KARTEI_REMOTEINVREQUEST);
 }
 
 void TKarteiDatabaseManager::CheckNotReadOnly(const std::string& tableName) const {
@@ -82,6 +95,8 @@ std::string TKarteiDatabaseManager::BaseName(const std::string& tableName, bool 
 }
 
 std::vector<std::string> TKarteiDatabaseManager::ListTableNames() const {
+    if (auto* remote = FSession.Remote())
+        return remote->Ask<std::vector<std::string>>(REQUEST_GETTABLENAMES, RemoteID);
     std::vector<std::string> names;
     FJournal.WhileSettled([&] {
         names = Engine().Files.GetFileNames(FDirectory + "*" + Engine().DataExtension, InMemory(),
@@ -97,6 +112,8 @@ bool TKarteiDatabaseManager::TableExists(const std::string& tableName, bool open
     const std::string name = BaseName(tableName, isTemporary);
     if (FindTable(name)) return true;
     if (openOnly) return false;
+    if (auto* remote = FSession.Remote())
+        return remote->Ask<bool>(REQUEST_TABLEEXISTS, RemoteID, name);
     const std::string& extension =
         isTemporary ? Engine().DataTempExtension : Engine().DataExtension;
     const std::string fileName = FDirectory + AnsiToUtf8(name) + extension;
@@ -121,6 +138,7 @@ TKarteiTableManager* TKarteiDatabaseManager::FindTable(const std::string& tableN
 
 TKarteiTableManager& TKarteiDatabaseManager::OpenTable(const std::string& tableName,
                                                        const TOpenMode& mode) {
+    CheckLocal();
     const std::string name = BaseName(tableName, mode.Temporary);
     if (TKarteiTableManager* const open = FindTable(name)) {
         // Who had it exclusively and left it in a transaction may come back.
@@ -154,6 +172,7 @@ void TKarteiDatabaseManager::CloseTable(TKarteiTableManager& table, bool freeIfT
 
 // For what needs the table's files for itself.
 void TKarteiDatabaseManager::CloseIdleTable(const std::string& tableName) {
+    CheckLocal();
     CheckNotReadOnly(tableName);
     TKarteiTableManager* const table = FindTable(tableName);
     if (!table) return;
@@ -226,6 +245,7 @@ std::vector<TKarteiTableManager*> TKarteiDatabaseManager::OpenTables() const {
 
 void TKarteiDatabaseManager::StartTransaction(const std::vector<std::string>& tableNames) {
     if (ReadOnly() || FInTransaction) return;
+    if (FSession.Remote()) return StartRemoteTransaction(tableNames);
     // A read that this is part of gives its lock up: the commit would wait for it in vain.
     for (const auto& table : FTableManagers) table->ReadUnlockTable();
     FInTransaction = true;
@@ -240,6 +260,23 @@ void TKarteiDatabaseManager::StartTransaction(const std::vector<std::string>& ta
     }
     TransactionTrigger(ttStart);
     end.Dismiss();
+}
+
+// Were it open only on the server, nobody would ever commit what is written from now on.
+void TKarteiDatabaseManager::StartRemoteTransaction(const std::vector<std::string>& tableNames) {
+    TKarteiRemoteSession& remote = *FSession.Remote();
+    TKarteiScopeGuard lost([&] {
+        if (!remote.Connected()) remote.Owe(REQUEST_ROLLBACKTRANS, RemoteID);
+    });
+    remote.Call(REQUEST_STARTTRANS, RemoteID, Since(RestrictedTransactionVersion, tableNames));
+    lost.Dismiss();
+    NoteRemoteTransaction(true, !tableNames.empty());
+}
+
+void TKarteiDatabaseManager::NoteRemoteTransaction(bool isOpen, bool isRestricted) {
+    FInTransaction = isOpen;
+    FRestrictedTransaction = isRestricted;
+    FSession.Remote()->TablesChanged();
 }
 
 // The tables stay open until the end. All sessions lock them in the order of their numbers, so that
@@ -268,6 +305,10 @@ void TKarteiDatabaseManager::OpenTransactionTables() {
 // Others see all of it or nothing: every table is locked before the first one is written.
 void TKarteiDatabaseManager::CommitTransaction(bool forceFlush, bool releaseLocks) {
     if (!FInTransaction) return;
+    if (auto* remote = FSession.Remote()) {
+        remote->Call(REQUEST_COMMITTRANS, RemoteID, true, forceFlush);
+        return NoteRemoteTransaction(false);
+    }
     if (FRestrictedTransaction) {
         FLockManager.WriteLockTables(LocksOf(FTransactionTables));
     } else {
@@ -283,6 +324,10 @@ void TKarteiDatabaseManager::CommitTransaction(bool forceFlush, bool releaseLock
 
 void TKarteiDatabaseManager::RollbackTransaction() {
     if (!FInTransaction) return;
+    if (auto* remote = FSession.Remote()) {
+        NoteRemoteTransaction(false);
+        return remote->GiveBack(REQUEST_ROLLBACKTRANS, RemoteID);
+    }
     EndTransaction(&TKarteiTableManager::RollbackTransaction);
     TransactionTrigger(ttRollback);
 }

@@ -3,6 +3,8 @@
 // It keeps one table manager for each open table, whichever cursor asks for it, and runs the
 // transactions over several tables. The session opens it, and several users of the session share
 // it; all on one thread.
+//
+// That of a remote session has no folder and no table managers: it stands for one on the server.
 #pragma once
 
 #include "engine/session/Journal.h"
@@ -53,8 +55,9 @@ public:
     const std::string& Directory() const { return FDirectory; }
     bool InMemory() const;
     std::string ProperDatabaseName() const; // for messages, 8-bit text
+    std::string Origin() const; // of its fields: the folder; on a server and its clients the name
     // Nobody here may write to the folder, and so its tables are opened for reading.
-    bool ReadOnly() const { return FLockManager.ReadOnly(); }
+    bool ReadOnly() const { return RemoteID != 0 ? RemoteReadOnly : FLockManager.ReadOnly(); }
     void CheckNotReadOnly(const std::string& tableName) const; // raises KARTEI_OSEACCES
     bool HasOpenTables() const { return !FTableManagers.empty(); }
     TKarteiDatabaseLockManager& LockManager() { return FLockManager; }
@@ -65,6 +68,8 @@ public:
     int UseCount = 0;                     // openers in the session, which counts them
     TKarteiRights ServerRights = 0;       // on a server: what the user of the session may do here
     std::shared_ptr<void> CallbackObject; // what the application keeps for this database
+    int RemoteID = 0;                     // on a client: the server's handle, and what it has said
+    bool RemoteReadOnly = false;
 
     // The database owns its cursors and statements: they go with it at the latest. Removing frees.
     template <class TCursor>
@@ -130,6 +135,8 @@ public:
     void CheckTransaction(); // commits an open one, for what can't be part of it
     bool InTransaction() const { return FInTransaction; }
     bool RestrictedTransaction() const { return FRestrictedTransaction; }
+    // On a client: the server has begun or ended it, by a request or for a statement.
+    void NoteRemoteTransaction(bool isOpen, bool isRestricted = false);
 
     // Tables in one file, and back (maintenance/Backup.cpp). A failure is a line of the log and
     // gives false. It leaves an older backup and all tables as they were.
@@ -159,6 +166,8 @@ private:
     void CloseIdleTable(const std::string& tableName);
     void CloseUnusedTables();
 
+    void CheckLocal() const;
+    void StartRemoteTransaction(const std::vector<std::string>& tableNames);
     void OpenTransactionTables();
     void WriteUnlockTransaction();
     void EndTransaction(void (TKarteiTableManager::*endTable)());

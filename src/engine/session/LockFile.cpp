@@ -3,6 +3,7 @@
 #include "base/Text.h"
 #include "engine/session/EngineManager.h"
 #include "engine/session/ScopeGuard.h"
+#include "engine/support/LockWaitEnd.h"
 #include "engine/support/LockWaitLimit.h"
 #include "engine/support/TextRoutines.h"
 #include "engine/support/TickCount.h"
@@ -208,7 +209,7 @@ bool TKarteiLockFile::TryFor(int timeout, const std::function<bool()>& attempt) 
             break;
         }
         Pause(start);
-    } while (TClock::now() - start < wait);
+    } while (TClock::now() - start < wait && !TKarteiLockWaitEnd::Reached(start));
     return false;
 }
 

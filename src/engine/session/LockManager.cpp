@@ -113,11 +113,13 @@ void TKarteiTableLockManager::Raise(TKarteiErrorCode errorCode) const {
 
 TKarteiDatabaseLockManager::TKarteiDatabaseLockManager(TKarteiEngineManager& engine,
                                                        const std::string& directory, bool inMemory,
-                                                       std::string properDatabaseName)
+                                                       std::string properDatabaseName,
+                                                       bool isRemote)
     : FEngine(engine),
       FProperDatabaseName(std::move(properDatabaseName)),
+      FIsRemote(isRemote),
       FLockFile(engine, directory, inMemory, FProperDatabaseName) {
-    FLockFile.Open();
+    if (!isRemote) FLockFile.Open();
 }
 
 TKarteiTableLockManager& TKarteiDatabaseLockManager::AddTable(const std::string& tableName) {

@@ -58,11 +58,12 @@ private:
 
 class TKarteiDatabaseLockManager {
 public:
-    // Opens the lock file.
+    // Opens the lock file. A database on a server has none here, and is read-only to this class.
     TKarteiDatabaseLockManager(TKarteiEngineManager& engine, const std::string& directory,
-                               bool inMemory, std::string properDatabaseName);
+                               bool inMemory, std::string properDatabaseName,
+                               bool isRemote = false);
 
-    bool ReadOnly() const { return FLockFile.ReadOnly(); }
+    bool ReadOnly() const { return FIsRemote || FLockFile.ReadOnly(); }
 
     // The manager of the table's locks, always the same one.
     TKarteiTableLockManager& AddTable(const std::string& tableName);
@@ -89,6 +90,7 @@ private:
 
     TKarteiEngineManager& FEngine;
     const std::string FProperDatabaseName;
+    const bool FIsRemote;
     TKarteiLockFile FLockFile;
     std::vector<std::unique_ptr<TKarteiTableLockManager>> FTableLockManagers;
     bool FTransLocked = false;

@@ -1,8 +1,11 @@
 #include "engine/session/SessionManager.h"
 
+#include "base/Text.h"
 #include "engine/files/SysFiles.h"
 #include "engine/remote/client/RemoteSession.h"
+#include "engine/remote/protocol/CursorItems.h"
 #include "engine/session/EngineManager.h"
+#include "engine/session/ScopeGuard.h"
 #include "engine/support/TextRoutines.h"
 #include "engine/support/Types.h"
 
@@ -57,7 +60,7 @@ TKarteiDatabaseManager& TKarteiSessionManager::OpenDatabase(std::string_view nam
                                                             std::string_view path,
                                                             bool keepSharedTablesOpen,
                                                             bool compareNames) {
-    if (FRemote) FRemote->Raise(KARTEI_REMOTEINVREQUEST); // no request opens one so far
+    if (FRemote) return OpenRemoteDatabase(name, keepSharedTablesOpen);
     std::string directory = AddTrailingSlash(path);
     if (directory.empty() && !IsMemoryDatabase(name)) directory = SysCurrentDir();
 
@@ -70,7 +73,12 @@ TKarteiDatabaseManager& TKarteiSessionManager::OpenDatabase(std::string_view nam
             return *database;
         }
     }
+    return AddDatabase(name, std::move(directory), keepSharedTablesOpen);
+}
 
+TKarteiDatabaseManager& TKarteiSessionManager::AddDatabase(std::string_view name,
+                                                           std::string directory,
+                                                           bool keepSharedTablesOpen) {
     TKarteiDatabaseManager& database = FDatabases.AddObject(
         std::make_unique<TKarteiDatabaseManager>(*this, std::string(name), std::move(directory)));
     database.UseCount = 1;
@@ -78,8 +86,36 @@ TKarteiDatabaseManager& TKarteiSessionManager::OpenDatabase(std::string_view nam
     return database;
 }
 
+TKarteiDatabaseManager& TKarteiSessionManager::OpenRemoteDatabase(std::string_view name,
+                                                                  bool keepSharedTablesOpen) {
+    const auto [remoteID, readOnly] = FRemote->Ask<int, bool>(
+        REQUEST_OPENDATADIR, Utf8ToAnsi(name), Since(KeepTablesOpenVersion, keepSharedTablesOpen));
+    for (int handle = 0; TKarteiDatabaseManager* database = FDatabases.NextObject(handle);) {
+        if (database->RemoteID != remoteID) continue;
+        ++database->UseCount;
+        return *database;
+    }
+    TKarteiDatabaseManager& database = AddDatabase(name, "", keepSharedTablesOpen);
+    database.RemoteID = remoteID;
+    database.RemoteReadOnly = readOnly;
+    return database;
+}
+
+TKarteiDatabaseManager& TKarteiSessionManager::OpenServerDatabase(const std::string& name,
+                                                                  bool keepSharedTablesOpen) {
+    TKarteiDatabaseManager& database =
+        OpenDatabase(name, OnGetPath(name), keepSharedTablesOpen, !IsMemoryDatabase(name));
+    if (database.UseCount == 1) database.ServerRights = OnGetRights(name);
+    return database;
+}
+
+// Its cursors have left the server's database by then.
 void TKarteiSessionManager::CloseDatabase(TKarteiDatabaseManager& database) {
-    if (--database.UseCount == 0) FDatabases.RemoveObject(database.Handle());
+    if (--database.UseCount != 0) return;
+    const TKarteiScopeGuard close([&, remoteID = database.RemoteID] {
+        if (remoteID != 0) FRemote->GiveBack(REQUEST_CLOSEDATADIR, remoteID);
+    });
+    FDatabases.RemoveObject(database.Handle());
 }
 
 bool TKarteiSessionManager::HasOpenDirectories() const {
@@ -88,13 +124,20 @@ bool TKarteiSessionManager::HasOpenDirectories() const {
 }
 
 void TKarteiSessionManager::AddPassword(std::string_view text) {
+    if (FRemote) return void(FRemote->Call(REQUEST_ADDPASSWORD, text));
     if (text.empty() || CheckForPassword(text)) return;
     FPasswords.push_back(
         std::make_shared<TKarteiPassword>(std::string(text), FEngine.CreateCipher));
 }
 
 void TKarteiSessionManager::DeletePassword(std::string_view text) {
+    if (FRemote) return void(FRemote->Call(REQUEST_DELPASSWORD, text));
     std::erase_if(FPasswords, [&](const auto& password) { return HasText(password, text); });
+}
+
+void TKarteiSessionManager::DeleteAllPasswords() {
+    if (FRemote) FRemote->Call(REQUEST_DELALLPASSWORDS);
+    FPasswords.clear();
 }
 
 TKarteiPasswordPtr TKarteiSessionManager::GetDataPassword(std::string_view text) const {

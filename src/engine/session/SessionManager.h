@@ -54,16 +54,21 @@ public:
     void SetPrivateDirectory(std::string_view path);
 
     // Without a path it is the current folder, or the in-memory database for its name. A folder
-    // that is open already (with compareNames, under the same name) gets one user more.
+    // that is open already (with compareNames, under the same name) gets one user more. A remote
+    // session goes by the name alone.
     TKarteiDatabaseManager& OpenDatabase(std::string_view name, std::string_view path,
                                          bool keepSharedTablesOpen, bool compareNames);
+    // On a server, by the hooks below. The name is 8-bit text. One that wasn't open gets its
+    // rights.
+    TKarteiDatabaseManager& OpenServerDatabase(const std::string& name, bool keepSharedTablesOpen);
     void CloseDatabase(TKarteiDatabaseManager& database); // the last user's frees it
     bool HasOpenDirectories() const;
     TKarteiDatabaseManager* FindDatabase(int handle) const { return FDatabases.FindObject(handle); }
 
+    // Those of a remote session are kept by the server.
     void AddPassword(std::string_view text); // an empty or known one changes nothing
     void DeletePassword(std::string_view text);
-    void DeleteAllPasswords() { FPasswords.clear(); }
+    void DeleteAllPasswords();
     bool CheckForPassword(std::string_view text) const { return GetDataPassword(text) != nullptr; }
     TKarteiPasswordPtr GetDataPassword(std::string_view text) const; // null when it is unknown
     // The one that fits the check value in a table's header, or null.
@@ -94,6 +99,10 @@ public:
     std::shared_ptr<void> CallbackObject;
 
 private:
+    TKarteiDatabaseManager& AddDatabase(std::string_view name, std::string directory,
+                                        bool keepSharedTablesOpen);
+    TKarteiDatabaseManager& OpenRemoteDatabase(std::string_view name, bool keepSharedTablesOpen);
+
     TKarteiEngineManager& FEngine;
     std::string FPrivateDirectory;
     std::unique_ptr<TKarteiRemoteSession> FRemote; // outlasts the databases

@@ -7,11 +7,11 @@
 #include "engine/session/ScopeGuard.h"
 #include "engine/session/SessionManager.h"
 #include "engine/storage/WriteBatch.h"
+#include "engine/support/LockWaitEnd.h"
 #include "engine/support/LockWaitLimit.h"
 
 #include <algorithm>
 #include <chrono>
-#include <thread>
 #include <utility>
 
 namespace kartei {
@@ -448,9 +448,10 @@ bool TKarteiTableManager::TryLock(TAttempt attempt) const {
     const TKarteiSessionManager& session = FDatabaseManager.Session();
     const std::chrono::milliseconds pause(session.LockWait);
     auto left = TKarteiLockWaitLimit::Bounded(TKarteiLockWaitLimit::None);
+    const auto start = std::chrono::steady_clock::now();
     for (int failures = 0; !attempt(); left -= pause) {
         if (++failures > session.LockRetries || left.count() <= 0) return false;
-        std::this_thread::sleep_for(std::min(pause, left));
+        if (!TKarteiLockWaitEnd::Sleep(std::min(pause, left), start)) return false;
     }
     return true;
 }

@@ -32,10 +32,7 @@ void ReplyParams(TKarteiRequest& request) {
 }
 
 void OpenTeiln(TKarteiRequest& request) {
-    TKarteiSessionManager& session = request.Session().SessionManager();
-    const auto name = request.Get<std::string>();
-    auto& database = session.OpenDatabase(name, session.OnGetPath(name), false, true);
-    database.ServerRights = session.OnGetRights(name);
+    auto& database = request.Session().OpenDatabase(request.Get<std::string>(), false);
     if (const std::lock_guard lock(creationSection); !database.TableExists("Teiln")) {
         const TestTable table = TestTable().Field("Nr", dtInteger);
         database.CloseTable(database.CreateTable("Teiln", table.Definition, {}));

@@ -2,7 +2,9 @@
 
 #include "base/Abort.h"
 #include "base/Text.h"
+#include "engine/files/PathNames.h"
 #include "engine/files/SysFiles.h"
+#include "engine/remote/client/RemoteTable.h"
 #include "engine/remote/protocol/ErrorBlock.h"
 #include "engine/remote/requests/RequestTable.h"
 #include "engine/session/EngineManager.h"
@@ -124,6 +126,7 @@ void TKarteiRemoteSession::Connect() {
     FRemoteID = FRemoteEngineBuildNumber = FRemoteEngineVersion = 0;
     FRemoteUniqueID.clear();
     FSentParams.reset();
+    FOwed.clear();
     // Kept for reconnects: old servers know the client by it, and the ping has another thread.
     FIdentity = {FSettings.Encrypted, SysComputerName() + std::to_string(SysProcessID()),
                  static_cast<std::int32_t>(SysThreadID())};
@@ -256,7 +259,38 @@ TKarteiUnpacker TKarteiRemoteSession::SendReceive(const TKarteiCall& call,
     // The server isn't listening now, and the replies of the two would be taken for each other.
     if (FState == TState::Exchanging) Raise(KARTEI_REMOTEINVREQUEST);
     if (call.Code != REQUEST_SESSIONPARAMS) SetSessionParams();
+    if (FState == TState::Idle) SendOwed();
+    return SendOrRepeat(call, body);
+}
 
+// The server may have done it already, and then refuses.
+void TKarteiRemoteSession::SendOwed() {
+    for (; !FOwed.empty(); FOwed.pop_front()) {
+        try {
+            const auto [code, id] = FOwed.front();
+            SendOrRepeat({code}, TKarteiPacker(FRemoteEngineVersion).Pack(id));
+        } catch (const EKarteiEngineError&) {
+            if (!FConnection.Connected()) throw;
+        }
+    }
+}
+
+// Of many things that are closed only the first one tries to reconnect.
+void TKarteiRemoteSession::GiveBack(TKarteiRequestCode code, int id) {
+    const auto lock = StartRemoteRequest();
+    if (!FLoggedIn) return;
+    if (FState != TState::Idle || (!FOwed.empty() && !FConnection.Connected()))
+        return Owe(code, id);
+    try {
+        Call(code, id);
+    } catch (...) {
+        if (FConnection.Connected()) throw;
+        Owe(code, id);
+    }
+}
+
+TKarteiUnpacker TKarteiRemoteSession::SendOrRepeat(const TKarteiCall& call,
+                                                   const TKarteiPacker& body) {
     for (bool isLast = FState == TState::Answering;; isLast = true) {
         CheckForConnection(true);
         bool wasSent = false;
@@ -300,13 +334,22 @@ bool TKarteiRemoteSession::Answer(const TKarteiCall& call, TKarteiUnpacker& call
     {
         const auto state =
             SetForScope(FState, NeedsAnswer(type) ? TState::Answering : TState::Exchanging);
-        const bool isForSession = type == cbPassword || type == cbProcedureProgress;
-        const TKarteiCallbacks session = {.OnPassword = FSession.OnPassword,
-                                          .OnProcedureProgress = FSession.OnProcedureProgress};
+        const bool isForSession =
+            type == cbPassword || type == cbProcedureProgress || type == cbFilter;
+        const TKarteiCallbacks session = {
+            .OnPassword = FSession.OnPassword,
+            .OnProcedureProgress = FSession.OnProcedureProgress,
+            .OnFilter = [&](const auto& question) { return AskFilter(call, question); }};
         if (!ServeCallback(isForSession ? session : call.Callbacks, type, callback, answer))
             Raise(KARTEI_REMOTECALLBACKERR);
     }
     return !NeedsAnswer(type) || FConnection.Send(REQUEST_CALLBACKRESPONSE, answer);
+}
+
+bool TKarteiRemoteSession::AskFilter(const TKarteiCall& call,
+                                     const TKarteiFilterQuestion& question) const {
+    const auto found = FFilters.find(question.CursorID != 0 ? question.CursorID : call.CursorID);
+    return found != FFilters.end() && found->second(question);
 }
 
 void TKarteiRemoteSession::SetSessionParams() {
@@ -321,6 +364,23 @@ void TKarteiRemoteSession::SetSessionParams() {
 void TKarteiRemoteSession::RemoveAllRemoteMemoryTables() {
     if (FRemoteEngineVersion >= DeleteMemoryTablesVersion)
         Call(REQUEST_DELALLMEMTABLES, SysComputerName());
+}
+
+// Cursors
+
+// It is kept: whenever the server leaves a table's image out, this is the one that it means.
+std::shared_ptr<TKarteiRemoteTable> TKarteiRemoteSession::Table(int databaseID,
+                                                                std::string_view tableName) {
+    auto& table = FTables[{databaseID, FileNameKey(AnsiToUtf8(tableName))}];
+    if (!table) table = std::make_shared<TKarteiRemoteTable>();
+    return table;
+}
+
+void TKarteiRemoteSession::SetFilter(int cursorID, TKarteiFilterAnswerer onFilter) {
+    if (onFilter)
+        FFilters[cursorID] = std::move(onFilter);
+    else
+        FFilters.erase(cursorID);
 }
 
 } // namespace kartei

@@ -16,12 +16,18 @@
 #include "engine/support/RequestCodes.h"
 #include "engine/support/ThreadTimer.h"
 
+#include <deque>
+#include <map>
+
 namespace kartei {
+
+struct TKarteiRemoteTable;
 
 struct TKarteiCall {
     TKarteiRequestCode Code;
     TKarteiCallbacks Callbacks = {}; // passwords and a procedure's progress go to the session
     bool NeverRepeat = false;        // whatever its rule says: with these values it takes a lock
+    int CursorID = 0;                // of a request about one
 };
 
 class TKarteiRemoteSession {
@@ -69,6 +75,14 @@ public:
     auto Ask(TKarteiRequestCode code, const T&... values) {
         return Call(code, values...).template Get<TResult...>();
     }
+    TKarteiUnpacker SendReceive(const TKarteiCall& call, const TKarteiPacker& body);
+    bool IsAnswering() const { return FState == TState::Answering; }
+
+    // For requests that give up what the object with that number holds. Where the server can't be
+    // reached they are owed: they go before the next request. Other failures are raised.
+    void GiveBack(TKarteiRequestCode code, int id);
+    void Owe(TKarteiRequestCode code, int id) { FOwed.push_back({code, id}); }
+
     // Keeps the requests of other threads out as long as the result lives.
     [[nodiscard]] std::unique_lock<TKarteiCriticalSection> StartRemoteRequest() const {
         return std::unique_lock(FSessionLock);
@@ -79,12 +93,22 @@ public:
     void SetSessionParams();
     void RemoveAllRemoteMemoryTables(); // of this computer
 
+    // For the session's cursors
+
+    std::shared_ptr<TKarteiRemoteTable> Table(int databaseID, std::string_view tableName);
+    void SetFilter(int cursorID, TKarteiFilterAnswerer onFilter); // null takes it away
+    // Any table may have changed, by a statement or a rollback: what was read ahead is void.
+    void TablesChanged() { FChanges++; }
+    unsigned Changes() const { return FChanges; }
+
     [[noreturn]] void Raise(std::uint16_t errorCode, TKarteiErrorNames names = {}) const;
 
 private:
     enum class TState { Idle, Exchanging, Answering };
 
-    TKarteiUnpacker SendReceive(const TKarteiCall& call, const TKarteiPacker& body);
+    void SendOwed();
+    TKarteiUnpacker SendOrRepeat(const TKarteiCall& call, const TKarteiPacker& body);
+    bool AskFilter(const TKarteiCall& call, const TKarteiFilterQuestion& question) const;
     std::optional<TKarteiMessage> Exchange(const TKarteiCall& call, const TKarteiPacker& body,
                                            bool& wasSent);
     bool Answer(const TKarteiCall& call, TKarteiUnpacker& callback);
@@ -113,6 +137,11 @@ private:
     std::atomic<bool> FLoggedIn = false;
     bool FReconnectStopAsking = false;
     std::optional<TKarteiSessionParams> FSentParams;
+
+    std::deque<std::pair<TKarteiRequestCode, int>> FOwed;
+    std::map<std::pair<int, std::string>, std::shared_ptr<TKarteiRemoteTable>> FTables;
+    std::map<int, TKarteiFilterAnswerer> FFilters;
+    unsigned FChanges = 0;
 
     TKarteiThreadTimer FPingTimer;
 };

@@ -43,6 +43,13 @@ TKarteiCallbacks MakeServerCallbacks(const TKarteiCallbackSender& send) {
     to.OnProcedureProgress = [send](const std::string& status, int percent, bool& abort) {
         abort = FlagOr(true, Send(send, cbProcedureProgress, status, TPercent(percent), abort));
     };
+    to.OnFilter = [send](const TKarteiFilterQuestion& question) {
+        return FlagOr(false, Send(send, cbFilter, question));
+    };
+    to.OnCacheError = [send](const TKarteiCacheConflict& conflict) {
+        auto answer = Send(send, cbCacheError, conflict, conflict.ErrorCode);
+        return answer ? answer->Get<TKarteiCacheResponse>() : crFail;
+    };
     return to;
 }
 
@@ -82,6 +89,15 @@ bool ServeCallback(const TKarteiCallbacks& callbacks, TKarteiCallbackType type, 
         Tell(callbacks.OnProcedureProgress, text, percent, abort);
         answer.Pack(abort);
         return true;
+    case cbFilter:
+        answer.Pack(callbacks.OnFilter && callbacks.OnFilter(in.Get<TKarteiFilterQuestion>()));
+        return true;
+    case cbCacheError: {
+        auto conflict = in.Get<TKarteiCacheConflict>();
+        if (in.RemainingSize() > 0) in.Unpack(conflict.ErrorCode);
+        answer.Pack(callbacks.OnCacheError ? callbacks.OnCacheError(std::move(conflict)) : crFail);
+        return true;
+    }
     default:
         return false;
     }

@@ -4,7 +4,7 @@
 #pragma once
 
 #include "engine/cursor/CursorTypes.h"
-#include "engine/remote/protocol/Items.h"
+#include "engine/remote/protocol/ErrorBlock.h"
 #include "engine/storage/TableContext.h"
 
 #include <functional>
@@ -29,6 +29,33 @@ constexpr bool NeedsAnswer(TKarteiCallbackType type) {
     return type != cbProgress && type != cbSteppedProgress && type != cbLog;
 }
 
+struct TKarteiFilterQuestion {
+    TKarteiBytes Record = {};
+    int RecordNumber = 0;
+    int CursorID = 0; // old servers ask only for the cursor of the request
+
+    static auto Items(auto& self) {
+        return ItemsOf(self.Record, self.RecordNumber, Since(Version(4, 40), self.CursorID));
+    }
+};
+using TKarteiFilterAnswerer = std::function<bool(const TKarteiFilterQuestion& question)>;
+
+// A change of a stream that couldn't be applied, as in TKarteiCacheErrorEvent.
+struct TKarteiCacheConflict {
+    TKarteiBytes Record = {};
+    TKarteiBytes OldRecord = {};
+    int RecordNumber = 0;
+    TKarteiCacheOperation Operation = coInsert;
+    bool Retrying = false;
+    TKarteiErrorBlock Error = {};
+    std::uint16_t ErrorCode = KARTEI_REMOTEUNKNOWN; // follows the items, where the server sends it
+
+    static auto Items(auto& self) {
+        return ItemsOf(self.Record, self.OldRecord, self.RecordNumber, self.Operation,
+                       Since(Version(4, 19), self.Retrying), self.Error);
+    }
+};
+
 struct TKarteiCallbacks {
     std::function<bool()> OnPassword = {};
     TKarteiProgressEvent OnProgress = {};
@@ -38,6 +65,8 @@ struct TKarteiCallbacks {
     TKarteiDataLostEvent OnDataLost = {};
     std::function<void(const std::string& status, int percentDone, bool& abort)>
         OnProcedureProgress = {};
+    TKarteiFilterAnswerer OnFilter = {};
+    std::function<TKarteiCacheResponse(TKarteiCacheConflict conflict)> OnCacheError = {};
 };
 
 // Sends what the function packs after the type, and gives the answer; nothing where none came.

@@ -77,8 +77,24 @@ void TKarteiServerSession::InstallSessionHooks() {
 
 // Handles
 
+TKarteiDatabaseManager& TKarteiServerSession::OpenDatabase(const std::string& name,
+                                                           bool keepTablesOpen) {
+    TKarteiDatabaseManager& database = FSessionManager->OpenServerDatabase(name, keepTablesOpen);
+    if (!FDatabases.insert(database.Handle()).second) FSessionManager->CloseDatabase(database);
+    database.ServerRights = GetDatabaseRights(name);
+    return database;
+}
+
+// A statement of another database can keep it open, but not its transaction.
+void TKarteiServerSession::CloseDatabase(TKarteiDatabaseManager& database) {
+    FDatabases.erase(database.Handle());
+    const TKarteiScopeGuard close([&] { FSessionManager->CloseDatabase(database); });
+    database.RollbackTransaction();
+}
+
 TKarteiDatabaseManager& TKarteiServerSession::FindDatabase(int handle) const {
-    return OrFail<TKarteiDatabaseManager>(FSessionManager->FindDatabase(handle));
+    return OrFail<TKarteiDatabaseManager>(
+        FDatabases.contains(handle) ? FSessionManager->FindDatabase(handle) : nullptr);
 }
 
 int TKarteiServerSession::AddCursor(TKarteiCursor& cursor) {
@@ -91,6 +107,12 @@ TKarteiCursor& TKarteiServerSession::FindCursor(int handle) const {
 
 int TKarteiServerSession::CursorHandle(const TKarteiCursor& cursor) const {
     return FCursors.HandleOf(cursor);
+}
+
+int TKarteiServerSession::ClientUseCount(const TKarteiTableManager& table) const {
+    return static_cast<int>(std::ranges::count_if(FCursors.All(), [&](const auto& entry) {
+        return static_cast<const TKarteiCursor*>(entry.first)->TableManager() == &table;
+    }));
 }
 
 int TKarteiServerSession::AddStatementManager(TKarteiStatementManager& statement) {
@@ -139,6 +161,10 @@ std::optional<TKarteiUnpacker>
 TKarteiServerSession::SendCallback(TKarteiCallbackType type,
                                    const std::function<void(TKarteiPacker&)>& pack) {
     return Thread() ? Thread()->SendCallback(type, pack) : std::nullopt;
+}
+
+bool TKarteiServerSession::ClientIsGone() const {
+    return !Thread() || !Thread()->Socket()->Connected();
 }
 
 void TKarteiServerSession::Connect(TKarteiBaseServerThread& thread, TKarteiSeat seat) {

@@ -9,6 +9,7 @@
 #include "engine/session/SessionManager.h"
 #include "engine/support/Rights.h"
 
+#include <set>
 #include <unordered_map>
 
 namespace kartei {
@@ -24,6 +25,7 @@ public:
     void Remove(const TKarteiDatabaseUser& user);
     TKarteiDatabaseUser* Find(int handle) const;
     int HandleOf(const TKarteiDatabaseUser& user) const; // 0 when it has none
+    const auto& All() const { return FHandles; }
 
 private:
     struct TEntry : TKarteiHandleObject {
@@ -43,10 +45,15 @@ public:
     // Handles. The databases own cursors and statements, and a number is free again when its object
     // is. Adding raises when there are too many; finding raises KARTEI_REMOTEINVREQUEST.
 
+    // The client knows only the databases that it has opened itself; one closing is for all its
+    // openings. Each opening gives the database the rights as they are configured now.
+    TKarteiDatabaseManager& OpenDatabase(const std::string& name, bool keepTablesOpen);
+    void CloseDatabase(TKarteiDatabaseManager& database);
     TKarteiDatabaseManager& FindDatabase(int handle) const;
     int AddCursor(TKarteiCursor& cursor);
     TKarteiCursor& FindCursor(int handle) const;
     int CursorHandle(const TKarteiCursor& cursor) const;
+    int ClientUseCount(const TKarteiTableManager& table) const; // cursors with handles
     int AddStatementManager(TKarteiStatementManager& statement);
     TKarteiStatementManager& FindStatementManager(int handle) const;
 
@@ -68,6 +75,9 @@ public:
     std::optional<TKarteiUnpacker> SendCallback(TKarteiCallbackType type,
                                                 const std::function<void(TKarteiPacker&)>& pack);
 
+    // Nobody waits for the reply any more: the connection was lost, or ended from this side.
+    bool ClientIsGone() const;
+
     void Connect(TKarteiBaseServerThread& thread, TKarteiSeat seat) override;
     std::shared_ptr<TKarteiSocketWrapper> Disconnect() override;
     void SetUserName(const std::string& userName) override;
@@ -85,6 +95,7 @@ private:
     const std::string FFirstAddress;
     const std::string FUserProcess;
     const TKarteiCallbacks FCallbacks;
+    std::set<int> FDatabases;
     TKarteiUserHandles FCursors{4096};
     TKarteiUserHandles FStatementManagers{2048};
     std::shared_ptr<void> FUserData; // the host program's

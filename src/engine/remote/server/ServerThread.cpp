@@ -6,6 +6,7 @@
 #include "engine/remote/requests/Request.h"
 #include "engine/session/EngineManager.h"
 #include "engine/session/ScopeGuard.h"
+#include "engine/support/LockWaitEnd.h"
 
 namespace kartei {
 
@@ -165,6 +166,7 @@ auto TKarteiBaseServerThread::Dispatch(TKarteiMessage& message, TWaiting waiting
     const TKarteiRequestRule* rule = KnownRequests().Find(FPort, message.Code);
     if (!rule || !MayRun(*rule, waiting) || FSession->UserName().empty()) return InvalidRequest();
     TReply reply = Reply();
+    const TKarteiLockWaitEnd giveUp([this] { return !FSocket->Connected(); });
     TKarteiRequest request(*FSession, message.Body, reply.Body);
     CatchFailure([&] { request.Run(*rule); },
                  [&](const std::exception& error) { reply = ErrorReply(error, request.LogData); });

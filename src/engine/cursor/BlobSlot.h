@@ -1,0 +1,39 @@
+// What a record holds in place of a BLOB's content.
+#pragma once
+
+#include "engine/cursor/Cursor.h"
+
+#include <algorithm>
+
+namespace kartei {
+
+// A BLOB field as it lies in the record.
+struct TBlobSlot {
+    TKarteiFlag HasValue;
+    TKarteiInt32 Reference; // the first block, or the negated handle of the open BLOB
+    TKarteiInt32 Signature;
+
+    // 0 when it isn't open.
+    int Handle() const { return Reference < 0 ? -std::max<int>(Reference, -INT32_MAX) : 0; }
+};
+static_assert(sizeof(TBlobSlot) == 9);
+
+inline TBlobSlot LoadSlot(const TKarteiFieldDefinition& field, const std::uint8_t* record) {
+    return LoadValue<TBlobSlot>(record + field.Offset);
+}
+
+inline void StoreSlot(const TKarteiFieldDefinition& field, std::uint8_t* record, TBlobSlot slot) {
+    if (slot.Reference == 0) slot.HasValue = false; // the change that filled it was given up
+    StoreValue(record + field.Offset, slot);
+}
+
+// Records are laid out by the stored fields, whatever the cursor shows of them.
+template <class TAction>
+void ForEachBlobField(const TKarteiCursor& cursor, TAction action) {
+    for (int i = 1; i <= cursor.PhysicalFieldCount(); i++) {
+        const TKarteiFieldDefinition& field = cursor.GetPhysicalFieldDefinitionByPos(i);
+        if (field.DataType == dtBlob) action(field);
+    }
+}
+
+} // namespace kartei

@@ -1,0 +1,148 @@
+// The BLOBs of a remote cursor. The whole content comes with the opening, and goes back with the
+// record. Handles here and on the server are different numbers.
+
+#include "engine/remote/client/RemoteCursor.h"
+
+namespace kartei {
+
+// Opening and closing
+
+int TKarteiRemoteCursor::OpenBlob(int fieldNum, std::uint8_t* record, TKarteiBlobMode mode,
+                                  TKarteiNumbering numbering, bool systemBlob) {
+    const TKarteiFieldDefinition& field = FCursor.GetFieldDefinition(fieldNum, numbering);
+    const TBlobSlot closed = LoadSlot(field, record);
+    // It may be opened for writing later, without a word to the server.
+    TKarteiBytes answered = ForServer(record), content;
+    Call({REQUEST_OPENBLOB}, std::uint16_t(fieldNum), answered,
+         mode == bmCopy ? bmCopy : bmReadWrite, numbering == fnStored, systemBlob)
+        .Unpack(std::span(answered), SizedBlock(content));
+
+    TKarteiBlobBuffer& blob =
+        AddBlobBuffer(field, LoadSlot(field, answered.data()), std::move(content), record);
+    blob.BlockNumber = closed.Reference;
+    blob.Signature = closed.Signature;
+    blob.OpenMode = mode;
+    blob.EngineAllocated = systemBlob;
+    return blob.Size();
+}
+
+// For a BLOB that the server has opened. The record gets the handle that it has here.
+TKarteiBlobBuffer& TKarteiRemoteCursor::AddBlobBuffer(const TKarteiFieldDefinition& field,
+                                                      TBlobSlot slot, TKarteiBytes content,
+                                                      std::uint8_t* record) {
+    if (slot.Handle() == 0) FSession.Raise(KARTEI_UNCOMPRESS);
+    auto blob = std::make_unique<TKarteiBlobBuffer>(field);
+    blob->RemoteID = slot.Handle();
+    blob->RecordNumber = FCursor.RecordHeader(record).Number;
+    blob->Buffer = std::move(content);
+    blob->UseCount = 1;
+    slot.Reference = -FCursor.AddBlobBuffer(std::move(blob));
+    StoreSlot(field, record, slot);
+    return FCursor.FindBlobBuffer(slot.Handle());
+}
+
+// One that stays open there goes with the table.
+void TKarteiRemoteCursor::FreeBlob(const TKarteiBlobBuffer& blob) {
+    const TKarteiScopeGuard free([&] {
+        TKarteiBytes record(FCursor.RecordSize());
+        TBlobSlot slot;
+        slot.Reference = -blob.RemoteID;
+        StoreSlot(blob.FieldDefinition, record.data(), slot);
+        Call({REQUEST_FREEBLOB}, StoredPosition(blob.FieldDefinition), record, true, false);
+    });
+}
+
+TKarteiBytes TKarteiRemoteCursor::ReadBlobContent(const TKarteiFieldDefinition& field,
+                                                  const std::uint8_t* record) {
+    TKarteiBytes copy(record, record + FCursor.RecordSize());
+    OpenBlob(StoredPosition(field), copy.data(), bmRead, fnStored, false);
+    const TKarteiScopeGuard free([&] { FCursor.FreeBlob(field, copy.data()); });
+    return FCursor.FindBlobBuffer(LoadSlot(field, copy.data()).Handle()).Buffer;
+}
+
+// The reply has their contents too, but among those of all open BLOBs and without their handles.
+void TKarteiRemoteCursor::FetchClonedBlobs(std::uint8_t* record) {
+    const TKarteiBytes answered(record, record + FCursor.RecordSize());
+    ForEachBlobField(FCursor, [&](const auto& field) { StoreSlot(field, record, {}); });
+    TKarteiScopeGuard release([&] { FCursor.ReleaseBlobHandles(record, fnCursor); });
+    ForEachBlobField(FCursor, [&](const TKarteiFieldDefinition& field) {
+        const TBlobSlot slot = LoadSlot(field, answered.data());
+        if (slot.Handle() == 0) return;
+        TKarteiBytes content;
+        Call({REQUEST_GETBLOB}, StoredPosition(field), answered, 0, INT32_MAX, true)
+            .Unpack(SizedBlock(content));
+        TKarteiBlobBuffer& blob = AddBlobBuffer(field, slot, std::move(content), record);
+        blob.OpenMode = bmReadWrite;
+        blob.IsDirty = true;
+    });
+    release.Dismiss();
+}
+
+// Records with open BLOBs
+
+std::uint16_t TKarteiRemoteCursor::StoredPosition(const TKarteiFieldDefinition& field) const {
+    std::uint16_t position = 0;
+    ForEachBlobField(FCursor, [&](const TKarteiFieldDefinition& stored) {
+        if (stored.Offset == field.Offset) position = stored.FieldPos;
+    });
+    return position;
+}
+
+TKarteiBytes TKarteiRemoteCursor::ForServer(const std::uint8_t* record) const {
+    TKarteiBytes sent(record, record + FCursor.RecordSize());
+    ForEachBlobField(FCursor, [&](const TKarteiFieldDefinition& field) {
+        TBlobSlot slot = LoadSlot(field, record);
+        if (slot.Handle() == 0) return;
+        const TKarteiBlobBuffer* const blob = FCursor.BlobBuffers().FindObject(slot.Handle());
+        slot.Reference = blob ? -blob->RemoteID : -INT32_MAX; // unknown there as it is here
+        StoreSlot(field, sent.data(), slot);
+    });
+    return sent;
+}
+
+std::vector<TKarteiBlobBuffer*>
+TKarteiRemoteCursor::ChangedBlobs(const std::uint8_t* record) const {
+    std::vector<TKarteiBlobBuffer*> blobs;
+    ForEachBlobField(FCursor, [&](const TKarteiFieldDefinition& field) {
+        auto* const blob = FCursor.BlobBuffers().FindObject(LoadSlot(field, record).Handle());
+        if (blob && blob->IsDirty && blob->OpenMode != bmCopy) blobs.push_back(blob);
+    });
+    return blobs;
+}
+
+// The server is to free none of them by itself.
+void TKarteiRemoteCursor::PackChangedBlobs(TKarteiPacker& out, const std::uint8_t* record) const {
+    const std::vector<TKarteiBlobBuffer*> blobs = ChangedBlobs(record);
+    out.Pack(static_cast<int>(blobs.size()));
+    for (const TKarteiBlobBuffer* blob : blobs) {
+        out.Pack(blob->RemoteID, false, blob->Size());
+        if (blob->Size() > 0) out.Pack(blob->Buffer);
+    }
+}
+
+// For a request that has no place for them.
+void TKarteiRemoteCursor::SendChangedBlobs(const std::uint8_t* record) {
+    for (const TKarteiBlobBuffer* blob : ChangedBlobs(record)) {
+        const std::uint16_t position = StoredPosition(blob->FieldDefinition);
+        Call({REQUEST_TRUNCATEBLOB}, position, ForServer(record), 0, true);
+        Call({REQUEST_PUTBLOB}, position, ForServer(record), 0, SizedBlock(blob->Buffer), true);
+    }
+}
+
+// Closing a BLOB puts its first block and signature back into the caller's record. Only the stored
+// record tells the new ones.
+void TKarteiRemoteCursor::BlobsWritten(const std::uint8_t* record, int recordNumber) {
+    const std::vector<TKarteiBlobBuffer*> blobs = ChangedBlobs(record);
+    for (TKarteiBlobBuffer* blob : blobs) blob->IsDirty = false;
+    const TKarteiScopeGuard free([&] { FCursor.FreeAllBlobs(false); });
+    if (blobs.empty()) return;
+    const std::uint8_t* const stored = FCursor.CurrentRecordBuffer();
+    if (recordNumber == 0 || FCursor.RecordHeader(stored).Number != recordNumber) return;
+    for (TKarteiBlobBuffer* blob : blobs) {
+        const TBlobSlot slot = LoadSlot(blob->FieldDefinition, stored);
+        blob->BlockNumber = slot.Reference;
+        blob->Signature = slot.Signature;
+    }
+}
+
+} // namespace kartei

@@ -1,0 +1,306 @@
+#include "engine/remote/client/RemoteCursor.h"
+
+#include "engine/cursor/FieldExpressions.h"
+#include "engine/expression/ExprPacking.h"
+
+namespace kartei {
+
+TKarteiRemoteCursor::TKarteiRemoteCursor(TKarteiCursor& cursor)
+    : FCursor(cursor), FSession(*cursor.Session().Remote()) {}
+
+TKarteiRemoteCursor::~TKarteiRemoteCursor() {
+    if (FRemoteID == 0) return;
+    FSession.SetFilter(FRemoteID, nullptr);
+    const TKarteiScopeGuard free([this] {
+        if (!FCursor.ResultSet) FSession.GiveBack(REQUEST_FREECURSOR, FRemoteID);
+    });
+}
+
+// Requests
+
+int TKarteiRemoteCursor::RemoteID() {
+    if (FRemoteID == 0)
+        FRemoteID = FSession.Ask<int>(REQUEST_CREATECURSOR, FCursor.DatabaseManager().RemoteID);
+    return FRemoteID;
+}
+
+// A filter that couldn't be asked, or has failed, has left wrong answers in the server's sets.
+TKarteiUnpacker TKarteiRemoteCursor::Send(TKarteiCall call, const TKarteiPacker& body) {
+    if (FSession.IsAnswering()) return FSession.SendReceive(call, body);
+    const bool asksFilter = FCursor.HasActiveCallbackFilter();
+    call.NeverRepeat |= asksFilter;
+    call.CursorID = FRemoteID;
+    call.Callbacks.OnProgress = FCursor.OnProgress;
+    call.Callbacks.OnSteppedProgress = FCursor.OnSteppedProgress;
+    call.Callbacks.OnLog = FCursor.OnLog;
+    if (!call.Callbacks.OnDataLost) call.Callbacks.OnDataLost = FCursor.OnDataLost;
+
+    TKarteiScopeGuard failed([&] {
+        FServerIsElsewhere = true;
+        FSetsInDoubt |=
+            std::exchange(FFilterFailure, nullptr) || (asksFilter && !FSession.Connected());
+    });
+    TKarteiUnpacker reply = FSession.SendReceive(call, body);
+    if (FFilterFailure) std::rethrow_exception(FFilterFailure);
+    failed.Dismiss();
+    return reply;
+}
+
+TKarteiUnpacker TKarteiRemoteCursor::Taking(TKarteiRequestCode giveBack,
+                                            const std::function<TKarteiUnpacker()>& request) {
+    TKarteiScopeGuard lost([&] {
+        if (FRemoteID != 0 && !FSession.Connected()) FSession.Owe(giveBack, FRemoteID);
+    });
+    TKarteiUnpacker reply = request();
+    lost.Dismiss();
+    return reply;
+}
+
+void TKarteiRemoteCursor::TakeState(TKarteiUnpacker& reply) {
+    FServerIsElsewhere = true; // should the reply be wrong
+    SetState(reply.Get<TKarteiCursorState>());
+    FReadAhead = {};
+    FServerIsElsewhere = FHasCurrentRecord = false;
+    FSeenChanges = Changes();
+}
+
+void TKarteiRemoteCursor::SetState(TKarteiCursorState state) {
+    if (std::ssize(state.Position.Bookmark) != FCursor.BookmarkSize() ||
+        state.PhysicalRecordsUsed < 0 || state.PhysicalRecordsUsed == INT32_MAX)
+        FSession.Raise(KARTEI_UNCOMPRESS);
+    FState = std::move(state);
+    FCursor.FBOF = FState.Position.IsBOF;
+    FCursor.FEOF = FState.Position.IsEOF;
+    std::ranges::copy(FState.Position.Bookmark, FCursor.FCurrentKey.Bytes);
+
+    TKarteiDataHeader header;
+    FCursor.Data().GetHeader(header);
+    header.NextEndingRecord = FState.PhysicalRecordsUsed + 1;
+    header.LastAutoIncID = FState.LastAutoIncID;
+    header.LastUpdated = FState.LastUpdated - LastUpdatedShift;
+    header.RecordCount = FState.TotalRecordCount;
+    FCursor.Data().SetHeader(header);
+}
+
+// The next item. One that isn't valid is empty, and says nothing about the position.
+void TKarteiRemoteCursor::TakeCurrentRecord(TKarteiUnpacker& reply, bool isValid,
+                                            std::uint8_t* copy) {
+    const std::span<const std::uint8_t> record = reply.NextItem();
+    if (std::ssize(record) != FCursor.RecordSize()) FSession.Raise(KARTEI_UNCOMPRESS);
+    if (copy) std::ranges::copy(record, copy);
+    if (!isValid) return;
+    std::ranges::copy(record, FCursor.FCurrentRecord->Buffer());
+    FHasCurrentRecord = true;
+}
+
+// Opening and closing
+
+void TKarteiRemoteCursor::OpenCursor() {
+    TKarteiUnpacker reply = Taking(REQUEST_CLOSECURSOR, [&] {
+        return Call({REQUEST_OPENCURSOR}, FCursor.TableName(), FCursor.Exclusive, FCursor.ReadOnly);
+    });
+    TKarteiScopeGuard close([&] { FSession.GiveBack(REQUEST_CLOSECURSOR, FRemoteID); });
+    TakeTable(reply, FSession.Table(FCursor.DatabaseManager().RemoteID, FCursor.TableName()));
+    close.Dismiss();
+}
+
+void TKarteiRemoteCursor::TakeTable(TKarteiUnpacker& reply,
+                                    std::shared_ptr<TKarteiRemoteTable> table) {
+    if (TKarteiTableImage::ComesNext(reply)) table->Image = TKarteiTableImage::Unpack(reply);
+    const auto [state, indexPos] = reply.Get<TKarteiCursorState, std::uint8_t>();
+    if (!table->Image || (indexPos != NaturalOrderPos && indexPos >= table->Image->Indexes.size()))
+        FSession.Raise(KARTEI_UNCOMPRESS);
+
+    FTableManager =
+        std::make_unique<TKarteiTableManager>(FCursor.DatabaseManager(), FCursor.TableName());
+    table->Image->PutInto(*FTableManager);
+    FTable = std::move(table);
+    FTable->UseCount++;
+    TKarteiScopeGuard forget([&] { ForgetTable(); });
+    FCursor.FTableManager = FTableManager.get();
+    FCursor.TakeTable(FTable->Image->MarkedReadOnly);
+    FCursor.SelectIndexPos(indexPos);
+    SetState(state);
+    FSeenChanges = Changes();
+    forget.Dismiss();
+}
+
+// What the server can't write stays in its open table. A lost connection keeps nothing open.
+void TKarteiRemoteCursor::CloseCursor() {
+    if (!FCursor.ResultSet) FSession.GiveBack(REQUEST_CLOSECURSOR, FRemoteID);
+    ForgetTable();
+}
+
+void TKarteiRemoteCursor::ForgetTable() {
+    ForgetEdit();
+    if (--FTable->UseCount == 0) FTable->TableLock = false;
+    FTable.reset();
+    FCursor.ForgetTable();
+    FTableManager.reset();
+    FState = {};
+    FReadAhead = {};
+    FFilterIDs.clear();
+    FFiltersToDrop.clear();
+    FHasCurrentRecord = FServerIsElsewhere = FSetsInDoubt = false;
+}
+
+void TKarteiRemoteCursor::OpenResult(TKarteiUnpacker& reply, int databaseID) {
+    const auto identity = reply.Get<TKarteiCursorIdentity>();
+    FCursor.SetTableName(identity.TableName);
+    FSession.SetFilter(std::exchange(FRemoteID, identity.Handle), nullptr);
+    FCursor.Exclusive = identity.Exclusive;
+    FCursor.Temporary = identity.Temporary;
+    FCursor.ResultSet = true;
+    FCursor.SourceTable = identity.SourceTable;
+    TakeTable(reply, identity.SourceTable ? FSession.Table(databaseID, identity.TableName)
+                                          : std::make_shared<TKarteiRemoteTable>());
+}
+
+void TKarteiRemoteCursor::TakeResultFields(TKarteiUnpacker& reply) {
+    std::vector<TKarteiFieldDefinition> fields;
+    std::vector<std::shared_ptr<TKarteiExprToken>> expressions;
+    for (int count = reply.Get<std::uint16_t>(); count > 0; count--) {
+        auto& field = fields.emplace_back(reply.Get<TKarteiFieldDefinition>());
+        field.ExpressionTokens = 0;
+        if (!field.ExpressionField) {
+            CheckReceivedField(field, FCursor.PhysicalRecordSize());
+            continue;
+        }
+        TKarteiBytes packed;
+        reply.Unpack(SizedBlock(packed));
+        auto expression = UnpackExprTokens(packed, ExprNumberingOf(reply.PeerVersion()));
+        if (!expression) continue;
+        expressions.push_back(std::move(expression));
+        field.ExpressionTokens = static_cast<std::int32_t>(expressions.size());
+    }
+    SetFieldExpressions(FCursor, std::move(expressions));
+    FCursor.SetFieldMapping(std::move(fields));
+    FHasCurrentRecord = false;
+}
+
+void TKarteiRemoteCursor::ResultChanged(TKarteiUnpacker& reply) {
+    ForgetEdit();
+    FCursor.FBlobBuffers.FreeObjects();
+    FCursor.FFilters.clear();
+    FCursor.FFilterHandles.FreeObjects();
+    FFilterIDs.clear();
+    FFiltersToDrop.clear();
+    FCursor.FRangeInEffect = FSetsInDoubt = false;
+    FCursor.UpdateFiltersInEffect();
+    TakeState(reply);
+}
+
+// Moving and reading
+
+// On a crack it is the record beside it, which the server gives only to one who stands on it.
+void TKarteiRemoteCursor::FetchCurrentRecord() {
+    if (FHasCurrentRecord) return;
+    const TKarteiPosition& position = FState.Position;
+    if (!position.IsBOF && !position.IsEOF) GetCurrentRecord(nullptr, false);
+    if (FHasCurrentRecord) return;
+    FCursor.ClearRecord(FCursor.FCurrentRecord->Buffer());
+    if (position.IsBOF && position.IsEOF) return;
+    TKarteiUnpacker reply = Call({REQUEST_GETCURRECORD}, TKarteiPosition{position.Bookmark},
+                                 TKarteiBytes(FCursor.RecordSize()), false);
+    FServerIsElsewhere = true;
+    reply.Get<std::uint16_t, TKarteiCursorState>();
+    TakeCurrentRecord(reply, true, nullptr);
+}
+
+void TKarteiRemoteCursor::BringServerHere() {
+    Realign();
+    if (FServerIsElsewhere) GetCurrentRecord(nullptr, false);
+}
+
+void TKarteiRemoteCursor::RefreshIfChanged() {
+    if (FSession.IsAnswering()) return;
+    if (FSeenChanges != Changes() || FCursor.Session().StrictChangeDetection)
+        GetCurrentRecord(nullptr, false);
+}
+
+// The other cursors on the table see the changes as well from now on.
+void TKarteiRemoteCursor::Refresh() {
+    TableChanged();
+    TakeState(CallHere({REQUEST_REFRESH}));
+}
+
+void TKarteiRemoteCursor::SetToEdge(TKarteiDirection edge) {
+    TakeState(Call({edge == dirForward ? REQUEST_SETTOEND : REQUEST_SETTOBEGIN}));
+}
+
+bool TKarteiRemoteCursor::SetToRecordNumber(int value) {
+    TakeState(Call({REQUEST_SETTORECNO}, value));
+    return FState.RecordNumber == value;
+}
+
+bool TKarteiRemoteCursor::SetToBookmark(const std::uint8_t* bookmark, bool nearSet,
+                                        bool suppressChangeDetection) {
+    TKarteiUnpacker reply =
+        Call({REQUEST_SETTOBOOKMARK}, std::span(bookmark, FCursor.BookmarkSize()), nearSet,
+             suppressChangeDetection);
+    const bool found = reply.Get<bool>();
+    TakeState(reply);
+    return found;
+}
+
+void TKarteiRemoteCursor::SetToCursor(TKarteiCursor& sourceCursor) {
+    // The server knows the cursors of this session only.
+    if (&sourceCursor.Session() != &FCursor.Session()) FSession.Raise(KARTEI_REMOTEINVREQUEST);
+    TKarteiRemoteCursor& source = *sourceCursor.Remote();
+    source.Realign();
+    TakeState(CallHere({REQUEST_SETTOCURSOR}, source.RemoteID(), source.FState.Position));
+}
+
+int TKarteiRemoteCursor::Step(TKarteiDirection direction, std::uint8_t* record) {
+    if (FReadAhead.RemainingSize() == 0 || direction != FReadAheadDirection ||
+        FSeenChanges != Changes()) {
+        FReadAhead =
+            CallHere({direction == dirForward ? REQUEST_GETNEXTRECORD : REQUEST_GETPRIORRECORD},
+                     std::max(FCursor.RecordsToRead, 1));
+        FReadAheadDirection = direction;
+        FSeenChanges = Changes();
+    }
+    FServerIsElsewhere = true;
+    TKarteiScopeGuard wrong([&, before = FState] {
+        FReadAhead = {};
+        SetState(before);
+    });
+    const int status = FReadAhead.Get<std::uint16_t>();
+    const int numberBefore = FState.PhysicalRecordNumber;
+    SetState(FReadAhead.Get<TKarteiCursorState>());
+    FHasCurrentRecord &= FState.PhysicalRecordNumber == numberBefore; // at the end it stays
+    TakeCurrentRecord(FReadAhead, status == 0, record);
+    wrong.Dismiss();
+    FServerIsElsewhere = FReadAhead.RemainingSize() > 0;
+    return status;
+}
+
+bool TKarteiRemoteCursor::Find(bool keyProvided, const std::uint8_t* buffer, int searchFieldCount,
+                               bool isSoftSeek, int partialLength, std::uint8_t* newRecord) {
+    TKarteiBytes key(FCursor.KeySize());
+    FCursor.TakeKey(keyProvided, buffer, key.data());
+    TKarteiUnpacker reply = CallHere({REQUEST_FIND}, key, searchFieldCount, isSoftSeek,
+                                     std::uint16_t(partialLength), true);
+    const bool found = reply.Get<bool>();
+    TakeState(reply);
+    TakeCurrentRecord(reply, true, newRecord);
+    return found;
+}
+
+bool TKarteiRemoteCursor::Locate(std::span<const std::uint16_t> fields, const std::uint8_t* record,
+                                 bool isCaseInsensitive, int lastPartialLength,
+                                 std::uint8_t* newRecord) {
+    if (fields.size() > MaxKeyFieldCount) FCursor.RaiseTableError(KARTEI_FLDLIMIT);
+    TKarteiKeyFields keyFields;
+    std::ranges::copy(fields, keyFields.Numbers);
+    SendChangedBlobs(record);
+    TKarteiUnpacker reply =
+        CallHere({REQUEST_LOCATE}, std::uint16_t(fields.size()), keyFields, ForServer(record),
+                 isCaseInsensitive, std::uint16_t(lastPartialLength), true);
+    const bool found = reply.Get<bool>();
+    TakeState(reply);
+    TakeCurrentRecord(reply, found, found ? newRecord : nullptr);
+    return found;
+}
+
+} // namespace kartei

@@ -1,0 +1,213 @@
+// Records, blocks of records and locks of a remote cursor.
+
+#include "engine/remote/client/RemoteCursor.h"
+
+namespace kartei {
+
+namespace {
+
+std::span<std::uint8_t> Bytes(std::uint8_t* first, int count, int size) {
+    return {first, std::size_t(count) * size};
+}
+
+// The next item, for a caller who may not want it.
+void TakeItem(TKarteiUnpacker& reply, std::uint8_t* target, int count, int size) {
+    if (target) return void(reply.Unpack(Bytes(target, count, size)));
+    if (reply.NextItem().size() != std::size_t(count) * size) RaiseError(KARTEI_UNCOMPRESS);
+}
+
+} // namespace
+
+// Reading
+
+int TKarteiRemoteCursor::GetCurrentRecord(std::uint8_t* record, bool lockIt) {
+    TKarteiUnpacker reply;
+    if (lockIt) {
+        const TKarteiBytes seen = ForServer(record ? record : FCursor.CurrentRecordBuffer());
+        TableChanged(); // the lock shows other users' changes
+        const auto lock = [&] {
+            return CallHere({.Code = REQUEST_GETCURRECORD, .NeverRepeat = true}, seen, true);
+        };
+        reply = FEditedRecord == 0 ? Taking(REQUEST_CANCELRECORD, lock) : lock();
+    } else {
+        reply = CallHere({REQUEST_GETCURRECORD}, TKarteiBytes(FCursor.RecordSize()), false);
+    }
+    const int status = reply.Get<std::uint16_t>();
+    TakeState(reply);
+    if (lockIt && status == 0) {
+        FEditedRecord = FState.PhysicalRecordNumber;
+        if (FCursor.NeedsLocks() && FCursor.Session().LockProtocol == lpPessimistic &&
+            !TableIsLocked())
+            FTable->RecordLocks.insert(FEditedRecord);
+    }
+    TakeCurrentRecord(reply, status == 0, record);
+    return status;
+}
+
+int TKarteiRemoteCursor::CloneCurrentRecord(std::uint8_t* record) {
+    if (!record) return FCursor.IsBOF() && FCursor.IsEOF() ? KARTEI_NOCURRREC : 0;
+    TKarteiUnpacker reply = CallHere({REQUEST_CLONECURRECORD});
+    const int status = reply.Get<std::uint16_t>();
+    TakeState(reply);
+    TakeCurrentRecord(reply, false, record);
+    FetchClonedBlobs(record);
+    return status;
+}
+
+// Writing
+
+void TKarteiRemoteCursor::AppendRecord(std::uint8_t* record, const TKarteiAppendOptions& options) {
+    TableChanged();
+    TakeState(CallHere({REQUEST_APPENDRECORD}, ForServer(record), options.RefreshFilter,
+                       [&](TKarteiPacker& out) { PackChangedBlobs(out, record); }));
+    FEditedRecord = 0;
+    StoreValue(record + 1, 0);
+    const TKarteiScopeGuard learn([&] { // it is stored, whatever fails here
+        const int number =
+            options.RefreshFilter ? NumberOfAppended(record) : FState.PhysicalRecordNumber;
+        StoreValue(record + 1, number);
+        BlobsWritten(record, number);
+    });
+}
+
+// Where the cursor doesn't show all records it may stand beside the new one. A record that has the
+// same values would be hidden as well.
+int TKarteiRemoteCursor::NumberOfAppended(const std::uint8_t* record) {
+    if (!FCursor.RangeInEffect() && !FCursor.FiltersInEffect() && !FCursor.ResultSet)
+        return FState.PhysicalRecordNumber;
+    const std::uint8_t* const current = FCursor.CurrentRecordBuffer();
+    for (int i = 1; i <= FCursor.PhysicalFieldCount(); i++) {
+        const TKarteiFieldDefinition& field = FCursor.GetPhysicalFieldDefinitionByPos(i);
+        const std::uint8_t* const value = record + field.Offset;
+        if (field.SubType == subAutoInc && *value == 0) continue;
+        const int size = field.DataType == dtBlob || *value == 0 ? 1 : field.DataSize + 1;
+        if (!std::equal(value, value + size, current + field.Offset)) return 0;
+    }
+    return FState.PhysicalRecordNumber;
+}
+
+void TKarteiRemoteCursor::ModifyRecord(std::uint8_t* record, const TKarteiModifyOptions& options) {
+    const int number = FEditedRecord != 0 ? FEditedRecord : FState.PhysicalRecordNumber;
+    TableChanged();
+    TKarteiUnpacker reply =
+        CallHere({REQUEST_MODIFYRECORD}, ForServer(record), options.UnlockIt, options.RefreshFilter,
+                 [&](TKarteiPacker& out) { PackChangedBlobs(out, record); });
+    if (options.UnlockIt) ForgetEdit();
+    TakeState(reply);
+    const TKarteiScopeGuard learn([&] { BlobsWritten(record, number); });
+}
+
+void TKarteiRemoteCursor::DeleteRecord(std::uint8_t* record, bool refreshFilter) {
+    TableChanged();
+    TakeState(CallHere({REQUEST_DELETERECORD}, ForServer(record), refreshFilter));
+}
+
+void TKarteiRemoteCursor::CancelRecord() {
+    if (FEditedRecord == 0) return;
+    ForgetEdit();
+    FSession.GiveBack(REQUEST_CANCELRECORD, FRemoteID);
+}
+
+void TKarteiRemoteCursor::ForgetEdit() {
+    FTable->RecordLocks.erase(std::exchange(FEditedRecord, 0));
+}
+
+// Locks
+
+void TKarteiRemoteCursor::UnlockRecord(int recordNumber) {
+    CallHere({REQUEST_UNLOCKRECORD}, recordNumber);
+    FTable->RecordLocks.erase(recordNumber);
+}
+
+void TKarteiRemoteCursor::LockTable() {
+    if (TableIsLocked()) FCursor.RaiseTableError(KARTEI_LOCKED);
+    BringServerHere();
+    TableChanged();
+    TKarteiUnpacker reply = Taking(REQUEST_UNLOCKTABLE, [&] { return Call({REQUEST_LOCKTABLE}); });
+    FTable->TableLock = true;
+    TakeState(reply);
+}
+
+void TKarteiRemoteCursor::UnlockTable() {
+    FTable->TableLock = false;
+    FSession.GiveBack(REQUEST_UNLOCKTABLE, FRemoteID);
+}
+
+// Blocks
+
+// The places that stay free are cleared.
+int TKarteiRemoteCursor::TakeBlock(TKarteiUnpacker reply, int& numRecords, std::uint8_t* records,
+                                   std::uint8_t* bookmarks) {
+    const int wanted = std::exchange(numRecords, 0), size = FCursor.RecordSize();
+    const int status = reply.Get<std::uint16_t>();
+    TakeState(reply);
+    const int count = reply.Get<int>();
+    if (count < 0 || count > wanted) FSession.Raise(KARTEI_UNCOMPRESS);
+    if (records) std::ranges::fill(Bytes(records, wanted, size), 0);
+    if (bookmarks) std::ranges::fill(Bytes(bookmarks, wanted, FCursor.BookmarkSize()), 0);
+    if (count == 1) {
+        TakeCurrentRecord(reply, true, records);
+        FHasCurrentRecord = FCursor.RecordHeader(FCursor.FCurrentRecord->Buffer()).Number ==
+                            FState.PhysicalRecordNumber;
+    } else {
+        TakeItem(reply, records, count, size);
+    }
+    TakeItem(reply, bookmarks, count, FCursor.BookmarkSize());
+    numRecords = count;
+    return status;
+}
+
+void TKarteiRemoteCursor::RefreshBlock(int numRecords, std::uint8_t* records,
+                                       std::uint8_t* bookmarks) {
+    const auto recordBytes = Bytes(records, numRecords, FCursor.RecordSize());
+    const auto bookmarkBytes = Bytes(bookmarks, numRecords, FCursor.BookmarkSize());
+    TableChanged();
+    TKarteiUnpacker reply =
+        Call({REQUEST_REFRESHRECORDBLOCK}, numRecords, recordBytes, bookmarkBytes);
+    TakeState(reply);
+    reply.Unpack(recordBytes, bookmarkBytes);
+}
+
+int TKarteiRemoteCursor::WriteBlock(TKarteiRequestCode code, const std::uint8_t* params,
+                                    std::uint8_t* record, std::uint8_t* bookmark) {
+    const auto packParams = [&](TKarteiPacker& out) {
+        for (int i = 1; i <= FCursor.FieldCount(); i++) {
+            const TKarteiFieldDefinition& field = FCursor.GetFieldDefinitionByPos(i);
+            if (field.DataType != dtBlob) {
+                out.PackItem(params, field.DataSize + 1);
+                params += field.DataSize + 1;
+                continue;
+            }
+            TKarteiBlobParam blob;
+            blob.HasValue = *params != 0;
+            blob.Length = std::max(LoadValue<std::int32_t>(params + 1), 0);
+            out.Pack(blob);
+            params += offsetof(TKarteiBlobParam, Unused);
+            out.PackItem(LoadValue<const void*>(params), blob.Length);
+            params += sizeof(void*);
+        }
+    };
+    FCursor.ReleaseBlobHandles(record, fnCursor); // the values replace them all
+    const auto recordBytes = Bytes(record, 1, FCursor.RecordSize());
+    const auto bookmarkBytes = Bytes(bookmark, 1, FCursor.BookmarkSize());
+    TableChanged();
+    TKarteiUnpacker reply = Call({code}, recordBytes, bookmarkBytes, packParams);
+    TakeState(reply);
+    const int done = reply.Get<int>();
+    reply.Unpack(recordBytes, bookmarkBytes);
+    return done;
+}
+
+int TKarteiRemoteCursor::DeleteBlock(int numRecords, std::uint8_t* records,
+                                     std::uint8_t* bookmarks) {
+    const auto recordBytes = Bytes(records, numRecords, FCursor.RecordSize());
+    TableChanged();
+    TKarteiUnpacker reply = Call({REQUEST_DELETERECORDBLOCK}, numRecords, recordBytes,
+                                 Bytes(bookmarks, numRecords, FCursor.BookmarkSize()));
+    TakeState(reply);
+    const int done = reply.Get<int>();
+    reply.Unpack(recordBytes);
+    return done;
+}
+
+} // namespace kartei

@@ -1,0 +1,190 @@
+// Index, range and filters of a remote cursor.
+
+#include "engine/expression/ExprPacking.h"
+#include "engine/remote/client/RemoteCursor.h"
+
+namespace kartei {
+
+namespace {
+
+// A condition, of which only the server knows more.
+class TServerFilter final : public TKarteiFilter {
+public:
+    explicit TServerFilter(bool useExistingBitmaps) : TKarteiFilter(useExistingBitmaps) {}
+
+    void Update(bool) override {}
+    bool PassesRecord(const std::uint8_t*, int) override { return true; }
+};
+
+} // namespace
+
+// After a failure nobody knows how far the server has come.
+TKarteiUnpacker TKarteiRemoteCursor::ChangeSets(const std::function<TKarteiUnpacker()>& request) {
+    TKarteiScopeGuard doubt([&] { FSetsInDoubt = true; });
+    TKarteiUnpacker reply = request();
+    doubt.Dismiss();
+    return reply;
+}
+
+// Gives the server the index, range and filters that hold here.
+void TKarteiRemoteCursor::Realign() {
+    if (!FSetsInDoubt || FSession.IsAnswering()) return;
+    FSetsInDoubt = false;
+    FServerIsElsewhere = true;
+    TKarteiScopeGuard doubt([&] { FSetsInDoubt = true; });
+    if (!FCursor.IsPhysicalNavigation()) CallHere({REQUEST_SETINDEXNAME}, FCursor.IndexName());
+    for (; !FFiltersToDrop.empty(); FFiltersToDrop.pop_back()) {
+        try {
+            CallHere({REQUEST_DROPFILTER}, FFiltersToDrop.back());
+        } catch (const EKarteiEngineError& e) {
+            if (e.ErrorCode != KARTEI_NOSUCHFILTER) throw;
+        }
+    }
+    FCursor.RangeInEffect() ? CallHere({REQUEST_SETRANGE}, FRange) : CallHere({REQUEST_RESETRANGE});
+    for (const TKarteiFilter* filter : FCursor.FFilters) {
+        CallHere({filter->IsActive ? REQUEST_ACTIVATEFILTER : REQUEST_DEACTIVATEFILTER},
+                 FFilterIDs.at(filter->Handle()));
+    }
+    doubt.Dismiss();
+}
+
+// Index and range
+
+void TKarteiRemoteCursor::SetIndexPos(int indexPos) {
+    if (indexPos > FCursor.IndexCount()) FSession.Raise(KARTEI_REMOTEINVREQUEST); // it has no name
+    const std::string name = FCursor.Keys(indexPos).Definition().IndexName.Str();
+    TKarteiUnpacker reply = ChangeSets([&] { return CallHere({REQUEST_SETINDEXNAME}, name); });
+    TKarteiScopeGuard wrong([&, before = FCursor.IndexPos()] {
+        FCursor.SelectIndexPos(before);
+        FSetsInDoubt = true;
+    });
+    FCursor.SelectIndexPos(indexPos);
+    TakeState(reply);
+    wrong.Dismiss();
+    FCursor.FRangeInEffect = false;
+}
+
+// The request can't leave an end open, so that goes as the lowest or highest key.
+void TKarteiRemoteCursor::SetRange(bool keysProvided, const std::uint8_t* begin,
+                                   int beginFieldCount, const std::uint8_t* end,
+                                   int endFieldCount) {
+    TRange range = {TKarteiBytes(FCursor.KeySize()), TKarteiBytes(FCursor.KeySize()),
+                    begin ? beginFieldCount : 0, end ? endFieldCount : 0};
+    FCursor.MakeRangeKey(keysProvided, begin, beginFieldCount, false, range.Begin.data());
+    FCursor.MakeRangeKey(keysProvided, end, endFieldCount, true, range.End.data());
+    TKarteiUnpacker reply = ChangeSets([&] { return CallHere({REQUEST_SETRANGE}, range); });
+    FRange = std::move(range);
+    FCursor.FRangeInEffect = true;
+    TakeState(reply);
+}
+
+void TKarteiRemoteCursor::ResetRange() {
+    TKarteiUnpacker reply = ChangeSets([&] { return CallHere({REQUEST_RESETRANGE}); });
+    FCursor.FRangeInEffect = false;
+    TakeState(reply);
+}
+
+// Filters
+
+void TKarteiRemoteCursor::PackFilterOptions(TKarteiPacker& out, bool useExisting,
+                                            bool calculateCosts) const {
+    out.Pack(useExisting);
+    if (out.PeerVersion() < ShortFilterVersion) out.Pack(std::uint8_t(0));
+    out.Pack(calculateCosts);
+}
+
+int TKarteiRemoteCursor::KeepFilter(std::unique_ptr<TKarteiFilter> filter, int remoteID) {
+    const int handle = FCursor.KeepFilter(std::move(filter));
+    FFilterIDs[handle] = remoteID;
+    return handle;
+}
+
+int TKarteiRemoteCursor::AddFilter(std::unique_ptr<TKarteiFilter> filter) {
+    const int remoteID = Call({REQUEST_ADDCALLBACKFILTER}, [&](TKarteiPacker& out) {
+                             PackFilterOptions(out, filter->UseExistingBitmaps, true);
+                         }).Get<int>();
+    FSession.SetFilter(FRemoteID, std::bind_front(&TKarteiRemoteCursor::Passes, this));
+    return KeepFilter(std::move(filter), remoteID);
+}
+
+int TKarteiRemoteCursor::AddFilter(const TKarteiExprToken& condition,
+                                   const TKarteiFilterOptions& options) {
+    const auto [remoteID, level] =
+        Call({REQUEST_ADDEXPRFILTER}, [&](TKarteiPacker& out) {
+            out.Pack(SizedBlock(PackExprTokens(&condition, ExprNumberingOf(out.PeerVersion()))),
+                     true);
+            PackFilterOptions(out, options.UseExisting, options.CalculateCosts);
+        }).Get<int, std::uint8_t>();
+    auto filter = std::make_unique<TServerFilter>(options.UseExisting);
+    filter->OptimizeLevel = level <= olFull ? TKarteiOptimizeLevel(level) : olNone;
+    return KeepFilter(std::move(filter), remoteID);
+}
+
+// The server doesn't say which filter it asks, so all of them answer together.
+bool TKarteiRemoteCursor::Passes(const TKarteiFilterQuestion& question) {
+    if (FFilterFailure || std::ssize(question.Record) != FCursor.RecordSize()) return false;
+    try {
+        return std::ranges::all_of(FCursor.FFilters, [&](TKarteiFilter* filter) {
+            return !filter->IsActive ||
+                   filter->PassesRecord(question.Record.data(), question.RecordNumber);
+        });
+    } catch (const EKarteiEngineError& e) {
+        // It went while it was looked at.
+        if (e.ErrorCode != KARTEI_KEYORRECDELETED) FFilterFailure = std::current_exception();
+    } catch (...) {
+        FFilterFailure = std::current_exception();
+    }
+    return false;
+}
+
+// One by one, also for "all": the result of a statement has filters of its own on the server.
+void TKarteiRemoteCursor::ActivateFilter(int filterHandle) {
+    const std::vector<TKarteiFilter*> filters = FCursor.FiltersOf(filterHandle);
+    Realign();
+    TKarteiScopeGuard takeBack([&] {
+        for (TKarteiFilter* filter : filters) filter->IsActive = false;
+        FCursor.UpdateFiltersInEffect();
+        FSetsInDoubt = true;
+        if (FSession.Connected()) BringServerHere();
+    });
+    FCursor.FFilterExecutionTime = 0;
+    for (TKarteiFilter* filter : filters) {
+        filter->IsActive = true;
+        TKarteiUnpacker reply = CallHere({REQUEST_ACTIVATEFILTER}, FFilterIDs.at(filter->Handle()));
+        double seconds = 0;
+        reply.Unpack(Since(FilterTimeVersion, seconds));
+        FCursor.FFilterExecutionTime += seconds;
+        TakeState(reply);
+    }
+    FCursor.UpdateFiltersInEffect();
+    takeBack.Dismiss();
+}
+
+// It is off here whatever fails; the server follows with the next request.
+void TKarteiRemoteCursor::DeactivateFilter(int filterHandle, bool drop) {
+    for (TKarteiFilter* filter : FCursor.FiltersOf(filterHandle)) {
+        const int handle = filter->Handle(), remoteID = FFilterIDs.at(handle);
+        const bool hasAnswered =
+            std::exchange(filter->IsActive, false) && filter->IsCallbackFilter();
+        FCursor.UpdateFiltersInEffect();
+        TKarteiScopeGuard later([&] {
+            if (drop) FFiltersToDrop.push_back(remoteID);
+        });
+        if (drop) {
+            FFilterIDs.erase(handle);
+            FCursor.RemoveFilter(*filter);
+        }
+        TKarteiUnpacker reply = ChangeSets([&] {
+            return CallHere({drop ? REQUEST_DROPFILTER : REQUEST_DEACTIVATEFILTER}, remoteID);
+        });
+        later.Dismiss();
+        TakeState(reply);
+        // Its answers are in the sets of the others too.
+        if (hasAnswered && FCursor.HasActiveCallbackFilter()) {
+            FSetsInDoubt = true;
+            BringServerHere();
+        }
+    }
+}
+
+} // namespace kartei

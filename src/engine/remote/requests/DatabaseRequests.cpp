@@ -1,0 +1,83 @@
+// Requests about databases, their transactions, and the passwords of tables.
+
+#include "engine/remote/requests/CursorReplies.h"
+
+namespace kartei {
+
+namespace {
+
+void OpenDatabase(TKarteiRequest& request) {
+    std::string name;
+    bool keepTablesOpen = false;
+    request.In.Unpack(name, Since(KeepTablesOpenVersion, keepTablesOpen));
+    const TKarteiDatabaseManager& database = request.Session().OpenDatabase(name, keepTablesOpen);
+    request.Reply(database.Handle(), database.ReadOnly());
+}
+
+void CloseDatabase(TKarteiRequest& request, TKarteiDatabaseManager& database) {
+    request.Session().CloseDatabase(database);
+}
+
+void GetTableNames(TKarteiRequest& request, TKarteiDatabaseManager& database) {
+    request.Reply(database.ListTableNames());
+}
+
+void TableExists(TKarteiRequest& request, TKarteiDatabaseManager& database) {
+    request.Reply(database.TableExists(GetTableName(request)));
+}
+
+// Transactions
+
+void StartTransaction(TKarteiRequest& request, TKarteiDatabaseManager& database) {
+    int count = 0;
+    request.In.Unpack(Since(RestrictedTransactionVersion, count));
+    request.In.CheckCount(count);
+    std::vector<std::string> tableNames;
+    while (std::ssize(tableNames) < count) tableNames.push_back(GetTableName(request));
+    database.StartTransaction(tableNames);
+}
+
+// No client keeps its locks beyond the commit.
+void CommitTransaction(TKarteiRequest& request, TKarteiDatabaseManager& database) {
+    const auto [releaseLocks, forceFlush] = request.Get<bool, bool>();
+    database.CommitTransaction(forceFlush);
+}
+
+void RollbackTransaction(TKarteiRequest&, TKarteiDatabaseManager& database) {
+    database.RollbackTransaction();
+}
+
+// Passwords
+
+void AddPassword(TKarteiRequest& request) {
+    request.Session().SessionManager().AddPassword(request.Get<std::string>());
+}
+
+void DeletePassword(TKarteiRequest& request) {
+    request.Session().SessionManager().DeletePassword(request.Get<std::string>());
+}
+
+void DeleteAllPasswords(TKarteiRequest& request) {
+    request.Session().SessionManager().DeleteAllPasswords();
+}
+
+const TKarteiRequestRule Rules[] = {
+    {REQUEST_OPENDATADIR, NoRight, Repeatable, OpenDatabase},
+    {REQUEST_CLOSEDATADIR, NoRight, Once, CloseDatabase},
+    {REQUEST_GETTABLENAMES, NoRight, Repeatable, GetTableNames},
+    {REQUEST_TABLEEXISTS, NoRight, Repeatable, TableExists},
+    {REQUEST_STARTTRANS, NoRight, Once, StartTransaction},
+    {REQUEST_COMMITTRANS, NoRight, Once, CommitTransaction},
+    {REQUEST_ROLLBACKTRANS, NoRight, Once, RollbackTransaction},
+    {REQUEST_ADDPASSWORD, NoRight, Repeatable, AddPassword, OnMainPort | InCallbacks},
+    {REQUEST_DELPASSWORD, NoRight, Repeatable, DeletePassword, OnMainPort | InCallbacks},
+    {REQUEST_DELALLPASSWORDS, NoRight, Repeatable, DeleteAllPasswords, OnMainPort | InCallbacks},
+};
+
+} // namespace
+
+TKarteiRequestRules DatabaseRequests() {
+    return Rules;
+}
+
+} // namespace kartei
