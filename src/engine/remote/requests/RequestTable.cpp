@@ -6,6 +6,11 @@ namespace kartei {
 
 // The groups, each in the file of its name.
 TKarteiRequestRules SessionRequests();
+TKarteiRequestRules DatabaseRequests();
+TKarteiRequestRules CursorRequests();
+TKarteiRequestRules RecordRequests();
+TKarteiRequestRules BlobRequests();
+TKarteiRequestRules TableRequests();
 // These lie in admin/.
 TKarteiRequestRules AdminRequests();
 TKarteiRequestRules ProcedureRequests();
@@ -15,6 +20,11 @@ namespace {
 TKarteiRequestTable AllGroups() {
     TKarteiRequestTable table;
     table.Add(SessionRequests());
+    table.Add(DatabaseRequests());
+    table.Add(CursorRequests());
+    table.Add(RecordRequests());
+    table.Add(BlobRequests());
+    table.Add(TableRequests());
     table.Add(AdminRequests());
     table.Add(ProcedureRequests());
     return table;
