@@ -1,40 +1,30 @@
 #include "platform/Help.h"
 
 #include "platform/Files.h"
+#include "platform/System.h"
 
-#include <QDir>
-#include <QFileInfo>
-
-#ifdef Q_OS_WIN
-#include <windows.h>
-#endif
-
-namespace {
-
-#ifdef Q_OS_WIN
-// The viewer's window stays open beside the program until it is closed or the program ends.
-bool OpenViewer(const QString& fileName, int page) {
-    using THtmlHelp = HWND(WINAPI*)(HWND, LPCWSTR, UINT, DWORD_PTR);
-    constexpr UINT showPageByNumber = 0x000F;
-    static const HMODULE viewer = LoadLibraryW(L"hhctrl.ocx");
-    if (!viewer) return false;
-    const auto open =
-        reinterpret_cast<THtmlHelp>(reinterpret_cast<void*>(GetProcAddress(viewer, "HtmlHelpW")));
-    const QString path = QDir::toNativeSeparators(fileName);
-    return open && open(GetDesktopWindow(), reinterpret_cast<LPCWSTR>(path.utf16()),
-                        showPageByNumber, static_cast<DWORD_PTR>(page));
+// Desktops drop the part behind "#" when they open a file. So they get a small page of the user's
+// own that leads there.
+static QString WriteSignpost(const QString& path, int page) {
+    QUrl place = QUrl::fromLocalFile(QFileInfo(path).absoluteFilePath());
+    place.setFragment('h' + QString::number(page));
+    const QString folder = QStandardPaths::writableLocation(QStandardPaths::CacheLocation);
+    QDir().mkpath(folder);
+    const QString signpost = folder + "/Help.html";
+    const QString html = "<!DOCTYPE html>\n<meta http-equiv=\"refresh\" content=\"0; url=" +
+                         place.toString(QUrl::FullyEncoded).toHtmlEscaped() + "\">\n";
+    ReplaceFile(signpost, html.toUtf8());
+    return signpost;
 }
-#else
-bool OpenViewer(const QString&, int) {
-    return false;
-}
-#endif
 
-} // namespace
-
-void ShowHelpPage(const QString& fileName, int page) {
+bool ShowHelpPage(const QString& fileName, int page) {
     const QString path = FindPath(fileName);
-    if (!QFileInfo::exists(path) || !OpenViewer(path, page)) {
-        throw EFileError("Hilfe-Datei wurde nicht gefunden", fileName);
+    if (!QFileInfo::exists(path)) throw EFileError("Hilfe-Datei wurde nicht gefunden", fileName);
+    QString toOpen = path;
+    try {
+        if (page > 0) toOpen = WriteSignpost(path, page);
+    } catch (const EFileError&) {
+        // With a full disk the guide's beginning is better than none.
     }
+    return OpenWithDesktop(toOpen);
 }

@@ -2,6 +2,7 @@
 
 #include "framework/config/ProgTexts.h"
 #include "framework/config/QVAppCfg.h"
+#include "platform/IniFile.h"
 #include "platform/System.h"
 #include "shell/Logo.h"
 
@@ -20,7 +21,8 @@ TZNLabel* AddLabel(const QString& text, QBoxLayout* to) {
 }
 
 // The address is the link's hint.
-TZNButton* AddLink(const char* name, const QString& caption, const char* address, QBoxLayout* to) {
+TZNButton* AddLink(const char* name, const QString& caption, const QString& address,
+                   QBoxLayout* to) {
     auto* link = Named(name, new TZNButton);
     link->SetLinkButton(true);
     link->Options.Font[csNormal] = link->Options.Font[csFocused] = Qt::blue;
@@ -33,7 +35,19 @@ TZNButton* AddLink(const char* name, const QString& caption, const char* address
     return link;
 }
 
+QString MakersEntry(const char* key) {
+    return IniFile(AppCfg().AppInstallVerz + "defaults.ini").ReadString("Maker", key);
+}
+
 } // namespace
+
+QString MakersWebAddress() {
+    return MakersEntry("Web");
+}
+
+QString MakersMailAddress() {
+    return MakersEntry("EMail");
+}
 
 TOLInfoForm::TOLInfoForm(QWidget* owner) : TBaseDlgForm(owner, "OLInfoForm") {
     Items->setSpacing(LineGap);
@@ -63,14 +77,20 @@ void TOLInfoForm::AddProgram() {
 }
 
 void TOLInfoForm::AddSupport() {
+    const QString web = MakersWebAddress(), mail = MakersMailAddress();
+    if (web.isEmpty() && mail.isEmpty()) return;
     auto* support = Named("SupportPanel", new TZNWorkPanel);
     auto* lines = new QVBoxLayout(support);
     lines->setContentsMargins(PanelMargin, PanelMargin, PanelMargin, PanelMargin);
     lines->setSpacing(LineGap);
-    AddLabel("Aktuelle Informationen, Downloads und Bugfixes finden Sie auf", lines);
-    URLWeb = AddLink("URLWeb", "Tessarivandel online", WebAddress, lines);
-    AddLabel("Falls Sie etwas vermissen, fragen Sie die", lines);
-    URLEMail = AddLink("URLEMail", "Tessarivandel Hotline", MailAddress, lines);
+    if (!web.isEmpty()) {
+        AddLabel("Aktuelle Informationen, Downloads und Bugfixes finden Sie auf", lines);
+        URLWeb = AddLink("URLWeb", "Tessarivandel online", web, lines);
+    }
+    if (!mail.isEmpty()) {
+        AddLabel("Falls Sie etwas vermissen, fragen Sie die", lines);
+        URLEMail = AddLink("URLEMail", "Tessarivandel Hotline", "mailto:" + mail, lines);
+    }
     Items->addWidget(support);
 }
 

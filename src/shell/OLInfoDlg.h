@@ -4,8 +4,9 @@
 #include "framework/controls/ZNSimpleControls.h"
 #include "framework/dialogs/BaseDlg.h"
 
-inline constexpr char WebAddress[] = "https://www.quarvelle.example/";
-inline constexpr char MailAddress[] = "mailto:hotline@quarvelle.example";
+// From the section "Maker" of "defaults.ini". What is empty there is shown nowhere.
+QString MakersWebAddress();
+QString MakersMailAddress();
 
 class TOLInfoForm : public TBaseDlgForm {
 public:
@@ -14,8 +15,8 @@ public:
     TZNImage* AppIcon;
     TZNLabel* fld_AppTitel;
     TZNLabel* fld_CopyRight;
-    TZNButton* URLWeb;
-    TZNButton* URLEMail;
+    TZNButton* URLWeb = nullptr; // these two only with their addresses
+    TZNButton* URLEMail = nullptr;
 
 protected:
     void InitData() override;

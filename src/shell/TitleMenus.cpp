@@ -2,6 +2,7 @@
 
 #include "framework/config/QVAppCfg.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
+#include "framework/dialogs/ShowHelp.h"
 #include "framework/dialogs/ZNMLSelectDlg.h"
 #include "platform/Files.h"
 #include "platform/System.h"
@@ -45,8 +46,7 @@ void ChangeFormats(TWKMainForm& main) {
 // --- Menu "Hilfe" ---
 
 void ShowHelpContents(TWKMainForm& main) {
-    if (OpenWithDesktop(AppCfg().HelpFile)) return;
-    ShowFehler(&main, MLText("Hilfe-Datei wurde nicht gefunden") + '.' + AskForSetup());
+    ShowHelp(&main, 0);
 }
 
 void RestoreDemos(TWKMainForm& main) {
@@ -69,7 +69,7 @@ void RestoreDemos(TWKMainForm& main) {
 }
 
 void OpenWebPage(TWKMainForm&) {
-    if (!OpenWithDesktop(WebAddress)) SystemBeep();
+    if (!OpenWithDesktop(MakersWebAddress())) SystemBeep();
 }
 
 void ShowWebUpdate(TWKMainForm& main) {
@@ -109,7 +109,8 @@ void ConnectTitleMenus(TWKMainForm& main) {
     for (const auto& [name, run] : entries) {
         main.MenuItem(name)->OnClick = [&main, run = run] { run(main); };
     }
-    main.MenuItem("miHilfeWWW")->setToolTip(WebAddress);
+    main.MenuItem("miHilfeWWW")->setToolTip(MakersWebAddress());
+    if (MakersWebAddress().isEmpty()) main.MenuItem("miHilfeWWW")->hide();
 }
 
 // Of a missing help file people hear here, except on the first start, where they have enough to do.

@@ -6,6 +6,7 @@
 #include "framework/config/QVAppCfg.h"
 #include "framework/controls/forms/FormSteps.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
+#include "framework/dialogs/ShowHelp.h"
 #include "framework/dialogs/ZNWarteDlg.h"
 #include "framework/tabledb/DBEngine.h"
 #include "platform/Files.h"
@@ -91,12 +92,9 @@ void TWKMainForm::OpenProgram() {
     Guarded([] { AppCfg().WriteAppCfg(); });
 }
 
-// Only an installation that has come with help files lacks one.
 void TWKMainForm::CheckHelpFile() {
-    const bool hasHelp = !QDir(ProgramFolder()).entryList({"*.CHM"}, QDir::Files).isEmpty();
-    if (AppCfg().AssignHelpFile() || QFileInfo::exists(AppCfg().HelpFile) || !hasHelp) return;
-    ShowFehler(this, MLText("Hilfe-Datei wurde nicht gefunden") + ".\n" +
-                         MLText("Bitte reparieren Sie Ihre Installation mit dem Setup-Programm."));
+    if (AppCfg().AssignHelpFile() || QFileInfo::exists(AppCfg().HelpFile)) return;
+    ShowHelpFileMissing(this);
 }
 
 bool TWKMainForm::CheckRights() {

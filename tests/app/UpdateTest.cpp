@@ -18,20 +18,21 @@ constexpr char Signature[] = "bTZ83yEvLjQfvGfAorcDwJC2LVpNiXTB49otCuvDaZFy"
 
 constexpr char Info[] = "[setup]\ndate=1.1.2099\nversion=13\nsize=9 MB\n"
                         "url=https://www.maker.example/files/setup.exe\n"
-                        "[help1]\ndate=2.3.2024\nchm=files/de.chm\npdf=/files/de.pdf\n"
-                        "[help2]\ndate=\nchm=files/en.chm\n";
+                        "[help1]\ndate=2.3.2024\nchm=files/de.html\npdf=/files/de.pdf\n"
+                        "[help2]\ndate=\nchm=files/en.html\n";
 enum TRow { SetupRow, HelpRow, HandbookRow };
 
 class Update : public ProgramTest {
 protected:
     Update() {
+        WindowsDetail::Modals::Instance().IsPatient = true; // downloads take their time
         WebUpdate() = {Server.Address(), ".example", PublicKey};
         Server.UseTLS = true;
         ReplaceFile(GetCertificateFile(), Server.CertificatePem());
         OfferInfo(Info);
         Offer("/files/setup.exe", "setup");
         Offer("/files/setup.exe.sig", QByteArray::fromBase64(Signature));
-        Offer("/files/de.chm", "help");
+        Offer("/files/de.html", "help");
         Offer("/files/de.pdf", "book");
         UpdaterEndsWith(0);
     }
@@ -92,14 +93,14 @@ TEST_F(Update, WhatIsNewerGoesToTheUpdater) {
     Start();
     Download({}, 0);
     EXPECT_EQ(Handed("Setup", "File"), Saved("setup.exe"));
-    EXPECT_EQ(Handed("CHM", "0"), Saved("de.chm"));
+    EXPECT_EQ(Handed("CHM", "0"), Saved("de.html"));
     EXPECT_EQ(Handed("PDF", "0"), Saved("de.pdf"));
     EXPECT_EQ(Handed("PDFName", "0"), "Quarvelle PDF-Handbuch Deutsch");
     EXPECT_EQ(Handed("Dest", "App"), AppCfg().AppInstallVerz);
-    EXPECT_EQ(QFileInfo(Saved("de.chm")).lastModified().date(), QDate(2024, 3, 2));
+    EXPECT_EQ(QFileInfo(Saved("de.html")).lastModified().date(), QDate(2024, 3, 2));
     EXPECT_FALSE(QFile::exists(Saved("ZNUpdater.ini")) || QFile::exists(GetUpdateInfoFile()));
 
-    ReplaceFile(Program.filePath("de.chm"), "installed today");
+    ReplaceFile(Program.filePath("de.html"), "installed today");
     EXPECT_EQ(Download({SetupRow}, 1), "Fertig!");
     EXPECT_EQ(Handed("Setup", "File") + Handed("CHM", "0"), "");
     EXPECT_EQ(Handed("PDF", "0"), Saved("de.pdf"));
@@ -111,7 +112,7 @@ TEST_F(Update, ASetupThatIsNotProvenIsDeleted) {
         EXPECT_TRUE(Download({}, boxes).endsWith("gelöscht:\n" + Saved("setup.exe")));
         EXPECT_FALSE(QFile::exists(Saved("setup.exe")));
         EXPECT_EQ(Handed("Setup", "File"), "");
-        EXPECT_EQ(Handed("CHM", "0"), Saved("de.chm"));
+        EXPECT_EQ(Handed("CHM", "0"), Saved("de.html"));
     };
     Offer("/files/setup.exe", "altered");
     expectRefusal(1);
@@ -125,8 +126,8 @@ TEST_F(Update, ASetupThatIsNotProvenIsDeleted) {
 
 TEST_F(Update, OnlyPlainNamesAreFetched) {
     Start();
-    for (const char* name : {"..", "..\\de.chm", "unsigned.exe"}) {
-        OfferInfo(QByteArray(Info).replace("de.chm", name));
+    for (const char* name : {"..", "..\\de.html", "unsigned.exe"}) {
+        OfferInfo(QByteArray(Info).replace("de.html", name));
         Server.Requests.clear();
         EXPECT_EQ(Download({SetupRow}, 1),
                   QString("Datei konnte nicht heruntergeladen werden: files/") + name);
@@ -150,9 +151,9 @@ TEST_F(Update, AnotherLanguageOffersItsHelpFile) {
     Start(English);
     InNextDialog([](TZNForm* languages) { Press(languages, "Up", "Enter"); });
     AnswerNextBox("OK");
-    WillDownload({SetupRow, HelpRow, HandbookRow}, 2); // done, but the script installs nothing
+    WillDownload({SetupRow, HelpRow, HandbookRow}, 1);
     Choose("miCfgLanguage");
     EXPECT_THAT(ShownBoxes(), testing::Contains("Fertig!"));
-    EXPECT_EQ(Handed("CHM", "0"), Saved("de.chm"));
+    EXPECT_EQ(Handed("CHM", "0"), Saved("de.html"));
     EXPECT_EQ(Handed("PDF", "0"), "");
 }

@@ -192,10 +192,19 @@ TEST_F(SettingsDialogs, HelpMenu) {
     Start();
     In<TOLInfoForm>("miHilfeInfo", [&](TOLInfoForm* form) {
         EXPECT_EQ(form->fld_AppTitel->text(), "QV12 V.12.1");
+        EXPECT_FALSE(form->URLWeb || form->URLEMail);
         Picture(form, "Info");
     });
+    EXPECT_TRUE(Main->MenuItem("miHilfeWWW")->isHidden());
+    AppCfg().AppInstallVerz = Verz + '/'; // has no demos, but a maker
+    ReplaceFile(Verz + "/defaults.ini", "[Maker]\nEMail=help@maker.example\n");
+    In<TOLInfoForm>("miHilfeInfo", [&](TOLInfoForm* form) {
+        EXPECT_FALSE(form->URLWeb);
+        ASSERT_TRUE(form->URLEMail);
+        EXPECT_EQ(form->URLEMail->toolTip(), "mailto:help@maker.example");
+    });
     const std::pair<const char*, const char*> boxes[]{
-        {"miHilfeInhalt", "Hilfe-Datei wurde nicht gefunden.\n"},
+        {"miHilfeInhalt", "Kein Browser gefunden."},
         {"miHilfeUpdate", "Verbindung zu Tessarivandel online konnte nicht hergestellt werden.\n"},
     };
     for (const auto& [entry, text] : boxes) {
@@ -203,7 +212,6 @@ TEST_F(SettingsDialogs, HelpMenu) {
         Choose(entry);
         EXPECT_THAT(ShownBoxes().last().toStdString(), testing::StartsWith(text));
     }
-    AppCfg().AppInstallVerz = Verz + '/'; // has no demos
     AnswerNextBox("Ja");
     AnswerNextBox("OK");
     Choose("miHilfeDemos");
@@ -215,10 +223,8 @@ TEST_F(SettingsDialogs, Language) {
     Start();
     EXPECT_EQ(Main->MenuItem("miCfgLanguage")->text(), "Sprache");
     InNextDialog([](TZNForm* form) { Press(form, "Down", "Enter"); });
-    AnswerNextBox("OK");
     Choose("miCfgLanguage");
-    EXPECT_EQ(ShownBoxes().last(),
-              "Help file of this language not found: " + ForPeople(GetHelpDateiName(3)));
+    EXPECT_EQ(AppCfg().HelpFile, GetHelpDateiName(3));
     EXPECT_EQ(AppCfg().Sprache, 3);
     EXPECT_EQ(Main->MenuItem("miCfgLanguage")->text(), "Language");
 }

@@ -53,8 +53,7 @@ QString GetMLTranslatorIniName() {
 }
 
 QString GetHelpDateiName(int language) {
-    const QFileInfo program(QCoreApplication::applicationFilePath());
-    return ProgramFolder() + program.completeBaseName() + QString::number(language - 1) + ".CHM";
+    return ProgramFolder() + "Quarvelle" + QString::number(language - 1) + ".html";
 }
 
 QChar GetCSVDelimiter(int index, QChar character) {

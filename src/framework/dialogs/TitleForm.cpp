@@ -1,10 +1,7 @@
 #include "framework/dialogs/TitleForm.h"
 
 #include "framework/config/FormPlacement.h"
-#include "framework/config/QVAppCfg.h"
-#include "framework/controls/forms/ZNMessageDlg.h"
-#include "platform/Files.h"
-#include "platform/Help.h"
+#include "framework/dialogs/ShowHelp.h"
 
 namespace {
 
@@ -195,14 +192,7 @@ void TZNTitleForm::KeyPressEvent(QKeyEvent* e) {
 }
 
 void TZNTitleForm::miHilfeClick() {
-    if (HelpContext <= 0) return;
-    try {
-        ShowHelpPage(AppCfg().HelpFile, HelpContext);
-    } catch (const EFileError&) {
-        ShowFehler(this, MLText("Hilfe-Datei wurde nicht gefunden") + ".\n" +
-                             MLText("Bitte reparieren Sie Ihre Installation mit dem "
-                                    "Setup-Programm."));
-    }
+    ShowHelp(this, HelpContext);
 }
 
 // --- Moving and resizing ---

@@ -32,7 +32,7 @@ bool TUpdateItem::HasPlainFileName() const {
                                           QRegularExpression::UseUnicodePropertiesOption);
     if (!plain.match(FileName()).hasMatch()) return false;
     return Kind == wuSetup ||
-           FileName().endsWith(Kind == wuHelp ? ".chm" : ".pdf", Qt::CaseInsensitive);
+           FileName().endsWith(Kind == wuHelp ? ".html" : ".pdf", Qt::CaseInsensitive);
 }
 
 std::vector<TUpdateItem> ReadUpdateList(const QString& infoFile) {

@@ -187,8 +187,12 @@ TEST_F(AppCfgTest, Names) {
     EXPECT_EQ(GetReportIniDateiName("005500004"), cfg + "Report005500004.ini");
     EXPECT_EQ(AddIniSuffix("a/Report1.ini", "_X"), "a/Report1_X.ini");
     EXPECT_EQ(GetAppVersionText(), "QV12 V.12.1");
-    EXPECT_TRUE(GetHelpDateiName(3).endsWith("2.CHM"));
+    AppCfg().Sprache = 2;
+    EXPECT_TRUE(AppCfg().AssignHelpFile());
+    EXPECT_EQ(AppCfg().HelpFile, ProgramFolder() + "Quarvelle1.html");
+    AppCfg().Sprache = 4; // has no guide, and gets the English one
     EXPECT_FALSE(AppCfg().AssignHelpFile());
+    EXPECT_EQ(AppCfg().HelpFile, ProgramFolder() + "Quarvelle2.html");
 
     AppCfg().LAstWKVerz = "/daten/Pokal/";
     EXPECT_TRUE(AppCfg().GetAutoBackupFile("/b", false).startsWith("/b/Pokal_2"));

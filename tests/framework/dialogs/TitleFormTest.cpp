@@ -1,4 +1,5 @@
 #include "framework/dialogs/TitleForm.h"
+#include "framework/config/QVAppCfg.h"
 
 #include "support/framework/Windows.h"
 
@@ -87,7 +88,7 @@ TEST(TitleForm, TellsOfAnotherScreen) {
 TEST(TitleForm, HelpWithoutAFileSaysSo) {
     const TFormPtr form(CreateForm<Sample>(nullptr));
     form->show();
-    Press(form.get(), "F1"); // without a page of its own
+    AppCfg().HelpFile = "/nowhere/Quarvelle1.html";
     form->HelpContext = 7;
     for (const char* way : {"key", "button"}) {
         AnswerNextBox("OK");

@@ -1,6 +1,7 @@
 #include "support/app/Walk.h"
 
 #include "framework/work/MenuToggle.h"
+#include "support/app/Guide.h"
 #include "support/app/Program.h"
 
 namespace {
@@ -39,8 +40,20 @@ private:
         for (int level = 0; level < 4; ++level) Settle();
         if (!window_) return;
         looks_.Check(window_);
+        CheckHelp();
         if (qEnvironmentVariableIsEmpty("QV_PICTURES")) return;
         Picture(window_, QString("%1_%2").arg(picturePrefix_).arg(++pictures_, 2, 10, QChar('0')));
+    }
+
+    // The context may change with the view.
+    void CheckHelp() {
+        const auto* form = dynamic_cast<TZNForm*>(window_.data());
+        if (!form || form->HelpContext <= 0) return;
+        for (const TLanguage language : {German, English}) {
+            EXPECT_TRUE(GuideHasSection(language, form->HelpContext))
+                << "resources/Quarvelle" << language - 1 << ".html lacks the id h"
+                << form->HelpContext << " for " << NameOf(form).toStdString();
+        }
     }
 
     void VisitMenu(TZNMenuItem* item) {
