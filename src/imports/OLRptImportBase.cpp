@@ -197,7 +197,7 @@ bool TOLRptImportBaseForm::ScanXMLFile() {
         return false;
     }
     XMLImport->Finalize();
-    Zeilen = TTextReader(XMLImport->Tempfilename).ReadLines();
+    if (!StreamsXML) Zeilen = TTextReader(XMLImport->Tempfilename).ReadLines();
     return true;
 }
 
@@ -220,27 +220,39 @@ TImportLine TOLRptImportBaseForm::Split(const QString& line) const {
 }
 
 void TOLRptImportBaseForm::ImportCSVFile() {
-    ImportLinesFrom(ImportHandler.HasCSVHeader ? 1 : 0);
+    ImportDataLines();
 }
 
 void TOLRptImportBaseForm::ImportTempLines() {
-    ImportLinesFrom(0);
+    ImportDataLines();
 }
 
-void TOLRptImportBaseForm::ImportLinesFrom(int first) {
-    RunSteps(static_cast<int>(Zeilen.size()) - first, [&](int index) {
+TOLRptImportBaseForm::TDataLines TOLRptImportBaseForm::DataLines() const {
+    if (IsXMLImport() && StreamsXML) {
+        const auto file = std::make_shared<TTextReader>(XMLImport->Tempfilename);
+        return {XMLImport->LineCount(), [file] { return file->ReadLine(); }};
+    }
+    const int first = !IsXMLImport() && ImportHandler.HasCSVHeader ? 1 : 0;
+    return {static_cast<int>(Zeilen.size()) - first,
+            [this, next = first]() mutable { return Zeilen[next++]; }};
+}
+
+void TOLRptImportBaseForm::ImportDataLines() {
+    const TDataLines lines = DataLines();
+    RunSteps(lines.Count, [&](int) {
         ++ImportAnz;
-        const TImportLine line = Split(Zeilen[first + index]);
+        const TImportLine line = Split(lines.Next());
         if (AcceptLine(line)) ImportLine(line);
     });
 }
 
 bool TOLRptImportBaseForm::HasImportableLine(const QString& reason,
                                              const std::function<void(const TImportLine&)>& check) {
-    const QStringList lines = Zeilen.mid(!IsXMLImport() && ImportHandler.HasCSVHeader ? 1 : 0);
+    TDataLines lines = DataLines();
     QStringList reasons;
-    Wartebox->InitBar(1, static_cast<int>(lines.size()));
-    for (const QString& line : lines) {
+    Wartebox->InitBar(1, lines.Count);
+    while (reasons.size() < lines.Count) {
+        const QString line = lines.Next();
         reasons += TryImport(reason, [&] { check(Split(line)); });
         if (reasons.last().isEmpty()) return true;
         Wartebox->StepStatus(false);
@@ -248,8 +260,9 @@ bool TOLRptImportBaseForm::HasImportableLine(const QString& reason,
     ReportWriter.WriteLog("*** " + MLText("Keine Zeile der Datei kann importiert werden. Es wurde "
                                           "nichts geloescht oder geaendert."));
     ReportWriter.WriteLeer();
-    for (const QString& line : lines) WriteErrorLine(line, reasons[ImportAnz++]);
-    ImportFehler = ImportAnz;
+    lines = DataLines();
+    for (const QString& rejected : reasons) WriteErrorLine(lines.Next(), rejected);
+    ImportFehler = ImportAnz = lines.Count;
     return false;
 }
 

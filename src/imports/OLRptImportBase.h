@@ -118,6 +118,8 @@ protected:
     QString txImportResult = "???"; // label of the main count line; native
     bool INsertOnly = false;        // its second count is of records found, not changed
     bool HasFixedColumns = false;   // so that a CSV file that was cut off can be known, and refused
+    // For lists of any size: the lines from XML stay in their file, and Zeilen is empty.
+    bool StreamsXML = false;
     int ImportFehler = 0, ImportInserts = 0, ImportAnz = 0, ImportUpdates = 0;
 
     // While a run works:
@@ -136,7 +138,12 @@ private:
     void ImportFile();
     void ReadCSVFile();
     bool ScanXMLFile();
-    void ImportLinesFrom(int first);
+    struct TDataLines {
+        int Count;
+        std::function<QString()> Next;
+    };
+    TDataLines DataLines() const; // all but a header, from the first one
+    void ImportDataLines();
 
     // OLRptImportProtokoll.cpp
     void WriteSettingsBlock();

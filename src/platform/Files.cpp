@@ -1,5 +1,7 @@
 #include "platform/Files.h"
 
+#include "platform/FileReplacement.h"
+
 #include <QDateTime>
 #include <QDir>
 #include <QFile>
@@ -100,14 +102,27 @@ QByteArray ReadWholeFile(const QString& fileName) {
     return content;
 }
 
-void ReplaceFile(const QString& fileName, const QByteArray& content, bool ownerOnly) {
-    QSaveFile file(FindPath(fileName));
+TFileReplacement::TFileReplacement(const QString& fileName, bool ownerOnly)
+    : file_(FindPath(fileName)) {
     const bool ready =
-        file.open(QIODevice::WriteOnly) &&
-        (!ownerOnly || file.setPermissions(QFileDevice::ReadOwner | QFileDevice::WriteOwner)) &&
-        file.write(content) == content.size();
-    if (!ready) throw EFileError(NotSaved, file.fileName(), file.errorString());
-    Commit(file, NotSaved);
+        file_.open(QIODevice::WriteOnly) &&
+        (!ownerOnly || file_.setPermissions(QFileDevice::ReadOwner | QFileDevice::WriteOwner));
+    if (!ready) throw EFileError(NotSaved, file_.fileName(), file_.errorString());
+}
+
+void TFileReplacement::Write(QByteArrayView bytes) {
+    if (bytes.isEmpty() || file_.write(bytes.data(), bytes.size()) == bytes.size()) return;
+    throw EFileError(NotSaved, file_.fileName(), file_.errorString());
+}
+
+void TFileReplacement::Commit() {
+    ::Commit(file_, NotSaved);
+}
+
+void ReplaceFile(const QString& fileName, const QByteArray& content, bool ownerOnly) {
+    TFileReplacement file(fileName, ownerOnly);
+    file.Write(content);
+    file.Commit();
 }
 
 void CopyFileSafely(const QString& from, const QString& to) {

@@ -99,7 +99,9 @@ void TTransfer::SetUpload(const QByteArray& content) {
 
 CURLcode TTransfer::Perform() {
     if (cancelled_) return CURLE_ABORTED_BY_CALLBACK;
-    return setupResult_ != CURLE_OK ? setupResult_ : curl_easy_perform(curl_);
+    const CURLcode result = setupResult_ != CURLE_OK ? setupResult_ : curl_easy_perform(curl_);
+    if (dataError_) std::rethrow_exception(std::exchange(dataError_, nullptr));
+    return result;
 }
 
 long TTransfer::ResponseCode() const {
@@ -128,7 +130,18 @@ size_t TTransfer::Read(char* buffer, size_t size, size_t count, void* self) noex
 }
 
 size_t TTransfer::Write(char* buffer, size_t size, size_t count, void* self) noexcept {
-    static_cast<TTransfer*>(self)->Received.append(buffer, static_cast<qsizetype>(size * count));
+    TTransfer& transfer = *static_cast<TTransfer*>(self);
+    const QByteArrayView data(buffer, static_cast<qsizetype>(size * count));
+    try {
+        if (transfer.OnData) {
+            transfer.OnData(data);
+        } else {
+            transfer.Received.append(data);
+        }
+    } catch (...) {
+        transfer.dataError_ = std::current_exception();
+        return 0;
+    }
     return size * count;
 }
 

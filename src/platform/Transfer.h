@@ -12,6 +12,7 @@
 
 #include <atomic>
 #include <chrono>
+#include <exception>
 #include <functional>
 #include <optional>
 
@@ -45,6 +46,9 @@ public:
     CURLcode Perform();
 
     QByteArray Received; // by the last request
+    // Gets it instead, piece by piece and on the worker. What it raises ends the request, and comes
+    // out of Perform.
+    std::function<void(QByteArrayView data)> OnData;
     long ResponseCode() const;
     QString ErrorText() const; // of the last request, in English: for the log
 
@@ -69,6 +73,7 @@ private:
     CURL* curl_ = nullptr;
     CURLcode setupResult_ = CURLE_OK;
     std::optional<QByteArray> authorities_; // once they are read; empty: only the system's
+    std::exception_ptr dataError_;
     QByteArray upload_;
     qsizetype uploaded_ = 0;
     qint64 told_ = -1; // the last progress

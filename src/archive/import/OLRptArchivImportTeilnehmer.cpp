@@ -20,6 +20,7 @@ TRun::TOLRptArchivImportTeilnehmerForm(QWidget* owner, const char* name, const T
     : TArchivReport(owner, name, info) {
     txImportResult = "Teilnehmers";
     HasFixedColumns = true;
+    StreamsXML = true;
 }
 
 void TRun::InitImportOptions() {

@@ -27,6 +27,9 @@ TTextBlocks::TTextBlocks(const QString& fileName) : file_(FindPath(fileName)) {
 void TTextBlocks::Rewind() {
     if (!file_.seek(0)) FailToRead(file_);
     atEnd_ = file_.atEnd();
+    restBytes_.clear();
+    restText_.clear();
+    unicode_.resetState();
 }
 
 bool TTextBlocks::IsUtf8(bool isMarked) {

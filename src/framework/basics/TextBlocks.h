@@ -29,9 +29,9 @@ public:
     bool AtEnd() const { return atEnd_; }
     QString Read();      // whole letters, but any part of a line; raises EFileError
     int Percent() const; // of the file that has been read
+    void Rewind();
 
 private:
-    void Rewind();
     QByteArray ReadBytes();
     bool IsUtf8(bool isMarked);
 

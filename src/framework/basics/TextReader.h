@@ -1,17 +1,11 @@
-// Reads text files of unknown origin line by line.
+// Reads text files of unknown origin line by line; TextBlocks.h says how their encoding is found.
+// The file is open as long as its reader lives, and only a piece of it is in memory.
 #pragma once
 
 #include "framework/basics/TextBlocks.h"
 
 #include <QStringList>
 
-#include <optional>
-
-// The text of a file that is Unicode: UTF-8 or UTF-16 by its mark, or UTF-8 because most of what it
-// has beyond ASCII is valid as that. None for 8-bit text. Raises EEncodingError.
-std::optional<QString> DecodeUnicodeFile(const QByteArray& bytes);
-
-// What is no Unicode is read in the 8-bit code page.
 class TTextReader {
 public:
     explicit TTextReader(const QString& fileName); // raises EFileError and EEncodingError
@@ -21,6 +15,9 @@ public:
     QStringList ReadLines(); // all that are left
 
 private:
+    void MoveTo(qsizetype position); // behind the present piece it is the start of the next one
+
+    TTextBlocks file_;
     QString text_;
     qsizetype position_ = 0;
 };

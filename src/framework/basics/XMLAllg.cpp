@@ -4,7 +4,7 @@
 #include "base/Errors.h"
 #include "base/Text.h"
 #include "framework/basics/AllgemeinText.h"
-#include "framework/basics/TextReader.h"
+#include "framework/basics/TextBlocks.h"
 #include "platform/Files.h"
 #include "platform/System.h"
 
@@ -245,7 +245,19 @@ void TXMLImport::ClearRecord() {
 }
 
 void TXMLImport::Finalize() {
-    ReplaceFile(Tempfilename, lines_);
+    WritePending();
+    if (writeError_.isEmpty()) return;
+    throw EFileError("Datei konnte nicht gespeichert werden", Tempfilename, writeError_);
+}
+
+// A failure waits for Finalize: raised in the middle of the document it would refuse that.
+void TXMLImport::WritePending() {
+    QFile file(FindPath(Tempfilename));
+    const auto mode = std::exchange(isFileBegun_, true) ? QIODevice::Append : QIODevice::WriteOnly;
+    if (!file.open(mode) || file.write(pending_) != pending_.size() || !file.flush()) {
+        writeError_ = file.errorString();
+    }
+    pending_.clear();
 }
 
 void TXMLImport::DoXmlProlog(const QString& version, const QString& encoding, bool standalone) {
@@ -301,7 +313,10 @@ bool TXMLImport::SetAdresseContact(TXMLAdresse& adresse, const QString& content)
 }
 
 void TXMLImport::WriteLine(const QString& line) {
-    lines_ += line.toUtf8() + "\r\n";
+    constexpr int MostPending = 256 * 1024;
+    pending_ += line.toUtf8() + "\r\n";
+    ++lineCount_;
+    if (pending_.size() > MostPending) WritePending();
 }
 
 void TXMLImport::WriteFields(const QStringList& fields, const QList<int>& quoted) {
@@ -320,39 +335,35 @@ void TXMLImport::WriteFields(const QStringList& fields, const QList<int>& quoted
 namespace {
 
 // The encoding that the XML declaration names, in lower case.
-QByteArray DeclaredEncoding(const QByteArray& bytes) {
+QByteArray DeclaredEncoding(const QByteArray& head) {
     static const QRegularExpression encoding(
         "^\\s*<\\?xml[^>]*\\sencoding\\s*=\\s*[\"']([^\"']*)[\"']");
-    return encoding.match(QString::fromLatin1(bytes.left(200))).captured(1).toLower().toLatin1();
+    return encoding.match(QString::fromLatin1(head)).captured(1).toLower().toLatin1();
 }
 
-QString DecodeDocument(const QByteArray& bytes) {
-    if (const auto text = DecodeUnicodeFile(bytes)) return *text;
-    const QByteArray encoding = DeclaredEncoding(bytes);
-    if (encoding.isEmpty() || encoding == "utf-8") {
-        // Many programs say UTF-8, or nothing, and write their system's code page.
-        return QString::fromStdU16String(AnsiToUnicode(bytes.toStdString()));
-    }
-    const icu::UnicodeString text(bytes.constData(), int(bytes.size()), encoding.constData());
-    return QString::fromUtf16(text.getBuffer(), text.length());
+void UseDeclaredEncoding(TTextBlocks& file) {
+    const QByteArray encoding = DeclaredEncoding(file.Head);
+    // Many programs say UTF-8, or nothing, and write their system's code page.
+    if (encoding.isEmpty() || encoding == "utf-8") return;
+    file.Decode8Bit = [encoding](const QByteArray& bytes) {
+        const icu::UnicodeString text(bytes.constData(), int(bytes.size()), encoding.constData());
+        return QString::fromUtf16(text.getBuffer(), text.length());
+    };
 }
 
 // Turns what Qt reads into the calls that readers expect: text in one piece, and empty tags, which
 // Qt reports as a start and an end.
 class Document {
 public:
-    Document(const QString& text, TXMLImport& reader)
-        : xml_(text), size_(text.size()), reader_(reader) {
+    Document(TTextBlocks& file, TXMLImport& reader) : file_(file), reader_(reader) {
         xml_.setNamespaceProcessing(false);
     }
 
     // False when it isn't well-formed; raises what the reader raises.
     bool Read(const std::function<void()>& onPercent) {
-        for (qint64 percent = 0; !xml_.atEnd();) {
-            for (; onPercent && percent * size_ < xml_.characterOffset() * 100 && percent < 100;
-                 ++percent)
-                onPercent();
-            const auto token = xml_.readNext();
+        for (int percent = 0; !xml_.atEnd();) {
+            const auto token = ReadNext();
+            for (; onPercent && percent < filePercent_; ++percent) onPercent();
             if (token == QXmlStreamReader::EndElement && IsEmptyElement()) {
                 Refusable([&] { reader_.DoEmptyTag(start_->Name, start_->Attributes); });
                 start_.reset();
@@ -375,6 +386,30 @@ private:
         XMLAttributes Attributes;
         qint64 End;
     };
+
+    // Qt has more than it needs, and behind the root element all that is left: it takes the end of
+    // what it has for that of the document there.
+    QXmlStreamReader::TokenType ReadNext() {
+        constexpr qint64 Ahead = 32 * 1024;
+        while (!file_.AtEnd() && given_ - xml_.characterOffset() < Ahead) GiveMore();
+        auto token = xml_.readNext();
+        while (xml_.error() == QXmlStreamReader::PrematureEndOfDocumentError && !file_.AtEnd()) {
+            GiveMore();
+            token = xml_.readNext();
+        }
+        if (token == QXmlStreamReader::StartElement) ++depth_;
+        if (token == QXmlStreamReader::EndElement && --depth_ == 0) {
+            while (!file_.AtEnd()) GiveMore();
+        }
+        return token;
+    }
+
+    void GiveMore() {
+        const QString text = file_.Read();
+        given_ += text.size();
+        filePercent_ = file_.Percent();
+        xml_.addData(text); // as text, so that Qt ignores the declared encoding
+    }
 
     bool IsEmptyElement() const { return start_ && start_->End == xml_.characterOffset(); }
 
@@ -438,7 +473,10 @@ private:
     }
 
     QXmlStreamReader xml_;
-    const qint64 size_;
+    TTextBlocks& file_;
+    qint64 given_ = 0; // characters
+    int filePercent_ = 0;
+    int depth_ = 0;
     TXMLImport& reader_;
     std::optional<StartTag> start_; // not yet known whether it is an empty tag
     QString content_;
@@ -447,13 +485,15 @@ private:
 } // namespace
 
 void TZNXmlScanner::LoadFromFile(const QString& fileName) {
-    text_ = DecodeDocument(ReadWholeFile(fileName));
+    file_ = std::make_shared<TTextBlocks>(fileName);
+    UseDeclaredEncoding(*file_);
 }
 
 void TZNXmlScanner::Execute(TXMLImport& reader) {
     reader.Clear();
+    file_->Rewind();
     try {
-        stopped_ = !Document(text_, reader).Read(OnPercent);
+        stopped_ = !Document(*file_, reader).Read(OnPercent);
     } catch (const Document::Refused&) {
         stopped_ = true;
     }

@@ -9,8 +9,11 @@
 
 #include <cstdint>
 #include <functional>
+#include <memory>
 #include <utility>
 #include <vector>
+
+class TTextBlocks;
 
 // --- Writing ---
 
@@ -76,7 +79,7 @@ public:
 
     virtual void Clear(); // the scanner calls it first
     virtual void ClearRecord();
-    virtual void Finalize(); // writes the temporary file; a failure raises EFileError
+    virtual void Finalize(); // completes the temporary file; a failure raises EFileError
 
     virtual void DoXmlProlog(const QString& version, const QString& encoding, bool standalone);
     virtual void DoPI(const QString& target, const QString& content) {}
@@ -110,7 +113,8 @@ public:
     // need them, or at the given places (from 0); line breaks become blanks.
     void WriteLine(const QString& line);
     void WriteFields(const QStringList& fields, const QList<int>& quoted = {});
-    virtual bool FoundData() const { return !lines_.isEmpty(); } // anything to import
+    int LineCount() const { return lineCount_; }
+    virtual bool FoundData() const { return lineCount_ > 0; } // anything to import
 
     QString XMLDocType = "Unknown";
     QString XMLVersion;
@@ -127,20 +131,25 @@ public:
     const QString Tempfilename;
 
 private:
-    QByteArray lines_;
+    void WritePending();
+
+    QByteArray pending_; // lines that are not yet in the file
+    int lineCount_ = 0;
+    bool isFileBegun_ = false;
+    QString writeError_; // why some could not be written
 };
 
-// Leads a reader through a document.
+// Leads a reader through a document, of which only a piece is in memory.
 class TZNXmlScanner {
 public:
     void LoadFromFile(const QString& fileName); // raises EFileError and EEncodingError
-    void Execute(TXMLImport& reader);
+    void Execute(TXMLImport& reader);           // raises EFileError
     // The document is no well-formed XML, or the reader refused it.
     bool Stopped() const { return stopped_; }
 
     std::function<void()> OnPercent; // whenever one more of the document has been read
 
 private:
-    QString text_;
+    std::shared_ptr<TTextBlocks> file_;
     bool stopped_ = false;
 };

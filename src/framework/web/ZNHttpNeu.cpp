@@ -186,7 +186,7 @@ void ShowHttpFehler(QWidget* owner, int code) {
 }
 
 void ShowHttpResult(QWidget* owner, int code, const QString& text, const QString& message) {
-    if (code > hrOK) ShowFehlerAbort(owner, MLText(message) + '\n' + text);
+    if (code > hrOK) ShowFehlerAbort(owner, (MLText(message) + '\n' + text).trimmed());
     if (code < hrNotSent) ShowHttpFehler(owner, code);
     if (code == hrNotSent && !text.isEmpty()) ShowFehler(owner, text);
 }

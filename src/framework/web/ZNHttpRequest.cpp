@@ -3,6 +3,7 @@
 #include "framework/basics/AllgemeinFiles.h"
 #include "framework/basics/ZNML.h"
 #include "framework/config/CertificateFile.h"
+#include "platform/FileReplacement.h"
 #include "platform/Files.h"
 
 #include <QDir>
@@ -42,7 +43,7 @@ TZNHttpRequest::TZNHttpRequest(THttpCall call)
                           ForPeople(QFileInfo(NormalizePath(call_.DownFilename)).path());
     }
     client_.Transfer.OnProgress = [this](qint64 done, qint64 total) {
-        if (OnProgress) OnProgress(client_.Transfer.Received.isEmpty(), done, total);
+        if (OnProgress) OnProgress(!hasBody_, done, total);
     };
 }
 
@@ -76,31 +77,44 @@ THttpMessage TZNHttpRequest::Message() const {
 
 void TZNHttpRequest::Execute() {
     if (ResultCode == hrNotSent) return;
-    if (!client_.Send(Message())) {
-        ResultCode = hrFailed;
-        ResultErrorText = client_.ErrorText();
-        return;
-    }
     try {
-        TakeReply();
+        Exchange();
     } catch (const EFileError& error) {
         ResultCode = hrNotSaved;
         ResultErrorText = QString::fromUtf8(error.what());
     }
 }
 
-void TZNHttpRequest::TakeReply() {
-    const int status = static_cast<int>(client_.Transfer.ResponseCode());
-    const QByteArray& body = client_.Transfer.Received;
-    const bool isOK = IsHttpOK(status);
-    if (call_.DoGet && isOK && body.isEmpty()) {
+int TZNHttpRequest::Status() const {
+    return static_cast<int>(client_.Transfer.ResponseCode());
+}
+
+// The reply goes into its file as it comes, whatever its size.
+void TZNHttpRequest::Exchange() {
+    std::optional<TFileReplacement> file;
+    const auto keep = [&](QByteArrayView data) {
+        if (call_.DownFilename.isEmpty()) return;
+        const QString& name = call_.DownFilename;
+        if (!file) file.emplace(call_.DoGet && !IsHttpOK(Status()) ? ErrorPageName(name) : name);
+        file->Write(data);
+    };
+    client_.Transfer.OnData = [&](QByteArrayView data) {
+        hasBody_ |= !data.isEmpty();
+        keep(data);
+    };
+    if (!client_.Send(Message())) {
+        ResultCode = hrFailed;
+        ResultErrorText = client_.ErrorText();
+        return;
+    }
+    const int status = Status();
+    if (call_.DoGet && IsHttpOK(status) && !hasBody_) {
         ResultCode = hrEmpty;
         return;
     }
-    ResultCode = isOK ? hrOK : -status;
+    ResultCode = IsHttpOK(status) ? hrOK : -status;
     if (call_.rqKind == rqEventor && (status == BadRequest || status == Unprocessable))
         ResultErrorText = client_.ReplyHeader("Error-Message");
-    if (call_.DownFilename.isEmpty()) return;
-    ReplaceFile(call_.DoGet && !isOK ? ErrorPageName(call_.DownFilename) : call_.DownFilename,
-                body);
+    keep({}); // a reply without a body has its file too
+    if (file) file->Commit();
 }

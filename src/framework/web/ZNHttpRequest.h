@@ -64,9 +64,11 @@ public:
 
 private:
     THttpMessage Message() const;
-    void TakeReply();
+    void Exchange();
+    int Status() const;
 
     const THttpCall call_;
     QByteArray upload_;
     THttpClient client_;
+    bool hasBody_ = false; // some of the reply's has come
 };

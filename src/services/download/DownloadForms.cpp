@@ -8,6 +8,7 @@
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "platform/Files.h"
 #include "platform/IniFile.h"
+#include "services/link/EventGroup.h"
 #include "services/link/ReplyLines.h"
 
 using MldImportKey::Section;
@@ -122,8 +123,7 @@ TDownloadMldForm::TDownloadMldForm(QWidget* owner, const TDownloadInfo& info,
 
     gb_Datum = AddGroup(OptionItems, "gb_Datum", "Welche Meldungen?");
     gb_Datum->SetShowOpenButton(false);
-    auto* const row = new QHBoxLayout;
-    gb_Datum->Items->addLayout(row);
+    QHBoxLayout* const row = AddSpacedRow(gb_Datum);
     dates_.AddTo(row, "m_Von", "m_bis");
     row->addStretch();
 }
@@ -174,7 +174,9 @@ void TDownloadStreckenForm::WriteImportOptions() {
 // --- The archive ---
 
 void TDownloadArchivForm::InitData() {
+    constexpr int LeastWidth = 520;
     TArchivImportDialog::InitData();
+    fld_ArchivBez->setMinimumWidth(LeastWidth);
     fld_ArchivBez->setText(ArchivTitel(ArchivDaten));
     fld_ArchivBez->setCursorPosition(0);
 }

@@ -28,8 +28,8 @@ TDialog::TOLEventorCfgForm(QWidget* owner)
 }
 
 void TDialog::AddInstallGroup() {
-    auto* const row = new QHBoxLayout;
-    AddOpenGroup("gb_Install", "Eventor-Installation auswaehlen")->Items->addLayout(row);
+    QHBoxLayout* const row =
+        AddSpacedRow(AddOpenGroup("gb_Install", "Eventor-Installation auswaehlen"));
     row->addWidget(new TZNLabel("Eventor-Installation"));
     fld_EvInstallId = AddControl<TZNCombobox>(row, "fld_EvInstallId");
     fld_EvInstallId->SetDesignWidth(InstallWidth);

@@ -32,8 +32,7 @@ TDialog::TOLEventorWKAssignForm(QWidget* owner)
                    {"EvWKTyp", "Typ", 150, cvShown, ftString}}) {
     tvListe->NoDataText = "Kein Wettkampf gefunden";
     StartsAtLastRow = true;
-    auto* const row = new QHBoxLayout;
-    Items->addLayout(row);
+    QHBoxLayout* const row = AddSpacedRow(Items);
     shift_.AddTo(row);
     AddPushButton(row, "btn_SetTimeShift", "Aktualisieren", "Die Nullzeiten neu berechnen", [this] {
         StoreTimeShift();

@@ -7,15 +7,23 @@
 static constexpr QColor NoEventColor(255, 221, 221);
 static constexpr int NameWidth = 300; // at least
 
+QHBoxLayout* AddSpacedRow(TControlPlace to) {
+    constexpr int Spacing = 6;
+    auto* const row = new QHBoxLayout;
+    row->setSpacing(Spacing);
+    to.Items->addLayout(row);
+    return row;
+}
+
 TEventGroup::TEventGroup(const QString& caption) : TZNGroupbox(caption) {
     setObjectName("gb_Event");
     SetShowOpenButton(false);
+    Items->setSpacing(3);
     NewRow();
 }
 
 void TEventGroup::NewRow() {
-    Row = new QHBoxLayout;
-    Items->addLayout(Row);
+    Row = AddSpacedRow(Items);
 }
 
 TZNTextEdit* TEventGroup::AddField(const char* name, const QString& caption, int width) {

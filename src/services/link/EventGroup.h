@@ -5,6 +5,8 @@
 #include "framework/controls/AddControls.h"
 #include "framework/controls/edits/ZNCustomEdit.h"
 
+QHBoxLayout* AddSpacedRow(TControlPlace to); // for controls side by side
+
 class TEventGroup : public TZNGroupbox {
 protected:
     static constexpr int IdWidth = 95, DateWidth = 90, TimeWidth = 80, TextWidth = 160;

@@ -1,13 +1,13 @@
 #include "services/link/EventSearchForm.h"
 
 #include "platform/IniFile.h"
+#include "services/link/EventGroup.h"
 
 static constexpr int IdWidth = 90;
 
 QHBoxLayout* TEventSearchForm::AddSearchGroup(const QString& caption, const char* buttonName,
                                               std::function<void()> search) {
-    auto* const row = new QHBoxLayout;
-    AddOpenGroup("gb_Search", caption)->Items->addLayout(row);
+    QHBoxLayout* const row = AddSpacedRow(AddOpenGroup("gb_Search", caption));
     SearchDates.AddTo(row, "von", "bis");
     AddSearchButton(row, buttonName, caption, std::move(search));
     return row;

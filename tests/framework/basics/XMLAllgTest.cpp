@@ -1,6 +1,7 @@
 #include "framework/basics/XMLAllg.h"
 
 #include "base/Abort.h"
+#include "framework/basics/TextReader.h"
 #include "platform/Files.h"
 
 #include <QDir>
@@ -191,6 +192,51 @@ TEST_F(XMLReading, StopsAtWhatIsNoXMLOrIsRefused) {
                                  "<?xml version='1.0' encoding='unheard-of'?><A></A>"})
         EXPECT_FALSE(Read(document)) << document;
     EXPECT_TRUE(Read("<A></A>"));
+}
+
+// Pieces of the file end at ever other places of the repeated text.
+TEST_F(XMLReading, ALongDocumentIsReadLikeAShortOne) {
+    constexpr int Count = 4000;
+    const QString longText(200'000, u'ü');
+    QString text = "<L>";
+    QStringList calls{"<L>"};
+    for (int i = 0; i < Count; ++i) {
+        const QString name = QString(i % 7, u'ü') + QString::number(i);
+        text += "<P n='" + name + "'><!-- > --><E/><N>" + name + " &amp;<![CDATA[>]]></N></P>\r\n";
+        calls << "<P n=" + name + '>' << "! > "
+              << "<E/>"
+              << "<N>" << name + " &>"
+              << "</N>"
+              << "</P>";
+    }
+    text += "<T a='" + longText + "'>" + longText + "</T></L>";
+    calls << "<T a=" + longText + '>' << longText << "</T>"
+          << "</L>";
+
+    const QString utf16 = QChar(0xFEFF) + text;
+    for (const QByteArray& document :
+         {text.toUtf8(), "<?xml version='1.0' encoding='windows-1250'?>" + text.toLatin1(),
+          QByteArray(reinterpret_cast<const char*>(utf16.utf16()), utf16.size() * 2)}) {
+        EXPECT_TRUE(Read(document));
+        EXPECT_TRUE(reader.Calls == calls) << document.left(20).toStdString();
+    }
+    EXPECT_FALSE(Read(text.toUtf8().chopped(1)));
+    EXPECT_FALSE(Read(text.toUtf8() + QByteArray(100'000, ' ') + "<L/>"));
+    EXPECT_THROW(Read(text.toUtf8() + "\xFC"), EEncodingError);
+}
+
+TEST_F(XMLReading, ManyLinesComeBackAsTheyWereWritten) {
+    QStringList lines;
+    for (int i = 0; i < 100'000; ++i) lines += i % 3 ? QString(i % 11, u'ř') + "😀" : QString();
+    for (const QString& line : lines) reader.WriteLine(line);
+    EXPECT_GT(QFileInfo(reader.Tempfilename).size(), 0) << "they are all in memory";
+    reader.Finalize();
+    EXPECT_EQ(reader.LineCount(), lines.size());
+    EXPECT_TRUE(TTextReader(reader.Tempfilename).ReadLines() == lines);
+
+    TXMLImport homeless(folder.filePath("none"));
+    for (const QString& line : lines) homeless.WriteLine(line);
+    EXPECT_THROW(homeless.Finalize(), EFileError);
 }
 
 TEST_F(XMLReading, FirstContactOfAKindWins) {

@@ -1,0 +1,161 @@
+// The downloads from their dialogs to the tables.
+#include "framework/formats/RptFontStyle.h"
+#include "services/eventor/EMWKDaten.h"
+#include "services/eventor/EventorDownloads.h"
+#include "support/archive/Archive.h"
+#include "support/services/ServiceTest.h"
+
+using testing::Contains;
+using testing::ElementsAre;
+using testing::IsSupersetOf;
+
+namespace {
+
+constexpr auto ClassesPath = "/api/export/classes?eventId=7&version=3.0";
+constexpr auto EntriesPath = "/api/export/entries?eventId=7&includeContactDetails=true&version=3.0";
+const QString FeeReminder =
+    RptMark::Bold + QString("     WICHTIG! Ueberpruefen Sie die Startgelder!");
+
+class EventorDownload : public ServiceTest {
+protected:
+    EventorDownload() {
+        Link.CreateCfgDB();
+        Link.EvIdNr = 7;
+        Link.EvWKBez = "Pokal";
+        Link.WriteCfg();
+        WK.Add("Kat", {{"KatKurz", "Alt"}, {"AnzL", 3}});
+    }
+
+    bool Classes(const TUse& choose = {}) {
+        return Download<TOLEventorDownloadKatForm, TQVRptEventorDownloadKatForm>(83020001, choose);
+    }
+    bool Entries(const TUse& choose = {}) {
+        return Download<TQVEventorDownloadMldForm, TQVRptEventorDownloadMldForm>(83030001, choose);
+    }
+    bool Names(const TUse& choose = {}) {
+        return Download<TQVEventorDownloadStreckenForm, TQVRptEventorDownloadStreckenForm>(83080001,
+                                                                                           choose);
+    }
+    static bool IsChecked(QWidget* form, const char* name) {
+        return FindPart<QAbstractButton>(form, name)->isChecked();
+    }
+    QString EntryIds() const { return Records("Teiln", {"EntryIdNr"}).join(' '); }
+
+    TEMWKDaten Link{WK.Verz()};
+};
+
+} // namespace
+
+TEST_F(EventorDownload, ClassesReplaceThoseThatThereAre) {
+    Server.Answer(ClassesPath, ClassList({"H21", "D21"}));
+    ASSERT_TRUE(Classes([](TZNForm* form) { EXPECT_EQ(TextOf(form, "fld_EvWKBez"), "Pokal"); }));
+    EXPECT_THAT(Records("Kat", {"KatNr", "KatKurz"}), ElementsAre("1|H21", "2|D21"));
+    EXPECT_THAT(Protokoll(), IsSupersetOf<QString>({"Server: Eventor", "Wettkampf Eventor: 7 Pokal",
+                                                    "Kategorien|2|0|0", FeeReminder}));
+    EXPECT_EQ(TextOf(window, "fld_EvIdNr"), "7");
+}
+
+TEST_F(EventorDownload, AFailureIsOneMessageAndChangesNoTable) {
+    const QString none = "Es sind keine Kategorien auf Eventor definiert fuer diesen Wettkampf.";
+    const QString refused = "HTTP Abfrage konnte nicht ausgefuehrt werden\n";
+    const struct {
+        QByteArray Reply;
+        int Status;
+        QString Message;
+    } rows[]{
+        {ClassList({}), 200, none},
+        {"<html>Wartung</html>", 200, none},
+        {"\xEF\xBB\xBF<Class>\xFC</Class>", 200, "Fehlerhafte oder falsche XML-Datei"},
+        {"no", 403, refused + "403: HTTP Unzureichende Benutzerrechte fuer die Abfrage"},
+        {"no", 404, refused + "404: HTTP Abfrage unbekannt"},
+    };
+    for (const auto& row : rows) {
+        Server.Answer(ClassesPath, row.Reply, row.Status);
+        EXPECT_FALSE(Classes([](TZNForm*) {
+            ShownBoxes();
+            AnswerNextBox("OK");
+        }));
+        EXPECT_THAT(ShownBoxes(), ElementsAre(row.Message));
+    }
+    // Only the run finds out that this one breaks off.
+    Server.Answer(ClassesPath, ClassList({"H21", "D21"}).chopped(20));
+    EXPECT_TRUE(Classes());
+    EXPECT_THAT(Protokoll(), Contains("*** Fehlerhafte oder falsche XML-Datei"));
+    EXPECT_THAT(Records("Kat", {"KatKurz"}), ElementsAre("Alt"));
+}
+
+TEST_F(EventorDownload, EntriesOfChosenDays) {
+    QString entries = TeamEntry(99);
+    for (int day = 2; day <= 6; ++day) {
+        entries += TeamEntry(day, QString("2024-03-0%1T23:59:00").arg(day));
+    }
+    Server.Answer(EntriesPath, IOFList("EntryList", entries));
+    const struct {
+        const char *From, *To, *Teams, *Option;
+    } rows[]{
+        {"03.03.2024", "05.03.2024", "99 3 4 5", "m_Von 03.03.2024 m_bis 05.03.2024"},
+        {"05.03.2024", "", "99 5 6", "m_Von 05.03.2024 m_bis Alle"},
+        {"", "03.03.2024", "99 2 3", "m_Von Alle m_bis 03.03.2024"},
+        {"", "", "99 2 3 4 5 6", "m_Von Alle m_bis Alle"},
+    };
+    QString lastFrom;
+    for (const auto& row : rows) {
+        ASSERT_TRUE(Entries([&](TZNForm* form) {
+            EXPECT_EQ(TextOf(form, "fld_AnfDatum"), std::exchange(lastFrom, row.From));
+            Click(FindPart(form, "rb_TeilnNeu"));
+            TypeInto(form, "fld_AnfDatum", row.From);
+            TypeInto(form, "fld_EndeDatum", row.To);
+        }));
+        EXPECT_EQ(EntryIds(), row.Teams);
+        EXPECT_THAT(Protokoll(), IsSupersetOf<QString>({"Teilnehmer identifizieren mit: Melde Id",
+                                                        QString("Welche Meldungen?  ") + row.Option,
+                                                        FeeReminder}));
+    }
+}
+
+TEST_F(EventorDownload, NothingIsDeletedForDaysWithoutEntries) {
+    Server.Answer(EntriesPath, IOFList("EntryList", TeamEntry(1, "2024-03-01T10:00:00")));
+    ASSERT_TRUE(Entries());
+    ASSERT_TRUE(Entries([](TZNForm* form) {
+        Click(FindPart(form, "rb_TeilnNeu"));
+        TypeInto(form, "fld_AnfDatum", "02.03.2024");
+    }));
+    EXPECT_EQ(EntryIds(), "1");
+}
+
+TEST_F(EventorDownload, NamesGoIntoTheTeamsThatThereAre) {
+    Server.Answer(EntriesPath, IOFList("EntryList", TeamEntry(1)));
+    ASSERT_TRUE(Entries());
+    Server.Answer(EntriesPath, IOFList("EntryList", TeamEntry(1, {}, "Moser") + TeamEntry(2)));
+    ASSERT_TRUE(Names([](TZNForm* form) { EXPECT_TRUE(IsChecked(form, "rb_IdentEntryIdNr")); }));
+    EXPECT_EQ(EntryIds(), "1");
+    EXPECT_EQ(Records("TeilnSt", {"Name"}).at(0), "Moser");
+
+    // Only this dialog remembers how teams were identified.
+    const auto byStartNr = [](TZNForm* form) { Click(FindPart(form, "rb_IdentStartNr")); };
+    Names(byStartNr);
+    Names([](TZNForm* form) { EXPECT_TRUE(IsChecked(form, "rb_IdentStartNr")); });
+    Entries(byStartNr);
+    Entries([](TZNForm* form) { EXPECT_TRUE(IsChecked(form, "rb_IdentEntryIdNr")); });
+}
+
+TEST_F(EventorDownload, ClubsAndRunnersReplaceThoseOfTheArchive) {
+    const Archive archiv(WK);
+    archiv.AddRunner("Alt", {},
+                     {{"ClubNr", archiv.AddClub("Alt")}, {"KatNr", archiv.AddKat("H21")}});
+    Server.Answer(
+        "/api/export/clubs?version=3.0",
+        IOFList("OrganisationList", Organisation(7, "Altdorf") + Organisation(200000, "Bern")));
+    Server.Answer("/api/export/cachedcompetitors?organisationIds=1&zip=false&version=3.0",
+                  IOFList("CompetitorList", Competitor("11", "Åberg") + Competitor("12", "Moser")));
+
+    ASSERT_TRUE((Download<TOLEventorDownloadArchivClubsForm, TOLRptEventorDownloadArchivClubsForm>(
+        83040001)));
+    ASSERT_TRUE((Download<TOLEventorDownloadArchivTeilnForm, TOLRptEventorDownloadArchivTeilnForm>(
+        83050001)));
+    EXPECT_EQ(archiv.Stored("ArClub", "ClubNr;Ort"), "7 Altdorf, 200000 Bern");
+    EXPECT_EQ(archiv.Stored("ArTeiln", "DBIdNr;Name;ClubNr"), "11 Åberg 7, 12 Moser 7");
+    EXPECT_EQ(archiv.Count("ArKat"), 1);
+    EXPECT_EQ(TextOf(window, "fld_ArchivBez"), "Archiv  [" + archiv.Verz + ']');
+    EXPECT_THAT(Protokoll(), Contains("Server: Eventor"));
+}
