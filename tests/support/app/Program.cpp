@@ -106,6 +106,16 @@ bool ClickLikeAPerson(QWidget* control) {
     return true;
 }
 
+void ChooseInMenu(TQVMainForm& main, const QString& entry) {
+    TZNMenuItem* const item = main.MenuItem(entry);
+    ASSERT_TRUE(item) << "there is no menu entry " << entry.toStdString();
+    for (TZNMenuItem* menu : PartsOf<TZNMenuItem>(&main)) {
+        if (menu->SubMenu() && menu->SubMenu()->isAncestorOf(item)) ClickLikeAPerson(menu);
+    }
+    ASSERT_TRUE(item->isEnabled()) << entry.toStdString() << " is grey";
+    ClickLikeAPerson(item);
+}
+
 void ProgramTest::SetUpProgram() {
     static bool isDone = false;
     if (std::exchange(isDone, true)) return;
@@ -153,11 +163,5 @@ void ProgramTest::Stop() {
 }
 
 void ProgramTest::Choose(const QString& entry) {
-    TZNMenuItem* const item = Main->MenuItem(entry);
-    ASSERT_TRUE(item) << "there is no menu entry " << entry.toStdString();
-    for (TZNMenuItem* menu : PartsOf<TZNMenuItem>(Main)) {
-        if (menu->SubMenu() && menu->SubMenu()->isAncestorOf(item)) ClickLikeAPerson(menu);
-    }
-    ASSERT_TRUE(item->isEnabled()) << entry.toStdString() << " is grey";
-    ClickLikeAPerson(item);
+    ChooseInMenu(*Main, entry);
 }

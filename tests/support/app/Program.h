@@ -20,6 +20,9 @@ enum TLanguage { German = 2, English = 3 }; // the columns of the text table
 // it.
 bool ClickLikeAPerson(QWidget* control);
 
+// Clicks the menu that has the entry, then the entry.
+void ChooseInMenu(TQVMainForm& main, const QString& entry);
+
 // Lets events through until it is so; false when it isn't after a long time.
 bool WaitUntil(const std::function<bool()>& isSo);
 
@@ -42,8 +45,7 @@ protected:
     void Start(TLanguage language = German);
     void Stop();
 
-    // Clicks the menu that has the entry, then the entry.
-    void Choose(const QString& entry);
+    void Choose(const QString& entry); // in the menu
     // Chooses the entry and returns the work or report window that it opens, or null.
     template <class Form = TZNForm>
     Form* Open(const QString& entry) {

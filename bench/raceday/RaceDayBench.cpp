@@ -1,0 +1,80 @@
+// The rehearsal's race day at full size, and what it takes: see docs/performance.md. It lasts a
+// quarter of an hour; QV_TEAMS=200 makes it smaller.
+#include "app/rehearsal/RaceDay.h"
+
+#include <QThread>
+
+#include <cstdio>
+#include <cstdlib>
+
+namespace {
+
+constexpr int UsualTeams = 2000, CardsPerSecond = 10;
+
+constexpr std::pair<const char*, const char*> Lists[]{
+    {"the entry window", "miMldTeilnehmer"},
+    {"entries by club", "miMldRptMeldungenClubs"},
+    {"the forkings of all runners", "miBahnRptBahnVerteilung"},
+    {"start list by class", "miRptStlKategorien"},
+    {"results by leg", "miRptErgKatStrecken"},
+    {"split times by class", "miRptErgKatSplit"},
+    {"intermediate results", "miSpErgKat"},
+    {"missing runners", "miZielReportsPruefen"},
+};
+
+// In seconds, the time that this share of them doesn't exceed.
+double Within(std::vector<qint64> times, double share) {
+    if (times.empty()) return 0;
+    std::ranges::sort(times);
+    return double(times[std::size_t(std::ceil(share * double(times.size()))) - 1]) / 1000;
+}
+
+void PrintLoad(const char* when) {
+    double load[2]{};
+    if (getloadavg(load, 2) < 0) return;
+    std::printf("load %s: %.1f (1 min), %.1f (5 min) on %d cores\n", when, load[0], load[1],
+                QThread::idealThreadCount());
+}
+
+void PrintRace(const TRaceDay& day) {
+    const std::vector<qint64>& cards = day.CardTimes;
+    std::printf("card to stored result, %zu cards: half %.3f s, 99 %% %.3f s (aim 0.5), "
+                "longest %.3f s\n",
+                cards.size(), Within(cards, 0.5), Within(cards, 0.99), Within(cards, 1));
+    for (const auto& [name, measures] : day.Measures) {
+        const auto over =
+            std::ranges::count_if(measures.Freezes, [](qint64 ms) { return ms >= 300; });
+        std::printf("%s: longest freeze %.3f s (aim 0.3), %td over the aim, %zu over 0.05 s\n",
+                    qPrintable(name), Within(measures.Freezes, 1), over, measures.Freezes.size());
+        std::printf("%s: MB at the start and after each quarter of the cards (aim 500):",
+                    qPrintable(name));
+        for (const qint64 bytes : measures.Memory) std::printf(" %lld", bytes >> 20);
+        std::printf("\n");
+    }
+    std::fflush(stdout);
+}
+
+} // namespace
+
+TEST(RaceDay, AtFullSize) {
+    if (IsRacePC()) return WorkAsRacePC();
+    const int asked = qEnvironmentVariableIntValue("QV_TEAMS");
+    TRaceDay day(asked > 0 ? asked : UsualTeams, CardsPerSecond);
+    day.Prepare();
+    PrintLoad("before the race");
+    day.Race();
+    PrintLoad("after the race");
+    PrintRace(day);
+
+    day.PublishResults();
+    for (const auto& [name, entry] : Lists) {
+        day.Timed(name, day.Finish, "OpenList", {entry});
+        day.Finish.Do("CloseList");
+    }
+    day.RestoreElsewhere();
+    for (const auto& [what, ms] : day.StepTimes) {
+        std::printf("%7.2f s  %s\n", double(ms) / 1000, qPrintable(what));
+    }
+    std::printf("Ziel: %lld MB after the lists\n", day.Finish.Memory() >> 20);
+    day.End();
+}

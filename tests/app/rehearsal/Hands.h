@@ -1,0 +1,86 @@
+// What the person at a PC does with controls, which he finds by their names.
+#pragma once
+
+#include "framework/dialogs/BaseDlg.h"
+#include "framework/grid/GridView.h"
+#include "support/app/Program.h"
+#include "support/framework/Dialogs.h"
+
+// No step goes on after a failure: see RacePC.h.
+template <class Control = QWidget>
+Control* Part(const QWidget* window, const char* name) {
+    Control* const control = FindPart<Control>(window, name);
+    EXPECT_TRUE(control) << window->objectName().toStdString() << " has no " << name;
+    return control;
+}
+
+inline void ClickOn(const QWidget* window, const char* name) {
+    QWidget* const control = Part(window, name);
+    EXPECT_TRUE(WaitUntil([=] { return control->isEnabled(); })) << name << " is grey";
+    ClickLikeAPerson(control);
+}
+
+// In place of what the edit holds.
+inline void TypeInto(QWidget* window, const char* name, const QString& text) {
+    ClickOn(window, name);
+    Press(window, "Ctrl+A", text);
+}
+
+// Goes with Tab to a drop-down list, and from its top down to the entry that begins so.
+inline void Pick(QWidget* window, const char* name, const QString& entry) {
+    const QComboBox* const list = Part<QComboBox>(window, name);
+    const int index = list->findText(entry, Qt::MatchContains);
+    ASSERT_GE(index, 0) << name << " doesn't offer " << entry.toStdString();
+    if (index == list->currentIndex()) return;
+    ClickOn(window, name);
+    QWidget* const popup = list->view()->window();
+    ASSERT_TRUE(popup->isVisible()) << name << " doesn't drop down";
+    Press(window, "Home");
+    for (int i = 0; i < index; ++i) Press(window, "Down");
+    Press(window, "Enter");
+    ASSERT_EQ(list->currentIndex(), index) << name;
+}
+
+inline QString CellText(const TZNGridView* view, int row, const QString& column) {
+    return view->DisplayText(view->RecordAt(row), view->Column(column)).trimmed();
+}
+
+// The first whose cell begins so.
+inline int RowWith(const TZNGridView* view, const QString& column, const QString& text) {
+    for (int row = 0; row < view->RowCount(); ++row) {
+        if (CellText(view, row, column).startsWith(text)) return row;
+    }
+    ADD_FAILURE() << "no row has " << text.toStdString();
+    return -1;
+}
+
+// Scrolls there first.
+inline void ClickCell(TZNGridView* view, int row, const QString& column) {
+    view->activateWindow();
+    view->MakeVisible(row);
+    Settle();
+    ClickAt(view, view->CellRect(view->RecordAt(row), view->Column(column)).center());
+}
+
+// The next box. Another one that comes in its place would stay for ever.
+inline void Answer(const QString& answer) {
+    AnswerNextBox(answer);
+    auto& action = WindowsDetail::Modals::Instance().Waiting.back();
+    action = [answer, give = action](TZNForm* box) {
+        give(box);
+        EXPECT_NE(box->ModalResult(), mrNone)
+            << answer.toStdString() << " is no answer to " << ShownBoxes().last().toStdString();
+    };
+}
+
+// Fills in the next dialog and clicks OK. The answers are for the boxes that come afterwards.
+inline void FillNextDialog(const std::function<void(TZNForm* dialog)>& fill,
+                           const QStringList& answers = {}) {
+    Dialogs::Use<TZNForm>([fill](TZNForm* dialog) {
+        if (fill) fill(dialog);
+        ClickOn(dialog, "btn_OK");
+        EXPECT_EQ(dialog->ModalResult(), mrOk) << dialog->windowTitle().toStdString() << " says "
+                                               << Dialogs::Marked(dialog).toStdString();
+    });
+    for (const QString& answer : answers) Answer(answer);
+}

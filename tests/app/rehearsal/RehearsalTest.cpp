@@ -1,0 +1,34 @@
+// A small race day from its beginning to its end: see RaceDay.h. QV_PICTURES=folder saves what the
+// people at the PCs saw, also when something fails.
+#include "RaceDay.h"
+
+// A plan that lacks one of these would let its faults pass.
+static void ExpectEveryCase(const TRacePlan& plan) {
+    std::set<QString> cases;
+    std::set<std::pair<int, int>> places;
+    for (const TPlanTeam& team : plan.Teams) {
+        const TPlanClass& kat = plan.Classes[team.Class];
+        const int start = team.Runners.back().Start;
+        if (!team.Place) {
+            cases.insert("not classified");
+        } else if (start == kat.MassStart.back()) {
+            cases.insert(kat.Restart ? "too far behind" : "mass start");
+        } else if (start != kat.Restart) {
+            cases.insert(kat.Restart ? "chase" : "handover");
+        }
+        if (team.Place && !places.insert({team.Class, team.Place}).second) cases.insert("tie");
+    }
+    EXPECT_EQ(QStringList(cases.begin(), cases.end()).join(", ").toStdString(),
+              "chase, handover, mass start, not classified, tie, too far behind");
+}
+
+TEST(Rehearsal, AWholeRaceDay) {
+    if (IsRacePC()) return WorkAsRacePC();
+    TRaceDay day(20);
+    day.Prepare();
+    ExpectEveryCase(day.Plan);
+    day.Race();
+    day.PublishResults();
+    day.RestoreElsewhere();
+    day.End();
+}
