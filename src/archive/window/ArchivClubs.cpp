@@ -3,7 +3,6 @@
 #include "data/rules/TableChanges.h"
 #include "entries/panels/SharedViews.h"
 #include "entries/window/MldChecks.h"
-#include "framework/grid/GridCells.h"
 
 void TOLArchivBearbeitenForm::BuildClubView() {
     tvClubDB = AddWorkView(*this, "tvClubDB", "WorkGridLevelClub", "Vereine");
@@ -11,14 +10,7 @@ void TOLArchivBearbeitenForm::BuildClubView() {
     AttachView(view);
     view.NoDataText = "Keine Vereine gefunden";
     view.SetDataSet(&ClClubDB);
-    view.AddColumns({
-        {Club::ClubNr, "Nr", 70, cvShown, IntegerCells(7)},
-        {Club::Ort, "", 160},
-        {Club::Abk, "", 90},
-        {Club::Nat, "", 45},
-        {Club::ClubOrt, "Club_Location", 120},
-        {Club::Region, "", 100},
-    });
+    AddClubNameColumns(view);
     AddClubAdressColumns(view, AdressDB, cvShown);
     SortClubsByOrtAbk(view);
     ClClubDB.OnStore = [this](const TStore& store) { StoreClub(store); };

@@ -5,6 +5,7 @@
 #include "framework/basics/ZNML.h"
 #include "framework/controls/AddControls.h"
 #include "framework/controls/forms/AllgemeinForms.h"
+#include "framework/grid/GridCells.h"
 #include "framework/grid/GridRoutines.h"
 
 // --- Lists to choose from ---
@@ -45,6 +46,17 @@ void ShowAsAdresse(TZNGridColumn& column, TDataSet& adressDB, bool withName) {
                    ? GetAdressText(column.View().Value(record, column), adressDB, withName)
                    : QString();
     };
+}
+
+void AddClubNameColumns(TZNGridView& view) {
+    view.AddColumns({
+        {Club::ClubNr, "Nr", 70, cvShown, IntegerCells(7)},
+        {Club::Ort, "", 160},
+        {Club::Abk, "", 90},
+        {Club::Nat, "", 45},
+        {Club::ClubOrt, "Club_Location", 120},
+        {Club::Region, "", 100},
+    });
 }
 
 void AddClubAdressColumns(TZNGridView& view, TDataSet& adressDB, TColumnVisibility visibility) {

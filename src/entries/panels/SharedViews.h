@@ -15,6 +15,8 @@ TZNGridView* AddWorkView(TBaseWorkForm& form, const char* name, const char* leve
                          const QString& caption);
 // The column has the number of an address; people see what it says.
 void ShowAsAdresse(TZNGridColumn& column, TDataSet& adressDB, bool withName);
+// The columns with which a view of clubs begins: number, name and origin.
+void AddClubNameColumns(TZNGridView& view);
 // Those of a club's three addresses, and the extra fields behind them.
 void AddClubAdressColumns(TZNGridView& view, TDataSet& adressDB, TColumnVisibility visibility);
 // A click on the head of the place sorts by the abbreviation too.

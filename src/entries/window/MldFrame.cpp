@@ -232,13 +232,8 @@ void TQVMldTeilnehmerForm::BuildClubView() {
     AttachView(view);
     view.NoDataText = "Keine Vereine gefunden";
     view.SetDataSet(&ClClubDB);
+    AddClubNameColumns(view);
     view.AddColumns({
-        {Club::ClubNr, "Nr", 70, cvShown, IntegerCells(7)},
-        {Club::Ort, "", 160},
-        {Club::Abk, "", 90},
-        {Club::Nat, "", 45},
-        {Club::ClubOrt, "Club_Location", 120},
-        {Club::Region, "", 100},
         {Club::SG(1), "Bezahlt", 80, cvShown, CurrencyCells()},
         {"BezEinzeln", "Bez.-Einzeln", 90, cvShown, ftCurrency},
     });
