@@ -5,6 +5,8 @@
 #include "framework/controls/look/ZNHint.h"
 #include "framework/controls/look/ZNStyle.h"
 #include "services/eventor/EMWKDaten.h"
+#include "services/olevents/olEventsWKDaten.h"
+#include "services/oresults/OResultsWKDaten.h"
 #include "services/oris/OMWKDaten.h"
 #include "shell/WKMain.h"
 
@@ -24,4 +26,6 @@ void SetUpApplication() {
     SetErrorHandler(ShowInternalError);
     SetPortalLink<TEMWKDaten>(ptEventor);
     SetPortalLink<TOMWKDaten>(ptOris);
+    SetPortalLink<TolEvWKDaten>(ptolEvents);
+    SetPortalLink<TOResWKDaten>(ptOResults);
 }

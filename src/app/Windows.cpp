@@ -117,10 +117,16 @@
 #include "services/eventor/OLEventorCfg.h"
 #include "services/eventor/OLEventorClubAssign.h"
 #include "services/eventor/OLEventorWKAssign.h"
+#include "services/olevents/OLolEventsCfg.h"
+#include "services/olevents/olEventsWindows.h"
+#include "services/oresults/OLOResultsCfg.h"
+#include "services/oresults/OResultsUploads.h"
+#include "services/oresults/QVRptOResultsUploadPunches.h"
 #include "services/oris/OLOrisCfg.h"
 #include "services/oris/OLOrisClubAssign.h"
 #include "services/oris/OLOrisWKAssign.h"
 #include "services/oris/OrisDownloads.h"
+#include "services/upload/EventorUploads.h"
 #include "shell/OLCfgFormat.h"
 #include "shell/OLCfgSettingsPath.h"
 #include "shell/OLCfgUI.h"
@@ -334,6 +340,8 @@ void RegisterWindows() {
     WINDOW(TOLRptEventorDownloadArchivClubsForm);
     WINDOW(TOLEventorDownloadArchivTeilnForm);
     WINDOW(TOLRptEventorDownloadArchivTeilnForm);
+    WINDOW(TQVRptEventorUploadStlForm);
+    WINDOW(TQVRptEventorUploadErgForm);
 
     WINDOW(TOLOrisCfgForm);
     WINDOW(TOLOrisClubAssignForm);
@@ -349,7 +357,24 @@ void RegisterWindows() {
     WINDOW(TOLOrisDownloadArchivTeilnForm);
     WINDOW(TOLRptOrisDownloadArchivTeilnForm);
 
+    WINDOW(TOLolEventsCfgForm);
+    WINDOW(TOLolEventsDownloadKatForm);
+    WINDOW(TQVRptolEventsDownloadKatForm);
+    WINDOW(TQVolEventsDownloadMldForm);
+    WINDOW(TQVRptolEventsDownloadMldForm);
+    WINDOW(TQVolEventsDownloadStreckenForm);
+    WINDOW(TQVRptolEventsDownloadStreckenForm);
+    WINDOW(TQVRptolEventsUploadStlForm);
+    WINDOW(TQVRptolEventsUploadErgForm);
+    WINDOW(TQVRptolEventsUploadSpErgForm);
+    WINDOW(TQVRptolEventsUploadFpForm);
 
+    WINDOW(TOLOresultsCfgForm);
+    WINDOW(TQVRptOResultsUploadStlForm);
+    WINDOW(TQVRptOResultsUploadErgForm);
+    WINDOW(TQVRptOResultsUploadSpErgForm);
+    WINDOW(TQVRptOResultsUploadFpForm);
+    WINDOW(TQVRptOResultsUploadPunchesForm);
 
     WINDOW(TQVRptErgKategorienForm);
     WINDOW(TQVRptErgKatSiegerForm);

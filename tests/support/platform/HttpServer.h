@@ -4,6 +4,7 @@
 #include "support/platform/TestServer.h"
 
 #include <QMap>
+#include <QPointer>
 
 #include <memory>
 
@@ -20,6 +21,13 @@ public:
     QMap<QByteArray, QByteArray> Replies;
     std::vector<TRequest> Requests;
     std::function<void()> OnRequest; // before the reply
+    bool HoldsReplies = false;       // as a slow server does, until SendHeldReplies
+
+    void SendHeldReplies() {
+        for (const auto& [socket, reply] : std::exchange(held_, {})) {
+            if (socket) Send(*socket, reply);
+        }
+    }
 
     static QByteArray Reply(int status, const QByteArray& body, const QByteArray& headers = {}) {
         return "HTTP/1.1 " + QByteArray::number(status) + " X\r\n" + headers +
@@ -48,7 +56,13 @@ private:
         if (OnRequest) OnRequest();
         const QByteArray reply = Replies.value(got.split(' ').value(1), Reply(404, "none"));
         if (reply.isEmpty()) return;
+        if (!HoldsReplies) return Send(socket, reply);
+        held_.emplace_back(&socket, reply);
+    }
+    static void Send(QSslSocket& socket, const QByteArray& reply) {
         socket.write(reply);
         socket.disconnectFromHost();
     }
+
+    std::vector<std::pair<QPointer<QSslSocket>, QByteArray>> held_;
 };

@@ -1,0 +1,59 @@
+#include "services/key/KeyCfgForm.h"
+
+#include <QScopeGuard>
+
+TKeyCfgForm::TKeyCfgForm(QWidget* owner, const TKind& kind, TServiceLink& link, TKeyEvent& event,
+                         QString& key)
+    : TLinkCfgForm(owner, kind.FormName, link, kind.Help),
+      link_(link),
+      linkedEvent_(event),
+      linkedKey_(key) {
+    setWindowTitle(link.Service.Name + QString(" - Einstellungen"));
+    auto* const row = new QHBoxLayout;
+    AddOpenGroup("gb_Key", kind.KeyCaption)->Items->addLayout(row);
+    fld_Key = AddControl<TZNPasswordEdit>(row, kind.EditName);
+    fld_Key->MaxLength = TKeyEvent::KeyLength;
+    row->setStretchFactor(fld_Key, 1);
+    AddSearchButton(row, kind.ButtonName,
+                    QString("Wettkampfdaten von %1 anzeigen").arg(link.Service.Name),
+                    [this] { SearchClick(); });
+    link.AddEventGroup(Items);
+    gb_Event = FindPart<TKeyEventGroup>(this, "gb_Event");
+}
+
+void TKeyCfgForm::InitData() {
+    TLinkCfgForm::InitData();
+    fld_Key->setText(linkedKey_);
+    event_ = linkedEvent_;
+    gb_Event->ShowKeyEvent(event_);
+}
+
+QString TKeyCfgForm::TypedKey() const {
+    return fld_Key->text().trimmed();
+}
+
+void TKeyCfgForm::SearchClick() {
+    if (TypedKey().isEmpty()) SetFehler(fld_Key, "Eingabe fehlt");
+    CheckFehler();
+    event_ = Search(TypedKey());
+    gb_Event->ShowKeyEvent(event_);
+}
+
+void TKeyCfgForm::ValidateData() {
+    if (TypedKey().isEmpty() || event_.IdNr <= 0 || !event_.NzDatum.isValid()) {
+        SetNoEventFehler(gb_Event->fld_WebWKBez);
+    }
+}
+
+void TKeyCfgForm::SaveData() {
+    link_.EncryptCfgDB();
+    // When the table can't be written, the uploads must not go to an event that it doesn't name.
+    auto undo = qScopeGuard([this, event = linkedEvent_, key = linkedKey_] {
+        linkedEvent_ = event;
+        linkedKey_ = key;
+    });
+    linkedEvent_ = event_;
+    linkedKey_ = TypedKey();
+    link_.WriteCfg();
+    undo.dismiss();
+}

@@ -1,0 +1,29 @@
+#include "services/olevents/OLolEventsCfg.h"
+
+#include "framework/controls/forms/ZNMessageDlg.h"
+#include "services/link/ReplyLines.h"
+#include "services/olevents/olEventsWKDaten.h"
+#include "services/olevents/olEventsXMLEventlist.h"
+
+TOLolEventsCfgForm::TOLolEventsCfgForm(QWidget* owner)
+    : TKeyCfgForm(owner,
+                  {"OLolEventsCfgForm", 83310, "Token", "fld_olEvWKToken", "btn_TokenSuchen"},
+                  olEvWKDaten(), olEvWKDaten().Event, olEvWKDaten().olEvWKToken) {}
+
+// The link keeps the token without OK too: its requests name the event, so none can go astray.
+TKeyEvent TOLolEventsCfgForm::Search(const QString& token) {
+    olEvWKDaten().olEvWKToken = token;
+    TXMLImportolEvEvents reader(XMLReaderFolder());
+    const std::vector<TImportLine> events =
+        ReadReplyLines(this, reader, olEvWKDaten().olEvGetEventList());
+    if (events.empty()) ShowFehlerAbort(this, "Falsches Format der Import-Datei");
+
+    const TImportLine& line = events.front();
+    TKeyEvent event{.IdNr = line.Int(olEvEventFeld::IdNr),
+                    .Bez = line.Text(olEvEventFeld::Bez),
+                    .Typ = line.Text(olEvEventFeld::Typ),
+                    .Organiser = line.Text(olEvEventFeld::Club),
+                    .NzDatum = XMLStrToDate(line.Text(olEvEventFeld::Datum))};
+    event.SetNullZeit(XMLStrToTime(line.Text(olEvEventFeld::Zeit)));
+    return event;
+}

@@ -1,0 +1,12 @@
+// "Brandelis - Einstellungen": links the competition to the event that a token belongs to.
+#pragma once
+
+#include "services/key/KeyCfgForm.h"
+
+class TOLolEventsCfgForm : public TKeyCfgForm {
+public:
+    explicit TOLolEventsCfgForm(QWidget* owner);
+
+protected:
+    TKeyEvent Search(const QString& token) override;
+};

@@ -1,0 +1,96 @@
+#include "services/olevents/olEventsWKDaten.h"
+
+#include "framework/basics/ZNML.h"
+#include "framework/config/QVAppCfg.h"
+#include "framework/web/ZNHttpRequest.h"
+#include "platform/IniFile.h"
+#include "services/key/Refusals.h"
+#include "services/link/ServiceHosts.h"
+
+static constexpr TServiceInfo olEvents{.Portal = ptolEvents,
+                                       .Name = "Brandelis",
+                                       .TableName = "olEventsCfg",
+                                       .LogPrefix = "olEv",
+                                       .rqKind = rqOlEvents,
+                                       .IsEncrypted = true};
+
+TolEvWKDaten& olEvWKDaten() {
+    return dynamic_cast<TolEvWKDaten&>(AktLink(ptolEvents));
+}
+
+TolEvWKDaten::TolEvWKDaten(const QString& wkVerz)
+    : TDownloadLink(olEvents, wkVerz),
+      IsolEvTest(IniFile(AppCfg().GetIniDateiName()).ReadBool(olEvents.Name, "Staging", false)) {
+    constexpr int Text = TKeyEvent::TextLength;
+    std::vector<TLinkField> fields{
+        IdField("WKIdNr", Event.IdNr),
+        VersionField(),
+        TextField("WKBez", Text, Event.Bez),
+        TextField("WKToken", TKeyEvent::KeyLength, olEvWKToken),
+        TextField("WKTyp", Text, Event.Typ),
+        {{"SportIdNr", ftInteger}},
+        {{"SportId", ftString, Text}},
+        DateField("WKNzDatum", Event.NzDatum),
+        NullzeitField(Event.NullZeit),
+        XMLVersionField(),
+        {{"OrganisationId", ftInteger}},
+        TextField("Club", Text, Event.Organiser),
+    };
+    for (size_t i = 1; i <= NoRaceIds.size(); ++i) {
+        fields.push_back({{"RaceIdNr" + QString::number(i), ftInteger}});
+    }
+    Open(std::move(fields));
+}
+
+void TolEvWKDaten::AddEventGroup(TControlPlace to) const {
+    auto* const group = new TKeyEventGroup({Service.Name, "Verein", false, "-1"}, IsolEvTest);
+    group->ShowKeyEvent(Event);
+    to.Items->addWidget(group);
+}
+
+QString TolEvWKDaten::EventText() const {
+    return QString::number(Event.IdNr) + ' ' + Event.Bez;
+}
+
+// --- Requests ---
+
+TServiceLogin TolEvWKDaten::Login() const {
+    return {.Host = GetServiceHost(IsolEvTest ? "TestBrandelis" : "Brandelis"),
+            .Password = olEvWKToken};
+}
+
+QString TolEvWKDaten::RacePath(const QString& list, const char* format) const {
+    return QString("/api/%1/v1/races/%2/%3").arg(format, QString::number(Event.IdNr), list);
+}
+
+QString TolEvWKDaten::olEvGetEventList() const {
+    return Get("/api/iof/v1/eventlist", "Wettkaempfe herunterladen");
+}
+
+QString TolEvWKDaten::Download(TDownloadKind kind) const {
+    if (kind == dkKat) return Get(RacePath("classlist"), DownloadTitle(dkKat));
+    return Get(RacePath("entrylist"), DownloadTitle(dkMld));
+}
+
+QString TolEvWKDaten::UploadPath(TUploadKind kind) const {
+    if (kind == ukFunkposten) return RacePath("radiocontrollist", "xml");
+    return RacePath(kind == ukStartliste ? "startlist" : "resultlist");
+}
+
+std::optional<QString> TolEvWKDaten::UnknownKeyText(const TServiceReply& reply) const {
+    if (reply.Code != HttpForbidden) return {};
+    return MLText("Das Token ist auf Brandelis nicht bekannt!");
+}
+
+// Each reason is a JSON object on a line of its own.
+std::optional<QString> TolEvWKDaten::RefusalText(const TServiceReply& reply) const {
+    const std::optional<QStringList> lines = ReadRefusal(reply);
+    if (!lines) return {};
+    const QString key = R"({"error":)";
+    QStringList reasons;
+    for (const QString& line : lines->filter(key)) {
+        reasons += line.mid(line.indexOf(key) + key.size());
+        reasons.last().chop(1);
+    }
+    return RefusalMessage(Service.Name, reasons, "\n\n");
+}

@@ -1,0 +1,35 @@
+// The open competition's link to an event of olEvents, which people know as Brandelis.
+#pragma once
+
+#include "services/download/DownloadLink.h"
+#include "services/key/KeyEvent.h"
+#include "services/upload/UploadLink.h"
+
+class TolEvWKDaten : public TDownloadLink, public IUploadLink {
+public:
+    explicit TolEvWKDaten(const QString& wkVerz);
+
+    TKeyEvent Event;
+    QString olEvWKToken;
+    const bool IsolEvTest; // "Staging" in the section "Brandelis" of the main settings file
+
+    bool IsLinked() const override { return Event.IdNr > 0; }
+    bool IsTestServer() const override { return IsolEvTest; }
+    void AddEventGroup(TControlPlace to) const override;
+
+    QString olEvGetEventList() const; // those of the token; returns the reply's file
+    QString Download(TDownloadKind kind) const override;
+    QString UploadPath(TUploadKind kind) const override;
+
+    TServiceLogin Login() const override;
+    std::optional<QString> UnknownKeyText(const TServiceReply& reply) const override;
+    std::optional<QString> RefusalText(const TServiceReply& reply) const override;
+
+protected:
+    QString EventText() const override;
+
+private:
+    QString RacePath(const QString& list, const char* format = "iof") const;
+};
+
+TolEvWKDaten& olEvWKDaten(); // see AktLink

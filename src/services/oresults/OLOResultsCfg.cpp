@@ -1,0 +1,25 @@
+#include "services/oresults/OLOResultsCfg.h"
+
+#include "services/oresults/OResultsWKDaten.h"
+
+TOLOresultsCfgForm::TOLOresultsCfgForm(QWidget* owner)
+    : TKeyCfgForm(owner,
+                  {"OLOresultsCfgForm", 83510, "API-Key", "fld_OResWKApiKey", "btn_ApiKeySuchen"},
+                  OResWKDaten(), OResWKDaten().Event, OResWKDaten().OResWKApiKey) {}
+
+void TOLOresultsCfgForm::InitData() {
+    TKeyCfgForm::InitData();
+    shownKey_ = TypedKey();
+}
+
+TKeyEvent TOLOresultsCfgForm::Search(const QString& apiKey) {
+    const TKeyEvent event = OResWKDaten().OResGetEvent(apiKey);
+    shownKey_ = apiKey;
+    return event;
+}
+
+// With a key that wasn't searched for, the uploads would go to another event than the one shown.
+void TOLOresultsCfgForm::ValidateData() {
+    if (TypedKey() != shownKey_) return SetNoEventFehler(gb_Event->fld_WebWKBez);
+    TKeyCfgForm::ValidateData();
+}

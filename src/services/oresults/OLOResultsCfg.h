@@ -1,0 +1,17 @@
+// "Quendoria - Einstellungen": links the competition to the event that an API key belongs to.
+#pragma once
+
+#include "services/key/KeyCfgForm.h"
+
+class TOLOresultsCfgForm : public TKeyCfgForm {
+public:
+    explicit TOLOresultsCfgForm(QWidget* owner);
+
+protected:
+    void InitData() override;
+    TKeyEvent Search(const QString& apiKey) override;
+    void ValidateData() override;
+
+private:
+    QString shownKey_; // of the event that is shown
+};

@@ -1,0 +1,91 @@
+#include "services/oresults/OResultsWKDaten.h"
+
+#include "framework/basics/XMLAllg.h"
+#include "framework/basics/ZNML.h"
+#include "framework/controls/forms/ZNMessageDlg.h"
+#include "framework/web/ZNHttpRequest.h"
+#include "platform/Files.h"
+#include "services/key/Refusals.h"
+#include "services/link/ReplyLines.h"
+#include "services/link/ServiceHosts.h"
+
+#include <QJsonDocument>
+#include <QJsonObject>
+#include <QUrl>
+
+static constexpr TServiceInfo OResults{.Portal = ptOResults,
+                                       .Name = "Quendoria",
+                                       .TableName = "OResultsCfg",
+                                       .LogPrefix = "ORes",
+                                       .rqKind = rqOResults,
+                                       .IsEncrypted = true};
+
+TOResWKDaten& OResWKDaten() {
+    return dynamic_cast<TOResWKDaten&>(AktLink(ptOResults));
+}
+
+TOResWKDaten::TOResWKDaten(const QString& wkVerz) : TServiceLink(OResults, wkVerz) {
+    constexpr int Text = TKeyEvent::TextLength;
+    Open({
+        {{"UserId", ftInteger}},
+        IdField("WKIdNr", Event.IdNr),
+        VersionField(),
+        TextField("WKBez", Text, Event.Bez),
+        TextField("WKApiKey", TKeyEvent::KeyLength, OResWKApiKey),
+        TextField("WKTyp", Text, Event.Typ),
+        DateField("WKNzDatum", Event.NzDatum),
+        NullzeitField(Event.NullZeit),
+        TextField("Organiser", Text, Event.Organiser),
+        TextField("Location", Text, Event.Location),
+    });
+}
+
+void TOResWKDaten::AddEventGroup(TControlPlace to) const {
+    auto* const group = new TKeyEventGroup({Service.Name, "Organisator", true, ""}, false);
+    group->ShowKeyEvent(Event);
+    to.Items->addWidget(group);
+}
+
+// --- Requests ---
+
+TServiceLogin TOResWKDaten::Login() const {
+    return {.Host = GetServiceHost(Service.Name), .Password = OResWKApiKey};
+}
+
+TKeyEvent TOResWKDaten::OResGetEvent(const QString& apiKey) const {
+    const QString fileName =
+        CheckReply(Request({.Path = "/events/" + QUrl::toPercentEncoding(apiKey),
+                            .Title = "Wettkaempfe herunterladen",
+                            .Login = TServiceLogin{.Host = Login().Host, .Password = apiKey}}));
+    QJsonObject reply;
+    ReadReplyFile(Owner(), fileName,
+                  [&] { reply = QJsonDocument::fromJson(ReadWholeFile(fileName)).object(); });
+    if (reply.isEmpty()) ShowFehlerAbort(Owner(), "Falsches Format der Import-Datei");
+
+    const auto text = [&](const char* key) { return reply.value(key).toString().simplified(); };
+    const QDateTime start = XMLStrToDateTime(text("date"));
+    TKeyEvent event{.IdNr = reply.value("id").toInt(-1),
+                    .Bez = text("name"),
+                    .Typ = MLText(reply.value("isRelay").toBool() ? "omtype_Relay" : "wk_Einzel"),
+                    .Organiser = text("organizer"),
+                    .Location = text("place"),
+                    .NzDatum = start.date()};
+    event.SetNullZeit(start.time());
+    return event;
+}
+
+QString TOResWKDaten::UploadPath(TUploadKind kind) const {
+    return kind == ukStartliste ? "/start-lists" : kind == ukFunkposten ? "/courses" : "/results";
+}
+
+// A search has the key in its path.
+std::optional<QString> TOResWKDaten::UnknownKeyText(const TServiceReply& reply) const {
+    if (reply.Code != (reply.IsPost ? HttpForbidden : HttpNotFound)) return {};
+    return MLText("Der Api-Key ist auf Quendoria nicht bekannt!");
+}
+
+std::optional<QString> TOResWKDaten::RefusalText(const TServiceReply& reply) const {
+    const std::optional<QStringList> lines = ReadRefusal(reply);
+    if (!lines) return {};
+    return RefusalMessage(Service.Name, *lines, "\n");
+}

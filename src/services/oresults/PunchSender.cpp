@@ -1,0 +1,89 @@
+#include "services/oresults/PunchSender.h"
+
+#include "chips/punches/OnlineStempel.h"
+#include "framework/basics/XMLAllg.h"
+#include "services/oresults/OResultsWKDaten.h"
+#include "services/upload/BackgroundPost.h"
+
+#include <QJsonArray>
+#include <QJsonDocument>
+
+namespace {
+
+// Long enough for a slow service, and short enough that a dead line holds up few punches.
+constexpr std::chrono::seconds Timeout{10};
+constexpr int MostAhead = 12 * 3600; // seconds; a later time is yesterday's
+
+// As text, for QDateTime would move a time that the change to summer time skips.
+QString PunchTime(const TOnlineStempelRec& punch, TWKZeitFormat format, const QDateTime& arrival) {
+    TWKZeit zeit;
+    zeit.Init(punch.CodeZeit > Zeit::Max ? 0 : punch.CodeZeit % Zeit::Tag,
+              punch.opTyp == OpTyp::Control ? SSMMSS : format);
+    zeit.RoundTime();
+    const QTime time = QTime::fromMSecsSinceStartOfDay(zeit.Wert * 10);
+    const bool isYesterday = arrival.time().secsTo(time) > MostAhead;
+    return DateToXMLStr(arrival.date().addDays(isYesterday ? -1 : 0)) + 'T' + TimeToXMLStr(time);
+}
+
+QString JsonText(const QString& text) {
+    const QByteArray list = QJsonDocument(QJsonArray{text}).toJson(QJsonDocument::Compact);
+    return QString::fromUtf8(list.mid(1).chopped(1));
+}
+
+} // namespace
+
+// By hand, for QJsonObject sorts its keys.
+QString PunchJson(const QString& apiKey, const TOnlineStempelRec& punch, TWKZeitFormat format,
+                  const QDateTime& arrival) {
+    return QString(
+               R"({"api_key":%1,"records":[{"code":%2,"card":%3,"time":"%4","punch_type":%5}]})")
+        .arg(JsonText(apiKey), QString::number(punch.CodeNr), QString::number(punch.ChipNr),
+             PunchTime(punch, format, arrival),
+             QString::number(punch.opTyp == OpTyp::Impuls ? OpTyp::Finish : punch.opTyp));
+}
+
+TPunchSender::TPunchSender() = default;
+
+TPunchSender::~TPunchSender() {
+    Clear();
+}
+
+void TPunchSender::Send(const TOnlineStempelRec& punch, TWKZeitFormat format) {
+    waiting_.push_back({punch, PunchJson(OResWKDaten().OResWKApiKey, punch, format,
+                                         QDateTime::currentDateTime())});
+    StartRequests();
+}
+
+void TPunchSender::StartRequests() {
+    const TOResWKDaten& link = OResWKDaten();
+    while (!waiting_.empty() && std::ssize(running_) < MostAtOnce) {
+        const TWaiting next = std::move(waiting_.front());
+        waiting_.pop_front();
+        std::optional<THttpCall> call = NewPostCall(link, "/punches/external");
+        if (!call) {
+            OnDone(next.Punch, FailureLine(link, {.Code = hrFailed}));
+            continue;
+        }
+        call->rqKind = rqOResultsJson;
+        call->Json = next.Json;
+        call->Timeout = call->ConnectTimeout = Timeout;
+        const auto place = running_.emplace(running_.end());
+        *place = std::make_unique<TBackgroundRequest>(
+            *call, link.Service.Name, nullptr,
+            [this, place, punch = next.Punch](int code, const QString& text) {
+                running_.erase(place);
+                StartRequests();
+                OnDone(punch, FailureLine(OResWKDaten(), {code, text, {}, true}));
+            });
+    }
+}
+
+int TPunchSender::Pending() const {
+    return static_cast<int>(waiting_.size() + running_.size());
+}
+
+void TPunchSender::Clear() {
+    waiting_.clear();
+    for (const auto& request : running_) request->Cancel(); // so that they end side by side
+    running_.clear();
+}

@@ -1,0 +1,127 @@
+#include "services/oresults/QVRptOResultsUploadPunches.h"
+
+#include "chips/punches/OnlineStempel.h"
+#include "data/competition/QVWKDaten.h"
+#include "finish/protocol/RunnerColumns.h"
+#include "framework/basics/AllgemeinText.h"
+#include "framework/controls/forms/ZNMessageDlg.h"
+#include "framework/formats/ReportValues.h"
+#include "online/server/SplitLines.h"
+#include "platform/IniFile.h"
+#include "platform/System.h"
+#include "reports/window/WithoutLabels.h"
+#include "services/link/EventPanel.h"
+#include "services/oresults/OResultsWKDaten.h"
+
+using TWindow = TQVRptOResultsUploadPunchesForm;
+
+namespace {
+
+constexpr std::chrono::milliseconds LockWait{20}; // for a name; other punches may be waiting
+
+constexpr TListenerGroup::TKind Receiver{
+    .Section = "Receiver",
+    .UsualPort = 10000,
+    .IsEnciphered = false,
+    .Caption = "Online-Transfer",
+    .StartHint = "Online-Transfer starten",
+    .StopHint = "Online-Transfer abbrechen",
+    .Started = "Online-Transfer gestartet",
+    .Stopped = "Online-Transfer angehalten",
+    .NotStarted = "Online-Transfer konnte nicht gestartet werden.",
+};
+
+} // namespace
+
+TWindow::TQVRptOResultsUploadPunchesForm(QWidget* owner)
+    : TLogForm(owner, "QVRptOResultsUploadPunchesForm",
+               {.Title = "Online-Stempel senden",
+                .ReportId = 83560001,
+                .Help = 83560,
+                .Size = {1180, 700}}) {
+    HideLabels(*this);
+    fld_ZeitAbs->hide();
+    ShowEventPanel(*this, OResWKDaten());
+    gb_Listener = Named("gb_Listener", new TListenerGroup(Receiver));
+    TopPanel->Items->addWidget(gb_Listener, 1);
+    gb_Listener->Listener.OnPunch = [this](const auto& punch) { SendOnlineStempel(punch); };
+    gb_Listener->Listener.OnError = [this] {
+        WriteMessage(ErrorMark + GetTimeText() + ' ' + MLText("Fehler beim Empfangen"));
+    };
+    sender_.OnDone = [this](const auto& punch, const auto& error) { WritePunchLog(punch, error); };
+}
+
+// --- Life cycle ---
+
+void TWindow::ReadSettings() {
+    TLogForm::ReadSettings();
+    gb_Listener->ReadSettings(IniFile(ReportIniDateiName));
+}
+
+void TWindow::WriteSettings() {
+    TLogForm::WriteSettings();
+    IniFile ini(ReportIniDateiName);
+    gb_Listener->WriteSettings(ini);
+    ini.Save();
+}
+
+void TWindow::AfterVisible() {
+    ReportWriter.WriteLog(" ");
+    gb_Listener->Start();
+}
+
+void TWindow::CloseQuery(bool& canClose) {
+    QString question = MLText("Wollen Sie wirklich das Fenster schliessen?");
+    if (sender_.Pending() > 0) question += '\n' + stf_Hint->Caption();
+    SystemBeep(Beep::Warning);
+    canClose = FrageNein(this, FormCaption, question);
+}
+
+void TWindow::BeforeClose() {
+    gb_Listener->Listener.Stop();
+    sender_.Clear();
+    TLogForm::BeforeClose();
+}
+
+// --- Punches ---
+
+void TWindow::SendOnlineStempel(const TOnlineStempelRec& punch) {
+    sender_.Send(punch, AktWK()->ChipOptions.WKCalcZeitFormat);
+    ShowPending();
+}
+
+// Not at once, as ShowStatusHint would: hundreds may come together.
+void TWindow::ShowPending() {
+    const int count = sender_.Pending();
+    stf_Hint->SetCaption(count > 0 ? MLText("Nicht gesendet") + ": " + QString::number(count)
+                                   : QString());
+    stf_Hint->updateGeometry();
+}
+
+void TWindow::WritePunchLog(const TOnlineStempelRec& punch, const QString& error) {
+    TReportFelder zeile(ReportWriter, 1);
+    // The punch has its line also when the tables can't be read.
+    (void)RunUnattended(LockWait, [&] { WriteRunner(zeile, punch.ChipNr); });
+    TWKZeit zeit;
+    zeit.Init(punch.CodeZeit, fld_ZeitFormat->WKZeitFormat()).ShowSIErrText = true;
+    WriteSender(zeile, punch.ClientName);
+    zeile.WriteFeld(IntFeldToRptStr(punch.ChipNr), Feld::ChipNr);
+    zeile.WriteFeld(zeit.RptText(), Feld::Stempel);
+    zeile.WriteFeld(GetOpTypName(punch.opTyp), Feld::OpTyp);
+    zeile.WriteFeld(IntFeldToRptStr(punch.CodeNr), Feld::Posten);
+    zeile.WriteFeld(error, Feld::Text);
+    zeile.WriteList(TReportZeile::KeinSatz);
+    ShowNewest();
+    ShowPending();
+}
+
+void TWindow::WriteRunner(TReportFelder& zeile, int chipNr) {
+    OpenTables();
+    if (chipNr <= 0 || !TeilnStDB.Locate(TeilnSt::ChipNr, chipNr)) {
+        WriteInPlaceOfName(zeile, MLText("Chip nicht gefunden"));
+    } else if (!TeilnDB.Locate(Teiln::IdNr, TeilnStDB.FieldByName(TeilnSt::StIdNr).Value())) {
+        zeile.WriteFeld("???", Feld::Staffel);
+    } else {
+        WriteRunnerColumns(zeile, {TeilnDB, TeilnStDB, ClubDB, KatDB}, Style());
+    }
+}

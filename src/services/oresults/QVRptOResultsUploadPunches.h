@@ -1,0 +1,33 @@
+// "Online-Stempel senden": takes the punches that the server of the online monitor forwards, passes
+// each on to OResults, and logs what became of it. Nothing is stored.
+#pragma once
+
+#include "online/network/ListenerGroup.h"
+#include "reports/window/LogForm.h"
+#include "services/oresults/PunchSender.h"
+
+class TQVRptOResultsUploadPunchesForm : public TLogForm {
+public:
+    explicit TQVRptOResultsUploadPunchesForm(QWidget* owner);
+
+    TListenerGroup* gb_Listener;
+
+protected:
+    void ReadSettings() override;
+    void WriteSettings() override;
+    void AfterVisible() override;
+    void CloseQuery(bool& canClose) override;
+    void BeforeClose() override;
+
+private:
+    void SendOnlineStempel(const TOnlineStempelRec& punch);
+    void WritePunchLog(const TOnlineStempelRec& punch, const QString& error);
+    void WriteRunner(TReportFelder& zeile, int chipNr);
+    void ShowPending();
+
+    TKarteiTable& KatDB = Table(Kat::Table);
+    TKarteiTable& ClubDB = Table(Club::Table);
+    TKarteiTable& TeilnDB = Table(Teiln::Table);
+    TKarteiTable& TeilnStDB = Table(TeilnSt::Table);
+    TPunchSender sender_;
+};

@@ -1,0 +1,158 @@
+#include "services/upload/AutoUpload.h"
+
+#include "framework/basics/AllgemeinText.h"
+#include "platform/System.h"
+#include "services/upload/BackgroundPost.h"
+#include "services/upload/LogFiles.h"
+
+using namespace std::chrono_literals;
+
+static constexpr auto LockWait = 500ms;
+static constexpr int BarWidth = 400;
+static constexpr int LongestReason = 200; // letters; the reply's file has them all
+
+template <class List>
+TAutoUpload<List>::TAutoUpload(QWidget* owner, const TUploadInfo& info, TUploadKind kind,
+                               int reportCode)
+    : TUploadList<List>(owner, info, kind, reportCode) {
+    this->gb_AutoAktionen->hide();
+    this->fld_AutoScroll->hide();
+    auto* const group = Named("gb_MaxLogDateien", new TZNGroupbox("Maximale Anzahl Log-Dateien"));
+    group->SetShowOpenButton(false);
+    this->gb_Automatik->Items->addWidget(group);
+    fld_MaxLogDateien = AddControl<TZNIntegerEdit>(group, "fld_MaxLogDateien");
+    fld_MaxLogDateien->setToolTip("0=keine Beschraenkung");
+    this->FormSettings.Bind(fld_MaxLogDateien, "MaxLogFiles", 0, "Automatic");
+
+    Progressbar = Named("Progressbar", new TZNProgressbar(this->ReportStatusLine));
+    Progressbar->setFixedWidth(BarWidth);
+    Progressbar->SetEllipsis(ekEnd);
+}
+
+template <class List>
+TAutoUpload<List>::~TAutoUpload() = default;
+
+template <class List>
+void TAutoUpload<List>::ReadSettings() {
+    List::ReadSettings();
+    fld_MaxLogDateien->SetValue(MaxLogFiles());
+}
+
+template <class List>
+int TAutoUpload<List>::MaxLogFiles() const {
+    return std::max(0, fld_MaxLogDateien->Value().toInt());
+}
+
+template <class List>
+void TAutoUpload<List>::InitStatusLine() {
+    this->ReportStatusLine->InitLayout({Progressbar, this->stf_Hint});
+}
+
+template <class List>
+void TAutoUpload<List>::SetErgListTitel() {
+    this->ReportWriter.ListTitel = this->FormCaption;
+}
+
+// --- What people do ---
+
+template <class List>
+void TAutoUpload<List>::CloseQuery(bool& canClose) {
+    if (this->IsAutoReport) {
+        DoAutoStop = request_ != nullptr;
+        canClose = false;
+        SystemBeep(Beep::Warning);
+    } else if (std::exchange(DoAutoStop, false)) {
+        SystemBeep(Beep::Warning);
+        canClose = FrageNein(this, this->FormCaption,
+                             "Wollen Sie wirklich die automatischen Uploads beenden?");
+    }
+}
+
+// During a run the next step is brought forward: two uploads could overtake each other.
+template <class List>
+void TAutoUpload<List>::DoExport() {
+    if (!this->IsAutoReport) return TUploadList<List>::DoExport();
+    this->ErgAutoZeit = QDateTime::currentDateTime();
+}
+
+template <class List>
+void TAutoUpload<List>::btn_AutoStartClick() {
+    this->CheckControls();
+    CheckLogFiles(true, MaxLogFiles());
+    List::btn_AutoStartClick();
+}
+
+// --- A step ---
+
+template <class List>
+void TAutoUpload<List>::DoAutoReport() {
+    if (!this->IsAutoReport || request_) return;
+    this->ErgAutoTimer.stop();
+    EnableCommands(false);
+    CheckLogFiles(false, MaxLogFiles());
+
+    this->ShowStatusHint("Automatischer Bericht: Aktualisieren");
+    TOutcome outcome = this->RefreshInPlace();
+    QString fileName;
+    if (outcome) {
+        this->ShowStatusHint("Automatischer Bericht: Export");
+        outcome = RunUnattended(LockWait, [&] { fileName = WriteUploadFile(*this, this->Link()); });
+    }
+    if (outcome) outcome = RunUnattended(LockWait, [&] { StartPost(fileName); });
+    if (outcome) return;
+    FailStep(MLText("Nicht hochgeladen"),
+             outcome.Error.isEmpty() ? MLText("Bericht konnte nicht vollstaendig erzeugt werden")
+                                     : outcome.Error);
+}
+
+template <class List>
+void TAutoUpload<List>::StartPost(const QString& fileName) {
+    const TServiceLink& link = this->Link();
+    std::optional<THttpCall> call = NewPostCall(link, this->UploadPath());
+    if (!call) return Posted({.Code = hrFailed, .IsPost = true});
+    call->UpFilename = fileName;
+    call->DownFilename = link.NewLogFile("_Down.html");
+    request_ = std::make_unique<TBackgroundRequest>(
+        *call, link.Service.Name, Progressbar,
+        [this, replyFile = call->DownFilename](int code, const QString& text) {
+            if (code >= hrNotSent && code != hrOK) QFile::remove(replyFile); // nobody has answered
+            Posted({code, text, replyFile, true});
+        });
+}
+
+template <class List>
+void TAutoUpload<List>::Posted(const TServiceReply& reply) {
+    if (reply.Code == hrOK) return EndStep({});
+    const TServiceLink& link = this->Link();
+    if (const auto text = link.UnknownKeyText(reply)) return FailStep(*text);
+    FailStep(link.Service.Name + (": " + FailureLine(link, {.Code = reply.Code})),
+             link.RefusalText(reply).value_or(reply.ErrorText));
+}
+
+template <class List>
+void TAutoUpload<List>::FailStep(const QString& outcome, const QString& reason) {
+    ShowRequestFailure(*Progressbar, GetTimeText() + ' ' + outcome);
+    EndStep(reason.simplified().left(LongestReason));
+}
+
+template <class List>
+void TAutoUpload<List>::EndStep(const QString& reason) {
+    request_.reset();
+    EnableCommands(true);
+    if (DoAutoStop) {
+        this->btn_AutoStopClick();
+        PostCall(this, [this] { this->Close(); });
+        return;
+    }
+    this->PlanAutoReport(reason);
+    this->AutoScrollTimer.stop();
+}
+
+template <class List>
+void TAutoUpload<List>::EnableCommands(bool enable) {
+    this->btn_AutoStop->setEnabled(enable);
+    this->miExport->setEnabled(enable);
+}
+
+template class TAutoUpload<TQVRptErgKategorienForm>;
+template class TAutoUpload<TQVRptErgSpKategorienForm>;

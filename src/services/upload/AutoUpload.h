@@ -1,0 +1,46 @@
+// A list of results that can also upload itself at an interval, with nobody at the screen.
+//
+// A step refreshes the list, writes it and posts it in the background; the next one is planned when
+// the reply has come. Whatever fails, the run goes on: the bar tells time and outcome of the last
+// step, and the status line beside it the reason.
+#pragma once
+
+#include "results/lists/QVRptErgKategorien.h"
+#include "services/upload/UploadList.h"
+#include "speaker/intermediate/QVRptErgSpKategorien.h"
+
+class TBackgroundRequest;
+
+template <class List>
+class TAutoUpload : public TUploadList<List> {
+public:
+    ~TAutoUpload() override;
+
+    TZNProgressbar* Progressbar;
+    TZNIntegerEdit* fld_MaxLogDateien;
+
+protected:
+    TAutoUpload(QWidget* owner, const TUploadInfo& info, TUploadKind kind, int reportCode);
+
+    void ReadSettings() override;
+    void InitStatusLine() override;
+    void SetErgListTitel() override;
+    void CloseQuery(bool& canClose) override;
+    void DoExport() override;
+    void btn_AutoStartClick() override;
+    void DoAutoReport() override;
+
+private:
+    int MaxLogFiles() const;
+    void StartPost(const QString& fileName);
+    void Posted(const TServiceReply& reply);
+    void FailStep(const QString& outcome, const QString& reason = {}); // both translated
+    void EndStep(const QString& reason);
+    void EnableCommands(bool enable);
+
+    std::unique_ptr<TBackgroundRequest> request_; // of the step that runs
+    bool DoAutoStop = false;                      // the window was to close during that step
+};
+
+extern template class TAutoUpload<TQVRptErgKategorienForm>;
+extern template class TAutoUpload<TQVRptErgSpKategorienForm>;

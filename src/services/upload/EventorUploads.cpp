@@ -1,0 +1,63 @@
+#include "services/upload/EventorUploads.h"
+
+#include "framework/basics/XMLAllg.h"
+#include "framework/config/QVAppCfg.h"
+#include "services/eventor/EMWKDaten.h"
+
+// --- The start list ---
+
+TQVRptEventorUploadStlForm::TQVRptEventorUploadStlForm(QWidget* owner)
+    : TUploadStlForm(owner, {ptEventor, "QVRptEventorUploadStlForm", 83060, 83060001}) {
+    gb_ZeitFormat->hide();
+    auto* const row = new QHBoxLayout;
+    FindPart<TZNGroupbox>(TopPanel, "gb_Event")->Items->addLayout(row);
+    TimeShift.AddTo(row);
+    row->addStretch();
+}
+
+void TQVRptEventorUploadStlForm::ReadSettings() {
+    TUploadStlForm::ReadSettings();
+    fld_ZeitAbs->SetWKZeitAbs(true);
+    fld_ZeitFormat->SetWKZeitFormat(SSMMSS);
+    TimeShift.Show(AppCfg().TimeShiftIso8601Hour, AppCfg().TimeShiftIso8601Min);
+}
+
+void TQVRptEventorUploadStlForm::StoreTimeShift() {
+    ClearDlgFehler();
+    FocusGrid();
+    CheckControls();
+    if (const QString fehler = TimeShift.Fehler(); !fehler.isEmpty()) {
+        SetDlgFehler(TimeShift.fld_TimeShift, fehler);
+    }
+    CheckDlgFehler();
+    TimeShift.Store(AppCfg().TimeShiftIso8601Hour, AppCfg().TimeShiftIso8601Min);
+}
+
+void TQVRptEventorUploadStlForm::DoExport() {
+    StoreTimeShift();
+    TUploadStlForm::DoExport();
+}
+
+// Line by line: a team has a start for each leg with a restart too.
+QString TQVRptEventorUploadStlForm::WriteXMLRecord(int idNr) {
+    QStringList lines = TUploadStlForm::WriteXMLRecord(idNr).split('\n');
+    for (QString& line : lines) {
+        ShiftXMLStartTime(line, AppCfg().TimeShiftIso8601Hour, AppCfg().TimeShiftIso8601Min);
+    }
+    return lines.join('\n');
+}
+
+void TQVRptEventorUploadStlForm::PostFile(const QString& fileName) {
+    EMWKDaten().EvPostStartlist(fileName);
+}
+
+// --- The results ---
+
+TQVRptEventorUploadErgForm::TQVRptEventorUploadErgForm(QWidget* owner)
+    : TUploadErgForm(owner, {ptEventor, "QVRptEventorUploadErgForm", 83070}) {
+    gb_Automatik->hide();
+}
+
+void TQVRptEventorUploadErgForm::PostFile(const QString& fileName) {
+    EMWKDaten().EvPostResults(fileName);
+}

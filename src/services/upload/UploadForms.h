@@ -1,0 +1,39 @@
+// The windows that upload a list, whatever the service; see UploadLink.h.
+#pragma once
+
+#include "online/controls/QVRptSpFunkposten.h"
+#include "services/upload/AutoUpload.h"
+#include "startlists/lists/QVRptStlKategorien.h"
+
+class TUploadStlForm : public TUploadList<TQVRptStlKategorienForm> {
+protected:
+    TUploadStlForm(QWidget* owner, const TUploadInfo& info);
+};
+
+// Always with the runners and in the extended format.
+class TUploadErgForm : public TAutoUpload<TQVRptErgKategorienForm> {
+protected:
+    TUploadErgForm(QWidget* owner, const TUploadInfo& info);
+
+    void ReadSettings() override;
+    void WriteSettings() override;
+
+private:
+    bool listMitNamen_ = true, listOffzExt_ = true; // as the printed list has them
+};
+
+class TUploadSpErgForm : public TAutoUpload<TQVRptErgSpKategorienForm> {
+protected:
+    TUploadSpErgForm(QWidget* owner, const TUploadInfo& info);
+};
+
+// All radio controls: there is nothing to select.
+class TUploadFpForm : public TUploadList<TQVRptSpFunkpostenForm> {
+public:
+    void WriteXMLBody(TWartebox& box, TTextWriter& file) override;
+
+protected:
+    TUploadFpForm(QWidget* owner, const TUploadInfo& info);
+
+    void WriteAll() override;
+};

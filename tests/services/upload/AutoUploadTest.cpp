@@ -1,0 +1,196 @@
+// Uploads at an interval, and what both ways tell of the service's reply.
+#include "engine/session/LockManager.h"
+#include "platform/System.h"
+#include "services/olevents/olEventsWindows.h"
+#include "services/oresults/OResultsUploads.h"
+#include "services/upload/LogFiles.h"
+#include "support/engine/DiskLimit.h"
+#include "support/services/UploadTest.h"
+
+using testing::EndsWith;
+using testing::HasSubstr;
+using testing::IsEmpty;
+using testing::StartsWith;
+
+class AutoUpload : public UploadTest {
+protected:
+    AutoUpload() { Server.Answer("/results", ""); }
+
+    TQVRptErgBaseForm& List() const { return dynamic_cast<TQVRptErgBaseForm&>(*window); }
+    void Start(const char* interval = "1:00:00") {
+        TypeInto(window, "fld_AutoIntervall", interval);
+        Click(List().btn_AutoStart);
+    }
+    void AwaitStepEnd() {
+        ASSERT_TRUE(Eventually([&] { return List().btn_AutoStop->isEnabled(); }));
+    }
+    void NextStep() {
+        Click(window->miExport);
+        const QDateTime planned = List().ErgAutoZeit;
+        ASSERT_TRUE(Eventually([&] { return List().ErgAutoZeit != planned; }));
+    }
+    std::string Bar() const {
+        return FindPart<TZNProgressbar>(window, "Progressbar")->StatusText().toStdString();
+    }
+    std::string Status() const { return window->stf_Hint->Caption().toStdString(); }
+
+    // Numbered from 100.
+    void MakeLogFiles(int count, const QString& extension) const {
+        QDir().mkpath(GetLogVerzName(WK.Verz()));
+        for (int i = 0; i < count; ++i) {
+            ReplaceFile(GetLogVerzName(WK.Verz()) + QString("Ev_%1.").arg(100 + i) + extension, "");
+        }
+    }
+};
+
+TEST_F(AutoUpload, RepliesAreToldInABoxOrOnTheBar) {
+    const char* const olEvErrors = "{\"error\":\"No class\"}\nother\n{\"error\":\"No bib\"}";
+    constexpr int NoHost = 0;
+    const struct {
+        TPortal Portal;
+        int Status;
+        const char *Reply, *Box, *Bar, *Reason = "";
+    } cases[]{
+        {ptolEvents, 201, "", "HTTP Hochladen wurde komplett ausgefuehrt.", " Brandelis OK"},
+        {ptolEvents, 403, "", "Das Token ist auf Brandelis nicht bekannt!",
+         " Das Token ist auf Brandelis nicht bekannt!"},
+        {ptolEvents, 422, olEvErrors, "Fehlermeldungen von Brandelis:\n\n\"No class\"\n\"No bib\"",
+         " Brandelis: 422: HTTP Nicht verarbeitbare Entitaet", "\"No class\" \"No bib\""},
+        {ptolEvents, 400, "other", "*** Keine Fehlerdetails von Brandelis gefunden.",
+         " Brandelis: 400: HTTP Syntaxfehler in der Abfrage"},
+        {ptolEvents, NoHost, "", "Verbindung zu Brandelis konnte nicht hergestellt werden.",
+         " Brandelis: HTTP Keine Verbindung"},
+        {ptOResults, 403, "", "Der Api-Key ist auf Quendoria nicht bekannt!",
+         " Der Api-Key ist auf Quendoria nicht bekannt!"},
+        {ptOResults, 400, "No class\n\nNo bib", "Fehlermeldungen von Quendoria:\nNo class\nNo bib",
+         " Quendoria: 400: HTTP Syntaxfehler in der Abfrage", "No class No bib"},
+        {ptOResults, 500, "", "HTTP Abfrage konnte nicht ausgefuehrt werden\n500",
+         " Quendoria: 500: HTTP Interner Server-Fehler"},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.Box);
+        const bool isOlEvents = c.Portal == ptolEvents;
+        SetServiceHostsForTests(
+            [&](const QString&) { return c.Status == NoHost ? QString() : Server.Address(); });
+        Server.Answer(isOlEvents ? "/api/iof/v1/races/7/resultlist" : "/results", c.Reply,
+                      c.Status);
+        isOlEvents ? void(Show<TQVRptolEventsUploadErgForm>())
+                   : void(Show<TQVRptOResultsUploadSpErgForm>());
+        EXPECT_THAT(Upload(), StartsWith(c.Box));
+
+        Start();
+        AwaitStepEnd();
+        EXPECT_THAT(Bar(),
+                    testing::AllOf(testing::ContainsRegex("^[0-9]+:[0-9][0-9]"), EndsWith(c.Bar)));
+        EXPECT_THAT(Status(), HasSubstr(c.Reason));
+        EXPECT_THAT(Status(), HasSubstr("Naechste automatische Aktualisierung: "));
+        EXPECT_THAT(ShownBoxes(), IsEmpty());
+    }
+}
+
+TEST_F(AutoUpload, GoesOnByItselfWithWhatIsNew) {
+    Show<TQVRptOResultsUploadErgForm>();
+    Server.OnRequest = [this] { WK.Set("TeilnSt", 1, {{"Name", "Ersatz"}}); };
+    AnswerNextBox("Enter"); // so short?
+    Start("0:00:01");
+    ASSERT_TRUE(Eventually([&] { return Server.Requests.size() >= 2; }));
+    EXPECT_FALSE(Server.Requests[0].Body.contains("Ersatz"));
+    EXPECT_TRUE(Server.Requests[1].Body.contains("Ersatz"));
+}
+
+TEST_F(AutoUpload, AStepThatFailsUploadsNothingAndTheNextOneComes) {
+    Show<TQVRptOResultsUploadErgForm>();
+    Start();
+    AwaitStepEnd();
+
+    kartei::TKarteiDatabaseLockManager otherPC{GetDefaultEngine().Handle(),
+                                               WK.Verz().toStdString() + '/', false, ""};
+    otherPC.TransWriteLockDatabase();
+    NextStep();
+    otherPC.TransWriteUnlockDatabase();
+    EXPECT_THAT(Bar(), EndsWith(" Nicht hochgeladen"));
+    EXPECT_THAT(Status(), HasSubstr("Zugriffskonflikt"));
+    {
+        const TDiskLimit full(200);
+        NextStep();
+    }
+    EXPECT_THAT(Status(), HasSubstr("_Up.xml"));
+    const quint16 port = Server.serverPort();
+    Server.close();
+    NextStep();
+    EXPECT_THAT(Bar(), EndsWith(" Quendoria: HTTP Keine Verbindung"));
+    EXPECT_EQ(Server.Requests.size(), 1);
+    EXPECT_EQ(LogFiles("*.html").size(), 1);
+
+    ASSERT_TRUE(Server.listen(QHostAddress::LocalHost, port));
+    NextStep();
+    EXPECT_THAT(Bar(), EndsWith(" Quendoria OK"));
+    EXPECT_THAT(Status(), StartsWith("Naechste"));
+    EXPECT_THAT(Body(), HasSubstr("Jona2"));
+    EXPECT_THAT(ShownBoxes(), IsEmpty());
+}
+
+TEST_F(AutoUpload, ClosingBetweenStepsIsRefusedAndForgotten) {
+    Show<TQVRptOResultsUploadErgForm>();
+    Start();
+    AwaitStepEnd();
+    const int beeps = BeepCount();
+    EXPECT_FALSE(window->Close());
+    EXPECT_EQ(BeepCount(), beeps + 1);
+    NextStep();
+    EXPECT_TRUE(List().IsAutoReport);
+    Click(List().btn_AutoStop);
+    EXPECT_TRUE(window->Close());
+}
+
+TEST_F(AutoUpload, ClosingDuringAStepAsksAtItsEnd) {
+    Show<TQVRptOResultsUploadSpErgForm>();
+    Server.HoldsReplies = true;
+    for (const QString answer : {"Nein", "Ja"}) {
+        Server.Requests.clear();
+        Start();
+        ASSERT_TRUE(Eventually([&] { return !Server.Requests.empty(); }));
+        EXPECT_FALSE(List().btn_AutoStop->isEnabled() || window->miExport->isEnabled());
+        EXPECT_FALSE(window->Close());
+        AnswerNextBox(answer);
+        Server.SendHeldReplies();
+        QStringList boxes;
+        ASSERT_TRUE(Eventually([&] { return !(boxes += ShownBoxes()).isEmpty(); }));
+        EXPECT_EQ(boxes[0], "Wollen Sie wirklich die automatischen Uploads beenden?");
+        Settle();
+        ASSERT_EQ(!window, answer == "Ja");
+        EXPECT_TRUE(!window || !List().IsAutoReport);
+    }
+}
+
+TEST_F(AutoUpload, PruningLeavesTheLastByName) {
+    const struct {
+        bool IsStart;
+        int Max, Files, Left;
+    } cases[]{{false, 10, 15, 15}, {false, 10, 16, 10}, {true, 10, 11, 10}, {true, 0, 16, 16}};
+    for (const auto& c : cases) {
+        QDir(GetLogVerzName(WK.Verz())).removeRecursively();
+        for (const char* extension : {"xml", "html", "txt"}) MakeLogFiles(c.Files, extension);
+        CheckLogFiles(c.IsStart, c.Max);
+        EXPECT_EQ(LogFiles("*.xml").size(), c.Left);
+        EXPECT_EQ(LogFiles("*.html").value(0), QString("Ev_%1.html").arg(100 + c.Files - c.Left));
+        EXPECT_EQ(LogFiles("*.txt").size(), c.Files);
+    }
+}
+
+TEST_F(AutoUpload, TheRunPrunesAtItsStartAndBetweenSteps) {
+    MakeLogFiles(3, "xml");
+    Show<TQVRptOResultsUploadErgForm>();
+    TypeInto(window, "fld_MaxLogDateien", "2");
+    Start();
+    AwaitStepEnd();
+    EXPECT_EQ(LogFiles("*.xml").size(), 3);
+    NextStep();
+    EXPECT_EQ(LogFiles("*.xml").size(), 4);
+    NextStep();
+    EXPECT_EQ(LogFiles("*.xml").size(), 3);
+
+    Click(List().btn_AutoStop);
+    EXPECT_TRUE(window->Close());
+    EXPECT_EQ(TextOf(Show<TQVRptOResultsUploadErgForm>(), "fld_MaxLogDateien"), "2");
+}
