@@ -34,7 +34,13 @@ TReader FilterReader(const TKarteiCursor& cursor) {
     return reader;
 }
 
+// A live result of a query may show a stored field under another name.
 bool FindColumn(const TKarteiCursor& cursor, TKarteiExprToken& column) {
+    if (cursor.ResultSet && cursor.FieldExists(column.FieldName)) {
+        const auto* const stored = cursor.GetPhysicalFieldDefinitionForFieldName(column.FieldName);
+        if (!stored) return false;
+        column.FieldName = stored->FieldName.Str();
+    }
     const int number = cursor.GetPhysicalFieldNumber(column.FieldName);
     if (number == 0) return false;
     const TKarteiFieldDefinition& field = cursor.GetPhysicalFieldDefinition(number);

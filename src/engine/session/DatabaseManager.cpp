@@ -24,6 +24,7 @@ TKarteiDatabaseManager::TKarteiDatabaseManager(TKarteiSessionManager& session, s
       FJournal(session.Engine(), FLockManager, FDirectory, InMemory()) {}
 
 TKarteiDatabaseManager::~TKarteiDatabaseManager() {
+    CallbackObject.reset(); // it may have cursors here
     try {
         Reset(true);
     } catch (...) {

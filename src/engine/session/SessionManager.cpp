@@ -26,6 +26,7 @@ TKarteiSessionManager::TKarteiSessionManager(TKarteiEngineManager& engine)
 
 // A statement can use cursors of other databases, so all of them stop before the first is freed.
 TKarteiSessionManager::~TKarteiSessionManager() {
+    CallbackObject.reset(); // it may have databases open
     for (int handle = 0; TKarteiDatabaseManager* database = FDatabases.NextObject(handle);)
         ++database->UseCount; // a statement may be its last user
     for (const bool resetCursors : {false, true}) {

@@ -216,6 +216,8 @@ const TKarteiErrorText ErrorTexts[] = {
      "An error occurred during a trigger on the table '{table}' - {message}"},
     {11315, "",
      "An error occurred during a transaction trigger on the database '{database}' - {message}"},
+    {11316, "",
+     "An error occurred during an SQL trigger on the database '{database}' - {message}"},
     {11949, "KARTEI_SQLPARSE",
      "SQL parsing error - {message} at line {line}, column {column}"},
     {11950, "KARTEI_SQLEXEC",

@@ -112,8 +112,7 @@ public:
     void StartAdminServer();
     void StopAdminServer();
 
-protected:
-    ~TKarteiServerCalls() = default;
+    virtual ~TKarteiServerCalls() = default;
 
 private:
     virtual kartei::TKarteiEngineManager& ActiveEngine() = 0; // raises when it isn't
@@ -138,8 +137,7 @@ public:
     int GetRemoteAdminThreadCacheSize();
     void RemoveAllRemoteMemoryTables(); // of this computer
 
-protected:
-    ~TKarteiRemoteCalls() = default;
+    virtual ~TKarteiRemoteCalls() = default;
 
 private:
     virtual kartei::TKarteiSessionManager& ActiveSession() = 0; // raises when it isn't

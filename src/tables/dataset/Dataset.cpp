@@ -42,7 +42,8 @@ void TDataSet::HandleException() noexcept {
 // --- Checks ---
 
 void TDataSet::Raise(const QString& text) const {
-    throw EDatabaseError((TableName() + ": " + text).toStdString());
+    const QString name = TableName();
+    throw EDatabaseError((name.isEmpty() ? text : name + ": " + text).toStdString());
 }
 
 void TDataSet::CheckActive() const {

@@ -202,7 +202,9 @@ std::vector<TKarteiColumn> ColumnsOf(const TKarteiCursor& cursor, TKarteiNumberi
         if (field.Hidden || def.DataType == ftUnknown) continue;
         def.Origin = FromAnsi(field.FieldOrigin);
         def.IsComputed = field.ExpressionField;
-        columns.push_back({def, i, field.FieldNum, field.Offset, field.DataSize, numbering});
+        const bool isLive = !isStored && cursor.ResultSet && field.OriginFieldNum != 0;
+        const std::uint16_t number = isLive ? field.OriginFieldNum : field.FieldNum;
+        columns.push_back({def, i, number, field.Offset, field.DataSize, numbering});
     }
     return columns;
 }

@@ -6,6 +6,7 @@
 #include "tables/dataset/FirstFailure.h"
 #include "tables/engine/DatabaseNames.h"
 #include "tables/engine/EngineValues.h"
+#include "tables/engine/KarteiQuery.h"
 
 #include <QScopeGuard>
 
@@ -79,7 +80,8 @@ void TKarteiDatabase::Close() {
         const auto done = qScopeGuard([this] { closing_ = false; });
         if (BeforeDisconnect) failure.Try(BeforeDisconnect);
         failure.Try([this] { DisconnectClients(); });
-        session_->handle_->CloseDatabase(*std::exchange(handle_, nullptr));
+        kartei::TKarteiDatabaseManager& handle = *std::exchange(handle_, nullptr);
+        if (!std::exchange(isBound_, false)) session_->handle_->CloseDatabase(handle);
         useCount_ = 0;
     }
     if (AfterDisconnect) failure.Try(AfterDisconnect);
@@ -192,6 +194,22 @@ void TKarteiDatabase::Rollback() {
     CheckInTransaction();
     handle_->RollbackTransaction();
     if (OnRollback) OnRollback();
+}
+
+// --- SQL ---
+
+int TKarteiDatabase::Execute(const QString& sql, const TKarteiParams* params, TKarteiQuery* query) {
+    Open();
+    TKarteiQuery own;
+    if (!query) query = &own;
+    const TKarteiParams given = params ? *params : TKarteiParams(); // they may be the query's
+    query->Close();
+    query->SetSessionName(SessionName());
+    query->SetDatabaseName(databaseName_);
+    query->SetSQL(sql);
+    if (params) query->TakeParams(given);
+    query->ExecSQL();
+    return query->RowsAffected();
 }
 
 // --- Backups ---

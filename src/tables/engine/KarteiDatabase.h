@@ -15,6 +15,7 @@
 #include <QDateTime>
 
 class TKarteiDataSet;
+class TKarteiQuery;
 
 // Has something open in a database: a table, a query.
 class TKarteiDatabaseClient {
@@ -82,6 +83,13 @@ public:
     std::function<void()> BeforeConnect, AfterConnect;
     std::function<void()> BeforeDisconnect, AfterDisconnect;
 
+    // --- SQL ---
+
+    // The rows affected. Parameters go by their names, or by their order where the text has none of
+    // these. A query that is given stays open on the result of a SELECT.
+    int Execute(const QString& sql, const TKarteiParams* params = nullptr,
+                TKarteiQuery* query = nullptr);
+
     // --- Backups: tables in one file ---
 
     // A failure is a line of the log and gives false. It leaves an older backup as it was, and each
@@ -95,6 +103,10 @@ public:
     std::function<void(const QString&step, int percentDone)> OnBackupProgress, OnRestoreProgress;
     std::function<void(const QString&logMessage)> OnBackupLog, OnRestoreLog;
 
+    // For the handlers of the engine's events: stands for a database that somebody else has opened,
+    // in the proxy of its session. Closing it leaves that one open.
+    static TKarteiDatabase& ProxyOf(kartei::TKarteiDatabaseManager& database);
+
     // --- For clients: between the session's OpenDatabase and CloseDatabase ---
 
     void AddClient(TKarteiDatabaseClient& client) { clients_.push_back(&client); }
@@ -103,6 +115,7 @@ public:
 private:
     friend class TKarteiSession;
 
+    void BindHandle(kartei::TKarteiDatabaseManager& database);
     void CheckOpen() const;
     void CheckClosed() const;
     void CheckCanClose() const;
@@ -119,6 +132,7 @@ private:
     bool keepTablesOpen_ = false;
     bool keepConnection_ = true;
     bool temporary_ = false;
+    bool isBound_ = false; // the handle is somebody else's
     bool closing_ = false;
     int useCount_ = 0; // calls of the session's OpenDatabase
     std::vector<TKarteiDatabaseClient*> clients_;

@@ -35,6 +35,10 @@ TKarteiSession& GetDefaultSession() {
 TKarteiEngine::TKarteiEngine() {
     theEngine = this;
     OnCloseSessions = [this] { CloseSessions(); };
+    ForwardRecordEvents();
+    ForwardDatabaseEvents();
+    ForwardExpressionEvents();
+    ForwardFileEvents();
     ForwardServerEvents();
     ownSessions_.push_back(std::make_unique<TKarteiSession>(*this));
     DefaultSession().SetSessionName("Default");
@@ -63,6 +67,12 @@ void TKarteiEngine::ForwardServerEvents() {
     events.OnServerLogin = Forwarder(OnServerLogin);
     events.OnServerLogout = Forwarder(OnServerLogout);
     events.OnServerDisconnect = Forwarder(OnServerDisconnect);
+    events.OnServerScheduledEvent = Forwarder(OnServerScheduledEvent);
+}
+
+kartei::TKarteiEngineManager& TKarteiEngine::ActiveEngine() {
+    CheckActive();
+    return Handle();
 }
 
 // --- Sessions ---

@@ -11,10 +11,12 @@
 // databases and tables end before the engine itself does.
 #pragma once
 
-#include "engine/remote/protocol/LogRecord.h"
 #include "engine/session/EngineInstance.h"
 #include "engine/support/EngineError.h"
+#include "tables/admin/ServerCalls.h"
+#include "tables/engine/KarteiFunctions.h"
 
+#include <QDateTime>
 #include <QString>
 #include <QStringList>
 
@@ -23,14 +25,22 @@
 #include <memory>
 #include <vector>
 
+class TKarteiDatabase;
+class TKarteiParams;
+class TKarteiRecord;
 class TKarteiSession;
+enum TDataAction : quint8;
+enum TSQLStatementType : quint8;
+namespace kartei {
+class TKarteiLocaleStringList;
+}
+
+using TKarteiStringList = kartei::TKarteiLocaleStringList;
 
 // What fails inside the engine. What its components refuse is a plain EDatabaseError.
 using kartei::EKarteiEngineError;
 
-using TLogRecord = kartei::TKarteiLogRecord;
-
-class TKarteiEngine : public kartei::TKarteiEngineInstance {
+class TKarteiEngine : public kartei::TKarteiEngineInstance, public TKarteiServerCalls {
 public:
     static constexpr const char* EngineVersion = "4.51 Build 1";
 
@@ -56,6 +66,75 @@ public:
     QString ConvertIDToLocaleConstant(int localeID) const;
     QStringList GetLocaleNames() const;
 
+    // --- Values as SQL and filters have them. What can't be read raises EConvertError ---
+
+    static QString QuotedSQLStr(const QString& value);
+    static QString DateToAnsiStr(QDate value);
+    static QString TimeToAnsiStr(QTime value, bool militaryTime);
+    static QString DateTimeToAnsiStr(const QDateTime& value, bool militaryTime);
+    static QString BooleanToAnsiStr(bool value);
+    static QString FloatToAnsiStr(double value);
+    static QString CurrToAnsiStr(qint64 value); // ten-thousandths
+    static QDate AnsiStrToDate(const QString& value);
+    static QTime AnsiStrToTime(const QString& value);
+    static QDateTime AnsiStrToDateTime(const QString& value);
+    static bool AnsiStrToBoolean(const QString& value);
+    static double AnsiStrToFloat(const QString& value);
+    static qint64 AnsiStrToCurr(const QString& value);
+
+    // --- Words as a full-text index has them: see engine/fulltext/WordLists.h ---
+
+    void BuildWordList(const QString& tableName, const QString& fieldName,
+                       const QString& wordBuffer, TKarteiStringList& wordList,
+                       const QString& spaceChars, const QString& includeChars, bool occurrences,
+                       bool partialWords);
+    static void GetDefaultTextIndexParams(QStringList& stopWords, QString& spaceChars,
+                                          QString& includeChars);
+
+    // --- Events (KarteiEngineEvents.cpp) ---
+
+    // They run on the thread that uses the session, so set them while no other one does. Session
+    // and database are proxies: what a handler does through them is part of the same transaction.
+    template <class... TValues>
+    using TEvent =
+        std::function<void(TKarteiSession& session, TKarteiDatabase& database, TValues...)>;
+
+    // What a trigger raises reaches the caller as an EKarteiEngineError. A Before trigger refuses
+    // so, or changes the record; when an After trigger runs, the record is stored.
+    using TTriggerEvent = TEvent<const QString& /*tableName*/, TKarteiRecord&>;
+    TTriggerEvent BeforeInsertTrigger, AfterInsertTrigger;
+    TTriggerEvent BeforeUpdateTrigger, AfterUpdateTrigger;
+    TTriggerEvent BeforeDeleteTrigger, AfterDeleteTrigger;
+    TEvent<const QString& /*tableName*/, int /*recordNumber*/> RecordLockTrigger,
+        RecordUnlockTrigger;
+    TEvent<const QStringList& /*tables*/> StartTransactionTrigger; // none: the whole database
+    TEvent<> CommitTrigger, RollbackTrigger;
+    TEvent<TSQLStatementType, const QString& /*sql*/, double /*seconds*/, int /*rowsAffected*/>
+        SQLTrigger;
+    // The handler may mend the record and have it tried again. The action is daFail at first.
+    using TErrorEvent =
+        TEvent<const QString& /*tableName*/, TKarteiRecord&, const std::exception&, TDataAction&>;
+    TErrorEvent OnInsertError, OnUpdateError, OnDeleteError;
+
+    // The name comes in capitals. A value that doesn't fit the function's type is Null.
+    TKarteiFunctions Functions;
+    std::function<QVariant(const QString& functionName, TKarteiParams& params)> OnCustomFunction;
+
+    // These take the place of the engine's own ways, so a table must always meet the same ones.
+    std::function<void(const QString& tableName, const QString& fieldName, QString& text)>
+        OnTextIndexFilter;
+    std::function<void(const QString& tableName, const QString& fieldName, const QString& word,
+                       bool& include)>
+        OnTextIndexTokenFilter;
+    std::function<QByteArray(const QByteArray& buffer, int level)> OnCompress;
+    std::function<QByteArray(const QByteArray& buffer)> OnDecompress;
+    // The first one makes the data that the others get; set them before a password is added. Blocks
+    // have 8 bytes and are changed in place. The reset ends each chain of them.
+    std::function<QByteArray(const QByteArray& key)> OnCryptoInit;
+    using TCryptoBlockEvent = std::function<void(void* data, void* block)>;
+    TCryptoBlockEvent OnEncryptBlock, OnDecryptBlock;
+    std::function<void(void* data)> OnCryptoReset;
+
     // --- As a server (EngineType among the settings) ---
 
     // Set them before the engine starts. They run on the server's own threads and several at once,
@@ -74,6 +153,7 @@ public:
     std::function<void(const QString& userName, const TUserData& userData)> OnServerLogin;
     std::function<void(TUserData& userData)> OnServerLogout;
     std::function<void(const TUserData& userData, const QString& lastAddress)> OnServerDisconnect;
+    std::function<bool(const QString& eventName)> OnServerScheduledEvent; // true: completed
 
 private:
     friend class TKarteiSession;
@@ -81,7 +161,12 @@ private:
     void RemoveSession(TKarteiSession& session);
     int FreeSessionNumber() const; // the lowest one, from 0
     void CloseSessions();
+    void ForwardRecordEvents();
+    void ForwardDatabaseEvents();
+    void ForwardExpressionEvents();
+    void ForwardFileEvents();
     void ForwardServerEvents();
+    kartei::TKarteiEngineManager& ActiveEngine() override;
 
     std::atomic<bool> stopping_ = false;
     // Of the two lists, the names and numbers in them, and of opening the default session.

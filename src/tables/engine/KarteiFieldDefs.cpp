@@ -130,6 +130,13 @@ void TKarteiFieldDef::SetSize(int value) {
     size_ = value;
 }
 
+TKarteiFieldDefinition EngineTypeOf(TFieldType dataType) {
+    TKarteiFieldDefinition definition;
+    definition.DataType = StoredType(dataType).EngineType;
+    definition.SubType = StoredType(dataType).SubType;
+    return definition;
+}
+
 // --- The list ---
 
 TKarteiFieldDef& TKarteiFieldDefs::Add(const QString& name, TFieldType dataType, int size,

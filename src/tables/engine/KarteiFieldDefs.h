@@ -43,6 +43,9 @@ private:
     int size_ = 0;
 };
 
+// For DataType and SubType, as the engine has them.
+kartei::TKarteiFieldDefinition EngineTypeOf(TFieldType dataType);
+
 class TKarteiFieldDefs : public TKarteiDefs<TKarteiFieldDef> {
 public:
     using TKarteiDefs::TKarteiDefs;

@@ -82,8 +82,12 @@ void TKarteiSession::Stop() {
         }
         while (!temporaryDatabases_.empty()) FreeTemporary(*temporaryDatabases_.back());
         lock.unlock();
-        StopRemote();
-        engine_.Handle().CloseSession(*std::exchange(handle_, nullptr));
+        if (std::exchange(isBound_, false)) {
+            handle_ = nullptr;
+        } else {
+            StopRemote();
+            engine_.Handle().CloseSession(*std::exchange(handle_, nullptr));
+        }
     }
     if (OnShutdown) failure.Try(OnShutdown);
     failure.Raise();

@@ -7,6 +7,7 @@
 #include "engine/remote/client/RemoteSettings.h"
 #include "engine/session/SessionManager.h"
 #include "tables/engine/KarteiEngine.h"
+#include "tables/engine/KarteiParams.h"
 
 #include <functional>
 
@@ -18,7 +19,7 @@ using enum kartei::TKarteiLockProtocol; // lpPessimistic, lpOptimistic
 enum TSessionType { stLocal, stRemote };
 using TTraceRecord = kartei::TKarteiTraceRecord;
 
-class TKarteiSession {
+class TKarteiSession : public TKarteiRemoteCalls {
 public:
     explicit TKarteiSession(TKarteiEngine& engine = GetDefaultEngine());
     ~TKarteiSession(); // closes it; databases that others own go on in the default session
@@ -33,6 +34,10 @@ public:
     void Open() { SetActive(true); }
     void Close() { SetActive(false); }
     kartei::TKarteiSessionManager& Handle(); // opens it
+
+    // For the handlers of the engine's events: stands for a session that somebody else has opened,
+    // with its settings and a name of its own. Closing it leaves that one open.
+    static TKarteiSession& ProxyOf(kartei::TKarteiSessionManager& session);
 
     // --- Names: they change only while the session is closed ---
 
@@ -136,6 +141,10 @@ public:
     QString CurrentRemoteUser() const; // who has logged in; empty and 0 while it is closed
     int CurrentRemoteID() const;
 
+    // What goes to a procedure of the server, and comes back from it.
+    TKarteiParams RemoteParams;
+    TKarteiParam& RemoteParamByName(const QString& name) { return RemoteParams.ParamByName(name); }
+
     // As in engine/remote/client/RemoteSettings.h. OnRemoteTrace is also called on the thread that
     // pings: set it before the session opens.
     std::function<bool(QString& userName, QString& password)> OnRemoteLogin;
@@ -153,8 +162,13 @@ private:
     void AddDatabase(TKarteiDatabase& database);
     void RemoveDatabase(TKarteiDatabase& database);
 
+    void BindHandle(kartei::TKarteiSessionManager& session);
     void CheckActive() const;
     void CheckInactive() const;
+    kartei::TKarteiSessionManager& ActiveSession() override {
+        CheckActive();
+        return *handle_;
+    }
     bool Start(); // false when a handler has done it meanwhile
     void Stop();
     void StartRemote();
@@ -183,6 +197,7 @@ private:
 
     TKarteiEngine& engine_;
     kartei::TKarteiSessionManager* handle_ = nullptr; // the engine's, while open
+    bool isBound_ = false;                            // the handle is somebody else's
     bool closing_ = false;
     QString name_;
     QString sessionName_;

@@ -13,10 +13,37 @@ static bool CanBeStored(const QVariant& value) {
     return value.typeId() != QMetaType::QString || !ToAnsi(value.toString()).empty();
 }
 
+// The engine searches stored fields only.
+static bool LocateByReading(TRecordStore& store, TStoreRecord& record,
+                            const std::vector<int>& fields, const QVariantList& values,
+                            TLocateOptions options) {
+    const auto letters =
+        options.testFlag(loCaseInsensitive) ? Qt::CaseInsensitive : Qt::CaseSensitive;
+    const std::unique_ptr<TStoreRecord> read = store.NewRecord();
+    const auto matches = [&](qsizetype i) {
+        const QVariant value = read->Value(fields[static_cast<std::size_t>(i)]);
+        if (values[i].typeId() != QMetaType::QString) return value == values[i];
+        const bool isPartial = options.testFlag(loPartialKey) && i == values.size() - 1;
+        return isPartial ? value.toString().startsWith(values[i].toString(), letters)
+                         : value.toString().compare(values[i].toString(), letters) == 0;
+    };
+    for (bool isThere = store.First(*read); isThere; isThere = store.MoveBy(*read, 1) == 1) {
+        qsizetype i = 0;
+        while (i < values.size() && matches(i)) ++i;
+        if (i < values.size()) continue;
+        record.Assign(*read);
+        return true;
+    }
+    return false;
+}
+
 bool TKarteiStore::Locate(TStoreRecord& record, const std::vector<int>& fields,
                           const QVariantList& values, TLocateOptions options) {
     CheckNotTesting();
     if (!std::all_of(values.begin(), values.end(), CanBeStored)) return false;
+    if (std::ranges::any_of(fields, [this](int field) { return Column(field).Def.IsComputed; })) {
+        return LocateByReading(*this, record, fields, values, options);
+    }
     TImage search(static_cast<std::size_t>(cursor_->RecordSize()));
     const bool isPartial =
         options.testFlag(loPartialKey) && values.last().typeId() == QMetaType::QString;

@@ -10,28 +10,26 @@ TEST_F(KarteiRecord, HandlersChangeWhatIsStored) {
         Create("Teiln", {{"Nr", ftInteger}, {"Name", ftString, 20}, {"Text", ftMemo}});
     table.Open();
     std::string log;
-    Engine.Handle().Events.OnTrigger = [&](kartei::TKarteiTriggerType type, auto&,
-                                           kartei::TKarteiCursor& cursor, int number, void* record,
-                                           void* oldRecord) {
-        TKarteiRecord& r = TKarteiRecord::Of(cursor, kartei::fnStored);
-        const auto shown = r.Show(number, record, oldRecord, true);
-        log += std::to_string(type) + " " + r.OldValue("Name").toString().toStdString() + ">" +
+    TField* kept = nullptr;
+    const auto handler = [&](auto&, auto&, auto&, TKarteiRecord& r) {
+        log += r.OldValue("Name").toString().toStdString() + ">" +
                r.GetFieldValue("Name").toString().toStdString() + "; ";
-        if (type != kartei::ttBeforeInsert && type != kartei::ttBeforeUpdate) return;
+        kept = &r.FieldByName("Name");
+        if (!r.IsEditing()) return;
         r.SetFieldValue("Text", r.GetFieldValue("Text").toString() + "!");
         EXPECT_TRUE(r.Modified());
         EXPECT_THROW(r.SetFieldValue("Jahr", 1), EDatabaseError);
         EXPECT_EQ(r.GetFieldNames(), QStringList({"Nr", "Name", "Text"}));
     };
+    Engine.BeforeInsertTrigger = Engine.BeforeUpdateTrigger = Engine.AfterUpdateTrigger = handler;
     Add(table, {{1, "Meier", "eins"}});
     EXPECT_EQ(table.FieldByName("Text").AsString(), "eins!");
     table.Edit();
     table.FieldByName("Name").SetValue("Huber");
     table.Post();
     EXPECT_EQ(table.FieldByName("Text").AsString(), "eins!!");
-    table.Delete();
-    EXPECT_EQ(log, "0 >Meier; 1 >Meier; 2 Meier>Huber; 3 Meier>Huber; 4 Huber>Huber; 5 Huber>; ");
-    Engine.Handle().Events.OnTrigger = nullptr;
+    EXPECT_EQ(log, ">Meier; Meier>Huber; Meier>Huber; ");
+    EXPECT_TRUE(kept->IsNull());
 }
 
 TEST_F(KarteiRecord, BlobsCanBeStreams) {
