@@ -128,7 +128,8 @@ void TKarteiDataSet::WithRecords(const TCursorWork& work) {
 void TKarteiDataSet::Transfer(TTransfer transfer, const TCursorWork& work) {
     if (Active()) CheckBrowseMode();
     const bool addsRecords = transfer == trImport || transfer == trLoad;
-    if (addsRecords && Active() && !CanModify()) OwnCursor().RaiseTableError(KARTEI_OSEACCES);
+    // The result of a query, and the copy of cached updates, don't know that they are read-only.
+    if (addsRecords && Active() && !Cursor()->ReadOnly) CheckCanModify();
     TKarteiScopeGuard show([&] {
         if (!addsRecords || !Active()) return;
         KarteiStore().NoteChange();
