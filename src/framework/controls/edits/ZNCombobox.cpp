@@ -69,8 +69,9 @@ public:
             return;
         }
         if (combo->editable) return;
-        const QRect room = subControlRect(CC_ComboBox, combo, SC_ComboBoxEditField, widget)
-                               .adjusted(QtMargin, 0, -QtMargin, 0);
+        QRect room = subControlRect(CC_ComboBox, combo, SC_ComboBoxEditField, widget)
+                         .adjusted(QtMargin, 0, -QtMargin, 0);
+        DrawItemIcon(*canvas, room, combo->currentIcon, combo->iconSize);
         canvas->setPen(combo->palette.color(QPalette::ButtonText));
         canvas->drawText(
             room, visualAlignment(combo->direction, Qt::AlignLeft | Qt::AlignVCenter),

@@ -22,6 +22,14 @@ int TextLeft(const QRect& item, const QModelIndex& index) {
 
 } // namespace
 
+void DrawItemIcon(QPainter& canvas, QRect& room, const QIcon& icon, QSize size) {
+    if (icon.isNull()) return;
+    size = size.boundedTo(room.size());
+    icon.paint(&canvas,
+               QStyle::alignedRect(Qt::LeftToRight, Qt::AlignLeft | Qt::AlignVCenter, size, room));
+    room.setLeft(room.left() + size.width() + Margin);
+}
+
 TZNItemDelegate::TZNItemDelegate(QAbstractItemView* view, int itemHeight)
     : QStyledItemDelegate(view), itemHeight_(itemHeight) {
     view->setItemDelegate(this);
@@ -65,8 +73,10 @@ void TZNItemDelegate::Draw(QPainter& canvas, const QStyleOptionViewItem& option,
         DrawCheckBox(canvas, CheckRect(item), index.data(Qt::CheckStateRole).toInt() == Qt::Checked,
                      hot ? csHot : csNormal);
     }
-    const QRect room(QPoint(TextLeft(item, index) + Indent, item.top()),
-                     item.bottomRight() - QPoint(Margin, 0));
+    QRect room(QPoint(TextLeft(item, index) + Indent, item.top()),
+               item.bottomRight() - QPoint(Margin, 0));
+    DrawItemIcon(canvas, room, index.data(Qt::DecorationRole).value<QIcon>(),
+                 option.decorationSize);
     canvas.setFont(option.font);
     canvas.setPen(
         option.palette.color(enabled ? QPalette::Active : QPalette::Disabled, QPalette::Text));

@@ -30,3 +30,6 @@ private:
 
     int itemHeight_;
 };
+
+// At the left of the room, which is then what is left for the text. Nothing without an icon.
+void DrawItemIcon(QPainter& canvas, QRect& room, const QIcon& icon, QSize size);
