@@ -140,7 +140,7 @@ static TKarteiDatabaseManager& OpenTarget(TKarteiDatabaseManager& source, std::s
         ++source.UseCount;
         return source;
     }
-    if (session.OnGetPath) return session.OpenServerDatabase(std::string(name), false);
+    if (session.KnowsByName(name)) return session.OpenServerDatabase(std::string(name), false);
     return session.OpenDatabase(name, IsMemoryDatabase(name) ? "" : name, false, false);
 }
 
@@ -151,7 +151,7 @@ void TKarteiCursor::CopyTable(std::string_view newDatabaseName, std::string_view
     TKarteiProgress progress(Session(), OnProgress);
     TKarteiDatabaseManager& database = OpenTarget(FDatabaseManager, newDatabaseName);
     TKarteiScopeGuard closeDatabase([&] { Session().CloseDatabase(database); });
-    if (Session().OnCheckRights) Session().OnCheckRights(database, drCreate);
+    if (Session().ServesClient()) Session().OnCheckRights(database, drCreate);
     {
         TKarteiNewTable newTable(database, database, newTableName);
         ReadLockTable();

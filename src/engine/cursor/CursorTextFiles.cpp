@@ -5,6 +5,7 @@
 
 #include "engine/maintenance/NewFile.h"
 #include "engine/maintenance/Progress.h"
+#include "engine/remote/client/RemoteFiles.h"
 #include "engine/session/EngineManager.h"
 #include "engine/transfer/ErrorLine.h"
 #include "engine/transfer/FieldTexts.h"
@@ -15,6 +16,11 @@ namespace kartei {
 namespace {
 
 const int ChunkSize = 65536;
+
+std::string FileFor(const TKarteiCursor& cursor, const std::string& name) {
+    const TKarteiSessionManager& session = cursor.Session();
+    return session.ServesClient() ? session.OnGetTextFile(cursor, name) : name;
+}
 
 class TImport {
 public:
@@ -151,8 +157,10 @@ void AppendLine(std::string& text, const TKarteiCursor& cursor, const std::uint8
 
 int TKarteiCursor::ImportTable(const std::string& fileToImport, std::vector<int> fields,
                                const TKarteiTextFormat& format) {
+    if (FRemote)
+        return TransferRemoteTable(*this, REQUEST_IMPORTTABLE, fileToImport, fields, format);
     TKarteiEngineFile file(Engine().Files);
-    file.FileName = fileToImport;
+    file.FileName = FileFor(*this, fileToImport);
     file.Exclusive = file.ReadOnly = true;
     file.OpenFile();
     TKarteiProgress progress(Session(), OnProgress);
@@ -181,8 +189,10 @@ int TKarteiCursor::ImportTable(const std::string& fileToImport, std::vector<int>
 int TKarteiCursor::ExportTable(const std::string& exportToFile, const std::vector<int>& fields,
                                const TKarteiTextFormat& format) {
     if (fields.empty()) RaiseExportError(*this, "No fields specified for export data");
+    if (FRemote)
+        return TransferRemoteTable(*this, REQUEST_EXPORTTABLE, exportToFile, fields, format);
     TKarteiProgress progress(Session(), OnProgress);
-    TKarteiNewFile file(Engine().Files, exportToFile);
+    TKarteiNewFile file(Engine().Files, FileFor(*this, exportToFile));
     std::string text;
     const auto write = [&] {
         file.File().Write(text.data(), static_cast<int>(text.size()));

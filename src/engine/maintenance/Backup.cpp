@@ -9,6 +9,7 @@
 #include "engine/maintenance/LogTime.h"
 #include "engine/maintenance/NewFile.h"
 #include "engine/maintenance/TableSwap.h"
+#include "engine/remote/client/RemoteFiles.h"
 #include "engine/session/DatabaseManager.h"
 #include "engine/session/EngineManager.h"
 #include "engine/session/ScopeGuard.h"
@@ -210,6 +211,8 @@ void CheckTableIsFree(const TKarteiDatabaseManager& database, const std::string&
 bool TKarteiDatabaseManager::Backup(const std::string& backupName, const std::string& description,
                                     int compression, const std::vector<std::string>& tableNames,
                                     const TKarteiBackupEvents& events) {
+    if (FSession.Remote())
+        return RemoteBackup(*this, backupName, description, compression, tableNames, events);
     return Run(*this, "Backup", "backup", events, [&] {
         TKarteiNewFile backup(Engine().Files, backupName);
         Log(events, "Backup file " + Utf8ToAnsi(backupName) + " created");
@@ -224,6 +227,7 @@ bool TKarteiDatabaseManager::Backup(const std::string& backupName, const std::st
 
 std::optional<TKarteiBackupInfo>
 TKarteiDatabaseManager::BackupInfo(const std::string& backupName) const {
+    if (FSession.Remote()) return RemoteBackupInfo(*this, backupName);
     try {
         return TBackupReader(Engine(), backupName).Info();
     } catch (const EKarteiEngineError&) {
@@ -235,6 +239,7 @@ TKarteiDatabaseManager::BackupInfo(const std::string& backupName) const {
 bool TKarteiDatabaseManager::Restore(const std::string& backupName,
                                      const std::vector<std::string>& tableNames,
                                      const TKarteiBackupEvents& events) {
+    if (FSession.Remote()) return RemoteRestore(*this, backupName, tableNames, events);
     return Run(*this, "Restore", "restore", events, [&] {
         TBackupReader reader(Engine(), backupName);
         Log(events, "Backup file " + Utf8ToAnsi(backupName) + " read");

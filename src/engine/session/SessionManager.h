@@ -5,6 +5,7 @@
 // sessions share nothing but the engine manager and the files.
 #pragma once
 
+#include "engine/files/PathNames.h"
 #include "engine/session/DatabaseManager.h"
 #include "engine/session/Password.h"
 
@@ -17,8 +18,12 @@
 
 namespace kartei {
 
+class TKarteiCursor;
 class TKarteiEngineManager;
 class TKarteiRemoteSession;
+
+// On a server: the database of a session's temporary results. No configured one has this name.
+inline constexpr std::string_view RemoteQueryDatabase = "Remote_Query";
 
 enum TKarteiLockProtocol : std::uint8_t {
     lpPessimistic = 0, // a record is locked when its editing begins
@@ -64,6 +69,9 @@ public:
     void CloseDatabase(TKarteiDatabaseManager& database); // the last user's frees it
     bool HasOpenDirectories() const;
     TKarteiDatabaseManager* FindDatabase(int handle) const { return FDatabases.FindObject(handle); }
+    TKarteiDatabaseManager* NextDatabase(int& handle) const {
+        return FDatabases.NextObject(handle);
+    }
 
     // Those of a remote session are kept by the server.
     void AddPassword(std::string_view text); // an empty or known one changes nothing
@@ -89,7 +97,13 @@ public:
     std::function<std::string(const std::string& databaseName)> OnGetPath;
     std::function<TKarteiRights(const std::string& databaseName)> OnGetRights;
     std::function<void(const TKarteiDatabaseManager& database, TDatabaseRight right)> OnCheckRights;
+    std::function<std::string(const TKarteiCursor& cursor, const std::string& name)> OnGetTextFile;
     std::function<void(const TKarteiDatabaseUser& user)> OnRemoveUser; // before it is freed
+    // The hooks hold for what the client asks, not for what the server's own handlers do meanwhile.
+    bool ServesClient() const { return OnGetPath && !FInsideEngine; }
+    bool KnowsByName(std::string_view database) const { // they share the client's in-memory one
+        return ServesClient() || (OnGetPath && IsMemoryDatabase(database));
+    }
 
     // Set while a handler of the application runs; OnPassword then changes for that time only.
     bool InsideEngine() const { return FInsideEngine; }

@@ -1,8 +1,30 @@
 #include "engine/sql/StatementManager.h"
 
+#include "engine/remote/client/RemoteStatement.h"
 #include "engine/sql/statement/LocalStatement.h"
 
 namespace kartei {
+
+TKarteiParamRecord TKarteiStatementManager::GetStatementParameters() const {
+    TKarteiParamRecord record;
+    for (const TKarteiExprToken* parameter : FParameters) {
+        record.Add("Param_" + std::to_string(record.Fields.size()), *parameter);
+        const TKarteiFieldDefinition& field = record.Fields.back();
+        // An empty text is NULL, also where its length is fixed.
+        if (field.DataType == dtString && parameter->Value.Text().empty())
+            record.Data[field.Offset] = 0;
+    }
+    return record;
+}
+
+void TKarteiStatementManager::SetStatementParameters(const TKarteiParamRecord& parameters) {
+    for (std::size_t i = 0; i < std::min(parameters.Fields.size(), FParameters.size()); i++)
+        parameters.Get(i, *FParameters[i]);
+}
+
+void TKarteiStatementManager::ExecuteError(const std::string& message) const {
+    RaiseError(KARTEI_SQLEXEC, {.TableName = Database().ProperDatabaseName(), .Message = message});
+}
 
 int TKarteiStatementManager::ResultLocaleID() const {
     const TKarteiCursor* const result = ResultCursor();
@@ -10,6 +32,8 @@ int TKarteiStatementManager::ResultLocaleID() const {
 }
 
 TKarteiStatementManager& CreateStatementManager(TKarteiDatabaseManager& database) {
+    if (database.Session().Remote())
+        return database.AddStatementManager(std::make_unique<TKarteiRemoteStatement>(database));
     return database.AddStatementManager(std::make_unique<TKarteiLocalStatement>(database));
 }
 

@@ -23,7 +23,7 @@ using TKarteiAbortProgressEvent = std::function<void(int percentDone, bool& abor
 
 class TKarteiStatementManager : public TKarteiDatabaseUser {
 public:
-    // What the caller asks of a SELECT, before it is prepared. The limit may change later, too.
+    // What the caller asks of a SELECT, before it is prepared. Locally the limit may change later.
     bool WantLiveResult = false;
     int MaxNumOfRows = -1; // none
 
@@ -39,7 +39,10 @@ public:
     virtual void PrepareStatement(std::string_view sqlText, int lineOffset = 1,
                                   int columnOffset = 1) = 0;
     // Each "?" in the order of the text, with the type of its place or the value it had last.
-    virtual TKarteiParamRecord GetStatementParameters() const = 0;
+    TKarteiParamRecord GetStatementParameters() const;
+    // The same as tokens. They get their values before each execution, and must live as long as the
+    // statement is prepared.
+    const std::vector<TKarteiExprToken*>& ConstantParameters() const { return FParameters; }
     // Parameters beyond those given keep their values. The result of a SELECT stays the
     // statement's; all other kinds, and a SELECT that was cancelled in an inner query, give null.
     virtual TKarteiCursor* ExecuteStatement(const TKarteiParamRecord& parameters = {},
@@ -68,10 +71,14 @@ public:
     const TExecuted& Executed() const { return FExecuted; } // the last time
 
     TKarteiDatabaseManager& Database() const { return FDatabase; }
+    [[noreturn]] void ExecuteError(const std::string& message) const; // KARTEI_SQLEXEC
 
 protected:
     explicit TKarteiStatementManager(TKarteiDatabaseManager& database) : FDatabase(database) {}
 
+    void SetStatementParameters(const TKarteiParamRecord& parameters);
+
+    std::vector<TKarteiExprToken*> FParameters;
     TPrepared FPrepared;
     TExecuted FExecuted;
 

@@ -60,10 +60,6 @@ struct TKarteiConfigUser {
 // Names or patterns. The first one that matches a user decides, whatever later ones grant.
 using TKarteiAuthorizedUsers = TKarteiByName<TKarteiRights>;
 
-// What clients call the database of results that are no table of the server's. None may be so
-// named.
-inline constexpr std::string_view RemoteQueryDatabase = "Remote_Query";
-
 struct TKarteiConfigDatabase {
     std::string Description = {};
     std::string Path = {}; // as it was given, with "\"

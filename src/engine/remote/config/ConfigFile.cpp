@@ -99,6 +99,11 @@ void TKarteiConfigFile::KeepUnreadable() {
     }
 }
 
+bool IsConfigFileName(const std::string& name) {
+    const std::string key = FileNameKey(name);
+    return key.ends_with(FileExtension) || key.ends_with(BackupExtension);
+}
+
 std::string ExpandDirectory(const std::string& path) {
     const std::filesystem::path full = FullPath(AnsiToUtf8(path));
     return AddTrailingSlash(FindPath(full.lexically_normal().string()));

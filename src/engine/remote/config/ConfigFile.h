@@ -29,6 +29,8 @@ private:
     bool FUnreadable = false;
 };
 
+bool IsConfigFileName(const std::string& name); // of any server's, or of its backup
+
 // For a path of the configuration: a full one, UTF-8 with "/" and ending in one.
 std::string ExpandDirectory(const std::string& path);
 bool ForceDirectory(const std::string& path); // makes it, with its parents; false when that fails

@@ -1,6 +1,5 @@
 #include "engine/remote/requests/CursorReplies.h"
 
-#include "base/Abort.h"
 #include "engine/cursor/FieldExpressions.h"
 #include "engine/expression/ExprPacking.h"
 #include "engine/session/EngineManager.h"
@@ -42,9 +41,26 @@ std::string GetTableName(TKarteiRequest& request) {
     return name;
 }
 
+std::vector<std::string> GetTableNames(TKarteiRequest& request, int count) {
+    request.In.CheckCount(count);
+    std::vector<std::string> names;
+    while (std::ssize(names) < count) names.push_back(GetTableName(request));
+    return names;
+}
+
 void TakeTableName(TKarteiRequest& request, TKarteiCursor& cursor) {
     CheckRequest(!cursor.ResultSet);
     cursor.SetTableName(GetTableName(request));
+}
+
+// BLOBs and the header stay.
+static void CopyValues(TKarteiCursor& cursor, const std::uint8_t* source, std::uint8_t* record) {
+    std::uint8_t value[ValueBufferSize];
+    for (int i = 1; i <= cursor.PhysicalFieldCount(); i++) {
+        if (cursor.GetPhysicalFieldDefinitionByPos(i).DataType == dtBlob) continue;
+        const bool hasValue = cursor.GetPhysicalField(i, source, value);
+        cursor.PutPhysicalField(i, record, hasValue ? value : nullptr);
+    }
 }
 
 TKarteiCursorReports::TKarteiCursorReports(TKarteiRequest& request, TKarteiCursor& cursor,
@@ -52,18 +68,9 @@ TKarteiCursorReports::TKarteiCursorReports(TKarteiRequest& request, TKarteiCurso
     : FCursor(cursor) {
     TKarteiServerSession& session = request.Session();
     const TKarteiCallbacks& client = session.Callbacks();
-    if (wanted.Progress) {
-        cursor.OnProgress = [&](int percentDone) {
-            client.OnProgress(percentDone);
-            if (session.ClientIsGone()) Abort();
-        };
-    }
-    if (wanted.SteppedProgress) {
-        cursor.OnSteppedProgress = [&](const std::string& step, int percentDone) {
-            client.OnSteppedProgress(step, percentDone);
-            if (session.ClientIsGone()) Abort();
-        };
-    }
+    if (wanted.Progress) cursor.OnProgress = UntilClientIsGone(session, client.OnProgress);
+    if (wanted.SteppedProgress)
+        cursor.OnSteppedProgress = UntilClientIsGone(session, client.OnSteppedProgress);
     if (wanted.Log) cursor.OnLog = client.OnLog;
     if (wanted.DataLost) cursor.OnDataLost = client.OnDataLost;
     if (!wanted.CacheErrors) return;
@@ -71,13 +78,16 @@ TKarteiCursorReports::TKarteiCursorReports(TKarteiRequest& request, TKarteiCurso
                               const std::exception& error, TKarteiCacheOperation operation,
                               bool retrying) {
         const int size = cursor.RecordSize();
-        return client.OnCacheError({{record, record + size},
-                                    {oldRecord, oldRecord + size},
-                                    number,
-                                    operation,
-                                    retrying,
-                                    MakeErrorBlock(error, cursor.Engine().DataExtension),
-                                    ResultCodeOf(error)});
+        TKarteiCacheConflict conflict = {{record, record + size},
+                                         {oldRecord, oldRecord + size},
+                                         number,
+                                         operation,
+                                         retrying,
+                                         MakeErrorBlock(error, cursor.Engine().DataExtension),
+                                         ResultCodeOf(error)};
+        const TKarteiCacheResponse response = client.OnCacheError(conflict);
+        CopyValues(cursor, conflict.Record.data(), record);
+        return response;
     };
 }
 

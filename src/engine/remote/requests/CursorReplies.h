@@ -1,6 +1,7 @@
 // What the handlers of requests about cursors have in common.
 #pragma once
 
+#include "base/Abort.h"
 #include "engine/cursor/Cursor.h"
 #include "engine/remote/protocol/CursorItems.h"
 #include "engine/remote/requests/Request.h"
@@ -26,8 +27,17 @@ bool TakePosition(TKarteiRequest& request, TKarteiCursor& cursor);
 TKarteiBytes GetBytes(TKarteiRequest& request, std::size_t size); // an item of just that size
 TKarteiBytes GetRecord(TKarteiRequest& request, const TKarteiCursor& cursor); // all texts end
 std::string GetTableName(TKarteiRequest& request);
+std::vector<std::string> GetTableNames(TKarteiRequest& request, int count);
 // Refused for the result of a statement, whose folder isn't the client's to look into.
 void TakeTableName(TKarteiRequest& request, TKarteiCursor& cursor);
+
+// The session's callback for progress, which ends the work when it finds the client gone.
+auto UntilClientIsGone(const TKarteiServerSession& session, const auto& callback) {
+    return [&](const auto&... values) {
+        callback(values...);
+        if (session.ClientIsGone()) Abort();
+    };
+}
 
 // Passes the cursor's events on to the client for as long as it lives. Progress that finds the
 // client gone ends the work.

@@ -18,7 +18,7 @@ void CloseDatabase(TKarteiRequest& request, TKarteiDatabaseManager& database) {
     request.Session().CloseDatabase(database);
 }
 
-void GetTableNames(TKarteiRequest& request, TKarteiDatabaseManager& database) {
+void ListTableNames(TKarteiRequest& request, TKarteiDatabaseManager& database) {
     request.Reply(database.ListTableNames());
 }
 
@@ -31,10 +31,7 @@ void TableExists(TKarteiRequest& request, TKarteiDatabaseManager& database) {
 void StartTransaction(TKarteiRequest& request, TKarteiDatabaseManager& database) {
     int count = 0;
     request.In.Unpack(Since(RestrictedTransactionVersion, count));
-    request.In.CheckCount(count);
-    std::vector<std::string> tableNames;
-    while (std::ssize(tableNames) < count) tableNames.push_back(GetTableName(request));
-    database.StartTransaction(tableNames);
+    database.StartTransaction(GetTableNames(request, count));
 }
 
 // No client keeps its locks beyond the commit.
@@ -64,7 +61,7 @@ void DeleteAllPasswords(TKarteiRequest& request) {
 const TKarteiRequestRule Rules[] = {
     {REQUEST_OPENDATADIR, NoRight, Repeatable, OpenDatabase},
     {REQUEST_CLOSEDATADIR, NoRight, Once, CloseDatabase},
-    {REQUEST_GETTABLENAMES, NoRight, Repeatable, GetTableNames},
+    {REQUEST_GETTABLENAMES, NoRight, Repeatable, ListTableNames},
     {REQUEST_TABLEEXISTS, NoRight, Repeatable, TableExists},
     {REQUEST_STARTTRANS, NoRight, Once, StartTransaction},
     {REQUEST_COMMITTRANS, NoRight, Once, CommitTransaction},

@@ -11,6 +11,8 @@ TKarteiRequestRules CursorRequests();
 TKarteiRequestRules RecordRequests();
 TKarteiRequestRules BlobRequests();
 TKarteiRequestRules TableRequests();
+TKarteiRequestRules StatementRequests();
+TKarteiRequestRules FileRequests();
 // These lie in admin/.
 TKarteiRequestRules AdminRequests();
 TKarteiRequestRules ProcedureRequests();
@@ -25,6 +27,8 @@ TKarteiRequestTable AllGroups() {
     table.Add(RecordRequests());
     table.Add(BlobRequests());
     table.Add(TableRequests());
+    table.Add(StatementRequests());
+    table.Add(FileRequests());
     table.Add(AdminRequests());
     table.Add(ProcedureRequests());
     return table;

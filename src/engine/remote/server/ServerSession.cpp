@@ -1,6 +1,7 @@
 #include "engine/remote/server/ServerSession.h"
 
 #include "engine/cursor/Cursor.h"
+#include "engine/remote/server/ServerFiles.h"
 #include "engine/remote/server/ServerManager.h"
 #include "engine/remote/server/ServerThread.h"
 #include "engine/session/EngineManager.h"
@@ -67,6 +68,9 @@ void TKarteiServerSession::InstallSessionHooks() {
     FSessionManager->OnGetPath = std::bind_front(&TSelf::GetDatabasePath, this);
     FSessionManager->OnGetRights = std::bind_front(&TSelf::GetDatabaseRights, this);
     FSessionManager->OnCheckRights = std::bind_front(&TSelf::CheckRight, this);
+    FSessionManager->OnGetTextFile = [this](const TKarteiCursor& cursor, const std::string& name) {
+        return TextFileFor(*this, ClientDatabaseOf(cursor), name);
+    };
     FSessionManager->OnRemoveUser = [this](const TKarteiDatabaseUser& user) {
         FCursors.Remove(user);
         FStatementManagers.Remove(user);
@@ -121,6 +125,16 @@ int TKarteiServerSession::AddStatementManager(TKarteiStatementManager& statement
 
 TKarteiStatementManager& TKarteiServerSession::FindStatementManager(int handle) const {
     return OrFail<TKarteiStatementManager>(FStatementManagers.Find(handle));
+}
+
+// A temporary result counts as part of the database of its statement.
+const TKarteiDatabaseManager&
+TKarteiServerSession::ClientDatabaseOf(const TKarteiCursor& cursor) const {
+    for (const auto& entry : FStatementManagers.All()) {
+        const auto& statement = static_cast<const TKarteiStatementManager&>(*entry.first);
+        if (cursor.Temporary && statement.ResultCursor() == &cursor) return statement.Database();
+    }
+    return cursor.DatabaseManager();
 }
 
 // Rights

@@ -91,6 +91,7 @@ public:
 
 private:
     void InstallSessionHooks();
+    const TKarteiDatabaseManager& ClientDatabaseOf(const TKarteiCursor& cursor) const;
 
     const std::string FFirstAddress;
     const std::string FUserProcess;

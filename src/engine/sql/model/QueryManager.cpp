@@ -115,11 +115,11 @@ TKarteiSourceTable& TKarteiQueryManager::AddExtraTable(std::string_view referenc
 
 TKarteiCursor& TKarteiQueryManager::CreateResultCursor() {
     const bool isTemporary = ResultTableName.empty();
-    const TKarteiTablePlace place =
-        isTemporary ? TKarteiTablePlace{Database().Session().PrivateDirectory(), ""}
-                    : ResolveTableReference(Database(), ResultTableName);
+    const TKarteiTablePlace place = isTemporary
+                                        ? TemporaryPlace(Database())
+                                        : ResolveTableReference(Database(), ResultTableName);
     ResultCursor = nullptr;
-    TKarteiCursor& cursor = *FResult.emplace(Database(), place);
+    TKarteiCursor& cursor = *FResult.emplace(Database(), place, RightFor(QueryType));
     if (isTemporary) {
         cursor.SetTableName(RemoveFileExtension(cursor.DatabaseManager().GetTempTableName()));
         cursor.SetErrorTableName("query (" + cursor.TableName() + ")");

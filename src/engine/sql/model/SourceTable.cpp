@@ -12,7 +12,10 @@ TKarteiSourceTable::TKarteiSourceTable(TKarteiQueryManager& query, std::string_v
 
 void TKarteiSourceTable::Open(bool wantLive) {
     if (IsOpen()) return;
-    TKarteiCursor& cursor = *FCursor.emplace(QueryManager.Database(), Place);
+    const TKarteiStatementType type = QueryManager.QueryType;
+    const bool isChanged = IsDataChange(type) && this == &QueryManager.MasterSourceTable();
+    TKarteiCursor& cursor =
+        *FCursor.emplace(QueryManager.Database(), Place, isChanged ? RightFor(type) : drRead);
     cursor.ReadOnly = !wantLive;
     cursor.Exclusive = Exclusive;
     cursor.SourceTable = true;

@@ -1,6 +1,8 @@
 // The kinds of SQL statements. The numbers are known to database servers and to the SQL trigger.
 #pragma once
 
+#include "engine/support/Rights.h"
+
 #include <cstdint>
 
 namespace kartei {
@@ -37,6 +39,36 @@ constexpr bool IsDataChange(TKarteiStatementType type) {
 // Works on one table as a whole.
 constexpr bool IsTableStatement(TKarteiStatementType type) {
     return type >= sqCreateTable && type <= sqDropIndex;
+}
+
+// What a server's user needs for the table that the statement changes or works on. For a SELECT
+// that is the one behind INTO; all that is only read takes drRead.
+constexpr TDatabaseRight RightFor(TKarteiStatementType type) {
+    switch (type) {
+    case sqSelect:
+    case sqCreateTable:
+    case sqCreateIndex:
+        return drCreate;
+    case sqInsert:
+    case sqImportTable:
+        return drInsert;
+    case sqUpdate:
+        return drUpdate;
+    case sqDelete:
+    case sqEmptyTable:
+        return drDelete;
+    case sqAlterTable:
+        return drAlter;
+    case sqDropTable:
+    case sqDropIndex:
+        return drDrop;
+    case sqRenameTable:
+        return drRename;
+    case sqExportTable:
+        return drRead;
+    default:
+        return drMaintain;
+    }
 }
 
 } // namespace kartei

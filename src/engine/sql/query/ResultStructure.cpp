@@ -1,6 +1,5 @@
 #include "engine/sql/query/ResultStructure.h"
 
-#include "base/Text.h"
 #include "engine/cursor/FieldExpressions.h"
 #include "engine/expression/ExprTree.h"
 
@@ -19,7 +18,7 @@ TKarteiFieldDefinition FieldWithOrigin(const TKarteiResultColumn& column) {
     const int fieldNum = column.CountsAll() ? 1 : column.Item.FieldNum;
     field.FieldOrigin =
         cursor.TableName() + "." + cursor.GetPhysicalFieldDefinition(fieldNum).FieldName.Str();
-    field.FieldDatabaseOrigin = Utf8ToAnsi(cursor.DatabaseManager().Directory());
+    field.FieldDatabaseOrigin = cursor.DatabaseManager().Origin();
     return field;
 }
 

@@ -52,18 +52,6 @@ void TKarteiLocalStatement::PrepareStatement(std::string_view sqlText, int lineO
     reset.Dismiss();
 }
 
-TKarteiParamRecord TKarteiLocalStatement::GetStatementParameters() const {
-    TKarteiParamRecord record;
-    for (const TKarteiExprToken* parameter : FParameters) {
-        record.Add("Param_" + std::to_string(record.Fields.size()), *parameter);
-        const TKarteiFieldDefinition& field = record.Fields.back();
-        // An empty text is NULL, also where its length is fixed.
-        if (field.DataType == dtString && parameter->Value.Text().empty())
-            record.Data[field.Offset] = 0;
-    }
-    return record;
-}
-
 TKarteiCursor* TKarteiLocalStatement::ExecuteStatement(const TKarteiParamRecord& parameters,
                                                        bool generatePlan) {
     const TKarteiStatementType type = FPrepared.StatementType;
@@ -71,8 +59,7 @@ TKarteiCursor* TKarteiLocalStatement::ExecuteStatement(const TKarteiParamRecord&
     TKarteiQueryManager& query = *FQueryManager;
     FExecuted = {};
     Plan.Start(generatePlan);
-    for (std::size_t i = 0; i < std::min(parameters.Fields.size(), FParameters.size()); i++)
-        parameters.Get(i, *FParameters[i]);
+    SetStatementParameters(parameters);
     if (type == sqSelect) query.MaxNumOfRows = MaxNumOfRows;
 
     query.ExecuteQuery();
@@ -96,10 +83,6 @@ bool TKarteiLocalStatement::DoProgress(int percentDone) const {
     bool abort = false;
     if (OnAbortProgress) OnAbortProgress(percentDone, abort);
     return abort;
-}
-
-void TKarteiLocalStatement::ExecuteError(const std::string& message) const {
-    RaiseError(KARTEI_SQLEXEC, {.TableName = Database().ProperDatabaseName(), .Message = message});
 }
 
 } // namespace kartei

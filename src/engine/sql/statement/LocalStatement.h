@@ -8,7 +8,6 @@
 #include "engine/sql/statement/Plan.h"
 
 #include <memory>
-#include <vector>
 
 namespace kartei {
 
@@ -18,7 +17,6 @@ public:
 
     void PrepareStatement(std::string_view sqlText, int lineOffset = 1,
                           int columnOffset = 1) override;
-    TKarteiParamRecord GetStatementParameters() const override;
     TKarteiCursor* ExecuteStatement(const TKarteiParamRecord& parameters = {},
                                     bool generatePlan = false) override;
     void SaveResultToTable(std::string_view newDatabaseName,
@@ -30,20 +28,17 @@ public:
     TKarteiQueryManager& ParseStatement(std::string_view sqlText, int lineOffset = 1,
                                         int columnOffset = 1);
 
-    // For the queries
+    const TKarteiQueryManager& Query() const { return *FQueryManager; } // once it is parsed
+
+    // For the queries, to whose trees the parameters belong
 
     TKarteiExprVerifier Verifier; // see TKarteiQueryManager::Verifier
     TKarteiPlan Plan;
     const std::string& SQLText() const { return FParser.GetExpression(); }
-    // The tokens belong to the queries' trees and get their values before each execution: they
-    // must live as long as the statement is prepared.
-    const std::vector<TKarteiExprToken*>& ConstantParameters() const { return FParameters; }
-    bool DoProgress(int percentDone) const;                           // true: the user cancels
-    [[noreturn]] void ExecuteError(const std::string& message) const; // KARTEI_SQLEXEC
+    bool DoProgress(int percentDone) const; // true: the user cancels
 
 private:
     TKarteiExprParser FParser;
-    std::vector<TKarteiExprToken*> FParameters;
     std::unique_ptr<TKarteiQueryManager> FQueryManager;
 };
 

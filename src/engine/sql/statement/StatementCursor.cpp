@@ -13,10 +13,24 @@ bool IsSameDirectory(std::string_view a, std::string_view b) {
     return FileNameKey(a) == FileNameKey(b);
 }
 
-TKarteiDatabaseManager& OpenDatabase(TKarteiDatabaseManager& statementDatabase,
-                                     const std::string& directory) {
-    return statementDatabase.Session().OpenDatabase(directory.empty() ? "Memory" : "", directory,
-                                                    statementDatabase.KeepTablesOpen, false);
+// The statement's own database isn't counted: it would never be closed while it owns the statement.
+TKarteiDatabaseManager& OpenDatabase(TKarteiDatabaseManager& own, const TKarteiTablePlace& place) {
+    TKarteiSessionManager& session = own.Session();
+    const std::string& name = place.DatabaseName;
+    if (name.empty()) {
+        if (IsSameDirectory(place.Directory, own.Directory())) return own;
+        return session.OpenDatabase(place.Directory.empty() ? "Memory" : "", place.Directory,
+                                    own.KeepTablesOpen, false);
+    }
+    // Known by its name, it is never the user's own one, even in the same folder.
+    if (name == RemoteQueryDatabase) {
+        TKarteiDatabaseManager& results = session.OpenDatabase(name, place.Directory, false, true);
+        results.ServerRights = AdminRights;
+        return results;
+    }
+    TKarteiDatabaseManager& database = session.OpenServerDatabase(name, own.KeepTablesOpen);
+    if (&database == &own) session.CloseDatabase(database);
+    return database;
 }
 
 } // namespace
@@ -30,24 +44,37 @@ TKarteiTablePlace ResolveTableReference(const TKarteiDatabaseManager& database,
     const std::string name = BackToForwardSlashes(TrimText(reference));
     std::string path = AnsiToUtf8(ExtractFilePath(name));
     if (path.ends_with("//")) path.pop_back(); // "/wk/"\Teiln
-    return {.Directory = path.empty()             ? database.Directory()
-                         : IsMemoryDatabase(path) ? ""
-                                                  : path,
-            .TableName = ExtractFileBaseName(name, database.Engine().DataExtension)};
+    const std::string tableName = ExtractFileBaseName(name, database.Engine().DataExtension);
+    if (path.empty()) return {database.Directory(), tableName};
+    if (!database.Session().KnowsByName(path))
+        return {IsMemoryDatabase(path) ? "" : path, tableName};
+    const std::string databaseName = StripSlashes(ExtractFilePath(name));
+    return {database.Session().OnGetPath(databaseName), tableName, databaseName};
 }
 
-// The statement's own database isn't counted: it would never be closed while it owns the statement.
+TKarteiTablePlace TemporaryPlace(const TKarteiDatabaseManager& database) {
+    const TKarteiSessionManager& session = database.Session();
+    return {session.PrivateDirectory(), "",
+            std::string(session.ServesClient() ? RemoteQueryDatabase : "")};
+}
+
 TKarteiStatementCursor::TKarteiStatementCursor(TKarteiDatabaseManager& statementDatabase,
-                                               const TKarteiTablePlace& place)
-    : FIsOwnDatabase(IsSameDirectory(place.Directory, statementDatabase.Directory())),
-      FDatabase(FIsOwnDatabase ? statementDatabase
-                               : OpenDatabase(statementDatabase, place.Directory)),
-      FCursor(FDatabase.AddCursor(std::make_unique<TKarteiCursor>(FDatabase))) {
-    FCursor.SetTableName(place.TableName);
+                                               const TKarteiTablePlace& place, TDatabaseRight right)
+    : FDatabase(OpenDatabase(statementDatabase, place)),
+      FIsOwnDatabase(&FDatabase == &statementDatabase) {
+    TKarteiScopeGuard close([this] { CloseDatabase(); });
+    if (FDatabase.Session().ServesClient()) FDatabase.Session().OnCheckRights(FDatabase, right);
+    FCursor = &FDatabase.AddCursor(std::make_unique<TKarteiCursor>(FDatabase));
+    FCursor->SetTableName(place.TableName);
+    close.Dismiss();
 }
 
 TKarteiStatementCursor::~TKarteiStatementCursor() {
-    FDatabase.RemoveCursor(FCursor);
+    FDatabase.RemoveCursor(*FCursor);
+    CloseDatabase();
+}
+
+void TKarteiStatementCursor::CloseDatabase() {
     if (!FIsOwnDatabase) FDatabase.Session().CloseDatabase(FDatabase);
 }
 

@@ -10,34 +10,41 @@
 namespace kartei {
 
 struct TKarteiTablePlace {
-    std::string Directory; // UTF-8, with its slash; empty for the in-memory database
-    std::string TableName; // 8-bit, without extension
+    std::string Directory;         // UTF-8, with its slash; empty for the in-memory database
+    std::string TableName;         // 8-bit, without extension
+    std::string DatabaseName = {}; // on a server, unless it is the statement's own
 
     bool IsSameTable(const TKarteiTablePlace& other) const;
 };
 
 // "Teiln" and "Teiln.dat" lie in the statement's database, "Memory\Teiln" and "/wk/Teiln" say
-// where.
+// where. For a server's client that is the name of a database, never a folder.
 TKarteiTablePlace ResolveTableReference(const TKarteiDatabaseManager& database,
                                         std::string_view reference);
 
+// For a temporary table, which has no name yet. On a server its user has all rights there.
+TKarteiTablePlace TemporaryPlace(const TKarteiDatabaseManager& database);
+
 // A cursor, closed at first, with its database open for as long as it lives. Where that is the
-// statement's own, it is that very object, with its transaction.
+// statement's own, it is that very object, with its transaction. A server's user must have the
+// right on it (KARTEI_REMOTENOTAUTH).
 class TKarteiStatementCursor {
 public:
     TKarteiStatementCursor(TKarteiDatabaseManager& statementDatabase,
-                           const TKarteiTablePlace& place);
+                           const TKarteiTablePlace& place, TDatabaseRight right);
     ~TKarteiStatementCursor(); // a temporary table goes with it
     TKarteiStatementCursor(const TKarteiStatementCursor&) = delete;
     TKarteiStatementCursor& operator=(const TKarteiStatementCursor&) = delete;
 
-    TKarteiCursor& operator*() const { return FCursor; }
-    TKarteiCursor* operator->() const { return &FCursor; }
+    TKarteiCursor& operator*() const { return *FCursor; }
+    TKarteiCursor* operator->() const { return FCursor; }
 
 private:
-    const bool FIsOwnDatabase;
+    void CloseDatabase();
+
     TKarteiDatabaseManager& FDatabase;
-    TKarteiCursor& FCursor;
+    const bool FIsOwnDatabase;
+    TKarteiCursor* FCursor = nullptr;
 };
 
 } // namespace kartei

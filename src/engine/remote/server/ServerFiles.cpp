@@ -1,0 +1,78 @@
+#include "engine/remote/server/ServerFiles.h"
+
+#include "engine/files/SysFiles.h"
+#include "engine/remote/server/ServerManager.h"
+#include "engine/remote/server/ServerSession.h"
+#include "engine/session/EngineManager.h"
+#include "engine/support/TextRoutines.h"
+
+#include <filesystem>
+
+namespace kartei {
+
+namespace {
+
+namespace fs = std::filesystem;
+
+void Check(bool isAllowed, const TKarteiServerSession& session,
+           const TKarteiDatabaseManager& database) {
+    if (isAllowed) return;
+    RaiseError(KARTEI_REMOTENOTAUTH,
+               {.DatabaseName = database.Name(), .UserName = session.UserName()});
+}
+
+// As it stands on disk, and so as it is checked. For the system a name would end at a zero.
+std::string FullName(const TKarteiServerSession& session, const TKarteiDatabaseManager& database,
+                     const std::string& name) {
+    const fs::path folder = database.InMemory() ? SysCurrentDir() : database.Directory();
+    const std::string full =
+        FindPath((folder / BackToForwardSlashes(TrimText(name))).lexically_normal().string());
+    std::error_code ignored;
+    Check(name.find('\0') == std::string::npos && !fs::is_directory(full, ignored), session,
+          database);
+    return full;
+}
+
+// Also one that isn't there yet, and one that stands in for it while it is replaced.
+bool IsEngineFile(const TKarteiEngineSettings& settings, const std::string& path) {
+    const std::string name = FileNameKey(ExtractFileName(path));
+    // On a share, Windows drops a full stop at the end, and ":" leads into another file.
+    if (name.ends_with('.') || name.find_first_of(":*") != std::string::npos) return true;
+    if (name.starts_with(FileNameKey(settings.LockFileName)) || IsStandInName(name) ||
+        IsStandInName(RemoveFileExtension(name)) || IsConfigFileName(name))
+        return true;
+    return std::ranges::any_of(TKarteiEngineSettings::Extensions, [&](auto extension) {
+        return name.ends_with(FileNameKey(settings.*extension));
+    });
+}
+
+} // namespace
+
+std::string TextFileFor(const TKarteiServerSession& session, const TKarteiDatabaseManager& database,
+                        const std::string& name) {
+    const std::string file = FullName(session, database, name);
+    if (session.Server().Configuration().CheckForAdministrator(session.UserName())) return file;
+    Check(!database.InMemory() && ExtractFilePath(file) == database.Directory() &&
+              !IsEngineFile(database.Engine(), file) && !database.BackupInfo(file),
+          session, database);
+    return file;
+}
+
+std::string BackupFileFor(const TKarteiServerSession& session,
+                          const TKarteiDatabaseManager& database, const std::string& name) {
+    const std::string file = FullName(session, database, name);
+    Check(!IsEngineFile(database.Engine(), file), session, database);
+    return file;
+}
+
+std::string NewBackupFileFor(const TKarteiServerSession& session,
+                             const TKarteiDatabaseManager& database, const std::string& name) {
+    const std::string file = BackupFileFor(session, database, name);
+    std::error_code ignored;
+    const bool isThere = fs::exists(fs::symlink_status(file, ignored));
+    Check(!isThere || (fs::is_regular_file(file, ignored) && database.BackupInfo(file)), session,
+          database);
+    return file;
+}
+
+} // namespace kartei
