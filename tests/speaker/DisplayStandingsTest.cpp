@@ -66,6 +66,16 @@ TEST_F(DisplayStandings, TheLastTeamAtTheRestartLeads) {
     EXPECT_THAT(Ranked(At(FirstControlPoint)), ElementsAre("B2 1. 38 +0", "A2 2. 39 +1"));
 }
 
+TEST_F(DisplayStandings, ARestartThatIsCalculatedLaterCounts) {
+    AddRace(wk, "H21 AnzL=2 RestartZ2=120\nA 30 -");
+    AddRadioControls(wk, "H21", 2, {31});
+    TDisplayStandings standings = At(FirstControlPoint);
+    SetRaceTeam(wk, "A", "Start2=120");
+    AddPunch(wk, "A", 2, 31, "125");
+    standings.Update(tables.Read({}));
+    EXPECT_THAT(Ranked(standings), ElementsAre("A2 1. 35 +0"));
+}
+
 TEST_F(DisplayStandings, ListFiles) {
     const int club = wk.Add("Club", {{"Ort", "Zürich"}, {"Abk", "OLG"}, {"Nat", "SUI"}});
     AddRace(wk, QString(R"(

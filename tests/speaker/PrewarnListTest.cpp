@@ -168,6 +168,15 @@ TEST_F(PrewarnList, TheFirstTeamAtTheRestartLeads) {
     EXPECT_EQ(RaceText(list.Rows.at(0).Zeit.Wert), "35");
 }
 
+TEST_F(PrewarnList, ARestartThatIsCalculatedLaterCounts) {
+    AddRace(wk, "H21 AnzL=2 RestartZ2=120\nA 30 -");
+    Load(31, "60");
+    SetRaceTeam(wk, "A", "Start2=120");
+    AddPunch(wk, "A", 2, 31, "125");
+    Tick(At("126"));
+    EXPECT_EQ(RaceText(list.Rows.at(0).Zeit.Wert), "35");
+}
+
 TEST_F(PrewarnList, TwoPCsWriteOneFinishPunch) {
     AddRace(wk, "H21 AnzL=2\nA 30 60\nB 31 -");
     // The punch server numbers its punches itself.

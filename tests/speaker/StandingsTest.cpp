@@ -94,6 +94,16 @@ TEST_F(SpeakerStandings, AfterARestartControlsCountFromItsLeader) {
     EXPECT_THAT(AtControl(), ElementsAre("B 1. 41 +0", "A 2. 42 +1", "C 0. 45 +4"));
 }
 
+TEST_F(SpeakerStandings, ARestartThatIsCalculatedLaterCounts) {
+    AddRace(wk, "H21 AnzL=2 RestartZ2=120\nA 30 -");
+    AddRadioControls(wk, "H21", 2, {31});
+    Build(2);
+    SetRaceTeam(wk, "A", "Start2=120");
+    AddPunch(wk, "A", 2, 31, "125");
+    Tick(126);
+    EXPECT_THAT(AtControl(), ElementsAre("A 1. 35 +0"));
+}
+
 TEST_F(SpeakerStandings, RadioFinishThenCardThenExpiry) {
     AddRace(wk, "H21 AnzL=1\nA -\nB -");
     Build(1);

@@ -7,15 +7,15 @@ TDisplayStandings::TDisplayStandings(const TRace& race, int katNr, int lNr, int 
     if (Point >= FirstControlPoint) codeNr_ = controls[Point - FirstControlPoint].CodeNr;
     if (!race.Kat(katNr)) return;
     Kat = *race.Kat(katNr);
-    const auto isListed = [&](const TRaceTeam& team) {
-        return team.KatNr == katNr && !team.AK && team.Runner(lNr) &&
-               team.Leg(lNr).Gesamt.NCKen != NCKenNAng;
-    };
-    Restart = race.Restart(Kat, lNr, TRace::LastTeam, isListed);
     for (const auto& [idNr, team] : race.Teams) {
-        if (isListed(team)) Rows.push_back({team, *team.Runner(lNr)});
+        if (IsListed(team)) Rows.push_back({team, *team.Runner(lNr)});
     }
     Update(race);
+}
+
+bool TDisplayStandings::IsListed(const TRaceTeam& team) const {
+    return team.KatNr == Kat.KatNr && !team.AK && team.Runner(aktLNr) &&
+           team.Leg(aktLNr).Gesamt.NCKen != NCKenNAng;
 }
 
 TRaceZeit TDisplayStandings::ZeitAtPoint(const TRaceTeam& team) const {
@@ -31,6 +31,8 @@ TRaceZeit TDisplayStandings::ZeitAtPoint(const TRaceTeam& team) const {
 
 bool TDisplayStandings::Update(const TRace& race) {
     if (const TRaceKat* kat = race.Kat(Kat.KatNr)) Kat = *kat;
+    Restart = race.Restart(Kat, aktLNr, TRace::LastTeam,
+                           [this](const TRaceTeam& team) { return IsListed(team); });
     bool changed = false;
     for (TDisplayRow& row : Rows) {
         const TRaceTeam* const team = race.Team(row.Team.IdNr);

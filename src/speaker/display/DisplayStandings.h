@@ -1,7 +1,7 @@
 // What the display board shows: the teams of one class and leg at one point. Those out of
 // competition, and those who did not start, are left out.
 //
-// The teams and the restart are those of the moment it was made; Update brings the times up to
+// The teams are those of the moment it was made; Update brings the restart and the times up to
 // date.
 #pragma once
 
@@ -42,6 +42,7 @@ public:
     int AnzFertig = 0;              // who have a time at the point
 
 private:
+    bool IsListed(const TRaceTeam& team) const;
     TRaceZeit ZeitAtPoint(const TRaceTeam& team) const;
     void CalcKatPlaetze();
 

@@ -77,12 +77,6 @@ std::vector<TRacePunch> PunchesAt(const TRaceKat& kat, const TRaceTeam& team, in
 
 TPrewarnList::TPrewarnList(const TRace& race, int codeNr, const TPrewarnRules& rules)
     : aktCodeNr(codeNr) {
-    for (const TRaceKat& kat : race.Kats) {
-        for (int lNr = 2; lNr <= kat.AnzL; ++lNr) {
-            restarts_[{kat.KatNr, lNr}] = race.Restart(
-                kat, lNr, TRace::FirstTeam, [](const TRaceTeam& team) { return !team.IsVakant; });
-        }
-    }
     Update(race, rules);
     for (TPrewarnRow& row : Rows) row.Marker = {};
 }
@@ -90,6 +84,15 @@ TPrewarnList::TPrewarnList(const TRace& race, int codeNr, const TPrewarnRules& r
 TPrewarnRow* TPrewarnList::FindPrewarnRow(int idNr) {
     const auto found = std::ranges::find(Rows, idNr, &TPrewarnRow::IdNr);
     return found == Rows.end() ? nullptr : &*found;
+}
+
+void TPrewarnList::FindRestarts(const TRace& race) {
+    for (const TRaceKat& kat : race.Kats) {
+        for (int lNr = 2; lNr <= kat.AnzL; ++lNr) {
+            restarts_[{kat.KatNr, lNr}] = race.Restart(
+                kat, lNr, TRace::FirstTeam, [](const TRaceTeam& team) { return !team.IsVakant; });
+        }
+    }
 }
 
 int TPrewarnList::RunningTime(const TRaceKat& kat, int lNr, int zeit) const {
@@ -126,6 +129,7 @@ bool TPrewarnList::Stays(const TPrewarnRow& row, const std::optional<TPrewarnRow
 }
 
 std::optional<int> TPrewarnList::Update(const TRace& race, const TPrewarnRules& rules) {
+    FindRestarts(race);
     std::map<int, const TPrewarnRow*> before;
     for (const TPrewarnRow& row : Rows) before[row.IdNr] = &row;
     std::map<TKatLeg, TZeitListe> lists;

@@ -50,7 +50,7 @@ struct TPrewarnRules : TMarkerRules {
 class TPrewarnList {
 public:
     TPrewarnList() = default;
-    // With the punches so far, none of which is news. The restarts stay those of this moment.
+    // With the punches so far, none of which is news.
     TPrewarnList(const TRace& race, int codeNr, const TPrewarnRules& rules);
 
     // The IdNr of the latest of the punches that have newly got a row.
@@ -75,6 +75,7 @@ private:
     using TZeitListe = std::vector<TItem>;
     using TKatLeg = std::pair<int, int>;
 
+    void FindRestarts(const TRace& race);
     int RunningTime(const TRaceKat& kat, int lNr, int zeit) const;
     std::optional<TPrewarnRow> MakeRow(const TRace& race, const TRaceTeam& team,
                                        const TRacePunch& punch) const;

@@ -9,12 +9,8 @@ TSpeakerStandings::TSpeakerStandings(const TRace& race, int katNr, int lNr,
         if (control.Show && ControlsList.size() < MaxSpeakerControls)
             ControlsList.push_back(control);
     }
-    const auto isListed = [&](const TRaceTeam& team) {
-        return team.KatNr == katNr && team.Leg(lNr).Gesamt.NCKen != NCKenNAng;
-    };
-    Restart = race.Restart(Kat, lNr, TRace::LastTeam, isListed);
     for (const auto& [idNr, team] : race.Teams) {
-        if (!isListed(team)) continue;
+        if (!IsListed(team)) continue;
         TSpeakerRow& row = Rows.emplace_back(TSpeakerRow{team});
         if (const TRaceRunner* runner = team.Runner(lNr)) {
             row.IdNr = runner->IdNr;
@@ -31,6 +27,10 @@ TSpeakerStandings::TSpeakerStandings(const TRace& race, int katNr, int lNr,
     for (TSpeakerRow& row : Rows) row.Marker = {};
 }
 
+bool TSpeakerStandings::IsListed(const TRaceTeam& team) const {
+    return team.KatNr == Kat.KatNr && team.Leg(aktLNr).Gesamt.NCKen != NCKenNAng;
+}
+
 TSpeakerRow* TSpeakerStandings::RowOfTeam(int stIdNr) {
     const auto found = std::ranges::find(Rows, stIdNr, &TSpeakerRow::Key);
     return found == Rows.end() ? nullptr : &*found;
@@ -40,6 +40,8 @@ TSpeakerRow* TSpeakerStandings::RowOfTeam(int stIdNr) {
 
 void TSpeakerStandings::Update(const TRace& race, const TMarkerRules& rules, bool withControls) {
     if (const TRaceKat* kat = race.Kat(Kat.KatNr)) Kat = *kat;
+    Restart = race.Restart(Kat, aktLNr, TRace::LastTeam,
+                           [this](const TRaceTeam& team) { return IsListed(team); });
     bool changed = false;
     for (TSpeakerRow& row : Rows) {
         const TRaceTeam* const team = race.Team(row.Team.IdNr);

@@ -1,6 +1,6 @@
 // What the speaker sees of one class and leg: a row for each team that has started.
 //
-// The teams, the controls and the restart are those of the moment it was made; Update brings times,
+// The teams and the controls are those of the moment it was made; Update brings the restart, times,
 // places and markers up to date.
 #pragma once
 
@@ -52,6 +52,7 @@ public:
     int AnzFertig = 0;
 
 private:
+    bool IsListed(const TRaceTeam& team) const;
     // The first two tell whether the places may be others now.
     bool UpdateFinish(TSpeakerRow& row, const TRaceTeam& team, const TRaceRunner& runner, int now);
     bool UpdateChangeover(TSpeakerRow& row, const TRaceTeam& team, int now);
