@@ -23,11 +23,14 @@ bool IsHttpOK(int status) {
     return status == 200 || status == 201 || status == 202 || status == 204;
 }
 
+std::shared_ptr<THttpClient> NewHttpClient(const THttpCall& call) {
+    return std::make_shared<THttpClient>(TTransferOptions{.ConnectTimeout = call.ConnectTimeout,
+                                                          .ReadTimeout = call.Timeout,
+                                                          .CertificateFile = GetCertificateFile()});
+}
+
 TZNHttpRequest::TZNHttpRequest(THttpCall call)
-    : call_(std::move(call)),
-      client_({.ConnectTimeout = call_.ConnectTimeout,
-               .ReadTimeout = call_.Timeout,
-               .CertificateFile = GetCertificateFile()}) {
+    : call_(std::move(call)), client_(call_.Client ? call_.Client : NewHttpClient(call_)) {
     if (!call_.DoGet && !call_.UpFilename.isEmpty()) {
         try {
             upload_ = ReadWholeFile(call_.UpFilename);
@@ -42,7 +45,7 @@ TZNHttpRequest::TZNHttpRequest(THttpCall call)
         ResultErrorText = MLText("Ordner nicht gefunden") + ": " +
                           ForPeople(QFileInfo(NormalizePath(call_.DownFilename)).path());
     }
-    client_.Transfer.OnProgress = [this](qint64 done, qint64 total) {
+    client_->Transfer.OnProgress = [this](qint64 done, qint64 total) {
         if (OnProgress) OnProgress(!hasBody_, done, total);
     };
 }
@@ -86,7 +89,7 @@ void TZNHttpRequest::Execute() {
 }
 
 int TZNHttpRequest::Status() const {
-    return static_cast<int>(client_.Transfer.ResponseCode());
+    return static_cast<int>(client_->Transfer.ResponseCode());
 }
 
 // The reply goes into its file as it comes, whatever its size.
@@ -98,13 +101,13 @@ void TZNHttpRequest::Exchange() {
         if (!file) file.emplace(call_.DoGet && !IsHttpOK(Status()) ? ErrorPageName(name) : name);
         file->Write(data);
     };
-    client_.Transfer.OnData = [&](QByteArrayView data) {
+    client_->Transfer.OnData = [&](QByteArrayView data) {
         hasBody_ |= !data.isEmpty();
         keep(data);
     };
-    if (!client_.Send(Message())) {
+    if (!client_->Send(Message())) {
         ResultCode = hrFailed;
-        ResultErrorText = client_.ErrorText();
+        ResultErrorText = client_->ErrorText();
         return;
     }
     const int status = Status();
@@ -114,7 +117,7 @@ void TZNHttpRequest::Exchange() {
     }
     ResultCode = IsHttpOK(status) ? hrOK : -status;
     if (call_.rqKind == rqEventor && (status == BadRequest || status == Unprocessable))
-        ResultErrorText = client_.ReplyHeader("Error-Message");
+        ResultErrorText = client_->ReplyHeader("Error-Message");
     keep({}); // a reply without a body has its file too
     if (file) file->Commit();
 }

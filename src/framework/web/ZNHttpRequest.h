@@ -7,6 +7,8 @@
 
 #include "platform/HttpClient.h"
 
+#include <memory>
+
 // Which headers and which body a service wants. Any other number is like the first.
 enum TRequestKind {
     rqLogin = 0,    // "Username" and "Password"
@@ -44,7 +46,11 @@ struct THttpCall {
     QString DownFilename;
     std::chrono::milliseconds Timeout = UsualTimeout; // so long the server may be silent
     std::chrono::milliseconds ConnectTimeout = std::chrono::seconds(60);
+    // For requests that follow one another: it keeps its connection, and has its own timeouts.
+    std::shared_ptr<THttpClient> Client = {};
 };
+
+std::shared_ptr<THttpClient> NewHttpClient(const THttpCall& call); // with its timeouts
 
 bool IsHttpOK(int status);
 
@@ -56,8 +62,8 @@ public:
     // On the worker. The total is 0 when it is unknown.
     std::function<void(bool sending, qint64 done, qint64 total)> OnProgress;
 
-    void Execute();                              // blocks; a failure is a result
-    void Cancel() { client_.Transfer.Cancel(); } // from any thread
+    void Execute();                               // blocks; a failure is a result
+    void Cancel() { client_->Transfer.Cancel(); } // from any thread
 
     int ResultCode = hrOK;
     QString ResultErrorText;
@@ -69,6 +75,6 @@ private:
 
     const THttpCall call_;
     QByteArray upload_;
-    THttpClient client_;
+    const std::shared_ptr<THttpClient> client_;
     bool hasBody_ = false; // some of the reply's has come
 };

@@ -9,8 +9,7 @@ TKeyCfgForm::TKeyCfgForm(QWidget* owner, const TKind& kind, TServiceLink& link, 
       linkedEvent_(event),
       linkedKey_(key) {
     setWindowTitle(link.Service.Name + QString(" - Einstellungen"));
-    auto* const row = new QHBoxLayout;
-    AddOpenGroup("gb_Key", kind.KeyCaption)->Items->addLayout(row);
+    QHBoxLayout* const row = AddSpacedRow(AddOpenGroup("gb_Key", kind.KeyCaption));
     fld_Key = AddControl<TZNPasswordEdit>(row, kind.EditName);
     fld_Key->MaxLength = TKeyEvent::KeyLength;
     row->setStretchFactor(fld_Key, 1);

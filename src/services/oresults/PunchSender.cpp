@@ -67,15 +67,31 @@ void TPunchSender::StartRequests() {
         call->rqKind = rqOResultsJson;
         call->Json = next.Json;
         call->Timeout = call->ConnectTimeout = Timeout;
+        call->Client = TakeClient(*call);
         const auto place = running_.emplace(running_.end());
         *place = std::make_unique<TBackgroundRequest>(
             *call, link.Service.Name, nullptr,
-            [this, place, punch = next.Punch](int code, const QString& text) {
+            [this, place, punch = next.Punch, client = call->Client](int code,
+                                                                     const QString& text) {
                 running_.erase(place);
+                if (code == hrOK) {
+                    idle_.push_back(client);
+                } else {
+                    idle_.clear(); // their lines may be dead too
+                }
                 StartRequests();
                 OnDone(punch, FailureLine(OResWKDaten(), {code, text, {}, true}));
             });
     }
+}
+
+std::shared_ptr<THttpClient> TPunchSender::TakeClient(const THttpCall& call) {
+    // Deleting a request cancels its client for good, unless the worker had quite ended.
+    std::erase_if(idle_, [](const auto& client) { return client->Transfer.IsCancelled(); });
+    if (idle_.empty()) return NewHttpClient(call);
+    const std::shared_ptr<THttpClient> client = idle_.back();
+    idle_.pop_back();
+    return client;
 }
 
 int TPunchSender::Pending() const {

@@ -8,8 +8,11 @@
 #include <deque>
 #include <list>
 #include <memory>
+#include <vector>
 
 class TBackgroundRequest;
+class THttpClient;
+struct THttpCall;
 
 // The body of a request. The time is cut to the format; that of a control to seconds.
 QString PunchJson(const QString& apiKey, const TOnlineStempelRec& punch, TWKZeitFormat format,
@@ -35,7 +38,10 @@ private:
         QString Json;
     };
     void StartRequests();
+    std::shared_ptr<THttpClient> TakeClient(const THttpCall& call);
 
     std::deque<TWaiting> waiting_;
     std::list<std::unique_ptr<TBackgroundRequest>> running_;
+    // Still connected: a new secure connection costs much more than the punch.
+    std::vector<std::shared_ptr<THttpClient>> idle_;
 };

@@ -43,6 +43,7 @@ TWindow::TQVRptOResultsUploadPunchesForm(QWidget* owner)
     fld_ZeitAbs->hide();
     ShowEventPanel(*this, OResWKDaten());
     gb_Listener = Named("gb_Listener", new TListenerGroup(Receiver));
+    gb_Listener->Items->addStretch();
     TopPanel->Items->addWidget(gb_Listener, 1);
     gb_Listener->Listener.OnPunch = [this](const auto& punch) { SendOnlineStempel(punch); };
     gb_Listener->Listener.OnError = [this] {

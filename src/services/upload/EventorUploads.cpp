@@ -3,14 +3,14 @@
 #include "framework/basics/XMLAllg.h"
 #include "framework/config/QVAppCfg.h"
 #include "services/eventor/EMWKDaten.h"
+#include "services/link/EventGroup.h"
 
 // --- The start list ---
 
 TQVRptEventorUploadStlForm::TQVRptEventorUploadStlForm(QWidget* owner)
     : TUploadStlForm(owner, {ptEventor, "QVRptEventorUploadStlForm", 83060, 83060001}) {
     gb_ZeitFormat->hide();
-    auto* const row = new QHBoxLayout;
-    FindPart<TZNGroupbox>(TopPanel, "gb_Event")->Items->addLayout(row);
+    QHBoxLayout* const row = AddSpacedRow(FindPart<TZNGroupbox>(TopPanel, "gb_Event"));
     TimeShift.AddTo(row);
     row->addStretch();
 }
