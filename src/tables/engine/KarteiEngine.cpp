@@ -1,5 +1,6 @@
 #include "tables/engine/KarteiEngine.h"
 
+#include "engine/expression/ParamRecord.h"
 #include "engine/support/LocaleText.h"
 #include "engine/support/Locales.h"
 #include "tables/dataset/AnsiText.h"
@@ -68,6 +69,15 @@ void TKarteiEngine::ForwardServerEvents() {
     events.OnServerLogout = Forwarder(OnServerLogout);
     events.OnServerDisconnect = Forwarder(OnServerDisconnect);
     events.OnServerScheduledEvent = Forwarder(OnServerScheduledEvent);
+    events.OnServerProcedure = [this](kartei::TKarteiSessionManager& client,
+                                      const std::string& name,
+                                      const kartei::TKarteiParamRecord& params) {
+        if (!OnServerProcedure) return kartei::TKarteiParamRecord();
+        TKarteiSession& session = TKarteiSession::ProxyOf(client);
+        session.RemoteParams.Unpack(params);
+        OnServerProcedure(session, FromAnsi(name));
+        return session.RemoteParams.Pack();
+    };
 }
 
 kartei::TKarteiEngineManager& TKarteiEngine::ActiveEngine() {

@@ -154,6 +154,9 @@ public:
     std::function<void(TUserData& userData)> OnServerLogout;
     std::function<void(const TUserData& userData, const QString& lastAddress)> OnServerDisconnect;
     std::function<bool(const QString& eventName)> OnServerScheduledEvent; // true: completed
+    // The session is a proxy of the calling client's. Its RemoteParams go back as the handler
+    // leaves them.
+    std::function<void(TKarteiSession& session, const QString& procedureName)> OnServerProcedure;
 
 private:
     friend class TKarteiSession;

@@ -144,6 +144,13 @@ public:
     // What goes to a procedure of the server, and comes back from it.
     TKarteiParams RemoteParams;
     TKarteiParam& RemoteParamByName(const QString& name) { return RemoteParams.ParamByName(name); }
+    void CallRemoteProcedure(const QString& procedureName);
+
+    // For the handlers of a server, on the proxy that they get: the client, and word to it while a
+    // procedure runs. abort comes back true when it wants no more, or is gone.
+    QString CurrentServerUser() const;
+    QString CurrentServerUserAddress() const;
+    void SendProcedureProgress(const QString& status, int percentDone, bool& abort);
 
     // As in engine/remote/client/RemoteSettings.h. OnRemoteTrace is also called on the thread that
     // pings: set it before the session opens.

@@ -1,5 +1,6 @@
 // The side of a session that talks to a database server.
 
+#include "engine/remote/admin/ServerProcedures.h"
 #include "engine/remote/client/RemoteSession.h"
 #include "tables/dataset/AnsiText.h"
 #include "tables/engine/KarteiSession.h"
@@ -57,6 +58,27 @@ QString TKarteiSession::CurrentRemoteUser() const {
 
 int TKarteiSession::CurrentRemoteID() const {
     return handle_ && handle_->Remote() ? handle_->Remote()->RemoteID() : 0;
+}
+
+// --- Procedures ---
+
+void TKarteiSession::CallRemoteProcedure(const QString& procedureName) {
+    CheckActive();
+    RemoteParams.Unpack(
+        kartei::CallRemoteProcedure(*handle_, ToAnsi(procedureName), RemoteParams.Pack()));
+}
+
+QString TKarteiSession::CurrentServerUser() const {
+    return handle_ && handle_->InsideEngine() ? FromAnsi(handle_->UserName) : QString();
+}
+
+QString TKarteiSession::CurrentServerUserAddress() const {
+    return handle_ && handle_->InsideEngine() ? FromAnsi(handle_->UserAddress) : QString();
+}
+
+void TKarteiSession::SendProcedureProgress(const QString& status, int percentDone, bool& abort) {
+    if (isBound_ && !handle_->Remote() && handle_->OnProcedureProgress)
+        handle_->OnProcedureProgress(ToAnsi(status), percentDone, abort);
 }
 
 // --- Settings ---
