@@ -166,7 +166,7 @@
 #include "startlists/restart/QVRptStlRestartTeilnehmer.h"
 #include "startlists/restart/QVStlRestart.h"
 
-// A window that isn't in the list can't be opened: its menu entry says that it comes later.
+// tests/app/MenuWindowsTest.cpp checks that the shell names no window that is missing here.
 #define WINDOW(Form) RegisterWindow<Form>(#Form)
 
 void RegisterWindows() {

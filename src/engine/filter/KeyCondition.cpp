@@ -241,7 +241,7 @@ void TKarteiKeyCondition::FindInStretch(TKarteiIndexTree& tree, TKarteiIndexPlac
     bool holds = Holds(place.Key());
     if (!holds && !asksEach) return;
     // Texts that are the same as far as they count have the same answer.
-    const int size = FField.DataSize;
+    const int size = KeyDataSize(FField);
     const int length = PartialLength() > 0 ? std::min(PartialLength(), size) : size;
     std::string asked(reinterpret_cast<const char*>(place.Key()) + 1, length);
     do {

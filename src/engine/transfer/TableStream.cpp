@@ -5,6 +5,7 @@
 #include "engine/support/FieldValues.h"
 
 #include <algorithm>
+#include <set>
 
 namespace kartei {
 
@@ -77,6 +78,7 @@ void TKarteiStreamReader::ReadFields() {
     // Records without fields would take no bytes, and never end.
     if (count > MaxFieldCount || (count == 0 && !AtEnd())) Refuse("field count");
     const char* const what = "field definitions";
+    std::set<int> offsets;
     for (int i = 0; i < count; i++) {
         TField& field = FFields.emplace_back();
         field.Type.DataType = Take<std::uint8_t>(what);
@@ -85,6 +87,8 @@ void TKarteiStreamReader::ReadFields() {
         field.Type.DataDecimals = Take<std::uint8_t>(what);
         const auto name = Take(Take<std::uint8_t>(what), what);
         field.Pos = FCursor.GetFieldPos(std::string(name.begin(), name.end()));
+        field.IsRepeated =
+            !offsets.insert(FCursor.GetFieldDefinitionByPos(field.Pos).Offset).second;
     }
 }
 
@@ -112,7 +116,13 @@ void TKarteiStreamReader::ReadRecord(std::uint8_t* record) {
     for (const TField& field : FFields) {
         const auto flag = Take<std::uint8_t>("NULL byte");
         if (flag > 1) Refuse("NULL byte");
-        flag ? ReadValue(field, record) : FCursor.PutField(field.Pos, record, nullptr);
+        if (!field.IsRepeated) {
+            flag ? ReadValue(field, record) : FCursor.PutField(field.Pos, record, nullptr);
+        } else if (flag) {
+            const bool isBlob = field.Type.DataType == dtBlob;
+            Take(isBlob ? Take<std::int32_t>("BLOB field size") : field.Type.DataSize,
+                 "data value");
+        }
     }
     if (FMode != smPlain && !HasHashes()) header.Hash = FCursor.CalcRecordHash(record);
     TKarteiCursor::SetRecordHeader(record, header);

@@ -52,7 +52,8 @@ public:
 private:
     struct TField {
         TKarteiValueType Type;
-        int Pos = 0; // in the cursor
+        int Pos = 0;             // in the cursor
+        bool IsRepeated = false; // a live result shows a stored field again: the first value counts
     };
 
     void ReadFields();

@@ -153,6 +153,8 @@ void ToEngineValue(const TFieldDef& field, const QVariant& value, std::uint8_t* 
 
 QVariant TKarteiColumn::Value(TKarteiCursor& cursor, std::uint8_t* record) const {
     const std::uint8_t* const stored = record + Offset;
+    // Record ID and hash of a live result lie in the header, without a null flag.
+    if (Offset < RecordHeaderSize) return FromEngineValue(Def.DataType, stored, Size);
     if (*stored != 1) return {};
     if (IsBlobField(Def.DataType)) return BlobValue(cursor, record);
     return FromEngineValue(Def.DataType, stored + 1, Size);

@@ -149,6 +149,10 @@ void TKarteiQuery::PrepareStatement() {
     statement_->WantLiveResult = RequestLive;
     statement_->MaxNumOfRows = maxRowCount_;
     statement_->PrepareStatement(ToAnsi(current_.Text), current_.Start.Line, current_.Start.Column);
+    if (statement_->Prepared().ParametersCount >
+        TKarteiParams::MaxCount) { // the rest would be Null
+        Raise(QString("Maximum number of parameters (%1) exceeded").arg(TKarteiParams::MaxCount));
+    }
     params_.Expect(statement_->GetStatementParameters());
     statementType_ = ToSQLStatementType(statement_->Prepared().StatementType);
     free.dismiss();
@@ -294,12 +298,12 @@ private:
         Result = nullptr;
         try {
             const bool hadTransaction = query_.Database()->InTransaction();
+            // Also after an error: a trigger may raise when the statement has done its work.
+            const auto note = qScopeGuard([&] {
+                const bool starts = query_.statementType_ == stStartTransaction && !hadTransaction;
+                hasTransaction_ = (hasTransaction_ || starts) && query_.Database()->InTransaction();
+            });
             Result = query_.ExecuteStatement();
-            const TSQLStatementType type = query_.statementType_;
-            if (type == stStartTransaction && !hadTransaction) hasTransaction_ = true;
-            if (type == stCommitTransaction || type == stRollbackTransaction) {
-                hasTransaction_ = false;
-            }
         } catch (const std::exception& error) {
             const auto running = query_.OnQueryError;
             if (!running) throw;

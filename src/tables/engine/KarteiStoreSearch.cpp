@@ -41,7 +41,10 @@ bool TKarteiStore::Locate(TStoreRecord& record, const std::vector<int>& fields,
                           const QVariantList& values, TLocateOptions options) {
     CheckNotTesting();
     if (!std::all_of(values.begin(), values.end(), CanBeStored)) return false;
-    if (std::ranges::any_of(fields, [this](int field) { return Column(field).Def.IsComputed; })) {
+    const auto isNotStored = [this](int field) {
+        return Column(field).Def.IsComputed || Column(field).Offset < RecordHeaderSize;
+    };
+    if (std::ranges::any_of(fields, isNotStored)) {
         return LocateByReading(*this, record, fields, values, options);
     }
     TImage search(static_cast<std::size_t>(cursor_->RecordSize()));

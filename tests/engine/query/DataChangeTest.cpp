@@ -42,6 +42,18 @@ TEST_F(DataChange, Errors) {
     EXPECT_EQ(RunSql(DB.Database(1), "UPDATE t SET b = 2"), 1); // nothing is left locked
 }
 
+TEST_F(DataChange, NumberTooLargeForItsColumnIsRefused) {
+    Table("t", "s SMALLINT, w WORD, i INTEGER", {"-32768, 65535.9, -2147483648"});
+    ExpectErrors({
+        {"INSERT INTO t (s) VALUES (32768)", "type mismatch between column s"},
+        {"INSERT INTO t (i) VALUES (5000000000)", "type mismatch between column i"},
+        {"INSERT INTO t (w) SELECT s FROM t", "type mismatch between column w"},
+        {"UPDATE t SET w = w + 1.5", "type mismatch between column w"},
+        {"SELECT s FROM t UNION SELECT w FROM t", "type mismatch between columns in UNION"},
+    });
+    EXPECT_EQ(Rows("SELECT * FROM t"), "-32768,65535,-2147483648");
+}
+
 TEST_F(DataChange, UpdateWritesColumnsOneAfterTheOther) {
     Table("t", "a INTEGER, b INTEGER, m MEMO, n MEMO", {"1, 2, 'long text', 'x'"});
     Run("UPDATE t SET a = b, b = a, m = LEFT(m FOR 4), n = m + n");

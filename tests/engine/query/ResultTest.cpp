@@ -103,7 +103,8 @@ TEST_F(Result, AtTheLimits) {
 
 TEST_F(Result, IsLiveOnlyWhenSimple) {
     for (const char* sql :
-         {"SELECT * FROM t", "SELECT s, a + 1 FROM t WHERE b > 1", "SELECT b FROM t ORDER BY b"}) {
+         {"SELECT * FROM t", "SELECT s, a + 1 FROM t WHERE b > 1", "SELECT b FROM t ORDER BY b",
+          "SELECT s FROM t WHERE b > 1 LOCALE CODE 1031"}) {
         EXPECT_TRUE(TestStatement(Database, sql, true)->Prepared().IsLiveResult) << sql;
         EXPECT_FALSE(TestStatement(Database, sql)->Prepared().IsLiveResult) << sql;
     }

@@ -108,6 +108,13 @@ TEST_F(Select, TextsCompareByTheLocaleOfTheQuery) {
     }
 }
 
+// Its keys are shorter than its values. A page that was read from the file ends with the last one.
+TEST_F(Select, ConditionOnAnIndexedDecimalStaysWithinTheKey) {
+    Table("t", "d DECIMAL(9, 2)", {"1.25", "2.25"});
+    Run("CREATE INDEX d ON t (d)");
+    EXPECT_EQ(Rows("SELECT d FROM t WHERE d = 2.25"), "2.25");
+}
+
 TEST_F(Select, SetOperationsWithDuplicates) {
     Table("two", "x INTEGER", {"1", "1", "2"});
     Table("one", "x SMALLINT", {"1", "3"});

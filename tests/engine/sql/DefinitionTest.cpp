@@ -15,7 +15,7 @@ TEST_F(SqlDefinition, CreatesKeysFromColumnsAndClauses) {
     const std::string name(70, 'n');
     const std::pair<std::string, std::string> cases[] = {
         {"a INT", "a INTEGER"},
-        {"a INT UNIQUE", "a INTEGER / a!(a)"},
+        {"a INT UNIQUE, b INT UNIQUE", "a INTEGER, b INTEGER / (a) / b!(b)"},
         {"a INT UNIQUE, b INT PRIMARY KEY", "a INTEGER, b INTEGER / (b) / a!(a)"},
         {"a INT UNIQUE, b INT, PRIMARY KEY (B DESC, recordid)",
          "a INTEGER, b INTEGER / (b-,RecordID) / a!(a)"},

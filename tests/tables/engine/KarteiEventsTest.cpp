@@ -110,6 +110,9 @@ TEST_F(KarteiEvents, AHandlerThatRaises) {
     Engine.SQLTrigger = refuse;
     EXPECT_EQ(CodeOf([&] { Select("SELECT * FROM Teiln"); }), 11316);
     EXPECT_THAT(ErrorOf([&] { Select("SELECT * FROM Teiln"); }), HasSubstr("Nein, danke"));
+    Engine.StartTransactionTrigger = nullptr;
+    EXPECT_EQ(CodeOf([&] { Execute("START TRANSACTION; COMMIT"); }), 11316);
+    EXPECT_FALSE(runners.Database()->InTransaction());
 }
 
 TEST_F(KarteiEvents, AnErrorHandlerMendsTheRecordOrGivesUp) {
@@ -128,6 +131,20 @@ TEST_F(KarteiEvents, AnErrorHandlerMendsTheRecordOrGivesUp) {
         action = daAbort;
     };
     EXPECT_THROW(collide(), EAbort);
+}
+
+TEST_F(KarteiEvents, ARefusedDeletionIsTriedAgain) {
+    TKarteiTable& runners = CreateRunners();
+    Session.SetLockRetryCount(0);
+    runners.Edit();
+    Engine.OnDeleteError = [&](auto&, auto&, auto&, TKarteiRecord& record, auto&, auto& action) {
+        Heard += record.GetFieldValue("Name").toString();
+        runners.Cancel();
+        action = daRetry;
+    };
+    Execute("DELETE FROM Teiln WHERE IdNr = 1");
+    EXPECT_EQ(Heard, QStringList("Meier"));
+    EXPECT_EQ(Select("SELECT IdNr FROM Teiln"), "2|3");
 }
 
 TEST_F(KarteiEvents, LocksTransactionsAndStatementsAreReported) {

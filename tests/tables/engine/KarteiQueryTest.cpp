@@ -118,6 +118,19 @@ TEST_F(KarteiQuery, ShowsItsResultLikeATable) {
     }
 }
 
+TEST_F(KarteiQuery, ShowsRecordIDAndHash) {
+    Query.SetSQL("SELECT RecordID, RecordHash FROM Teiln");
+    Runners.Last();
+    for (const bool isLive : {false, true}) {
+        Query.RequestLive = isLive;
+        Query.Open();
+        EXPECT_TRUE(Query.Locate("RecordID_1", Runners.RecordID()));
+        EXPECT_EQ(Query.Fields(0).Value(), Runners.RecordID());
+        EXPECT_EQ(Query.Fields(1).Value().toByteArray().toHex().toUpper(), Runners.RecordHash());
+        Query.Close();
+    }
+}
+
 TEST_F(KarteiQuery, OnlyALiveResultChangesTheTable) {
     Query.SetSQL("SELECT IdNr, Name FROM Teiln WHERE IdNr > 1");
     for (const bool isLive : {false, true}) {
@@ -214,6 +227,8 @@ TEST_F(KarteiQuery, SaysWhatIsWrongAndWhere) {
     EXPECT_EQ(ErrorOf([&] { Query.Open(); }), "Error creating table handle");
     Query.SetSQL("SELECT * FROM Teiln;\n\n  SELECT * FORM Teiln");
     EXPECT_THAT(ErrorOf([&] { Query.Open(); }), testing::HasSubstr("line 3, column 17"));
+    Query.SetSQL("SELECT * FROM Teiln WHERE IdNr IN (:a" + QString(", :a").repeated(1023) + ")");
+    EXPECT_THAT(ErrorOf([&] { Query.Open(); }), testing::HasSubstr("parameters (1023) exceeded"));
     EXPECT_FALSE(Query.Prepared() || Query.Database());
 }
 
@@ -309,6 +324,18 @@ TEST_F(KarteiQuery, ComputedColumnsFollowAlsoInCachedUpdates) {
     Query.ApplyCachedUpdates();
     EXPECT_EQ(Rows(Query), "Neu,Neu2|Zimmermann,Zimmermann3");
     EXPECT_EQ(Select("SELECT * FROM Teiln"), "1,Meier|2,Neu|3,Zimmermann");
+}
+
+TEST_F(KarteiQuery, AColumnShownTwiceDoesNotUndoItsCachedChange) {
+    Query.RequestLive = true;
+    Query.SetSQL("CREATE TABLE t (n INT, m MEMO); INSERT INTO t VALUES (1, 'ab'); "
+                 "SELECT n, m, n, m FROM t");
+    Query.Open();
+    Query.BeginCachedUpdates();
+    Set("n", 2);
+    Set("m", "neu");
+    Query.ApplyCachedUpdates();
+    EXPECT_EQ(Rows(Query), "2,neu,2,neu");
 }
 
 TEST_F(KarteiQuery, ADatabaseExecutesSqlAndKnowsItsDataSets) {

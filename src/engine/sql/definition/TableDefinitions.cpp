@@ -225,6 +225,12 @@ TKarteiTableDefinition NewTableDefinition(TKarteiQueryManager& query) {
     if (query.TableOptions.SpaceChars || query.TableOptions.IncludeChars)
         builder.Table.TextStopWords.emplace();
     builder.Apply();
+    // Where no primary key is written, the first UNIQUE column becomes it.
+    auto& unique = builder.Table.SecondaryIndexes;
+    if (!unique.empty() && unique.size() == query.CreateIndexes.size()) {
+        builder.Table.PrimaryIndex = unique.front();
+        unique.erase(unique.begin());
+    }
     return std::move(builder.Table);
 }
 

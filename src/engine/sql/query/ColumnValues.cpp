@@ -40,6 +40,22 @@ static void PutBlobValue(TKarteiCursor& cursor, int fieldNum, std::uint8_t* reco
     cursor.PutBlob(fieldNum, record, 0, content.data(), static_cast<int>(content.size()), fnStored);
 }
 
+// The conversion keeps only the lowest bits of a whole number: 70000 would become 4464.
+static bool IsCutNumber(const TKarteiExprToken& value, int dataType, const std::uint8_t* converted,
+                        int localeID) {
+    static const TKarteiDataTypeSet narrow = {dtSmallInt, dtWord, dtInteger};
+    static const TKarteiDataTypeSet numbers =
+        narrow | TKarteiDataTypeSet{dtLargeInt, dtFloat, dtBcd};
+    if (value.DataType == dataType || !narrow.Contains(dataType) ||
+        !numbers.Contains(value.DataType))
+        return false;
+    std::uint8_t whole[ValueBufferSize] = {};
+    std::copy_n(value.Value.Data(), value.DataSize(), whole);
+    ConvertDataValue({value.DataType, value.DataSize(), value.DataDecimals}, whole,
+                     {dtLargeInt, sizeof(std::int64_t), 0}, localeID);
+    return LoadValue<std::int64_t>(whole) != GetIntegerFromBuffer(dataType, converted);
+}
+
 bool PutColumnValue(TKarteiCursor& cursor, int fieldNum, std::uint8_t* record,
                     const TKarteiExprToken& value, int localeID) {
     const TKarteiFieldDefinition& field = cursor.GetPhysicalFieldDefinition(fieldNum);
@@ -56,7 +72,8 @@ bool PutColumnValue(TKarteiCursor& cursor, int fieldNum, std::uint8_t* record,
     const int size = std::min(value.DataSize(), MaxStringLength);
     std::copy_n(value.Value.Data(), size, buffer);
     if (!ConvertDataValue({value.DataType, size, value.DataDecimals}, buffer,
-                          {field.DataType, field.DataSize, field.DataDecimals}, localeID))
+                          {field.DataType, field.DataSize, field.DataDecimals}, localeID) ||
+        IsCutNumber(value, field.DataType, buffer, localeID))
         return false;
     if (field.DataType == dtBcd) {
         const TKarteiCurrency number = BcdToCurrency(LoadValue<TKarteiBcd>(buffer));

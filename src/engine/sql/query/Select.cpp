@@ -42,12 +42,16 @@ TKarteiResultShape TKarteiSelect::ResultShape() const {
 bool TKarteiSelect::CanUseLiveResult() const {
     if (!FQuery.WantLiveResult || !FQuery.ResultTableName.empty() || FShape != shPlainRows ||
         FQuery.JoinedResult || FQuery.TopRows >= 0 || !FQuery.MergeQueries.empty() ||
-        !FQuery.SubQueries.empty() || (!FQuery.OrderByFields.empty() && !FOrderByIndexPos) ||
-        FDriver->Cursor().LocaleID() != FSources.LocaleID())
+        !FQuery.SubQueries.empty() || (!FQuery.OrderByFields.empty() && !FOrderByIndexPos))
         return false;
+    // The table's own cursor knows no other locale than the table's.
+    const bool isOtherLocale = FDriver->Cursor().LocaleID() != FSources.LocaleID();
+    const TKarteiExprToken* const where = FQuery.WhereExpressionTokens.get();
+    if (isOtherLocale && FQuery.SubSelectType == stSubSelect) return false;
+    if (where && !FilterComparesAlike(FSources, *FDriver, *where)) return false;
     const auto needsTable = [&](const TKarteiResultColumn& column) {
-        return column.Item.IsExpression &&
-               (column.Field.DataType == dtBlob || FQuery.SubSelectType == stSubSelect);
+        return column.Item.IsExpression && (isOtherLocale || column.Field.DataType == dtBlob ||
+                                            FQuery.SubSelectType == stSubSelect);
     };
     // It would show the changes that it is to decide.
     const TKarteiQueryManager* const user = FQuery.ParentQuery;
