@@ -39,7 +39,7 @@ void TOLSpMonOnlineClientBaseForm::BuildLogMenu() {
     miPunchLogDB = AddMenuItem(mnReportMenue, "miPunchLogDB", "Log-Datei", {},
                                ZielImage(TZielImage::Send), {});
     auto* const menu = Named("smPunchLogDB", new TZNSubMenu(this));
-    QBoxLayout* const items = menu->AddColumn()->Items;
+    QBoxLayout* const items = AddGroup(menu->AddColumn(), "", "Log-Datei")->Items;
     miPunchLogDBClear =
         AddMenuItem(items, "miPunchLogDBClear", "Loeschen", "Log-Datei loeschen",
                     ZielImage(TZielImage::Delete), [this] { miPunchLogDBClearClick(); });

@@ -14,7 +14,7 @@ TDazeUnitList::TDazeUnitList(QWidget* window) {
     setFixedHeight(Height);
 
     smDazeUnitIds = Named("smDazeUnitIds", new TZNSubMenu(window));
-    QBoxLayout* const items = smDazeUnitIds->AddColumn()->Items;
+    QBoxLayout* const items = AddGroup(smDazeUnitIds->AddColumn(), "", "Daze Geraete-Ids")->Items;
     miDeleteDazeUnitId =
         AddMenuItem(items, "miDeleteDazeUnitId", "LoeschenDel", "Markierte Geraete-Id loeschen",
                     ZielImage(TZielImage::Delete), [this] { miDeleteDazeUnitIdClick(); });
