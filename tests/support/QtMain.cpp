@@ -1,6 +1,8 @@
 // The main function of tests that need Qt: an unseen screen of 1366 x 768, and a home folder of
 // their own, so that no test reads or writes the settings of the person who runs it.
 
+#include "support/LeftOut.h"
+
 #include <QApplication>
 #include <QTemporaryDir>
 #include <gmock/gmock.h>
@@ -17,5 +19,6 @@ int main(int argc, char** argv) {
 
     QApplication app(argc, argv);
     testing::InitGoogleMock(&argc, argv);
+    TLeftOut::Apply();
     return RUN_ALL_TESTS();
 }

@@ -190,11 +190,12 @@ void TKarteiStore::ComputeInCopy(TKarteiStoreRecord& record) {
     if (!parked_.Cursor || !parked_.Cursor->HasExpressionFields()) return;
     TKarteiCursor& own = *parked_.Cursor;
     TImage image(static_cast<std::size_t>(own.RecordSize()));
-    const int number = TKarteiCursor::RecordHeader(record.Image.data()).Number;
+    const TKarteiRecordHeader header = TKarteiCursor::RecordHeader(record.Image.data());
     auto read = own.ReadAccess();
-    if (number >= 1 && number <= own.PhysicalRecordsUsed()) {
-        own.ReadRecordInto(number, image.data());
-    } else {
+    const bool isStored = header.Number >= 1 && header.Number <= own.PhysicalRecordsUsed();
+    if (isStored && !own.Remote()) {
+        own.ReadRecordInto(header.Number, image.data());
+    } else if (!isStored || !LocateID(own, header.ID, image.data())) {
         own.InitRecord(image.data());
     }
     TKarteiScopeGuard release([&] { own.ReleaseBlobHandles(image.data(), fnCursor); });

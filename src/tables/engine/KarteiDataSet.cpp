@@ -243,6 +243,12 @@ void TKarteiDataSet::SetLocalReadSize(int value) {
     if (TKarteiCursor* const cursor = KarteiStore().OwnCursor()) cursor->ReadAheadRecords = value;
 }
 
+void TKarteiDataSet::SetRemoteReadSize(int value) {
+    if (value <= 0) return;
+    remoteReadSize_ = value;
+    if (TKarteiCursor* const cursor = KarteiStore().OwnCursor()) cursor->RecordsToRead = value;
+}
+
 int TKarteiDataSet::KeySize() const {
     return Active() && !OwnCursor().ResultSet ? Cursor()->KeySize() : 0;
 }

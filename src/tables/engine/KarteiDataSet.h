@@ -88,6 +88,9 @@ public:
     // How many records each read from the disk brings along.
     int LocalReadSize() const { return localReadSize_; }
     void SetLocalReadSize(int value);
+    // So many records come with one request to a server. They show what was there at that time.
+    int RemoteReadSize() const { return remoteReadSize_; }
+    void SetRemoteReadSize(int value);
 
     // The master's fields that this dataset follows, and its own that stand for them.
     virtual void GetDetailLinkFields(std::vector<TField*>& masterFields,
@@ -163,6 +166,7 @@ private:
     bool readOnly_ = false;
     bool autoDisplayLabels_ = false;
     int localReadSize_ = 1;
+    int remoteReadSize_ = 1;
 
     TKarteiDatabase* database_ = nullptr;
     int databaseUses_ = 0;

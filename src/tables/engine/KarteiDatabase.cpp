@@ -60,8 +60,9 @@ void TKarteiDatabase::Open() {
     if (BeforeConnect) BeforeConnect();
     if (handle_) return; // the handler needed it already
     const bool inMemory = IsMemoryDatabase(databaseName_);
+    const QString& name = session.Remote() ? remoteDatabase_ : databaseName_;
     handle_ =
-        &session.OpenDatabase(inMemory ? MemoryDatabaseName : databaseName_.toStdString(),
+        &session.OpenDatabase(inMemory ? MemoryDatabaseName : name.toStdString(),
                               inMemory ? "" : directory_.toStdString(), keepTablesOpen_, false);
     if (AfterConnect) AfterConnect();
 }
@@ -141,6 +142,14 @@ void TKarteiDatabase::SetDirectory(const QString& value) {
     if (directory == directory_) return;
     CheckClosed();
     directory_ = directory;
+}
+
+void TKarteiDatabase::SetRemoteDatabase(const QString& value) {
+    const QString name = QString::fromStdString(
+        kartei::StripSlashes(kartei::BackToForwardSlashes(value.trimmed().toStdString())));
+    if (name == remoteDatabase_) return;
+    CheckClosed();
+    remoteDatabase_ = name;
 }
 
 void TKarteiDatabase::SetSessionName(const QString& value) {

@@ -43,7 +43,7 @@ public:
     kartei::TKarteiDatabaseManager* Handle() const { return handle_; } // nullptr while closed
 
     TKarteiSession& Session() const { return *session_; }
-    // Made by the session for a folder or for "Memory", and freed by it.
+    // Made by the session for a folder, a server's database or "Memory", and freed by it.
     bool Temporary() const { return temporary_; }
 
     // The tables and queries that use it at present.
@@ -59,6 +59,9 @@ public:
     // Both slashes are read. Empty: the folder that is the current one when it opens.
     const QString& Directory() const { return directory_; }
     void SetDirectory(const QString& value);
+    // In a remote session, in place of the folder: the name that the server has for it.
+    const QString& RemoteDatabase() const { return remoteDatabase_; }
+    void SetRemoteDatabase(const QString& value);
     const QString& SessionName() const { return session_->SessionName(); }
     void SetSessionName(const QString& value);
     bool KeepTablesOpen() const { return keepTablesOpen_; } // shared ones, after their last user
@@ -129,6 +132,7 @@ private:
     kartei::TKarteiDatabaseManager* handle_ = nullptr; // the engine session's, while connected
     QString databaseName_;
     QString directory_;
+    QString remoteDatabase_;
     bool keepTablesOpen_ = false;
     bool keepConnection_ = true;
     bool temporary_ = false;

@@ -191,7 +191,7 @@ TKarteiDatabase& TKarteiSession::OpenDatabase(const QString& databaseName) {
     Handle();
     TKarteiDatabase* database = FindDatabase(databaseName);
     if (!database) {
-        const QString name = UndeclaredDatabase(databaseName);
+        const QString name = handle_->Remote() ? databaseName : UndeclaredDatabase(databaseName);
         database = FindDatabase(name);
         if (!database) database = &AddTemporary(name);
     }
@@ -221,7 +221,11 @@ TKarteiDatabase& TKarteiSession::AddTemporary(const QString& name) {
         *temporaryDatabases_.emplace_back(std::make_unique<TKarteiDatabase>(*this));
     database.temporary_ = true;
     database.databaseName_ = name;
-    if (!IsMemoryDatabase(name)) database.directory_ = name;
+    if (handle_->Remote()) {
+        database.SetRemoteDatabase(name);
+    } else if (!IsMemoryDatabase(name)) {
+        database.directory_ = name;
+    }
     database.keepConnection_ = KeepConnections;
     return database;
 }

@@ -54,6 +54,7 @@ void TKarteiStore::Open() {
     cursor_ = &dataSet_.OpenEngineCursor();
     auto drop = qScopeGuard([this] { Drop(); });
     cursor_->ReadAheadRecords = dataSet_.localReadSize_;
+    cursor_->RecordsToRead = dataSet_.remoteReadSize_;
     columns_ = ColumnsOf(*cursor_);
     drop.dismiss();
 }
@@ -78,6 +79,7 @@ void TKarteiStore::Close() {
 
 void TKarteiStore::Drop() noexcept {
     tested_.reset();
+    knownKeys_.clear();
     textFilter_ = eventFilter_ = 0;
     if (cursor_) dataSet_.DropEngineCursor(*std::exchange(cursor_, nullptr));
 }
@@ -119,13 +121,23 @@ bool TKarteiStore::Goto(TPlace place) {
     CheckNotTesting();
     if (place.Number == 0) return false;
     auto read = cursor_->ReadAccess();
-    if (!IsAt(place)) {
+    bool found = IsAt(place);
+    if (!found && cursor_->Remote()) {
+        found = GotoOnServer(place);
+    } else if (!found) {
         cursor_->SetCurrentRecord(place.Number);
         cursor_->RepositionCurrentRecord();
+        found = IsAt(place);
     }
-    const bool found = IsAt(place);
     read.Run();
     return found;
+}
+
+bool TKarteiStore::Goto(const TStoreRecord& record) {
+    if (cursor_->IsBOF() || cursor_->IsEOF() ||
+        PlaceOf(record).Number != cursor_->PhysicalRecordNumber())
+        NoteKey(record);
+    return Goto(PlaceOf(record));
 }
 
 // Where the record was when it was read: 0 on it, 1 on the next one, -1 on the last one before.
@@ -137,9 +149,14 @@ int TKarteiStore::GotoKeyOf(const TStoreRecord& record) {
 }
 
 // For a change, which range and filters don't stand in the way of. The cursor has to be
-// repositioned afterwards.
-void TKarteiStore::StandOn(TPlace place) {
+// repositioned afterwards. A server reaches only records that are shown.
+void TKarteiStore::StandOn(const TStoreRecord& record) {
+    const TPlace place = PlaceOf(record);
     if (IsAt(place)) return;
+    if (cursor_->Remote()) {
+        if (!Goto(record)) cursor_->RaiseTableError(KARTEI_KEYORRECDELETED);
+        return;
+    }
     cursor_->SetCurrentRecord(place.Number);
     const TKarteiRecordHeader current = TKarteiCursor::RecordHeader(cursor_->CurrentRecordBuffer());
     if (current.ID != place.ID || current.Status == rsDeleted) {
@@ -202,7 +219,7 @@ int TKarteiStore::MoveBy(TStoreRecord& record, int distance) {
 }
 
 TRecordStore::TReread TKarteiStore::Reread(TStoreRecord& record) {
-    if (Goto(PlaceOf(record))) {
+    if (Goto(record)) {
         TakeCurrent(record);
         return rrSame;
     }
@@ -213,6 +230,7 @@ TRecordStore::TReread TKarteiStore::Reread(TStoreRecord& record) {
 // --- Bookmarks ---
 
 TBookmark TKarteiStore::GetBookmark(const TStoreRecord& record) {
+    NoteKey(record);
     const TPlace place = PlaceOf(record);
     return {reinterpret_cast<const char*>(&place), sizeof place};
 }
@@ -255,7 +273,7 @@ int TKarteiStore::RecordCount() {
 }
 
 int TKarteiStore::RecNo(const TStoreRecord& record) {
-    return Goto(PlaceOf(record)) ? cursor_->RecordNumber() : 0;
+    return Goto(record) ? cursor_->RecordNumber() : 0;
 }
 
 bool TKarteiStore::GotoRecNo(TStoreRecord& record, int value) {
@@ -280,7 +298,7 @@ QString TKarteiStore::RecordHash(const TStoreRecord& record) const {
 }
 
 bool TKarteiStore::RecordIsLocked(const TStoreRecord& record) {
-    return Goto(PlaceOf(record)) && cursor_->RecordIsLocked();
+    return Goto(record) && cursor_->RecordIsLocked();
 }
 
 // --- Changing ---
@@ -300,7 +318,7 @@ void TKarteiStore::InitRecord(TStoreRecord& record) {
 
 void TKarteiStore::EditRecord(TStoreRecord& record) {
     TImage image = TKarteiStoreRecord::Of(record).Image;
-    StandOn(PlaceOf(record));
+    StandOn(record);
     // Fails silently: the record would stay locked.
     const TKarteiScopeGuard reposition([this] { cursor_->RepositionCurrentRecord(); });
     if (cursor_->GetCurrentRecord(image.data(), true) != 0) {
@@ -338,15 +356,17 @@ void TKarteiStore::Write(TStoreRecord& record,
     }
     NoteChange();
     try {
-        TakeStored(record, slot);
+        if (!cursor_->Remote() || (slot != 0 && slot == cursor_->PhysicalRecordNumber()))
+            return TakeStored(record, slot);
     } catch (const EDatabaseError&) { // it is in the table all the same
-        TKarteiStoreRecord::Of(record).Take(image.data(), slot);
     }
+    TKarteiStoreRecord::Of(record).Take(image.data(), slot);
+    if (slot == 0) SetRecordID(record, INT32_MAX); // new and hidden: behind all with the same key
 }
 
 void TKarteiStore::DeleteRecord(const TStoreRecord& record) {
     TImage image = TKarteiStoreRecord::Of(record).Image;
-    StandOn(PlaceOf(record));
+    StandOn(record);
     TKarteiScopeGuard reposition([this] { cursor_->RepositionCurrentRecord(); });
     cursor_->DeleteRecord(image.data());
     reposition.Dismiss();

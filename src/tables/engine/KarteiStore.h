@@ -8,6 +8,8 @@
 #include "tables/engine/KarteiColumn.h"
 #include "tables/engine/KarteiDataSet.h"
 
+#include <unordered_map>
+
 class TKarteiStoreRecord;
 
 class TKarteiStore : public TRecordStore {
@@ -88,10 +90,16 @@ private:
     int SlotInCopy(int id);
     bool IsAt(TPlace place) const;
     bool Goto(TPlace place);
+    bool Goto(const TStoreRecord& record);
     int GotoKeyOf(const TStoreRecord& record);
-    void StandOn(TPlace place);
+    void StandOn(const TStoreRecord& record);
     bool TakeCurrent(TStoreRecord& record);
     void TakeStored(TStoreRecord& record, int number);
+
+    // With a cursor on a server (KarteiStoreRemote.cpp)
+    void NoteKey(const TStoreRecord& record);
+    bool GotoOnServer(TPlace place);
+    static bool LocateID(kartei::TKarteiCursor& cursor, int id, std::uint8_t* record);
 
     void CheckIndexField(int field);
     TImage KeyImage(const QVariantList& values);
@@ -126,6 +134,7 @@ private:
     double filterTime_ = 0;
     std::unique_ptr<TStoreRecord> tested_; // what the event sees
     bool isTesting_ = false;
+    std::unordered_map<int, TImage> knownKeys_; // by ID, of records that may be wanted again
     TView parked_;
     bool isCopyModified_ = false;
 };

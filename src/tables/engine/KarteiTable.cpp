@@ -44,6 +44,7 @@ void TKarteiTable::SetExclusive(bool value) {
 
 QString TKarteiTable::FullTableName() const {
     CheckActive();
+    if (OwnCursor().Remote()) return Database()->RemoteDatabase() + '/' + tableName_;
     const QString folder = QString::fromStdString(OwnCursor().DatabaseManager().Directory());
     return (folder.isEmpty() ? DatabaseName() + '/' : folder) + tableName_;
 }

@@ -51,7 +51,7 @@ public:
     void SetExclusive(bool value);
 
     bool Exists();                 // true for an open table, whatever became of its files
-    QString FullTableName() const; // with the folder; of an open table
+    QString FullTableName() const; // with the folder or remote database; of an open table
 
     // --- Definitions: of a new table, or read from an existing one by Update ---
 

@@ -94,14 +94,14 @@ protected:
 // A block of 512 bytes holds 494.
 TEST_F(Blobs, AreReadBackWholeAroundTheBlockLimits) {
     for (const int compression : {0, 6}) {
-        if (compression) FDatabase.Database().DeleteTable("T");
+        if (compression) FDatabase.NewCursor("T").DeleteTable();
         Create(compression);
         TKarteiCursor& cursor = FDatabase.Open("T");
         const int sizes[] = {0, 1, 493, 494, 495, 988, 989, 20000, 3};
         for (const int size : sizes) Add(cursor, size, Content(size));
         for (const int size : sizes) EXPECT_EQ(Stored(size), Content(size)) << size;
         if (!compression) {
-            EXPECT_EQ(cursor.PhysicalBlocksUsed(), 4 + 2 * 2 + 3 + 41);
+            EXPECT_EQ(Working(cursor).PhysicalBlocksUsed(), 4 + 2 * 2 + 3 + 41);
         }
         // Shorter, longer, and empty in between.
         for (const int size : {20000, 495, 0, 989, 494, 20000}) {
@@ -119,7 +119,7 @@ TEST_F(Blobs, NewRecordTakesOverTheBlocksOfTheDeletedOne) {
     TKarteiCursor& cursor = FDatabase.Open("T");
     Add(cursor, 1, Content(2000));
     Add(cursor, 2, Content(700, 1));
-    const int used = cursor.PhysicalBlocksUsed();
+    const int used = Working(cursor).PhysicalBlocksUsed();
     const auto replace = [&](int oldNr, int newNr, const TContent& content) {
         Goto(cursor, oldNr);
         TestRecord record(cursor);
@@ -130,9 +130,9 @@ TEST_F(Blobs, NewRecordTakesOverTheBlocksOfTheDeletedOne) {
     };
     replace(1, 3, {});
     replace(3, 4, Content(1900, 2));
-    EXPECT_EQ(cursor.PhysicalBlocksUsed(), used);
+    EXPECT_EQ(Working(cursor).PhysicalBlocksUsed(), used);
     replace(4, 5, Content(2500, 3));
-    EXPECT_EQ(cursor.PhysicalBlocksUsed(), used + 1);
+    EXPECT_EQ(Working(cursor).PhysicalBlocksUsed(), used + 1);
     EXPECT_EQ(Stored(2), Content(700, 1));
 }
 
@@ -285,7 +285,7 @@ TEST_F(Blobs, FailedWriteChangesNoneOfThem) {
     Put(cursor, record, Content(900, 1), Bild);
     cursor.AppendRecord(record);
     cursor.FreeAllBlobs(true);
-    const int used = cursor.PhysicalBlocksUsed();
+    const int used = Working(cursor).PhysicalBlocksUsed();
 
     Edit(cursor, record, 1);
     int first = 0;
@@ -306,7 +306,7 @@ TEST_F(Blobs, FailedWriteChangesNoneOfThem) {
     EXPECT_EQ(cursor.GetCurrentRecord(stored), 0);
     EXPECT_EQ(Get(cursor, stored), Content(3000, 2));
     EXPECT_EQ(Get(cursor, stored, Bild), Content(2000, 3));
-    EXPECT_EQ(cursor.PhysicalBlocksUsed(), used + 5 + 3);
+    EXPECT_EQ(Working(cursor).PhysicalBlocksUsed(), used + 5 + 3);
 }
 
 TEST_F(Blobs, DamagedChainsAreReported) {

@@ -40,7 +40,8 @@ protected:
         return numbers;
     }
     // Every index has all records, each under its own key.
-    static void CheckIndexes(TKarteiCursor& cursor) {
+    static void CheckIndexes(TKarteiCursor& shown) {
+        TKarteiCursor& cursor = Working(shown);
         int count = 0;
         TKarteiKey key;
         for (int number = 1; number <= cursor.PhysicalRecordsUsed(); number++) {
@@ -113,11 +114,11 @@ const std::vector<int> WithDuplicates = {5, 9, 1, 5, 7, 9, 5};
 TEST_F(Indexes, DuplicateKeysStopTheBuildUnlessSomebodyAgrees) {
     TKarteiCursor& cursor = Open(WithDuplicates);
     const TKarteiIndexDefinition definition = Definition({"Nr"}, {.Unique = true});
-    const std::string before = cursor.DumpIndex(1);
+    const std::string before = Working(cursor).DumpIndex(1);
     const auto expectUnchanged = [&] {
         EXPECT_EQ(cursor.IndexCount(), 1);
         EXPECT_EQ(cursor.TotalRecordCount(), 7);
-        EXPECT_EQ(cursor.DumpIndex(1), before);
+        EXPECT_EQ(Working(cursor).DumpIndex(1), before);
         CheckIndexes(cursor);
     };
     const auto addIndex = [&] {
@@ -195,7 +196,7 @@ private:
 TEST_F(Indexes, FailedWriteLeavesTheTableAsItWas) {
     TKarteiCursor& cursor = Open(Shuffled(1000));
     cursor.FlushBuffers(true, false, true, true, false);
-    const std::string before = cursor.DumpIndex(1);
+    const std::string before = Working(cursor).DumpIndex(1);
     {
         const TFileSizeLimit full(cursor.Index().FileSize() + 2000);
         EXPECT_EQ(EngineErrorOf([&] {
@@ -203,7 +204,7 @@ TEST_F(Indexes, FailedWriteLeavesTheTableAsItWas) {
                   }),
                   KARTEI_WRITEERR);
         EXPECT_EQ(cursor.IndexCount(), 1);
-        EXPECT_EQ(cursor.DumpIndex(1), before);
+        EXPECT_EQ(Working(cursor).DumpIndex(1), before);
         CheckIndexes(cursor);
         cursor.CloseCursor(); // nothing is left that couldn't be written
     }
@@ -279,32 +280,32 @@ TEST_F(Indexes, DamageIsFoundAndCanBeDeleted) {
     TKarteiCursor& cursor = Open(Shuffled(400));
     const auto root = [&] { return cursor.Tree(1).GetRootPage(); };
     const auto first = [&] { return cursor.Tree(1).GetPage(root()->GetRecordNumber(1)); };
-    EXPECT_FALSE(cursor.VerifyIndex(1, 399));
+    EXPECT_FALSE(Working(cursor).VerifyIndex(1, 399));
     const int record = first()->GetRecordNumber(1);
     first()->SetRecordNumber(1, 401);
-    EXPECT_FALSE(cursor.VerifyIndex(1, 400));
+    EXPECT_FALSE(Working(cursor).VerifyIndex(1, 400));
     first()->SetRecordNumber(1, record);
     root()->IncLowerKeyCount(1);
-    EXPECT_FALSE(cursor.VerifyIndex(1, 400));
+    EXPECT_FALSE(Working(cursor).VerifyIndex(1, 400));
     root()->DecLowerKeyCount(1);
-    EXPECT_TRUE(cursor.VerifyIndex(1, 400));
+    EXPECT_TRUE(Working(cursor).VerifyIndex(1, 400));
     root()->SetRecordNumber(2, root()->Number()); // in a circle
-    EXPECT_FALSE(cursor.VerifyIndex(1, 400));
-    EXPECT_NE(cursor.DumpIndex(1), "");
+    EXPECT_FALSE(Working(cursor).VerifyIndex(1, 400));
+    EXPECT_NE(Working(cursor).DumpIndex(1), "");
     cursor.DeleteIndex("NrAb");
     CheckIndexes(cursor);
 }
 
 TEST_F(Indexes, DumpAndSizes) {
     TKarteiCursor& cursor = Open({});
-    EXPECT_EQ(cursor.DumpIndex(1), "");
+    EXPECT_EQ(Working(cursor).DumpIndex(1), "");
     EXPECT_EQ(cursor.GetIndexSpaceStats(1).ExternalCount, 0);
     Add(cursor, 5);
     const std::string line = "\r\n", rule = "\r\n" + std::string(30, '=');
-    EXPECT_EQ(cursor.DumpIndex(1), line + line + "Root/External Page # 2" + rule + line +
-                                       "Key Count: 1" + line + "Total Page Size: 0" + rule + line +
-                                       "\x01\x80" + line + line + "Row/Page Pointer: 1" + line +
-                                       line);
+    EXPECT_EQ(Working(cursor).DumpIndex(1), line + line + "Root/External Page # 2" + rule + line +
+                                                "Key Count: 1" + line + "Total Page Size: 0" +
+                                                rule + line + "\x01\x80" + line + line +
+                                                "Row/Page Pointer: 1" + line + line);
     for (int nr = 6; nr <= 300; nr++) Add(cursor, nr);
     const auto used = cursor.GetIndexSpaceStats(1);
     const auto unused = cursor.GetIndexFreeSpaceStats(1);

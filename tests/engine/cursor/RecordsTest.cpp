@@ -49,7 +49,8 @@ protected:
             EXPECT_EQ(Numbers(cursor, "Nr"), numbers);
             EXPECT_EQ(cursor.TotalRecordCount(), static_cast<int>(numbers.size()));
             for (int pos = 0; pos <= cursor.IndexCount(); pos++)
-                EXPECT_TRUE(cursor.VerifyIndex(pos, static_cast<int>(numbers.size()))) << pos;
+                EXPECT_TRUE(Working(cursor).VerifyIndex(pos, static_cast<int>(numbers.size())))
+                    << pos;
             cursor.CloseCursor();
         }
     }

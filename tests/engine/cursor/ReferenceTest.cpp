@@ -173,7 +173,8 @@ protected:
                 }
             }
             ASSERT_EQ(FCursor->GetNextRecord(record), KARTEI_EOF);
-            ASSERT_TRUE(FCursor->VerifyIndex(FCursor->IndexPos(), static_cast<int>(rows.size())));
+            ASSERT_TRUE(
+                Working(*FCursor).VerifyIndex(FCursor->IndexPos(), static_cast<int>(rows.size())));
         }
         FCursor->SetIndexPos(activeIndex);
     }

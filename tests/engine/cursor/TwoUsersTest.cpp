@@ -269,7 +269,7 @@ TEST_P(TwoProcesses, TableStaysSound) {
     A.Refresh();
     EXPECT_EQ(A.RecordCount(), 4 + own + others);
     for (int pos = 0; pos <= A.IndexCount(); pos++)
-        EXPECT_TRUE(A.VerifyIndex(pos, A.RecordCount())) << pos;
+        EXPECT_TRUE(Working(A).VerifyIndex(pos, A.RecordCount())) << pos;
 }
 
 TEST_P(TwoProcesses, LocksGoWithTheirProcess) {

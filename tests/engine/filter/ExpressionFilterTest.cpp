@@ -188,9 +188,8 @@ TEST_F(ExpressionFilter, SetsFollowTheRecords) {
             Append(writer, 1);
         } else if (writer.RecordCount() > 0) {
             writer.SetToBegin();
-            writer.MoveBy(static_cast<int>(random() % 60));
-            writer.RefreshCurrentRecord();
-            writer.LeaveCrack();
+            for (int n = random() % writer.RecordCount(); n >= 0; n--)
+                writer.GetNextRecord(nullptr);
             ASSERT_EQ(writer.GetCurrentRecord(record), 0);
             if (step % 4 == 1) {
                 writer.DeleteRecord(record);
@@ -209,7 +208,7 @@ TEST_F(ExpressionFilter, SetsFollowTheRecords) {
 
         FCursor->ActivateFilter(sleeping);
         const std::vector<int> fewer = Numbers();
-        FCursor->RefreshRangeAndFilters();
+        FCursor->ForceRefresh();
         ASSERT_EQ(Numbers(), fewer) << step;
         ASSERT_LT(fewer.size(), numbers.size()) << step;
     }

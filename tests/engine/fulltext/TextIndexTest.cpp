@@ -58,7 +58,7 @@ protected:
         std::vector<std::string> keys;
         cursor.ReadLockTable();
         const TKarteiScopeGuard unlock([&] { cursor.ReadUnlockTable(); });
-        TKarteiIndexTree tree = cursor.Tree(TextIndexPos);
+        TKarteiIndexTree tree = Working(cursor).Tree(TextIndexPos);
         TKarteiIndexPlace place = tree.First();
         for (bool found = bool(place); found; found = tree.Next(place))
             keys.emplace_back(place.Key(), place.Key() + TextIndexKeySize);

@@ -60,7 +60,7 @@ protected:
     std::vector<std::string> Values(const std::string& fieldName) {
         TKarteiCursor& cursor = FDatabase.Open("Teiln");
         for (int pos = 0; pos <= cursor.IndexCount(); pos++)
-            EXPECT_TRUE(cursor.VerifyIndex(pos, cursor.TotalRecordCount())) << pos;
+            EXPECT_TRUE(Working(cursor).VerifyIndex(pos, cursor.TotalRecordCount())) << pos;
         const TKarteiFieldDefinition field = cursor.GetFieldDefinitionByName(fieldName);
         std::vector<std::string> values;
         TestRecord record(cursor);

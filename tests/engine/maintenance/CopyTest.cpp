@@ -69,7 +69,7 @@ protected:
     }
     static void CheckIndexes(TKarteiCursor& cursor) {
         for (int pos = 0; pos <= cursor.IndexCount(); pos++)
-            EXPECT_TRUE(cursor.VerifyIndex(pos, cursor.TotalRecordCount())) << pos;
+            EXPECT_TRUE(Working(cursor).VerifyIndex(pos, cursor.TotalRecordCount())) << pos;
     }
 
     TestDatabase FDatabase;

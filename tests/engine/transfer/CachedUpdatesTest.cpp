@@ -66,7 +66,7 @@ TEST_F(CachedUpdates, ChangesStayPrivateUntilTheyAreApplied) {
     copy.ApplyCachedUpdatesToCursor(FTable);
     EXPECT_EQ(Read(FOther), changed);
     EXPECT_EQ(FTable.RecordCount(), 3);
-    EXPECT_EQ(FTable.PhysicalBlocksUsed(), 3);
+    EXPECT_EQ(Working(FTable).PhysicalBlocksUsed(), 3);
 
     FTable.PopulateCachedUpdates();
     EXPECT_EQ(Read(copy), "4d 5anders/anders 6auch/auch ");

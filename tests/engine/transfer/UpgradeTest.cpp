@@ -69,7 +69,7 @@ TEST_P(Upgrade, KeepsEverything) {
 
     if (GetParam() == 5) {
         EXPECT_THAT(cursor.TextIndex().Settings().StopWords, testing::ElementsAre("POSTEN"));
-        EXPECT_TRUE(cursor.TextIndex().FindRecords(5, "wort3").BitSet(3));
+        EXPECT_TRUE(Working(cursor).TextIndex().FindRecords(5, "wort3").BitSet(3));
     }
 
     // The place and the blocks of the deleted record are used again.

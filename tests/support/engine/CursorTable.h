@@ -8,7 +8,8 @@
 //     TestRecord record(cursor);
 //     record.Set("Nr", 5).Set("Name", "Altdorf");
 //
-// A second session sees the same folder as another PC would.
+// A second session sees the same folder as another PC would. With ThroughServer all sessions
+// are clients of a server that has the folder.
 #pragma once
 
 #include "engine/cursor/Cursor.h"
@@ -100,18 +101,46 @@ private:
     int FOffset = RecordHeaderSize;
 };
 
+// Makes the engine a server with that folder as "WK", and gives sessions of its administrator.
+class TestClients {
+public:
+    TestClients(TKarteiEngineManager& server, const std::string& folder,
+                const std::string& privateFolder);
+    ~TestClients();
+    TKarteiSessionManager& StartSession();
+
+private:
+    TKarteiEngineManager& FServer;
+    TTempFolder FConfigFolder;
+    TKarteiEngineManager FEngine;
+};
+
+// The cursor that has the table's files: itself, or the one that the server keeps for it. For
+// looking at them, between two requests.
+TKarteiCursor& Working(TKarteiCursor& cursor);
+
 class TestDatabase {
 public:
+    static inline bool ThroughServer = false; // for the whole program
+
     TKarteiEngineManager Engine;
 
     // Without a folder: the in-memory database.
-    explicit TestDatabase(bool inMemory = false) : FInMemory(inMemory) { Engine.Initialize(); }
-    ~TestDatabase() { Engine.Reset(); }
+    explicit TestDatabase(bool inMemory = false) : FInMemory(inMemory) {
+        if (ThroughServer)
+            FClients = std::make_unique<TestClients>(Engine, FFolder / "", FPrivateFolder / "");
+        else
+            Engine.Initialize();
+    }
+    ~TestDatabase() {
+        FClients.reset();
+        Engine.Reset();
+    }
 
     // Session 0 is there from the start; every other number is another user of the folder.
     TKarteiSessionManager& Session(int number = 0) {
         while (static_cast<int>(FSessions.size()) <= number) {
-            FSessions.push_back(&Engine.StartSession());
+            FSessions.push_back(FClients ? &FClients->StartSession() : &Engine.StartSession());
             FSessions.back()->LockWait = 1;
             FSessions.back()->SetPrivateDirectory(FPrivateFolder / "");
             FDatabases.push_back(&FSessions.back()->OpenDatabase(
@@ -126,7 +155,12 @@ public:
     std::string File(const std::string& name) const { return FFolder / name; }
 
     void Create(const std::string& tableName, const TestTable& table) {
-        Database().CloseTable(Database().CreateTable(tableName, table.Definition, {}));
+        if (!FClients)
+            return Database().CloseTable(Database().CreateTable(tableName, table.Definition, {}));
+        TKarteiCursor& cursor = NewCursor(tableName);
+        cursor.Exclusive = true;
+        cursor.CreateTable(table.Definition, true, false);
+        Database().RemoveCursor(cursor);
     }
     // Closed, for settings before the opening.
     TKarteiCursor& NewCursor(const std::string& tableName, int session = 0) {
@@ -146,6 +180,7 @@ private:
     const bool FInMemory;
     TTempFolder FFolder;
     TTempFolder FPrivateFolder; // of temporary tables
+    std::unique_ptr<TestClients> FClients;
     std::vector<TKarteiSessionManager*> FSessions;
     std::vector<TKarteiDatabaseManager*> FDatabases;
 };

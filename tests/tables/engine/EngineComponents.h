@@ -2,6 +2,7 @@
 #pragma once
 
 #include "support/engine/CursorTable.h"
+#include "support/engine/TestServer.h"
 #include "tables/engine/KarteiDatabase.h"
 
 #include <gmock/gmock.h>
@@ -39,13 +40,29 @@ public:
     std::function<void()> OnClose;
 };
 
+// With TestDatabase::ThroughServer: a server, and the session as its client. Else null.
+inline std::unique_ptr<kartei::TTestServer> ServerFor(TKarteiSession& session) {
+    if (!kartei::TestDatabase::ThroughServer) return nullptr;
+    auto server = std::make_unique<kartei::TTestServer>();
+    session.SetSessionType(stRemote);
+    session.SetRemotePort(server->Port());
+    session.SetRemoteEncryptionPassword(kartei::TTestServer::EncryptPassword);
+    session.SetRemoteUser("Admin");
+    session.SetRemotePassword(kartei::TTestServer::Password);
+    return server;
+}
+
 class EngineComponents : public testing::Test {
 protected:
-    EngineComponents() { Session.SetPrivateDir(QString::fromStdString(PrivateFolder / "")); }
+    EngineComponents() {
+        Session.SetPrivateDir(QString::fromStdString(PrivateFolder / ""));
+        Server = ServerFor(Session);
+        if (Server) Server->Configuration().ModifyDatabase("WK", "", Folder / "");
+    }
 
     // As a table names it.
     QString Path(const std::string& name = "") const {
-        return QString::fromStdString(Folder / name);
+        return Server && name.empty() ? "WK" : QString::fromStdString(Folder / name);
     }
     void CreateTable(TKarteiDatabase& database, const std::string& name) {
         kartei::TKarteiDatabaseManager& manager = *database.Handle();
@@ -55,6 +72,7 @@ protected:
 
     TTempFolder Folder;
     TTempFolder PrivateFolder; // of temporary tables
+    std::unique_ptr<kartei::TTestServer> Server;
     TKarteiEngine Engine;
     TKarteiSession& Session = Engine.DefaultSession();
 };

@@ -1,4 +1,5 @@
 // Engine tables keep the contract that all datasets have.
+#include "EngineComponents.h"
 #include "support/tables/DatasetContract.h"
 #include "tables/engine/KarteiTable.h"
 
@@ -6,13 +7,18 @@ namespace {
 
 // The first table starts an engine, and the last one takes it along with all tables in memory.
 struct TSharedEngine {
-    static std::shared_ptr<TKarteiEngine> Get() {
-        static std::weak_ptr<TKarteiEngine> shared;
-        std::shared_ptr<TKarteiEngine> engine = shared.lock();
-        if (!engine) shared = engine = std::make_shared<TKarteiEngine>();
-        return engine;
+    struct TRunning {
+        TRunning() { Server = ServerFor(Engine.DefaultSession()); }
+        std::unique_ptr<kartei::TTestServer> Server;
+        TKarteiEngine Engine;
+    };
+    static std::shared_ptr<TRunning> Get() {
+        static std::weak_ptr<TRunning> shared;
+        std::shared_ptr<TRunning> running = shared.lock();
+        if (!running) shared = running = std::make_shared<TRunning>();
+        return running;
     }
-    std::shared_ptr<TKarteiEngine> Engine = Get();
+    std::shared_ptr<TRunning> Running = Get();
 };
 
 class TOwnTable : private TSharedEngine, public TKarteiTable {

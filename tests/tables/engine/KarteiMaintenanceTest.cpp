@@ -124,8 +124,9 @@ TEST_F(KarteiMaintenance, TextIndexIsMadeWithTheTableAndAnswersFilters) {
 TEST_F(KarteiMaintenance, DatabaseIsBackedUpAndRestored) {
     TKarteiTable& table = CreateRunners();
     TKarteiDatabase database;
-    database.SetDatabaseName("WK");
+    database.SetDatabaseName("Heute");
     database.SetDirectory(Path());
+    database.SetRemoteDatabase(Path());
     database.Open();
     QStringList steps;
     database.OnBackupProgress = [&](const QString& step, int) { steps.append(step); };

@@ -61,6 +61,7 @@ void TKarteiRemoteCursor::AppendRecord(std::uint8_t* record, const TKarteiAppend
     TakeState(CallHere({REQUEST_APPENDRECORD}, ForServer(record), options.RefreshFilter,
                        [&](TKarteiPacker& out) { PackChangedBlobs(out, record); }));
     FEditedRecord = 0;
+    if (FCursor.HasAutoIncFields()) FCursor.Session().SessionLastAutoInc = FState.LastAutoIncID;
     StoreValue(record + 1, 0);
     const TKarteiScopeGuard learn([&] { // it is stored, whatever fails here
         const int number =
@@ -98,6 +99,7 @@ void TKarteiRemoteCursor::ModifyRecord(std::uint8_t* record, const TKarteiModify
 }
 
 void TKarteiRemoteCursor::DeleteRecord(std::uint8_t* record, bool refreshFilter) {
+    if (FCursor.IsBOF() && FCursor.IsEOF()) FCursor.ClearRecord(record); // the server refuses
     TableChanged();
     TakeState(CallHere({REQUEST_DELETERECORD}, ForServer(record), refreshFilter));
 }

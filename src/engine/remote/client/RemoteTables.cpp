@@ -1,5 +1,6 @@
 // What a remote cursor does with whole tables and their indexes.
 
+#include "base/Abort.h"
 #include "base/Text.h"
 #include "engine/maintenance/TextSettings.h"
 #include "engine/remote/client/RemoteCursor.h"
@@ -87,23 +88,33 @@ TKarteiBytes TKarteiRemoteCursor::SaveToStream(TKarteiStreamMode mode) {
     return stream;
 }
 
-// What the handler changes in the record doesn't reach the server.
+// The handler can't read or change BLOBs: the server serves no request for them meanwhile.
 void TKarteiRemoteCursor::LoadFromStream(std::span<const std::uint8_t> source,
                                          TKarteiStreamMode mode) {
-    const auto onCacheError = [&](TKarteiCacheConflict conflict) {
+    TKarteiCacheResponse response = crFail;
+    const auto onCacheError = [&](TKarteiCacheConflict& conflict) {
         if (!FCursor.OnCacheError || std::ssize(conflict.Record) != FCursor.RecordSize() ||
             conflict.OldRecord.size() != conflict.Record.size())
             return crFail;
         conflict.Error.Names.RemoteName = FSession.GetRemoteLocation();
-        return FCursor.OnCacheError(conflict.RecordNumber, conflict.Record.data(),
-                                    conflict.OldRecord.data(),
-                                    EKarteiEngineError(conflict.ErrorCode, conflict.Error.Names),
-                                    conflict.Operation, conflict.Retrying);
+        const EKarteiEngineError error(conflict.ErrorCode, conflict.Error.Names);
+        return response = FCursor.OnCacheError(conflict.RecordNumber, conflict.Record.data(),
+                                               conflict.OldRecord.data(), error, conflict.Operation,
+                                               conflict.Retrying);
     };
     TableChanged();
-    TakeState(CallHere({REQUEST_LOADFROMSTREAM, {.OnCacheError = onCacheError}}, SizedBlock(source),
-                       Since(StreamModeVersion, mode), bool(FCursor.OnProgress),
-                       Since(StreamModeVersion, bool(FCursor.OnCacheError))));
+    const TKarteiScopeGuard seeWhatWasStored([&] { // also before a failure
+        if (FSession.Connected()) BringServerHere();
+    });
+    try {
+        TakeState(CallHere({REQUEST_LOADFROMSTREAM, {.OnCacheError = onCacheError}},
+                           SizedBlock(source), Since(StreamModeVersion, mode),
+                           bool(FCursor.OnProgress),
+                           Since(StreamModeVersion, bool(FCursor.OnCacheError))));
+    } catch (const EKarteiEngineError&) {
+        if (response == crAbort) Abort();
+        throw;
+    }
 }
 
 // Indexes. The server doesn't send the definitions again, so the same is done to those here
@@ -112,6 +123,7 @@ void TKarteiRemoteCursor::ChangeIndexes(const std::function<TKarteiUnpacker()>& 
                                         const std::function<void()>& changeDefinitions) {
     FCursor.CheckTransaction();
     FCursor.CheckExclusive();
+    FCursor.FreeCachedUpdatesCursor(); // it has the indexes of before
     TKarteiUnpacker reply = ChangeSets(request);
     changeDefinitions();
     FCursor.ReloadIndexes();

@@ -46,9 +46,12 @@ TKarteiCallbacks MakeServerCallbacks(const TKarteiCallbackSender& send) {
     to.OnFilter = [send](const TKarteiFilterQuestion& question) {
         return FlagOr(false, Send(send, cbFilter, question));
     };
-    to.OnCacheError = [send](const TKarteiCacheConflict& conflict) {
+    to.OnCacheError = [send](TKarteiCacheConflict& conflict) {
         auto answer = Send(send, cbCacheError, conflict, conflict.ErrorCode);
-        return answer ? answer->Get<TKarteiCacheResponse>() : crFail;
+        if (!answer) return crFail;
+        const auto response = answer->Get<TKarteiCacheResponse>();
+        if (answer->RemainingSize() > 0) answer->Unpack(std::span(conflict.Record));
+        return response;
     };
     return to;
 }
@@ -95,7 +98,8 @@ bool ServeCallback(const TKarteiCallbacks& callbacks, TKarteiCallbackType type, 
     case cbCacheError: {
         auto conflict = in.Get<TKarteiCacheConflict>();
         if (in.RemainingSize() > 0) in.Unpack(conflict.ErrorCode);
-        answer.Pack(callbacks.OnCacheError ? callbacks.OnCacheError(std::move(conflict)) : crFail);
+        answer.Pack(callbacks.OnCacheError ? callbacks.OnCacheError(conflict) : crFail);
+        answer.Pack(conflict.Record);
         return true;
     }
     default:

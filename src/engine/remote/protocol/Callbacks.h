@@ -40,7 +40,8 @@ struct TKarteiFilterQuestion {
 };
 using TKarteiFilterAnswerer = std::function<bool(const TKarteiFilterQuestion& question)>;
 
-// A change of a stream that couldn't be applied, as in TKarteiCacheErrorEvent.
+// A change of a stream that couldn't be applied, as in TKarteiCacheErrorEvent. The record follows
+// the answer, where the client sends it back.
 struct TKarteiCacheConflict {
     TKarteiBytes Record = {};
     TKarteiBytes OldRecord = {};
@@ -66,7 +67,7 @@ struct TKarteiCallbacks {
     std::function<void(const std::string& status, int percentDone, bool& abort)>
         OnProcedureProgress = {};
     TKarteiFilterAnswerer OnFilter = {};
-    std::function<TKarteiCacheResponse(TKarteiCacheConflict conflict)> OnCacheError = {};
+    std::function<TKarteiCacheResponse(TKarteiCacheConflict& conflict)> OnCacheError = {};
 };
 
 // Sends what the function packs after the type, and gives the answer; nothing where none came.

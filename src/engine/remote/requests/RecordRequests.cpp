@@ -99,6 +99,7 @@ void CancelRecord(TKarteiRequest&, TKarteiCursor& cursor) {
 
 void FlushBuffers(TKarteiRequest& request, TKarteiCursor& cursor) {
     const auto [force, adjust, data, index, blob] = request.Get<bool, bool, bool, bool, bool>();
+    if (!data && !index && !blob) return cursor.FlushBuffers(force, adjust, false, false, false);
     auto write = cursor.WriteAccess(); // a header of the cache may be older than the file's
     cursor.FlushBuffers(force, adjust, data, index, blob);
     write.Run();

@@ -1,0 +1,1 @@
+#include "engine/maintenance/CopyTest.cpp"

@@ -1,0 +1,1 @@
+#include "engine/transfer/StreamsTest.cpp"

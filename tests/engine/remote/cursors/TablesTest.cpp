@@ -1,0 +1,1 @@
+#include "engine/maintenance/TablesTest.cpp"

@@ -1,0 +1,1 @@
+#include "engine/fulltext/TextIndexTest.cpp"

@@ -1,0 +1,1 @@
+#include "engine/cursor/TwoUsersTest.cpp"

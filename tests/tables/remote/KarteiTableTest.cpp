@@ -1,0 +1,1 @@
+#include "tables/engine/KarteiTableTest.cpp"
