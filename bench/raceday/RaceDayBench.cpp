@@ -10,6 +10,7 @@
 namespace {
 
 constexpr int UsualTeams = 2000, CardsPerSecond = 10;
+constexpr int FreezeAim = 300; // ms
 
 constexpr std::pair<const char*, const char*> Lists[]{
     {"the entry window", "miMldTeilnehmer"},
@@ -36,16 +37,37 @@ void PrintLoad(const char* when) {
                 QThread::idealThreadCount());
 }
 
+void PrintFreezes(const QString& pc, const std::vector<TRaceDay::TFreeze>& freezes) {
+    qint64 longest = 0, computing = 0;
+    for (const TRaceDay::TFreeze& freeze : freezes) {
+        longest = std::max(longest, freeze.Time);
+        computing = std::max(computing, freeze.Computing);
+    }
+    std::printf("%s: longest freeze %lld ms (aim %d), longest computing in one %lld ms\n",
+                qPrintable(pc), longest, FreezeAim, computing);
+    for (const TRaceDay::TFreeze& freeze : freezes) {
+        if (freeze.Time < FreezeAim) continue;
+        std::printf("    at card %d: %lld ms, of which %lld computing\n", freeze.AtCard,
+                    freeze.Time, freeze.Computing);
+    }
+}
+
+// What grows while no card comes doesn't grow with the data.
+void PrintMemoryAtRest(const TRacePC& pc) {
+    const qint64 before = pc.Memory();
+    const QDeadlineTimer end(std::chrono::minutes(1));
+    Await("a minute", [&] { return end.hasExpired(); });
+    std::printf("%s: %lld MB, and %lld MB after a minute of ticks without cards\n",
+                qPrintable(pc.Name), before >> 20, pc.Memory() >> 20);
+}
+
 void PrintRace(const TRaceDay& day) {
     const std::vector<qint64>& cards = day.CardTimes;
     std::printf("card to stored result, %zu cards: half %.3f s, 99 %% %.3f s (aim 0.5), "
                 "longest %.3f s\n",
                 cards.size(), Within(cards, 0.5), Within(cards, 0.99), Within(cards, 1));
     for (const auto& [name, measures] : day.Measures) {
-        const auto over =
-            std::ranges::count_if(measures.Freezes, [](qint64 ms) { return ms >= 300; });
-        std::printf("%s: longest freeze %.3f s (aim 0.3), %td over the aim, %zu over 0.05 s\n",
-                    qPrintable(name), Within(measures.Freezes, 1), over, measures.Freezes.size());
+        PrintFreezes(name, measures.Freezes);
         std::printf("%s: MB at the start and after each quarter of the cards (aim 500):",
                     qPrintable(name));
         for (const qint64 bytes : measures.Memory) std::printf(" %lld", bytes >> 20);
@@ -65,6 +87,7 @@ TEST(RaceDay, AtFullSize) {
     day.Race();
     PrintLoad("after the race");
     PrintRace(day);
+    PrintMemoryAtRest(day.Office);
 
     day.PublishResults();
     for (const auto& [name, entry] : Lists) {

@@ -72,9 +72,10 @@ void TCardQueue::NameRunner(const TWaiting& waiting, int idNr) {
         wk_.CheckChipLogDB(0, link);
         TOwnTable log(link);
         TTableTransaction transaction({&log});
-        const QString key = Keys(Chip::RecordIdNr, Chip::TbNr, Chip::ChipNr);
-        for (int tbNr = 1;
-             log.Locate(key, QVariantList{waiting.RecordIdNr, tbNr, waiting.Card.ChipNr}); ++tbNr) {
+        // With the chip number among the keys, no index fits and the whole log is searched.
+        const QString key = Keys(Chip::RecordIdNr, Chip::TbNr);
+        for (int tbNr = 1; log.Locate(key, QVariantList{waiting.RecordIdNr, tbNr}); ++tbNr) {
+            if (log.FieldByName(Chip::ChipNr).AsInteger() != waiting.Card.ChipNr) break;
             log.SetValues({&log.FieldByName(Chip::IdNr)}, {idNr});
         }
         transaction.Commit();

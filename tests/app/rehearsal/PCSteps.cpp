@@ -75,6 +75,7 @@ QStringList TPCSteps::Do(const QString& step, const QStringList& arguments) {
     EXPECT_TRUE(WaitUntil([] { return WindowsDetail::Modals::Instance().Waiting.empty(); }))
         << "a box or dialog didn't come after " << ShownBoxes().join(" | ").toStdString();
     ShownBoxes();
+    Watch();
     sinceWatch_.start();
     return std::exchange(seen_, {});
 }

@@ -3,11 +3,14 @@
 // expect is a failure.
 //
 // Besides he sends news: "stored" with a chip number for each card that the readout shows as
-// stored, and "frozen" with milliseconds when the windows have stood still between his steps.
+// stored, and "frozen" when the windows have stood still between his steps, with the milliseconds
+// of that and those in which the program was computing.
 #pragma once
 
 #include "shell/QVMain.h"
 #include "tables/engine/KarteiEngine.h"
+
+#include <ctime>
 
 class TBaseReportForm;
 class TQVSpPrewarnForm;
@@ -82,5 +85,6 @@ private:
 
     QTimer watch_;
     QElapsedTimer sinceWatch_; // not valid during a step
+    std::clock_t cpuAtWatch_ = 0;
     std::size_t toldLines_ = 0;
 };

@@ -17,7 +17,11 @@ static constexpr int ShortestFreeze = 50; // ms
 
 void TPCSteps::Watch() {
     const qint64 pause = sinceWatch_.isValid() ? sinceWatch_.restart() : 0;
-    if (pause >= ShortestFreeze) TellNews({"frozen", QString::number(pause)});
+    const std::clock_t now = std::clock();
+    const qint64 computing = (now - std::exchange(cpuAtWatch_, now)) * 1000 / CLOCKS_PER_SEC;
+    if (pause >= ShortestFreeze) {
+        TellNews({"frozen", QString::number(pause), QString::number(computing)});
+    }
     if (!readout_) return;
     const TZNReportWriter& log = readout_->ReportWriter;
     for (; toldLines_ < log.ZeilenListe.size(); ++toldLines_) {

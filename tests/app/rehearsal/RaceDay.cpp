@@ -161,7 +161,9 @@ void TRaceDay::PlugIn(TReader& reader) {
 }
 
 void TRaceDay::Hear(TRacePC& pc, const QStringList& news) {
-    if (news[0] == "frozen" && isRacing_) Measures[pc.Name].Freezes.push_back(news[1].toInt());
+    if (news[0] == "frozen" && isRacing_) {
+        Measures[pc.Name].Freezes.push_back({news[1].toInt(), news[2].toInt(), arrivals_});
+    }
     if (news[0] != "stored") return;
     const auto card = unstored_.extract(news[1].toInt());
     if (card && card.key() != lostChipNr_) CardTimes.push_back(clock_.elapsed() - card.mapped());

@@ -48,9 +48,13 @@ public:
     // From the runner's arrival at the stations to the line in the readout's log. The card that was
     // in the killed PC has none.
     std::vector<qint64> CardTimes;
+    struct TFreeze {
+        qint64 Time, Computing; // the rest is waiting: for the disk, a lock or a processor
+        int AtCard;
+    };
     struct TMeasures {
-        std::vector<qint64> Freezes; // while cards came in
-        std::vector<qint64> Memory;  // before the first card and after each quarter of them
+        std::vector<TFreeze> Freezes; // while cards came in
+        std::vector<qint64> Memory;   // before the first card and after each quarter of them
     };
     std::map<QString, TMeasures> Measures; // by PC
 
