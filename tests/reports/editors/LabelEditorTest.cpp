@@ -140,6 +140,20 @@ TEST_F(LabelEditor, Pictures) {
     EXPECT_EQ(Layout().GrafikListe[1].Breite, 20);
 }
 
+TEST_F(LabelEditor, TextsDontCoverTheMessageOfAMissingPicture) {
+    Layout().FeldListe.clear();
+    for (int y = 6; y < 36; y += 2) Layout().FeldListe.push_back({"Text", "", 0, y, 60});
+    const auto middle = [&](const QString& file) {
+        Layout().GrafikListe = {{file, 5, 35, 12}};
+        QImage shown;
+        EditLabel([&](TZNLabelEditorForm& editor) {
+            shown = editor.LabelFieldsEditor->grab({At(6, 12), At(44, 24)}).toImage();
+        });
+        return shown;
+    };
+    EXPECT_NE(middle("gone.bmp"), middle("lost.jpg"));
+}
+
 TEST_F(LabelEditor, SheetAndTestPage) {
     const QString pdf = Folders.User("test.pdf");
     SetPdfFileChooser([&](QWidget*, const QString&) { return pdf; });

@@ -8,6 +8,7 @@ namespace {
 
 const QColor FieldGround{0xF8, 0xFA, 0xFC};
 const QColor FieldFrame{0xC0, 0xC0, 0xC0};
+const QColor MessageGround{0xFF, 0xDD, 0xDD};
 const QColor Selected{0x00, 0xFF, 0x00};
 const QColor MarginLine{0x80, 0x00, 0x80};
 constexpr int TextInset = 3;
@@ -109,6 +110,9 @@ void TZNLabelFieldsEditor::PaintEvent(QPaintEvent* e) {
     for (const TZNLabelField* field : Fields.BackToFront()) {
         DrawField(canvas, *field, Fields.Bounds(*field, drag_));
     }
+    for (const TZNLabelField* field : Fields.BackToFront()) {
+        if (field->Grafik && field->Grafik->Image.isNull()) DrawMissingPicture(canvas, *field);
+    }
     if (MMMargins) DrawMargins(canvas, *MMMargins);
     if (Fields.Master()) DrawMaster(canvas, *Fields.Master());
     if (band_ && !band_->isEmpty()) {
@@ -135,27 +139,30 @@ void TZNLabelFieldsEditor::DrawField(QPainter& canvas, const TZNLabelField& fiel
                          : isSelected              ? Selected
                                                    : FieldFrame;
     DrawFrame(canvas, bounds, frame, isSelected && !isDragged ? 2 : 1);
-    DrawText(canvas, field, bounds);
+    if (!field.Grafik) DrawText(canvas, field, bounds);
 }
 
 void TZNLabelFieldsEditor::DrawText(QPainter& canvas, const TZNLabelField& field,
                                     const QRect& bounds) const {
     const int inset = std::min(TextInset, PixPerMM() - 1); // less than a millimetre
     const QRect room = bounds.adjusted(inset, 0, -inset, 0);
+    const TZNFont& font = Fields.FontOf(field);
+    const double scale = PixPerMM() / UnscaledPixPerMM;
     canvas.save();
-    if (field.Grafik) {
-        canvas.setPen(Qt::black);
-        // What lies above the label can't be read.
-        canvas.drawText(room & rect(), Qt::AlignVCenter | Qt::TextWrapAnywhere, field.ShownText());
-    } else {
-        const TZNFont& font = Fields.FontOf(field);
-        const double scale = PixPerMM() / UnscaledPixPerMM;
-        canvas.scale(scale, scale);
-        TReportCanvas::DrawText(canvas, {room.left() / scale, room.width() / scale},
-                                room.bottom() / scale, field.ShownText(), GetUnscaledFont(font),
-                                font.Color, field.Format);
-    }
+    canvas.scale(scale, scale);
+    TReportCanvas::DrawText(canvas, {room.left() / scale, room.width() / scale},
+                            room.bottom() / scale, field.ShownText(), GetUnscaledFont(font),
+                            font.Color, field.Format);
     canvas.restore();
+}
+
+// In the part that lies on the label, and in front of the texts, which would cover it.
+void TZNLabelFieldsEditor::DrawMissingPicture(QPainter& canvas, const TZNLabelField& field) const {
+    constexpr int flags = Qt::AlignVCenter | int(Qt::TextWrapAnywhere);
+    const QRect room = (Fields.Bounds(field, drag_) & rect()).adjusted(TextInset, 0, -TextInset, 0);
+    canvas.fillRect(canvas.boundingRect(room, flags, field.ShownText()) & room, MessageGround);
+    canvas.setPen(Qt::black);
+    canvas.drawText(room, flags, field.ShownText());
 }
 
 // Its guide lines, and its handles while it can be resized.

@@ -33,6 +33,7 @@ private:
 
     void DrawField(QPainter& canvas, const TZNLabelField& field, const QRect& bounds) const;
     void DrawText(QPainter& canvas, const TZNLabelField& field, const QRect& bounds) const;
+    void DrawMissingPicture(QPainter& canvas, const TZNLabelField& field) const;
     void DrawMaster(QPainter& canvas, const TZNLabelField& master) const;
     void DrawMargins(QPainter& canvas, const QMargins& margins) const;
     QColor MasterColor() const;
