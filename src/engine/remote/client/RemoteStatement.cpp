@@ -146,7 +146,7 @@ TKarteiUnpacker TKarteiRemoteStatement::SendExecute(const TKarteiParamRecord& pa
 void TKarteiRemoteStatement::SaveResultToTable(std::string_view newDatabaseName,
                                                std::string_view newTableName) {
     if (!FResult) ExecuteError("The statement has no result set");
-    FResult->CheckTransaction();
+    const TKarteiScopeGuard follow([this] { FollowTransactions(); });
     FSession.Call(WithEvents(REQUEST_SAVERESULT), FRemoteID, Utf8ToAnsi(newDatabaseName),
                   newTableName, bool(OnProgress));
 }

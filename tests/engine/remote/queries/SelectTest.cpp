@@ -1,0 +1,1 @@
+#include "engine/query/SelectTest.cpp"

@@ -1,0 +1,24 @@
+// The tests of SQL statements once more, with every session the client of a server.
+
+#include "support/LeftOut.h"
+#include "support/engine/CursorTable.h"
+
+namespace {
+
+const bool throughServer = kartei::TestDatabase::ThroughServer = true;
+
+const TLeftOut leftOut = {
+    // They name folders; a client names databases (see ../sql).
+    "Result.IsSavedAsATable",
+    "SqlMaintenance.RenamesOnlyWithinItsDatabaseAndOverNothing",
+    "SqlStatement.ReachesTablesInOtherFoldersAndInMemory",
+    "SqlStatement.TellsWhatItIsAndReportsToTheTrigger",
+    // No request locks a record by its number, reads in natural order or changes the limit of rows.
+    "Interrupted.IntervalFreesItsRecordsButNotTheTable",
+    "SqlMaintenance.OptimizesAndEmpties",
+    "Select.RowLimitCountsRowsReadButWholeGroups",
+    // It runs a statement from a handler of the same session.
+    "Select.MissesNoRecordWhileOthersDelete",
+};
+
+} // namespace
