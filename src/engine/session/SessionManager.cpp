@@ -104,8 +104,10 @@ TKarteiDatabaseManager& TKarteiSessionManager::OpenRemoteDatabase(std::string_vi
 
 TKarteiDatabaseManager& TKarteiSessionManager::OpenServerDatabase(const std::string& name,
                                                                   bool keepSharedTablesOpen) {
+    // Cut to its length, a name like "///…/Memory" would be one on disk, with all rights.
+    const bool inMemory = IsMemoryDatabase(name);
     TKarteiDatabaseManager& database =
-        OpenDatabase(name, OnGetPath(name), keepSharedTablesOpen, !IsMemoryDatabase(name));
+        OpenDatabase(inMemory ? "Memory" : name, OnGetPath(name), keepSharedTablesOpen, !inMemory);
     if (database.UseCount == 1) database.ServerRights = OnGetRights(name);
     return database;
 }

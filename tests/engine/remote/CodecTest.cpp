@@ -172,4 +172,7 @@ TEST(Items, Parameters) {
     EXPECT_EQ(errorOf(sent({1, 4, 0, 0, 0, 0, 0, 0, 0})), KARTEI_UNCOMPRESS);
     EXPECT_EQ(errorOf(TKarteiPacker(0).Pack(std::uint16_t{1024}).Body()), KARTEI_UNCOMPRESS);
     EXPECT_EQ(errorOf(TKarteiPacker(0).Pack(std::uint16_t{1025}).Body()), KARTEI_REMOTEINVREQUEST);
+    const TKarteiFieldDefinition huge = {.DataType = dtFloat, .DataSize = 5000};
+    EXPECT_EQ(errorOf(TKarteiPacker(0).Pack(std::uint16_t{1}, huge, TKarteiBytes(5001)).Body()),
+              KARTEI_REMOTEINVREQUEST);
 }

@@ -40,6 +40,13 @@ void UnpackBlob(TKarteiUnpacker& in, TKarteiParamRecord& params, std::size_t off
     std::memcpy(&params.Data[offset], &slot, sizeof slot);
 }
 
+// Conversions copy a number or a date into buffers of their own, and trust its size.
+bool HasFittingSize(const TKarteiFieldDefinition& definition) {
+    const int type = definition.DataType;
+    return type == dtString || type == dtBlob || type == dtBytes || type == dtVarBytes ||
+           definition.DataSize <= MaxStringLength;
+}
+
 } // namespace
 
 void PackParameters(TKarteiPacker& out, const TKarteiParamRecord& params) {
@@ -62,7 +69,7 @@ TKarteiParamRecord UnpackParameters(TKarteiUnpacker& in) {
     std::size_t size = 0;
     for (int i = 0; i < count; ++i) {
         auto& definition = params.Fields.emplace_back(in.Get<TKarteiFieldDefinition>());
-        if (size > UINT16_MAX) RaiseError(KARTEI_REMOTEINVREQUEST);
+        if (size > UINT16_MAX || !HasFittingSize(definition)) RaiseError(KARTEI_REMOTEINVREQUEST);
         if (definition.DataType == dtBlob) definition.DataSize = sizeof(TBlobSlot) - 1;
         definition.Offset = static_cast<std::uint16_t>(size);
         definition.ExpressionField = false;

@@ -14,8 +14,14 @@ namespace {
 
 using TStatement = TKarteiStatementManager;
 
+const int MaxOffset = 100'000'000; // of a statement in its script: the parser counts on from there
+
 void CreateStatement(TKarteiRequest& request, TKarteiDatabaseManager& database) {
-    TStatement& statement = CreateStatementManager(database);
+    auto& statement = dynamic_cast<TKarteiLocalStatement&>(CreateStatementManager(database));
+    // Nobody would read the rows. What has begun to change a table is not left half done.
+    statement.OnSelectRow = [&session = request.Session()] {
+        if (session.ClientIsGone()) Abort();
+    };
     TKarteiScopeGuard remove([&] { database.RemoveStatementManager(statement); });
     request.Reply(request.Session().AddStatementManager(statement));
     remove.Dismiss();
@@ -55,7 +61,8 @@ void PrepareStatement(TKarteiRequest& request, TStatement& statement) {
     statement.WantLiveResult = wanted.WantLiveResult;
     statement.MaxNumOfRows = wanted.MaxNumOfRows;
     Logging(request, wanted.SQLText, [&] {
-        statement.PrepareStatement(wanted.SQLText, wanted.LineOffset, wanted.ColumnOffset);
+        statement.PrepareStatement(wanted.SQLText, std::clamp(wanted.LineOffset, 0, MaxOffset),
+                                   std::clamp(wanted.ColumnOffset, 0, MaxOffset));
     });
     request.Reply(TKarteiPreparedItems{statement.Prepared()});
     for (const TKarteiExprToken* parameter : statement.ConstantParameters())
@@ -69,7 +76,7 @@ void PrepareStatement(TKarteiRequest& request, TStatement& statement) {
 // Executing
 
 // Passes the statement's events on to the client for as long as the result lives. Progress that
-// finds the client gone ends the work; a SELECT ends then also where none is wanted.
+// finds the client gone ends the work.
 [[nodiscard]] auto Report(TKarteiServerSession& session, TStatement& statement,
                           const TKarteiExecuteItems& wanted) {
     const TKarteiCallbacks& client = session.Callbacks();
@@ -77,8 +84,6 @@ void PrepareStatement(TKarteiRequest& request, TStatement& statement) {
         statement.OnAbortProgress = client.OnAbortProgress;
         statement.OnProgress = UntilClientIsGone(session, client.OnProgress);
         statement.OnSteppedProgress = UntilClientIsGone(session, client.OnSteppedProgress);
-    } else if (statement.ResultCursor()) {
-        statement.OnAbortProgress = [&](int, bool& abort) { abort = session.ClientIsGone(); };
     }
     if (wanted.SendDataLost) statement.OnDataLost = client.OnDataLost;
     if (wanted.SendLog) statement.OnLog = client.OnLog;

@@ -21,9 +21,14 @@ void Check(bool isAllowed, const TKarteiServerSession& session,
                {.DatabaseName = database.Name(), .UserName = session.UserName()});
 }
 
+bool IsAdministrator(const TKarteiServerSession& session) {
+    return session.Server().Configuration().CheckForAdministrator(session.UserName());
+}
+
 // As it stands on disk, and so as it is checked. For the system a name would end at a zero.
 std::string FullName(const TKarteiServerSession& session, const TKarteiDatabaseManager& database,
                      const std::string& name) {
+    Check(!database.InMemory() || IsAdministrator(session), session, database);
     const fs::path folder = database.InMemory() ? SysCurrentDir() : database.Directory();
     const std::string full =
         FindPath((folder / BackToForwardSlashes(TrimText(name))).lexically_normal().string());
@@ -51,9 +56,9 @@ bool IsEngineFile(const TKarteiEngineSettings& settings, const std::string& path
 std::string TextFileFor(const TKarteiServerSession& session, const TKarteiDatabaseManager& database,
                         const std::string& name) {
     const std::string file = FullName(session, database, name);
-    if (session.Server().Configuration().CheckForAdministrator(session.UserName())) return file;
-    Check(!database.InMemory() && ExtractFilePath(file) == database.Directory() &&
-              !IsEngineFile(database.Engine(), file) && !database.BackupInfo(file),
+    if (IsAdministrator(session)) return file;
+    Check(ExtractFilePath(file) == database.Directory() && !IsEngineFile(database.Engine(), file) &&
+              !database.BackupInfo(file),
           session, database);
     return file;
 }

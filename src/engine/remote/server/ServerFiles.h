@@ -1,5 +1,7 @@
 // Which files on the server a client may name. Names are UTF-8. One without a full path lies in the
 // folder of the database. A refusal is KARTEI_REMOTENOTAUTH.
+//
+// Everybody has all rights on "Memory", so from there only an administrator reaches any file.
 #pragma once
 
 #include <string>

@@ -125,6 +125,8 @@ bool TKarteiCandidateRows::Step(TLoop& loop, bool first) {
 }
 
 bool TKarteiCandidateRows::StepTable(TLoop& loop, bool first) {
+    const TKarteiQueryManager& query = FSources.Query;
+    if (query.QueryType == sqSelect && query.Statement.OnSelectRow) query.Statement.OnSelectRow();
     if (first && loop.Filter) loop.Filter->InitializeJoin();
     if (first) loop.Reader->Start();
     if (!loop.Reader->NextRecord()) return false;

@@ -30,6 +30,10 @@ public:
 
     const TKarteiQueryManager& Query() const { return *FQueryManager; } // once it is parsed
 
+    // For each row that a SELECT looks at, also an inner one; it ends the statement by raising.
+    // Progress won't do for that: in a large join hours can lie between two of its steps.
+    std::function<void()> OnSelectRow;
+
     // For the queries, to whose trees the parameters belong
 
     TKarteiExprVerifier Verifier; // see TKarteiQueryManager::Verifier

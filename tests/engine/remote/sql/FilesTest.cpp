@@ -104,5 +104,24 @@ TEST_F(RemoteFiles, BackupsLieAnywhereButReplaceOnlyBackups) {
     EXPECT_EQ(Rows(Admin), Teams);
 }
 
+TEST_F(RemoteFiles, TheRightsOnMemoryReachNoFile) {
+    const std::string backup = S.DatabaseFolder() + "wk.bkp";
+    ASSERT_TRUE(Admin.Backup(backup, "", 0, {"Teiln"}));
+    S.AddUser("Gast", 0);
+    TKarteiDatabaseManager& memory = Open(S.Client("Gast"), "Memory");
+    EXPECT_EQ(EngineErrorOf([&] { memory.BackupInfo(backup); }), 11288);
+    EXPECT_EQ(EngineErrorOf([&] { memory.Restore(backup, {"Teiln"}); }), 11288);
+    EXPECT_EQ(EngineErrorOf([&] { memory.Backup(backup, "", 0, {}); }), 11288);
+
+    TRawPeer peer(S);
+    ASSERT_EQ(peer.Open("Gast"), 0);
+    ASSERT_EQ(peer.Call(REQUEST_OPENDATADIR, std::string(MaxNameLength, '/') + "Memory", false), 0);
+    EXPECT_EQ(peer.Call(REQUEST_BACKUPINFO, peer.Reply.Get<int>(), backup), 11288);
+
+    TKarteiDatabaseManager& own = Open(Admin.Session(), "Memory");
+    EXPECT_TRUE(own.Restore(backup, {"Teiln"}));
+    EXPECT_EQ(Rows(own), Teams);
+}
+
 } // namespace
 } // namespace kartei

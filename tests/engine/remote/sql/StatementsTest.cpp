@@ -1,5 +1,7 @@
 #include "RemoteSql.h"
 
+#include "engine/remote/protocol/SqlItems.h"
+
 namespace kartei {
 namespace {
 
@@ -145,6 +147,28 @@ TEST_F(RemoteSql, LostRepliesRepeatNothingAndLeaveNothingBehind) {
         EXPECT_EQ(ErrorOf(database, "SELECT * FROM Teiln"), KARTEI_UNCOMPRESS);
     }
     EXPECT_EQ(ErrorOf(Admin, "DROP TABLE Teiln"), 0);
+}
+
+TEST_F(RemoteSql, TheServerStopsInsideAnEndlessJoin) {
+    std::string sql = "SELECT COUNT(*) FROM Teiln";
+    for (int i = 0; i < 50; i++) sql += ", Teiln t" + std::to_string(i);
+    TRawPeer peer(S);
+    ASSERT_EQ(peer.Open(), 0);
+    ASSERT_EQ(peer.Call(REQUEST_OPENDATADIR, "WK", false), 0);
+    ASSERT_EQ(peer.Call(REQUEST_CREATESTMT, peer.Reply.Get<int>()), 0);
+    const int statement = peer.Reply.Get<int>();
+    EXPECT_EQ(peer.Call(REQUEST_PREPARESTMT, statement,
+                        TKarteiPrepareItems{"SELECT\n FROM ,", false, -1, INT32_MAX, INT32_MAX}),
+              KARTEI_SQLPARSE);
+    ASSERT_EQ(peer.Call(REQUEST_PREPARESTMT, statement, TKarteiPrepareItems{sql}), 0);
+
+    // The first row of the first table is reported, and the second never reached.
+    ASSERT_EQ(peer.Call(REQUEST_EXECUTESTMT, statement, std::uint16_t(0),
+                        TKarteiExecuteItems{.SendProgress = true}),
+              KARTEI_REMOTECALLBACK);
+    peer.Send(REQUEST_CALLBACKRESPONSE, false);
+    S.Server().StopMainServer();
+    EXPECT_EQ(peer.Receive(), TRawPeer::Closed);
 }
 
 TEST_F(RemoteSql, TheLogHoldsNoPasswords) {
