@@ -53,6 +53,10 @@ constexpr int MailReports[]{2010203, 2010210, 4090202, 5500200};
 
 } // namespace
 
+std::span<const TFollowUp> AllFollowUps() {
+    return FollowUps;
+}
+
 const TFollowUp* FindFollowUp(int code) {
     const auto* found = std::find_if(std::begin(FollowUps), std::end(FollowUps),
                                      [=](const TFollowUp& f) { return f.Code == code; });

@@ -4,6 +4,8 @@
 
 #include "framework/work/WorkServices.h"
 
+#include <span>
+
 struct TFollowUp {
     enum THow {
         Once,   // one that is open comes to the front
@@ -17,6 +19,7 @@ struct TFollowUp {
     IFensterListe::TFensterArt Art = IFensterListe::faReport;
 };
 
+std::span<const TFollowUp> AllFollowUps();
 const TFollowUp* FindFollowUp(int code); // null for an unknown code
 // Reports with one file for each club, which can be e-mailed.
 bool IsMailReport(int code);

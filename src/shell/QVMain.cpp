@@ -104,7 +104,6 @@ void TQVMainForm::InitMenus() {
 
 void TQVMainForm::Run(const TMenuEntry& entry, TZNMenuItem* item) {
     const TMenuAction& action = entry.Action;
-    if (!IsThere(action.Window, item)) return;
     CheckGuard(action.Guard);
     bool ok = false;
     const auto follow = qScopeGuard([&] { Guarded([&] { DoFollows(action.Follows, ok); }); });

@@ -14,15 +14,8 @@ TWKMainForm::~TWKMainForm() = default;
 
 // --- Opening windows ---
 
-bool TWKMainForm::IsThere(const QString& windowClass, const TZNGraphicButton* item) const {
-    if (IsWindowRegistered(windowClass)) return true;
-    ShowNochNichtImplementiert(item ? item->text() : windowTitle(), false);
-    return false;
-}
-
 int TWKMainForm::OpenModalDlg(const QString& windowClass, const TZNGraphicButton* item,
                               bool needAllClosed) {
-    if (!IsThere(windowClass, item)) return mrNone;
     if (needAllClosed && !AskAllFormsClosed()) return mrNone;
     const TFormPtr dialog(CreateRegisteredWindow(windowClass, this));
     CopyFormIcon(item, dialog.get());
@@ -31,7 +24,7 @@ int TWKMainForm::OpenModalDlg(const QString& windowClass, const TZNGraphicButton
 
 bool TWKMainForm::OpenImportDlg(const QString& windowClass, const TZNGraphicButton* item,
                                 int code) {
-    if (!IsThere(windowClass, item) || !AskAllFormsClosed()) return false;
+    if (!AskAllFormsClosed()) return false;
     const QString number = QString::number(code).rightJustified(9, '0');
     {
         const TFormPtr dialog(CreateRegisteredWindow(
@@ -45,7 +38,6 @@ bool TWKMainForm::OpenImportDlg(const QString& windowClass, const TZNGraphicButt
 
 bool TWKMainForm::OpenWorkForm(const QString& windowClass, TZNMenuItem* item, TFensterArt art,
                                bool single) {
-    if (!IsThere(windowClass, item)) return false;
     CheckWKVerzLost();
     CloseMenus(true);
     if (single && ActivateOpenForm(windowClass)) return false;
@@ -56,7 +48,6 @@ bool TWKMainForm::OpenWorkForm(const QString& windowClass, TZNMenuItem* item, TF
 }
 
 bool TWKMainForm::OpenReportForm(const QString& windowClass, TZNMenuItem* item, int reportCode) {
-    if (!IsThere(windowClass, item)) return false;
     CheckWKVerzLost();
     CloseMenus(true);
     const QPointer<QWidget> form =
@@ -68,7 +59,6 @@ bool TWKMainForm::OpenReportForm(const QString& windowClass, TZNMenuItem* item, 
 
 bool TWKMainForm::OpenSendMailsForm(const QString& windowClass, QWidget* report,
                                     bool isClubReport) {
-    if (!IsThere(windowClass, nullptr)) return false;
     CheckWKVerzLost();
     CloseMenus(false);
     TZNForm* const form = CreateRegisteredWindow(windowClass, this);

@@ -22,8 +22,7 @@ public:
     TEvent<> OnEnd; // the main window has closed: the program ends
 
     // --- Opening windows. They are named by their class (framework/work/WindowRegistry.h) and get
-    // the picture of the menu item, which may be null. One that isn't registered tells the user
-    // that it comes later; then nothing else happens. ---
+    // the picture of the menu item, which may be null. ---
 
     // Returns the dialog's answer; mrNone when windows had to be closed first and weren't.
     int OpenModalDlg(const QString& windowClass, const TZNGraphicButton* item,
@@ -97,8 +96,6 @@ protected:
     virtual bool SendMailsReport(int code, QWidget* report) = 0;
 
     void AddMenuItem(TZNMenuItem* item) { menuItems_.insert(item->objectName(), item); }
-    // Whether the window can be opened yet; else the user is told that it comes later.
-    bool IsThere(const QString& windowClass, const TZNGraphicButton* item) const;
 
     bool Creating = true; // until the program is ready for its user
 

@@ -81,16 +81,6 @@ TEST_F(MainMenu, EntriesFollowWhatIsOpen) {
     }
 }
 
-TEST_F(MainMenu, WindowThatIsNotBuiltYet) {
-    Start();
-    AnswerNextBox("OK");
-    Choose("miMldTeilnehmer");
-    EXPECT_TRUE(ShownBoxes()[0].startsWith("Please keep patient!"));
-    Register<TSampleForm>("TQVMldTeilnehmerForm");
-    Choose("miMldTeilnehmer");
-    EXPECT_EQ(OpenWindows(), "Staffeln");
-}
-
 // A derived window isn't the same one.
 TEST_F(MainMenu, SingleWindowsComeToTheFront) {
     Register<TSampleForm>("TQVMldTeilnehmerForm");

@@ -1,5 +1,7 @@
 #include "framework/work/WindowRegistry.h"
 
+#include "base/Errors.h"
+
 #include <QHash>
 
 namespace {
@@ -33,7 +35,8 @@ QStringList RegisteredWindows() {
 
 TZNForm* CreateRegisteredWindow(const QString& className, QWidget* owner, const TWindowArgs& args) {
     const TRegistered registered = Registry().value(className);
-    return registered.Create ? registered.Create(owner, args) : nullptr;
+    if (!registered.Create) throw EError("No window is registered as " + className.toStdString());
+    return registered.Create(owner, args);
 }
 
 bool IsWindowOfClass(const QWidget* form, const QString& className) {

@@ -1,8 +1,7 @@
 // The program's windows by the names of their classes.
 //
 // The main window's menu and the follow-ups of its windows make them by name, so the shell knows
-// none of them. An entry whose window isn't registered says that the function comes later, and
-// works as soon as it is. src/app/Windows.cpp has the list:
+// none of them. src/app/Windows.cpp has the list:
 //
 //     RegisterWindow<TQVMldTeilnehmerForm>("TQVMldTeilnehmerForm");
 //
@@ -43,7 +42,7 @@ void RegisterWindow(const QString& className) {
 
 bool IsWindowRegistered(const QString& className);
 QStringList RegisteredWindows(); // in the order of the alphabet
-// Null when it isn't registered.
+// Raises when it isn't registered.
 TZNForm* CreateRegisteredWindow(const QString& className, QWidget* owner,
                                 const TWindowArgs& args = {});
 // Of exactly that class, not of one that derives from it.

@@ -1,5 +1,5 @@
 // The outputs of a report window: what they ask of it, and where their modules plug in.
-#include "framework/controls/forms/AllgemeinForms.h"
+#include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/dialogs/ZNWarteDlg.h"
 #include "reports/window/BaseReport.h"
 
@@ -25,7 +25,7 @@ bool TBaseReportForm::RunOutput(TReportOutput output, const TZNMenuItem& item) {
     if (run) {
         run(*this);
     } else {
-        ShowNochNichtImplementiert(item.toolTip(), false);
+        ShowFehlerCaption(this, item.toolTip(), "Interner Fehler: Abstrakte Methode");
     }
     return run != nullptr;
 }

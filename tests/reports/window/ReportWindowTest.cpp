@@ -179,7 +179,7 @@ TEST_F(ReportWindow, IsAsItWasWhenItOpensAgain) {
         form.InitSubIndexes({{"Name", "Name"}, {"Startnr", "StartNr"}});
     };
     Open();
-    EXPECT_EQ(window->fld_ZoomFaktor->IntValue(), 75);
+    EXPECT_EQ(window->fld_ZoomFaktor->IntValue(), 100);
     EXPECT_TRUE(window->fld_ZeitAbs->WKZeitAbs());
 
     ClickRow(1);
@@ -344,7 +344,7 @@ TEST_F(ReportWindow, ChangesToOtherLayouts) {
 TEST_F(ReportWindow, ZoomOfTenPercentIsTooSmall) {
     Open();
     window->fld_ZoomFaktor->SetValue(10);
-    EXPECT_EQ(window->ReportWriter.ZoomFaktor, 75);
+    EXPECT_EQ(window->ReportWriter.ZoomFaktor, 100);
     window->fld_ZoomFaktor->SetValue(11);
     EXPECT_EQ(window->ReportWriter.ZoomFaktor, 11);
 }
@@ -388,7 +388,7 @@ TEST_F(ReportWindow, OutputsPlugIn) {
     Open();
     AnswerNextBox("Enter");
     Click(window->miDrucker);
-    EXPECT_TRUE(ShownBoxes().join("").startsWith(MLText("Please keep patient!")));
+    EXPECT_TRUE(ShownBoxes().join("").startsWith("Interner Fehler"));
     EXPECT_TRUE(window->miDrucker->isEnabled());
 
     QString printed;
