@@ -31,6 +31,16 @@ const TRunTexts& TextsOf(bool setNotStarted) {
     return setNotStarted ? DetectTexts : UndoTexts;
 }
 
+// Not the records of their table: a long card fills several, and on a leg with extra runners the
+// card that counts is there twice.
+qsizetype CountReadChips(const TZielStand& stand) {
+    qsizetype count = 0;
+    for (const TZielStaffel& staffel : stand.Staffeln()) {
+        count += std::ranges::count(staffel.Laeufer, true, &TZielLaeufer::IsChipRead);
+    }
+    return count;
+}
+
 } // namespace
 
 // --- The frame ---
@@ -129,7 +139,7 @@ void TQVRptZielSIStationenNotStartedForm::BeforeWrite() {
     }
     ReportWriter.WriteLog(" ");
     ReportWriter.WriteLog(MLText("Anzahl eingelesene Chips:") + ' ' +
-                          QString::number(ChipDB.RecordCount()));
+                          QString::number(CountReadChips(Stand())));
     ReportWriter.WriteLog(" ");
 }
 

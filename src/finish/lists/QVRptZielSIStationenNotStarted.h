@@ -41,7 +41,6 @@ private:
     void StoreListed();
     void WriteResult(const QString& text); // bold, and a line of room
 
-    TKarteiTable& ChipDB = Table(Chip::Table);
     std::vector<TStempelArt> arten_;
     std::optional<TSeenPunches> punches_;
     bool isRunning_ = false;           // a button has asked for this build

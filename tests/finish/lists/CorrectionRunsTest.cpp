@@ -187,6 +187,18 @@ TEST_F(CorrectionRuns, WhoNeverStartedIsMarkedAndThatIsUndone) {
     EXPECT_EQ(XtraCode(xtra), 0);
 }
 
+TEST_F(CorrectionRuns, ACardInSeveralRecordsIsOneReadCard) {
+    PutCard("A1", QString("31=10:05 ").repeated(70).trimmed());
+    PutCard("A2", "31=10:05");
+    const int again = AddXtra(A, 201, "A2", 8000012);
+    Wk.Add("Chip", {{"IdNr", again}, {"TbNr", 1}, {"ChipCnt", 1}, {"ChipNr", 8000099}});
+
+    auto* const window = Open<TNotStartedForm>();
+    AnswerNextBox("Nein");
+    Click(window->btn_Start);
+    EXPECT_THAT(Lines(window), testing::Contains("Anzahl eingelesene Chips: 2"));
+}
+
 TEST_F(CorrectionRuns, WhoComesInWhileTheQuestionIsOpenIsNotMarked) {
     auto* const window = Open<TNotStartedForm>();
     InNextDialog([&](TZNForm* box) {
