@@ -8,12 +8,16 @@
 #include "imports/ImportFile.h"
 #include "platform/Files.h"
 
+#include <QApplication>
+#include <QThread>
+
 using namespace std::chrono_literals;
 
 namespace {
 
 constexpr auto BatchTime = 200ms; // between two moves of the progress bar
 constexpr auto LockWait = 10s;
+constexpr auto FocusWait = 500ms; // it may never come: people may be in another program
 constexpr auto ImportingText = "Importiere neue Daten ...";
 
 // It lets events through, and the main menu must not start anything inside the run.
@@ -24,6 +28,17 @@ public:
         // A modal box that refuses the focus would leave no window active behind it.
         setWindowFlag(Qt::WindowDoesNotAcceptFocus, false);
         setAttribute(Qt::WA_ShowWithoutActivating, false);
+    }
+
+    // Qt drops the focus that the protocol gets while the box is up. It comes again only when the
+    // box has had it, and a short run would be over before that.
+    void ShowFocused() {
+        Show();
+        for (const QDeadlineTimer end(FocusWait);
+             isVisible() && QApplication::activeWindow() != this && !end.hasExpired();
+             QThread::msleep(2)) {
+            ProcessMessages();
+        }
     }
 
 protected:
@@ -116,7 +131,7 @@ void TOLRptImportBaseForm::RefreshReport() {
 
 void TOLRptImportBaseForm::WriteAll() {
     const TFormPtr box(CreateForm<TImportBox>(this, FormCaption));
-    box->Show();
+    box->ShowFocused();
     const QScopedValueRollback<TWartebox*> shown(Wartebox, box.get());
     try {
         Run();

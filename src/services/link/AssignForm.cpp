@@ -32,6 +32,7 @@ TAssignForm::TAssignForm(QWidget* owner, const char* name, const QString& title,
     miView->setToolTip("Tabellen-Layout zuruecksetzen");
     miView->SetImage(&ImageModul().imlDlgButtons, RestoreImage);
     miView->OnClick = [this] { tvListe->RestoreFromIni(GetFormIniName(), false); };
+    miView->setEnabled(true);
     miView->show();
 }
 

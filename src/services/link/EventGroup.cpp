@@ -5,7 +5,7 @@
 #include "platform/System.h"
 
 static constexpr QColor NoEventColor(255, 221, 221);
-static constexpr int NameWidth = 300; // at least
+static constexpr int NameWidth = 300; // at least, where there is room
 
 QHBoxLayout* AddSpacedRow(TControlPlace to) {
     constexpr int Spacing = 6;
@@ -35,7 +35,7 @@ TZNTextEdit* TEventGroup::AddField(const char* name, const QString& caption, int
     if (width > 0) {
         edit->setFixedWidth(width);
     } else {
-        edit->setMinimumWidth(NameWidth);
+        column->addStrut(NameWidth); // a least width of the edit would overlap in a narrow window
     }
     return edit;
 }

@@ -10,11 +10,22 @@ static bool IsCsosOrCounted(const QString& code, int& foreign) {
     return false;
 }
 
+static void RejectForeign(const QString& code) {
+    if (!IsCsosCode(code)) Reject(ForeignText);
+}
+
 // --- Clubs ---
 
 void TOLRptOrisDownloadArchivClubsForm::InitImport() {
     TRptDownloadArchivClubsForm::InitImport();
     NoCsosAnz = 0;
+}
+
+bool TOLRptOrisDownloadArchivClubsForm::AcceptFile() {
+    return TRptDownloadArchivClubsForm::AcceptFile() &&
+           HasImportableLine(ForeignText, [](const TImportLine& line) {
+               RejectForeign(line.Text(ClubFeld::Region));
+           });
 }
 
 // The region of its line is a club's abbreviation.
@@ -33,6 +44,12 @@ void TOLRptOrisDownloadArchivClubsForm::WriteTotals() {
 void TOLRptOrisDownloadArchivTeilnForm::InitImport() {
     TRptDownloadArchivTeilnForm::InitImport();
     NoCsosAnz = 0;
+}
+
+bool TOLRptOrisDownloadArchivTeilnForm::AcceptFile() {
+    return HasImportableLine(ForeignText, [](const TImportLine& line) {
+        RejectForeign(line.Text(ArTeilnFeld::DBIdNr));
+    });
 }
 
 bool TOLRptOrisDownloadArchivTeilnForm::AcceptLine(const TImportLine& line) {

@@ -23,7 +23,7 @@ inline constexpr TDownloadInfo OrisArchivClubs{ptOris, "OLOrisDownloadArchivClub
                                                "OLRptOrisDownloadArchivClubsForm", 83240001, 83240};
 using TOLOrisDownloadArchivClubsForm = TDownloadDialogOf<TDownloadArchivClubsForm, OrisArchivClubs>;
 
-// Both runs leave out what is foreign, and count it.
+// Both runs leave out what is foreign, and count it. A list with nothing else changes nothing.
 class TOLRptOrisDownloadArchivClubsForm : public TRptDownloadArchivClubsForm {
 public:
     explicit TOLRptOrisDownloadArchivClubsForm(QWidget* owner)
@@ -31,6 +31,7 @@ public:
 
 protected:
     void InitImport() override;
+    bool AcceptFile() override;
     bool AcceptClub(const TImportLine& line) override;
     void WriteTotals() override;
 
@@ -49,6 +50,7 @@ public:
 
 protected:
     void InitImport() override;
+    bool AcceptFile() override;
     bool AcceptLine(const TImportLine& line) override;
     void WriteTotals() override;
 

@@ -96,7 +96,7 @@ void TAutoUpload<List>::DoAutoReport() {
     QString fileName;
     if (outcome) {
         this->ShowStatusHint("Automatischer Bericht: Export");
-        outcome = RunUnattended(LockWait, [&] { fileName = WriteUploadFile(*this, this->Link()); });
+        outcome = RunUnattended(LockWait, [&] { fileName = this->WriteListFile(); });
     }
     if (outcome) outcome = RunUnattended(LockWait, [&] { StartPost(fileName); });
     if (outcome) return;

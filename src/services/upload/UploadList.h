@@ -44,15 +44,22 @@ protected:
         isComplete_ = false;
         List::RefreshReport();
         isComplete_ = true;
+        hasSelection_ = !this->AuswahlVisible || !this->tvReportAuswahl->SelectedRecords().empty();
     }
 
-    void DoExport() override {
+    // The list as it was built last. An empty one would replace what the service shows.
+    QString WriteListFile() {
         if (!isComplete_) {
             ShowFehlerAbort(this, "Die Liste ist nicht vollstaendig.\\\\nKlicken Sie zuerst auf "
                                   "Aktualisieren!");
         }
+        if (!hasSelection_) ShowFehlerAbort(this, "Keine Kategorie ausgewaehlt");
+        return WriteUploadFile(*this, Link());
+    }
+
+    void DoExport() override {
         Link().SetOwner(this);
-        const QString fileName = WriteUploadFile(*this, Link());
+        const QString fileName = WriteListFile();
         const TWaitCursor wait;
         PostFile(fileName);
     }
@@ -60,5 +67,5 @@ protected:
 private:
     const TUploadInfo info_;
     const TUploadKind kind_;
-    bool isComplete_ = false;
+    bool isComplete_ = false, hasSelection_ = false;
 };

@@ -39,6 +39,7 @@ TZNWebUpdateForm::TZNWebUpdateForm(QWidget* owner) : TBaseDlgForm(owner, "ZNWebU
     miRestoreGrid->OnClick = [this] {
         RestoreGridView(*tvWU, IniFile(GetFormIniName()), tvWU->Name() + OrgLayoutSuffix);
     };
+    miRestoreGrid->setEnabled(true);
     miRestoreGrid->show();
 }
 

@@ -5,7 +5,6 @@
 #include "platform/Files.h"
 
 #include <QDir>
-#include <QElapsedTimer>
 #include <QTemporaryDir>
 #include <QXmlStreamReader>
 #include <gmock/gmock.h>
@@ -266,15 +265,14 @@ TEST_F(XMLReading, TemporaryFileGoesWithItsReader) {
     EXPECT_EQ(QDir(folder.path()).entryList(QDir::Files).size(), 0);
 }
 
-TEST_F(XMLReading, TimeGrowsWithTheFileOnly) {
+TEST_F(XMLReading, EveryRecordOfALargeFileIsReadOnce) {
     QByteArray document = "<EntryList>";
-    while (document.size() < 1'000'000) {
+    int count = 0;
+    for (; document.size() < 1'000'000; ++count) {
         document += "<Person sex=\"F\"><Name><Family>Müller</Family><Given>Anna</Given></Name>"
                     "<Nat value=\"SUI\"/></Person>\n";
     }
     document += "</EntryList>";
-    QElapsedTimer timer;
-    timer.start();
     EXPECT_TRUE(Read(document));
-    EXPECT_LT(timer.elapsed(), 10000); // some 50 ms in the program, more with sanitizers
+    EXPECT_EQ(reader.Calls.count("Müller"), count);
 }

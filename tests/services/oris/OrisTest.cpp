@@ -96,6 +96,11 @@ TEST_F(Oris, FromTheClubToTheLinkedEvent) {
         EXPECT_TRUE(Server.Requests.empty());
         Dialogs::Use<TOLOrisClubAssignForm>([](auto* list) {
             EXPECT_THAT(Rows(list), ElementsAre("205|Brno|ABM", "7|Praha|PGP"));
+            auto& column = list->tvListe->Column("Ort");
+            const int width = column.Width();
+            column.SetWidth(width / 2);
+            Click(list->miView);
+            EXPECT_EQ(column.Width(), width);
             Click(list->btn_OK);
         });
         Click(FindPart(form, "btn_OrisClub"));
@@ -152,4 +157,16 @@ TEST_F(Oris, ForeignersAreCountedAndLeftOut) {
     EXPECT_EQ(archiv.Stored("ArTeiln", "DBIdNr;Name"), "ABM7301 Novak");
     EXPECT_THAT(Protokoll(), Contains("Auslaendische Vereine (nicht importiert)|1||"));
     EXPECT_THAT(Reasons(), IsEmpty());
+
+    // Lists of foreigners only must not empty the archive.
+    Server.Answer("/ExportIOF30?agenda=clubs&officialonly=false",
+                  IOFList("OrganisationList", Organisation(9, "Linz", "0001"), "ORIS"));
+    Server.Answer("/ExportIOF30?agenda=registration&sport=-1",
+                  IOFList("CompetitorList", Competitor("12345", "Huber"), "ORIS"));
+    ASSERT_TRUE(
+        (Download<TOLOrisDownloadArchivClubsForm, TOLRptOrisDownloadArchivClubsForm>(83240001)));
+    ASSERT_TRUE(
+        (Download<TOLOrisDownloadArchivTeilnForm, TOLRptOrisDownloadArchivTeilnForm>(83250001)));
+    EXPECT_EQ(archiv.Stored("ArClub", "ClubNr;Ort"), "7 Praha, 205 Brno");
+    EXPECT_EQ(archiv.Stored("ArTeiln", "DBIdNr;Name"), "ABM7301 Novak");
 }

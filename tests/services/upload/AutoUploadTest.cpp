@@ -130,6 +130,18 @@ TEST_F(AutoUpload, AStepThatFailsUploadsNothingAndTheNextOneComes) {
     EXPECT_THAT(ShownBoxes(), IsEmpty());
 }
 
+TEST_F(AutoUpload, WithoutASelectedClassNothingGoesOut) {
+    Show<TQVRptOResultsUploadErgForm>();
+    Click(window->btn_Alles);
+    Click(window->miRefresh);
+    EXPECT_THAT(Upload(), StartsWith("Keine Kategorie ausgewaehlt"));
+    Start();
+    AwaitStepEnd();
+    EXPECT_THAT(Bar(), EndsWith(" Nicht hochgeladen"));
+    EXPECT_THAT(Status(), HasSubstr("Keine Kategorie ausgewaehlt"));
+    EXPECT_TRUE(Server.Requests.empty());
+}
+
 TEST_F(AutoUpload, ClosingBetweenStepsIsRefusedAndForgotten) {
     Show<TQVRptOResultsUploadErgForm>();
     Start();
