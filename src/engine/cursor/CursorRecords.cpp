@@ -7,6 +7,7 @@
 #include "engine/cursor/Cursor.h"
 
 #include "base/Abort.h"
+#include "engine/cursor/BlobSlot.h"
 #include "engine/cursor/FieldRules.h"
 #include "engine/fulltext/TextIndex.h"
 #include "engine/remote/client/RemoteCursor.h"
@@ -524,10 +525,29 @@ void TKarteiCursor::StoreNewRecord() {
     takeBack.Dismiss();
 }
 
+// A client's record can name any block: a BLOB keeps the chain that it has in the table, or has
+// none.
+static void KeepToOwnBlocks(const TKarteiCursor& cursor, const std::uint8_t* stored,
+                            std::uint8_t* record) {
+    ForEachBlobField(cursor, [&](const TKarteiFieldDefinition& field) {
+        const TBlobSlot own = LoadSlot(field, stored);
+        TBlobSlot slot = LoadSlot(field, record);
+        const TKarteiBlobBuffer* const blob =
+            slot.Handle() != 0 ? &cursor.FindBlobBuffer(slot.Handle()) : nullptr;
+        const int first = blob ? blob->BlockNumber : int(slot.Reference);
+        if (first != 0 && first != own.Reference) cursor.RaiseTableError(KARTEI_KEYORRECDELETED);
+        if (blob && blob->IsDirty && blob->OpenMode != bmCopy) return;
+        slot.Reference = first;
+        slot.Signature = first != 0 ? int(own.Signature) : 0;
+        StoreSlot(field, record, slot);
+    });
+}
+
 // From the current record to the one in FScratchRecord.
 void TKarteiCursor::StoreChangedRecord(int number) {
     std::uint8_t* const record = FScratchRecord->Buffer();
     TKarteiHeld<TKarteiRecord> stored(Data().GetRecord(nullptr, number));
+    if (Session().ServesClient()) KeepToOwnBlocks(*this, stored->Buffer(), record);
     TKarteiKey oldKey;
     TKarteiKey newKey;
     const auto keyDiffers = [&](int pos) {

@@ -1,5 +1,6 @@
 #include "engine/remote/requests/CursorReplies.h"
 
+#include "engine/cursor/BlobSlot.h"
 #include "engine/cursor/FieldExpressions.h"
 #include "engine/expression/ExprPacking.h"
 #include "engine/session/EngineManager.h"
@@ -29,7 +30,12 @@ TKarteiBytes GetRecord(TKarteiRequest& request, const TKarteiCursor& cursor) {
     TKarteiBytes record = GetBytes(request, cursor.RecordSize());
     for (int i = 1; i <= cursor.PhysicalFieldCount(); i++) {
         const TKarteiFieldDefinition& field = cursor.GetPhysicalFieldDefinitionByPos(i);
+        record.at(field.Offset) = record.at(field.Offset) == 1;
         if (field.DataType == dtString) record.at(field.Offset + field.DataSize) = 0;
+        if (field.DataType != dtBlob) continue;
+        // Two fields with one handle would get the same blocks.
+        const auto* blob = cursor.BlobBuffers().FindObject(LoadSlot(field, record.data()).Handle());
+        CheckRequest(!blob || blob->FieldDefinition.Offset == field.Offset);
     }
     return record;
 }

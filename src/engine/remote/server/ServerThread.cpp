@@ -16,6 +16,9 @@ namespace {
 const std::uint16_t UnloggedErrors[] = {KARTEI_KEYORRECDELETED, KARTEI_NOCURRREC,
                                         KARTEI_RECNOTFOUND, KARTEI_KEYVIOL};
 
+// A request inside a callback can set off the next callback, and each takes room on the stack.
+const int MaxWaitingCallbacks = 8;
+
 bool MayRun(const TKarteiRequestRule& rule, std::optional<TKarteiCallbackType> waiting) {
     if (!waiting || (rule.Served & InCallbacks)) return true;
     return *waiting == cbFilter && (rule.Served & InFilterCallbacks);
@@ -119,13 +122,18 @@ void TKarteiBaseServerThread::Send(const TReply& reply) {
 std::optional<TKarteiUnpacker>
 TKarteiBaseServerThread::SendCallback(TKarteiCallbackType type,
                                       const std::function<void(TKarteiPacker&)>& pack) {
+    if (FWaitingCallbacks == MaxWaitingCallbacks) FSocket->Shutdown();
     if (!FSocket->Connected()) return std::nullopt;
     TReply callback = Reply(KARTEI_REMOTECALLBACK);
     callback.Body.Pack(type, pack);
     Send(callback);
     if (!NeedsAnswer(type)) return std::nullopt;
 
-    const TKarteiScopeGuard resume([this, code = FRequestCode] { FRequestCode = code; });
+    FWaitingCallbacks++;
+    const TKarteiScopeGuard resume([this, code = FRequestCode] {
+        FRequestCode = code;
+        FWaitingCallbacks--;
+    });
     TKarteiScopeGuard end([this] { FSocket->Shutdown(); });
     while (std::optional<TKarteiBytes> bytes = Receive()) {
         TKarteiMessage request = OpenRequest(std::move(*bytes));

@@ -78,6 +78,7 @@ private:
     TKarteiClient FClient;
     TKarteiSessionPtr FSession; // which may have gone to another connection since
     std::uint16_t FRequestCode = 0;
+    int FWaitingCallbacks = 0;
     bool FCloseAfterSend = false;
 };
 
