@@ -19,6 +19,7 @@ static kartei::TKarteiEngineSettings ProgramSettings(kartei::TKarteiEngineSettin
     settings.LockFileName = "tessari.znlc";
     settings.Signature = "RoubtequisZ";
     settings.RemoteEncryptPassword = FixedKey("RemoteAccess").toStdString();
+    settings.ServerDefaultAdminPassword = FixedKey("ServerAdministrator").toStdString();
     return settings;
 }
 
