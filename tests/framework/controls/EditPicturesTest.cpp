@@ -112,6 +112,7 @@ TEST(EditPictures, OpenListsAndHints) {
     for (int i = 1; i <= 20; ++i) legs->AddCheckItemDetail(QString::number(i), "Strecke", i == 3);
     legs->move(200, 110);
     window.show();
+    Settle(); // a window that becomes active later would close the list
     ShowEditFehler(time, "Eingabe fehlt");
     Picture(&window, "hint");
 

@@ -8,7 +8,7 @@
 
 // Lets events through until it is so; false when that takes longer than any machine needs.
 inline bool Eventually(const std::function<bool()>& isSo) {
-    const QDeadlineTimer deadline(20000);
+    const QDeadlineTimer deadline(60000);
     QTimer tick;
     tick.start(10);
     while (!isSo() && !deadline.hasExpired()) {

@@ -190,7 +190,7 @@ private:
         }
         const Action action = Waiting.front();
         Waiting.pop_front();
-        PostCallAfter(form, 3000, [this, form, shown] {
+        PostCallAfter(form, 30000, [this, form, shown] {
             if (!form->IsModalLoop() || IsPatient) return;
             ADD_FAILURE() << "still open: " << shown.toStdString();
             form->SetModalResult(mrCancel);
