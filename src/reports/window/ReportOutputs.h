@@ -3,8 +3,8 @@
 //
 //     SetReportOutput(roPrint, [](TBaseReportForm& report) { … });
 //
-// The window is disabled meanwhile. An output that isn't there yet tells the user that it comes
-// later.
+// The window is disabled meanwhile. Asking for an output that nobody has put in is an internal
+// error.
 #pragma once
 
 #include <functional>
