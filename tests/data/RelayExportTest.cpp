@@ -94,14 +94,7 @@ TEST_F(RelayExport, CSVHasTheTeamAndItsRunners) {
 
 TEST_F(RelayExport, CSVTimesForSpreadsheetsAndPlaces) {
     AppCfg().ExcelFormat = true;
-    TMemTable platz("Platz", {{"IdNr", ftInteger}, {"Pl", ftInteger}});
-    platz.Open();
-    platz.Append();
-    platz.FieldByName("IdNr").SetValue(Team);
-    platz.FieldByName("Pl").SetValue(4);
-    platz.Post();
-    Tables->DBs.PlatzMemDB = &platz;
-    const QStringList columns = ReadColumns(LoadExportCSVTeiln(Team, SSMMSS, Tables->DBs));
+    const QStringList columns = ReadColumns(LoadExportCSVTeiln(Team, SSMMSS, Tables->DBs, 4));
     EXPECT_EQ(columns[8], "4");
     EXPECT_EQ(columns[39], "0:30:05"); // the leg time of the first runner
     EXPECT_TRUE(AppCfg().ExcelFormat);

@@ -361,11 +361,4 @@ TEST_F(Strecken, ListedRunners) {
         for (const TTeilnStZeile& runner : SortTeilnstDB(TeilnSt)) sorted.push_back(runner.LNrSort);
         EXPECT_EQ(sorted, list.Sorted);
     }
-
-    // Of the last list Moser has a time, Huber on leg 3 has none.
-    Wk.Set("TeilnSt", 2, {{"Ziel", 60 * Zeit::Minute}});
-    TTeilnStListe runners = SortTeilnstDB(TeilnSt);
-    ExcludeTeilnstXtraDNS(TeilnSt, runners);
-    ASSERT_EQ(runners.size(), 3u);
-    EXPECT_EQ(runners[1].LNr, 201);
 }

@@ -24,7 +24,6 @@ struct TQVExportDBs {
     TDataSet& KatDB;
     TDataSet* BahnTeilDB = nullptr; // for courses
     TDataSet* AdressDB = nullptr;   // for the addresses of runners and clubs
-    TDataSet* PlatzMemDB = nullptr; // for places: IdNr of the team, Pl
 };
 
 struct TQVTeilnExport : TExtraFelder {

@@ -2,7 +2,6 @@
 
 #include "data/export/CSVWriter.h"
 #include "data/export/ClubExport.h"
-#include "data/rules/Ranking.h"
 #include "data/schema/FieldNames.h"
 #include "framework/formats/ReportValues.h"
 
@@ -25,18 +24,13 @@ QString LoadExportCSVLabelTeiln() {
     return labels;
 }
 
-static QString PlatzText(int idNr, TDataSet* platzMemDB) {
-    return platzMemDB ? IntFeldToRptStr(platzMemDB->Lookup(PlatzMem::IdNr, idNr, PlatzMem::Pl))
-                      : QString();
-}
-
-QString LoadExportCSVTeiln(int idNr, TWKZeitFormat format, const TQVExportDBs& dbs) {
+QString LoadExportCSVTeiln(int idNr, TWKZeitFormat format, const TQVExportDBs& dbs, int platz) {
     const TQVTeilnExport t = FillTeilnExport(idNr, TWKZeit().Init(Zeit::Keine, format), dbs);
     if (!t.TeilnOK) return "???";
     QString line =
         CSVValues({t.StartNr, t.EntryIdNr}) + CSVTexts({t.StBez}) +
-        CSVValues({t.StBlock, t.AKKen, t.Start, t.Zeit, t.NCKen, PlatzText(idNr, dbs.PlatzMemDB),
-                   t.GutZeit, t.StrafZeit}) +
+        CSVValues({t.StBlock, t.AKKen, t.Start, t.Zeit, t.NCKen, IntFeldToRptStr(platz), t.GutZeit,
+                   t.StrafZeit}) +
         CSVTexts({t.ncKommentar}) +
         ClubCSVLine(dbs.TeilnDB.FieldByName(Teiln::ClubNr).Value(), dbs.ClubDB, nullptr, false) +
         CSVValues({t.KatNr}) + CSVTexts({t.KatKurz, t.KatLang}) +

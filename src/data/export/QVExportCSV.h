@@ -10,7 +10,8 @@ constexpr int CSVColumnsPerRunner = 15;
 // A team with its class and club, then fifteen columns for each runner. The heads always name
 // twenty runners. A team that isn't there gives "???".
 QString LoadExportCSVLabelTeiln();
-QString LoadExportCSVTeiln(int idNr, TWKZeitFormat format, const TQVExportDBs& dbs);
+QString LoadExportCSVTeiln(int idNr, TWKZeitFormat format, const TQVExportDBs& dbs,
+                           int platz = 0); // 0 is none
 
 // The runner's fifteen columns; tl is what their heads end with. See FillTeilnStExport for idNr.
 // A runner who isn't there gives an empty text.

@@ -213,7 +213,3 @@ void ParseZielstempelText(const QString& text, int& pos, int& code) {
     const QString codeText = text.mid(bracket + 1).section(')', 0, 0);
     code = StrToIntVal(codeText.trimmed(), false);
 }
-
-QString FormatStarredSeconds(int value) {
-    return "*" + QString::number(value / Zeit::Sekunde);
-}

@@ -76,4 +76,3 @@ QString FormatTeamBez(const QString& club, const QString& stBez);
 // "3 (47)": place in the course and code; code 999 is the finish.
 QString GetZielstempelText(int pos, int code);
 void ParseZielstempelText(const QString& text, int& pos, int& code);
-QString FormatStarredSeconds(int value);

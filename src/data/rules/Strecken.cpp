@@ -12,7 +12,6 @@
 #include "tables/dataset/RecordReader.h"
 
 #include <optional>
-#include <set>
 
 namespace {
 
@@ -401,20 +400,6 @@ std::map<int, TTeilnStListe> SortAllTeilnSt(TDataSet& teilnStDB) {
     std::map<int, TTeilnStListe> lists;
     for (const auto& [team, runners] : byTeam) lists[team] = ListRunners(runners);
     return lists;
-}
-
-void ExcludeTeilnstXtraDNS(TDataSet& teilnStDB, TTeilnStListe& runners) {
-    std::set<int> without;
-    TRecordReader record(teilnStDB,
-                         teilnStDB.FieldList(Keys(TeilnSt::IdNr, TeilnSt::Ziel, TeilnSt::NCKen)));
-    while (record.Next()) {
-        const int nc = record.Value(2).toInt();
-        const bool hasZiel = record.Value(1).toInt() != Zeit::Keine;
-        if (nc == 1 || (nc == 0 && !hasZiel)) without.insert(record.Value(0).toInt());
-    }
-    std::erase_if(runners, [&](const TTeilnStZeile& runner) {
-        return runner.LNr == runner.LNrSort && without.contains(runner.IdNr);
-    });
 }
 
 QString GetZeitnahmeFehlerTextQV(int fCode) {

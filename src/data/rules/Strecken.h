@@ -66,8 +66,6 @@ using TTeilnStListe = std::vector<TTeilnStZeile>;
 TTeilnStListe SortTeilnstDB(TDataSet& teilnStDB);
 // The same of all teams, by their numbers, in one pass over the table.
 std::map<int, TTeilnStListe> SortAllTeilnSt(TDataSet& teilnStDB);
-// Takes extra runners without a result out of it.
-void ExcludeTeilnstXtraDNS(TDataSet& teilnStDB, TTeilnStListe& runners);
 
 // Of an error code of the finish time taking, relay ones included.
 QString GetZeitnahmeFehlerTextQV(int fCode);

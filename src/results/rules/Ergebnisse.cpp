@@ -17,7 +17,7 @@ static constexpr int KeinClub = -1;
 
 // --- Records ---
 
-TErgKat ReadErgKat(TDataSet& katDB) {
+static TErgKat ReadErgKat(TDataSet& katDB) {
     const auto value = [&](const QString& field) { return katDB.FieldByName(field).Value(); };
     TErgKat kat{value(Kat::KatNr).toInt(),
                 value(Kat::KatKurz).toString(),
@@ -30,7 +30,7 @@ TErgKat ReadErgKat(TDataSet& katDB) {
     return kat;
 }
 
-TErgLaeufer ReadErgLaeufer(TDataSet& teilnStDB, int nameLayout) {
+static TErgLaeufer ReadErgLaeufer(TDataSet& teilnStDB, int nameLayout) {
     const auto value = [&](const char* field) { return teilnStDB.FieldByName(field).Value(); };
     TErgLaeufer laeufer;
     FillPersonExport(laeufer, teilnStDB);
@@ -56,7 +56,7 @@ QString TErgLaeufer::KombiText() const {
     return SimpleTbNr > 0 ? '#' + QString::number(SimpleTbNr) : Kombi;
 }
 
-TErgStaffel ReadErgStaffel(TDataSet& teilnDB) {
+static TErgStaffel ReadErgStaffel(TDataSet& teilnDB) {
     const auto value = [&](const char* field) { return teilnDB.FieldByName(field).Value(); };
     const auto number = [&](const char* field, int whenNull) {
         const QVariant stored = value(field);
@@ -110,7 +110,7 @@ TErgebnisse::TErgebnisse(const TQVExportDBs& dbs, const TErgOptions& options) : 
             ReadXtras(staffel, dbs, zeiten);
         }
     }
-    RechnePlaetze();
+    RechneErgebnisse();
     for (TErgStaffel& staffel : staffeln_) {
         std::ranges::stable_sort(staffel.Laeufer, {},
                                  [](const TErgLaeufer& laeufer) { return SortLNr(laeufer.LNr); });
@@ -202,7 +202,7 @@ int TErgebnisse::GruppeOf(const TErgStaffel& staffel, int leg) const {
     return options_.NachBahnen ? staffel.Kat->Bahnen.value(leg - 1) : staffel.Kat->KatNr;
 }
 
-void TErgebnisse::RechnePlaetze() {
+void TErgebnisse::RechneErgebnisse() {
     std::map<std::pair<QList<int>, int>, TErgRangliste> gesamt; // by class or courses, and leg
     std::map<std::pair<int, int>, TErgRangliste> einzel;        // by class or course, and leg
     for (TErgStaffel& staffel : staffeln_) {

@@ -23,7 +23,6 @@ struct TErgKat {
     QString KatKurz, KatLang, KatTx;
     QList<int> Bahnen; // one for each leg; 0 is none
 };
-TErgKat ReadErgKat(TDataSet& katDB); // of the active record
 
 struct TErgLaeufer : TPersonExport {
     int IdNr = 0;
@@ -37,7 +36,6 @@ struct TErgLaeufer : TPersonExport {
     bool IsXtra() const;
     QString KombiText() const; // "ABA", "#3"
 };
-TErgLaeufer ReadErgLaeufer(TDataSet& teilnStDB, int nameLayout); // without times
 
 struct TErgStrecke {
     int Start = Zeit::Keine, Ziel = Zeit::Keine;
@@ -64,8 +62,6 @@ struct TErgStaffel : TExtraFelder {
     int LegsDone() const;   // after which it has a total time
     bool HasResult() const; // on any leg
 };
-// Of the active record: all but class, club, name, legs and runners.
-TErgStaffel ReadErgStaffel(TDataSet& teilnDB);
 
 struct TErgStart { // a runner with his team
     const TErgStaffel* Staffel = nullptr;
@@ -106,7 +102,7 @@ private:
     void ReadStaffeln(const TQVExportDBs& dbs, TQVZeiten& zeiten);
     void ReadLaeufer(const TQVExportDBs& dbs);
     void ReadXtras(TErgStaffel& staffel, const TQVExportDBs& dbs, TQVZeiten& zeiten);
-    void RechnePlaetze();
+    void RechneErgebnisse();
 
     const TErgOptions options_;
     std::map<int, TErgKat> kategorien_;

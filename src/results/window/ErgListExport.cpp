@@ -70,15 +70,8 @@ QString TErgListForm::GetCSVRecord(int idNr) {
     }
 
     const int pl = staffel->Gesamt().Pl;
-    TMemTable platzMemDB("PlatzMem", {{PlatzMem::IdNr, ftInteger}, {PlatzMem::Pl, ftInteger}});
-    platzMemDB.Open();
-    platzMemDB.Append();
-    platzMemDB.FieldByName(PlatzMem::IdNr).SetValue(idNr);
-    platzMemDB.FieldByName(PlatzMem::Pl).SetValue(pl);
-    platzMemDB.Post();
-    TQVExportDBs dbs = ExportDBs();
-    dbs.PlatzMemDB = &platzMemDB;
-    const QString line = AktWK()->InitCSVLine() + LoadExportCSVTeiln(idNr, ZeitFormat(), dbs);
+    const QString line =
+        AktWK()->InitCSVLine() + LoadExportCSVTeiln(idNr, ZeitFormat(), ExportDBs(), pl);
     // The last column stands under its head, behind the runners that the team doesn't have.
     const int missing = CSVRunnersPerTeam - int(SortTeilnstDB(TeilnStDB).size());
     return line + CSVEmpty(std::max(0, missing) * CSVColumnsPerRunner) +

@@ -112,8 +112,6 @@ bool TErgListForm::HasLaeufer() const {
 // The header stays on one page with so many lines of its first entry.
 void TErgListForm::WriteGruppe(const TGruppe& gruppe, int anzGewertet, int anz, int firstLines) {
     if (++AnzRptKat > 1) ReportWriter.WriteLeer();
-    LastAnzinW = anzGewertet;
-    LAstAnzInKat = anz;
     ReportWriter.WriteCondFF(LinesOfHeader + firstLines);
 
     TReportFelder header(ReportWriter, TReportFelder::Header);

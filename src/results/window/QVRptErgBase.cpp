@@ -1,10 +1,8 @@
 #include "results/window/QVRptErgBase.h"
 
 #include "data/competition/QVWKDaten.h"
-#include "data/rules/QVZeiten.h"
 #include "framework/controls/AddControls.h"
 #include "platform/IniFile.h"
-#include "results/window/ErgFelder.h"
 
 static constexpr auto Section = TBoundSettings::UsualSection;
 static constexpr auto ShowLegs = "ShowLegs";
@@ -58,11 +56,6 @@ void TQVRptErgBaseForm::WriteSettings() {
 
 // --- Building ---
 
-void TQVRptErgBaseForm::CreateObjects() {
-    ChipZeitenMemDB.Open();
-    ChipTeilZeitenMemDB.Open();
-}
-
 void TQVRptErgBaseForm::SetListTitel() {
     SetErgListTitel();
 }
@@ -73,25 +66,5 @@ void TQVRptErgBaseForm::SetErgListTitel() {
 
 void TQVRptErgBaseForm::BeforeWrite() {
     ZeitStr = TWKZeit().Init(QTime::currentTime(), SSMMSS, 0).RptText();
-    AnzRptKat = LastAnzinW = LAstAnzInKat = 0;
-}
-
-void TQVRptErgBaseForm::RechneChipPlaetze(int spalte) {
-    ::RechneChipPlaetze(ChipZeitenMemDB, spalte);
-}
-
-void TQVRptErgBaseForm::WriteTeilnStColumns(ILabelFields& zeile, int platz, int diff) {
-    TErgLaeufer laeufer = ReadErgLaeufer(TeilnStDB, fld_NameLayout->NameLayout());
-    TQVZeiten zeiten(AktWK()->NullZeit, TeilnDB, KatDB, &TeilnStDB);
-    laeufer.Einzel = TErgWert::Of(zeiten.CalcEinzelzeit(laeufer.LNr, ZeitFormat()), false);
-    laeufer.Einzel.Pl = platz;
-    laeufer.Einzel.Diff = diff;
-
-    TErgStaffel staffel = ReadErgStaffel(TeilnDB);
-    const TErgKat kat = ReadErgKat(KatDB);
-    if (kat.KatNr == TeilnDB.FieldByName(Teiln::KatNr).AsInteger()) staffel.Kat = &kat;
-    WriteStaffelFelder(zeile, staffel);
-    WriteLaeuferFelder(zeile, laeufer, Style());
-    zeile.WriteFeld(laeufer.Einzel.PlatzText(), Feld::Platz);
-    zeile.WriteFeld(laeufer.Einzel.DiffText(ZeitFormat()), Feld::Rueckstand);
+    AnzRptKat = 0;
 }

@@ -10,7 +10,6 @@
 #include "framework/controls/ZNButtons.h"
 #include "framework/controls/edits/ZNWKZeitEdit.h"
 #include "reports/window/ListForm.h"
-#include "results/rules/ChipZeiten.h"
 
 class TQVRptErgBaseForm : public TListForm {
 public:
@@ -50,20 +49,10 @@ protected:
 
     // --- Of the last build ---
 
-    QString ZeitStr;                      // when it began
-    int AnzRptKat = 0;                    // groups that were written
-    int LastAnzinW = 0, LAstAnzInKat = 0; // the two counts in the last header
+    QString ZeitStr;   // when it began
+    int AnzRptKat = 0; // groups that were written
 
-    // --- For lists with a column for each control: see ChipZeiten.h ---
-
-    TMemTable ChipZeitenMemDB{"ChipZeitenMem", ChipZeitenFields()};
-    TMemTable ChipTeilZeitenMemDB{"ChipTeilZeitenMem", ChipZeitenFields()};
-    TChipSatz ChipTeilnRpt;
-    void RechneChipPlaetze(int spalte); // in ChipZeitenMemDB
-
-    // The runner that TeilnStDB stands on, of the team that TeilnDB stands on, with bib, class and
-    // free fields of the team. KatDB goes to the class. A place below 1 stays empty.
-    void WriteTeilnStColumns(ILabelFields& zeile, int platz, int diff = Zeit::Keine);
+    TChipSatz ChipTeilnRpt; // for exports that write split times as a card's
 
     virtual void SetErgListTitel();
 
@@ -88,7 +77,6 @@ protected:
     void ReadSettings() override;
     void WriteSettings() override;
     void AfterReadConfig() override;
-    void CreateObjects() override;
     void BeforeClose() override;
     void SetListTitel() override;
     void BeforeWrite() override;

@@ -144,8 +144,6 @@ void TQVRptErgSpKategorienForm::WriteRecord(int groupId, TGridRecord row) {
 
 void TQVRptErgSpKategorienForm::WriteGruppe(const TErgKat& kat, const TIntermediate& result) {
     ++AnzRptKat;
-    LastAnzinW = result.AnzShown;
-    LAstAnzInKat = result.AnzInKat;
     const bool hasText = !kat.KatTx.isEmpty() && ReportWriter.RptLineisVisible(lyKatTx);
     ReportWriter.WriteCondFF(LinesKeptWithHeader + hasText);
 
