@@ -3,6 +3,7 @@
 
 #include "data/rules/BahnKombi.h"
 #include "data/rules/BahnPosten.h"
+#include "data/rules/BahnTeile.h"
 #include "data/schema/FieldNames.h"
 #include "support/data/Competition.h"
 

@@ -1,5 +1,6 @@
 #include "data/rules/BahnKombi.h"
 
+#include "data/rules/BahnTeile.h"
 #include "support/data/Competition.h"
 
 #include <gmock/gmock.h>

@@ -108,7 +108,7 @@ void TBahnImport::AppendSimpleBahn(const QString& bez, const QString& start, con
     bahn.FieldByName(Bahnen::AnzVar).SetValue(0);
     SetStartAndZiel(start, ziel);
     bahn.Post();
-    MatchBahnTeile(bahn, DBs.BahnTeilDB, 1, 0); // removes those of a course that is gone
+    KorrBAhnTeile(bahn, DBs.BahnTeilDB, 1, 0); // removes those of a course that is gone
     DBs.BahnTeilDB.SetFiltered(false);
     ++Counts.Bahnen.Inserts;
     Protokoll.WriteErrorLine(QString::number(bahnNr) + ' ' + bez, "Bahn neu eingefuegt");

@@ -42,8 +42,8 @@ void StoreBahn(const std::function<void()>& store, const TKarteiTable& bahnenDB,
     if (!former.isNull() && former.toInt() != bahnNr.AsInteger()) {
         MoveTeile(teile, former.toInt(), bahnNr.AsInteger());
     }
-    MatchBahnTeile(bahnenDB, teile, bahnenDB.FieldByName(Bahnen::AnzTb).AsInteger(),
-                   bahnenDB.FieldByName(Bahnen::AnzVar).AsInteger());
+    KorrBAhnTeile(bahnenDB, teile, bahnenDB.FieldByName(Bahnen::AnzTb).AsInteger(),
+                  bahnenDB.FieldByName(Bahnen::AnzVar).AsInteger());
     store();
     transaction.Commit();
 }

@@ -2,7 +2,6 @@
 
 #include "data/rules/BahnPosten.h"
 #include "data/rules/BahnTeile.h"
-#include "data/rules/TableChanges.h"
 #include "data/schema/FieldNames.h"
 #include "framework/basics/ZNML.h"
 #include "framework/formats/ReportValues.h"
@@ -20,15 +19,6 @@ int RechneKombiDB(const TDataSet& bahnenDB) {
     const QVariant anzVar = bahnenDB.FieldByName(Bahnen::AnzVar).Value();
     if (anzTb.isNull() || anzVar.isNull()) return 0;
     return std::max(0, RechneKombi(anzTb.toInt(), anzVar.toInt()));
-}
-
-// --- Part records ---
-
-void KorrBAhnTeile(TDataSet& bahnenDB, TKarteiTable& bahnTeilDB, int neuAnzTb, int neuAnzVar) {
-    TryChanges(bahnTeilDB, [&] {
-        MatchBahnTeile(bahnenDB, bahnTeilDB, neuAnzTb, neuAnzVar);
-        bahnTeilDB.FlushBuffers();
-    });
 }
 
 // --- Length ---

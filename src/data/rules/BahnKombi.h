@@ -9,11 +9,6 @@ constexpr int MaxKombi = 9999;
 int RechneKombi(int anzTb, int anzVar);      // how many combinations there are, at most MaxKombi
 int RechneKombiDB(const TDataSet& bahnenDB); // of the course that the table stands on
 
-// Makes the part records of the course match the new numbers: at most 10 variants, or courses in
-// simple mode without limit. The part table shows only them afterwards. What fails is left as it
-// is, without a word.
-void KorrBAhnTeile(TDataSet& bahnenDB, TKarteiTable& bahnTeilDB, int neuAnzTb, int neuAnzVar);
-
 struct TKombiLaenge {
     double Km = 0;
     int Hm = 0;

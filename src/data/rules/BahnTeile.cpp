@@ -39,7 +39,7 @@ static void MatchTeile(TKarteiTable& bahnTeilDB, int bahnNr, int anzTb, int anzV
     }
 }
 
-void MatchBahnTeile(const TDataSet& bahnenDB, TKarteiTable& bahnTeilDB, int anzTb, int anzVar) {
+void KorrBAhnTeile(const TDataSet& bahnenDB, TKarteiTable& bahnTeilDB, int anzTb, int anzVar) {
     const int bahnNr = bahnenDB.FieldByName(Bahnen::BahnNr).AsInteger();
     FilterBahnTeile(bahnTeilDB, bahnNr);
     if (anzTb > 0 && bahnenDB.FieldByName(Bahnen::SimpleModus).AsBoolean()) {

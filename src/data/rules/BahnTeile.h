@@ -14,5 +14,6 @@ void FilterBahnTeile(TDataSet& bahnTeilDB, int bahnNr); // as they are stored no
 void AppendBahnTeil(TKarteiTable& bahnTeilDB, int bahnNr, int tbNr,
                     const QString& var); // and posts
 
-// KorrBAhnTeile for transactions: what fails is raised.
-void MatchBahnTeile(const TDataSet& bahnenDB, TKarteiTable& bahnTeilDB, int anzTb, int anzVar);
+// Makes the part records of the course match the new numbers: at most 10 variants, or courses in
+// simple mode without limit. The part table shows only them afterwards.
+void KorrBAhnTeile(const TDataSet& bahnenDB, TKarteiTable& bahnTeilDB, int anzTb, int anzVar);
