@@ -83,6 +83,9 @@ TEST_F(Verteilung, WrongLegsAreMarked) {
         Press(work, "Esc");
         EXPECT_THAT(Rows(View()), ElementsAre("1 1 H21 OLG Altdorf 1 AB #2 K12 BA"));
     }
+    Type("Var3", "bc", "Enter");
+    Press(work, "ba", "Enter"); // replaces it
+    EXPECT_THAT(Marks(), ElementsAre());
     AnswerNextBox("Nein");
     Type("Var3", "bb", "Enter");
     EXPECT_THAT(Marks(), ElementsAre("Varianten fehlen oder kommen doppelt vor"));

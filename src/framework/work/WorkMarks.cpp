@@ -36,6 +36,7 @@ void GoTo(TZNGridColumn& column) {
     view.FocusColumn(&column);
     view.setFocus();
     view.ShowEditor();
+    if (IGridEditor* editor = view.Editor()) editor->SelectAll(); // typed anew, not added to
 }
 
 } // namespace

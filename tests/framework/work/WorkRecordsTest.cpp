@@ -208,7 +208,7 @@ TEST_F(WorkRecords, RefusedSaveIsForgotten) {
     EXPECT_EQ(Marks(), QStringList());
     ClickCell(0, "Name");
     EXPECT_EQ(Focused(), 1);
-    EXPECT_EQ(Stored("Teiln").section(", ", 1, 1), "2 Altdorf 1Neu D21 200");
+    EXPECT_EQ(Stored("Teiln").section(", ", 1, 1), "2 Neu D21 200");
 }
 
 TEST_F(WorkRecords, CodeSavesWhenItSaysSo) {
