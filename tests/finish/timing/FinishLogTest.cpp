@@ -161,6 +161,18 @@ TEST_F(FinishLogRules, FinishesFollowEachCorrection) {
     EXPECT_EQ(Times(), "32 31 40");
 }
 
+TEST_F(FinishLogRules, AWrongNumberCostsItsTeamNoTime) {
+    std::vector<int> again;
+    Log.OnCountsAgain = [&](int idNr) { again.push_back(idNr); };
+    Take(30, 1, 1);
+    Take(35, 1, 1);
+    EXPECT_EQ(Times(), "35 - -");
+    EXPECT_TRUE(Log.Assign(2, 2, 1));
+    EXPECT_EQ(Times() + ", " + Times("Start2"), "30 35 -, 30 35 -");
+    EXPECT_TRUE(Log.IsSendable(*Log.Row(1)));
+    EXPECT_EQ(again, std::vector{1});
+}
+
 TEST_F(FinishLogRules, PunchesFindTheirTimes) {
     for (const int minutes : {30, 31, 32}) Take(minutes);
     Punch(21, 30);

@@ -330,6 +330,16 @@ TEST_F(Zeitnahme, TimesReachTheReceiverOrCanBeSentAgain) {
     const auto deletion = TOnlineStempelRec::FromBytes(receiver.Bytes.right(36));
     EXPECT_EQ(deletion.ChipNr, 8000031);
     EXPECT_EQ(deletion.CodeZeit, Zeit::Keine);
+
+    // It refuses a second finish of a runner, so the first one is taken back before.
+    receiver.Bytes.clear();
+    ClickCell(0, "StartNr");
+    Click(Window->btn_ZeitDown);
+    ASSERT_TRUE(Eventually([&] { return receiver.Bytes.size() == 2 * 36; }));
+    const auto former = TOnlineStempelRec::FromBytes(receiver.Bytes.left(36));
+    const auto shifted = TOnlineStempelRec::FromBytes(receiver.Bytes.right(36));
+    EXPECT_EQ(std::pair(former.ChipNr, former.CodeZeit), std::pair(8000021, Zeit::Keine));
+    EXPECT_EQ(std::pair(shifted.ChipNr, shifted.CodeZeit), std::pair(8000021, SimTime("10:31")));
 }
 
 // --- SportIdent ---
@@ -383,9 +393,9 @@ TEST_F(Zeitnahme, TwoDazeDevicesAndClosingWhileStopped) {
     Wk.Daten().ChipSystem = 0;
     Wk.Daten().WriteWKCfg(0);
     TSimDaze punching("250", "ttyDaze0"), timing("ETS", "ttyDaze1");
-    for (int i = 0; i < 2; ++i) AnswerNextBox("OK"); // both begin with the first device
+    AnswerNextBox("OK"); // both begin with the first device
     auto* const window = Open<TQVZielZeitnahmeDazeForm>();
-    EXPECT_TRUE(ShownBoxes().value(1).contains("unterschiedliche"));
+    EXPECT_TRUE(ShownBoxes().value(0).contains("unterschiedliche"));
     window->gb_ZnDevice->fld_Device->setFocus();
     Press(window, "Down");
     Close();

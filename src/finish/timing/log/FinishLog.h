@@ -11,6 +11,7 @@
 // - A correction is stored with the finishes it changes, whole or not at all. In the emergency mode
 //   it is stored also when the teams can't be reached.
 // - No result code is ever changed, and of several rows of a runner the one applied last counts.
+//   When that one goes to somebody else, the newest of the others does.
 // - Nothing is shown or asked, and no events are let through. After a failure the tables are opened
 //   anew with the next call.
 //
@@ -48,6 +49,10 @@ public:
     // A row is new or changed, or its team has other times. Not during Reload.
     TEvent<const TLogRow&> OnRow;
     TEvent<int /*idNr*/> OnRowDeleted;
+    // What a correction does beside the row that it is about: the runner with that chip has lost
+    // his finish, though he may get another one with it; a row is its runner's finish again.
+    TEvent<int /*chipNr*/> OnFinishTaken;
+    TEvent<int /*idNr*/> OnCountsAgain;
 
     // --- Reading ---
 
@@ -107,6 +112,8 @@ private:
         TLogRow Before;
         std::optional<TLogRow> After; // none: it is deleted
         bool IsChosen = false;
+        bool CountsAgain = false;
+        bool TookFinish = false; // of the runner before
     };
     using TChanges = std::vector<TChange>;
 
@@ -125,7 +132,9 @@ private:
     // FinishLogCorrections.cpp
     bool Change(const std::function<TChanges()>& plan);
     void ChangeResults(TChanges& changes);
+    std::optional<TLogRow> FindOtherTime(const TLogRow& former, const TChanges& changes);
     void RecheckTeamRows(int startNr) noexcept;
+    bool IsFoundByChip(const TLogRow& row) noexcept;
 
     // FinishLogPunches.cpp
     std::optional<int> FindRowOfPunch(const TFinishPunch& punch,

@@ -9,13 +9,45 @@
 
 // First all old finishes go, then the new ones come: in a swap each row has the other's runner.
 void TFinishLog::ChangeResults(TChanges& changes) {
-    for (const auto& [before, after, isChosen] : changes) {
+    std::vector<TLogRow> cleared;
+    for (TChange& change : changes) {
+        const TLogRow& before = change.Before;
+        const std::optional<TLogRow>& after = change.After;
         const bool stays = after && after->StartNr == before.StartNr && after->LNr == before.LNr;
-        if (!stays) Teams.ClearLegResult(before);
+        change.TookFinish = !stays && Teams.ClearLegResult(before);
+        if (change.TookFinish) cleared.push_back(before);
     }
     for (TChange& change : changes) {
         if (change.After) Teams.ApplyLegResult(*change.After, change.IsChosen);
     }
+    for (const TLogRow& former : cleared) {
+        const std::optional<TLogRow> other = FindOtherTime(former, changes);
+        if (!other) continue;
+        TLogRow counts = *other;
+        counts.ChipCnt &= ~LogFlag::Sent;
+        Teams.ApplyLegResult(counts, true);
+        changes.push_back({.Before = *other, .After = counts, .CountsAgain = true});
+    }
+}
+
+// The newest other time of a runner who has lost his finish, and got no new one.
+std::optional<TLogRow> TFinishLog::FindOtherTime(const TLogRow& former, const TChanges& changes) {
+    const auto isHis = [&](const TLogRow& row) {
+        return row.StartNr == former.StartNr && row.LNr == former.LNr && row.HasZeit() &&
+               row.FCode == LogFehler::None;
+    };
+    Teams.Read(former.StartNr);
+    if (LegFinish(former) != Zeit::Keine) return {};
+    for (auto known = rows_.rbegin(); known != rows_.rend(); ++known) {
+        const int idNr = known->first;
+        const bool isChanging =
+            std::any_of(changes.begin(), changes.end(),
+                        [&](const auto& change) { return change.Before.IdNr == idNr; });
+        if (isChanging || !isHis(known->second)) continue;
+        const std::optional<TLogRow> stored = ReadRow(idNr);
+        if (stored && isHis(*stored)) return stored;
+    }
+    return {};
 }
 
 // The plan reads the rows as they are stored, while nobody else can change them.
@@ -62,9 +94,13 @@ bool TFinishLog::Change(const std::function<TChanges()>& plan) {
     std::set<int> startNrs;
     for (const TChange& change : changes) {
         startNrs.insert(change.Before.StartNr);
+        if (change.TookFinish && IsFoundByChip(change.Before)) {
+            Guarded([&] { OnFinishTaken(change.Before.ChipNr); });
+        }
         if (change.After) {
             startNrs.insert(change.After->StartNr);
             Remember(*change.After);
+            if (change.CountsAgain) Guarded([&] { OnCountsAgain(change.After->IdNr); });
         } else {
             rows_.erase(change.Before.IdNr);
             Guarded([&] { OnRowDeleted(change.Before.IdNr); });
@@ -72,6 +108,13 @@ bool TFinishLog::Change(const std::function<TChanges()>& plan) {
     }
     for (const int startNr : startNrs) RecheckTeamRows(startNr);
     return !changes.empty();
+}
+
+// A chip that has gone on to a later runner is taken for that of the first one.
+bool TFinishLog::IsFoundByChip(const TLogRow& row) noexcept {
+    std::optional<TChipOwners> owners;
+    TryTeams([&] { owners = Teams.FindChip(row.ChipNr, false); });
+    return owners && owners->StartNr == row.StartNr && owners->LNrs.front() == row.LNr;
 }
 
 // A new finish is another start for the next leg. No finish is written here.

@@ -161,13 +161,14 @@ void TLogTeams::ApplyLegResult(TLogRow& row, bool isChosen) {
                       {.Ziel = CutZeit(row.Zeit, wk_.ChipOptions.WKCalcZeitFormat)});
 }
 
-void TLogTeams::ClearLegResult(const TLogRow& row) {
-    if (row.ZTyp != LogTyp::Ziel || !row.HasZeit()) return;
+bool TLogTeams::ClearLegResult(const TLogRow& row) {
+    if (row.ZTyp != LogTyp::Ziel || !row.HasZeit()) return false;
     Read(row.StartNr);
     const TLogTeam* const team = Find(row.StartNr);
     const int zeit = CutZeit(row.Zeit, wk_.ChipOptions.WKCalcZeitFormat);
-    if (!team || team->Runners.value(row.LNr).Ziel != zeit || !LocateRunner(row.LNr)) return;
+    if (!team || team->Runners.value(row.LNr).Ziel != zeit || !LocateRunner(row.LNr)) return false;
     WriteRunnerResult(teilnDB_, teilnStDB_, katDB_, {.Ziel = Zeit::Keine});
+    return true;
 }
 
 // --- Who it was ---

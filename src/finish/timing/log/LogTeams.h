@@ -74,8 +74,8 @@ public:
     // the row gets that, and his chip number. On a leg with extra runners the leg's own runner gets
     // it only when he was chosen.
     void ApplyLegResult(TLogRow& row, bool isChosen = false);
-    // Takes the finish of the row's runner back if it is the row's time.
-    void ClearLegResult(const TLogRow& row);
+    // Takes the finish of the row's runner back if it is the row's time; false when it isn't.
+    bool ClearLegResult(const TLogRow& row);
 
     // With byDazetag the number may also be a runner's Num2.
     std::optional<TChipOwners> FindChip(int chipNr, bool byDazetag);

@@ -25,6 +25,7 @@ void TQVZielZeitnahmeBaseForm::QueueStartNr() {
     std::optional<bool> isKnown;
     (void)RunUnattended(LockWait, [&] { isKnown = log_.HasTeam(entry.StartNr); });
     if (isKnown == false) {
+        fld_StartNr->selectAll(); // the next digits are another try
         SetFehler(fld_StartNr, "Startnummer unbekannt");
         CheckFehler();
     }
@@ -81,11 +82,10 @@ void TQVZielZeitnahmeBaseForm::btn_DeleteTimeClick() {
 // --- Assignments ---
 
 void TQVZielZeitnahmeBaseForm::btn_CancelTimeClick() {
-    const TLogRow* const focused = FocusedLogRow();
-    if (!focused || !focused->IsAssigned() || !focused->HasZeit()) return SystemBeep();
-    const TLogRow row = *focused;
-    if (!Correct([&] { return log_.CancelAssignment(row.IdNr); })) return;
-    if (row.ChipNr > 0) SendDeleteExt(row.ChipNr);
+    const TLogRow* const row = FocusedLogRow();
+    if (!row || !row->IsAssigned() || !row->HasZeit()) return SystemBeep();
+    const int idNr = row->IdNr;
+    Correct([&] { return log_.CancelAssignment(idNr); });
 }
 
 // The nearest such row before or after the focused one, which has to be somebody's. Null, and the

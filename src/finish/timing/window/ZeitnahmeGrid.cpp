@@ -17,6 +17,10 @@ void TQVZielZeitnahmeBaseForm::ConnectLogGrid() {
         if (records_.contains(idNr)) tvFinishLog->DeleteRecord(records_.take(idNr));
         ShowCounters();
     };
+    // The receiver PC keeps the first finish of a runner until that is taken back. What counts now
+    // is sent behind it.
+    log_.OnFinishTaken = [this](int chipNr) { SendDeleteExt(chipNr); };
+    log_.OnCountsAgain = [this](int idNr) { PostCall(this, [this, idNr] { SendZeitExt(idNr); }); };
 
     tvFinishLog->OnDrawCell = [this](QPainter&, TGridCell& cell) { DrawLogCell(cell); };
     tvFinishLog->OnEditValueChanged = [this](TZNGridColumn&) { SetGeaendert(true); };
