@@ -91,8 +91,7 @@ void TQVZielZeitnahmeBaseForm::AfterVisible() {
     if (fld_FontSize->IntValue() != 100) ApplyZoom();
     tvFinishLog->FocusRow(tvFinishLog->RowCount() - 1);
     FocusWorkGrid();
-    ConnectCSDevice();
-    if (ZeitnahmeTreiber) ConnectZnDevice();
+    ConnectDevices();
 }
 
 // --- Settings ---

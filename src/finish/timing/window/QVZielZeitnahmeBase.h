@@ -116,6 +116,7 @@ protected:
     std::unique_ptr<TBaseChipTreiber> ZeitnahmeTreiber; // a second device, only for times
 
     virtual void InitZnTreiber() {}
+    virtual void ConnectDevices() { ConnectCSDevice(); } // when the window opens
     virtual void ConnectCSDevice();
     virtual void ConnectZnDevice() {}
     virtual void StopDevices();

@@ -134,6 +134,12 @@ bool TQVZielZeitnahmeDazeForm::RefuseSameDevice() {
     return true;
 }
 
+void TQVZielZeitnahmeDazeForm::ConnectDevices() {
+    if (RefuseSameDevice()) return; // told once, not for each of the two
+    ConnectCSDevice();
+    ConnectZnDevice();
+}
+
 void TQVZielZeitnahmeDazeForm::ConnectCSDevice() {
     if (!RefuseSameDevice()) TQVZielZeitnahmeBaseForm::ConnectCSDevice();
 }

@@ -21,6 +21,7 @@ protected:
     void FreeObjects() override;
 
     void InitZnTreiber() override;
+    void ConnectDevices() override;
     void ConnectCSDevice() override;
     void ConnectZnDevice() override;
 
