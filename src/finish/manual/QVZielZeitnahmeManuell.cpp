@@ -73,9 +73,9 @@ void TQVZielZeitnahmeManuellForm::CheckInput() {
     LocateRunner(LocateTeam());
     alt = GetRunnerTimes(Runner(), Style());
     if (Typed().Clears(ResultOf(alt)) &&
-        !FrageJaNein(this, FormCaption,
-                     "Dieser Teilnehmer hat bereits eine gueltige Zielzeit.\\\\nSoll sie "
-                     "geloescht werden?")) {
+        !FrageNein(this, FormCaption, // whoever types on answers with Enter
+                   "Dieser Teilnehmer hat bereits eine gueltige Zielzeit.\\\\nSoll sie "
+                   "geloescht werden?")) {
         Abort();
     }
 }
