@@ -1,7 +1,9 @@
 #include "startlists/massstart/QVStlNotstart.h"
 
+#include "base/Abort.h"
 #include "data/schema/FieldNames.h"
 #include "framework/controls/AddControls.h"
+#include "framework/controls/forms/ZNMessageDlg.h"
 #include "startlists/rules/Notstart.h"
 
 namespace {
@@ -159,8 +161,15 @@ void TQVStlNotstartForm::BeginMove() {
     }
 }
 
-void TQVStlNotstartForm::RemoveTime(TBoardKey) {
-    RemoveNotstarts(KatDB);
+void TQVStlNotstartForm::RemoveTime(TBoardKey key) {
+    TeilnDB.Refresh();
+    if (!FixedStartsOf(TeilnDB, key.KatNr).empty() &&
+        !FrageJaNein(this, windowTitle(),
+                     "Einige Laeufer dieser Kategorie sind in den Notstart fixiert. Sie werden "
+                     "daraus entfernt.\\\\nWeiter?")) {
+        Abort();
+    }
+    RemoveNotstarts(KatDB, TeilnDB, key.KatNr);
 }
 
 void TQVStlNotstartForm::DropCell(const TBoardCell& cell, int zeit) {

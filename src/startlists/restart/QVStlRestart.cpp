@@ -32,6 +32,7 @@ TQVStlRestartForm::TQVStlRestartForm(QWidget* owner)
            .MoveHint = "Startzeit verschieben",
            .MoveRequest = "Geben Sie hier die neue Neustartzeit ein und speichern Sie sie!",
            .BoxWidth = 160}) {
+    UseTable(TeilnDB, Teiln::Table);
     spWorkLeft->SetCaption("Neustart");
     gb_Settings->SetCaption("Liste Kein Neustart");
     fld_SelectLNr =
@@ -94,7 +95,7 @@ TBoardCell TQVStlRestartForm::CellOf(const TKatStarts& kat, int lNr) const {
     }
     if (!hasGap) {
         cell.Right.Ground = BoardLook::Unsure;
-    } else if (!hasNotstart || !kat.HasStart()) {
+    } else if (!hasNotstart || !kat.HasStart() || kat.IsNotstartFirst(lNr)) {
         cell.Right.Ground = Look::Error;
     }
     return cell;
@@ -181,7 +182,7 @@ void TQVStlRestartForm::BeginMove() {
 }
 
 void TQVStlRestartForm::RemoveTime(TBoardKey key) {
-    StoreNeustart(KatDB, key.LNr, Zeit::Keine, Zeit::Keine);
+    RemoveNeustart(KatDB, TeilnDB, key.KatNr, key.LNr);
 }
 
 void TQVStlRestartForm::DropCell(const TBoardCell& cell, int zeit) {

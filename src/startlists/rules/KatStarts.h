@@ -38,6 +38,10 @@ struct TKatStarts {
     bool IsRestartLeg(int lNr) const {
         return lNr >= 2 && lNr <= AnzL && RestartZ[lNr] < Zeit::Keine;
     }
+    // Everybody would start the leg in its mass start, whatever was calculated for him.
+    bool IsNotstartFirst(int lNr) const {
+        return IsRestartLeg(lNr) && Notstart[lNr] < RestartZ[lNr];
+    }
     // Those from 2 on that have this time, or this lack of one, in Notstart or RestartZ.
     std::vector<int> LegsAt(const TByLeg& zeiten, int zeit) const;
 };

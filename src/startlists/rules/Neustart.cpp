@@ -23,6 +23,7 @@ QStringList NeustartHinweise(const TKatStarts& kat, int lNr) {
     if (kat.Notstart[lNr] >= Zeit::Keine && kat.RestartL[lNr] < Zeit::Keine) {
         texts += MLText("Kein Notstart definiert");
     }
+    if (kat.IsNotstartFirst(lNr)) texts += MLText("Notstart frueher als Neustart");
     return texts;
 }
 
@@ -32,6 +33,34 @@ void StoreNeustart(TKarteiTable& katDB, int lNr, int restartZ, int restartL) {
     katDB.FieldByName(Kat::RestartZ(lNr)).SetValue(restartZ);
     katDB.FieldByName(Kat::RestartL(lNr)).SetValue(restartL);
     katDB.Post();
+    transaction.Commit();
+}
+
+static void RestoreHandovers(TOwnTable& teams, const TKatStarts& kat, int lNr) {
+    teams.SetIndexName(Teiln::ByKatNr);
+    teams.SetRange({kat.KatNr}, {kat.KatNr});
+    TField& start = teams.FieldByName(Teiln::Start(lNr));
+    const TField& handover = teams.FieldByName(Teiln::Ziel(lNr - 1));
+    const TField& ziel = teams.FieldByName(Teiln::Ziel(lNr));
+    bool hasResults = false;
+    for (teams.First(); !teams.Eof(); teams.Next()) {
+        hasResults |= !ziel.IsNull() && ziel.AsInteger() < Zeit::Keine;
+    }
+    for (teams.First(); !teams.Eof(); teams.Next()) {
+        const bool isFixed = start.AsInteger() == Zeit::Notstart;
+        const bool isKept = isFixed ? kat.Notstart[lNr] < Zeit::Keine
+                                    : hasResults && start.AsInteger() < Zeit::Keine;
+        if (isKept || handover.IsNull() || start.Value() == handover.Value()) continue;
+        teams.SetValues({&start}, {handover.Value()});
+    }
+}
+
+void RemoveNeustart(const TKarteiTable& katDB, const TKarteiTable& teilnDB, int katNr, int lNr) {
+    TOwnTable kats(katDB), teams(teilnDB);
+    TTableTransaction transaction({&kats, &teams});
+    if (!kats.Locate(Kat::KatNr, katNr)) return;
+    StoreNeustart(kats, lNr, Zeit::Keine, Zeit::Keine);
+    RestoreHandovers(teams, KatStartsOf(kats), lNr);
     transaction.Commit();
 }
 
@@ -50,6 +79,17 @@ void MoveNeustart(const TKarteiTable& katDB, int from, int to) {
 
 // --- The starts of its teams ---
 
+// A vacant place that nobody has taken: it is neither out nor late.
+static bool IsEmptyPlace(TDataSet& teilnDB) {
+    const TField& club = teilnDB.FieldByName(Teiln::ClubNr);
+    if (club.IsNull() || club.AsInteger() != VakantClubNr) return false;
+    for (int lNr = 1; lNr <= MaxLegs; ++lNr) {
+        const TField& ziel = teilnDB.FieldByName(Teiln::Ziel(lNr));
+        if (!ziel.IsNull() && ziel.AsInteger() < Zeit::Keine) return false;
+    }
+    return true;
+}
+
 std::vector<TRestartTeam> ReadRestartTeams(const TKarteiTable& teilnDB, TDataSet& katDB, int lNr) {
     const QVariant katNr = katDB.FieldByName(Kat::KatNr).Value();
     TOwnTable table(teilnDB);
@@ -58,6 +98,7 @@ std::vector<TRestartTeam> ReadRestartTeams(const TKarteiTable& teilnDB, TDataSet
     TQVZeiten zeiten(0, table, katDB);
     std::vector<TRestartTeam> teams;
     for (table.First(); !table.Eof(); table.Next()) {
+        if (IsEmptyPlace(table)) continue;
         bool notstart;
         const TWKZeit before = zeiten.CalcGesamtzeit(lNr - 1, notstart, SSMMSSHH);
         const TWKZeit after = zeiten.CalcGesamtzeit(lNr, notstart, SSMMSSHH);

@@ -15,6 +15,9 @@ QStringList NeustartHinweise(const TKatStarts& kat, int lNr); // what it lacks; 
 
 // Of the class that the table stands on; Zeit::Keine for none.
 void StoreNeustart(TKarteiTable& katDB, int lNr, int restartZ, int restartL);
+// Its teams start the leg at the handover again, which isn't stored while the leg has a restart.
+// Once a team has finished the leg, starts that were calculated stay.
+void RemoveNeustart(const TKarteiTable& katDB, const TKarteiTable& teilnDB, int katNr, int lNr);
 // In every leg of every class; their order isn't mended.
 void MoveNeustart(const TKarteiTable& katDB, int from, int to);
 
@@ -30,7 +33,8 @@ struct TRestartTeam {
     bool IsOut() const { return Gesamt >= Zeit::Keine && NCKen == 0; } // still on the course
 };
 
-// Of the class that katDB stands on, without their Start. Neither table is moved.
+// Of the class that katDB stands on, without their Start and without vacant places that never
+// finished a leg. Neither table is moved.
 std::vector<TRestartTeam> ReadRestartTeams(const TKarteiTable& teilnDB, TDataSet& katDB, int lNr);
 
 int LeaderOf(const std::vector<TRestartTeam>& teams);  // the best total; a mark when there is none

@@ -3,6 +3,7 @@
 #include "data/rules/QVZeiten.h"
 #include "data/schema/FieldNames.h"
 #include "startlists/rules/Neustart.h"
+#include "tables/dataset/RecordReader.h"
 
 static constexpr auto NoStart = "Keine Startzeit definiert";
 static constexpr auto BeforeStart = "Notstartzeit frueher als Startzeit";
@@ -50,16 +51,6 @@ void StoreNotstarts(TKarteiTable& katDB, const TKatStarts& kat) {
     transaction.Commit();
 }
 
-void RemoveNotstarts(TKarteiTable& katDB) {
-    TTableTransaction transaction(katDB);
-    katDB.Edit();
-    for (int lNr = 1; lNr <= MaxLegs; ++lNr) {
-        katDB.FieldByName(Kat::NotStartZ1(lNr)).SetValue(Zeit::Keine);
-    }
-    katDB.Post();
-    transaction.Commit();
-}
-
 std::optional<TKatFehler> MoveNotstart(const TKarteiTable& katDB, int from, int to) {
     TOwnTable table(katDB);
     TTableTransaction transaction(table);
@@ -101,4 +92,32 @@ int TNotstartFixer::ReleasedStart(int lNr) {
     bool notstart;
     return RestartZeit(KatStartsOf(kats_).RestartZ[lNr],
                        zeiten.CalcGesamtzeit(lNr - 1, notstart, SSMMSSHH).Wert, leaders_[leg]);
+}
+
+std::vector<TFixedStart> FixedStartsOf(TDataSet& teilnDB, int katNr) {
+    QStringList fields{Teiln::IdNr, Teiln::KatNr};
+    for (int lNr = 2; lNr <= MaxLegs; ++lNr) fields += Teiln::Start(lNr);
+    std::vector<TFixedStart> starts;
+    for (TRecordReader team(teilnDB, fields); team.Next();) {
+        for (int lNr = 2; lNr <= MaxLegs && team.Value(1) == katNr; ++lNr) {
+            if (team.Value(lNr) == Zeit::Notstart) starts.push_back({team.Value(0).toInt(), lNr});
+        }
+    }
+    return starts;
+}
+
+void RemoveNotstarts(const TKarteiTable& katDB, const TKarteiTable& teilnDB, int katNr) {
+    TOwnTable kats(katDB), teams(teilnDB);
+    TNotstartFixer fixer(teilnDB, katDB);
+    TTableTransaction transaction({&kats, &teams});
+    if (!kats.Locate(Kat::KatNr, katNr)) return;
+    for (const auto& [stIdNr, lNr] : FixedStartsOf(teams, katNr)) {
+        fixer.SetFixed(stIdNr, lNr, false);
+    }
+    kats.Edit();
+    for (int lNr = 1; lNr <= MaxLegs; ++lNr) {
+        kats.FieldByName(Kat::NotStartZ1(lNr)).SetValue(Zeit::Keine);
+    }
+    kats.Post();
+    transaction.Commit();
 }

@@ -24,7 +24,6 @@ void ShiftNotstart(TKatStarts& kat, int from, int to);
 // --- Of the class that the table stands on ---
 
 void StoreNotstarts(TKarteiTable& katDB, const TKatStarts& kat);
-void RemoveNotstarts(TKarteiTable& katDB);
 
 // --- Of all classes ---
 
@@ -54,3 +53,12 @@ private:
     TOwnTable teams_, kats_;
     std::map<std::pair<int, int>, int> leaders_; // their totals, by class and leg
 };
+
+struct TFixedStart {
+    int StIdNr, LNr;
+};
+std::vector<TFixedStart> FixedStartsOf(TDataSet& teilnDB, int katNr); // the table isn't moved
+
+// Of all legs of the class. Its fixed runners are released: without a mass start they would have no
+// start, and their team no time.
+void RemoveNotstarts(const TKarteiTable& katDB, const TKarteiTable& teilnDB, int katNr);

@@ -183,6 +183,21 @@ TEST_F(Notstart, RunnersAreFixedAndReleased) {
     EXPECT_THAT(Runners(), ElementsAre("Early2|10:12:00|10:12:00", "Out2||Wartet"));
 }
 
+TEST_F(Notstart, RemovingTheTimesReleasesFixedRunners) {
+    AddRunners(R"(H21 AnzL=2 NotStartZ12=30
+                      Fixed 12 M40 StartNr=1 ClubNr=1
+                      Out   -  M-  StartNr=2 ClubNr=1)");
+    Open();
+    AnswerNextBox("Nein");
+    Click(window->btn_ResetKat);
+    EXPECT_EQ(Times("H21"), "30");
+    AnswerNextBox("Ja");
+    Click(window->btn_ResetKat);
+    EXPECT_EQ(Times("H21"), "-");
+    EXPECT_EQ(wk.Value(Teiln::Table, 1, Teiln::Start(2)), 12 * Zeit::Minute);
+    EXPECT_EQ(wk.Value(Teiln::Table, 2, Teiln::Start(2)), Zeit::Keine);
+}
+
 TEST_F(Notstart, ReleasedRunnerOfARestartStartsWithHisGap) {
     AddRunners(R"(H21 AnzL=2 NotStartZ12=90 RestartZ2=60
                       Second 33 M- StartNr=1 ClubNr=1

@@ -67,6 +67,18 @@ TEST_F(Restart, OrderBrokenByDraggingIsShownRed) {
     EXPECT_THAT(Marks(), IsEmpty());
 }
 
+TEST_F(Restart, RemovingItMakesTeamsStartAtTheHandover) {
+    AddRace(wk, "H21 AnzL=2 RestartZ2=60 \n A 30 - \n B 31 - \n C 32 M- \n D - -");
+    wk.Set(Teiln::Table, 1, {{Teiln::Start(2), Zeit::Keine}}); // came in after the restart was set
+    wk.Set(Teiln::Table, 2, {{Teiln::Start(2), 61 * Zeit::Minute}});
+    const auto start = [&](int idNr) {
+        return RaceText(wk.Value(Teiln::Table, idNr, Teiln::Start(2)).toInt());
+    };
+    Open();
+    Click(window->btn_ResetKat);
+    EXPECT_EQ(start(1) + ' ' + start(2) + ' ' + start(3) + ' ' + start(4), "30 31 32 -");
+}
+
 TEST_F(Restart, ListShowsTheChosenLegs) {
     AddRace(wk, "H21 AnzL=3 \n D21 AnzL=4");
     Open();
@@ -98,14 +110,17 @@ protected:
 
 TEST_F(RestartReports, OverviewWarnsOfWhatIsWrong) {
     AddRace(wk, R"(H21 AnzL=3 RestartZ2=60 RestartL2=90000 NotStartZ12=80
-                   D21 AnzL=3 RestartZ2=90 RestartZ3=60 StartZ1=-)");
+                   D21 AnzL=3 RestartZ2=90 RestartZ3=60 StartZ1=-
+                   H14 AnzL=2 RestartZ2=95 NotStartZ12=80)");
     Open<TQVRptStlRestartForm>();
     const QString order = "*** Unzulaessige Reihenfolge der Neustarts";
     EXPECT_THAT(Lines({Feld::RestartZ, Feld::KatKurz, Feld::LNr, Feld::RestartL, Feld::Notstart,
                        Feld::Startzeit, Feld::Text}),
                 ElementsAre("11:00:00|D21|3|---|---|---|*** Keine Startzeit definiert", order,
                             "11:00:00|H21|2|15:00|11:20:00|10:00:00",
-                            "11:30:00|D21|2|---|---|---|*** Keine Startzeit definiert", order));
+                            "11:30:00|D21|2|---|---|---|*** Keine Startzeit definiert", order,
+                            "11:35:00|H14|2|---|11:20:00|10:00:00|*** Notstart frueher als "
+                            "Neustart"));
 }
 
 struct TCase {
@@ -158,6 +173,14 @@ TEST_F(RestartReports, FinishThatComesInDuringTheQuestionCounts) {
     });
     Click(run->btn_Start);
     EXPECT_EQ(Starts(), "120 130 40");
+}
+
+TEST_F(RestartReports, VacantPlaceIsNotOutOnTheCourse) {
+    AddRace(wk, "H21 AnzL=3 RestartZ3=120 \n A 30 60 ClubNr=1 \n V - - ClubNr=0");
+    auto* run = Open<TQVRptStlRestartBerechnenForm>();
+    Click(run->btn_Start);
+    EXPECT_EQ(Starts(), "120 -");
+    EXPECT_THAT(ShownBoxes(), IsEmpty());
 }
 
 TEST_F(RestartReports, RestartThatWasRemovedMeanwhileKeepsTheHandovers) {
