@@ -33,7 +33,9 @@ void TQVRptStlRestartKategorienForm::WriteRecord(int, TGridRecord row) {
     if (fld_RptSubIndex->currentIndex() == ByStartzeit) {
         const auto start = [&](const TStlStaffel* s) { return s->Strecke(leg.LNr).Start; };
         std::erase_if(staffeln, [&](const TStlStaffel* s) { return start(s) == Zeit::Keine; });
-        std::ranges::stable_sort(staffeln, {}, start);
+        std::ranges::stable_sort(staffeln, {}, [&](const TStlStaffel* s) {
+            return std::pair(start(s), s->StartNr.toInt());
+        });
     }
     if (staffeln.empty()) return;
     const QString zusatz = "  " + MLText("QV_Strecke") + ' ' + QString::number(leg.LNr);

@@ -52,7 +52,7 @@ void TQVRptStlRestartStartzeitenForm::WriteAll() {
     std::vector<TStlStart> starts = TStartliste::RestartLaeufer(Liste().Staffeln());
     std::erase_if(starts, [&](const TStlStart& s) { return zeit(s) < from || zeit(s) > to; });
     std::ranges::stable_sort(starts, {}, [&](const TStlStart& start) {
-        return std::pair(zeit(start), start.Staffel->Kat->KatNr);
+        return std::tuple(zeit(start), start.Staffel->Kat->KatNr, start.Staffel->StartNr.toInt());
     });
     for (const TStlStart& start : starts) WriteStart(start);
     ReportWriter.WriteLeer();
