@@ -21,7 +21,8 @@ TBoardForm::TBoardForm(QWidget* owner, const char* name, const TBoardInfo& info)
     : TBaseWorkForm(owner, name),
       tvOrg(TakeFirstLevel()),
       Board(*tvOrg, info.BoxWidth),
-      info_(info) {
+      info_(info),
+      listWidth_(info.ListWidth) {
     setWindowTitle(info.Title);
     WorkDB.SetTableName(Kat::Table);
     UseTable(KatDB, Kat::Table);
@@ -49,6 +50,7 @@ TBoardForm::TBoardForm(QWidget* owner, const char* name, const TBoardInfo& info)
     splitter_->addWidget(ListGrid);
     splitter_->setChildrenCollapsible(false);
     splitter_->setStretchFactor(0, 1);
+    Connect(splitter_, &QSplitter::splitterMoved, this, [this] { listWidth_ = ListGrid->width(); });
 
     gb_Kat = AddGroup(BottomPanel, "gb_Kat", "Kategorie");
     gb_Kat->SetShowOpenButton(false);
@@ -127,11 +129,13 @@ void TBoardForm::ReadGridLayout() {
     if (const int box = ini.ReadInteger(objectName(), BoxWidthKey, 0); box > 0) {
         Board.Box1Width = box;
     }
-    const int stored = ini.ReadInteger(objectName(), ListWidthKey(), 0);
+    if (const int stored = ini.ReadInteger(objectName(), ListWidthKey(), 0); stored > 0) {
+        listWidth_ = stored;
+    }
     if (SettingsVisible) spWorkLeft->SetIsOpen(true);
     layout()->activate();
-    const int list = stored > 0 ? stored : info_.ListWidth;
-    splitter_->setSizes({std::max(1, splitter_->width() - splitter_->handleWidth() - list), list});
+    splitter_->setSizes(
+        {std::max(1, splitter_->width() - splitter_->handleWidth() - listWidth_), listWidth_});
 }
 
 void TBoardForm::SaveGridLayout() {
@@ -139,7 +143,7 @@ void TBoardForm::SaveGridLayout() {
     IniFile ini(FormIniDateiName);
     StoreGridView(*ListView, ini, ListGrid->objectName());
     ini.WriteInteger(objectName(), BoxWidthKey, Board.Box1Width);
-    ini.WriteInteger(objectName(), ListWidthKey(), ListGrid->width());
+    ini.WriteInteger(objectName(), ListWidthKey(), listWidth_);
     ini.Save();
 }
 

@@ -15,7 +15,7 @@ struct TBoardInfo {
     const char* ListGrid; // names of the list; its width is stored as "<ListGrid>Width"
     const char* ListView;
     int BoxWidth = 120; // of columns
-    int ListWidth = 150;
+    int ListWidth = 170;
 };
 
 class TBoardForm : public TBaseWorkForm {
@@ -91,6 +91,7 @@ private:
 
     const TBoardInfo info_;
     TZNSplitter* splitter_;
+    int listWidth_; // also while the list is hidden
     std::vector<TKarteiTable*> tables_;
     std::vector<TZNMenuItem*> reportItems_;
     bool isBuilt_ = false;
