@@ -455,6 +455,8 @@ private:
     QSet<QString> SelectedKeys() const;
     void SelectKeys(const QSet<QString>& keys);
     void ReopenAuswahl();
+    void RefreshAuswahl();
+    void TakeNewRows();
     void btn_RefreshAuswahlClick();
     void btn_AllesClick();
     void fld_KatTypCloseUp();
@@ -474,7 +476,7 @@ private:
     TWorkMarks marks_{this};
     // Who had the focus before the window was disabled, and who got it then.
     std::pair<QPointer<QWidget>, QPointer<QWidget>> lostFocus_;
-    QSet<QString> builtKeys_; // of the rows in the report
+    QSet<QString> builtKeys_; // of the rows in the report; empty: all that there are
     bool isEnabled_ = true;
     bool isSelecting_ = false; // not the user, but the window itself
     bool isStaying_ = false;   // refuses to close: code that runs needs it

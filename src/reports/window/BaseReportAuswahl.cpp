@@ -119,9 +119,9 @@ static bool IsInMemory(TDataSet* table) {
 }
 
 // Who had all rows wants the new ones too.
-void TBaseReportForm::btn_RefreshAuswahlClick() {
+void TBaseReportForm::RefreshAuswahl() {
     const bool all = tvReportAuswahl->AllSelected;
-    const QSet<QString> keys = SelectedKeys();
+    const QSet<QString> keys = all ? QSet<QString>() : SelectedKeys();
     if (TDataSet* const table = tvReportAuswahl->DataSet(); IsInMemory(table)) {
         CloseAuswahl();
         FillAuswahl();
@@ -129,7 +129,25 @@ void TBaseReportForm::btn_RefreshAuswahlClick() {
         table->Refresh();
     }
     SelectRows([&](TGridRecord row) { return all || keys.contains(KeyOf(row)); });
+}
+
+void TBaseReportForm::btn_RefreshAuswahlClick() {
+    RefreshAuswahl();
     tvReportAuswahl->setFocus();
+}
+
+// A list of all clubs that is published all day must not miss the one that came at noon. Rows in
+// memory are made anew only by the button: that can take long.
+void TBaseReportForm::TakeNewRows() {
+    TDataSet* const table = tvReportAuswahl->DataSet();
+    if (!AuswahlVisible || !table || !table->Active() || IsInMemory(table)) return;
+    tvReportAuswahl->CHeckSelections();
+    if (!tvReportAuswahl->AllSelected) return;
+    try {
+        RefreshAuswahl();
+    } catch (const EDatabaseError& error) {
+        qWarning() << objectName() << error.what(); // the rows that are there will do
+    }
 }
 
 void TBaseReportForm::ReopenAuswahl() {

@@ -58,6 +58,7 @@ void TBaseReportForm::miRefreshClick() {
     const TWaitCursor wait;
     CheckSlidePanels();
     ReopenTables();
+    TakeNewRows();
     DoRefresh();
 }
 
@@ -65,6 +66,7 @@ TOutcome TBaseReportForm::RefreshUnattended(std::chrono::milliseconds lockWait) 
     if (Creating || Closing || !isEnabled_) return {.Ok = false};
     return RunUnattended(lockWait, [this] {
         ReopenTables();
+        TakeNewRows();
         DoRefresh();
     });
 }
@@ -205,7 +207,7 @@ void TBaseReportForm::SetListTitel() {
 void TBaseReportForm::WriteSelectedRecords() {
     // The rows stay what they are while their lines are written.
     const TGridUpdate still(*tvReportAuswahl);
-    builtKeys_ = SelectedKeys();
+    builtKeys_ = tvReportAuswahl->AllSelected ? QSet<QString>() : SelectedKeys();
     for (const TGridRecord row : tvReportAuswahl->SelectedRecords()) {
         WriteRecord(tvReportAuswahl->Value(row, AuswahlKey).toInt(), row);
     }

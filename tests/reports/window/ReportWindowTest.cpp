@@ -37,6 +37,15 @@ TEST_F(ReportWindow, ReadsTheClassesAnewEachTime) {
     WK.Set("Kat", WK.Find("Kat", "KatKurz", "D21"), {{"KatKurz", "D20"}});
     Press(window, "F5");
     EXPECT_EQ(Lines(), "H21 D20 H40");
+
+    // Who has all wants the new ones too, and nobody else.
+    WK.Add("Kat", {{"KatKurz", "D40"}});
+    EXPECT_TRUE(window->RefreshUnattended(std::chrono::milliseconds(100)));
+    EXPECT_EQ(Lines(), "H21 D20 H40 D40");
+    ClickRow(0);
+    WK.Add("Kat", {{"KatKurz", "H60"}});
+    Press(window, "F5");
+    EXPECT_EQ(Lines(), "D20 H40 D40");
 }
 
 TEST_F(ReportWindow, DatabaseErrorHalfWayIsToldAndLeavesItUsable) {
@@ -72,6 +81,18 @@ TEST_F(ReportWindow, SelectionComesBackAfterAConflictOfLocks) {
     TSampleReportForm::OnWrite = {};
     Press(window, "F5");
     EXPECT_EQ(Lines(), "H21 H40");
+
+    Click(window->btn_Alles); // who had all wants the new one too
+    Press(window, "F5");
+    TSampleReportForm::OnWrite = [&](TSampleReportForm&) {
+        WK.Add("Kat", {{"KatKurz", "D40"}});
+        throw EKarteiEngineError(10223, {.TableName = "Kat"});
+    };
+    AnswerNextBox("Enter");
+    Press(window, "F5");
+    TSampleReportForm::OnWrite = {};
+    Press(window, "F5");
+    EXPECT_EQ(Lines(), "H21 D21 H40 D40");
 }
 
 // Whatever goes wrong: a list that isn't complete must not look as if it were.

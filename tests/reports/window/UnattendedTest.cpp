@@ -55,7 +55,7 @@ TEST_F(Unattended, LockEndsInAnOutcomeAndClosesNothing) {
     edited.Cancel();
     WK.Set("Kat", WK.Find("Kat", "KatKurz", "D21"), {{"KatKurz", "D20"}});
     EXPECT_TRUE(window->RefreshUnattended(0ms));
-    EXPECT_EQ(Lines(), "H21 D20 H40");
+    EXPECT_EQ(Lines(), "H21 D20 H40 D40");
 }
 
 TEST_F(Unattended, ReportThatFailsHalfWaySaysSo) {
