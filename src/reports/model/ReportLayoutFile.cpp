@@ -61,7 +61,9 @@ QString TZNReportWriter::ReadRelDatum(const IniFile& ini) const {
 }
 
 void TZNReportWriter::ReadGeneral(const IniFile& ini) {
-    ZoomFaktor = ini.ReadInteger("General", "Zoom", 75);
+    constexpr int standard = 75, most = 1000; // beyond that sizes leave their range
+    ZoomFaktor = ini.ReadInteger("General", "Zoom", standard);
+    if (!IsInRange(ZoomFaktor, 1, most)) ZoomFaktor = standard;
 }
 
 void TZNReportWriter::WriteGeneral(IniFile& ini) {

@@ -104,6 +104,17 @@ TEST_F(LayoutFile, TellsWhyItCantBeRead) {
     EXPECT_FALSE(writer.CheckVersion());
 }
 
+TEST_F(LayoutFile, ImpossibleZoomIsTheUsualOne) {
+    UserHas("20200101", 1);
+    for (const auto& [stored, zoom] : {std::pair(150, 150), {0, 75}, {INT_MAX, 75}}) {
+        IniFile ini(folders.User(File));
+        ini.WriteInteger("General", "Zoom", stored);
+        ini.Save();
+        EXPECT_TRUE(writer.ReadFromFile({}, -1, true));
+        EXPECT_EQ(writer.ZoomFaktor, zoom);
+    }
+}
+
 TEST_F(LayoutFile, OneBrokenColumnCostsNoLayout) {
     UserHas("20200101", 3);
     MakeFile(folders.Shipped(File), "20200101", {{"Shipped", "20200101"}});
