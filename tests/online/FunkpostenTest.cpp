@@ -74,6 +74,7 @@ TEST_F(RadioControls, ACodeGetsARowForEachLegWhoseCourseHasIt) {
     EXPECT_THAT(NewLines(list),
                 ElementsAre("op_Finish 9 21", "H21 1 2 32 Lang", "H21 1 9 39 Lang",
                             "H21 2 2 32 Lang", "H21 2 9 39 Lang", "D21 2 32 Gabel"));
+    EXPECT_TRUE(list->ReportWriter.HTMLColorZeile[1]); // reading a layout clears it
     list->Close();
     Settle();
 

@@ -16,6 +16,10 @@ TQVRptSpFunkpostenForm::TQVRptSpFunkpostenForm(QWidget* owner, const char* name)
     miExport->hide(); // only the uploads have records for it
     xmlListenTyp = "RadioControlList";
     ReportWriter.AllowXML3 = true;
+}
+
+void TQVRptSpFunkpostenForm::SetListTitel() {
+    TListForm::SetListTitel();
     ReportWriter.HTMLColorZeile[1] = true;
 }
 

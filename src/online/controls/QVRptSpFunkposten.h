@@ -19,6 +19,7 @@ protected:
     virtual void WriteLine(TReportFelder& zeile); // of the row that SpKatDB stands on
 
     void FillAuswahl() override;
+    void SetListTitel() override;
     void WriteRecord(int idNr, TGridRecord row) override;
 
 private:
