@@ -237,10 +237,13 @@ void TQVWKDaten::EditChipOptions(QWidget* owner, const TZNGraphicButton* item, b
     SendMsg(MainForm(), TFunkpostenMsg());
 }
 
+// A window asks as it opens, when it isn't the active one yet: without it as the owner the main
+// window would come to the front of it, and stay there.
 void TQVWKDaten::CheckChipOptions(const TZNGraphicButton* item, bool allowCheckFps) {
     if (ChipOptions.ChipOptionsOK) return;
-    ShowMeldung(nullptr, Bez, "Bitte ueberpruefen Sie die Einstellungen fuer das Chip-System.");
-    EditChipOptions(MainForm(), item, true, allowCheckFps);
+    QWidget* const owner = item ? item->window() : MainForm();
+    ShowMeldung(owner, Bez, "Bitte ueberpruefen Sie die Einstellungen fuer das Chip-System.");
+    EditChipOptions(owner, item, true, allowCheckFps);
 }
 
 void TQVWKDaten::CheckStempelZeiten() {

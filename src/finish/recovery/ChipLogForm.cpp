@@ -114,7 +114,7 @@ void TChipLogForm::AfterShow() {
 }
 
 void TChipLogForm::AfterVisible() {
-    Guarded([] { AktWK()->CheckChipOptions(nullptr, true); });
+    Guarded([this] { AktWK()->CheckChipOptions(FormIcon, true); });
     TKarteiTable katDB(AktWK()->aktWKVerz, Kat::Table);
     OpenTable(katDB);
     CheckReserveKat(katDB);
