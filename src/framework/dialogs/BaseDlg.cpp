@@ -276,12 +276,19 @@ void TBaseDlgForm::btn_OKClick() {
     const TWaitCursor wait;
     SetModalResult(mrNone);
     const QPointer<QWidget> self = this; // every step may let events through
-    for (const auto step :
-         {&TBaseDlgForm::ResetFehler, &TBaseDlgForm::LeaveEdit, &TBaseDlgForm::CheckControls,
-          &TBaseDlgForm::ValidateData, &TBaseDlgForm::CheckFehler, &TBaseDlgForm::WriteFormSettings,
-          &TBaseDlgForm::SaveData, &TBaseDlgForm::CloseOK}) {
-        (this->*step)();
-        if (!self) Abort();
+    const QPointer<QWidget> typedIn = focusWidget();
+    try {
+        for (const auto step :
+             {&TBaseDlgForm::ResetFehler, &TBaseDlgForm::LeaveEdit, &TBaseDlgForm::CheckControls,
+              &TBaseDlgForm::ValidateData, &TBaseDlgForm::CheckFehler,
+              &TBaseDlgForm::WriteFormSettings, &TBaseDlgForm::SaveData, &TBaseDlgForm::CloseOK}) {
+            (this->*step)();
+            if (!self) Abort();
+        }
+    } catch (...) {
+        // Whom a message box has refused goes on where he was.
+        if (self && typedIn && focusWidget() == btn_OK) typedIn->setFocus();
+        throw;
     }
 }
 

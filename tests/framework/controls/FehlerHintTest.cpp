@@ -62,6 +62,17 @@ TEST_F(FehlerHint, LeavesTheInputOfABarReadable) {
     EXPECT_TRUE(bar.rect().contains(hint.geometry()));
 }
 
+TEST_F(FehlerHint, LeavesABoxThatIsAsLowAsItsControl) {
+    QWidget box(&window);
+    box.setGeometry(0, 50, 300, 25);
+    box.show();
+    TZNIntegerEdit edit(&box);
+    edit.setGeometry(2, 2, 296, 21);
+    edit.show();
+    ShowEditFehler(&edit, "Eingabe fehlt");
+    EXPECT_EQ(FindPart<TZNFehlerHintPanel>(&window, "FehlerHintPanel")->pos(), QPoint(3, 73));
+}
+
 TEST_F(FehlerHint, FollowsAndEndsWithItsControl) {
     auto* panel = new QWidget(&window);
     panel->setGeometry(0, 0, 300, 100);

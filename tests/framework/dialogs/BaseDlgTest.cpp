@@ -183,6 +183,24 @@ TEST_F(BaseDlg, WrongFieldThatCantBeSeenIsBroughtIntoView) {
     form->ShowModal();
 }
 
+TEST_F(BaseDlg, RefusedByABoxPeopleGoOnTyping) {
+    class Refusing : public TSampleForm {
+    public:
+        using TSampleForm::TSampleForm;
+
+    protected:
+        void ValidateData() override { ShowFehlerAbort(this, "Falsches Format"); }
+    };
+    const TFormPtr form(CreateForm<Refusing>(&owner));
+    InNextDialog([&](TZNForm*) {
+        AnswerNextBox("OK");
+        Press(form.get(), "Altdorf", "Enter");
+        EXPECT_EQ(form->focusWidget(), form->fld_Name);
+        form->Close();
+    });
+    form->ShowModal();
+}
+
 TEST_F(BaseDlg, EnterAndEsc) {
     const struct {
         const char* Focus;

@@ -5,6 +5,7 @@
 namespace {
 constexpr QMargins Around{2, 1, 4, 3}; // the text
 constexpr int EdgeDistance = 2;        // from the parent's right and lower edge
+constexpr int MostCovered = 4;         // of the control: its frame and the room below the text
 } // namespace
 
 TZNFehlerHintPanel::TZNFehlerHintPanel(QWidget* parent, QWidget* control)
@@ -16,9 +17,15 @@ TZNFehlerHintPanel::TZNFehlerHintPanel(QWidget* parent, QWidget* control)
 
 void TZNFehlerHintPanel::ShowFehlerText(const QString& text) {
     if (!control_) return;
-    // A layout may have given the control another parent.
-    if (control_->parentWidget() != parentWidget()) setParent(control_->parentWidget());
-    ActivateHintFromRect(control_->geometry(), text, false, true);
+    QRect place = control_->geometry();
+    // In a box that is hardly higher than the control the text would cover what is to be put right;
+    // it then goes into the one around that.
+    for (QWidget* box = control_->parentWidget(); box; box = box->parentWidget()) {
+        if (box != parentWidget()) setParent(box);
+        ActivateHintFromRect(place, text, false, true);
+        if (box->isWindow() || (geometry() & place).height() <= MostCovered) return;
+        place.translate(box->pos());
+    }
 }
 
 void TZNFehlerHintPanel::HideFehlerText() {

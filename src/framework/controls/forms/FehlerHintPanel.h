@@ -1,5 +1,5 @@
 // The error beside a field: a light red panel just below the control, or above it where there is no
-// room. It is a sibling of the control, so it always lies within the same parent.
+// room. It lies in the control's parent, or in the next one around it that has the room.
 #pragma once
 
 #include "framework/controls/forms/GuardedWidget.h"
