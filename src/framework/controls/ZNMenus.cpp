@@ -147,6 +147,10 @@ void TZNSubMenu::Show() {
 }
 
 bool TZNSubMenu::Event(QEvent* e) {
+    if (e->type() == QEvent::KeyPress && static_cast<QKeyEvent*>(e)->key() == Qt::Key_Escape) {
+        hide();
+        return true;
+    }
     const bool handled = TZNStyledPanel::Event(e);
     if (e->type() == QEvent::LayoutRequest && isVisible()) Place(pos());
     return handled;

@@ -163,7 +163,7 @@ void TZNSlidePanel::PaintEvent(QPaintEvent*) {
 
 TZNSlidePanel* NewSettingsPanel(const char* name, QWidget* parent) {
     constexpr int width = 230;
-    constexpr int leastWidth = 150; // shows the whole caption
+    constexpr int leastWidth = 200; // shows the options whole; resetting a layout goes back to it
     auto* panel = Named(name, new TZNSlidePanel(Qt::LeftEdge, parent));
     panel->SetCaption("Einstellungen");
     panel->SetHeaderHeight(SlideHeaderHeight);

@@ -210,6 +210,7 @@ void TBaseWorkForm::KeyPressEvent(QKeyEvent* e) {
         (key >= Qt::Key_F2 && key <= Qt::Key_F12)) {
         tvWorkGridDBEditKeyDown(e, handled);
     }
+    if (!handled && key == Qt::Key_Escape) return FocusWorkGrid(); // the way back from anywhere
     if (!handled) TZNTitleForm::KeyPressEvent(e);
 }
 

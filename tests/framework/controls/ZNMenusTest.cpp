@@ -110,7 +110,8 @@ TEST_F(Menus, KeysOfAFocusedItem) {
         first->setFocus();
         Press(form, key);
         EXPECT_TRUE(IsOpen(first)) << key;
-        HideSubMenus(form);
+        Press(form, "Esc");
+        EXPECT_FALSE(IsOpen(first)) << key;
     }
     first->setFocus();
     Press(form, "Up");
