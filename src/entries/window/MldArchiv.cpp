@@ -13,6 +13,7 @@
 namespace {
 
 constexpr int NoClubNr = -1;
+constexpr int LeastHeight = 150; // shows some runners
 constexpr auto ClubIsThere = "Verein bereits im Wettkampf eingetragen";
 
 // Goes to the club of the same name as the other table's active one.
@@ -26,6 +27,7 @@ bool LocateSameClub(const TDataSet& other, TDataSet& clubDB) {
 void TQVMldTeilnehmerForm::BuildArchiv() {
     Archiv = Named("Archiv", new TArchivPanel(this));
     spWorkBottom->Items->addWidget(Archiv);
+    spWorkBottom->SetOpenedLimits(LeastHeight, QWIDGETSIZE_MAX);
     AttachGrid(*Archiv->ArchivGrid);
     Archiv->miArchivOeffnen->OnClick = [this] {
         OpenArchiv(true);
@@ -130,12 +132,16 @@ void TQVMldTeilnehmerForm::InsertArchivClub() {
     TOwnTable archivClub(Archiv->ArClubDB), clubs(ClubDB);
     if (clubNr.isNull() || !archivClub.Locate(Club::ClubNr, clubNr)) return SystemBeep();
     const bool keepsNr = fld_UseArchivClubNr->isChecked();
-    if (keepsNr && clubs.Locate(Club::ClubNr, clubNr)) return ShowFehler(this, ClubIsThere);
     if (LocateSameClub(archivClub, clubs)) {
-        if (!keepsNr) return ShowFehler(this, ClubIsThere);
+        if (!keepsNr || clubs.FieldByName(Club::ClubNr).Value() == clubNr) {
+            return ShowFehler(this, ClubIsThere);
+        }
         return ShowMeldung(
             this, ClubIsThere,
             "Die vorhandene Club-Nr. unterscheidet sich vom Archiv.\\\\nDiese wird verwendet.");
+    }
+    if (keepsNr && clubs.Locate(Club::ClubNr, clubNr)) {
+        return ShowFehler(this, "Club-Nr. schon vorhanden"); // of another club
     }
     try {
         InsertClubFromArchiv(keepsNr, ClubDB, AdressDB, archivClub, Archiv->ArAdressDB);

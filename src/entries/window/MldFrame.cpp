@@ -238,7 +238,7 @@ void TQVMldTeilnehmerForm::BuildClubView() {
         {"BezEinzeln", "Bez.-Einzeln", 90, cvShown, ftCurrency},
     });
     for (int k = 1; k <= 5; ++k) view.AddColumn({Club::SGAnz(k), "", 95});
-    AddClubAdressColumns(view, AdressDB, cvHidden);
+    AddClubAdressColumns(view, AdressDB, cvShown);
     TZNGridColumn& paid = view.Column("BezEinzeln");
     paid.Editing = false;
     paid.Alignment = Qt::AlignRight;

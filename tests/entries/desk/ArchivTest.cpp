@@ -105,8 +105,12 @@ TEST_F(DeskArchive, ClubFilterFollowsTheTeam) {
 }
 
 TEST_F(DeskArchive, OnlyANewClubIsInserted) {
+    archiv.AddClub("Dorf", "", {{"ClubNr", 2}}); // the number that Bern has here
+    AddRunner(4, "Kuster", 2);
     OpenArchive();
-    for (const auto& [name, box] : {std::pair{"ze", "bereits"}, {"mo", "unterscheidet sich"}}) {
+    for (const auto& [name, box] : {std::pair{"ze", "bereits im Wettkampf"},
+                                    {"mo", "unterscheidet sich"},
+                                    {"ku", "Club-Nr. schon vorhanden"}}) {
         Search(name);
         AnswerNextBox("OK");
         Click(window->Archiv->miArchivClub);
