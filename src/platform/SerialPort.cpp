@@ -135,16 +135,21 @@ bool TSerialWatcher::MayHaveChanged() {
     return looksLeft_ > 0 && looksLeft_--;
 }
 
+void TSerialWatcher::TellAgain(const QString& name) {
+    tellAgain_ += name;
+}
+
 void TSerialWatcher::Look() {
-    if (!MayHaveChanged()) return;
+    if (!MayHaveChanged() && tellAgain_.isEmpty()) return;
     const QStringList now = DeviceNames();
     const QStringList before = std::exchange(known_, now);
+    const QStringList again = std::exchange(tellAgain_, {});
     const QPointer<QObject> self = this; // a handler may delete it
     const THandler handler = handler_;
     for (const QString& name : before) {
         if (self && !now.contains(name)) handler(name, false);
     }
     for (const QString& name : now) {
-        if (self && !before.contains(name)) handler(name, true);
+        if (self && (!before.contains(name) || again.contains(name))) handler(name, true);
     }
 }

@@ -60,12 +60,15 @@ public:
     using THandler = std::function<void(const QString& name, bool arrived)>;
     explicit TSerialWatcher(THandler handler);
 
+    // If it is there at the next look, that tells of it as if it had just been plugged in.
+    void TellAgain(const QString& name);
+
 private:
     bool MayHaveChanged();
     void Look();
 
     THandler handler_;
-    QStringList known_;
+    QStringList known_, tellAgain_;
     QDateTime devicesChanged_;
     int looksLeft_ = 0;
 };

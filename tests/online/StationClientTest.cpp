@@ -158,6 +158,21 @@ TEST_F(StationClient, APlugThatIsBackAtOnceIsNoticed) {
     EXPECT_TRUE(Says(Client, "Online"));
 }
 
+// Taken for a radio receiver, it would lose its type and what it has stored.
+TEST_F(StationClient, AStationThatNeedsTimeToWakeIsAskedAgain) {
+    Station.SetUp(SIMode::Ziel, 40);
+    OpenClient();
+    Station.Port.Unplug();
+    EXPECT_TRUE(Says(Client, "Offline"));
+    Station.Punch(8000001, SimTime("10:05"));
+    Station.IsSilent = true;
+    Station.Port.Plug();
+    EXPECT_TRUE(Says(Client, "Nur Empfang moeglich"));
+    Station.IsSilent = false;
+    EXPECT_THAT(SentPunches(1), ElementsAre("8000001 40:9 10:05:00"));
+    EXPECT_TRUE(Says(Client, "Online"));
+}
+
 TEST_F(StationClient, APunchThatCantBeStoredKeepsTheTypeOfItsStation) {
     Station.SetUp(SIMode::Ziel, 40);
     OpenClient();

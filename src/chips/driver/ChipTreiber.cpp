@@ -3,6 +3,7 @@
 #include "base/Abort.h"
 #include "framework/basics/ZNML.h"
 #include "framework/controls/ZNButtons.h"
+#include "framework/controls/forms/Unattended.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "platform/Files.h"
 #include "platform/IniFile.h"
@@ -12,6 +13,7 @@ namespace {
 constexpr int SIVendorId = 0x10C4;
 constexpr int SIProductId = 0x800A;
 constexpr int WaitTick = 10; // ms
+constexpr int Arrivals = 5;  // that are told of one device
 
 QStringList ItemsOf(const QComboBox& combo) {
     QStringList items;
@@ -32,7 +34,7 @@ TBaseChipTreiber::TBaseChipTreiber(const TChipTreiberOptions& options)
       owner_(options.Owner),
       iniDateiName_(options.IniDateiName),
       watcher_([this](const QString& name, bool arrived) {
-          Guarded([&] { (arrived ? OnDeviceArrival : OnDeviceRemoved)(name); });
+          Guarded([&] { DeviceChanged(name, arrived); });
       }) {
     ComPort.OnData = [this] { Guarded([this] { TakeData(); }); };
     ComPort.OnLost = [this] { Guarded([this] { PortLost(); }); };
@@ -72,7 +74,10 @@ void TBaseChipTreiber::WriteToIni() {
 
 int TBaseChipTreiber::UpdateDeviceList(QStringList& items, bool onlySIUsb) {
     items.clear();
-    for (const TSerialDevice& device : SerialDevices()) {
+    const QList<TSerialDevice> devices = SerialDevices();
+    const bool isListed = std::ranges::count(devices, aktDeviceName, &TSerialDevice::Name) > 0;
+    if (IsPortOpen() && !isListed) PortLost(); // the port would only tell so in a moment
+    for (const TSerialDevice& device : devices) {
         const bool isSIUsb = device.VendorId == SIVendorId && device.ProductId == SIProductId;
         if (!onlySIUsb || isSIUsb || device.IsVirtual) items += device.Name;
     }
@@ -165,8 +170,10 @@ void TBaseChipTreiber::StartLeseStation() {
     ShowLED(ChipLSBusy);
     if (!TryOpen() || !FindDevice()) {
         ClosePort();
+        TellArrivalAgain();
         Fail(LastErrorCode != ChipFehler::Keiner ? LastErrorCode : ChipFehler::NichtBereit);
     }
+    arrivalsLeft_ = 0;
     ShowLED(ChipLSReady);
     SetIsIdle(true);
 }
@@ -184,6 +191,22 @@ void TBaseChipTreiber::PortLost() {
     PlugPulled();
     ClosePort();
     ReportError(ChipFehler::NichtBereit);
+    arrivalsLeft_ = Arrivals;
+    TellArrivalAgain();
+}
+
+void TBaseChipTreiber::DeviceChanged(const QString& name, bool arrived) {
+    const bool isToldAgain = std::exchange(toldAgain_, {}) == name;
+    if (!arrived) return OnDeviceRemoved(name);
+    if (!isToldAgain) arrivalsLeft_ = Arrivals;
+    OnDeviceArrival(name);
+}
+
+void TBaseChipTreiber::TellArrivalAgain() {
+    if (arrivalsLeft_ <= 0) return;
+    --arrivalsLeft_;
+    toldAgain_ = aktDeviceName;
+    watcher_.TellAgain(aktDeviceName);
 }
 
 void TBaseChipTreiber::SetIsIdle(bool idle) {
@@ -210,6 +233,7 @@ bool TBaseChipTreiber::WaitFor(const std::function<bool()>& done, int millisecon
     for (bool isOver = false; TakeData(), !done();) {
         if (isOver) return false;
         isOver = deadline.hasExpired();
+        const TAttended attended; // the answers may be cards for others
         QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents |
                                         QEventLoop::WaitForMoreEvents);
         if (!self || closings_ != closings) Abort();
@@ -248,7 +272,7 @@ void TBaseChipTreiber::StepProgress() {
 }
 
 QString TBaseChipTreiber::GetChipFehlerText(int index, const QString& command) const {
-    const QString device = aktDeviceName + ": ";
+    const QString device = (errorDevice_.isEmpty() ? aktDeviceName : errorDevice_) + ": ";
     switch (index) {
     case ChipFehler::Lesen:
         return device + MLText("Lesefehler");
@@ -264,6 +288,7 @@ QString TBaseChipTreiber::GetChipFehlerText(int index, const QString& command) c
 // The box comes later, and one at a time: cards are read on behind it.
 void TBaseChipTreiber::ReportError(int code) {
     LastErrorCode = code;
+    errorDevice_ = aktDeviceName;
     if (KeepQuiet) return PostMsg<TChipErrorMsg>(owner_);
     if (std::exchange(showsError_, true)) return;
     PostCall(this, [this, text = GetChipFehlerText(code)] {
@@ -275,6 +300,7 @@ void TBaseChipTreiber::ReportError(int code) {
 
 void TBaseChipTreiber::Fail(int code) {
     LastErrorCode = code;
+    errorDevice_ = aktDeviceName;
     if (!KeepQuiet) ShowFehlerAbort(owner_, GetChipFehlerText(code));
     PostMsg<TChipErrorMsg>(owner_);
     Abort();

@@ -67,7 +67,9 @@ public:
     std::vector<TBaseControlCard> ControlcardListe; // oldest first; the window empties it
     TSIOnlineStempelList PunchListe;
 
-    // A serial device of that name was plugged in or pulled out.
+    // A serial device of that name was plugged in or pulled out. A device may be listed before it
+    // can be opened or answers, and be back before it is missed: so some more arrivals are told
+    // while one that has just come, or the driver's own that was lost, can't be started.
     TEvent<const QString&> OnDeviceArrival, OnDeviceRemoved;
 
     // --- Choosing the device. Lists hold the names ---
@@ -135,6 +137,8 @@ private:
     void ReadIni();
     bool TryOpen();
     void PortLost();
+    void DeviceChanged(const QString& name, bool arrived);
+    void TellArrivalAgain();
 
     QPointer<QWidget> owner_;
     QString iniDateiName_;
@@ -145,6 +149,9 @@ private:
     bool showsError_ = false;
     int waiting_ = 0;
     int closings_ = 0;
+    int arrivalsLeft_ = 0; // to tell again
+    QString toldAgain_;
+    QString errorDevice_; // of the last error; the list may have another one by now
 };
 
 // SportIdent or Daze, as the competition's ChipSystem says.

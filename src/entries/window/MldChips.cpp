@@ -6,6 +6,7 @@
 #include "entries/window/QVMldTeilnehmer.h"
 #include "framework/config/QVAppCfg.h"
 #include "framework/controls/AddControls.h"
+#include "framework/controls/forms/Unattended.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "platform/System.h"
 
@@ -53,8 +54,8 @@ void TQVMldTeilnehmerForm::CreateChipTreiber() {
                                                          .IniDateiName = FormIniDateiName,
                                                          .Led = CSLed,
                                                          .dazeTyp = AppCfg().dazeLeseGeraet});
-    ChipTreiber->OnDeviceArrival = [this](const QString& name) { DeviceCameOrWent(name); };
-    ChipTreiber->OnDeviceRemoved = [this](const QString& name) { DeviceCameOrWent(name); };
+    ChipTreiber->OnDeviceArrival = [this](const QString& name) { DeviceCameOrWent(name, true); };
+    ChipTreiber->OnDeviceRemoved = [this](const QString& name) { DeviceCameOrWent(name, false); };
 }
 
 void TQVMldTeilnehmerForm::UpdateChipDevices() {
@@ -67,23 +68,31 @@ void TQVMldTeilnehmerForm::StartChipSystem() {
     ChipTreiber->ClosePort();
     if (!CSActive) return ShowFehler(this, "Kein Chip-Geraet angeschlossen");
     const QPointer<QWidget> self = this;
-    isChipBusy_ = true;
-    const bool isStarted = Guarded([this] {
-        ChipTreiber->InitComPort(fld_CSDevice->currentText());
-        ChipTreiber->PresetComPort();
-        ChipTreiber->StartLeseStation();
-        if (auto* si = dynamic_cast<TSITreiber*>(ChipTreiber.get())) si->CheckAutosend();
-    });
-    if (!self) return;
-    isChipBusy_ = false;
-    CSActive = isStarted;
+    const bool isStarted = Guarded([this] { StartReader(); });
+    if (self) CSActive = isStarted;
 }
 
-// That its plug is pulled the driver tells itself.
-void TQVMldTeilnehmerForm::DeviceCameOrWent(const QString& name) {
+void TQVMldTeilnehmerForm::StartReader() {
+    const QPointer<QWidget> self = this;
+    const auto leave = qScopeGuard([&] {
+        if (self) isChipBusy_ = false;
+    });
+    isChipBusy_ = true;
+    ChipTreiber->InitComPort(fld_CSDevice->currentText());
+    ChipTreiber->PresetComPort();
+    ChipTreiber->StartLeseStation();
+    if (auto* si = dynamic_cast<TSITreiber*>(ChipTreiber.get())) si->CheckAutosend();
+}
+
+// That its plug is pulled the driver tells itself. What can't be started then may be another
+// device, or not ready yet: the reader is still wanted.
+void TQVMldTeilnehmerForm::DeviceCameOrWent(const QString& name, bool came) {
     if (!IsComPortName(name)) return;
+    const bool isWanted = CSActive && !isChipBusy_ && !ChipTreiber->IsPortOpen();
+    if (isWanted && came) ChipTreiber->aktDeviceName = name;
     UpdateChipDevices();
-    if (CSActive && !ChipTreiber->IsPortOpen() && fld_CSDevice->count() > 0) StartChipSystem();
+    if (!CSActive || isChipBusy_ || ChipTreiber->IsPortOpen() || fld_CSDevice->count() == 0) return;
+    (void)RunUnattended({}, [this] { StartReader(); });
 }
 
 void TQVMldTeilnehmerForm::miCSEinstellungenClick() {

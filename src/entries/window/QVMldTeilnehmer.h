@@ -290,7 +290,8 @@ protected:
     void CreateChipTreiber();
     void UpdateChipDevices();
     void StartChipSystem();
-    void DeviceCameOrWent(const QString& name);
+    void StartReader();
+    void DeviceCameOrWent(const QString& name, bool came);
     void miCSEinstellungenClick();
     void HandleMessage(TZNMessage& message) override;
     void ChipRead();

@@ -109,13 +109,20 @@ void TQVZielChipsLesenForm::ConnectCSDevice(bool byUser) {
     }
     const QPointer<QWidget> self = this;
     isConnecting_ = true;
-    const bool isOnline = Guarded([this] { CheckStation(); });
+    QString error;
+    const auto connect = [&] { // without a person no box: the reader may be back behind it
+        if (byUser) return Guarded([this] { CheckStation(); });
+        const TOutcome outcome = RunUnattended({}, [this] { CheckStation(); });
+        error = outcome.Error;
+        return outcome.Ok;
+    };
+    const bool isOnline = connect();
     if (!self || !ChipTreiber) return;
     isConnecting_ = false;
     if (!isOnline) {
         const int code = std::exchange(ChipTreiber->LastErrorCode, ChipFehler::Keiner);
         ChipTreiber->ClosePort();
-        return ShowOffline(ChipTreiber->GetChipFehlerText(code));
+        return ShowOffline(error.isEmpty() ? ChipTreiber->GetChipFehlerText(code) : error);
     }
     ShowStatus("Online");
     if (LastCard->fld_Verdict->Caption().isEmpty() ||

@@ -72,7 +72,7 @@ void TQVSpMonOnlineClientForm::CreateObjects() {
 
 // Another window of this kind may have the remembered device.
 void TQVSpMonOnlineClientForm::InitClient() {
-    Guarded([] { AktWK()->CheckChipOptions(nullptr, true); });
+    Guarded([this] { AktWK()->CheckChipOptions(FormIcon, true); });
     ChipTreiber->FindFreeDevice(*gb_CSDevice->fld_Device);
     StartDevice(ByUser);
 }
@@ -176,6 +176,7 @@ void TQVSpMonOnlineClientForm::StartDevice(TStarter starter) {
     SetOffline();
     ShowSourceInTitle(gb_CSDevice->fld_Device->currentText());
     hasReceived_ = false;
+    if (starter == ByUser) hasAnswered_ = false;
     QString fehler;
     if (!gb_CSDevice->HasDevice()) {
         fehler = "Kein Geraet angeschlossen";
@@ -229,7 +230,10 @@ QString TQVSpMonOnlineClientForm::ReadStationMode() {
         if (station && !station->CPCAutoSend) fehler = "Diese Station ist nicht im Autosend-Modus.";
         StartReceiveOnly();
         if (mode == SIMode::Dongle) SIPanel->Show(*station);
+        const bool isWaking = !station && hasAnswered_ && ChipTreiber->IsPortOpen();
+        if (isWaking && --triesLeft_ > 0) tryTimer_.start(TryInterval);
     }
+    if (station) hasAnswered_ = true;
     ProcessPunches();
     return fehler;
 }
@@ -302,7 +306,10 @@ void TQVSpMonOnlineClientForm::LookForDevice(int delay) {
 }
 
 void TQVSpMonOnlineClientForm::TryDevice() {
-    if (ChipTreiber->IsPortOpen()) return;
+    if (ChipTreiber->IsPortOpen()) {
+        if (aktModeId < 0 && !hasReceived_) StartDevice(ByItself); // it used to answer
+        return;
+    }
     const QStringList names = arrived_.isEmpty() ? QStringList{ownDevice_} : arrived_;
     const int own = static_cast<int>(names.indexOf(ownDevice_));
     if (!isDeviceWorking_ && ChipTreiber->FindFreeDevice(names, own) >= 0) {

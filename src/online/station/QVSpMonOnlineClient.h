@@ -72,8 +72,9 @@ private:
     bool isAskingStation_ = false; // punches stay with the driver until their type can be told
     bool hasReceived_ = false;     // since the start
 
-    QString ownDevice_;   // that was open last
-    QStringList arrived_; // while the port was closed
+    QString ownDevice_;        // that was open last
+    QStringList arrived_;      // while the port was closed
+    bool hasAnswered_ = false; // the station, since the user has started it
     int triesLeft_ = 0;
     QTimer tryTimer_;
 };

@@ -249,6 +249,20 @@ TEST_F(SIDriver, FetchesWhatWasPunchedWhileThePlugWasOut) {
     EXPECT_THAT(Chips(Driver.PunchListe), ElementsAre(101, 102));
 }
 
+TEST_F(SIDriver, APulledPlugThatTheDeviceListShowsFirstIsALossToo) {
+    StartAsControl();
+    Station.Port.Unplug();
+    QStringList devices;
+    EXPECT_EQ(Driver.UpdateDeviceList(devices, false), -1);
+    EXPECT_TRUE(HasError(ChipFehler::NichtBereit));
+    EXPECT_EQ(Driver.GetChipFehlerText(ChipFehler::NichtBereit), "ttySI0: nicht bereit");
+    Station.Punch(101, SimTime("10:01"));
+    Station.Port.Plug();
+    Driver.UpdateDeviceList(devices, false);
+    StartAsControl();
+    ASSERT_TRUE(HasRead(1));
+}
+
 TEST_F(SIDriver, LosesNoPunchDuringACommandOrWhileItIsNotIdle) {
     StartAsControl();
     Station.Punch(101, SimTime("10:01"));

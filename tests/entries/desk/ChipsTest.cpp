@@ -131,6 +131,12 @@ TEST_F(Chips, ReaderIsStartedPulledAndComesBack) {
     reader.Insert(SimCard("8123457"));
     ASSERT_TRUE(Eventually([&] { return reader.Confirmed == 2; }));
     EXPECT_EQ(ChipNrs(), "8123456, 8123457, , ");
+
+    AnswerNextBox("OK");
+    reader.Port.Unplug();
+    reader.Port.Plug(); // a loose contact
+    ASSERT_TRUE(Eventually([&] { return window->CSLed->LedStatus() == ChipLSClosed; }));
+    ASSERT_TRUE(Eventually([&] { return window->CSLed->LedStatus() == ChipLSReady; }));
 }
 
 } // namespace

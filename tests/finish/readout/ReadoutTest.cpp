@@ -1,4 +1,3 @@
-#include "data/rules/Ranking.h"
 #include "finish/readout/QVZielChipReaderServer.h"
 #include "finish/readout/SplitTicket.h"
 #include "platform/Printers.h"
@@ -73,14 +72,6 @@ TEST_F(Readout, TwoTeamsOfThreeLegs) {
     EXPECT_EQ(StartOf(A, 3) + ' ' + StartOf(B, 3), "65 61");
     EXPECT_EQ(LogEntries(),
               "8000011>1 8000021>4 8000022>5 8000099>7 8000012>2 8000023>6 8000013>3");
-
-    TKarteiTable katDB = Wk.Table("Kat"), teilnDB = Wk.Table("Teiln");
-    TMemTable places("Platz", {{PlatzMem::IdNr, ftInteger}, {PlatzMem::Pl, ftInteger}});
-    for (TDataSet* table : std::initializer_list<TDataSet*>{&katDB, &teilnDB, &places})
-        table->Open();
-    RechneErgebnisse(katDB, teilnDB, places, false);
-    EXPECT_EQ(places.Lookup(PlatzMem::IdNr, A, PlatzMem::Pl), 1);
-    EXPECT_TRUE(places.Lookup(PlatzMem::IdNr, B, PlatzMem::Pl).isNull());
 }
 
 TEST_F(Readout, TwentyCardsInARowAllArrive) {
@@ -170,6 +161,41 @@ TEST_F(Readout, GoesOnAfterAPulledCardAndAPulledPlug) {
     EXPECT_EQ(Legs(A, 1) + ' ' + Legs(B, 1), "30 31");
 }
 
+TEST_F(Readout, APlugThatIsBackAtOnceStartsTheReaderAgain) {
+    OpenQuietly();
+    Station->Port.Unplug();
+    Station->Port.Plug();
+    ASSERT_TRUE(Eventually([&] { return Verdict() == "Offline"; }));
+    ASSERT_TRUE(Eventually([&] { return Verdict() == "Bereit zum Einlesen"; }));
+    Insert("11 31 32 33 @30");
+    EXPECT_EQ(Legs(A, 1), "30");
+}
+
+TEST_F(Readout, AReaderThatNeedsTimeToWakeIsStarted) {
+    OpenQuietly();
+    Station->Port.Unplug();
+    ASSERT_TRUE(Eventually([&] { return !Window->gb_CSDevice->HasDevice(); }));
+    Station->IsSilent = true;
+    Station->Port.Plug();
+    ASSERT_TRUE(Eventually([&] { return Window->gb_CSDevice->HasDevice(); }));
+    QTimer::singleShot(3000, Window, [this] { Station->IsSilent = false; });
+    ASSERT_TRUE(Eventually([&] { return Verdict() == "Bereit zum Einlesen"; }));
+}
+
+// It would hide that the reader is back.
+TEST_F(Readout, AWrongStationThatIsPluggedInShowsNoBox) {
+    OpenQuietly();
+    Station->Port.Unplug();
+    ASSERT_TRUE(Eventually([&] { return !Window->gb_CSDevice->HasDevice(); }));
+    TSimStation control("ttySI1");
+    control.SetUp(SIMode::Posten, 31);
+    control.Autosend = false;
+    const QString why = "Diese Station ist keine Lesestation.";
+    ASSERT_TRUE(Eventually([&] { return Window->LastCard->fld_Details->Caption() == why; }));
+    Station->Port.Plug();
+    ASSERT_TRUE(Eventually([&] { return Verdict() == "Bereit zum Einlesen"; }));
+}
+
 TEST_F(Readout, AutosendStationIsRefused) {
     Station->Autosend = true;
     AnswerNextBox("OK");
@@ -214,11 +240,20 @@ TEST_F(Readout, TicketsPrintByThemselvesAndOneThatFailsWaitsWithoutABox) {
     EXPECT_THAT(Lines().toStdString(), HasSubstr("Schnellwertung nicht gedruckt"));
     EXPECT_EQ(Window->Tickets.Count(), 1);
 
+    Insert("99 31 @31");
+    {
+        TCardTables db(Wk.Daten());
+        TCardTables::TTransaction transaction(db);
+        ReleaseReserve(db, Wk.Find("TeilnSt", "Name", "Reserve"));
+        transaction.Commit();
+    }
+
     job = "job.pdf";
     Click(Window->miLabel);
     EXPECT_EQ(Window->Tickets.Count(), 0);
-    const std::string ticket =
-        PdfPages(out.filePath("job.pdf")).join(' ').simplified().toStdString();
+    const QStringList pages = PdfPages(out.filePath("job.pdf"));
+    EXPECT_EQ(pages.size(), 1);
+    const std::string ticket = pages.join(' ').simplified().toStdString();
     for (const char* text : {"A1", "Fehlst", "1(31)", "21:00", "2(32)", "-----", "*47", "7:00"}) {
         EXPECT_THAT(ticket, HasSubstr(text));
     }

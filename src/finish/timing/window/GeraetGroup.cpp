@@ -32,8 +32,8 @@ TGeraetGroup::TGeraetGroup(const QString& kind, const QString& caption) : TZNGro
 void TGeraetGroup::SetTreiber(TBaseChipTreiber* treiber) {
     treiber_ = treiber;
     if (!treiber) return;
-    treiber->OnDeviceArrival = [this](const QString& name) { DevicesChanged(name); };
-    treiber->OnDeviceRemoved = [this](const QString& name) { DevicesChanged(name); };
+    treiber->OnDeviceArrival = [this](const QString& name) { DevicesChanged(name, true); };
+    treiber->OnDeviceRemoved = [this](const QString& name) { DevicesChanged(name, false); };
 }
 
 // --- The rate ---
@@ -72,11 +72,12 @@ void TGeraetGroup::PreparePort() {
     ShowBaud(treiber_->ComPort.BaudRate(), FastRate);
 }
 
-void TGeraetGroup::DevicesChanged(const QString& name) {
+void TGeraetGroup::DevicesChanged(const QString& name, bool came) {
     if (!IsComPortName(name)) return;
     const QString before = treiber_->aktDeviceName;
     FillDeviceList();
-    if (before.compare(treiber_->aktDeviceName, Qt::CaseInsensitive) != 0) OnPlugged();
+    const bool isBack = came && name == before && !treiber_->IsPortOpen();
+    if (isBack || before.compare(treiber_->aktDeviceName, Qt::CaseInsensitive) != 0) OnPlugged();
 }
 
 void TGeraetGroup::MouseDoubleClickEvent(QMouseEvent*) {

@@ -33,7 +33,7 @@ protected:
 private:
     void ShowBaud(int rate, int otherwise);
     int Baud() const;
-    void DevicesChanged(const QString& name);
+    void DevicesChanged(const QString& name, bool came);
 
     TBaseChipTreiber* treiber_ = nullptr;
 };
