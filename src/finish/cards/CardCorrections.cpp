@@ -41,7 +41,8 @@ TStoredCard AssignCard(TCardTables& db, TSeenCard reserve, TSeenCard runner) {
         StoreCard(db, CreateReserveRunner(db), *former);
     }
     ReleaseReserve(db, reserve.IdNr);
-    const TStoredCard stored = StoreCard(db, runner.IdNr, card);
+    TStoredCard stored = StoreCard(db, runner.IdNr, card);
+    stored.ReplacesRun = false; // it has only moved
     transaction.Commit();
     return stored;
 }

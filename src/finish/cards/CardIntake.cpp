@@ -99,7 +99,8 @@ TStoredCard::TXtra CountXtra(TCardTables& db) {
     return TStoredCard::xtCounts;
 }
 
-TStoredCard Store(TCardTables& db, TChipSatz card, bool isRepeat) {
+// A finish that this run's card doesn't have was typed in, or is from another card: it stays.
+TStoredCard Store(TCardTables& db, TChipSatz card, bool isRepeat, bool isSameRun) {
     card.CheckDazeZielStempel();
     db.Check(card);
     if (const int ziel = db.Ziel().Wert; isRepeat && ziel < Zeit::Keine) card.Ziel = ziel;
@@ -111,7 +112,7 @@ TStoredCard Store(TCardTables& db, TChipSatz card, bool isRepeat) {
     TakeChipNr(db, card);
     if (IsXtra(db)) db.TeilnSt.SetValues({&db.TeilnSt.FieldByName(TeilnSt::Start)}, {card.Start});
     TLegResult result{.NCKen = stored.NCKen};
-    const bool keepsTyped = stored.LacksZiel && !stored.WasPresent; // no card gave that finish
+    const bool keepsTyped = stored.LacksZiel && (!stored.WasPresent || isSameRun);
     if (UsesZielStempel(card.ChipOptions) && !keepsTyped) result.Ziel = card.Ziel;
     WriteRunnerResult(db.Teiln, db.TeilnSt, db.Kat, result);
     card.WriteToDB(db.Chip, false);
@@ -124,6 +125,15 @@ TStoredCard Store(TCardTables& db, TChipSatz card, bool isRepeat) {
     return stored;
 }
 
+TStoredCard ReplaceCard(TCardTables& db, int idNr, TChipSatz card,
+                        const std::optional<TChipSatz>& former) {
+    const bool isSameRun = former && IsSameRun(*former, card);
+    db.GoTo(idNr);
+    TStoredCard stored = Store(db, std::move(card), false, isSameRun);
+    stored.ReplacesRun = former && !isSameRun;
+    return stored;
+}
+
 } // namespace
 
 TStoredCard StoreReading(TCardTables& db, int idNr, const TChipSatz& card, bool onlyIfNewer) {
@@ -133,13 +143,9 @@ TStoredCard StoreReading(TCardTables& db, int idNr, const TChipSatz& card, bool 
         stored.IsOutdated = true;
         return stored;
     }
-    if (!former || !IsRepeat(*former, card)) {
-        TStoredCard stored = StoreCard(db, idNr, card);
-        stored.ReplacesRun = former && !IsSameRun(*former, card);
-        return stored;
-    }
+    if (!former || !IsRepeat(*former, card)) return ReplaceCard(db, idNr, card, former);
     former->LeseZeit = card.LeseZeit;
-    TStoredCard stored = Store(db, *former, true);
+    TStoredCard stored = Store(db, *former, true, true);
     stored.IsRepeat = true;
     stored.KeepsCorrections =
         former->ManuellZeit.isValid() || former->Stempel.Count() > card.Stempel.Count();
@@ -152,8 +158,7 @@ int CreateReserveRunner(TCardTables& db) {
 }
 
 TStoredCard StoreCard(TCardTables& db, int idNr, TChipSatz card) {
-    db.GoTo(idNr);
-    return Store(db, std::move(card), false);
+    return ReplaceCard(db, idNr, std::move(card), db.LoadCard(idNr));
 }
 
 TStoredCard MergeCard(TCardTables& db, int idNr, TChipSatz second) {

@@ -5,7 +5,6 @@
 #include "data/schema/FieldNames.h"
 #include "finish/cards/CardOwner.h"
 #include "finish/cards/CardQueue.h"
-#include "finish/cards/SameCard.h"
 
 namespace {
 
@@ -74,11 +73,7 @@ void HandOverChipNr(TCardTables& db, int mate, int idNr) {
 }
 
 TStoredCard Replace(TCardTables& db, int idNr, const TChipSatz& card, bool isNotfall) {
-    if (isNotfall) return StoreReading(db, idNr, card, false);
-    const std::optional<TChipSatz> former = db.LoadCard(idNr);
-    TStoredCard stored = StoreCard(db, idNr, card);
-    stored.ReplacesRun = former && !IsSameRun(*former, card);
-    return stored;
+    return isNotfall ? StoreReading(db, idNr, card, false) : StoreCard(db, idNr, card);
 }
 
 TInsertedCard InsertIntoNewReserve(TCardTables& db, const TChipSatz& card) {

@@ -1,4 +1,5 @@
 #include "finish/recovery/CardInsertion.h"
+#include "finish/cards/CardCorrections.h"
 #include "finish/cards/CardQueue.h"
 #include "support/finish/Relay.h"
 
@@ -125,6 +126,15 @@ TEST_F(CardInsertion, ALoggedAdditionalCardDoesNotReplaceTheFirst) {
     EXPECT_EQ(Insert("55 32 @30", {.KeepsAssignment = true}, 1), "Zusatzchip>1");
     EXPECT_EQ(CardOf(1) + ' ' + Legs(A, 1), "8000011: 31 32 33 30");
     EXPECT_EQ(Insert("55 32 @30", {.Mode = InsertOnly}), There);
+}
+
+TEST_F(CardInsertion, ATypedFinishOutlastsTheLoggedCardThatHasNone) {
+    Insert("11 31 32 33 @30-");
+    TCardTables db(Wk.Daten());
+    db.Refresh();
+    CorrectCard(db, *db.LoadCard(1), {.Ziel = RaceTime("31")});
+    EXPECT_EQ(Insert("11 31 32 33 @30-"), "ueberschrieben>1");
+    EXPECT_EQ(Legs(A, 1) + ' ' + StartOf(A, 2), "31/4 31");
 }
 
 TEST_F(CardInsertion, TheEmergencyModeKnowsNoModesAndKeepsCorrections) {
