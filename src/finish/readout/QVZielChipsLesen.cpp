@@ -32,6 +32,8 @@ TQVZielChipsLesenForm::TQVZielChipsLesenForm(QWidget* owner, const char* name,
         AddCheckbox(AddGroup(tbReportLeft, "gb_NotfallModus", "Notfall-Modus"), "fld_NotfallModus",
                     "Notfall-Modus aktiv", "Notfall-Modus starten bei Netzwerk-Unterbrechung");
     fld_NotfallModus->OnClick = [this] { fld_NotfallModusClick(); };
+    // The reserve team of an unknown chip goes when that is given to its runner.
+    Tickets.IsThere = [this](int idNr) { return ticketTables_.value().Locate(idNr); };
     Tickets.OnSetUp = [this] {
         FocusGrid(); // in a list a stray key would change the settings
         PrintTickets();
@@ -50,7 +52,7 @@ void TQVZielChipsLesenForm::InitStatusLine() {
 // The device comes first: cards are read behind the dialog of the tickets.
 void TQVZielChipsLesenForm::AfterVisible() {
     TLogForm::AfterVisible();
-    Guarded([] { AktWK()->CheckChipOptions(nullptr, true); });
+    Guarded([this] { AktWK()->CheckChipOptions(FormIcon, true); });
     queue_.emplace(*AktWK());
     queue_->OnStored = [this](const TStoredCard& card, TCardTables& db) { CardStored(card, db); };
     queue_->OnWaiting = [this](auto& card, const QString& error) { CardWaits(card, error); };

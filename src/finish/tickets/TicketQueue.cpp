@@ -151,6 +151,7 @@ bool TTicketQueue::PrintSheets(bool onlyDue) {
     hasFailed_ = !RunReportOutput(form_, nullptr, [&] {
         if (withDialog && !ConfirmSheet("Drucken")) return;
         form_.OpenTables();
+        if (IsThere) SchnellwListe.removeIf([&](int idNr) { return !IsThere(idNr); });
         while (onlyDue ? IsDue() : Count() > 0) PrintSheet();
     });
     ShowCount();

@@ -28,6 +28,9 @@ public:
     TZNCombobox* fld_SchnellwModus;
     TEvent<> OnSetUp; // the user is done with mode, layout and dialog: the focus can go back
 
+    // Whether the runner is still entered; the form's tables are open. Without it all are.
+    std::function<bool(int idNr)> IsThere;
+
     TTicketMode Mode() const;
     int Count() const { return static_cast<int>(SchnellwListe.size()); }
 
