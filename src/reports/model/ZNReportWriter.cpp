@@ -10,7 +10,9 @@
 // --- Building ---
 
 void TZNReportWriter::AddLine(int zTyp, const QString& zeile, int idNr) {
-    ZeilenListe.push_back({zTyp, idNr, zeile});
+    QString text = zeile;
+    text.squeeze(); // filled column by column it takes up to twice the memory
+    ZeilenListe.push_back({zTyp, idNr, std::move(text)});
     if (IsLogWindow && ReportGrid) ReportGrid->LineAppended();
 }
 
