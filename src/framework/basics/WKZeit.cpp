@@ -122,6 +122,12 @@ QString CompletedTime(QString text, TWKZeitFormat format) {
     return HasWKZeitFraction(format) && format <= SSMMSSZ ? text + '0' : text;
 }
 
+// "9:30", or in a format without seconds "9".
+bool HasTwoParts(const QString& typed, TWKZeitFormat format) {
+    const auto separators = std::count_if(typed.begin(), typed.end(), IsZeitSeparator);
+    return separators + (format == MMM || format == SSMM ? 1 : 0) == 1;
+}
+
 // An unsigned time as hundredths.
 std::optional<int> ParseTime(const QString& typed, TWKZeitFormat format, bool absolute) {
     const QString text = CompletedTime(typed, format);
@@ -269,8 +275,8 @@ bool TWKZeit::CheckFormat(const QString& text) {
     if (HasWKZeitFraction(WKZeitFormat) || !WKZeitAbs || Wert >= Zeit::Keine) return true;
 
     std::int64_t clock = std::int64_t(Wert) + Nullzeit;
-    if (clock < Zeit::Stunde && !text.trimmed().startsWith('0')) {
-        // Read as minutes and seconds, but meant as hours and minutes.
+    if (clock < Zeit::Stunde && HasTwoParts(text, WKZeitFormat)) {
+        // Read as minutes and seconds, but meant as hours and minutes: also 09:00 and 00:30.
         if (clock >= 24 * Zeit::Minute) return false;
         clock *= 60;
     }

@@ -153,7 +153,10 @@ TEST(WKZeit, ReadsTypedClockTimes) {
     } rows[] = {
         {Clock(0, SSMMSS, 0), "10:30", true, Ten + 30 * Zeit::Minute},
         {Clock(0, SSMMSS, 0), "0:10:30", true, 63000},
-        {Clock(0, SSMMSS, 0), "0:30", true, 3000},
+        {Clock(0, SSMMSS, 0), "09:00", true, 9 * Zeit::Stunde},
+        {Clock(0, SSMM, 0), "09", true, 9 * Zeit::Stunde},
+        {Clock(0, SSMM, 0), "0:30", true, 30 * Zeit::Minute},
+        {Clock(0, SSMMSS, 23 * Zeit::Stunde), "00:30", true, 90 * Zeit::Minute},
         {Clock(0, SSMMSS, 0), "25:00", false, 150000}, // 25 minutes, though refused
         {Clock(0, SSMM, Ten), "11", true, Zeit::Stunde},
         {Clock(0, SSMMSS, Ten), "09:00:00", true, 23 * Zeit::Stunde},
