@@ -60,6 +60,7 @@ TQVMainForm::TQVMainForm(QWidget* owner, TSplashForm* splash) : TWKMainForm(owne
 
 void TQVMainForm::Destruct() {
     CloseWK();
+    SetDamagedWKVerz({});
 }
 
 // --- Menus ---
@@ -198,13 +199,14 @@ void TQVMainForm::SetMenuState() {
 void TQVMainForm::CloseWK() {
     for (auto& portal : portals_) portal.reset();
     SetAktWK(nullptr);
-    SetDamagedWKVerz({});
 }
 
+// With none to open, a damaged one that was chosen stays the one to repair.
 void TQVMainForm::OpenWK() {
     CloseWK();
     const QString folder = AppCfg().LAstWKVerz;
     if (folder.isEmpty()) return;
+    SetDamagedWKVerz({});
     // None is open then, and everybody has to see it so.
     auto failed = qScopeGuard([] { AppCfg().LAstWKVerz.clear(); });
     try {
@@ -247,7 +249,10 @@ void TQVMainForm::ShowPortale() {
     for (const auto& [entry, control] : entries_) {
         const TGuard guard = entry->Action.Guard;
         if (auto* box = dynamic_cast<TZNCheckbox*>(control)) {
-            FindPart(this, PortalTexts[entry->Action.Code].Panel)->setVisible(box->isChecked());
+            QWidget* const panel = FindPart(this, PortalTexts[entry->Action.Code].Panel);
+            for (QWidget* part : {panel, panel->parentWidget()}) {
+                part->setVisible(box->isChecked()); // an empty column would take room too
+            }
         } else if (guard == TGuard::EventorArchiv || guard == TGuard::OrisArchiv) {
             const auto& portal = portals_[guard == TGuard::OrisArchiv ? ptOris : ptEventor];
             control->setEnabled(portal && portal->HasArchivDownloads());

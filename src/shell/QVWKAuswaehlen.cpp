@@ -1,6 +1,8 @@
 #include "shell/QVWKAuswaehlen.h"
 
+#include "data/competition/DamagedData.h"
 #include "data/competition/QVWKDaten.h"
+#include "framework/config/QVAppCfg.h"
 
 TQVWKAuswaehlenForm::TQVWKAuswaehlenForm(QWidget* owner)
     : TOLWKAuswaehlenForm(owner, "QVWKAuswaehlenForm", WettkampfVerz) {
@@ -12,6 +14,19 @@ void TQVWKAuswaehlenForm::InitForm() {
     HelpContext = 1010;
 }
 
+// A damaged one can be chosen too: only then can it be repaired.
 void TQVWKAuswaehlenForm::OpenWKDaten(const QString& wkVerz) {
-    TQVWKDaten().Create(wkVerz);
+    isDamaged_ = false;
+    try {
+        TQVWKDaten().Create(wkVerz);
+    } catch (const EDamagedData&) {
+        isDamaged_ = true;
+    }
+}
+
+void TQVWKAuswaehlenForm::SaveData() {
+    TOLWKAuswaehlenForm::SaveData();
+    if (!isDamaged_) return;
+    SetDamagedWKVerz(NeuWKVerz);
+    AppCfg().LAstWKVerz.clear(); // none is open
 }

@@ -10,4 +10,8 @@ public:
 protected:
     void InitForm() override;
     void OpenWKDaten(const QString& wkVerz) override;
+    void SaveData() override;
+
+private:
+    bool isDamaged_ = false;
 };

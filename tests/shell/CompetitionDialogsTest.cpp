@@ -1,4 +1,5 @@
 #include "DialogsFromMenu.h"
+#include "data/competition/DamagedData.h"
 #include "data/competition/WKFolders.h"
 #include "data/schema/ArchivTables.h"
 #include "shell/QVWKAuswaehlen.h"
@@ -262,6 +263,23 @@ TEST_F(CompetitionDialogs, ChipSettingsChangeTheZeroTimeToo) {
         Press(form, "Enter");
     });
     EXPECT_EQ(AktWK()->NullZeit, 11 * Zeit::Stunde);
+}
+
+TEST_F(CompetitionDialogs, DamagedCompetitionIsChosenForItsRepair) {
+    Start();
+    const QString damaged = Add(Root + "Lauf");
+    ReplaceFile(damaged + "/Teiln.idx", QByteArray(3000, 'x'));
+    In<TQVWKAuswaehlenForm>("miWKAuswaehlen",
+                            [](TQVWKAuswaehlenForm* form) {
+                                form->tvWKListe->FocusRecord(
+                                    form->tvWKListe->FindRecord("WKBez", "Lauf"));
+                                Press(form, "Enter");
+                            },
+                            {"OK"});
+    EXPECT_TRUE(ShownBoxes().last().contains("Reparieren"));
+    EXPECT_FALSE(AktWK());
+    EXPECT_TRUE(Main->MenuItem("miWKReparieren")->isEnabled());
+    EXPECT_EQ(WKVerzToRepair(), damaged);
 }
 
 TEST_F(CompetitionDialogs, RootFolders) {

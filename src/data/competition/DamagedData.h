@@ -12,7 +12,7 @@ struct EDamagedData : EAbort {};
 // Sent to the main window: the damaged competition can be opened now.
 struct TWKRepairedMsg : TZNMessageOf<0x430> {};
 
-// The competition that was to be opened last and is damaged; empty when there is none.
+// The competition that was chosen or to be opened last and is damaged; empty when there is none.
 void SetDamagedWKVerz(const QString& wkVerz);
 // What "Reparieren" works on: the folder of the open competition, else that of the damaged one,
 // else empty.
