@@ -136,7 +136,7 @@ bool ZipHasFile(const QString& fileName, const QString& name) {
     return archive && zip_name_locate(archive.get(), qUtf8Printable(name), ZIP_FL_NOCASE) >= 0;
 }
 
-void ExtractZip(const QString& fileName, const QString& targetFolder) {
+void ExtractZip(const QString& fileName, const QString& targetFolder, const QString& only) {
     int error = 0;
     const TZipPtr archive = Open(fileName, &error);
     if (!archive) throw EFileError(NotOpened, fileName, Reason(error));
@@ -147,6 +147,7 @@ void ExtractZip(const QString& fileName, const QString& targetFolder) {
     }
     const QString target = WithSlash(targetFolder);
     for (zip_uint64_t i = 0; i < count; ++i) {
+        if (!only.isEmpty() && !QDir::match(only, NameOf(archive.get(), i))) continue;
         const QString path = target + NameOf(archive.get(), i);
         const QString folder = path.left(path.lastIndexOf('/'));
         if (!QDir().mkpath(folder)) throw EFileError(NotSaved, folder);

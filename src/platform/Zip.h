@@ -44,4 +44,5 @@ bool ZipHasFile(const QString& fileName, const QString& name); // whatever its l
 
 // Extracts all files with their folders and replaces those that are there. An archive with a file
 // that would lie outside the target folder is refused as a whole. Failures raise EFileError.
-void ExtractZip(const QString& fileName, const QString& targetFolder);
+// With a pattern like "WKCfg.*" only the files of the uppermost folder that fit it.
+void ExtractZip(const QString& fileName, const QString& targetFolder, const QString& only = {});

@@ -1,5 +1,7 @@
 // The shipped competitions and archives, for people to try the program with.
+#include "data/backup/Sicherung.h"
 #include "data/competition/QVWKDaten.h"
+#include "data/competition/WKMount.h"
 #include "data/schema/FieldNames.h"
 #include "framework/config/QVAppCfg.h"
 #include "framework/dialogs/ZNWarteDlg.h"
@@ -12,7 +14,7 @@ namespace {
 
 // False when another PC works in the folder. A journal that a crash has left is of the old tables.
 bool TakeFolder(const QString& folder) {
-    if (!QDir().mkpath(folder)) return false;
+    if (IsMountRefused(folder) || !QDir().mkpath(folder)) return false;
     GetDefaultSession().DropConnections();
     for (const char* name : {"tessari.znlc", "tessari.znlc.jnl", "kartei.lck"}) {
         const QString fileName = FindPath(folder + '/' + name);
@@ -25,6 +27,17 @@ bool TakeFolder(const QString& folder) {
 QString DatenVerzOf(const QString& zipFile) {
     const bool isArchiv = ZipHasFile(zipFile, QString(ArTeiln::Table) + ".dat");
     return WithSlash(isArchiv ? AppCfg().aktArchivDatenVerz : AppCfg().aktDatenVerz);
+}
+
+// The next folder that is free or holds this demo. People make a demo their own competition, which
+// then has another name.
+QString NextFolder(const QString& zipFile, int& number) {
+    const QString stem = DatenVerzOf(zipFile) + "Demo";
+    QString folder;
+    do {
+        folder = stem + QString::number(++number);
+    } while (!IsMountRefused(folder) && !OtherInSicherung(zipFile, folder).isEmpty());
+    return folder;
 }
 
 bool Unpack(const QString& zipFile, const QString& folder) {
@@ -56,8 +69,7 @@ bool TWKMainForm::CopyDemoWettkaempfe() {
         box->StepStatus(false);
         box->WriteStatus(name);
         if (!IsZipFile(samples.filePath(name))) continue;
-        const QString folder =
-            DatenVerzOf(samples.filePath(name)) + "Demo" + QString::number(++number);
+        const QString folder = NextFolder(samples.filePath(name), number);
         all &= Unpack(samples.filePath(name), folder);
         openOneChanged |= AktWK() && AktWK()->aktWKVerz == folder;
     }

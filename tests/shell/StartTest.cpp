@@ -108,4 +108,13 @@ TEST_F(MainStart, DemosAreUnpacked) {
     EXPECT_EQ(QDir(AppCfg().aktDatenVerz).entryList(QDir::Dirs | QDir::NoDotAndDotDot, QDir::Name),
               QStringList({"Demo1", "Demo2"}));
     EXPECT_TRUE(CHeckWKApp(AppCfg().aktDatenVerz + "Demo2", "QV", true));
+
+    // Somebody has made it his own competition.
+    TQVWKDaten own;
+    own.Create(AppCfg().aktDatenVerz + "Demo1");
+    own.Bez = "Frühlingslauf";
+    own.WriteWKCfg(0);
+    EXPECT_TRUE(Main->CopyDemoWettkaempfe());
+    own.ReadWKCfg();
+    EXPECT_EQ(own.Bez, "Frühlingslauf");
 }

@@ -66,7 +66,18 @@ void TOLWKSichernForm::ValidateData() {
     fld_Dateiname->CheckTarget(*this);
     const QString fileName = fld_Dateiname->Dateiname();
     if (!IsFileFree(fileName)) ShowNoRightsAbort(this, fileName);
+    AskWhenOfAnother(fileName);
     AskWhenInUse(this, Verz());
+}
+
+// The file of the last backup is proposed, whichever competition that was of.
+void TOLWKSichernForm::AskWhenOfAnother(const QString& fileName) {
+    const QString other = OtherInSicherung(fileName, Verz());
+    if (!other.isEmpty() && !FrageNein(this, FormCaption,
+                                       MLText("Diese Datei enthaelt eine andere Sicherung:") +
+                                           '\n' + other + '\n' + MLText("Ueberschreiben?"))) {
+        Abort();
+    }
 }
 
 void TOLWKSichernForm::SaveData() {

@@ -24,6 +24,7 @@ private:
     QString Verz() const;
     QString& LastFile() const;
     void btn_AutoNameClick();
+    void AskWhenOfAnother(const QString& fileName);
 };
 
 // --- Also for the dialog that restores ---

@@ -3,11 +3,15 @@
 #include "data/backup/DataFiles.h"
 #include "data/backup/VerzSwap.h"
 #include "data/competition/WKFolders.h"
+#include "data/schema/FieldNames.h"
 #include "platform/Files.h"
 #include "platform/Zip.h"
+#include "tables/engine/KarteiSession.h"
+#include "tables/engine/KarteiTable.h"
 #include "tables/engine/StillFolder.h"
 
 #include <QFileInfo>
+#include <QTemporaryDir>
 
 static const QString LogsFolder = "Logs";
 
@@ -29,6 +33,23 @@ void WriteSicherung(const QString& verz, const QString& fileName) {
         AddFiles(zip, logVerz, LogsFolder);
     }
     zip.Save(fileName);
+}
+
+static QString BezOf(const QString& verz) {
+    TKarteiTable settings(verz, WKCfg::Table);
+    settings.Open();
+    return settings.FieldByName(WKCfg::WKBez).AsString();
+}
+
+QString OtherInSicherung(const QString& fileName, const QString& verz) try {
+    if (!IsZipFile(fileName)) return {};
+    const QTemporaryDir folder;
+    const auto leave = qScopeGuard([] { GetDefaultSession().DropConnections(); });
+    ExtractZip(fileName, folder.path(), "WKCfg.*");
+    const QString bez = BezOf(folder.path());
+    return bez == BezOf(verz) ? QString() : bez;
+} catch (const std::exception&) {
+    return {};
 }
 
 void RestoreSicherung(const QString& extractedVerz, const QString& verz, bool isArchiv) {

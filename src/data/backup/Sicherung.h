@@ -10,6 +10,10 @@ constexpr auto SicherungExt = ".znb";
 // name stays until the new one is whole.
 void WriteSicherung(const QString& verz, const QString& fileName);
 
+// The name of what the file is a backup of, unless it is the competition or archive in the folder.
+// Empty also for any other file.
+QString OtherInSicherung(const QString& fileName, const QString& verz);
+
 // Puts what was extracted from a backup into the folder, which may be new; its other files stay.
 // It may close all tables of the program. An archive changes no log that is there: a competition of
 // its name has the same folder for them.

@@ -10,6 +10,7 @@
 #include "framework/dialogs/BaseDlg.h"
 #include "framework/tabledb/DBEngine.h"
 #include "platform/Files.h"
+#include "platform/System.h"
 #include "tables/engine/KarteiSession.h"
 
 void TNeuVerz::Propose(const QString& bez) {
@@ -35,10 +36,10 @@ void TNeuVerz::Check(const std::function<void()>& checkOthers) {
     dialog_.CheckFehler();
 
     AskForNetwork(&dialog_, verz_);
-    if (QFileInfo::exists(FindPath(verz_)) &&
-        !FrageJaNein(&dialog_, dialog_.windowTitle(), art_.OverwriteQuestion)) {
-        Abort();
-    }
+    if (!QFileInfo::exists(FindPath(verz_))) return;
+    SystemBeep();
+    // The proposed name is always the same: two times Enter must not cost a competition.
+    if (!FrageNein(&dialog_, dialog_.windowTitle(), art_.OverwriteQuestion)) Abort();
 }
 
 void TNeuVerz::Create(const std::function<void(const QString& verz)>& createTables) {

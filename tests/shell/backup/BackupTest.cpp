@@ -56,6 +56,17 @@ TEST_F(Backup, ComesBackOverTheOriginalAndAsNew) {
     });
 }
 
+TEST_F(Backup, OfAnotherCompetitionIsReplacedOnlyWhenWanted) {
+    WriteSicherung(Verz, File);
+    const QByteArray former = ReadWholeFile(File);
+    AktWK()->Bez = "Sprint";
+    AktWK()->WriteWKCfg(1030);
+    In<TOLWKSichernForm>("miWKSichern", [&](auto* form) { Press(form, "Ctrl+A", File, "Enter"); },
+                         {"Nein"});
+    EXPECT_THAT(ShownBoxes(), Contains(Has("andere Sicherung")));
+    EXPECT_EQ(ReadWholeFile(File), former);
+}
+
 TEST_F(Backup, HasWhatAnOpenTableHoldsButNoLocksAndLeftovers) {
     for (const char* name : {"Teiln~12.dat", "Kat.idx~3", "a.srt", "b.lck", "Karte~1.pdf"}) {
         ReplaceFile(Verz + '/' + name, "x");
