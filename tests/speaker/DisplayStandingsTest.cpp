@@ -76,6 +76,16 @@ TEST_F(DisplayStandings, ARestartThatIsCalculatedLaterCounts) {
     EXPECT_THAT(Ranked(standings), ElementsAre("A2 1. 35 +0"));
 }
 
+TEST_F(DisplayStandings, TeamsThatComeAndGo) {
+    AddRace(wk, "H21 AnzL=1\nA 30\nB 31\nD21 AnzL=1\nLate 32");
+    TDisplayStandings standings = At(FinishPoint, 1);
+    SetRaceTeam(wk, "Late", "KatNr=1");
+    SetRaceTeam(wk, "A", "AKKen=True");
+    EXPECT_TRUE(standings.Update(tables.Read({})));
+    EXPECT_THAT(Ranked(standings), ElementsAre("B1 1. 31 +0", "Late1 2. 32 +1"));
+    EXPECT_FALSE(standings.Update(tables.Read({})));
+}
+
 TEST_F(DisplayStandings, ListFiles) {
     const int club = wk.Add("Club", {{"Ort", "Zürich"}, {"Abk", "OLG"}, {"Nat", "SUI"}});
     AddRace(wk, QString(R"(

@@ -104,6 +104,24 @@ TEST_F(SpeakerStandings, ARestartThatIsCalculatedLaterCounts) {
     EXPECT_THAT(AtControl(), ElementsAre("A 1. 35 +0"));
 }
 
+TEST_F(SpeakerStandings, TeamsThatComeGoAndChangeTheirRunners) {
+    AddRace(wk, "H21 AnzL=2\nA 30 60\nB 31 62\nC 32 63\nD21 AnzL=2");
+    Build(2);
+    AddRace(wk, "H35 AnzL=2\nLate 30 61");
+    SetRaceTeam(wk, "Late", "KatNr=1");
+    SetRaceTeam(wk, "C", "KatNr=2");
+    // B's runners change legs.
+    const int first = RaceRunner(wk, "B1"), second = RaceRunner(wk, "B2");
+    wk.Set("TeilnSt", first, {{"LNr", 3}});
+    wk.Set("TeilnSt", second, {{"LNr", 1}});
+    wk.Set("TeilnSt", first, {{"LNr", 2}});
+    AddCard(wk, "B1");
+    Tick(64);
+    EXPECT_THAT(Totals(), ElementsAre("A 1. 60 +0", "Late 2. 61 +1", "B 3. 62 +2"));
+    EXPECT_EQ(Row("B").Name, "B1");
+    EXPECT_TRUE(Row("B").ZeitOffz);
+}
+
 TEST_F(SpeakerStandings, RadioFinishThenCardThenExpiry) {
     AddRace(wk, "H21 AnzL=1\nA -\nB -");
     Build(1);

@@ -1,5 +1,7 @@
 #include "speaker/display/DisplayStandings.h"
 
+#include <set>
+
 TDisplayStandings::TDisplayStandings(const TRace& race, int katNr, int lNr, int point,
                                      const std::vector<TRaceControl>& controls, bool notstartAmEnde)
     : aktLNr(lNr), notstartAmEnde_(notstartAmEnde) {
@@ -7,9 +9,6 @@ TDisplayStandings::TDisplayStandings(const TRace& race, int katNr, int lNr, int 
     if (Point >= FirstControlPoint) codeNr_ = controls[Point - FirstControlPoint].CodeNr;
     if (!race.Kat(katNr)) return;
     Kat = *race.Kat(katNr);
-    for (const auto& [idNr, team] : race.Teams) {
-        if (IsListed(team)) Rows.push_back({team, *team.Runner(lNr)});
-    }
     Update(race);
 }
 
@@ -29,21 +28,38 @@ TRaceZeit TDisplayStandings::ZeitAtPoint(const TRaceTeam& team) const {
     return {punch == team.Punches.end() ? Zeit::Keine : Kat.KatZeit(punch->WKZeit, Restart)};
 }
 
+// Late entries come in, and who runs in another class or out of competition now leaves.
+bool TDisplayStandings::UpdateTeams(const TRace& race) {
+    const auto isGone = [&](const TDisplayRow& row) {
+        const TRaceTeam* const team = race.Team(row.Key());
+        return !team || team->KatNr != Kat.KatNr || team->AK || !team->Runner(aktLNr);
+    };
+    bool changed = std::erase_if(Rows, isGone) > 0;
+    std::set<int> known;
+    for (const TDisplayRow& row : Rows) known.insert(row.Key());
+    for (const auto& [idNr, team] : race.Teams) {
+        if (known.contains(idNr) || !IsListed(team)) continue;
+        Rows.push_back({team, *team.Runner(aktLNr)});
+        changed = true;
+    }
+    return changed;
+}
+
 bool TDisplayStandings::Update(const TRace& race) {
     if (const TRaceKat* kat = race.Kat(Kat.KatNr)) Kat = *kat;
     Restart = race.Restart(Kat, aktLNr, TRace::LastTeam,
                            [this](const TRaceTeam& team) { return IsListed(team); });
-    bool changed = false;
+    bool changed = UpdateTeams(race);
     for (TDisplayRow& row : Rows) {
-        const TRaceTeam* const team = race.Team(row.Team.IdNr);
-        const TRaceRunner* const runner = team ? team->RunnerById(row.Runner.IdNr) : nullptr;
-        if (!runner) continue;
-        const TRaceLeg& leg = team->Leg(aktLNr);
-        const TRaceZeit zeit = ZeitAtPoint(*team);
+        const TRaceTeam& team = *race.Team(row.Key());
+        const TRaceRunner& runner = *team.Runner(aktLNr);
+        const TRaceLeg& leg = team.Leg(aktLNr);
+        const TRaceZeit zeit = ZeitAtPoint(team);
         const bool imNotstart = notstartAmEnde_ && Point == FinishPoint && leg.UsedNotstart;
-        changed |=
-            !row.Zeit.Is(zeit) || row.ImNotstart != imNotstart || row.Runner.Name != runner->Name;
-        row.Runner = *runner; // an extra runner who comes in first takes his place
+        changed |= !row.Zeit.Is(zeit) || row.ImNotstart != imNotstart ||
+                   row.Runner.Name != runner.Name || row.Team.Staffel != team.Staffel;
+        row.Team = team;
+        row.Runner = runner; // an extra runner who comes in first takes his place
         row.Zeit.Set(zeit);
         row.ImNotstart = imNotstart;
         row.StrStart = leg.Start;

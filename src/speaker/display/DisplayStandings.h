@@ -1,8 +1,7 @@
 // What the display board shows: the teams of one class and leg at one point. Those out of
 // competition, and those who did not start, are left out.
 //
-// The teams are those of the moment it was made; Update brings the restart and the times up to
-// date.
+// Update brings teams, names, the restart and the times up to date.
 #pragma once
 
 #include "speaker/race/SharedPlaces.h"
@@ -43,6 +42,7 @@ public:
 
 private:
     bool IsListed(const TRaceTeam& team) const;
+    bool UpdateTeams(const TRace& race); // true when it has other teams now
     TRaceZeit ZeitAtPoint(const TRaceTeam& team) const;
     void CalcKatPlaetze();
 

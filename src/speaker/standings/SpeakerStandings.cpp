@@ -9,20 +9,6 @@ TSpeakerStandings::TSpeakerStandings(const TRace& race, int katNr, int lNr,
         if (control.Show && ControlsList.size() < MaxSpeakerControls)
             ControlsList.push_back(control);
     }
-    for (const auto& [idNr, team] : race.Teams) {
-        if (!IsListed(team)) continue;
-        TSpeakerRow& row = Rows.emplace_back(TSpeakerRow{team});
-        if (const TRaceRunner* runner = team.Runner(lNr)) {
-            row.IdNr = runner->IdNr;
-            row.ChipNr = runner->ChipNr;
-            row.Name = runner->Name;
-        }
-        const TRaceRunner* const next = lNr < Kat.AnzL ? team.Runner(lNr + 1) : nullptr;
-        row.Name2 = next ? next->Name : "---";
-        row.ImNotstart = team.Leg(lNr).ImNotstart;
-        row.VorImNotStart = team.Leg(lNr - 1).ImNotstart;
-    }
-    if (lNr == 1 && !Rows.empty()) KatVorLeader = 0;
     Update(race, {}, true);
     for (TSpeakerRow& row : Rows) row.Marker = {};
 }
@@ -36,22 +22,44 @@ TSpeakerRow* TSpeakerStandings::RowOfTeam(int stIdNr) {
     return found == Rows.end() ? nullptr : &*found;
 }
 
+// Late entries would else be missing in all places, and who was moved to another class would keep
+// his. The rows are in the order of the teams.
+bool TSpeakerStandings::UpdateTeams(const TRace& race) {
+    const auto isGone = [&](const TSpeakerRow& row) {
+        const TRaceTeam* const team = race.Team(row.Key());
+        return !team || team->KatNr != Kat.KatNr;
+    };
+    bool changed = std::erase_if(Rows, isGone) > 0;
+    for (const auto& [idNr, team] : race.Teams) {
+        auto row = std::ranges::lower_bound(Rows, idNr, {}, &TSpeakerRow::Key);
+        if (row == Rows.end() || row->Key() != idNr) {
+            if (!IsListed(team)) continue;
+            row = Rows.insert(row, TSpeakerRow{.ImNotstart = team.Leg(aktLNr).ImNotstart,
+                                               .VorImNotStart = team.Leg(aktLNr - 1).ImNotstart});
+            changed = true;
+        }
+        row->Team = team;
+        const TRaceRunner* const next = aktLNr < Kat.AnzL ? team.Runner(aktLNr + 1) : nullptr;
+        row->Name2 = next ? next->Name : "---";
+    }
+    return changed;
+}
+
 // --- Times ---
 
 void TSpeakerStandings::Update(const TRace& race, const TMarkerRules& rules, bool withControls) {
     if (const TRaceKat* kat = race.Kat(Kat.KatNr)) Kat = *kat;
     Restart = race.Restart(Kat, aktLNr, TRace::LastTeam,
                            [this](const TRaceTeam& team) { return IsListed(team); });
-    bool changed = false;
+    bool changed = UpdateTeams(race);
     for (TSpeakerRow& row : Rows) {
-        const TRaceTeam* const team = race.Team(row.Team.IdNr);
-        const TRaceRunner* const runner = team ? team->RunnerById(row.IdNr) : nullptr;
-        if (runner) {
-            changed |= UpdateFinish(row, *team, *runner, rules.Now);
-            changed |= aktLNr > 1 && UpdateChangeover(row, *team, rules.Now);
-            if (withControls) UpdateControls(row, *team, rules.Now);
+        const TRaceTeam& team = *race.Team(row.Key());
+        if (const TRaceRunner* runner = team.Runner(aktLNr)) {
+            changed |= UpdateFinish(row, team, *runner, rules.Now);
+            changed |= aktLNr > 1 && UpdateChangeover(row, team, rules.Now);
+            if (withControls) UpdateControls(row, team, rules.Now);
 
-            const TRaceLeg& leg = team->Leg(aktLNr);
+            const TRaceLeg& leg = team.Leg(aktLNr);
             const bool wasSeen =
                 leg.Ziel < Zeit::Keine || std::ranges::any_of(row.Zw, &TSpeakerRow::TZw::Counts);
             row.VorFehler = leg.Start >= Zeit::Keine && row.Zeit.NCKen == 0 && wasSeen;
@@ -75,10 +83,9 @@ bool TSpeakerStandings::UpdateFinish(TSpeakerRow& row, const TRaceTeam& team,
     // An extra runner who comes in first takes the place of the leg's own.
     const bool runnerChanged =
         Kat.HasXtra(aktLNr) && (runner.Name != row.Name || runner.ChipNr != row.ChipNr);
-    if (runnerChanged) {
-        row.Name = runner.Name;
-        row.ChipNr = runner.ChipNr;
-    }
+    row.IdNr = runner.IdNr;
+    row.Name = runner.Name;
+    row.ChipNr = runner.ChipNr;
     const TRacePunch* const punch = FindPunch(row, team, ZielCodeNr);
     const int zwZiel = punch ? Kat.KatZeit(punch->WKZeit, Restart) : Zeit::Keine;
 

@@ -1,6 +1,6 @@
 // What the speaker sees of one class and leg: a row for each team that has started.
 //
-// The teams and the controls are those of the moment it was made; Update brings the restart, times,
+// The controls are those of the moment it was made; Update brings teams, names, the restart, times,
 // places and markers up to date.
 #pragma once
 
@@ -53,7 +53,8 @@ public:
 
 private:
     bool IsListed(const TRaceTeam& team) const;
-    // The first two tell whether the places may be others now.
+    // The first three tell whether the places may be others now.
+    bool UpdateTeams(const TRace& race);
     bool UpdateFinish(TSpeakerRow& row, const TRaceTeam& team, const TRaceRunner& runner, int now);
     bool UpdateChangeover(TSpeakerRow& row, const TRaceTeam& team, int now);
     void UpdateControls(TSpeakerRow& row, const TRaceTeam& team, int now);
