@@ -42,7 +42,7 @@ protected:
     }
     // "A1 1. +0"; "?" is not official, "!" is marked.
     QStringList Rows() {
-        std::vector<TPrewarnRow> rows = list.Rows;
+        QList<TPrewarnRow> rows = list.Rows;
         std::ranges::stable_sort(rows, {}, &TPrewarnRow::Ziel);
         QStringList texts;
         for (const TPrewarnRow& r : rows) {

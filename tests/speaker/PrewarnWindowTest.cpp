@@ -47,6 +47,15 @@ TEST_F(PrewarnWindow, ListsPunchesWithTheirRankingAndKeepsItsChoices) {
     EXPECT_THAT(Rows(window->tvQR, "ZwPl StartNr ZwZeit"), ElementsAre("1|2|55:00", "2|1|+2:00"));
     EXPECT_EQ(Ground(window->tvQR, 1, "Name"), "#ffddff");
 
+    wk.Set("TeilnSt", RaceRunner(wk, "A1"), {{"Vorname", "Ann"}});
+    Click(window->miFormate);
+    for (const auto& [key, name] : {std::pair{"Down", "A1 Ann"}, {"Up", "Ann A1"}}) {
+        Step(window->fld_NameLayout, key);
+        EXPECT_EQ(Rows(window->tvPrewarn, "Name")[1].toStdString(), name);
+        EXPECT_EQ(Rows(window->tvQR, "Name")[1].toStdString(), name);
+    }
+    Press(window, "Esc");
+
     SetRaceTeam(wk, "A", "Ziel1=59");
     Step(window->fld_Posten, "Up");
     window->close();

@@ -131,9 +131,9 @@ bool TPrewarnList::Stays(const TPrewarnRow& row, const std::optional<TPrewarnRow
 std::optional<int> TPrewarnList::Update(const TRace& race, const TPrewarnRules& rules) {
     FindRestarts(race);
     std::map<int, const TPrewarnRow*> before;
-    for (const TPrewarnRow& row : Rows) before[row.IdNr] = &row;
+    for (const TPrewarnRow& row : std::as_const(Rows)) before[row.IdNr] = &row;
     std::map<TKatLeg, TZeitListe> lists;
-    std::vector<TPrewarnRow> rows;
+    QList<TPrewarnRow> rows;
     std::optional<int> added;
     int addedZiel = INT_MIN;
 
@@ -145,7 +145,12 @@ std::optional<int> TPrewarnList::Update(const TRace& race, const TPrewarnRules& 
             std::optional<TPrewarnRow> row = MakeRow(race, team, punch);
             if (old && Stays(*old, row, punch)) {
                 if (old->Ziel < rules.Since()) continue;
-                rows.emplace_back(*old).Marker.Expire(rules.Now, rules.ClearHighlight);
+                TPrewarnRow& kept = rows.emplace_back(*old);
+                kept.Marker.Expire(rules.Now, rules.ClearHighlight);
+                if (row) { // names may have been corrected
+                    kept.Team = row->Team;
+                    kept.Runner = row->Runner;
+                }
                 continue;
             }
             if (!row || row->Ziel < rules.Since() || !rules.KatListe.contains(team.KatNr)) continue;

@@ -63,7 +63,7 @@ public:
     bool IsFinish() const { return aktCodeNr == ZielCodeNr; }
 
     int aktCodeNr = ZielCodeNr;
-    std::vector<TPrewarnRow> Rows;
+    QList<TPrewarnRow> Rows;
 
 private:
     struct TItem {

@@ -35,6 +35,11 @@ TQVSpPrewarnForm::TQVSpPrewarnForm(QWidget* owner)
     BuildKatChoice();
     BuildGrid();
     BuildQuickGrid();
+    fld_NameLayout->OnChange = [this] {
+        if (Creating) return;
+        Tick(); // and no refresh, which would switch the board off
+        BuildQuickResult();
+    };
     tvPrewarn->OnFocusedRecordChanged = [this] {
         const TPrewarnRow* const row = grid_.Focused();
         if (!row || row->Runner.IdNr != aktQRTeilnStIdNr) BuildQuickResult();

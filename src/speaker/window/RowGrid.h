@@ -65,14 +65,21 @@ public:
         };
     }
 
-    void Show(const std::vector<Row>& rows) {
+    void Show(const std::vector<Row>& rows) { Show(QList<Row>(rows.begin(), rows.end())); }
+    // Shares the rows with the caller until he changes his.
+    void Show(const QList<Row>& rows) {
         const TGridUpdate update(*view_);
         std::map<int, TGridRecord> gone = std::exchange(records_, {});
+        places_.clear();
+        rows_ = rows;
         for (const Row& row : rows) {
             const auto known = gone.extract(row.Key());
             const TGridRecord record = known ? known.mapped() : view_->AddRecord();
             records_[row.Key()] = record;
-            rows_[record] = row;
+            places_[record] = &row - rows.data();
+        }
+        for (const Row& row : rows) {
+            const TGridRecord record = records_[row.Key()];
             for (int i = 0; i < std::ssize(columns_); ++i) {
                 const TZNGridColumn& column = view_->Columns(i);
                 const QVariant old = view_->Value(record, column);
@@ -80,21 +87,19 @@ public:
                 if (value != old) view_->SetValue(record, column, value);
             }
         }
-        for (const auto& [key, record] : gone) {
-            view_->DeleteRecord(record);
-            rows_.erase(record);
-        }
+        for (const auto& [key, record] : gone) view_->DeleteRecord(record);
     }
     void Clear() {
         rows_.clear();
+        places_.clear();
         records_.clear();
         view_->ClearRecords();
     }
 
     // These hold until the next Show.
     const Row* RowOf(TGridRecord record) const {
-        const auto found = rows_.find(record);
-        return found == rows_.end() ? nullptr : &found->second;
+        const auto found = places_.find(record);
+        return found == places_.end() ? nullptr : &rows_.at(found->second);
     }
     const Row* Focused() const { return RowOf(view_->FocusedRecord()); }
     TGridRecord RecordOf(int key) const {
@@ -109,7 +114,7 @@ public:
         view_->ApplyBestFit();
         for (int i = 0; i < std::ssize(columns_); ++i) {
             TZNGridColumn& column = view_->Columns(i);
-            if (!columns_[i].Text && !rows_.empty()) continue;
+            if (!columns_[i].Text && !rows_.isEmpty()) continue;
             column.SetWidth(std::max(column.Width() + roomForBold * zoom / 100,
                                      columns_[i].Def.Width * zoom / 100));
         }
@@ -118,6 +123,7 @@ public:
 private:
     TZNGridView* view_ = nullptr;
     std::vector<TColumn> columns_;
-    std::map<TGridRecord, Row> rows_;
-    std::map<int, TGridRecord> records_; // by key
+    QList<Row> rows_;
+    std::map<TGridRecord, qsizetype> places_; // in rows_
+    std::map<int, TGridRecord> records_;      // by key
 };
