@@ -118,6 +118,18 @@ TEST_F(DisplayWindow, ABoardWithItsOwnClockIsStartedAgainAfterItWasCleared) {
         EXPECT_TRUE(Eventually([&] { return board.Calls().contains("StartRunnerTime|1"); }));
         EXPECT_THAT(NextTick().filter("StartRunnerTime"), IsEmpty());
     }
+    SetRaceTeam(wk, "C", "Ziel1=29"); // the gap to the new leader
+    EXPECT_TRUE(Eventually([&] { return board.Calls().contains("StartRunnerTime|1"); }));
+}
+
+TEST_F(DisplayWindow, NoClockStandsStillOnTheBoard) {
+    auto* const window = Open<TQVSpDisplayForm>();
+    Click(window->btn_TVActivate);
+    Click(window->findChild<QWidget*>("btn_ShowClockTime"));
+    Click(window->fld_ClockExtern);
+    EXPECT_THAT(board.Calls(".*Clock"), ElementsAre("ClearClock", "StartClockTime"));
+    window->close();
+    EXPECT_THAT(board.Calls(".*Clock"), ElementsAre("ClearClock"));
 }
 
 TEST_F(DisplayWindow, NeedsATeamInCompetition) {

@@ -85,6 +85,11 @@ void TQVSpDisplayForm::CheckOutputFolder() {
 
 void TQVSpDisplayForm::BeforeClose() {
     TLegForm::BeforeClose();
+    // Where another window holds the board, the clock would stand still there.
+    if (BoardActive && ClockTimer.isActive()) {
+        ClockTimer.stop();
+        DisplayClearClock();
+    }
     if (fld_Kat->text().isEmpty()) return;
     DisplayShowFinishedNumber(fld_Kat->text(), fld_LNr->text(), {});
 }
@@ -158,7 +163,9 @@ void TQVSpDisplayForm::Rebuild() {
 void TQVSpDisplayForm::Update() {
     if (ChosenPoint() != standings_.Point) return Rebuild(); // by a key
     Race = Tables.Read(Scope(standings_.Kat.KatNr));
+    const int leader = standings_.KatAktLeader;
     isListDue_ |= standings_.Update(Race);
+    if (standings_.KatAktLeader != leader) KatzeitStarted = false; // the gap begins anew
     grid_.Show(standings_.Rows);
 }
 
@@ -284,6 +291,16 @@ void TQVSpDisplayForm::ShowClock() {
     } else if (begins) {
         DisplayStartClockTime(fld_Clock->text());
     }
+}
+
+// The one that isn't to run any more would stand still on the board, or go on beside the other.
+void TQVSpDisplayForm::ChangeClocks() {
+    if (!BoardActive) return;
+    if (std::exchange(KatzeitStarted, false)) DisplayStopRunnerTime();
+    if (!ClockTimer.isActive()) return;
+    DisplayClearClock();
+    ClockTimer.stop();
+    ShowClock();
 }
 
 void TQVSpDisplayForm::KatzeitTimerTimer() {

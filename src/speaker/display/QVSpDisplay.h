@@ -69,6 +69,7 @@ private:
     void ShowBoardDescription();
     void ShowLeader();
     void ShowClock();
+    void ChangeClocks(); // to those of the board, or back
     void ShowList();
     bool WriteListFile(const QString& fileName);
 

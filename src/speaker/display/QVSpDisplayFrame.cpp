@@ -81,6 +81,7 @@ void TQVSpDisplayForm::BuildBoardGroup() {
     fld_ClockExtern =
         AddLabeled<TZNSwitch>(line, "fld_ClockExtern", "Externe Uhr",
                               "Schalten Sie das EIN, falls die Anzeigetafel eine eigene Uhr hat");
+    fld_ClockExtern->OnChangeState = [this] { ChangeClocks(); };
 }
 
 void TQVSpDisplayForm::BuildFilePanel() {

@@ -36,6 +36,8 @@ void DrawDisplay(Byte mode) { Note(__func__, std::to_string(mode)); }
 void ClearDisplay(Byte mode) { Note(__func__, std::to_string(mode)); }
 void ShowDescription(Text kat, Text leg, Text point, Byte kind) { Note(__func__, kat, leg, point, std::to_string(kind)); }
 void StartRunnerTime(Text, Text, Byte format) { Note(__func__, std::to_string(format)); }
+void StartClockTime(Text) { Note(__func__); }
+void ClearClock() { Note(__func__); }
 void ShowFinishedNumber(Text kat, Text leg, Text count) { Note(__func__, kat, leg, count); }
 void ShowLeadingRunner(Text pl, Text nr, Text time, Text gap, Text name, Text team, Text nat) { Note(__func__, pl, nr, time, gap, name, team, nat); }
 void ShowRunnerPrewarning(Text nr, Text leg, Text time, Text name, Text team) { Note(__func__, nr, leg, time, name, team); }
