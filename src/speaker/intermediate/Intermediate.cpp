@@ -36,7 +36,9 @@ void Arrange(TIntermediate& result, std::optional<int> lastPlace) {
     TRows& rows = result.Rows;
     std::ranges::stable_sort(rows, {}, [&](const TIntermediateRow& row) {
         enum { Ranked, MassStart, Others };
-        return std::pair(row.ImNotstart ? MassStart : isRanked(row) ? Ranked : Others, zeit(row));
+        const int group = row.ImNotstart ? MassStart : isRanked(row) ? Ranked : Others;
+        const TRaceZeit gesamt{row.Gesamt.Wert, row.Gesamt.NCKen};
+        return std::tuple(group, zeit(row), gesamt.SortWert());
     });
     int place = 0;
     for (int& i = result.AnzRanked; i < std::ssize(rows) && isRanked(rows[i]); ++i) {
