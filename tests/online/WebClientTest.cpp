@@ -93,7 +93,7 @@ TEST_F(WebClient, AsksAtItsIntervalAndGoesOnAfterARestart) {
     OpenClient();
     EXPECT_EQ(OneCycle(), "Keine Stempel eingefuegt");
     EXPECT_EQ(Paths.last(),
-              "/getpunches.php?unitId=123&lastId=2&date=2024-05-12&time=10%3A30%3A00");
+              "/getpunches.php?unitId=123&lastId=2&date=2024-05-12&time=10%3A00%3A00");
     EXPECT_TRUE(Counts(Client, "2/0"));
 }
 
@@ -104,10 +104,7 @@ TEST_F(WebClient, FailuresLeaveThePositionAlone) {
     EXPECT_THAT(OneCycle().toStdString(), HasSubstr("403: HTTP Unzureichende Benutzerrechte"));
     EXPECT_THAT(Service.Requests[0].Head.toStdString(), HasSubstr("apikey: secret\r\n"));
 
-    Answer = [this](auto&) {
-        EXPECT_FALSE(Client->Close());
-        return QByteArray(); // silence
-    };
+    Answer = [](auto&) { return QByteArray(); }; // silence
     const auto usual = std::exchange(Client->RequestTimeout, std::chrono::seconds(2));
     EXPECT_THAT(OneCycle().toStdString(),
                 HasSubstr("Verbindung zu SportIdent Center konnte nicht"));
@@ -192,6 +189,16 @@ TEST_F(WebClient, DoesNotStartWithWrongSettings) {
     EXPECT_EQ(refusal(), "fld_AutoInterval: Eingabe fehlt");
     EXPECT_THAT(Paths, IsEmpty());
     EXPECT_FALSE(QFile::exists(Wk.Verz() + "/SpClientIP.ini"));
+}
+
+TEST_F(WebClient, ClosesWhileTheServiceIsSilent) {
+    Choose(Client->gb_ROC);
+    Answer = [](auto&) { return QByteArray(); };
+    Start();
+    ASSERT_TRUE(Eventually([&] { return !Paths.isEmpty(); }));
+    EXPECT_FALSE(Client->btn_StopWeb->isEnabled());
+    AnswerNextBox("Ja");
+    EXPECT_TRUE(Client->Close());
 }
 
 TEST_F(WebClient, ACycleThatBeginsBehindTheQuestionEndsWithTheWindow) {

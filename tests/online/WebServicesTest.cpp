@@ -49,24 +49,26 @@ TEST(WebServices, Paths) {
 TEST(WebServices, ROCAnswer) {
     const QString text = "id;code;card;time\r\n"
                          "4700;31;1;2024-05-18 09:06:00\r\n"
-                         "4711;31;2;2024-05-18 09:05:00\r\n"
+                         "4711;31;2;2024-05-18 09:08:00\r\n"
                          "4712;31;3;2024-05-17 09:06:00\r\n"
                          "4713;3x;4;2024-05-18 09:06:00\r\n"
                          "4714;31;5;2024-13-01 10:00:00\r\n"
                          "4715;31;6;2024-05-18 24:00:00\r\n\r\n"
-                         "4716;\"32\"; 7 ;2024-05-18 09:07:12\r\n"
-                         "10;33;8;2024-05-19 00:01:00\r\n";
+                         "4717;33;8;2024-05-19 00:01:00\r\n"
+                         "4716;\"32\"; 7 ;2024-05-18 09:07:12\r\n";
     TWebCfg cfg = CfgOf(ROCService);
     const TWebAnswer answer = ROCService.ReadPunches(text, cfg, 0);
-    EXPECT_THAT(Punches(answer), ElementsAre("31 2 18. 9:05:00", "32 7 18. 9:07:12"));
+    EXPECT_THAT(Punches(answer), ElementsAre("32 7 18. 9:07:12"));
     EXPECT_EQ(answer.Unreadable.size(), 4);
     EXPECT_EQ(cfg.LastId, 4716);
-    EXPECT_EQ(cfg.Start, At("9:07:12"));
 
+    // A clock with a wrong date doesn't keep the others out, nor does one that is late.
     cfg.ThisDayOnly = false;
-    EXPECT_EQ(Punches(ROCService.ReadPunches(text, cfg, 0)).last(), "33 8 19. 0:01:00");
-    EXPECT_EQ(cfg.LastId, 4716);
-    EXPECT_EQ(cfg.Start, At("0:01:00", 19));
+    EXPECT_THAT(Punches(ROCService.ReadPunches(text, cfg, 0)), ElementsAre("33 8 19. 0:01:00"));
+    EXPECT_THAT(Punches(ROCService.ReadPunches("4718;31;9;2024-05-18 09:06:00", cfg, 0)),
+                ElementsAre("31 9 18. 9:06:00"));
+    EXPECT_EQ(cfg.LastId, 4718);
+    EXPECT_EQ(cfg.Start, At("9:05:00"));
 }
 
 TEST(WebServices, SICAnswer) {
@@ -76,8 +78,8 @@ TEST(WebServices, SICAnswer) {
     const QString head = "id,code,card,time,mode\n";
     const QString text = head + line(4711, "1", At("9:06:00")) + line(4712, "2", At("9:04:59")) +
                          line(4713, "x", At("9:06:00")) + "4714,31,4,-1500\n4715,31,5,999\n" +
-                         "4716,31,6,9223372036854775807\n" + line(4717, "7", At("9:07:12")) +
-                         line(4718, "8", At("0:01:00", 19));
+                         "4716,31,6,9223372036854775807\n" + line(4718, "8", At("0:01:00", 19)) +
+                         line(4717, "7", At("9:07:12"));
     TWebCfg cfg = CfgOf(SICService);
     const TWebAnswer answer = SICService.ReadPunches(text, cfg, 0);
     EXPECT_THAT(Punches(answer), ElementsAre("31 7 18. 9:07:12"));
@@ -121,6 +123,16 @@ TEST(WebServices, DazeAnswer) {
     for (const char* other : {"[]", "{}", "<html>", R"({"Incidents":[)"}) {
         EXPECT_THROW(DazeService.ReadPunches(other, cfg, 0), EError) << other;
     }
+}
+
+TEST(WebServices, ADazePunchKeepsItsDayAtMidnight) {
+    const QString text = Incidents({Incident("1", "18T23:59:59", "23:59:58.1"),
+                                    Incident("2", "19T00:00:03", "23:59:59.1"),
+                                    Incident("3", "19T00:00:04", "00:00:02.1")});
+    TWebCfg cfg = CfgOf(DazeService, {"A1"});
+    cfg.ThisDayOnly = false;
+    EXPECT_THAT(Punches(DazeService.ReadPunches(text, cfg, 0)),
+                ElementsAre("31 1 18. 23:59:58", "31 2 18. 23:59:59", "31 3 19. 0:00:02"));
 }
 
 TEST(WebServices, TheCommonStartOfDazeUnits) {

@@ -58,6 +58,13 @@ struct TIPDazeStempel {
         if (!IncidentTimeStamp.contains('.')) return {};
         return WebStrToTime(IncidentTimeStamp.section('.', 0, 0));
     }
+    // The unit tells no date. A time far behind the service's clock is one from before midnight.
+    QDateTime PunchZeit() const {
+        const QDateTime received = ServerZeit();
+        const QDateTime punched = WebMoment(received.date(), IncidentZeit());
+        const bool isOfDayBefore = received.secsTo(punched) > 12 * 60 * 60;
+        return isOfDayBefore ? punched.addDays(-1) : punched;
+    }
     QString Key() const {
         return QStringList{IncidentNumber, PostCode, TransponderNumber, IncidentTimeStamp}.join(
             ' ');
@@ -87,14 +94,13 @@ TWebAnswer ReadDazePunches(const QString& text, TWebCfg& cfg, int index) {
         if (incident.MessageType.compare("TagPassMessage", Qt::CaseInsensitive) != 0) continue;
         const QDateTime received = incident.ServerZeit();
         const std::optional<TWebPunch> punch =
-            MakeWebPunch(incident.PostCode, incident.TransponderNumber,
-                         WebMoment(received.date(), incident.IncidentZeit()));
+            MakeWebPunch(incident.PostCode, incident.TransponderNumber, incident.PunchZeit());
         if (!punch) {
             answer.Unreadable += QString("(%1) %2").arg(unit.UnitId, incident.UnreadablePart());
             continue;
         }
         if (received < cfg.Start || unit.Taken.contains({received, incident.Key()})) continue;
-        if (cfg.ThisDayOnly && received.date() > cfg.Start.date()) break;
+        if (cfg.ThisDayOnly && received.date() > cfg.Start.date()) continue;
         unit.LastZeit = std::max(unit.LastZeit, received);
         unit.Taken.insert({received, incident.Key()});
         answer.Punches.push_back(*punch);

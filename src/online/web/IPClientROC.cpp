@@ -18,6 +18,8 @@ static THttpCall ROCGetPunches(const TWebCfg& cfg, int) {
             .Password = " "};
 }
 
+// The start stays where it is: the id alone tells what is new. A control may deliver late, and one
+// whose clock has a later date would move it past the punches of all others.
 static TWebAnswer ReadROCPunches(const QString& text, TWebCfg& cfg, int) {
     const QDate startDate = cfg.Start.date();
     const int lastId = cfg.LastId;
@@ -34,10 +36,9 @@ static TWebAnswer ReadROCPunches(const QString& text, TWebCfg& cfg, int) {
         }
         const int id = StrToIntVal(fields[0], false);
         const QDate date = punch->Zeit.date();
-        if (date < startDate || (date == startDate && id < lastId)) continue;
-        if (cfg.ThisDayOnly && date > startDate) break;
+        if (date < startDate || id <= lastId) continue;
+        if (cfg.ThisDayOnly && date > startDate) continue;
         cfg.LastId = std::max(cfg.LastId, id);
-        cfg.Start = punch->Zeit;
         answer.Punches.push_back(*punch);
     }
     return answer;

@@ -35,7 +35,7 @@ static TWebAnswer ReadSICPunches(const QString& text, TWebCfg& cfg, int) {
         }
         const int id = StrToIntVal(fields[0], false);
         if (punch->Zeit < cfg.Start || (id > 0 && id <= lastId)) continue;
-        if (cfg.ThisDayOnly && punch->Zeit.date() > cfg.Start.date()) break;
+        if (cfg.ThisDayOnly && punch->Zeit.date() > cfg.Start.date()) continue;
         cfg.LastId = std::max(cfg.LastId, id);
         answer.Punches.push_back(*punch);
     }

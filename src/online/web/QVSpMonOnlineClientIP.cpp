@@ -8,7 +8,6 @@
 #include "online/web/IPClientSIC.h"
 #include "platform/Files.h"
 #include "platform/IniFile.h"
-#include "platform/System.h"
 
 static constexpr int UsualInterval = 100 * Zeit::Sekunde;
 static const QString Section = "QVSpMonOnlineClientIPForm_OnlineWeb";
@@ -94,14 +93,7 @@ void TQVSpMonOnlineClientIPForm::ShowService() {
     Group().SetIsOpen(true);
 }
 
-void TQVSpMonOnlineClientIPForm::CloseQuery(bool& canClose) {
-    canClose = !IsWebReading;
-    if (canClose) return TOLSpMonOnlineClientBaseForm::CloseQuery(canClose);
-    ShowStatusMsg("Bitte warten Sie das Ende der Abfrage ab.");
-    SystemBeep(Beep::Warning);
-}
-
-// A cycle may have begun behind the question.
+// A cycle that runs is given up: what it would have brought is fetched the next time.
 void TQVSpMonOnlineClientIPForm::FreeObjects() {
     RefreshAutoTimer.stop();
     request_.reset();

@@ -21,14 +21,13 @@ public:
     TZNProgressbar* Progressbar;
     TServiceGroup *gb_ROC, *gb_SIC, *gb_Daze;
 
-    // For the connection, and for silence. The window can't be stopped or closed during a cycle.
+    // For the connection, and for silence. The querying can't be stopped during a cycle.
     std::chrono::milliseconds RequestTimeout = std::chrono::seconds(20);
 
 protected:
     void ReadSettings() override;
     void WriteSettings() override;
     void InitStatusLine() override;
-    void CloseQuery(bool& canClose) override;
     void FreeObjects() override;
 
     void InitClient() override;
