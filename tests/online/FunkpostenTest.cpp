@@ -84,6 +84,14 @@ TEST_F(RadioControls, ACodeGetsARowForEachLegWhoseCourseHasIt) {
     EXPECT_EQ(Rows().filter(" 39 "), QStringList{"H21 1 9 39 Lang"});
 }
 
+TEST_F(RadioControls, CorrectingACodeKeepsWhatWasTyped) {
+    Wk.Add("SpKat", {{"KatNr", 2}, {"LNr", 2}, {"PNr", 1}, {"CodeNr", 42}, {"Text", "Arena"}});
+    Window = Open<TQVSpFunkpostenForm>();
+    Create("42");
+    EXPECT_THAT(Rows(), ElementsAre("D21 2 1 42 Gabel"));
+    EXPECT_EQ(Wk.Value("SpKat", 1, "Text"), "Arena");
+}
+
 TEST_F(RadioControls, OnlyKnownCodesAreCreatedOrDeleted) {
     Wk.Add("SpKat", {{"KatNr", -1}, {"PNr", 9}, {"CodeNr", 999}});
     Window = Open<TQVSpFunkpostenForm>();

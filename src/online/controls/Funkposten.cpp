@@ -53,7 +53,20 @@ bool TFunkposten::IsCodeInBahn(int lNr, int codeNr, int& position) {
 
 // --- Rows ---
 
-int TFunkposten::AppendRow(int katNr, int lNr, const QVariant& pNr, int codeNr) {
+std::map<std::pair<int, int>, TFunkposten::TTyped> TFunkposten::TypedValues(int codeNr) {
+    std::map<std::pair<int, int>, TTyped> typed;
+    TRecordReader row(
+        spKatDB_, QStringList{SpKat::CodeNr, SpKat::KatNr, SpKat::LNr, SpKat::PNr, SpKat::Text});
+    while (row.Next()) {
+        if (row.Value(0).toInt() != codeNr) continue;
+        typed.try_emplace({row.Value(1).toInt(), row.Value(2).toInt()},
+                          TTyped{row.Value(3), row.Value(4)});
+    }
+    return typed;
+}
+
+int TFunkposten::AppendRow(int katNr, int lNr, const QVariant& pNr, int codeNr,
+                           const QVariant& text) {
     spKatDB_.Append();
     InitSpKatRec(spKatDB_);
     spKatDB_.FieldByName(SpKat::KatNr).SetValue(katNr);
@@ -61,6 +74,7 @@ int TFunkposten::AppendRow(int katNr, int lNr, const QVariant& pNr, int codeNr) 
     spKatDB_.FieldByName(SpKat::PNr).SetValue(pNr);
     spKatDB_.FieldByName(SpKat::CodeNr).SetValue(codeNr);
     spKatDB_.FieldByName(SpKat::Show).SetValue(katNr > 0);
+    if (!text.isNull()) spKatDB_.FieldByName(SpKat::Text).SetValue(text);
     PostNumbered(spKatDB_);
     return spKatDB_.FieldByName(SpKat::IdNr).AsInteger();
 }
@@ -78,6 +92,8 @@ void TFunkposten::DeleteCodeNr(int codeNr) {
 
 void TFunkposten::CreateCodeNr(int codeNr) {
     TTableTransaction transaction(spKatDB_);
+    spKatDB_.Refresh();
+    const std::map<std::pair<int, int>, TTyped> typed = TypedValues(codeNr);
     DeleteRows(codeNr);
     for (katDB_.First(); !katDB_.Eof(); katDB_.Next()) {
         const int katNr = katDB_.FieldByName(Kat::KatNr).AsInteger();
@@ -85,7 +101,10 @@ void TFunkposten::CreateCodeNr(int codeNr) {
         const int anzL = std::min(katDB_.FieldByName(Kat::AnzL).AsInteger(), MaxLegs);
         for (int lNr = 1, position = -1; lNr <= anzL; ++lNr) {
             if (!IsCodeInBahn(lNr, codeNr, position)) continue;
-            AppendRow(katNr, lNr, position > 0 ? QVariant(position) : QVariant(), codeNr);
+            const auto before = typed.find({katNr, lNr});
+            const TTyped values = before == typed.end() ? TTyped() : before->second;
+            AppendRow(katNr, lNr, position > 0 ? QVariant(position) : values.PNr, codeNr,
+                      values.Text);
         }
     }
     transaction.Commit();

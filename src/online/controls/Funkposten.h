@@ -10,6 +10,7 @@
 
 #include "data/competition/QVWKDaten.h"
 
+#include <map>
 #include <optional>
 
 constexpr int FinishLogCode = 999; // of finishes that a time-taking PC sends; no control has it
@@ -32,7 +33,8 @@ public:
 
     bool IsPosten(int codeNr); // the competition has such a control
 
-    // Anew, for each class and leg whose course has it. All other rows of the code go.
+    // Anew, for each class and leg whose course has it. All other rows of the code go. A leg that
+    // had it keeps its text, and its position where the course gives none.
     void CreateCodeNr(int codeNr);
     void DeleteCodeNr(int codeNr);
 
@@ -55,7 +57,11 @@ public:
 private:
     // Of the class that katDB_ stands on. Courses with forks give no position: -1.
     bool IsCodeInBahn(int lNr, int codeNr, int& position);
-    int AppendRow(int katNr, int lNr, const QVariant& pNr, int codeNr);
+    struct TTyped {
+        QVariant PNr, Text;
+    };
+    std::map<std::pair<int, int>, TTyped> TypedValues(int codeNr); // by class and leg
+    int AppendRow(int katNr, int lNr, const QVariant& pNr, int codeNr, const QVariant& text = {});
     void DeleteRows(int codeNr);
 
     TKarteiTable spKatDB_, katDB_, bahnenDB_, bahnTeilDB_, posBesDB_;

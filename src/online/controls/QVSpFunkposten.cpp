@@ -92,6 +92,7 @@ void TQVSpFunkpostenForm::OpenTables() {
 
 void TQVSpFunkpostenForm::AfterVisible() {
     if (!tvWorkGridDB->Column(SpKat::PNr).Visible()) RestoreOrgGridLayout();
+    if (tvWorkGridDB->RowCount() > 0) tvWorkGridDB->FocusRow(0); // the stations, above the classes
     EnableControls();
     CheckPNrFilled();
 }
@@ -150,6 +151,7 @@ void TQVSpFunkpostenForm::Change(const std::function<void(TFunkposten&)>& change
 void TQVSpFunkpostenForm::btn_CreateFunkpostenClick() {
     const int codeNr = CheckedCodeNr(false);
     Change([codeNr](TFunkposten& funkposten) { funkposten.CreateCodeNr(codeNr); });
+    WorkDB.Locate(SpKat::CodeNr, codeNr);
     fld_CodeNr->selectAll();
     CheckPNrFilled();
 }
