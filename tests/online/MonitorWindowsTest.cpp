@@ -344,6 +344,12 @@ TEST_F(OnlineClient, ItsLogIsSentAgainAndEmptied) {
     Choose(Client->miPunchLogDBSend);
     EXPECT_THAT(Sent(1), ElementsAre("2:0"));
 
+    device.Write(Punch(5, 31, "-595").ToBytes()); // at 0:05
+    Sent(1);
+    InResendDialog([](TOLPunchResendForm& dialog) { Type(dialog.fld_StempelVon, "23:00:00"); });
+    Choose(Client->miPunchLogDBSend);
+    EXPECT_THAT(Sent(1), ElementsAre("5:0"));
+
     InNextDialog([&](TZNForm* box) {
         device.Write(Punch(4, 31, "1").ToBytes()); // while the question is open
         Settle();

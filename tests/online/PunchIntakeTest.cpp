@@ -119,6 +119,16 @@ TEST_F(Intake, AFinishAfterMidnightLiesAfterTheStart) {
     EXPECT_EQ(Rows(), "1:21@845");
 }
 
+TEST_F(Intake, RunnersClearTheirChipsBeforeTheStart) {
+    const int tenToTen = 9 * Zeit::Stunde + 50 * Zeit::Minute;
+    for (const int day : {Sunday, -1}) {
+        Store({"PC", OpTyp::Check, 3, 11, day, tenToTen});
+        EXPECT_EQ(Wk.Value("SpPunch", 1, "WKZeit"), -10 * Zeit::Minute);
+    }
+    Store(Punch(13, 3, 15 * Zeit::Stunde)); // those of later legs may do so after midnight
+    EXPECT_EQ(Wk.Value("SpPunch", 2, "WKZeit"), 15 * Zeit::Stunde);
+}
+
 TEST_F(Intake, ADeletionLeavesWhatHasNotComeFromThePunch) {
     UseOfficialFinish();
     Store(11, 999, "30");

@@ -198,6 +198,7 @@ void TOLSpMonOnlineClientBaseForm::SilentPeer(const QString& text) {
 
 void TOLSpMonOnlineClientBaseForm::ServerTested(bool ok) {
     isServerMissing_ = !ok;
+    if (ok) (void)RunUnattended({}, [this] { WriteSettings(); }); // a crash must not lose it
     if (ok && !Closing && log_.AnzNotTransferred() > 0 && log_.IsIdle()) ResendPunchLog();
 }
 

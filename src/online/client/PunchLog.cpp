@@ -107,8 +107,9 @@ void TPunchLog::Resend(const TResendChoice& choice, int nullZeit) {
         TRecordReader row(Table, QStringList{PunchLog::IdNr, PunchLog::ChipStempel,
                                              PunchLog::ChipStempelP, PunchLog::ChipNr});
         while (row.Next()) {
-            if (choice.Fits(row.Value(1).toInt(), row.Value(2).toInt(), row.Value(3).toInt(),
-                            nullZeit)) {
+            const int uhrzeit = row.Value(1).toInt(); // stations begin anew at midnight
+            if (choice.Fits(uhrzeit < nullZeit ? uhrzeit + Zeit::Tag : uhrzeit,
+                            row.Value(2).toInt(), row.Value(3).toInt(), nullZeit)) {
                 queue_.Add(row.Value(0).toInt(), true);
             }
         }

@@ -16,8 +16,9 @@
 
 namespace {
 
-constexpr int Repeated = Zeit::Sekunde;      // less apart, two punches are one
-constexpr int AnotherLeg = 3 * Zeit::Minute; // from so far apart they may be those of two runners
+constexpr int Repeated = Zeit::Sekunde;       // less apart, two punches are one
+constexpr int AnotherLeg = 3 * Zeit::Minute;  // from so far apart they may be those of two runners
+constexpr int Preparation = 6 * Zeit::Stunde; // so long before the first start runners clear a chip
 
 int Number(const TDataSet& table, const QString& field) {
     return table.FieldByName(field).AsInteger();
@@ -32,6 +33,17 @@ qint64 Apart(int a, int b) {
 }
 
 } // namespace
+
+// What brings the time of a punch to its day. All are after the team's start, but for those with
+// which its runners get ready.
+static int ToItsDay(int wkZeit, int opTyp, int teamStart, const TChipOptions& options) {
+    if (wkZeit >= Zeit::Keine || teamStart >= Zeit::Keine) return 0;
+    const bool isReady = opTyp == OpTyp::Start || opTyp == OpTyp::Clear || opTyp == OpTyp::Check;
+    const int first = isReady ? teamStart - Preparation : teamStart;
+    if (wkZeit < first) return Zeit::Tag;
+    const bool isOneDay = options.WKDauerSI != WKDauerUeber24h;
+    return isReady && isOneDay && wkZeit >= first + Zeit::Tag ? -Zeit::Tag : 0;
+}
 
 // With the runner's main chip.
 struct TPunchIntake::TPunch : TOnlineStempelRec {
@@ -137,10 +149,9 @@ TPunchResult TPunchIntake::StoreOne(const TOnlineStempelRec& received, const TAt
     punch.WKZeit = zeiten.GetWKZeitsc6(punch.CodeTag, punch.CodeZeit);
     punch.Ziel = zeiten.GetWKZeitsc6(punch.CodeTag,
                                      CutZeit(punch.CodeZeit, wk_.ChipOptions.WKCalcZeitFormat));
-    if (result.TeamStart < Zeit::Keine && punch.WKZeit < result.TeamStart) {
-        punch.WKZeit += Zeit::Tag;
-        punch.Ziel += Zeit::Tag;
-    }
+    const int days = ToItsDay(punch.WKZeit, punch.opTyp, result.TeamStart, wk_.ChipOptions);
+    punch.WKZeit += days;
+    punch.Ziel += days;
     result.WKZeit = punch.WKZeit;
     ChooseLeg(punch);
 

@@ -63,7 +63,10 @@ TQVSpMonOnlineServerForm::TQVSpMonOnlineServerForm(QWidget* owner)
 
     forwarding_.Queue.OnFailed = [this](const QByteArray&) { ForwardingFailed(); };
     forwarding_.Queue.OnDone = [this] { isCounted_ = isResending_ = false; };
-    gb_Transfer->OnTested = [this](bool) { isCounted_ = false; };
+    gb_Transfer->OnTested = [this](bool ok) {
+        isCounted_ = false;
+        if (ok) (void)RunUnattended({}, [this] { WriteSettings(); }); // a crash must not lose it
+    };
 }
 
 // --- Life cycle ---
