@@ -120,6 +120,18 @@ TEST_F(PunchUpdate, TheTimerMakesUpForARunThatFailed) {
     EXPECT_TRUE(Window->btn_StartUpdate->isEnabled());
 }
 
+TEST_F(PunchUpdate, TheStartIsThatOfThisCompetition) {
+    Read(1, "32=10:10", "10:31:00");
+    Run();
+    for (const auto& [days, start] : {std::pair(0, RaceTime("31")), {7, Zeit::Keine}}) {
+        Window->Close();
+        Settle();
+        Wk.Daten().NzDatum = Wk.Daten().NzDatum.addDays(days);
+        Window = Open<TQVSpPunchUpdateForm>();
+        EXPECT_EQ(Window->fld_UpdateChipsZeitVon->Wert(), start);
+    }
+}
+
 TEST(FirstLesezeit, ATimeFromBeforeTheZeroTimeBeginsAnew) {
     EXPECT_EQ(FirstLesezeitOf({}, 20 * Zeit::Stunde), 20 * Zeit::Stunde);
     EXPECT_EQ(FirstLesezeitOf({}, 23 * Zeit::Stunde), 0);

@@ -2,6 +2,7 @@
 
 #include "framework/basics/AllgemeinText.h"
 #include "framework/controls/AddControls.h"
+#include "platform/IniFile.h"
 #include "platform/System.h"
 #include "reports/window/WithoutLabels.h"
 
@@ -62,6 +63,25 @@ TQVSpPunchUpdateForm::TQVSpPunchUpdateForm(QWidget* owner)
 }
 
 // --- Life cycle ---
+
+// "Chips ab" is a time of day, and means nothing to another competition.
+static QString CompetitionText() {
+    return AktWK()->NzDatum.date().toString(Qt::ISODate) + ' ' + AktWK()->aktWKVerz;
+}
+
+void TQVSpPunchUpdateForm::ReadSettings() {
+    TLogForm::ReadSettings();
+    const IniFile ini(ReportIniDateiName);
+    const QString competition = ini.ReadString(Section, "Competition", CompetitionText());
+    if (competition != CompetitionText()) fld_UpdateChipsZeitVon->ClearValue();
+}
+
+void TQVSpPunchUpdateForm::WriteSettings() {
+    TLogForm::WriteSettings();
+    IniFile ini(ReportIniDateiName);
+    ini.WriteString(Section, "Competition", CompetitionText());
+    ini.Save();
+}
 
 void TQVSpPunchUpdateForm::ApplyZeitFormat() {
     fld_UpdateChipsZeitVon->SetWKNullzeit(AktWK()->NullZeit);

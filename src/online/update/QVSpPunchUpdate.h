@@ -17,6 +17,8 @@ public:
     TZNButton *btn_StartUpdate, *btn_StartAuto, *btn_StopAuto;
 
 protected:
+    void ReadSettings() override;
+    void WriteSettings() override;
     void ApplyZeitFormat() override;
     void AfterVisible() override;
     void FreeObjects() override;
