@@ -28,13 +28,23 @@ TZNDateiEdit::TZNDateiEdit(QWidget* parent) : TZNTextEdit(parent) {
 }
 
 QString TZNDateiEdit::Dateiname() const {
-    return NormalizePath(DequoteStr(text().trimmed(), '"').trimmed());
+    const QString name = NormalizePath(DequoteStr(text().trimmed(), '"').trimmed());
+    return name.isEmpty() || name.contains('/') ? name : verz_ + name;
 }
 
 void TZNDateiEdit::SetDateiname(const QString& dateiname) {
     const QPointer<TZNDateiEdit> self = this;
     setText(ForPeople(OrDataFolder(dateiname)));
-    if (self) ShowTextRight();
+    if (!self) return;
+    KeepVerz();
+    ShowTextRight();
+}
+
+void TZNDateiEdit::KeepVerz() {
+    const QString dateiname = Dateiname();
+    if (!QDir::isAbsolutePath(dateiname) || !FileVerzExists(dateiname)) return;
+    const QString whole = IsFolder(dateiname) ? WithSlash(dateiname) : dateiname;
+    verz_ = whole.left(whole.lastIndexOf('/') + 1);
 }
 
 // Only now the edit has its width.
@@ -58,6 +68,7 @@ void TZNDateiEdit::SelectDatei() {
 void TZNDateiEdit::CheckName(TBaseDlgForm& dialog) {
     const QString dateiname = Dateiname();
     setText(ForPeople(dateiname));
+    KeepVerz();
     if (dateiname.isEmpty()) {
         dialog.CheckEingabe(this);
     } else if (IsFolder(dateiname)) {

@@ -19,7 +19,9 @@ public:
     QStringList Extensions{".*"};
     bool ShowAll = true;
 
-    QString Dateiname() const; // with "/", and without blanks and quotes around it
+    // With "/", and without blanks and quotes around it. A name alone is one in the folder that the
+    // edit showed before: people type over the whole path.
+    QString Dateiname() const;
     // Shows the end of the name; for an empty one the data folder.
     void SetDateiname(const QString& dateiname);
 
@@ -39,4 +41,7 @@ protected:
 private:
     void CheckName(TBaseDlgForm& dialog);
     void SelectDatei();
+    void KeepVerz();
+
+    QString verz_; // with "/" at its end; the last one shown that is there
 };

@@ -49,7 +49,8 @@ void TZNExportForm::InitData() {
     fld_ExportUniqueFileNames->setChecked(report.ExportUniqueFileNames);
     fld_ExportToWeb->setChecked(report.ExportToWeb);
     fld_ExportToDLL->setChecked(report.ExportToDLL);
-    fld_ExportDLLFilename->setText(ForPeople(report.ExportDLLFilename));
+    if (!report.ExportDLLFilename.isEmpty())
+        fld_ExportDLLFilename->SetDateiname(report.ExportDLLFilename);
     fld_ExportDLLFilename->setEnabled(report.ExportToDLL);
     fld_XMLExportUTF8->setChecked(report.XMLExportUtf8);
 

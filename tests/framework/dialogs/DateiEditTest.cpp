@@ -64,6 +64,18 @@ TEST_F(DateiEdit, NamesAreCheckedAndCompleted) {
     }
 }
 
+TEST_F(DateiEdit, ANameAloneGoesIntoTheFolderThatWasShown) {
+    ASSERT_TRUE(QDir(root).mkdir("neu"));
+    const TFormPtr form(CreateForm<TDateiForm>(nullptr, false));
+    form->Edit->SetDateiname(root + "alt.txt");
+    form->show();
+    Settle();
+    EXPECT_EQ(form->Try("Liste"), root + "Liste.html");
+    EXPECT_EQ(form->Try(root + "neu/"), "Geben Sie bitte einen Dateinamen an!");
+    Press(form->Edit, "Ctrl+A", "Liste", "Enter");
+    EXPECT_EQ(form->Saved, root + "neu/Liste.html");
+}
+
 TEST_F(DateiEdit, TheChooserBeginsAtTheNameAndReplacesIt) {
     const TFormPtr form(CreateForm<TDateiForm>(nullptr, false));
     form->Edit->setText('"' + root + "alt.txt\"");
