@@ -1,5 +1,6 @@
 #include "reports/labels/ZNLabelPrintBase.h"
 
+#include "framework/controls/forms/Unattended.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "platform/Files.h"
 
@@ -130,6 +131,7 @@ bool TZNLabelPrintBase::ConvertPictures() {
 
 void TZNLabelPrintBase::Warn() const {
     if (KeepQuiet) return PostMsg<TLabelFitMsg>(PrintLabelLayout.ReportForm);
+    const TAttended starting; // as with a report that is too wide
     const TWaitCursor usual(false);
     ShowMeldung(PrintLabelLayout.ReportForm, "Warnung",
                 "Einige Felder passen nicht auf das verwendete Etikett.\\\\n"

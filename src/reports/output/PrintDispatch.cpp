@@ -135,9 +135,14 @@ void LabelsPdf(TBaseReportForm& report) {
 // --- E-mails: one file for each group, and no upload ---
 
 void EMailPdf(TBaseReportForm& report) {
+    TZNReportWriter& writer = report.ReportWriter;
     report.LAstPdfOK = false;
-    if (!ConfirmEMail<TZNPrintPdfForm>(report, report.ReportWriter, report.miSendEMailsPDF)) return;
-    WritePdf(report, true);
+    if (!ConfirmEMail<TZNPrintPdfForm>(report, writer, report.miSendEMailsPDF)) return;
+    writer.SavePdfSettings();
+    const QScopedValueRollback separatePages(writer.PdfSeitenTrennen, true);
+    const QScopedValueRollback separateFiles(writer.PdfDateienTrennen, true);
+    WritePages<TZNReportPrintPDF>(report, true);
+    report.LAstPdfOK = true;
 }
 
 void EMailLabelsPdf(TBaseReportForm& report) {

@@ -83,7 +83,8 @@ void TPdfDlgBase::CheckMargins() {
 void TPdfDlgBase::SaveData() {
     layout_.PdfFileNAme = fld_Dateiname->Dateiname();
     layout_.PdfUniqueFileNames = fld_PdfUniqueFileNames->isChecked();
-    layout_.PdfDateienTrennen = fld_DateienTrennen->isChecked();
+    // E-mails need separate files; what the user has chosen for other outputs stays.
+    if (!IsSendEMail) layout_.PdfDateienTrennen = fld_DateienTrennen->isChecked();
     layout_.PdfToWeb = fld_PdfToWeb->isChecked();
     // The layout may have a size that isn't offered here.
     if (fld_Size->currentIndex() >= 0) layout_.PdfSize = Sizes[fld_Size->currentIndex()].second;

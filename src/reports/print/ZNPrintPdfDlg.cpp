@@ -33,5 +33,5 @@ void TZNPrintPdfForm::InitData() {
 
 void TZNPrintPdfForm::SaveData() {
     TPdfDlgBase::SaveData();
-    ReportWriter.PdfSeitenTrennen = fld_SeitenTrennen->isChecked();
+    if (!IsSendEMail) ReportWriter.PdfSeitenTrennen = fld_SeitenTrennen->isChecked();
 }

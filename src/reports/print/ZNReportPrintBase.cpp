@@ -4,6 +4,7 @@
 #include "base/Errors.h"
 #include "framework/basics/AllgemeinText.h"
 #include "framework/config/ProgTexts.h"
+#include "framework/controls/forms/Unattended.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "reports/model/PageControl.h"
 
@@ -104,6 +105,7 @@ void TZNReportPrintBase::CheckWidth(int druckBreite, int charWidth) {
     const bool headTooWide = DoPrintHeader && druckBreite < HeadLetters * charWidth;
     if (!ShowBox || !(isTooWide_ || headTooWide)) return;
 
+    const TAttended starting; // the first output of an automatic report has somebody to answer
     const TWaitCursor usual(false);
     if (!FrageJaNein(ReportWriter.ReportForm, "Bericht ist zu breit fuer diesen Drucker",
                      "Sie sollten den Ausdruck abbrechen und das Berichts-Layout anpassen.\\\\n"

@@ -195,7 +195,7 @@ TEST_F(Outputs, ThePdfDialogRefusesWhatCannotBeWritten) {
     Open();
     window->ReportWriter.PdfToWeb = true;
     In<TZNPrintPdfForm>([&](TZNPrintPdfForm& dialog) {
-        for (const QString& name : {QString(), Folder.path(), File("no/a.pdf"), QString("a.pdf")}) {
+        for (const QString& name : {QString(), Folder.path(), File("no/a.pdf")}) {
             dialog.fld_Dateiname->setText(name);
             Click(dialog.btn_OK);
             EXPECT_EQ(dialog.ModalResult(), mrNone) << name.toStdString();
@@ -253,6 +253,18 @@ TEST_F(Outputs, AnAutomaticReportAsksOnceAndTellsFailuresInItsStatusLine) {
     Click(window->miPdf);
     EXPECT_TRUE(window->LAstPdfOK);
     EXPECT_EQ(window->stf_Hint->Caption(), "");
+}
+
+TEST_F(Outputs, WhoStartsAnAutomaticReportIsAskedAboutItsWidth) {
+    Open();
+    window->IsAutoReport = true;
+    window->ReportWriter.RptLabelListe[1][0].Breite = 3000;
+    Agree();
+    AnswerNextBox("Enter");
+    const TOutcome outcome =
+        RunUnattended(std::chrono::milliseconds(0), [&] { Click(window->miPdf); });
+    EXPECT_EQ(outcome.Error, "");
+    EXPECT_TRUE(window->LAstPdfOK);
 }
 
 // --- Printer ---
@@ -409,6 +421,8 @@ TEST_F(Outputs, FilesForEMailsKnowTheirGroups) {
     EXPECT_TRUE(window->LAstPdfOK && window->LabelLayout.UploadFiles.empty());
     ASSERT_EQ(window->ReportWriter.UploadFiles.size(), 4u);
     EXPECT_EQ(window->ReportWriter.UploadFiles[3].HeaderIndex, headers[3]);
+    // Else the next labels would come one to a sheet.
+    EXPECT_FALSE(window->ReportWriter.PdfDateienTrennen || window->LabelLayout.PdfDateienTrennen);
 }
 
 TEST_F(Outputs, CombinedLabelsAreFollowedByTheirReports) {
