@@ -45,6 +45,8 @@ void TZNGraphicButton::SetWordWrap(bool wrap) {
 
 void TZNGraphicButton::SetDefaultButton(bool isDefault) {
     default_ = isDefault;
+    disconnect(qApp, nullptr, this, nullptr);
+    if (isDefault) Connect(qApp, &QApplication::focusChanged, this, [this] { update(); });
     update();
 }
 
@@ -68,7 +70,9 @@ TZNState TZNGraphicButton::State() const {
     if (!isEnabled()) return csDisabled;
     if (isDown()) return csPressed;
     if (underMouse()) return csHot;
-    return hasFocus() || default_ ? csFocused : csNormal;
+    // One button at a time looks like the one that Enter presses.
+    const auto* focused = dynamic_cast<const TZNGraphicButton*>(window()->focusWidget());
+    return hasFocus() || (default_ && (!focused || focused == this)) ? csFocused : csNormal;
 }
 
 void TZNGraphicButton::PaintEvent(QPaintEvent*) {

@@ -79,6 +79,17 @@ TEST_F(MessageBox, KindsHaveTheirButtonsAndAnswers) {
         Press(box, "Tab", "Tab", "Tab", "Enter");
     });
     EXPECT_EQ(ZNMsgDlg(&owner, mdtFrageAbbruchAlle, "Hinweis", "Text"), mrAll);
+
+    // Tab only stops at the buttons, and only the one that Enter presses looks like it.
+    InNextDialog([](TZNForm* box) {
+        const auto ground = [&](const char* button) {
+            return FindPart<QPushButton>(box, button)->grab().toImage().pixelColor(3, 3);
+        };
+        Press(box, "Tab");
+        EXPECT_NE(ground("btn_Yes"), ground("btn_No"));
+        Press(box, "Enter");
+    });
+    EXPECT_EQ(ZNMsgDlg(&owner, mdtFrageNein, "Hinweis", "Text"), mrYes);
 }
 
 TEST_F(MessageBox, WidthFollowsTheText) {

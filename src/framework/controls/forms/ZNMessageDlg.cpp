@@ -94,7 +94,6 @@ QString Translated(QString text) {
 TZNMessageDlgForm::TZNMessageDlgForm(QWidget* owner)
     : TZNForm(owner, Qt::Dialog | Qt::FramelessWindowHint) {
     setObjectName("ZNMessageDlgForm");
-    setFocusPolicy(Qt::StrongFocus); // a box without a usual answer keeps the focus itself
 
     CaptionText = Named("CaptionText", new TCaptionBar(this));
     CaptionText->setFixedHeight(25);
