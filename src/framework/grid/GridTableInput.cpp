@@ -395,10 +395,13 @@ bool TGridTable::RecordKey(const QKeyEvent& e) {
 }
 
 // A character opens the editor and is the first one in it; where nothing can be typed it searches.
+// Keys that clear a cell or paste into it open the editor too.
 bool TGridTable::TypeKey(QKeyEvent* e) {
     const auto typed = TypedChar(*e);
-    if (!typed) return false;
-    if (*typed == ' ') {
+    const bool clears = (e->key() == Qt::Key_Delete || e->key() == Qt::Key_Backspace) &&
+                        !(e->modifiers() & ~Qt::KeypadModifier);
+    if (!typed && !clears && !e->matches(QKeySequence::Paste)) return false;
+    if (typed == ' ') {
         if (view_.editing_->Toggle(nullptr)) return true;
         if (view_.Options.MultiSelect) {
             Select(view_.FocusedRow(), e->modifiers(), sbToggle);
@@ -410,7 +413,7 @@ bool TGridTable::TypeKey(QKeyEvent* e) {
         QCoreApplication::sendEvent(QApplication::focusWidget(), e);
         return true;
     }
-    return view_.Options.IncSearch && SearchTyped(*typed);
+    return typed && view_.Options.IncSearch && SearchTyped(*typed);
 }
 
 bool TGridTable::SearchTyped(const QString& text) {

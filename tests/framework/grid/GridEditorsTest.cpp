@@ -97,6 +97,16 @@ TEST_F(Cells, PastedTextIsTrimmed) {
     EXPECT_EQ(Type(0, "ClubNr", "Ctrl+V"), 5);
 }
 
+TEST_F(Cells, ClearedAndPastedIntoFromTheKeyboard) {
+    QGuiApplication::clipboard()->setText("1999");
+    ClickCell(0, "IdNr");
+    Press(&Window, "Right");
+    ASSERT_FALSE(View->Editor());
+    Press(&Window, "Del", "Enter", "Right", "Ctrl+V", "Enter");
+    EXPECT_EQ(Text(0, "Name"), "");
+    EXPECT_EQ(Value(0, "Jgg"), 1999);
+}
+
 // --- Whole numbers ---
 
 TEST_F(Cells, NumbersHaveLimits) {
