@@ -1,5 +1,6 @@
 #include "framework/basics/AllgemeinText.h"
 
+#include "framework/basics/ProgramLocale.h"
 #include "framework/basics/ZNML.h"
 #include "platform/IniFile.h"
 #include "platform/System.h"
@@ -213,9 +214,10 @@ int ExpandYear2(int year) {
 
 QString GetDateTimeText() {
     const UserLocale& formats = GetUserLocale();
-    return QLocale::system().toString(QDateTime::currentDateTime(),
-                                      "ddd " + formats.ShortDateFormat + ' ' +
-                                          formats.ShortTimeFormat);
+    const QLocale locale = ProgramLocale();
+    const QDateTime now = QDateTime::currentDateTime();
+    return locale.standaloneDayName(now.date().dayOfWeek(), QLocale::ShortFormat) + ' ' +
+           locale.toString(now, formats.ShortDateFormat + ' ' + formats.ShortTimeFormat);
 }
 
 QString GetTimeText() {

@@ -100,6 +100,9 @@ TEST(Allgemein, DatesAndStamps) {
     EXPECT_EQ(ExpandYear2(thisYear - 2000), thisYear - 100);
     EXPECT_EQ(ExpandYear2(100), 100);
     EXPECT_TRUE(QRegularExpression("^\\d{8}_\\d{9}$").match(GetDateTimeStamp()).hasMatch());
+    // The day of the week in the program's language, whatever the system's is.
+    const QString day = GetDateTimeText().section(' ', 0, 0);
+    EXPECT_TRUE(QString("Mo Di Mi Do Fr Sa So").split(' ').contains(day)) << day.toStdString();
 }
 
 TEST(Allgemein, NamesBecomeFileNames) {

@@ -1,6 +1,6 @@
 #include "framework/controls/edits/ZNDateEdit.h"
 
-#include "framework/basics/ZNML.h"
+#include "framework/basics/ProgramLocale.h"
 #include "platform/System.h"
 
 namespace {
@@ -38,8 +38,7 @@ public:
     explicit TZNCalendar(TZNDateEdit* edit) : TGuarded(edit, Qt::Popup) {
         setAttribute(Qt::WA_DeleteOnClose);
         setFont(edit->font());
-        const auto* translator = TMLTranslator::Instance();
-        setLocale(!translator || translator->IsGerman() ? QLocale::German : QLocale::English);
+        setLocale(ProgramLocale());
 
         days_ = Named("Calendar", new QCalendarWidget);
         days_->setNavigationBarVisible(false);
