@@ -67,6 +67,7 @@ void TMLOverrideForm::InitData() {
         field.Edit->setText(names.Translate(field.Key));
         field.Edit->setPlaceholderText(MLText(field.Key));
     }
+    fields_.front().Edit->setFocus(); // not the tabs above it
 }
 
 void TMLOverrideForm::SaveData() {

@@ -69,6 +69,12 @@ public:
             DrawCheckBox(*canvas, option->rect, option->state & State_On,
                          option->state & State_MouseOver ? csHot : csNormal);
             break;
+        case PE_IndicatorHeaderArrow: { // upwards for ascending, as in the grids
+            const auto* header = qstyleoption_cast<const QStyleOptionHeader*>(option);
+            const bool ascending = header && header->sortIndicator == QStyleOptionHeader::SortDown;
+            DrawArrow(*canvas, option->rect, true, SmallArrow, ascending ? adUp : adDown);
+            break;
+        }
         default:
             QProxyStyle::drawPrimitive(element, option, canvas, widget);
         }
