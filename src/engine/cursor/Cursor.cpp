@@ -75,8 +75,10 @@ void TKarteiCursor::TakeTable(bool markedReadOnly) {
 void TKarteiCursor::CopyFieldDefinitions() {
     FHasValidityChecks = FHasDefaultValues = FHasExpressionFields = FHasAutoIncFields = false;
     FFieldDefinitions.clear();
+    FFieldDefinitions.reserve(PhysicalFieldCount()); // they are large
     for (int i = 1; i <= PhysicalFieldCount(); i++) {
-        TKarteiFieldDefinition field = *Data().GetFieldDefinitionByPos(i);
+        TKarteiFieldDefinition& field =
+            FFieldDefinitions.emplace_back(*Data().GetFieldDefinitionByPos(i));
         if (!SourceTable) field.OriginFieldNum = field.FieldNum;
         if (!SourceTable && !ResultSet) {
             field.FieldOrigin = FTableName + "." + field.FieldName.Str();
@@ -85,7 +87,6 @@ void TKarteiCursor::CopyFieldDefinitions() {
         FHasAutoIncFields |= field.DataType == dtInteger && field.SubType == subAutoInc;
         FHasValidityChecks |= field.Required || !field.Minimum.Empty() || !field.Maximum.Empty();
         FHasDefaultValues |= !field.Default.Empty();
-        FFieldDefinitions.push_back(field);
     }
 }
 
@@ -306,8 +307,21 @@ void TKarteiCursor::CatchUp() {
 void TKarteiCursor::Refresh() {
     if (FRemote) return FRemote->Refresh();
     FTableManager->ForgetMisses();
+    // One round trip on a share, where the lock takes two more.
+    if (!PerformChangeDetection() && !HasActiveCallbackFilter() && FTableManager->IsUnchanged()) {
+        FBeside = dirNone;
+        return;
+    }
     ReadLockTable();
     ReadUnlockTable();
+}
+
+void TKarteiCursor::ReadWhole() {
+    if (FRemote || FTableManager->IsReadWhole()) return;
+    auto read = KeepReadLock();
+    TakeReadLock();
+    FTableManager->ReadWhole();
+    read.Run();
 }
 
 // Locks

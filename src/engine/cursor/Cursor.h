@@ -164,6 +164,9 @@ public:
     // up to date. Exclusive cursors and those on read-only files need no locks and see no changes.
 
     void Refresh(); // shows other users' changes; the position stays
+    // After a refresh, for who is going to read all of it. On a share that takes far fewer round
+    // trips than finding out on the way.
+    void ReadWhole();
     void ForceRefresh();
     void RefreshIfChanged();
     void BeginTableRead(); // before every read; ReadUnlockTable follows

@@ -18,6 +18,7 @@
 #include <linux/magic.h>
 #include <optional>
 #include <sys/stat.h>
+#include <sys/sysmacros.h>
 #include <sys/vfs.h>
 #include <tuple>
 #include <unistd.h>
@@ -65,11 +66,15 @@ bool AskServer(int file, const std::string& path, int flags, struct statx& info)
 }
 
 // Afterwards the name leads where it does on the server. A changed folder makes NFS forget its
-// names; SMB forgets a missing one only for those who don't follow links.
+// names; SMB forgets a missing one only for those who don't follow links. False when it is missing.
+bool RefreshName(const std::string& path, struct statx& info) {
+    AskServer(AT_FDCWD, FolderOf(path), 0, info);
+    return AskServer(AT_FDCWD, path, AT_SYMLINK_NOFOLLOW, info);
+}
+
 void RefreshName(const std::string& path) {
     struct statx info;
-    AskServer(AT_FDCWD, FolderOf(path), 0, info);
-    AskServer(AT_FDCWD, path, AT_SYMLINK_NOFOLLOW, info);
+    RefreshName(path, info);
 }
 
 enum TProtocol { Local, NFS, SMB };
@@ -134,10 +139,15 @@ bool LockOpenByte(int file, bool exclusive) {
 
 // Somebody may have renamed, deleted or replaced the file before its lock was taken.
 bool HasStillName(int file, const std::string& path) {
-    RefreshName(path);
+    struct statx name;
+    const bool isKnown = RefreshName(path, name) && !S_ISLNK(name.stx_mode);
     struct stat opened, named;
-    return fstat(file, &opened) == 0 && stat(path.c_str(), &named) == 0 &&
-           opened.st_ino == named.st_ino && opened.st_dev == named.st_dev;
+    if (fstat(file, &opened) != 0) return false;
+    if (isKnown && opened.st_ino == name.stx_ino &&
+        opened.st_dev == makedev(name.stx_dev_major, name.stx_dev_minor))
+        return true;
+    return stat(path.c_str(), &named) == 0 && opened.st_ino == named.st_ino &&
+           opened.st_dev == named.st_dev;
 }
 
 bool IsPlainFile(int file) {
@@ -164,9 +174,13 @@ TOpenedFile OpenAlone(const std::string& path) {
     return file ? std::move(file) : Open(path, O_RDONLY, true);
 }
 
+bool IsMarkedReadOnly(const struct stat& info) {
+    return !(info.st_mode & (S_IWUSR | S_IWGRP | S_IWOTH));
+}
+
 bool IsMarkedReadOnly(const std::string& path) {
     struct stat info;
-    return stat(path.c_str(), &info) == 0 && !(info.st_mode & (S_IWUSR | S_IWGRP | S_IWOTH));
+    return stat(path.c_str(), &info) == 0 && IsMarkedReadOnly(info);
 }
 
 // Some network and removable disks can't rename without replacing. A second name that is taken away
@@ -371,9 +385,11 @@ bool SysFileExists(const std::string& name) {
 }
 
 int SysFileReadOnly(const std::string& name) {
-    const std::string path = FindPath(name);
-    if (access(path.c_str(), F_OK) != 0) return -1;
-    return IsMarkedReadOnly(path) ? 1 : 0;
+    struct stat info;
+    if (stat(BackToForwardSlashes(name).c_str(), &info) != 0 &&
+        stat(FindFresh(name).c_str(), &info) != 0)
+        return -1;
+    return IsMarkedReadOnly(info) ? 1 : 0;
 }
 
 bool SysDeleteFile(const std::string& name) {

@@ -14,6 +14,24 @@
 
 namespace kartei {
 
+namespace {
+
+// Does it to all, also when it fails for one; the first failure is raised at the end.
+template <class TStep>
+void ForEachTable(const std::vector<TKarteiTableManager*>& tables, TStep step) {
+    std::exception_ptr failure;
+    for (auto table = tables.rbegin(); table != tables.rend(); ++table) {
+        try {
+            step(**table);
+        } catch (...) {
+            if (!failure) failure = std::current_exception();
+        }
+    }
+    if (failure) std::rethrow_exception(failure);
+}
+
+} // namespace
+
 TKarteiDatabaseManager::TKarteiDatabaseManager(TKarteiSessionManager& session, std::string name,
                                                std::string directory)
     : FSession(session),
@@ -141,7 +159,12 @@ TKarteiTableManager& TKarteiDatabaseManager::OpenTable(const std::string& tableN
                                                        const TOpenMode& mode) {
     CheckLocal();
     const std::string name = BaseName(tableName, mode.Temporary);
-    if (TKarteiTableManager* const open = FindTable(name)) {
+    TKarteiTableManager* open = FindTable(name);
+    if (open && mode.Exclusive && !open->Exclusive && !KeepTablesOpen && IsIdle(*open)) {
+        CloseTable(*open, true, true); // it only waited for its next user
+        open = nullptr;
+    }
+    if (open) {
         // Who had it exclusively and left it in a transaction may come back.
         const bool isShared = !open->Exclusive && !mode.Exclusive;
         const bool isIdle = open->Exclusive && mode.Exclusive && !open->InUse();
@@ -171,13 +194,24 @@ void TKarteiDatabaseManager::CloseTable(TKarteiTableManager& table, bool freeIfT
     free.Run();
 }
 
+bool TKarteiDatabaseManager::IsIdle(const TKarteiTableManager& table) {
+    return !table.InUse() && !table.InTransaction();
+}
+
+void TKarteiDatabaseManager::CloseIdleTables() {
+    if (KeepTablesOpen) return;
+    ForEachTable(OpenTables(), [&](TKarteiTableManager& table) {
+        if (!table.Exclusive && IsIdle(table)) CloseTable(table, true, true);
+    });
+}
+
 // For what needs the table's files for itself.
 void TKarteiDatabaseManager::CloseIdleTable(const std::string& tableName) {
     CheckLocal();
     CheckNotReadOnly(tableName);
     TKarteiTableManager* const table = FindTable(tableName);
     if (!table) return;
-    if (table->InUse() || table->InTransaction()) Raise(KARTEI_OSEACCES, tableName);
+    if (!IsIdle(*table)) Raise(KARTEI_OSEACCES, tableName);
     CloseTable(*table, true, true); // also where tables are kept open
 }
 
@@ -213,20 +247,6 @@ void TKarteiDatabaseManager::DeleteTable(const std::string& tableName) {
 // Transactions
 
 namespace {
-
-// Does it to all, also when it fails for one; the first failure is raised at the end.
-template <class TStep>
-void ForEachTable(const std::vector<TKarteiTableManager*>& tables, TStep step) {
-    std::exception_ptr failure;
-    for (auto table = tables.rbegin(); table != tables.rend(); ++table) {
-        try {
-            step(**table);
-        } catch (...) {
-            if (!failure) failure = std::current_exception();
-        }
-    }
-    if (failure) std::rethrow_exception(failure);
-}
 
 std::vector<TKarteiTableLockManager*> LocksOf(const std::vector<TKarteiTableManager*>& tables) {
     std::vector<TKarteiTableLockManager*> locks;

@@ -60,6 +60,7 @@ public:
     bool ReadOnly() const { return RemoteID != 0 ? RemoteReadOnly : FLockManager.ReadOnly(); }
     void CheckNotReadOnly(const std::string& tableName) const; // raises KARTEI_OSEACCES
     bool HasOpenTables() const { return !FTableManagers.empty(); }
+    void CloseIdleTables(); // of which none stays open for good
     TKarteiDatabaseLockManager& LockManager() { return FLockManager; }
     TKarteiJournal& Journal() { return FJournal; }
 
@@ -164,6 +165,7 @@ private:
     TKarteiTableManager* FindTable(const std::string& tableName) const;
     std::vector<TKarteiTableManager*> OpenTables() const;
     void CloseIdleTable(const std::string& tableName);
+    static bool IsIdle(const TKarteiTableManager& table);
     void CloseUnusedTables();
 
     void CheckLocal() const;

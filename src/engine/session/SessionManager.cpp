@@ -121,6 +121,11 @@ void TKarteiSessionManager::CloseDatabase(TKarteiDatabaseManager& database) {
     FDatabases.RemoveObject(database.Handle());
 }
 
+void TKarteiSessionManager::CloseIdleTables() {
+    for (int handle = 0; TKarteiDatabaseManager* database = FDatabases.NextObject(handle);)
+        database->CloseIdleTables();
+}
+
 bool TKarteiSessionManager::HasOpenDirectories() const {
     int handle = 0;
     return FDatabases.NextObject(handle) != nullptr;

@@ -49,6 +49,10 @@ public:
     int LockRetries = 15;               // of record and table locks
     int LockWait = 100;                 // milliseconds between them
     TKarteiLockProtocol LockProtocol = lpPessimistic;
+    // Shared tables wait for their next user after the last one, and give way to who wants them
+    // exclusively here. Switched off again, CloseIdleTables closes them.
+    bool KeepIdleTables = false;
+    void CloseIdleTables();
     int Progress = 20; // steps that long operations report
     int ProgressPercent() const { return Progress ? 100 / Progress : 100; }
     std::int32_t SessionLastAutoInc = 0; // the last number that a new record drew

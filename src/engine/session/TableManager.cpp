@@ -178,7 +178,9 @@ void TKarteiTableManager::CloseTable(bool freeIfTemporary, bool systemOpen) {
         FlushBuffers(true, false, false, false);
     }
 
-    const bool staysOpen = FDatabaseManager.KeepTablesOpen && !systemOpen && !Exclusive;
+    const bool isKept =
+        FDatabaseManager.KeepTablesOpen || FDatabaseManager.Session().KeepIdleTables;
+    const bool staysOpen = isKept && !systemOpen && !Exclusive;
     TKarteiScopeGuard close([&] {
         if (!staysOpen) CloseFiles();
     });
@@ -406,9 +408,19 @@ void TKarteiTableManager::CountMiss() {
     if (!FTableManagerLocks || FIsWriting || FDataFile.InMemory) return;
     const std::int64_t bytes = FDataFile.FileSize() + FIndexFile.FileSize();
     if (++FMisses < std::clamp(bytes / bytesPerMiss, fewestMisses, mostMisses)) return;
+    ReadWhole();
+}
+
+void TKarteiTableManager::ReadWhole() {
     FMisses = 0;
     FDataFile.ReadWhole(FDatabaseManager.Engine().MaxDataBufferSize);
     FIndexFile.ReadWhole(FDatabaseManager.Engine().MaxIndexBufferSize);
+}
+
+bool TKarteiTableManager::IsReadWhole() const {
+    return !FTableManagerLocks || FIsWriting || FDataFile.InMemory ||
+           (FDataFile.IsReadWhole(FDatabaseManager.Engine().MaxDataBufferSize) &&
+            FIndexFile.IsReadWhole(FDatabaseManager.Engine().MaxIndexBufferSize));
 }
 
 // The table lock keeps writers out, so that reading needs nothing more.
@@ -422,6 +434,13 @@ bool TKarteiTableManager::ReadLockTable() {
 
 void TKarteiTableManager::ReadUnlockTable() {
     if (FTableManagerLocks) FTableManagerLocks->ReadUnlock();
+}
+
+// A writer changes the stamp before all else, so while it is the old one there is nobody to wait
+// for and nothing to take back.
+bool TKarteiTableManager::IsUnchanged() {
+    return FTableManagerLocks && !FTableManagerLocks->IsLocked() && !FTableLock && !FCacheIsStale &&
+           !FWriteHasFailed && FDataFile.HasSameStamp();
 }
 
 // Also under the table lock: that one keeps neither readers out nor transactions.

@@ -107,12 +107,17 @@ public:
 
     bool ReadLockTable();
     void ReadUnlockTable(); // nothing when it isn't held
-    int ReadDepth = 0;      // reads that are under way: the outermost one gives the lock back
-    bool WriteLockTable();  // never while this table manager holds the read lock
+    // Nobody has written the table since the last lock. Asks the file without one.
+    bool IsUnchanged();
+    int ReadDepth = 0;     // reads that are under way: the outermost one gives the lock back
+    bool WriteLockTable(); // never while this table manager holds the read lock
     void WriteUnlockTable();
 
     // A new piece of work begins: what the last one had to fetch says nothing about it.
     void ForgetMisses() { FMisses = 0; }
+    // The data and the index file at once, under a lock; unless they are here, or too large.
+    void ReadWhole();
+    bool IsReadWhole() const;
 
     // Keeps other editors off the record. The read lock is held as well afterwards, so that the
     // record can be read as it is now; the caller gives it back with ReadUnlockTable.

@@ -12,6 +12,7 @@ namespace kartei {
 static const int MaxRunBytes = 256 << 10;
 static const std::size_t KeptTransferBytes = 1 << 20;
 static const int MostInPieces = TKarteiFilePieces::PieceSize / 4;
+static const int FewBuffers = 256; // of small blocks whose file is in memory as a whole
 
 TKarteiBufferedFile::TKarteiBufferedFile(TKarteiFileRegistry& registry, TKarteiTableContext& table)
     : TKarteiEngineFile(registry), FTable(table) {}
@@ -111,12 +112,25 @@ int TKarteiBufferedFile::CountToRead(TKarteiBlockReader* reader, int bufferNum, 
     return std::max(count, 1);
 }
 
-void TKarteiBufferedFile::ReadWhole(int mostBytes) {
+bool TKarteiBufferedFile::IsReadWhole(int mostBytes) const {
     const std::int64_t size = FileSize() - HeaderSize();
-    if (!FImage.IsEmpty() || size == 0 || size > mostBytes) return;
+    return !FImage.IsEmpty() || size == 0 || size > mostBytes;
+}
+
+void TKarteiBufferedFile::ReadWhole(int mostBytes) {
+    if (IsReadWhole(mostBytes)) return;
+    const std::int64_t size = FileSize() - HeaderSize();
     std::vector<std::uint8_t> bytes(size);
     bytes.resize(ReadAt(HeaderSize(), bytes.data(), static_cast<int>(size)));
     FImage = {HeaderSize(), std::move(bytes)};
+    if (!ReadsPieces()) return;
+    // The image has them all, and they are quickly taken from it again.
+    FPieces.SetMaxBytes(GetMaxBuffers() * BufferSize());
+    while (FCache.Count() > FewBuffers) {
+        TKarteiBuffer* const free = FCache.FindFreeBuffer();
+        if (!free) break;
+        FCache.Remove(*free);
+    }
 }
 
 bool TKarteiBufferedFile::IsAtHand(int bufferNum) const {
@@ -192,7 +206,10 @@ TKarteiBuffer* TKarteiBufferedFile::AppendBlock(std::uint8_t definitionPos, int 
 std::unique_ptr<TKarteiBuffer> TKarteiBufferedFile::AcquireBuffer(std::uint8_t definitionPos,
                                                                   int bufferNum) {
     std::unique_ptr<TKarteiBuffer> buffer;
-    if (FCache.Count() >= FMaxBuffers) {
+    const bool isInImage = ReadsPieces() && FImage.Has(BlockPosition(bufferNum), IOBlockSize());
+    if (isInImage && FCache.Count() >= FewBuffers) {
+        if (TKarteiBuffer* free = FCache.FindFreeBuffer()) buffer = FCache.Remove(*free);
+    } else if (FCache.Count() >= FMaxBuffers) {
         const int kept = static_cast<int>(FWriteBuffers.size()) + FReadAheadBuffers;
         const bool mayReuse = MayWriteEarly() || (!BufferAll && kept < FCache.Count());
         TKarteiBuffer* free = mayReuse ? FCache.FindFreeBuffer() : nullptr;

@@ -39,6 +39,7 @@ public:
 
     // All blocks with one read, unless they are more than so many bytes. Under the table's lock.
     void ReadWhole(int mostBytes);
+    bool IsReadWhole(int mostBytes) const; // or never will be
 
     // Writes the changed blocks; true when there were any. What a failed write leaves behind stays
     // changed and is written by the next flush.

@@ -109,6 +109,16 @@ int TKarteiDataFile::GetReadAheadCount(TKarteiBlockReader& reader,
 
 // Header
 
+bool TKarteiDataFile::HasSameStamp() {
+    const auto section = LockFile();
+    TKarteiInt32 stamp;
+    try {
+        return ReadAt(0, &stamp, sizeof stamp) == sizeof stamp && stamp == FHeader.UpdateStamp;
+    } catch (const EKarteiEngineError&) {
+        return false;
+    }
+}
+
 void TKarteiDataFile::ReadHeader() {
     LoadHeader(&FHeader, false);
     FHeader.IsDirty = false;

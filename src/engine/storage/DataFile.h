@@ -106,6 +106,9 @@ public:
     int IOBlocksUsed() const override { return BlocksBefore(FHeader.NextEndingRecord); }
     std::int32_t LastUpdateStamp() const override { return FHeader.UpdateStamp; }
 
+    // The file has the stamp that was read last. False also when it can't be read.
+    bool HasSameStamp();
+
     void ReadHeader() override;
     bool WriteHeader(bool forceHeader) override;
     void UpdateHeaderStamp() override;

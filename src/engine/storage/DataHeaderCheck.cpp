@@ -63,7 +63,16 @@ void TKarteiDataFile::SetBlockSizes(int indexPageSize, int blobBlockSize) {
     FHeaderIsDirty = true;
 }
 
+static bool HaveNamesOfTheirOwn(const std::vector<TKarteiFieldDefinition>& fields) {
+    std::vector<std::string_view> names;
+    for (const TKarteiFieldDefinition& field : fields) names.push_back(field.FieldName);
+    std::sort(names.begin(), names.end(), [](auto a, auto b) { return CompareNames(a, b) < 0; });
+    return std::adjacent_find(names.begin(), names.end(), SameName) == names.end();
+}
+
 void TKarteiDataFile::CheckFields(THeaderFindings& findings) {
+    if (findings.WhenOpening() && !HaveNamesOfTheirOwn(FFieldDefinitions))
+        findings.Found("Duplicate field names in table header");
     int offset = RecordHeaderSize;
     for (std::size_t i = 0; i < FFieldDefinitions.size(); i++) {
         TKarteiFieldDefinition& field = FFieldDefinitions[i];
@@ -105,6 +114,8 @@ void TKarteiDataFile::CheckName(THeaderFindings& findings, TKarteiFieldDefinitio
         findings.Found(FieldProblem("field name (too long)", field)))
         field.FieldName = field.FieldName.Str();
 
+    // Comparing each name with all others would take most of the time of opening a wide table.
+    if (findings.WhenOpening()) return;
     const auto taken = [&](std::string_view name) {
         return std::any_of(FFieldDefinitions.begin(), FFieldDefinitions.end(),
                            [&](const TKarteiFieldDefinition& other) {
@@ -128,14 +139,14 @@ void TKarteiDataFile::CheckType(THeaderFindings& findings, TKarteiFieldDefinitio
     const bool hasLength =
         field.DataType == dtString || field.DataType == dtBytes || field.DataType == dtVarBytes;
     const int most = field.SubType == subWideChar ? MaxWideStringLength : MaxStringLength;
-    const std::string problem = FieldProblem("field length", field);
-    const std::string shown = problem + " (" + std::to_string(field.Length) + ")";
+    const auto problem = [&] { return FieldProblem("field length", field); };
+    const auto shown = [&] { return problem() + " (" + std::to_string(field.Length) + ")"; };
     if (!hasLength) {
-        if (field.Length != 0 && findings.Found(problem)) field.Length = 0;
+        if (field.Length != 0 && findings.Found(problem())) field.Length = 0;
     } else if (field.Length > most) {
-        if (findings.Found(shown)) field.Length = static_cast<std::uint16_t>(most);
+        if (findings.Found(shown())) field.Length = static_cast<std::uint16_t>(most);
     } else if (field.Length == 0 && !findings.WhenOpening()) {
-        findings.FoundForGood(shown);
+        findings.FoundForGood(shown());
     }
     ComputeDataSize(field);
     ComputeDataDecimals(field);
@@ -162,8 +173,10 @@ void TKarteiDataFile::CheckRecords(THeaderFindings& findings) {
     if (recordBytes % length != 0 &&
         findings.Found("Physical records not aligned on even record size boundaries"))
         TruncateTo(HeaderSize() + records * length);
-    const bool isUnfinished = findings.WhenOpening() && !ReadUnfinishedRecords().empty();
-    if (FHeader.NextEndingRecord != records + 1 && !isUnfinished &&
+    const auto isUnfinished = [&] {
+        return findings.WhenOpening() && !ReadUnfinishedRecords().empty();
+    };
+    if (FHeader.NextEndingRecord != records + 1 && !isUnfinished() &&
         findings.Found("Physical record count not correct"))
         FHeader.NextEndingRecord = static_cast<std::int32_t>(records + 1);
     if ((FHeader.NextFreeRecord < 0 || FHeader.NextFreeRecord > records) &&

@@ -1,6 +1,8 @@
 // The fields of a dataset, and how they read and write its records.
 #include "tables/dataset/Dataset.h"
 
+#include <map>
+
 // While it lives, fields read and write another record than the active one.
 class TDataSet::TShown {
 public:
@@ -40,19 +42,21 @@ TDataSet::TRecord* TDataSet::CurrentRecord() {
 // A field that was there before stays the same object, so that whoever kept it can go on using it.
 void TDataSet::BindFields(const std::vector<TFieldDef>& defs) {
     std::vector<TField*> others;
+    std::map<QString, TField*> known; // by their names in small letters
     for (const auto& field : ownFields_) {
-        if (field->kind_ != fkData) others.push_back(field.get());
+        if (field->kind_ == fkData) {
+            known.try_emplace(field->FieldName().toLower(), field.get());
+        } else {
+            others.push_back(field.get());
+        }
         field->fieldNo_ = 0;
     }
     fields_.clear();
     computedFields_.clear();
     for (std::size_t i = 0; i < defs.size(); ++i) {
-        const auto isIt = [&](const auto& field) {
-            return field->kind_ == fkData &&
-                   field->FieldName().compare(defs[i].Name, Qt::CaseInsensitive) == 0;
-        };
-        const auto known = std::find_if(ownFields_.begin(), ownFields_.end(), isIt);
-        TField& field = known == ownFields_.end() ? NewField(defs[i], fkData) : **known;
+        TField*& entry = known[defs[i].Name.toLower()];
+        if (!entry) entry = &NewField(defs[i], fkData);
+        TField& field = *entry;
         field.def_ = defs[i];
         field.fieldNo_ = static_cast<int>(i) + 1;
         fields_.push_back(&field);

@@ -247,6 +247,21 @@ void TKarteiSession::DropConnections() {
     }
 }
 
+TKarteiSession::TKeptTables::TKeptTables(TKarteiSession& session) : session_(session) {
+    ++session_.keptTables_;
+    if (session_.handle_) session_.handle_->KeepIdleTables = true;
+}
+
+TKarteiSession::TKeptTables::~TKeptTables() {
+    if (--session_.keptTables_ > 0 || !session_.handle_) return;
+    session_.handle_->KeepIdleTables = false;
+    try {
+        session_.handle_->CloseIdleTables();
+    } catch (...) {
+        // They hold nothing that could be lost.
+    }
+}
+
 QStringList TKarteiSession::GetDatabaseNames() const {
     const std::lock_guard lock(databasesSection_);
     QStringList names;

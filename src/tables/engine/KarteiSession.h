@@ -76,6 +76,19 @@ public:
     // Frees the databases that nobody uses. Call it before a folder is deleted or moved.
     void DropConnections();
 
+    // As long as one lives, tables wait for their next user after the last one: opening a table
+    // on a share takes some fifty round trips. For moments only, since an open table keeps others
+    // from exclusive work.
+    class TKeptTables {
+    public:
+        explicit TKeptTables(TKarteiSession& session);
+        ~TKeptTables();
+        TKeptTables(const TKeptTables&) = delete;
+
+    private:
+        TKarteiSession& session_;
+    };
+
     // Whether databases of tables stay connected after their last use.
     bool KeepConnections = true;
 
@@ -204,6 +217,7 @@ private:
 
     TKarteiEngine& engine_;
     kartei::TKarteiSessionManager* handle_ = nullptr; // the engine's, while open
+    int keptTables_ = 0;                              // how many of them live
     bool isBound_ = false;                            // the handle is somebody else's
     bool closing_ = false;
     QString name_;

@@ -188,6 +188,10 @@ void TKarteiTable::GetDetailLinkFields(std::vector<TField*>& masterFields,
     }
 }
 
+void TKarteiTable::ReadWhole() {
+    OwnCursor().ReadWhole();
+}
+
 // --- Locks ---
 
 void TKarteiTable::LockTable() {

@@ -142,6 +142,9 @@ public:
     void Post() override;
     void Cancel() override;
 
+    // After Open or Refresh, before a walk through all records: fetches them at once.
+    void ReadWhole();
+
     // --- Locks ---
 
     // Until UnlockTable nobody else writes to the table.

@@ -70,6 +70,25 @@ TEST_F(DatabaseManager, KeptTablesStayOpen) {
     EXPECT_FALSE(Database.TableExists("Kat"));
 }
 
+TEST_F(DatabaseManager, IdleTablesGiveWay) {
+    CreateNumbers(Database, "Kat");
+    Session->KeepIdleTables = true;
+    Database.CloseTable(Database.OpenTable("Kat", {}));
+    EXPECT_TRUE(Database.HasOpenTables());
+    Database.CloseTable(Database.OpenTable("Kat", {.Exclusive = true}));
+    EXPECT_FALSE(Database.HasOpenTables());
+
+    TKarteiTableManager& used = Database.OpenTable("Kat", {});
+    CreateNumbers(Database, "Uhr");
+    Database.CloseTable(Database.OpenTable("Uhr", {}));
+    Session->KeepIdleTables = false;
+    Session->CloseIdleTables();
+    EXPECT_FALSE(Database.TableExists("Uhr", true));
+    EXPECT_TRUE(Database.TableExists("Kat", true));
+    Database.CloseTable(used);
+    EXPECT_FALSE(Database.HasOpenTables());
+}
+
 TEST_F(DatabaseManager, NamesOfTables) {
     CreateNumbers(Database, "Kat");
     CreateNumbers(Database, "L\xe4ufer.dat");

@@ -59,6 +59,42 @@ TEST_F(ReadAhead, WalkTakesFewCallsAlsoBesideAWriter) {
     EXPECT_LT(Walk(5), 400);
 }
 
+TEST_F(ReadAhead, WalkThroughAllIsAnnounced) {
+    TKarteiCursor& cursor = Reader.Open("Teiln");
+    Writer.Put("Teiln", 1, "other", 0);
+    int calls = 0;
+    const TFileCalls count(
+        [&](const TFileCall&) {
+            ++calls;
+            return TFileCalls::Pass;
+        },
+        TFileCalls::WithReadsAndLocks);
+    cursor.Refresh();
+    cursor.ReadWhole();
+    cursor.SetToBegin();
+    int records = 0;
+    for (TestRecord record(cursor); cursor.GetNextRecord(record) == 0;) ++records;
+    EXPECT_EQ(records, Runners);
+    EXPECT_LT(calls, 20);
+}
+
+TEST_F(ReadAhead, RefreshingAnUnchangedTableTakesOneCall) {
+    TKarteiCursor& cursor = Reader.Open("Teiln");
+    cursor.Refresh();
+    int calls = 0;
+    const TFileCalls count(
+        [&](const TFileCall&) {
+            ++calls;
+            return TFileCalls::Pass;
+        },
+        TFileCalls::WithReadsAndLocks);
+    cursor.Refresh();
+    EXPECT_EQ(calls, 1);
+    Writer.Put("Teiln", 3, "other", 0);
+    cursor.Refresh();
+    EXPECT_EQ(Reader.NameOf("Teiln", 3), "other");
+}
+
 TEST_F(ReadAhead, ChangesOfBothPCsAreSeenAfterwards) {
     Walk(Runners + 1);
     Reader.Engine.MaxDataBufferSize = Reader.Engine.MaxIndexBufferSize = 0; // every block is let go
