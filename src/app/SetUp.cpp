@@ -4,6 +4,7 @@
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/controls/look/ZNHint.h"
 #include "framework/controls/look/ZNStyle.h"
+#include "platform/Memory.h"
 #include "services/eventor/EMWKDaten.h"
 #include "services/olevents/olEventsWKDaten.h"
 #include "services/oresults/OResultsWKDaten.h"
@@ -16,6 +17,7 @@ static void SetPortalLink(TPortal portal) {
 }
 
 void SetUpApplication() {
+    KeepLargeBlocksApart();
     QApplication::setApplicationName("QV12"); // names folders of the user too
     QApplication::setApplicationVersion("V.12.1");
     QApplication::setQuitOnLastWindowClosed(false); // the main window ends the program

@@ -8,7 +8,12 @@
 #include "framework/dialogs/ZNNetzwerkFehlerDlg.h"
 #include "framework/work/WindowRegistry.h"
 #include "platform/Files.h"
+#include "platform/Memory.h"
 #include "shell/WKMainFenster.h"
+#include "tables/engine/KarteiEngine.h"
+#include "tables/engine/KarteiSession.h"
+
+static constexpr int WindowIsGone = 1000; // ms after it was closed
 
 TWKMainForm::~TWKMainForm() = default;
 
@@ -41,6 +46,7 @@ bool TWKMainForm::OpenWorkForm(const QString& windowClass, TZNMenuItem* item, TF
     CheckWKVerzLost();
     CloseMenus(true);
     if (single && ActivateOpenForm(windowClass)) return false;
+    const TKarteiSession::TKeptTables tables(GetDefaultSession());
     const QPointer<QWidget> form = CreateRegisteredWindow(windowClass, this);
     Fenster->AddForm(item, form, art);
     ShowForm(form, item);
@@ -50,6 +56,7 @@ bool TWKMainForm::OpenWorkForm(const QString& windowClass, TZNMenuItem* item, TF
 bool TWKMainForm::OpenReportForm(const QString& windowClass, TZNMenuItem* item, int reportCode) {
     CheckWKVerzLost();
     CloseMenus(true);
+    const TKarteiSession::TKeptTables tables(GetDefaultSession());
     const QPointer<QWidget> form =
         CreateRegisteredWindow(windowClass, this, {.ReportCode = reportCode});
     Fenster->AddForm(item, form, faReport);
@@ -152,6 +159,7 @@ void TWKMainForm::ChangeFensterItemCaption(QWidget* form, TFensterArt, const QSt
 void TWKMainForm::RemoveFensterFromItems(QWidget* form, TFensterArt) {
     std::erase_if(forms_, [=](const QPointer<QWidget>& f) { return !f || f == form; });
     Fenster->RemoveForm(form);
+    PostCallAfter(this, WindowIsGone, ReturnFreeMemory);
 }
 
 void TWKMainForm::LoadFensterListe() {

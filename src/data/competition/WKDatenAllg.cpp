@@ -125,6 +125,11 @@ void TUrWKDaten::CheckDBVersion() {
 
 void TUrWKDaten::WithWKCfg(bool edit, const std::function<void(TDataSet& table)>& work) {
     TKarteiTable table = CreateWKTable(WKCfg::Table);
+    WithWKCfg(table, edit, work);
+}
+
+void TUrWKDaten::WithWKCfg(TKarteiTable& table, bool edit,
+                           const std::function<void(TDataSet& table)>& work) {
     try {
         OpenTable(table);
         if (edit) table.Edit();
@@ -138,6 +143,10 @@ void TUrWKDaten::WithWKCfg(bool edit, const std::function<void(TDataSet& table)>
 
 void TUrWKDaten::ReadWKCfg() {
     WithWKCfg(false, [this](TDataSet& table) { GetWKCfgFields(table); });
+}
+
+void TUrWKDaten::ReadWKCfg(TKarteiTable& keptOpen) {
+    WithWKCfg(keptOpen, false, [this](TDataSet& table) { GetWKCfgFields(table); });
 }
 
 void TUrWKDaten::WriteWKCfg(int context, int index) {

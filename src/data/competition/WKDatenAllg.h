@@ -34,6 +34,8 @@ public:
     // --- Settings: the one record of the table WKCfg. Failures are told and end in EAbort ---
 
     virtual void ReadWKCfg();
+    // For who reads them often: the table stays open, which takes long to open on a share.
+    void ReadWKCfg(TKarteiTable& keptOpen);
     // context is the number of the calling window and writes its part; 0 writes everything.
     virtual void WriteWKCfg(int context, int index = 0);
     virtual void SetWKCfgFields(TDataSet& table, int context, int index) = 0;
@@ -93,5 +95,7 @@ protected:
     void WithWKCfg(bool edit, const std::function<void(TDataSet& table)>& work);
 
 private:
+    void WithWKCfg(TKarteiTable& table, bool edit,
+                   const std::function<void(TDataSet& table)>& work);
     void CheckWKTables();
 };

@@ -108,13 +108,17 @@ bool TCardQueue::TryToStore(TWaiting& waiting) {
     const bool hasWaited = waiting.Tries++ > 0;
     std::optional<TStoredCard> stored;
     const TOutcome outcome = RunUnattended(LockWait, [&] {
-        wk_.ReadWKCfg();
+        if (!settings_) settings_.emplace(wk_.CreateWKTable(WKCfg::Table));
+        wk_.ReadWKCfg(*settings_);
         if (!db_) db_.emplace(wk_);
         stored = TakeCard(*db_, ToChipSatz(wk_, waiting.Card),
                           {.ByDazetag = ByDazetag, .OnlyIfNewer = hasWaited});
     });
     if (!stored) {
-        if (!outcome.IsLocked) db_.reset(); // after a broken connection its files are of no use
+        if (!outcome.IsLocked) { // after a broken connection their files are of no use
+            db_.reset();
+            settings_.reset();
+        }
         lastError_ = outcome.Error;
         if (!hasWaited) Guarded([&] { OnWaiting(waiting.Card, outcome.Error); });
         return false;

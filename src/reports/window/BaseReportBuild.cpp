@@ -4,6 +4,8 @@
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/tabledb/DBErrors.h"
 #include "reports/window/BaseReport.h"
+#include "tables/engine/KarteiEngine.h"
+#include "tables/engine/KarteiSession.h"
 
 namespace {
 
@@ -72,6 +74,7 @@ TOutcome TBaseReportForm::RefreshUnattended(std::chrono::milliseconds lockWait) 
 }
 
 void TBaseReportForm::DoRefresh() {
+    const TKarteiSession::TKeptTables tables(GetDefaultSession());
     const bool isRead = Guarded([] {
         if (AktWK()) AktWK()->ReadWKCfg();
     });

@@ -45,12 +45,14 @@ void TListForm::LinkTables() {
 }
 
 void TListForm::OpenTables() {
+    const bool isAboutAll = tvReportAuswahl->SelectedCount() == tvReportAuswahl->RecordCount();
     for (auto& [table, indexName] : tables_) {
         if (!table.Active()) {
             table.SetIndexName(indexName);
             table.SetFilter({});
         }
         OpenTable(table);
+        if (isAboutAll) table.ReadWhole();
     }
 }
 

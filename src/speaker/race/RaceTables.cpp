@@ -15,8 +15,10 @@ namespace {
 
 constexpr int ReadAhead = 128; // records
 
+// To be read from its beginning to its end.
 void Fresh(TKarteiTable& table) {
     table.Active() ? table.Refresh() : table.Open();
+    table.ReadWhole();
 }
 
 int ZeitOf(const QVariant& value) {
