@@ -65,7 +65,15 @@ void TAutoUpload<List>::CloseQuery(bool& canClose) {
         SystemBeep(Beep::Warning);
         canClose = FrageNein(this, this->FormCaption,
                              "Wollen Sie wirklich die automatischen Uploads beenden?");
+        if (!canClose) ResumeRun();
     }
+}
+
+template <class List>
+void TAutoUpload<List>::ResumeRun() {
+    this->StartAutoReport();
+    this->PlanAutoReport();
+    this->AutoScrollTimer.stop();
 }
 
 // During a run the next step is brought forward: two uploads could overtake each other.

@@ -32,6 +32,7 @@ protected:
 
 private:
     int MaxLogFiles() const;
+    void ResumeRun(); // with the next step after an interval
     void StartPost(const QString& fileName);
     void Posted(const TServiceReply& reply);
     void FailStep(const QString& outcome, const QString& reason = {}); // both translated

@@ -171,7 +171,10 @@ TEST_F(AutoUpload, ClosingDuringAStepAsksAtItsEnd) {
         EXPECT_EQ(boxes[0], "Wollen Sie wirklich die automatischen Uploads beenden?");
         Settle();
         ASSERT_EQ(!window, answer == "Ja");
-        EXPECT_TRUE(!window || !List().IsAutoReport);
+        if (window) {
+            EXPECT_TRUE(List().IsAutoReport);
+            Click(List().btn_AutoStop);
+        }
     }
 }
 
