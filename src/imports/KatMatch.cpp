@@ -4,12 +4,14 @@
 #include "data/schema/FieldNames.h"
 #include "imports/NumberedRecords.h"
 
-TKatKey::TKatKey(const TImportLine& line, const TDataSet& katDB) {
+TKatKey::TKatKey(const TImportLine& line, TDataSet& katDB, bool keepsNames) {
     enum { fKatNr = 2, fKatKurz, fKatLang };
     KatNr = line.Int(fKatNr);
     if (KatNr < 1) Reject("Kategoriennummer fehlt");
+    const bool hasNames = keepsNames && katDB.Locate(Kat::KatNr, KatNr);
     const auto name = [&](const char* field, const QString& text) {
-        const QString stored = AsStored(katDB.FieldByName(field), text);
+        QString stored = AsStored(katDB.FieldByName(field), text);
+        if (stored.isEmpty() && hasNames) stored = katDB.FieldByName(field).AsString();
         IsRenamed |= stored.isEmpty();
         return stored.isEmpty() ? ImportName(KatNr) : stored;
     };

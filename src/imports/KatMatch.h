@@ -10,8 +10,9 @@
 
 // How every line of a class begins, behind its empty field.
 struct TKatKey {
-    // With the names as the table would hold them; "IMP12" for one that is missing.
-    TKatKey(const TImportLine& line, const TDataSet& katDB);
+    // With the names as the table would hold them. One that is missing stays as the class with this
+    // number has it, if wanted, else it is "IMP12".
+    TKatKey(const TImportLine& line, TDataSet& katDB, bool keepsNames = false);
 
     int KatNr;
     QString KatKurz, KatLang;

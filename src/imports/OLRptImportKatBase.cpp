@@ -36,7 +36,7 @@ void TRun::BeforeImport() {
 // --- The lines ---
 
 TKatKey TRun::CheckedKey(const TImportLine& line) const {
-    TKatKey kat(line, KatDB);
+    TKatKey kat(line, KatDB, IsXMLImport());
     CheckKat(line);
     return kat;
 }
@@ -55,14 +55,20 @@ void TRun::ImportLine(const TImportLine& line) {
         KatDB.FieldByName(Kat::KatKurz).SetValue(kat.KatKurz);
         KatDB.FieldByName(Kat::KatLang).SetValue(kat.KatLang);
         SetKatFields(line);
-        KatDB.FieldByName(Kat::KatTyp1)
-            .SetValue(FindOrAppendKatTyp(KatTypDB, line.Text(tables_.TypField), neuKatTypList));
+        if (IsStated(line, tables_.TypField)) {
+            KatDB.FieldByName(Kat::KatTyp1)
+                .SetValue(FindOrAppendKatTyp(KatTypDB, line.Text(tables_.TypField), neuKatTypList));
+        }
         KatDB.Post();
         if (formerNr) MoveMembers(*formerNr, kat.KatNr);
         ++(formerNr ? ImportUpdates : ImportInserts);
         if (!kat.IsRenamed) return;
         KatKurzFehlerList += QString::number(kat.KatNr) + ' ' + kat.KatKurz + ' ' + kat.KatLang;
     });
+}
+
+bool TRun::IsStated(const TImportLine& line, int field) const {
+    return !IsXMLImport() || KatDB.State() == dsInsert || !line.Text(field).isEmpty();
 }
 
 void TRun::MoveMembers(int from, int to) {

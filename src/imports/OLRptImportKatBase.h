@@ -33,6 +33,9 @@ protected:
     // All other fields, into the record being edited; that has its number and names already.
     virtual void SetKatFields(const TImportLine& line) = 0;
     virtual void MoveMembers(int from, int to);
+    // An XML list leaves empty what it doesn't state, and a class that is there keeps it. In a CSV
+    // line an empty field empties that of the class.
+    bool IsStated(const TImportLine& line, int field) const;
 
     TKarteiTable& KatDB;
     TKarteiTable& KatTypDB;

@@ -24,8 +24,12 @@ void TRun::SetKatFields(const TImportLine& line) {
     const bool isMixed = line.Text(fSex).toUpper() == "B"; // as the list of classes exports it
     KatDB.FieldByName(ArKat::Maennlich).SetValue(isMixed ? QVariant() : !line.IsF(fSex));
     KatDB.FieldByName(ArKat::KatDoResult).SetValue(line.IsX(fDoResult));
-    SetCurrencyFieldFromText(KatDB, ArKat::Startgeld, line.Text(fStartgeld), true);
-    SetCurrencyFieldFromText(KatDB, ArKat::Startgeld2, line.Text(fStartgeld2), true);
-    SetIntFeldFromStr(KatDB, ArKat::AlterVon, line.Text(fAlterVon));
-    SetIntFeldFromStr(KatDB, ArKat::AlterBis, line.Text(fAlterBis));
+    for (const auto& [name, field] :
+         {std::pair(ArKat::Startgeld, fStartgeld), {ArKat::Startgeld2, fStartgeld2}}) {
+        if (IsStated(line, field)) SetCurrencyFieldFromText(KatDB, name, line.Text(field), true);
+    }
+    for (const auto& [name, field] :
+         {std::pair(ArKat::AlterVon, fAlterVon), {ArKat::AlterBis, fAlterBis}}) {
+        if (IsStated(line, field)) SetIntFeldFromStr(KatDB, name, line.Text(field));
+    }
 }

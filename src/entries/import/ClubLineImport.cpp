@@ -4,6 +4,7 @@
 #include "data/rules/ClubSearch.h"
 #include "data/rules/LookupTexts.h"
 #include "data/rules/TableChanges.h"
+#include "data/rules/VakantClub.h"
 #include "data/schema/FieldNames.h"
 #include "data/schema/OLTables.h"
 #include "framework/basics/ZNML.h"
@@ -23,10 +24,18 @@ int ClubNrOf(const TDataSet& clubDB) {
     return clubDB.FieldByName(Club::ClubNr).AsInteger();
 }
 
-QStringList TextsOf(const TDataSet& clubDB) {
+QStringList TextsOf(const TDataSet& table, const QStringList& fields = ClubFields) {
     QStringList texts;
-    for (const QString& field : ClubFields) texts += clubDB.FieldByName(field).AsString();
+    for (const QString& field : fields) texts += table.FieldByName(field).AsString();
     return texts;
+}
+
+std::vector<TField*> StoredFields(TDataSet& table) {
+    std::vector<TField*> fields;
+    for (int i = 0; i < table.FieldCount(); ++i) {
+        if (table.Fields(i).FieldKind() == fkData) fields.push_back(&table.Fields(i));
+    }
+    return fields;
 }
 
 QString NameKey(const QString& ort, const QString& abk) {
@@ -101,10 +110,10 @@ QVariantList RunnerAdressIdNrs(TDataSet& teilnStDB) {
 bool TClubLineImport::ImportClubFromFields(int clubNr, const QStringList& texts) {
     QString line = ';' + (clubNr < 0 ? QString() : QString::number(clubNr)) + ';';
     for (QString text : texts) line += '"' + text.replace('"', "\"\"") + "\";";
-    return ImportClubLine(TImportLine(line));
+    return ImportClubLine(TImportLine(line), clubNr <= 0);
 }
 
-bool TClubLineImport::ImportClubLine(const TImportLine& line) {
+bool TClubLineImport::ImportClubLine(const TImportLine& line, bool onlyGiven) {
     const int lineClubNr = aktClubNr = line.Int(NrField);
     for (int i = 0; i < ClubFields.size(); ++i) {
         texts_[i] = AsStored(clubDB_.FieldByName(ClubFields[i]), line.Text(FirstText + i));
@@ -120,6 +129,7 @@ bool TClubLineImport::ImportClubLine(const TImportLine& line) {
     const QString failure = TryImport(refusal, [&] {
         match = aktClubNr > 0 ? MatchByNumber() : MatchByName();
         Check(match);
+        if (match == mtExisting && onlyGiven) KeepTexts(lineClubNr <= 0);
         Write(match, lineClubNr);
     });
     if (!failure.isEmpty()) {
@@ -155,6 +165,7 @@ TClubLineImport::TMatch TClubLineImport::MatchByNumber() {
 }
 
 TClubLineImport::TMatch TClubLineImport::MatchByName() {
+    if (Ort() == MLText("Vakant")) CheckVakantClub(clubDB_); // a new competition lacks it
     if (LocateClubByOrtAbk(Ort(), Abk(), clubDB_)) {
         aktClubNr = ClubNrOf(clubDB_);
         return mtExisting;
@@ -172,10 +183,45 @@ void TClubLineImport::RememberClubsOf(TDataSet& teilnDB) {
     for (TRecordReader team(teilnDB, QStringList{Teiln::ClubNr}); team.Next();) {
         held_.insert(team.Value(0).toInt());
     }
-    for (TRecordReader club(clubDB_, {Club::ClubNr, Club::Ort, Club::Abk}); club.Next();) {
-        const int clubNr = club.Value(0).toInt();
+    const std::vector<TField*> fields = StoredFields(clubDB_);
+    for (clubDB_.First(); !clubDB_.Eof(); clubDB_.Next()) {
+        const int clubNr = ClubNrOf(clubDB_);
         if (!held_.contains(clubNr)) continue;
-        formerNrs_[NameKey(club.Value(1).toString(), club.Value(2).toString())] = clubNr;
+        const QStringList texts = TextsOf(clubDB_);
+        formerNrs_[NameKey(texts[1], texts[0])] = clubNr;
+        TFormerClub& former = formerClubs_[clubNr];
+        former = {texts, ValuesOf(fields), {}};
+        for (int number = 1; number <= AdressenPerClub; ++number) {
+            const QVariant idNr = clubDB_.FieldByName(Club::AdressIdNr(number)).Value();
+            if (idNr.toInt() <= 0 || !adressDB_.Locate(Adress::IdNr, idNr)) continue;
+            former.Adressen[number - 1] = TextsOf(adressDB_, AdressFields);
+        }
+    }
+}
+
+void TClubLineImport::BringBackClubs(TDataSet& teilnDB) {
+    const std::vector<TField*> fields = StoredFields(clubDB_);
+    for (teilnDB.First(); !teilnDB.Eof(); teilnDB.Next()) {
+        const int clubNr = teilnDB.FieldByName(Teiln::ClubNr).AsInteger();
+        const auto former = formerClubs_.constFind(clubNr);
+        if (former == formerClubs_.cend() || clubDB_.Locate(Club::ClubNr, clubNr)) continue;
+        texts_ = former->Texts;
+        if (LocateClubByOrtAbk(Ort(), Abk(), clubDB_)) {
+            teilnDB.Edit();
+            teilnDB.FieldByName(Teiln::ClubNr).SetValue(ClubNrOf(clubDB_));
+            teilnDB.Post();
+        } else {
+            clubDB_.Append();
+            for (size_t i = 0; i < fields.size(); ++i) fields[i]->SetValue(former->Values.at(i));
+            for (int number = 1; number <= AdressenPerClub; ++number) {
+                const QStringList& adresse = former->Adressen[number - 1];
+                if (!adresse.isEmpty()) StoreAdressFields(adressDB_, {}, adresse);
+                clubDB_.FieldByName(Club::AdressIdNr(number))
+                    .SetValue(adresse.isEmpty() ? QVariant()
+                                                : adressDB_.FieldByName(Adress::IdNr).Value());
+            }
+            clubDB_.Post();
+        }
     }
 }
 
@@ -207,6 +253,20 @@ void TClubLineImport::Check(TMatch match) {
                          (match != mtExisting || ClubNrOf(clubDB_) != aktClubNr);
     if (isTaken || Ort().isEmpty() || (aktClubNr != VakantClubNr && Ort() == MLText("Vakant"))) {
         Refuse("Verein (Ort/Abk) doppelt/fehlt");
+    }
+}
+
+// The whole name may stand in Ort: "OLG Altdorf" is Altdorf with the abbreviation OLG.
+void TClubLineImport::KeepTexts(bool isByName) {
+    if (!clubDB_.Locate(Club::ClubNr, aktClubNr)) return;
+    const QStringList stored = TextsOf(clubDB_);
+    const bool isWholeName = Abk().isEmpty() && !stored[0].isEmpty();
+    if (isWholeName && (isByName || Ort() == FormatClubAbkOrt(stored[1], stored[0]))) {
+        Abk() = stored[0];
+        Ort() = stored[1];
+    }
+    for (int i = 2; i < texts_.size(); ++i) {
+        if (texts_[i].isEmpty()) texts_[i] = stored[i];
     }
 }
 

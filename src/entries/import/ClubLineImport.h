@@ -10,6 +10,8 @@
 #include <QHash>
 #include <QSet>
 
+#include <array>
+
 // Stores the ten fields of an address in the record with that number, or in a new one when there is
 // none. The table stands on it afterwards; true for a new one.
 bool StoreAdressFields(TKarteiTable& adressDB, const QVariant& idNr, const QStringList& fields);
@@ -42,10 +44,15 @@ public:
     // Before the clubs are deleted while their teams stay: a number that a team holds goes to no
     // club without a number but the one that had it.
     void RememberClubsOf(TDataSet& teilnDB);
+    // After the lines: a club that teams still have, though the file lacks it, comes back with its
+    // addresses. When its name now has another number, they get that one.
+    void BringBackClubs(TDataSet& teilnDB);
 
     // False when the club is refused; the protocol says why. A line that names none is accepted.
-    bool ImportClubLine(const TImportLine& line);
-    // Abk, Ort, Nat, ClubOrt, Region.
+    // With onlyGiven a club that is there keeps what the line leaves out: XML knows neither Abk nor
+    // ClubOrt.
+    bool ImportClubLine(const TImportLine& line, bool onlyGiven = true);
+    // Abk, Ort, Nat, ClubOrt, Region. Without a number they only name the club.
     bool ImportClubFromFields(int clubNr, const QStringList& texts);
     QString ClubProtokollText() const; // "12 Altdorf, OLG"
 
@@ -64,6 +71,7 @@ private:
     TMatch MatchByName();
     int NextClubNr(int least);
     void Check(TMatch match);
+    void KeepTexts(bool isByName);
     [[noreturn]] void Refuse(const QString& reason);
     void Write(TMatch match, int lineClubNr);
     void WriteFromArchiv();
@@ -81,4 +89,10 @@ private:
     QSet<int> reserved_;
     QSet<int> held_;
     QHash<QString, int> formerNrs_; // of the clubs in held_, by their names
+    struct TFormerClub {
+        QStringList Texts;
+        QVariantList Values; // of its whole record
+        std::array<QStringList, AdressenPerClub> Adressen;
+    };
+    QHash<int, TFormerClub> formerClubs_; // the same by their numbers
 };

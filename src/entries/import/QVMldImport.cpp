@@ -66,7 +66,6 @@ void TQVMldImportForm::ReadImportOptions() {
     CSVId = "0001_V12";
     const IniFile ini(ImportHandler.IniFilename);
     action_.Show(ImportHandler.ImportAction);
-    ident_.Show(ImportHandler.ImportIdentField);
     clubs_.Show(int{ini.ReadBool(Section, ClubNew, true) ? ccNeu : ccUse});
     fld_MldMitArchiv->setChecked(ini.ReadBool(Section, UseArchive, false));
     fld_UseArchivClubNr->setChecked(ini.ReadBool(Section, UseArchiveClubNo, true));
@@ -83,6 +82,7 @@ void TQVMldImportForm::ReadImportOptions() {
 // Only XML says when a team was entered.
 void TQVMldImportForm::ReadSettings() {
     TOLImportBaseForm::ReadSettings();
+    ShowTeamIdent(ident_, ImportHandler, rb_XML->isChecked());
     lbl_MldLateDatum->setEnabled(rb_XML->isChecked());
     fld_MldLateDatum->setEnabled(rb_XML->isChecked());
 }

@@ -15,7 +15,11 @@ TQVMldImportStreckenForm::TQVMldImportStreckenForm(QWidget* owner, const QString
 
 void TQVMldImportStreckenForm::ReadImportOptions() {
     CSVId = "0018_V12";
-    ident_.Show(ImportHandler.ImportIdentField);
+}
+
+void TQVMldImportStreckenForm::ReadSettings() {
+    TOLImportBaseForm::ReadSettings();
+    ShowTeamIdent(ident_, ImportHandler, rb_XML->isChecked());
 }
 
 void TQVMldImportStreckenForm::WriteImportOptions() {

@@ -10,6 +10,7 @@ public:
 protected:
     void InitForm() override { HelpContext = 2150; }
     void ReadImportOptions() override;
+    void ReadSettings() override;
     void WriteImportOptions() override;
 
 private:

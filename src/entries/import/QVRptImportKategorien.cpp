@@ -115,10 +115,13 @@ void TRun::SetKatFields(const TImportLine& line) {
     for (int leg = 1; leg <= MaxLegs; ++leg) {
         KatDB.FieldByName(Kat::Xtra(leg)).SetValue(legs.Xtra.contains(leg));
     }
-    SetCurrencyFieldFromText(KatDB, Kat::Startgeld, line.Text(fStartgeld), true);
-    SetCurrencyFieldFromText(KatDB, Kat::StartgeldXtra, line.Text(fStartgeldXtra), true);
-    SetCurrencyFieldFromText(KatDB, Kat::Startgeld2, line.Text(fStartgeld2), true);
-    KatDB.FieldByName(Kat::KatTx).SetValue(line.Text(fKatTx));
+    static constexpr std::pair<const char*, int> fees[]{{Kat::Startgeld, fStartgeld},
+                                                        {Kat::StartgeldXtra, fStartgeldXtra},
+                                                        {Kat::Startgeld2, fStartgeld2}};
+    for (const auto& [name, field] : fees) {
+        if (IsStated(line, field)) SetCurrencyFieldFromText(KatDB, name, line.Text(field), true);
+    }
+    if (IsStated(line, fKatTx)) KatDB.FieldByName(Kat::KatTx).SetValue(line.Text(fKatTx));
 }
 
 void TRun::MoveMembers(int from, int to) {

@@ -15,6 +15,8 @@ TRun::TQVRptImportTeilnehmerForm(QWidget* owner)
     : TQVRptMldImportForm(owner, "QVRptImportTeilnehmerForm",
                           {"Staffeln importieren", 7040001, 7040}) {
     txImportResult = "Teilnehmers";
+    HasFixedColumns = true;
+    GroupColumns = TRunnerFields::Count;
 }
 
 void TRun::ReadSettings() {

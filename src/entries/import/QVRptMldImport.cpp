@@ -14,7 +14,10 @@
 #include "platform/IniFile.h"
 
 TQVRptMldImportForm::TQVRptMldImportForm(QWidget* owner)
-    : TQVRptMldImportForm(owner, "QVRptMldImportForm", {"Meldungen importieren", 2010015, 2140}) {}
+    : TQVRptMldImportForm(owner, "QVRptMldImportForm", {"Meldungen importieren", 2010015, 2140}) {
+    HasFixedColumns = true;
+    GroupColumns = TRunnerFields::Count;
+}
 
 TQVRptMldImportForm::TQVRptMldImportForm(QWidget* owner, const char* name, const TImportInfo& info)
     : TOLRptImportBaseForm(owner, name, info) {
@@ -123,13 +126,13 @@ void TQVRptMldImportForm::BeforeImport() {
             ClubImport->ReserveClubNr(Split(Zeilen[i]).Int(TClubLineImport::NrField));
         }
     }
-    if (ImportHandler.ImportAction != iaNeu) ClubImport->RememberClubsOf(TeilnDB);
     DeleteOldData();
 }
 
 // Addresses go with the runners and clubs that have them.
 void TQVRptMldImportForm::DeleteOldData(QStringList tables) {
     const bool areTeamsNew = ImportHandler.ImportAction == iaNeu;
+    if (!areTeamsNew) ClubImport->RememberClubsOf(TeilnDB);
     QVariantList adressen;
     if (areTeamsNew) tables << Teiln::Table << TeilnSt::Table << Chip::Table;
     if (ImportClubNeu) tables << Club::Table;
@@ -199,8 +202,7 @@ void TQVRptMldImportForm::WriteTeam(const TImportLine& line, bool isNew) {
     TeilnDB.FieldByName(Teiln::ClubNr).SetValue(ClubImport->TeamClubNr());
     if (line.Text(TeamFeld::Startgeld).isEmpty()) {
         const QString entryTime = IsXMLImport() ? line.Text(TeamFeld::EntryTime) : QString();
-        TeilnDB.FieldByName(Teiln::IstStartgeld)
-            .SetValue(std::max(CalcStartgeld(katNr, entryTime), 0.0));
+        TeilnDB.FieldByName(Teiln::IstStartgeld).SetValue(TeamStartgeld(katNr, entryTime));
     }
     PostTeam(TeilnDB);
 }
@@ -213,7 +215,7 @@ void TQVRptMldImportForm::ImportRunners(const TImportLine& line, bool isNew) {
              field += TRunnerFields::Count) {
             const TRunnerFields runner(line, field);
             if (runner.IsEnd) return;
-            writer.Write(runner);
+            writer.Write(runner, IsXMLImport());
             if (!isNew) UpdateChipNr(ChipDB, TeilnStDB);
             ++(isNew ? TeilnStCounts.Inserts : TeilnStCounts.Updates);
         }
@@ -231,9 +233,15 @@ double TQVRptMldImportForm::CalcStartgeld(int katNr, const QString& entryTime) {
     return AddZuschlag(fee, {wk.StgAdd, wk.StgAddUnit == 1});
 }
 
+QVariant TQVRptMldImportForm::TeamStartgeld(int katNr, const QString& entryTime) {
+    if (ClubImport->aktClubNr == VakantClubNr) return {};
+    return std::max(CalcStartgeld(katNr, entryTime), 0.0);
+}
+
 // --- Afterwards ---
 
 void TQVRptMldImportForm::AfterImport() {
+    if (ImportClubNeu) RunSteps(1, [this](int) { ClubImport->BringBackClubs(TeilnDB); });
     StartNrFehlerList = DuplicateStartNrs(TeilnDB);
     ChipNrFehlerList = DuplicateChipNrs(TeilnStDB);
 }

@@ -42,6 +42,8 @@ protected:
     void DeleteOldData(QStringList tables = {});
     // The class's fee, with the surcharge unless the XML time lies before the late entries.
     double CalcStartgeld(int katNr, const QString& entryTime);
+    // The same for a team of the club that was imported last: a vacant place has none.
+    QVariant TeamStartgeld(int katNr, const QString& entryTime);
 
     TKarteiTable& KatDB = Tables.Add(Kat::Table, tuLocked);
     TKarteiTable& ChipDB = Tables.Add(Chip::Table, tuLocked);

@@ -22,6 +22,7 @@ TRun::TQVRptMldImportChipnrForm(QWidget* owner)
     : TOLRptImportBaseForm(owner, "QVRptMldImportChipnrForm",
                            {"Chipnummern importieren", 2220001, 2220}) {
     txImportResult = "Teilnehmers";
+    HasFixedColumns = true;
 }
 
 void TRun::ReadSettings() {

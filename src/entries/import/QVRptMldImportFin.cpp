@@ -61,7 +61,7 @@ void TRun::WriteTeam(const TImportLine& line, bool isNew) {
     TeilnDB.FieldByName(Teiln::ClubNr).SetValue(ClubImport->TeamClubNr());
     TeilnDB.FieldByName(Teiln::KatNr).SetValue(katNr);
     if (fee.isEmpty()) {
-        TeilnDB.FieldByName(Teiln::IstStartgeld).SetValue(std::max(CalcStartgeld(katNr, {}), 0.0));
+        TeilnDB.FieldByName(Teiln::IstStartgeld).SetValue(TeamStartgeld(katNr, {}));
     } else {
         SetCurrencyFieldFromText(TeilnDB, Teiln::IstStartgeld, fee, true);
     }

@@ -13,7 +13,9 @@ static constexpr int AdressField = RunnerField + TRunnerFields::Count;
 
 TRun::TQVRptMldImportStreckenForm(QWidget* owner)
     : TQVRptMldImportStreckenForm(owner, "QVRptMldImportStreckenForm",
-                                  {"Laeufernamen importieren", 2150001, 2150}) {}
+                                  {"Laeufernamen importieren", 2150001, 2150}) {
+    HasFixedColumns = true;
+}
 
 TRun::TQVRptMldImportStreckenForm(QWidget* owner, const char* name, const TImportInfo& info)
     : TOLRptImportBaseForm(owner, name, info) {
@@ -43,7 +45,7 @@ void TRun::ImportLine(const TImportLine& line) {
             Reject("Kategorie unbekannt");
         }
         TRunnerWriter writer(KatDB, TeilnDB, TeilnStDB);
-        const bool isNew = writer.Write({line, RunnerField});
+        const bool isNew = writer.Write({line, RunnerField}, IsXMLImport());
         UpdateChipNr(ChipDB, TeilnStDB);
         ++(isNew ? ImportInserts : ImportUpdates);
         ImportAdresse(line, AdressField, TeilnStDB.FieldByName(TeilnSt::AdressIdNr), AdressDB,

@@ -3,7 +3,6 @@
 #include "data/competition/ArchivDaten.h"
 #include "data/schema/FieldNames.h"
 #include "framework/basics/ZNML.h"
-#include "framework/config/ImportHandler.h"
 #include "framework/config/QVAppCfg.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/dialogs/BaseDlg.h"
@@ -28,6 +27,11 @@ void AddTeamIdent(TImportChoice& choice, TControlPlace to) {
     choice.AddTo(to, "gb_TeilnIdent", "Staffeln identifizieren mit",
                  {{"rb_IdentStartNr", "Startnummer", Teiln::StartNr},
                   {"rb_IdentEntryIdNr", "Melde Id", Teiln::EntryIdNr}});
+}
+
+void ShowTeamIdent(TImportChoice& choice, const TImportHandler& last, bool isXML) {
+    const bool isLastFormat = isXML == (last.ImportTyp == TExportTyp::XML);
+    choice.Show(isLastFormat ? last.ImportIdentField : isXML ? Teiln::EntryIdNr : Teiln::StartNr);
 }
 
 void AddClubChoice(TImportChoice& choice, TControlPlace to) {

@@ -1,12 +1,16 @@
 // The groups of options that the dialogs of several imports of teams have.
 #pragma once
 
+#include "framework/config/ImportHandler.h"
 #include "imports/ImportChoice.h"
 
 // Its value is a TImportAction.
 void AddTeamActions(TImportChoice& choice, TControlPlace to, const QString& caption = "Staffeln");
 void AddTeamUpdate(TImportChoice& choice, TControlPlace to); // only says that none is added
 void AddTeamIdent(TImportChoice& choice, TControlPlace to);  // Teiln::StartNr or Teiln::EntryIdNr
+// As in the last import. In the other format it is what such files have: XML knows no start
+// numbers.
+void ShowTeamIdent(TImportChoice& choice, const TImportHandler& last, bool isXML);
 
 enum TUseOrNew { ccUse, ccNeu };
 void AddClubChoice(TImportChoice& choice, TControlPlace to);

@@ -118,7 +118,30 @@ TRunnerWriter::~TRunnerWriter() {
     });
 }
 
-bool TRunnerWriter::Write(const TRunnerFields& runner) {
+void TRunnerWriter::SetFields(const TRunnerFields& runner, bool onlyGiven) {
+    const auto field = [this](const char* name) -> TField& { return teilnStDB_.FieldByName(name); };
+    const auto isStored = [&](const char* name, const QString& text) {
+        return text.isEmpty() || field(name).AsString() == AsStored(field(name), text);
+    };
+    const bool keeps = onlyGiven && isStored(TeilnSt::Name, runner.Name) &&
+                       isStored(TeilnSt::Vorname, runner.Vorname);
+    if (!runner.Name.isEmpty()) field(TeilnSt::Name).SetValue(runner.Name);
+    if (!runner.Vorname.isEmpty()) field(TeilnSt::Vorname).SetValue(runner.Vorname);
+    if (!keeps || !runner.DBIdNr.isEmpty()) field(TeilnSt::DBIdNr).SetValue(runner.DBIdNr);
+    if (!keeps || !runner.IOFIdNr.isEmpty()) field(TeilnSt::IOFIdNr).SetValue(runner.IOFIdNr);
+    if (!keeps || runner.Jgg >= 0) {
+        field(TeilnSt::Jgg).SetValue(runner.Jgg < 0 ? QVariant() : ExpandYear2(runner.Jgg));
+    }
+    field(TeilnSt::Maennlich).SetValue(runner.Maennlich);
+    // A rented card has a number once it was handed out.
+    const bool saysChip =
+        runner.ChipNr > 0 || (runner.MietChip && !field(TeilnSt::MietChip).AsBoolean());
+    if (keeps && !saysChip) return;
+    field(TeilnSt::MietChip).SetValue(runner.MietChip);
+    field(TeilnSt::ChipNr).SetValue(IntToVar(runner.ChipNr));
+}
+
+bool TRunnerWriter::Write(const TRunnerFields& runner, bool onlyGiven) {
     const int anzL = std::min(katDB_.FieldByName(Kat::AnzL).AsInteger(), MaxLegs);
     if (!IsInRange(runner.Leg, 1, anzL)) Reject("Fehler Laeufernummer");
     const bool isXtra = runner.XtraNr > 0;
@@ -135,19 +158,11 @@ bool TRunnerWriter::Write(const TRunnerFields& runner) {
         Reject("Laeufer wurde nicht importiert");
     }
 
-    const auto set = [this](const char* name, const QVariant& value) {
-        teilnStDB_.FieldByName(name).SetValue(value);
-    };
-    if (!runner.Name.isEmpty()) set(TeilnSt::Name, runner.Name);
-    if (!runner.Vorname.isEmpty()) set(TeilnSt::Vorname, runner.Vorname);
-    set(TeilnSt::DBIdNr, runner.DBIdNr);
-    set(TeilnSt::IOFIdNr, runner.IOFIdNr);
-    set(TeilnSt::Jgg, runner.Jgg < 0 ? QVariant() : ExpandYear2(runner.Jgg));
-    set(TeilnSt::Maennlich, runner.Maennlich);
-    set(TeilnSt::MietChip, runner.MietChip);
-    set(TeilnSt::ChipNr, IntToVar(runner.ChipNr));
+    SetFields(runner, onlyGiven);
     // Without a name of its own the place would count as free.
-    if (isXtra && TeilnStLeer(teilnStDB_)) set(TeilnSt::Name, "N.N. - " + MLText("Xtra"));
+    if (isXtra && TeilnStLeer(teilnStDB_)) {
+        teilnStDB_.FieldByName(TeilnSt::Name).SetValue("N.N. - " + MLText("Xtra"));
+    }
     const bool isNew = teilnStDB_.State() == dsInsert;
     if (isNew) {
         PostNumbered(teilnStDB_);

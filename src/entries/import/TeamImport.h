@@ -84,9 +84,13 @@ public:
     TRunnerWriter(const TRunnerWriter&) = delete;
 
     // The table stands on him afterwards. True when his record had to be made.
-    bool Write(const TRunnerFields& runner);
+    // With onlyGiven the same person keeps what the line leaves out: XML knows no cards that were
+    // handed out since.
+    bool Write(const TRunnerFields& runner, bool onlyGiven = false);
 
 private:
+    void SetFields(const TRunnerFields& runner, bool onlyGiven);
+
     TDataSet& katDB_;
     TKarteiTable& teilnStDB_;
     const int team_;

@@ -89,10 +89,12 @@ QStringList TReader::TeamFields() const {
 
     QStringList fields{{}, team.StartNr, team.EntryIdNr, stBez.trimmed()};
     fields << Empty(9) << club_.Nr << "" << ClubName() << club_.Nat << "" << club_.Region;
-    fields << team.KatNr << team.KatKurz << "" << QString::number(team.Members.size()) << Empty(3);
+    fields << team.KatNr << FirstOf(team.KatKurz, team.KatLang) << ""
+           << QString::number(team.Members.size()) << Empty(3);
     fields << team.CzeNote.left(NoteLength) << team.CzeNote.mid(NoteLength, NoteLength) << "";
     fields << FirstOf(team.Fee, team.Paid);
-    fields << (!IsIOFV3 ? "" : QString(team.Paid).replace(',', '.').toDouble() > 0 ? "X" : "0");
+    const bool isPaid = QString(team.Paid).replace(',', '.').toDouble() > 0;
+    fields << (!IsIOFV3 || team.Paid.isEmpty() ? "" : isPaid ? "X" : "0"); // empty: not said
     return fields << team.EntryTime;
 }
 

@@ -28,7 +28,7 @@ private:
     };
     struct TTeam {
         bool IsTeam = false; // and no single runner's entry
-        QString EntryIdNr, EntryTime, KatNr, KatKurz, StartNr, StBez, Fee, Paid, CzeNote;
+        QString EntryIdNr, EntryTime, KatNr, KatKurz, KatLang, StartNr, StBez, Fee, Paid, CzeNote;
         std::vector<TMember> Members;
         std::set<int> XtraLegs; // with several runners
     };

@@ -41,7 +41,7 @@ TReader::TChild TReader::InTeamEntry(const TTag& tag) {
 TReader::TChild TReader::InClass(const TTag& tag) {
     if (tag.Is("Id")) return FirstInto(team_.KatNr);
     if (tag.Is("ShortName")) return FirstInto(team_.KatKurz);
-    if (tag.Is("Name")) return TElement();
+    if (tag.Is("Name")) return FirstInto(team_.KatLang); // often the only one
     return {};
 }
 

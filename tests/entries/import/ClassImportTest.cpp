@@ -74,6 +74,24 @@ TEST_F(ClassImport, WhatAListDoesNotSayAboutLegsStays) {
     EXPECT_EQ(Runners(), "1 2");
 }
 
+TEST_F(ClassImport, WhatAnXMLListDoesNotStateStays) {
+    WK.Add("KatTyp", {{"IdNr", 1}, {"Name", "Elite"}});
+    WK.Add("Kat", {{"KatKurz", "D21"},
+                   {"AnzL", 3},
+                   {"Startgeld", 36},
+                   {"StartgeldXtra", 6},
+                   {"Startgeld2", 45},
+                   {"KatTyp1", 1},
+                   {"KatTx", "Tx"}});
+    const QStringList fields{"KatKurz",    "KatLang", "Startgeld", "StartgeldXtra",
+                             "Startgeld2", "KatTyp1", "KatTx"};
+    Import(List("<Class><Id>2</Id><Name>Damen</Name></Class>"));
+    EXPECT_EQ(Records("Kat", fields).last(), "D21|Damen|36|6|45|1|Tx");
+    EXPECT_THAT(Protokoll(), Contains("Kategorien: Kurzbezeichnung geaendert|0||"));
+    Import(Lines(";2;;Damen;3\n")); // an empty field of a CSV line says so
+    EXPECT_EQ(Records("Kat", fields).last(), "IMP2|Damen|0|0|0||");
+}
+
 TEST_F(ClassImport, TeamsAndRadioControlsFollowARenumberedClass) {
     WK.Add("SpKat", {{"KatNr", 1}, {"LNr", 1}, {"CodeNr", 31}});
     Import(Lines(";7;h21;H;4;0;X\n;1;D21;D;2\n"), iaAddUpdate, "KatKurz");

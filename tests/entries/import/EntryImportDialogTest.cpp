@@ -49,3 +49,20 @@ TEST_F(EntryImportDialog, StoresItsOptionsAndTheSurcharge) {
     EXPECT_EQ(WK.Daten().MldLateDatum.date(), QDate(2024, 5, 1));
     EXPECT_TRUE(AppCfg().MldUseStgAdd);
 }
+
+TEST_F(EntryImportDialog, IdentifiesTeamsByWhatTheFormatHas) {
+    const TFormPtr dialog(CreateForm<TQVMldImportForm>(&Main, IniName(2010015)));
+    const auto isByEntryId = [&] {
+        return static_cast<TZNRadioButton*>(FindPart(dialog.get(), "rb_IdentEntryIdNr"))
+            ->isChecked();
+    };
+    InNextDialog([&](TZNForm*) {
+        EXPECT_FALSE(isByEntryId());
+        Click(dialog->rb_XML);
+        EXPECT_TRUE(isByEntryId());
+        Click(dialog->rb_CSV);
+        EXPECT_FALSE(isByEntryId());
+        Click(dialog->btn_Cancel);
+    });
+    EXPECT_EQ(dialog->ShowModal(), mrCancel);
+}

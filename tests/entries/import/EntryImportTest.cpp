@@ -222,9 +222,15 @@ TEST_F(EntryImport, TheSameFileAgainChangesNothing) {
         for (const QByteArray& file : {Entries3, longName}) {
             ClubNew = true;
             Import(XML(file), iaNeu);
-            WK.Set(
-                "Teiln", 1,
-                {{"Ziel1", 4711}, {"StartNr", 7}, {"StBlock", 2}, {"AKKen", true}, {"Text1", "x"}});
+            WK.Set("Teiln", 1,
+                   {{"Ziel1", 4711},
+                    {"StartNr", 7},
+                    {"StBlock", 2},
+                    {"AKKen", true},
+                    {"Text1", "x"},
+                    {"Bezahlt", true}});
+            // A card that was rented since.
+            WK.Set("TeilnSt", 1, {{"MietChip", true}, {"ChipNr", 4711}});
             const QStringList before = Everything();
             ClubNew = clubNew;
             Import(XML(file), iaAddUpdate, "EntryIdNr");
@@ -233,6 +239,18 @@ TEST_F(EntryImport, TheSameFileAgainChangesNothing) {
             EXPECT_THAT(Reasons(), testing::Not(Contains("Verein geaendert")));
         }
     }
+}
+
+TEST_F(EntryImport, AnotherRunnerDoesNotGetTheCardOfTheOneBefore) {
+    Import(XML(Entries3), iaNeu);
+    WK.Set("TeilnSt", 1, {{"ChipNr", 4711}});
+    Import(XML(QByteArray(Entries3).replace("Meier", "Moser")), iaAddUpdate, "EntryIdNr");
+    EXPECT_EQ(Runners()[0], "1|Moser|Anna Lea|1987|false||true");
+}
+
+TEST_F(EntryImport, FindsTheClassByTheOnlyNameThatXMLHas) {
+    Import(XML(List3("<TeamEntry><Class><Name>H21</Name></Class></TeamEntry>")));
+    EXPECT_THAT(Protokoll(), Contains("Staffeln|1|0|0"));
 }
 
 TEST_F(EntryImport, AnEmptyColumnClearsItsField) {
@@ -280,9 +298,9 @@ TEST_F(EntryImport, AddsTheSurchargeToLateEntriesWithoutAFee) {
         WK.Daten().MldLateDatum = QDate(2024, 5, 1).startOfDay();
         WK.Daten().WriteWKCfg(0);
         Import(XML(List3(teams)), iaNeu);
-        Import(Lines(Line({}) + Line({{30, "18.00"}})));
+        Import(Lines(Line({}) + Line({{30, "18.00"}}) + Line({{14, "0"}, {16, "Vakant"}})));
         EXPECT_THAT(Records("Teiln", {"IstStartgeld"}),
-                    ElementsAre("20", late, late, late, late, "18"));
+                    ElementsAre("20", late, late, late, late, "18", ""));
     }
 }
 
@@ -303,6 +321,19 @@ TEST_F(EntryImport, DeletesNothingForAWrongFileOrATableInUse) {
     club.Open();
     Import(Lines(Line({})), iaNeu);
     EXPECT_EQ(Everything(), before);
+}
+
+TEST_F(EntryImport, KnowsAFileThatWasCutOff) {
+    const QByteArray header = "QV0001_V12" + QByteArray(31 + 2 * 15, ';') + "\r\n";
+    const QByteArray team = Line({}, Runner("1", "", "A", "8100604") + Runner("2", "", "B"));
+    const QByteArray shortTeam = Line({}, Runner("1", "", "A", "8100604"));
+    for (const auto& [last, teams] : {std::pair{team.chopped(2), 2},
+                                      {shortTeam.chopped(2), 2},
+                                      {team.first(team.indexOf("8100604") + 3), 0}}) {
+        WK.Table("Teiln").EmptyTable();
+        Import(CSV(header + team + last));
+        EXPECT_EQ(WK.Count("Teiln"), teams) << last.constData();
+    }
 }
 
 TEST_F(EntryImport, DeletesNothingWhenNoTeamCanBeTaken) {
@@ -336,15 +367,41 @@ TEST_F(EntryImport, AddressesGoWithTheirRunnersOrClubs) {
     }
 }
 
-TEST_F(EntryImport, TeamsThatStayNeverGetAnotherClub) {
+TEST_F(EntryImport, TeamsThatStayKeepTheirClub) {
     Import(Lines(Line({{16, "Altdorf"}}) + Line({{16, "Bern"}})));
+    for (const int clubNr : {1, 2}) {
+        WK.Set("Club", clubNr, {{"AdressIdNr1", WK.Add("Adress", {{"PLZ", clubNr}})}});
+    }
     ClubNew = true;
     Import(Lines(Line({{16, "Cham"}}) + Line({{16, "Bern"}}) + Line({{14, "3"}, {16, "Davos"}})));
-    EXPECT_THAT(Clubs(), ElementsAre("0||Vakant", "2||Bern", "3||Davos", "4||Cham"));
+    EXPECT_THAT(Clubs(), ElementsAre("0||Vakant", "1||Altdorf", "2||Bern", "3||Davos", "4||Cham"));
     EXPECT_THAT(Records("Teiln", {"ClubNr"}), ElementsAre("1", "2", "4", "2", "3"));
+    EXPECT_THAT(Records("Adress", {"PLZ"}), ElementsAre("1"));
+
+    Import(Lines(Line({{14, "7"}, {16, "Bern"}})));
+    EXPECT_THAT(Clubs(), ElementsAre("0||Vakant", "1||Altdorf", "3||Davos", "4||Cham", "7||Bern"));
+    EXPECT_THAT(Records("Teiln", {"ClubNr"}), ElementsAre("1", "7", "4", "7", "3", "7"));
 }
 
 // --- Clubs ---
+
+TEST_F(EntryImport, AClubKeepsWhatTheFileDoesNotKnow) {
+    WK.Add("Club", {{"ClubNr", 4},
+                    {"Abk", "OLG"},
+                    {"Ort", "Zürich"},
+                    {"Nat", "SUI"},
+                    {"ClubOrt", "Oerlikon"},
+                    {"Region", "ZH"}});
+    const auto clubs = [&] {
+        return Records("Club", {"ClubNr", "Abk", "Ort", "Nat", "ClubOrt", "Region"});
+    };
+    Import(XML(Entries3));
+    EXPECT_THAT(clubs(), ElementsAre("4|OLG|Zürich|SUI|Oerlikon|ZH"));
+    Import(Lines(Line({{16, "OLG Zürich"}})));
+    EXPECT_THAT(clubs(), ElementsAre("4|OLG|Zürich|SUI|Oerlikon|ZH"));
+    Import(Lines(Line({{14, "4"}, {16, "Zürich"}, {17, "SUI"}})));
+    EXPECT_THAT(clubs(), ElementsAre("4||Zürich|SUI||"));
+}
 
 TEST_F(EntryImport, MatchesClubs) {
     const QString refused = "Verein (Ort/Abk) doppelt/fehlt";

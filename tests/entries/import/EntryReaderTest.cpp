@@ -30,7 +30,7 @@ TEST_F(EntryReader, RefusesOtherDocuments) {
 TEST_F(EntryReader, IgnoresUnknownElementsToTheirOwnEnd) {
     EXPECT_THAT(Read(Team("<Extensions><Extensions></Extensions><Id>9</Id></Extensions>"
                           "<Race/><Name>A</Name>")),
-                ElementsAre("", "4=A 23=0 31=0", "1=//***"));
+                ElementsAre("", "4=A 23=0", "1=//***"));
     EXPECT_THAT(ignored, ElementsAre("Extensions", "Race"));
 }
 
@@ -51,9 +51,9 @@ TEST_F(EntryReader, KnowsTheExtensionsOfServices) {
         "<Extensions><Note>12345678901234567890abc</Note><BibNumber>7</BibNumber></Extensions>";
     EXPECT_THAT(Read(Team(content, "oris")),
                 ElementsAre("4=SK 7=ABC 8=Novak 9=Jan",
-                            "16=SK 19=ABC 23=0 27=12345678901234567890 28=abc 31=0", "1=//***"));
+                            "16=SK 19=ABC 23=0 27=12345678901234567890 28=abc", "1=//***"));
     EXPECT_THAT(Read(Team(content, "olEvents")),
-                ElementsAre("4=SK 8=Jan Novak 18=Novak 19=Jan", "2=7 16=SK 23=0 31=0", "1=//***"));
+                ElementsAre("4=SK 8=Jan Novak 18=Novak 19=Jan", "2=7 16=SK 23=0", "1=//***"));
 }
 
 TEST_F(EntryReader, WritesALineForEachRunnerOnRequest) {
