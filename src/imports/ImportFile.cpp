@@ -15,7 +15,9 @@ QStringList ReadImportFile(const QString& fileName, const QString& label, QChar 
         fail(MLText("Datei konnte nicht geoeffnet werden:") + ' ' + ForPeople(fileName));
     }
     const QString first = lines.value(0);
-    if (!label.isEmpty() && !first.startsWith(label + delimiter)) {
+    // A spreadsheet may have put all texts in quotes.
+    if (!label.isEmpty() && !first.startsWith(label + delimiter) &&
+        !first.startsWith('"' + label + '"' + delimiter)) {
         fail(MLText("Falsches Format der Import-Datei") + ":\n" + first.left(ShownLength) + "...");
     }
     // What a crash or a broken copy leaves in a file.
@@ -33,9 +35,12 @@ static bool EndsWithLineEnd(const QString& fileName) {
     return end.endsWith('\n') || end.endsWith('\r');
 }
 
-bool IsCutOff(const QString& fileName, const QStringList& lines, const TCSVFormat& format) {
+bool IsCutOff(const QString& fileName, const QStringList& lines, const TCSVFormat& format,
+              int groupColumns) {
     const qsizetype last = lines.size() - 1;
     if (last < 1 || lines[last].trimmed().isEmpty() || EndsWithLineEnd(fileName)) return false;
     const auto columns = [&](qsizetype line) { return TImportLine(lines[line], format).Count(); };
-    return columns(last) < std::min(columns(0), columns(last - 1));
+    const int missing = columns(0) - columns(last);
+    if (groupColumns > 0 && missing % groupColumns == 0) return false;
+    return missing > 0 && columns(last) < columns(last - 1);
 }

@@ -4,13 +4,16 @@
 #include "framework/basics/TextReader.h"
 #include "imports/ImportLine.h"
 
-// All lines. Unless the label is empty, the first one must begin with it and the delimiter. Raises
-// EEncodingError, or an EError that tells people in their language what is wrong.
+// All lines. Unless the label is empty, the first one must begin with it, also in double quotes,
+// and the delimiter. Raises EEncodingError, or an EError that tells people in their language what
+// is wrong.
 QStringList ReadImportFile(const QString& fileName, const QString& label, QChar delimiter);
 
 // Of a file with these lines, which should all have the same columns: the last one lacks its line
-// end, and has fewer columns than the first one and the one before it.
-bool IsCutOff(const QString& fileName, const QStringList& lines, const TCSVFormat& format);
+// end, and has fewer columns than the first one and the one before it. Where the last columns are
+// groups, of that many columns each, a line may end with any of them.
+bool IsCutOff(const QString& fileName, const QStringList& lines, const TCSVFormat& format,
+              int groupColumns = 0);
 
 // What people are asked after an EEncodingError; native.
 constexpr auto ConvertToUtf8Text =

@@ -189,7 +189,7 @@ void TOLRptImportBaseForm::ImportFile() {
 // The file may have been replaced since the dialog has seen it.
 void TOLRptImportBaseForm::ReadCSVFile() {
     Zeilen = ReadImportFile(ImportDateiname, ImportHandler.CSVLabel, csvFormat_.Delimiter);
-    if (HasFixedColumns && IsCutOff(ImportDateiname, Zeilen, csvFormat_)) {
+    if (HasFixedColumns && IsCutOff(ImportDateiname, Zeilen, csvFormat_, GroupColumns)) {
         throw EError("Die Datei endet mitten in einer Zeile");
     }
     WriteLeer(2);

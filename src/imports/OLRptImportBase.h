@@ -118,6 +118,7 @@ protected:
     QString txImportResult = "???"; // label of the main count line; native
     bool INsertOnly = false;        // its second count is of records found, not changed
     bool HasFixedColumns = false;   // so that a CSV file that was cut off can be known, and refused
+    int GroupColumns = 0;           // then its lines may end behind any group of that many columns
     // For lists of any size: the lines from XML stay in their file, and Zeilen is empty.
     bool StreamsXML = false;
     int ImportFehler = 0, ImportInserts = 0, ImportAnz = 0, ImportUpdates = 0;

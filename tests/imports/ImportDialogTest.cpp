@@ -41,6 +41,7 @@ TEST_F(ImportDialog, ChecksTheFirstLine) {
     } cases[]{
         {"QV0001_V12;Stnr"},
         {"\xEF\xBB\xBFQV0001_V12;Stnr"},
+        {"\"QV0001_V12\";\"Stnr\""},
         {"QV0001_V12,Stnr,Melde Id,Bez,Block", wrong + "QV0001_V12,Stnr,Melde Id,Bez,B..."},
         {"", wrong + "..."},
         {"AM0001_V12;", {}, true},
