@@ -90,6 +90,12 @@ void TGridEditing::ShowValue() {
     if (editor_) editor_->SelectAll(); // a key that is on its way must not be added to it
 }
 
+void TGridEditing::RefreshText() {
+    if (!editor_ || typed_) return;
+    editor_->SetEditValue(shown_);
+    if (editor_) editor_->SelectAll();
+}
+
 void TGridEditing::Revert() {
     if (!editor_) return;
     typed_ = false;

@@ -20,6 +20,7 @@ public:
     // Shows what the record has now, unless the user is typing. A new or a just stored value is
     // selected, so that the next key replaces it.
     void ShowValue();
+    void RefreshText(); // the same value may read otherwise now, as a look-up's entry does
 
     // Writes what was typed into the record. False when it is wrong; the editor has told so.
     bool Commit();

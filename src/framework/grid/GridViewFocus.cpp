@@ -119,6 +119,7 @@ TGridUpdate::~TGridUpdate() {
 void TZNGridView::RefreshTexts() {
     LeaveHidden();
     Update(upRows);
+    editing_->RefreshText();
 }
 
 // --- The focus ---

@@ -128,9 +128,13 @@ TEST_F(Runners, ClubIsChangedAndMadeInItsPanel) {
     Click(window->spClub->btn_NeuerClub);
     TypeIn("fld_ClubClubNr", "2", "Enter");
     EXPECT_THAT(Marks(), ElementsAre("Club-Nr. schon vorhanden"));
-    Press(window, "Ctrl+A", "3", "Enter");
+    Press(window, "Ctrl+A", "3");
+    Click(window->miPost);
     EXPECT_EQ(Clubs(), "1 Uri, 2 Bern, 3 Verein 3");
     EXPECT_EQ(Shown("ClubNr"), "Verein 3");
+    const auto* editor = dynamic_cast<const TZNCustomEdit*>(window->focusWidget()); // of the cell
+    ASSERT_TRUE(editor && window->WorkGrid->isAncestorOf(editor));
+    EXPECT_EQ(editor->text(), "Verein 3");
     GoTo(Form::vwClub);
     EXPECT_EQ(Shown("Ort"), "Verein 3");
     EXPECT_TRUE(window->spClub->isHidden());
