@@ -294,7 +294,7 @@ void TOLArchivBearbeitenForm::BeforeDelete() {
 void TOLArchivBearbeitenForm::DeleteFocusedRecord() {
     TZNGridView& view = *WorkGrid->ActiveView();
     if (view.FocusedRecord() == TGridRecord::None) return;
-    const int row = view.FocusedRow();
+    const int row = view.FocusedRow(), topRow = view.TopRow();
     if (View() == vwKat) {
         TBaseWorkForm::DeleteFocusedRecord();
     } else {
@@ -304,5 +304,6 @@ void TOLArchivBearbeitenForm::DeleteFocusedRecord() {
     // The table has gone on in its own order; who works through doublets goes on in that of the
     // rows.
     view.FocusRow(std::min(row, view.RowCount() - 1));
+    view.SetTopRow(topRow);
     RefreshOthers();
 }
