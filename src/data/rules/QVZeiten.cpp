@@ -192,7 +192,7 @@ QString GetTeamBezText(TDataSet& teilnDB, TDataSet& clubDB) {
 }
 
 QString FormatTeamBez(const QString& club, const QString& stBez) {
-    return stBez.isEmpty() ? club : club + " " + stBez;
+    return club.isEmpty() || stBez.isEmpty() ? club + stBez : club + ' ' + stBez;
 }
 
 static constexpr int ZielCode = 999;
