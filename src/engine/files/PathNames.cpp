@@ -44,12 +44,6 @@ std::string RemoveTrailingSlash(std::string_view path) {
     return std::string(path);
 }
 
-std::string RemoveLeadingSlash(std::string_view path) {
-    path = TrimText(path);
-    if (!path.empty() && IsSlash(path.front())) path.remove_prefix(1);
-    return std::string(path);
-}
-
 std::string StripSlashes(std::string_view path) {
     while (!path.empty() && IsSlash(path.front())) path.remove_prefix(1);
     while (!path.empty() && IsSlash(path.back())) path.remove_suffix(1);

@@ -10,7 +10,6 @@ namespace kartei {
 std::string BackToForwardSlashes(std::string_view path);
 std::string AddTrailingSlash(std::string_view path); // trimmed; an empty path stays empty
 std::string RemoveTrailingSlash(std::string_view path);
-std::string RemoveLeadingSlash(std::string_view path);
 std::string StripSlashes(std::string_view path); // all of them at both ends
 
 // Extensions include their full stop and are compared whatever their letter case.

@@ -15,12 +15,6 @@ TZNGridView* TZNGrid::AddView(const QString& name) {
     return view;
 }
 
-TZNGridView* TZNGrid::FindView(const QString& name) const {
-    const auto isIt = [&](const TZNGridView* view) { return view->Name() == name; };
-    const auto found = std::find_if(views_.begin(), views_.end(), isIt);
-    return found == views_.end() ? nullptr : *found;
-}
-
 int TZNGrid::AddLevel(const QString& name, const QString& caption, TZNGridView* view) {
     levels_.push_back({name, caption, view});
     if (activeLevel_ < 0) SetActiveLevel(0);

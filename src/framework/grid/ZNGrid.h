@@ -24,7 +24,6 @@ public:
     TZNGridView* AddView(const QString& name);
     int ViewCount() const { return static_cast<int>(views_.size()); }
     TZNGridView& Views(int index) const { return *views_.at(index); }
-    TZNGridView* FindView(const QString& name) const;
 
     int AddLevel(const QString& name, const QString& caption, TZNGridView* view);
     int LevelCount() const { return static_cast<int>(levels_.size()); }
