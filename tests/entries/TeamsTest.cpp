@@ -47,6 +47,12 @@ TEST_F(Teams, AreEnteredWithTheKeyboardAlone) {
     EXPECT_EQ(View().RowCount(), 2);
 }
 
+TEST_F(Teams, TypingInANewOneBeginsWithItsStartNumber) {
+    Open();
+    Press(window, "Ins", "17", "Tab", "H", "Tab", "Altdorf 1", "Tab", "Alt", "Enter", "Esc");
+    EXPECT_EQ(Teiln(), "1 17 1 1 Altdorf 1 20");
+}
+
 // A whole entry without the mouse: class and club, the team, its runners, the next team.
 TEST_F(Teams, GetTheirRunnersFromTheKeyboard) {
     Open();

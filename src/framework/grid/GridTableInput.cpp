@@ -408,7 +408,12 @@ bool TGridTable::TypeKey(QKeyEvent* e) {
             return true;
         }
     }
-    if (view_.ShowEditor()) {
+    bool isOpen = view_.ShowEditor();
+    // A new record begins in its first cell, which may be a number that isn't typed.
+    const bool isNew = view_.focusedRecord_ >= 0 &&
+                       view_.focusedRecord_ == view_.records_->NewRecord();
+    while (typed && isNew && !isOpen && MoveColumn(1)) isOpen = view_.ShowEditor();
+    if (isOpen) {
         const QScopedValueRollback passing(passingKey_, true);
         QCoreApplication::sendEvent(QApplication::focusWidget(), e);
         return true;
