@@ -42,16 +42,23 @@ static void RestoreHandovers(TOwnTable& teams, const TKatStarts& kat, int lNr) {
     TField& start = teams.FieldByName(Teiln::Start(lNr));
     const TField& handover = teams.FieldByName(Teiln::Ziel(lNr - 1));
     const TField& ziel = teams.FieldByName(Teiln::Ziel(lNr));
-    bool hasResults = false;
+    const auto isTime = [](const TField& field) {
+        return !field.IsNull() && field.AsInteger() < Zeit::Keine;
+    };
+    // The calculation also fixes teams into the mass start, just as people do.
+    bool hasResults = false, wasCalculated = false;
     for (teams.First(); !teams.Eof(); teams.Next()) {
-        hasResults |= !ziel.IsNull() && ziel.AsInteger() < Zeit::Keine;
+        hasResults |= isTime(ziel);
+        wasCalculated |= isTime(start) && start.Value() != handover.Value();
     }
     for (teams.First(); !teams.Eof(); teams.Next()) {
         const bool isFixed = start.AsInteger() == Zeit::Notstart;
-        const bool isKept = isFixed ? kat.Notstart[lNr] < Zeit::Keine
-                                    : hasResults && start.AsInteger() < Zeit::Keine;
-        if (isKept || handover.IsNull() || start.Value() == handover.Value()) continue;
-        teams.SetValues({&start}, {handover.Value()});
+        const bool isKept = isFixed
+                                ? kat.Notstart[lNr] < Zeit::Keine && (hasResults || !wasCalculated)
+                                : hasResults && isTime(start);
+        const QVariant restored = handover.IsNull() ? QVariant(Zeit::Keine) : handover.Value();
+        if (isKept || (!isFixed && handover.IsNull()) || start.Value() == restored) continue;
+        teams.SetValues({&start}, {restored});
     }
 }
 

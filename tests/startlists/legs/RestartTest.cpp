@@ -79,6 +79,18 @@ TEST_F(Restart, RemovingItMakesTeamsStartAtTheHandover) {
     EXPECT_EQ(start(1) + ' ' + start(2) + ' ' + start(3) + ' ' + start(4), "30 31 32 -");
 }
 
+TEST_F(Restart, RemovingItReleasesWhomItsCalculationHasFixed) {
+    AddRace(wk, "H21 AnzL=2 RestartZ2=60 NotStartZ12=70 \n A 30 - \n B 45 M- \n C - M-");
+    wk.Set(Teiln::Table, 1, {{Teiln::Start(2), 60 * Zeit::Minute}});
+    Open();
+    Click(window->btn_ResetKat);
+    QStringList starts;
+    for (int idNr = 1; idNr <= 3; ++idNr) {
+        starts += RaceText(wk.Value(Teiln::Table, idNr, Teiln::Start(2)).toInt());
+    }
+    EXPECT_EQ(starts.join(' '), "30 45 -");
+}
+
 TEST_F(Restart, ListShowsTheChosenLegs) {
     AddRace(wk, "H21 AnzL=3 \n D21 AnzL=4");
     Open();
