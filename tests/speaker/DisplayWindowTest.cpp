@@ -52,7 +52,7 @@ TEST_F(DisplayWindow, TheListIsWrittenOnlyWhenSomethingChanged) {
     Click(window->btn_TVActivate);
     EXPECT_THAT(board.Calls().mid(0, 5),
                 ElementsAre("DrawDisplay|0", "ShowDescription|H21|1|Ziel|0",
-                            "ShowFinishedNumber|H21|1|2", "ShowLeadingRunner|1|1|30:00|0:00|A1| A|",
+                            "ShowFinishedNumber|H21|1|2", "ShowLeadingRunner|1|1|30:00|0:00|A1|A|",
                             "ShowCurrentList|" + listFile + "|0"));
     ASSERT_TRUE(QFile::remove(listFile));
     EXPECT_THAT(NextTick().filter("List"), IsEmpty());

@@ -81,7 +81,7 @@ TEST_F(PrewarnWindow, AFinishWaitsWhileThePunchesAreLocked) {
 
 TEST_F(PrewarnWindow, OnlyTheWindowThatHoldsTheBoardTouchesIt) {
     auto* const active = Open<TQVSpPrewarnForm>();
-    const QString row = "ShowRunnerPrewarning|2|1|55:00|Zürich1| Zürich";
+    const QString row = "ShowRunnerPrewarning|2|1|55:00|Zürich1|Zürich";
     Click(active->btn_TVActivate);
     EXPECT_THAT(board.Calls(), ElementsAre("InitDevice", "DrawDisplay|99", row));
     Click(active->btn_TVActivate);

@@ -61,8 +61,8 @@ TEST_F(SpeakerWindow, TheClickedPunchIsDeleted) {
     tryToDelete("Zeit");
     AnswerNextBox("Nein");
     tryToDelete("ZwZeit1");
-    EXPECT_THAT(ShownBoxes(), ElementsAre("2  " + Rows(window->tvKat, "Staffel")[0].prepend(' ') +
-                                          "\n2  B2\n1 (31)  30:00"));
+    EXPECT_THAT(ShownBoxes(),
+                ElementsAre("2  " + Rows(window->tvKat, "Staffel")[0] + "\n2  B2\n1 (31)  30:00"));
     Click(window->miDeletePunch);
     Press(window, "Esc");
     EXPECT_EQ(wk.Count("SpPunch"), 2);

@@ -410,8 +410,8 @@ bool TGridTable::TypeKey(QKeyEvent* e) {
     }
     bool isOpen = view_.ShowEditor();
     // A new record begins in its first cell, which may be a number that isn't typed.
-    const bool isNew = view_.focusedRecord_ >= 0 &&
-                       view_.focusedRecord_ == view_.records_->NewRecord();
+    const bool isNew =
+        view_.focusedRecord_ >= 0 && view_.focusedRecord_ == view_.records_->NewRecord();
     while (typed && isNew && !isOpen && MoveColumn(1)) isOpen = view_.ShowEditor();
     if (isOpen) {
         const QScopedValueRollback passing(passingKey_, true);
