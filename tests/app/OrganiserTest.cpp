@@ -61,7 +61,7 @@ TEST_F(Organiser, BoxesBreakOnlyWordsThatAreLongerThanTheLine) {
         int lines = 0;
         InNextDialog([&](TZNForm* box) {
             const auto* label = FindPart<QLabel>(box, "lblText");
-            lines = qRound(1.0 * label->height() / label->fontMetrics().height());
+            lines = label->height() / label->fontMetrics().height(); // a line may be a bit higher
             box->Close();
         });
         ShowMeldung(Main, "Hinweis", text);
