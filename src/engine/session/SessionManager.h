@@ -7,6 +7,7 @@
 
 #include "engine/files/PathNames.h"
 #include "engine/session/DatabaseManager.h"
+#include "engine/session/LockProtocol.h"
 #include "engine/session/Password.h"
 
 #include <cstdint>
@@ -24,11 +25,6 @@ class TKarteiRemoteSession;
 
 // On a server: the database of a session's temporary results. No configured one has this name.
 inline constexpr std::string_view RemoteQueryDatabase = "Remote_Query";
-
-enum TKarteiLockProtocol : std::uint8_t {
-    lpPessimistic = 0, // a record is locked when its editing begins
-    lpOptimistic = 1   // only while it is written
-};
 
 class TKarteiSessionManager {
 public:

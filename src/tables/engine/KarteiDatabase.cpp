@@ -1,6 +1,7 @@
 #include "tables/engine/KarteiDatabase.h"
 
 #include "engine/files/PathNames.h"
+#include "engine/session/SessionManager.h"
 #include "tables/dataset/AnsiText.h"
 #include "tables/dataset/Dataset.h"
 #include "tables/dataset/FirstFailure.h"
@@ -203,6 +204,10 @@ void TKarteiDatabase::Rollback() {
     CheckInTransaction();
     handle_->RollbackTransaction();
     if (OnRollback) OnRollback();
+}
+
+bool TKarteiDatabase::InTransaction() const {
+    return handle_ && handle_->InTransaction();
 }
 
 // --- SQL ---

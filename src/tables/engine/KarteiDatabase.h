@@ -78,7 +78,7 @@ public:
     void StartTransaction(const QStringList& tables = {});
     void Commit(bool forceFlush = true);
     void Rollback();
-    bool InTransaction() const { return handle_ && handle_->InTransaction(); }
+    bool InTransaction() const;
 
     std::function<void()> OnStartTransaction; // before it starts
     std::function<void()> OnCommit;           // after it has worked, as the next

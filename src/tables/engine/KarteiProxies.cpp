@@ -1,6 +1,7 @@
 // Components that stand for sessions and databases of the engine while its events are handled. Each
 // is made at its first need and ends with what it stands for.
 #include "engine/files/PathNames.h"
+#include "engine/session/SessionManager.h"
 #include "tables/dataset/AnsiText.h"
 #include "tables/dataset/Dataset.h"
 #include "tables/engine/DatabaseNames.h"

@@ -2,6 +2,7 @@
 
 #include "engine/files/SysFiles.h"
 #include "engine/session/ScopeGuard.h"
+#include "engine/session/SessionManager.h"
 #include "tables/dataset/AnsiText.h"
 #include "tables/dataset/Dataset.h"
 #include "tables/dataset/FirstFailure.h"

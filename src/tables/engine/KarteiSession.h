@@ -5,13 +5,18 @@
 #pragma once
 
 #include "engine/remote/client/RemoteSettings.h"
-#include "engine/session/SessionManager.h"
+#include "engine/session/LockProtocol.h"
+#include "engine/support/CriticalSection.h"
 #include "tables/engine/KarteiEngine.h"
 #include "tables/engine/KarteiParams.h"
 
 #include <functional>
 
 class TKarteiDatabase;
+namespace kartei {
+class TKarteiDatabaseManager;
+class TKarteiSessionManager;
+} // namespace kartei
 
 using TLockProtocol = kartei::TKarteiLockProtocol;
 using enum kartei::TKarteiLockProtocol; // lpPessimistic, lpOptimistic

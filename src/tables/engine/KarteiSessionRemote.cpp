@@ -2,6 +2,7 @@
 
 #include "engine/remote/admin/ServerProcedures.h"
 #include "engine/remote/client/RemoteSession.h"
+#include "engine/session/SessionManager.h"
 #include "tables/dataset/AnsiText.h"
 #include "tables/engine/KarteiSession.h"
 

@@ -1,6 +1,7 @@
 #include "tables/engine/KarteiTable.h"
 
 #include "engine/files/PathNames.h"
+#include "engine/session/SessionManager.h"
 #include "engine/support/TextRoutines.h"
 #include "tables/dataset/AnsiText.h"
 #include "tables/engine/DatabaseNames.h"

@@ -15,6 +15,10 @@
 #include <array>
 #include <optional>
 
+namespace kartei {
+struct TKarteiTableDefinition;
+}
+
 // What a new table is like beside its fields and indexes.
 struct TKarteiTableOptions {
     int LocaleID = 0; // whose order texts have; 0: that of their bytes

@@ -1,0 +1,13 @@
+// When a session locks a record that is edited.
+#pragma once
+
+#include <cstdint>
+
+namespace kartei {
+
+enum TKarteiLockProtocol : std::uint8_t {
+    lpPessimistic = 0, // a record is locked when its editing begins
+    lpOptimistic = 1   // only while it is written
+};
+
+} // namespace kartei
