@@ -1,12 +1,12 @@
 // One read card with its evaluation.
 //
 //     TChipSatz chip(*AktWK(), teilnSt);
-//     if (!chip.ReadFromDB(chipDB)) return;
-//     chip.BerechneQVSollPosten(bahnNr, kombi, simpleTbNr, bahnTeilDB);
 //     chip.AddReservePosten(posReservDB);
-//     chip.SetStartZiel(start, ziel);
-//     chip.CheckCode();
+//     if (!chip.ReadFromDB(chipDB)) return;
+//     chip.Check({BerechneQVSollPosten(bahnNr, kombi, simpleTbNr, bahnTeilDB), start, ziel});
 //     ncKen = chip.GetNCKen();
+//
+// Check is the one way to a result: whoever shows or stores what a card is worth asks it.
 //
 // Here every time is a competition time. Cards and tables have weekday and time of day, so a stored
 // card stays right when the zero time changes.
@@ -14,6 +14,7 @@
 
 #include "chips/card/ControlCard.h"
 #include "data/competition/ChipOptions.h"
+#include "data/rules/CardRun.h"
 #include "framework/basics/ReservePosten.h"
 
 #include <QList>
@@ -22,13 +23,11 @@ class TDataSet;
 class TKarteiTable;
 class TQVWKDaten;
 
-// TChipOptions::WKDauerSI of a competition that lasts longer than a day.
-constexpr int WKDauerUeber24h = 24;
-
 // Its time is Zeit::Keine for the placeholder of a missing control, or one of the marks in
 // ControlCard.h. CodeTag is the day that the card had; it needn't follow a changed time.
 struct TTeilnStempel : TStempelRec {
-    int PNr = 0; // the place of its control in the course, from 1; 0 when it matches none
+    int PNr = 0;        // the place of its control in the course, from 1; 0 when it matches none
+    bool IsAlt = false; // of an earlier run, and so of no control: see CardRun.h
 
     bool IsPlaceholder() const { return CodeZeit == Zeit::Keine; }
     bool operator==(const TTeilnStempel&) const = default;
@@ -42,6 +41,13 @@ public:
         insert(begin() + index, {{codeNr, -1, codeZeit}, pNr});
     }
     void Delete(int index) { erase(begin() + index); }
+};
+
+// What a runner had to do, as the competition has it.
+struct TCardTask {
+    QList<int> Sollposten; // the codes of his course; empty when there is none
+    int Start = Zeit::Keine;
+    int Ziel = Zeit::Keine;
 };
 
 class TChipSatz {
@@ -88,9 +94,16 @@ public:
     // The day counts on behind Saturday; it is -1 for a mark.
     void GetAbsStempelZeitsc6(int relZeit, int& absTag, int& absZeit) const;
 
-    void SetStartZiel(int start, int ziel); // as the team has them
-    // The finish is the card's own where the options say so, even when the card has none.
-    void GetIstStartZiel(int& start, int& ziel) const;
+    // As the team has them. The finish becomes the card's own where the options say so, even when
+    // the card has none, or an old one.
+    void SetStartZiel(int start, int ziel);
+    void GetIstStartZiel(int& start, int& ziel) const; // that came of it
+    bool HasZielStempel() const; // one of this run; what was typed in always is
+    // The time of one of its punches with the real day: yesterday's are below zero. The last punch
+    // is taken to be of the race. Marks stay.
+    int GetRealZeit(const TStempelRec& punch) const;
+    // When it was punched, as far as the card can tell. Invalid without a day or a time.
+    QDateTime GetMoment(const TStempelRec& punch) const;
     // A check punch on the half day or day of the start.
     int adjustCheckPunch(int codeZeit) const;
 
@@ -125,14 +138,18 @@ public:
 
     // --- The check ---
 
-    // Gives the punches their PNr: as many as possible in the order of the card, the earliest
-    // first. True when no control is missing. A list that has placeholders gets them anew.
+    void Check(const TCardTask& task); // SetStartZiel and CheckCode
+
+    // Gives the punches of this run their PNr: as many as possible in the order of the card, the
+    // earliest first. True when no control is missing. A list that has placeholders gets them anew.
     bool CheckCode();
 
     // After CheckCode.
     TTeilnStempelList GetFehlendePosten() const; // as placeholders
-    TTeilnStempelList GetZusatzStempel() const;  // punches of controls that aren't due
-    bool IsFehlAufg() const;                     // so much is missing that the runner gave up
+    TTeilnStempelList GetZusatzStempel() const;  // of this run, of controls that aren't due
+    // What is on the card of earlier runs, its finish with the code 0 last.
+    TTeilnStempelList GetAlteStempel() const;
+    bool IsFehlAufg() const;    // so much is missing that the runner gave up
     int GetNCKen() const;       // the result code: 0 OK, 2 given up, 3 wrong punches
     void InsertFehlendeCodes(); // a placeholder for each missing control
     void IncludeFehlendeCodes() { InsertFehlendeCodes(); }
@@ -163,6 +180,7 @@ public:
 private:
     void ClearCard();
     TStempelRec ToWKZeit(TStempelRec punch) const;
+    TCardRun FindRun() const;
     TStempelRec ToStored(TStempelRec punch) const;
     bool Matches(const TTeilnStempel& punch, int sollCodeNr) const;
     bool IsDaze() const { return ChipVersion == ChipTyp::Daze; }

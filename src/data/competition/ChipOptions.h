@@ -5,6 +5,9 @@
 
 #include <array>
 
+// TChipOptions::WKDauerSI of a competition that lasts longer than a day.
+constexpr int WKDauerUeber24h = 24;
+
 struct TChipOptions {
     bool IsNoCodeChecking = false; // this and StartpostenTyp aren't stored
     int WKDauerSI = 0;

@@ -1,0 +1,51 @@
+// Is a time from outside of this race? Cards, station memories, logs and radio controls also hold
+// the times of earlier events, of a rehearsal and of yesterday's test.
+//
+//     const TRaceDay race(*AktWK());
+//     if (!race.IsOfRace(punch.CodeTag, punch.CodeZeit, read)) …
+//
+// What was taken before the race's day doesn't count. When something is read on another day, for a
+// rehearsal, a demonstration or in a competition whose date is wrong, the day of reading counts
+// too. That is the moment at which the time came to a PC first, such as a card's LeseZeit, and not
+// that of a later check: so a rehearsal stays as it was, and is old on the race's day.
+//
+// It needs neither tables nor windows. What can't be told, for want of a date, counts.
+#pragma once
+
+#include "framework/basics/WKZeit.h"
+
+class TQVWKDaten;
+
+class TRaceDay {
+public:
+    explicit TRaceDay(const TQVWKDaten& wk);
+    // The day may be invalid. A long race lasts more than 24 hours and less than a week.
+    TRaceDay(QDate day, int nullzeit, bool isLong);
+
+    bool IsOfRace(const QDateTime& taken,
+                  const QDateTime& read = QDateTime::currentDateTime()) const;
+    // From weekday (Sunday 0, none -1) and time of day.
+    bool IsOfRace(int weekday, int timeOfDay,
+                  const QDateTime& read = QDateTime::currentDateTime()) const;
+
+    // The first moment that counts for what is read then.
+    QDateTime Begin(const QDateTime& read) const;
+    // That is on the race's day, or as long afterwards as the race can last.
+    bool IsRaceTime(const QDateTime& read) const;
+
+    // The times of a twelve-hour clock that is read then are the last ones before this moment.
+    QDateTime EndOfHalfDay(const QDateTime& read) const;
+
+private:
+    QDateTime Nullzeit() const;
+    QDateTime DayBegin() const;
+    QDateTime End() const;
+
+    QDate day_;
+    int nullzeit_;
+    bool isLong_;
+};
+
+// The last moment before the reading with this weekday and time. Clocks may be ahead by up to half
+// a day. Invalid without weekday, time or reading.
+QDateTime MomentOf(int weekday, int timeOfDay, const QDateTime& read);

@@ -1,0 +1,87 @@
+#include "data/rules/RaceDay.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+// The races begin on Sunday, 12.05.2024; "10:00+" lasts longer than a day.
+TRaceDay Race(QString nullzeit) {
+    const bool isLong = nullzeit.endsWith('+');
+    if (isLong) nullzeit.chop(1);
+    return {QDate(2024, 5, 12), QTime::fromString(nullzeit, "hh:mm").msecsSinceStartOfDay() / 10,
+            isLong};
+}
+
+// "12 10:30": day of May 2024
+QDateTime Moment(const QString& text) {
+    return QDateTime::fromString("2024-05-" + text, "yyyy-MM-dd hh:mm");
+}
+
+} // namespace
+
+TEST(RaceDay, WhatIsOlderThanTheRaceDoesNotCount) {
+    const struct {
+        const char *Nullzeit, *Read, *Taken;
+        bool Counts;
+    } cases[] = {
+        {"10:00", "12 10:30", "12 10:05", true},
+        {"10:00", "12 10:30", "12 00:00", true},
+        {"10:00", "12 10:30", "11 18:00", false}, // yesterday's test
+        {"10:00", "12 10:30", "08 10:05", false}, // last Wednesday
+        {"10:00", "12 10:30", "13 10:05", true},  // a clock that is a day ahead
+        // over midnight
+        {"20:00", "13 03:00", "12 21:00", true},
+        {"20:00", "13 03:00", "11 21:00", false},
+        {"00:30", "12 01:00", "11 23:50", true}, // a clock that is slow
+        {"20:00", "12 01:00", "11 23:00", true}, // the day is that of the morning after
+        // longer than a day
+        {"10:00+", "14 09:00", "12 10:05", true},
+        {"10:00+", "14 09:00", "11 10:05", false},
+        // a rehearsal, and what is left of it
+        {"10:00", "10 15:00", "10 14:30", true},
+        {"10:00", "10 15:00", "09 14:30", false},
+        {"10:00", "11 00:20", "10 23:50", true},
+        {"10:00", "12 10:30", "10 14:30", false},
+        // afterwards: the race's own day, and a new one with the old date
+        {"10:00", "13 19:00", "12 10:05", true},
+        {"10:00", "22 10:30", "12 10:05", true},
+        {"10:00", "22 10:30", "22 10:05", true},
+        {"10:00", "22 10:30", "15 10:05", false},
+        {"10:00", "22 10:30", "08 10:05", false},
+    };
+    for (const auto& c : cases) {
+        const QDateTime taken = Moment(c.Taken), read = Moment(c.Read);
+        const int weekday = taken.date().dayOfWeek() % 7;
+        const TRaceDay race = Race(c.Nullzeit);
+        EXPECT_EQ(race.IsOfRace(taken, read), c.Counts) << c.Read << " < " << c.Taken;
+        if (taken > read || taken.daysTo(read) > 5) continue; // the weekday means another one
+        EXPECT_EQ(race.IsOfRace(weekday, taken.time().msecsSinceStartOfDay() / 10, read), c.Counts)
+            << c.Read << " < weekday of " << c.Taken;
+    }
+}
+
+TEST(RaceDay, WhatHasNoDateCounts) {
+    const QDateTime read = Moment("12 10:30");
+    EXPECT_TRUE(Race("10:00").IsOfRace(QDateTime(), read));
+    EXPECT_TRUE(Race("10:00").IsOfRace(-1, Zeit::Stunde, read));
+    EXPECT_TRUE(Race("10:00").IsOfRace(3, Zeit::Keine, read));
+    EXPECT_TRUE(Race("10:00").IsOfRace(3, Zeit::Stunde, QDateTime()));
+    const TRaceDay undated(QDate(), 0, false);
+    EXPECT_TRUE(undated.IsOfRace(Moment("12 10:05"), read));
+    EXPECT_FALSE(undated.IsOfRace(Moment("08 10:05"), read));
+}
+
+TEST(RaceDay, AWeekdayIsTheLastOneBeforeTheReading) {
+    const struct {
+        int Weekday;
+        const char *Time, *Moment;
+    } cases[] = {
+        {0, "10:05", "12 10:05"}, {6, "23:00", "11 23:00"},
+        {3, "18:00", "08 18:00"}, {0, "11:30", "12 11:30"}, // a clock that is an hour ahead
+        {0, "23:30", "05 23:30"}, {1, "10:05", "06 10:05"},
+    };
+    for (const auto& c : cases) {
+        const int zeit = QTime::fromString(c.Time, "hh:mm").msecsSinceStartOfDay() / 10;
+        EXPECT_EQ(MomentOf(c.Weekday, zeit, Moment("12 10:30")), Moment(c.Moment)) << c.Moment;
+    }
+}
