@@ -31,6 +31,31 @@ protected:
         return *kat_;
     }
 
+    // Each runner of the team has a read card, a radio punch and a taken time.
+    void AddRace(int team) {
+        wk.Set("Teiln", team, {{"StartNr", 100 + team}});
+        for (int lNr = 1; lNr <= 4; ++lNr) {
+            const int chipNr = 10 * team + lNr;
+            wk.Add("Chip", {{"IdNr", 4 * (team - 1) + lNr}, {"TbNr", 1}, {"ChipNr", chipNr}});
+            wk.Add("SpPunch", {{"StIdNr", team}, {"LNr", lNr}, {"CodeNr", 31}, {"ChipNr", chipNr}});
+            wk.Add("FinishLog",
+                   {{"StartNr", 100 + team}, {"LNr", lNr}, {"Zeit", lNr}, {"ChipNr", chipNr}});
+        }
+    }
+    void Delete(const std::function<void(TStaffelTables&)>& change) {
+        TStaffelTables staffeln(*AktWK());
+        TTableTransaction transaction = staffeln.Begin();
+        change(staffeln);
+        transaction.Commit();
+    }
+    QString Left(const char* tableName, const char* field) const {
+        TKarteiTable table = wk.Table(tableName);
+        QStringList values;
+        for (table.Open(); !table.Eof(); table.Next())
+            values += table.FieldByName(field).AsString();
+        return values.join(", ");
+    }
+
     Competition wk = Competition::With("H21 4 legs");
     std::unique_ptr<TOwnTable> kat_;
 };
@@ -45,7 +70,6 @@ TEST_F(StaffelTables, RunnersFollowTheirClass) {
     EXPECT_EQ(Runners(), "1.1 Meier, 1.2 Huber, 1.201 N.N., 2.1 Meier, 2.2 Huber, 2.201 N.N.");
 }
 
-// The number of a deleted runner goes to the next new one, who mustn't get his card.
 TEST_F(StaffelTables, DeletedRunnerTakesAddressAndCards) {
     const int own = wk.Add("Adress", {{"Ort", "Altdorf"}});
     const int shared = wk.Add("Adress", {{"Ort", "Bern"}});
@@ -65,6 +89,92 @@ TEST_F(StaffelTables, DeletedRunnerTakesAddressAndCards) {
     EXPECT_EQ(wk.Value("Adress", shared, "Ort"), "Bern");
     EXPECT_EQ(wk.Count("Chip"), 2);
     EXPECT_EQ(wk.Value("Chip", 1, "ChipNr"), 500001);
+}
+
+// The next team, also one with the same start number, finds nothing of the deleted one.
+TEST_F(StaffelTables, DeletedTeamLeavesOnlyItsTakenTimes) {
+    AddRace(1);
+    AddRace(2);
+    Delete([](TStaffelTables& staffeln) {
+        ASSERT_TRUE(staffeln.Teiln.Locate("IdNr", 2));
+        staffeln.DeleteStaffel();
+    });
+    EXPECT_EQ(wk.Count("TeilnSt"), 4);
+    EXPECT_EQ(Left("Chip", "IdNr"), "1, 2, 3, 4");
+    EXPECT_EQ(Left("SpPunch", "StIdNr"), "1, 1, 1, 1");
+    EXPECT_EQ(Left("FinishLog", "StartNr"), "101, 101, 101, 101, , , , ");
+    EXPECT_EQ(Left("FinishLog", "LNr"), "1, 2, 3, 4, , , , ");
+    EXPECT_EQ(Left("FinishLog", "ChipNr"), "11, 12, 13, 14, 21, 22, 23, 24");
+    EXPECT_EQ(wk.AddTeam("H21", "Cham", {"Frey"}), 3);
+    EXPECT_EQ(wk.Find("TeilnSt", "Name", "Frey"), 9);
+}
+
+TEST_F(StaffelTables, DeletedLegTakesWhatBelongsToIt) {
+    AddRace(1);
+    Delete([&](TStaffelTables& staffeln) { staffeln.AdjustKategorie(Kat({{"AnzL", 2}})); });
+    EXPECT_EQ(Left("SpPunch", "LNr"), "1, 2");
+    EXPECT_EQ(Left("FinishLog", "LNr"), "1, 2, , ");
+    EXPECT_EQ(Left("FinishLog", "StartNr"), "101, 101, , ");
+}
+
+// Two extra runners of leg 2; the record 202 keeps the result of the one who counts.
+TEST_F(StaffelTables, DeletedExtraRunnerTakesOnlyHisOwn) {
+    AddRace(1);
+    wk.Set("TeilnSt", 2, {{"ChipNr", 12}});
+    for (const auto& [lNr, name, chipNr] :
+         {std::tuple(201, "Frey", 31), std::tuple(202, "Huber", 12)}) {
+        wk.Add("TeilnSt",
+               {{"StIdNr", 1}, {"LNr", lNr}, {"Xtra", true}, {"Name", name}, {"ChipNr", chipNr}});
+        wk.Add("FinishLog", {{"StartNr", 101}, {"LNr", lNr}, {"Zeit", 9}});
+    }
+    wk.Add("SpPunch", {{"StIdNr", 1}, {"LNr", 2}, {"CodeNr", 31}, {"ChipNr", 31}});
+    Delete([](TStaffelTables& staffeln) {
+        while (staffeln.TeilnSt.Locate("Xtra", true)) staffeln.TeilnSt.Delete();
+    });
+    EXPECT_EQ(Left("SpPunch", "ChipNr"), "11, 12, 13, 14");
+    EXPECT_EQ(Left("FinishLog", "LNr"), "1, 2, 3, 4, , 2");
+}
+
+// Both have the start number 101, and the log can't tell whose the times are.
+TEST_F(StaffelTables, TimesStayWhereAnotherTeamHasTheNumber) {
+    AddRace(1);
+    wk.Set("Teiln", 2, {{"StartNr", 101}});
+    Delete([](TStaffelTables& staffeln) { staffeln.DeleteStaffel(); });
+    EXPECT_EQ(Left("FinishLog", "StartNr"), "101, 101, 101, 101");
+}
+
+TEST_F(StaffelTables, AllTeamsGoWithTheirRaceButNotWithTodaysTimes) {
+    AddRace(1);
+    const QDateTime now = QDateTime::currentDateTime();
+    wk.Set("FinishLog", 1, {{"ChipLesezeit", now.addYears(-1)}});
+    wk.Set("FinishLog", 2, {{"ChipLesezeit", now}});
+    wk.Set("FinishLog", 3, {{"ChipStempelTag", now.date().dayOfWeek() % 7}}); // punches alone
+    wk.Set("FinishLog", 4, {{"ChipStempelTag", (now.date().dayOfWeek() + 1) % 7}});
+    const int ofRunner = wk.Add("Adress", {{"Ort", "Altdorf"}});
+    wk.Add("Adress", {{"Ort", "Bern"}});
+    wk.Set("TeilnSt", 1, {{"AdressIdNr", ofRunner}});
+    wk.Add("SIStation", {});
+    wk.Add("SIPunch", {{"ChipNr", 11}});
+    DeleteAlleStaffeln(*AktWK());
+    for (const char* table : {"Teiln", "TeilnSt", "Chip", "SpPunch", "SIStation", "SIPunch"}) {
+        EXPECT_EQ(wk.Count(table), 0) << table;
+    }
+    EXPECT_EQ(Left("Adress", "Ort"), "Bern");
+    EXPECT_EQ(Left("FinishLog", "ChipNr"), "12, 13");
+    EXPECT_EQ(Left("FinishLog", "StartNr"), ", ");
+    EXPECT_EQ(wk.AddTeam("H21", "Cham", {"Frey"}), 3);
+    EXPECT_EQ(wk.Find("TeilnSt", "Name", "Frey"), 9);
+}
+
+TEST_F(StaffelTables, DeletedClassTakesItsRadioControls) {
+    const int d21 = wk.Add("Kat", {{"KatKurz", "D21"}});
+    for (const int katNr : {1, d21, d21}) wk.Add("SpKat", {{"KatNr", katNr}, {"CodeNr", 31}});
+    TKarteiTable kat = wk.Table("Kat");
+    kat.Open();
+    ASSERT_TRUE(kat.Locate("KatNr", d21));
+    DeleteKategorie(kat);
+    EXPECT_EQ(Left("Kat", "KatKurz"), "H21");
+    EXPECT_EQ(Left("SpKat", "KatNr"), "1");
 }
 
 TEST_F(StaffelTables, NothingChangesWithoutCommit) {

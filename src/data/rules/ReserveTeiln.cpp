@@ -1,5 +1,6 @@
 #include "data/rules/ReserveTeiln.h"
 
+#include "data/rules/StaffelTables.h"
 #include "data/rules/Strecken.h"
 #include "data/rules/TableChanges.h"
 #include "data/schema/FieldNames.h"
@@ -103,7 +104,11 @@ int CheckMergeChipTeam(TKarteiTable& teilnDB, TKarteiTable& teilnStDB) {
         runners.SetValues(fields, values);
     }
     for (int lNr = lastLNr + 1; lNr <= MaxLegs; ++lNr) {
-        if (find(chipTeam, lNr)) runners.Delete();
+        if (!find(chipTeam, lNr)) continue;
+        TStaffelTables staffeln(teilnDB.DatabaseName());
+        staffeln.TeilnSt.Locate(TeilnSt::IdNr, runners.FieldByName(TeilnSt::IdNr).Value());
+        staffeln.TeilnSt.Delete();
+        runners.Refresh();
     }
     runners.FlushBuffers();
     teams.FlushBuffers();

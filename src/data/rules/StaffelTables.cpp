@@ -1,16 +1,30 @@
 #include "data/rules/StaffelTables.h"
 
 #include "data/rules/Strecken.h"
+#include "data/rules/XtraLNr.h"
 #include "data/schema/FieldNames.h"
+#include "data/schema/OLTables.h"
 #include "engine/support/ErrorCodes.h"
 #include "tables/dataset/DatasetGuards.h"
 #include "tables/dataset/FilterText.h"
+#include "tables/dataset/RecordReader.h"
 
-TStaffelTables::TStaffelTables(const TUrWKDaten& wk)
-    : Teiln(wk.CreateWKTable(Teiln::Table)),
-      TeilnSt(wk.CreateWKTable(TeilnSt::Table)),
-      Adress(wk.CreateWKTable(Adress::Table)),
-      Chip(wk.CreateWKTable(Chip::Table)) {
+#include <QScopedValueRollback>
+
+#include <set>
+
+const QStringList ZielTables{Chip::Table, SIStation::Table, SIPunch::Table, SpPunch::Table,
+                             FinishLog::Table};
+
+static constexpr int ChipNotFound = 4; // an FCode of the finish log
+
+TStaffelTables::TStaffelTables(const QString& wkVerz)
+    : Teiln(TKarteiTable(wkVerz, Teiln::Table)),
+      TeilnSt(TKarteiTable(wkVerz, TeilnSt::Table)),
+      Adress(TKarteiTable(wkVerz, Adress::Table)),
+      Chip(TKarteiTable(wkVerz, Chip::Table)),
+      SpPunch(TKarteiTable(wkVerz, SpPunch::Table)),
+      FinishLog(TKarteiTable(wkVerz, FinishLog::Table)) {
     TeilnSt.BeforeDelete = [this](TDataSet&) { DeleteAnhang(); };
     // Korrnamen says nothing of what goes wrong.
     const auto note = [this](TDataSet&, const EDatabaseError&, TDataAction&) {
@@ -39,22 +53,192 @@ void TStaffelTables::AdjustKategorie(TDataSet& katDB) {
     for (; !Teiln.Eof(); Teiln.Next()) AdjustLaeufer(katDB);
 }
 
-void TStaffelTables::DeleteLaeufer() {
-    RunKorrnamen(Teiln, true);
-}
-
 void TStaffelTables::RunKorrnamen(TDataSet& katDB, bool deleteTeiln) {
     failure_ = nullptr;
     Korrnamen(katDB, Teiln, TeilnSt, deleteTeiln);
     if (failure_) std::rethrow_exception(failure_);
 }
 
+// --- Deleting ---
+
+// For a change by which a record leaves the filter.
+static void ForEach(TDataSet& table, const QString& filter, const std::function<void()>& change) {
+    const TFilterGuard guard(table);
+    table.SetFilter(filter);
+    table.SetFiltered(true);
+    for (table.First(); !table.IsEmpty(); table.First()) change();
+}
+
+// By which the finish log knows the team; 0 where another team has the number too.
+static int LogStartNr(const TKarteiTable& teilnDB, const QVariant& team) {
+    TOwnTable teams(teilnDB);
+    const auto isChipTeam = [&] {
+        return teams.FieldByName(Teiln::ClubNr).AsInteger() == BckClubNr;
+    };
+    if (!teams.Locate(Teiln::IdNr, team) || isChipTeam()) return 0;
+    const int startNr = teams.FieldByName(Teiln::StartNr).AsInteger();
+    if (startNr <= 0) return 0;
+    teams.SetIndexName(Teiln::ByStartNr);
+    for (teams.SetRange({startNr}, {startNr}); !teams.Eof(); teams.Next()) {
+        if (teams.FieldByName(Teiln::IdNr).Value() != team && !isChipTeam()) return 0;
+    }
+    return startNr;
+}
+
+void TStaffelTables::DeleteStaffel() {
+    DeleteLaeufer();
+    Teiln.Delete();
+}
+
+void TStaffelTables::DeleteLaeufer() {
+    const QScopedValueRollback whole(isTeamGoing_, true);
+    const QVariant team = Teiln.FieldByName(Teiln::IdNr).Value();
+    RunKorrnamen(Teiln, true);
+    ForEach(SpPunch, FilterText(SpPunch::StIdNr, team), [this] { SpPunch.Delete(); });
+    if (const int startNr = LogStartNr(Teiln, team); startNr > 0) {
+        ReleaseTimes(FilterText(FinishLog::StartNr, startNr));
+    }
+}
+
 void TStaffelTables::DeleteAnhang() {
     const int runner = TeilnSt.FieldByName(TeilnSt::IdNr).AsInteger();
     while (Chip.Locate(Chip::IdNr, runner)) Chip.Delete();
+    DeleteAdresse();
+    if (!isTeamGoing_) DeletePunches();
+}
+
+void TStaffelTables::DeleteAdresse() {
     const QVariant adresse = TeilnSt.FieldByName(TeilnSt::AdressIdNr).Value();
     if (adresse.isNull() || HasOtherAdressat(TeilnSt)) return;
     if (Adress.Locate(Adress::IdNr, adresse)) Adress.Delete();
+}
+
+// The LNr under which the runner is on his leg once more: who counts has an extra runner's record
+// too. Null when he isn't.
+static QVariant OtherLNr(const TKarteiTable& teilnStDB) {
+    TOwnTable runners(teilnStDB);
+    if (!runners.Locate(TeilnSt::IdNr, teilnStDB.FieldByName(TeilnSt::IdNr).Value())) return {};
+    return LocateOtherRecord(runners) ? runners.FieldByName(TeilnSt::LNr).Value() : QVariant();
+}
+
+// The leg's own runner goes only together with the leg.
+void TStaffelTables::DeletePunches() {
+    const QVariant team = TeilnSt.FieldByName(TeilnSt::StIdNr).Value();
+    const int lNr = TeilnSt.FieldByName(TeilnSt::LNr).AsInteger();
+    const auto [leg, xtraNr] = SplitLNr(lNr);
+    const QVariant chipNr = TeilnSt.FieldByName(TeilnSt::ChipNr).Value();
+    const QVariant otherLNr = xtraNr > 0 ? OtherLNr(TeilnSt) : QVariant();
+
+    if (xtraNr == 0 || (otherLNr.isNull() && !chipNr.isNull())) {
+        QString his = FilterText(SpPunch::StIdNr, team) + " and " + FilterText(SpPunch::LNr, leg);
+        if (xtraNr > 0) his += " and " + FilterText(SpPunch::ChipNr, chipNr);
+        ForEach(SpPunch, his, [this] { SpPunch.Delete(); });
+    }
+    if (const int startNr = LogStartNr(Teiln, team); startNr > 0) {
+        const QString his = FilterText(FinishLog::StartNr, startNr) + " and ";
+        ReleaseTimes(his + FilterText(FinishLog::LNr, lNr), otherLNr);
+        // While it is open who of the leg it was.
+        if (xtraNr == 0) ReleaseTimes(his + FilterText(FinishLog::LNr, XtraLNr(leg, 0)));
+    }
+}
+
+static void Release(TDataSet& finishLogDB) {
+    const bool hasChip = finishLogDB.FieldByName(FinishLog::ChipNr).AsInteger() > 0;
+    finishLogDB.Edit();
+    finishLogDB.FieldByName(FinishLog::StartNr).Clear();
+    finishLogDB.FieldByName(FinishLog::LNr).Clear();
+    finishLogDB.FieldByName(FinishLog::FCode).SetValue(hasChip ? ChipNotFound : QVariant());
+    finishLogDB.Post();
+}
+
+void TStaffelTables::ReleaseTimes(const QString& filter, const QVariant& newLNr) {
+    ForEach(FinishLog, filter, [&] {
+        if (newLNr.isNull()) return Release(FinishLog);
+        FinishLog.SetValues(FinishLog.FieldList(FinishLog::LNr), {newLNr});
+    });
+}
+
+void TStaffelTables::MoveLaeufer(int lNr) {
+    const QVariant team = TeilnSt.FieldByName(TeilnSt::StIdNr).Value();
+    const QVariant former = TeilnSt.FieldByName(TeilnSt::LNr).Value();
+    TeilnSt.SetValues(TeilnSt.FieldList(TeilnSt::LNr), {lNr});
+    if (const int startNr = LogStartNr(Teiln, team); startNr > 0 && former != lNr) {
+        ReleaseTimes(FilterText(FinishLog::StartNr, startNr) + " and " +
+                         FilterText(FinishLog::LNr, former),
+                     lNr);
+    }
+}
+
+// --- All of them ---
+
+// A row that was made for a punch alone knows only its day of the week.
+static bool IsOfToday(const TDataSet& finishLogDB) {
+    const QDate today = QDate::currentDate();
+    const QDateTime taken = finishLogDB.FieldByName(FinishLog::ChipLesezeit).AsDateTime();
+    if (taken.isValid()) return taken.date() == today;
+    return finishLogDB.FieldByName(FinishLog::ChipStempelTag).Value() == today.dayOfWeek() % 7;
+}
+
+static void DeleteAdressenOf(TDataSet& teilnStDB, TDataSet& adressDB) {
+    std::set<int> adressen;
+    for (TRecordReader runner(teilnStDB, QStringList{TeilnSt::AdressIdNr}); runner.Next();) {
+        if (!runner.Value(0).isNull()) adressen.insert(runner.Value(0).toInt());
+    }
+    for (const int adresse : adressen) {
+        if (adressDB.Locate(Adress::IdNr, adresse)) adressDB.Delete();
+    }
+}
+
+void DeleteAlleStaffeln(const TUrWKDaten& wk) {
+    std::map<QString, TOwnTable> tables;
+    std::vector<TOwnTable*> changed;
+    for (const QString& name :
+         QStringList{Teiln::Table, TeilnSt::Table, Adress::Table} + ZielTables) {
+        changed.push_back(&tables.try_emplace(name, wk.CreateWKTable(name)).first->second);
+    }
+    TTableTransaction transaction(changed);
+    for (TOwnTable* table : changed) table->Refresh();
+    DeleteAdressenOf(tables.at(TeilnSt::Table), tables.at(Adress::Table));
+    for (auto& [name, table] : tables) {
+        if (name == Adress::Table || name == FinishLog::Table) continue;
+        for (table.First(); !table.IsEmpty();) table.Delete();
+    }
+    TOwnTable& times = tables.at(FinishLog::Table);
+    for (times.First(); !times.Eof();) {
+        if (IsOfToday(times)) {
+            Release(times);
+            times.Next();
+        } else {
+            times.Delete();
+        }
+    }
+    transaction.Commit();
+}
+
+// --- Classes ---
+
+void DeleteKategorie(TKarteiTable& katDB) {
+    TOwnTable kats(katDB);
+    TOwnTable controls(TKarteiTable(katDB.DatabaseName(), SpKat::Table));
+    const QVariant katNr = katDB.FieldByName(Kat::KatNr).Value();
+    TTableTransaction transaction({&kats, &controls});
+    if (!kats.Locate(Kat::KatNr, katNr)) return; // another PC was quicker
+    if (kats.RecordHash() != katDB.RecordHash()) {
+        throw EKarteiEngineError(kartei::KARTEI_KEYORRECDELETED, {.TableName = Kat::Table});
+    }
+    kats.Delete();
+    ForEach(controls, FilterText(SpKat::KatNr, katNr), [&] { controls.Delete(); });
+    transaction.Commit();
+}
+
+void MoveFunkposten(const TKarteiTable& katDB, int formerKatNr) {
+    TOwnTable controls(TKarteiTable(katDB.DatabaseName(), SpKat::Table));
+    const QVariant katNr = katDB.FieldByName(Kat::KatNr).Value();
+    if (katNr == formerKatNr) return;
+    TTableTransaction transaction({&controls});
+    ForEach(controls, FilterText(SpKat::KatNr, formerKatNr),
+            [&] { controls.SetValues(controls.FieldList(SpKat::KatNr), {katNr}); });
+    transaction.Commit();
 }
 
 bool HasOtherAdressat(const TKarteiTable& teilnStDB) {

@@ -1,10 +1,13 @@
-// For changes to teams that touch their runners too. A runner who is deleted takes his address and
-// his read cards with him; nobody could find them any more, and the next runner would inherit them.
+// For changes to teams that touch their runners too, and the one way to delete teams and runners.
 //
 //     TStaffelTables staffeln(*AktWK());
-//     const TTableTransaction transaction = staffeln.Begin();
-//     if (staffeln.Teiln.Locate("IdNr", team)) staffeln.AdjustLaeufer(katDB);
+//     TTableTransaction transaction = staffeln.Begin();
+//     if (staffeln.Teiln.Locate(Teiln::IdNr, team)) staffeln.DeleteStaffel();
 //     transaction.Commit();
+//
+// What hangs on a runner goes with him, however he is deleted here: his address, his read cards and
+// his radio punches. Nobody could find them any more. His times in the finish log were really
+// taken: they stay, with the card's number, and are nobody's.
 //
 // Without Commit nothing has changed. What fails is raised. Datasets that show these records see
 // the changes after a refresh. See TableChanges.h for what holds during a transaction.
@@ -15,14 +18,19 @@
 
 class TStaffelTables {
 public:
-    explicit TStaffelTables(const TUrWKDaten& wk);
+    explicit TStaffelTables(const TUrWKDaten& wk) : TStaffelTables(wk.aktWKVerz) {}
+    explicit TStaffelTables(const QString& wkVerz);
 
     TOwnTable Teiln;
     TOwnTable TeilnSt;
     TOwnTable Adress;
-    TOwnTable Chip; // read cards
+    TOwnTable Chip;      // read cards
+    TOwnTable SpPunch;   // radio punches
+    TOwnTable FinishLog; // taken times
 
-    TTableTransaction Begin() { return TTableTransaction({&Teiln, &TeilnSt, &Adress, &Chip}); }
+    TTableTransaction Begin() {
+        return TTableTransaction({&Teiln, &TeilnSt, &Adress, &Chip, &SpPunch, &FinishLog});
+    }
 
     // Goes to the team. False when another PC has deleted it. KARTEI_KEYORRECDELETED is raised when
     // its RecordHash isn't the one the user saw: nobody removes what he doesn't know of, such as a
@@ -35,15 +43,40 @@ public:
     // first extra runner where the class has them; all others go.
     void AdjustLaeufer(TDataSet& katDB);
     void DeleteLaeufer();
+    void DeleteStaffel(); // with its runners
 
     // The same for all teams of the class that katDB stands on.
     void AdjustKategorie(TDataSet& katDB);
 
+    // The runner that TeilnSt stands on gets another LNr in his team, and keeps his taken times.
+    void MoveLaeufer(int lNr);
+
 private:
     void DeleteAnhang(); // of the runner who is about to be deleted
+    void DeleteAdresse();
+    void DeletePunches();
+    void ReleaseTimes(const QString& filter, const QVariant& newLNr = {});
     void RunKorrnamen(TDataSet& katDB, bool deleteTeiln);
+
+    bool isTeamGoing_ = false;
     std::exception_ptr failure_;
 };
+
+// What a race leaves behind beside the teams' own results: read cards, station memories, radio
+// punches and taken times.
+extern const QStringList ZielTables;
+
+// All teams go, with the addresses of their runners and with ZielTables; only times that were taken
+// today stay in the finish log, and are nobody's. It all happens in one transaction, or nothing.
+// Never empty Teiln and TeilnSt instead: their numbers would begin anew, and whatever still knows
+// an old one (a card log, a window, another PC) would take a new runner for the old.
+void DeleteAlleStaffeln(const TUrWKDaten& wk);
+
+// The class that katDB stands on goes, with its radio controls. It has no teams any more. Raised as
+// by LocateSeen when another PC has changed it.
+void DeleteKategorie(TKarteiTable& katDB);
+// It has got another number, and takes its radio controls along.
+void MoveFunkposten(const TKarteiTable& katDB, int formerKatNr);
 
 // Somebody else in the runner's team has the same address.
 bool HasOtherAdressat(const TKarteiTable& teilnStDB);

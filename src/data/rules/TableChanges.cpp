@@ -36,7 +36,7 @@ QVariantList ValuesOf(const std::vector<TField*>& fields) {
 
 void PostNumbered(TKarteiTable& table) {
     for (int attempt = 1;; ++attempt) {
-        table.Fields(0).SetValue(GetNextIdNr(table, {}, 1));
+        table.Fields(0).SetValue(GetNewIdNr(table));
         try {
             table.Post();
             return;

@@ -19,8 +19,8 @@ public:
 
 QVariantList ValuesOf(const std::vector<TField*>& fields);
 
-// Posts the new record under the next number of its first field. When another PC takes that number
-// at the same moment, it gets the one after.
+// Posts the new record with a number of its own in the first field, which no deleted one had
+// either: GetNewIdNr. When another PC takes that number at the same moment, it gets the one after.
 void PostNumbered(TKarteiTable& table);
 
 // Changes that belong together: all of them are stored, or none.

@@ -56,12 +56,14 @@ static void BringBackOldTables(const QString& folder) {
     RemoveSubFolder(folder, OldTables);
 }
 
-// The moves take old files into OldTables and new ones into the folder.
-static void SwapFiles(const QString& folder, const std::function<void()>& moves) {
+// The moves take old files into OldTables and new ones into the folder. With a name for them the old
+// ones stay.
+static void SwapFiles(const QString& folder, const std::function<void()>& moves,
+                      const QString& keptName = {}) {
     MakeSubFolder(folder, OldTables);
     try {
         moves();
-        if (!QDir(folder).rename(OldTables, Done)) {
+        if (!QDir(folder).rename(OldTables, keptName.isEmpty() ? Done : keptName)) {
             throw EFileError("Datei konnte nicht gespeichert werden", folder);
         }
     } catch (...) {
@@ -143,7 +145,7 @@ void TFileSwap::Commit(const std::function<void(const QString& oldVerz)>& check)
     }
     oldFiles.removeDuplicates();
     const QString oldVerz = SubFolder(folder_, OldTables);
-    SwapFiles(folder_, [&] {
+    const auto moves = [&] {
         for (const QString& file : oldFiles) MoveInto(file, oldVerz);
         if (check) check(oldVerz);
         QStringList arrived;
@@ -155,7 +157,8 @@ void TFileSwap::Commit(const std::function<void(const QString& oldVerz)>& check)
             arrived << WithSlash(folder_) + file.fileName();
         }
         takeBack.dismiss();
-    });
+    };
+    SwapFiles(folder_, moves, keptName_);
 }
 
 // --- New tables ---
@@ -219,6 +222,7 @@ bool TTableUpgrade::Rebuild(const QString& tableName, const TCreateTable& create
     if (!old) return false;
     Create(tableName, create, [&](TKarteiTable& table) {
         CopyRecords(*old, table, initRec);
+        table.RaiseLastRecordID(old->LastRecordID());
         if (change) change(table);
     });
     return true;

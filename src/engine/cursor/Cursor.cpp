@@ -182,6 +182,14 @@ int TKarteiCursor::LocaleID() const {
 int TKarteiCursor::LastAutoIncID() const {
     return FIsOpen ? Data().GetLastAutoIncID() : int(Header().LastAutoIncID);
 }
+int TKarteiCursor::LastRecordID() const {
+    if (FRemote) return 0;
+    return FIsOpen ? Data().GetLastRecordID() : int(Header().LastRecordID);
+}
+void TKarteiCursor::RaiseLastRecordID(int value) {
+    CheckExclusive();
+    if (!FRemote && value > LastRecordID()) Data().SetLastRecordID(value);
+}
 int TKarteiCursor::BlobBlockSize() const {
     return FIsOpen ? Data().BlobBlockSize() : int(Header().BlobBlockSize);
 }

@@ -138,6 +138,8 @@ public:
     // Of the open table, or read from its file while it is closed.
     int LocaleID() const;
     int LastAutoIncID() const;
+    int LastRecordID() const;          // that a record ever had; 0 through a server
+    void RaiseLastRecordID(int value); // new ones count on from it, in an exclusively open table
     int BlobBlockSize() const;
     int IndexPageSize() const;
     int BlobBlockBufferSize() const { return BlobBlockSize() - BlockHeaderSize; }

@@ -73,10 +73,18 @@ int GetNextIdNr(TKarteiTable& table, const QString& fieldName, int startValue) {
     return highest.isNull() ? startValue : std::max(startValue, highest.toInt() + 1);
 }
 
+// Each record has had a RecordID of its own, and has got no higher number than that unless there
+// was one already. So numbers and RecordIDs together tell which are used up.
+int GetNewIdNr(TKarteiTable& table) {
+    const int next = GetNextIdNr(table, {}, 1);
+    const int lastRecord = table.LastRecordID();
+    return lastRecord < INT_MAX ? std::max(next, lastRecord + 1) : next;
+}
+
 void SetNextIdOnInsert(TKarteiTable& table) {
     if (table.State() != dsInsert) return;
     try {
-        table.Fields(0).SetValue(GetNextIdNr(table, {}, 1));
+        table.Fields(0).SetValue(GetNewIdNr(table));
     } catch (const EKarteiEngineError& error) {
         ShowKarteiError(nullptr, error, table.TableName());
         Abort(); // a record without a number must not be stored

@@ -11,8 +11,11 @@
 // name; without one it is the primary index and the table's first field. Nothing is reserved: of
 // two PCs that ask together the second one can't post.
 int GetNextIdNr(TKarteiTable& table, const QString& fieldName, int startValue);
-// Numbers the record that is being inserted in its first field; without an insertion nothing
-// happens. An engine error is told and aborts.
+// For a new record's first field: the next number that no record has or ever had, from 1. So what
+// still knows a deleted record by its number can't take the new one for it.
+int GetNewIdNr(TKarteiTable& table);
+// Gives the record that is being inserted such a number; without an insertion nothing happens. An
+// engine error is told and aborts.
 void SetNextIdOnInsert(TKarteiTable& table);
 
 // No other record has the field's value, whatever the case. The field is one of a TKarteiTable.

@@ -102,6 +102,10 @@ public:
     int IndexPageSize();
     int BlobBlockSize();
     int LastAutoIncValue();
+    // The highest RecordID that a record ever had, 0 through a server. Only emptying the table sets
+    // it back; a table that takes the place of another one goes on from that one's.
+    int LastRecordID();
+    void RaiseLastRecordID(int value); // nobody else may have the table open
     QString TextIndexFields();
     QStringList TextIndexStopWords();
     QString TextIndexSpaceChars();

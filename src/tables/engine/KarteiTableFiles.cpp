@@ -251,6 +251,14 @@ int TKarteiTable::LastAutoIncValue() {
     return ReadHeader([](TKarteiCursor& cursor) { return cursor.LastAutoIncID(); });
 }
 
+int TKarteiTable::LastRecordID() {
+    return ReadHeader([](TKarteiCursor& cursor) { return cursor.LastRecordID(); });
+}
+
+void TKarteiTable::RaiseLastRecordID(int value) {
+    WithCursor(ndExclusive, [=](TKarteiCursor& cursor) { cursor.RaiseLastRecordID(value); });
+}
+
 QString TKarteiTable::TextIndexFields() {
     QStringList names;
     WithCursor(ndShared, [&](TKarteiCursor& cursor) {

@@ -49,6 +49,26 @@ TEST_P(DBKeys, NewRecordIsNumberedWhileItIsInserted) {
     EXPECT_EQ(Bahnen.FieldByName("IdNr").AsInteger(), 42);
 }
 
+TEST_P(DBKeys, NumberOfADeletedRecordNeverComesBack) {
+    const auto append = [this] {
+        Bahnen.Append();
+        SetNextIdOnInsert(Bahnen);
+        Bahnen.Post();
+        return Bahnen.FieldByName("IdNr").AsInteger();
+    };
+    for (const int number : {1, 2}) EXPECT_EQ(append(), number);
+    while (!Bahnen.IsEmpty()) Bahnen.Delete();
+    EXPECT_EQ(append(), 3);
+    Bahnen.Close();
+    Bahnen.SetExclusive(true);
+    const int last = Bahnen.LastRecordID();
+    Bahnen.EmptyTable();
+    Bahnen.RaiseLastRecordID(last);
+    Bahnen.SetExclusive(GetParam());
+    Bahnen.Open();
+    EXPECT_EQ(append(), 4);
+}
+
 TEST_P(DBKeys, ValueIsUniqueWhenNoOtherRecordHasIt) {
     AddCourses();
     const TField& name = Bahnen.FieldByName("Bez");
