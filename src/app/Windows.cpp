@@ -77,6 +77,7 @@
 #include "finish/lists/QVRptZielSIStationenNotStarted.h"
 #include "finish/manual/QVZielZeitnahmeManuell.h"
 #include "finish/assignment/QVZielChipsZuordnen.h"
+#include "finish/cards/CardRecheck.h"
 #include "finish/evaluation/QVZielChipsAuswerten.h"
 #include "finish/readout/QVZielChipReaderServer.h"
 #include "finish/readout/QVZielChipsLesen.h"
@@ -286,6 +287,7 @@ void RegisterWindows() {
     WINDOW(TQVSpPunchUpdateForm);
     WINDOW(TQVSpMonManuellForm);
     InstallChipSettings();
+    InstallCardRecheck();
     WINDOW(TQVSICfgForm);
     WINDOW(TQVDazeCfgForm);
     InstallWebOutputs();

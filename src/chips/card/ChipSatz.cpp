@@ -3,6 +3,7 @@
 
 #include "data/competition/QVWKDaten.h"
 #include "data/export/XMLWriter.h"
+#include "data/rules/RaceDay.h"
 #include "framework/basics/ZNML.h"
 
 static constexpr int TageDerWoche = 7;
@@ -93,15 +94,37 @@ void TChipSatz::SetStartZiel(int start, int ziel) {
         return zeit.Wert;
     };
     Start = rounded(start);
-    Ziel = rounded(ziel);
-    GetIstStartZiel(start, ziel);
+    const bool fromCard = ChipOptions.PunchZielzeit && ChipOptions.ZielpostenTyp == 0;
+    if (fromCard) ziel = HasZielStempel() ? ZielStempel.CodeZeit : Zeit::Keine;
     Ziel = rounded(ziel);
 }
 
 void TChipSatz::GetIstStartZiel(int& start, int& ziel) const {
-    const bool fromCard = ChipOptions.PunchZielzeit && ChipOptions.ZielpostenTyp == 0;
     start = Start;
-    ziel = fromCard ? std::min(ZielStempel.CodeZeit, Zeit::Keine) : Ziel;
+    ziel = Ziel;
+}
+
+int TChipSatz::GetRealZeit(const TStempelRec& punch) const {
+    const auto hasDay = [](const TStempelRec& one) {
+        return one.CodeTag >= 0 && one.CodeZeit < Zeit::Keine;
+    };
+    const auto last = std::find_if(Stempel.rbegin(), Stempel.rend(), hasDay);
+    if (last == Stempel.rend() || !hasDay(punch)) return punch.CodeZeit;
+    const auto inWeek = [this](const TStempelRec& one) {
+        int tag = 0, zeit = 0;
+        GetAbsStempelZeitsc6(one.CodeZeit, tag, zeit);
+        return one.CodeTag * Zeit::Tag + zeit;
+    };
+    // Up to half a day later, for clocks that are ahead, else earlier.
+    constexpr int Woche = TageDerWoche * Zeit::Tag, HalbTag = Zeit::Tag / 2;
+    const int earlier = (inWeek(*last) + HalbTag - inWeek(punch) + Woche) % Woche - HalbTag;
+    return last->CodeZeit - earlier;
+}
+
+QDateTime TChipSatz::GetMoment(const TStempelRec& punch) const {
+    int tag = 0, zeit = 0;
+    GetAbsStempelZeitsc6(punch.CodeZeit, tag, zeit);
+    return MomentOf(punch.CodeTag, zeit, LeseZeit);
 }
 
 int TChipSatz::adjustCheckPunch(int codeZeit) const {

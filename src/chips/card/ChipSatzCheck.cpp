@@ -6,7 +6,8 @@ static constexpr int MaxLuecke = 4; // who misses more controls in a row has giv
 static constexpr int BatterieAbstand = 3 * Zeit::Sekunde;
 
 bool TChipSatz::Matches(const TTeilnStempel& punch, int sollCodeNr) const {
-    return punch.CodeNr == sollCodeNr || ReservePosten.HasRp(sollCodeNr, punch.CodeNr);
+    return !punch.IsAlt &&
+           (punch.CodeNr == sollCodeNr || ReservePosten.HasRp(sollCodeNr, punch.CodeNr));
 }
 
 bool TChipSatz::IsNoControl(int codeNr) const {
@@ -15,12 +16,51 @@ bool TChipSatz::IsNoControl(int codeNr) const {
                                         ChipOptions.IsDazeZielPosten(codeNr, DazeSystem)));
 }
 
+// --- Which run ---
+
+TCardRun TChipSatz::FindRun() const {
+    std::vector<TRunPunch> punches;
+    for (const TTeilnStempel& punch : Stempel)
+        punches.push_back({punch.CodeNr, GetRealZeit(punch)});
+    const int check = GetRealZeit(CHeckStempel), start = GetRealZeit(StartStempel);
+    return {
+        std::move(punches),
+        {.OfLeg = Start,
+         .Clear = GetRealZeit(ClearStempel),
+         .Check = start < Zeit::Keine && (check >= Zeit::Keine || start > check) ? start : check}};
+}
+
+bool TChipSatz::HasZielStempel() const {
+    if (ZielStempel.CodeZeit >= Zeit::Keine) return false;
+    const bool isTyped = ZielStempel.CodeTag < 0;
+    return isTyped || FindRun().HasZiel(GetRealZeit(ZielStempel));
+}
+
+TTeilnStempelList TChipSatz::GetAlteStempel() const {
+    TTeilnStempelList old;
+    std::ranges::copy_if(Stempel, std::back_inserter(old), &TTeilnStempel::IsAlt);
+    if (ZielStempel.CodeZeit < Zeit::Keine && !HasZielStempel()) old.push_back({ZielStempel});
+    return old;
+}
+
+// --- Which controls ---
+
+void TChipSatz::Check(const TCardTask& task) {
+    Sollposten = task.Sollposten;
+    SetStartZiel(task.Start, task.Ziel);
+    CheckCode();
+}
+
 // Taking each control at its first punch wouldn't do: who punches the last control on his way out
 // would miss all others.
 bool TChipSatz::CheckCode() {
     const bool hadPlaceholders = std::erase_if(Stempel, std::mem_fn(&TTeilnStempel::IsPlaceholder));
     const int anzIst = Stempel.Count();
     const int anzSoll = static_cast<int>(Sollposten.size());
+    const int begin = FindRun().Begin();
+    for (int ist = 0; ist < anzIst; ++ist) {
+        Stempel[ist].IsAlt = ist < begin && Stempel[ist].CodeZeit != Zeit::Gewertet;
+    }
 
     // How many controls from the one on can be matched by the punches from the one on.
     std::vector<int> table((anzIst + 1) * (anzSoll + 1));
@@ -70,7 +110,7 @@ TTeilnStempelList TChipSatz::GetZusatzStempel() const {
     TTeilnStempelList additional;
     const TTeilnStempel* before = nullptr;
     for (const TTeilnStempel& punch : Stempel) {
-        if (punch.IsPlaceholder()) continue;
+        if (punch.IsPlaceholder() || punch.IsAlt) continue;
         if (before && IsDaze() && IsBatterieMarke(*before, punch)) continue;
         const bool isRepeat = before && before->CodeNr == punch.CodeNr;
         if (punch.PNr == 0 && !isRepeat && !IsNoControl(punch.CodeNr)) additional.push_back(punch);

@@ -60,8 +60,7 @@ void ReleaseHolder(TStaffelTables& db, const TChipSatz& chip) {
     DeleteChip(chip.IdNr, db.Chip);
     if (!LocateRunner(db, TeilnSt::IdNr, chip.IdNr)) return;
     if (IsReserveTeam(db.Teiln)) {
-        db.DeleteLaeufer();
-        db.Teiln.Delete();
+        db.DeleteStaffel();
     } else {
         db.TeilnSt.SetValues({&db.TeilnSt.FieldByName(TeilnSt::ChipNr)}, {QVariant()});
     }
@@ -81,9 +80,8 @@ void TryCheckBckClub(const TQVWKDaten& wk) {
 bool DoMergeChips(const TQVWKDaten& wk, bool doSave, int mergedStIdNr, TChipSatz& chip1,
                   TChipSatz& chip2) {
     TChipSatz main = chip1, second = chip2;
-    second.Sollposten = main.Sollposten;
     second.ReservePosten = main.ReservePosten;
-    second.CheckCode();
+    second.Check({main.Sollposten, main.Start, main.Ziel});
     main.CheckCode();
     main.InsertFehlendeCodes();
     const QString taken = main.Merge(second);

@@ -7,13 +7,11 @@ namespace {
 // A station's clock may be ahead of the PC's, by a whole hour when summer time was forgotten.
 constexpr int ClockTolerance = 3600; // seconds
 
-TStempelRec PlaceBefore(const QDateTime& leseZeit, int codeNr, int seconds) {
+TStempelRec PlaceBefore(const QDateTime& latest, int codeNr, int zeit) {
     constexpr int HalbTag = Zeit::Tag / 2;
-    const int zeit = DecodeSITime(0, seconds).CodeZeit;
     if (zeit >= Zeit::Keine) return {codeNr, -1, zeit};
-    const QDateTime latest = leseZeit.addSecs(ClockTolerance);
     const int now = TagesZeit(latest.time());
-    const int placed = now - (now - zeit + HalbTag) % HalbTag;
+    const int placed = now - (now - zeit + Zeit::Tag) % HalbTag;
     if (placed >= 0) return {codeNr, WochenTag(latest.date()), placed};
     return {codeNr, WochenTag(latest.date().addDays(-1)), placed + Zeit::Tag};
 }
@@ -22,7 +20,8 @@ TStempelRec PlaceBefore(const QDateTime& leseZeit, int codeNr, int seconds) {
 TBaseControlCard DecodeCard5(const QByteArray& block, const QDateTime& leseZeit) {
     constexpr int WithTime = 30, Capacity = 36, FirstRow = 32;
     const auto timeAt = [&](int offset, int codeNr = 0) {
-        return PlaceBefore(leseZeit, codeNr, SINumber(block, offset, 2));
+        return PlaceBefore(leseZeit.addSecs(ClockTolerance), codeNr,
+                           DecodeSITime(0, SINumber(block, offset, 2)).CodeZeit);
     };
     TBaseControlCard card{.ChipNr = SICardNumber(SINumber(block, 6) << 16 | SINumber(block, 4, 2)),
                           .ChipVersion = ChipTyp::SI5,
@@ -191,6 +190,16 @@ TSICardBlocks NumberBlocks(TSICardFamily family, const QList<QByteArray>& stored
 }
 
 } // namespace
+
+void PlaceSICard5(TBaseControlCard& card, const QDateTime& latest) {
+    if (card.ChipVersion != ChipTyp::SI5) return;
+    const auto place = [&](TStempelRec& punch) {
+        punch = PlaceBefore(latest, punch.CodeNr, punch.CodeZeit);
+    };
+    for (TStempelRec* punch : {&card.CHeckStempel, &card.StartStempel, &card.ZielStempel})
+        place(*punch);
+    for (TStempelRec& punch : card.Stempel) place(punch);
+}
 
 std::vector<TBaseControlCard> DecodeSIBackupCards(const QList<QByteArray>& memory,
                                                   const QDateTime& leseZeit) {

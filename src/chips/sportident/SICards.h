@@ -24,3 +24,7 @@ std::optional<TBaseControlCard> DecodeSICard(TSICardFamily family, const TSICard
 // that isn't valid.
 std::vector<TBaseControlCard> DecodeSIBackupCards(const QList<QByteArray>& memory,
                                                   const QDateTime& leseZeit);
+
+// A memory may be read long after its cards: the times of those of kind 5 become the last
+// ones before that moment.
+void PlaceSICard5(TBaseControlCard& card, const QDateTime& latest);

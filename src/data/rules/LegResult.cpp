@@ -38,6 +38,25 @@ void SetLegResult(TDataSet& teilnDB, TDataSet& katDB, int lNr, const TLegResult&
     }
 }
 
+// --- The next runner ---
+
+std::function<void(int team, int lNr, int former)> TNextStart::OnChange;
+
+TNextStart::TNextStart(TDataSet& teilnDB, TDataSet& katDB, int lNr) : next_(lNr + 1) {
+    const bool hasResult =
+        next_ <= MaxLegs && (teilnDB.FieldByName(Teiln::Ziel(next_)).AsInteger() < Zeit::Keine ||
+                             teilnDB.FieldByName(Teiln::NCKen(next_)).AsInteger() != 0);
+    if (!hasResult || !OnChange) next_ = 0;
+    if (next_ > 0) start_ = TQVZeiten(0, teilnDB, katDB).CalcStartzeit(next_);
+}
+
+void TNextStart::TellChange(TDataSet& teilnDB, TDataSet& katDB) const {
+    if (next_ == 0 || TQVZeiten(0, teilnDB, katDB).CalcStartzeit(next_) == start_) return;
+    OnChange(teilnDB.FieldByName(Teiln::IdNr).AsInteger(), next_, start_);
+}
+
+// --- One runner ---
+
 static void GoToSame(TOwnTable& table, const TDataSet& seen) {
     if (table.Locate(table.Fields(0).FieldName(), seen.Fields(0).Value())) return;
     kartei::RaiseError(kartei::KARTEI_KEYORRECDELETED, {.TableName = ToAnsi(table.TableName())});
@@ -61,8 +80,10 @@ void WriteRunnerResult(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TDataSet&
     const bool isBoth = LocateOtherRecord(runners);
     if (!isXtra && isBoth) setOwnResult();
     if (!isXtra || isBoth) {
+        const TNextStart before(teams, katDB, lNr);
         SetLegResult(teams, katDB, lNr, result);
         teams.CheckBrowseMode();
+        before.TellChange(teams, katDB);
     }
     transaction.Commit();
     teilnDB.Refresh();

@@ -13,6 +13,7 @@
 #include "framework/basics/WKZeit.h"
 #include "tables/engine/KarteiTable.h"
 
+#include <functional>
 #include <optional>
 
 // What isn't given stays as it is stored.
@@ -37,3 +38,25 @@ void SetLegResult(TDataSet& teilnDB, TDataSet& katDB, int lNr, const TLegResult&
 // tables are in browse state, and show the new values afterwards.
 void WriteRunnerResult(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TDataSet& katDB,
                        const TLegResult& result);
+
+// Runners aren't read out in the order of their legs, and a card is checked with the start of its
+// leg. So when a handover gives a start to somebody who has a result already, it is looked at again
+// (CardRecheck.h), within the same transaction. Whoever posts what SetLegResult has changed says
+// so:
+//
+//     const TNextStart before(teilnDB, katDB, lNr);
+//     SetLegResult(teilnDB, katDB, lNr, result);
+//     teilnDB.Post();
+//     before.TellChange(teilnDB, katDB);
+class TNextStart {
+public:
+    TNextStart(TDataSet& teilnDB, TDataSet& katDB, int lNr); // of the team that teilnDB stands on
+    void TellChange(TDataSet& teilnDB, TDataSet& katDB) const;
+
+    // The program puts the check of the cards here: team, leg and its former start.
+    static std::function<void(int team, int lNr, int former)> OnChange;
+
+private:
+    int next_;
+    int start_ = Zeit::Keine;
+};

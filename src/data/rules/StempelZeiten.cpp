@@ -9,9 +9,11 @@ static constexpr int ZielTyp = 9; // of punches and log records: a finish
 
 TStempelZeiten::TStempelZeiten(const TQVWKDaten& wk, TReadCard readCard)
     : options_(wk.ChipOptions),
+      race_(wk),
       readCard_(std::move(readCard)),
       teilnDB_(wk.CreateWKTable(Teiln::Table)),
       chipDB_(wk.CreateWKTable(Chip::Table)),
+      runnersDB_(wk.CreateWKTable(TeilnSt::Table)),
       teilnStDB_(wk.aktWKVerz, TeilnSt::Table),
       katDB_(wk.aktWKVerz, Kat::Table),
       spPunchDB_(wk.aktWKVerz, SpPunch::Table),
@@ -23,16 +25,18 @@ TStempelZeiten::TStempelZeiten(const TQVWKDaten& wk, TReadCard readCard)
     if (!options_.PunchZielzeit) ReadFinishLog();
 }
 
-// The first row with a time counts.
+// The first row of this race with a time counts.
 void TStempelZeiten::ReadFinishLog() {
-    enum { fChipNr, fStartNr, fLNr, fZTyp, fZeit };
-    TRecordReader row(finishLogDB_, finishLogDB_.FieldList(Keys(FinishLog::ChipNr,
-                                                                FinishLog::StartNr, FinishLog::LNr,
-                                                                FinishLog::ZTyp, FinishLog::Zeit)));
+    enum { fChipNr, fStartNr, fLNr, fZTyp, fZeit, fLesezeit };
+    TRecordReader row(
+        finishLogDB_,
+        finishLogDB_.FieldList(Keys(FinishLog::ChipNr, FinishLog::StartNr, FinishLog::LNr,
+                                    FinishLog::ZTyp, FinishLog::Zeit, FinishLog::ChipLesezeit)));
     while (row.Next()) {
         const int chipNr = row.Value(fChipNr).toInt();
         const int zeit = row.Value(fZeit).isNull() ? Zeit::Keine : row.Value(fZeit).toInt();
         if (chipNr <= 0 || row.Value(fZTyp).toInt() != ZielTyp || zeit >= Zeit::Keine) continue;
+        if (!race_.IsOfRace(row.Value(fLesezeit).toDateTime())) continue;
         const int startNr = std::max(0, row.Value(fStartNr).toInt());
         finishLog_.insert({{chipNr, startNr, startNr > 0 ? row.Value(fLNr).toInt() : 0}, zeit});
     }
@@ -61,11 +65,16 @@ bool TStempelZeiten::HasDifference() {
 
 void TStempelZeiten::Correct() {
     for (teilnDB_.First(); !teilnDB_.Eof(); teilnDB_.Next()) {
-        TTableTransaction transaction({&teilnDB_, &chipDB_});
+        TTableTransaction transaction({&teilnDB_, &chipDB_, &runnersDB_});
         teilnDB_.Refresh();
         if (teilnDB_.IsEmpty()) return;
+        std::vector<TNextStart> starts;
+        for (int lNr = 1; lNr < MaxLegs; ++lNr) starts.emplace_back(teilnDB_, katDB_, lNr);
         DoTeam(true);
-        if (teilnDB_.State() == dsEdit) teilnDB_.Post();
+        if (teilnDB_.State() == dsEdit) {
+            teilnDB_.Post();
+            for (const TNextStart& start : starts) start.TellChange(teilnDB_, katDB_);
+        }
         transaction.Commit();
         TellSteps();
     }
@@ -103,7 +112,8 @@ bool TStempelZeiten::DoLeg(int lNr, bool correct) {
     return differs || card->IsChanged;
 }
 
-// From radio control or finish log, else as it is stored.
+// From radio control or finish log, else as it is stored. Who waits for his handover may have
+// crossed the line, and that is no finish.
 int TStempelZeiten::SourceZiel(int lNr) {
     int ziel = Zeit::Keine;
     if (!options_.PunchZielzeit) {
@@ -114,7 +124,9 @@ int TStempelZeiten::SourceZiel(int lNr) {
                                                 punch, SpPunch::WKZeit);
         if (!zeit.isNull()) ziel = zeit.toInt();
     }
-    return ziel < Zeit::Keine ? ziel : zeiten_->CalcZielzeit(lNr, false, SSMMSS).Wert;
+    const int start = zeiten_->CalcStartzeit(lNr);
+    const bool isFinish = ziel < Zeit::Keine && (start >= Zeit::Keine || ziel > start);
+    return isFinish ? ziel : zeiten_->CalcZielzeit(lNr, false, SSMMSS).Wert;
 }
 
 // True when the leg has another finish.

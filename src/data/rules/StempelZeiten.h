@@ -11,6 +11,7 @@
 
 #include "data/competition/QVWKDaten.h"
 #include "data/rules/QVZeiten.h"
+#include "data/rules/RaceDay.h"
 #include "data/rules/TableChanges.h"
 
 #include <functional>
@@ -46,8 +47,9 @@ private:
     bool TakeZiel(int lNr, int ziel, bool correct);
 
     const TChipOptions options_;
+    const TRaceDay race_;
     TReadCard readCard_;
-    TOwnTable teilnDB_, chipDB_; // what a correction changes
+    TOwnTable teilnDB_, chipDB_, runnersDB_; // what a correction changes
     TKarteiTable teilnStDB_, katDB_, spPunchDB_, finishLogDB_;
     std::optional<TQVZeiten> zeiten_;
     // Chip number, start number and leg → time; the last two are 0 in rows without a start number.

@@ -2,6 +2,7 @@
 
 #include "data/rules/LegResult.h"
 #include "data/rules/Strecken.h"
+#include "data/rules/XtraWertung.h"
 #include "data/schema/FieldNames.h"
 #include "framework/basics/ZNML.h"
 
@@ -91,7 +92,10 @@ void CorrectCard(TCardTables& db, const TChipSatz& seen, const TCardCorrection& 
     if (correction.Ziel)
         result.Ziel = CutZeit(*correction.Ziel, card->ChipOptions.WKCalcZeitFormat);
     const bool changesZielStempel = correction.Ziel && UsesZielStempel(card->ChipOptions);
-    if (changesZielStempel) card->ZielStempel.CodeZeit = *correction.Ziel;
+    if (changesZielStempel) {
+        card->ZielStempel.CodeTag = -1; // whatever day the punch had, it counts now
+        card->ZielStempel.CodeZeit = *correction.Ziel;
+    }
     if (correction.Stempel) card->Stempel = *correction.Stempel;
     if (correction.Stempel || changesZielStempel) {
         card->ManuellZeit = QDateTime::currentDateTime();
@@ -103,5 +107,6 @@ void CorrectCard(TCardTables& db, const TChipSatz& seen, const TCardCorrection& 
     WriteRunnerResult(db.Teiln, db.TeilnSt, db.Kat, result);
     UpdateXtraChip(db.TeilnSt.FieldByName(TeilnSt::ChipNr).Value(), db.Teiln, db.TeilnSt, db.Kat,
                    &db.Chip, false);
+    CountBestRunner(db.Teiln, db.TeilnSt, db.Chip, db.Kat);
     transaction.Commit();
 }

@@ -4,10 +4,13 @@
 #include "data/rules/LegResult.h"
 #include "data/rules/QVZeiten.h"
 #include "data/rules/ReserveTeiln.h"
+#include "data/rules/StaffelTables.h"
 #include "data/rules/Strecken.h"
+#include "data/rules/XtraWertung.h"
 #include "data/schema/FieldNames.h"
 #include "finish/cards/CardOwner.h"
 #include "finish/cards/SameCard.h"
+#include "framework/basics/MomentText.h"
 #include "framework/basics/ZNML.h"
 
 // --- Texts ---
@@ -34,6 +37,9 @@ QStringList TStoredCard::Remarks() const {
     const auto bad = [&](const QString& text) { lines += "     ----- " + text; };
     if (!Missing.empty()) bad(MLText("Fehlende Posten:") + ' ' + PostenText(Missing));
     if (LacksZiel) bad(MLText("Zielstempel fehlt"));
+    if (!FormerRun.isEmpty()) {
+        bad(MLText("Stempel eines frueheren Laufs zaehlen nicht:") + ' ' + FormerRun);
+    }
     if (IsBeforeStart) bad(MLText("Zeit frueher als Startzeit"));
     if (ReplacesRun)
         bad(MLText("Ein anderer Lauf war gespeichert; er steht noch in der Log-Datei"));
@@ -60,6 +66,20 @@ bool IsXtra(const TCardTables& db) {
     return db.TeilnSt.FieldByName(TeilnSt::Xtra).AsBoolean();
 }
 
+// From the first to the last.
+QString PeriodOf(const TChipSatz& card, const TTeilnStempelList& punches) {
+    std::vector<QDateTime> moments;
+    for (const TTeilnStempel& punch : punches) {
+        if (const QDateTime moment = card.GetMoment(punch); moment.isValid())
+            moments.push_back(moment);
+    }
+    if (moments.empty()) return {};
+    const auto [first, last] = std::ranges::minmax(moments);
+    if (first == last) return MomentText(first);
+    const bool isSameDay = first.date() == last.date();
+    return MomentText(first) + " - " + (isSameDay ? last.toString("HH:mm:ss") : MomentText(last));
+}
+
 // Of a checked card, before anything is changed.
 TStoredCard Describe(TCardTables& db, const TChipSatz& card) {
     TStoredCard stored;
@@ -68,6 +88,8 @@ TStoredCard Describe(TCardTables& db, const TChipSatz& card) {
     stored.LeseZeit = card.LeseZeit;
     stored.NCKen = stored.FormerNCKen = db.Ziel().ncKen;
     if (card.IsFehlstempel) stored.Missing = card.GetFehlendePosten();
+    stored.FormerRun =
+        PeriodOf(card, IsOfFormerDays(db.WK, card) ? card.Stempel : card.GetAlteStempel());
     stored.HasCourse = !card.Sollposten.isEmpty();
     stored.LacksZiel = UsesZielStempel(card.ChipOptions) && card.Ziel >= Zeit::Keine;
     stored.IsBeforeStart = card.Start < Zeit::Keine && card.Ziel <= card.Start;
@@ -89,14 +111,10 @@ void TakeChipNr(TCardTables& db, const TChipSatz& card) {
 }
 
 TStoredCard::TXtra CountXtra(TCardTables& db) {
-    const int idNr = db.IdNr();
-    const int ofTeam = db.Teiln.FieldByName(Teiln::Ziel(GetTeilnStLNr(db.TeilnSt))).AsInteger();
-    const int own = db.Ziel().Wert;
-    const bool countsAlready = LocateOtherRecord(db.TeilnSt);
-    db.GoTo(idNr);
-    if (own >= ofTeam && !countsAlready) return TStoredCard::xtDoesNotCount;
-    InsertXtraLeg(db.Teiln, db.TeilnSt, db.Chip, db.Kat);
-    return TStoredCard::xtCounts;
+    const TXtraStand stand = CountBestRunner(db.Teiln, db.TeilnSt, db.Chip, db.Kat);
+    return stand == TXtraStand::Zaehlt        ? TStoredCard::xtCounts
+           : stand == TXtraStand::ZaehltNicht ? TStoredCard::xtDoesNotCount
+                                              : TStoredCard::xtNone;
 }
 
 // A finish that this run's card doesn't have was typed in, or is from another card: it stays.
@@ -117,11 +135,10 @@ TStoredCard Store(TCardTables& db, TChipSatz card, bool isRepeat, bool isSameRun
     WriteRunnerResult(db.Teiln, db.TeilnSt, db.Kat, result);
     card.WriteToDB(db.Chip, false);
 
-    if (IsXtra(db)) {
-        stored.Xtra = CountXtra(db);
-    } else {
+    if (!IsXtra(db)) {
         UpdateXtraChip(formerChipNr, db.Teiln, db.TeilnSt, db.Kat, &db.Chip, false);
     }
+    stored.Xtra = CountXtra(db);
     return stored;
 }
 
@@ -168,8 +185,8 @@ TStoredCard MergeCard(TCardTables& db, int idNr, TChipSatz second) {
     const bool isByCard = former.ncKen < Wertung::Disqu || former.ncKen == ReadoutNCKen(*main);
     const QString formerText = db.TeilnSt.FieldByName(TeilnSt::MergeText).AsString();
     second.CheckDazeZielStempel();
-    const bool takesZiel =
-        main->ZielStempel.CodeZeit >= Zeit::Keine && second.ZielStempel.CodeZeit < Zeit::Keine;
+    second.Check({main->Sollposten, main->Start, main->Ziel});
+    const bool takesZiel = !main->HasZielStempel() && second.HasZielStempel();
     if (takesZiel) main->ZielStempel = second.ZielStempel;
 
     const int chipTeam = CheckMergeChipTeam(db.Teiln, db.TeilnSt);
@@ -198,7 +215,7 @@ TStoredCard MergeCard(TCardTables& db, int idNr, TChipSatz second) {
     WriteRunnerResult(db.Teiln, db.TeilnSt, db.Kat, result);
     UpdateXtraChip(db.TeilnSt.FieldByName(TeilnSt::ChipNr).Value(), db.Teiln, db.TeilnSt, db.Kat,
                    &db.Chip, false);
-    if (IsXtra(db)) stored.Xtra = CountXtra(db);
+    stored.Xtra = CountXtra(db);
     return stored;
 }
 
@@ -206,8 +223,11 @@ void ReleaseReserve(TCardTables& db, int idNr) {
     db.GoTo(idNr);
     DeleteChip(idNr, db.Chip);
     if (IsReserveTeam(db.Teiln)) {
-        Korrnamen(db.Kat, db.Teiln, db.TeilnSt, true);
-        db.Teiln.Delete();
+        TStaffelTables staffeln(db.WK);
+        if (staffeln.Teiln.Locate(Teiln::IdNr, db.Teiln.Fields(0).Value())) {
+            staffeln.DeleteStaffel();
+        }
+        db.Refresh();
     } else {
         db.TeilnSt.SetValues({&db.TeilnSt.FieldByName(TeilnSt::ChipNr)}, {QVariant()});
     }

@@ -24,6 +24,7 @@ struct TStoredCard {
     int NCKen = Wertung::OK;
     int FormerNCKen = Wertung::OK;
     TTeilnStempelList Missing;
+    QString FormerRun; // when the punches were made that are of an earlier one; native
     bool HasCourse = false;
     bool LacksZiel = false;     // the finish punch, where that counts
     bool IsBeforeStart = false; // the finish

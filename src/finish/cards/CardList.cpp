@@ -23,13 +23,7 @@ struct TKat {
 struct TTeam {
     int StartNr, KatNr;
     QString Staffel;
-    std::array<int, MaxLegs> Ziel{}, NCKen{};
-};
-
-struct TCard {
-    int ChipNr = 0;
-    QDateTime LeseZeit, ManuellZeit;
-    QList<int> Codes;
+    std::array<int, MaxLegs> Start{}, Ziel{}, NCKen{};
 };
 
 void ForEachRecord(const TKarteiTable& source, const std::function<void(TDataSet&)>& read) {
@@ -63,11 +57,15 @@ QHash<int, TTeam> ReadTeams(TCardTables& db) {
             FormatClubAbkOrt(Text(club, Club::Ort), Text(club, Club::Abk));
     });
     QHash<int, TTeam> teams;
+    TOwnTable katDB(static_cast<const TKarteiTable&>(db.Kat));
+    std::optional<TQVZeiten> zeiten;
     ForEachRecord(db.Teiln, [&](TDataSet& record) {
         TTeam team{
             Number(record, Teiln::StartNr), Number(record, Teiln::KatNr),
             FormatTeamBez(clubs.value(Number(record, Teiln::ClubNr)), Text(record, Teiln::StBez))};
+        if (!zeiten) zeiten.emplace(db.WK.NullZeit, record, katDB);
         for (int i = 0; i < MaxLegs; ++i) {
+            team.Start[i] = zeiten->CalcStartzeit(i + 1);
             team.Ziel[i] = Number(record, Teiln::Ziel(i + 1));
             team.NCKen[i] = Number(record, Teiln::NCKen(i + 1));
         }
@@ -76,52 +74,43 @@ QHash<int, TTeam> ReadTeams(TCardTables& db) {
     return teams;
 }
 
-// The records of a long card follow each other.
-QHash<int, TCard> ReadCards(TCardTables& db) {
-    QHash<int, TCard> cards;
-    std::vector<TField*> codes;
+std::map<int, TChipSatz> ReadCards(TCardTables& db) {
+    std::map<int, TChipSatz> cards; // by runner
     ForEachRecord(db.Chip, [&](TDataSet& record) {
-        while (TField* code = record.FindField(Chip::ChipStempelP(int(codes.size()) + 1))) {
-            codes.push_back(code);
+        if (Number(record, Chip::TbNr) != 1 || Number(record, Chip::ChipCnt) <= 0 ||
+            Number(record, Chip::ChipNr) <= 0) {
+            return;
         }
-        if (Number(record, Chip::ChipCnt) <= 0) return;
-        TCard& card = cards[Number(record, Chip::IdNr)];
-        card.ChipNr = Number(record, Chip::ChipNr);
-        card.LeseZeit = record.FieldByName(Chip::ChipLesezeit).AsDateTime();
-        card.ManuellZeit = record.FieldByName(Chip::ChipManzeit).AsDateTime();
-        for (const TField* code : codes) {
-            if (code->IsNull()) break;
-            card.Codes += code->AsInteger();
-        }
+        const int idNr = Number(record, Chip::IdNr);
+        cards.try_emplace(idNr, db.WK, idNr).first->second.ReadFromRecord(record);
     });
     return cards;
 }
 
 class TChecker {
 public:
-    explicit TChecker(TCardTables& db) : db_(db), chip_(db.WK) {
-        chip_.AddReservePosten(db.PosReserv);
+    explicit TChecker(TCardTables& db) : db_(db), reserve_(db.WK) {
+        reserve_.AddReservePosten(db.PosReserv);
     }
 
-    void Check(TCardRow& row, const TCard& card, int bahnNr, const TDataSet& runner) {
+    void Check(TCardRow& row, TChipSatz& card, int bahnNr, int start, const TDataSet& runner) {
         const TCourse key{bahnNr, Text(runner, TeilnSt::Var),
                           VarToInt(runner.FieldByName(TeilnSt::TbNr).Value())};
         if (!courses_.contains(key) && bahnNr > 0) {
             courses_[key] =
                 BerechneQVSollPosten(bahnNr, std::get<1>(key), std::get<2>(key), db_.BahnTeil);
         }
-        chip_.Sollposten = courses_[key];
-        chip_.Stempel.clear();
-        for (const int code : card.Codes) chip_.Stempel.Add(0, code, 0);
-        row.Missing = chip_.CheckCode() ? 0 : chip_.GetFehlendePosten().Count();
-        row.HasCourse = !chip_.Sollposten.isEmpty();
+        card.ReservePosten = reserve_.ReservePosten;
+        card.Check({courses_[key], start, row.Ziel});
+        row.Missing = card.IsFehlstempel ? card.GetFehlendePosten().Count() : 0;
+        row.HasCourse = !card.Sollposten.isEmpty();
     }
 
 private:
     using TCourse = std::tuple<int, QString, int>;
 
     TCardTables& db_;
-    TChipSatz chip_;
+    TChipSatz reserve_; // for its replacement controls
     std::map<TCourse, QList<int>> courses_;
 };
 
@@ -136,16 +125,17 @@ std::vector<TCardRow> ReadCardList(TCardTables& db) {
     db.Refresh();
     const QHash<int, TKat> kats = ReadKats(db);
     const QHash<int, TTeam> teams = ReadTeams(db);
-    const QHash<int, TCard> cards = ReadCards(db);
+    std::map<int, TChipSatz> cards = ReadCards(db);
     TChecker checker(db);
 
     std::map<std::tuple<int, int, int>, TCardRow> sorted; // by start number, team and leg
     ForEachRecord(db.TeilnSt, [&](TDataSet& runner) {
         const auto team = teams.find(Number(runner, TeilnSt::StIdNr));
         const auto [leg, xtraNr] = SplitLNr(Number(runner, TeilnSt::LNr));
-        const TCard card = cards.value(Number(runner, TeilnSt::IdNr));
+        const auto found = cards.find(Number(runner, TeilnSt::IdNr));
+        TChipSatz* const card = found == cards.end() ? nullptr : &found->second;
         if (team == teams.end() || leg < 1 || leg > MaxLegs) return;
-        if (xtraNr > 0 && card.ChipNr <= 0 && TeilnStLeer(runner)) return;
+        if (xtraNr > 0 && !card && TeilnStLeer(runner)) return;
         const TKat kat = kats.value(team->KatNr);
         TCardRow row{
             .IdNr = Number(runner, TeilnSt::IdNr),
@@ -159,12 +149,14 @@ std::vector<TCardRow> ReadCardList(TCardTables& db) {
             .IsReserve = team->KatNr == ReserveKatNr,
             .Ziel = xtraNr > 0 ? Number(runner, TeilnSt::Ziel) : team->Ziel[leg - 1],
             .NCKen = xtraNr > 0 ? Number(runner, TeilnSt::NCKen) : team->NCKen[leg - 1],
-            .ChipNr = card.ChipNr,
-            .LeseZeit = card.LeseZeit,
-            .ManuellZeit = card.ManuellZeit,
-            .Punches = int(card.Codes.size()),
         };
-        if (card.ChipNr > 0) checker.Check(row, card, kat.BahnNr[leg - 1], runner);
+        if (card) {
+            row.ChipNr = card->ChipNr;
+            row.LeseZeit = card->LeseZeit;
+            row.ManuellZeit = card->ManuellZeit;
+            row.Punches = card->Stempel.Count();
+            checker.Check(row, *card, kat.BahnNr[leg - 1], team->Start[leg - 1], runner);
+        }
         sorted[{team->StartNr, team.key(), SortLNr(row.LNr)}] = row;
     });
 

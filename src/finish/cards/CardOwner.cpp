@@ -1,5 +1,6 @@
 #include "finish/cards/CardOwner.h"
 
+#include "data/rules/RaceDay.h"
 #include "data/rules/XtraLNr.h"
 #include "data/schema/FieldNames.h"
 #include "finish/cards/SameCard.h"
@@ -95,7 +96,26 @@ TTeilnStListe RunnersOfTeam(TCardTables& db, int team) {
     return SortTeilnstDB(runners);
 }
 
+// Where the stations have a wrong date, the run ended shortly before the reading all the same.
+bool IsOfFormerDays(const TQVWKDaten& wk, const TChipSatz& card) {
+    const TRaceDay race(wk);
+    if (!race.IsRaceTime(card.LeseZeit)) return false;
+    std::vector<TStempelRec> punches(card.Stempel.begin(), card.Stempel.end());
+    punches.push_back(card.ZielStempel);
+    QDateTime last;
+    for (const TStempelRec& punch : punches) {
+        if (punch.CodeZeit >= Zeit::Keine) continue;
+        const QDateTime moment = card.GetMoment(punch);
+        if (race.IsOfRace(moment, card.LeseZeit)) return false;
+        if (!last.isValid() || moment > last) last = moment;
+    }
+    constexpr int LongestWait = 3 * Zeit::Stunde;
+    const int since = TagesZeit(card.LeseZeit.time()) - TagesZeit(last.time());
+    return last.isValid() && (since + Zeit::Tag) % Zeit::Tag > LongestWait;
+}
+
 TCardOwner FindCardOwner(TCardTables& db, const TChipSatz& card, bool byDazetag) {
+    if (IsOfFormerDays(db.WK, card)) return {};
     std::vector fields{TeilnSt::ChipNr, TeilnSt::ChipNrBck};
     if (byDazetag) fields.push_back(TeilnSt::Num2);
     for (const char* field : fields) {

@@ -21,4 +21,8 @@ TCardOwner FindCardOwner(TCardTables& db, const TChipSatz& card, bool byDazetag)
 // The runner of the reserve class who has this run stored; -1 when there is none.
 int FindReserveHolder(TCardTables& db, const TChipSatz& card);
 
+// All its punches are of former days: somebody has held his card to the reader before he cleared
+// it. On the race's day it is nobody's.
+bool IsOfFormerDays(const TQVWKDaten& wk, const TChipSatz& card);
+
 TTeilnStListe RunnersOfTeam(TCardTables& db, int team); // in the order of the legs

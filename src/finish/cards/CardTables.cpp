@@ -1,5 +1,6 @@
 #include "finish/cards/CardTables.h"
 
+#include "data/rules/BahnPosten.h"
 #include "data/rules/QVZeiten.h"
 #include "data/rules/ReserveTeiln.h"
 #include "data/schema/FieldNames.h"
@@ -82,15 +83,16 @@ TWKZeit TCardTables::Ziel() {
 void TCardTables::Check(TChipSatz& card) {
     const int leg = GetTeilnStLNr(TeilnSt);
     const int bahnNr = HasKat() ? Kat.FieldByName(Kat::BahnNr(leg)).AsInteger() : 0;
-    card.IdNr = IdNr();
-    card.Sollposten.clear();
+    TCardTask task{.Start = TQVZeiten(WK.NullZeit, Teiln, Kat).CalcStartzeit(leg),
+                   .Ziel = Ziel().Wert};
     if (bahnNr > 0) {
-        card.BerechneQVSollPosten(bahnNr, TeilnSt.FieldByName(TeilnSt::Var).AsString(),
-                                  VarToInt(TeilnSt.FieldByName(TeilnSt::TbNr).Value()), BahnTeil);
+        task.Sollposten =
+            BerechneQVSollPosten(bahnNr, TeilnSt.FieldByName(TeilnSt::Var).AsString(),
+                                 VarToInt(TeilnSt.FieldByName(TeilnSt::TbNr).Value()), BahnTeil);
         card.AddReservePosten(PosReserv);
     }
-    card.SetStartZiel(TQVZeiten(WK.NullZeit, Teiln, Kat).CalcStartzeit(leg), Ziel().Wert);
-    card.CheckCode();
+    card.IdNr = IdNr();
+    card.Check(task);
 }
 
 TChipSatz ToChipSatz(const TQVWKDaten& wk, const TBaseControlCard& card) {

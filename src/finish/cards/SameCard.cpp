@@ -4,7 +4,7 @@
 
 namespace {
 
-using TPunches = std::set<std::pair<int, int>>; // time and code
+using TPunches = std::set<std::pair<int, int>>; // time with its real day, and code
 
 // A Daze reader punches the card anew each time.
 TPunches Controls(const TChipSatz& card) {
@@ -12,14 +12,15 @@ TPunches Controls(const TChipSatz& card) {
     for (const TTeilnStempel& punch : card.Stempel) {
         const bool isReader = card.ChipVersion == ChipTyp::Daze && punch.CodeNr == DazeCode::Leser;
         if (punch.CodeZeit < Zeit::Keine && !isReader)
-            punches.emplace(punch.CodeZeit, punch.CodeNr);
+            punches.emplace(card.GetRealZeit(punch), punch.CodeNr);
     }
     return punches;
 }
 
 TPunches WithFinish(const TChipSatz& card) {
     TPunches punches = Controls(card);
-    if (card.ZielStempel.CodeZeit < Zeit::Keine) punches.emplace(card.ZielStempel.CodeZeit, 0);
+    if (card.ZielStempel.CodeZeit < Zeit::Keine)
+        punches.emplace(card.GetRealZeit(card.ZielStempel), 0);
     return punches;
 }
 
@@ -51,7 +52,7 @@ bool IsRepeat(const TChipSatz& stored, const TChipSatz& read) {
 bool MayBeOfOneRun(const TChipSatz& a, const TChipSatz& b) {
     const auto beginsAfter = [](const TChipSatz& later, const TChipSatz& earlier) {
         const TPunches punches = WithFinish(later);
-        return !punches.empty() && Begin(punches) > earlier.ZielStempel.CodeZeit;
+        return !punches.empty() && Begin(punches) > earlier.GetRealZeit(earlier.ZielStempel);
     };
     return !beginsAfter(a, b) && !beginsAfter(b, a);
 }

@@ -2,6 +2,7 @@
 
 #include "data/rules/LegResult.h"
 #include "data/rules/Strecken.h"
+#include "data/rules/XtraWertung.h"
 #include "data/schema/FieldNames.h"
 
 namespace {
@@ -21,6 +22,7 @@ void SetLegStatus(TCardTables& db, std::optional<int> ncKen) {
     if (ncKen) WriteRunnerResult(db.Teiln, db.TeilnSt, db.Kat, {.NCKen = ncKen});
     UpdateXtraChip(db.TeilnSt.FieldByName(TeilnSt::ChipNr).Value(), db.Teiln, db.TeilnSt, db.Kat,
                    &db.Chip, false);
+    CountBestRunner(db.Teiln, db.TeilnSt, db.Chip, db.Kat);
 }
 
 } // namespace

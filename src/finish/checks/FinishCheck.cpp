@@ -1,5 +1,6 @@
 #include "finish/checks/FinishCheck.h"
 
+#include "data/rules/XtraWertung.h"
 #include "data/schema/QVTables.h"
 
 TZielMangel GetZielMangel(const TZielLaeufer& laeufer) {
@@ -46,7 +47,8 @@ TXtraVerdict GetXtraVerdict(const TZielStaffel& staffel, const TXtraStrecke& str
     const std::vector<const TZielLaeufer*> runners = LaeuferOfLeg(staffel, strecke.Leg);
     if (strecke.Ziel.ncKen != 0 && runners.size() != 1) return TXtraVerdict::NichtInWertung;
     const bool hasFaster = std::ranges::any_of(runners, [&](const TZielLaeufer* laeufer) {
-        return laeufer->IsXtra() && laeufer->Ziel < strecke.Ziel.Wert;
+        return laeufer->IsXtra() &&
+               CountsBefore(TWKZeit().Init(laeufer->Ziel, laeufer->NCKen()), strecke.Ziel);
     });
     return hasFaster ? TXtraVerdict::NichtSchnellste : TXtraVerdict::OK;
 }

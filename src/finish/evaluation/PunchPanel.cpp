@@ -76,6 +76,7 @@ void TPunchPanel::ShowZielAs(const TWKZeit& anzeige) {
 QString TPunchPanel::InfoOf(const TTeilnStempel& punch) const {
     if (punch.IsPlaceholder()) return punch.PNr > 0 ? MLText("fehlt") : QString();
     if (punch.CodeZeit == Zeit::Gewertet) return MLText("Stempel_gewertet");
+    if (punch.IsAlt) return MLText("frueherer Lauf");
     return punch.PNr == 0 && !card_->Sollposten.isEmpty() ? MLText("zusaetzlich") : QString();
 }
 
@@ -96,9 +97,12 @@ TTeilnStempelList TPunchPanel::Rows() const {
     TTeilnStempelList rows = rows_;
     for (int row = 0; row < rows.Count(); ++row) {
         const TGridRecord record = tvStempel->RecordAt(row);
-        const QVariant zeit = tvStempel->Value(record, PunchColumn::Zeit);
+        const QVariant value = tvStempel->Value(record, PunchColumn::Zeit);
+        const int zeit = value.isNull() ? Zeit::Keine : value.toInt();
         rows[row].CodeNr = tvStempel->Value(record, PunchColumn::CodeNr).toInt();
-        rows[row].CodeZeit = zeit.isNull() ? Zeit::Keine : zeit.toInt();
+        if (zeit == rows[row].CodeZeit) continue;
+        rows[row].CodeZeit = zeit;
+        rows[row].CodeTag = -1; // a typed time is one of this race
     }
     return rows;
 }

@@ -44,7 +44,6 @@ void TChipsRunForm::WriteSelectedRecords() {
 void TChipsRunForm::WriteLaeufer(const TZielLaeufer& laeufer) {
     Progressbar->setValue(Progressbar->value() + 1);
     if (!LoadChipTeilnRpt(laeufer)) return;
-    CheckChipTeilnRpt(laeufer);
     if (IsDue(laeufer)) due_.push_back(laeufer.IdNr);
     if (due_.size() >= CorrectionBatch) CorrectDue();
     ProcessMessages();

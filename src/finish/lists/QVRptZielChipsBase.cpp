@@ -31,13 +31,8 @@ void TQVRptZielChipsBaseForm::BeforeWrite() {
 bool TQVRptZielChipsBaseForm::LoadChipTeilnRpt(const TZielLaeufer& laeufer) {
     ChipTeilnRpt->IdNr = laeufer.IdNr;
     if (!laeufer.IsChipRead || !ChipTeilnRpt->ReadFromDB(ChipDB)) return false;
-    ChipTeilnRpt->SetStartZiel(laeufer.Start, laeufer.Ziel);
+    ChipTeilnRpt->Check({laeufer.Bahn->Sollposten, laeufer.Start, laeufer.Ziel});
     return true;
-}
-
-void TQVRptZielChipsBaseForm::CheckChipTeilnRpt(const TZielLaeufer& laeufer) {
-    ChipTeilnRpt->Sollposten = laeufer.Bahn->Sollposten;
-    ChipTeilnRpt->CheckCode();
 }
 
 // --- Lines ---
@@ -45,10 +40,7 @@ void TQVRptZielChipsBaseForm::CheckChipTeilnRpt(const TZielLaeufer& laeufer) {
 void TQVRptZielChipsBaseForm::WriteLaeufer(const TZielLaeufer& laeufer) {
     if (!IsStempelReport()) return WriteTeilnZeile(laeufer);
     if (!LoadChipTeilnRpt(laeufer)) return;
-    if (IsSollReport()) {
-        CheckChipTeilnRpt(laeufer);
-        ChipTeilnRpt->CalcErgStempel();
-    }
+    if (IsSollReport()) ChipTeilnRpt->CalcErgStempel();
     if (!AcceptChip()) return;
     if (RptAnzStempelSpalten == 0) return WriteTeilnZeile(laeufer);
 
@@ -77,7 +69,9 @@ std::vector<TQVRptZielChipsBaseForm::TCell> TQVRptZielChipsBaseForm::PunchCells(
     const TChipSatz& card = *ChipTeilnRpt;
     std::vector<TCell> cells;
     for (int i = 0; i < card.Stempel.Count(); ++i) {
-        cells.push_back({QString("%1(%2)").arg(i + 1).arg(card.CodeNrStr(i)), card.CodeZeitStr(i)});
+        const QString mark = card.Stempel[i].IsAlt ? QString(RptMark::Italic) : QString();
+        cells.push_back({mark + QString("%1(%2)").arg(i + 1).arg(card.CodeNrStr(i)),
+                         mark + card.CodeZeitStr(i)});
     }
     cells.push_back({MLText("Z_Finishpunch"), card.StempelZeitStr(card.Ziel)});
     if (!card.FehlendeStempel.empty()) cells.emplace_back();

@@ -17,10 +17,8 @@ protected:
 
     std::optional<TChipSatz> ChipTeilnRpt; // the card that was loaded last, during a build
 
-    // With his start and finish. False when he has none.
-    bool LoadChipTeilnRpt(const TZielLaeufer& laeufer);
-    void CheckChipTeilnRpt(const TZielLaeufer& laeufer); // against his course
-    virtual bool AcceptChip() { return true; }           // is it listed with its punches?
+    bool LoadChipTeilnRpt(const TZielLaeufer& laeufer); // checked; false when he has none
+    virtual bool AcceptChip() { return true; }          // is it listed with its punches?
     void WriteIfNoChips();
 
     void SetListTitel() override;

@@ -2,6 +2,9 @@
 
 #include "base/Abort.h"
 #include "chips/driver/StationMessages.h"
+#include "chips/sportident/SICards.h"
+#include "data/competition/QVWKDaten.h"
+#include "data/rules/RaceDay.h"
 #include "finish/stations/StationPunches.h"
 #include "framework/basics/ZNML.h"
 #include "framework/controls/forms/AllgemeinForms.h"
@@ -260,8 +263,10 @@ void TOLChipSIStationenAuslesenForm::ReadCards() {
     ChipTreiber->ShowProgress = true;
     ChipTreiber->ControlcardListe.clear(); // of a card that was put in meanwhile
     ChipTreiber->ComputeBackupSICards(blocks);
-    StoreBackupCards(*this, *pb_Status, *ChipLogDB,
-                     std::exchange(ChipTreiber->ControlcardListe, {}), 0);
+    std::vector cards = std::exchange(ChipTreiber->ControlcardListe, {});
+    const QDateTime latest = TRaceDay(*AktWK()).EndOfHalfDay(QDateTime::currentDateTime());
+    for (TBaseControlCard& card : cards) PlaceSICard5(card, latest);
+    StoreBackupCards(*this, *pb_Status, *ChipLogDB, cards, 0);
 }
 
 void TOLChipSIStationenAuslesenForm::ReadPunches() {

@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr int Overlap = 15 * Zeit::Sekunde;     // the clocks of the PCs that read cards differ
+constexpr int Overlap = 15 * Zeit::Sekunde;
 constexpr int LastOfOneDay = 20 * Zeit::Stunde; // a later time is one from before the zero time
 constexpr int ReadAhead = 200;                  // records, and the most that a step reads
 constexpr std::size_t BatchSize = 100;          // rows in a transaction, and those of one more card
@@ -25,12 +25,14 @@ int FirstLesezeitOf(const TChipOptions& options, int from) {
     return from >= Zeit::Keine || (options.WKDauerSI == 0 && from > LastOfOneDay) ? 0 : from;
 }
 
-TPunchUpdate::TPunchUpdate(const TQVWKDaten& wk, int firstLesezeit)
+TPunchUpdate::TPunchUpdate(const TQVWKDaten& wk, int firstLesezeit,
+                           std::optional<TSeenCards> seenBefore)
     : wk_(wk),
       chipDB_(wk.CreateWKTable(Chip::Table)),
       spPunchDB_(wk.CreateWKTable(SpPunch::Table)),
       chip_(wk),
-      counts_{firstLesezeit, firstLesezeit} {
+      counts_{firstLesezeit, firstLesezeit},
+      seenBefore_(std::move(seenBefore)) {
     ReadFunkposten();
     if (stations_.empty() && controls_.empty()) return;
     stand_.emplace(wk, SSMMSS, 0);
@@ -101,9 +103,13 @@ void TPunchUpdate::TakeRecord() {
         return;
     }
     // One that was read during the run is left to the next, like those that the run has passed.
-    if (chipDB_.FieldByName(Chip::ChipLesezeit).AsDateTime() != laeufer->LeseZeit) return;
+    const std::pair times{chipDB_.FieldByName(Chip::ChipLesezeit).AsDateTime(),
+                          chipDB_.FieldByName(Chip::ChipManzeit).AsDateTime()};
+    if (times.first != laeufer->LeseZeit) return;
+    seen_.insert(laeufer->IdNr, times);
+    const bool isNew = seenBefore_ && seenBefore_->value(laeufer->IdNr) != times;
     const int zeit = std::max(ZeitOf(Chip::ChipLesezeit), ZeitOf(Chip::ChipManzeit));
-    if (zeit < counts_.FirstLesezeit - Overlap) return;
+    if (!isNew && zeit < counts_.FirstLesezeit - Overlap) return;
     ++counts_.AnzChips;
     counts_.LastLesezeit = std::max(counts_.LastLesezeit, zeit);
     UpdateChip(*laeufer);
@@ -114,9 +120,7 @@ void TPunchUpdate::UpdateChip(const TZielLaeufer& laeufer) {
     if (stations_.empty() && controls.empty()) return;
     chip_.IdNr = laeufer.IdNr;
     chip_.ReadFromRecord(chipDB_);
-    chip_.Sollposten = laeufer.Bahn->Sollposten;
-    chip_.SetStartZiel(laeufer.Start, laeufer.Ziel);
-    chip_.CheckCode();
+    chip_.Check({laeufer.Bahn->Sollposten, laeufer.Start, laeufer.Ziel});
 
     counts_.AnzStempel += static_cast<int>(stations_.size() + controls.size());
     for (const TOpTypRow& station : stations_) {

@@ -17,12 +17,11 @@ bool TZwischenzeiten::ReadCard(const TErgStart& start) {
     if (isNew) {
         soll->second = BerechneQVSollPosten(bahnNr, laeufer.Kombi, laeufer.SimpleTbNr, bahnTeilDB_);
     }
-    chip_.Sollposten = soll->second;
-    chip_.SetStartZiel(start.Staffel->StreckeOf(laeufer).Start, laeufer.Ziel);
+    chip_.Check({soll->second, start.Staffel->StreckeOf(laeufer).Start, laeufer.Ziel});
     if (chip_.Sollposten.isEmpty()) {
         chip_.CheckDaze99(true);
+        std::erase_if(chip_.Stempel, std::mem_fn(&TTeilnStempel::IsAlt));
     } else {
-        chip_.CheckCode();
         chip_.CalcErgStempel();
     }
     return true;

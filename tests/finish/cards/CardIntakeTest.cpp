@@ -1,5 +1,7 @@
 #include "finish/cards/CardCorrections.h"
 #include "finish/cards/CardList.h"
+#include "finish/cards/CardRecheck.h"
+#include "finish/checks/BatchCorrections.h"
 #include "support/finish/Relay.h"
 
 using testing::HasSubstr;
@@ -178,6 +180,95 @@ TEST_F(Intake, DazetagIsFoundByItsSecondNumber) {
     EXPECT_EQ(Wk.Value("TeilnSt", 1, "ChipNr"), 8000011);
 }
 
+// --- Cards that weren't cleared ---
+
+namespace {
+
+// On Sunday, 12.05.2024: "11 Wed 31=18:10 Sun 32=10:10 finish=10:20 read=10:25".
+class Uncleared : public Intake {
+protected:
+    Uncleared() {
+        InstallCardRecheck();
+        Wk.Set("TeilnSt", 3, {{"ChipNr", 8000011}});
+    }
+
+    TStoredCard ReadDay(QString text) {
+        text.replace("Wed", "day=3").replace("Sat", "day=6").replace("Sun", "day=0");
+        TBaseControlCard card = SimCard("80000" + text.section(" read=", 0, 0));
+        card.LeseZeit =
+            QDateTime(QDate(2024, 5, 12), QTime::fromString(text.section(" read=", 1), "h:mm"));
+        return Read(card);
+    }
+    void UnassignIfRead(int runner) {
+        if (const std::optional<TChipSatz> card = Db.LoadCard(runner)) {
+            UnassignCard(Db, {runner, card->ChipNr});
+            Wk.Set("TeilnSt", runner, {{"ChipNr", card->ChipNr}});
+        }
+    }
+};
+
+constexpr char FirstLeg[] = "11 Sun 31=10:05 32=10:10 33=10:15 finish=10:20 read=10:25";
+constexpr char SecondLeg[] = "12 Sun 31=10:25 42=10:30 33=10:55 finish=11:00 read=11:05";
+
+} // namespace
+
+TEST_F(Uncleared, OnlyTheLastRunCounts) {
+    const struct {
+        const char *Cards, *Legs, *Remark;
+    } cases[] = {
+        // a control that leg 1 had is missed on leg 3
+        {"11 Sun 31=10:05 32=10:10 33=10:15 31=11:05 33=11:15 finish=11:20 read=11:25",
+         "20 60 80/3", "2(32)"},
+        {"11 Sun 31=10:05 32=10:10 33=10:15 31=11:05 32=11:10 33=11:15 finish=11:20 read=11:25",
+         "20 60 80", "zaehlen nicht: So 12.05.2024 10:05:00 - 10:15:00"},
+        // no finish was punched
+        {"11 Sun 31=10:05 32=10:10 33=10:15 31=11:05 32=11:10 33=11:15 finish=10:20 read=11:25",
+         "20 60 -/4", "Zielstempel"},
+    };
+    for (const auto& c : cases) {
+        for (const bool isLegTwoLast : {false, true}) {
+            for (int runner = 1; runner <= 3; ++runner) UnassignIfRead(runner);
+            ReadDay(FirstLeg);
+            if (!isLegTwoLast) ReadDay(SecondLeg);
+            const TStoredCard third = ReadDay(c.Cards);
+            EXPECT_EQ(third.IdNr, 3);
+            if (isLegTwoLast) {
+                ReadDay(SecondLeg);
+            } else {
+                EXPECT_THAT(third.Remarks().join('\n').toStdString(), HasSubstr(c.Remark));
+            }
+            EXPECT_EQ(Legs(A, 3), c.Legs) << c.Cards << isLegTwoLast;
+        }
+    }
+}
+
+TEST_F(Uncleared, LastWednesdaysPunchesCountForNothing) {
+    ReadDay("11 Wed 31=18:10 32=18:20 33=18:30 Sun 31=10:05 33=10:15 finish=10:20 read=10:25");
+    EXPECT_EQ(Legs(A, 1), "20/3");
+    ReadDay("21 Sun 31=10:05 32=10:10 33=10:15 Wed finish=20:00 read=10:25");
+    EXPECT_EQ(Legs(B, 1), "-/4");
+}
+
+TEST_F(Uncleared, ACardReadBeforeItsRunIsNobodys) {
+    const TStoredCard old = ReadDay("21 Wed 31=18:10 32=18:20 33=18:30 finish=18:40 read=9:30");
+    EXPECT_TRUE(old.IsReserve);
+    EXPECT_THAT(old.Remarks().join('\n').toStdString(), HasSubstr("Mi 08.05.2024 18:10:00"));
+    EXPECT_EQ(Legs(B, 1), "-");
+    // All stations have yesterday's date.
+    EXPECT_EQ(ReadDay("21 Sat 31=10:05 32=10:10 33=10:15 finish=10:20 read=10:25").IdNr, 4);
+    EXPECT_EQ(Legs(B, 1), "20");
+}
+
+TEST_F(Uncleared, WhatPeopleHaveDecidedOutlastsANewStart) {
+    const char third[] =
+        "11 Sun 31=10:05 32=10:10 33=10:15 31=11:05 33=11:15 finish=11:20 read=11:25";
+    ReadDay(FirstLeg);
+    ReadDay(third);
+    CorrectCard(Db, *Db.LoadCard(3), {.Ziel = RaceTime("79"), .NCKen = 5});
+    ReadDay(SecondLeg);
+    EXPECT_EQ(Legs(A, 3), "20 60 79/5");
+}
+
 // --- Extra runners ---
 
 TEST_F(Intake, FasterExtraRunnerTakesTheLegOver) {
@@ -196,6 +287,21 @@ TEST_F(Intake, FasterExtraRunnerTakesTheLegOver) {
         if (row.ChipNr > 0) withCards += row.Name + ' ' + RaceText(row.Ziel);
     }
     EXPECT_EQ(withCards.join(", "), "X 30, A1 40");
+}
+
+TEST_F(Intake, AValidRunCountsBeforeOneWithAStatus) {
+    AllowXtra("X", 8000051);
+    Read("11 31 32 33 @40");
+    EXPECT_EQ(Read("51 31 33 @30").Xtra, TStoredCard::xtDoesNotCount);
+    EXPECT_EQ(Legs(A, 1) + ' ' + StartOf(A, 2), "40 40");
+
+    // His missing control is credited, and taken back.
+    const int xtra = Wk.Find("TeilnSt", "LNr", 101);
+    CreditCards(Db, std::vector{xtra}, 32);
+    EXPECT_EQ(Legs(A, 1) + ' ' + StartOf(A, 2), "30 30");
+    CorrectCard(Db, *Db.LoadCard(1), {.NCKen = 3});
+    EXPECT_EQ(Legs(A, 1) + ' ' + StartOf(A, 2), "40 40");
+    EXPECT_EQ(Wk.Value("TeilnSt", 1, "Name"), "A1");
 }
 
 TEST_F(Intake, SlowerExtraRunnerKeepsHisOwnResult) {

@@ -1,0 +1,49 @@
+#include "finish/cards/CardRecheck.h"
+
+#include "data/rules/LegResult.h"
+#include "data/rules/Strecken.h"
+#include "data/rules/XtraLNr.h"
+#include "data/rules/XtraWertung.h"
+#include "data/schema/FieldNames.h"
+#include "finish/cards/CardOwner.h"
+
+namespace {
+
+// Nothing where the stored result isn't what the card gave, or gives the same now.
+TLegResult NewResult(TChipSatz former, TChipSatz card, const TWKZeit& stored) {
+    TLegResult result;
+    if (stored.Wert != former.Ziel) {
+        former.Ziel = card.Ziel = stored.Wert; // typed in
+    } else if (card.Ziel != former.Ziel) {
+        result.Ziel = card.Ziel;
+    }
+    const bool wasChecked = stored.ncKen == former.GetNCKen(); // by "Code-Kontrolle"
+    if (stored.ncKen != ReadoutNCKen(former) && !wasChecked) return result;
+    const int ncKen = wasChecked && card.IsFehlstempel ? card.GetNCKen() : ReadoutNCKen(card);
+    if (ncKen != stored.ncKen) result.NCKen = ncKen;
+    return result;
+}
+
+} // namespace
+
+void RecheckLeg(TCardTables& db, int team, int lNr, int former) {
+    for (const TTeilnStZeile& runner : RunnersOfTeam(db, team)) {
+        if (SplitLNr(runner.LNr).Leg != lNr) continue;
+        const std::optional<TChipSatz> card = db.LoadCard(runner.IdNr);
+        if (!card) continue;
+        TChipSatz before = *card;
+        before.Check({card->Sollposten, former, db.Ziel().Wert});
+        const TLegResult result = NewResult(before, *card, db.Ziel());
+        if (!result.Ziel && !result.NCKen) continue;
+        WriteRunnerResult(db.Teiln, db.TeilnSt, db.Kat, result);
+        CountBestRunner(db.Teiln, db.TeilnSt, db.Chip, db.Kat);
+    }
+}
+
+void InstallCardRecheck() {
+    TNextStart::OnChange = [](int team, int lNr, int former) {
+        TCardTables db(*AktWK());
+        db.Refresh();
+        RecheckLeg(db, team, lNr, former);
+    };
+}

@@ -1,0 +1,14 @@
+// Read cards are checked again with the start that their leg has now: what was punched before it is
+// of another run (CardRun.h). So it doesn't matter in which order a team's cards are read.
+//
+// What people have decided stays: a typed finish, and a result code that doesn't follow from the
+// card.
+#pragma once
+
+#include "finish/cards/CardTables.h"
+
+// All who have run the leg, within the caller's transaction over teams and runners. former is the
+// start that they had.
+void RecheckLeg(TCardTables& db, int team, int lNr, int former);
+
+void InstallCardRecheck(); // for the handovers of the open competition: see TNextStart
