@@ -31,6 +31,8 @@ public:
     void SetWKCfgFields(TDataSet& table, int context, int index) override;
     void GetWKCfgFields(TDataSet& table) override;
 
+    // Another competition may be copied into the folder.
+    QString Kennung() const override { return aktWKVerz + ' ' + NzDatum.toString("yyyy-MM-dd"); }
     int GetAktNullzeit(int) override { return NullZeit; }
     QStringList GetKatTypList() override;
     QString LoadExportXMLV3WK() const; // IOF XML 3.0: the event with its date and zero time

@@ -31,6 +31,10 @@ public:
     QStringList WKDBList; // its tables beside the settings table
     QString aktWKVerz;    // without "/" at its end
 
+    // For what is remembered outside of the folder by numbers of its records, such as rows that
+    // were selected: it counts only as long as this is the same.
+    virtual QString Kennung() const { return aktWKVerz; }
+
     // --- Settings: the one record of the table WKCfg. Failures are told and end in EAbort ---
 
     virtual void ReadWKCfg();

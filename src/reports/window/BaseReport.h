@@ -306,7 +306,8 @@ protected:
     // --- The selection ---
     // Selects the rows with these keys, each followed by ";"; all when there is none of them.
     virtual void SelectAuswahlRows(const QString& list);
-    virtual QString GetSelections(); // empty: all, or too many to remember
+    virtual QString GetSelections();   // empty: all, or too many to remember
+    virtual QString SelectionsOwner(); // the open competition's Kennung
     virtual void QuickSelectKatTyp();
     void SelectRows(const std::function<bool(TGridRecord row)>& isWanted); // these and no others
     // For a click on the head of the first: by both, and the other way round the next time.

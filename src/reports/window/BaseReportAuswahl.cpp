@@ -1,4 +1,5 @@
 // The selection: the rows that people want in the report.
+#include "data/competition/QVWKDaten.h"
 #include "data/schema/FieldNames.h"
 #include "framework/controls/forms/AllgemeinForms.h"
 #include "platform/IniFile.h"
@@ -57,8 +58,15 @@ QString TBaseReportForm::GetSelections() {
     return list;
 }
 
+QString TBaseReportForm::SelectionsOwner() {
+    return AktWK() ? AktWK()->Kennung() : QString();
+}
+
+// Another competition has other rows under the same numbers.
 void TBaseReportForm::RestoreSelections() {
-    SelectAuswahlRows(IniFile(ReportIniDateiName).ReadString(objectName(), "Selections"));
+    const IniFile ini(ReportIniDateiName);
+    const bool areOfThis = ini.ReadString(objectName(), "SelectionsOf") == SelectionsOwner();
+    SelectAuswahlRows(areOfThis ? ini.ReadString(objectName(), "Selections") : QString());
     if (tvReportAuswahl->RowCount() > 0) tvReportAuswahl->FocusRow(0);
 }
 

@@ -145,6 +145,7 @@ void TBaseReportForm::SaveGridLayout() {
         spAuswahl->WriteToIni(ReportIniDateiName);
         IniFile ini(ReportIniDateiName);
         ini.WriteString(objectName(), "Selections", GetSelections());
+        ini.WriteString(objectName(), "SelectionsOf", SelectionsOwner());
         ini.Save();
     }
     if (SettingsVisible) spReportLeft->WriteToIni(ReportIniDateiName);

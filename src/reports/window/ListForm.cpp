@@ -39,6 +39,10 @@ TUrWKDaten& TListForm::Daten() {
     return *AktWK();
 }
 
+QString TListForm::SelectionsOwner() {
+    return Daten().Kennung();
+}
+
 void TListForm::LinkTables() {
     if (storedAuswahl_) Daten().LinkDB(*storedAuswahl_);
     for (TListTable& each : tables_) Daten().LinkDB(each.Table);

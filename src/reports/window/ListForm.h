@@ -125,6 +125,7 @@ protected:
     void LinkTables() override;
     void FillAuswahl() override;
     void CloseAuswahl() override;
+    QString SelectionsOwner() override;
     void WriteRecord(int idNr, TGridRecord row) override; // a line, when FindRecord finds it
     void WriteAll() override;                             // so for all Records
 

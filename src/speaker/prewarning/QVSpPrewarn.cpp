@@ -1,5 +1,6 @@
 #include "speaker/prewarning/QVSpPrewarn.h"
 
+#include "data/competition/QVWKDaten.h"
 #include "data/rules/QVZeiten.h"
 #include "framework/config/QVAppCfg.h"
 #include "framework/formats/ReportValues.h"
@@ -69,7 +70,9 @@ void TQVSpPrewarnForm::ReadSettings() {
     ReadHighlightFields(ini, Section);
     ApplyIntervals();
     storedCodeNr_ = ini.ReadInteger(objectName(), "PrewarnControl", -1);
-    storedSelections_ = ini.ReadString(objectName(), "Selections");
+    if (ini.ReadString(objectName(), "SelectionsOf") == AktWK()->Kennung()) {
+        storedSelections_ = ini.ReadString(objectName(), "Selections");
+    }
     fld_maxQuickResult->SetValue(ini.ReadInteger(objectName(), "MaxQR", UsualQuickPlaces));
 }
 
@@ -85,6 +88,7 @@ void TQVSpPrewarnForm::WriteSettings() {
             for (const int katNr : kats) selections += QString::number(katNr) + ';';
         }
         ini.WriteString(objectName(), "Selections", selections);
+        ini.WriteString(objectName(), "SelectionsOf", AktWK()->Kennung());
     }
     ini.Save();
 }

@@ -194,6 +194,19 @@ TEST_F(ReportWindow, SelectsByClassType) {
 
 // --- What it remembers ---
 
+// Another competition has other classes under these numbers, also one that was copied to its place.
+TEST_F(ReportWindow, SelectsTheRowsOfThisCompetitionOnly) {
+    Open();
+    ClickRow(1);
+    Reopen();
+    EXPECT_EQ(window->fld_Anz->Caption(), "2/3");
+    Close();
+    AktWK()->NzDatum = AktWK()->NzDatum.addYears(1);
+    AktWK()->WriteWKCfg(0);
+    Open();
+    EXPECT_EQ(window->fld_Anz->Caption(), "3/3");
+}
+
 TEST_F(ReportWindow, IsAsItWasWhenItOpensAgain) {
     TSampleReportForm::OnInit = [](TSampleReportForm& form) {
         form.gb_ZeitFormat->show();
