@@ -97,6 +97,17 @@ TEST_F(Classes, FewerLegsTakeTheirRunnersAlong) {
     EXPECT_EQ(wk.Value("Kat", H21, "Xtra4"), false);
 }
 
+TEST_F(Classes, TakeTheirRadioControlsAlong) {
+    for (const int katNr : {H21, D21}) wk.Add("SpKat", {{"KatNr", katNr}, {"CodeNr", 30 + katNr}});
+    OpenClasses();
+    Type("KatNr", "7", "Enter");
+    EXPECT_EQ(Stored("SpKat", "KatNr;CodeNr"), "7 31, 2 32");
+    AnswerNextBox("Ja");
+    Press(window, "Ctrl+Del");
+    EXPECT_EQ(Stored("SpKat", "KatNr;CodeNr"), "2 32");
+    EXPECT_EQ(Kat(), "2 D21 3 20");
+}
+
 TEST_F(Classes, UsedOnesAreKept) {
     wk.AddTeam("H21", "Altdorf");
     OpenClasses();

@@ -74,21 +74,20 @@ void DeleteXtra(TStaffelTables& staffeln, int runner) {
     if (!runners.Locate(TeilnSt::IdNr, runner)) return;
     const int team = runners.FieldByName(TeilnSt::StIdNr).AsInteger();
     const int place = LNrOf(runners);
-    const std::vector<TField*> kept =
-        runners.FieldList(Keys(TeilnSt::IdNr, TeilnSt::TbNr, TeilnSt::Var));
+    const std::vector<TField*> kept = runners.FieldList(Keys(TeilnSt::TbNr, TeilnSt::Var));
     const QVariantList values = ValuesOf(kept);
     runners.Delete();
 
     int lNr = place;
     while (runners.Locate(Keys(TeilnSt::StIdNr, TeilnSt::LNr), QVariantList{team, lNr + 1})) {
-        runners.SetValues(runners.FieldList(TeilnSt::LNr), {lNr++});
+        staffeln.MoveLaeufer(lNr++);
     }
     if (SplitLNr(lNr).XtraNr != 1) return;
     AppendTeilnSt(runners, team, lNr);
     for (std::size_t i = 0; i < kept.size(); ++i) {
         kept[i]->SetValue(values[static_cast<qsizetype>(i)]);
     }
-    runners.Post();
+    PostNumbered(runners);
 }
 
 // --- Order ---

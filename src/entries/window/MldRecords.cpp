@@ -8,6 +8,7 @@
 #include "entries/panels/StoreDetails.h"
 #include "entries/window/QVMldTeilnehmer.h"
 #include "framework/controls/forms/AllgemeinForms.h"
+#include "framework/controls/forms/Guard.h"
 #include "framework/tabledb/DBErrors.h"
 #include "framework/tabledb/DBKeys.h"
 #include "framework/work/SpaltenCheck.h"
@@ -97,6 +98,9 @@ void TQVMldTeilnehmerForm::ChangeStaffeln(const std::function<void(TStaffelTable
 
 void TQVMldTeilnehmerForm::WorkDBAfterPost(TDataSet& table) {
     if (&table == &WorkDB) AdjustSavedTeiln();
+    if (&table == &KlKatDB && altKl.KatNr > 0) {
+        Guarded([this] { MoveFunkposten(KlKatDB, altKl.KatNr); });
+    }
     TBaseWorkForm::WorkDBAfterPost(table);
     ShowHint(); // the save has cleared it
     RefreshLists(table);
@@ -211,8 +215,7 @@ void TQVMldTeilnehmerForm::DeleteFocusedRecord() {
     } else if (View() == vwClub) {
         DeleteClub();
     } else {
-        TBaseWorkForm::DeleteFocusedRecord();
-        RefreshLists(KlKatDB);
+        DeleteKat();
     }
 }
 
@@ -224,12 +227,25 @@ void TQVMldTeilnehmerForm::DeleteTeiln() {
     WorkDBBeforeDelete(WorkDB);
     ChangeStaffeln([&](TStaffelTables& staffeln) {
         if (!staffeln.LocateSeen(team, seen)) return;
-        staffeln.DeleteLaeufer();
-        staffeln.Teiln.Delete();
+        staffeln.DeleteStaffel();
     });
     WorkDB.Refresh();
     EnableControls();
     ShowPanels();
+}
+
+void TQVMldTeilnehmerForm::DeleteKat() {
+    KlKatDB.CheckBrowseMode();
+    WorkDBBeforeDelete(KlKatDB);
+    try {
+        DeleteKategorie(KlKatDB);
+    } catch (const EDatabaseError& error) {
+        ShowDatabaseError(this, error, KlKatDB.TableName());
+        Abort();
+    }
+    KlKatDB.Refresh();
+    EnableControls();
+    RefreshLists(KlKatDB);
 }
 
 void TQVMldTeilnehmerForm::DeleteClub() {

@@ -194,6 +194,7 @@ protected:
     void RefreshLists(const TDataSet& changed);
     void DeleteTeiln();
     void DeleteClub();
+    void DeleteKat();
 
     TTeilnAlt alt; // the team or club before it was edited
     TKatAlt altKl;

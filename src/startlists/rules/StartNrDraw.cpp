@@ -125,8 +125,7 @@ void TStartNrDraw::DeleteVakant(std::vector<TStartTeam> places, int count) {
     });
     for (int i = 0; i < count; ++i) {
         if (!staffeln_.Teiln.Locate(Teiln::IdNr, places[i].IdNr)) continue;
-        staffeln_.DeleteLaeufer();
-        staffeln_.Teiln.Delete();
+        staffeln_.DeleteStaffel();
     }
 }
 
