@@ -100,6 +100,21 @@ TEST_F(PunchUpdate, WhatComesDuringARunIsNeitherDoubledNorPassed) {
     EXPECT_EQ(update.Counts().LastLesezeit, RaceTime("32"));
 }
 
+TEST_F(PunchUpdate, NoCardIsPassedBecauseOfAClockOrADay) {
+    Read(1, "31=10:05 32=10:10", "11:31:00"); // by a PC that is an hour ahead
+    Run();
+    Read(4, "31=10:05 32=10:12", "10:40:00");
+    EXPECT_EQ(Run(), "Manueller Abgleich 2 11:31:00 11:31:00 6/1");
+    EXPECT_THAT(StoredPunches(Wk), ElementsAre("1/1 32:0 10", "2/1 32:0 12"));
+
+    Window->Close();
+    Settle();
+    Read(5, "31=10:35 42=10:40", "10:50:00"); // while nobody looked
+    Window = nullptr;
+    Run();
+    EXPECT_EQ(StoredPunches(Wk).size(), 3);
+}
+
 TEST_F(PunchUpdate, TheTimerMakesUpForARunThatFailed) {
     Read(1, "31=10:05 32=10:10", "10:31:00");
     Window = Open<TQVSpPunchUpdateForm>();

@@ -1,8 +1,12 @@
 // One run of the reconciliation: the radio punches that the read cards hold and SpPunch lacks are
 // inserted. No row is ever changed.
 //
-//     TPunchUpdate update(*AktWK(), from);
+//     TPunchUpdate update(*AktWK(), from, seen);
 //     while (update.Step()) …
+//     seen = update.SeenCards();
+//
+// The clocks of the PCs that read cards differ, and cards are read on several days. So a card that
+// the run before hasn't seen is taken whatever its time.
 //
 // Each table is read in one pass. Between two steps nothing is locked, and all that is counted is
 // on the disk. Failures are raised, and a run ends with one.
@@ -24,15 +28,21 @@ struct TPunchUpdateCounts {
     int AnzStempelUpdates = 0;
 };
 
+// By runner: when his card was read and edited.
+using TSeenCards = QHash<int, std::pair<QDateTime, QDateTime>>;
+
 // Where a run begins that is asked to begin at that time; Zeit::Keine is with the first card.
 int FirstLesezeitOf(const TChipOptions& options, int from);
 
 class TPunchUpdate {
 public:
-    TPunchUpdate(const TQVWKDaten& wk, int firstLesezeit);
+    // Without a run before, only the time tells which cards are taken.
+    TPunchUpdate(const TQVWKDaten& wk, int firstLesezeit,
+                 std::optional<TSeenCards> seenBefore = {});
 
     bool Step(); // the next few cards; false when they were the last
     const TPunchUpdateCounts& Counts() const { return counts_; }
+    const TSeenCards& SeenCards() const { return seen_; }
 
 private:
     struct TControl {
@@ -62,4 +72,6 @@ private:
     std::set<TRowKey> stored_;                      // when the run began
     std::vector<TMissing> missing_;
     TPunchUpdateCounts counts_;
+    const std::optional<TSeenCards> seenBefore_;
+    TSeenCards seen_;
 };

@@ -13,6 +13,7 @@ using namespace std::chrono_literals;
 constexpr auto LockWait = 1000ms;
 constexpr auto ClockInterval = 1s;
 constexpr int UsualInterval = 30 * Zeit::Minute;
+constexpr int ClockDifference = 2 * Zeit::Stunde; // of the PCs that read cards, at most
 constexpr int BarMargin = 6;
 const QString Section = "Update";
 
@@ -64,9 +65,10 @@ TQVSpPunchUpdateForm::TQVSpPunchUpdateForm(QWidget* owner)
 
 // --- Life cycle ---
 
-// "Chips ab" is a time of day, and means nothing to another competition.
+// "Chips ab" is a time of day, and means nothing to another competition, or on another day.
 static QString CompetitionText() {
-    return AktWK()->NzDatum.date().toString(Qt::ISODate) + ' ' + AktWK()->aktWKVerz;
+    return AktWK()->NzDatum.date().toString(Qt::ISODate) + ' ' +
+           QDate::currentDate().toString(Qt::ISODate) + ' ' + AktWK()->aktWKVerz;
 }
 
 void TQVSpPunchUpdateForm::ReadSettings() {
@@ -74,6 +76,7 @@ void TQVSpPunchUpdateForm::ReadSettings() {
     const IniFile ini(ReportIniDateiName);
     const QString competition = ini.ReadString(Section, "Competition", CompetitionText());
     if (competition != CompetitionText()) fld_UpdateChipsZeitVon->ClearValue();
+    remembered_ = fld_UpdateChipsZeitVon->Wert();
 }
 
 void TQVSpPunchUpdateForm::WriteSettings() {
@@ -143,7 +146,10 @@ void TQVSpPunchUpdateForm::RunUpdate() {
     EnableButtons();
     ShowStatusHint(RunCaption() + ": " + GetTimeText());
     duration_.start();
-    const int first = FirstLesezeitOf(AktWK()->ChipOptions, fld_UpdateChipsZeitVon->Wert());
+    int first = FirstLesezeitOf(AktWK()->ChipOptions, fld_UpdateChipsZeitVon->Wert());
+    // It was the latest reading, on whichever PC, before this window was closed.
+    const bool isRemembered = !seen_ && fld_UpdateChipsZeitVon->Wert() == remembered_;
+    if (isRemembered) first = std::max(0, first - ClockDifference);
     counts_ = {first, first};
     stepTimer_.start(0);
 }
@@ -151,7 +157,7 @@ void TQVSpPunchUpdateForm::RunUpdate() {
 void TQVSpPunchUpdateForm::NextStep() {
     bool isMore = false;
     const TOutcome outcome = RunUnattended(LockWait, [&] {
-        if (!update_) update_.emplace(*AktWK(), counts_.FirstLesezeit);
+        if (!update_) update_.emplace(*AktWK(), counts_.FirstLesezeit, seen_);
         isMore = update_->Step();
         counts_ = update_->Counts();
     });
@@ -159,6 +165,7 @@ void TQVSpPunchUpdateForm::NextStep() {
 }
 
 void TQVSpPunchUpdateForm::EndRun(const TOutcome& outcome) {
+    if (outcome && update_) seen_ = update_->SeenCards();
     update_.reset();
     IsUpdateRunning = false;
     EnableButtons();

@@ -37,7 +37,9 @@ private:
 
     std::optional<TPunchUpdate> update_;
     TPunchUpdateCounts counts_;
+    std::optional<TSeenCards> seen_; // by the last complete run
     QElapsedTimer duration_;
+    int remembered_ = Zeit::Keine; // "Chips ab" of the last time
     bool IsUpdateRunning = false;
     bool isAutomatic_ = false;
     QTimer UpdateTimer, ClockTimer, stepTimer_;
