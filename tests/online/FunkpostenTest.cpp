@@ -89,7 +89,7 @@ TEST_F(RadioControls, CorrectingACodeKeepsWhatWasTyped) {
     Window = Open<TQVSpFunkpostenForm>();
     Create("42");
     EXPECT_THAT(Rows(), ElementsAre("D21 2 1 42 Gabel"));
-    EXPECT_EQ(Wk.Value("SpKat", 1, "Text"), "Arena");
+    EXPECT_EQ(Wk.Value("SpKat", Wk.Find("SpKat", "CodeNr", 42), "Text"), "Arena");
 }
 
 TEST_F(RadioControls, OnlyKnownCodesAreCreatedOrDeleted) {

@@ -86,6 +86,20 @@ INSTANTIATE_TEST_SUITE_P(
         {"OneChipAThirdTime", "", 11, "11/31@10 11/31@70 11/31@80", "1:31@10 3:31@80"},
         {"OneChipAfterTheFinish", "Ziel1=30", 11, "11/31@70 11/31@70", "3:31@70"},
         {"OneChipAfterBothFinishes", "Ziel1=30 Ziel3=90", 11, "11/31@10", "1:31@10"},
+        // The first leg's punch comes late, or a second time by another way.
+        {"OneChipLate", "Ziel1=30 Start2=30 Ziel2=60 Start3=60", 11, "11/31@70 11/31@10",
+         "3:31@70 1:31@10"},
+        {"OneChipLateFinish", "Ziel1=30 Start2=30", 11, "11/999@30", "", "30 - -"},
+        {"OneChipFinishOfBothWays", "", 11, "11/21@30 11/999@30:02 11/21@90 11/999@90:02",
+         "1:21@30 3:21@90", "30 - 90"},
+        {"OneChipFinishBeforeTheLateOne", "Ziel2=60 Start3=60", 11, "11/21@90 11/21@30",
+         "3:21@90 1:21@30", "30 60 90"},
+        {"OneChipSlowControl", "Ziel1=30 Start2=30 Ziel2=60 Start3=60", 11, "11/31@10 11/31@58",
+         "1:31@10 3:31@58"},
+        {"SlowControl", "", 13, "11/31@-5", "1:31@-5"},
+        {"FinishBeforeTheStart", "Ziel1=30 Start2=30", 13, "12/21@30 12/21@20", "", "30 - -"},
+        {"WaitingRunnerAtTheFinish", "", 13, "13/21@20 12/21@60 13/21@90", "3:21@90 2:21@60",
+         "- 60 90"},
         {"FinishOnlyStored", "", 13, "11/21@30", "1:21@30"},
         {"Finish", "", 13, "11/21@30 12/21@60", "1:21@30 2:21@60", "30 60 -"},
         {"FinishNeverOverwritten", "Ziel2=59", 13, "11/21@30 11/21@31 12/21@60", "1:21@30",
@@ -97,6 +111,19 @@ INSTANTIATE_TEST_SUITE_P(
         {"NoTimeIsNoFinish", "", 13, "11/21@-", "1:21@-", "- - -"},
     }),
     [](const auto& info) { return info.param.Name; });
+
+TEST_F(Intake, PunchesOfAnotherDayDontCount) {
+    const QDateTime now = QDateTime::currentDateTime();
+    Wk.Daten().NzDatum = now.date().startOfDay();
+    for (const int daysAgo : {2, 0}) {
+        TOnlineStempelRec punch = Punch(11, 31, RaceTime("10"));
+        punch.CodeTag = (now.date().dayOfWeek() + 7 - daysAgo) % 7;
+        const TPunchResult result = Store(punch);
+        EXPECT_EQ(result.Outcome, daysAgo ? TPunchResult::OtherRace : TPunchResult::Stored);
+        if (daysAgo) EXPECT_EQ(result.Taken, QDateTime(now.date().addDays(-2), QTime(10, 10)));
+    }
+    EXPECT_EQ(Rows(), "1:31@10");
+}
 
 TEST_F(Intake, AFinishIsCutAndHandsOverUnlessTheNextStartIsFixed) {
     UseOfficialFinish();
@@ -166,9 +193,9 @@ TEST_F(Intake, TheFastestRunnerOfALegCountsForHisTeam) {
     Store(11, 31, "10");
     Store(21, 31, "9");
     EXPECT_EQ(Rows(), "1:31@10 1:31@9");
-    EXPECT_EQ(Store(21, 21, "28").Xtra, TPunchResult::XtraCounts);
-    EXPECT_EQ(Store(22, 21, "35").Xtra, TPunchResult::XtraDoesNotCount);
-    EXPECT_EQ(Store(11, 21, "30").Xtra, TPunchResult::XtraDoesNotCount);
+    EXPECT_EQ(Store(21, 21, "28").Xtra, TXtraStand::Zaehlt);
+    EXPECT_EQ(Store(22, 21, "35").Xtra, TXtraStand::ZaehltNicht);
+    EXPECT_EQ(Store(11, 21, "30").Xtra, TXtraStand::ZaehltNicht);
     EXPECT_EQ(Wk.Value("TeilnSt", 1, "Name"), "Flink");
     EXPECT_EQ(Legs(1, 1) + ' ' + StartOf(1, 2), "28 28");
 }

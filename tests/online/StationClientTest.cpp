@@ -78,6 +78,22 @@ TEST_F(StationClient, ARepeatedPunchAndAnImpulseAreNotSent) {
     EXPECT_TRUE(Counts(Client, "2/0"));
 }
 
+TEST_F(StationClient, AControlWithAWrongDateIsNamedOnceAndCounts) {
+    OpenClient();
+    const QDateTime now = QDateTime::currentDateTime();
+    const int today = now.date().dayOfWeek() % 7, yesterday = (today + 6) % 7;
+    const int zeit = now.time().msecsSinceStartOfDay() / 10 / Zeit::Sekunde * Zeit::Sekunde;
+    for (int chip = 8000001; chip <= 8000002; ++chip) Station.Punch(chip, zeit, yesterday);
+    const std::vector<QByteArray> records = Received(2);
+    ASSERT_EQ(records.size(), 2u);
+    for (QByteArray bytes : records) {
+        DecryptOnlineStempel(bytes);
+        EXPECT_EQ(TOnlineStempelRec::FromBytes(bytes).CodeTag, today);
+    }
+    const QStringList lines = NextLines(Client, 3);
+    EXPECT_EQ(lines.filter("Die Uhr dieses Postens hat ein falsches Datum: 31").size(), 1);
+}
+
 TEST_F(StationClient, RefusesStationsThatSendNoPunches) {
     Station.SetUp(SIMode::Lesen, 10);
     AnswerNextBox("OK");

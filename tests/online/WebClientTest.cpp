@@ -15,7 +15,8 @@ QByteArray Ok(const QByteArray& body) {
     return THttpServer::Reply(200, body);
 }
 
-// The competition is on 2024-05-12, with the zero time 10:00. The code 21 is that of the finish.
+// The competition is on 2024-05-12, with the zero time 10:00, and its punches are still there. The
+// code 21 is that of the finish.
 class WebClient : public MonitorWindowTest {
 protected:
     WebClient() {
@@ -27,6 +28,9 @@ protected:
             Paths += path;
             Service.Replies[path] = Answer(path);
         };
+        for (const char* section : {"ROC_1", "SICenter_1", "Daze_1"}) {
+            Store(section, {{"StartDate", "2024-05-12"}, {"StartTime", "10:00:00"}});
+        }
         OpenClient();
     }
     ~WebClient() override { QFile::remove(GetCertificateFile()); }
@@ -60,6 +64,11 @@ protected:
         const QString status = Client->stf_Hint->Caption();
         Stop();
         return status;
+    }
+    void Store(const char* section, const std::map<const char*, QString>& values) const {
+        IniFile ini(Wk.Verz() + "/SpClientIP.ini");
+        for (const auto& [key, value] : values) ini.WriteString(section, key, value);
+        ini.Save();
     }
     QString Stored(const char* section, const char* key) const {
         return IniFile(Wk.Verz() + "/SpClientIP.ini").ReadString(section, key);
@@ -95,6 +104,35 @@ TEST_F(WebClient, AsksAtItsIntervalAndGoesOnAfterARestart) {
     EXPECT_EQ(Paths.last(),
               "/getpunches.php?unitId=123&lastId=2&date=2024-05-12&time=10%3A00%3A00");
     EXPECT_TRUE(Counts(Client, "2/0"));
+}
+
+TEST_F(WebClient, APositionLeftFromAnotherEventHidesNothing) {
+    const QDateTime now = QDateTime::currentDateTime();
+    const QString today = now.toString("yyyy-MM-dd");
+    const auto line = [](int id, const QDateTime& time) {
+        return QString("%1;31;%2;%3\n")
+            .arg(id)
+            .arg(10 + id)
+            .arg(time.toString("yyyy-MM-dd HH:mm:ss"));
+    };
+    Store("ROC_1", {{"StartDate", "2023-05-14"}, {"LAstId", "4711"}});
+    Close(Client);
+    OpenClient();
+    Answer = [&](auto&) {
+        QString text = line(1, now.addDays(-7)) + line(2, now);
+        if (Paths.size() > 1) text += line(3, now.addDays(-30)); // a clock with a wrong date
+        return Ok(text.toUtf8());
+    };
+    Choose(Client->gb_ROC);
+    Type(Client->fld_AutoInterval, "0:01");
+    Start();
+    EXPECT_EQ(SentPunches(2).replaceInStrings(QRegularExpression(" \\d+:\\d+:\\d+$"), ""),
+              (QStringList{"12 31:0", "13 31:0"}));
+    Stop();
+    EXPECT_THAT(Paths.first().toStdString(), HasSubstr("lastId=0&date=" + today.toStdString()));
+    const std::string lines = NewLines(Client).join('\n').toStdString();
+    EXPECT_THAT(lines, HasSubstr("Stempel von einem anderen Tag zaehlen nicht: 31"));
+    EXPECT_THAT(lines, HasSubstr("Die Uhr dieses Postens hat ein falsches Datum: 31"));
 }
 
 TEST_F(WebClient, FailuresLeaveThePositionAlone) {
@@ -188,7 +226,7 @@ TEST_F(WebClient, DoesNotStartWithWrongSettings) {
     Type(Client->fld_AutoInterval, "0:00");
     EXPECT_EQ(refusal(), "fld_AutoInterval: Eingabe fehlt");
     EXPECT_THAT(Paths, IsEmpty());
-    EXPECT_FALSE(QFile::exists(Wk.Verz() + "/SpClientIP.ini"));
+    EXPECT_EQ(Stored("ROC_1", "URL"), ""); // nothing was written
 }
 
 TEST_F(WebClient, ClosesWhileTheServiceIsSilent) {

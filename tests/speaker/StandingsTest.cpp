@@ -147,6 +147,28 @@ TEST_F(SpeakerStandings, RadioFinishThenCardThenExpiry) {
     EXPECT_FALSE(Row("A").Marker);
 }
 
+TEST_F(SpeakerStandings, WhoWaitsForHisHandoverDoesntLead) {
+    AddRace(wk, "H21 AnzL=2\nA - -\nB 30 -\nC 31 -\nD - -");
+    AddRadioControls(wk, "H21", 2, {31});
+    AddPunch(wk, "A", 2, 999, "20");
+    AddPunch(wk, "B", 2, 999, "25");
+    AddPunch(wk, "C", 2, 999, "62");
+    AddPunch(wk, "D", 2, 31, "40"); // only his handover is missing
+    AddPunch(wk, "D", 2, 999, "64");
+    Build(2);
+    EXPECT_THAT(Totals(), ElementsAre("C 1. 62 +0", "D 2. 64 +2", "A 0. - +-", "B 0. - +-"));
+}
+
+TEST_F(SpeakerStandings, OfExtraRunnersTheFirstFinishStays) {
+    AddRace(wk, "H21 AnzL=1 Xtra1=True\nA -");
+    wk.Set("TeilnSt", RaceRunner(wk, "A1"), {{"ChipNr", 7}});
+    AddPunch(wk, "A", 1, 999, "30", 8);
+    Build(1);
+    AddPunch(wk, "A", 1, 999, "33", 7);
+    Tick(33);
+    EXPECT_THAT(Totals(), ElementsAre("A 1. 30 +0"));
+}
+
 TEST_F(SpeakerStandings, NewsUpToThePlaceLimitAndWhenControlsAreDue) {
     AddRace(wk, "H21 AnzL=2\nA - -\nB - -\nC - -");
     AddRadioControls(wk, "H21", 2, {31});

@@ -1,5 +1,6 @@
 #include "finish/cards/CardQueue.h"
 
+#include "data/rules/RaceDay.h"
 #include "data/schema/FieldNames.h"
 #include "framework/controls/forms/Guard.h"
 #include "tables/dataset/RecordReader.h"
@@ -82,8 +83,11 @@ void TCardQueue::NameRunner(const TWaiting& waiting, int idNr) {
     });
 }
 
+// The folder of the logs may be left from a competition that had the same name.
 TOutcome TCardQueue::Recover() {
-    return RunUnattended(LockWait, [&] {
+    const TRaceDay race(wk_);
+    std::vector<QDateTime> former;
+    const TOutcome outcome = RunUnattended(LockWait, [&] {
         TKarteiTable log;
         wk_.CheckChipLogDB(0, log);
         log.SetIndexName(Chip::ByIdNr);
@@ -97,9 +101,18 @@ TOutcome TCardQueue::Recover() {
         for (const TWaiting& waiting : waiting_) entries.erase(waiting.RecordIdNr);
         for (const int recordIdNr : entries) {
             TChipSatz chip(wk_, recordIdNr);
-            if (chip.ReadFromDB(log)) waiting_.push_back({ToControlCard(chip), recordIdNr, 1});
+            if (!chip.ReadFromDB(log)) continue;
+            if (race.IsOfRace(chip.LeseZeit)) {
+                waiting_.push_back({ToControlCard(chip), recordIdNr, 1});
+            } else {
+                former.push_back(chip.LeseZeit);
+            }
         }
     });
+    if (!former.empty()) {
+        Guarded([&] { OnFormer(static_cast<int>(former.size()), std::ranges::max(former)); });
+    }
+    return outcome;
 }
 
 // --- The competition ---

@@ -36,6 +36,8 @@ public:
     TEvent<const TStoredCard&, TCardTables&> OnStored;
     TEvent<const TBaseControlCard&, const QString& /*error*/> OnWaiting; // once for each card
     TEvent<const TBaseControlCard&> OnNotfall;                           // it is in that log
+    // So many cards of another race wait in the log, the last from then. They stay there.
+    TEvent<int /*count*/, const QDateTime& /*last*/> OnFormer;
 
     // Takes those out of the list that are on the disk, the oldest first. Where the chip log
     // fails, the emergency log steps in.

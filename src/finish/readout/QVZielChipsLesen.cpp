@@ -6,6 +6,7 @@
 #include "finish/readout/SplitTicket.h"
 #include "framework/basics/AllgemeinText.h"
 #include "framework/basics/DatasetTexts.h"
+#include "framework/basics/MomentText.h"
 #include "framework/controls/forms/FormSteps.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "platform/System.h"
@@ -57,6 +58,10 @@ void TQVZielChipsLesenForm::AfterVisible() {
     queue_->OnStored = [this](const TStoredCard& card, TCardTables& db) { CardStored(card, db); };
     queue_->OnWaiting = [this](auto& card, const QString& error) { CardWaits(card, error); };
     queue_->OnNotfall = [this](auto& card) { CardInNotfallLog(card); };
+    queue_->OnFormer = [this](int count, const QDateTime& last) {
+        WriteMessage(NoticeMark + MLText("Chips von einem anderen Tag bleiben in der Log-Datei:") +
+                     QString(" %1 (%2)").arg(count).arg(MomentText(last)));
+    };
     if (const TOutcome outcome = queue_->Recover(); !outcome)
         WriteMessage(ErrorMark + outcome.Error);
     if (const auto count = queue_->WaitingChipNrs().size(); count > 0) {
@@ -139,6 +144,7 @@ void TQVZielChipsLesenForm::CardStored(const TStoredCard& card, TCardTables& db)
     // First without its runner, who may be out of reach again.
     if (isLast) LastCard->Show(card, MLText("Chipnr") + ' ' + QString::number(card.ChipNr), {});
     const TRunnerTimes times = WriteCardLines(ReportWriter, card, db, Style());
+    for (const QString& text : clocks_.Note(card)) WriteMessage(NoticeMark + text);
     ShowNewest();
     if (!isLast) return;
     const QString runner =

@@ -1,6 +1,7 @@
 #include "finish/recovery/CardInsertion.h"
 
 #include "data/rules/QVZeiten.h"
+#include "data/rules/RaceDay.h"
 #include "data/rules/XtraLNr.h"
 #include "data/schema/FieldNames.h"
 #include "finish/cards/CardOwner.h"
@@ -95,7 +96,8 @@ public:
           card_(std::move(card)),
           options_(options),
           isNotfall_(card_.IdNr == LogIdNr::Notfall),
-          kept_(options.KeepsAssignment && card_.IdNr > 0 ? card_.IdNr : -1) {
+          isOfRace_(TRaceDay(db.WK).IsOfRace(card_.LeseZeit)),
+          kept_(options.KeepsAssignment && isOfRace_ && card_.IdNr > 0 ? card_.IdNr : -1) {
         if (isNotfall_) options_.Mode = TInsertMode::InsertUpdate;
         card_.IdNr = -1;
         card_.CheckDazeZielStempel();
@@ -119,7 +121,11 @@ private:
     static constexpr char Inconsistent[] = "Datenbank inkonsistent";
 
     QString RefusalAt(int idNr) {
-        return ModeRefusal(options_.Mode, idNr < 0 ? std::nullopt : db_.LoadCard(idNr), card_);
+        std::optional<TChipSatz> former;
+        if (idNr >= 0) former = db_.LoadCard(idNr);
+        const bool hasResult = former || (idNr >= 0 && db_.Ziel().Wert < Zeit::Keine);
+        if (hasResult && !isOfRace_) return "!!! Von einem anderen Tag, ueberschreibt nichts";
+        return ModeRefusal(options_.Mode, former, card_);
     }
 
     TInsertedCard InsertUnknown() {
@@ -157,7 +163,7 @@ private:
     TCardTables& db_;
     TChipSatz card_;
     TInsertOptions options_;
-    const bool isNotfall_;
+    const bool isNotfall_, isOfRace_;
     const int kept_;  // the runner whom the log names, if that counts
     int holder_ = -1; // who has this run in the reserve class
 };

@@ -3,6 +3,8 @@
 //
 // Its runner is found as at the readout (CardOwner.h), unless the log names one and that is to be
 // kept. A card that is refused changes nothing, and one that is taken is one transaction.
+//
+// Of another race (RaceDay.h) a log names nobody, and its cards replace no result.
 #pragma once
 
 #include "finish/cards/CardIntake.h"

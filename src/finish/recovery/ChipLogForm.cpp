@@ -40,7 +40,7 @@ TChipLogForm::TChipLogForm(QWidget* owner, const char* name, const TListInfo& in
          .Vorname = TeilnSt::Vorname},
         {
             {Chip::RecordIdNr, "Eingabereihenfolge", 125},
-            {Chip::ChipLesezeit, "Gelesen um", 135},
+            {Chip::ChipLesezeit, "Gelesen um", 155},
             {Chip::ChipNr, "Chipnr", 70},
             {Teiln::StartNr, "Startnr", 65},
             {TeilnSt::LNr, "QV_Strecke", 65},
@@ -55,10 +55,7 @@ TChipLogForm::TChipLogForm(QWidget* owner, const char* name, const TListInfo& in
     ShowAsLeg(TeilnSt::LNr);
     TZNGridView& view = *tvReportAuswahl;
     view.NoDataText = "Keine Chips eingelesen";
-    view.Column(Chip::ChipLesezeit).OnGetDisplayText = [&view](TGridRecord row, QString& text) {
-        const QDateTime time = view.Value(row, Chip::ChipLesezeit).toDateTime();
-        text = time.toString(GetUserLocale().ShortDateFormat + " HH:mm:ss");
-    };
+    ShowLesezeit();
     spReportLeft->SetOpenedLimits(SettingsWidth, MostSettingsWidth);
 }
 

@@ -4,7 +4,8 @@
 #include "data/rules/XtraLNr.h"
 
 TFinishLogImport::TFinishLogImport(const TQVWKDaten& wk)
-    : teams_(wk),
+    : race_(wk),
+      teams_(wk),
       logDB_(wk.aktWKVerz, FinishLog::Table),
       teilnDB_(wk.aktWKVerz, Teiln::Table),
       teilnStDB_(wk.aktWKVerz, TeilnSt::Table) {
@@ -38,9 +39,9 @@ void TFinishLogImport::ReadNewRows() {
 }
 
 // The team from the chip or the chip from the team, as the time taking would have found them.
-void TFinishLogImport::CompleteRunner(TLogRow& row) {
+void TFinishLogImport::CompleteRunner(TLogRow& row, bool isOfRace) {
     if (row.StartNr <= 0) {
-        if (row.ChipNr <= 0 || !teilnStDB_.Locate(TeilnSt::ChipNr, row.ChipNr) ||
+        if (!isOfRace || row.ChipNr <= 0 || !teilnStDB_.Locate(TeilnSt::ChipNr, row.ChipNr) ||
             !teilnDB_.Locate(Teiln::IdNr, teilnStDB_.FieldByName(TeilnSt::StIdNr).Value())) {
             return;
         }
@@ -61,10 +62,18 @@ void TFinishLogImport::CompleteRunner(TLogRow& row) {
     }
 }
 
+bool TFinishLogImport::HasFinish(const TLogRow& row) {
+    teams_.Read(row.StartNr);
+    const TLogTeam* const team = teams_.Find(row.StartNr);
+    return team && team->Runners.value(row.LNr).Ziel != Zeit::Keine;
+}
+
 TFinishLogImport::TImported TFinishLogImport::ImportLogZeit(TDataSet& notfallLogDB) {
     TLogRow row = TLogRow::Of(notfallLogDB);
-    CompleteRunner(row);
+    const bool isOfRace = race_.IsOfRace(row.Lesezeit);
+    CompleteRunner(row, isOfRace);
     if (const auto found = stored_.find(KeyOf(row)); found != stored_.end()) return found->second;
+    if (!isOfRace && HasFinish(row)) return {row, row.Lesezeit, false, true};
 
     teams_.ApplyLegResult(row);
     logDB_.Append();

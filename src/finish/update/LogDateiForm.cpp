@@ -1,6 +1,10 @@
 #include "finish/update/LogDateiForm.h"
 
+#include "data/competition/QVWKDaten.h"
+#include "data/rules/RaceDay.h"
+#include "data/schema/FieldNames.h"
 #include "framework/basics/AllgemeinText.h"
+#include "framework/basics/MomentText.h"
 #include "framework/controls/AddControls.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/formats/RptFontStyle.h"
@@ -104,8 +108,33 @@ void TLogDateiForm::CloseTables() {
 
 void TLogDateiForm::FillAuswahl() {
     const TWaitCursor wait;
-    const auto selectAll = qScopeGuard([this] { SelectRows([](TGridRecord) { return true; }); });
+    const auto select = qScopeGuard([this] { SelectThisRace(); });
     TLogForm::FillAuswahl();
+}
+
+void TLogDateiForm::SelectThisRace() {
+    const TRaceDay race(*AktWK());
+    std::vector<QDateTime> others;
+    SelectRows([&](TGridRecord row) {
+        const QDateTime taken = tvReportAuswahl->Value(row, FinishLog::ChipLesezeit).toDateTime();
+        const bool isOfRace = race.IsOfRace(taken);
+        if (!isOfRace) others.push_back(taken);
+        return isOfRace;
+    });
+    if (others.empty()) return ShowStatusHint({});
+    const auto [first, last] = std::ranges::minmax(others);
+    ShowStatusHint(
+        MLText("Von anderen Tagen und nicht markiert:") +
+        QString(" %1 (%2 - %3)").arg(others.size()).arg(MomentText(first), MomentText(last)));
+}
+
+void TLogDateiForm::ShowLesezeit() {
+    TZNGridView& view = *tvReportAuswahl;
+    view.Column(FinishLog::ChipLesezeit).OnGetDisplayText = [&view](TGridRecord row,
+                                                                    QString& text) {
+        const QDateTime taken = view.Value(row, FinishLog::ChipLesezeit).toDateTime();
+        text = taken.isValid() ? MomentText(taken) : QString();
+    };
 }
 
 void TLogDateiForm::UseLog(const TKarteiTable& table) {

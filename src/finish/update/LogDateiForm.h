@@ -2,8 +2,9 @@
 // the selection, "Start" runs the report over those that are selected, and the protocols of all
 // runs follow each other. The log can be another file of its kind, and can be emptied.
 //
-// A window declares a MemAuswahl and fills it from LogDB, and imports in WriteRecord or
-// WriteSelectedRecords, calling StepProgress.
+// A window declares a MemAuswahl with the field ChipLesezeit and fills it from LogDB, and imports
+// in WriteRecord or WriteSelectedRecords, calling StepProgress. What was taken at another race
+// (RaceDay.h) is listed, but the user has to select it himself.
 #pragma once
 
 #include "framework/controls/ZNSimpleControls.h"
@@ -37,6 +38,7 @@ protected:
     virtual void LinkReferenceLog(TKarteiTable& table) = 0; // another file must have its fields
     virtual void UpgradeLog(TKarteiTable& table) {}         // such a file, before it is checked
     virtual bool ConfirmClear();
+    void ShowLesezeit();                    // with its day
     void UseLog(const TKarteiTable& table); // from now on
     void ReloadLog();
 
@@ -61,6 +63,7 @@ protected:
 private:
     void BuildFilePanel();
     void BuildButtons();
+    void SelectThisRace();
     QString LogDateiName() const;
     void ChooseLog();
     void btn_ClearLogDateiClick();

@@ -14,6 +14,7 @@ namespace {
 
 constexpr std::size_t BatchSize = 25; // times in a transaction; a readout PC waits so long at most
 constexpr char OrtAbk[] = "OrtAbk";
+constexpr char OtherDay[] = "!!! Von einem anderen Tag, ueberschreibt nichts";
 
 // With a star for extra runners, and while it is open who of the runners of a leg it was.
 QString LogLegText(int lNr, bool hasXtras = false) {
@@ -38,23 +39,15 @@ TQVZielZeitnahmeNetzwerkUpdateForm::TQVZielZeitnahmeNetzwerkUpdateForm(QWidget* 
                      .NoneSelected = "Keine Zeiten aus der Log-Datei ausgewaehlt"}) {
     MemAuswahl(
         {
-            {FinishLog::IdNr, ftInteger},
-            {FinishLog::Zeit, ftInteger},
-            {FinishLog::StartNr, ftInteger},
-            {FinishLog::LNr, ftInteger},
-            {FinishLog::CodeNr, ftInteger},
-            {FinishLog::ChipStempel, ftInteger},
-            {FinishLog::ChipNr, ftInteger},
-            {FinishLog::FCode, ftInteger},
-            {TeilnSt::Name, ftString, 24},
-            {TeilnSt::Vorname, ftString, 16},
-            {TeilnSt::Start, ftInteger},
-            {TeilnSt::Ziel, ftInteger},
-            {TeilnSt::Xtra, ftBoolean},
-            {Teiln::KatNr, ftInteger},
-            {Kat::KatKurz, ftString, 20},
-            {Teiln::ClubNr, ftInteger},
-            {OrtAbk, ftString, 50},
+            {FinishLog::IdNr, ftInteger},        {FinishLog::ChipLesezeit, ftDateTime},
+            {FinishLog::Zeit, ftInteger},        {FinishLog::StartNr, ftInteger},
+            {FinishLog::LNr, ftInteger},         {FinishLog::CodeNr, ftInteger},
+            {FinishLog::ChipStempel, ftInteger}, {FinishLog::ChipNr, ftInteger},
+            {FinishLog::FCode, ftInteger},       {TeilnSt::Name, ftString, 24},
+            {TeilnSt::Vorname, ftString, 16},    {TeilnSt::Start, ftInteger},
+            {TeilnSt::Ziel, ftInteger},          {TeilnSt::Xtra, ftBoolean},
+            {Teiln::KatNr, ftInteger},           {Kat::KatKurz, ftString, 20},
+            {Teiln::ClubNr, ftInteger},          {OrtAbk, ftString, 50},
             {Teiln::StBez, ftString, 16},
         },
         {.Key = FinishLog::IdNr,
@@ -63,6 +56,7 @@ TQVZielZeitnahmeNetzwerkUpdateForm::TQVZielZeitnahmeNetzwerkUpdateForm(QWidget* 
          .Vorname = TeilnSt::Vorname},
         {
             {FinishLog::IdNr, "Eingabereihenfolge", 125},
+            {FinishLog::ChipLesezeit, "Gelesen um", 155},
             {FinishLog::Zeit, "Zeit", 75, cvShown, ZeitCells()},
             {FinishLog::StartNr, "Startnr", 60},
             {FinishLog::LNr, "QV_Strecke", 60},
@@ -83,6 +77,7 @@ TQVZielZeitnahmeNetzwerkUpdateForm::TQVZielZeitnahmeNetzwerkUpdateForm(QWidget* 
         });
     TZNAuswahlView& view = *tvReportAuswahl;
     view.NoDataText = "Keine Zeiten in der Log-Datei";
+    ShowLesezeit();
     view.Column(FinishLog::LNr).OnGetDisplayText = [&view](TGridRecord row, QString& text) {
         text = LogLegText(view.Value(row, FinishLog::LNr).toInt(),
                           view.Value(row, TeilnSt::Xtra).toBool());
@@ -173,7 +168,7 @@ void TQVZielZeitnahmeNetzwerkUpdateForm::WriteSelectedRecords() {
         TeilnDB.Refresh();
         TeilnStDB.Refresh();
         for (const auto& each : imported) {
-            ++(each.IsInserted ? AnzInserts : AnzGef);
+            ++(each.IsInserted ? AnzInserts : each.IsRefused ? AnzRefused : AnzGef);
             WriteLogZeitZeile(each, zeiten);
         }
         StepProgress(static_cast<int>(batch.size()));
@@ -198,7 +193,9 @@ void TQVZielZeitnahmeNetzwerkUpdateForm::WriteLogZeitZeile(
     zeile.WriteFeld(style.ZeitText(row.Zeit), Feld::Zeit);
     style.Anzeige.ShowSIErrText = true;
     zeile.WriteFeld(style.ZeitText(PunchTime(row, zeiten)), Feld::Stempel);
-    zeile.WriteFeld(imported.IsInserted ? MLText("Eingefuegt") : NoticeMark + MLText("Gefunden"),
+    zeile.WriteFeld(imported.IsInserted  ? MLText("Eingefuegt")
+                    : imported.IsRefused ? MLText(OtherDay)
+                                         : NoticeMark + MLText("Gefunden"),
                     Feld::NCKommentar);
     zeile.WriteList(TReportZeile::KeinSatz);
 }
@@ -206,4 +203,7 @@ void TQVZielZeitnahmeNetzwerkUpdateForm::WriteLogZeitZeile(
 void TQVZielZeitnahmeNetzwerkUpdateForm::WriteCountLines() {
     WriteMessage(MLText("Eingefuegt") + ": " + QString::number(std::exchange(AnzInserts, 0)));
     WriteMessage(MLText("Gefunden") + ": " + QString::number(std::exchange(AnzGef, 0)));
+    if (const int refused = std::exchange(AnzRefused, 0)) {
+        WriteMessage(MLText(OtherDay) + ": " + QString::number(refused));
+    }
 }

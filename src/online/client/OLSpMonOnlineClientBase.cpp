@@ -1,9 +1,12 @@
 #include "online/client/OLSpMonOnlineClientBase.h"
 
+#include "chips/card/ControlCard.h"
 #include "data/competition/ForeignLogs.h"
+#include "data/rules/RaceDay.h"
 #include "data/rules/TableChanges.h"
 #include "finish/ZielImages.h"
 #include "framework/basics/AllgemeinText.h"
+#include "framework/basics/MomentText.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/dialogs/ZNFileDlg.h"
 #include "framework/tabledb/DBTables.h"
@@ -17,6 +20,7 @@ using namespace std::chrono_literals;
 constexpr auto LockWait = 200ms;
 constexpr auto RetryTime = 2s;
 constexpr auto OpTypenAge = 5s;
+constexpr int ClockFault = 2 * Zeit::Stunde; // of a control that sends at once
 const QString Extension = ".DAT";
 
 } // namespace
@@ -129,6 +133,36 @@ bool TOLSpMonOnlineClientBaseForm::StorePunches(std::span<const TOnlineStempelRe
     }
     isStoreFailing_ = !outcome;
     return outcome.Ok;
+}
+
+// Since it was that time of day; less than 0 when a clock is ahead.
+static int Ago(int uhrzeit, const QDateTime& now) {
+    const int ago = TagesZeit(now.time()) - uhrzeit % Zeit::Tag + ClockFault;
+    return (ago + Zeit::Tag) % Zeit::Tag - ClockFault;
+}
+
+bool TOLSpMonOnlineClientBaseForm::HasJustBeen(int uhrzeit) {
+    return Ago(uhrzeit, QDateTime::currentDateTime()) <= ClockFault;
+}
+
+void TOLSpMonOnlineClientBaseForm::SetPunchDay(TOnlineStempelRec& punch) {
+    if (punch.CodeZeit < 0 || punch.CodeZeit >= Zeit::Keine) return;
+    const QDateTime now = QDateTime::currentDateTime();
+    const QDate day = now.addMSecs(-qint64(Ago(punch.CodeZeit, now)) * 10).date();
+    const int tag = WochenTag(day.addDays(-punch.CodeZeit / Zeit::Tag)); // Daze units count on
+    if (punch.CodeTag == tag) return;
+    if (punch.CodeTag >= 0) {
+        if (!HasJustBeen(punch.CodeZeit) && !wrongDates_.contains(punch.CodeNr)) return;
+        TellWrongDate(punch.CodeNr, MomentOf(punch.CodeTag, punch.CodeZeit, now));
+    }
+    punch.CodeTag = tag;
+}
+
+void TOLSpMonOnlineClientBaseForm::TellWrongDate(int codeNr, const QDateTime& punched) {
+    if (wrongDates_.contains(codeNr)) return;
+    wrongDates_ += codeNr;
+    WriteMsgLogLine(MLText("Die Uhr dieses Postens hat ein falsches Datum:") +
+                    QString(" %1 (%2)").arg(codeNr).arg(MomentText(punched)));
 }
 
 void TOLSpMonOnlineClientBaseForm::ReadOpTypen() {

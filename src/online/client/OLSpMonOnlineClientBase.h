@@ -37,6 +37,13 @@ protected:
     // are left out. False: none is, the log has said so, and ProcessPunches is called again later.
     bool StorePunches(std::span<const TOnlineStempelRec> punches);
 
+    // A punch that has just come gets the day on which that must have been, whatever the date of
+    // the control's clock; the log names one that is wrong once. What comes from a memory keeps its
+    // day.
+    void SetPunchDay(TOnlineStempelRec& punch);
+    void TellWrongDate(int codeNr, const QDateTime& punched); // once for each control
+    static bool HasJustBeen(int uhrzeit);                     // as far as clocks can be trusted
+
     // Of the station with that code among the radio controls; else it is a control.
     int DefinedOpTyp(int codeNr);
     int DefinedOrDazeOpTyp(int codeNr); // the competition's Daze finish codes count too
@@ -77,6 +84,7 @@ private:
     std::unique_ptr<TPunchLog> extLog_; // of another PC, while it is sent
     QString aktExtLogDateiname;
     std::vector<TOpTypRow> opTypen_;
+    QSet<int> wrongDates_;         // the codes of controls that were named
     QDeadlineTimer opTypenRead_;   // until then they are recent
     QDeadlineTimer nextTry_;       // of sending
     bool isServerMissing_ = false; // at the last test

@@ -25,8 +25,10 @@ TQVSpMonOnlineClientTCPForm::TQVSpMonOnlineClientTCPForm(QWidget* owner)
     gb_Settings->Items->addWidget(gb_RecMode);
 
     AddListener(Receiver);
-    gb_Listener->Listener.OnPunch = [this](const TOnlineStempelRec& punch) {
+    gb_Listener->Listener.OnPunch = [this](TOnlineStempelRec punch) {
         if (waiting_.empty()) PostCall(this, [this] { ProcessPunches(); });
+        if (punch.CodeTag == 0) punch.CodeTag = -1; // Sunday, or a sender that knows no days
+        SetPunchDay(punch);
         waiting_.push_back(punch);
     };
 }

@@ -3,6 +3,7 @@
 #include "chips/card/ChipSatz.h"
 #include "data/rules/LegResult.h"
 #include "data/rules/QVZeiten.h"
+#include "data/rules/RaceDay.h"
 #include "data/rules/TableChanges.h"
 #include "data/rules/XtraLNr.h"
 #include "data/schema/FieldNames.h"
@@ -18,7 +19,10 @@ namespace {
 
 constexpr int Repeated = Zeit::Sekunde;       // less apart, two punches are one
 constexpr int AnotherLeg = 3 * Zeit::Minute;  // from so far apart they may be those of two runners
-constexpr int Preparation = 6 * Zeit::Stunde; // so long before the first start runners clear a chip
+constexpr int LittleSlow = 10 * Zeit::Minute; // a control's clock; no leg is as short
+// So long before the first start runners clear a chip, and so long a leg's control may be slow.
+constexpr int Preparation = 6 * Zeit::Stunde;
+constexpr int SlowClock = Zeit::Stunde; // the same where nobody knows when the leg began
 
 int Number(const TDataSet& table, const QString& field) {
     return table.FieldByName(field).AsInteger();
@@ -34,19 +38,23 @@ qint64 Apart(int a, int b) {
 
 } // namespace
 
-// What brings the time of a punch to its day. All are after the team's start, but for those with
-// which its runners get ready.
-static int ToItsDay(int wkZeit, int opTyp, int teamStart, const TChipOptions& options) {
+// What brings the time of a punch to its day. All are after the start of their leg, but for those
+// with which runners get ready, and those of a clock that is slow.
+static int ToItsDay(int wkZeit, int opTyp, int teamStart, int legStart,
+                    const TChipOptions& options) {
     if (wkZeit >= Zeit::Keine || teamStart >= Zeit::Keine) return 0;
     const bool isReady = opTyp == OpTyp::Start || opTyp == OpTyp::Clear || opTyp == OpTyp::Check;
-    const int first = isReady ? teamStart - Preparation : teamStart;
+    const int first = isReady                  ? teamStart - Preparation
+                      : legStart < Zeit::Keine ? legStart - Preparation
+                                               : teamStart - SlowClock;
     if (wkZeit < first) return Zeit::Tag;
     const bool isOneDay = options.WKDauerSI != WKDauerUeber24h;
-    return isReady && isOneDay && wkZeit >= first + Zeit::Tag ? -Zeit::Tag : 0;
+    return isOneDay && wkZeit >= first + Zeit::Tag ? -Zeit::Tag : 0;
 }
 
 // With the runner's main chip.
 struct TPunchIntake::TPunch : TOnlineStempelRec {
+    int TeamStart = Zeit::Keine;
     int WKZeit = Zeit::Keine;
     int Ziel = Zeit::Keine; // the same as a finish time
     int RowIdNr = -1;       // of the row that it belongs to, if there is one yet
@@ -134,6 +142,10 @@ std::vector<TPunchResult> TPunchIntake::Store(std::span<const TOnlineStempelRec>
 
 TPunchResult TPunchIntake::StoreOne(const TOnlineStempelRec& received, const TAtRunner& atRunner) {
     if (received.CodeZeit >= Zeit::AlsNull) return {};
+    const QDateTime now = QDateTime::currentDateTime();
+    if (!TRaceDay(wk_).IsOfRace(received.CodeTag, received.CodeZeit, now)) {
+        return {TPunchResult::OtherRace, MomentOf(received.CodeTag, received.CodeZeit, now)};
+    }
     TPunch punch{received};
     if (!LocateChip(punch.ChipNr)) return {TPunchResult::UnknownChip};
     if (!teilnDB_.Locate(Teiln::IdNr, Number(teilnStDB_, TeilnSt::StIdNr))) {
@@ -143,31 +155,30 @@ TPunchResult TPunchIntake::StoreOne(const TOnlineStempelRec& received, const TAt
         return {TPunchResult::UnknownKat};
     }
 
-    TPunchResult result;
-    result.TeamStart = TQVZeiten(wk_.NullZeit, teilnDB_, katDB_).CalcStartzeit(1);
-    const TChipSatz zeiten(wk_);
-    punch.WKZeit = zeiten.GetWKZeitsc6(punch.CodeTag, punch.CodeZeit);
-    punch.Ziel = zeiten.GetWKZeitsc6(punch.CodeTag,
-                                     CutZeit(punch.CodeZeit, wk_.ChipOptions.WKCalcZeitFormat));
-    const int days = ToItsDay(punch.WKZeit, punch.opTyp, result.TeamStart, wk_.ChipOptions);
-    punch.WKZeit += days;
-    punch.Ziel += days;
-    result.WKZeit = punch.WKZeit;
+    punch.TeamStart = LegStart(1);
     ChooseLeg(punch);
+    TPunchResult result;
+    result.TeamStart = punch.TeamStart;
+    result.WKZeit = punch.WKZeit;
 
+    const bool isFinish = punch.opTyp == OpTyp::Finish && punch.CodeZeit < Zeit::Keine;
     const bool hasRow = punch.RowIdNr >= 0 && spPunchDB_.Locate(SpPunch::IdNr, punch.RowIdNr);
     const int stored = hasRow ? ZeitIn(spPunchDB_, SpPunch::WKZeit) : Zeit::Keine;
     bool isFinishWritten = false;
     if (punch.IsDeletion()) {
         if (stored == Zeit::Keine) return {};
         if (IsOfficialFinish(punch)) TakeFinishBack(stored);
-    } else if (IsOfficialFinish(punch) && FinishOfRunner() != Zeit::Keine) {
+    } else if (isFinish && IsBeforeStart(punch.WKZeit)) {
+        result.Outcome = TPunchResult::BeforeStart;
+    } else if (IsOfficialFinish(punch) && FinishOfRunner() != Zeit::Keine &&
+               !IsBeforeStart(FinishOfRunner())) {
         result.Outcome = TPunchResult::HasFinish;
     } else {
         isFinishWritten = IsOfficialFinish(punch) && WriteFinish(punch);
         if (hasRow && Apart(stored, punch.WKZeit) < Repeated && !isFinishWritten) return {};
     }
-    if (result.Outcome != TPunchResult::HasFinish) WriteRow(punch, result);
+    if (result.Outcome == TPunchResult::Ignored) WriteRow(punch, result);
+    if (isFinishWritten) result.NextZiel = TakeNextFinishBack();
 
     Describe(result);
     if (atRunner) atRunner(received, result, {teilnDB_, teilnStDB_, clubDB_, katDB_});
@@ -202,42 +213,84 @@ void TPunchIntake::Describe(TPunchResult& result) {
 
 // --- Whose it is, when a team uses a chip more than once ---
 
-bool TPunchIntake::LocateRow(const TPunch& punch, int leg, bool byChip) {
-    return LocateSpPunch(spPunchDB_, punch.RowFor(teilnDB_, leg), byChip);
+bool TPunchIntake::LocateRow(const TPunch& punch, int leg) {
+    return LocateSpPunch(spPunchDB_, punch.RowFor(teilnDB_, leg),
+                         katDB_.FieldByName(Kat::Xtra(leg)).AsBoolean());
+}
+
+// What is known of the run of the one who teilnStDB_ stands on, and the punch if it was his.
+struct TPunchIntake::TRun {
+    int IdNr, Leg, Start, Ziel;
+    TPunch Punch;
+    int Stored = Zeit::Keine; // the time of his row
+
+    // He had finished by then; while nobody knows of that, he had been there some time before.
+    bool IsOver() const {
+        const int last = Ziel < Zeit::Keine ? Ziel : Stored;
+        return last < Zeit::Keine && Punch.WKZeit >= last + AnotherLeg;
+    }
+    bool HasBegunAfter(const TRun& earlier) const {
+        if (Start >= Zeit::Keine) return earlier.IsOver();
+        if (Punch.WKZeit > Start) return true;
+        return Punch.opTyp == OpTyp::Control && Punch.WKZeit > Start - LittleSlow &&
+               earlier.IsOver();
+    }
+};
+
+TPunchIntake::TRun TPunchIntake::RunOfRunner(const TPunch& punch) {
+    const int leg = GetTeilnStLNr(teilnStDB_);
+    TRun run{Number(teilnStDB_, TeilnSt::IdNr), leg, LegStart(leg), FinishOfRunner(), punch};
+    const TChipSatz zeiten(wk_);
+    TPunch& his = run.Punch;
+    his.WKZeit = zeiten.GetWKZeitsc6(punch.CodeTag, punch.CodeZeit);
+    his.Ziel = zeiten.GetWKZeitsc6(punch.CodeTag,
+                                   CutZeit(punch.CodeZeit, wk_.ChipOptions.WKCalcZeitFormat));
+    const int days = ToItsDay(his.WKZeit, punch.opTyp, punch.TeamStart, run.Start, wk_.ChipOptions);
+    his.WKZeit += days;
+    his.Ziel += days;
+    if (LocateRow(his, leg)) {
+        his.RowIdNr = Number(spPunchDB_, SpPunch::IdNr);
+        run.Stored = ZeitIn(spPunchDB_, SpPunch::WKZeit);
+    }
+    return run;
 }
 
 // teilnStDB_ goes to the runner.
 void TPunchIntake::ChooseLeg(TPunch& punch) {
-    const auto isOfEarlierRunner = [&] {
-        const int stored = ZeitIn(spPunchDB_, SpPunch::WKZeit);
-        return stored != Zeit::Keine && Apart(stored, punch.WKZeit) >= AnotherLeg;
-    };
-    const int leg = GetTeilnStLNr(teilnStDB_);
-    const bool hasRow = LocateRow(punch, leg, katDB_.FieldByName(Kat::Xtra(leg)).AsBoolean());
-    if (hasRow) punch.RowIdNr = Number(spPunchDB_, SpPunch::IdNr);
-    if (punch.IsDeletion() || !(hasRow ? isOfEarlierRunner() : FinishOfLeg(leg) < Zeit::Keine)) {
-        return;
-    }
-
-    const QVariant chipNr = teilnStDB_.FieldByName(TeilnSt::ChipNr).Value();
     const int team = Number(teilnDB_, Teiln::IdNr);
+    const QVariant chipNr = teilnStDB_.FieldByName(TeilnSt::ChipNr).Value();
+    std::vector<int> runners; // those with the chip, by their legs
     refTeilnStDB_.SetIndexName(TeilnSt::ByStLNr);
     refTeilnStDB_.SetRange({team}, {team});
     for (const TTeilnStZeile& runner : SortTeilnstDB(refTeilnStDB_)) {
-        const int later = SplitLNr(runner.LNr).Leg;
-        if (later <= leg || chipNr.isNull() ||
-            refTeilnStDB_.Lookup(TeilnSt::IdNr, runner.IdNr, TeilnSt::ChipNr) != chipNr) {
-            continue;
-        }
-        if (!hasRow && FinishOfLeg(later) != Zeit::Keine) continue;
-        teilnStDB_.Locate(TeilnSt::IdNr, runner.IdNr);
-        const bool hasLaterRow = LocateRow(punch, later, true);
-        punch.RowIdNr = hasLaterRow ? Number(spPunchDB_, SpPunch::IdNr) : -1;
-        if (!hasRow || !hasLaterRow || !isOfEarlierRunner()) return;
+        const bool hasChip = !chipNr.isNull() && refTeilnStDB_.Lookup(TeilnSt::IdNr, runner.IdNr,
+                                                                      TeilnSt::ChipNr) == chipNr;
+        if (hasChip) runners.push_back(runner.IdNr);
     }
+
+    std::optional<TRun> chosen;
+    if (runners.empty()) chosen = RunOfRunner(punch);
+    for (const int idNr : runners) {
+        teilnStDB_.Locate(TeilnSt::IdNr, idNr);
+        const TRun run = RunOfRunner(punch);
+        if (chosen && run.Leg == chosen->Leg) continue;
+        if (chosen && (punch.CodeZeit >= Zeit::Keine || !run.HasBegunAfter(*chosen))) break;
+        chosen = run;
+    }
+    teilnStDB_.Locate(TeilnSt::IdNr, chosen->IdNr);
+    punch = chosen->Punch;
 }
 
 // --- The official finish ---
+
+int TPunchIntake::LegStart(int leg) {
+    return TQVZeiten(wk_.NullZeit, teilnDB_, katDB_).CalcStartzeit(leg);
+}
+
+bool TPunchIntake::IsBeforeStart(int ziel) {
+    const int start = LegStart(GetTeilnStLNr(teilnStDB_));
+    return start < Zeit::Keine && ziel <= start;
+}
 
 int TPunchIntake::FinishOfLeg(int leg) const {
     return ZeitIn(teilnDB_, Teiln::Ziel(leg));
@@ -268,18 +321,34 @@ void TPunchIntake::TakeFinishBack(int wkZeit) {
                       {.Ziel = Zeit::Keine, .IsHandover = isHandover});
 }
 
-TPunchResult::TXtra TPunchIntake::CheckXtraRunner() {
-    const int leg = GetTeilnStLNr(teilnStDB_);
-    if (!katDB_.FieldByName(Kat::Xtra(leg)).AsBoolean()) return TPunchResult::NoXtra;
+// Who waits for his handover may walk over the finish, and that would be his result now. Returns
+// it.
+int TPunchIntake::TakeNextFinishBack() {
+    const int runner = Number(teilnStDB_, TeilnSt::IdNr);
+    const int next = GetTeilnStLNr(teilnStDB_) + 1;
+    const QVariantList key{Number(teilnDB_, Teiln::IdNr), next};
+    if (next > MaxLegs || LegStart(next) >= Zeit::Keine || FinishOfLeg(next) > LegStart(next)) {
+        return Zeit::Keine;
+    }
+    const QString fields = Keys(SpPunch::StIdNr, SpPunch::LNr, SpPunch::opTyp);
+    const QVariant punched =
+        spPunchDB_.Lookup(fields, QVariantList(key) << OpTyp::Finish, SpPunch::WKZeit);
+    int ziel = Zeit::Keine;
+    if (!punched.isNull() && teilnStDB_.Locate(Keys(TeilnSt::StIdNr, TeilnSt::LNr), key)) {
+        ziel = FinishOfLeg(next);
+        TakeFinishBack(punched.toInt());
+        if (FinishOfLeg(next) == ziel) ziel = Zeit::Keine; // it has come from elsewhere
+    }
+    teilnStDB_.Locate(TeilnSt::IdNr, runner);
+    return ziel;
+}
+
+TXtraStand TPunchIntake::CheckXtraRunner() {
     if (!teilnStDB_.FieldByName(TeilnSt::Xtra).AsBoolean()) {
         UpdateXtraChip(teilnStDB_.FieldByName(TeilnSt::ChipNr).Value(), teilnDB_, teilnStDB_,
                        katDB_, &chipDB_, false);
-        return TPunchResult::NoXtra;
     }
-    if (FinishOfLeg(leg) <= FinishOfRunner()) return TPunchResult::XtraDoesNotCount;
-    InsertXtraLeg(teilnDB_, teilnStDB_, chipDB_, katDB_);
-    teilnStDB_.Refresh();
-    return TPunchResult::XtraCounts;
+    return CountBestRunner(teilnDB_, teilnStDB_, chipDB_, katDB_);
 }
 
 // --- The row ---

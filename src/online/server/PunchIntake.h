@@ -4,6 +4,9 @@
 //     TPunchIntake intake(*AktWK());
 //     for (const TPunchResult& result : intake.Store(punches)) …
 //
+// A punch counts only if it can be of this race (RaceDay.h) and, when a team uses a chip on several
+// legs, for the one that was under way. So it doesn't matter when and by which way it comes.
+//
 // Nothing is shown or asked, and no events are let through. After a failure the tables are opened
 // anew with the next call.
 #pragma once
@@ -12,6 +15,7 @@
 #include "chips/punches/OnlineStempelRec.h"
 #include "data/competition/QVWKDaten.h"
 #include "data/export/QVExport.h"
+#include "data/rules/XtraWertung.h"
 
 #include <optional>
 #include <span>
@@ -27,13 +31,15 @@ struct TPunchResult {
         UnknownChip,
         UnknownTeam,
         UnknownKat,
-        HasFinish, // refused
+        OtherRace,   // see Taken
+        HasFinish,   // refused, as is the next
+        BeforeStart, // a finish
         Stored,
     };
     enum TControl { Defined, NotDefined, NoneInKat };
-    enum TXtra { NoXtra, XtraCounts, XtraDoesNotCount }; // for his team, after his finish
 
     TOutcome Outcome = Ignored;
+    QDateTime Taken; // when it was punched, if it is of another race
 
     // From HasFinish on
     int WKZeit = Zeit::Keine;
@@ -44,8 +50,10 @@ struct TPunchResult {
     // When it is stored
     int IdNr = -1;             // of its row
     int altZeit = Zeit::Keine; // that the row had
+    // The next runner had this finish, though he was still waiting then; it is taken back.
+    int NextZiel = Zeit::Keine;
     TControl Control = Defined;
-    TXtra Xtra = NoXtra;
+    TXtraStand Xtra = TXtraStand::KeinXtra; // after his finish
     bool IsToForward = false;
 };
 
@@ -76,14 +84,19 @@ private:
     TPunchResult StoreOne(const TOnlineStempelRec& received, const TAtRunner& atRunner);
     bool LocateChip(int& chipNr);
     void Describe(TPunchResult& result);
-    bool LocateRow(const TPunch& punch, int leg, bool byChip);
+    struct TRun;
+    TRun RunOfRunner(const TPunch& punch);
+    bool LocateRow(const TPunch& punch, int leg);
     void ChooseLeg(TPunch& punch);
+    int LegStart(int leg);
+    bool IsBeforeStart(int ziel); // of the runner that teilnStDB_ stands on
     int FinishOfLeg(int leg) const;
     int FinishOfRunner() const;
     bool WriteFinish(const TPunch& punch);
     void TakeFinishBack(int wkZeit);
+    int TakeNextFinishBack();
     void WriteRow(const TPunch& punch, TPunchResult& result);
-    TPunchResult::TXtra CheckXtraRunner();
+    TXtraStand CheckXtraRunner();
     TPunchResult::TControl CheckControl(const TOnlineStempelRec& punch);
 
     const TQVWKDaten& wk_;

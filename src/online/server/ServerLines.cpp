@@ -2,6 +2,7 @@
 #include "data/rules/QVZeiten.h"
 #include "finish/protocol/RunnerColumns.h"
 #include "framework/basics/AllgemeinText.h"
+#include "framework/basics/MomentText.h"
 #include "online/server/QVSpMonOnlineServer.h"
 #include "online/server/SplitLines.h"
 
@@ -44,6 +45,11 @@ void TQVSpMonOnlineServerForm::WriteOutcome(const TOnlineStempelRec& punch,
         return ShowMsgLine("Laeufer nicht gefunden", punch);
     case TPunchResult::UnknownKat:
         return ShowMsgLine("Kategorie unbekannt", punch);
+    case TPunchResult::OtherRace:
+        return ShowMsgLine(MLText("Von einem anderen Tag:") + ' ' + MomentText(result.Taken),
+                           punch);
+    case TPunchResult::BeforeStart:
+        return ShowMsgLine("Diese Zielzeit liegt vor dem Start des Laeufers und zaehlt nicht.");
     case TPunchResult::HasFinish:
         return ShowMsgLine(
             "Der Wettkaempfer hat bereits eine Zielzeit. Diese wird nicht ueberschrieben.");
@@ -51,10 +57,15 @@ void TQVSpMonOnlineServerForm::WriteOutcome(const TOnlineStempelRec& punch,
         break;
     }
     if (result.altZeit != Zeit::Keine) WriteOldTime(punch, result);
-    if (result.Xtra == TPunchResult::XtraCounts) {
+    if (result.NextZiel != Zeit::Keine) {
+        ShowMsgLine(MLText("Der naechste Laeufer hatte schon vor seinem Start eine Zielzeit. Sie "
+                           "zaehlt nicht:") +
+                    ' ' + StempelText(result.NextZiel));
+    }
+    if (result.Xtra == TXtraStand::Zaehlt) {
         WriteMessage(Indent +
                      ("+++++ " + MLText("Dieser Xtra-Laeufer wird fuer die Staffel gewertet.")));
-    } else if (result.Xtra == TPunchResult::XtraDoesNotCount) {
+    } else if (result.Xtra == TXtraStand::ZaehltNicht) {
         WriteMessage(Indent + ("----- " + MLText("Dieser Xtra-Laeufer wird NICHT fuer die Staffel "
                                                  "gewertet.")));
     }

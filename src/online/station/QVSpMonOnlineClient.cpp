@@ -138,6 +138,7 @@ void TQVSpMonOnlineClientForm::TakePunches() {
             punch.ChipNr = 0;
             WritePunchLogLine(punch, "Zeiten vom Zeitgeber werden hier nicht verarbeitet!");
         } else if (PreparePunch(punch)) {
+            SetPunchDay(punch);
             waiting_.push_back(punch);
         }
     }

@@ -36,8 +36,11 @@ static TWebAnswer ReadROCPunches(const QString& text, TWebCfg& cfg, int) {
         }
         const int id = StrToIntVal(fields[0], false);
         const QDate date = punch->Zeit.date();
-        if (date < startDate || id <= lastId) continue;
-        if (cfg.ThisDayOnly && date > startDate) continue;
+        if (id <= lastId) continue;
+        if (date < startDate || (cfg.ThisDayOnly && date > startDate)) {
+            answer.OtherDays.push_back(*punch);
+            continue;
+        }
         cfg.LastId = std::max(cfg.LastId, id);
         answer.Punches.push_back(*punch);
     }

@@ -34,8 +34,11 @@ static TWebAnswer ReadSICPunches(const QString& text, TWebCfg& cfg, int) {
             continue;
         }
         const int id = StrToIntVal(fields[0], false);
-        if (punch->Zeit < cfg.Start || (id > 0 && id <= lastId)) continue;
-        if (cfg.ThisDayOnly && punch->Zeit.date() > cfg.Start.date()) continue;
+        if (id > 0 && id <= lastId) continue;
+        if (punch->Zeit < cfg.Start || (cfg.ThisDayOnly && punch->Zeit.date() > cfg.Start.date())) {
+            answer.OtherDays.push_back(*punch);
+            continue;
+        }
         cfg.LastId = std::max(cfg.LastId, id);
         answer.Punches.push_back(*punch);
     }

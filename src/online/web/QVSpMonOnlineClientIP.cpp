@@ -2,6 +2,7 @@
 #include "online/web/QVSpMonOnlineClientIP.h"
 
 #include "base/Abort.h"
+#include "data/rules/RaceDay.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "online/web/IPClientDaze.h"
 #include "online/web/IPClientROC.h"
@@ -11,6 +12,14 @@
 
 static constexpr int UsualInterval = 100 * Zeit::Sekunde;
 static const QString Section = "QVSpMonOnlineClientIPForm_OnlineWeb";
+
+// The zero time, or today for a rehearsal and where the competition has a wrong date.
+static QDateTime UsualStart() {
+    const TQVWKDaten& wk = *AktWK();
+    const QDateTime now = QDateTime::currentDateTime();
+    if (!TRaceDay(wk).IsRaceTime(now)) return WebMoment(now.date(), QTime(0, 0));
+    return WebMoment(wk.NzDatum.date(), QTime(0, 0).addSecs(wk.NullZeit / Zeit::Sekunde));
+}
 
 TQVSpMonOnlineClientIPForm::TQVSpMonOnlineClientIPForm(QWidget* owner)
     : TOLSpMonOnlineClientBaseForm(
@@ -62,12 +71,17 @@ void TQVSpMonOnlineClientIPForm::ReadSettings() {
     ShowService();
     const bool thisDayOnly = IniFile(ReportIniDateiName).ReadBool(Section, "ThisDayOnly", true);
     const IniFile ini(CfgFileName());
-    const QDateTime zero =
-        WebMoment(AktWK()->NzDatum.date(), QTime(0, 0).addSecs(AktWK()->NullZeit / Zeit::Sekunde));
     for (TServiceGroup* group : Groups()) {
         group->fld_ThisDayOnly->setChecked(thisDayOnly);
-        group->Show(group->Service.ReadCfg(ini, zero));
+        group->Show(ForThisRace(group->Service.ReadCfg(ini, UsualStart())));
     }
+}
+
+TWebCfg TQVSpMonOnlineClientIPForm::ForThisRace(TWebCfg cfg) {
+    if (TRaceDay(*AktWK()).IsOfRace(QDateTime(cfg.Start.date(), cfg.Start.time()))) return cfg;
+    cfg.Start = UsualStart();
+    cfg.LastId = 0;
+    return cfg;
 }
 
 void TQVSpMonOnlineClientIPForm::WriteSettings() {
@@ -133,14 +147,23 @@ void TQVSpMonOnlineClientIPForm::CheckWebSettings() {
             "aendern wollen?");
 }
 
+void TQVSpMonOnlineClientIPForm::TakePosition(const TWebCfg& cfg) {
+    Group().ShowPosition(ForThisRace(cfg));
+    cfg_ = Group().Cfg();
+}
+
 void TQVSpMonOnlineClientIPForm::StartWebClient() {
     ShowWebStatusMsg({}, true);
     ClearDlgFehler();
     CheckWebSettings();
-    cfg_ = Group().Cfg();
+    TWebCfg position = Group().Cfg();
+    const TWebCfg stored = Service().ReadCfg(IniFile(CfgFileName()), {});
+    if (position.Id != stored.Id && position.LastId == stored.LastId) position.LastId = 0;
+    TakePosition(position);
     written_.reset();
     isWriteFailing_ = false;
     WriteWebCfg();
+    hasAnswered_ = false;
     clock_.Clear();
     unitClocks_.assign(cfg_.DazeUnits.size(), {});
     toldUnreadable_.clear();

@@ -40,6 +40,10 @@ private:
     TServiceGroup& Group() const;
     const TWebService& Service() const { return Group().Service; }
     static QString CfgFileName();
+    // A position that is left from another race, or another event of the service, would hide the
+    // punches of this one.
+    static TWebCfg ForThisRace(TWebCfg cfg);
+    void TakePosition(const TWebCfg& cfg);
     void ShowService();
     void CheckWebSettings();
     void StartWebClient();
@@ -53,6 +57,7 @@ private:
     void Answered(int resultCode, const QString& errorText, const QString& fileName);
     void TakeAnswer(const QString& text);
     TOnlineStempelRec ToRecord(const TWebPunch& punch);
+    std::optional<TOnlineStempelRec> TakeOtherDay(const TWebPunch& punch);
     void TellUnreadable(const QStringList& parts);
     void Failed(const QString& text);
     void NoPunch(TNoPunchClock& clock, const QString& whose);
@@ -67,6 +72,9 @@ private:
     TNoPunchClock clock_;
     std::vector<TNoPunchClock> unitClocks_;
     QSet<QString> toldUnreadable_;
+    std::set<std::tuple<int, int, QDateTime>> seenOtherDays_; // code, chip and moment
+    std::map<int, bool> toldOtherDays_;                       // by code
+    bool hasAnswered_ = false;                                // in a whole cycle
 
     // Of the cycle that runs.
     bool IsWebReading = false;

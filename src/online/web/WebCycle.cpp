@@ -1,5 +1,8 @@
 // A cycle of the web client: from the requests to the punch log and the stored position.
+#include "chips/card/ControlCard.h"
+#include "data/rules/RaceDay.h"
 #include "framework/basics/AllgemeinText.h"
+#include "framework/basics/MomentText.h"
 #include "framework/basics/TextReader.h"
 #include "online/web/IPClientDaze.h"
 #include "online/web/QVSpMonOnlineClientIP.h"
@@ -25,6 +28,10 @@ QString ReadAnswerFile(const QString& fileName) {
         throw EError((MLText("Datei konnte nicht geoeffnet werden:") + ' ' + ForPeople(fileName))
                          .toStdString());
     }
+}
+
+std::tuple<int, int, QDateTime> MomentKey(const TWebPunch& punch) {
+    return {punch.CodeNr, punch.ChipNr, punch.Zeit};
 }
 
 QString RequestFailure(const TWebService& service, int resultCode, const QString& errorText) {
@@ -56,6 +63,7 @@ void TQVSpMonOnlineClientIPForm::RunCycle() {
     unit_ = anzPunches_ = 0;
     failure_.clear();
     EnableWebControls();
+    if (ForThisRace(cfg_).Start != cfg_.Start) TakePosition(cfg_); // it has run since a rehearsal
     AskNext();
 }
 
@@ -115,21 +123,50 @@ void TQVSpMonOnlineClientIPForm::TakeAnswer(const QString& text) {
     const TWebAnswer answer = Service().ReadPunches(text, next, unit_);
     TellUnreadable(answer.Unreadable);
     std::vector<TOnlineStempelRec> records;
-    for (const TWebPunch& punch : answer.Punches) records.push_back(ToRecord(punch));
+    std::vector<TWebPunch> others = answer.OtherDays;
+    const TRaceDay race(*AktWK());
+    for (const TWebPunch& punch : answer.Punches) {
+        const bool isOfRace = race.IsOfRace(QDateTime(punch.Zeit.date(), punch.Zeit.time()));
+        isOfRace ? records.push_back(ToRecord(punch)) : others.push_back(punch);
+    }
+    for (const TWebPunch& punch : others) {
+        if (const auto record = TakeOtherDay(punch)) records.push_back(*record);
+    }
     if (!StorePunches(records))
         return Failed(MLText("Nicht gespeichert, wird wiederholt:") + ' ' +
                       QString::number(records.size()) + ' ' + MLText("Stempel"));
+    for (const TWebPunch& punch : others) seenOtherDays_.insert(MomentKey(punch));
     cfg_ = std::move(next);
     anzPunches_ += static_cast<int>(records.size());
 }
 
 TOnlineStempelRec TQVSpMonOnlineClientIPForm::ToRecord(const TWebPunch& punch) {
-    const TQVWKDaten& wk = *AktWK();
-    TOnlineStempelRec record{
-        .opTyp = DefinedOrDazeOpTyp(punch.CodeNr), .CodeNr = punch.CodeNr, .ChipNr = punch.ChipNr};
-    const int zeit = TWKZeit().Init(punch.Zeit, SSMMSS, wk.NzDatum.date(), wk.NullZeit).Wert;
-    TChipSatz(wk).GetAbsStempelZeitsc6(zeit, record.CodeTag, record.CodeZeit);
-    return record;
+    return {.opTyp = DefinedOrDazeOpTyp(punch.CodeNr),
+            .CodeNr = punch.CodeNr,
+            .ChipNr = punch.ChipNr,
+            .CodeTag = WochenTag(punch.Zeit.date()),
+            .CodeZeit = TagesZeit(punch.Zeit.time())};
+}
+
+// What the first answers hold may be of any day. What is new in a later one has just been punched:
+// the race has gone on over midnight, or the date of the control's clock is wrong.
+std::optional<TOnlineStempelRec> TQVSpMonOnlineClientIPForm::TakeOtherDay(const TWebPunch& punch) {
+    if (seenOtherDays_.contains(MomentKey(punch))) return {};
+    const QDateTime punched(punch.Zeit.date(), punch.Zeit.time());
+    TOnlineStempelRec record = ToRecord(punch);
+    if (hasAnswered_ && HasJustBeen(record.CodeZeit)) {
+        const int tag = record.CodeTag;
+        SetPunchDay(record);
+        const bool isInRace = TRaceDay(*AktWK()).IsRaceTime(QDateTime::currentDateTime());
+        return isInRace || record.CodeTag != tag ? std::optional(record) : std::nullopt;
+    }
+    if (hasAnswered_) {
+        TellWrongDate(punch.CodeNr, punched);
+    } else if (!std::exchange(toldOtherDays_[punch.CodeNr], true)) {
+        WriteMsgLogLine(MLText("Stempel von einem anderen Tag zaehlen nicht:") +
+                        QString(" %1 (%2)").arg(punch.CodeNr).arg(MomentText(punched)));
+    }
+    return {};
 }
 
 // The service may send them again in every cycle.
@@ -147,6 +184,7 @@ void TQVSpMonOnlineClientIPForm::TellUnreadable(const QStringList& parts) {
 
 void TQVSpMonOnlineClientIPForm::EndCycle() {
     IsWebReading = false;
+    hasAnswered_ |= failure_.isEmpty();
     RefreshAutoTimer.start(fld_AutoInterval->Interval());
     EnableWebControls();
     if (Service().HasUnits()) DazeAdvanceStart(cfg_);

@@ -44,6 +44,9 @@ struct TWebPunch {
 
 struct TWebAnswer {
     std::vector<TWebPunch> Punches;
+    // New ones that weren't asked for: those of a test, or of a clock with a wrong date. They come
+    // again with every answer.
+    std::vector<TWebPunch> OtherDays;
     QStringList Unreadable; // what was skipped, as the log names it
 };
 

@@ -22,8 +22,9 @@ TRaceZeit TDisplayStandings::ZeitAtPoint(const TRaceTeam& team) const {
     const TRaceZeit& gesamt = team.Leg(aktLNr).Gesamt;
     if (Point == FinishPoint && gesamt != TRaceZeit()) return gesamt;
     // By its code, also at the finish: only what time taking has sent stands in for a total.
-    const auto punch = std::ranges::find_if(team.Punches, [this](const TRacePunch& each) {
-        return each.LNr == aktLNr && each.CodeNr == codeNr_;
+    const auto punch = std::ranges::find_if(team.Punches, [&](const TRacePunch& each) {
+        return each.LNr == aktLNr && each.CodeNr == codeNr_ &&
+               (Point != FinishPoint || !team.IsBeforeRun(each));
     });
     return {punch == team.Punches.end() ? Zeit::Keine : Kat.KatZeit(punch->WKZeit, Restart)};
 }

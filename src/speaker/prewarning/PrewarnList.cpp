@@ -37,7 +37,7 @@ std::vector<TRacePunch> RecordedFinishPunches(const TRaceKat& kat, const TRaceTe
     if (!own) return {};
     std::map<const TRaceRunner*, TRacePunch> stored;
     for (const TRacePunch& punch : team.Punches) {
-        if (punch.LNr != lNr || !punch.IsAt(ZielCodeNr)) continue;
+        if (punch.LNr != lNr || !punch.IsAt(ZielCodeNr) || team.IsBeforeRun(punch)) continue;
         // A punch of an unknown chip is that of the leg's own runner.
         const TRaceRunner* const runner = MatchRunner(kat, team, punch);
         TRacePunch& his = stored[runner ? runner : own];
@@ -65,7 +65,8 @@ std::vector<TRacePunch> RecordedFinishPunches(const TRaceKat& kat, const TRaceTe
 std::vector<TRacePunch> PunchesAt(const TRaceKat& kat, const TRaceTeam& team, int codeNr) {
     std::vector<TRacePunch> punches;
     for (const TRacePunch& punch : team.Punches) {
-        if (punch.IsAt(codeNr) && punch.WKZeit < Zeit::Keine) punches.push_back(punch);
+        if (!punch.IsAt(codeNr) || punch.WKZeit >= Zeit::Keine) continue;
+        if (codeNr != ZielCodeNr || !team.IsBeforeRun(punch)) punches.push_back(punch);
     }
     for (int lNr = 1; codeNr == ZielCodeNr && lNr <= kat.AnzL; ++lNr) {
         std::ranges::copy(RecordedFinishPunches(kat, team, lNr), std::back_inserter(punches));

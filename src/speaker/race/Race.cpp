@@ -38,7 +38,36 @@ const TRaceRunner* TRaceTeam::RunnerById(int idNr) const {
     return FindBy(Runners, &TRaceRunner::IdNr, idNr);
 }
 
+// When the leg has begun, as far as anything tells: its start, the finish of the runner before, its
+// mass start, or a control that its own runner has punched.
+int TRaceTeam::Begin(int lNr) const {
+    int begin = Leg(lNr).Start;
+    if (lNr <= 1 || begin < Zeit::Keine) return begin;
+    if (const TRacePunch* const handover = FinishPunch(lNr - 1)) return handover->WKZeit;
+    begin = Leg(lNr).MassStart;
+    for (const TRacePunch& punch : Punches) {
+        if (punch.LNr == lNr && punch.opTyp == OpTyp::Control) {
+            begin = std::min(begin, punch.WKZeit);
+        }
+    }
+    return begin;
+}
+
+bool TRaceTeam::IsBeforeRun(const TRacePunch& finish) const {
+    return finish.LNr > 1 && finish.WKZeit <= Begin(finish.LNr);
+}
+
+const TRacePunch* TRaceTeam::FinishPunch(int lNr) const {
+    const TRacePunch* first = nullptr;
+    for (const TRacePunch& punch : Punches) {
+        if (punch.LNr != lNr || !punch.IsAt(ZielCodeNr) || punch.WKZeit >= Zeit::Keine) continue;
+        if ((!first || punch.WKZeit < first->WKZeit) && !IsBeforeRun(punch)) first = &punch;
+    }
+    return first;
+}
+
 const TRacePunch* TRaceTeam::Punch(int lNr, int codeNr, int preferredChipNr) const {
+    if (codeNr == ZielCodeNr) return FinishPunch(lNr);
     const TRacePunch* first = nullptr;
     for (const TRacePunch& punch : Punches) {
         if (punch.LNr != lNr || !punch.IsAt(codeNr)) continue;

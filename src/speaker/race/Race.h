@@ -56,6 +56,7 @@ struct TRaceRunner {
 struct TRaceLeg {
     int Start = Zeit::Keine;
     int Ziel = Zeit::Keine;
+    int MassStart = Zeit::Keine; // of the leg: who still waits starts then
     TRaceZeit Einzel, Gesamt;
     bool ImNotstart = false;   // this leg started in its mass start
     bool UsedNotstart = false; // this one or one before did, as far as the total tells
@@ -82,10 +83,18 @@ struct TRaceTeam : TTeamInfo {
     const TRaceLeg& Leg(int lNr) const; // without times where the class has no such leg
     const TRaceRunner* Runner(int lNr) const;
     const TRaceRunner* RunnerById(int idNr) const;
-    // The first one of the leg there; with a chip, the first one of that chip if there is any.
+    // The first one of the leg there; with a chip, the first one of that chip if there is any. At
+    // ZielCodeNr it is FinishPunch.
     const TRacePunch* Punch(int lNr, int codeNr, int preferredChipNr = 0) const;
+    // The earliest finish of the leg, whichever of its runners it is.
+    const TRacePunch* FinishPunch(int lNr) const;
+    // Who waits for the handover may walk over the finish.
+    bool IsBeforeRun(const TRacePunch& finish) const;
     // The total; being out of competition goes before any result code.
     TRaceZeit GesamtOrAK(int lNr) const;
+
+private:
+    int Begin(int lNr) const;
 };
 
 // From where on a class's clock shows the time of a restart's leader.

@@ -158,6 +158,7 @@ void TRaceTables::ReadTeams(TRace& race, const TRaceScope& scope) {
         std::ranges::transform(TeamExtraFields, team.Extra.begin(), value);
         for (int lNr = 1; lNr <= kat->AnzL; ++lNr) {
             TRaceLeg& leg = team.Legs.emplace_back(ReadLeg(zeiten, lNr, scope.Format));
+            leg.MassStart = ZeitOf(katDB_.FieldByName(Kat::NotStartZ1(lNr)).Value());
             leg.AtRestart =
                 kat->Legs[lNr - 1].IsRestart &&
                 value(Teiln::Start(lNr)) == katDB_.FieldByName(Kat::RestartZ(lNr)).Value();

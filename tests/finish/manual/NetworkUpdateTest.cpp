@@ -16,9 +16,10 @@ protected:
         Wk.Daten().CheckNotfallFinishLogDB(-1, Log);
     }
 
-    void Take(int zeit, const TLogAssignment& who) {
+    void Take(int zeit, const TLogAssignment& who, const QDateTime& lesezeit = {}) {
         Log.Open();
         Log.Append();
+        Log.FieldByName("ChipLesezeit").SetValue(lesezeit);
         TLogRow row{who};
         row.Zeit = zeit;
         row.Put(Log);
@@ -114,6 +115,25 @@ TEST_F(NetworkUpdate, OnlyTheSelectedComeAndInTheOrderOfTheirTaking) {
     AnswerNextBox("OK");
     Click(Window->btn_Start);
     EXPECT_THAT(ShownBoxes(), ElementsAre("Keine Zeiten aus der Log-Datei ausgewaehlt"));
+}
+
+TEST_F(NetworkUpdate, TimesOfAnotherEventAreNotChosenAndReplaceNothing) {
+    const QDateTime lastYear(QDate(2023, 10, 3), QTime(22, 59, 30));
+    Wk.Set("Teiln", 1, {{"Ziel1", RaceTime("30")}});
+    Take(RaceTime("58"), {.StartNr = 1, .LNr = 1}, lastYear);
+    Take(RaceTime("59"), {.ChipNr = 503}, lastYear);
+    Take(RaceTime("31"), {.StartNr = 2, .LNr = 1}, QDateTime::currentDateTime());
+    OpenWindow();
+    EXPECT_EQ(Window->fld_Anz->Caption(), "1/3");
+    EXPECT_TRUE(Window->stf_Hint->Caption().contains("22:59:30"));
+    Picture(Window, "NetworkUpdateOtherDay");
+    Import();
+    EXPECT_EQ(Legs(1, 1) + ' ' + Legs(2, 1), "30 31");
+
+    Click(Window->btn_Alles);
+    EXPECT_THAT(Import(), testing::IsSupersetOf({"Eingefuegt: 1", "Gefunden: 1"}));
+    EXPECT_EQ(Legs(1, 1) + ' ' + Legs(2, 1), "30 31");
+    EXPECT_EQ(Stored(), "2/1 503 f0, -1/-1 503 f4");
 }
 
 TEST_F(NetworkUpdate, AFailedRunSaysSoAndCanBeRepeated) {

@@ -97,6 +97,15 @@ TEST_F(SIBackup, CardsAreListedAndInserted) {
     EXPECT_THAT(logs.entryList({"*_ChipLog.*"}), ElementsAre());
 }
 
+// Whenever this runs, it is more than half a day after the race.
+TEST_F(SIBackup, ACard5OfTheDayBeforeKeepsItsHalfDay) {
+    Wk.Set("TeilnSt", 1, {{"ChipNr", 4711}});
+    Station.StoreCard(SimCard("4711 31=10:21 32=10:22 33=10:23 finish=10:53"));
+    Read();
+    Click(Window->btn_Start);
+    EXPECT_EQ(Legs(A, 1), "53");
+}
+
 TEST_F(SIBackup, CardsOfAnErasedMemoryAreNotDroppedUnasked) {
     Station.StoreCard(Card("11 31 32 33 @30"));
     Read();
@@ -249,8 +258,9 @@ TEST_F(DazeBackup, OnlyReadersOfDazetagsAreRead) {
 
 class LogFiles : public Recovery {
 protected:
-    void Log(TKarteiTable& log, const QString& text, int idNr) {
+    void Log(TKarteiTable& log, const QString& text, int idNr, int daysAgo = 0) {
         TChipSatz card = ToChipSatz(Wk.Daten(), Card(text));
+        card.LeseZeit = card.LeseZeit.addDays(-daysAgo);
         card.IdNr = idNr;
         log.Open();
         card.WriteToDB(log, true);
@@ -296,6 +306,24 @@ TEST_F(LogFiles, TheChipLogAndTheEmergencyLogComeBack) {
     EXPECT_EQ(Window->fld_Anz->Caption(), "1/1");
     EXPECT_THAT(Import(), Contains("Beachten Sie:"));
     EXPECT_EQ(Legs(A, 3), "30 60 90");
+}
+
+TEST_F(LogFiles, CardsOfAnotherEventAreNotChosenAndReplaceNothing) {
+    Wk.Set("Teiln", B, {{"Ziel1", RaceTime("32")}});
+    TKarteiTable log;
+    Wk.Daten().CheckNotfallChipLogDB(0, log);
+    Log(log, "21 31 32 33 @58", LogIdNr::Notfall, 30);
+    Log(log, "12 31 42 33 @60", 1, 30); // 1 was another runner then
+    Log(log, "11 31 32 33 @30", LogIdNr::Notfall);
+    Window = Open<TQVZielLogDateienForm>();
+    Click(Window->miOpenNotfallDatei);
+    EXPECT_EQ(Window->fld_Anz->Caption(), "1/3");
+    Import();
+    EXPECT_EQ(Legs(A, 1) + ' ' + Legs(B, 1), "30 32");
+
+    Click(Window->btn_Alles);
+    EXPECT_THAT(Import().filter("Von einem anderen Tag").size(), 1);
+    EXPECT_EQ(Legs(A, 2) + ", " + Legs(B, 1), "30 60, 32");
 }
 
 TEST_F(LogFiles, AnotherFileMustBeAChipLogOfAnyVersion) {

@@ -188,6 +188,72 @@ TEST_F(FinishLogRules, PunchesFindTheirTimes) {
     EXPECT_EQ(Times(), "- 30 41");
 }
 
+TEST_F(FinishLogRules, ATestOfYesterdayIsNobodysTimeToday) {
+    const QDateTime yesterday = QDateTime::currentDateTime().addDays(-1);
+    for (const int minutes : {28, 29}) Log.AppendFinishLog({minutes * Min, 0, -1, -1, yesterday});
+    Log.AppendFinishLog({31 * Min, 0, 3, 1, yesterday});
+    Wk.Set("Teiln", 3, {{"Ziel1", Zeit::Keine}});
+    for (const int minutes : {30, 31}) {
+        Take(minutes);
+        Punch(minutes == 30 ? 21 : 31, minutes);
+    }
+    EXPECT_EQ(Rows(), "28, 29, 31 3/1, 30 2/1 @30, 31 3/1 @31");
+    EXPECT_EQ(Times(), "- 30 31");
+    EXPECT_TRUE(Log.FehlerText(*Log.Row(1)).contains(yesterday.toString("HH:mm:ss")));
+    EXPECT_EQ(Log.FehlerText(*Log.Row(4)), "");
+}
+
+TEST_F(FinishLogRules, ATimeBelongsToAPunchOnlyWithinMinutesOfIt) {
+    const QDateTime anHourAgo = QDateTime::currentDateTime().addSecs(-3600);
+    Log.AppendFinishLog({-30 * Min, 0, -1, -1, anHourAgo}); // a test before the race
+    Take(30);
+    Punch(11, 31);
+    Punch(21, 32); // the beam has missed him
+    EXPECT_EQ(Rows(), "-30, 30 1/1 @31, - 2/1 @32");
+}
+
+TEST_F(FinishLogRules, TheClocksOfTimesAndPunchesMayDifferByHours) {
+    std::vector<int> told;
+    Log.OnClockDifference = [&](int ahead) { told.push_back(ahead / Min); };
+    const auto pair = [&](int minutes, int chipNr, int ahead, int arrival = 0) {
+        const QDateTime then = QDateTime::currentDateTime().addSecs(arrival);
+        Log.AppendFinishLog({minutes * Min, 0, -1, -1, then});
+        Log.MergeChipPunch({chipNr, 10, 0, (600 + minutes + ahead) * Min, false, then});
+    };
+    pair(30, 11, 60);
+    pair(31, 21, 60);
+    EXPECT_EQ(told, std::vector{60});
+    // Its punches are fetched from the station later: their clock tells the pairs.
+    const QDateTime before = QDateTime::currentDateTime().addSecs(-3600);
+    for (const int minutes : {40, 50}) Log.AppendFinishLog({minutes * Min, 0, -1, -1, before});
+    Punch(31, 50 + 60);
+    EXPECT_EQ(Rows(), "30 1/1 @90, 31 2/1 @91, 40, 50 3/1 @110");
+    pair(60, 12, 0); // the clock has been set
+    EXPECT_EQ(Times("Ziel2"), "60 - -");
+    EXPECT_EQ(told, (std::vector{60, 0}));
+}
+
+TEST_F(FinishLogRules, WhoWaitsForHisHandoverHasNoFinishYet) {
+    std::vector<int> taken;
+    Log.OnFinishTaken = [&](int chipNr) { taken.push_back(chipNr); };
+    Take(20);
+    Punch(13, 20); // he walks over the line
+    Take(30, 1, 1);
+    Take(60, 1, 2);
+    EXPECT_EQ(Rows(), "20 1/3 @20 !2, 30 1/1, 60 1/2");
+    EXPECT_EQ(Times("Ziel3"), "- - -");
+    EXPECT_EQ(taken, std::vector{13});
+    Take(90);
+    Punch(13, 90);
+    EXPECT_EQ(Times("Ziel3"), "90 - -");
+
+    // The handover was typed wrongly, and is corrected.
+    const int late = Take(95, 1, 2);
+    EXPECT_EQ(Times("Ziel3"), "- - -");
+    Log.CancelAssignment(late);
+    EXPECT_EQ(Times("Ziel2") + ", " + Times("Ziel3"), "60 - -, 90 - -");
+}
+
 TEST_F(FinishLogRules, OneChipOnTwoLegs) {
     Wk.Set("TeilnSt", 3, {{"ChipNr", 11}});
     Take(30);
@@ -279,9 +345,11 @@ TEST_F(FinishLogRules, EmergencyLogWorksWithoutTheCompetition) {
     Log.AppendFinishLog({1 * Min, 0, -1, -1, QDate(2024, 5, 11).startOfDay()});
     Punch(99, 1);
     Take(30, 1, 1);
-    EXPECT_TRUE(Log.HasFormerTimes());
+    EXPECT_EQ(Log.FormerTimes().Count, 1);
     Log.DeleteFormerTimes();
-    EXPECT_FALSE(Log.HasFormerTimes());
+    Log.Reload();
+    EXPECT_EQ(Log.FormerTimes().Count, 0);
+    EXPECT_TRUE(Log.Delete(2));
 
     Log.Close();
     GetDefaultSession().DropConnections();

@@ -1,9 +1,11 @@
 #include "finish/timing/log/FinishLog.h"
 
 #include "data/rules/LegResult.h"
+#include "data/rules/RaceDay.h"
 #include "data/rules/Strecken.h"
 #include "data/rules/TableChanges.h"
 #include "data/rules/XtraLNr.h"
+#include "framework/basics/MomentText.h"
 #include "framework/basics/ZNML.h"
 #include "framework/controls/forms/Guard.h"
 #include "framework/tabledb/DBTables.h"
@@ -135,7 +137,7 @@ std::optional<bool> TFinishLog::HasTeam(int startNr) {
 bool TFinishLog::HasTime(int startNr, int lNr) const {
     return std::any_of(rows_.begin(), rows_.end(), [&](const auto& entry) {
         const TLogRow& row = entry.second;
-        return row.StartNr == startNr && row.LNr == lNr && row.HasZeit();
+        return row.StartNr == startNr && row.LNr == lNr && row.HasZeit() && IsOfRace(row);
     });
 }
 
@@ -154,7 +156,14 @@ bool TFinishLog::IsSendable(const TLogRow& row) const {
     return row.HasZeit() && row.FCode == LogFehler::None && MatchesLegFinish(row);
 }
 
+bool TFinishLog::IsOfRace(const TLogRow& row) const {
+    return TRaceDay(wk_).IsOfRace(row.Lesezeit);
+}
+
 QString TFinishLog::FehlerText(const TLogRow& row) const {
+    if (!IsOfRace(row)) {
+        return "*** " + MLText("Von einem anderen Tag:") + ' ' + MomentText(row.Lesezeit);
+    }
     const TLogTeam* const team = Teams.Find(row.StartNr);
     if (row.FCode == LogFehler::None && team && SplitLNr(row.LNr).Leg > 1 &&
         team->LegOf(row.LNr).Start == Zeit::Keine) {
@@ -239,32 +248,29 @@ QString TFinishLog::FileName() const {
     return WithSlash(logDB_.DatabaseName()) + logDB_.TableName() + ".DAT";
 }
 
-// A row of a punch alone has no date.
-bool TFinishLog::IsFormerTime() const {
-    const QDateTime taken = logDB_.FieldByName(FinishLog::ChipLesezeit).AsDateTime();
-    return taken.isValid() && taken.date() < wk_.NzDatum.date();
+TFinishLog::TFormerTimes TFinishLog::FormerTimes() const {
+    TFormerTimes former;
+    for (const auto& [idNr, row] : rows_) {
+        if (IsOfRace(row)) continue;
+        if (former.Count++ == 0) former.First = row.Lesezeit;
+        former.Last = row.Lesezeit;
+    }
+    return former;
 }
 
-bool TFinishLog::HasFormerTimes() {
-    bool isFormer = false;
-    WithLog([&] {
-        logDB_.First();
-        while (!logDB_.Eof() && logDB_.FieldByName(FinishLog::ChipLesezeit).IsNull()) logDB_.Next();
-        isFormer = !logDB_.Eof() && IsFormerTime();
-    });
-    return isFormer;
-}
-
-// Up to the last former time before the first newer one, with the punches between them.
+// A punch alone used to have no date.
 void TFinishLog::DeleteFormerTimes() {
-    InTransaction([this] {
-        int last = 0;
-        for (logDB_.First(); !logDB_.Eof(); logDB_.Next()) {
-            if (logDB_.FieldByName(FinishLog::ChipLesezeit).IsNull()) continue;
-            if (!IsFormerTime()) break;
-            last = logDB_.FieldByName(FinishLog::IdNr).AsInteger();
+    std::vector<int> former, undated;
+    for (const auto& [idNr, row] : rows_) {
+        if (!row.Lesezeit.isValid()) undated.push_back(idNr);
+        if (IsOfRace(row)) continue;
+        former.insert(former.end(), undated.begin(), undated.end());
+        former.push_back(idNr);
+        undated.clear();
+    }
+    InTransaction([&] {
+        for (const int idNr : former) {
+            if (logDB_.Locate(FinishLog::IdNr, idNr)) logDB_.Delete();
         }
-        const TField& idNr = logDB_.FieldByName(FinishLog::IdNr);
-        for (logDB_.First(); !logDB_.IsEmpty() && idNr.AsInteger() <= last;) logDB_.Delete();
     });
 }

@@ -11,7 +11,9 @@
 // - A correction is stored with the finishes it changes, whole or not at all. In the emergency mode
 //   it is stored also when the teams can't be reached.
 // - No result code is ever changed, and of several rows of a runner the one applied last counts.
-//   When that one goes to somebody else, the newest of the others does.
+//   When that one goes to somebody else, the newest of the others does. A time before his start is
+//   no finish, whichever of the two becomes known first.
+// - Rows of another race (RaceDay.h) stay as they are, and nothing is made of them.
 // - Nothing is shown or asked, and no events are let through. After a failure the tables are opened
 //   anew with the next call.
 //
@@ -38,6 +40,7 @@ struct TFinishPunch {
     int CodeTag = -1;
     int CodeZeit = Zeit::Keine; // time of day
     bool IsDazetag = false;     // ChipNr may be a runner's Num2
+    QDateTime Lesezeit = QDateTime::currentDateTime();
 };
 
 class TFinishLog {
@@ -53,6 +56,9 @@ public:
     // his finish, though he may get another one with it; a row is its runner's finish again.
     TEvent<int /*chipNr*/> OnFinishTaken;
     TEvent<int /*idNr*/> OnCountsAgain;
+    // The clock of the finish punches is that far ahead of the one that takes the times. It is
+    // allowed for, and told when it is found and when it changes; 0 when they agree again.
+    TEvent<int /*zeit*/> OnClockDifference;
 
     // --- Reading ---
 
@@ -70,6 +76,7 @@ public:
     bool MatchesLegFinish(const TLogRow& row) const;
     bool IsSendable(const TLogRow& row) const;
     QString FehlerText(const TLogRow& row) const;
+    bool IsOfRace(const TLogRow& row) const;
 
     // --- New times and punches ---
 
@@ -81,7 +88,7 @@ public:
     };
     TStored AppendFinishLog(const TTakenTime& time);
     // The punch goes to the row of its runner, else to the oldest time behind the last assigned
-    // row, else into a row of its own.
+    // row that was taken within a few minutes of it, else into a row of its own.
     TStored MergeChipPunch(const TFinishPunch& punch);
 
     // --- Corrections. False, and nothing has changed, when a row is gone or doesn't allow it ---
@@ -103,9 +110,13 @@ public:
     void StartNotfallModus();
     bool IsNotfallModus() const { return isNotfall_; }
     QString FileName() const;
-    // The first rows are from before the day of the competition.
-    bool HasFormerTimes();
-    void DeleteFormerTimes();
+    // The times of other races.
+    struct TFormerTimes {
+        int Count = 0;
+        QDateTime First, Last;
+    };
+    TFormerTimes FormerTimes() const;
+    void DeleteFormerTimes(); // with the punches between them
 
 private:
     struct TChange {
@@ -114,6 +125,7 @@ private:
         bool IsChosen = false;
         bool CountsAgain = false;
         bool TookFinish = false; // of the runner before
+        bool IsRecheck = false;  // only his start is another one
     };
     using TChanges = std::vector<TChange>;
 
@@ -127,11 +139,11 @@ private:
     void Remember(const TLogRow& row);
     void CatchUp();
     TStored ApplyNewRow(const TLogRow& row);
-    bool IsFormerTime() const;
 
     // FinishLogCorrections.cpp
     bool Change(const std::function<TChanges()>& plan);
     void ChangeResults(TChanges& changes);
+    void Recheck(TChange& change);
     std::optional<TLogRow> FindOtherTime(const TLogRow& former, const TChanges& changes);
     void RecheckTeamRows(int startNr) noexcept;
     bool IsFoundByChip(const TLogRow& row) noexcept;
@@ -139,10 +151,14 @@ private:
     // FinishLogPunches.cpp
     std::optional<int> FindRowOfPunch(const TFinishPunch& punch,
                                       const std::optional<TChipOwners>& owners, int& lNr) const;
-    std::optional<TLogRow> FindFreeTime();
+    int ClockDifference(const TLogRow& row) const;
+    std::optional<int> UsualClockDifference() const;
+    std::optional<TLogRow> FindFreeTime(const TFinishPunch& punch);
 
     TQVWKDaten& wk_;
     TKarteiTable logDB_;
     std::map<int, TLogRow> rows_;
     bool isNotfall_ = false;
+    bool isRechecking_ = false;
+    int toldDifference_ = 0;
 };

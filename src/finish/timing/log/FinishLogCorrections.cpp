@@ -1,7 +1,10 @@
 // How rows change, and the teams' finishes with them.
 #include "data/rules/TableChanges.h"
+#include "data/rules/XtraLNr.h"
 #include "finish/timing/log/FinishLog.h"
 #include "framework/controls/forms/Guard.h"
+
+#include <QScopedValueRollback>
 
 #include <set>
 
@@ -18,7 +21,12 @@ void TFinishLog::ChangeResults(TChanges& changes) {
         if (change.TookFinish) cleared.push_back(before);
     }
     for (TChange& change : changes) {
-        if (change.After) Teams.ApplyLegResult(*change.After, change.IsChosen);
+        if (change.IsRecheck) {
+            Recheck(change);
+            if (change.TookFinish) cleared.push_back(change.Before);
+        } else if (change.After) {
+            Teams.ApplyLegResult(*change.After, change.IsChosen);
+        }
     }
     for (const TLogRow& former : cleared) {
         const std::optional<TLogRow> other = FindOtherTime(former, changes);
@@ -30,11 +38,26 @@ void TFinishLog::ChangeResults(TChanges& changes) {
     }
 }
 
+// Who waited for his handover may have crossed the line before it, and a time that was too early
+// may be none any more when the runner before has got his right finish.
+void TFinishLog::Recheck(TChange& change) {
+    TLogRow& row = *change.After;
+    Teams.Read(row.StartNr);
+    row.FCode = Teams.Check(row);
+    if (row.FCode == LogFehler::BeforeStart) {
+        change.TookFinish = Teams.ClearLegResult(row);
+    } else if (row.FCode == LogFehler::None && LegFinish(row) == Zeit::Keine) {
+        row.ChipCnt &= ~LogFlag::Sent;
+        Teams.ApplyLegResult(row, true);
+        change.CountsAgain = true;
+    }
+}
+
 // The newest other time of a runner who has lost his finish, and got no new one.
 std::optional<TLogRow> TFinishLog::FindOtherTime(const TLogRow& former, const TChanges& changes) {
     const auto isHis = [&](const TLogRow& row) {
         return row.StartNr == former.StartNr && row.LNr == former.LNr && row.HasZeit() &&
-               row.FCode == LogFehler::None;
+               row.FCode == LogFehler::None && IsOfRace(row);
     };
     Teams.Read(former.StartNr);
     if (LegFinish(former) != Zeit::Keine) return {};
@@ -117,29 +140,29 @@ bool TFinishLog::IsFoundByChip(const TLogRow& row) noexcept {
     return owners && owners->StartNr == row.StartNr && owners->LNrs.front() == row.LNr;
 }
 
-// A new finish is another start for the next leg. No finish is written here.
+// A new finish is another start for the next leg, and so on.
 void TFinishLog::RecheckTeamRows(int startNr) noexcept {
-    if (startNr <= 0 || !TryTeams([&] { Teams.Read(startNr); })) return;
+    if (startNr <= 0 || isRechecking_) return;
+    const QScopedValueRollback rechecking(isRechecking_, true);
+    std::multimap<int, int> rows; // leg → IdNr
+    for (const auto& [idNr, row] : rows_) {
+        if (row.StartNr == startNr) rows.emplace(SplitLNr(row.LNr).Leg, idNr);
+    }
     const auto isOutdated = [&](const TLogRow& row) {
         return row.StartNr == startNr && row.HasZeit() && row.FCode != LogFehler::XtraOpen &&
-               row.FCode != Teams.Check(row);
+               row.FCode != Teams.Check(row) && IsOfRace(row);
     };
-    std::vector<TLogRow> rows;
-    for (const auto& [idNr, row] : rows_) {
-        if (row.StartNr == startNr) rows.push_back(row);
-    }
-    for (const TLogRow& row : rows) {
-        Remember(row);
-        if (!isOutdated(row)) continue;
+    for (const auto& [leg, idNr] : rows) {
+        if (!TryTeams([&] { Teams.Read(startNr); })) return;
+        if (!Row(idNr)) continue;
+        Remember(TLogRow(*Row(idNr)));
+        if (!isOutdated(*Row(idNr))) continue;
         TryChanges(logDB_, [&] {
-            std::optional<TLogRow> stored;
-            InTransaction([&] {
-                stored = ReadRow(row.IdNr);
-                if (!stored || !isOutdated(*stored)) return;
-                stored->FCode = Teams.Check(*stored);
-                WriteRow(*stored);
+            Change([&]() -> TChanges {
+                const std::optional<TLogRow> stored = ReadRow(idNr);
+                if (!stored || !isOutdated(*stored)) return {};
+                return {{.Before = *stored, .After = stored, .IsRecheck = true}};
             });
-            if (stored) Remember(*stored);
         });
     }
 }

@@ -20,6 +20,7 @@ TLogRow TLogRow::Of(const TDataSet& finishLogDB) {
     row.CodeNr = number(FinishLog::CodeNr).value_or(-1);
     row.ChipStempel = number(FinishLog::ChipStempel).value_or(Zeit::Keine);
     row.ChipStempelTag = number(FinishLog::ChipStempelTag);
+    row.Lesezeit = finishLogDB.FieldByName(FinishLog::ChipLesezeit).AsDateTime();
     return row;
 }
 

@@ -54,10 +54,12 @@ struct TLogRow : TLogAssignment {
     int ZTyp = LogTyp::Ziel;
     int ChipCnt = 0;
     int FCode = LogFehler::Unchecked;
+    QDateTime Lesezeit = {}; // when it came to a PC; rows of older versions may have none
 
     bool HasZeit() const { return Zeit < Zeit::Keine; }
     TLogAssignment& Assignment() { return *this; }
 
     static TLogRow Of(const TDataSet& finishLogDB); // its active record
-    void Put(TDataSet& finishLogDB) const;          // into the record being edited; all but IdNr
+    // Into the record being edited; all but IdNr and Lesezeit.
+    void Put(TDataSet& finishLogDB) const;
 };

@@ -4,6 +4,7 @@
 #include "base/Abort.h"
 #include "chips/daze/DazeTreiber.h"
 #include "framework/basics/AllgemeinText.h"
+#include "framework/basics/MomentText.h"
 #include "framework/basics/ZNML.h"
 #include "framework/controls/forms/FormSteps.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
@@ -240,10 +241,15 @@ void TQVZielZeitnahmeBaseForm::StartNotfallModus() {
     // Until that is settled no punch may be paired with a time of another day.
     const auto refresh = qScopeGuard([this] { Guarded([this] { RefreshData(); }); });
     const QScopedValueRollback holds(isFilled_, false);
-    if (log_.HasFormerTimes() &&
-        FrageJaNein(this, "Notfall-Modus Logdatei",
-                    "In der Notfall-Logdatei sind noch Zeiten von frueheren Wettkaempfen "
-                    "gespeichert.\\\\nSollen diese geloescht werden?")) {
+    log_.Reload();
+    const TFinishLog::TFormerTimes former = log_.FormerTimes();
+    if (former.Count > 0 &&
+        FrageNein(this, "Notfall-Modus Logdatei",
+                  MLText("In der Notfall-Logdatei sind noch Zeiten von frueheren Wettkaempfen "
+                         "gespeichert.\\\\nSollen diese geloescht werden?") +
+                      QString("\n\n%1: %2 - %3")
+                          .arg(former.Count)
+                          .arg(MomentText(former.First), MomentText(former.Last)))) {
         const TWaitCursor wait;
         log_.DeleteFormerTimes();
     }

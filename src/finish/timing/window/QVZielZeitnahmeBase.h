@@ -37,6 +37,7 @@ public:
     TZNButton *btn_StopCS, *btn_StartCS;
     TZNTextPanel *fld_AnzStempel, *fld_AnzZeiten;
     TStationPanel* SIPanel;
+    TZNLabel* lbl_ClockDifference; // shown when the clocks of punches and times differ
     TZNMenuPanel* NotfallPanel;
     TZNLabel *lbl_NotfallModus, *fld_NotfallLogDateiName;
     TZNTextPanel* fld_AnzNotfallZeiten;

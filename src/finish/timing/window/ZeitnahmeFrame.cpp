@@ -158,6 +158,9 @@ void TQVZielZeitnahmeBaseForm::BuildStatusPanel() {
     SIPanel = new TStationPanel;
     MakeBar(SIPanel);
     TopPanel->Items->addWidget(SIPanel);
+    lbl_ClockDifference = AddControl<TZNLabel>(TopPanel, "lbl_ClockDifference");
+    lbl_ClockDifference->setToolTip("Das wird bei der Zuordnung der Stempel beruecksichtigt.");
+    lbl_ClockDifference->hide();
     TopPanel->Items->addStretch(1);
 
     ZnLED = Named("ZnLED", new TZNCSLed(WorkStatusLine));

@@ -22,6 +22,14 @@ void TQVZielZeitnahmeBaseForm::ConnectLogGrid() {
     log_.OnFinishTaken = [this](int chipNr) { SendDeleteExt(chipNr); };
     log_.OnCountsAgain = [this](int idNr) { PostCall(this, [this, idNr] { SendZeitExt(idNr); }); };
 
+    log_.OnClockDifference = [this](int ahead) {
+        const bool isAhead = ahead > 0;
+        lbl_ClockDifference->setText(
+            MLText(isAhead ? "Uhr der Zielstation geht vor:" : "Uhr der Zielstation geht nach:") +
+            ' ' + TWKZeit().Init(std::abs(ahead)).RptText());
+        lbl_ClockDifference->setVisible(ahead != 0);
+    };
+
     tvFinishLog->OnDrawCell = [this](QPainter&, TGridCell& cell) { DrawLogCell(cell); };
     tvFinishLog->OnEditValueChanged = [this](TZNGridColumn&) { SetGeaendert(true); };
     tvFinishLog->OnFocusedRecordChanged = [this] {
