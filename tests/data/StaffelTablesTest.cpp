@@ -148,8 +148,11 @@ TEST_F(StaffelTables, AllTeamsGoWithTheirRaceButNotWithTodaysTimes) {
     const QDateTime now = QDateTime::currentDateTime();
     wk.Set("FinishLog", 1, {{"ChipLesezeit", now.addYears(-1)}});
     wk.Set("FinishLog", 2, {{"ChipLesezeit", now}});
-    wk.Set("FinishLog", 3, {{"ChipStempelTag", now.date().dayOfWeek() % 7}}); // punches alone
-    wk.Set("FinishLog", 4, {{"ChipStempelTag", (now.date().dayOfWeek() + 1) % 7}});
+    for (const auto& [row, daysAgo] : {std::pair(3, 0), std::pair(4, 3)}) { // punches alone
+        wk.Set("FinishLog", row,
+               {{"ChipStempelTag", now.date().addDays(-daysAgo).dayOfWeek() % 7},
+                {"ChipStempel", 10 * Zeit::Stunde}});
+    }
     const int ofRunner = wk.Add("Adress", {{"Ort", "Altdorf"}});
     wk.Add("Adress", {{"Ort", "Bern"}});
     wk.Set("TeilnSt", 1, {{"AdressIdNr", ofRunner}});

@@ -52,12 +52,27 @@ QString OtherInSicherung(const QString& fileName, const QString& verz) try {
     return {};
 }
 
+// The two are of one competition unless name and day both tell otherwise. One that can't be opened
+// any more is what backups are for.
+static bool IsSameWK(const QString& verz, const QString& otherVerz) try {
+    TKarteiTable settings(verz, WKCfg::Table), others(otherVerz, WKCfg::Table);
+    settings.Open();
+    others.Open();
+    const auto isSame = [&](const char* field) {
+        return settings.FieldByName(field).Value() == others.FieldByName(field).Value();
+    };
+    return isSame(WKCfg::WKBez) || isSame(WKCfg::WKNzDatum);
+} catch (const EDatabaseError&) {
+    return true;
+}
+
 void RestoreSicherung(const QString& extractedVerz, const QString& verz, bool isArchiv) {
     const bool isNew = !QFileInfo::exists(FindPath(verz));
     const QString logs = WithSlash(extractedVerz) + LogsFolder;
+    const bool keepsLogs = isArchiv || (!isNew && IsSameWK(extractedVerz, verz));
     TVerzSwap swap(verz);
     for (const QString& file : DataFiles(extractedVerz)) swap.Daten().Add(file);
-    if (isArchiv) {
+    if (keepsLogs) {
         swap.AddMissingLogs(logs);
     } else if (isNew) {
         swap.AddLogs(logs);

@@ -15,6 +15,9 @@ void WriteSicherung(const QString& verz, const QString& fileName);
 QString OtherInSicherung(const QString& fileName, const QString& verz);
 
 // Puts what was extracted from a backup into the folder, which may be new; its other files stay.
-// It may close all tables of the program. An archive changes no log that is there: a competition of
-// its name has the same folder for them.
+// It may close all tables of the program.
+//
+// Logs that are there stay: those of the competition itself have the cards that were read after the
+// backup, and a competition of an archive's name has the same folder for them. Only where another
+// competition was in the folder, its logs go with it.
 void RestoreSicherung(const QString& extractedVerz, const QString& verz, bool isArchiv);

@@ -3,12 +3,14 @@
 #include "data/backup/DataFiles.h"
 #include "data/backup/VerzSwap.h"
 #include "data/competition/WKFolders.h"
+#include "data/rules/StaffelTables.h"
 #include "data/schema/FieldNames.h"
 #include "data/schema/QVTables.h"
 #include "framework/basics/ZNML.h"
 #include "framework/tabledb/DBEngine.h"
 #include "framework/tabledb/DBTables.h"
 #include "platform/Files.h"
+#include "platform/IniFile.h"
 #include "tables/engine/StillFolder.h"
 
 #include <QDir>
@@ -18,8 +20,6 @@ namespace {
 
 const QStringList KatTables{Kat::Table, KatTyp::Table, SpKat::Table};
 const QStringList BahnTables{Bahnen::Table, BahnTeil::Table, PosBes::Table, PosReserv::Table};
-const QStringList ZielTables{Chip::Table, SIStation::Table, SIPunch::Table, SpPunch::Table,
-                             FinishLog::Table};
 const QStringList ClubAdressFields{Club::AdressIdNr(1), Club::AdressIdNr(2), Club::AdressIdNr(3)};
 const QVariant Null;
 
@@ -33,6 +33,14 @@ public:
         Open();
     }
 };
+
+// EventorCfg, OrisCfg …: the link to an event of an online service. The copy would send its results
+// to the former event, and take that one's entries.
+bool IsServiceLink(const QString& file) {
+    const QString name = QFileInfo(file).completeBaseName();
+    return name.endsWith("Cfg", Qt::CaseInsensitive) &&
+           !TableFiles(QFileInfo(file).path(), name).isEmpty();
+}
 
 QSet<int> NumbersIn(const QString& verz, const QString& tableName, const QStringList& fields) {
     QSet<int> numbers;
@@ -57,6 +65,8 @@ private:
     void CreateZielWK();
     void CopyWKCfg();
     void CopyAllFiles();
+    bool HasWebPunches() const;
+    void ForgetWebEvents();
     void CopyClubs();
     void CopyKat();
     void CopyBahnen();
@@ -100,8 +110,7 @@ void TKopierer::StepProgress(const QString& text) {
     if (kopie_.OnStep) kopie_.OnStep(text, ++step_, steps_);
 }
 
-// Of what the folder held, the tables of the online services go too: the new competition would send
-// its results to the former event.
+// Of what the folder held, the links to online services go too.
 void TKopierer::CreateZielWK() {
     for (const QFileInfo& index : QDir(FindPath(kopie_.ZielVerz)).entryInfoList({"*.idx"})) {
         for (const QString& file : TableFiles(kopie_.ZielVerz, index.completeBaseName())) {
@@ -109,6 +118,10 @@ void TKopierer::CreateZielWK() {
         }
     }
     DBLocaleId = TKarteiTable(kopie_.QuellVerz, WKCfg::Table).LocaleID();
+    for (const char* name : WKIniFiles) {
+        const QString file = FindPath(WithSlash(kopie_.ZielVerz) + name);
+        if (QFileInfo::exists(file)) swap_.Daten().Remove(file);
+    }
     CreateNeuenWK(neuVerz_);
     TOpenTable katTypDB(neuVerz_, KatTyp::Table, true);
     InitKatTypDB(katTypDB);
@@ -142,14 +155,32 @@ void TKopierer::CopyWKCfg() {
 void TKopierer::CopyAllFiles() {
     for (const QString& file : DataFiles(kopie_.QuellVerz)) {
         const QString name = QFileInfo(file).fileName();
-        if (name.contains(WKCfg::Table, Qt::CaseInsensitive)) continue;
+        if (name.contains(WKCfg::Table, Qt::CaseInsensitive) || IsServiceLink(file)) continue;
+        if (name.compare(WebPunchIni, Qt::CaseInsensitive) == 0 && HasWebPunches()) continue;
         StepProgress(name);
         swap_.Daten().Add(file);
     }
+    ForgetWebEvents();
     const QString logVerz = GetLogVerzName(kopie_.QuellVerz);
     std::optional<TStillFolder> still;
     if (!DataFiles(logVerz).isEmpty()) still.emplace(logVerz);
     swap_.ReplaceLogs(logVerz);
+}
+
+bool TKopierer::HasWebPunches() const {
+    return !kopie_.IsNew && QFileInfo::exists(FindPath(WithSlash(kopie_.ZielVerz) + WebPunchIni));
+}
+
+// Of the services that bring radio punches, addresses and keys stay.
+void TKopierer::ForgetWebEvents() {
+    IniFile ini(WithSlash(neuVerz_) + WebPunchIni);
+    if (!ini.Existed()) return;
+    for (const QString& section : ini.Sections()) {
+        for (const char* key : {"EventId", "CompetitionId", "LastId", "StartDate", "StartTime"}) {
+            ini.DeleteKey(section, key);
+        }
+    }
+    ini.Save();
 }
 
 // --- Clubs and addresses ---
@@ -266,7 +297,11 @@ void TKopierer::ClearTeilnData() {
                   {TeilnSt::Ziel, Zeit::Keine},
                   {TeilnSt::Zeit, Zeit::Keine}};
     }
-    if (kopie_.TeilnClearStartnr) team.emplace_back(Teiln::StartNr, Null);
+    if (kopie_.TeilnClearStartnr) {
+        team.emplace_back(Teiln::StartNr, Null);
+        // Else they would be the times of whoever gets those numbers.
+        SetInAll(FinishLog::Table, {{FinishLog::StartNr, Null}, {FinishLog::LNr, Null}});
+    }
     if (!kopie_.Bahnen) runner.insert(runner.end(), {{TeilnSt::Var, ""}, {TeilnSt::TbNr, Null}});
     SetInAll(Teiln::Table, team);
     SetInAll(TeilnSt::Table, runner);

@@ -108,6 +108,16 @@ bool IsVerzInUse(const QString& verz) {
     return HasOpenTables(verz);
 }
 
+static const QString ReparaturName = "Reparatur ";
+
+QString NewReparaturVerz(const QString& verz) {
+    const QString stem =
+        WithSlash(verz) + ReparaturName + QDateTime::currentDateTime().toString("yyyy-MM-dd HH.mm");
+    QString path = stem;
+    for (int i = 2; QFileInfo::exists(path); ++i) path = stem + " (" + QString::number(i) + ')';
+    return path;
+}
+
 // What has an index beside it is a table, even if nobody can open it any more.
 void DeleteTables(const QString& verz) {
     GetDefaultSession().DropConnections();
@@ -115,6 +125,7 @@ void DeleteTables(const QString& verz) {
         const QString name = QFileInfo(index).completeBaseName();
         for (const char* extension : {".dat", ".blb", ".idx"}) DeleteFiles(verz, name + extension);
     }
+    for (const char* name : WKIniFiles) DeleteFiles(verz, name);
 }
 
 // Competitions of one name in different roots have one folder for their logs.
@@ -138,6 +149,10 @@ QStringList DeleteWKVerz(const TDatenVerzArt& art, const QString& verz) {
     QStringList folders{verz};
     if (!hasRaceLogs && !IsLogVerzShared(verz)) folders.push_front(logVerz);
     GetDefaultSession().DropConnections(); // else the folder would count as in use
+    const QDir folder(FindPath(verz));
+    for (const QString& name : folder.entryList({ReparaturName + "20*-*-*"}, QDir::Dirs)) {
+        QDir(folder.filePath(name)).removeRecursively();
+    }
     folders.removeIf([](const QString& folder) { return DeleteVerz(folder); });
     return folders;
 }

@@ -46,7 +46,11 @@ constexpr auto NeedsExclusiveText =
     "Fuer diese Aufgabe wird exclusiver Zugriff auf die Daten benoetigt.\\\\nBeenden Sie alle "
     "anderen Programme, die auf diesen Wettkampf zugreifen.";
 
-// Deletes the tables of a folder that gets a new competition, also those of the online services: it
+// A new sub-folder for the files that a repair replaces. People delete it, or the whole
+// competition.
+QString NewReparaturVerz(const QString& verz);
+
+// Deletes the tables of a folder that gets a new competition, and its links to online services: it
 // would send its results to the former event.
 void DeleteTables(const QString& verz);
 

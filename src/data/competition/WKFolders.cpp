@@ -75,6 +75,19 @@ static TWKGlob ReadGlob(TDataSet& wkCfg, const QString& folder) {
     return glob;
 }
 
+bool HoldsTablesOf(const QString& wkVerz, const QString& wkApp) {
+    const QString table = wkApp == "AM" ? ArTeiln::Table : TeilnSt::Table;
+    return QFileInfo::exists(FindPath(WithSlash(wkVerz) + table + ".dat"));
+}
+
+bool AreSettingsSound(const TDataSet& wkCfg) {
+    static const QRegularExpression app("^[A-Z]{2}$"), dbVersion("^V\\d{3}[A-Z]");
+    const TField* const fields[]{wkCfg.FindField(WKCfg::WKApp),
+                                 wkCfg.FindField(WKCfg::WKDBVersion)};
+    return !wkCfg.IsEmpty() && fields[0] && fields[1] && fields[0]->AsString().contains(app) &&
+           fields[1]->AsString().contains(dbVersion);
+}
+
 TWKInhalt LookAtWKFolder(const QString& wkVerz, const QString& wkApp, bool keepQuiet) try {
     if (wkVerz.isEmpty()) wkGlob = {};
     if (!IsFolder(wkVerz)) return wiNothing;
@@ -82,7 +95,9 @@ TWKInhalt LookAtWKFolder(const QString& wkVerz, const QString& wkApp, bool keepQ
     if (TUpgradeLock::HasMovedSettings(wkVerz)) {
         const TUpgradeLock bringsBackOldTables(wkVerz);
     }
+    const bool holdsTables = HoldsTablesOf(wkVerz, "QV") || HoldsTablesOf(wkVerz, "AM");
     if (!HasSettings(wkVerz)) {
+        if (holdsTables) return wiUnreadable;
         DeleteStaleLockFiles(wkVerz);
         return wiNothing;
     }
@@ -92,6 +107,7 @@ TWKInhalt LookAtWKFolder(const QString& wkVerz, const QString& wkApp, bool keepQ
     } else {
         OpenTable(table);
     }
+    if (holdsTables && !AreSettingsSound(table)) return wiUnreadable;
     wkGlob = ReadGlob(table, wkVerz);
     return table.FieldByName(WKCfg::WKApp).AsString() == wkApp ? wiOwn : wiForeign;
 } catch (...) {
@@ -123,7 +139,15 @@ void ReadWKList(const QString& datenVerz, const QString& wkApp, TMemTable& memDB
     const QDir folder(FindPath(datenVerz));
     for (const QString& name :
          folder.entryList(QDir::Dirs | QDir::NoDotAndDotDot, QDir::Unsorted)) {
-        if (!CHeckWKApp(folder.filePath(name), wkApp, true)) continue;
+        const QString wkVerz = folder.filePath(name);
+        const TWKInhalt inhalt = LookAtWKFolder(wkVerz, wkApp, true);
+        const bool isUnreadable = inhalt == wiUnreadable && HoldsTablesOf(wkVerz, wkApp);
+        if (isUnreadable) {
+            wkGlob = {};
+            wkGlob.Bez = name.left(50) + " (" + MLText("nicht lesbar") + ')';
+        } else if (inhalt != wiOwn) {
+            continue;
+        }
         memDB.Append();
         memDB.FieldByName("WKOrdner").SetValue(name);
         memDB.FieldByName("WKBez").SetValue(wkGlob.Bez);

@@ -28,6 +28,10 @@ const TWKGlob& WKGlob();
 // What the folder holds, for an application: "QV" relay competitions, "AM" archives. Where an
 // upgrade stopped with the settings out of their place, it is taken back first.
 enum TWKInhalt { wiNothing, wiOwn, wiForeign, wiUnreadable };
+// The folder has the tables of that application, whatever became of the settings.
+bool HoldsTablesOf(const QString& wkVerz, const QString& wkApp);
+// What the record says can be the settings of a competition or an archive.
+bool AreSettingsSound(const TDataSet& wkCfg);
 TWKInhalt LookAtWKFolder(const QString& wkVerz, const QString& wkApp, bool keepQuiet);
 // Whether it is one of the application's own.
 bool CHeckWKApp(const QString& wkVerz, const QString& wkApp, bool keepQuiet);
@@ -35,9 +39,14 @@ bool CHeckWKApp(const QString& wkVerz, const QString& wkApp, bool keepQuiet);
 bool TestWKDBVersion(const QString& wkVerz, const QString& dbVersion);
 
 // The competitions or archives in a data folder, one record each: WKOrdner (name of the folder),
-// WKBez, WKNzDatum, WKNullzeit (text), WKIstEtappenAnz. The table has these fields and is open
-// afterwards.
+// WKBez, WKNzDatum, WKNullzeit (text), WKIstEtappenAnz. Those whose settings can't be read are
+// there too, under the name of their folder. The table has these fields and is open afterwards.
 void ReadWKList(const QString& datenVerz, const QString& wkApp, TMemTable& memDB);
+
+// Settings of a competition for all PCs, which lie in its folder beside the tables: the services
+// that bring its radio punches, and the columns of its intermediate results.
+constexpr auto WebPunchIni = "SpClientIP.ini";
+constexpr const char* WKIniFiles[]{WebPunchIni, "SpResult.ini"};
 
 // Where the logs of a competition lie: on this PC, whatever disk the competition is on.
 QString GetLogVerzName(const QString& wkVerz);

@@ -1,10 +1,13 @@
 #include "data/rules/StaffelTables.h"
 
+#include "data/competition/QVWKDaten.h"
+#include "data/rules/RaceDay.h"
 #include "data/rules/Strecken.h"
 #include "data/rules/XtraLNr.h"
 #include "data/schema/FieldNames.h"
 #include "data/schema/OLTables.h"
 #include "engine/support/ErrorCodes.h"
+#include "framework/basics/AllgemeinText.h"
 #include "tables/dataset/DatasetGuards.h"
 #include "tables/dataset/FilterText.h"
 #include "tables/dataset/RecordReader.h"
@@ -172,11 +175,12 @@ void TStaffelTables::MoveLaeufer(int lNr) {
 // --- All of them ---
 
 // A row that was made for a punch alone knows only its day of the week.
-static bool IsOfToday(const TDataSet& finishLogDB) {
-    const QDate today = QDate::currentDate();
+static QDateTime TakenAt(const TDataSet& finishLogDB, const QDateTime& now) {
+    const auto value = [&](const char* field) { return finishLogDB.FieldByName(field).Value(); };
     const QDateTime taken = finishLogDB.FieldByName(FinishLog::ChipLesezeit).AsDateTime();
-    if (taken.isValid()) return taken.date() == today;
-    return finishLogDB.FieldByName(FinishLog::ChipStempelTag).Value() == today.dayOfWeek() % 7;
+    if (taken.isValid()) return taken;
+    return MomentOf(VarToInt(value(FinishLog::ChipStempelTag)),
+                    VarToInt(value(FinishLog::ChipStempel)), now);
 }
 
 static void DeleteAdressenOf(TDataSet& teilnStDB, TDataSet& adressDB) {
@@ -189,7 +193,7 @@ static void DeleteAdressenOf(TDataSet& teilnStDB, TDataSet& adressDB) {
     }
 }
 
-void DeleteAlleStaffeln(const TUrWKDaten& wk) {
+void DeleteAlleStaffeln(const TQVWKDaten& wk) {
     std::map<QString, TOwnTable> tables;
     std::vector<TOwnTable*> changed;
     for (const QString& name :
@@ -203,9 +207,13 @@ void DeleteAlleStaffeln(const TUrWKDaten& wk) {
         if (name == Adress::Table || name == FinishLog::Table) continue;
         for (table.First(); !table.IsEmpty();) table.Delete();
     }
+    // During a race over several days "today" begins with its first.
+    const QDateTime now = QDateTime::currentDateTime();
+    const QDateTime today = TRaceDay(wk).Begin(now);
     TOwnTable& times = tables.at(FinishLog::Table);
     for (times.First(); !times.Eof();) {
-        if (IsOfToday(times)) {
+        const QDateTime taken = TakenAt(times, now);
+        if (!taken.isValid() || taken >= today) {
             Release(times);
             times.Next();
         } else {

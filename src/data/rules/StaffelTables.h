@@ -16,6 +16,8 @@
 #include "data/competition/WKDatenAllg.h"
 #include "data/rules/TableChanges.h"
 
+class TQVWKDaten;
+
 class TStaffelTables {
 public:
     explicit TStaffelTables(const TUrWKDaten& wk) : TStaffelTables(wk.aktWKVerz) {}
@@ -70,7 +72,7 @@ extern const QStringList ZielTables;
 // today stay in the finish log, and are nobody's. It all happens in one transaction, or nothing.
 // Never empty Teiln and TeilnSt instead: their numbers would begin anew, and whatever still knows
 // an old one (a card log, a window, another PC) would take a new runner for the old.
-void DeleteAlleStaffeln(const TUrWKDaten& wk);
+void DeleteAlleStaffeln(const TQVWKDaten& wk);
 
 // The class that katDB stands on goes, with its radio controls. It has no teams any more. Raised as
 // by LocateSeen when another PC has changed it.

@@ -38,9 +38,11 @@ TEST_F(Backup, ComesBackOverTheOriginalAndAsNew) {
     EXPECT_THAT(ShownBoxes(), Contains("Fertig!"));
 
     Wk.AddTeam("H21", "2", {"Neu"});
-    ReplaceFile(AktWK()->GetAktLogVerz() + "later.txt", "x");
+    const QString later = AktWK()->GetAktLogVerz() + "later.txt"; // such as cards read since then
+    ReplaceFile(later, "x");
     ReplaceFile(Verz + "/own.txt", "x");
     Restore(false, {"Ja"});
+    EXPECT_TRUE(QFile::remove(later));
     EXPECT_EQ(Contents(Verz), before);
     EXPECT_TRUE(QFile::exists(Verz + "/own.txt"));
 
@@ -54,6 +56,17 @@ TEST_F(Backup, ComesBackOverTheOriginalAndAsNew) {
         Click(form->btn_OK);
         EXPECT_THAT(Marked(form), Has("Ordner besteht bereits"));
     });
+}
+
+TEST_F(Backup, OfAnotherCompetitionBringsItsOwnLogs) {
+    const QStringList before = Contents(Verz);
+    WriteSicherung(Verz, File);
+    AktWK()->Bez = "Sprint";
+    AktWK()->NzDatum = AktWK()->NzDatum.addDays(7);
+    AktWK()->WriteWKCfg(0);
+    ReplaceFile(AktWK()->GetAktLogVerz() + "later.txt", "x");
+    Restore(false, {"Ja"});
+    EXPECT_EQ(Contents(Verz), before);
 }
 
 TEST_F(Backup, OfAnotherCompetitionIsReplacedOnlyWhenWanted) {

@@ -32,6 +32,15 @@ TEST_F(Copy, Whole) {
     EXPECT_EQ(Contents(Verz), before);
 }
 
+// It would send its results to last year's event, and take that one's punches.
+TEST_F(Copy, IsNotLinkedToTheFormerEvent) {
+    Wk.Table("KatTyp").CopyTable(Verz, "EventorCfg");
+    ReplaceFile(Verz + "/SpClientIP.ini", "[ROC]\nApiKey=k\nCompetitionId=7\nLastId=99\n");
+    CopyToNew({});
+    EXPECT_FALSE(Wk.Table("EventorCfg").Exists());
+    EXPECT_EQ(ReadWholeFile(Root + "Herbst/SpClientIP.ini").trimmed(), "[ROC]\nApiKey=k");
+}
+
 TEST_F(Copy, TargetWithoutCommonLocksIsRefusedBeforeAnythingElse) {
     CreateNeuenWK(Root + "Herbst");
     const QScopedValueRollback list(MountListFile, Root + "mounts");
