@@ -12,7 +12,7 @@ set(QV_OPTIMIZE_Std $<IF:$<CONFIG:Debug>,-O1,-O2>)
 set(QV_OPTIMIZE_Qt $<IF:$<CONFIG:Debug>,-O0,-O1>)
 
 # One setting for programs and libraries, since they share the precompiled headers.
-add_compile_options(-fPIC -fvisibility-inlines-hidden)
+add_compile_options($<$<NOT:$<BOOL:${WIN32}>>:-fPIC> -fvisibility-inlines-hidden)
 add_link_options(-fuse-ld=lld)
 
 # With the layers as shared libraries, a changed source links one of them and no test program.

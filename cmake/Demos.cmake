@@ -20,7 +20,7 @@ function(qv_add_demos)
         add_custom_command(OUTPUT ${samples}/${name}.znb
             COMMAND ${CMAKE_COMMAND} -E make_directory ${samples}
             COMMAND ${CMAKE_COMMAND} -E env LC_ALL=C.UTF-8
-                    $<TARGET_FILE:MakeDemo> ${samples}/${name}.znb ${texts}
+                    ${CMAKE_CROSSCOMPILING_EMULATOR} $<TARGET_FILE:MakeDemo> ${samples}/${name}.znb ${texts}
             DEPENDS ${texts} ${sources} ${layouts}
             VERBATIM)
         list(APPEND backups ${samples}/${name}.znb)

@@ -3,9 +3,15 @@
 
 set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/cmake/layers.txt)
 
-# Sources below a folder; those that QV_LEAVE_OUT names are skipped.
+# Sources below a folder; those that QV_LEAVE_OUT names are skipped. Up to platform/, "FilesWindows.cpp"
+# and "FilesPosix.cpp" hold what belongs to one system, and only those of this one count.
 function(qv_sources result mode pattern)
     file(${mode} found CONFIGURE_DEPENDS ${pattern})
+    set(others Windows)
+    if(WIN32)
+        set(others Posix)
+    endif()
+    list(FILTER found EXCLUDE REGEX "/(base|engine|platform)/([^/]+/)*[^/]+${others}\\.cpp$")
     if(QV_LEAVE_OUT)
         list(FILTER found EXCLUDE REGEX "${QV_LEAVE_OUT}")
     endif()
@@ -53,7 +59,15 @@ function(qv_add_display_library sources units outside)
     target_compile_options(QVDisplay PRIVATE ${QV_OPTIMIZE_Qt})
     target_include_directories(QVDisplay PRIVATE ${CMAKE_SOURCE_DIR}/src)
     target_link_libraries(QVDisplay PRIVATE ${outside})
-    target_link_options(QVDisplay PRIVATE LINKER:--version-script=${exports})
+    if(WIN32)
+        file(STRINGS ${exports} names REGEX "^    [A-Z]")
+        string(REPLACE ";" "" names "${names}")
+        string(REGEX REPLACE " +" "\n" names "${names}")
+        file(CONFIGURE OUTPUT QVDisplay.def CONTENT "EXPORTS${names}\n")
+        target_sources(QVDisplay PRIVATE ${CMAKE_BINARY_DIR}/QVDisplay.def)
+    else()
+        target_link_options(QVDisplay PRIVATE LINKER:--version-script=${exports})
+    endif()
 endfunction()
 
 function(qv_add_layers)
@@ -117,14 +131,27 @@ endfunction()
 
 # What ships beside the program lies in the same place beside the test programs.
 function(qv_add_resources)
+    file(GLOB drawings CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/resources/icons/*)
+    set(icons ${CMAKE_BINARY_DIR}/bin/icons)
+    add_custom_command(OUTPUT ${icons}/names.txt
+        COMMAND ${CMAKE_SOURCE_DIR}/tools/draw-icons ${CMAKE_SOURCE_DIR}/resources/icons ${icons}
+        DEPENDS ${drawings} ${CMAKE_SOURCE_DIR}/tools/draw-icons
+        VERBATIM)
     add_custom_target(resources ALL
         COMMAND ${CMAKE_SOURCE_DIR}/tools/collect-resources ${CMAKE_SOURCE_DIR}/resources
                 ${CMAKE_BINARY_DIR}/bin
+        DEPENDS ${icons}/names.txt
         VERBATIM)
 endfunction()
 
 function(qv_add_program)
-    add_executable(Quarvelle ${CMAKE_SOURCE_DIR}/src/app/main.cpp)
+    add_executable(Quarvelle WIN32 ${CMAKE_SOURCE_DIR}/src/app/main.cpp)
+    if(WIN32) # its icon, and the version that Windows shows
+        configure_file(${CMAKE_SOURCE_DIR}/cmake/Program.rc.in Program.rc @ONLY)
+        target_sources(Quarvelle PRIVATE ${CMAKE_BINARY_DIR}/Program.rc)
+        set_source_files_properties(${CMAKE_BINARY_DIR}/Program.rc PROPERTIES
+                                    OBJECT_DEPENDS ${CMAKE_BINARY_DIR}/bin/icons/names.txt)
+    endif()
     target_link_libraries(Quarvelle PRIVATE qv_app)
     qv_compile_as(Quarvelle Widgets)
     add_dependencies(Quarvelle resources QVDisplay)
@@ -181,6 +208,10 @@ endfunction()
 function(qv_add_tests)
     find_package(GTest REQUIRED)
     qv_add_test_support()
+    if(NOT WIN32) # the test servers make certificates
+        find_package(OpenSSL REQUIRED)
+        target_link_libraries(qv_support_platform PUBLIC OpenSSL::Crypto)
+    endif()
     add_custom_target(tests)
 
     # Each source of tests/support/libraries is a library that tests load while they run.
@@ -204,7 +235,7 @@ function(qv_add_tests)
     list(REMOVE_DUPLICATES folders)
     foreach(folder IN LISTS folders)
         file(RELATIVE_PATH part ${CMAKE_SOURCE_DIR}/tests ${folder})
-        if(part MATCHES "^support")
+        if(part MATCHES "^support" OR NOT part MATCHES "${QV_TEST_FOLDERS}")
             continue()
         endif()
         string(REGEX REPLACE "/.*" "" layer ${part})
@@ -220,9 +251,12 @@ function(qv_add_tests)
         qv_compile_as(test_${name} ${kind})
         add_dependencies(test_${name} resources loaded_libraries)
         add_dependencies(tests test_${name})
-        if(name STREQUAL engine_query) # compares the rows of queries
+        if(name STREQUAL engine_query AND NOT WIN32) # compares the rows of queries
             find_package(SQLite3 REQUIRED)
             target_link_libraries(test_${name} PRIVATE SQLite::SQLite3)
+        endif()
+        if(name STREQUAL data_repair)
+            add_dependencies(test_${name} demos) # copies of them are damaged
         endif()
         if(layer STREQUAL app)
             add_dependencies(test_${name} Quarvelle) # its tests start the program itself

@@ -1,15 +1,12 @@
 #include "base/Text.h"
 
+#include "base/SystemCalls.h"
 #include "base/TextTables.h"
 
 #include <algorithm>
 #include <array>
 #include <atomic>
 #include <iterator>
-
-#ifdef _WIN32
-#include <windows.h>
-#endif
 
 using namespace text_tables;
 
@@ -38,15 +35,12 @@ constexpr auto AllPlaces = [] {
     return all;
 }();
 
-int SystemCodePage() {
-#ifdef _WIN32
-    const int codePage = static_cast<int>(GetACP());
-    if (IsKnownCodePage(codePage)) return codePage;
-#endif
-    return StandardCodePage;
+int FirstCodePage() {
+    const int codePage = SystemCodePage();
+    return IsKnownCodePage(codePage) ? codePage : StandardCodePage;
 }
 
-std::atomic<int> currentCodePage = SystemCodePage();
+std::atomic<int> currentCodePage = FirstCodePage();
 
 // An unknown code page counts as the standard one.
 std::size_t PageIndex(int codePage) {

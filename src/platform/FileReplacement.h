@@ -2,16 +2,22 @@
 // has succeeded. Failures raise EFileError.
 #pragma once
 
-#include <QSaveFile>
+#include <QFileDevice>
+
+#include <memory>
 
 class TFileReplacement {
 public:
-    // With ownerOnly nobody else can read the new file.
-    explicit TFileReplacement(const QString& fileName, bool ownerOnly = false);
+    // With ownerOnly nobody else can read the new file. The text tells what has failed.
+    explicit TFileReplacement(const QString& fileName, bool ownerOnly = false,
+                              const char* failure = "Datei konnte nicht gespeichert werden");
 
     void Write(QByteArrayView bytes);
-    void Commit(); // flushes and renames
+    void SetTime(const QDateTime& time); // of its last change
+    void Commit();                       // flushes and renames
 
 private:
-    QSaveFile file_;
+    const QString fileName_;
+    const char* const failure_;
+    const std::unique_ptr<QFileDevice> file_;
 };

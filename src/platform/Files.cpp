@@ -1,26 +1,16 @@
 #include "platform/Files.h"
 
 #include "platform/FileReplacement.h"
+#include "platform/NewFile.h"
 
 #include <QDateTime>
 #include <QDir>
 #include <QFile>
 #include <QFileInfo>
-#include <QSaveFile>
-
-#include <cerrno>
-#include <cstring>
-
-#ifdef Q_OS_WIN
-#include <io.h>
-#else
-#include <unistd.h>
-#endif
 
 namespace {
 
 const char NotOpened[] = "Datei konnte nicht geoeffnet werden";
-const char NotSaved[] = "Datei konnte nicht gespeichert werden";
 const char NotCopied[] = "Datei konnte nicht kopiert werden";
 
 std::string Message(const QString& text, const QString& fileName, const QString& reason) {
@@ -31,27 +21,6 @@ std::string Message(const QString& text, const QString& fileName, const QString&
 
 QString WithoutLastSlash(const QString& path) {
     return path.size() > 1 && path.endsWith('/') ? path.chopped(1) : path;
-}
-
-// QSaveFile flushes too, but takes a failure for success. Some file systems can't flush at all.
-bool FlushToDisk(QSaveFile& file) {
-    if (!file.flush()) return false;
-#ifdef Q_OS_WIN
-    return _commit(file.handle()) == 0;
-#else
-    return fsync(file.handle()) == 0 || errno == EINVAL || errno == ENOTSUP;
-#endif
-}
-
-void Commit(QSaveFile& file, const char* text) {
-    if (!FlushToDisk(file)) {
-        const QString reason = file.error() != QFileDevice::NoError
-                                   ? file.errorString()
-                                   : QString::fromLocal8Bit(std::strerror(errno));
-        file.cancelWriting();
-        throw EFileError(text, file.fileName(), reason);
-    }
-    if (!file.commit()) throw EFileError(text, file.fileName(), file.errorString());
 }
 
 } // namespace
@@ -102,21 +71,27 @@ QByteArray ReadWholeFile(const QString& fileName) {
     return content;
 }
 
-TFileReplacement::TFileReplacement(const QString& fileName, bool ownerOnly)
-    : file_(FindPath(fileName)) {
+TFileReplacement::TFileReplacement(const QString& fileName, bool ownerOnly, const char* failure)
+    : fileName_(FindPath(fileName)), failure_(failure), file_(NewFileFor(fileName_)) {
     const bool ready =
-        file_.open(QIODevice::WriteOnly) &&
-        (!ownerOnly || file_.setPermissions(QFileDevice::ReadOwner | QFileDevice::WriteOwner));
-    if (!ready) throw EFileError(NotSaved, file_.fileName(), file_.errorString());
+        file_->isOpen() &&
+        (!ownerOnly || file_->setPermissions(QFileDevice::ReadOwner | QFileDevice::WriteOwner));
+    if (!ready) throw EFileError(failure_, fileName_, file_->errorString());
 }
 
 void TFileReplacement::Write(QByteArrayView bytes) {
-    if (bytes.isEmpty() || file_.write(bytes.data(), bytes.size()) == bytes.size()) return;
-    throw EFileError(NotSaved, file_.fileName(), file_.errorString());
+    if (bytes.isEmpty() || file_->write(bytes.data(), bytes.size()) == bytes.size()) return;
+    throw EFileError(failure_, fileName_, file_->errorString());
+}
+
+void TFileReplacement::SetTime(const QDateTime& time) {
+    file_->flush(); // what is written later would set it anew
+    file_->setFileTime(time, QFileDevice::FileModificationTime);
 }
 
 void TFileReplacement::Commit() {
-    ::Commit(file_, NotSaved);
+    const QString reason = TakePlace(*file_);
+    if (!reason.isEmpty()) throw EFileError(failure_, fileName_, reason);
 }
 
 void ReplaceFile(const QString& fileName, const QByteArray& content, bool ownerOnly) {
@@ -130,22 +105,11 @@ void CopyFileSafely(const QString& from, const QString& to) {
     if (!source.open(QIODevice::ReadOnly)) {
         throw EFileError(NotCopied, source.fileName(), source.errorString());
     }
-    QSaveFile target(FindPath(to));
-    if (!target.open(QIODevice::WriteOnly)) {
-        throw EFileError(NotCopied, target.fileName(), target.errorString());
-    }
-
+    TFileReplacement target(to, false, NotCopied);
     QByteArray part(1 << 20, Qt::Uninitialized);
     qint64 count = 0;
-    while ((count = source.read(part.data(), part.size())) > 0) {
-        if (target.write(part.constData(), count) != count) {
-            throw EFileError(NotCopied, target.fileName(), target.errorString());
-        }
-    }
+    while ((count = source.read(part.data(), part.size())) > 0) target.Write(part.first(count));
     if (count < 0) throw EFileError(NotCopied, source.fileName(), source.errorString());
-
-    target.flush();
-    target.setFileTime(source.fileTime(QFileDevice::FileModificationTime),
-                       QFileDevice::FileModificationTime);
-    Commit(target, NotCopied);
+    target.SetTime(source.fileTime(QFileDevice::FileModificationTime));
+    target.Commit();
 }

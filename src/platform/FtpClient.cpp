@@ -1,6 +1,7 @@
 #include "platform/FtpClient.h"
 
 #include "platform/Files.h"
+#include "platform/TransferOptions.h"
 
 #include <QUrl>
 
@@ -56,7 +57,7 @@ TFtpResult TFtpClient::EnterFolder(bool create) {
     Transfer.Set(CURLOPT_NOBODY, 1L);
     if (create)
         Transfer.Set(CURLOPT_FTP_CREATE_MISSING_DIRS, static_cast<long>(CURLFTP_CREATE_DIR));
-    const CURLcode result = Transfer.Perform();
+    const int result = Transfer.Perform();
     if (result == CURLE_OK) return ftpOK;
     if (result == CURLE_SSL_CONNECT_ERROR && !std::exchange(needsNewestTLS_, true)) {
         return EnterFolder(create);

@@ -1,5 +1,7 @@
 #include "platform/HttpClient.h"
 
+#include "platform/TransferOptions.h"
+
 #include <QUrl>
 #include <QUuid>
 
@@ -71,7 +73,7 @@ bool THttpClient::Send(const THttpMessage& message) {
 
 QString THttpClient::ErrorText() const {
     const QString text = Transfer.ErrorText();
-    return text.isEmpty() ? QString::fromUtf8(curl_easy_strerror(result_)) : text;
+    return text.isEmpty() ? QString::fromUtf8(curl_easy_strerror(static_cast<CURLcode>(result_))) : text;
 }
 
 QString THttpClient::ReplyHeader(const QByteArray& name) const {

@@ -37,5 +37,5 @@ private:
     static size_t TakeHeader(char* buffer, size_t size, size_t count, void* self) noexcept;
 
     QByteArrayList replyHeaders_;
-    CURLcode result_ = CURLE_OK;
+    int result_ = 0;
 };

@@ -1,10 +1,10 @@
 #include "platform/Printers.h"
 
 #include "platform/Files.h"
+#include "platform/PrinterParts.h"
 
 #include <QCoreApplication>
 #include <QFileDialog>
-#include <QLibrary>
 #include <QPageSetupDialog>
 #include <QPageSize>
 #include <QPainter>
@@ -94,32 +94,7 @@ void UseWholePage() {
     printer->setPageLayout(layout);
 }
 
-// --- Sources ---
-
-#ifdef Q_OS_WIN
-struct TSourceName {
-    QPrinter::PaperSource Source;
-    int Number;
-    const char* Name;
-};
-const TSourceName SourceNames[] = {
-    {QPrinter::OnlyOne, 1, "1"},          {QPrinter::Lower, 2, "2"},
-    {QPrinter::Middle, 3, "3"},           {QPrinter::Manual, 4, "Manual"},
-    {QPrinter::Envelope, 5, "Envelope"},  {QPrinter::EnvelopeManual, 6, "Envelope manual"},
-    {QPrinter::Auto, 7, "Auto"},          {QPrinter::Tractor, 8, "Tractor"},
-    {QPrinter::SmallFormat, 9, "Small"},  {QPrinter::LargeFormat, 10, "Large"},
-    {QPrinter::LargeCapacity, 11, "Max"}, {QPrinter::Cassette, 14, "Cassette"},
-    {QPrinter::FormSource, 15, "Form"},
-};
-#endif
-
-void SetSource(int number) {
-#ifdef Q_OS_WIN
-    for (const TSourceName& source : SourceNames) {
-        if (source.Number == number) printer->setPaperSource(source.Source);
-    }
-#endif
-}
+// --- Printing ---
 
 QString AskForFile(QWidget* owner, const QString& title) {
     QString name = title;
@@ -138,15 +113,6 @@ bool PaintPages(int pageCount, const std::function<void(QPainter&, int)>& paint)
         paint(painter, page);
     }
     return painter.end() && printer->printerState() != QPrinter::Error;
-}
-
-// Qt hands the job to CUPS and drops the answer, but the library still has it for this thread.
-bool WasJobRefused() {
-    constexpr int LibraryVersion = 2, FirstIppError = 0x400;
-    using TLastError = int (*)();
-    static const auto lastError =
-        reinterpret_cast<TLastError>(QLibrary::resolve("cups", LibraryVersion, "cupsLastError"));
-    return lastError && lastError() >= FirstIppError;
 }
 
 // Qt writes over the old file and says nothing of a full disk, so it gets one of its own.
@@ -181,7 +147,7 @@ void SetPrinterOptions(const QString& name, bool landscape, int paper, int sourc
     // Before the paper, whose unreachable edges depend on it.
     printer->setPageOrientation(landscape ? QPageLayout::Landscape : QPageLayout::Portrait);
     SetPaper(paper);
-    SetSource(source);
+    UseSource(*printer, source);
     UseWholePage();
 }
 
@@ -214,15 +180,8 @@ std::vector<TPaperInfo> GetPaperList() {
 }
 
 std::vector<TPaperSource> GetBinList() {
-    std::vector<TPaperSource> sources;
-#ifdef Q_OS_WIN
-    if (CurrentPrinter().outputFormat() == QPrinter::PdfFormat) return sources;
-    const QList<QPrinter::PaperSource> offered = CurrentPrinter().supportedPaperSources();
-    for (const TSourceName& source : SourceNames) {
-        if (offered.contains(source.Source)) sources.push_back({source.Number, source.Name});
-    }
-#endif
-    return sources;
+    const bool isFile = CurrentPrinter().outputFormat() == QPrinter::PdfFormat;
+    return isFile ? std::vector<TPaperSource>() : SourcesOf(CurrentPrinter());
 }
 
 QString GetPrinterPort() {

@@ -10,7 +10,7 @@
 #include <QLockFile>
 #include <QRandomGenerator>
 
-#include <openssl/evp.h>
+#include <gcrypt.h>
 
 #include <cstring>
 #include <memory>
@@ -54,30 +54,26 @@ QByteArray MakeUserKey() {
     return key;
 }
 
-unsigned char* Bytes(QByteArray& bytes) {
-    return reinterpret_cast<unsigned char*>(bytes.data());
-}
-
 enum TDirection { Deciphering, Enciphering };
 
 // In place. Enciphering makes the tag; deciphering is false when the tag doesn't fit.
-bool RunCipher(TDirection direction, QByteArray key, QByteArray nonce, QByteArray& content,
-               QByteArray& tag) {
-    const std::unique_ptr<EVP_CIPHER_CTX, decltype(&EVP_CIPHER_CTX_free)> owner(
-        EVP_CIPHER_CTX_new(), EVP_CIPHER_CTX_free);
-    EVP_CIPHER_CTX* const cipher = owner.get();
-    const auto passTag = [&](int request) {
-        return EVP_CIPHER_CTX_ctrl(cipher, request, TagSize, Bytes(tag)) == 1;
-    };
-    unsigned char* const data = Bytes(content);
-    int length = 0;
-    return cipher &&
-           EVP_CipherInit_ex(cipher, EVP_aes_256_gcm(), nullptr, Bytes(key), Bytes(nonce),
-                             direction == Enciphering) == 1 &&
-           EVP_CipherUpdate(cipher, data, &length, data, int(content.size())) == 1 &&
-           (direction == Enciphering || passTag(EVP_CTRL_GCM_SET_TAG)) &&
-           EVP_CipherFinal_ex(cipher, data + length, &length) == 1 &&
-           (direction == Deciphering || passTag(EVP_CTRL_GCM_GET_TAG));
+bool RunCipher(TDirection direction, const QByteArray& key, const QByteArray& nonce,
+               QByteArray& content, QByteArray& tag) {
+    gcry_check_version(nullptr); // the library wants to be asked first
+    gcry_cipher_hd_t handle = nullptr;
+    if (gcry_cipher_open(&handle, GCRY_CIPHER_AES256, GCRY_CIPHER_MODE_GCM, 0)) return false;
+    const std::unique_ptr<gcry_cipher_handle, decltype(&gcry_cipher_close)> cipher(
+        handle, gcry_cipher_close);
+    if (gcry_cipher_setkey(handle, key.constData(), key.size()) ||
+        gcry_cipher_setiv(handle, nonce.constData(), nonce.size())) {
+        return false;
+    }
+    if (direction == Enciphering) {
+        return !gcry_cipher_encrypt(handle, content.data(), content.size(), nullptr, 0) &&
+               !gcry_cipher_gettag(handle, tag.data(), TagSize);
+    }
+    return !gcry_cipher_decrypt(handle, content.data(), content.size(), nullptr, 0) &&
+           !gcry_cipher_checktag(handle, tag.constData(), TagSize);
 }
 
 QString Decipher(const QByteArray& key, const QByteArray& bytes) {

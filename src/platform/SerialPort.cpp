@@ -1,11 +1,11 @@
 #include "platform/SerialPort.h"
 
+#include "platform/SerialLine.h"
+
 #include <QCollator>
 #include <QDir>
 #include <QPointer>
 #include <QRegularExpression>
-#include <QSerialPort>
-#include <QSerialPortInfo>
 #include <QTimer>
 
 // --- Devices ---
@@ -20,16 +20,6 @@ static QList<TSerialDevice> VirtualDevices() {
         if (!link.exists()) continue;
         devices.append(
             {.Name = link.fileName(), .Location = link.canonicalFilePath(), .IsVirtual = true});
-    }
-    return devices;
-}
-
-static QList<TSerialDevice> SystemDevices() {
-    QList<TSerialDevice> devices;
-    for (const QSerialPortInfo& port : QSerialPortInfo::availablePorts()) {
-        devices.append({port.portName(), port.systemLocation(), port.description(),
-                        port.manufacturer(), port.serialNumber(), port.vendorIdentifier(),
-                        port.productIdentifier()});
     }
     return devices;
 }
@@ -50,11 +40,8 @@ bool IsComPortName(const QString& name) {
 
 // --- A port ---
 
-static constexpr int LastWriteTime = 200; // ms
-
-TComPort::~TComPort() {
-    Close();
-}
+TComPort::TComPort() = default;
+TComPort::~TComPort() = default;
 
 // Only what the system lists is opened: the name may come from a settings file.
 bool TComPort::Open(const QString& name) {
@@ -62,50 +49,40 @@ bool TComPort::Open(const QString& name) {
     const QList<TSerialDevice> devices = SerialDevices();
     const auto device = std::ranges::find(devices, name, &TSerialDevice::Name);
     if (device == devices.end()) return false;
-    auto port = std::make_unique<QSerialPort>(device->Location);
-    port->setBaudRate(baudRate_);
-    if (!port->open(QIODevice::ReadWrite)) return false;
-    port->clear(QSerialPort::Input);
-    port_ = port.release();
-
-    // Both come by way of the event loop: Qt's port tells nothing while one of its handlers runs,
-    // and ours may open a box or wait for an answer.
-    const QPointer<QSerialPort> opened = port_;
-    const auto tellData = [this, opened] {
-        if (const auto handler = OnData; handler && opened && opened == port_) handler();
+    line_ = OpenSerialLine(device->Location, baudRate_);
+    if (!line_) return false;
+    line_->OnData = [this] {
+        if (const auto handler = OnData) handler();
     };
-    const auto tellLoss = [this, opened](QSerialPort::SerialPortError error) {
-        const bool isLoss = error == QSerialPort::ResourceError ||
-                            error == QSerialPort::ReadError || error == QSerialPort::WriteError;
-        if (!isLoss || !opened || opened != port_) return;
+    line_->OnLost = [this] {
         Close();
         if (const auto handler = OnLost) handler();
     };
-    connect(port_, &QSerialPort::readyRead, this, tellData, Qt::QueuedConnection);
-    connect(port_, &QSerialPort::errorOccurred, this, tellLoss, Qt::QueuedConnection);
     return true;
 }
 
 void TComPort::Close() {
-    const std::unique_ptr<QSerialPort> port(std::exchange(port_, nullptr));
-    if (!port) return;
-    port->disconnect(this);
-    if (port->bytesToWrite() > 0) port->waitForBytesWritten(LastWriteTime);
+    line_.reset();
 }
 
 void TComPort::SetBaudRate(int rate) {
     baudRate_ = rate;
-    if (port_) port_->setBaudRate(rate);
+    if (line_) line_->SetBaudRate(rate);
 }
 
 void TComPort::Write(const QByteArray& bytes) {
-    if (!port_) return;
-    port_->write(bytes);
-    port_->flush();
+    if (line_) line_->Write(bytes);
 }
 
 QByteArray TComPort::Read() {
-    return port_ ? port_->readAll() : QByteArray();
+    return line_ ? line_->Read() : QByteArray();
+}
+
+void TSerialLine::Tell(const std::function<void()> TSerialLine::* handler) {
+    const auto call = [this, handler] {
+        if (const auto copy = this->*handler) copy(); // it may close the line
+    };
+    QMetaObject::invokeMethod(this, call, Qt::QueuedConnection);
 }
 
 // --- Plugging ---
@@ -125,11 +102,11 @@ TSerialWatcher::TSerialWatcher(THandler handler)
     timer->start(LookInterval);
 }
 
-// Listing the ports takes time and opens the built-in ones. Where devices are files, it is done
-// only after their folder has changed: some times, as the system may list a new one a little later.
+// Listing the ports takes time, and on Linux opens the built-in ones. So it is done only after a change:
+// some times, as the system may list a new one a little later.
 bool TSerialWatcher::MayHaveChanged() {
     constexpr int LooksAfterChange = 4;
-    const QDateTime changed = QFileInfo("/dev").lastModified();
+    const QDateTime changed = SystemDevicesChanged();
     if (!changed.isValid() || !VirtualFolder().isEmpty()) return true;
     if (std::exchange(devicesChanged_, changed) != changed) looksLeft_ = LooksAfterChange;
     return looksLeft_ > 0 && looksLeft_--;

@@ -14,8 +14,9 @@
 
 #include <array>
 #include <functional>
+#include <memory>
 
-class QSerialPort;
+class TSerialLine;
 
 constexpr std::array<int, 7> BaudRates{1200, 2400, 4800, 9600, 19200, 38400, 115200};
 
@@ -32,13 +33,13 @@ bool IsComPortName(const QString& name);
 
 class TComPort : public QObject {
 public:
-    TComPort() = default;
+    TComPort();
     ~TComPort() override;
 
     // False when there is no such device or somebody else has it. What came before is dropped.
     bool Open(const QString& name);
     void Close(); // what was written goes out first
-    bool IsOpen() const { return port_ != nullptr; }
+    bool IsOpen() const { return line_ != nullptr; }
 
     int BaudRate() const { return baudRate_; }
     void SetBaudRate(int rate); // also while it is open
@@ -50,7 +51,7 @@ public:
     std::function<void()> OnLost; // the device is gone, and the port closed
 
 private:
-    QSerialPort* port_ = nullptr;
+    std::unique_ptr<TSerialLine> line_;
     int baudRate_ = 38400;
 };
 

@@ -1,23 +1,37 @@
 #include "platform/Signature.h"
 
-#include <openssl/evp.h>
-#include <openssl/x509.h>
+#include <gcrypt.h>
 
 #include <memory>
 
-static const unsigned char* Bytes(const QByteArray& bytes) {
-    return reinterpret_cast<const unsigned char*>(bytes.constData());
+namespace {
+
+struct TRelease {
+    void operator()(gcry_sexp_t expression) const { gcry_sexp_release(expression); }
+};
+using TExpression = std::unique_ptr<gcry_sexp, TRelease>;
+
+template <class... TValues>
+TExpression Expression(const char* form, TValues... values) {
+    gcry_sexp_t result = nullptr;
+    return TExpression(gcry_sexp_build(&result, nullptr, form, values...) ? nullptr : result);
 }
 
+} // namespace
+
 bool IsSignedBy(const QString& publicKey, const QByteArray& content, const QByteArray& signature) {
+    static const QByteArray ed25519 = QByteArray::fromHex("302a300506032b6570032100");
+    constexpr int half = 32;
     const QByteArray encoded = QByteArray::fromBase64(publicKey.toLatin1());
-    const unsigned char* next = Bytes(encoded);
-    const std::unique_ptr<EVP_PKEY, decltype(&EVP_PKEY_free)> key(
-        d2i_PUBKEY(nullptr, &next, encoded.size()), EVP_PKEY_free);
-    const std::unique_ptr<EVP_MD_CTX, decltype(&EVP_MD_CTX_free)> check(EVP_MD_CTX_new(),
-                                                                        EVP_MD_CTX_free);
-    return key && check && EVP_PKEY_get_id(key.get()) == EVP_PKEY_ED25519 &&
-           EVP_DigestVerifyInit(check.get(), nullptr, nullptr, nullptr, key.get()) == 1 &&
-           EVP_DigestVerify(check.get(), Bytes(signature), signature.size(), Bytes(content),
-                            content.size()) == 1;
+    if (!encoded.startsWith(ed25519) || encoded.size() != ed25519.size() + half) return false;
+    if (signature.size() != 2 * half) return false;
+
+    gcry_check_version(nullptr); // the library wants to be asked first
+    const TExpression key = Expression("(public-key (ecc (curve Ed25519) (flags eddsa) (q %b)))",
+                                       half, encoded.constData() + ed25519.size());
+    const TExpression signedBy = Expression("(sig-val (eddsa (r %b) (s %b)))", half,
+                                            signature.constData(), half, signature.constData() + half);
+    const TExpression data = Expression("(data (flags eddsa) (hash-algo sha512) (value %b))",
+                                        static_cast<int>(content.size()), content.constData());
+    return key && signedBy && data && !gcry_pk_verify(signedBy.get(), data.get(), key.get());
 }

@@ -1,5 +1,7 @@
 #include "platform/SmtpClient.h"
 
+#include "platform/TransferOptions.h"
+
 #include <QUrl>
 
 using namespace std::chrono_literals;
@@ -24,7 +26,7 @@ TSmtpResult TSmtpClient::Connect() {
     Begin();
     Transfer.Set(CURLOPT_CUSTOMREQUEST, "NOOP");
     Transfer.Set(CURLOPT_NOBODY, 1L);
-    const CURLcode result = Transfer.Perform();
+    const int result = Transfer.Perform();
     if (TTransfer::IsCertificateError(result)) return smtpUntrusted;
     switch (result) {
     case CURLE_OK:

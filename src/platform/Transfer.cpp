@@ -2,6 +2,7 @@
 
 #include "base/Errors.h"
 #include "platform/Files.h"
+#include "platform/TransferOptions.h"
 
 #include <QFile>
 
@@ -17,7 +18,18 @@ QByteArray ContentIfAny(const QString& fileName) {
     return !fileName.isEmpty() && file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
 }
 
+CURLcode Result(int result) {
+    return static_cast<CURLcode>(result);
+}
+
 } // namespace
+
+struct TTransfer::TCallbacks {
+    static size_t Read(char* buffer, size_t size, size_t count, void* self) noexcept;
+    static size_t Write(char* buffer, size_t size, size_t count, void* self) noexcept;
+    static int Progress(void* self, curl_off_t downTotal, curl_off_t down, curl_off_t upTotal,
+                        curl_off_t up) noexcept;
+};
 
 TTransfer::TTransfer(TTransferOptions options) : options_(std::move(options)) {
     [[maybe_unused]] static const CURLcode started = curl_global_init(CURL_GLOBAL_DEFAULT);
@@ -43,18 +55,19 @@ void TTransfer::Begin(const QByteArray& url, const char* protocols) {
     uploaded_ = 0;
     told_ = -1;
     toldAt_ = {};
+    static_assert(std::tuple_size_v<decltype(error_)> >= CURL_ERROR_SIZE);
     error_[0] = 0;
 
     Set(CURLOPT_URL, url.constData());
     Set(CURLOPT_PROTOCOLS_STR, protocols);
     Set(CURLOPT_REDIR_PROTOCOLS_STR, protocols);
     Set(CURLOPT_NOSIGNAL, 1L);
-    Set(CURLOPT_ERRORBUFFER, error_);
-    Set(CURLOPT_READFUNCTION, Read);
+    Set(CURLOPT_ERRORBUFFER, error_.data());
+    Set(CURLOPT_READFUNCTION, TCallbacks::Read);
     Set(CURLOPT_READDATA, this);
-    Set(CURLOPT_WRITEFUNCTION, Write);
+    Set(CURLOPT_WRITEFUNCTION, TCallbacks::Write);
     Set(CURLOPT_WRITEDATA, this);
-    Set(CURLOPT_XFERINFOFUNCTION, Progress);
+    Set(CURLOPT_XFERINFOFUNCTION, TCallbacks::Progress);
     Set(CURLOPT_XFERINFODATA, this);
     Set(CURLOPT_NOPROGRESS, 0L);
     SetTimeouts();
@@ -74,16 +87,27 @@ void TTransfer::SetTLS() {
     Set(CURLOPT_SSLVERSION, static_cast<long>(CURL_SSLVERSION_TLSv1_2));
     Set(CURLOPT_SSL_VERIFYPEER, 1L);
     Set(CURLOPT_SSL_VERIFYHOST, 2L);
+    Set(CURLOPT_SSL_OPTIONS, static_cast<long>(CURLSSLOPT_REVOKE_BEST_EFFORT));
     if (!authorities_) {
         authorities_ = ContentIfAny(options_.CertificateFile);
-        // They take the place of the system's file, so its authorities come along.
+        // The library takes them in place of the system's. Those come along where they are a file;
+        // elsewhere there are two ways to trust a server.
         char* system = nullptr;
         curl_easy_getinfo(curl_, CURLINFO_CAINFO, &system);
-        if (system && !authorities_->isEmpty()) *authorities_ += '\n' + ContentIfAny(system);
+        if (!authorities_->isEmpty()) {
+            if (system)
+                *authorities_ += '\n' + ContentIfAny(system);
+            else
+                trusted_ = SystemOnly;
+        }
     }
-    if (authorities_->isEmpty()) return;
+    SetAuthorities();
+}
+
+void TTransfer::SetAuthorities() {
+    const bool isLeftToSystem = authorities_->isEmpty() || trusted_ == SystemOnly;
     curl_blob blob{authorities_->data(), static_cast<size_t>(authorities_->size()), CURL_BLOB_COPY};
-    Set(CURLOPT_CAINFO_BLOB, &blob);
+    Set(CURLOPT_CAINFO_BLOB, isLeftToSystem ? nullptr : &blob);
 }
 
 void TTransfer::SetLogin(const QString& username, const QString& password) {
@@ -97,9 +121,23 @@ void TTransfer::SetUpload(const QByteArray& content) {
     Set(CURLOPT_INFILESIZE_LARGE, static_cast<curl_off_t>(content.size()));
 }
 
-CURLcode TTransfer::Perform() {
+int TTransfer::Perform() {
+    const int result = PerformOnce();
+    long redirects = 0;
+    if (trusted_ == Together || !IsCertificateError(result) ||
+        curl_easy_getinfo(curl_, CURLINFO_REDIRECT_COUNT, &redirects) != CURLE_OK || redirects > 0) {
+        return result;
+    }
+    // Nothing has been sent yet. What succeeds now is tried first from here on.
+    trusted_ = trusted_ == SystemOnly ? FileOnly : SystemOnly;
+    SetAuthorities();
+    uploaded_ = 0;
+    return PerformOnce();
+}
+
+int TTransfer::PerformOnce() {
     if (cancelled_) return CURLE_ABORTED_BY_CALLBACK;
-    const CURLcode result = setupResult_ != CURLE_OK ? setupResult_ : curl_easy_perform(curl_);
+    const int result = setupResult_ != CURLE_OK ? setupResult_ : curl_easy_perform(curl_);
     if (dataError_) std::rethrow_exception(std::exchange(dataError_, nullptr));
     return result;
 }
@@ -111,16 +149,17 @@ long TTransfer::ResponseCode() const {
 }
 
 QString TTransfer::ErrorText() const {
-    return QString::fromUtf8(setupResult_ != CURLE_OK ? curl_easy_strerror(setupResult_) : error_);
+    return QString::fromUtf8(setupResult_ != CURLE_OK ? curl_easy_strerror(Result(setupResult_))
+                                                    : error_.data());
 }
 
-bool TTransfer::IsCertificateError(CURLcode result) {
+bool TTransfer::IsCertificateError(int result) {
     return result == CURLE_PEER_FAILED_VERIFICATION || result == CURLE_SSL_CACERT_BADFILE;
 }
 
 // --- What the library calls ---
 
-size_t TTransfer::Read(char* buffer, size_t size, size_t count, void* self) noexcept {
+size_t TTransfer::TCallbacks::Read(char* buffer, size_t size, size_t count, void* self) noexcept {
     TTransfer& transfer = *static_cast<TTransfer*>(self);
     const size_t length =
         std::min<size_t>(size * count, transfer.upload_.size() - transfer.uploaded_);
@@ -129,7 +168,7 @@ size_t TTransfer::Read(char* buffer, size_t size, size_t count, void* self) noex
     return length;
 }
 
-size_t TTransfer::Write(char* buffer, size_t size, size_t count, void* self) noexcept {
+size_t TTransfer::TCallbacks::Write(char* buffer, size_t size, size_t count, void* self) noexcept {
     TTransfer& transfer = *static_cast<TTransfer*>(self);
     const QByteArrayView data(buffer, static_cast<qsizetype>(size * count));
     try {
@@ -145,7 +184,7 @@ size_t TTransfer::Write(char* buffer, size_t size, size_t count, void* self) noe
     return size * count;
 }
 
-int TTransfer::Progress(void* self, curl_off_t downTotal, curl_off_t down, curl_off_t upTotal,
+int TTransfer::TCallbacks::Progress(void* self, curl_off_t downTotal, curl_off_t down, curl_off_t upTotal,
                         curl_off_t up) noexcept {
     TTransfer& transfer = *static_cast<TTransfer*>(self);
     const bool receiving = down > 0 || upTotal <= 0;

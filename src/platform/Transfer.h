@@ -8,8 +8,8 @@
 
 #include <QByteArray>
 #include <QString>
-#include <curl/curl.h>
 
+#include <array>
 #include <atomic>
 #include <chrono>
 #include <exception>
@@ -35,15 +35,13 @@ public:
     std::function<void(qint64 done, qint64 total)> OnProgress;
 
     // A new request, which can use only these protocols: "ftp", "http,https". What else it needs is
-    // set before Perform.
+    // set before Perform, which gives the library's result.
     void Begin(const QByteArray& url, const char* protocols);
-    template <class Value>
-    void Set(CURLoption option, Value value) {
-        if (setupResult_ == CURLE_OK) setupResult_ = curl_easy_setopt(curl_, option, value);
-    }
+    template <class Option, class Value>
+    void Set(Option option, Value value); // in TransferOptions.h, for the clients of the protocols
     void SetLogin(const QString& username, const QString& password);
     void SetUpload(const QByteArray& content);
-    CURLcode Perform();
+    int Perform();
 
     QByteArray Received; // by the last request
     // Gets it instead, piece by piece and on the worker. What it raises ends the request, and comes
@@ -59,25 +57,26 @@ public:
     void Cancel() { cancelled_ = true; }
     bool IsCancelled() const { return cancelled_; }
 
-    static bool IsCertificateError(CURLcode result);
+    static bool IsCertificateError(int result);
 
 private:
+    struct TCallbacks; // what the library calls
+
     void SetTimeouts();
     void SetTLS();
-    static size_t Read(char* buffer, size_t size, size_t count, void* self) noexcept;
-    static size_t Write(char* buffer, size_t size, size_t count, void* self) noexcept;
-    static int Progress(void* self, curl_off_t downTotal, curl_off_t down, curl_off_t upTotal,
-                        curl_off_t up) noexcept;
+    void SetAuthorities();
+    int PerformOnce();
 
     const TTransferOptions options_;
-    CURL* curl_ = nullptr;
-    CURLcode setupResult_ = CURLE_OK;
+    void* curl_ = nullptr;
+    int setupResult_ = 0;
     std::optional<QByteArray> authorities_; // once they are read; empty: only the system's
+    enum { Together, SystemOnly, FileOnly } trusted_ = Together;
     std::exception_ptr dataError_;
     QByteArray upload_;
     qsizetype uploaded_ = 0;
     qint64 told_ = -1; // the last progress
     std::chrono::steady_clock::time_point toldAt_;
-    char error_[CURL_ERROR_SIZE] = {};
+    std::array<char, 256> error_ = {};
     std::atomic<bool> cancelled_ = false;
 };

@@ -22,7 +22,7 @@ struct TDiscard {
 using TZipPtr = std::unique_ptr<zip, TDiscard>;
 
 TZipPtr Open(const QString& fileName, int* error) {
-    return TZipPtr(zip_open(QFile::encodeName(FindPath(fileName)).constData(), ZIP_RDONLY, error));
+    return TZipPtr(zip_open(FindPath(fileName).toUtf8().constData(), ZIP_RDONLY, error));
 }
 
 QString Reason(int error) {
@@ -79,7 +79,7 @@ void TZipWriter::AddFile(const QString& fileName, const QString& inFolder) {
     const QString found = FindPath(fileName);
     if (!QFileInfo(found).isReadable()) throw EFileError(NotOpened, found);
     const QString name = WithSlash(inFolder) + QFileInfo(found).fileName();
-    zip_source* file = zip_source_file(zip_, QFile::encodeName(found).constData(), 0, -1);
+    zip_source* file = zip_source_file(zip_, found.toUtf8().constData(), 0, -1);
     if (file && zip_file_add(zip_, name.toUtf8().constData(), file,
                              ZIP_FL_OVERWRITE | ZIP_FL_ENC_UTF_8) >= 0) {
         return;

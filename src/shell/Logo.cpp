@@ -5,8 +5,6 @@
 #include "framework/controls/ZNControlsBase.h"
 #include "platform/System.h"
 
-#include <QSvgRenderer>
-
 namespace {
 constexpr int NameHeight = 40;
 constexpr int LineHeight = 17;
@@ -35,15 +33,5 @@ void TLogo::PaintEvent(QPaintEvent*) {
 }
 
 QIcon ProgramIcon() {
-    QSvgRenderer drawing(ProgramFolder() + "icons/quarvelle.svg");
-    QIcon icon;
-    for (const int size : {16, 24, 32, 48, 64, 128, 256}) {
-        QPixmap picture(size, size);
-        picture.fill(Qt::transparent);
-        QPainter canvas(&picture);
-        drawing.render(&canvas);
-        canvas.end();
-        icon.addPixmap(picture);
-    }
-    return icon;
+    return QIcon(ProgramFolder() + "icons/quarvelle.ico");
 }

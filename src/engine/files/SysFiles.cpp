@@ -1,15 +1,11 @@
 // What is the same on every system; SysFilesPosix.cpp and SysFilesWindows.cpp have the rest.
 
-#include "engine/files/SysFiles.h"
+#include "engine/files/SysFileParts.h"
 
 #include "engine/support/TextRoutines.h"
 
 #include <algorithm>
 #include <filesystem>
-
-#ifdef _WIN32
-#include <windows.h>
-#endif
 
 namespace kartei {
 
@@ -26,14 +22,6 @@ fs::path ToPath(const std::string& name) {
     return std::u8string(name.begin(), name.end());
 }
 
-bool IsHidden(const fs::path& file) {
-#ifdef _WIN32
-    return GetFileAttributesW(file.c_str()) & (FILE_ATTRIBUTE_HIDDEN | FILE_ATTRIBUTE_SYSTEM);
-#else
-    return file.filename().native().starts_with('.');
-#endif
-}
-
 } // namespace
 
 std::vector<std::string> ListFileNames(const std::string& mask, bool withExtensions) {
@@ -46,7 +34,8 @@ std::vector<std::string> ListFileNames(const std::string& mask, bool withExtensi
         const std::string name = FromPath(i->path().filename());
         // The keys have one letter case already.
         if (!WildcardMatch(FileNameKey(name), pattern, false, 0, true)) continue;
-        if (std::error_code ignored; !i->is_regular_file(ignored) || IsHidden(i->path())) continue;
+        if (std::error_code ignored; !i->is_regular_file(ignored)) continue;
+        if (SysIsHidden(FromPath(i->path()))) continue;
         names.push_back(withExtensions ? name : RemoveFileExtension(name));
     }
     std::sort(names.begin(), names.end());

@@ -6,9 +6,8 @@
 // file don't make them look again. So their files are read and written past the cache, and every
 // question about a name or a size goes to the server.
 
-#ifndef _WIN32
-
-#include "engine/files/SysFiles.h"
+#include "engine/files/PrivateFile.h"
+#include "engine/files/SysFileParts.h"
 #include "engine/support/ErrorCodes.h"
 
 #include <cerrno>
@@ -303,6 +302,10 @@ TSysFile SysCreateFile(const std::string& name, bool, bool) {
     return InvalidSysFile;
 }
 
+TSysFile SysCreatePrivateFile(const std::string& name) {
+    return open(name.c_str(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, S_IRUSR | S_IWUSR);
+}
+
 bool SysCloseFile(TSysFile file) {
     return close(static_cast<int>(file)) == 0;
 }
@@ -412,6 +415,14 @@ bool SysRenameFile(const std::string& name, const std::string& newName) {
     return Move(path, found, LookFirst) || (errno == EXDEV && MoveByCopy(file.Get(), path, found));
 }
 
+bool SysIsHidden(const std::string& name) {
+    return ExtractFileName(name).starts_with('.');
+}
+
+bool SysReplaceFile(const std::string& name, const std::string& newName) {
+    return rename(name.c_str(), FindPath(newName).c_str()) == 0;
+}
+
 bool SysFlushFolder(const std::string& folder) {
     const TOpenedFile file(open(FindPath(folder).c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
     return file ? SysFlushFile(file.Get()) : errno == EACCES; // who may not list it can't
@@ -491,5 +502,3 @@ std::uint32_t SysThreadID() {
 }
 
 } // namespace kartei
-
-#endif

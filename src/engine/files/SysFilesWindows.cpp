@@ -1,15 +1,28 @@
-#ifdef _WIN32
+// Windows' sharing modes keep other Windows PCs out, but programs of other systems don't see them. So
+// whoever has a file open also holds the byte by which those keep each other out.
+//
+// Locked bytes can't be read or written by others here, which does no harm behind a file's end.
 
 #include "base/Text.h"
-#include "engine/files/SysFiles.h"
+#include "engine/files/PrivateFile.h"
+#include "engine/files/SysFileParts.h"
 #include "engine/support/ErrorCodes.h"
 
 #include <algorithm>
+#include <utility>
 #include <windows.h>
 
 namespace kartei {
 
 namespace {
+
+const int MaxAttempts = 10; // to open a file that others rename, delete or create meanwhile
+
+// Virus scanners and indexing open every new file for a moment.
+const int ForeignAttempts = 50;
+const DWORD ForeignPause = 20; // milliseconds
+
+const DWORD ShareAll = FILE_SHARE_READ | FILE_SHARE_WRITE | FILE_SHARE_DELETE;
 
 std::wstring Wide(const std::string& name) {
     const std::u16string text = Utf8ToUnicode(name);
@@ -20,6 +33,32 @@ HANDLE ToHandle(TSysFile file) {
     return reinterpret_cast<HANDLE>(file);
 }
 
+bool Fail(DWORD error) {
+    SetLastError(error);
+    return false;
+}
+
+// Closes the file unless it is released, and leaves the error number as it was.
+class TOpenedFile {
+public:
+    explicit TOpenedFile(HANDLE file = INVALID_HANDLE_VALUE) : FFile(file) {}
+    TOpenedFile(TOpenedFile&& other) : FFile(std::exchange(other.FFile, INVALID_HANDLE_VALUE)) {}
+    ~TOpenedFile() {
+        const DWORD error = GetLastError();
+        if (FFile != INVALID_HANDLE_VALUE) CloseHandle(FFile);
+        SetLastError(error);
+    }
+
+    explicit operator bool() const { return FFile != INVALID_HANDLE_VALUE; }
+    HANDLE Get() const { return FFile; }
+    TSysFile Release() {
+        return reinterpret_cast<TSysFile>(std::exchange(FFile, INVALID_HANDLE_VALUE));
+    }
+
+private:
+    HANDLE FFile;
+};
+
 // Where a read, write or lock begins.
 OVERLAPPED At(std::int64_t position) {
     OVERLAPPED place = {};
@@ -28,17 +67,89 @@ OVERLAPPED At(std::int64_t position) {
     return place;
 }
 
+bool LockOpenByte(HANDLE file, bool exclusive) {
+    OVERLAPPED place = At(SysOpenByte);
+    return LockFileEx(file, LOCKFILE_FAIL_IMMEDIATELY | (exclusive ? LOCKFILE_EXCLUSIVE_LOCK : 0),
+                      0, 1, 0, &place);
+}
+
+// What is wanted of a file when it is opened.
+struct TWish {
+    DWORD Access = GENERIC_READ;
+    bool Exclusive = false;
+    DWORD Disposition = OPEN_EXISTING;
+    DWORD Flags = FILE_ATTRIBUTE_NORMAL;
+};
+
+// Without the right to inherit the handle.
+TOpenedFile OpenOnce(const std::wstring& name, const TWish& wish) {
+    const DWORD share = wish.Exclusive ? 0 : FILE_SHARE_READ | FILE_SHARE_WRITE;
+    TOpenedFile file(CreateFileW(name.c_str(), wish.Access, share, nullptr, wish.Disposition,
+                                 wish.Flags, nullptr));
+    return file && LockOpenByte(file.Get(), wish.Exclusive) ? std::move(file) : TOpenedFile();
+}
+
+// The file is in use, but by nobody who holds its open byte. Whoever opens it in this moment finds the
+// byte locked.
+bool IsHeldByForeigner(const std::wstring& name) {
+    const TOpenedFile file(
+        CreateFileW(name.c_str(), GENERIC_READ, ShareAll, nullptr, OPEN_EXISTING, 0, nullptr));
+    return file && LockOpenByte(file.Get(), true);
+}
+
+// A program on the server itself, for which sharing modes don't exist, may have renamed, deleted or
+// replaced the file before its byte was locked.
+bool HasStillName(HANDLE file, const std::wstring& name) {
+    const TOpenedFile again(CreateFileW(name.c_str(), 0, ShareAll, nullptr, OPEN_EXISTING, 0, nullptr));
+    BY_HANDLE_FILE_INFORMATION opened, named;
+    if (!again) return GetLastError() != ERROR_FILE_NOT_FOUND;
+    return !GetFileInformationByHandle(file, &opened) ||
+           !GetFileInformationByHandle(again.Get(), &named) ||
+           (opened.nFileIndexLow == named.nFileIndexLow &&
+            opened.nFileIndexHigh == named.nFileIndexHigh);
+}
+
+TOpenedFile Open(const std::string& path, const TWish& wish) {
+    const std::wstring name = Wide(path);
+    const bool isOnNetwork = SysIsOnNetwork(path);
+    for (int attempt = 1;; ++attempt) {
+        TOpenedFile file = OpenOnce(name, wish);
+        if (file) {
+            if (!isOnNetwork || attempt >= MaxAttempts || HasStillName(file.Get(), name)) return file;
+            continue;
+        }
+        const DWORD error = GetLastError();
+        const bool isBriefly =
+            error == ERROR_LOCK_VIOLATION
+                ? attempt < MaxAttempts && !wish.Exclusive
+                : error == ERROR_SHARING_VIOLATION && attempt < ForeignAttempts &&
+                      IsHeldByForeigner(name);
+        if (!isBriefly) return SetLastError(error), TOpenedFile();
+        Sleep(error == ERROR_LOCK_VIOLATION ? 1 : ForeignPause);
+    }
+}
+
+// For renaming and deleting, which need no right to write the file itself.
+TOpenedFile OpenAlone(const std::string& path) {
+    return Open(path, {.Access = GENERIC_READ | DELETE,
+                       .Exclusive = true,
+                       .Flags = FILE_ATTRIBUTE_NORMAL | FILE_FLAG_WRITE_THROUGH});
+}
+
 DWORD Attributes(bool temporary, bool hidden) {
     const DWORD attributes =
         (temporary ? FILE_ATTRIBUTE_TEMPORARY : 0) | (hidden ? FILE_ATTRIBUTE_HIDDEN : 0);
     return attributes ? attributes : FILE_ATTRIBUTE_NORMAL;
 }
 
-// Without the right to inherit the handle.
-TSysFile Open(const std::string& name, DWORD access, DWORD share, DWORD disposition,
-              DWORD attributes) {
-    return reinterpret_cast<TSysFile>(
-        CreateFileW(Wide(name).c_str(), access, share, nullptr, disposition, attributes, nullptr));
+// Never replaces a file.
+bool RenameOpened(HANDLE file, const std::wstring& newName) {
+    const std::size_t length = newName.size() * sizeof(wchar_t);
+    std::vector<std::uint8_t> buffer(sizeof(FILE_RENAME_INFO) + length);
+    auto* info = reinterpret_cast<FILE_RENAME_INFO*>(buffer.data());
+    info->FileNameLength = static_cast<DWORD>(length);
+    std::copy(newName.begin(), newName.end(), info->FileName);
+    return SetFileInformationByHandle(file, FileRenameInfo, info, static_cast<DWORD>(buffer.size()));
 }
 
 } // namespace
@@ -49,14 +160,28 @@ std::string FindPath(const std::string& path) {
 
 TSysFile SysOpenFile(const std::string& name, bool readOnly, bool exclusive, bool temporary,
                      bool hidden) {
-    return Open(name, readOnly ? GENERIC_READ : GENERIC_READ | GENERIC_WRITE,
-                exclusive ? 0 : FILE_SHARE_READ | FILE_SHARE_WRITE, OPEN_EXISTING,
-                Attributes(temporary, hidden));
+    return Open(name, {.Access = readOnly ? GENERIC_READ : GENERIC_READ | GENERIC_WRITE,
+                       .Exclusive = exclusive,
+                       .Flags = Attributes(temporary, hidden)})
+        .Release();
 }
 
+// Emptied only when nobody else has it.
 TSysFile SysCreateFile(const std::string& name, bool temporary, bool hidden) {
-    return Open(name, GENERIC_READ | GENERIC_WRITE, 0, CREATE_ALWAYS,
-                Attributes(temporary, hidden));
+    TOpenedFile file = Open(name, {.Access = GENERIC_READ | GENERIC_WRITE,
+                                   .Exclusive = true,
+                                   .Disposition = OPEN_ALWAYS,
+                                   .Flags = Attributes(temporary, hidden)});
+    const auto handle = reinterpret_cast<TSysFile>(file.Get());
+    return file && SysTruncateFile(handle, 0) ? file.Release() : InvalidSysFile;
+}
+
+// The rights come from the folder.
+TSysFile SysCreatePrivateFile(const std::string& name) {
+    return Open(name, {.Access = GENERIC_READ | GENERIC_WRITE,
+                       .Exclusive = true,
+                       .Disposition = CREATE_NEW})
+        .Release();
 }
 
 bool SysCloseFile(TSysFile file) {
@@ -89,7 +214,8 @@ bool SysTruncateFile(TSysFile file, std::int64_t size) {
 }
 
 bool SysFlushFile(TSysFile file) {
-    return FlushFileBuffers(ToHandle(file));
+    // Who may only read has nothing to flush.
+    return FlushFileBuffers(ToHandle(file)) || GetLastError() == ERROR_ACCESS_DENIED;
 }
 
 bool SysLockFile(TSysFile file, std::int64_t offset, std::int64_t length) {
@@ -106,9 +232,8 @@ bool SysUnlockFile(TSysFile file, std::int64_t offset, std::int64_t length) {
 
 bool SysFileExists(const std::string& name) {
     const DWORD attributes = GetFileAttributesW(Wide(name).c_str());
-    if (attributes == INVALID_FILE_ATTRIBUTES) return false;
-    SetLastError(ERROR_FILE_NOT_FOUND);
-    return !(attributes & FILE_ATTRIBUTE_DIRECTORY);
+    return attributes != INVALID_FILE_ATTRIBUTES &&
+           (!(attributes & FILE_ATTRIBUTE_DIRECTORY) || Fail(ERROR_FILE_NOT_FOUND));
 }
 
 int SysFileReadOnly(const std::string& name) {
@@ -117,16 +242,36 @@ int SysFileReadOnly(const std::string& name) {
     return attributes & FILE_ATTRIBUTE_READONLY ? 1 : 0;
 }
 
+bool SysIsHidden(const std::string& name) {
+    const DWORD attributes = GetFileAttributesW(Wide(name).c_str());
+    return attributes & (FILE_ATTRIBUTE_HIDDEN | FILE_ATTRIBUTE_SYSTEM);
+}
+
 bool SysDeleteFile(const std::string& name) {
-    return DeleteFileW(Wide(name).c_str());
+    const TOpenedFile file = OpenAlone(name);
+    FILE_DISPOSITION_INFO info = {TRUE};
+    return file && SetFileInformationByHandle(file.Get(), FileDispositionInfo, &info, sizeof info);
 }
 
 bool SysRenameFile(const std::string& name, const std::string& newName) {
-    return MoveFileExW(Wide(name).c_str(), Wide(newName).c_str(), MOVEFILE_COPY_ALLOWED);
+    const std::wstring target = Wide(newName);
+    {
+        const TOpenedFile file = OpenAlone(name);
+        if (!file) return false;
+        if (RenameOpened(file.Get(), target)) return true;
+        if (GetLastError() != ERROR_NOT_SAME_DEVICE) return false;
+    }
+    return MoveFileExW(Wide(name).c_str(), target.c_str(),
+                       MOVEFILE_COPY_ALLOWED | MOVEFILE_WRITE_THROUGH);
+}
+
+bool SysReplaceFile(const std::string& name, const std::string& newName) {
+    return MoveFileExW(Wide(name).c_str(), Wide(newName).c_str(),
+                       MOVEFILE_REPLACE_EXISTING | MOVEFILE_WRITE_THROUGH);
 }
 
 bool SysFlushFolder(const std::string&) {
-    return true; // folders can't be flushed here
+    return true; // renamings are written through
 }
 
 bool SysIsOnNetwork(const std::string& folder) {
@@ -149,13 +294,16 @@ int SysErrorToEngineError(int systemError) {
     switch (systemError) {
     case ERROR_FILE_NOT_FOUND:
     case ERROR_PATH_NOT_FOUND:
+    case ERROR_INVALID_NAME: // a sign that no name may have, such as "*"
         return KARTEI_OSENOENT;
     case ERROR_TOO_MANY_OPEN_FILES:
         return KARTEI_OSEMFILE;
     case ERROR_ACCESS_DENIED:
     case ERROR_SHARING_VIOLATION:
+    case ERROR_LOCK_VIOLATION:
     case ERROR_NETWORK_ACCESS_DENIED:
     case ERROR_ALREADY_EXISTS:
+    case ERROR_FILE_EXISTS:
         return KARTEI_OSEACCES;
     case ERROR_INVALID_HANDLE:
         return KARTEI_OSEBADF;
@@ -187,5 +335,3 @@ std::uint32_t SysThreadID() {
 }
 
 } // namespace kartei
-
-#endif

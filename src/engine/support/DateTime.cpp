@@ -1,8 +1,9 @@
 #include "engine/support/DateTime.h"
 
+#include "base/SystemCalls.h"
+
 #include <chrono>
 #include <cmath>
-#include <ctime>
 
 namespace kartei {
 
@@ -100,12 +101,7 @@ TKarteiDateTime TimestampToDateTime(double timestamp) {
 TKarteiDateTime Now() {
     const auto time = system_clock::now();
     const std::time_t seconds = system_clock::to_time_t(floor<std::chrono::seconds>(time));
-    std::tm local = {};
-#ifdef _WIN32
-    localtime_s(&local, &seconds);
-#else
-    localtime_r(&seconds, &local);
-#endif
+    const std::tm local = ToLocalTime(seconds);
     TKarteiDateTime date = 0, timeOfDay = 0;
     const auto msec = duration_cast<milliseconds>(time - floor<std::chrono::seconds>(time)).count();
     TryEncodeDate({local.tm_year + 1900, local.tm_mon + 1, local.tm_mday}, date);

@@ -1,13 +1,10 @@
 #include "engine/support/Locales.h"
 
+#include "base/SystemCalls.h"
 #include "base/Text.h"
 #include "engine/support/TextRoutines.h"
 
 #include <unicode/uloc.h>
-
-#ifdef _WIN32
-#include <windows.h>
-#endif
 
 namespace kartei {
 
@@ -87,11 +84,7 @@ std::string ConvertIDToLocaleConstant(int localeID) {
 }
 
 int SystemLocaleID() {
-#ifdef _WIN32
-    return static_cast<int>(GetSystemDefaultLCID());
-#else
-    return GermanID;
-#endif
+    return SystemLanguage();
 }
 
 } // namespace kartei

@@ -139,7 +139,7 @@ void ScrambleBytes(void* buffer, std::size_t count, std::uint8_t key1, std::uint
 }
 
 std::string NewGUIDText() {
-    std::random_device random("/dev/urandom"); // to a server they are the keys of sessions
+    std::random_device random; // to a server they are the keys of sessions
     std::string text = "{xxxxxxxx-xxxx-4xxx-yxxx-xxxxxxxxxxxx}"; // 4: made of random numbers
     for (char& c : text) {
         const unsigned digit = random() & 15;

@@ -1,11 +1,8 @@
 #include "engine/support/TickCount.h"
 
-#include <chrono>
-#include <thread>
+#include "base/SystemCalls.h"
 
-#ifdef _WIN32
-#include <windows.h>
-#endif
+#include <chrono>
 
 namespace kartei {
 
@@ -16,13 +13,7 @@ std::uint32_t SysTickCount() {
 }
 
 void SysYield() {
-#ifdef _WIN32
-    if (!SwitchToThread()) Sleep(0);
-#else
-    // A plain yield returns at once when nobody else is ready, and the loop would keep a processor
-    // busy for as long as another PC holds its lock.
-    std::this_thread::sleep_for(std::chrono::microseconds(50));
-#endif
+    GiveWay();
 }
 
 } // namespace kartei

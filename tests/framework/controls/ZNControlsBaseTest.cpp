@@ -2,11 +2,10 @@
 #include "framework/controls/GraphicButton.h"
 #include "framework/controls/look/StyledPanel.h"
 #include "framework/controls/look/ZNStyle.h"
+#include "platform/Files.h"
 #include "platform/IniFile.h"
 #include "platform/System.h"
 #include "support/framework/Windows.h"
-
-#include <QSvgRenderer>
 
 namespace {
 
@@ -112,12 +111,12 @@ TEST(Images, LargeListsAboveAScaleOf140Percent) {
 
 TEST(Images, EveryNumberHasItsPicture) {
     const IniFile lists(ProgramFolder() + "icons/lists.ini");
+    const QByteArrayList drawn = ReadWholeFile(ProgramFolder() + "icons/names.txt").split('\n');
     ASSERT_TRUE(lists.Existed());
     for (const QString& list : lists.Sections()) {
         for (const QString& index : lists.Keys(list)) {
             const QString name = lists.ReadString(list, index);
-            EXPECT_TRUE(QSvgRenderer(ProgramFolder() + "icons/" + name + ".svg").isValid())
-                << list.toStdString() << ' ' << name.toStdString();
+            EXPECT_TRUE(drawn.contains(name.toUtf8())) << list.toStdString() << ' ' << name.toStdString();
         }
     }
 }

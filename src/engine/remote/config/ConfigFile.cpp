@@ -2,31 +2,38 @@
 
 #include "base/Errors.h"
 #include "base/Text.h"
-#include "engine/files/SysFiles.h"
+#include "engine/files/PrivateFile.h"
 #include "engine/session/ScopeGuard.h"
+#include "engine/support/ErrorCodes.h"
 
-#include <cerrno>
-#include <fcntl.h>
-#include <sys/stat.h>
+#include <filesystem>
 #include <system_error>
-#include <unistd.h>
 
 namespace kartei {
 
 namespace {
 
+namespace fs = std::filesystem;
+
 const char* const FileExtension = ".scf";
 const char* const BackupExtension = ".scb";
-const mode_t OwnerOnly = S_IRUSR | S_IWUSR;
 
 void Check(bool succeeded, const std::string& name) {
-    const int error = errno;
+    const int error = SysLastError();
     if (!succeeded) throw EError(std::system_category().message(error) + " (" + name + ")");
 }
 
+bool IsMissing() {
+    return SysErrorToEngineError(SysLastError()) == KARTEI_OSENOENT;
+}
+
+fs::path ToPath(const std::string& name) {
+    return std::u8string(name.begin(), name.end());
+}
+
 std::string FullPath(const std::string& path) {
-    const std::string name = BackToForwardSlashes(path);
-    return name.starts_with('/') ? name : SysCurrentDir() + name;
+    const std::u8string full = fs::absolute(ToPath(BackToForwardSlashes(path))).generic_u8string();
+    return {full.begin(), full.end()};
 }
 
 // Written beside the file whose place it is to take. The engine's own new files won't do: others
@@ -36,26 +43,29 @@ class TNewPrivateFile {
 public:
     TNewPrivateFile(std::string name, std::span<const std::uint8_t> bytes)
         : FName(std::move(name)), FFreeName(FName + "~" + UniqueNumber()) {
-        const int file =
-            open(FFreeName.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, OwnerOnly);
-        Check(file >= 0, FName);
-        const TKarteiScopeGuard closeFile([&] { close(file); });
-        TKarteiScopeGuard remove([&] { unlink(FFreeName.c_str()); });
+        const TSysFile file = SysCreatePrivateFile(FFreeName);
+        Check(file != InvalidSysFile, FName);
+        TKarteiScopeGuard remove([&] { SysDeleteFile(FFreeName); });
+        const TKarteiScopeGuard closeFile([&] { SysCloseFile(file); });
         const int size = static_cast<int>(bytes.size());
         Check(SysWriteFile(file, 0, bytes.data(), size) == size && SysFlushFile(file), FName);
         remove.Dismiss();
     }
-    ~TNewPrivateFile() { unlink(FFreeName.c_str()); }
+    ~TNewPrivateFile() {
+        if (!FHasPlace) SysDeleteFile(FFreeName);
+    }
     TNewPrivateFile(const TNewPrivateFile&) = delete;
 
     void TakePlace() {
-        Check(rename(FFreeName.c_str(), FName.c_str()) == 0, FName);
+        Check(SysReplaceFile(FFreeName, FName), FName);
+        FHasPlace = true;
         SysFlushFolder(ExtractFilePath(FName));
     }
 
 private:
     const std::string FName;
     const std::string FFreeName;
+    bool FHasPlace = false;
 };
 
 } // namespace
@@ -69,10 +79,10 @@ std::string TKarteiConfigFile::NameWith(const std::string& extension) const {
 
 std::optional<TKarteiBytes> TKarteiConfigFile::Read() const {
     const std::string name = NameWith(FileExtension);
-    const int file = open(name.c_str(), O_RDONLY | O_CLOEXEC);
-    if (file < 0 && errno == ENOENT) return std::nullopt;
-    Check(file >= 0, name);
-    const TKarteiScopeGuard closeFile([&] { close(file); });
+    const TSysFile file = SysOpenFile(name, true, false);
+    if (file == InvalidSysFile && IsMissing()) return std::nullopt;
+    Check(file != InvalidSysFile, name);
+    const TKarteiScopeGuard closeFile([&] { SysCloseFile(file); });
     const std::int64_t size = SysFileSize(file);
     Check(size >= 0 && size <= INT32_MAX, name);
     TKarteiBytes bytes(size);
@@ -95,7 +105,7 @@ void TKarteiConfigFile::KeepUnreadable() {
     const std::string kept = FBaseName + "-unreadable-" + UniqueNumber();
     for (const char* extension : {BackupExtension, FileExtension}) {
         const std::string name = NameWith(extension);
-        Check(rename(name.c_str(), (kept + extension).c_str()) == 0 || errno == ENOENT, name);
+        Check(SysRenameFile(name, kept + extension) || IsMissing(), name);
     }
 }
 
@@ -105,15 +115,16 @@ bool IsConfigFileName(const std::string& name) {
 }
 
 std::string ExpandDirectory(const std::string& path) {
-    const std::filesystem::path full = FullPath(AnsiToUtf8(path));
-    return AddTrailingSlash(FindPath(full.lexically_normal().string()));
+    const fs::path normal = ToPath(FullPath(AnsiToUtf8(path))).lexically_normal();
+    const std::u8string name = normal.generic_u8string();
+    return AddTrailingSlash(FindPath({name.begin(), name.end()}));
 }
 
 bool ForceDirectory(const std::string& path) {
-    const std::string directory = ExpandDirectory(path);
+    const fs::path directory = ToPath(ExpandDirectory(path));
     std::error_code error;
-    std::filesystem::create_directories(directory, error);
-    return std::filesystem::is_directory(directory, error);
+    fs::create_directories(directory, error);
+    return fs::is_directory(directory, error);
 }
 
 } // namespace kartei

@@ -6,7 +6,6 @@
 
 #include <QIconEngine>
 #include <QPixmapCache>
-#include <QSvgRenderer>
 
 namespace {
 
@@ -33,21 +32,55 @@ void DrawPlaceholder(QPainter& canvas, const QRectF& box) {
     canvas.restore();
 }
 
-// The picture in the real pixels of the screen; empty when its file is missing or damaged.
-QPixmap Rendered(const QString& name, QSize size, double scale) {
+// --- The drawn pictures ---
+//
+// A sheet holds all of them in one height, each in a row of its own and left in a place of twice that
+// width (tools/draw-icons).
+
+int RowOf(const QString& name) {
+    static const QList<QByteArray> names = [] {
+        QFile file(IconFolder() + "names.txt");
+        return file.open(QIODevice::ReadOnly) ? file.readAll().split('\n') : QList<QByteArray>();
+    }();
+    return name.isEmpty() ? -1 : static_cast<int>(names.indexOf(name.toUtf8()));
+}
+
+// The lowest sheet that has at least this height, else the highest.
+const QImage& SheetFor(int height) {
+    static const std::map<int, QString> files = [] {
+        std::map<int, QString> result;
+        for (const QFileInfo& file : QDir(IconFolder()).entryInfoList({"*.png"})) {
+            if (const int drawn = file.baseName().toInt()) result[drawn] = file.filePath();
+        }
+        return result;
+    }();
+    static std::map<int, QImage> sheets;
+    static const QImage none;
+    if (files.empty()) return none;
+    auto file = files.lower_bound(height);
+    if (file == files.end()) --file;
+    QImage& sheet = sheets[file->first];
+    if (sheet.isNull()) sheet.load(file->second);
+    return sheet;
+}
+
+// The picture in the real pixels of the screen; empty when it is missing.
+QPixmap Drawn(const QString& name, QSize size, double scale) {
     const QSize pixels = (QSizeF(size) * scale).toSize();
     const QString key = QString("icon/%1/%2x%3").arg(name).arg(pixels.width()).arg(pixels.height());
     QPixmap picture;
-    if (name.isEmpty() || QPixmapCache::find(key, &picture)) return picture;
+    if (QPixmapCache::find(key, &picture)) return picture;
 
-    QSvgRenderer svg(IconFolder() + name + ".svg");
-    if (!svg.isValid()) return {};
-    svg.setAspectRatioMode(Qt::KeepAspectRatio);
-    picture = QPixmap(pixels);
-    picture.fill(Qt::transparent);
-    QPainter canvas(&picture);
-    svg.render(&canvas);
-    canvas.end();
+    const int row = RowOf(name);
+    const QImage& sheet = SheetFor(pixels.height());
+    const int height = sheet.width() / 2;
+    if (row < 0 || height == 0) return {};
+    const int width = height * pixels.width() / pixels.height();
+    QImage drawn = sheet.copy(0, row * height, width, height);
+    if (drawn.size() != pixels) {
+        drawn = drawn.scaled(pixels, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+    }
+    picture = QPixmap::fromImage(drawn);
     picture.setDevicePixelRatio(scale);
     QPixmapCache::insert(key, picture);
     return picture;
@@ -101,7 +134,7 @@ void TZNImageList::Draw(QPainter& canvas, const QRect& rect, int index, double o
     const double scale = ScaleFactor(canvas);
     const double before = canvas.opacity();
     canvas.setOpacity(before * opacity);
-    const QPixmap picture = Rendered(PictureName(Normal()->Name, index), Size, scale);
+    const QPixmap picture = Drawn(PictureName(Normal()->Name, index), Size, scale);
     if (picture.isNull()) {
         DrawPlaceholder(canvas, place);
     } else {

@@ -1,8 +1,5 @@
 #include "platform/Memory.h"
 
-#include <cstdlib>
-
-#ifdef __GLIBC__
 #include <malloc.h>
 
 static constexpr int LargeBlock = 512 << 10; // bytes
@@ -20,8 +17,3 @@ void KeepLargeBlocksApart() {
 void ReturnFreeMemory() {
     malloc_trim(0);
 }
-
-#else
-void KeepLargeBlocksApart() {}
-void ReturnFreeMemory() {}
-#endif

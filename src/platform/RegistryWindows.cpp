@@ -1,6 +1,5 @@
 #include "platform/Registry.h"
 
-#ifdef Q_OS_WIN
 #include <windows.h>
 
 static QVariant ReadValue(const QString& key, const QString& name) {
@@ -23,8 +22,3 @@ static QVariant ReadValue(const QString& key, const QString& name) {
 TReadRegistry SystemRegistry() {
     return ReadValue;
 }
-#else
-TReadRegistry SystemRegistry() {
-    return {};
-}
-#endif

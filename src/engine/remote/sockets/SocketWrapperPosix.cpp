@@ -92,9 +92,21 @@ sockaddr* Generic(sockaddr_in& address) {
     return reinterpret_cast<sockaddr*>(&address);
 }
 
+void SetOption(int socket, int level, int option, int value) {
+    setsockopt(socket, level, option, &value, sizeof value);
+}
+
 void SwitchOn(int socket, int level, int option) {
-    const int on = 1;
-    setsockopt(socket, level, option, &on, sizeof on);
+    SetOption(socket, level, option, 1);
+}
+
+// A silent client may be thinking, or gone without a word: switched off, or behind a cut cable. The
+// system asks it, and ends the connection after two minutes without an answer.
+void WatchPeer(int socket) {
+    SwitchOn(socket, SOL_SOCKET, SO_KEEPALIVE);
+    SetOption(socket, IPPROTO_TCP, TCP_KEEPIDLE, 60);
+    SetOption(socket, IPPROTO_TCP, TCP_KEEPINTVL, 10);
+    SetOption(socket, IPPROTO_TCP, TCP_KEEPCNT, 6);
 }
 
 bool WaitFor(int socket, short events, std::uint32_t timeout) {
@@ -170,6 +182,7 @@ std::shared_ptr<TKarteiSocketWrapper> TKarteiSocketWrapper::AcceptClient() {
         Uninterrupted([&] { return accept4(FSocket, Generic(address), &size, SOCK_CLOEXEC); });
     if (handle < 0) return nullptr;
     client->Adopt(handle);
+    WatchPeer(handle);
     char text[INET_ADDRSTRLEN] = {};
     client->FRemoteAddress = inet_ntop(AF_INET, &address.sin_addr, text, sizeof text);
     client->FConnected = true;

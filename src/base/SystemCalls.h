@@ -1,0 +1,9 @@
+// What the layers without Qt ask of the system, beside files.
+#pragma once
+
+#include <ctime>
+
+int SystemCodePage(); // of 8-bit texts; 0 where the system has none of its own
+int SystemLanguage(); // its number for language and country
+std::tm ToLocalTime(std::time_t time);
+void GiveWay(); // lets others work for a moment, while this thread waits for something

@@ -1,0 +1,25 @@
+#include "base/SystemCalls.h"
+
+#include <chrono>
+#include <thread>
+
+int SystemCodePage() {
+    return 0;
+}
+
+int SystemLanguage() {
+    const int german = 1031;
+    return german;
+}
+
+std::tm ToLocalTime(std::time_t time) {
+    std::tm local = {};
+    localtime_r(&time, &local);
+    return local;
+}
+
+// A plain yield returns at once when nobody else is ready, and a loop would keep a processor busy for
+// as long as another PC holds its lock.
+void GiveWay() {
+    std::this_thread::sleep_for(std::chrono::microseconds(50));
+}

@@ -1,0 +1,8 @@
+#include "platform/Mounts.h"
+
+QString MountListFile;
+
+// How Windows treats shared folders is set for the whole PC: see shell/NetworkFileSettings.h.
+TMount MountOf(const QString&) {
+    return {};
+}

@@ -1,0 +1,13 @@
+// A file that is written beside another one to take its place: what TFileReplacement stands on.
+#pragma once
+
+#include <QFileDevice>
+
+#include <memory>
+
+// Open for writing, or closed with the reason. Unless it takes its place it goes with the object.
+std::unique_ptr<QFileDevice> NewFileFor(const QString& fileName);
+
+// Brings it to the disk and under the name in one step. Gives the reason when that fails, and then the
+// old file is as it was.
+QString TakePlace(QFileDevice& newFile);

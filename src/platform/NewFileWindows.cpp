@@ -1,0 +1,69 @@
+#include "platform/NewFile.h"
+
+#include "platform/Files.h"
+
+#include <QFile>
+#include <QFileInfo>
+#include <QUuid>
+
+#include <io.h>
+#include <windows.h>
+
+namespace {
+
+// Virus scanners and indexing open every new file for a moment.
+constexpr int Attempts = 100;
+constexpr DWORD Pause = 20; // milliseconds
+
+class TNewFile : public QFile {
+public:
+    explicit TNewFile(const QString& fileName)
+        : QFile(fileName + '~' + QUuid::createUuid().toString(QUuid::Id128).left(12)),
+          fileName_(fileName) {}
+    ~TNewFile() override {
+        if (!hasPlace_) remove();
+    }
+
+    bool Open() {
+        const QFileInfo old(fileName_);
+        if (!old.exists() || old.isWritable()) return open(WriteOnly | NewOnly);
+        setErrorString(qt_error_string(ERROR_ACCESS_DENIED));
+        return false;
+    }
+
+    QString TakePlace() {
+        if (!flush()) return errorString();
+        if (_commit(handle()) != 0) return qt_error_string();
+        close();
+        const std::wstring from = ForPeople(QFile::fileName()).toStdWString();
+        const std::wstring to = ForPeople(fileName_).toStdWString();
+        for (int attempt = 1;; ++attempt) {
+            if (MoveFileExW(from.c_str(), to.c_str(),
+                            MOVEFILE_REPLACE_EXISTING | MOVEFILE_WRITE_THROUGH)) {
+                hasPlace_ = true;
+                return {};
+            }
+            const DWORD error = GetLastError();
+            const bool isHeld =
+                error == ERROR_SHARING_VIOLATION || error == ERROR_ACCESS_DENIED;
+            if (!isHeld || attempt == Attempts) return qt_error_string(static_cast<int>(error));
+            Sleep(Pause);
+        }
+    }
+
+private:
+    const QString fileName_;
+    bool hasPlace_ = false;
+};
+
+} // namespace
+
+std::unique_ptr<QFileDevice> NewFileFor(const QString& fileName) {
+    auto file = std::make_unique<TNewFile>(fileName);
+    file->Open();
+    return file;
+}
+
+QString TakePlace(QFileDevice& newFile) {
+    return static_cast<TNewFile&>(newFile).TakePlace();
+}

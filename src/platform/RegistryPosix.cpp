@@ -1,0 +1,5 @@
+#include "platform/Registry.h"
+
+TReadRegistry SystemRegistry() {
+    return {};
+}

@@ -1,0 +1,10 @@
+// What System.cpp takes from the file of the one system; the rest of System.h is there whole.
+#pragma once
+
+#include "platform/System.h"
+
+class QLocale;
+
+int LanguageNumber(const QLocale& locale); // as UserLocale::Language
+bool TakeRunningMark();                    // false when another process has it
+void PlayBeep(Beep kind);
