@@ -367,6 +367,7 @@ void TKarteiCursor::ReadUnlockTable() {
 
 // A read that this write is a part of gives its lock up: the write would wait for it in vain.
 void TKarteiCursor::WriteLockTable() {
+    FDatabaseManager.CheckTransactionHolds();
     if (!NeedsLocks()) return;
     FTableManager->ReadUnlockTable();
     const bool changed = FTableManager->WriteLockTable();

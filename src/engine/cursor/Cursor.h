@@ -80,6 +80,7 @@ public:
     bool SuppressRecordIDs = false;
     bool SuppressTriggers = false;
     bool SuppressFieldTrimming = false;
+    bool KeepsAllRecords = false;         // AlterTable fails instead of leaving one out
     bool NoCursorChangeDetection = false; // reads don't look for other users' changes
     int RecordsToRead = 1;                // with one request to a server
     int ReadAheadRecords = 1;
@@ -227,6 +228,7 @@ public:
     void InitRecord(std::uint8_t* record); // empty, with default values
     void CheckRecordValidity(const std::uint8_t* record);
     void SetAutoIncFields(std::uint8_t* record, bool increment);
+    void CountOnFromRaised(const std::uint8_t* record);
     void SetRecordID(std::uint8_t* record, bool increment);
     TMD5Digest CalcRecordHash(const std::uint8_t* record);
 

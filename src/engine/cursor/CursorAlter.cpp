@@ -135,6 +135,7 @@ bool TKarteiCursor::ConvertRecords(TKarteiCursor& newTable, TKarteiDataLoss& los
             if (e.ErrorCode == KARTEI_KEYVIOL && newTable.AutoPrimaryIndex() &&
                 SameName(e.Names.IndexName, "Primary"))
                 Index().RaiseCorruptError();
+            if (KeepsAllRecords) throw;
             if (!losses.AcceptsError(e)) return false;
         }
         progress.Reached(number, recordsUsed);

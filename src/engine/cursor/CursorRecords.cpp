@@ -58,6 +58,19 @@ void TKarteiCursor::SetAutoIncFields(std::uint8_t* record, bool increment) {
     }
 }
 
+// The current record gets a number that no new one may get again.
+void TKarteiCursor::CountOnFromRaised(const std::uint8_t* record) {
+    for (int i = 1; i <= PhysicalFieldCount(); i++) {
+        const TKarteiFieldDefinition& field = *Data().GetFieldDefinitionByPos(i);
+        if (field.DataType != dtInteger || field.SubType != subAutoInc) continue;
+        const std::uint8_t* const stored = record + field.Offset;
+        if (*stored != 1 || std::memcmp(stored, CurrentRecordBuffer() + field.Offset, 5) == 0)
+            continue;
+        const auto value = LoadValue<std::int32_t>(stored + 1);
+        if (value > Data().GetLastAutoIncID()) Data().SetLastAutoIncID(value);
+    }
+}
+
 void TKarteiCursor::SetRecordID(std::uint8_t* record, bool increment) {
     TKarteiRecordHeader header = RecordHeader(record);
     const int last = Data().GetLastRecordID();
@@ -353,6 +366,8 @@ void TKarteiCursor::UpdateRecord(const std::uint8_t* record, const TKarteiModify
         CheckNotChanged(RecordHeader(FLastRecord->Buffer()),
                         BlobsDiffer(FLastRecord->Buffer(), CurrentRecordBuffer()));
         LockRecord(number);
+    } else if (NeedsLocks()) {
+        FTableManager->CheckRecordLock(number);
     }
     TKarteiScopeGuard unlock([&] {
         if (!isLocked) UnlockRecord(number);
@@ -555,10 +570,12 @@ void TKarteiCursor::StoreChangedRecord(int number) {
         Keys(pos).GetKeyValues(record, newKey);
         return std::memcmp(oldKey, newKey, Keys(pos).KeySize()) != 0;
     };
+    const int lastAutoIncID = Data().GetLastAutoIncID();
     int indexesDone = 0;
     TKarteiTextIndex::TChange words(TextIndex(), stored->Buffer(), record, number);
     auto takeBack = TakeBackOnFailure([&] {
         words.TakeBack();
+        Data().SetLastAutoIncID(lastAutoIncID);
         stored->CopyBuffer(CurrentRecordBuffer());
         while (--indexesDone >= 0)
             if (keyDiffers(indexesDone))
@@ -566,6 +583,7 @@ void TKarteiCursor::StoreChangedRecord(int number) {
     });
     stored->CopyBuffer(record);
     if (SuppressRecordIDs) SetRecordID(record, true);
+    if (FHasAutoIncFields) CountOnFromRaised(record);
 
     bool indexChanged = false;
     for (; indexesDone <= IndexCount(); indexesDone++) {

@@ -42,8 +42,7 @@ void TKarteiCursor::EmptyTable() {
     CheckNotReadOnly();
     TKarteiTextSettings textSettings;
     textSettings.Load(Index());
-    FTableManager->EmptyTable();
-    textSettings.Store(Index());
+    FTableManager->EmptyTable([&] { textSettings.Store(Index()); });
     SynchLastUpdateStamps();
     RefreshRangeAndFilters();
     SetToBegin();
@@ -160,7 +159,7 @@ void TKarteiCursor::CopyTable(std::string_view newDatabaseName, std::string_view
         newTable.Create(WithoutIndexes(plan.Definition, false));
         if (copyData) {
             TKarteiRecordCopier copier(*this, std::move(plan.SourceFields), newTable.Cursor());
-            CopyRecords(copier, true, progress);
+            CopyRecords(copier, !ResultSet, progress); // a query's rows may have no hashes
             CopyCounters(*this, newTable.Cursor());
         }
         TKarteiTextSettings textSettings;

@@ -272,8 +272,7 @@ void TKarteiIndexTree::AddKey(const std::uint8_t* key, int recordNumber) {
     TKarteiScopeGuard takeBack([&] {
         leaf.Page->AdjustCompression(leaf.Entry, false);
         leaf.Page->DeleteKey(leaf.Entry);
-        for (TLevel& level : path)
-            if (level.New) ReleasePage(*level.New);
+        ReleaseNewPages(path);
     });
     HoldPagesForSplit(path, newRoot);
     takeBack.Dismiss();
@@ -291,6 +290,11 @@ void TKarteiIndexTree::HoldPagesForSplit(TPath& path, TKarteiHeld<TKarteiPage>& 
         level->New = AllocatePage();
     }
     newRoot = AllocatePage();
+}
+
+void TKarteiIndexTree::ReleaseNewPages(TPath& path) {
+    for (TLevel& level : path)
+        if (level.New) ReleasePage(*level.New);
 }
 
 void TKarteiIndexTree::SplitPages(TPath& path, TKarteiPage* newRoot) {
@@ -352,9 +356,30 @@ void TKarteiIndexTree::RemoveKey(const std::uint8_t* key) {
         FKeys.CompareKeys(path.back().Page->GetKey(path.back().Entry), key) != 0)
         FFile.RaiseCorruptError();
     HoldPagesForRemoval(path);
+    TLevel& leaf = path.back();
+    const int entry = leaf.Entry;
+    const int recordNumber = leaf.Page->GetRecordNumber(entry);
+    leaf.Page->AdjustCompression(entry, false);
+    leaf.Page->DeleteKey(leaf.Entry);
+
+    // The next key was packed by what it has in common with this one, and may take more room now
+    // than both did together.
+    TKarteiHeld<TKarteiPage> newRoot;
+    if (leaf.Page->PageDataOverflowed()) {
+        TKarteiScopeGuard takeBack([&] {
+            leaf.Entry = entry - 1;
+            InsertLeafKey(*leaf.Page, leaf.Entry, key, recordNumber);
+            ReleaseNewPages(path);
+        });
+        HoldPagesForSplit(path, newRoot);
+        takeBack.Dismiss();
+    }
     CountKey(path, -1);
-    RemoveEntry(path, int(path.size()) - 1);
-    ShortenRoot(path);
+    FollowRemoval(path, int(path.size()) - 1);
+    if (leaf.New)
+        SplitPages(path, newRoot.get());
+    else
+        ShortenRoot(path);
 }
 
 static bool BecomesTooSmall(const TKarteiPage& page, int numberOfKeys) {
@@ -372,9 +397,12 @@ void TKarteiIndexTree::HoldPagesForRemoval(TPath& path) {
 }
 
 void TKarteiIndexTree::RemoveEntry(TPath& path, int level) {
+    path[level].Page->DeleteKey(path[level].Entry);
+    FollowRemoval(path, level);
+}
+
+void TKarteiIndexTree::FollowRemoval(TPath& path, int level) {
     TKarteiPage& page = *path[level].Page;
-    page.AdjustCompression(path[level].Entry, false);
-    page.DeleteKey(path[level].Entry);
     if (page.NumberOfKeys() == 0) return RemovePage(path, level);
     UpdateParentKey(path, level);
     if (level > 0 && !page.IsLeaf() && BecomesTooSmall(page, page.NumberOfKeys()))

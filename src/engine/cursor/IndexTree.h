@@ -95,11 +95,13 @@ private:
                               int recordNumber);
 
     void HoldPagesForSplit(TPath& path, TKarteiHeld<TKarteiPage>& newRoot);
+    void ReleaseNewPages(TPath& path);
     void SplitPages(TPath& path, TKarteiPage* newRoot);
     void DividePage(TKarteiPage& page, int moved, TKarteiPage& added);
 
     void HoldPagesForRemoval(TPath& path);
-    void RemoveEntry(TPath& path, int level);
+    void RemoveEntry(TPath& path, int level); // of an inner page
+    void FollowRemoval(TPath& path, int level);
     void RemovePage(TPath& path, int level);
     void FillPage(TPath& path, int level);
     void ShortenRoot(TPath& path);

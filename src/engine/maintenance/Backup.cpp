@@ -6,6 +6,7 @@
 // size (8) and its copy. Behind the name of a data file stands the number of BLOB fields (4).
 
 #include "base/Text.h"
+#include "engine/cursor/Cursor.h"
 #include "engine/maintenance/LogTime.h"
 #include "engine/maintenance/NewFile.h"
 #include "engine/maintenance/TableSwap.h"
@@ -199,6 +200,32 @@ void TRestoredTables::Read(TBackupReader& reader, const std::string& name,
     FTables.push_back({name, freeName});
 }
 
+// False only when something is known to be wrong: tables of older versions and those whose password
+// nobody knows can't be looked into.
+bool IsSound(TKarteiDatabaseManager& database, const std::string& name,
+             const std::string& properName) {
+    TKarteiCursor& cursor = database.AddCursor(std::make_unique<TKarteiCursor>(database));
+    const TKarteiScopeGuard remove([&] { database.RemoveCursor(cursor); });
+    cursor.SetErrorTableName(properName);
+    cursor.SetTableName(name);
+    cursor.Exclusive = cursor.StandsAside = cursor.SuppressTriggers = true;
+    try {
+        return cursor.RepairTable(true);
+    } catch (const EKarteiEngineError& e) {
+        return e.ErrorCode == KARTEI_OLDVERSION || e.ErrorCode == KARTEI_NOTSUFFTABLERIGHTS;
+    }
+}
+
+// A backup that isn't compressed has no checksum of what it holds.
+void CheckReplacement(TKarteiDatabaseManager& database, const TKarteiReplacement& table,
+                      const TKarteiBackupEvents& events) {
+    const std::string& name = table.TableName;
+    if (IsSound(database, table.NewTableName, name)) return;
+    if (database.TableExists(name) && IsSound(database, name, name))
+        RaiseError(KARTEI_FILECORRUPT, {.TableName = name});
+    Log(events, "Table " + name + " is damaged in the backup");
+}
+
 // Raises KARTEI_OSEACCES when anybody has it open.
 void CheckTableIsFree(const TKarteiDatabaseManager& database, const std::string& name) {
     TKarteiEngineFile file(database.Engine().Files);
@@ -261,6 +288,7 @@ bool TKarteiDatabaseManager::Restore(const std::string& backupName,
         for (const auto& table : restored.Tables()) {
             CloseIdleTable(table.TableName);
             CheckTableIsFree(*this, table.TableName);
+            CheckReplacement(*this, table, events);
         }
         ReplaceTables(*this, restored.Tables());
         for (const auto& table : restored.Tables())

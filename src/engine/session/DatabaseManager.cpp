@@ -6,6 +6,7 @@
 #include "engine/remote/client/RemoteSession.h"
 #include "engine/remote/protocol/CursorItems.h"
 #include "engine/session/EngineManager.h"
+#include "engine/session/LostSwap.h"
 #include "engine/session/ScopeGuard.h"
 #include "engine/session/SessionManager.h"
 #include "engine/support/TextRoutines.h"
@@ -138,8 +139,11 @@ bool TKarteiDatabaseManager::TableExists(const std::string& tableName, bool open
     const std::string fileName = FDirectory + AnsiToUtf8(name) + extension;
     bool exists = Engine().Files.FileExists(fileName, InMemory());
     // A swap may have it aside, on another PC just now or since a crash.
-    if (!exists)
-        FJournal.WhileSettled([&] { exists = Engine().Files.FileExists(fileName, InMemory()); });
+    if (!exists) FJournal.WhileSettled([&] {
+        exists = Engine().Files.FileExists(fileName, InMemory()) ||
+                 (!isTemporary && !InMemory() && !ReadOnly() &&
+                  FinishLostSwap(Engine(), FDirectory, AnsiToUtf8(name)));
+    });
     return exists;
 }
 
@@ -265,6 +269,7 @@ std::vector<TKarteiTableManager*> TKarteiDatabaseManager::OpenTables() const {
 }
 
 void TKarteiDatabaseManager::StartTransaction(const std::vector<std::string>& tableNames) {
+    CheckTransactionHolds();
     if (ReadOnly() || FInTransaction) return;
     if (FSession.Remote()) return StartRemoteTransaction(tableNames);
     // A read that this is part of gives its lock up: the commit would wait for it in vain.
@@ -325,6 +330,7 @@ void TKarteiDatabaseManager::OpenTransactionTables() {
 
 // Others see all of it or nothing: every table is locked before the first one is written.
 void TKarteiDatabaseManager::CommitTransaction(bool forceFlush, bool releaseLocks) {
+    CheckTransactionHolds();
     if (!FInTransaction) return;
     if (auto* remote = FSession.Remote()) {
         remote->Call(REQUEST_COMMITTRANS, RemoteID, true, forceFlush);
@@ -344,6 +350,7 @@ void TKarteiDatabaseManager::CommitTransaction(bool forceFlush, bool releaseLock
 }
 
 void TKarteiDatabaseManager::RollbackTransaction() {
+    FTransactionIsLost = false;
     if (!FInTransaction) return;
     if (auto* remote = FSession.Remote()) {
         NoteRemoteTransaction(false);
@@ -355,6 +362,25 @@ void TKarteiDatabaseManager::RollbackTransaction() {
 
 void TKarteiDatabaseManager::CheckTransaction() {
     CommitTransaction(true);
+}
+
+bool TKarteiDatabaseManager::HoldsLocks() const {
+    return FInTransaction || std::ranges::any_of(FTableManagers, [](const auto& table) {
+               return table->HoldsLocks();
+           });
+}
+
+void TKarteiDatabaseManager::GiveUpLocks() {
+    TKarteiScopeGuard lose([this, wasOpen = InTransaction()] { FTransactionIsLost = wasOpen; });
+    RollbackTransaction();
+    lose.Run();
+    ForEachTable(OpenTables(), [](TKarteiTableManager& table) { table.GiveUpLocks(); });
+}
+
+void TKarteiDatabaseManager::CheckTransactionHolds() const {
+    if (!FTransactionIsLost) return;
+    RaiseError(KARTEI_REMOTECOMMLOST, {.DatabaseName = ProperDatabaseName(),
+                                       .Message = "the transaction was rolled back"});
 }
 
 void TKarteiDatabaseManager::WriteUnlockTransaction() {

@@ -134,8 +134,15 @@ public:
     void CommitTransaction(bool forceFlush, bool releaseLocks = true);
     void RollbackTransaction();
     void CheckTransaction(); // commits an open one, for what can't be part of it
-    bool InTransaction() const { return FInTransaction; }
+    // Also one that was given up: whoever began it ends it too.
+    bool InTransaction() const { return FInTransaction || FTransactionIsLost; }
     bool RestrictedTransaction() const { return FRestrictedTransaction; }
+    // For a client that can't be reached: its transaction is rolled back, and others get what it
+    // has locked. Until it rolls back as well, commits and all changes raise KARTEI_REMOTECOMMLOST,
+    // so that nothing of the transaction is stored without the rest.
+    bool HoldsLocks() const;
+    void GiveUpLocks();
+    void CheckTransactionHolds() const;
     // On a client: the server has begun or ended it, by a request or for a statement.
     void NoteRemoteTransaction(bool isOpen, bool isRestricted = false);
 
@@ -188,6 +195,7 @@ private:
 
     bool FInTransaction = false;
     bool FRestrictedTransaction = false;
+    bool FTransactionIsLost = false;
     std::vector<TKarteiTableManager*> FTransactionTables; // in the order of their locks
     std::vector<std::string> FTransactionNames;
 };

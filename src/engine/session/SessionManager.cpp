@@ -126,6 +126,19 @@ void TKarteiSessionManager::CloseIdleTables() {
         database->CloseIdleTables();
 }
 
+bool TKarteiSessionManager::HoldsLocks() const {
+    for (int handle = 0; const TKarteiDatabaseManager* database = FDatabases.NextObject(handle);)
+        if (database->HoldsLocks()) return true;
+    return false;
+}
+
+bool TKarteiSessionManager::GiveUpLocks() {
+    const bool heldAny = HoldsLocks();
+    for (int handle = 0; TKarteiDatabaseManager* database = FDatabases.NextObject(handle);)
+        database->GiveUpLocks();
+    return heldAny;
+}
+
 bool TKarteiSessionManager::HasOpenDirectories() const {
     int handle = 0;
     return FDatabases.NextObject(handle) != nullptr;

@@ -49,6 +49,8 @@ public:
     // exclusively here. Switched off again, CloseIdleTables closes them.
     bool KeepIdleTables = false;
     void CloseIdleTables();
+    bool GiveUpLocks(); // and transactions, of all its databases; true when there were any
+    bool HoldsLocks() const;
     int Progress = 20; // steps that long operations report
     int ProgressPercent() const { return Progress ? 100 / Progress : 100; }
     std::int32_t SessionLastAutoInc = 0; // the last number that a new record drew

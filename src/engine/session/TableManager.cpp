@@ -4,6 +4,7 @@
 #include "engine/files/PathNames.h"
 #include "engine/session/DatabaseManager.h"
 #include "engine/session/EngineManager.h"
+#include "engine/session/LostSwap.h"
 #include "engine/session/ScopeGuard.h"
 #include "engine/session/SessionManager.h"
 #include "engine/storage/WriteBatch.h"
@@ -94,7 +95,12 @@ void TKarteiTableManager::OpenFiles(bool doHeaderChecks) {
     // No other PC could take a write back in a table that has been opened exclusively since.
     // Reading the file comes afterwards: that may ask somebody for a password.
     TKarteiJournal& journal = FDatabaseManager.Journal();
-    journal.WhileSettled([&] { FDataFile.TKarteiEngineFile::OpenFile(); });
+    journal.WhileSettled([&] {
+        if (!Temporary && !ReadOnly && !FDataFile.InMemory && !FDataFile.Exists())
+            FinishLostSwap(FDatabaseManager.Engine(), FDatabaseManager.Directory(),
+                           AnsiToUtf8(FTableName));
+        FDataFile.TKarteiEngineFile::OpenFile();
+    });
     FDataFile.OpenFile();
     if (!Exclusive && !FDataFile.MarkedReadOnly())
         FTableManagerLocks = &FDatabaseManager.LockManager().AddTable(FTableName);
@@ -112,6 +118,7 @@ void TKarteiTableManager::OpenFiles(bool doHeaderChecks) {
         FMarkedReadOnly |= file.File.IsOpen() && file.File.MarkedReadOnly();
     }
     FDataFile.ReadHeader(); // the others were opened under the lock
+    if (FDataFile.IsMarkedAsEmptied() && !ReadOnly) FinishEmptying();
     if (doHeaderChecks) CheckHeaders();
     unlock.Run();
     if (FMarkedReadOnly) FTableManagerLocks = nullptr;
@@ -283,17 +290,66 @@ void TKarteiTableManager::DeleteIfExists(const std::string& fileName) const {
     if (file.Exists()) file.DeleteFile();
 }
 
-void TKarteiTableManager::EmptyTable() {
+// It is empty with the new headers, which are written as one. The old blocks go afterwards, and
+// while they are there the data header says so.
+void TKarteiTableManager::EmptyTable(const std::function<void()>& fillIndex) {
+    if (!Temporary) FlushBuffers(false, false, false, false); // a failure comes back to this
+    TKarteiScopeGuard takeBack([&] { ForgetChanges(); });
     FDataFile.ClearHeader();
     FIndexFile.ClearHeader();
     if (HasBlobFile()) FBlobFile.ClearHeader();
     FreeBuffers(true, false, false);
-    FlushBuffers(false, true, true, true); // the files are short already
+    {
+        const TKarteiScopeGuard restore([&, bufferAll = std::exchange(FIndexFile.BufferAll, true)] {
+            FIndexFile.BufferAll = bufferAll;
+        });
+        fillIndex();
+        FDataFile.MarkAsEmptied();
+        WriteChanges({this}, !Temporary);
+    }
+    takeBack.Dismiss();
+    CutOldBlocks();
+}
+
+void TKarteiTableManager::CutOldBlocks() {
+    TKarteiScopeGuard refuseNewOnes([&] {
+        for (const TTableFile& file : Files()) file.File.DistrustEnd();
+    });
+    FIndexFile.CutExcess();
+    if (HasBlobFile()) FBlobFile.CutExcess();
+    FDataFile.CutExcess();
+    refuseNewOnes.Dismiss();
+    FDataFile.SetLastRecordID(0);
+}
+
+// For somebody who died in the middle of it.
+void TKarteiTableManager::FinishEmptying() {
+    if (FTableManagerLocks) {
+        FTableManagerLocks->ReadUnlock();
+        FTableManagerLocks->WriteLock(true);
+    }
+    TKarteiScopeGuard unlock([&] {
+        if (FTableManagerLocks) FTableManagerLocks->WriteUnlock(true);
+    });
+    const auto readHeaders = [&] {
+        for (const TTableFile& file : Files())
+            if (file.File.IsOpen()) file.File.ReadHeader();
+    };
+    readHeaders();
+    if (FDataFile.IsMarkedAsEmptied()) { // else another PC has just done it
+        CutOldBlocks();
+        WriteChanges({this}, false);
+    }
+    unlock.Run();
+    if (!FTableManagerLocks) return;
+    FTableManagerLocks->ReadLock();
+    readHeaders();
 }
 
 void TKarteiTableManager::EmptyIndex() {
     FIndexFile.ClearHeader();
     FIndexFile.FreeBuffers();
+    FIndexFile.CutExcess();
 }
 
 std::string TKarteiTableManager::IndexBackupName(const TKarteiDatabaseManager& database) const {
@@ -445,6 +501,7 @@ bool TKarteiTableManager::IsUnchanged() {
 
 // Also under the table lock: that one keeps neither readers out nor transactions.
 bool TKarteiTableManager::WriteLockTable() {
+    if (FLostLocks.Table || !FLostLocks.Semaphores.empty()) RaiseLockLost();
     if (!FTableManagerLocks) return false;
     bool changed = false;
     if (FTableManagerLocks->WriteLock(!FInTransaction)) {
@@ -482,46 +539,35 @@ bool TKarteiTableManager::LockRecord(int recordToLock) {
     bool changed = false;
     const auto attempt = [&] {
         changed |= ReadLockTable();
-        if (FDataFile.LockRecord(recordToLock)) return true;
+        if (FRecordLocks.Lock(recordToLock, FInTransaction)) return true;
         ReadUnlockTable(); // whoever has the record needs the table to finish
         return false;
     };
-    if (!FTransactionRecordLocks.contains(recordToLock) && !TryLock(attempt))
-        Raise(KARTEI_RECLOCKFAILED);
-    FRecordLocks.insert(recordToLock);
-    FTransactionRecordLocks.erase(recordToLock);
+    if (!TryLock(attempt)) Raise(KARTEI_RECLOCKFAILED);
+    FLostLocks.Records.erase(recordToLock);
     return changed;
 }
 
 void TKarteiTableManager::UnlockRecord(int recordToUnlock) {
     if (FTableLock || FTransactionTableLock) return;
-    const bool wasLocked = FRecordLocks.erase(recordToUnlock) > 0;
-    const bool wasKept = FTransactionRecordLocks.erase(recordToUnlock) > 0;
-    if (!wasLocked && !wasKept) Raise(KARTEI_UNLOCKFAILED);
-    if (FInTransaction) {
-        FTransactionRecordLocks.insert(recordToUnlock);
-    } else if (!FDataFile.UnlockRecord(recordToUnlock)) {
-        Raise(KARTEI_UNLOCKFAILED);
-    }
+    if (FLostLocks.Records.erase(recordToUnlock) > 0) return;
+    if (!FRecordLocks.Unlock(recordToUnlock, FInTransaction)) Raise(KARTEI_UNLOCKFAILED);
 }
 
 void TKarteiTableManager::UnlockAll() {
-    FTransactionRecordLocks.merge(std::exchange(FRecordLocks, {}));
+    FRecordLocks.UnlockAll();
     FTransactionTableLock |= std::exchange(FTableLock, false);
     if (!FInTransaction) ReleaseTransactionLocks();
 }
 
 void TKarteiTableManager::ReleaseTransactionLocks() {
-    bool released = true;
-    for (const int recordNum : std::exchange(FTransactionRecordLocks, {}))
-        released = FDataFile.UnlockRecord(recordNum) && released;
+    bool released = FRecordLocks.Release();
     if (std::exchange(FTransactionTableLock, false)) released = FDataFile.UnlockTable() && released;
     if (!released) Raise(KARTEI_UNLOCKFAILED);
 }
 
 bool TKarteiTableManager::LockTable() {
-    if (FTableLock || !FRecordLocks.empty() || !FTransactionRecordLocks.empty())
-        Raise(KARTEI_LOCKED);
+    if (FTableLock || !FRecordLocks.IsEmpty()) Raise(KARTEI_LOCKED);
     bool changed = false;
     if (!FTransactionTableLock) {
         if (!TryLock([&] { return FDataFile.LockTable(); })) Raise(KARTEI_LOCKED);
@@ -533,11 +579,12 @@ bool TKarteiTableManager::LockTable() {
         unlock.Dismiss();
     }
     FTableLock = true;
-    FTransactionTableLock = false;
+    FTransactionTableLock = FLostLocks.Table = false;
     return changed;
 }
 
 void TKarteiTableManager::UnlockTable() {
+    if (std::exchange(FLostLocks.Table, false)) return;
     if (!FTableLock && !FTransactionTableLock) Raise(KARTEI_UNLOCKFAILED);
     FTableLock = false;
     FTransactionTableLock = true;
@@ -553,6 +600,7 @@ bool TKarteiTableManager::LockSemaphore(int semaphoreToLock) {
 }
 
 bool TKarteiTableManager::UnlockSemaphore(int semaphoreToUnlock) {
+    FLostLocks.Semaphores.erase(semaphoreToUnlock);
     return FSemaphoreLocks.erase(semaphoreToUnlock) > 0 &&
            FDataFile.UnlockSemaphore(semaphoreToUnlock);
 }
@@ -563,8 +611,33 @@ void TKarteiTableManager::ReleaseLocks() {
     for (const int semaphore : std::exchange(FSemaphoreLocks, {}))
         FDataFile.UnlockSemaphore(semaphore);
     UnlockAll();
+    FLostLocks = {};
     readUnlock.Run();
     writeUnlock.Run();
+}
+
+bool TKarteiTableManager::HoldsLocks() const {
+    return FTableLock || !FRecordLocks.IsEmpty() || !FSemaphoreLocks.empty();
+}
+
+void TKarteiTableManager::GiveUpLocks() {
+    FLostLocks.Records.insert(FRecordLocks.Held().begin(), FRecordLocks.Held().end());
+    FLostLocks.Table |= FTableLock;
+    for (const int semaphore : std::exchange(FSemaphoreLocks, {})) {
+        FDataFile.UnlockSemaphore(semaphore);
+        FLostLocks.Semaphores.insert(semaphore);
+    }
+    UnlockAll();
+}
+
+void TKarteiTableManager::CheckRecordLock(int recordNum) const {
+    if (FLostLocks.Records.contains(recordNum)) RaiseLockLost();
+}
+
+void TKarteiTableManager::RaiseLockLost() const {
+    RaiseError(KARTEI_REMOTECOMMLOST, {.TableName = ProperTableName(),
+                                       .DatabaseName = ProperDatabaseName(),
+                                       .Message = "others may have changed what was locked"});
 }
 
 // Writing

@@ -12,12 +12,14 @@
 
 #include "engine/session/LockManager.h"
 #include "engine/session/Password.h"
+#include "engine/session/RecordLocks.h"
 #include "engine/session/TableDefinition.h"
 #include "engine/storage/BlobFile.h"
 #include "engine/storage/DataFile.h"
 #include "engine/storage/IndexFile.h"
 
 #include <array>
+#include <functional>
 #include <set>
 #include <string>
 #include <vector>
@@ -84,7 +86,8 @@ public:
                      bool backupExtensions);
 
     // For tables that are open exclusively.
-    void EmptyTable(); // the definitions stay
+    // All or nothing. The definitions stay, and fillIndex can store something in the empty index.
+    void EmptyTable(const std::function<void()>& fillIndex = [] {});
     void EmptyIndex();
     void UpdateDataHeader(const TKarteiTableSettings& settings);
     // A copy of the index file in the folder of another database, and back from there.
@@ -124,7 +127,7 @@ public:
     bool LockRecord(int recordToLock);
     void UnlockRecord(int recordToUnlock); // in a transaction it stays locked until the end
     void UnlockAll();
-    bool RecordIsLocked(int recordNum) const { return FRecordLocks.contains(recordNum); }
+    bool RecordIsLocked(int recordNum) const { return FRecordLocks.Contains(recordNum); }
 
     // Keeps others from writing any record, until UnlockTable.
     bool LockTable();
@@ -134,6 +137,13 @@ public:
     // Numbers from 1 to 1024 that the application gives a meaning. True when the lock was taken.
     bool LockSemaphore(int semaphoreToLock);
     bool UnlockSemaphore(int semaphoreToUnlock);
+
+    bool HoldsLocks() const;
+    // The holder can't be reached, and is in nobody's way any more. When he comes back he learns it
+    // from KARTEI_REMOTECOMMLOST at his next change: of a record whose lock is gone, or of any one
+    // after a lost table lock or semaphore. It ends with his unlocking.
+    void GiveUpLocks();
+    void CheckRecordLock(int recordNum) const;
 
     // Writes what was changed, with the headers that are forced or changed, whole or not at all;
     // only for bulk work in exclusive use that doesn't hold. In a transaction it only marks the
@@ -182,6 +192,8 @@ private:
     void OpenFiles(bool doHeaderChecks);
     void OpenIndexFile();
     bool IndexFileIsMissing();
+    void FinishEmptying();
+    void CutOldBlocks();
     void CloseFiles();
     void DeleteIfExists(const std::string& fileName) const;
     std::string IndexBackupName(const TKarteiDatabaseManager& database) const;
@@ -204,6 +216,7 @@ private:
                                 FForgottenChanges * 65536u);
     }
     [[noreturn]] void Raise(TKarteiErrorCode errorCode) const;
+    [[noreturn]] void RaiseLockLost() const;
 
     TKarteiDatabaseManager& FDatabaseManager;
     const std::string FTableName;
@@ -222,11 +235,17 @@ private:
     TKarteiPasswordPtr FDataPassword;
 
     TKarteiTableLockManager* FTableManagerLocks = nullptr;
-    std::set<int> FRecordLocks;
-    std::set<int> FTransactionRecordLocks; // unlocked, but kept until the transaction ends
+    TKarteiRecordLocks FRecordLocks{FDataFile};
     std::set<int> FSemaphoreLocks;
     bool FTableLock = false;
     bool FTransactionTableLock = false;
+
+    struct TLostLocks {
+        std::set<int> Records;
+        std::set<int> Semaphores;
+        bool Table = false;
+    };
+    TLostLocks FLostLocks; // given up behind their holder's back
 
     TKarteiDataFile FDataFile;
     TKarteiIndexFile FIndexFile;

@@ -103,7 +103,6 @@ void TKarteiBlobFile::UpdateHeaderStamp() {
 }
 
 void TKarteiBlobFile::ClearHeader() {
-    TKarteiBufferedFile::ClearHeader();
     FHeader.VersionNum = CurrentVersion;
     FHeader.UpdateStamp = 0;
     FHeader.NextEndingBlock = 1;

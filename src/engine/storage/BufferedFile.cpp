@@ -418,10 +418,6 @@ void TKarteiBufferedFile::CheckVersion(int versionNum, const TMD5Digest& fileSig
     if (versionNum != CurrentVersion || !known) Raise(KARTEI_BADSIGNATURE);
 }
 
-void TKarteiBufferedFile::ClearHeader() {
-    TruncateTo(HeaderSize());
-}
-
 void TKarteiBufferedFile::CutExcess() {
     if (GetSize() > FileSize()) TruncateTo(FileSize());
 }

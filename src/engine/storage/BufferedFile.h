@@ -79,7 +79,7 @@ public:
     virtual void ReadHeader() = 0;
     virtual bool WriteHeader(bool forceHeader) = 0; // false when there was nothing to write
     virtual void UpdateHeaderStamp() = 0;
-    virtual void ClearHeader(); // cuts the file back to its header and definitions
+    virtual void ClearHeader() = 0; // it has no blocks any more; CutExcess drops them
     virtual void CheckHeader() = 0;
     // True when nothing was wrong. Mends in memory unless verifyOnly.
     virtual bool RepairHeader(const TKarteiLogEvent& log, bool verifyOnly) = 0;

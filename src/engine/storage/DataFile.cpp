@@ -139,7 +139,6 @@ void TKarteiDataFile::UpdateHeaderStamp() {
 }
 
 void TKarteiDataFile::ClearHeader() {
-    TKarteiBufferedFile::ClearHeader();
     FHeader.UpdateStamp = 0;
     FHeader.NextFreeRecord = 0;
     FHeader.NextEndingRecord = 1;
@@ -328,12 +327,12 @@ void TKarteiDataFile::UpdateFieldDefinitionByPos(int fieldIndex,
 
 // Locks
 
-bool TKarteiDataFile::LockRecord(int recordNum) {
-    return LockRegion(FEngine.RecordLockByte() - recordNum, 1, true);
+bool TKarteiDataFile::LockRecords(int first, int last) {
+    return LockRegion(FEngine.RecordLockByte() - last, last - first + 1, true);
 }
 
-bool TKarteiDataFile::UnlockRecord(int recordNum) {
-    return LockRegion(FEngine.RecordLockByte() - recordNum, 1, false);
+bool TKarteiDataFile::UnlockRecords(int first, int last) {
+    return LockRegion(FEngine.RecordLockByte() - last, last - first + 1, false);
 }
 
 bool TKarteiDataFile::LockTable() {

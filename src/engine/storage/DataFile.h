@@ -80,6 +80,11 @@ public:
     int GetNextBlobSignature() { return Advance(&TKarteiDataHeader::LastBlobSignature); }
     // Where the next record goes: the first deleted one, or behind the last.
     int GetNextFreeRecordNumber() const;
+    // The table was emptied, and a crash may have left old blocks behind the ends of its files.
+    void MarkAsEmptied() { SetLastRecordID(INT32_MAX); }
+    bool IsMarkedAsEmptied() const {
+        return IOBlocksUsed() == 0 && RecordCount() == 0 && GetLastRecordID() == INT32_MAX;
+    }
     // 0: no record is deleted.
     void SetNextFreeRecordNumber(int value) {
         SetCounter(&TKarteiDataHeader::NextFreeRecord, value);
@@ -93,9 +98,9 @@ public:
     }
 
     // One attempt each, never waiting.
-    bool LockRecord(int recordNum);
-    bool UnlockRecord(int recordNum);
-    bool LockTable(); // every record at once
+    bool LockRecords(int first, int last);
+    bool UnlockRecords(int first, int last); // as they were locked
+    bool LockTable();                        // every record at once
     bool UnlockTable();
     bool LockSemaphore(int semaphore); // 1 to 1024
     bool UnlockSemaphore(int semaphore);

@@ -136,7 +136,6 @@ void TKarteiIndexFile::UpdateHeaderStamp() {
 }
 
 void TKarteiIndexFile::ClearHeader() {
-    TKarteiBufferedFile::ClearHeader();
     FHeader.VersionNum = CurrentVersion;
     FHeader.UpdateStamp = 0;
     FHeader.NextEndingPage = 1;

@@ -141,7 +141,7 @@ const TKarteiErrorText ErrorTexts[] = {
     {11047, "KARTEI_OSUNKNOWN",
      "An unknown operating system error {os} occurred with the table or backup file '{table}'"},
     {11276, "KARTEI_REMOTECOMMLOST",
-     "The connection to the database server at '{server}' has been lost"},
+     "The connection to the database server at '{server}' has been lost{ - message}"},
     {11277, "KARTEI_REMOTEENCRYPTREQ",
      "The database server at '{server}' requires an encrypted connection"},
     {11279, "KARTEI_REMOTEUNKNOWN",

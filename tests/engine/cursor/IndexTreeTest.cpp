@@ -142,7 +142,9 @@ private:
         std::string name;
         for (auto i = text() % unsigned(FCase.TextLength + 1); i > 0; i--)
             name += letters[text() % letters.size()];
-        record.Set("Name", name).Set("Nr", double(FRandom() % 50) - 25);
+        // Beside one without a number, the others of that name need few bytes of their own.
+        record.Set("Name", name);
+        if (FRandom() % 4 != 0) record.Set("Nr", double(FRandom() % 50) - 25);
         StoreValue<std::int32_t>(record.Buffer() + 5, ++FLastID);
         std::vector<std::uint8_t> key(FKeys->KeySize());
         FKeys->GetKeyValues(record, key.data());
@@ -251,6 +253,34 @@ INSTANTIATE_TEST_SUITE_P(
         TTreeCase{"LongKeys", 320, 1000, {}},
         TTreeCase{"LongKeysCompressed", 320, 1000, {.Compression = icFull}}),
     [](const auto& info) { return info.param.Name; });
+
+// Behind a "Meier" without a first name the page has of "Meier, Anna" little more than "Anna". When
+// he goes she needs her whole key again, with all that lies between the two names.
+TEST(FullIndexPage, GivesUpAKeyThatMadeTheNextOneShort) {
+    TestDatabase db;
+    db.Create("T", TestTable(1031, 1024)
+                       .Field("Name", dtString, 100)
+                       .Field("Vorname", dtString, 100)
+                       .Index("I", {"Name", "Vorname"}, {.Compression = icFull}));
+    TKarteiCursor& cursor = db.Open("T");
+    cursor.SetIndexName("I");
+    const int names = 60;
+    TestRecord record(cursor);
+    for (int i = 0; i < names; i++) {
+        record.Clear();
+        cursor.AppendRecord(record.Set("Name", "Meier" + std::to_string(100 + i)));
+        cursor.AppendRecord(record.Set("Vorname", "Anna"));
+    }
+    cursor.SetToBegin();
+    int count = 2 * names;
+    while (cursor.GetNextRecord(record) == 0) {
+        if (!record.Text("Vorname").empty()) continue;
+        ASSERT_EQ(EngineErrorOf([&] { cursor.DeleteRecord(record); }), 0) << record.Text("Name");
+        ASSERT_TRUE(cursor.VerifyIndex(1, --count));
+        cursor.GetPriorRecord(record);
+    }
+    EXPECT_EQ(count, names);
+}
 
 } // namespace
 } // namespace kartei

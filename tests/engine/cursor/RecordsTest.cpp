@@ -122,6 +122,29 @@ TEST(NewRecords, CountOnFromTheHighestNumber) {
     EXPECT_EQ(add(0), 2);
 }
 
+TEST(ChangedRecords, RaiseTheNumberOfTheNextNewOne) {
+    TestDatabase db;
+    db.Create("T", TestTable().Field("Nr", dtInteger, 0, subAutoInc).Field("Name", dtString, 9));
+    TKarteiCursor& cursor = db.Open("T");
+    TestRecord record(cursor);
+    const auto change = [&](const char* field, double number) {
+        cursor.GetCurrentRecord(record, true);
+        cursor.ModifyRecord(record.Set(field, number));
+    };
+    const auto add = [&] {
+        cursor.AppendRecord(TestRecord(cursor));
+        cursor.GetCurrentRecord(record);
+        return static_cast<int>(record.Number("Nr"));
+    };
+    EXPECT_EQ(add(), 1);
+    change("Nr", 5);
+    EXPECT_EQ(add(), 6);
+    change("Nr", 2);
+    EXPECT_EQ(add(), 7);
+    change("Nr", INT32_MAX);
+    EXPECT_EQ(add(), 1); // they start anew
+}
+
 // Checks
 
 struct TLimitCase {

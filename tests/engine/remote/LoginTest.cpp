@@ -4,6 +4,7 @@
 #include "TestRequests.h"
 
 #include <deque>
+#include <set>
 #include <thread>
 
 using namespace kartei;
@@ -209,10 +210,31 @@ TEST_F(Logins, ARefusedReturnGivesNoConnectionBack) {
 TEST_F(Logins, NoMoreThanTheLimitGetInAtOnce) {
     S.Configure([](auto& settings) { settings.MaxConnections = 5; });
     std::deque<TRawPeer> peers;
-    for (int i = 0; i < 40; ++i) peers.emplace_back(S);
+    for (int i = 0; i < 20; ++i) ASSERT_EQ(peers.emplace_back(S).Connect(), 0);
     for (TRawPeer& peer : peers)
-        peer.Send(REQUEST_CONNECTPARAMS, peer.ClientVersion, peer.Identity);
-    EXPECT_EQ(std::ranges::count_if(peers, [](TRawPeer& peer) { return peer.Receive() == 0; }), 5);
+        peer.Send(REQUEST_LOGIN,
+                  SizedBlock(peer.Codec.SealCredentials({"Admin", TTestServer::Password})));
+    std::multiset<int> results;
+    for (TRawPeer& peer : peers) results.insert(peer.Receive());
+    EXPECT_EQ(results.count(0), 5u);
+    EXPECT_EQ(results.count(KARTEI_REMOTEMAXCONNECT), 15u);
+    EXPECT_EQ(TRawPeer(S).Connect(), KARTEI_REMOTEMAXCONNECT);
+}
+
+TEST_F(Logins, StrangersKeepNobodyOut) {
+    S.Configure([](auto& settings) { settings.MaxConnections = 1; });
+    std::deque<TRawPeer> strangers;
+    for (int i = 0; i < 100; ++i) ASSERT_EQ(strangers.emplace_back(S).Connect(), 0);
+    EXPECT_EQ(strangers.front().Receive(), TRawPeer::Closed);
+    TRawPeer user(S);
+    EXPECT_EQ(user.Open(), 0);
+    S.Server().CheckConnections();
+    EXPECT_EQ(strangers.back().Login("Admin", "falsch"), KARTEI_REMOTEINVLOGIN);
+
+    S.Server().Strangers(MainPort).Time = std::chrono::seconds(0);
+    S.Server().CheckConnections();
+    EXPECT_EQ(strangers.back().Receive(), TRawPeer::Closed);
+    EXPECT_EQ(user.Call(Echo, ""), 0);
 }
 
 TEST_F(Logins, BadMessagesCostTheirOwnConnection) {
@@ -296,6 +318,13 @@ TEST_F(Logins, SilenceEndsAConnectionButNotAUsersLongRequest) {
     }
     user.SendBytes(std::span(request).subspan(30));
     EXPECT_EQ(user.Receive(), 0);
+    // Who has locked something may think about it.
+    ASSERT_EQ(user.Call(OpenTable, "WK"), 0);
+    const int database = user.Reply.Get<TRemoteTable>().Database;
+    ASSERT_EQ(user.Call(StartTransaction, database), 0);
+    std::this_thread::sleep_for(std::chrono::milliseconds(2500));
+    EXPECT_EQ(user.Call(Commit, database), 0);
+    EXPECT_EQ(user.Receive(), TRawPeer::Closed);
 }
 
 TEST_F(Logins, AnEngineWithItsOwnSignatureAlsoTakesTheDefault) {

@@ -199,6 +199,90 @@ TEST_F(Server, SweepsDeadSessionsOfEachPortByThemselves) {
     EXPECT_TRUE(Eventually([&] { return M.GetServerSessionCount() == 1; }));
 }
 
+TEST_F(Server, GivesUpTheTransactionOfALostClient) {
+    TKarteiRemoteSession &remote = Remote(), &other = Remote();
+    const auto table = remote.Ask<TRemoteTable>(OpenTable, "WK");
+    const int cursor = other.Ask<TRemoteTable>(OpenTable, "WK").Cursor;
+    const auto errorOf = [&](TKarteiRequestCode code, auto... values) {
+        return EngineErrorOf([&] { remote.Call(code, values...); });
+    };
+    remote.Call(StartTransaction, table.Database);
+    remote.Call(Insert, table.Cursor, 1);
+    M.LockTime = std::chrono::seconds(0);
+    M.CheckConnections(); // as long as the client is there
+    remote.Call(Insert, table.Cursor, 2);
+    Drop(remote);
+    S.ClearLog();
+    M.CheckConnections();
+    M.CheckConnections();
+    EXPECT_THAT(S.Log(), ElementsAre("Locks of dead session removed"));
+    other.Call(Insert, cursor, 3);
+
+    // Nothing of the transaction is stored without the rest.
+    EXPECT_EQ(remote.Ask<int>(CountRecords, table.Cursor), 1);
+    for (int i = 0; i < 2; ++i) {
+        EXPECT_EQ(errorOf(Insert, table.Cursor, 4), KARTEI_REMOTECOMMLOST);
+        EXPECT_EQ(errorOf(Commit, table.Database), KARTEI_REMOTECOMMLOST);
+        EXPECT_EQ(errorOf(StartTransaction, table.Database), KARTEI_REMOTECOMMLOST);
+    }
+    EXPECT_THAT([&] { remote.Call(Commit, table.Database); },
+                testing::ThrowsMessage<EKarteiEngineError>(
+                    testing::HasSubstr("has been lost - the transaction was rolled back")));
+    remote.Call(REQUEST_ROLLBACKTRANS, table.Database);
+    remote.Call(Insert, table.Cursor, 5);
+    EXPECT_EQ(other.Ask<int>(CountRecords, cursor), 2);
+}
+
+TEST_F(Server, GivesUpTheLocksOfALostClient) {
+    Remote().Call(OpenTable, "WK"); // which makes it
+    const auto open = [&]() -> TKarteiCursor& {
+        auto& database = S.Client().OpenDatabase("WK", "", false, false);
+        auto& cursor = database.AddCursor(std::make_unique<TKarteiCursor>(database));
+        cursor.SetTableName("Teiln");
+        cursor.OpenCursor();
+        return cursor;
+    };
+    TKarteiCursor &lost = open(), &other = open();
+    TestRecord record(lost), otherRecord(other);
+    lost.AppendRecord(record);
+    M.LockTime = std::chrono::seconds(0);
+    const auto lose = [&] {
+        Drop(*lost.Session().Remote());
+        M.CheckConnections();
+    };
+
+    lost.GetCurrentRecord(record);
+    lost.GetCurrentRecord(record, true);
+    lose();
+    other.Refresh();
+    other.SetToBegin();
+    ASSERT_EQ(other.GetNextRecord(otherRecord), 0);
+    other.GetCurrentRecord(otherRecord, true); // he has it now
+    EXPECT_EQ(EngineErrorOf([&] { lost.ModifyRecord(record); }), KARTEI_REMOTECOMMLOST);
+    lost.CancelRecord();
+    other.ModifyRecord(otherRecord);
+    lost.GetCurrentRecord(record);
+    lost.GetCurrentRecord(record, true);
+    lost.ModifyRecord(record);
+
+    lost.LockTable();
+    lose();
+    other.LockTable();
+    other.UnlockTable();
+    EXPECT_EQ(EngineErrorOf([&] { lost.AppendRecord(record); }), KARTEI_REMOTECOMMLOST);
+    lost.UnlockTable();
+    lost.AppendRecord(record);
+
+    EXPECT_TRUE(lost.LockSemaphore(3));
+    lose();
+    EXPECT_TRUE(other.LockSemaphore(3));
+    EXPECT_EQ(EngineErrorOf([&] { lost.AppendRecord(record); }), KARTEI_REMOTECOMMLOST);
+    EXPECT_FALSE(lost.UnlockSemaphore(3));
+    lost.AppendRecord(record);
+    other.Refresh();
+    EXPECT_EQ(other.TotalRecordCount(), 3);
+}
+
 TEST(ServerEvents, FollowASession) {
     std::mutex section;
     std::vector<std::string> seen;

@@ -8,7 +8,6 @@
 #include <gmock/gmock.h>
 #include <zlib.h>
 
-#include <csignal>
 #include <optional>
 #include <random>
 
@@ -44,6 +43,11 @@ const std::map<std::string, void (*)(TUser& user)> Works = {
     {"TransactionOfAll", [](TUser& user) { Transact(user, {}); }},
     {"Create", [](TUser& user) { user.Create("Neu", 0); }},
     {"Open", [](TUser& user) { user.Open("Teiln"); }},
+    {"Empty",
+     [](TUser& user) {
+         user.Open("Teiln", true).EmptyTable();
+         user.Closed("Teiln");
+     }},
     {"Exclusive",
      [](TUser& user) {
          user.Open("Teiln", true);
@@ -62,7 +66,7 @@ const TPeerAction dieAction("die", [](const TPeerArguments& arguments) {
         // Those few bytes lie in one sector, and are written whole or not at all.
         const bool isLast = call.FileName == JournalName && ++journalWrites == 2;
         const bool isEnd = arguments[2] == (isLast ? "last" : std::to_string(++calls));
-        if (isEnd && isLast) raise(SIGKILL);
+        if (isEnd && isLast) std::_Exit(9);
         return isEnd ? TFileCalls::DieHalfway : TFileCalls::Pass;
     });
     Works.at(arguments[1])(user);
@@ -181,6 +185,31 @@ TEST_F(Journal, TakingBackCanBeCutOffToo) {
         ASSERT_TRUE(Tables() == OldFiles);
     }
     EXPECT_GT(call, 10);
+}
+
+TEST_F(Journal, TableIsEmptyOrAsItWas) {
+    const std::string oldTeiln = TUser(Folder).Read("Teiln");
+    int call = 1, emptied = 0;
+    for (bool dies = true; dies; call++) {
+        SCOPED_TRACE(call);
+        Store(OldFiles);
+        dies = Dies("Empty", std::to_string(call));
+        // One who only reads, or who writes at once.
+        TUser user(Folder);
+        const std::string text = call % 2 ? "" : user.Read("Teiln");
+        if (text != oldTeiln) {
+            const bool isEmpty = user.Open("Teiln").TotalRecordCount() == 0;
+            ASSERT_EQ(user.Read("Teiln"), isEmpty ? "" : oldTeiln);
+            emptied += isEmpty;
+        }
+        user.Put("Teiln", 30, "Neu", 700);
+        const std::string all = user.Read("Teiln");
+        ASSERT_THAT(all, testing::HasSubstr("30Neu"));
+        ASSERT_TRUE(user.IsSound("Teiln"));
+        ASSERT_EQ(TUser(Folder).Read("Teiln"), all);
+    }
+    EXPECT_GT(emptied, 2);
+    EXPECT_GT(call, emptied + 3);
 }
 
 TEST_F(Journal, NewTableIsThereWholeOrNotAtAll) {

@@ -1,6 +1,7 @@
 #include "TestTables.h"
 #include "support/engine/DiskLimit.h"
 #include "support/engine/EngineFixture.h"
+#include "support/engine/FileCalls.h"
 #include "support/engine/SecondProcess.h"
 
 using namespace kartei;
@@ -96,6 +97,45 @@ TEST_F(TableManager, LockAttemptsEnd) {
     EXPECT_FALSE(table.LockSemaphore(1025));
     EXPECT_TRUE(table.LockSemaphore(1));
     EXPECT_TRUE(table.UnlockSemaphore(1));
+}
+
+// Whoever changes many records has them all locked soon, with few locks; except for those that
+// somebody edits.
+TEST_F(TableManager, ManyLocksOfATransactionBecomeFew) {
+    TKarteiTableManager& table = Open();
+    Peer("lock record", {"Kat", "500"});
+    table.LockRecord(700); // by a user who is still typing at the end
+    table.ReadUnlockTable();
+    int locks = 0;
+    const TFileCalls calls(
+        [&](const TFileCall& call) {
+            locks += call.Kind == TFileCall::Lock;
+            return TFileCalls::Pass;
+        },
+        TFileCalls::WithReadsAndLocks);
+    Database.StartTransaction({"Kat"});
+    for (int number = 1; number <= 2000; number += 2) {
+        table.LockRecord(number);
+        table.UnlockRecord(number);
+    }
+    EXPECT_LT(locks, 100);
+    table.LockRecord(901);
+    EXPECT_EQ(ErrorOf([&] { table.LockRecord(500); }), KARTEI_RECLOCKFAILED);
+    for (const char* number : {"1", "499", "501", "700", "1999"})
+        EXPECT_EQ(Peer("lock record", {"Kat", number}), "error 10258") << number;
+    EXPECT_EQ(ErrorOf([&] { table.LockTable(); }), KARTEI_LOCKED);
+
+    Database.CommitTransaction(false);
+    for (const char* number : {"1", "499", "1999"}) {
+        EXPECT_EQ(Peer("lock record", {"Kat", number}), "done") << number;
+        Peer("unlock record", {"Kat", number});
+    }
+    for (const char* number : {"700", "901"})
+        EXPECT_EQ(Peer("lock record", {"Kat", number}), "error 10258") << number;
+    table.UnlockRecord(901);
+    table.UnlockRecord(700);
+    Peer("unlock record", {"Kat", "500"});
+    EXPECT_FALSE(table.LockTable());
 }
 
 TEST_F(TableManager, TheTableLockKeepsOthersFromWriting) {

@@ -81,7 +81,11 @@ TEST_F(SqlMaintenance, VerifyingTellsWhatRepairingMends) {
     const std::size_t soundLines = LogOf("VERIFY TABLE t").size();
     TDamage(FDatabase, "t").Record(2).Put<std::int32_t>(5, 1); // the ID of the first
     const auto damaged = Files();
-    EXPECT_GT(LogOf("VERIFY TABLE t").size(), soundLines);
+    std::vector<std::string> log;
+    TestStatement verify(Database(), "VERIFY TABLE t");
+    verify->OnLog = [&](const std::string& line) { log.push_back(line); };
+    EXPECT_EQ(EngineErrorOf([&] { verify.Execute(); }), KARTEI_SQLEXEC);
+    EXPECT_GT(log.size(), soundLines);
     EXPECT_TRUE(Files() == damaged);
     EXPECT_THAT(LogOf("REPAIR TABLE t FORCEINDEXREBUILD"),
                 Contains(HasSubstr("Repair of table t completed")));

@@ -77,6 +77,7 @@ public:
     void ReadHeader() override {}
     bool WriteHeader(bool) override { return false; }
     void UpdateHeaderStamp() override {}
+    void ClearHeader() override { Used = 0; }
     void CheckHeader() override {}
     bool RepairHeader(const TKarteiLogEvent&, bool) override { return true; }
     void RaiseCorruptError() const override { RaiseError(KARTEI_FILECORRUPT); }

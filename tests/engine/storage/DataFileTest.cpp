@@ -66,15 +66,17 @@ TEST(DataFile, LocksRecordsOfDifferentOpeners) {
     other.FileName = table.Data.FileName;
     other.OpenFile();
 
-    EXPECT_TRUE(table.Data.LockRecord(1));
-    EXPECT_FALSE(other.LockRecord(1));
-    EXPECT_TRUE(other.LockRecord(2));
+    EXPECT_TRUE(table.Data.LockRecords(1, 1));
+    EXPECT_FALSE(other.LockRecords(1, 1));
+    EXPECT_TRUE(other.LockRecords(2, 2));
     EXPECT_FALSE(other.LockTable());
     EXPECT_TRUE(other.LockSemaphore(1)); // beside the records
-    EXPECT_TRUE(table.Data.UnlockRecord(1));
-    EXPECT_TRUE(other.UnlockRecord(2));
+    EXPECT_TRUE(table.Data.UnlockRecords(1, 1));
+    EXPECT_TRUE(other.UnlockRecords(2, 2));
     EXPECT_TRUE(other.LockTable());
-    EXPECT_FALSE(table.Data.LockRecord(1'000'000'000));
+    EXPECT_FALSE(table.Data.LockRecords(5, 1'000'000'000));
     EXPECT_TRUE(other.UnlockTable());
-    EXPECT_TRUE(table.Data.LockRecord(1'000'000'000));
+    EXPECT_TRUE(table.Data.LockRecords(5, 1'000'000'000));
+    EXPECT_TRUE(other.LockRecords(4, 4));
+    EXPECT_FALSE(other.LockRecords(4, 5));
 }

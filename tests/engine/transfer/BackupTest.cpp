@@ -81,6 +81,23 @@ TEST_P(Backup, DamagedOneChangesNoTable) {
 
 INSTANTIATE_TEST_SUITE_P(Compression, Backup, testing::Values(0, 6));
 
+TEST_F(Backup, DamagedTableReplacesNoSoundOne) {
+    ASSERT_TRUE(Save());
+    std::string backup = ContentOfFile(FName);
+    backup.at(backup.find("Altdorf", backup.find("Teiln.dat"))) = 'B';
+    std::ofstream(FName, std::ios::binary) << backup;
+    ChangeAll();
+    const auto before = FilesOfFolder(FFolder / "");
+    EXPECT_FALSE(Restore());
+    EXPECT_THAT(FLog.back(), AllOf(HasSubstr("8962"), HasSubstr("Teiln")));
+    EXPECT_TRUE(FilesOfFolder(FFolder / "") == before);
+    // Nothing better is there.
+    std::filesystem::resize_file(FFolder / "Teiln.dat", 2000);
+    EXPECT_TRUE(Restore());
+    EXPECT_EQ(FUser.NameOf("Teiln", 2), "Altdorf");
+    EXPECT_THAT(FLog, Contains("Table Teiln is damaged in the backup"));
+}
+
 TEST_F(Backup, OthersReadMeanwhileButTheirTableIsNotRestored) {
     TUser other(FFolder / "");
     other.Engine.WriteLockTimeout = 1;

@@ -158,6 +158,9 @@ void TKarteiRemoteSession::Login() {
     TKarteiScopeGuard disconnect([this] { Disconnect(); });
     for (int attempt = 1;; ++attempt) {
         AskForCredentials(attempt > 1);
+        // A server waits only so long for somebody who types a password.
+        FConnection.CloseIfEnded();
+        Connect();
         const TKarteiBytes block =
             FConnection.Codec().SealCredentials({FSettings.UserName, FSettings.Password});
         TKarteiMessage reply =

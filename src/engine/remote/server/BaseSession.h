@@ -82,6 +82,12 @@ public:
     virtual std::shared_ptr<TKarteiSocketWrapper> Disconnect();
     virtual void SetUserName(const std::string& userName);
     virtual void Release() {} // all that the client has open
+    // For the time when it has no connection. False when there were none.
+    virtual bool GiveUpLocks() { return false; }
+    virtual bool HoldsLocks() const { return false; }
+
+    bool HasSeat() const { return FSeat != nullptr; }
+    void TakeSeat(TKarteiSeat seat) { FSeat = std::move(seat); }
 
     // The connection counts against the limit of one user, or of none. False at that user's limit.
     bool CountConnection(const std::string& userName);

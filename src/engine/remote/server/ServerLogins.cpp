@@ -61,12 +61,17 @@ bool TThread::LacksEncryption() const {
 }
 
 // The rules that connect and re-connect share, in their order. Administrators need no seat.
-auto TThread::Admit(TKarteiSeat& seat) const -> const TKarteiRefusal* {
+auto TThread::Admit() const -> const TKarteiRefusal* {
     if (LacksEncryption()) return &Unencrypted;
     if (FPort == MainPort && !Server().CheckMaxConnections()) return &ServerFull;
     if (!Server().Configuration().CheckIPAddress(FClient.Address)) return &Blocked;
+    return nullptr;
+}
+
+// For a user: strangers have none. Another user may have been quicker.
+auto TThread::TakeSeat(TKarteiSeat& seat) const -> const TKarteiRefusal* {
     if (FPort == AdminPort) return nullptr;
-    seat = Server().TakeSeat(); // another one may have been quicker
+    seat = Server().TakeSeat();
     return seat ? nullptr : &ServerFull;
 }
 
@@ -75,13 +80,12 @@ auto TThread::HandleConnect(TKarteiUnpacker& in) -> TReply {
     in.Unpack(FClient);
     if (MajorVersion(FClient.Version) != MajorVersion(TKarteiEngineManager::EngineVersion()))
         return Refuse(WrongVersion, what, LogRecord());
-    TKarteiSeat seat;
-    if (const TKarteiRefusal* refusal = Admit(seat)) return Refuse(*refusal, what, LogRecord());
+    if (const TKarteiRefusal* refusal = Admit()) return Refuse(*refusal, what, LogRecord());
 
     // Where anything fails from here on, the end of the connection frees the session.
     const auto session = Server().Sessions().Add(CreateSession());
     FSession = session.Pointer();
-    session->Connect(*this, std::move(seat));
+    session->Connect(*this, nullptr);
     session->DisplayConnect();
 
     TReply reply = Reply();
@@ -109,13 +113,16 @@ auto TThread::HandleReconnect(TKarteiUnpacker& in) -> TReply {
         if (session) Server().DisconnectSession(*session);
     }
     TKarteiSeat seat;
-    if (const TKarteiRefusal* refusal = Admit(seat)) return Refuse(*refusal, what, details);
+    const TKarteiRefusal* refusal = Admit();
+    if (!refusal) refusal = TakeSeat(seat);
+    if (refusal) return Refuse(*refusal, what, details);
     if (!session || session->UserName().empty()) return Refuse(NoSession, what, details);
 
     FSession = session.Pointer();
     session->Connect(*this, std::move(seat));
     session->DisplayReconnect();
     if (!session->CountConnection(session->UserName())) return Refuse(UserFull, what, details);
+    Server().Strangers(FPort).Remove(FSocket);
     details.ClientUser = session->UserName();
     Server().LogEvent(lcInformation, leReconnect, std::string(what) + " accepted", details);
     return Reply();
@@ -140,6 +147,9 @@ auto TThread::HandleLogin(TKarteiUnpacker& in) -> TReply {
         return refuse(KARTEI_REMOTEINVLOGIN, leInvalidLogin, texts.InvalidLogin);
     if (FPort == AdminPort && !configuration.CheckForAdministrator(user))
         return refuse(KARTEI_REMOTENOTADMIN, leInvalidLogin, texts.InvalidLogin);
+    TKarteiSeat seat;
+    const TKarteiRefusal* const refusal = FSession->HasSeat() ? nullptr : TakeSeat(seat);
+    if (refusal) return Refuse(*refusal, texts.Connection, details);
     if (!FSession->CountConnection(user)) return Refuse(UserFull, texts.Connection, details);
 
     // The client is told of a failure, so nobody may be logged in after one.
@@ -150,6 +160,8 @@ auto TThread::HandleLogin(TKarteiUnpacker& in) -> TReply {
     FSession->SetUserName(user);
     FSession->DisplayLogin();
     undo.Dismiss();
+    if (seat) FSession->TakeSeat(std::move(seat));
+    Server().Strangers(FPort).Remove(FSocket);
     Server().LogEvent(lcInformation, leLogin, texts.Login, details);
     return Reply();
 }

@@ -13,6 +13,9 @@ namespace {
 
 using std::chrono::seconds;
 
+const std::uint32_t ConnectionCheckInterval = 10000; // milliseconds
+const int FewStrangers = 20;
+
 std::int64_t SteadyMilliseconds() {
     const auto now = std::chrono::steady_clock::now().time_since_epoch();
     return std::chrono::duration_cast<std::chrono::milliseconds>(now).count();
@@ -52,6 +55,9 @@ void TKarteiServerManager::Open() {
     FDeadSessionTimer.SetOnTimer([this] { RemoveDeadSessions(); });
     FDeadSessionTimer.SetInterval(FConfiguration.GetServer().DeadSessionInterval * 1000);
     FDeadSessionTimer.SetEnabled(true);
+    FConnectionTimer.SetOnTimer([this] { CheckConnections(); });
+    FConnectionTimer.SetInterval(ConnectionCheckInterval);
+    FConnectionTimer.SetEnabled(true);
     FScheduler.Start();
 }
 
@@ -60,6 +66,7 @@ void TKarteiServerManager::Close() {
         {
             const std::lock_guard lock(FTimerSection);
             FDeadSessionTimer.SetEnabled(false);
+            FConnectionTimer.SetEnabled(false);
         }
         for (const TKarteiPort port : {MainPort, AdminPort}) {
             for (const TKarteiSessionPtr& one : FSessions.List(port)) {
@@ -298,6 +305,34 @@ void TKarteiServerManager::RemoveDeadSessions(TKarteiPort port) {
         LogEvent(lcWarning, leDeadSession, "Dead session removed", details);
         FreeSession(*session);
     }
+}
+
+void TKarteiServerManager::CheckConnections() {
+    for (TListener& listener : FListeners) listener.Strangers.EndOldConnections();
+    GiveUpLocks();
+}
+
+void TKarteiServerManager::GiveUpLocks() {
+    for (const TKarteiSessionPtr& one : FSessions.List(MainPort)) {
+        if (one->Connected()) continue;
+        const auto session = TKarteiLockedSession::TryLock(one);
+        if (!session || session->Thread() || session->TimeWithoutConnection() < LockTime) continue;
+        const TKarteiLogRecord details = session->LogRecord();
+        CatchFailure(
+            [&] {
+                if (session->GiveUpLocks())
+                    LogEvent(lcWarning, leDeadSession, "Locks of dead session removed", details);
+            },
+            [&](const std::exception& error) {
+                LogFailure(leDeadSession, "Internal error removing locks of dead session", error,
+                           details);
+            });
+    }
+}
+
+// After a restart all users come at once.
+std::size_t TKarteiServerManager::MaxStrangers() const {
+    return FewStrangers + FConfiguration.GetServer().MaxConnections;
 }
 
 // Those that somebody has open stay.

@@ -7,6 +7,7 @@
 #include "engine/remote/config/ServerConfiguration.h"
 #include "engine/remote/server/ScheduledEvents.h"
 #include "engine/remote/server/SessionTable.h"
+#include "engine/remote/server/Strangers.h"
 #include "engine/remote/sockets/ServerSocket.h"
 #include "engine/support/ThreadTimer.h"
 
@@ -62,11 +63,17 @@ public:
     bool DisconnectServerSession(int handle);
     bool RemoveServerSession(int handle);
     void RemoveDeadSessions(); // the timer's work
+    // Of another timer: a session that has been without a connection for some minutes keeps what it
+    // has open, but no longer what others wait for.
+    void CheckConnections();
+    std::chrono::milliseconds LockTime = std::chrono::minutes(3);
     void DeleteMemoryFiles(const std::string& mask);
 
     // For the connection threads. The sessions that they pass are locked
 
     TKarteiSessionTable& Sessions() { return FSessions; }
+    TKarteiStrangers& Strangers(TKarteiPort port) { return FListeners[port].Strangers; }
+    std::size_t MaxStrangers() const;
     bool CheckMaxConnections() const;                    // there is a seat
     TKarteiSeat TakeSeat();                              // none when the server is full
     void DisconnectSession(TKarteiBaseSession& session); // one without a user is freed
@@ -76,6 +83,7 @@ private:
     struct TListener {
         TKarteiCriticalSection Section; // of starting and stopping
         TKarteiServerSocket Socket;
+        TKarteiStrangers Strangers;
     };
 
     std::unique_lock<TKarteiCriticalSection> LockListener(TKarteiPort port);
@@ -87,6 +95,7 @@ private:
     void LogClosed(TKarteiBaseSession& session);
     void FreeSession(TKarteiBaseSession& session);
     void RemoveDeadSessions(TKarteiPort port);
+    void GiveUpLocks();
 
     TKarteiEngineManager& FEngine;
     TKarteiCriticalSection FLogSection;
@@ -98,6 +107,7 @@ private:
     std::atomic<std::int64_t> FStartTime = Stopped; // milliseconds on a clock that nobody sets
     std::mutex FTimerSection;
     TKarteiThreadTimer FDeadSessionTimer;
+    TKarteiThreadTimer FConnectionTimer;
     TKarteiEventScheduler FScheduler{*this};
 };
 

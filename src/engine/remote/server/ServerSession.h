@@ -82,6 +82,8 @@ public:
     std::shared_ptr<TKarteiSocketWrapper> Disconnect() override;
     void SetUserName(const std::string& userName) override;
     void Release() override; // an open transaction is rolled back
+    bool GiveUpLocks() override { return FSessionManager && FSessionManager->GiveUpLocks(); }
+    bool HoldsLocks() const override { return FSessionManager && FSessionManager->HoldsLocks(); }
 
     void DisplayConnect() override;
     void DisplayReconnect() override;

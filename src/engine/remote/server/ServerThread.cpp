@@ -57,10 +57,12 @@ void TKarteiBaseServerThread::Initialize(const std::shared_ptr<TKarteiSocketWrap
     FRequestCode = 0;
     FCloseAfterSend = false;
     FCodec.emplace(Server().Engine(), Server().EncryptionPassword());
+    Server().Strangers(FPort).Add(FSocket, Server().MaxStrangers());
 }
 
 // Without a limit: the session would count as connected for ever.
 void TKarteiBaseServerThread::Reset() {
+    Server().Strangers(FPort).Remove(FSocket);
     const TKarteiScopeGuard forget([this] { FSession.reset(); });
     if (const auto session = LockOwnSession(WaitForever)) Server().DisconnectSession(*session);
 }
@@ -88,13 +90,24 @@ void TKarteiBaseServerThread::ServeRequest() {
 }
 
 std::size_t TKarteiBaseServerThread::MaxRequestSize() const {
-    return FSession && !FSession->UserName().empty() ? MaxMessageSize : MaxStrangerMessageSize;
+    return IsStranger() ? MaxStrangerMessageSize : MaxMessageSize;
+}
+
+// Of a request that waits for the client this thread has the session's lock already.
+bool TKarteiBaseServerThread::HoldsLocks() {
+    if (IsStranger()) return false;
+    if (FWaitingCallbacks > 0) return FSession->HoldsLocks();
+    const auto session = LockOwnSession(WaitForever);
+    return session && session->HoldsLocks();
 }
 
 std::optional<TKarteiBytes> TKarteiBaseServerThread::Receive() {
     const std::size_t maxSize = MaxRequestSize();
-    // A user's request may take its time; half a message must not give a stranger the thread.
-    const auto keepWaiting = [&](bool isInBody) { return isInBody && maxSize == MaxMessageSize; };
+    // A user's request may take its time; half a message must not give a stranger the thread. And
+    // as long as a user is there, what he has locked stays locked.
+    const auto keepWaiting = [&](bool isInBody) {
+        return (isInBody && maxSize == MaxMessageSize) || (FSocket->Connected() && HoldsLocks());
+    };
     return ReceiveMessageBytes(*FSocket, *FCodec,
                                {Server().Configuration().Timeout() * 1000u, maxSize, keepWaiting});
 }

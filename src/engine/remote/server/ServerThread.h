@@ -50,6 +50,8 @@ private:
     TKarteiMessage OpenRequest(TKarteiBytes bytes);
     void ProcessReceive(TKarteiMessage& request, TWaiting waiting);
     void Send(const TReply& reply);
+    bool IsStranger() const { return !FSession || FSession->UserName().empty(); }
+    bool HoldsLocks();
     std::size_t MaxRequestSize() const;
 
     std::optional<TReply> HandleReceive(TKarteiMessage& request, TWaiting waiting);
@@ -66,7 +68,8 @@ private:
     TReply HandleConnect(TKarteiUnpacker& in);
     TReply HandleReconnect(TKarteiUnpacker& in);
     TReply HandleLogin(TKarteiUnpacker& in);
-    const TKarteiRefusal* Admit(TKarteiSeat& seat) const;
+    const TKarteiRefusal* Admit() const;
+    const TKarteiRefusal* TakeSeat(TKarteiSeat& seat) const;
     bool LacksEncryption() const;
     TReply Refuse(const TKarteiRefusal& refusal, const char* what, const TKarteiLogRecord& details);
 

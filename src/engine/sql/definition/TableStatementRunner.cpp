@@ -81,8 +81,11 @@ void TKarteiTableStatementRunner::ExecuteOperation() {
         FQuery.RowsAffected = FCursor.OptimizeTable(FQuery.ResultIndexName, FQuery.NoBackups);
         return;
     case sqVerifyTable:
+        if (!FCursor.RepairTable(true))
+            FQuery.ExecuteError("The table " + FCursor.ProperTableName() + " is damaged");
+        return;
     case sqRepairTable:
-        FCursor.RepairTable(FQuery.QueryType == sqVerifyTable, false, FQuery.ForceIndexRebuild);
+        FCursor.RepairTable(false, false, FQuery.ForceIndexRebuild);
         return;
     case sqUpgradeTable:
         return FCursor.UpgradeTable();
@@ -100,14 +103,8 @@ void TKarteiTableStatementRunner::ExecuteAlterTable() {
     if (!definition) return;
     FCursor.OnProgress = FQuery.Statement.OnProgress;
     FCursor.OnDataLost = FQuery.Statement.OnDataLost;
-    // As with CREATE UNIQUE INDEX, duplicates go only when somebody has agreed to it.
-    if (!FCursor.OnDataLost)
-        FCursor.OnDataLost = [this](TDataLossCause cause, const std::string& index, bool&, bool&) {
-            if (cause != dlKeyViolation) return;
-            RaiseError(KARTEI_KEYVIOL, {.TableName = FCursor.ProperTableName(),
-                                        .DatabaseName = FCursor.ProperDatabaseName(),
-                                        .IndexName = index});
-        };
+    // As with CREATE UNIQUE INDEX, records go only when somebody has agreed to it.
+    FCursor.KeepsAllRecords = !FCursor.OnDataLost;
     FCursor.AlterTable(std::move(*definition), FQuery.NoBackups);
 }
 

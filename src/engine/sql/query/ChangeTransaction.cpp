@@ -38,8 +38,7 @@ void TKarteiChangeTransaction::RowChanged() {
     if (FCommitInterval == 0 || FCount % FCommitInterval != 0) return;
     FDatabase.CommitTransaction(FQuery.CommitFlush, false);
     FQuery.RowsAffected = FCount;
-    // Each lock on a record makes the system slower to grant the next one. Others still can't write
-    // the table, and their edits begin with what is committed.
+    // Others still can't write the table, and their edits begin with what is committed.
     if (FIsOwn) FTarget.TableManager()->ReleaseTransactionLocks();
     // The cursor takes note of the commit, which else it would hold for another user's change.
     if (FTarget.InTransaction()) FTarget.FlushBuffers(false, false, false, false, false);
