@@ -4,34 +4,74 @@
 
 #include <algorithm>
 
+TImportChoice::TButton TImportChoice::Deleting(const char* name, int value) {
+    TButton button(name, "Loeschen und neu erzeugen", value);
+    button.Deletes = true;
+    return button;
+}
+
 void TImportChoice::AddTo(TControlPlace to, const char* name, const QString& caption,
                           const std::vector<TButton>& buttons) {
     Group = AddGroup(to, name, caption);
     Group->SetShowOpenButton(false);
     for (const TButton& button : buttons) {
-        choices_.emplace_back(AddRadioButton(Group, button.Name, button.Caption), button.Value);
+        choices_.push_back(
+            {AddRadioButton(Group, button.Name, button.Caption), button.Value, button.Deletes});
     }
-    choices_.front().first->setChecked(true);
+    Usual().Button->setChecked(true);
 }
 
 bool TImportChoice::Show(const QVariant& value) {
-    const auto found = std::ranges::find(choices_, value, &TChoice::second);
-    (found == choices_.end() ? choices_.front() : *found).first->setChecked(true);
+    const auto found = std::ranges::find_if(
+        choices_, [&](const TChoice& c) { return c.Value == value && !c.Deletes; });
+    (found == choices_.end() ? Usual() : *found).Button->setChecked(true);
     return found != choices_.end();
+}
+
+const TImportChoice::TChoice& TImportChoice::Usual() const {
+    const auto found = std::ranges::find_if(choices_, [](const TChoice& c) { return !c.Deletes; });
+    return found == choices_.end() ? choices_.front() : *found;
 }
 
 const TImportChoice::TChoice& TImportChoice::Chosen() const {
     const auto found =
-        std::ranges::find_if(choices_, [](const TChoice& c) { return c.first->isChecked(); });
+        std::ranges::find_if(choices_, [](const TChoice& c) { return c.Button->isChecked(); });
     return found == choices_.end() ? choices_.front() : *found;
 }
 
 QVariant TImportChoice::Value() const {
-    return Chosen().second;
+    return Chosen().Value;
 }
 
 QString TImportChoice::OptionText() const {
-    return Group->Caption() + ": " + Chosen().first->text();
+    return Group->Caption() + ": " + Chosen().Button->text();
+}
+
+// --- Deleting ---
+
+void TImportChoice::OfferDeletion(bool on) {
+    if (!on && Deletes()) Usual().Button->setChecked(true);
+    for (const TChoice& choice : choices_) {
+        if (choice.Deletes) choice.Button->setEnabled(on);
+    }
+}
+
+void TImportChoice::WhenDeletionChanges(const std::function<void(bool)>& handler) {
+    for (const TChoice& choice : choices_) {
+        if (choice.Deletes) Connect(choice.Button, &QRadioButton::toggled, Group, handler);
+    }
+    handler(Deletes());
+}
+
+void TImportChoice::AllowDeletion(TImportChoice& other) {
+    WhenDeletionChanges([&other](bool deletes) { other.OfferDeletion(deletes); });
+}
+
+void TImportChoice::AllowDeletion(TZNCheckbox& box) {
+    WhenDeletionChanges([&box](bool deletes) {
+        if (!deletes) box.setChecked(false);
+        box.setEnabled(deletes);
+    });
 }
 
 QString OptionText(const TZNCheckbox& box) {

@@ -1,12 +1,17 @@
-// A group of radio buttons in an import dialog, each of which stands for a value.
+// A group of radio buttons in an import dialog, each of which stands for a value. One that deletes
+// has to be chosen each time: it is never preselected, whatever was chosen the last time.
 //
 //     Action.AddTo(OptionItems, "gb_Kat", "Kategorien",
-//                  {{"rb_KatAddUpdate", "Hinzufuegen und aendern", iaAddUpdate}, …});
+//                  {{"rb_KatAddUpdate", "Hinzufuegen und aendern", iaAddUpdate},
+//                   TImportChoice::Deleting("rb_KatNeu", iaNeu), …});
+//     Action.AllowDeletion(Clubs); // theirs only together with this one
 //     Action.Show(ImportHandler.ImportAction);               // ReadImportOptions
 //     ImportHandler.ImportAction = Action.Value().toInt();   // WriteImportOptions
 #pragma once
 
 #include "framework/controls/AddControls.h"
+
+#include <functional>
 
 // A member of the dialog; the controls are the dialog's.
 class TImportChoice {
@@ -20,19 +25,34 @@ public:
         const char* Name;
         QString Caption; // native
         QVariant Value;
+        bool Deletes = false;
     };
+    static TButton Deleting(const char* name, int value); // "Loeschen und neu erzeugen"
     void AddTo(TControlPlace to, const char* name, const QString& caption,
                const std::vector<TButton>& buttons);
 
     TZNGroupbox* Group = nullptr; // further controls go below the buttons
 
-    bool Show(const QVariant& value); // without a button for it the first one, and false
+    // Without a button for it, or with a deleting one, the first; the result is false then.
+    bool Show(const QVariant& value);
     QVariant Value() const;
+    bool Deletes() const { return Chosen().Deletes; }
+
+    // What comes along can be deleted only while this choice deletes too.
+    void AllowDeletion(TImportChoice& other);
+    void AllowDeletion(TZNCheckbox& box);
     QString OptionText() const; // for the protocol: "Kategorien: Hinzufügen und ändern"
 
 private:
-    using TChoice = std::pair<TZNRadioButton*, QVariant>;
+    struct TChoice {
+        TZNRadioButton* Button;
+        QVariant Value;
+        bool Deletes;
+    };
     const TChoice& Chosen() const;
+    const TChoice& Usual() const; // the first that doesn't delete
+    void OfferDeletion(bool on);
+    void WhenDeletionChanges(const std::function<void(bool deletes)>& handler);
 
     std::vector<TChoice> choices_;
 };

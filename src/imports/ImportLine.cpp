@@ -9,13 +9,35 @@
 // Without a text delimiter exports still put in double quotes what would shift the fields.
 TCSVFormat TCSVFormat::Configured() {
     const QString quote = GetCSVStringDelimiter();
-    return {GetCSVDelimiter(), quote.isEmpty() ? QChar('"') : quote[0]};
+    return {GetCSVDelimiter(), quote.isEmpty() ? QChar('"') : quote[0], true};
 }
 
-TImportLine::TImportLine(const QString& raw, const TCSVFormat& format) : raw_(raw) {
+// Behind its label. A head that is nothing but a label tells nothing of the columns.
+void TCSVFormat::ReadHead(const QString& headLine) {
+    const TImportLine head(headLine, {Delimiter, Quote});
+    Columns = QBitArray(head.Count());
+    for (int field = 1; field <= head.Count(); ++field) {
+        Columns.setBit(field - 1, !head.Text(field).isEmpty());
+    }
+    Columns.truncate(Columns.count(true) > 1 ? Columns.size() : 0);
+    while (!Columns.isEmpty() && !Columns.testBit(Columns.size() - 1)) {
+        Columns.truncate(Columns.size() - 1);
+    }
+}
+
+TImportLine::TImportLine(const QString& raw, const TCSVFormat& format)
+    : raw_(raw), format_(format) {
     for (int position = 0; position < raw.size();) {
         fields_ += GetCSVFieldTrim(raw, position, format.Delimiter, format.Quote);
     }
+}
+
+bool TImportLine::States(int field) const {
+    if (!format_.EmptyStates) return !Text(field).isEmpty();
+    const QBitArray& columns = format_.Columns;
+    const bool hasColumn =
+        columns.isEmpty() || (field <= columns.size() && columns.testBit(field - 1));
+    return hasColumn && field <= Count();
 }
 
 int TImportLine::Int(int field) const {

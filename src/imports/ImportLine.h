@@ -9,6 +9,7 @@
 
 #include "base/Errors.h"
 
+#include <QBitArray>
 #include <QStringList>
 
 #include <functional>
@@ -19,8 +20,13 @@ class TField;
 struct TCSVFormat {
     QChar Delimiter = ';';
     QChar Quote = '"';
+    // In the program's own files an empty field says that there is nothing. In XML it says nothing.
+    bool EmptyStates = false;
+    // Those of them that have a caption, from the first field on; empty: all that a line has.
+    QBitArray Columns = {};
 
-    static TCSVFormat Configured(); // what the user has chosen
+    static TCSVFormat Configured(); // the program's own files, as the user has chosen
+    void ReadHead(const QString& headLine);
 };
 
 // Ends a record of several lines.
@@ -32,8 +38,12 @@ public:
     explicit TImportLine(const QString& raw, const TCSVFormat& format = {});
 
     const QString& Raw() const { return raw_; }
+    bool IsOwn() const { return format_.EmptyStates; } // of the program's own files
     int Count() const { return static_cast<int>(fields_.size()); }
 
+    // Whether the line says anything about it. What it doesn't say stays as it is: a file that ends
+    // after the names takes nobody's card away.
+    bool States(int field) const;
     QString Text(int field) const { return fields_.value(field - 1); }
     int Int(int field) const;  // -1 when it is empty or no number
     bool IsX(int field) const; // the mark for "yes", in either case
@@ -42,6 +52,7 @@ public:
 
 private:
     QString raw_;
+    TCSVFormat format_;
     QStringList fields_;
 };
 
@@ -70,6 +81,10 @@ struct TImportCounts {
 class IImportProtokoll {
 public:
     virtual void WriteErrorLine(const QString& line, const QString& reason) = 0; // translates
+    // What it has cost, of which kind ("Vereine", native) and by its name. At the end the protocol
+    // has a list of each kind, with its sum.
+    virtual void TellLoss(const QString& kind, const QString& name) = 0;
+    virtual void TellRenaming(const QString& kind, const QString& from, const QString& to) = 0;
 
 protected:
     ~IImportProtokoll() = default;

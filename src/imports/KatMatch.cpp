@@ -2,21 +2,15 @@
 
 #include "data/rules/TableChanges.h"
 #include "data/schema/FieldNames.h"
+#include "imports/NamedRecords.h"
 #include "imports/NumberedRecords.h"
 
-TKatKey::TKatKey(const TImportLine& line, TDataSet& katDB, bool keepsNames) {
+TKatKey::TKatKey(const TImportLine& line, const TDataSet& katDB) {
     enum { fKatNr = 2, fKatKurz, fKatLang };
-    KatNr = line.Int(fKatNr);
-    if (KatNr < 1) Reject("Kategoriennummer fehlt");
-    const bool hasNames = keepsNames && katDB.Locate(Kat::KatNr, KatNr);
-    const auto name = [&](const char* field, const QString& text) {
-        QString stored = AsStored(katDB.FieldByName(field), text);
-        if (stored.isEmpty() && hasNames) stored = katDB.FieldByName(field).AsString();
-        IsRenamed |= stored.isEmpty();
-        return stored.isEmpty() ? ImportName(KatNr) : stored;
-    };
-    KatKurz = name(Kat::KatKurz, line.Text(fKatKurz));
-    KatLang = name(Kat::KatLang, line.Text(fKatLang));
+    KatNr = line.Int(fKatNr) > 0 ? line.Int(fKatNr) : -1;
+    KatKurz = AsStored(katDB.FieldByName(Kat::KatKurz), line.Text(fKatKurz));
+    KatLang = AsStored(katDB.FieldByName(Kat::KatLang), line.Text(fKatLang));
+    if (KatNr < 0 && KatKurz.isEmpty() && KatLang.isEmpty()) Reject("Kategoriennummer fehlt");
 }
 
 static std::optional<int> OwnerOf(TDataSet& katDB, const QString& katKurz) {
@@ -24,37 +18,76 @@ static std::optional<int> OwnerOf(TDataSet& katDB, const QString& katKurz) {
     return katDB.FieldByName(Kat::KatNr).AsInteger();
 }
 
-// The longer one is cut to the field, and may then be taken as well.
-static QString OtherKatKurz(TDataSet& katDB, const TKatKey& kat, std::optional<int> self) {
-    const QString prefix = ImportName(kat.KatNr);
-    for (const QString& name : {QString(prefix + ' ' + kat.KatKurz), prefix}) {
-        const QString stored = AsStored(katDB.FieldByName(Kat::KatKurz), name);
-        const std::optional<int> owner = OwnerOf(katDB, stored);
-        if (!owner || owner == self) return stored;
-    }
-    Reject("Kurzbezeichnung schon vorhanden");
-}
-
-std::optional<int> MatchKat(TDataSet& katDB, const TImportHandler& settings, TKatKey& kat) {
-    const int action = settings.ImportAction;
+std::optional<int> TKatMatch::Find(TKatKey& kat) const {
+    const int action = settings_.ImportAction;
     if (action != iaNeu && action != iaUpdate && action != iaAddUpdate) {
         Reject("Kategorie wurde nicht importiert");
     }
-    const std::optional<int> nameOwner = OwnerOf(katDB, kat.KatKurz);
-    std::optional<int> numberOwner;
-    if (katDB.Locate(Kat::KatNr, kat.KatNr)) numberOwner = kat.KatNr;
-
-    std::optional<int> found;
-    if (action != iaNeu)
-        found = settings.ImportIdentField == Kat::KatKurz ? nameOwner : numberOwner;
+    const std::optional<int> found = FindKat(kat);
     if (!found && action == iaUpdate) Reject("Kategorie unbekannt");
-    if (numberOwner && numberOwner != found) Reject("Kategoriennummer schon vorhanden");
-    if (nameOwner && nameOwner != found) {
-        kat.KatKurz = OtherKatKurz(katDB, kat, found);
+    kat.KatNr = NumberFor(kat, found);
+    if (found && katDB_.Locate(Kat::KatNr, *found)) KeepNames(kat);
+    for (QString* name : {&kat.KatKurz, &kat.KatLang}) {
+        if (found || !name->isEmpty()) continue;
+        *name = ImportName(kat.KatNr);
         kat.IsRenamed = true;
     }
-    if (found) katDB.Locate(Kat::KatNr, *found);
+    if (const std::optional<int> owner = OwnerOf(katDB_, kat.KatKurz); owner && owner != found) {
+        kat.KatKurz = OtherKatKurz(kat, found);
+        kat.IsRenamed = true;
+    }
+    if (found) katDB_.Locate(Kat::KatNr, *found);
     return found;
+}
+
+std::optional<int> TKatMatch::FindKat(const TKatKey& kat) const {
+    if (settings_.ImportIdentField == Kat::KatKurz) {
+        return FindNamedKat(katDB_, -1, kat.KatKurz, isOwnList_ ? QString() : kat.KatLang);
+    }
+    if (!isOwnList_ || kat.KatNr < 0) {
+        return FindNamedKat(katDB_, kat.KatNr, kat.KatKurz, kat.KatLang);
+    }
+    return katDB_.Locate(Kat::KatNr, kat.KatNr) ? std::optional(kat.KatNr) : std::nullopt;
+}
+
+// A class that is found by its name gets the number that people have given it in their own list.
+int TKatMatch::NumberFor(const TKatKey& kat, std::optional<int> found) const {
+    if (!found) return FreeKatNr(katDB_, kat.KatNr, reserved_);
+    if (!isOwnList_ || kat.KatNr < 0 || kat.KatNr == found) return *found;
+    if (katDB_.Locate(Kat::KatNr, kat.KatNr)) Reject("Kategoriennummer schon vorhanden");
+    return kat.KatNr;
+}
+
+// What the list leaves out stays. One from outside that knows a single name for each class means
+// the one that ours has of them, and isn't particular about capitals.
+void TKatMatch::KeepNames(TKatKey& kat) const {
+    const QString kurz = katDB_.FieldByName(Kat::KatKurz).AsString();
+    const QString lang = katDB_.FieldByName(Kat::KatLang).AsString();
+    const auto isSame = [](const QString& a, const QString& b) {
+        return a.compare(b, Qt::CaseInsensitive) == 0;
+    };
+    if (!isOwnList_) {
+        const bool hasOneName = kat.KatKurz.isEmpty() || isSame(kat.KatKurz, kat.KatLang);
+        if (isSame(kat.KatLang, lang) || (hasOneName && isSame(kat.KatLang, kurz))) {
+            kat.KatLang = lang;
+        }
+        if (isSame(kat.KatKurz, kurz) || (hasOneName && isSame(kat.KatKurz, lang))) {
+            kat.KatKurz = kurz;
+        }
+    }
+    if (kat.KatKurz.isEmpty()) kat.KatKurz = kurz;
+    if (kat.KatLang.isEmpty()) kat.KatLang = lang;
+}
+
+// The longer one is cut to the field, and may then be taken as well.
+QString TKatMatch::OtherKatKurz(const TKatKey& kat, std::optional<int> self) const {
+    const QString prefix = ImportName(kat.KatNr);
+    for (const QString& name : {QString(prefix + ' ' + kat.KatKurz), prefix}) {
+        const QString stored = AsStored(katDB_.FieldByName(Kat::KatKurz), name);
+        const std::optional<int> owner = OwnerOf(katDB_, stored);
+        if (!owner || owner == self) return stored;
+    }
+    Reject("Kurzbezeichnung schon vorhanden");
 }
 
 QVariant FindOrAppendKatTyp(TKarteiTable& katTypDB, const QString& name, QStringList& newNames) {

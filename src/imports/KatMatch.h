@@ -1,4 +1,4 @@
-// Which class of a competition or an archive the line of an import means, and what it may be
+// Which class of a competition or an archive the line of a class list means, and what it may be
 // called. What is refused raises ERejected (ImportLine.h).
 #pragma once
 
@@ -6,22 +6,47 @@
 #include "imports/ImportLine.h"
 #include "tables/engine/KarteiTable.h"
 
+#include <QSet>
+
 #include <optional>
 
 // How every line of a class begins, behind its empty field.
 struct TKatKey {
-    // With the names as the table would hold them. One that is missing stays as the class with this
-    // number has it, if wanted, else it is "IMP12".
-    TKatKey(const TImportLine& line, TDataSet& katDB, bool keepsNames = false);
+    TKatKey(const TImportLine& line,
+            const TDataSet& katDB); // with the names as that would hold them
 
-    int KatNr;
+    int KatNr; // -1: none
     QString KatKurz, KatLang;
-    bool IsRenamed = false; // one of them isn't the line's
+    bool IsRenamed = false; // the class isn't called as its line says
 };
 
-// The number that the class has so far, and the table stands on it; none for a new one. A short
-// name that another class has is replaced: "IMP12 H21".
-std::optional<int> MatchKat(TDataSet& katDB, const TImportHandler& settings, TKatKey& kat);
+class TKatMatch {
+public:
+    // In the program's own lists the number is sign enough: people correct names there in a
+    // spreadsheet. reserved are the numbers that the list gives to its classes.
+    TKatMatch(TKarteiTable& katDB, const TImportHandler& settings, bool isOwnList,
+              QSet<int> reserved = {})
+        : katDB_(katDB),
+          settings_(settings),
+          isOwnList_(isOwnList),
+          reserved_(std::move(reserved)) {}
+
+    // The number that the class has so far, and the table stands on it; none for a new one. The key
+    // gets the number and names that it is to have. A short name that another class has is
+    // replaced: "IMP12 H21".
+    std::optional<int> Find(TKatKey& kat) const;
+
+private:
+    std::optional<int> FindKat(const TKatKey& kat) const;
+    int NumberFor(const TKatKey& kat, std::optional<int> found) const;
+    void KeepNames(TKatKey& kat) const;
+    QString OtherKatKurz(const TKatKey& kat, std::optional<int> self) const;
+
+    TKarteiTable& katDB_;
+    const TImportHandler& settings_;
+    const bool isOwnList_;
+    const QSet<int> reserved_;
+};
 
 // The number of the class type with this name, in any letter case; Null for an empty name. A new
 // one is made, and its name added to the list.

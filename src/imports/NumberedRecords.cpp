@@ -1,59 +1,12 @@
 #include "imports/NumberedRecords.h"
 
-#include "data/rules/ClubSearch.h"
-#include "data/rules/LookupTexts.h"
 #include "data/schema/FieldNames.h"
-#include "data/schema/OLTables.h"
-#include "framework/basics/ZNML.h"
 #include "tables/dataset/RecordReader.h"
 
 #include <set>
 
 QString ImportName(int nr) {
     return "IMP" + QString::number(nr);
-}
-
-// --- Those that a line only mentions ---
-
-void FindOrAppend(TDataSet& table, const char* keyField, int nr, TImportCounts& counts,
-                  const QString& reason, const std::function<void()>& append) {
-    if (table.Locate(keyField, nr)) {
-        ++counts.Updates;
-    } else if (nr >= 0 && TryImport(reason, append).isEmpty()) {
-        ++counts.Inserts;
-    } else {
-        ++counts.Fehler;
-        Reject(reason);
-    }
-}
-
-QStringList AppendNamedClub(TDataSet& clubDB, TInitRecord initClub, const TImportLine& line,
-                            int first) {
-    enum { fAbk = 1, fOrt, fNat, fClubOrt, fRegion };
-    const int clubNr = line.Int(first);
-    QString abk = AsStored(clubDB.FieldByName(Club::Abk), line.Text(first + fAbk));
-    QString ort = AsStored(clubDB.FieldByName(Club::Ort), line.Text(first + fOrt));
-    const bool isRenamed = ort.isEmpty() || LocateClubByOrtAbk(ort, abk, clubDB) ||
-                           (clubNr != VakantClubNr && ort == MLText("Vakant"));
-    if (isRenamed) {
-        if (ort.isEmpty()) ort = abk;
-        abk = ImportName(clubNr);
-        if (ort.isEmpty()) ort = abk;
-    }
-    clubDB.Append();
-    initClub(clubDB);
-    const std::pair<const char*, QVariant> values[]{
-        {Club::ClubNr, clubNr},
-        {Club::Abk, abk},
-        {Club::Ort, ort},
-        {Club::Nat, line.Text(first + fNat)},
-        {Club::ClubOrt, line.Text(first + fClubOrt)},
-        {Club::Region, line.Text(first + fRegion)},
-    };
-    for (const auto& [field, value] : values) clubDB.FieldByName(field).SetValue(value);
-    clubDB.Post();
-    if (!isRenamed) return {};
-    return {QString::number(clubNr) + ' ' + FormatClubOrtAbk(ort, abk)};
 }
 
 bool IsKatKurzFree(TDataSet& katDB, const QString& katKurz) {

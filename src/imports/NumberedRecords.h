@@ -9,18 +9,6 @@ using TInitRecord = void (*)(TDataSet& table); // gives a new one its defaults
 
 QString ImportName(int nr); // "IMP12", for one whose own name is missing or taken
 
-// --- Those that a line only mentions ---
-
-// Finds the record, or makes it with append; counts what happened. When it can't be made, the line
-// is refused for that reason.
-void FindOrAppend(TDataSet& table, const char* keyField, int nr, TImportCounts& counts,
-                  const QString& reason, const std::function<void()>& append);
-
-// The club whose number stands in that field of the line, followed by Abk, Ort, Nat, ClubOrt and
-// Region. When it needs another name, the result says so for the protocol: "12 Altdorf, IMP12".
-QStringList AppendNamedClub(TDataSet& clubDB, TInitRecord initClub, const TImportLine& line,
-                            int first);
-
 bool IsKatKurzFree(TDataSet& katDB, const QString& katKurz); // false for an empty one
 
 // --- Their members ---

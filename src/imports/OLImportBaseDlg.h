@@ -21,6 +21,9 @@ public:
     TZNGroupbox* gb_Datei;
     TZNDateiEdit* fld_Dateiname;
 
+    // How the first line of the chosen CSV file has to begin, without the delimiter; empty: anyhow.
+    QString CSVLabel() const;
+
 protected:
     TOLImportBaseForm(QWidget* owner, const char* name, const QString& iniDateiName);
 
@@ -54,6 +57,5 @@ protected:
     void Construct() override;
 
 private:
-    QString CSVLabel() const; // without the delimiter
     void CheckImportFormat();
 };

@@ -2,6 +2,7 @@
 
 #include "base/Abort.h"
 #include "data/competition/QVWKDaten.h"
+#include "framework/basics/ZNML.h"
 #include "framework/config/QVAppCfg.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/dialogs/ZNWarteDlg.h"
@@ -9,6 +10,7 @@
 #include "platform/Files.h"
 
 #include <QApplication>
+#include <QScopeGuard>
 #include <QThread>
 
 using namespace std::chrono_literals;
@@ -104,14 +106,36 @@ void TOLRptImportBaseForm::AfterVisible() {
 }
 
 bool TOLRptImportBaseForm::ConfirmRun() {
-    if (!FrageJaNein(this, FormCaption,
-                     "Dieser Import koennte durch Fehler in der Import-Datei Ihre Daten "
-                     "beschaedigen.\\\\nWissen Sie genau, was Sie tun?")) {
-        return false;
-    }
+    return DeletesFirst() ? CheckLock() && AskDeletion() : AskUsual() && CheckLock();
+}
+
+bool TOLRptImportBaseForm::AskUsual() {
+    return FrageJaNein(this, FormCaption,
+                       "Dieser Import koennte durch Fehler in der Import-Datei Ihre Daten "
+                       "beschaedigen.\\\\nWissen Sie genau, was Sie tun?");
+}
+
+// The tables are free again while the question waits.
+bool TOLRptImportBaseForm::AskDeletion() {
+    const TVerluste verluste = [this] {
+        const auto close = qScopeGuard([this] { Guarded([this] { CloseTables(); }); });
+        OpenTables();
+        return CountDeletion();
+    }();
+    if (verluste.IsEmpty()) return AskUsual();
+    return FrageNein(this, FormCaption,
+                     MLText("Dieser Import loescht zuerst: %1.\\\\nWollen Sie das wirklich?")
+                         .arg(verluste.Text()));
+}
+
+bool TOLRptImportBaseForm::CheckLock() {
     if (CanLockTables()) return true;
     ShowFehler(this, NeedsExclusiveText);
     return false;
+}
+
+void TOLRptImportBaseForm::ForgetDeletion() {
+    if (ImportHandler.ImportAction == iaNeu) ImportHandler.ImportAction = iaAddUpdate;
 }
 
 bool TOLRptImportBaseForm::CanLockTables() {
@@ -133,6 +157,15 @@ void TOLRptImportBaseForm::WriteAll() {
     const TFormPtr box(CreateForm<TImportBox>(this, FormCaption));
     box->ShowFocused();
     const QScopedValueRollback<TWartebox*> shown(Wartebox, box.get());
+    changes_.clear();
+    if (std::exchange(hasRun_, true)) {
+        // Nor does anybody want all teams twice.
+        if (ImportHandler.ImportAction == iaAddAlle) ImportHandler.ImportAction = iaAddUpdate;
+        if (DeletesFirst()) {
+            ForgetDeletion();
+            forgotDeletion_ = true;
+        }
+    }
     try {
         Run();
     } catch (const EAbort&) {
@@ -189,6 +222,7 @@ void TOLRptImportBaseForm::ImportFile() {
 // The file may have been replaced since the dialog has seen it.
 void TOLRptImportBaseForm::ReadCSVFile() {
     Zeilen = ReadImportFile(ImportDateiname, ImportHandler.CSVLabel, csvFormat_.Delimiter);
+    if (ImportHandler.HasCSVHeader) csvFormat_.ReadHead(Zeilen.value(0));
     if (HasFixedColumns && IsCutOff(ImportDateiname, Zeilen, csvFormat_, GroupColumns)) {
         throw EError("Die Datei endet mitten in einer Zeile");
     }

@@ -1,8 +1,16 @@
 // The base of all import runs: a report window that carries an import out and is its protocol.
 //
 // It opens after the import's dialog, whose window code is its report id, asks, and runs; only
-// "Aktualisieren" runs it again. It reads the whole file before anything is changed: one that is
-// wrong, damaged or without data never reaches BeforeImport. Meanwhile the program takes no input.
+// "Aktualisieren" runs it again, and then nothing is deleted. It reads the whole file before
+// anything is changed: one that is wrong, damaged or without data never reaches BeforeImport.
+// Meanwhile the program takes no input.
+//
+// All imports keep to these rules:
+//   - They change only what the file says: see TImportLine::States, and StatedFields.h.
+//   - A number of the file is ours only with a second sign: see NamedRecords.h.
+//   - They delete only when somebody has chosen that, and only what nobody uses any more.
+//     CountDeletion says beforehand what that costs.
+//   - The protocol tells every loss and every renaming: TellLoss, TellRenaming.
 //
 //     TKarteiTable& KatDB = Tables.Add(Kat::Table, tuLocked);   // a member
 //
@@ -24,6 +32,7 @@
 // All runs have the layout resources/Default/Import.znrpt.
 #pragma once
 
+#include "data/rules/Verluste.h"
 #include "framework/basics/XMLAllg.h"
 #include "framework/config/ImportHandler.h"
 #include "imports/ImportLine.h"
@@ -41,6 +50,8 @@ public:
     void OpenTables() override; // those of Tables, with their locks
     void CloseTables() override;
     void WriteErrorLine(const QString& line, const QString& reason) override;
+    void TellLoss(const QString& kind, const QString& name) override;
+    void TellRenaming(const QString& kind, const QString& from, const QString& to) override;
 
 protected:
     TOLRptImportBaseForm(QWidget* owner, const char* name, const TImportInfo& info);
@@ -55,6 +66,12 @@ protected:
 
     bool ConfirmRun(); // asks, and tells when the tables can't be had; false: no run
     virtual bool CanLockTables();
+    virtual bool DeletesFirst() const { return ImportHandler.ImportAction == iaNeu; }
+    // What the run deletes before it takes the lines; the tables are open. The question names it.
+    virtual TVerluste CountDeletion() { return {}; }
+    // For a run that is repeated: nothing is deleted any more. Those who delete more than
+    // ImportAction says forget that too.
+    virtual void ForgetDeletion();
 
     // --- Hooks of each run, in this order. What they raise ends it, and the protocol says so ---
 
@@ -109,6 +126,7 @@ protected:
     // The same for longer texts: the first 25, each on its line.
     void WriteTextList(const QString& label, const QStringList& texts, int most = 25);
     void WriteItems(const QString& label, const QStringList& items, int perLine, int most);
+    void WriteChanges(); // losses and renamings; for a Run of one's own
     static constexpr int AllItems = std::numeric_limits<int>::max();
 
     TImportInfo Info; // a derived window's constructor may replace it
@@ -136,6 +154,9 @@ protected:
     void WriteAll() override;
 
 private:
+    bool AskUsual();
+    bool AskDeletion();
+    bool CheckLock();
     void ImportFile();
     void ReadCSVFile();
     bool ScanXMLFile();
@@ -154,6 +175,15 @@ private:
     void WriteCountColumns(const QString& label, const QStringList& columns);
     void WriteLeer(int count);
 
+    struct TChanges {
+        QString Label; // translated
+        QStringList Items;
+    };
+    void TellChange(const QString& kind, const char* what, const QString& item);
+
     bool LeerAnzeige = true; // the user has not yet agreed
-    TCSVFormat csvFormat_;   // as the dialog left it
+    bool hasRun_ = false;
+    bool forgotDeletion_ = false;
+    std::vector<TChanges> changes_; // of the present run
+    TCSVFormat csvFormat_;          // as the dialog left it
 };

@@ -1,6 +1,8 @@
 #include "imports/OLRptImportKatBase.h"
 
 #include "data/schema/FieldNames.h"
+#include "data/schema/OLTables.h"
+#include "tables/dataset/RecordReader.h"
 
 using TRun = TOLRptImportKatBaseForm;
 
@@ -23,20 +25,52 @@ void TRun::InitImport() {
     neuKatTypList = KatKurzFehlerList = KatNrLost = {};
 }
 
-// Many XML lists give their classes no numbers.
+TVerluste TRun::CountDeletion() {
+    TVerluste verluste;
+    verluste[TVerluste::Kategorien] = static_cast<int>(UnusedKats().size());
+    return verluste;
+}
+
 bool TRun::AcceptFile() {
     return ImportHandler.ImportAction != iaNeu ||
            HasImportableLine(NotImported, [this](const TImportLine& line) { CheckedKey(line); });
 }
 
 void TRun::BeforeImport() {
-    if (ImportHandler.ImportAction == iaNeu) EmptyTables({tables_.Kategorien, tables_.Typen});
+    if (ImportHandler.ImportAction == iaNeu) {
+        const QList<int> unused = UnusedKats();
+        RunSteps(static_cast<int>(unused.size()), [&](int index) {
+            if (!KatDB.Locate(Kat::KatNr, unused[index])) return;
+            TellLoss("Kategorien", KatText());
+            DeleteKat();
+        });
+    }
+    match_.emplace(KatDB, ImportHandler, !IsXMLImport(), NumbersOfFile());
+}
+
+QList<int> TRun::UnusedKats() {
+    QList<int> unused;
+    for (TRecordReader kat(KatDB, QStringList{Kat::KatNr}); kat.Next();) {
+        const int katNr = kat.Value(0).toInt();
+        if (katNr != ReserveKatNr && !TeilnDB.FindKey({katNr})) unused += katNr;
+    }
+    return unused;
+}
+
+void TRun::DeleteKat() {
+    KatDB.Delete();
+}
+
+QSet<int> TRun::NumbersOfFile() const {
+    QSet<int> numbers;
+    for (const QString& line : Zeilen) numbers += Split(line).Int(2);
+    return numbers;
 }
 
 // --- The lines ---
 
 TKatKey TRun::CheckedKey(const TImportLine& line) const {
-    TKatKey kat(line, KatDB, IsXMLImport());
+    TKatKey kat(line, KatDB);
     CheckKat(line);
     return kat;
 }
@@ -44,7 +78,8 @@ TKatKey TRun::CheckedKey(const TImportLine& line) const {
 void TRun::ImportLine(const TImportLine& line) {
     TryLine(line.Raw(), NotImported, [&] {
         TKatKey kat = CheckedKey(line);
-        const std::optional<int> formerNr = MatchKat(KatDB, ImportHandler, kat);
+        const std::optional<int> formerNr = match_->Find(kat);
+        const QString formerText = formerNr ? KatText() : QString();
         if (formerNr) {
             KatDB.Edit();
         } else {
@@ -62,13 +97,17 @@ void TRun::ImportLine(const TImportLine& line) {
         KatDB.Post();
         if (formerNr) MoveMembers(*formerNr, kat.KatNr);
         ++(formerNr ? ImportUpdates : ImportInserts);
+        if (formerNr && KatText() != formerText) {
+            TellRenaming("Kategorien", formerText, KatText());
+        }
         if (!kat.IsRenamed) return;
         KatKurzFehlerList += QString::number(kat.KatNr) + ' ' + kat.KatKurz + ' ' + kat.KatLang;
     });
 }
 
-bool TRun::IsStated(const TImportLine& line, int field) const {
-    return !IsXMLImport() || KatDB.State() == dsInsert || !line.Text(field).isEmpty();
+QString TRun::KatText() {
+    const auto text = [this](const char* field) { return KatDB.FieldByName(field).AsString(); };
+    return (text(Kat::KatNr) + ' ' + text(Kat::KatKurz) + ' ' + text(Kat::KatLang)).trimmed();
 }
 
 void TRun::MoveMembers(int from, int to) {

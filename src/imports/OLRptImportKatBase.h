@@ -1,6 +1,7 @@
 // What the runs that import classes into a competition and into an archive share: finding the
 // class, its number, names and type, and the protocol. A class that is found by its short name and
-// gets another number takes its teams or runners along.
+// gets another number takes its teams or runners along. "Loeschen und neu erzeugen" deletes those
+// that have none; the others stay, and are changed by their line.
 #pragma once
 
 #include "imports/KatMatch.h"
@@ -20,6 +21,7 @@ protected:
                             const TKatTables& tables);
 
     void InitImport() override;
+    TVerluste CountDeletion() override;
     bool AcceptFile() override;
     void BeforeImport() override;
     void ImportLine(const TImportLine& line) override;
@@ -33,9 +35,15 @@ protected:
     // All other fields, into the record being edited; that has its number and names already.
     virtual void SetKatFields(const TImportLine& line) = 0;
     virtual void MoveMembers(int from, int to);
-    // An XML list leaves empty what it doesn't state, and a class that is there keeps it. In a CSV
-    // line an empty field empties that of the class.
-    bool IsStated(const TImportLine& line, int field) const;
+    // A new class gets all fields of its line.
+    bool IsStated(const TImportLine& line, int field) const {
+        return KatDB.State() == dsInsert || line.States(field);
+    }
+
+    // --- Deleting ---
+
+    QList<int> UnusedKats();  // without those of the program's own
+    virtual void DeleteKat(); // that KatDB stands on; it has no members
 
     TKarteiTable& KatDB;
     TKarteiTable& KatTypDB;
@@ -43,10 +51,13 @@ protected:
 
 private:
     TKatKey CheckedKey(const TImportLine& line) const;
+    QSet<int> NumbersOfFile() const;
+    QString KatText(); // "12 H21 Herren" of the class that KatDB stands on
 
     const TKatTables tables_;
 
     // Of the present run.
+    std::optional<TKatMatch> match_;
     QStringList neuKatTypList;
     QStringList KatKurzFehlerList; // classes that are stored under other names
     QStringList KatNrLost;         // numbers that members have, and no class

@@ -1,6 +1,7 @@
 // What an import run writes into its protocol.
 #include "data/export/FeldIds.h"
 #include "framework/basics/AllgemeinText.h"
+#include "framework/basics/ZNML.h"
 #include "imports/ImportFile.h"
 #include "imports/OLRptImportBase.h"
 #include "platform/Files.h"
@@ -81,6 +82,31 @@ void TOLRptImportBaseForm::WriteTextList(const QString& label, const QStringList
     WriteItems(label, texts, 1, most);
 }
 
+// --- What the run has cost ---
+
+void TOLRptImportBaseForm::TellChange(const QString& kind, const char* what, const QString& item) {
+    const QString label = MLText(kind) + ": " + MLText(what);
+    auto changes = std::ranges::find(changes_, label, &TChanges::Label);
+    if (changes == changes_.end()) changes = changes_.insert(changes_.end(), {label, {}});
+    changes->Items += item;
+}
+
+void TOLRptImportBaseForm::TellLoss(const QString& kind, const QString& name) {
+    TellChange(kind, "Geloescht", name);
+}
+
+void TOLRptImportBaseForm::TellRenaming(const QString& kind, const QString& from,
+                                        const QString& to) {
+    TellChange(kind, "Umbenannt", from + " -> " + to);
+}
+
+void TOLRptImportBaseForm::WriteChanges() {
+    for (const TChanges& changes : std::exchange(changes_, {})) {
+        ReportWriter.WriteLeer();
+        WriteTextList(changes.Label, changes.Items, AllItems);
+    }
+}
+
 // --- The blocks of every run ---
 
 void TOLRptImportBaseForm::WriteSettingsBlock() {
@@ -88,6 +114,9 @@ void TOLRptImportBaseForm::WriteSettingsBlock() {
     WriteTitel("Einstellungen");
     ReportWriter.WriteLog(MLText("Datei") + ' ' + ForPeople(ImportDateiname));
     for (const QString& option : ImportHandler.ImportOptions) ReportWriter.WriteLog(option);
+    if (forgotDeletion_) {
+        ReportWriter.WriteLog("*** " + MLText("Wiederholter Import: Es wird nichts geloescht"));
+    }
 }
 
 void TOLRptImportBaseForm::WriteScanResult(bool stopped) {
@@ -119,6 +148,7 @@ void TOLRptImportBaseForm::WriteResult(qint64 milliseconds) {
     WriteTotals();
     WriteLeer(2);
     WriteWarnings();
+    WriteChanges();
     WriteLeer(1);
 }
 
@@ -128,4 +158,5 @@ void TOLRptImportBaseForm::WriteAborted(const QString& error, bool isEncoding) {
     if (isEncoding) ReportWriter.WriteLog("!!!!! " + MLText(ConvertToUtf8Text) + " !!!!!");
     WriteLeer(1);
     WriteTitel("*** " + MLText("Import wurde abgebrochen"));
+    WriteChanges();
 }

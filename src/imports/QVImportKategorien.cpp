@@ -13,7 +13,7 @@ TQVImportKategorienForm::TQVImportKategorienForm(QWidget* owner, const char* nam
     OptionItems->addLayout(columns);
     action_.AddTo(columns, "gb_Kat", "Kategorien",
                   {{"rb_KatAddUpdate", "Hinzufuegen und aendern", iaAddUpdate},
-                   {"rb_KatNeu", "Loeschen und neu erzeugen", iaNeu},
+                   TImportChoice::Deleting("rb_KatNeu", iaNeu),
                    {"rb_KatUpdate", "Nur vorhandene aendern", iaUpdate}});
     ident_.AddTo(columns, "gb_KatIdent", "Kategorien identifizieren mit",
                  {{"rb_IdentKatNr", "Kategorien-Nr.", Kat::KatNr},
@@ -28,7 +28,7 @@ void TQVImportKategorienForm::InitImportHandler() {
 
 void TQVImportKategorienForm::ReadImportOptions() {
     CSVId = "0003_V12";
-    if (!action_.Show(ImportHandler.ImportAction)) action_.Show(int{iaNeu});
+    action_.Show(ImportHandler.ImportAction);
     ident_.Show(ImportHandler.ImportIdentField);
 }
 

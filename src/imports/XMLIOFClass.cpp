@@ -30,11 +30,13 @@ TReader::TChildren TReader::BeginList(const TTag& root) {
 
 TReader::TElement TReader::BeginClass(const TTag& tag, TChildren children) {
     kat_ = {};
-    kat_.Geschlecht = Sex(tag);
+    kat_.Geschlecht = tag["sex"] == "B" ? "B" : Sex(tag); // both
     kat_.AlterVon = tag[IsIOFV3 ? "minAge" : "lowAge"];
     kat_.AlterBis = tag[IsIOFV3 ? "maxAge" : "highAge"];
     const QString results = tag[IsIOFV3 ? "resultListMode" : "timePresentation"];
-    kat_.KatDoResult = results.isEmpty() || IsTag(results, IsIOFV3 ? "Default" : "Y");
+    if (!results.isEmpty()) {
+        kat_.KatDoResult = IsTag(results, IsIOFV3 ? "Default" : "Y") ? "X" : "0";
+    }
     if (IsIOFV3) {
         kat_.KatAnzTeiln = tag["maxNumberOfCompetitors"];
     } else {
@@ -154,7 +156,7 @@ void TReader::WritePlainLine() {
     QStringList fields{{}, kat_.KatNr, kat_.KatKurz};
     fields += hasNotes ? kat_.KatLang.section('(', 0, 0).trimmed() : kat_.KatLang;
     const int fee = static_cast<int>(fields.size());
-    fields << FirstOf(kat_.Startgeld, kat_.Startgeld3) << (kat_.KatDoResult ? "X" : "0");
+    fields << FirstOf(kat_.Startgeld, kat_.Startgeld3) << kat_.KatDoResult;
     fields << kat_.Geschlecht << kat_.AlterVon << kat_.AlterBis << kat_.Startgeld2;
     fields << kat_.KatTypName << "" << kat_.KatAnzTeiln;
     WriteFields(fields << "", {fee});

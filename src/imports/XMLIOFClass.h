@@ -23,8 +23,8 @@ private:
         QString Startgeld3;            // of each runner
         QString aktStartgeldTyp;       // the last one that a fee has named
         bool IsRaceStg = false;        // the fee that is being read is one for each runner
-        bool KatDoResult = true;
-        QString KatAnzTeiln; // the most runners in the first race
+        QString KatDoResult;           // "X" or "0"
+        QString KatAnzTeiln;           // the most runners in the first race
         int aktEtappe = 1;
         QString AnzL;     // 2.0.3
         QStringList Xtra; // 3.0: the mark of each leg

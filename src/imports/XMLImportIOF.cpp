@@ -78,7 +78,7 @@ TReader::TElement TReader::Ignore(const TTag& tag) {
 
 QString TReader::Sex(const TTag& tag) {
     const QString sex = tag["sex"];
-    return sex == "F" || sex == "K" ? "F" : "M";
+    return sex == "F" || sex == "K" ? "F" : sex.isEmpty() ? QString() : "M";
 }
 
 void TReader::SetNation(const TTag& tag) {

@@ -67,12 +67,13 @@ protected:
     static QString FirstOf(const QString& a, const QString& b,
                            const QString& c = {});               // that isn't empty
     static QStringList AdressFields(const TXMLAdresse& adresse); // the ten of a line
-    static QString Sex(const TTag& tag);                         // "M" or "F"
+    static QString Sex(const TTag& tag); // "M" or "F"; empty when it isn't said
 
     // --- Clubs and addresses ---
 
     struct TClub {
         QString Nr, Name, ShortName, MediaName, Nat, Region, CzeAbk;
+        bool IsNamed() const { return !(Nr + Name + ShortName + MediaName).isEmpty(); }
         int AdrNr = 0; // of the address that is being filled, from 1
         std::array<TXMLAdresse, 3> Adressen;
     };

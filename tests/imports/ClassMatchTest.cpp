@@ -1,52 +1,64 @@
 #include "imports/KatMatch.h"
 #include "support/data/Competition.h"
 
-TEST(ClassMatch, GoesByActionAndIdentification) {
+// H21 is 1, D21 2, Seniorinnen 3.
+TEST(ClassMatch, GoesByActionIdentificationAndSource) {
     const Competition wk = Competition::With("H21 3 legs, D21 3 legs, Seniorinnen 3 legs");
-    wk.Add("Kat", {{"KatNr", 4}, {"KatKurz", "IMP5 Seniori"}});
-    wk.Add("Kat", {{"KatNr", 7}, {"KatKurz", "IMP6 H21"}});
+    wk.Set("Kat", 2, {{"KatLang", "Damen"}});
+    wk.Add("Kat", {{"KatNr", 4}, {"KatKurz", "IMP5 Seniori"}, {"KatLang", "Jugend"}});
+    wk.Add("Kat", {{"KatNr", 7}, {"KatKurz", "IMP6 H21"}, {"KatLang", "Jugend"}});
     wk.Add("Kat", {{"KatNr", 8}, {"KatKurz", "IMP6"}});
     wk.Add("Kat", {{"KatNr", 10}, {"KatKurz", "Lange Namen"}});
     TKarteiTable katDB = wk.Table("Kat");
     katDB.Open();
+    enum TSource { Own, Foreign };
     const struct {
+        TSource Source;
         int Action;
         const char* Ident;
         const char* Line;
-        const char* Result; // the class found and its short name, or the reason
+        const char* Result; // the class found, its number and short name from now on; or the reason
     } cases[]{
-        {iaNeu, "KatNr", ";9;H35", "new H35"},
-        {iaNeu, "KatKurz", ";9;h21", "new IMP9 h21"},
-        {iaNeu, "KatNr", ";1;H35", "Kategoriennummer schon vorhanden"},
-        {iaNeu, "KatNr", ";9;", "new IMP9"},
-        {iaNeu, "KatNr", ";abc;H35", "Kategoriennummer fehlt"},
-        {iaNeu, "KatNr", ";0;H35", "Kategoriennummer fehlt"},
-        {iaUpdate, "KatNr", ";1;H35", "1 H35"},
-        {iaUpdate, "KatNr", ";1;h21", "1 h21"},
-        {iaUpdate, "KatNr", ";1;D21", "1 IMP1 D21"},
-        {iaUpdate, "KatNr", ";9;H21", "Kategorie unbekannt"},
-        {iaUpdate, "KatKurz", ";9;d21", "2 d21"},
-        {iaUpdate, "KatKurz", ";1;D21", "Kategoriennummer schon vorhanden"},
-        {iaUpdate, "KatKurz", ";1;H35", "Kategorie unbekannt"},
-        {iaUpdate, "KatKurz", ";10;Lange Namen gibt es", "10 Lange Namen"},
-        {iaAddUpdate, "KatNr", ";2;D35", "2 D35"},
-        {iaAddUpdate, "KatNr", ";9;D21", "new IMP9 D21"},
-        {iaAddUpdate, "KatKurz", ";9;H35", "new H35"},
-        {iaAddUpdate, "KatKurz", ";1;H35", "Kategoriennummer schon vorhanden"},
-        {iaAddUpdate, "KatNr", ";9;Seniorinnen", "new IMP9 Seniori"},
-        {iaAddUpdate, "KatNr", ";5;Seniorinnen", "new IMP5"},
-        {iaAddUpdate, "KatNr", ";6;H21", "Kurzbezeichnung schon vorhanden"},
-        {iaAddAlle, "KatNr", ";9;H35", "Kategorie wurde nicht importiert"},
+        {Own, iaNeu, "KatNr", ";9;H35", "new 9 H35"},
+        {Own, iaNeu, "KatNr", ";9;", "new 9 IMP9"},
+        {Own, iaNeu, "KatNr", ";0;", "Kategoriennummer fehlt"},
+        {Own, iaAddUpdate, "KatNr", ";abc;H35", "new 11 H35"},
+        {Own, iaAddUpdate, "KatNr", ";;d21", "2 2 d21"},
+        {Own, iaUpdate, "KatNr", ";1;H35", "1 1 H35"},
+        {Own, iaUpdate, "KatNr", ";1;h21", "1 1 h21"},
+        {Own, iaUpdate, "KatNr", ";1;", "1 1 H21"},
+        {Own, iaUpdate, "KatNr", ";1;D21", "1 1 IMP1 D21"},
+        {Own, iaUpdate, "KatNr", ";9;H21", "Kategorie unbekannt"},
+        {Own, iaUpdate, "KatKurz", ";9;d21", "2 9 d21"},
+        {Own, iaUpdate, "KatKurz", ";1;D21", "Kategoriennummer schon vorhanden"},
+        {Own, iaUpdate, "KatKurz", ";1;H35", "Kategorie unbekannt"},
+        {Own, iaAddUpdate, "KatNr", ";9;D21", "new 9 IMP9 D21"},
+        {Own, iaAddUpdate, "KatKurz", ";1;H35", "new 11 H35"},
+        {Own, iaAddUpdate, "KatNr", ";9;Seniorinnen", "new 9 IMP9 Seniori"},
+        {Own, iaAddUpdate, "KatNr", ";5;Seniorinnen", "new 5 IMP5"},
+        {Own, iaAddUpdate, "KatNr", ";6;H21", "Kurzbezeichnung schon vorhanden"},
+        {Own, iaAddAlle, "KatNr", ";9;H35", "Kategorie wurde nicht importiert"},
+        // A number from outside isn't an identity.
+        {Foreign, iaAddUpdate, "KatNr", ";1;h21", "1 1 H21"},
+        {Foreign, iaAddUpdate, "KatNr", ";1;D21", "2 2 D21"},
+        {Foreign, iaAddUpdate, "KatNr", ";1;;Damen", "2 2 D21"},
+        {Foreign, iaAddUpdate, "KatNr", ";2;D21E;Damen", "2 2 D21E"},
+        {Foreign, iaAddUpdate, "KatNr", ";1;Open", "new 11 Open"},
+        {Foreign, iaAddUpdate, "KatNr", ";;;H21", "1 1 H21"},
+        {Foreign, iaAddUpdate, "KatNr", ";2", "2 2 D21"},
+        {Foreign, iaAddUpdate, "KatNr", ";;;Jugend", "new 11 IMP11"}, // two are called so
+        {Foreign, iaAddUpdate, "KatKurz", ";9;D21", "2 2 D21"},
     };
-    for (const auto& [action, ident, line, expected] : cases) {
+    for (const auto& [source, action, ident, line, expected] : cases) {
         TImportHandler settings({});
         settings.ImportAction = action;
         settings.ImportIdentField = ident;
         QString result;
         const QString reason = TryImport("failed", [&] {
             TKatKey kat(TImportLine(line), katDB);
-            const bool isFound = MatchKat(katDB, settings, kat).has_value();
-            result = (isFound ? katDB.FieldByName("KatNr").AsString() : "new") + ' ' + kat.KatKurz;
+            const std::optional<int> found = TKatMatch(katDB, settings, source == Own).Find(kat);
+            result = found ? katDB.FieldByName("KatNr").AsString() : "new";
+            result += ' ' + QString::number(kat.KatNr) + ' ' + kat.KatKurz;
         });
         EXPECT_EQ(result + reason, expected) << action << ' ' << ident << ' ' << line;
     }

@@ -60,13 +60,13 @@ TEST_F(ClassReader, WritesPlainLines) {
          R"(;1;;D (neu);"";0;F;1;12;;;;80;)"},
         {V3("<Class sex='B' resultListMode='default'>" + Fee("Fee type='Late'", "15") +
             Fee("Fee", "10") + "</Class>"),
-         R"(;;;;"";X;M;;;15;;;;)"},
+         R"(;;;;"";X;B;;;15;;;;)"},
         {V3("<Class>" + race("9") + race("2", Fee("Fee", "7")) + "</Class>"),
-         R"(;;;;"7";X;M;;;;;;49;)"},
+         R"(;;;;"7";;;;;;;;49;)"},
         {V3("<Class>" + race("1", Fee("Fee", "7") + Fee("Fee", "8")) + "</Class>", "Eventor"),
-         R"(;;;;"7";X;M;;;8;;;41;)"},
+         R"(;;;;"7";;;;;8;;;41;)"},
         {V3("<Class>" + race("2", Fee("Fee", "7") + Fee("Fee", "8")) + "</Class>", "Eventor"),
-         R"(;;;;"7";X;M;;;;;;;)"},
+         R"(;;;;"7";;;;;;;;;)"},
         {V2("<ClassType><Name>T</Name></ClassType><Class sex='F' lowAge='35' highAge='39' "
             "timePresentation='N'><ClassId>3</ClassId><Name>\"D\"</Name>"
             "<ClassType><Name>T</Name></ClassType>"
@@ -78,7 +78,7 @@ TEST_F(ClassReader, WritesPlainLines) {
 
     EXPECT_EQ(
         Read(V3("<Class><Name>D (neu)</Name></Class>", "Melde.Example"), false, "melde.example"),
-        R"(;;;D;"";X;M;;;;;;;)");
+        R"(;;;D;"";;;;;;;;;)");
 }
 
 TEST_F(ClassReader, KnowsTheVersionByTheRoot) {

@@ -43,6 +43,11 @@ protected:
     std::unique_ptr<TXMLImport> CreateXMLImport() override {
         return std::make_unique<TNameReader>(XMLFolder());
     }
+    TVerluste CountDeletion() override {
+        TVerluste verluste;
+        verluste[TVerluste::Kategorien] = TypDB.RecordCount();
+        return verluste;
+    }
     void BeforeImport() override {
         if (ImportHandler.ImportAction == iaNeu) EmptyTables({KatTyp::Table, Adress::Table});
     }
@@ -175,6 +180,55 @@ TEST_F(ImportRun, RunsOnlyWhenAgreedAndAgainOnlyByRefresh) {
     Press(window, "F5");
     EXPECT_THAT(Namen(), ElementsAre("Alt", "A", "A"));
     EXPECT_THAT(Protokoll(), Contains("Typen|1|0|0"));
+}
+
+TEST_F(ImportRun, DeletesOnlyOnceAndAfterAQuestionWithNumbers) {
+    WK.Add(KatTyp::Table, {{KatTyp::Name, "Aelter"}});
+    const QString file = CSV("QV7;\n;A");
+    AnswerNextBox("Enter");
+    Open<TSampleRun>(For(file, iaNeu));
+    EXPECT_THAT(ShownBoxes().join("").toStdString(), HasSubstr("2 Kategorien"));
+    EXPECT_FALSE(window);
+    EXPECT_THAT(Namen(), ElementsAre("Alt", "Aelter"));
+
+    Run<TSampleRun>(For(file, iaNeu));
+    EXPECT_THAT(Namen(), ElementsAre("A"));
+    Press(window, "F5");
+    EXPECT_THAT(Namen(), ElementsAre("A", "A"));
+    EXPECT_THAT(Protokoll(), Contains("*** Wiederholter Import: Es wird nichts geloescht"));
+}
+
+TEST_F(ImportRun, TellsWhatItHasCost) {
+    TSampleRun::OnAfterImport = [&] {
+        auto& run = dynamic_cast<TSampleRun&>(*window);
+        run.TellLoss("Vereine", "1 Altdorf");
+        run.TellRenaming("Vereine", "2 Bern", "2 Biel");
+        run.TellLoss("Vereine", "3 Cham");
+    };
+    Run<TSampleRun>(For(CSV("QV7;\n;A")));
+    EXPECT_THAT(Protokoll().last(5),
+                ElementsAre("Vereine: Geloescht|2||", "     1 Altdorf", "     3 Cham",
+                            "Vereine: Umbenannt|1||", "     2 Bern -> 2 Biel"));
+}
+
+TEST(ImportLine, SaysOnlyWhatItsFormatHas) {
+    TCSVFormat own{';', '"', true};
+    const auto states = [&](const QString& line) {
+        QString fields;
+        for (int field = 1; field <= 5; ++field) {
+            if (TImportLine(line, own).States(field)) fields += QString::number(field);
+        }
+        return fields;
+    };
+    EXPECT_EQ(states(";1;;"), "123");
+    own.ReadHead("QV1;Nr;Name;;Ort;");
+    EXPECT_EQ(states(";1;A;x;"),
+              "123"); // ends before the last column, and the fourth has no caption
+    EXPECT_EQ(states(";1;A;x;;"), "1235"); // emptied
+    EXPECT_EQ(states(";1;A;x;Bern;y"), "1235");
+    own.ReadHead("QV1;");
+    EXPECT_EQ(states(";1;;"), "123");
+    EXPECT_FALSE(TImportLine(";1;;").States(3)); // from XML
 }
 
 TEST_F(ImportRun, TheProgramTakesNoInputMeanwhile) {

@@ -3,148 +3,66 @@
 #include "data/rules/ArchivClub.h"
 #include "data/rules/ClubSearch.h"
 #include "data/rules/LookupTexts.h"
-#include "data/rules/TableChanges.h"
 #include "data/rules/VakantClub.h"
 #include "data/schema/FieldNames.h"
 #include "data/schema/OLTables.h"
 #include "framework/basics/ZNML.h"
-#include "tables/dataset/RecordReader.h"
+#include "imports/NamedRecords.h"
 
 namespace {
 
-constexpr int FirstText = 3;
 constexpr int FirstAdresse = 8;
 
 const QStringList ClubFields{Club::Abk, Club::Ort, Club::Nat, Club::ClubOrt, Club::Region};
-const QStringList AdressFields{Adress::Name, Adress::Vorname, Adress::Strasse, Adress::Zus,
-                               Adress::PLZ,  Adress::Ort,     Adress::Tel,     Adress::Mobil,
-                               Adress::Fax,  Adress::EMail};
 
 int ClubNrOf(const TDataSet& clubDB) {
     return clubDB.FieldByName(Club::ClubNr).AsInteger();
 }
 
-QStringList TextsOf(const TDataSet& table, const QStringList& fields = ClubFields) {
+QStringList TextsOf(const TDataSet& clubDB) {
     QStringList texts;
-    for (const QString& field : fields) texts += table.FieldByName(field).AsString();
+    for (const QString& field : ClubFields) texts += clubDB.FieldByName(field).AsString();
     return texts;
-}
-
-std::vector<TField*> StoredFields(TDataSet& table) {
-    std::vector<TField*> fields;
-    for (int i = 0; i < table.FieldCount(); ++i) {
-        if (table.Fields(i).FieldKind() == fkData) fields.push_back(&table.Fields(i));
-    }
-    return fields;
-}
-
-QString NameKey(const QString& ort, const QString& abk) {
-    return FormatClubAbkOrt(ort, abk).toCaseFolded();
-}
-
-QVariantList AdressIdNrs(TDataSet& table, const QStringList& fields) {
-    QVariantList idNrs;
-    for (TRecordReader record(table, fields); record.Next();) {
-        for (int i = 0; i < fields.size(); ++i) {
-            if (record.Value(i).toInt() > 0) idNrs += record.Value(i);
-        }
-    }
-    return idNrs;
 }
 
 } // namespace
 
-// --- Addresses ---
-
-bool StoreAdressFields(TKarteiTable& adressDB, const QVariant& idNr, const QStringList& fields) {
-    const bool isNew = idNr.toInt() <= 0 || !adressDB.Locate(Adress::IdNr, idNr);
-    if (isNew) {
-        adressDB.Append();
-        InitAdressRec(adressDB);
-    } else {
-        adressDB.Edit();
-    }
-    for (int i = 0; i < AdressFields.size(); ++i) {
-        adressDB.FieldByName(AdressFields[i]).SetValue(fields.value(i));
-    }
-    if (isNew) {
-        PostNumbered(adressDB);
-    } else {
-        adressDB.Post();
-    }
-    return isNew;
-}
-
-void ImportAdresse(const TImportLine& line, int first, TField& link, TKarteiTable& adressDB,
-                   TImportCounts& counts, IImportProtokoll& protokoll) {
-    const QStringList fields = line.Texts(first, AdressFieldCount);
-    if (fields.join(QString()).isEmpty()) return;
-    TDataSet& owner = link.DataSet();
-    const QString failure = TryImport("Adresse wurde nicht importiert", [&] {
-        if (!StoreAdressFields(adressDB, link.Value(), fields)) {
-            ++counts.Updates;
-            return;
-        }
-        owner.Edit();
-        link.SetValue(adressDB.FieldByName(Adress::IdNr).Value());
-        owner.Post();
-        ++counts.Inserts;
-    });
-    if (failure.isEmpty()) return;
-    adressDB.Cancel();
-    owner.Cancel();
-    ++counts.Fehler;
-    protokoll.WriteErrorLine(line.Raw(), failure);
-}
-
-QVariantList ClubAdressIdNrs(TDataSet& clubDB) {
-    return AdressIdNrs(clubDB, {Club::AdressIdNr(1), Club::AdressIdNr(2), Club::AdressIdNr(3)});
-}
-
-QVariantList RunnerAdressIdNrs(TDataSet& teilnStDB) {
-    return AdressIdNrs(teilnStDB, {TeilnSt::AdressIdNr});
-}
-
 // --- A line ---
 
-bool TClubLineImport::ImportClubFromFields(int clubNr, const QStringList& texts) {
-    QString line = ';' + (clubNr < 0 ? QString() : QString::number(clubNr)) + ';';
-    for (QString text : texts) line += '"' + text.replace('"', "\"\"") + "\";";
-    return ImportClubLine(TImportLine(line), clubNr <= 0);
+bool TClubLineImport::ImportClubName(const QString& name) {
+    const QString quoted = '"' + QString(name).replace('"', "\"\"") + '"';
+    return ImportClubFields(TImportLine(";;;" + quoted), NrField);
 }
 
-bool TClubLineImport::ImportClubLine(const TImportLine& line, bool onlyGiven) {
-    const int lineClubNr = aktClubNr = line.Int(NrField);
+bool TClubLineImport::ImportClubLine(const TImportLine& line) {
+    if (!ImportClubFields(line, NrField)) return false;
+    if (aktClubNr < 0 || match_ == mtFromArchiv) return true;
+    ImportClubAdressen(line, FirstAdresse, clubDB_, adressDB_, Adressen, protokoll_);
+    return true;
+}
+
+bool TClubLineImport::ImportClubFields(const TImportLine& line, int first) {
+    const int lineClubNr = aktClubNr = line.Int(first);
     for (int i = 0; i < ClubFields.size(); ++i) {
-        texts_[i] = AsStored(clubDB_.FieldByName(ClubFields[i]), line.Text(FirstText + i));
+        texts_[i] = AsStored(clubDB_.FieldByName(ClubFields[i]), line.Text(first + 1 + i));
     }
     if (aktClubNr <= 0 && !HasName()) {
         aktClubNr = -1;
         return true;
     }
-
-    TMatch match = mtNew;
     const QString refusal =
         "+++ " + MLText("Nicht importiert") + ' ' + MLText("Vereinsangaben unvollstaendig");
     const QString failure = TryImport(refusal, [&] {
-        match = aktClubNr > 0 ? MatchByNumber() : MatchByName();
-        Check(match);
-        if (match == mtExisting && onlyGiven) KeepTexts(lineClubNr <= 0);
-        Write(match, lineClubNr);
+        match_ = Match(lineClubNr);
+        if (match_ == mtExisting) KeepTexts(line, first);
+        Check(match_);
+        Write(match_, lineClubNr);
     });
-    if (!failure.isEmpty()) {
-        clubDB_.Cancel();
-        ++Clubs.Fehler;
-        protokoll_.WriteErrorLine(line.Raw(), refusal);
-        return false;
-    }
-    if (match == mtFromArchiv) return true;
-    for (int number = 1; number <= AdressenPerClub; ++number) {
-        ImportAdresse(line, FirstAdresse + (number - 1) * AdressFieldCount,
-                      clubDB_.FieldByName(Club::AdressIdNr(number)), adressDB_, Adressen,
-                      protokoll_);
-    }
-    return true;
+    if (failure.isEmpty()) return true;
+    clubDB_.Cancel();
+    ++Clubs.Fehler;
+    Tell(refusal);
+    return false;
 }
 
 QString TClubLineImport::ClubProtokollText() const {
@@ -154,86 +72,44 @@ QString TClubLineImport::ClubProtokollText() const {
 
 // --- Which club it is. The archive's table stands on the one to take from there ---
 
-TClubLineImport::TMatch TClubLineImport::MatchByNumber() {
-    const bool isInArchiv =
-        ArchivClubDB && (HasName() ? LocateClubByOrtAbk(Ort(), Abk(), *ArchivClubDB)
-                                   : ArchivClubDB->Locate(Club::ClubNr, aktClubNr));
-    if (isInArchiv && UsearchivClubNr) aktClubNr = ClubNrOf(*ArchivClubDB);
-    if (!clubDB_.Locate(Club::ClubNr, aktClubNr)) return isInArchiv ? mtFromArchiv : mtNew;
-    if (!HasName()) texts_ = TextsOf(clubDB_);
-    return mtExisting;
-}
-
-TClubLineImport::TMatch TClubLineImport::MatchByName() {
+TClubLineImport::TMatch TClubLineImport::Match(int lineClubNr) {
     if (Ort() == MLText("Vakant")) CheckVakantClub(clubDB_); // a new competition lacks it
-    if (LocateClubByOrtAbk(Ort(), Abk(), clubDB_)) {
-        aktClubNr = ClubNrOf(clubDB_);
+    if (const std::optional<int> found = FindNamedClub(clubDB_, lineClubNr, Abk(), Ort())) {
+        aktClubNr = *found;
         return mtExisting;
     }
-    const bool isInArchiv = ArchivClubDB && LocateClubByOrtAbk(Ort(), Abk(), *ArchivClubDB);
-    if (ArchivClubDB && UsearchivClubNr) {
-        aktClubNr = isInArchiv ? ClubNrOf(*ArchivClubDB) : NextClubNr(FirstOwnClubNr);
-    } else {
-        aktClubNr = NextClubNr(1);
-    }
+    const bool isInArchiv =
+        ArchivClubDB && FindNamedClub(*ArchivClubDB, HasName() ? -1 : lineClubNr, Abk(), Ort());
+    aktClubNr = NumberFor(lineClubNr, isInArchiv);
     return isInArchiv ? mtFromArchiv : mtNew;
 }
 
-void TClubLineImport::RememberClubsOf(TDataSet& teilnDB) {
-    for (TRecordReader team(teilnDB, QStringList{Teiln::ClubNr}); team.Next();) {
-        held_.insert(team.Value(0).toInt());
+int TClubLineImport::NumberFor(int lineClubNr, bool isInArchiv) {
+    if (isInArchiv && UsearchivClubNr) {
+        return FreeClubNr(clubDB_, ClubNrOf(*ArchivClubDB), reserved_);
     }
-    const std::vector<TField*> fields = StoredFields(clubDB_);
-    for (clubDB_.First(); !clubDB_.Eof(); clubDB_.Next()) {
-        const int clubNr = ClubNrOf(clubDB_);
-        if (!held_.contains(clubNr)) continue;
-        const QStringList texts = TextsOf(clubDB_);
-        formerNrs_[NameKey(texts[1], texts[0])] = clubNr;
-        TFormerClub& former = formerClubs_[clubNr];
-        former = {texts, ValuesOf(fields), {}};
-        for (int number = 1; number <= AdressenPerClub; ++number) {
-            const QVariant idNr = clubDB_.FieldByName(Club::AdressIdNr(number)).Value();
-            if (idNr.toInt() <= 0 || !adressDB_.Locate(Adress::IdNr, idNr)) continue;
-            former.Adressen[number - 1] = TextsOf(adressDB_, AdressFields);
-        }
+    if (lineClubNr <= 0 && ArchivClubDB && UsearchivClubNr) {
+        int clubNr = FirstOwnClubNr;
+        while (reserved_.contains(clubNr) || clubDB_.Locate(Club::ClubNr, clubNr)) ++clubNr;
+        return clubNr;
     }
+    return FreeClubNr(clubDB_, lineClubNr, reserved_);
 }
 
-void TClubLineImport::BringBackClubs(TDataSet& teilnDB) {
-    const std::vector<TField*> fields = StoredFields(clubDB_);
-    for (teilnDB.First(); !teilnDB.Eof(); teilnDB.Next()) {
-        const int clubNr = teilnDB.FieldByName(Teiln::ClubNr).AsInteger();
-        const auto former = formerClubs_.constFind(clubNr);
-        if (former == formerClubs_.cend() || clubDB_.Locate(Club::ClubNr, clubNr)) continue;
-        texts_ = former->Texts;
-        if (LocateClubByOrtAbk(Ort(), Abk(), clubDB_)) {
-            teilnDB.Edit();
-            teilnDB.FieldByName(Teiln::ClubNr).SetValue(ClubNrOf(clubDB_));
-            teilnDB.Post();
-        } else {
-            clubDB_.Append();
-            for (size_t i = 0; i < fields.size(); ++i) fields[i]->SetValue(former->Values.at(i));
-            for (int number = 1; number <= AdressenPerClub; ++number) {
-                const QStringList& adresse = former->Adressen[number - 1];
-                if (!adresse.isEmpty()) StoreAdressFields(adressDB_, {}, adresse);
-                clubDB_.FieldByName(Club::AdressIdNr(number))
-                    .SetValue(adresse.isEmpty() ? QVariant()
-                                                : adressDB_.FieldByName(Adress::IdNr).Value());
-            }
-            clubDB_.Post();
-        }
+// What the line doesn't state stays. Where it isn't the program's own, or names the club without
+// its number, the whole name may stand in Ort: "OLG Altdorf" is Altdorf with the abbreviation OLG.
+void TClubLineImport::KeepTexts(const TImportLine& line, int first) {
+    clubDB_.Locate(Club::ClubNr, aktClubNr);
+    const QStringList stored = TextsOf(clubDB_);
+    const bool isOwn = line.IsOwn() && line.Int(first) == aktClubNr;
+    if (!HasName() || (!isOwn && Abk().isEmpty() && !stored[0].isEmpty())) {
+        Abk() = stored[0];
+        Ort() = stored[1];
     }
-}
-
-int TClubLineImport::NextClubNr(int least) {
-    const auto isFree = [this](int clubNr) {
-        return !reserved_.contains(clubNr) && !clubDB_.Locate(Club::ClubNr, clubNr);
-    };
-    const int former = formerNrs_.value(NameKey(Ort(), Abk()));
-    if (former >= least && isFree(former)) return former;
-    int clubNr = std::max(GetNextClubNr(clubDB_), least);
-    while (held_.contains(clubNr) || !isFree(clubNr)) ++clubNr;
-    return clubNr;
+    for (int i = 0; i < texts_.size(); ++i) {
+        const bool isStated = isOwn ? line.States(first + 1 + i) : !texts_[i].isEmpty();
+        if (!isStated) texts_[i] = stored[i];
+    }
 }
 
 void TClubLineImport::Refuse(const QString& reason) {
@@ -251,23 +127,7 @@ void TClubLineImport::Check(TMatch match) {
     }
     const bool isTaken = LocateClubByOrtAbk(Ort(), Abk(), clubDB_) &&
                          (match != mtExisting || ClubNrOf(clubDB_) != aktClubNr);
-    if (isTaken || Ort().isEmpty() || (aktClubNr != VakantClubNr && Ort() == MLText("Vakant"))) {
-        Refuse("Verein (Ort/Abk) doppelt/fehlt");
-    }
-}
-
-// The whole name may stand in Ort: "OLG Altdorf" is Altdorf with the abbreviation OLG.
-void TClubLineImport::KeepTexts(bool isByName) {
-    if (!clubDB_.Locate(Club::ClubNr, aktClubNr)) return;
-    const QStringList stored = TextsOf(clubDB_);
-    const bool isWholeName = Abk().isEmpty() && !stored[0].isEmpty();
-    if (isWholeName && (isByName || Ort() == FormatClubAbkOrt(stored[1], stored[0]))) {
-        Abk() = stored[0];
-        Ort() = stored[1];
-    }
-    for (int i = 2; i < texts_.size(); ++i) {
-        if (texts_[i].isEmpty()) texts_[i] = stored[i];
-    }
+    if (isTaken || Ort().isEmpty()) Refuse("Verein (Ort/Abk) doppelt/fehlt");
 }
 
 // --- Writing. The table stands on the club afterwards ---
@@ -279,33 +139,36 @@ void TClubLineImport::SetTexts() {
 }
 
 void TClubLineImport::Write(TMatch match, int lineClubNr) {
-    const bool isNew = match != mtExisting;
-    if (!isNew && (!clubDB_.Locate(Club::ClubNr, aktClubNr) || TextsOf(clubDB_) == texts_)) {
+    if (match == mtExisting) {
+        clubDB_.Locate(Club::ClubNr, aktClubNr);
+        const QStringList stored = TextsOf(clubDB_);
         ++Clubs.Updates;
-        return;
+        if (stored == texts_) return;
+        clubDB_.Edit();
+        SetTexts();
+        clubDB_.Post();
+        const QString former = FormatClubOrtAbk(stored[1], stored[0]);
+        const QString name = FormatClubOrtAbk(texts_[1], texts_[0]);
+        if (former != name) protokoll_.TellRenaming("Vereine", former, name);
+        return Tell("Verein geaendert");
     }
-    if (isNew && aktClubNr != lineClubNr) {
+    if (aktClubNr != lineClubNr) {
         Tell("Club-Nr. geaendert");
         ++ClubNrFehler;
     }
-    if (Abk().startsWith("IMP")) Tell("Bezeichnung/Ort geaendert");
     if (match == mtFromArchiv) return WriteFromArchiv();
-
-    if (isNew) {
-        clubDB_.Append();
-        InitClubRec(clubDB_);
-        clubDB_.FieldByName(Club::ClubNr).SetValue(aktClubNr);
-    } else {
-        clubDB_.Edit();
-    }
+    clubDB_.Append();
+    InitClubRec(clubDB_);
+    clubDB_.FieldByName(Club::ClubNr).SetValue(aktClubNr);
     SetTexts();
     clubDB_.Post();
-    Tell(isNew ? "Verein neu eingefuegt" : "Verein geaendert");
-    ++(isNew ? Clubs.Inserts : Clubs.Updates);
+    Tell("Verein neu eingefuegt");
+    ++Clubs.Inserts;
 }
 
 void TClubLineImport::WriteFromArchiv() {
-    InsertClubFromArchiv(UsearchivClubNr, clubDB_, adressDB_, *ArchivClubDB, *ArchivAdressDB);
+    const bool keepsNr = UsearchivClubNr && ClubNrOf(*ArchivClubDB) == aktClubNr;
+    InsertClubFromArchiv(keepsNr, clubDB_, adressDB_, *ArchivClubDB, *ArchivAdressDB);
     if (ClubNrOf(clubDB_) != aktClubNr) {
         clubDB_.Edit();
         clubDB_.FieldByName(Club::ClubNr).SetValue(aktClubNr);

@@ -1,6 +1,6 @@
 #include "entries/import/FinEntries.h"
 
-static constexpr TCSVFormat FinFormat{',', '"'};
+static const TCSVFormat FinFormat{',', '"'};
 
 TImportLine TFinBlock::Team() const {
     return TImportLine(Lines.front(), FinFormat);

@@ -3,10 +3,13 @@
 #include "data/rules/ClubSearch.h"
 #include "data/rules/LookupTexts.h"
 #include "data/schema/FieldNames.h"
-#include "entries/import/ClubLineImport.h"
-#include "framework/tabledb/DBFieldTexts.h"
-#include "imports/NumberedRecords.h"
+#include "data/schema/OLTables.h"
+#include "entries/import/ClubAdressen.h"
+#include "framework/dialogs/ZNWarteDlg.h"
+#include "imports/NamedRecords.h"
+#include "imports/StatedFields.h"
 #include "imports/XMLIOFClub.h"
+#include "tables/dataset/RecordReader.h"
 
 using TRun = TOLRptImportClubsBaseForm;
 
@@ -30,6 +33,12 @@ void TRun::InitImport() {
     ClubOrtFehlerList = ClubNrLost = {};
 }
 
+TVerluste TRun::CountDeletion() {
+    TVerluste verluste;
+    verluste[TVerluste::Vereine] = static_cast<int>(UnusedClubs().size());
+    return verluste;
+}
+
 std::unique_ptr<TXMLImport> TRun::CreateXMLImport() {
     return std::make_unique<TXMLImportIOFClub>(XMLFolder());
 }
@@ -40,94 +49,140 @@ bool TRun::AcceptFile() {
 }
 
 void TRun::BeforeImport() {
-    if (ImportHandler.ImportAction != iaNeu) return;
-    const QVariantList adressen = ClubAdressIdNrs(ClubDB);
-    EmptyClubs();
-    DeleteRecords(AdressDB, adressen);
+    reserved_.clear();
+    for (const QString& line : Zeilen) reserved_ += Split(line).Int(ClubFeld::ClubNr);
+    if (ImportHandler.ImportAction == iaNeu) DeleteUnusedClubs();
 }
 
-void TRun::EmptyClubs() {
-    EmptyTables({ClubDB.TableName()});
+QVariantList TRun::UnusedClubs() {
+    QVariantList unused;
+    for (TRecordReader club(ClubDB, QStringList{Club::ClubNr}); club.Next();) {
+        const QVariant clubNr = club.Value(0);
+        if (clubNr == VakantClubNr || clubNr == BckClubNr || TeilnDB.FindKey({clubNr})) continue;
+        unused += clubNr;
+    }
+    return unused;
+}
+
+void TRun::DeleteUnusedClubs() {
+    Wartebox->WriteLabel("Import: Loesche alte Daten ...");
+    const QVariantList before = ClubAdressIdNrs(ClubDB), unused = UnusedClubs();
+    RunSteps(static_cast<int>(unused.size()), [&](int index) {
+        if (!ClubDB.Locate(Club::ClubNr, unused[index])) return;
+        TellLoss("Vereine", ClubText());
+        ClubDB.Delete();
+    });
+    QVariantList adressen;
+    const QVariantList after = ClubAdressIdNrs(ClubDB);
+    std::ranges::copy_if(before, std::back_inserter(adressen),
+                         [&](const QVariant& idNr) { return !after.contains(idNr); });
+    DeleteRecords(AdressDB, adressen);
 }
 
 // --- The lines ---
 
 TRun::TClubKey TRun::KeyOf(const TImportLine& line) const {
-    const int clubNr = line.Int(ClubFeld::ClubNr);
-    if (clubNr < 0) Reject("Clubnummer fehlt");
-    return {clubNr, AsStored(ClubDB.FieldByName(Club::Ort), line.Text(ClubFeld::Ort)),
-            AsStored(ClubDB.FieldByName(Club::Abk), line.Text(ClubFeld::Abk))};
+    const TClubKey club{line.Int(ClubFeld::ClubNr),
+                        AsStored(ClubDB.FieldByName(Club::Ort), line.Text(ClubFeld::Ort)),
+                        AsStored(ClubDB.FieldByName(Club::Abk), line.Text(ClubFeld::Abk))};
+    if (club.ClubNr < 0 && club.Ort.isEmpty() && club.Abk.isEmpty()) Reject("Clubnummer fehlt");
+    return club;
 }
 
 void TRun::ImportLine(const TImportLine& line) {
     bool isStored = false;
     TryLine(line.Raw(), NotImported, [&] {
         TClubKey club = KeyOf(line);
-        const QString ort = club.Ort;
-        if (ort.isEmpty()) club.Ort = ImportName(club.ClubNr);
-        if (AcceptClub(line)) {
-            const std::optional<int> formerNr = FindClub(club);
-            WriteClub(line, club, formerNr);
-            if (formerNr) Renumber(TeilnDB, *formerNr, club.ClubNr);
-            ++(formerNr ? ImportUpdates : ImportInserts);
-            isStored = true;
-        }
-        if (club.Ort == ort) return;
-        ClubOrtFehlerList +=
-            QString::number(club.ClubNr) + ' ' + FormatClubOrtAbk(club.Ort, club.Abk);
+        if (!AcceptClub(line)) return;
+        const std::optional<int> formerNr = FindClub(line, club);
+        const QString formerText = formerNr ? ClubText() : QString();
+        WriteClub(line, club, !formerNr);
+        if (formerNr) Renumber(TeilnDB, *formerNr, club.ClubNr);
+        ++(formerNr ? ImportUpdates : ImportInserts);
+        isStored = true;
+        if (formerNr && ClubText() != formerText) TellRenaming("Vereine", formerText, ClubText());
     });
-    for (int number = 1; isStored && number <= AdressenPerClub; ++number) {
-        ImportAdresse(line, ClubFeld::Adressen + (number - 1) * AdressFieldCount,
-                      ClubDB.FieldByName(Club::AdressIdNr(number)), AdressDB, ClubAdrCounts, *this);
-    }
+    if (!isStored) return;
+    ImportClubAdressen(line, ClubFeld::Adressen, ClubDB, AdressDB, ClubAdrCounts, *this);
 }
 
-std::optional<int> TRun::FindClub(TClubKey& club) {
+// In the program's own lists the number is sign enough: people correct names there in a
+// spreadsheet.
+std::optional<int> TRun::FindClub(const TImportLine& line, TClubKey& club) {
     const int action = ImportHandler.ImportAction;
     if (action != iaNeu && action != iaUpdate && action != iaAddUpdate) Reject(NotImported);
-    const auto value = [this](const char* field) { return ClubDB.FieldByName(field).Value(); };
-    const bool isNumberTaken = ClubDB.Locate(Club::ClubNr, club.ClubNr);
-    const bool hasItsName = isNumberTaken && value(Club::Ort).toString() == club.Ort &&
-                            value(Club::Abk).toString() == club.Abk;
-    const bool isNameTaken = hasItsName || LocateClubByOrtAbk(club.Ort, club.Abk, ClubDB);
-    const int nameOwner = value(Club::ClubNr).toInt();
     const bool isByName = ImportHandler.ImportIdentField == Club::ByOrtAbk;
-
     std::optional<int> found;
-    if (action != iaNeu && (isByName ? isNameTaken : isNumberTaken)) {
-        found = isByName ? nameOwner : club.ClubNr;
+    if (isByName || !line.IsOwn() || club.ClubNr < 0) {
+        found = FindNamedClub(ClubDB, isByName ? -1 : club.ClubNr, club.Abk, club.Ort);
+    } else if (ClubDB.Locate(Club::ClubNr, club.ClubNr)) {
+        found = club.ClubNr;
     }
     if (!found && action == iaUpdate) Reject("Verein unbekannt");
-    if (isNumberTaken && found != club.ClubNr) Reject("Club-Nr. schon vorhanden");
-    // The search also finds the club itself under another spelling of its name.
-    if (isNameTaken && found != nameOwner) {
+    club.ClubNr = NumberFor(line, club.ClubNr, found);
+    if (found && ClubDB.Locate(Club::ClubNr, *found)) KeepName(line, club);
+
+    // Two clubs can't be called the same.
+    const QString ort = club.Ort;
+    if (club.Ort.isEmpty()) club.Ort = ImportName(club.ClubNr);
+    if (LocateClubByOrtAbk(club.Ort, club.Abk, ClubDB) &&
+        ClubDB.FieldByName(Club::ClubNr).Value() != (found ? QVariant(*found) : QVariant())) {
         club.Ort =
             AsStored(ClubDB.FieldByName(Club::Ort), ImportName(club.ClubNr) + ' ' + club.Ort);
     }
+    if (club.Ort != ort) {
+        ClubOrtFehlerList +=
+            QString::number(club.ClubNr) + ' ' + FormatClubOrtAbk(club.Ort, club.Abk);
+    }
+    if (found) ClubDB.Locate(Club::ClubNr, *found);
     return found;
 }
 
-void TRun::WriteClub(const TImportLine& line, const TClubKey& club, std::optional<int> formerNr) {
-    if (formerNr && ClubDB.Locate(Club::ClubNr, *formerNr)) {
-        ClubDB.Edit();
-    } else {
+// A club that is found by its name gets the number that people have given it in their own list.
+int TRun::NumberFor(const TImportLine& line, int clubNr, std::optional<int> found) {
+    const bool isGiven = line.IsOwn() && clubNr >= 0;
+    if (!found) {
+        const bool isFree = isGiven && !ClubDB.Locate(Club::ClubNr, clubNr);
+        return isFree ? clubNr : FreeClubNr(ClubDB, clubNr, reserved_);
+    }
+    if (!isGiven || clubNr == found) return *found;
+    if (ClubDB.Locate(Club::ClubNr, clubNr)) Reject("Club-Nr. schon vorhanden");
+    return clubNr;
+}
+
+// Other lists have the whole name in one piece: "OLG Altdorf" is Altdorf with the abbreviation OLG.
+void TRun::KeepName(const TImportLine& line, TClubKey& club) {
+    const QString ort = ClubDB.FieldByName(Club::Ort).AsString();
+    const QString abk = ClubDB.FieldByName(Club::Abk).AsString();
+    const bool isWholeName = !line.IsOwn() && club.Abk.isEmpty() && !abk.isEmpty();
+    if (isWholeName || club.Ort.isEmpty()) club.Ort = ort;
+    if (isWholeName || !line.States(ClubFeld::Abk)) club.Abk = abk;
+}
+
+void TRun::WriteClub(const TImportLine& line, const TClubKey& club, bool isNew) {
+    if (isNew) {
         ClubDB.Append();
         initClub_(ClubDB);
+    } else {
+        ClubDB.Edit();
     }
-    const std::pair<const char*, QVariant> values[]{
-        {Club::ClubNr, club.ClubNr},
-        {Club::Ort, club.Ort},
-        {Club::Abk, club.Abk},
-        {Club::Nat, line.Text(ClubFeld::Nat)},
-        {Club::ClubOrt, line.Text(ClubFeld::ClubOrt)},
-        {Club::Region, line.Text(ClubFeld::Region)},
-        {Club::Text1, line.Text(ClubFeld::Text1)},
-        {Club::Text2, line.Text(ClubFeld::Text2)},
-    };
-    for (const auto& [field, value] : values) ClubDB.FieldByName(field).SetValue(value);
-    SetIntFeldFromStr(ClubDB, Club::Num1, line.Text(ClubFeld::Num1));
-    SetIntFeldFromStr(ClubDB, Club::Num2, line.Text(ClubFeld::Num2));
+    ClubDB.FieldByName(Club::ClubNr).SetValue(club.ClubNr);
+    ClubDB.FieldByName(Club::Ort).SetValue(club.Ort);
+    ClubDB.FieldByName(Club::Abk).SetValue(club.Abk);
+    const TStatedFields stated(ClubDB, line);
+    stated.Text(Club::Nat, ClubFeld::Nat);
+    stated.Text(Club::ClubOrt, ClubFeld::ClubOrt);
+    stated.Text(Club::Region, ClubFeld::Region);
+    stated.Text(Club::Text1, ClubFeld::Text1);
+    stated.Text(Club::Text2, ClubFeld::Text2);
+    stated.Int(Club::Num1, ClubFeld::Num1);
+    stated.Int(Club::Num2, ClubFeld::Num2);
     ClubDB.Post();
+}
+
+QString TRun::ClubText() {
+    const auto text = [this](const char* field) { return ClubDB.FieldByName(field).AsString(); };
+    return text(Club::ClubNr) + ' ' + FormatClubOrtAbk(text(Club::Ort), text(Club::Abk));
 }
 
 // --- Afterwards ---

@@ -1,9 +1,13 @@
 // What the runs that import clubs into a competition and into an archive share: nearly everything.
 // A club that is found by its name and gets another number takes its teams or runners along.
+// "Loeschen und neu erzeugen" deletes those that have none; the others stay, and are changed by
+// their line.
 #pragma once
 
 #include "imports/NumberedRecords.h"
 #include "imports/OLRptImportBase.h"
+
+#include <QSet>
 
 #include <optional>
 
@@ -24,6 +28,7 @@ protected:
                               const TClubTables& tables);
 
     void InitImport() override;
+    TVerluste CountDeletion() override;
     std::unique_ptr<TXMLImport> CreateXMLImport() override;
     bool AcceptFile() override;
     void BeforeImport() override;
@@ -32,8 +37,9 @@ protected:
     void WriteTotals() override;
     void WriteWarnings() override;
 
-    virtual void EmptyClubs(); // their addresses go afterwards
-    // Of a line with a club number. One that isn't accepted is passed over, and no error.
+    QVariantList UnusedClubs(); // without those of the program's own
+    void DeleteUnusedClubs();   // with their addresses
+    // Of a line that can be read. One that isn't accepted is passed over, and no error.
     virtual bool AcceptClub(const TImportLine& line) { return true; }
     virtual void WritePassedOver() {} // the first of the warnings
     void WriteLostClubs();            // the last: what AfterImport has found
@@ -44,17 +50,22 @@ protected:
 
 private:
     struct TClubKey {
-        int ClubNr;
+        int ClubNr; // -1: none
         QString Ort, Abk;
     };
-    TClubKey KeyOf(const TImportLine& line) const; // refuses one without a number
-    // The number that the club has so far; none for a new one. May change its name.
-    std::optional<int> FindClub(TClubKey& club);
-    void WriteClub(const TImportLine& line, const TClubKey& club, std::optional<int> formerNr);
+    TClubKey KeyOf(const TImportLine& line) const; // refuses one without number and name
+    // The number that the club has so far, and ClubDB stands on it; none for a new one. The key
+    // gets the number and the name that it is to have.
+    std::optional<int> FindClub(const TImportLine& line, TClubKey& club);
+    int NumberFor(const TImportLine& line, int clubNr, std::optional<int> found);
+    void KeepName(const TImportLine& line, TClubKey& club);
+    void WriteClub(const TImportLine& line, const TClubKey& club, bool isNew);
+    QString ClubText(); // "12 Altdorf, OLG" of the club that ClubDB stands on
 
     const TInitRecord initClub_;
 
     // Of the present run.
+    QSet<int> reserved_; // numbers that the file gives
     TImportCounts ClubAdrCounts;
     QStringList ClubOrtFehlerList; // clubs that don't keep the name of their line
     QStringList ClubNrLost;        // numbers that members have, and no club

@@ -13,7 +13,7 @@ TQVImportClubsForm::TQVImportClubsForm(QWidget* owner, const char* name,
     OptionItems->addLayout(columns);
     action_.AddTo(columns, "gb_Club", "Vereine",
                   {{"rb_ClubAddUpdate", "Hinzufuegen und aendern", iaAddUpdate},
-                   {"rb_ClubNeu", "Loeschen und neu erzeugen", iaNeu},
+                   TImportChoice::Deleting("rb_ClubNeu", iaNeu),
                    {"rb_ClubUpdate", "Nur vorhandene aendern", iaUpdate}});
     ident_.AddTo(columns, "gb_ClubIdent", "Vereine identifizieren mit",
                  {{"rb_IdentClubNr", "Club-Nr.", Club::ClubNr},
@@ -23,7 +23,7 @@ TQVImportClubsForm::TQVImportClubsForm(QWidget* owner, const char* name,
 
 void TQVImportClubsForm::ReadImportOptions() {
     CSVId = "0004";
-    if (!action_.Show(ImportHandler.ImportAction)) action_.Show(int{iaNeu});
+    action_.Show(ImportHandler.ImportAction);
     ident_.Show(ImportHandler.ImportIdentField);
 }
 

@@ -31,6 +31,8 @@ TQVImportTeilnehmerForm::TQVImportTeilnehmerForm(QWidget* owner, const QString& 
     columns->addLayout(right);
     AddClubChoice(clubs_, right);
     AddKatChoice(kategorien_, right);
+    action_.AllowDeletion(clubs_);
+    action_.AllowDeletion(kategorien_);
 }
 
 void TQVImportTeilnehmerForm::ReadImportOptions() {
@@ -38,8 +40,6 @@ void TQVImportTeilnehmerForm::ReadImportOptions() {
     const IniFile ini(ImportHandler.IniFilename);
     action_.Show(ImportHandler.ImportAction);
     ident_.Show(ImportHandler.ImportIdentField);
-    clubs_.Show(int{ini.ReadBool(Section, ClubNew, true) ? ccNeu : ccUse});
-    kategorien_.Show(int{ini.ReadBool(Section, ClassNew, true) ? ccNeu : ccUse});
     fld_ZeitFormat->SetWKZeitFormat(ReadImportZeitFormat(ini));
 }
 
@@ -53,8 +53,8 @@ void TQVImportTeilnehmerForm::WriteImportOptions() {
                                    kategorien_.OptionText(),
                                    gb_ZeitFormat->Caption() + ": " + fld_ZeitFormat->currentText()};
     IniFile ini(ImportHandler.IniFilename);
-    ini.WriteBool(Section, ClubNew, clubs_.Value().toInt() == ccNeu);
-    ini.WriteBool(Section, ClassNew, kategorien_.Value().toInt() == ccNeu);
+    ini.WriteBool(Section, ClubNew, clubs_.Deletes());
+    ini.WriteBool(Section, ClassNew, kategorien_.Deletes());
     ini.WriteInteger(Section, TimeFormat, fld_ZeitFormat->WKZeitFormat());
     ini.Save();
 }

@@ -32,6 +32,7 @@ TQVMldImportForm::TQVMldImportForm(QWidget* owner, const QString& iniDateiName)
         fld_UseArchivClubNr->setEnabled(fld_MldMitArchiv->isChecked());
     };
     for (TZNGroupbox* group : {action_.Group, clubs_.Group}) group->Items->addStretch();
+    action_.AllowDeletion(clubs_);
     BuildNachmeldungen();
 }
 
@@ -66,7 +67,6 @@ void TQVMldImportForm::ReadImportOptions() {
     CSVId = "0001_V12";
     const IniFile ini(ImportHandler.IniFilename);
     action_.Show(ImportHandler.ImportAction);
-    clubs_.Show(int{ini.ReadBool(Section, ClubNew, true) ? ccNeu : ccUse});
     fld_MldMitArchiv->setChecked(ini.ReadBool(Section, UseArchive, false));
     fld_UseArchivClubNr->setChecked(ini.ReadBool(Section, UseArchiveClubNo, true));
     fld_UseArchivClubNr->setEnabled(fld_MldMitArchiv->isChecked());
@@ -74,7 +74,8 @@ void TQVMldImportForm::ReadImportOptions() {
     TQVWKDaten& wk = *AktWK();
     wk.ReadWKCfg();
     fld_MldLateDatum->SetDate(wk.MldLateDatum.date());
-    fld_MldUseStgAdd->setChecked(AppCfg().MldUseStgAdd);
+    // It belongs to the entries of one file, and not to all that come later.
+    fld_MldUseStgAdd->setChecked(false);
     fld_StgAdd->SetValue(wk.StgAdd);
     fld_StgAddUnit->setCurrentIndex(wk.StgAddUnit == 1 ? 1 : 0);
 }
@@ -99,7 +100,8 @@ void TQVMldImportForm::WriteImportOptions() {
     ImportHandler.ImportIdentField = ident_.Value().toString();
     ImportHandler.ImportOptions = OptionTexts();
     IniFile ini(ImportHandler.IniFilename);
-    ini.WriteBool(Section, ClubNew, clubs_.Value().toInt() == ccNeu);
+    ini.WriteBool(Section, ClubNew, clubs_.Deletes());
+    ini.WriteBool(Section, UseSurcharge, fld_MldUseStgAdd->isChecked());
     ini.WriteBool(Section, UseArchive, fld_MldMitArchiv->isChecked());
     ini.WriteBool(Section, UseArchiveClubNo, fld_UseArchivClubNr->isChecked());
     ini.Save();
@@ -107,7 +109,6 @@ void TQVMldImportForm::WriteImportOptions() {
 
 void TQVMldImportForm::SaveZuschlag() {
     TQVWKDaten& wk = *AktWK();
-    AppCfg().MldUseStgAdd = fld_MldUseStgAdd->isChecked();
     wk.StgAdd = fld_StgAdd->Value().toDouble();
     wk.StgAddUnit = fld_StgAddUnit->currentIndex();
     wk.MldLateDatum = fld_MldLateDatum->Date().startOfDay();

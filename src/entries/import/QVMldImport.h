@@ -15,6 +15,7 @@ constexpr auto TimeFormat = "TimeFormat";
 constexpr auto OverwriteChipnr = "OverwriteChipnr";
 constexpr auto UseArchive = "UseArchive";
 constexpr auto UseArchiveClubNo = "UseArchiveClubNo";
+constexpr auto UseSurcharge = "UseSurcharge";
 } // namespace MldImportKey
 
 class TQVMldImportForm : public TOLImportBaseForm {

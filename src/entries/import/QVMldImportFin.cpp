@@ -33,12 +33,11 @@ TQVMldImportFinForm::TQVMldImportFinForm(QWidget* owner, const QString& iniDatei
         box->setEnabled(false);
     }
     clubs_.Group->Items->addStretch();
+    action_.AllowDeletion(clubs_);
 }
 
 void TQVMldImportFinForm::ReadImportOptions() {
     action_.Show(ImportHandler.ImportAction);
-    clubs_.Show(
-        int{IniFile(ImportHandler.IniFilename).ReadBool(Section, ClubNew, true) ? ccNeu : ccUse});
 }
 
 // The format has delimiters of its own.
@@ -68,7 +67,7 @@ void TQVMldImportFinForm::WriteImportOptions() {
                                    clubs_.OptionText(),
                                    kategorien_.OptionText()};
     IniFile ini(ImportHandler.IniFilename);
-    ini.WriteBool(Section, ClubNew, clubs_.Value().toInt() == ccNeu);
+    ini.WriteBool(Section, ClubNew, clubs_.Deletes());
     ini.WriteBool(Section, UseArchive, true);
     ini.WriteBool(Section, UseArchiveClubNo, true);
     ini.Save();

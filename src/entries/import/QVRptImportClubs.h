@@ -10,6 +10,4 @@ public:
 
 protected:
     TQVRptImportClubsForm(QWidget* owner, const char* name, const TImportInfo& info);
-
-    void EmptyClubs() override;
 };

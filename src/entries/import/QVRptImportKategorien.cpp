@@ -1,6 +1,5 @@
 #include "entries/import/QVRptImportKategorien.h"
 
-#include "data/rules/ReserveTeiln.h"
 #include "data/rules/StaffelTables.h"
 #include "data/rules/XtraLNr.h"
 #include "data/schema/QVTables.h"
@@ -63,7 +62,7 @@ TRun::TLegs TRun::LegsOfTeam() const {
 }
 
 TRun::TLegs TRun::LegsOfLine(const TImportLine& line, TLegs former) const {
-    const auto isGiven = [&](int field) { return !IsXMLImport() || !line.Text(field).isEmpty(); };
+    const auto isGiven = [&](int field) { return line.States(field); };
     TLegs legs;
     legs.AnzL = isGiven(fAnzL) ? line.Int(fAnzL) : former.AnzL > 0 ? former.AnzL : UsualLegs;
     for (int leg = 1; leg <= MaxLegs; ++leg) {
@@ -81,7 +80,8 @@ TRun::TLegs TRun::LegsOfLine(const TImportLine& line, TLegs former) const {
 void TRun::InitImport() {
     TOLRptImportKatBaseForm::InitImport();
     formerLegs_.clear();
-    KatNrAnzL.clear();
+    kats_.emplace(KatDB, SpKatDB);
+    KatNrAnzL = StreckenBleibenList = StartgeldBleibtList = {};
     TeilnNeuAnzL = 0;
 }
 
@@ -96,21 +96,61 @@ void TRun::BeforeImport() {
         formerLegs_[KatDB.FieldByName(Kat::KatNr).AsInteger()] = LegsOfKat();
     }
     TOLRptImportKatBaseForm::BeforeImport();
-    if (formerLegs_.contains(ReserveKatNr)) CheckReserveKat(KatDB);
+}
+
+void TRun::DeleteKat() {
+    kats_->Delete();
 }
 
 // --- The lines ---
 
 void TRun::CheckKat(const TImportLine& line) const {
+    if (line.IsOwn() && line.Int(2) == ReserveKatNr) Reject("Kategoriennummer schon vorhanden");
     if (!IsInRange(LegsOfLine(line, {}).AnzL, MinLegs, MaxLegs)) {
         Reject("Maximal 10 Laeufer pro Staffel erlaubt");
     }
 }
 
+// Nobody loses his place by a list: where runners are entered the class keeps its legs.
+TRun::TLegs TRun::WithPeople(TLegs legs) {
+    const TLegs former = LegsOfKat();
+    if (legs == former) return legs;
+    QSet<int> teams;
+    const int katNr = KatDB.FieldByName(Kat::KatNr).OldValue().toInt();
+    TeilnDB.SetRange({katNr}, {katNr});
+    for (TRecordReader team(TeilnDB, QStringList{Teiln::IdNr}); team.Next();) {
+        teams += team.Value(0).toInt();
+    }
+    TeilnDB.CancelRange();
+    const TVerluste verluste = LaeuferVerluste(Daten(), [&](int team, int lNr) {
+        const auto [leg, xtraNr] = SplitLNr(lNr);
+        const bool stays = leg <= legs.AnzL && (xtraNr == 0 || legs.Xtra.contains(leg));
+        return !stays && teams.contains(team);
+    });
+    if (verluste.IsEmpty()) return legs;
+    StreckenBleibenList += KatDB.FieldByName(Kat::KatKurz).AsString() + ": " + verluste.Text();
+    legs.AnzL = std::max(legs.AnzL, former.AnzL);
+    legs.Xtra.insert(former.Xtra.begin(), former.Xtra.end());
+    return legs;
+}
+
+// A fee that the class has may have been corrected by hand, and a list from outside doesn't know.
+void TRun::SetFee(const char* name, const TImportLine& line, int field) {
+    const double own = KatDB.FieldByName(name).AsFloat();
+    SetCurrencyFieldFromText(KatDB, name, line.Text(field), true);
+    const double stated = KatDB.FieldByName(name).AsFloat();
+    if (line.IsOwn() || own == 0 || own == stated) return;
+    KatDB.FieldByName(name).SetValue(own);
+    StartgeldBleibtList += KatDB.FieldByName(Kat::KatKurz).AsString() + ": " +
+                           QString::number(own, 'f', 2) + " (" + QString::number(stated, 'f', 2) +
+                           ')';
+}
+
 void TRun::SetKatFields(const TImportLine& line) {
     const int katNr = KatDB.FieldByName(Kat::KatNr).AsInteger();
+    const bool isNew = KatDB.State() == dsInsert;
     const TLegs legs =
-        LegsOfLine(line, KatDB.State() == dsInsert ? formerLegs_[katNr] : LegsOfKat());
+        isNew ? LegsOfLine(line, formerLegs_[katNr]) : WithPeople(LegsOfLine(line, LegsOfKat()));
     KatDB.FieldByName(Kat::AnzL).SetValue(legs.AnzL);
     for (int leg = 1; leg <= MaxLegs; ++leg) {
         KatDB.FieldByName(Kat::Xtra(leg)).SetValue(legs.Xtra.contains(leg));
@@ -119,7 +159,7 @@ void TRun::SetKatFields(const TImportLine& line) {
                                                         {Kat::StartgeldXtra, fStartgeldXtra},
                                                         {Kat::Startgeld2, fStartgeld2}};
     for (const auto& [name, field] : fees) {
-        if (IsStated(line, field)) SetCurrencyFieldFromText(KatDB, name, line.Text(field), true);
+        if (IsStated(line, field)) SetFee(name, line, field);
     }
     if (IsStated(line, fKatTx)) KatDB.FieldByName(Kat::KatTx).SetValue(line.Text(fKatTx));
 }
@@ -134,6 +174,7 @@ void TRun::MoveMembers(int from, int to) {
 // A class's first team stands for all. Teams of additional chips are in the reserve class, but have
 // the runners of the team that they belong to.
 void TRun::AfterImport() {
+    RunSteps(1, [this](int) { kats_->BringBack(); });
     TOLRptImportKatBaseForm::AfterImport();
     TStaffelTables staffeln(Daten());
     for (KatDB.First(); !KatDB.Eof(); KatDB.Next()) {
@@ -157,4 +198,12 @@ void TRun::WriteWarnings() {
     WriteItems("Kategorien, bei denen die Anzahl Strecken geaendert wurde", KatNrAnzL, NamesPerLine,
                AllItems);
     WriteCountLine("     " + MLText("Anzahl Staffeln, die angepasst wurden"), TeilnNeuAnzL);
+    if (!StreckenBleibenList.isEmpty()) {
+        WriteTextList("Kategorien, deren Strecken bleiben, weil Laeufer darauf gemeldet sind",
+                      StreckenBleibenList, AllItems);
+    }
+    if (!StartgeldBleibtList.isEmpty()) {
+        WriteTextList("Kategorien: Startgeld bleibt, die Datei hat ein anderes",
+                      StartgeldBleibtList, AllItems);
+    }
 }

@@ -7,6 +7,7 @@
 #pragma once
 
 #include "data/schema/FieldNames.h"
+#include "entries/import/KatErneuerung.h"
 #include "imports/OLRptImportKatBase.h"
 
 #include <map>
@@ -22,6 +23,7 @@ protected:
     void InitImport() override;
     std::unique_ptr<TXMLImport> CreateXMLImport() override;
     void BeforeImport() override;
+    void DeleteKat() override;
     void CheckKat(const TImportLine& line) const override;
     void SetKatFields(const TImportLine& line) override;
     void MoveMembers(int from, int to) override;
@@ -37,12 +39,16 @@ private:
     TLegs LegsOfKat() const;
     TLegs LegsOfTeam() const;
     TLegs LegsOfLine(const TImportLine& line, TLegs former) const;
+    TLegs WithPeople(TLegs legs);
+    void SetFee(const char* name, const TImportLine& line, int field);
 
     TKarteiTable& TeilnStDB = Tables.Add(TeilnSt::Table, tuRead, TeilnSt::ByStLNr);
     TKarteiTable& SpKatDB = Tables.Add(SpKat::Table, tuShared, SpKat::ByKatNr);
 
     // Of the present run.
     std::map<int, TLegs> formerLegs_; // by KatNr
-    QStringList KatNrAnzL;            // short names of the classes whose teams were adjusted
-    int TeilnNeuAnzL = 0;             // these teams
+    std::optional<TKatErneuerung> kats_;
+    QStringList StreckenBleibenList, StartgeldBleibtList;
+    QStringList KatNrAnzL; // short names of the classes whose teams were adjusted
+    int TeilnNeuAnzL = 0;  // these teams
 };

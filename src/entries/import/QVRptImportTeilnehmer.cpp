@@ -2,11 +2,11 @@
 
 #include "data/competition/QVWKDaten.h"
 #include "data/rules/QVZeiten.h"
-#include "data/rules/ReserveTeiln.h"
 #include "entries/import/QVImportTeilnehmer.h"
 #include "entries/import/QVMldImport.h"
 #include "framework/basics/AllgemeinText.h"
-#include "imports/NumberedRecords.h"
+#include "imports/NamedRecords.h"
+#include "imports/StatedFields.h"
 #include "platform/IniFile.h"
 
 using TRun = TQVRptImportTeilnehmerForm;
@@ -23,22 +23,37 @@ void TRun::ReadSettings() {
     TQVRptMldImportForm::ReadSettings();
     MldMitArchiv = false;
     const IniFile ini(GetReportIniDateiName());
-    ImportKatNeu = ini.ReadBool(MldImportKey::Section, MldImportKey::ClassNew, true);
+    ImportKatNeu = ini.ReadBool(MldImportKey::Section, MldImportKey::ClassNew, false);
     ZeitFormat = ReadImportZeitFormat(ini);
+}
+
+void TRun::InitImportOptions() {
+    TQVRptMldImportForm::InitImportOptions();
+    ImportKatNeu = ImportKatNeu && DeletesFirst();
 }
 
 // --- Before the lines ---
 
+TVerluste TRun::CountDeletion() {
+    TVerluste verluste = TQVRptMldImportForm::CountDeletion();
+    if (ImportKatNeu) {
+        verluste[TVerluste::Kategorien] = KatDB.RecordCount();
+        verluste[TVerluste::Funkposten] = SpKatDB.RecordCount();
+    }
+    return verluste;
+}
+
+void TRun::ForgetDeletion() {
+    TQVRptMldImportForm::ForgetDeletion();
+    ImportKatNeu = false;
+}
+
 void TRun::InitImport() {
     TQVRptMldImportForm::InitImport();
     katLegs_.clear();
+    kats_.emplace(KatDB, SpKatDB);
     ClubCounts = {};
     TeilnZeitFehler = 0;
-    ClubAbkFehlerList.clear();
-}
-
-bool TRun::DeletesOldData() const {
-    return ImportKatNeu || TQVRptMldImportForm::DeletesOldData();
 }
 
 static QStringList TeamZeiten(const TImportLine& line) {
@@ -48,10 +63,8 @@ static QStringList TeamZeiten(const TImportLine& line) {
 
 void TRun::CheckTeam(const TImportLine& line) {
     const QScopedValueRollback uncounted(TeilnZeitFehler);
-    if (line.Int(TeamFeld::ClubNr) < 0) Reject("Verein unbekannt");
-    if (line.Int(TeamFeld::KatNr) < 0) Reject("Kategorie unbekannt");
+    if (line.Texts(TeamFeld::KatNr, 3).join(QString()).isEmpty()) Reject("Kategorie unbekannt");
     CheckZeiten(TeamZeiten(line));
-    FindTeamFor(TeilnDB, ImportHandler, line);
 }
 
 void TRun::BeforeImport() {
@@ -59,54 +72,69 @@ void TRun::BeforeImport() {
         const TImportLine line = Split(text);
         katLegs_[line.Int(TeamFeld::KatNr)].AddTeam(line, ZeitFormat);
     }
-    DeleteOldData(ImportKatNeu ? QStringList{Kat::Table} : QStringList());
-    if (ImportKatNeu && TeilnDB.Locate(Teiln::KatNr, ReserveKatNr)) CheckReserveKat(KatDB);
+    TQVRptMldImportForm::BeforeImport();
+}
+
+void TRun::DeleteOldData() {
+    TQVRptMldImportForm::DeleteOldData();
+    if (!ImportKatNeu) return;
+    QVariantList katNrs;
+    for (KatDB.First(); !KatDB.Eof(); KatDB.Next()) {
+        if (KatDB.FieldByName(Kat::KatNr).Value() == ReserveKatNr) continue;
+        katNrs += KatDB.FieldByName(Kat::KatNr).Value();
+        TellLoss("Kategorien", KatDB.FieldByName(Kat::KatKurz).AsString());
+    }
+    RunSteps(static_cast<int>(katNrs.size()), [&](int index) {
+        if (KatDB.Locate(Kat::KatNr, katNrs[index])) kats_->Delete();
+    });
 }
 
 // --- Classes. As clubs do, they stay when their line is refused later ---
 
-void TRun::AppendKat(const TImportLine& line) {
-    const int katNr = line.Int(TeamFeld::KatNr);
+void TRun::AppendKat(const TImportLine& line, int katNr, const QString& katKurz) {
     const int anzL = line.Int(TeamFeld::AnzL);
     if (!IsInRange(anzL, 1, MaxLegs)) Reject("Kategorie unbekannt");
-    const QString named = line.Text(TeamFeld::KatKurz);
-    const bool isRenamed = !IsKatKurzFree(KatDB, named);
-    const QString kurz = isRenamed ? ImportName(katNr) : named;
     KatDB.Append();
     InitKatRec(KatDB);
     const std::pair<const char*, QVariant> values[]{
         {Kat::KatNr, katNr},
-        {Kat::KatKurz, kurz},
+        {Kat::KatKurz, katKurz},
         {Kat::KatLang, line.Text(TeamFeld::KatLang)},
         {Kat::AnzL, anzL},
         {Kat::StartZ1, ReadZeit(line.Text(TeamFeld::Start), ZeitFormat).value_or(Zeit::Keine)},
     };
     for (const auto& [field, value] : values) KatDB.FieldByName(field).SetValue(value);
-    katLegs_[katNr].WriteTo(KatDB);
+    katLegs_[line.Int(TeamFeld::KatNr)].WriteTo(KatDB);
     KatDB.Post();
-    if (isRenamed) KatKurzFehlerList += QString::number(katNr) + ' ' + kurz;
+    if (katKurz != line.Text(TeamFeld::KatKurz)) {
+        KatKurzFehlerList += QString::number(katNr) + ' ' + katKurz;
+    }
 }
 
 // --- The lines ---
 
-// The team stays when a runner is refused, and so do the runners before him.
+// The team stays when a runner is refused, and so do the other runners.
 void TRun::ImportLine(const TImportLine& line) {
-    TTeamTarget target = ttUntouched;
+    TTeamFinder::TTarget target = TTeamFinder::ttUntouched;
+    const std::vector<TRunnerFields> runners = RunnersOf(line, TeamFeld::FirstRunnerCSV);
     const bool isAccepted = TryLine(line.Raw(), "Staffel wurde nicht importiert", [&] {
-        FindOrAppend(
-            ClubDB, Club::ClubNr, line.Int(TeamFeld::ClubNr), ClubCounts, "Verein unbekannt", [&] {
-                ClubAbkFehlerList += AppendNamedClub(ClubDB, InitClubRec, line, TeamFeld::ClubNr);
-            });
-        FindOrAppend(KatDB, Kat::KatNr, line.Int(TeamFeld::KatNr), KatCounts, "Kategorie unbekannt",
-                     [&] { AppendKat(line); });
+        ClubImport->aktClubNr =
+            TakeNamedClub(ClubDB, InitClubRec, line, TeamFeld::ClubNr, ClubCounts, *this)
+                .value_or(-1);
+        const int katNr = TakeNamedKat(
+            KatDB, line.Int(TeamFeld::KatNr), line.Text(TeamFeld::KatKurz),
+            line.Text(TeamFeld::KatLang), KatCounts,
+            [&](int neuNr, const QString& katKurz) { AppendKat(line, neuNr, katKurz); });
         CheckZeiten(TeamZeiten(line));
-        target = FindTeamFor(TeilnDB, ImportHandler, line);
-        if (target != ttUntouched) WriteTeam(line, target == ttNew);
-        ++(target == ttNew ? ImportInserts : ImportUpdates);
+        target = FindTeam(line, runners);
+        KatDB.Locate(Kat::KatNr, katNr);
+        if (target != TTeamFinder::ttUntouched) WriteTeam(line, target == TTeamFinder::ttNew);
+        ++(target == TTeamFinder::ttNew ? ImportInserts : ImportUpdates);
     });
-    if (!isAccepted || target == ttUntouched) return;
-    const auto runners = [&] { WriteRunners(line, target == ttNew); };
-    if (TryLine(line.Raw(), "Laeufer wurde nicht importiert", runners)) CompareGesamtzeit(line);
+    if (!isAccepted || target == TTeamFinder::ttUntouched) return;
+    const int errors = ImportFehler;
+    WriteRunners(runners, line.Raw(), target == TTeamFinder::ttNew);
+    if (ImportFehler == errors) CompareGesamtzeit(line);
 }
 
 void TRun::CheckZeiten(const QStringList& texts) {
@@ -120,25 +148,22 @@ void TRun::CheckZeiten(const QStringList& texts) {
 void TRun::WriteTeam(const TImportLine& line, bool isNew) {
     EditTeam(TeilnDB, isNew);
     SetTeamFields(TeilnDB, line);
-    const std::pair<const char*, QVariant> values[]{
-        {Teiln::ClubNr, line.Int(TeamFeld::ClubNr)},
-        {Teiln::KatNr, line.Int(TeamFeld::KatNr)},
-        {Teiln::GutZeit, ReadZeit(line.Text(TeamFeld::GutZeit), ZeitFormat).value()},
-        {Teiln::StrafZeit, ReadZeit(line.Text(TeamFeld::StrafZeit), ZeitFormat).value()},
-        {Teiln::NCKommentar, line.Text(TeamFeld::NCKommentar)},
-    };
-    for (const auto& [field, value] : values) TeilnDB.FieldByName(field).SetValue(value);
+    SetTeamKeys(line);
+    for (const auto& [name, field] :
+         {std::pair(Teiln::GutZeit, TeamFeld::GutZeit), {Teiln::StrafZeit, TeamFeld::StrafZeit}}) {
+        if (!line.States(field)) continue;
+        TeilnDB.FieldByName(name).SetValue(ReadZeit(line.Text(field), ZeitFormat).value());
+    }
+    const TStatedFields stated(TeilnDB, line);
+    stated.Text(Teiln::NCKommentar, TeamFeld::NCKommentar);
+    stated.Betrag(Teiln::IstStartgeld, TeamFeld::Startgeld);
     PostTeam(TeilnDB);
 }
 
-void TRun::WriteRunners(const TImportLine& line, bool isNew) {
-    TRunnerWriter writer(KatDB, TeilnDB, TeilnStDB);
-    for (const TRunnerFields& runner : RunnersOf(line)) {
-        CheckZeiten({runner.Start, runner.Ziel, runner.Zeit});
-        writer.Write(runner);
-        WriteImportedResult(runner, ZeitFormat, KatDB, TeilnDB, TeilnStDB);
-        if (!isNew) UpdateChipNr(ChipDB, TeilnStDB);
-    }
+void TRun::WriteRunner(TRunnerWriter& writer, const TRunnerFields& runner, bool isNew) {
+    CheckZeiten({runner.Start, runner.Ziel, runner.Zeit});
+    TQVRptMldImportForm::WriteRunner(writer, runner, isNew);
+    WriteImportedResult(runner, ZeitFormat, KatDB, TeilnDB, TeilnStDB);
 }
 
 // It is calculated, and comes out wrong when the class here lacks a restart or starts at another
@@ -155,6 +180,11 @@ void TRun::CompareGesamtzeit(const TImportLine& line) {
 
 // --- Afterwards ---
 
+void TRun::AfterImport() {
+    RunSteps(1, [this](int) { kats_->BringBack(); });
+    TQVRptMldImportForm::AfterImport();
+}
+
 void TRun::WriteTotals() {
     WriteCountLine("Zeitformat fehlerhaft", -1, -1, TeilnZeitFehler);
     ReportWriter.WriteLeer();
@@ -168,6 +198,5 @@ void TRun::WriteWarnings() {
     WriteTitel("Warnungen");
     WriteNumberList("Staffeln: doppelte Startnummern", StartNrFehlerList);
     WriteNumberList("Doppelte Chipnummern", ChipNrFehlerList);
-    WriteTextList("Vereine: Bezeichnung geaendert", ClubAbkFehlerList);
     WriteTextList("Kategorien: Kurzbezeichnung geaendert", KatKurzFehlerList);
 }

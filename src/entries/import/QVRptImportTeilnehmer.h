@@ -1,8 +1,8 @@
 // The run that takes whole teams with their results from a file of the layout "QV0001_V12", as
-// another competition has exported it. Clubs and classes go by their numbers, and are made where
-// they are missing.
+// another competition has exported it. Clubs and classes are made where they are missing.
 #pragma once
 
+#include "entries/import/KatErneuerung.h"
 #include "entries/import/QVRptMldImport.h"
 #include "entries/import/ResultImport.h"
 
@@ -12,27 +12,33 @@ public:
 
 protected:
     void ReadSettings() override;
+    void InitImportOptions() override;
+    TVerluste CountDeletion() override;
+    void ForgetDeletion() override;
     void InitImport() override;
-    bool DeletesOldData() const override;
     void CheckTeam(const TImportLine& line) override;
     void BeforeImport() override;
+    void DeleteOldData() override;
     void ImportLine(const TImportLine& line) override;
+    void AfterImport() override;
     void WriteTotals() override;
     void WriteWarnings() override;
 
 private:
-    void AppendKat(const TImportLine& line);
+    void AppendKat(const TImportLine& line, int katNr, const QString& katKurz);
     void CheckZeiten(const QStringList& texts);
     void WriteTeam(const TImportLine& line, bool isNew);
-    void WriteRunners(const TImportLine& line, bool isNew);
+    void WriteRunner(TRunnerWriter& writer, const TRunnerFields& runner, bool isNew) override;
     void CompareGesamtzeit(const TImportLine& line);
 
-    bool ImportKatNeu = true; // all classes are deleted first
+    TKarteiTable& SpKatDB = Tables.Add(SpKat::Table, tuShared, SpKat::ByKatNr);
+
+    bool ImportKatNeu = false; // together with all teams
     TWKZeitFormat ZeitFormat = SSMMSS;
 
     // Of the present run.
-    std::map<int, TKatLegs> katLegs_; // by KatNr
+    std::map<int, TKatLegs> katLegs_; // by the numbers of the file
+    std::optional<TKatErneuerung> kats_;
     TImportCounts ClubCounts;
     int TeilnZeitFehler = 0;
-    QStringList ClubAbkFehlerList;
 };

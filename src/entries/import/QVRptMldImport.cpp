@@ -2,15 +2,18 @@
 
 #include "data/competition/ArchivDaten.h"
 #include "data/competition/QVWKDaten.h"
-#include "data/rules/ReserveTeiln.h"
+#include "data/rules/LookupTexts.h"
 #include "data/rules/VakantClub.h"
 #include "data/schema/QVTables.h"
 #include "entries/import/QVMldImport.h"
-#include "entries/import/TeamImport.h"
 #include "entries/import/XMLImportIOFEntryRelay.h"
 #include "entries/rules/Startgeld.h"
 #include "framework/basics/AllgemeinText.h"
 #include "framework/config/QVAppCfg.h"
+#include "framework/dialogs/ZNWarteDlg.h"
+#include "framework/tabledb/DBFieldTexts.h"
+#include "framework/tabledb/DBKeys.h"
+#include "imports/NamedRecords.h"
 #include "platform/IniFile.h"
 
 TQVRptMldImportForm::TQVRptMldImportForm(QWidget* owner)
@@ -29,7 +32,8 @@ TQVRptMldImportForm::TQVRptMldImportForm(QWidget* owner, const char* name, const
 void TQVRptMldImportForm::ReadSettings() {
     TOLRptImportBaseForm::ReadSettings();
     const IniFile ini(GetReportIniDateiName());
-    ImportClubNeu = ini.ReadBool(MldImportKey::Section, MldImportKey::ClubNew, true);
+    ImportClubNeu = ini.ReadBool(MldImportKey::Section, MldImportKey::ClubNew, false);
+    UseStgAdd = ini.ReadBool(MldImportKey::Section, MldImportKey::UseSurcharge, false);
     MldMitArchiv = ini.ReadBool(MldImportKey::Section, MldImportKey::UseArchive, true);
     UsearchivClubNr = ini.ReadBool(MldImportKey::Section, MldImportKey::UseArchiveClubNo, true);
 }
@@ -49,6 +53,7 @@ void TQVRptMldImportForm::OpenTables() {
 }
 
 void TQVRptMldImportForm::CloseTables() {
+    Staffeln.reset();
     TOLRptImportBaseForm::CloseTables();
     archivTables_.Close();
 }
@@ -56,13 +61,26 @@ void TQVRptMldImportForm::CloseTables() {
 void TQVRptMldImportForm::InitImportOptions() {
     if (ImportHandler.ImportIdentField.isEmpty()) ImportHandler.ImportIdentField = Teiln::StartNr;
     INsertOnly = ImportHandler.ImportAction == iaAdd || ImportHandler.ImportAction == iaAddAlle;
+    ImportClubNeu = ImportClubNeu && DeletesFirst();
 }
 
 // --- Before the lines ---
 
+TVerluste TQVRptMldImportForm::CountDeletion() {
+    TVerluste verluste = StaffelVerluste(Daten(), [](int) { return true; });
+    if (ImportClubNeu) verluste[TVerluste::Vereine] = ClubDB.RecordCount();
+    return verluste;
+}
+
+void TQVRptMldImportForm::ForgetDeletion() {
+    TOLRptImportBaseForm::ForgetDeletion();
+    ImportClubNeu = false;
+}
+
 void TQVRptMldImportForm::InitImport() {
     TeilnStCounts = TeilnStAdrCounts = KatCounts = {};
-    StartNrFehlerList = ChipNrFehlerList = KatKurzFehlerList = {};
+    StartNrFehlerList = ChipNrFehlerList = KatKurzFehlerList = StartgeldBleibtList = {};
+    Staffeln.emplace(Daten());
     ClubImport.emplace(ClubDB, AdressDB, *this);
     if (!MldMitArchiv) return;
     ClubImport->ArchivClubDB = &ArchivClubDB;
@@ -78,10 +96,6 @@ std::unique_ptr<TXMLImport> TQVRptMldImportForm::CreateXMLImport() {
     return std::make_unique<TXMLImportIOFEntryRelay>(XMLFolder(), AktWK()->ChipSystem);
 }
 
-bool TQVRptMldImportForm::DeletesOldData() const {
-    return ImportClubNeu || ImportHandler.ImportAction == iaNeu;
-}
-
 std::vector<TImportLine> TQVRptMldImportForm::TeamLines() const {
     std::vector<TImportLine> lines;
     // The first line is the header, or from XML a club, as is each one behind the end of a record.
@@ -94,15 +108,14 @@ std::vector<TImportLine> TQVRptMldImportForm::TeamLines() const {
 }
 
 void TQVRptMldImportForm::CheckTeam(const TImportLine& line) {
-    if (!LocateKat(KatDB, line.Int(TeamFeld::KatNr), line.Text(TeamFeld::KatKurz))) {
+    if (!FindNamedKat(KatDB, line.Int(TeamFeld::KatNr), line.Text(TeamFeld::KatKurz),
+                      line.Text(TeamFeld::KatLang))) {
         Reject("Kategorie unbekannt");
     }
-    FindTeamFor(TeilnDB, ImportHandler, line);
 }
 
-// Most XML lists have no start numbers, by which teams are identified unless the user says else.
 bool TQVRptMldImportForm::AcceptFile() {
-    if (!DeletesOldData()) return true;
+    if (!DeletesFirst()) return true;
     const std::vector<TImportLine> lines = TeamLines();
     QStringList reasons;
     for (const TImportLine& line : lines) {
@@ -126,28 +139,42 @@ void TQVRptMldImportForm::BeforeImport() {
             ClubImport->ReserveClubNr(Split(Zeilen[i]).Int(TClubLineImport::NrField));
         }
     }
-    DeleteOldData();
+    if (DeletesFirst()) DeleteOldData();
 }
 
-// Addresses go with the runners and clubs that have them.
-void TQVRptMldImportForm::DeleteOldData(QStringList tables) {
-    const bool areTeamsNew = ImportHandler.ImportAction == iaNeu;
-    if (!areTeamsNew) ClubImport->RememberClubsOf(TeilnDB);
-    QVariantList adressen;
-    if (areTeamsNew) tables << Teiln::Table << TeilnSt::Table << Chip::Table;
-    if (ImportClubNeu) tables << Club::Table;
-    if (areTeamsNew && ImportClubNeu) {
-        tables << Adress::Table;
-    } else if (areTeamsNew) {
-        adressen = RunnerAdressIdNrs(TeilnStDB);
-    } else if (ImportClubNeu) {
-        adressen = ClubAdressIdNrs(ClubDB);
+void TQVRptMldImportForm::DeleteOldData() {
+    Wartebox->WriteLabel("Import: Loesche alte Daten ...");
+    for (TeilnDB.First(); !TeilnDB.Eof(); TeilnDB.Next()) {
+        const bool isEntered = TeilnDB.FieldByName(Teiln::KatNr).Value() != ReserveKatNr;
+        if (isEntered) TellLoss("Staffeln", TeamText());
     }
-    if (tables.isEmpty()) return;
-    EmptyTables(tables);
-    if (ImportClubNeu) CheckVakantClub(ClubDB);
-    if (ImportClubNeu && TeilnDB.Locate(Teiln::ClubNr, BckClubNr)) CheckBckClub(ClubDB);
+    DeleteAlleStaffeln(*AktWK());
+    for (TKarteiTable* table : {&TeilnDB, &TeilnStDB, &ChipDB, &AdressDB}) table->Refresh();
+    if (ImportClubNeu) DeleteClubs();
+}
+
+// No team has one any more. Addresses go with the clubs that have them.
+void TQVRptMldImportForm::DeleteClubs() {
+    const QVariantList adressen = ClubAdressIdNrs(ClubDB);
+    QVariantList clubNrs;
+    for (ClubDB.First(); !ClubDB.Eof(); ClubDB.Next()) {
+        const QVariant clubNr = ClubDB.FieldByName(Club::ClubNr).Value();
+        clubNrs += clubNr;
+        if (clubNr != VakantClubNr && clubNr != BckClubNr) {
+            TellLoss("Vereine", GetClubText(clubNr, ClubDB, false));
+        }
+    }
+    DeleteRecords(ClubDB, clubNrs);
     DeleteRecords(AdressDB, adressen);
+    RunSteps(1, [this](int) { CheckVakantClub(ClubDB); });
+}
+
+QString TQVRptMldImportForm::TeamText() {
+    const auto value = [this](const char* field) { return TeilnDB.FieldByName(field).Value(); };
+    const QString club = GetClubText(value(Teiln::ClubNr), ClubDB, true);
+    return QStringList{value(Teiln::StartNr).toString(), club, value(Teiln::StBez).toString()}
+        .join(' ')
+        .simplified();
 }
 
 // --- The lines ---
@@ -175,73 +202,131 @@ void TQVRptMldImportForm::ImportTempLines() {
 }
 
 void TQVRptMldImportForm::ImportLine(const TImportLine& line) {
-    TTeamTarget target = ttUntouched;
+    TTeamFinder::TTarget target = TTeamFinder::ttUntouched;
+    const std::vector<TRunnerFields> runners =
+        RunnersOf(line, IsXMLImport() ? TeamFeld::FirstRunnerXML : TeamFeld::FirstRunnerCSV);
     const bool isAccepted = TryLine(line.Raw(), "Staffel wurde nicht importiert", [&] {
-        if (!LocateKat(KatDB, line.Int(TeamFeld::KatNr), line.Text(TeamFeld::KatKurz))) {
+        const std::optional<int> katNr =
+            FindNamedKat(KatDB, line.Int(TeamFeld::KatNr), line.Text(TeamFeld::KatKurz),
+                         line.Text(TeamFeld::KatLang));
+        if (!katNr) {
             ++KatCounts.Fehler;
             Reject("Kategorie unbekannt");
         }
         ++KatCounts.Updates;
-        if (!IsXMLImport() && !ClubImport->ImportClubFromFields(
-                                  line.Int(TeamFeld::ClubNr),
-                                  line.Texts(TeamFeld::ClubTexts, TeamFeld::ClubTextCount))) {
+        if (!IsXMLImport() && !ClubImport->ImportClubFields(line, TeamFeld::ClubNr)) {
             Reject("Verein unbekannt");
         }
-        target = FindTeamFor(TeilnDB, ImportHandler, line);
-        if (target != ttUntouched) WriteTeam(line, target == ttNew);
-        ++(target == ttNew ? ImportInserts : ImportUpdates);
-    });
-    if (isAccepted && target != ttUntouched) ImportRunners(line, target == ttNew);
-}
-
-void TQVRptMldImportForm::WriteTeam(const TImportLine& line, bool isNew) {
-    const int katNr = KatDB.FieldByName(Kat::KatNr).AsInteger();
-    EditTeam(TeilnDB, isNew);
-    SetTeamFields(TeilnDB, line, IsXMLImport() && !isNew);
-    TeilnDB.FieldByName(Teiln::KatNr).SetValue(katNr);
-    TeilnDB.FieldByName(Teiln::ClubNr).SetValue(ClubImport->TeamClubNr());
-    if (line.Text(TeamFeld::Startgeld).isEmpty()) {
-        const QString entryTime = IsXMLImport() ? line.Text(TeamFeld::EntryTime) : QString();
-        TeilnDB.FieldByName(Teiln::IstStartgeld).SetValue(TeamStartgeld(katNr, entryTime));
-    }
-    PostTeam(TeilnDB);
-}
-
-// The team stays when a runner is refused, and so do the runners before him.
-void TQVRptMldImportForm::ImportRunners(const TImportLine& line, bool isNew) {
-    const bool areAccepted = TryLine(line.Raw(), "Laeufer wurde nicht importiert", [&] {
-        TRunnerWriter writer(KatDB, TeilnDB, TeilnStDB);
-        for (int field = IsXMLImport() ? TeamFeld::FirstRunnerXML : TeamFeld::FirstRunnerCSV;;
-             field += TRunnerFields::Count) {
-            const TRunnerFields runner(line, field);
-            if (runner.IsEnd) return;
-            writer.Write(runner, IsXMLImport());
-            if (!isNew) UpdateChipNr(ChipDB, TeilnStDB);
-            ++(isNew ? TeilnStCounts.Inserts : TeilnStCounts.Updates);
+        target = FindTeam(line, runners);
+        if (target != TTeamFinder::ttUntouched) {
+            EditTeam(TeilnDB, target == TTeamFinder::ttNew);
+            SetTeamFields(TeilnDB, line);
+            SetTeamKeys(line);
+            SetStartgeld(line.Text(TeamFeld::Startgeld),
+                         IsXMLImport() ? line.Text(TeamFeld::EntryTime) : QString(), line.IsOwn());
+            PostTeam(TeilnDB);
         }
+        ++(target == TTeamFinder::ttNew ? ImportInserts : ImportUpdates);
     });
-    if (!areAccepted) ++TeilnStCounts.Fehler;
+    if (!isAccepted || target == TTeamFinder::ttUntouched) return;
+    WriteRunners(runners, line.Raw(), target == TTeamFinder::ttNew);
 }
 
-double TQVRptMldImportForm::CalcStartgeld(int katNr, const QString& entryTime) {
+TTeamFinder::TTarget TQVRptMldImportForm::FindTeam(const TImportLine& line,
+                                                   const std::vector<TRunnerFields>& runners) {
+    TTeamSigns signs;
+    if (ClubImport->aktClubNr != VakantClubNr) signs.ClubNr = ClubImport->TeamClubNr();
+    for (const TRunnerFields& runner : runners)
+        signs.AddRunner(runner.LNr(), runner.Name, runner.Vorname);
+    return finder_.Find(TeamNumber(ImportHandler, line), signs);
+}
+
+// A start number that another team has isn't given twice.
+void TQVRptMldImportForm::SetTeamKeys(const TImportLine& line) {
+    TField& startNr = TeilnDB.FieldByName(Teiln::StartNr);
+    const bool isNew = TeilnDB.State() == dsInsert;
+    if (finder_.IsNumberTaken() && ImportHandler.ImportIdentField == Teiln::StartNr) {
+        if (isNew) startNr.SetValue(GetNextIdNr(TeilnDB, Teiln::StartNr, 1));
+        if (!isNew) startNr.SetValue(startNr.OldValue());
+        WriteErrorLine(line.Raw(), "Startnummer geaendert");
+    }
+    const bool isClubStated = ClubImport->aktClubNr >= 0 || line.IsOwn();
+    if (isNew || isClubStated) {
+        TeilnDB.FieldByName(Teiln::ClubNr).SetValue(ClubImport->TeamClubNr());
+    }
+    TeilnDB.FieldByName(Teiln::KatNr).SetValue(KatDB.FieldByName(Kat::KatNr).Value());
+}
+void TQVRptMldImportForm::SetStartgeld(const QString& amount, const QString& entryTime,
+                                       bool isOwnFile) {
+    TField& fee = TeilnDB.FieldByName(Teiln::IstStartgeld);
+    const QVariant own = fee.Value(), katNr = TeilnDB.FieldByName(Teiln::KatNr).Value();
+    const QVariant formerKat = TeilnDB.FieldByName(Teiln::KatNr).OldValue();
+    const bool isNew = TeilnDB.State() == dsInsert;
+    // A place that was vacant has none yet. Into another class a team takes only what was decided.
+    const bool isOpen = isNew || TeilnDB.FieldByName(Teiln::ClubNr).OldValue().toInt() <= 0;
+    const bool isOfFormerKat =
+        !isNew && formerKat != katNr && own.toDouble() == KatStartgeld(formerKat, KatDB, false);
+    SetCurrencyFieldFromText(TeilnDB, Teiln::IstStartgeld, amount, true);
+    const double stated = fee.AsFloat();
+    if (amount.isEmpty()) {
+        const bool isVacant = TeilnDB.FieldByName(Teiln::ClubNr).Value() == VakantClubNr;
+        fee.SetValue(isVacant ? QVariant() : std::max(CalcStartgeld(katNr, entryTime), 0.0));
+    }
+    KatDB.Locate(Kat::KatNr, katNr);
+    const bool isSaid = isOwnFile && !amount.isEmpty();
+    if (isSaid || isNew || isOfFormerKat || (isOpen && own.isNull())) return;
+    fee.SetValue(own);
+    if (amount.isEmpty() || stated == own.toDouble()) return;
+    StartgeldBleibtList += TeamText() + ": " + QString::number(own.toDouble(), 'f', 2) + " (" +
+                           QString::number(stated, 'f', 2) + ')';
+}
+
+// One who is refused costs nobody else his place.
+void TQVRptMldImportForm::WriteRunners(const std::vector<TRunnerFields>& runners,
+                                       const QString& line, bool isNew) {
+    std::optional<TRunnerWriter> writer;
+    const auto refuse = [&](const QString& reason) {
+        Tables.Cancel();
+        ++TeilnStCounts.Fehler;
+        WriteErrorLine(line, reason);
+    };
+    QString reason = TryImport("Laeufer wurde nicht importiert", [&] {
+        writer.emplace(KatDB, TeilnDB, TeilnStDB, *Staffeln, *this);
+    });
+    bool areAccepted = reason.isEmpty();
+    if (!areAccepted) refuse(reason);
+    for (const TRunnerFields& runner : runners) {
+        if (!writer) break;
+        reason = TryImport("Laeufer wurde nicht importiert",
+                           [&] { WriteRunner(*writer, runner, isNew); });
+        if (reason.isEmpty()) {
+            ++(isNew ? TeilnStCounts.Inserts : TeilnStCounts.Updates);
+        } else {
+            areAccepted = false;
+            refuse(reason);
+        }
+    }
+    if (!areAccepted) ++ImportFehler;
+}
+
+void TQVRptMldImportForm::WriteRunner(TRunnerWriter& writer, const TRunnerFields& runner,
+                                      bool isNew) {
+    writer.Write(runner);
+    if (!isNew) UpdateChipNr(ChipDB, TeilnStDB);
+}
+
+double TQVRptMldImportForm::CalcStartgeld(const QVariant& katNr, const QString& entryTime) {
     const TQVWKDaten& wk = *AktWK();
     const double fee = KatStartgeld(katNr, KatDB, false).value_or(0);
     const QDate entered = XMLStrToDateTime(entryTime).date();
     const bool isEarly =
         entered.isValid() && wk.MldLateDatum.isValid() && entered < wk.MldLateDatum.date();
-    if (!AppCfg().MldUseStgAdd || isEarly) return fee;
-    return AddZuschlag(fee, {wk.StgAdd, wk.StgAddUnit == 1});
-}
-
-QVariant TQVRptMldImportForm::TeamStartgeld(int katNr, const QString& entryTime) {
-    if (ClubImport->aktClubNr == VakantClubNr) return {};
-    return std::max(CalcStartgeld(katNr, entryTime), 0.0);
+    return !UseStgAdd || isEarly ? fee : AddZuschlag(fee, {wk.StgAdd, wk.StgAddUnit == 1});
 }
 
 // --- Afterwards ---
 
 void TQVRptMldImportForm::AfterImport() {
-    if (ImportClubNeu) RunSteps(1, [this](int) { ClubImport->BringBackClubs(TeilnDB); });
     StartNrFehlerList = DuplicateStartNrs(TeilnDB);
     ChipNrFehlerList = DuplicateChipNrs(TeilnStDB);
 }
@@ -265,4 +350,7 @@ void TQVRptMldImportForm::WriteWarnings() {
     WriteNumberList("Doppelte Chipnummern", ChipNrFehlerList);
     WriteCountLine("Vereine: Club-Nr. geaendert", ClubImport->ClubNrFehler);
     WriteTextList("Kategorien: Kurzbezeichnung geaendert", KatKurzFehlerList);
+    if (StartgeldBleibtList.isEmpty()) return;
+    WriteTextList("Staffeln: Startgeld bleibt, die Datei hat ein anderes", StartgeldBleibtList,
+                  AllItems);
 }

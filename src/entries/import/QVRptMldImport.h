@@ -2,8 +2,11 @@
 // "QV0001_V12" or an IOF XML entry list. Other imports of entries derive from it.
 #pragma once
 
+#include "data/rules/StaffelTables.h"
 #include "data/schema/FieldNames.h"
 #include "entries/import/ClubLineImport.h"
+#include "entries/import/TeamFinder.h"
+#include "entries/import/TeamImport.h"
 #include "imports/OLRptImportBase.h"
 
 #include <optional>
@@ -22,6 +25,9 @@ protected:
     void LinkTables() override;
     void InitImportOptions() override;
 
+    TVerluste CountDeletion() override;
+    void ForgetDeletion() override;
+
     void InitImport() override;
     QString GetFehlerTitel() const override;
     std::unique_ptr<TXMLImport> CreateXMLImport() override;
@@ -34,16 +40,23 @@ protected:
     void WriteWarnings() override;
 
     // Old data is given up only for a file with a team that can be taken.
-    virtual bool DeletesOldData() const;
     virtual std::vector<TImportLine> TeamLines() const;
     virtual void CheckTeam(const TImportLine& line); // refuses as its import would; counts nothing
 
-    // Teams and clubs as the settings say, together with these tables.
-    void DeleteOldData(QStringList tables = {});
-    // The class's fee, with the surcharge unless the XML time lies before the late entries.
-    double CalcStartgeld(int katNr, const QString& entryTime);
-    // The same for a team of the club that was imported last: a vacant place has none.
-    QVariant TeamStartgeld(int katNr, const QString& entryTime);
+    virtual void DeleteOldData(); // all teams, and the clubs if that was chosen
+
+    // --- For the team of a line, in this order ---
+
+    // What the action does with it; TeilnDB stands on one that is there. ClubImport knows its club.
+    TTeamFinder::TTarget FindTeam(const TImportLine& line,
+                                  const std::vector<TRunnerFields>& runners);
+    // The record being edited, new or not, gets its number, club and class, which KatDB stands on.
+    void SetTeamKeys(const TImportLine& line);
+    // The fee of the file, else that of the class. A team that is there keeps its own, which may
+    // have been corrected by hand, unless the file has put it into another class.
+    void SetStartgeld(const QString& amount, const QString& entryTime, bool isOwnFile);
+    void WriteRunners(const std::vector<TRunnerFields>& runners, const QString& line, bool isNew);
+    virtual void WriteRunner(TRunnerWriter& writer, const TRunnerFields& runner, bool isNew);
 
     TKarteiTable& KatDB = Tables.Add(Kat::Table, tuLocked);
     TKarteiTable& ChipDB = Tables.Add(Chip::Table, tuLocked);
@@ -52,19 +65,27 @@ protected:
     TKarteiTable& TeilnDB = Tables.Add(Teiln::Table, tuLocked);
     TKarteiTable& TeilnStDB = Tables.Add(TeilnSt::Table, tuLocked, TeilnSt::ByStLNr);
 
-    bool ImportClubNeu = true; // all clubs are deleted first
-    bool MldMitArchiv = true;  // clubs may come from the archive
+    bool ImportClubNeu = false; // together with all teams
+    bool MldMitArchiv = true;   // clubs may come from the archive
     bool UsearchivClubNr = true;
+    bool UseStgAdd = false; // entries that come late cost more
 
     // Of the present run.
+    std::optional<TStaffelTables> Staffeln;
     std::optional<TClubLineImport> ClubImport;
     TImportCounts TeilnStCounts, TeilnStAdrCounts, KatCounts;
     QStringList StartNrFehlerList, ChipNrFehlerList, KatKurzFehlerList;
+    QStringList StartgeldBleibtList; // teams whose fee is another one than the file's
 
 private:
-    void WriteTeam(const TImportLine& line, bool isNew);
-    void ImportRunners(const TImportLine& line, bool isNew);
+    void DeleteClubs();
+    QString TeamText(); // of the team that TeilnDB stands on: "12 OLG Altdorf 1"
+    double CalcStartgeld(const QVariant& katNr, const QString& entryTime);
 
+    TTeamFinder finder_{TeilnDB, TeilnStDB, ImportHandler};
+    // Held for what hangs on runners who go.
+    TKarteiTable& SpPunchDB = Tables.Add(SpPunch::Table, tuShared);
+    TKarteiTable& FinishLogDB = Tables.Add(FinishLog::Table, tuShared);
     TImportTables archivTables_;
     TKarteiTable& ArchivClubDB = archivTables_.Add("ArClub", tuRead);
     TKarteiTable& ArchivAdressDB = archivTables_.Add("ArAdress", tuRead);

@@ -74,16 +74,13 @@ void TRun::WriteRunner(const TImportLine& line) {
     ++ImportUpdates;
 }
 
+// A line without a number takes no card away.
 void TRun::SetChip(const char* field, const QString& text, TChipCounts& counts) {
     const bool hadOne = !TeilnStDB.FieldByName(field).Value().isNull();
-    if (hadOne && !OverwriteChipNr) return;
+    if (text.isEmpty() && !hadOne) ++counts.None;
+    if (text.isEmpty() || (hadOne && !OverwriteChipNr)) return;
     SetIntFeldFromStr(TeilnStDB, field, text);
-    if (hadOne) ++counts.Update;
-    if (text.isEmpty()) {
-        ++counts.None;
-    } else if (!hadOne) {
-        ++counts.Neu;
-    }
+    ++(hadOne ? counts.Update : counts.Neu);
 }
 
 void TRun::WriteTotals() {

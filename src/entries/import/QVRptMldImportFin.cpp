@@ -1,8 +1,7 @@
 #include "entries/import/QVRptMldImportFin.h"
 
-#include "entries/import/TeamImport.h"
-#include "framework/basics/AllgemeinText.h"
-#include "framework/tabledb/DBFieldTexts.h"
+#include "imports/NamedRecords.h"
+#include "imports/StatedFields.h"
 
 using TRun = TQVRptMldImportFinForm;
 
@@ -17,8 +16,7 @@ std::vector<TImportLine> TRun::TeamLines() const {
 }
 
 void TRun::CheckTeam(const TImportLine& line) {
-    if (!LocateKat(KatDB, -1, line.Text(FinFeld::KatKurz))) Reject("Kategorie unbekannt");
-    FindTeamFor(TeilnDB, ImportHandler, line);
+    if (!FindNamedKat(KatDB, -1, line.Text(FinFeld::KatKurz), {})) Reject("Kategorie unbekannt");
 }
 
 void TRun::ImportCSVFile() {
@@ -29,61 +27,49 @@ void TRun::ImportCSVFile() {
     });
 }
 
-// The team stays when a runner is refused, and so do the runners before him.
 void TRun::ImportBlock(const TFinBlock& block) {
-    static_assert(FinFeld::StartNr == TeamFeld::StartNr, "FindTeamFor reads it there");
+    static_assert(FinFeld::StartNr == TeamFeld::StartNr, "FindTeam reads it there");
     const TImportLine line = block.Team();
-    TTeamTarget target = ttUntouched;
+    std::vector<TRunnerFields> runners;
+    TTeamFinder::TTarget target = TTeamFinder::ttUntouched;
     const bool isAccepted = TryLine(block.Text(), "Staffel wurde nicht importiert", [&] {
-        if (!LocateKat(KatDB, -1, line.Text(FinFeld::KatKurz))) {
+        if (!FindNamedKat(KatDB, -1, line.Text(FinFeld::KatKurz), {})) {
             ++KatCounts.Fehler;
             Reject("Kategorie unbekannt");
         }
         ++KatCounts.Updates;
-        if (!ClubImport->ImportClubFromFields(-1, {{}, line.Text(FinFeld::Club)}))
-            Reject("Verein unbekannt");
-        target = FindTeamFor(TeilnDB, ImportHandler, line);
-        if (target != ttUntouched) WriteTeam(line, target == ttNew);
-        ++(target == ttNew ? ImportInserts : ImportUpdates);
+        runners = Runners(block);
+        if (!ClubImport->ImportClubName(line.Text(FinFeld::Club))) Reject("Verein unbekannt");
+        target = FindTeam(line, runners);
+        if (target != TTeamFinder::ttUntouched) WriteTeam(line, target == TTeamFinder::ttNew);
+        ++(target == TTeamFinder::ttNew ? ImportInserts : ImportUpdates);
     });
-    if (!isAccepted || target == ttUntouched) return;
-    const auto runners = [&] { WriteRunners(block, target == ttNew); };
-    if (!TryLine(block.Text(), "Laeufer wurde nicht importiert", runners)) ++TeilnStCounts.Fehler;
+    if (!isAccepted || target == TTeamFinder::ttUntouched) return;
+    WriteRunners(runners, block.Text(), target == TTeamFinder::ttNew);
 }
 
 void TRun::WriteTeam(const TImportLine& line, bool isNew) {
-    const int katNr = KatDB.FieldByName(Kat::KatNr).AsInteger();
-    const QString stBez = line.Text(FinFeld::StBez);
-    const QString fee = line.Text(FinFeld::Startgeld);
     EditTeam(TeilnDB, isNew);
-    TeilnDB.FieldByName(Teiln::StartNr).SetValue(IntToVar(line.Int(FinFeld::StartNr)));
-    if (!stBez.isEmpty()) TeilnDB.FieldByName(Teiln::StBez).SetValue(stBez);
-    TeilnDB.FieldByName(Teiln::ClubNr).SetValue(ClubImport->TeamClubNr());
-    TeilnDB.FieldByName(Teiln::KatNr).SetValue(katNr);
-    if (fee.isEmpty()) {
-        TeilnDB.FieldByName(Teiln::IstStartgeld).SetValue(TeamStartgeld(katNr, {}));
-    } else {
-        SetCurrencyFieldFromText(TeilnDB, Teiln::IstStartgeld, fee, true);
-    }
+    const TStatedFields stated(TeilnDB, line);
+    if (line.Int(FinFeld::StartNr) > 0) stated.Int(Teiln::StartNr, FinFeld::StartNr);
+    stated.Text(Teiln::StBez, FinFeld::StBez);
+    SetTeamKeys(line);
+    SetStartgeld(line.Text(FinFeld::Startgeld), {}, false);
     PostTeam(TeilnDB);
 }
 
-// The format knows only name and chip: all else of a runner stays.
-void TRun::WriteRunners(const TFinBlock& block, bool isNew) {
-    const TRunnerWriter team(KatDB, TeilnDB, TeilnStDB);
-    const int idNr = TeilnDB.FieldByName(Teiln::IdNr).AsInteger();
+// The format knows only name and chip. More runners than the class has legs are left out.
+std::vector<TRunnerFields> TRun::Runners(const TFinBlock& block) {
+    std::vector<TRunnerFields> runners;
     const int legs = std::min(block.RunnerCount(), KatDB.FieldByName(Kat::AnzL).AsInteger());
     for (int leg = 1; leg <= legs; ++leg) {
-        const TFinRunner runner = block.Runner(leg);
-        if (!TeilnStDB.FindKey({idNr, leg})) Reject("Laeufer wurde nicht importiert");
-        TeilnStDB.Edit();
-        if (!runner.Name.isEmpty()) TeilnStDB.FieldByName(TeilnSt::Name).SetValue(runner.Name);
-        if (!runner.Vorname.isEmpty())
-            TeilnStDB.FieldByName(TeilnSt::Vorname).SetValue(runner.Vorname);
-        TeilnStDB.FieldByName(TeilnSt::ChipNr).SetValue(IntToVar(runner.ChipNr));
-        TeilnStDB.FieldByName(TeilnSt::MietChip).SetValue(runner.MietChip);
-        TeilnStDB.Post();
-        if (!isNew) UpdateChipNr(ChipDB, TeilnStDB);
-        ++(isNew ? TeilnStCounts.Inserts : TeilnStCounts.Updates);
+        const TFinRunner of = block.Runner(leg);
+        TRunnerFields& runner = runners.emplace_back();
+        runner.Leg = leg;
+        runner.Name = of.Name;
+        runner.Vorname = of.Vorname;
+        if (of.ChipNr > 0) runner.ChipNr = of.ChipNr;
+        if (of.MietChip) runner.MietChip = true;
     }
+    return runners;
 }

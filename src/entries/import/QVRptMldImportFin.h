@@ -17,5 +17,5 @@ protected:
 private:
     void ImportBlock(const TFinBlock& block);
     void WriteTeam(const TImportLine& line, bool isNew);
-    void WriteRunners(const TFinBlock& block, bool isNew);
+    std::vector<TRunnerFields> Runners(const TFinBlock& block); // KatDB stands on their class
 };

@@ -2,14 +2,15 @@
 
 #include "data/competition/QVWKDaten.h"
 #include "entries/import/ClubLineImport.h"
-#include "entries/import/TeamImport.h"
 #include "entries/import/XMLImportIOFEntryRelay.h"
+#include "imports/NamedRecords.h"
 
 using TRun = TQVRptMldImportStreckenForm;
 
 // A line begins as that of a team does, with start number and entry id.
 static constexpr int RunnerField = 4;
 static constexpr int AdressField = RunnerField + TRunnerFields::Count;
+static constexpr int ClubField = AdressField + AdressFieldCount; // only in lines from XML
 
 TRun::TQVRptMldImportStreckenForm(QWidget* owner)
     : TQVRptMldImportStreckenForm(owner, "QVRptMldImportStreckenForm",
@@ -27,7 +28,13 @@ void TRun::InitImportOptions() {
     ImportHandler.ImportAction = iaUpdate;
 }
 
+void TRun::CloseTables() {
+    staffeln_.reset();
+    TOLRptImportBaseForm::CloseTables();
+}
+
 void TRun::InitImport() {
+    staffeln_.emplace(Daten());
     TeilnStAdrCounts = {};
     StartNrFehlerList = ChipNrFehlerList = {};
 }
@@ -38,14 +45,31 @@ std::unique_ptr<TXMLImport> TRun::CreateXMLImport() {
     return reader;
 }
 
+// A line has one runner, and his team is told by all of them together. In the program's own files
+// the number is sign enough.
+void TRun::BeforeImport() {
+    signs_.clear();
+    if (!IsXMLImport()) return;
+    for (const QString& text : Zeilen) {
+        const TImportLine line = Split(text);
+        TTeamSigns& signs = signs_[TeamNumber(ImportHandler, line)];
+        const TRunnerFields runner(line, RunnerField);
+        signs.AddRunner(runner.LNr(), runner.Name, runner.Vorname);
+        if (const std::optional<int> club = FindNamedClub(ClubDB, -1, {}, line.Text(ClubField))) {
+            signs.ClubNr = *club;
+        }
+    }
+}
+
 void TRun::ImportLine(const TImportLine& line) {
     TryLine(line.Raw(), "Laeufer wurde nicht importiert", [&] {
-        FindTeamFor(TeilnDB, ImportHandler, line);
+        const int number = TeamNumber(ImportHandler, line);
+        TTeamFinder(TeilnDB, TeilnStDB, ImportHandler).Find(number, signs_[number]);
         if (!KatDB.Locate(Kat::KatNr, TeilnDB.FieldByName(Teiln::KatNr).Value())) {
             Reject("Kategorie unbekannt");
         }
-        TRunnerWriter writer(KatDB, TeilnDB, TeilnStDB);
-        const bool isNew = writer.Write({line, RunnerField}, IsXMLImport());
+        TRunnerWriter writer(KatDB, TeilnDB, TeilnStDB, *staffeln_, *this);
+        const bool isNew = writer.Write({line, RunnerField});
         UpdateChipNr(ChipDB, TeilnStDB);
         ++(isNew ? ImportInserts : ImportUpdates);
         ImportAdresse(line, AdressField, TeilnStDB.FieldByName(TeilnSt::AdressIdNr), AdressDB,

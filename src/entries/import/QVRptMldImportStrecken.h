@@ -3,11 +3,15 @@
 #pragma once
 
 #include "data/schema/FieldNames.h"
+#include "entries/import/TeamFinder.h"
+#include "entries/import/TeamImport.h"
 #include "imports/OLRptImportBase.h"
 
 class TQVRptMldImportStreckenForm : public TOLRptImportBaseForm {
 public:
     explicit TQVRptMldImportStreckenForm(QWidget* owner);
+
+    void CloseTables() override;
 
 protected:
     TQVRptMldImportStreckenForm(QWidget* owner, const char* name, const TImportInfo& info);
@@ -16,6 +20,7 @@ protected:
     void InitImport() override;
     QString GetFehlerTitel() const override { return "Fehler und weitere Informationen"; }
     std::unique_ptr<TXMLImport> CreateXMLImport() override;
+    void BeforeImport() override;
     void ImportLine(const TImportLine& line) override;
     void AfterImport() override;
     void WriteTotals() override;
@@ -29,7 +34,13 @@ private:
     TKarteiTable& TeilnDB = Tables.Add(Teiln::Table, tuLocked);
     TKarteiTable& TeilnStDB = Tables.Add(TeilnSt::Table, tuLocked, TeilnSt::ByStLNr);
 
+    // Held for what hangs on runners who go.
+    TKarteiTable& SpPunchDB = Tables.Add(SpPunch::Table, tuShared);
+    TKarteiTable& FinishLogDB = Tables.Add(FinishLog::Table, tuShared);
+
     // Of the present run.
+    std::optional<TStaffelTables> staffeln_;
+    std::map<int, TTeamSigns> signs_; // by the number of their team
     TImportCounts TeilnStAdrCounts;
     QStringList StartNrFehlerList, ChipNrFehlerList;
 };

@@ -10,20 +10,11 @@ std::optional<int> ReadZeit(const QString& text, TWKZeitFormat format) {
     return zeit.StrToZeit(text) ? std::optional(zeit.Wert) : std::nullopt;
 }
 
-std::vector<TRunnerFields> RunnersOf(const TImportLine& line) {
-    std::vector<TRunnerFields> runners;
-    for (int field = TeamFeld::FirstRunnerCSV;; field += TRunnerFields::Count) {
-        const TRunnerFields runner(line, field);
-        if (runner.IsEnd) return runners;
-        runners.push_back(runner);
-    }
-}
-
 // --- The legs of a class ---
 
 void TKatLegs::AddTeam(const TImportLine& line, TWKZeitFormat format) {
     std::array<std::optional<int>, MaxLegs + 1> ziele; // by leg
-    for (const TRunnerFields& runner : RunnersOf(line)) {
+    for (const TRunnerFields& runner : RunnersOf(line, TeamFeld::FirstRunnerCSV)) {
         if (!IsInRange(runner.Leg, 1, MaxLegs)) continue;
         TLeg& leg = legs_[runner.Leg - 1];
         if (runner.XtraNr > 0) {

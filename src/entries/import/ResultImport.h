@@ -11,8 +11,6 @@
 // Zeit::Keine for an empty text; none for what is no time in that format.
 std::optional<int> ReadZeit(const QString& text, TWKZeitFormat format);
 
-std::vector<TRunnerFields> RunnersOf(const TImportLine& line);
-
 // The layout doesn't name a class's mass starts and its legs with extra runners. Without them a
 // class that is made from it would refuse runners and add times up wrongly, so they are read off
 // its teams.

@@ -10,7 +10,7 @@
 void AddTeamActions(TImportChoice& choice, TControlPlace to, const QString& caption) {
     choice.AddTo(to, "gb_Teiln", caption,
                  {{"rb_TeilnAddUpdate", "Hinzufuegen und aendern", iaAddUpdate},
-                  {"rb_TeilnNeu", "Loeschen und neu erzeugen", iaNeu},
+                  TImportChoice::Deleting("rb_TeilnNeu", iaNeu),
                   {"rb_TeilnAddAlle", "Alle neu hinzufuegen", iaAddAlle},
                   {"rb_TeilnUpdate", "Nur vorhandene aendern", iaUpdate},
                   {"rb_TeilnAdd", "Nur neue hinzufuegen", iaAdd}});
@@ -37,13 +37,13 @@ void ShowTeamIdent(TImportChoice& choice, const TImportHandler& last, bool isXML
 void AddClubChoice(TImportChoice& choice, TControlPlace to) {
     choice.AddTo(to, "gb_Club", "Vereine",
                  {{"rb_ClubUse", "Vorhandene benutzen", ccUse},
-                  {"rb_ClubNeu", "Loeschen und neu erzeugen", ccNeu}});
+                  TImportChoice::Deleting("rb_ClubNeu", ccNeu)});
 }
 
 void AddKatChoice(TImportChoice& choice, TControlPlace to) {
-    choice.AddTo(to, "gb_Kat", "Kategorien",
-                 {{"rb_KatUse", "Vorhandene benutzen", ccUse},
-                  {"rb_KatNeu", "Loeschen und neu erzeugen", ccNeu}});
+    choice.AddTo(
+        to, "gb_Kat", "Kategorien",
+        {{"rb_KatUse", "Vorhandene benutzen", ccUse}, TImportChoice::Deleting("rb_KatNeu", ccNeu)});
 }
 
 void AddKatUse(TImportChoice& choice, TControlPlace to) {

@@ -7,44 +7,10 @@
 #include "data/schema/QVTables.h"
 #include "framework/basics/AllgemeinText.h"
 #include "framework/basics/ZNML.h"
-#include "framework/tabledb/DBFieldTexts.h"
+#include "imports/StatedFields.h"
 #include "tables/dataset/RecordReader.h"
 
 // --- Teams ---
-
-bool LocateKat(TDataSet& katDB, int katNr, const QString& katKurz) {
-    if (katNr > 0) return katDB.Locate(Kat::KatNr, katNr);
-    return !katKurz.isEmpty() && katDB.Locate(Kat::KatKurz, katKurz, loCaseInsensitive);
-}
-
-bool FindTeam(TKarteiTable& teilnDB, const QString& identField, int number, bool mustExist) {
-    const bool isByEntry = identField == Teiln::EntryIdNr;
-    const QString what = isByEntry ? "Melde Id" : "Startnummer";
-    if (number < 1) Reject(what + " fehlt");
-
-    teilnDB.SetIndexName(isByEntry ? Teiln::ByEntryIdNr : Teiln::ByStartNr);
-    teilnDB.SetRange({number}, {number});
-    QVariantList teams;
-    for (TRecordReader team(teilnDB, QStringList{Teiln::IdNr, Teiln::ClubNr}); team.Next();) {
-        if (team.Value(1) != BckClubNr) teams += team.Value(0);
-    }
-    teilnDB.SetIndexName({});
-
-    if (teams.size() > 1) Reject(what + " nicht eindeutig");
-    if (teams.isEmpty() && mustExist) Reject(what + " unbekannt");
-    return !teams.isEmpty() && teilnDB.Locate(Teiln::IdNr, teams.front());
-}
-
-TTeamTarget FindTeamFor(TKarteiTable& teilnDB, const TImportHandler& settings,
-                        const TImportLine& line) {
-    const int action = settings.ImportAction;
-    if (action == iaNeu || action == iaAddAlle) return ttNew;
-    const QString& ident = settings.ImportIdentField;
-    const int number =
-        line.Int(ident == Teiln::EntryIdNr ? TeamFeld::EntryIdNr : TeamFeld::StartNr);
-    if (!FindTeam(teilnDB, ident, number, action == iaUpdate)) return ttNew;
-    return action == iaAdd ? ttUntouched : ttFound;
-}
 
 void EditTeam(TKarteiTable& teilnDB, bool isNew) {
     if (!isNew) return teilnDB.Edit();
@@ -57,28 +23,18 @@ void PostTeam(TKarteiTable& teilnDB) {
     teilnDB.Post();
 }
 
-void SetTeamFields(TDataSet& teilnDB, const TImportLine& line, bool onlyGiven) {
-    const auto counts = [&](int field) { return !onlyGiven || !line.Text(field).isEmpty(); };
-    static const std::pair<const char*, int> numbers[]{
-        {Teiln::StartNr, TeamFeld::StartNr}, {Teiln::EntryIdNr, TeamFeld::EntryIdNr},
-        {Teiln::StBlock, TeamFeld::StBlock}, {Teiln::Num1, TeamFeld::Num1},
-        {Teiln::Num2, TeamFeld::Num1 + 1},   {Teiln::Num3, TeamFeld::Num1 + 2},
-    };
-    for (const auto& [name, field] : numbers) {
-        if (counts(field)) SetIntFeldFromStr(teilnDB, name, line.Text(field));
-    }
-    int field = TeamFeld::Text1;
-    for (const char* name : {Teiln::Text1, Teiln::Text2, Teiln::Text3}) {
-        if (counts(field)) teilnDB.FieldByName(name).SetValue(line.Text(field));
-        ++field;
-    }
-    const QString stBez = line.Text(TeamFeld::StBez);
-    if (!stBez.isEmpty()) teilnDB.FieldByName(Teiln::StBez).SetValue(stBez);
-    if (counts(TeamFeld::AKKen))
-        teilnDB.FieldByName(Teiln::AKKen).SetValue(line.IsX(TeamFeld::AKKen));
-    if (counts(TeamFeld::Bezahlt))
-        teilnDB.FieldByName(Teiln::Bezahlt).SetValue(line.IsX(TeamFeld::Bezahlt));
-    SetCurrencyFieldFromText(teilnDB, Teiln::IstStartgeld, line.Text(TeamFeld::Startgeld), true);
+void SetTeamFields(TDataSet& teilnDB, const TImportLine& line) {
+    const TStatedFields stated(teilnDB, line);
+    stated.Int(Teiln::StartNr, TeamFeld::StartNr);
+    stated.Int(Teiln::EntryIdNr, TeamFeld::EntryIdNr);
+    stated.Int(Teiln::StBlock, TeamFeld::StBlock);
+    stated.Text(Teiln::StBez, TeamFeld::StBez);
+    int number = TeamFeld::Num1;
+    for (const char* name : {Teiln::Num1, Teiln::Num2, Teiln::Num3}) stated.Int(name, number++);
+    int text = TeamFeld::Text1;
+    for (const char* name : {Teiln::Text1, Teiln::Text2, Teiln::Text3}) stated.Text(name, text++);
+    stated.IsX(Teiln::AKKen, TeamFeld::AKKen);
+    if (line.IsOwn() || line.IsX(TeamFeld::Bezahlt)) stated.IsX(Teiln::Bezahlt, TeamFeld::Bezahlt);
 }
 
 // --- Runners ---
@@ -86,16 +42,23 @@ void SetTeamFields(TDataSet& teilnDB, const TImportLine& line, bool onlyGiven) {
 TRunnerFields::TRunnerFields(const TImportLine& line, int first) {
     enum { fLeg = 1, fXtraNr, fName, fVorname, fJgg, fSex, fStart, fZiel, fZeit, fNCKen };
     enum { fChip = 11, fMiet, fDBId, fIOFId };
+    const auto number = [&](int field) {
+        return line.States(first + field) ? std::optional(line.Int(first + field)) : std::nullopt;
+    };
+    const auto text = [&](int field) {
+        return line.States(first + field) ? std::optional(line.Text(first + field)) : std::nullopt;
+    };
     Leg = line.Int(first + fLeg);
     XtraNr = std::max(line.Int(first + fXtraNr), 1) - 1;
     Name = line.Text(first + fName);
     Vorname = line.Text(first + fVorname);
-    DBIdNr = line.Text(first + fDBId);
-    IOFIdNr = line.Text(first + fIOFId);
-    Jgg = line.Int(first + fJgg);
-    ChipNr = line.Int(first + fChip);
-    Maennlich = !line.IsF(first + fSex);
-    MietChip = line.IsX(first + fMiet);
+    IsOwn = line.IsOwn();
+    DBIdNr = text(fDBId);
+    IOFIdNr = text(fIOFId);
+    Jgg = number(fJgg);
+    ChipNr = number(fChip);
+    if (!line.Text(first + fSex).isEmpty()) Maennlich = !line.IsF(first + fSex);
+    if (!line.Text(first + fMiet).isEmpty()) MietChip = line.IsX(first + fMiet);
     Start = line.Text(first + fStart);
     Ziel = line.Text(first + fZiel);
     Zeit = line.Text(first + fZeit);
@@ -104,10 +67,46 @@ TRunnerFields::TRunnerFields(const TImportLine& line, int first) {
                                 [&](int field) { return line.Text(first + field).isEmpty(); });
 }
 
-TRunnerWriter::TRunnerWriter(TDataSet& katDB, TDataSet& teilnDB, TKarteiTable& teilnStDB)
-    : katDB_(katDB), teilnStDB_(teilnStDB), team_(teilnDB.FieldByName(Teiln::IdNr).AsInteger()) {
+std::vector<TRunnerFields> RunnersOf(const TImportLine& line, int first) {
+    std::vector<TRunnerFields> runners;
+    for (int field = first;; field += TRunnerFields::Count) {
+        TRunnerFields runner(line, field);
+        if (runner.IsEnd) return runners;
+        runners.push_back(std::move(runner));
+    }
+}
+
+static QString PersonText(const TDataSet& teilnStDB) {
+    return (teilnStDB.FieldByName(TeilnSt::Name).AsString() + ' ' +
+            teilnStDB.FieldByName(TeilnSt::Vorname).AsString())
+        .trimmed();
+}
+
+TRunnerWriter::TRunnerWriter(TDataSet& katDB, TDataSet& teilnDB, TKarteiTable& teilnStDB,
+                             TStaffelTables& staffeln, IImportProtokoll& protokoll)
+    : katDB_(katDB),
+      teilnStDB_(teilnStDB),
+      protokoll_(protokoll),
+      team_(teilnDB.FieldByName(Teiln::IdNr).AsInteger()) {
     teilnStDB_.SetRange({team_}, {team_});
-    Korrnamen(katDB, teilnDB, teilnStDB, false);
+    AdjustLaeufer(staffeln);
+}
+
+void TRunnerWriter::AdjustLaeufer(TStaffelTables& staffeln) {
+    const int anzL = katDB_.FieldByName(Kat::AnzL).AsInteger();
+    const auto hasPlace = [&](int lNr) {
+        const auto [leg, xtraNr] = SplitLNr(lNr);
+        return leg <= anzL && (xtraNr == 0 || katDB_.FieldByName(Kat::Xtra(leg)).AsBoolean());
+    };
+    for (; !teilnStDB_.Eof(); teilnStDB_.Next()) {
+        const int lNr = teilnStDB_.FieldByName(TeilnSt::LNr).AsInteger();
+        if (!hasPlace(lNr) && !TeilnStLeer(teilnStDB_)) {
+            protokoll_.TellLoss("Laeufers", PersonText(teilnStDB_));
+        }
+    }
+    if (!staffeln.Teiln.Locate(Teiln::IdNr, team_)) return;
+    staffeln.AdjustLaeufer(katDB_);
+    teilnStDB_.Refresh();
 }
 
 TRunnerWriter::~TRunnerWriter() {
@@ -118,30 +117,60 @@ TRunnerWriter::~TRunnerWriter() {
     });
 }
 
-void TRunnerWriter::SetFields(const TRunnerFields& runner, bool onlyGiven) {
-    const auto field = [this](const char* name) -> TField& { return teilnStDB_.FieldByName(name); };
+// Names are corrected, and people marry: somebody else has both names of his own, and another id.
+bool TRunnerWriter::IsSamePerson(const TRunnerFields& runner) const {
     const auto isStored = [&](const char* name, const QString& text) {
-        return text.isEmpty() || field(name).AsString() == AsStored(field(name), text);
+        const TField& field = teilnStDB_.FieldByName(name);
+        return text.isEmpty() ||
+               field.AsString().compare(AsStored(field, text), Qt::CaseInsensitive) == 0;
     };
-    const bool keeps = onlyGiven && isStored(TeilnSt::Name, runner.Name) &&
-                       isStored(TeilnSt::Vorname, runner.Vorname);
-    if (!runner.Name.isEmpty()) field(TeilnSt::Name).SetValue(runner.Name);
-    if (!runner.Vorname.isEmpty()) field(TeilnSt::Vorname).SetValue(runner.Vorname);
-    if (!keeps || !runner.DBIdNr.isEmpty()) field(TeilnSt::DBIdNr).SetValue(runner.DBIdNr);
-    if (!keeps || !runner.IOFIdNr.isEmpty()) field(TeilnSt::IOFIdNr).SetValue(runner.IOFIdNr);
-    if (!keeps || runner.Jgg >= 0) {
-        field(TeilnSt::Jgg).SetValue(runner.Jgg < 0 ? QVariant() : ExpandYear2(runner.Jgg));
-    }
-    field(TeilnSt::Maennlich).SetValue(runner.Maennlich);
-    // A rented card has a number once it was handed out.
-    const bool saysChip =
-        runner.ChipNr > 0 || (runner.MietChip && !field(TeilnSt::MietChip).AsBoolean());
-    if (keeps && !saysChip) return;
-    field(TeilnSt::MietChip).SetValue(runner.MietChip);
-    field(TeilnSt::ChipNr).SetValue(IntToVar(runner.ChipNr));
+    const auto hasId = [&](const char* name, const std::optional<QString>& id) {
+        return id && !id->isEmpty() && isStored(name, *id);
+    };
+    return isStored(TeilnSt::Name, runner.Name) || isStored(TeilnSt::Vorname, runner.Vorname) ||
+           hasId(TeilnSt::DBIdNr, runner.DBIdNr) || hasId(TeilnSt::IOFIdNr, runner.IOFIdNr);
 }
 
-bool TRunnerWriter::Write(const TRunnerFields& runner, bool onlyGiven) {
+// The program's own files say all that there is to say, and what they leave out stays. Another file
+// may put somebody else into the place: he doesn't inherit what it doesn't know of him.
+void TRunnerWriter::SetFields(const TRunnerFields& runner) {
+    const auto field = [this](const char* name) -> TField& { return teilnStDB_.FieldByName(name); };
+    const bool keeps = runner.IsOwn || IsSamePerson(runner);
+    const bool wasNobody = TeilnStLeer(teilnStDB_) || teilnStDB_.State() == dsInsert;
+    const QString former = PersonText(teilnStDB_);
+    if (!runner.Name.isEmpty()) field(TeilnSt::Name).SetValue(runner.Name);
+    if (!runner.Vorname.isEmpty()) field(TeilnSt::Vorname).SetValue(runner.Vorname);
+    if (!keeps || runner.DBIdNr) field(TeilnSt::DBIdNr).SetValue(runner.DBIdNr.value_or(QString()));
+    if (!keeps || runner.IOFIdNr) {
+        field(TeilnSt::IOFIdNr).SetValue(runner.IOFIdNr.value_or(QString()));
+    }
+    if (!keeps || runner.Jgg) {
+        const int jgg = runner.Jgg.value_or(-1);
+        field(TeilnSt::Jgg).SetValue(jgg < 0 ? QVariant() : ExpandYear2(jgg));
+    }
+    if (runner.Maennlich) field(TeilnSt::Maennlich).SetValue(*runner.Maennlich);
+    SetChip(runner, keeps);
+    if (!wasNobody && former != PersonText(teilnStDB_)) {
+        protokoll_.TellRenaming("Laeufers", former, PersonText(teilnStDB_));
+    }
+}
+
+// A card that was handed out at the desk is one that no file knows of.
+void TRunnerWriter::SetChip(const TRunnerFields& runner, bool isSame) {
+    TField& chipNr = teilnStDB_.FieldByName(TeilnSt::ChipNr);
+    TField& mietChip = teilnStDB_.FieldByName(TeilnSt::MietChip);
+    const bool isRented = mietChip.AsBoolean() && chipNr.AsInteger() > 0;
+    const bool hasNumber = runner.ChipNr.value_or(-1) > 0;
+    if (isSame && isRented && (!runner.IsOwn || !hasNumber)) return;
+    if (!isSame || runner.ChipNr || (runner.MietChip == true && !mietChip.AsBoolean())) {
+        chipNr.SetValue(IntToVar(runner.ChipNr.value_or(-1)));
+    }
+    if (!isSame || runner.MietChip || (hasNumber && !runner.IsOwn)) {
+        mietChip.SetValue(runner.MietChip.value_or(false));
+    }
+}
+
+bool TRunnerWriter::Write(const TRunnerFields& runner) {
     const int anzL = std::min(katDB_.FieldByName(Kat::AnzL).AsInteger(), MaxLegs);
     if (!IsInRange(runner.Leg, 1, anzL)) Reject("Fehler Laeufernummer");
     const bool isXtra = runner.XtraNr > 0;
@@ -149,7 +178,7 @@ bool TRunnerWriter::Write(const TRunnerFields& runner, bool onlyGiven) {
         (!katDB_.FieldByName(Kat::Xtra(runner.Leg)).AsBoolean() || runner.XtraNr >= LNrsPerLeg)) {
         Reject("Fehler Xtra-Laeufer");
     }
-    const int lNr = isXtra ? XtraLNr(runner.Leg, runner.XtraNr) : runner.Leg;
+    const int lNr = runner.LNr();
     if (teilnStDB_.FindKey({team_, lNr})) {
         teilnStDB_.Edit();
     } else if (isXtra) {
@@ -158,7 +187,7 @@ bool TRunnerWriter::Write(const TRunnerFields& runner, bool onlyGiven) {
         Reject("Laeufer wurde nicht importiert");
     }
 
-    SetFields(runner, onlyGiven);
+    SetFields(runner);
     // Without a name of its own the place would count as free.
     if (isXtra && TeilnStLeer(teilnStDB_)) {
         teilnStDB_.FieldByName(TeilnSt::Name).SetValue("N.N. - " + MLText("Xtra"));

@@ -1,11 +1,12 @@
 // Teams and runners from the lines of imports. What is refused raises ERejected (ImportLine.h).
 #pragma once
 
-#include "framework/config/ImportHandler.h"
+#include "data/rules/StaffelTables.h"
+#include "data/rules/XtraLNr.h"
 #include "imports/ImportLine.h"
-#include "tables/engine/KarteiTable.h"
 
 #include <map>
+#include <optional>
 
 // The fields of a team's line in the layout "QV0001_V12". Files and services rely on their places.
 namespace TeamFeld {
@@ -37,62 +38,60 @@ constexpr int FirstRunnerXML = 33;
 
 // --- Teams ---
 
-// By its number when that is above 0, else by its short name in any letter case.
-bool LocateKat(TDataSet& katDB, int katNr, const QString& katKurz);
-
-// Goes to the team with this number in identField, Teiln::StartNr or Teiln::EntryIdNr; false when
-// there is none. Refuses a number below 1, one that several teams have, and with mustExist one that
-// none has. Teams of additional chips don't count. The table is in its primary order afterwards.
-bool FindTeam(TKarteiTable& teilnDB, const QString& identField, int number, bool mustExist);
-
-enum TTeamTarget { ttNew, ttFound, ttUntouched };
-// What the action does with the team of the line; the table stands on one that is there.
-TTeamTarget FindTeamFor(TKarteiTable& teilnDB, const TImportHandler& settings,
-                        const TImportLine& line);
-
 // A new team with its defaults, or the one that the table stands on.
 void EditTeam(TKarteiTable& teilnDB, bool isNew);
 void PostTeam(TKarteiTable& teilnDB);
-// Into the record being edited: all that an entry says, but for club and class.
-// With onlyGiven an empty field clears nothing: XML knows no drawn start numbers or blocks.
-void SetTeamFields(TDataSet& teilnDB, const TImportLine& line, bool onlyGiven = false);
+// Into the record being edited: all that an entry states, but for club, class and fee. A payment
+// that a foreign file doesn't know of stays.
+void SetTeamFields(TDataSet& teilnDB, const TImportLine& line);
 
 // --- Runners ---
 
 // The fifteen fields of a runner, in every layout that has them.
 struct TRunnerFields {
     static constexpr int Count = 15;
+    TRunnerFields() = default;
     TRunnerFields(const TImportLine& line, int first);
 
-    bool IsEnd; // no runner: the line has no more of them
-    int Leg;    // -1 when it can't be read
-    int XtraNr; // 0 for the leg's own runner
-    QString Name, Vorname, DBIdNr, IOFIdNr;
-    int Jgg, ChipNr; // -1: none
-    bool Maennlich, MietChip;
+    bool IsEnd = false; // no runner: the line has no more of them
+    int Leg = -1;       // -1 when it can't be read
+    int XtraNr = 0;     // 0 for the leg's own runner
+    int LNr() const { return XtraNr > 0 ? XtraLNr(Leg, XtraNr) : Leg; }
+    QString Name, Vorname;
+    bool IsOwn = false; // from the program's own file
+    // None: not stated.
+    std::optional<QString> DBIdNr, IOFIdNr;
+    std::optional<int> Jgg, ChipNr; // -1: nothing, or unreadable
+    std::optional<bool> Maennlich, MietChip;
     QString Start, Ziel, Zeit, NCKen; // as they are written
 };
+
+std::vector<TRunnerFields> RunnersOf(const TImportLine& line, int first);
 
 // Writes the runners of the team that teilnDB stands on; katDB stands on its class. teilnStDB is in
 // the order TeilnSt::ByStLNr, and shows only this team as long as the writer exists.
 class TRunnerWriter {
 public:
-    // Makes the team's runner records match its class.
-    TRunnerWriter(TDataSet& katDB, TDataSet& teilnDB, TKarteiTable& teilnStDB);
+    // Makes the runner records that the class asks for and the team lacks. Those who are one too
+    // many, as when the file has put the team into another class, go with all that hangs on them.
+    TRunnerWriter(TDataSet& katDB, TDataSet& teilnDB, TKarteiTable& teilnStDB,
+                  TStaffelTables& staffeln, IImportProtokoll& protokoll);
     // Makes the extra runners that are missing below those that were written.
     ~TRunnerWriter();
     TRunnerWriter(const TRunnerWriter&) = delete;
 
     // The table stands on him afterwards. True when his record had to be made.
-    // With onlyGiven the same person keeps what the line leaves out: XML knows no cards that were
-    // handed out since.
-    bool Write(const TRunnerFields& runner, bool onlyGiven = false);
+    bool Write(const TRunnerFields& runner);
 
 private:
-    void SetFields(const TRunnerFields& runner, bool onlyGiven);
+    void AdjustLaeufer(TStaffelTables& staffeln);
+    void SetFields(const TRunnerFields& runner);
+    bool IsSamePerson(const TRunnerFields& runner) const;
+    void SetChip(const TRunnerFields& runner, bool isSame);
 
     TDataSet& katDB_;
     TKarteiTable& teilnStDB_;
+    IImportProtokoll& protokoll_;
     const int team_;
     std::map<int, int> highestXtra_; // by leg
 };

@@ -124,6 +124,6 @@ void TReader::WriteTeam() {
         a.Vorname = member.Given;
         if ((a.Strasse + a.PLZ + a.Ort + a.Tel + a.EMail).isEmpty()) a = {};
         WriteFields(QStringList{{}, team_.StartNr, team_.EntryIdNr} + MemberFields(member) +
-                    AdressFields(a));
+                    AdressFields(a) + QStringList{ClubName()});
     }
 }

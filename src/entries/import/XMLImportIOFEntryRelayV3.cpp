@@ -27,9 +27,9 @@ TReader::TChild TReader::InTeamEntry(const TTag& tag) {
     if (tag.Is("Extensions") && (IsOris() || IsTag(Creator, OlEventsCreator))) {
         return TElement{&TReader::InTeamExtensions};
     }
+    // A team of several clubs has an element for each.
     if (tag.Is("Organisation")) {
-        club_ = {};
-        return TElement{&TReader::InOrganisation};
+        return club_.IsNamed() ? TElement() : TElement{&TReader::InOrganisation};
     }
     if (tag.Is("TeamEntryPerson")) {
         AddMember();

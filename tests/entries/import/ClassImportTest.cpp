@@ -20,9 +20,7 @@ protected:
         settings.ImportIdentField = ident;
         Run<TQVRptImportKategorienForm>(settings);
     }
-    QString Lines(const QByteArray& lines) const {
-        return CSV("QV0003_V12;Nr;Kurz;Lang;AnzL\n" + lines);
-    }
+    QString Lines(const QByteArray& lines) const { return CSV("QV0003_V12;\n" + lines); }
     QString List(const QByteArray& content) const {
         return XML("<ClassList iofVersion='3.0'>" + content + "</ClassList>");
     }
@@ -38,40 +36,44 @@ TEST_F(ClassImport, StoresFeesTypesAndTexts) {
                                 "StartgeldXtra", "Startgeld2", "KatTyp1", "KatTx"})
                     .mid(1),
                 ElementsAre("D21|Damen|2|false|true|12.5|3.25|0|1|a;b",
-                            "IMP3|Offen|10|false|true|0|0|0|1|"));
-    EXPECT_THAT(Reasons(),
-                ElementsAre("Maximal 10 Laeufer pro Staffel erlaubt",
-                            "Maximal 10 Laeufer pro Staffel erlaubt", "Kategoriennummer fehlt"));
+                            "IMP3|Offen|10|false|true|0|0|0|1|", "G|G|3|false|false|0|0|0||"));
+    EXPECT_THAT(Reasons(), ElementsAre("Maximal 10 Laeufer pro Staffel erlaubt",
+                                       "Maximal 10 Laeufer pro Staffel erlaubt"));
     EXPECT_THAT(Protokoll(),
-                IsSupersetOf({"Kategorien|2|0|3", "Kategorientypen|1||", "     Neu",
+                IsSupersetOf({"Kategorien|3|0|2", "Kategorientypen|1||", "     Neu",
                               "Kategorien: Kurzbezeichnung geaendert|1||", "     3 IMP3 Offen",
                               "Kategorien, bei denen die Anzahl Strecken geaendert wurde|0||"}));
 }
 
 TEST_F(ClassImport, TeamsGetTheLegsOfTheirClass) {
-    WK.AddTeam("H21", "2", {"F", "G", "H", "I"});
-    WK.Add("Chip", {{"IdNr", 4}, {"TbNr", 1}});
-    Import(Lines(";1;H21;H21;3;X\n"));
+    for (const int runner : {4, 5}) WK.Set("TeilnSt", runner, {{"Name", "N.N."}});
+    WK.AddTeam("H21", "2", {"F", "G", "H", "N.N."});
+    Import(Lines(";1;H21;H21;3;X;0\n"));
     EXPECT_EQ(Runners(), "1 2 3 101 1 2 3 101");
-    EXPECT_EQ(WK.Count("Chip"), 0);
     EXPECT_THAT(Protokoll(),
                 IsSupersetOf({"Kategorien, bei denen die Anzahl Strecken geaendert wurde|1||",
                               "     H21", "     Anzahl Staffeln, die angepasst wurden|2||"}));
+}
+
+TEST_F(ClassImport, NobodyLosesHisPlaceByAList) {
+    WK.Add("Chip", {{"IdNr", 4}, {"TbNr", 1}});
+    Import(Lines(";1;H21;H21;3;X;0\n"));
+    EXPECT_EQ(Runners(), "1 2 3 4 101 201");
+    EXPECT_THAT(Protokoll(), Contains("     H21: 2 Laeufer, 1 gelesener Chip"));
 }
 
 TEST_F(ClassImport, WhatAListDoesNotSayAboutLegsStays) {
     const QByteArray names = "<Name>H21</Name><ShortName>H21</ShortName>";
     for (const int action : {iaAddUpdate, iaNeu}) {
         Import(List("<Class><Id>1</Id>" + names + "</Class><Class><Id>2</Id></Class>"), action);
-        EXPECT_THAT(Classes(), ElementsAre("1|H21|4", "2|IMP2|3"));
+        EXPECT_THAT(Classes(), ElementsAre("1|H21|4", "2|IMP2|3")) << action;
         EXPECT_EQ(Runners(), "1 2 3 4 201");
     }
     Import(List("<Class><Id>7</Id>" + names + "</Class>"), iaUpdate, "KatKurz");
+    EXPECT_THAT(Classes(), ElementsAre("1|H21|4", "2|IMP2|3"));
     EXPECT_EQ(Runners(), "1 2 3 4 201");
-    Import(XML("<ClassData><Class numberInTeam='5'><ClassId>7</ClassId></Class></ClassData>"));
+    Import(XML("<ClassData><Class numberInTeam='5'><ClassId>1</ClassId></Class></ClassData>"));
     EXPECT_EQ(Runners(), "1 2 3 4 5 201");
-    Import(List("<Class><Id>7</Id><Leg/><Leg/></Class>"));
-    EXPECT_EQ(Runners(), "1 2");
 }
 
 TEST_F(ClassImport, WhatAnXMLListDoesNotStateStays) {
@@ -83,13 +85,14 @@ TEST_F(ClassImport, WhatAnXMLListDoesNotStateStays) {
                    {"Startgeld2", 45},
                    {"KatTyp1", 1},
                    {"KatTx", "Tx"}});
+    WK.Set("Kat", 2, {{"KatLang", "Damen"}});
     const QStringList fields{"KatKurz",    "KatLang", "Startgeld", "StartgeldXtra",
                              "Startgeld2", "KatTyp1", "KatTx"};
     Import(List("<Class><Id>2</Id><Name>Damen</Name></Class>"));
     EXPECT_EQ(Records("Kat", fields).last(), "D21|Damen|36|6|45|1|Tx");
     EXPECT_THAT(Protokoll(), Contains("Kategorien: Kurzbezeichnung geaendert|0||"));
-    Import(Lines(";2;;Damen;3\n")); // an empty field of a CSV line says so
-    EXPECT_EQ(Records("Kat", fields).last(), "IMP2|Damen|0|0|0||");
+    Import(Lines(";2;;Damen;3;;;;;;;;;;;;;;;;\n")); // an empty field of a CSV line says so
+    EXPECT_EQ(Records("Kat", fields).last(), "D21|Damen|0|0|0||");
 }
 
 TEST_F(ClassImport, TeamsAndRadioControlsFollowARenumberedClass) {
@@ -105,12 +108,20 @@ TEST_F(ClassImport, RecreatingKeepsTheReserveClassAndItsRunners) {
     WK.Add("Kat", {{"KatNr", ReserveKatNr}, {"KatKurz", "Res"}, {"AnzL", 1}});
     WK.AddTeam("Res", "zweite Chips", {"A", "B", "C"});
     Import(Lines(";2;D21;D;3\n;11000;X;X;3\n"), iaNeu);
-    EXPECT_THAT(Classes(), ElementsAre("2|D21|3", "11000|Res|1"));
+    EXPECT_THAT(Classes(), ElementsAre("1|H21|4", "2|D21|3", "11000|Res|1"));
     EXPECT_EQ(Runners(), "1 2 3 4 201 1 2 3");
     EXPECT_THAT(Reasons(), ElementsAre("Kategoriennummer schon vorhanden"));
-    EXPECT_THAT(
-        Protokoll(),
-        IsSupersetOf({"Kategorien, die durch diesen Import verloren gingen|1||", "     1"}));
+}
+
+TEST_F(ClassImport, RecreatingDeletesOnlyClassesWithoutTeams) {
+    WK.Add("Kat", {{"KatNr", 5}, {"KatKurz", "D21"}, {"AnzL", 3}, {"StartZ1", 0}});
+    WK.Add("Kat", {{"KatNr", 6}, {"KatKurz", "D35"}, {"AnzL", 3}});
+    for (const int katNr : {1, 5, 6}) WK.Add("SpKat", {{"KatNr", katNr}, {"CodeNr", 30 + katNr}});
+    Import(Lines(";7;d21;D;3\n"), iaNeu);
+    EXPECT_TRUE(ShownBoxes().join("").contains("2 Kategorien"));
+    EXPECT_THAT(Classes(), ElementsAre("1|H21|4", "7|d21|3"));
+    EXPECT_THAT(Records("SpKat", {"KatNr", "CodeNr"}), ElementsAre("1|31", "7|35"));
+    EXPECT_THAT(Protokoll(), IsSupersetOf({"Kategorien: Geloescht|2||", "     6 D35"}));
 }
 
 TEST_F(ClassImport, UnusableFilesChangeNothing) {
@@ -124,23 +135,24 @@ TEST_F(ClassImport, UnusableFilesChangeNothing) {
     };
     check(XML("<ClubList/>"), "Fehlerhafte oder falsche XML-Datei");
     check(XML("<ClassList><Class><Id>2</Id></Class><Cla"), "Fehlerhafte oder falsche XML-Datei");
-    check(List("<Class><Name>Offen</Name></Class>"), "Keine Zeile der Datei");
+    check(List("<Class><Leg/></Class>"), "Keine Zeile der Datei");
     check(Lines(";2;Ä;Ö;3\n;3;Ü;\xE4;3\n"), "Bitte konvertieren Sie");
-    check(Lines(";2;A;A;3\n;3;B;"), "Die Datei endet mitten in einer Zeile");
+    check(CSV("QV0003_V12;Nr;Kurz;Lang;AnzL\n;2;A;A;3\n;3;B;"),
+          "Die Datei endet mitten in einer Zeile");
 
     Import(Lines(";2;A;A;3\n;3;B;B;3"), iaNeu);
-    EXPECT_THAT(Classes(), ElementsAre("2|A|3", "3|B|3"));
+    EXPECT_THAT(Classes(), ElementsAre("1|H21|4", "2|A|3", "3|B|3"));
 }
 
 TEST_F(ClassImport, ReadsTheExamplesOfTheStandard) {
     const QString examples = qEnvironmentVariable("QV_OUTSIDE") + "/iof/3.0/examples/";
     if (!QFile::exists(examples)) GTEST_SKIP() << "needs the examples in QV_OUTSIDE";
     Import(examples + "ClassList.xml", iaNeu);
-    EXPECT_THAT(Records("Kat", {"KatNr", "KatLang", "AnzL", "Xtra1", "Xtra2"}),
-                ElementsAre("1|Men Open|3|false|true", "2|Women Open|3|false|true"));
+    EXPECT_THAT(
+        Records("Kat", {"KatNr", "KatLang", "AnzL", "Xtra1", "Xtra2"}),
+        ElementsAre("1||4|false|true", "2|Women Open|3|false|true", "3|Men Open|3|false|true"));
     for (const char* withoutIds : {"ClassList_Relay_Step1.xml", "ClassList_Individual_Step1.xml"}) {
-        Import(examples + withoutIds, iaNeu);
-        EXPECT_THAT(Reasons(), Contains("Kategoriennummer fehlt"));
-        EXPECT_EQ(WK.Count("Kat"), 2);
+        Import(examples + withoutIds);
+        EXPECT_THAT(Reasons(), ElementsAre()) << withoutIds;
     }
 }

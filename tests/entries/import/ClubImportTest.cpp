@@ -25,31 +25,65 @@ TEST_F(ClubImport, ByNumberOnlyNamesOfOtherClubsAreChanged) {
     Import(Lines(";1;;Altdorf\n;2;;BERN\n;3;OLV;Cham;SUI;;;7\n;4;OLV;Cham\n;5;SC;\n;;;Zug\n" +
                  longName + longName));
     EXPECT_THAT(Clubs(), ElementsAre("1||Altdorf", "2||BERN", "3|OLV|Cham", "4|OLV|IMP4 Cham",
-                                     "5|SC|IMP5", "9||Orientierungslaufgruppe Oberes"));
-    EXPECT_THAT(Reasons(), ElementsAre("Clubnummer fehlt"));
-    EXPECT_THAT(Protokoll(), IsSupersetOf({"Vereine|3|4|1", "Vereine: Bezeichnung geaendert|2||",
-                                           "     5 IMP5, SC"}));
+                                     "5|SC|IMP5", "6||Zug", "9||Orientierungslaufgruppe Oberes"));
+    EXPECT_THAT(Protokoll(), IsSupersetOf({"Vereine|4|4|0", "Vereine: Bezeichnung geaendert|2||",
+                                           "     5 IMP5, SC", "     2 Bern -> 2 BERN"}));
 }
 
 TEST_F(ClubImport, TeamsFollowARenumberedClub) {
     Import(Lines(";7;OLG;altdorf\n;1;;Zug\n;3;;Bern\n;2;;Thun\n"), iaAddUpdate, "OrtAbk");
-    EXPECT_THAT(Clubs(), ElementsAre("1||Zug", "2||Bern", "3||Cham", "7|OLG|altdorf"));
+    EXPECT_THAT(Clubs(), ElementsAre("1||Zug", "2||Bern", "3||Cham", "7|OLG|altdorf", "8||Thun"));
     EXPECT_THAT(Records("Teiln", {"ClubNr"}), ElementsAre("7", "7", "2"));
     EXPECT_EQ(WK.Value("Club", 7, "SGAnz1"), 3);
-    EXPECT_THAT(Reasons(), ElementsAre("Club-Nr. schon vorhanden", "Club-Nr. schon vorhanden"));
+    EXPECT_THAT(Reasons(), ElementsAre("Club-Nr. schon vorhanden"));
 
     Import(Lines(";8;;Chur\n"), iaUpdate, "OrtAbk");
     EXPECT_THAT(Reasons(), ElementsAre("Verein unbekannt"));
 }
 
-TEST_F(ClubImport, RecreatingNamesTheClubsThatTeamsLose) {
+TEST_F(ClubImport, RecreatingDeletesOnlyClubsWithoutTeams) {
     WK.Add("Club", {{"ClubNr", 0}, {"Ort", "Vakant"}});
-    Import(Lines(";0;;Vakant\n;2;;Bern\n;2;;Biel\n"), iaNeu);
-    EXPECT_THAT(Clubs(), ElementsAre("0||Vakant", "2||Bern"));
-    EXPECT_THAT(Records("Adress", {"Name"}), ElementsAre("Roth"));
-    EXPECT_THAT(Protokoll(),
-                IsSupersetOf({"Vereine|1|0|2",
-                              "Vereine, die durch diesen Import verloren gingen|1||", "     1"}));
+    WK.Set("Club", 3, {{"AdressIdNr1", WK.Add("Adress", {{"Name", "Cham"}})}});
+    const QStringList adressen = Records("Adress", {"Name"});
+    Import(Lines(";0;;Vakant\n;2;;Biel\n;4;;Davos\n"), iaNeu);
+    EXPECT_TRUE(ShownBoxes().join("").contains("1 Verein"));
+    EXPECT_THAT(Clubs(), ElementsAre("0||Vakant", "1|OLG|Altdorf", "2||Biel", "4||Davos"));
+    EXPECT_EQ(Records("Adress", {"Name"}), adressen.mid(0, adressen.size() - 1));
+    EXPECT_THAT(Protokoll(), IsSupersetOf({"Vereine: Geloescht|1||", "     3 Cham",
+                                           "Vereine: Umbenannt|1||", "     2 Bern -> 2 Biel"}));
+}
+
+// A street is new; contact, phone and all else are none of the file's business.
+TEST_F(ClubImport, AListFromOutsideChangesWhatItSays) {
+    WK.Set("Adress", 1, {{"Tel", "041"}, {"EMail", "a@b.ch"}, {"Vorname", "Eva"}});
+    WK.Set("Club", 1, {{"Nat", "SUI"}, {"Text1", "Zelt"}});
+    const QStringList before =
+        Records("Club") + Records("Adress", {"Name", "Vorname", "Tel", "EMail"});
+    const QByteArray street = "<Address><Street>Gasse 2</Street></Address>";
+    const QByteArray contact =
+        "<Role><Person><Name><Family>Büro</Family><Given>Eva</Given></Name></Person></Role>";
+    for (const QByteArray name : {"Altdorf", "OLG Altdorf"}) {
+        for (const QByteArray& more : {street, street + contact, contact}) {
+            Import(XML("<OrganisationList iofVersion='3.0'><Organisation><Id>1</Id><Name>" + name +
+                       "</Name>" + more + "</Organisation></OrganisationList>"));
+            EXPECT_EQ(Records("Club") + Records("Adress", {"Name", "Vorname", "Tel", "EMail"}),
+                      before)
+                << more.constData();
+            EXPECT_EQ(WK.Value("Adress", 1, "Strasse"), "Gasse 2");
+        }
+    }
+}
+
+TEST_F(ClubImport, ANumberOfAnotherSourceIsNotOurs) {
+    const QString file =
+        XML("<OrganisationList iofVersion='3.0'><Organisation><Id>1</Id><Name>Davos"
+            "</Name></Organisation><Organisation><Name>Bern</Name></Organisation>"
+            "</OrganisationList>");
+    for (int i = 0; i < 2; ++i) {
+        Import(file);
+        EXPECT_THAT(Clubs(), ElementsAre("1|OLG|Altdorf", "2||Bern", "3||Cham", "4||Davos"));
+        EXPECT_THAT(Records("Teiln", {"ClubNr"}), ElementsAre("1", "1", "2"));
+    }
 }
 
 TEST_F(ClubImport, AddressesAreChangedMadeOrLeft) {
@@ -102,6 +136,6 @@ TEST_F(ClubImport, ReadsTheExamplesOfTheStandard) {
     Import(iof + "2.0.3/ClubList_example.xml", iaNeu);
     EXPECT_THAT(Clubs(), Contains("3390||Orienteringsklubben Pan, Århus"));
     Import(iof + "3.0/examples/OrganisationList.xml", iaNeu);
-    EXPECT_THAT(Clubs(), IsSupersetOf({"1||Super Fast Orienteers", "2||Bushmen OC"}));
+    EXPECT_THAT(Clubs(), IsSupersetOf({"1|OLG|Altdorf", "2||Bern", "3||Super Fast Orienteers"}));
     EXPECT_THAT(Reasons(), ElementsAre());
 }

@@ -8,7 +8,8 @@ class EntryImportDialog : public ImportTest {};
 TEST_F(EntryImportDialog, StoresItsOptionsAndTheSurcharge) {
     constexpr int Code = 2010015;
     TImportHandler stored = Settings(Code, XML("<EntryList/>"));
-    stored.ImportAction = 7;
+    stored.ImportAction = iaNeu;
+    AppCfg().MldUseStgAdd = true;
     stored.WriteToIni();
     const TFormPtr dialog(CreateForm<TQVMldImportForm>(&Main, IniName(Code)));
     InNextDialog([&](TZNForm*) {
@@ -22,10 +23,13 @@ TEST_F(EntryImportDialog, StoresItsOptionsAndTheSurcharge) {
         Click(dialog->fld_MldMitArchiv);
 
         Click(FindPart(dialog.get(), "rb_IdentEntryIdNr"));
-        Click(FindPart(dialog.get(), "rb_ClubUse"));
+        EXPECT_FALSE(FindPart(dialog.get(), "rb_ClubNeu")->isEnabled());
+        Click(FindPart(dialog.get(), "rb_TeilnNeu"));
+        Click(FindPart(dialog.get(), "rb_ClubNeu"));
+        Click(FindPart(dialog.get(), "rb_TeilnAddUpdate"));
         Click(dialog->fld_MldLateDatum);
         Press(dialog.get(), "1.5.2024", "Tab");
-        if (!dialog->fld_MldUseStgAdd->isChecked()) Click(dialog->fld_MldUseStgAdd);
+        Click(dialog->fld_MldUseStgAdd);
         Click(dialog->fld_StgAdd);
         Press(dialog.get(), "Ctrl+A", "15");
         Click(dialog->btn_OK);
@@ -47,7 +51,7 @@ TEST_F(EntryImportDialog, StoresItsOptionsAndTheSurcharge) {
     WK.Daten().ReadWKCfg();
     EXPECT_EQ(WK.Daten().StgAdd, 15);
     EXPECT_EQ(WK.Daten().MldLateDatum.date(), QDate(2024, 5, 1));
-    EXPECT_TRUE(AppCfg().MldUseStgAdd);
+    EXPECT_TRUE(IniFile(IniName(Code)).ReadBool("Import", "UseSurcharge", false));
 }
 
 TEST_F(EntryImportDialog, IdentifiesTeamsByWhatTheFormatHas) {

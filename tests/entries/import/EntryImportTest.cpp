@@ -50,7 +50,7 @@ protected:
         WK.Add("Kat", {{"KatKurz", "H21"}, {"AnzL", 2}, {"Xtra2", true}, {"Startgeld", 20}});
         WK.Daten().ChipSystem = 1;
         WK.Daten().WriteWKCfg(0);
-        AppCfg().MldUseStgAdd = false;
+        AppCfg().MldUseStgAdd = true; // for an entry that somebody has typed
     }
 
     void Import(const QString& file, int action = iaAddAlle, const QString& ident = "StartNr") {
@@ -58,6 +58,7 @@ protected:
         ini.WriteBool("Import", "ClubNew", ClubNew);
         ini.WriteBool("Import", "UseArchive", !AppCfg().LAstArchivVerz.isEmpty());
         ini.WriteBool("Import", "UseArchiveClubNo", UseArchiveClubNo);
+        ini.WriteBool("Import", "UseSurcharge", UseSurcharge);
         ini.Save();
         TImportHandler settings = Settings(Code, file, "QV0001_V12");
         settings.ImportAction = action;
@@ -92,6 +93,7 @@ protected:
 
     bool ClubNew = false;
     bool UseArchiveClubNo = true;
+    bool UseSurcharge = false;
 };
 
 } // namespace
@@ -156,8 +158,8 @@ TEST_F(EntryImport, TakesBackWhatTheProgramExports) {
                     LoadExportCSVTeiln(1, {}, {teiln, teilnSt, club, kat}) + "\r\n";
         }
         const QStringList before = Everything();
-        Import(CSV(file.toUtf8()), iaNeu);
-        EXPECT_THAT(Protokoll(), Contains("Staffeln|1|0|0"));
+        Import(CSV(file.toUtf8()), iaAddUpdate, "EntryIdNr");
+        EXPECT_THAT(Protokoll(), Contains("Staffeln|0|1|0"));
         EXPECT_EQ(Everything(), before) << quote;
     }
 }
@@ -167,6 +169,7 @@ TEST_F(EntryImport, ReadsTheRelaysAmongTheExamplesOfTheIOF) {
     if (outside.isEmpty()) GTEST_SKIP();
     WK.Set("Kat", 1, {{"AnzL", 3}, {"KatKurz", "Öppen Herr"}});
     WK.Add("Kat", {{"KatKurz", "H21E"}, {"AnzL", 3}});
+    WK.Add("Kat", {{"KatKurz", "Open"}, {"AnzL", 3}, {"Xtra2", true}});
     QStringList read;
     for (QDirIterator file(outside + "/iof", {"*.xml"}, QDir::Files, QDirIterator::Subdirectories);
          file.hasNext();) {
@@ -178,6 +181,23 @@ TEST_F(EntryImport, ReadsTheRelaysAmongTheExamplesOfTheIOF) {
     EXPECT_THAT(read, testing::UnorderedElementsAre("EntryList2.xml Laeufers|8|0|0",
                                                     "EntryList_example2.xml Laeufers|3|0|0",
                                                     "EntryList_example4.xml Laeufers|3|0|0"));
+}
+
+// Their ids are those of an example's clubs and teams.
+TEST_F(EntryImport, TheExamplesOfTheIOFLeaveOurTeamsAlone) {
+    const QString example = qEnvironmentVariable("QV_OUTSIDE") + "/iof/3.0/examples/EntryList2.xml";
+    if (!QFile::exists(example)) GTEST_SKIP();
+    WK.Add("Kat", {{"KatKurz", "Open"}, {"AnzL", 3}, {"Xtra2", true}});
+    WK.Add("Club", {{"ClubNr", 4}, {"Ort", "Altdorf"}});
+    WK.Set("Teiln", WK.AddTeam("H21", "1", {"A", "B"}), {{"EntryIdNr", 45}, {"ClubNr", 4}});
+    const auto ours = [&] { return Records("Teiln").mid(0, 1) + Records("TeilnSt").mid(0, 2); };
+    const QStringList before = ours();
+    for (int i = 0; i < 2; ++i) {
+        Import(example, iaAddUpdate, "EntryIdNr");
+        EXPECT_EQ(ours(), before);
+        EXPECT_THAT(Clubs(), IsSupersetOf({"4||Altdorf"}));
+        EXPECT_THAT(Protokoll(), Contains(i == 0 ? "Staffeln|2|0|0" : "Staffeln|0|2|0"));
+    }
 }
 
 // --- Teams ---
@@ -218,34 +238,36 @@ TEST_F(EntryImport, TheSameFileAgainChangesNothing) {
     const QByteArray longName =
         List3("<TeamEntry><Id>1</Id><Class><Id>1</Id></Class><Organisation><Name>Klub orientačního "
               "běhu Dvůr Králové nad Labem</Name></Organisation></TeamEntry>");
-    for (const bool clubNew : {false, true}) {
-        for (const QByteArray& file : {Entries3, longName}) {
-            ClubNew = true;
-            Import(XML(file), iaNeu);
-            WK.Set("Teiln", 1,
-                   {{"Ziel1", 4711},
-                    {"StartNr", 7},
-                    {"StBlock", 2},
-                    {"AKKen", true},
-                    {"Text1", "x"},
-                    {"Bezahlt", true}});
-            // A card that was rented since.
-            WK.Set("TeilnSt", 1, {{"MietChip", true}, {"ChipNr", 4711}});
-            const QStringList before = Everything();
-            ClubNew = clubNew;
-            Import(XML(file), iaAddUpdate, "EntryIdNr");
-            EXPECT_EQ(Everything(), before);
-            EXPECT_THAT(Protokoll(), Contains("Staffeln|0|1|0"));
-            EXPECT_THAT(Reasons(), testing::Not(Contains("Verein geaendert")));
-        }
+    for (const QByteArray& file : {Entries3, longName}) {
+        Import(XML(file), iaNeu);
+        WK.Set("Teiln", Records("Teiln", {"IdNr"})[0].toInt(),
+               {{"Ziel1", 4711},
+                {"StartNr", 7},
+                {"StBlock", 2},
+                {"AKKen", true},
+                {"Text1", "x"},
+                {"Bezahlt", true}});
+        // A card that was rented since.
+        WK.Set("TeilnSt", Records("TeilnSt", {"IdNr"}, "StLNr")[0].toInt(),
+               {{"MietChip", true}, {"ChipNr", 4711}});
+        const QStringList before = Everything();
+        Import(XML(file), iaAddUpdate, "EntryIdNr");
+        EXPECT_EQ(Everything(), before);
+        EXPECT_THAT(Protokoll(), Contains("Staffeln|0|1|0"));
+        EXPECT_THAT(Reasons(), testing::Not(Contains("Verein geaendert")));
     }
 }
 
 TEST_F(EntryImport, AnotherRunnerDoesNotGetTheCardOfTheOneBefore) {
     Import(XML(Entries3), iaNeu);
     WK.Set("TeilnSt", 1, {{"ChipNr", 4711}});
-    Import(XML(QByteArray(Entries3).replace("Meier", "Moser")), iaAddUpdate, "EntryIdNr");
-    EXPECT_EQ(Runners()[0], "1|Moser|Anna Lea|1987|false||true");
+    QByteArray other = Entries3;
+    other.replace("Meier", "Moser")
+        .replace("<Given>Anna", "<Given>Eva")
+        .replace("<Id>5<", "<Id>6<");
+    other.replace("type=\"IOF\">77", "type=\"IOF\">78");
+    Import(XML(other), iaAddUpdate, "EntryIdNr");
+    EXPECT_EQ(Runners()[0], "1|Moser|Eva Lea|1987|false||true");
 }
 
 TEST_F(EntryImport, FindsTheClassByTheOnlyNameThatXMLHas) {
@@ -259,7 +281,7 @@ TEST_F(EntryImport, AnEmptyColumnClearsItsField) {
     EXPECT_THAT(Records("Teiln", {"EntryIdNr", "StartNr"}), ElementsAre("45|"));
 }
 
-TEST_F(EntryImport, ARefusedRunnerLeavesTeamAndEarlierRunners) {
+TEST_F(EntryImport, ARefusedRunnerCostsNobodyElseHisPlace) {
     Import(Lines(Line({}, Runner("1", "", "A") + Runner("1", "2", "B") + Runner("2", "", "C")) +
                  Line({}, Runner("3", "", "D")) + Line({}, Runner("02", "101", "E")) +
                  Line({}, Runner("02", "4", "F")) + Line({{21, "D99"}}) + Line({{5, "99999"}})));
@@ -267,9 +289,9 @@ TEST_F(EntryImport, ARefusedRunnerLeavesTeamAndEarlierRunners) {
                 ElementsAre("Fehler Xtra-Laeufer", "Fehler Laeufernummer", "Fehler Xtra-Laeufer",
                             "Kategorie unbekannt", "Staffel wurde nicht importiert"));
     const QStringList runners = Records("TeilnSt", {"LNr", "Name"}, "StLNr");
-    EXPECT_THAT(runners.first(3), ElementsAre("1|A", "2|N.N.", "201|N.N."));
+    EXPECT_THAT(runners.first(3), ElementsAre("1|A", "2|C", "201|N.N."));
     EXPECT_THAT(runners.last(3), ElementsAre("201|N.N.", "202|N.N.", "203|F"));
-    EXPECT_THAT(Protokoll(), IsSupersetOf({"Staffeln|4|0|5", "Laeufers|2|0|3", "Kategorien||5|1"}));
+    EXPECT_THAT(Protokoll(), IsSupersetOf({"Staffeln|4|0|5", "Laeufers|3|0|3", "Kategorien||5|1"}));
 }
 
 TEST_F(EntryImport, ReadCardsFollowAndDuplicatesAreListed) {
@@ -291,7 +313,7 @@ TEST_F(EntryImport, AddsTheSurchargeToLateEntriesWithoutAFee) {
         teams +=
             "<TeamEntry><Class><Id>1</Id></Class><EntryTime>" + time + "</EntryTime></TeamEntry>";
     }
-    AppCfg().MldUseStgAdd = true;
+    UseSurcharge = true;
     for (const auto& [amount, unit, late] : {std::tuple{15, 0, "23"}, std::tuple{5, 1, "25"}}) {
         WK.Daten().StgAdd = amount;
         WK.Daten().StgAddUnit = unit;
@@ -306,7 +328,7 @@ TEST_F(EntryImport, AddsTheSurchargeToLateEntriesWithoutAFee) {
 
 // --- Old data ---
 
-TEST_F(EntryImport, DeletesNothingForAWrongFileOrATableInUse) {
+TEST_F(EntryImport, DeletesNothingForAWrongFile) {
     ClubNew = true;
     Import(XML(Entries3));
     const QStringList before = Everything();
@@ -317,10 +339,6 @@ TEST_F(EntryImport, DeletesNothingForAWrongFileOrATableInUse) {
         Import(XML(file), iaNeu);
         EXPECT_EQ(Everything(), before) << file.constData();
     }
-    TKarteiTable club = WK.Table("Club");
-    club.Open();
-    Import(Lines(Line({})), iaNeu);
-    EXPECT_EQ(Everything(), before);
 }
 
 TEST_F(EntryImport, KnowsAFileThatWasCutOff) {
@@ -362,25 +380,88 @@ TEST_F(EntryImport, AddressesGoWithTheirRunnersOrClubs) {
         WK.Add("Club", {{"Ort", "Bern"}, {"AdressIdNr2", WK.Add("Adress", {{"Name", "club"}})}});
         WK.Add("TeilnSt", {{"AdressIdNr", WK.Add("Adress", {{"Name", "runner"}})}});
         ClubNew = clubNew;
-        Import(Lines(Line({})), clubNew ? iaAddAlle : iaNeu);
-        EXPECT_THAT(Records("Adress", {"Name"}), ElementsAre(clubNew ? "runner" : "club"));
+        Import(Lines(Line({})), iaNeu);
+        EXPECT_EQ(Records("Adress", {"Name"}).join(""), clubNew ? "" : "club");
     }
 }
 
-TEST_F(EntryImport, TeamsThatStayKeepTheirClub) {
+TEST_F(EntryImport, ClubsGoOnlyTogetherWithAllTeams) {
     Import(Lines(Line({{16, "Altdorf"}}) + Line({{16, "Bern"}})));
-    for (const int clubNr : {1, 2}) {
-        WK.Set("Club", clubNr, {{"AdressIdNr1", WK.Add("Adress", {{"PLZ", clubNr}})}});
-    }
     ClubNew = true;
-    Import(Lines(Line({{16, "Cham"}}) + Line({{16, "Bern"}}) + Line({{14, "3"}, {16, "Davos"}})));
-    EXPECT_THAT(Clubs(), ElementsAre("0||Vakant", "1||Altdorf", "2||Bern", "3||Davos", "4||Cham"));
-    EXPECT_THAT(Records("Teiln", {"ClubNr"}), ElementsAre("1", "2", "4", "2", "3"));
-    EXPECT_THAT(Records("Adress", {"PLZ"}), ElementsAre("1"));
+    Import(Lines(Line({{16, "Cham"}})));
+    EXPECT_THAT(Clubs(), ElementsAre("1||Altdorf", "2||Bern", "3||Cham"));
+    Import(Lines(Line({{16, "Davos"}})), iaNeu);
+    EXPECT_TRUE(ShownBoxes().last().contains("3 Staffeln, 3 Vereine"));
+    EXPECT_THAT(Clubs(), ElementsAre("0||Vakant", "1||Davos"));
+    EXPECT_THAT(Protokoll(), IsSupersetOf({"Staffeln: Geloescht|3||", "     Altdorf",
+                                           "Vereine: Geloescht|3||", "     Bern"}));
+}
 
-    Import(Lines(Line({{14, "7"}, {16, "Bern"}})));
-    EXPECT_THAT(Clubs(), ElementsAre("0||Vakant", "1||Altdorf", "3||Davos", "4||Cham", "7||Bern"));
-    EXPECT_THAT(Records("Teiln", {"ClubNr"}), ElementsAre("1", "7", "4", "7", "3", "7"));
+TEST_F(EntryImport, ALateEntrySurvivesTheProtocol) {
+    Import(XML(Entries3), iaNeu);
+    WK.AddTeam("H21", "late");
+    Press(window, "F5");
+    EXPECT_THAT(Records("Teiln", {"StBez"}), ElementsAre("A;B \"C\"", "late"));
+}
+
+// --- What no file knows ---
+
+// The ids of every organiser begin with 1.
+TEST_F(EntryImport, ATeamOfAnotherSourceIsNotOurs) {
+    const auto team = [](const QByteArray& club, const QByteArray& runner) {
+        return List3("<TeamEntry><Id>1</Id><Organisation><Id>1</Id><Name>" + club +
+                     "</Name></Organisation><TeamEntryPerson><Person><Name><Family>" + runner +
+                     "</Family></Name></Person><Leg>1</Leg></TeamEntryPerson>"
+                     "<Class><Id>1</Id><Name>H21</Name></Class></TeamEntry>");
+    };
+    Import(XML(team("Altdorf", "A")), iaAddUpdate, "EntryIdNr");
+    for (int i = 0; i < 2; ++i) {
+        Import(XML(team("Bern", "B")), iaAddUpdate, "EntryIdNr");
+        EXPECT_THAT(Records("Teiln", {"EntryIdNr", "ClubNr"}), ElementsAre("1|1", "1|2"));
+        EXPECT_THAT(Clubs(), ElementsAre("1||Altdorf", "2||Bern"));
+    }
+    // The club of one has another name by now, the runner of the other one.
+    Import(XML(team("Cham", "A")), iaAddUpdate, "EntryIdNr");
+    Import(XML(team("Bern", "C")), iaAddUpdate, "EntryIdNr");
+    EXPECT_THAT(Records("Teiln", {"ClubNr"}), ElementsAre("3", "2"));
+    EXPECT_THAT(Protokoll(), IsSupersetOf({"Laeufers: Umbenannt|1||", "     B -> C"}));
+}
+
+TEST_F(EntryImport, AStartNumberIsNotGivenTwice) {
+    Import(Lines(Line({{2, "5"}, {16, "Altdorf"}}, Runner("1", "", "A"))), iaAddUpdate);
+    for (int i = 0; i < 2; ++i) {
+        Import(Lines(Line({{2, "5"}, {16, "Bern"}}, Runner("1", "", "B"))), iaAddUpdate);
+        EXPECT_THAT(Records("Teiln", {"StartNr", "ClubNr"}), ElementsAre("5|1", "6|2"));
+    }
+}
+
+TEST_F(EntryImport, WhatWasDoneAtTheDeskStays) {
+    QByteArray file = Entries3;
+    file.replace("<ControlCard>rent<", "<ControlCard>4711<")
+        .replace("<PaidAmount>12.5", "<PaidAmount>0");
+    Import(XML(file), iaAddUpdate, "EntryIdNr");
+    WK.Set("Teiln", 1, {{"IstStartgeld", 5}, {"Bezahlt", true}});
+    WK.Set("TeilnSt", 1, {{"MietChip", true}, {"ChipNr", 900}});
+    const QStringList before = Everything();
+    Import(XML(file), iaAddUpdate, "EntryIdNr");
+    EXPECT_EQ(Everything(), before);
+    EXPECT_THAT(Protokoll(), Contains("     OLG Zürich A;B \"C\": 5.00 (12.50)"));
+
+    // The same from a spreadsheet that leaves these columns empty.
+    Import(Lines(Line(
+               {{3, "45"}, {14, "4"}, {16, "OLG Zürich"}, {17, "SUI"}, {4, "\"A;B \"\"C\"\"\""}},
+               Runner("1", "", "Meier;Anna Lea;1987").chopped(1))),
+           iaAddUpdate, "EntryIdNr");
+    EXPECT_EQ(Records("Teiln", {"IstStartgeld", "Bezahlt"}), QStringList("5|true"));
+    EXPECT_EQ(Records("TeilnSt", {"ChipNr", "MietChip", "Maennlich"})[0], "900|true|false");
+}
+
+TEST_F(EntryImport, AnotherClassHasItsOwnFee) {
+    WK.Add("Kat", {{"KatKurz", "D14"}, {"AnzL", 2}, {"Startgeld", 9}});
+    Import(Lines(Line({{2, "1"}}) + Line({{2, "2"}})));
+    WK.Set("Teiln", 2, {{"IstStartgeld", 5}});
+    Import(Lines(Line({{2, "1"}, {21, "D14"}}) + Line({{2, "2"}, {21, "D14"}})), iaAddUpdate);
+    EXPECT_THAT(Records("Teiln", {"IstStartgeld"}), ElementsAre("9", "5"));
 }
 
 // --- Clubs ---
@@ -419,8 +500,9 @@ TEST_F(EntryImport, MatchesClubs) {
         {"120", "OLG", "ALTDORF", 0, "120|OLG|ALTDORF", "Verein geaendert"},
         {"", "", "Cham", 0, "121||Cham", "Club-Nr. geaendert"},
         {"7", "", "Cham", 0, "7||Cham", "Verein neu eingefuegt"},
-        {"7", "", "Vakant", 0, "", refused},
-        {"7", "OLG", "Altdorf", 0, "", refused},
+        {"7", "", "Vakant", 0, "0||Vakant"},
+        {"7", "OLG", "Altdorf", 0, "120|OLG|Altdorf"},
+        {"120", "", "Cham", 0, "121||Cham", "Club-Nr. geaendert"},
         {"7", "", "", 0, "", refused},
         {"7", "", "", 1, "", "Verein nicht gefunden im Archiv"},
         {"500", "", "", 1, "500|OLV|Bern", "Verein aus dem Archiv eingefuegt"},
@@ -454,7 +536,7 @@ TEST_F(EntryImport, MatchesClubs) {
             EXPECT_EQ(WK.Count("Teiln"), 0);
             continue;
         }
-        const QString clubNr = WK.Value("Teiln", 1, "ClubNr").toString();
+        const QString clubNr = Records("Teiln", {"ClubNr"}).value(0);
         EXPECT_EQ(Clubs().filter(QRegularExpression('^' + clubNr + "\\|")).value(0, "none"),
                   c.Club);
     }

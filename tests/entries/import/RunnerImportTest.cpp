@@ -37,7 +37,7 @@ TEST_F(NameImport, TheLegExportComesBack) {
 
 TEST_F(NameImport, ReadsAnEntryList) {
     const QString file = ExportTeams(TExportTyp::XML3);
-    WK.Set("TeilnSt", 4, {{"Name", "Alt"}, {"ChipNr", 9}});
+    WK.Set("TeilnSt", 4, {{"Name", "Alt"}, {"ChipNr", 9}, {"MietChip", false}});
     Import(file, "EntryIdNr");
     EXPECT_EQ(Records("TeilnSt", {"Name", "ChipNr"})[3], "Roth|502");
 }
@@ -102,10 +102,10 @@ TEST_F(ChipImport, OverwritesOnlyWhenAsked) {
                 IsSupersetOf({"Teilnehmers|0|3|0", "Chips|2|0|0", "Zusatz-Chips|3|0|0"}));
 
     Import(";;d'1;;;;9\n;;d'3;;;12a;\n;AB12;;;;1;1\n", true, "DBIdNr");
-    EXPECT_THAT(Chips(), ElementsAre("|9", "0|", "7|8"));
+    EXPECT_THAT(Chips(), ElementsAre("501|9", "0|8", "7|8"));
     EXPECT_THAT(Reasons(), ElementsAre("Kein Zusatz-Chip angegeben", "* Datenbank Id fehlt"));
     EXPECT_THAT(Protokoll(),
-                IsSupersetOf({"Teilnehmers|0|2|1", "Chips|0|2|1", "Zusatz-Chips|0|2|1"}));
+                IsSupersetOf({"Teilnehmers|0|2|1", "Chips|0|1|0", "Zusatz-Chips|0|1|0"}));
 }
 
 TEST_F(ChipImport, IdsAreComparedExactly) {

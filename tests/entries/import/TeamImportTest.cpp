@@ -95,39 +95,52 @@ TEST_F(TeamImport, TellsOfTotalsThatLackTheirRestart) {
     EXPECT_THAT(Reasons(), ElementsAre("Gesamtzeit weicht von der Datei ab"));
 }
 
-TEST_F(TeamImport, ABadTimeEndsItsLine) {
+TEST_F(TeamImport, ABadTimeCostsOnlyItsRunner) {
     Import(Lines(Line("50", "1;;", "9;Vier;;4",
                       Runner("1", "A", "30:00") + Runner("2", "B", "75:10") +
                           Runner("3", "C", "x") + Runner("4", "D", "99:00"))),
            iaAddUpdate, false, MMMSS);
     EXPECT_THAT(Reasons(), ElementsAre("Zeitformat fehlerhaft"));
     EXPECT_THAT(Protokoll(), IsSupersetOf({"Teilnehmers|1|0|1", "Zeitformat fehlerhaft|||1"}));
-    EXPECT_THAT(Records("TeilnSt", {"Name"}).mid(9), ElementsAre("A", "B", "N.N.", "N.N."));
+    EXPECT_THAT(Records("TeilnSt", {"Name"}).mid(9), ElementsAre("A", "B", "N.N.", "D"));
     EXPECT_EQ(WK.Value("Teiln", 4, "Ziel2"), RaceTime("75:10"));
-    EXPECT_EQ(WK.Value("Teiln", 4, "Ziel4"), Zeit::Keine);
+    EXPECT_EQ(WK.Value("Teiln", 4, "Ziel4"), RaceTime("99"));
 }
 
-TEST_F(TeamImport, ClubsAndClassesStayWhenNoTeamCanBeTaken) {
-    const QStringList before = Records("Kat") + Records("Club");
-    Import(Lines(Line("", "1;;Zug", "1;H21;;2") + Line("5", ";;Zug", "1;H21;;2") +
-                 Line("6", "1;;Zug", "1;H21;;2").replace("5:00", "x")),
-           iaAddUpdate, true);
-    EXPECT_THAT(Reasons(),
-                ElementsAre("Startnummer fehlt", "Verein unbekannt", "Zeitformat fehlerhaft"));
-    EXPECT_EQ(Records("Kat") + Records("Club"), before);
+TEST_F(TeamImport, DeletesNothingWhenNoTeamCanBeTaken) {
+    const auto tables = [&] { return Records("Teiln") + Records("Kat") + Records("Club"); };
+    const QStringList before = tables();
+    Import(
+        Lines(Line("5", "1;;Zug", ";;;2") + Line("6", "1;;Zug", "1;H21;;2").replace("5:00", "x")),
+        iaNeu, true);
+    EXPECT_THAT(Reasons(), ElementsAre("Kategorie unbekannt", "Zeitformat fehlerhaft"));
+    EXPECT_EQ(tables(), before);
 }
 
-TEST_F(TeamImport, ClubsAndClassesAreMadeOrRefused) {
-    Import(Lines(Line("50", "7;olg;ALTDORF", "7;h21;;2") + Line("51", "8;;", "8;Null;;0") +
-                 Line("52", "9;;Vakant", "8;Elf;;11") + Line("53", ";;Zug", "1;;;") +
-                 Line("12", "2;;", "2;;;", Runner("1", "Anders", ""))),
-           iaAdd, false);
+// The numbers are those of another competition.
+TEST_F(TeamImport, ClubsAndClassesAreFoundByTheirNamesOrMade) {
+    Import(Lines(Line("50", "7;olg;ALTDORF", "7;h21;;2") + Line("51", "1;;Davos", "1;D35;;2") +
+                 Line("52", "9;;Vakant", "8;Elf;;11") + Line("53", "1;OLG;Altdorf", "1;;;")),
+           iaAddUpdate, false);
     EXPECT_THAT(Reasons(),
-                ElementsAre("Kategorie unbekannt", "Kategorie unbekannt", "Verein unbekannt"));
-    EXPECT_THAT(Records("Club", {"Abk", "Ort"}).mid(3),
-                ElementsAre("IMP7|ALTDORF", "IMP8|IMP8", "IMP9|Vakant"));
-    EXPECT_THAT(Records("Kat", {"KatKurz", "AnzL", "StartZ1"}).mid(3), ElementsAre("IMP7|2|30000"));
-    EXPECT_THAT(Protokoll(),
-                IsSupersetOf({"Teilnehmers|1|1|3", "     7 ALTDORF, IMP7", "     7 IMP7"}));
-    EXPECT_EQ(WK.Value("TeilnSt", 1, "Name"), "Meier");
+                ElementsAre("Club-Nr. geaendert", "Club-Nr. geaendert", "Kategorie unbekannt"));
+    EXPECT_THAT(Records("Club", {"ClubNr", "Ort"}),
+                ElementsAre("0|Vakant", "1|Altdorf", "2|Bern", "3|Cham", "90001|Davos"));
+    EXPECT_THAT(Records("Kat", {"KatNr", "KatKurz", "AnzL", "StartZ1"}).mid(3),
+                ElementsAre("4|D35|2|30000"));
+    EXPECT_THAT(Records("Teiln", {"StartNr", "ClubNr", "KatNr"}).mid(3),
+                ElementsAre("50|1|1", "51|90001|4", "53|1|1"));
+}
+
+TEST_F(TeamImport, TeamsOfOneClassLeaveAllOthersAsTheyAre) {
+    const QStringList before = Records("Teiln") + Records("TeilnSt");
+    for (int i = 0; i < 2; ++i) {
+        // Start number 12 is one of ours, and the times are those of the file.
+        Import(Lines(Line("12", "1;;Davos", "1;D35;;2", Runner("1", "A", "30:00"))), iaAddUpdate,
+               true);
+        const QStringList teams = Records("Teiln"), runners = Records("TeilnSt");
+        EXPECT_EQ(teams.mid(0, 3) + runners.mid(0, runners.size() - 2), before);
+        EXPECT_EQ(teams.size(), 4);
+        EXPECT_EQ(Records("Teiln", {"StartNr"}).last(), "22");
+    }
 }

@@ -1,0 +1,173 @@
+#include "data/rules/Verluste.h"
+
+#include "data/rules/Strecken.h"
+#include "data/rules/XtraLNr.h"
+#include "data/schema/FieldNames.h"
+#include "data/schema/QVTables.h"
+#include "framework/basics/WKZeit.h"
+#include "framework/basics/ZNML.h"
+#include "tables/dataset/RecordReader.h"
+
+#include <algorithm>
+#include <set>
+
+// --- The counts ---
+
+TVerluste& TVerluste::operator+=(const TVerluste& other) {
+    for (int art = 0; art < ArtCount; ++art) counts_[art] += other.counts_[art];
+    return *this;
+}
+
+bool TVerluste::IsEmpty() const {
+    return std::ranges::all_of(counts_, [](int count) { return count == 0; });
+}
+
+QString TVerluste::Text() const {
+    static constexpr std::array<std::pair<const char*, const char*>, ArtCount> texts{{
+        {"1 Staffel", "%1 Staffeln"},
+        {"1 Teilnehmer", "%1 Teilnehmer"},
+        {"1 Laeufer", "%1 Laeufer"},
+        {"1 gelesener Chip", "%1 gelesene Chips"},
+        {"1 Ergebnis", "%1 Ergebnisse"},
+        {"1 Zahlung", "%1 Zahlungen"},
+        {"1 Kombination", "%1 Kombinationen"},
+        {"1 Verein", "%1 Vereine"},
+        {"1 Kategorie", "%1 Kategorien"},
+        {"1 Bahn", "%1 Bahnen"},
+        {"1 Postenliste", "%1 Postenlisten"},
+        {"1 Posten", "%1 Posten"},
+        {"1 Funkposten", "%1 Funkposten"},
+    }};
+    QStringList parts;
+    for (int art = 0; art < ArtCount; ++art) {
+        const int count = counts_[art];
+        if (count == 1) parts += MLText(texts[art].first);
+        if (count > 1) parts += MLText(texts[art].second).arg(count);
+    }
+    return parts.join(", ");
+}
+
+// --- Teams and runners ---
+
+namespace {
+
+using TLaeuferWahl = std::function<bool(int team, int lNr)>;
+
+struct TTeam {
+    bool IsReserve;
+    bool HatBezahlt;
+    std::set<int> Ergebnisse; // legs that have one
+};
+
+bool IsErgebnis(const QVariant& ziel, const QVariant& ncKen) {
+    return (!ziel.isNull() && ziel.toInt() < Zeit::Keine) || ncKen.toInt() != 0;
+}
+
+std::map<int, TTeam> ReadTeams(const TUrWKDaten& wk) {
+    TKarteiTable teilnDB = wk.CreateWKTable(Teiln::Table);
+    teilnDB.Open();
+    QStringList fields{Teiln::IdNr, Teiln::KatNr, Teiln::Bezahlt};
+    const int firstLeg = static_cast<int>(fields.size());
+    for (int lNr = 1; lNr <= MaxLegs; ++lNr) fields << Teiln::Ziel(lNr) << Teiln::NCKen(lNr);
+    std::map<int, TTeam> teams;
+    for (TRecordReader record(teilnDB, fields); record.Next();) {
+        TTeam& team = teams[record.Value(0).toInt()];
+        team.IsReserve = record.Value(1) == ReserveKatNr;
+        team.HatBezahlt = record.Value(2).toBool();
+        for (int lNr = 1; lNr <= MaxLegs; ++lNr) {
+            const int field = firstLeg + 2 * (lNr - 1);
+            if (IsErgebnis(record.Value(field), record.Value(field + 1))) {
+                team.Ergebnisse.insert(lNr);
+            }
+        }
+    }
+    return teams;
+}
+
+std::set<int> ReadChips(const TUrWKDaten& wk) {
+    TKarteiTable chipDB = wk.CreateWKTable(Chip::Table);
+    chipDB.Open();
+    std::set<int> runners;
+    for (TRecordReader card(chipDB, QStringList{Chip::IdNr}); card.Next();) {
+        runners.insert(card.Value(0).toInt());
+    }
+    return runners;
+}
+
+// Nobody counts twice who has a second record, which keeps his result beside an extra runner's.
+TVerluste CountLaeufer(const TUrWKDaten& wk, const std::map<int, TTeam>& teams,
+                       const TLaeuferWahl& goes) {
+    const std::set<int> cards = ReadChips(wk);
+    TKarteiTable teilnStDB = wk.CreateWKTable(TeilnSt::Table);
+    teilnStDB.Open();
+    std::set<int> listed;
+    for (const auto& [team, runners] : SortAllTeilnSt(teilnStDB)) {
+        for (const TTeilnStZeile& runner : runners) listed.insert(runner.IdNr);
+    }
+    TVerluste verluste;
+    for (; !teilnStDB.Eof(); teilnStDB.Next()) {
+        const auto value = [&](const char* field) { return teilnStDB.FieldByName(field).Value(); };
+        const int idNr = value(TeilnSt::IdNr).toInt(), teamNr = value(TeilnSt::StIdNr).toInt();
+        const int lNr = value(TeilnSt::LNr).toInt();
+        if (!listed.contains(idNr) || !goes(teamNr, lNr)) continue;
+        if (cards.contains(idNr)) ++verluste[TVerluste::Chips];
+        const auto team = teams.find(teamNr);
+        if (team == teams.end() || team->second.IsReserve) continue;
+        if (!TeilnStLeer(teilnStDB)) ++verluste[TVerluste::Laeufer];
+        const bool hasErgebnis = lNr > MaxLegs
+                                     ? IsErgebnis(value(TeilnSt::Ziel), value(TeilnSt::NCKen))
+                                     : team->second.Ergebnisse.contains(lNr);
+        if (hasErgebnis) ++verluste[TVerluste::Ergebnisse];
+    }
+    return verluste;
+}
+
+} // namespace
+
+TVerluste StaffelVerluste(const TUrWKDaten& wk, const std::function<bool(int)>& goes) {
+    const std::map<int, TTeam> teams = ReadTeams(wk);
+    TVerluste verluste = CountLaeufer(wk, teams, [&](int team, int) { return goes(team); });
+    for (const auto& [idNr, team] : teams) {
+        if (team.IsReserve || !goes(idNr)) continue;
+        ++verluste[TVerluste::Staffeln];
+        if (team.HatBezahlt) ++verluste[TVerluste::Zahlungen];
+    }
+    return verluste;
+}
+
+TVerluste LaeuferVerluste(const TUrWKDaten& wk, const TLaeuferWahl& goes) {
+    return CountLaeufer(wk, ReadTeams(wk), goes);
+}
+
+// --- Courses ---
+
+TVerluste KombiVerluste(const TUrWKDaten& wk, const TLaeuferWahl& goes) {
+    TKarteiTable teilnStDB = wk.CreateWKTable(TeilnSt::Table);
+    teilnStDB.Open();
+    TVerluste verluste;
+    TRecordReader runner(teilnStDB, QStringList{TeilnSt::StIdNr, TeilnSt::LNr, TeilnSt::Var});
+    while (runner.Next()) {
+        if (runner.Value(2).toString().isEmpty()) continue;
+        if (goes(runner.Value(0).toInt(), runner.Value(1).toInt())) {
+            ++verluste[TVerluste::Kombinationen];
+        }
+    }
+    return verluste;
+}
+
+TVerluste
+PostenlistenVerluste(const TUrWKDaten& wk,
+                     const std::function<bool(int bahnNr, int tbNr, const QString& var)>& goes) {
+    TKarteiTable bahnTeilDB = wk.CreateWKTable(BahnTeil::Table);
+    bahnTeilDB.Open();
+    TVerluste verluste;
+    TRecordReader teil(bahnTeilDB, QStringList{BahnTeil::BahnNr, BahnTeil::TbNr, BahnTeil::Var,
+                                               BahnTeil::CodeNr(1)});
+    while (teil.Next()) {
+        if (teil.Value(3).toInt() <= 0) continue;
+        if (goes(teil.Value(0).toInt(), teil.Value(1).toInt(), teil.Value(2).toString())) {
+            ++verluste[TVerluste::Postenlisten];
+        }
+    }
+    return verluste;
+}

@@ -1,0 +1,57 @@
+// What a change would cost people: what they have entered, read or decided. A command counts it
+// before it begins, and asks only when there is something to lose.
+//
+//     const TVerluste verluste = StaffelVerluste(wk, [&](int team) { return teams.contains(team);
+//     }); if (!verluste.IsEmpty() && !FrageNein(this, FormCaption,
+//     MLText("…").arg(verluste.Text())))
+//         return;
+#pragma once
+
+#include "data/competition/WKDatenAllg.h"
+
+#include <array>
+#include <functional>
+
+class TVerluste {
+public:
+    // In the order in which people are told.
+    enum TArt {
+        Staffeln,
+        Teilnehmer, // of the archive
+        Laeufer,    // with a name or a chip
+        Chips,      // that were read
+        Ergebnisse, // finishes and statuses
+        Zahlungen,
+        Kombinationen, // forks of runners
+        Vereine,
+        Kategorien,
+        Bahnen,
+        Postenlisten, // of the parts and variants of courses
+        Posten,
+        Funkposten,
+        ArtCount
+    };
+    int& operator[](TArt art) { return counts_[art]; }
+    int operator[](TArt art) const { return counts_[art]; }
+    TVerluste& operator+=(const TVerluste& other);
+
+    bool IsEmpty() const;
+    QString Text() const; // translated, without what isn't lost: "45 Staffeln, 149 gelesene Chips"
+
+private:
+    std::array<int, ArtCount> counts_{};
+};
+
+// What goes with whole teams. Those of the reserve class only hold cards.
+TVerluste StaffelVerluste(const TUrWKDaten& wk, const std::function<bool(int team)>& goes);
+
+// What goes with single runners, while their teams stay. An extra runner of leg 2 has the LNr 201.
+TVerluste LaeuferVerluste(const TUrWKDaten& wk, const std::function<bool(int team, int lNr)>& goes);
+
+// The forks of these runners.
+TVerluste KombiVerluste(const TUrWKDaten& wk, const std::function<bool(int team, int lNr)>& goes);
+
+// The control lists of these variants of parts of courses.
+TVerluste
+PostenlistenVerluste(const TUrWKDaten& wk,
+                     const std::function<bool(int bahnNr, int tbNr, const QString& var)>& goes);

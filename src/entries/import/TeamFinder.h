@@ -1,0 +1,49 @@
+// Which of our teams the line of a file means. Its start number or entry id isn't an identity, for
+// every source counts from 1: the same number means the same team only with its club or a runner
+// whom both have. Where nothing is known that could tell them apart, the number decides.
+#pragma once
+
+#include "framework/config/ImportHandler.h"
+#include "imports/ImportLine.h"
+#include "tables/engine/KarteiTable.h"
+
+#include <map>
+
+// What a file tells of a team beside its number.
+struct TTeamSigns {
+    QVariant ClubNr;                // here; Null: none, or not said
+    std::map<int, QString> Runners; // by LNr, as names are compared; without empty places
+
+    void AddRunner(int lNr, const QString& name, const QString& vorname);
+};
+
+// The start number or entry id of the line, whichever the settings identify teams by.
+int TeamNumber(const TImportHandler& settings, const TImportLine& line);
+
+class TTeamFinder {
+public:
+    TTeamFinder(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, const TImportHandler& settings)
+        : teilnDB_(teilnDB), teilnStDB_(teilnStDB), settings_(settings) {}
+
+    enum TTarget { ttNew, ttFound, ttUntouched };
+    // What the action does with the team of the line; teilnDB stands on one that is there, and is
+    // in its primary order. Refuses a line without the number, one that several teams fit, and with
+    // iaUpdate one that none does. Teams of additional chips don't count.
+    TTarget Find(int number, const TTeamSigns& signs);
+
+    // After Find: another team has the number. The one that is meant needs a number of its own, or
+    // has got one in a former import.
+    bool IsNumberTaken() const { return isNumberTaken_; }
+
+private:
+    bool IsByEntry() const;
+    enum TFit { Differs, MayBe, HasClub, HasRunner }; // the higher, the surer
+    TFit FitOf(int team, const QVariant& clubNr, const TTeamSigns& signs);
+    QList<int> TeamsWith(int number, const TTeamSigns& signs);
+    QList<int> TeamsOfClub(const TTeamSigns& signs);
+
+    TKarteiTable& teilnDB_;
+    TKarteiTable& teilnStDB_;
+    const TImportHandler& settings_;
+    bool isNumberTaken_ = false;
+};

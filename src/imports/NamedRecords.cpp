@@ -1,0 +1,172 @@
+#include "imports/NamedRecords.h"
+
+#include "data/rules/ArchivClub.h"
+#include "data/rules/ClubSearch.h"
+#include "data/rules/LookupTexts.h"
+#include "data/schema/FieldNames.h"
+#include "data/schema/OLTables.h"
+#include "framework/basics/ZNML.h"
+#include "imports/StatedFields.h"
+#include "tables/dataset/RecordReader.h"
+
+static bool IsSame(const QString& a, const QString& b) {
+    return !a.isEmpty() && a.compare(b, Qt::CaseInsensitive) == 0;
+}
+
+// --- Clubs ---
+
+bool IsClubCalled(const TDataSet& clubDB, const QString& abk, const QString& ort) {
+    const TField& ortField = clubDB.FieldByName(Club::Ort);
+    const TField& abkField = clubDB.FieldByName(Club::Abk);
+    const QString itsOrt = ortField.AsString(), itsAbk = abkField.AsString();
+    const QString itsName = FormatClubAbkOrt(itsOrt, itsAbk);
+    const QString name = FormatClubAbkOrt(ort, abk);
+    const bool mayHaveAbk = abk.isEmpty() || itsAbk.isEmpty() || IsSame(abk, itsAbk);
+    return (mayHaveAbk && IsSame(AsStored(ortField, ort), itsOrt)) || IsSame(name, itsName) ||
+           IsSame(AsStored(ortField, name), itsOrt);
+}
+
+std::optional<int> FindNamedClub(TDataSet& clubDB, int clubNr, const QString& abk,
+                                 const QString& ort) {
+    const bool hasName = !abk.isEmpty() || !ort.isEmpty();
+    if (clubNr >= 0 && clubDB.Locate(Club::ClubNr, clubNr) &&
+        (!hasName || IsClubCalled(clubDB, abk, ort))) {
+        return clubNr;
+    }
+    const QString stored = AsStored(clubDB.FieldByName(Club::Ort), ort);
+    if (!hasName || !LocateClubByOrtAbk(stored, abk, clubDB)) return {};
+    return clubDB.FieldByName(Club::ClubNr).AsInteger();
+}
+
+int FreeClubNr(TKarteiTable& clubDB, int wanted, const QSet<int>& reserved) {
+    const auto isFree = [&](int clubNr) { return !clubDB.Locate(Club::ClubNr, clubNr); };
+    if (wanted > 0 && wanted < BckClubNr && isFree(wanted)) return wanted;
+    int clubNr = GetNextClubNr(clubDB);
+    while (reserved.contains(clubNr) || !isFree(clubNr)) ++clubNr;
+    return clubNr;
+}
+
+static void AppendClub(TKarteiTable& clubDB, TInitRecord initClub, const TImportLine& line,
+                       int first, int clubNr) {
+    enum { fAbk = 1, fOrt, fNat, fClubOrt, fRegion };
+    clubDB.Append();
+    initClub(clubDB);
+    const TStatedFields stated(clubDB, line);
+    stated.Text(Club::Abk, first + fAbk);
+    stated.Text(Club::Ort, first + fOrt);
+    stated.Text(Club::Nat, first + fNat);
+    stated.Text(Club::ClubOrt, first + fClubOrt);
+    stated.Text(Club::Region, first + fRegion);
+    clubDB.FieldByName(Club::ClubNr).SetValue(clubNr);
+    TField& ort = clubDB.FieldByName(Club::Ort);
+    if (ort.AsString().isEmpty()) ort.SetValue(clubDB.FieldByName(Club::Abk).Value());
+    if (ort.AsString().isEmpty()) ort.SetValue(ImportName(clubNr));
+    clubDB.Post();
+}
+
+std::optional<int> TakeNamedClub(TKarteiTable& clubDB, TInitRecord initClub,
+                                 const TImportLine& line, int first, TImportCounts& counts,
+                                 IImportProtokoll& protokoll) {
+    const int wanted = line.Int(first);
+    const QString abk = line.Text(first + 1), ort = line.Text(first + 2);
+    if (wanted < 0 && abk.isEmpty() && ort.isEmpty()) return {};
+    if (const std::optional<int> found = FindNamedClub(clubDB, wanted, abk, ort)) {
+        ++counts.Updates;
+        return found;
+    }
+    int clubNr = ort == MLText("Vakant") ? VakantClubNr : FreeClubNr(clubDB, wanted);
+    // The numbers just above the others may be those of clubs that come later in the file.
+    if (wanted > 0 && clubNr > 0 && clubNr != wanted) {
+        clubNr = FreeClubNr(clubDB, std::max(clubNr, FirstOwnClubNr));
+    }
+    const QString failure =
+        TryImport("Verein unbekannt", [&] { AppendClub(clubDB, initClub, line, first, clubNr); });
+    if (!failure.isEmpty()) {
+        clubDB.Cancel();
+        ++counts.Fehler;
+        Reject(failure);
+    }
+    ++counts.Inserts;
+    if (clubNr != wanted) {
+        protokoll.WriteErrorLine(QString::number(clubNr) + ' ' + FormatClubOrtAbk(ort, abk),
+                                 "Club-Nr. geaendert");
+    }
+    return clubNr;
+}
+
+// --- Classes ---
+
+// A name that was cut when it was stored is compared only with the field that it went into.
+bool IsKatCalled(const TDataSet& katDB, const QString& katKurz, const QString& katLang) {
+    const TField& kurz = katDB.FieldByName(Kat::KatKurz);
+    const TField& lang = katDB.FieldByName(Kat::KatLang);
+    return IsSame(AsStored(kurz, katKurz), kurz.AsString()) ||
+           IsSame(AsStored(lang, katLang), lang.AsString()) || IsSame(katKurz, lang.AsString()) ||
+           IsSame(katLang, kurz.AsString());
+}
+
+// Several classes may have the same long name; it is one's own then no longer.
+static std::optional<int> FindKatLang(TDataSet& katDB, const QString& katLang) {
+    std::optional<int> found;
+    TRecordReader kat(katDB, QStringList{Kat::KatNr, Kat::KatLang});
+    while (kat.Next()) {
+        if (!IsSame(katLang, kat.Value(1).toString())) continue;
+        if (found) return {};
+        found = kat.Value(0).toInt();
+    }
+    return found;
+}
+
+std::optional<int> FindNamedKat(TDataSet& katDB, int katNr, const QString& katKurz,
+                                const QString& katLang) {
+    const bool hasName = !katKurz.isEmpty() || !katLang.isEmpty();
+    if (katNr > 0 && katDB.Locate(Kat::KatNr, katNr) &&
+        (!hasName || IsKatCalled(katDB, katKurz, katLang))) {
+        return katNr;
+    }
+    for (const QString& name : {AsStored(katDB.FieldByName(Kat::KatKurz), katKurz), katLang}) {
+        if (!name.isEmpty() && katDB.Locate(Kat::KatKurz, name, loCaseInsensitive)) {
+            return katDB.FieldByName(Kat::KatNr).AsInteger();
+        }
+    }
+    for (const QString& name : {AsStored(katDB.FieldByName(Kat::KatLang), katLang), katKurz}) {
+        const std::optional<int> found = FindKatLang(katDB, name);
+        if (found && katDB.Locate(Kat::KatNr, *found)) return found;
+    }
+    return {};
+}
+
+// The reserve class stands far behind the others.
+int FreeKatNr(TKarteiTable& katDB, int wanted, const QSet<int>& reserved) {
+    if (wanted > 0 && wanted != ReserveKatNr && !katDB.Locate(Kat::KatNr, wanted)) return wanted;
+    QSet<int> taken = reserved;
+    int highest = 0;
+    for (TRecordReader kat(katDB, QStringList{Kat::KatNr}); kat.Next();) {
+        const int katNr = kat.Value(0).toInt();
+        taken += katNr;
+        if (katNr < ReserveKatNr) highest = std::max(highest, katNr);
+    }
+    int katNr = highest + 1;
+    while (katNr == ReserveKatNr || taken.contains(katNr)) ++katNr;
+    return katNr;
+}
+
+int TakeNamedKat(TKarteiTable& katDB, int katNr, const QString& katKurz, const QString& katLang,
+                 TImportCounts& counts,
+                 const std::function<void(int katNr, const QString& katKurz)>& append) {
+    if (const std::optional<int> found = FindNamedKat(katDB, katNr, katKurz, katLang)) {
+        ++counts.Updates;
+        return *found;
+    }
+    const int neuNr = FreeKatNr(katDB, katNr);
+    const QString failure = TryImport("Kategorie unbekannt", [&] {
+        append(neuNr, IsKatKurzFree(katDB, katKurz) ? katKurz : ImportName(neuNr));
+    });
+    if (!failure.isEmpty()) {
+        katDB.Cancel();
+        ++counts.Fehler;
+        Reject(failure);
+    }
+    ++counts.Inserts;
+    return neuNr;
+}

@@ -1,0 +1,46 @@
+// Which club or class of a competition or an archive a file means.
+//
+// A number from outside isn't an identity, for every source counts from 1: the same number means
+// the same record only together with its name. Else the name alone decides, and what isn't there
+// yet gets a free number. A line that has a number and no name can mean only the record with that
+// number.
+#pragma once
+
+#include "imports/NumberedRecords.h"
+
+#include <QSet>
+
+#include <optional>
+
+// They return the record's own number, and the table stands on it; none when it isn't there. A
+// number below 0 is none.
+std::optional<int> FindNamedClub(TDataSet& clubDB, int clubNr, const QString& abk,
+                                 const QString& ort);
+std::optional<int> FindNamedKat(TDataSet& katDB, int katNr, const QString& katKurz,
+                                const QString& katLang);
+
+// For a new record: the wanted number when no other has it, else the next free one. None of the
+// reserved ones is given instead of another.
+int FreeClubNr(TKarteiTable& clubDB, int wanted, const QSet<int>& reserved = {});
+int FreeKatNr(TKarteiTable& katDB, int wanted, const QSet<int>& reserved = {});
+
+// --- Those that a line of teams or runners names: made where they aren't there yet. What became of
+// them is counted; one that can't be made refuses the line ---
+
+// From the field first on the line has the club's number, Abk, Ort, Nat, ClubOrt and Region. None
+// when it names no club.
+std::optional<int> TakeNamedClub(TKarteiTable& clubDB, TInitRecord initClub,
+                                 const TImportLine& line, int first, TImportCounts& counts,
+                                 IImportProtokoll& protokoll);
+// append makes the class under that number and short name.
+int TakeNamedKat(TKarteiTable& katDB, int katNr, const QString& katKurz, const QString& katLang,
+                 TImportCounts& counts,
+                 const std::function<void(int katNr, const QString& katKurz)>& append);
+
+// --- Names ---
+
+// The club that the table stands on may be called so: "OLG Altdorf" is Altdorf with the
+// abbreviation OLG, and so is "Altdorf".
+bool IsClubCalled(const TDataSet& clubDB, const QString& abk, const QString& ort);
+// The same for a class; many files know only one of its names.
+bool IsKatCalled(const TDataSet& katDB, const QString& katKurz, const QString& katLang);

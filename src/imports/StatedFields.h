@@ -1,0 +1,26 @@
+// Writes into the record being edited what a line states, and leaves all else as it is. The fields
+// of a line count from 1.
+//
+//     const TStatedFields stated(ClubDB, line);
+//     stated.Text(Club::Nat, ClubFeld::Nat);
+//     stated.Int(Club::Num1, ClubFeld::Num1);
+#pragma once
+
+#include "imports/ImportLine.h"
+#include "tables/dataset/Dataset.h"
+
+class TStatedFields {
+public:
+    TStatedFields(TDataSet& table, const TImportLine& line) : table_(table), line_(line) {}
+
+    void Text(const QString& name, int field) const;
+    void Int(const QString& name, int field) const;    // an empty one is Null
+    void Betrag(const QString& name, int field) const; // an empty one is 0
+    // These are said only by a text: the program's own files have "0" and "M" for the other case.
+    void IsX(const QString& name, int field) const;
+    void Maennlich(const QString& name, int field) const;
+
+private:
+    TDataSet& table_;
+    const TImportLine& line_;
+};

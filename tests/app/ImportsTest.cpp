@@ -1,0 +1,252 @@
+// Every import of the menu is run as an organiser does: its dialog as it is offered, with a file
+// that names one record with one change. Nothing else may change, neither the first time nor the
+// second. A new import is covered by its menu entry; one with a format of its own needs a line in
+// ImportSamples.cpp.
+#include "ImportSamples.h"
+#include "framework/config/QVAppCfg.h"
+#include "framework/web/WebPortal.h"
+#include "imports/OLImportBaseDlg.h"
+#include "imports/OLRptImportBase.h"
+#include "platform/Files.h"
+#include "shell/MainMenu.h"
+#include "support/app/Looks.h"
+#include "support/app/Program.h"
+#include "tables/dataset/RecordReader.h"
+
+#include <gmock/gmock.h>
+
+using testing::ElementsAre;
+
+namespace {
+
+// The file imports. A download has no file to choose.
+std::vector<TMenuEntry> Imports() {
+    std::vector<TMenuEntry> imports;
+    for (const TMenu& menu : MainMenus()) {
+        for (const TMenuColumn& column : menu.Columns) {
+            for (const TMenuGroup& group : column) {
+                for (const TMenuEntry& entry : group.Entries) {
+                    const TMenuAction& action = entry.Action;
+                    if (action.Opens == TOpens::Import && action.Guard == TGuard::None) {
+                        imports.push_back(entry);
+                    }
+                }
+            }
+        }
+    }
+    return imports;
+}
+
+class EveryImport : public ProgramTest, public testing::WithParamInterface<TMenuEntry> {
+protected:
+    EveryImport() {
+        AddArchive();
+        AddCourse();
+        for (const QString& folder : {Verz, AppCfg().LAstArchivVerz}) FillUp(folder);
+        for (int i = 1; i <= Wk.Count("Teiln"); ++i) Wk.Set("Teiln", i, {{"EntryIdNr", 900 + i}});
+        for (int i = 1; i <= Wk.Count("TeilnSt"); ++i) {
+            Wk.Set("TeilnSt", i, {{"IOFIdNr", "IOF" + QString::number(i)}});
+        }
+        WindowsDetail::Modals::Instance().IsPatient = true;
+    }
+
+    // In simple mode with two variants. All runners have the first one.
+    void AddCourse() const {
+        Wk.Add("Bahnen", {{"Bez", "Lang"}, {"SimpleModus", true}, {"AnzTb", 1}, {"AnzVar", 2}});
+        for (const int tbNr : {1, 2}) {
+            Wk.Add("BahnTeil", {{"BahnNr", 1}, {"TbNr", tbNr}, {"ImportVar", tbNr}});
+        }
+        for (const int codeNr : {7, 31}) Wk.Add("PosBes", {{"CodeNr", codeNr}});
+        Wk.Add("SpKat", {{"KatNr", 1}, {"LNr", 1}, {"CodeNr", 31}});
+        for (int katNr = 1; katNr <= Wk.Count("Kat"); ++katNr) {
+            Wk.Set("Kat", katNr, {{"BahnNr1", 1}, {"BahnNr2", 1}, {"BahnNr3", 1}});
+        }
+        for (int i = 1; i <= Wk.Count("TeilnSt"); ++i) {
+            Wk.Set("TeilnSt", i, {{"Var", "A"}, {"TbNr", 1}});
+        }
+    }
+
+    static QStringList TablesOf(const QString& folder) {
+        QStringList tables;
+        for (const QString& file : QDir(folder).entryList({"*.dat"}, QDir::Files)) {
+            tables += QFileInfo(file).completeBaseName();
+        }
+        return tables;
+    }
+    // Everything that can be known of a record is: texts are called like their field.
+    static void FillUp(const QString& folder) {
+        for (const QString& name : TablesOf(folder)) {
+            if (name == "WKCfg") continue;
+            TKarteiTable table(folder, name);
+            for (table.Open(); !table.Eof(); table.Next()) {
+                table.Edit();
+                for (int i = 1; i < table.FieldCount(); ++i) FillField(folder, table.Fields(i));
+                table.Post();
+            }
+        }
+    }
+    static void FillField(const QString& folder, TField& field) {
+        const QString name = field.FieldName();
+        if (name.startsWith("AdressIdNr")) {
+            field.SetValue(AddAdresse(folder, field.DataSet()));
+        } else if (name == "Bezahlt" || name == "AKKen") {
+            field.SetValue(true);
+        } else if (!field.Value().isNull() && field.AsString() != "0" &&
+                   !field.AsString().isEmpty()) {
+            return;
+        } else if (field.DataType() == ftString) {
+            field.SetValue(name);
+        } else if (field.DataType() == ftCurrency) {
+            field.SetValue(12.5);
+        } else if (field.Value().isNull() && field.DataType() != ftBoolean) {
+            field.SetValue(7);
+        }
+    }
+    static int AddAdresse(const QString& folder, const TDataSet& owner) {
+        TKarteiTable table(folder, owner.FindField("ArchivIdNr") ? "Adress" : "ArAdress");
+        table.Open();
+        table.Append();
+        for (int i = 1; i < table.FieldCount(); ++i) {
+            table.Fields(i).SetValue(table.Fields(i).FieldName());
+        }
+        SetNextIdOnInsert(table);
+        table.Post();
+        return table.Fields(0).AsInteger();
+    }
+
+    using TRecords = std::map<QString, QString>; // "Teiln 1 StBez" and its value
+    TRecords Everything() const {
+        TRecords records;
+        for (const QString& folder : {Verz, AppCfg().LAstArchivVerz}) {
+            for (const QString& name : TablesOf(folder)) {
+                TKarteiTable table(folder, name);
+                for (table.Open(); !table.Eof(); table.Next()) {
+                    const QString key = name + ' ' + table.Fields(0).AsString() + ' ';
+                    for (int i = 1; i < table.FieldCount(); ++i) {
+                        records[key + table.Fields(i).FieldName()] = table.Fields(i).AsString();
+                    }
+                }
+            }
+        }
+        return records;
+    }
+    // "Strasse: Gasse 1 -> Gasse 2", with table and record in front of whatever isn't expected.
+    static QStringList Changes(const TRecords& before, const TRecords& after,
+                               const QString& expected) {
+        QStringList changes;
+        const auto add = [&](const QString& key, const QString& from, const QString& to) {
+            const QString change = key.section(' ', 2) + ": " + from + " -> " + to;
+            changes += change == expected ? change : key.section(' ', 0, 1) + ' ' + change;
+        };
+        for (const auto& [key, value] : before) {
+            const auto now = after.find(key);
+            if (now == after.end()) {
+                add(key, value, "(deleted)");
+            } else if (now->second != value) {
+                add(key, value, now->second);
+            }
+        }
+        for (const auto& [key, value] : after) {
+            if (!before.contains(key)) add(key, "(new)", value);
+        }
+        return changes;
+    }
+
+    // What has changed is as it was, for the next file.
+    void Undo(const TRecords& before, const TRecords& after) const {
+        for (const auto& [key, value] : before) {
+            const auto now = after.find(key);
+            if (now == after.end() || now->second == value) continue;
+            const QStringList words = key.split(' ');
+            const bool isArchiv = words[0].startsWith("Ar");
+            TKarteiTable table(isArchiv ? AppCfg().LAstArchivVerz : Verz, words[0]);
+            table.Open();
+            if (!table.Locate(table.Fields(0).FieldName(), words[1])) continue;
+            table.Edit();
+            table.FieldByName(words[2]).SetValue(value);
+            table.Post();
+        }
+    }
+
+    // Whether the import reads such a file. Options stay as they are offered.
+    bool Import(const TImportSample& sample) {
+        bool isChosen = false;
+        InNextDialog([&](TZNForm* form) {
+            auto& dialog = dynamic_cast<TOLImportBaseForm&>(*form);
+            CheckOptions(dialog);
+            isChosen = ChooseFormat(dialog, sample);
+            if (!isChosen) return Click(dialog.btn_Cancel);
+            AnswerNextBox("Enter");
+            Click(dialog.fld_Dateiname);
+            Press(form, "Ctrl+A", FileOf(sample));
+            Click(dialog.btn_OK);
+        });
+        Choose(GetParam().Name);
+        if (!isChosen) return false;
+        const auto forms = Main->OpenForms();
+        auto* const run =
+            forms.empty() ? nullptr : dynamic_cast<TOLRptImportBaseForm*>(forms.back().data());
+        if (!run) {
+            ADD_FAILURE() << "no protocol for a " << sample.Kind;
+            return false;
+        }
+        const QString protocol = TextOf(*run);
+        Protocol = protocol;
+        FreeForm(run);
+        Settle();
+        return !protocol.contains(MLText("Fehlerhafte oder falsche XML-Datei")) &&
+               !protocol.contains(MLText("Die Datei enthaelt keine Daten fuer diesen Import"));
+    }
+    static void CheckOptions(QWidget& dialog) {
+        for (const auto* button : PartsOf<TZNRadioButton>(&dialog)) {
+            const bool deletes = button->text() == MLText("Loeschen und neu erzeugen");
+            EXPECT_FALSE(deletes && button->isChecked()) << NameOf(button).toStdString();
+        }
+    }
+    static bool ChooseFormat(TOLImportBaseForm& dialog, const TImportSample& sample) {
+        TZNRadioButton* const format = sample.Label ? dialog.rb_CSV : dialog.rb_XML;
+        if (!format->isEnabled() || !format->isVisible()) return false;
+        Click(format);
+        return !sample.Label || dialog.CSVLabel() == sample.Label;
+    }
+    QString FileOf(const TImportSample& sample) const {
+        const QString file = files_.filePath(sample.Label ? "a.csv" : "a.xml");
+        ReplaceFile(file, sample.Content);
+        return file;
+    }
+    static QString TextOf(const TBaseReportForm& run) {
+        QString text;
+        for (const auto& line : run.ReportWriter.ZeilenListe) text += line.Zeilentext + '\n';
+        return text;
+    }
+
+    QString Protocol;
+
+private:
+    QTemporaryDir files_;
+};
+
+} // namespace
+
+TEST_P(EveryImport, ChangesOnlyWhatItsFileSays) {
+    Start();
+    int files = 0;
+    for (const TImportSample& sample : ImportSamples()) {
+        SCOPED_TRACE(sample.Kind);
+        const TRecords before = Everything();
+        if (!Import(sample)) continue;
+        ++files;
+        const QString change = sample.Change;
+        EXPECT_THAT(Changes(before, Everything(), change), ElementsAre(change))
+            << Protocol.toStdString();
+        Import(sample);
+        EXPECT_THAT(Changes(before, Everything(), change), ElementsAre(change))
+            << "the second time\n"
+            << Protocol.toStdString();
+        Undo(before, Everything());
+    }
+    EXPECT_GT(files, 0) << "ImportSamples.cpp has no file for this import";
+}
+
+INSTANTIATE_TEST_SUITE_P(, EveryImport, testing::ValuesIn(Imports()),
+                         [](const auto& info) { return std::string(info.param.Name); });

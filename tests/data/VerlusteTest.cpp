@@ -1,0 +1,23 @@
+#include "data/rules/Verluste.h"
+#include "support/data/RacePunches.h"
+
+TEST(Verluste, CountsWhatPeopleHaveEnteredReadOrDecided) {
+    const Competition wk = Competition::With();
+    AddRace(wk, R"(
+        H21 AnzL=3
+            Altdorf 30 58 -
+            Bern    31 -/2 -
+    )");
+    wk.Set("Teiln", 1, {{"Bezahlt", true}});
+    wk.Set("TeilnSt", 2, {{"Var", "AB"}});
+    wk.Set("TeilnSt", 6, {{"Name", "N.N."}});
+    AddCard(wk, "Altdorf1");
+    const auto all = [](int) { return true; };
+    EXPECT_EQ(StaffelVerluste(wk.Daten(), all).Text(),
+              "2 Staffeln, 5 Laeufer, 1 gelesener Chip, 4 Ergebnisse, 1 Zahlung");
+    const auto third = [](int, int lNr) { return lNr == 3; };
+    EXPECT_EQ(LaeuferVerluste(wk.Daten(), third).Text(), "1 Laeufer");
+    const auto nobody = [](int team, int lNr) { return team == 2 && lNr == 3; };
+    EXPECT_TRUE(LaeuferVerluste(wk.Daten(), nobody).IsEmpty());
+    EXPECT_EQ(KombiVerluste(wk.Daten(), [](int, int) { return true; }).Text(), "1 Kombination");
+}

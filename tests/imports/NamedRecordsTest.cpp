@@ -1,0 +1,38 @@
+#include "imports/NamedRecords.h"
+#include "support/data/Competition.h"
+
+TEST(NamedRecords, ClubsGoByNumberAndNameOrByNameAlone) {
+    const Competition wk = Competition::With();
+    wk.Add("Club", {{"ClubNr", 0}, {"Ort", "Vakant"}});
+    wk.Add("Club", {{"ClubNr", 1}, {"Ort", "Altdorf"}, {"Abk", "OLG"}});
+    wk.Add("Club", {{"ClubNr", 2}, {"Ort", "Bern"}});
+    wk.Add("Club", {{"ClubNr", 3}, {"Ort", "Bern"}, {"Abk", "OLV"}});
+    wk.Add("Club", {{"ClubNr", 4}, {"Ort", "Orientierungslaufgruppe Oberes"}}); // cut
+    TKarteiTable clubDB = wk.Table("Club");
+    clubDB.Open();
+    const struct {
+        int Nr;
+        const char *Abk, *Ort;
+        std::optional<int> Club;
+    } cases[]{
+        {1, "OLG", "Altdorf", 1},
+        {1, "", "olg altdorf", 1},
+        {1, "", "Altdorf", 1},
+        {1, "", "", 1},
+        {9, "", "", {}},
+        {-1, "", "", {}},
+        {1, "", "Bern", 2},
+        {3, "", "Bern", 3},
+        {2, "", "OLV Bern", 3},
+        {-1, "OLG", "Altdorf", 1},
+        {1, "", "Super Fast Orienteers", {}},
+        {0, "", "Cham", {}},
+        {9, "", "Orientierungslaufgruppe Oberes Reusstal", 4},
+    };
+    for (const auto& c : cases) {
+        EXPECT_EQ(FindNamedClub(clubDB, c.Nr, c.Abk, c.Ort), c.Club) << c.Nr << c.Abk << c.Ort;
+    }
+    EXPECT_EQ(FreeClubNr(clubDB, 7), 7);
+    EXPECT_EQ(FreeClubNr(clubDB, 1), 5);
+    EXPECT_EQ(FreeClubNr(clubDB, -1, {5, 6}), 7);
+}
