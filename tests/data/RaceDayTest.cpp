@@ -60,6 +60,20 @@ TEST(RaceDay, WhatIsOlderThanTheRaceDoesNotCount) {
     }
 }
 
+// A card 5 of 10:53 must not become one of 22:53 when its reader is read out later.
+TEST(RaceDay, ATwelveHourClockIsOfTheRacesHalfDay) {
+    const struct {
+        const char *Nullzeit, *Read, *End;
+    } cases[] = {
+        {"10:00", "12 11:30", "12 12:30"},  {"10:00", "12 23:30", "12 21:00"},
+        {"10:00", "13 09:00", "12 21:00"},  {"20:00", "13 09:00", "13 07:00"},
+        {"10:00+", "13 09:00", "13 10:00"}, {"10:00", "10 15:00", "10 16:00"},
+    };
+    for (const auto& c : cases) {
+        EXPECT_EQ(Race(c.Nullzeit).EndOfHalfDay(Moment(c.Read)), Moment(c.End)) << c.Read;
+    }
+}
+
 TEST(RaceDay, WhatHasNoDateCounts) {
     const QDateTime read = Moment("12 10:30");
     EXPECT_TRUE(Race("10:00").IsOfRace(QDateTime(), read));

@@ -38,21 +38,59 @@ void SetLegResult(TDataSet& teilnDB, TDataSet& katDB, int lNr, const TLegResult&
     }
 }
 
-// --- The next runner ---
+// --- Starts that change later ---
 
 std::function<void(int team, int lNr, int former)> TNextStart::OnChange;
 
+static bool HasResult(const TDataSet& teilnDB, int lNr) {
+    const TField& ziel = teilnDB.FieldByName(Teiln::Ziel(lNr));
+    return (!ziel.IsNull() && ziel.AsInteger() < Zeit::Keine) ||
+           teilnDB.FieldByName(Teiln::NCKen(lNr)).AsInteger() != 0;
+}
+
 TNextStart::TNextStart(TDataSet& teilnDB, TDataSet& katDB, int lNr) : next_(lNr + 1) {
-    const bool hasResult =
-        next_ <= MaxLegs && (teilnDB.FieldByName(Teiln::Ziel(next_)).AsInteger() < Zeit::Keine ||
-                             teilnDB.FieldByName(Teiln::NCKen(next_)).AsInteger() != 0);
-    if (!hasResult || !OnChange) next_ = 0;
+    if (next_ > MaxLegs || !OnChange || !HasResult(teilnDB, next_)) next_ = 0;
     if (next_ > 0) start_ = TQVZeiten(0, teilnDB, katDB).CalcStartzeit(next_);
 }
 
 void TNextStart::TellChange(TDataSet& teilnDB, TDataSet& katDB) const {
     if (next_ == 0 || TQVZeiten(0, teilnDB, katDB).CalcStartzeit(next_) == start_) return;
     OnChange(teilnDB.FieldByName(Teiln::IdNr).AsInteger(), next_, start_);
+}
+
+TKatStartChange::TKatStartChange(const TKarteiTable& katDB) : katDB_(katDB) {
+    if (TNextStart::OnChange) before_ = ReadStarts();
+}
+
+TKatStartChange::TStarts TKatStartChange::ReadStarts() const {
+    const QVariant katNr = katDB_.FieldByName(Kat::KatNr).Value();
+    TOwnTable kat(katDB_);
+    TKarteiTable teams(katDB_.DatabaseName(), Teiln::Table);
+    teams.SetIndexName(Teiln::ByKatNr);
+    teams.Open();
+    teams.SetRange({katNr}, {katNr});
+    TQVZeiten zeiten(0, teams, kat);
+    TStarts starts;
+    for (teams.First(); !teams.Eof(); teams.Next()) {
+        for (int lNr = 1; lNr <= MaxLegs; ++lNr) {
+            if (!HasResult(teams, lNr)) continue;
+            starts[{teams.FieldByName(Teiln::IdNr).AsInteger(), lNr}] = zeiten.CalcStartzeit(lNr);
+        }
+    }
+    return starts;
+}
+
+void TKatStartChange::Tell() const {
+    if (before_.empty()) return;
+    for (const auto& [place, start] : ReadStarts()) {
+        const auto former = before_.find(place);
+        if (former == before_.end() || former->second == start) continue;
+        try {
+            TNextStart::OnChange(place.first, place.second, former->second);
+        } catch (const EDatabaseError& error) {
+            qWarning() << error.what();
+        }
+    }
 }
 
 // --- One runner ---

@@ -14,6 +14,7 @@
 #include "tables/engine/KarteiTable.h"
 
 #include <functional>
+#include <map>
 #include <optional>
 
 // What isn't given stays as it is stored.
@@ -59,4 +60,19 @@ public:
 private:
     int next_;
     int start_ = Zeit::Keine;
+};
+
+// The same for a class whose start, mass starts or restart are corrected during the race. What
+// fails then is only noted: the start itself is stored.
+class TKatStartChange {
+public:
+    explicit TKatStartChange(const TKarteiTable& katDB); // which stands on the class
+    void Tell() const;
+
+private:
+    using TStarts = std::map<std::pair<int, int>, int>; // by team and leg, of those with a result
+    TStarts ReadStarts() const;
+
+    const TKarteiTable& katDB_;
+    TStarts before_;
 };

@@ -88,8 +88,9 @@ TStoredCard Describe(TCardTables& db, const TChipSatz& card) {
     stored.LeseZeit = card.LeseZeit;
     stored.NCKen = stored.FormerNCKen = db.Ziel().ncKen;
     if (card.IsFehlstempel) stored.Missing = card.GetFehlendePosten();
-    stored.FormerRun =
-        PeriodOf(card, IsOfFormerDays(db.WK, card) ? card.Stempel : card.GetAlteStempel());
+    stored.IsUncleared = IsOfFormerDays(db.WK, card);
+    stored.FormerRun = PeriodOf(card, stored.IsUncleared ? card.Stempel : card.GetAlteStempel());
+    stored.Clocks = ClockErrorsOf(card);
     stored.HasCourse = !card.Sollposten.isEmpty();
     stored.LacksZiel = UsesZielStempel(card.ChipOptions) && card.Ziel >= Zeit::Keine;
     stored.IsBeforeStart = card.Start < Zeit::Keine && card.Ziel <= card.Start;

@@ -13,6 +13,7 @@
 #pragma once
 
 #include "finish/cards/CardTables.h"
+#include "finish/cards/StationClocks.h"
 
 // What has become of a card.
 struct TStoredCard {
@@ -25,11 +26,13 @@ struct TStoredCard {
     int FormerNCKen = Wertung::OK;
     TTeilnStempelList Missing;
     QString FormerRun; // when the punches were made that are of an earlier one; native
+    TClockErrors Clocks;
     bool HasCourse = false;
     bool LacksZiel = false;     // the finish punch, where that counts
     bool IsBeforeStart = false; // the finish
 
     bool IsReserve = false;   // nobody is entered with it
+    bool IsUncleared = false; // or it has nothing of today: IsOfFormerDays
     bool WasPresent = false;  // he had a card
     bool ReplacesRun = false; // and that was of another run
     bool IsRepeat = false;

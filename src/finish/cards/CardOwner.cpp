@@ -129,7 +129,7 @@ int FindReserveHolder(TCardTables& db, const TChipSatz& card) {
     for (const int idNr : ValuesWhere(db, TeilnSt::IdNr, TeilnSt::ChipNr, card.ChipNr)) {
         if (!db.Locate(idNr) || !db.IsReserve()) continue;
         const std::optional<TChipSatz> stored = db.LoadCard(idNr);
-        if (stored && IsSameRun(*stored, card)) return idNr;
+        if (stored && (IsSameRun(*stored, card) || IsOfFormerDays(db.WK, *stored))) return idNr;
     }
     return -1;
 }

@@ -18,7 +18,8 @@ struct TCardOwner {
 // An entered runner; the reserve class doesn't count. The tables stand anywhere afterwards.
 TCardOwner FindCardOwner(TCardTables& db, const TChipSatz& card, bool byDazetag);
 
-// The runner of the reserve class who has this run stored; -1 when there is none.
+// The runner of the reserve class who has this run stored, or the same card before it was cleared;
+// -1 when there is none.
 int FindReserveHolder(TCardTables& db, const TChipSatz& card);
 
 // All its punches are of former days: somebody has held his card to the reader before he cleared

@@ -43,7 +43,9 @@ void RecheckLeg(TCardTables& db, int team, int lNr, int former) {
 void InstallCardRecheck() {
     TNextStart::OnChange = [](int team, int lNr, int former) {
         TCardTables db(*AktWK());
+        TTableTransaction transaction({&db.Teiln, &db.TeilnSt, &db.Chip});
         db.Refresh();
         RecheckLeg(db, team, lNr, former);
+        transaction.Commit();
     };
 }

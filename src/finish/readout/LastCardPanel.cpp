@@ -40,8 +40,10 @@ void TLastCardPanel::Show(const QColor& color, const QString& verdict, const QSt
 
 void TLastCardPanel::Show(const TStoredCard& card, const QString& runner, const QString& zeit) {
     if (card.IsReserve) {
-        Show(Attention, MLText("Unbekannter Chip") + ' ' + QString::number(card.ChipNr),
-             MLText(card.Text()));
+        Show(Attention,
+             MLText(card.IsUncleared ? "Nicht geloeschter Chip" : "Unbekannter Chip") + ' ' +
+                 QString::number(card.ChipNr),
+             card.IsUncleared ? card.FormerRun : MLText(card.Text()));
     } else if (!card.Missing.empty()) {
         Show(Bad, WertungText(card.NCKen) + ":  " + MissingText(card.Missing), runner);
     } else if (card.LacksZiel) {

@@ -74,6 +74,7 @@ private:
     TDazeTreiber* DazeTreiber() const;
 
     std::optional<TCardQueue> queue_; // while cards are taken
+    TStationClocks clocks_;
     std::optional<TCardTables> ticketTables_;
     QTimer retryTimer_;
     int lastChipNr_ = 0;            // that was read

@@ -1,5 +1,6 @@
 #include "startlists/rules/Notstart.h"
 
+#include "data/rules/LegResult.h"
 #include "data/rules/QVZeiten.h"
 #include "data/schema/FieldNames.h"
 #include "startlists/rules/Neustart.h"
@@ -42,6 +43,7 @@ void ShiftNotstart(TKatStarts& kat, int from, int to) {
 }
 
 void StoreNotstarts(TKarteiTable& katDB, const TKatStarts& kat) {
+    const TKatStartChange change(katDB);
     TTableTransaction transaction(katDB);
     katDB.Edit();
     for (int lNr = 2; lNr <= kat.AnzL; ++lNr) {
@@ -49,6 +51,7 @@ void StoreNotstarts(TKarteiTable& katDB, const TKatStarts& kat) {
     }
     katDB.Post();
     transaction.Commit();
+    change.Tell();
 }
 
 std::optional<TKatFehler> MoveNotstart(const TKarteiTable& katDB, int from, int to) {

@@ -1,5 +1,6 @@
 #include "startlists/rules/StartPlan.h"
 
+#include "data/rules/LegResult.h"
 #include "data/rules/TableChanges.h"
 #include "data/schema/FieldNames.h"
 
@@ -11,12 +12,14 @@ int DefaultVakant(int teams, int value, TVakantUnit unit) {
 }
 
 void SetStartZ1(TKarteiTable& katDB, int startZ1, std::optional<int> vakant) {
+    const TKatStartChange change(katDB);
     TTableTransaction transaction(katDB);
     katDB.Edit();
     katDB.FieldByName(Kat::StartZ1).SetValue(startZ1);
     if (vakant) katDB.FieldByName(Kat::Vakant).SetValue(*vakant);
     katDB.Post();
     transaction.Commit();
+    change.Tell();
 }
 
 void MoveStartZ1(TKarteiTable& katDB, int from, int to) {

@@ -181,7 +181,11 @@ void TRacePlan::RunLeg(int index, int leg) {
 
     TPlanRunner& runner = team.Runners[leg];
     runner.IsMispunched = leg == 1 && index % AstrayEvery == FirstAstray;
-    if (runner.IsMispunched) codes.front() = Controls(0, forking[0] == 'A').front();
+    if (runner.IsMispunched) {
+        for (const int code : codes)
+            runner.Trained.push_back({code, At(18, int(runner.Trained.size()))});
+        codes.front() = Controls(0, forking[0] == 'A').front();
+    }
     runner.Finish = runner.Start + LegTime(index, leg);
     for (int done = 0; const int code : codes) {
         const int time = runner.Start + runner.Time() * ++done / int(codes.size() + 1);

@@ -29,6 +29,8 @@ struct TPlanRunner {
     int Start = 0, Finish = 0;
     std::vector<TPlanPunch> Punches; // as on his card
     bool IsMispunched = false;       // his first punch is that of a wrong fork
+    // Of yesterday's training: he hasn't cleared the card, and all his controls are on it.
+    std::vector<TPlanPunch> Trained;
 
     int Time() const { return Finish - Start; }
 };

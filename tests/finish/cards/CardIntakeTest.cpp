@@ -1,3 +1,4 @@
+#include "data/rules/LegResult.h"
 #include "finish/cards/CardCorrections.h"
 #include "finish/cards/CardList.h"
 #include "finish/cards/CardRecheck.h"
@@ -254,9 +255,11 @@ TEST_F(Uncleared, ACardReadBeforeItsRunIsNobodys) {
     EXPECT_TRUE(old.IsReserve);
     EXPECT_THAT(old.Remarks().join('\n').toStdString(), HasSubstr("Mi 08.05.2024 18:10:00"));
     EXPECT_EQ(Legs(B, 1), "-");
+    EXPECT_EQ(ReserveTeams(), 1);
     // All stations have yesterday's date.
     EXPECT_EQ(ReadDay("21 Sat 31=10:05 32=10:10 33=10:15 finish=10:20 read=10:25").IdNr, 4);
     EXPECT_EQ(Legs(B, 1), "20");
+    EXPECT_EQ(ReserveTeams(), 0);
 }
 
 TEST_F(Uncleared, WhatPeopleHaveDecidedOutlastsANewStart) {
@@ -267,6 +270,39 @@ TEST_F(Uncleared, WhatPeopleHaveDecidedOutlastsANewStart) {
     CorrectCard(Db, *Db.LoadCard(3), {.Ziel = RaceTime("79"), .NCKen = 5});
     ReadDay(SecondLeg);
     EXPECT_EQ(Legs(A, 3), "20 60 79/5");
+}
+
+TEST_F(Uncleared, ClassThatGetsItsStartLaterIsCheckedAgain) {
+    Wk.Set("Kat", 1, {{"StartZ1", Zeit::Keine}});
+    ReadDay("11 Sun 31=9:05 32=9:10 33=9:15 31=10:05 33=10:15 finish=10:20 read=10:25");
+    EXPECT_EQ(Legs(A, 1), "20");
+    TKarteiTable kats = Wk.Table("Kat");
+    kats.Open();
+    const TKatStartChange change(kats);
+    Wk.Set("Kat", 1, {{"StartZ1", 0}});
+    change.Tell();
+    EXPECT_EQ(Legs(A, 1), "20/3");
+}
+
+TEST_F(Uncleared, AWrongClockIsNamedOnceAndCostsNobodyAControl) {
+    TStationClocks clocks;
+    QStringList told;
+    for (int i = 0; i < 12; ++i) {
+        const TStoredCard card =
+            ReadDay(i % 2 ? "11 Sun 31=9:05 32=10:10 33=10:15 finish=10:20 read=10:25"
+                          : "21 Sun 31=9:05 32=10:11 33=10:16 finish=10:20 read=10:25");
+        EXPECT_EQ(card.NCKen, Wertung::OK);
+        told += clocks.Note(card);
+    }
+    EXPECT_EQ(told.join('|'), "Die Uhr dieses Postens geht falsch, seine Stempel zaehlen trotzdem: "
+                              "31 (-60 min)");
+
+    TStationClocks atFinish;
+    told.clear();
+    for (int i = 0; i < 5; ++i) {
+        told += atFinish.Note(ReadDay("21 Sun 31=10:05 32=10:10 33=10:15 finish=3:15 read=10:25"));
+    }
+    EXPECT_EQ(told.join('|'), "Die Uhr im Ziel geht falsch: (-420 min)");
 }
 
 // --- Extra runners ---

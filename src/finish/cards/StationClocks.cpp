@@ -1,0 +1,59 @@
+#include "finish/cards/StationClocks.h"
+
+#include "data/competition/QVWKDaten.h"
+#include "data/rules/RaceDay.h"
+#include "finish/cards/CardIntake.h"
+#include "framework/basics/ZNML.h"
+#include "platform/System.h"
+
+static constexpr int Drift = 5 * Zeit::Minute; // of clocks that have been set
+static constexpr int ManyErrors = 5;
+static constexpr int ManyCards = 10; // more than somebody reads to try the reader
+
+TClockErrors ClockErrorsOf(const TChipSatz& card) {
+    std::vector<std::pair<int, int>> way; // codes and times
+    if (card.Start < Zeit::Keine) way.emplace_back(-1, card.Start);
+    for (const TTeilnStempel& punch : card.Stempel) {
+        if (punch.PNr > 0 && punch.CodeZeit < Zeit::Keine)
+            way.emplace_back(punch.CodeNr, card.GetRealZeit(punch));
+    }
+    // Also one that seems to be old: it may be the clock.
+    if (card.ZielStempel.CodeZeit < Zeit::Keine)
+        way.emplace_back(ZielCode, card.GetRealZeit(card.ZielStempel));
+
+    TClockErrors errors;
+    for (std::size_t i = 1; i < way.size(); ++i) {
+        const auto [codeNr, zeit] = way[i];
+        const int before = way[i - 1].second;
+        const bool isLast = i + 1 == way.size();
+        const int behind = isLast ? std::max(before, zeit) : way[i + 1].second;
+        if (before > behind) continue; // one of the others is wrong
+        const bool fits = zeit >= before - Drift && zeit <= behind + Drift;
+        errors[codeNr] = fits ? 0 : zeit - (before + behind) / 2;
+    }
+    return errors;
+}
+
+QStringList TStationClocks::Note(const TStoredCard& card) {
+    QStringList lines;
+    for (const auto& [codeNr, error] : card.Clocks) {
+        TStation& station = stations_[codeNr];
+        ++(error == 0 ? station.Right : station.Wrong);
+        station.Sum += error;
+        if (station.IsTold || station.Wrong < ManyErrors || station.Wrong <= station.Right)
+            continue;
+        station.IsTold = true;
+        const QString text =
+            codeNr == ZielCode
+                ? MLText("Die Uhr im Ziel geht falsch:")
+                : MLText("Die Uhr dieses Postens geht falsch, seine Stempel zaehlen trotzdem:") +
+                      ' ' + QString::number(codeNr);
+        lines += text + QString(" (%1 min)").arg(station.Sum / station.Wrong / Zeit::Minute);
+    }
+    const TQVWKDaten& wk = *AktWK();
+    if (!TRaceDay(wk).IsRaceTime(card.LeseZeit) && ++otherDays_ == ManyCards) {
+        lines += MLText("Der Wettkampf hat ein anderes Datum, die Chips zaehlen trotzdem:") + ' ' +
+                 wk.NzDatum.date().toString(GetUserLocale().ShortDateFormat);
+    }
+    return lines;
+}

@@ -1,0 +1,34 @@
+// What the cards tell together: a station whose clock is plainly wrong, and a competition that has
+// another date than today. Nobody loses a control to either, so each is only named, and once.
+//
+//     for (const QString& text : clocks.Note(storedCard)) …
+#pragma once
+
+#include "chips/card/ChipSatz.h"
+
+#include <map>
+
+constexpr int ZielCode = 999; // of the finish, whatever its station has
+
+// By the codes of the controls that were due: how far the clock is ahead (or behind, below zero) of
+// those before and after it. 0 when it fits between them.
+using TClockErrors = std::map<int, int>;
+TClockErrors ClockErrorsOf(const TChipSatz& card); // a checked one
+
+struct TStoredCard;
+
+class TStationClocks {
+public:
+    // The race day is that of the open competition. Translated.
+    QStringList Note(const TStoredCard& card);
+
+private:
+    struct TStation {
+        int Right = 0, Wrong = 0;
+        qint64 Sum = 0; // of the errors
+        bool IsTold = false;
+    };
+
+    std::map<int, TStation> stations_;
+    int otherDays_ = 0; // cards that were read on another day than that of the race
+};
