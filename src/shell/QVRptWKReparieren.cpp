@@ -2,9 +2,7 @@
 
 #include "data/competition/DamagedData.h"
 #include "data/competition/QVWKDaten.h"
-#include "data/schema/FieldNames.h"
-#include "data/schema/QVTables.h"
-#include "framework/basics/AllgemeinFiles.h"
+#include "framework/basics/ZNML.h"
 
 TQVRptWKReparierenForm::TQVRptWKReparierenForm(QWidget* owner)
     : TOLRptWKReparierenBaseForm(owner, "QVRptWKReparierenForm") {}
@@ -14,31 +12,9 @@ void TQVRptWKReparierenForm::OpenRepairWK() {
     WKDaten->Create(WKVerzToRepair());
 }
 
-void TQVRptWKReparierenForm::CreateTempWK() {
-    TempWKVerz = GetTempVerz(WKDaten->aktWKVerz);
-    CreateNeuenWK(TempWKVerz);
-}
-
-void TQVRptWKReparierenForm::InitRepairRec(TDataSet& table, const QString& tableName) {
-    static const QHash<QString, void (*)(TDataSet&)> initRecs{
-        {Teiln::Table, InitTeilnRec},
-        {TeilnSt::Table, InitTeilnStRec},
-        {Adress::Table, InitAdressRec},
-        {Club::Table, InitClubRec},
-        {Kat::Table, InitKatRec},
-        {KatTyp::Table, InitKatTypRec},
-        {Chip::Table, InitChipRec},
-        {SIStation::Table, InitSIStationRec},
-        {SIPunch::Table, InitSIPunchRec},
-        {Bahnen::Table, InitBAhnenRec},
-        {BahnTeil::Table, InitBAhnTeilRec},
-        {PosBes::Table, InitPosbesRec},
-        {PosReserv::Table, InitPosReservRec},
-        {SpKat::Table, InitSpKatRec},
-        {SpPunch::Table, InitSpPunchRec},
-        {FinishLog::Table, InitFinishLogRec},
-    };
-    if (const auto initRec = initRecs.value(tableName)) initRec(table);
+QString TQVRptWKReparierenForm::LostSettingsText() const {
+    return MLText("Die Einstellungen des Wettkampfes waren beschaedigt.") + '\n' +
+           MLText("Geben Sie bitte Name, Datum, Nullzeit und Chip-System neu ein.");
 }
 
 void TQVRptWKReparierenForm::AfterRepair() {

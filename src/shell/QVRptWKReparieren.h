@@ -9,7 +9,7 @@ public:
 
 protected:
     void OpenRepairWK() override;
-    void CreateTempWK() override;
-    void InitRepairRec(TDataSet& table, const QString& tableName) override;
+    TReparaturArt Art() const override { return WettkampfReparatur(); }
+    QString LostSettingsText() const override;
     void AfterRepair() override;
 };

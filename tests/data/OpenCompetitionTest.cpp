@@ -26,7 +26,9 @@ TEST(OpenCompetition, TellsWhatIsWrongWithTheFolder) {
         BoxesOfOpening(wk.Verz(), 1).join('|').toStdString(),
         testing::StartsWith("Wettkampfdaten sind nicht vollstaendig:\nDie Tabelle SpKat fehlt."));
     wk.Table("WKCfg").DeleteTable();
-    EXPECT_THAT(BoxesOfOpening(wk.Verz(), 1), ElementsAre("Datei nicht gefunden\nDatei: WKCfg"));
+    EXPECT_THAT(
+        BoxesOfOpening(wk.Verz(), 1).join('|').toStdString(),
+        testing::StartsWith("Wettkampfdaten sind nicht vollstaendig:\nDie Tabelle WKCfg fehlt."));
 }
 
 TEST(OpenCompetition, FindsTheTableThatSomebodyHasOpen) {

@@ -1,6 +1,7 @@
 #include "archive/manage/OLArchivAuswaehlen.h"
 
 #include "data/competition/ArchivDaten.h"
+#include "data/competition/DamagedData.h"
 
 TOLArchivAuswaehlenForm::TOLArchivAuswaehlenForm(QWidget* owner)
     : TOLWKAuswaehlenForm(owner, "OLArchivAuswaehlenForm", ArchivVerz) {
@@ -13,5 +14,9 @@ void TOLArchivAuswaehlenForm::InitForm() {
 }
 
 void TOLArchivAuswaehlenForm::OpenWKDaten(const QString& wkVerz) {
-    TArchivDaten().Create(wkVerz);
+    try {
+        TArchivDaten().Create(wkVerz);
+    } catch (const EDamagedData&) {
+        // It can be chosen too: only then can it be repaired.
+    }
 }

@@ -2,9 +2,6 @@
 
 #include "data/competition/ArchivDaten.h"
 #include "data/competition/DatenVerz.h"
-#include "data/schema/ArchivTables.h"
-#include "data/schema/FieldNames.h"
-#include "framework/basics/AllgemeinFiles.h"
 #include "framework/config/QVAppCfg.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "platform/Files.h"
@@ -30,17 +27,7 @@ void TOLRptArchivReparierenForm::OpenRepairWK() {
     WKDaten->Create(verz);
 }
 
-void TOLRptArchivReparierenForm::CreateTempWK() {
-    TempWKVerz = GetTempVerz(WKDaten->aktWKVerz);
-    CreateNeuesArchiv(TempWKVerz);
-}
-
-void TOLRptArchivReparierenForm::InitRepairRec(TDataSet& table, const QString& tableName) {
-    static const QHash<QString, void (*)(TDataSet&)> initRecs{
-        {ArTeiln::Table, InitArTeilnRec},
-        {ArAdress::Table, InitArAdressRec},
-        {ArClub::Table, InitArClubRec},
-        {ArKat::Table, InitArKatRec},
-    };
-    if (const auto initRec = initRecs.value(tableName)) initRec(table);
+QString TOLRptArchivReparierenForm::LostSettingsText() const {
+    return MLText("Die Einstellungen des Archivs waren beschaedigt.") + '\n' +
+           MLText("Geben Sie bitte seinen Namen und sein Datum neu ein.");
 }

@@ -10,6 +10,6 @@ public:
 protected:
     void InitForm() override;
     void OpenRepairWK() override;
-    void CreateTempWK() override;
-    void InitRepairRec(TDataSet& table, const QString& tableName) override;
+    TReparaturArt Art() const override { return ArchivReparatur(); }
+    QString LostSettingsText() const override;
 };

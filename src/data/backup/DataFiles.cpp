@@ -34,10 +34,12 @@ QStringList DataFiles(const QString& verz) {
     return files;
 }
 
-void DeleteLeftovers(const QString& verz) {
+QStringList Leftovers(const QString& verz) {
+    QStringList files;
     for (const QFileInfo& file : FilesOf(verz)) {
-        if (IsLeftover(file)) DeleteFreeFile(file.filePath());
+        if (IsLeftover(file)) files << file.filePath();
     }
+    return files;
 }
 
 void ShowDataFailure(QWidget* owner) {

@@ -7,9 +7,9 @@
 // leftovers aren't among them.
 QStringList DataFiles(const QString& verz);
 
-// Deletes what a killed program has left of sorting, and of tables that it was building. Only when
-// all tables are there: else these may be all that is left of one.
-void DeleteLeftovers(const QString& verz);
+// What a killed program has left of sorting, and of tables that it was building. Where a table is
+// missing this may be all that is left of it.
+QStringList Leftovers(const QString& verz);
 
 // For a catch block: tells the user what went wrong, unless it is the silent abort.
 void ShowDataFailure(class QWidget* owner);

@@ -1,15 +1,22 @@
 #include "data/backup/Reparatur.h"
 
 #include "data/backup/DataFiles.h"
+#include "data/backup/RecordRescue.h"
 #include "data/backup/VerzSwap.h"
 #include "data/competition/DatenVerz.h"
 #include "data/schema/FieldNames.h"
-#include "engine/storage/TableFormats.h"
+#include "engine/maintenance/StoredRecords.h"
 #include "framework/basics/AllgemeinFiles.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/tabledb/DBErrors.h"
 #include "platform/Files.h"
+#include "tables/dataset/AnsiText.h"
 #include "tables/engine/KarteiSession.h"
+
+using kartei::TKarteiDataHeader;
+using kartei::TKarteiStoredRecords;
+
+// --- Files of a table ---
 
 static QByteArray DigestOf(const QString& verz, const QString& tableName) {
     QCryptographicHash digest(QCryptographicHash::Md5);
@@ -17,101 +24,293 @@ static QByteArray DigestOf(const QString& verz, const QString& tableName) {
     return digest.result();
 }
 
+static void DeleteTableFiles(const QString& verz, const QString& tableName) {
+    for (const QString& file : TableFiles(verz, tableName)) DeleteFreeFile(file);
+}
+
+static void CopyTableFiles(const QString& from, const QString& to, const QString& tableName) {
+    DeleteTableFiles(to, tableName);
+    for (const QString& file : TableFiles(from, tableName)) {
+        CopyFileSafely(file, WithSlash(to) + QFileInfo(file).fileName());
+    }
+}
+
+static QByteArray ReadData(const QString& verz, const QString& tableName) {
+    return ReadWholeFile(TableFiles(verz, tableName).value(0));
+}
+
 // A data file that ends within its header, as a power cut can leave one, holds no record.
-static bool IsMissing(TKarteiTable& table) {
-    if (!table.Exists()) return true;
-    const QString dataFile = TableFiles(table.DatabaseName(), table.TableName()).value(0);
+static bool IsMissing(const QString& verz, const QString& tableName) {
+    if (!TKarteiTable(verz, tableName).Exists()) return true;
+    const QString dataFile = TableFiles(verz, tableName).value(0);
     return QFileInfo::exists(dataFile) && QFileInfo(dataFile).size() < kartei::FileHeaderSize;
 }
 
-TReparatur::TBefund TReparatur::RepairTableStructure(const QString& tableName,
-                                                     const std::function<QString()>& newTables) {
-    TKarteiTable table(verz_, tableName);
-    table.SetExclusive(true);
-    if (IsMissing(table)) {
-        isAnyMissing_ = true;
-        return bfMissing;
+// --- Layouts ---
+
+static TKarteiDataHeader HeaderOf(const QByteArray& data) {
+    TKarteiDataHeader header;
+    std::memcpy(&header, data.data(), std::min<std::size_t>(data.size(), sizeof header));
+    return header;
+}
+
+static bool HasSameSizes(const QByteArray& data, const QByteArray& layout) {
+    const TKarteiDataHeader a = HeaderOf(data), b = HeaderOf(layout);
+    return a.FieldCount == +b.FieldCount && a.RecordLength == +b.RecordLength;
+}
+
+static bool IsLayout(const QByteArray& data) {
+    const TKarteiDataHeader header = HeaderOf(data);
+    return header.RecordLength > kartei::RecordHeaderSize &&
+           data.size() >= kartei::FileHeaderSize + header.FieldCount * kartei::DefinitionSize;
+}
+
+static std::span<const std::uint8_t> Bytes(const QByteArray& data) {
+    return {reinterpret_cast<const std::uint8_t*>(data.data()), std::size_t(data.size())};
+}
+
+// The records of the data file when it has the fields of the other one.
+static TKarteiStoredRecords FindRecords(const QByteArray& data, const QByteArray& layout,
+                                        const QString& password) {
+    const kartei::TKarteiPassword key(ToAnsi(password), kartei::MakeBlowfishCipher);
+    return {Bytes(layout), Bytes(data), password.isEmpty() ? nullptr : &key};
+}
+
+static QString PasswordOf(const QString& verz, const QString& tableName) {
+    TKarteiTable table(verz, tableName);
+    return table.Encrypted() ? table.Password() : QString();
+}
+
+static QStringList DefinitionsOf(const QString& verz, const QString& tableName) {
+    TKarteiTable table(verz, tableName);
+    table.FieldDefs().Update();
+    table.IndexDefs().Update();
+    QStringList texts;
+    for (const TKarteiFieldDef& field : table.FieldDefs()) {
+        texts << QString("%1 %2 %3").arg(field.Name).arg(field.DataType()).arg(field.Size());
     }
+    for (const TKarteiIndexDef& index : table.IndexDefs()) {
+        texts << QString("%1: %2 %3").arg(index.Name, index.Fields).arg(index.Options().toInt());
+    }
+    return texts;
+}
+
+// --- Reading ---
+
+TReparatur::TReparatur(const QString& verz, const TReparaturArt& art)
+    : verz_(verz), art_(art), tempVerz_(GetTempVerz(verz)) {
+    if (!readVerz_.isValid()) {
+        throw EFileError("Ordner kann nicht erstellt werden", readVerz_.path());
+    }
+    art_.CreateNew(tempVerz_);
+}
+
+void TReparatur::ReadTable(const QString& tableName) {
+    TTabelle& tabelle = tabellen_[tableName];
+    TBefund& befund = tabelle.Befund;
+    befund.IsMissing = IsMissing(verz_, tableName);
+    tabelle.Digest = DigestOf(verz_, tableName);
+    if (!befund.IsMissing) {
+        const QByteArray data = ReadData(verz_, tableName);
+        CopyTableFiles(verz_, readVerz_.path(), tableName);
+        befund.WasDamaged = !IsSound(tableName);
+        if (HasPresentLayout(tableName, data)) {
+            ReadByPresentLayout(tableName, data);
+        } else {
+            tabelle.HasOwnLayout = true;
+            befund.Before = HeaderOf(data).RecordCount;
+            befund.IsMissing = !ReadByOwnLayout(tableName);
+        }
+    }
+    if (tableName == art_.Tables.front()) {
+        dbVersion_ = StoredDBVersion();
+        if (dbVersion_.isEmpty()) dbVersion_ = DBVersionOfFields();
+    }
+}
+
+// Of the copy.
+bool TReparatur::IsSound(const QString& tableName) const {
+    try {
+        TKarteiTable table(readVerz_.path(), tableName);
+        table.SetExclusive(true);
+        return TableFiles(verz_, tableName).size() > 1 && table.VerifyTable() &&
+               DefinitionsOf(readVerz_.path(), tableName) == DefinitionsOf(tempVerz_, tableName);
+    } catch (const EDatabaseError&) {
+        return false;
+    }
+}
+
+// Where the file says otherwise, the checksums of the records tell who is right.
+bool TReparatur::HasPresentLayout(const QString& tableName, const QByteArray& data) const {
+    const bool isExpected = dbVersion_.isEmpty() || art_.HasPresentLayout(tableName, dbVersion_);
+    const QByteArray present = ReadData(tempVerz_, tableName);
+    if (HasSameSizes(data, present)) return isExpected;
+    const QString password = PasswordOf(tempVerz_, tableName);
+    const int byPresent = FindRecords(data, present, password).SoundCount();
+    const int byOwn = IsLayout(data) ? FindRecords(data, data, password).SoundCount() : 0;
+    return byPresent == byOwn ? isExpected && !IsLayout(data) : byPresent > byOwn;
+}
+
+// The engine makes the index by itself: that of the record IDs.
+void TReparatur::ReadByPresentLayout(const QString& tableName, const QByteArray& data) {
+    const TKarteiStoredRecords records =
+        FindRecords(data, ReadData(tempVerz_, tableName), PasswordOf(tempVerz_, tableName));
+    DeleteTableFiles(readVerz_.path(), tableName);
+    ReplaceFile(readVerz_.filePath(tableName + ".dat"),
+                {reinterpret_cast<const char*>(records.File().data()),
+                 static_cast<qsizetype>(records.File().size())});
+    TTabelle& tabelle = tabellen_[tableName];
+    tabelle.Damaged = records.Damaged();
+    tabelle.Befund.Before = records.FormerCount();
+}
+
+// False when there is no way.
+bool TReparatur::ReadByOwnLayout(const QString& tableName) {
+    static const QRegularExpression damaged("^Checksum .*logical record ID of (\\d+)");
+    static const QRegularExpression deleted("(physical record # \\d+).*record deleted$");
+    TTabelle& tabelle = tabellen_[tableName];
+    TKarteiTable table(readVerz_.path(), tableName);
+    table.SetExclusive(true);
+    table.OnRepairLog = [&](TKarteiTable&, const QString& line) {
+        if (const auto found = damaged.match(line); found.hasMatch()) {
+            tabelle.Damaged.insert(found.captured(1).toInt());
+        } else if (const auto record = deleted.match(line); record.hasMatch()) {
+            tabelle.Befund.LeftOut << record.captured(1);
+        }
+    };
     try {
         table.UpgradeTable();
     } catch (const EDatabaseError&) {
-        // The repair mends it, or says what it is.
+        // The repair mends it.
     }
-    try {
-        return table.RepairTable(true) ? bfSound : bfMended;
-    } catch (const EKarteiEngineError& error) {
-        const bool isDamage = NeedsRepair(error) || error.ErrorCode == kartei::KARTEI_OSENOENT;
-        if (!isDamage || !RepairWithNewIndex(tableName, newTables())) throw;
+    for (const QString& index : {QString(), readVerz_.filePath(tableName + ".idx")}) {
+        if (!index.isEmpty()) DeleteFreeFile(index); // the engine makes another one
+        try {
+            table.RepairTable(true);
+            return true;
+        } catch (const EKarteiEngineError& error) {
+            if (!NeedsRepair(error)) throw;
+        }
     }
-    return bfMended;
+    return false;
 }
 
-static QStringList FieldNames(TKarteiTable& table) {
+// --- The version of the data ---
+
+// Empty when it can't be read for certain.
+QString TReparatur::StoredDBVersion() const {
+    const QString& settings = art_.Tables.front();
+    const TTabelle tabelle = tabellen_[settings];
+    if (tabelle.Befund.IsMissing || !tabelle.Damaged.empty()) return {};
+    TKarteiTable table(readVerz_.path(), settings);
     table.Open();
-    QStringList names;
-    for (int i = 0; i < table.FieldCount(); ++i) names << table.Fields(i).FieldName();
-    table.Close();
-    return names;
+    return table.FieldByName(WKCfg::WKDBVersion).AsString();
 }
 
-// The records are tried beside the new table's index file; the folder's own files wait.
-bool TReparatur::RepairWithNewIndex(const QString& tableName, const QString& tempVerz) {
-    TKarteiTable table(tempVerz, tableName);
-    table.SetExclusive(true);
-    const QStringList presentFields = FieldNames(table);
-    TVerzSwap swap(verz_);
-    for (const QString& file : TableFiles(verz_, tableName)) {
-        if (file.endsWith(".idx", Qt::CaseInsensitive)) continue;
-        CopyFileSafely(file, WithSlash(tempVerz) + QFileInfo(file).fileName());
+QString TReparatur::DBVersionOfFields() const {
+    QStringList formerTables;
+    for (const QString& name : art_.Tables.sliced(1)) {
+        if (IsMissing(verz_, name)) continue;
+        const QByteArray data = ReadData(verz_, name);
+        if (!HasPresentLayout(name, data)) formerTables << name;
     }
-    table.RepairTable(true);
-    // Indexes know their fields by number.
-    if (FieldNames(table) != presentFields) return false;
-    // With what the engine has kept of the damaged files.
-    for (const QString& file : DataFiles(tempVerz)) {
-        if (QFileInfo(file).completeBaseName().compare(tableName, Qt::CaseInsensitive) != 0)
-            continue;
-        swap.Daten().Add(file);
-        DeleteFreeFile(file);
+    return art_.VersionWithFormer(formerTables);
+}
+
+// --- Copying ---
+
+const TReparatur::TBefund&
+TReparatur::CopyRecords(const QString& tableName,
+                        const std::function<void(int count)>& onProgress) {
+    TTabelle& tabelle = tabellen_[tableName];
+    TBefund& befund = tabelle.Befund;
+    if (tabelle.HasOwnLayout && !befund.IsMissing && IsFormer()) {
+        KeepOwnLayout(tabelle, tableName);
+        return befund;
     }
-    swap.Commit();
-    return true;
-}
-
-bool TReparatur::HasVersion(const QString& dbVersion) const {
-    TKarteiTable table(verz_, WKCfg::Table);
-    if (IsMissing(table)) return true;
-    table.Open();
-    return table.IsEmpty() ||
-           table.FieldByName(WKCfg::WKDBVersion).AsString().startsWith(dbVersion.trimmed());
-}
-
-void TReparatur::CopyTableData(const QString& tableName, const QString& tempVerz,
-                               const std::function<void(TDataSet& table)>& initRec) {
-    copied_[tableName] = DigestOf(verz_, tableName);
-    TKarteiTable source(verz_, tableName), target(tempVerz, tableName);
-    if (IsMissing(source)) return;
-    source.SetExclusive(true);
-    source.Open();
-    // Settings that have lost their record get those of a new competition.
-    if (source.IsEmpty() && tableName == WKCfg::Table) return;
-    target.SetExclusive(true);
+    if (tableName == art_.Tables.front()) {
+        CopySettings(tabelle);
+        return befund;
+    }
+    if (befund.IsMissing) return befund;
+    TKarteiTable source(readVerz_.path(), tableName), target(tempVerz_, tableName);
+    for (TKarteiTable* table : {&source, &target}) table->SetExclusive(true);
     target.EmptyTable();
+    source.Open();
     target.Open();
-    CopyRecords(source, target, initRec);
-    target.Close();
+    const auto initRec = art_.InitRecs.value(tableName);
+    const TRescuedRecords rescued = RescueRecords(
+        source, tabelle.Damaged, target,
+        [&](TDataSet& table) {
+            if (initRec) initRec(table);
+        },
+        onProgress);
+    target.RaiseLastRecordID(source.LastRecordID()); // numbers are given once
+    befund.After = rescued.Count;
+    befund.LeftOut << rescued.LeftOut;
+    befund.Doubtful = rescued.Doubtful;
+    befund.WasDamaged |= befund.Before != befund.After || !befund.Doubtful.isEmpty();
+    return befund;
 }
 
-void TReparatur::TakeOver(const QString& tempVerz) {
-    TVerzSwap swap(verz_);
-    for (const QString& name : copied_.keys()) {
-        for (const QString& file : TableFiles(tempVerz, name)) swap.Daten().Add(file);
+// The upgrade knows what to do with its fields.
+void TReparatur::KeepOwnLayout(TTabelle& tabelle, const QString& tableName) {
+    CopyTableFiles(readVerz_.path(), tempVerz_, tableName);
+    TKarteiTable table(tempVerz_, tableName);
+    table.Open();
+    tabelle.Befund.After = table.RecordCount();
+    for (; !table.Eof(); table.Next()) {
+        if (tabelle.Damaged.contains(table.RecordID())) {
+            tabelle.Befund.Doubtful << DescribeRecord(table);
+        }
     }
+}
+
+void TReparatur::CopySettings(TTabelle& tabelle) {
+    const QString& tableName = art_.Tables.front();
+    TKarteiTable settings(tempVerz_, tableName);
+    settings.Open(); // with the one record of a new competition
+    settings.Edit();
+    areSettingsLost_ = tabelle.Befund.IsMissing || !tabelle.Damaged.empty();
+    if (!tabelle.Befund.IsMissing) {
+        TKarteiTable source(readVerz_.path(), tableName);
+        source.Open();
+        areSettingsLost_ |= source.IsEmpty();
+        for (int i = 0; i < source.FieldCount() && !source.IsEmpty(); ++i) {
+            TField* const field = settings.FindField(source.Fields(i).FieldName());
+            if (!field) continue;
+            const QVariant value =
+                areSettingsLost_ ? ReadableValue(source.Fields(i)) : source.Fields(i).Value();
+            if (!areSettingsLost_ || !value.isNull()) field->SetValue(value);
+        }
+    }
+    if (areSettingsLost_) {
+        settings.FieldByName(WKCfg::WKApp).SetValue(art_.WKApp);
+        settings.FieldByName(WKCfg::WKDBVersion).SetValue(dbVersion_);
+        TField& bez = settings.FieldByName(WKCfg::WKBez);
+        if (bez.IsNull()) bez.SetValue(QDir(verz_).dirName());
+        // The program asks for them before it uses them.
+        if (TField* const chip = settings.FindField(WKCfg::WKChipOptionsOK)) chip->SetValue(false);
+    }
+    settings.Post();
+    tabelle.Befund.After = 1;
+}
+
+// --- Taking over ---
+
+QString TReparatur::TakeOver() {
+    const QString oldVerz = NewReparaturVerz(verz_);
+    TVerzSwap swap(verz_);
+    for (const QString& name : art_.Tables) {
+        for (const QString& file : TableFiles(tempVerz_, name)) swap.Daten().Add(file);
+    }
+    for (const QString& file : Leftovers(verz_)) swap.Daten().Remove(file);
+    swap.Daten().KeepOldFiles(QFileInfo(oldVerz).fileName());
     bool isChanged = false;
     try {
-        swap.Commit([&](const QString& oldVerz) {
-            for (const auto& [name, digest] : copied_.asKeyValueRange()) {
-                isChanged = DigestOf(oldVerz, name) != digest;
+        swap.Commit([&](const QString& movedVerz) {
+            for (const auto& [name, tabelle] : tabellen_.asKeyValueRange()) {
+                isChanged = DigestOf(movedVerz, name) != tabelle.Digest;
                 if (isChanged) throw EError("A table has changed");
             }
         });
@@ -120,13 +319,11 @@ void TReparatur::TakeOver(const QString& tempVerz) {
         if (isChanged) ShowFehlerAbort(nullptr, NeedsExclusiveText);
         throw;
     }
-    if (!isAnyMissing_) DeleteLeftovers(verz_);
+    return oldVerz;
 }
 
-bool TReparatur::DeleteTemp(const QString& tempVerz) const {
+bool TReparatur::DeleteTemp() const {
     GetDefaultSession().DropConnections();
-    for (const QString& name : copied_.keys()) {
-        for (const QString& file : TableFiles(tempVerz, name)) DeleteFreeFile(file);
-    }
-    return DataFiles(tempVerz).isEmpty() && DeleteVerz(tempVerz);
+    for (const QString& name : art_.Tables) DeleteTableFiles(tempVerz_, name);
+    return DataFiles(tempVerz_).isEmpty() && DeleteVerz(tempVerz_);
 }

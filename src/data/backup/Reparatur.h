@@ -1,44 +1,80 @@
-// The steps that repair the tables of a competition or an archive.
+// Repairs the tables of a competition or an archive.
 //
-//     TReparatur repair(wkVerz);
-//     repair.RepairTableStructure(name, newTables);   // of each table, in place
-//     repair.CopyTableData(name, tempVerz, initRec);  // into the empty one of the present layout
-//     repair.TakeOver(tempVerz);
+//     TReparatur repair(wkVerz, WettkampfReparatur());
+//     for (const QString& name : repair.Tables()) repair.ReadTable(name);
+//     for (const QString& name : repair.Tables()) repair.CopyRecords(name);
+//     const QString oldFiles = repair.TakeOver();
 //
-// Failures are raised. Whenever one comes, the folder has all its old tables or all the new ones.
+// Tables of the present version are read by the layouts with which the program makes them, whatever
+// their own files say of themselves. Older ones are read by their own, and keep them until the
+// folder is opened. All tables take the places of the old ones together. Failures are raised, and
+// then the folder is as it was.
 #pragma once
 
-#include "tables/dataset/Dataset.h"
+#include "data/backup/ReparaturArt.h"
+#include "tables/engine/KarteiTable.h"
 
 #include <QMap>
+#include <QTemporaryDir>
+
+#include <unordered_set>
 
 class TReparatur {
 public:
-    explicit TReparatur(const QString& verz) : verz_(verz) {}
+    TReparatur(const QString& verz, const TReparaturArt& art);
 
-    enum TBefund { bfSound, bfMended, bfMissing };
-    // An index file that is beyond repair, or gone, is made after that of a new table. Only then
-    // newTables is called: it makes all tables in a folder, empty, and returns that.
-    TBefund RepairTableStructure(const QString& tableName,
-                                 const std::function<QString()>& newTables);
+    const QStringList& Tables() const { return art_.Tables; }
+    const QString& TempVerz() const { return tempVerz_; } // where the new tables are
 
-    // False for data of another version: the present layout may have no place for some of them.
-    bool HasVersion(const QString& dbVersion) const;
+    // What became of a table. Records are told by those of their fields that can still be read.
+    struct TBefund {
+        bool IsMissing = false;    // there was nothing to read: the table is empty now
+        bool WasDamaged = false;   // in whatever way
+        int Before = 0, After = 0; // records
+        QStringList LeftOut;       // couldn't be kept
+        QStringList Doubtful;      // were kept although they are damaged
 
+        // Records of which nothing is left.
+        int Unreadable() const { return std::max(Before - After - int(LeftOut.size()), 0); }
+    };
+
+    void ReadTable(const QString& tableName);
     // Of a missing table the new one stays as it is.
-    void CopyTableData(const QString& tableName, const QString& tempVerz,
-                       const std::function<void(TDataSet& table)>& initRec);
+    const TBefund& CopyRecords(const QString& tableName,
+                               const std::function<void(int count)>& onProgress = {});
+    // Name, date, zero time and the like are those of a new competition, or may be wrong.
+    bool AreSettingsLost() const { return areSettingsLost_; }
 
-    // The copies replace the tables, as TVerzSwap does it. When somebody
-    // else has one open or has changed one since it was copied, the user is told and it aborts.
-    void TakeOver(const QString& tempVerz);
+    // Returns the folder that has the old files from now on. When somebody else has a table open or
+    // has changed one since it was read, the user is told and it aborts.
+    QString TakeOver();
     // False when something stays in the folder, such as files that the user has put there.
-    bool DeleteTemp(const QString& tempVerz) const;
+    bool DeleteTemp() const;
 
 private:
-    bool RepairWithNewIndex(const QString& tableName, const QString& tempVerz);
+    struct TTabelle {
+        TBefund Befund;
+        QByteArray Digest;               // of what it held when it was read
+        bool HasOwnLayout = false;       // was read by it
+        std::unordered_set<int> Damaged; // record IDs
+    };
+
+    bool IsSound(const QString& tableName) const;
+    bool HasPresentLayout(const QString& tableName, const QByteArray& data) const;
+    void ReadByPresentLayout(const QString& tableName, const QByteArray& data);
+    bool ReadByOwnLayout(const QString& tableName);
+    QString StoredDBVersion() const;
+    QString DBVersionOfFields() const;
+    bool IsFormer() const { return !dbVersion_.startsWith(art_.DBVersion); }
+
+    void KeepOwnLayout(TTabelle& tabelle, const QString& tableName);
+    void CopySettings(TTabelle& tabelle);
 
     const QString verz_;
-    QMap<QString, QByteArray> copied_; // the tables, with the digest of what they held
-    bool isAnyMissing_ = false;
+    const TReparaturArt art_;
+    const QString tempVerz_;
+    const QTemporaryDir readVerz_; // the tables as far as they could be read
+    QMap<QString, TTabelle> tabellen_;
+    QString dbVersion_; // of the data; known after the settings table
+    bool areSettingsLost_ = false;
 };

@@ -18,6 +18,16 @@
 
 #include <QDir>
 
+static constexpr char DamagedText[] = "Die Tabelle %1 ist beschaedigt.";
+
+[[noreturn]] static void TellDamage(const QString& incomplete, const char* fault,
+                                    const TKarteiTable& table) {
+    ShowFehler(nullptr, MLText(incomplete) + ":\n" + MLText(fault).arg(table.TableName()) + '\n' +
+                            MLText("Waehlen Sie im Menue \"Reparieren\", oder stellen Sie eine "
+                                   "Sicherung wieder her."));
+    throw EDamagedData();
+}
+
 // Opens a table of the folder. What is wrong is told in one box, with the way out where a repair is
 // one.
 static void TryTable(TKarteiTable& table, const QString& incomplete) {
@@ -28,13 +38,7 @@ static void TryTable(TKarteiTable& table, const QString& incomplete) {
             ShowKarteiError(nullptr, error, table.TableName());
             Abort();
         }
-        const char* const fault =
-            NeedsRepair(error) ? "Die Tabelle %1 ist beschaedigt." : "Die Tabelle %1 fehlt.";
-        ShowFehler(nullptr, MLText(incomplete) + ":\n" + MLText(fault).arg(table.TableName()) +
-                                '\n' +
-                                MLText("Waehlen Sie im Menue \"Reparieren\", oder stellen Sie eine "
-                                       "Sicherung wieder her."));
-        throw EDamagedData();
+        TellDamage(incomplete, NeedsRepair(error) ? DamagedText : "Die Tabelle %1 fehlt.", table);
     } catch (const EDatabaseError&) {
         OpenTable(table); // tells it
     }
@@ -52,10 +56,14 @@ void TUrWKDaten::Create(const QString& wkVerz) {
         if (!TUpgradeLock::IsInterrupted(verz)) continue;
         ChangeTables([&] { const TUpgradeLock bringsBackOldTables(verz); });
     }
-    // Without this table the folder is something else, which reading it tells.
-    if (QFileInfo::exists(FindPath(aktWKVerz + "/WKCfg.Dat"))) {
+    // Without tables the folder is something else, which reading it tells.
+    const bool holdsTables = HoldsTablesOf(aktWKVerz, GetWKApp());
+    if (holdsTables || QFileInfo::exists(FindPath(aktWKVerz + "/WKCfg.Dat"))) {
         TKarteiTable settings = CreateWKTable(WKCfg::Table);
         TryTable(settings, GetDatenUnvollstText());
+        if (holdsTables && !AreSettingsSound(settings)) {
+            TellDamage(GetDatenUnvollstText(), DamagedText, settings);
+        }
     }
     ReadWKCfg();
     if (App != GetWKApp()) ShowFehlerAbort(nullptr, GetNichtGefundenText());

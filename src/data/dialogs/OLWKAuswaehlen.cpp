@@ -11,7 +11,8 @@ TOLWKAuswaehlenForm::TOLWKAuswaehlenForm(QWidget* owner, const char* name, const
 
 void TOLWKAuswaehlenForm::ValidateData() {
     NeuWKVerz = CheckNeuWKVerz();
-    if (!CHeckWKApp(NeuWKVerz, Art.WKApp, true)) Abort();
+    const TWKInhalt inhalt = LookAtWKFolder(NeuWKVerz, Art.WKApp, true);
+    if (inhalt != wiOwn && inhalt != wiUnreadable) Abort();
     try {
         OpenWKDaten(NeuWKVerz);
     } catch (...) {

@@ -56,8 +56,8 @@ static void BringBackOldTables(const QString& folder) {
     RemoveSubFolder(folder, OldTables);
 }
 
-// The moves take old files into OldTables and new ones into the folder. With a name for them the old
-// ones stay.
+// The moves take old files into OldTables and new ones into the folder. With a name for them the
+// old ones stay.
 static void SwapFiles(const QString& folder, const std::function<void()>& moves,
                       const QString& keptName = {}) {
     MakeSubFolder(folder, OldTables);

@@ -45,6 +45,8 @@ public:
     QString NewVerz() const; // what lies there at the Commit is new; tables may be made in it
     void Add(const QString& fileName);    // a checked copy of it
     void Remove(const QString& fileName); // of the folder; it goes although there is no new one
+    // The old files stay, in this new sub-folder.
+    void KeepOldFiles(const QString& subFolder) { keptName_ = subFolder; }
 
     // A new table replaces all files of the old one. Raises when anybody has an old file open.
     // The check gets the folder with the old files when nobody can change them any more, and may
@@ -55,6 +57,7 @@ private:
     const QString folder_;
     const TUpgradeLock lock_;
     QStringList removed_;
+    QString keptName_;
 };
 
 // The paths of those files of the table that exist.

@@ -163,13 +163,26 @@ void TKarteiTableRepair::CheckRecord(int number) {
     std::memset(FRecord.data(), 0, FRecord.size());
     const TKarteiHeld<TKarteiRecord> stored = FCursor.GetTableRecord(number, dirForward);
     stored->CopyToBuffer(FRecord.data());
+    const bool isBlank = IsBlank(number);
     CheckRecordID(number);
-    const bool isDeleted = stored->Status() == rsDeleted && !FOptions.RecoverDeletedRecords;
+    const bool isDeleted =
+        isBlank || (stored->Status() == rsDeleted && !FOptions.RecoverDeletedRecords);
     if (!isDeleted) CheckActiveRecord(number);
     FBlobs->CheckRecord(number, FRecord.data());
     if (FOptions.VerifyOnly) return;
     if (!stored->IsEqualToBuffer(FRecord.data())) stored->CopyBuffer(FRecord.data());
     if (isDeleted) FCursor.FreeRecordSlot(*stored);
+}
+
+// Zeros where a record has been: nothing of it can be saved, and its empty number would be in the
+// way of others. Verifying reports them with the records.
+bool TKarteiTableRepair::IsBlank(int number) {
+    const auto isZero = [](std::uint8_t byte) { return byte == 0; };
+    TKarteiRecordHeader header = TKarteiCursor::RecordHeader(FRecord.data());
+    return !FOptions.VerifyOnly && header.ID == 0 && TMD5Digest(header.Hash) == TMD5Digest() &&
+           std::all_of(FRecord.begin() + RecordHeaderSize, FRecord.end(), isZero) &&
+           FFindings.Found("Physical record # " + std::to_string(number) + " is blank",
+                           ", error fixed and physical record deleted");
 }
 
 // The highest number leaves none for the next record.
@@ -197,9 +210,9 @@ void TKarteiTableRepair::CheckActiveRecord(int number) {
     const TMD5Digest hash = FCursor.CalcRecordHash(FRecord.data());
     if (TMD5Digest(header.Hash) == hash && header.Status <= rsDeleted)
         FSoundRecords++;
-    else
-        FFindings.Found("Checksum" + RecordPlace(number, header.ID) +
-                        " is invalid and the data is most likely corrupted");
+    else if (FFindings.Found("Checksum" + RecordPlace(number, header.ID) +
+                             " is invalid and the data is most likely corrupted"))
+        FDoubtful.insert(number);
     header.Status = rsActive;
     header.Number = number;
     header.Hash = hash;
@@ -279,26 +292,34 @@ bool TKarteiTableRepair::BuildIndexes(TKarteiProgress& progress) {
     return true;
 }
 
-// Of records with equal keys the first one stays. One that goes must not cost another its place in
-// the next index, so they can't be judged index by index.
+// Of records with equal keys the first one stays whose checksum was right, else the first one. One
+// that goes must not cost another its place in the next index, so they can't be judged index by
+// index.
 void TKarteiTableRepair::AddRecordsOneByOne(TKarteiProgress& progress) {
+    const int count = FCursor.PhysicalRecordsUsed();
+    for (const bool isDoubtful : {false, true}) {
+        for (int number = 1; number <= count; number++) {
+            if (FDoubtful.contains(number) != isDoubtful) continue;
+            const TKarteiHeld<TKarteiRecord> record = FCursor.GetTableRecord(number, dirForward);
+            if (record->Status() != rsDeleted) AddRecord(*record);
+            if (!isDoubtful) progress.Reached(number, count);
+        }
+    }
+}
+
+void TKarteiTableRepair::AddRecord(TKarteiRecord& record) {
+    if (IsDuplicate(record.Buffer())) {
+        FFindings.Found("Error rebuilding index keys" + RecordPlace(record.Number(), record.ID()),
+                        ", error fixed but physical record deleted");
+        FCursor.DeleteAllBlobs(record.Buffer());
+        FCursor.FreeRecordSlot(record);
+        FRecordCount--;
+        return;
+    }
     TKarteiKey key;
-    for (int number = 1; number <= FCursor.PhysicalRecordsUsed(); number++) {
-        const TKarteiHeld<TKarteiRecord> record = FCursor.GetTableRecord(number, dirForward);
-        if (record->Status() == rsDeleted) continue;
-        if (IsDuplicate(record->Buffer())) {
-            FFindings.Found("Error rebuilding index keys" + RecordPlace(number, record->ID()),
-                            ", error fixed but physical record deleted");
-            FCursor.DeleteAllBlobs(record->Buffer());
-            FCursor.FreeRecordSlot(*record);
-            FRecordCount--;
-            continue;
-        }
-        for (int indexPos = PrimaryIndexPos; indexPos <= FCursor.IndexCount(); indexPos++) {
-            FCursor.Keys(indexPos).GetKeyValues(record->Buffer(), key);
-            FCursor.Tree(indexPos).AddKey(key, number);
-        }
-        progress.Reached(number, FCursor.PhysicalRecordsUsed());
+    for (int indexPos = PrimaryIndexPos; indexPos <= FCursor.IndexCount(); indexPos++) {
+        FCursor.Keys(indexPos).GetKeyValues(record.Buffer(), key);
+        FCursor.Tree(indexPos).AddKey(key, record.Number());
     }
 }
 

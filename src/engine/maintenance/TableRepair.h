@@ -10,6 +10,7 @@
 #include "engine/maintenance/TextSettings.h"
 
 #include <optional>
+#include <unordered_set>
 
 namespace kartei {
 
@@ -26,6 +27,7 @@ private:
 
     void CheckRecords();
     void CheckRecord(int number);
+    bool IsBlank(int number);
     void CheckRecordID(int number);
     void CheckActiveRecord(int number);
     bool IsNewID(int recordID) const;
@@ -36,6 +38,7 @@ private:
     void ClearIndexes();
     bool BuildIndexes(TKarteiProgress& progress);
     void AddRecordsOneByOne(TKarteiProgress& progress);
+    void AddRecord(TKarteiRecord& record);
     bool IsDuplicate(const std::uint8_t* record);
 
     void CheckCounters();
@@ -65,9 +68,10 @@ private:
     int FLastRecordID = 0;                          // new ones count on from it
     int FHighestRecordID = 0;
     int FHighestAutoIncID = 0;
-    int FRecordCount = 0;  // without deleted ones
-    int FSoundRecords = 0; // of them, by their checksums
-    int FWordCount = 0;    // keys that the full-text index must have
+    int FRecordCount = 0;              // without deleted ones
+    int FSoundRecords = 0;             // of them, by their checksums
+    int FWordCount = 0;                // keys that the full-text index must have
+    std::unordered_set<int> FDoubtful; // numbers of records whose checksum didn't fit
 };
 
 } // namespace kartei

@@ -146,61 +146,84 @@ void TOLRptWKReparierenBaseForm::WriteAll() {
 
 void TOLRptWKReparierenBaseForm::Repair() {
     if (HasOpenTables(WKDaten->aktWKVerz)) ShowFehlerAbort(this, NeedsExclusiveText);
-    const QStringList tables = QStringList{WKCfg::Table} + WKDaten->WKDBList;
-    TReparatur repair(WKDaten->aktWKVerz);
+    TReparatur repair(WKDaten->aktWKVerz, Art());
     WritePhase("Aktualisiere die Struktur");
-    for (const QString& name : tables) RepairTableStructure(repair, name);
-    // Opening it brings it to the present version, or says why not.
-    if (!repair.HasVersion(WKDaten->aktDBVersion)) return;
-
-    CreateTempWK();
+    for (const QString& name : repair.Tables()) {
+        ReportWriter.WriteLog(name, true);
+        StepProgress(name);
+        repair.ReadTable(name);
+    }
     WritePhase("Aktualisiere die Daten");
-    for (const QString& name : tables) CopyTableData(repair, name);
+    bool isAllThere = true;
+    for (const QString& name : repair.Tables()) {
+        StepProgress(name);
+        const TReparatur::TBefund& befund = repair.CopyRecords(name, [&](int count) {
+            if (count % RecordsPerStatus != 0) return;
+            Progressbar->SetStatusText(name + "  " + QString::number(count));
+            LetWindowsPaint();
+        });
+        WriteBefund(name, befund);
+        isAllThere &= !befund.IsMissing && befund.After >= befund.Before;
+    }
     WritePhase("Temporaere Dateien aufraeumen");
     TakeOver(repair);
+    if (isAllThere) WriteNotice("Kein Datensatz ging verloren.");
+    if (repair.AreSettingsLost()) TellLostSettings();
 }
 
-void TOLRptWKReparierenBaseForm::RepairTableStructure(TReparatur& repair,
-                                                      const QString& tableName) {
-    ReportWriter.WriteLog(tableName, true);
-    StepProgress(tableName);
-    const TReparatur::TBefund befund = repair.RepairTableStructure(tableName, [this] {
-        CreateTempWK();
-        return TempWKVerz;
-    });
-    if (befund == TReparatur::bfSound) return;
-    const char* const text = befund == TReparatur::bfMissing
-                                 ? "Die Tabelle %1 fehlt und wird leer angelegt."
-                                 : "Die Tabelle %1 war beschaedigt.";
-    ReportWriter.WriteLog(TLogForm::NoticeMark + MLText(text).arg(tableName), true);
+void TOLRptWKReparierenBaseForm::WriteNotice(const QString& text) {
+    ReportWriter.WriteLog(TLogForm::NoticeMark + MLText(text), true);
 }
 
-void TOLRptWKReparierenBaseForm::CopyTableData(TReparatur& repair, const QString& tableName) {
-    ReportWriter.WriteLog(tableName, true);
-    StepProgress(tableName);
-    int count = 0;
-    repair.CopyTableData(tableName, TempWKVerz, [&](TDataSet& table) {
-        InitRepairRec(table, tableName);
-        if (++count % RecordsPerStatus != 0) return;
-        Progressbar->SetStatusText(tableName + "  " + QString::number(count));
-        LetWindowsPaint();
-    });
+// A table that was as it should be takes one line.
+void TOLRptWKReparierenBaseForm::WriteBefund(const QString& tableName,
+                                             const TReparatur::TBefund& befund) {
+    const QString text = MLText(befund.Before == befund.After ? "%1: %2 Datensaetze"
+                                                              : "%1: %3 Datensaetze, vorher %2");
+    ReportWriter.WriteLog(text.arg(tableName).arg(befund.Before).arg(befund.After), true);
+    if (befund.IsMissing) {
+        WriteNotice(MLText("Die Tabelle %1 fehlt und wird leer angelegt.").arg(tableName));
+    } else if (befund.WasDamaged) {
+        WriteNotice(MLText("Die Tabelle %1 war beschaedigt.").arg(tableName));
+    }
+    const auto writeRecords = [this](const char* what, const QStringList& records) {
+        for (const QString& record : records) {
+            ReportWriter.WriteLog(TLogForm::Indent + MLText(what) + ": " + record, true);
+        }
+    };
+    writeRecords("Nicht uebernommen", befund.LeftOut);
+    writeRecords("Beschaedigt, bitte pruefen", befund.Doubtful);
+    if (befund.Unreadable() == 0) return;
+    ReportWriter.WriteLog(
+        TLogForm::Indent +
+            MLText("%1 Datensaetze sind nicht mehr lesbar.").arg(befund.Unreadable()),
+        true);
 }
 
 void TOLRptWKReparierenBaseForm::TakeOver(TReparatur& repair) {
     StepProgress({});
+    QString oldVerz;
     try {
-        repair.TakeOver(TempWKVerz);
+        oldVerz = repair.TakeOver();
     } catch (...) {
         ReportWriter.WriteLog(MLText("Die neu aufgebauten Tabellen liegen in diesem Ordner:"));
-        ReportWriter.WriteLog(ForPeople(TempWKVerz), true);
+        ReportWriter.WriteLog(ForPeople(repair.TempVerz()), true);
         throw;
     }
     StepProgress({});
-    if (repair.DeleteTemp(TempWKVerz)) return;
+    ReportWriter.WriteLog(
+        MLText("Die alten Dateien bleiben in diesem Ordner, bis Sie ihn loeschen:"));
+    ReportWriter.WriteLog(ForPeople(oldVerz), true);
+    if (repair.DeleteTemp()) return;
     ShowMeldung(this, "Hinweis",
                 MLText("Verzeichnis konnte nicht vollstaendig geloescht werden:") + '\n' +
-                    ForPeople(TempWKVerz));
+                    ForPeople(repair.TempVerz()));
+}
+
+// A wrong zero time would make all times wrong.
+void TOLRptWKReparierenBaseForm::TellLostSettings() {
+    WriteNotice(LostSettingsText());
+    ShowMeldung(this, "Hinweis", LostSettingsText());
 }
 
 void TOLRptWKReparierenBaseForm::AfterRefresh() {

@@ -1,7 +1,8 @@
 // The window that repairs a competition or an archive; its report is the log of the run.
 //
-// A run mends each table in place, copies its records into a new table of the present layout and
-// the chosen order of texts, and puts all new tables in the places of the old ones.
+// A run reads what is left of each table, copies it into a new table of the present layout and the
+// chosen order of texts, and puts all new tables in the places of the old ones. The log names every
+// record that was lost or may be wrong.
 #pragma once
 
 #include "data/backup/Reparatur.h"
@@ -39,9 +40,9 @@ protected:
     TOLRptWKReparierenBaseForm(QWidget* owner, const char* name);
 
     virtual void OpenRepairWK() = 0; // makes WKDaten, a TRepairDaten
-    virtual void CreateTempWK() = 0; // sets TempWKVerz and makes all tables there, empty
-    virtual void InitRepairRec(TDataSet& table, const QString& tableName) = 0; // its defaults
-    virtual void AfterRepair() {} // a run has succeeded
+    virtual TReparaturArt Art() const = 0;
+    virtual QString LostSettingsText() const = 0; // what people have to enter again
+    virtual void AfterRepair() {}                 // a run has succeeded
 
     void InitForm() override;
     void InitStatusLine() override;
@@ -55,15 +56,15 @@ protected:
     void AfterRefresh() override;
 
     std::unique_ptr<TUrWKDaten> WKDaten;
-    QString TempWKVerz;
 
 private:
     void FillLocales();
     void btn_StartClick();
     void Repair();
-    void RepairTableStructure(TReparatur& repair, const QString& tableName);
-    void CopyTableData(TReparatur& repair, const QString& tableName);
     void TakeOver(TReparatur& repair);
+    void WriteBefund(const QString& tableName, const TReparatur::TBefund& befund);
+    void WriteNotice(const QString& text);
+    void TellLostSettings();
     void WritePhase(const QString& title);
     void WriteTime(const QString& text);
     void StepProgress(const QString& status);

@@ -216,6 +216,28 @@ TEST_F(Archives, CompetitionInThePlaceOfTheArchiveIsLeftAlone) {
     EXPECT_TRUE(CHeckWKApp(wk.Verz(), "QV", true));
 }
 
+TEST_F(Archives, DamagedOneIsChosenAndRepaired) {
+    const Archive archiv(wk);
+    archiv.AddRunner("Zeller");
+    AppCfg().LAstArchivVerz.clear();
+    CloseAllTables();
+    ReplaceFile(FindPath(archiv.Verz + "/WKCfg.dat"), "damaged");
+    In<TOLArchivAuswaehlenForm>(
+        [&](auto* form) {
+            EXPECT_THAT(Names(form->tvWKListe), ElementsAre("Archiv (nicht lesbar)"));
+            Press(form, "Enter");
+        },
+        {"OK"});
+    EXPECT_EQ(AppCfg().LAstArchivVerz, archiv.Verz);
+    const TFormPtr form(CreateForm<TOLRptArchivReparierenForm>(&Main));
+    form->show();
+    AnswerNextBox("OK");
+    Click(form->btn_Start);
+    EXPECT_THAT(ShownBoxes().last(), Has("Namen und sein Datum"));
+    EXPECT_EQ(archiv.Stored("ArTeiln", "Name"), "Zeller");
+    EXPECT_EQ(archiv.Stored("WKCfg", "WKApp;WKDBVersion;WKBez"), "AM V120AC Archiv");
+}
+
 TEST_F(Archives, RepairMendsIndexesAndAddsMissingFields) {
     const Archive archiv(wk);
     archiv.AddClub("Altdorf");

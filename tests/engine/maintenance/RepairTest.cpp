@@ -301,6 +301,29 @@ TEST_F(Repair, SecondRecordWithAUniqueKeyGoes) {
     EXPECT_EQ(damage.Load(".dbk").size(), damage.SoundFiles().at(".dat").size());
 }
 
+TEST_F(Repair, OfTwoWithAUniqueKeyTheSoundOneStays) {
+    const TDamage damage(FDatabase, "Teiln");
+    damage.Record(3).Put(StartNrPlace, 103); // as record 4
+    EXPECT_FALSE(Mend());
+    EXPECT_THAT(FLog, Contains("Error rebuilding index keys for physical record # 3 (logical "
+                               "record ID of 3), error fixed but physical record deleted"));
+    EXPECT_TRUE(Verify());
+    EXPECT_THAT(Content(), ElementsAre("Altdorf 100", "Bern 100", "Davos 100", "Emmen 100"));
+}
+
+TEST_F(Repair, RecordsOfZerosGo) {
+    const TDamage damage(FDatabase, "Teiln");
+    const auto length = damage.DataHeader().Get<std::uint16_t>(45);
+    std::string bytes = damage.Load(".dat");
+    std::fill_n(bytes.end() - 3 * length, 2 * length, '\0');
+    damage.Store(".dat", bytes);
+    EXPECT_FALSE(Mend());
+    EXPECT_THAT(FLog, Contains("Physical record # 3 is blank, error fixed and physical record "
+                               "deleted"));
+    EXPECT_TRUE(Verify());
+    EXPECT_THAT(Content(), ElementsAre("Altdorf 100", "Bern 100", "Emmen 100"));
+}
+
 TEST_F(Repair, BringsDeletedRecordsBack) {
     TKarteiCursor& cursor = FDatabase.Open("Teiln");
     cursor.DeleteRecord(cursor.CurrentRecordBuffer());
@@ -435,14 +458,14 @@ TEST_F(Repair, FullDiskLeavesTheOldTable) {
     const auto files = [&] {
         std::map<std::string, std::string> contents;
         for (const auto& entry : std::filesystem::directory_iterator(FDatabase.File(""))) {
-            const std::string extension = entry.path().extension();
-            contents[entry.path().filename()] = damage.Load(extension);
+            const std::string extension = entry.path().extension().string();
+            contents[entry.path().filename().string()] = damage.Load(extension);
         }
         return contents;
     };
     const auto before = files();
     int failures = 0;
-    for (rlim_t limit = 500;; limit += 2000, failures++) {
+    for (std::uint64_t limit = 500;; limit += 2000, failures++) {
         int error = 0;
         {
             const TDiskLimit diskLimit(limit);

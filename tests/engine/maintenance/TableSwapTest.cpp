@@ -76,6 +76,28 @@ TEST_P(TableSwap, NewTableTakesThePlace) {
     EXPECT_EQ(Read("B"), "neu");
 }
 
+// A crash cut it off, and the folder was copied without the journal.
+TEST_P(TableSwap, WithoutItsJournalTheCompleteTableOpens) {
+    for (const bool isNewComplete : {true, false}) {
+        for (int steps = 1; steps <= 5; steps++) {
+            SCOPED_TRACE(steps);
+            Create("Alt", "alt");
+            Create("Neu", "neu");
+            const std::pair<const char*, const char*> renames[] = {
+                {"Neu.dat", "Alt~1.dat"}, {"Neu.idx", "Alt~1.idx"}, {"Neu.blb", "Alt~1.blb"},
+                {"Alt.dat", "Alt.dat~2"}, {"Alt.idx", "Alt.idx~3"}, {"Alt.blb", "Alt.blb~4"},
+                {"Alt~1.blb", "Alt.blb"}, {"Alt~1.idx", "Alt.idx"}};
+            for (int i = 0; i < 3 + steps; i++)
+                fs::rename(FDatabase.File(renames[i].first), FDatabase.File(renames[i].second));
+            if (!isNewComplete) fs::resize_file(FDatabase.File("Alt~1.dat"), 2000);
+            EXPECT_EQ(Read("Alt"), isNewComplete ? "neu" : "alt");
+            for (const std::string& file : Files())
+                if (file.find('~') != std::string::npos) fs::remove(FDatabase.File(file));
+            FDatabase.NewCursor("Alt").DeleteTable();
+        }
+    }
+}
+
 // Each file in turn can't be renamed, since somebody has it open or a folder has its name.
 TEST_P(TableSwap, RefusedRenameLeavesTheOldTable) {
     Create("Alt", "alt");

@@ -1,5 +1,6 @@
 #include "FilledCompetition.h"
 #include "base/Abort.h"
+#include "shell/QVWKAuswaehlen.h"
 
 namespace {
 
@@ -40,9 +41,46 @@ TEST_F(Repair, BringsEveryRecordBackAndOpensTheCompetition) {
         EXPECT_EQ(form->Progressbar->value(), 38);
         ASSERT_TRUE(AktWK());
         EXPECT_EQ(Contents(Verz), before);
-        EXPECT_THAT(SubFolders(Verz), IsEmpty());
         EXPECT_FALSE(QFile::exists(Verz + "/Teiln~12.dat"));
     }
+}
+
+TEST_F(Repair, KeepsTheOldFilesOfEachRun) {
+    auto* form = Open();
+    for (int run = 1; run <= 2; ++run) {
+        const QByteArray before = ReadWholeFile(Verz + "/Teiln.dat");
+        Click(form->btn_Start);
+        const QStringList kept = SubFolders(Verz);
+        ASSERT_EQ(kept.size(), run);
+        EXPECT_THAT(Log(form), testing::AllOf(Has("Kein Datensatz ging verloren"), Has(kept[0]),
+                                              testing::Not(Has("war beschaedigt"))));
+        EXPECT_TRUE(std::ranges::any_of(kept, [&](const QString& name) {
+            return ReadWholeFile(Verz + '/' + name + "/Teiln.dat") == before;
+        }));
+    }
+    Stop();
+    EXPECT_THAT(DeleteWKVerz(WettkampfVerz, Verz), IsEmpty());
+}
+
+// Half a record is lost, and nothing else.
+TEST_F(Repair, NamesWhatWasLost) {
+    for (int i = 0; i < 9; ++i) Wk.AddTeam("H21", "Team " + QString::number(i), {"Meier"});
+    const QStringList before = Contents(Verz);
+    RestartAfter([&] {
+        QByteArray data = ReadWholeFile(Verz + "/TeilnSt.dat");
+        data.replace("Huber", "Hu\x01\x02r");
+        const qsizetype meier = data.indexOf("Meier");
+        data.replace(meier - 60, 50, QByteArray(50, '\0'));
+        ReplaceFile(Verz + "/TeilnSt.dat", data);
+        ReplaceFile(Verz + "/TeilnSt.idx", QByteArray(5000, 'x'));
+    });
+    auto* form = Open();
+    Click(form->btn_Start);
+    EXPECT_THAT(Log(form), testing::AllOf(Has("TeilnSt: 10 Datensaetze, vorher 11"),
+                                          Has("Nicht uebernommen: StIdNr 2, LNr 1, Name Meier"),
+                                          Has("bitte pruefen: IdNr 2, StIdNr 1, LNr 2, Name Hu??r"),
+                                          testing::Not(Has("Kein Datensatz ging"))));
+    EXPECT_EQ(Contents(Verz).size(), before.size() - 1);
 }
 
 TEST_F(Repair, MakesAMissingTableAndSaysSo) {
@@ -59,12 +97,51 @@ TEST_F(Repair, MakesAMissingTableAndSaysSo) {
 TEST_F(Repair, MakesATableAnewThatEndsWithinItsHeader) {
     for (const auto& [table, size] : {std::pair("SpKat", 0), {"Chip", 100}, {"WKCfg", 0}}) {
         RestartAfter([&] { ASSERT_TRUE(QFile::resize(Verz + '/' + table + ".dat", size)); });
+        if (QString(table) == "WKCfg") AnswerNextBox("OK");
         EXPECT_THAT(ShownBoxes().last(), Has(table + QString(" ist beschaedigt")));
         auto* form = Open();
         Click(form->btn_Start);
         EXPECT_THAT(Log(form), Has(table + QString(" fehlt")));
         ASSERT_TRUE(AktWK());
         EXPECT_EQ(Wk.Count("TeilnSt"), 2);
+    }
+}
+
+// Without its name and its data version it is still one of the competitions.
+TEST_F(Repair, BringsLostSettingsBackAfterARestart) {
+    const QStringList before = Contents(Verz);
+    const auto damages = {std::function([&] { QFile::remove(Verz + "/WKCfg.dat"); }),
+                          std::function([&] {
+                              QByteArray data = ReadWholeFile(Verz + "/WKCfg.dat");
+                              data.replace(data.size() - 1000, 600, QByteArray(600, 'x'));
+                              ReplaceFile(Verz + "/WKCfg.dat", data);
+                          })};
+    for (const auto& damage : damages) {
+        RestartAfter(damage);
+        Stop();
+        AppCfg().LAstWKVerz.clear();
+        Register<TQVRptWKReparierenForm>("TQVRptWKReparierenForm");
+        Register<TQVWKAuswaehlenForm>("TQVWKAuswaehlenForm");
+        Start();
+        In<TQVWKAuswaehlenForm>("miWKAuswaehlen",
+                                [](TQVWKAuswaehlenForm* form) {
+                                    EXPECT_EQ(form->tvWKListe->FocusedValue("WKBez"),
+                                              "Pokal (nicht lesbar)");
+                                    Press(form, "Enter");
+                                },
+                                {"OK"});
+        auto* form = Open();
+        AnswerNextBox("OK");
+        Click(form->btn_Start);
+        EXPECT_THAT(ShownBoxes().last(), Has("Nullzeit und Chip-System neu"));
+        ASSERT_TRUE(AktWK());
+        EXPECT_EQ(AktWK()->DBVersion, "V120AD");
+        EXPECT_FALSE(AktWK()->ChipOptions.ChipOptionsOK);
+        const auto withoutSettings = [](QStringList lines) {
+            lines.removeIf([](const QString& line) { return line.startsWith("WKCfg"); });
+            return lines;
+        };
+        EXPECT_EQ(withoutSettings(Contents(Verz)), withoutSettings(before));
     }
 }
 
@@ -78,15 +155,13 @@ TEST_F(Repair, GivesTheTablesTheChosenOrder) {
 }
 
 TEST_F(Repair, KeepsWhatWasEnteredMeanwhile) {
-    TReparatur repair(Verz);
-    CreateNeuenWK(Verz + "/Temp");
-    for (const char* name : {"Kat", "Teiln"}) {
-        repair.CopyTableData(name, Verz + "/Temp", [](TDataSet&) {});
-    }
+    TReparatur repair(Verz, WettkampfReparatur());
+    for (const QString& name : repair.Tables()) repair.ReadTable(name);
+    for (const QString& name : repair.Tables()) repair.CopyRecords(name);
     Wk.Set("Teiln", 1, {{"Ziel2", 9000}});
     const QStringList before = Contents(Verz);
     AnswerNextBox("OK");
-    EXPECT_THROW(repair.TakeOver(Verz + "/Temp"), EAbort);
+    EXPECT_THROW(repair.TakeOver(), EAbort);
     EXPECT_THAT(ShownBoxes(), ElementsAre(Has("exclusiver Zugriff")));
     EXPECT_EQ(Contents(Verz), before);
 }

@@ -1,0 +1,153 @@
+#include "data/backup/RecordRescue.h"
+
+#include "framework/basics/WKZeit.h"
+
+#include <cmath>
+
+namespace {
+
+using enum kartei::TKarteiErrorCode;
+
+// How far above all others the number of a damaged record may be. New numbers count on from the
+// highest one, and there must be some left.
+constexpr qint64 MostBeyond = 100'000;
+
+// The record itself is refused, as against a full disk.
+bool IsRecordRefused(const EKarteiEngineError& error) {
+    static constexpr std::uint16_t codes[]{KARTEI_KEYVIOL, KARTEI_MINVALERR, KARTEI_MAXVALERR,
+                                           KARTEI_REQDERR};
+    return std::find(std::begin(codes), std::end(codes), error.ErrorCode) != std::end(codes);
+}
+
+bool IsEntered(const QVariant& value) {
+    return !value.isNull() && (value.typeId() == QMetaType::QDateTime || value.toBool());
+}
+
+QString AsText(const QVariant& value, const QVariant& defaultValue) {
+    if (defaultValue == QVariant(Zeit::Keine)) {
+        return TWKZeit().Init(value.toInt(), SSMMSS).RptText();
+    }
+    if (value.typeId() == QMetaType::QDateTime) {
+        return QLocale::system().toString(value.toDateTime(), QLocale::ShortFormat);
+    }
+    return value.toString();
+}
+
+class TRescue {
+public:
+    TRescue(TKarteiTable& source, TKarteiTable& target,
+            const std::function<void(TDataSet& table)>& initRec)
+        : source_(source), target_(target), initRec_(initRec) {
+        for (int i = 0; i < source.FieldCount(); ++i) {
+            TField* const to = target.FindField(source.Fields(i).FieldName());
+            if (to) fields_.emplace_back(&source.Fields(i), to);
+        }
+        target.IndexDefs().Update();
+        for (const TKarteiIndexDef& index : target.IndexDefs()) {
+            if (index.Options().testFlag(ixPrimary)) keys_ = source.FieldList(index.Fields);
+        }
+    }
+
+    void Take(bool isDamaged) {
+        target_.Append();
+        initRec_(target_);
+        if (defaults_.isEmpty()) {
+            for (const auto& [from, to] : fields_) defaults_[from->FieldName()] = to->Value();
+        }
+        if (isDamaged && !HasNumber()) return LeaveOut();
+        for (const auto& [from, to] : fields_) {
+            const QVariant value = isDamaged ? ReadableValue(*from) : from->Value();
+            // In a damaged record it may be Null only because it is gone.
+            if (!isDamaged || !value.isNull()) to->SetValue(value);
+        }
+        try {
+            target_.Post();
+        } catch (const EKarteiEngineError& error) {
+            if (!IsRecordRefused(error)) throw;
+            return LeaveOut();
+        }
+        ++Result.Count;
+        if (isDamaged) {
+            Result.Doubtful << DescribeRecord(source_, defaults_);
+        } else if (!keys_.empty()) {
+            highest_ = std::max(highest_, keys_.front()->Value().toLongLong());
+        }
+    }
+
+    TRescuedRecords Result;
+
+private:
+    bool HasNumber() const {
+        return std::all_of(keys_.begin(), keys_.end(), [&](const TField* key) {
+            if (key->IsNull()) return false;
+            const qint64 number = key->Value().toLongLong();
+            return number >= 0 && (highest_ < 0 || number <= highest_ + MostBeyond);
+        });
+    }
+
+    void LeaveOut() {
+        target_.Cancel();
+        Result.LeftOut << DescribeRecord(source_, defaults_);
+    }
+
+    TKarteiTable& source_;
+    TKarteiTable& target_;
+    const std::function<void(TDataSet& table)>& initRec_;
+    std::vector<std::pair<TField*, TField*>> fields_; // that both tables have
+    QHash<QString, QVariant> defaults_;
+    std::vector<TField*> keys_; // the fields of the primary index
+    qint64 highest_ = -1;       // number of a sound record
+};
+
+} // namespace
+
+QVariant ReadableValue(const TField& field) {
+    const QVariant value = field.Value();
+    switch (value.typeId()) {
+    case QMetaType::QString: {
+        QString text = value.toString();
+        const auto isGone = [](QChar c) { return !c.isPrint(); };
+        const auto gone = std::count_if(text.begin(), text.end(), isGone);
+        std::replace_if(text.begin(), text.end(), isGone, u'?');
+        return 2 * gone < text.size() ? text : QVariant();
+    }
+    case QMetaType::QDateTime: {
+        const int year = value.toDateTime().date().year();
+        return year >= 1900 && year < 2200 ? value : QVariant();
+    }
+    case QMetaType::Double: {
+        constexpr double most = 1e9;
+        return std::abs(value.toDouble()) < most ? value : QVariant(); // false for no number too
+    }
+    default:
+        return value;
+    }
+}
+
+QString DescribeRecord(const TDataSet& table, const QHash<QString, QVariant>& defaults) {
+    QStringList texts;
+    for (int i = 0; i < table.FieldCount(); ++i) {
+        const TField& field = table.Fields(i);
+        const QVariant value = ReadableValue(field), byDefault = defaults.value(field.FieldName());
+        if (!IsEntered(value) || value == byDefault) continue;
+        texts << field.FieldName() + ' ' + AsText(value, byDefault);
+    }
+    return texts.join(", ");
+}
+
+TRescuedRecords RescueRecords(TKarteiTable& source, const std::unordered_set<int>& damaged,
+                              TKarteiTable& target,
+                              const std::function<void(TDataSet& table)>& initRec,
+                              const std::function<void(int count)>& onProgress) {
+    TRescue rescue(source, target, initRec);
+    int count = 0;
+    for (const bool isDamaged : {false, true}) {
+        if (isDamaged && damaged.empty()) break;
+        for (source.First(); !source.Eof(); source.Next()) {
+            if (damaged.contains(source.RecordID()) != isDamaged) continue;
+            rescue.Take(isDamaged);
+            if (onProgress) onProgress(++count);
+        }
+    }
+    return rescue.Result;
+}

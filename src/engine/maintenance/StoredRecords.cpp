@@ -1,0 +1,125 @@
+#include "engine/maintenance/StoredRecords.h"
+
+#include <algorithm>
+
+namespace kartei {
+
+namespace {
+
+TKarteiDataHeader HeaderOf(std::span<const std::uint8_t> file) {
+    TKarteiDataHeader header;
+    std::memcpy(&header, file.data(), std::min(file.size(), sizeof header));
+    return header;
+}
+
+// So many records may have come and gone since the last one that is still there.
+const int MostDeleted = 100'000;
+
+TMD5Digest HashOf(std::span<const std::uint8_t> record) {
+    TMD5Digest hash;
+    MD5Buffer(record.data() + RecordHeaderSize, record.size() - RecordHeaderSize, hash);
+    return hash;
+}
+
+std::size_t StartSize(const TKarteiDataHeader& header) {
+    return FileHeaderSize + std::size_t(header.FieldCount) * DefinitionSize;
+}
+
+} // namespace
+
+TKarteiStoredRecords::TKarteiStoredRecords(std::span<const std::uint8_t> emptyTable,
+                                           std::span<const std::uint8_t> damagedTable,
+                                           const TKarteiPassword* password)
+    : FHeader(HeaderOf(emptyTable)),
+      FFile(emptyTable.begin(), emptyTable.begin() + StartSize(FHeader)) {
+    const std::size_t length = FHeader.RecordLength;
+    TBytes records(damagedTable.begin() + std::min(FFile.size(), damagedTable.size()),
+                   damagedTable.end());
+    // Of a record that was cut off the beginning may still tell something.
+    records.resize((records.size() + length - 1) / length * length);
+    const std::vector<TSlot> slots = ReadSlots(records, password);
+    const TKarteiDataHeader damagedHeader = HeaderOf(damagedTable);
+    TakeRecords(slots, damagedHeader, password);
+    CountFormer(slots, damagedHeader);
+}
+
+std::vector<TKarteiStoredRecords::TSlot>
+TKarteiStoredRecords::ReadSlots(TBytes& records, const TKarteiPassword* password) const {
+    const std::size_t length = FHeader.RecordLength;
+    std::vector<TSlot> slots(records.size() / length);
+    for (std::size_t i = 0; i < slots.size(); i++) {
+        TSlot& slot = slots[i];
+        slot.Bytes = std::span(records).subspan(i * length, length);
+        slot.IsBlank = std::ranges::all_of(slot.Bytes, [](std::uint8_t byte) { return byte == 0; });
+        if (slot.IsBlank) continue;
+        if (password) password->Decrypt(slot.Bytes.data(), length);
+        std::memcpy(&slot.Header, slot.Bytes.data(), sizeof slot.Header);
+        slot.IsSound = HashOf(slot.Bytes) == slot.Header.Hash;
+    }
+    return slots;
+}
+
+// A record in use bears its own number, a deleted one that of the next deleted one. So a damaged
+// mark neither costs a record nor brings a deleted one back.
+void TKarteiStoredRecords::TakeRecords(const std::vector<TSlot>& slots,
+                                       const TKarteiDataHeader& damagedHeader,
+                                       const TKarteiPassword* password) {
+    std::unordered_set<int> deleted{damagedHeader.NextFreeRecord};
+    for (const TSlot& slot : slots)
+        if (slot.Header.Status == rsDeleted) deleted.insert(slot.Header.Number);
+    int highestID = 0;
+    for (std::size_t i = 0; i < slots.size(); i++) {
+        const TSlot& slot = slots[i];
+        const int number = static_cast<int>(i) + 1;
+        const bool hasOwnNumber = slot.Header.Number == number;
+        const bool isDeleted = slot.Header.Status == rsDeleted
+                                   ? !(slot.IsSound && hasOwnNumber)
+                                   : !hasOwnNumber && deleted.contains(number);
+        if (slot.IsBlank || isDeleted) continue;
+
+        TKarteiRecordHeader header;
+        header.Number = header.ID = ++FCount;
+        header.Hash = HashOf(slot.Bytes);
+        if (slot.IsSound)
+            highestID = std::max<int>(highestID, slot.Header.ID);
+        else
+            FDamaged.insert(FCount);
+        TBytes record(slot.Bytes.begin(), slot.Bytes.end());
+        std::memcpy(record.data(), &header, sizeof header);
+        if (password) password->Encrypt(record.data(), record.size());
+        FFile.insert(FFile.end(), record.begin(), record.end());
+    }
+    FHeader.NextEndingRecord = FCount + 1;
+    FHeader.RecordCount = FCount;
+    const bool isBelievable = IsLikeOwn(damagedHeader) && damagedHeader.LastRecordID >= highestID &&
+                              damagedHeader.LastRecordID - highestID < MostDeleted;
+    FHeader.LastRecordID = std::max(FCount, isBelievable ? +damagedHeader.LastRecordID : highestID);
+    std::memcpy(FFile.data(), &FHeader, sizeof FHeader);
+}
+
+bool TKarteiStoredRecords::IsLikeOwn(const TKarteiDataHeader& header) const {
+    return header.VersionNum == FHeader.VersionNum &&
+           TMD5Digest(header.FileSignature) == FHeader.FileSignature &&
+           header.FieldCount == +FHeader.FieldCount && header.RecordLength == +FHeader.RecordLength;
+}
+
+// The header's count is believed as far as there are places for so many records: a damaged one may
+// say anything. What was never a record, such as zeros that a crash has put behind the last one,
+// isn't missed.
+void TKarteiStoredRecords::CountFormer(const std::vector<TSlot>& slots,
+                                       const TKarteiDataHeader& damagedHeader) {
+    int blanks = 0;
+    int blanksBetween = 0;
+    for (const TSlot& slot : slots) {
+        blanks += slot.IsBlank;
+        if (!slot.IsBlank) blanksBetween = blanks;
+    }
+    FFormerCount = FCount + blanksBetween;
+    if (!IsLikeOwn(damagedHeader)) return;
+    const std::int64_t places = std::int64_t(damagedHeader.NextEndingRecord) - 1;
+    const std::int64_t cutOff = std::max<std::int64_t>(places - std::ssize(slots), 0);
+    FFormerCount = static_cast<int>(std::clamp<std::int64_t>(
+        damagedHeader.RecordCount, SoundCount(), FCount + blanks + cutOff));
+}
+
+} // namespace kartei

@@ -1,0 +1,197 @@
+// Damages copies of the demonstrations at random places, repairs them as the window does, and
+// compares what is there afterwards. QV_DAMAGES=2000 makes a long run, QV_DAMAGE_SEED another one.
+#include "base/Abort.h"
+#include "data/backup/Reparatur.h"
+#include "data/competition/ArchivDaten.h"
+#include "data/competition/DatenVerz.h"
+#include "data/schema/FieldNames.h"
+#include "engine/storage/TableFormats.h"
+#include "platform/Files.h"
+#include "platform/Zip.h"
+#include "support/data/Competition.h"
+#include "support/framework/Windows.h"
+
+#include <random>
+
+namespace {
+
+using TFiles = QMap<QString, QByteArray>;
+
+struct TRecord {
+    QString Values;
+    qsizetype From, To; // its place in the data file
+};
+using TTables = QMap<QString, std::vector<TRecord>>;
+
+QStringList ValuesOf(const QString& verz, const QString& tableName, std::vector<int>* ids) {
+    QStringList records;
+    TKarteiTable table(verz, tableName);
+    for (table.Open(); !table.Eof(); table.Next()) {
+        QStringList values;
+        for (int i = 0; i < table.FieldCount(); ++i) {
+            const QVariant value = table.Fields(i).Value();
+            values << (value.isNull() ? "-" : value.toString());
+        }
+        records << values.join('|');
+        if (ids) ids->push_back(table.RecordID());
+    }
+    return records;
+}
+
+// A demonstration, and what one damage does to it.
+class TDemo {
+public:
+    TDemo(const QString& name, const TReparaturArt& art, const QString& root)
+        : Art(art), Verz(root + '/' + name) {
+        ExtractZip(QCoreApplication::applicationDirPath() + "/Samples/" + name + ".znb", Verz);
+        for (const QString& table : Art.Tables) ReadTable(table);
+        GetDefaultSession().DropConnections();
+        for (const QFileInfo& file : QDir(Verz).entryInfoList({"*.dat", "*.idx"}, QDir::Files)) {
+            sound_[file.fileName()] = ReadWholeFile(file.filePath());
+        }
+    }
+
+    const TReparaturArt Art;
+    const QString Verz;
+
+    // Tells what it did.
+    QString Damage(std::mt19937& random) {
+        GetDefaultSession().DropConnections();
+        QDir(Verz).removeRecursively();
+        QDir().mkpath(Verz);
+        const auto below = [&](qsizetype end) {
+            return qsizetype(random() % std::max(end, qsizetype(1)));
+        };
+        damaged_ = std::next(sound_.begin(), below(sound_.size())).key();
+        QByteArray bytes = sound_[damaged_];
+        const int kind = below(5);
+        from_ = below(bytes.size());
+        to_ = bytes.size();
+        constexpr int sector = 512;
+        switch (kind) {
+        case 0: // a byte, half of them in the headers
+            if (random() % 2) from_ = below(std::min<qsizetype>(bytes.size(), 4000));
+            to_ = from_ + 1;
+            bytes[from_] = static_cast<char>(bytes[from_] + 1 + below(255));
+            break;
+        case 1: // a sector of zeros, or of anything
+        case 2:
+            from_ = from_ / sector * sector;
+            to_ = std::min(from_ + sector, bytes.size());
+            for (qsizetype i = from_; i < to_; ++i) bytes[i] = kind == 1 ? '\0' : char(random());
+            break;
+        case 3:
+            bytes.truncate(from_);
+            break;
+        case 4:
+            from_ = to_;
+            bytes.append(below(5000), '\0');
+            break;
+        }
+        for (const auto& [name, content] : sound_.asKeyValueRange()) {
+            ReplaceFile(Verz + '/' + name, name == damaged_ ? bytes : content);
+        }
+        return QString("%1, kind %2 at %3").arg(Verz + '/' + damaged_).arg(kind).arg(from_);
+    }
+
+    void RepairAndCompare() {
+        ASSERT_FALSE(HasOpenTables(Verz));
+        TReparatur repair(Verz, Art);
+        for (const QString& name : repair.Tables()) repair.ReadTable(name);
+        QMap<QString, TReparatur::TBefund> befunde;
+        for (const QString& name : repair.Tables()) befunde[name] = repair.CopyRecords(name);
+        const QString oldVerz = repair.TakeOver();
+        EXPECT_TRUE(repair.DeleteTemp());
+        EXPECT_TRUE(QFileInfo::exists(oldVerz + '/' + damaged_));
+        for (const QString& name : Art.Tables) Compare(name, befunde[name], repair);
+        if (QString(Art.WKApp) == "QV") {
+            TQVWKDaten().Create(Verz);
+        } else {
+            TArchivDaten().Create(Verz);
+        }
+    }
+
+private:
+    void ReadTable(const QString& name) {
+        std::vector<int> ids;
+        const QStringList values = ValuesOf(Verz, name, &ids);
+        const QByteArray data = ReadWholeFile(Verz + '/' + name + ".dat");
+        kartei::TKarteiDataHeader header;
+        std::memcpy(&header, data.data(), sizeof header);
+        const qsizetype start = kartei::FileHeaderSize + header.FieldCount * kartei::DefinitionSize;
+        const qsizetype length = header.RecordLength;
+        QHash<int, qsizetype> places;
+        for (qsizetype at = start; at < data.size(); at += length) {
+            if (header.Encrypted) {
+                places[ids[0]] = at; // the settings are one record
+            } else if (data[at] == 0) {
+                places[kartei::LoadValue<std::int32_t>(
+                    reinterpret_cast<const std::uint8_t*>(data.data()) + at + 5)] = at;
+            }
+        }
+        for (int i = 0; i < values.size(); ++i) {
+            ASSERT_TRUE(places.contains(ids[i]));
+            tables_[name].push_back({values[i], places[ids[i]], places[ids[i]] + length});
+        }
+    }
+
+    void Compare(const QString& name, const TReparatur::TBefund& befund,
+                 const TReparatur& repair) const {
+        QStringList found = ValuesOf(Verz, name, nullptr);
+        int changed = 0;
+        for (const TRecord& record : tables_[name]) {
+            if (found.removeOne(record.Values)) continue;
+            const bool isTouched =
+                damaged_ == name + ".dat" && record.From < to_ && from_ < record.To;
+            EXPECT_TRUE(isTouched)
+                << "lost: " << name.toStdString() << ' ' << record.Values.toStdString();
+            ++changed;
+        }
+        if (name == WKCfg::Table) {
+            EXPECT_TRUE(changed == 0 || repair.AreSettingsLost());
+            return;
+        }
+        const auto named = befund.LeftOut.size() + befund.Doubtful.size() + befund.Unreadable();
+        EXPECT_LE(changed, named) << name.toStdString();
+        EXPECT_LE(found.size(), befund.Doubtful.size()) << found.join('\n').toStdString();
+        EXPECT_EQ(befund.Before, tables_[name].size()) << name.toStdString();
+    }
+
+    TFiles sound_;
+    TTables tables_;
+    QString damaged_; // the file
+    qsizetype from_ = 0, to_ = 0;
+};
+
+int Setting(const char* name, int usual) {
+    const int value = qEnvironmentVariableIntValue(name);
+    return value > 0 ? value : usual;
+}
+
+TEST(RandomDamage, CostsOnlyTheRecordsThatItHit) {
+    const Competition keepsTheEngine = Competition::With();
+    const bool flushes = GetDefaultSession().ForceBufferFlush();
+    GetDefaultSession().SetForceBufferFlush(false);
+    const auto restore = qScopeGuard([=] { GetDefaultSession().SetForceBufferFlush(flushes); });
+    const QTemporaryDir root;
+    TDemo demos[]{{"Demo2", WettkampfReparatur(), root.path()},
+                  {"Demo1", WettkampfReparatur(), root.path()},
+                  {"Demo3", ArchivReparatur(), root.path()}};
+    const int seed = Setting("QV_DAMAGE_SEED", 18);
+    const int count = Setting("QV_DAMAGES", 15);
+    for (int i = 0; i < count && !testing::Test::HasFatalFailure(); ++i) {
+        std::mt19937 random(seed + i);
+        TDemo& demo = demos[i % std::size(demos)];
+        const QString damage = demo.Damage(random);
+        SCOPED_TRACE(std::to_string(seed + i) + ": " + damage.toStdString());
+        try {
+            demo.RepairAndCompare();
+        } catch (const std::exception& error) {
+            ADD_FAILURE() << error.what();
+        } catch (const EAbort&) {
+            ADD_FAILURE() << "told and given up: " << ShownBoxes().join('|').toStdString();
+        }
+    }
+}
+
+} // namespace
