@@ -1,12 +1,19 @@
 // Times the same work with the engine and with SQLite, and prints the ratio.
 #pragma once
 
+#include "engine/session/EngineSettings.h"
+
 #include <benchmark/benchmark.h>
 #include <sqlite3.h>
 
 #include <chrono>
 #include <cstdlib>
 #include <string>
+
+// As framework/tabledb/DBEngine.cpp sets it.
+inline void UseCacheOfTheProgram(kartei::TKarteiEngineSettings& settings) {
+    settings.MaxDataBufferSize = settings.MaxIndexBufferSize = 16 << 20;
+}
 
 // Steps through all rows of a statement.
 inline int CountRows(sqlite3* database, const std::string& sql) {

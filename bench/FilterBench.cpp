@@ -47,6 +47,7 @@ public:
     TTables() : FFolder(std::filesystem::temp_directory_path() / "qv-filter-bench") {
         std::filesystem::remove_all(FFolder);
         std::filesystem::create_directory(FFolder);
+        UseCacheOfTheProgram(FEngine);
         FEngine.Initialize();
         TKarteiDatabaseManager& database =
             FEngine.StartSession().OpenDatabase("WK", FFolder.string() + "/", false, false);

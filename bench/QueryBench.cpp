@@ -22,10 +22,12 @@ public:
     TTables() : FFolder(std::filesystem::temp_directory_path() / "qv-query-bench") {
         std::filesystem::remove_all(FFolder);
         std::filesystem::create_directories(FFolder / "private");
+        UseCacheOfTheProgram(FEngine);
         FEngine.Initialize();
         TKarteiSessionManager& session = FEngine.StartSession();
         session.SetPrivateDirectory((FFolder / "private").string());
-        FDatabase = &session.OpenDatabase("WK", FFolder.string() + "/", false, false);
+        // As SQLite does, it keeps the tables open between two queries, and with them its cache.
+        FDatabase = &session.OpenDatabase("WK", FFolder.string() + "/", true, false);
         sqlite3_open((FFolder / "wk.sqlite").c_str(), &FSQLite);
         CountRows(FSQLite, "PRAGMA synchronous=OFF");
         Fill();

@@ -113,15 +113,22 @@ TKarteiSourceTable& TKarteiQueryManager::AddExtraTable(std::string_view referenc
     return *ExtraTables.emplace_back(std::move(added));
 }
 
+// Then the result has room in memory: few queries give much more than their tables hold.
+bool TKarteiQueryManager::ReadsLittle() const {
+    std::int64_t bytes = 0;
+    for (const auto& table : SourceTables) bytes += table->Cursor().TableSize();
+    return bytes <= 64 << 20;
+}
+
 TKarteiCursor& TKarteiQueryManager::CreateResultCursor() {
     const bool isTemporary = ResultTableName.empty();
     const TKarteiTablePlace place = isTemporary
-                                        ? TemporaryPlace(Database())
+                                        ? TemporaryPlace(Database(), ReadsLittle())
                                         : ResolveTableReference(Database(), ResultTableName);
     ResultCursor = nullptr;
     TKarteiCursor& cursor = *FResult.emplace(Database(), place, RightFor(QueryType));
     if (isTemporary) {
-        cursor.SetTableName(RemoveFileExtension(cursor.DatabaseManager().GetTempTableName()));
+        cursor.SetTableName(StandInName("", MaxNameLength)); // no list of tables shows it
         cursor.SetErrorTableName("query (" + cursor.TableName() + ")");
     }
     ResultCursor = &cursor;

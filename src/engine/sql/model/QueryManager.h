@@ -137,6 +137,7 @@ public:
     bool BuildSubSelectFilter(TKarteiExprToken& condition) override;
 
 private:
+    bool ReadsLittle() const;
     TKarteiSourceTable& AddExtraTable(std::string_view reference);
     void AddPlanHeader() const;
     void AddPlanFooter() const;

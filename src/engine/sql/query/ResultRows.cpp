@@ -5,6 +5,9 @@
 #include "engine/support/TextRoutines.h"
 
 #include <algorithm>
+#include <functional>
+#include <string_view>
+#include <unordered_map>
 
 namespace kartei {
 
@@ -56,33 +59,59 @@ bool TKarteiResultRows::RowLimitReached(int rowsRead) const {
 }
 
 // The table never has more rows than TOP allows. Of equal ones those that came first stay.
-void TKarteiResultRows::StoreRow(bool hasHash) {
+bool TKarteiResultRows::StoreRow() {
     const bool isFull = FTopRows >= 0 && FTable.RowCount() >= FTopRows;
-    if (isFull && !FTable.ComesBeforeLast(FRow)) return;
+    if (isFull && !FTable.ComesBeforeLast(FRow)) return false;
     CopySourceFields(true);
-    FTable.Append(FRow, hasHash);
+    FTable.Append(FRow);
     FTable.CutTo(FTopRows);
+    return true;
+}
+
+// Only TOP needs the order before.
+auto TKarteiResultRows::IndexAtTheEnd() {
+    const bool isLater = FTopRows < 0;
+    if (isLater) FTable.SuspendIndexes();
+    return TKarteiScopeGuard([this, isLater] {
+        if (isLater) FTable.BuildIndexes();
+    });
 }
 
 void TKarteiResultRows::GeneratePlainRows(TKarteiCandidateRows& rows, bool comeInOrder) {
     const auto recordIDs = KeepRecordIDs();
+    auto buildIndexes = IndexAtTheEnd();
     const int enough = comeInOrder || FQuery.OrderByFields.empty() ? FTopRows : -1;
     for (int count = 0; count != enough && !RowLimitReached(count) && rows.NextCandidateRow();
          count++) {
         BuildRow();
-        StoreRow(false);
+        StoreRow();
     }
+    buildIndexes.Run();
 }
 
 void TKarteiResultRows::GenerateDistinctRows(TKarteiCandidateRows& rows) {
     const auto recordIDs = KeepRecordIDs();
-    FTable.Cursor.SelectIndexPos(ResultIndexPos);
+    auto buildIndexes = IndexAtTheEnd();
+    std::unordered_multimap<std::size_t, int> stored; // rows by the hash of their values
+    TRow other = FTable.NewRow();
+    const auto values = [](const TRow& row) {
+        const auto* const bytes = reinterpret_cast<const char*>(row.data());
+        return std::string_view(bytes, row.size()).substr(RecordHeaderSize);
+    };
+    const auto isSame = [&](const auto& entry) {
+        FTable.Read(entry.second, other); // TOP may have deleted it, or put another in its place
+        return TKarteiCursor::RecordHeader(other.data()).Status != rsDeleted &&
+               values(other) == values(FRow);
+    };
     for (int count = 0; !RowLimitReached(count) && rows.NextCandidateRow();
          count = NextCounter(count)) {
         BuildRow();
-        FTable.SetHash(FRow);
-        if (FTable.Find(FRow) == 0) StoreRow(true);
+        const std::size_t hash = std::hash<std::string_view>()(values(FRow));
+        const auto [first, last] = stored.equal_range(hash);
+        if (std::any_of(first, last, isSame) || !StoreRow()) continue;
+        stored.emplace(hash, TKarteiCursor::RecordHeader(FRow.data()).Number);
     }
+    buildIndexes.Run();
 }
 
 // Groups

@@ -29,7 +29,8 @@ private:
     bool RowLimitReached(int rowsRead) const;
     void BuildRow();
     void CopySourceFields(bool blobs);
-    void StoreRow(bool hasHash);
+    bool StoreRow();
+    auto IndexAtTheEnd();
     void FinishGroups();
     void CutGroups();
 

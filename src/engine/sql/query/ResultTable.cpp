@@ -1,6 +1,8 @@
 #include "engine/sql/query/ResultTable.h"
 
 #include "engine/cursor/FieldExpressions.h"
+#include "engine/cursor/IndexBuilder.h"
+#include "engine/maintenance/KeySorter.h"
 #include "engine/sql/query/ColumnValues.h"
 
 #include <utility>
@@ -12,7 +14,9 @@ TKarteiResultTable::TKarteiResultTable(TKarteiQueryManager& query,
     : Cursor(query.CreateResultCursor()),
       FOnField([this](const std::uint8_t* record, TKarteiExprToken& column) {
           SupplyFieldValue(Cursor, fnStored, record, column);
-      }) {
+      }),
+      FNeedsHashes(!query.ResultTableName.empty() || !query.MergeQueries.empty() ||
+                   query.DistinctResult) {
     Cursor.Exclusive = Cursor.ResultSet = Cursor.SuppressTriggers = true;
     Cursor.Temporary = query.ResultTableName.empty();
     CreateResultTable(std::move(definition));
@@ -54,11 +58,42 @@ void TKarteiResultTable::EvaluateResultExpression(TKarteiExprToken& token, const
     EvaluateExprTokens(token, row.data(), Cursor.LocaleID(), FOnField);
 }
 
+// Indexes
+
+void TKarteiResultTable::SuspendIndexes() {
+    for (int pos = PrimaryIndexPos; pos <= Cursor.IndexCount(); pos++)
+        FIndexes.push_back(Cursor.GetIndexDefinition(pos));
+    Cursor.Index().SetIndexCount(0);
+    Cursor.Index().SetIndexDefinition(PrimaryIndexPos, AutoPrimaryIndexDefinition());
+    Cursor.ReloadIndexes();
+}
+
+void TKarteiResultTable::BuildIndexes() {
+    Cursor.SelectIndexPos(NaturalOrderPos);
+    Cursor.EmptyIndex();
+    const int last = static_cast<int>(FIndexes.size()) - 1;
+    Cursor.Index().SetIndexCount(last);
+    for (int pos = 0; pos <= last; pos++) Cursor.Index().SetIndexDefinition(pos, FIndexes[pos]);
+    FIndexes.clear();
+    Cursor.ReloadIndexes();
+    for (int pos = 0; pos <= last; pos++) BuildIndex(pos);
+}
+
+void TKarteiResultTable::BuildIndex(int indexPos) {
+    const TKarteiIndexKeys& keys = Cursor.Keys(indexPos);
+    TKarteiKeySorter sorter(*Cursor.TableManager(), keys);
+    for (int number = 1; number <= Cursor.PhysicalRecordsUsed(); number++)
+        sorter.Add(Cursor.GetTableRecord(number, dirForward)->Buffer(), number);
+    TKarteiIndexBuilder builder(Cursor.Index(), keys);
+    sorter.Sort([&](const std::uint8_t* key, int number) { builder.AddKey(key, number); });
+    builder.Finish();
+}
+
 // Single rows
 
 void TKarteiResultTable::Append(TRow& row, bool hasHash) {
     Cursor.AppendRecord(row.data(), {.RefreshFilter = false,
-                                     .SetRecordHash = !hasHash,
+                                     .SetRecordHash = FNeedsHashes && !hasHash,
                                      .SkipKeyChecks = true,
                                      .SkipAutoInc = true});
 }

@@ -32,7 +32,12 @@ public:
     bool PutValue(TRow& row, int fieldNum, const TKarteiExprToken& value);
     void EvaluateResultExpression(TKarteiExprToken& token, const TRow& row) const;
 
-    // With the hash that they hold, or that of their values.
+    // For many rows, into the empty table: all keys are added at once, which takes a fraction of
+    // the time. Until then nothing here works that goes by an index.
+    void SuspendIndexes();
+    void BuildIndexes();
+
+    // With the hash that they hold, or that of their values where somebody may ask for it.
     void Append(TRow& row, bool hasHash = false);
     void SetHash(TRow& row);
     // The first row with the same key in the active index; 0 when there is none.
@@ -50,7 +55,11 @@ public:
 private:
     void CreateResultTable(TKarteiTableDefinition definition);
 
+    void BuildIndex(int indexPos);
+
     const TKarteiEvaluateFieldEvent FOnField;
+    const bool FNeedsHashes;
+    std::vector<TKarteiIndexDefinition> FIndexes; // that are suspended
 };
 
 } // namespace kartei

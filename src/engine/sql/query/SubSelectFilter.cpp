@@ -43,6 +43,16 @@ TKarteiSubSelectFilter::RewriteSubSelectCondition(const TKarteiQueryManager& sub
 }
 
 bool TKarteiSubSelectFilter::HasValue(const TKarteiExprToken& value) {
+    const std::size_t mostAnswers = 100'000;
+    std::string key = {char(value.DataType), char(value.SubType), char(value.DataDecimals)};
+    if (!value.IsNull) key.append(value.Value.Data(), value.DataSize());
+    const auto known = FAnswers.find(key);
+    if (known != FAnswers.end()) return known->second;
+    if (FAnswers.size() == mostAnswers) FAnswers.clear();
+    return FAnswers[key] = Ask(value);
+}
+
+bool TKarteiSubSelectFilter::Ask(const TKarteiExprToken& value) {
     FValue.CopyValue(value);
     const auto noColumns = [](const std::uint8_t*, TKarteiExprToken&) {};
     FCursor.ResetFilter(FSubSelectFilterHandle, nullptr, noColumns, FCursor.LocaleID(), false);

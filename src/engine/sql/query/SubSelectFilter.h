@@ -4,6 +4,9 @@
 
 #include "engine/sql/model/QueryManager.h"
 
+#include <string>
+#include <unordered_map>
+
 namespace kartei {
 
 class TKarteiSubSelectFilter {
@@ -14,11 +17,13 @@ public:
     bool HasValue(const TKarteiExprToken& value);
 
 private:
+    bool Ask(const TKarteiExprToken& value);
     TKarteiExprTokenPtr RewriteSubSelectCondition(const TKarteiQueryManager& subSelect);
 
     TKarteiCursor& FCursor;
     TKarteiExprToken FValue; // where the filter asks for it
     int FSubSelectFilterHandle = 0;
+    std::unordered_map<std::string, bool> FAnswers; // by type and value: many rows have the same
 };
 
 } // namespace kartei

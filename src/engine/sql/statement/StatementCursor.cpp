@@ -52,8 +52,9 @@ TKarteiTablePlace ResolveTableReference(const TKarteiDatabaseManager& database,
     return {database.Session().OnGetPath(databaseName), tableName, databaseName};
 }
 
-TKarteiTablePlace TemporaryPlace(const TKarteiDatabaseManager& database) {
+TKarteiTablePlace TemporaryPlace(const TKarteiDatabaseManager& database, bool inMemory) {
     const TKarteiSessionManager& session = database.Session();
+    if (inMemory && !session.ServesClient()) return {};
     return {session.PrivateDirectory(), "",
             std::string(session.ServesClient() ? RemoteQueryDatabase : "")};
 }

@@ -22,8 +22,9 @@ struct TKarteiTablePlace {
 TKarteiTablePlace ResolveTableReference(const TKarteiDatabaseManager& database,
                                         std::string_view reference);
 
-// For a temporary table, which has no name yet. On a server its user has all rights there.
-TKarteiTablePlace TemporaryPlace(const TKarteiDatabaseManager& database);
+// For a temporary table, which has no name yet. In memory it needs no files, except on a server;
+// there its user has all rights on it.
+TKarteiTablePlace TemporaryPlace(const TKarteiDatabaseManager& database, bool inMemory);
 
 // A cursor, closed at first, with its database open for as long as it lives. Where that is the
 // statement's own, it is that very object, with its transaction. A server's user must have the
