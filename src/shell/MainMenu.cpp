@@ -577,7 +577,7 @@ const TMenu ArchivMenu{
           {
               {"miArchivClubKopieren", "Vereine kopieren",
                "Vereine vom Archiv in den Wettkampf kopieren", 18,
-               ReportOnce("TQVRptArchivClubKopierenForm", TGuard::ClubsUeberschreiben),
+               ReportOnce("TQVRptArchivClubKopierenForm", TGuard::AllClosed),
                WKAndArchiv},
           }}},
         {{"Berichte",

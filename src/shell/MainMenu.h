@@ -28,7 +28,6 @@ enum class TGuard {
     OResults,
     EventorArchiv, // linked, and there is an archive to fill
     OrisArchiv,
-    ClubsUeberschreiben // all windows are closed, and the user agrees
 };
 
 // What follows when the window has closed again; with others than dialogs, when it has opened.

@@ -155,13 +155,6 @@ void TQVMainForm::CheckGuard(TGuard guard) {
     case TGuard::OrisArchiv:
         CheckArchivDownload(ptOris);
         break;
-    case TGuard::ClubsUeberschreiben:
-        if (!AskAllFormsClosed() ||
-            !FrageJaNein(this, "Vereine kopieren",
-                         "Die Vereine im aktuellen Wettkampf werden jetzt ueberschrieben.")) {
-            Abort();
-        }
-        break;
     }
 }
 

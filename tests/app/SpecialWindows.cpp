@@ -100,9 +100,7 @@ static const TSpecialWindow SpecialWindows[]{
     {.Window = "TQVSpMonOnlineClientTCPForm",
      .Prepare = [](ProgramTest&) { ListenAtFreePort("006140001", "TCPClient"); },
      .Boxes = {NoReceiver, EndMonitor}},
-    {.Window = "TQVRptArchivClubKopierenForm",
-     .Boxes = {{"Die Vereine im aktuellen Wettkampf werden jetzt ueberschrieben.", "btn_Yes"},
-               RunImport}},
+    {.Window = "TQVRptArchivClubKopierenForm", .Boxes = {RunImport}},
 };
 
 TSpecialWindow SpecialOf(const QString& window) {

@@ -1,8 +1,6 @@
 #include "archive/clubcopy/QVRptArchivClubKopieren.h"
 
-#include "data/rules/ArchivClub.h"
-#include "data/rules/LookupTexts.h"
-#include "data/rules/ReserveTeiln.h"
+#include "data/export/ClubExport.h"
 #include "data/schema/OLTables.h"
 #include "framework/config/QVAppCfg.h"
 #include "framework/dialogs/ZNWarteDlg.h"
@@ -35,35 +33,33 @@ void TCopy::CloseTables() {
     archivTables_.Close();
 }
 
-bool TCopy::CanLockTables() {
-    return !HasOpenTables(Daten().aktWKVerz) && TQVRptImportClubsForm::CanLockTables();
-}
-
 // --- A run ---
-
-void TCopy::DoRefresh() {
-    if (!hasRun_ || ConfirmRun()) TQVRptImportClubsForm::DoRefresh();
-}
 
 void TCopy::Run() {
     QElapsedTimer time;
     time.start();
-    hasRun_ = true;
+    ImportFehler = ImportInserts = ImportUpdates = 0;
     InitImport();
     WriteSource();
 
-    // An archive that can't be read to its end is found out before anything is deleted.
-    QVariantList clubNrs;
-    for (TRecordReader club(ArClubDB, QStringList{Club::ClubNr}); club.Next();) {
-        clubNrs += club.Value(0);
-    }
+    // An archive that can't be read to its end is found out before anything is changed.
+    Zeilen = ArchivLines();
     BeforeImport();
-    CopyClubs(clubNrs);
+    Wartebox->WriteLabel("Kopiere Vereine");
+    Wartebox->WriteStatus({});
+    // As from a foreign list: what the archive lacks says nothing.
+    TCSVFormat format = TCSVFormat::Configured();
+    format.EmptyStates = false;
+    RunSteps(static_cast<int>(Zeilen.size()),
+             [&](int index) { ImportLine(TImportLine(Zeilen[index], format)); });
     AfterImport();
 
-    WriteResultHead("Anzahl Vereine", static_cast<int>(clubNrs.size()), time.elapsed());
-    WriteTitel("Warnungen");
-    WriteLostClubs();
+    WriteResultHead("Anzahl Vereine", static_cast<int>(Zeilen.size()), time.elapsed());
+    WriteCaptionLine("Eingefuegt", "Gefunden", "Fehlers");
+    WriteCountLine("Vereine", ImportInserts, ImportUpdates, ImportFehler);
+    WriteTotals();
+    WriteWarnings();
+    WriteChanges();
 }
 
 void TCopy::WriteSource() {
@@ -74,24 +70,20 @@ void TCopy::WriteSource() {
                           QString::number(ClubDB.RecordCount()));
 }
 
-void TCopy::EmptyClubs() {
-    const bool hadBck = ClubDB.Locate(Club::ClubNr, BckClubNr);
-    TQVRptImportClubsForm::EmptyClubs();
-    if (hadBck) CheckBckClub(ClubDB);
+QStringList TCopy::ArchivLines() {
+    QVariantList clubNrs;
+    for (TRecordReader club(ArClubDB, QStringList{Club::ClubNr}); club.Next();) {
+        clubNrs += club.Value(0);
+    }
+    QStringList lines;
+    for (const QVariant& clubNr : clubNrs) {
+        lines += ArchivDaten.InitCSVLine() + ClubCSVLine(clubNr, ArClubDB, &ArAdressDB, true);
+    }
+    return lines;
 }
 
-void TCopy::CopyClubs(const QVariantList& clubNrs) {
-    Wartebox->WriteLabel("Kopiere Vereine");
-    Wartebox->WriteStatus({});
-    RunSteps(static_cast<int>(clubNrs.size()), [&](int index) {
-        const QVariant& clubNr = clubNrs[index];
-        if (clubNr == VakantClubNr && ClubDB.Locate(Club::ClubNr, VakantClubNr)) return;
-        if (!ArClubDB.Locate(Club::ClubNr, clubNr)) return; // deleted on another PC meanwhile
-        try {
-            InsertClubFromArchiv(true, ClubDB, AdressDB, ArClubDB, ArAdressDB);
-        } catch (const EError&) {
-            WriteErrorLine(clubNr.toString() + ' ' + GetClubText(clubNr, ArClubDB, true),
-                           "Verein kann nicht eingefuegt werden");
-        }
-    });
+// Those of vacant places and additional chips are the program's own in every competition.
+bool TCopy::AcceptClub(const TImportLine& line) {
+    const int clubNr = line.Int(ClubFeld::ClubNr);
+    return clubNr != VakantClubNr && clubNr != BckClubNr;
 }

@@ -1,9 +1,7 @@
-// The run that replaces the competition's clubs and their addresses by those of the current
-// archive, under the archive's numbers. It is the import of clubs, with the archive in place of a
-// file.
-//
-// Teams keep their club numbers; the protocol names those that no club has afterwards. It runs only
-// while nobody else uses the competition, and asks before every run.
+// The run that takes the clubs of the current archive and their addresses over into the
+// competition. It is the import of clubs, with the archive in place of a file: clubs that are there
+// already are known by their names, and keep their numbers and what teams have paid. Nothing is
+// deleted.
 #pragma once
 
 #include "data/competition/ArchivDaten.h"
@@ -19,20 +17,17 @@ public:
 
 protected:
     void LinkTables() override;
-    void InitImportOptions() override { ImportHandler.ImportAction = iaNeu; }
-    bool CanLockTables() override;
-    void DoRefresh() override;
+    void InitImportOptions() override { ImportHandler.ImportAction = iaAddUpdate; }
 
     void Run() override;
-    void EmptyClubs() override;
+    bool AcceptClub(const TImportLine& line) override;
 
 private:
     void WriteSource();
-    void CopyClubs(const QVariantList& clubNrs);
+    QStringList ArchivLines();
 
     TArchivDaten ArchivDaten;
     TImportTables archivTables_;
     TKarteiTable& ArClubDB = archivTables_.Add(ArClub::Table, tuRead);
     TKarteiTable& ArAdressDB = archivTables_.Add(ArAdress::Table, tuRead);
-    bool hasRun_ = false;
 };

@@ -5,6 +5,7 @@
 #include "framework/basics/AllgemeinText.h"
 #include "framework/basics/TextOrder.h"
 #include "framework/tabledb/DBFieldTexts.h"
+#include "imports/StatedFields.h"
 #include "tables/dataset/RecordReader.h"
 
 // --- Finding ---
@@ -51,8 +52,9 @@ const TArchivTeilnFinder::TIdent& TArchivTeilnFinder::IdentOf(const QString& ide
     return idents[0];
 }
 
-TArchivTeilnFinder::TArchivTeilnFinder(TKarteiTable& teilnDB, const QString& identField)
-    : teilnDB_(teilnDB), ident_(IdentOf(identField)) {
+TArchivTeilnFinder::TArchivTeilnFinder(TKarteiTable& teilnDB, const QString& identField,
+                                       bool needsName)
+    : teilnDB_(teilnDB), ident_(IdentOf(identField)), needsName_(needsName) {
     teilnDB_.SetIndexName({});
     if (ident_.FirstOfLine == ArTeilnFeld::DBIdNr) {
         for (TRecordReader runner(teilnDB_, ident_.Fields); runner.Next();) {
@@ -90,13 +92,29 @@ std::vector<QStringList> TArchivTeilnFinder::Spellings(const QStringList& key) {
     return spellings;
 }
 
+// Both names, or one of them and the year of birth: people marry, but brothers and sisters share
+// cards.
+bool TArchivTeilnFinder::IsSamePerson(const TImportLine& line, const TPerson& runner) const {
+    const auto fits = [&](int field, const char* name, const QString& stored) {
+        const QString text = AsStored(teilnDB_.FieldByName(name), line.Text(field));
+        return text.isEmpty() || text.compare(stored, Qt::CaseInsensitive) == 0;
+    };
+    const bool hasName = fits(ArTeilnFeld::Name, ArTeiln::Name, runner.Name);
+    const bool hasVorname = fits(ArTeilnFeld::Vorname, ArTeiln::Vorname, runner.Vorname);
+    const int jgg = line.Int(ArTeilnFeld::Jgg);
+    return (hasName && hasVorname) ||
+           ((hasName || hasVorname) && jgg >= 0 && runner.Jgg == ExpandYear2(jgg));
+}
+
 std::optional<int> TArchivTeilnFinder::Find(const TImportLine& line, bool mustExist) {
     const QStringList key = KeyOf(line);
+    const int idField = static_cast<int>(key.size());
     QSet<int> same, alike;
     for (const QStringList& spelling : Spellings(key)) {
         const QVariantList values(spelling.begin(), spelling.end());
         teilnDB_.SetRange(values, values);
-        TRecordReader runner(teilnDB_, ident_.Fields + QStringList{ArTeiln::IdNr});
+        TRecordReader runner(teilnDB_, ident_.Fields + QStringList{ArTeiln::IdNr, ArTeiln::Name,
+                                                                   ArTeiln::Vorname, ArTeiln::Jgg});
         while (same.size() < 2 && runner.Next()) {
             // The index ignores accents too, but Müller isn't Muller.
             const auto fits = [&](Qt::CaseSensitivity sensitivity) {
@@ -105,7 +123,12 @@ std::optional<int> TArchivTeilnFinder::Find(const TImportLine& line, bool mustEx
                 }
                 return true;
             };
-            const int idNr = runner.Value(static_cast<int>(key.size())).toInt();
+            const auto value = [&](int place) { return runner.Value(idField + place); };
+            if (needsName_ &&
+                !IsSamePerson(line, {value(1).toString(), value(2).toString(), value(3).toInt()})) {
+                continue;
+            }
+            const int idNr = value(0).toInt();
             if (fits(Qt::CaseSensitive)) same += idNr;
             if (fits(Qt::CaseInsensitive)) alike += idNr;
         }
@@ -122,10 +145,11 @@ std::optional<int> TArchivTeilnFinder::Find(const TImportLine& line, bool mustEx
 void SetArTeilnFields(TDataSet& teilnDB, const TImportLine& line) {
     namespace Feld = ArTeilnFeld;
     static constexpr std::pair<const char*, int> numbers[]{
-        {ArTeiln::ChipNr, Feld::ChipNr}, {ArTeiln::ChipNrDaze, Feld::ChipNrDaze},
-        {ArTeiln::ClubNr, Feld::ClubNr}, {ArTeiln::KatNr, Feld::KatNr},
-        {ArTeiln::Rang, Feld::Rang},     {ArTeiln::Num1, Feld::Num1},
-        {ArTeiln::Num2, Feld::Num1 + 1}, {ArTeiln::Num3, Feld::Num1 + 2},
+        {ArTeiln::ChipNrDaze, Feld::ChipNrDaze},
+        {ArTeiln::Rang, Feld::Rang},
+        {ArTeiln::Num1, Feld::Num1},
+        {ArTeiln::Num2, Feld::Num1 + 1},
+        {ArTeiln::Num3, Feld::Num1 + 2},
     };
     static constexpr std::pair<const char*, int> texts[]{
         {ArTeiln::DBIdNr, Feld::DBIdNr},   {ArTeiln::IOFIdNr, Feld::IOFIdNr},
@@ -133,13 +157,21 @@ void SetArTeilnFields(TDataSet& teilnDB, const TImportLine& line) {
         {ArTeiln::Text1, Feld::Text1},     {ArTeiln::Text2, Feld::Text1 + 1},
         {ArTeiln::Text3, Feld::Text1 + 2},
     };
-    for (const auto& [name, field] : numbers) SetIntFeldFromStr(teilnDB, name, line.Text(field));
-    for (const auto& [name, field] : texts) teilnDB.FieldByName(name).SetValue(line.Text(field));
-    const int jgg = line.Int(Feld::Jgg);
-    teilnDB.FieldByName(ArTeiln::Jgg).SetValue(jgg < 0 ? QVariant() : ExpandYear2(jgg));
-    teilnDB.FieldByName(ArTeiln::Maennlich).SetValue(!line.IsF(Feld::Sex));
-    teilnDB.FieldByName(ArTeiln::MietChip).SetValue(line.IsX(Feld::MietChip));
-    SetCurrencyFieldFromText(teilnDB, ArTeiln::RangPunkte, line.Text(Feld::RangPunkte), false);
+    const TStatedFields stated(teilnDB, line);
+    for (const auto& [name, field] : numbers) stated.Int(name, field);
+    for (const auto& [name, field] : texts) stated.Text(name, field);
+    if (line.States(Feld::Jgg)) {
+        const int jgg = line.Int(Feld::Jgg);
+        teilnDB.FieldByName(ArTeiln::Jgg).SetValue(jgg < 0 ? QVariant() : ExpandYear2(jgg));
+    }
+    stated.Maennlich(ArTeiln::Maennlich, Feld::Sex);
+    if (line.States(Feld::RangPunkte)) {
+        SetCurrencyFieldFromText(teilnDB, ArTeiln::RangPunkte, line.Text(Feld::RangPunkte), false);
+    }
+    // Federations know nothing of the cards that a club rents out.
+    if (!line.IsOwn() && teilnDB.FieldByName(ArTeiln::MietChip).AsBoolean()) return;
+    stated.Int(ArTeiln::ChipNr, Feld::ChipNr);
+    stated.IsX(ArTeiln::MietChip, Feld::MietChip);
 }
 
 // --- Afterwards ---

@@ -34,11 +34,13 @@ constexpr int IOFIdNr = 37;
 // Finds the runner of a line by one of his cards, his name or his database id, through the index.
 // Letter case only counts where it tells several runners apart. One object serves one run, during
 // which only runners that it was asked for are written.
+//
+// Cards change hands, and every source has its own ids: with needsName another person isn't found.
 class TArchivTeilnFinder {
 public:
     // The table is a cursor of its own. identField is ArTeiln::ChipNr, ChipNrDaze or Name; any
     // other means the database id.
-    TArchivTeilnFinder(TKarteiTable& teilnDB, const QString& identField);
+    TArchivTeilnFinder(TKarteiTable& teilnDB, const QString& identField, bool needsName = false);
 
     // His IdNr. Refuses a line without the value, one that several runners fit, and with mustExist
     // one that none does.
@@ -49,14 +51,20 @@ private:
     static const TIdent& IdentOf(const QString& identField);
     QStringList KeyOf(const TImportLine& line) const;
     std::vector<QStringList> Spellings(const QStringList& key);
+    struct TPerson {
+        QString Name, Vorname;
+        int Jgg;
+    };
+    bool IsSamePerson(const TImportLine& line, const TPerson& runner) const;
 
     TKarteiTable& teilnDB_;
     const TIdent& ident_;
+    const bool needsName_;
     // The index of the database ids tells letter cases apart: how each is written, by its capitals.
     QHash<QString, QStringList> dbIdNrs_;
 };
 
-// Into the record being edited: all but his number and his address.
+// Into the record being edited: what the line states, but for his club, his class and his address.
 void SetArTeilnFields(TDataSet& teilnDB, const TImportLine& line);
 
 // What several runners of the archive have, in rising order and whatever the letter case. A card or

@@ -23,16 +23,15 @@ TDialog::TOLArchivImportTeilnehmerForm(QWidget* owner, const QString& iniDateiNa
     columns->addLayout(right);
     AddClubChoice(clubs_, right);
     AddKatChoice(kategorien_, right);
+    action_.AllowDeletion(clubs_);
+    action_.AllowDeletion(kategorien_);
     for (TZNGroupbox* group : {action_.Group, ident_.Group}) group->Items->addStretch();
 }
 
 void TDialog::ReadImportOptions() {
     CSVId = "0009a";
-    const IniFile ini(ImportHandler.IniFilename);
     action_.Show(ImportHandler.ImportAction);
     ident_.Show(ImportHandler.ImportIdentField);
-    clubs_.Show(int{ini.ReadBool(Section, ClubNew, true) ? ccNeu : ccUse});
-    kategorien_.Show(int{ini.ReadBool(Section, ClassNew, true) ? ccNeu : ccUse});
 }
 
 void TDialog::WriteImportOptions() {

@@ -3,6 +3,7 @@
 #include "data/schema/ArchivTables.h"
 #include "data/schema/FieldNames.h"
 #include "framework/tabledb/DBFieldTexts.h"
+#include "imports/StatedFields.h"
 #include "imports/XMLIOFClass.h"
 
 using TRun = TOLRptArchivImportKategorienForm;
@@ -21,15 +22,14 @@ std::unique_ptr<TXMLImport> TRun::CreateXMLImport() {
 }
 
 void TRun::SetKatFields(const TImportLine& line) {
-    const bool isMixed = line.Text(fSex).toUpper() == "B"; // as the list of classes exports it
-    KatDB.FieldByName(ArKat::Maennlich).SetValue(isMixed ? QVariant() : !line.IsF(fSex));
-    KatDB.FieldByName(ArKat::KatDoResult).SetValue(line.IsX(fDoResult));
+    const TStatedFields stated(KatDB, line);
+    stated.Maennlich(ArKat::Maennlich, fSex);
+    if (line.Text(fSex).toUpper() == "B") KatDB.FieldByName(ArKat::Maennlich).Clear(); // both
+    stated.IsX(ArKat::KatDoResult, fDoResult);
     for (const auto& [name, field] :
          {std::pair(ArKat::Startgeld, fStartgeld), {ArKat::Startgeld2, fStartgeld2}}) {
         if (IsStated(line, field)) SetCurrencyFieldFromText(KatDB, name, line.Text(field), true);
     }
-    for (const auto& [name, field] :
-         {std::pair(ArKat::AlterVon, fAlterVon), {ArKat::AlterBis, fAlterBis}}) {
-        if (IsStated(line, field)) SetIntFeldFromStr(KatDB, name, line.Text(field));
-    }
+    stated.Int(ArKat::AlterVon, fAlterVon);
+    stated.Int(ArKat::AlterBis, fAlterBis);
 }

@@ -3,10 +3,11 @@
 #include "archive/import/XMLIOFCompetitor.h"
 #include "data/rules/TableChanges.h"
 #include "data/schema/ArchivTables.h"
-#include "entries/import/ClubLineImport.h"
+#include "entries/import/ClubAdressen.h"
 #include "entries/import/QVMldImport.h"
-#include "imports/NumberedRecords.h"
+#include "imports/NamedRecords.h"
 #include "platform/IniFile.h"
+#include "tables/dataset/RecordReader.h"
 
 using TRun = TOLRptArchivImportTeilnehmerForm;
 
@@ -25,8 +26,9 @@ TRun::TOLRptArchivImportTeilnehmerForm(QWidget* owner, const char* name, const T
 
 void TRun::InitImportOptions() {
     const IniFile ini(ImportHandler.IniFilename);
-    ImportClubNeu = ini.ReadBool(MldImportKey::Section, MldImportKey::ClubNew, true);
-    ImportKatNeu = ini.ReadBool(MldImportKey::Section, MldImportKey::ClassNew, true);
+    const bool isNeu = ImportHandler.ImportAction == iaNeu;
+    ImportClubNeu = isNeu && ini.ReadBool(MldImportKey::Section, MldImportKey::ClubNew, false);
+    ImportKatNeu = isNeu && ini.ReadBool(MldImportKey::Section, MldImportKey::ClassNew, false);
     INsertOnly = ImportHandler.ImportAction == iaAdd || ImportHandler.ImportAction == iaAddAlle;
 }
 
@@ -34,11 +36,10 @@ void TRun::InitImportOptions() {
 
 void TRun::InitImport() {
     ClubCounts = KatCounts = TeilnAdrCounts = {};
-    ClubAbkFehlerList = KatKurzFehlerList = {};
     doubletten_ = {};
     finder_.reset();
     if (ImportHandler.ImportAction != iaNeu && ImportHandler.ImportAction != iaAddAlle) {
-        finder_.emplace(RefTeilnDB, ImportHandler.ImportIdentField);
+        finder_.emplace(RefTeilnDB, ImportHandler.ImportIdentField, IsXMLImport());
     }
 }
 
@@ -46,28 +47,51 @@ std::unique_ptr<TXMLImport> TRun::CreateXMLImport() {
     return std::make_unique<TXMLImportIOFCompetitor>(XMLFolder());
 }
 
+// All runners go, so that clubs and classes have no users left.
+TVerluste TRun::CountDeletion() {
+    TVerluste verluste;
+    verluste[TVerluste::Teilnehmer] = TeilnDB.RecordCount();
+    if (ImportClubNeu) verluste[TVerluste::Vereine] = ClubDB.RecordCount();
+    if (ImportKatNeu) verluste[TVerluste::Kategorien] = KatDB.RecordCount();
+    return verluste;
+}
+
+void TRun::ForgetDeletion() {
+    TArchivReport::ForgetDeletion();
+    ImportClubNeu = ImportKatNeu = false;
+}
+
 bool TRun::AcceptFile() {
-    const bool deletes = ImportHandler.ImportAction == iaNeu || ImportClubNeu || ImportKatNeu;
-    return !deletes ||
+    return ImportHandler.ImportAction != iaNeu ||
            HasImportableLine(NotImported, [this](const TImportLine& line) { FindTeiln(line); });
+}
+
+QString TRun::TeilnName() const {
+    return (TeilnDB.FieldByName(ArTeiln::Name).AsString() + ' ' +
+            TeilnDB.FieldByName(ArTeiln::Vorname).AsString())
+        .trimmed();
+}
+
+void TRun::TellLosses(const QString& kind, TDataSet& table, const char* name, const char* second) {
+    for (TRecordReader record(table, QStringList{name, second}); record.Next();) {
+        TellLoss(kind, (record.Value(0).toString() + ' ' + record.Value(1).toString()).trimmed());
+    }
 }
 
 // Addresses go with the runners and clubs that have them.
 void TRun::BeforeImport() {
-    const bool areTeilnNew = ImportHandler.ImportAction == iaNeu;
-    QStringList tables;
-    QVariantList adressen;
-    if (areTeilnNew) tables << TeilnDB.TableName();
-    if (ImportClubNeu) tables << ClubDB.TableName();
-    if (ImportKatNeu) tables << KatDB.TableName();
-    if (areTeilnNew && ImportClubNeu) {
-        tables << AdressDB.TableName();
-    } else if (areTeilnNew) {
-        adressen = RunnerAdressIdNrs(TeilnDB);
-    } else if (ImportClubNeu) {
-        adressen = ClubAdressIdNrs(ClubDB);
+    if (ImportHandler.ImportAction != iaNeu) return;
+    QStringList tables{TeilnDB.TableName()};
+    TellLosses("Teilnehmers", TeilnDB, ArTeiln::Name, ArTeiln::Vorname);
+    if (ImportClubNeu) {
+        tables << ClubDB.TableName() << AdressDB.TableName();
+        TellLosses("Vereine", ClubDB, Club::Abk, Club::Ort);
     }
-    if (tables.isEmpty()) return;
+    if (ImportKatNeu) {
+        tables << KatDB.TableName();
+        TellLosses("Kategorien", KatDB, ArKat::KatKurz, ArKat::KatLang);
+    }
+    const QVariantList adressen = ImportClubNeu ? QVariantList() : RunnerAdressIdNrs(TeilnDB);
     EmptyTables(tables);
     DeleteRecords(AdressDB, adressen);
 }
@@ -78,11 +102,10 @@ void TRun::BeforeImport() {
 void TRun::ImportLine(const TImportLine& line) {
     bool isWritten = false;
     TryLine(line.Raw(), NotImported, [&] {
-        ImportClub(line);
-        ImportKat(line);
         const std::optional<int> idNr = FindTeiln(line);
         if (!idNr || ImportHandler.ImportAction != iaAdd) {
-            WriteTeiln(line, idNr);
+            const TNumber clubNr = ImportClub(line), katNr = ImportKat(line);
+            WriteTeiln(line, idNr, clubNr, katNr);
             isWritten = true;
         }
         ++(idNr ? ImportUpdates : ImportInserts);
@@ -98,44 +121,47 @@ std::optional<int> TRun::FindTeiln(const TImportLine& line) {
     return {};
 }
 
-void TRun::ImportClub(const TImportLine& line) {
-    const int clubNr = line.Int(ArTeilnFeld::ClubNr);
-    if (clubNr < 0) {
-        ++ClubCounts.Updates;
-        return;
-    }
-    FindOrAppend(ClubDB, Club::ClubNr, clubNr, ClubCounts, "Verein wurde nicht importiert", [&] {
-        ClubAbkFehlerList += AppendNamedClub(ClubDB, InitArClubRec, line, ArTeilnFeld::ClubNr);
-    });
+TRun::TNumber TRun::ImportClub(const TImportLine& line) {
+    return TakeNamedClub(ClubDB, InitArClubRec, line, ArTeilnFeld::ClubNr, ClubCounts, *this);
 }
 
-void TRun::ImportKat(const TImportLine& line) {
+TRun::TNumber TRun::ImportKat(const TImportLine& line) {
     const int katNr = line.Int(ArTeilnFeld::KatNr);
-    if (katNr < 0) return;
-    FindOrAppend(KatDB, ArKat::KatNr, katNr, KatCounts, "Kategorie wurde nicht importiert", [&] {
-        const bool isRenamed = !IsKatKurzFree(KatDB, line.Text(ArTeilnFeld::KatKurz));
-        const QString kurz = isRenamed ? ImportName(katNr) : line.Text(ArTeilnFeld::KatKurz);
-        const QString lang = line.Text(ArTeilnFeld::KatLang);
+    const QString kurz = line.Text(ArTeilnFeld::KatKurz), lang = line.Text(ArTeilnFeld::KatLang);
+    if (katNr < 0 && (kurz + lang).isEmpty()) return {};
+    return TakeNamedKat(KatDB, katNr, kurz, lang, KatCounts, [&](int nr, const QString& name) {
         KatDB.Append();
         InitArKatRec(KatDB);
-        KatDB.FieldByName(ArKat::KatNr).SetValue(katNr);
-        KatDB.FieldByName(ArKat::KatKurz).SetValue(kurz);
-        KatDB.FieldByName(ArKat::KatLang).SetValue(isRenamed && lang.isEmpty() ? kurz : lang);
+        KatDB.FieldByName(ArKat::KatNr).SetValue(nr);
+        KatDB.FieldByName(ArKat::KatKurz).SetValue(name);
+        KatDB.FieldByName(ArKat::KatLang).SetValue(lang.isEmpty() ? name : lang);
         KatDB.Post();
-        if (isRenamed) KatKurzFehlerList += QString::number(katNr) + ' ' + kurz;
     });
 }
 
-void TRun::WriteTeiln(const TImportLine& line, std::optional<int> idNr) {
-    if (idNr) {
-        if (!TeilnDB.FindKey({*idNr})) Reject(NotImported);
-        TeilnDB.Edit();
-        SetArTeilnFields(TeilnDB, line);
-        TeilnDB.Post();
-    } else {
+// An empty field takes the runner's club away only in the program's own files.
+static void SetNumber(TField& field, std::optional<int> number, bool isStated) {
+    if (number || isStated) field.SetValue(number ? QVariant(*number) : QVariant());
+}
+
+void TRun::WriteTeiln(const TImportLine& line, std::optional<int> idNr, TNumber clubNr,
+                      TNumber katNr) {
+    if (!idNr) {
         TeilnDB.Append();
         InitArTeilnRec(TeilnDB);
-        SetArTeilnFields(TeilnDB, line);
+    } else if (TeilnDB.FindKey({*idNr})) {
+        TeilnDB.Edit();
+    } else {
+        Reject(NotImported);
+    }
+    const QString formerName = TeilnName();
+    SetArTeilnFields(TeilnDB, line);
+    SetNumber(TeilnDB.FieldByName(ArTeiln::ClubNr), clubNr, line.States(ArTeilnFeld::ClubNr));
+    SetNumber(TeilnDB.FieldByName(ArTeiln::KatNr), katNr, line.States(ArTeilnFeld::KatNr));
+    if (idNr) {
+        TeilnDB.Post();
+        if (TeilnName() != formerName) TellRenaming("Teilnehmers", formerName, TeilnName());
+    } else {
         PostNumbered(TeilnDB);
     }
 }
@@ -161,6 +187,4 @@ void TRun::WriteWarnings() {
     WriteTextList("Teilnehmer: doppelte Namen", doubletten_.Name);
     WriteNumberList("Teilnehmer: doppelte Chip-Nummern", doubletten_.ChipNr);
     WriteNumberList("Teilnehmer: doppelte Chip-Nummern Daze", doubletten_.ChipNrDaze);
-    WriteTextList("Vereine: Bezeichnung geaendert", ClubAbkFehlerList);
-    WriteTextList("Kategorien: Kurzbezeichnung geaendert", KatKurzFehlerList);
 }

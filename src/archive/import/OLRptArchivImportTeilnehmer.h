@@ -1,5 +1,5 @@
 // The run that imports runners with their addresses into the archive, from a file of the layout
-// "AM0009a" or an IOF XML list. Clubs and classes go by their numbers, and are made where they are
+// "AM0009a" or an IOF XML list. The clubs and classes that they name are made where they are
 // missing. The downloads of runners derive from it; AcceptLine leaves lines out.
 #pragma once
 
@@ -18,6 +18,8 @@ protected:
     void InitImportOptions() override;
     void InitImport() override;
     std::unique_ptr<TXMLImport> CreateXMLImport() override;
+    TVerluste CountDeletion() override;
+    void ForgetDeletion() override;
     bool AcceptFile() override;
     void BeforeImport() override;
     void ImportLine(const TImportLine& line) override;
@@ -30,20 +32,24 @@ protected:
     TKarteiTable& ClubDB = Tables.Add(ArClub::Table, tuLocked);
     TKarteiTable& KatDB = Tables.Add(ArKat::Table, tuLocked);
 
-    bool ImportClubNeu = true; // all clubs are deleted first
-    bool ImportKatNeu = true;
+    // These are deleted first together with the runners.
+    bool ImportClubNeu = false;
+    bool ImportKatNeu = false;
 
 private:
+    QString TeilnName() const; // of the runner that TeilnDB stands on
+    void TellLosses(const QString& kind, TDataSet& table, const char* name, const char* second);
     std::optional<int> FindTeiln(const TImportLine& line); // his IdNr; none for a new one
-    void ImportClub(const TImportLine& line);
-    void ImportKat(const TImportLine& line);
-    void WriteTeiln(const TImportLine& line, std::optional<int> idNr);
+    using TNumber = std::optional<int>;                    // our own; none when the line names none
+    TNumber ImportClub(const TImportLine& line);
+    TNumber ImportKat(const TImportLine& line);
+    void WriteTeiln(const TImportLine& line, std::optional<int> idNr, TNumber clubNr,
+                    TNumber katNr);
 
     TKarteiTable& RefTeilnDB = Tables.Add(ArTeiln::Table, tuRead);
 
     // Of the present run.
     std::optional<TArchivTeilnFinder> finder_; // unless all lines are added
     TImportCounts ClubCounts, KatCounts, TeilnAdrCounts;
-    QStringList ClubAbkFehlerList, KatKurzFehlerList; // made under another name
     TArchivDoubletten doubletten_;
 };

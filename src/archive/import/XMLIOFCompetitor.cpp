@@ -24,11 +24,12 @@ TReader::TChild TReader::InList(const TTag& tag) {
 TReader::TChild TReader::InCompetitor(const TTag& tag) {
     if (tag.Is("Person")) return Person(tag);
     if (tag.Is("ControlCard")) return ControlCard(tag);
-    if (tag.Is("Class"))
-        return Teilnehmer.KatNr.isEmpty() ? TElement{&TReader::InClass} : TElement();
+    if (tag.Is("Class")) {
+        const bool hasKat = !(Teilnehmer.KatNr + Teilnehmer.KatKurz + Teilnehmer.KatLang).isEmpty();
+        return hasKat ? TElement() : TElement{&TReader::InClass};
+    }
     if (tag.Is("Organisation")) {
-        club_ = {};
-        return TElement{&TReader::InOwnOrganisation};
+        return club_.IsNamed() ? TElement() : TElement{&TReader::InOwnOrganisation};
     }
     if (!tag.Is("Score")) return {};
     const bool isRang = tag.Attributes.size() == 1 && IsTag(tag["type"], "RankingPosition");
@@ -50,10 +51,9 @@ TReader::TChild TReader::InOwnOrganisation(const TTag& tag) {
 }
 
 TReader::TChild TReader::InClass(const TTag& tag) {
-    const bool hasId = !Teilnehmer.KatNr.isEmpty();
     if (tag.Is("Id")) return FirstInto(Teilnehmer.KatNr);
-    if (tag.Is("Name")) return hasId ? Into(Teilnehmer.KatLang) : TElement();
-    if (tag.Is("ShortName")) return hasId ? Into(Teilnehmer.KatKurz) : TElement();
+    if (tag.Is("Name")) return Into(Teilnehmer.KatLang);
+    if (tag.Is("ShortName")) return Into(Teilnehmer.KatKurz);
     return {};
 }
 

@@ -1,5 +1,6 @@
 // Reads an IOF XML list of competitors, 3.0 or 2.0.3, into lines of the layout "AM0009a"
-// (ArchivTeilnImport.h). Of several classes the first one counts, of several clubs the last one.
+// (ArchivTeilnImport.h). Of several classes or clubs the first one counts: they stand in
+// the order of preference.
 #pragma once
 
 #include "imports/XMLImportIOF.h"

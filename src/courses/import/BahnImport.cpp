@@ -42,6 +42,11 @@ bool TBahnImport::Try(const TImportLine& line, TImportCounts& counts, const QStr
     return false;
 }
 
+TBahnImport::TStated TBahnImport::Stated(const TImportLine& line, int field) {
+    if (!line.States(field)) return {};
+    return line.Text(field);
+}
+
 // --- Controls ---
 
 QList<int> TBahnImport::ReadPosten(const QStringList& codes) {
@@ -86,6 +91,10 @@ int TBahnImport::AktBahnNr() const {
     return DBs.BAhnenDB.FieldByName(Bahnen::BahnNr).AsInteger();
 }
 
+QString TBahnImport::BahnName() const {
+    return QString::number(AktBahnNr()) + ' ' + DBs.BAhnenDB.FieldByName(Bahnen::Bez).AsString();
+}
+
 int TBahnImport::NextBahnNr() const {
     constexpr int FirstAutoBahnNr = 9001;
     return GetNextIdNr(DBs.BAhnenDB, {}, FirstAutoBahnNr);
@@ -96,7 +105,7 @@ void TBahnImport::CheckSimpleModus() const {
     Reject("Bahn muss im Einfach-Modus definiert sein");
 }
 
-void TBahnImport::AppendSimpleBahn(const QString& bez, const QString& start, const QString& ziel) {
+void TBahnImport::AppendSimpleBahn(const QString& bez, const TStated& start, const TStated& ziel) {
     TKarteiTable& bahn = DBs.BAhnenDB;
     const int bahnNr = NextBahnNr();
     bahn.Append();
@@ -114,9 +123,9 @@ void TBahnImport::AppendSimpleBahn(const QString& bez, const QString& start, con
     Protokoll.WriteErrorLine(QString::number(bahnNr) + ' ' + bez, "Bahn neu eingefuegt");
 }
 
-void TBahnImport::SetStartAndZiel(const QString& start, const QString& ziel) {
-    SetIntFeldFromStr(DBs.BAhnenDB, Bahnen::StartCodeNr, start);
-    SetIntFeldFromStr(DBs.BAhnenDB, Bahnen::ZielStr, ziel);
+void TBahnImport::SetStartAndZiel(const TStated& start, const TStated& ziel) {
+    if (start) SetIntFeldFromStr(DBs.BAhnenDB, Bahnen::StartCodeNr, *start);
+    if (ziel) SetIntFeldFromStr(DBs.BAhnenDB, Bahnen::ZielStr, *ziel);
 }
 
 void TBahnImport::AssignTo(int katNr, const QList<int>& legs) {
@@ -141,34 +150,13 @@ TVariante& TBahnImport::AppendVariante() {
     return varianten.emplace_back(TVariante{tbNr});
 }
 
-void TBahnImport::StoreTeil(const QString& importVar, const QString& km, const QString& hm,
-                            const QList<int>& posten) {
+void TBahnImport::StoreTeil(const TStated& importVar, const TStated& km, const TStated& hm,
+                            const std::optional<QList<int>>& posten) {
     TKarteiTable& teil = DBs.BahnTeilDB;
     teil.Edit();
-    teil.FieldByName(BahnTeil::ImportVar).SetValue(importVar);
-    teil.FieldByName(BahnTeil::BahnKm).SetValue(ReadKm(km));
-    SetIntFeldFromStr(teil, BahnTeil::BahnHm, hm);
-    SetQVBahnPosten(teil, posten);
+    if (importVar) teil.FieldByName(BahnTeil::ImportVar).SetValue(*importVar);
+    if (km) teil.FieldByName(BahnTeil::BahnKm).SetValue(ReadKm(*km));
+    if (hm) SetIntFeldFromStr(teil, BahnTeil::BahnHm, *hm);
+    if (posten) SetQVBahnPosten(teil, *posten);
     teil.Post();
-}
-
-// --- The old data ---
-
-void ClearKatBahnen(TDataSet& katDB) {
-    for (katDB.First(); !katDB.Eof(); katDB.Next()) {
-        katDB.Edit();
-        for (int leg = 1; leg <= MaxLegs; ++leg) katDB.FieldByName(Kat::BahnNr(leg)).Clear();
-        katDB.Post();
-    }
-}
-
-bool DeleteKatFunkposten(TDataSet& spKatDB) {
-    QVariantList idNrs;
-    for (TRecordReader posten(spKatDB, QStringList{SpKat::IdNr, SpKat::KatNr}); posten.Next();) {
-        if (posten.Value(1).toInt() > 0) idNrs += posten.Value(0);
-    }
-    for (const QVariant& idNr : idNrs) {
-        if (spKatDB.Locate(SpKat::IdNr, idNr)) spKatDB.Delete();
-    }
-    return !idNrs.isEmpty();
 }

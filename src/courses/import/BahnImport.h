@@ -44,6 +44,10 @@ public:
     static constexpr auto BahnNotImported = "Bahn wurde nicht importiert";
 
 protected:
+    // A field's text; none when the line doesn't state it, and the record keeps what it has.
+    using TStated = std::optional<QString>;
+    static TStated Stated(const TImportLine& line, int field);
+
     static constexpr auto TeilNotImported = "Teilbahn wurde nicht importiert";
     static constexpr auto KatNotAssigned =
         "Kategorien konnten nicht auf die Bahn zugeordnet werden";
@@ -63,24 +67,21 @@ protected:
 
     bool LocateBahn(const QString& bez);
     int AktBahnNr() const;
-    int NextBahnNr() const; // for one that comes without a number
+    QString BahnName() const; // with its number: "3 Lang"
+    int NextBahnNr() const;   // for one that comes without a number
     void CheckSimpleModus() const;
-    void AppendSimpleBahn(const QString& bez, const QString& start, const QString& ziel); // empty
-    void SetStartAndZiel(const QString& start, const QString& ziel); // while it is edited
+    void AppendSimpleBahn(const QString& bez, const TStated& start, const TStated& ziel); // empty
+    void SetStartAndZiel(const TStated& start, const TStated& ziel); // while it is edited
     void AssignTo(int katNr, const QList<int>& legs);
     // Goes to a new, last variant of it, and returns that.
     TVariante& AppendVariante();
 
     // Into the part that the table stands on.
-    void StoreTeil(const QString& importVar, const QString& km, const QString& hm,
-                   const QList<int>& posten);
+    void StoreTeil(const TStated& importVar, const TStated& km, const TStated& hm,
+                   const std::optional<QList<int>>& posten);
 
     TVarianten Varianten;
 
 private:
     QSet<int> posten_;
 };
-
-// The old data, when the courses are imported anew. Each is one step of a run.
-void ClearKatBahnen(TDataSet& katDB);
-bool DeleteKatFunkposten(TDataSet& spKatDB); // those of classes; false when there were none

@@ -77,22 +77,27 @@ void TBahnImportCSV::ImportRecord(const TRecord& record) {
 
 // --- The course ---
 
-// Here iaAdd takes all courses as new ones.
+// Here iaAdd takes all courses as new ones. With iaNeu those that have stayed are found. In XML
+// numbers only count the courses of the file.
 bool TBahnImportCSV::FindBahn(const TImportLine& line) {
-    if (Handler.ImportAction != iaUpdate && Handler.ImportAction != iaAddUpdate) return false;
-    const bool byName = Handler.ImportIdentField == Bahnen::Bez;
+    if (Handler.ImportAction == iaAdd) return false;
+    const bool byName = !line.IsOwn() || Handler.ImportIdentField == Bahnen::Bez;
     const int bahnNr = line.Int(bfBahnNr);
     const bool isFound = byName ? LocateBahn(line.Text(bfBez))
                                 : bahnNr > 0 && DBs.BAhnenDB.Locate(Bahnen::BahnNr, bahnNr);
-    if (isFound || Handler.ImportAction == iaAddUpdate) return isFound;
+    if (isFound || Handler.ImportAction != iaUpdate) return isFound;
     Reject(byName || bahnNr > 0 ? "Bahn nicht gefunden" : "Bahnnummer fehlt");
 }
 
 TBahnImportCSV::TPlace TBahnImportCSV::PlaceBahn(const TImportLine& line) {
-    const bool isNew = !FindBahn(line);
-    const bool takesNumber = line.Int(bfBahnNr) > 0 && Handler.ImportAction != iaUpdate;
-    const int bahnNr = takesNumber ? line.Int(bfBahnNr) : isNew ? NextBahnNr() : AktBahnNr();
     TKarteiTable& bahn = DBs.BAhnenDB;
+    const bool isNew = !FindBahn(line);
+    const int former = isNew ? KeineBahn : AktBahnNr();
+    const auto takesNumber = [&] {
+        if (line.Int(bfBahnNr) < 1 || Handler.ImportAction == iaUpdate) return false;
+        return line.IsOwn() || (isNew && !bahn.Locate(Bahnen::BahnNr, line.Int(bfBahnNr)));
+    };
+    const int bahnNr = takesNumber() ? line.Int(bfBahnNr) : isNew ? NextBahnNr() : former;
     if (!IsValueUnique(bahn, Bahnen::BahnNr, bahnNr, isNew)) Reject("Bahn-Nr. schon vorhanden");
     const QString bez = AsStored(bahn.FieldByName(Bahnen::Bez), line.Text(bfBez));
     if (!IsValueUnique(bahn, Bahnen::Bez, bez, isNew)) Reject("Bezeichnung schon vorhanden");
@@ -103,8 +108,12 @@ void TBahnImportCSV::ImportBahn(const TImportLine& line) {
     CheckBahnLine(line);
     const auto [bahnNr, isNew] = PlaceBahn(line);
     const int former = isNew ? KeineBahn : AktBahnNr();
+    const QString formerText = BahnName();
 
     WriteBahn(line, bahnNr, isNew);
+    if (!isNew && BahnName() != formerText) {
+        Protokoll.TellRenaming("Bahnen", formerText, BahnName());
+    }
     if (!isNew && bahnNr != former) MoveKatBahnen(DBs.KatDB, former, bahnNr);
     if (isNew && bahnNr != line.Int(bfBahnNr)) ++Counts.BahnNrFehler;
     ++(isNew ? Counts.Bahnen.Inserts : Counts.Bahnen.Updates);
@@ -122,7 +131,7 @@ void TBahnImportCSV::WriteBahn(const TImportLine& line, int bahnNr, bool isNew) 
     }
     bahn.FieldByName(Bahnen::BahnNr).SetValue(bahnNr);
     bahn.FieldByName(Bahnen::Bez).SetValue(line.Text(bfBez));
-    SetStartAndZiel(line.Text(bfStart), line.Text(bfZiel));
+    SetStartAndZiel(Stated(line, bfStart), Stated(line, bfZiel));
     bahn.FieldByName(Bahnen::SimpleModus).SetValue(line.IsX(bfSimple));
     bahn.FieldByName(Bahnen::AnzTb).SetValue(line.Int(bfAnzTb));
     bahn.FieldByName(Bahnen::AnzVar).SetValue(line.Int(bfAnzVar));
@@ -175,6 +184,7 @@ void TBahnImportCSV::ImportBahnTeil(const TImportLine& line, int fileBahnNr) {
     }
     const QList<int> posten = ReadPosten(line.Texts(tfPosten, MaxTeilPosten));
     InsertPosten(posten);
-    StoreTeil(line.Text(tfImportVar), line.Text(tfKm), line.Text(tfHm), posten);
+    StoreTeil(Stated(line, tfImportVar), Stated(line, tfKm), Stated(line, tfHm),
+              line.States(tfPosten) ? std::optional(posten) : std::nullopt);
     ++Counts.Teile.Updates;
 }

@@ -6,11 +6,12 @@
 #include "data/rules/BahnTeile.h"
 #include "data/rules/TableChanges.h"
 #include "data/schema/OLTables.h"
+#include "imports/NamedRecords.h"
 
 namespace {
 
 enum { bfName = 3, bfFamily, bfKm, bfHm, bfStart, bfZiel, bfPosten };
-enum { kfFamily = 2, kfKatNr, kfKatKurz, kfLegs };
+enum { kfFamily = 2, kfKatNr, kfKatName, kfLegs };
 enum { rfCodeNr = 2, rfReserve };
 
 } // namespace
@@ -66,11 +67,11 @@ void TBahnImportV3::ImportFamily(const TImportLine& line) {
     const QString family = line.Text(bfFamily);
     if (FindFamily(family)) {
         DBs.BAhnenDB.Edit();
-        SetStartAndZiel(line.Text(bfStart), line.Text(bfZiel));
+        SetStartAndZiel(Stated(line, bfStart), Stated(line, bfZiel));
         DBs.BAhnenDB.Post();
         ++Counts.Bahnen.Updates;
     } else {
-        AppendSimpleBahn(family, line.Text(bfStart), line.Text(bfZiel));
+        AppendSimpleBahn(family, Stated(line, bfStart), Stated(line, bfZiel));
     }
     families_[AktBahnNr()] = family.toUpper();
 }
@@ -89,17 +90,16 @@ void TBahnImportV3::ImportVariante(const TImportLine& line, const QList<int>& po
         Reject(TeilNotImported);
     }
     varianten_[{bahnNr, found.first()}] = whole;
-    StoreTeil(name, line.Text(bfKm), line.Text(bfHm), posten);
+    StoreTeil(name, Stated(line, bfKm), Stated(line, bfHm),
+              posten.isEmpty() ? std::nullopt : std::optional(posten));
     ++Counts.Teile.Updates;
 }
 
 // --- Classes and replacement controls ---
 
 void TBahnImportV3::ImportV3KatBahn(const TImportLine& line) {
-    const bool hasKat = line.Int(kfKatNr) > 0 ? DBs.KatDB.Locate(Kat::KatNr, line.Int(kfKatNr))
-                                              : DBs.KatDB.Locate(Kat::KatKurz, line.Text(kfKatKurz),
-                                                                 loCaseInsensitive);
-    if (!hasKat) Reject("Kategorie unbekannt");
+    const QString name = line.Text(kfKatName);
+    if (!FindNamedKat(DBs.KatDB, line.Int(kfKatNr), name, name)) Reject("Kategorie unbekannt");
     const QString family = line.Text(kfFamily);
     if (!LocateBahn(family) || IsOfAnother(family)) Reject("Bahn nicht gefunden");
 

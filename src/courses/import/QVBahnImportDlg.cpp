@@ -1,17 +1,10 @@
 #include "courses/import/QVBahnImportDlg.h"
 
-#include "base/Abort.h"
 #include "data/schema/FieldNames.h"
-#include "framework/controls/forms/ZNMessageDlg.h"
 #include "platform/Files.h"
 #include "platform/IniFile.h"
 
-namespace {
-
-constexpr auto Section = "Import";
-constexpr auto NeuText = "Loeschen und neu erzeugen";
-
-} // namespace
+static constexpr auto Section = "Import";
 
 // --- The options ---
 
@@ -20,8 +13,8 @@ void TBahnImportOptions::Read(const QString& iniFilename) {
     const int format = ini.ReadInteger(Section, "Format", XML);
     BahnImportFormat = format == XML ? XML : format == OCADTxt ? OCADTxt : CSV;
     OCADTxtFilename = NormalizePath(ini.ReadString(Section, "OCADTxtFile"));
-    ImportPostenNeu = ini.ReadBool(Section, "ControlsNew", true);
-    DeleteBahnVerteilung = ini.ReadBool(Section, "ClearCourseDist", true);
+    ImportPostenNeu = ini.ReadBool(Section, "ControlsNew", false);
+    DeleteBahnVerteilung = ini.ReadBool(Section, "ClearCourseDist", false);
 }
 
 void TBahnImportOptions::Write(const QString& iniFilename) const {
@@ -48,30 +41,30 @@ TQVBahnImportForm::TQVBahnImportForm(QWidget* owner, const QString& iniDateiName
     };
     action_.AddTo(cell(0, 0), "gb_Bahnen", "Bahnen",
                   {{"rb_BahnAddUpdate", "Hinzufuegen und aendern", iaAddUpdate},
-                   {"rb_BahnNeu", NeuText, iaNeu},
+                   TImportChoice::Deleting("rb_BahnNeu", iaNeu),
                    {"rb_BahnUpdate", "Nur vorhandene aendern", iaUpdate},
                    {"rb_BahnAdd", "Alle neu hinzufuegen", iaAdd}});
     ident_.AddTo(cell(0, 1), "gb_BahnIdent", "Bahnen identifizieren mit",
                  {{"rb_IdentBahnNr", "Bahn-Nr.", Bahnen::BahnNr},
                   {"rb_IdentBahnBez", "Bezeichnung", Bahnen::Bez}});
     posten_.AddTo(cell(1, 0), "gb_Posten", "Postens",
-                  {{"rb_PostenNeu", NeuText, int{true}},
-                   {"rb_PostenUse", "Vorhandene benutzen", int{false}}});
+                  {{"rb_PostenUse", "Vorhandene benutzen", int{false}},
+                   TImportChoice::Deleting("rb_PostenNeu", int{true})});
     gb_Staffeln = AddGroup(cell(1, 1), "gb_Staffeln", "Staffeln");
     gb_Staffeln->SetShowOpenButton(false);
     fld_DeleteBahnverteilung =
         AddCheckbox(gb_Staffeln, "fld_DeleteBahnverteilung", "Bahnverteilung loeschen");
     for (TZNGroupbox* group : {ident_.Group, gb_Staffeln}) group->Items->addStretch();
+    action_.AllowDeletion(posten_);
+    action_.AllowDeletion(*fld_DeleteBahnverteilung);
 }
 
 void TQVBahnImportForm::ReadImportOptions() {
     CSVId = "0015";
     csvFilename_ = ImportHandler.CSVFilename;
     options_.Read(ImportHandler.IniFilename);
-    if (!action_.Show(ImportHandler.ImportAction)) action_.Show(int{iaNeu});
+    action_.Show(ImportHandler.ImportAction);
     ident_.Show(ImportHandler.ImportIdentField);
-    posten_.Show(int{options_.ImportPostenNeu});
-    fld_DeleteBahnverteilung->setChecked(options_.DeleteBahnVerteilung);
     rb_CSV->setChecked(true);
     if (options_.BahnImportFormat == TBahnImportOptions::XML) rb_XML->setChecked(true);
     if (options_.BahnImportFormat == TBahnImportOptions::OCADTxt) rb_OCADTxt->setChecked(true);
@@ -82,13 +75,6 @@ void TQVBahnImportForm::ReadSettings() {
     if (!rb_OCADTxt->isChecked()) return;
     fld_Dateiname->Extensions = {".*"};
     fld_Dateiname->SetDateiname(options_.OCADTxtFilename);
-}
-
-void TQVBahnImportForm::ValidateData() {
-    constexpr auto Warning =
-        "Alle vorhandenen Zuordnungen von Bahnen zu Kategorien werden geloescht.";
-    if (action_.Value().toInt() == iaNeu && !FrageJaNein(this, NeuText, Warning)) Abort();
-    TOLImportBaseForm::ValidateData();
 }
 
 void TQVBahnImportForm::WriteImportOptions() {

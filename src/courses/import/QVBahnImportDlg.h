@@ -12,8 +12,9 @@ struct TBahnImportOptions {
 
     TFormat BahnImportFormat = XML;
     QString OCADTxtFilename;
-    bool ImportPostenNeu = true; // controls and replacement controls are deleted first
-    bool DeleteBahnVerteilung = true;
+    // Only together with the courses. Controls take their replacement controls along.
+    bool ImportPostenNeu = false;
+    bool DeleteBahnVerteilung = false;
 };
 
 class TQVBahnImportForm : public TOLImportBaseForm {
@@ -28,7 +29,6 @@ protected:
     void InitForm() override { HelpContext = 3100; }
     void ReadImportOptions() override;
     void ReadSettings() override;
-    void ValidateData() override;
     void WriteImportOptions() override;
 
 private:

@@ -29,7 +29,8 @@ void TRun::InitImportOptions() {
 void TRun::InitImport() {
     TBahnImportRunForm::InitImport();
     counts_ = {};
-    isIOFV3_ = SpKatDone = false;
+    isIOFV3_ = false;
+    bleibend_.clear();
 }
 
 std::unique_ptr<TXMLImport> TRun::CreateXMLImport() {
@@ -66,17 +67,25 @@ bool TRun::HasData() {
 
 // --- The work ---
 
+TVerluste TRun::CountDeletion() {
+    const TOldBahnen old = OldBahnen();
+    TVerluste verluste;
+    verluste[TVerluste::Bahnen] = static_cast<int>(old.BahnNrs.size());
+    verluste[TVerluste::Posten] = static_cast<int>(old.CodeNrs.size());
+    verluste[TVerluste::Kombinationen] = old.Kombis;
+    return verluste;
+}
+
 void TRun::BeforeImport() {
-    const bool areBahnenNew = ImportHandler.ImportAction == iaNeu;
-    QStringList tables;
-    if (areBahnenNew) tables << Bahnen::Table << BahnTeil::Table;
-    if (options_.ImportPostenNeu) tables << PosBes::Table << PosReserv::Table;
-    if (tables.isEmpty() && !options_.DeleteBahnVerteilung) return;
-    EmptyTables(tables);
+    if (ImportHandler.ImportAction != iaNeu) return;
+    const TOldBahnen old = OldBahnen();
+    bleibend_ = old.Bleibend;
     RunSteps(1, [&](int) {
-        if (areBahnenNew) ClearKatBahnen(dbs_.KatDB);
-        SpKatDone = DeleteKatFunkposten(dbs_.SpKatDB);
+        DeleteBahnen(dbs_, old.BahnNrs);
+        DeletePosten(dbs_, old.CodeNrs);
     });
+    for (const QString& bahn : old.Namen) TellLoss("Bahnen", bahn);
+    for (const int codeNr : old.CodeNrs) TellLoss("Postens", QString::number(codeNr));
     if (options_.DeleteBahnVerteilung) ClearVerteilung();
 }
 
@@ -127,13 +136,12 @@ void TRun::WriteTotals() {
 void TRun::WriteWarnings() {
     if (!Findings) return;
     WriteTitel("Warnungen");
+    if (!bleibend_.isEmpty()) {
+        WriteTextList("Bahnen, die bleiben, weil Staffeln sie laufen", bleibend_, AllItems);
+    }
     WriteNumberList("Bahnen, die durch diesen Import verloren gingen", Findings->BahnNrFehlerList);
     WriteNumberList("Posten, die durch diesen Import verloren gingen", CodeNrFehlerList);
     ReportWriter.WriteLeer();
     WriteFindings(IsOCADTxt() || !options_.DeleteBahnVerteilung);
     if (!IsOCADTxt()) WriteBold("Falls noetig, importieren Sie jetzt die Bahnverteilung!");
-    if (!SpKatDone) return;
-    ReportWriter.WriteLeer();
-    ReportWriter.WriteLeer();
-    WriteBold("Funkposten wurden geloescht. Bitte ueberpruefen!");
 }

@@ -4,6 +4,7 @@
 
 #include "courses/import/BahnImport.h"
 #include "courses/import/BahnImportRun.h"
+#include "courses/import/OldBahnen.h"
 #include "courses/import/QVBahnImportDlg.h"
 
 class TQVRptBahnImportForm : public TBahnImportRunForm {
@@ -16,6 +17,7 @@ protected:
     QString GetFehlerTitel() const override { return "Fehler und weitere Informationen"; }
     std::unique_ptr<TXMLImport> CreateXMLImport() override;
     bool HasData() override;
+    TVerluste CountDeletion() override;
     void BeforeImport() override;
     void ImportCSVFile() override { ImportRecords(); }
     void ImportTempLines() override { ImportRecords(); }
@@ -29,12 +31,15 @@ private:
     std::unique_ptr<TBahnImport> CreateImport(); // for the format of the file
     QList<TBahnImport::TRecord> ReadRecords(const TBahnImport& import) const;
     void ImportRecords();
+    TOldBahnen OldBahnen() const {
+        return {dbs_, options_.ImportPostenNeu, options_.DeleteBahnVerteilung};
+    }
     void ClearVerteilung();
 
     const TBahnTables dbs_{{Tables}};
     TBahnImportOptions options_;
     TBahnImportCounts counts_;
     bool isIOFV3_ = false;
-    bool SpKatDone = false; // radio controls were deleted
+    QStringList bleibend_; // courses that were to be deleted, but are used
     QStringList CodeNrFehlerList;
 };

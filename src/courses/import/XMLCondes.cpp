@@ -47,6 +47,7 @@ int LegMetres(QString text) {
 void TReader::Clear() {
     TXMLImportCourseData::Clear();
     ReservePostenListe.Clear();
+    families_.clear();
 }
 
 void TReader::Finalize() {
@@ -161,7 +162,8 @@ void TReader::AddVariation() {
 }
 
 void TReader::AddBranch() {
-    const QStringList head{Bahn.Nr, sectionId_, Teilbahn.Id, {}, Kilometres(Teilbahn.Length), "0"};
+    const QString km = Teilbahn.Length > 0 ? Kilometres(Teilbahn.Length) : QString();
+    const QStringList head{Bahn.Nr, sectionId_, Teilbahn.Id, {}, km, {}};
     Bahn.Teile.append(head + Codes(Teilbahn.Posten));
 }
 
@@ -249,6 +251,7 @@ TReader::TChild TReader::InAssignment(const TTag& tag) {
     if (tag.Is("ClassId")) return Into(KatzuBahn.ClassId);
     if (tag.Is("ClassName")) return Into(KatzuBahn.ClassName);
     if (tag.Is("AllowedOnLeg")) return AppendedTo(KatzuBahn.Legs);
+    if (tag.Is("CourseName")) return Into(KatzuBahn.CourseName);
     if (tag.Is("CourseFamily")) return Into(KatzuBahn.Family);
     return {};
 }
@@ -260,11 +263,14 @@ void TReader::AddReservePosten(const QString& code, const QString& reserve) {
         ReservePostenListe.AddObject(codeNr, reserveNr);
 }
 
+// A course without a family is one of its own.
 void TReader::WriteCourse() {
+    const QString family = FirstOf(Bahn.Family, Bahn.Name);
+    families_[Bahn.Name] = family;
     const QStringList head{{},
                            Bahn.Nr,
                            Bahn.Name,
-                           Bahn.Family,
+                           family,
                            Kilometres(Rounded(Bahn.Length)),
                            Rounded(Bahn.Climb),
                            Bahn.Start,
@@ -273,6 +279,7 @@ void TReader::WriteCourse() {
 }
 
 void TReader::WriteAssignment() {
-    WriteFields(QStringList{KatBahnMark, KatzuBahn.Family, KatzuBahn.ClassId, KatzuBahn.ClassName} +
+    const QString family = FirstOf(KatzuBahn.Family, families_.value(KatzuBahn.CourseName));
+    WriteFields(QStringList{KatBahnMark, family, KatzuBahn.ClassId, KatzuBahn.ClassName} +
                 KatzuBahn.Legs);
 }

@@ -31,7 +31,7 @@ private:
         QStringList Posten;
     };
     struct TKatZuBahn {
-        QString Family, ClassId, ClassName;
+        QString Family, CourseName, ClassId, ClassName;
         QStringList Legs;
     };
 
@@ -69,6 +69,7 @@ private:
     TTeilbahn Teilbahn;
     TKatZuBahn KatzuBahn;
     TReservePostenListe ReservePostenListe;
+    QHash<QString, QString> families_; // by the names of their courses
     QString sectionId_;
     int branches_ = 0;  // of this section
     QString controlId_; // of the control that is being defined or visited; further codes replace it

@@ -101,7 +101,7 @@ TDownloadKatForm::TDownloadKatForm(QWidget* owner, const TDownloadInfo& info,
     : TDownloadForm(owner, info, iniDateiName, dkKat) {}
 
 void TDownloadKatForm::WriteImportOptions() {
-    ImportHandler.ImportAction = iaNeu;
+    ImportHandler.ImportAction = iaAddUpdate;
     ImportHandler.ImportIdentField = Kat::KatNr;
 }
 
@@ -119,6 +119,7 @@ TDownloadMldForm::TDownloadMldForm(QWidget* owner, const TDownloadInfo& info,
     ident_.Group->SetCaption(Link.TeilnIdentCaption());
     AddKatUse(kategorien_, middle);
     AddClubChoice(clubs_, columns);
+    action_.AllowDeletion(clubs_);
     for (TZNGroupbox* group : {action_.Group, clubs_.Group}) group->Items->addStretch();
 
     gb_Datum = AddGroup(OptionItems, "gb_Datum", "Welche Meldungen?");
@@ -132,7 +133,6 @@ void TDownloadMldForm::ReadImportOptions() {
     const IniFile ini(ImportHandler.IniFilename);
     action_.Show(ImportHandler.ImportAction);
     ident_.Show(QString(Teiln::EntryIdNr));
-    clubs_.Show(int{ini.ReadBool(Section, MldImportKey::ClubNew, true) ? ccNeu : ccUse});
     TDateRange range;
     range.Read(ini, Section);
     dates_.Show(range);
@@ -181,20 +181,49 @@ void TDownloadArchivForm::InitData() {
     fld_ArchivBez->setCursorPosition(0);
 }
 
+// Only the last of them makes an archive of this source alone.
+static std::vector<TImportChoice::TButton> ArchivActions(const char* addUpdate, const char* neu) {
+    return {{addUpdate, "Hinzufuegen und aendern", iaAddUpdate},
+            TImportChoice::Deleting(neu, iaNeu)};
+}
+
+TDownloadArchivClubsForm::TDownloadArchivClubsForm(QWidget* owner, const TDownloadInfo& info,
+                                                   const QString& iniDateiName)
+    : TDownloadArchivForm(owner, info, iniDateiName, dkArchivClubs) {
+    action_.AddTo(OptionItems, "gb_Club", "Vereine",
+                  ArchivActions("rb_ClubAddUpdate", "rb_ClubNeu"));
+}
+
 void TDownloadArchivClubsForm::WriteImportOptions() {
-    ImportHandler.ImportAction = iaNeu;
+    ImportHandler.ImportAction = action_.Value().toInt();
     ImportHandler.ImportIdentField = Club::ClubNr;
+    ImportHandler.ImportOptions += action_.OptionText();
     IniFile ini(ImportHandler.IniFilename);
     ini.WriteInteger(Section, ArchivImportKey::MaxClubNr, DefaultMaxImportClubNr);
     ini.WriteBool(Section, ArchivImportKey::DoMaxClubNr, false);
     ini.Save();
 }
 
+TDownloadArchivTeilnForm::TDownloadArchivTeilnForm(QWidget* owner, const TDownloadInfo& info,
+                                                   const QString& iniDateiName)
+    : TDownloadArchivForm(owner, info, iniDateiName, dkArchivTeiln) {
+    auto* const columns = new QHBoxLayout;
+    OptionItems->addLayout(columns);
+    action_.AddTo(columns, "gb_Teiln", "Teilnehmers",
+                  ArchivActions("rb_TeilnAddUpdate", "rb_TeilnNeu"));
+    AddClubChoice(clubs_, columns);
+    AddKatChoice(kategorien_, columns);
+    action_.AllowDeletion(clubs_);
+    action_.AllowDeletion(kategorien_);
+}
+
 void TDownloadArchivTeilnForm::WriteImportOptions() {
-    ImportHandler.ImportAction = iaNeu;
+    ImportHandler.ImportAction = action_.Value().toInt();
     ImportHandler.ImportIdentField = ArTeiln::DBIdNr;
+    ImportHandler.ImportOptions << action_.OptionText() << clubs_.OptionText()
+                                << kategorien_.OptionText();
     IniFile ini(ImportHandler.IniFilename);
-    ini.WriteBool(Section, MldImportKey::ClubNew, false);
-    ini.WriteBool(Section, MldImportKey::ClassNew, false);
+    ini.WriteBool(Section, MldImportKey::ClubNew, clubs_.Deletes());
+    ini.WriteBool(Section, MldImportKey::ClassNew, kategorien_.Deletes());
     ini.Save();
 }

@@ -66,18 +66,24 @@ protected:
 
 class TDownloadArchivClubsForm : public TDownloadArchivForm {
 protected:
-    TDownloadArchivClubsForm(QWidget* owner, const TDownloadInfo& info, const QString& iniDateiName)
-        : TDownloadArchivForm(owner, info, iniDateiName, dkArchivClubs) {}
+    TDownloadArchivClubsForm(QWidget* owner, const TDownloadInfo& info,
+                             const QString& iniDateiName);
 
     void WriteImportOptions() override;
+
+private:
+    TImportChoice action_;
 };
 
 class TDownloadArchivTeilnForm : public TDownloadArchivForm {
 protected:
-    TDownloadArchivTeilnForm(QWidget* owner, const TDownloadInfo& info, const QString& iniDateiName)
-        : TDownloadArchivForm(owner, info, iniDateiName, dkArchivTeiln) {}
+    TDownloadArchivTeilnForm(QWidget* owner, const TDownloadInfo& info,
+                             const QString& iniDateiName);
 
     void WriteImportOptions() override;
+
+private:
+    TImportChoice action_, clubs_, kategorien_;
 };
 
 QString ArchivTitel(const TArchivDaten& archiv); // its name and its folder

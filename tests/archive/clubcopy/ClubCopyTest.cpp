@@ -3,18 +3,18 @@
 #include "support/engine/SecondProcess.h"
 #include "support/imports/ImportRun.h"
 
-using testing::Contains;
 using testing::ElementsAre;
 using testing::HasSubstr;
 
 namespace {
 
-const TPeerAction openTable("openTable", [](const TPeerArguments& arguments) {
+const TPeerAction lockTable("lockTable", [](const TPeerArguments& arguments) {
     // The process ends with them.
     static auto* const engine = new TKarteiEngine;
     InitDBEngine();
     static auto* const table = new TKarteiTable(arguments[0].c_str(), arguments[1].c_str());
     table->Open();
+    table->LockTable();
     return std::string(engine ? "yes" : "no");
 });
 
@@ -40,98 +40,56 @@ protected:
 
 } // namespace
 
-TEST_F(ClubCopy, ReplacesTheClubsWithTheirAddresses) {
-    const auto adresse = [&](int idNr, const char* name) {
-        return Archiv.Add("ArAdress", {{"IdNr", idNr}, {"Name", name}});
+TEST_F(ClubCopy, AddsAndCompletesClubs) {
+    const auto adresse = [&](const char* name) {
+        return Archiv.Add("ArAdress", {{"Name", name}, {"Tel", "041"}});
     };
-    Archiv.Set("ArClub", Altdorf,
-               {{"AdressIdNr1", adresse(1, "Meier")},
-                {"AdressIdNr2", adresse(5, "Huber")},
-                {"AdressIdNr3", 99}});
-    Archiv.AddClub("Cham", "", {{"AdressIdNr2", adresse(40, "Moser")}});
-    WK.Set("Club", Former, {{"AdressIdNr2", WK.Add("Adress", {{"Name", "of a former club"}})}});
-    WK.Add("Adress", {{"IdNr", 5}, {"Name", "of a runner"}});
-    for (const QVariant& clubNr : QVariantList{Altdorf, Former, Former, {}}) {
-        WK.Add("Teiln", {{"ClubNr", clubNr}});
-    }
+    Archiv.Set("ArClub", Altdorf, {{"AdressIdNr1", adresse("Meier")}, {"AdressIdNr3", 99}});
+    Archiv.AddClub("Cham", "", {{"ClubNr", Former}, {"AdressIdNr2", adresse("Moser")}});
+    WK.Set("Club", Former, {{"SG1", 50.0}, {"Region", "BE"}});
+    const int known =
+        WK.Add("Club", {{"Ort", "Altdorf"},
+                        {"Abk", "OLG"},
+                        {"Nat", "SUI"},
+                        {"SG1", 120.0},
+                        {"AdressIdNr1", WK.Add("Adress", {{"Name", "Meier"}, {"EMail", "m@x"}})}});
+    for (const int clubNr : {known, Former}) WK.Add("Teiln", {{"ClubNr", clubNr}});
 
     Copy();
-    EXPECT_THAT(Records("Club", {"ClubNr", "Abk", "Ort", "Region", "SG1", "AdressIdNr1",
-                                 "AdressIdNr2", "AdressIdNr3"}),
-                ElementsAre("30|OLG|Altdorf|Uri|0|1|6|", "31||Cham||0||40|"));
-    EXPECT_THAT(Records("Adress", {"IdNr", "Name"}),
-                ElementsAre("1|Meier", "5|of a runner", "6|Huber", "40|Moser"));
-    EXPECT_THAT(Told(),
-                ElementsAre("\001Archiv: Kader", "\001Wettkampf: Pokal",
-                            "     Anzahl Vereine vorher: 1", "Ergebnis", "Anzahl Vereine: 2",
-                            "Warnungen", "Vereine, die durch diesen Import verloren gingen|1||",
-                            "     7"));
+    const QStringList clubs{"7||Bern||BE|50", "8|OLG|Altdorf|SUI|Uri|120", "90001||Cham|||0"};
+    const auto stored = [&] {
+        return Records("Club", {"ClubNr", "Abk", "Ort", "Nat", "Region", "SG1"});
+    };
+    EXPECT_EQ(stored().filter("Bern") + stored().filter("Altdorf"), clubs.first(2));
+    EXPECT_EQ(stored().size(), 3);
+    EXPECT_THAT(Records("Adress", {"Name", "Tel", "EMail"}),
+                ElementsAre("Meier|041|m@x", "Moser|041|"));
+    EXPECT_EQ(Records("Teiln", {"ClubNr"}), QStringList({"8", "7"}));
+    EXPECT_THAT(Told(), testing::IsSupersetOf({"\001Archiv: Kader", "\001Wettkampf: Pokal",
+                                               "     Anzahl Vereine vorher: 2", "Anzahl Vereine: 2",
+                                               "Vereine|1|1|0"}));
+
+    const QStringList before = Records("Club") + Records("Adress");
+    Press(window, "F5");
+    EXPECT_EQ(Records("Club") + Records("Adress"), before);
 }
 
-TEST_F(ClubCopy, TakesTheArchivesClubZeroWhenTheCompetitionHasNone) {
-    Archiv.AddClub("Vereinslos", "", {{"ClubNr", 0}});
-    Copy();
-    EXPECT_THAT(Clubs(), ElementsAre("0|Vereinslos", "30|Altdorf"));
-}
-
-TEST_F(ClubCopy, KeepsTheProgramsOwnClubsAndNamesWhatIsLeftOut) {
+TEST_F(ClubCopy, LeavesTheProgramsOwnClubsAlone) {
     WK.Add("Club", {{"ClubNr", VakantClubNr}, {"Ort", "Frei"}});
-    WK.Add("Club", {{"ClubNr", BckClubNr}, {"Ort", "Additional Chip"}});
-    const int adresse = Archiv.Add("ArAdress", {{"Name", "Meier"}});
     Archiv.AddClub("Vereinslos", "", {{"ClubNr", 0}});
-    Archiv.AddClub("vakant", "", {{"ClubNr", 12}, {"AdressIdNr1", adresse}});
     Archiv.AddClub("Zug", "SV", {{"ClubNr", BckClubNr}});
-
     Copy();
-    EXPECT_THAT(Clubs(), ElementsAre("0|Vakant", "30|Altdorf", "1000000|Additional Chip"));
-    EXPECT_EQ(WK.Count("Adress"), 0);
-    EXPECT_THAT(Told().filter("kann nicht"),
-                ElementsAre("12 vakant|Verein kann nicht eingefuegt werden",
-                            "1000000 SV Zug|Verein kann nicht eingefuegt werden"));
-    EXPECT_THAT(Told(), Contains("Anzahl Vereine: 4"));
+    EXPECT_THAT(Clubs(), ElementsAre("0|Frei", "7|Bern", "30|Altdorf"));
 }
 
-TEST_F(ClubCopy, NamesLostClubsTenToALine) {
-    for (int clubNr = 22; clubNr >= 0; --clubNr) WK.Add("Teiln", {{"ClubNr", clubNr}});
-    Copy();
-    EXPECT_THAT(Told().last(4), ElementsAre("Vereine, die durch diesen Import verloren gingen|23||",
-                                            "     0 1 2 3 4 5 6 7 8 9",
-                                            "     10 11 12 13 14 15 16 17 18 19", "     20 21 22"));
-}
-
-TEST_F(ClubCopy, AsksBeforeEveryRun) {
-    AnswerNextBox("Nein");
+TEST_F(ClubCopy, ChangesNothingWhileAnotherPCWritesClubs) {
+    TSecondProcess other;
+    ASSERT_EQ(other.Call("lockTable", {WK.Verz().toStdString(), Club::Table}), "yes");
+    AnswerNextBox("Ja");
+    AnswerNextBox("OK");
     OpenCopy();
     EXPECT_FALSE(window);
+    EXPECT_THAT(ShownBoxes().join('|').toStdString(), HasSubstr("exclusiver Zugriff"));
     EXPECT_THAT(Clubs(), ElementsAre("7|Bern"));
-
-    Copy();
-    WK.Add("Club", {{"Ort", "Neudorf"}});
-    const QStringList told = Told();
-    AnswerNextBox("Nein");
-    Press(window, "F5");
-    EXPECT_THAT(Clubs(), ElementsAre("30|Altdorf", "31|Neudorf"));
-    EXPECT_EQ(Told(), told);
-
-    AnswerNextBox("Ja");
-    Press(window, "F5");
-    EXPECT_THAT(Clubs(), ElementsAre("30|Altdorf"));
-    EXPECT_THAT(Told(), Contains("     Anzahl Vereine vorher: 2"));
-}
-
-TEST_F(ClubCopy, ChangesNothingWhileAnotherPCUsesTheCompetition) {
-    WK.Set("Club", Former, {{"AdressIdNr1", WK.Add("Adress", {{"Name", "Meier"}})}});
-    for (const char* table : {Club::Table, Kat::Table}) {
-        SCOPED_TRACE(table);
-        TSecondProcess other;
-        ASSERT_EQ(other.Call("openTable", {WK.Verz().toStdString(), table}), "yes");
-        AnswerNextBox("Ja");
-        AnswerNextBox("OK");
-        OpenCopy();
-        EXPECT_FALSE(window);
-        EXPECT_THAT(ShownBoxes().join('|').toStdString(), HasSubstr("exclusiver Zugriff"));
-        EXPECT_THAT(Clubs(), ElementsAre("7|Bern"));
-        EXPECT_EQ(WK.Count("Adress"), 1);
-        other.Kill();
-    }
+    other.Kill();
 }

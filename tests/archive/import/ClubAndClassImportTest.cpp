@@ -10,7 +10,7 @@ protected:
 };
 
 TEST_F(ArchiveClubs, NumbersFromTheLimitOnArePassedOver) {
-    const QString file = Lines(";0;;Vakant\n;99999;;Bern\n;100000;;Biel;;;;;;;;Adresse\n;x;;Zug\n");
+    const QString file = Lines(";0;;Vakant\n;99999;;Bern\n;100000;;Biel;;;;;;;;Adresse\n;x;;\n");
     ImportClubs(file, iaAddUpdate, {}, {{"DomaxImpClubNo", 1}});
     EXPECT_EQ(archiv.Stored("ArClub", "ClubNr;AdressIdNr1"), "0 , 99999 ");
     EXPECT_THAT(Protokoll(),
@@ -19,7 +19,7 @@ TEST_F(ArchiveClubs, NumbersFromTheLimitOnArePassedOver) {
     EXPECT_EQ(archiv.Stored("ArClub", "ClubNr;AdressIdNr1"), "0 , 99999 , 100000 1");
 }
 
-TEST_F(ArchiveClubs, RunnersFollowTheirClubOrAreToldToHaveLostIt) {
+TEST_F(ArchiveClubs, RunnersFollowTheirClubAndKeepIt) {
     const int club = archiv.AddClub("Altdorf", "OLG",
                                     {{"AdressIdNr1", archiv.Add("ArAdress", {{"Name", "Club"}})}});
     archiv.AddRunner("Zeller", {},
@@ -27,14 +27,13 @@ TEST_F(ArchiveClubs, RunnersFollowTheirClubOrAreToldToHaveLostIt) {
     ImportClubs(Lines(";7;OLG;Altdorf\n;1;;Bern\n"), iaAddUpdate, "OrtAbk");
     EXPECT_EQ(archiv.Stored("ArTeiln", "ClubNr"), "7");
 
-    ImportClubs(Lines(";;;Ohne Nummer\n"), iaNeu);
+    ImportClubs(Lines(";;;\n"), iaNeu);
     EXPECT_EQ(archiv.Stored("ArClub", "Ort"), "Bern, Altdorf");
 
     ImportClubs(Lines(";2;;Cham\n"), iaNeu);
-    EXPECT_EQ(archiv.Stored("ArClub", "Ort"), "Cham");
-    EXPECT_EQ(archiv.Stored("ArAdress", "Name"), "Kim");
-    EXPECT_THAT(Protokoll(),
-                IsSupersetOf({"Vereine, die durch diesen Import verloren gingen|1||", "     7"}));
+    EXPECT_EQ(archiv.Stored("ArClub", "Ort"), "Cham, Altdorf");
+    EXPECT_EQ(archiv.Stored("ArAdress", "Name"), "Club, Kim");
+    EXPECT_THAT(Protokoll(), IsSupersetOf({"Vereine: Geloescht|1||", "     1 Bern"}));
 }
 
 TEST_F(ArchiveClubs, ReadsTheExamplesOfTheStandard) {
@@ -48,9 +47,10 @@ TEST_F(ArchiveClubs, ReadsTheExamplesOfTheStandard) {
 
 class ArchiveClasses : public ArchiveImportTest {};
 
-TEST_F(ArchiveClasses, RecreatingReplacesClassesAndTypes) {
+TEST_F(ArchiveClasses, RecreatingReplacesThoseThatNobodyHas) {
     archiv.Add("ArKatTyp", {{"Name", "Alt"}});
     archiv.AddRunner("Zeller", {}, {{"KatNr", archiv.AddKat("H21")}});
+    archiv.AddKat("Frei");
     const QByteArray type = "<ClassType><Name>Jugend</Name></ClassType>";
     ImportClasses(
         XML("<ClassList iofVersion='3.0'><Class sex='F' minAge='11' maxAge='12'><Id>2</Id>"
@@ -61,7 +61,7 @@ TEST_F(ArchiveClasses, RecreatingReplacesClassesAndTypes) {
             type + "</Class></ClassList>"),
         iaNeu);
     EXPECT_EQ(archiv.Stored("ArKat", "KatNr;KatKurz;KatLang;AlterVon;AlterBis;KatTyp1"),
-              "2 D12 Damen 12 11 12 1, 3 IMP3 Kinder   1");
+              "1 H21 H21   , 2 D12 Damen 12 11 12 2, 3 IMP3 Kinder   2");
     const auto values = [&](int katNr) {
         QVariantList list;
         for (const char* field : {"Startgeld", "Startgeld2", "Maennlich", "KatDoResult"}) {
@@ -71,8 +71,7 @@ TEST_F(ArchiveClasses, RecreatingReplacesClassesAndTypes) {
     };
     EXPECT_THAT(values(2), ElementsAre(7.5, 9.0, false, true));
     EXPECT_THAT(values(3), ElementsAre(0.0, 0.0, true, false));
-    EXPECT_EQ(archiv.Stored("ArKatTyp", "IdNr;Name"), "1 Jugend");
-    EXPECT_THAT(Protokoll(),
-                IsSupersetOf({"Kategorien|2|0|0", "Kategorientypen|1||",
-                              "Kategorien, die durch diesen Import verloren gingen|1||"}));
+    EXPECT_EQ(archiv.Stored("ArKatTyp", "IdNr;Name"), "1 Alt, 2 Jugend");
+    EXPECT_THAT(Protokoll(), IsSupersetOf({"Kategorien|2|0|0", "Kategorientypen|1||",
+                                           "Kategorien: Geloescht|1||"}));
 }

@@ -32,21 +32,28 @@ TEST_F(ArchiveImportDialog, OfRunnersRemembersItsChoicesAndHandsThemToTheRun) {
     archiv.AddClub("Altdorf");
     archiv.AddKat("H21");
     Settings(8100001, CSV("AM0009a;\n;;8;;Zeller\n")).WriteToIni();
-    const auto buttons = {"rb_TeilnAdd", "rb_IdentChipNrDaze", "rb_ClubUse"};
+    const auto buttons = {"rb_TeilnAdd", "rb_IdentChipNrDaze"};
     Confirm<TDialog>(8100001, [&](TDialog& dialog) {
         EXPECT_EQ(dialog.fld_ArchivBez->text(), "Archiv");
         for (const char* button : buttons) Click(FindPart(&dialog, button));
     });
     Run<TOLRptArchivImportTeilnehmerForm>(Confirm<TDialog>(8100001, [&](TDialog& dialog) {
         for (const char* button : buttons) EXPECT_TRUE(IsChosen(dialog, button)) << button;
+        EXPECT_FALSE(FindPart(&dialog, "rb_KatNeu")->isEnabled());
+        for (const char* button : {"rb_TeilnNeu", "rb_KatNeu"}) Click(FindPart(&dialog, button));
     }));
+    EXPECT_THAT(ShownBoxes().join('|').toStdString(), testing::HasSubstr("1 Kategorie"));
     EXPECT_THAT(
         Protokoll(),
-        IsSupersetOf({"Teilnehmers: Nur neue hinzufuegen",
+        IsSupersetOf({"Teilnehmers: Loeschen und neu erzeugen",
                       "Teilnehmer identifizieren mit: Chipnr Daze", "Vereine: Vorhandene benutzen",
                       "Kategorien: Loeschen und neu erzeugen", "Teilnehmers|1|0|0"}));
     EXPECT_EQ(archiv.Count("ArClub"), 1);
     EXPECT_EQ(archiv.Count("ArKat"), 0);
+    Confirm<TDialog>(8100001, [&](TDialog& dialog) {
+        EXPECT_TRUE(IsChosen(dialog, "rb_TeilnAddUpdate"));
+        EXPECT_TRUE(IsChosen(dialog, "rb_KatUse"));
+    });
 }
 
 TEST_F(ArchiveImportDialog, OfClubsNeedsANumberForItsLimit) {

@@ -143,11 +143,12 @@ TEST_F(ArchiveRunners, MissingClubsAndClassesAreMade) {
                          line("3", "OLG Altdorf", "h21"), line("4", "Vakant", ""),
                          line("x", "Ohne", "Ohne")}),
                   iaAddAlle);
-    EXPECT_EQ(archiv.Stored("ArClub", "Abk;Ort"),
-              "OLG Altdorf,  Bern, IMP3 OLG Altdorf, IMP4 Vakant");
-    EXPECT_EQ(archiv.Stored("ArKat", "KatKurz;KatLang"), "H21 H21, D21 , IMP3 IMP3, IMP4 IMP4");
-    EXPECT_THAT(Protokoll(), IsSupersetOf({"Vereine|3|2|0", "Kategorien|3|1|0",
-                                           "     4 Vakant, IMP4", "     3 IMP3"}));
+    EXPECT_EQ(archiv.Stored("ArClub", "ClubNr;Abk;Ort"),
+              "0  Vakant, 1 OLG Altdorf, 2  Bern, 90001  Anders, 90002  Ohne");
+    EXPECT_EQ(archiv.Stored("ArKat", "KatKurz"), "H21, Anders, D21, IMP4, Ohne");
+    EXPECT_EQ(archiv.Stored("ArTeiln", "Name;ClubNr;KatNr"),
+              "Zeller  , 1 90001 2, 2 2 3, 3 1 1, 4 0 4, x 90002 5");
+    EXPECT_THAT(Protokoll(), IsSupersetOf({"Vereine|4|1|0", "Kategorien|4|1|0"}));
     EXPECT_EQ(window->WKTitel, "Archiv");
 }
 
@@ -174,9 +175,9 @@ TEST_F(ArchiveRunners, AddressesAreDeletedWithTheirOwners) {
         const char* Left; // clubs, classes, addresses
     } cases[]{
         {iaNeu, KeepBoth, "Altdorf|H21|Club"},
-        {iaNeu, {}, "||"},
-        {iaAddUpdate, {{"ClassNew", 0}}, "|H21|Kim"},
-        {iaAddUpdate, {{"ClubNew", 0}}, "Altdorf||Club, Kim"},
+        {iaNeu, {{"ClubNew", 1}, {"ClassNew", 1}}, "||"},
+        {iaNeu, {{"ClassNew", 1}}, "Altdorf||Club"},
+        {iaAddUpdate, {{"ClubNew", 1}, {"ClassNew", 1}}, "Altdorf|H21|Club, Kim"},
     };
     for (const auto& [action, options, left] : cases) {
         for (const char* table : {"ArTeiln", "ArClub", "ArKat", "ArAdress"})
@@ -186,6 +187,48 @@ TEST_F(ArchiveRunners, AddressesAreDeletedWithTheirOwners) {
         EXPECT_EQ(archiv.Stored("ArClub", "Ort") + '|' + archiv.Stored("ArKat", "KatKurz") + '|' +
                       archiv.Stored("ArAdress", "Name"),
                   left);
+    }
+}
+
+TEST_F(ArchiveRunners, ARepeatedRunDeletesNothing) {
+    Fill();
+    ImportRunners(Lines({{{F::DBIdNr, "2"}, {F::Name, "Moser"}}}), iaNeu);
+    EXPECT_THAT(Protokoll(), IsSupersetOf({"Teilnehmers: Geloescht|1||", "     Zeller Kim"}));
+    archiv.AddRunner("Neu");
+    Press(window, "F5");
+    EXPECT_EQ(archiv.Stored("ArTeiln", "Name"), "Moser, Neu");
+}
+
+// A foreign list knows neither our ids nor what we have noted.
+TEST_F(ArchiveRunners, AForeignListChangesOnlyWhatItSays) {
+    const int bern = archiv.AddClub("Bern", "", {{"ClubNr", 5}});
+    archiv.AddRunner("Zeller", "Kim",
+                     {{"DBIdNr", "1"},
+                      {"ClubNr", bern},
+                      {"KatNr", archiv.AddKat("D21")},
+                      {"Maennlich", false},
+                      {"ChipNr", 900},
+                      {"MietChip", true},
+                      {"Jgg", 1990},
+                      {"Text1", "Trainerin"}});
+    const auto competitor = [](const char* id, const char* name, const char* more) {
+        return QByteArray("<Competitor><Person><Id>") + id + "</Id><Name><Family>" + name +
+               "</Family><Given>Kim</Given></Name></Person>" + more + "</Competitor>";
+    };
+    const QString file =
+        XML("<CompetitorList iofVersion='3.0'>" +
+            competitor("1", "Zeller", "<ControlCard>7</ControlCard>") +
+            competitor("1", "Moser", "<Organisation><Id>5</Id><Name>Chur</Name></Organisation>") +
+            competitor("2", "Ott", "<Organisation><Name>Bern</Name></Organisation>") +
+            competitor("3", "Rey", "<Organisation><Name>Arosa</Name></Organisation>") +
+            "</CompetitorList>");
+    const QString zeller = "Zeller 5 1 900 1990 Trainerin";
+    for (int run = 0; run < 2; ++run) {
+        ImportRunners(file);
+        EXPECT_EQ(archiv.Stored("ArClub", "ClubNr;Ort"), "5 Bern, 90001 Chur, 90002 Arosa");
+        EXPECT_EQ(archiv.Stored("ArTeiln", "Name;ClubNr;KatNr;ChipNr;Jgg;Text1"),
+                  zeller + ", Moser 90001    , Ott 5    , Rey 90002    ");
+        EXPECT_EQ(archiv.Value("ArTeiln", 1, "Maennlich"), false);
     }
 }
 

@@ -24,8 +24,9 @@ protected:
 TEST_F(BahnImport, WhatWasExportedComesBack) {
     AddCourses();
     const auto stored = [&] {
-        return Records("Bahnen") + Records("BahnTeil") + Records("Kat") +
-               Records("PosBes", {"CodeNr"});
+        return Records("Bahnen") + Records("Kat") + Records("PosBes", {"CodeNr"}) +
+               Records("BahnTeil", {"BahnNr", "TbNr", "Var", "ImportVar", "BahnKm", "BahnHm",
+                                    "CodeNr1", "CodeNr2", "CodeNr3"});
     };
     const QStringList before = stored();
     QString text = GetBahnCSVHeader() + "\r\n";
@@ -38,7 +39,7 @@ TEST_F(BahnImport, WhatWasExportedComesBack) {
     }
     AddKat("Alt", {AddBahn("Alt", 1, 1)});
     AddPosten({99});
-    WK.Add("PosReserv", {{"CodeNr", 31}, {"ReserveCodeNr", 131}});
+    WK.Add("PosReserv", {{"CodeNr", 33}, {"ReserveCodeNr", 133}});
     WK.Add("SpKat", {{"KatNr", 1}, {"CodeNr", 31}});
     WK.Add("SpKat", {{"KatNr", 0}, {"CodeNr", 32}});
 
@@ -48,12 +49,12 @@ TEST_F(BahnImport, WhatWasExportedComesBack) {
     EXPECT_EQ(stored().size(), before.size() + 1); // the class that has lost its course
     EXPECT_EQ(Kombis(), "- - -");
     EXPECT_EQ(WK.Count("PosReserv"), 0);
-    EXPECT_EQ(Stored("SpKat", "CodeNr"), "32");
+    EXPECT_EQ(Stored("SpKat", "CodeNr"), "31, 32");
+    EXPECT_EQ(Stored("PosBes", "CodeNr;PBes"), "31 P31, 32 P32, 33 Importiert");
     EXPECT_THAT(Protokoll(),
                 IsSupersetOf({"Anzahl Import-Zeilen: 2", "Bahnen|2|0|0", "Teilbahnen|0|4|0",
-                              "Postens|3|2|0", "Zuordnung zu Kategorien||5|0", "     Alt/1",
-                              "1 Lang; QV_NormalMode; 2; 1|Bahn neu eingefuegt",
-                              "\1Funkposten wurden geloescht. Bitte ueberpruefen!"}));
+                              "Postens|1|4|0", "Zuordnung zu Kategorien||5|0", "     Alt/1",
+                              "1 Lang; QV_NormalMode; 2; 1|Bahn neu eingefuegt"}));
     EXPECT_THAT(Protokoll(), Not(Contains(Says("Fehlerhafte Bahnverteilung"))));
 }
 
@@ -136,7 +137,7 @@ TEST_F(BahnImport, WarnsOfWhatIsLostOrDoesNotFit) {
     AddCourses();
     AddStaffel(AddKat("H45", {9, 0, 1}), {"A", "A", "AB"});
     AddStaffel(AddKat("Reserve", {0}, {{"KatNr", ReserveKatNr}}), {""});
-    options.ImportPostenNeu = true;
+    WK.Table("PosBes").EmptyTable();
     ImportBahnen(BahnCSV(";1;Lang;;;0;1;1\n\n1;1;A;;;;31\n//***\n"));
     const QStringList all = Protokoll();
     EXPECT_THAT(all.mid(all.indexOf("Warnungen") + 1, 8),
@@ -162,7 +163,7 @@ TEST_F(BahnImport, AWrongFileChangesNothing) {
         [&] { return XML(R"(<CourseData iofVersion="2.0.3"><Course/></CourseData>)"); },
         [&] { return XML(R"(<CourseData iofVersion="3.0"><RaceCourseData>)" + course); },
         [&] { return XML("<CourseData><Course><CourseName>A</CourseName></Course></CourseData>"); },
-        [&] { return RaceXML("<Course><Name>Einzel</Name></Course>"); },
+        [&] { return RaceXML("<Course><Length>900</Length></Course>"); },
     };
     for (const auto& make : files) {
         const QString file = make();
@@ -235,7 +236,7 @@ TEST_F(BahnImport, ReadsSectionsAndVariationsOfVersion2) {
     EXPECT_EQ(Teile(1), "1A 31 32, 1B 33, 2A 34, 2B");
     EXPECT_EQ(Teile(9001), "1A 35, 2A 36");
     EXPECT_THAT(Records("BahnTeil", {"ImportVar", "BahnKm", "BahnHm"}),
-                ElementsAre("|1.5|0", "|0|0", "|0.07|0", "||", "AB|0.8|15", "5|12.5|15"));
+                ElementsAre("|1.5|", "||", "|0.07|", "||", "AB|0.8|15", "5|12.5|15"));
     EXPECT_EQ(KatBahnen(), "H21 1 1, D21  9001");
     EXPECT_THAT(Protokoll(), Contains("Automatisch erzeugte Bahnnummern (ab 9001)|1||"));
 }
@@ -269,10 +270,10 @@ TEST_F(BahnImport, MakesACourseOfEachFamilyOfVersion3) {
         Course("Lang_3", "Lang",
                alternative +
                    R"(<CourseControl type="Finish"><LegLength>150</LegLength></CourseControl>)") +
-        Course("A", "Normal", {}) + Course("Einzel", "", {}) +
+        Course("A", "Normal", {}) + Course("", "", {}) +
         "<ClassCourseAssignment><ClassName>h21</ClassName><AllowedOnLeg>2</AllowedOnLeg>"
         "<AllowedOnLeg>4</AllowedOnLeg><CourseFamily>lang</CourseFamily></ClassCourseAssignment>"
-        "<ClassCourseAssignment><ClassId>2</ClassId><ClassName>Damen</ClassName>"
+        "<ClassCourseAssignment><ClassId>1</ClassId><ClassName>D21</ClassName>"
         "<CourseFamily>Lang</CourseFamily></ClassCourseAssignment>"
         "</RaceCourseData><RaceCourseData>" +
         Course("A", "Zweiter Lauf", {});
@@ -302,6 +303,89 @@ TEST_F(BahnImport, NamesThatAreCutAlikeDoNotOverwriteEachOther) {
         EXPECT_EQ(Teile(9001), "1A 31, 2A 32");
         EXPECT_THAT(Reasons(), Contains("Bezeichnung schon vorhanden"));
     }
+}
+
+// --- What stays ---
+
+class FinishedRace : public BahnImport {
+protected:
+    FinishedRace() {
+        AddCourses();
+        WK.Add("PosReserv", {{"CodeNr", 31}, {"ReserveCodeNr", 131}});
+        WK.Add("SpKat", {{"KatNr", 1}, {"CodeNr", 45}});
+        AddPosten({45, 99});
+    }
+    // With the dialog's options as it offers them, after that work in it.
+    void Import(const QString& file, const std::function<void(TQVBahnImportForm&)>& choose = {}) {
+        const TFormPtr dialog(CreateForm<TQVBahnImportForm>(&Main, IniName(BahnCode)));
+        InNextDialog([&](TZNForm*) {
+            Click(file.endsWith(".xml") ? dialog->rb_XML : dialog->rb_CSV);
+            Click(dialog->fld_Dateiname);
+            Press(dialog.get(), "Ctrl+A", file);
+            if (choose) choose(*dialog.get());
+            Click(dialog->btn_OK);
+        });
+        ASSERT_EQ(dialog->ShowModal(), mrOk);
+        TImportHandler settings(IniName(BahnCode));
+        settings.ReadFromIni();
+        Run<TQVRptBahnImportForm>(settings);
+    }
+};
+
+TEST_F(FinishedRace, LosesNothingWhenCoursesAreAdded) {
+    const QStringList before = Everything();
+    const QString file = RaceXML("<Course><Name>Kinder</Name>" + Control("33") +
+                                 "</Course><Course><Name>Familien</Name>" + Control("50") +
+                                 "</Course><ClassCourseAssignment><ClassName>D21</ClassName>"
+                                 "<AllowedOnLeg>2</AllowedOnLeg><CourseName>Kinder</CourseName>"
+                                 "</ClassCourseAssignment>");
+    for (int run = 0; run < 2; ++run) {
+        Import(file);
+        EXPECT_EQ(Bahnen(), "1 Lang, 2 Kurz; \"leicht\", 9001 Kinder, 9002 Familien");
+        EXPECT_EQ(Teile(9001) + Teile(9002), "1A 331A 50");
+        EXPECT_EQ(KatBahnen(), "H21 1 2 1, D21 2 9001");
+        QStringList missing = before;
+        for (const QString& record : Everything()) missing.removeOne(record);
+        EXPECT_EQ(missing.size(), 1); // the class D21, which has another course now
+    }
+}
+
+TEST_F(FinishedRace, KeepsWhatAnXMLFileDoesNotState) {
+    const QString file = XML("<CourseData><Course><CourseName>Lang</CourseName>"
+                             "<CourseId>6</CourseId><CourseSectionList><CourseSection>"
+                             "<CourseSectionId>1</CourseSectionId>"
+                             "<CourseBranch><CourseBranchId>A</CourseBranchId></CourseBranch>"
+                             "<CourseBranch><CourseBranchId>B</CourseBranchId></CourseBranch>"
+                             "</CourseSection></CourseSectionList></Course></CourseData>");
+    const QStringList before = Everything();
+    Import(file);
+    EXPECT_EQ(Everything(), before);
+}
+
+TEST_F(FinishedRace, DeletesOnlyWhatHasNoUsers) {
+    AddKat("Leer", {AddBahn("Alt", 1, 1)});
+    const auto choose = [](const std::vector<const char*>& buttons) {
+        return [=](TQVBahnImportForm& dialog) {
+            for (const char* button : buttons) Click(FindPart(&dialog, button));
+        };
+    };
+    const QString file = BahnCSV(";7;Neu;;;0;1;1\n\n7;1;A;;;;60\n//***\n");
+    Import(file, choose({"rb_BahnNeu", "rb_PostenNeu"}));
+    EXPECT_EQ(Bahnen(), "1 Lang, 2 Kurz; \"leicht\", 7 Neu");
+    EXPECT_EQ(KatBahnen(), "H21 1 2 1, D21 2 2, Leer");
+    EXPECT_EQ(Kombis(), "A #2 B");
+    EXPECT_EQ(Stored("PosBes", "CodeNr"), "31, 32, 33, 45, 60");
+
+    EXPECT_THAT(ShownBoxes().last().toStdString(), HasSubstr("1 Bahn, 1 Posten"));
+    EXPECT_THAT(Protokoll(), IsSupersetOf({"     3 Alt", "     2 Kurz; \"leicht\""}));
+
+    Import(file, choose({"rb_BahnNeu", "rb_PostenNeu", "fld_DeleteBahnverteilung"}));
+    EXPECT_EQ(Bahnen(), "7 Neu");
+    EXPECT_EQ(KatBahnen(), "H21, D21, Leer");
+    EXPECT_EQ(Kombis(), "- - -");
+    EXPECT_EQ(Stored("PosBes", "CodeNr"), "45, 60");
+    EXPECT_EQ(WK.Count("PosReserv"), 0);
+    EXPECT_EQ(WK.Count("SpKat"), 1);
 }
 
 // --- The text export ---
@@ -338,7 +422,7 @@ TEST_F(BahnImport, TextExportGivesCoursesAndCombinations) {
 
 // --- The dialog ---
 
-TEST_F(BahnImport, DialogAsksBeforeDeletingAndKeepsAFileForEachFormat) {
+TEST_F(BahnImport, DialogKeepsAFileForEachFormatButNoDeletion) {
     const QString text = XML("text"), csv = CSV("QV0015;\n");
     TImportHandler stored = Settings(BahnCode, csv);
     stored.WriteToIni();
@@ -350,13 +434,10 @@ TEST_F(BahnImport, DialogAsksBeforeDeletingAndKeepsAFileForEachFormat) {
         Click(dialog->rb_OCADTxt);
         Click(dialog->fld_Dateiname);
         Press(dialog.get(), "Ctrl+A", text);
-        for (const char* name : {"rb_BahnNeu", "rb_IdentBahnBez", "rb_PostenUse"}) {
+        EXPECT_FALSE(dialog->fld_DeleteBahnverteilung->isEnabled());
+        for (const char* name : {"rb_BahnNeu", "rb_IdentBahnBez", "fld_DeleteBahnverteilung"}) {
             Click(FindPart(dialog.get(), name));
         }
-        AnswerNextBox("Nein");
-        Click(dialog->btn_OK);
-        EXPECT_TRUE(dialog->isVisible());
-        AnswerNextBox("Ja");
         Click(dialog->btn_OK);
     });
     ASSERT_EQ(dialog->ShowModal(), mrOk);
@@ -374,4 +455,9 @@ TEST_F(BahnImport, DialogAsksBeforeDeletingAndKeepsAFileForEachFormat) {
                             "Bahnen identifizieren mit: Bezeichnung",
                             "Postens: Vorhandene benutzen",
                             "Staffeln Bahnverteilung loeschen: Ja"));
+
+    const TFormPtr next(CreateForm<TQVBahnImportForm>(&Main, IniName(BahnCode)));
+    EXPECT_TRUE(FindPart<QRadioButton>(next.get(), "rb_BahnAddUpdate")->isChecked());
+    EXPECT_TRUE(FindPart<QRadioButton>(next.get(), "rb_IdentBahnBez")->isChecked());
+    EXPECT_FALSE(next->fld_DeleteBahnverteilung->isChecked());
 }

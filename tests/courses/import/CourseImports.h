@@ -72,7 +72,5 @@ protected:
         return records;
     }
 
-    // Nothing is deleted unless a test says so.
-    TBahnImportOptions options{
-        .OCADTxtFilename = {}, .ImportPostenNeu = false, .DeleteBahnVerteilung = false};
+    TBahnImportOptions options; // nothing is deleted unless a test says so
 };

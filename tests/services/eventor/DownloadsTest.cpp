@@ -23,7 +23,7 @@ protected:
         Link.EvIdNr = 7;
         Link.EvWKBez = "Pokal";
         Link.WriteCfg();
-        WK.Add("Kat", {{"KatKurz", "Alt"}, {"AnzL", 3}});
+        WK.Add("Kat", {{"KatKurz", "H21"}, {"AnzL", 3}});
     }
 
     bool Classes(const TUse& choose = {}) {
@@ -46,12 +46,28 @@ protected:
 
 } // namespace
 
-TEST_F(EventorDownload, ClassesReplaceThoseThatThereAre) {
+TEST_F(EventorDownload, ClassesKeepWhatTheServiceDoesNotKnow) {
+    const int alt = WK.Add("Kat", {{"KatKurz", "Alt"}, {"AnzL", 2}});
+    WK.Add("Teiln", {{"KatNr", alt}, {"StartNr", 1}});
+    for (const int katNr : {1, alt}) {
+        WK.Set("Kat", katNr, {{"StartZ1", 3600}, {"Startgeld", 12.5}, {"BahnNr1", 3}});
+    }
+    const QStringList before = Records("Kat");
+    Server.Answer(ClassesPath, ClassList({"H21", "D21"}));
+    ASSERT_TRUE(Classes());
+    EXPECT_THAT(Records("Kat"), ElementsAre(before[0], before[1], testing::_));
+    EXPECT_THAT(Records("Kat", {"KatNr", "KatKurz"}), ElementsAre("1|H21", "2|Alt", "3|D21"));
+    const QStringList after = Records("Kat");
+    ASSERT_TRUE(Classes());
+    EXPECT_EQ(Records("Kat"), after);
+}
+
+TEST_F(EventorDownload, ClassesAreToldWithTheirEvent) {
     Server.Answer(ClassesPath, ClassList({"H21", "D21"}));
     ASSERT_TRUE(Classes([](TZNForm* form) { EXPECT_EQ(TextOf(form, "fld_EvWKBez"), "Pokal"); }));
     EXPECT_THAT(Records("Kat", {"KatNr", "KatKurz"}), ElementsAre("1|H21", "2|D21"));
     EXPECT_THAT(Protokoll(), IsSupersetOf<QString>({"Server: Eventor", "Wettkampf Eventor: 7 Pokal",
-                                                    "Kategorien|2|0|0", FeeReminder}));
+                                                    "Kategorien|1|1|0", FeeReminder}));
     EXPECT_EQ(TextOf(window, "fld_EvIdNr"), "7");
 }
 
@@ -81,7 +97,7 @@ TEST_F(EventorDownload, AFailureIsOneMessageAndChangesNoTable) {
     Server.Answer(ClassesPath, ClassList({"H21", "D21"}).chopped(20));
     EXPECT_TRUE(Classes());
     EXPECT_THAT(Protokoll(), Contains("*** Fehlerhafte oder falsche XML-Datei"));
-    EXPECT_THAT(Records("Kat", {"KatKurz"}), ElementsAre("Alt"));
+    EXPECT_THAT(Records("Kat", {"KatKurz"}), ElementsAre("H21"));
 }
 
 TEST_F(EventorDownload, EntriesOfChosenDays) {
@@ -139,7 +155,26 @@ TEST_F(EventorDownload, NamesGoIntoTheTeamsThatThereAre) {
     Entries([](TZNForm* form) { EXPECT_TRUE(IsChecked(form, "rb_IdentEntryIdNr")); });
 }
 
-TEST_F(EventorDownload, ClubsAndRunnersReplaceThoseOfTheArchive) {
+// The service knows nothing of rented cards, payments and fees.
+TEST_F(EventorDownload, TheNextEntriesLeaveAloneWhatTheDeskHasDone) {
+    const QString entry =
+        TeamEntry(1).replace("<Leg>1</Leg>", "<Leg>1</Leg><ControlCard>5</ControlCard>");
+    Server.Answer(EntriesPath, IOFList("EntryList", entry));
+    ASSERT_TRUE(Entries());
+    EXPECT_EQ(Records("TeilnSt", {"ChipNr"}).at(0), "5");
+
+    WK.Set("TeilnSt", 1, {{"ChipNr", 900}, {"MietChip", true}, {"Jgg", 1990}});
+    WK.Set("Teiln", 1, {{"Bezahlt", true}, {"IstStartgeld", 33.0}, {"StartNr", 7}});
+    WK.Set("Club", 7, {{"SG1", 20.0}, {"Region", "Uri"}});
+    const auto stored = [&] { return Records("TeilnSt") + Records("Teiln") + Records("Club"); };
+    const QStringList before = stored();
+    ASSERT_TRUE(Entries());
+    EXPECT_EQ(stored(), before);
+    ASSERT_TRUE(Names());
+    EXPECT_EQ(stored(), before);
+}
+
+TEST_F(EventorDownload, ClubsAndRunnersComeIntoTheArchiveOrReplaceIt) {
     const Archive archiv(WK);
     archiv.AddRunner("Alt", {},
                      {{"ClubNr", archiv.AddClub("Alt")}, {"KatNr", archiv.AddKat("H21")}});
@@ -148,14 +183,29 @@ TEST_F(EventorDownload, ClubsAndRunnersReplaceThoseOfTheArchive) {
         IOFList("OrganisationList", Organisation(7, "Altdorf") + Organisation(200000, "Bern")));
     Server.Answer("/api/export/cachedcompetitors?organisationIds=1&zip=false&version=3.0",
                   IOFList("CompetitorList", Competitor("11", "Åberg") + Competitor("12", "Moser")));
-
-    ASSERT_TRUE((Download<TOLEventorDownloadArchivClubsForm, TOLRptEventorDownloadArchivClubsForm>(
-        83040001)));
-    ASSERT_TRUE((Download<TOLEventorDownloadArchivTeilnForm, TOLRptEventorDownloadArchivTeilnForm>(
-        83050001)));
-    EXPECT_EQ(archiv.Stored("ArClub", "ClubNr;Ort"), "7 Altdorf, 200000 Bern");
-    EXPECT_EQ(archiv.Stored("ArTeiln", "DBIdNr;Name;ClubNr"), "11 Åberg 7, 12 Moser 7");
-    EXPECT_EQ(archiv.Count("ArKat"), 1);
+    const auto clubs = [&](const TUse& choose = {}) {
+        return Download<TOLEventorDownloadArchivClubsForm, TOLRptEventorDownloadArchivClubsForm>(
+            83040001, choose);
+    };
+    const auto runners = [&](const TUse& choose = {}) {
+        return Download<TOLEventorDownloadArchivTeilnForm, TOLRptEventorDownloadArchivTeilnForm>(
+            83050001, choose);
+    };
+    for (int run = 0; run < 2; ++run) {
+        ASSERT_TRUE(clubs());
+        ASSERT_TRUE(runners());
+        EXPECT_EQ(archiv.Stored("ArClub", "ClubNr;Ort"), "1 Alt, 7 Altdorf, 200000 Bern");
+        EXPECT_EQ(archiv.Stored("ArTeiln", "DBIdNr;Name;ClubNr;KatNr"),
+                  " Alt 1 1, 11 Åberg 7 , 12 Moser 7 ");
+    }
     EXPECT_EQ(TextOf(window, "fld_ArchivBez"), "Archiv  [" + archiv.Verz + ']');
     EXPECT_THAT(Protokoll(), Contains("Server: Eventor"));
+
+    ShownBoxes();
+    ASSERT_TRUE(runners([](TZNForm* form) { Click(FindPart(form, "rb_TeilnNeu")); }));
+    EXPECT_THAT(ShownBoxes().join('|').toStdString(), testing::HasSubstr("3 Teilnehmer"));
+    ASSERT_TRUE(clubs([](TZNForm* form) { Click(FindPart(form, "rb_ClubNeu")); }));
+    EXPECT_EQ(archiv.Stored("ArClub", "ClubNr;Ort"), "7 Altdorf, 200000 Bern");
+    EXPECT_EQ(archiv.Stored("ArTeiln", "Name"), "Åberg, Moser");
+    EXPECT_EQ(archiv.Count("ArKat"), 1);
 }

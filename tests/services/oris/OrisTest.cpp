@@ -156,7 +156,7 @@ TEST_F(Oris, ForeignersAreCountedAndLeftOut) {
         (Download<TOLOrisDownloadArchivTeilnForm, TOLRptOrisDownloadArchivTeilnForm>(83250001)));
     EXPECT_EQ(archiv.Stored("ArTeiln", "DBIdNr;Name"), "ABM7301 Novak");
     EXPECT_THAT(Protokoll(), Contains("Auslaendische Vereine (nicht importiert)|1||"));
-    EXPECT_THAT(Reasons(), IsEmpty());
+    EXPECT_THAT(Reasons(), ElementsAre("Club-Nr. geaendert"));
 
     // Lists of foreigners only must not empty the archive.
     Server.Answer("/ExportIOF30?agenda=clubs&officialonly=false",
@@ -167,6 +167,6 @@ TEST_F(Oris, ForeignersAreCountedAndLeftOut) {
         (Download<TOLOrisDownloadArchivClubsForm, TOLRptOrisDownloadArchivClubsForm>(83240001)));
     ASSERT_TRUE(
         (Download<TOLOrisDownloadArchivTeilnForm, TOLRptOrisDownloadArchivTeilnForm>(83250001)));
-    EXPECT_EQ(archiv.Stored("ArClub", "ClubNr;Ort"), "7 Praha, 205 Brno");
+    EXPECT_EQ(archiv.Stored("ArClub", "ClubNr;Ort"), "7 Praha, 205 Brno, 90001 Altdorf");
     EXPECT_EQ(archiv.Stored("ArTeiln", "DBIdNr;Name"), "ABM7301 Novak");
 }

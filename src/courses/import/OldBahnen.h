@@ -1,0 +1,25 @@
+// What goes when courses are imported anew. What still has users stays: a course that teams run,
+// unless their distribution is deleted with it, and a control of such a course or of a radio
+// control. Radio controls belong to their classes, and all of them stay.
+#pragma once
+
+#include "courses/import/BahnTables.h"
+
+struct TOldBahnen {
+    // Reads the tables. Nobody may change them before Delete.
+    TOldBahnen(const TBahnTables& dbs, bool withPosten, bool withVerteilung);
+
+    QList<int> BahnNrs, CodeNrs;
+    QStringList Namen;    // of the courses: "3 Lang"
+    QStringList Bleibend; // the same of those that stay
+    int Kombis = 0;       // runners who lose theirs
+
+private:
+    void FindBahnen(const TBahnTables& dbs, bool withVerteilung);
+    void FindPosten(const TBahnTables& dbs);
+};
+
+// Classes lose them too.
+void DeleteBahnen(const TBahnTables& dbs, const QList<int>& bahnNrs);
+// With the controls that replace them.
+void DeletePosten(const TBahnTables& dbs, const QList<int>& codeNrs);
