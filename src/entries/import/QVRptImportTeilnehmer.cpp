@@ -37,7 +37,8 @@ void TRun::InitImportOptions() {
 TVerluste TRun::CountDeletion() {
     TVerluste verluste = TQVRptMldImportForm::CountDeletion();
     if (ImportKatNeu) {
-        verluste[TVerluste::Kategorien] = KatDB.RecordCount();
+        const int reserve = KatDB.Locate(Kat::KatNr, ReserveKatNr);
+        verluste[TVerluste::Kategorien] = KatDB.RecordCount() - reserve;
         verluste[TVerluste::Funkposten] = SpKatDB.RecordCount();
     }
     return verluste;

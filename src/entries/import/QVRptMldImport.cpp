@@ -68,7 +68,11 @@ void TQVRptMldImportForm::InitImportOptions() {
 
 TVerluste TQVRptMldImportForm::CountDeletion() {
     TVerluste verluste = StaffelVerluste(Daten(), [](int) { return true; });
-    if (ImportClubNeu) verluste[TVerluste::Vereine] = ClubDB.RecordCount();
+    if (ImportClubNeu) {
+        const int special =
+            ClubDB.Locate(Club::ClubNr, VakantClubNr) + ClubDB.Locate(Club::ClubNr, BckClubNr);
+        verluste[TVerluste::Vereine] = ClubDB.RecordCount() - special;
+    }
     return verluste;
 }
 
@@ -246,16 +250,17 @@ void TQVRptMldImportForm::SetTeamKeys(const TImportLine& line) {
     TField& startNr = TeilnDB.FieldByName(Teiln::StartNr);
     const bool isNew = TeilnDB.State() == dsInsert;
     if (finder_.IsNumberTaken() && ImportHandler.ImportIdentField == Teiln::StartNr) {
-        if (isNew) startNr.SetValue(GetNextIdNr(TeilnDB, Teiln::StartNr, 1));
-        if (!isNew) startNr.SetValue(startNr.OldValue());
+        startNr.SetValue(isNew ? GetNextIdNr(TeilnDB, Teiln::StartNr, 1) : startNr.OldValue());
         WriteErrorLine(line.Raw(), "Startnummer geaendert");
     }
-    const bool isClubStated = ClubImport->aktClubNr >= 0 || line.IsOwn();
+    const bool isClubStated =
+        ClubImport->aktClubNr >= 0 || (line.IsOwn() && line.States(TeamFeld::ClubNr));
     if (isNew || isClubStated) {
         TeilnDB.FieldByName(Teiln::ClubNr).SetValue(ClubImport->TeamClubNr());
     }
     TeilnDB.FieldByName(Teiln::KatNr).SetValue(KatDB.FieldByName(Kat::KatNr).Value());
 }
+
 void TQVRptMldImportForm::SetStartgeld(const QString& amount, const QString& entryTime,
                                        bool isOwnFile) {
     TField& fee = TeilnDB.FieldByName(Teiln::IstStartgeld);

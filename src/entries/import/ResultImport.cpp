@@ -65,7 +65,8 @@ void WriteImportedResult(const TRunnerFields& runner, TWKZeitFormat format, TDat
     };
     table.Edit();
     setZeit(isXtra ? TeilnSt::Ziel : Teiln::Ziel(runner.Leg), runner.Ziel);
-    if (!runner.NCKen.isEmpty()) {
+    // Without a finish "0" only means that there is no result yet.
+    if (runner.NCKen.toInt() != 0 || (!runner.NCKen.isEmpty() && !runner.Ziel.isEmpty())) {
         SetIntFeldFromStr(table, isXtra ? TeilnSt::NCKen : Teiln::NCKen(runner.Leg), runner.NCKen);
     }
     if (isXtra) {

@@ -34,7 +34,7 @@ void SetTeamFields(TDataSet& teilnDB, const TImportLine& line) {
     int text = TeamFeld::Text1;
     for (const char* name : {Teiln::Text1, Teiln::Text2, Teiln::Text3}) stated.Text(name, text++);
     stated.IsX(Teiln::AKKen, TeamFeld::AKKen);
-    if (line.IsOwn() || line.IsX(TeamFeld::Bezahlt)) stated.IsX(Teiln::Bezahlt, TeamFeld::Bezahlt);
+    if (line.IsX(TeamFeld::Bezahlt)) teilnDB.FieldByName(Teiln::Bezahlt).SetValue(true);
 }
 
 // --- Runners ---
@@ -161,7 +161,8 @@ void TRunnerWriter::SetChip(const TRunnerFields& runner, bool isSame) {
     TField& mietChip = teilnStDB_.FieldByName(TeilnSt::MietChip);
     const bool isRented = mietChip.AsBoolean() && chipNr.AsInteger() > 0;
     const bool hasNumber = runner.ChipNr.value_or(-1) > 0;
-    if (isSame && isRented && (!runner.IsOwn || !hasNumber)) return;
+    const bool isOther = hasNumber && runner.ChipNr != chipNr.AsInteger();
+    if (isSame && isRented && (!runner.IsOwn || !isOther)) return;
     if (!isSame || runner.ChipNr || (runner.MietChip == true && !mietChip.AsBoolean())) {
         chipNr.SetValue(IntToVar(runner.ChipNr.value_or(-1)));
     }

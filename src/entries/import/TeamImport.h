@@ -41,8 +41,8 @@ constexpr int FirstRunnerXML = 33;
 // A new team with its defaults, or the one that the table stands on.
 void EditTeam(TKarteiTable& teilnDB, bool isNew);
 void PostTeam(TKarteiTable& teilnDB);
-// Into the record being edited: all that an entry states, but for club, class and fee. A payment
-// that a foreign file doesn't know of stays.
+// Into the record being edited: all that an entry states, but for club, class and fee. Payments are
+// made at the desk, and no file takes one back.
 void SetTeamFields(TDataSet& teilnDB, const TImportLine& line);
 
 // --- Runners ---

@@ -456,6 +456,14 @@ TEST_F(EntryImport, WhatWasDoneAtTheDeskStays) {
     EXPECT_EQ(Records("TeilnSt", {"ChipNr", "MietChip", "Maennlich"})[0], "900|true|false");
 }
 
+TEST_F(EntryImport, AColumnThatIsNotThereSaysNothing) {
+    Import(Lines(Line({{2, "1"}, {16, "Bern"}, {27, "Zelt"}}, Runner("1", "", "A", "11"))));
+    const QByteArray gap(16, ';');
+    Import(CSV("QV0001_V12;Stnr;;Bez;" + gap + "Kurz;\r\n;1;;B;" + gap + "H21;\r\n"), iaAddUpdate);
+    EXPECT_EQ(Records("Teiln", {"StBez", "ClubNr", "Text1"}), QStringList("B|1|Zelt"));
+    EXPECT_EQ(Records("TeilnSt", {"Name", "ChipNr"})[0], "A|11");
+}
+
 TEST_F(EntryImport, AnotherClassHasItsOwnFee) {
     WK.Add("Kat", {{"KatKurz", "D14"}, {"AnzL", 2}, {"Startgeld", 9}});
     Import(Lines(Line({{2, "1"}}) + Line({{2, "2"}})));

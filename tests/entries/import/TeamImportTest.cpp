@@ -132,6 +132,16 @@ TEST_F(TeamImport, ClubsAndClassesAreFoundByTheirNamesOrMade) {
                 ElementsAre("50|1|1", "51|90001|4", "53|1|1"));
 }
 
+// Exported before the race, and imported again after it with a corrected name.
+TEST_F(TeamImport, AnOldFileTakesNoPaymentStatusOrRentedCardBack) {
+    const QString file = ExportTeams();
+    for (const int team : {1, 2, 3}) WK.Set("Teiln", team, {{"Bezahlt", true}, {"NCKen1", 4}});
+    WK.Set("TeilnSt", 1, {{"MietChip", true}});
+    const QStringList before = Records("Teiln") + Records("TeilnSt");
+    Import(file, iaAddUpdate, false);
+    EXPECT_EQ(Records("Teiln") + Records("TeilnSt"), before);
+}
+
 TEST_F(TeamImport, TeamsOfOneClassLeaveAllOthersAsTheyAre) {
     const QStringList before = Records("Teiln") + Records("TeilnSt");
     for (int i = 0; i < 2; ++i) {
