@@ -7,6 +7,7 @@
 #include "data/schema/FieldNames.h"
 #include "engine/maintenance/StoredRecords.h"
 #include "framework/basics/AllgemeinFiles.h"
+#include "framework/basics/WKZeit.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/tabledb/DBErrors.h"
 #include "platform/Files.h"
@@ -15,6 +16,8 @@
 
 using kartei::TKarteiDataHeader;
 using kartei::TKarteiStoredRecords;
+
+constexpr int SportIdent = 1; // the chip system of new competitions
 
 // --- Files of a table ---
 
@@ -36,7 +39,8 @@ static void CopyTableFiles(const QString& from, const QString& to, const QString
 }
 
 static QByteArray ReadData(const QString& verz, const QString& tableName) {
-    return ReadWholeFile(TableFiles(verz, tableName).value(0));
+    const QString file = TableFiles(verz, tableName).value(0);
+    return file.endsWith(".dat", Qt::CaseInsensitive) ? ReadWholeFile(file) : QByteArray();
 }
 
 // A data file that ends within its header, as a power cut can leave one, holds no record.
@@ -110,8 +114,10 @@ void TReparatur::ReadTable(const QString& tableName) {
     TBefund& befund = tabelle.Befund;
     befund.IsMissing = IsMissing(verz_, tableName);
     tabelle.Digest = DigestOf(verz_, tableName);
-    if (!befund.IsMissing) {
-        const QByteArray data = ReadData(verz_, tableName);
+    const QByteArray data = ReadData(verz_, tableName);
+    if (befund.IsMissing) {
+        befund.Before = std::max<int>(HeaderOf(data).RecordCount, 0); // of one that was cut off
+    } else {
         CopyTableFiles(verz_, readVerz_.path(), tableName);
         befund.WasDamaged = !IsSound(tableName);
         if (HasPresentLayout(tableName, data)) {
@@ -266,6 +272,13 @@ void TReparatur::KeepOwnLayout(TTabelle& tabelle, const QString& tableName) {
     }
 }
 
+// None of their numbers is above that of the zero time.
+static QVariant ReadableSetting(const TField& field) {
+    const QVariant value = ReadableValue(field);
+    const bool isNumber = value.typeId() == QMetaType::Int;
+    return isNumber && (value.toInt() < 0 || value.toInt() > Zeit::Tag) ? QVariant() : value;
+}
+
 void TReparatur::CopySettings(TTabelle& tabelle) {
     const QString& tableName = art_.Tables.front();
     TKarteiTable settings(tempVerz_, tableName);
@@ -280,7 +293,7 @@ void TReparatur::CopySettings(TTabelle& tabelle) {
             TField* const field = settings.FindField(source.Fields(i).FieldName());
             if (!field) continue;
             const QVariant value =
-                areSettingsLost_ ? ReadableValue(source.Fields(i)) : source.Fields(i).Value();
+                areSettingsLost_ ? ReadableSetting(source.Fields(i)) : source.Fields(i).Value();
             if (!areSettingsLost_ || !value.isNull()) field->SetValue(value);
         }
     }
@@ -289,6 +302,8 @@ void TReparatur::CopySettings(TTabelle& tabelle) {
         settings.FieldByName(WKCfg::WKDBVersion).SetValue(dbVersion_);
         TField& bez = settings.FieldByName(WKCfg::WKBez);
         if (bez.IsNull()) bez.SetValue(QDir(verz_).dirName());
+        TField* const system = settings.FindField(WKCfg::WKChipSystem);
+        if (system && system->IsNull()) system->SetValue(SportIdent);
         // The program asks for them before it uses them.
         if (TField* const chip = settings.FindField(WKCfg::WKChipOptionsOK)) chip->SetValue(false);
     }

@@ -81,10 +81,15 @@ void TOLRptWKReparierenBaseForm::FillLocales() {
     const auto indexOf = [&](int id) {
         return fld_LocaleId->findText(engine.ConvertIDToLocaleConstant(id));
     };
-    int index = -1;
-    // The settings may be just what has to be repaired.
-    std::ignore = RunUnattended(1s, [&] { index = indexOf(WKDaten->GetLocaleId()); });
-    if (index < 0) index = indexOf(kartei::SystemLocaleID());
+    // That of most tables: any of them may be just what has to be repaired.
+    QMap<int, int> tableCounts;
+    for (const QString& name : QStringList{WKCfg::Table} + WKDaten->WKDBList) {
+        std::ignore = RunUnattended(
+            1s, [&] { ++tableCounts[indexOf(WKDaten->CreateWKTable(name).LocaleID())]; });
+    }
+    tableCounts.remove(-1);
+    const auto most = std::max_element(tableCounts.begin(), tableCounts.end());
+    const int index = most != tableCounts.end() ? most.key() : indexOf(kartei::SystemLocaleID());
     fld_LocaleId->setCurrentIndex(std::max(index, 0));
 }
 
@@ -167,8 +172,11 @@ void TOLRptWKReparierenBaseForm::Repair() {
     }
     WritePhase("Temporaere Dateien aufraeumen");
     TakeOver(repair);
-    if (isAllThere) WriteNotice("Kein Datensatz ging verloren.");
-    if (repair.AreSettingsLost()) TellLostSettings();
+    if (repair.AreSettingsLost()) {
+        TellLostSettings();
+    } else if (isAllThere) {
+        WriteNotice("Kein Datensatz ging verloren.");
+    }
 }
 
 void TOLRptWKReparierenBaseForm::WriteNotice(const QString& text) {
@@ -194,10 +202,9 @@ void TOLRptWKReparierenBaseForm::WriteBefund(const QString& tableName,
     writeRecords("Nicht uebernommen", befund.LeftOut);
     writeRecords("Beschaedigt, bitte pruefen", befund.Doubtful);
     if (befund.Unreadable() == 0) return;
-    ReportWriter.WriteLog(
-        TLogForm::Indent +
-            MLText("%1 Datensaetze sind nicht mehr lesbar.").arg(befund.Unreadable()),
-        true);
+    ReportWriter.WriteLog(TLogForm::Indent +
+                              MLText("Nicht mehr lesbare Datensaetze: %1").arg(befund.Unreadable()),
+                          true);
 }
 
 void TOLRptWKReparierenBaseForm::TakeOver(TReparatur& repair) {
@@ -222,7 +229,7 @@ void TOLRptWKReparierenBaseForm::TakeOver(TReparatur& repair) {
 
 // A wrong zero time would make all times wrong.
 void TOLRptWKReparierenBaseForm::TellLostSettings() {
-    WriteNotice(LostSettingsText());
+    WriteNotice(LostSettingsText().replace('\n', ' '));
     ShowMeldung(this, "Hinweis", LostSettingsText());
 }
 

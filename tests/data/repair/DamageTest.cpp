@@ -151,6 +151,10 @@ private:
             EXPECT_TRUE(changed == 0 || repair.AreSettingsLost());
             return;
         }
+        if (befund.IsMissing) {
+            EXPECT_TRUE(damaged_ == name + ".dat" && from_ < kartei::FileHeaderSize) << "lost";
+            return;
+        }
         const auto named = befund.LeftOut.size() + befund.Doubtful.size() + befund.Unreadable();
         EXPECT_LE(changed, named) << name.toStdString();
         EXPECT_LE(found.size(), befund.Doubtful.size()) << found.join('\n').toStdString();

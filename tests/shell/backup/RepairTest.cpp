@@ -145,6 +145,17 @@ TEST_F(Repair, BringsLostSettingsBackAfterARestart) {
     }
 }
 
+TEST_F(Repair, KeepsTheOrderWhenTheSettingsNoLongerTellIt) {
+    const int before = Wk.Table("Kat").LocaleID();
+    RestartAfter([&] {
+        QByteArray data = ReadWholeFile(Verz + "/WKCfg.dat");
+        ReplaceFile(Verz + "/WKCfg.dat", data.replace(0, 512, QByteArray(512, '\0')));
+    });
+    Click(Open()->btn_Start);
+    EXPECT_EQ(Wk.Table("Kat").LocaleID(), before);
+    EXPECT_EQ(AktWK()->Bez, "Frühling");
+}
+
 TEST_F(Repair, GivesTheTablesTheChosenOrder) {
     auto* form = Open();
     const int swedish = 1053;

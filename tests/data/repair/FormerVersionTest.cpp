@@ -1,0 +1,78 @@
+// Damaged data of an older program version keep their layout until somebody opens them.
+#include "data/backup/Reparatur.h"
+#include "platform/Files.h"
+#include "platform/Secrets.h"
+#include "support/data/Competition.h"
+#include "support/framework/Windows.h"
+
+#include <gmock/gmock.h>
+
+namespace {
+
+class FormerVersion : public testing::Test {
+protected:
+    // The version before the last one knew no second card of a runner.
+    FormerVersion() {
+        TKarteiTable present = Wk.Table("TeilnSt"), old = Wk.Table("TeilnSt");
+        present.FieldDefs().Update();
+        for (const TKarteiFieldDef& field : present.FieldDefs()) {
+            if (field.Name != "ChipNrBck") old.FieldDefs().Add(field);
+        }
+        old.IndexDefs().Add("", "IdNr", ixPrimary | ixUnique);
+        present.DeleteTable();
+        old.CreateTable({.LocaleID = 1031});
+        old.Open();
+        for (int i = 1; i <= 9; ++i) {
+            old.Append();
+            old.FieldByName("IdNr").SetValue(i);
+            old.FieldByName("Name").SetValue("Meier");
+            old.FieldByName("ChipNr").SetValue(4710 + i);
+            old.Post();
+        }
+        old.Close();
+        TKarteiTable settings = Wk.Table("WKCfg");
+        settings.Open();
+        settings.Edit();
+        settings.FieldByName("WKDBVersion").SetValue("V120AC");
+        settings.Post();
+    }
+
+    void Repair() {
+        TReparatur repair(Verz, WettkampfReparatur());
+        for (const QString& name : repair.Tables()) repair.ReadTable(name);
+        for (const QString& name : repair.Tables()) Befunde[name] = repair.CopyRecords(name);
+        repair.TakeOver();
+        repair.DeleteTemp();
+    }
+    void ExpectUpgradeWith(int runners) {
+        AnswerNextBox("Enter");
+        TQVWKDaten().Create(Verz);
+        EXPECT_TRUE(ShownBoxes().last().contains("aelteren Version"));
+        EXPECT_EQ(Wk.Count("TeilnSt"), runners);
+        EXPECT_EQ(Wk.Value("TeilnSt", 9, "ChipNr"), 4719);
+        EXPECT_TRUE(Wk.Value("TeilnSt", 9, "ChipNrBck").isNull());
+    }
+
+    const Competition Wk = Competition::With();
+    const QString Verz = Wk.Verz();
+    QMap<QString, TReparatur::TBefund> Befunde;
+};
+
+TEST_F(FormerVersion, IsRepairedByItsOwnLayoutAndThenUpgraded) {
+    ReplaceFile(Verz + "/TeilnSt.idx", QByteArray(5000, 'x'));
+    QByteArray data = ReadWholeFile(Verz + "/TeilnSt.dat");
+    data[data.indexOf("Meier")] = 'B';
+    ReplaceFile(Verz + "/TeilnSt.dat", data);
+    Repair();
+    ASSERT_EQ(Befunde["TeilnSt"].Doubtful.size(), 1);
+    EXPECT_TRUE(Befunde["TeilnSt"].Doubtful[0].contains("Name Beier"));
+    ExpectUpgradeWith(9);
+}
+
+TEST_F(FormerVersion, IsToldByTheFieldsWhenTheSettingsAreLost) {
+    QFile::remove(Verz + "/WKCfg.dat");
+    Repair();
+    ExpectUpgradeWith(9);
+}
+
+} // namespace
