@@ -2,11 +2,10 @@
 
 #include "chips/card/ControlCard.h"
 #include "data/competition/ForeignLogs.h"
-#include "data/rules/RaceDay.h"
 #include "data/rules/TableChanges.h"
 #include "finish/ZielImages.h"
 #include "framework/basics/AllgemeinText.h"
-#include "framework/basics/MomentText.h"
+#include "framework/basics/ProgramLocale.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/dialogs/ZNFileDlg.h"
 #include "framework/tabledb/DBTables.h"
@@ -153,16 +152,18 @@ void TOLSpMonOnlineClientBaseForm::SetPunchDay(TOnlineStempelRec& punch) {
     if (punch.CodeTag == tag) return;
     if (punch.CodeTag >= 0) {
         if (!HasJustBeen(punch.CodeZeit) && !wrongDates_.contains(punch.CodeNr)) return;
-        TellWrongDate(punch.CodeNr, MomentOf(punch.CodeTag, punch.CodeZeit, now));
+        // Sunday is 0 there, and the 7th day here.
+        const int claimed = punch.CodeTag % 7 == 0 ? Qt::Sunday : punch.CodeTag % 7;
+        TellWrongDate(punch.CodeNr, ProgramLocale().standaloneDayName(claimed));
     }
     punch.CodeTag = tag;
 }
 
-void TOLSpMonOnlineClientBaseForm::TellWrongDate(int codeNr, const QDateTime& punched) {
+void TOLSpMonOnlineClientBaseForm::TellWrongDate(int codeNr, const QString& date) {
     if (wrongDates_.contains(codeNr)) return;
     wrongDates_ += codeNr;
     WriteMsgLogLine(MLText("Die Uhr dieses Postens hat ein falsches Datum:") +
-                    QString(" %1 (%2)").arg(codeNr).arg(MomentText(punched)));
+                    QString(" %1 (%2)").arg(codeNr).arg(date));
 }
 
 void TOLSpMonOnlineClientBaseForm::ReadOpTypen() {

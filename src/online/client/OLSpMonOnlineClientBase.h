@@ -41,8 +41,8 @@ protected:
     // the control's clock; the log names one that is wrong once. What comes from a memory keeps its
     // day.
     void SetPunchDay(TOnlineStempelRec& punch);
-    void TellWrongDate(int codeNr, const QDateTime& punched); // once for each control
-    static bool HasJustBeen(int uhrzeit);                     // as far as clocks can be trusted
+    void TellWrongDate(int codeNr, const QString& date); // once for each control
+    static bool HasJustBeen(int uhrzeit);                // as far as clocks can be trusted
 
     // Of the station with that code among the radio controls; else it is a control.
     int DefinedOpTyp(int codeNr);

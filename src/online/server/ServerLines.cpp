@@ -45,9 +45,12 @@ void TQVSpMonOnlineServerForm::WriteOutcome(const TOnlineStempelRec& punch,
         return ShowMsgLine("Laeufer nicht gefunden", punch);
     case TPunchResult::UnknownKat:
         return ShowMsgLine("Kategorie unbekannt", punch);
-    case TPunchResult::OtherRace:
-        return ShowMsgLine(MLText("Von einem anderen Tag:") + ' ' + MomentText(result.Taken),
-                           punch);
+    case TPunchResult::OtherRace: // too long for the column of the name
+        return ShowMsgLine(MLText("Stempel von einem anderen Tag zaehlen nicht:") +
+                           QString(" %1 (%2), %3 %4")
+                               .arg(punch.CodeNr)
+                               .arg(MomentText(result.Taken), MLText("Chipnr"))
+                               .arg(punch.ChipNr));
     case TPunchResult::BeforeStart:
         return ShowMsgLine("Diese Zielzeit liegt vor dem Start des Laeufers und zaehlt nicht.");
     case TPunchResult::HasFinish:

@@ -161,7 +161,7 @@ std::optional<TOnlineStempelRec> TQVSpMonOnlineClientIPForm::TakeOtherDay(const 
         return isInRace || record.CodeTag != tag ? std::optional(record) : std::nullopt;
     }
     if (hasAnswered_) {
-        TellWrongDate(punch.CodeNr, punched);
+        TellWrongDate(punch.CodeNr, MomentText(punched));
     } else if (!std::exchange(toldOtherDays_[punch.CodeNr], true)) {
         WriteMsgLogLine(MLText("Stempel von einem anderen Tag zaehlen nicht:") +
                         QString(" %1 (%2)").arg(punch.CodeNr).arg(MomentText(punched)));

@@ -15,6 +15,7 @@
 class TBaseReportForm;
 class TQVSpPrewarnForm;
 class TQVSpSpeakerForm;
+class TQVZielZeitnahmeBaseForm;
 
 class TPCSteps {
 public:
@@ -53,6 +54,9 @@ private:
     void OpenBoard(TArguments);       // class, leg
     void OpenPrewarning(TArguments);  // code
     void OpenLiveResults(TArguments);
+    void OpenTimeTaking(TArguments);
+    void ReadTimes(TArguments); // how many there have to be; sees "time number" of each
+    void CloseTimeTaking(TArguments);
     void CalculateRestart(TArguments);
     void CreditControl(TArguments);  // the runner's name, code
     void ReadSpeaker(TArguments);    // sees "number place radio times…" for each team
@@ -80,6 +84,7 @@ private:
     QPointer<TBaseReportForm> readout_;
     QPointer<TQVSpSpeakerForm> speaker_;
     QPointer<TQVSpPrewarnForm> prewarning_;
+    QPointer<TQVZielZeitnahmeBaseForm> timeTaking_;
     QPointer<TZNForm> server_, list_;
     QStringList seen_;
 

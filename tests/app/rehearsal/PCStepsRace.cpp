@@ -6,6 +6,7 @@
 #include "data/export/FeldIds.h"
 #include "finish/evaluation/QVZielChipsAuswerten.h"
 #include "finish/readout/QVZielChipsLesen.h"
+#include "finish/timing/window/QVZielZeitnahmeBase.h"
 #include "framework/config/QVAppCfg.h"
 #include "platform/IniFile.h"
 #include "speaker/prewarning/QVSpPrewarn.h"
@@ -61,6 +62,28 @@ void TPCSteps::OpenRadioServer(TArguments) {
     ini.Save();
     server_ = Open("miSpMonOnlineServer");
     seen_ += QString::number(port);
+}
+
+void TPCSteps::OpenTimeTaking(TArguments) {
+    timeTaking_ = Open<TQVZielZeitnahmeBaseForm>("miZielZeitnahmeSI");
+    const auto* const status = timeTaking_->stf_Hint;
+    ASSERT_TRUE(WaitUntil([=] { return status->Caption() == "Online"; }))
+        << status->Caption().toStdString();
+}
+
+void TPCSteps::ReadTimes(TArguments arguments) {
+    const TZNGridView* const view = timeTaking_->tvFinishLog;
+    ASSERT_TRUE(WaitUntil([=] { return view->RowCount() == arguments[0].toInt(); }))
+        << view->RowCount();
+    Picture(timeTaking_, "times");
+    for (int row = 0; row < view->RowCount(); ++row) {
+        seen_ += (CellText(view, row, "Zeit") + ' ' + CellText(view, row, "StartNr")).trimmed();
+    }
+}
+
+void TPCSteps::CloseTimeTaking(TArguments) {
+    Answer("Ja");
+    CloseByMouse(timeTaking_);
 }
 
 void TPCSteps::CalculateRestart(TArguments) {

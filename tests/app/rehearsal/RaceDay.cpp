@@ -12,6 +12,9 @@ constexpr int Afternoon = 14;             // the hour
 constexpr int PatienceAtStation = 20'000; // ms, then the runner puts his card in again
 constexpr int CardsWithoutFinishPC = 3;   // before somebody switches it on again
 constexpr int EndOfDay = 24 * 3600;
+constexpr int BeamedRunners = 8; // the others find it switched off
+constexpr int WayToStation = 7;  // s, behind the beam
+const QStringList TriedTimes{"10:20:00", "10:25:00"};
 
 // Whenever this runs, the race has been run today. The PCs inherit the zone.
 void MakeItAfternoon() {
@@ -20,8 +23,18 @@ void MakeItAfternoon() {
     tzset();
 }
 
+// 11 pm of the day before.
+QString LastEvening() {
+    return "QVT" + QString::number(QDateTime::currentDateTimeUtc().time().hour() + 1);
+}
+
 TBaseControlCard CardOf(const TPlanRunner& runner) {
-    QString text = QString::number(runner.ChipNr) + " check=" + ClockText(runner.Start - 300);
+    const int today = WochenTag(QDate::currentDate());
+    QString text = QString("%1 day=%2").arg(runner.ChipNr).arg((today + 6) % 7);
+    for (const auto& [code, time] : runner.Trained) {
+        text += QString(" %1=%2").arg(code).arg(ClockText(time));
+    }
+    text += QString(" day=%1 check=%2").arg(today).arg(ClockText(runner.Start - 300));
     for (const auto& [code, time] : runner.Punches) {
         text += QString(" %1=%2").arg(code).arg(ClockText(time));
     }
@@ -35,6 +48,7 @@ TRaceDay::TRaceDay(int teams, int cardsPerSecond)
       Plan(teams),
       Office("Buero", folder_.path()),
       Finish("Ziel", folder_.path()),
+      Beam("Strahl", folder_.path()),
       Spare("Ersatz", folder_.path()),
       cardInterval_(cardsPerSecond ? 1000 / cardsPerSecond : 0),
       readers_{{Office}, {Finish}} {
@@ -78,7 +92,21 @@ void TRaceDay::Prepare() {
                                    QString::number(TRacePlan::PrewarningControl)});
     Finish.SwitchOn();
     Finish.Do("OpenCompetition", share);
+    TryBeam(share);
     Plan.Run();
+}
+
+// What was taken then is nobody's time today, though the clock shows the same.
+void TRaceDay::TryBeam(const QStringList& share) {
+    Beam.SwitchOn(LastEvening());
+    Beam.Do("OpenCompetition", share);
+    PlugInBeam();
+    Beam.Do("OpenTimeTaking");
+    for (const QString& time : TriedTimes) beam_->Punch(0, SimTime(time));
+    times_ = Beam.Do("ReadTimes", {QString::number(TriedTimes.size())});
+    EXPECT_EQ(times_, TriedTimes);
+    Beam.Do("CloseTimeTaking");
+    Beam.Quit();
 }
 
 void TRaceDay::EnterTeams() {
@@ -136,6 +164,7 @@ void TRaceDay::Race() {
           {Plan.Teams[TRacePlan::UnluckyTeam].Runners[TRacePlan::UnluckyLeg].Name,
            QString::number(TRacePlan::FailingControl)});
     RunUntil(EndOfDay);
+    CheckTimes();
     CheckSpeaker();
 }
 
@@ -146,6 +175,9 @@ void TRaceDay::OpenWindows() {
         reader.PC.Do("OpenReadout");
         reader.IsReady = true;
     }
+    Beam.SwitchOn();
+    PlugInBeam();
+    Beam.Do("OpenTimeTaking");
     radio_.emplace(Office.Do("OpenRadioServer").value(0).toInt());
     const QStringList lastLeg{Plan.Classes[TRacePlan::MassStartClass].Name, QString::number(Legs)};
     Office.Do("OpenSpeaker", lastLeg);
@@ -158,6 +190,27 @@ void TRaceDay::PlugIn(TReader& reader) {
     qputenv("QV_SERIAL_PORTS", reader.PC.PortsFolder().toLocal8Bit());
     reader.Station.emplace();
     reader.Station->OnConfirmed = [this, &reader](int) { Confirmed(reader); };
+}
+
+void TRaceDay::PlugInBeam() {
+    qputenv("QV_SERIAL_PORTS", Beam.PortsFolder().toLocal8Bit());
+    beam_.emplace();
+    beam_->SetUp(SIMode::ZielZeitgeber, 20);
+}
+
+void TRaceDay::CrossBeam(const TPlanRunner& runner) {
+    if (times_.size() == TriedTimes.size() + BeamedRunners) return;
+    beam_->Punch(0, runner.Finish * Zeit::Sekunde);
+    beam_->Punch(runner.ChipNr, (runner.Finish + WayToStation) * Zeit::Sekunde);
+    const auto team = std::ranges::find_if(Plan.Teams, [&](const TPlanTeam& each) {
+        return &runner >= each.Runners.begin() && &runner < each.Runners.end();
+    });
+    times_ += ClockText(runner.Finish) + ' ' + QString::number(team->StartNr);
+}
+
+void TRaceDay::CheckTimes() {
+    EXPECT_EQ(Beam.Do("ReadTimes", {QString::number(times_.size())}), times_);
+    Beam.Do("CloseTimeTaking");
 }
 
 void TRaceDay::Hear(TRacePC& pc, const QStringList& news) {
@@ -207,6 +260,7 @@ void TRaceDay::Advance(int until) {
                                      QDate::currentDate().dayOfWeek() % 7, time * Zeit::Sekunde});
         } else {
             if (cardInterval_ ? clock_.elapsed() < nextArrival_ : !queue_.empty()) break;
+            CrossBeam(*runner);
             unstored_[runner->ChipNr] = cardInterval_ ? nextArrival_ : clock_.elapsed();
             nextArrival_ += cardInterval_;
             queue_.push_back(runner);
@@ -310,5 +364,5 @@ void TRaceDay::RestoreElsewhere() {
 }
 
 void TRaceDay::End() {
-    for (TRacePC* pc : {&Spare, &Finish, &Office}) pc->Quit();
+    for (TRacePC* pc : {&Spare, &Beam, &Finish, &Office}) pc->Quit();
 }

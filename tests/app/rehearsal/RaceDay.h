@@ -1,9 +1,10 @@
-// A whole race day, from the new competition to its backup, on three PCs (RacePC.h):
+// A whole race day, from the new competition to its backup, on four PCs (RacePC.h):
 //
 //     Buero    prepares the competition in its own data folder; then it reads cards, takes the
 //     radio
 //              punches, and shows speaker, prewarning, board and live results
 //     Ziel     reads cards into that folder too, and is killed in the middle
+//     Strahl   takes times with a light beam, which was tried the evening before
 //     Ersatz   gets nothing but the backup
 //
 // This process is the forest: it has the stations and the radio, and knows from the plan what has
@@ -40,7 +41,7 @@ private:
 
 public:
     TRacePlan Plan;
-    TRacePC Office, Finish, Spare;
+    TRacePC Office, Finish, Beam, Spare;
 
     // --- What has been measured, in milliseconds and bytes ---
 
@@ -75,8 +76,12 @@ private:
     void EnterTeams();
     void SetStarts();
     void ReadStartNumbers();
+    void TryBeam(const QStringList& share);
     void OpenWindows();
     void PlugIn(TReader& reader);
+    void PlugInBeam();
+    void CrossBeam(const TPlanRunner& runner);
+    void CheckTimes();
     void Hear(TRacePC& pc, const QStringList& news);
 
     void RunUntil(int time);
@@ -89,6 +94,8 @@ private:
     const int cardInterval_;
     QElapsedTimer clock_;
     TReader readers_[2];
+    std::optional<TSimStation> beam_;
+    QStringList times_; // that the beam's PC has to show
     std::optional<TTestPeer> radio_;
     std::deque<TEvent> events_;            // that are still to come
     std::deque<const TPlanRunner*> queue_; // in front of the stations

@@ -90,7 +90,7 @@ TRacePC::~TRacePC() {
     Kill();
 }
 
-void TRacePC::SwitchOn() {
+void TRacePC::SwitchOn(const QString& timeZone) {
     QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
     environment.insert(HomeVariable, Folder);
     environment.insert("QV_SERIAL_PORTS", PortsFolder());
@@ -98,6 +98,7 @@ void TRacePC::SwitchOn() {
     for (const char* variable : {"GTEST_TOTAL_SHARDS", "GTEST_SHARD_INDEX", "GTEST_OUTPUT"}) {
         environment.remove(variable);
     }
+    if (!timeZone.isEmpty()) environment.insert("TZ", timeZone);
     process_.setProcessEnvironment(environment);
     const testing::TestInfo& test = *testing::UnitTest::GetInstance()->current_test_info();
     process_.start(QCoreApplication::applicationFilePath(),

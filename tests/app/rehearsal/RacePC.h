@@ -31,7 +31,8 @@ public:
     const QString Folder;
     QString PortsFolder() const { return Folder + "/ports"; }
 
-    void SwitchOn(); // and waits until the program is ready
+    // In the time zone of this process unless another is named. Waits until the program is ready.
+    void SwitchOn(const QString& timeZone = {});
     void Kill();
     void Quit(); // by the menu
 

@@ -133,6 +133,19 @@ TEST_F(Queue, CardStaysInTheListUntilSomeLogHasIt) {
     EXPECT_EQ(Legs(A, 1), "30");
 }
 
+TEST_F(Queue, CardsThatWaitSinceAnotherRaceStayInTheLog) {
+    std::vector<TBaseControlCard> cards{Card("11 31 32 33 @30"), Card("21 31 32 33 @32")};
+    cards[0].LeseZeit = cards[0].LeseZeit.addDays(-30);
+    EXPECT_TRUE(Cards.Log(cards));
+    TCardQueue next(Wk.Daten());
+    int former = 0;
+    next.OnFormer = [&](int count, const QDateTime&) { former = count; };
+    EXPECT_TRUE(next.Recover());
+    EXPECT_EQ(next.WaitingChipNrs(), QList{8000021});
+    EXPECT_EQ(former, 1);
+    EXPECT_EQ(LogEntries(), "8000011>-2 8000021>-2");
+}
+
 class QueueCrash : public Queue, public testing::WithParamInterface<int> {};
 
 TEST_P(QueueCrash, KilledAfterTheLogLeavesNoTeamHalfChanged) {

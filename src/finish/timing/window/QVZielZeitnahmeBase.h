@@ -37,7 +37,6 @@ public:
     TZNButton *btn_StopCS, *btn_StartCS;
     TZNTextPanel *fld_AnzStempel, *fld_AnzZeiten;
     TStationPanel* SIPanel;
-    TZNLabel* lbl_ClockDifference; // shown when the clocks of punches and times differ
     TZNMenuPanel* NotfallPanel;
     TZNLabel *lbl_NotfallModus, *fld_NotfallLogDateiName;
     TZNTextPanel* fld_AnzNotfallZeiten;
@@ -46,6 +45,7 @@ public:
     TZNIntegerEdit *fld_StartNr, *fld_LNr;
     TZNWKZeitEdit* fld_Manuellzeit;
     TZNMenuItem* btn_Manuellzeit;
+    TZNLabel* lbl_ClockDifference; // shown when the clocks of punches and times differ
     TZNCSLed *ZnLED, *CSLed;
 
     // --- Beside it: the corrections and the start numbers ---

@@ -158,9 +158,6 @@ void TQVZielZeitnahmeBaseForm::BuildStatusPanel() {
     SIPanel = new TStationPanel;
     MakeBar(SIPanel);
     TopPanel->Items->addWidget(SIPanel);
-    lbl_ClockDifference = AddControl<TZNLabel>(TopPanel, "lbl_ClockDifference");
-    lbl_ClockDifference->setToolTip("Das wird bei der Zuordnung der Stempel beruecksichtigt.");
-    lbl_ClockDifference->hide();
     TopPanel->Items->addStretch(1);
 
     ZnLED = Named("ZnLED", new TZNCSLed(WorkStatusLine));
@@ -204,6 +201,9 @@ void TQVZielZeitnahmeBaseForm::BuildEntryBar() {
         AddMenuItem(BottomPanel, "btn_Manuellzeit", {}, "Zeit links manuell einfuegen",
                     {ImageModul().imlWorkButtons, 1}, [this] { btn_ManuellzeitClick(); });
     BottomPanel->Items->addStretch(1);
+    lbl_ClockDifference = AddControl<TZNLabel>(BottomPanel, "lbl_ClockDifference");
+    lbl_ClockDifference->setToolTip("Das wird bei der Zuordnung der Stempel beruecksichtigt.");
+    lbl_ClockDifference->hide();
 
     OnEnterKey(fld_LNr, [this] {
         fld_StartNr->setFocus();
