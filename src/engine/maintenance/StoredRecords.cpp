@@ -110,8 +110,11 @@ void TKarteiStoredRecords::CountFormer(const std::vector<TSlot>& slots,
                                        const TKarteiDataHeader& damagedHeader) {
     int blanks = 0;
     int blanksBetween = 0;
+    int unclear = 0;
     for (const TSlot& slot : slots) {
         blanks += slot.IsBlank;
+        // A deleted record keeps its checksum.
+        unclear += !slot.IsBlank && !slot.IsSound && slot.Header.Status == rsDeleted;
         if (!slot.IsBlank) blanksBetween = blanks;
     }
     FFormerCount = FCount + blanksBetween;
@@ -119,7 +122,7 @@ void TKarteiStoredRecords::CountFormer(const std::vector<TSlot>& slots,
     const std::int64_t places = std::int64_t(damagedHeader.NextEndingRecord) - 1;
     const std::int64_t cutOff = std::max<std::int64_t>(places - std::ssize(slots), 0);
     FFormerCount = static_cast<int>(std::clamp<std::int64_t>(
-        damagedHeader.RecordCount, SoundCount(), FCount + blanks + cutOff));
+        damagedHeader.RecordCount, SoundCount(), FCount + blanks + unclear + cutOff));
 }
 
 } // namespace kartei
