@@ -58,6 +58,7 @@ void TCopy::Run() {
     WriteCaptionLine("Eingefuegt", "Gefunden", "Fehlers");
     WriteCountLine("Vereine", ImportInserts, ImportUpdates, ImportFehler);
     WriteTotals();
+    ReportWriter.WriteLeer();
     WriteWarnings();
     WriteChanges();
 }
