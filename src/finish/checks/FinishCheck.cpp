@@ -1,38 +1,151 @@
 #include "finish/checks/FinishCheck.h"
 
+#include "data/competition/QVWKDaten.h"
 #include "data/rules/XtraWertung.h"
 #include "data/schema/QVTables.h"
 
-TZielMangel GetZielMangel(const TZielLaeufer& laeufer) {
-    const TZielStaffel& staffel = *laeufer.Staffel;
-    if (staffel.IsVakant || staffel.IsReserve() || staffel.NCKen1 == Wertung::NichtAngetreten) {
-        return TZielMangel::Keiner;
-    }
-    const bool hasResult = !laeufer.Einzelzeit.IsNull();
-    if (laeufer.IsChipRead) {
-        if (laeufer.Start == Zeit::Keine) return TZielMangel::OhneStartzeit;
-        return hasResult ? TZielMangel::Keiner : TZielMangel::OhneZielzeit;
-    }
-    if (!hasResult) return TZielMangel::Fehlt;
-    return laeufer.NCKen() == Wertung::NichtAngetreten ? TZielMangel::Keiner
-                                                       : TZielMangel::OhneChip;
+static constexpr int ClockTolerance = Zeit::Stunde; // clocks may be ahead so much
+
+TFinishCheck::TFinishCheck(const TQVWKDaten& wk, const TZielStand& stand, const QDateTime& now)
+    : stand_(stand),
+      punches_(wk, stand),
+      race_(wk),
+      day_(wk.NzDatum.date()),
+      nullzeit_(wk.NullZeit),
+      now_(now),
+      isRaceTime_(race_.IsRaceTime(now)) {}
+
+// --- The clock ---
+
+static int ZeitOf(const QDateTime& moment, QDate day, int nullzeit) {
+    return TWKZeit().Init(moment, SSMMSSHH, day, nullzeit).Wert;
 }
 
-std::map<int, TZielCount> CountMissing(const TZielStand& stand) {
+bool TFinishCheck::IsPast(int start) const {
+    return start < Zeit::Keine && (!isRaceTime_ || start <= ZeitOf(now_, day_, nullzeit_));
+}
+
+int TFinishCheck::RunningTime(int start) const {
+    const int now = isRaceTime_ ? ZeitOf(now_, day_, nullzeit_)
+                                : TWKZeit().Init(now_.time(), SSMMSSHH, nullzeit_).Wert;
+    const int running = SubWKZeit(now, start);
+    return running > 0 ? running : Zeit::Keine;
+}
+
+// --- Who is in ---
+
+bool TFinishCheck::IsExpected(const TZielStaffel& staffel) {
+    return !staffel.IsVakant && !staffel.IsReserve();
+}
+
+// Cards are also read before the run, to try them. Who has a finish punch may have been back before
+// the mass start of his leg, when nobody knows his handover.
+bool TFinishCheck::IsRead(const TZielLaeufer& laeufer) const {
+    if (!laeufer.IsChipRead || !punches_.IsOfRace(laeufer.LeseZeit)) return false;
+    if (!race_.IsRaceTime(laeufer.LeseZeit)) return true;
+    int start = StartOf(laeufer);
+    if (laeufer.Start >= Zeit::Keine && laeufer.ChipZiel < Zeit::Keine && laeufer.Staffel->Kat) {
+        start = std::min(start, laeufer.Staffel->Kat->StartZ1);
+    }
+    return start >= Zeit::Keine || ZeitOf(laeufer.LeseZeit, day_, nullzeit_) >= start;
+}
+
+// A rehearsal leaves finishes too. Their day is that of the card or of the log that they are from.
+bool TFinishCheck::IsFinished(const TZielLaeufer& laeufer) const {
+    const int ziel = laeufer.Ziel;
+    if (ziel >= Zeit::Keine || (laeufer.Start < Zeit::Keine && ziel <= laeufer.Start)) return false;
+    if (isRaceTime_ && ziel > ZeitOf(now_, day_, nullzeit_) + ClockTolerance) return false;
+    const bool isOfOldCard = laeufer.IsChipRead && !punches_.IsOfRace(laeufer.LeseZeit) &&
+                             std::abs(laeufer.ChipZiel - ziel) < Zeit::Minute;
+    return !isOfOldCard && !punches_.IsZielOfOtherDay(laeufer);
+}
+
+// Only a punch behind his start is of this run, and only when nobody else runs with his chip.
+bool TFinishCheck::WasSeenAtFinish(const TZielLaeufer& laeufer) const {
+    const int start = StartOf(laeufer);
+    return start < Zeit::Keine && !punches_.HasSharedChip(laeufer) &&
+           punches_.SubstituteZiel(laeufer, start).has_value();
+}
+
+// --- Who may be out ---
+
+std::optional<TSeenPunch> TFinishCheck::LastSeen(const TZielLaeufer& laeufer) const {
+    // A station may have lost its time, and still have seen him.
+    const auto rank = [](const TSeenPunch& punch) {
+        return std::tuple(punch.IsSure, punch.WKZeit < Zeit::Keine, punch.WKZeit);
+    };
+    std::optional<TSeenPunch> last;
+    for (const TSeenPunch& punch : punches_.PunchesOf(laeufer)) {
+        if (punch.opTyp == OpTyp::Clear || punch.opTyp == OpTyp::Finish) continue;
+        if (!last || rank(punch) >= rank(*last)) last = punch;
+    }
+    return last;
+}
+
+int TFinishCheck::StartOf(const TZielLaeufer& laeufer) const {
+    const TZielKat* const kat = laeufer.Staffel->Kat;
+    const int massenstart =
+        kat ? kat->Massenstarts.value(laeufer.Leg() - 1, Zeit::Keine) : Zeit::Keine;
+    return std::min(laeufer.Start, massenstart);
+}
+
+// A first leg whose class has no start time waits for nobody.
+bool TFinishCheck::CanHaveStarted(const TZielLaeufer& laeufer) const {
+    const int start = StartOf(laeufer);
+    return IsPast(start) || (start >= Zeit::Keine && laeufer.Leg() == 1);
+}
+
+bool TFinishCheck::IsStillToCome(const TZielLaeufer& laeufer) const {
+    if (!isRaceTime_ || CanHaveStarted(laeufer)) return false;
+    const std::vector<TZielLaeufer>& team = laeufer.Staffel->Laeufer;
+    return StartOf(laeufer) < Zeit::Keine ||
+           std::ranges::any_of(team, [&](const TZielLaeufer& former) {
+               return former.Leg() < laeufer.Leg() && MangelOf(former) == TZielMangel::Fehlt &&
+                      LastSeen(former);
+           });
+}
+
+TZielMangel TFinishCheck::MangelOf(const TZielLaeufer& laeufer) const {
+    if (!IsExpected(*laeufer.Staffel)) return TZielMangel::Keiner;
+    const int ncKen = laeufer.NCKen();
+    const bool hasStart = laeufer.Start < Zeit::Keine;
+    if (IsRead(laeufer)) {
+        if (!hasStart) return TZielMangel::OhneStartzeit;
+        return laeufer.Einzelzeit.IsNull() ? TZielMangel::OhneZielzeit : TZielMangel::Keiner;
+    }
+    if (IsFinished(laeufer)) {
+        if (ncKen == Wertung::NichtAngetreten) return TZielMangel::Keiner;
+        return hasStart ? TZielMangel::OhneChip : TZielMangel::OhneStartzeit;
+    }
+    if (ncKen == Wertung::Aufgegeben) return TZielMangel::OhneChip;
+    if (WasSeenAtFinish(laeufer)) return TZielMangel::OhneZielzeit;
+
+    const std::optional<TSeenPunch> seen = LastSeen(laeufer);
+    if (ncKen == Wertung::NichtAngetreten) {
+        // Whoever was at a control has started, whatever was entered.
+        const bool hasRun = seen && seen->IsSure && seen->opTyp != OpTyp::Check;
+        return hasRun ? TZielMangel::Fehlt : TZielMangel::Keiner;
+    }
+    return seen || CanHaveStarted(laeufer) ? TZielMangel::Fehlt : TZielMangel::NichtGestartet;
+}
+
+std::map<int, TZielCount> TFinishCheck::CountMissing() const {
     std::map<int, TZielCount> counts;
-    for (const auto& [katNr, kat] : stand.Kategorien()) {
+    for (const auto& [katNr, kat] : stand_.Kategorien()) {
         if (katNr != ReserveKatNr) counts[katNr] = {};
     }
-    for (const TZielStaffel& staffel : stand.Staffeln()) {
-        const auto count = counts.find(staffel.KatNr);
-        if (staffel.IsVakant || count == counts.end()) continue;
+    for (const TZielStaffel& staffel : stand_.Staffeln()) {
+        if (!IsExpected(staffel)) continue;
+        TZielCount& count = counts[staffel.KatNr];
         for (const TZielLaeufer& laeufer : staffel.Laeufer) {
-            ++count->second.Anzahl;
-            if (GetZielMangel(laeufer) == TZielMangel::Fehlt) ++count->second.Fehlen;
+            ++count.Anzahl;
+            if (MangelOf(laeufer) == TZielMangel::Fehlt) ++count.Fehlen;
         }
     }
     return counts;
 }
+
+// --- Extra runners ---
 
 std::vector<const TZielLaeufer*> LaeuferOfLeg(const TZielStaffel& staffel, int leg) {
     std::vector<const TZielLaeufer*> runners;

@@ -1,21 +1,68 @@
-// What the finish has yet to attend to: who is still out, whose result lacks something, and which
-// leg with extra runners doesn't have the right time.
+// What the finish has yet to attend to: who may still be out, whose result lacks something, and
+// which leg with extra runners doesn't have the right time.
+//
+// People search by this. So only what is surely of this race takes a runner off the list: his card
+// read after his start, his finish, or that somebody has marked him as not started or given up.
 #pragma once
 
-#include "finish/checks/ZielStand.h"
+#include "finish/checks/SeenPunches.h"
 
 // In the order of the check's sections.
-enum class TZielMangel { Keiner, Fehlt, OhneStartzeit, OhneZielzeit, OhneChip };
-
-// Nothing is expected of vacant places, reserve teams and teams that didn't start.
-TZielMangel GetZielMangel(const TZielLaeufer& laeufer);
+enum class TZielMangel {
+    Keiner,
+    Fehlt,          // he may be out
+    NichtGestartet, // as far as is known: he waits for his start or for a runner who may be out
+    OhneStartzeit,
+    OhneZielzeit,
+    OhneChip,
+};
 
 struct TZielCount {
     int Anzahl = 0; // of runners
     int Fehlen = 0;
 };
-// By KatNr, of each class but the reserve class.
-std::map<int, TZielCount> CountMissing(const TZielStand& stand);
+
+class TFinishCheck {
+public:
+    // stand must outlive this. Without a day of its own a race is over: all starts are past.
+    TFinishCheck(const TQVWKDaten& wk, const TZielStand& stand,
+                 const QDateTime& now = QDateTime::currentDateTime());
+
+    const TSeenPunches& Punches() const { return punches_; }
+
+    // Nothing is expected of vacant places where nobody is entered, nor of reserve teams.
+    static bool IsExpected(const TZielStaffel& staffel);
+    TZielMangel MangelOf(const TZielLaeufer& laeufer) const;
+    std::map<int, TZielCount> CountMissing() const; // by KatNr, of each class but the reserve class
+
+    // --- How that is known ---
+
+    // The latest sign that he is on his way, a sure one first: a control, the start or the check.
+    std::optional<TSeenPunch> LastSeen(const TZielLaeufer& laeufer) const;
+    // By the clock, or by a handover, he could have started. So he has, as long as nobody says no.
+    bool CanHaveStarted(const TZielLaeufer& laeufer) const;
+    // The race is on, and his start is still ahead: by the clock, or because somebody of his team
+    // who was seen is still out.
+    bool IsStillToCome(const TZielLaeufer& laeufer) const;
+    // His start as it is known, else that of the mass start or restart of his leg.
+    int StartOf(const TZielLaeufer& laeufer) const;
+    int RunningTime(int start) const; // until now; Zeit::Keine when it can't be told
+
+    bool IsRead(const TZielLaeufer& laeufer) const;     // his card, after this run
+    bool IsFinished(const TZielLaeufer& laeufer) const; // there is a time that is surely his
+
+private:
+    bool IsPast(int start) const;
+    bool WasSeenAtFinish(const TZielLaeufer& laeufer) const;
+
+    const TZielStand& stand_;
+    const TSeenPunches punches_;
+    const TRaceDay race_;
+    const QDate day_;
+    const int nullzeit_;
+    const QDateTime now_;
+    const bool isRaceTime_;
+};
 
 // In the order of their precedence.
 enum class TXtraVerdict { NichtImZiel, NichtInWertung, NichtSchnellste, OK };

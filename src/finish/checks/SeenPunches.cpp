@@ -1,75 +1,203 @@
 #include "finish/checks/SeenPunches.h"
 
+#include "chips/sportident/PostenDaten.h"
 #include "data/competition/QVWKDaten.h"
+#include "data/rules/LegResult.h"
 #include "data/rules/TableChanges.h"
+#include "data/rules/XtraLNr.h"
 #include "data/schema/FieldNames.h"
 
-static constexpr int ReadAhead = 200; // records
+namespace {
 
-TSeenPunches::TSeenPunches(const TQVWKDaten& wk) {
-    const QHash<int, TStationPunches> byChip = ReadStationPunchesByChip(wk);
-    for (const TStationPunches& punches : byChip) {
-        for (const TStationPunch& punch : punches) {
-            stations_[punch.ChipNr].push_back(
-                {GetSIModeOpTyp(punch.ModeId), punch.ChipNr, punch.WKZeit});
+constexpr int ReadAhead = 200; // records
+
+// Stations in which a card lies when its runner is back, or before he goes.
+bool IsOnTheWay(int modeId) {
+    const int notOnTheWay[] = {SIMode::Wartung, SIMode::Lesen, SIMode::Drucker, SIMode::WartungAir,
+                               SIMode::Dongle};
+    return std::ranges::find(notOnTheWay, modeId) == std::end(notOnTheWay);
+}
+
+// By serial number: when its memory was read last.
+QHash<int, QDateTime> ReadLesezeiten(const TQVWKDaten& wk) {
+    TOwnTable table(wk.CreateWKTable(SIStation::Table));
+    QHash<int, QDateTime> read;
+    for (table.First(); !table.Eof(); table.Next()) {
+        QDateTime& last = read[table.FieldByName(SIStation::Boardnumber).AsInteger()];
+        const QDateTime moment = table.FieldByName(SIStation::SILesezeit).AsDateTime();
+        if (!last.isValid() || moment > last) last = moment;
+    }
+    return read;
+}
+
+} // namespace
+
+TSeenPunches::TSeenPunches(const TQVWKDaten& wk, const TZielStand& stand) : race_(wk) {
+    for (const TZielStaffel& staffel : stand.Staffeln()) {
+        for (const TZielLaeufer& laeufer : staffel.Laeufer) {
+            if (const int chipNr = laeufer.ChipNr.toInt(); chipNr > 0) {
+                holders_.insert(chipNr, &laeufer);
+            }
+            latest_ = std::max(latest_, laeufer.LeseZeit); // invalid ones are less
         }
     }
+    ReadFinishLog(wk);
+    const QDateTime now = QDateTime::currentDateTime();
+    if (race_.IsRaceTime(now) || !latest_.isValid()) latest_ = now;
+    ReadStations(wk);
+    ReadRadio(wk);
+}
 
+void TSeenPunches::ReadStations(const TQVWKDaten& wk) {
+    const QHash<int, QDateTime> lesezeiten = ReadLesezeiten(wk);
+    std::map<std::tuple<int, int, int>, TReadStation> stations;
+    TStationPunches punches = ReadStationPunches(wk);
+    std::ranges::stable_sort(punches, {}, &TStationPunch::WKZeit);
+    for (const TStationPunch& punch : punches) {
+        const QDateTime read = lesezeiten.value(punch.Boardnumber);
+        const QDateTime seen = read.isValid() ? read : QDateTime::currentDateTime();
+        const bool isOfRace = race_.IsOfRace(punch.CodeTag, punch.CodeZeit, seen);
+        TReadStation& station = stations[{punch.CodeNr, punch.Boardnumber, punch.ModeId}];
+        station = {punch.Boardnumber,  punch.CodeNr,
+                   punch.ModeId,       read,
+                   station.Anzahl + 1, station.AnzahlAlt + !isOfRace};
+        if (!IsOnTheWay(punch.ModeId)) continue;
+        stations_[punch.ChipNr].push_back({.opTyp = GetSIModeOpTyp(punch.ModeId),
+                                           .CodeNr = punch.CodeNr,
+                                           .ChipNr = punch.ChipNr,
+                                           .WKZeit = punch.WKZeit,
+                                           .Moment = MomentOf(punch.CodeTag, punch.CodeZeit, seen),
+                                           .IsSure = isOfRace});
+    }
+    for (const auto& [key, station] : stations) stationList_.push_back(station);
+}
+
+// Their table has no days. A time that is still to come is of another one, or its clock is wrong.
+void TSeenPunches::ReadRadio(const TQVWKDaten& wk) {
+    const QDateTime now = QDateTime::currentDateTime();
+    const QDateTime latest = race_.IsRaceTime(now) ? now.addSecs(3600) : QDateTime();
+    const QDateTime nullzeit = wk.NzDatum.date().startOfDay().addMSecs(qint64(wk.NullZeit) * 10);
     TOwnTable spPunchDB(wk.CreateWKTable(SpPunch::Table));
     spPunchDB.SetIndexName(SpPunch::ByStLNr);
     spPunchDB.SetLocalReadSize(ReadAhead);
     const auto number = [&](const char* field) { return spPunchDB.FieldByName(field).AsInteger(); };
     for (spPunchDB.First(); !spPunchDB.Eof(); spPunchDB.Next()) {
-        if (number(SpPunch::opTyp) == OpTyp::Control) continue;
+        const int zeit = number(SpPunch::WKZeit);
+        if (zeit >= Zeit::Keine) continue;
+        const QDateTime moment = nullzeit.addMSecs(qint64(zeit) * 10);
         radio_[{number(SpPunch::StIdNr), number(SpPunch::LNr)}].push_back(
-            {number(SpPunch::opTyp), number(SpPunch::ChipNr), number(SpPunch::WKZeit)});
+            {.opTyp = number(SpPunch::opTyp),
+             .CodeNr = number(SpPunch::CodeNr),
+             .ChipNr = number(SpPunch::ChipNr),
+             .WKZeit = zeit,
+             .Moment = moment,
+             .IsRadio = true,
+             .IsSure = !latest.isValid() || moment <= latest});
     }
+}
+
+void TSeenPunches::ReadFinishLog(const TQVWKDaten& wk) {
+    TOwnTable table(wk.CreateWKTable(FinishLog::Table));
+    table.SetLocalReadSize(ReadAhead);
+    const auto number = [&](const char* field) { return table.FieldByName(field).AsInteger(); };
+    for (table.First(); !table.Eof(); table.Next()) {
+        const QDateTime read = table.FieldByName(FinishLog::ChipLesezeit).AsDateTime();
+        if (!read.isValid() || number(FinishLog::ZTyp) != OpTyp::Finish) continue;
+        latest_ = std::max(latest_, read);
+        const int zeit = CutZeit(number(FinishLog::Zeit), wk.ChipOptions.WKCalcZeitFormat);
+        finishLog_.insert({zeit,
+                           {.StartNr = number(FinishLog::StartNr),
+                            .LNr = number(FinishLog::LNr),
+                            .ChipNr = number(FinishLog::ChipNr),
+                            .Zeit = zeit,
+                            .LeseZeit = read}});
+    }
+}
+
+bool TSeenPunches::IsZielOfOtherDay(const TZielLaeufer& laeufer) const {
+    bool isOld = false;
+    const auto [begin, end] = finishLog_.equal_range(laeufer.Ziel);
+    for (auto row = begin; row != end; ++row) {
+        const TLoggedZiel& ziel = row->second;
+        const bool isHis = ziel.StartNr > 0
+                               ? ziel.StartNr == laeufer.Staffel->StartNr.toInt() &&
+                                     SplitLNr(ziel.LNr).Leg == laeufer.Leg()
+                               : ziel.ChipNr > 0 && ziel.ChipNr == laeufer.ChipNr.toInt();
+        if (!isHis) continue;
+        if (IsOfRace(ziel.LeseZeit)) return false;
+        isOld = true;
+    }
+    return isOld;
 }
 
 int TSeenPunches::CountAtStations(int opTyp) const {
     int count = 0;
-    for (const TPunches& punches : stations_) {
-        count += static_cast<int>(std::ranges::count(punches, opTyp, &TPunch::opTyp));
+    for (const TReadStation& station : stationList_) {
+        if (GetSIModeOpTyp(station.ModeId) == opTyp) count += station.Anzahl - station.AnzahlAlt;
     }
     return count;
 }
 
-bool TSeenPunches::WasAtStation(int chipNr, int opTyp) const {
-    return chipNr > 0 && std::ranges::count(stations_.value(chipNr), opTyp, &TPunch::opTyp) > 0;
-}
-
 std::optional<int> TSeenPunches::FirstAtStation(int chipNr, int opTyp) const {
-    for (const TPunch& punch : StationPunches(chipNr)) {
-        if (punch.opTyp == opTyp) return punch.WKZeit;
+    if (chipNr <= 0) return {};
+    for (const TSeenPunch& punch : stations_.value(chipNr)) {
+        if (punch.opTyp == opTyp && punch.IsSure && punch.WKZeit < Zeit::Keine) return punch.WKZeit;
     }
     return {};
 }
 
-TSeenPunches::TPunches TSeenPunches::StationPunches(int chipNr) const {
-    TPunches punches = chipNr > 0 ? stations_.value(chipNr) : TPunches();
-    std::erase_if(punches, [](const TPunch& punch) { return punch.WKZeit >= Zeit::Keine; });
-    return punches;
+bool TSeenPunches::HasOtherHolder(int chipNr, const TZielLaeufer& laeufer) const {
+    const auto [begin, end] = holders_.equal_range(chipNr);
+    return std::any_of(begin, end, [&](const TZielLaeufer* other) { return other != &laeufer; });
 }
 
-// Those of a leg are of all who run it. One without a chip is that of the runner who counts.
-TSeenPunches::TPunches TSeenPunches::RadioPunches(const TZielLaeufer& laeufer) const {
-    const auto ofLeg = radio_.find({laeufer.Staffel->IdNr, laeufer.Leg()});
-    if (ofLeg == radio_.end()) return {};
-    TPunches punches = ofLeg->second;
-    std::erase_if(punches, [&](const TPunch& punch) {
-        const bool isHis =
-            punch.ChipNr > 0 ? punch.ChipNr == laeufer.ChipNr.toInt() : !laeufer.IsXtra();
-        return !isHis || punch.WKZeit >= Zeit::Keine;
+bool TSeenPunches::HasSharedChip(const TZielLaeufer& laeufer) const {
+    return HasOtherHolder(laeufer.ChipNr.toInt(), laeufer);
+}
+
+// Somebody who went before him had the chip until he came back, or has it still.
+bool TSeenPunches::IsOfOtherHolder(const TSeenPunch& punch, const TZielLaeufer& laeufer) const {
+    const auto [begin, end] = holders_.equal_range(punch.ChipNr);
+    return std::any_of(begin, end, [&](const TZielLaeufer* other) {
+        const bool isFormer = other != &laeufer && other->Start < laeufer.Start;
+        if (!isFormer || other->NCKen() == Wertung::NichtAngetreten) return false;
+        if (other->Ziel != Zeit::Keine) return punch.WKZeit <= other->Ziel;
+        if (punch.WKZeit <= other->Start) return true; // the check before his run
+        if (other->IsChipRead) return punch.Moment.isValid() && punch.Moment <= other->LeseZeit;
+        return laeufer.Start == Zeit::Keine && other->NCKen() != Wertung::Aufgegeben;
     });
+}
+
+TSeenPunches::TPunches TSeenPunches::PunchesOf(const TZielLaeufer& laeufer) const {
+    const int chipNr = laeufer.ChipNr.toInt();
+    TPunches punches;
+    if (chipNr > 0) {
+        for (const TSeenPunch& punch : stations_.value(chipNr)) {
+            if (!IsOfOtherHolder(punch, laeufer)) punches.push_back(punch);
+        }
+    }
+    // Those of a leg are of all who run it. One without a chip is that of the runner who counts,
+    // and maybe one with a chip that nobody has now.
+    const auto ofLeg = radio_.find({laeufer.Staffel->IdNr, laeufer.Leg()});
+    if (ofLeg == radio_.end()) return punches;
+    for (TSeenPunch punch : ofLeg->second) {
+        const bool isHis = punch.ChipNr > 0 ? punch.ChipNr == chipNr : !laeufer.IsXtra();
+        if (!isHis && (laeufer.IsXtra() || HasOtherHolder(punch.ChipNr, laeufer))) continue;
+        punch.IsSure = punch.IsSure && isHis;
+        punches.push_back(punch);
+    }
     return punches;
 }
 
 std::optional<int> TSeenPunches::SubstituteStart(const TZielLaeufer& laeufer) const {
-    for (const TPunches& punches :
-         {StationPunches(laeufer.ChipNr.toInt()), RadioPunches(laeufer)}) {
+    const TPunches punches = PunchesOf(laeufer);
+    for (const bool isRadio : {false, true}) {
         for (const int opTyp : {OpTyp::Start, OpTyp::Check, OpTyp::Clear}) {
             const auto last =
-                std::ranges::find(punches.rbegin(), punches.rend(), opTyp, &TPunch::opTyp);
+                std::find_if(punches.rbegin(), punches.rend(), [&](const TSeenPunch& punch) {
+                    return punch.opTyp == opTyp && punch.IsRadio == isRadio && punch.IsSure &&
+                           punch.WKZeit < Zeit::Keine;
+                });
             if (last != punches.rend()) return last->WKZeit;
             if (laeufer.Start != Zeit::Keine) break;
         }
@@ -78,12 +206,10 @@ std::optional<int> TSeenPunches::SubstituteStart(const TZielLaeufer& laeufer) co
 }
 
 std::optional<int> TSeenPunches::SubstituteZiel(const TZielLaeufer& laeufer, int start) const {
-    for (const TPunches& punches :
-         {StationPunches(laeufer.ChipNr.toInt()), RadioPunches(laeufer)}) {
-        for (const TPunch& punch : punches) {
-            const bool isBehind = start == Zeit::Keine || punch.WKZeit > start;
-            if (punch.opTyp == OpTyp::Finish && isBehind) return punch.WKZeit;
-        }
+    for (const TSeenPunch& punch : PunchesOf(laeufer)) {
+        const bool isBehind = start == Zeit::Keine || punch.WKZeit > start;
+        if (punch.opTyp == OpTyp::Finish && punch.IsSure && punch.WKZeit < Zeit::Keine && isBehind)
+            return punch.WKZeit;
     }
     return {};
 }

@@ -1,40 +1,82 @@
-// Where runners were seen without their cards: in the memories of stations that were read out, and
-// by radio. Both tables are read in one pass; failures are raised.
+// Where runners were seen without their cards: in the memories of stations that were read out, by
+// radio, and in the finish log. The tables are read in one pass; failures are raised.
+//
+// Memories still hold the punches of earlier events, clocks are wrong, and two runners may have the
+// same chip. So a punch tells whether it is surely of this race (RaceDay.h) and of this runner. One
+// that isn't may still mean that somebody is out.
 #pragma once
 
+#include "data/rules/RaceDay.h"
 #include "finish/checks/ZielStand.h"
 #include "finish/stations/StationPunches.h"
 
 #include <optional>
 
+struct TSeenPunch {
+    int opTyp = 0; // OpTyp
+    int CodeNr = 0;
+    int ChipNr = 0;
+    int WKZeit = Zeit::Keine;
+    QDateTime Moment = {}; // as the clock had it; invalid when the day isn't known
+    bool IsRadio = false;
+    bool IsSure = true;
+};
+
+struct TReadStation {
+    int Boardnumber = 0;
+    int CodeNr = 0;
+    int ModeId = 0;
+    QDateTime LeseZeit = {};
+    int Anzahl = 0;    // of its punches
+    int AnzahlAlt = 0; // of them not surely of this race
+};
+
 class TSeenPunches {
 public:
-    explicit TSeenPunches(const TQVWKDaten& wk);
+    // stand says who has which chip, and must outlive this.
+    TSeenPunches(const TQVWKDaten& wk, const TZielStand& stand);
 
     // --- Of stations. opTyp says what they were set to: start, check, clear or finish ---
 
-    int CountAtStations(int opTyp) const;
-    bool WasAtStation(int chipNr, int opTyp) const; // also when the punch has no time
+    const std::vector<TReadStation>& Stations() const { return stationList_; }
+    int CountAtStations(int opTyp) const; // of this race, also those without a time
     std::optional<int> FirstAtStation(int chipNr, int opTyp) const;
 
-    // --- Of stations, and failing that of radio controls ---
+    // --- Of stations and radio controls ---
+
+    using TPunches = std::vector<TSeenPunch>;
+    TPunches PunchesOf(const TZielLaeufer& laeufer) const; // of stations and then by radio
+    bool HasSharedChip(const TZielLaeufer& laeufer) const;
 
     // His last start punch. Who has no start time gets that of his check, or else of his clearing.
     std::optional<int> SubstituteStart(const TZielLaeufer& laeufer) const;
     // His first finish punch behind that start: one before it is of a team mate with the same chip.
     std::optional<int> SubstituteZiel(const TZielLaeufer& laeufer, int start) const;
 
+    // --- Days ---
+
+    // A card or a finish of then counts. After the race that is judged by what came in last.
+    bool IsOfRace(const QDateTime& read) const { return race_.IsOfRace(read, latest_); }
+    // The finish log has his finish, and only from another day.
+    bool IsZielOfOtherDay(const TZielLaeufer& laeufer) const;
+
 private:
-    struct TPunch {
-        int opTyp;
-        int ChipNr;
-        int WKZeit;
+    struct TLoggedZiel {
+        int StartNr, LNr, ChipNr, Zeit;
+        QDateTime LeseZeit;
     };
-    using TPunches = std::vector<TPunch>;
 
-    TPunches StationPunches(int chipNr) const; // those with a time, as the next
-    TPunches RadioPunches(const TZielLaeufer& laeufer) const;
+    void ReadStations(const TQVWKDaten& wk);
+    void ReadRadio(const TQVWKDaten& wk);
+    void ReadFinishLog(const TQVWKDaten& wk);
+    bool HasOtherHolder(int chipNr, const TZielLaeufer& laeufer) const;
+    bool IsOfOtherHolder(const TSeenPunch& punch, const TZielLaeufer& laeufer) const;
 
+    const TRaceDay race_;
+    QDateTime latest_;
+    std::vector<TReadStation> stationList_;
     QHash<int, TPunches> stations_;                 // by chip, in the order of their times
     std::map<std::pair<int, int>, TPunches> radio_; // by team and leg
+    QMultiHash<int, const TZielLaeufer*> holders_;  // by chip
+    std::multimap<int, TLoggedZiel> finishLog_;     // by time
 };

@@ -1,5 +1,6 @@
 #include "finish/checks/ZielStand.h"
 
+#include "chips/card/ChipSatz.h"
 #include "data/competition/QVWKDaten.h"
 #include "data/rules/BahnPosten.h"
 #include "data/rules/LookupTexts.h"
@@ -11,6 +12,8 @@
 #include "data/schema/QVTables.h"
 #include "framework/basics/AllgemeinText.h"
 #include "framework/basics/DatasetTexts.h"
+
+#include <QRegularExpression>
 
 namespace {
 
@@ -66,10 +69,20 @@ public:
             const auto runners = listed.find(staffel.IdNr);
             if (runners == listed.end()) return;
             for (const TTeilnStZeile& runner : runners->second) AddLaeufer(staffel, runner.IdNr);
+            staffel.IsVakant = staffel.IsVakant && !HasSomebody(staffel);
         });
     }
 
 private:
+    // A number in its designation is what a former team has left on the place.
+    static bool HasSomebody(const TZielStaffel& staffel) {
+        static const QRegularExpression name("\\p{L}{2}");
+        return staffel.StBez.contains(name) ||
+               std::ranges::any_of(staffel.Laeufer, [](const TZielLaeufer& laeufer) {
+                   return laeufer.IsEntered || laeufer.IsChipRead || laeufer.Ziel != Zeit::Keine;
+               });
+    }
+
     struct TEntered {
         TZielLaeufer Laeufer;
         QString Var;
@@ -88,8 +101,16 @@ private:
                 kat.Bahnen += Number(katDB_, Kat::BahnNr(leg));
                 const bool isLaterLeg = leg > 1 && leg <= Number(katDB_, Kat::AnzL);
                 if (isLaterLeg && Value(katDB_, Kat::Xtra(leg)).toBool()) kat.XtraLegs += leg;
+                kat.Massenstarts += isLaterLeg ? std::min(StartOf(Kat::NotStartZ1(leg)),
+                                                          StartOf(Kat::RestartZ(leg)))
+                                               : Zeit::Keine;
             }
         });
+    }
+
+    int StartOf(const QString& field) const {
+        const QVariant start = Value(katDB_, field);
+        return start.isNull() ? Zeit::Keine : std::min(start.toInt(), Zeit::Keine);
     }
 
     void ReadClubs() {
@@ -116,10 +137,13 @@ private:
             laeufer.DBIdNr = Text(teilnStDB_, TeilnSt::DBIdNr);
             laeufer.Jgg = Value(teilnStDB_, TeilnSt::Jgg);
             laeufer.ChipNr = Value(teilnStDB_, TeilnSt::ChipNr);
+            const QString known = laeufer.Nachname + laeufer.Vorname + laeufer.ChipNr.toString();
+            laeufer.IsEntered = !TeilnStLeer(teilnStDB_) && !known.isEmpty();
         });
     }
 
     void ReadChips() {
+        const TChipSatz zeiten(wk_);
         TOwnTable chipDB(wk_.CreateWKTable(Chip::Table));
         ForEachRecord(chipDB, [&] {
             const auto entered = entered_.find(Number(chipDB, Chip::IdNr));
@@ -129,6 +153,10 @@ private:
             }
             entered->Laeufer.IsChipRead = true;
             entered->Laeufer.LeseZeit = chipDB.FieldByName(Chip::ChipLesezeit).AsDateTime();
+            if (const QVariant ziel = Value(chipDB, Chip::ChipZiel); !ziel.isNull()) {
+                entered->Laeufer.ChipZiel =
+                    zeiten.GetWKZeitsc6(VarToInt(Value(chipDB, Chip::ChipZielTag)), ziel.toInt());
+            }
         });
     }
 
@@ -140,7 +168,6 @@ private:
         staffel.KatNr = Number(teilnDB_, Teiln::KatNr);
         staffel.StartNr = Value(teilnDB_, Teiln::StartNr);
         staffel.StBez = Text(teilnDB_, Teiln::StBez);
-        staffel.NCKen1 = Number(teilnDB_, Teiln::NCKen(1));
         if (const QVariant clubNr = Value(teilnDB_, Teiln::ClubNr); !clubNr.isNull()) {
             staffel.IsVakant = clubNr.toInt() == VakantClubNr;
             staffel.Club = clubs_.value(clubNr.toInt());
@@ -169,11 +196,9 @@ private:
         laeufer.Staffel = &staffel;
         laeufer.Bahn = &BahnOf(staffel.Kat ? staffel.Kat->Bahnen.value(laeufer.Leg() - 1) : 0,
                                entered->Var, entered->TbNr);
-        if (staffel.Kat) {
-            laeufer.Start = zeiten_.CalcStartzeit(laeufer.Leg());
-            laeufer.Ziel = zeiten_.CalcZielzeit(laeufer.LNr, false, format_).Wert;
-            laeufer.Einzelzeit = zeiten_.CalcEinzelzeit(laeufer.LNr, format_);
-        }
+        if (staffel.Kat) laeufer.Start = zeiten_.CalcStartzeit(laeufer.Leg());
+        laeufer.Ziel = zeiten_.CalcZielzeit(laeufer.LNr, false, format_).Wert;
+        laeufer.Einzelzeit = zeiten_.CalcEinzelzeit(laeufer.LNr, format_);
         staffel.Laeufer.push_back(std::move(laeufer));
     }
 

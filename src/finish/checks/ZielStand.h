@@ -27,6 +27,9 @@ struct TZielKat {
     int StartZ1 = Zeit::Keine;
     QList<int> Bahnen;   // one for each leg that a class can have; 0 is none
     QList<int> XtraLegs; // from 2 on
+    // From then on the leg is run without a handover too: its restart or mass start, Zeit::Keine
+    // without. One for each leg.
+    QList<int> Massenstarts;
 };
 
 struct TZielClub {
@@ -54,8 +57,10 @@ struct TZielLaeufer {
     int Start = Zeit::Keine, Ziel = Zeit::Keine;
     TWKZeit Einzelzeit; // with his result code
 
+    bool IsEntered = false; // has a name or a chip, and isn't "N.N."
     bool IsChipRead = false;
     QDateTime LeseZeit;
+    int ChipZiel = Zeit::Keine; // the finish punch of that card
 
     int Leg() const;
     bool IsXtra() const;
@@ -75,9 +80,10 @@ struct TZielStaffel : TExtraFelder {
     int KatNr = 0;
     QVariant StartNr;
     QString StBez;
+    // A vacant place where nobody is entered. Late entries often run before somebody has given them
+    // their club.
     bool IsVakant = false;
-    int NCKen1 = 0;                // of its first leg
-    const TZielKat* Kat = nullptr; // null when the class is gone; nobody has times then
+    const TZielKat* Kat = nullptr; // null when the class is gone; nobody has a start then
     TZielClub Club;
     std::vector<TZielLaeufer> Laeufer; // as SortTeilnstDB has them
     std::vector<TXtraStrecke> XtraStrecken;

@@ -38,7 +38,7 @@ void TQVRptZielChipsPruefStempelForm::FillEmptyLimits() {
 void TQVRptZielChipsPruefStempelForm::BeforeWrite() {
     TQVRptZielChipsBaseForm::BeforeWrite();
     FillEmptyLimits();
-    punches_.emplace(*AktWK());
+    punches_.emplace(*AktWK(), Stand());
     Anz = 0;
     ReportWriter.WriteLeer();
     ReportWriter.WriteLog(RptMark::Bold + MLText("Minimale Differenz") + ": " +

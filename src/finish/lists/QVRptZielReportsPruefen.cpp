@@ -5,6 +5,7 @@
 
 static constexpr std::pair<TZielMangel, const char*> Sections[] = {
     {TZielMangel::Fehlt, "Fehlende Teilnehmer"},
+    {TZielMangel::NichtGestartet, "Noch nicht gestartet, soweit bekannt"},
     {TZielMangel::OhneStartzeit, "Teilnehmer im Ziel ohne Startzeit"},
     {TZielMangel::OhneZielzeit, "Teilnehmer im Ziel ohne Zielzeit"},
     {TZielMangel::OhneChip, "Teilnehmer im Ziel ohne Chip"},
@@ -15,22 +16,21 @@ TQVRptZielReportsPruefenForm::TQVRptZielReportsPruefenForm(QWidget* owner)
                                 {.Title = "Fehlende Teilnehmer", .ReportId = 5060002}) {}
 
 void TQVRptZielReportsPruefenForm::WriteSelectedRecords() {
-    punches_.emplace(*AktWK());
+    check_.emplace(*AktWK(), Stand());
+    seenText_.emplace(*AktWK());
     sections_.clear();
     TQVRptZielReportsBaseForm::WriteSelectedRecords();
 
     WriteSummary();
-    for (const auto& [mangel, title] : Sections) {
-        WriteHeading(title);
-        for (const TZielLaeufer* laeufer : sections_[mangel]) WriteTeilnZeile(*laeufer);
-        WriteBlanks(2);
-    }
-    if (!TeilnGefunden) ReportWriter.WriteLog(MLText("+++ keine Fehler"));
+    WriteSections();
+    WriteVerdict();
     ReportWriter.WriteLeer();
 }
 
-void TQVRptZielReportsPruefenForm::WriteLaeufer(const TZielLaeufer& laeufer) {
-    sections_[GetZielMangel(laeufer)].push_back(&laeufer);
+// Also those whose class is gone.
+void TQVRptZielReportsPruefenForm::WriteRecord(int idNr, TGridRecord) {
+    const TZielLaeufer* const laeufer = Stand().FindLaeufer(idNr);
+    if (laeufer) sections_[check_->MangelOf(*laeufer)].push_back(laeufer);
 }
 
 // Of all runners, whoever is selected.
@@ -47,9 +47,10 @@ void TQVRptZielReportsPruefenForm::WriteSummary() {
     write(RptMark::Italic + MLText("Kategorie"), RptMark::Italic + MLText("Anzahl"),
           RptMark::Italic + MLText("Fehlen"));
     TZielCount sum;
-    for (const auto& [katNr, count] : CountMissing(Stand())) {
-        write(Stand().Kategorien().at(katNr).KatLang, QString::number(count.Anzahl),
-              QString::number(count.Fehlen));
+    for (const auto& [katNr, count] : check_->CountMissing()) {
+        const auto kat = Stand().Kategorien().find(katNr);
+        write(kat == Stand().Kategorien().end() ? QString::number(katNr) : kat->second.KatLang,
+              QString::number(count.Anzahl), QString::number(count.Fehlen));
         sum.Anzahl += count.Anzahl;
         sum.Fehlen += count.Fehlen;
     }
@@ -58,22 +59,74 @@ void TQVRptZielReportsPruefenForm::WriteSummary() {
     WriteBlanks(2);
 }
 
+// The number in a heading is that of the lines below it.
+void TQVRptZielReportsPruefenForm::WriteSections() {
+    qsizetype selected = 0;
+    for (const auto& [mangel, runners] : sections_) {
+        selected += std::ranges::count_if(runners, [](const TZielLaeufer* laeufer) {
+            return TFinishCheck::IsExpected(*laeufer->Staffel);
+        });
+    }
+    for (const auto& [mangel, title] : Sections) {
+        const std::vector<const TZielLaeufer*>& runners = sections_[mangel];
+        WriteHeading(title, ": " + MLText("%1 von %2").arg(runners.size()).arg(selected));
+        for (const TZielLaeufer* laeufer : runners) WriteTeilnZeile(*laeufer);
+        WriteBlanks(2);
+    }
+}
+
+// Of all runners: nobody may read "no errors" while somebody who isn't selected is out.
+void TQVRptZielReportsPruefenForm::WriteVerdict() {
+    qsizetype expected = 0, open = 0;
+    for (const TZielStaffel& staffel : Stand().Staffeln()) {
+        if (!TFinishCheck::IsExpected(staffel)) continue;
+        for (const TZielLaeufer& laeufer : staffel.Laeufer) {
+            ++expected;
+            if (check_->MangelOf(laeufer) != TZielMangel::Keiner) ++open;
+        }
+    }
+    for (const auto& [mangel, title] : Sections) open -= std::ssize(sections_[mangel]);
+    if (open > 0) {
+        ReportWriter.WriteLog(RptMark::Bold +
+                              MLText("*** Weitere %1 Teilnehmer sind hier nicht ausgewaehlt, aber "
+                                     "auch nicht abgeschlossen.")
+                                  .arg(open));
+    } else if (!TeilnGefunden) {
+        ReportWriter.WriteLog(MLText("+++ keine Fehler") + ": " +
+                              MLText("alle %1 Teilnehmer sind abgeschlossen").arg(expected));
+    }
+}
+
+// --- A line ---
+
+// "11:23:10 Posten 47 (Bruecke)", "Disqu, 09:58:00 Check"
+QString TQVRptZielReportsPruefenForm::SeenText(const TZielLaeufer& laeufer) const {
+    QStringList parts;
+    if (laeufer.NCKen() != Wertung::OK) parts += laeufer.Einzelzeit.RptNCText();
+    if (const std::optional<TSeenPunch> seen = check_->LastSeen(laeufer)) {
+        parts += (*seenText_)(*seen, Style());
+    }
+    return parts.join(", ");
+}
+
 TReportFelder TQVRptZielReportsPruefenForm::MakeTeilnZeile(const TZielLaeufer& laeufer) {
     TReportFelder zeile = TQVRptZielReportsBaseForm::MakeTeilnZeile(laeufer);
     const TListStyle style = Style();
-    const std::optional<int> seenStart = punches_->SubstituteStart(laeufer);
-    if (seenStart) zeile.WriteFeld(style.ZeitText(*seenStart) + '#', Feld::Startzeit);
-    if (laeufer.Ziel != Zeit::Keine || laeufer.IsChipRead) return zeile;
+    const TZielMangel mangel = check_->MangelOf(laeufer);
+    const bool isMissing = mangel == TZielMangel::Fehlt;
+    const std::optional<int> seenStart = check_->Punches().SubstituteStart(laeufer);
+    const int start = seenStart.value_or(isMissing ? check_->StartOf(laeufer) : laeufer.Start);
+    zeile.WriteFeld(style.ZeitText(start) + (seenStart ? "#" : ""), Feld::Startzeit);
 
-    const int start = seenStart.value_or(laeufer.Start);
-    if (const std::optional<int> seenZiel = punches_->SubstituteZiel(laeufer, start)) {
-        zeile.WriteFeld(style.ZeitText(*seenZiel) + '#', Feld::Zielzeit);
-        return zeile;
+    if (laeufer.Ziel == Zeit::Keine && !check_->IsRead(laeufer)) {
+        if (const std::optional<int> seen = check_->Punches().SubstituteZiel(laeufer, start))
+            zeile.WriteFeld(style.ZeitText(*seen) + '#', Feld::Zielzeit);
+    } else if (isMissing && laeufer.Ziel != Zeit::Keine) {
+        zeile.WriteFeld(style.ZeitText(laeufer.Ziel) + " ?", Feld::Zielzeit); // of another day
     }
-    const TWKZeitFormat format = style.Anzeige.WKZeitFormat;
-    const int now = TWKZeit().Init(QTime::currentTime(), format, style.Anzeige.Nullzeit).Wert;
-    if (const int running = SubWKZeit(now, start); running > 0 && laeufer.NCKen() == 0) {
-        zeile.WriteFeld(TWKZeit().Init(running, format).RptText(), Feld::Zeit);
-    }
+    if (!isMissing && mangel != TZielMangel::NichtGestartet) return zeile;
+    zeile.WriteFeld(SeenText(laeufer), Feld::Text);
+    const int running = isMissing ? check_->RunningTime(start) : Zeit::Keine;
+    zeile.WriteFeld(TWKZeit().Init(running, style.Anzeige.WKZeitFormat).RptText(), Feld::Zeit);
     return zeile;
 }

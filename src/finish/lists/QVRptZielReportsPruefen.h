@@ -1,13 +1,13 @@
-// "Fehlende Teilnehmer", the finish check: how many of each class are still out, who they are, and
-// who has come in without a start, a finish or a card.
+// "Fehlende Teilnehmer", the finish check: how many of each class may still be out, who they are
+// and how that is known, and who has come in without a start, a finish or a card.
 //
-// A start or finish that only a station or a radio control knows is marked with "#". Who is still
-// out has the time that he has been running.
+// A start or finish that only a station or a radio control knows is marked with "#". Who may be out
+// has the time that he has been running, and where he was seen last.
 #pragma once
 
 #include "finish/checks/FinishCheck.h"
-#include "finish/checks/SeenPunches.h"
 #include "finish/lists/QVRptZielReportsBase.h"
+#include "finish/lists/SeenText.h"
 
 class TQVRptZielReportsPruefenForm : public TQVRptZielReportsBaseForm {
 public:
@@ -15,12 +15,17 @@ public:
 
 protected:
     void WriteSelectedRecords() override;
-    void WriteLaeufer(const TZielLaeufer& laeufer) override;
+    void WriteRecord(int idNr, TGridRecord row) override;
     TReportFelder MakeTeilnZeile(const TZielLaeufer& laeufer) override;
 
 private:
     void WriteSummary();
+    void WriteSections();
+    void WriteVerdict();
+    QString SeenText(const TZielLaeufer& laeufer) const;
 
-    std::optional<TSeenPunches> punches_;
-    std::map<TZielMangel, std::vector<const TZielLaeufer*>> sections_; // during a build
+    // During a build.
+    std::optional<TFinishCheck> check_;
+    std::optional<TSeenText> seenText_;
+    std::map<TZielMangel, std::vector<const TZielLaeufer*>> sections_; // of the selected runners
 };

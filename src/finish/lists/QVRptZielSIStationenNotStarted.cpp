@@ -1,6 +1,9 @@
 #include "finish/lists/QVRptZielSIStationenNotStarted.h"
 
+#include "chips/sportident/PostenDaten.h"
+#include "data/competition/QVWKDaten.h"
 #include "finish/checks/BatchCorrections.h"
+#include "framework/basics/MomentText.h"
 #include "framework/controls/AddControls.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/formats/RptFontStyle.h"
@@ -17,13 +20,13 @@ struct TRunTexts {
     const char *Title, *Question, *Done, *Nobody;
 };
 constexpr TRunTexts DetectTexts{"Nicht gestartete Teilnehmer ermitteln",
-                                "Die angezeigten Teilnehmer haben keinen Stempel und werden jetzt "
-                                "als nicht gestartet gewertet.",
+                                "%1 Teilnehmer haben keinen Stempel und werden jetzt als nicht "
+                                "gestartet gewertet.",
                                 "Diese Teilnehmer wurden als nicht gestartet gewertet.",
                                 "+++ Es wurden keine fehlenden Teilnehmer gefunden."};
 constexpr TRunTexts UndoTexts{
     "Nicht gestartete Teilnehmer zuruecksetzen",
-    "Die angezeigten Teilnehmer haben keinen Stempel und werden wieder auf OK zurueckgesetzt.",
+    "%1 Teilnehmer haben keinen Stempel und werden wieder auf OK zurueckgesetzt.",
     "Diese Teilnehmer wurden wieder zurueckgesetzt.",
     "+++ Es wurden keine passenden Teilnehmer gefunden."};
 
@@ -123,7 +126,10 @@ void TQVRptZielSIStationenNotStartedForm::BeforeWrite() {
     TZielListForm::BeforeWrite();
     TeilnListe.clear();
     startedAfterAll_.clear();
-    punches_.emplace(*AktWK());
+    doubtful_.clear();
+    stillToCome_.clear();
+    check_.emplace(*AktWK(), Stand());
+    countAtStations_ = 0;
 
     ReportWriter.WriteLeer();
     WriteResult(MLText(TextsOf(DoSetNotStartedReport).Title) + "  " +
@@ -133,34 +139,103 @@ void TQVRptZielSIStationenNotStartedForm::BeforeWrite() {
     for (const auto& [box, opTyp, countText] : arten_) {
         QString line = "    " + box->text() + ": " + MLText(box->isChecked() ? "Ja" : "Nein");
         if (box->isChecked()) {
-            line += QString("  %1 %2").arg(MLText(countText)).arg(punches_->CountAtStations(opTyp));
+            const int count = check_->Punches().CountAtStations(opTyp);
+            countAtStations_ += count;
+            line += QString("  %1 %2").arg(MLText(countText)).arg(count);
         }
         ReportWriter.WriteLog(line);
     }
+    WriteStations();
     ReportWriter.WriteLog(" ");
     ReportWriter.WriteLog(MLText("Anzahl eingelesene Chips:") + ' ' +
                           QString::number(CountReadChips(Stand())));
     ReportWriter.WriteLog(" ");
 }
 
-bool TQVRptZielSIStationenNotStartedForm::HasStempel(const TZielLaeufer& laeufer) const {
-    return std::ranges::any_of(arten_, [&](const TStempelArt& art) {
-        return art.Box->isChecked() && punches_->WasAtStation(laeufer.ChipNr.toInt(), art.opTyp);
-    });
+const TQVRptZielSIStationenNotStartedForm::TStempelArt*
+TQVRptZielSIStationenNotStartedForm::ArtOf(int opTyp) const {
+    const auto art = std::ranges::find(arten_, opTyp, &TStempelArt::opTyp);
+    return art != arten_.end() && art->Box->isChecked() ? &*art : nullptr;
+}
+
+// One that is missing here makes runners who have passed it look as if they hadn't started.
+void TQVRptZielSIStationenNotStartedForm::WriteStations() {
+    ReportWriter.WriteLog(MLText("Ausgelesene Stationen dieser Arten:"));
+    bool hasAny = false;
+    for (const TReadStation& station : check_->Punches().Stations()) {
+        if (!ArtOf(GetSIModeOpTyp(station.ModeId))) continue;
+        hasAny = true;
+        QString line = QString("    %1 %2 (%3): ")
+                           .arg(GetSIStationModeName(station.ModeId))
+                           .arg(station.CodeNr)
+                           .arg(station.Boardnumber);
+        line += MLText("%1 Stempel, davon %2 von einem anderen Tag")
+                    .arg(station.Anzahl)
+                    .arg(station.AnzahlAlt);
+        if (station.LeseZeit.isValid()) {
+            line += MLText(", gelesen %1").arg(MomentText(station.LeseZeit));
+        }
+        ReportWriter.WriteLog(line);
+    }
+    if (!hasAny) ReportWriter.WriteLog("    " + MLText("Keine"));
+}
+
+// Whoever passed any control has started, and what came by radio counts as a start whatever it is.
+std::optional<TSeenPunch>
+TQVRptZielSIStationenNotStartedForm::StempelOf(const TFinishCheck& check,
+                                               const TZielLaeufer& laeufer, bool isSure) const {
+    for (const TSeenPunch& punch : check.Punches().PunchesOf(laeufer)) {
+        const bool isOnTheWay = punch.opTyp == OpTyp::Control || punch.opTyp == OpTyp::Finish;
+        if (punch.IsSure == isSure && (punch.IsRadio || isOnTheWay || ArtOf(punch.opTyp)))
+            return punch;
+    }
+    return {};
+}
+
+bool TQVRptZielSIStationenNotStartedForm::MustWait(const TZielLaeufer& laeufer) {
+    if (StempelOf(*check_, laeufer, false)) {
+        doubtful_.push_back(&laeufer);
+    } else if (check_->IsStillToCome(laeufer)) {
+        stillToCome_.push_back(&laeufer);
+    } else {
+        return false;
+    }
+    return true;
 }
 
 void TQVRptZielSIStationenNotStartedForm::WriteLaeufer(const TZielLaeufer& laeufer) {
     if (!MayNotHaveStarted(laeufer)) return;
     const bool isMarked = laeufer.NCKen() == Wertung::NichtAngetreten;
-    if (HasStempel(laeufer)) {
+    if (StempelOf(*check_, laeufer, true)) {
         if (DoSetNotStartedReport && isMarked) startedAfterAll_.push_back(laeufer.IdNr);
         return;
     }
     // Who has a finish has run, even when a missing handover leaves him without a leg time.
     const bool isOpen = laeufer.NCKen() == Wertung::OK && laeufer.Ziel == Zeit::Keine;
-    if (DoSetNotStartedReport ? !isOpen : !isMarked) return;
+    if (DoSetNotStartedReport ? !isOpen || countAtStations_ == 0 : !isMarked) return;
+    if (DoSetNotStartedReport && MustWait(laeufer)) return;
     WriteTeilnZeile(laeufer);
     TeilnListe.push_back(laeufer.IdNr);
+}
+
+void TQVRptZielSIStationenNotStartedForm::WriteWaiting() {
+    const TSeenText seenText(*AktWK());
+    if (!doubtful_.empty()) {
+        WriteResult(MLText("Nicht markiert, weil ein Stempel vielleicht von diesem Lauf ist:") +
+                    ' ' + QString::number(doubtful_.size()));
+        for (const TZielLaeufer* laeufer : doubtful_) {
+            WriteTeilnZeile(*laeufer);
+            ReportWriter.WriteLog("        " +
+                                  seenText(*StempelOf(*check_, *laeufer, false), Style()));
+        }
+        ReportWriter.WriteLog(" ");
+    }
+    if (!stillToCome_.empty()) {
+        WriteResult(MLText("Nicht markiert, weil der Start noch bevorsteht:") + ' ' +
+                    QString::number(stillToCome_.size()));
+        for (const TZielLaeufer* laeufer : stillToCome_) WriteTeilnZeile(*laeufer);
+        ReportWriter.WriteLog(" ");
+    }
 }
 
 void TQVRptZielSIStationenNotStartedForm::AfterWrite() {
@@ -169,22 +244,40 @@ void TQVRptZielSIStationenNotStartedForm::AfterWrite() {
         SetNotStarted(db, startedAfterAll_, false);
     }
     ReportWriter.WriteLog(" ");
+    if (DoSetNotStartedReport && countAtStations_ == 0) {
+        return WriteResult(
+            MLText("+++ Niemand wurde markiert: Es gibt keine Stempel der gewaehlten "
+                   "Arten. Lesen Sie zuerst die Stationen aus."));
+    }
     WriteResult(MLText("Anzahl Teilnehmer") + ": " + QString::number(TeilnListe.size()));
+    WriteWaiting();
 
     const TRunTexts& texts = TextsOf(DoSetNotStartedReport);
     if (TeilnListe.empty()) return WriteResult(MLText(texts.Nobody));
     bool isWanted = false;
     {
         const TWaitCursor usual(false);
-        isWanted = FrageJaNein(this, windowTitle(), texts.Question);
+        isWanted = FrageNein(this, windowTitle(), MLText(texts.Question).arg(TeilnListe.size()));
     }
     isWanted ? StoreListed() : WriteResult(MLText("+++ Aktion abgebrochen"));
 }
 
-// Runners come in while the question is open.
+// Runners come in and are seen while the question is open.
 void TQVRptZielSIStationenNotStartedForm::StoreListed() {
+    const TListStyle style = Style();
+    const TZielStand stand(*AktWK(), style.Anzeige.WKZeitFormat, style.NameLayout);
+    const TFinishCheck check(*AktWK(), stand);
+    const auto seen = std::ranges::stable_partition(TeilnListe, [&](int idNr) {
+        const TZielLaeufer* const laeufer = stand.FindLaeufer(idNr);
+        return laeufer && !StempelOf(check, *laeufer, true);
+    });
+    std::vector<int> left(seen.begin(), seen.end());
+    TeilnListe.erase(seen.begin(), seen.end());
+
     TCardTables db(*AktWK());
-    const std::vector<int> left = SetNotStarted(db, TeilnListe, DoSetNotStartedReport);
+    for (const int idNr : SetNotStarted(db, TeilnListe, DoSetNotStartedReport)) {
+        left.push_back(idNr);
+    }
     WriteResult("***** " + MLText(TextsOf(DoSetNotStartedReport).Done));
     if (left.empty()) return;
     WriteResult("+++ " + MLText("Ausser diesen, die inzwischen geaendert wurden:"));

@@ -1,9 +1,13 @@
 // "Nicht gestartete Teilnehmer ermitteln": who has neither a card nor a time, and whom no start,
-// check or clear station remembers, is listed and, after a question, marked. The second button
-// undoes that. The report is the protocol of all runs.
+// check or clear station and no radio control has seen, is listed and, after a question, marked.
+// The second button undoes that. The report is the protocol of all runs.
+//
+// Whoever is marked is no longer missing. So nobody is marked before a station of a chosen kind was
+// read out, when a punch of his may have the wrong day, or while his team mate is still out.
 #pragma once
 
-#include "finish/checks/SeenPunches.h"
+#include "finish/checks/FinishCheck.h"
+#include "finish/lists/SeenText.h"
 #include "finish/lists/ZielListForm.h"
 
 class TQVRptZielSIStationenNotStartedForm : public TZielListForm {
@@ -37,12 +41,22 @@ private:
     void BuildSearch();
     void Run(bool setNotStarted);
     void CheckNotStartedEingabe();
-    bool HasStempel(const TZielLaeufer& laeufer) const; // of a chosen kind
+    const TStempelArt* ArtOf(int opTyp) const; // null when it isn't chosen
+    void WriteStations();
+    // By which he has started: surely, or maybe.
+    std::optional<TSeenPunch> StempelOf(const TFinishCheck& check, const TZielLaeufer& laeufer,
+                                        bool isSure) const;
+    bool MustWait(const TZielLaeufer& laeufer);
+    void WriteWaiting();
     void StoreListed();
     void WriteResult(const QString& text); // bold, and a line of room
 
     std::vector<TStempelArt> arten_;
-    std::optional<TSeenPunches> punches_;
+    // During a run.
+    std::optional<TFinishCheck> check_;
+    int countAtStations_ = 0;                   // of the chosen kinds
+    std::vector<const TZielLaeufer*> doubtful_; // a punch of another day
+    std::vector<const TZielLaeufer*> stillToCome_;
     bool isRunning_ = false;           // a button has asked for this build
     bool DoSetNotStartedReport = true; // else it undoes
     std::vector<int> TeilnListe;       // the runners in the protocol of this run

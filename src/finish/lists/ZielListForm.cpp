@@ -115,6 +115,38 @@ void TZielListForm::ApplyZeitFormat() {
 
 void TZielListForm::BeforeWrite() {
     TeilnGefunden = false;
+    TakeNewRows();
+}
+
+// Who comes and who changes during the race must not be missing until somebody thinks of the
+// button. New runners are selected when everybody is, or when their leg is.
+void TZielListForm::TakeNewRows() {
+    auto* const rows = dynamic_cast<TMemTable*>(tvReportAuswahl->DataSet());
+    if (!AuswahlVisible || !rows || !rows->Active()) return;
+    tvReportAuswahl->CHeckSelections();
+    const bool all = tvReportAuswahl->AllSelected;
+    const auto keyOf = [this](TGridRecord row) {
+        return tvReportAuswahl->Value(row, AuswahlKey).toInt();
+    };
+    QHash<int, bool> known;
+    for (int i = 0; i < tvReportAuswahl->RowCount(); ++i) {
+        const TGridRecord row = tvReportAuswahl->RecordAt(i);
+        if (row != TGridRecord::None) known[keyOf(row)] = false;
+    }
+    for (const TGridRecord row : tvReportAuswahl->SelectedRecords()) known[keyOf(row)] = true;
+    {
+        const TGridUpdate still(*tvReportAuswahl);
+        rows->EmptyTable();
+        rows->Open();
+        AppendAuswahlRows();
+    }
+    const bool byLeg = fld_SelectLNr && !fld_SelectLNr->IsChecked(0);
+    SelectRows([&](TGridRecord row) {
+        if (all) return true;
+        if (const auto former = known.constFind(keyOf(row)); former != known.cend()) return *former;
+        return byLeg && fld_SelectLNr->IsChecked(
+                            SplitLNr(tvReportAuswahl->Value(row, Ausw::LNr).toInt()).Leg);
+    });
 }
 
 void TZielListForm::WriteRecord(int idNr, TGridRecord) {
@@ -175,9 +207,9 @@ void TZielListForm::WriteLaeuferFelder(TReportFelder& zeile, const TZielLaeufer&
     zeile.WriteFeld(laeufer.DBIdNr, Feld::DBIdNr);
 }
 
-void TZielListForm::WriteHeading(const QString& text) {
+void TZielListForm::WriteHeading(const QString& text, const QString& rest) {
     TReportFelder zeile(ReportWriter, TReportFelder::Header);
-    zeile.WriteFeld(MLText(text), Feld::Text);
+    zeile.WriteFeld(MLText(text) + rest, Feld::Text);
     zeile.WriteList(TReportZeile::KeinSatz);
     ReportWriter.WriteLeer();
 }

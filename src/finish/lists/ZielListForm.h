@@ -37,17 +37,20 @@ protected:
 
     void WriteStaffelFelder(TReportFelder& zeile, const TZielStaffel& staffel) const;
     void WriteLaeuferFelder(TReportFelder& zeile, const TZielLaeufer& laeufer) const;
-    void WriteHeading(const QString& text); // native; a group's header and a blank line
+    // A group's header and a blank line. The text is native, and rest is put behind it.
+    void WriteHeading(const QString& text, const QString& rest = {});
     void WriteBetweenBlanks(const QString& text);
     void WriteBlanks(int count);
     static QString TimeOfDay(const QDateTime& moment); // nothing for an invalid one
 
     void AppendAuswahlRows() override;
     void ApplyZeitFormat() override;
-    void BeforeWrite() override;
+    void BeforeWrite() override; // takes new runners into the selection
     void WriteRecord(int idNr, TGridRecord row) override;
 
 private:
+    void TakeNewRows();
+
     std::optional<TZielStand> stand_;
     TReserve reserve_ = WithReserve;
 };

@@ -94,12 +94,15 @@ std::span<Item> TakeBatch(std::span<Item>& rest) {
 TStationPunch StationPunchOf(const TDataSet& siPunchDB, const TChipSatz& zeiten) {
     const auto number = [&](const char* field) { return siPunchDB.FieldByName(field).AsInteger(); };
     const int tag = VarToInt(siPunchDB.FieldByName(SIPunch::ChipStempelTag).Value());
+    const int zeit = number(SIPunch::ChipStempel);
     return {.IdNr = number(SIPunch::IdNr),
             .Boardnumber = number(SIPunch::Boardnumber),
             .CodeNr = number(SIPunch::ChipStempelP),
             .ModeId = number(SIPunch::ModeId),
             .ChipNr = number(SIPunch::ChipNr),
-            .WKZeit = zeiten.GetWKZeitsc6(tag, number(SIPunch::ChipStempel))};
+            .WKZeit = zeiten.GetWKZeitsc6(tag, zeit),
+            .CodeTag = tag,
+            .CodeZeit = zeit};
 }
 
 TStationPunches ReadStationPunches(const TQVWKDaten& wk) {

@@ -25,6 +25,8 @@ struct TStationPunch {
     int ModeId = 0; // GetSIModeOpTyp tells what that makes of the punch
     int ChipNr = 0;
     int WKZeit = Zeit::Keine; // or the mark of a station's error
+    int CodeTag = -1;         // weekday and time of day, as the station's clock had them
+    int CodeZeit = Zeit::Keine;
 };
 using TStationPunches = std::vector<TStationPunch>;
 

@@ -8,8 +8,7 @@
 
 void OpenTable(TKarteiTable& table) {
     try {
-        table.Open();
-        table.Refresh();
+        table.Active() ? table.Refresh() : table.Open();
     } catch (const EKarteiEngineError& error) {
         ShowKarteiError(nullptr, error, table.TableName());
         Abort();

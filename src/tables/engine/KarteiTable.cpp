@@ -70,6 +70,9 @@ TKarteiCursor& TKarteiTable::OpenEngineCursor() {
     cursor.Exclusive = exclusive_;
     cursor.ReadOnly = WantsReadOnly();
     cursor.OpenCursor();
+    // When another dataset of the program has the table open, the engine would show what that one
+    // saw last. It costs one round trip on a share.
+    cursor.Refresh();
     DefinitionsChanged();
     drop.dismiss();
     return cursor;

@@ -153,6 +153,7 @@ TEST_F(CorrectionRuns, WhoNeverStartedIsMarkedAndThatIsUndone) {
     AddRace(Wk, R"(D21 AnzL=3
                        C 30 -/2 90 ClubNr=7 StartNr=3
                        V - - - ClubNr=0 StartNr=4)");
+    Vacate("V", 3);
     const int xtra = AddXtra(A, 201, "X", 4711);
     PutStationPunch(8000011, 51, "0");
     PutStationPunch(8000012, 10, "20");
@@ -165,17 +166,17 @@ TEST_F(CorrectionRuns, WhoNeverStartedIsMarkedAndThatIsUndone) {
     EXPECT_THAT(Lines(window), IsEmpty());
     AnswerNextBox("Nein");
     Click(window->btn_Start);
-    EXPECT_EQ(Listed(window), "X A3 B2 B3");
+    EXPECT_EQ(Listed(window), "X A3 B3");
     EXPECT_THAT(Lines(window),
                 testing::IsSupersetOf({"Startstempels: Ja Anzahl Startstempel: 1",
                                        "Loeschstempels: Nein", "Anzahl eingelesene Chips: 1",
-                                       "Anzahl Teilnehmer: 4", "+++ Aktion abgebrochen"}));
+                                       "Anzahl Teilnehmer: 3", "+++ Aktion abgebrochen"}));
     EXPECT_EQ(Legs(A, 3) + ", " + Legs(B, 3), "- - -, - - -"); // A2 has been at the check
 
     Click(window->fld_ClearStempel);
     AnswerNextBox("Ja");
     Click(window->btn_Start);
-    EXPECT_EQ(Legs(A, 3) + ", " + Legs(B, 3), "- - -, - -/1 -/1");
+    EXPECT_EQ(Legs(A, 3) + ", " + Legs(B, 3), "- - -, - - -/1");
     EXPECT_EQ(XtraCode(xtra), 1);
     Click(window->btn_Start);
     EXPECT_EQ(Lines(window).back(), "+++ Es wurden keine fehlenden Teilnehmer gefunden.");
@@ -192,6 +193,7 @@ TEST_F(CorrectionRuns, ACardInSeveralRecordsIsOneReadCard) {
     PutCard("A2", "31=10:05");
     const int again = AddXtra(A, 201, "A2", 8000012);
     Wk.Add("Chip", {{"IdNr", again}, {"TbNr", 1}, {"ChipCnt", 1}, {"ChipNr", 8000099}});
+    PutStationPunch(99, 10, "0");
 
     auto* const window = Open<TNotStartedForm>();
     AnswerNextBox("Nein");
@@ -199,12 +201,37 @@ TEST_F(CorrectionRuns, ACardInSeveralRecordsIsOneReadCard) {
     EXPECT_THAT(Lines(window), testing::Contains("Anzahl eingelesene Chips: 2"));
 }
 
+// Whoever is marked is no longer missing.
+TEST_F(CorrectionRuns, NobodyIsMarkedWithoutStationsOrAgainstASign) {
+    auto* const window = Open<TNotStartedForm>();
+    Click(window->btn_Start);
+    EXPECT_THAT(Lines(window).back(), testing::StartsWith("+++ Niemand wurde markiert"));
+    EXPECT_EQ(Listed(window), "");
+
+    PutStationPunch(99, 10, "0");
+    Wk.Add("SpPunch", {{"StIdNr", A}, {"LNr", 1}, {"CodeNr", 47}, {"WKZeit", RaceTime("20")}});
+    Wk.Set("SIPunch", 1, {{"Boardnumber", 4711}});
+    Wk.Add("SIPunch", {{"ChipNr", 8000012},
+                       {"ModeId", 10},
+                       {"ChipStempelTag", 3},
+                       {"ChipStempel", 10 * Zeit::Stunde}});
+    AnswerNextBox("Enter"); // is "Nein"
+    Click(window->btn_Start);
+    EXPECT_THAT(ShownBoxes().join(' ').toStdString(), HasSubstr("4 Teilnehmer haben keinen"));
+    EXPECT_EQ(Legs(A, 3) + ", " + Legs(B, 3), "- - -, - - -");
+    EXPECT_EQ(Listed(window), "A3 B1 B2 B3 A2"); // A2 below, by himself
+    EXPECT_THAT(Lines(window),
+                Contains(HasSubstr("(4711): 1 Stempel, davon 0 von einem anderen Tag")));
+    EXPECT_THAT(Lines(window), Contains(HasSubstr("Nicht markiert, weil ein Stempel")));
+}
+
 TEST_F(CorrectionRuns, WhoComesInWhileTheQuestionIsOpenIsNotMarked) {
+    PutStationPunch(99, 10, "0");
     auto* const window = Open<TNotStartedForm>();
     InNextDialog([&](TZNForm* box) {
         PutCard("A1", "31=10:05");
         Wk.Set("Teiln", B, {RaceField("Ziel1=30"), {"NCKen2", 2}});
-        Press(box, "Enter");
+        Click(box->findChild<QAbstractButton*>("btn_Yes"));
     });
     Click(window->btn_Start);
     EXPECT_EQ(Legs(A, 3) + ", " + Legs(B, 3), "- -/1 -/1, 30 -/2 -/1");

@@ -8,8 +8,8 @@ namespace {
 
 class FinishCheck : public ListsTest {
 protected:
-    // A1 is done, A2 has no finish, A3 no start. B1 has no card, B2 and B3 are out. C1 is
-    // disqualified and C2 didn't start; neither did the team D. V is vacant.
+    // A1 is done, A2 has no finish, A3 no start. B1 has no card, B2 is out and B3 waits for him. C1
+    // is disqualified and nobody has seen him; C2 and D1 didn't start. V is vacant.
     void AddProblems() {
         Wk.Set("Teiln", A, {RaceField("Ziel1=30"), RaceField("Start2=30")});
         Wk.Set("Teiln", B, {RaceField("Ziel1=40"), RaceField("Start2=40")});
@@ -21,6 +21,7 @@ protected:
                        H70 AnzL=2 KatLang=Alte
                        Reserve AnzL=1 KatNr=11000
                            R - ClubNr=7)");
+        Vacate("V", 2);
     }
 };
 
@@ -29,10 +30,12 @@ TEST_F(FinishCheck, CountsAndSections) {
     auto* const window = Open<TQVRptZielReportsPruefenForm>();
     EXPECT_THAT(Lines(window),
                 ElementsAre("Zusammenfassung nach Kategorien", "Kategorie Anzahl Fehlen",
-                            "Herren 6 2", "Damen 4 0", "Alte 0 0", "Gesamt 10 2",
-                            "Fehlende Teilnehmer", "B2", "B3", "Teilnehmer im Ziel ohne Startzeit",
-                            "A3", "Teilnehmer im Ziel ohne Zielzeit", "A2",
-                            "Teilnehmer im Ziel ohne Chip", "B1", "C1",
+                            "Herren 6 1", "Damen 4 1", "Alte 0 0", "Gesamt 10 2",
+                            "Fehlende Teilnehmer: 2 von 10", "B2", "C1",
+                            "Noch nicht gestartet, soweit bekannt: 2 von 10", "B3", "D2",
+                            "Teilnehmer im Ziel ohne Startzeit: 1 von 10", "A3",
+                            "Teilnehmer im Ziel ohne Zielzeit: 1 von 10", "A2",
+                            "Teilnehmer im Ziel ohne Chip: 1 von 10", "B1",
                             "Anzahl ausgewaehlte Teilnehmer: 12/12"));
 
     // The counts are of everybody, and the lists as things stand now.
@@ -41,7 +44,93 @@ TEST_F(FinishCheck, CountsAndSections) {
     SelectLeg(window, 3);
     Refresh(window);
     EXPECT_EQ(Listed(window), "");
-    EXPECT_THAT(Lines(window), testing::IsSupersetOf({"Gesamt 10 1", "+++ keine Fehler"}));
+    EXPECT_THAT(Lines(window),
+                testing::IsSupersetOf({"Gesamt 10 2", "Fehlende Teilnehmer: 0 von 2",
+                                       "*** Weitere 4 Teilnehmer sind hier nicht ausgewaehlt, aber "
+                                       "auch nicht abgeschlossen."}));
+    PutCard("B1", "31=10:05");
+    Wk.Set("Teiln", B, {{"NCKen2", 1}});
+    for (const char* team : {"C", "D"}) {
+        Wk.Set("Teiln", Wk.Find("Teiln", "StBez", team), {{"NCKen1", 1}, {"NCKen2", 1}});
+    }
+    Refresh(window);
+    EXPECT_THAT(Lines(window), Contains("+++ keine Fehler: alle 10 Teilnehmer sind abgeschlossen"));
+}
+
+// What takes a runner off the list, and what doesn't. Of race day, three hours after the start.
+class MissingRunners : public FinishCheck {
+protected:
+    MissingRunners() {
+        Begin = QDateTime::currentDateTime().addSecs(-3 * 3600);
+        Wk.Daten().NzDatum = Begin.date().startOfDay();
+        Wk.Daten().NullZeit = Begin.time().msecsSinceStartOfDay() / 10;
+        Wk.Daten().WriteWKCfg(0);
+    }
+    QString Missing() {
+        if (!Window) Window = Open<TQVRptZielReportsPruefenForm>();
+        Refresh(Window);
+        QStringList names;
+        for (const std::string& line : Lines(Window)) {
+            const QString text = QString::fromStdString(line);
+            if (text.startsWith("Noch nicht gestartet")) break;
+            names =
+                text.startsWith("Fehlende Teilnehmer") ? QStringList() : names + QStringList(text);
+        }
+        return names.join(' ');
+    }
+    void ReadAt(const char* runner, int minutes) {
+        PutCard(runner, "31=10:05");
+        TKarteiTable chipDB = Wk.Table("Chip");
+        chipDB.Open();
+        ASSERT_TRUE(chipDB.Locate("IdNr", Runner(runner)));
+        chipDB.Edit();
+        chipDB.FieldByName("ChipLesezeit").SetValue(Begin.addSecs(60 * minutes));
+        chipDB.Post();
+    }
+    QDateTime Begin;
+    TQVRptZielReportsPruefenForm* Window = nullptr;
+};
+
+TEST_F(MissingRunners, EarlierLegsWithACodeHideNobody) {
+    EXPECT_EQ(Missing(), "A1 B1");
+    Wk.Set("Teiln", A, {{"NCKen1", 1}});
+    Wk.Set("Teiln", B, {{"NCKen1", 2}});
+    EXPECT_EQ(Missing(), "");
+    Wk.Set("Kat", 1, {{"NotStartZ12", RaceTime("60")}, {"NotStartZ13", RaceTime("240")}});
+    EXPECT_EQ(Missing(), "A2 B2");
+}
+
+TEST_F(MissingRunners, OnlyWhatIsOfThisRunTakesHimOff) {
+    ReadAt("A1", -60); // to try the card
+    ReadAt("B1", -24 * 60);
+    EXPECT_EQ(Missing(), "A1 B1");
+    ReadAt("B1", 50);
+    Wk.Set("Teiln", A, {RaceField("Ziel1=600")});
+    EXPECT_EQ(Missing(), "A1");
+    Wk.Set("Teiln", A, {RaceField("Ziel1=60")});
+    EXPECT_EQ(Missing(), "");
+    const int row = Wk.Add("FinishLog", {{"ZTyp", 9},
+                                         {"StartNr", 1},
+                                         {"LNr", 1},
+                                         {"Zeit", RaceTime("60")},
+                                         {"ChipLesezeit", Begin.addDays(-1)}});
+    EXPECT_EQ(Missing(), "A1");
+    Wk.Set("FinishLog", row, {{"ChipLesezeit", Begin.addSecs(3600)}});
+    EXPECT_EQ(Missing(), "");
+}
+
+TEST_F(MissingRunners, LateEntriesAreListedWithTheirSigns) {
+    EXPECT_EQ(Missing(), "A1 B1");
+    const int late = Wk.AddTeam("H21", "X", {"Late", "N.N."});
+    Wk.Set("Teiln", late, {{"ClubNr", 0}, {"NCKen1", 4}, {"StartNr", 3}});
+    Wk.Add("SpKat", {{"KatNr", 1}, {"LNr", 1}, {"CodeNr", 47}, {"Text", "Steg"}});
+    for (const char* time : {"20", "50"}) {
+        Wk.Add("SpPunch",
+               {{"StIdNr", late}, {"LNr", 1}, {"CodeNr", 47}, {"WKZeit", RaceTime(time)}});
+    }
+    EXPECT_EQ(Missing(), "A1 B1 Late");
+    EXPECT_THAT(Lines(Window, {Feld::Nachname, Feld::Startzeit, Feld::Zeit, Feld::Text}),
+                Contains(testing::MatchesRegex("Late 0:00 180:.. Disqu, 50:00 .* 47 .Steg.")));
 }
 
 TEST_F(FinishCheck, StationsAndRadioControlsStandInForStartAndFinish) {
@@ -112,7 +201,8 @@ TEST_F(FinishCheck, VerdictsOnLegsWithExtraRunners) {
                        Slow   30 60   StartNr=14 ClubNr=7
                        Fast   30 60   StartNr=15 ClubNr=7
                        Absent -/1 -   StartNr=16 ClubNr=7
-                       Vacant - -     StartNr=17 ClubNr=0)");
+                       V - -          StartNr=17 ClubNr=0)");
+    Vacate("V", 2);
     Wk.Set("Kat", 2, {{"Xtra1", true}, {"Xtra2", true}});
     for (const auto& [team, ziel] :
          {std::pair("Out", "50"), {"Wrong", "70"}, {"Slow", "59:30"}, {"Fast", "60:30"}}) {

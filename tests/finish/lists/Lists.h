@@ -21,6 +21,14 @@ protected:
 
     int Runner(const QString& name) const { return Wk.Find("TeilnSt", "Name", name); }
 
+    // A vacant place: nobody is entered.
+    void Vacate(const QString& stBez, int legs) const {
+        for (int leg = 1; leg <= legs; ++leg) {
+            Wk.Set("TeilnSt", Runner(stBez + QString::number(leg)), {{"Name", "N.N."}});
+        }
+        Wk.Set("Teiln", Wk.Find("Teiln", "StBez", stBez), {{"StBez", "1"}});
+    }
+
     // Stores it as it is, and nothing else. See SimCard.
     void PutCard(const QString& runner, const QString& text,
                  const std::function<void(TChipSatz&)>& change = {}) const {

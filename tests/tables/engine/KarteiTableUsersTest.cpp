@@ -74,6 +74,16 @@ protected:
     TSecondProcess Peer;
 };
 
+// Lists open tables of their own while other windows have them open.
+TEST_F(KarteiTableUsers, AnOpenedTableShowsWhatTheOtherHasStored) {
+    EXPECT_EQ(Column(Table, "Name"), "Meier Müller Zimmermann");
+    Peer.Call("rename", {"Dort"});
+    Peer.Call("add", {"Neu"});
+    TKarteiTable list(Table.DatabaseName(), Table.TableName());
+    list.Open();
+    EXPECT_EQ(Column(list, "Name"), "Meier Dort Zimmermann Neu");
+}
+
 TEST_F(KarteiTableUsers, EachLearnsWhatTheOtherHasDone) {
     struct TUsersCase {
         const char* There; // first, on the record that both have on the screen

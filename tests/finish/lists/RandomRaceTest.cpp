@@ -1,0 +1,301 @@
+// Random races against the list of the missing. The race is played runner by runner and tells
+// itself who is out; the tables get what the finish, the radio and the stations would have stored
+// by then. QV_RACES asks for so many times the size, QV_RACE_SEED for another race.
+#include "Lists.h"
+#include "finish/lists/QVRptZielReportsPruefen.h"
+
+#include <random>
+#include <set>
+
+namespace {
+
+constexpr int Never = Zeit::Keine;
+
+enum class TTruth {
+    Out,      // started, or nobody knows that he hasn't: must be listed
+    In,       // must not be
+    Doubtful, // has a punch that may be of today: may be
+};
+
+struct TLaeufer {
+    int IdNr = 0, ChipNr = 0;
+    TTruth Truth = TTruth::In;
+    std::string Story;
+};
+
+// Appends records to a table that stays open.
+class TRecords {
+public:
+    TRecords(const Competition& wk, const char* name, void (*init)(TDataSet&))
+        : table_(wk.Table(name)), init_(init) {
+        table_.Open();
+    }
+    int Add(const Competition::TValues& values) {
+        table_.Append();
+        if (init_) init_(table_);
+        table_.Fields(0).SetValue(++last_);
+        for (const auto& [field, value] : values) table_.FieldByName(field).SetValue(value);
+        table_.Post();
+        return table_.Fields(0).AsInteger();
+    }
+
+private:
+    TKarteiTable table_;
+    void (*init_)(TDataSet&);
+    int last_ = 1000;
+};
+
+class TRandomRace {
+public:
+    // It is three hours after the zero time.
+    TRandomRace(const Competition& wk, unsigned seed) : wk_(wk), random_(seed) {
+        nullzeit_ = QDateTime::currentDateTime().addSecs(-3 * 3600);
+        nullzeit_.setTime(QTime(nullzeit_.time().hour(), nullzeit_.time().minute()));
+        wk_.Daten().NzDatum = nullzeit_.date().startOfDay();
+        wk_.Daten().NullZeit = nullzeit_.time().msecsSinceStartOfDay() / 10;
+        wk_.Daten().WriteWKCfg(0);
+    }
+
+    void AddKat() {
+        katNr_ = ++kats_;
+        anzL_ = Number(1, 5);
+        start1_ = Pick({0, 10, 45, 60, 200}) * Zeit::Minute;
+        Competition::TValues kat{{"KatNr", katNr_},
+                                 {"KatKurz", QString("K%1").arg(katNr_)},
+                                 {"AnzL", anzL_},
+                                 {"StartZ1", start1_}};
+        massStarts_.assign(MaxLegs + 1, Never);
+        restart_ = 0;
+        // In the order of the legs, as the program wants them; some are still to come.
+        int mass = start1_ + Number(60, 120) * Zeit::Minute;
+        for (int leg = 2; leg <= anzL_; ++leg) {
+            if (mass > Now) mass += Zeit::Stunde; // the clock goes on
+            if (!Chance(60)) continue;
+            if (restart_ == 0 && Chance(25)) restart_ = leg;
+            massStarts_[leg] = mass;
+            kat.push_back({restart_ == leg ? Kat::RestartZ(leg) : Kat::NotStartZ1(leg), mass});
+            mass += Number(0, 30) * Zeit::Minute;
+        }
+        xtraLeg_ = anzL_ > 1 && Chance(30) ? Number(2, anzL_) : 0;
+        if (xtraLeg_) kat.push_back({QString("Xtra%1").arg(xtraLeg_), true});
+        katDB_.Add(kat);
+    }
+
+    void AddTeam() {
+        const bool isVakant = Chance(10);
+        const bool isPlace = isVakant && Chance(50); // where nobody is entered
+        team_ = {{"KatNr", katNr_}, {"ClubNr", isVakant ? 0 : 7}, {"StartNr", ++startNr_}};
+        const int team = startNr_ + 100000;
+        team_.push_back({"IdNr", team});
+        int handover = Never;               // as the program knows it
+        const bool hasOneChip = Chance(15); // on the legs 1 and 3
+        int firstChip = 0;
+        for (int leg = 1; leg <= anzL_; ++leg) {
+            TLaeufer laeufer;
+            laeufer.ChipNr = isPlace || Chance(5) ? 0 : ++chips_;
+            const bool isShared = hasOneChip && (leg == 1 || leg == 3);
+            if (isShared && leg == 1) firstChip = laeufer.ChipNr;
+            if (isShared && leg == 3) laeufer.ChipNr = firstChip;
+            const bool isNamed = !isPlace && !(isVakant && laeufer.ChipNr > 0 && Chance(30));
+            laeufer.IdNr = AddRunner(team, leg, laeufer.ChipNr, isNamed);
+            if (isPlace) {
+                laeufer.Story = "vacant place";
+                runners_.push_back(laeufer);
+                continue;
+            }
+            const int start = leg == 1          ? start1_
+                              : leg == restart_ ? massStarts_[leg]
+                                                : std::min(handover, massStarts_[leg]);
+            if (leg > 1 && handover < Never) {
+                Set("Start", leg, leg == restart_ ? massStarts_[leg] : handover);
+            }
+            handover = Run(team, leg, start, isShared, laeufer);
+            if (leg == xtraLeg_) AddXtra(team, leg, start);
+            runners_.push_back(laeufer);
+        }
+        teilnDB_.Add(team_);
+    }
+
+    std::map<int, TLaeufer> Truth() const {
+        std::map<int, TLaeufer> truth;
+        for (const TLaeufer& laeufer : runners_) truth[laeufer.IdNr] = laeufer;
+        return truth;
+    }
+
+private:
+    static constexpr int Now = 180 * Zeit::Minute;
+
+    int Number(int from, int to) { return std::uniform_int_distribution(from, to)(random_); }
+    bool Chance(int percent) { return Number(1, 100) <= percent; }
+    int Pick(std::vector<int> values) { return values[Number(0, int(values.size()) - 1)]; }
+    void Set(const char* field, int leg, const QVariant& value) {
+        team_.push_back({field + QString::number(leg), value});
+    }
+    static int TimeOfDay(const QDateTime& moment) {
+        return moment.time().msecsSinceStartOfDay() / 10;
+    }
+    QDateTime Clock(int zeit) const { return nullzeit_.addMSecs(qint64(zeit) * 10); }
+
+    int AddRunner(int team, int lNr, int chipNr, bool isNamed) {
+        Competition::TValues values{{"StIdNr", team}, {"LNr", lNr}, {"Xtra", lNr > 10}};
+        if (isNamed) values.push_back({"Name", QString("L%1").arg(++names_)});
+        if (chipNr > 0) values.push_back({"ChipNr", chipNr});
+        return teilnStDB_.Add(values);
+    }
+    void AddCard(const TLaeufer& laeufer, int ziel, const QDateTime& read) {
+        chipDB_.Add({{"IdNr", laeufer.IdNr},
+                     {"TbNr", 1},
+                     {"ChipCnt", 5},
+                     {"ChipNr", std::max(1, laeufer.ChipNr)},
+                     {"ChipZiel", ziel < Never ? TimeOfDay(Clock(ziel)) : Never},
+                     {"ChipZielTag", ziel < Never ? Clock(ziel).date().dayOfWeek() % 7 : -1},
+                     {"ChipLesezeit", read}});
+    }
+    void AddRadio(int team, int leg, const TLaeufer& laeufer, int zeit) {
+        spPunchDB_.Add({{"StIdNr", team},
+                        {"LNr", leg},
+                        {"opTyp", 0},
+                        {"CodeNr", 47},
+                        {"ChipNr", laeufer.ChipNr},
+                        {"WKZeit", zeit}});
+    }
+    void AddPunch(const TLaeufer& laeufer, int modeId, const QDateTime& moment) {
+        if (laeufer.ChipNr <= 0) return;
+        siPunchDB_.Add({{"Boardnumber", 4711},
+                        {"ChipStempelP", 10},
+                        {"ModeId", modeId},
+                        {"ChipNr", laeufer.ChipNr},
+                        {"ChipStempelTag", moment.date().dayOfWeek() % 7},
+                        {"ChipStempel", TimeOfDay(moment)}});
+    }
+
+    // What is left of a rehearsal the day before, or of trying the card in the morning: neither
+    // says that he is back.
+    void AddOldTraces(int leg, int start, const TLaeufer& laeufer) {
+        if (laeufer.ChipNr <= 0 || !Chance(15)) return;
+        const int ziel = start + Number(10, 100) * Zeit::Minute;
+        if (Chance(50)) {
+            AddCard(laeufer, ziel, Clock(ziel).addDays(-1));
+            if (leg <= 10 && Chance(50)) Set("Ziel", leg, ziel);
+        } else {
+            AddCard(laeufer, Never, Clock(start - Zeit::Minute));
+        }
+    }
+
+    // Returns his finish as the team has it: the handover.
+    int Run(int team, int leg, int start, bool isShared, TLaeufer& laeufer) {
+        if (start > Now) { // also: who is handed over to by somebody who is out
+            laeufer.Story = "still to start";
+            if (start >= Never && !isShared && laeufer.ChipNr > 0 && Chance(5)) {
+                AddPunch(laeufer, 10, Clock(0).addDays(-3)); // last Wednesday's training
+                laeufer.Truth = TTruth::Doubtful;
+            }
+            return Never;
+        }
+        if (Chance(8)) {
+            const bool isMarked = Chance(60);
+            laeufer.Truth = isMarked ? TTruth::In : TTruth::Out; // nobody has said that he didn't
+            laeufer.Story = isMarked ? "marked as not started" : "not started, nobody knows";
+            if (isMarked) Set("NCKen", leg, 1);
+            return Never;
+        }
+        if ((!isShared || leg == 1) && Chance(40)) {
+            AddPunch(laeufer, 10, Clock(start - 5 * Zeit::Minute));
+        }
+        const int ziel = start + Number(15, 90) * Zeit::Minute;
+        if (Chance(50)) AddRadio(team, leg, laeufer, std::min(Now, (start + ziel) / 2));
+        if (ziel > Now || Chance(8)) {
+            laeufer.Truth = TTruth::Out;
+            laeufer.Story = "out";
+            if (Chance(5)) Set("NCKen", leg, 4);
+            AddOldTraces(leg, start, laeufer);
+            return Never;
+        }
+        if (Chance(7)) {
+            laeufer.Story = "given up";
+            Set("NCKen", leg, 2);
+            return Never;
+        }
+        if (!isShared && laeufer.ChipNr > 0 && Chance(5)) {
+            laeufer.Story = "only seen at the finish station";
+            AddPunch(laeufer, 4, Clock(ziel));
+            return Never;
+        }
+        laeufer.Story = "finished";
+        const bool hasTime = Chance(85);
+        if (hasTime) Set("Ziel", leg, ziel);
+        if (Chance(10)) Set("NCKen", leg, 3);
+        if (!hasTime || Chance(80)) AddCard(laeufer, ziel, Clock(ziel + 3 * Zeit::Minute));
+        return hasTime ? ziel : Never;
+    }
+
+    void AddXtra(int team, int leg, int start) {
+        TLaeufer laeufer;
+        laeufer.ChipNr = ++chips_;
+        laeufer.IdNr = AddRunner(team, leg * 100 + 2, laeufer.ChipNr, true);
+        if (start <= Now) {
+            laeufer.Truth = Chance(60) ? TTruth::Out : TTruth::In;
+            laeufer.Story = "extra runner";
+            if (laeufer.Truth == TTruth::In) AddCard(laeufer, Now, Clock(Now));
+        }
+        runners_.push_back(laeufer);
+    }
+
+    const Competition& wk_;
+    std::mt19937 random_;
+    QDateTime nullzeit_;
+    TRecords katDB_{wk_, "Kat", InitKatRec}, teilnDB_{wk_, "Teiln", InitTeilnRec},
+        teilnStDB_{wk_, "TeilnSt", InitTeilnStRec}, chipDB_{wk_, "Chip", nullptr},
+        spPunchDB_{wk_, "SpPunch", InitSpPunchRec}, siPunchDB_{wk_, "SIPunch", InitSIPunchRec};
+    int kats_ = 100, katNr_ = 0, anzL_ = 0, start1_ = 0, restart_ = 0, xtraLeg_ = 0;
+    int startNr_ = 0, chips_ = 500000, names_ = 0;
+    std::vector<int> massStarts_;
+    Competition::TValues team_;
+    std::vector<TLaeufer> runners_;
+};
+
+class RandomRace : public ListsTest {
+protected:
+    // The numbers of the runners below the heading.
+    static std::set<int> Missing(const TBaseReportForm* form) {
+        std::set<int> missing;
+        bool isSection = false;
+        for (const TReportZeile& zeile : form->ReportWriter.ZeilenListe) {
+            if (zeile.Zeilentext.contains("Fehlende Teilnehmer")) isSection = true;
+            if (zeile.Zeilentext.contains("Noch nicht gestartet")) isSection = false;
+            if (isSection && zeile.zTyp == ztListe + 1) missing.insert(zeile.IdNr);
+        }
+        return missing;
+    }
+};
+
+TEST_F(RandomRace, NobodyWhoIsOutIsMissingFromTheList) {
+    const char* const races = std::getenv("QV_RACES");
+    const char* const seed = std::getenv("QV_RACE_SEED");
+    TRandomRace race(Wk, seed ? std::atoi(seed) : 1);
+    const auto play = [&] {
+        for (int kat = 0; kat < 8 * (races ? std::atoi(races) : 1); ++kat) {
+            race.AddKat();
+            for (int team = 0; team < 15; ++team) race.AddTeam();
+        }
+    };
+    play();
+    auto* const window = Open<TQVRptZielReportsPruefenForm>();
+    play(); // late entries, while the window is open
+    Click(window->miRefresh);
+
+    const std::set<int> missing = Missing(window);
+    int out = 0, in = 0, wrong = 0;
+    for (const auto& [idNr, laeufer] : race.Truth()) {
+        if (laeufer.Truth == TTruth::Doubtful) continue;
+        const bool isOut = laeufer.Truth == TTruth::Out;
+        ++(isOut ? out : in);
+        if (missing.contains(idNr) == isOut) continue;
+        if (++wrong <= 20) ADD_FAILURE() << "runner " << idNr << ": " << laeufer.Story;
+    }
+    EXPECT_EQ(wrong, 0);
+    EXPECT_GT(out, 100);
+    std::cout << out << " runners out, " << in << " in\n";
+}
+
+} // namespace
