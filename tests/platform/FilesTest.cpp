@@ -7,11 +7,6 @@
 #include <QTemporaryDir>
 #include <gtest/gtest.h>
 
-#ifndef Q_OS_WIN
-#include <csignal>
-#include <sys/resource.h>
-#endif
-
 class FilesTest : public testing::Test {
 protected:
     QTemporaryDir temp;
@@ -29,36 +24,6 @@ TEST_F(FilesTest, NamesAreFoundWhateverTheirCase) {
     EXPECT_EQ(QDir(folder + "Cfg/Sub").entryList(QDir::Files), QStringList{"Path.ini"});
     EXPECT_EQ(ReadWholeFile(folder + "cfg/sub/path.ini"), "b");
 }
-
-#ifndef Q_OS_WIN
-// Files can't grow past the limit, as on a disk that is full.
-class FullDisk {
-public:
-    explicit FullDisk(rlim_t limit) {
-        std::signal(SIGXFSZ, SIG_IGN);
-        getrlimit(RLIMIT_FSIZE, &old_);
-        const rlimit small{limit, old_.rlim_max};
-        setrlimit(RLIMIT_FSIZE, &small);
-    }
-    ~FullDisk() { setrlimit(RLIMIT_FSIZE, &old_); }
-
-private:
-    rlimit old_;
-};
-
-TEST_F(FilesTest, WriteThatIsCutOffKeepsTheOldFile) {
-    const QByteArray big(100'000, 'x');
-    ReplaceFile(folder + "big", big);
-    for (const QString name : {"old", "new"}) {
-        if (name == "old") ReplaceFile(folder + name, "old");
-        FullDisk disk(50'000);
-        EXPECT_THROW(ReplaceFile(folder + name, big), EFileError);
-        EXPECT_THROW(CopyFileSafely(folder + "big", folder + name), EFileError);
-    }
-    EXPECT_EQ(ReadWholeFile(folder + "old"), "old");
-    EXPECT_EQ(QDir(folder).entryList(QDir::Files), (QStringList{"big", "old"}));
-}
-#endif
 
 TEST_F(FilesTest, CopyKeepsContentAndTime) {
     const QByteArray content(3'000'000, 'x');

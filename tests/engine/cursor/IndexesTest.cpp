@@ -1,9 +1,9 @@
 #include "support/engine/CursorTable.h"
+#include "support/engine/DiskLimit.h"
 
 #include <gtest/gtest.h>
 
 #include <random>
-#include <sys/resource.h>
 
 namespace kartei {
 namespace {
@@ -174,31 +174,12 @@ TEST_F(Indexes, PrimaryIndexTakesDuplicatesOutOfTheOthersToo) {
     CheckIndexes(cursor);
 }
 
-// No file may grow beyond so many bytes.
-class TFileSizeLimit {
-public:
-    explicit TFileSizeLimit(std::uint64_t bytes) {
-        getrlimit(RLIMIT_FSIZE, &FOld);
-        const rlimit limit{bytes, FOld.rlim_max};
-        setrlimit(RLIMIT_FSIZE, &limit);
-        FOldHandler = signal(SIGXFSZ, SIG_IGN);
-    }
-    ~TFileSizeLimit() {
-        setrlimit(RLIMIT_FSIZE, &FOld);
-        signal(SIGXFSZ, FOldHandler);
-    }
-
-private:
-    rlimit FOld;
-    sighandler_t FOldHandler;
-};
-
 TEST_F(Indexes, FailedWriteLeavesTheTableAsItWas) {
     TKarteiCursor& cursor = Open(Shuffled(1000));
     cursor.FlushBuffers(true, false, true, true, false);
     const std::string before = Working(cursor).DumpIndex(1);
     {
-        const TFileSizeLimit full(cursor.Index().FileSize() + 2000);
+        const TDiskLimit full(cursor.Index().FileSize() + 2000);
         EXPECT_EQ(EngineErrorOf([&] {
                       cursor.AddSecondaryIndex(Definition({"Name", "Nr"}), false);
                   }),

@@ -5,8 +5,6 @@
 #include "support/engine/SecondProcess.h"
 #include "support/engine/User.h"
 
-#include <csignal>
-
 namespace kartei {
 namespace {
 
@@ -217,7 +215,7 @@ const TPeerAction updateAction("update", [](const TPeerArguments& arguments) {
     TUser user(arguments[0]);
     TestStatement update(user.Database(), "UPDATE t SET n = -1 COMMIT INTERVAL 4");
     update->OnAbortProgress = [](int percent, bool&) {
-        if (percent > 50) std::raise(SIGKILL);
+        if (percent > 50) std::_Exit(9);
     };
     update.Execute();
     return "alive";

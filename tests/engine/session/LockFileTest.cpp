@@ -258,3 +258,15 @@ TEST_F(LockFile, LocksAreTakenOnceAndGivenBackWhole) {
     EXPECT_TRUE(transLockIsFree());
     EXPECT_DEBUG_DEATH(other.Locks->AddTable("Kat").WriteLock(true), "FReadLocked");
 }
+
+// Windows lets nobody read or write what another PC has locked.
+TEST_F(LockFile, LockedBytesLieBehindTheEndOfEveryFile) {
+    using TEngine = TKarteiEngineManager;
+    for (const std::int64_t lowest :
+         {SysOpenByte, TEngine::JournalLockByte() - 1,
+          TEngine::WriteLockByte() - TKarteiLockFile::MaxTableCount * TEngine::WriteLockRange(),
+          TEngine::RecordLockByte() - TEngine::RecordLockRange(),
+          TEngine::SemaphoreLockByte() - TEngine::SemaphoreLockRange()}) {
+        EXPECT_GT(lowest, TEngine::MaximumFileSize());
+    }
+}

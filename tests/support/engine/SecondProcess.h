@@ -12,6 +12,8 @@
 // What an action leaves in variables of the file is there for the next one.
 #pragma once
 
+#include "support/engine/Peer.h"
+
 #include <functional>
 #include <string>
 #include <vector>
@@ -43,7 +45,6 @@ public:
 private:
     void Wait();
 
-    int FProcess = 0;
-    int FCommands = -1;
-    int FReplies = -1;
+    const TPeer FPeer;
+    bool FIsRunning = true;
 };

@@ -1,0 +1,112 @@
+; The setup. makensis gets -DSOURCE, the folder that "collect" has made, -DVERSION, -DICON and -DOUT.
+; "/S" asks nothing, "/D=C:\Folder" behind it names another folder.
+Target amd64-unicode
+SetCompressor /SOLID lzma
+!include MUI2.nsh
+!include LogicLib.nsh
+
+Name "Quarvelle ${VERSION}"
+OutFile "${OUT}"
+RequestExecutionLevel admin
+!define UNINSTALL "Software\Microsoft\Windows\CurrentVersion\Uninstall\Quarvelle"
+InstallDir "$PROGRAMFILES64\Quarvelle"
+InstallDirRegKey HKLM "${UNINSTALL}" InstallLocation ; where the last version is
+
+VIProductVersion "${VERSION}.0.0"
+VIAddVersionKey ProductName "Quarvelle"
+VIAddVersionKey ProductVersion "${VERSION}"
+VIAddVersionKey FileVersion "${VERSION}"
+VIAddVersionKey FileDescription "Quarvelle Setup"
+VIAddVersionKey LegalCopyright ""
+
+!define MUI_ICON "${ICON}"
+!define MUI_UNICON "${ICON}"
+!insertmacro MUI_PAGE_DIRECTORY
+!insertmacro MUI_PAGE_INSTFILES
+; Through the desktop the program doesn't get the setup's rights.
+!define MUI_FINISHPAGE_RUN "$WINDIR\explorer.exe"
+!define MUI_FINISHPAGE_RUN_PARAMETERS '$\"$INSTDIR\Quarvelle.exe$\"'
+!insertmacro MUI_PAGE_FINISH
+!insertmacro MUI_UNPAGE_CONFIRM
+!insertmacro MUI_UNPAGE_INSTFILES
+!insertmacro MUI_LANGUAGE German
+!insertmacro MUI_LANGUAGE English
+
+LangString RUNS ${LANG_GERMAN} "Quarvelle läuft noch. Bitte beenden Sie es, und versuchen Sie es dann erneut."
+LangString RUNS ${LANG_ENGLISH} "Quarvelle is still running. Please close it and try again."
+
+; A program that runs can't be replaced. Half of a new version would be worse than the old one.
+!macro END_UNLESS_CLOSED
+    ${Do}
+        ${IfNot} ${FileExists} "$INSTDIR\Quarvelle.exe"
+            ${Break}
+        ${EndIf}
+        ClearErrors
+        FileOpen $0 "$INSTDIR\Quarvelle.exe" a
+        ${IfNot} ${Errors}
+            FileClose $0
+            ${Break}
+        ${EndIf}
+        ${If} ${Cmd} `MessageBox MB_RETRYCANCEL|MB_ICONEXCLAMATION "$(RUNS)" /SD IDCANCEL IDCANCEL`
+            SetErrorLevel 2
+            Quit
+        ${EndIf}
+    ${Loop}
+!macroend
+
+; What src/shell/NetworkFileSettings.cpp looks for at each start: Windows keeps no copies of files
+; that several PCs share, and cuts no idle connection. They hold after Windows' next start.
+!macro NETWORK_SETTING SERVICE NAME VALUE
+    WriteRegDWORD HKLM "System\CurrentControlSet\Services\${SERVICE}\Parameters" ${NAME} ${VALUE}
+!macroend
+
+Section
+    SetRegView 64
+    SetShellVarContext all
+    !insertmacro END_UNLESS_CLOSED
+
+    ReadRegStr $1 HKLM "${UNINSTALL}" InstallLocation
+    ${If} $1 != ""
+    ${AndIf} $1 != $INSTDIR
+        ExecWait '"$1\Uninstall.exe" /S _?=$1' ; from another folder
+        Delete "$1\Uninstall.exe"
+        RMDir "$1"
+    ${EndIf}
+
+    !insertmacro NETWORK_SETTING LanmanServer EnableOpLocks 0
+    !insertmacro NETWORK_SETTING LanmanServer EnableLeasing 0
+    !insertmacro NETWORK_SETTING LanmanServer CachedOpenLimit 0
+    !insertmacro NETWORK_SETTING LanmanServer AutoDisconnect 0x7FFFFFFF
+    !insertmacro NETWORK_SETTING LanmanWorkStation DirectoryCacheLifetime 0
+    !insertmacro NETWORK_SETTING LanmanWorkStation FileInfoCacheLifetime 0
+    !insertmacro NETWORK_SETTING LanmanWorkStation EnableBandwidthThrottling 0
+    !insertmacro NETWORK_SETTING LanmanWorkStation AutoDisconnect 0x7FFFFFFF
+    !insertmacro NETWORK_SETTING LanmanWorkStation KeepConn 0xFFFF
+    !insertmacro NETWORK_SETTING MrxSmb OplocksDisabled 1
+
+    SetOutPath $INSTDIR
+    File /r "${SOURCE}/*"
+    CreateShortcut "$SMPROGRAMS\Quarvelle.lnk" "$INSTDIR\Quarvelle.exe"
+    WriteUninstaller "$INSTDIR\Uninstall.exe"
+    WriteRegStr HKLM "${UNINSTALL}" DisplayName "Quarvelle"
+    WriteRegStr HKLM "${UNINSTALL}" DisplayVersion "${VERSION}"
+    WriteRegStr HKLM "${UNINSTALL}" DisplayIcon "$INSTDIR\Quarvelle.exe"
+    WriteRegStr HKLM "${UNINSTALL}" InstallLocation "$INSTDIR"
+    WriteRegStr HKLM "${UNINSTALL}" UninstallString '"$INSTDIR\Uninstall.exe"'
+    WriteRegStr HKLM "${UNINSTALL}" QuietUninstallString '"$INSTDIR\Uninstall.exe" /S'
+    WriteRegDWORD HKLM "${UNINSTALL}" NoModify 1
+    WriteRegDWORD HKLM "${UNINSTALL}" NoRepair 1
+SectionEnd
+
+; Removes what was installed and nothing else: competitions and settings may lie in the program's folder
+; too. The network settings stay, since other programs may rely on them.
+Section Uninstall
+    SetRegView 64
+    SetShellVarContext all
+    !insertmacro END_UNLESS_CLOSED
+    !include "${SOURCE}.nsh"
+    Delete "$INSTDIR\Uninstall.exe"
+    RMDir $INSTDIR
+    Delete "$SMPROGRAMS\Quarvelle.lnk"
+    DeleteRegKey HKLM "${UNINSTALL}"
+SectionEnd
