@@ -60,7 +60,11 @@ public:
         table.Open();
         table.Append();
         if (const TInitRec init = initRec.value(tableName)) init(table);
-        if (table.Fields(0).DataType() != ftAutoInc) SetNextIdOnInsert(table);
+        if (table.Fields(0).FieldName() == "IdNr") {
+            SetNextIdOnInsert(table);
+        } else if (table.Fields(0).DataType() != ftAutoInc) {
+            table.Fields(0).SetValue(GetNextIdNr(table, {}, 1)); // people number these
+        }
         for (const auto& [field, value] : values) table.FieldByName(field).SetValue(value);
         table.Post();
         return table.Fields(0).AsInteger();
