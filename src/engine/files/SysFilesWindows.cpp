@@ -168,6 +168,7 @@ TSysFile SysOpenFile(const std::string& name, bool readOnly, bool exclusive, boo
 
 // Emptied only when nobody else has it.
 TSysFile SysCreateFile(const std::string& name, bool temporary, bool hidden) {
+    if (SysFileReadOnly(name) == 1) return Fail(ERROR_ACCESS_DENIED), InvalidSysFile;
     TOpenedFile file = Open(name, {.Access = GENERIC_READ | GENERIC_WRITE,
                                    .Exclusive = true,
                                    .Disposition = OPEN_ALWAYS,

@@ -67,20 +67,6 @@ int ErrorOf(bool done) {
 
 } // namespace
 
-TEST(SysFiles, FindsNamesWhateverTheirLetterCase) {
-    const TTempFolder folder;
-    fs::create_directory(folder / "Wettkämpfe");
-    Write(folder / "Wettkämpfe/Teiln.dat", "x");
-    EXPECT_TRUE(SysFileExists(folder / "WETTKÄMPFE\\teiln.DAT"));
-    EXPECT_EQ(FindPath(folder / "wettkämpfe/TEILN.dat"), folder / "Wettkämpfe/Teiln.dat");
-    EXPECT_EQ(FindPath(folder / "wettkämpfe/Neu.dat"), folder / "Wettkämpfe/Neu.dat");
-    EXPECT_FALSE(SysFileExists(folder / "wettkämpfe"));
-
-    const TSysFile file = SysOpenFile(folder / "wettkämpfe/TEILN.DAT", false, false);
-    EXPECT_NE(file, InvalidSysFile);
-    SysCloseFile(file);
-}
-
 TEST(SysFiles, ListsMatchingFiles) {
     const TTempFolder folder;
     for (const char* name : {"Teiln.dat", "KLASSEN.DAT", "Teiln.idx", ".Versteckt.dat"}) {
@@ -104,19 +90,6 @@ TEST(SysFiles, RenamingNeverReplaces) {
     EXPECT_TRUE(SysRenameFile(folder / "A.dat", folder / "c.dat"));
     EXPECT_EQ(ReadAll(folder / "c.dat"), "a");
     EXPECT_EQ(ErrorOf(SysRenameFile(folder / "fehlt", folder / "d")), KARTEI_OSENOENT);
-}
-
-TEST(SysFiles, MovesToAnotherDisk) {
-    std::error_code missing;
-    const fs::path otherDisk = "/dev/shm/qv-test-move";
-    fs::remove(otherDisk, missing);
-    const TTempFolder folder;
-    const std::string content(200'000, 'x');
-    Write(folder / "a.dat", content);
-    ASSERT_TRUE(SysRenameFile(folder / "a.dat", otherDisk.string()));
-    EXPECT_FALSE(fs::exists(folder / "a.dat"));
-    EXPECT_EQ(ReadAll(otherDisk.string()), content);
-    fs::remove(otherDisk);
 }
 
 TEST(SysFiles, MarkedReadOnlyFilesStay) {

@@ -64,7 +64,7 @@ TEST_F(KarteiMaintenance, NewFieldDoesNotInheritFromADroppedOne) {
 TEST_F(KarteiMaintenance, TextFileGoesIntoAnOpenTableAndOutOfAClosedOne) {
     TKarteiTable& table = CreateRunners();
     table.Last();
-    std::ofstream(Folder / "in.txt") << "Arndt;x;7\r\nBauer;y;acht\r\n";
+    std::ofstream(Folder / "in.txt", std::ios::binary) << "Arndt;x;7\r\nBauer;y;acht\r\n";
     const QStringList columns = {"Name", "Verein", "IdNr"};
     EXPECT_EQ(CodeOf([&] { table.ImportTable(Path("in.txt"), {.Delimiter = ';'}, columns); }),
               kartei::KARTEI_IMPORTERROR);

@@ -1,0 +1,5 @@
+#include "support/LeftOut.h"
+
+const TLeftOut leftOut = {
+    "LargeTable.EncipheredKeysAreNeverReadable", // nobody else can open the file that it looks into
+};
