@@ -72,7 +72,8 @@ bool TFinishCheck::WasSeenAtFinish(const TZielLaeufer& laeufer) const {
 std::optional<TSeenPunch> TFinishCheck::LastSeen(const TZielLaeufer& laeufer) const {
     // A station may have lost its time, and still have seen him.
     const auto rank = [](const TSeenPunch& punch) {
-        return std::tuple(punch.IsSure, punch.WKZeit < Zeit::Keine, punch.WKZeit);
+        const bool isOfHisLeg = !punch.IsSure && punch.IsRadio;
+        return std::tuple(punch.IsSure, punch.WKZeit < Zeit::Keine, isOfHisLeg, punch.WKZeit);
     };
     std::optional<TSeenPunch> last;
     for (const TSeenPunch& punch : punches_.PunchesOf(laeufer)) {

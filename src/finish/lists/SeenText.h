@@ -1,5 +1,5 @@
-// How lists say where and when a runner was seen: "11:23:10 Posten 47 (Bruecke)". Where its day or clock
-// is in doubt, it is told as the clock had it: "Sa 26.12. 09:58 ? Check".
+// How lists say where and when a runner was seen: "11:23:10 Posten 47 (Bruecke)". Where its day or
+// clock is in doubt, it is told as the clock had it: "Sa 26.12. 09:58 ? Check".
 #pragma once
 
 #include "finish/checks/SeenPunches.h"

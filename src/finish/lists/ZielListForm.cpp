@@ -134,11 +134,19 @@ void TZielListForm::TakeNewRows() {
         if (row != TGridRecord::None) known[keyOf(row)] = false;
     }
     for (const TGridRecord row : tvReportAuswahl->SelectedRecords()) known[keyOf(row)] = true;
+    const TGridRecord focused = tvReportAuswahl->FocusedRecord();
+    const int focusedKey = focused == TGridRecord::None ? 0 : keyOf(focused);
     {
         const TGridUpdate still(*tvReportAuswahl);
         rows->EmptyTable();
         rows->Open();
         AppendAuswahlRows();
+    }
+    for (int i = 0; i < tvReportAuswahl->RowCount(); ++i) {
+        const TGridRecord row = tvReportAuswahl->RecordAt(i);
+        if (row == TGridRecord::None || keyOf(row) != focusedKey) continue;
+        tvReportAuswahl->FocusRow(i);
+        break;
     }
     const bool byLeg = fld_SelectLNr && !fld_SelectLNr->IsChecked(0);
     SelectRows([&](TGridRecord row) {
