@@ -15,6 +15,7 @@ constexpr int MaxSenders = 64;
 constexpr int MaxChipNr = 99999999;
 constexpr int MaxCodeNr = 9998;
 constexpr int LoginTime = 10000; // ms
+constexpr int RetryTime = 1000;  // ms
 constexpr char PasswordWord[] = "password ";
 
 // Hashes are compared, so that the time it takes tells nothing about the password.
@@ -83,6 +84,12 @@ public:
 
 TCardServer::TCardServer() {
     Connect(&listener_, &QTcpServer::newConnection, this, [this] { Accept(); });
+    // Qt takes no more connections after one has failed, say for lack of file handles.
+    Connect(&listener_, &QTcpServer::acceptError, this, [this] {
+        PostCallAfter(this, RetryTime, [this] {
+            if (IsListening()) listener_.resumeAccepting();
+        });
+    });
 }
 
 void TCardServer::Start(int port, const QString& password) {

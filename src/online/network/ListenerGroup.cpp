@@ -24,6 +24,7 @@ TListenerGroup::TListenerGroup(const TKind& kind)
     fld_ServerStatus = AddControl<TZNLabel>(row, "fld_ServerStatus");
     fld_ServerStatus->setToolTip("Status der Transfer-Verbindung");
     row->setStretchFactor(fld_ServerStatus, 1);
+    Listener.OnLackingFiles = [this] { ShowListenerStatus(); };
 }
 
 int TListenerGroup::Port() const {
@@ -59,10 +60,12 @@ void TListenerGroup::Stop() {
 }
 
 void TListenerGroup::ShowListenerStatus() {
-    const bool isRunning = Listener.IsRunning();
+    const bool isRunning = Listener.IsRunning(), isLacking = Listener.IsLackingFiles();
     QPalette colors = fld_ServerStatus->palette();
-    colors.setColor(QPalette::WindowText, isRunning ? Qt::darkGreen : Qt::red);
+    colors.setColor(QPalette::WindowText, isRunning && !isLacking ? Qt::darkGreen : Qt::red);
     fld_ServerStatus->setPalette(colors);
-    fld_ServerStatus->setText(GetTimeText() + ' ' +
-                              MLText(isRunning ? kind_.Started : kind_.Stopped));
+    fld_ServerStatus->setText(
+        GetTimeText() + ' ' +
+        MLText(isLacking ? "Niemand kann sich verbinden: zu viele Dateien sind offen."
+                         : (isRunning ? kind_.Started : kind_.Stopped)));
 }

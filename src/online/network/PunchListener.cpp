@@ -9,6 +9,8 @@ namespace {
 
 constexpr int Silence = 100; // milliseconds within a record
 constexpr int MostBrokenInARow = 3;
+constexpr int MaxConnections = 64;
+constexpr int RetryTime = 1000; // milliseconds until a connection is accepted after all
 constexpr int LastMark = Zeit::GeraeteFehler + 14;
 constexpr int LastDay = 60; // forwarded records have start number and leg in its place
 
@@ -27,6 +29,8 @@ QString AddressOf(const QTcpSocket& socket) {
 // --- One sender ---
 
 class TPunchListener::TConnection : public QObject {
+    using TClock = std::chrono::steady_clock;
+
 public:
     TConnection(TPunchListener& listener, QTcpSocket& socket)
         : QObject(&listener.connections_),
@@ -45,6 +49,14 @@ public:
     }
     ~TConnection() override { socket_.disconnect(this); }
 
+    // Strangers come before senders, and among them who has been silent for longest.
+    bool GivesWayTo(const TConnection& other) const {
+        return std::tie(isSender_, lastHeard_) < std::tie(other.isSender_, other.lastHeard_);
+    }
+    bool IsClosed() const { return isClosed_; }
+
+    void TakeWhatIsThere() { socket_.waitForReadyRead(0); }
+
     void ReadAllAndClose() {
         const QDeadlineTimer deadline(Silence); // of one who never stops
         while (!isClosed_ && socket_.waitForReadyRead(0) && !deadline.hasExpired()) {
@@ -54,7 +66,10 @@ public:
 
 private:
     void Read() {
-        hasSent_ |= socket_.bytesAvailable() > 0;
+        if (socket_.bytesAvailable() > 0) {
+            hasSent_ = true;
+            lastHeard_ = TClock::now();
+        }
         while (!isClosed_ && socket_.bytesAvailable() >= OnlineStempelSize) {
             Take(socket_.read(OnlineStempelSize));
         }
@@ -74,6 +89,7 @@ private:
             return;
         }
         broken_ = 0;
+        isSender_ = true;
         if (punch.CodeTag < 0 || punch.CodeTag > LastDay) punch.CodeTag = -1;
         listener_.OnPunch(punch);
     }
@@ -98,8 +114,10 @@ private:
     QTcpSocket& socket_;
     const QString address_;
     QTimer silence_;
+    TClock::time_point lastHeard_ = TClock::now();
     int broken_ = 0; // records in a row
     bool hasSent_ = false;
+    bool isSender_ = false; // of punches
     bool isClosed_ = false;
 };
 
@@ -108,11 +126,15 @@ private:
 TPunchListener::TPunchListener(bool isEnciphered) : isEnciphered_(isEnciphered) {
     server_.setProxy(QNetworkProxy::NoProxy);
     Connect(&server_, &QTcpServer::newConnection, this, [this] { Accept(); });
-    // Qt takes no more connections after one has failed, say for lack of file handles.
+    // Qt takes no more connections after one has failed, say for lack of file handles. It also
+    // tells that error again when later there is just nobody left to accept.
     Connect(&server_, &QTcpServer::acceptError, this, [this] {
-        PostCallAfter(this, 1000, [this] {
+        const bool isOld = std::exchange(hasAccepted_, false);
+        PostCallAfter(this, isOld ? 0 : RetryTime, [this] {
             if (IsRunning()) server_.resumeAccepting();
         });
+        if (isOld || server_.serverError() != QAbstractSocket::SocketResourceError) return;
+        if (!std::exchange(isLackingFiles_, true)) OnLackingFiles();
     });
 }
 
@@ -120,7 +142,32 @@ TPunchListener::~TPunchListener() = default;
 
 void TPunchListener::Accept() {
     while (QTcpSocket* const socket = server_.nextPendingConnection()) {
+        hasAccepted_ = true;
+        if (std::exchange(isLackingFiles_, false)) OnLackingFiles();
+        if (connections_.children().size() >= MaxConnections) MakeRoom();
         new TConnection(*this, *socket);
+    }
+}
+
+void TPunchListener::MakeRoom() {
+    const auto next = [this] {
+        std::vector<TConnection*> open;
+        for (QObject* each : connections_.children()) {
+            auto* const connection = static_cast<TConnection*>(each);
+            if (!connection->IsClosed()) open.push_back(connection);
+        }
+        return std::ssize(open) < MaxConnections
+                   ? nullptr
+                   : *std::ranges::min_element(open,
+                                               [](const TConnection* a, const TConnection* b) {
+                                                   return a->GivesWayTo(*b);
+                                               });
+    };
+    // A punch may be waiting that makes a sender of it.
+    TConnection* last = nullptr;
+    for (int left = MaxConnections; TConnection* const connection = next(); last = connection) {
+        if (connection == last || --left == 0) return connection->ReadAllAndClose();
+        connection->TakeWhatIsThere();
     }
 }
 
@@ -134,6 +181,7 @@ TPunchListener::TStartResult TPunchListener::Start(int port) {
 void TPunchListener::Stop() {
     if (IsRunning()) server_.waitForNewConnection(0); // they may have sent already
     server_.close();
+    isLackingFiles_ = hasAccepted_ = false;
     for (QObject* connection : QObjectList(connections_.children())) {
         static_cast<TConnection*>(connection)->ReadAllAndClose();
     }
