@@ -1,13 +1,17 @@
 #include "reports/export/ExportDll.h"
 
+#include "framework/config/QVAppCfg.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "platform/Files.h"
+#include "platform/IniFile.h"
 
+#include <QCryptographicHash>
 #include <QLibrary>
 
 namespace {
 
 const char EntryName[] = "ExecuteExportFile";
+const char AgreedSection[] = "AgreedExportDLLs"; // of the program's settings: digests
 
 struct TExportDll {
     std::unique_ptr<QLibrary> Library;
@@ -20,6 +24,22 @@ TExportDll& ExportDll() {
 }
 
 } // namespace
+
+bool IsExportDllAgreed(QWidget* owner, const QString& dllFileName) {
+    const QString digest = QString::fromLatin1(
+        QCryptographicHash::hash(ReadWholeFile(dllFileName), QCryptographicHash::Sha256).toHex());
+    IniFile ini(AppCfg().GetIniDateiName());
+    if (ini.ReadBool(AgreedSection, digest, false)) return true;
+    if (!FrageNein(owner, "Dateien mit DLL verarbeiten",
+                   MLText("Beim Export wird diese DLL ausgefuehrt:") + '\n' +
+                       ForPeople(dllFileName) + '\n' +
+                       MLText("Kennen Sie die DLL und vertrauen Sie ihr?"))) {
+        return false;
+    }
+    ini.WriteBool(AgreedSection, digest, true);
+    ini.Save();
+    return true;
+}
 
 bool LoadExportDll(const QString& dllFileName) {
     UnloadExportDll();

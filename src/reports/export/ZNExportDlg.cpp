@@ -1,9 +1,10 @@
 #include "reports/export/ZNExportDlg.h"
-#include "platform/Library.h"
 
+#include "base/Abort.h"
 #include "framework/config/QVAppCfg.h"
 #include "framework/controls/AddControls.h"
 #include "platform/Files.h"
+#include "platform/Library.h"
 #include "reports/export/ExportDll.h"
 #include "reports/export/ExportFile.h"
 #include "reports/model/ZNReportWriter.h"
@@ -78,6 +79,7 @@ void TZNExportForm::ValidateData() {
 void TZNExportForm::CheckDll() {
     fld_ExportDLLFilename->CheckTarget(*this); // for the extension
     fld_ExportDLLFilename->CheckSource(*this);
+    if (!IsExportDllAgreed(this, fld_ExportDLLFilename->Dateiname())) Abort();
     if (!LoadExportDll(fld_ExportDLLFilename->Dateiname())) {
         SetFehler(fld_ExportDLLFilename, "DLL konnte nicht geladen werden");
     }

@@ -159,6 +159,24 @@ TEST_F(Export, CancelWritesNothingAndSwitchesTheUploadOff) {
     EXPECT_FALSE(Report().ExportToWeb);
 }
 
+TEST_F(Export, LibraryOfALayoutRunsOnlyWhenAgreedTo) {
+    Report().ExportToDLL = true;
+    Report().ExportDLLFilename = Library("ExportCopier");
+    In<TZNExportForm>([](TZNExportForm& dialog) {
+        AnswerNextBox("Enter"); // "Nein" is preselected
+        Click(dialog.btn_OK);
+        Click(dialog.btn_Cancel);
+    });
+    Click(window->miExport);
+    EXPECT_THAT(LastBox().toStdString(), testing::HasSubstr("ExportCopier"));
+    EXPECT_EQ(Out.Names(), "");
+
+    In<TZNExportForm>([](TZNExportForm&) { AnswerNextBox("Ja"); });
+    Click(window->miExport);
+    EXPECT_EQ(Out.Names(), "Liste.csv Liste.csv.seen");
+    Run(); // it is known now
+}
+
 TEST_F(Export, LibraryGetsTheFileWhenItHasTheEntry) {
     Out.Put("Text" + LibraryExtension(), "no library");
     const auto refused = [&](const QString& library) {
@@ -166,6 +184,7 @@ TEST_F(Export, LibraryGetsTheFileWhenItHasTheEntry) {
         Report().ExportDLLFilename = library;
         QString refusal;
         In<TZNExportForm>([&](TZNExportForm& dialog) {
+            if (!library.endsWith("Missing")) AnswerNextBox("Ja");
             if (library.endsWith("WithoutEntry")) AnswerNextBox("Enter");
             refusal = Refusal(dialog);
             Click(dialog.btn_Cancel);
@@ -179,6 +198,7 @@ TEST_F(Export, LibraryGetsTheFileWhenItHasTheEntry) {
     EXPECT_TRUE(LastBox().endsWith("Fehlende Funktionen in dieser DLL:\n* ExecuteExportFile"));
 
     Report().ExportDLLFilename = Library("ExportCopier");
-    Run();
+    In<TZNExportForm>([](TZNExportForm&) { AnswerNextBox("Ja"); });
+    Click(window->miExport);
     EXPECT_EQ(Out.Bytes("Liste.csv.seen"), Out.Bytes("Liste.csv"));
 }
