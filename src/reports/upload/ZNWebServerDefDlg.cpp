@@ -45,9 +45,26 @@ void TZNWebServerDefForm::InitData() {
     };
     show(fld_ServerName, WebServer.Servername, cfg.LAstWebservername);
     show(fld_HostDirname, WebServer.HostDirname, cfg.LastWebHostDirname);
-    show(fld_UserName, WebServer.Username, cfg.LAstWebUsername);
-    show(fld_Password, WebServer.PAssword, cfg.LastWebPassword);
+    OfferLogin();
+    fld_ServerName->OnChange = [this] { OfferLogin(); };
     fld_UseSSL->setChecked(WebServer.PAssword.isEmpty() ? cfg.LAstWebUseSSL : WebServer.UseSSL);
+}
+
+void TZNWebServerDefForm::OfferLogin() {
+    const auto isFor = [name = fld_ServerName->text().trimmed()](const QString& server) {
+        return name.compare(server.trimmed(), Qt::CaseInsensitive) == 0;
+    };
+    const TAppCfg& cfg = AppCfg();
+    const bool isOwn = WebServer.Servername.isEmpty() || isFor(WebServer.Servername);
+    const bool isLast = isFor(cfg.LAstWebservername);
+    const auto offer = [&](TZNCustomEdit* edit, QString& offered, const QString& own,
+                           const QString& last) {
+        const bool isTyped = edit->text() != offered;
+        offered = isOwn && !own.isEmpty() ? own : isLast ? last : QString();
+        if (!isTyped) edit->setText(offered);
+    };
+    offer(fld_UserName, offeredUsername_, WebServer.Username, cfg.LAstWebUsername);
+    offer(fld_Password, offeredPassword_, WebServer.PAssword, cfg.LastWebPassword);
 }
 
 void TZNWebServerDefForm::AfterShow() {

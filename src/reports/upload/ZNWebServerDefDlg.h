@@ -1,4 +1,7 @@
 // Before an upload: shows the files, and asks for the server and the login.
+//
+// A login is offered for the server that it belongs to and for no other: a layout from elsewhere
+// may name one.
 #pragma once
 
 #include "framework/controls/ZNCheckControls.h"
@@ -28,6 +31,9 @@ protected:
     void SaveData() override;
 
 private:
+    void OfferLogin();
+
+    QString offeredUsername_, offeredPassword_;
     TWebServer& WebServer;
     const QStringList UpLoadListe;
 };

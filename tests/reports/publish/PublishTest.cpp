@@ -98,7 +98,7 @@ TEST_F(Upload, AsksForTheServerAndRemembersIt) {
         EXPECT_EQ(dialog.fld_UploadFiles->count(), 2);
         EXPECT_TRUE(Refusal(dialog).startsWith("Eingabe fehlt"));
         Type(dialog.fld_ServerName, Server.Address());
-        Press(&dialog, "Tab", "/www", "Tab", "Space", "Tab", "club", "Tab", "secret");
+        Press(&dialog, "Tab", "/www", "Tab", "Tab", "club", "Tab", "secret");
     });
     Click(window->miPublish);
     EXPECT_EQ(Uploaded(), "/www/Liste.css /www/Liste.html");
@@ -115,6 +115,26 @@ TEST_F(Upload, AsksForTheServerAndRemembersIt) {
     Reopen();
     Host.UseSSL = true;
     EXPECT_EQ(Report().PublishHost, Host);
+}
+
+TEST_F(Upload, OffersALoginOnlyForItsServer) {
+    TAppCfg& cfg = AppCfg();
+    cfg.LAstWebservername = "ftp.club.example";
+    cfg.LAstWebUsername = "club";
+    cfg.LastWebPassword = "secret";
+    TWebServer host{.Servername = "elsewhere.example"}; // from a copied layout
+    const auto dialog = CreateForm<TZNWebServerDefForm>(window, host, QStringList{"Liste.html"});
+    const TFormPtr owned(dialog);
+    dialog->show();
+    const auto login = [&] {
+        return dialog->fld_UserName->text() + '/' + dialog->fld_Password->text();
+    };
+    EXPECT_EQ(login(), "/");
+    Type(dialog->fld_ServerName, "ftp.club.example");
+    EXPECT_EQ(login(), "club/secret");
+    Type(dialog->fld_UserName, "other");
+    Type(dialog->fld_ServerName, "ftp.club.example.elsewhere");
+    EXPECT_EQ(login(), "other/");
 }
 
 TEST_F(Upload, MissingFolderIsMadeOnlyAfterAYes) {
