@@ -1,7 +1,10 @@
 #include "platform/Zip.h"
 
+#include "platform/FileReplacement.h"
+
 #include <QDir>
 #include <QFileInfo>
+#include <QStorageInfo>
 #include <zip.h>
 
 #include <memory>
@@ -11,6 +14,7 @@ namespace {
 const char NotOpened[] = "Datei konnte nicht geoeffnet werden";
 const char NotSaved[] = "Datei konnte nicht gespeichert werden";
 const char IsDamaged[] = "Die Archiv-Datei ist beschaedigt";
+const char NoRoom[] = "Der Platz auf dem Laufwerk reicht fuer den Inhalt der Archiv-Datei nicht";
 const char LeadsOutside[] = "Die Archiv-Datei enthaelt Dateien fuer fremde Ordner";
 
 constexpr int QuickLevel = 3; // of 9, which takes many times as long for large tables
@@ -44,15 +48,26 @@ bool StaysInside(const QString& name) {
            !name.split('/').contains("..");
 }
 
-QByteArray Read(zip* archive, zip_uint64_t index, const QString& fileName) {
+qint64 SizeOf(zip* archive, zip_uint64_t index) {
+    zip_stat_t stat;
+    const bool isKnown =
+        zip_stat_index(archive, index, 0, &stat) == 0 && (stat.valid & ZIP_STAT_SIZE);
+    return isKnown && stat.size < LLONG_MAX ? static_cast<qint64>(stat.size) : -1;
+}
+
+// No more than the archive tells: what it unpacks to has been compared with the disk.
+void Extract(zip* archive, zip_uint64_t index, const QString& fileName, const QString& path) {
     const std::unique_ptr<zip_file, TDiscard> file(zip_fopen_index(archive, index, 0));
-    QByteArray content, part(1 << 16, Qt::Uninitialized);
+    TFileReplacement target(path);
+    QByteArray part(1 << 16, Qt::Uninitialized);
+    qint64 left = SizeOf(archive, index);
     zip_int64_t count = -1;
     while (file && (count = zip_fread(file.get(), part.data(), part.size())) > 0) {
-        content.append(part.constData(), count);
+        if ((left -= count) < 0) break;
+        target.Write(QByteArrayView(part).first(count));
     }
-    if (count < 0) throw EFileError(IsDamaged, fileName);
-    return content;
+    if (count < 0 || left != 0) throw EFileError(IsDamaged, fileName);
+    target.Commit();
 }
 
 } // namespace
@@ -146,11 +161,23 @@ void ExtractZip(const QString& fileName, const QString& targetFolder, const QStr
         if (!StaysInside(NameOf(archive.get(), i))) throw EFileError(LeadsOutside, fileName);
     }
     const QString target = WithSlash(targetFolder);
+    if (!QDir().mkpath(target)) throw EFileError(NotSaved, target);
+    const auto isWanted = [&](zip_uint64_t i) {
+        return only.isEmpty() || QDir::match(only, NameOf(archive.get(), i));
+    };
+    const QStorageInfo disk(target);
+    qint64 room = disk.isValid() ? disk.bytesAvailable() : LLONG_MAX;
     for (zip_uint64_t i = 0; i < count; ++i) {
-        if (!only.isEmpty() && !QDir::match(only, NameOf(archive.get(), i))) continue;
+        if (!isWanted(i)) continue;
+        const qint64 size = SizeOf(archive.get(), i);
+        if (size < 0) throw EFileError(IsDamaged, fileName);
+        if ((room -= size) < 0) throw EFileError(NoRoom, target);
+    }
+    for (zip_uint64_t i = 0; i < count; ++i) {
+        if (!isWanted(i)) continue;
         const QString path = target + NameOf(archive.get(), i);
         const QString folder = path.left(path.lastIndexOf('/'));
         if (!QDir().mkpath(folder)) throw EFileError(NotSaved, folder);
-        if (!path.endsWith('/')) ReplaceFile(path, Read(archive.get(), i, fileName));
+        if (!path.endsWith('/')) Extract(archive.get(), i, fileName, path);
     }
 }

@@ -75,3 +75,28 @@ TEST_F(Zip, RefusesFilesOutsideTheTarget) {
     ExtractZip(ArchiveWith("Logs\\a..b"), Path("target"));
     EXPECT_EQ(Content("target/Logs/a..b"), "text");
 }
+
+// The directory at the end of an archive tells what its files unpack to.
+TEST_F(Zip, RefusesMoreThanTheDiskHasRoomForAndMoreThanItTells) {
+    TZipWriter zip;
+    for (int i = 0; i < 5000; ++i) zip.AddContent(QString::number(i), "text");
+    zip.Save(Path("bomb.zip"));
+    const QByteArray honest = ReadWholeFile(Path("bomb.zip"));
+    const auto refusal = [&](const char* size) {
+        QByteArray archive = honest;
+        for (qsizetype at = 0; (at = archive.indexOf("PK\x01\x02", at)) >= 0; ++at) {
+            archive.replace(at + 24, 4, QByteArray(size, 4));
+        }
+        ReplaceFile(Path("bomb.zip"), archive);
+        QDir().mkpath(Path("target"));
+        try {
+            ExtractZip(Path("bomb.zip"), Path("target"));
+        } catch (const EFileError& error) {
+            return error.Text;
+        }
+        return QString();
+    };
+    EXPECT_TRUE(refusal("\xFE\xFF\xFF\xFF").startsWith("Der Platz auf dem Laufwerk")); // 20 TB
+    EXPECT_EQ(refusal("\x03\0\0\0"), "Die Archiv-Datei ist beschaedigt");
+    EXPECT_TRUE(QDir(Path("target")).isEmpty());
+}
