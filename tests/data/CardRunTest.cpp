@@ -82,6 +82,16 @@ TEST(CardRun, BeginsBehindTheRunBefore) {
         {"start=10:00 31=10:05 32=10:10 33=10:15 finish=9:20", 0, true},
         {"start=10:00 31=10:05 32=10:10 33=10:15 Sat finish=10:20", 0, true},
         {"start=10:00 31=10:05 32=10:10 33=10:15 Mon finish=10:20", 0, true},
+        // the finish some minutes slow, or all controls ahead
+        {"start=10:00 31=10:05 32=10:10 33=10:15 finish=10:04", 0, true},
+        {"start=10:00 31=10:35 32=10:40 33=10:45 finish=10:20", 0, true},
+        {"start=10:00 31=10:05 32=10:10 33=10:15 finish=9:57", 0, true},
+        // on a card with two runs: the start some minutes ahead, and the first control an hour slow
+        {"start=11:10 31=10:05 32=10:10 33=10:15 31=11:05 32=11:11 33=11:15 finish=11:20", 3, true},
+        {"start=11:00 check=11:10 31=10:05 32=10:10 33=10:15 31=11:05 32=11:11 33=11:15", 3, false},
+        {"start=11:00 31=10:05 32=10:10 33=10:15 31=10:05 32=11:10 33=11:15 finish=11:20", 3, true},
+        // forgotten, and the runner before him has punched some seconds after his taken time
+        {"start=10:59 31=10:05 32=10:10 33=10:15 31=11:05 33=11:15 finish=11:00", 3, false},
         {"start=10:00 31=10:05 32=10:10 33=10:15", 0, false},
         {"start=10:00 finish=10:20", 0, true},
     };
@@ -91,4 +101,15 @@ TEST(CardRun, BeginsBehindTheRunBefore) {
         EXPECT_EQ(run.Begin(), c.Old) << c.Card;
         EXPECT_EQ(run.HasZiel(card.Ziel), c.HasZiel) << c.Card;
     }
+}
+
+TEST(CardRun, TwoLapsAreOneRun) {
+    const auto begin = [](const char* text) {
+        TCard card(text);
+        for (TRunPunch& punch : card.Punches) punch.AnzSoll = punch.CodeNr == 100 ? 1 : 2;
+        return TCardRun(card.Punches, card.Start).Begin();
+    };
+    const QByteArray laps = "31=10:05 32=10:08 33=10:11 31=10:15 32=10:18 33=10:21 100=10:24 ";
+    EXPECT_EQ(begin("start=10:13 " + laps), 0); // the clock of the start is ahead
+    EXPECT_EQ(begin("start=10:25 " + laps + "31=10:30 32=10:33 33=10:36 31=10:40 32=10:43"), 7);
 }

@@ -182,6 +182,7 @@ private:
     TStempelRec ToWKZeit(TStempelRec punch) const;
     TCardRun FindRun() const;
     TStempelRec ToStored(TStempelRec punch) const;
+    bool IsPunchOf(const TStempelRec& punch, int sollCodeNr) const;
     bool Matches(const TTeilnStempel& punch, int sollCodeNr) const;
     bool IsDaze() const { return ChipVersion == ChipTyp::Daze; }
     bool IsNoControl(int codeNr) const;

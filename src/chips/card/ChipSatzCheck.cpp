@@ -5,9 +5,12 @@
 static constexpr int MaxLuecke = 4; // who misses more controls in a row has given up
 static constexpr int BatterieAbstand = 3 * Zeit::Sekunde;
 
+bool TChipSatz::IsPunchOf(const TStempelRec& punch, int sollCodeNr) const {
+    return punch.CodeNr == sollCodeNr || ReservePosten.HasRp(sollCodeNr, punch.CodeNr);
+}
+
 bool TChipSatz::Matches(const TTeilnStempel& punch, int sollCodeNr) const {
-    return !punch.IsAlt &&
-           (punch.CodeNr == sollCodeNr || ReservePosten.HasRp(sollCodeNr, punch.CodeNr));
+    return !punch.IsAlt && IsPunchOf(punch, sollCodeNr);
 }
 
 bool TChipSatz::IsNoControl(int codeNr) const {
@@ -20,8 +23,11 @@ bool TChipSatz::IsNoControl(int codeNr) const {
 
 TCardRun TChipSatz::FindRun() const {
     std::vector<TRunPunch> punches;
-    for (const TTeilnStempel& punch : Stempel)
-        punches.push_back({punch.CodeNr, GetRealZeit(punch)});
+    for (const TTeilnStempel& punch : Stempel) {
+        const auto anzSoll =
+            std::ranges::count_if(Sollposten, [&](int codeNr) { return IsPunchOf(punch, codeNr); });
+        punches.push_back({punch.CodeNr, GetRealZeit(punch), std::max(1, int(anzSoll))});
+    }
     const int check = GetRealZeit(CHeckStempel), start = GetRealZeit(StartStempel);
     return {
         std::move(punches),

@@ -9,6 +9,7 @@ namespace {
 constexpr int LongestLeg = 12 * Zeit::Stunde;
 constexpr int LongestFinish = 30 * Zeit::Minute; // from the last control
 constexpr int Drift = 5 * Zeit::Minute;          // of clocks that have been set
+constexpr int MostMinutes = 30 * Zeit::Minute;   // by which one is off that nobody has set lately
 constexpr int MostHours = 2; // by which one is set wrong: summer time, another country
 constexpr int MostDays = 6;  // a weekday tells no more
 
@@ -48,7 +49,9 @@ TCardRun::TCardRun(std::vector<TRunPunch> punches, const TRunStart& start)
     for (const int zeit : {start.OfLeg, start.Check, last->Zeit - LongestLeg}) {
         if (zeit >= Zeit::Keine) continue;
         const int place = PlaceOf(zeit);
-        if (place > begin_ && IsDivided(place, zeit)) begin_ = place;
+        if (place <= begin_ || !IsDivided(place, zeit)) continue;
+        const int begin = BehindRest(place, zeit);
+        begin_ = IsSlowFirst(begin - 1, zeit) ? begin - 1 : begin;
     }
 }
 
@@ -64,6 +67,38 @@ int TCardRun::PlaceOf(int zeit) const {
     return place;
 }
 
+// The clock of the start may be ahead, and then the first controls seem to be older than it. But
+// the rest between two runs is longer than the way from one control to the next.
+int TCardRun::BehindRest(int place, int zeit) const {
+    const auto way = [this](int to) {
+        const bool isKnown = HasZeit(punches_[to - 1]) && HasZeit(punches_[to]);
+        return isKnown ? punches_[to].Zeit - punches_[to - 1].Zeit : 0;
+    };
+    int begin = place;
+    for (int i = place - 1; i > 0 && i >= begin_ && punches_[i].Zeit >= zeit - MostMinutes; --i) {
+        if (way(i) > 2 * std::max(way(begin), 0)) begin = i;
+    }
+    return begin;
+}
+
+// One control by itself whose clock is an hour or a day slow: it comes again there, or is older
+// than the one before it.
+bool TCardRun::IsSlowFirst(int place, int zeit) const {
+    const TRunPunch& first = punches_[place];
+    if (place < std::max(begin_, 1) || !HasZeit(first) || first.Zeit >= zeit) return false;
+    const std::span before(punches_.data(), static_cast<std::size_t>(place));
+    const bool comesAgain =
+        std::ranges::count(before, first.CodeNr, &TRunPunch::CodeNr) >= first.AnzSoll;
+    if (!comesAgain && first.Zeit >= before.back().Zeit) return false;
+    const int next = punches_[place + 1].Zeit;
+    return BelongsBetween(first.Zeit, first.Zeit, zeit, next, MostHours, MostDays);
+}
+
+bool TCardRun::IsMoreThanCourse(int codeNr) const {
+    const auto isIt = [=](const TRunPunch& punch) { return punch.CodeNr == codeNr; };
+    return std::ranges::count_if(punches_, isIt) > std::ranges::find_if(punches_, isIt)->AnzSoll;
+}
+
 // Behind the place most controls come again, or the card had a rest there.
 bool TCardRun::IsDivided(int place, int zeit) const {
     TPart before, behind; // without those on the wrong side
@@ -76,12 +111,13 @@ bool TCardRun::IsDivided(int place, int zeit) const {
     const bool isCleared = start_.Clear < Zeit::Keine && start_.Clear > before.Last;
     if (isCleared) return false; // nothing on it is older than that
 
-    const auto again = std::ranges::count_if(
-        behind.Codes, [&](int codeNr) { return before.Codes.contains(codeNr); });
+    const auto again = std::ranges::count_if(behind.Codes, [&](int codeNr) {
+        return before.Codes.contains(codeNr) && IsMoreThanCourse(codeNr);
+    });
     if (again >= 2 && 2 * again >= std::ssize(behind.Codes)) return true;
     const int rest = behind.First - before.Last;
     if (2 * rest < before.Duration() + behind.Duration()) return false;
-    return before.Codes.size() > 1 &&
+    return before.Codes.size() > 1 && before.First < zeit - MostMinutes &&
            !BelongsBetween(before.First, before.Last, zeit, behind.First, MostHours, MostDays);
 }
 
@@ -93,6 +129,8 @@ bool TCardRun::HasZiel(int ziel) const {
     // That of the runner before him, who had the same chip.
     if (ziel >= start_.OfLeg && ziel < start_.OfLeg + Zeit::Sekunde) return false;
 
+    if (start_.OfLeg < Zeit::Keine && ziel > start_.OfLeg + Drift) return true;
+
     const auto isEarlier = [=](const TRunPunch& punch) { return punch.Zeit < ziel; };
     const bool isBehindRun =
         2 * std::ranges::count_if(run, isEarlier) >= std::ranges::count_if(run, HasZeit);
@@ -101,6 +139,7 @@ bool TCardRun::HasZiel(int ziel) const {
 
     // On a card with two runs the older finish looks like one of a clock that is an hour slow.
     const int to = last->Zeit + LongestFinish;
-    return (begin_ == 0 && BelongsBetween(ziel, ziel, last->Zeit, to, MostHours, 0)) ||
+    const int slowest = last->Zeit - MostHours * Zeit::Stunde - Drift;
+    return (begin_ == 0 && ziel >= slowest && ziel <= to + MostHours * Zeit::Stunde) ||
            BelongsBetween(ziel + Zeit::Tag, ziel + Zeit::Tag, last->Zeit, to, 0, MostDays - 1);
 }

@@ -15,6 +15,7 @@
 struct TRunPunch {
     int CodeNr;
     int Zeit;
+    int AnzSoll = 1; // how often the course has this control: twice where it has two laps
 };
 
 // What is known of the beginning; Zeit::Keine is nothing.
@@ -37,6 +38,9 @@ public:
 private:
     int PlaceOf(int zeit) const;
     bool IsDivided(int place, int zeit) const;
+    bool IsMoreThanCourse(int codeNr) const;
+    int BehindRest(int place, int zeit) const;
+    bool IsSlowFirst(int place, int zeit) const;
 
     std::vector<TRunPunch> punches_;
     TRunStart start_;
