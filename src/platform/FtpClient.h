@@ -20,6 +20,7 @@ enum TFtpResult {
     ftpUnreachable = 4,
     ftpNotCreated = 5, // the folder
     ftpUntrusted = 6,  // the server's certificate
+    ftpNoTLS = 7,
 };
 
 class TFtpClient {

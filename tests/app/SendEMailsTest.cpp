@@ -26,6 +26,7 @@ protected:
         cfg.LastSMTPPort = Server.serverPort();
         cfg.LAstSMTPUsername = "club";
         cfg.LastSMTPPassword = "secret";
+        cfg.LastSMTPUseSSL = false;
     }
     int Contact(const QString& address) {
         return Wk.Add("Adress", {{"Name", "Meier"}, {"Vorname", "Kim"}, {"EMail", address}});
@@ -175,7 +176,7 @@ TEST_F(SendEMails, NothingGoesOutWithoutASenderOrTheSecureConnection) {
     Click(Mails->btn_Senden);
     EXPECT_EQ(Server.Connections, 0);
     Press(Mails, "End", "@example.org"); // into the marked field
-    EXPECT_EQ(Send(), "Der Mail-Server bietet keine sichere Verbindung an");
+    EXPECT_EQ(Send(), "Der Server bietet nicht, was 'Sichere Verbindung (SSL/TLS)' verlangt.");
     EXPECT_EQ(Server.Logins, 0);
 }
 

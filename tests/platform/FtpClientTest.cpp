@@ -117,7 +117,7 @@ TEST_F(Ftp, LoginStaysAtHomeUnlessTheConnectionIsSecure) {
 
     Account.Server = Server.Address();
     Answer("AUTH", "502 No TLS here");
-    EXPECT_EQ(Connect(), ftpRefused);
+    EXPECT_EQ(Connect(), ftpNoTLS);
     EXPECT_FALSE(PasswordWasSent());
 }
 

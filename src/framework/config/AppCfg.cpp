@@ -85,10 +85,10 @@ TAppCfg::TAppCfg() {
         {"Web", "LastHostDir", &LastWebHostDirname, sgGeneral},
         {"Web", "LastUser", &LAstWebUsername, sgGeneral},
         {"Web", "LastPassword", &LastWebPassword, sgGeneral, {}, sfSecret},
-        {"Web", "LastUseSSL", &LAstWebUseSSL, sgGeneral},
+        {"Web", "LastUseSSL", &LAstWebUseSSL, sgGeneral, true},
         {"Web", "SMTPHost", &LastSMTPServername, sgGeneral},
         {"Web", "SMTPPort", &LastSMTPPort, sgGeneral, 25},
-        {"Web", "SMTPUseSSL", &LastSMTPUseSSL, sgGeneral},
+        {"Web", "SMTPUseSSL", &LastSMTPUseSSL, sgGeneral, true},
         {"Web", "SMTPFrom", &LAstSMTPAbsender, sgGeneral},
         {"Web", "SMTPUser", &LAstSMTPUsername, sgGeneral},
         {"Web", "SMTPPassword", &LastSMTPPassword, sgGeneral, {}, sfSecret},
@@ -124,6 +124,9 @@ void TAppCfg::Create(bool doReadAppCfg) {
 void TAppCfg::ReadAppCfg() {
     IniFile ini(GetIniDateiName());
     for (const TSetting& setting : settings_) ReadSetting(ini, setting);
+    // Who has used a server before there was the switch goes on without it.
+    if (!ini.ValueExists("Web", "LastUseSSL")) LAstWebUseSSL = LAstWebservername.isEmpty();
+    if (!ini.ValueExists("Web", "SMTPUseSSL")) LastSMTPUseSSL = LastSMTPServername.isEmpty();
     if (CSVDelimiter < 0) CSVDelimiter = DefaultCSVDelimiter;
     if (CSVStringDelimiter < 0) CSVStringDelimiter = 0;
     LastCfgChangeOK = false;
@@ -233,7 +236,7 @@ QString TAppCfg::CHeckAppSettingsRights() const {
 
 bool TAppCfg::CopyAppSettings(const QString& newFolder) const {
     try {
-        for (const char* name : SubFolders) {
+        for (const char* name : {"Cfg", "Report", "Backup"}) {
             const QString target = WithSlash(newFolder) + name + '/';
             if (!QDir().mkpath(target)) return false;
             CopyVerzFiles(GetAppSettingsSubVerz(name), target);

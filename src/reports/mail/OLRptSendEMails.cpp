@@ -31,7 +31,7 @@ const char* FailureText(TSmtpResult result) {
     case smtpRefused:
         return "Zugang zum Web-Server verweigert";
     case smtpNoTLS:
-        return "Der Mail-Server bietet keine sichere Verbindung an";
+        return "Der Server bietet nicht, was 'Sichere Verbindung (SSL/TLS)' verlangt.";
     case smtpUntrusted:
         return "Das Zertifikat des Web-Servers ist nicht vertrauenswuerdig";
     default:

@@ -25,6 +25,8 @@ const char* FailureText(TFtpResult result) {
         return "Ziel-Verzeichnis konnte nicht angelegt werden";
     case ftpUntrusted:
         return "Das Zertifikat des Web-Servers ist nicht vertrauenswuerdig";
+    case ftpNoTLS:
+        return "Der Server bietet nicht, was 'Sichere Verbindung (SSL/TLS)' verlangt.";
     default:
         return "Web-Server nicht gefunden";
     }

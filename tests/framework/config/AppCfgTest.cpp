@@ -104,6 +104,19 @@ TEST_F(AppCfgTest, PlainEntriesOfOlderVersionsAreReadAndHidden) {
     }
 }
 
+TEST_F(AppCfgTest, SecureConnectionsAreOnUnlessAnOlderVersionWorkedWithout) {
+    EXPECT_TRUE(AppCfg().LAstWebUseSSL && AppCfg().LastSMTPUseSSL);
+    const QString name = AppCfg().GetIniDateiName();
+    ReplaceFile(name, "[Web]\nLastURL=ftp.example.org\nSMTPHost=mail.example.org\nSMTPUseSSL=1\n");
+    Restart();
+    EXPECT_FALSE(AppCfg().LAstWebUseSSL);
+    EXPECT_TRUE(AppCfg().LastSMTPUseSSL);
+    ReplaceFile(name, "[Web]\nLastUseSSL=0\n");
+    Restart();
+    EXPECT_FALSE(AppCfg().LAstWebUseSSL);
+    EXPECT_TRUE(AppCfg().LastSMTPUseSSL);
+}
+
 TEST_F(AppCfgTest, DamagedEntriesGiveTheirDefaults) {
     const QString name = AppCfg().GetIniDateiName();
     ReplaceFile(name,
