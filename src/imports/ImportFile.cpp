@@ -44,3 +44,14 @@ bool IsCutOff(const QString& fileName, const QStringList& lines, const TCSVForma
     if (groupColumns > 0 && missing % groupColumns == 0) return false;
     return missing > 0 && columns(last) < columns(last - 1);
 }
+
+bool HasMovedColumns(const QString& head, const QString& columns, const TCSVFormat& format) {
+    const TImportLine its(head, format), own(format.Delimiter + columns, format);
+    const QStringList captions = own.Texts(1, own.Count());
+    for (int field = 2; field <= its.Count(); ++field) {
+        const QString caption = its.Text(field);
+        if (caption.isEmpty() || caption == own.Text(field)) continue;
+        if (captions.contains(caption)) return true;
+    }
+    return false;
+}

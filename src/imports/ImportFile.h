@@ -15,6 +15,11 @@ QStringList ReadImportFile(const QString& fileName, const QString& label, QChar 
 bool IsCutOff(const QString& fileName, const QStringList& lines, const TCSVFormat& format,
               int groupColumns = 0);
 
+// Whether somebody has moved, inserted or deleted columns: one has the caption that belongs to
+// another. columns are the captions of the program's own files, behind the label. Those of another
+// language or a program of its own tell nothing.
+bool HasMovedColumns(const QString& head, const QString& columns, const TCSVFormat& format);
+
 // What people are asked after an EEncodingError; native.
 constexpr auto ConvertToUtf8Text =
     "Bitte konvertieren Sie die Import-Datei ins Format UTF8-kodiert.";

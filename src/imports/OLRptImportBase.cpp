@@ -226,6 +226,10 @@ void TOLRptImportBaseForm::ReadCSVFile() {
     if (HasFixedColumns && IsCutOff(ImportDateiname, Zeilen, csvFormat_, GroupColumns)) {
         throw EError("Die Datei endet mitten in einer Zeile");
     }
+    if (ImportHandler.HasCSVHeader &&
+        HasMovedColumns(Zeilen.value(0), GetCSVColumns(), csvFormat_)) {
+        throw EError("Die Spalten der Datei stehen in einer anderen Reihenfolge als im Export");
+    }
     WriteLeer(2);
     WriteTitel(GetFehlerTitel());
 }

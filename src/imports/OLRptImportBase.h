@@ -78,6 +78,9 @@ protected:
     virtual void Run();          // calls all the others; a run without a file does that itself
     virtual void InitImport() {} // resets the window's own counts
     virtual QString GetFehlerTitel() const; // above the rejected lines of a CSV file; native
+    // The captions of the columns that the program itself writes, behind the label. A file that has
+    // them in another order is refused.
+    virtual QString GetCSVColumns() const { return {}; }
     virtual std::unique_ptr<TXMLImport> CreateXMLImport(); // with XMLFolder()
     virtual bool HasData() { return true; }                // for formats with lines that are none
     virtual bool AcceptFile() { return true; }             // else it has written why not

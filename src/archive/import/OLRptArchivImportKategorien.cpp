@@ -1,5 +1,6 @@
 #include "archive/import/OLRptArchivImportKategorien.h"
 
+#include "data/export/ArchivExport.h"
 #include "data/schema/ArchivTables.h"
 #include "data/schema/FieldNames.h"
 #include "framework/tabledb/DBFieldTexts.h"
@@ -16,6 +17,10 @@ TRun::TOLRptArchivImportKategorienForm(QWidget* owner)
     : TArchivReport(owner, "OLRptArchivImportKategorienForm",
                     {"Kategorien in das Archiv importieren", 8110001, 8110},
                     {ArKat::Table, ArKatTyp::Table, ArTeiln::Table, InitArKatRec, fKatTyp}) {}
+
+QString TRun::GetCSVColumns() const {
+    return LoadExportCSVLabelArKat();
+}
 
 std::unique_ptr<TXMLImport> TRun::CreateXMLImport() {
     return std::make_unique<TXMLImportIOFClass>(XMLFolder());

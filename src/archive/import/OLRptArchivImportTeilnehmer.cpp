@@ -1,6 +1,7 @@
 #include "archive/import/OLRptArchivImportTeilnehmer.h"
 
 #include "archive/import/XMLIOFCompetitor.h"
+#include "data/export/ArchivExport.h"
 #include "data/rules/TableChanges.h"
 #include "data/schema/ArchivTables.h"
 #include "entries/import/ClubAdressen.h"
@@ -41,6 +42,10 @@ void TRun::InitImport() {
     if (ImportHandler.ImportAction != iaNeu && ImportHandler.ImportAction != iaAddAlle) {
         finder_.emplace(RefTeilnDB, ImportHandler.ImportIdentField, IsXMLImport());
     }
+}
+
+QString TRun::GetCSVColumns() const {
+    return LoadExportCSVLabelArTeiln();
 }
 
 std::unique_ptr<TXMLImport> TRun::CreateXMLImport() {

@@ -1,5 +1,6 @@
 #include "entries/import/OLRptImportClubsBase.h"
 
+#include "data/export/ClubExport.h"
 #include "data/rules/ClubSearch.h"
 #include "data/rules/LookupTexts.h"
 #include "data/schema/FieldNames.h"
@@ -37,6 +38,10 @@ TVerluste TRun::CountDeletion() {
     TVerluste verluste;
     verluste[TVerluste::Vereine] = static_cast<int>(UnusedClubs().size());
     return verluste;
+}
+
+QString TRun::GetCSVColumns() const {
+    return ClubCSVLabel(true);
 }
 
 std::unique_ptr<TXMLImport> TRun::CreateXMLImport() {

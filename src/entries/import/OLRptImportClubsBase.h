@@ -29,6 +29,7 @@ protected:
 
     void InitImport() override;
     TVerluste CountDeletion() override;
+    QString GetCSVColumns() const override;
     std::unique_ptr<TXMLImport> CreateXMLImport() override;
     bool AcceptFile() override;
     void BeforeImport() override;

@@ -1,5 +1,6 @@
 #include "entries/import/QVRptImportKategorien.h"
 
+#include "data/export/QVExportCSV.h"
 #include "data/rules/StaffelTables.h"
 #include "data/rules/XtraLNr.h"
 #include "data/schema/QVTables.h"
@@ -83,6 +84,10 @@ void TRun::InitImport() {
     kats_.emplace(KatDB, SpKatDB);
     KatNrAnzL = StreckenBleibenList = StartgeldBleibtList = {};
     TeilnNeuAnzL = 0;
+}
+
+QString TRun::GetCSVColumns() const {
+    return LoadExportCSVLabelKat();
 }
 
 std::unique_ptr<TXMLImport> TRun::CreateXMLImport() {

@@ -21,6 +21,7 @@ protected:
     TQVRptImportKategorienForm(QWidget* owner, const char* name, const TImportInfo& info);
 
     void InitImport() override;
+    QString GetCSVColumns() const override;
     std::unique_ptr<TXMLImport> CreateXMLImport() override;
     void BeforeImport() override;
     void DeleteKat() override;

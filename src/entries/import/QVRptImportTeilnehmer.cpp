@@ -146,17 +146,20 @@ void TRun::CheckZeiten(const QStringList& texts) {
     }
 }
 
+// Without a credit or penalty the file may only be older than the jury's decision.
 void TRun::WriteTeam(const TImportLine& line, bool isNew) {
     EditTeam(TeilnDB, isNew);
     SetTeamFields(TeilnDB, line);
     SetTeamKeys(line);
     for (const auto& [name, field] :
          {std::pair(Teiln::GutZeit, TeamFeld::GutZeit), {Teiln::StrafZeit, TeamFeld::StrafZeit}}) {
-        if (!line.States(field)) continue;
+        if (line.Text(field).isEmpty()) continue;
         TeilnDB.FieldByName(name).SetValue(ReadZeit(line.Text(field), ZeitFormat).value());
     }
     const TStatedFields stated(TeilnDB, line);
-    stated.Text(Teiln::NCKommentar, TeamFeld::NCKommentar);
+    if (!line.Text(TeamFeld::NCKommentar).isEmpty()) {
+        stated.Text(Teiln::NCKommentar, TeamFeld::NCKommentar);
+    }
     stated.Betrag(Teiln::IstStartgeld, TeamFeld::Startgeld);
     PostTeam(TeilnDB);
 }

@@ -2,6 +2,7 @@
 
 #include "data/competition/ArchivDaten.h"
 #include "data/competition/QVWKDaten.h"
+#include "data/export/QVExportCSV.h"
 #include "data/rules/LookupTexts.h"
 #include "data/rules/VakantClub.h"
 #include "data/schema/QVTables.h"
@@ -94,6 +95,10 @@ void TQVRptMldImportForm::InitImport() {
 
 QString TQVRptMldImportForm::GetFehlerTitel() const {
     return "Fehler und weitere Informationen";
+}
+
+QString TQVRptMldImportForm::GetCSVColumns() const {
+    return LoadExportCSVLabelTeiln();
 }
 
 std::unique_ptr<TXMLImport> TQVRptMldImportForm::CreateXMLImport() {
@@ -238,7 +243,7 @@ void TQVRptMldImportForm::ImportLine(const TImportLine& line) {
 
 TTeamFinder::TTarget TQVRptMldImportForm::FindTeam(const TImportLine& line,
                                                    const std::vector<TRunnerFields>& runners) {
-    TTeamSigns signs;
+    TTeamSigns signs{.KatNr = KatDB.FieldByName(Kat::KatNr).Value()};
     if (ClubImport->aktClubNr != VakantClubNr) signs.ClubNr = ClubImport->TeamClubNr();
     for (const TRunnerFields& runner : runners)
         signs.AddRunner(runner.LNr(), runner.Name, runner.Vorname);

@@ -1,6 +1,7 @@
 #include "entries/import/QVRptMldImportChipnr.h"
 
 #include "entries/import/QVMldImport.h"
+#include "entries/import/TeamImport.h"
 #include "framework/tabledb/DBFieldTexts.h"
 #include "platform/IniFile.h"
 #include "tables/dataset/RecordReader.h"
@@ -74,11 +75,19 @@ void TRun::WriteRunner(const TImportLine& line) {
     ++ImportUpdates;
 }
 
-// A line without a number takes no card away.
+// A line without a number takes no card away, nor does a list of people's own cards one that was
+// rented at the desk.
 void TRun::SetChip(const char* field, const QString& text, TChipCounts& counts) {
     const bool hadOne = !TeilnStDB.FieldByName(field).Value().isNull();
     if (text.isEmpty() && !hadOne) ++counts.None;
     if (text.isEmpty() || (hadOne && !OverwriteChipNr)) return;
+    if (field == QString(TeilnSt::ChipNr) && TeilnStDB.FieldByName(TeilnSt::MietChip).AsBoolean() &&
+        TeilnStDB.FieldByName(field).AsInteger() > 0) {
+        if (TeilnStDB.FieldByName(field).AsString() != text) {
+            TellRentedChip(TeilnStDB, text.toInt(), *this);
+        }
+        return;
+    }
     SetIntFeldFromStr(TeilnStDB, field, text);
     ++(hadOne ? counts.Update : counts.Neu);
 }

@@ -1,6 +1,8 @@
 #include "entries/import/QVRptMldImportStrecken.h"
 
 #include "data/competition/QVWKDaten.h"
+#include "data/export/CSVWriter.h"
+#include "data/export/QVExportCSV.h"
 #include "entries/import/ClubLineImport.h"
 #include "entries/import/XMLImportIOFEntryRelay.h"
 #include "imports/NamedRecords.h"
@@ -37,6 +39,10 @@ void TRun::InitImport() {
     staffeln_.emplace(Daten());
     TeilnStAdrCounts = {};
     StartNrFehlerList = ChipNrFehlerList = {};
+}
+
+QString TRun::GetCSVColumns() const {
+    return CSVLabels({"Stnr", "Melde Id"}) + LoadExportCSVLabelTeilnSt({}, true);
 }
 
 std::unique_ptr<TXMLImport> TRun::CreateXMLImport() {

@@ -29,7 +29,8 @@ bool TTeamFinder::IsByEntry() const {
 
 // --- Signs ---
 
-TTeamFinder::TFit TTeamFinder::FitOf(int team, const QVariant& clubNr, const TTeamSigns& signs) {
+TTeamFinder::TFit TTeamFinder::FitOf(int team, const QVariant& clubNr, const QVariant& katNr,
+                                     const TTeamSigns& signs) {
     TTeamSigns its;
     teilnStDB_.SetRange({team}, {team});
     TRecordReader runner(teilnStDB_, QStringList{TeilnSt::LNr, TeilnSt::Name, TeilnSt::Vorname});
@@ -48,21 +49,24 @@ TTeamFinder::TFit TTeamFinder::FitOf(int team, const QVariant& clubNr, const TTe
         if (std::ranges::any_of(its.Runners, isHe)) return HasRunner;
         knowsRunners |= its.Runners.contains(lNr);
     }
+    const bool isOtherKat = !signs.KatNr.isNull() && katNr != signs.KatNr;
+    if (knowsRunners && isOtherKat) return Differs;
     if (knowsClubs && clubNr == signs.ClubNr) return HasClub;
     return knowsClubs || knowsRunners ? Differs : MayBe;
 }
 
 // --- Finding ---
 
-QList<int> TTeamFinder::TeamsWith(int number, const TTeamSigns& signs) {
+TTeamFinder::TTeams TTeamFinder::TeamsWith(int number, const TTeamSigns& signs) {
     teilnDB_.SetIndexName(IsByEntry() ? Teiln::ByEntryIdNr : Teiln::ByStartNr);
     teilnDB_.SetRange({number}, {number});
     QList<int> teams;
     TFit best = MayBe;
-    for (TRecordReader team(teilnDB_, QStringList{Teiln::IdNr, Teiln::ClubNr}); team.Next();) {
+    TRecordReader team(teilnDB_, QStringList{Teiln::IdNr, Teiln::ClubNr, Teiln::KatNr});
+    while (team.Next()) {
         if (team.Value(1) == BckClubNr) continue;
         const int idNr = team.Value(0).toInt();
-        const TFit fit = FitOf(idNr, team.Value(1), signs);
+        const TFit fit = FitOf(idNr, team.Value(1), team.Value(2), signs);
         isNumberTaken_ = true;
         if (fit < best) continue;
         if (fit > best) teams.clear();
@@ -70,10 +74,10 @@ QList<int> TTeamFinder::TeamsWith(int number, const TTeamSigns& signs) {
         teams += idNr;
     }
     teilnDB_.SetIndexName({});
-    return teams;
+    return {teams, best};
 }
 
-// Which got another start number when it came for the first time.
+// Which got another start number when it came for the first time, or by a draw since.
 QList<int> TTeamFinder::TeamsOfClub(const TTeamSigns& signs) {
     if (signs.ClubNr.isNull() || signs.Runners.empty()) return {};
     teilnDB_.SetIndexName(Teiln::ByClubNr);
@@ -81,7 +85,7 @@ QList<int> TTeamFinder::TeamsOfClub(const TTeamSigns& signs) {
     QList<int> teams;
     for (TRecordReader team(teilnDB_, QStringList{Teiln::IdNr}); team.Next();) {
         const int idNr = team.Value(0).toInt();
-        if (FitOf(idNr, {}, signs) == HasRunner) teams += idNr;
+        if (FitOf(idNr, {}, {}, signs) == HasRunner) teams += idNr;
     }
     teilnDB_.SetIndexName({});
     return teams;
@@ -93,9 +97,13 @@ TTeamFinder::TTarget TTeamFinder::Find(int number, const TTeamSigns& signs) {
     if (action == iaNeu || action == iaAddAlle) return ttNew;
     const QString what = IsByEntry() ? "Melde Id" : "Startnummer";
     if (number < 1) Reject(what + " fehlt");
-    QList<int> teams = TeamsWith(number, signs);
-    isNumberTaken_ = isNumberTaken_ && teams.isEmpty();
-    if (isNumberTaken_ && !IsByEntry()) teams = TeamsOfClub(signs);
+    const auto [numbered, fit] = TeamsWith(number, signs);
+    QList<int> teams = numbered;
+    if (isNumberTaken_ && !IsByEntry() && fit < HasRunner) {
+        const QList<int> same = TeamsOfClub(signs);
+        if (teams.isEmpty() || same.size() == 1) teams = same;
+    }
+    isNumberTaken_ = isNumberTaken_ && (teams.isEmpty() || !numbered.contains(teams.front()));
     if (teams.size() > 1) Reject(what + " nicht eindeutig");
     if (!teams.isEmpty() && teilnDB_.Locate(Teiln::IdNr, teams.front())) {
         return action == iaAdd ? ttUntouched : ttFound;

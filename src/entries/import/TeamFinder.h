@@ -1,6 +1,7 @@
 // Which of our teams the line of a file means. Its start number or entry id isn't an identity, for
-// every source counts from 1: the same number means the same team only with its club or a runner
-// whom both have. Where nothing is known that could tell them apart, the number decides.
+// every source counts from 1: the same number means the same team only with a runner whom both
+// have, or with its club. Clubs have several teams: where all runners are others the class has to
+// be the same too. Where nothing is known that could tell them apart, the number decides.
 #pragma once
 
 #include "framework/config/ImportHandler.h"
@@ -11,7 +12,7 @@
 
 // What a file tells of a team beside its number.
 struct TTeamSigns {
-    QVariant ClubNr;                // here; Null: none, or not said
+    QVariant ClubNr, KatNr;         // here; Null: none, or not said
     std::map<int, QString> Runners; // by LNr, as names are compared; without empty places
 
     void AddRunner(int lNr, const QString& name, const QString& vorname);
@@ -38,8 +39,12 @@ public:
 private:
     bool IsByEntry() const;
     enum TFit { Differs, MayBe, HasClub, HasRunner }; // the higher, the surer
-    TFit FitOf(int team, const QVariant& clubNr, const TTeamSigns& signs);
-    QList<int> TeamsWith(int number, const TTeamSigns& signs);
+    TFit FitOf(int team, const QVariant& clubNr, const QVariant& katNr, const TTeamSigns& signs);
+    struct TTeams {
+        QList<int> IdNrs;
+        TFit Fit; // of all of them
+    };
+    TTeams TeamsWith(int number, const TTeamSigns& signs);
     QList<int> TeamsOfClub(const TTeamSigns& signs);
 
     TKarteiTable& teilnDB_;

@@ -131,6 +131,13 @@ bool TRunnerWriter::IsSamePerson(const TRunnerFields& runner) const {
            hasId(TeilnSt::DBIdNr, runner.DBIdNr) || hasId(TeilnSt::IOFIdNr, runner.IOFIdNr);
 }
 
+void TellRentedChip(const TDataSet& teilnStDB, int chipNr, IImportProtokoll& protokoll) {
+    protokoll.WriteErrorLine(PersonText(teilnStDB) + ": " +
+                                 teilnStDB.FieldByName(TeilnSt::ChipNr).AsString() + " (" +
+                                 QString::number(chipNr) + ')',
+                             "Gemieteter Chip bleibt, die Datei hat einen anderen");
+}
+
 // The program's own files say all that there is to say, and what they leave out stays. Another file
 // may put somebody else into the place: he doesn't inherit what it doesn't know of him.
 void TRunnerWriter::SetFields(const TRunnerFields& runner) {
@@ -155,14 +162,18 @@ void TRunnerWriter::SetFields(const TRunnerFields& runner) {
     }
 }
 
-// A card that was handed out at the desk is one that no file knows of.
+// A card that was handed out at the desk is one that no file knows of, unless the program itself
+// has written there that another one is rented. It stays when somebody else takes the place.
 void TRunnerWriter::SetChip(const TRunnerFields& runner, bool isSame) {
     TField& chipNr = teilnStDB_.FieldByName(TeilnSt::ChipNr);
     TField& mietChip = teilnStDB_.FieldByName(TeilnSt::MietChip);
     const bool isRented = mietChip.AsBoolean() && chipNr.AsInteger() > 0;
     const bool hasNumber = runner.ChipNr.value_or(-1) > 0;
     const bool isOther = hasNumber && runner.ChipNr != chipNr.AsInteger();
-    if (isSame && isRented && (!runner.IsOwn || !isOther)) return;
+    if (isRented && !(runner.IsOwn && runner.MietChip == true && isOther)) {
+        if (isOther) TellRentedChip(teilnStDB_, *runner.ChipNr, protokoll_);
+        return;
+    }
     if (!isSame || runner.ChipNr || (runner.MietChip == true && !mietChip.AsBoolean())) {
         chipNr.SetValue(IntToVar(runner.ChipNr.value_or(-1)));
     }

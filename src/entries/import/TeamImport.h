@@ -96,6 +96,9 @@ private:
     std::map<int, int> highestXtra_; // by leg
 };
 
+// That the runner whom teilnStDB stands on keeps his rented card, though the file has that one.
+void TellRentedChip(const TDataSet& teilnStDB, int chipNr, IImportProtokoll& protokoll);
+
 // The card that was read for the runner whom teilnStDB stands on gets his chip number, if he has
 // one.
 void UpdateChipNr(TKarteiTable& chipDB, const TDataSet& teilnStDB);

@@ -260,7 +260,7 @@ TEST_F(EntryImport, TheSameFileAgainChangesNothing) {
 
 TEST_F(EntryImport, AnotherRunnerDoesNotGetTheCardOfTheOneBefore) {
     Import(XML(Entries3), iaNeu);
-    WK.Set("TeilnSt", 1, {{"ChipNr", 4711}});
+    WK.Set("TeilnSt", 1, {{"ChipNr", 4711}, {"MietChip", false}});
     QByteArray other = Entries3;
     other.replace("Meier", "Moser")
         .replace("<Given>Anna", "<Given>Eva")
@@ -268,6 +268,24 @@ TEST_F(EntryImport, AnotherRunnerDoesNotGetTheCardOfTheOneBefore) {
     other.replace("type=\"IOF\">77", "type=\"IOF\">78");
     Import(XML(other), iaAddUpdate, "EntryIdNr");
     EXPECT_EQ(Runners()[0], "1|Moser|Eva Lea|1987|false||true");
+
+    // One that the desk has rented out for this place is still there.
+    WK.Set("TeilnSt", 1, {{"ChipNr", 900}, {"MietChip", true}});
+    Import(XML(Entries3), iaAddUpdate, "EntryIdNr");
+    EXPECT_EQ(Records("TeilnSt", {"Name", "ChipNr", "MietChip"})[0], "Meier|900|true");
+}
+
+// Somebody has sorted the columns in a spreadsheet, or deleted one.
+TEST_F(EntryImport, RefusesColumnsInAnotherOrder) {
+    Import(Lines(Line({{2, "1"}, {3, "5"}, {4, "A"}})));
+    const QStringList before = Everything();
+    const QStringList columns = LoadExportCSVLabelTeiln().split(';');
+    for (const QStringList& head :
+         {QStringList{columns[1], columns[0]} + columns.mid(2), columns.mid(1)}) {
+        Import(CSV("QV0001_V12;" + head.join(';').toUtf8() + "\n;7;1;B;\n"), iaNeu);
+        EXPECT_EQ(Everything(), before);
+        EXPECT_THAT(Protokoll(), Contains("*** Import wurde abgebrochen"));
+    }
 }
 
 TEST_F(EntryImport, FindsTheClassByTheOnlyNameThatXMLHas) {
@@ -433,6 +451,27 @@ TEST_F(EntryImport, AStartNumberIsNotGivenTwice) {
         Import(Lines(Line({{2, "5"}, {16, "Bern"}}, Runner("1", "", "B"))), iaAddUpdate);
         EXPECT_THAT(Records("Teiln", {"StartNr", "ClubNr"}), ElementsAre("5|1", "6|2"));
     }
+}
+
+TEST_F(EntryImport, TeamsOfOneClubAreNotMixedUp) {
+    WK.Add("Kat", {{"KatKurz", "D14"}, {"AnzL", 2}});
+    const QString file =
+        Lines(Line({{2, "5"}, {16, "Altdorf"}}, Runner("1", "", "A") + Runner("2", "", "B")) +
+              Line({{2, "6"}, {16, "Altdorf"}}, Runner("1", "", "C") + Runner("2", "", "D")));
+    Import(file, iaAddUpdate);
+    // Start numbers have been drawn anew.
+    WK.Set("Teiln", 1, {{"StartNr", 6}});
+    WK.Set("Teiln", 2, {{"StartNr", 5}});
+    const QStringList before = Everything();
+    Import(file, iaAddUpdate);
+    EXPECT_EQ(Everything(), before);
+
+    // The list of another organiser, in which the club has a team of girls under that number.
+    Import(Lines(Line({{2, "5"}, {16, "Altdorf"}, {21, "D14"}},
+                      Runner("1", "", "E") + Runner("2", "", "F"))),
+           iaAddUpdate);
+    EXPECT_EQ(Everything().mid(0, 2), before.mid(0, 2));
+    EXPECT_THAT(Records("Teiln", {"StartNr"}), ElementsAre("6", "5", "7"));
 }
 
 TEST_F(EntryImport, WhatWasDoneAtTheDeskStays) {

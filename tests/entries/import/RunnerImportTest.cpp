@@ -58,6 +58,7 @@ TEST_F(NameImport, RefusesWhatHasNoPlace) {
 
 TEST_F(NameImport, AddressesAndReadCardsFollowTheirRunner) {
     WK.Add("Chip", {{"IdNr", 1}, {"TbNr", 1}, {"ChipNr", 501}});
+    WK.Set("TeilnSt", 1, {{"MietChip", false}});
     Import(Lines({Line("12", "1;", "", "502", "Chur"), Line("21", "2;", "Roth", "502", "Thun"),
                   Line("21", "2;", "Roth", "502"), Line("11", "2;4", "Spät")}));
     EXPECT_THAT(Records("Adress", {"IdNr", "Ort"}), ElementsAre("1|Altdorf", "2|Thun", "3|Chur"));
@@ -106,6 +107,13 @@ TEST_F(ChipImport, OverwritesOnlyWhenAsked) {
     EXPECT_THAT(Reasons(), ElementsAre("Kein Zusatz-Chip angegeben", "* Datenbank Id fehlt"));
     EXPECT_THAT(Protokoll(),
                 IsSupersetOf({"Teilnehmers|0|2|1", "Chips|0|1|0", "Zusatz-Chips|0|1|0"}));
+}
+
+TEST_F(ChipImport, ARentedCardStays) {
+    WK.Set("TeilnSt", 1, {{"MietChip", true}, {"ChipNr", 900}});
+    Import(";;d'1;;;7;8\n", true, "DBIdNr");
+    EXPECT_EQ(Chips()[0], "900|8");
+    EXPECT_THAT(Reasons(), ElementsAre("Gemieteter Chip bleibt, die Datei hat einen anderen"));
 }
 
 TEST_F(ChipImport, IdsAreComparedExactly) {

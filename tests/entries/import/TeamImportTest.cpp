@@ -133,13 +133,18 @@ TEST_F(TeamImport, ClubsAndClassesAreFoundByTheirNamesOrMade) {
 }
 
 // Exported before the race, and imported again after it with a corrected name.
-TEST_F(TeamImport, AnOldFileTakesNoPaymentStatusOrRentedCardBack) {
+TEST_F(TeamImport, AnOldFileTakesNothingBackThatTheDeskHasDone) {
+    WK.Set("TeilnSt", 1, {{"MietChip", false}});
     const QString file = ExportTeams();
-    for (const int team : {1, 2, 3}) WK.Set("Teiln", team, {{"Bezahlt", true}, {"NCKen1", 4}});
-    WK.Set("TeilnSt", 1, {{"MietChip", true}});
+    for (const int team : {1, 2, 3}) {
+        WK.Set("Teiln", team,
+               {{"Bezahlt", true}, {"NCKen1", 4}, {"GutZeit", 60}, {"NCKommentar", "Jury"}});
+    }
+    WK.Set("TeilnSt", 1, {{"MietChip", true}, {"ChipNr", 900}});
     const QStringList before = Records("Teiln") + Records("TeilnSt");
     Import(file, iaAddUpdate, false);
     EXPECT_EQ(Records("Teiln") + Records("TeilnSt"), before);
+    EXPECT_THAT(Reasons(), ElementsAre("Gemieteter Chip bleibt, die Datei hat einen anderen"));
 }
 
 TEST_F(TeamImport, TeamsOfOneClassLeaveAllOthersAsTheyAre) {

@@ -163,7 +163,7 @@ TEST_F(KeyLinks, ClassesEntriesAndNamesAreDownloaded) {
     };
     Server.Answer("/api/iof/v1/races/7/classlist", ClassList({"H21", "Offen"}));
     ASSERT_TRUE((Download<TOLolEventsDownloadKatForm, TQVRptolEventsDownloadKatForm>(83320001)));
-    EXPECT_THAT(Records("Kat", {"KatKurz"}), ElementsAre("H21", "Offen"));
+    EXPECT_THAT(Records("Kat", {"KatKurz"}), ElementsAre("H21", "D21", "Offen"));
     EXPECT_THAT(Protokoll(), Contains("Wettkampf Brandelis: 7 Pokal"));
 
     entries("Zeller");
