@@ -6,6 +6,8 @@
 
 #include <span>
 
+class TKarteiTable;
+
 struct TNewWKTable {
     const char* Name;
     void (*Create)(const QString& wkVerz, const QString& tableName);
@@ -30,8 +32,8 @@ const TWKGlob& WKGlob();
 enum TWKInhalt { wiNothing, wiOwn, wiForeign, wiUnreadable };
 // The folder has the tables of that application, whatever became of the settings.
 bool HoldsTablesOf(const QString& wkVerz, const QString& wkApp);
-// What the record says can be the settings of a competition or an archive.
-bool AreSettingsSound(const TDataSet& wkCfg);
+// The record is as it was stored, and says that it is of a competition or an archive.
+bool AreSettingsSound(const TKarteiTable& wkCfg);
 TWKInhalt LookAtWKFolder(const QString& wkVerz, const QString& wkApp, bool keepQuiet);
 // Whether it is one of the application's own.
 bool CHeckWKApp(const QString& wkVerz, const QString& wkApp, bool keepQuiet);

@@ -532,6 +532,19 @@ bool TKarteiTableManager::TryLock(TAttempt attempt) const {
     return true;
 }
 
+// Another user's. One that changes many records has locked their neighbours too, and should keep
+// nobody from editing these for longer than from storing them. False when it takes too long.
+static bool AwaitTransaction(TKarteiTableLockManager& locks) {
+    if (locks.IsLocked()) return true;
+    try {
+        locks.TransLock();
+    } catch (const EKarteiEngineError&) {
+        return false;
+    }
+    locks.TransUnlock();
+    return true;
+}
+
 bool TKarteiTableManager::LockRecord(int recordToLock) {
     if (FTableLock || FTransactionTableLock) return false;
     if (recordToLock == 0 || RecordIsLocked(recordToLock)) Raise(KARTEI_RECLOCKFAILED);
@@ -541,6 +554,8 @@ bool TKarteiTableManager::LockRecord(int recordToLock) {
         changed |= ReadLockTable();
         if (FRecordLocks.Lock(recordToLock, FInTransaction)) return true;
         ReadUnlockTable(); // whoever has the record needs the table to finish
+        if (FTableManagerLocks && !AwaitTransaction(*FTableManagerLocks))
+            Raise(KARTEI_RECLOCKFAILED);
         return false;
     };
     if (!TryLock(attempt)) Raise(KARTEI_RECLOCKFAILED);

@@ -186,9 +186,10 @@ void TOLRptWKReparierenBaseForm::WriteNotice(const QString& text) {
 // A table that was as it should be takes one line.
 void TOLRptWKReparierenBaseForm::WriteBefund(const QString& tableName,
                                              const TReparatur::TBefund& befund) {
-    const QString text = MLText(befund.Before == befund.After ? "%1: %2 Datensaetze"
-                                                              : "%1: %3 Datensaetze, vorher %2");
-    ReportWriter.WriteLog(text.arg(tableName).arg(befund.Before).arg(befund.After), true);
+    QString text = MLText(befund.Before == befund.After ? "%1: %2 Datensaetze"
+                                                        : "%1: %2 Datensaetze, vorher %3");
+    text = text.arg(tableName).arg(befund.After);
+    ReportWriter.WriteLog(befund.Before == befund.After ? text : text.arg(befund.Before), true);
     if (befund.IsMissing) {
         WriteNotice(MLText("Die Tabelle %1 fehlt und wird leer angelegt.").arg(tableName));
     } else if (befund.WasDamaged) {

@@ -4,6 +4,8 @@
 #include "support/engine/FileCalls.h"
 #include "support/engine/SecondProcess.h"
 
+#include <thread>
+
 using namespace kartei;
 
 namespace {
@@ -136,6 +138,22 @@ TEST_F(TableManager, ManyLocksOfATransactionBecomeFew) {
     table.UnlockRecord(700);
     Peer("unlock record", {"Kat", "500"});
     EXPECT_FALSE(table.LockTable());
+}
+
+// It has locked all records, but nobody edits them: others get theirs at its end.
+TEST_F(TableManager, EditingWaitsForALargeTransaction) {
+    TKarteiTableManager& table = Open();
+    Peer("open", {"Kat"});
+    Database.StartTransaction({"Kat"});
+    for (int number = 1; number <= 50; number += 2) {
+        table.LockRecord(number);
+        table.UnlockRecord(number);
+    }
+    Second->Start("lock record", {"Kat", "40"});
+    std::this_thread::sleep_for(std::chrono::milliseconds(500)); // all attempts take 150
+    EXPECT_FALSE(Second->HasResult());
+    Database.CommitTransaction(false);
+    EXPECT_EQ(Second->Result(), "done");
 }
 
 TEST_F(TableManager, TheTableLockKeepsOthersFromWriting) {

@@ -115,6 +115,11 @@ TEST_F(Repair, BringsLostSettingsBackAfterARestart) {
                               QByteArray data = ReadWholeFile(Verz + "/WKCfg.dat");
                               data.replace(data.size() - 1000, 600, QByteArray(600, 'x'));
                               ReplaceFile(Verz + "/WKCfg.dat", data);
+                          }),
+                          std::function([&] { // its name and version are sound
+                              QByteArray data = ReadWholeFile(Verz + "/WKCfg.dat");
+                              data[data.size() - 20] = char(data[data.size() - 20] + 1);
+                              ReplaceFile(Verz + "/WKCfg.dat", data);
                           })};
     for (const auto& damage : damages) {
         RestartAfter(damage);
