@@ -34,6 +34,8 @@ TOLWKSichernForm::TOLWKSichernForm(QWidget* owner, const char* name) : TBaseDlgF
     fld_Dateiname->Extensions = {SicherungExt};
     btn_AutoName = AddPushButton(group, "btn_AutoName", "Dateinamen automatisch erzeugen", {},
                                  [this] { btn_AutoNameClick(); });
+    lbl_Schluessel = AddControl<TZNLabel>(Items, "lbl_Schluessel");
+    lbl_Schluessel->setText("Die Sicherung enthaelt auch den Schluessel zum Online-Dienst.");
 }
 
 void TOLWKSichernForm::InitForm() {
@@ -49,8 +51,12 @@ QString& TOLWKSichernForm::LastFile() const {
 }
 
 void TOLWKSichernForm::InitData() {
+    lbl_Schluessel->setVisible(!IsArchiv && HasServiceKey(Verz()));
     if (LastFile().isEmpty()) QDir().mkpath(AppCfg().GetAutoBackupVerz());
     fld_Dateiname->SetDateiname(LastFile().isEmpty() ? AppCfg().GetAutoBackupVerz() : LastFile());
+    // It tells when the backup was made.
+    static const QRegularExpression autoName(R"(_\d{8}_\d{9}\.znb$)");
+    if (autoName.match(LastFile()).hasMatch()) btn_AutoNameClick();
 }
 
 void TOLWKSichernForm::btn_AutoNameClick() {
@@ -66,18 +72,20 @@ void TOLWKSichernForm::ValidateData() {
     fld_Dateiname->CheckTarget(*this);
     const QString fileName = fld_Dateiname->Dateiname();
     if (!IsFileFree(fileName)) ShowNoRightsAbort(this, fileName);
-    AskWhenOfAnother(fileName);
+    AskWhenThere(fileName);
     AskWhenInUse(this, Verz());
 }
 
 // The file of the last backup is proposed, whichever competition that was of.
-void TOLWKSichernForm::AskWhenOfAnother(const QString& fileName) {
+void TOLWKSichernForm::AskWhenThere(const QString& fileName) {
+    const QFileInfo file(FindPath(fileName));
+    if (!file.exists()) return;
     const QString other = OtherInSicherung(fileName, Verz());
-    if (!other.isEmpty() && !FrageNein(this, FormCaption,
-                                       MLText("Diese Datei enthaelt eine andere Sicherung:") +
-                                           '\n' + other + '\n' + MLText("Ueberschreiben?"))) {
-        Abort();
-    }
+    const QString text = other.isEmpty()
+                             ? MLText("Diese Datei enthaelt die Sicherung vom") + ' ' +
+                                   file.lastModified().toString("dd.MM.yyyy HH:mm")
+                             : MLText("Diese Datei enthaelt eine andere Sicherung:") + '\n' + other;
+    if (!FrageNein(this, FormCaption, text + '\n' + MLText("Ueberschreiben?"))) Abort();
 }
 
 void TOLWKSichernForm::SaveData() {

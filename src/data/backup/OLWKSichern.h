@@ -2,6 +2,7 @@
 #pragma once
 
 #include "framework/controls/ZNButtons.h"
+#include "framework/controls/ZNSimpleControls.h"
 #include "framework/dialogs/BaseDlg.h"
 #include "framework/dialogs/ZNDateiEdit.h"
 
@@ -11,6 +12,7 @@ public:
 
     TZNDateiEdit* fld_Dateiname;
     TZNButton* btn_AutoName;
+    TZNLabel* lbl_Schluessel;
 
 protected:
     bool IsArchiv = false; // set by the constructor of the archive's dialog
@@ -24,7 +26,7 @@ private:
     QString Verz() const;
     QString& LastFile() const;
     void btn_AutoNameClick();
-    void AskWhenOfAnother(const QString& fileName);
+    void AskWhenThere(const QString& fileName);
 };
 
 // --- Also for the dialog that restores ---

@@ -35,6 +35,20 @@ void WriteSicherung(const QString& verz, const QString& fileName) {
     zip.Save(fileName);
 }
 
+bool HasServiceKey(const QString& verz) try {
+    // The links of src/services/ that hold one.
+    static constexpr std::pair<const char*, const char*> keys[]{{"OResultsCfg", "WKApiKey"},
+                                                                {"olEventsCfg", "WKToken"}};
+    return std::ranges::any_of(keys, [&](const auto& key) {
+        TKarteiTable link(verz, key.first);
+        if (!link.Exists()) return false;
+        link.Open();
+        return !link.IsEmpty() && !link.FieldByName(key.second).AsString().isEmpty();
+    });
+} catch (const EDatabaseError&) {
+    return false;
+}
+
 static QString BezOf(const QString& verz) {
     TKarteiTable settings(verz, WKCfg::Table);
     settings.Open();

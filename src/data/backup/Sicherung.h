@@ -10,6 +10,10 @@ constexpr auto SicherungExt = ".znb";
 // name stays until the new one is whole.
 void WriteSicherung(const QString& verz, const QString& fileName);
 
+// Whether the competition is linked to an online service that gave it a key of its own: backups
+// take it along.
+bool HasServiceKey(const QString& verz);
+
 // The name of what the file is a backup of, unless it is the competition or archive in the folder.
 // Empty also for any other file.
 QString OtherInSicherung(const QString& fileName, const QString& verz);

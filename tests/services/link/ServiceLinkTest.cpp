@@ -1,7 +1,11 @@
 // What all links share, with those of Eventor and ORIS as examples.
 #include "base/Abort.h"
+#include "data/backup/OLWKSichern.h"
+#include "data/backup/Sicherung.h"
 #include "data/competition/WKFolders.h"
 #include "services/eventor/EMWKDaten.h"
+#include "services/olevents/olEventsWKDaten.h"
+#include "services/oresults/OResultsWKDaten.h"
 #include "services/oris/OMWKDaten.h"
 #include "support/services/ServiceTest.h"
 
@@ -68,6 +72,28 @@ TEST_F(Link, NewTablesAndWhatComesBackFromThem) {
 
     WK.Set("EventorCfg", 7, {{"EvInstallId", 9}});
     EXPECT_EQ(TEMWKDaten(WK.Verz()).EvInstallId, eviSWE);
+}
+
+TEST_F(Link, BackupsKnowWhetherTheyTakeAKeyAlong) {
+    TOResWKDaten results(WK.Verz());
+    EXPECT_FALSE(HasServiceKey(WK.Verz()));
+    results.CreateCfgDB(); // as looking at the settings does
+    EXPECT_FALSE(HasServiceKey(WK.Verz()));
+    results.OResWKApiKey = "key";
+    results.WriteCfg();
+    EXPECT_TRUE(HasServiceKey(WK.Verz()));
+
+    results.CreateCfgDB();
+    TolEvWKDaten events(WK.Verz());
+    events.CreateCfgDB();
+    events.olEvWKToken = "token";
+    events.WriteCfg();
+    EXPECT_TRUE(HasServiceKey(WK.Verz()));
+
+    const TFormPtr dialog(CreateForm<TOLWKSichernForm>(&Main));
+    dialog->show();
+    Picture(dialog.get(), "Sichern");
+    EXPECT_TRUE(dialog->lbl_Schluessel->isVisible());
 }
 
 TEST_F(Link, TheEventSurvivesAChangeOfVersion) {
