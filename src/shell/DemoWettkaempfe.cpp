@@ -29,15 +29,26 @@ QString DatenVerzOf(const QString& zipFile) {
     return WithSlash(isArchiv ? AppCfg().aktArchivDatenVerz : AppCfg().aktDatenVerz);
 }
 
-// The next folder that is free or holds this demo. People make a demo their own competition, which
-// then has another name.
-QString NextFolder(const QString& zipFile, int& number) {
-    const QString stem = DatenVerzOf(zipFile) + "Demo";
-    QString folder;
-    do {
-        folder = stem + QString::number(++number);
-    } while (!IsMountRefused(folder) && !OtherInSicherung(zipFile, folder).isEmpty());
-    return folder;
+struct TDemoFolder {
+    QString Folder;
+    bool IsThere = false; // it holds this demo
+};
+
+// People make a demo their own competition, which then has another name, and stays.
+TDemoFolder FindFolder(const QString& zipFile, const QStringList& taken) {
+    const QDir root(DatenVerzOf(zipFile));
+    const auto hasData = [](const QString& folder) {
+        return !QDir(folder).entryList({"*.dat"}, QDir::Files).isEmpty();
+    };
+    for (const QString& name : root.entryList({"Demo*"}, QDir::Dirs, QDir::Name)) {
+        const QString folder = root.filePath(name);
+        if (taken.contains(folder) || !hasData(folder) || IsMountRefused(folder)) continue;
+        if (OtherInSicherung(zipFile, folder).isEmpty()) return {folder, true};
+    }
+    for (int number = 1;; ++number) {
+        const QString folder = root.filePath("Demo" + QString::number(number));
+        if (!taken.contains(folder) && !hasData(folder)) return {folder};
+    }
 }
 
 bool Unpack(const QString& zipFile, const QString& folder) {
@@ -53,7 +64,7 @@ bool Unpack(const QString& zipFile, const QString& folder) {
 
 } // namespace
 
-bool TWKMainForm::CopyDemoWettkaempfe() {
+bool TWKMainForm::CopyDemoWettkaempfe(bool replace) {
     if (!AppCfg().CopySampleBackups()) return false;
     const QDir samples(AppCfg().GetAutoBackupVerz() + "Samples");
     const QStringList names = samples.entryList({"*.znb"}, QDir::Files, QDir::Name);
@@ -64,12 +75,14 @@ bool TWKMainForm::CopyDemoWettkaempfe() {
     box->InitBar(1, static_cast<int>(names.size()) + 1);
     box->Show();
     bool all = true, openOneChanged = false;
-    int number = 0;
+    QStringList taken;
     for (const QString& name : names) {
         box->StepStatus(false);
         box->WriteStatus(name);
         if (!IsZipFile(samples.filePath(name))) continue;
-        const QString folder = NextFolder(samples.filePath(name), number);
+        const auto [folder, isThere] = FindFolder(samples.filePath(name), taken);
+        taken += folder;
+        if (isThere && !replace) continue;
         all &= Unpack(samples.filePath(name), folder);
         openOneChanged |= AktWK() && AktWK()->aktWKVerz == folder;
     }

@@ -3,10 +3,12 @@
 #include "base/Abort.h"
 #include "data/competition/WKFolders.h"
 #include "framework/basics/AllgemeinFiles.h"
+#include "framework/config/CertificateFile.h"
 #include "framework/config/QVAppCfg.h"
 #include "framework/controls/AddControls.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "platform/Files.h"
+#include "shell/LogCopy.h"
 
 namespace {
 
@@ -24,14 +26,6 @@ QVBoxLayout* ItemsOf(TZNGroupbox* group) {
 
 bool SameFolder(const QString& a, const QString& b) {
     return QFileInfo(FindPath(a)) == QFileInfo(FindPath(b));
-}
-
-// The logs of each competition lie in a folder of their own: cards that were read, times taken.
-void CopyLogs(const QString& from, const QString& to) {
-    for (const QString& name : QDir(from).entryList(QDir::Dirs | QDir::NoDotAndDotDot)) {
-        QDir().mkpath(to + name);
-        CopyVerzFiles(from + name, to + name);
-    }
 }
 
 } // namespace
@@ -212,24 +206,34 @@ void TOLCfgSettingsPathForm::SaveData() {
     cfg.LastCfgChangeOK = true;
 }
 
+// Whichever settings are used: what belongs to the races comes along.
+void TOLCfgSettingsPathForm::TakeRaceFiles(const QString& verz) {
+    const QString certificates = GetCertificateFile();
+    const QString there = verz + QFileInfo(certificates).fileName();
+    try {
+        TakeLogs(AppCfg().GetAppSettingsSubVerz("Logs"), verz + "Logs/");
+        if (QFileInfo::exists(certificates) && !QFileInfo::exists(there)) {
+            CopyFileSafely(certificates, there);
+        }
+    } catch (const EError& error) {
+        qWarning().noquote() << error.what();
+        ShowFehlerAbort(this, "Programm-Einstellungen konnten nicht kopiert werden.");
+    }
+}
+
 // The program changes to the new folder only when all settings are there.
 void TOLCfgSettingsPathForm::TakeSettings() {
     TAppCfg& cfg = AppCfg();
     const QString verz = fld_AppSettingsVerz->Verz();
-    if (!DoCopyAppSettings) {
-        const int sprache = cfg.Sprache;
-        cfg.AppSettingsVerz = verz;
-        cfg.ReadAppCfg();
-        cfg.Sprache = sprache;
-        return;
+    if (DoCopyAppSettings && !cfg.CopyAppSettings(verz)) {
+        ShowFehlerAbort(this, "Programm-Einstellungen konnten nicht kopiert werden.");
     }
-    bool copied = cfg.CopyAppSettings(verz);
-    try {
-        CopyLogs(cfg.GetAppSettingsSubVerz("Logs"), verz + "Logs/");
-    } catch (const EFileError&) {
-        copied = false;
-    }
-    if (!copied) ShowFehlerAbort(this, "Programm-Einstellungen konnten nicht kopiert werden.");
+    TakeRaceFiles(verz);
+    if (DoCopyAppSettings) return;
+    const int sprache = cfg.Sprache;
+    cfg.AppSettingsVerz = verz;
+    cfg.ReadAppCfg();
+    cfg.Sprache = sprache;
 }
 
 // --- The question ---

@@ -38,6 +38,7 @@ private:
     void CheckRights();
     bool AskCopySettings();
     void TakeSettings();
+    void TakeRaceFiles(const QString& verz);
 
     bool isFirstStart_ = false;
     bool isNewVerz_ = false;       // of the settings

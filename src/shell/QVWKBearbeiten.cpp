@@ -1,6 +1,9 @@
 #include "shell/QVWKBearbeiten.h"
 
+#include "base/Abort.h"
 #include "data/competition/DatenVerz.h"
+#include "data/dialogs/NullzeitFrage.h"
+#include "data/rules/Nullzeit.h"
 #include "framework/config/QVAppCfg.h"
 #include "platform/Files.h"
 
@@ -33,6 +36,7 @@ void TQVWKBearbeitenForm::InitData() {
 
 void TQVWKBearbeitenForm::ValidateData() {
     CheckValues();
+    if (!FrageNullzeit(this, *AktWK(), fld_Nullzeit->Wert())) Abort();
     AskForNetwork(this, AktWK()->aktWKVerz);
 }
 
@@ -41,8 +45,10 @@ void TQVWKBearbeitenForm::SaveData() {
     TQVWKDaten& wk = *AktWK();
     wk.ReadWKCfg();
     const bool checkPunches = PunchCheckNeeded();
+    const int formerNullzeit = wk.NullZeit;
     TakeValues(wk);
     wk.WriteWKCfg(HelpContext);
+    KeepTakenTimes(wk, formerNullzeit);
     if (checkPunches) wk.CheckStempelZeiten();
 }
 

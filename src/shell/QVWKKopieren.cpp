@@ -146,6 +146,7 @@ void TQVWKKopierenForm::ShowCopyMode() {
     ShowZielWarnung(fld_CreateNewEvent, lbl_RestoreWarnung,
                     IsNew() ? "Kopieren in einen neuen Wettkampf"
                             : "Kopieren ueberschreibt diesen Wettkampf!");
+    OptionClick();
     ProposeZiel();
 }
 
@@ -177,6 +178,7 @@ void TQVWKKopierenForm::OptionClick() {
         box->setEnabled(isOff(cb_TeilnAlles));
         if (cb_TeilnAlles->isChecked()) box->setChecked(false);
     }
+    cb_WKCfg->setChecked(Chosen().TakesSettings());
 }
 
 void TQVWKKopierenForm::TakeWhatTeamsNeed() {

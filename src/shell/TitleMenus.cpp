@@ -52,7 +52,10 @@ void ShowHelpContents(TWKMainForm& main) {
 void RestoreDemos(TWKMainForm& main) {
     const QString caption = main.MenuItem("miHilfeDemos")->text();
     if (!main.AskAllFormsClosed() ||
-        !FrageJaNein(&main, caption, "Die Demo-Wettkaempfe werden in die Daten-Ordner entpackt.")) {
+        !FrageNein(
+            &main, caption,
+            "Die Demo-Wettkaempfe und Demo-Archive werden neu entpackt.\\\\nWas Sie darin "
+            "geaendert oder eingetragen haben, geht verloren.\\\\nWollen Sie das wirklich?")) {
         return;
     }
     const QString folder = AppCfg().AppInstallVerz + "Samples/";
@@ -62,7 +65,7 @@ void RestoreDemos(TWKMainForm& main) {
     } else if (samples.entryList({"*.znb"}, QDir::Files).isEmpty()) {
         ShowFehler(&main, Lines("Keine Demo-Wettkaempfe gefunden im Ordner", ForPeople(folder)) +
                               AskForSetup());
-    } else if (!main.CopyDemoWettkaempfe()) {
+    } else if (!main.CopyDemoWettkaempfe(true)) {
         ShowFehler(&main,
                    caption + ":\n" + MLText("Es konnten nicht alle Dateien kopiert werden."));
     }

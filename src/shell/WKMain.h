@@ -65,7 +65,7 @@ public:
 
     // Unpacks the shipped competitions and archives into the data folder; false when not all could
     // be.
-    bool CopyDemoWettkaempfe();
+    bool CopyDemoWettkaempfe(bool replace = false); // else those stay that are there
 
     // --- Controls ---
 

@@ -56,15 +56,26 @@ TEST_F(BahnenWindow, PartsFollowTheirCourse) {
     Open();
     const struct {
         const char *Column, *Typed, *Teile;
+        const char* Lost = ""; // asked before
     } steps[]{
         {"AnzTb", "3", "1A 31, 1B, 1C, 2A, 2B 32, 2C 33, 3A, 3B, 3C"},
-        {"AnzVar", "2", "1A 31, 1B, 2A, 2B 32, 3A, 3B"},
-        {"SimpleModus", "", "1A 31, 2A"},
+        {"AnzVar", "2", "1A 31, 1B, 2A, 2B 32, 3A, 3B", "1 Postenliste"},
+        {"SimpleModus", "", "1A 31, 2A", "1 Postenliste"},
         {"AnzVar", "4", "1A 31, 2A, 3A, 4A"},
         {"SimpleModus", "", "1A 31, 1B, 1C, 1D"},
     };
     for (const auto& step : steps) {
-        Type(step.Column, step.Typed, "Enter");
+        if (*step.Lost) {
+            const QString before = Teile(1);
+            AnswerNextBox("Enter");
+            Type(step.Column, step.Typed, "Enter");
+            EXPECT_TRUE(ShownBoxes().last().endsWith(step.Lost));
+            EXPECT_EQ(Teile(1), before);
+            AnswerNextBox("Ja");
+            Press(window, "Enter");
+        } else {
+            Type(step.Column, step.Typed, "Enter");
+        }
         EXPECT_EQ(Teile(1), step.Teile);
         EXPECT_EQ(window->tvBahnteil->RowCount(), wk.Count("BahnTeil"));
     }
@@ -138,7 +149,8 @@ TEST_F(BahnenWindow, OnlyUnusedCoursesAreDeleted) {
     AnswerNextBox("Enter");
     AnswerNextBox("Enter");
     Press(window, "Ctrl+Del");
-    EXPECT_THAT(ShownBoxes(), ElementsAre("Bahn wirklich loeschen?", "Bahn wird noch verwendet"));
+    EXPECT_THAT(ShownBoxes(),
+                ElementsAre("Bahn wirklich loeschen?\n1  Lang  2", "Bahn wird noch verwendet"));
 
     Press(window, "Down");
     {
@@ -190,8 +202,10 @@ TEST_F(BahnenWindow, ControlsInUseStay) {
         Press(window, "Esc", "Ctrl+Del");
         AnswerNextBox("Enter");
         Press(window, "Down", "Ctrl+Del");
-        EXPECT_THAT(ShownBoxes(),
-                    ElementsAre("Posten wirklich loeschen?", inUse, "Posten wirklich loeschen?"));
+        const QStringList boxes = ShownBoxes();
+        ASSERT_EQ(boxes.size(), 3);
+        EXPECT_TRUE(boxes[0].startsWith("Posten wirklich loeschen?\n"));
+        EXPECT_EQ(boxes[1], inUse);
     }
     EXPECT_EQ(Stored("PosBes", "CodeNr"), "5, 35");
     Type("CodeNr", "5", "Enter");

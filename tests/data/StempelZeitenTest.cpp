@@ -111,3 +111,23 @@ TEST_F(StempelZeiten, AreRounded) {
     EXPECT_TRUE(Check());
     EXPECT_EQ(Times(Altdorf), "->30 30>60 60>95 100>120");
 }
+
+// Altdorf's first finish was typed in: the card has another one.
+TEST_F(StempelZeiten, TypedOnesStayWhenTheSettingsChange) {
+    const TChipOptions former = Wk.Daten().ChipOptions;
+    Wk.Daten().ChipOptions.PunchZielzeit = false;
+    for (const auto& [chipNr, minutes] : {std::pair(11, 33), {22, 61}}) {
+        Wk.Add("FinishLog", {{"ChipNr", chipNr}, {"Zeit", minutes * Zeit::Minute}});
+    }
+    TStempelZeiten zeiten(
+        Wk.Daten(),
+        [](int teilnSt, int, int ziel, bool) -> std::optional<TStempelZeiten::TCard> {
+            if (teilnSt == 1) return TStempelZeiten::TCard{ziel, false, 29 * Zeit::Minute};
+            if (teilnSt != 2) return std::nullopt;
+            return TStempelZeiten::TCard{ziel, false, 60 * Zeit::Minute + 30 * Zeit::Sekunde};
+        },
+        former);
+    EXPECT_TRUE(zeiten.HasDifference());
+    zeiten.Correct();
+    EXPECT_EQ(Times(Altdorf), "->30 30>61 61>95 100>120");
+}

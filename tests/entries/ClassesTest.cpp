@@ -114,8 +114,8 @@ TEST_F(Classes, UsedOnesAreKept) {
     AnswerNextBox("Ja");
     AnswerNextBox("Enter");
     Press(window, "Ctrl+Del");
-    EXPECT_EQ(ShownBoxes(),
-              QStringList({"Kategorie wirklich loeschen?", "Kategorie wird noch verwendet"}));
+    EXPECT_EQ(ShownBoxes(), QStringList({"Kategorie wirklich loeschen?\n1  H21  H21",
+                                         "Kategorie wird noch verwendet"}));
     AnswerNextBox("Ja");
     Press(window, "Down", "Ctrl+Del");
     EXPECT_EQ(Kat(), "1 H21 4 20");

@@ -338,7 +338,7 @@ TEST_F(LaeuferFenster, MergedClassesTellHowManyTeamsWereMoved) {
     AddStaffel();
     AddStaffel();
     Open();
-    const auto merge = [&](const QString& from, const QString& to) {
+    const auto merge = [&](const QString& from, const QString& to, const QString& agrees = {}) {
         InNextDialog([=](TZNForm* dialog) {
             EXPECT_EQ(FindPart<TZNCombobox>(dialog, "fld_KatVon")->findText("Res"), -1);
             Choose(dialog, "fld_KatVon", "H21");
@@ -347,7 +347,8 @@ TEST_F(LaeuferFenster, MergedClassesTellHowManyTeamsWereMoved) {
             Press(dialog, "Enter");
             Choose(dialog, "fld_KatVon", from);
             Choose(dialog, "fld_KatNach", to);
-            AnswerNextBox("Enter");
+            if (!agrees.isEmpty()) AnswerNextBox(agrees);
+            if (agrees != "Nein") AnswerNextBox("Enter");
             Press(dialog, "Enter");
         });
         ShownBoxes();
@@ -356,8 +357,9 @@ TEST_F(LaeuferFenster, MergedClassesTellHowManyTeamsWereMoved) {
     };
     EXPECT_EQ(merge("D21", "H21"),
               "Die beiden Kategorien muessen unterschiedlich sein., Keine Staffeln gefunden");
-    EXPECT_EQ(merge("H21", "D21"), "Die beiden Kategorien muessen unterschiedlich sein., Anzahl "
-                                   "Staffeln, die verschoben wurden: 2");
+    EXPECT_TRUE(merge("H21", "D21", "Nein").endsWith("Damit gehen verloren: 2 Laeufer"));
+    EXPECT_EQ(Stored("Teiln", "KatNr"), "1, 1");
+    EXPECT_TRUE(merge("H21", "D21", "Ja").endsWith("Anzahl Staffeln, die verschoben wurden: 2"));
     EXPECT_EQ(Stored("Teiln", "KatNr"), "2, 2");
     EXPECT_EQ(Stored("TeilnSt", "LNr", "StLNr"), "1, 2, 1, 2");
     EXPECT_EQ(window->tvTeilnSt->RowCount(), 2);

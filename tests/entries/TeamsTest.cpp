@@ -203,7 +203,7 @@ TEST_F(Teams, AreDeletedWithTheirRunners) {
     EXPECT_EQ(wk.Count("Teiln"), 2);
     AnswerNextBox("Ja");
     Press(window, "Ctrl+Del");
-    EXPECT_EQ(ShownBoxes().last(), "Staffel wirklich loeschen?");
+    EXPECT_TRUE(ShownBoxes().last().startsWith("Staffel wirklich loeschen?\n"));
     EXPECT_EQ(wk.Find("Teiln", "IdNr", first), -1);
     EXPECT_EQ(Stored("TeilnSt", "StIdNr"), "2, 2, 2");
     EXPECT_EQ(wk.Count("Chip"), 0);

@@ -224,7 +224,7 @@ TEST_F(CompetitionDialogs, NamesOfNewFolders) {
 
 TEST_F(CompetitionDialogs, SettingsOfOtherPCsStay) {
     int checks = 0;
-    TQVWKDaten::OnCheckStempelZeiten = [&](TQVWKDaten&) { ++checks; };
+    TQVWKDaten::OnCheckStempelZeiten = [&](TQVWKDaten&, const TChipOptions&) { ++checks; };
     const auto reset = qScopeGuard([] { TQVWKDaten::OnCheckStempelZeiten = {}; });
     Start();
     const auto change = [&](const QStringList& keys) {

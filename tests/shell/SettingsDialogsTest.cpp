@@ -1,5 +1,6 @@
 #include "DialogsFromMenu.h"
 #include "framework/dialogs/ZNMLOverrideDlg.h"
+#include "shell/LogCopy.h"
 #include "shell/OLCfgFormat.h"
 #include "shell/OLCfgSettingsPath.h"
 #include "shell/OLCfgUI.h"
@@ -260,4 +261,34 @@ TEST_F(SettingsDialogs, NamesOfExtraFieldsAreThoseOfTheFolder) {
     });
     EXPECT_EQ(MLText("Text1"), "Bus");
     QFile::remove(GetMLTranslatorIniName());
+}
+
+// There and back again, while cards are read in both.
+TEST_F(SettingsDialogs, CardLogsOnlyGrow) {
+    Start();
+    const QString here = MakeFolder("LogsHere"), there = MakeFolder("LogsThere");
+    const auto add = [](const QString& folder, int chipNr) {
+        TKarteiTable log(folder, "Log");
+        if (!log.Exists()) {
+            log.FieldDefs().Add("IdNr", ftAutoInc);
+            log.FieldDefs().Add("ChipNr", ftInteger);
+            log.CreateTable();
+        }
+        log.Open();
+        log.Append();
+        log.FieldByName("ChipNr").SetValue(chipNr);
+        log.Post();
+    };
+    const auto count = [](const QString& folder) {
+        TKarteiTable log(folder, "Log");
+        log.Open();
+        return log.RecordCount();
+    };
+    add(here, 11);
+    TakeLogs(here, there);
+    add(there, 12);
+    TakeLogs(here, there);
+    EXPECT_EQ(count(there), 2);
+    TakeLogs(there, here);
+    EXPECT_EQ(count(here), 2);
 }

@@ -1,7 +1,10 @@
 #include "chips/settings/ChipCfgBase.h"
 
+#include "base/Abort.h"
 #include "chips/card/ChipSatz.h"
 #include "data/competition/QVWKDaten.h"
+#include "data/dialogs/NullzeitFrage.h"
+#include "data/rules/Nullzeit.h"
 #include "framework/basics/ZNML.h"
 
 namespace {
@@ -86,6 +89,8 @@ void TChipCfgBaseForm::ValidateData() {
     CheckEingabe(fld_Nullzeit);
     if (!fld_nzDatum->IsNull() && !fld_nzDatum->IsValid())
         SetFehler(fld_nzDatum, "Datum fehlerhaft");
+    CheckFehler();
+    if (!FrageNullzeit(this, *AktWK(), fld_Nullzeit->Wert())) Abort();
 }
 
 void TChipCfgBaseForm::TakeOptions(TChipOptions& options) const {
@@ -101,7 +106,8 @@ void TChipCfgBaseForm::TakeOptions(TChipOptions& options) const {
 void TChipCfgBaseForm::SaveData() {
     TQVWKDaten& wk = *AktWK();
     wk.ReadWKCfg();
-    auto undo = qScopeGuard([&wk, before = std::tuple(wk.NzDatum, wk.NullZeit, wk.ChipOptions)] {
+    const auto before = std::tuple(wk.NzDatum, wk.NullZeit, wk.ChipOptions);
+    auto undo = qScopeGuard([&] {
         if (AktWK() == &wk) std::tie(wk.NzDatum, wk.NullZeit, wk.ChipOptions) = before;
     });
     if (gb_Nullzeit->isEnabled()) {
@@ -112,5 +118,10 @@ void TChipCfgBaseForm::SaveData() {
     wk.WriteWKCfg(HelpContext);
     undo.dismiss();
     DoCheckFps = wk.ChipOptions.ZielpostenTyp == ZielFunkposten;
-    wk.CheckStempelZeiten();
+    auto [nzDatum, nullzeit, options] = before;
+    KeepTakenTimes(wk, nullzeit);
+    options.ChipOptionsOK = true;
+    const bool isChanged =
+        std::tie(nzDatum, nullzeit, options) != std::tie(wk.NzDatum, wk.NullZeit, wk.ChipOptions);
+    if (isChanged) wk.CheckStempelZeiten(options);
 }

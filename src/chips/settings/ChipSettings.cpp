@@ -27,23 +27,30 @@ TQVWKDaten::TChipCfgAnswer EditChipOptions(QWidget* owner, const TZNGraphicButto
 }
 
 std::optional<TStempelZeiten::TCard> ReadCard(TChipSatz& chip, TKarteiTable& chipDB, int start,
-                                              int ziel, bool store) {
+                                              int ziel, bool store, const TChipOptions& former) {
     if (!chip.ReadFromDB(chipDB)) return std::nullopt;
+    TChipSatz before = chip;
+    before.ChipOptions = former;
+    before.SetStartZiel(start, ziel);
+    // A finish that was corrected on the card has lost the day of its punch.
+    const bool isCorrected = chip.ManuellZeit.isValid() && chip.ZielStempel.CodeTag < 0;
+    if (isCorrected) before.Ziel = Zeit::Keine;
     const bool isChanged = chip.CheckDazeZielStempel();
     if (isChanged && store) chip.WriteToDB(chipDB, false);
     chip.SetStartZiel(start, ziel);
     chip.GetIstStartZiel(start, ziel);
-    return TStempelZeiten::TCard{ziel, isChanged};
+    return TStempelZeiten::TCard{ziel, isChanged, before.Ziel};
 }
 
-void CheckStempelZeiten(TQVWKDaten& wk) {
+void CheckStempelZeiten(TQVWKDaten& wk, const TChipOptions& former) {
     TKarteiTable chipDB = wk.CreateWKTable(Chip::Table);
     chipDB.Open();
     TChipSatz chip(wk);
-    TStempelZeiten zeiten(wk, [&](int teilnSt, int start, int ziel, bool store) {
+    const auto readCard = [&](int teilnSt, int start, int ziel, bool store) {
         chip.IdNr = teilnSt;
-        return ReadCard(chip, chipDB, start, ziel, store);
-    });
+        return ReadCard(chip, chipDB, start, ziel, store, former);
+    };
+    TStempelZeiten zeiten(wk, readCard, former);
 
     const TFormPtr box(
         CreateForm<TWartebox>(ActiveForm(), "Chip-Pruefung", "Ueberpruefe Stempelzeiten ..."));

@@ -2,11 +2,13 @@
 
 #include "data/rules/BahnPosten.h"
 #include "data/rules/BahnTeile.h"
+#include "data/rules/Verluste.h"
 #include "data/schema/FieldNames.h"
 #include "data/schema/QVTables.h"
 #include "framework/basics/AllgemeinText.h"
 #include "framework/basics/ZNML.h"
 #include "framework/tabledb/DBKeys.h"
+#include "framework/work/VerlustFrage.h"
 #include "tables/dataset/RecordReader.h"
 
 namespace {
@@ -87,6 +89,21 @@ void CheckBahn(IEingabeCheck& check, TKarteiTable& bahnenDB, TDataSet& katDB) {
     CheckRange(check, bahnenDB.FieldByName(Bahnen::AnzVar), MaxVarianten);
     CheckRange(check, anzTb, MaxTeile);
     check.CheckFehler();
+}
+
+void FrageBahnTeile(IEingabeCheck& check, const TDataSet& bahnenDB, const TUrWKDaten& wk) {
+    const QVariant former = bahnenDB.FieldByName(Bahnen::BahnNr).OldValue();
+    if (bahnenDB.State() != dsEdit || former.isNull()) return;
+    const TVerluste verluste =
+        PostenlistenVerluste(wk, [&](int bahnNr, int tbNr, const QString& var) {
+            return bahnNr == former.toInt() && !HasBahnTeil(bahnenDB, tbNr, var);
+        });
+    if (verluste.IsEmpty()) return;
+    constexpr char question[] = "Die Bahn hat danach weniger Varianten oder Teile.\\\\nTrotzdem "
+                                "speichern?";
+    if (!check.FrageNein({}, VerlustText(question, verluste.Text()))) {
+        check.AbortAt(Bahnen::AnzVar);
+    }
 }
 
 void CheckDeleteBahn(IEingabeCheck& check, int bahnNr, TDataSet& katDB) {

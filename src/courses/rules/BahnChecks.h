@@ -4,6 +4,7 @@
 #pragma once
 
 #include "courses/rules/BahnDefs.h"
+#include "data/competition/WKDatenAllg.h"
 #include "framework/work/EingabeCheck.h"
 #include "tables/engine/KarteiTable.h"
 
@@ -16,6 +17,8 @@ bool IsCodeNrUnused(int codeNr, TDataSet& bahnenDB, TDataSet& bahnTeilDB);
 
 // A course in simple mode gets its one part.
 void CheckBahn(IEingabeCheck& check, TKarteiTable& bahnenDB, TDataSet& katDB);
+// When the course gets fewer variants or parts, or another mode, and loses control lists by it.
+void FrageBahnTeile(IEingabeCheck& check, const TDataSet& bahnenDB, const TUrWKDaten& wk);
 void CheckDeleteBahn(IEingabeCheck& check, int bahnNr, TDataSet& katDB);
 void CheckPosten(IEingabeCheck& check, TKarteiTable& posBesDB, TDataSet& bahnenDB,
                  TDataSet& bahnTeilDB);

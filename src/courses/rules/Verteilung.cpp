@@ -41,17 +41,45 @@ TKatStaffeln ReadKatStaffeln(const TKarteiTable& teilnDB, int katNr) {
     return staffeln;
 }
 
-void VerteileKombis(const TKarteiTable& teilnStDB, const QList<int>& staffeln, int anzVorlagen) {
+namespace {
+
+struct TNeueKombi {
+    TLaeuferKombi Runner;
+    TKombi Kombi;
+};
+
+std::vector<TNeueKombi> PlanKombis(TDataSet& runners, const QList<int>& staffeln, int anzVorlagen) {
     anzVorlagen = std::max(anzVorlagen, 1);
-    TOwnTable runners(teilnStDB);
-    TTableTransaction transaction({&runners});
     const QHash<int, TLaeuferKombis> laeufer = ReadLaeuferKombis(runners);
+    std::vector<TNeueKombi> plan;
     for (qsizetype i = anzVorlagen; i < staffeln.size(); ++i) {
         const TLaeuferKombis vorlage = laeufer.value(staffeln[i % anzVorlagen]);
         for (const TLaeuferKombi& runner : laeufer.value(staffeln[i])) {
             const auto source = std::ranges::find(vorlage, runner.Leg(), &TLaeuferKombi::LNr);
-            if (source != vorlage.end()) WriteKombi(runners, runner, source->Kombi);
+            if (source == vorlage.end() || source->Kombi == runner.Kombi) continue;
+            plan.push_back({runner, source->Kombi});
         }
+    }
+    return plan;
+}
+
+} // namespace
+
+TVerluste KombisVorVerteilung(const TKarteiTable& teilnStDB, const QList<int>& staffeln,
+                              int anzVorlagen) {
+    TOwnTable runners(teilnStDB);
+    TVerluste verluste;
+    for (const TNeueKombi& neu : PlanKombis(runners, staffeln, anzVorlagen)) {
+        if (!KombiToText(neu.Runner.Kombi).isEmpty()) ++verluste[TVerluste::Kombinationen];
+    }
+    return verluste;
+}
+
+void VerteileKombis(const TKarteiTable& teilnStDB, const QList<int>& staffeln, int anzVorlagen) {
+    TOwnTable runners(teilnStDB);
+    TTableTransaction transaction({&runners});
+    for (const TNeueKombi& neu : PlanKombis(runners, staffeln, anzVorlagen)) {
+        WriteKombi(runners, neu.Runner, neu.Kombi);
     }
     transaction.Commit();
 }

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "courses/rules/StaffelKombis.h"
+#include "data/rules/Verluste.h"
 #include "tables/engine/KarteiTable.h"
 
 // Of that one record, unless it has this combination already.
@@ -19,4 +20,6 @@ TKatStaffeln ReadKatStaffeln(const TKarteiTable& teilnDB, int katNr);
 
 // The first teams are templates, at least one; the others copy them in turn, unchecked. All are
 // stored or, when it raises, none.
+TVerluste KombisVorVerteilung(const TKarteiTable& teilnStDB, const QList<int>& staffeln,
+                              int anzVorlagen); // those that would get another one
 void VerteileKombis(const TKarteiTable& teilnStDB, const QList<int>& staffeln, int anzVorlagen);

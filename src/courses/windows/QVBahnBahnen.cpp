@@ -2,8 +2,10 @@
 
 #include "courses/rules/BahnChanges.h"
 #include "courses/rules/BahnChecks.h"
+#include "data/competition/QVWKDaten.h"
 #include "data/rules/BahnKombi.h"
 #include "data/rules/BahnPosten.h"
+#include "data/rules/Verluste.h"
 #include "data/schema/QVTables.h"
 #include "framework/basics/ZNML.h"
 #include "framework/controls/AddControls.h"
@@ -244,6 +246,7 @@ void TQVBahnBahnenForm::ValidateRecord() {
     TSpaltenCheck check(*this, *WorkGrid->ActiveView());
     if (!IsBahnenView()) return CheckPosten(check, PosbesDB, RefBahnenDB, RefBahnteilDB);
     CheckBahn(check, WorkDB, KatDB);
+    FrageBahnTeile(check, WorkDB, *AktWK());
     if (WorkDB.State() == dsEdit && !isWarned_) WarnChipsDa(BoxOwner());
 }
 
@@ -257,6 +260,13 @@ void TQVBahnBahnenForm::BeforeDelete() {
     if (IsBahnenView()) return CheckDeleteBahn(check, BahnNr(), KatDB);
     CheckDeletePosten(check, PosbesDB.FieldByName(PosBes::CodeNr).AsInteger(), RefBahnenDB,
                       RefBahnteilDB);
+}
+
+QString TQVBahnBahnenForm::DeletedVerluste() const {
+    if (!IsBahnenView()) return {};
+    return PostenlistenVerluste(
+               *AktWK(), [nr = BahnNr()](int bahnNr, int, const QString&) { return bahnNr == nr; })
+        .Text();
 }
 
 // A course goes together with its parts or not at all, so it isn't the dataset that deletes it.

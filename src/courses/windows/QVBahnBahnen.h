@@ -30,6 +30,7 @@ protected:
     void ValidateRecord() override;
     void WorkDBAfterPost(TDataSet& table) override;
     void BeforeDelete() override;
+    QString DeletedVerluste() const override;
     void DeleteFocusedRecord() override;
 
 private:

@@ -12,6 +12,7 @@
 #include "framework/grid/GridCells.h"
 #include "framework/grid/GridEditors.h"
 #include "framework/work/SpaltenCheck.h"
+#include "framework/work/VerlustFrage.h"
 #include "tables/dataset/FilterText.h"
 
 static constexpr int PruefenReportId = 3080002;
@@ -256,9 +257,14 @@ void TQVBahnVerteilungForm::miKombiAutoClick() {
     if (anzVorlagen >= staffeln.IdNrs.size()) {
         return ShowFehler(this, "Keine Staffeln mehr zu bearbeiten");
     }
-    if (staffeln.HasZielzeit &&
-        !FrageNein(this, "Kombinationen verteilen",
-                   "Einige Staffeln haben bereits Zielzeiten.\\\\nTrotzdem weitermachen?")) {
+    const QString verluste = KombisVorVerteilung(TeilnStDB, staffeln.IdNrs, anzVorlagen).Text();
+    const char* const question =
+        staffeln.HasZielzeit
+            ? "Einige Staffeln haben bereits Zielzeiten.\\\\nTrotzdem weitermachen?"
+            : "Einige Laeufer haben bereits andere Kombinationen.\\\\nTrotzdem "
+              "weitermachen?";
+    if ((staffeln.HasZielzeit || !verluste.isEmpty()) &&
+        !FrageNein(this, "Kombinationen verteilen", VerlustText(question, verluste))) {
         return;
     }
     ChangeTables([&] { VerteileKombis(TeilnStDB, staffeln.IdNrs, anzVorlagen); });

@@ -148,7 +148,7 @@ void TKopierer::SetInAll(const QString& tableName, const TValues& values) {
 
 void TKopierer::CopyWKCfg() {
     StepProgress(MLText("Kopiere Wettkampf-Einstellungen"));
-    CopyTables(kopie_.QuellVerz, {WKCfg::Table});
+    CopyTables(kopie_.TakesSettings() ? kopie_.QuellVerz : kopie_.ZielVerz, {WKCfg::Table});
     SetInAll(WKCfg::Table, {{WKCfg::WKBez, kopie_.Bez}});
 }
 
@@ -276,7 +276,7 @@ void TKopierer::CopyTeiln() {
     StepProgress(MLText("Kopiere Teilnehmer"));
     CopyTables(kopie_.QuellVerz, QStringList{Teiln::Table, TeilnSt::Table} + ZielTables);
     CopyAdressen(TeilnSt::Table, {TeilnSt::AdressIdNr});
-    if (kopie_.TeilnClearZiel || kopie_.TeilnClearStartnr) ClearTeilnData();
+    ClearTeilnData();
 }
 
 void TKopierer::ClearTeilnData() {

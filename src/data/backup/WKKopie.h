@@ -10,11 +10,15 @@ struct TWKKopie {
     QString Bez;        // of the target afterwards
     bool IsNew = false; // the target begins as an empty competition, whatever its folder holds
 
-    bool Alles = true; // all files and the logs. Else the settings, and these:
+    bool Alles = true; // all files and the logs. Else these:
     bool Club = false, Kat = false, Bahnen = false;
     bool Teiln = false;       // only together with clubs and classes
     bool KatClearStl = false; // start times, first start numbers, mass and chase starts
     bool TeilnClearZiel = false, TeilnClearStartnr = false;
+
+    // Date, zero time and headings come along with a whole competition and with the times of its
+    // teams. Who only fetches clubs or courses keeps his own.
+    bool TakesSettings() const { return IsNew || Alles || (Teiln && !TeilnClearZiel); }
 
     // Tells the next step, in the user's language. It must let no events through.
     std::function<void(const QString& text, int step, int steps)> OnStep = {};

@@ -25,4 +25,6 @@ struct TChipOptions {
     // Of any finish station. chipSystem is the competition's; with SportIdent there is none.
     bool IsDazeZielPosten(int code, int chipSystem) const;
     bool HasDazeZielCode() const;
+
+    bool operator==(const TChipOptions&) const = default;
 };

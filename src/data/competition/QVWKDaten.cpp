@@ -225,7 +225,7 @@ void TQVWKDaten::UpdateDB() {
 
 std::function<TQVWKDaten::TChipCfgAnswer(QWidget*, const TZNGraphicButton*, bool)>
     TQVWKDaten::OnEditChipOptions;
-std::function<void(TQVWKDaten&)> TQVWKDaten::OnCheckStempelZeiten;
+std::function<void(TQVWKDaten&, const TChipOptions&)> TQVWKDaten::OnCheckStempelZeiten;
 
 void TQVWKDaten::EditChipOptions(QWidget* owner, const TZNGraphicButton* item, bool allowNullzeit,
                                  bool allowCheckFp) {
@@ -246,6 +246,6 @@ void TQVWKDaten::CheckChipOptions(const TZNGraphicButton* item, bool allowCheckF
     EditChipOptions(owner, item, true, allowCheckFps);
 }
 
-void TQVWKDaten::CheckStempelZeiten() {
-    if (OnCheckStempelZeiten) OnCheckStempelZeiten(*this);
+void TQVWKDaten::CheckStempelZeiten(const TChipOptions& former) {
+    if (OnCheckStempelZeiten) OnCheckStempelZeiten(*this, former);
 }

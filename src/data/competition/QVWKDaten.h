@@ -44,7 +44,8 @@ public:
                          bool allowCheckFp);
     // Asks for the settings as long as nobody has confirmed them.
     void CheckChipOptions(const TZNGraphicButton* item, bool allowCheckFps);
-    void CheckStempelZeiten() override;
+    void CheckStempelZeiten() override { CheckStempelZeiten(ChipOptions); }
+    void CheckStempelZeiten(const TChipOptions& former); // after the chip settings have changed
 
     struct TChipCfgAnswer {
         QString Caption;         // of the dialog
@@ -55,7 +56,7 @@ public:
                                         bool allowNullzeit)>
         OnEditChipOptions;
     // Derives start and finish times again from read cards, radio controls and finish log.
-    static std::function<void(TQVWKDaten& wk)> OnCheckStempelZeiten;
+    static std::function<void(TQVWKDaten& wk, const TChipOptions& former)> OnCheckStempelZeiten;
 
 protected:
     QString GetWKApp() const override { return "QV"; }

@@ -21,7 +21,26 @@ void AppendBahnTeil(TKarteiTable& bahnTeilDB, int bahnNr, int tbNr, const QStrin
     PostNumbered(bahnTeilDB);
 }
 
-static void MatchTeile(TKarteiTable& bahnTeilDB, int bahnNr, int anzTb, int anzVar) {
+namespace {
+
+struct TTeilZahlen {
+    int AnzTb;
+    int AnzVar;
+
+    // In simple mode the variants are stored as parts.
+    static TTeilZahlen Of(const TDataSet& bahnenDB, int anzTb, int anzVar) {
+        const bool isSimple = anzTb > 0 && bahnenDB.FieldByName(Bahnen::SimpleModus).AsBoolean();
+        return isSimple ? TTeilZahlen{anzVar, 1} : TTeilZahlen{anzTb, anzVar};
+    }
+    bool Has(int tbNr, const QString& var) const {
+        return tbNr <= AnzTb && var.toUpper() <= VarName(AnzVar);
+    }
+};
+
+} // namespace
+
+static void MatchTeile(TKarteiTable& bahnTeilDB, int bahnNr, const TTeilZahlen& zahlen) {
+    const auto [anzTb, anzVar] = zahlen;
     for (int tbNr = 1; tbNr <= anzTb; ++tbNr) {
         for (int var = 1; var <= anzVar; ++var) {
             if (LocateBahnTeil(bahnTeilDB, bahnNr, tbNr, VarName(var))) continue;
@@ -31,10 +50,10 @@ static void MatchTeile(TKarteiTable& bahnTeilDB, int bahnNr, int anzTb, int anzV
     const TField& tbNr = bahnTeilDB.FieldByName(BahnTeil::TbNr);
     const TField& var = bahnTeilDB.FieldByName(BahnTeil::Var);
     for (bahnTeilDB.First(); !bahnTeilDB.Eof();) {
-        if (tbNr.AsInteger() > anzTb || var.AsString().toUpper() > VarName(anzVar)) {
-            bahnTeilDB.Delete();
-        } else {
+        if (zahlen.Has(tbNr.AsInteger(), var.AsString())) {
             bahnTeilDB.Next();
+        } else {
+            bahnTeilDB.Delete();
         }
     }
 }
@@ -42,9 +61,11 @@ static void MatchTeile(TKarteiTable& bahnTeilDB, int bahnNr, int anzTb, int anzV
 void KorrBAhnTeile(const TDataSet& bahnenDB, TKarteiTable& bahnTeilDB, int anzTb, int anzVar) {
     const int bahnNr = bahnenDB.FieldByName(Bahnen::BahnNr).AsInteger();
     FilterBahnTeile(bahnTeilDB, bahnNr);
-    if (anzTb > 0 && bahnenDB.FieldByName(Bahnen::SimpleModus).AsBoolean()) {
-        MatchTeile(bahnTeilDB, bahnNr, anzVar, 1);
-    } else {
-        MatchTeile(bahnTeilDB, bahnNr, anzTb, anzVar);
-    }
+    MatchTeile(bahnTeilDB, bahnNr, TTeilZahlen::Of(bahnenDB, anzTb, anzVar));
+}
+
+bool HasBahnTeil(const TDataSet& bahnenDB, int tbNr, const QString& var) {
+    return TTeilZahlen::Of(bahnenDB, bahnenDB.FieldByName(Bahnen::AnzTb).AsInteger(),
+                           bahnenDB.FieldByName(Bahnen::AnzVar).AsInteger())
+        .Has(tbNr, var);
 }

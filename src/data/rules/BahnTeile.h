@@ -14,6 +14,9 @@ void FilterBahnTeile(TDataSet& bahnTeilDB, int bahnNr); // as they are stored no
 void AppendBahnTeil(TKarteiTable& bahnTeilDB, int bahnNr, int tbNr,
                     const QString& var); // and posts
 
+// Whether a course with these numbers, which may be being edited, has such a part.
+bool HasBahnTeil(const TDataSet& bahnenDB, int tbNr, const QString& var);
+
 // Makes the part records of the course match the new numbers: at most 10 variants, or courses in
 // simple mode without limit. The part table shows only them afterwards.
 void KorrBAhnTeile(const TDataSet& bahnenDB, TKarteiTable& bahnTeilDB, int anzTb, int anzVar);

@@ -191,6 +191,11 @@ QString GetTeamBezText(TDataSet& teilnDB, TDataSet& clubDB) {
     return FormatTeamBez(club, bez);
 }
 
+QString GetStaffelText(TDataSet& teilnDB, TDataSet& clubDB) {
+    const QString startNr = teilnDB.FieldByName(Teiln::StartNr).AsString();
+    return (startNr + "  " + GetTeamBezText(teilnDB, clubDB)).trimmed();
+}
+
 QString FormatTeamBez(const QString& club, const QString& stBez) {
     return club.isEmpty() || stBez.isEmpty() ? club + stBez : club + ' ' + stBez;
 }

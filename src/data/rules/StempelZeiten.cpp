@@ -7,8 +7,10 @@
 
 static constexpr int ZielTyp = 9; // of punches and log records: a finish
 
-TStempelZeiten::TStempelZeiten(const TQVWKDaten& wk, TReadCard readCard)
+TStempelZeiten::TStempelZeiten(const TQVWKDaten& wk, TReadCard readCard,
+                               const std::optional<TChipOptions>& former)
     : options_(wk.ChipOptions),
+      former_(former),
       race_(wk),
       readCard_(std::move(readCard)),
       teilnDB_(wk.CreateWKTable(Teiln::Table)),
@@ -22,7 +24,7 @@ TStempelZeiten::TStempelZeiten(const TQVWKDaten& wk, TReadCard readCard)
         table->Open();
     }
     zeiten_.emplace(wk.NullZeit, teilnDB_, katDB_);
-    if (!options_.PunchZielzeit) ReadFinishLog();
+    if (!options_.PunchZielzeit || (former_ && !former_->PunchZielzeit)) ReadFinishLog();
 }
 
 // The first row of this race with a time counts.
@@ -103,22 +105,37 @@ bool TStempelZeiten::DoTeam(bool correct) {
 
 // teilnStDB stands on the runner.
 bool TStempelZeiten::DoLeg(int lNr, bool correct) {
-    bool differs = TakeZiel(lNr, SourceZiel(lNr), correct);
-    const int ziel = zeiten_->CalcZielzeit(lNr, false, SSMMSS).Wert;
-    const std::optional<TCard> card = readCard_(teilnStDB_.FieldByName(TeilnSt::IdNr).AsInteger(),
-                                                zeiten_->CalcStartzeit(lNr), ziel, correct);
+    const auto stored = [&] { return zeiten_->CalcZielzeit(lNr, false, SSMMSSHH).Wert; };
+    const auto readCard = [&](int ziel, bool store) {
+        return readCard_(teilnStDB_.FieldByName(TeilnSt::IdNr).AsInteger(),
+                         zeiten_->CalcStartzeit(lNr), ziel, store);
+    };
+    if (former_ && stored() < Zeit::Keine && IsTyped(lNr, stored(), readCard(stored(), false))) {
+        const int ziel = stored();
+        return CutZeit(ziel, options_.WKCalcZeitFormat) != ziel && TakeZiel(lNr, ziel, correct);
+    }
+    const int source = SourceZiel(lNr, options_);
+    bool differs = TakeZiel(lNr, source < Zeit::Keine ? source : stored(), correct);
+    const std::optional<TCard> card = readCard(stored(), correct);
     if (!card) return differs;
     if (TakeZiel(lNr, card->Ziel, correct)) differs = true;
     return differs || card->IsChanged;
 }
 
-// From radio control or finish log, else as it is stored. Who waits for his handover may have
-// crossed the line, and that is no finish.
-int TStempelZeiten::SourceZiel(int lNr) {
+bool TStempelZeiten::IsTyped(int lNr, int ziel, const std::optional<TCard>& card) {
+    const bool fromCard = former_->PunchZielzeit && former_->ZielpostenTyp == 0;
+    const int source = SourceZiel(lNr, *former_);
+    const int former = fromCard && card ? card->FormerZiel : source;
+    return CutZeit(ziel, former_->WKCalcZeitFormat) != CutZeit(former, former_->WKCalcZeitFormat);
+}
+
+// From radio control or finish log, else none. Who waits for his handover may have crossed the
+// line, and that is no finish.
+int TStempelZeiten::SourceZiel(int lNr, const TChipOptions& options) {
     int ziel = Zeit::Keine;
-    if (!options_.PunchZielzeit) {
+    if (!options.PunchZielzeit) {
         ziel = FinishLogZiel(lNr);
-    } else if (options_.ZielpostenTyp == 1) {
+    } else if (options.ZielpostenTyp == 1) {
         const QVariantList punch{teilnDB_.FieldByName(Teiln::IdNr).Value(), lNr, ZielTyp};
         const QVariant zeit = spPunchDB_.Lookup(Keys(SpPunch::StIdNr, SpPunch::LNr, SpPunch::opTyp),
                                                 punch, SpPunch::WKZeit);
@@ -126,7 +143,7 @@ int TStempelZeiten::SourceZiel(int lNr) {
     }
     const int start = zeiten_->CalcStartzeit(lNr);
     const bool isFinish = ziel < Zeit::Keine && (start >= Zeit::Keine || ziel > start);
-    return isFinish ? ziel : zeiten_->CalcZielzeit(lNr, false, SSMMSS).Wert;
+    return isFinish ? ziel : Zeit::Keine;
 }
 
 // True when the leg has another finish.

@@ -5,7 +5,8 @@
 //     TStempelZeiten zeiten(wk, readCard);
 //     if (zeiten.HasDifference()) zeiten.Correct();
 //
-// Where no source has a time, the stored one stays. Others may work on the tables meanwhile; what
+// Where no source has a time, the stored one stays. So does one that was typed in: the sources
+// didn't yield it under the former settings either. Others may work on the tables meanwhile; what
 // they have locked raises an error, and the teams before it are corrected by then.
 #pragma once
 
@@ -21,15 +22,18 @@
 class TStempelZeiten {
 public:
     struct TCard {
-        int Ziel = Zeit::Keine; // as the card has it under the present settings
-        bool IsChanged = false; // another punch is the finish punch now
+        int Ziel = Zeit::Keine;       // as the card has it under the present settings
+        bool IsChanged = false;       // another punch is the finish punch now
+        int FormerZiel = Zeit::Keine; // as it had it under the former settings
     };
     // The card of a runner by his IdNr, with start and finish as the team has them. When it is
     // changed and store is set, it has been stored: within the transaction of his team.
     using TReadCard =
         std::function<std::optional<TCard>(int teilnSt, int start, int ziel, bool store)>;
 
-    TStempelZeiten(const TQVWKDaten& wk, TReadCard readCard);
+    // Without former settings nothing is known of typed finishes.
+    TStempelZeiten(const TQVWKDaten& wk, TReadCard readCard,
+                   const std::optional<TChipOptions>& former = {});
 
     int StepCount(); // at most so often each of the two calls OnStep
     std::function<void()> OnStep;
@@ -41,12 +45,14 @@ private:
     void ReadFinishLog();
     bool DoTeam(bool correct);
     bool DoLeg(int lNr, bool correct);
-    int SourceZiel(int lNr);
+    int SourceZiel(int lNr, const TChipOptions& options);
+    bool IsTyped(int lNr, int ziel, const std::optional<TCard>& card);
     int FinishLogZiel(int lNr) const;
     void TellSteps();
     bool TakeZiel(int lNr, int ziel, bool correct);
 
     const TChipOptions options_;
+    const std::optional<TChipOptions> former_;
     const TRaceDay race_;
     TReadCard readCard_;
     TOwnTable teilnDB_, chipDB_, runnersDB_; // what a correction changes

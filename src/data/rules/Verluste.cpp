@@ -30,6 +30,7 @@ QString TVerluste::Text() const {
         {"1 gelesener Chip", "%1 gelesene Chips"},
         {"1 Ergebnis", "%1 Ergebnisse"},
         {"1 Zahlung", "%1 Zahlungen"},
+        {"1 Startnummer", "%1 Startnummern"},
         {"1 Kombination", "%1 Kombinationen"},
         {"1 Verein", "%1 Vereine"},
         {"1 Kategorie", "%1 Kategorien"},
@@ -170,4 +171,20 @@ PostenlistenVerluste(const TUrWKDaten& wk,
         }
     }
     return verluste;
+}
+
+// --- Starts ---
+
+int StaffelnMitZiel(const TUrWKDaten& wk, const std::function<bool(int katNr)>& kats, int fromLeg) {
+    TKarteiTable teilnDB = wk.CreateWKTable(Teiln::Table);
+    teilnDB.Open();
+    QStringList fields{Teiln::KatNr};
+    for (int lNr = std::max(fromLeg, 1); lNr <= MaxLegs; ++lNr) fields += Teiln::Ziel(lNr);
+    int count = 0;
+    for (TRecordReader team(teilnDB, fields); team.Next();) {
+        bool hasZiel = false;
+        for (int i = 1; i < fields.size(); ++i) hasZiel |= IsErgebnis(team.Value(i), {});
+        count += hasZiel && kats(team.Value(0).toInt());
+    }
+    return count;
 }

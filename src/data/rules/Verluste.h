@@ -22,6 +22,7 @@ public:
         Chips,      // that were read
         Ergebnisse, // finishes and statuses
         Zahlungen,
+        Startnummern,
         Kombinationen, // forks of runners
         Vereine,
         Kategorien,
@@ -55,3 +56,7 @@ TVerluste KombiVerluste(const TUrWKDaten& wk, const std::function<bool(int team,
 TVerluste
 PostenlistenVerluste(const TUrWKDaten& wk,
                      const std::function<bool(int bahnNr, int tbNr, const QString& var)>& goes);
+
+// How many teams of these classes have a finish on that leg or a later one: their results change
+// with its start.
+int StaffelnMitZiel(const TUrWKDaten& wk, const std::function<bool(int katNr)>& kats, int fromLeg);

@@ -3,9 +3,11 @@
 #include "data/rules/ClubSearch.h"
 #include "data/rules/TableChanges.h"
 #include "data/schema/FieldNames.h"
+#include "entries/rules/KatLaeufer.h"
 #include "framework/basics/AllgemeinText.h"
 #include "framework/basics/ZNML.h"
 #include "framework/tabledb/DBKeys.h"
+#include "framework/work/VerlustFrage.h"
 #include "tables/dataset/FilterText.h"
 
 namespace {
@@ -116,6 +118,20 @@ void CheckClubBekannt(IEingabeCheck& check, const TDataSet& teilnDB, const TKart
     check.CheckFehler();
 }
 
+void FrageKatWechsel(IEingabeCheck& check, const TDataSet& teilnDB, const TTeilnAlt& alt,
+                     const TKarteiTable& katDB, const TUrWKDaten& wk) {
+    const int katNr = NrOf(teilnDB, Teiln::KatNr);
+    TStored kat(katDB);
+    if (alt.KatNr == -1 || katNr == alt.KatNr || !kat.Locate(Kat::KatNr, katNr)) return;
+    const int idNr = NrOf(teilnDB, Teiln::IdNr);
+    const TVerluste verluste =
+        KatLaeuferVerluste(wk, kat, [idNr](int team) { return team == idNr; });
+    if (verluste.IsEmpty()) return;
+    constexpr char question[] = "Die neue Kategorie hat weniger Laeufer.\\\\nSoll die Staffel die "
+                                "Kategorie trotzdem wechseln?";
+    if (!check.FrageNein({}, VerlustText(question, verluste.Text()))) check.AbortAt(Teiln::KatNr);
+}
+
 void CheckDeleteTeiln(IEingabeCheck& check, TKarteiTable& teilnDB) {
     const int startNr = NrOf(teilnDB, Teiln::StartNr);
     if (startNr == -1) return;
@@ -176,15 +192,17 @@ void CheckKatStartgeldXtra(IEingabeCheck& check, TDataSet& katDB) {
 }
 
 bool FrageKatLaeufer(IEingabeCheck& check, const TDataSet& katDB, const TKatAlt& alt,
-                     const TKarteiTable& teilnDB) {
+                     const TKarteiTable& teilnDB, const TUrWKDaten& wk) {
     const TKatAlt now = TKatAlt::Of(katDB);
     const bool isOther = now.AnzL != alt.AnzL || now.Xtra != alt.Xtra;
     if (alt.KatNr == -1 || !isOther || !IsIn(teilnDB, Teiln::KatNr, now.KatNr)) return false;
-    if (!check.Frage({}, "Sie wollen die Anzahl Runden/Laeufer fuer diese Kategorie veraendern."
-                         "\\\\nDamit werden bei allen Staffeln dieser Kategorie Laeufer geloescht "
-                         "oder ergaenzt.")) {
-        check.AbortAt(Kat::AnzL);
-    }
+    constexpr char question[] = "Sie wollen die Anzahl Runden/Laeufer fuer diese Kategorie "
+                                "veraendern.\\\\nDamit werden bei allen Staffeln dieser Kategorie "
+                                "Laeufer geloescht oder ergaenzt.";
+    const QString verluste = KatLaeuferVerluste(wk, katDB, StaffelnOf(teilnDB, now.KatNr)).Text();
+    const bool isAgreed = verluste.isEmpty() ? check.Frage({}, question)
+                                             : check.FrageNein({}, VerlustText(question, verluste));
+    if (!isAgreed) check.AbortAt(Kat::AnzL);
     return true;
 }
 

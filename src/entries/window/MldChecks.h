@@ -8,6 +8,7 @@
 // nobody may change it, and that team keeps its number and can't be deleted.
 #pragma once
 
+#include "data/competition/WKDatenAllg.h"
 #include "data/schema/OLTables.h"
 #include "data/schema/QVTables.h"
 #include "framework/work/EingabeCheck.h"
@@ -43,6 +44,9 @@ void FrageStartNr(IEingabeCheck& check, const TDataSet& teilnDB); // when there 
 void CheckTeilnFelder(IEingabeCheck& check, TKarteiTable& teilnDB, const TKarteiTable& katDB,
                       const TKarteiTable& clubDB, bool withStartNr, bool isClubNeu);
 void CheckClubBekannt(IEingabeCheck& check, const TDataSet& teilnDB, const TKarteiTable& clubDB);
+// When the team gets another class, and loses runners by it.
+void FrageKatWechsel(IEingabeCheck& check, const TDataSet& teilnDB, const TTeilnAlt& alt,
+                     const TKarteiTable& katDB, const TUrWKDaten& wk);
 void CheckDeleteTeiln(IEingabeCheck& check, TKarteiTable& teilnDB);
 
 // --- Classes ---
@@ -54,7 +58,7 @@ void CheckKatFelder(IEingabeCheck& check, TKarteiTable& katDB, const TKatAlt& al
 void CheckKatStartgeldXtra(IEingabeCheck& check, TDataSet& katDB);
 // True when the runners of its teams have to follow, and the user agrees.
 bool FrageKatLaeufer(IEingabeCheck& check, const TDataSet& katDB, const TKatAlt& alt,
-                     const TKarteiTable& teilnDB);
+                     const TKarteiTable& teilnDB, const TUrWKDaten& wk);
 void CheckDeleteKat(IEingabeCheck& check, const TDataSet& katDB, const TKarteiTable& teilnDB);
 
 // --- Clubs ---

@@ -3,7 +3,10 @@
 #include "base/Abort.h"
 #include "data/rules/ArchivClub.h"
 #include "data/rules/ClubSearch.h"
+#include "data/rules/LookupTexts.h"
+#include "data/rules/QVZeiten.h"
 #include "data/rules/StaffelTables.h"
+#include "data/rules/Verluste.h"
 #include "data/schema/FieldNames.h"
 #include "entries/panels/StoreDetails.h"
 #include "entries/window/QVMldTeilnehmer.h"
@@ -68,6 +71,7 @@ void TQVMldTeilnehmerForm::CheckTeiln() {
     spClubDetails->Check();
     if (alt.ClubNr == VakantClubNr) SetStartgeld(); // somebody may take the place
     CheckTeilnFelder(check, WorkDB, KatDB, ClubDB, withStartNr, spClubDetails->IsNeu());
+    FrageKatWechsel(check, WorkDB, alt, KatDB, *AktWK());
 }
 
 void TQVMldTeilnehmerForm::CheckKat() {
@@ -75,7 +79,7 @@ void TQVMldTeilnehmerForm::CheckKat() {
     CheckKatFelder(check, KlKatDB, altKl, WorkDB);
     spKatTyp->Check();
     CheckKatStartgeldXtra(check, KlKatDB);
-    const bool changesLaeufer = FrageKatLaeufer(check, KlKatDB, altKl, WorkDB);
+    const bool changesLaeufer = FrageKatLaeufer(check, KlKatDB, altKl, WorkDB, *AktWK());
 
     spKatTyp->Save();
     if (!changesLaeufer) return;
@@ -206,6 +210,23 @@ void TQVMldTeilnehmerForm::BeforeDelete() {
     case vwKat:
         return CheckDeleteKat(check, KlKatDB, WorkDB);
     }
+}
+
+// As people call a team: "12  OLG Altdorf 1  H21".
+QString TQVMldTeilnehmerForm::DeletedRecord() const {
+    if (View() != vwTeiln) return TBaseWorkForm::DeletedRecord();
+    TOwnTable teams(WorkDB), clubs(ClubDB), kats(KatDB);
+    if (!teams.Locate(Teiln::IdNr, WorkDB.FieldByName(Teiln::IdNr).Value())) return {};
+    return GetStaffelText(teams, clubs) + "  " +
+           GetKatKurz(WorkDB.FieldByName(Teiln::KatNr).Value(), kats);
+}
+
+QString TQVMldTeilnehmerForm::DeletedVerluste() const {
+    if (View() != vwTeiln) return {};
+    const int idNr = WorkDB.FieldByName(Teiln::IdNr).AsInteger();
+    TVerluste verluste = StaffelVerluste(*AktWK(), [idNr](int team) { return team == idNr; });
+    verluste[TVerluste::Staffeln] = 0; // the question names it
+    return verluste.Text();
 }
 
 void TQVMldTeilnehmerForm::DeleteFocusedRecord() {

@@ -179,6 +179,8 @@ protected:
     void InitNewRecord() override;
     void ValidateRecord() override;
     void BeforeDelete() override;
+    QString DeletedRecord() const override;
+    QString DeletedVerluste() const override;
     void WorkDBAfterPost(TDataSet& table) override;
 
     void ConnectRecords();

@@ -97,9 +97,12 @@ void CorrectCard(TCardTables& db, const TChipSatz& seen, const TCardCorrection& 
         card->ZielStempel.CodeZeit = *correction.Ziel;
     }
     if (correction.Stempel) card->Stempel = *correction.Stempel;
-    if (correction.Stempel || changesZielStempel) {
-        card->ManuellZeit = QDateTime::currentDateTime();
+    if (correction.Stempel || changesZielStempel || correction.NCKen) {
+        card->ManuellZeit =
+            QDateTime::currentDateTime(); // what runs over all cards leaves it alone
         card->WriteToDB(db.Chip, false);
+    }
+    if (correction.Stempel || changesZielStempel) {
         db.Check(*card);
         card->Ziel = result.Ziel.value_or(db.Ziel().Wert); // it may have been typed in elsewhere
         if (!result.NCKen && followsCard) result.NCKen = ReadoutNCKen(*card);

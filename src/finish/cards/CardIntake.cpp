@@ -124,7 +124,7 @@ TStoredCard Store(TCardTables& db, TChipSatz card, bool isRepeat, bool isSameRun
     db.Check(card);
     if (const int ziel = db.Ziel().Wert; isRepeat && ziel < Zeit::Keine) card.Ziel = ziel;
     TStoredCard stored = Describe(db, card);
-    const bool isByCard = stored.NCKen == Wertung::OK || stored.NCKen == Wertung::Fehlstempel;
+    const bool isByCard = FollowsCard(stored.NCKen, card);
     if (isByCard || !isRepeat) stored.NCKen = ReadoutNCKen(card);
 
     const QVariant formerChipNr = db.TeilnSt.FieldByName(TeilnSt::ChipNr).Value();
@@ -168,6 +168,14 @@ TStoredCard StoreReading(TCardTables& db, int idNr, const TChipSatz& card, bool 
     stored.KeepsCorrections =
         former->ManuellZeit.isValid() || former->Stempel.Count() > card.Stempel.Count();
     return stored;
+}
+
+TStoredCard StoreLogged(TCardTables& db, int idNr, const TChipSatz& card) {
+    if (db.LoadCard(idNr)) return StoreReading(db, idNr, card, false);
+    db.GoTo(idNr);
+    // That nobody had seen him says nothing against his card.
+    const bool isDecided = !db.IsReserve() && db.Ziel().ncKen != Wertung::NichtAngetreten;
+    return Store(db, card, isDecided, false);
 }
 
 int CreateReserveRunner(TCardTables& db) {

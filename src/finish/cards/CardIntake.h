@@ -68,6 +68,9 @@ int CreateReserveRunner(TCardTables& db); // his IdNr
 TStoredCard StoreCard(TCardTables& db, int idNr, TChipSatz card);
 // The same, but what a second reading leaves alone stays.
 TStoredCard StoreReading(TCardTables& db, int idNr, const TChipSatz& card, bool onlyIfNewer);
+// The same for many cards at once, where nobody looks at each: what was set by hand also stays for a
+// runner who had no card yet.
+TStoredCard StoreLogged(TCardTables& db, int idNr, const TChipSatz& card);
 
 // The second card fills the gaps of the one he has, also a missing finish, and goes to the team's
 // additional-chip team, or to a reserve team where there is no start number. Its IdNr is that of

@@ -106,6 +106,11 @@ bool UsesZielStempel(const TChipOptions& options) {
     return options.PunchZielzeit && options.ZielpostenTyp == 0;
 }
 
+bool FollowsCard(int ncKen, const TChipSatz& card) {
+    const bool isByCard = ncKen == Wertung::OK || ncKen == Wertung::Fehlstempel;
+    return isByCard && !card.ManuellZeit.isValid();
+}
+
 int ReadoutNCKen(const TChipSatz& card) {
     if (card.IsFehlstempel) return Wertung::Fehlstempel;
     const bool lacksZiel = UsesZielStempel(card.ChipOptions) && card.Ziel >= Zeit::Keine;

@@ -53,3 +53,6 @@ TChipSatz ToChipSatz(const TQVWKDaten& wk, const TBaseControlCard& card); // of 
 bool UsesZielStempel(const TChipOptions& options);
 // What a checked card deserves when it is read. Nobody has given up by that.
 int ReadoutNCKen(const TChipSatz& card);
+// Whether a stored result code may change with the card. Others were set by hand, and so was any
+// code beside a card that people have corrected.
+bool FollowsCard(int ncKen, const TChipSatz& card);

@@ -44,10 +44,21 @@ bool CreditControl(TChipSatz& card, int codeNr) {
     return isCredited;
 }
 
+// Nobody has given up by missing many controls: the course may be wrong, and be mended yet.
+static int CheckedNCKen(const TChipSatz& card) {
+    return card.IsFehlstempel ? Wertung::Fehlstempel : Wertung::OK;
+}
+
 std::optional<int> CorrectedNCKen(const TChipSatz& card, int storedNCKen) {
-    const bool followsCard = storedNCKen == Wertung::OK || storedNCKen == Wertung::Fehlstempel;
-    if (card.Sollposten.isEmpty() || !followsCard || card.GetNCKen() == storedNCKen) return {};
-    return card.GetNCKen();
+    if (card.Sollposten.isEmpty() || !FollowsCard(storedNCKen, card)) return {};
+    if (CheckedNCKen(card) == storedNCKen) return {};
+    return CheckedNCKen(card);
+}
+
+bool IsKeptByHand(const TChipSatz& card, int storedNCKen) {
+    const bool isByCard = storedNCKen == Wertung::OK || storedNCKen == Wertung::Fehlstempel;
+    return isByCard && !card.Sollposten.isEmpty() && card.ManuellZeit.isValid() &&
+           CheckedNCKen(card) != storedNCKen;
 }
 
 std::vector<TCorrectedRunner> RecheckCards(TCardTables& db, std::span<const int> idNrs) {
@@ -67,9 +78,13 @@ std::vector<TCorrectedRunner> CreditCards(TCardTables& db, std::span<const int> 
     std::vector<TCorrectedRunner> changed;
     ChangeRunners(db, idNrs, [&](int idNr) {
         std::optional<TChipSatz> card = db.LoadCard(idNr);
-        if (!card || !CreditControl(*card, codeNr)) return;
+        const int stored = db.Ziel().ncKen;
+        if (!card) return;
+        // A corrected card still counts as it is, unless people have decided otherwise.
+        const bool isByCard = FollowsCard(stored, *card) || stored == CheckedNCKen(*card);
+        if (!CreditControl(*card, codeNr)) return;
         card->WriteToDB(db.Chip, false);
-        SetLegStatus(db, CorrectedNCKen(*card, db.Ziel().ncKen));
+        SetLegStatus(db, isByCard ? std::optional(CheckedNCKen(*card)) : std::nullopt);
         changed.push_back({idNr, db.Ziel().ncKen});
     });
     return changed;

@@ -9,14 +9,24 @@ TQVRptZielChipsCodeKontrolleForm::TQVRptZielChipsCodeKontrolleForm(QWidget* owne
 
 void TQVRptZielChipsCodeKontrolleForm::BeforeWrite() {
     TChipsRunForm::BeforeWrite();
+    kept_.clear();
     WriteStartLine("Start Code-Kontrolle:");
 }
 
 bool TQVRptZielChipsCodeKontrolleForm::IsDue(const TZielLaeufer& laeufer) {
+    if (IsKeptByHand(*ChipTeilnRpt, laeufer.NCKen())) kept_.push_back(laeufer.IdNr);
     return CorrectedNCKen(*ChipTeilnRpt, laeufer.NCKen()).has_value();
 }
 
 std::vector<TCorrectedRunner>
 TQVRptZielChipsCodeKontrolleForm::Correct(TCardTables& db, std::span<const int> idNrs) {
     return RecheckCards(db, idNrs);
+}
+
+void TQVRptZielChipsCodeKontrolleForm::AfterWrite() {
+    if (!kept_.empty()) {
+        WriteBetweenBlanks(MLText("Von Hand gewertet und nicht geaendert:"));
+        for (const int idNr : kept_) WriteTeilnZeile(*Stand().FindLaeufer(idNr));
+    }
+    TChipsRunForm::AfterWrite();
 }

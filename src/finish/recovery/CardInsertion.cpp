@@ -73,10 +73,6 @@ void HandOverChipNr(TCardTables& db, int mate, int idNr) {
     UpdateXtraChip(former, db.Teiln, db.TeilnSt, db.Kat, nullptr, false);
 }
 
-TStoredCard Replace(TCardTables& db, int idNr, const TChipSatz& card, bool isNotfall) {
-    return isNotfall ? StoreReading(db, idNr, card, false) : StoreCard(db, idNr, card);
-}
-
 TInsertedCard InsertIntoNewReserve(TCardTables& db, const TChipSatz& card) {
     int idNr = -1;
     try {
@@ -95,10 +91,9 @@ public:
         : db_(db),
           card_(std::move(card)),
           options_(options),
-          isNotfall_(card_.IdNr == LogIdNr::Notfall),
           isOfRace_(TRaceDay(db.WK).IsOfRace(card_.LeseZeit)),
           kept_(options.KeepsAssignment && isOfRace_ && card_.IdNr > 0 ? card_.IdNr : -1) {
-        if (isNotfall_) options_.Mode = TInsertMode::InsertUpdate;
+        if (card_.IdNr == LogIdNr::Notfall) options_.Mode = TInsertMode::InsertUpdate;
         card_.IdNr = -1;
         card_.CheckDazeZielStempel();
     }
@@ -135,7 +130,7 @@ private:
         }
         if (const QString text = RefusalAt(holder_); !text.isEmpty()) return Refused(text, holder_);
         if (holder_ < 0) return InsertIntoNewReserve(db_, card_);
-        return {{}, Replace(db_, holder_, card_, isNotfall_)};
+        return {{}, StoreLogged(db_, holder_, card_)};
     }
 
     // It never takes the place of his first one. It is there when the reserve class has it.
@@ -154,7 +149,7 @@ private:
         const bool takesFreeLeg = owner.IsMoved && ChipNrOf(db_, idNr).toInt() <= 0;
         if (mate >= 0) HandOverChipNr(db_, mate, owner.IdNr);
         if (holder_ >= 0) ReleaseReserve(db_, holder_); // its number has been entered meanwhile
-        TStoredCard stored = Replace(db_, idNr, card_, isNotfall_);
+        TStoredCard stored = StoreLogged(db_, idNr, card_);
         stored.IsMoved = owner.IsMoved;
         stored.IsGuessed = options_.Guesses && (mate >= 0 || takesFreeLeg);
         return {{}, stored};
@@ -163,7 +158,7 @@ private:
     TCardTables& db_;
     TChipSatz card_;
     TInsertOptions options_;
-    const bool isNotfall_, isOfRace_;
+    const bool isOfRace_;
     const int kept_;  // the runner whom the log names, if that counts
     int holder_ = -1; // who has this run in the reserve class
 };

@@ -219,7 +219,11 @@ protected:
     virtual void InitNewRecord() {}  // the values a new record starts with
     virtual void ValidateRecord() {} // marks what is wrong before the record is saved
     virtual void BeforeDelete() {}   // the user has agreed; may refuse by raising
-    virtual void FocusAfterCheck();  // after the last two
+    // What the question before it tells of the focused record, translated: its first columns, and
+    // what people lose with it ("3 Laeufer"; see VerlustFrage.h).
+    virtual QString DeletedRecord() const;
+    virtual QString DeletedVerluste() const { return {}; }
+    virtual void FocusAfterCheck(); // after the last two
     virtual void FocusWorkGrid();
 
     // --- The changed state and what it allows ---

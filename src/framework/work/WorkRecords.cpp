@@ -17,6 +17,7 @@
 #include "framework/grid/ZNDXWKZeitEdit.h"
 #include "framework/tabledb/DBErrors.h"
 #include "framework/tabledb/DBKeys.h"
+#include "framework/work/VerlustFrage.h"
 
 namespace {
 
@@ -344,11 +345,29 @@ void TBaseWorkForm::WorkDBAfterCancel(TDataSet&) {
 
 // --- Deleting ---
 
+QString TBaseWorkForm::DeletedRecord() const {
+    constexpr int MaxParts = 3;
+    const TZNGridView* view = WorkGrid->ActiveView();
+    if (!view || view->FocusedRecord() == TGridRecord::None) return {};
+    const TGridRecord record = view->FocusedRecord();
+    QStringList parts;
+    for (const TZNGridColumn* column : view->VisibleColumns()) {
+        if (view->Value(record, *column).typeId() == QMetaType::Bool) continue;
+        const QString text = view->DisplayText(record, *column).trimmed();
+        if (!text.isEmpty() && parts.size() < MaxParts) parts += text;
+    }
+    return parts.join("  ");
+}
+
 void TBaseWorkForm::WorkDBBeforeDelete(TDataSet& table) {
     ClearFehler();
     if (!IsAllowed(miDelete) || !CheckGeaendert()) Abort();
     const TBookmark asked = table.GetBookmark();
-    if (!FrageJaNein(this, windowTitle(), txDeleteConfirm)) Abort();
+    const QString question = txDeleteConfirm + '\n' + DeletedRecord(), verluste = DeletedVerluste();
+    const bool isAgreed = verluste.isEmpty()
+                              ? FrageJaNein(this, windowTitle(), question)
+                              : FrageVerlust(this, windowTitle(), question, verluste);
+    if (!isAgreed) Abort();
     // While the question was open, another record may have become the active one.
     if (!table.Active() || table.GetBookmark() != asked) Abort();
     RunCheck([this] { BeforeDelete(); });

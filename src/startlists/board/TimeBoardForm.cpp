@@ -1,6 +1,8 @@
 #include "startlists/board/TimeBoardForm.h"
 
 #include "base/Abort.h"
+#include "data/competition/QVWKDaten.h"
+#include "data/rules/Verluste.h"
 #include "data/schema/FieldNames.h"
 #include "framework/controls/AddControls.h"
 #include "framework/controls/EnterKey.h"
@@ -259,11 +261,28 @@ void TTimeBoardForm::LocateKat(TBoardKey key) {
     if (!KatDB.Locate(Kat::KatNr, key.KatNr)) ShowFehlerAbort(this, "Kategorie unbekannt");
 }
 
+void TTimeBoardForm::AskErgebnisse(TBoardKey key) {
+    const auto isMoved = [&](int katNr) {
+        if (katNr == key.KatNr) return true;
+        return IsMoving() && std::ranges::any_of(Board.Cells(), [&](const TBoardCell& cell) {
+                   return cell.Key.KatNr == katNr && cell.Zeit == altMoveStartZ1;
+               });
+    };
+    const int count = StaffelnMitZiel(*AktWK(), isMoved, key.LNr);
+    if (count == 0) return;
+    const QString text = MLText("%1 Staffeln haben bereits Zielzeiten, und ihre Ergebnisse aendern "
+                                "sich mit dieser Startzeit.\\\\nWollen Sie das wirklich?")
+                             .arg(count);
+    if (!FrageNein(this, windowTitle(), text)) Abort();
+}
+
 void TTimeBoardForm::PostRecord() {
     if (!Geaendert()) return;
     const TBoardKey key = panelCell_.Key;
     ClearFehler();
     CheckControls();
+    const auto* time = dynamic_cast<TZNWKZeitEdit*>(TimeEdit());
+    if (time && !time->IsNull() && time->Wert() != panelCell_.Zeit) AskErgebnisse(key);
     ChangeTables([&] {
         LocateKat(key);
         ValidateRecord();
@@ -286,6 +305,7 @@ void TTimeBoardForm::CancelRecord() {
 
 void TTimeBoardForm::btn_ResetKatClick() {
     const TBoardKey key = panelCell_.Key;
+    AskErgebnisse(key);
     ChangeTables([&] {
         LocateKat(key);
         RemoveTime(key);
@@ -338,6 +358,8 @@ void TTimeBoardForm::DragOver(const TGridDragPlace& at, bool& accept) {
 void TTimeBoardForm::DragDrop(const TGridDragPlace& at) {
     const TBoardCell cell = panelCell_;
     const int zeit = TStartBoard::ZeitOf(*at.Hit.Column);
+    EndDrag(); // no PC waits for the answer
+    AskErgebnisse(cell.Key);
     ChangeTables([&] {
         const auto end = qScopeGuard([this] { EndDrag(); });
         KatDB.Refresh();

@@ -103,6 +103,10 @@ private:
     void SetMoving(int zeit);
     void LocateKat(TBoardKey key);
 
+    // Before a start changes on which results hang; aborts unless the user agrees. In move mode it
+    // changes in all classes that have it.
+    void AskErgebnisse(TBoardKey key);
+
     void miMoveStartZ1Click();
     void btn_ResetKatClick();
     void StartDrag(QString& text);

@@ -6,6 +6,7 @@
 #include "data/schema/FieldNames.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/dialogs/ZNNummernDlg.h"
+#include "framework/work/VerlustFrage.h"
 #include "platform/System.h"
 
 namespace {
@@ -75,6 +76,16 @@ void TQVStlErstellenKatForm::StoreMode(bool byClass, int firstNr) {
     AktWK()->WriteWKCfg(Code);
 }
 
+void TQVStlErstellenKatForm::AskVerluste(const std::function<bool(int)>& kats, bool withStartNr,
+                                         bool withVakant) {
+    TStartNrDraw draw(*AktWK(), static_cast<TVakantPlatz>(fld_StlVakant->currentIndex()));
+    const QString verluste = draw.Verluste(kats, withStartNr, withVakant).Text();
+    if (!FrageVerlust(this, QuestionCaption, "Wollen Sie wirklich neue Startnummern vergeben?",
+                      verluste)) {
+        Abort();
+    }
+}
+
 // What has been stored is shown and told, also when the rest fails.
 void TQVStlErstellenKatForm::RunDraw(const std::function<void(TStartNrDraw&)>& work) {
     const QScopedValueRollback drawing(isDrawing_, true);
@@ -123,6 +134,8 @@ void TQVStlErstellenKatForm::TellVakantChanges(const std::vector<TVakantChange>&
 
 void TQVStlErstellenKatForm::miStlStartNrAlleClick() {
     const int firstNr = AskFieldStart(miStlStartNrAlle, true);
+    CheckStill([this] { return CanDrawField(); });
+    AskVerluste([](int) { return true; }, true, true);
     StoreMode(true, firstNr);
     RunDraw([&](TStartNrDraw& draw) { draw.LosAlle(firstNr); });
 }
@@ -131,6 +144,8 @@ void TQVStlErstellenKatForm::miStlStartNrClubClick() {
     const int firstNr = AskFieldStart(miStlStartNrClub, false);
     const bool withVakant =
         FrageJaNein(this, QuestionCaption, "Sollen die Vakantplaetze angepasst werden?");
+    CheckStill([this] { return CanDrawField(); });
+    AskVerluste([](int) { return true; }, true, withVakant);
     StoreMode(false, firstNr);
     RunDraw([&](TStartNrDraw& draw) {
         if (withVakant) draw.AnpassenAlleVakant();
@@ -141,6 +156,8 @@ void TQVStlErstellenKatForm::miStlStartNrClubClick() {
 void TQVStlErstellenKatForm::miStlStartNrKatClick() {
     CheckStill([this] { return CanChangeKat(); });
     int nextNr = AskFirstNr(miStlStartNrKat, AktKat()->FirstNr());
+    CheckStill([this] { return CanChangeKat(); });
+    AskVerluste([this](int katNr) { return katNr == aktKatNr_; }, true, true);
     CheckStill([this] { return CanChangeKat(); });
     RunDraw([&](TStartNrDraw& draw) { draw.LosKategorie(aktKatNr_, nextNr); });
 }
@@ -155,6 +172,7 @@ void TQVStlErstellenKatForm::miStlVerschiebenKatClick() {
 
 void TQVStlErstellenKatForm::miStlAnpassenClick() {
     CheckStill([this] { return CanDrawField() && ByClass(); });
+    AskVerluste([this](int katNr) { return field_.Find(katNr)->FirstNr() == 0; }, false, true);
     RunDraw([](TStartNrDraw& draw) { draw.KorrigierenKonflikte(); });
 }
 

@@ -164,9 +164,9 @@ void TQVStlNotstartForm::BeginMove() {
 void TQVStlNotstartForm::RemoveTime(TBoardKey key) {
     TeilnDB.Refresh();
     if (!FixedStartsOf(TeilnDB, key.KatNr).empty() &&
-        !FrageJaNein(this, windowTitle(),
-                     "Einige Laeufer dieser Kategorie sind in den Notstart fixiert. Sie werden "
-                     "daraus entfernt.\\\\nWeiter?")) {
+        !FrageNein(this, windowTitle(),
+                   "Einige Laeufer dieser Kategorie sind in den Notstart fixiert. Sie werden "
+                   "daraus entfernt.\\\\nWeiter?")) {
         Abort();
     }
     RemoveNotstarts(KatDB, TeilnDB, key.KatNr);

@@ -1,5 +1,7 @@
 #include "startlists/restart/QVRptStlRestartBerechnen.h"
 
+#include "data/rules/QVZeiten.h"
+#include "data/rules/TableChanges.h"
 #include "framework/controls/AddControls.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/formats/RptFontStyle.h"
@@ -68,6 +70,7 @@ static QString LogText(const TNeustartResult& result) {
         return fehler("Laeufer dieser Kategorie im Neustart haben bereits Zielzeiten");
     case TNeustartResult::Incomplete:
         return fehler("Einige Staffeln haben noch kein komplettes Ergebnis");
+    case TNeustartResult::HasFixed:
     case TNeustartResult::Done:
         break;
     }
@@ -77,16 +80,39 @@ static QString LogText(const TNeustartResult& result) {
     return MLText("OK") + QString("  %1/%2").arg(result.Restarted).arg(result.ImNotstart);
 }
 
+// Whether they stay in the mass start.
+bool TQVRptStlRestartBerechnenForm::FrageFixed(const QString& leg, const std::vector<int>& teams) {
+    constexpr std::size_t MostNames = 15;
+    TOwnTable staffeln(TeilnDB), clubs(ClubDB);
+    QStringList names;
+    for (const int idNr : std::span(teams).first(std::min(teams.size(), MostNames))) {
+        if (staffeln.Locate(Teiln::IdNr, idNr)) names += GetStaffelText(staffeln, clubs);
+    }
+    if (teams.size() > MostNames) names += "...";
+    return FrageJaNein(this, leg,
+                       MLText("Diese Staffeln sind im Notstart, koennten aber im Neustart starten. "
+                              "Sollen sie im Notstart bleiben?") +
+                           '\n' + names.join('\n'));
+}
+
 void TQVRptStlRestartBerechnenForm::WriteRecord(int, TGridRecord row) {
     const auto [katNr, lNr] = RestartLegOf(row);
-    TNeustartResult result = BerechneNeustart(TeilnDB, KatDB, katNr, lNr, false);
+    bool mayBeIncomplete = false;
+    const auto berechne = [&](TFixedTeams fixed) {
+        return BerechneNeustart(TeilnDB, KatDB, katNr, lNr, mayBeIncomplete, fixed);
+    };
+    TNeustartResult result = berechne(TFixedTeams::Ask);
     if (result.Kind == TNeustartResult::NoKat) return;
     const QString leg = KatDB.FieldByName(Kat::KatLang).AsString() + '/' + QString::number(lNr);
     // Teams come in while the question is open, so all are read again afterwards.
     if (result.Kind == TNeustartResult::Incomplete &&
         FrageJaNein(this, leg,
                     "Einige Staffeln haben noch kein komplettes Ergebnis.\\\\nWeiter?")) {
-        result = BerechneNeustart(TeilnDB, KatDB, katNr, lNr, true);
+        mayBeIncomplete = true;
+        result = berechne(TFixedTeams::Ask);
+    }
+    if (result.Kind == TNeustartResult::HasFixed) {
+        result = berechne(FrageFixed(leg, result.Fixed) ? TFixedTeams::Stay : TFixedTeams::Restart);
     }
     QString zeile = ReportWriter.InitRptZeile(1);
     ReportWriter.WriteRptColumn(1, zeile, leg, Feld::KatLang);

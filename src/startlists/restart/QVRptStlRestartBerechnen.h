@@ -21,6 +21,9 @@ protected:
     void AfterWrite() override;
 
 private:
+    bool FrageFixed(const QString& leg, const std::vector<int>& teams);
+
     TKarteiTable& TeilnDB = Table(Teiln::Table);
+    TKarteiTable& ClubDB = Table(Club::Table);
     bool IsInit = true; // the build that every report gets when it opens is still to come
 };

@@ -143,7 +143,7 @@ void CalcRestart(std::vector<TRestartTeam>& teams, int restartZ, int restartL) {
 }
 
 TNeustartResult BerechneNeustart(const TKarteiTable& teilnDB, TDataSet& katDB, int katNr, int lNr,
-                                 bool mayBeIncomplete) {
+                                 bool mayBeIncomplete, TFixedTeams fixed) {
     katDB.Refresh();
     if (!katDB.Locate(Kat::KatNr, katNr)) return {TNeustartResult::NoKat};
     const TKatStarts kat = KatStartsOf(katDB);
@@ -159,6 +159,16 @@ TNeustartResult BerechneNeustart(const TKarteiTable& teilnDB, TDataSet& katDB, i
     CalcRestart(teams, kat.RestartZ[lNr], kat.RestartL[lNr]);
     TNeustartResult result{TNeustartResult::Done};
     TField& start = table.FieldByName(Teiln::Start(lNr));
+    for (TRestartTeam& team : teams) {
+        if (team.Start >= Zeit::Keine || !table.Locate(Teiln::IdNr, team.IdNr)) continue;
+        if (start.AsInteger() != Zeit::Notstart) continue;
+        result.Fixed.push_back(team.IdNr);
+        if (fixed == TFixedTeams::Stay) team.Start = Zeit::Notstart;
+    }
+    if (fixed == TFixedTeams::Ask && !result.Fixed.empty()) {
+        result.Kind = TNeustartResult::HasFixed;
+        return result;
+    }
     for (const TRestartTeam& team : teams) {
         if (!table.Locate(Teiln::IdNr, team.IdNr)) continue;
         if (start.Value() != QVariant(team.Start)) table.SetValues({&start}, {team.Start});

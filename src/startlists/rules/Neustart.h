@@ -49,11 +49,16 @@ struct TNeustartResult {
         NoRestart,  // the leg has none any more
         HasResults, // a team has finished the leg
         Incomplete, // a team is still out
+        HasFixed,   // teams are in the mass start whom the calculation would let restart
     };
     TKind Kind;
-    int Restarted = 0; // teams
+    std::vector<int> Fixed = {}; // these, by their IdNr
+    int Restarted = 0;           // teams
     int ImNotstart = 0;
 };
+// Who is in the mass start was put there by people, or by a calculation when he was still out: that
+// can't be told from the tables.
+enum class TFixedTeams { Ask, Stay, Restart };
 // Reads, calculates and stores in one transaction, so that no finish comes in between.
 TNeustartResult BerechneNeustart(const TKarteiTable& teilnDB, TDataSet& katDB, int katNr, int lNr,
-                                 bool mayBeIncomplete);
+                                 bool mayBeIncomplete, TFixedTeams fixed);

@@ -17,24 +17,30 @@ namespace {
 constexpr int NoRange = 999999999;  // sorts behind every first number
 constexpr int TeamsPerCommit = 200; // when clubs are numbered
 
-// The range of a class.
-struct TAutoListeItem {
-    int StartNr1;
+// The numbers that the teams of a class hold. Its first number may be another one, and its teams
+// more or fewer than these.
+struct TRange {
     int KatNr;
-    int StartNrL;
     QString KatLang;
+    int First; // the lowest one; without any the class's first number, or NoRange
+    std::set<int> StartNrs;
+
+    int Last() const { return StartNrs.empty() ? First : *StartNrs.rbegin(); }
 };
 
-std::vector<TAutoListeItem> RangesOf(const TStartField& field) {
-    std::vector<TAutoListeItem> ranges;
+std::vector<TRange> RangesOf(const TStartField& field) {
+    std::vector<TRange> ranges;
     for (const TStartKat& kat : field.Kats) {
         if (kat.IsReserve() || kat.Teams.empty()) continue;
-        const int first = kat.FirstNr() > 0 ? kat.FirstNr() : NoRange;
-        ranges.push_back({first, kat.KatNr, first + kat.CountTeams() - 1, kat.KatLang});
+        TRange range{kat.KatNr, kat.KatLang, kat.FirstNr() > 0 ? kat.FirstNr() : NoRange, {}};
+        for (const TStartTeam& team : kat.Teams) {
+            if (team.StartNr.value_or(0) > 0) range.StartNrs.insert(*team.StartNr);
+        }
+        if (!range.StartNrs.empty()) range.First = *range.StartNrs.begin();
+        ranges.push_back(range);
     }
-    std::ranges::sort(ranges, {}, [](const TAutoListeItem& item) {
-        return std::pair(item.StartNr1, item.KatNr);
-    });
+    std::ranges::sort(ranges, {},
+                      [](const TRange& range) { return std::pair(range.First, range.KatNr); });
     return ranges;
 }
 
@@ -50,7 +56,8 @@ public:
 } // namespace
 
 TStartNrDraw::TStartNrDraw(const TUrWKDaten& wk, TVakantPlatz platz, TRandomSource random)
-    : staffeln_(wk),
+    : wk_(wk),
+      staffeln_(wk),
       kats_(wk.CreateWKTable(Kat::Table)),
       clubs_(wk.CreateWKTable(Club::Table)),
       platz_(platz),
@@ -103,7 +110,9 @@ TStartNrDraw::TAdjusted TStartNrDraw::AdjustVakant() {
     std::erase_if(places, [](const TStartTeam& team) { return !team.IsVakant(); });
     const int diff = std::max(0, plan.AsInteger()) - static_cast<int>(places.size());
     if (diff > 0) AddVakant(diff);
-    if (diff < 0) DeleteVakant(places, -diff);
+    for (const TStartTeam& place : SurplusVakant(places, -diff)) {
+        if (staffeln_.Teiln.Locate(Teiln::IdNr, place.IdNr)) staffeln_.DeleteStaffel();
+    }
     return {diff, places.empty()};
 }
 
@@ -119,14 +128,38 @@ void TStartNrDraw::AddVakant(int count) {
     }
 }
 
-void TStartNrDraw::DeleteVakant(std::vector<TStartTeam> places, int count) {
+std::vector<TStartTeam> TStartNrDraw::SurplusVakant(std::vector<TStartTeam> places, int count) {
+    if (count <= 0) return {};
     std::ranges::stable_partition(places, [this](const TStartTeam& place) {
         return place.FirstZielLNr == 0 && IsEmptyPlace(place.IdNr);
     });
-    for (int i = 0; i < count; ++i) {
-        if (!staffeln_.Teiln.Locate(Teiln::IdNr, places[i].IdNr)) continue;
-        staffeln_.DeleteStaffel();
+    places.resize(count);
+    return places;
+}
+
+TVerluste TStartNrDraw::Verluste(const std::function<bool(int)>& kats, bool withStartNr,
+                                 bool withVakant) {
+    const TStartField field = ReadStartField(kats_, staffeln_.Teiln);
+    int startNrs = 0;
+    std::set<int> surplus;
+    for (const TStartKat& kat : field.Kats) {
+        if (!kats(kat.KatNr)) continue;
+        if (withStartNr) {
+            startNrs += static_cast<int>(std::ranges::count_if(
+                kat.Teams, [](const TStartTeam& team) { return team.StartNr.has_value(); }));
+        }
+        if (!withVakant || !kat.Vakant || kat.IsReserve()) continue;
+        std::vector<TStartTeam> places = kat.Teams;
+        std::erase_if(places, [](const TStartTeam& team) { return !team.IsVakant(); });
+        const int count = static_cast<int>(places.size()) - std::max(0, *kat.Vakant);
+        for (const TStartTeam& place : SurplusVakant(places, count)) surplus.insert(place.IdNr);
     }
+    TVerluste verluste =
+        surplus.empty() ? TVerluste()
+                        : StaffelVerluste(wk_, [&](int team) { return surplus.contains(team); });
+    verluste[TVerluste::Staffeln] = 0; // an empty place is nobody's loss
+    verluste[TVerluste::Startnummern] = startNrs;
+    return verluste;
 }
 
 bool TStartNrDraw::IsEmptyPlace(int idNr) {
@@ -189,26 +222,40 @@ void TStartNrDraw::VerschiebenKategorie(int katNr, int firstNr) {
     const int before = kats_.FieldByName(Kat::StartNr1).AsInteger();
     if (before <= 0 || before == firstNr) return;
     SetStartNr1(firstNr);
-    for (const TStartTeam& team : TeamsOf(katNr)) {
-        if (team.StartNr) SetStartNr(team.IdNr, *team.StartNr + firstNr - before);
-    }
+    ShiftTeams(katNr, firstNr - before);
     transaction.Commit();
 }
 
+void TStartNrDraw::ShiftTeams(int katNr, int by) {
+    for (const TStartTeam& team : TeamsOf(katNr)) {
+        if (team.StartNr) SetStartNr(team.IdNr, *team.StartNr + by);
+    }
+}
+
 void TStartNrDraw::KorrigierenKonflikte() {
-    const std::vector<TAutoListeItem> ranges = RangesOf(ReadStartField(kats_, staffeln_.Teiln));
-    if (ranges.empty() || ranges.front().StartNr1 == NoRange) return;
-    int nextNr = ranges.front().StartNr1;
-    for (int done = 0; const TAutoListeItem& range : ranges) {
+    const std::vector<TRange> ranges = RangesOf(ReadStartField(kats_, staffeln_.Teiln));
+    if (ranges.empty() || ranges.front().First == NoRange) return;
+    std::set<int> taken;
+    int nextNr = 1; // behind all that are taken
+    for (int done = 0; const TRange& range : ranges) {
         Progress(done++, ranges.size(), range.KatLang);
-        if (range.StartNr1 == NoRange) {
+        if (range.First == NoRange) {
             LosKategorie(range.KatNr, nextNr);
-        } else if (range.StartNr1 >= nextNr) {
-            nextNr = range.StartNrL + 1;
-        } else {
-            VerschiebenKategorie(range.KatNr, nextNr);
-            nextNr += range.StartNrL - range.StartNr1 + 1;
+            continue;
         }
+        const bool isConflict = std::ranges::any_of(
+            range.StartNrs, [&](int startNr) { return taken.contains(startNr); });
+        const int by = isConflict ? nextNr - range.First : 0;
+        if (isConflict) {
+            TTableTransaction transaction = Begin();
+            if (!LocateKat(range.KatNr)) continue;
+            const int before = kats_.FieldByName(Kat::StartNr1).AsInteger();
+            SetStartNr1((before > 0 ? before : range.First) + by);
+            ShiftTeams(range.KatNr, by);
+            transaction.Commit();
+        }
+        for (const int startNr : range.StartNrs) taken.insert(startNr + by);
+        nextNr = std::max(nextNr, range.Last() + by + 1);
     }
 }
 

@@ -10,6 +10,7 @@
 
 #include "base/Errors.h"
 #include "data/rules/StaffelTables.h"
+#include "data/rules/Verluste.h"
 #include "startlists/rules/LosList.h"
 
 // The club of the vacant places is missing and can't be made. The text is native.
@@ -39,13 +40,18 @@ public:
     std::function<void(int done, int count, const QString& name)> OnProgress;
     std::vector<TVakantChange> VakantChanges; // stored so far
 
+    // What a draw of these classes would cost: numbers that teams have, and vacant places that
+    // would be deleted although somebody is entered there.
+    TVerluste Verluste(const std::function<bool(int katNr)>& kats, bool withStartNr,
+                       bool withVakant);
+
     // --- The whole field ---
 
     void LosAlle(int firstNr); // class after class, the reserve too
     void AnpassenAlleVakant();
     void NummerierenClubs(int firstNr); // club after club; vacant places come last
-    // Moves classes whose ranges overlap behind each other, and draws those without a range behind
-    // all. A range is the class's first number and its count of teams; gaps stay.
+    // Moves a class that has a number of another one behind all classes before it, and draws those
+    // without a range behind all. Only numbers that teams hold count; gaps stay.
     void KorrigierenKonflikte();
 
     // --- One class; nothing happens when it is gone ---
@@ -67,6 +73,7 @@ private:
     std::vector<TStartTeam> TeamsOf(int katNr);
     void SetStartNr(int idNr, int startNr);
     void SetStartNr1(int startNr);
+    void ShiftTeams(int katNr, int by);
 
     // Of the class that kats_ stands on, within a transaction
     struct TAdjusted {
@@ -75,10 +82,12 @@ private:
     };
     TAdjusted AdjustVakant();
     void AddVakant(int count);
-    void DeleteVakant(std::vector<TStartTeam> places, int count);
+    // The surplus ones; those where nobody is entered go first.
+    std::vector<TStartTeam> SurplusVakant(std::vector<TStartTeam> places, int count);
     bool IsEmptyPlace(int idNr);
     void Note(TAdjusted adjusted); // once it is stored
 
+    const TUrWKDaten& wk_;
     TStaffelTables staffeln_;
     TOwnTable kats_;
     TOwnTable clubs_;

@@ -51,6 +51,7 @@ TEST_F(ChipSettings, AnotherZeroTimeAndPrecisionMoveFinishesAndHandovers) {
     StoreCard(1, "100 day=0 finish=10:30:00.75");
     StoreCard(2, "200 day=0 31=10:40"); // without a finish punch
     Edit([](TChipCfgBaseForm& dialog) {
+        AnswerNextBox("Ja"); // the results change
         Type(dialog.fld_Nullzeit, "9:50:00");
         Press(&dialog, "Tab", "Down", "Tab", "Down");
     });
@@ -59,7 +60,7 @@ TEST_F(ChipSettings, AnotherZeroTimeAndPrecisionMoveFinishesAndHandovers) {
     EXPECT_EQ(options.WKDauerSI, WKDauerUeber24h);
     EXPECT_EQ(Time("Ziel1"), 40 * Zeit::Minute + 70);
     EXPECT_EQ(Time("Start2"), Time("Ziel1"));
-    EXPECT_EQ(Time("Ziel2"), 60 * Zeit::Minute);
+    EXPECT_EQ(Time("Ziel2"), 70 * Zeit::Minute); // the same time of day
 }
 
 TEST_F(ChipSettings, ACompetitionThatAgreesIsNotWritten) {
@@ -84,6 +85,7 @@ TEST_F(ChipSettings, AFinishByRadioAsksForItsControls) {
 TEST_F(ChipSettings, ADazeFinishCodeGivesStoredCardsTheirFinish) {
     Wk.Daten().ChipSystem = 0;
     Wk.Daten().WriteWKCfg(0);
+    Wk.Set("Teiln", Altdorf, {{"Ziel1", Zeit::Keine}});
     StoreCard(1, "77 day=-1 31=10:10 100=10:33 250=10:35");
     Edit([](TChipCfgBaseForm& form) {
         auto& dialog = dynamic_cast<TQVDazeCfgForm&>(form);
@@ -95,4 +97,13 @@ TEST_F(ChipSettings, ADazeFinishCodeGivesStoredCardsTheirFinish) {
     EXPECT_THAT(Wk.Daten().ChipOptions.DazeZielCodeNr, ElementsAre(100, -1, -1));
     EXPECT_EQ(Time("Ziel1"), 33 * Zeit::Minute);
     EXPECT_EQ(Wk.Value("Chip", 1, "ChipZielP"), 100);
+}
+
+TEST_F(ChipSettings, TypedFinishesStay) {
+    StoreCard(1, "100 day=0 finish=10:35:00"); // and 10:30 was typed in
+    const auto ok = [](TChipCfgBaseForm&) {};
+    Edit(ok);
+    EXPECT_EQ(Time("Ziel1"), 30 * Zeit::Minute);
+    Edit([](TChipCfgBaseForm& dialog) { dialog.fld_Genauigkeit->setCurrentIndex(1); });
+    EXPECT_EQ(Time("Ziel1"), 30 * Zeit::Minute);
 }

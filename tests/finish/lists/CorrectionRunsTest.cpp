@@ -1,4 +1,5 @@
 #include "Lists.h"
+#include "finish/cards/CardCorrections.h"
 #include "finish/evaluation/OLChipInsCode.h"
 #include "finish/lists/QVRptZielChipsCodeKontrolle.h"
 #include "finish/lists/QVRptZielChipsPostenWerten.h"
@@ -136,13 +137,19 @@ TEST_F(CorrectionRuns, TheCodeCheckOnlyChangesOKAndMispunched) {
     }
     auto* const window = Open<TQVRptZielChipsCodeKontrolleForm>();
     EXPECT_EQ(Listed(window), "A1 A2 A3");
-    EXPECT_EQ(Legs(A, 3), "- -/3 -/2");
+    EXPECT_EQ(Legs(A, 3), "- -/3 -/3"); // nobody has given up by his card
     EXPECT_EQ(Legs(B, 3), "-/2 -/4 -/3");
 
     Wk.Add("PosReserv", {{"CodeNr", 42}, {"ReserveCodeNr", 32}});
     Click(window->miRefresh);
     EXPECT_EQ(Listed(window), "A1 A2 A3 A2");
-    EXPECT_EQ(Legs(A, 3), "- - -/2");
+    EXPECT_EQ(Legs(A, 3), "- - -/3");
+
+    // An official's decision stays, and is listed.
+    TCardTables db(Wk.Daten());
+    CorrectCard(db, *db.LoadCard(Runner("A3")), {.NCKen = Wertung::OK});
+    Click(window->miRefresh);
+    EXPECT_EQ(Legs(A, 3), "- - -");
 }
 
 // --- Runners who didn't start ---
@@ -215,9 +222,12 @@ TEST_F(CorrectionRuns, NobodyIsMarkedWithoutStationsOrAgainstASign) {
                        {"ModeId", 10},
                        {"ChipStempelTag", 3},
                        {"ChipStempel", 10 * Zeit::Stunde}});
+    Wk.Set("TeilnSt", Runner("B1"), {{"ChipNr", 0}});
     AnswerNextBox("Enter"); // is "Nein"
     Click(window->btn_Start);
-    EXPECT_THAT(ShownBoxes().join(' ').toStdString(), HasSubstr("4 Teilnehmer haben keinen"));
+    EXPECT_THAT(ShownBoxes().join(' ').toStdString(),
+                testing::AllOf(HasSubstr("4 Teilnehmer haben keinen"),
+                               HasSubstr("1 davon haben keine Chipnummer")));
     EXPECT_EQ(Legs(A, 3) + ", " + Legs(B, 3), "- - -, - - -");
     EXPECT_EQ(Listed(window), "A3 B1 B2 B3 A2"); // A2 below, by himself
     EXPECT_THAT(Lines(window),

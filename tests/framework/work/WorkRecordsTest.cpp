@@ -326,7 +326,7 @@ TEST_F(WorkRecords, DeletesOnlyWhatWasAsked) {
     Press(window, "Down");
     AnswerNextBox("Nein");
     Press(window, "Ctrl+Del");
-    EXPECT_EQ(ShownBoxes(), QStringList("Datensatz wirklich loeschen?"));
+    EXPECT_TRUE(ShownBoxes().value(0).startsWith("Datensatz wirklich loeschen?\n")); // and its name
     EXPECT_EQ(window->WorkDB.RecordCount(), 3);
 
     // The window follows the race and goes to another record while the question is open.

@@ -74,6 +74,12 @@ TEST_F(DrawWindow, DrawsAllClassesThenOneAndShiftsIt) {
     wk.Set(Kat::Table, D21, {{Kat::Vakant, 0}});
     ClickCell(window->tvAuswKat, 0);
     AnswerNumber("201");
+    AnswerNextBox("Enter"); // its teams have numbers
+    Run(window->miStlStartNrKat);
+    EXPECT_TRUE(ShownBoxes().last().endsWith("3 Startnummern"));
+    EXPECT_EQ(SortedNumbers(D21), "107 108 109v");
+    AnswerNumber("201");
+    AnswerNextBox("Ja");
     AnswerNextBox("Enter");
     Run(window->miStlStartNrKat);
     EXPECT_EQ(SortedNumbers(D21), "201 202");

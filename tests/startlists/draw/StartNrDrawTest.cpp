@@ -150,6 +150,30 @@ TEST_F(Draw, ConflictsAreResolvedAndGapsStay) {
     EXPECT_EQ(Numbers(reserve), "2");
 }
 
+// A class may have more teams than numbers: late entries without one take nobody's.
+TEST_F(Draw, OnlyNumbersThatTeamsHoldAreConflicts) {
+    const int a = AddKat("A", {{Kat::StartNr1, 1}});
+    const int b = AddKat("B", {{Kat::StartNr1, 4}});
+    const int c = AddKat("C"); // typed in, without a first number
+    AddTeams(a, "1 2 3 - - 900");
+    AddTeams(b, "4 5 6");
+    AddTeams(c, "7 8");
+    Make().KorrigierenKonflikte();
+    EXPECT_EQ(Numbers(a), "1 2 3 - - 900");
+    EXPECT_EQ(Numbers(b), "4 5 6");
+    EXPECT_EQ(Numbers(c), "7 8");
+}
+
+TEST_F(Draw, TellsWhatItWouldCost) {
+    const int a = AddKat("A", {{Kat::Vakant, 0}});
+    const std::vector<int> teams = AddTeams(a, "1 2 3v");
+    wk.Add(TeilnSt::Table,
+           {{TeilnSt::StIdNr, teams[2]}, {TeilnSt::LNr, 1}, {TeilnSt::Name, "Kim"}});
+    const auto all = [](int) { return true; };
+    EXPECT_EQ(Make().Verluste(all, true, true).Text(), "1 Laeufer, 3 Startnummern");
+    EXPECT_EQ(Make().Verluste(all, false, false).Text(), "");
+}
+
 // --- Status and rows ---
 
 class Status : public Draw {

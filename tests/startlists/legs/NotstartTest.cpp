@@ -191,6 +191,11 @@ TEST_F(Notstart, RemovingTheTimesReleasesFixedRunners) {
     AnswerNextBox("Nein");
     Click(window->btn_ResetKat);
     EXPECT_EQ(Times("H21"), "30");
+    AnswerNextBox("Ja"); // a result hangs on it
+    AnswerNextBox("Enter");
+    Click(window->btn_ResetKat);
+    EXPECT_EQ(Times("H21"), "30");
+    AnswerNextBox("Ja");
     AnswerNextBox("Ja");
     Click(window->btn_ResetKat);
     EXPECT_EQ(Times("H21"), "-");

@@ -1,0 +1,15 @@
+#include "framework/work/VerlustFrage.h"
+
+#include "framework/basics/ZNML.h"
+#include "framework/controls/forms/ZNMessageDlg.h"
+
+QString VerlustText(const QString& question, const QString& verluste) {
+    const QString text = MLText(question);
+    return verluste.isEmpty() ? text
+                              : text + '\n' + MLText("Damit gehen verloren: %1").arg(verluste);
+}
+
+bool FrageVerlust(QWidget* owner, const QString& caption, const QString& question,
+                  const QString& verluste) {
+    return verluste.isEmpty() || FrageNein(owner, caption, VerlustText(question, verluste));
+}
