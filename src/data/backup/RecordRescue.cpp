@@ -87,7 +87,8 @@ private:
 
     void LeaveOut() {
         target_.Cancel();
-        Result.LeftOut << DescribeRecord(source_, defaults_);
+        const QString text = DescribeRecord(source_, defaults_);
+        if (!text.isEmpty()) Result.LeftOut << text; // else it counts as unreadable
     }
 
     TKarteiTable& source_;

@@ -157,6 +157,7 @@ private:
         }
         const auto named = befund.LeftOut.size() + befund.Doubtful.size() + befund.Unreadable();
         EXPECT_LE(changed, named) << name.toStdString();
+        EXPECT_FALSE(befund.LeftOut.contains("")) << name.toStdString();
         EXPECT_LE(found.size(), befund.Doubtful.size()) << found.join('\n').toStdString();
         EXPECT_EQ(befund.Before, tables_[name].size()) << name.toStdString();
     }
