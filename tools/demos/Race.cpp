@@ -38,7 +38,8 @@ public:
             if (leg > kat.Number("AnzL")) continue;
             db_.Kat.Locate(Kat::KatNr, kat.Number("KatNr"));
             if (Zeiten().IsRestartLeg(leg)) {
-                BerechneNeustart(db_.Teiln, db_.Kat, kat.Number("KatNr"), leg, false);
+                BerechneNeustart(db_.Teiln, db_.Kat, kat.Number("KatNr"), leg, false,
+                                 TFixedTeams::Restart);
             }
         }
         db_.Refresh();
