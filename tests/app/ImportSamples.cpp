@@ -60,8 +60,9 @@ std::span<const TImportSample> ImportSamples() {
          "KatLang: H21 -> Elite"},
         {nullptr, "club list",
          List("OrganisationList",
-              "<Organisation><Id>1</Id><Name>OLG Altdorf</Name><Address><Street>Gasse 2</Street>"
-              "</Address></Organisation>"),
+              "<Organisation><Id>1</Id><Name>OLG Altdorf</Name><ParentOrganisationId>Region"
+              "</ParentOrganisationId><Address><Street>Gasse 2</Street></Address>"
+              "</Organisation>"),
          "Strasse: Strasse -> Gasse 2"},
         {"QV0015", "course", "QV0015;\r\n\r\n\r\n;1;Lang;5;7;X;2;1;\r\n\r\n//***\r\n",
          "StartCodeNr: 7 -> 5"},

@@ -1,16 +1,20 @@
-// Every import of the menu is run as an organiser does: its dialog as it is offered, with a file
-// that names one record with one change. Nothing else may change, neither the first time nor the
-// second. A new import is covered by its menu entry; one with a format of its own needs a line in
-// ImportSamples.cpp.
+// Every import and download of the menu is run as an organiser does: its dialog as it is offered,
+// with a file that names one record with one change. Nothing else may change, neither the first
+// time nor the second. A new one is covered by its menu entry; one with a format of its own needs a
+// line in ImportSamples.cpp, a new service its link in EveryImport.
 #include "ImportSamples.h"
 #include "framework/config/QVAppCfg.h"
 #include "framework/web/WebPortal.h"
 #include "imports/OLImportBaseDlg.h"
 #include "imports/OLRptImportBase.h"
 #include "platform/Files.h"
+#include "services/eventor/EMWKDaten.h"
+#include "services/olevents/olEventsWKDaten.h"
+#include "services/oris/OMWKDaten.h"
 #include "shell/MainMenu.h"
 #include "support/app/Looks.h"
 #include "support/app/Program.h"
+#include "support/services/ServiceServer.h"
 #include "tables/dataset/RecordReader.h"
 
 #include <gmock/gmock.h>
@@ -19,17 +23,13 @@ using testing::ElementsAre;
 
 namespace {
 
-// The file imports. A download has no file to choose.
 std::vector<TMenuEntry> Imports() {
     std::vector<TMenuEntry> imports;
     for (const TMenu& menu : MainMenus()) {
         for (const TMenuColumn& column : menu.Columns) {
             for (const TMenuGroup& group : column) {
                 for (const TMenuEntry& entry : group.Entries) {
-                    const TMenuAction& action = entry.Action;
-                    if (action.Opens == TOpens::Import && action.Guard == TGuard::None) {
-                        imports.push_back(entry);
-                    }
+                    if (entry.Action.Opens == TOpens::Import) imports.push_back(entry);
                 }
             }
         }
@@ -47,7 +47,21 @@ protected:
         for (int i = 1; i <= Wk.Count("TeilnSt"); ++i) {
             Wk.Set("TeilnSt", i, {{"IOFIdNr", "IOF" + QString::number(i)}});
         }
+        LinkServices();
         WindowsDetail::Modals::Instance().IsPatient = true;
+    }
+
+    // To the event 7 of each.
+    void LinkServices() const {
+        TEMWKDaten eventor(Verz);
+        TOMWKDaten oris(Verz);
+        TolEvWKDaten olEvents(Verz);
+        eventor.EvIdNr = oris.OrisIdNr = olEvents.Event.IdNr = 7;
+        for (TServiceLink* link :
+             std::initializer_list<TServiceLink*>{&eventor, &oris, &olEvents}) {
+            link->CreateCfgDB();
+            link->WriteCfg();
+        }
     }
 
     // In simple mode with two variants. All runners have the first one.
@@ -174,12 +188,8 @@ protected:
         InNextDialog([&](TZNForm* form) {
             auto& dialog = dynamic_cast<TOLImportBaseForm&>(*form);
             CheckOptions(dialog);
-            isChosen = ChooseFormat(dialog, sample);
-            if (!isChosen) return Click(dialog.btn_Cancel);
-            AnswerNextBox("Enter");
-            Click(dialog.fld_Dateiname);
-            Press(form, "Ctrl+A", FileOf(sample));
-            Click(dialog.btn_OK);
+            isChosen = IsDownload() ? Download(dialog, sample) : ChooseFile(dialog, sample);
+            if (!isChosen) Click(dialog.btn_Cancel);
         });
         Choose(GetParam().Name);
         if (!isChosen) return false;
@@ -203,6 +213,25 @@ protected:
             EXPECT_FALSE(deletes && button->isChecked()) << NameOf(button).toStdString();
         }
     }
+    static bool IsDownload() { return GetParam().Action.Guard != TGuard::None; }
+    // The dialog stays open when the reply has none of its records.
+    bool Download(TOLImportBaseForm& dialog, const TImportSample& sample) {
+        if (sample.Label) return false;
+        Server.OnRequest = [&] {
+            Server.Answer(Server.Requests.back().Head.split(' ')[1], sample.Content);
+        };
+        AnswerNextBox("Enter");
+        Click(dialog.btn_OK);
+        return dialog.ModalResult() == mrOk;
+    }
+    bool ChooseFile(TOLImportBaseForm& dialog, const TImportSample& sample) {
+        if (!ChooseFormat(dialog, sample)) return false;
+        AnswerNextBox("Enter");
+        Click(dialog.fld_Dateiname);
+        Press(&dialog, "Ctrl+A", FileOf(sample));
+        Click(dialog.btn_OK);
+        return true;
+    }
     static bool ChooseFormat(TOLImportBaseForm& dialog, const TImportSample& sample) {
         TZNRadioButton* const format = sample.Label ? dialog.rb_CSV : dialog.rb_XML;
         if (!format->isEnabled() || !format->isVisible()) return false;
@@ -221,6 +250,7 @@ protected:
     }
 
     QString Protocol;
+    TServiceServer Server;
 
 private:
     QTemporaryDir files_;
