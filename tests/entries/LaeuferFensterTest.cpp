@@ -109,7 +109,11 @@ TEST_F(LaeuferFenster, NextRunnerMayBeGone) {
     Open();
     Press(window, "F8", "Down");
     Type("KatNr", "D");
+    AnswerNextBox("Enter"); // the third runner would be lost
     Type(*window->tvTeilnSt, "Name", "Huber", "Down");
+    EXPECT_EQ(Runners(), "1 Meier, 2 Meier, 3 Meier");
+    AnswerNextBox("Ja");
+    Press(window, "Enter");
     EXPECT_EQ(Runners(), "1 Meier, 2 Huber");
     EXPECT_EQ(window->tvTeilnSt->RowCount(), 2);
     EXPECT_FALSE(window->Geaendert());
