@@ -38,16 +38,37 @@ bool TFinishCheck::IsExpected(const TZielStaffel& staffel) {
     return !staffel.IsVakant && !staffel.IsReserve();
 }
 
-// Cards are also read before the run, to try them. Who has a finish punch may have been back before
-// the mass start of his leg, when nobody knows his handover.
+// Cards are also read before the run, to try them. When nobody knows his handover, who has a finish
+// punch may have been back before the mass start; who has none must have been sent off before that.
 bool TFinishCheck::IsRead(const TZielLaeufer& laeufer) const {
     if (!laeufer.IsChipRead || !punches_.IsOfRace(laeufer.LeseZeit)) return false;
     if (!race_.IsRaceTime(laeufer.LeseZeit)) return true;
     int start = StartOf(laeufer);
-    if (laeufer.Start >= Zeit::Keine && laeufer.ChipZiel < Zeit::Keine && laeufer.Staffel->Kat) {
-        start = std::min(start, laeufer.Staffel->Kat->StartZ1);
+    if (laeufer.Start >= Zeit::Keine && laeufer.Staffel->Kat) {
+        const bool hasRun = laeufer.ChipZiel < Zeit::Keine || laeufer.Leg() == 1;
+        const int first = hasRun ? laeufer.Staffel->Kat->StartZ1 : SentOffBy(laeufer);
+        start = std::min(start, first);
+        if (!hasRun && start >= Zeit::Keine) return false;
     }
     return start >= Zeit::Keine || ZeitOf(laeufer.LeseZeit, day_, nullzeit_) >= start;
+}
+
+// By then the runner before him was back, or should have started and didn't.
+int TFinishCheck::SentOffBy(const TZielLaeufer& laeufer) const {
+    int sentOff = Zeit::Keine;
+    for (const TZielLaeufer* former : LaeuferOfLeg(*laeufer.Staffel, laeufer.Leg() - 1)) {
+        int zeit = Zeit::Keine;
+        if (former->NCKen() == Wertung::NichtAngetreten) {
+            if (StartOf(laeufer) < Zeit::Keine) continue; // he waits for the mass start
+            zeit = StartOf(*former) < Zeit::Keine ? StartOf(*former) : SentOffBy(*former);
+        } else if (IsRead(*former)) {
+            zeit = ZeitOf(former->LeseZeit, day_, nullzeit_);
+        } else if (WasSeenAtFinish(*former)) {
+            zeit = punches_.SubstituteZiel(*former, Zeit::Keine).value_or(Zeit::Keine);
+        }
+        sentOff = std::min(sentOff, zeit);
+    }
+    return sentOff;
 }
 
 // A rehearsal leaves finishes too. Their day is that of the card or of the log that they are from.
@@ -62,7 +83,8 @@ bool TFinishCheck::IsFinished(const TZielLaeufer& laeufer) const {
 
 // Only a punch behind his start is of this run, and only when nobody else runs with his chip.
 bool TFinishCheck::WasSeenAtFinish(const TZielLaeufer& laeufer) const {
-    const int start = StartOf(laeufer);
+    int start = StartOf(laeufer);
+    if (laeufer.Start >= Zeit::Keine) start = std::min(start, SentOffBy(laeufer));
     return start < Zeit::Keine && !punches_.HasSharedChip(laeufer) &&
            punches_.SubstituteZiel(laeufer, start).has_value();
 }
@@ -93,7 +115,27 @@ int TFinishCheck::StartOf(const TZielLaeufer& laeufer) const {
 // A first leg whose class has no start time waits for nobody.
 bool TFinishCheck::CanHaveStarted(const TZielLaeufer& laeufer) const {
     const int start = StartOf(laeufer);
-    return IsPast(start) || (start >= Zeit::Keine && laeufer.Leg() == 1);
+    if (IsPast(start)) return true;
+    if (laeufer.Leg() == 1) return start >= Zeit::Keine;
+    return laeufer.Start >= Zeit::Keine && CanHaveTakenOver(laeufer);
+}
+
+// Without a known handover. Whoever came back without a time has sent off the next one all the
+// same. When he didn't run or gave up, the next one goes in the mass start, or else at once.
+bool TFinishCheck::CanHaveTakenOver(const TZielLaeufer& laeufer) const {
+    const TZielKat* const kat = laeufer.Staffel->Kat;
+    if (kat && kat->Neustarts.contains(laeufer.Leg())) return false;
+    const bool hasMassenstart = StartOf(laeufer) < Zeit::Keine;
+    return std::ranges::any_of(
+        LaeuferOfLeg(*laeufer.Staffel, laeufer.Leg() - 1), [&](const TZielLaeufer* former) {
+            const int ncKen = former->NCKen();
+            if (ncKen == Wertung::NichtAngetreten || ncKen == Wertung::Aufgegeben) {
+                return !hasMassenstart && CanHaveStarted(*former);
+            }
+            const bool wasAtFinish =
+                !punches_.HasSharedChip(*former) && punches_.SubstituteZiel(*former, former->Start);
+            return wasAtFinish || IsRead(*former) || IsFinished(*former);
+        });
 }
 
 bool TFinishCheck::IsStillToCome(const TZielLaeufer& laeufer) const {

@@ -53,6 +53,8 @@ public:
 
 private:
     bool IsPast(int start) const;
+    int SentOffBy(const TZielLaeufer& laeufer) const;
+    bool CanHaveTakenOver(const TZielLaeufer& laeufer) const;
     bool WasSeenAtFinish(const TZielLaeufer& laeufer) const;
 
     const TZielStand& stand_;

@@ -101,6 +101,7 @@ private:
                 kat.Bahnen += Number(katDB_, Kat::BahnNr(leg));
                 const bool isLaterLeg = leg > 1 && leg <= Number(katDB_, Kat::AnzL);
                 if (isLaterLeg && Value(katDB_, Kat::Xtra(leg)).toBool()) kat.XtraLegs += leg;
+                if (isLaterLeg && StartOf(Kat::RestartZ(leg)) < Zeit::Keine) kat.Neustarts += leg;
                 kat.Massenstarts += isLaterLeg ? std::min(StartOf(Kat::NotStartZ1(leg)),
                                                           StartOf(Kat::RestartZ(leg)))
                                                : Zeit::Keine;

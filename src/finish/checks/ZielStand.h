@@ -30,6 +30,7 @@ struct TZielKat {
     // From then on the leg is run without a handover too: its restart or mass start, Zeit::Keine
     // without. One for each leg.
     QList<int> Massenstarts;
+    QList<int> Neustarts; // legs that nobody starts before their restart
 };
 
 struct TZielClub {

@@ -254,10 +254,19 @@ void TQVRptZielSIStationenNotStartedForm::AfterWrite() {
 
     const TRunTexts& texts = TextsOf(DoSetNotStartedReport);
     if (TeilnListe.empty()) return WriteResult(MLText(texts.Nobody));
+    QString question = MLText(texts.Question).arg(TeilnListe.size());
+    // No station can have seen them.
+    const auto withoutChip = std::ranges::count_if(
+        TeilnListe, [&](int idNr) { return Stand().FindLaeufer(idNr)->ChipNr.toInt() <= 0; });
+    if (DoSetNotStartedReport && withoutChip > 0) {
+        question += ' ' + MLText("%1 davon haben keine Chipnummer und sind vielleicht doch "
+                                 "unterwegs.")
+                              .arg(withoutChip);
+    }
     bool isWanted = false;
     {
         const TWaitCursor usual(false);
-        isWanted = FrageNein(this, windowTitle(), MLText(texts.Question).arg(TeilnListe.size()));
+        isWanted = FrageNein(this, windowTitle(), question);
     }
     isWanted ? StoreListed() : WriteResult(MLText("+++ Aktion abgebrochen"));
 }

@@ -9,7 +9,7 @@ namespace {
 class FinishCheck : public ListsTest {
 protected:
     // A1 is done, A2 has no finish, A3 no start. B1 has no card, B2 is out and B3 waits for him. C1
-    // is disqualified and nobody has seen him; C2 and D1 didn't start. V is vacant.
+    // is disqualified and nobody has seen him; C2 and D1 didn't start, D2 may have. V is vacant.
     void AddProblems() {
         Wk.Set("Teiln", A, {RaceField("Ziel1=30"), RaceField("Start2=30")});
         Wk.Set("Teiln", B, {RaceField("Ziel1=40"), RaceField("Start2=40")});
@@ -30,9 +30,9 @@ TEST_F(FinishCheck, CountsAndSections) {
     auto* const window = Open<TQVRptZielReportsPruefenForm>();
     EXPECT_THAT(Lines(window),
                 ElementsAre("Zusammenfassung nach Kategorien", "Kategorie Anzahl Fehlen",
-                            "Herren 6 1", "Damen 4 1", "Alte 0 0", "Gesamt 10 2",
-                            "Fehlende Teilnehmer: 2 von 10", "B2", "C1",
-                            "Noch nicht gestartet, soweit bekannt: 2 von 10", "B3", "D2",
+                            "Herren 6 1", "Damen 4 2", "Alte 0 0", "Gesamt 10 3",
+                            "Fehlende Teilnehmer: 3 von 10", "B2", "C1", "D2",
+                            "Noch nicht gestartet, soweit bekannt: 1 von 10", "B3",
                             "Teilnehmer im Ziel ohne Startzeit: 1 von 10", "A3",
                             "Teilnehmer im Ziel ohne Zielzeit: 1 von 10", "A2",
                             "Teilnehmer im Ziel ohne Chip: 1 von 10", "B1",
@@ -45,7 +45,7 @@ TEST_F(FinishCheck, CountsAndSections) {
     Refresh(window);
     EXPECT_EQ(Listed(window), "");
     EXPECT_THAT(Lines(window),
-                testing::IsSupersetOf({"Gesamt 10 2", "Fehlende Teilnehmer: 0 von 2",
+                testing::IsSupersetOf({"Gesamt 10 3", "Fehlende Teilnehmer: 0 von 2",
                                        "*** Weitere 4 Teilnehmer sind hier nicht ausgewaehlt, aber "
                                        "auch nicht abgeschlossen."}));
     PutCard("B1", "31=10:05");
@@ -95,9 +95,25 @@ TEST_F(MissingRunners, EarlierLegsWithACodeHideNobody) {
     EXPECT_EQ(Missing(), "A1 B1");
     Wk.Set("Teiln", A, {{"NCKen1", 1}});
     Wk.Set("Teiln", B, {{"NCKen1", 2}});
+    EXPECT_EQ(Missing(), "A2 B2"); // nobody has to wait for a mass start
+    Wk.Set("Kat", 1, {{"NotStartZ12", RaceTime("240")}, {"NotStartZ13", RaceTime("250")}});
     EXPECT_EQ(Missing(), "");
-    Wk.Set("Kat", 1, {{"NotStartZ12", RaceTime("60")}, {"NotStartZ13", RaceTime("240")}});
+    Wk.Set("Kat", 1, {{"NotStartZ12", RaceTime("60")}});
     EXPECT_EQ(Missing(), "A2 B2");
+}
+
+// A card without a finish is no handover in the tables, but the next runner is off.
+TEST_F(MissingRunners, WhoeverCameBackWithoutATimeHasSentOffTheNext) {
+    ReadAt("A1", 50);
+    ReadAt("A2", 49); // to try the card, before he was handed over to
+    EXPECT_EQ(Missing(), "A2 B1");
+    Wk.Set("Kat", 1, {{"NotStartZ12", RaceTime("240")}});
+    EXPECT_EQ(Missing(), "A2 B1");
+    Wk.Set("Kat", 1, {{"RestartZ2", RaceTime("240")}}); // nobody goes before that
+    EXPECT_EQ(Missing(), "B1");
+    Wk.Set("Kat", 1, {{"RestartZ2", Zeit::Keine}});
+    ReadAt("A2", 100);
+    EXPECT_EQ(Missing(), "A3 B1");
 }
 
 TEST_F(MissingRunners, OnlyWhatIsOfThisRunTakesHimOff) {
@@ -106,8 +122,11 @@ TEST_F(MissingRunners, OnlyWhatIsOfThisRunTakesHimOff) {
     EXPECT_EQ(Missing(), "A1 B1");
     ReadAt("B1", 50);
     Wk.Set("Teiln", A, {RaceField("Ziel1=600")});
-    EXPECT_EQ(Missing(), "A1");
+    EXPECT_EQ(Missing(), "A1 B2");
     Wk.Set("Teiln", A, {RaceField("Ziel1=60")});
+    Wk.Set("Teiln", B, {{"NCKen2", 2}, {"NCKen3", 2}});
+    EXPECT_EQ(Missing(), "A2");
+    Wk.Set("Teiln", A, {{"NCKen2", 2}, {"NCKen3", 2}});
     EXPECT_EQ(Missing(), "");
     const int row = Wk.Add("FinishLog", {{"ZTyp", 9},
                                          {"StartNr", 1},

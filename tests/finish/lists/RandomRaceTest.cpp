@@ -10,6 +10,7 @@
 namespace {
 
 constexpr int Never = Zeit::Keine;
+constexpr char OnlySeen[] = "only seen at the finish station";
 
 enum class TTruth {
     Out,      // started, or nobody knows that he hasn't: must be listed
@@ -87,7 +88,7 @@ public:
         team_ = {{"KatNr", katNr_}, {"ClubNr", isVakant ? 0 : 7}, {"StartNr", ++startNr_}};
         const int team = startNr_ + 100000;
         team_.push_back({"IdNr", team});
-        int handover = Never;               // as the program knows it
+        THandover handover;
         const bool hasOneChip = Chance(15); // on the legs 1 and 3
         int firstChip = 0;
         for (int leg = 1; leg <= anzL_; ++leg) {
@@ -103,14 +104,18 @@ public:
                 runners_.push_back(laeufer);
                 continue;
             }
-            const int start = leg == 1          ? start1_
-                              : leg == restart_ ? massStarts_[leg]
-                                                : std::min(handover, massStarts_[leg]);
-            if (leg > 1 && handover < Never) {
-                Set("Start", leg, leg == restart_ ? massStarts_[leg] : handover);
+            const int mass = massStarts_[leg];
+            const bool waits = leg == restart_ || (!handover.IsByRunner && mass < Never);
+            const int start = leg == 1 ? start1_ : waits ? mass : std::min(handover.Zeit, mass);
+            if (leg > 1 && handover.IsStored) {
+                Set("Start", leg, leg == restart_ ? mass : handover.Zeit);
             }
+            const bool isKnown = leg == 1 || handover.IsStored;
             handover = Run(team, leg, start, isShared, laeufer);
-            if (leg == xtraLeg_) AddXtra(team, leg, start);
+            if (!isKnown && laeufer.Story == OnlySeen) laeufer.Truth = TTruth::Doubtful;
+            if (leg == xtraLeg_ && AddXtra(team, leg, start) && !handover.IsStored) {
+                handover = {Now}; // he came back first
+            }
             runners_.push_back(laeufer);
         }
         teilnDB_.Add(team_);
@@ -124,6 +129,13 @@ public:
 
 private:
     static constexpr int Now = 180 * Zeit::Minute;
+
+    struct THandover {
+        int Zeit = Never;
+        bool IsStored = false; // else the program doesn't know it
+        // Else he didn't run or gave up: the next one goes in the mass start, or at once.
+        bool IsByRunner = true;
+    };
 
     int Number(int from, int to) { return std::uniform_int_distribution(from, to)(random_); }
     bool Chance(int percent) { return Number(1, 100) <= percent; }
@@ -182,22 +194,22 @@ private:
         }
     }
 
-    // Returns his finish as the team has it: the handover.
-    int Run(int team, int leg, int start, bool isShared, TLaeufer& laeufer) {
+    THandover Run(int team, int leg, int start, bool isShared, TLaeufer& laeufer) {
         if (start > Now) { // also: who is handed over to by somebody who is out
             laeufer.Story = "still to start";
             if (start >= Never && !isShared && laeufer.ChipNr > 0 && Chance(5)) {
                 AddPunch(laeufer, 10, Clock(0).addDays(-3)); // last Wednesday's training
                 laeufer.Truth = TTruth::Doubtful;
             }
-            return Never;
+            return {};
         }
         if (Chance(8)) {
             const bool isMarked = Chance(60);
             laeufer.Truth = isMarked ? TTruth::In : TTruth::Out; // nobody has said that he didn't
             laeufer.Story = isMarked ? "marked as not started" : "not started, nobody knows";
-            if (isMarked) Set("NCKen", leg, 1);
-            return Never;
+            if (!isMarked) return {};
+            Set("NCKen", leg, 1);
+            return {.Zeit = start, .IsByRunner = false};
         }
         if ((!isShared || leg == 1) && Chance(40)) {
             AddPunch(laeufer, 10, Clock(start - 5 * Zeit::Minute));
@@ -209,27 +221,28 @@ private:
             laeufer.Story = "out";
             if (Chance(5)) Set("NCKen", leg, 4);
             AddOldTraces(leg, start, laeufer);
-            return Never;
+            return {};
         }
         if (Chance(7)) {
             laeufer.Story = "given up";
             Set("NCKen", leg, 2);
-            return Never;
+            return {.Zeit = ziel, .IsByRunner = false};
         }
         if (!isShared && laeufer.ChipNr > 0 && Chance(5)) {
-            laeufer.Story = "only seen at the finish station";
+            laeufer.Story = OnlySeen;
             AddPunch(laeufer, 4, Clock(ziel));
-            return Never;
+            return {ziel};
         }
         laeufer.Story = "finished";
         const bool hasTime = Chance(85);
         if (hasTime) Set("Ziel", leg, ziel);
         if (Chance(10)) Set("NCKen", leg, 3);
         if (!hasTime || Chance(80)) AddCard(laeufer, ziel, Clock(ziel + 3 * Zeit::Minute));
-        return hasTime ? ziel : Never;
+        return {.Zeit = ziel, .IsStored = hasTime};
     }
 
-    void AddXtra(int team, int leg, int start) {
+    // Returns whether he is back.
+    bool AddXtra(int team, int leg, int start) {
         TLaeufer laeufer;
         laeufer.ChipNr = ++chips_;
         laeufer.IdNr = AddRunner(team, leg * 100 + 2, laeufer.ChipNr, true);
@@ -239,6 +252,7 @@ private:
             if (laeufer.Truth == TTruth::In) AddCard(laeufer, Now, Clock(Now));
         }
         runners_.push_back(laeufer);
+        return start <= Now && laeufer.Truth == TTruth::In;
     }
 
     const Competition& wk_;
