@@ -127,6 +127,8 @@ TEST_F(ManyConnections, AreReplacedByTheLongestSilence) {
 }
 
 TEST_F(ManyConnections, AreTakenLaterWhenNoFileIsFree) {
+    TTestPeer sender(Port.Port());
+    EXPECT_TRUE(Takes(sender, 6));
     HasNoFileFree = true;
     TTestPeer peer(Port.Port());
     EXPECT_TRUE(Eventually([&] { return Port.IsLackingFiles(); }));

@@ -147,6 +147,11 @@ void TPunchListener::Accept() {
         if (connections_.children().size() >= MaxConnections) MakeRoom();
         new TConnection(*this, *socket);
     }
+    // Qt takes the end of those who wait for a failure, and tells no other until it has waited in
+    // vain. Without that a lack of files would go untold, and be tried again without a pause.
+    PostCall(this, [this] {
+        if (IsRunning()) server_.waitForNewConnection(0);
+    });
 }
 
 void TPunchListener::MakeRoom() {
