@@ -119,18 +119,19 @@ void TReparatur::ReadTable(const QString& tableName) {
         befund.Before = std::max<int>(HeaderOf(data).RecordCount, 0); // of one that was cut off
     } else {
         CopyTableFiles(verz_, readVerz_.path(), tableName);
+        tabelle.HasOwnLayout = !HasPresentLayout(tableName, data);
         befund.WasDamaged = !IsSound(tableName);
-        if (HasPresentLayout(tableName, data)) {
+        if (!tabelle.HasOwnLayout) {
             ReadByPresentLayout(tableName, data);
         } else {
-            tabelle.HasOwnLayout = true;
             befund.Before = HeaderOf(data).RecordCount;
             befund.IsMissing = !ReadByOwnLayout(tableName);
         }
     }
     if (tableName == art_.Tables.front()) {
         dbVersion_ = StoredDBVersion();
-        if (dbVersion_.isEmpty()) dbVersion_ = DBVersionOfFields();
+        areSettingsLost_ = dbVersion_.isEmpty();
+        if (areSettingsLost_) dbVersion_ = DBVersionOfFields();
     }
 }
 
@@ -139,8 +140,10 @@ bool TReparatur::IsSound(const QString& tableName) const {
     try {
         TKarteiTable table(readVerz_.path(), tableName);
         table.SetExclusive(true);
+        const bool isOlder = tabellen_[tableName].HasOwnLayout && IsFormer();
         return TableFiles(verz_, tableName).size() > 1 && table.VerifyTable() &&
-               DefinitionsOf(readVerz_.path(), tableName) == DefinitionsOf(tempVerz_, tableName);
+               (isOlder ||
+                DefinitionsOf(readVerz_.path(), tableName) == DefinitionsOf(tempVerz_, tableName));
     } catch (const EDatabaseError&) {
         return false;
     }
@@ -230,11 +233,14 @@ TReparatur::CopyRecords(const QString& tableName,
                         const std::function<void(int count)>& onProgress) {
     TTabelle& tabelle = tabellen_[tableName];
     TBefund& befund = tabelle.Befund;
-    if (tabelle.HasOwnLayout && !befund.IsMissing && IsFormer()) {
+    const bool isSettings = tableName == art_.Tables.front();
+    // Lost settings get the present layout, which the upgrade takes as well.
+    const bool isLost = befund.IsMissing || (isSettings && areSettingsLost_);
+    if (tabelle.HasOwnLayout && !isLost && IsFormer()) {
         KeepOwnLayout(tabelle, tableName);
         return befund;
     }
-    if (tableName == art_.Tables.front()) {
+    if (isSettings) {
         CopySettings(tabelle);
         return befund;
     }
@@ -284,11 +290,9 @@ void TReparatur::CopySettings(TTabelle& tabelle) {
     TKarteiTable settings(tempVerz_, tableName);
     settings.Open(); // with the one record of a new competition
     settings.Edit();
-    areSettingsLost_ = tabelle.Befund.IsMissing || !tabelle.Damaged.empty();
     if (!tabelle.Befund.IsMissing) {
         TKarteiTable source(readVerz_.path(), tableName);
         source.Open();
-        areSettingsLost_ |= source.IsEmpty();
         for (int i = 0; i < source.FieldCount() && !source.IsEmpty(); ++i) {
             TField* const field = settings.FindField(source.Fields(i).FieldName());
             if (!field) continue;

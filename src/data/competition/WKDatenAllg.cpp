@@ -15,14 +15,15 @@
 #include "framework/tabledb/DBErrors.h"
 #include "framework/tabledb/DBTables.h"
 #include "platform/Files.h"
+#include "tables/dataset/AnsiText.h"
 
 #include <QDir>
 
 static constexpr char DamagedText[] = "Die Tabelle %1 ist beschaedigt.";
 
 [[noreturn]] static void TellDamage(const QString& incomplete, const char* fault,
-                                    const TKarteiTable& table) {
-    ShowFehler(nullptr, MLText(incomplete) + ":\n" + MLText(fault).arg(table.TableName()) + '\n' +
+                                    const QString& tableName) {
+    ShowFehler(nullptr, MLText(incomplete) + ":\n" + MLText(fault).arg(tableName) + '\n' +
                             MLText("Waehlen Sie im Menue \"Reparieren\", oder stellen Sie eine "
                                    "Sicherung wieder her."));
     throw EDamagedData();
@@ -38,7 +39,8 @@ static void TryTable(TKarteiTable& table, const QString& incomplete) {
             ShowKarteiError(nullptr, error, table.TableName());
             Abort();
         }
-        TellDamage(incomplete, NeedsRepair(error) ? DamagedText : "Die Tabelle %1 fehlt.", table);
+        TellDamage(incomplete, NeedsRepair(error) ? DamagedText : "Die Tabelle %1 fehlt.",
+                   table.TableName());
     } catch (const EDatabaseError&) {
         OpenTable(table); // tells it
     }
@@ -62,7 +64,7 @@ void TUrWKDaten::Create(const QString& wkVerz) {
         TKarteiTable settings = CreateWKTable(WKCfg::Table);
         TryTable(settings, GetDatenUnvollstText());
         if (holdsTables && !AreSettingsSound(settings)) {
-            TellDamage(GetDatenUnvollstText(), DamagedText, settings);
+            TellDamage(GetDatenUnvollstText(), DamagedText, settings.TableName());
         }
     }
     ReadWKCfg();
@@ -116,16 +118,25 @@ void TUrWKDaten::CheckDBVersion() {
     }
     if (!ConfirmDBUpdate()) Abort();
     AskForNetwork(nullptr, aktWKVerz);
-    ChangeTables([this] {
+    QString damagedTable;
+    ChangeTables([&] {
         const TUpgradeLock lock(aktWKVerz);
         ReadWKCfg(); // another PC may have been quicker
         if (HasAktDBVersionPrefix()) return;
-        UpdateDB();
+        try {
+            UpdateDB();
+        } catch (const EKarteiEngineError& error) {
+            // Only damaged records can have the same number.
+            if (!NeedsRepair(error) && error.ErrorCode != kartei::KARTEI_KEYVIOL) throw;
+            damagedTable = FromAnsi(error.Names.TableName);
+            return;
+        }
         DBVersion = aktDBVersion;
         WithWKCfg(true, [this](TDataSet& table) {
             table.FieldByName(WKCfg::WKDBVersion).SetValue(DBVersion);
         });
     });
+    if (!damagedTable.isEmpty()) TellDamage(GetDatenUnvollstText(), DamagedText, damagedTable);
     DeleteBackupFiles(aktWKVerz);
 }
 

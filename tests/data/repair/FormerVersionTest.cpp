@@ -1,5 +1,6 @@
 // Damaged data of an older program version keep their layout until somebody opens them.
 #include "data/backup/Reparatur.h"
+#include "data/competition/DamagedData.h"
 #include "platform/Files.h"
 #include "platform/Secrets.h"
 #include "support/data/Competition.h"
@@ -73,6 +74,40 @@ TEST_F(FormerVersion, IsToldByTheFieldsWhenTheSettingsAreLost) {
     QFile::remove(Verz + "/WKCfg.dat");
     Repair();
     ExpectUpgradeWith(9);
+}
+
+// The oldest version had fewer settings.
+TEST_F(FormerVersion, GetsOtherSettingsForDamagedOnes) {
+    TKarteiTable present = Wk.Table("WKCfg"), old = Wk.Table("WKCfg");
+    present.FieldDefs().Update();
+    for (const TKarteiFieldDef& field : present.FieldDefs()) {
+        if (field.Name != "WKChipOptionsOK") old.FieldDefs().Add(field);
+    }
+    present.DeleteTable();
+    old.CreateTable({.LocaleID = 1031, .Encrypted = true, .Password = FixedKey("SettingsTables")});
+    old.Open();
+    old.Append();
+    old.FieldByName("WKApp").SetValue("QV");
+    old.FieldByName("WKDBVersion").SetValue("V120AC");
+    old.Post();
+    old.Close();
+    const QByteArray data = ReadWholeFile(Verz + "/WKCfg.dat");
+    ReplaceFile(Verz + "/WKCfg.dat", data.chopped(750) + QByteArray(750, '\0'));
+    Repair();
+    EXPECT_FALSE(Befunde["TeilnSt"].WasDamaged);
+    ExpectUpgradeWith(9);
+}
+
+// Only then can people choose it for a repair.
+TEST_F(FormerVersion, CountsAsDamagedWhenTheUpgradeMeetsThat) {
+    QByteArray data = ReadWholeFile(Verz + "/TeilnSt.dat");
+    data.replace(data.indexOf("Meier"), 1000, QByteArray(1000, '\0'));
+    ReplaceFile(Verz + "/TeilnSt.dat", data);
+    for (int i = 0; i < 2; ++i) AnswerNextBox("Enter");
+    EXPECT_THROW(TQVWKDaten().Create(Verz), EDamagedData);
+    EXPECT_TRUE(ShownBoxes().last().contains("TeilnSt"));
+    Repair();
+    ExpectUpgradeWith(Befunde["TeilnSt"].After);
 }
 
 } // namespace
