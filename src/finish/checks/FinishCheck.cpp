@@ -38,13 +38,23 @@ bool TFinishCheck::IsExpected(const TZielStaffel& staffel) {
     return !staffel.IsVakant && !staffel.IsReserve();
 }
 
+// Nobody goes before the restart of his leg, whoever is back.
+static bool IsInNeustart(const TZielLaeufer& laeufer) {
+    return laeufer.Staffel->Kat && laeufer.Staffel->Kat->Neustarts.contains(laeufer.Leg());
+}
+
+// By himself he sends nobody off.
+static bool HasDroppedOut(const TZielLaeufer& laeufer) {
+    return laeufer.NCKen() == Wertung::NichtAngetreten || laeufer.NCKen() == Wertung::Aufgegeben;
+}
+
 // Cards are also read before the run, to try them. When nobody knows his handover, who has a finish
 // punch may have been back before the mass start; who has none must have been sent off before that.
 bool TFinishCheck::IsRead(const TZielLaeufer& laeufer) const {
     if (!laeufer.IsChipRead || !punches_.IsOfRace(laeufer.LeseZeit)) return false;
     if (!race_.IsRaceTime(laeufer.LeseZeit)) return true;
     int start = StartOf(laeufer);
-    if (laeufer.Start >= Zeit::Keine && laeufer.Staffel->Kat) {
+    if (laeufer.Start >= Zeit::Keine && laeufer.Staffel->Kat && !IsInNeustart(laeufer)) {
         const bool hasRun = laeufer.ChipZiel < Zeit::Keine || laeufer.Leg() == 1;
         const int first = hasRun ? laeufer.Staffel->Kat->StartZ1 : SentOffBy(laeufer);
         start = std::min(start, first);
@@ -53,22 +63,33 @@ bool TFinishCheck::IsRead(const TZielLaeufer& laeufer) const {
     return start >= Zeit::Keine || ZeitOf(laeufer.LeseZeit, day_, nullzeit_) >= start;
 }
 
-// By then the runner before him was back, or should have started and didn't.
+// By then the first runner of the leg before was back. When all of them dropped out, he goes in the
+// mass start, or else once the last of them has.
 int TFinishCheck::SentOffBy(const TZielLaeufer& laeufer) const {
-    int sentOff = Zeit::Keine;
-    for (const TZielLaeufer* former : LaeuferOfLeg(*laeufer.Staffel, laeufer.Leg() - 1)) {
-        int zeit = Zeit::Keine;
-        if (former->NCKen() == Wertung::NichtAngetreten) {
-            if (StartOf(laeufer) < Zeit::Keine) continue; // he waits for the mass start
-            zeit = StartOf(*former) < Zeit::Keine ? StartOf(*former) : SentOffBy(*former);
-        } else if (IsRead(*former)) {
-            zeit = ZeitOf(former->LeseZeit, day_, nullzeit_);
-        } else if (WasSeenAtFinish(*former)) {
-            zeit = punches_.SubstituteZiel(*former, Zeit::Keine).value_or(Zeit::Keine);
-        }
-        sentOff = std::min(sentOff, zeit);
+    const int massenstart = StartOf(laeufer);
+    if (IsInNeustart(laeufer)) return massenstart;
+    const std::vector<const TZielLaeufer*> formers =
+        LaeuferOfLeg(*laeufer.Staffel, laeufer.Leg() - 1);
+    const bool haveAllDroppedOut =
+        std::ranges::all_of(formers, [](const auto* former) { return HasDroppedOut(*former); });
+    if (formers.empty() || (haveAllDroppedOut && massenstart < Zeit::Keine)) return massenstart;
+
+    std::vector<int> zeiten;
+    for (const TZielLaeufer* former : formers) {
+        if (haveAllDroppedOut || !HasDroppedOut(*former)) zeiten.push_back(BackAt(*former));
     }
-    return sentOff;
+    return haveAllDroppedOut ? std::ranges::max(zeiten) : std::ranges::min(zeiten);
+}
+
+// Who didn't run was free at his start. Zeit::Keine when nobody knows.
+int TFinishCheck::BackAt(const TZielLaeufer& laeufer) const {
+    if (laeufer.NCKen() == Wertung::NichtAngetreten) {
+        const int start = StartOf(laeufer);
+        return start < Zeit::Keine ? start : SentOffBy(laeufer);
+    }
+    if (IsRead(laeufer)) return ZeitOf(laeufer.LeseZeit, day_, nullzeit_);
+    if (!WasSeenAtFinish(laeufer)) return Zeit::Keine;
+    return punches_.SubstituteZiel(laeufer, Zeit::Keine).value_or(Zeit::Keine);
 }
 
 // A rehearsal leaves finishes too. Their day is that of the card or of the log that they are from.
@@ -83,10 +104,12 @@ bool TFinishCheck::IsFinished(const TZielLaeufer& laeufer) const {
 
 // Only a punch behind his start is of this run, and only when nobody else runs with his chip.
 bool TFinishCheck::WasSeenAtFinish(const TZielLaeufer& laeufer) const {
+    if (punches_.HasSharedChip(laeufer) || !punches_.SubstituteZiel(laeufer, Zeit::Keine)) {
+        return false;
+    }
     int start = StartOf(laeufer);
     if (laeufer.Start >= Zeit::Keine) start = std::min(start, SentOffBy(laeufer));
-    return start < Zeit::Keine && !punches_.HasSharedChip(laeufer) &&
-           punches_.SubstituteZiel(laeufer, start).has_value();
+    return start < Zeit::Keine && punches_.SubstituteZiel(laeufer, start).has_value();
 }
 
 // --- Who may be out ---
@@ -123,15 +146,11 @@ bool TFinishCheck::CanHaveStarted(const TZielLaeufer& laeufer) const {
 // Without a known handover. Whoever came back without a time has sent off the next one all the
 // same. When he didn't run or gave up, the next one goes in the mass start, or else at once.
 bool TFinishCheck::CanHaveTakenOver(const TZielLaeufer& laeufer) const {
-    const TZielKat* const kat = laeufer.Staffel->Kat;
-    if (kat && kat->Neustarts.contains(laeufer.Leg())) return false;
+    if (IsInNeustart(laeufer)) return false;
     const bool hasMassenstart = StartOf(laeufer) < Zeit::Keine;
     return std::ranges::any_of(
         LaeuferOfLeg(*laeufer.Staffel, laeufer.Leg() - 1), [&](const TZielLaeufer* former) {
-            const int ncKen = former->NCKen();
-            if (ncKen == Wertung::NichtAngetreten || ncKen == Wertung::Aufgegeben) {
-                return !hasMassenstart && CanHaveStarted(*former);
-            }
+            if (HasDroppedOut(*former)) return !hasMassenstart && CanHaveStarted(*former);
             const bool wasAtFinish =
                 !punches_.HasSharedChip(*former) && punches_.SubstituteZiel(*former, former->Start);
             return wasAtFinish || IsRead(*former) || IsFinished(*former);

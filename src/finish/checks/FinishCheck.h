@@ -54,6 +54,7 @@ public:
 private:
     bool IsPast(int start) const;
     int SentOffBy(const TZielLaeufer& laeufer) const;
+    int BackAt(const TZielLaeufer& laeufer) const;
     bool CanHaveTakenOver(const TZielLaeufer& laeufer) const;
     bool WasSeenAtFinish(const TZielLaeufer& laeufer) const;
 

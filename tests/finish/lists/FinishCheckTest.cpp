@@ -116,6 +116,26 @@ TEST_F(MissingRunners, WhoeverCameBackWithoutATimeHasSentOffTheNext) {
     EXPECT_EQ(Missing(), "A3 B1");
 }
 
+// Nobody was sent off yet when these cards were read.
+TEST_F(MissingRunners, CardsTriedWhileWaitingTakeNobodyOff) {
+    ReadAt("A1", 30);
+    ReadAt("A2", 55);
+    Wk.Set("Kat", 1, {{"RestartZ2", RaceTime("60")}});
+    EXPECT_EQ(Missing(), "A2 B1 B2");
+    Wk.Set("Kat", 1, {{"RestartZ2", Zeit::Keine}, {"NotStartZ12", RaceTime("60")}});
+    Wk.Set("Teiln", A, {{"NCKen1", 2}}); // so the next one goes in the mass start
+    EXPECT_EQ(Missing(), "A2 B1 B2");
+
+    Wk.Set("Kat", 1, {{"NotStartZ12", Zeit::Keine}});
+    Wk.Set("Teiln", A, {{"NCKen1", 0}, {"NCKen2", 1}});
+    AddXtra(A, 201, "X"); // runs in his place
+    ReadAt("X", 70);
+    ReadAt("A3", 65);
+    EXPECT_EQ(Missing(), "A3 B1");
+    ReadAt("A3", 100);
+    EXPECT_EQ(Missing(), "B1");
+}
+
 TEST_F(MissingRunners, OnlyWhatIsOfThisRunTakesHimOff) {
     ReadAt("A1", -60); // to try the card
     ReadAt("B1", -24 * 60);

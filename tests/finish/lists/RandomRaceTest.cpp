@@ -113,7 +113,8 @@ public:
             const bool isKnown = leg == 1 || handover.IsStored;
             handover = Run(team, leg, start, isShared, laeufer);
             if (!isKnown && laeufer.Story == OnlySeen) laeufer.Truth = TTruth::Doubtful;
-            if (leg == xtraLeg_ && AddXtra(team, leg, start) && !handover.IsStored) {
+            const bool isBack = handover.IsByRunner && handover.Zeit <= Now;
+            if (leg == xtraLeg_ && AddXtra(team, leg, start) && !isBack) {
                 handover = {Now}; // he came back first
             }
             runners_.push_back(laeufer);
@@ -226,6 +227,7 @@ private:
         if (Chance(7)) {
             laeufer.Story = "given up";
             Set("NCKen", leg, 2);
+            if (Chance(50)) AddCard(laeufer, Never, Clock(ziel + 3 * Zeit::Minute));
             return {.Zeit = ziel, .IsByRunner = false};
         }
         if (!isShared && laeufer.ChipNr > 0 && Chance(5)) {
@@ -288,7 +290,7 @@ TEST_F(RandomRace, NobodyWhoIsOutIsMissingFromTheList) {
     const char* const seed = std::getenv("QV_RACE_SEED");
     TRandomRace race(Wk, seed ? std::atoi(seed) : 1);
     const auto play = [&] {
-        for (int kat = 0; kat < 8 * (races ? std::atoi(races) : 1); ++kat) {
+        for (int kat = 0; kat < 12 * (races ? std::atoi(races) : 1); ++kat) {
             race.AddKat();
             for (int team = 0; team < 15; ++team) race.AddTeam();
         }
