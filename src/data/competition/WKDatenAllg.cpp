@@ -126,9 +126,10 @@ void TUrWKDaten::CheckDBVersion() {
         try {
             UpdateDB();
         } catch (const EKarteiEngineError& error) {
-            // Only damaged records can have the same number.
-            if (!NeedsRepair(error) && error.ErrorCode != kartei::KARTEI_KEYVIOL) throw;
             damagedTable = FromAnsi(error.Names.TableName);
+            // Only damaged records can have the same number.
+            const bool isDamage = NeedsRepair(error) || error.ErrorCode == kartei::KARTEI_KEYVIOL;
+            if (!isDamage || damagedTable.isEmpty()) throw;
             return;
         }
         DBVersion = aktDBVersion;
