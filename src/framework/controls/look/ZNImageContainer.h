@@ -1,8 +1,8 @@
 // The program's icons: lists by purpose, pictures by number.
 //
-// The pictures are SVG files under icons/ beside the program, and icons/lists.ini says which one
-// has which number in which list. They are drawn for the screen they appear on, so they are sharp
-// at every scale. A number without a picture shows a crossed box.
+// The pictures are the SVG files of resources/icons, and lists.ini there says which one has which
+// number in which list. The build draws them at the sizes of these lists for all usual scales of the
+// screen. A number without a picture shows a crossed box.
 #pragma once
 
 #include <QIcon>
