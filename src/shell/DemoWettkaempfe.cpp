@@ -45,7 +45,7 @@ TDemoFolder FindFolder(const QString& zipFile, const QStringList& taken) {
         if (taken.contains(folder) || !hasData(folder) || IsMountRefused(folder)) continue;
         if (OtherInSicherung(zipFile, folder).isEmpty()) return {folder, true};
     }
-    for (int number = 1;; ++number) {
+    for (qsizetype number = taken.size() + 1;; ++number) {
         const QString folder = root.filePath("Demo" + QString::number(number));
         if (!taken.contains(folder) && !hasData(folder)) return {folder};
     }

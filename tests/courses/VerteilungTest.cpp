@@ -165,10 +165,10 @@ TEST_F(Vorlagen, AreCopiedInTurn) {
     Open<TQVBahnVerteilungForm>();
     Distribute("7", "Enter");
     EXPECT_EQ(ShownBoxes().last(), "Keine Staffeln mehr zu bearbeiten");
-    Distribute("3");
+    Distribute("3", "Ja"); // some have other forks
     EXPECT_EQ(Legs(), "#1, AA #2, #3, #1, AA #2 BB, #3, #1, #9");
     EXPECT_EQ(wk.Value("TeilnSt", wk.Find("TeilnSt", "LNr", 201), "TbNr"), 2);
-    Distribute("0");
+    Distribute("0", "Ja");
     EXPECT_EQ(Legs(), "#1, #1, #1, #1, #1 BB, #1, #1, #9");
 }
 

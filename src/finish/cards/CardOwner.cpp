@@ -96,10 +96,16 @@ TTeilnStListe RunnersOfTeam(TCardTables& db, int team) {
     return SortTeilnstDB(runners);
 }
 
-// Where the stations have a wrong date, the run ended shortly before the reading all the same.
+// Where the stations have a wrong date, the run ended shortly before the reading all the same. A
+// station's memory that is read in the days after the race still has the cards of earlier events.
 bool IsOfFormerDays(const TQVWKDaten& wk, const TChipSatz& card) {
+    constexpr int KnownWeekdays = 6; // days later they still tell what was before the race
     const TRaceDay race(wk);
-    if (!race.IsRaceTime(card.LeseZeit)) return false;
+    const QDateTime start = wk.NzDatum.date().startOfDay().addMSecs(qint64(wk.NullZeit) * 10);
+    const bool isRaceTime = race.IsRaceTime(card.LeseZeit);
+    const bool isSoonAfter =
+        start.isValid() && card.LeseZeit >= start && card.LeseZeit < start.addDays(KnownWeekdays);
+    if (!isRaceTime && !isSoonAfter) return false;
     std::vector<TStempelRec> punches(card.Stempel.begin(), card.Stempel.end());
     punches.push_back(card.ZielStempel);
     QDateTime last;
@@ -109,6 +115,7 @@ bool IsOfFormerDays(const TQVWKDaten& wk, const TChipSatz& card) {
         if (race.IsOfRace(moment, card.LeseZeit)) return false;
         if (!last.isValid() || moment > last) last = moment;
     }
+    if (!isRaceTime) return last.isValid() && last < race.Begin(start);
     constexpr int LongestWait = 3 * Zeit::Stunde;
     const int since = TagesZeit(card.LeseZeit.time()) - TagesZeit(last.time());
     return last.isValid() && (since + Zeit::Tag) % Zeit::Tag > LongestWait;

@@ -262,6 +262,19 @@ TEST_F(Uncleared, ACardReadBeforeItsRunIsNobodys) {
     EXPECT_EQ(ReserveTeams(), 0);
 }
 
+// The memory of the readout station, read on Monday, has Wednesday's training too.
+TEST_F(Uncleared, AnEarlierEventIsNobodysInTheDaysAfterTheRace) {
+    const auto readOnMonday = [this](const char* text) {
+        TBaseControlCard card = SimCard(text);
+        card.LeseZeit = QDateTime(QDate(2024, 5, 13), QTime(12, 30));
+        return Read(card);
+    };
+    EXPECT_TRUE(readOnMonday("8000021 day=3 31=10:10 32=10:20 33=10:30 finish=10:40").IsReserve);
+    EXPECT_EQ(Legs(B, 1), "-");
+    EXPECT_EQ(readOnMonday("8000021 day=0 31=10:05 32=10:10 33=10:15 finish=10:20").IdNr, 4);
+    EXPECT_EQ(Legs(B, 1), "20");
+}
+
 TEST_F(Uncleared, WhatPeopleHaveDecidedOutlastsANewStart) {
     const char third[] =
         "11 Sun 31=10:05 32=10:10 33=10:15 31=11:05 33=11:15 finish=11:20 read=11:25";

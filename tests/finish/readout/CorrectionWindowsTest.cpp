@@ -101,7 +101,7 @@ TEST_F(Evaluation, ResultCodeIsChosenAndACardReadMeanwhileIsNotOverwritten) {
     Click(Window->Punches->fld_Ziel);
     Press(Window, "Tab", "Down", "Enter");
     EXPECT_EQ(Legs(A, 1), "30/4");
-    EXPECT_TRUE(Wk.Value("Chip", 1, "ChipManzeit").isNull());
+    EXPECT_FALSE(Wk.Value("Chip", 1, "ChipManzeit").isNull());
 
     Press(Window, "Down");
     Read("11 31 32 33 @45");

@@ -74,14 +74,14 @@ TEST_P(CardInsertionModes, DecideWhatIsWritten) {
 
 INSTANTIATE_TEST_SUITE_P(
     All, CardInsertionModes,
-    testing::Values(TModeCase{InsertUpdate, "neu eingetragen>1", "ueberschrieben>4",
-                              "ueberschrieben>4", Reserve + ">8", "neu eingetragen>6",
+    testing::Values(TModeCase{InsertUpdate, "neu eingetragen>1", "erneut gelesen>4",
+                              "erneut gelesen>4", Reserve + ">8", "neu eingetragen>6",
                               "neu eingetragen>7"},
                     TModeCase{InsertOnly, "neu eingetragen>1", There, There, Reserve + ">8",
                               "neu eingetragen>6", "neu eingetragen>7"},
-                    TModeCase{UpdateOnly, NotThere, "ueberschrieben>4", "ueberschrieben>4",
+                    TModeCase{UpdateOnly, NotThere, "erneut gelesen>4", "erneut gelesen>4",
                               NotThere, NotThere, NotThere},
-                    TModeCase{UpdateNeuer, NotThere, NotLater, "ueberschrieben>4", NotThere,
+                    TModeCase{UpdateNeuer, NotThere, NotLater, "erneut gelesen>4", NotThere,
                               NotThere, NotThere},
                     TModeCase{AllToReserve, Reserve + ">9", Reserve + ">10", Reserve + ">11",
                               Reserve + ">8", Reserve + ">12", Reserve + ">13"}),
@@ -90,7 +90,7 @@ INSTANTIATE_TEST_SUITE_P(
 TEST_F(CardInsertion, AnUnknownChipGetsOneReserveTeamOrNone) {
     EXPECT_EQ(Insert("99 31 @20", {.IgnoresUnknown = true}), "!!! Eigentuemer nicht gefunden");
     Insert("99 31 @20");
-    EXPECT_EQ(Insert("99 31 @20"), "ueberschrieben>7");
+    EXPECT_EQ(Insert("99 31 @20"), "erneut gelesen>7");
     EXPECT_EQ(Insert("99 31 @20", {.Mode = InsertOnly}), There);
     EXPECT_EQ(ReserveTeams(), 1);
 
@@ -133,8 +133,8 @@ TEST_F(CardInsertion, ATypedFinishOutlastsTheLoggedCardThatHasNone) {
     TCardTables db(Wk.Daten());
     db.Refresh();
     CorrectCard(db, *db.LoadCard(1), {.Ziel = RaceTime("31")});
-    EXPECT_EQ(Insert("11 31 32 33 @30-"), "ueberschrieben>1");
-    EXPECT_EQ(Legs(A, 1) + ' ' + StartOf(A, 2), "31/4 31");
+    EXPECT_EQ(Insert("11 31 32 33 @30-"), "erneut gelesen>1");
+    EXPECT_EQ(Legs(A, 1) + ' ' + StartOf(A, 2), "31 31");
 }
 
 TEST_F(CardInsertion, TheEmergencyModeKnowsNoModesAndKeepsCorrections) {
