@@ -294,10 +294,13 @@ TEST_F(Choosers, RightClickSelectsTheFolderAndOpensTheMenu) {
                                         name);
         };
         ASSERT_TRUE(Wait([&] { return !folder("Zeit").isEmpty(); }));
-        Wait([&] { return tree->visualRect(folder("Zeit").first()).isValid(); });
-        tree->scrollTo(folder("Zeit").first());
-        ClickAt(tree->viewport(), tree->visualRect(folder("Zeit").first()).center(),
-                Qt::RightButton);
+        QRect place; // moves while the tree is being filled
+        EXPECT_TRUE(Wait([&] {
+            tree->scrollTo(folder("Zeit").first());
+            const QRect former = std::exchange(place, tree->visualRect(folder("Zeit").first()));
+            return place.isValid() && place == former;
+        }));
+        ClickAt(tree->viewport(), place.center(), Qt::RightButton);
         EXPECT_EQ(form->fld_AktVerz->Path(), root + "Zeit/");
         EXPECT_TRUE(form->smContext->isVisible());
         Click(form->miNeuVerz);
