@@ -26,6 +26,21 @@ bool IsEmpty(const TImportLine& line, int first) {
     return line.Texts(first, AdressFieldCount).join(QString()).isEmpty();
 }
 
+// The person of an address, as it is compared; empty without one.
+QString PersonOf(const QString& name, const QString& vorname) {
+    return (name + ' ' + vorname).simplified().toCaseFolded();
+}
+
+QString PersonOf(TKarteiTable& adressDB) {
+    return PersonOf(adressDB.FieldByName(Adress::Name).AsString(),
+                    adressDB.FieldByName(Adress::Vorname).AsString());
+}
+
+QString PersonOf(TKarteiTable& adressDB, const TImportLine& line, int first) {
+    return PersonOf(AsStored(adressDB.FieldByName(Adress::Name), line.Text(first)),
+                    AsStored(adressDB.FieldByName(Adress::Vorname), line.Text(first + 1)));
+}
+
 // The table stands on it afterwards; true for a new one.
 bool StoreAdresse(TKarteiTable& adressDB, const QVariant& idNr, const TImportLine& line,
                   int first) {
@@ -36,8 +51,14 @@ bool StoreAdresse(TKarteiTable& adressDB, const QVariant& idNr, const TImportLin
     } else {
         adressDB.Edit();
     }
+    // XML has the whole name in one element: it doesn't replace the surname of the same person.
+    const bool isWholeName = !isNew && !line.States(first + 1) &&
+                             !adressDB.FieldByName(Adress::Vorname).AsString().isEmpty() &&
+                             PersonOf(adressDB) == PersonOf(adressDB, line, first);
     const TStatedFields stated(adressDB, line);
-    for (int i = 0; i < AdressFieldCount; ++i) stated.Text(AdressFields[i], first + i);
+    for (int i = isWholeName ? 2 : 0; i < AdressFieldCount; ++i) {
+        stated.Text(AdressFields[i], first + i);
+    }
     if (isNew) {
         PostNumbered(adressDB);
     } else {
@@ -73,11 +94,6 @@ void ImportAdresse(const TImportLine& line, int first, TField& link, TKarteiTabl
 
 namespace {
 
-// The person of an address, as it is compared; empty without one.
-QString PersonOf(const QString& name, const QString& vorname) {
-    return (name + ' ' + vorname).simplified().toCaseFolded();
-}
-
 // Which of the club's three places an address of a foreign file belongs in; 0 when there is no
 // room.
 class TAdressPlaces {
@@ -86,8 +102,7 @@ public:
         for (int place = 1; place <= AdressenPerClub; ++place) {
             const QVariant idNr = clubDB.FieldByName(Club::AdressIdNr(place)).Value();
             if (idNr.toInt() <= 0 || !adressDB.Locate(Adress::IdNr, idNr)) continue;
-            persons_[place] = PersonOf(adressDB.FieldByName(Adress::Name).AsString(),
-                                       adressDB.FieldByName(Adress::Vorname).AsString());
+            persons_[place] = PersonOf(adressDB);
         }
     }
 
@@ -122,13 +137,8 @@ void ImportClubAdressen(const TImportLine& line, int first, TDataSet& clubDB,
     for (int number = 1; number <= AdressenPerClub; ++number) {
         const int field = first + (number - 1) * AdressFieldCount;
         if (IsEmpty(line, field)) continue;
-        const int place = line.IsOwn()
-                              ? number
-                              : places.Take(PersonOf(AsStored(adressDB.FieldByName(Adress::Name),
-                                                              line.Text(field)),
-                                                     AsStored(adressDB.FieldByName(Adress::Vorname),
-                                                              line.Text(field + 1))),
-                                            number);
+        const int place =
+            line.IsOwn() ? number : places.Take(PersonOf(adressDB, line, field), number);
         if (place == 0) {
             ++counts.Fehler;
             protokoll.WriteErrorLine(line.Raw(), "Adresse wurde nicht importiert");
