@@ -28,6 +28,8 @@ public:
     bool IsOfRace(int weekday, int timeOfDay,
                   const QDateTime& read = QDateTime::currentDateTime()) const;
 
+    QDateTime Nullzeit() const; // invalid without a day
+
     // The first moment that counts for what is read then.
     QDateTime Begin(const QDateTime& read) const;
     // That is on the race's day, or as long afterwards as the race can last.
@@ -37,7 +39,6 @@ public:
     QDateTime EndOfHalfDay(const QDateTime& read) const;
 
 private:
-    QDateTime Nullzeit() const;
     QDateTime DayBegin() const;
     QDateTime End() const;
 

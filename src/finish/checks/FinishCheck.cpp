@@ -3,8 +3,11 @@
 #include "data/competition/QVWKDaten.h"
 #include "data/rules/XtraWertung.h"
 #include "data/schema/QVTables.h"
+#include "finish/cards/CardTables.h"
 
 static constexpr int ClockTolerance = Zeit::Stunde; // clocks may be ahead so much
+// Controls that show a run: half of the course, or so many where no course is known.
+static constexpr int FewestPosten = 2, FewestOhneBahn = 5;
 
 TFinishCheck::TFinishCheck(const TQVWKDaten& wk, const TZielStand& stand, const QDateTime& now)
     : stand_(stand),
@@ -13,7 +16,9 @@ TFinishCheck::TFinishCheck(const TQVWKDaten& wk, const TZielStand& stand, const 
       day_(wk.NzDatum.date()),
       nullzeit_(wk.NullZeit),
       now_(now),
-      isRaceTime_(race_.IsRaceTime(now)) {}
+      isRaceTime_(race_.IsRaceTime(now)) {
+    ReadRuns(wk);
+}
 
 // --- The clock ---
 
@@ -43,31 +48,98 @@ static bool IsInNeustart(const TZielLaeufer& laeufer) {
     return laeufer.Staffel->Kat && laeufer.Staffel->Kat->Neustarts.contains(laeufer.Leg());
 }
 
+// The mass start or restart of his leg.
+static int MassenstartOf(const TZielLaeufer& laeufer) {
+    const TZielKat* const kat = laeufer.Staffel->Kat;
+    return kat ? kat->Massenstarts.value(laeufer.Leg() - 1, Zeit::Keine) : Zeit::Keine;
+}
+
 // By himself he sends nobody off.
 static bool HasDroppedOut(const TZielLaeufer& laeufer) {
     return laeufer.NCKen() == Wertung::NichtAngetreten || laeufer.NCKen() == Wertung::Aufgegeben;
 }
 
-// Cards are also read before the run, to try them. When nobody knows his handover, who has a finish
-// punch may have been back before the mass start; who has none must have been sent off before that.
-bool TFinishCheck::IsRead(const TZielLaeufer& laeufer) const {
-    if (!laeufer.IsChipRead || !punches_.IsOfRace(laeufer.LeseZeit)) return false;
-    if (!race_.IsRaceTime(laeufer.LeseZeit)) return true;
-    int start = StartOf(laeufer);
-    if (laeufer.Start >= Zeit::Keine && laeufer.Staffel->Kat && !IsInNeustart(laeufer)) {
-        const bool hasRun = laeufer.ChipZiel < Zeit::Keine || laeufer.Leg() == 1;
-        const int first = hasRun ? laeufer.Staffel->Kat->StartZ1 : SentOffBy(laeufer);
-        start = std::min(start, first);
-        if (!hasRun && start >= Zeit::Keine) return false;
+// Only cards that don't count by the time of their reading are looked at. Those of earlier legs
+// come first: they say when the next runner was sent off.
+void TFinishCheck::ReadRuns(const TQVWKDaten& wk) {
+    std::optional<TCardTables> db;
+    for (const TZielStaffel& staffel : stand_.Staffeln()) {
+        for (const TZielLaeufer& laeufer : staffel.Laeufer) {
+            const bool isOfRace = punches_.IsOfRace(laeufer.LeseZeit);
+            if (laeufer.AnzStempel < FewestPosten || !isOfRace || IsRead(laeufer)) continue;
+            if (!db) db.emplace(wk).Refresh();
+            const std::optional<TChipSatz> card = db->LoadCard(laeufer.IdNr);
+            if (card && ShowsRun(*card, laeufer)) runs_.insert(laeufer.IdNr);
+        }
     }
-    return start >= Zeit::Keine || ZeitOf(laeufer.LeseZeit, day_, nullzeit_) >= start;
 }
 
-// By then the first runner of the leg before was back. When all of them dropped out, he goes in the
-// mass start, or else once the last of them has.
+// Nobody tries so many controls beforehand. A card that wasn't cleared may have them from another
+// day, or from a race of the same morning.
+bool TFinishCheck::ShowsRun(const TChipSatz& card, const TZielLaeufer& laeufer) const {
+    const int start = laeufer.Staffel->Kat ? laeufer.Staffel->Kat->StartZ1 : Zeit::Keine;
+    const bool hasBahn = !card.Sollposten.isEmpty();
+    QSet<int> posten;
+    for (const TTeilnStempel& punch : card.Stempel) {
+        if (punch.IsAlt || punch.IsPlaceholder() || (hasBahn && punch.PNr <= 0)) continue;
+        const QDateTime moment = card.GetMoment(punch);
+        if (!moment.isValid() || !race_.IsOfRace(moment, card.LeseZeit)) continue;
+        const bool isBehindStart = start >= Zeit::Keine || ZeitOf(moment, day_, nullzeit_) >= start;
+        if (isBehindStart) posten += hasBahn ? punch.PNr : punch.CodeNr;
+    }
+    const qsizetype half = (card.Sollposten.size() + 1) / 2;
+    return posten.size() >= (hasBahn ? std::max<qsizetype>(half, FewestPosten) : FewestOhneBahn);
+}
+
+// Cards are also read before the run, to try them.
+bool TFinishCheck::IsRead(const TZielLaeufer& laeufer) const {
+    if (!laeufer.IsChipRead || !punches_.IsOfRace(laeufer.LeseZeit)) return false;
+    if (!race_.IsRaceTime(laeufer.LeseZeit) || runs_.contains(laeufer.IdNr)) return true;
+    const int sentOff = SentOffBy(laeufer);
+    if (sentOff >= Zeit::Keine) return laeufer.Leg() == 1; // of a class without a start
+    return ZeitOf(laeufer.LeseZeit, day_, nullzeit_) >= sentOff;
+}
+
+// The stored start, which is the finish of the runner before. A finish before that one's own start
+// was none: he had tried his card.
+int TFinishCheck::HandoverOf(const TZielLaeufer& laeufer) const {
+    if (laeufer.Start >= Zeit::Keine || laeufer.Leg() <= 2) return laeufer.Start;
+    const auto formers = LaeuferOfLeg(*laeufer.Staffel, laeufer.Leg() - 1);
+    const bool wasTried = std::ranges::any_of(formers, [&](const TZielLaeufer* former) {
+        const int start = SureStartOf(*former);
+        return former->Ziel == laeufer.Start && start < Zeit::Keine && former->Ziel <= start;
+    });
+    return wasTried ? Zeit::Keine : laeufer.Start;
+}
+
+// Zeit::Keine when it may be the finish of a card that was only tried.
+int TFinishCheck::SureStartOf(const TZielLaeufer& laeufer) const {
+    if (IsInNeustart(laeufer)) return MassenstartOf(laeufer);
+    if (laeufer.Leg() == 1 || laeufer.Start >= Zeit::Keine) return laeufer.Start;
+    bool isZiel = false;
+    for (const TZielLaeufer* former : LaeuferOfLeg(*laeufer.Staffel, laeufer.Leg() - 1)) {
+        if (former->Ziel != laeufer.Start) continue;
+        if (IsFinished(*former)) return laeufer.Start;
+        isZiel = true;
+    }
+    return isZiel ? Zeit::Keine : laeufer.Start;
+}
+
+// What came in later is surely of his run. Zeit::Keine when nobody knows.
 int TFinishCheck::SentOffBy(const TZielLaeufer& laeufer) const {
-    const int massenstart = StartOf(laeufer);
-    if (IsInNeustart(laeufer)) return massenstart;
+    const auto known = sentOffBy_.constFind(&laeufer);
+    if (known != sentOffBy_.cend()) return *known;
+    const int sentOff = CalcSentOffBy(laeufer);
+    sentOffBy_.insert(&laeufer, sentOff);
+    return sentOff;
+}
+
+// Without a sure start: by then the first runner of the leg before was back. When all of them
+// dropped out, he goes in the mass start, or else once the last of them has.
+int TFinishCheck::CalcSentOffBy(const TZielLaeufer& laeufer) const {
+    const int massenstart = MassenstartOf(laeufer);
+    const int start = SureStartOf(laeufer);
+    if (start < Zeit::Keine) return std::min(start, massenstart);
     const std::vector<const TZielLaeufer*> formers =
         LaeuferOfLeg(*laeufer.Staffel, laeufer.Leg() - 1);
     const bool haveAllDroppedOut =
@@ -78,22 +150,21 @@ int TFinishCheck::SentOffBy(const TZielLaeufer& laeufer) const {
     for (const TZielLaeufer* former : formers) {
         if (haveAllDroppedOut || !HasDroppedOut(*former)) zeiten.push_back(BackAt(*former));
     }
-    return haveAllDroppedOut ? std::ranges::max(zeiten) : std::ranges::min(zeiten);
+    return std::min(massenstart,
+                    haveAllDroppedOut ? std::ranges::max(zeiten) : std::ranges::min(zeiten));
 }
 
 // Who didn't run was free at his start. Zeit::Keine when nobody knows.
 int TFinishCheck::BackAt(const TZielLaeufer& laeufer) const {
-    if (laeufer.NCKen() == Wertung::NichtAngetreten) {
-        const int start = StartOf(laeufer);
-        return start < Zeit::Keine ? start : SentOffBy(laeufer);
-    }
+    if (laeufer.NCKen() == Wertung::NichtAngetreten) return SentOffBy(laeufer);
+    if (IsFinished(laeufer)) return laeufer.Ziel;
     if (IsRead(laeufer)) return ZeitOf(laeufer.LeseZeit, day_, nullzeit_);
     if (!WasSeenAtFinish(laeufer)) return Zeit::Keine;
     return punches_.SubstituteZiel(laeufer, Zeit::Keine).value_or(Zeit::Keine);
 }
 
 // A rehearsal leaves finishes too. Their day is that of the card or of the log that they are from.
-bool TFinishCheck::IsFinished(const TZielLaeufer& laeufer) const {
+bool TFinishCheck::IsZielOfRace(const TZielLaeufer& laeufer) const {
     const int ziel = laeufer.Ziel;
     if (ziel >= Zeit::Keine || (laeufer.Start < Zeit::Keine && ziel <= laeufer.Start)) return false;
     if (isRaceTime_ && ziel > ZeitOf(now_, day_, nullzeit_) + ClockTolerance) return false;
@@ -102,13 +173,19 @@ bool TFinishCheck::IsFinished(const TZielLaeufer& laeufer) const {
     return !isOfOldCard && !punches_.IsZielOfOtherDay(laeufer);
 }
 
+// What somebody has taken or typed for him is his. A punch may be from when he tried his card.
+bool TFinishCheck::IsFinished(const TZielLaeufer& laeufer) const {
+    if (!IsZielOfRace(laeufer)) return false;
+    return laeufer.Leg() == 1 || !punches_.IsOnlyPunched(laeufer) ||
+           laeufer.Ziel > SentOffBy(laeufer) || IsRead(laeufer);
+}
+
 // Only a punch behind his start is of this run, and only when nobody else runs with his chip.
 bool TFinishCheck::WasSeenAtFinish(const TZielLaeufer& laeufer) const {
     if (punches_.HasSharedChip(laeufer) || !punches_.SubstituteZiel(laeufer, Zeit::Keine)) {
         return false;
     }
-    int start = StartOf(laeufer);
-    if (laeufer.Start >= Zeit::Keine) start = std::min(start, SentOffBy(laeufer));
+    const int start = SentOffBy(laeufer);
     return start < Zeit::Keine && punches_.SubstituteZiel(laeufer, start).has_value();
 }
 
@@ -129,10 +206,7 @@ std::optional<TSeenPunch> TFinishCheck::LastSeen(const TZielLaeufer& laeufer) co
 }
 
 int TFinishCheck::StartOf(const TZielLaeufer& laeufer) const {
-    const TZielKat* const kat = laeufer.Staffel->Kat;
-    const int massenstart =
-        kat ? kat->Massenstarts.value(laeufer.Leg() - 1, Zeit::Keine) : Zeit::Keine;
-    return std::min(laeufer.Start, massenstart);
+    return std::min(HandoverOf(laeufer), MassenstartOf(laeufer));
 }
 
 // A first leg whose class has no start time waits for nobody.
@@ -140,7 +214,7 @@ bool TFinishCheck::CanHaveStarted(const TZielLaeufer& laeufer) const {
     const int start = StartOf(laeufer);
     if (IsPast(start)) return true;
     if (laeufer.Leg() == 1) return start >= Zeit::Keine;
-    return laeufer.Start >= Zeit::Keine && CanHaveTakenOver(laeufer);
+    return HandoverOf(laeufer) >= Zeit::Keine && CanHaveTakenOver(laeufer);
 }
 
 // Without a known handover. Whoever came back without a time has sent off the next one all the
@@ -153,8 +227,18 @@ bool TFinishCheck::CanHaveTakenOver(const TZielLaeufer& laeufer) const {
             if (HasDroppedOut(*former)) return !hasMassenstart && CanHaveStarted(*former);
             const bool wasAtFinish =
                 !punches_.HasSharedChip(*former) && punches_.SubstituteZiel(*former, former->Start);
-            return wasAtFinish || IsRead(*former) || IsFinished(*former);
+            return wasAtFinish || CanBeBack(*former);
         });
+}
+
+// Nobody knows when he was sent off, so his finish punch may be that of the run after all.
+bool TFinishCheck::CanBeBack(const TZielLaeufer& laeufer) const {
+    if (IsRead(laeufer) || IsZielOfRace(laeufer)) return true;
+    const bool hasZiel = laeufer.IsChipRead && laeufer.ChipZiel < Zeit::Keine;
+    if (!hasZiel || SureStartOf(laeufer) < Zeit::Keine) return false;
+    const TZielKat* const kat = laeufer.Staffel->Kat;
+    return kat && punches_.IsOfRace(laeufer.LeseZeit) &&
+           ZeitOf(laeufer.LeseZeit, day_, nullzeit_) >= kat->StartZ1;
 }
 
 bool TFinishCheck::IsStillToCome(const TZielLaeufer& laeufer) const {

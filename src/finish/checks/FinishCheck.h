@@ -1,11 +1,17 @@
 // What the finish has yet to attend to: who may still be out, whose result lacks something, and
 // which leg with extra runners doesn't have the right time.
 //
-// People search by this. So only what is surely of this race takes a runner off the list: his card
-// read after his start, his finish, or that somebody has marked him as not started or given up.
+// People search by this. So only what is surely of this race and of his own run takes a runner off
+// the list: his card or his finish after he was sent off, a card that shows the run, or that
+// somebody has marked him as not started or given up. A card that he tried beforehand doesn't, not
+// even with a finish punch on it.
 #pragma once
 
 #include "finish/checks/SeenPunches.h"
+
+#include <QSet>
+
+class TChipSatz;
 
 // In the order of the check's sections.
 enum class TZielMangel {
@@ -52,10 +58,18 @@ public:
     bool IsFinished(const TZielLaeufer& laeufer) const; // there is a time that is surely his
 
 private:
+    void ReadRuns(const TQVWKDaten& wk);
+    bool ShowsRun(const TChipSatz& card, const TZielLaeufer& laeufer) const;
+
     bool IsPast(int start) const;
+    int HandoverOf(const TZielLaeufer& laeufer) const;
+    int SureStartOf(const TZielLaeufer& laeufer) const;
     int SentOffBy(const TZielLaeufer& laeufer) const;
+    int CalcSentOffBy(const TZielLaeufer& laeufer) const;
     int BackAt(const TZielLaeufer& laeufer) const;
     bool CanHaveTakenOver(const TZielLaeufer& laeufer) const;
+    bool CanBeBack(const TZielLaeufer& laeufer) const;
+    bool IsZielOfRace(const TZielLaeufer& laeufer) const;
     bool WasSeenAtFinish(const TZielLaeufer& laeufer) const;
 
     const TZielStand& stand_;
@@ -65,6 +79,8 @@ private:
     const int nullzeit_;
     const QDateTime now_;
     const bool isRaceTime_;
+    QSet<int> runs_; // IdNrs of runners whose cards show them
+    mutable QHash<const TZielLaeufer*, int> sentOffBy_;
 };
 
 // In the order of their precedence.

@@ -6,10 +6,12 @@
 #include "data/rules/TableChanges.h"
 #include "data/rules/XtraLNr.h"
 #include "data/schema/FieldNames.h"
+#include "finish/timing/log/LogRow.h"
 
 namespace {
 
 constexpr int ReadAhead = 200; // records
+constexpr int TakenFlags = LogFlag::Device | LogFlag::PCUhr | LogFlag::Typed;
 
 // Stations in which a card lies when its runner is back, or before he goes.
 bool IsOnTheWay(int modeId) {
@@ -76,7 +78,7 @@ void TSeenPunches::ReadStations(const TQVWKDaten& wk) {
 void TSeenPunches::ReadRadio(const TQVWKDaten& wk) {
     const QDateTime now = QDateTime::currentDateTime();
     const QDateTime latest = race_.IsRaceTime(now) ? now.addSecs(3600) : QDateTime();
-    const QDateTime nullzeit = wk.NzDatum.date().startOfDay().addMSecs(qint64(wk.NullZeit) * 10);
+    const QDateTime nullzeit = race_.Nullzeit();
     TOwnTable spPunchDB(wk.CreateWKTable(SpPunch::Table));
     spPunchDB.SetIndexName(SpPunch::ByStLNr);
     spPunchDB.SetLocalReadSize(ReadAhead);
@@ -110,12 +112,14 @@ void TSeenPunches::ReadFinishLog(const TQVWKDaten& wk) {
                             .LNr = number(FinishLog::LNr),
                             .ChipNr = number(FinishLog::ChipNr),
                             .Zeit = zeit,
-                            .LeseZeit = read}});
+                            .LeseZeit = read,
+                            .IsTaken = (number(FinishLog::ChipCnt) & TakenFlags) != 0}});
     }
 }
 
-bool TSeenPunches::IsZielOfOtherDay(const TZielLaeufer& laeufer) const {
-    bool isOld = false;
+std::vector<TSeenPunches::TLoggedZiel>
+TSeenPunches::LoggedZieleOf(const TZielLaeufer& laeufer) const {
+    std::vector<TLoggedZiel> ziele;
     const auto [begin, end] = finishLog_.equal_range(laeufer.Ziel);
     for (auto row = begin; row != end; ++row) {
         const TLoggedZiel& ziel = row->second;
@@ -123,11 +127,26 @@ bool TSeenPunches::IsZielOfOtherDay(const TZielLaeufer& laeufer) const {
                                ? ziel.StartNr == laeufer.Staffel->StartNr.toInt() &&
                                      SplitLNr(ziel.LNr).Leg == laeufer.Leg()
                                : ziel.ChipNr > 0 && ziel.ChipNr == laeufer.ChipNr.toInt();
-        if (!isHis) continue;
-        if (IsOfRace(ziel.LeseZeit)) return false;
-        isOld = true;
+        if (isHis) ziele.push_back(ziel);
     }
-    return isOld;
+    return ziele;
+}
+
+bool TSeenPunches::IsZielOfOtherDay(const TZielLaeufer& laeufer) const {
+    const std::vector<TLoggedZiel> ziele = LoggedZieleOf(laeufer);
+    return !ziele.empty() && std::ranges::none_of(ziele, [this](const TLoggedZiel& ziel) {
+        return IsOfRace(ziel.LeseZeit);
+    });
+}
+
+bool TSeenPunches::IsOnlyPunched(const TZielLaeufer& laeufer) const {
+    const std::vector<TLoggedZiel> ziele = LoggedZieleOf(laeufer);
+    if (!ziele.empty()) return std::ranges::none_of(ziele, &TLoggedZiel::IsTaken);
+    const auto isZiel = [&](int zeit) { return std::abs(zeit - laeufer.Ziel) < Zeit::Minute; };
+    if (laeufer.IsChipRead && isZiel(laeufer.ChipZiel)) return true;
+    return std::ranges::any_of(PunchesOf(laeufer), [&](const TSeenPunch& punch) {
+        return punch.opTyp == OpTyp::Finish && isZiel(punch.WKZeit);
+    });
 }
 
 int TSeenPunches::CountAtStations(int opTyp) const {

@@ -59,16 +59,20 @@ public:
     bool IsOfRace(const QDateTime& read) const { return race_.IsOfRace(read, latest_); }
     // The finish log has his finish, and only from another day.
     bool IsZielOfOtherDay(const TZielLaeufer& laeufer) const;
+    // Nobody has taken or typed his finish: it is from his card, from a station or by radio.
+    bool IsOnlyPunched(const TZielLaeufer& laeufer) const;
 
 private:
     struct TLoggedZiel {
         int StartNr, LNr, ChipNr, Zeit;
         QDateTime LeseZeit;
+        bool IsTaken; // else it was made for a punch
     };
 
     void ReadStations(const TQVWKDaten& wk);
     void ReadRadio(const TQVWKDaten& wk);
     void ReadFinishLog(const TQVWKDaten& wk);
+    std::vector<TLoggedZiel> LoggedZieleOf(const TZielLaeufer& laeufer) const;
     bool HasOtherHolder(int chipNr, const TZielLaeufer& laeufer) const;
     bool IsOfOtherHolder(const TSeenPunch& punch, const TZielLaeufer& laeufer) const;
 

@@ -153,6 +153,7 @@ private:
                 return;
             }
             entered->Laeufer.IsChipRead = true;
+            entered->Laeufer.AnzStempel = Number(chipDB, Chip::ChipCnt);
             entered->Laeufer.LeseZeit = chipDB.FieldByName(Chip::ChipLesezeit).AsDateTime();
             if (const QVariant ziel = Value(chipDB, Chip::ChipZiel); !ziel.isNull()) {
                 entered->Laeufer.ChipZiel =

@@ -61,7 +61,8 @@ struct TZielLaeufer {
     bool IsEntered = false; // has a name or a chip, and isn't "N.N."
     bool IsChipRead = false;
     QDateTime LeseZeit;
-    int ChipZiel = Zeit::Keine; // the finish punch of that card
+    int AnzStempel = 0;         // of that card
+    int ChipZiel = Zeit::Keine; // its finish punch
 
     int Leg() const;
     bool IsXtra() const;

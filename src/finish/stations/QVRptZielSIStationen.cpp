@@ -75,4 +75,5 @@ void TQVRptZielSIStationenForm::BeforeWrite() {
 void TQVRptZielSIStationenForm::AfterWrite() {
     ReportWriter.WriteLeer();
     ReportWriter.WriteLog(MLText("Anzahl SI-Stationen") + ":  " + fld_Anz->Caption());
+    ReportWriter.WriteLeer();
 }

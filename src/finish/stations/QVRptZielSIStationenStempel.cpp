@@ -85,4 +85,5 @@ void TQVRptZielSIStationenStempelForm::WriteStempelZeile() {
 void TQVRptZielSIStationenStempelForm::AfterWrite() {
     ReportWriter.WriteLeer();
     ReportWriter.WriteLog(MLText("Anzahl Stempel") + ":  " + fld_Anz->Caption());
+    ReportWriter.WriteLeer();
 }

@@ -136,6 +136,33 @@ TEST_F(MissingRunners, CardsTriedWhileWaitingTakeNobodyOff) {
     EXPECT_EQ(Missing(), "B1");
 }
 
+// Nobody knows yet when A2 was sent off. The finish that his card has from a practice control is
+// his finish in the tables, and the start of A3.
+TEST_F(MissingRunners, APracticeControlPunchedAsTheFinishTakesNobodyOff) {
+    const auto readWith = [&](const char* runner, int minutes, const QList<int>& controls) {
+        PutCard(runner, "31=10:05", [&](TChipSatz& chip) {
+            const auto punch = [&](int codeNr, int zeit) {
+                const QDateTime moment = Begin.addSecs(60 * zeit);
+                return TStempelRec{codeNr, WochenTag(moment.date()), zeit * Zeit::Minute};
+            };
+            chip.ZielStempel = punch(0, minutes);
+            chip.Stempel.clear();
+            for (const int codeNr : controls)
+                chip.Stempel.push_back({punch(codeNr, minutes - int(controls.size()))});
+        });
+        Wk.Set("Chip", Runner(runner), {{"ChipLesezeit", Begin.addSecs(60 * minutes + 30)}});
+    };
+    readWith("A2", 20, {31});
+    Wk.Set("Teiln", A, {RaceField("Ziel2=20"), RaceField("Start3=20")});
+    EXPECT_EQ(Missing(), "A1 A3 B1"); // A3 may have been sent off
+    Wk.Set("Teiln", A, {RaceField("Ziel1=50"), RaceField("Start2=50")});
+    EXPECT_EQ(Missing(), "A2 B1");
+
+    // B1 is back, and nobody has noticed. The card of B2 has his course.
+    readWith("B2", 90, {31, 42, 33});
+    EXPECT_EQ(Missing(), "A2 B1 B3");
+}
+
 TEST_F(MissingRunners, OnlyWhatIsOfThisRunTakesHimOff) {
     ReadAt("A1", -60); // to try the card
     ReadAt("B1", -24 * 60);

@@ -11,6 +11,8 @@ namespace {
 
 constexpr int Never = Zeit::Keine;
 constexpr char OnlySeen[] = "only seen at the finish station";
+constexpr char Finished[] = "finished";
+constexpr char PoorCard[] = "finished with few controls";
 
 enum class TTruth {
     Out,      // started, or nobody knows that he hasn't: must be listed
@@ -77,6 +79,10 @@ public:
             kat.push_back({restart_ == leg ? Kat::RestartZ(leg) : Kat::NotStartZ1(leg), mass});
             mass += Number(0, 30) * Zeit::Minute;
         }
+        const bool hasCourse = Chance(50);
+        for (int leg = 1; hasCourse && leg <= anzL_; ++leg) {
+            kat.push_back({QString("BahnNr%1").arg(leg), 1});
+        }
         xtraLeg_ = anzL_ > 1 && Chance(30) ? Number(2, anzL_) : 0;
         if (xtraLeg_) kat.push_back({QString("Xtra%1").arg(xtraLeg_), true});
         katDB_.Add(kat);
@@ -111,11 +117,26 @@ public:
                 Set("Start", leg, leg == restart_ ? mass : handover.Zeit);
             }
             const bool isKnown = leg == 1 || handover.IsStored;
-            handover = Run(team, leg, start, isShared, laeufer);
+            const THandover former = handover;
+            handover = Run(team, leg, start, isShared, isKnown, laeufer);
             if (!isKnown && laeufer.Story == OnlySeen) laeufer.Truth = TTruth::Doubtful;
+            if (former.IsOfTriedCard && laeufer.Truth == TTruth::In) {
+                laeufer.Truth = TTruth::Doubtful;
+            }
+            // Only a card that shows the run can tell that he is back.
+            const bool isShown = laeufer.Story == Finished;
+            if (former.IsLost && !isShown) laeufer.Truth = TTruth::Doubtful;
+            if (!former.IsTimed && laeufer.Story == PoorCard) laeufer.Truth = TTruth::Doubtful;
+            if (!isShown) {
+                handover.IsLost = handover.IsLost || former.IsLost;
+                handover.IsTimed = handover.IsTimed && former.IsTimed;
+            }
             const bool isBack = handover.IsByRunner && handover.Zeit <= Now;
-            if (leg == xtraLeg_ && AddXtra(team, leg, start) && !isBack) {
-                handover = {Now}; // he came back first
+            if (leg == xtraLeg_) {
+                const bool isXtraBack =
+                    AddXtra(team, leg, start, former.IsLost || former.IsOfTriedCard);
+                if (isXtraBack && !isBack) handover = {Now}; // he came back first
+                if (!isXtraBack && !handover.IsByRunner) handover.IsTimed = false;
             }
             runners_.push_back(laeufer);
         }
@@ -136,6 +157,10 @@ private:
         bool IsStored = false; // else the program doesn't know it
         // Else he didn't run or gave up: the next one goes in the mass start, or at once.
         bool IsByRunner = true;
+        // Nobody noticed that he came back, so the program can't know that the next one is off.
+        bool IsLost = false;
+        bool IsTimed = true;        // the tables have a time by which he was back
+        bool IsOfTriedCard = false; // the tables have one, but he isn't back
     };
 
     int Number(int from, int to) { return std::uniform_int_distribution(from, to)(random_); }
@@ -151,18 +176,28 @@ private:
 
     int AddRunner(int team, int lNr, int chipNr, bool isNamed) {
         Competition::TValues values{{"StIdNr", team}, {"LNr", lNr}, {"Xtra", lNr > 10}};
+        values.push_back({"Var", "A"});
         if (isNamed) values.push_back({"Name", QString("L%1").arg(++names_)});
         if (chipNr > 0) values.push_back({"ChipNr", chipNr});
         return teilnStDB_.Add(values);
     }
-    void AddCard(const TLaeufer& laeufer, int ziel, const QDateTime& read) {
-        chipDB_.Add({{"IdNr", laeufer.IdNr},
-                     {"TbNr", 1},
-                     {"ChipCnt", 5},
-                     {"ChipNr", std::max(1, laeufer.ChipNr)},
-                     {"ChipZiel", ziel < Never ? TimeOfDay(Clock(ziel)) : Never},
-                     {"ChipZielTag", ziel < Never ? Clock(ziel).date().dayOfWeek() % 7 : -1},
-                     {"ChipLesezeit", read}});
+    // With so many controls; the first three are those of the course.
+    void AddCard(const TLaeufer& laeufer, int ziel, const QDateTime& read, int posten = 6) {
+        Competition::TValues card{
+            {"IdNr", laeufer.IdNr},
+            {"TbNr", 1},
+            {"ChipCnt", std::max(1, posten)},
+            {"ChipNr", std::max(1, laeufer.ChipNr)},
+            {"ChipZiel", ziel < Never ? TimeOfDay(Clock(ziel)) : Never},
+            {"ChipZielTag", ziel < Never ? Clock(ziel).date().dayOfWeek() % 7 : -1},
+            {"ChipLesezeit", read}};
+        for (int i = 1; i <= posten; ++i) {
+            const QDateTime moment = read.addSecs(60 * (i - posten) - 240);
+            card.push_back({QString("ChipStempelP%1").arg(i), 30 + i});
+            card.push_back({QString("ChipStempelTag%1").arg(i), moment.date().dayOfWeek() % 7});
+            card.push_back({QString("ChipStempel%1").arg(i), TimeOfDay(moment)});
+        }
+        chipDB_.Add(card);
     }
     void AddRadio(int team, int leg, const TLaeufer& laeufer, int zeit) {
         spPunchDB_.Add({{"StIdNr", team},
@@ -183,26 +218,37 @@ private:
     }
 
     // What is left of a rehearsal the day before, or of trying the card in the morning: neither
-    // says that he is back.
-    void AddOldTraces(int leg, int start, const TLaeufer& laeufer) {
-        if (laeufer.ChipNr <= 0 || !Chance(15)) return;
+    // says that he is back. The program takes a practice control that was punched as a finish for
+    // his handover.
+    THandover AddOldTraces(int leg, int start, bool isKnown, const TLaeufer& laeufer) {
+        if (laeufer.ChipNr <= 0 || !Chance(25)) return {};
         const int ziel = start + Number(10, 100) * Zeit::Minute;
-        if (Chance(50)) {
+        const int latest = std::min(start, Now) - 2 * Zeit::Minute;
+        if (start < Never && Chance(30)) {
             AddCard(laeufer, ziel, Clock(ziel).addDays(-1));
-            if (leg <= 10 && Chance(50)) Set("Ziel", leg, ziel);
+            if (Chance(50)) Set("Ziel", leg, ziel);
+        } else if (leg == 1 || latest <= start1_ || Chance(30)) {
+            AddCard(laeufer, Never, Clock(latest), Number(0, 1));
         } else {
-            AddCard(laeufer, Never, Clock(start - Zeit::Minute));
+            const int tried = Number(start1_, latest);
+            AddCard(laeufer, tried, Clock(tried + Zeit::Minute), Number(0, 1));
+            if (Chance(70)) {
+                Set("Ziel", leg, tried);
+                if (leg < anzL_ && leg + 1 != restart_) Set("Start", leg + 1, tried);
+            }
+            return {.IsOfTriedCard = !isKnown};
         }
+        return {};
     }
 
-    THandover Run(int team, int leg, int start, bool isShared, TLaeufer& laeufer) {
+    THandover Run(int team, int leg, int start, bool isShared, bool isKnown, TLaeufer& laeufer) {
         if (start > Now) { // also: who is handed over to by somebody who is out
             laeufer.Story = "still to start";
             if (start >= Never && !isShared && laeufer.ChipNr > 0 && Chance(5)) {
                 AddPunch(laeufer, 10, Clock(0).addDays(-3)); // last Wednesday's training
                 laeufer.Truth = TTruth::Doubtful;
             }
-            return {};
+            return isShared ? THandover() : AddOldTraces(leg, start, isKnown, laeufer);
         }
         if (Chance(8)) {
             const bool isMarked = Chance(60);
@@ -221,30 +267,38 @@ private:
             laeufer.Truth = TTruth::Out;
             laeufer.Story = "out";
             if (Chance(5)) Set("NCKen", leg, 4);
-            AddOldTraces(leg, start, laeufer);
-            return {};
+            return AddOldTraces(leg, start, isKnown, laeufer);
+        }
+        if (Chance(4)) {
+            laeufer.Truth = TTruth::Out;
+            laeufer.Story = "came back, nobody knows";
+            return {.Zeit = ziel, .IsLost = true};
         }
         if (Chance(7)) {
             laeufer.Story = "given up";
             Set("NCKen", leg, 2);
-            if (Chance(50)) AddCard(laeufer, Never, Clock(ziel + 3 * Zeit::Minute));
-            return {.Zeit = ziel, .IsByRunner = false};
+            const bool isRead = Chance(50);
+            if (isRead) AddCard(laeufer, Never, Clock(ziel + 3 * Zeit::Minute));
+            return {.Zeit = ziel, .IsByRunner = false, .IsTimed = isRead};
         }
         if (!isShared && laeufer.ChipNr > 0 && Chance(5)) {
             laeufer.Story = OnlySeen;
             AddPunch(laeufer, 4, Clock(ziel));
             return {ziel};
         }
-        laeufer.Story = "finished";
+        const bool isPoor = Chance(25);
+        laeufer.Story = isPoor ? PoorCard : Finished;
         const bool hasTime = Chance(85);
         if (hasTime) Set("Ziel", leg, ziel);
         if (Chance(10)) Set("NCKen", leg, 3);
-        if (!hasTime || Chance(80)) AddCard(laeufer, ziel, Clock(ziel + 3 * Zeit::Minute));
+        if (!hasTime || Chance(80)) {
+            AddCard(laeufer, ziel, Clock(ziel + 3 * Zeit::Minute), isPoor ? 1 : 6);
+        }
         return {.Zeit = ziel, .IsStored = hasTime};
     }
 
     // Returns whether he is back.
-    bool AddXtra(int team, int leg, int start) {
+    bool AddXtra(int team, int leg, int start, bool isDoubtful) {
         TLaeufer laeufer;
         laeufer.ChipNr = ++chips_;
         laeufer.IdNr = AddRunner(team, leg * 100 + 2, laeufer.ChipNr, true);
@@ -253,8 +307,10 @@ private:
             laeufer.Story = "extra runner";
             if (laeufer.Truth == TTruth::In) AddCard(laeufer, Now, Clock(Now));
         }
+        const bool isBack = start <= Now && laeufer.Truth == TTruth::In;
+        if (isDoubtful && !isBack) laeufer.Truth = TTruth::Doubtful;
         runners_.push_back(laeufer);
-        return start <= Now && laeufer.Truth == TTruth::In;
+        return isBack;
     }
 
     const Competition& wk_;
