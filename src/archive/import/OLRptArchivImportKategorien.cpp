@@ -29,7 +29,9 @@ std::unique_ptr<TXMLImport> TRun::CreateXMLImport() {
 void TRun::SetKatFields(const TImportLine& line) {
     const TStatedFields stated(KatDB, line);
     stated.Maennlich(ArKat::Maennlich, fSex);
-    if (line.Text(fSex).toUpper() == "B") KatDB.FieldByName(ArKat::Maennlich).Clear(); // both
+    const bool isNew = KatDB.State() == dsInsert;
+    const QString sex = line.Text(fSex).toUpper();
+    if (sex == "B" || (isNew && sex.isEmpty())) KatDB.FieldByName(ArKat::Maennlich).Clear(); // both
     stated.IsX(ArKat::KatDoResult, fDoResult);
     for (const auto& [name, field] :
          {std::pair(ArKat::Startgeld, fStartgeld), {ArKat::Startgeld2, fStartgeld2}}) {

@@ -140,6 +140,7 @@ TRun::TNumber TRun::ImportKat(const TImportLine& line) {
         KatDB.FieldByName(ArKat::KatNr).SetValue(nr);
         KatDB.FieldByName(ArKat::KatKurz).SetValue(name);
         KatDB.FieldByName(ArKat::KatLang).SetValue(lang.isEmpty() ? name : lang);
+        KatDB.FieldByName(ArKat::Maennlich).Clear(); // a name doesn't say who runs in it
         KatDB.Post();
     });
 }

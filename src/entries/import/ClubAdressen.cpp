@@ -26,9 +26,12 @@ bool IsEmpty(const TImportLine& line, int first) {
     return line.Texts(first, AdressFieldCount).join(QString()).isEmpty();
 }
 
-// The person of an address, as it is compared; empty without one.
+// The person of an address, as it is compared; empty without one. Files that have both names in one
+// element have them in either order.
 QString PersonOf(const QString& name, const QString& vorname) {
-    return (name + ' ' + vorname).simplified().toCaseFolded();
+    QStringList words = (name + ' ' + vorname).toCaseFolded().split(' ', Qt::SkipEmptyParts);
+    words.sort();
+    return words.join(' ');
 }
 
 QString PersonOf(TKarteiTable& adressDB) {

@@ -82,7 +82,7 @@ void TRun::InitImport() {
     TOLRptImportKatBaseForm::InitImport();
     formerLegs_.clear();
     kats_.emplace(KatDB, SpKatDB);
-    KatNrAnzL = StreckenBleibenList = StartgeldBleibtList = {};
+    KatNrAnzL = StreckenBleibenList = StartgeldBleibtList = StartgeldNeuList = {};
     TeilnNeuAnzL = 0;
 }
 
@@ -140,15 +140,20 @@ TRun::TLegs TRun::WithPeople(TLegs legs) {
 }
 
 // A fee that the class has may have been corrected by hand, and a list from outside doesn't know.
+// One of our own counts, but not in silence.
 void TRun::SetFee(const char* name, const TImportLine& line, int field) {
+    const QString katKurz = KatDB.FieldByName(Kat::KatKurz).AsString();
+    const auto text = [](double fee) { return QString::number(fee, 'f', 2); };
     const double own = KatDB.FieldByName(name).AsFloat();
-    SetCurrencyFieldFromText(KatDB, name, line.Text(field), true);
+    SetCurrencyFieldFromText(KatDB, name, line.Text(field), !line.Text(field).isEmpty());
     const double stated = KatDB.FieldByName(name).AsFloat();
-    if (line.IsOwn() || own == 0 || own == stated) return;
+    if (own == 0 || own == stated) return;
+    if (line.IsOwn()) {
+        StartgeldNeuList += katKurz + ": " + text(own) + " -> " + text(stated);
+        return;
+    }
     KatDB.FieldByName(name).SetValue(own);
-    StartgeldBleibtList += KatDB.FieldByName(Kat::KatKurz).AsString() + ": " +
-                           QString::number(own, 'f', 2) + " (" + QString::number(stated, 'f', 2) +
-                           ')';
+    StartgeldBleibtList += katKurz + ": " + text(own) + " (" + text(stated) + ')';
 }
 
 void TRun::SetKatFields(const TImportLine& line) {
@@ -206,6 +211,9 @@ void TRun::WriteWarnings() {
     if (!StreckenBleibenList.isEmpty()) {
         WriteTextList("Kategorien, deren Strecken bleiben, weil Laeufer darauf gemeldet sind",
                       StreckenBleibenList, AllItems);
+    }
+    if (!StartgeldNeuList.isEmpty()) {
+        WriteTextList("Kategorien: Startgeld geaendert", StartgeldNeuList, AllItems);
     }
     if (!StartgeldBleibtList.isEmpty()) {
         WriteTextList("Kategorien: Startgeld bleibt, die Datei hat ein anderes",

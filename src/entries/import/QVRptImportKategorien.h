@@ -49,7 +49,7 @@ private:
     // Of the present run.
     std::map<int, TLegs> formerLegs_; // by KatNr
     std::optional<TKatErneuerung> kats_;
-    QStringList StreckenBleibenList, StartgeldBleibtList;
+    QStringList StreckenBleibenList, StartgeldBleibtList, StartgeldNeuList;
     QStringList KatNrAnzL; // short names of the classes whose teams were adjusted
     int TeilnNeuAnzL = 0;  // these teams
 };

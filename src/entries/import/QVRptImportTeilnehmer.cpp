@@ -160,7 +160,11 @@ void TRun::WriteTeam(const TImportLine& line, bool isNew) {
     if (!line.Text(TeamFeld::NCKommentar).isEmpty()) {
         stated.Text(Teiln::NCKommentar, TeamFeld::NCKommentar);
     }
-    stated.Betrag(Teiln::IstStartgeld, TeamFeld::Startgeld);
+    if (isNew) {
+        stated.Betrag(Teiln::IstStartgeld, TeamFeld::Startgeld);
+    } else {
+        SetStartgeld(line.Text(TeamFeld::Startgeld), {}, line.IsOwn());
+    }
     PostTeam(TeilnDB);
 }
 

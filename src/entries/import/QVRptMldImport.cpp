@@ -84,7 +84,8 @@ void TQVRptMldImportForm::ForgetDeletion() {
 
 void TQVRptMldImportForm::InitImport() {
     TeilnStCounts = TeilnStAdrCounts = KatCounts = {};
-    StartNrFehlerList = ChipNrFehlerList = KatKurzFehlerList = StartgeldBleibtList = {};
+    StartNrFehlerList = ChipNrFehlerList = KatKurzFehlerList = {};
+    StartgeldBleibtList = StartgeldNeuList = {};
     Staffeln.emplace(Daten());
     ClubImport.emplace(ClubDB, AdressDB, *this);
     if (!MldMitArchiv) return;
@@ -149,6 +150,7 @@ void TQVRptMldImportForm::BeforeImport() {
         }
     }
     if (DeletesFirst()) DeleteOldData();
+    finder_.Begin();
 }
 
 void TQVRptMldImportForm::DeleteOldData() {
@@ -245,15 +247,21 @@ TTeamFinder::TTarget TQVRptMldImportForm::FindTeam(const TImportLine& line,
                                                    const std::vector<TRunnerFields>& runners) {
     TTeamSigns signs{.KatNr = KatDB.FieldByName(Kat::KatNr).Value()};
     if (ClubImport->aktClubNr != VakantClubNr) signs.ClubNr = ClubImport->TeamClubNr();
+    signs.StBez = AsStored(TeilnDB.FieldByName(Teiln::StBez), line.Text(TeamFeld::StBez));
     for (const TRunnerFields& runner : runners)
         signs.AddRunner(runner.LNr(), runner.Name, runner.Vorname);
     return finder_.Find(TeamNumber(ImportHandler, line), signs);
 }
 
-// A start number that another team has isn't given twice.
+// A start number that another team has isn't given twice, and a team that was found without its
+// number keeps it.
 void TQVRptMldImportForm::SetTeamKeys(const TImportLine& line) {
     TField& startNr = TeilnDB.FieldByName(Teiln::StartNr);
     const bool isNew = TeilnDB.State() == dsInsert;
+    if (!isNew && TeamNumber(ImportHandler, line) < 1) {
+        TField& number = TeilnDB.FieldByName(ImportHandler.ImportIdentField);
+        number.SetValue(number.OldValue());
+    }
     if (finder_.IsNumberTaken() && ImportHandler.ImportIdentField == Teiln::StartNr) {
         startNr.SetValue(isNew ? GetNextIdNr(TeilnDB, Teiln::StartNr, 1) : startNr.OldValue());
         WriteErrorLine(line.Raw(), "Startnummer geaendert");
@@ -282,13 +290,26 @@ void TQVRptMldImportForm::SetStartgeld(const QString& amount, const QString& ent
         const bool isVacant = TeilnDB.FieldByName(Teiln::ClubNr).Value() == VakantClubNr;
         fee.SetValue(isVacant ? QVariant() : std::max(CalcStartgeld(katNr, entryTime), 0.0));
     }
+    const bool isSaid = isOwnFile && !amount.isEmpty() && !IsStartgeldOfKat(katNr, stated);
     KatDB.Locate(Kat::KatNr, katNr);
-    const bool isSaid = isOwnFile && !amount.isEmpty();
-    if (isSaid || isNew || isOfFormerKat || (isOpen && own.isNull())) return;
+    const auto text = [](double value) { return QString::number(value, 'f', 2); };
+    if (isSaid || isNew || isOfFormerKat || (isOpen && own.isNull())) {
+        if (own.isNull() || fee.AsFloat() == own.toDouble()) return;
+        StartgeldNeuList += TeamText() + ": " + text(own.toDouble()) + " -> " + text(fee.AsFloat());
+        return;
+    }
     fee.SetValue(own);
     if (amount.isEmpty() || stated == own.toDouble()) return;
-    StartgeldBleibtList += TeamText() + ": " + QString::number(own.toDouble(), 'f', 2) + " (" +
-                           QString::number(stated, 'f', 2) + ')';
+    StartgeldBleibtList += TeamText() + ": " + text(own.toDouble()) + " (" + text(stated) + ')';
+}
+
+// With or without the surcharge of late entries.
+bool TQVRptMldImportForm::IsStartgeldOfKat(const QVariant& katNr, double amount) {
+    const std::optional<double> fee = KatStartgeld(katNr, KatDB, false);
+    if (!fee || *fee <= 0) return false;
+    const TQVWKDaten& wk = *AktWK();
+    return ToCents(amount) == ToCents(*fee) ||
+           ToCents(amount) == ToCents(AddZuschlag(*fee, {wk.StgAdd, wk.StgAddUnit == 1}));
 }
 
 // One who is refused costs nobody else his place.
@@ -360,7 +381,11 @@ void TQVRptMldImportForm::WriteWarnings() {
     WriteNumberList("Doppelte Chipnummern", ChipNrFehlerList);
     WriteCountLine("Vereine: Club-Nr. geaendert", ClubImport->ClubNrFehler);
     WriteTextList("Kategorien: Kurzbezeichnung geaendert", KatKurzFehlerList);
-    if (StartgeldBleibtList.isEmpty()) return;
-    WriteTextList("Staffeln: Startgeld bleibt, die Datei hat ein anderes", StartgeldBleibtList,
-                  AllItems);
+    if (!StartgeldNeuList.isEmpty()) {
+        WriteTextList("Staffeln: Startgeld geaendert", StartgeldNeuList, AllItems);
+    }
+    if (!StartgeldBleibtList.isEmpty()) {
+        WriteTextList("Staffeln: Startgeld bleibt, die Datei hat ein anderes", StartgeldBleibtList,
+                      AllItems);
+    }
 }

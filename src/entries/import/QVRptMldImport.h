@@ -54,7 +54,8 @@ protected:
     // The record being edited, new or not, gets its number, club and class, which KatDB stands on.
     void SetTeamKeys(const TImportLine& line);
     // The fee of the file, else that of the class. A team that is there keeps its own, which may
-    // have been corrected by hand, unless the file has put it into another class.
+    // have been corrected by hand, unless the file has put it into another class, or is one of ours
+    // in which somebody has corrected it: it has another fee than the class asks for.
     void SetStartgeld(const QString& amount, const QString& entryTime, bool isOwnFile);
     void WriteRunners(const std::vector<TRunnerFields>& runners, const QString& line, bool isNew);
     virtual void WriteRunner(TRunnerWriter& writer, const TRunnerFields& runner, bool isNew);
@@ -77,10 +78,12 @@ protected:
     TImportCounts TeilnStCounts, TeilnStAdrCounts, KatCounts;
     QStringList StartNrFehlerList, ChipNrFehlerList, KatKurzFehlerList;
     QStringList StartgeldBleibtList; // teams whose fee is another one than the file's
+    QStringList StartgeldNeuList;    // teams that had another fee
 
 private:
     void DeleteClubs();
     QString TeamText(); // of the team that TeilnDB stands on: "12 OLG Altdorf 1"
+    bool IsStartgeldOfKat(const QVariant& katNr, double amount);
     double CalcStartgeld(const QVariant& katNr, const QString& entryTime);
 
     TTeamFinder finder_{TeilnDB, TeilnStDB, ImportHandler};

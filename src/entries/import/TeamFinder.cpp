@@ -91,23 +91,40 @@ QList<int> TTeamFinder::TeamsOfClub(const TTeamSigns& signs) {
     return teams;
 }
 
-TTeamFinder::TTarget TTeamFinder::Find(int number, const TTeamSigns& signs) {
-    isNumberTaken_ = false;
+void TTeamFinder::Begin() {
+    known_.reset();
     const int action = settings_.ImportAction;
-    if (action == iaNeu || action == iaAddAlle) return ttNew;
-    const QString what = IsByEntry() ? "Melde Id" : "Startnummer";
-    if (number < 1) Reject(what + " fehlt");
-    const auto [numbered, fit] = TeamsWith(number, signs);
+    if (action == iaNeu || action == iaAddAlle) return;
+    known_.emplace(teilnDB_, teilnStDB_, IsByEntry() ? Teiln::EntryIdNr : Teiln::StartNr);
+}
+
+QList<int> TTeamFinder::FindTeams(int number, const TTeamSigns& signs) {
+    const auto [numbered, fit] = number > 0 ? TeamsWith(number, signs) : TTeams();
     QList<int> teams = numbered;
     if (isNumberTaken_ && !IsByEntry() && fit < HasRunner) {
         const QList<int> same = TeamsOfClub(signs);
         if (teams.isEmpty() || same.size() == 1) teams = same;
     }
+    if (teams.isEmpty() && known_) {
+        if (const int idNr = known_->Find(signs, number > 0)) teams += idNr;
+    }
     isNumberTaken_ = isNumberTaken_ && (teams.isEmpty() || !numbered.contains(teams.front()));
+    return teams;
+}
+
+TTeamFinder::TTarget TTeamFinder::Find(int number, const TTeamSigns& signs) {
+    isNumberTaken_ = false;
+    const int action = settings_.ImportAction;
+    if (action == iaNeu || action == iaAddAlle) return ttNew;
+    const QString what = IsByEntry() ? "Melde Id" : "Startnummer";
+    if (number < 1 && !known_) Reject(what + " fehlt");
+    const QList<int> teams = FindTeams(number, signs);
     if (teams.size() > 1) Reject(what + " nicht eindeutig");
     if (!teams.isEmpty() && teilnDB_.Locate(Teiln::IdNr, teams.front())) {
+        if (known_) known_->Take(teams.front());
         return action == iaAdd ? ttUntouched : ttFound;
     }
+    if (number < 1 && (action == iaUpdate || !signs.HasAny())) Reject(what + " fehlt");
     if (action == iaUpdate) Reject(what + " unbekannt");
     return ttNew;
 }

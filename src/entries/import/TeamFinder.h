@@ -2,21 +2,15 @@
 // every source counts from 1: the same number means the same team only with a runner whom both
 // have, or with its club. Clubs have several teams: where all runners are others the class has to
 // be the same too. Where nothing is known that could tell them apart, the number decides.
+//
+// Without a number, in the file or here, a team is found by its signs alone: see KnownTeams.h.
 #pragma once
 
+#include "entries/import/KnownTeams.h"
 #include "framework/config/ImportHandler.h"
 #include "imports/ImportLine.h"
-#include "tables/engine/KarteiTable.h"
 
-#include <map>
-
-// What a file tells of a team beside its number.
-struct TTeamSigns {
-    QVariant ClubNr, KatNr;         // here; Null: none, or not said
-    std::map<int, QString> Runners; // by LNr, as names are compared; without empty places
-
-    void AddRunner(int lNr, const QString& name, const QString& vorname);
-};
+#include <optional>
 
 // The start number or entry id of the line, whichever the settings identify teams by.
 int TeamNumber(const TImportHandler& settings, const TImportLine& line);
@@ -26,10 +20,13 @@ public:
     TTeamFinder(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, const TImportHandler& settings)
         : teilnDB_(teilnDB), teilnStDB_(teilnStDB), settings_(settings) {}
 
+    // Before the lines of a run. Who doesn't call it finds teams by their numbers only.
+    void Begin();
+
     enum TTarget { ttNew, ttFound, ttUntouched };
     // What the action does with the team of the line; teilnDB stands on one that is there, and is
-    // in its primary order. Refuses a line without the number, one that several teams fit, and with
-    // iaUpdate one that none does. Teams of additional chips don't count.
+    // in its primary order. Refuses a line with neither number nor signs, one that several teams
+    // fit, and with iaUpdate one that none does. Teams of additional chips don't count.
     TTarget Find(int number, const TTeamSigns& signs);
 
     // After Find: another team has the number. The one that is meant needs a number of its own, or
@@ -46,9 +43,11 @@ private:
     };
     TTeams TeamsWith(int number, const TTeamSigns& signs);
     QList<int> TeamsOfClub(const TTeamSigns& signs);
+    QList<int> FindTeams(int number, const TTeamSigns& signs);
 
     TKarteiTable& teilnDB_;
     TKarteiTable& teilnStDB_;
     const TImportHandler& settings_;
     bool isNumberTaken_ = false;
+    std::optional<TKnownTeams> known_;
 };

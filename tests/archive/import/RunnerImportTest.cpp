@@ -146,6 +146,7 @@ TEST_F(ArchiveRunners, MissingClubsAndClassesAreMade) {
     EXPECT_EQ(archiv.Stored("ArClub", "ClubNr;Abk;Ort"),
               "0  Vakant, 1 OLG Altdorf, 2  Bern, 90001  Anders, 90002  Ohne");
     EXPECT_EQ(archiv.Stored("ArKat", "KatKurz"), "H21, Anders, D21, IMP4, Ohne");
+    EXPECT_TRUE(archiv.Value("ArKat", 3, "Maennlich").isNull()); // the name doesn't say
     EXPECT_EQ(archiv.Stored("ArTeiln", "Name;ClubNr;KatNr"),
               "Zeller  , 1 90001 2, 2 2 3, 3 1 1, 4 0 4, x 90002 5");
     EXPECT_THAT(Protokoll(), IsSupersetOf({"Vereine|4|1|0", "Kategorien|4|1|0"}));

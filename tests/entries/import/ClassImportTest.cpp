@@ -36,7 +36,7 @@ TEST_F(ClassImport, StoresFeesTypesAndTexts) {
                                 "StartgeldXtra", "Startgeld2", "KatTyp1", "KatTx"})
                     .mid(1),
                 ElementsAre("D21|Damen|2|false|true|12.5|3.25|0|1|a;b",
-                            "IMP3|Offen|10|false|true|0|0|0|1|", "G|G|3|false|false|0|0|0||"));
+                            "IMP3|Offen|10|false|true||||1|", "G|G|3|false|false|||||"));
     EXPECT_THAT(Reasons(), ElementsAre("Maximal 10 Laeufer pro Staffel erlaubt",
                                        "Maximal 10 Laeufer pro Staffel erlaubt"));
     EXPECT_THAT(Protokoll(),
@@ -92,7 +92,9 @@ TEST_F(ClassImport, WhatAnXMLListDoesNotStateStays) {
     EXPECT_EQ(Records("Kat", fields).last(), "D21|Damen|36|6|45|1|Tx");
     EXPECT_THAT(Protokoll(), Contains("Kategorien: Kurzbezeichnung geaendert|0||"));
     Import(Lines(";2;;Damen;3;;;;;;;;;;;;;;;;\n")); // an empty field of a CSV line says so
-    EXPECT_EQ(Records("Kat", fields).last(), "D21|Damen|0|0|0||");
+    EXPECT_EQ(Records("Kat", fields).last(), "D21|Damen|||||");
+    EXPECT_THAT(Protokoll(),
+                IsSupersetOf({"Kategorien: Startgeld geaendert|3||", "     D21: 36.00 -> 0.00"}));
 }
 
 TEST_F(ClassImport, TeamsAndRadioControlsFollowARenumberedClass) {

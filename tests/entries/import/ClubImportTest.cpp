@@ -94,6 +94,20 @@ TEST_F(ClubImport, AddressesAreChangedMadeOrLeft) {
     EXPECT_THAT(Protokoll(), Contains("Vereins-Adressen|1|1|0"));
 }
 
+// Surname and first name stand in one element, in either order.
+TEST_F(ClubImport, AContactKeepsItsNames) {
+    WK.Set("Adress", 1, {{"Name", "Tannhöfer"}, {"Vorname", "Greta"}});
+    for (const QByteArray name : {"Tannhöfer Greta", "Greta Tannhöfer"}) {
+        Import(XML("<OrganisationList iofVersion='3.0'><Organisation><Id>1</Id><Name>OLG Altdorf"
+                   "</Name><Address><CareOf>" +
+                   name + "</CareOf><Street>" + name +
+                   "</Street></Address></Organisation>"
+                   "</OrganisationList>"));
+        EXPECT_EQ(Records("Adress", {"Name", "Vorname", "Strasse"})[0],
+                  "Tannhöfer|Greta|" + QString(name));
+    }
+}
+
 TEST_F(ClubImport, ReadsIOF3) {
     const auto role = [](const QByteArray& name) {
         return "<Role><Person><Name><Family>" + name + "</Family></Name></Person></Role>";

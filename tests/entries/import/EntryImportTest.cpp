@@ -211,8 +211,8 @@ TEST_F(EntryImport, ActionsFindTheirTeams) {
     } cases[]{
         {iaNeu, "found missing empty double", "4|0|0", {}},
         {iaUpdate, "found b c chips", "0|1|3", {"unbekannt", "fehlt", "nicht eindeutig"}},
-        {iaAdd, "a b c chips missing", "1|1|2", {"fehlt", "nicht eindeutig"}},
-        {iaAddUpdate, "found b c chips missing", "1|1|2", {"fehlt", "nicht eindeutig"}},
+        {iaAdd, "a b c chips missing empty", "2|1|1", {"nicht eindeutig"}},
+        {iaAddUpdate, "found b c chips missing empty", "2|1|1", {"nicht eindeutig"}},
         {iaAddAlle, "a b c chips found missing empty double", "4|0|0", {}},
     };
     for (const auto& [ident, field, word] :
@@ -493,6 +493,54 @@ TEST_F(EntryImport, WhatWasDoneAtTheDeskStays) {
            iaAddUpdate, "EntryIdNr");
     EXPECT_EQ(Records("Teiln", {"IstStartgeld", "Bezahlt"}), QStringList("5|true"));
     EXPECT_EQ(Records("TeilnSt", {"ChipNr", "MietChip", "Maennlich"})[0], "900|true|false");
+}
+
+// Our own list, which was exported before the fee of the first team was corrected. Somebody has
+// corrected that of the second one in the spreadsheet.
+TEST_F(EntryImport, NoFeeChangesInSilence) {
+    const auto file = [this](const QByteArray& first, const QByteArray& second) {
+        return Lines(Line({{2, "1"}, {4, "a"}, {30, first}}) +
+                     Line({{2, "2"}, {4, "b"}, {30, second}}));
+    };
+    Import(file("20", "20"), iaAddUpdate);
+    WK.Set("Teiln", 1, {{"IstStartgeld", 5}});
+    Import(file("20", "12.50"), iaAddUpdate);
+    EXPECT_THAT(Records("Teiln", {"IstStartgeld"}), ElementsAre("5", "12.5"));
+    EXPECT_THAT(Protokoll(),
+                IsSupersetOf({"     1 a: 5.00 (20.00)", "Staffeln: Startgeld geaendert|1||",
+                              "     2 b: 20.00 -> 12.50"}));
+}
+
+TEST_F(EntryImport, TeamsWithoutANumberAreFoundByWhatIsKnownOfThem) {
+    WK.Add("Kat", {{"KatKurz", "D14"}, {"AnzL", 2}});
+    const auto team = [](const char* kat, const char* bez, const QByteArray& runners) {
+        return Line({{16, "Altdorf"}, {21, kat}, {4, bez}}, runners);
+    };
+    const auto pair = [](const QByteArray& first, const QByteArray& second) {
+        return Runner("1", "", first) + Runner("2", "", second);
+    };
+    const QString file = Lines(team("H21", "", pair("A", "B")) + team("H21", "", pair("C", "D")) +
+                               team("H21", "3", {}) + team("H21", "", {}) + team("H21", "", {}) +
+                               team("D14", "", pair("A", "E")) + Line({{4, "Bern"}}));
+    Import(file, iaAddUpdate, "EntryIdNr");
+    EXPECT_EQ(WK.Count("Teiln"), 7);
+    for (int i = 1; i <= 7; ++i) WK.Set("Teiln", i, {{"StartNr", i}});
+    const QStringList before = Everything();
+    for (const char* ident : {"EntryIdNr", "StartNr"}) {
+        Import(file, iaAddUpdate, ident);
+        EXPECT_THAT(Protokoll(), Contains("Staffeln|0|7|0"));
+        if (ident == QString("StartNr")) EXPECT_EQ(Everything(), before);
+        for (int i = 1; i <= 7; ++i) WK.Set("Teiln", i, {{"StartNr", i}});
+    }
+
+    // Another organiser has given them ids.
+    Import(Lines(Line({{3, "71"}, {16, "Altdorf"}}, pair("C", "D")) +
+                 Line({{3, "72"}, {16, "Altdorf"}, {4, "3"}}, pair("F", "G"))),
+           iaAddUpdate, "EntryIdNr");
+    EXPECT_THAT(Records("Teiln", {"EntryIdNr"}), ElementsAre("", "71", "72", "", "", "", ""));
+    // A team of another club with a runner of the same name is none of ours.
+    Import(Lines(Line({{16, "Cham"}, {4, "3"}}, pair("A", "H"))), iaAddUpdate, "EntryIdNr");
+    EXPECT_EQ(WK.Count("Teiln"), 8);
 }
 
 TEST_F(EntryImport, AColumnThatIsNotThereSaysNothing) {

@@ -24,3 +24,29 @@ TEST_F(EntryRoundTrip, XMLBringsTeamsAndRunnersBack) {
         Records("TeilnSt", {"StIdNr", "Name", "ChipNr"}),
         testing::IsSupersetOf({"1|Meier|501", "1|Huber|", "1|Kunz|503", "2|Roth|502", "3|Frei|"}));
 }
+
+// Teams that were entered at the desk have no entry id, neither here nor in the list.
+TEST_F(EntryRoundTrip, XMLFindsTeamsWithoutAnId) {
+    for (const int team : {1, 3}) WK.Set("Teiln", team, {{"EntryIdNr", QVariant()}});
+    WK.Add("Club", {{"ClubNr", 0}, {"Ort", "Vakant"}});
+    for (int i = 0; i < 2; ++i) { // empty places
+        WK.Add("TeilnSt", {{"StIdNr", WK.Add("Teiln", {{"KatNr", 2}, {"ClubNr", 0}})},
+                           {"LNr", 1},
+                           {"Name", "N.N."}});
+    }
+    TImportHandler settings = Settings(2010015, ExportTeams(TExportTyp::XML3));
+    settings.ImportIdentField = "EntryIdNr";
+    const QStringList before = Records("Teiln");
+    Run<TQVRptMldImportForm>(settings);
+    EXPECT_EQ(Records("Teiln"), before);
+    EXPECT_THAT(Protokoll(), testing::Contains("Staffeln|0|5|0"));
+
+    // The list of a service has ids for all of them.
+    for (const int team : {1, 2, 3}) WK.Set("Teiln", team, {{"EntryIdNr", 500 + team}});
+    settings = Settings(2010015, ExportTeams(TExportTyp::XML3));
+    settings.ImportIdentField = "EntryIdNr";
+    const QStringList withIds = Records("Teiln");
+    for (const int team : {1, 2, 3}) WK.Set("Teiln", team, {{"EntryIdNr", QVariant()}});
+    Run<TQVRptMldImportForm>(settings);
+    EXPECT_EQ(Records("Teiln"), withIds);
+}
