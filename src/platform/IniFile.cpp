@@ -2,6 +2,7 @@
 
 #include "base/Text.h"
 #include "platform/Files.h"
+#include "platform/SystemParts.h"
 
 #include <QFileInfo>
 #include <QStringDecoder>
@@ -10,12 +11,6 @@
 #include <cmath>
 
 namespace {
-
-#ifdef Q_OS_WIN
-const char SystemLineEnd[] = "\r\n";
-#else
-const char SystemLineEnd[] = "\n";
-#endif
 
 bool SameName(const QString& a, const QString& b) {
     return a.compare(b, Qt::CaseInsensitive) == 0;

@@ -1,4 +1,5 @@
-// What System.cpp takes from the file of the one system; the rest of System.h is there whole.
+// What System.cpp and IniFile.cpp take from the file of the one system; the rest of System.h is there
+// whole.
 #pragma once
 
 #include "platform/System.h"
@@ -8,3 +9,5 @@ class QLocale;
 int LanguageNumber(const QLocale& locale); // as UserLocale::Language
 bool TakeRunningMark();                    // false when another process has it
 void PlayBeep(Beep kind);
+
+extern const char* const SystemLineEnd;

@@ -69,6 +69,8 @@ bool IsNetworkPath(const QString& path) {
 
 // --- Parts ---
 
+const char* const SystemLineEnd = "\n";
+
 int LanguageNumber(const QLocale& locale) {
     for (const auto& language : LanguageNumbers) {
         if (locale.name() == language.Name) return language.Number;

@@ -40,6 +40,8 @@ bool IsNetworkPath(const QString& path) {
 
 // --- Parts ---
 
+const char* const SystemLineEnd = "\r\n";
+
 int LanguageNumber(const QLocale&) {
     return static_cast<int>(GetUserDefaultLCID());
 }
