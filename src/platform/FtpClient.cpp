@@ -64,7 +64,7 @@ TFtpResult TFtpClient::EnterFolder(bool create) {
     }
     if (result == CURLE_REMOTE_ACCESS_DENIED) return create ? ftpNotCreated : ftpNoFolder;
     if (TTransfer::IsCertificateError(result)) return ftpUntrusted;
-    if (result == CURLE_USE_SSL_FAILED) return ftpNoTLS;
+    if (result == CURLE_USE_SSL_FAILED || result == CURLE_SSL_CONNECT_ERROR) return ftpNoTLS;
     const bool refused = result == CURLE_LOGIN_DENIED || Transfer.ResponseCode() >= FirstRefusal;
     return refused ? ftpRefused : ftpUnreachable;
 }

@@ -137,4 +137,22 @@ TEST_F(ManyConnections, AreTakenLaterWhenNoFileIsFree) {
     EXPECT_FALSE(Port.IsLackingFiles());
 }
 
+TEST_F(ManyConnections, WaitWhileTheProgramNeedsTheLastFilesItself) {
+    TTestPeer sender(Port.Port());
+    EXPECT_TRUE(Takes(sender, 1));
+    std::vector<int> files;
+    while (files.empty() || files.back() < 200) files.push_back(open("/dev/null", O_RDONLY));
+    std::optional<TFileLimit> few(300);
+    TTestPeer last(Port.Port()), waiting(Port.Port());
+    EXPECT_TRUE(Takes(last, 2));
+    EXPECT_TRUE(Port.IsLackingFiles());
+    waiting.Write(TOnlineStempelRec{"PC", 0, 31, 3, 0, 5}.ToBytes());
+    EXPECT_TRUE(Takes(sender, 4));
+    EXPECT_FALSE(Chips.contains(3));
+    few.reset();
+    std::ranges::for_each(files, close);
+    EXPECT_TRUE(Eventually([&] { return Chips.contains(3); }));
+    EXPECT_FALSE(Port.IsLackingFiles());
+}
+
 } // namespace

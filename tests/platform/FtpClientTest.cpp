@@ -118,6 +118,8 @@ TEST_F(Ftp, LoginStaysAtHomeUnlessTheConnectionIsSecure) {
     Account.Server = Server.Address();
     Answer("AUTH", "502 No TLS here");
     EXPECT_EQ(Connect(), ftpNoTLS);
+    Answer("AUTH", "334 Go on"); // and then nothing that is TLS
+    EXPECT_EQ(Connect(), ftpNoTLS);
     EXPECT_FALSE(PasswordWasSent());
 }
 

@@ -15,7 +15,6 @@ constexpr int MaxSenders = 64;
 constexpr int MaxChipNr = 99999999;
 constexpr int MaxCodeNr = 9998;
 constexpr int LoginTime = 10000; // ms
-constexpr int RetryTime = 1000;  // ms
 constexpr char PasswordWord[] = "password ";
 
 // Hashes are compared, so that the time it takes tells nothing about the password.
@@ -70,8 +69,8 @@ std::optional<TBaseControlCard> ParseCardLine(const QString& line, bool isDaze) 
 
 class TCardServer::TSender : public QObject {
 public:
-    TSender(QTcpSocket* socket, QObject* server) : QObject(server), Socket(*socket) {
-        socket->setParent(this);
+    TSender(QTcpSocket& socket, QObject* server) : QObject(server), Socket(socket) {
+        socket.setParent(this);
     }
     void Answer(const QByteArray& line) {
         Socket.write(line + '\n');
@@ -82,43 +81,31 @@ public:
     bool IsAdmitted = false;
 };
 
-TCardServer::TCardServer() {
-    Connect(&listener_, &QTcpServer::newConnection, this, [this] { Accept(); });
-    // Qt takes no more connections after one has failed, say for lack of file handles.
-    Connect(&listener_, &QTcpServer::acceptError, this, [this] {
-        PostCallAfter(this, RetryTime, [this] {
-            if (IsListening()) listener_.resumeAccepting();
-        });
-    });
-}
-
 void TCardServer::Start(int port, const QString& password) {
     Stop();
     if (password.isEmpty()) throw EError(MLText("Eingabe fehlt").toStdString());
     passwordHash_ = Hash(password.toUtf8());
-    if (listener_.listen(QHostAddress::Any, static_cast<quint16>(port))) return;
+    if (TServerPort::Start(port) == Started) return;
     throw EError((MLText("Dieser Port kann nicht geoeffnet werden:") + ' ' + QString::number(port))
                      .toStdString());
 }
 
 void TCardServer::Stop() {
-    listener_.close();
+    TServerPort::Stop();
     for (QTcpSocket* socket : findChildren<QTcpSocket*>()) socket->abort();
 }
 
-void TCardServer::Accept() {
-    while (QTcpSocket* const socket = listener_.nextPendingConnection()) {
-        auto* const sender = new TSender(socket, this);
-        socket->setReadBufferSize(2 * MaxLine);
-        socket->setSocketOption(QAbstractSocket::KeepAliveOption, 1);
-        Connect(socket, &QTcpSocket::readyRead, sender, [this, sender] { Read(*sender); });
-        Connect(socket, &QTcpSocket::disconnected, sender, [sender] { sender->deleteLater(); });
-        PostCallAfter(sender, LoginTime, [this, sender] {
-            Read(*sender);
-            if (!sender->IsAdmitted) sender->Socket.abort();
-        });
-        if (children().size() > MaxSenders) socket->abort();
-    }
+void TCardServer::TakeConnection(QTcpSocket& socket) {
+    auto* const sender = new TSender(socket, this);
+    socket.setReadBufferSize(2 * MaxLine);
+    socket.setSocketOption(QAbstractSocket::KeepAliveOption, 1);
+    Connect(&socket, &QTcpSocket::readyRead, sender, [this, sender] { Read(*sender); });
+    Connect(&socket, &QTcpSocket::disconnected, sender, [sender] { sender->deleteLater(); });
+    PostCallAfter(sender, LoginTime, [this, sender] {
+        Read(*sender);
+        if (!sender->IsAdmitted) sender->Socket.abort();
+    });
+    if (children().size() > MaxSenders) socket.abort();
 }
 
 bool TCardServer::Admit(TSender& sender, const QByteArray& line) {

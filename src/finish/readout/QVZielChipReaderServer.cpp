@@ -27,6 +27,11 @@ TQVZielChipReaderServerForm::TQVZielChipReaderServerForm(QWidget* owner)
     btn_StopServer =
         AddPushButton(group, "btn_StopServer", "Anhalten", {}, [this] { StopSource(); });
 
+    server_.OnLackingFiles = [this] {
+        ShowStatus(server_.IsLackingFiles()
+                       ? "Niemand kann sich verbinden: zu viele Dateien sind offen."
+                       : "Online");
+    };
     server_.OnCard = [this] { PostMsg<TChipReadMsg>(this); };
     server_.OnLogin = [this](const QString& address, bool isAdmitted) {
         WriteMessage(isAdmitted ? NoticeMark + MLText("Sender verbunden:") + ' ' + address
@@ -72,7 +77,7 @@ void TQVZielChipReaderServerForm::btn_StartServerClick() {
 }
 
 void TQVZielChipReaderServerForm::ShowServer() {
-    const bool runs = server_.IsListening();
+    const bool runs = server_.IsRunning();
     for (QWidget* control :
          std::initializer_list<QWidget*>{fld_Port, fld_Passwort, btn_StartServer}) {
         control->setEnabled(!runs);

@@ -2,7 +2,6 @@
 
 #include "framework/controls/forms/Guard.h"
 
-#include <QNetworkProxy>
 #include <QTcpSocket>
 
 namespace {
@@ -10,7 +9,6 @@ namespace {
 constexpr int Silence = 100; // milliseconds within a record
 constexpr int MostBrokenInARow = 3;
 constexpr int MaxConnections = 64;
-constexpr int RetryTime = 1000; // milliseconds until a connection is accepted after all
 constexpr int LastMark = Zeit::GeraeteFehler + 14;
 constexpr int LastDay = 60; // forwarded records have start number and leg in its place
 
@@ -123,35 +121,13 @@ private:
 
 // --- The port ---
 
-TPunchListener::TPunchListener(bool isEnciphered) : isEnciphered_(isEnciphered) {
-    server_.setProxy(QNetworkProxy::NoProxy);
-    Connect(&server_, &QTcpServer::newConnection, this, [this] { Accept(); });
-    // Qt takes no more connections after one has failed, say for lack of file handles. It also
-    // tells that error again when later there is just nobody left to accept.
-    Connect(&server_, &QTcpServer::acceptError, this, [this] {
-        const bool isOld = std::exchange(hasAccepted_, false);
-        PostCallAfter(this, isOld ? 0 : RetryTime, [this] {
-            if (IsRunning()) server_.resumeAccepting();
-        });
-        if (isOld || server_.serverError() != QAbstractSocket::SocketResourceError) return;
-        if (!std::exchange(isLackingFiles_, true)) OnLackingFiles();
-    });
-}
+TPunchListener::TPunchListener(bool isEnciphered) : isEnciphered_(isEnciphered) {}
 
 TPunchListener::~TPunchListener() = default;
 
-void TPunchListener::Accept() {
-    while (QTcpSocket* const socket = server_.nextPendingConnection()) {
-        hasAccepted_ = true;
-        if (std::exchange(isLackingFiles_, false)) OnLackingFiles();
-        if (connections_.children().size() >= MaxConnections) MakeRoom();
-        new TConnection(*this, *socket);
-    }
-    // Qt takes the end of those who wait for a failure, and tells no other until it has waited in
-    // vain. Without that a lack of files would go untold, and be tried again without a pause.
-    PostCall(this, [this] {
-        if (IsRunning()) server_.waitForNewConnection(0);
-    });
+void TPunchListener::TakeConnection(QTcpSocket& socket) {
+    if (connections_.children().size() >= MaxConnections) MakeRoom();
+    new TConnection(*this, socket);
 }
 
 void TPunchListener::MakeRoom() {
@@ -176,17 +152,8 @@ void TPunchListener::MakeRoom() {
     }
 }
 
-TPunchListener::TStartResult TPunchListener::Start(int port) {
-    Stop();
-    if (port < 0 || port > 0xFFFF) return Failed;
-    if (server_.listen(QHostAddress::Any, static_cast<quint16>(port))) return Started;
-    return server_.serverError() == QAbstractSocket::AddressInUseError ? PortInUse : Failed;
-}
-
 void TPunchListener::Stop() {
-    if (IsRunning()) server_.waitForNewConnection(0); // they may have sent already
-    server_.close();
-    isLackingFiles_ = hasAccepted_ = false;
+    TServerPort::Stop();
     for (QObject* connection : QObjectList(connections_.children())) {
         static_cast<TConnection*>(connection)->ReadAllAndClose();
     }

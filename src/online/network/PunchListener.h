@@ -9,22 +9,14 @@
 #pragma once
 
 #include "chips/punches/OnlineStempelRec.h"
-#include "framework/controls/forms/Event.h"
+#include "framework/web/ServerPort.h"
 
-#include <QTcpServer>
-
-class TPunchListener : public QObject {
+class TPunchListener : public TServerPort {
 public:
     explicit TPunchListener(bool isEnciphered);
     ~TPunchListener() override;
 
-    enum TStartResult { Started, PortInUse, Failed };
-    TStartResult Start(int port); // anew
-    void Stop();
-    bool IsRunning() const { return server_.isListening(); }
-    int Port() const { return server_.serverPort(); }
-    // Nobody can connect, since the program has too many files open. It goes on trying.
-    bool IsLackingFiles() const { return isLackingFiles_; }
+    void Stop() override;
 
     // None of them may let events through.
     // Time and code are possible ones, and a day that isn't is -1.
@@ -33,16 +25,12 @@ public:
     // closed: nobody knows where the next record begins.
     TEvent<> OnError;
     TEvent<const QString& /*address*/> OnSilentPeer; // gone without a byte: a test, or a port scan
-    TEvent<> OnLackingFiles;                         // begins, or has ended
 
 private:
     class TConnection;
-    void Accept();
+    void TakeConnection(QTcpSocket& socket) override;
     void MakeRoom();
 
     const bool isEnciphered_;
-    bool isLackingFiles_ = false;
-    bool hasAccepted_ = false; // since the last failure
-    QTcpServer server_;
     QObject connections_; // their parent
 };

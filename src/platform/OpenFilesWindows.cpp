@@ -1,0 +1,5 @@
+#include "platform/OpenFiles.h"
+
+bool AreFilesScarce() {
+    return false; // only memory limits them
+}
