@@ -135,6 +135,34 @@ TEST_F(WebClient, APositionLeftFromAnotherEventHidesNothing) {
     EXPECT_THAT(lines, HasSubstr("Die Uhr dieses Postens hat ein falsches Datum: 31"));
 }
 
+// The zero time is the last minute of yesterday, so the race is under way whenever this runs.
+TEST_F(WebClient, ARaceThatGoesOnOverMidnightKeepsItsPunches) {
+    const QDateTime now = QDateTime::currentDateTime();
+    const QString yesterday = now.addDays(-1).toString("yyyy-MM-dd");
+    Close(Client);
+    Wk.Daten().NzDatum = now.addDays(-1).date().startOfDay();
+    Wk.Daten().NullZeit = Zeit::Tag - Zeit::Minute;
+    for (const char* section : {"ROC_1", "Daze_1"})
+        Store(section, {{"StartDate", yesterday}, {"StartTime", "23:59:00"}, {"LAstId", "1"}});
+    Store("Daze_1", {{"UnitId_1", "A1"}});
+    OpenClient();
+    Answer = [&](const QByteArray& path) {
+        const QString date = now.toString("yyyy-MM-dd"), time = now.toString("HH:mm:ss");
+        if (!path.contains("A1")) return Ok(("2;31;12;" + date + ' ' + time).toUtf8());
+        return Ok(
+            QString(R"({"Incidents":[{"TransponderNumber":13,"PostCode":31,"MessageType":)"
+                    R"("TagPassMessage","ServerTimeStamp":"%1T%2","IncidentTimeStamp":"%2.5"}]})")
+                .arg(date, time)
+                .toUtf8());
+    };
+    for (TServiceGroup* group : {Client->gb_ROC, Client->gb_Daze}) {
+        Choose(group);
+        EXPECT_TRUE(group->fld_ThisDayOnly->isChecked());
+        EXPECT_EQ(OneCycle(), "Anzahl eingefuegte Stempel: 1");
+    }
+    EXPECT_EQ(Stored("ROC_1", "LastId"), "2"); // and doesn't fetch it again
+}
+
 TEST_F(WebClient, FailuresLeaveThePositionAlone) {
     Choose(Client->gb_SIC);
     Type(Client->gb_SIC->fld_ApiKey, "secret");

@@ -100,7 +100,10 @@ TWebAnswer ReadDazePunches(const QString& text, TWebCfg& cfg, int index) {
             continue;
         }
         if (received < cfg.Start || unit.Taken.contains({received, incident.Key()})) continue;
-        if (cfg.ThisDayOnly && received.date() > cfg.Start.date()) continue;
+        if (cfg.ThisDayOnly && received.date() > cfg.Start.date()) {
+            answer.OtherDays.push_back(*punch);
+            continue;
+        }
         unit.LastZeit = std::max(unit.LastZeit, received);
         unit.Taken.insert({received, incident.Key()});
         answer.Punches.push_back(*punch);

@@ -56,6 +56,7 @@ private:
     void AskNext();
     void Answered(int resultCode, const QString& errorText, const QString& fileName);
     void TakeAnswer(const QString& text);
+    bool IsPastMidnight(const QDateTime& now) const;
     TOnlineStempelRec ToRecord(const TWebPunch& punch);
     std::optional<TOnlineStempelRec> TakeOtherDay(const TWebPunch& punch);
     void TellUnreadable(const QStringList& parts);

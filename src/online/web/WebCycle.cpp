@@ -15,6 +15,7 @@ constexpr QColor FailedColor(0xE0, 0x33, 0x33);
 // An answer may be any page of any server.
 constexpr int MostUnreadable = 20; // lines of one answer in the log
 constexpr int LongestLine = 120;
+constexpr int HalfDay = 12 * 3600; // seconds; no clock that has the right date is off by more
 const QString NoPunches = "Keine Stempel eingefuegt";
 
 // One broken letter must not keep the other lines out.
@@ -28,6 +29,10 @@ QString ReadAnswerFile(const QString& fileName) {
         throw EError((MLText("Datei konnte nicht geoeffnet werden:") + ' ' + ForPeople(fileName))
                          .toStdString());
     }
+}
+
+QDateTime LocalMoment(const TWebPunch& punch) {
+    return {punch.Zeit.date(), punch.Zeit.time()};
 }
 
 std::tuple<int, int, QDateTime> MomentKey(const TWebPunch& punch) {
@@ -119,14 +124,18 @@ void TQVSpMonOnlineClientIPForm::NoPunch(TNoPunchClock& clock, const QString& wh
 
 void TQVSpMonOnlineClientIPForm::TakeAnswer(const QString& text) {
     if (DoNotReceive) return;
+    const TRaceDay race(*AktWK());
+    const QDateTime now = QDateTime::currentDateTime();
     TWebCfg next = cfg_;
+    if (IsPastMidnight(now)) next.ThisDayOnly = false;
     const TWebAnswer answer = Service().ReadPunches(text, next, unit_);
+    next.ThisDayOnly = cfg_.ThisDayOnly;
     TellUnreadable(answer.Unreadable);
     std::vector<TOnlineStempelRec> records;
     std::vector<TWebPunch> others = answer.OtherDays;
-    const TRaceDay race(*AktWK());
     for (const TWebPunch& punch : answer.Punches) {
-        const bool isOfRace = race.IsOfRace(QDateTime(punch.Zeit.date(), punch.Zeit.time()));
+        const QDateTime punched = LocalMoment(punch);
+        const bool isOfRace = race.IsOfRace(punched, now) && now.secsTo(punched) < HalfDay;
         isOfRace ? records.push_back(ToRecord(punch)) : others.push_back(punch);
     }
     for (const TWebPunch& punch : others) {
@@ -140,6 +149,11 @@ void TQVSpMonOnlineClientIPForm::TakeAnswer(const QString& text) {
     anzPunches_ += static_cast<int>(records.size());
 }
 
+// The race goes on, and with it the day that people mean.
+bool TQVSpMonOnlineClientIPForm::IsPastMidnight(const QDateTime& now) const {
+    return now.date() > cfg_.Start.date() && TRaceDay(*AktWK()).IsRaceTime(now);
+}
+
 TOnlineStempelRec TQVSpMonOnlineClientIPForm::ToRecord(const TWebPunch& punch) {
     return {.opTyp = DefinedOrDazeOpTyp(punch.CodeNr),
             .CodeNr = punch.CodeNr,
@@ -149,24 +163,25 @@ TOnlineStempelRec TQVSpMonOnlineClientIPForm::ToRecord(const TWebPunch& punch) {
 }
 
 // What the first answers hold may be of any day. What is new in a later one has just been punched:
-// the race has gone on over midnight, or the date of the control's clock is wrong.
+// if not before the start by a slow clock, then by one with a wrong date.
 std::optional<TOnlineStempelRec> TQVSpMonOnlineClientIPForm::TakeOtherDay(const TWebPunch& punch) {
     if (seenOtherDays_.contains(MomentKey(punch))) return {};
-    const QDateTime punched(punch.Zeit.date(), punch.Zeit.time());
+    const QDateTime now = QDateTime::currentDateTime(), punched = LocalMoment(punch);
     TOnlineStempelRec record = ToRecord(punch);
-    if (hasAnswered_ && HasJustBeen(record.CodeZeit)) {
-        const int tag = record.CodeTag;
-        SetPunchDay(record);
-        const bool isInRace = TRaceDay(*AktWK()).IsRaceTime(QDateTime::currentDateTime());
-        return isInRace || record.CodeTag != tag ? std::optional(record) : std::nullopt;
-    }
-    if (hasAnswered_) {
+    const bool isRightDate = std::abs(now.secsTo(punched)) < HalfDay;
+    const bool counts = hasAnswered_ && HasJustBeen(record.CodeZeit) &&
+                        (!isRightDate || TRaceDay(*AktWK()).IsRaceTime(now));
+    if (hasAnswered_ && !isRightDate) {
         TellWrongDate(punch.CodeNr, MomentText(punched));
-    } else if (!std::exchange(toldOtherDays_[punch.CodeNr], true)) {
-        WriteMsgLogLine(MLText("Stempel von einem anderen Tag zaehlen nicht:") +
+    } else if (!counts && !std::exchange(toldOtherDays_[punch.CodeNr], true)) {
+        WriteMsgLogLine(MLText(punched.date() == cfg_.Start.date()
+                                   ? "Stempel vor der eingestellten Zeit zaehlen nicht:"
+                                   : "Stempel von einem anderen Tag zaehlen nicht:") +
                         QString(" %1 (%2)").arg(punch.CodeNr).arg(MomentText(punched)));
     }
-    return {};
+    if (!counts) return {};
+    SetPunchDay(record);
+    return record;
 }
 
 // The service may send them again in every cycle.
