@@ -11,7 +11,8 @@ void TStatedFields::Int(const QString& name, int field) const {
 }
 
 void TStatedFields::Betrag(const QString& name, int field) const {
-    if (line_.States(field)) SetCurrencyFieldFromText(table_, name, line_.Text(field), true);
+    const QString text = line_.Text(field);
+    if (line_.States(field)) SetCurrencyFieldFromText(table_, name, text, !text.isEmpty());
 }
 
 void TStatedFields::IsX(const QString& name, int field) const {

@@ -35,7 +35,8 @@ void TRun::SetKatFields(const TImportLine& line) {
     stated.IsX(ArKat::KatDoResult, fDoResult);
     for (const auto& [name, field] :
          {std::pair(ArKat::Startgeld, fStartgeld), {ArKat::Startgeld2, fStartgeld2}}) {
-        if (IsStated(line, field)) SetCurrencyFieldFromText(KatDB, name, line.Text(field), true);
+        const QString fee = line.Text(field);
+        if (IsStated(line, field)) SetCurrencyFieldFromText(KatDB, name, fee, !fee.isEmpty());
     }
     stated.Int(ArKat::AlterVon, fAlterVon);
     stated.Int(ArKat::AlterBis, fAlterBis);

@@ -7,6 +7,7 @@
 #include "framework/basics/AllgemeinText.h"
 #include "framework/basics/ZNML.h"
 #include "framework/dialogs/ZNWarteDlg.h"
+#include "framework/formats/ReportValues.h"
 #include "framework/tabledb/DBFieldTexts.h"
 #include "imports/XMLIOFClass.h"
 #include "tables/dataset/RecordReader.h"
@@ -143,7 +144,7 @@ TRun::TLegs TRun::WithPeople(TLegs legs) {
 // One of our own counts, but not in silence.
 void TRun::SetFee(const char* name, const TImportLine& line, int field) {
     const QString katKurz = KatDB.FieldByName(Kat::KatKurz).AsString();
-    const auto text = [](double fee) { return QString::number(fee, 'f', 2); };
+    const auto text = [](double fee) { return ZahlFeldToRptStr(fee, true, false); };
     const double own = KatDB.FieldByName(name).AsFloat();
     SetCurrencyFieldFromText(KatDB, name, line.Text(field), !line.Text(field).isEmpty());
     const double stated = KatDB.FieldByName(name).AsFloat();

@@ -12,6 +12,7 @@
 #include "framework/basics/AllgemeinText.h"
 #include "framework/config/QVAppCfg.h"
 #include "framework/dialogs/ZNWarteDlg.h"
+#include "framework/formats/ReportValues.h"
 #include "framework/tabledb/DBFieldTexts.h"
 #include "framework/tabledb/DBKeys.h"
 #include "imports/NamedRecords.h"
@@ -292,7 +293,7 @@ void TQVRptMldImportForm::SetStartgeld(const QString& amount, const QString& ent
     }
     const bool isSaid = isOwnFile && !amount.isEmpty() && !IsStartgeldOfKat(katNr, stated);
     KatDB.Locate(Kat::KatNr, katNr);
-    const auto text = [](double value) { return QString::number(value, 'f', 2); };
+    const auto text = [](double value) { return ZahlFeldToRptStr(value, true, false); };
     if (isSaid || isNew || isOfFormerKat || (isOpen && own.isNull())) {
         if (own.isNull() || fee.AsFloat() == own.toDouble()) return;
         StartgeldNeuList += TeamText() + ": " + text(own.toDouble()) + " -> " + text(fee.AsFloat());
@@ -303,18 +304,19 @@ void TQVRptMldImportForm::SetStartgeld(const QString& amount, const QString& ent
     StartgeldBleibtList += TeamText() + ": " + text(own.toDouble()) + " (" + text(stated) + ')';
 }
 
-// With or without the surcharge of late entries.
+// One of its two fees, with or without the surcharge of late entries.
 bool TQVRptMldImportForm::IsStartgeldOfKat(const QVariant& katNr, double amount) {
-    const std::optional<double> fee = KatStartgeld(katNr, KatDB, false);
-    if (!fee || *fee <= 0) return false;
-    const TQVWKDaten& wk = *AktWK();
-    return ToCents(amount) == ToCents(*fee) ||
-           ToCents(amount) == ToCents(AddZuschlag(*fee, {wk.StgAdd, wk.StgAddUnit == 1}));
+    const TZuschlag zuschlag{AktWK()->StgAdd, AktWK()->StgAddUnit == 1};
+    return std::ranges::any_of(std::array{false, true}, [&](bool useStartgeld2) {
+        const double fee = KatStartgeld(katNr, KatDB, useStartgeld2).value_or(0);
+        return fee > 0 && (ToCents(amount) == ToCents(fee) ||
+                           ToCents(amount) == ToCents(AddZuschlag(fee, zuschlag)));
+    });
 }
 
 // One who is refused costs nobody else his place.
-void TQVRptMldImportForm::WriteRunners(const std::vector<TRunnerFields>& runners,
-                                       const QString& line, bool isNew) {
+void TQVRptMldImportForm::WriteRunners(std::vector<TRunnerFields> runners, const QString& line,
+                                       bool isNew) {
     std::optional<TRunnerWriter> writer;
     const auto refuse = [&](const QString& reason) {
         Tables.Cancel();
@@ -323,6 +325,7 @@ void TQVRptMldImportForm::WriteRunners(const std::vector<TRunnerFields>& runners
     };
     QString reason = TryImport("Laeufer wurde nicht importiert", [&] {
         writer.emplace(KatDB, TeilnDB, TeilnStDB, *Staffeln, *this);
+        writer->KeepPlaces(runners);
     });
     bool areAccepted = reason.isEmpty();
     if (!areAccepted) refuse(reason);

@@ -57,7 +57,7 @@ protected:
     // have been corrected by hand, unless the file has put it into another class, or is one of ours
     // in which somebody has corrected it: it has another fee than the class asks for.
     void SetStartgeld(const QString& amount, const QString& entryTime, bool isOwnFile);
-    void WriteRunners(const std::vector<TRunnerFields>& runners, const QString& line, bool isNew);
+    void WriteRunners(std::vector<TRunnerFields> runners, const QString& line, bool isNew);
     virtual void WriteRunner(TRunnerWriter& writer, const TRunnerFields& runner, bool isNew);
 
     TKarteiTable& KatDB = Tables.Add(Kat::Table, tuLocked);

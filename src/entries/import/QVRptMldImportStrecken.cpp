@@ -12,7 +12,12 @@ using TRun = TQVRptMldImportStreckenForm;
 // A line begins as that of a team does, with start number and entry id.
 static constexpr int RunnerField = 4;
 static constexpr int AdressField = RunnerField + TRunnerFields::Count;
-static constexpr int ClubField = AdressField + AdressFieldCount; // only in lines from XML
+
+// Only in lines from XML.
+static constexpr int ClubField = AdressField + AdressFieldCount;
+static constexpr int KatField = ClubField + 1; // number and name
+static constexpr int StBezField = KatField + 2;
+static constexpr int TeamField = StBezField + 1;
 
 TRun::TQVRptMldImportStreckenForm(QWidget* owner)
     : TQVRptMldImportStreckenForm(owner, "QVRptMldImportStreckenForm",
@@ -55,27 +60,46 @@ std::unique_ptr<TXMLImport> TRun::CreateXMLImport() {
 // the number is sign enough.
 void TRun::BeforeImport() {
     signs_.clear();
+    teams_.clear();
+    finder_.emplace(TeilnDB, TeilnStDB, ImportHandler);
     if (!IsXMLImport()) return;
+    finder_->Begin();
     for (const QString& text : Zeilen) {
         const TImportLine line = Split(text);
-        TTeamSigns& signs = signs_[TeamNumber(ImportHandler, line)];
+        TTeamSigns& signs = signs_[line.Int(TeamField)];
         const TRunnerFields runner(line, RunnerField);
         signs.AddRunner(runner.LNr(), runner.Name, runner.Vorname);
+        signs.StBez = AsStored(TeilnDB.FieldByName(Teiln::StBez), line.Text(StBezField));
         if (const std::optional<int> club = FindNamedClub(ClubDB, -1, {}, line.Text(ClubField))) {
             signs.ClubNr = *club;
+        }
+        if (const std::optional<int> kat =
+                FindNamedKat(KatDB, line.Int(KatField), line.Text(KatField + 1), {})) {
+            signs.KatNr = *kat;
         }
     }
 }
 
+// The table stands on it afterwards.
+void TRun::FindTeam(const TImportLine& line) {
+    const int team = IsXMLImport() ? line.Int(TeamField) : 0;
+    if (const auto known = teams_.find(team); known != teams_.end()) {
+        if (TeilnDB.Locate(Teiln::IdNr, known->second)) return;
+    }
+    finder_->Find(TeamNumber(ImportHandler, line), signs_[team]);
+    if (team > 0) teams_[team] = TeilnDB.FieldByName(Teiln::IdNr).AsInteger();
+}
+
 void TRun::ImportLine(const TImportLine& line) {
     TryLine(line.Raw(), "Laeufer wurde nicht importiert", [&] {
-        const int number = TeamNumber(ImportHandler, line);
-        TTeamFinder(TeilnDB, TeilnStDB, ImportHandler).Find(number, signs_[number]);
+        FindTeam(line);
         if (!KatDB.Locate(Kat::KatNr, TeilnDB.FieldByName(Teiln::KatNr).Value())) {
             Reject("Kategorie unbekannt");
         }
         TRunnerWriter writer(KatDB, TeilnDB, TeilnStDB, *staffeln_, *this);
-        const bool isNew = writer.Write({line, RunnerField});
+        TRunnerFields runner(line, RunnerField);
+        writer.KeepPlace(runner);
+        const bool isNew = writer.Write(runner);
         UpdateChipNr(ChipDB, TeilnStDB);
         ++(isNew ? ImportInserts : ImportUpdates);
         ImportAdresse(line, AdressField, TeilnStDB.FieldByName(TeilnSt::AdressIdNr), AdressDB,

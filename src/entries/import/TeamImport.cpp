@@ -5,6 +5,7 @@
 #include "data/rules/XtraLNr.h"
 #include "data/schema/FieldNames.h"
 #include "data/schema/QVTables.h"
+#include "entries/import/TeamSigns.h"
 #include "framework/basics/AllgemeinText.h"
 #include "framework/basics/ZNML.h"
 #include "imports/StatedFields.h"
@@ -129,6 +130,50 @@ bool TRunnerWriter::IsSamePerson(const TRunnerFields& runner) const {
     };
     return isStored(TeilnSt::Name, runner.Name) || isStored(TeilnSt::Vorname, runner.Vorname) ||
            hasId(TeilnSt::DBIdNr, runner.DBIdNr) || hasId(TeilnSt::IOFIdNr, runner.IOFIdNr);
+}
+
+// His LNr. Who counts for the team may have an extra runner's record too, which comes first.
+std::optional<int> TRunnerWriter::PlaceOf(const TRunnerFields& runner,
+                                          const std::set<int>& taken) const {
+    if (runner.IsOwn || runner.XtraNr == 0) return {};
+    const auto stored = [this](const char* name, const QString& text) {
+        return AsStored(teilnStDB_.FieldByName(name), text);
+    };
+    TTeamSigns his;
+    his.AddRunner(0, stored(TeilnSt::Name, runner.Name), stored(TeilnSt::Vorname, runner.Vorname));
+    if (his.Runners.empty()) return {};
+    std::optional<int> place;
+    TRecordReader record(teilnStDB_, QStringList{TeilnSt::LNr, TeilnSt::Name, TeilnSt::Vorname});
+    while (record.Next()) {
+        const int lNr = record.Value(0).toInt();
+        if (SplitLNr(lNr).Leg != runner.Leg || taken.contains(lNr)) continue;
+        TTeamSigns its;
+        its.AddRunner(0, record.Value(1).toString(), record.Value(2).toString());
+        if (its.Runners == his.Runners) place = std::max(place.value_or(0), lNr);
+    }
+    return place;
+}
+
+void TRunnerWriter::KeepPlace(TRunnerFields& runner) const {
+    if (const std::optional<int> lNr = PlaceOf(runner, {})) runner.XtraNr = SplitLNr(*lNr).XtraNr;
+}
+
+void TRunnerWriter::KeepPlaces(std::vector<TRunnerFields>& runners) const {
+    std::set<int> taken;
+    std::vector<TRunnerFields*> others;
+    for (TRunnerFields& runner : runners) {
+        if (const std::optional<int> lNr = PlaceOf(runner, taken)) {
+            runner.XtraNr = SplitLNr(*lNr).XtraNr;
+            taken.insert(*lNr);
+        } else if (!runner.IsOwn && runner.XtraNr > 0) {
+            others.push_back(&runner);
+        }
+    }
+    for (TRunnerFields* runner : others) {
+        if (taken.empty()) break; // nobody is known: the file's own order is as good as any
+        for (runner->XtraNr = 1; taken.contains(runner->LNr());) ++runner->XtraNr;
+        taken.insert(runner->LNr());
+    }
 }
 
 void TellRentedChip(const TDataSet& teilnStDB, int chipNr, IImportProtokoll& protokoll) {

@@ -7,6 +7,7 @@
 
 #include <map>
 #include <optional>
+#include <set>
 
 // The fields of a team's line in the layout "QV0001_V12". Files and services rely on their places.
 namespace TeamFeld {
@@ -80,10 +81,16 @@ public:
     ~TRunnerWriter();
     TRunnerWriter(const TRunnerWriter&) = delete;
 
+    // Other files number all who run a leg together. Whoever is entered on that leg already keeps
+    // his place, and the others get those that are left.
+    void KeepPlaces(std::vector<TRunnerFields>& runners) const;
+    void KeepPlace(TRunnerFields& runner) const; // of a line that has only him
+
     // The table stands on him afterwards. True when his record had to be made.
     bool Write(const TRunnerFields& runner);
 
 private:
+    std::optional<int> PlaceOf(const TRunnerFields& runner, const std::set<int>& taken) const;
     void AdjustLaeufer(TStaffelTables& staffeln);
     void SetFields(const TRunnerFields& runner);
     bool IsSamePerson(const TRunnerFields& runner) const;

@@ -70,7 +70,8 @@ TEST_F(ArchiveClasses, RecreatingReplacesThoseThatNobodyHas) {
         return list;
     };
     EXPECT_THAT(values(2), ElementsAre(7.5, 9.0, false, true));
-    EXPECT_THAT(values(3), ElementsAre(0.0, 0.0, QVariant(), false)); // for both sexes
+    // No fee, and for both sexes.
+    EXPECT_THAT(values(3), ElementsAre(QVariant(), QVariant(), QVariant(), false));
     EXPECT_EQ(archiv.Stored("ArKatTyp", "IdNr;Name"), "1 Alt, 2 Jugend");
     EXPECT_THAT(Protokoll(), IsSupersetOf({"Kategorien|2|0|0", "Kategorientypen|1||",
                                            "Kategorien: Geloescht|1||"}));

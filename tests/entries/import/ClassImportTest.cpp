@@ -94,7 +94,7 @@ TEST_F(ClassImport, WhatAnXMLListDoesNotStateStays) {
     Import(Lines(";2;;Damen;3;;;;;;;;;;;;;;;;\n")); // an empty field of a CSV line says so
     EXPECT_EQ(Records("Kat", fields).last(), "D21|Damen|||||");
     EXPECT_THAT(Protokoll(),
-                IsSupersetOf({"Kategorien: Startgeld geaendert|3||", "     D21: 36.00 -> 0.00"}));
+                IsSupersetOf({"Kategorien: Startgeld geaendert|3||", "     D21: 36,00 -> 0,00"}));
 }
 
 TEST_F(ClassImport, TeamsAndRadioControlsFollowARenumberedClass) {

@@ -484,7 +484,7 @@ TEST_F(EntryImport, WhatWasDoneAtTheDeskStays) {
     const QStringList before = Everything();
     Import(XML(file), iaAddUpdate, "EntryIdNr");
     EXPECT_EQ(Everything(), before);
-    EXPECT_THAT(Protokoll(), Contains("     OLG Zürich A;B \"C\": 5.00 (12.50)"));
+    EXPECT_THAT(Protokoll(), Contains("     OLG Zürich A;B \"C\": 5,00 (12,50)"));
 
     // The same from a spreadsheet that leaves these columns empty.
     Import(Lines(Line(
@@ -507,8 +507,11 @@ TEST_F(EntryImport, NoFeeChangesInSilence) {
     Import(file("20", "12.50"), iaAddUpdate);
     EXPECT_THAT(Records("Teiln", {"IstStartgeld"}), ElementsAre("5", "12.5"));
     EXPECT_THAT(Protokoll(),
-                IsSupersetOf({"     1 a: 5.00 (20.00)", "Staffeln: Startgeld geaendert|1||",
-                              "     2 b: 20.00 -> 12.50"}));
+                IsSupersetOf({"     1 a: 5,00 (20,00)", "Staffeln: Startgeld geaendert|1||",
+                              "     2 b: 20,00 -> 12,50"}));
+    WK.Set("Kat", 1, {{"Startgeld2", 28}});
+    Import(file("28", "12.50"), iaAddUpdate); // the class's other fee
+    EXPECT_THAT(Records("Teiln", {"IstStartgeld"}), ElementsAre("5", "12.5"));
 }
 
 TEST_F(EntryImport, TeamsWithoutANumberAreFoundByWhatIsKnownOfThem) {

@@ -25,6 +25,16 @@ TEST_F(EntryRoundTrip, XMLBringsTeamsAndRunnersBack) {
         testing::IsSupersetOf({"1|Meier|501", "1|Huber|", "1|Kunz|503", "2|Roth|502", "3|Frei|"}));
 }
 
+// On a leg with extra runners a list numbers all of them together.
+TEST_F(EntryRoundTrip, XMLLeavesExtraRunnersInTheirPlaces) {
+    WK.Set("TeilnSt", 7, {{"Name", "Zeller"}, {"ChipNr", 900}, {"MietChip", true}});
+    TImportHandler settings = Settings(2010015, ExportTeams(TExportTyp::XML3));
+    settings.ImportIdentField = "EntryIdNr";
+    const QStringList before = Records("TeilnSt");
+    Run<TQVRptMldImportForm>(settings);
+    EXPECT_EQ(Records("TeilnSt"), before);
+}
+
 // Teams that were entered at the desk have no entry id, neither here nor in the list.
 TEST_F(EntryRoundTrip, XMLFindsTeamsWithoutAnId) {
     for (const int team : {1, 3}) WK.Set("Teiln", team, {{"EntryIdNr", QVariant()}});
