@@ -36,10 +36,23 @@ TCardRun TChipSatz::FindRun() const {
          .Check = start < Zeit::Keine && (check >= Zeit::Keine || start > check) ? start : check}};
 }
 
+// All controls on the card are of former days, and only the finish is of today. Where the controls
+// have a wrong date instead, it follows them closely by the time of day.
+static bool HasOnlyZiel(const TChipSatz& card) {
+    constexpr int HalfDay = 12 * 3600, Way = 2 * Zeit::Stunde;
+    const auto last = std::find_if(card.Stempel.rbegin(), card.Stempel.rend(),
+                                   [&](auto& punch) { return card.GetMoment(punch).isValid(); });
+    const QDateTime ziel = card.GetMoment(card.ZielStempel);
+    if (last == card.Stempel.rend() || !ziel.isValid()) return false;
+    const QDateTime before = card.GetMoment(*last);
+    const int way = TagesZeit(ziel.time()) - TagesZeit(before.time());
+    return before.secsTo(ziel) > HalfDay && std::abs(way) > Way && std::abs(way) < Zeit::Tag - Way;
+}
+
 bool TChipSatz::HasZielStempel() const {
     if (ZielStempel.CodeZeit >= Zeit::Keine) return false;
     const bool isTyped = ZielStempel.CodeTag < 0;
-    return isTyped || FindRun().HasZiel(GetRealZeit(ZielStempel));
+    return isTyped || HasOnlyZiel(*this) || FindRun().HasZiel(GetRealZeit(ZielStempel));
 }
 
 TTeilnStempelList TChipSatz::GetAlteStempel() const {
@@ -63,7 +76,7 @@ bool TChipSatz::CheckCode() {
     const bool hadPlaceholders = std::erase_if(Stempel, std::mem_fn(&TTeilnStempel::IsPlaceholder));
     const int anzIst = Stempel.Count();
     const int anzSoll = static_cast<int>(Sollposten.size());
-    const int begin = FindRun().Begin();
+    const int begin = HasOnlyZiel(*this) ? anzIst : FindRun().Begin();
     for (int ist = 0; ist < anzIst; ++ist) {
         Stempel[ist].IsAlt = ist < begin && Stempel[ist].CodeZeit != Zeit::Gewertet;
     }

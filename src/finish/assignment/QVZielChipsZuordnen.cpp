@@ -1,6 +1,7 @@
 #include "finish/assignment/QVZielChipsZuordnen.h"
 
 #include "finish/ZielImages.h"
+#include "finish/cards/CardOwner.h"
 #include "finish/readout/CardLines.h"
 #include "finish/timing/window/ZeitnahmeColors.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
@@ -131,6 +132,11 @@ void TQVZielChipsZuordnenForm::ShowFit(TSeenCard reserve, TSeenCard runner) {
         std::optional<TChipSatz> card = db.LoadCard(reserve.IdNr);
         if (!card || !db.Locate(runner.IdNr)) return;
         db.Check(*card);
+        if (IsOfFormerDays(db.WK, *card)) {
+            fld_Passt->SetFill(ZeitnahmeColor::Bad);
+            return fld_Passt->SetCaption(MLText("Alle Stempel sind von einem frueheren Tag:") +
+                                         ' ' + PeriodOf(*card, card->Stempel));
+        }
         if (card->Sollposten.isEmpty()) return fld_Passt->SetCaption(MLText("Keine Bahn"));
         fld_Passt->SetFill(card->IsFehlstempel ? ZeitnahmeColor::Bad : ZeitnahmeColor::Good);
         fld_Passt->SetCaption(card->IsFehlstempel

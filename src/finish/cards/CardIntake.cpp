@@ -13,6 +13,8 @@
 #include "framework/basics/MomentText.h"
 #include "framework/basics/ZNML.h"
 
+static constexpr char NotCounted[] = "Stempel eines frueheren Laufs zaehlen nicht:";
+
 // --- Texts ---
 
 QString TStoredCard::Text() const {
@@ -31,6 +33,19 @@ QString PostenText(const TTeilnStempelList& controls) {
     return texts.join(' ');
 }
 
+QString PeriodOf(const TChipSatz& card, const TTeilnStempelList& punches) {
+    std::vector<QDateTime> moments;
+    for (const TTeilnStempel& punch : punches) {
+        if (const QDateTime moment = card.GetMoment(punch); moment.isValid())
+            moments.push_back(moment);
+    }
+    if (moments.empty()) return {};
+    const auto [first, last] = std::ranges::minmax(moments);
+    if (first == last) return MomentText(first);
+    const bool isSameDay = first.date() == last.date();
+    return MomentText(first) + " - " + (isSameDay ? last.toString("HH:mm:ss") : MomentText(last));
+}
+
 QStringList TStoredCard::Remarks() const {
     QStringList lines;
     const auto good = [&](const QString& text) { lines += "     +++++ " + text; };
@@ -38,7 +53,9 @@ QStringList TStoredCard::Remarks() const {
     if (!Missing.empty()) bad(MLText("Fehlende Posten:") + ' ' + PostenText(Missing));
     if (LacksZiel) bad(MLText("Zielstempel fehlt"));
     if (!FormerRun.isEmpty()) {
-        bad(MLText("Stempel eines frueheren Laufs zaehlen nicht:") + ' ' + FormerRun);
+        const bool isAssigned = IsUncleared && !IsReserve; // by somebody who knows it better
+        bad(MLText(isAssigned ? "Alle Stempel sind von einem frueheren Tag:" : NotCounted) + ' ' +
+            FormerRun);
     }
     if (IsBeforeStart) bad(MLText("Zeit frueher als Startzeit"));
     if (ReplacesRun)
@@ -64,20 +81,6 @@ namespace {
 
 bool IsXtra(const TCardTables& db) {
     return db.TeilnSt.FieldByName(TeilnSt::Xtra).AsBoolean();
-}
-
-// From the first to the last.
-QString PeriodOf(const TChipSatz& card, const TTeilnStempelList& punches) {
-    std::vector<QDateTime> moments;
-    for (const TTeilnStempel& punch : punches) {
-        if (const QDateTime moment = card.GetMoment(punch); moment.isValid())
-            moments.push_back(moment);
-    }
-    if (moments.empty()) return {};
-    const auto [first, last] = std::ranges::minmax(moments);
-    if (first == last) return MomentText(first);
-    const bool isSameDay = first.date() == last.date();
-    return MomentText(first) + " - " + (isSameDay ? last.toString("HH:mm:ss") : MomentText(last));
 }
 
 // Of a checked card, before anything is changed.
@@ -119,13 +122,14 @@ TStoredCard::TXtra CountXtra(TCardTables& db) {
 }
 
 // A finish that this run's card doesn't have was typed in, or is from another card: it stays.
-TStoredCard Store(TCardTables& db, TChipSatz card, bool isRepeat, bool isSameRun) {
+TStoredCard Store(TCardTables& db, TChipSatz card, bool isRepeat, bool isSameRun,
+                  bool keepsNCKen = false) {
     card.CheckDazeZielStempel();
     db.Check(card);
     if (const int ziel = db.Ziel().Wert; isRepeat && ziel < Zeit::Keine) card.Ziel = ziel;
     TStoredCard stored = Describe(db, card);
     const bool isByCard = FollowsCard(stored.NCKen, card);
-    if (isByCard || !isRepeat) stored.NCKen = ReadoutNCKen(card);
+    if (!keepsNCKen && (isByCard || !isRepeat)) stored.NCKen = ReadoutNCKen(card);
 
     const QVariant formerChipNr = db.TeilnSt.FieldByName(TeilnSt::ChipNr).Value();
     TakeChipNr(db, card);
@@ -174,8 +178,9 @@ TStoredCard StoreLogged(TCardTables& db, int idNr, const TChipSatz& card) {
     if (db.LoadCard(idNr)) return StoreReading(db, idNr, card, false);
     db.GoTo(idNr);
     // That nobody had seen him says nothing against his card.
-    const bool isDecided = !db.IsReserve() && db.Ziel().ncKen != Wertung::NichtAngetreten;
-    return Store(db, card, isDecided, false);
+    const int ncKen = db.Ziel().ncKen;
+    const bool isDecided = ncKen != Wertung::OK && ncKen != Wertung::NichtAngetreten;
+    return Store(db, card, false, false, !db.IsReserve() && isDecided);
 }
 
 int CreateReserveRunner(TCardTables& db) {
@@ -193,6 +198,9 @@ TStoredCard MergeCard(TCardTables& db, int idNr, TChipSatz second) {
     const TWKZeit former = db.Ziel();
     const bool isByCard = former.ncKen < Wertung::Disqu || former.ncKen == ReadoutNCKen(*main);
     const QString formerText = db.TeilnSt.FieldByName(TeilnSt::MergeText).AsString();
+    if (IsOfFormerDays(db.WK, second)) {
+        throw EError((MLText(NotCounted) + ' ' + PeriodOf(second, second.Stempel)).toStdString());
+    }
     second.CheckDazeZielStempel();
     second.Check({main->Sollposten, main->Start, main->Ziel});
     const bool takesZiel = !main->HasZielStempel() && second.HasZielStempel();

@@ -49,6 +49,8 @@ struct TStoredCard {
 };
 
 QString PostenText(const TTeilnStempelList& controls); // "2(32) 5(35)"
+// From the first of these punches to the last: "Mi 08.05.2024 18:10:00 - 18:30:00".
+QString PeriodOf(const TChipSatz& card, const TTeilnStempelList& punches);
 
 struct TIntakeOptions {
     bool ByDazetag = false;   // the number may be a runner's Num2
@@ -68,8 +70,8 @@ int CreateReserveRunner(TCardTables& db); // his IdNr
 TStoredCard StoreCard(TCardTables& db, int idNr, TChipSatz card);
 // The same, but what a second reading leaves alone stays.
 TStoredCard StoreReading(TCardTables& db, int idNr, const TChipSatz& card, bool onlyIfNewer);
-// The same for many cards at once, where nobody looks at each: what was set by hand also stays for a
-// runner who had no card yet.
+// The same for many cards at once, where nobody looks at each: a result code that was set by hand
+// also stays for a runner who had no card yet.
 TStoredCard StoreLogged(TCardTables& db, int idNr, const TChipSatz& card);
 
 // The second card fills the gaps of the one he has, also a missing finish, and goes to the team's

@@ -101,7 +101,7 @@ TTeilnStListe RunnersOfTeam(TCardTables& db, int team) {
 bool IsOfFormerDays(const TQVWKDaten& wk, const TChipSatz& card) {
     constexpr int KnownWeekdays = 6; // days later they still tell what was before the race
     const TRaceDay race(wk);
-    const QDateTime start = wk.NzDatum.date().startOfDay().addMSecs(qint64(wk.NullZeit) * 10);
+    const QDateTime start = race.Nullzeit();
     const bool isRaceTime = race.IsRaceTime(card.LeseZeit);
     const bool isSoonAfter =
         start.isValid() && card.LeseZeit >= start && card.LeseZeit < start.addDays(KnownWeekdays);

@@ -248,6 +248,11 @@ TEST_F(Uncleared, LastWednesdaysPunchesCountForNothing) {
     EXPECT_EQ(Legs(A, 1), "20/3");
     ReadDay("21 Sun 31=10:05 32=10:10 33=10:15 Wed finish=20:00 read=10:25");
     EXPECT_EQ(Legs(B, 1), "-/4");
+    // He has only been to the finish.
+    const TStoredCard card =
+        ReadDay("22 Wed 31=18:10 42=18:20 33=18:30 Sun finish=10:40 read=10:45");
+    EXPECT_EQ(Legs(B, 2), "-/4 40/3");
+    EXPECT_THAT(card.Remarks().join('\n').toStdString(), HasSubstr("1(31) 2(42) 3(33)"));
 }
 
 TEST_F(Uncleared, ACardReadBeforeItsRunIsNobodys) {
@@ -316,6 +321,46 @@ TEST_F(Uncleared, AWrongClockIsNamedOnceAndCostsNobodyAControl) {
         told += atFinish.Note(ReadDay("21 Sun 31=10:05 32=10:10 33=10:15 finish=3:15 read=10:25"));
     }
     EXPECT_EQ(told.join('|'), "Die Uhr im Ziel geht falsch: (-420 min)");
+}
+
+// What a card is worth doesn't depend on whether its punches came with another one.
+TEST_F(Uncleared, MergingCountsWhatTheReadoutCounts) {
+    const struct {
+        const char *First, *Second, *Leg;
+    } cases[] = {
+        {"31=10:05 33=10:15 finish=10:20", "Sun 32=10:10", "20"},
+        {"31=10:05 33=10:15 finish=10:20", "Wed 31=18:10 32=18:20 33=18:30 Sun 31=10:06", "20/3"},
+        {"31=10:05 33=10:15 finish=10:20", "Wed 31=18:10 32=18:20 33=18:30 finish=18:40", "20/3"},
+        {"31=10:05 32=10:10 33=10:15", "Wed 31=18:10 32=18:20 33=18:30 finish=18:40", "-/4"},
+        {"31=10:05 33=10:15", "Sun 32=10:10 Wed finish=18:40", "-/4"},
+        {"31=10:05 33=10:15", "Wed 31=18:10 32=18:20 33=18:30 Sun 32=10:10 finish=10:20", "20"},
+        {"31=10:05 32=10:10 33=10:15", "Wed 31=18:10 32=18:20 33=18:30 Sun finish=10:20", "20"},
+        {"31=10:05 33=10:15", "Wed 31=18:10 32=18:20 33=18:30 Sun finish=10:20", "20/3"},
+    };
+    int second = 30; // another card each time
+    for (const bool isCleared : {true, false}) {
+        const QString former = isCleared ? "" : "Wed 31=18:11 32=18:21 33=18:31 ";
+        for (const auto& c : cases) {
+            SCOPED_TRACE(c.First + std::string(" + ") + c.Second);
+            UnassignIfRead(4);
+            Wk.Set("TeilnSt", 4, {{"ChipNrBck", QVariant()}});
+            const QString first = "21 " + former + "Sun " + c.First + " read=10:25";
+            ReadDay(first);
+            ++second;
+            const TStoredCard reserve =
+                ReadDay(QString("%1 %2 read=10:26").arg(second).arg(c.Second));
+            try {
+                MergeCards(Db, {reserve.IdNr, reserve.ChipNr}, {4, 8000021});
+            } catch (const EError& error) {
+                EXPECT_THAT(error.what(), HasSubstr("Mi 08.05.2024"));
+            }
+            EXPECT_EQ(Legs(B, 1), c.Leg);
+            EXPECT_EQ(ReadoutNCKen(*Db.LoadCard(4)), QString(c.Leg).section('/', 1).toInt());
+            EXPECT_EQ(Db.LoadCard(4)->Ziel, RaceTime(QString(c.Leg).section('/', 0, 0)));
+            ReadDay(first);
+            EXPECT_EQ(Legs(B, 1), c.Leg);
+        }
+    }
 }
 
 // --- Extra runners ---
