@@ -28,6 +28,8 @@ protected:
     void WriteWarnings() override;
 
 private:
+    void FindTeam(const TImportLine& line);
+
     TKarteiTable& KatDB = Tables.Add(Kat::Table, tuLocked);
     TKarteiTable& ChipDB = Tables.Add(Chip::Table, tuLocked);
     TKarteiTable& AdressDB = Tables.Add(Adress::Table, tuLocked);
@@ -41,7 +43,9 @@ private:
 
     // Of the present run.
     std::optional<TStaffelTables> staffeln_;
-    std::map<int, TTeamSigns> signs_; // by the number of their team
+    std::optional<TTeamFinder> finder_;
+    std::map<int, TTeamSigns> signs_; // of the teams of an XML file, in its order
+    std::map<int, int> teams_;        // which they are here
     TImportCounts TeilnStAdrCounts;
     QStringList StartNrFehlerList, ChipNrFehlerList;
 };

@@ -2,6 +2,7 @@
 
 #include "base/Abort.h"
 #include "data/schema/QVTables.h"
+#include "entries/import/TeamImport.h"
 #include "framework/basics/AllgemeinText.h"
 #include "framework/config/QVAppCfg.h"
 #include "imports/ImportLine.h"
@@ -118,12 +119,16 @@ void TReader::WriteTeam() {
         for (const TMember& member : team_.Members) fields += MemberFields(member);
         return WriteFields(fields);
     }
+    const QStringList team = TeamFields();
+    const auto field = [&](int number) { return team.value(number - 1); };
     for (const TMember& member : team_.Members) {
         TXMLAdresse a = member.Adresse;
         a.NAchname = member.Family;
         a.Vorname = member.Given;
         if ((a.Strasse + a.PLZ + a.Ort + a.Tel + a.EMail).isEmpty()) a = {};
         WriteFields(QStringList{{}, team_.StartNr, team_.EntryIdNr} + MemberFields(member) +
-                    AdressFields(a) + QStringList{ClubName()});
+                    AdressFields(a) +
+                    QStringList{ClubName(), field(TeamFeld::KatNr), field(TeamFeld::KatKurz),
+                                field(TeamFeld::StBez), QString::number(teams_)});
     }
 }

@@ -1,7 +1,8 @@
 // Reads an IOF XML entry list of relay teams, 3.0 or 2.0.3, into lines of the program's layouts.
 //
 // Each record is a club line (ClubLineImport.h), its team lines (TeamImport.h) and EndOfRecord.
-// With IsLegs there is only a line of the layout "QV0018_V12" for each runner. Entries of single
+// With IsLegs there is only a line of the layout "QV0018_V12" for each runner. Behind that it has
+// what tells his team: club, class, designation and the team's place in the file. Entries of single
 // runners are passed over.
 #pragma once
 

@@ -63,5 +63,5 @@ TEST_F(EntryReader, WritesALineForEachRunnerOnRequest) {
                   "<TeamEntryPerson><Person><Name><Family>Al</Family></Name></Person>"
                   "<Leg>3</Leg><LegOrder>2</LegOrder></TeamEntryPerson>"),
              true),
-        ElementsAre("3=4 4=0 5=1 7=Ek 10=F 19=Ek 24=Lund", "3=4 4=X 5=3 6=3 7=Al"));
+        ElementsAre("3=4 4=0 5=1 7=Ek 10=F 19=Ek 24=Lund 33=1", "3=4 4=X 5=3 6=3 7=Al 33=1"));
 }

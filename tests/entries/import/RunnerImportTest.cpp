@@ -42,6 +42,19 @@ TEST_F(NameImport, ReadsAnEntryList) {
     EXPECT_EQ(Records("TeilnSt", {"Name", "ChipNr"})[3], "Roth|502");
 }
 
+// The program's own XML list has no start numbers, and no ids for teams that were entered here.
+TEST_F(NameImport, FindsTeamsByWhatIsKnownOfThem) {
+    for (const int team : {1, 2, 3}) WK.Set("Teiln", team, {{"EntryIdNr", QVariant()}});
+    const QString file = ExportTeams(TExportTyp::XML3);
+    const QStringList before = Records("TeilnSt");
+    WK.Set("TeilnSt", 3, {{"Name", "Alt"}});
+    for (const char* ident : {"EntryIdNr", "StartNr"}) {
+        Import(file, ident);
+        EXPECT_THAT(Reasons(), testing::IsEmpty());
+        EXPECT_EQ(Records("TeilnSt"), before);
+    }
+}
+
 TEST_F(NameImport, RefusesWhatHasNoPlace) {
     WK.Set("Teiln", WK.AddTeam("H21", "doppelt"), {{"StartNr", 11}});
     WK.Set("Teiln", WK.AddTeam("H21", "ohne"), {{"StartNr", 30}, {"KatNr", 77}});
