@@ -68,16 +68,41 @@ TEST_F(ResultExport, ClubsAreExportedByClass) {
     EXPECT_EQ(classes(), ofClassList);
 }
 
-TEST_F(ResultExport, IOF2HasThePlacesOfTheMoment) {
+TEST_F(ResultExport, IOF2HasThePlaces) {
     Open(ErgCode::Kat);
-    WK.Set("Teiln", Team("Cham"), {{"NCKen3", 4}});
     const QString xml = Export(TExportTyp::XML);
     const qsizetype begin = xml.indexOf("<ClassResult>");
     const QStringList elements = ReadXML(xml.mid(begin, xml.indexOf("</ResultList>") - begin));
     EXPECT_THAT(elements.filter(QRegularExpression("^(TeamName|ResultPosition)")).mid(0, 6),
-                ElementsAre("TeamName OLG Uri Cham", "TeamName OLG Uri Altdorf", "ResultPosition 1",
-                            "TeamName Linz & Co Bern", "ResultPosition 1",
-                            "TeamName Linz & Co Frick"));
+                ElementsAre("TeamName OLG Uri Cham", "ResultPosition 1", "TeamName OLG Uri Altdorf",
+                            "ResultPosition 2", "TeamName Linz & Co Bern", "ResultPosition 2"));
+}
+
+// Others go on storing between the PDF file and the export.
+TEST_F(ResultExport, SaysWhatTheListSays) {
+    const auto files = [&] {
+        QStringList texts;
+        for (const TExportTyp typ : {TExportTyp::CSV, TExportTyp::XML3}) {
+            const QString text = Export(typ);
+            texts += text.mid(std::max<qsizetype>(0, text.indexOf("<ClassResult>")));
+        }
+        return texts;
+    };
+    for (const int code : {ErgCode::Kat, ErgCode::KatSplit, ErgCode::KatStrecken}) {
+        SCOPED_TRACE(code);
+        Open(code);
+        const QStringList ofList = files();
+        const int cham = Team("Cham");
+        WK.Set("Teiln", cham, {{"NCKen3", 4}});
+        WK.Set("TeilnSt", Runner("Altdorf1"), {{"Name", "Ersatz"}, {"Ziel", RaceTime("29")}});
+        Click(static_cast<TQVRptErgBaseForm*>(window.data())->fld_NotstartAmEnde);
+        EXPECT_EQ(files(), ofList);
+        Press(window, "F5");
+        EXPECT_NE(files(), ofList);
+        WK.Set("Teiln", cham, {{"NCKen3", 0}});
+        WK.Set("TeilnSt", Runner("Ersatz"), {{"Name", "Altdorf1"}});
+        Close();
+    }
 }
 
 TEST_F(ResultExport, CSVColumnsStandUnderTheirHeads) {

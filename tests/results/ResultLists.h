@@ -60,6 +60,7 @@ protected:
         TZNReportWriter& report = window->ReportWriter;
         report.ExportTyp = typ;
         report.CSVFilename = report.XMLFilename = Out / "export";
+        for (const char* old : {"export.csv", "export.xml"}) QFile::remove(Out / old);
         if (typ == TExportTyp::XML) { // the dialog offers only the newer standard
             window->WriteExportFile();
         } else {

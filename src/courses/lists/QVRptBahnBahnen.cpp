@@ -41,6 +41,7 @@ void TBahnenListForm::AfterWrite() {
 
 TQVRptBahnBahnenForm::TQVRptBahnBahnenForm(QWidget* owner)
     : TBahnenListForm(owner, "QVRptBahnBahnenForm", "Bahnen", 3020001) {
+    KeepsState = true;
     Line(1).Add({
         {Feld::SimpleModus, Cross(BahnenDB, Bahnen::SimpleModus)},
         {Feld::AnzVar, Number(BahnenDB, Bahnen::AnzVar)},

@@ -22,6 +22,7 @@ static QString ExportText(const TKombi& kombi) {
 
 TQVRptBahnVerteilungForm::TQVRptBahnVerteilungForm(QWidget* owner)
     : TVerteilungListForm(owner, "QVRptBahnVerteilungForm", "Bahnverteilung", 3080001) {
+    KeepsState = true;
     Line(LaeuferLine).Add(LaeuferFelder(TeilnStDB));
     BuildExportMenue();
 }

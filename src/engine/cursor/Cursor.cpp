@@ -332,6 +332,13 @@ void TKarteiCursor::ReadWhole() {
     read.Run();
 }
 
+void TKarteiCursor::CopyToMemory(std::string_view newTableName) {
+    auto read = KeepReadLock();
+    TakeReadLock();
+    FTableManager->CopyToMemory(std::string(newTableName));
+    read.Run();
+}
+
 // Locks
 
 // Reads may be parts of others, also of another cursor's on the table. The outermost one gives the

@@ -170,6 +170,8 @@ public:
     // After a refresh, for who is going to read all of it. On a share that takes far fewer round
     // trips than finding out on the way.
     void ReadWhole();
+    // Its files as they are, as a table of the in-memory database.
+    void CopyToMemory(std::string_view newTableName);
     void ForceRefresh();
     void RefreshIfChanged();
     void BeginTableRead(); // before every read; ReadUnlockTable follows

@@ -440,6 +440,24 @@ TKarteiPasswordPtr TKarteiTableManager::FindPassword(TFind find) const {
     Raise(KARTEI_NOTSUFFTABLERIGHTS);
 }
 
+// In long pieces: on a share each of them is a round trip.
+void TKarteiTableManager::CopyToMemory(const std::string& newTableName) {
+    const std::int64_t pieceSize = 16 << 20;
+    for (const TTableFile& file : Files()) {
+        if (!file.File.IsOpen()) continue;
+        TKarteiEngineFile copy(FDatabaseManager.Engine().Files);
+        copy.FileName = AnsiToUtf8(newTableName) + file.Extension;
+        copy.InMemory = true;
+        copy.CreateFile();
+        file.File.Seek(0);
+        for (std::int64_t rest = file.File.GetSize(); rest > 0; rest -= pieceSize) {
+            std::vector<std::uint8_t> piece(std::min(rest, pieceSize));
+            file.File.Read(piece.data(), static_cast<int>(piece.size()));
+            copy.Write(piece.data(), static_cast<int>(piece.size()));
+        }
+    }
+}
+
 // Locks between PCs
 
 bool TKarteiTableManager::PerformChangeDetection() {

@@ -121,6 +121,8 @@ public:
     // The data and the index file at once, under a lock; unless they are here, or too large.
     void ReadWhole();
     bool IsReadWhole() const;
+    // The files as they are, for a table of that name in the in-memory database; under a lock.
+    void CopyToMemory(const std::string& newTableName);
 
     // Keeps other editors off the record. The read lock is held as well afterwards, so that the
     // record can be read as it is now; the caller gives it back with ReadUnlockTable.

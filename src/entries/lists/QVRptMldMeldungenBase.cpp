@@ -39,6 +39,7 @@ TBase::TQVRptMldMeldungenBaseForm(QWidget* owner, const char* name, const TMldLi
                  .Help = 2200,
                  .Size = {1040, 700}}),
       liste_(liste) {
+    KeepsState = true;
     ReportMainTable = &TeilnDB;
     xmlListenTyp = "EntryList";
     gb_ZeitFormat->show();

@@ -11,7 +11,9 @@ constexpr auto AdressTyp = "AdressTyp";
 } // namespace ClubAdresse
 
 TQVRptMldClubAdressenForm::TQVRptMldClubAdressenForm(QWidget* owner)
-    : TQVRptMldClubAdressenForm(owner, "QVRptMldClubAdressenForm", {}) {}
+    : TQVRptMldClubAdressenForm(owner, "QVRptMldClubAdressenForm", {}) {
+    KeepsState = true;
+}
 
 TQVRptMldClubAdressenForm::TQVRptMldClubAdressenForm(QWidget* owner, const char* name,
                                                      const TClubTables& tables)

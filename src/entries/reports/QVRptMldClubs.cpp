@@ -9,7 +9,9 @@
 static constexpr int AdressLine = 2;
 
 TQVRptMldClubsForm::TQVRptMldClubsForm(QWidget* owner)
-    : TQVRptMldClubsForm(owner, "QVRptMldClubsForm") {}
+    : TQVRptMldClubsForm(owner, "QVRptMldClubsForm") {
+    KeepsState = true;
+}
 
 TQVRptMldClubsForm::TQVRptMldClubsForm(QWidget* owner, const char* name, const TClubTables& tables)
     : TListForm(owner, name,

@@ -10,7 +10,9 @@
 #include "reports/window/AuswahlColumns.h"
 
 TQVRptMldKategorienForm::TQVRptMldKategorienForm(QWidget* owner)
-    : TQVRptMldKategorienForm(owner, "QVRptMldKategorienForm") {}
+    : TQVRptMldKategorienForm(owner, "QVRptMldKategorienForm") {
+    KeepsState = true;
+}
 
 TQVRptMldKategorienForm::TQVRptMldKategorienForm(QWidget* owner, const char* name)
     : TListForm(owner, name, {.Title = "Kategorien", .ReportId = 2010001, .Help = 2200}) {

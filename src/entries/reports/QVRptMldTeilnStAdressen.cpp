@@ -13,6 +13,7 @@ static constexpr auto ClubText = "Club"; // a field of the selection
 TQVRptMldTeilnStAdressenForm::TQVRptMldTeilnStAdressenForm(QWidget* owner)
     : TListForm(owner, "QVRptMldTeilnStAdressenForm",
                 {.Title = "Adressen Teilnehmer", .ReportId = 2010019, .Size = {1220, 700}}) {
+    KeepsState = true;
     DeclareAuswahl();
     Records(TeilnStDB, TeilnSt::IdNr);
     Join(AdressDB, Adress::IdNr, KeyIn(TeilnStDB, TeilnSt::AdressIdNr));

@@ -54,7 +54,7 @@ void WriteReportExport(TBaseReportForm& report) {
     box->Show();
     {
         const auto close = qScopeGuard([&] { Guarded([&] { report.CloseTables(); }); });
-        report.OpenTables();
+        report.OpenBuiltTables();
         (xml ? WriteXML : WriteCSV)(report, *box.get(), file);
     }
     file.Save();

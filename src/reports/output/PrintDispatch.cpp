@@ -90,7 +90,7 @@ void WriteLabels(TBaseReportForm& report, Output& labels, bool showDialog) {
     labels.KeepQuiet = IsRepeated(report, showDialog);
     const QScopedValueRollback<ILabelPrint*> running(report.LabelPrintout, &labels);
     const auto close = qScopeGuard([&] { Guarded([&] { report.CloseTables(); }); });
-    report.OpenTables();
+    report.OpenBuiltTables();
     if (report.IsKombiLabel) return PrintKombiLabels(report, labels);
     report.WriteLabels();
     labels.Print();
@@ -128,7 +128,7 @@ void LabelsPdf(TBaseReportForm& report) {
     RunReportOutput(report, &report.ShowLabelPdfDialog, [&] {
         if (!ConfirmOutput<TZNLabelPrintPdfForm>(report, report.miLabelPdf, show, layout)) return;
         WriteLabelsPdf(report, show, false);
-        UploadPdf(report, layout, report.ShowPdfDialog && !IsRepeated(report, show));
+        UploadPdf(report, layout, show);
     });
 }
 

@@ -215,8 +215,9 @@ public:
     virtual void WriteKombiLabel(int idNr, TZNReportWriter& report);
     virtual void WriteKombiReport(int idNr, TZNReportWriter& report);
 
-    // The tables that a build, label output or export reads.
+    // The tables that a build reads. Labels and exports get them as that build has read them.
     virtual void OpenTables();
+    virtual void OpenBuiltTables() { OpenTables(); }
     virtual void CloseTables();
 
     // Off while a command works: the window takes no input and stays open. Lets events through.
@@ -445,6 +446,7 @@ private:
     bool CheckLongReport();
     void WriteReport();
     void WriteErrorLine(const QString& error);
+    void WriteIfEmpty();
     void LayoutChanged();
 
     // Settings: BaseReportSettings.cpp

@@ -48,7 +48,22 @@ void TListForm::LinkTables() {
     for (TListTable& each : tables_) Daten().LinkDB(each.Table);
 }
 
+void TListForm::RefreshReport() {
+    const QScopedValueRollback building(purpose_, fpBuild);
+    state_.reset();
+    TBaseReportForm::RefreshReport();
+}
+
+void TListForm::OpenBuiltTables() {
+    purpose_ = fpOutput; // until they are closed
+    OpenTables();
+}
+
 void TListForm::OpenTables() {
+    if (KeepsState && purpose_ == fpBuild && !state_) state_ = std::make_unique<TListState>();
+    if (state_ && purpose_ != fpSelection && links_.empty()) {
+        for (TListTable& each : tables_) links_.emplace_back(*state_, each.Table);
+    }
     const bool isAboutAll = tvReportAuswahl->SelectedCount() == tvReportAuswahl->RecordCount();
     for (auto& [table, indexName] : tables_) {
         if (!table.Active()) {
@@ -62,6 +77,8 @@ void TListForm::OpenTables() {
 
 void TListForm::CloseTables() {
     for (TListTable& each : tables_) CloseTable(each.Table);
+    links_.clear();
+    if (purpose_ == fpOutput) purpose_ = fpSelection;
 }
 
 void TListForm::Records(TDataSet& table, const QString& keyField) {

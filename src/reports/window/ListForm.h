@@ -32,6 +32,7 @@
 #include "data/schema/FieldNames.h"
 #include "reports/window/BaseReport.h"
 #include "reports/window/ListGroups.h"
+#include "reports/window/ListState.h"
 #include "reports/window/ReportFelder.h"
 #include "tables/engine/KarteiTable.h"
 #include "tables/memory/MemTable.h"
@@ -60,6 +61,7 @@ struct TListAuswahl {
 class TListForm : public TBaseReportForm {
 public:
     void OpenTables() override;
+    void OpenBuiltTables() override;
     void CloseTables() override;
     // The competition's name and, when FindRecord finds the record, the fields of Label().
     void WriteLabelFields(int idNr) override;
@@ -98,6 +100,11 @@ protected:
     TListFields& Header() { return lines_[TReportFelder::Header]; } // of a group
     TListFields& Label() { return label_; }
 
+    // Set in constructors of lists with exports or labels that only read their tables: a build
+    // copies them, and the outputs find them as they were then.
+    bool KeepsState = false;
+    bool IsOutput() const { return purpose_ == fpOutput; } // that the tables are open for
+
     // --- Hooks ---
 
     virtual TUrWKDaten& Daten();       // whose tables these are: the open competition's
@@ -128,8 +135,10 @@ protected:
     QString SelectionsOwner() override;
     void WriteRecord(int idNr, TGridRecord row) override; // a line, when FindRecord finds it
     void WriteAll() override;                             // so for all Records
+    void RefreshReport() override;
 
 private:
+    enum TPurpose : quint8 { fpSelection, fpBuild, fpOutput };
     struct TListTable {
         TListTable(const QString& tableName, const QString& indexName)
             : Table({}, tableName), IndexName(indexName) {}
@@ -152,6 +161,9 @@ private:
 
     TListInfo info_;
     std::list<TListTable> tables_;
+    TPurpose purpose_ = fpSelection;
+    std::unique_ptr<TListState> state_;  // of the last build
+    std::list<TListState::TLink> links_; // of the tables to it, while they are open
     std::unique_ptr<TKarteiTable> storedAuswahl_;
     std::unique_ptr<TMemTable> memAuswahl_;
     std::vector<TSchnellauswahl> schnellauswahl_;

@@ -1,5 +1,4 @@
-// Result lists as CSV and IOF XML. The list says who is in the file; times and places are read
-// anew, so that they fit each other however old the list on the screen is.
+// Result lists as CSV and IOF XML, with the times and places that the list was built from.
 #include "data/competition/QVWKDaten.h"
 #include "data/export/CSVWriter.h"
 #include "data/export/KatExport.h"

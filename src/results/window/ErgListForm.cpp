@@ -35,6 +35,7 @@ TErgListForm::TErgListForm(QWidget* owner, const char* name, int reportCode)
     fld_ErgKatOffzExt->setHidden(Liste.Inhalt == eiPresse);
     if (isStrecken || Liste.Inhalt == eiZwischenzeiten) gb_Staffeln->hide();
 
+    if (!isStrecken) ReportWriter.BlockLabelNr = lyRecord;
     xmlListenTyp = "ResultList";
     xmlxtHeader = "ClassResult";
     ReportWriter.AllowXML3 = true;
@@ -68,11 +69,17 @@ void TErgListForm::SetErgListTitel() {
 
 // --- The results ---
 
+TErgOptions TErgListForm::Options() const {
+    return {fld_NotstartAmEnde->isChecked(), NachBahnen, fld_NameLayout->NameLayout()};
+}
+
+void TErgListForm::BeforeWrite() {
+    TQVRptErgBaseForm::BeforeWrite();
+    builtOptions_ = Options();
+}
+
 const TErgebnisse& TErgListForm::Ergebnisse() {
-    if (!ergebnisse_) {
-        ergebnisse_.emplace(ExportDBs(), TErgOptions{fld_NotstartAmEnde->isChecked(), NachBahnen,
-                                                     fld_NameLayout->NameLayout()});
-    }
+    if (!ergebnisse_) ergebnisse_.emplace(ExportDBs(), IsOutput() ? builtOptions_ : Options());
     return *ergebnisse_;
 }
 
@@ -135,8 +142,13 @@ void TErgListForm::WriteStaffeln(const TGruppe& gruppe, TErgebnisse::TStaffeln s
         staffeln, [](const TErgStaffel* staffel) { return staffel->Gesamt().Pl > 0; });
     std::erase_if(staffeln, [this](const TErgStaffel* staffel) { return !IsListed(*staffel); });
     if (staffeln.empty()) return;
+    std::size_t block = ReportWriter.BeginBlock(); // the header stays with the first team
     WriteGruppe(gruppe, int(anzGewertet), int(anz), 1 + int(staffeln.front()->Laeufer.size()));
-    for (const TErgStaffel* staffel : staffeln) WriteStaffel(*staffel, gruppe.BahnNr);
+    for (const TErgStaffel* staffel : staffeln) {
+        if (staffel != staffeln.front()) block = ReportWriter.BeginBlock();
+        WriteStaffel(*staffel, gruppe.BahnNr);
+        ReportWriter.EndBlock(block);
+    }
 }
 
 void TErgListForm::WriteStrecken(TGruppe gruppe,
@@ -172,10 +184,8 @@ void TErgListForm::WriteStrecken(TGruppe gruppe,
 void TErgListForm::WriteStaffel(const TErgStaffel& staffel, int bahnNr) {
     if (Liste.Inhalt == eiPresse) return WritePresse(staffel);
     const bool hasSplits = Liste.Inhalt == eiZwischenzeiten;
-    if (HasLaeufer()) {
-        ReportWriter.WriteCondFF(hasSplits ? 3 + 2 * LinesOfSplits
-                                           : 2 + int(staffel.Laeufer.size()));
-    }
+    // Of a team that no page has room for, at least so much.
+    if (hasSplits && HasLaeufer()) ReportWriter.WriteCondFF(3 + 2 * LinesOfSplits);
     TReportFelder zeile(ReportWriter, lyRecord);
     WriteStaffelFelder(zeile, staffel);
     WriteStaffelErgebnis(zeile, staffel, Style());

@@ -29,7 +29,7 @@ protected:
     const TErgListe& Liste;
     bool NachBahnen = false; // see TErgOptions
 
-    // As they are now. They are read when first asked for, and go when the tables are closed.
+    // Of the open tables. They are read when first asked for, and go when the tables are closed.
     const TErgebnisse& Ergebnisse();
 
     // The layouts of the lines. In lists of single legs the first is a runner's.
@@ -59,8 +59,10 @@ protected:
     void ReadSettings() override;
     void WriteSettings() override;
     void SetErgListTitel() override;
+    void BeforeWrite() override;
 
 private:
+    TErgOptions Options() const;
     TZwischenzeiten& Zwischenzeiten();
     bool IsListed(const TErgStaffel& staffel) const;
     bool HasLaeufer() const;
@@ -74,6 +76,7 @@ private:
     TKarteiTable& ChipDB = Table(Chip::Table);
     TKarteiTable& PosReservDB = Table(PosReserv::Table);
     TZNSpinEdit* fld_AnzPlaetze = nullptr;
+    TErgOptions builtOptions_; // exports and labels rank as the list does
     std::optional<TErgebnisse> ergebnisse_;
     std::optional<TZwischenzeiten> zwischenzeiten_;
 };

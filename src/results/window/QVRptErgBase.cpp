@@ -12,6 +12,7 @@ TQVRptErgBaseForm::TQVRptErgBaseForm(QWidget* owner, const char* name, int repor
     : TListForm(owner, name, {.ReportId = reportCode, .Help = 5500, .Size = {1120, 720}}),
       ReportCode(reportCode),
       ChipTeilnRpt(*AktWK()) {
+    KeepsState = true;
     gb_ZeitFormat->show();
     fld_NotstartAmEnde =
         AddCheckbox(pnSettingsTop, "fld_NotstartAmEnde", "Notstart hinten klassieren");

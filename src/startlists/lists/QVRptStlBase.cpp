@@ -25,6 +25,7 @@ TQVRptStlBaseForm::TQVRptStlBaseForm(QWidget* owner, const char* name, const QSt
     : TStartAuswahlForm(owner, name,
                         {.Title = title, .ReportId = reportId, .LabelId = LabelId, .Help = Help}),
       zeilen_(zeilen) {
+    KeepsState = true;
     ReportMainTable = &TeilnDB;
     gb_RptSubIndex->SetCaption("Staffeln sortiert nach");
     gb_Staffeln = AddGroup(tbReportLeft, "gb_Staffeln", "Staffeln");

@@ -75,6 +75,9 @@ public:
     void EmptyTable() override;
     void CopyTable(const QString& newDatabaseName, const QString& newTableName,
                    bool copyData = true);
+    // Under a new name in "Memory", as it is at this moment. It takes the files as they are, which
+    // is far quicker; through a server that doesn't go.
+    void CopyToMemory(const QString& newTableName);
     void AddIndex(const TKarteiIndexDef& index);
     void DeleteIndex(const QString& name);
     void DeleteAllIndexes();

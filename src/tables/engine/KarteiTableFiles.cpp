@@ -114,6 +114,11 @@ void TKarteiTable::CopyTable(const QString& newDatabaseName, const QString& newT
     });
 }
 
+void TKarteiTable::CopyToMemory(const QString& newTableName) {
+    if (Active()) CheckBrowseMode();
+    WithCursor(ndShared, [&](TKarteiCursor& cursor) { cursor.CopyToMemory(ToAnsi(newTableName)); });
+}
+
 void TKarteiTable::OptimizeTable(const QString& indexName, bool suppressBackups) {
     CheckInactive();
     WithCursor(ndClosed, [&](TKarteiCursor& cursor) {

@@ -251,6 +251,30 @@ TEST_F(KarteiTable, IsCopiedRenamedEmptiedAndDeleted) {
     EXPECT_EQ(table.RecordCount(), 3);
 }
 
+TEST_F(KarteiTable, ACopyInMemoryStaysAsItIs) {
+    TKarteiTable& table = Create("Log", {{"Nr", ftInteger}, {"Text", ftMemo}});
+    TKarteiIndexDef index;
+    index.Name = index.Fields = "Nr";
+    table.AddIndex(index);
+    table.Open();
+    Add(table, {{2, QString("lang").repeated(1000)}, {1, "eins"}});
+    table.CopyToMemory("Stand");
+    table.Edit();
+    table.FieldByName("Text").SetValue("anders");
+    table.Post();
+    table.Close();
+
+    TKarteiTable copy("Memory", "Stand");
+    copy.SetIndexName("Nr");
+    copy.Open();
+    EXPECT_EQ(Column(copy, "Text").size(), 4005);
+    EXPECT_TRUE(copy.Locate("Nr", 1));
+    EXPECT_EQ(copy.FieldByName("Text").AsString(), "eins");
+    copy.Close();
+    copy.DeleteTable();
+    EXPECT_FALSE(copy.Exists());
+}
+
 TEST_F(KarteiTable, IndexesComeAndGo) {
     TKarteiTable& table = CreateRunners();
     TKarteiIndexDef index;
