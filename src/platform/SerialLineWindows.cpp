@@ -148,10 +148,10 @@ public:
         return isRunning_;
     }
     // The bytes moved; below 0 when the device has gone.
-    qsizetype End() {
+    qsizetype End(bool waits = false) {
         DWORD count = 0;
         isRunning_ = false;
-        return GetOverlappedResult(port_, &overlapped_, &count, FALSE) ? qsizetype{count} : -1;
+        return GetOverlappedResult(port_, &overlapped_, &count, waits) ? qsizetype{count} : -1;
     }
 
 private:
@@ -178,11 +178,10 @@ public:
     }
 
     bool Begin(int baudRate) {
-        // A read ends as soon as there is anything, else it goes on.
-        COMMTIMEOUTS times = {MAXDWORD, MAXDWORD, MAXDWORD - 1, 0, 0};
-        if (!SetState(baudRate) || !SetCommTimeouts(port_.get(), &times)) return false;
+        COMMTIMEOUTS none = {}; // a read ends when it has all that it asked for
+        if (!SetState(baudRate) || !SetCommTimeouts(port_.get(), &none)) return false;
         PurgeComm(port_.get(), PURGE_RXCLEAR);
-        return read_.Start(ReadFile, buffer_.data(), buffer_.size());
+        return AwaitByte();
     }
 
     void SetBaudRate(int rate) override { SetState(rate); }
@@ -216,16 +215,27 @@ private:
         return SetCommState(port_.get(), &state);
     }
 
+    // Reads one byte while the program goes on, and then at once what came with it.
+    bool AwaitByte() { return read_.Start(ReadFile, &first_, 1); }
+
     void TakeRead() {
         if (!read_.IsRunning()) return;
         const qsizetype count = read_.End();
         if (count > 0) {
-            received_.append(buffer_.data(), count);
+            received_ += first_;
+            TakeWaiting();
             Tell(&TSerialLine::OnData);
         }
-        if (count < 0 || !read_.Start(ReadFile, buffer_.data(), buffer_.size())) {
-            Tell(&TSerialLine::OnLost);
-        }
+        if (count < 0 || !AwaitByte()) Tell(&TSerialLine::OnLost);
+    }
+
+    void TakeWaiting() {
+        COMSTAT status = {};
+        if (!ClearCommError(port_.get(), nullptr, &status) || status.cbInQue == 0) return;
+        QByteArray bytes(status.cbInQue, Qt::Uninitialized);
+        TOperation read(port_.get());
+        if (read.Start(ReadFile, bytes.data(), bytes.size()))
+            received_ += bytes.left(qMax(read.End(true), 0));
     }
 
     void TakeWritten() {
@@ -246,7 +256,7 @@ private:
     }
 
     const std::unique_ptr<void, TClose> port_;
-    std::array<char, 4096> buffer_;
+    char first_ = 0;
     QByteArray received_, waiting_, writing_;
     TOperation read_, write_;
     QWinEventNotifier hasRead_, hasWritten_;
