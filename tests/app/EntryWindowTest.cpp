@@ -82,10 +82,10 @@ TEST_F(Entries, TypingAfterSavingReplacesTheCell) {
 TEST_F(Entries, ChangeOfAnotherCellIsTakenOverQuietly) {
     ASSERT_NO_FATAL_FAILURE(OpenEntries());
     ClickCell(Runners(), "ChipNr");
-    Wk.Set("TeilnSt", First, {{"Name", "Moser"}});
+    Wk.Set("TeilnSt", First, {{"Jgg", 1999}});
     Press(Window, "9001", "Enter");
     EXPECT_EQ(Wk.Value("TeilnSt", First, "ChipNr"), 9001);
-    EXPECT_EQ(Wk.Value("TeilnSt", First, "Name"), "Moser");
+    EXPECT_EQ(Wk.Value("TeilnSt", First, "Jgg"), 1999);
 }
 
 TEST_F(Entries, RecordThatAnotherPCEditsSaysSo) {

@@ -1,4 +1,5 @@
 // Runners, fees, panels and merged classes in the entry window.
+#include "data/rules/StaffelTables.h"
 #include "entries/window/OLMldStgCfg.h"
 #include "platform/System.h"
 #include "support/engine/FileCalls.h"
@@ -255,6 +256,41 @@ TEST_F(LaeuferFenster, PanelKeepsWhatOthersEntered) {
     EXPECT_EQ(Stored("Club", "Region"), "Zug");
     EXPECT_EQ(Control<TZNCustomEdit>("fld_ClubRegion")->text(), "Schwyz");
     Press(window, "Esc");
+}
+
+// Whoever types a runner's name while another PC deletes the team must not get it into the next
+// one.
+TEST_F(LaeuferFenster, RunnersOfATeamDeletedElsewhereGiveTheirPlaceToNobody) {
+    const int team = AddStaffel();
+    AddStaffel();
+    Open();
+    Type(*window->tvTeilnSt, "Name");
+    Press(window, "Down");
+    {
+        TStaffelTables other(wk.Daten());
+        ASSERT_TRUE(other.Teiln.Locate("IdNr", team));
+        other.DeleteStaffel();
+    }
+    AnswerNextBox("Enter");
+    Press(window, "Huber");
+    EXPECT_EQ(ShownBoxes().join("|"), "Dieser Datensatz wurde inzwischen geloescht.\n1  1  H21");
+    Press(window, "Huber", "Enter", "F5", "Huber", "Enter");
+    EXPECT_EQ(Runners(), "1 Meier, 2 Meier, 3 Meier");
+    Press(window, "F8", "Huber", "Enter");
+    EXPECT_EQ(Runners(), "1 Huber, 2 Meier, 3 Meier");
+}
+
+TEST_F(LaeuferFenster, ChipOfARunnerDoesntGoToWhoTookHisPlace) {
+    const int team = AddStaffel();
+    Open();
+    Type(*window->tvTeilnSt, "ChipNr");
+    const int runner = wk.Find("TeilnSt", "StIdNr", team);
+    wk.Set("TeilnSt", runner, {{"Name", "Huber"}});
+    AnswerNextBox("Enter");
+    Press(window, "4");
+    EXPECT_FALSE(window->Geaendert());
+    EXPECT_TRUE(ShownBoxes().join("|").startsWith("Dieser Datensatz wurde inzwischen geaendert."));
+    EXPECT_EQ(window->tvTeilnSt->FocusedValue("Name"), "Huber");
 }
 
 // The next new team begins at once; its club is the one that was just made.

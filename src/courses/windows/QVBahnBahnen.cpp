@@ -309,6 +309,7 @@ void TQVBahnBahnenForm::CheckBahnTeil() {
 void TQVBahnBahnenForm::EditPosten() {
     if (!BahnTeilDB.Active() || BahnTeilDB.IsEmpty()) return;
     if (!IsDetailEdited()) BahnTeilDB.Refresh(); // another PC may have changed the list
+    CheckReplaced(BahnTeilDB);
     BahnPostenForm->Bahntext = WorkDB.FieldByName(Bahnen::Bez).AsString() + "   " +
                                GetTeilText(BahnTeilDB, IsSimpleModus());
     aktPostenListe = ReadQVBahnPostenFromDB(BahnTeilDB);
@@ -324,7 +325,7 @@ void TQVBahnBahnenForm::HandleMessage(TZNMessage& message) {
 
 // A part that is refused stays in edit with its list, and a later save stores both.
 void TQVBahnBahnenForm::StorePosten(TPostenListeMsg& message) {
-    BahnTeilDB.Edit();
+    EditRecord(BahnTeilDB);
     SetQVBahnPosten(BahnTeilDB, aktPostenListe);
     message.IsTaken = true;
     BahnTeilDB.Post();
@@ -343,6 +344,6 @@ void TQVBahnBahnenForm::btn_BahnTeilPasteClick() {
     if (!CopyIdNr || BahnTeilDB.IsEmpty() || !RefBahnteilDB.Locate(BahnTeil::IdNr, *CopyIdNr)) {
         return SystemBeep();
     }
-    BahnTeilDB.Edit();
+    EditRecord(BahnTeilDB);
     CopyBahnTeil(RefBahnteilDB, BahnTeilDB);
 }

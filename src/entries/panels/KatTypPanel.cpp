@@ -39,7 +39,7 @@ void TKatTypPanel::Fill() {
 }
 
 void TKatTypPanel::btn_NeuerKatTypClick() {
-    Record().Edit();
+    Form.EditRecord(Record());
     TZNGridView& view = *Form.WorkGrid->ActiveView();
     TZNGridColumn& column = view.Column(Kat::KatTyp1);
     column.SetVisible(true);

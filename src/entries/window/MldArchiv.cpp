@@ -113,7 +113,7 @@ void TQVMldTeilnehmerForm::InsertArchivTeiln() {
                      "Soll der Laeufername ueberschrieben werden?")) {
         return;
     }
-    TeilnStDB.Edit();
+    EditRecord(TeilnStDB); // another PC may have entered him meanwhile
     CopyArchivLaeufer(Archiv->ArTeilnDB, TeilnStDB, AktWK()->ChipSystem,
                       fld_SetArchivGemietet->isChecked());
     const QVariant adresse = Archiv->ArTeilnDB.FieldByName(ArTeiln::AdressIdNr).Value();

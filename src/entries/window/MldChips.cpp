@@ -138,7 +138,7 @@ void TQVMldTeilnehmerForm::ChipRead() {
 void TQVMldTeilnehmerForm::SetGelesenenChip() {
     tvTeilnSt->Column(TeilnSt::ChipNr).SetVisible(true);
     const bool wasEdited = IsDetailEdited();
-    TeilnStDB.Edit(); // reads him again: another PC may have given him a chip
+    EditRecord(TeilnStDB); // reads him again: another PC may have given him a chip
     const bool twoChips = tvTeilnSt->Column(TeilnSt::ChipNrBck).Visible();
     const TChipPlatz platz = GetChipPlatz(TeilnStDB, twoChips);
     if (!platz.Field) {

@@ -207,6 +207,7 @@ void TQVMldTeilnehmerForm::BuildTeilnView() {
     view.Column(Teiln::IdNr).Editing = false;
     view.Column(Teiln::IdNr).SetSortOrder(soAscending);
     view.Column(Teiln::IdNr).SetFooter(gfCount);
+    view.Column(Teiln::ClubNr).Naming = true;
 
     view.OnEditValueChanged = [this](TZNGridColumn& column) {
         if (column.FieldName() != Teiln::KatNr || Closing) return;

@@ -97,6 +97,7 @@ void TQVMldTeilnehmerForm::BuildTeilnStView() {
     });
     view.Column("LNrSort").SetSortOrder(soAscending);
     view.Column(TeilnSt::LNr).Editing = false;
+    for (const char* name : {TeilnSt::Name, TeilnSt::Vorname}) view.Column(name).Naming = true;
     view.Column(TeilnSt::LNr).OnGetDisplayText = [this](TGridRecord record, QString& text) {
         const int lNr = tvTeilnSt->Value(record, TeilnSt::LNr).toInt();
         text = LegText(lNr);

@@ -46,7 +46,7 @@ void TQVMldTeilnehmerForm::OpenClubPanel() {
 
 void TQVMldTeilnehmerForm::miNeuerClubClick() {
     if (View() != vwTeiln || spClubDetails->IsNeu()) return;
-    WorkDB.Edit();
+    EditRecord(WorkDB);
     OpenClubPanel();
     miClubDetails->setChecked(true);
     spClubDetails->NeuerClub();

@@ -11,6 +11,7 @@
 
 bool TQVMldTeilnehmerForm::CanChangeLaeufer(bool isXtra) {
     if (!CheckGeaendert()) return false;
+    CheckReplaced(TeilnStDB);
     if (TeilnStDB.IsEmpty() || TeilnStDB.FieldByName(TeilnSt::Xtra).AsBoolean() != isXtra) {
         SystemBeep();
         return false;
@@ -64,6 +65,7 @@ void TQVMldTeilnehmerForm::btn_XtraDeleteClick() {
 
 void TQVMldTeilnehmerForm::miVakantClick() {
     if (!CheckGeaendert() || WorkDB.IsEmpty()) return;
+    CheckReplaced(WorkDB);
     TSpaltenCheck check(*this, *tvWorkGridDB);
     CheckZusatzTeam(check, WorkDB, TTeilnAlt::Of(WorkDB));
     CheckVakant(check, WorkDB, KatDB);

@@ -1,10 +1,10 @@
 #include "entries/window/OLMoveKat.h"
 
-#include "base/Abort.h"
 #include "data/schema/FieldNames.h"
 #include "data/schema/OLTables.h"
 #include "framework/controls/ZNSimpleControls.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
+#include "framework/tabledb/DBErrors.h"
 #include "framework/tabledb/DBTables.h"
 #include "tables/dataset/RecordReader.h"
 
@@ -52,10 +52,7 @@ void TOLMoveKatForm::SaveData() {
 }
 
 int TOLMoveKatForm::KatNrOf(const TZNCombobox* list) {
-    if (!KatDB.Locate(Kat::KatKurz, list->currentText())) {
-        ShowDBFehler(this, "Datenbank inkonsistent", KatDB.TableName());
-        Abort();
-    }
+    if (!KatDB.Locate(Kat::KatKurz, list->currentText())) TellDeleted(this, list->currentText());
     return KatDB.FieldByName(Kat::KatNr).AsInteger();
 }
 

@@ -132,6 +132,10 @@ public:
     bool Moving = true;
     bool Sizing = true;
 
+    // People know the record by it, as a runner by his name. Whoever begins to change another cell
+    // then means that name, and is told when it isn't the same any more.
+    bool Naming = false;
+
     // --- Values ---
 
     // Replaces the text of a cell; the given one is that of the properties. The record's other

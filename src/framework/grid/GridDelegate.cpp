@@ -15,7 +15,7 @@ TGridCell CellOf(const TZNGridView& view, const QStyleOptionViewItem& option,
     cell.Font = option.font;
     cell.Alignment = cell.Column->Alignment.value_or(cell.Column->Properties().Alignment());
     cell.Selected = option.state & QStyle::State_Selected;
-    cell.Focused = option.state & QStyle::State_HasFocus;
+    cell.Focused = (option.state & QStyle::State_HasFocus) && !view.IsReplaced();
     cell.TextColor = option.palette.color(QPalette::Text);
     cell.Ground = Qt::white;
     if (cell.Selected) {

@@ -1,6 +1,5 @@
 #include "framework/grid/GridEditing.h"
 
-#include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/grid/GridTable.h"
 
 TGridEditing::~TGridEditing() {
@@ -18,7 +17,7 @@ QVariant TGridEditing::Value() const {
 bool TGridEditing::CanEdit() {
     column_ = view_.FocusedColumn();
     if (!column_ || !column_->Editing || !view_.Options.Editing) return false;
-    if (view_.FocusedRecord() == TGridRecord::None) return false;
+    if (view_.FocusedRecord() == TGridRecord::None || view_.IsReplaced()) return false;
     if (!view_.DataSet()) return true;
     const TField* field = column_->FindField();
     return view_.DataSet()->CanModify() &&
@@ -105,24 +104,15 @@ void TGridEditing::Revert() {
 
 // --- Changing ---
 
-// The record gets into edit state before the first change, so that nobody types in vain. Nobody
-// changes a value that he hasn't seen either.
+// The record gets into edit state before the first change, so that nobody types in vain.
 bool TGridEditing::Start() {
     const IGridEditor* editor = editor_;
     bool allow = true;
     view_.OnEditing(*column_, allow);
     if (!allow || editor != editor_) return false;
     if (!view_.DataSet()) return true;
-    const QVariant seen = Value();
-    const bool wasEditing = view_.IsEditing();
-    view_.DataSet()->Edit(); // reads the record anew
-    if (!wasEditing && view_.DataSet()->State() == dsEdit && Value() != seen) {
-        view_.DataSet()->Cancel();
-        ShowFehlerCaption(&view_, "Hinweis",
-                          "Dieser Datensatz wurde inzwischen geaendert.\\\\nBitte pruefen Sie den "
-                          "neuen Inhalt und wiederholen Sie dann Ihre Eingabe.");
-        return false;
-    }
+    Properties().BeforeEdit();
+    view_.BeginEdit();
     return editor == editor_ && view_.IsEditing();
 }
 

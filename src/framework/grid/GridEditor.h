@@ -77,6 +77,9 @@ public:
     // A new editor, whose widget is a child of the parent. Null: nothing is typed here.
     virtual IGridEditor* CreateEditor(QWidget* parent) { return nullptr; }
 
+    // Somebody begins to change a cell; what he can choose has to be what there is now.
+    virtual void BeforeEdit() {}
+
     // For kinds without an editor: a click on the cell at that place, or the space bar (no place),
     // gives the value another one. False: nothing happens.
     virtual bool Toggle(QVariant& value, const QRect& cell, const QPoint* place) const {

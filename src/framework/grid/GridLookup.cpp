@@ -3,6 +3,7 @@
 #include "framework/basics/AllgemeinText.h"
 #include "framework/grid/GridDropDown.h"
 #include "framework/grid/GridTyping.h"
+#include "framework/tabledb/DBErrors.h"
 #include "platform/System.h"
 
 namespace {
@@ -47,9 +48,10 @@ protected:
 
 private:
     void Complete(const QString& begin) {
-        const TGridRecord found = properties_.FindText(begin);
-        if (found == TGridRecord::None) return SystemBeep();
+        if (properties_.FindText(begin) == TGridRecord::None) return SystemBeep();
         if (!MayChange()) return;
+        const TGridRecord found = properties_.FindText(begin); // the list is fresh now
+        if (found == TGridRecord::None) return SystemBeep();
         SetEditValue(properties_.Key(found));
         TGridDropDown* list = properties_.DropDown();
         if (list && list->isVisible()) list->List().FocusRecord(found);
@@ -61,8 +63,11 @@ private:
         TGridDropDown* list = properties_.DropDown();
         if (!list) return;
         list->OnChoose = [this](TGridRecord record) {
+            const QVariant key = properties_.Key(record);
+            const QString chosen = properties_.Text(record);
             if (!MayChange()) return;
-            SetEditValue(properties_.Key(record));
+            if (properties_.DisplayText(key) != chosen) TellChanged(this, chosen);
+            SetEditValue(key);
             OnEdited(true);
         };
         list->Open(this, properties_.Find(key_));
@@ -98,6 +103,16 @@ void TGridLookupProperties::ListChanged() {
 
 IGridEditor* TGridLookupProperties::CreateEditor(QWidget* parent) {
     return new TGridLookupEdit(parent, *this);
+}
+
+void TGridLookupProperties::BeforeEdit() {
+    TDataSet* const list = dropDown_ ? dropDown_->List().DataSet() : nullptr;
+    if (!list || list->State() != dsBrowse) return;
+    try {
+        list->Refresh();
+    } catch (const EDatabaseError& error) {
+        qWarning("%s", error.what()); // people choose from what they see
+    }
 }
 
 QString TGridLookupProperties::DisplayText(const QVariant& value) const {

@@ -24,6 +24,7 @@ public:
 
     QString DisplayText(const QVariant& value) const override;
     IGridEditor* CreateEditor(QWidget* parent) override;
+    void BeforeEdit() override; // another PC may have changed the list
 
     // --- For the editor ---
     TGridRecord Find(const QVariant& key) const;

@@ -1,4 +1,5 @@
 // What mouse and keys do in the rows of a grid.
+#include "framework/config/FormPlacement.h"
 #include "framework/controls/edits/InputControl.h"
 #include "framework/grid/GridEditing.h"
 #include "framework/grid/GridFilterPopup.h"
@@ -29,6 +30,8 @@ void TGridTable::TakeFocusBack() {
 void TGridTable::FocusInEvent(QFocusEvent* e) {
     TGuardedArea::FocusInEvent(e);
     Redraw();
+    const bool isTab = e->reason() == Qt::TabFocusReason || e->reason() == Qt::BacktabFocusReason;
+    if (isTab) view_.Enter();
     // A click opens the editor where it has gone.
     const bool isClick = e->reason() == Qt::MouseFocusReason;
     if (view_.Options.AlwaysShowEditor && !closingEditor_ && !isClick) view_.ShowEditor();
@@ -149,7 +152,15 @@ bool TGridTable::ViewportEvent(QEvent* e) {
         SetHot({});
         view_.OnMouseLeave();
     }
-    return TGuardedArea::ViewportEvent(e);
+    if (e->type() != QEvent::Resize) return TGuardedArea::ViewportEvent(e);
+
+    // The focused row stays in sight when the room for the rows shrinks, as when a panel opens below.
+    const int former = static_cast<QResizeEvent*>(e)->oldSize().height() / RowHeight();
+    const int above = view_.FocusedRow() - TopRow();
+    const bool wasSeen = above >= 0 && above < std::max(1, former);
+    const bool handled = TGuardedArea::ViewportEvent(e);
+    if (wasSeen) ShowRow(view_.FocusedRow());
+    return handled;
 }
 
 // --- Headers ---
@@ -175,6 +186,7 @@ void TGridTable::OpenFilter(TZNGridColumn& column) {
     const QRect head = header_->HeadRect(column);
     filterPopup_->move(header_->mapToGlobal(head.bottomLeft()));
     filterPopup_->show();
+    FitOntoScreen(filterPopup_);
     view_.OnFilterPopup(column);
 }
 
@@ -227,8 +239,12 @@ bool TGridTable::Key(QKeyEvent* e, bool inEditor) {
         ShowRow(view_.FocusedRow()); // the wheel may have scrolled the editor out of sight
         if (!view_.Editor() || view_.Editor()->WantsKey(*e)) return false;
     }
-    return GroupKey(*e) || MoveKey(*e) || EditKey(*e, inEditor) || RecordKey(*e) ||
-           (!inEditor && TypeKey(e));
+    const bool isReplaced = view_.IsReplaced();
+    if (GroupKey(*e) || MoveKey(*e)) {
+        if (isReplaced) view_.Enter();
+        return true;
+    }
+    return EditKey(*e, inEditor) || RecordKey(*e) || (!inEditor && TypeKey(e));
 }
 
 bool TGridTable::GroupKey(const QKeyEvent& e) {
@@ -418,7 +434,9 @@ bool TGridTable::TypeKey(QKeyEvent* e) {
         QCoreApplication::sendEvent(QApplication::focusWidget(), e);
         return true;
     }
-    return typed && view_.Options.IncSearch && SearchTyped(*typed);
+    if (typed && view_.Options.IncSearch) return SearchTyped(*typed);
+    if (typed && view_.IsReplaced()) SystemBeep();
+    return false;
 }
 
 bool TGridTable::SearchTyped(const QString& text) {

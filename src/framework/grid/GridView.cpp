@@ -138,7 +138,9 @@ void TZNGridView::SetDataSet(TDataSet* dataSet) {
     editing_->Close();
     source_.SetDataSet(dataSet);
     records_->Clear();
+    closedMark_.clear();
     Update(upRecords);
+    isReplaced_ = false;
 }
 
 void TZNGridView::Reload() {
@@ -226,6 +228,17 @@ TGridRecord TZNGridView::FindRecord(const QString& fieldOrName, const QVariant& 
         if (records_->Exists(i) && records_->Value(i, column) == value) return Record(i);
     }
     return TGridRecord::None;
+}
+
+QString TZNGridView::RecordText(TGridRecord record) const {
+    constexpr int maxParts = 3;
+    QStringList parts;
+    for (const TZNGridColumn* column : VisibleColumns()) {
+        if (Value(record, *column).typeId() == QMetaType::Bool) continue;
+        const QString text = DisplayText(record, *column).trimmed();
+        if (!text.isEmpty() && parts.size() < maxParts) parts += text;
+    }
+    return parts.join("  ");
 }
 
 // --- Rows ---

@@ -10,6 +10,10 @@
 // - Rows are the places from top to bottom, group rows included, counted from 0. Records are what
 //   the rows show; they keep their number while rows change places.
 //
+// - Nobody changes a record or a value that he hasn't seen. When another user has deleted the
+//   focused record, the one that follows gets the focus, but none of its cells opens until people
+//   go to it.
+//
 // Whatever moves the focus by code raises what the dataset raises; the focus has stayed then.
 #pragma once
 
@@ -146,6 +150,8 @@ public:
     QVariant Value(TGridRecord record, const QString& fieldOrName) const;
     QString DisplayText(TGridRecord record, const TZNGridColumn& column) const;
     TGridEditProperties& PropertiesOf(TGridRecord record, const TZNGridColumn& column) const;
+    // As people call the record: what its first columns show.
+    QString RecordText(TGridRecord record) const;
     // The first record with that value.
     TGridRecord FindRecord(const QString& fieldOrName, const QVariant& value) const;
 
@@ -182,6 +188,14 @@ public:
     void FocusRecord(TGridRecord record);
     TZNGridColumn* FocusedColumn() const { return focusedColumn_; }
     void FocusColumn(TZNGridColumn* column); // null: none has it
+    // The focused record has taken the place of a deleted one, and nobody has gone to it yet.
+    bool IsReplaced() const { return isReplaced_; }
+    // Somebody has, as with mouse and keys. For code that hands the keyboard to the view when a
+    // person wants it.
+    void Enter();
+    // Puts the focused record into edit state. When it no longer is what people see, they are told,
+    // see what it holds now, and it aborts.
+    void BeginEdit();
     // The value of the focused record, with what is being edited.
     QVariant FocusedValue(const QString& fieldOrName) const;
 
@@ -293,6 +307,8 @@ private:
 
     // The focus
     void GoTo(int record, const TTarget& target);
+    bool IsLost(const QByteArray& mark, TUpdate update);
+    QVariantList MeantValues() const;
     void FocusCell(int row, TZNGridColumn* column);
     void FocusChanged();
     QByteArray FocusMark() const;
@@ -329,8 +345,10 @@ private:
     int focusedRecord_ = -1; // on a group row the first record in it
     int focusedGroup_ = -1;  // the level of that row
     TZNGridColumn* focusedColumn_ = nullptr;
-    QByteArray focusMark_; // tells whether it is still the same record after all were read again
-    int pinned_ = -1;      // the record that is only shown because it has the focus
+    QByteArray focusMark_;  // tells whether it is still the same record after all were read again
+    QByteArray closedMark_; // the same of the record that had the focus when the dataset closed
+    bool isReplaced_ = false;
+    int pinned_ = -1; // the record that is only shown because it has the focus
     std::optional<TTarget> target_;
 
     int indicatorWidth_ = 12;

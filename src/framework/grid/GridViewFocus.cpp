@@ -4,6 +4,7 @@
 #include "framework/grid/GridRecords.h"
 #include "framework/grid/GridRows.h"
 #include "framework/grid/GridTable.h"
+#include "framework/tabledb/DBErrors.h"
 
 // --- Following the dataset ---
 
@@ -68,6 +69,7 @@ void TZNGridView::Update(TUpdate update) {
     if (!DataSet() && focusedRecord_ < 0) focusedRecord_ = rows_->RecordAt(0);
 
     if (FocusMark() != focusMark_) {
+        isReplaced_ = IsLost(focusMark_, update);
         FocusChanged();
     } else {
         editing_->ShowValue();
@@ -122,6 +124,20 @@ void TZNGridView::RefreshTexts() {
     editing_->RefreshText();
 }
 
+// The record that had the focus isn't shown any more, and nobody has chosen the present one. A
+// dataset that was closed begins with its first record.
+bool TZNGridView::IsLost(const QByteArray& mark, TUpdate update) {
+    if (!DataSet() || target_) return false;
+    if (!DataSet()->Active()) {
+        if (!mark.isEmpty()) closedMark_ = mark;
+        return false;
+    }
+    if (const QByteArray closed = std::exchange(closedMark_, {}); !closed.isEmpty()) {
+        return closed != FocusMark();
+    }
+    return update == upRecords && mark.startsWith('b') && records_->Find(mark.mid(1)) < 0;
+}
+
 // --- The focus ---
 
 QByteArray TZNGridView::FocusMark() const {
@@ -153,6 +169,7 @@ void TZNGridView::FocusRecord(TGridRecord record) {
 // The dataset is asked first, and the focus follows where it has gone.
 void TZNGridView::GoTo(int record, const TTarget& target) {
     if (!records_->Exists(record)) return;
+    Enter();
     LeaveCell();
     const auto arrived = qScopeGuard([this] { target_.reset(); });
     target_ = target;
@@ -166,8 +183,10 @@ void TZNGridView::GoTo(int record, const TTarget& target) {
     } else if (const TBookmark bookmark = records_->Bookmark(record);
                dataSet->BookmarkValid(bookmark)) {
         dataSet->GotoBookmark(bookmark);
-    } else {
-        dataSet->Refresh(); // another user has deleted it
+    } else { // another user has deleted it
+        const QString text = RecordText(static_cast<TGridRecord>(record));
+        dataSet->Refresh();
+        TellDeleted(this, text);
     }
     Update(upActive);
 }
@@ -214,6 +233,7 @@ TZNGridColumn* TZNGridView::FirstColumn(int record) const {
 }
 
 void TZNGridView::FocusColumn(TZNGridColumn* column) {
+    Enter();
     if (column == focusedColumn_ || (column && !CanFocus(focusedRecord_, column))) return;
     LeaveCell();
     editing_->Close();
@@ -268,6 +288,34 @@ void TZNGridView::FilterChanged() {
     Update(upRows);
 }
 
+// --- The record that people see ---
+
+void TZNGridView::Enter() {
+    if (!std::exchange(isReplaced_, false)) return;
+    Redraw();
+    if (Options.AlwaysShowEditor && table_->hasFocus()) ShowEditor();
+}
+
+// What somebody means who begins to type: this value of this record.
+QVariantList TZNGridView::MeantValues() const {
+    QVariantList values;
+    for (const auto& column : columns_) {
+        if (!column->Naming && column.get() != focusedColumn_) continue;
+        values += Value(FocusedRecord(), *column);
+    }
+    return values;
+}
+
+void TZNGridView::BeginEdit() {
+    if (!DataSet() || IsEditing()) return;
+    if (isReplaced_) Abort();
+    const QVariantList seen = MeantValues();
+    DataSet()->Edit(); // reads the record anew
+    if (DataSet()->State() != dsEdit || MeantValues() == seen) return;
+    DataSet()->Cancel();
+    TellChanged(this, RecordText(FocusedRecord()));
+}
+
 // --- The editor ---
 
 bool TZNGridView::ShowEditor() {
@@ -293,6 +341,7 @@ void TZNGridView::DeleteFocusedRecord() {
     if (record == TGridRecord::None) return;
     if (DataSet()) {
         DataSet()->Delete();
+        Enter();
     } else {
         DeleteRecord(record);
     }

@@ -3,6 +3,7 @@
 #include "framework/controls/forms/Unattended.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/tabledb/DBEngine.h"
+#include "framework/tabledb/EditNote.h"
 #include "tables/dataset/AnsiText.h"
 #include "tables/engine/KarteiTable.h"
 
@@ -19,6 +20,7 @@ constexpr char Exclusive[] = "Fuer diese Aufgabe wird exclusiver Zugriff auf die
                              "benoetigt.\\\\nBeenden Sie alle anderen Programme, die auf diesen "
                              "Wettkampf zugreifen.";
 constexpr char Corrupt[] = "Datei korrupt, bitte reparieren";
+constexpr char Deleted[] = "Dieser Datensatz wurde inzwischen geloescht.";
 constexpr char Conflict[] = "Zugriffskonflikt";
 constexpr char InUse[] = "Datei von anderem Benutzer gesperrt";
 constexpr TErrorMessage Messages[] = {
@@ -117,12 +119,17 @@ bool NeedsRepair(const EKarteiEngineError& error) {
            error.ErrorCode == KARTEI_READERR;
 }
 
-void ShowKarteiError(QWidget* owner, const EKarteiEngineError& error, const QString& tableName) {
+static QString WithRecord(const QString& message, const QString& record) {
+    return record.isEmpty() ? message : MLText(message) + "\n" + record.trimmed();
+}
+
+void ShowKarteiError(QWidget* owner, const EKarteiEngineError& error, const QString& tableName,
+                     const QString& record) {
     const bool isCallersTable =
         error.ErrorCode == KARTEI_OSENOMEM || error.ErrorCode == KARTEI_OSENODEV;
     const QString engineTable = FromAnsi(error.Names.TableName);
     NoteUnattended({}, IsLockConflict(error.ErrorCode));
-    ShowDBFehler(owner, MessageOf(error),
+    ShowDBFehler(owner, WithRecord(MessageOf(error), record),
                  isCallersTable || engineTable.isEmpty() ? tableName : engineTable);
     // No tick may take from people what they are typing.
     if (EndsSession(error.ErrorCode) && !IsUnattended()) RestartSession();
@@ -141,25 +148,64 @@ static int RecordIDOf(TDataSet& dataSet) {
     return table ? table->RecordID() : 0;
 }
 
+// "\nPC: Anmeldung 2"
+static QString PlaceOf(TDataSet& dataSet) {
+    auto* table = dynamic_cast<TKarteiTable*>(&dataSet);
+    const QString pc = table && table->Active() ? EditingPC(*table) : QString();
+    return pc.isEmpty() ? pc : "\nPC: " + pc;
+}
+
+// Reads the records again and tells whether the active one is still there. If not, people hear it.
+static bool IsStillThere(TDataSet& dataSet, const QString& record) {
+    const int recordID = RecordIDOf(dataSet);
+    dataSet.Refresh();
+    if (recordID != 0 && recordID == RecordIDOf(dataSet)) return true;
+    ShowFehlerCaption(nullptr, "Hinweis", WithRecord(Deleted, record));
+    return false;
+}
+
 void HandlePostError(TDataSet& dataSet, const EDatabaseError& error, TDataAction& action) {
+    HandleRecordError(dataSet, error, action, {});
+}
+
+void HandleRecordError(TDataSet& dataSet, const EDatabaseError& error, TDataAction& action,
+                       const QString& record) {
     const auto* engineError = dynamic_cast<const EKarteiEngineError*>(&error);
     if (!engineError) return;
     action = daAbort;
     if (engineError->ErrorCode != KARTEI_KEYORRECDELETED) {
-        ShowKarteiError(nullptr, *engineError, dataSet.TableName());
+        const QString place = IsLockConflict(engineError->ErrorCode) ? PlaceOf(dataSet) : QString();
+        ShowKarteiError(nullptr, *engineError, dataSet.TableName(), record + place);
         return;
     }
     try {
-        const int recordID = RecordIDOf(dataSet);
-        dataSet.Refresh();
-        if (recordID != 0 && recordID == RecordIDOf(dataSet)) {
-            action = daRetry;
-        } else {
-            ShowKarteiError(nullptr, *engineError, dataSet.TableName());
-        }
+        if (IsStillThere(dataSet, record)) action = daRetry;
     } catch (const EKarteiEngineError& refreshError) {
         ShowKarteiError(nullptr, refreshError, dataSet.TableName());
     }
+}
+
+void HandleDeleteError(TDataSet& dataSet, const EDatabaseError& error, TDataAction& action,
+                       const QString& record) {
+    HandleRecordError(dataSet, error, action, record);
+    if (action != daRetry) return;
+    action = daAbort;
+    ShowFehlerCaption(nullptr, "Hinweis",
+                      WithRecord("Dieser Datensatz wurde inzwischen geaendert.\\\\nBitte pruefen "
+                                 "Sie den neuen Inhalt, bevor Sie ihn loeschen.",
+                                 record));
+}
+
+void TellDeleted(QWidget* owner, const QString& record) {
+    ShowFehlerCaptionAbort(owner, "Hinweis", WithRecord(Deleted, record));
+}
+
+void TellChanged(QWidget* owner, const QString& record) {
+    ShowFehlerCaptionAbort(owner, "Hinweis",
+                           WithRecord("Dieser Datensatz wurde inzwischen geaendert.\\\\nBitte "
+                                      "pruefen Sie den neuen Inhalt und wiederholen Sie dann Ihre "
+                                      "Eingabe.",
+                                      record));
 }
 
 void OnTablesClosed(QObject* context, std::function<void()> reopen) {

@@ -13,8 +13,9 @@ bool NeedsRepair(const EKarteiEngineError& error);
 // Shows the message for the error's code. The table's name is used where the engine knows none.
 //
 // After a conflict of locks the default session starts anew, which closes all tables; but not in
-// unattended work.
-void ShowKarteiError(QWidget* owner, const EKarteiEngineError& error, const QString& tableName);
+// unattended work. Where the error is about one record, the message names it.
+void ShowKarteiError(QWidget* owner, const EKarteiEngineError& error, const QString& tableName,
+                     const QString& record = {});
 
 // The same for any error of a dataset.
 void ShowDatabaseError(QWidget* owner, const EDatabaseError& error, const QString& tableName);
@@ -24,6 +25,16 @@ void ShowDatabaseError(QWidget* owner, const EDatabaseError& error, const QStrin
 // When another user has changed the record, it is read again and the action repeated, but only on
 // the same record. Everything else is told and aborts. Errors that aren't the engine's go on.
 void HandlePostError(TDataSet& dataSet, const EDatabaseError& error, TDataAction& action);
+// The same where people know the record by a name, which the message tells.
+void HandleRecordError(TDataSet& dataSet, const EDatabaseError& error, TDataAction& action,
+                       const QString& record);
+// The same for OnDeleteError: what was changed isn't deleted before people have seen it.
+void HandleDeleteError(TDataSet& dataSet, const EDatabaseError& error, TDataAction& action,
+                       const QString& record);
+
+// What people hear when another PC was quicker; then it aborts. The record's name may be empty.
+[[noreturn]] void TellDeleted(QWidget* owner, const QString& record);
+[[noreturn]] void TellChanged(QWidget* owner, const QString& record); // they look and type it again
 
 // Runs the code each time after a conflict of locks has closed all tables: windows open theirs
 // again. It runs unattended, and anew every few seconds as long as it meets a lock. It ends with

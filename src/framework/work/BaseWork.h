@@ -31,6 +31,7 @@
 #include "framework/controls/forms/Unattended.h"
 #include "framework/dialogs/TitleForm.h"
 #include "framework/grid/ZNGrid.h"
+#include "framework/tabledb/EditNote.h"
 #include "framework/work/MainMessages.h"
 #include "framework/work/WorkMarks.h"
 #include "framework/work/WorkServices.h"
@@ -129,6 +130,13 @@ public:
     void ClearFehler();
     void CheckControls(); // aborts when a control can't read what was typed
 
+    // For changes that begin beside the grid, as in a panel: puts the active record into edit state
+    // when it still is what people see of it, else tells them and aborts.
+    void EditRecord(TDataSet& table);
+    // The part of it for what only shows the record: nobody has gone to it since another PC has
+    // deleted the one that was there.
+    void CheckReplaced(const TDataSet& table);
+
     // --- Columns ---
     // For windows that lay out their columns in code. A null column is left out.
     void SetColumnOrder(TZNGridColumn* column, bool visible, int& position);
@@ -214,6 +222,8 @@ protected:
     virtual void CancelRecord();
     virtual void DeleteFocusedRecord();
     virtual void RefreshData(); // never raises; an engine error is told
+    // As people call the active record of a table that a grid shows.
+    virtual QString RecordText(const TDataSet& table) const;
 
     virtual void BeforeInsert() {}
     virtual void InitNewRecord() {}  // the values a new record starts with
@@ -337,6 +347,7 @@ private:
 
     // Records: WorkRecords.cpp
     TDataSet* ActiveDataSet() const;                   // of the active view; null without one
+    TZNGridView* ViewOf(const TDataSet& table) const;  // null without one
     bool IsRecordEdited() const;                       // in any attached table
     void RunCheck(const std::function<void()>& check); // FocusAfterCheck follows in any case
     bool WasInsert = false;                            // the record being saved is a new one
@@ -349,4 +360,5 @@ private:
     bool shown_ = false;
     TWorkMarks marks_{this};
     std::vector<std::unique_ptr<TDataSource>> sources_; // of the attached tables
+    std::optional<TEditNote> editNote_;
 };

@@ -54,7 +54,7 @@ void TDetailPanel::Watch(TPanelFelder& felder, bool toGrid) {
 }
 
 void TDetailPanel::BeginNeu(const std::function<void()>& fill) {
-    Record().Edit();
+    Form.EditRecord(Record());
     neu_ = true;
     Link().Clear();
     const QScopedValueRollback filling(filling_, true);
@@ -74,7 +74,7 @@ void TDetailPanel::Typed() {
     try {
         // In an empty table it makes a new record, for which the panel mustn't be cleared.
         const QScopedValueRollback beginning(isBeginning_, true);
-        Record().Edit();
+        Form.EditRecord(Record());
         if (!Record().Modified()) MarkModified(Record());
     } catch (...) {
         Show(Record()); // nobody types in vain

@@ -37,12 +37,15 @@ void TBaseWorkForm::AttachDetail(TKarteiTable& table, TZNGridView& view) {
     const auto leaveMaster = [this] {
         if (WorkDB.State() == dsEdit && !WorkDB.Modified()) WorkDB.Cancel();
     };
-    table.OnEditError = [=](TDataSet& detail, const EDatabaseError& error, TDataAction& action) {
-        HandlePostError(detail, error, action);
+    table.OnEditError = [=, this](TDataSet& detail, const EDatabaseError& error,
+                                  TDataAction& action) {
+        HandleRecordError(detail, error, action, RecordText(detail));
         if (action != daRetry) leaveMaster();
     };
     table.AfterCancel = [=](TDataSet&) { leaveMaster(); };
-    table.OnPostError = HandlePostError;
+    table.OnPostError = [this](TDataSet& detail, const EDatabaseError& error, TDataAction& action) {
+        HandleRecordError(detail, error, action, RecordText(detail));
+    };
     table.AfterPost = [this](TDataSet&) { DetailAfterPost(); };
 }
 
@@ -85,7 +88,9 @@ bool TBaseWorkForm::EnableDetails() {
 // --- Keys and focus ---
 
 void TBaseWorkForm::FocusDetails() {
-    if (!BottomPanel->isHidden() && !detailDB_->IsEmpty()) detailView_->setFocus();
+    if (BottomPanel->isHidden() || detailDB_->IsEmpty()) return;
+    detailView_->Enter();
+    detailView_->setFocus();
 }
 
 void TBaseWorkForm::DetailKeyDown(QKeyEvent* e, bool& handled) {
@@ -94,6 +99,7 @@ void TBaseWorkForm::DetailKeyDown(QKeyEvent* e, bool& handled) {
     const bool isEsc = e->key() == Qt::Key_Escape;
     if (e->key() == Qt::Key_F8) {
         handled = true;
+        tvWorkGridDB->Enter();
         FocusWorkGrid();
     } else if (Geaendert() &&
                ((isEnter && miPost->isEnabled()) || (isEsc && miCancel->isEnabled()))) {

@@ -65,17 +65,45 @@ void TBaseWorkForm::AttachTable(TKarteiTable& table) {
     table.AfterPost = [this](TDataSet& t) { WorkDBAfterPost(t); };
     table.AfterCancel = [this](TDataSet& t) { WorkDBAfterCancel(t); };
     table.BeforeDelete = [this](TDataSet& t) { WorkDBBeforeDelete(t); };
-    table.OnEditError = HandlePostError;
+    table.OnEditError = [this](TDataSet& t, const EDatabaseError& error, TDataAction& action) {
+        HandleRecordError(t, error, action, RecordText(t));
+    };
     table.OnPostError = [this](TDataSet& t, const EDatabaseError& error, TDataAction& action) {
         const auto enable = qScopeGuard([this] { Guarded([this] { EnableControls(); }); });
-        HandlePostError(t, error, action);
+        HandleRecordError(t, error, action, RecordText(t));
     };
-    // Here another try would delete what nobody has seen.
     table.OnDeleteError = [this](TDataSet& t, const EDatabaseError& error, TDataAction& action) {
-        action = daAbort;
-        ShowDatabaseError(this, error, t.TableName());
-        if (t.Active()) t.Refresh();
+        HandleDeleteError(t, error, action, RecordText(t));
     };
+}
+
+TZNGridView* TBaseWorkForm::ViewOf(const TDataSet& table) const {
+    if (detailView_ && detailView_->DataSet() == &table) return detailView_;
+    for (int i = 0; i < WorkGrid->ViewCount(); ++i) {
+        if (WorkGrid->Views(i).DataSet() == &table) return &WorkGrid->Views(i);
+    }
+    return nullptr;
+}
+
+QString TBaseWorkForm::RecordText(const TDataSet& table) const {
+    const TZNGridView* view = ViewOf(table);
+    return view ? view->RecordText(view->FocusedRecord()) : QString();
+}
+
+void TBaseWorkForm::EditRecord(TDataSet& table) {
+    TZNGridView* view = ViewOf(table);
+    if (!view) return table.Edit();
+    CheckReplaced(table);
+    view->BeginEdit();
+}
+
+void TBaseWorkForm::CheckReplaced(const TDataSet& table) {
+    TZNGridView* view = ViewOf(table);
+    if (!view || !view->IsReplaced()) return;
+    view->Enter();
+    ShowFehlerCaptionAbort(this, "Hinweis",
+                           MLText("Hier steht jetzt ein anderer Datensatz:") + '\n' +
+                               RecordText(table));
 }
 
 TDataSet* TBaseWorkForm::ActiveDataSet() const {
@@ -92,6 +120,9 @@ bool TBaseWorkForm::IsRecordEdited() const {
 }
 
 void TBaseWorkForm::WorkSrcStateChange(TDataSet& table) {
+    editNote_.reset();
+    auto* edited = table.State() == dsEdit ? dynamic_cast<TKarteiTable*>(&table) : nullptr;
+    if (edited) editNote_.emplace(*edited);
     if (Creating) return;
     SetGeaendert(IsRecordEdited());
     if (!Geaendert()) ClearFehler();
@@ -235,6 +266,7 @@ void TBaseWorkForm::miCancelClick() {
 void TBaseWorkForm::miDeleteClick() {
     FocusWorkGrid();
     DeleteFocusedRecord();
+    WorkGrid->ActiveView()->Enter(); // people know that the next one follows
 }
 
 void TBaseWorkForm::AppendRecord() {
@@ -346,17 +378,8 @@ void TBaseWorkForm::WorkDBAfterCancel(TDataSet&) {
 // --- Deleting ---
 
 QString TBaseWorkForm::DeletedRecord() const {
-    constexpr int MaxParts = 3;
     const TZNGridView* view = WorkGrid->ActiveView();
-    if (!view || view->FocusedRecord() == TGridRecord::None) return {};
-    const TGridRecord record = view->FocusedRecord();
-    QStringList parts;
-    for (const TZNGridColumn* column : view->VisibleColumns()) {
-        if (view->Value(record, *column).typeId() == QMetaType::Bool) continue;
-        const QString text = view->DisplayText(record, *column).trimmed();
-        if (!text.isEmpty() && parts.size() < MaxParts) parts += text;
-    }
-    return parts.join("  ");
+    return view ? view->RecordText(view->FocusedRecord()) : QString();
 }
 
 void TBaseWorkForm::WorkDBBeforeDelete(TDataSet& table) {

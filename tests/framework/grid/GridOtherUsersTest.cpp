@@ -64,6 +64,8 @@ TEST_F(SharedGrid, DeletedRecordGivesTheFocusToItsNeighbour) {
     EXPECT_EQ(Focused(), 50);
     EXPECT_EQ(View->RowCount(), 8);
     Press(&Window, "Neu", "Enter");
+    EXPECT_EQ(Teams.State(), dsBrowse);
+    Press(&Window, "Down", "Up", "Neu", "Enter");
     Teams.Post();
     Others.Refresh();
     EXPECT_EQ(Others.Lookup("IdNr", 50, "Name"), "Neu");
@@ -103,7 +105,9 @@ TEST_F(SharedGrid, GoingToARecordThatIsGoneRefreshes) {
     Teams.Edit(); // the lock makes the table see the change
     Teams.Cancel();
     EXPECT_EQ(View->RowCount(), 9);
+    AnswerNextBox("Enter");
     Press(&Window, "Down");
+    EXPECT_TRUE(ShownBoxes().join("").startsWith("Dieser Datensatz wurde inzwischen geloescht."));
     EXPECT_EQ(View->RowCount(), 8);
     EXPECT_EQ(Focused(), 40);
     Press(&Window, "Down");

@@ -114,13 +114,16 @@ TEST_F(Grid, FindsItsRecordAgainWhenOthersChangeRecords) {
     EXPECT_EQ(Focused(), 6);
     EXPECT_EQ(View->RowCount(), 50);
 
-    // The focused record itself goes while its editor is open: the neighbour gets the focus, and
-    // nothing that is typed now reaches another record than the one that is seen.
+    // The focused record itself goes while its editor is open: the neighbour gets the focus, but
+    // nothing that is typed before somebody has gone there.
     Press(&Window, "F2");
     change([this] { Teams.Delete(); });
     const int neighbour = Focused();
     EXPECT_NE(neighbour, 6);
-    Press(&Window, "X", "Enter");
+    Press(&Window, "X", "Enter", "F2");
+    EXPECT_EQ(Teams.State(), dsBrowse);
+    EXPECT_FALSE(View->Editor());
+    Press(&Window, "Down", "Up", "X", "Enter");
     Teams.Post();
     EXPECT_EQ(View->FocusedValue("Name"), "X");
     EXPECT_EQ(Teams.Lookup("IdNr", neighbour, "Name"), "X");

@@ -53,8 +53,6 @@ const QString ExclusiveText = "Für diese Aufgabe wird exklusiver Zugriff auf di
                               "\nBeenden Sie alle anderen Programme, die auf diesen Wettkampf "
                               "zugreifen.";
 const QString LockedText = "Datei von anderem Benutzer gesperrt";
-const QString ChangedText = "Daten wurden im Netzwerk geändert.\nBitte Aktualisieren drücken und "
-                            "nochmal versuchen.";
 
 class DBTables : public TableTest {
 protected:
@@ -164,7 +162,8 @@ TEST_F(DBTables, EditOfARecordThatAnotherPCHasChanged) {
 
     // The next record takes its place, but not its changes.
     peer.Call("delete", {"1"});
-    EXPECT_EQ(MessageOf([&] { Teiln.Edit(); }), "abort " + ChangedText + " / Teiln");
+    EXPECT_EQ(MessageOf([&] { Teiln.Edit(); }),
+              "abort Dieser Datensatz wurde inzwischen gelöscht.");
     EXPECT_EQ(Teiln.State(), dsBrowse);
     EXPECT_EQ(Stored("Teiln"), "2 Huber");
 }

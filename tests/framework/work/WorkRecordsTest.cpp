@@ -378,9 +378,57 @@ TEST_F(WorkRecords, RecordChangedElsewhereIsNotDeletedUnseen) {
     AnswerNextBox("Ja");
     AnswerNextBox("Enter");
     Press(window, "Ctrl+Del");
-    EXPECT_TRUE(ShownBoxes().value(1).startsWith("Daten wurden im Netzwerk geaendert."));
+    EXPECT_TRUE(ShownBoxes().value(1).startsWith("Dieser Datensatz wurde inzwischen geaendert."));
     EXPECT_EQ(window->tvWorkGridDB->FocusedValue("Name"), "Neuburg");
     EXPECT_EQ(window->WorkDB.RecordCount(), 3);
+}
+
+// However people meet it, what they type next must not get into the record that follows.
+TEST_F(WorkRecords, RecordDeletedElsewhereIsNamedAndLeavesItsPlaceToNobody) {
+    const QString deleted = "Dieser Datensatz wurde inzwischen geloescht.\n1  Altdorf 1  H21";
+    const struct {
+        const char* By;
+        const char* Keys; // the first ones after it
+        QStringList Told;
+    } cases[] = {{"typing", "x", {deleted}},
+                 {"refreshing", "F5", {}},
+                 {"deleting", "Ctrl+Del", {"question", deleted}}};
+    Open();
+    TKarteiTable& other = OpenOther();
+    for (const auto& [by, keys, told] : cases) {
+        SCOPED_TRACE(by);
+        window->RefreshData();
+        window->tvWorkGridDB->FocusRow(0);
+        ClickCell(0, "Name");
+        ASSERT_TRUE(other.Locate("IdNr", 1));
+        other.Delete();
+        if (told.size() > 1) AnswerNextBox("Ja");
+        if (!told.isEmpty()) AnswerNextBox("Enter");
+        Press(window, keys);
+        EXPECT_EQ(ShownBoxes().mid(told.size() > 1), told.mid(told.size() > 1));
+        EXPECT_EQ(Focused(), 2);
+        Press(window, "y", "Enter", "F2", "z", "Enter");
+        EXPECT_EQ(Stored("Teiln"), "2 Altdorf 2 D21 200, 3 Burgstadt H21 300");
+        Press(window, "Down", "Up", "neu", "Enter");
+        EXPECT_EQ(Stored("Teiln"), "2 neu D21 200, 3 Burgstadt H21 300");
+
+        other.Refresh();
+        Rename(other, 2, "Altdorf 2");
+        Add(other, {{1, "Altdorf 1", "H21", 100}});
+    }
+}
+
+TEST_F(WorkRecords, AnotherNameIsAnotherRecordToPeople) {
+    Open();
+    window->tvWorkGridDB->Column("Name").Naming = true;
+    TKarteiTable& other = OpenOther();
+    ClickCell(0, "Kat");
+    Rename(other, 1, "Neuburg");
+    AnswerNextBox("Enter");
+    Press(window, "D");
+    EXPECT_EQ(ShownBoxes().size(), 1);
+    Press(window, "D35", "Enter");
+    EXPECT_EQ(Stored("Teiln").section(", ", 0, 0), "1 Neuburg D35 100");
 }
 
 // --- Failures ---
