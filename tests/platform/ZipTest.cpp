@@ -28,30 +28,30 @@ private:
 } // namespace
 
 TEST_F(Zip, ExtractsWhatWasPacked) {
-    QDir().mkpath(Path("wk/Temp"));
+    QDir().mkpath(Path("Frühling/Temp"));
     QDir().mkpath(Path("log"));
     const QByteArray large(300000, 'x');
-    ReplaceFile(Path("wk/Teiln.Dat"), large);
-    ReplaceFile(Path("wk/Läufer.Dat"), {});
-    ReplaceFile(Path("wk/Temp/other.txt"), "not of the folder itself");
-    ReplaceFile(Path("wk/tessari.znlc"), "locks");
+    ReplaceFile(Path("Frühling/Teiln.Dat"), large);
+    ReplaceFile(Path("Frühling/Läufer.Dat"), {});
+    ReplaceFile(Path("Frühling/Temp/other.txt"), "not of the folder itself");
+    ReplaceFile(Path("Frühling/tessari.znlc"), "locks");
     ReplaceFile(Path("log/Chip.Dat"), "read cards");
-    ReplaceFile(Path("backup.znb"), "no archive");
-    EXPECT_FALSE(IsZipFile(Path("backup.znb")));
+    ReplaceFile(Path("Frühling.znb"), "no archive");
+    EXPECT_FALSE(IsZipFile(Path("Frühling.znb")));
 
     TZipWriter zip;
-    zip.AddFolder(Path("wk"), {}, {"tessari.znlc"});
+    zip.AddFolder(Path("Frühling"), {}, {"tessari.znlc"});
     zip.AddFolder(Path("log"), "Logs");
-    zip.Save(Path("backup.znb"));
-    EXPECT_TRUE(IsZipFile(Path("backup.znb")));
+    zip.Save(Path("Frühling.znb"));
+    EXPECT_TRUE(IsZipFile(Path("Frühling.znb")));
 
-    QDir().mkpath(Path("new"));
-    ReplaceFile(Path("new/Teiln.Dat"), "former content");
-    ExtractZip(Path("backup.znb"), Path("new"));
-    EXPECT_EQ(QDir(Path("new")).entryList(QDir::AllEntries | QDir::NoDotAndDotDot, QDir::Name),
+    QDir().mkpath(Path("Prüfung"));
+    ReplaceFile(Path("Prüfung/Teiln.Dat"), "former content");
+    ExtractZip(Path("Frühling.znb"), Path("Prüfung"));
+    EXPECT_EQ(QDir(Path("Prüfung")).entryList(QDir::AllEntries | QDir::NoDotAndDotDot, QDir::Name),
               QStringList({"Logs", "Läufer.Dat", "Teiln.Dat"}));
-    EXPECT_EQ(Content("new/Teiln.Dat"), QString(large));
-    EXPECT_EQ(Content("new/Logs/Chip.Dat"), "read cards");
+    EXPECT_EQ(Content("Prüfung/Teiln.Dat"), QString(large));
+    EXPECT_EQ(Content("Prüfung/Logs/Chip.Dat"), "read cards");
 }
 
 TEST_F(Zip, FailedArchiveKeepsTheFormerOne) {
