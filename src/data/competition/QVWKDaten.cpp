@@ -21,6 +21,7 @@ class TAktWKDaten : public IWKDaten {
 public:
     void LinkDB(TKarteiTable& table) override { aktWK->LinkDB(table); }
     void ReadWKCfg() override { aktWK->ReadWKCfg(); }
+    int WKCfgMark() override { return aktWK->WKCfgMark(); }
     int GetAktNullzeit(int etappe) const override { return aktWK->GetAktNullzeit(etappe); }
 };
 
@@ -155,6 +156,10 @@ QVariant ToStore(const TValue& value) {
     return value;
 }
 
+QVariant ValueOf(const TCfgField& field) {
+    return std::visit([](const auto* value) { return ToStore(*value); }, field.Value);
+}
+
 } // namespace
 
 void TQVWKDaten::GetWKCfgFields(TDataSet& table) {
@@ -164,17 +169,37 @@ void TQVWKDaten::GetWKCfgFields(TDataSet& table) {
         QVariant value = stored ? stored->Value() : GetWKCfgDefault(field.Name);
         if (value.isNull() && field.IfNull != 0) value = field.IfNull;
         std::visit([&](auto* target) { ReadValue(value, *target); }, field.Value);
+        read_[field.Name] = ValueOf(field);
     }
     ChipOptions.PunchStartzeit = false;
     ChipOptions.StPAlleKat = true;
+
+    TZeitBasis now{NullZeit, NzDatum.date(), ChipSystem, ChipOptions};
+    now.Options.ChipOptionsOK = true; // that somebody confirms them changes nothing
+    if (now != std::exchange(marked_, now)) ++mark_;
 }
 
 void TQVWKDaten::SetWKCfgFields(TDataSet& table, int context, int) {
     for (const TCfgField& field : CfgFields(*this)) {
         if (!IsWrittenBy(context, field.Name)) continue;
-        TField& stored = table.FieldByName(field.Name);
-        std::visit([&](auto* value) { stored.SetValue(ToStore(*value)); }, field.Value);
+        const QVariant value = ValueOf(field);
+        const auto read = read_.constFind(field.Name);
+        if (read != read_.cend() && *read == value) continue;
+        table.FieldByName(field.Name).SetValue(value);
     }
+}
+
+void TQVWKDaten::KeepOthers(const TSettings& shown) {
+    for (const TCfgField& field : CfgFields(*this)) {
+        if (ValueOf(field) != shown.value(field.Name)) continue;
+        const QVariant now = read_.value(field.Name);
+        std::visit([&](auto* target) { ReadValue(now, *target); }, field.Value);
+    }
+}
+
+int TQVWKDaten::WKCfgMark() {
+    ReadWKCfg();
+    return mark_;
 }
 
 QStringList TQVWKDaten::GetKatTypList() {

@@ -13,6 +13,8 @@
 #include "data/competition/OLWKDaten.h"
 #include "framework/controls/forms/Messages.h"
 
+#include <QHash>
+
 #include <functional>
 
 class TZNGraphicButton;
@@ -28,8 +30,31 @@ public:
     TChipOptions ChipOptions;
     bool NotstartAmEnde = false; // teams that used a mass start are ranked after the others
 
+    // Only what differs from what was read last: the rest may be of another PC by now.
     void SetWKCfgFields(TDataSet& table, int context, int index) override;
     void GetWKCfgFields(TDataSet& table) override;
+
+    // For dialogs, in which somebody sees the settings for a while and changes a few:
+    //
+    //     shown_ = wk.Settings();               // in InitData, after ReadWKCfg
+    //
+    //     wk.ReadWKCfg();                       // in SaveData
+    //     wk.NullZeit = fld_Nullzeit->Wert(); …
+    //     wk.KeepOthers(shown_);                // the rest is as other PCs have set it meanwhile
+    //     wk.WriteWKCfg(HelpContext);
+    using TSettings = QHash<QString, QVariant>;  // by the names of their fields
+    TSettings Settings() const { return read_; } // as they were read last
+    void KeepOthers(const TSettings& shown);
+
+    // Reads the settings, and tells by another number than before that stored times, or what is
+    // made of cards, mean something else now: zero time, day, chip system or chip options have
+    // changed. Whoever shows or types times keeps the number, and asks again before he stores:
+    //
+    //     if (AktWK()->WKCfgMark() != shown_) … show the times anew, and let them be checked
+    //
+    // Within a transaction on the teams the answer holds until its end.
+    int WKCfgMark();
+    int LastWKCfgMark() const { return mark_; } // as they were read last, by whomever
 
     // Another competition may be copied into the folder.
     QString Kennung() const override { return aktWKVerz + ' ' + NzDatum.toString("yyyy-MM-dd"); }
@@ -63,6 +88,19 @@ protected:
     void InitWKDBList() override;
     bool ConfirmDBUpdate() override;
     void UpdateDB() override;
+
+private:
+    TSettings read_;
+
+    struct TZeitBasis {
+        int NullZeit = 0;
+        QDate Tag;
+        int ChipSystem = 0;
+        TChipOptions Options;
+        bool operator==(const TZeitBasis&) const = default;
+    };
+    TZeitBasis marked_;
+    int mark_ = 0;
 };
 
 // The competition that the program works with; null while none is open.

@@ -161,16 +161,35 @@ void TUrWKDaten::WithWKCfg(TKarteiTable& table, bool edit,
     }
 }
 
+void TUrWKDaten::WithKeptWKCfg(const std::function<void(TKarteiTable& table)>& read) {
+    if (!settings_) {
+        settings_ = std::make_shared<TKarteiTable>(aktWKVerz, WKCfg::Table);
+        settings_->ClosesWithOthers = true;
+    }
+    // After a failure its files may be of no use. A tick can come here while that is told.
+    const std::shared_ptr<TKarteiTable> table = std::exchange(settings_, nullptr);
+    read(*table);
+    settings_ = table;
+    table->Database()->CloseRemaining();
+}
+
 void TUrWKDaten::ReadWKCfg() {
-    WithWKCfg(false, [this](TDataSet& table) { GetWKCfgFields(table); });
+    WithKeptWKCfg([this](TKarteiTable& table) {
+        WithWKCfg(table, false, [this](TDataSet& record) { GetWKCfgFields(record); });
+    });
 }
 
-void TUrWKDaten::ReadWKCfg(TKarteiTable& keptOpen) {
-    WithWKCfg(keptOpen, false, [this](TDataSet& table) { GetWKCfgFields(table); });
+void TUrWKDaten::FetchWKCfg() {
+    WithKeptWKCfg([this](TKarteiTable& table) {
+        table.Active() ? table.Refresh() : table.Open();
+        GetWKCfgFields(table);
+    });
 }
 
+// The others' changes are read with it: object and record are the same afterwards.
 void TUrWKDaten::WriteWKCfg(int context, int index) {
     WithWKCfg(true, [&](TDataSet& table) { SetWKCfgFields(table, context, index); });
+    ReadWKCfg();
 }
 
 int TUrWKDaten::GetLocaleId() {

@@ -10,6 +10,7 @@
 #include "tables/engine/KarteiTable.h"
 
 #include <functional>
+#include <memory>
 
 class TUrWKDaten {
 public:
@@ -37,9 +38,11 @@ public:
 
     // --- Settings: the one record of the table WKCfg. Failures are told and end in EAbort ---
 
+    // As they are now, also those that another PC has just written. On a share this costs one short
+    // read while any window has tables open, and more only when they have changed.
     virtual void ReadWKCfg();
-    // For who reads them often: the table stays open, which takes long to open on a share.
-    void ReadWKCfg(TKarteiTable& keptOpen);
+    // The same within a transaction, where nothing can be told: failures are raised.
+    void FetchWKCfg();
     // context is the number of the calling window and writes its part; 0 writes everything.
     virtual void WriteWKCfg(int context, int index = 0);
     virtual void SetWKCfgFields(TDataSet& table, int context, int index) = 0;
@@ -101,5 +104,8 @@ protected:
 private:
     void WithWKCfg(TKarteiTable& table, bool edit,
                    const std::function<void(TDataSet& table)>& work);
+    void WithKeptWKCfg(const std::function<void(TKarteiTable& table)>& read);
     void CheckWKTables();
+
+    std::shared_ptr<TKarteiTable> settings_; // open as long as another table of the folder is
 };

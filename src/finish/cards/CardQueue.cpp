@@ -121,17 +121,17 @@ bool TCardQueue::TryToStore(TWaiting& waiting) {
     const bool hasWaited = waiting.Tries++ > 0;
     std::optional<TStoredCard> stored;
     const TOutcome outcome = RunUnattended(LockWait, [&] {
-        if (!settings_) settings_.emplace(wk_.CreateWKTable(WKCfg::Table));
-        wk_.ReadWKCfg(*settings_);
         if (!db_) db_.emplace(wk_);
-        stored = TakeCard(*db_, ToChipSatz(wk_, waiting.Card),
-                          {.ByDazetag = ByDazetag, .OnlyIfNewer = hasWaited});
+        if (!db_->Teiln.Active()) db_->Refresh();
+        TCardTables::TTransaction transaction(*db_);
+        wk_.FetchWKCfg(); // nobody can move the zero time from here on
+        const TStoredCard card = TakeCard(*db_, ToChipSatz(wk_, waiting.Card),
+                                          {.ByDazetag = ByDazetag, .OnlyIfNewer = hasWaited});
+        transaction.Commit();
+        stored = card;
     });
     if (!stored) {
-        if (!outcome.IsLocked) { // after a broken connection their files are of no use
-            db_.reset();
-            settings_.reset();
-        }
+        if (!outcome.IsLocked) db_.reset(); // after a broken connection their files are of no use
         lastError_ = outcome.Error;
         if (!hasWaited) Guarded([&] { OnWaiting(waiting.Card, outcome.Error); });
         return false;

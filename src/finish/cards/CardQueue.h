@@ -62,7 +62,6 @@ private:
 
     TQVWKDaten& wk_;
     std::optional<TCardTables> db_;
-    std::optional<TOwnTable> settings_; // stays open as well
     std::list<TWaiting> waiting_;       // in the order in which they were read
     QString lastError_;
 };

@@ -99,6 +99,7 @@ void TKarteiDataSet::ReleaseDatabase() noexcept {
     TKarteiDatabase& database = *std::exchange(database_, nullptr);
     database.RemoveClient(*this);
     try {
+        database.CloseRemaining();
         database.Session().CloseDatabase(database);
     } catch (...) {
         HandleException();

@@ -48,6 +48,10 @@ public:
     bool ReadOnly() const;
     void SetReadOnly(bool value);
 
+    // It closes as soon as the program has nothing else open in the database: for one that is only
+    // kept open because opening takes long on a share.
+    bool ClosesWithOthers = false;
+
     // While the dataset is open or an operation works on it; else nullptr.
     TKarteiDatabase* Database() const { return database_; }
     TKarteiSession& Session() const;

@@ -111,6 +111,16 @@ void TKarteiDatabase::CloseDataSets() {
     failure.Raise();
 }
 
+void TKarteiDatabase::CloseRemaining() {
+    if (closing_) return;
+    const auto closesWithOthers = [](TKarteiDatabaseClient* client) {
+        const TKarteiDataSet* const dataSet = client->AsDataSet();
+        return dataSet && dataSet->ClosesWithOthers;
+    };
+    if (!std::ranges::all_of(clients_, closesWithOthers)) return;
+    for (TKarteiDataSet* dataSet : AllDataSets()) dataSet->Close();
+}
+
 std::vector<TKarteiDataSet*> TKarteiDatabase::AllDataSets() const {
     std::vector<TKarteiDataSet*> dataSets;
     for (TKarteiDatabaseClient* client : clients_) {

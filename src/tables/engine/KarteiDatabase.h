@@ -114,6 +114,8 @@ public:
 
     void AddClient(TKarteiDatabaseClient& client) { clients_.push_back(&client); }
     void RemoveClient(TKarteiDatabaseClient& client) { std::erase(clients_, &client); }
+    // Those that close with the others, when no other one is left.
+    void CloseRemaining();
 
 private:
     friend class TKarteiSession;

@@ -49,8 +49,10 @@ public:
 
     void LinkDB(TKarteiTable& table) override { LinkTableToFolder(table, folder_); }
     void ReadWKCfg() override { ++CfgReads; }
+    int WKCfgMark() override { return Mark; }
     int GetAktNullzeit(int etappe) const override { return (9 + etappe) * Zeit::Stunde; }
     int CfgReads = 0;
+    int Mark = 0;
 
 private:
     QString folder_;
