@@ -29,6 +29,7 @@ void TQVWKBearbeitenForm::InitForm() {
 
 void TQVWKBearbeitenForm::InitData() {
     AktWK()->ReadWKCfg();
+    shown_ = AktWK()->Settings();
     fld_aktDatenVerz->setText(ForPeople(AppCfg().aktDatenVerz));
     fld_aktWKVerz->setText(ForPeople(AktWK()->aktWKVerz));
     ShowValues(*AktWK());
@@ -44,19 +45,15 @@ void TQVWKBearbeitenForm::ValidateData() {
 void TQVWKBearbeitenForm::SaveData() {
     TQVWKDaten& wk = *AktWK();
     wk.ReadWKCfg();
-    const bool checkPunches = PunchCheckNeeded();
     const int formerNullzeit = wk.NullZeit;
+    const QDate formerTag = wk.NzDatum.date();
     TakeValues(wk);
-    wk.WriteWKCfg(HelpContext);
-    KeepTakenTimes(wk, formerNullzeit);
+    wk.KeepOthers(shown_);
+    // The times of read cards count from the zero time and the day.
+    const bool checkPunches = wk.ChipOptions.ChipOptionsOK &&
+                              (formerNullzeit != wk.NullZeit || formerTag != wk.NzDatum.date());
+    WriteNullzeit(wk, formerNullzeit, HelpContext);
     if (checkPunches) wk.CheckStempelZeiten();
-}
-
-// The times of read cards count from the zero time and the day.
-bool TQVWKBearbeitenForm::PunchCheckNeeded() const {
-    const TQVWKDaten& wk = *AktWK();
-    return wk.ChipOptions.ChipOptionsOK &&
-           (fld_Nullzeit->Wert() != wk.NullZeit || fld_nzDatum->Date() != wk.NzDatum.date());
 }
 
 // The chip settings can change day and zero time too, so this dialog's own values are stored first
@@ -66,5 +63,7 @@ void TQVWKBearbeitenForm::btn_CSCfgClick() {
     btn_OKClick();
     SetModalResult(mrNone);
     AktWK()->EditChipOptions(this, btn_CSCfg, true, false);
-    if (self && AktWK()) ShowValues(*AktWK());
+    if (!self || !AktWK()) return;
+    shown_ = AktWK()->Settings();
+    ShowValues(*AktWK());
 }

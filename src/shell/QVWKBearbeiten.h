@@ -17,5 +17,6 @@ protected:
 
 private:
     void btn_CSCfgClick();
-    bool PunchCheckNeeded() const;
+
+    TQVWKDaten::TSettings shown_;
 };

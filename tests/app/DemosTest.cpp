@@ -37,6 +37,19 @@ TEST_F(Demos, LieWhereTheyAreChosenAndComeBackAsTheyWere) {
     EXPECT_EQ(Table("Demo1", Teiln::Table).RecordCount(), teams);
 }
 
+TEST_F(Demos, StayAsTheyAreWhenTheFoldersAreConfirmed) {
+    Start();
+    Restore();
+    const auto runners = [] {
+        return TOwnTable(TKarteiTable(AppCfg().aktArchivDatenVerz + "Demo3", ArTeiln::Table));
+    };
+    const int count = runners().RecordCount();
+    runners().Delete();
+    InNextDialog([](TZNForm* dialog) { Press(dialog, "Enter"); });
+    Choose("miCfgSettingsPath");
+    EXPECT_EQ(runners().RecordCount(), count - 1);
+}
+
 TEST_F(Demos, HaveRightForkingsAndAResultOfEveryKind) {
     Start();
     Restore();

@@ -16,7 +16,7 @@ TEST(Nullzeit, TakenTimesKeepTheirTimeOfDayAndPlannedOnesTheirDistance) {
     const int xtra = AddXtraRunner(wk, "Altdorf", 201, "Kim", 12, "59");
     const int former = wk.Daten().NullZeit;
     wk.Daten().NullZeit = former - Zeit::Stunde;
-    KeepTakenTimes(wk.Daten(), former);
+    WriteNullzeit(wk.Daten(), former, 0);
 
     const auto time = [&](const char* table, int nr, const QString& field) {
         const int value = wk.Value(table, nr, field).toInt();
@@ -32,6 +32,23 @@ TEST(Nullzeit, TakenTimesKeepTheirTimeOfDayAndPlannedOnesTheirDistance) {
     EXPECT_EQ(time("SpPunch", 1, "WKZeit"), "101");
     EXPECT_EQ(time("FinishLog", 1, "Zeit"), "118");
     EXPECT_EQ(time("Kat", 1, "NotStartZ13"), "90");
+}
+
+TEST(Nullzeit, ATeamThatAnotherPCEditsLeavesAllAsItWas) {
+    const Competition wk = Competition::With();
+    AddRace(wk, "H21 AnzL=1\nAltdorf 30\nBern 31");
+    const int former = wk.Daten().NullZeit;
+    TKarteiTable other = wk.Table("Teiln");
+    other.Open();
+    other.Locate("IdNr", 2);
+    other.Edit();
+    wk.Daten().NullZeit = former - Zeit::Stunde;
+    EXPECT_ANY_THROW(WriteNullzeit(wk.Daten(), former, 0));
+    other.Cancel();
+    EXPECT_EQ(wk.Daten().NullZeit, former);
+    wk.Daten().ReadWKCfg();
+    EXPECT_EQ(wk.Daten().NullZeit, former);
+    EXPECT_EQ(RaceText(wk.Value("Teiln", 1, "Ziel1").toInt()), "30");
 }
 
 TEST(Nullzeit, ResultsThatHangOnAStartAreCounted) {

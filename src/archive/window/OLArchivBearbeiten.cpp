@@ -1,5 +1,6 @@
 #include "archive/window/OLArchivBearbeiten.h"
 
+#include "data/rules/Verluste.h"
 #include "data/schema/ArchivTables.h"
 #include "entries/panels/ArchivPanel.h"
 #include "entries/panels/SharedViews.h"
@@ -289,6 +290,16 @@ void TOLArchivBearbeitenForm::BeforeDelete() {
     TSpaltenCheck check(*this, *WorkGrid->ActiveView());
     if (View() == vwClub) CheckClubUnused(check, ClClubDB, WorkDB);
     if (View() == vwKat) CheckDeleteKat(check, KlKatDB, WorkDB);
+}
+
+QString TOLArchivBearbeitenForm::DeletedVerluste() const {
+    if (View() != vwTeiln) return {};
+    const auto isLeer = [&](const char* field) {
+        return WorkDB.FieldByName(field).AsString().isEmpty();
+    };
+    TVerluste verluste;
+    if (!isLeer(ArTeiln::Name) || !isLeer(ArTeiln::Vorname)) verluste[TVerluste::Teilnehmer] = 1;
+    return verluste.Text();
 }
 
 void TOLArchivBearbeitenForm::DeleteFocusedRecord() {

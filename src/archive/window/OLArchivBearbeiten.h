@@ -81,6 +81,7 @@ protected:
     void WorkDBAfterPost(TDataSet& table) override;
     void CancelRecord() override;
     void BeforeDelete() override;
+    QString DeletedVerluste() const override;
     void DeleteFocusedRecord() override;
 
     void GroupByChanged() override;

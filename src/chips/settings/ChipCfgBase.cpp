@@ -68,6 +68,7 @@ void TChipCfgBaseForm::TranslateForm() {
 void TChipCfgBaseForm::InitData() {
     TQVWKDaten& wk = *AktWK();
     wk.ReadWKCfg();
+    shown_ = wk.Settings();
     const TChipOptions& options = wk.ChipOptions;
     fld_nzDatum->SetDate(wk.NzDatum.date());
     fld_Nullzeit->SetWert(wk.NullZeit);
@@ -115,11 +116,11 @@ void TChipCfgBaseForm::SaveData() {
         wk.NullZeit = fld_Nullzeit->Wert();
     }
     TakeOptions(wk.ChipOptions);
-    wk.WriteWKCfg(HelpContext);
+    wk.KeepOthers(shown_);
+    WriteNullzeit(wk, std::get<1>(before), HelpContext);
     undo.dismiss();
     DoCheckFps = wk.ChipOptions.ZielpostenTyp == ZielFunkposten;
     auto [nzDatum, nullzeit, options] = before;
-    KeepTakenTimes(wk, nullzeit);
     options.ChipOptionsOK = true;
     const bool isChanged =
         std::tie(nzDatum, nullzeit, options) != std::tie(wk.NzDatum, wk.NullZeit, wk.ChipOptions);

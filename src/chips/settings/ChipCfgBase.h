@@ -4,7 +4,7 @@
 // OK confirms the settings, stores them and brings the stored times into line with them.
 #pragma once
 
-#include "data/competition/ChipOptions.h"
+#include "data/competition/QVWKDaten.h"
 #include "framework/controls/AddControls.h"
 #include "framework/controls/edits/ZNDateEdit.h"
 #include "framework/controls/edits/ZNWKZeitEdit.h"
@@ -37,4 +37,7 @@ protected:
 
     virtual void TakeOptions(TChipOptions& options) const;
     virtual void EnableControls();
+
+private:
+    TQVWKDaten::TSettings shown_;
 };

@@ -6,6 +6,8 @@
 #include "data/schema/FieldNames.h"
 #include "data/schema/QVTables.h"
 
+#include <QScopeGuard>
+
 namespace {
 
 bool IsTime(const TField& field) {
@@ -49,15 +51,14 @@ void ShiftXtraLaeufer(TOwnTable& runners, int team, const std::vector<int>& hand
     }
 }
 
-} // namespace
-
-void KeepTakenTimes(const TQVWKDaten& wk, int formerNullzeit) {
-    const int by = formerNullzeit - wk.NullZeit;
-    if (by == 0) return;
-    TOwnTable teams(wk.CreateWKTable(Teiln::Table)), runners(wk.CreateWKTable(TeilnSt::Table)),
-        kats(wk.CreateWKTable(Kat::Table)), punches(wk.CreateWKTable(SpPunch::Table)),
-        finishLog(wk.CreateWKTable(FinishLog::Table));
-    TTableTransaction transaction({&teams, &runners, &punches, &finishLog});
+void WriteShifted(TQVWKDaten& wk, int by, int context) {
+    TOwnTable settings(wk.CreateWKTable(WKCfg::Table)), teams(wk.CreateWKTable(Teiln::Table)),
+        runners(wk.CreateWKTable(TeilnSt::Table)), kats(wk.CreateWKTable(Kat::Table)),
+        punches(wk.CreateWKTable(SpPunch::Table)), finishLog(wk.CreateWKTable(FinishLog::Table));
+    TTableTransaction transaction({&settings, &teams, &runners, &punches, &finishLog});
+    settings.Edit();
+    wk.SetWKCfgFields(settings, context, 0);
+    settings.Post();
     runners.SetIndexName(TeilnSt::ByStLNr);
     for (teams.First(); !teams.Eof(); teams.Next()) {
         const std::vector<int> handovers = HandoverLegs(teams, kats);
@@ -69,4 +70,15 @@ void KeepTakenTimes(const TQVWKDaten& wk, int formerNullzeit) {
     ShiftAll(punches, SpPunch::WKZeit, by);
     ShiftAll(finishLog, FinishLog::Zeit, by);
     transaction.Commit();
+}
+
+} // namespace
+
+void WriteNullzeit(TQVWKDaten& wk, int formerNullzeit, int context) {
+    const int by = formerNullzeit - wk.NullZeit;
+    if (by == 0) return wk.WriteWKCfg(context);
+    auto undo = qScopeGuard([&] { wk.NullZeit = formerNullzeit; });
+    WriteShifted(wk, by, context);
+    undo.dismiss();
+    wk.ReadWKCfg();
 }

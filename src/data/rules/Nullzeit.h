@@ -5,5 +5,6 @@
 
 #include "data/competition/QVWKDaten.h"
 
-// After the zero time was changed, by whoever has changed it. It all happens, or nothing.
-void KeepTakenTimes(const TQVWKDaten& wk, int formerNullzeit);
+// Stores the settings of that context (WriteWKCfg), and with another zero time than the former one
+// the times that it moves. It all happens, or nothing; then the former zero time counts again.
+void WriteNullzeit(TQVWKDaten& wk, int formerNullzeit, int context);

@@ -1,10 +1,8 @@
 // What a change would cost people: what they have entered, read or decided. A command counts it
 // before it begins, and asks only when there is something to lose.
 //
-//     const TVerluste verluste = StaffelVerluste(wk, [&](int team) { return teams.contains(team);
-//     }); if (!verluste.IsEmpty() && !FrageNein(this, FormCaption,
-//     MLText("…").arg(verluste.Text())))
-//         return;
+//     const TVerluste lost = StaffelVerluste(wk, [&](int team) { return team == idNr; });
+//     if (!FrageVerlust(this, FormCaption, "Staffel loeschen?", lost.Text())) return;
 #pragma once
 
 #include "data/competition/WKDatenAllg.h"

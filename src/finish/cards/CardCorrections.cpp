@@ -113,3 +113,10 @@ void CorrectCard(TCardTables& db, const TChipSatz& seen, const TCardCorrection& 
     CountBestRunner(db.Teiln, db.TeilnSt, db.Chip, db.Kat);
     transaction.Commit();
 }
+
+void MarkCorrected(TDataSet& chipDB, int idNr) {
+    if (!IsChipRead(idNr, chipDB)) return;
+    chipDB.Edit();
+    chipDB.FieldByName(Chip::ChipManzeit).SetValue(QDateTime::currentDateTime());
+    chipDB.Post();
+}

@@ -29,3 +29,7 @@ struct TCardCorrection {
 // The card, as LoadCard gave it, is changed, marked so and checked again. Unless a result code is
 // given it follows the check, if it followed from the card before.
 void CorrectCard(TCardTables& db, const TChipSatz& seen, const TCardCorrection& correction);
+
+// For result codes that are set by hand without a look at the card: if the runner has one, it is
+// marked too, and what runs over all cards leaves the code alone.
+void MarkCorrected(TDataSet& chipDB, int idNr);

@@ -137,6 +137,15 @@ TEST_F(CardInsertion, ATypedFinishOutlastsTheLoggedCardThatHasNone) {
     EXPECT_EQ(Legs(A, 1) + ' ' + StartOf(A, 2), "31 31");
 }
 
+// As at the reader, but a disqualification stays: nobody looks at each card.
+TEST_F(CardInsertion, AFirstCardReplacesTheFinishOfTheTimeTaking) {
+    Wk.Set("Teiln", A, {{"Ziel1", RaceTime("29")}});
+    Wk.Set("Teiln", B, {{"Ziel1", RaceTime("29")}, {"NCKen1", 4}});
+    Insert("11 31 32 33 @30");
+    Insert("21 31 32 33 @32");
+    EXPECT_EQ(Legs(A, 1) + ", " + Legs(B, 1), "30, 32/4");
+}
+
 TEST_F(CardInsertion, TheEmergencyModeKnowsNoModesAndKeepsCorrections) {
     const auto insert = [this](TInsertMode mode) {
         return Insert("11 31 32 33 @30", {.Mode = mode}, LogIdNr::Notfall);

@@ -1,4 +1,6 @@
+#include "finish/cards/CardCorrections.h"
 #include "finish/cards/CardQueue.h"
+#include "finish/checks/BatchCorrections.h"
 #include "finish/recovery/QVZielBackupCS.h"
 #include "finish/recovery/QVZielLogDateien.h"
 #include "finish/stations/OLChipDazeStationenAuslesenDlg.h"
@@ -306,6 +308,26 @@ TEST_F(LogFiles, TheChipLogAndTheEmergencyLogComeBack) {
     EXPECT_EQ(Window->fld_Anz->Caption(), "1/1");
     EXPECT_THAT(Import(), Contains("Beachten Sie:"));
     EXPECT_EQ(Legs(A, 3), "30 60 90");
+}
+
+TEST_F(LogFiles, WhatOfficialsHaveDecidedOutlastsTheWholeLog) {
+    TKarteiTable log;
+    Wk.Daten().CheckChipLogDB(0, log);
+    Log(log, "11 31 33 @30", 1);
+    Log(log, "21 31 32 33 @32", 4);
+    Log(log, "22 31 42 33 @60", 5);
+    Window = Open<TQVZielLogDateienForm>();
+    Import();
+    {
+        TCardTables db(Wk.Daten());
+        db.Refresh();
+        CreditCards(db, std::vector{1}, 32);
+        CorrectCard(db, *db.LoadCard(5), {.Ziel = RaceTime("61")});
+    }
+    Wk.Set("Teiln", B, {{"NCKen1", 4}});
+    Import();
+    EXPECT_EQ(Legs(A, 1) + ", " + Legs(B, 2), "30, 32/4 61");
+    EXPECT_EQ(CardOf(1), "8000011: 31 32 33");
 }
 
 TEST_F(LogFiles, CardsOfAnotherEventAreNotChosenAndReplaceNothing) {

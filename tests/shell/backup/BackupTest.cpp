@@ -52,10 +52,31 @@ TEST_F(Backup, ComesBackOverTheOriginalAndAsNew) {
     EXPECT_THAT(SubFolders(AppCfg().GetAutoBackupVerz()), IsEmpty());
     EXPECT_THAT(SubFolders(Verz), IsEmpty());
 
+    // Another one of the same name gets a folder of its own, and can be told from the first.
+    const QString first = AktWK()->aktWKVerz;
+    Restore(true, {});
+    EXPECT_EQ(AktWK()->aktWKVerz, first + "_2");
+    EXPECT_EQ(Main->windowTitle(), "Frühling [Frühling_2]  -  QV12");
+
     Restore(true, {}, [](auto* form) {
+        form->fld_aktWKVerz->setText("Frühling_2");
         Click(form->btn_OK);
         EXPECT_THAT(Marked(form), Has("Ordner besteht bereits"));
     });
+}
+
+TEST_F(Backup, WithAnAutomaticNameTheNextOneIsAnotherFile) {
+    QSet<QString> files;
+    for (int count = 1; count <= 2; ++count) {
+        In<TOLWKSichernForm>("miWKSichern",
+                             [&](auto* form) {
+                                 if (count == 1) Click(form->btn_AutoName);
+                                 Click(form->btn_OK);
+                             },
+                             {"OK"});
+        files += AppCfg().LastWKBackupFile;
+        EXPECT_EQ(files.size(), count);
+    }
 }
 
 TEST_F(Backup, OfAnotherCompetitionBringsItsOwnLogs) {

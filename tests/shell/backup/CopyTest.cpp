@@ -73,6 +73,12 @@ TEST_F(Copy, TeamsWithoutFinishData) {
     EXPECT_TRUE(Wk.Value("Club", 1, "AdressIdNr2").isNull()); // the source lacks it
 }
 
+TEST_F(Copy, TeamsWithoutTheirCoursesHaveNoForks) {
+    CopyToNew({&TForm::cb_Alles, &TForm::cb_Bahnen, &TForm::cb_Teiln});
+    EXPECT_EQ(Wk.Value("Teiln", 1, "Ziel1"), 5000);
+    EXPECT_TRUE(Wk.Value("TeilnSt", 1, "Var").isNull());
+}
+
 TEST_F(Copy, ClubsAloneLeaveTheRunnersTheirAddresses) {
     CopyToNew({});
     Wk.Set("Adress", 1, {{"Ort", "Altdorf"}});
@@ -81,6 +87,19 @@ TEST_F(Copy, ClubsAloneLeaveTheRunnersTheirAddresses) {
     EXPECT_EQ(Wk.Count("Adress"), 2);
     EXPECT_EQ(Wk.Value("Adress", 2, "Ort"), "Cham");
     EXPECT_EQ(Wk.Value("Adress", Wk.Value("Club", 1, "AdressIdNr1").toInt(), "Ort"), "Zürich");
+}
+
+TEST_F(Copy, ClubsAloneLeaveDateAndHeading) {
+    CopyToNew({});
+    TQVWKDaten& wk = *AktWK();
+    const QDateTime tag = wk.NzDatum.addDays(7);
+    wk.NzDatum = tag;
+    wk.RptZus1 = "Finale";
+    wk.WriteWKCfg(0);
+    CopyWK({.QuellVerz = Verz, .ZielVerz = Wk.Verz(), .Bez = "H", .Alles = false, .Club = true});
+    wk.ReadWKCfg();
+    EXPECT_EQ(wk.NzDatum, tag);
+    EXPECT_EQ(wk.RptZus1, "Finale");
 }
 
 TEST_F(Copy, NotOntoItself) {
