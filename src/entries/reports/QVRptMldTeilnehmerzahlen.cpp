@@ -1,5 +1,6 @@
 #include "entries/reports/QVRptMldTeilnehmerzahlen.h"
 
+#include "data/schema/OLTables.h"
 #include "reports/window/WithoutLabels.h"
 
 void WriteTotalLine(TZNReportWriter& report, TFeld column, const QString& text,
@@ -66,5 +67,7 @@ void TQVRptMldTeilnehmerzahlenKatForm::WriteRecord(int katNr, TGridRecord) {
 }
 
 void TQVRptMldTeilnehmerzahlenKatForm::AfterWrite() {
-    zahlen_->WriteTotals(ReportWriter, Feld::KatLang, "Anzahl Kategorien", KatDB.RecordCount());
+    const int reserve = KatDB.Locate(Kat::KatNr, ReserveKatNr) ? 1 : 0; // no class of the race
+    zahlen_->WriteTotals(ReportWriter, Feld::KatLang, "Anzahl Kategorien",
+                         KatDB.RecordCount() - reserve);
 }

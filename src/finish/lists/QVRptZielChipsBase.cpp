@@ -67,17 +67,22 @@ TReportFelder TQVRptZielChipsBaseForm::MakeTeilnZeile(const TZielLaeufer& laeufe
 // The punches or the controls of the course, the finish, and behind a gap what wasn't due.
 std::vector<TQVRptZielChipsBaseForm::TCell> TQVRptZielChipsBaseForm::PunchCells() const {
     const TChipSatz& card = *ChipTeilnRpt;
+    // A mispunch is discussed with the runner, who knows how long he was out.
+    const int from = IsSollReport() && card.Start <= Zeit::Max ? card.Start : 0;
+    const auto zeitText = [&](int zeit) {
+        return card.StempelZeitStr(zeit <= Zeit::Max ? zeit - from : zeit);
+    };
     std::vector<TCell> cells;
     for (int i = 0; i < card.Stempel.Count(); ++i) {
         const QString mark = card.Stempel[i].IsAlt ? QString(RptMark::Italic) : QString();
         cells.push_back({mark + QString("%1(%2)").arg(i + 1).arg(card.CodeNrStr(i)),
-                         mark + card.CodeZeitStr(i)});
+                         mark + zeitText(card.Stempel[i].CodeZeit)});
     }
-    cells.push_back({MLText("Z_Finishpunch"), card.StempelZeitStr(card.Ziel)});
+    cells.push_back({MLText("Z_Finishpunch"), zeitText(card.Ziel)});
     if (!card.FehlendeStempel.empty()) cells.emplace_back();
     for (int i = 0; i < card.FehlendeStempel.Count(); ++i) {
         cells.push_back({RptMark::Italic + ('*' + card.FehlCodeNrStr(i)),
-                         RptMark::Italic + card.FehlZeitStr(i)});
+                         RptMark::Italic + zeitText(card.FehlendeStempel[i].CodeZeit)});
     }
     return cells;
 }

@@ -9,6 +9,10 @@ QString TLabelFeld::GetDescription() const {
     return name.isEmpty() ? QString::number(FeldId) : name;
 }
 
+QString TLabelFeld::GetFixedText() const {
+    return FixedText.isEmpty() && Feldname != "Text" ? MLText(Feldname) : FixedText;
+}
+
 QString TLabelFeld::WritetoIniString() const {
     const bool isFixed = FeldId == lfText || FeldId == lfLinie;
     const QString numbers =

@@ -12,8 +12,9 @@ enum TLabelFeldId { lfText = 0, lfLinie = 11, lfWettkampf = 12 };
 struct TLabelFeld {
     static constexpr int GanzeBreite = 1000; // reaches to the label's right edge
 
-    QString Feldname;  // translated where it is shown
-    QString FixedText; // of a text or line
+    QString Feldname; // translated where it is shown
+    // Of a text or line. A text of the program's own has none: it is its name.
+    QString FixedText;
     // Millimetres from the label's upper left corner.
     int XPos = -1;
     int YPos = -1; // baseline of the text
@@ -23,6 +24,7 @@ struct TLabelFeld {
     std::optional<TZNFont> Font; // none: the layout's
 
     QString GetDescription() const; // its name for people
+    QString GetFixedText() const;   // of a text, as it is drawn
 
     QString WritetoIniString() const;
     bool ReadFromIniString(const QString& text); // false: as it was

@@ -10,6 +10,7 @@
 #include "reports/model/ZNReportWriter.h"
 
 #include <algorithm>
+#include <map>
 
 namespace {
 
@@ -26,6 +27,23 @@ bool ReadListe(const IniFile& ini, const QString& section, TRptLabelListe& liste
     liste.ApplySerienSpalten();
     for (TRptLabel& column : liste) column.Caption = column.GetDisplayText();
     return ok;
+}
+
+// Where each column stood before; -1 for a new one. Those of one field keep their order.
+std::vector<int> FindColumns(const TRptLabelListe& now, const TRptLabelListe& before) {
+    std::vector<int> places;
+    std::vector<bool> isTaken(before.Count());
+    for (const TRptLabel& column : now) {
+        int place = 0;
+        while (place < before.Count() && (isTaken[place] || before[place].FeldId != column.FeldId ||
+                                          before[place].SerienIndex != column.SerienIndex)) {
+            ++place;
+        }
+        if (place == before.Count()) place = -1;
+        if (place >= 0) isTaken[place] = true;
+        places.push_back(place);
+    }
+    return places;
 }
 
 } // namespace
@@ -90,7 +108,8 @@ std::vector<TSetting> TZNReportWriter::ExportFileSettings(TExportTyp typ) {
     case TExportTyp::prtxt:
         return {LayoutSetting("PressExport", &PresseExportFilename, {}, sfPath)};
     default:
-        return {LayoutSetting("XML", &XMLFilename, {}, sfPath)};
+        return {LayoutSetting("XML", &XMLFilename, {}, sfPath),
+                LayoutSetting("XMLUTF8", &XMLExportUtf8, true)};
     }
 }
 
@@ -108,6 +127,8 @@ std::vector<TSetting> TZNReportWriter::PublishFileSettings(TPublishTyp typ) {
                 LayoutSetting("TXT", &TXTFilename, {}, sfPath)};
     }
     return {LayoutSetting("HTMLSepP", &HTMLSeitentrennen),
+            LayoutSetting("HTMLColors", &HTMLColorEven, true),
+            LayoutSetting("HTMLUTF8", &HTMLExportUTF8, true),
             LayoutSetting("HTML", &HTMLFileNAme, {}, sfPath)};
 }
 
@@ -187,6 +208,27 @@ bool TZNReportWriter::ReadLayout(const IniFile& ini) {
     return ok;
 }
 
+// A protocol is never built again, so its lines have to go along with the columns.
+bool TZNReportWriter::ReadAgain() {
+    const TRptLabelListe header = HeaderLabelListe;
+    const TProLayout<TRptLabelListe> listen = RptLabelListe;
+    const bool ok = TReportLayouts::ReadAgain();
+    std::map<int, std::vector<int>> sources; // by the type of the line
+    for (TReportZeile& zeile : ZeilenListe) {
+        if (zeile.zTyp != ztHeader && zeile.zTyp <= ztListe) continue;
+        const auto [source, isNew] = sources.try_emplace(zeile.zTyp);
+        if (isNew) {
+            const int n = zeile.zTyp - ztListe;
+            source->second = FindColumns(GetLabelListe(zeile.zTyp), n > 0 ? listen[n] : header);
+        }
+        const QStringList fields = zeile.Zeilentext.split('\t');
+        zeile.Zeilentext.clear();
+        for (const int column : source->second) zeile.Zeilentext += fields.value(column) + '\t';
+    }
+    CalcSizes();
+    return ok;
+}
+
 void TZNReportWriter::WritePrinter(IniFile& ini) {
     ini.EraseSection(Section("Printer"));
     WriteFont(ini);
@@ -237,6 +279,7 @@ void TZNReportWriter::ClearDruckerLayout() {
     Orientation = poPortrait;
     DmPaper = 9;
     DmBin = 7;
+    DmDuplex = DmColor = -1;
     DefaultFont = CreateArialFont();
     SeitenTrennen = false;
     Kopien = 1;

@@ -201,6 +201,8 @@ std::vector<TSetting> TReportLayouts::PaperSettings() {
         LayoutSetting("Orientation", EnumField(Orientation, poLandscape)),
         LayoutSetting("DMPaper", &DmPaper, 9),
         LayoutSetting("DMBin", &DmBin, 7),
+        LayoutSetting("DMDuplex", &DmDuplex, -1),
+        LayoutSetting("DMColor", &DmColor, -1),
     };
 }
 
@@ -253,7 +255,12 @@ void TReportLayouts::WriteName(IniFile& ini) const {
 }
 
 bool TReportLayouts::SavePrinterSettings(const QString& fileName) {
-    return Save(fileName, [this](IniFile& ini) { WritePrinter(ini); });
+    return Save(fileName, [this](IniFile& ini) {
+        // The font is the editor's, and another window may have changed it.
+        const QString font = ini.ReadString(Section("Printer"), "DefaultFont");
+        WritePrinter(ini);
+        if (!font.isEmpty()) ini.WriteString(Section("Printer"), "DefaultFont", font);
+    });
 }
 
 bool TReportLayouts::SaveGeneralSettings(const QString& fileName) {

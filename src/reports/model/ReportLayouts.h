@@ -64,6 +64,7 @@ public:
     TOrientation Orientation = poPortrait;
     int DmPaper = 9; // the system's number of the paper, 9 is A4; -1: the printer has no list
     int DmBin = 7;   // the same for the paper source, 7 is automatic
+    int DmDuplex = -1, DmColor = -1; // both sides, colour; -1 is the printer's own choice
     TZNFont DefaultFont = CreateArialFont();
     TGrafikFeldListe GrafikListe;
 
@@ -89,6 +90,8 @@ public:
     // be read; the rest is in the fields then.
     virtual bool ReadFromFile(const QString& fileName, int layoutId, bool autoreset);
     bool SwitchLayout(int newIndex); // nothing to do when it is in use
+    // The one in use as the file has it now: another window may have changed it.
+    virtual bool ReadAgain() { return ReadFromFile({}, aktLAyoutId, false); }
     std::vector<TLayoutName> ReadLAyoutNamen() const;
 
     // Why reading failed: without the file FileOK is false, and with another program's format

@@ -50,6 +50,7 @@ void TZNLabelLayout::ClearLayout() {
     Orientation = poPortrait;
     DmPaper = 9;
     DmBin = 7;
+    DmDuplex = DmColor = -1;
     ORandMM = URandMM = LRandMM = RRandMM = 0;
     FeldListe.clear();
     GrafikListe.clear();

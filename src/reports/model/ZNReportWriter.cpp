@@ -78,6 +78,17 @@ void TZNReportWriter::ResetPageNo() {
     AddLine(ztResetPageNo, {});
 }
 
+std::size_t TZNReportWriter::BeginBlock() {
+    WriteCondFF(0);
+    return ZeilenListe.size() - 1;
+}
+
+void TZNReportWriter::EndBlock(std::size_t block) {
+    std::size_t last = ZeilenListe.size() - 1;
+    while (last > block && ZeilenListe[last].zTyp == ztLeer) --last;
+    ZeilenListe[block].Zeilentext = QString::number(last - block);
+}
+
 void TZNReportWriter::WriteLog(const QString& zeile, bool online, int idNr) {
     if (!zeile.isEmpty()) {
         AddLine(ztLog, zeile, idNr);

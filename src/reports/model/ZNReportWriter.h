@@ -85,6 +85,9 @@ public:
     void WriteFF();
     void WriteCondFF(int anz);
     void ResetPageNo();
+    // What is written between the two stays on one page if it fits on one.
+    [[nodiscard]] std::size_t BeginBlock();
+    void EndBlock(std::size_t block);
     // A message; an empty one writes nothing. Online shows it at once in a log window and lets
     // events through: the window may be gone afterwards.
     void WriteLog(const QString& zeile, bool online = false, int idNr = TReportZeile::KeinSatz);
@@ -107,6 +110,10 @@ public:
     // Lines of one layout can be headings inside a group, which are repeated after a page break.
     bool SubHeaderAktiv = false;
     int SubHeaderLabelNr = 1;
+
+    // The last line of this layout is repeated on a new page when lines that belong to it go on
+    // there; 0 is none.
+    int BlockLabelNr = 0;
 
     QString InitRptZeile(int n) const { return RptLabelListe[n].InitRptZeile(); }
     QString InitHeaderZeile() const { return HeaderLabelListe.InitRptZeile(); }
@@ -216,6 +223,8 @@ public:
     bool AllowXML = false;  // IOF 2.0.3
     bool AllowHTML = true;
     int TeilnReportTyp = trtKeine; // what the groups are, for links between HTML pages
+
+    bool ReadAgain() override; // the lines follow the columns
 
     // --- Saving; see TReportLayouts ---
 

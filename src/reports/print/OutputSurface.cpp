@@ -7,6 +7,7 @@
 namespace {
 constexpr double PointsPerInch = 72;
 constexpr double TenthsPerInch = 254;
+constexpr auto PhotoKey = "Photo"; // a text that pictures from JPEG files carry
 } // namespace
 
 void TOutputSurface::SetResolution(double pixelsPerInch, double unitsPerInch) {
@@ -79,7 +80,8 @@ void TOutputSurface::DrawFrame(const QRect& rect) {
 
 void TOutputSurface::DrawPicture(const QRect& rect, const QImage& picture) {
     Draw([=, this](QPainter& painter) {
-        painter.setRenderHint(QPainter::LosslessImageRendering); // punch grids, bar codes
+        // Punch grids and bar codes stay sharp; a photo would become eight times as large.
+        painter.setRenderHint(QPainter::LosslessImageRendering, picture.text(PhotoKey).isEmpty());
         painter.drawImage(ToPixels(rect), picture);
     });
 }
@@ -89,8 +91,10 @@ void TOutputSurface::DrawPicture(const QRect& rect, const QImage& picture) {
 QImage LoadPicture(const QString& fileName) {
     const QString path = FindPath(fileName);
     if (!QFileInfo(path).isFile()) return {};
-    const QImage picture = QImage::fromData(ReadWholeFile(path));
+    const QByteArray content = ReadWholeFile(path);
+    QImage picture = QImage::fromData(content);
     if (picture.isNull()) throw EFileError("Bild konnte nicht geladen werden", path);
+    if (content.startsWith("\xFF\xD8")) picture.setText(PhotoKey, "JPEG");
     return picture;
 }
 

@@ -38,7 +38,8 @@ public:
                   int format = 0);
     void DrawRule(int left, int right, int y, int weight, const QColor& color);
     void DrawFrame(const QRect& rect);
-    void DrawPicture(const QRect& rect, const QImage& picture); // stretched
+    // Stretched. In a PDF file what LoadPicture has read from a JPEG file is one again.
+    void DrawPicture(const QRect& rect, const QImage& picture);
 
     // --- Measuring ---
 

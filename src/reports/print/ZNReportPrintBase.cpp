@@ -18,10 +18,14 @@ constexpr int HeadLetters = 60;     // the head of the page needs so much room
 constexpr int SheetTolerance = 3;
 constexpr int Left = 0, Centred = 1, Right = 2;
 
+bool IsText(int zTyp) {
+    return zTyp != ztLeer && zTyp != ztStrich && !IsPageControl(zTyp);
+}
+
 int CondFFLines(const TReportZeile& zeile) {
     bool isNumber;
     const int count = zeile.Zeilentext.toInt(&isNumber);
-    return isNumber ? count & 0xFF : 1;
+    return isNumber ? count : 1;
 }
 
 } // namespace
@@ -39,6 +43,7 @@ protected:
         const int right = surface_.ToUnits(column.XPos + column.Breite - output_.ColW);
         return {surface_.ToPixels(left), surface_.ToPixels(right - left)};
     }
+    double GetGap() const override { return surface_.ToPixels(surface_.ToUnits(output_.ColW)); }
     QFont GetFont(const TZNFont& font) const override { return surface_.GetFont(font); }
     double GetLineDist(const TRptLabelListe& liste) const override {
         return surface_.ToPixels(liste.prLineDist);
@@ -122,11 +127,27 @@ int TZNReportPrintBase::GetLineHeight(int zTyp) const {
 
 // --- Page breaks ---
 
-bool TZNReportPrintBase::Fits(int following) const {
+int TZNReportPrintBase::HeightOf(int following) const {
     const int end = std::min<int>(aktZeile + following + 1, std::ssize(Zeilen));
-    int y = aktPosY;
-    for (int i = aktZeile; i < end; ++i) y += GetLineHeight(Zeilen[i].zTyp);
-    return y <= prORand + DruckHoehe;
+    int height = 0;
+    for (int i = aktZeile; i < end; ++i) height += GetLineHeight(Zeilen[i].zTyp);
+    return height;
+}
+
+bool TZNReportPrintBase::Fits(int following) const {
+    return aktPosY + HeightOf(following) <= prORand + DruckHoehe;
+}
+
+bool TZNReportPrintBase::FitsNewPage(int following) const {
+    int first = aktZeile;
+    while (first < std::ssize(Zeilen) && IsPageControl(Zeilen[first].zTyp)) ++first;
+    const bool beginsGroup = first < std::ssize(Zeilen) && Zeilen[first].zTyp == ztHeader;
+    int y = firstPosY_;
+    if (!beginsGroup && LastHeader) {
+        y += GetLineHeight(ztHeader) + GetLineHeight(ztLeer);
+        for (const TReportZeile* zeile : SubHeaders) y += GetLineHeight(zeile->zTyp);
+    }
+    return y + HeightOf(following) <= prORand + DruckHoehe;
 }
 
 bool TZNReportPrintBase::NeedsNewPage() const {
@@ -138,11 +159,15 @@ bool TZNReportPrintBase::NeedsNewPage() const {
     case ztFF:
         return true;
     case ztCondFF:
-        return !Fits(CondFFLines(zeile));
+        return !Fits(CondFFLines(zeile)) && FitsNewPage(CondFFLines(zeile));
     case ztResetPageNo:
         return !Fits(0);
-    default:
-        return !Fits(1);
+    default: {
+        // No line stands alone on the next page.
+        const bool isFollowed =
+            aktZeile + 1 < std::ssize(Zeilen) && IsText(Zeilen[aktZeile + 1].zTyp);
+        return !Fits(isFollowed ? 1 : 0);
+    }
     }
 }
 
@@ -150,8 +175,9 @@ bool TZNReportPrintBase::NeedsNewPage() const {
 void TZNReportPrintBase::SkipBreakLines() {
     for (; !AtEnd(); ++aktZeile) {
         const int zTyp = Zeilen[aktZeile].zTyp;
-        if (zTyp != ztLeer && zTyp != ztStrich && !IsPageControl(zTyp)) return;
+        if (IsText(zTyp)) return;
         if (zTyp == ztResetPageNo && Seite != 0) Seite = -1;
+        if (!IsPageControl(zTyp)) lastBlock_ = nullptr;
         LineDone();
     }
 }
@@ -159,7 +185,7 @@ void TZNReportPrintBase::SkipBreakLines() {
 void TZNReportPrintBase::PrintPages() {
     aktZeile = Seite = 0;
     anyPrinted_ = false;
-    LastHeader = nullptr;
+    LastHeader = lastBlock_ = nullptr;
     SubHeaders.clear();
     for (; !AtEnd(); ++aktZeile) {
         if (NeedsNewPage()) {
@@ -185,7 +211,8 @@ void TZNReportPrintBase::StartPage() {
         PrintPageHead();
         PrintColumnHeadings();
     }
-    if (!beginsGroup && LastHeader && !LastHeader->Zeilentext.isEmpty()) PrintContinuation();
+    firstPosY_ = aktPosY;
+    if (!beginsGroup) PrintContinuation();
 }
 
 // --- The top of a page ---
@@ -214,7 +241,8 @@ void TZNReportPrintBase::PrintPageHead() {
     const int left = prLRand + gap, right = prLRand + LineWakt - gap;
     const auto printLine = [&](const QString& leftText, const QString& rightText) {
         aktPosY += DefLineH;
-        surface_->DrawText(left, right, aktPosY - DefLineDist, leftText, font, Left);
+        const int rightBegin = right - surface_->TextWidth(rightText, font);
+        surface_->DrawText(left, rightBegin - gap, aktPosY - DefLineDist, leftText, font, Left);
         surface_->DrawText(left, right, aktPosY - DefLineDist, rightText, font, Right);
     };
 
@@ -255,15 +283,22 @@ void TZNReportPrintBase::PrintColumnHeadings() {
 }
 
 void TZNReportPrintBase::PrintContinuation() {
-    const TRptLabelListe& header = ReportWriter.HeaderLabelListe;
-    PrintLine(*LastHeader, fsItalic);
+    if (LastHeader && !LastHeader->Zeilentext.isEmpty()) PrintContinuedGroup();
+    const int zTyp = Zeilen[aktZeile].zTyp;
+    const bool belongsToBlock = zTyp > ztListe && zTyp != ztListe + ReportWriter.BlockLabelNr;
+    if (lastBlock_ && belongsToBlock) PrintLine(*lastBlock_, fsItalic);
+}
 
+void TZNReportPrintBase::PrintContinuedGroup() {
+    const TRptLabelListe& header = ReportWriter.HeaderLabelListe;
     const QString forts = MLText("(Forts.)");
     const TZNFont font = WithStyles(ReportWriter.DefaultFont, fsItalic);
     const int gap = surface_->ToUnits(ColW);
     const int left = surface_->ToUnits(header.GetPrinterGesamtBreite() - ColW) + 3 * gap;
     const int right = LineWakt - gap;
-    if (header.IsVisible() && left + surface_->TextWidth(forts, font) <= right) {
+    const bool isBeside = header.IsVisible() && left + surface_->TextWidth(forts, font) <= right;
+    PrintLine(*LastHeader, fsItalic, isBeside ? left - gap : LineWakt);
+    if (isBeside) {
         surface_->DrawText(prLRand + left, prLRand + right, aktPosY - header.prLineDist, forts,
                            font);
     } else { // no room beside the header's columns
@@ -298,13 +333,18 @@ void TZNReportPrintBase::PrintReportLine() {
         LastHeader = &zeile;
         CollectSubHeaders();
     }
+    if (zeile.zTyp <= ztListe) lastBlock_ = nullptr;
+    if (zeile.zTyp == ztListe + ReportWriter.BlockLabelNr) lastBlock_ = &zeile;
     PrintLine(zeile);
     if (zeile.zTyp != ztLeer) anyPrinted_ = true;
 }
 
 void TZNReportPrintBase::PrintLine(const TReportZeile& zeile, TFontStyles styles) {
+    PrintLine(zeile, styles, zeile.zTyp == ztLog ? LineWakt - surface_->ToUnits(ColW) : LineWakt);
+}
+
+void TZNReportPrintBase::PrintLine(const TReportZeile& zeile, TFontStyles styles, int width) {
     const int height = GetLineHeight(zeile.zTyp);
-    const int width = zeile.zTyp == ztLog ? LineWakt - surface_->ToUnits(ColW) : LineWakt;
     const QRectF rect = surface_->ToPixels(QRect(prLRand, aktPosY, width, height));
     DrawOnCanvas(
         [&zeile, rect, styles](TReportCanvas& canvas) { canvas.DrawLine(zeile, rect, styles); });

@@ -50,7 +50,9 @@ private:
 
     bool AtEnd() const { return aktZeile >= std::ssize(Zeilen); }
     int GetLineHeight(int zTyp) const;
-    bool Fits(int following) const; // this line with so many more
+    int HeightOf(int following) const; // of this line with so many more
+    bool Fits(int following) const;
+    bool FitsNewPage(int following) const;
     bool NeedsNewPage() const;
     void SkipBreakLines();
     void StartPage();
@@ -60,9 +62,11 @@ private:
     void PrintProgCaption(int left, int right, int bottom);
     void PrintColumnHeadings();
     void PrintContinuation();
+    void PrintContinuedGroup();
     void CollectSubHeaders();
     void PrintReportLine();
     void PrintLine(const TReportZeile& zeile, TFontStyles styles = {}); // and moves down
+    void PrintLine(const TReportZeile& zeile, TFontStyles styles, int width);
     void DrawOnCanvas(std::function<void(TReportCanvas&)> drawing);
     void PrintRule(int y);
 
@@ -78,8 +82,10 @@ private:
     bool prSeitentrennen = false;
     bool isTooWide_ = false;
 
-    int aktPosY = 0; // upper edge of the next line
+    int aktPosY = 0;    // upper edge of the next line
+    int firstPosY_ = 0; // that of the first line below the captions
     bool anyPrinted_ = false;
     const TReportZeile* LastHeader = nullptr;
+    const TReportZeile* lastBlock_ = nullptr; // to which the next lines may belong
     std::vector<const TReportZeile*> SubHeaders;
 };

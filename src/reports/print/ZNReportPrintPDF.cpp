@@ -34,6 +34,7 @@ bool TZNReportPrintPDF::IsSplit() const {
 void TZNReportPrintPDF::NewPage() {
     if (IsSplit() && (IsTrennseite || Seite == 0)) {
         own_->NewFile(Zeilen[aktZeile].zTyp == ztHeader ? aktZeile : TUploadFile::KeinHeader);
+        Seite = 0; // whoever gets one of the files counts its pages
     }
     TZNReportPrintBase::NewPage();
 }

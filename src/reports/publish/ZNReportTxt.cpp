@@ -24,6 +24,33 @@ QString JoinEntries(const TRptLabelListe& liste, const std::function<QString(int
     return line;
 }
 
+// The characters for each column. A text that is too long goes on in the empty ones behind it.
+std::vector<int> FieldWidths(const TRptLabelListe& liste, const QStringList& fields) {
+    std::vector<int> widths;
+    for (const TRptLabel& column : liste) widths.push_back(column.AnzSpalten);
+    const std::vector<int> order = ColumnsInPageOrder(liste);
+    for (auto column = order.begin(); column != order.end(); ++column) {
+        int& width = widths[*column];
+        if (liste[*column].Format != pmLeft) continue;
+        for (auto next = column + 1; next != order.end() && fields.value(*next).isEmpty(); ++next) {
+            const int missing = static_cast<int>(fields.value(*column).size()) - width;
+            const int taken = std::clamp(missing, 0, widths[*next]);
+            width += taken;
+            widths[*next] -= taken;
+        }
+    }
+    return widths;
+}
+
+// At the end of a team's name stands its number, so the middle gives way.
+QString FitEntry(const QString& text, int width, int format) {
+    constexpr int LeastParts = 5;
+    if (format != pmLeft || text.size() <= width || width < LeastParts)
+        return PadStr(text, width, format);
+    const int end = width / 2;
+    return text.left(width - end - 1) + QChar(0x2026) + text.right(end);
+}
+
 } // namespace
 
 TZNReportTxt::TZNReportTxt(TZNReportWriter& reportWriter, TReportHead head)
@@ -78,15 +105,18 @@ void TZNReportTxt::WriteTitleBlock(TTextWriter& file) const {
     file.WriteLine();
 }
 
-QString TZNReportTxt::BodyEntry(const TRptLabel& column, const QString& text) const {
+QString TZNReportTxt::BodyEntry(const TRptLabel& column, const QString& text, int width) const {
     return ReportWriter.TxtInsertTabs ? '\t' + text.trimmed()
-                                      : PadStr(text, column.AnzSpalten, column.Format);
+                                      : FitEntry(text, width, column.Format);
 }
 
 void TZNReportTxt::WriteColumnHeadings(TTextWriter& file) const {
     for (const TRptLabelListe& liste : ReportWriter.RptLabelListe) {
         if (!liste.HeaderAusgeben) continue;
-        const auto caption = [&](int i) { return BodyEntry(liste[i], liste[i].Caption); };
+        QStringList captions;
+        for (const TRptLabel& column : liste) captions += column.Caption;
+        const std::vector<int> widths = FieldWidths(liste, captions);
+        const auto caption = [&](int i) { return BodyEntry(liste[i], captions[i], widths[i]); };
         file.WriteLine(JoinEntries(liste, caption, liste.Count()));
     }
     file.WriteLine();
@@ -104,9 +134,10 @@ QString TZNReportTxt::ReportLine(const TReportZeile& zeile) const {
     if (!hasColumns && fields.size() == 1) return fields[0] + ' ';
 
     const TRptLabelListe& liste = ReportWriter.GetLabelListe(zeile.zTyp);
+    const std::vector<int> widths = FieldWidths(liste, fields);
     const auto entry = [&](int i) {
-        if (zeile.zTyp == ztHeader) return PadStr(fields[i], liste[i].AnzSpalten, liste[i].Format);
-        return hasColumns ? BodyEntry(liste[i], fields[i]) : fields[i];
+        if (zeile.zTyp == ztHeader) return FitEntry(fields[i], widths[i], liste[i].Format);
+        return hasColumns ? BodyEntry(liste[i], fields[i], widths[i]) : fields[i];
     };
     return JoinEntries(liste, entry, fields.size());
 }

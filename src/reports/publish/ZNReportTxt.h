@@ -19,7 +19,7 @@ private:
     void WriteColumnHeadings(TTextWriter& file) const;
     QString ReportLine(const TReportZeile& zeile) const;
     QString Spread(const QString& left, const QString& right) const;
-    QString BodyEntry(const TRptLabel& column, const QString& text) const;
+    QString BodyEntry(const TRptLabel& column, const QString& text, int width) const;
 
     TZNReportWriter& ReportWriter;
     const TReportHead Head;

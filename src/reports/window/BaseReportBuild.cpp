@@ -194,6 +194,16 @@ void TBaseReportForm::WriteReport() {
         }
     });
     AfterWrite();
+    if (CanAutoRefresh() || IsAutoReport) WriteIfEmpty();
+}
+
+// On the wall nobody knows whether an empty sheet is a mistake.
+void TBaseReportForm::WriteIfEmpty() {
+    const auto isText = [](const TReportZeile& zeile) {
+        return zeile.zTyp == ztHeader || zeile.zTyp == ztLog || zeile.zTyp > ztListe;
+    };
+    if (ReportWriter.IsLogWindow || std::ranges::any_of(ReportWriter.ZeilenListe, isText)) return;
+    ReportWriter.WriteLog(MLText("Diese Liste ist leer."));
 }
 
 // A list that isn't complete must never look so.

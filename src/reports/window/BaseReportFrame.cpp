@@ -188,8 +188,9 @@ void TBaseReportForm::BuildLayoutMenue() {
     mpReportLayout->Items->addWidget(fld_ZoomFaktor, 0, Qt::AlignVCenter);
 
     miLayout = AddLayoutItem("miLayout", "Bearbeiten", "Berichtslayout anpassen", 9, [this] {
+        reportLayouts_.ReadAgain(); // another window may share it
         if (!RunOutput(roEditLayout, *miLayout)) return;
-        reportLayouts_.Edited();
+        reportLayouts_.ReadAgain();
         LayoutChanged();
     });
     miAddLayout = AddLayoutItem("miAddLayout", "Neu", "Berichtslayout hinzufuegen", 10,
@@ -219,7 +220,8 @@ void TBaseReportForm::BuildLabelLayoutMenue() {
                                      [this] { labelLayouts_.AddNew(); });
     miLabelLayout =
         AddLayoutItem("miLabelLayout", "Bearbeiten", "Etikettenlayout anpassen", 9, [this] {
-            if (RunOutput(roEditLabelLayout, *miLabelLayout)) labelLayouts_.Edited();
+            labelLayouts_.ReadAgain();
+            if (RunOutput(roEditLabelLayout, *miLabelLayout)) labelLayouts_.ReadAgain();
         });
     mpLabelLayout =
         AddLayoutNamen("mpLabelLayout", fld_LabelLayoutNamen, "Ausgewaehltes Etikettenlayout",

@@ -2,30 +2,26 @@
 
 #include <QFontMetricsF>
 
-void TReportCanvas::DrawFieldText(TSpan span, double baseline, const QString& text,
-                                  const TZNFont& font, int format) {
-    DrawText(Painter, span, baseline, text, GetFont(font), font.Color, format);
-}
+#include <algorithm>
+
+static constexpr double TextTolerance = 0.01; // what was shortened to a width may miss it by that
 
 void TReportCanvas::DrawText(QPainter& painter, TSpan span, double baseline, const QString& text,
                              const QFont& font, const QColor& color, int format) {
     if (text.isEmpty() || span.Width <= 0) return;
     const QFontMetricsF metrics(font, painter.device());
-    const double unused = span.Width - metrics.horizontalAdvance(text);
+    double unused = span.Width - metrics.horizontalAdvance(text);
+    QString shown = text;
+    if (unused < -TextTolerance) {
+        shown = ShortenInMiddle(text, span.Width, font, painter.device());
+        unused = span.Width - metrics.horizontalAdvance(shown);
+    }
+    unused = std::max(0.0, unused);
     const double left = span.Left + (format == 2 ? unused : format == 1 ? unused / 2 : 0);
 
     if (painter.font() != font) painter.setFont(font);
     painter.setPen(color);
-    if (unused >= 0) {
-        painter.drawText(QPointF(left, baseline), text);
-        return;
-    }
-    const double height = metrics.height();
-    painter.save();
-    painter.setClipRect(QRectF(span.Left, baseline - height, span.Width, 2 * height),
-                        Qt::IntersectClip);
-    painter.drawText(QPointF(left, baseline), text);
-    painter.restore();
+    painter.drawText(QPointF(left, baseline), shown);
 }
 
 const TZNFont& TReportCanvas::GetColumnFont(const TRptLabel& column) const {
@@ -34,6 +30,61 @@ const TZNFont& TReportCanvas::GetColumnFont(const TRptLabel& column) const {
 
 const TZNFont& TReportCanvas::GetMessageFont(const TRptLabel& column) const {
     return GetColumnFont(column);
+}
+
+std::vector<TLineText> TReportCanvas::PlaceLine(const TReportZeile& zeile, double width,
+                                                TFontStyles styles) {
+    const TRptLabelListe& liste = Report.GetLabelListe(zeile.zTyp);
+    const bool hasColumns = zeile.zTyp == ztHeader || zeile.zTyp > ztListe;
+    std::vector<TLineText> texts;
+    // Each field ends with a TAB; a message may have none.
+    qsizetype start = 0;
+    for (int i = 0; i < liste.Count() && start < zeile.Zeilentext.size(); ++i) {
+        qsizetype end = zeile.Zeilentext.indexOf('\t', start);
+        if (end < 0) end = zeile.Zeilentext.size();
+        QString text = zeile.Zeilentext.mid(start, end - start);
+        start = end + 1;
+
+        const TRptLabel& column = liste[i];
+        if (text.isEmpty() || (hasColumns && !column.ShowField)) continue;
+        const TFontStyles own = ParseRptFontStyle(text);
+        if (text.isEmpty()) continue;
+        const TZNFont font =
+            WithStyles(hasColumns ? GetColumnFont(column) : GetMessageFont(column), own | styles);
+        TSpan span = GetSpan(column);
+        if (!hasColumns) {
+            // Messages begin at the left edge and are as long as they like.
+            if (i == 0) span.Left = 0;
+            span.Width = width - span.Left;
+        }
+        texts.push_back({i, text, GetFont(font), font.Color, hasColumns ? column.Format : 0,
+                         span.Left, span.Width});
+    }
+    FitTexts(texts, width, GetGap(), Painter.device());
+    return texts;
+}
+
+std::vector<TLineText> TReportCanvas::PlaceCaptions(const TRptLabelListe& liste, double width,
+                                                    const TZNFont& font) {
+    std::vector<TLineText> texts;
+    for (int i = 0; i < liste.Count(); ++i) {
+        const TRptLabel& column = liste[i];
+        if (!column.ShowField || column.Caption.isEmpty()) continue;
+        const TSpan span = GetSpan(column);
+        texts.push_back(
+            {i, column.Caption, GetFont(font), font.Color, column.Format, span.Left, span.Width});
+    }
+    FitTexts(texts, width, GetGap(), Painter.device());
+    return texts;
+}
+
+void TReportCanvas::DrawTexts(const std::vector<TLineText>& texts, double left, double baseline) {
+    for (const TLineText& text : texts) {
+        const double unused = std::max(0.0, text.Width - text.TextWidth);
+        if (Painter.font() != text.Font) Painter.setFont(text.Font);
+        Painter.setPen(text.Color);
+        Painter.drawText(QPointF(left + text.Left + unused * text.Format / 2, baseline), text.Text);
+    }
 }
 
 void TReportCanvas::DrawLine(const TReportZeile& zeile, const QRectF& rect, TFontStyles styles) {
@@ -50,44 +101,13 @@ void TReportCanvas::DrawLine(const TReportZeile& zeile, const QRectF& rect, TFon
         return;
     }
     default:
-        break;
-    }
-
-    const TRptLabelListe& liste = Report.GetLabelListe(zeile.zTyp);
-    const bool hasColumns = zeile.zTyp == ztHeader || zeile.zTyp > ztListe;
-    const double baseline = rect.bottom() - GetLineDist(liste);
-    // Each field ends with a TAB; a message may have none.
-    qsizetype start = 0;
-    for (int i = 0; i < liste.Count() && start < zeile.Zeilentext.size(); ++i) {
-        qsizetype end = zeile.Zeilentext.indexOf('\t', start);
-        if (end < 0) end = zeile.Zeilentext.size();
-        QString text = zeile.Zeilentext.mid(start, end - start);
-        start = end + 1;
-
-        const TRptLabel& column = liste[i];
-        if (text.isEmpty() || (hasColumns && !column.ShowField)) continue;
-        const TFontStyles own = ParseRptFontStyle(text);
-        const TZNFont font =
-            WithStyles(hasColumns ? GetColumnFont(column) : GetMessageFont(column), own | styles);
-        TSpan span = GetSpan(column);
-        if (!hasColumns) {
-            // Messages begin at the left edge and are as long as they like.
-            if (i == 0) span.Left = 0;
-            span.Width = rect.width() - span.Left;
-        }
-        span.Left += rect.left();
-        DrawFieldText(span, baseline, text, font, hasColumns ? column.Format : 0);
+        DrawTexts(PlaceLine(zeile, rect.width(), styles), rect.left(),
+                  rect.bottom() - GetLineDist(Report.GetLabelListe(zeile.zTyp)));
     }
 }
 
 void TReportCanvas::DrawCaptions(const TRptLabelListe& liste, const QRectF& rect,
                                  const TZNFont& font) {
-    const double baseline =
-        rect.bottom() - QFontMetricsF(GetFont(font), Painter.device()).descent();
-    for (const TRptLabel& column : liste) {
-        if (!column.ShowField) continue;
-        TSpan span = GetSpan(column);
-        span.Left += rect.left();
-        DrawFieldText(span, baseline, column.Caption, font, column.Format);
-    }
+    const double descent = QFontMetricsF(GetFont(font), Painter.device()).descent();
+    DrawTexts(PlaceCaptions(liste, rect.width(), font), rect.left(), rect.bottom() - descent);
 }

@@ -7,6 +7,7 @@
 
 #include "framework/formats/RptFontStyle.h"
 #include "reports/model/ZNReportWriter.h"
+#include "reports/window/LineTexts.h"
 
 #include <QPainter>
 
@@ -24,19 +25,24 @@ public:
     // What stands above the columns.
     void DrawCaptions(const TRptLabelListe& liste, const QRectF& rect, const TZNFont& font);
 
-    // A text between two places. What is too long for them is cut off. Format is the column's.
+    // Their texts where they are drawn, for a line of that width.
+    std::vector<TLineText> PlaceLine(const TReportZeile& zeile, double width,
+                                     TFontStyles styles = {});
+    std::vector<TLineText> PlaceCaptions(const TRptLabelListe& liste, double width,
+                                         const TZNFont& font);
+
+    // A text between two places, shortened in its middle when it is too long. Format is that of a
+    // column. For what isn't a line of a report, as on labels.
     struct TSpan {
         double Left, Width;
     };
-    void DrawFieldText(TSpan span, double baseline, const QString& text, const TZNFont& font,
-                       int format = 0);
-    // The same where there is no report, as on labels.
     static void DrawText(QPainter& painter, TSpan span, double baseline, const QString& text,
                          const QFont& font, const QColor& color, int format);
 
 protected:
     // Without the gap to the next column.
     virtual TSpan GetSpan(const TRptLabel& column) const = 0;
+    virtual double GetGap() const = 0; // between two columns
     virtual QFont GetFont(const TZNFont& font) const = 0;
     // Of the baseline from the lower edge of the line.
     virtual double GetLineDist(const TRptLabelListe& liste) const = 0;
@@ -47,4 +53,7 @@ protected:
 
     QPainter& Painter;
     const TZNReportWriter& Report;
+
+private:
+    void DrawTexts(const std::vector<TLineText>& texts, double left, double baseline);
 };

@@ -68,11 +68,12 @@ void TReportLayoutBox::Choose() {
     CheckLayout(layouts_.SwitchLayout(namen_.currentData().toInt()));
 }
 
-void TReportLayoutBox::Edited() {
-    CheckLayout(layouts_.ReadFromFile({}, layouts_.aktLAyoutId, false));
+void TReportLayoutBox::ReadAgain() {
+    CheckLayout(layouts_.ReadAgain());
 }
 
 void TReportLayoutBox::AddNew() {
+    layouts_.ReadAgain(); // a list may have changed its columns for its lines
     CheckSaved(layouts_.AddNewLayout());
     FillNamen();
 }

@@ -27,7 +27,7 @@ public:
     // --- Commands. They tell what goes wrong, and abort where nothing was changed. ---
 
     void Choose(); // the one that the box shows
-    void Edited(); // reads it again
+    void ReadAgain();
     void AddNew();
     void Delete();
     void Reset();

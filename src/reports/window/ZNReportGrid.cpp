@@ -22,6 +22,7 @@ protected:
     TSpan GetSpan(const TRptLabel& column) const override {
         return {double(column.rgXPos), double(column.rgBreite - Report.ColW)};
     }
+    double GetGap() const override { return Report.ColW; }
     QFont GetFont(const TZNFont& font) const override { return Report.GetScreenFont(font); }
     double GetLineDist(const TRptLabelListe& liste) const override { return liste.LineDist; }
     QPen GetRulePen() const override { return QPen(Qt::black, 1, Qt::DotLine); }

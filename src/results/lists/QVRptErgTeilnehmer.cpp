@@ -28,5 +28,9 @@ void TQVRptErgTeilnehmerForm::AppendAuswahlRows() {
 }
 
 void TQVRptErgTeilnehmerForm::WriteRecord(int idNr, TGridRecord) {
-    if (const TErgStaffel* staffel = Ergebnisse().FindStaffel(idNr)) WriteStaffel(*staffel);
+    const TErgStaffel* staffel = Ergebnisse().FindStaffel(idNr);
+    if (!staffel) return;
+    const std::size_t block = ReportWriter.BeginBlock();
+    WriteStaffel(*staffel);
+    ReportWriter.EndBlock(block);
 }

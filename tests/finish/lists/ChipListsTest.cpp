@@ -53,6 +53,14 @@ TEST_F(ChipLists, MissingControlsAreToldFromAdditionalOnes) {
     EXPECT_EQ(report.GetRptColumnText(2, codes[1].Zeilentext, Feld::Stempel, 2), "");
 }
 
+TEST_F(ChipLists, MispunchesAreTimedFromTheStartOfTheLeg) {
+    Wk.Set("Teiln", A, {{"Start2", RaceTime("30")}});
+    PutCard("A2", "31=10:35 47=10:36 33=10:38 finish=10:39");
+    auto* const window = Open<TQVRptZielChipsFehlstempelForm>();
+    Refresh(window);
+    EXPECT_THAT(Lines(window), Contains("5:00 8:00 9:00 6:00"));
+}
+
 TEST_F(ChipLists, CheckPunchAtBothLimits) {
     const auto check = [&](const char* runner, int zeit) {
         PutCard(runner, "check=10:00 31=10:50",

@@ -49,10 +49,13 @@ protected:
         });
         Click(item);
     }
+    // They begin with what is stored, so what a test has changed is stored first.
     void EditLines(std::function<void(TZNReportEditorForm&)> work) {
+        window->ReportWriter.SaveLAyoutSettings();
         Edit(window->miLayout, std::move(work));
     }
     void EditLabel(std::function<void(TZNLabelEditorForm&)> work) {
+        window->LabelLayout.SaveLAyoutSettings();
         Edit(window->miLabelLayout, std::move(work));
     }
 

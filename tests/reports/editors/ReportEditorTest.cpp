@@ -134,9 +134,9 @@ TEST_F(ReportEditor, ColumnsAreMovedSizedAndHidden) {
         Click(editor.miCancel);
         EXPECT_EQ(Samples(editor), "3: 15:H21 9:1");
     });
-    EXPECT_EQ(Column(0), "\"Lang\",\"\",3,1,0,450,0,");
-    EXPECT_EQ(Column(1), "\"Kurz\",\"\",15,1,450,335,0,");
-    EXPECT_EQ(Column(2), "\"Katnr\",\"\",9,0,451,110,2,");
+    EXPECT_EQ(Column(0), "\"Lang\",\"\",3,1,0,410,0,");
+    EXPECT_EQ(Column(1), "\"Kurz\",\"\",15,1,410,375,0,");
+    EXPECT_EQ(Column(2), "\"Nr\",\"\",9,0,411,110,2,");
     EXPECT_EQ(Lines(), "H21 D21 H40");
 }
 
@@ -148,6 +148,28 @@ TEST_F(ReportEditor, LinesOfAProtocolGoAlongWithTheirColumns) {
         Click(editor.miPost);
     });
     EXPECT_EQ(Report().RptLabelListe[1].GetRptColumnIndex(15), 3);
+    EXPECT_EQ(Lines(), "H21 D21 H40");
+}
+
+TEST_F(ReportEditor, BeginsWithWhatAnotherWindowHasSaved) {
+    Open();
+    window->IsWorkReport = true; // it isn't built again
+    TZNReportWriter other(nullptr, nullptr);
+    other.SetReportId(Report().ReportId);
+    ASSERT_TRUE(other.ReadFromFile({}, 0, false));
+    std::swap(other.RptLabelListe[1][0], other.RptLabelListe[1][1]);
+    other.RptLabelListe[1][2].Breite = 512;
+    other.DefaultFont.Size = 11;
+    ASSERT_TRUE(other.SaveLAyoutSettings());
+    EXPECT_TRUE(Report().SavePrinterSettings()); // as printing does
+
+    Edit<TZNReportEditorForm>(window->miLayout, [&](TZNReportEditorForm& editor) {
+        Click(editor.fld_LayoutName);
+        Press(editor.fld_LayoutName, "x");
+        Click(editor.miPost);
+    });
+    EXPECT_EQ(Report().RptLabelListe[1][2].Breite, 512);
+    EXPECT_EQ(Report().DefaultFont.Size, 11);
     EXPECT_EQ(Lines(), "H21 D21 H40");
 }
 
@@ -174,7 +196,7 @@ TEST_F(ReportEditor, MenuOfAColumn) {
         Click(editor.miSelectDefaultFont);
         Click(editor.miPost);
     });
-    EXPECT_EQ(Column(1), "\"Kurz\",\"Klasse\",15,1,110,235,2,ARIAL,10,B,1,clBlack,0");
+    EXPECT_EQ(Column(1), "\"Kurz\",\"Klasse\",15,1,110,275,2,ARIAL,10,B,1,clBlack,0");
     EXPECT_TRUE(Report().DefaultFont.Bold);
 
     // The caption stays while the list has no room for captions.
@@ -183,7 +205,7 @@ TEST_F(ReportEditor, MenuOfAColumn) {
         Choose(editor, 1, "miSetDefaultFont");
         Click(editor.miPost);
     });
-    EXPECT_EQ(Column(1), "\"Kurz\",\"Klasse\",15,1,110,235,2,");
+    EXPECT_EQ(Column(1), "\"Kurz\",\"Klasse\",15,1,110,275,2,");
 }
 
 TEST_F(ReportEditor, LineIsFittedToThePage) {
@@ -205,6 +227,7 @@ TEST_F(ReportEditor, SeriesAreCheckedAndAFailedSaveLosesNothing) {
     // The columns 3 to 7 of that layout are a series.
     TSampleReportForm::OnInit = [](auto& form) { form.ReportWriter.SetReportId(2010009); };
     Open();
+    ASSERT_TRUE(Report().SaveLAyoutSettings());
     const QByteArray before = ReadWholeFile(Report().GetLayoutFileName());
     EditLines([&](TZNReportEditorForm& editor) {
         Tick(editor, 3);

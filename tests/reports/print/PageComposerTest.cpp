@@ -42,9 +42,10 @@ protected:
     }
 
     // Capitals are headers, "s1" sub-headings, "_" a blank line, "-" a rule, "!" a page break, "?3"
-    // a conditional one, "#" counts pages anew; other words are lines.
+    // a conditional one, "#" counts pages anew, "[" and "]" enclose a block; other words are lines.
     void Write(const QString& lines) {
         Report.ZeilenListe.clear();
+        std::size_t block = 0;
         for (const QString& line : lines.split(' ')) {
             if (line == "_")
                 Report.WriteLeer();
@@ -54,6 +55,10 @@ protected:
                 Report.WriteFF();
             else if (line == "#")
                 Report.ResetPageNo();
+            else if (line == "[")
+                block = Report.BeginBlock();
+            else if (line == "]")
+                Report.EndBlock(block);
             else if (line[0] == '?')
                 Report.ZeilenListe.push_back({ztCondFF, -1, line.mid(1)});
             else if (line[0].isUpper())
@@ -103,6 +108,49 @@ TEST_F(PageComposer, PagesBreak) {
         EXPECT_EQ(sheet.Texts(), test.Pages);
         if (!test.Numbers.isEmpty()) EXPECT_EQ(composer.Numbers, test.Numbers);
     }
+}
+
+TEST_F(PageComposer, ATeamStaysTogetherWhileAPageHasRoomAndIsNamedAgain) {
+    Report.SubHeaderAktiv = false;
+    Report.BlockLabelNr = 1;
+    const struct {
+        const char *Lines, *Pages;
+    } cases[] = {
+        {"a s1 s2 _ [ b s3 s4 _ ]", "a s1 s2 b s3 s4"},
+        {"a s1 s2 s3 _ [ b s4 s5 s6 ]", "a s1 s2 s3 | b s4 s5 s6"},
+        {"[ H a s1 s2 ] _ [ b s3 s4 s5 ]", "H a s1 s2 | /H/ /(Forts.)/ b s3 s4 s5"},
+        {"[ a s1 s2 s3 s4 s5 s6 s7 s8 s9 ]", "a s1 s2 s3 s4 s5 s6 | /a/ s7 s8 s9"},
+        {"c _ [ a s1 s2 s3 s4 s5 s6 s7 s8 s9 ]", "c a s1 s2 s3 s4 | /a/ s5 s6 s7 s8 s9"},
+        {"a s1 _ ! b s2", "a s1 | b s2"},
+    };
+    for (const auto& test : cases) {
+        SCOPED_TRACE(test.Lines);
+        Write(test.Lines);
+        TNotingSurface sheet({2000, 8 * 40});
+        TComposer composer(Report, sheet);
+        composer.DoPrintHeader = false;
+        composer.Print();
+        EXPECT_EQ(sheet.Texts(), test.Pages);
+    }
+}
+
+// At the end of a team's name stands its number.
+TEST_F(PageComposer, LongNamesUseTheRoomBesideThemAndKeepTheirEnds) {
+    const QString name = "OLG Schwaebisch Gmuend 12";
+    Report.WriteLabel(1, "Kommentar", true, 500, 400, 0, 2);
+    Report.WriteLabel(1, "Zeit", true, 900, 300, 2, 3);
+    Report.ZeilenListe = {{ztListe + 1, 1, name + "\t\t1:30:00\t"},
+                          {ztListe + 1, 2, name + "\tP45\t1:31:00\t"}};
+    TNotingSurface sheet({2000, 1000});
+    TComposer composer(Report, sheet);
+    composer.DoPrintHeader = false;
+    composer.Print();
+    EXPECT_EQ(sheet.Find(name).Place.x(), 100);
+    ASSERT_EQ(sheet.Pages[0].Texts.size(), 5u);
+    const QString shortened = sheet.Pages[0].Texts[2].Text;
+    EXPECT_TRUE(shortened.startsWith("OLG ") && shortened.endsWith(" 12"))
+        << shortened.toStdString();
+    EXPECT_LT(shortened.size(), name.size());
 }
 
 TEST_F(PageComposer, HeadCaptionsAndLinesStandInTheirPlaces) {

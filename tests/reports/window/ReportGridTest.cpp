@@ -72,11 +72,13 @@ TEST_F(ReportGrid, TextsOfOneLineShareTheirBaseline) {
 
 TEST_F(ReportGrid, TextsStayInTheirColumns) {
     Writer.RptLabelListe[1][0].Format = 2;
-    Writer.RptLabelListe[1][2].Format = 1;
     Show("HH\t" + QString(100, 'H') + "\tHH\t\t");
     const int gap = Writer.ColW;
-    EXPECT_NEAR(Ink(Edge(0), Edge(1)).right(), Edge(1) - gap, 3);     // aligned to the right
-    EXPECT_NEAR(Ink(Edge(1) - 2, Edge(2)).right(), Edge(2) - gap, 3); // cut off
+    EXPECT_NEAR(Ink(Edge(0), Edge(1)).right(), Edge(1) - gap, 3); // aligned to the right
+    const int end = Ink(Edge(1) - 2, Edge(2) - 1).right();        // shortened
+    EXPECT_TRUE(end > Edge(2) - 6 * gap && end <= Edge(2) - gap + 3) << end;
+    Writer.RptLabelListe[1][2].Format = 1;
+    Show("\t\tHH\t\t");
     EXPECT_NEAR(Ink(Edge(2), Edge(3)).center().x(), (Edge(2) + Edge(3) - gap) / 2, 3);
 }
 

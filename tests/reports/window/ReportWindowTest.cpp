@@ -21,7 +21,7 @@ TEST_F(ReportWindow, ShowsWhatIsSelected) {
     EXPECT_EQ(window->fld_Anz->Caption(), "3/3");
     Click(window->btn_Alles);
     Click(window->miRefresh);
-    EXPECT_EQ(Lines(), "");
+    EXPECT_EQ(Lines(), "Diese Liste ist leer.");
 
     WK.Add("Kat", {{"KatKurz", "D40"}});
     Click(window->btn_RefreshAuswahl);

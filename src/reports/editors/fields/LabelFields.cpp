@@ -93,14 +93,15 @@ void TLabelFields::Load(const TLabelFeldListe& felder, const TGrafikFeldListe& g
     stack_.clear();
     fields_.clear();
     for (const TLabelFeld& feld : felder) {
-        SetHeightfromFont(Add({.MMXPos = feld.XPos,
-                               .MMYPos = feld.YPos,
-                               .MMWidth = feld.Breite,
-                               .FeldId = feld.FeldId,
-                               .Format = feld.Format,
-                               .Feldname = feld.Feldname,
-                               .FixedText = feld.FixedText,
-                               .FeldFont = feld.Font}));
+        SetHeightfromFont(
+            Add({.MMXPos = feld.XPos,
+                 .MMYPos = feld.YPos,
+                 .MMWidth = feld.Breite,
+                 .FeldId = feld.FeldId,
+                 .Format = feld.Format,
+                 .Feldname = feld.Feldname,
+                 .FixedText = feld.FeldId == lfText ? feld.GetFixedText() : feld.FixedText,
+                 .FeldFont = feld.Font}));
     }
     for (const TGrafikFeld& feld : grafiken) {
         const QString& file = feld.IsDazeLabel ? DefaultDazeLabelDateiname : feld.Dateiname;

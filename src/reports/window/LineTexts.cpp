@@ -1,0 +1,66 @@
+#include "reports/window/LineTexts.h"
+
+#include <QFontMetricsF>
+
+#include <algorithm>
+
+namespace {
+
+double MissingOf(const TLineText& text) {
+    return text.TextWidth - text.Width;
+}
+
+// Where the letters begin and end.
+double BeginOf(const TLineText& text) {
+    return text.Left + std::max(0.0, -MissingOf(text)) * text.Format / 2;
+}
+double EndOf(const TLineText& text) {
+    return BeginOf(text) + std::min(text.TextWidth, text.Width);
+}
+
+} // namespace
+
+QString ShortenInMiddle(const QString& text, double width, const QFont& font,
+                        QPaintDevice* device) {
+    return QFontMetricsF(font, device).elidedText(text, Qt::ElideMiddle, width);
+}
+
+void FitTexts(std::vector<TLineText>& texts, double rightEdge, double gap, QPaintDevice* device) {
+    std::vector<TLineText*> order;
+    bool allFit = true;
+    for (TLineText& text : texts) {
+        text.TextWidth = QFontMetricsF(text.Font, device).horizontalAdvance(text.Text);
+        allFit = allFit && MissingOf(text) <= 0;
+        order.push_back(&text);
+    }
+    if (allFit) return;
+
+    std::ranges::stable_sort(order, {}, &TLineText::Left);
+    // First away from the edge on which the column stands.
+    const auto grow = [&](std::size_t i) {
+        TLineText& text = *order[i];
+        const double begin = i == 0 ? 0 : EndOf(*order[i - 1]) + gap;
+        const double end = i + 1 == order.size() ? rightEdge : BeginOf(*order[i + 1]) - gap;
+        const double freeLeft = std::max(0.0, text.Left - begin);
+        const double freeRight = std::max(0.0, end - text.Left - text.Width);
+        const double missing = MissingOf(text);
+        double left = std::min(freeLeft, missing * text.Format / 2);
+        const double right = std::min(freeRight, missing - left);
+        left = std::min(freeLeft, missing - right);
+        text.Left -= left;
+        text.Width += left + right;
+    };
+    // Numbers and times first: of them nothing can be left out.
+    for (const int format : {2, 1, 0}) {
+        for (std::size_t i = 0; i < order.size(); ++i) {
+            if (order[i]->Format == format && MissingOf(*order[i]) > 0) grow(i);
+        }
+    }
+    for (TLineText* text : order) {
+        constexpr double Rounding = 0.01;
+        if (MissingOf(*text) <= Rounding) continue;
+        text->IsShortened = true;
+        text->Text = ShortenInMiddle(text->Text, text->Width, text->Font, device);
+        text->TextWidth = QFontMetricsF(text->Font, device).horizontalAdvance(text->Text);
+    }
+}

@@ -1,0 +1,254 @@
+// Every list of the menu with the longest names that people have, as its pages show it, in German
+// and in English. With QV_PICTURES=folder the pages are there as PDF files.
+#include "chips/card/ChipSatz.h"
+#include "data/export/FeldIds.h"
+#include "framework/config/QVAppCfg.h"
+#include "reports/output/OutputRun.h"
+#include "reports/print/ZNReportPrintPDF.h"
+#include "reports/window/BaseReport.h"
+#include "reports/window/ReportCanvas.h"
+#include "shell/MainMenu.h"
+#include "support/app/Program.h"
+#include "support/archive/Archive.h"
+#include "support/data/Race.h"
+
+#include <set>
+
+namespace {
+
+constexpr int NameLetters = 40;
+constexpr int TenthsPerInch = 254, PointsPerInch = 72, Dpi = 1440;
+
+// Measures as pages do. The gap is that of the printer, which is the wider one.
+class TPageCanvas : public TReportCanvas {
+public:
+    TPageCanvas(QPainter& painter, const TZNReportWriter& report)
+        : TReportCanvas(painter, report),
+          gap_(1.5 * GetAvgCharSize(QFontMetricsF(FontOf(report.DefaultFont)))) {
+        const int page = report.Orientation == poLandscape ? 2970 : 2100;
+        Width = Pixels(page - report.LRand - report.RRand);
+    }
+    double Width;
+
+    // What nothing stands in: the rest of the page, and columns that are empty in most lines.
+    double RoomOf(int zTyp) const {
+        const TRptLabelListe& liste = Report.GetLabelListe(zTyp);
+        std::vector<int> used(liste.Count());
+        int lines = 0;
+        for (const TReportZeile& zeile : Report.ZeilenListe) {
+            if (zeile.zTyp != zTyp) continue;
+            ++lines;
+            const QStringList fields = zeile.Zeilentext.split('\t');
+            for (int i = 0; i < liste.Count(); ++i) used[i] += !fields.value(i).isEmpty();
+        }
+        double room = Width - Pixels(liste.GetPrinterGesamtBreite());
+        for (int i = 0; i < liste.Count(); ++i) {
+            if (liste[i].ShowField && used[i] <= lines / 5) room += Pixels(liste[i].Breite);
+        }
+        return room;
+    }
+
+protected:
+    static double Pixels(double tenths) { return tenths * Dpi / TenthsPerInch; }
+    static QFont FontOf(const TZNFont& font) {
+        QFont result = font.ToQFont();
+        result.setPixelSize(font.Size * Dpi / PointsPerInch);
+        result.setHintingPreference(QFont::PreferNoHinting);
+        return result;
+    }
+    TSpan GetSpan(const TRptLabel& column) const override {
+        return {Pixels(column.XPos), Pixels(column.Breite) - gap_};
+    }
+    double GetGap() const override { return gap_; }
+    QFont GetFont(const TZNFont& font) const override { return FontOf(font); }
+    double GetLineDist(const TRptLabelListe&) const override { return 0; }
+    QPen GetRulePen() const override { return {}; }
+
+private:
+    const double gap_;
+};
+
+class ListPages : public ProgramTest,
+                  public testing::WithParamInterface<std::tuple<const char*, TLanguage>> {
+protected:
+    void FillWithLongNames() const;
+    void Change(const QString& name,
+                const std::function<Competition::TValues(int)>& valuesOf) const {
+        TKarteiTable table = Wk.Table(name);
+        table.Open();
+        for (int i = 0; !table.Eof(); table.Next(), ++i) {
+            table.Edit();
+            for (const auto& [field, value] : valuesOf(i)) table.FieldByName(field).SetValue(value);
+            table.Post();
+        }
+    }
+
+    // What is shortened of a line, and why that is wrong. Each kind of text is told once.
+    void CheckTexts(const TPageCanvas& canvas, const std::vector<TLineText>& texts,
+                    const QStringList& whole, const TRptLabelListe& liste, double room,
+                    bool isCaption) {
+        for (const TLineText& text : texts) {
+            if (!text.IsShortened) continue;
+            const QString& full = whole[text.Column];
+            const int feld = liste[text.Column].FeldId;
+            const bool isName = !isCaption && Names.contains(feld);
+            const double missing = QFontMetricsF(text.Font).horizontalAdvance(full) - text.Width;
+            if (isName && (full.size() > NameLetters || room < missing)) continue;
+            const QString told = QString("%1 %2 (%3)%4: \"%5\" is shown as \"%6\"")
+                                     .arg(List, liste.Name)
+                                     .arg(feld)
+                                     .arg(isCaption ? " caption" : "", full, text.Text);
+            const QString kind = List + liste.Name + QString::number(feld) + QChar('0' + isCaption);
+            if (Told.insert(kind).second) ADD_FAILURE() << told.toStdString();
+        }
+    }
+
+    void CheckPages(TZNReportWriter& report) {
+        QImage image(1, 1, QImage::Format_RGB32);
+        QPainter painter(&image);
+        TPageCanvas canvas(painter, report);
+        for (const TRptLabelListe& liste : report.RptLabelListe) {
+            if (!liste.HeaderAusgeben) continue;
+            QStringList captions;
+            for (const TRptLabel& column : liste) captions += column.Caption;
+            CheckTexts(canvas, canvas.PlaceCaptions(liste, canvas.Width, report.DefaultFont),
+                       captions, liste, 0, true);
+        }
+        std::map<int, double> rooms;
+        for (const TReportZeile& zeile : report.ZeilenListe) {
+            if (zeile.zTyp != ztHeader && zeile.zTyp <= ztListe) continue;
+            const auto [room, isNew] = rooms.try_emplace(zeile.zTyp);
+            if (isNew) room->second = HasRoom ? canvas.RoomOf(zeile.zTyp) : 0;
+            QStringList fields = zeile.Zeilentext.split('\t');
+            for (QString& field : fields) ParseRptFontStyle(field);
+            CheckTexts(canvas, canvas.PlaceLine(zeile, canvas.Width), fields,
+                       report.GetLabelListe(zeile.zTyp), room->second, false);
+        }
+    }
+
+    static void SavePages(TBaseReportForm& report, const QString& name) {
+        const QString folder = qEnvironmentVariable("QV_PICTURES");
+        if (folder.isEmpty()) return;
+        report.ReportWriter.PdfFileNAme = folder + '/' + name + ".pdf";
+        TZNReportPrintPDF(report.ReportWriter, GetReportHead(report)).Print();
+    }
+
+    // Names and remarks that somebody writes as long as he likes.
+    const QList<int> Names{
+        Feld::Name,    Feld::Nachname, Feld::Vorname, Feld::Staffel,     Feld::Verein,  Feld::StBez,
+        Feld::Ort,     Feld::Text,     Feld::PBes,    Feld::NCKommentar, Feld::AdrName, Feld::EMail,
+        Feld::Strasse, Feld::AdrOrt,   Feld::Region,  Feld::KatTx,       Feld::BahnBez};
+    std::set<QString> Told;
+    bool HasRoom = true; // a column that is empty here is so in other competitions too
+    QString List;
+};
+
+// Names of 40 letters, four-digit start numbers, times beyond an hour; courses, cards and bills.
+void ListPages::FillWithLongNames() const {
+    AddRace(Wk, R"(
+        Damen-145-AB AnzL=3 KatLang=Damen_145_offen_ABCD Startgeld=130 BahnNr1=1 BahnNr2=1 BahnNr3=2 KatTx=Start_am_Bahnhof
+            A  130    258   395
+            B  131    262/3 399
+            C  140:30 270   -
+            D  141    282   400:20 StrafZeit=3 GutZeit=1
+            E  -/1    -     -
+            F  130    M259  396    NCKommentar=P45
+    )");
+    const QStringList clubs{"Bad Harzburg-Braunlage", "Schwaebisch Gmuend-Heubach", "Cham"};
+    for (int nr = 1; nr <= 3; ++nr) {
+        const int adress = Wk.Add("Adress", {{"Name", "Hohenberg-Wertheim"},
+                                             {"Vorname", "Maria-Magdalena"},
+                                             {"Strasse", "Alte Harzburger Str. 112"},
+                                             {"PLZ", "38667"},
+                                             {"Ort", clubs[nr - 1]},
+                                             {"Tel", "+49 5322 123456-78"},
+                                             {"EMail", "maria.hohenberg-wertheim@verein.example"}});
+        Wk.Set("Club", nr,
+               {{"Ort", clubs[nr - 1]}, {"Region", "Niedersachsen"}, {"AdressIdNr1", adress}});
+    }
+    Change("Teiln", [](int i) -> Competition::TValues {
+        return {{"StartNr", 1101 + i},
+                {"ClubNr", 1 + i % 3},
+                {"StBez", i % 3 == 1 ? QString("Damen %1").arg(i / 3 + 1)
+                                     : QString("Mannschaft %1").arg(i / 3 + 11)}};
+    });
+    Change("TeilnSt", [](int i) -> Competition::TValues {
+        return {{"Name", i % 2 ? "Hohenberg-Wertheim-Stolb" : "Huber"},
+                {"Vorname", i % 2 ? "Maria-Magdalena" : "Urs"},
+                {"Jgg", 1980},
+                {"ChipNr", 8500101 + i},
+                {"Var", "A"},
+                {"MietChip", i % 3 == 0}};
+    });
+
+    for (const auto& [nr, name] : {std::pair(1, "Damen lang ab Bahnhof"), {2, "Kurz"}}) {
+        Wk.Add("Bahnen", {{"BahnNr", nr}, {"Bez", name}});
+        for (const QString& var : {"A", "B"}) {
+            Competition::TValues part{
+                {"BahnNr", nr}, {"TbNr", 1}, {"Var", var}, {"BahnKm", 12.4}, {"BahnHm", 340}};
+            for (int i = 1; i <= 14; ++i) {
+                part.push_back({QString("CodeNr%1").arg(i), 130 + i + (var == "B" && i == 2) * 20});
+            }
+            Wk.Add("BahnTeil", part);
+        }
+    }
+    TKarteiTable runners = Wk.Table("TeilnSt");
+    TKarteiTable chipDB = Wk.Table("Chip");
+    chipDB.Open();
+    int count = 0;
+    for (runners.Open(); !runners.Eof(); runners.Next()) {
+        if (++count % 5 == 0) continue;
+        TChipSatz chip(Wk.Daten(), runners.FieldByName("IdNr").AsInteger());
+        chip.ChipNr = runners.FieldByName("ChipNr").AsInteger();
+        chip.ChipVersion = ChipTyp::SI6;
+        const int start = (runners.FieldByName("LNr").AsInteger() - 1) * 130 * Zeit::Minute;
+        for (int i = 1; i <= 14; ++i) {
+            if (count % 4 == 0 && i == 5) continue;
+            chip.Stempel.Add(0, 130 + i, start + i * 9 * Zeit::Minute);
+        }
+        chip.WriteToDB(chipDB, false);
+    }
+}
+
+} // namespace
+
+TEST_P(ListPages, ShowNamesWhole) {
+    const auto [menuName, language] = GetParam();
+    FillWithLongNames();
+    AddArchive();
+    ASSERT_NO_FATAL_FAILURE(Start(language));
+    const auto menu = std::ranges::find(MainMenus(), std::string_view(menuName), &TMenu::Name);
+    for (const TMenuColumn& column : menu->Columns) {
+        for (const TMenuGroup& group : column) {
+            for (const TMenuEntry& entry : group.Entries) {
+                const TMenuAction& action = entry.Action;
+                const bool isList =
+                    action.Opens == TOpens::Report || action.Opens == TOpens::ReportOf;
+                if (!isList || action.Guard != TGuard::None) continue;
+                if (entry.OnlyFor == TOnlyFor::Daze) continue;
+                List = entry.Name;
+                HasRoom = List != "miZielReportsPruefen"; // nobody has been seen anywhere
+                auto* const report = Open<TBaseReportForm>(entry.Name);
+                if (!report) continue;
+                CheckPages(report->ReportWriter);
+                SavePages(*report, List + (language == German ? "_de" : "_en"));
+                report->Close();
+                Settle();
+            }
+        }
+    }
+}
+
+static std::vector<const char*> MenuNames() {
+    std::vector<const char*> names;
+    for (const TMenu& menu : MainMenus()) names.push_back(menu.Name);
+    return names;
+}
+
+INSTANTIATE_TEST_SUITE_P(, ListPages,
+                         testing::Combine(testing::ValuesIn(MenuNames()),
+                                          testing::Values(German, English)),
+                         [](const auto& info) {
+                             return std::string(std::get<0>(info.param)) +
+                                    (std::get<1>(info.param) == German ? "_German" : "_English");
+                         });
