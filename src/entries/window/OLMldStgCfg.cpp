@@ -1,7 +1,6 @@
 #include "entries/window/OLMldStgCfg.h"
 
 #include "base/Abort.h"
-#include "data/competition/QVWKDaten.h"
 #include "framework/basics/AllgemeinFiles.h"
 #include "framework/basics/ZNML.h"
 #include "framework/controls/ZNPanels.h"
@@ -62,6 +61,7 @@ void TOLMldStgCfgForm::InitForm() {
 void TOLMldStgCfgForm::InitData() {
     TQVWKDaten& wk = *AktWK();
     wk.ReadWKCfg();
+    shown_ = wk.Settings();
     FindPart<TZNTextEdit>(this, "fld_MietChipName")->setText(MLText("Leihgebuehr fuer Chips"));
     fld_MietChipPreis->SetValue(wk.MIetChipPreis);
     for (std::size_t k = 0; k < 5; ++k) {
@@ -82,7 +82,7 @@ void TOLMldStgCfgForm::ValidateData() {
     for (TZNCurrencyEdit* preis : fld_SGPreis) CheckEingabe(preis);
 }
 
-// Others may have stored further settings since the dialog opened.
+// Others may have stored settings since the dialog opened.
 void TOLMldStgCfgForm::SaveData() {
     TQVWKDaten& wk = *AktWK();
     wk.ReadWKCfg();
@@ -91,5 +91,6 @@ void TOLMldStgCfgForm::SaveData() {
         wk.SondergeldName[k] = fld_SGName[k]->text();
         wk.SondergeldPreis[k] = fld_SGPreis[k]->Value().toDouble();
     }
+    wk.KeepOthers(shown_);
     wk.WriteWKCfg(HelpContext);
 }

@@ -1,6 +1,7 @@
 // What clubs pay besides the entry fees: rented chips and five special fees of the organiser's.
 #pragma once
 
+#include "data/competition/QVWKDaten.h"
 #include "framework/controls/edits/ZNNumberEdit.h"
 #include "framework/dialogs/BaseDlg.h"
 
@@ -19,4 +20,7 @@ protected:
     void InitData() override;
     void ValidateData() override;
     void SaveData() override;
+
+private:
+    TQVWKDaten::TSettings shown_;
 };

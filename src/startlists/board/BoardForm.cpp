@@ -194,7 +194,6 @@ void TBoardForm::RefreshData() {
     try {
         ChangeTables([this] {
             AktWK()->ReadWKCfg();
-            ApplyZeitFormat();
             for (TKarteiTable* table : tables_) table->Refresh();
             BeforeRefresh();
         });
@@ -207,6 +206,8 @@ void TBoardForm::RefreshData() {
 void TBoardForm::Rebuild() {
     ChangeTables([this] {
         const QScopedValueRollback refreshing(Refreshing, true);
+        Shown.Take();
+        ApplyZeitFormat();
         for (TKarteiTable* table : tables_) OpenTable(*table);
         BuildViews();
     });

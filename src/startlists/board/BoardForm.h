@@ -7,6 +7,7 @@
 #include "framework/controls/ZNSimpleControls.h"
 #include "framework/controls/edits/ZNWKZeitEdit.h"
 #include "framework/work/BaseWork.h"
+#include "framework/work/ShownState.h"
 #include "startlists/board/StartBoard.h"
 
 struct TBoardInfo {
@@ -39,6 +40,7 @@ protected:
 
     void Rebuild();          // from what the tables hold now
     bool Refreshing = false; // meanwhile: what the views tell is not the user's doing
+    TShownState Shown;       // the settings that the times on the board follow
 
     // Linked, opened, refreshed and closed with the window. They have no handlers that ask or tell.
     TKarteiTable KatDB;

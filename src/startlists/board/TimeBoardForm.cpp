@@ -2,11 +2,14 @@
 
 #include "base/Abort.h"
 #include "data/competition/QVWKDaten.h"
+#include "data/rules/TableChanges.h"
 #include "data/rules/Verluste.h"
 #include "data/schema/FieldNames.h"
 #include "framework/controls/AddControls.h"
 #include "framework/controls/EnterKey.h"
+#include "framework/controls/forms/Unattended.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
+#include "framework/tabledb/DBErrors.h"
 #include "platform/System.h"
 
 namespace {
@@ -16,6 +19,7 @@ constexpr auto IndexColumn = "Index";
 constexpr int SaveImage = 3; // of imlWorkButtons
 constexpr int CancelImage = 4;
 constexpr int RemoveImage = 2;
+constexpr std::chrono::milliseconds LockWait{1500}; // with the mouse button held
 
 } // namespace
 
@@ -184,11 +188,23 @@ void TTimeBoardForm::ShowPanel(const TBoardCell* cell) {
     fld_KatLang->setText(value(Kat::KatLang).toString());
     for (TZNCustomEdit* edit : edits_) edit->setEnabled(isThere);
     if (isThere) {
-        LoadKatPanel(panelCell_.Key);
+        LoadPanel();
     } else {
         ClearKatPanel();
     }
     EnableControls();
+}
+
+static QStringList TextsOf(const std::vector<TZNCustomEdit*>& edits) {
+    QStringList texts;
+    for (const TZNCustomEdit* edit : edits) texts += edit->text();
+    return texts;
+}
+
+void TTimeBoardForm::LoadPanel() {
+    const QScopedValueRollback updating(KatOrgUpdating, true);
+    LoadKatPanel(panelCell_.Key);
+    loaded_ = TextsOf(edits_);
 }
 
 bool TTimeBoardForm::FocusCell(TBoardKey key) {
@@ -255,13 +271,82 @@ bool TTimeBoardForm::FormKeyDown(QKeyEvent* e) {
     return true;
 }
 
-// Another PC may have deleted the class.
-void TTimeBoardForm::LocateKat(TBoardKey key) {
-    KatDB.Refresh();
-    if (!KatDB.Locate(Kat::KatNr, key.KatNr)) ShowFehlerAbort(this, "Kategorie unbekannt");
+// --- What other PCs have stored meanwhile ---
+
+TTimeBoardForm::TKatLock::TKatLock(TTimeBoardForm& form) : table_(form.KatDB) {
+    if (RunUnattended(LockWait, [this] { table_.LockTable(); })) return;
+    ShowFehlerAbort(&form, "Fuer diese Aufgabe wird exclusiver Zugriff auf die Daten "
+                           "benoetigt.\\\\nBeenden Sie alle anderen Programme, die auf diesen "
+                           "Wettkampf zugreifen.");
 }
 
-void TTimeBoardForm::AskErgebnisse(TBoardKey key) {
+TTimeBoardForm::TKatLock::~TKatLock() {
+    TryChanges(table_, [this] { table_.UnlockTable(); }); // a closed table has no lock left
+}
+
+// Shows how things are now. The keyboard goes to the board: what people still type must not get
+// into another class.
+void TTimeBoardForm::Refuse(TBoardKey key) {
+    const QString katKurz = fld_KatKurz->text();
+    const bool isThere = KatDB.Locate(Kat::KatNr, key.KatNr);
+    CancelRecord();
+    RefreshData();
+    if (!FocusCell(key) && !FocusCell({key.KatNr})) FocusWorkGrid();
+    if (isThere) TellChanged(this, katKurz);
+    TellDeleted(this, katKurz);
+}
+
+void TTimeBoardForm::CheckSettings() {
+    Shown.Check(this, [this, key = panelCell_.Key] {
+        CancelRecord();
+        RefreshData();
+        FocusCell(key);
+    });
+}
+
+void TTimeBoardForm::LocateKat(TBoardKey key) {
+    KatDB.Refresh();
+    if (!KatDB.Locate(Kat::KatNr, key.KatNr)) Refuse(key);
+}
+
+// For a change that isn't typed: it means what people see.
+void TTimeBoardForm::CheckUnchanged(TBoardKey key) {
+    CheckSettings();
+    LocateKat(key);
+    const QStringList seen = loaded_;
+    LoadPanel();
+    if (loaded_ != seen || StoredZeit(key) != panelCell_.Zeit) Refuse(key);
+}
+
+// Brings the panel up to date around what was typed. False when the same was changed elsewhere.
+bool TTimeBoardForm::TakeOthers() {
+    const QScopedValueRollback updating(KatOrgUpdating, true);
+    const QStringList seen = loaded_, typed = TextsOf(edits_);
+    LoadPanel();
+    if (IsMoving()) BeginMove();
+    bool isFree = true;
+    for (qsizetype i = 0; i < seen.size(); ++i) {
+        if (typed[i] == seen[i]) continue;
+        isFree &= loaded_[i] == seen[i] || loaded_[i] == typed[i];
+        edits_[i]->setText(typed[i]);
+    }
+    return isFree;
+}
+
+// False when something has changed since the checks. Nobody can be told before this has ended.
+bool TTimeBoardForm::StorePanel(TBoardKey key) {
+    const TKatLock lock(*this);
+    TTableTransaction transaction(KatDB);
+    KatDB.Refresh();
+    bool isCurrent = false;
+    (void)RunUnattended(LockWait, [&] { isCurrent = Shown.IsCurrent(); });
+    if (!isCurrent || !KatDB.Locate(Kat::KatNr, key.KatNr) || !TakeOthers()) return false;
+    WriteKatPanel();
+    transaction.Commit();
+    return true;
+}
+
+void TTimeBoardForm::AskErgebnisse(TBoardKey key, const QString& before) {
     const auto isMoved = [&](int katNr) {
         if (katNr == key.KatNr) return true;
         return IsMoving() && std::ranges::any_of(Board.Cells(), [&](const TBoardCell& cell) {
@@ -269,11 +354,13 @@ void TTimeBoardForm::AskErgebnisse(TBoardKey key) {
                });
     };
     const int count = StaffelnMitZiel(*AktWK(), isMoved, key.LNr);
-    if (count == 0) return;
-    const QString text = MLText("%1 Staffeln haben bereits Zielzeiten, und ihre Ergebnisse aendern "
-                                "sich mit dieser Startzeit.\\\\nWollen Sie das wirklich?")
-                             .arg(count);
-    if (!FrageNein(this, windowTitle(), text)) Abort();
+    if (count == 0 && before.isEmpty()) return;
+    const QString text =
+        count == 0 ? MLText("Wollen Sie das wirklich?")
+                   : MLText("%1 Staffeln haben bereits Zielzeiten, und ihre Ergebnisse aendern "
+                            "sich mit dieser Startzeit.\\\\nWollen Sie das wirklich?")
+                         .arg(count);
+    if (!FrageNein(this, windowTitle(), before.isEmpty() ? text : before + '\n' + text)) Abort();
 }
 
 void TTimeBoardForm::PostRecord() {
@@ -281,14 +368,15 @@ void TTimeBoardForm::PostRecord() {
     const TBoardKey key = panelCell_.Key;
     ClearFehler();
     CheckControls();
+    CheckSettings();
     const auto* time = dynamic_cast<TZNWKZeitEdit*>(TimeEdit());
     if (time && !time->IsNull() && time->Wert() != panelCell_.Zeit) AskErgebnisse(key);
     ChangeTables([&] {
         LocateKat(key);
+        if (!TakeOthers()) Refuse(key);
         ValidateRecord();
         CheckFehler();
-        LocateKat(key);
-        WriteKatPanel();
+        if (!StorePanel(key)) Refuse(key);
     });
     SetMoving(Zeit::Keine);
     SetGeaendert(false);
@@ -305,9 +393,9 @@ void TTimeBoardForm::CancelRecord() {
 
 void TTimeBoardForm::btn_ResetKatClick() {
     const TBoardKey key = panelCell_.Key;
-    AskErgebnisse(key);
+    AskErgebnisse(key, TextOfRemoval(key));
     ChangeTables([&] {
-        LocateKat(key);
+        CheckUnchanged(key);
         RemoveTime(key);
     });
     Rebuild();
@@ -362,8 +450,8 @@ void TTimeBoardForm::DragDrop(const TGridDragPlace& at) {
     AskErgebnisse(cell.Key);
     ChangeTables([&] {
         const auto end = qScopeGuard([this] { EndDrag(); });
-        KatDB.Refresh();
-        if (KatDB.Locate(Kat::KatNr, cell.Key.KatNr)) DropCell(cell, zeit);
+        CheckUnchanged(cell.Key);
+        DropCell(cell, zeit);
     });
     Rebuild();
     if (FocusCell(cell.Key) || FocusCell({cell.Key.KatNr})) AfterDrop();

@@ -2,6 +2,10 @@
 // without one, and the panel of the focused one. It brings dragging, the search, the move mode and
 // the changed state; a window says what is shown and stored. TQVStlOrganisationKatForm is a model.
 //
+// Another PC may change the same class meanwhile. Of the panel only what was typed is stored,
+// beside what the other one has; when both have changed the same, or the class is gone, people are
+// told and decide anew.
+//
 //     nothing changed    any cell can be chosen, dragged or removed
 //     changed            only Save and Cancel lead on; the move mode is such a state
 #pragma once
@@ -53,6 +57,8 @@ protected:
     // The window's own fields. KatDB stands on the class.
     virtual void LoadKatPanel(TBoardKey key) = 0;
     virtual void ClearKatPanel() = 0;
+    // What KatDB holds where the cell stands: cell.Zeit, unless another PC has changed it.
+    virtual int StoredZeit(TBoardKey key) = 0;
     // Where the request to save or cancel is shown, and where the move mode has the new time typed.
     virtual TZNCustomEdit* TimeEdit() = 0;
 
@@ -60,9 +66,10 @@ protected:
     // the board is built anew afterwards ---
 
     // Save: ValidateRecord marks what is wrong with the panel, then this stores it. In move mode
-    // it moves the time for all classes.
+    // it moves the time for all classes. It runs in a transaction, so it neither asks nor tells.
     virtual void WriteKatPanel() = 0;
     virtual void RemoveTime(TBoardKey key) = 0;
+    virtual QString TextOfRemoval(TBoardKey key) { return {}; }  // what else that costs, translated
     virtual void DropCell(const TBoardCell& cell, int zeit) = 0; // from the list cell.Zeit is none
     virtual void AfterDrop() {}                                  // the panel shows the cell again
     virtual void BeginDrag() {}                                  // may refuse by raising
@@ -74,6 +81,17 @@ protected:
 
     const TBoardCell& PanelCell() const { return panelCell_; } // its key is false when it is empty
     bool IsMoving() const { return altMoveStartZ1 != Zeit::Keine; }
+    // Nobody else writes to the classes as long as it lives. Tells and aborts when somebody does.
+    class TKatLock {
+    public:
+        explicit TKatLock(TTimeBoardForm& form);
+        ~TKatLock();
+        TKatLock(const TKatLock&) = delete;
+
+    private:
+        TKarteiTable& table_;
+    };
+
     int altMoveStartZ1 = Zeit::Keine; // the time that is being moved
     bool KatOrgUpdating = false;      // the program fills the panel
 
@@ -101,11 +119,19 @@ private:
     const TBoardCell* ChosenCell() const;
     void ShowPanel(const TBoardCell* cell);
     void SetMoving(int zeit);
+
+    // Is the class still what the panel shows? If not, people are told and it aborts.
+    void CheckSettings();
     void LocateKat(TBoardKey key);
+    void CheckUnchanged(TBoardKey key);
+    void LoadPanel();
+    bool TakeOthers();
+    bool StorePanel(TBoardKey key);
+    [[noreturn]] void Refuse(TBoardKey key);
 
     // Before a start changes on which results hang; aborts unless the user agrees. In move mode it
-    // changes in all classes that have it.
-    void AskErgebnisse(TBoardKey key);
+    // changes in all classes that have it. The text, if any, comes first, and is reason to ask.
+    void AskErgebnisse(TBoardKey key, const QString& before = {});
 
     void miMoveStartZ1Click();
     void btn_ResetKatClick();
@@ -119,5 +145,6 @@ private:
     std::vector<TZNCustomEdit*> edits_;
     TZNGridView* chosen_ = tvOrg;
     TBoardCell panelCell_;
+    QStringList loaded_; // the texts of the edits before anybody typed
     bool isGone_ = false;
 };

@@ -224,6 +224,7 @@ void TQVStlErstellenKatForm::OpenTables() {
 
 void TQVStlErstellenKatForm::AfterCreate() {
     fld_StlVakant->setCurrentIndex(std::clamp<int>(AktWK()->StlVakant, vpVorne, vpHinten));
+    shownVakant_ = fld_StlVakant->currentIndex();
 }
 
 void TQVStlErstellenKatForm::AfterVisible() {
@@ -249,10 +250,12 @@ void TQVStlErstellenKatForm::CloseQuery(bool& canClose) {
     if (canClose) TBoardForm::CloseQuery(canClose);
 }
 
-// The mode of the numbering is written too, and another PC may have changed it.
+// Another PC may have set it too.
 void TQVStlErstellenKatForm::StoreWKSettings() {
+    const int vakant = fld_StlVakant->currentIndex();
+    if (std::exchange(shownVakant_, vakant) == vakant) return;
     AktWK()->ReadWKCfg();
-    AktWK()->StlVakant = fld_StlVakant->currentIndex();
+    AktWK()->StlVakant = vakant;
     AktWK()->WriteWKCfg(Code);
 }
 

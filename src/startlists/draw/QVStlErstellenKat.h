@@ -106,6 +106,7 @@ private:
     std::vector<TStartRow> rows_; // of tvKat
     int aktKatNr_ = 0;            // 0 on an empty cell of the board
     int DragRow = -1;
+    int shownVakant_ = 0; // the choice as it was stored last
     bool IsWKExclusive = false;
     bool isDrawing_ = false;
     QWidget* pnStartNr_;

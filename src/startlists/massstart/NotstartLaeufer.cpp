@@ -194,7 +194,13 @@ void TQVStlNotstartForm::RefreshTeiln() {
 
 // Those before an error stay as they were set.
 void TQVStlNotstartForm::SetNotstart(const std::vector<TGridRecord>& rows, bool isFixed) {
-    const int focused = tvTeiln->FocusedRow();
+    const auto runnerIn = [this](int row) {
+        const TGridRecord record = tvTeiln->RecordAt(row);
+        return std::pair(tvTeiln->Value(record, TeilnSt::StIdNr),
+                         tvTeiln->Value(record, TeilnSt::LNr));
+    };
+    int focused = tvTeiln->FocusedRow();
+    const auto runner = runnerIn(focused);
     const int top = tvTeiln->TopRow();
     QString team;
     const bool isDone = Guarded([&] {
@@ -218,6 +224,9 @@ void TQVStlNotstartForm::SetNotstart(const std::vector<TGridRecord>& rows, bool 
     RefreshTeiln();
     FocusWorkGrid();
     tvTeiln->SetTopRow(top);
+    for (int row = 0; row < tvTeiln->RowCount(); ++row) {
+        if (runnerIn(row) == runner) focused = row; // others may have come or gone
+    }
     FocusTeilnRow(focused);
 }
 

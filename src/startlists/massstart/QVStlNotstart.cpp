@@ -1,9 +1,8 @@
 #include "startlists/massstart/QVStlNotstart.h"
 
-#include "base/Abort.h"
 #include "data/schema/FieldNames.h"
+#include "framework/basics/ZNML.h"
 #include "framework/controls/AddControls.h"
-#include "framework/controls/forms/ZNMessageDlg.h"
 #include "startlists/rules/Notstart.h"
 
 namespace {
@@ -126,6 +125,10 @@ void TQVStlNotstartForm::EnableOwnControls() {
     if (Tab() != tabOrg) miMoveStartZ1->setEnabled(false);
 }
 
+int TQVStlNotstartForm::StoredZeit(TBoardKey key) {
+    return KatStartsOf(KatDB).Notstart[std::max(2, key.LNr)];
+}
+
 // --- What is stored ---
 
 TKatStarts TQVStlNotstartForm::PanelKat() {
@@ -161,14 +164,14 @@ void TQVStlNotstartForm::BeginMove() {
     }
 }
 
-void TQVStlNotstartForm::RemoveTime(TBoardKey key) {
+QString TQVStlNotstartForm::TextOfRemoval(TBoardKey key) {
     TeilnDB.Refresh();
-    if (!FixedStartsOf(TeilnDB, key.KatNr).empty() &&
-        !FrageNein(this, windowTitle(),
-                   "Einige Laeufer dieser Kategorie sind in den Notstart fixiert. Sie werden "
-                   "daraus entfernt.\\\\nWeiter?")) {
-        Abort();
-    }
+    if (FixedStartsOf(TeilnDB, key.KatNr).empty()) return {};
+    return MLText("Einige Laeufer dieser Kategorie sind in den Notstart fixiert. Sie werden daraus "
+                  "entfernt.");
+}
+
+void TQVStlNotstartForm::RemoveTime(TBoardKey key) {
     RemoveNotstarts(KatDB, TeilnDB, key.KatNr);
 }
 

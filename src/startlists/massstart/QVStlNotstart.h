@@ -27,6 +27,7 @@ protected:
     void AfterRebuild() override;
     void LoadKatPanel(TBoardKey key) override;
     void ClearKatPanel() override;
+    int StoredZeit(TBoardKey key) override;
     TZNCustomEdit* TimeEdit() override;
     void EnableOwnControls() override;
     void EnableViewTabs() override;
@@ -35,6 +36,7 @@ protected:
     void ValidateRecord() override;
     void WriteKatPanel() override;
     void RemoveTime(TBoardKey key) override;
+    QString TextOfRemoval(TBoardKey key) override;
     void DropCell(const TBoardCell& cell, int zeit) override;
     void AfterDrop() override;
     void BeginMove() override;

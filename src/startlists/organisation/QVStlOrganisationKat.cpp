@@ -5,6 +5,7 @@
 #include "data/schema/FieldNames.h"
 #include "framework/controls/AddControls.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
+#include "startlists/rules/KatStarts.h"
 #include "startlists/rules/StartPlan.h"
 #include "tables/dataset/DatasetGuards.h"
 #include "tables/dataset/RecordReader.h"
@@ -14,7 +15,6 @@ constexpr int Code = 4010;
 constexpr int UebersichtCode = 4010001;
 constexpr int PruefenCode = 4010002;
 constexpr int MaxDefVakant = 999;
-constexpr std::chrono::milliseconds LockWait{1500}; // with the mouse button held
 } // namespace
 
 TQVStlOrganisationKatForm::TQVStlOrganisationKatForm(QWidget* owner)
@@ -60,11 +60,15 @@ void TQVStlOrganisationKatForm::AfterCreate() {
     fld_StlDefVakant->SetValue(AktWK()->StlDefVakant);
     fld_StlDefVakantUnit->setCurrentIndex(AktWK()->StlDefVakantUnit == vuCount ? vuCount
                                                                                : vuPercent);
+    shownVakant_ = {fld_StlDefVakant->IntValue(), fld_StlDefVakantUnit->currentIndex()};
 }
 
+// Another PC may have set them too.
 void TQVStlOrganisationKatForm::StoreWKSettings() {
-    AktWK()->StlDefVakant = fld_StlDefVakant->IntValue();
-    AktWK()->StlDefVakantUnit = fld_StlDefVakantUnit->currentIndex();
+    const std::pair vakant{fld_StlDefVakant->IntValue(), fld_StlDefVakantUnit->currentIndex()};
+    if (std::exchange(shownVakant_, vakant) == vakant) return;
+    AktWK()->ReadWKCfg();
+    std::tie(AktWK()->StlDefVakant, AktWK()->StlDefVakantUnit) = vakant;
     AktWK()->WriteWKCfg(Code);
 }
 
@@ -117,7 +121,7 @@ int TQVStlOrganisationKatForm::PlannedVakant() const {
 
 void TQVStlOrganisationKatForm::LoadKatPanel(TBoardKey key) {
     fld_Anz->SetValue(KatAnzListe.value(key.KatNr));
-    fld_StartZ1->SetWert(PanelCell().Zeit);
+    fld_StartZ1->SetWert(KatStartsOf(KatDB).StartZ1);
     fld_Vakant->SetValue(PlannedVakant());
 }
 
@@ -127,19 +131,11 @@ void TQVStlOrganisationKatForm::ClearKatPanel() {
     fld_Vakant->ClearValue();
 }
 
+int TQVStlOrganisationKatForm::StoredZeit(TBoardKey) {
+    return KatStartsOf(KatDB).StartZ1;
+}
+
 // --- What is stored ---
-
-TQVStlOrganisationKatForm::TKatLock::TKatLock(TQVStlOrganisationKatForm& form)
-    : table_(form.KatDB) {
-    if (RunUnattended(LockWait, [this] { table_.LockTable(); })) return;
-    ShowFehlerAbort(&form, "Fuer diese Aufgabe wird exclusiver Zugriff auf die Daten "
-                           "benoetigt.\\\\nBeenden Sie alle anderen Programme, die auf diesen "
-                           "Wettkampf zugreifen.");
-}
-
-TQVStlOrganisationKatForm::TKatLock::~TKatLock() {
-    TryChanges(table_, [this] { table_.UnlockTable(); }); // a closed table has no lock left
-}
 
 void TQVStlOrganisationKatForm::ValidateRecord() {
     CheckEingabe(fld_StartZ1);
@@ -147,11 +143,8 @@ void TQVStlOrganisationKatForm::ValidateRecord() {
 }
 
 void TQVStlOrganisationKatForm::WriteKatPanel() {
-    const TKatLock lock(*this);
-    TTableTransaction transaction(KatDB);
     SetStartZ1(KatDB, fld_StartZ1->Wert(), fld_Vakant->Value().toInt());
     if (IsMoving()) MoveStartZ1(KatDB, altMoveStartZ1, fld_StartZ1->Wert());
-    transaction.Commit();
 }
 
 void TQVStlOrganisationKatForm::RemoveTime(TBoardKey) {

@@ -26,6 +26,7 @@ protected:
     void GetColumnCaption(TBoardColumn& column) override;
     void LoadKatPanel(TBoardKey key) override;
     void ClearKatPanel() override;
+    int StoredZeit(TBoardKey key) override;
     TZNCustomEdit* TimeEdit() override { return fld_StartZ1; }
 
     void ValidateRecord() override;
@@ -36,21 +37,11 @@ protected:
     void EndDrag() override;
 
 private:
-    // Nobody else writes to the classes as long as it lives. Tells and aborts when somebody does.
-    class TKatLock {
-    public:
-        explicit TKatLock(TQVStlOrganisationKatForm& form);
-        ~TKatLock();
-        TKatLock(const TKatLock&) = delete;
-
-    private:
-        TKarteiTable& table_;
-    };
-
     int PlannedVakant() const; // of the class that KatDB stands on; the default without a plan
 
     TKarteiTable TeilnDB;
     TKarteiTable BahnenDB;
     QHash<int, int> KatAnzListe; // entered teams by class
+    std::pair<int, int> shownVakant_; // the default and its unit, as they were stored last
     std::optional<TKatLock> dragLock_;
 };

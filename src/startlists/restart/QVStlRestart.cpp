@@ -145,6 +145,10 @@ QString TQVStlRestartForm::DragText() {
     return LegName(fld_KatKurz->text(), PanelCell().Key.LNr);
 }
 
+int TQVStlRestartForm::StoredZeit(TBoardKey key) {
+    return KatStartsOf(KatDB).RestartZ[key.LNr];
+}
+
 // --- What is stored ---
 
 void TQVStlRestartForm::PruefeNeustart() {

@@ -27,6 +27,7 @@ protected:
     void AfterRebuild() override;
     void LoadKatPanel(TBoardKey key) override;
     void ClearKatPanel() override;
+    int StoredZeit(TBoardKey key) override;
     TZNCustomEdit* TimeEdit() override { return fld_RestartZ; }
 
     void ValidateRecord() override;

@@ -191,11 +191,7 @@ TEST_F(Notstart, RemovingTheTimesReleasesFixedRunners) {
     AnswerNextBox("Nein");
     Click(window->btn_ResetKat);
     EXPECT_EQ(Times("H21"), "30");
-    AnswerNextBox("Ja"); // a result hangs on it
-    AnswerNextBox("Enter");
-    Click(window->btn_ResetKat);
-    EXPECT_EQ(Times("H21"), "30");
-    AnswerNextBox("Ja");
+    EXPECT_TRUE(ShownBoxes().value(0).contains("fixiert")); // the one question tells all
     AnswerNextBox("Ja");
     Click(window->btn_ResetKat);
     EXPECT_EQ(Times("H21"), "-");

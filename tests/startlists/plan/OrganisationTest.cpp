@@ -99,6 +99,18 @@ TEST_F(Organisation, DraggingGivesTheTimeAndTheDefaultPlaces) {
     EXPECT_EQ(Panel(), "H21|3|10:30:00|2");
 }
 
+TEST_F(Organisation, AStartWithResultsMovesOnlyWhenThatIsWanted) {
+    wk.Set(Teiln::Table, 1, {{Teiln::Ziel(1), Zeit::Stunde}});
+    Open();
+    ClickCell(window->tvOrg, 1);
+    AnswerNextBox("Enter");
+    Click(window->btn_ResetKat);
+    AnswerNextBox("Enter");
+    DragAndDrop(*window, CellPlace(*window->tvOrg, 1), CellPlace(*window->tvOrg, 0, 1));
+    EXPECT_EQ(KatValue(H21, Kat::StartZ1), 0);
+    EXPECT_FALSE(IsLocked());
+}
+
 TEST_F(Organisation, DropElsewhereChangesNothing) {
     Open();
     const QStringList before = Columns();
@@ -188,6 +200,58 @@ TEST_F(Organisation, ClassThatAnotherUserEditsRefusesDragAndSave) {
     other.Cancel();
     Press(window, "Enter"); // what was typed is still there
     EXPECT_EQ(KatValue(D12, Kat::StartZ1), Zeit::Stunde);
+}
+
+// The window has been open for a while, and another PC works on the same classes.
+TEST_F(Organisation, OnlyWhatWasTypedIsStored) {
+    Open();
+    ClickCell(window->tvOrg, 1); // H21, at 10:00 with 2 vacant places
+    wk.Set(Kat::Table, H21, {{Kat::StartZ1, HalfPast}});
+    Type(window->fld_Vakant, "4", "Enter");
+    EXPECT_EQ(KatValue(H21, Kat::StartZ1), HalfPast);
+    EXPECT_EQ(KatValue(H21, Kat::Vakant), 4);
+    EXPECT_EQ(Panel(), "H21|3|10:30:00|4");
+}
+
+TEST_F(Organisation, WhoIsTooLateIsToldAndDecidesAnew) {
+    Open();
+    const auto refuses = [&](const QString& text, const std::function<void()>& change) {
+        AnswerNextBox("Enter");
+        change();
+        EXPECT_THAT(ShownBoxes().join("|").toStdString(), testing::HasSubstr(text.toStdString()));
+        EXPECT_FALSE(window->Geaendert());
+    };
+    // The same field
+    ClickCell(window->tvOrg, 1);
+    wk.Set(Kat::Table, H21, {{Kat::StartZ1, HalfPast}});
+    refuses("inzwischen geaendert.", [&] { Type(window->fld_StartZ1, "10:15:00", "Enter"); });
+    EXPECT_EQ(Panel(), "H21|3|10:30:00|2");
+    // The time that is taken away, or left for another column, isn't the one that he sees.
+    wk.Set(Kat::Table, H21, {{Kat::StartZ1, Zeit::Stunde}});
+    refuses("inzwischen geaendert.", [&] { Click(window->btn_ResetKat); });
+    EXPECT_EQ(KatValue(H21, Kat::StartZ1), Zeit::Stunde);
+    wk.Set(Kat::Table, H21, {{Kat::StartZ1, HalfPast}});
+    refuses("inzwischen geaendert.", [&] {
+        DragAndDrop(*window, CellPlace(*window->tvOrg, 0, 2), CellPlace(*window->tvOrg, 0, 0));
+    });
+    EXPECT_EQ(KatValue(H21, Kat::StartZ1), HalfPast);
+    // The zero time: the same text is another time now.
+    ClickCell(window->tvOrg, 0);
+    const QString kat = window->fld_KatKurz->text();
+    AktWK()->ReadWKCfg();
+    AktWK()->NullZeit += Zeit::Stunde;
+    AktWK()->WriteWKCfg(0);
+    refuses("Nullzeit", [&] { Type(window->fld_StartZ1, "10:15:00", "Enter"); });
+    EXPECT_EQ(window->fld_KatKurz->text(), kat);
+    EXPECT_EQ(window->fld_StartZ1->text(), "11:00:00");
+    // The class
+    TKarteiTable kats = wk.Table(Kat::Table);
+    kats.Open();
+    ASSERT_TRUE(kats.Locate(Kat::KatKurz, kat));
+    kats.Delete();
+    refuses("geloescht.\n" + kat, [&] { Type(window->fld_StartZ1, "11:15:00", "Enter"); });
+    Press(window, "11:15:00", "Enter"); // not into the next class
+    EXPECT_FALSE(Columns().join("").contains("11:15:00"));
 }
 
 TEST_F(Organisation, DefaultsAreStoredForReportsAndOnClosing) {
