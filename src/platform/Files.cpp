@@ -26,7 +26,7 @@ QString WithoutLastSlash(const QString& path) {
 } // namespace
 
 EFileError::EFileError(const QString& text, const QString& fileName, const QString& reason)
-    : EError(Message(text, fileName, reason)), Text(text), FileName(fileName) {}
+    : EError(Message(text, fileName, reason)), Text(text), FileName(fileName), Reason(reason) {}
 
 QString NormalizePath(const QString& path) {
     return QString(path).replace('\\', '/');
@@ -79,9 +79,13 @@ TFileReplacement::TFileReplacement(const QString& fileName, bool ownerOnly, cons
     if (!ready) throw EFileError(failure_, fileName_, file_->errorString());
 }
 
+// A disk that gets full takes a part, and says only at the next attempt what is wrong.
 void TFileReplacement::Write(QByteArrayView bytes) {
-    if (bytes.isEmpty() || file_->write(bytes.data(), bytes.size()) == bytes.size()) return;
-    throw EFileError(failure_, fileName_, file_->errorString());
+    while (!bytes.isEmpty()) {
+        const qint64 count = file_->write(bytes.data(), bytes.size());
+        if (count <= 0) throw EFileError(failure_, fileName_, file_->errorString());
+        bytes = bytes.sliced(count);
+    }
 }
 
 void TFileReplacement::SetTime(const QDateTime& time) {

@@ -16,6 +16,7 @@ public:
 
     QString Text; // in the native language, for MLText; empty when only what() says it
     QString FileName;
+    QString Reason; // of the system; may be empty
 };
 
 // Both slashes become "/"; the text is otherwise as it was.

@@ -8,6 +8,11 @@
 // Open for writing, or closed with the reason. Unless it takes its place it goes with the object.
 std::unique_ptr<QFileDevice> NewFileFor(const QString& fileName);
 
+// A disk that gets full takes a part, and says only at the next attempt what is wrong.
+inline bool FlushBuffer(QFileDevice& file) {
+    return file.flush() || file.flush();
+}
+
 // Brings it to the disk and under the name in one step. Gives the reason when that fails, and then the
 // old file is as it was.
 QString TakePlace(QFileDevice& newFile);

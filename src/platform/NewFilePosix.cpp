@@ -14,7 +14,7 @@ std::unique_ptr<QFileDevice> NewFileFor(const QString& fileName) {
 
 // QSaveFile flushes too, but takes a failure for success. Some file systems can't flush at all.
 static bool FlushToDisk(QSaveFile& file) {
-    return file.flush() && (fsync(file.handle()) == 0 || errno == EINVAL || errno == ENOTSUP);
+    return FlushBuffer(file) && (fsync(file.handle()) == 0 || errno == EINVAL || errno == ENOTSUP);
 }
 
 QString TakePlace(QFileDevice& newFile) {

@@ -32,7 +32,7 @@ public:
     }
 
     QString TakePlace() {
-        if (!flush()) return errorString();
+        if (!FlushBuffer(*this)) return errorString();
         if (_commit(handle()) != 0) return qt_error_string();
         close();
         const std::wstring from = ForPeople(QFile::fileName()).toStdWString();

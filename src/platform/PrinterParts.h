@@ -3,6 +3,9 @@
 
 #include "platform/Printers.h"
 
-std::vector<TPaperSource> SourcesOf(const QPrinter& printer);
-void UseSource(QPrinter& printer, int number); // one that it lacks changes nothing
-bool WasJobRefused();                          // the last one, though Qt took it
+TPrinterChoice PaperSource(int number); // with its name, as far as Windows has one for it
+
+std::vector<TPrinterChoice> SourcesOf(const QPrinter& printer);
+// The last thing to be set before a job. A source that the printer lacks changes nothing.
+void UseSource(QPrinter& printer, int number);
+bool WasJobRefused(); // the last one, though Qt took it

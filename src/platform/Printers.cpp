@@ -5,7 +5,6 @@
 
 #include <QCoreApplication>
 #include <QFileDialog>
-#include <QPageSetupDialog>
 #include <QPageSize>
 #include <QPainter>
 #include <QPrinter>
@@ -21,6 +20,11 @@ namespace {
 
 constexpr double MMPerInch = 25.4;
 
+struct TNamedNumber {
+    int Number;
+    const char* Name;
+};
+
 // --- Papers ---
 
 // Papers that Windows has no number for, such as those of label printers, are numbered by their
@@ -33,12 +37,60 @@ int PaperNumber(const QPageSize& paper) {
     return OwnPaper + qRound(size.width()) * 1000 + qRound(size.height());
 }
 
+// --- Other choices ---
+
+constexpr std::pair<QPrinter::DuplexMode, TNamedNumber> DuplexModes[] = {
+    {QPrinter::DuplexNone, {1, "Einseitig"}},
+    {QPrinter::DuplexLongSide, {2, "Beidseitig, lange Kante"}},
+    {QPrinter::DuplexShortSide, {3, "Beidseitig, kurze Kante"}},
+};
+constexpr std::pair<QPrinter::ColorMode, TNamedNumber> ColorModes[] = {
+    {QPrinter::GrayScale, {1, "Schwarzweiss"}},
+    {QPrinter::Color, {2, "Farbe"}},
+};
+constexpr TNamedNumber Sources[] = {
+    {1, "Oberes Fach"},      {2, "Unteres Fach"},     {3, "Mittleres Fach"},
+    {4, "Manueller Einzug"}, {5, "Umschlagfach"},     {6, "Umschlag manuell"},
+    {7, "Automatisch"},      {8, "Endlospapier"},     {9, "Kleine Formate"},
+    {10, "Grosse Formate"},  {11, "Grosses Magazin"}, {14, "Kassette"},
+    {15, "Formularfach"},    {256, "Mehrzweckfach"},
+};
+
+template <class Modes, class Mode>
+std::vector<TPrinterChoice> Choices(const Modes& modes, const QList<Mode>& offered) {
+    std::vector<TPrinterChoice> choices;
+    for (const auto& [mode, choice] : modes) {
+        if (offered.contains(mode)) choices.push_back({choice.Number, choice.Name});
+    }
+    return choices.size() > 1 ? choices : std::vector<TPrinterChoice>();
+}
+
+template <class Modes, class Mode>
+Mode ModeOf(const Modes& modes, int number, const QList<Mode>& offered, Mode usual) {
+    for (const auto& [mode, choice] : modes) {
+        if (choice.Number == number && offered.contains(mode)) return mode;
+    }
+    return usual;
+}
+
+template <class Modes, class Mode>
+int NumberOf(const Modes& modes, Mode wanted) {
+    for (const auto& [mode, choice] : modes) {
+        if (mode == wanted) return choice.Number;
+    }
+    return -1;
+}
+
 // --- The printer in use ---
 
 std::unique_ptr<QPrinter> printer;
 QString printerName;
 QList<QPageSize> papers;
 QPageSize usualPaper;
+QList<QPrinter::DuplexMode> duplexModes;
+QList<QPrinter::ColorMode> colorModes;
+QPrinter::DuplexMode usualDuplex = QPrinter::DuplexNone;
+QPrinter::ColorMode usualColor = QPrinter::Color;
 TPdfFileChooser pdfFileChooser;
 
 void FreePrinter() {
@@ -77,6 +129,10 @@ bool UsePrinter(const QString& name) {
     printerName = name;
     papers = IsPdfPrinter() ? PdfPapers() : info.supportedPageSizes();
     usualPaper = printer->pageLayout().pageSize();
+    duplexModes = IsPdfPrinter() ? QList<QPrinter::DuplexMode>() : info.supportedDuplexModes();
+    colorModes = IsPdfPrinter() ? QList<QPrinter::ColorMode>() : info.supportedColorModes();
+    usualDuplex = printer->duplex();
+    usualColor = printer->colorMode();
     return true;
 }
 
@@ -138,7 +194,8 @@ QStringList PrinterNames() {
     return QPrinterInfo::availablePrinterNames() + QStringList(PdfPrinterName);
 }
 
-void SetPrinterOptions(const QString& name, bool landscape, int paper, int source) {
+void SetPrinterOptions(const QString& name, bool landscape, int paper, int source, int duplex,
+                       int color) {
     if (name.isEmpty() || !UsePrinter(name)) {
         const QString usual = QPrinterInfo::defaultPrinterName();
         if (usual.isEmpty() || !UsePrinter(usual)) UsePrinter(PdfPrinterName);
@@ -147,7 +204,9 @@ void SetPrinterOptions(const QString& name, bool landscape, int paper, int sourc
     // Before the paper, whose unreachable edges depend on it.
     printer->setPageOrientation(landscape ? QPageLayout::Landscape : QPageLayout::Portrait);
     SetPaper(paper);
-    UseSource(*printer, source);
+    printer->setDuplex(ModeOf(DuplexModes, duplex, duplexModes, usualDuplex));
+    printer->setColorMode(ModeOf(ColorModes, color, colorModes, usualColor));
+    if (!IsPdfPrinter()) UseSource(*printer, source);
     UseWholePage();
 }
 
@@ -179,18 +238,39 @@ std::vector<TPaperInfo> GetPaperList() {
     return result;
 }
 
-std::vector<TPaperSource> GetBinList() {
-    const bool isFile = CurrentPrinter().outputFormat() == QPrinter::PdfFormat;
-    return isFile ? std::vector<TPaperSource>() : SourcesOf(CurrentPrinter());
+TPrinterChoice PaperSource(int number) {
+    constexpr int FirstTray = 256; // from here on numbers are the driver's own
+    for (const TNamedNumber& source : Sources) {
+        if (source.Number == number) return {number, source.Name};
+    }
+    return {number, "Fach", number > FirstTray ? number - FirstTray : number};
+}
+
+std::vector<TPrinterChoice> GetBinList() {
+    const QPrinter& current = CurrentPrinter();
+    return IsPdfPrinter() ? std::vector<TPrinterChoice>() : SourcesOf(current);
+}
+
+std::vector<TPrinterChoice> GetDuplexList() {
+    CurrentPrinter();
+    return Choices(DuplexModes, duplexModes);
+}
+
+std::vector<TPrinterChoice> GetColorList() {
+    CurrentPrinter();
+    return Choices(ColorModes, colorModes);
+}
+
+int CurrentDuplex() {
+    return NumberOf(DuplexModes, CurrentPrinter().duplex());
+}
+
+int CurrentColor() {
+    return NumberOf(ColorModes, CurrentPrinter().colorMode());
 }
 
 QString GetPrinterPort() {
     return QPrinterInfo::printerInfo(CurrentPrinterName()).location();
-}
-
-void ShowPrinterProperties(QWidget* owner) {
-    QPageSetupDialog(&CurrentPrinter(), owner).exec();
-    UseWholePage();
 }
 
 bool PreparePrintJob(QWidget* owner, const QString& title) {

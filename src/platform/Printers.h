@@ -22,9 +22,10 @@ extern const QString PdfPrinterName;
 QStringList PrinterNames();
 
 // Takes the printer into use, and the system's usual one when that name is empty or not installed.
-// Papers and sources have the numbers that Windows gives them, on every system; below 0 the
-// printer's own choice stays.
-void SetPrinterOptions(const QString& name, bool landscape, int paper = -1, int source = -1);
+// All choices have the numbers that Windows gives them, on every system. Below 0, and where the
+// printer doesn't offer it, its own choice stays.
+void SetPrinterOptions(const QString& name, bool landscape, int paper = -1, int source = -1,
+                       int duplex = -1, int color = -1);
 
 QPrinter& CurrentPrinter(); // with these options, to paint on and for the number of copies
 QString CurrentPrinterName();
@@ -44,14 +45,19 @@ struct TPaperInfo {
 };
 std::vector<TPaperInfo> GetPaperList(); // of the printer in use
 
-struct TPaperSource {
+struct TPrinterChoice {
     int Number;
-    QString Name;
+    QString Name; // native
+    int Tray = 0; // stands behind the name of a numbered one
 };
-std::vector<TPaperSource> GetBinList(); // may be empty
+// What the printer in use offers; empty where there is nothing to choose.
+std::vector<TPrinterChoice> GetBinList();
+std::vector<TPrinterChoice> GetDuplexList();
+std::vector<TPrinterChoice> GetColorList();
+int CurrentDuplex(); // what the next job will have
+int CurrentColor();
 
 QString GetPrinterPort(); // where it is, for people
-void ShowPrinterProperties(QWidget* owner);
 
 // Before painting. Asks for the file when it goes into one; false when the user gives none.
 bool PreparePrintJob(QWidget* owner, const QString& title);

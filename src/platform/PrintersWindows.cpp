@@ -5,28 +5,25 @@
 static const struct {
     QPrinter::PaperSource Source;
     int Number;
-    const char* Name;
-} SourceNames[] = {
-    {QPrinter::OnlyOne, 1, "1"},          {QPrinter::Lower, 2, "2"},
-    {QPrinter::Middle, 3, "3"},           {QPrinter::Manual, 4, "Manual"},
-    {QPrinter::Envelope, 5, "Envelope"},  {QPrinter::EnvelopeManual, 6, "Envelope manual"},
-    {QPrinter::Auto, 7, "Auto"},          {QPrinter::Tractor, 8, "Tractor"},
-    {QPrinter::SmallFormat, 9, "Small"},  {QPrinter::LargeFormat, 10, "Large"},
-    {QPrinter::LargeCapacity, 11, "Max"}, {QPrinter::Cassette, 14, "Cassette"},
-    {QPrinter::FormSource, 15, "Form"},
+} SourceNumbers[] = {
+    {QPrinter::OnlyOne, 1},      {QPrinter::Lower, 2},          {QPrinter::Middle, 3},
+    {QPrinter::Manual, 4},       {QPrinter::Envelope, 5},       {QPrinter::EnvelopeManual, 6},
+    {QPrinter::Auto, 7},         {QPrinter::Tractor, 8},        {QPrinter::SmallFormat, 9},
+    {QPrinter::LargeFormat, 10}, {QPrinter::LargeCapacity, 11}, {QPrinter::Cassette, 14},
+    {QPrinter::FormSource, 15},
 };
 
-std::vector<TPaperSource> SourcesOf(const QPrinter& printer) {
+std::vector<TPrinterChoice> SourcesOf(const QPrinter& printer) {
     const QList<QPrinter::PaperSource> offered = printer.supportedPaperSources();
-    std::vector<TPaperSource> sources;
-    for (const auto& source : SourceNames) {
-        if (offered.contains(source.Source)) sources.push_back({source.Number, source.Name});
+    std::vector<TPrinterChoice> sources;
+    for (const auto& source : SourceNumbers) {
+        if (offered.contains(source.Source)) sources.push_back(PaperSource(source.Number));
     }
     return sources;
 }
 
 void UseSource(QPrinter& printer, int number) {
-    for (const auto& source : SourceNames) {
+    for (const auto& source : SourceNumbers) {
         if (source.Number == number) printer.setPaperSource(source.Source);
     }
 }

@@ -2,6 +2,7 @@
 
 #include "platform/TransferOptions.h"
 
+#include <QRegularExpression>
 #include <QUrl>
 
 using namespace std::chrono_literals;
@@ -10,6 +11,11 @@ TSmtpClient::TSmtpClient(TSmtpAccount account, const QString& certificateFile)
     : Transfer({.ConnectTimeout = 30s, .ReadTimeout = 120s, .CertificateFile = certificateFile}),
       account_(std::move(account)) {}
 
+size_t TSmtpClient::TakeReply(char* text, size_t size, size_t count, void* self) noexcept {
+    static_cast<TSmtpClient*>(self)->replies_.append(text, static_cast<qsizetype>(size * count));
+    return size * count;
+}
+
 void TSmtpClient::Begin() {
     const char* const scheme = account_.UseTLS && account_.TLSAtOnce ? "smtps" : "smtp";
     QUrl url;
@@ -17,6 +23,9 @@ void TSmtpClient::Begin() {
     url.setHost(account_.Server.trimmed());
     url.setPort(account_.Port);
     Transfer.Begin(url.host().isEmpty() ? QByteArray() : url.toEncoded(), scheme);
+    replies_.clear();
+    Transfer.Set(CURLOPT_HEADERFUNCTION, TakeReply);
+    Transfer.Set(CURLOPT_HEADERDATA, this);
     Transfer.Set(CURLOPT_PROXY, ""); // those of the system speak HTTP
     Transfer.SetLogin(account_.Username, account_.Password);
     if (account_.UseTLS) Transfer.Set(CURLOPT_USE_SSL, static_cast<long>(CURLUSESSL_ALL));
@@ -52,4 +61,14 @@ bool TSmtpClient::Send(const TMailMessage& message) {
     Transfer.Set(CURLOPT_MAIL_RCPT, &recipients);
     Transfer.SetUpload(message.Encoded());
     return Transfer.Perform() == CURLE_OK;
+}
+
+// Refusals begin with a code from 400 on. Behind them there may be the server's leave-taking.
+QString TSmtpClient::Reason() const {
+    static const QRegularExpression refusal("^[45]\\d\\d[ -]");
+    const QStringList lines = QString::fromUtf8(replies_).split("\r\n").filter(refusal);
+    if (lines.isEmpty()) return Transfer.ErrorText();
+    QStringList texts{lines.last()};
+    for (qsizetype i = lines.size() - 2; i >= 0 && lines[i][3] == '-'; --i) texts.prepend(lines[i]);
+    return texts.join(' ').simplified();
 }

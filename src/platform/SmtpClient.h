@@ -28,9 +28,12 @@ public:
 
     TSmtpResult Connect();                  // and log in
     bool Send(const TMailMessage& message); // true when the server has taken it
+    QString Reason() const; // of the last failure: what the server has said, if anything
 
 private:
+    static size_t TakeReply(char* text, size_t size, size_t count, void* self) noexcept;
     void Begin();
 
     const TSmtpAccount account_;
+    QByteArray replies_; // during the last request
 };

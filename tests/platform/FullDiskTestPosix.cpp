@@ -4,7 +4,9 @@
 #include <QTemporaryDir>
 #include <gtest/gtest.h>
 
+#include <cerrno>
 #include <csignal>
+#include <cstring>
 #include <sys/resource.h>
 
 // Files can't grow past the limit, as on a disk that is full.
@@ -35,4 +37,18 @@ TEST(FullDisk, WriteThatIsCutOffKeepsTheOldFile) {
     }
     EXPECT_EQ(ReadWholeFile(folder + "old"), "old");
     EXPECT_EQ(QDir(folder).entryList(QDir::Files), (QStringList{"big", "old"}));
+}
+
+// Also when a part of it still found room.
+TEST(FullDisk, SaysWhatIsWrong) {
+    const QTemporaryDir temp;
+    for (const int size : {2'000, 100'000}) {
+        TLimit disk(1'000);
+        try {
+            ReplaceFile(temp.filePath("file"), QByteArray(size, 'x'));
+            ADD_FAILURE() << "written";
+        } catch (const EFileError& error) {
+            EXPECT_EQ(error.Reason, std::strerror(EFBIG)) << size;
+        }
+    }
 }

@@ -24,7 +24,8 @@ void ClearFailure(TBaseReportForm& report) {
 
 QString FailureText(const EFileError& error) {
     if (error.Text.isEmpty()) return error.what();
-    return MLText(error.Text) + ":\n" + ForPeople(error.FileName);
+    const QString text = MLText(error.Text) + ":\n" + ForPeople(error.FileName);
+    return error.Reason.isEmpty() ? text : text + "\n(" + error.Reason + ')';
 }
 
 TReportHead GetReportHead(const TBaseReportForm& report) {

@@ -3,6 +3,7 @@
 #include "framework/controls/AddControls.h"
 #include "framework/controls/forms/AllgemeinForms.h"
 #include "platform/Printers.h"
+#include "reports/print/PrinterPropertiesDlg.h"
 #include "reports/print/PrinterSurface.h"
 
 namespace {
@@ -12,12 +13,20 @@ constexpr int NoList = -1;
 constexpr int ListWidth = 280;
 constexpr int PropertiesImage = 5;
 
+QString TextOf(const TPaperInfo& paper) {
+    return paper.Name;
+}
+QString TextOf(const TPrinterChoice& source) {
+    const QString name = MLText(source.Name);
+    return source.Tray > 0 ? name + ' ' + QString::number(source.Tray) : name;
+}
+
 // Papers or sources, with their numbers.
 template <class Entries>
 void FillList(TZNCombobox* list, TZNLabel* caption, const Entries& entries, int wanted) {
     list->clear();
     for (const auto& entry : entries) {
-        if (!entry.Name.isEmpty()) list->addItem(entry.Name, entry.Number);
+        if (!entry.Name.isEmpty()) list->addItem(TextOf(entry), entry.Number);
     }
     list->setEnabled(list->count() > 0);
     caption->setEnabled(list->count() > 0);
@@ -32,7 +41,7 @@ int ChosenNumber(const TZNCombobox* list) {
 } // namespace
 
 TPrinterDlgBase::TPrinterDlgBase(QWidget* owner, const char* name, TReportLayouts& layout)
-    : TBaseDlgForm(owner, name), layout_(layout) {
+    : TBaseDlgForm(owner, name), layout_(layout), duplex_(layout.DmDuplex), color_(layout.DmColor) {
     btn_OK->setText("Drucken");
     TZNGroupbox* group = AddGroup(Items, "gb_Drucker", "Drucker");
     group->SetShowOpenButton(false);
@@ -80,6 +89,7 @@ void TPrinterDlgBase::LoadPrinterLists() {
                       fld_Orientation->currentIndex() == poLandscape);
     FillList(fld_DmPaper, lbl_DmPaper, GetPaperList(), layout_.DmPaper);
     FillList(fld_DmBin, lbl_DmBin, GetBinList(), layout_.DmBin);
+    btn_DruckerEinstellen->setEnabled(!GetDuplexList().empty() || !GetColorList().empty());
     fld_Info->setText(GetPrinterPort());
     ApplyPrinterChoice();
 }
@@ -87,7 +97,7 @@ void TPrinterDlgBase::LoadPrinterLists() {
 void TPrinterDlgBase::UseChosenPrinter() {
     SetPrinterOptions(fld_DruckerName->currentData().toString(),
                       fld_Orientation->currentIndex() == poLandscape, ChosenNumber(fld_DmPaper),
-                      ChosenNumber(fld_DmBin));
+                      ChosenNumber(fld_DmBin), duplex_, color_);
 }
 
 void TPrinterDlgBase::ApplyPrinterChoice() {
@@ -104,8 +114,7 @@ QString TPrinterDlgBase::SheetSizeText() {
 
 void TPrinterDlgBase::btn_DruckerEinstellenClick() {
     UseChosenPrinter(); // another window may have printed meanwhile
-    const TFormPtr layer = CreateDarkLayer(this, true);
-    ShowPrinterProperties(this);
+    CreateForm<TPrinterPropertiesForm>(this, duplex_, color_)->ShowModal();
 }
 
 void TPrinterDlgBase::SaveData() {
@@ -113,5 +122,7 @@ void TPrinterDlgBase::SaveData() {
     layout_.Orientation = fld_Orientation->currentIndex() == poLandscape ? poLandscape : poPortrait;
     layout_.DmPaper = ChosenNumber(fld_DmPaper);
     layout_.DmBin = ChosenNumber(fld_DmBin);
+    layout_.DmDuplex = duplex_;
+    layout_.DmColor = color_;
     UseLayoutPrinter(layout_);
 }

@@ -37,6 +37,7 @@ private:
     void btn_DruckerEinstellenClick();
 
     TReportLayouts& layout_;
+    int duplex_, color_; // chosen in the dialog of the printer's properties
     TZNLabel* lbl_DmPaper;
     TZNLabel* lbl_DmBin;
 };

@@ -8,6 +8,7 @@
 #include "framework/config/ProgTexts.h"
 #include "framework/config/QVAppCfg.h"
 #include "reports/model/Rounded.h"
+#include "reports/publish/NarrowScreen.h"
 #include "reports/publish/PublishedFields.h"
 
 #include <QUrl>
@@ -122,6 +123,12 @@ void TZNReportHTMLWriter::WriteStyleSheet(TTextWriter& file) const {
             if (!column.Style.Rule.isEmpty()) file.WriteLine(column.Style.Rule);
         }
     }
+    constexpr int Margins = 16;
+    TNarrowScreen narrow(HTMLBreite + Margins);
+    for (int n = 1; n <= ReportWriter.RptLabelListe.Anzahl; ++n) {
+        narrow.AddTable(ReportWriter, n, ColumnsInPageOrder(ReportWriter.RptLabelListe[n]));
+    }
+    for (const QString& line : narrow.StyleLines()) file.WriteLine(line);
 }
 
 void TZNReportHTMLWriter::WriteCSSDatei() const {
@@ -135,6 +142,7 @@ void TZNReportHTMLWriter::PrintDateiAnfang(const QString& fileName) {
     HTMLDatei.WriteLine(R"(<meta http-equiv="content-type" content="text/html; charset=)" +
                         GetXMLEncoding(ReportWriter.HTMLExportUTF8) + "\">");
     HTMLDatei.WriteLine(RobotsLine);
+    HTMLDatei.WriteLine(R"(<meta name="viewport" content="width=device-width, initial-scale=1">)");
     HTMLDatei.WriteLine();
     if (CSSDateiName.isEmpty()) {
         HTMLDatei.WriteLine(R"(<style type="text/css">)");
@@ -218,7 +226,7 @@ void TZNReportHTMLWriter::WriteCaption(const TColumn& column, const QString& cap
 // --- Outside of tables ---
 
 void TZNReportHTMLWriter::PrintHeader(const QString& zeile) {
-    HTMLDatei.WriteLine(QString("<table width=%1px>").arg(HTMLBreite));
+    HTMLDatei.WriteLine(QString("<table class=t0 width=%1px>").arg(HTMLBreite));
     HTMLDatei.WriteLine("<tbody>");
     WriteRowStart();
     if (!zeile.isEmpty()) {
@@ -316,15 +324,18 @@ void TZNReportHTMLWriter::PrintLinkRecord(const THTMLLink& link) {
 
 void TZNReportHTMLWriter::PrintTableStart(int n, bool showCaptions) {
     const int width = showCaptions ? HTMLBreite : TableWidth(ScreenWidth(Columns[n]));
-    HTMLDatei.WriteLine(QString("<table width=%1px>").arg(width));
-    for (const TColumn& column : Columns[n]) {
-        HTMLDatei.WriteLine(QString("<col width=%1px>").arg(ColumnWidth(column)));
+    HTMLDatei.WriteLine(QString("<table class=t%1 width=%2px>").arg(n).arg(width));
+    for (int position = 0; const TColumn& column : Columns[n]) {
+        HTMLDatei.WriteLine(QString("<col class=k%1%2 width=%3px>")
+                                .arg(n)
+                                .arg(position++)
+                                .arg(ColumnWidth(column)));
     }
     if (showCaptions) {
         HTMLDatei.WriteLine("<thead>");
         WriteRowStart();
         for (const TColumn& column : Columns[n]) WriteCaption(column, column.Label.Caption);
-        HTMLDatei.Write("<th></th>");
+        HTMLDatei.Write("<th class=rest></th>");
         WriteRowEnd();
         HTMLDatei.WriteLine("</thead>");
     }

@@ -75,7 +75,11 @@ protected:
         page.replace(GetProgCaption(), "PROGRAM").remove('\r');
         QFile file(QV_SOURCE_DIR "/tests/reports/publish/pages/" + stored);
         file.open(QIODevice::ReadOnly);
-        EXPECT_EQ(page.toStdString(), file.readAll().toStdString()) << stored.toStdString();
+        const QByteArray expected = file.readAll();
+        // Where it differs, what was written is left beside the test program.
+        if (page.toUtf8() != expected)
+            ReplaceFile(QCoreApplication::applicationDirPath() + "/written-" + stored, page.toUtf8());
+        EXPECT_EQ(page.toStdString(), expected.toStdString()) << stored.toStdString();
     }
 
     LayoutFolders Folders;

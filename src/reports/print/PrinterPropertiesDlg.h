@@ -1,0 +1,24 @@
+// What else the printer in use can be told: both sides of the paper, colour. OK changes the two
+// numbers; what the printer lacks stays as it is.
+#pragma once
+
+#include "framework/controls/edits/ZNCombobox.h"
+#include "framework/dialogs/BaseDlg.h"
+
+class TPrinterPropertiesForm : public TBaseDlgForm {
+public:
+    TPrinterPropertiesForm(QWidget* owner, int& duplex, int& color);
+
+    TZNCombobox* fld_DmDuplex;
+    TZNCombobox* fld_DmColor;
+
+protected:
+    void InitForm() override { HelpContext = 10120; }
+    void InitData() override;
+    void ValidateData() override {}
+    void SaveData() override;
+
+private:
+    int& duplex_;
+    int& color_;
+};
