@@ -4,7 +4,7 @@
 #include "data/rules/QVZeiten.h"
 #include "data/rules/TableChanges.h"
 #include "data/schema/FieldNames.h"
-#include "finish/cards/Wertung.h"
+#include "finish/cards/CardCorrections.h"
 
 bool TManualResult::Clears(const TManualResult& stored) const {
     if (stored.IsEmpty()) return false;
@@ -17,17 +17,25 @@ static int ZielOf(const TDataSet& teilnDB, int leg) {
     return ziel.IsNull() ? Zeit::Keine : ziel.AsInteger();
 }
 
-void StoreManualResult(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TDataSet& katDB,
-                       const TManualResult& typed) {
-    if (teilnStDB.FieldByName(TeilnSt::Xtra).AsBoolean()) {
-        return WriteRunnerResult(teilnDB, teilnStDB, katDB, {typed.Ziel, typed.NCKen});
-    }
+bool StoreManualResult(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TDataSet& katDB,
+                       const TManualResult& typed, const std::function<bool()>& isValid) {
     const int leg = GetTeilnStLNr(teilnStDB);
     const int anzL = katDB.FieldByName(Kat::AnzL).AsInteger();
     const QVariant team = teilnDB.FieldByName(Teiln::IdNr).Value();
 
     TOwnTable teams(teilnDB), runners(teilnStDB);
-    TTableTransaction transaction({&teams, &runners});
+    TOwnTable chips(TKarteiTable(teilnDB.DatabaseName(), Chip::Table));
+    TTableTransaction transaction({&teams, &runners, &chips});
+    if (!isValid()) return false;
+    // "OK" is also what stands there when only a time is typed.
+    if (typed.NCKen != Wertung::OK) {
+        MarkCorrected(chips, teilnStDB.FieldByName(TeilnSt::IdNr).AsInteger());
+    }
+    if (teilnStDB.FieldByName(TeilnSt::Xtra).AsBoolean()) {
+        WriteRunnerResult(teilnDB, teilnStDB, katDB, {typed.Ziel, typed.NCKen});
+        transaction.Commit();
+        return true;
+    }
     // Without the team WriteRunnerResult raises.
     const bool keepsZiel =
         typed.NCKen != 0 && typed.Ziel == Zeit::Keine && teams.Locate(Teiln::IdNr, team);
@@ -45,4 +53,5 @@ void StoreManualResult(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TDataSet&
     }
     transaction.Commit();
     teilnDB.Refresh();
+    return true;
 }

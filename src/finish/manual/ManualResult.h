@@ -4,6 +4,8 @@
 #include "framework/basics/WKZeit.h"
 #include "tables/engine/KarteiTable.h"
 
+#include <functional>
+
 struct TManualResult {
     int Ziel = Zeit::Keine;
     int NCKen = 0;
@@ -17,6 +19,7 @@ struct TManualResult {
 // code without a time keeps the finish of a leg's own runner. When he hasn't started, neither have
 // those after him who have no finish.
 //
-// It is on the disk afterwards; when it raises, nothing has changed.
-void StoreManualResult(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TDataSet& katDB,
-                       const TManualResult& typed);
+// It is on the disk afterwards; when it raises, nothing has changed. isValid is asked when nobody
+// can change teams or settings any more: with false nothing is stored.
+bool StoreManualResult(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TDataSet& katDB,
+                       const TManualResult& typed, const std::function<bool()>& isValid);

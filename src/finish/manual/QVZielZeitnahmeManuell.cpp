@@ -1,6 +1,7 @@
 #include "finish/manual/QVZielZeitnahmeManuell.h"
 
 #include "base/Abort.h"
+#include "data/competition/QVWKDaten.h"
 #include "data/rules/QVZeiten.h"
 #include "finish/tickets/TicketFields.h"
 #include "framework/controls/AddControls.h"
@@ -82,7 +83,11 @@ void TQVZielZeitnahmeManuellForm::CheckInput() {
 
 void TQVZielZeitnahmeManuellForm::SaveZielzeit() {
     CheckInput();
-    StoreManualResult(TeilnDB, TeilnStDB, KatDB, Typed());
+    const auto isValid = [this] {
+        AktWK()->FetchWKCfg(); // raises where the next would tell
+        return Settings.IsCurrent();
+    };
+    while (!StoreManualResult(TeilnDB, TeilnStDB, KatDB, Typed(), isValid)) CheckSettings();
     WriteZielzeitLog();
     Tickets.Add(TeilnStDB.FieldByName(TeilnSt::IdNr).AsInteger());
     PrintDueTickets();

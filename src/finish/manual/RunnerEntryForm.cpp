@@ -1,6 +1,7 @@
 #include "finish/manual/RunnerEntryForm.h"
 
 #include "base/Abort.h"
+#include "data/competition/QVWKDaten.h"
 #include "framework/controls/AddControls.h"
 #include "framework/controls/EnterKey.h"
 
@@ -66,6 +67,8 @@ void TRunnerEntryForm::SaveGridLayout() {
 }
 
 void TRunnerEntryForm::ApplyZeitFormat() {
+    Settings.Take();
+    fld_Ziel->MoveWKNullzeit(AktWK()->NullZeit); // what has been typed stays the same moment
     SetZeitEditFormat(fld_Ziel);
 }
 
@@ -89,9 +92,21 @@ void TRunnerEntryForm::Save() {
     ClearDlgFehler();
     if (!XtraChoice.IsShown()) GoTo(fld_StartNr);
     OpenTables();
+    CheckSettings();
     SaveEntry();
     GoTo(fld_StartNr);
     XtraChoice.Hide();
+}
+
+// The clock's time needs no second try.
+void TRunnerEntryForm::CheckSettings() {
+    const bool isTyped = fld_Ziel->isEnabled();
+    if (!isTyped && !Settings.IsCurrent()) ApplyZeitFormat();
+    if (!isTyped) return;
+    Settings.Check(this, [this] {
+        ApplyZeitFormat();
+        GoTo(fld_Ziel);
+    });
 }
 
 void TRunnerEntryForm::CheckInputs(std::initializer_list<QWidget*> required) {

@@ -13,6 +13,7 @@
 #include "finish/manual/XtraChoice.h"
 #include "framework/controls/edits/ZNNumberEdit.h"
 #include "framework/controls/edits/ZNWKZeitEdit.h"
+#include "framework/work/ShownState.h"
 #include "reports/window/LogForm.h"
 
 class TRunnerEntryForm : public TLogForm {
@@ -30,6 +31,7 @@ protected:
     // open and refreshed.
     virtual void SaveEntry() = 0;
     void Save(); // runs it, and goes back to the start number
+    void CheckSettings(); // else the time is shown anew, told and asked for again
 
     // --- Steps of SaveEntry. They mark what is wrong, and abort ---
 
@@ -53,6 +55,8 @@ protected:
     void AfterVisible() override;
     void FocusGrid() override;
     void FreeObjects() override;
+
+    TShownState Settings; // by which the time is typed
 
 private:
     QMetaObject::Connection focusWatch_;

@@ -18,6 +18,13 @@ protected:
         ini.WriteInteger("Modes", "Printmode", static_cast<int>(mode));
         ini.Save();
         Window = Open<TQVZielZeitnahmeManuellForm>();
+        if (Window->Tickets.Mode() != mode) Choose(mode);
+    }
+    // The automatic mode doesn't come back by itself where there is no printer.
+    void Choose(TTicketMode mode) {
+        TZNCombobox* const modes = Window->Tickets.fld_SchnellwModus;
+        modes->setCurrentIndex(static_cast<int>(mode));
+        modes->OnChange();
     }
     // With the keys of the numeric keypad; the time in minutes after the zero time.
     void Enter(int startNr, int leg, const QString& minutes, int status = 0) {
@@ -61,6 +68,19 @@ TEST_F(ManualEntry, WhatAnEntryDoesToItsTeam) {
         EXPECT_EQ(Legs(team, static_cast<int>(QString(c.After).count(' ')) + 1), c.After);
         EXPECT_EQ(StartOf(team, c.Leg + 1), c.NextStart);
     }
+}
+
+// "Code-Kontrolle" takes back what follows from a card, unless that is marked.
+TEST_F(ManualEntry, AResultCodeMarksTheCard) {
+    AddRace(Wk, "H21 AnzL=1\nA 30 StartNr=11\nB 31 StartNr=12");
+    for (const int idNr : {1, 2}) {
+        Wk.Add("Chip", {{"IdNr", idNr}, {"TbNr", 1}, {"ChipCnt", 1}, {"ChipNr", 4711}});
+    }
+    OpenWith(TTicketMode::Keine);
+    Enter(11, 1, "30", 3);
+    Enter(12, 1, "32");
+    EXPECT_FALSE(Wk.Value("Chip", 1, "ChipManzeit").isNull());
+    EXPECT_TRUE(Wk.Value("Chip", 2, "ChipManzeit").isNull());
 }
 
 TEST_F(ManualEntry, LegAndTimeCarryOverAndTheLogShowsWhatWasReplaced) {

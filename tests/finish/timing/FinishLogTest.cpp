@@ -89,6 +89,15 @@ protected:
 
 } // namespace
 
+TEST_F(FinishLogRules, TakenTimeIsTheSameMomentAfterTheZeroTimeHasMoved) {
+    const TTakenTime taken{.Zeit = 30 * Min, .Nullzeit = Wk.Daten().NullZeit};
+    TQVWKDaten other; // on another PC
+    other.Create(Wk.Verz());
+    other.NullZeit -= Zeit::Stunde;
+    other.WriteWKCfg(0);
+    EXPECT_EQ(Log.Row(Log.AppendFinishLog(taken).IdNr)->Zeit, 90 * Min);
+}
+
 TEST_F(FinishLogRules, TimeBecomesFinishAndHandoverUnlessSomethingIsWrong) {
     Wk.Set("Teiln", 1, {{"NCKen1", 3}});
     Take(30, 1, 1);

@@ -40,9 +40,15 @@ void TFinishLog::InTransaction(const std::function<void()>& work) {
     WithLog([&] {
         TTableTransaction transaction(logDB_);
         logDB_.Refresh();
+        ReadSettings();
         work();
         transaction.Commit();
     });
+}
+
+// In the emergency mode the competition's folder may be away.
+void TFinishLog::ReadSettings() {
+    if (!isNotfall_) wk_.FetchWKCfg();
 }
 
 bool TFinishLog::TryTeams(const std::function<void()>& work) noexcept {
@@ -187,7 +193,10 @@ TFinishLog::TStored TFinishLog::AppendFinishLog(const TTakenTime& time) {
         row.ChipCnt |= LogFlag::Numbered;
     }
     CatchUp();
-    InTransaction([&] { AppendRow(row, time.Lesezeit); });
+    InTransaction([&] {
+        row.Zeit += time.Nullzeit.value_or(wk_.NullZeit) - wk_.NullZeit;
+        AppendRow(row, time.Lesezeit);
+    });
     TStored stored = ApplyNewRow(row);
     stored.IsTime = true;
     return stored;

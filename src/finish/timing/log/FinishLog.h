@@ -32,6 +32,7 @@ struct TTakenTime {
     int StartNr = -1;
     int LNr = -1;
     QDateTime Lesezeit = QDateTime::currentDateTime();
+    std::optional<int> Nullzeit = {}; // from which it counts, should that change before it is stored
 };
 
 struct TFinishPunch {
@@ -131,6 +132,7 @@ private:
 
     // FinishLog.cpp
     void WithLog(const std::function<void()>& work);
+    void ReadSettings(); // as other PCs have set them; within the transaction that goes by them
     void InTransaction(const std::function<void()>& work);
     bool TryTeams(const std::function<void()>& work) noexcept;
     std::optional<TLogRow> ReadRow(int idNr);

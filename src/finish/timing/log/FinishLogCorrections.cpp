@@ -107,6 +107,7 @@ bool TFinishLog::Change(const std::function<TChanges()>& plan) {
             TOwnTable log(logDB_);
             withTeams({&log}, [&] {
                 logDB_.Refresh();
+                ReadSettings();
                 changes = plan();
                 ChangeResults(changes);
                 writeRows();

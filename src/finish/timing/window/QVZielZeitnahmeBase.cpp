@@ -112,6 +112,19 @@ void TQVZielZeitnahmeBaseForm::WriteSettings() {
     ini.Save();
 }
 
+void TQVZielZeitnahmeBaseForm::TakeSettings() {
+    const int mark = AktWK()->LastWKCfgMark();
+    if (std::exchange(takenMark_, mark) != mark) {
+        ChipTeilnRpt.emplace(*AktWK());
+        ShowCalcZeitFormat();
+        UpdateZeitColumn();
+    }
+    if (shownMark_ == mark || Geaendert() || Closing) return;
+    PostCall(this, [this] {
+        if (!Closing) RefreshData();
+    });
+}
+
 void TQVZielZeitnahmeBaseForm::ShowCalcZeitFormat() {
     fld_CalcZeitFormat->SetCaption(fld_ZeitFormat->itemText(AktWK()->ChipOptions.WKCalcZeitFormat));
 }
@@ -164,9 +177,9 @@ void TQVZielZeitnahmeBaseForm::RefreshData() {
     if (Geaendert()) return;
     const TWaitCursor wait;
     const TOutcome settings = RunUnattended(LockWait, [] { AktWK()->ReadWKCfg(); });
-    ChipTeilnRpt.emplace(*AktWK());
-    ShowCalcZeitFormat();
-    UpdateZeitColumn();
+    takenMark_ = -1;
+    shownMark_ = AktWK()->LastWKCfgMark();
+    TakeSettings();
     log_.Teams.NameLayout = fld_NameLayout->NameLayout();
     const TOutcome rows = RunUnattended(LockWait, [this] { log_.Reload(); });
     FillFinishLogGrid();

@@ -107,6 +107,8 @@ protected:
     // A time of day as competition time, as exact as the window shows or the competition needs it.
     int ToWKZeit(QTime uhrzeit) const;
     void SetZeitEditFormat(TZNWKZeitEdit& edit) const;
+    // Devices are read and times shown by the settings as they were read last, by whatever window.
+    void TakeSettings();
     void ShowStatus(const QString& text); // native, with the time of day; empty clears it
     void ShowLastTime(int zeit);
 
@@ -212,6 +214,8 @@ private:
     QTimer retryTimer_, BlinkTimer;
     int aktFontSize = 100;
     int LetzteECardNr = -1;
+    int takenMark_ = -1; // of the settings (TQVWKDaten::WKCfgMark), and as the rows show it
+    int shownMark_ = -1;
     bool isConnecting_ = false;
     bool isConnectingByItself_ = false;
     bool isFilled_ = false; // the grid shows the log; nothing is stored before

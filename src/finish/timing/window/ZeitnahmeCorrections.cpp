@@ -61,6 +61,7 @@ void TQVZielZeitnahmeBaseForm::btn_InsertTimeClick() {
 bool TQVZielZeitnahmeBaseForm::Correct(const std::function<bool()>& correction) {
     bool isDone = false;
     const TOutcome outcome = RunUnattended(1500ms, [&] { isDone = correction(); });
+    TakeSettings(); // as it has read them
     if (isDone) return true;
     SystemBeep(outcome ? Beep::Default : Beep::Error);
     if (outcome) {

@@ -146,7 +146,7 @@ void TQVZielZeitnahmeBaseForm::DrawLogCell(TGridCell& cell) const {
 void TQVZielZeitnahmeBaseForm::SetZeitEditFormat(TZNWKZeitEdit& edit) const {
     edit.SetWKZeitFormat(fld_ZeitFormat->WKZeitFormat());
     edit.SetWKZeitAbs(fld_ZeitAbs->WKZeitAbs());
-    edit.SetWKNullzeit(AktWK()->NullZeit);
+    edit.MoveWKNullzeit(AktWK()->NullZeit); // what is being typed stays the same moment
 }
 
 void TQVZielZeitnahmeBaseForm::UpdateZeitColumn() {

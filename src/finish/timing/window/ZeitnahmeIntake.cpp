@@ -17,7 +17,11 @@ int TQVZielZeitnahmeBaseForm::ToWKZeit(QTime uhrzeit) const {
 void TQVZielZeitnahmeBaseForm::AddWaitingTime(int zeit, int flags, TStartNrListe::TEntry runner) {
     if (zeit >= Zeit::Keine) return;
     if (runner.StartNr < 0) runner = fld_AssignStartnr->Take();
-    waiting_.Add(TTakenTime{zeit, flags, runner.StartNr, runner.LNr});
+    waiting_.Add(TTakenTime{.Zeit = zeit,
+                            .Flags = flags,
+                            .StartNr = runner.StartNr,
+                            .LNr = runner.LNr,
+                            .Nullzeit = AktWK()->NullZeit});
 }
 
 void TQVZielZeitnahmeBaseForm::TakeTime(int zeit, int flags) {
@@ -51,6 +55,7 @@ void TQVZielZeitnahmeBaseForm::ReadDazePunch(const TDazeOnlineStempel& punch) {
 
 // First the timing device: a punch looks for the time that was taken with it.
 void TQVZielZeitnahmeBaseForm::ReadDevices() {
+    TakeSettings();
     for (TBaseChipTreiber* treiber : {ZeitnahmeTreiber.get(), ChipTreiber.get()}) {
         if (!treiber) continue;
         for (const TBAseOnlineStempelList::TItem& item : treiber->PunchListe.Items()) {
@@ -98,6 +103,7 @@ void TQVZielZeitnahmeBaseForm::StoreWaiting(bool isRetry, bool keepsFocus) {
         const TGridUpdate update(*tvFinishLog);
         waiting_.Store(log_, stored);
     });
+    TakeSettings(); // storing has read them
     ShowCounters();
     waiting_.IsEmpty() ? retryTimer_.stop() : retryTimer_.start();
 

@@ -24,6 +24,15 @@ void TZNWKZeitEdit::SetWKNullzeit(int nullzeit) {
     if (std::exchange(nullzeit_, nullzeit) != nullzeit) ShowValue();
 }
 
+void TZNWKZeitEdit::MoveWKNullzeit(int nullzeit) {
+    const int former = nullzeit_;
+    int wert = Wert();
+    SetWKNullzeit(nullzeit);
+    if (former == nullzeit || former == Zeit::Keine || wert >= Zeit::Keine) return;
+    wert += former - nullzeit;
+    SetWert(wert < 0 && !NegativErlaubt ? wert + Zeit::Tag : wert);
+}
+
 void TZNWKZeitEdit::SetWKZeitAbs(bool absolut) {
     if (std::exchange(absolut_, absolut) != absolut) ShowValue();
 }

@@ -17,6 +17,7 @@ public:
     void SetWKZeitFormat(TWKZeitFormat format);
     int WKNullzeit() const { return nullzeit_; }
     void SetWKNullzeit(int nullzeit);
+    void MoveWKNullzeit(int nullzeit); // what is shown or being typed stays the same moment
     bool WKZeitAbs() const { return absolut_; } // clock times
     void SetWKZeitAbs(bool absolut);
 
