@@ -79,6 +79,17 @@ TEST_F(Smtp, WrongPasswordAndNoServer) {
     EXPECT_EQ(Run(), smtpUnreachable);
 }
 
+TEST_F(Smtp, TheServerSaysWhy) {
+    Account.UseTLS = false;
+    Server.Unknown = "kim@example.org";
+    Run([&](TSmtpClient& smtp) {
+        EXPECT_FALSE(smtp.Send(Mail));
+        EXPECT_EQ(smtp.Reason(), "550 who");
+    });
+    Account.Password = "other";
+    Run([](TSmtpClient& smtp) { EXPECT_EQ(smtp.Reason(), "535 no"); });
+}
+
 TEST_F(Smtp, AddressesCarryNoCommands) {
     Account.UseTLS = false;
     Run([&](TSmtpClient& smtp) {
