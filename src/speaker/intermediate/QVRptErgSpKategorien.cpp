@@ -19,6 +19,7 @@ constexpr int UsualErgAnz = 10;
 constexpr int lyTeam = 1, lyKatTx = 3;
 constexpr int LinesKeptWithHeader = 6;
 constexpr int LinesBetweenGroups = 3;
+constexpr int WholeName = 650; // tenths of a millimetre, for forty letters
 
 } // namespace
 
@@ -115,6 +116,43 @@ void TQVRptErgSpKategorienForm::AdjustColumnHeaders() {
     }
 }
 
+// Columns that no group has a control for give their room to the names.
+void TQVRptErgSpKategorienForm::HideEmptyColumns() {
+    qsizetype used = 0;
+    for (const auto& [group, result] : results_) {
+        used = std::max(used, result.Columns.Codes().size());
+    }
+    TRptLabelListe& liste = ReportWriter.RptLabelListe[lyTeam];
+    const auto places = [&] {
+        std::vector<std::pair<int, int>> all;
+        for (const TRptLabel& column : liste) all.emplace_back(column.XPos, column.Breite);
+        return all;
+    };
+    if (places() != fittedPlaces_) storedColumns_ = liste; // it has been read again
+    liste = storedColumns_;
+
+    int room = 0;
+    std::vector<TRptLabel*> names;
+    for (TRptLabel& column : liste) {
+        if (!column.ShowField) continue;
+        const bool isControl =
+            column.FeldId == Feld::Stempel || column.FeldId == Feld::StempelPlatz;
+        if (isControl && column.SerienIndex > used) {
+            column.ShowField = false;
+            room += column.Breite;
+        } else if (column.FeldId == Feld::Staffel || column.FeldId == Feld::Name) {
+            names.push_back(&column);
+        }
+    }
+    for (TRptLabel* name : names) {
+        const int wide = std::min(WholeName, name->Breite + room / int(names.size()));
+        name->Breite = std::max(name->Breite, wide);
+    }
+    if (room > 0) liste.CalculateXPos();
+    fittedPlaces_ = places();
+    ReportWriter.CalcSizes();
+}
+
 void TQVRptErgSpKategorienForm::BeforeWrite() {
     TQVRptErgBaseForm::BeforeWrite();
     ReportWriter.HTMLColorZeile[lyTeam] = false;
@@ -183,7 +221,7 @@ void TQVRptErgSpKategorienForm::WriteRow(const TIntermediate& result, const TInt
     WriteStaffelFelder(zeile, *start.Staffel);
     WriteLaeuferFelder(zeile, *start.Laeufer, Style());
     zeile.WriteFeld(mark(0) + row.Gesamt.ZeitText(ZeitFormat()), Feld::Zeit);
-    zeile.WriteFeld(mark(0) + (row.ImNotstart ? "---" : row.Gesamt.PlatzText()), Feld::Platz);
+    zeile.WriteFeld(mark(0) + row.Gesamt.PlatzText(), Feld::Platz);
     for (int column = 1; column <= std::ssize(row.Controls); ++column) {
         const TErgWert& zeit = row.Column(column);
         zeile.WriteFeld(mark(column) + zeit.ZeitText(ZeitFormat()), Feld::Stempel, column);
@@ -194,6 +232,7 @@ void TQVRptErgSpKategorienForm::WriteRow(const TIntermediate& result, const TInt
 
 void TQVRptErgSpKategorienForm::AfterWrite() {
     TQVRptErgBaseForm::AfterWrite();
+    HideEmptyColumns();
     // The list is whole, whatever becomes of the choice; the next build tries again.
     try {
         SaveSpResultCfg();

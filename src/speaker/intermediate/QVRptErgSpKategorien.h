@@ -63,6 +63,7 @@ private:
 
     void EnableWieviele();
     TIntermediateOptions Options() const;
+    void HideEmptyColumns();
     void WriteGruppe(const TErgKat& kat, const TIntermediate& result);
     void WriteRow(const TIntermediate& result, const TIntermediateRow& row);
     QString GetCSVBahn(const TErgStart& start);
@@ -83,6 +84,9 @@ private:
     QSet<int> savedSelection_;
     QMap<QString, QString> written_; // into SpResult.ini; empty where there is nothing to keep
     int editedGroup_ = -1;
+
+    TRptLabelListe storedColumns_; // as the layout has them
+    std::vector<std::pair<int, int>> fittedPlaces_;
 
     // --- Of the last build ---
 
