@@ -1,6 +1,7 @@
 #include "base/Abort.h"
 #include "framework/config/QVAppCfg.h"
 #include "support/data/Competition.h"
+#include "support/engine/FileCalls.h"
 #include "support/framework/Windows.h"
 
 #include <gmock/gmock.h>
@@ -68,6 +69,64 @@ TEST(Settings, ComeBackAsTheyWereWritten) {
     EXPECT_EQ(again.LastInscode, 44);
     EXPECT_TRUE(again.NotstartAmEnde);
     EXPECT_EQ(again.GetAktNullzeit(1), 10 * Zeit::Stunde);
+}
+
+TEST(Settings, TwoPCsChangeThem) {
+    const Competition wk = Competition::With();
+    TQVWKDaten& mine = wk.Daten();
+    TQVWKDaten other;
+    other.Create(wk.Verz());
+    const TQVWKDaten::TSettings shown = mine.Settings(); // in a dialog that stays open
+    const int mark = mine.WKCfgMark();
+
+    other.RptZus1 = "Sprint";
+    other.WriteWKCfg(0);
+    EXPECT_EQ(mine.WKCfgMark(), mark);
+    other.NullZeit = 9 * Zeit::Stunde;
+    other.ChipOptions.WKCalcZeitFormat = SSMMSSZ;
+    other.WriteWKCfg(0);
+    mine.Bez = "Cup"; // before it has seen that
+    mine.WriteWKCfg(0);
+    EXPECT_EQ(mine.NullZeit, 9 * Zeit::Stunde);
+    EXPECT_NE(mine.LastWKCfgMark(), mark);
+
+    mine.NullZeit = 10 * Zeit::Stunde; // as the dialog still shows it
+    mine.StlVakant = 2;
+    mine.KeepOthers(shown);
+    EXPECT_EQ(mine.NullZeit, 9 * Zeit::Stunde);
+    mine.WriteWKCfg(0);
+    other.ReadWKCfg();
+    EXPECT_EQ(other.Bez, "Cup");
+    EXPECT_EQ(other.RptZus1, "Sprint");
+    EXPECT_EQ(other.NullZeit, 9 * Zeit::Stunde);
+    EXPECT_EQ(other.ChipOptions.WKCalcZeitFormat, SSMMSSZ);
+    EXPECT_EQ(other.StlVakant, 2);
+}
+
+// On a share each call is a round trip. Yet whoever needs the folder for himself must not wait for a
+// table that is only kept for speed.
+TEST(Settings, AreReadWithOneCallWhileOtherTablesAreOpen) {
+    const Competition wk = Competition::With();
+    TKarteiTable alone = wk.Table("WKCfg");
+    alone.SetExclusive(true);
+    {
+        TKarteiTable kat = wk.Table("Kat");
+        kat.Open();
+        wk.Daten().ReadWKCfg();
+        int calls = 0;
+        const auto count = [&](const TFileCall&) {
+            ++calls;
+            return TFileCalls::Pass;
+        };
+        const TFileCalls counting(count, TFileCalls::WithReadsAndLocks);
+        wk.Daten().ReadWKCfg();
+        EXPECT_EQ(calls, 1);
+        EXPECT_THROW(alone.Open(), EKarteiEngineError);
+    }
+    alone.Open();
+    alone.Close();
+    wk.Daten().ReadWKCfg();
+    alone.Open();
 }
 
 // The fields of the settings table that the window writes.
