@@ -8,6 +8,7 @@
 #include "reports/publish/ZNReportTxt.h"
 #include "support/framework/Windows.h"
 #include "support/reports/LayoutFolders.h"
+#include "tables/dataset/AnsiText.h"
 
 namespace {
 
@@ -54,7 +55,7 @@ protected:
     }
     QStringList WriteText() {
         TZNReportTxt(Report, Head).Print();
-        return QString::fromLatin1(Out.Bytes("Liste.txt")).split("\r\n");
+        return FromAnsi(Out.Bytes("Liste.txt").toStdString()).split("\r\n");
     }
     QString Uploads() const {
         QStringList files;
@@ -271,7 +272,7 @@ TEST_F(Published, TextInColumnsOrWithTabs) {
     EXPECT_TRUE(lines[4].contains("--" + GetProgCaption() + "--"));
     EXPECT_EQ(lines[4].size(), 62);
     const QString header = QString("Herren").leftJustified(58) + " ab   ";
-    EXPECT_EQ(lines.mid(5), QStringList({"", "  Nr Name   ", "", header, "  12 Müller ", "",
+    EXPECT_EQ(lines.mid(5), QStringList({"", "  Nr Name   ", "", header, "  12 Mü…ser ", "",
                                          QString(60, '-') + ' ', "Eine lange Meldung ", ""}));
     EXPECT_EQ(Uploads(), "Liste.txt");
 
