@@ -1,9 +1,11 @@
 #include "imports/OLImportBaseDlg.h"
 
+#include "framework/basics/AllgemeinFiles.h"
 #include "framework/basics/ZNML.h"
 #include "framework/config/QVAppCfg.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "imports/ImportFile.h"
+#include "platform/Files.h"
 #include "reports/output/FormatOptions.h"
 
 TOLImportBaseForm::TOLImportBaseForm(QWidget* owner, const char* name, const QString& iniDateiName)
@@ -45,7 +47,9 @@ void TOLImportBaseForm::ReadSettings() {
     const bool isXML = rb_XML->isChecked();
     Delimiters.SetEnabled(rb_CSV->isChecked());
     fld_Dateiname->Extensions = {isXML ? ".xml" : ".csv"};
-    fld_Dateiname->SetDateiname(isXML ? ImportHandler.XMLFilename : ImportHandler.CSVFilename);
+    const QString& last = isXML ? ImportHandler.XMLFilename : ImportHandler.CSVFilename;
+    const QString& verz = AppCfg().LastImportVerz;
+    fld_Dateiname->SetDateiname(last.isEmpty() && IsFolder(verz) ? verz : last);
 }
 
 // --- OK ---
@@ -81,6 +85,7 @@ void TOLImportBaseForm::SaveData() {
     if (rb_CSV->isChecked()) Delimiters.SaveData();
     WriteImportOptions();
     ImportHandler.WriteToIni();
+    AppCfg().LastImportVerz = WithSlash(QFileInfo(fld_Dateiname->Dateiname()).path());
     AppCfg().WriteAppCfg();
 }
 

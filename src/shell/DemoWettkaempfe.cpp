@@ -3,8 +3,10 @@
 #include "data/competition/QVWKDaten.h"
 #include "data/competition/WKMount.h"
 #include "data/schema/FieldNames.h"
+#include "framework/config/DefaultFolders.h"
 #include "framework/config/QVAppCfg.h"
 #include "framework/dialogs/ZNWarteDlg.h"
+#include "platform/Files.h"
 #include "platform/Zip.h"
 #include "shell/WKMain.h"
 #include "tables/engine/KarteiSession.h"
@@ -66,7 +68,7 @@ bool Unpack(const QString& zipFile, const QString& folder) {
 
 bool TWKMainForm::CopyDemoWettkaempfe(bool replace) {
     if (!AppCfg().CopySampleBackups()) return false;
-    const QDir samples(AppCfg().GetAutoBackupVerz() + "Samples");
+    const QDir samples(SamplesFolder()); // without people's own
     const QStringList names = samples.entryList({"*.znb"}, QDir::Files, QDir::Name);
     if (names.isEmpty()) return true;
 

@@ -6,6 +6,7 @@
 #include "data/competition/DatenVerz.h"
 #include "data/competition/QVWKDaten.h"
 #include "data/competition/WKFolders.h"
+#include "data/competition/WKNames.h"
 #include "data/competition/WKMount.h"
 #include "data/dialogs/WKListe.h"
 #include "data/schema/FieldNames.h"
@@ -14,6 +15,7 @@
 #include "framework/controls/AddControls.h"
 #include "framework/controls/forms/FormSteps.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
+#include "framework/work/VerlustFrage.h"
 #include "platform/Files.h"
 
 namespace {
@@ -153,13 +155,14 @@ void TQVWKKopierenForm::ShowCopyMode() {
 void TQVWKKopierenForm::ProposeZiel() {
     if (isQuiet_) return;
     fld_WKBez->setText(IsNew() ? tvQuellWKs->FocusedValue(WKCfg::WKBez).toString() : AktWK()->Bez);
-    proposed_ = IsNew() ? StripNameChars30(fld_WKBez->text()) : QDir(AktWK()->aktWKVerz).dirName();
+    proposed_ = IsNew() ? FreeWKOrdner(AppCfg().aktDatenVerz, fld_WKBez->text())
+                        : QDir(AktWK()->aktWKVerz).dirName();
     fld_aktWKVerz->setText(proposed_);
 }
 
 void TQVWKKopierenForm::ProposeOrdner() {
     if (!IsNew() || fld_aktWKVerz->text() != proposed_) return;
-    proposed_ = StripNameChars30(fld_WKBez->text());
+    proposed_ = FreeWKOrdner(AppCfg().aktDatenVerz, fld_WKBez->text());
     fld_aktWKVerz->setText(proposed_);
 }
 
@@ -223,8 +226,20 @@ void TQVWKKopierenForm::CheckFolders() {
     CheckFehler();
     for (const QString& verz : {QuellVerz, ZielVerz}) CheckMount(verz);
     if (QFileInfo::exists(ZielVerz) &&
-        !FrageNein(this, FormCaption, "Wettkampfordner existiert bereits.\\\\nUeberschreiben?")) {
+        !FrageNein(this, FormCaption,
+                   VerlustText("Wettkampfordner existiert bereits.\\\\nUeberschreiben?",
+                               VerlusteText()))) {
         Abort();
+    }
+}
+
+// Empty also for data that are too damaged to be counted: that is told later.
+QString TQVWKKopierenForm::VerlusteText() const {
+    try {
+        return KopieVerluste(Chosen()).Text();
+    } catch (const EDatabaseError& error) {
+        qWarning().noquote() << error.what();
+        return {};
     }
 }
 

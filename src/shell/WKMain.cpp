@@ -1,6 +1,7 @@
 #include "shell/WKMain.h"
 
 #include "data/competition/QVWKDaten.h"
+#include "data/competition/WKNames.h"
 #include "framework/basics/AllgemeinFiles.h"
 #include "framework/config/ProgTexts.h"
 #include "framework/config/QVAppCfg.h"
@@ -13,7 +14,14 @@
 #include "tables/engine/KarteiEngine.h"
 #include "tables/engine/KarteiSession.h"
 
-static constexpr int WindowIsGone = 1000; // ms after it was closed
+namespace {
+
+constexpr int WindowIsGone = 1000; // ms after it was closed
+constexpr int MenuDistance = 4;    // of windows that open below the menu
+constexpr int Cascade = 26;
+constexpr double LeastShown = 0.8; // of a window's height
+
+} // namespace
 
 TWKMainForm::~TWKMainForm() = default;
 
@@ -76,12 +84,42 @@ bool TWKMainForm::OpenSendMailsForm(const QString& windowClass, QWidget* report,
     return true;
 }
 
+// Below this window where there is room enough, else below its menu bar; the window list stays free
+// too. Each further one lies a little beside the one before.
+void TWKMainForm::PlaceByMenu(QWidget* form) {
+    const QRect room = screen()->availableGeometry();
+    const auto roomFrom = [&](int top) {
+        QRect below = room;
+        below.setTopLeft({std::max(x(), room.left()), std::min(top + MenuDistance, room.bottom())});
+        return below;
+    };
+    QRect place = roomFrom(frameGeometry().bottom());
+    if (place.height() < LeastShown * form->height()) {
+        place = roomFrom(mnHauptMenue->mapToGlobal(QPoint(0, mnHauptMenue->height())).y());
+    }
+    const QSize size = form->size().boundedTo({room.width(), place.height()});
+    const QPoint highest(room.right() + 1 - size.width(), room.bottom() + 1 - size.height());
+    QPoint corner(std::min(place.x(), highest.x()), std::min(place.y(), highest.y()));
+    const auto isTaken = [&] {
+        return std::ranges::any_of(forms_, [&](const QPointer<QWidget>& other) {
+            return other && other != form && other->isVisible() && other->pos() == corner;
+        });
+    };
+    while (isTaken() && corner.x() + Cascade <= highest.x()) {
+        corner += {Cascade, corner.y() + Cascade <= highest.y() ? Cascade : 0};
+    }
+    form->resize(size);
+    form->move(corner);
+}
+
 // Events are let through before the window fills itself, so it may have been closed by then.
 void TWKMainForm::ShowForm(QWidget* form, const TZNGraphicButton* item) {
     const QPointer<QWidget> opened = form;
     forms_.emplace_back(form);
     CopyFormIcon(item, form);
-    if (form->x() < 1 && form->y() < 1) CenterFormOnMonitor(form, -1);
+    if (form->x() < 1 && form->y() < 1) PlaceByMenu(form);
+    form->winId();
+    form->windowHandle()->setTransientParent(nullptr); // else it stays above the open menus
     form->show();
     ProcessMessages();
     SendMsg(opened, TAfterVisibleMsg());
@@ -224,7 +262,7 @@ bool TWKMainForm::IsWKOpen() const {
 void TWKMainForm::SetMainCaption() {
     const TQVWKDaten* const wk = AktWK();
     const QString title = MLText(QCoreApplication::applicationName());
-    setWindowTitle(wk ? wk->Bez + "  -  " + title
+    setWindowTitle(wk ? BezInTitle(wk->Bez, wk->aktWKVerz) + "  -  " + title
                       : title + "  " + MLText("- kein Wettkampf ausgewaehlt -"));
 
     for (QWidget* field : wkFields_) field->setVisible(wk);

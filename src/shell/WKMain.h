@@ -131,6 +131,7 @@ private:
     bool CloseForms(); // false when one stays open
     bool AskForms();
     void ShowForm(QWidget* form, const TZNGraphicButton* item);
+    void PlaceByMenu(QWidget* form);
 
     QHash<QString, TZNMenuItem*> menuItems_;
     std::vector<QWidget*> wkFields_; // of the status line; only with an open competition

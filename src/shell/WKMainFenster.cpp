@@ -23,6 +23,7 @@ QString NativeText(const QObject* component, const QString& property) {
 TWKMainFensterForm::TWKMainFensterForm(QWidget* owner) : TZNTitleForm(owner, Qt::Window) {
     setObjectName("WKMainFensterForm");
     setMinimumSize(160, 200);
+    setMaximumWidth(3 * Width); // it stands beside the others, and is never maximised
     resize(Width, Height);
     btn_CloseForm->hide();
     FormIcon->SetImage(&ImageModul().imlMenuCfg, 3);

@@ -99,6 +99,18 @@ TEST_F(CompetitionDialogs, CreateSelectChangeDelete) {
     EXPECT_EQ(Main->windowTitle(), "Pokal  -  QV12");
     EXPECT_EQ(AppCfg().LAstWKVerzLokal, Verz);
 
+    // Enter behind a typed folder means that folder, and not the competition below.
+    In<TQVWKAuswaehlenForm>("miWKAuswaehlen", [&](TQVWKAuswaehlenForm* form) {
+        QDir().mkpath(Root + "Andere");
+        Add(Root + "Andere/Cup");
+        Click(form->fld_AktDatenVerz);
+        Press(form, "Ctrl+A", Root + "Andere", "Enter");
+        EXPECT_TRUE(form->isVisible());
+        EXPECT_THAT(Names(form->tvWKListe), testing::ElementsAre("Cup"));
+        EXPECT_TRUE(form->fld_WKListe->isAncestorOf(QApplication::focusWidget()));
+        Press(form, "Esc");
+    });
+
     In<TQVWKBearbeitenForm>("miWKBearbeiten", [&](TQVWKBearbeitenForm* form) {
         Picture(form, "Bearbeiten");
         Press(form, "Cup", "Enter");

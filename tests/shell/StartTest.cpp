@@ -104,6 +104,9 @@ TEST_F(MainStart, DemosAreUnpacked) {
         zip.AddFolder(Verz);
         zip.Save(samples + name);
     }
+    const QString backups = AppCfg().GetAutoBackupVerz() + "Samples/"; // where people look for them
+    QDir().mkpath(backups);
+    QFile::copy(samples + "b.znb", backups + "own.znb");
     EXPECT_TRUE(Main->CopyDemoWettkaempfe());
     EXPECT_EQ(QDir(AppCfg().aktDatenVerz).entryList(QDir::Dirs | QDir::NoDotAndDotDot, QDir::Name),
               QStringList({"Demo1", "Demo2"}));

@@ -7,6 +7,7 @@
 #include "data/competition/QVWKDaten.h"
 #include "data/competition/WKMount.h"
 #include "framework/basics/AllgemeinFiles.h"
+#include "framework/config/DefaultFolders.h"
 #include "framework/config/QVAppCfg.h"
 #include "framework/controls/AddControls.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
@@ -52,17 +53,18 @@ QString& TOLWKSichernForm::LastFile() const {
 
 void TOLWKSichernForm::InitData() {
     lbl_Schluessel->setVisible(!IsArchiv && HasServiceKey(Verz()));
-    if (LastFile().isEmpty()) QDir().mkpath(AppCfg().GetAutoBackupVerz());
-    fld_Dateiname->SetDateiname(LastFile().isEmpty() ? AppCfg().GetAutoBackupVerz() : LastFile());
+    const bool isFirst = LastFile().isEmpty();
+    if (isFirst) QDir().mkpath(BackupDefaultVerz());
+    fld_Dateiname->SetDateiname(isFirst ? BackupDefaultVerz() : LastFile());
     // It tells when the backup was made.
     static const QRegularExpression autoName(R"(_\d{8}_\d{9}\.znb$)");
-    if (autoName.match(LastFile()).hasMatch()) btn_AutoNameClick();
+    if (isFirst || autoName.match(LastFile()).hasMatch()) btn_AutoNameClick();
 }
 
 void TOLWKSichernForm::btn_AutoNameClick() {
     const QString text = fld_Dateiname->Dateiname();
     QString verz = QFileInfo(text).isDir() ? text : text.left(text.lastIndexOf('/') + 1);
-    if (!QDir::isAbsolutePath(verz)) verz = AppCfg().GetAutoBackupVerz();
+    if (!QDir::isAbsolutePath(verz)) verz = BackupDefaultVerz();
     QDir().mkpath(FindPath(verz));
     fld_Dateiname->SetDateiname(AppCfg().GetAutoBackupFile(verz, IsArchiv));
     fld_Dateiname->setFocus();

@@ -6,8 +6,13 @@
 #include "data/backup/Sicherung.h"
 #include "data/backup/ZielWarnung.h"
 #include "data/competition/DamagedData.h"
+#include "data/competition/QVWKDaten.h"
 #include "data/competition/WKFolders.h"
+#include "data/competition/WKNames.h"
+#include "data/rules/Verluste.h"
+#include "data/schema/FieldNames.h"
 #include "framework/basics/AllgemeinText.h"
+#include "framework/config/DefaultFolders.h"
 #include "framework/config/QVAppCfg.h"
 #include "framework/controls/AddControls.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
@@ -29,6 +34,35 @@ QString FreeTempVerz() {
 // Backups are often write-protected, and needn't be more than readable.
 void CheckSicherungReadable(QWidget* owner, const QString& fileName) {
     if (!QFile(FindPath(fileName)).open(QIODevice::ReadOnly)) ShowNoRightsAbort(owner, fileName);
+}
+
+TVerluste InhaltOf(const QString& verz, bool isArchiv) {
+    if (!isArchiv) {
+        TQVWKDaten wk;
+        wk.aktWKVerz = verz;
+        return StaffelVerluste(wk, [](int) { return true; });
+    }
+    TVerluste inhalt;
+    const auto count = [&](TVerluste::TArt art, const char* name) {
+        TKarteiTable table(verz, name);
+        table.Open();
+        inhalt[art] = table.RecordCount();
+    };
+    count(TVerluste::Teilnehmer, ArTeiln::Table);
+    count(TVerluste::Vereine, ArClub::Table);
+    return inhalt;
+}
+
+// Below the question. Empty also for data that are too damaged to be counted: they are often why
+// somebody restores a backup.
+QString InhaltText(const QString& verz, bool isArchiv) {
+    QString text;
+    try {
+        text = InhaltOf(verz, isArchiv).Text();
+    } catch (const EDatabaseError& error) {
+        qWarning().noquote() << error.what();
+    }
+    return text.isEmpty() ? text : '\n' + MLText("Ueberschrieben werden:") + ' ' + text;
 }
 
 } // namespace
@@ -73,7 +107,9 @@ void TOLWKWiederherstellenForm::InitData() {
     QString fileName = LastFile();
     if (fileName.isEmpty()) fileName = IsArchiv ? cfg.LastArchivBackupFile : cfg.LastWKBackupFile;
     if (fileName.isEmpty()) {
-        fileName = cfg.GetAutoBackupVerz();
+        fileName = BackupDefaultVerz();
+        // Until somebody has made a backup there are only the shipped ones.
+        if (!QFileInfo::exists(fileName)) fileName = cfg.GetAutoBackupVerz();
         QDir().mkpath(fileName);
     }
     fld_Dateiname->SetDateiname(fileName);
@@ -102,7 +138,8 @@ void TOLWKWiederherstellenForm::ShowRestoreMode() {
 }
 
 void TOLWKWiederherstellenForm::ProposeWKVerz() {
-    fld_aktWKVerz->setText(RestoreZipOK ? StripNameChars30(fld_WKBez->text()) : QString());
+    fld_aktWKVerz->setText(
+        RestoreZipOK ? FreeWKOrdner(AppCfg().*Art().Akt.DatenVerz, fld_WKBez->text()) : QString());
 }
 
 // --- The extracted copy ---
@@ -179,13 +216,17 @@ void TOLWKWiederherstellenForm::CheckNewVerz() {
 void TOLWKWiederherstellenForm::AskOverwrite() {
     RestoreVerz = AktVerz();
     if (HoldsOtherData(Art(), RestoreVerz)) ShowFehlerAbort(this, VerzExistsText);
+    const QString inhalt = InhaltText(RestoreVerz, IsArchiv);
     CloseAllTables();
     AskWhenInUse(this, RestoreVerz);
     const bool isAgreed =
         IsArchiv ? FrageNein(this, "Archiv wiederherstellen",
-                             "Das aktuelle Archiv wird mit der Sicherung ueberschrieben.")
+                             MLText("Das aktuelle Archiv wird mit der Sicherung ueberschrieben.") +
+                                 inhalt)
                  : FrageNein(this, "Wettkampf wiederherstellen",
-                             "Der aktuelle Wettkampf wird mit der Sicherung ueberschrieben.");
+                             MLText("Der aktuelle Wettkampf wird mit der Sicherung "
+                                    "ueberschrieben.") +
+                                 inhalt);
     if (!isAgreed) Abort();
 }
 

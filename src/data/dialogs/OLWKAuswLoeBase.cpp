@@ -1,10 +1,12 @@
 #include "data/dialogs/OLWKAuswLoeBase.h"
 
 #include "data/competition/WKFolders.h"
+#include "data/competition/WKNames.h"
 #include "data/dialogs/WKListe.h"
 #include "data/schema/FieldNames.h"
 #include "framework/basics/AllgemeinFiles.h"
 #include "framework/config/QVAppCfg.h"
+#include "framework/controls/EnterKey.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "platform/Files.h"
 
@@ -34,6 +36,10 @@ void TOLWKAuswLoeBaseForm::AddTopPanel() {
     TopPanel = Named("TopPanel", new TZNMenuPanel(Qt::Horizontal));
     fld_AktDatenVerz = Named("fld_AktDatenVerz", new TZNVerzEdit);
     fld_AktDatenVerz->OnChange = [this] { DatenVerzChanged(); };
+    fld_AktDatenVerz->OnKeyDown = [this](QKeyEvent* e, bool& handled) {
+        handled = IsEnter(*e); // it means the folder, and none of the list yet
+        if (handled) ShowTypedVerz();
+    };
     fld_AktDatenVerz->OnSelect = [this] { fld_WKListe->setFocus(); };
     fld_IsRemote = Named("fld_IsRemote", new TZNLabel);
     fld_IsRemote->setMargin(Margin);
@@ -111,6 +117,13 @@ void TOLWKAuswLoeBaseForm::DatenVerzChanged() {
     ReadWKListe();
 }
 
+void TOLWKAuswLoeBaseForm::ShowTypedVerz() {
+    ResetFehler();
+    CheckRoot();
+    DatenVerzChanged();
+    if (tvWKListe->RowCount() > 0) fld_WKListe->setFocus();
+}
+
 void TOLWKAuswLoeBaseForm::ShowIsRemote() {
     isRemote_ = IsNetzwerkLaufwerk(NeuaktDatenVerz);
     fld_IsRemote->setText(MLText(isRemote_ ? "Netzwerk" : "Lokal"));
@@ -146,7 +159,10 @@ void TOLWKAuswLoeBaseForm::ReadWKListe() {
     ShowIsRemote();
     {
         const TGridUpdate update(*tvWKListe);
-        Guarded([this] { ReadWKList(NeuaktDatenVerz, Art.WKApp, WKListDB); });
+        Guarded([this] {
+            ReadWKList(NeuaktDatenVerz, Art.WKApp, WKListDB);
+            TellNamesakesApart();
+        });
     }
     FocusLastWK();
     btn_OK->setEnabled(tvWKListe->RowCount() > 0);
@@ -155,6 +171,19 @@ void TOLWKAuswLoeBaseForm::ReadWKListe() {
     QWidget* const next =
         btn_OK->isEnabled() ? static_cast<QWidget*>(fld_WKListe) : fld_AktDatenVerz;
     next->setFocus();
+}
+
+void TOLWKAuswLoeBaseForm::TellNamesakesApart() {
+    QHash<QString, int> counts;
+    const auto bez = [this] { return WKListDB.FieldByName(WKCfg::WKBez).AsString(); };
+    for (WKListDB.First(); !WKListDB.Eof(); WKListDB.Next()) ++counts[bez()];
+    for (WKListDB.First(); !WKListDB.Eof(); WKListDB.Next()) {
+        if (counts.value(bez()) < 2) continue;
+        const QString text = BezMitOrdner(bez(), WKListDB.FieldByName("WKOrdner").AsString());
+        WKListDB.Edit();
+        WKListDB.FieldByName(WKCfg::WKBez).SetValue(text.left(80));
+        WKListDB.Post();
+    }
 }
 
 void TOLWKAuswLoeBaseForm::FocusLastWK() {
@@ -174,13 +203,17 @@ void TOLWKAuswLoeBaseForm::RestoreGrid() {
     fld_WKListe->setFocus();
 }
 
-QString TOLWKAuswLoeBaseForm::CheckNeuWKVerz() {
+void TOLWKAuswLoeBaseForm::CheckRoot() {
     if (fld_AktDatenVerz->IsNull()) {
         SetFehler(fld_AktDatenVerz, "Bitte waehlen Sie den Stamm-Ordner aus!");
     } else if (!fld_AktDatenVerz->Exists()) {
         SetFehler(fld_AktDatenVerz, "Ordner nicht gefunden");
     }
     CheckFehler();
+}
+
+QString TOLWKAuswLoeBaseForm::CheckNeuWKVerz() {
+    CheckRoot();
     const QString ordner = tvWKListe->FocusedValue("WKOrdner").toString();
     const QString verz = NeuaktDatenVerz + ordner;
     if (ordner.isEmpty() || !IsFolder(verz)) {

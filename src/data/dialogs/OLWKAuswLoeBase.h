@@ -42,9 +42,12 @@ private:
     void AddGrid();
     void ShowStartVerz();
     void DatenVerzChanged();
+    void ShowTypedVerz();
+    void CheckRoot();
     void ShowIsRemote();
     void SwitchDatenVerz();
     void RestoreGrid();
+    void TellNamesakesApart();
     void FocusLastWK();
     void ShowMissing(const QString& verz);
 

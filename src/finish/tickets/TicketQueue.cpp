@@ -3,9 +3,11 @@
 #include "framework/controls/AddControls.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "platform/Files.h"
+#include "platform/Printers.h"
 #include "reports/labels/ZNLabelPrintDlg.h"
 #include "reports/labels/ZNLabelPrintout.h"
 #include "reports/output/OutputRun.h"
+#include "reports/print/PrinterSurface.h"
 
 #include <QScopedValueRollback>
 
@@ -16,6 +18,11 @@ using namespace std::chrono_literals;
 const QString Caption = "Schnellwertung";
 const QString AutoCaption = "Automatisch";
 constexpr auto RetryLockWait = 200ms;
+
+bool HasPrinter() {
+    const QStringList names = PrinterNames();
+    return std::ranges::any_of(names, [](const QString& name) { return name != PdfPrinterName; });
+}
 
 QString WithCount(const QString& caption, int count) {
     return QString("%1 [%2]").arg(MLText(caption)).arg(count);
@@ -28,7 +35,7 @@ TTicketQueue::TTicketQueue(TBaseReportForm& form, TBoundSettings& settings) : fo
     fld_SchnellwModus = AddControl<TZNCombobox>(gb_Schnellwertung, "fld_SchnellwModus");
     fld_SchnellwModus->addItems({MLText("Keine"), MLText("Warteschlange"), MLText(AutoCaption)});
     fld_SchnellwModus->OnChange = [this] { fld_SchnellwModusClick(); };
-    settings.Bind(fld_SchnellwModus, "PrintMode", int(TTicketMode::Automatisch), "Modes");
+    settings.Bind(fld_SchnellwModus, "PrintMode", int(TTicketMode::Keine), "Modes");
 
     form.miLabel->setText(Caption);
     form.miLabel->setToolTip("Schnellwertungs-Abschnitte drucken");
@@ -75,6 +82,11 @@ bool TTicketQueue::AskClose() {
 // --- The mode ---
 
 void TTicketQueue::Start() {
+    // The mode may come from the time when there was a printer, or from nobody's choice.
+    const bool canPrint = HasPrinter() || form_.LabelLayout.Drucker == PdfPrinterName;
+    if (Mode() == TTicketMode::Automatisch && !canPrint) {
+        fld_SchnellwModus->setCurrentIndex(int(TTicketMode::Keine));
+    }
     isStarted_ = true;
     ShowCount();
     if (Mode() == TTicketMode::Automatisch) fld_SchnellwModusClick();
@@ -148,6 +160,8 @@ bool TTicketQueue::PrintSheets(bool onlyDue) {
     const QScopedValueRollback printing(isPrinting_, true);
     const QScopedValueRollback doing(form_.IsDoingLabels, true);
     const bool withDialog = !onlyDue && form_.ShowLabelPrintDialog;
+    std::optional<TAutomaticPrintFiles> files;
+    if (onlyDue) files.emplace();
     hasFailed_ = !RunReportOutput(form_, nullptr, [&] {
         if (withDialog && !ConfirmSheet("Drucken")) return;
         form_.OpenTables();

@@ -2,6 +2,7 @@
 
 #include "framework/basics/AllgemeinFiles.h"
 #include "framework/basics/AllgemeinText.h"
+#include "framework/config/DefaultFolders.h"
 #include "framework/config/QVAppCfg.h"
 #include "platform/Files.h"
 #include "platform/IniFile.h"
@@ -199,11 +200,11 @@ QString TAppCfg::GetAppSettingsDefaultVerz() const {
 }
 
 QString TAppCfg::GetWKDefaultVerz() const {
-    return GetAppSettingsDefaultVerz() + "EventData/";
+    return VisibleFolder(GetAppSettingsDefaultVerz() + "EventData/");
 }
 
 QString TAppCfg::GetArchivDefaultVerz() const {
-    return DataRootFolder() + DataFolder + "ArchiveData/";
+    return VisibleFolder(DataRootFolder() + DataFolder + "ArchiveData/");
 }
 
 QString TAppCfg::GetAutoBackupVerz() const {
@@ -250,12 +251,8 @@ bool TAppCfg::CopyAppSettings(const QString& newFolder) const {
 bool TAppCfg::CopySampleBackups() const {
     try {
         const QString samples = GetAutoBackupVerz() + "Samples/";
-        if (QDir(samples).exists()) {
-            DeleteFiles(samples, "*.znb");
-        } else if (!QDir().mkpath(samples)) {
-            return false;
-        }
-        const QString shipped = AppInstallVerz + "Samples/";
+        if (!QDir().mkpath(samples)) return false;
+        const QString shipped = SamplesFolder();
         if (QDir(shipped).exists()) CopyVerzFiles(shipped, samples);
         return true;
     } catch (const EError&) {

@@ -9,6 +9,8 @@ constexpr int TitleHeight = 27;
 constexpr int BorderWidth = 4; // where the mouse gets hold of an edge
 constexpr int InactiveFill = 120;
 constexpr double InactiveOpacity = 150 / 255.0;
+constexpr int MaximizeImage = 8, RestoreImage = 9;
+constexpr char MaxButtonName[] = "btn_MaxForm";
 
 // Paler while another window is active.
 class TTitleButton : public TZNGraphicButton {
@@ -24,6 +26,18 @@ protected:
         Images()->Draw(canvas, rect, ImageIndex(), isActiveWindow() ? 1 : InactiveOpacity);
     }
 };
+
+void ToggleMaximized(QWidget* form) {
+    form->isMaximized() ? form->showNormal() : form->showMaximized();
+}
+
+void ShowMaxButton(QWidget* form, bool canMaximize) {
+    auto* button = form->findChild<TZNGraphicButton*>(MaxButtonName);
+    const bool isMaximized = form->isMaximized();
+    button->SetImage(&ImageModul().imlNCButtons, isMaximized ? RestoreImage : MaximizeImage);
+    button->setToolTip(MLText(isMaximized ? "Vorherige Groesse" : "Maximieren"));
+    button->setVisible(canMaximize);
+}
 
 Qt::CursorShape CursorAt(Qt::Edges edges) {
     if (edges == (Qt::TopEdge | Qt::LeftEdge) || edges == (Qt::BottomEdge | Qt::RightEdge)) {
@@ -56,7 +70,8 @@ public:
         const QRect all = form_.rect();
         setGeometry(all);
         setMask(QRegion(all) - all.adjusted(BorderWidth, BorderWidth, -BorderWidth, -BorderWidth));
-        setAttribute(Qt::WA_TransparentForMouseEvents, !form_.ResizeEdges());
+        setAttribute(Qt::WA_TransparentForMouseEvents,
+                     !form_.ResizeEdges() || form_.isMaximized());
         raise();
     }
 
@@ -105,6 +120,7 @@ TZNTitleForm::TZNTitleForm(QWidget* owner, Qt::WindowType kind)
     miHilfe->OnClick = [this] { miHilfeClick(); };
     btn_MinForm = AddTitleButton("btn_MinForm", 1);
     btn_MinForm->hide();
+    AddTitleButton(MaxButtonName, MaximizeImage)->OnClick = [this] { ToggleMaximized(this); };
     btn_CloseForm = AddTitleButton("btn_CloseForm", 0);
     btn_CloseForm->setToolTip("Schliessen");
     btn_CloseForm->OnClick = [this] { Close(); };
@@ -176,6 +192,21 @@ void TZNTitleForm::HandleMessage(TZNMessage& message) {
 
 bool TZNTitleForm::Event(QEvent* e) {
     if (e->type() == QEvent::WindowTitleChange) FormTitleText->setText(windowTitle());
+    const auto canMaximize = [this] {
+        return windowType() == Qt::Window && ResizeEdges() == TZNStyledPanel::AllSides &&
+               maximumWidth() == QWIDGETSIZE_MAX;
+    };
+    if (e->type() == QEvent::Show || e->type() == QEvent::WindowStateChange) {
+        ShowMaxButton(this, canMaximize());
+    }
+    if (e->type() == QEvent::MouseButtonDblClick && canMaximize()) {
+        const auto* mouse = static_cast<QMouseEvent*>(e);
+        const bool isOnTitle = FormTitle->geometry().contains(mouse->position().toPoint());
+        if (isOnTitle && mouse->button() == Qt::LeftButton) {
+            ToggleMaximized(this);
+            return true;
+        }
+    }
     const QPointer<QWidget> self = this;
     const bool handled = TZNForm::Event(e);
     // Afterwards, for windows give themselves their size when they are shown.

@@ -2,7 +2,7 @@
 
 #include "framework/basics/AllgemeinFiles.h"
 #include "framework/basics/AllgemeinText.h"
-#include "framework/config/QVAppCfg.h"
+#include "framework/config/DefaultFolders.h"
 #include "framework/dialogs/ZNFileDlg.h"
 #include "platform/Files.h"
 
@@ -13,9 +13,8 @@ namespace {
 constexpr int FolderImage = 1;
 constexpr int LeastWidth = 380;
 
-QString OrDataFolder(const QString& dateiname) {
-    if (!dateiname.isEmpty()) return dateiname;
-    return WithSlash(QDir(NormalizePath(AppCfg().aktDatenVerz)).absolutePath());
+QString OrDocuments(const QString& dateiname) {
+    return dateiname.isEmpty() ? DocumentsFolder() : dateiname;
 }
 
 } // namespace
@@ -34,7 +33,7 @@ QString TZNDateiEdit::Dateiname() const {
 
 void TZNDateiEdit::SetDateiname(const QString& dateiname) {
     const QPointer<TZNDateiEdit> self = this;
-    setText(ForPeople(OrDataFolder(dateiname)));
+    setText(ForPeople(OrDocuments(dateiname)));
     if (!self) return;
     KeepVerz();
     ShowTextRight();
@@ -55,7 +54,7 @@ bool TZNDateiEdit::Event(QEvent* e) {
 
 void TZNDateiEdit::SelectDatei() {
     const QPointer<TZNDateiEdit> self = this;
-    QString dateiname = OrDataFolder(Dateiname());
+    QString dateiname = OrDocuments(Dateiname());
     const TFormPtr dialog(CreateForm<TZNFileForm>(window()));
     dialog->AlignWindow();
     if (!dialog->SelectFile(dateiname, Extensions, ShowAll) || !self) return;

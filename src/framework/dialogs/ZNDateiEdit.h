@@ -22,7 +22,7 @@ public:
     // With "/", and without blanks and quotes around it. A name alone is one in the folder that the
     // edit showed before: people type over the whole path.
     QString Dateiname() const;
-    // Shows the end of the name; for an empty one the data folder.
+    // Shows the end of the name; for an empty one the user's documents.
     void SetDateiname(const QString& dateiname);
 
     // For ValidateData. They mark what is wrong and abort: no name, a folder instead of a file, a

@@ -31,7 +31,7 @@ QString WithoutTimeStamp(const QString& fileName) {
 
 TZNFileForm::TZNFileForm(QWidget* owner, bool allowNeuVerz) : TZNVerzForm(owner, "ZNFileForm") {
     setWindowTitle("Datei auswaehlen");
-    resize(700, 450);
+    resize(760, 520);
 
     FilePanel = Named("FilePanel", new TZNMenuPanel(Qt::Vertical));
     fld_DateiSelect = Named("fld_DateiSelect", new TZNFileList);

@@ -2,9 +2,11 @@
 
 #include "base/Abort.h"
 #include "framework/basics/AllgemeinFiles.h"
+#include "framework/config/DefaultFolders.h"
 #include "framework/controls/AddControls.h"
 #include "framework/controls/forms/AllgemeinForms.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
+#include "framework/dialogs/ZNPlaces.h"
 #include "framework/dialogs/ZNVerzTree.h"
 #include "platform/Files.h"
 
@@ -15,7 +17,7 @@ constexpr int Margin = 3;
 
 TZNVerzForm::TZNVerzForm(QWidget* owner, const char* name) : TBaseDlgForm(owner, name) {
     setWindowTitle("Ordner auswaehlen");
-    resize(400, 450);
+    resize(400, 520);
     Items->setContentsMargins(Margin, Margin, Margin, Margin);
     Items->setSpacing(Margin);
 
@@ -31,6 +33,8 @@ TZNVerzForm::TZNVerzForm(QWidget* owner, const char* name) : TBaseDlgForm(owner,
     Items->addWidget(TopPanel);
 
     WorkPanel = Named("WorkPanel", new TZNMenuPanel(Qt::Vertical));
+    fld_Places = Named("fld_Places", new TZNPlaces);
+    fld_Places->OnSelect = [this](const QString& verz) { SetVerz(verz); };
     fld_Verz = Named("fld_Verz", new TZNVerzTree);
     fld_Verz->setToolTip("Rechte Maustaste: Ordner anlegen oder umbenennen");
     fld_Verz->OnSelect = [this] { SetVerz(fld_Verz->Verz()); };
@@ -38,7 +42,8 @@ TZNVerzForm::TZNVerzForm(QWidget* owner, const char* name) : TBaseDlgForm(owner,
     fld_Verz->OnRenameFailed = [this](const QString& verz) {
         ShowFehler(this, MLText("Ordner kann nicht umbenannt werden") + ": " + ForPeople(verz));
     };
-    WorkPanel->Items->addWidget(fld_Verz);
+    WorkPanel->Items->addWidget(fld_Places);
+    WorkPanel->Items->addWidget(fld_Verz, 1);
     Items->addWidget(WorkPanel, 1);
     CreateContextMenu();
 }
@@ -80,13 +85,14 @@ bool TZNVerzForm::SelectVerz(QString& verz) {
 }
 
 void TZNVerzForm::Open(const QString& verz) {
-    const QString wanted = FindPath(WithSlash(verz));
+    const QString wanted = verz.isEmpty() ? DocumentsFolder() : FindPath(WithSlash(verz));
     QString found = GetExistingVerz(wanted);
-    if (found != wanted && !verz.isEmpty()) {
+    if (found != wanted) {
         ShowMeldung(Owner(), "Warnung",
                     MLText("Ordner nicht gefunden") + ":\n" + ForPeople(wanted));
     }
     if (found.isEmpty()) found = QDir::homePath(); // the disk itself is gone
+    fld_Places->Read();
     fld_Verz->Read();
     fld_AktVerz->SetPath({});
     SetVerz(QFileInfo(found).absoluteFilePath());

@@ -8,6 +8,7 @@
 #include "framework/dialogs/BaseDlg.h"
 #include "framework/dialogs/ZNPathBar.h"
 
+class TZNPlaces;
 class TZNVerzTree;
 
 class TZNVerzForm : public TBaseDlgForm {
@@ -22,6 +23,7 @@ public:
     TZNPathBar* fld_AktVerz;
     TZNButton* btn_NeuVerz;
     TZNMenuPanel* WorkPanel;
+    TZNPlaces* fld_Places;
     TZNVerzTree* fld_Verz;
     TZNSubMenu* smContext; // of the tree
     TZNMenuItem* miRenameVerz;

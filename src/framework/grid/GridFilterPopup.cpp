@@ -1,6 +1,7 @@
 #include "framework/grid/GridFilterPopup.h"
 
 #include "framework/basics/ZNML.h"
+#include "framework/controls/look/ItemDelegate.h"
 
 namespace {
 constexpr int MaxRows = 16;
@@ -28,6 +29,7 @@ TGridFilterPopup::TGridFilterPopup(TZNGridView& view, TZNGridColumn& column,
     }
     ShowChosen();
     list_->setCurrentRow(0);
+    static_cast<TZNItemDelegate*>(list_->itemDelegate())->ChecksByText = true;
     list_->OnItemCheckClick = [this](int index) { Checked(index); };
 
     const int rows = std::min(list_->count(), MaxRows);

@@ -9,6 +9,7 @@
 #include "reports/export/ExportFile.h"
 #include "reports/model/ZNReportWriter.h"
 #include "reports/output/FormatOptions.h"
+#include "reports/output/OutputFiles.h"
 
 TZNExportForm::TZNExportForm(QWidget* owner, TZNReportWriter& reportWriter)
     : TBaseDlgForm(owner, "ZNExportForm"), ReportWriter(reportWriter) {
@@ -64,8 +65,10 @@ void TZNExportForm::UpdateFormat() {
     const bool xml = rb_XML3Neu->isChecked();
     Delimiters.SetEnabled(!xml);
     fld_XMLExportUTF8->setEnabled(xml);
-    fld_Dateiname->Extensions = {xml ? ".xml" : ".csv"};
-    fld_Dateiname->SetDateiname(xml ? ReportWriter.XMLFilename : ReportWriter.CSVFilename);
+    const QString extension = xml ? ".xml" : ".csv";
+    datei_.Show(*fld_Dateiname, extension,
+                FileToOffer(Owner(), Owner()->windowTitle(), extension,
+                            xml ? ReportWriter.XMLFilename : ReportWriter.CSVFilename));
 }
 
 void TZNExportForm::ValidateData() {
@@ -74,6 +77,9 @@ void TZNExportForm::ValidateData() {
     CheckFehler();
     fld_Dateiname->CheckTarget(*this);
     if (fld_ExportToDLL->isChecked()) CheckDll();
+    if (fld_ExportUniqueFileNames->isChecked()) return;
+    CheckReplace(*this, {fld_Dateiname->Dateiname()},
+                 rb_XML3Neu->isChecked() ? ReportWriter.XMLFilename : ReportWriter.CSVFilename);
 }
 
 void TZNExportForm::CheckDll() {

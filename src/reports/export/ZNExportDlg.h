@@ -5,6 +5,7 @@
 #include "framework/dialogs/BaseDlg.h"
 #include "framework/dialogs/CSVDelimiterFields.h"
 #include "framework/dialogs/ZNDateiEdit.h"
+#include "reports/output/FormatOptions.h"
 
 class TZNReportWriter;
 
@@ -35,4 +36,5 @@ private:
     void CheckDll();
 
     TZNReportWriter& ReportWriter;
+    TFormatFile datei_;
 };

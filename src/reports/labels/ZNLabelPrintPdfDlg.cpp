@@ -8,6 +8,11 @@ TZNLabelPrintPdfForm::TZNLabelPrintPdfForm(QWidget* owner, TZNLabelLayout& layou
     AddSheet(Sheet.Group, "Raender in mm (Seite)");
 }
 
+// The list itself may be in a file of its own.
+QString TZNLabelPrintPdfForm::ListTitle() const {
+    return TPdfDlgBase::ListTitle() + " - " + MLText("Etiketten");
+}
+
 void TZNLabelPrintPdfForm::InitData() {
     TPdfDlgBase::InitData();
     Sheet.Show(LabelLayout);

@@ -12,6 +12,7 @@ public:
 
 protected:
     void InitForm() override { HelpContext = 10340; }
+    QString ListTitle() const override;
     void InitData() override;
     void ValidateData() override;
     void SaveData() override;

@@ -1,8 +1,62 @@
 #include "reports/output/OutputFiles.h"
 
+#include "base/Abort.h"
+#include "framework/basics/AllgemeinFiles.h"
+#include "framework/config/DefaultFolders.h"
+#include "framework/config/QVAppCfg.h"
+#include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/dialogs/BaseDlg.h"
 #include "framework/dialogs/ZNDateiEdit.h"
 #include "platform/Files.h"
+#include "reports/window/BaseReport.h"
+
+namespace {
+
+constexpr int LongestForEMail = 94, LongestBeforeStamp = 76;
+
+QString AsFileName(const QString& text) {
+    static const QRegularExpression notInNames(R"([\\/:*?"<>|])");
+    return QString(text).replace(notInNames, " ").simplified();
+}
+
+// The folder of the last output of that kind, unless it was on a stick that is gone.
+QString OutputFolder(const QString& extension) {
+    const bool isExport = extension == ".csv" || extension == ".xml";
+    const QString& verz = isExport ? AppCfg().LastExportVerz : AppCfg().LastPublishVerz;
+    return IsFolder(verz) ? WithSlash(NormalizePath(verz)) : DocumentsFolder();
+}
+
+// An archive's lists are named after the archive.
+QString Heading(const QWidget* report) {
+    const auto* list = dynamic_cast<const TBaseReportForm*>(report);
+    const QString text = AsFileName(list ? list->WKTitel : QString());
+    return text.isEmpty() ? text : text + " - ";
+}
+
+} // namespace
+
+QString ProposedFile(const QWidget* report, const QString& title, const QString& extension) {
+    return OutputFolder(extension) + Heading(report) + AsFileName(title) + extension;
+}
+
+QString FileToOffer(const QWidget* report, const QString& title, const QString& extension,
+                    const QString& lastFile) {
+    const QString last = NormalizePath(lastFile);
+    if (last.isEmpty() || last.endsWith('/') || IsFolder(last)) {
+        return ProposedFile(report, title, extension);
+    }
+    const QString name = AsFileName(title) + extension;
+    if (!last.endsWith(" - " + name)) return lastFile;
+    return last.left(last.lastIndexOf('/') + 1) + Heading(report) + name;
+}
+
+QString ForEMail(const QString& proposedFile, const QString& title) {
+    const QFileInfo file(proposedFile);
+    const QString name = AsFileName(title) + '.' + file.suffix();
+    const bool isTooLong = proposedFile.size() > LongestBeforeStamp;
+    return isTooLong && proposedFile.endsWith(" - " + name) ? WithSlash(file.path()) + name
+                                                            : proposedFile;
+}
 
 QString NumberedFileName(const QString& mainFileName, int number) {
     QString name = NormalizePath(mainFileName);
@@ -27,8 +81,24 @@ void DeleteNumberedFiles(const QString& mainFileName, int first) {
 }
 
 void CheckEMailDateiname(TBaseDlgForm& dialog, TZNDateiEdit& edit, bool uniqueFileNames) {
-    constexpr int Longest = 94, LongestBeforeStamp = 76;
-    if (edit.Dateiname().size() > (uniqueFileNames ? LongestBeforeStamp : Longest)) {
+    if (edit.Dateiname().size() > (uniqueFileNames ? LongestBeforeStamp : LongestForEMail)) {
         dialog.SetFehler(&edit, "Ordner-/Dateiname zu lang");
     }
+}
+
+bool MayReplace(QWidget* owner, const QString& caption, const QStringList& files) {
+    for (const QString& name : files) {
+        if (!QFileInfo(FindPath(name)).isFile()) continue;
+        return FrageNein(owner, caption,
+                         MLText("Diese Datei gibt es schon:") + '\n' + ForPeople(name) + '\n' +
+                             MLText("Ueberschreiben?"));
+    }
+    return true;
+}
+
+void CheckReplace(TBaseDlgForm& dialog, const QStringList& files, const QString& lastFile) {
+    dialog.CheckFehler();
+    const auto* report = dynamic_cast<const TBaseReportForm*>(dialog.Owner());
+    if (report && report->IsAutoReport && files.value(0) == NormalizePath(lastFile)) return;
+    if (!MayReplace(&dialog, dialog.windowTitle(), files)) Abort();
 }

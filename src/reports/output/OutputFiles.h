@@ -1,13 +1,25 @@
 // Names of the files of an output that gives each group one of its own.
 #pragma once
 
-#include <QString>
+#include <QStringList>
 
+class QWidget;
 class TBaseDlgForm;
 class TZNDateiEdit;
 
 // "Liste.pdf" and 3 give "Liste_0003.pdf".
 QString NumberedFileName(const QString& mainFileName, int number);
+
+// In the folder of the last output: "Herbststaffel 2026 - Ergebnis nach Kategorien.pdf".
+QString ProposedFile(const QWidget* report, const QString& title, const QString& extension);
+
+// For the dialog of an output: its last file, or a proposal while it has none and where the last one
+// was named after another competition in the same way.
+QString FileToOffer(const QWidget* report, const QString& title, const QString& extension,
+                    const QString& lastFile);
+
+// E-mails need short names: leaves the competition out of a proposal that is too long for them.
+QString ForEMail(const QString& proposedFile, const QString& title);
 
 // What an earlier output left: the numbered files in a row from 1 to the first that is missing.
 // "Liste_alt.pdf" and "Liste_2024.pdf" are the user's own and stay. Raises EFileError.
@@ -17,3 +29,10 @@ void DeleteNumberedFiles(const QString& mainFileName, int first = 1);
 // For ValidateData of files that are to be e-mailed: marks a name that would become too long with
 // number and time stamp.
 void CheckEMailDateiname(TBaseDlgForm& dialog, TZNDateiEdit& edit, bool uniqueFileNames);
+
+// False when one of the files is there and the user wants to keep it.
+bool MayReplace(QWidget* owner, const QString& caption, const QStringList& files);
+
+// The same for ValidateData, after all other checks; aborts. The first file is the one that the
+// edit names: an automatic report replaces the one that it wrote last without asking.
+void CheckReplace(TBaseDlgForm& dialog, const QStringList& files, const QString& lastFile);

@@ -1,7 +1,9 @@
 #include "reports/print/PdfDlgBase.h"
 
+#include "framework/config/QVAppCfg.h"
 #include "framework/controls/AddControls.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
+#include "platform/Files.h"
 #include "reports/model/ReportLayouts.h"
 #include "reports/output/OutputFiles.h"
 
@@ -42,10 +44,16 @@ void TPdfDlgBase::SetSendEMail() {
     fld_PdfToWeb->hide();
     fld_DateienTrennen->setChecked(true);
     fld_DateienTrennen->setEnabled(false);
+    fld_Dateiname->SetDateiname(ForEMail(fld_Dateiname->Dateiname(), ListTitle()));
+}
+
+QString TPdfDlgBase::ListTitle() const {
+    return Owner()->windowTitle();
 }
 
 void TPdfDlgBase::InitData() {
-    fld_Dateiname->SetDateiname(layout_.PdfFileNAme);
+    fld_Dateiname->SetDateiname(
+        FileToOffer(Owner(), ListTitle(), ".pdf", layout_.PdfFileNAme));
     fld_PdfUniqueFileNames->setChecked(layout_.PdfUniqueFileNames);
     fld_DateienTrennen->setChecked(layout_.PdfDateienTrennen);
     fld_PdfToWeb->setChecked(layout_.PdfToWeb);
@@ -64,6 +72,9 @@ void TPdfDlgBase::ValidateData() {
     CheckMargins();
     if (IsSendEMail)
         CheckEMailDateiname(*this, *fld_Dateiname, fld_PdfUniqueFileNames->isChecked());
+    if (fld_PdfUniqueFileNames->isChecked()) return;
+    const QString name = fld_Dateiname->Dateiname();
+    CheckReplace(*this, {name, NumberedFileName(name, 1)}, layout_.PdfFileNAme);
 }
 
 void TPdfDlgBase::CheckMargins() {
@@ -82,6 +93,8 @@ void TPdfDlgBase::CheckMargins() {
 
 void TPdfDlgBase::SaveData() {
     layout_.PdfFileNAme = fld_Dateiname->Dateiname();
+    AppCfg().LastPublishVerz = WithSlash(QFileInfo(layout_.PdfFileNAme).path());
+    AppCfg().WriteAppCfg();
     layout_.PdfUniqueFileNames = fld_PdfUniqueFileNames->isChecked();
     // E-mails need separate files; what the user has chosen for other outputs stays.
     if (!IsSendEMail) layout_.PdfDateienTrennen = fld_DateienTrennen->isChecked();

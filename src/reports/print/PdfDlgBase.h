@@ -29,6 +29,7 @@ protected:
     // For the constructor: sheet and margins, behind what the group has so far.
     void AddSheet(TZNGroupbox* group, const QString& marginCaption);
 
+    virtual QString ListTitle() const; // names the file that is proposed
     void InitData() override;
     void ValidateData() override; // after a dialog's own marks
     void SaveData() override;

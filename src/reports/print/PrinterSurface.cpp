@@ -1,32 +1,35 @@
 #include "reports/print/PrinterSurface.h"
 
 #include "base/Abort.h"
+#include "framework/basics/AllgemeinFiles.h"
+#include "framework/basics/AllgemeinText.h"
 #include "framework/basics/ZNML.h"
-#include "framework/config/QVAppCfg.h"
 #include "framework/controls/forms/AllgemeinForms.h"
 #include "framework/controls/forms/Unattended.h"
 #include "framework/dialogs/ZNFileDlg.h"
 #include "platform/Files.h"
 #include "platform/Printers.h"
+#include "reports/output/OutputFiles.h"
 
 void UseLayoutPrinter(const TReportLayouts& layout) {
     SetPrinterOptions(layout.Drucker, layout.Orientation == poLandscape, layout.DmPaper,
-                      layout.DmBin);
+                      layout.DmBin, layout.DmDuplex, layout.DmColor);
 }
 
 QString ChoosePrintFile(QWidget* owner, const QString& title) {
+    if (TAutomaticPrintFiles::IsOn()) {
+        return PrefixFileName(ProposedFile(owner, title, ".pdf"), GetDateTimeStamp());
+    }
     if (IsUnattended()) {
         NoteUnattended(MLText("Fehler beim Zugriff auf den Drucker") + ": " +
                        MLText(PdfPrinterName));
         return {};
     }
-    static const QRegularExpression notInNames(R"([\\/:*?"<>|])");
-    QString file = WithSlash(AppCfg().LastPublishVerz.isEmpty() ? AppCfg().aktDatenVerz
-                                                                : AppCfg().LastPublishVerz) +
-                   QString(title).replace(notInNames, " ").simplified() + ".pdf";
+    QString file = ProposedFile(owner, title, ".pdf");
     const TWaitCursor usual(false);
     const TFormPtr dialog(CreateForm<TZNFileForm>(owner));
-    return dialog->SelectFile(file, {".pdf"}, true) ? file : QString();
+    const bool isChosen = dialog->SelectFile(file, {".pdf"}, true);
+    return isChosen && MayReplace(owner, title, {file}) ? file : QString();
 }
 
 TPrinterSurface::TPrinterSurface(const TReportLayouts& layout, TUnit unit) : layout_(layout) {

@@ -61,14 +61,25 @@ void TZNPublishForm::UpdateFormat() {
     fld_SeitenTrennen->setEnabled(html && !IsSendEMail);
     fld_ColorEven->setEnabled(html);
     fld_HTMLExportUTF8->setEnabled(html);
-    fld_Dateiname->Extensions = {html ? ".html" : ".txt"};
-    fld_Dateiname->SetDateiname(html ? ReportWriter.HTMLFileNAme : ReportWriter.TXTFilename);
+    const QString extension = html ? ".html" : ".txt";
+    const QString title = Owner()->windowTitle();
+    const QString file =
+        FileToOffer(Owner(), title, extension,
+                    html ? ReportWriter.HTMLFileNAme : ReportWriter.TXTFilename);
+    datei_.Show(*fld_Dateiname, extension, IsSendEMail ? ForEMail(file, title) : file);
 }
 
 void TZNPublishForm::ValidateData() {
     fld_Dateiname->CheckTarget(*this);
     if (IsSendEMail) {
         CheckEMailDateiname(*this, *fld_Dateiname, fld_PublishUniqueFileNames->isChecked());
+    }
+    if (fld_PublishUniqueFileNames->isChecked()) return;
+    const QString name = fld_Dateiname->Dateiname();
+    if (rb_HTML->isChecked()) {
+        CheckReplace(*this, {name, NumberedFileName(name, 1)}, ReportWriter.HTMLFileNAme);
+    } else {
+        CheckReplace(*this, {name}, ReportWriter.TXTFilename);
     }
 }
 

@@ -4,6 +4,7 @@
 #include "framework/controls/ZNCheckControls.h"
 #include "framework/dialogs/BaseDlg.h"
 #include "framework/dialogs/ZNDateiEdit.h"
+#include "reports/output/FormatOptions.h"
 
 class TZNReportWriter;
 
@@ -33,5 +34,6 @@ private:
     void UpdateFormat();
 
     TZNReportWriter& ReportWriter;
+    TFormatFile datei_;
     const bool IsSendEMail;
 };

@@ -232,6 +232,9 @@ TEST_F(Readout, TicketsPrintByThemselvesAndOneThatFailsWaitsWithoutABox) {
         Click(dialog.btn_OK);
     });
     Window = Open<TQVZielChipsLesenForm>();
+    EXPECT_EQ(Window->Tickets.Mode(), TTicketMode::Keine); // and nobody was asked for a printer
+    Window->Tickets.fld_SchnellwModus->setCurrentIndex(int(TTicketMode::Automatisch));
+    Window->Tickets.fld_SchnellwModus->OnChange();
     Insert("21 31 32 33 @29");
     EXPECT_THAT(PdfPages(out.filePath(job)).join(' ').toStdString(), HasSubstr("B1"));
 

@@ -1,3 +1,4 @@
+#include "framework/config/DefaultFolders.h"
 #include "framework/config/QVAppCfg.h"
 
 #include "platform/Files.h"
@@ -30,11 +31,14 @@ TEST_F(AppCfgTest, NewUserGetsFoldersAndDefaults) {
     const QString root = DataRootFolder() + "TessarivandelV12/";
     EXPECT_FALSE(cfg.VerzRegKeyFound);
     EXPECT_EQ(cfg.AppSettingsVerz, root + "QV12/");
-    EXPECT_EQ(cfg.aktDatenVerz, root + "QV12/EventData/");
-    EXPECT_EQ(cfg.aktArchivDatenVerz, root + "ArchiveData/");
-    for (const char* name :
-         {"QV12/Cfg", "QV12/Logs", "QV12/Report", "QV12/Backup", "QV12/EventData", "ArchiveData"}) {
-        EXPECT_TRUE(QDir(root + name).exists()) << name;
+    const QString visible = QDir::homePath() + "/Documents/TessarivandelV12/";
+    EXPECT_EQ(cfg.aktDatenVerz, visible + "QV12/EventData/");
+    EXPECT_EQ(cfg.aktArchivDatenVerz, visible + "ArchiveData/");
+    EXPECT_EQ(BackupDefaultVerz(), visible + "QV12/Backup/");
+    for (const QString& folder :
+         {root + "QV12/Cfg", root + "QV12/Logs", root + "QV12/Report", root + "QV12/Backup",
+          visible + "QV12/EventData", visible + "ArchiveData"}) {
+        EXPECT_TRUE(QDir(folder).exists()) << folder.toStdString();
     }
     EXPECT_EQ(cfg.Sprache, 3);
     EXPECT_EQ(cfg.ReportStdZeitFormat, SSMMSS);
@@ -42,6 +46,16 @@ TEST_F(AppCfgTest, NewUserGetsFoldersAndDefaults) {
     EXPECT_EQ(cfg.LAstEvInstallId, eviSWE);
     EXPECT_EQ(cfg.WKImportTeilnIdentField, "StartNr");
     EXPECT_EQ(cfg.CHeckAppSettingsRights(), "");
+}
+
+TEST_F(AppCfgTest, WhatLiesInTheFormerFoldersGoesOnThere) {
+    const QString root = DataRootFolder() + "TessarivandelV12/";
+    QDir().mkpath(root + "QV12/EventData/Pokal");
+    QDir().mkpath(root + "QV12/Backup/Samples");
+    EXPECT_EQ(AppCfg().aktDatenVerz, root + "QV12/EventData/");
+    EXPECT_NE(BackupDefaultVerz(), root + "QV12/Backup/"); // nothing but what was shipped
+    ReplaceFile(root + "QV12/Backup/Pokal.znb", "x");
+    EXPECT_EQ(BackupDefaultVerz(), root + "QV12/Backup/");
 }
 
 TEST_F(AppCfgTest, EverySettingComesBackAndNoPasswordCanBeRead) {
@@ -188,9 +202,9 @@ TEST_F(AppCfgTest, CopiesOfTheSettings) {
 
     const QString samples = AppCfg().GetAutoBackupVerz() + "Samples/";
     EXPECT_TRUE(AppCfg().CopySampleBackups());
-    ReplaceFile(samples + "old.znb", "");
+    ReplaceFile(samples + "own.znb", "");
     EXPECT_TRUE(AppCfg().CopySampleBackups());
-    EXPECT_FALSE(QFileInfo::exists(samples + "old.znb"));
+    EXPECT_TRUE(QFileInfo::exists(samples + "own.znb"));
 }
 
 TEST_F(AppCfgTest, Names) {

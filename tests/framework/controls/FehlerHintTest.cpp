@@ -73,6 +73,27 @@ TEST_F(FehlerHint, LeavesABoxThatIsAsLowAsItsControl) {
     EXPECT_EQ(FindPart<TZNFehlerHintPanel>(&window, "FehlerHintPanel")->pos(), QPoint(3, 73));
 }
 
+TEST_F(FehlerHint, LeavesTheNextFieldReadable) {
+    TZNTextEdit first(&window), next(&window);
+    next.setGeometry(10, 33, 200, 21);
+    for (QWidget* field : {&first, &next}) field->show();
+    const struct {
+        const char* Text;
+        int Width;
+    } cases[]{{"", 200}, {"A name that fills its field up to the end", 200}, {"12", 60}};
+    for (const auto& [text, width] : cases) {
+        SCOPED_TRACE(text);
+        first.setGeometry(10, 10, width, 21);
+        first.setText(text);
+        ShowEditFehler(&first, "Eingabe fehlt");
+        const QRect hint = FindPart<TZNFehlerHintPanel>(&window, "FehlerHintPanel")->geometry();
+        EXPECT_FALSE(hint.intersects(next.geometry()));
+        EXPECT_TRUE(window.rect().contains(hint));
+        const int end = 10 + first.fontMetrics().horizontalAdvance(text);
+        EXPECT_FALSE(hint.intersects(QRect(10, 14, std::min(end, width) - 10, 13)));
+    }
+}
+
 TEST_F(FehlerHint, FollowsAndEndsWithItsControl) {
     auto* panel = new QWidget(&window);
     panel->setGeometry(0, 0, 300, 100);

@@ -38,12 +38,12 @@ protected:
         dialog->fld_Name->setText("Altdorf");
         dialog->fld_Anz->SetValue(3);
     }
+    // In the field or just below it.
     static bool IsMarked(QWidget* control) {
+        const QRect row = control->geometry().adjusted(0, 0, 0, 2);
         for (auto* hint : control->parentWidget()->findChildren<QWidget*>("FehlerHintPanel")) {
             auto* panel = dynamic_cast<TZNFehlerHintPanel*>(hint);
-            if (panel->IsFehler && panel->isVisible() &&
-                std::abs(panel->y() - control->geometry().bottom()) < 3)
-                return true;
+            if (panel->IsFehler && panel->isVisible() && panel->geometry().intersects(row)) return true;
         }
         return false;
     }

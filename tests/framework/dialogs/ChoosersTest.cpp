@@ -2,6 +2,7 @@
 #include "framework/controls/look/ZNStyle.h"
 #include "framework/dialogs/ZNFileDlg.h"
 #include "framework/dialogs/ZNFileList.h"
+#include "framework/dialogs/ZNPlaces.h"
 #include "framework/dialogs/ZNVerzTree.h"
 #include "platform/Files.h"
 #include "platform/IniFile.h"
@@ -205,7 +206,7 @@ TEST_F(Choosers, WidthOfTheTreeIsRemembered) {
     IniFile ini(GetFormIniDateiName(10310));
     ini.WriteInteger("Form", "Splitter", 900);
     ini.Save();
-    EXPECT_NEAR(width(0), 350, 10);
+    EXPECT_NEAR(width(0), 380, 10);
 }
 
 // --- Folders ---
@@ -282,6 +283,25 @@ TEST_F(Choosers, PathBarGoesToItsParts) {
         Press(form.get(), "Esc");
     });
     EXPECT_FALSE(form->SelectVerz(verz));
+}
+
+TEST_F(Choosers, PlacesAreShortWays) {
+    const QString documents = QDir::homePath() + "/Documents/";
+    QDir().mkpath(documents);
+    Choose(root, {".znb"}, true, [&](TZNFileForm* form) {
+        const auto click = [&](const char* place) {
+            QListWidget* const places = form->fld_Places;
+            const auto found = places->findItems(place, Qt::MatchExactly);
+            ASSERT_EQ(found.size(), 1) << place;
+            ClickAt(places->viewport(), places->visualItemRect(found.front()).center());
+        };
+        click("Dokumente");
+        EXPECT_EQ(form->fld_AktVerz->Path(), documents);
+        click("Persoenlicher Ordner");
+        EXPECT_EQ(form->fld_AktVerz->Path(), QDir::homePath() + '/');
+        click("/");
+        EXPECT_EQ(form->fld_Verz->Verz(), "/");
+    });
 }
 
 TEST_F(Choosers, RightClickSelectsTheFolderAndOpensTheMenu) {

@@ -75,6 +75,25 @@ TEST(TitleForm, IsMovedByItsTitleAndResizedByTheEdgesItAllows) {
     }
 }
 
+TEST(TitleForm, IsMaximisedByItsButtonAndByADoubleClickOnTheTitle) {
+    const TFormPtr form(CreateForm<Sample>(nullptr));
+    form->show();
+    auto* const button = FindPart<TZNGraphicButton>(form.get(), "btn_MaxForm");
+    EXPECT_FALSE(button->isVisible()); // nobody may change its size
+    ClickAt(form.get(), {100, 12}, Qt::LeftButton, 2);
+    EXPECT_FALSE(form->isMaximized());
+
+    form->hide();
+    form->Edges = TZNStyledPanel::AllSides;
+    form->show();
+    Click(button);
+    EXPECT_TRUE(form->isMaximized());
+    ClickAt(form.get(), {100, 12}, Qt::LeftButton, 2);
+    EXPECT_FALSE(form->isMaximized());
+    ClickAt(form.get(), {100, 100}, Qt::LeftButton, 2);
+    EXPECT_FALSE(form->isMaximized());
+}
+
 TEST(TitleForm, TellsOfAnotherScreen) {
     const TFormPtr form(CreateForm<Sample>(nullptr));
     for (int i = 0; i < 2; ++i) {

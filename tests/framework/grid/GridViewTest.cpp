@@ -301,6 +301,35 @@ TEST_F(Grid, FilterListShowsTheFocusedValue) {
     QApplication::activePopupWidget()->close();
 }
 
+TEST_F(Grid, FilterListStaysOnTheScreenAndItsTextsCanBeClicked) {
+    const QRect screen = Window.screen()->availableGeometry();
+    Window.move(screen.bottomRight() - QPoint(150, 100));
+    Settle();
+    const QRect cell = View->CellRect(View->RecordAt(0), View->Column("Kat"));
+    ClickOn(QPoint(cell.right() - 8, cell.top() - 10));
+    QWidget* const popup = QApplication::activePopupWidget();
+    ASSERT_TRUE(popup);
+    EXPECT_TRUE(screen.contains(popup->geometry()));
+    auto* const list = popup->findChild<QListWidget*>("FilterList");
+    const auto click = [list](int row) {
+        ClickAt(list->viewport(), list->visualItemRect(list->item(row)).center());
+    };
+    click(1);
+    EXPECT_EQ(View->ColumnFilter(View->Column("Kat")), QStringList("D21"));
+    click(1);
+    EXPECT_EQ(View->RowCount(), 50);
+    popup->close();
+}
+
+TEST_F(Grid, FocusedRowStaysInSightWhenTheRoomShrinks) {
+    const int last = View->VisibleRowCount() - 1;
+    ClickCell(last, "Name");
+    WorkGrid->resize(400, 150); // as when a panel opens below
+    Settle();
+    EXPECT_LT(View->VisibleRowCount(), last);
+    EXPECT_GT(View->TopRow() + View->VisibleRowCount(), last);
+}
+
 // --- Selection ---
 
 TEST_F(Grid, SelectionStaysWithItsRecords) {

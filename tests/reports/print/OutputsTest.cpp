@@ -10,8 +10,11 @@
 #include "reports/print/ZNPrintDlg.h"
 #include "reports/print/ZNPrintPdfDlg.h"
 #include "reports/print/ZNReportPrint.h"
+#include "reports/upload/ZNWebServerDefDlg.h"
 #include "reports/window/SampleReport.h"
 #include "support/engine/DiskLimit.h"
+#include "support/platform/FtpServer.h"
+#include "support/reports/AgreeToReplace.h"
 
 #include <gmock/gmock.h>
 
@@ -90,7 +93,10 @@ protected:
         return headers;
     }
     static void Agree() {
-        In<TBaseDlgForm>([](TBaseDlgForm& dialog) { Click(dialog.btn_OK); });
+        In<TBaseDlgForm>([](TBaseDlgForm& dialog) {
+            AgreeToReplace(dialog);
+            Click(dialog.btn_OK);
+        });
     }
     QString File(const QString& name) const { return Folder.filePath(name); }
     QString Files() const { return QDir(Folder.path()).entryList(QDir::Files).join(' '); }
@@ -158,6 +164,7 @@ TEST_F(Outputs, EachGroupGetsItsFileAndTheUsersOwnStay) {
         Click(dialog.fld_DateienTrennen);
         Click(dialog.btn_OK);
     });
+    AnswerNextBox("Ja"); // over the old ones
     Click(window->miPdf);
     EXPECT_EQ(Files(), "Liste_0001.pdf Liste_0002.pdf Liste_0003.pdf Liste_2024.pdf Liste_alt.pdf");
     const TUploadFiles& files = window->ReportWriter.UploadFiles;
@@ -166,12 +173,29 @@ TEST_F(Outputs, EachGroupGetsItsFileAndTheUsersOwnStay) {
         EXPECT_EQ(files[i], (TUploadFile{File(QString("Liste_000%1.pdf").arg(i + 1)), headers[i]}));
         const QStringList pages = PdfPages(files[i].FileName);
         EXPECT_EQ(pages.size(), i == 1 ? 2 : 1);
+        EXPECT_THAT(pages.value(0), Has("Seite 1 "));
         EXPECT_THAT(pages.value(0), Has(QString("Gruppe%1").arg(i + 1)));
     }
 
     Reopen();
     EXPECT_TRUE(window->ReportWriter.PdfDateienTrennen && window->ReportWriter.PdfSeitenTrennen);
     EXPECT_EQ(window->ReportWriter.PdfFileNAme, File("Liste.pdf"));
+}
+
+TEST_F(Outputs, APhotoStaysAPhotoInAPdfFile) {
+    QImage photo(600, 400, QImage::Format_RGB32);
+    for (int y = 0; y < 400; ++y) {
+        for (int x = 0; x < 600; ++x) photo.setPixel(x, y, qRgb(x * y % 251, x % 256, y % 256));
+    }
+    ASSERT_TRUE(photo.save(File("a.jpg"), "JPEG") && photo.save(File("b.png")));
+    Open();
+    WriteGroups({1});
+    window->ReportWriter.GrafikListe = {{File("a.jpg"), 10, 100, 60}, {File("b.png"), 90, 100, 60}};
+    Agree();
+    Click(window->miPdf);
+    const QString images = PdfTool("pdfimages", {"-list", File("Liste.pdf")});
+    EXPECT_EQ(images.count("jpeg"), 1) << images.toStdString();
+    EXPECT_EQ(images.count("image"), 3) << images.toStdString(); // and the word in the head
 }
 
 TEST_F(Outputs, AnEmptyReportIsOnePageOfTheChosenSheet) {
@@ -222,7 +246,7 @@ TEST_F(Outputs, AFullDiskIsToldAndKeepsTheOldFile) {
         Agree();
         AnswerNextBox("Enter");
         Click(command);
-        EXPECT_THAT(ShownBoxes().value(1),
+        EXPECT_THAT(ShownBoxes().last(),
                     Has("Datei konnte nicht gespeichert werden:\n" + Folder.path()));
     }
     EXPECT_FALSE(window->LAstPdfOK || window->LAstLabelPdfOK || window->LAstDruckerOK);
@@ -253,6 +277,32 @@ TEST_F(Outputs, AnAutomaticReportAsksOnceAndTellsFailuresInItsStatusLine) {
     Click(window->miPdf);
     EXPECT_TRUE(window->LAstPdfOK);
     EXPECT_EQ(window->stf_Hint->Caption(), "");
+}
+
+// The list's own PDF file has had its dialogs by then.
+TEST_F(Outputs, AnAutomaticReportUploadsBothPdfFiles) {
+    TFtpServer server;
+    Open<TLabelReport>();
+    window->IsAutoReport = true;
+    for (TReportLayouts* layout :
+         std::initializer_list<TReportLayouts*>{&window->ReportWriter, &window->LabelLayout}) {
+        layout->PdfToWeb = true;
+        layout->PdfUniqueFileNames = false;
+    }
+    window->LabelLayout.PdfFileNAme = File("Etiketten.pdf");
+    const TWebServer host{server.Address(), "/www", "club", "secret"};
+    for (int round = 1; round <= 2; ++round) {
+        server.Files.clear();
+        for (auto* item : {window->miPdf, window->miLabelPdf}) {
+            if (round == 1) {
+                Agree();
+                In<TZNWebServerDefForm>([](TZNWebServerDefForm& dialog) { Click(dialog.btn_OK); });
+                window->ReportWriter.PdfHost = window->LabelLayout.PdfHost = host;
+            }
+            Click(item);
+        }
+        EXPECT_EQ(server.Files.keys().join(' '), "/www/Etiketten.pdf /www/Liste.pdf");
+    }
 }
 
 TEST_F(Outputs, WhoStartsAnAutomaticReportIsAskedAboutItsWidth) {
@@ -385,6 +435,7 @@ TEST_F(Outputs, LabelsGoIntoOneFileOrEachIntoItsOwn) {
         Click(dialog.fld_DateienTrennen);
         Click(dialog.btn_OK);
     });
+    AnswerNextBox("Ja"); // over the file
     Click(window->miLabelPdf);
     const TUploadFiles& files = window->LabelLayout.UploadFiles;
     ASSERT_EQ(files.size(), 3u);

@@ -90,6 +90,8 @@ TEST_F(Export, XMLIsWellFormedInBothEncodings) {
     EXPECT_TRUE(Out.Bytes("Liste.xml")
                     .contains("S\xFC"
                               "d"));
+    Reopen();
+    EXPECT_FALSE(Report().XMLExportUtf8);
     // Qt's parser knows this code page only by the name of its forerunner.
     Out.Put("Liste.xml", Out.Bytes("Liste.xml").replace("windows-1252", "iso-8859-1"));
     EXPECT_EQ(Parsed(), QString("StartList(Name(%1)Name(%1))").arg(name));

@@ -43,6 +43,12 @@ TEST_F(Publish, WritesTheChosenFormatAndRemembersIt) {
     EXPECT_TRUE(Out.Text("Neu.htm.html").contains("<nobr>D21</nobr>"));
 
     In<TZNPublishForm>([](TZNPublishForm& dialog) {
+        Click(dialog.fld_ColorEven);
+        Click(dialog.fld_HTMLExportUTF8);
+    });
+    Click(window->miPublish);
+
+    In<TZNPublishForm>([](TZNPublishForm& dialog) {
         Click(dialog.rb_Txt);
         EXPECT_FALSE(dialog.fld_SeitenTrennen->isEnabled());
         Click(dialog.fld_InsertTabs);
@@ -54,6 +60,20 @@ TEST_F(Publish, WritesTheChosenFormatAndRemembersIt) {
     EXPECT_EQ(Report().PublishTyp, TPublishTyp::TXT);
     EXPECT_TRUE(Report().TxtInsertTabs);
     EXPECT_EQ(Report().HTMLFileNAme, Out / "Neu.htm.html");
+    EXPECT_FALSE(Report().HTMLColorEven || Report().HTMLExportUTF8);
+}
+
+TEST_F(Publish, ATypedNameOutlivesTheChoiceOfAnotherFormat) {
+    In<TZNPublishForm>([&](TZNPublishForm& dialog) {
+        Click(dialog.rb_Txt);
+        EXPECT_EQ(dialog.fld_Dateiname->Dateiname(), Out / "Liste.txt");
+        Type(dialog.fld_Dateiname, "Morgen");
+        Click(dialog.rb_HTML);
+        EXPECT_EQ(dialog.fld_Dateiname->Dateiname(), Out / "Morgen.html");
+        Click(dialog.rb_Txt);
+    });
+    Click(window->miPublish);
+    EXPECT_EQ(Out.Names(), "Morgen.txt");
 }
 
 TEST_F(Publish, ReportWithoutHTMLIsText) {
@@ -158,7 +178,7 @@ TEST_F(Upload, TellsWhyThereIsNoConnection) {
     EXPECT_EQ(LastBox(), "Zugang zum Web-Server verweigert");
     Host.UseSSL = true;
     Run({"Enter"});
-    EXPECT_EQ(LastBox(), "Das Zertifikat des Web-Servers ist nicht vertrauenswürdig");
+    EXPECT_EQ(LastBox(), UntrustedText());
     Server.close();
     Run({"Enter"});
     EXPECT_EQ(LastBox(), "Web-Server nicht gefunden");

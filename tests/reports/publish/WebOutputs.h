@@ -9,6 +9,7 @@
 #include "reports/upload/ZNWebServerDefDlg.h"
 #include "reports/window/SampleReport.h"
 #include "support/platform/FtpServer.h"
+#include "support/reports/AgreeToReplace.h"
 
 class WebOutputs : public ReportTest {
 protected:
@@ -31,7 +32,9 @@ protected:
             ASSERT_NE(dialog, nullptr) << form->windowTitle().toStdString();
             if (action) action(*dialog);
             Picture(dialog, dialog->objectName());
-            if (dialog->ModalResult() == mrNone) Click(dialog->btn_OK);
+            if (dialog->ModalResult() != mrNone) return;
+            AgreeToReplace(*dialog);
+            Click(dialog->btn_OK);
         });
     }
     static void Type(QWidget* edit, const QString& text) {

@@ -6,6 +6,34 @@ namespace {
 constexpr QMargins Around{2, 1, 4, 3}; // the text
 constexpr int EdgeDistance = 2;        // from the parent's right and lower edge
 constexpr int MostCovered = 4;         // of the control: its frame and the room below the text
+constexpr int ButtonRoom = 24;         // at the right end of an edit
+
+// People go on to another field while the text is still there.
+bool HidesField(const QWidget& box, const QRect& place, const QWidget& own) {
+    const auto fields = box.findChildren<QWidget*>();
+    return std::any_of(fields.begin(), fields.end(), [&](const QWidget* field) {
+        if (!(field->focusPolicy() & Qt::TabFocus) || !field->isVisibleTo(&box) || field == &own ||
+            field->isAncestorOf(&own) || own.isAncestorOf(field)) {
+            return false;
+        }
+        const QRect there(field->mapTo(&box, QPoint()), field->size());
+        return (there & place).height() > MostCovered;
+    });
+}
+
+// Beside the control, in its empty end, or above it.
+std::vector<QPoint> FurtherPlaces(const QWidget& control, const QRect& place, QSize text) {
+    const int middle = place.center().y() - text.height() / 2;
+    std::vector<QPoint> places{{place.right() + EdgeDistance, middle}};
+    const auto* edit = qobject_cast<const QLineEdit*>(&control);
+    const int end = place.width() - ButtonRoom - text.width();
+    if (edit && edit->fontMetrics().horizontalAdvance(edit->text()) + ButtonRoom < end) {
+        places.emplace_back(place.left() + end, middle);
+    }
+    places.emplace_back(place.left() + 1, place.top() - text.height());
+    return places;
+}
+
 } // namespace
 
 TZNFehlerHintPanel::TZNFehlerHintPanel(QWidget* parent, QWidget* control)
@@ -23,7 +51,16 @@ void TZNFehlerHintPanel::ShowFehlerText(const QString& text) {
     for (QWidget* box = control_->parentWidget(); box; box = box->parentWidget()) {
         if (box != parentWidget()) setParent(box);
         ActivateHintFromRect(place, text, false, true);
-        if (box->isWindow() || (geometry() & place).height() <= MostCovered) return;
+        const bool isBeside = (geometry() & place).height() <= MostCovered;
+        if (isBeside && HidesField(*box, geometry(), *control_)) {
+            for (const QPoint corner : FurtherPlaces(*control_, place, size())) {
+                const QRect there(corner, size());
+                if (!box->rect().contains(there) || HidesField(*box, there, *control_)) continue;
+                move(corner);
+                break;
+            }
+        }
+        if (box->isWindow() || isBeside) return;
         place.translate(box->pos());
     }
 }

@@ -89,7 +89,8 @@ bool TZNItemDelegate::editorEvent(QEvent* e, QAbstractItemModel*,
     if (!OnCheck || !HasCheckBox(index) || !(index.flags() & Qt::ItemIsEnabled)) return false;
     const bool clicked = e->type() == QEvent::MouseButtonRelease &&
                          static_cast<QMouseEvent*>(e)->button() == Qt::LeftButton &&
-                         CheckRect(option.rect).contains(static_cast<QMouseEvent*>(e)->pos());
+                         (ChecksByText ? option.rect : CheckRect(option.rect))
+                             .contains(static_cast<QMouseEvent*>(e)->pos());
     const bool typed =
         e->type() == QEvent::KeyPress && static_cast<QKeyEvent*>(e)->key() == Qt::Key_Space;
     if (!clicked && !typed) return false;

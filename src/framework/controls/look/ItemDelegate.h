@@ -12,6 +12,7 @@ public:
 
     int Indent = 0;
     bool ShowDetails = true;
+    bool ChecksByText = false;            // a click on the caption changes the check box too
     bool ShowSelection = true;            // else only the check box shows where the user is
     std::function<void(int row)> OnCheck; // the user wants to change this check box
 

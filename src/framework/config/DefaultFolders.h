@@ -1,0 +1,16 @@
+// Folders that nobody has chosen yet. Each ends with "/".
+#pragma once
+
+#include <QString>
+
+QString DocumentsFolder(); // the user's; his home folder where there is none
+
+// The same folder where file managers show it, for one below the program's data that may be hidden.
+// What lies in the former one already goes on there.
+QString VisibleFolder(const QString& folder);
+
+// The demonstrations that come with the program, in the user's language.
+QString SamplesFolder();
+
+// For backups that people make. It needn't exist.
+QString BackupDefaultVerz();

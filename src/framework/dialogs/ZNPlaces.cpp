@@ -1,0 +1,63 @@
+#include "framework/dialogs/ZNPlaces.h"
+
+#include "framework/basics/ZNML.h"
+#include "framework/config/DefaultFolders.h"
+#include "framework/controls/EnterKey.h"
+#include "framework/controls/look/ZNImageContainer.h"
+#include "platform/Files.h"
+
+namespace {
+
+constexpr int FolderImage = 2;
+constexpr int LongestList = 5; // more are scrolled to
+
+// Where sticks and shares appear that have no letter.
+QStringList MountFolders() {
+    const QString user = QFileInfo(QDir::homePath()).fileName();
+    return {"/mnt/", "/media/", "/media/" + user + '/', "/run/media/" + user + '/'};
+}
+
+} // namespace
+
+TZNPlaces::TZNPlaces(QWidget* parent) : TZNListbox(parent) {
+    Connect(this, &QListWidget::itemClicked, this,
+            [this](const QListWidgetItem* place) { Choose(place); });
+}
+
+void TZNPlaces::Read() {
+    clear();
+    const QString home = WithSlash(QDir::homePath());
+    Add(MLText("Persoenlicher Ordner"), home);
+    if (DocumentsFolder() != home) Add(MLText("Dokumente"), DocumentsFolder());
+    AddDrives();
+    const int rows = std::min(count(), LongestList);
+    setFixedHeight(rows * sizeHintForRow(0) + 2 * frameWidth() + 2);
+}
+
+void TZNPlaces::AddDrives() {
+    for (const QFileInfo& drive : QDir::drives()) {
+        Add(ForPeople(drive.absoluteFilePath()), drive.absoluteFilePath());
+    }
+    const QStringList mounts = MountFolders();
+    for (const QString& folder : mounts) {
+        for (const QString& name : QDir(folder).entryList(QDir::Dirs | QDir::NoDotAndDotDot)) {
+            const QString drive = folder + name + '/';
+            if (!mounts.contains(drive) && !QDir(drive).isEmpty()) Add(name, drive);
+        }
+    }
+}
+
+void TZNPlaces::Add(const QString& caption, const QString& folder) {
+    auto* place = new QListWidgetItem(ImageModul().imlSonst.Icon(FolderImage), caption, this);
+    place->setData(Qt::UserRole, WithSlash(folder));
+    place->setToolTip(ForPeople(folder));
+}
+
+void TZNPlaces::Choose(const QListWidgetItem* place) {
+    if (place) OnSelect(place->data(Qt::UserRole).toString());
+}
+
+void TZNPlaces::KeyPressEvent(QKeyEvent* e) {
+    if (IsEnter(*e)) return Choose(currentItem());
+    TZNListbox::KeyPressEvent(e);
+}

@@ -1,0 +1,23 @@
+#include "reports/output/FormatOptions.h"
+
+#include "framework/dialogs/ZNDateiEdit.h"
+
+#include <QFileInfo>
+
+static bool NamesFile(const QString& name) {
+    return !name.isEmpty() && !name.endsWith('/') && !QFileInfo(name).isDir();
+}
+
+void TFormatFile::Show(TZNDateiEdit& edit, const QString& extension, const QString& lastFile) {
+    QString name = edit.Dateiname();
+    const bool stays = NamesFile(name) && (name != shown_ || !NamesFile(lastFile));
+    const QString former = edit.Extensions.value(0);
+    edit.Extensions = {extension};
+    if (!stays) {
+        edit.SetDateiname(lastFile);
+        shown_ = edit.Dateiname();
+        return;
+    }
+    if (name.endsWith(former, Qt::CaseInsensitive)) name.chop(former.size());
+    edit.SetDateiname(name + extension);
+}
