@@ -221,6 +221,18 @@ QString TQVMldTeilnehmerForm::DeletedRecord() const {
            GetKatKurz(WorkDB.FieldByName(Teiln::KatNr).Value(), kats);
 }
 
+// The same of a team that may be gone already.
+QString TQVMldTeilnehmerForm::RecordText(const TDataSet& table) const {
+    if (&table != &WorkDB) return TBaseWorkForm::RecordText(table);
+    QStringList parts;
+    for (const char* field : {Teiln::StartNr, Teiln::ClubNr, Teiln::StBez, Teiln::KatNr}) {
+        const TZNGridColumn& column = tvWorkGridDB->Column(field);
+        const QString text = tvWorkGridDB->DisplayText(tvWorkGridDB->FocusedRecord(), column);
+        if (!text.isEmpty()) parts += text;
+    }
+    return parts.join("  ");
+}
+
 QString TQVMldTeilnehmerForm::DeletedVerluste() const {
     if (View() != vwTeiln) return {};
     const int idNr = WorkDB.FieldByName(Teiln::IdNr).AsInteger();

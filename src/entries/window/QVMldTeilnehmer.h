@@ -180,6 +180,7 @@ protected:
     void ValidateRecord() override;
     void BeforeDelete() override;
     QString DeletedRecord() const override;
+    QString RecordText(const TDataSet& table) const override;
     QString DeletedVerluste() const override;
     void WorkDBAfterPost(TDataSet& table) override;
 
