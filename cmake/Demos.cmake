@@ -1,5 +1,5 @@
-# The demonstrations, Samples/*.znb beside the program, from the texts in tools/demos. They are made
-# again when their text, their maker's own sources or the layout of the tables change, and not each
+# The demonstrations, Samples/*.znb beside the program and Samples/English/*.znb, from the texts in
+# tools/demos. They are made again when their text, their maker's own sources or the layout of the tables change, and not each
 # time that the maker is linked.
 
 function(qv_add_demos)
@@ -13,12 +13,14 @@ function(qv_add_demos)
 
     set(samples ${CMAKE_BINARY_DIR}/bin/Samples)
     set(backups "")
-    foreach(demo IN ITEMS "Demo1;1-ready;courses" "Demo2;2-finished;courses" "Demo3;archive")
+    foreach(demo IN ITEMS "Demo1;1-ready;courses" "Demo2;2-finished;courses" "Demo3;archive"
+            "English/Demo1;1-ready;courses;english" "English/Demo2;2-finished;courses;english"
+            "English/Demo3;archive;english")
         list(POP_FRONT demo name)
         list(APPEND demo people)
         list(TRANSFORM demo REPLACE "(.+)" "${folder}/\\1.txt" OUTPUT_VARIABLE texts)
         add_custom_command(OUTPUT ${samples}/${name}.znb
-            COMMAND ${CMAKE_COMMAND} -E make_directory ${samples}
+            COMMAND ${CMAKE_COMMAND} -E make_directory ${samples}/English
             COMMAND ${CMAKE_COMMAND} -E env LC_ALL=C.UTF-8
                     ${CMAKE_CROSSCOMPILING_EMULATOR} $<TARGET_FILE:MakeDemo> ${samples}/${name}.znb ${texts}
             DEPENDS ${texts} ${sources} ${layouts}

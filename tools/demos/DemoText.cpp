@@ -38,6 +38,10 @@ QList<int> TDemoRow::Numbers(const QString& column) const {
     return numbers;
 }
 
+void TDemoRow::Replace(const QMap<QString, QString>& words) {
+    for (QString& cell : cells_) cell = words.value(cell, cell);
+}
+
 void TDemoRow::Put(TDataSet& table, const QString& suffix) const {
     for (const auto& [column, text] : cells_.asKeyValueRange()) {
         if (column.startsWith('-') || text.isEmpty()) continue;
@@ -48,6 +52,12 @@ void TDemoRow::Put(TDataSet& table, const QString& suffix) const {
 
 TDemoText::TDemoText(const QStringList& fileNames) {
     for (const QString& fileName : fileNames) Read(fileName);
+    if (!IsEnglish()) return;
+    QMap<QString, QString> words;
+    for (const TDemoRow& row : tables_["English"]) words[row.Text("German")] = row.Text("Text");
+    for (QList<TDemoRow>& rows : tables_) {
+        for (TDemoRow& row : rows) row.Replace(words);
+    }
 }
 
 void TDemoText::Read(const QString& fileName) {

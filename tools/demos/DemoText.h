@@ -7,6 +7,8 @@
 // A column bears the name of a table's field, and its cells are stored there as they stand: "yes"
 // and "no", times as "1:30:00" from the zero time, nothing where one is empty. Columns with a "-"
 // are no fields, but tell the maker something. Lines that begin with "#" are remarks.
+//
+// The table "English" has words and what stands in their place everywhere.
 #pragma once
 
 #include "tables/engine/KarteiTable.h"
@@ -20,6 +22,7 @@ public:
     QString Text(const QString& column) const; // named without its "-"; raises when there is none
     int Number(const QString& column) const { return Text(column).toInt(); }
     int Time(const QString& column) const;
+    void Replace(const QMap<QString, QString>& words); // whole cells
     QList<int> Numbers(const QString& column) const;
 
     // Into the record that is being edited. The suffix is the leg of fields that each leg has.
@@ -34,6 +37,7 @@ public:
     explicit TDemoText(const QStringList& fileNames);
 
     bool Has(const QString& table) const { return tables_.contains(table); }
+    bool IsEnglish() const { return Has("English"); }
     QList<TDemoRow> operator[](const QString& table) const { return tables_.value(table); }
 
 private:

@@ -10,13 +10,13 @@
 
 #include <iostream>
 
-// The names are German, whatever the machine speaks that builds them.
-constexpr int GermanLanguage = 2;
+// Whatever the machine speaks that builds them. The people's names are German in both.
+constexpr int GermanLanguage = 2, EnglishLanguage = 3;
 constexpr int GermanLocaleId = 1031;
 
 static void MakeDemo(const QString& backup, const TDemoText& text, const QString& verz) {
     TMLTranslator translator(nullptr);
-    translator.SetLanguage(GermanLanguage);
+    translator.SetLanguage(text.IsEnglish() ? EnglishLanguage : GermanLanguage);
     TKarteiEngine engine;
     DBLocaleId = GermanLocaleId;
     InitDBEngine();

@@ -29,7 +29,7 @@ void CreateCompetition(const TDemoRow& head, const QString& verz) {
     wk->ChipSystem = 1;
     wk->ChipOptions.ChipOptionsOK = true;
     wk->MIetChipPreis = 2;
-    wk->SondergeldName[0] = "Vereinszelt";
+    wk->SondergeldName[0] = head.Text("Gebuehr");
     wk->SondergeldPreis[0] = 15;
     wk->StlStartNr1 = 101;
     wk->WriteWKCfg(0);
