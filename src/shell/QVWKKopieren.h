@@ -52,6 +52,7 @@ private:
 
     void CheckFolders();
     void CheckQuelle();
+    QString VerlusteText() const;
     TWKKopie Chosen() const;
     void OpenZiel();
 

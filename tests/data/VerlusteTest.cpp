@@ -16,7 +16,7 @@ TEST(Verluste, CountsWhatPeopleHaveEnteredReadOrDecided) {
     EXPECT_EQ(StaffelVerluste(wk.Daten(), all).Text(),
               "2 Staffeln, 5 Laeufer, 1 gelesener Chip, 4 Ergebnisse, 1 Zahlung");
     const auto third = [](int, int lNr) { return lNr == 3; };
-    EXPECT_EQ(LaeuferVerluste(wk.Daten(), third).Text(), "1 Laeufer");
+    EXPECT_EQ(LaeuferVerluste(wk.Daten(), third).Text(), "1 Laeufer (Altdorf3)");
     const auto nobody = [](int team, int lNr) { return team == 2 && lNr == 3; };
     EXPECT_TRUE(LaeuferVerluste(wk.Daten(), nobody).IsEmpty());
     EXPECT_EQ(KombiVerluste(wk.Daten(), [](int, int) { return true; }).Text(), "1 Kombination");

@@ -2,6 +2,7 @@
 
 #include "data/backup/DataFiles.h"
 #include "data/backup/VerzSwap.h"
+#include "data/competition/QVWKDaten.h"
 #include "data/competition/WKFolders.h"
 #include "data/rules/StaffelTables.h"
 #include "data/schema/FieldNames.h"
@@ -11,10 +12,13 @@
 #include "framework/tabledb/DBTables.h"
 #include "platform/Files.h"
 #include "platform/IniFile.h"
+#include "tables/dataset/RecordReader.h"
 #include "tables/engine/StillFolder.h"
 
 #include <QDir>
 #include <QSet>
+
+#include <set>
 
 namespace {
 
@@ -308,6 +312,38 @@ void TKopierer::ClearTeilnData() {
 }
 
 } // namespace
+
+TVerluste KopieVerluste(const TWKKopie& kopie) {
+    if (TableFiles(kopie.ZielVerz, Teiln::Table).isEmpty()) return {};
+    const bool all = kopie.Alles || kopie.IsNew;
+    TQVWKDaten ziel;
+    ziel.aktWKVerz = kopie.ZielVerz;
+    TVerluste verluste;
+    if (all || kopie.Teiln) verluste = StaffelVerluste(ziel, [](int) { return true; });
+    if (all || kopie.Bahnen) {
+        verluste += PostenlistenVerluste(ziel, [](int, int, const QString&) { return true; });
+    }
+    const auto countMissing = [&](const char* tableName, const char* number, const char* name) {
+        const auto read = [&](const QString& verz) {
+            TOpenTable table(verz, tableName, false);
+            std::set<std::pair<int, QString>> found;
+            for (TRecordReader record(table, QStringList{number, name}); record.Next();) {
+                found.emplace(record.Value(0).toInt(), record.Value(1).toString());
+            }
+            return found;
+        };
+        const auto source = read(kopie.QuellVerz);
+        return static_cast<int>(std::ranges::count_if(
+            read(kopie.ZielVerz), [&](const auto& row) { return !source.contains(row); }));
+    };
+    if (all || kopie.Club || kopie.Teiln) {
+        verluste[TVerluste::Vereine] = countMissing(Club::Table, Club::ClubNr, Club::Ort);
+    }
+    if (all || kopie.Kat || kopie.Teiln) {
+        verluste[TVerluste::Kategorien] = countMissing(Kat::Table, Kat::KatNr, Kat::KatKurz);
+    }
+    return verluste;
+}
 
 void CopyWK(const TWKKopie& kopie) {
     TKopierer(kopie).Run();

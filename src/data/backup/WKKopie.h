@@ -1,7 +1,7 @@
 // Copies a relay competition into another one, whole or in parts.
 #pragma once
 
-#include <QString>
+#include "data/rules/Verluste.h"
 
 #include <functional>
 
@@ -23,6 +23,10 @@ struct TWKKopie {
     // Tells the next step, in the user's language. It must let no events through.
     std::function<void(const QString& text, int step, int steps)> OnStep = {};
 };
+
+// What the target would lose by it: its teams and control lists, and the clubs and classes that the
+// source doesn't have. Nothing when it is no competition yet.
+TVerluste KopieVerluste(const TWKKopie& kopie);
 
 // The target gets all of it or stays as it is. Closes all tables of the program. Failures are
 // raised.

@@ -1,8 +1,11 @@
 #include "data/dialogs/OLWKLoeschen.h"
 
 #include "base/Abort.h"
+#include "data/rules/Verluste.h"
+#include "framework/basics/ZNML.h"
 #include "framework/config/QVAppCfg.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
+#include "framework/work/VerlustFrage.h"
 #include "platform/Files.h"
 
 namespace {
@@ -19,7 +22,9 @@ TOLWKLoeschenForm::TOLWKLoeschenForm(QWidget* owner, const char* name, const TDa
 
 void TOLWKLoeschenForm::ValidateData() {
     NeuWKVerz = CheckNeuWKVerz();
-    if (!FrageNein(this, FormCaption, question_)) Abort();
+    const QString question = MLText(question_) + '\n' + tvWKListe->FocusedValue("WKBez").toString();
+    const QString verluste = VerzVerluste(NeuWKVerz, Art.IsArchiv()).Text();
+    if (!FrageNein(this, FormCaption, VerlustText(question, verluste))) Abort();
 }
 
 void TOLWKLoeschenForm::SaveData() {

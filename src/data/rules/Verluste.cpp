@@ -1,5 +1,6 @@
 #include "data/rules/Verluste.h"
 
+#include "data/competition/QVWKDaten.h"
 #include "data/rules/Strecken.h"
 #include "data/rules/XtraLNr.h"
 #include "data/schema/FieldNames.h"
@@ -14,6 +15,7 @@
 // --- The counts ---
 
 TVerluste& TVerluste::operator+=(const TVerluste& other) {
+    if (other[Laeufer] > 0) Namen = counts_[Laeufer] == 0 ? other.Namen : QStringList();
     for (int art = 0; art < ArtCount; ++art) counts_[art] += other.counts_[art];
     return *this;
 }
@@ -44,6 +46,7 @@ QString TVerluste::Text() const {
         const int count = counts_[art];
         if (count == 1) parts += MLText(texts[art].first);
         if (count > 1) parts += MLText(texts[art].second).arg(count);
+        if (art == Laeufer && !Namen.isEmpty()) parts.back() += " (" + Namen.join(", ") + ')';
     }
     return parts.join(", ");
 }
@@ -106,6 +109,7 @@ TVerluste CountLaeufer(const TUrWKDaten& wk, const std::map<int, TTeam>& teams,
         for (const TTeilnStZeile& runner : runners) listed.insert(runner.IdNr);
     }
     TVerluste verluste;
+    std::set<int> affected;
     for (; !teilnStDB.Eof(); teilnStDB.Next()) {
         const auto value = [&](const char* field) { return teilnStDB.FieldByName(field).Value(); };
         const int idNr = value(TeilnSt::IdNr).toInt(), teamNr = value(TeilnSt::StIdNr).toInt();
@@ -114,12 +118,19 @@ TVerluste CountLaeufer(const TUrWKDaten& wk, const std::map<int, TTeam>& teams,
         if (cards.contains(idNr)) ++verluste[TVerluste::Chips];
         const auto team = teams.find(teamNr);
         if (team == teams.end() || team->second.IsReserve) continue;
-        if (!TeilnStLeer(teilnStDB)) ++verluste[TVerluste::Laeufer];
+        if (!TeilnStLeer(teilnStDB)) {
+            ++verluste[TVerluste::Laeufer];
+            affected.insert(teamNr);
+            const QString vorname = value(TeilnSt::Vorname).toString();
+            const QString name = (vorname + ' ' + value(TeilnSt::Name).toString()).trimmed();
+            if (!name.isEmpty()) verluste.Namen += name;
+        }
         const bool hasErgebnis = lNr > MaxLegs
                                      ? IsErgebnis(value(TeilnSt::Ziel), value(TeilnSt::NCKen))
                                      : team->second.Ergebnisse.contains(lNr);
         if (hasErgebnis) ++verluste[TVerluste::Ergebnisse];
     }
+    if (affected.size() > 1) verluste.Namen.clear();
     return verluste;
 }
 
@@ -134,6 +145,26 @@ TVerluste StaffelVerluste(const TUrWKDaten& wk, const std::function<bool(int)>& 
         if (team.HatBezahlt) ++verluste[TVerluste::Zahlungen];
     }
     return verluste;
+}
+
+TVerluste VerzVerluste(const QString& verz, bool isArchiv) try {
+    if (!isArchiv) {
+        TQVWKDaten wk;
+        wk.aktWKVerz = verz;
+        return StaffelVerluste(wk, [](int) { return true; });
+    }
+    TVerluste verluste;
+    const auto count = [&](TVerluste::TArt art, const char* name) {
+        TKarteiTable table(verz, name);
+        table.Open();
+        verluste[art] = table.RecordCount();
+    };
+    count(TVerluste::Teilnehmer, ArTeiln::Table);
+    count(TVerluste::Vereine, ArClub::Table);
+    return verluste;
+} catch (const EDatabaseError& error) {
+    qWarning().noquote() << error.what();
+    return {};
 }
 
 TVerluste LaeuferVerluste(const TUrWKDaten& wk, const TLaeuferWahl& goes) {

@@ -34,8 +34,11 @@ public:
     int operator[](TArt art) const { return counts_[art]; }
     TVerluste& operator+=(const TVerluste& other);
 
+    QStringList Namen; // of these runners, while they are all of one team
+
     bool IsEmpty() const;
-    QString Text() const; // translated, without what isn't lost: "45 Staffeln, 149 gelesene Chips"
+    QString Text() const; // translated, without what isn't lost: "45 Staffeln, 149 gelesene Chips",
+                          // and of one team "1 Laeufer (Kai Baerlocher), 1 Ergebnis"
 
 private:
     std::array<int, ArtCount> counts_{};
@@ -43,6 +46,10 @@ private:
 
 // What goes with whole teams. Those of the reserve class only hold cards.
 TVerluste StaffelVerluste(const TUrWKDaten& wk, const std::function<bool(int team)>& goes);
+
+// All that the folder of a competition or archive holds. Nothing when that is too damaged to be
+// counted.
+TVerluste VerzVerluste(const QString& verz, bool isArchiv);
 
 // What goes with single runners, while their teams stay. An extra runner of leg 2 has the LNr 201.
 TVerluste LaeuferVerluste(const TUrWKDaten& wk, const std::function<bool(int team, int lNr)>& goes);

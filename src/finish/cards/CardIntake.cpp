@@ -64,6 +64,9 @@ QStringList TStoredCard::Remarks() const {
     if (FormerNCKen != NCKen && FormerNCKen != Wertung::OK) {
         good(MLText("Bisherige Wertung ersetzt:") + ' ' + WertungText(FormerNCKen));
     }
+    if (KeepsNCKen) {
+        good(MLText("Von Hand gewertet und nicht geaendert:") + ' ' + WertungText(NCKen));
+    }
     if (KeepsCorrections) good(MLText("Die korrigierten Stempel bleiben erhalten"));
     if (!Merged.isEmpty()) good(Merged);
     if (IsGuessed) good(MLText("Chip-Zuordnung wurde automatisch ermittelt"));
@@ -130,6 +133,7 @@ TStoredCard Store(TCardTables& db, TChipSatz card, bool isRepeat, bool isSameRun
     TStoredCard stored = Describe(db, card);
     const bool isByCard = FollowsCard(stored.NCKen, card);
     if (!keepsNCKen && (isByCard || !isRepeat)) stored.NCKen = ReadoutNCKen(card);
+    stored.KeepsNCKen = stored.NCKen != ReadoutNCKen(card);
 
     const QVariant formerChipNr = db.TeilnSt.FieldByName(TeilnSt::ChipNr).Value();
     TakeChipNr(db, card);

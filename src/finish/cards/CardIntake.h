@@ -36,6 +36,7 @@ struct TStoredCard {
     bool WasPresent = false;  // he had a card
     bool ReplacesRun = false; // and that was of another run
     bool IsRepeat = false;
+    bool KeepsNCKen = false;       // people have decided otherwise than the card says
     bool KeepsCorrections = false; // the stored punches count, and not those that were read
     bool IsOutdated = false;       // see OnlyIfNewer; nothing was changed
     bool IsMoved = false;          // see TCardOwner

@@ -59,7 +59,7 @@ TEST_F(ClassImport, NobodyLosesHisPlaceByAList) {
     WK.Add("Chip", {{"IdNr", 4}, {"TbNr", 1}});
     Import(Lines(";1;H21;H21;3;X;0\n"));
     EXPECT_EQ(Runners(), "1 2 3 4 101 201");
-    EXPECT_THAT(Protokoll(), Contains("     H21: 2 Laeufer, 1 gelesener Chip"));
+    EXPECT_THAT(Protokoll(), Contains("     H21: 2 Laeufer (D, E), 1 gelesener Chip"));
 }
 
 TEST_F(ClassImport, WhatAListDoesNotSayAboutLegsStays) {

@@ -130,7 +130,7 @@ TEST_F(Intake, SecondTicketKeepsDisqualificationAndCorrections) {
     Wk.Set("TeilnSt", 2, {{"ChipNr", QVariant()}});
     Read("11 31 33 @30");
     Wk.Set("Teiln", A, {{"NCKen1", 4}});
-    Read("11 31 33 @30");
+    EXPECT_TRUE(Read("11 31 33 @30").KeepsNCKen); // and its remark tells
     EXPECT_EQ(Legs(A, 2), "30/4 -");
 
     CorrectCard(Db, *Db.LoadCard(1), {With32(), RaceTime("29"), Wertung::OK});
