@@ -165,7 +165,10 @@ TEST_F(Vorlagen, AreCopiedInTurn) {
     Open<TQVBahnVerteilungForm>();
     Distribute("7", "Enter");
     EXPECT_EQ(ShownBoxes().last(), "Keine Staffeln mehr zu bearbeiten");
-    Distribute("3", "Ja"); // some have other forks
+    const QString before = Kombis();
+    Distribute("3", "Enter"); // some have other forks, and No is the answer
+    EXPECT_EQ(Kombis(), before);
+    Distribute("3", "Ja");
     EXPECT_EQ(Legs(), "#1, AA #2, #3, #1, AA #2 BB, #3, #1, #9");
     EXPECT_EQ(wk.Value("TeilnSt", wk.Find("TeilnSt", "LNr", 201), "TbNr"), 2);
     Distribute("0", "Ja");
@@ -194,7 +197,7 @@ TEST_F(Verteilung, CheckNamesWhatIsWrong) {
     AddStaffel(ReserveKatNr, {""});
     Open<TQVRptBahnVerteilungPruefenForm>();
     EXPECT_THAT(Lines(),
-                ElementsAre(Says("1|OLG Altdorf 1|H21|!!! Strecken im Einfach"), "AB|#2K12|BA",
+                ElementsAre("1|OLG Altdorf 1|H21|OK", "AB|#2K12|BA",
                             Says("2|" + MLText("AK_notclass") + " OLG Altdorf 2|H21|*** Varianten"),
                             "AB|#1|AA", "3|OLG Altdorf 3|H21|--- Eingabe fehlt",
                             dots + '|' + dots + "|AA", "4|OLG Altdorf 4|D21|OK", "AB|BA"));

@@ -1,7 +1,7 @@
 #include "courses/lists/QVRptBahnVerteilungPruefen.h"
 
-#include "courses/rules/Kombis.h"
 #include "reports/window/WithoutLabels.h"
+#include "tables/dataset/RecordReader.h"
 
 TQVRptBahnVerteilungPruefenForm::TQVRptBahnVerteilungPruefenForm(QWidget* owner)
     : TVerteilungListForm(owner, "QVRptBahnVerteilungPruefenForm", "Bahnverteilung pruefen",
@@ -15,6 +15,28 @@ void TQVRptBahnVerteilungPruefenForm::BeforeWrite() {
     TVerteilungListForm::BeforeWrite();
     laeufer_ = ReadLaeuferKombis(TeilnStDB);
     teilNamen_.Read(BahnTeilDB);
+    CompareSimpleForking();
+}
+
+// Those that aren't selected count too: they tell what is usual in their class.
+void TQVRptBahnVerteilungPruefenForm::CompareSimpleForking() {
+    urteile_.clear();
+    TSollPosten posten(BahnTeilDB);
+    std::map<int, TSimpleForking> forkings; // by class
+    QHash<int, int> toCompare;              // the class of a team
+    TRecordReader team(TeilnDB, QStringList{Teiln::IdNr, Teiln::KatNr});
+    while (team.Next()) {
+        const int idNr = team.Value(0).toInt(), katNr = team.Value(1).toInt();
+        const auto kat = kats_.constFind(katNr);
+        const TLaeuferKombis laeufer = laeufer_.value(idNr);
+        urteile_[idNr] = PruefeTeam(laeufer, kat == kats_.constEnd() ? nullptr : &*kat, bahnen_);
+        if (urteile_[idNr] != kuSimple) continue;
+        forkings.try_emplace(katNr, *kat, bahnen_, posten).first->second.Add(idNr, laeufer);
+        toCompare[idNr] = katNr;
+    }
+    for (const auto& [idNr, katNr] : toCompare.asKeyValueRange()) {
+        urteile_[idNr] = forkings.at(katNr).Urteil(idNr);
+    }
 }
 
 void TQVRptBahnVerteilungPruefenForm::WriteRecord(int idNr, TGridRecord) {
@@ -22,7 +44,7 @@ void TQVRptBahnVerteilungPruefenForm::WriteRecord(int idNr, TGridRecord) {
     const TLaeuferKombis laeufer = laeufer_.value(idNr);
     ReportWriter.WriteCondFF(2);
     TReportFelder zeile = MakeLine(1);
-    zeile.WriteFeld(GetUrteilText(PruefeTeam(laeufer, AktKat(), bahnen_)), Feld::Text);
+    zeile.WriteFeld(GetUrteilText(urteile_.value(idNr, kuInkonsistent)), Feld::Text);
     zeile.WriteList(idNr);
     WriteLegLine(laeufer);
     ReportWriter.WriteLeer();

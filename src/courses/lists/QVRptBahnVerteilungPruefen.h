@@ -3,7 +3,7 @@
 
 #include "courses/lists/LegColumns.h"
 #include "courses/lists/VerteilungListForm.h"
-#include "courses/rules/StaffelKombis.h"
+#include "courses/rules/SimpleForking.h"
 #include "courses/rules/TeilNamen.h"
 
 class TQVRptBahnVerteilungPruefenForm : public TVerteilungListForm {
@@ -17,10 +17,12 @@ protected:
     void AfterRefresh() override { legColumns_.Check(); }
 
 private:
+    void CompareSimpleForking();
     void WriteLegLine(const TLaeuferKombis& laeufer);
 
     static constexpr int LegLine = 2;
     TLegColumns legColumns_{*this, LegLine, Feld::Kombi};
     QHash<int, TLaeuferKombis> laeufer_;
+    QHash<int, TKombiUrteil> urteile_; // of all teams, by IdNr
     TTeilNamen teilNamen_;
 };

@@ -30,9 +30,8 @@ protected:
     TKarteiTable& BahnenDB = Table(Bahnen::Table);
     TKarteiTable& BahnTeilDB = Table(BahnTeil::Table, BahnTeil::ByTbNrVar);
     TBahnDefs bahnen_;
+    TKatBahnenListe kats_;
 
 private:
     int GetStartZ1(const QVariant& katNr);
-
-    TKatBahnenListe kats_;
 };

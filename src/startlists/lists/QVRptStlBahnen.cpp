@@ -21,14 +21,16 @@ TQVRptStlBahnenForm::TQVRptStlBahnenForm(QWidget* owner)
     TopPanel->show();
 }
 
-// The course that the table stands on. One of whole variants needs as many as the class has legs.
+// The course that the table stands on. One of whole variants needs as many as the class has legs,
+// unless all legs are the same.
 static bool ClassRunsCourse(const TKatStarts& kat, TDataSet& bahnenDB) {
     const int bahnNr = bahnenDB.FieldByName(Bahnen::BahnNr).AsInteger();
     for (int lNr = 1; lNr <= kat.AnzL; ++lNr) {
         if (kat.BahnNr[lNr] != bahnNr) return false;
     }
-    return !bahnenDB.FieldByName(Bahnen::SimpleModus).AsBoolean() ||
-           bahnenDB.FieldByName(Bahnen::AnzVar).AsInteger() == kat.AnzL;
+    const int anzVar = bahnenDB.FieldByName(Bahnen::AnzVar).AsInteger();
+    return !bahnenDB.FieldByName(Bahnen::SimpleModus).AsBoolean() || anzVar == 1 ||
+           anzVar == kat.AnzL;
 }
 
 void TQVRptStlBahnenForm::WriteRecord(int bahnNr, TGridRecord) {

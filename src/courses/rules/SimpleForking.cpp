@@ -1,0 +1,53 @@
+#include "courses/rules/SimpleForking.h"
+
+#include "data/rules/BahnTeile.h"
+
+void TSimpleForking::Add(int stIdNr, const TLaeuferKombis& laeufer) {
+    TTeam& team = teams_[stIdNr];
+    for (const TLaeuferKombi& runner : laeufer) {
+        const int bahnNr = kat_.BahnNr(runner.LNr);
+        if (runner.IsXtra() || !bahnen_.value(bahnNr).SimpleModus) continue;
+        const TPosten& posten = posten_.Of(bahnNr, runner.Kombi);
+        team.Varianten[bahnNr] += posten;
+        team.Summe += posten;
+        used_[bahnNr].insert(posten);
+    }
+    std::ranges::sort(team.Summe);
+    ++summen_[team.Summe];
+}
+
+// Those that the class runs. When that is only one, nobody has distributed the others yet.
+qsizetype TSimpleForking::CountVarianten(int bahnNr) const {
+    std::set<TPosten> varianten = used_.at(bahnNr);
+    for (int tbNr = 1; varianten.size() == 1 && tbNr <= bahnen_.value(bahnNr).AnzVar; ++tbNr) {
+        varianten.insert(posten_.Of(bahnNr, {VarName(1), tbNr}));
+    }
+    return std::ssize(varianten);
+}
+
+bool TSimpleForking::HasDouble(const TTeam& team) const {
+    return std::ranges::any_of(team.Varianten, [this](const auto& bahn) {
+        const auto& [bahnNr, varianten] = bahn;
+        const qsizetype count = CountVarianten(bahnNr);
+        const qsizetype needed = (varianten.size() + count - 1) / count;
+        return std::ranges::any_of(
+            varianten, [&](const TPosten& posten) { return varianten.count(posten) > needed; });
+    });
+}
+
+TKombiUrteil TSimpleForking::Urteil(int stIdNr) const {
+    const TTeam& team = teams_.at(stIdNr);
+    const bool isKnown = std::ranges::none_of(team.Varianten, [this](const auto& bahn) {
+        return bahnen_.value(bahn.first).AnzVar > 1 && bahn.second.contains(TPosten());
+    });
+    if (!isKnown) return kuSimple;
+    if (HasDouble(team)) return kuFalsch;
+    int most = 0, teamsWithMost = 0;
+    for (const auto& [summe, count] : summen_) {
+        if (count == most) ++teamsWithMost;
+        if (count > most) teamsWithMost = 1;
+        most = std::max(most, count);
+    }
+    if (teamsWithMost > 1) return kuSimple;
+    return summen_.at(team.Summe) == most ? kuOK : kuFalsch;
+}
