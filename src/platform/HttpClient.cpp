@@ -71,6 +71,28 @@ bool THttpClient::Send(const THttpMessage& message) {
     return result_ == CURLE_OK;
 }
 
+THttpFailure THttpClient::Failure() const {
+    if (TTransfer::IsCertificateError(result_)) return hfUntrusted;
+    switch (result_) {
+    case CURLE_OPERATION_TIMEDOUT:
+        return hfSilent;
+    case CURLE_COULDNT_RESOLVE_HOST:
+    case CURLE_COULDNT_RESOLVE_PROXY:
+        return hfNotFound;
+    case CURLE_COULDNT_CONNECT:
+        return hfRefused;
+    case CURLE_SSL_CONNECT_ERROR:
+        return hfNoTLS;
+    case CURLE_GOT_NOTHING:
+    case CURLE_PARTIAL_FILE:
+    case CURLE_RECV_ERROR:
+    case CURLE_SEND_ERROR:
+        return hfBroken;
+    default:
+        return hfOther;
+    }
+}
+
 QString THttpClient::ErrorText() const {
     const QString text = Transfer.ErrorText();
     return text.isEmpty() ? QString::fromUtf8(curl_easy_strerror(static_cast<CURLcode>(result_))) : text;

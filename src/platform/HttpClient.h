@@ -22,14 +22,25 @@ struct THttpMessage {
     bool FollowsRedirects = false;                       // the headers go along, to whatever server
 };
 
+enum THttpFailure {
+    hfOther, // ErrorText says more
+    hfSilent,
+    hfNotFound,
+    hfRefused,
+    hfUntrusted, // the server's certificate
+    hfNoTLS,
+    hfBroken, // in the middle of it
+};
+
 class THttpClient {
 public:
     explicit THttpClient(TTransferOptions options) : Transfer(std::move(options)) {}
 
     TTransfer Transfer; // for progress and cancelling; it has the reply's status and body
 
-    // False when no whole reply has come; ErrorText says why.
+    // False when no whole reply has come. Then these say why, the text in English.
     bool Send(const THttpMessage& message);
+    THttpFailure Failure() const;
     QString ErrorText() const;
     QString ReplyHeader(const QByteArray& name) const; // empty when there is none
 

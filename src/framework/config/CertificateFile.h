@@ -2,8 +2,9 @@
 // All secure connections trust it besides the system's.
 #pragma once
 
-#include "framework/config/QVAppCfg.h"
+#include <QString>
 
-inline QString GetCertificateFile() {
-    return AppCfg().AppSettingsVerz + "Certificates.pem";
-}
+QString GetCertificateFile();
+
+// That a server isn't trusted, and what helps; translated, in several lines.
+QString UntrustedText();

@@ -1,6 +1,7 @@
 #include "framework/web/ZNHttpNeu.h"
 
 #include "framework/basics/AllgemeinText.h"
+#include "framework/controls/AddControls.h"
 #include "framework/controls/forms/Unattended.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/dialogs/ZNWarteDlg.h"
@@ -78,6 +79,25 @@ private:
     const QPointer<TZNProgressbar> bar_;
 };
 
+// The wait box of a request: nobody has to wait until a silent server is given up.
+class TRequestBox : public TWartebox {
+public:
+    TRequestBox(QWidget* owner, const QString& title) : TWartebox(owner, title, {}) {
+        auto* const line = new QHBoxLayout;
+        Items->addLayout(line);
+        line->addStretch(1);
+        btn_Cancel = AddPushButton(line, "btn_Cancel", MLText("Abbrechen"), {}, [this] {
+            btn_Cancel->setEnabled(false);
+            IsCancelled = true;
+            if (OnCancel) OnCancel();
+        });
+    }
+
+    TZNButton* btn_Cancel;
+    std::function<void()> OnCancel;
+    bool IsCancelled = false;
+};
+
 } // namespace
 
 int DoRequest(QWidget* owner, const QString& userAgent, const QString& servername,
@@ -102,18 +122,22 @@ int DoRequest(QWidget* owner, const QString& userAgent, const QString& servernam
                              isQuietPost ? THttpCall::QuietTimeout : THttpCall::UsualTimeout};
     TZNHttpRequest request(call);
     if (request.ResultCode != hrNotSent) {
-        const TFormPtr box(useWarteBox ? CreateForm<TWartebox>(owner, title, QString()) : nullptr);
+        const TFormPtr box(useWarteBox ? CreateForm<TRequestBox>(owner, title) : nullptr);
         TRequestDisplay display(servername, box.get(), progressbar);
         display.Follow(request);
-        if (box) box->Show();
+        if (box) {
+            box->OnCancel = [&] { request.Cancel(); };
+            box->Show();
+        }
         const TAttended otherWindows;
         TWorker([&] { request.Execute(); }, [&] { request.Cancel(); }).Await();
         display.ShowResult(request.ResultCode);
+        if (box && box->IsCancelled && request.ResultCode == hrFailed) return hrNotSent;
         for (const QString& file : {call.UpFilename, call.DownFilename}) {
             if (isQuietPost && !file.isEmpty()) QFile::remove(FindPath(file));
         }
     }
-    text = request.ResultErrorText;
+    text = request.ErrorText();
     return request.ResultCode;
 }
 
@@ -130,7 +154,7 @@ TBackgroundRequest::TBackgroundRequest(const THttpCall& call, const QString& ser
     state->Display.Follow(state->Request);
     const auto end = [state, done = std::move(done)] {
         state->Display.ShowResult(state->Request.ResultCode);
-        done(state->Request.ResultCode, QString(state->Request.ResultErrorText));
+        done(state->Request.ResultCode, state->Request.ErrorText());
     };
     state->Worker.emplace(
         [state, end] {

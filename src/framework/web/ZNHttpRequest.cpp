@@ -36,14 +36,14 @@ TZNHttpRequest::TZNHttpRequest(THttpCall call)
             upload_ = ReadWholeFile(call_.UpFilename);
         } catch (const EFileError&) {
             ResultCode = hrNotSent;
-            ResultErrorText =
+            errorText_ =
                 MLText("Datei konnte nicht geoeffnet werden:") + ' ' + ForPeople(call_.UpFilename);
         }
     } else if (call_.DoGet && !call_.DownFilename.isEmpty() &&
                !FileVerzExists(call_.DownFilename)) {
         ResultCode = hrNotSent;
-        ResultErrorText = MLText("Ordner nicht gefunden") + ": " +
-                          ForPeople(QFileInfo(NormalizePath(call_.DownFilename)).path());
+        errorText_ = MLText("Ordner nicht gefunden") + ": " +
+                     ForPeople(QFileInfo(NormalizePath(call_.DownFilename)).path());
     }
     client_->Transfer.OnProgress = [this](qint64 done, qint64 total) {
         if (OnProgress) OnProgress(!hasBody_, done, total);
@@ -84,7 +84,27 @@ void TZNHttpRequest::Execute() {
         Exchange();
     } catch (const EFileError& error) {
         ResultCode = hrNotSaved;
-        ResultErrorText = QString::fromUtf8(error.what());
+        errorText_ = QString::fromUtf8(error.what());
+    }
+}
+
+QString TZNHttpRequest::ErrorText() const {
+    if (ResultCode != hrFailed) return errorText_;
+    switch (client_->Failure()) {
+    case hfSilent:
+        return MLText("Der Server antwortet nicht.");
+    case hfNotFound:
+        return MLText("Der Server wurde nicht gefunden. Ist dieser PC mit dem Internet verbunden?");
+    case hfRefused:
+        return MLText("Der Server nimmt keine Verbindung an.");
+    case hfUntrusted:
+        return UntrustedText();
+    case hfNoTLS:
+        return MLText("Mit dem Server kam keine sichere Verbindung zustande.");
+    case hfBroken:
+        return MLText("Die Verbindung zum Server ist abgebrochen.");
+    default:
+        return errorText_;
     }
 }
 
@@ -107,7 +127,8 @@ void TZNHttpRequest::Exchange() {
     };
     if (!client_->Send(Message())) {
         ResultCode = hrFailed;
-        ResultErrorText = client_->ErrorText();
+        errorText_ = client_->ErrorText();
+        qInfo().noquote() << call_.Host + ':' << errorText_;
         return;
     }
     const int status = Status();
@@ -117,7 +138,7 @@ void TZNHttpRequest::Exchange() {
     }
     ResultCode = IsHttpOK(status) ? hrOK : -status;
     if (call_.rqKind == rqEventor && (status == BadRequest || status == Unprocessable))
-        ResultErrorText = client_->ReplyHeader("Error-Message");
+        errorText_ = client_->ReplyHeader("Error-Message");
     keep({}); // a reply without a body has its file too
     if (file) file->Commit();
 }

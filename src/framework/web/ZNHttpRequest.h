@@ -22,7 +22,7 @@ enum TRequestKind {
 
 // Besides these a result is minus the status of a reply that is no success: -404.
 enum THttpResultCode {
-    hrNotSent = -1, // a file or folder is missing
+    hrNotSent = -1, // a file or folder is missing; without a text somebody has cancelled it
     hrOK = 0,
     hrFailed = 1,
     hrNotSaved = 2,
@@ -66,7 +66,7 @@ public:
     void Cancel() { client_->Transfer.Cancel(); } // from any thread
 
     int ResultCode = hrOK;
-    QString ResultErrorText;
+    QString ErrorText() const; // translated, unless the server has sent it; on the main thread
 
 private:
     THttpMessage Message() const;
@@ -77,4 +77,5 @@ private:
     QByteArray upload_;
     const std::shared_ptr<THttpClient> client_;
     bool hasBody_ = false; // some of the reply's has come
+    QString errorText_;
 };

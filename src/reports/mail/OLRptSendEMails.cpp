@@ -5,6 +5,7 @@
 #include "framework/basics/AllgemeinText.h"
 #include "framework/basics/DatasetTexts.h"
 #include "framework/config/CertificateFile.h"
+#include "framework/config/QVAppCfg.h"
 #include "framework/controls/AddControls.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/formats/RptFontStyle.h"
@@ -32,8 +33,6 @@ const char* FailureText(TSmtpResult result) {
         return "Zugang zum Web-Server verweigert";
     case smtpNoTLS:
         return "Der Server bietet nicht, was 'Sichere Verbindung (SSL/TLS)' verlangt.";
-    case smtpUntrusted:
-        return "Das Zertifikat des Web-Servers ist nicht vertrauenswuerdig";
     default:
         return "Web-Server nicht gefunden";
     }
@@ -263,9 +262,12 @@ void TMails::ConnectSMTP() {
     Await("+++ Verbindung herstellen", [&] { result = smtp_->Connect(); });
     if (smtp_->Transfer.IsCancelled()) Abort();
     if (result == smtpOK) return;
-    qWarning().noquote() << "SMTP:" << smtp_->Transfer.ErrorText();
-    WriteMessage(ErrorMark + MLText(FailureText(result)));
-    ShowFehlerAbort(this, FailureText(result));
+    const QString reason = smtp_->Reason();
+    qWarning().noquote() << "SMTP:" << reason;
+    const QString text = result == smtpUntrusted ? UntrustedText() : MLText(FailureText(result));
+    WriteMessage(ErrorMark + text.simplified());
+    if (!reason.isEmpty()) WriteMessage(Indent + reason);
+    ShowFehlerAbort(this, text);
 }
 
 void TMails::BeforeWrite() {
@@ -316,7 +318,7 @@ bool TMails::SendEMail(const TMailFile& file) {
     bool isSent = false;
     Await(message_.To.Name + " <" + message_.To.Address + '>',
           [&] { isSent = smtp_->Send(message_); });
-    return isSent || fail(EMailsAborted ? QString() : smtp_->Transfer.ErrorText());
+    return isSent || fail(EMailsAborted ? QString() : smtp_->Reason());
 }
 
 void TMails::AfterWrite() {

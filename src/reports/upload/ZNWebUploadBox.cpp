@@ -23,8 +23,6 @@ const char* FailureText(TFtpResult result) {
         return "Ziel-Verzeichnis nicht gefunden";
     case ftpNotCreated:
         return "Ziel-Verzeichnis konnte nicht angelegt werden";
-    case ftpUntrusted:
-        return "Das Zertifikat des Web-Servers ist nicht vertrauenswuerdig";
     case ftpNoTLS:
         return "Der Server bietet nicht, was 'Sichere Verbindung (SSL/TLS)' verlangt.";
     default:
@@ -114,7 +112,8 @@ void TZNWebUploadBox::TRun::DoConnect() {
     }
     if (IsCancelled() || result == ftpOK) return;
     qWarning().noquote() << "FTP:" << ftp_.Transfer.ErrorText();
-    throw EError(MLText(FailureText(result)).toStdString());
+    const QString text = result == ftpUntrusted ? UntrustedText() : MLText(FailureText(result));
+    throw EError(text.toStdString());
 }
 
 void TZNWebUploadBox::TRun::TransferFiles() {

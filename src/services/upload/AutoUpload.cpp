@@ -90,7 +90,25 @@ void TAutoUpload<List>::btn_AutoStartClick() {
     List::btn_AutoStartClick();
 }
 
+template <class List>
+void TAutoUpload<List>::btn_AutoStopClick() {
+    if (request_) {
+        request_.reset();
+        ShowRequestFailure(*Progressbar, GetTimeText() + ' ' + MLText("Abgebrochen"));
+        EnableCommands(true);
+        DoAutoStop = false;
+    }
+    List::btn_AutoStopClick();
+}
+
 // --- A step ---
+
+// The next step has newer results.
+template <class List>
+std::chrono::milliseconds TAutoUpload<List>::LongestSilence() const {
+    const std::chrono::milliseconds interval(qint64(this->fld_AutoIntervall->Wert()) * 10);
+    return std::clamp<std::chrono::milliseconds>(interval, 30s, THttpCall::UsualTimeout);
+}
 
 template <class List>
 void TAutoUpload<List>::DoAutoReport() {
@@ -120,12 +138,14 @@ void TAutoUpload<List>::StartPost(const QString& fileName) {
     if (!call) return Posted({.Code = hrFailed, .IsPost = true});
     call->UpFilename = fileName;
     call->DownFilename = link.NewLogFile("_Down.html");
+    call->Timeout = LongestSilence();
     request_ = std::make_unique<TBackgroundRequest>(
         *call, link.Service.Name, Progressbar,
         [this, replyFile = call->DownFilename](int code, const QString& text) {
             if (code >= hrNotSent && code != hrOK) QFile::remove(replyFile); // nobody has answered
             Posted({code, text, replyFile, true});
         });
+    this->btn_AutoStop->setEnabled(true);
 }
 
 template <class List>

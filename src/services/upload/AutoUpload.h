@@ -28,6 +28,7 @@ protected:
     void CloseQuery(bool& canClose) override;
     void DoExport() override;
     void btn_AutoStartClick() override;
+    void btn_AutoStopClick() override; // doesn't wait for a service that is silent
     void DoAutoReport() override;
 
 private:
@@ -37,6 +38,7 @@ private:
     void Posted(const TServiceReply& reply);
     void FailStep(const QString& outcome, const QString& reason = {}); // both translated
     void EndStep(const QString& reason);
+    std::chrono::milliseconds LongestSilence() const;
     void EnableCommands(bool enable);
 
     std::unique_ptr<TBackgroundRequest> request_; // of the step that runs

@@ -91,6 +91,7 @@ TEST_F(Request, FailuresOnThisSide) {
     EXPECT_EQ(Ask(Get), hrNotSaved);
     Server.close();
     EXPECT_EQ(Ask(Get), hrFailed);
+    EXPECT_EQ(Text, "Der Server nimmt keine Verbindung an.");
     EXPECT_TRUE(Bar->StatusText().endsWith(" Dienst: HTTP Keine Verbindung"));
 }
 
@@ -134,6 +135,7 @@ TEST_F(Request, ALoginGoesOnlyToTheTrustedServerThatWasNamed) {
     Answer(Reply(302, "", "Location: /b\r\nConnection: close\r\n"));
     Server.Replies["/b"] = Reply(200, "moved", {});
     EXPECT_EQ(Ask(Get), hrFailed);
+    EXPECT_TRUE(Text.contains(ForPeople(GetCertificateFile())));
     EXPECT_TRUE(Server.Requests.empty());
     ReplaceFile(GetCertificateFile(), Server.CertificatePem());
     EXPECT_EQ(Ask(Get), -302);
@@ -165,6 +167,16 @@ TEST_F(Request, ShowsItselfAndOutlivesItsOwner) {
     WithBox = false;
     Server.OnRequest = [&] { Window.reset(); };
     EXPECT_EQ(Ask(Get), hrOK);
+}
+
+TEST_F(Request, ASilentServerCanBeGivenUp) {
+    Answer({});
+    WithBox = true;
+    Server.OnRequest = [&] {
+        PostCall(Owner, [&] { Click(Owner->findChild<QAbstractButton*>("btn_Cancel")); });
+    };
+    EXPECT_EQ(Ask(Get), hrNotSent);
+    EXPECT_EQ(Text, "");
 }
 
 TEST_F(Request, ResultsAreTold) {

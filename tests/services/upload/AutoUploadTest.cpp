@@ -22,7 +22,7 @@ protected:
         Click(List().btn_AutoStart);
     }
     void AwaitStepEnd() {
-        ASSERT_TRUE(Eventually([&] { return List().btn_AutoStop->isEnabled(); }));
+        ASSERT_TRUE(Eventually([&] { return window->miExport->isEnabled(); }));
     }
     void NextStep() {
         Click(window->miExport);
@@ -162,7 +162,7 @@ TEST_F(AutoUpload, ClosingDuringAStepAsksAtItsEnd) {
         Server.Requests.clear();
         Start();
         ASSERT_TRUE(Eventually([&] { return !Server.Requests.empty(); }));
-        EXPECT_FALSE(List().btn_AutoStop->isEnabled() || window->miExport->isEnabled());
+        EXPECT_FALSE(window->miExport->isEnabled());
         EXPECT_FALSE(window->Close());
         AnswerNextBox(answer);
         Server.SendHeldReplies();
@@ -176,6 +176,18 @@ TEST_F(AutoUpload, ClosingDuringAStepAsksAtItsEnd) {
             Click(List().btn_AutoStop);
         }
     }
+}
+
+TEST_F(AutoUpload, StoppingDoesntWaitForASilentService) {
+    Show<TQVRptOResultsUploadErgForm>();
+    Server.Replies["/results"] = {};
+    Start();
+    ASSERT_TRUE(Eventually([&] { return !Server.Requests.empty(); }));
+    EXPECT_FALSE(window->Close());
+    Click(List().btn_AutoStop);
+    EXPECT_THAT(Bar(), EndsWith(" Abgebrochen"));
+    EXPECT_TRUE(List().btn_AutoStart->isEnabled() && window->miExport->isEnabled());
+    EXPECT_TRUE(window->Close());
 }
 
 TEST_F(AutoUpload, PruningLeavesTheLastByName) {

@@ -7,6 +7,7 @@
 #pragma once
 
 #include "framework/config/CertificateFile.h"
+#include "framework/config/QVAppCfg.h"
 #include "platform/Files.h"
 #include "services/link/ServiceHosts.h"
 #include "support/platform/HttpServer.h"

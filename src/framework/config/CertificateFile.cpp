@@ -1,0 +1,16 @@
+#include "framework/config/CertificateFile.h"
+
+#include "framework/basics/ZNML.h"
+#include "framework/config/QVAppCfg.h"
+#include "platform/Files.h"
+
+QString GetCertificateFile() {
+    return AppCfg().AppSettingsVerz + "Certificates.pem";
+}
+
+QString UntrustedText() {
+    return MLText("Das Zertifikat des Web-Servers ist nicht vertrauenswuerdig") + ".\n" +
+           MLText("Stimmen Datum und Uhrzeit dieses PCs? Das Zertifikat eines eigenen Servers "
+                  "gehoert in diese Datei:") +
+           '\n' + ForPeople(GetCertificateFile());
+}
