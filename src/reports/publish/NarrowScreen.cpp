@@ -38,12 +38,12 @@ QString Em(double width) {
 TNarrowScreen::TNarrowScreen(int pageWidth)
     : lines_{
           QString("@media screen and (max-width: %1px) {").arg(pageWidth),
-          "body { margin: 4px; }",
+          "body { margin: 4px 4px 50px 4px; }",
+          "#navigation { top: auto; bottom: 0px; }",
           "table { width: 100%; font-size: 8.5pt; }",
-          "td, th { width: auto; white-space: normal; overflow-wrap: break-word; font-size: 8.5pt;",
-          "         padding-left: 1px; padding-right: 1px; }",
-          "th { overflow: hidden; overflow-wrap: anywhere; font-size: 6.5pt; }",
-          "nobr { white-space: normal; }",
+          "td, th { width: auto; font-size: 8.5pt; padding-left: 1px; padding-right: 1px; }",
+          "th { overflow: hidden; white-space: normal; overflow-wrap: anywhere;",
+          "     font-size: 6.5pt; }",
           ".t0 { table-layout: auto; }",
           ".rest { display: none; }",
       } {}

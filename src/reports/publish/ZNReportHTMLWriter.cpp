@@ -351,9 +351,20 @@ void TZNReportHTMLWriter::PrintRecord(int n, const TReportZeile& zeile) {
         WriteRowStart(NextRowId());
     }
     const QStringList fields = zeile.Zeilentext.split('\t');
-    for (const TColumn& column : Columns[n]) {
-        const TField field(fields.value(column.Index));
-        WriteCell(field.HTML, column.Style.Id, field.StyleAttribute, IsNoBreak(column.Label));
+    const TColumns& columns = Columns[n];
+    const auto isEmpty = [&](const TColumn& column) {
+        return TrimField(fields.value(column.Index)).isEmpty();
+    };
+    for (auto column = columns.begin(); column != columns.end();) {
+        const TField field(fields.value(column->Index));
+        auto next = column + 1;
+        // A long name goes on in the empty columns behind it.
+        if (column->Label.Format == pmLeft && !isEmpty(*column))
+            next = std::find_if_not(next, columns.end(), isEmpty);
+        QString attributes = field.StyleAttribute;
+        if (next - column > 1) attributes += QString(" colspan=%1").arg(next - column);
+        WriteCell(field.HTML, column->Style.Id, attributes, IsNoBreak(column->Label));
+        column = next;
     }
     WriteRowEnd();
 }

@@ -116,6 +116,16 @@ TEST_F(Published, ClassListOnOnePage) {
     EXPECT_EQ(Out.Names(), "Liste.html");
 }
 
+TEST_F(Published, LongNamesGoOnInTheEmptyColumnsBehindThem) {
+    Report.RptLabelListe[1][2].ShowField = true;
+    Report.WriteList(1, "Müller\t1\t\t", 1);
+    Line("Müller");
+    WriteHTML();
+    const QString page = Out.Text("Liste.html");
+    EXPECT_TRUE(page.contains("<td colspan=2><nobr>Müller</nobr></tr>"));
+    EXPECT_TRUE(page.contains("<td><nobr>Müller</nobr><td>secret</tr>"));
+}
+
 TEST_F(Published, ClubListOnSeveralPages) {
     GroupBy(trtClub, Feld::Verein, Feld::ClubNr);
     Report.HTMLSeitentrennen = true;
