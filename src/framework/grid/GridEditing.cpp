@@ -16,10 +16,15 @@ QVariant TGridEditing::Value() const {
 
 bool TGridEditing::CanEdit() {
     column_ = view_.FocusedColumn();
-    if (!column_ || !column_->Editing || !view_.Options.Editing) return false;
-    if (view_.FocusedRecord() == TGridRecord::None || view_.IsReplaced()) return false;
+    return !view_.IsReplaced() && IsEditable();
+}
+
+bool TGridEditing::IsEditable() const {
+    const TZNGridColumn* const column = view_.FocusedColumn();
+    if (!column || !column->Editing || !view_.Options.Editing) return false;
+    if (view_.FocusedRecord() == TGridRecord::None) return false;
     if (!view_.DataSet()) return true;
-    const TField* field = column_->FindField();
+    const TField* field = column->FindField();
     return view_.DataSet()->CanModify() &&
            (!field || (field->FieldKind() == fkData && !field->ReadOnly()));
 }

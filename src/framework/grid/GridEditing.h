@@ -29,6 +29,7 @@ public:
 
     // A click or the space bar on a cell without an editor, such as a check box.
     bool Toggle(const QPoint* place);
+    bool IsEditable() const; // the focused cell, as long as its record is the one people see
 
 private:
     bool CanEdit();

@@ -154,7 +154,8 @@ bool TGridTable::ViewportEvent(QEvent* e) {
     }
     if (e->type() != QEvent::Resize) return TGuardedArea::ViewportEvent(e);
 
-    // The focused row stays in sight when the room for the rows shrinks, as when a panel opens below.
+    // The focused row stays in sight when the room for the rows shrinks, as when a panel opens
+    // below.
     const int former = static_cast<QResizeEvent*>(e)->oldSize().height() / RowHeight();
     const int above = view_.FocusedRow() - TopRow();
     const bool wasSeen = above >= 0 && above < std::max(1, former);
@@ -434,9 +435,12 @@ bool TGridTable::TypeKey(QKeyEvent* e) {
         QCoreApplication::sendEvent(QApplication::focusWidget(), e);
         return true;
     }
-    if (typed && view_.Options.IncSearch) return SearchTyped(*typed);
-    if (typed && view_.IsReplaced()) SystemBeep();
-    return false;
+    // It was meant for the record that is gone: searching would take the next letters elsewhere.
+    if (typed && view_.IsReplaced() && view_.editing_->IsEditable()) {
+        SystemBeep();
+        return true;
+    }
+    return typed && view_.Options.IncSearch && SearchTyped(*typed);
 }
 
 bool TGridTable::SearchTyped(const QString& text) {

@@ -407,7 +407,7 @@ TEST_F(WorkRecords, RecordDeletedElsewhereIsNamedAndLeavesItsPlaceToNobody) {
         Press(window, keys);
         EXPECT_EQ(ShownBoxes().mid(told.size() > 1), told.mid(told.size() > 1));
         EXPECT_EQ(Focused(), 2);
-        Press(window, "y", "Enter", "F2", "z", "Enter");
+        Press(window, "By", "Enter", "F2", "z", "Enter"); // nor does "B" search for Burgstadt
         EXPECT_EQ(Stored("Teiln"), "2 Altdorf 2 D21 200, 3 Burgstadt H21 300");
         Press(window, "Down", "Up", "neu", "Enter");
         EXPECT_EQ(Stored("Teiln"), "2 neu D21 200, 3 Burgstadt H21 300");
