@@ -80,7 +80,7 @@ void TQVZielChipsAuswertenForm::CheckupdateForm() {
 void TQVZielChipsAuswertenForm::RefreshData() {
     if (Geaendert()) return;
     const TWaitCursor wait;
-    Guarded([] { AktWK()->ReadWKCfg(); });
+    Guarded([this] { shown_.Take(); });
     UpdateZeitColumn();
     std::vector<TCardRow> rows;
     if (!tables_.Run([&](TCardTables& db) { rows = ReadCardList(db); })) return;
@@ -150,6 +150,14 @@ void TQVZielChipsAuswertenForm::tvWorkGridDBEditKeyDown(QKeyEvent* e, bool& hand
     if (!e->isAutoRepeat()) inserts ? miInsertClick() : miDeleteClick();
 }
 
+// The punches mean other times then, and the card may be checked otherwise.
+void TQVZielChipsAuswertenForm::CheckSettings() {
+    shown_.Check(this, [this] {
+        SetGeaendert(false);
+        RefreshData();
+    });
+}
+
 void TQVZielChipsAuswertenForm::PostRecord() {
     if (!Geaendert() || !Punches->tvStempel->CloseEditor()) return;
     ClearFehler();
@@ -157,10 +165,19 @@ void TQVZielChipsAuswertenForm::PostRecord() {
     if (TZNGridColumn* column = Punches->FindIncomplete())
         SetSpalteFehler(*column, "Eingabe fehlt");
     CheckFehler();
-    const auto correct = [this](TCardTables& db) {
+    bool isStored = false;
+    const auto correct = [&](TCardTables& db) {
+        TCardTables::TTransaction transaction(db);
+        AktWK()->FetchWKCfg(); // raises where the next would tell
+        if (!shown_.IsCurrent()) return;
         CorrectCard(db, Punches->Card().value(), Punches->Correction());
+        transaction.Commit();
+        isStored = true;
     };
-    if (!tables_.Run(correct)) Abort();
+    while (!isStored) {
+        CheckSettings();
+        if (!tables_.Run(correct)) Abort();
+    }
     SetGeaendert(false);
     ShowCard();
 }

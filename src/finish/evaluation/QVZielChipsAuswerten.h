@@ -6,6 +6,7 @@
 #include "finish/evaluation/CardGrid.h"
 #include "finish/evaluation/PunchPanel.h"
 #include "framework/work/BaseWork.h"
+#include "framework/work/ShownState.h"
 
 class TQVZielChipsAuswertenForm : public TBaseWorkForm {
 public:
@@ -38,8 +39,10 @@ protected:
 private:
     void FocusedCardChanged();
     void ShowCard();
+    void CheckSettings();
 
     TCardTablesOfForm tables_{this};
+    TShownState shown_; // the settings by which punches and finishes are typed
     TGridRecord edited_ = TGridRecord::None;
     bool isFilling_ = false;
 };
