@@ -172,7 +172,11 @@ void TQVStlErstellenKatForm::miStlVerschiebenKatClick() {
 
 void TQVStlErstellenKatForm::miStlAnpassenClick() {
     CheckStill([this] { return CanDrawField() && ByClass(); });
-    AskVerluste([this](int katNr) { return field_.Find(katNr)->FirstNr() == 0; }, false, true);
+    const auto isDrawn = [this](int katNr) {
+        const TStartKat* kat = field_.Find(katNr); // another PC may have made one since
+        return kat && kat->FirstNr() == 0;
+    };
+    AskVerluste(isDrawn, false, true);
     RunDraw([](TStartNrDraw& draw) { draw.KorrigierenKonflikte(); });
 }
 

@@ -15,6 +15,7 @@ protected:
                       Click(form->fld_CreateNewEvent);
                       Click(form->fld_WKBez);
                       Press(form, "Ctrl+A", "Herbst");
+                      form->fld_aktWKVerz->setText("Herbst"); // also where there is one
                       for (const auto box : boxes) Click(form->*box);
                       Click(form->btn_OK);
                   },
@@ -100,6 +101,23 @@ TEST_F(Copy, ClubsAloneLeaveDateAndHeading) {
     wk.ReadWKCfg();
     EXPECT_EQ(wk.NzDatum, tag);
     EXPECT_EQ(wk.RptZus1, "Finale");
+}
+
+TEST_F(Copy, TellsWhatTheTargetLoses) {
+    CopyToNew({});
+    Wk.Add("Club", {{"Ort", "Chur"}});
+    const TWKKopie clubs{
+        .QuellVerz = Verz, .ZielVerz = Wk.Verz(), .Bez = "H", .Alles = false, .Club = true};
+    EXPECT_EQ(KopieVerluste(clubs).Text(), "1 Verein");
+    In<TForm>("miWKKopieren",
+              [](TForm* form) {
+                  Click(form->fld_CreateNewEvent); // it was on
+                  form->tvQuellWKs->FocusRecord(form->tvQuellWKs->FindRecord("WKBez", "Frühling"));
+                  Click(form->btn_OK);
+              },
+              {"Enter"});
+    EXPECT_THAT(ShownBoxes().last(), Has("1 Staffel, 2 Laeufer (Müller, Huber), "));
+    EXPECT_EQ(Wk.Count("Club"), 2);
 }
 
 TEST_F(Copy, NotOntoItself) {
