@@ -115,7 +115,7 @@ TEST_F(CompetitionDialogs, CreateSelectChangeDelete) {
         Picture(form, "Bearbeiten");
         Press(form, "Cup", "Enter");
     });
-    EXPECT_EQ(Main->windowTitle(), "Cup  -  QV12");
+    EXPECT_EQ(Main->windowTitle(), "Cup [Pokal]  -  QV12");
 
     In<TQVWKLoeschenForm>("miWKLoeschen", [&](TQVWKLoeschenForm* form) {
         Picture(form, "Loeschen");

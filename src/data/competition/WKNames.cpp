@@ -15,15 +15,8 @@ QString FreeWKOrdner(const QString& datenVerz, const QString& bez) {
     return name;
 }
 
-QString BezMitOrdner(const QString& bez, const QString& wkVerz) {
-    return bez + " [" + QDir(wkVerz).dirName() + ']';
-}
-
 QString BezInTitle(const QString& bez, const QString& wkVerz) {
-    const QDir folder(wkVerz);
-    const QString original = StripNameChars30(bez);
-    const bool isOriginal = folder.dirName().compare(original, Qt::CaseInsensitive) == 0;
-    const bool isAlone =
-        original.isEmpty() || !QFileInfo::exists(FindPath(folder.filePath("../" + original)));
-    return isOriginal || isAlone ? bez : BezMitOrdner(bez, wkVerz);
+    const QString ordner = QDir(wkVerz).dirName();
+    const bool isUsual = ordner.compare(StripNameChars30(bez), Qt::CaseInsensitive) == 0;
+    return isUsual ? bez : bez + " [" + ordner + ']';
 }

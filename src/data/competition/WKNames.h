@@ -7,7 +7,6 @@
 // A name for the folder of a further competition, made of its own; none in the root has it yet.
 QString FreeWKOrdner(const QString& datenVerz, const QString& bez);
 
-// "Pokal [Pokal_2]".
-QString BezMitOrdner(const QString& bez, const QString& wkVerz);
-// The same only where the folder beside it is the one that the name would have given.
+// As title and lists show it: "Pokal [Pokal_2]". Without the folder where the name gives it anyway,
+// as at most one of them has that.
 QString BezInTitle(const QString& bez, const QString& wkVerz);

@@ -179,7 +179,7 @@ void TOLWKAuswLoeBaseForm::TellNamesakesApart() {
     for (WKListDB.First(); !WKListDB.Eof(); WKListDB.Next()) ++counts[bez()];
     for (WKListDB.First(); !WKListDB.Eof(); WKListDB.Next()) {
         if (counts.value(bez()) < 2) continue;
-        const QString text = BezMitOrdner(bez(), WKListDB.FieldByName("WKOrdner").AsString());
+        const QString text = BezInTitle(bez(), WKListDB.FieldByName("WKOrdner").AsString());
         WKListDB.Edit();
         WKListDB.FieldByName(WKCfg::WKBez).SetValue(text.left(80));
         WKListDB.Post();

@@ -34,8 +34,8 @@ public:
     TTicketMode Mode() const;
     int Count() const { return static_cast<int>(SchnellwListe.size()); }
 
-    // The automatic mode that was chosen before asks for printer and sheet. Without a printer there are
-    // no tickets until somebody chooses a mode.
+    // The automatic mode that was chosen before asks for printer and sheet. Without a printer there
+    // are no tickets until somebody chooses a mode.
     void Start();
 
     // Of a runner by his IdNr, unless he has one waiting or the mode is without tickets. Prints

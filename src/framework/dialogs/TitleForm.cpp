@@ -70,8 +70,7 @@ public:
         const QRect all = form_.rect();
         setGeometry(all);
         setMask(QRegion(all) - all.adjusted(BorderWidth, BorderWidth, -BorderWidth, -BorderWidth));
-        setAttribute(Qt::WA_TransparentForMouseEvents,
-                     !form_.ResizeEdges() || form_.isMaximized());
+        setAttribute(Qt::WA_TransparentForMouseEvents, !form_.ResizeEdges() || form_.isMaximized());
         raise();
     }
 

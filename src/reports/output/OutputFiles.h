@@ -13,8 +13,8 @@ QString NumberedFileName(const QString& mainFileName, int number);
 // In the folder of the last output: "Herbststaffel 2026 - Ergebnis nach Kategorien.pdf".
 QString ProposedFile(const QWidget* report, const QString& title, const QString& extension);
 
-// For the dialog of an output: its last file, or a proposal while it has none and where the last one
-// was named after another competition in the same way.
+// For the dialog of an output: its last file, or a proposal while it has none and where the last
+// one was named after another competition in the same way.
 QString FileToOffer(const QWidget* report, const QString& title, const QString& extension,
                     const QString& lastFile);
 

@@ -52,8 +52,7 @@ QString TPdfDlgBase::ListTitle() const {
 }
 
 void TPdfDlgBase::InitData() {
-    fld_Dateiname->SetDateiname(
-        FileToOffer(Owner(), ListTitle(), ".pdf", layout_.PdfFileNAme));
+    fld_Dateiname->SetDateiname(FileToOffer(Owner(), ListTitle(), ".pdf", layout_.PdfFileNAme));
     fld_PdfUniqueFileNames->setChecked(layout_.PdfUniqueFileNames);
     fld_DateienTrennen->setChecked(layout_.PdfDateienTrennen);
     fld_PdfToWeb->setChecked(layout_.PdfToWeb);

@@ -30,8 +30,8 @@ void UseLayoutPrinter(const TReportLayouts& layout); // makes it the printer in 
 // For SetPdfFileChooser: the program's own chooser. Where nobody is at the screen there is no file.
 QString ChoosePrintFile(QWidget* owner, const QString& title);
 
-// While one exists, what is printed into a file goes into a new one in the folder of the last output,
-// and nobody is asked: for jobs that nobody has started.
+// While one exists, what is printed into a file goes into a new one in the folder of the last
+// output, and nobody is asked: for jobs that nobody has started.
 class TAutomaticPrintFiles {
 public:
     TAutomaticPrintFiles() { ++count_; }

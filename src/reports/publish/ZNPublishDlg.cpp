@@ -63,9 +63,8 @@ void TZNPublishForm::UpdateFormat() {
     fld_HTMLExportUTF8->setEnabled(html);
     const QString extension = html ? ".html" : ".txt";
     const QString title = Owner()->windowTitle();
-    const QString file =
-        FileToOffer(Owner(), title, extension,
-                    html ? ReportWriter.HTMLFileNAme : ReportWriter.TXTFilename);
+    const QString file = FileToOffer(Owner(), title, extension,
+                                     html ? ReportWriter.HTMLFileNAme : ReportWriter.TXTFilename);
     datei_.Show(*fld_Dateiname, extension, IsSendEMail ? ForEMail(file, title) : file);
 }
 

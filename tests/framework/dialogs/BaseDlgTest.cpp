@@ -43,7 +43,8 @@ protected:
         const QRect row = control->geometry().adjusted(0, 0, 0, 2);
         for (auto* hint : control->parentWidget()->findChildren<QWidget*>("FehlerHintPanel")) {
             auto* panel = dynamic_cast<TZNFehlerHintPanel*>(hint);
-            if (panel->IsFehler && panel->isVisible() && panel->geometry().intersects(row)) return true;
+            if (panel->IsFehler && panel->isVisible() && panel->geometry().intersects(row))
+                return true;
         }
         return false;
     }
