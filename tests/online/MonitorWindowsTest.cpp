@@ -84,7 +84,8 @@ TEST_F(OnlineServer, LogsWhatBecomesOfEachPunch) {
     EXPECT_THAT(NextLines(Server, 7),
                 testing::UnorderedElementsAre("op_Control 31 10:10:00 10:00 11 1 1 A1 A H21",
                                               "op_Control 31 10:11:00 11:00 11 1 1 A1 A H21",
-                                              "10:10:00 10:00 *** alte Zwischenzeit:",
+                                              "Ein zweiter Stempel an diesem Posten zaehlt nicht. "
+                                              "Der erste: 10:10:00",
                                               "op_Control 31 10:12:00 99 *** Chip nicht gefunden",
                                               "op_Control 32 10:40:00 40:00 12 1 2 A2 A H21",
                                               "*** Die Codenr. ist nicht als Funkposten definiert.",

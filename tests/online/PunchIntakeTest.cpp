@@ -17,7 +17,14 @@ protected:
         Wk.Add("SpKat", {{"KatNr", -1}, {"PNr", 3}, {"CodeNr", 3}});
     }
 
-    void UseOfficialFinish() { Wk.Daten().ChipOptions.ZielpostenTyp = 1; }
+    void UseOfficialFinish() {
+        Wk.Daten().ChipOptions.ZielpostenTyp = 1;
+        Wk.Daten().WriteWKCfg(0);
+    }
+    void UseChipSystem(int system) {
+        Wk.Daten().ChipSystem = system;
+        Wk.Daten().WriteWKCfg(0);
+    }
     static TOnlineStempelRec Punch(int chipNr, int codeNr, int wkZeit) {
         const int opTyp = codeNr == 21 || codeNr == 999 ? 9 : codeNr == 3 ? 3 : 0;
         const int uhrzeit =
@@ -78,12 +85,17 @@ INSTANTIATE_TEST_SUITE_P(
     Online, IntakeCases,
     testing::ValuesIn(std::vector<TCase>{
         {"Repeated", "", 13, "11/31@10 11/31@10 12/31@40", "1:31@10 2:31@40"},
-        {"LaterTime", "", 13, "11/31@10 11/31@20", "1:31@20"},
+        {"FirstPunchStays", "", 13, "11/31@10 11/31@20 11/31@10", "1:31@10"},
+        {"FirstPunchComesLate", "", 13, "11/31@20 11/31@10", "1:31@10"},
+        {"TriedBeforeTheHandover", "Ziel1=30 Start2=30", 13, "12/31@25 12/31@40 12/31@50",
+         "2:31@40"},
+        {"TriedBeforeTheRace", "", 13, "12/31@-20 12/31@40", "2:31@40"},
+        {"BothOfASlowControl", "", 13, "11/31@-5 11/31@-2", "1:31@-5"},
         {"Unknown", "", 13, "99/31@10 0/31@10", ""},
-        {"OneChipSoonAfter", "", 11, "11/31@10 11/31@12:59", "1:31@12:59"},
-        {"OneChipThreeMinutesAfter", "", 11, "11/31@10 11/31@13 11/31@14", "1:31@10 3:31@14"},
+        {"OneChipSoonAfter", "", 11, "11/31@10 11/31@12:59", "1:31@10"},
+        {"OneChipThreeMinutesAfter", "", 11, "11/31@10 11/31@13 11/31@14", "1:31@10 3:31@13"},
         {"OneChipSentAgain", "", 11, "11/31@10 11/31@70 11/31@10 11/31@70", "1:31@10 3:31@70"},
-        {"OneChipAThirdTime", "", 11, "11/31@10 11/31@70 11/31@80", "1:31@10 3:31@80"},
+        {"OneChipAThirdTime", "", 11, "11/31@10 11/31@70 11/31@80", "1:31@10 3:31@70"},
         {"OneChipAfterTheFinish", "Ziel1=30", 11, "11/31@70 11/31@70", "3:31@70"},
         {"OneChipAfterBothFinishes", "Ziel1=30 Ziel3=90", 11, "11/31@10", "1:31@10"},
         // The first leg's punch comes late, or a second time by another way.
@@ -177,9 +189,9 @@ TEST_F(Intake, MarksAsTimes) {
 TEST_F(Intake, OtherNumbersOfARunnerCountAsHisChip) {
     Wk.Set("TeilnSt", 2, {{"ChipNrBck", 512}});
     Wk.Set("TeilnSt", 3, {{"Num2", 713}});
-    Wk.Daten().ChipSystem = 1;
+    UseChipSystem(1);
     EXPECT_EQ(Store(713, 31, "70").Outcome, TPunchResult::UnknownChip);
-    Wk.Daten().ChipSystem = 0;
+    UseChipSystem(0);
     EXPECT_EQ(Wk.Value("SpPunch", Store(713, 31, "70").IdNr, "ChipNr"), 13);
     EXPECT_EQ(Wk.Value("SpPunch", Store(512, 31, "40").IdNr, "ChipNr"), 12);
     EXPECT_EQ(Rows(), "3:31@70 2:31@40");

@@ -40,7 +40,8 @@ TEST_F(DisplayStandings, AtTheFinish) {
             Radio  31 62 -
             Slow   33 - -
     )");
-    AddPunch(wk, "Radio", 3, 999, "95");
+    // Of the finish station, whose code is its own.
+    wk.Set("SpPunch", AddPunch(wk, "Radio", 3, 999, "95"), {{"CodeNr", 21}});
     TDisplayStandings standings = At(FinishPoint, 3);
     // The mass start of an earlier leg counts too.
     EXPECT_THAT(Ranked(standings),

@@ -159,6 +159,30 @@ TEST_F(SpeakerStandings, WhoWaitsForHisHandoverDoesntLead) {
     EXPECT_THAT(Totals(), ElementsAre("C 1. 62 +0", "D 2. 64 +2", "A 0. - +-", "B 0. - +-"));
 }
 
+TEST_F(SpeakerStandings, BeforeTheFinishWhoIsAheadStandsFirst) {
+    AddRace(wk, "H21 AnzL=2\nA 30 -\nB 31 -\nC 32 -\nD 33 -\nE 34 -\nF - -\nG 35 -");
+    AddRadioControls(wk, "H21", 2, {31, 32, 41});
+    wk.Set("SpKat", wk.Find("SpKat", "CodeNr", 32), {{"PNr", 1}}); // a fork of the first
+    AddPunch(wk, "G", 2, 31, "45");
+    AddPunch(wk, "E", 2, 32, "44");
+    AddPunch(wk, "E", 2, 41, "51");
+    AddPunch(wk, "D", 2, 32, "43");
+    AddPunch(wk, "C", 2, 31, "44");
+    AddPunch(wk, "C", 2, 41, "50");
+    Build(2);
+    const auto order = [this] {
+        std::vector<TSpeakerRow> rows = standings.Rows;
+        std::ranges::sort(rows, {}, &TSpeakerRow::Lage);
+        QString names;
+        for (const TSpeakerRow& row : rows) names += row.Team.Staffel.trimmed();
+        return names;
+    };
+    EXPECT_EQ(order(), "CEDGABF");
+    AddPunch(wk, "B", 2, 41, "49");
+    Tick(52);
+    EXPECT_EQ(order(), "BCEDGAF");
+}
+
 TEST_F(SpeakerStandings, OfExtraRunnersTheFirstFinishStays) {
     AddRace(wk, "H21 AnzL=1 Xtra1=True\nA -");
     wk.Set("TeilnSt", RaceRunner(wk, "A1"), {{"ChipNr", 7}});

@@ -66,7 +66,7 @@ struct TPunchIntake::TPunch : TOnlineStempelRec {
     bool IsDeletion() const { return CodeZeit == Zeit::Keine && CodeNr == FinishLogCode; }
 };
 
-TPunchIntake::TPunchIntake(const TQVWKDaten& wk)
+TPunchIntake::TPunchIntake(TQVWKDaten& wk)
     : wk_(wk),
       spPunchDB_(wk.aktWKVerz, SpPunch::Table),
       spKatDB_(wk.aktWKVerz, SpKat::Table),
@@ -113,9 +113,20 @@ bool TPunchIntake::IsOfficialFinish(const TOnlineStempelRec& punch) const {
 
 std::vector<TPunchResult> TPunchIntake::Store(std::span<const TOnlineStempelRec> punches,
                                               const TAtRunner& atRunner) {
+    for (;;) {
+        if (auto results = TryStore(punches, atRunner)) return *std::move(results);
+    }
+}
+
+// Nothing when the settings have changed before nobody could change them any more: they say which
+// tables are needed.
+std::optional<std::vector<TPunchResult>>
+TPunchIntake::TryStore(std::span<const TOnlineStempelRec> punches, const TAtRunner& atRunner) {
     try {
         if (!mainChips_) ReadAdditionalChips();
         if (!spPunchDB_.Active()) Open();
+        wk_.FetchWKCfg();
+        const int mark = wk_.LastWKCfgMark();
         // The teams are left to others unless a finish is written.
         std::list<TOwnTable> own;
         std::vector<TOwnTable*> locked{&own.emplace_back(spPunchDB_)};
@@ -127,6 +138,8 @@ std::vector<TPunchResult> TPunchIntake::Store(std::span<const TOnlineStempelRec>
         TTableTransaction transaction(locked);
         const auto cancel =
             qScopeGuard([this] { TryChanges(spPunchDB_, [this] { spPunchDB_.Cancel(); }); });
+        wk_.FetchWKCfg();
+        if (wk_.LastWKCfgMark() != mark) return {};
         Open();
         std::vector<TPunchResult> results;
         for (const TOnlineStempelRec& punch : punches) results.push_back(StoreOne(punch, atRunner));
@@ -176,6 +189,10 @@ TPunchResult TPunchIntake::StoreOne(const TOnlineStempelRec& received, const TAt
     } else {
         isFinishWritten = IsOfficialFinish(punch) && WriteFinish(punch);
         if (hasRow && Apart(stored, punch.WKZeit) < Repeated && !isFinishWritten) return {};
+        if (punch.opTyp == OpTyp::Control && IsFirstPunch(stored, punch.WKZeit)) {
+            result.Outcome = TPunchResult::HasPunch;
+            result.altZeit = stored;
+        }
     }
     if (result.Outcome == TPunchResult::Ignored) WriteRow(punch, result);
     if (isFinishWritten) result.NextZiel = TakeNextFinishBack();
@@ -216,6 +233,18 @@ void TPunchIntake::Describe(TPunchResult& result) {
 bool TPunchIntake::LocateRow(const TPunch& punch, int leg) {
     return LocateSpPunch(spPunchDB_, punch.RowFor(teilnDB_, leg),
                          katDB_.FieldByName(Kat::Xtra(leg)).AsBoolean());
+}
+
+// The one at his control that is stored goes before the new one. One from before his run doesn't:
+// who waits for his handover may try his chip.
+bool TPunchIntake::IsFirstPunch(int stored, int wkZeit) {
+    if (stored >= Zeit::Keine || wkZeit >= Zeit::Keine) return false;
+    int leg = GetTeilnStLNr(teilnStDB_);
+    int begin = LegStart(leg);
+    while (begin >= Zeit::Keine && leg > 1) begin = LegStart(--leg); // the last that is known
+    const bool isStoredOfRun = begin >= Zeit::Keine || stored > begin;
+    const bool isNewOfRun = begin >= Zeit::Keine || wkZeit > begin;
+    return isStoredOfRun == isNewOfRun ? stored <= wkZeit : isStoredOfRun;
 }
 
 // What is known of the run of the one who teilnStDB_ stands on, and the punch if it was his.

@@ -6,6 +6,7 @@
 //
 // A punch counts only if it can be of this race (RaceDay.h) and, when a team uses a chip on several
 // legs, for the one that was under way. So it doesn't matter when and by which way it comes.
+// At a control the first punch of the leg's run counts, and not a second one on the way back.
 //
 // Nothing is shown or asked, and no events are let through. After a failure the tables are opened
 // anew with the next call.
@@ -32,6 +33,7 @@ struct TPunchResult {
         UnknownTeam,
         UnknownKat,
         OtherRace,   // see Taken
+        HasPunch,    // at this control, at altZeit, and that one counts
         HasFinish,   // refused, as is the next
         BeforeStart, // a finish
         Stored,
@@ -41,15 +43,16 @@ struct TPunchResult {
     TOutcome Outcome = Ignored;
     QDateTime Taken; // when it was punched, if it is of another race
 
-    // From HasFinish on
+    // From HasPunch on
     int WKZeit = Zeit::Keine;
     int TeamStart = Zeit::Keine;
     bool IsNotstart = false; // he started in the mass start of his leg
     bool IsRestart = false;  // this leg or one before it is a restart
 
+    int altZeit = Zeit::Keine; // that its row had
+
     // When it is stored
-    int IdNr = -1;             // of its row
-    int altZeit = Zeit::Keine; // that the row had
+    int IdNr = -1; // of its row
     // The next runner had this finish, though he was still waiting then; it is taken back.
     int NextZiel = Zeit::Keine;
     TControl Control = Defined;
@@ -59,7 +62,7 @@ struct TPunchResult {
 
 class TPunchIntake {
 public:
-    explicit TPunchIntake(const TQVWKDaten& wk);
+    explicit TPunchIntake(TQVWKDaten& wk);
 
     // Without a second receiver the rows that it would get count as transferred.
     bool HasReceiver = false;
@@ -79,6 +82,8 @@ private:
     struct TPunch;
     std::array<TKarteiTable*, 8> Tables();
     void Open();
+    std::optional<std::vector<TPunchResult>> TryStore(std::span<const TOnlineStempelRec> punches,
+                                                      const TAtRunner& atRunner);
     bool IsOfficialFinish(const TOnlineStempelRec& punch) const;
 
     TPunchResult StoreOne(const TOnlineStempelRec& received, const TAtRunner& atRunner);
@@ -87,6 +92,7 @@ private:
     struct TRun;
     TRun RunOfRunner(const TPunch& punch);
     bool LocateRow(const TPunch& punch, int leg);
+    bool IsFirstPunch(int stored, int wkZeit);
     void ChooseLeg(TPunch& punch);
     int LegStart(int leg);
     bool IsBeforeStart(int ziel); // of the runner that teilnStDB_ stands on
@@ -99,7 +105,7 @@ private:
     TXtraStand CheckXtraRunner();
     TPunchResult::TControl CheckControl(const TOnlineStempelRec& punch);
 
-    const TQVWKDaten& wk_;
+    TQVWKDaten& wk_;
     TKarteiTable spPunchDB_, spKatDB_, teilnDB_, teilnStDB_, refTeilnStDB_, katDB_, clubDB_,
         chipDB_;
     std::optional<QHash<int, int>> mainChips_; // by additional chip

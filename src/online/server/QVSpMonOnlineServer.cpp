@@ -177,7 +177,7 @@ TOutcome TQVSpMonOnlineServerForm::Insert(std::size_t first, std::size_t count,
 
     OnlineStempelListe.erase(begin, end);
     for (std::size_t i = 0; i < count; ++i) {
-        if (results[i].Outcome >= TPunchResult::HasFinish) {
+        if (results[i].Outcome >= TPunchResult::HasPunch) {
             lines.front().WriteList(TReportZeile::KeinSatz);
             lines.pop_front();
         }

@@ -53,6 +53,11 @@ void TQVSpMonOnlineServerForm::WriteOutcome(const TOnlineStempelRec& punch,
                                .arg(punch.ChipNr));
     case TPunchResult::BeforeStart:
         return ShowMsgLine("Diese Zielzeit liegt vor dem Start des Laeufers und zaehlt nicht.");
+    case TPunchResult::HasPunch:
+        return WriteMessage(Indent +
+                            MLText("Ein zweiter Stempel an diesem Posten zaehlt nicht. "
+                                   "Der erste:") +
+                            ' ' + StempelText(result.altZeit));
     case TPunchResult::HasFinish:
         return ShowMsgLine(
             "Der Wettkaempfer hat bereits eine Zielzeit. Diese wird nicht ueberschrieben.");

@@ -21,12 +21,11 @@ TRaceZeit TDisplayStandings::ZeitAtPoint(const TRaceTeam& team) const {
     if (Point == StartPoint || codeNr_ <= 0) return {};
     const TRaceZeit& gesamt = team.Leg(aktLNr).Gesamt;
     if (Point == FinishPoint && gesamt != TRaceZeit()) return gesamt;
-    // By its code, also at the finish: only what time taking has sent stands in for a total.
-    const auto punch = std::ranges::find_if(team.Punches, [&](const TRacePunch& each) {
-        return each.LNr == aktLNr && each.CodeNr == codeNr_ &&
-               (Point != FinishPoint || !team.IsBeforeRun(each));
-    });
-    return {punch == team.Punches.end() ? Zeit::Keine : Kat.KatZeit(punch->WKZeit, Restart)};
+    // As for the speaker: any finish punch stands in for a total, and with extra runners the chip
+    // says whose a punch is.
+    const int chipNr = Kat.HasXtra(aktLNr) ? team.Runner(aktLNr)->ChipNr : 0;
+    const TRacePunch* const punch = team.Punch(aktLNr, codeNr_, chipNr);
+    return {punch ? Kat.KatZeit(punch->WKZeit, Restart) : Zeit::Keine};
 }
 
 // Late entries come in, and who runs in another class or out of competition now leaves.

@@ -20,10 +20,21 @@ void RechnePlaetze(TRows& rows, int controlCount) {
     std::vector<TErgRangliste> listen(controlCount + 1);
     for (TIntermediateRow& row : rows) {
         if (row.Gesamt.NCKen != 0) continue;
-        listen[controlCount].Add(row.Gesamt);
-        for (int i = 0; i < controlCount; ++i) listen[i].Add(row.Controls[i].KatZeit);
+        listen[controlCount].Add(row.Gesamt, row.ImNotstart);
+        for (int i = 0; i < controlCount; ++i) {
+            listen[i].Add(row.Controls[i].KatZeit, row.ImNotstart);
+        }
     }
     for (TErgRangliste& liste : listen) liste.Rechne();
+}
+
+// Of those under way: the last control that they have passed, and when.
+std::pair<int, int> Progress(const TIntermediateRow& row) {
+    if (row.Gesamt.Wert < Zeit::Keine) return {};
+    for (int column = int(row.Controls.size()); column > 0; --column) {
+        if (row.Column(column).HasZeit()) return {-column, row.Column(column).Wert};
+    }
+    return {0, row.Start};
 }
 
 void Arrange(TIntermediate& result, std::optional<int> lastPlace) {
@@ -36,9 +47,9 @@ void Arrange(TIntermediate& result, std::optional<int> lastPlace) {
     TRows& rows = result.Rows;
     std::ranges::stable_sort(rows, {}, [&](const TIntermediateRow& row) {
         enum { Ranked, MassStart, Others };
-        const int group = row.ImNotstart ? MassStart : isRanked(row) ? Ranked : Others;
+        const int group = !isRanked(row) ? Others : row.ImNotstart ? MassStart : Ranked;
         const TRaceZeit gesamt{row.Gesamt.Wert, row.Gesamt.NCKen};
-        return std::tuple(group, zeit(row), gesamt.SortWert());
+        return std::tuple(group, zeit(row), gesamt.SortWert(), Progress(row));
     });
     int place = 0;
     for (int& i = result.AnzRanked; i < std::ssize(rows) && isRanked(rows[i]); ++i) {
@@ -63,7 +74,9 @@ TIntermediate CalcIntermediate(const TRace& race, const TRaceKat& kat, int lNr,
         TIntermediateRow row{.StIdNr = idNr, .IdNr = runner->IdNr, .Start = leg.Start};
         row.AK = team.AK;
         row.Gesamt = TErgWert::Of(TWKZeit().Init(leg.Gesamt.Wert, leg.Gesamt.NCKen), team.AK);
-        row.ImNotstart = leg.UsedNotstart && options.NotstartAmEnde && row.Gesamt.NCKen == 0;
+        // As long as he is under way the total doesn't tell it.
+        const bool isMassStart = leg.UsedNotstart || (leg.Ziel >= Zeit::Keine && leg.ImNotstart);
+        row.ImNotstart = isMassStart && options.NotstartAmEnde && row.Gesamt.NCKen == 0;
         for (const int code : codes) {
             // Extra runners punch under the same team and leg.
             const TRacePunch* punch = team.Punch(lNr, code, kat.HasXtra(lNr) ? runner->ChipNr : 0);

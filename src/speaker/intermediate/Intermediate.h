@@ -19,7 +19,7 @@ struct TIntermediateRow {
     int IdNr = -1; // of the leg's runner
     int Start = Zeit::Keine;
     bool AK = false;
-    bool ImNotstart = false; // and therefore listed behind the others; it takes its places still
+    bool ImNotstart = false; // and therefore ranked behind the others, as in the list of results
     TErgWert Gesamt;
 
     struct TControl {
@@ -38,8 +38,8 @@ struct TIntermediate {
     TRadioColumns Columns;
     int AnzInKat = 0; // teams that have a runner for the leg
     int AnzShown = 0; // rows before LastPlace ended the list
-    // By the column that ranks. Behind the first AnzRanked come those who have no time there, a
-    // result code, or run out of competition.
+    // By the column that ranks. Behind the first AnzRanked come those who have no time there, the
+    // one who is ahead first, and then result codes and who runs out of competition.
     std::vector<TIntermediateRow> Rows;
     int AnzRanked = 0;
 };

@@ -15,6 +15,13 @@ QString ControlColumn(int control) {
     return "ZwZeit" + QString::number(control + 1);
 }
 
+// Those under way stand between the times and the result codes, whoever is ahead first.
+int ZeitOrder(Row row) {
+    constexpr int room = 100'000; // for more teams than any class has
+    if (row.Zeit.NCKen != 0) return row.Zeit.SortWert() + room;
+    return row.Zeit.Wert < Zeit::Keine ? row.Zeit.Wert : Zeit::Keine + row.Lage;
+}
+
 // Since the changeover.
 QVariant PlacesGained(Row row) {
     return row.Zeit.Pl > 0 && row.Vor.Pl > 0 ? QVariant(row.Vor.Pl - row.Zeit.Pl) : QVariant();
@@ -39,7 +46,7 @@ void TQVSpSpeakerForm::BuildGrid() {
              [](Row r) { return PlaceText(r.Zeit.Pl, r.ImNotstart); }},
             {{"PlDiff", "Time_Behind", 45, cvShown, ftInteger}, PlacesGained, PlacesGainedText},
             {{"Zeit", "Zeit", 70, cvShown, ftInteger},
-             [](Row r) { return r.Zeit.SortWert(); },
+             ZeitOrder,
              [this](Row r) { return Texts().TimeOrGap(r.Zeit); }},
             {{"Diff", "Time_behind", 70, cvHidden, ftInteger},
              [](Row r) { return r.Zeit.Diff; },

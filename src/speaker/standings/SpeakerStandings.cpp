@@ -70,6 +70,7 @@ void TSpeakerStandings::Update(const TRace& race, const TMarkerRules& rules, boo
     for (int k = 0; withControls && k < std::ssize(ControlsList); ++k) {
         RankRadioControl(k, rules.MaxHighlight);
     }
+    RankUnderWay();
 }
 
 // Only where several run the leg does the chip say whose punch it is.
@@ -163,6 +164,26 @@ void TSpeakerStandings::RankRadioControl(int control, int maxHighlight) {
             row.Marker = {};
         }
     }
+}
+
+// By the last control that they have passed, and before that by their changeover.
+void TSpeakerStandings::RankUnderWay() {
+    const auto progress = [this](const TSpeakerRow* row) {
+        for (int k = int(ControlsList.size()) - 1; k >= 0; --k) {
+            if (!row->Zw[k].Counts()) continue;
+            // Controls of the same number are the forks of one.
+            int first = k;
+            const int pNr = ControlsList[k].PNr;
+            while (first > 0 && pNr > 0 && ControlsList[first - 1].PNr == pNr) --first;
+            return std::pair(-first - 1, row->Zw[k].Wert);
+        }
+        return std::pair(0, row->Vor.SortWert());
+    };
+    std::vector<TSpeakerRow*> rows;
+    for (TSpeakerRow& row : Rows) rows.push_back(&row);
+    std::ranges::stable_sort(rows, {}, progress);
+    int lage = 0;
+    for (TSpeakerRow* const row : rows) row->Lage = ++lage;
 }
 
 TSpeakerIntervals TSpeakerIntervals::Nearest(int ziel, int zwi) {

@@ -28,6 +28,7 @@ struct TSpeakerRow {
     };
     std::array<TZw, MaxSpeakerControls> Zw;
     TMarker Marker;
+    int Lage = 0; // among those who are under way: 1 is ahead
 
     int Key() const { return Team.IdNr; }
 };
@@ -61,6 +62,7 @@ private:
     const TRacePunch* FindPunch(const TSpeakerRow& row, const TRaceTeam& team, int codeNr) const;
     void RankRows(int maxHighlight);
     void RankRadioControl(int control, int maxHighlight);
+    void RankUnderWay();
 
     bool notstartAmEnde_ = true;
 };

@@ -109,7 +109,7 @@ TEST_F(IntermediateList, RanksByTheTotalOrByAControl) {
     Click(list->fld_KeineNAng);
     Refresh();
     EXPECT_THAT(Rows(Leg2, 0).mid(0, 4),
-                ElementsAre("1|A2|60:00", "1|B2|60:00", "4|C2|65:00", "---|H2|60:00"));
+                ElementsAre("1|A2|60:00", "1|B2|60:00", "3|C2|65:00", "4|H2|60:00"));
     EXPECT_THAT(Runners(Leg2), Not(Contains("F2")));
 
     Close();
@@ -130,6 +130,16 @@ TEST_F(IntermediateList, OnlyClassifiedOrOnlyTheFirst) {
     Close();
     OpenList();
     EXPECT_THAT(Runners(Leg2), ElementsAre("A2", "B2", "H2"));
+}
+
+TEST_F(IntermediateList, BeforeTheFinishWhoIsAheadStandsFirst) {
+    AddRace(WK, "D21 AnzL=1\nJ -\nK -\nL -");
+    AddRadioControls(WK, "D21", 1, {31, 32});
+    AddPunch(WK, "K", 1, 31, "12");
+    AddPunch(WK, "L", 1, 31, "13");
+    AddPunch(WK, "L", 1, 32, "20");
+    OpenList();
+    EXPECT_THAT(Runners(WK.Find("Kat", "KatKurz", "D21") * 100 + 1), ElementsAre("L1", "K1", "J1"));
 }
 
 TEST_F(IntermediateList, PunchOfTheLegsOwnRunnerGoesBeforeAnExtraRunners) {
