@@ -1,6 +1,7 @@
 #include "RaceWindows.h"
 
 #include "speaker/standings/QVSpSpeaker.h"
+#include "support/engine/FileCalls.h"
 
 namespace {
 
@@ -95,6 +96,18 @@ TEST_F(SpeakerWindow, SideBySideAndBackAfterReopening) {
     EXPECT_EQ(window->fld_ZwiIntervall->Wert(), 1500);
 }
 
+TEST_F(SpeakerWindow, FollowsAClassWithAnotherName) {
+    auto* const window = Open<TQVSpSpeakerForm>();
+    const auto shown = [&] { return window->fld_AuswKat->currentText(); };
+    ASSERT_EQ(shown(), "H21");
+    wk.Set("Kat", wk.Find("Kat", "KatKurz", "H21"), {{"KatKurz", "Cup"}}); // the first one now
+    EXPECT_TRUE(Eventually([&] { return shown() == "Cup"; }));
+    EXPECT_THAT(window->windowTitle().toStdString(), HasSubstr("Cup"));
+    window->miRefreshClick();
+    EXPECT_EQ(shown(), "Cup");
+    EXPECT_EQ(window->tvKat->RowCount(), 3);
+}
+
 TEST_F(SpeakerWindow, FiveControlsAtMostAndTheTeamPanel) {
     AddRadioControls(wk, "H21", 2, {41, 42, 43, 44, 45});
     AddXtraRunner(wk, "B", 201, "Extra", 8);
@@ -113,11 +126,13 @@ TEST_F(SpeakerWindow, FiveControlsAtMostAndTheTeamPanel) {
 TEST_F(SpeakerWindow, OutlastsAFolderThatIsAway) {
     auto* const window = Open<TQVSpSpeakerForm>();
     const QStringList before = Rows(window->tvKat, "Staffel Zeit");
-    ASSERT_TRUE(QDir().rename(wk.Verz(), wk.Verz() + "-away"));
-    Step(window->fld_AuswKat, "Up");
-    EXPECT_FALSE(window->stf_Hint->Caption().isEmpty());
-    EXPECT_EQ(Rows(window->tvKat, "Staffel Zeit"), before);
-    ASSERT_TRUE(QDir().rename(wk.Verz() + "-away", wk.Verz()));
+    {
+        const TFileCalls away([](const TFileCall&) { return TFileCalls::Fail; },
+                              TFileCalls::WithReadsAndLocks);
+        Step(window->fld_AuswKat, "Up");
+        EXPECT_FALSE(window->stf_Hint->Caption().isEmpty());
+        EXPECT_EQ(Rows(window->tvKat, "Staffel Zeit"), before);
+    }
     EXPECT_TRUE(Eventually([&] { return Rows(window->tvKat, "Name") == QStringList{"D1"}; }));
     EXPECT_EQ(window->stf_Hint->Caption(), "");
 }

@@ -1,6 +1,7 @@
 #include "speaker/display/QVSpDisplay.h"
 
 #include "framework/basics/AllgemeinFiles.h"
+#include "framework/config/DefaultFolders.h"
 #include "framework/config/QVAppCfg.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/formats/ReportValues.h"
@@ -12,6 +13,12 @@
 namespace {
 
 constexpr int WindowCode = 6100;
+
+QString ListsVerz() {
+    const QString folder = BackupDefaultVerz();
+    QDir().mkpath(folder);
+    return folder;
+}
 
 } // namespace
 
@@ -47,7 +54,7 @@ void TQVSpDisplayForm::ReadSettings() {
     const IniFile ini(FormIniDateiName);
     LastPostenIndex = ini.ReadInteger(objectName(), "DisplayControl", -1);
     const QString folder = ini.ReadString(DisplayDriverSection, "OutputFolder");
-    fld_CSVVerz->SetVerz(folder.isEmpty() ? AppCfg().GetAutoBackupVerz() : folder);
+    fld_CSVVerz->SetVerz(folder.isEmpty() ? ListsVerz() : folder);
     DLLName = ReadDisplayDLLName(FormIniDateiName);
     fld_DisplayDLLFilename->SetDateiname(DLLName);
 }
@@ -80,7 +87,7 @@ void TQVSpDisplayForm::CheckOutputFolder() {
     ShowMeldung(this, "Warnung", MLText("Ordner nicht gefunden") + ":\n" + ForPeople(folder));
     const QString parent = GetExistingVerz(folder);
     const bool isUsable = !parent.isEmpty() && !QDir(parent).isRoot();
-    fld_CSVVerz->SetVerz(isUsable ? parent : AppCfg().GetAutoBackupVerz());
+    fld_CSVVerz->SetVerz(isUsable ? parent : ListsVerz());
 }
 
 void TQVSpDisplayForm::BeforeClose() {
@@ -167,6 +174,12 @@ void TQVSpDisplayForm::Update() {
     isListDue_ |= standings_.Update(Race);
     if (standings_.KatAktLeader != leader) KatzeitStarted = false; // the gap begins anew
     grid_.Show(standings_.Rows);
+}
+
+void TQVSpDisplayForm::KatsChanged() {
+    TLegForm::KatsChanged();
+    SetTitle(ChoiceText() + "  " + PointText());
+    isRebuilt_ |= fld_Kat->text() != standings_.Kat.KatKurz; // the board shows it too
 }
 
 bool TQVSpDisplayForm::FormKeyDown(QKeyEvent* e) {

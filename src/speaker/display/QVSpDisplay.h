@@ -43,6 +43,7 @@ protected:
 
     void Rebuild() override;
     void Update() override;
+    void KatsChanged() override;
     void AfterTick() override;
     void KatzeitTimerTimer() override;
     bool FindStartNr(int startNr) override;

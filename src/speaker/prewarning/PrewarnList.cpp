@@ -149,6 +149,7 @@ std::optional<int> TPrewarnList::Update(const TRace& race, const TPrewarnRules& 
                 TPrewarnRow& kept = rows.emplace_back(*old);
                 kept.Marker.Expire(rules.Now, rules.ClearHighlight);
                 if (row) { // names may have been corrected
+                    kept.KatKurz = row->KatKurz;
                     kept.Team = row->Team;
                     kept.Runner = row->Runner;
                 }

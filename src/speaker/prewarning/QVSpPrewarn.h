@@ -38,6 +38,7 @@ protected:
 
     void Rebuild() override;
     void Update() override;
+    void KatsChanged() override { FillKatChoice(Race.Kats); }
     void AfterTick() override;
 
 private:

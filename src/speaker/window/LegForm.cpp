@@ -58,17 +58,31 @@ void TLegForm::FreeObjects() {
     TRaceForm::FreeObjects();
 }
 
+// A class that has got another name stays the chosen one.
+int TLegForm::OfferKats(const std::vector<TRaceKat>& kats) {
+    const QScopedValueRollback byProgram(Creating, true);
+    const QVariant chosen = fld_AuswKat->currentData();
+    fld_AuswKat->clear();
+    for (const TRaceKat& kat : kats) fld_AuswKat->addItem(kat.KatKurz, kat.KatNr);
+    const int index = chosen.isValid() ? fld_AuswKat->findData(chosen)
+                                       : fld_AuswKat->findText(storedKat_, Qt::MatchFixedString);
+    fld_AuswKat->setCurrentIndex(std::max(index, 0));
+    return std::max(index, 0);
+}
+
 int TLegForm::ChooseKat() {
     const std::vector<TRaceKat> kats = Tables.ReadKats();
-    const QScopedValueRollback byProgram(Creating, true);
-    const QString wanted = fld_AuswKat->count() > 0 ? fld_AuswKat->currentText() : storedKat_;
-    fld_AuswKat->clear();
-    for (const TRaceKat& kat : kats) fld_AuswKat->addItem(kat.KatKurz);
+    const int index = OfferKats(kats);
     if (kats.empty()) return -1;
-    const int index = std::max(fld_AuswKat->findText(wanted, Qt::MatchFixedString), 0);
-    fld_AuswKat->setCurrentIndex(index);
+    const QScopedValueRollback byProgram(Creating, true);
     fld_AuswLNr->SetRange(1, kats[index].AnzL);
     return kats[index].KatNr;
+}
+
+void TLegForm::KatsChanged() {
+    const QVariant shown = fld_AuswKat->currentData();
+    OfferKats(Race.Kats);
+    fld_AuswKat->currentData() == shown ? SetTitle(ChoiceText()) : Rebuild();
 }
 
 QString TLegForm::ChoiceText() const {

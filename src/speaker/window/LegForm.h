@@ -22,6 +22,7 @@ protected:
     // For Rebuild: offers the classes as they are now, limits the leg, and gives the chosen class.
     // Without any it is -1.
     int ChooseKat();
+    void KatsChanged() override;
     int ChosenLNr() const { return fld_AuswLNr->IntValue(); }
     QString ChoiceText() const; // "H21 Strecke 2"
 
@@ -40,6 +41,7 @@ protected:
 
 private:
     void SearchTyped();
+    int OfferKats(const std::vector<TRaceKat>& kats); // returns the place of the chosen one
 
     const QString topic_;
     QString storedKat_; // until the classes are known

@@ -49,10 +49,15 @@ void TRaceForm::Tick() {
         WriteHint("Aktualisiere die Anzeige ...");
     }
     const TOutcome outcome = RunUnattended(LockWait, [this] {
-        if (!needsRebuild_) return Update();
-        AktWK()->ReadWKCfg();
-        Rebuild();
+        const int mark = AktWK()->WKCfgMark();
+        needsRebuild_ |= std::exchange(shownMark_, mark) != mark;
+        const std::vector<TRaceKat> former = Race.Kats;
+        const auto isSame = [](const TRaceKat& a, const TRaceKat& b) {
+            return a.KatNr == b.KatNr && a.KatKurz == b.KatKurz;
+        };
+        needsRebuild_ ? Rebuild() : Update();
         needsRebuild_ = false;
+        if (!former.empty() && !std::ranges::equal(former, Race.Kats, isSame)) KatsChanged();
     });
     // The files of a share that was away are of no use when it is back.
     if (!outcome && !outcome.IsLocked) Tables.Close();

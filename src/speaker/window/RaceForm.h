@@ -32,6 +32,7 @@ protected:
 
     virtual void Rebuild() = 0;
     virtual void Update() = 0;
+    virtual void KatsChanged() {} // Race has them: other ones, or with other names
     virtual void AfterTick() {} // also after one that has failed
 
     void RefreshData() override; // rebuilds; while the window is busy, as soon as it is done
@@ -85,6 +86,7 @@ private:
     TZNGridView* bottomView_ = nullptr;
     bool waitforRefresh_ = false;
     bool needsRebuild_ = true;
+    int shownMark_ = -1; // of the settings: see TQVWKDaten::WKCfgMark
     bool hasStoredLayout_ = false;
     bool isOver_ = false; // the window has closed
 };
