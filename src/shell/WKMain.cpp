@@ -7,6 +7,7 @@
 #include "framework/config/QVAppCfg.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/dialogs/ZNNetzwerkFehlerDlg.h"
+#include "framework/tabledb/DBErrors.h"
 #include "framework/work/WindowRegistry.h"
 #include "platform/Files.h"
 #include "platform/Memory.h"
@@ -321,7 +322,21 @@ void TWKMainForm::ApplyLanguage() {
     SetMenuState();
 }
 
+// Another PC is at work there, which is no fault of the program's.
+static bool ShowLockConflict(std::exception_ptr error) {
+    try {
+        std::rethrow_exception(error);
+    } catch (const EKarteiEngineError& engineError) {
+        if (!IsLockConflict(engineError)) return false;
+        ShowKarteiError(nullptr, engineError, {});
+        return true;
+    } catch (...) {
+        return false;
+    }
+}
+
 void ShowInternalError(std::exception_ptr error) {
+    if (ShowLockConflict(error)) return;
     SystemBeep(Beep::Error);
     ShowMeldung(nullptr, MainForm() ? MainForm()->windowTitle() : GetAppVersionText(),
                 MLText("Interner Fehler") + ":\n" + ErrorText(error));

@@ -6,6 +6,7 @@
 #include "finish/tickets/TicketFields.h"
 #include "framework/controls/AddControls.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
+#include "framework/tabledb/DBErrors.h"
 #include "platform/System.h"
 
 static constexpr int ResultCodeCount = 10;
@@ -87,7 +88,12 @@ void TQVZielZeitnahmeManuellForm::SaveZielzeit() {
         AktWK()->FetchWKCfg(); // raises where the next would tell
         return Settings.IsCurrent();
     };
-    while (!StoreManualResult(TeilnDB, TeilnStDB, KatDB, Typed(), isValid)) CheckSettings();
+    try {
+        while (!StoreManualResult(TeilnDB, TeilnStDB, KatDB, Typed(), isValid)) CheckSettings();
+    } catch (const EKarteiEngineError& error) {
+        TellConflict(this, TeilnDB, error, GetStaffelText(TeilnDB, ClubDB));
+        throw;
+    }
     WriteZielzeitLog();
     Tickets.Add(TeilnStDB.FieldByName(TeilnSt::IdNr).AsInteger());
     PrintDueTickets();

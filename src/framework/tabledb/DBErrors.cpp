@@ -1,11 +1,14 @@
 #include "framework/tabledb/DBErrors.h"
 
+#include "base/Abort.h"
 #include "framework/controls/forms/Unattended.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/tabledb/DBEngine.h"
 #include "framework/tabledb/EditNote.h"
 #include "tables/dataset/AnsiText.h"
 #include "tables/engine/KarteiTable.h"
+
+#include <QDir>
 
 using enum kartei::TKarteiErrorCode;
 
@@ -119,6 +122,22 @@ bool NeedsRepair(const EKarteiEngineError& error) {
            error.ErrorCode == KARTEI_READERR;
 }
 
+// For commands over many records, which don't know whose it was: "PC: Anmeldung 2, Sprecher", all
+// that are editing one of this table now.
+static QString PlacesOf(const EKarteiEngineError& error) {
+    const QDir folder(FromAnsi(error.Names.DatabaseName));
+    if (error.ErrorCode != KARTEI_RECLOCKFAILED || error.Names.DatabaseName.empty()) return {};
+    QStringList pcs;
+    for (const QFileInfo& note : folder.entryInfoList({"*.edit"}, QDir::Files)) { // see EditNote.h
+        QFile file(note.filePath());
+        const QByteArray table = QByteArray::fromStdString(error.Names.TableName) + ' ';
+        if (file.open(QIODevice::ReadOnly) && file.read(table.size()) == table) {
+            pcs += note.completeBaseName();
+        }
+    }
+    return pcs.isEmpty() ? QString() : "PC: " + pcs.join(", ");
+}
+
 static QString WithRecord(const QString& message, const QString& record) {
     return record.isEmpty() ? message : MLText(message) + "\n" + record.trimmed();
 }
@@ -129,7 +148,7 @@ void ShowKarteiError(QWidget* owner, const EKarteiEngineError& error, const QStr
         error.ErrorCode == KARTEI_OSENOMEM || error.ErrorCode == KARTEI_OSENODEV;
     const QString engineTable = FromAnsi(error.Names.TableName);
     NoteUnattended({}, IsLockConflict(error.ErrorCode));
-    ShowDBFehler(owner, WithRecord(MessageOf(error), record),
+    ShowDBFehler(owner, WithRecord(MessageOf(error), record.isEmpty() ? PlacesOf(error) : record),
                  isCallersTable || engineTable.isEmpty() ? tableName : engineTable);
     // No tick may take from people what they are typing.
     if (EndsSession(error.ErrorCode) && !IsUnattended()) RestartSession();
@@ -194,6 +213,17 @@ void HandleDeleteError(TDataSet& dataSet, const EDatabaseError& error, TDataActi
                       WithRecord("Dieser Datensatz wurde inzwischen geaendert.\\\\nBitte pruefen "
                                  "Sie den neuen Inhalt, bevor Sie ihn loeschen.",
                                  record));
+}
+
+void TellConflict(QWidget* owner, TDataSet& dataSet, const EKarteiEngineError& error,
+                  const QString& record) {
+    if (error.ErrorCode != KARTEI_RECLOCKFAILED) return;
+    ShowKarteiError(owner, error, dataSet.TableName(), record + PlaceOf(dataSet));
+    Abort();
+}
+
+bool IsLockConflict(const EKarteiEngineError& error) {
+    return IsLockConflict(error.ErrorCode);
 }
 
 void TellDeleted(QWidget* owner, const QString& record) {

@@ -32,6 +32,12 @@ void HandleRecordError(TDataSet& dataSet, const EDatabaseError& error, TDataActi
 void HandleDeleteError(TDataSet& dataSet, const EDatabaseError& error, TDataAction& action,
                        const QString& record);
 
+// For code that stores without these handlers, after its transaction has ended: tells people that
+// the active record is being edited elsewhere, and aborts. With any other error it returns.
+void TellConflict(QWidget* owner, TDataSet& dataSet, const EKarteiEngineError& error,
+                  const QString& record);
+bool IsLockConflict(const EKarteiEngineError& error);
+
 // What people hear when another PC was quicker; then it aborts. The record's name may be empty.
 [[noreturn]] void TellDeleted(QWidget* owner, const QString& record);
 [[noreturn]] void TellChanged(QWidget* owner, const QString& record); // they look and type it again

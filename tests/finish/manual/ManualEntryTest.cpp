@@ -139,6 +139,23 @@ TEST_F(ManualEntry, AnEntryThatCantBeStoredIsNotLogged) {
     EXPECT_EQ(Legs(1, 2), "30 -");
 }
 
+TEST_F(ManualEntry, ATeamThatIsBeingEditedElsewhereIsNamed) {
+    AddRace(Wk, "H21 AnzL=2\nAltdorf - - StartNr=1");
+    OpenWith(TTicketMode::Keine);
+    {
+        TKarteiTable other(Wk.Verz(), Teiln::Table);
+        other.Open();
+        other.Edit();
+        AnswerNextBox("Enter");
+        Enter(1, 1, "30");
+    }
+    EXPECT_THAT(ShownBoxes().join('|').toStdString(),
+                testing::AllOf(HasSubstr("Zugriffskonflikt"), HasSubstr("1  Altdorf")));
+    EXPECT_EQ(Legs(1, 2), "- -");
+    Press(Window, "Enter", "Enter", "Enter"); // all that was typed is still there
+    EXPECT_EQ(Legs(1, 2), "30 -");
+}
+
 TEST_F(ManualEntry, OfSeveralRunnersOfALegOneIsChosen) {
     AddRace(Wk, "H21 AnzL=2 Xtra1=true\nA - - StartNr=1\nB - - StartNr=2");
     const int same = AddXtra(1, 101, "a1"), other = AddXtra(1, 102, "Xaver");

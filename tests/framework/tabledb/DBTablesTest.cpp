@@ -4,6 +4,7 @@
 #include "framework/basics/ZNML.h"
 #include "framework/tabledb/DBErrors.h"
 #include "framework/tabledb/DBMemTables.h"
+#include "framework/tabledb/EditNote.h"
 #include "support/engine/SecondProcess.cpp" // NOLINT: other programs of this folder don't need it
 #include "support/framework/Tables.h"
 #include "support/framework/Windows.h"
@@ -96,6 +97,15 @@ TEST_F(DBTables, EngineErrorsInTheUsersWords) {
         EXPECT_EQ(MessageOf([&, e = &error] { ShowKarteiError(nullptr, *e, "Teiln"); }), text);
     }
     EXPECT_TRUE(Teiln.Active());
+}
+
+TEST_F(DBTables, ACommandThatMeetsAnEditedRecordNamesThePC) {
+    const TEditNote note(Teiln);
+    const EKarteiEngineError error(
+        10258, {.TableName = "Teiln", .DatabaseName = Teiln.DatabaseName().toStdString()});
+    EXPECT_EQ(MessageOf([&] { ShowKarteiError(nullptr, error, {}); }),
+              "Zugriffskonflikt\nDie Daten werden gerade an anderer Stelle bearbeitet.\nPC: " +
+                  QSysInfo::machineHostName() + " / Teiln");
 }
 
 TEST_F(DBTables, ConflictOfLocksStartsTheSessionAnew) {
