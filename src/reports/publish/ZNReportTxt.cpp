@@ -24,7 +24,8 @@ QString JoinEntries(const TRptLabelListe& liste, const std::function<QString(int
     return line;
 }
 
-// The characters for each column. A text that is too long goes on in the empty ones behind it.
+// The characters for each column. A text that is too long goes on in what is free behind it: empty
+// columns, and the room in front of a number.
 std::vector<int> FieldWidths(const TRptLabelListe& liste, const QStringList& fields) {
     std::vector<int> widths;
     for (const TRptLabel& column : liste) widths.push_back(column.AnzSpalten);
@@ -32,11 +33,15 @@ std::vector<int> FieldWidths(const TRptLabelListe& liste, const QStringList& fie
     for (auto column = order.begin(); column != order.end(); ++column) {
         int& width = widths[*column];
         if (liste[*column].Format != pmLeft) continue;
-        for (auto next = column + 1; next != order.end() && fields.value(*next).isEmpty(); ++next) {
+        for (auto next = column + 1; next != order.end(); ++next) {
             const int missing = static_cast<int>(fields.value(*column).size()) - width;
-            const int taken = std::clamp(missing, 0, widths[*next]);
+            const int used = static_cast<int>(fields.value(*next).size());
+            const bool hasRoom = used == 0 || liste[*next].Format == pmRight;
+            const int room = hasRoom ? std::max(0, widths[*next] - used) : 0;
+            const int taken = std::clamp(missing, 0, room);
             width += taken;
             widths[*next] -= taken;
+            if (used > 0) break;
         }
     }
     return widths;

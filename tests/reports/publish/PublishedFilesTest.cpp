@@ -291,6 +291,17 @@ TEST_F(Published, TextInColumnsOrWithTabs) {
               QStringList({"\tNr \tName ", "", header, "\t12 \tMüller-Moser "}));
 }
 
+TEST_F(Published, LongTextsTakeTheRoomInFrontOfANumber) {
+    Report.RptLabelListe[1][1].XPos = 762;
+    Report.RptLabelListe[1][0].AnzSpalten = 6;
+    Report.RptLabelListe[1][1].AnzSpalten = 8;
+    Line("Müller-Moser", "12");
+    Line("Müller-Moser", "123");
+    const QStringList lines = WriteText();
+    EXPECT_TRUE(lines.contains("Müller-Moser 12 "));
+    EXPECT_TRUE(lines.contains("Mülle…Moser 123 "));
+}
+
 TEST_F(Published, StampedTextLeavesThePlainFileAlone) {
     Report.PublishUniqueFileNames = true;
     Line("Meier");
