@@ -271,6 +271,20 @@ protected:
         }
     }
 
+    // Windows that only other windows open, such as "Code-Kontrolle", run by themselves; their
+    // further commands are tried where they come up first.
+    void TryOpened(const QString& command, const QWidget* by) {
+        static QStringList tried;
+        for (const QPointer<QWidget>& form : Main->OpenForms()) {
+            const auto* window = dynamic_cast<TZNForm*>(form.data());
+            if (!window || window == by || tried.contains(window->objectName())) continue;
+            tried += window->objectName();
+            for (const QString& name : CommandsOf(*window, false)) {
+                if (form && Give(*window, name)) ExpectAllThere(command + '.' + name);
+            }
+        }
+    }
+
     // A dialog has closed again when its entry has been chosen.
     void Try(const TMenuEntry& entry) {
         const QString entryName = entry.Name;
@@ -283,6 +297,7 @@ protected:
             if (!Give(*WindowOf(entry), name)) continue;
             const QString command = entryName + '.' + name;
             Deliberate.contains(command) ? void(Before = Valuables()) : ExpectAllThere(command);
+            TryOpened(command, WindowOf(entry));
             CloseAll(WindowOf(entry));
             if (WindowOf(entry)) Press(WindowOf(entry), "Esc");
         }

@@ -6,11 +6,9 @@
 #include "data/backup/Sicherung.h"
 #include "data/backup/ZielWarnung.h"
 #include "data/competition/DamagedData.h"
-#include "data/competition/QVWKDaten.h"
 #include "data/competition/WKFolders.h"
 #include "data/competition/WKNames.h"
 #include "data/rules/Verluste.h"
-#include "data/schema/FieldNames.h"
 #include "framework/basics/AllgemeinText.h"
 #include "framework/config/DefaultFolders.h"
 #include "framework/config/QVAppCfg.h"
@@ -36,32 +34,9 @@ void CheckSicherungReadable(QWidget* owner, const QString& fileName) {
     if (!QFile(FindPath(fileName)).open(QIODevice::ReadOnly)) ShowNoRightsAbort(owner, fileName);
 }
 
-TVerluste InhaltOf(const QString& verz, bool isArchiv) {
-    if (!isArchiv) {
-        TQVWKDaten wk;
-        wk.aktWKVerz = verz;
-        return StaffelVerluste(wk, [](int) { return true; });
-    }
-    TVerluste inhalt;
-    const auto count = [&](TVerluste::TArt art, const char* name) {
-        TKarteiTable table(verz, name);
-        table.Open();
-        inhalt[art] = table.RecordCount();
-    };
-    count(TVerluste::Teilnehmer, ArTeiln::Table);
-    count(TVerluste::Vereine, ArClub::Table);
-    return inhalt;
-}
-
-// Below the question. Empty also for data that are too damaged to be counted: they are often why
-// somebody restores a backup.
+// Below the question. Empty also for damaged data: they are often why somebody restores a backup.
 QString InhaltText(const QString& verz, bool isArchiv) {
-    QString text;
-    try {
-        text = InhaltOf(verz, isArchiv).Text();
-    } catch (const EDatabaseError& error) {
-        qWarning().noquote() << error.what();
-    }
+    const QString text = VerzVerluste(verz, isArchiv).Text();
     return text.isEmpty() ? text : '\n' + MLText("Ueberschrieben werden:") + ' ' + text;
 }
 
