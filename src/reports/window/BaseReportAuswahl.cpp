@@ -144,13 +144,13 @@ void TBaseReportForm::btn_RefreshAuswahlClick() {
     tvReportAuswahl->setFocus();
 }
 
-// A list of all clubs that is published all day must not miss the one that came at noon. Rows in
-// memory are made anew only by the button: that can take long.
+// A list of all clubs that is published all day must not miss the one that came at noon, and every
+// list shows the names that clubs and classes have now. Rows in memory are made anew only by the
+// button: that can take long.
 void TBaseReportForm::TakeNewRows() {
     TDataSet* const table = tvReportAuswahl->DataSet();
     if (!AuswahlVisible || !table || !table->Active() || IsInMemory(table)) return;
     tvReportAuswahl->CHeckSelections();
-    if (!tvReportAuswahl->AllSelected) return;
     try {
         RefreshAuswahl();
     } catch (const EDatabaseError& error) {

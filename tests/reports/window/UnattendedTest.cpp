@@ -39,15 +39,16 @@ TEST_F(Unattended, LockEndsInAnOutcomeAndClosesNothing) {
     WK.Add("Kat", {{"KatKurz", "D40"}});
     {
         const TOtherWriter other;
-        for (const TOutcome& outcome :
-             {RunUnattended(5ms, [&] { OpenTable(club); }),
-              RunUnattended(0ms, [&] { club.Open(); }),
-              RunUnattended(5ms, [] { AktWK()->ReadWKCfg(); }), window->RefreshUnattended(5ms)}) {
+        for (const TOutcome& outcome : {RunUnattended(5ms, [&] { OpenTable(club); }),
+                                        RunUnattended(0ms, [&] { club.Open(); })}) {
             EXPECT_FALSE(outcome);
             EXPECT_TRUE(outcome.IsLocked);
             EXPECT_TRUE(outcome.Error.startsWith("Zugriffskonflikt"))
                 << outcome.Error.toStdString();
         }
+        // What is open already, and hasn't been written yet, can be read.
+        EXPECT_TRUE(RunUnattended(5ms, [] { AktWK()->ReadWKCfg(); }));
+        EXPECT_TRUE(window->RefreshUnattended(5ms));
     }
     EXPECT_EQ(ShownBoxes(), QStringList());
     EXPECT_EQ(Lines(), "H21 D21 H40");
