@@ -70,6 +70,16 @@ QStringList TPCSteps::Do(const QString& step, const QStringList& arguments) {
         STEP(WriteHtml),
         STEP(WriteXml),
         STEP(CloseList),
+        STEP(Agree),
+        STEP(Use),
+        STEP(UseDialog),
+        STEP(Type),
+        STEP(Keys),
+        STEP(Click),
+        STEP(Cell),
+        STEP(Tab),
+        STEP(Wait),
+        STEP(CloseAll),
     };
 #undef STEP
     Watch();

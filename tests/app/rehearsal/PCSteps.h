@@ -67,8 +67,23 @@ private:
     void WriteHtml(TArguments);
     void WriteXml(TArguments);
     void CloseList(TArguments);
+
+    // In any window: PCStepsAnywhere.cpp. They see the boxes that come up, and marks. A box is
+    // answered with "Ja" where it has that button and the person is told to agree, else with Enter.
+    void Agree(TArguments);     // from now on
+    void Use(TArguments);       // menu entry
+    void UseDialog(TArguments); // menu entry or button, then "name=text" or a name to click, …
+    void Type(TArguments);      // name, text
+    void Keys(TArguments);
+    void Click(TArguments); // name
+    void Cell(TArguments);  // view, text of a cell in the row, column to click if it is another one
+    void Tab(TArguments);   // caption
+    void Wait(TArguments);  // ms
+    void CloseAll(TArguments);
     void Watch();
 
+    void TakeBoxes();
+    void SeeBoxes();
     void Choose(const QString& entry);
     template <class Form = TZNForm>
     Form* Open(const QString& entry) {
@@ -85,7 +100,8 @@ private:
     QPointer<TQVSpSpeakerForm> speaker_;
     QPointer<TQVSpPrewarnForm> prewarning_;
     QPointer<TQVZielZeitnahmeBaseForm> timeTaking_;
-    QPointer<TZNForm> server_, list_;
+    QPointer<TZNForm> server_, list_, window_;
+    bool agrees_ = false;
     QStringList seen_;
 
     QTimer watch_;

@@ -39,7 +39,6 @@ void TPCSteps::SetUpReadout(TArguments arguments) {
         Answer("OK");
         FillNextDialog({});
     }
-    Answer("Esc"); // the sheet of the tickets
     TZNForm* const window = Open("miZielChipsLesen");
     ASSERT_TRUE(WaitUntil([] { return WindowsDetail::Modals::Instance().Waiting.empty(); }));
     Pick(window, "fld_SchnellwModus", "Keine");
@@ -52,6 +51,7 @@ void TPCSteps::OpenReadout(TArguments) {
     ASSERT_TRUE(WaitUntil([=] { return verdict->Caption() == "Bereit zum Einlesen"; }))
         << verdict->Caption().toStdString();
     readout_ = window;
+    toldLines_ = 0;
 }
 
 void TPCSteps::OpenRadioServer(TArguments) {

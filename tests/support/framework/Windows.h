@@ -154,6 +154,7 @@ public:
     std::deque<Action> Waiting;
     QStringList Shown;
     bool IsPatient = false; // the test watches by itself that its dialogs close
+    Action Unexpected;      // answers boxes that nobody waits for: they aren't failures then
 
     static Modals& Instance() {
         static auto* modals = new Modals; // belongs to the test framework
@@ -167,6 +168,7 @@ private:
         Waiting.clear();
         Shown.clear();
         IsPatient = false;
+        Unexpected = {};
     }
     void OnTestEnd(const testing::TestInfo&) override {
         EXPECT_TRUE(Waiting.empty()) << Waiting.size() << " boxes or dialogs didn't come";
@@ -183,6 +185,7 @@ private:
         auto* text = form->findChild<QLabel*>("lblText");
         const QString shown = text ? text->text() : form->windowTitle();
         Shown += shown;
+        if (Waiting.empty() && Unexpected) return Unexpected(form);
         if (Waiting.empty()) {
             ADD_FAILURE() << "nobody waits for: " << shown.toStdString();
             form->SetModalResult(mrCancel);
