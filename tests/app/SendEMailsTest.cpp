@@ -146,7 +146,7 @@ TEST_F(SendEMails, WhatIsNotSentIsCounted) {
     ASSERT_NO_FATAL_FAILURE(OpenMails());
     EXPECT_EQ(Send(), "Nicht versandte E-Mails: 1");
     EXPECT_EQ(Received(), "kim@example.org Altdorf, kim@example.org Cham");
-    EXPECT_THAT(Log(), HasSubstr("*** E-Mail konnte nicht versandt werden"));
+    EXPECT_THAT(Log(), HasSubstr("550 who\n*** E-Mail konnte nicht versandt werden"));
 
     Server.Mails.clear();
     QFile rewritten(List->ReportWriter.UploadFiles.front().FileName);

@@ -1,5 +1,6 @@
 // From the menu to the updater, for which a script stands in.
 #include "framework/config/CertificateFile.h"
+#include "framework/config/QVAppCfg.h"
 #include "platform/Files.h"
 #include "platform/IniFile.h"
 #include "shell/update/ZNWebUpdate.h"

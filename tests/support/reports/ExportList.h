@@ -6,6 +6,7 @@
 #include "reports/output/WebDispatch.h"
 #include "reports/window/BaseReport.h"
 #include "support/framework/Windows.h"
+#include "support/reports/AgreeToReplace.h"
 
 inline void ExportList(TBaseReportForm& list, TZNMenuItem* item, TExportTyp typ,
                        const QString& file) {
@@ -13,7 +14,10 @@ inline void ExportList(TBaseReportForm& list, TZNMenuItem* item, TExportTyp typ,
     list.ReportWriter.ExportTyp = typ;
     list.ReportWriter.CSVFilename = list.ReportWriter.XMLFilename = file;
     if (item) Click(list.miExport);
-    InNextDialog([](TZNForm* dialog) { Click(static_cast<TBaseDlgForm*>(dialog)->btn_OK); });
+    InNextDialog([](TZNForm* dialog) {
+        AgreeToReplace(*dialog);
+        Click(static_cast<TBaseDlgForm*>(dialog)->btn_OK);
+    });
     Click(item ? item : list.miExport);
     EXPECT_TRUE(list.LastExportOK) << ShownBoxes().join('\n').toStdString();
 }
