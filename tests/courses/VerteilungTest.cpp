@@ -231,8 +231,8 @@ TEST_F(VerteilungList, ShowsTheControlsOfEachRunner) {
     lines.replaceInStrings(QRegularExpression(R"((\d,\d{3}) [^|]*)"), "\\1");
     EXPECT_THAT(lines, ElementsAre(Says("2|"), "1|L1", "2|L2|Kurz|#" + KeineKombi,
                                    "1|OLG Altdorf 1|H21|10:00:00",
-                                   "1|L1|Lang|AA|3,000|" + S + "|31|33|41|42|43|44|45|46|47",
-                                   "48|" + Z, "2|L2|Kurz|#2 K12|1,500|" + S + "|50|" + Z,
+                                   "1|L1|Lang|AA|3,000|" + S + "|31|33|41|42|43|44|45|46",
+                                   "47|48|" + Z, "2|L2|Kurz|#2 K12|1,500|" + S + "|50|" + Z,
                                    "*2|Eva Meier|Kurz|#2 K12|1,500|" + S + "|50|" + Z,
                                    "3|L3|Lang|BB|3,000|" + S + "|32|33|42|" + Z));
 }
