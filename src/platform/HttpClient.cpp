@@ -95,7 +95,8 @@ THttpFailure THttpClient::Failure() const {
 
 QString THttpClient::ErrorText() const {
     const QString text = Transfer.ErrorText();
-    return text.isEmpty() ? QString::fromUtf8(curl_easy_strerror(static_cast<CURLcode>(result_))) : text;
+    return text.isEmpty() ? QString::fromUtf8(curl_easy_strerror(static_cast<CURLcode>(result_)))
+                          : text;
 }
 
 QString THttpClient::ReplyHeader(const QByteArray& name) const {

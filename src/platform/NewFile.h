@@ -13,6 +13,6 @@ inline bool FlushBuffer(QFileDevice& file) {
     return file.flush() || file.flush();
 }
 
-// Brings it to the disk and under the name in one step. Gives the reason when that fails, and then the
-// old file is as it was.
+// Brings it to the disk and under the name in one step. Gives the reason when that fails, and then
+// the old file is as it was.
 QString TakePlace(QFileDevice& newFile);

@@ -44,8 +44,7 @@ public:
                 return {};
             }
             const DWORD error = GetLastError();
-            const bool isHeld =
-                error == ERROR_SHARING_VIOLATION || error == ERROR_ACCESS_DENIED;
+            const bool isHeld = error == ERROR_SHARING_VIOLATION || error == ERROR_ACCESS_DENIED;
             if (!isHeld || attempt == Attempts) return qt_error_string(static_cast<int>(error));
             Sleep(Pause);
         }

@@ -94,7 +94,8 @@ QList<TSerialDevice> SystemDevices() {
     QList<TSerialDevice> devices;
     for (const QString& name : PortNames()) devices.append({.Name = name, .Location = name});
 
-    const HDEVINFO set = SetupDiGetClassDevsW(&GUID_DEVCLASS_PORTS, nullptr, nullptr, DIGCF_PRESENT);
+    const HDEVINFO set =
+        SetupDiGetClassDevsW(&GUID_DEVCLASS_PORTS, nullptr, nullptr, DIGCF_PRESENT);
     if (set == INVALID_HANDLE_VALUE) return devices;
     SP_DEVINFO_DATA data = {};
     data.cbSize = sizeof data;
@@ -131,7 +132,8 @@ public:
     ~TOperation() {
         if (isRunning_ && CancelIoEx(port_, &overlapped_)) {
             DWORD count = 0;
-            GetOverlappedResult(port_, &overlapped_, &count, TRUE); // it needs the buffer until then
+            // It needs the buffer until then.
+            GetOverlappedResult(port_, &overlapped_, &count, TRUE);
         }
         CloseHandle(overlapped_.hEvent);
     }
@@ -163,7 +165,11 @@ private:
 class TWindowsLine final : public TSerialLine {
 public:
     explicit TWindowsLine(HANDLE port)
-        : port_(port), read_(port), write_(port), hasRead_(read_.Event()), hasWritten_(write_.Event()) {
+        : port_(port),
+          read_(port),
+          write_(port),
+          hasRead_(read_.Event()),
+          hasWritten_(write_.Event()) {
         connect(&hasRead_, &QWinEventNotifier::activated, this, [this] { TakeRead(); });
         connect(&hasWritten_, &QWinEventNotifier::activated, this, [this] { TakeWritten(); });
     }
@@ -171,8 +177,10 @@ public:
         hasRead_.setEnabled(false);
         hasWritten_.setEnabled(false);
         for (int waited = 0; write_.IsRunning() && waited < LastWriteTime; ++waited) {
-            if (write_.HasEnded()) TakeWritten();
-            else Sleep(1);
+            if (write_.HasEnded())
+                TakeWritten();
+            else
+                Sleep(1);
         }
         // The operations end before the port is closed behind them.
     }

@@ -1,5 +1,5 @@
-// What System.cpp and IniFile.cpp take from the file of the one system; the rest of System.h is there
-// whole.
+// What System.cpp and IniFile.cpp take from the file of the one system; the rest of System.h is
+// there whole.
 #pragma once
 
 #include "platform/System.h"

@@ -103,8 +103,8 @@ TEST(Settings, TwoPCsChangeThem) {
     EXPECT_EQ(other.StlVakant, 2);
 }
 
-// On a share each call is a round trip. Yet whoever needs the folder for himself must not wait for a
-// table that is only kept for speed.
+// On a share each call is a round trip. Yet whoever needs the folder for himself must not wait for
+// a table that is only kept for speed.
 TEST(Settings, AreReadWithOneCallWhileOtherTablesAreOpen) {
     const Competition wk = Competition::With();
     TKarteiTable alone = wk.Table("WKCfg");

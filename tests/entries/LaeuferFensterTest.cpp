@@ -273,7 +273,8 @@ TEST_F(LaeuferFenster, RunnersOfATeamDeletedElsewhereGiveTheirPlaceToNobody) {
     }
     AnswerNextBox("Enter");
     Press(window, "Huber");
-    EXPECT_EQ(ShownBoxes().join("|"), "Dieser Datensatz wurde inzwischen geloescht.\n1  Altdorf, OLG  H21");
+    EXPECT_EQ(ShownBoxes().join("|"),
+              "Dieser Datensatz wurde inzwischen geloescht.\n1  Altdorf, OLG  H21");
     Press(window, "Huber", "Enter", "F5", "Huber", "Enter");
     EXPECT_EQ(Runners(), "1 Meier, 2 Meier, 3 Meier");
     Press(window, "F8", "Huber", "Enter");

@@ -22,6 +22,7 @@ protected:
     void UseRadioFinish() {
         Wk.Daten().ChipOptions.ZielpostenTyp = 1;
         Wk.Daten().WriteWKCfg(0);
+        Window = Open<TQVSpMonManuellForm>(); // it would ask for another look at the settings
     }
     // Returns the new lines, or the mark.
     QStringList Enter(const char* code, const char* startNr, const char* leg, const char* time) {
@@ -122,6 +123,7 @@ TEST_F(ManualPunch, TakesTheTimeFromTheClock) {
     const QDateTime zero = QDateTime::currentDateTime().addDays(-2);
     Wk.Daten().NzDatum = zero.date().startOfDay();
     Wk.Daten().NullZeit = zero.time().msecsSinceStartOfDay() / 1000 * Zeit::Sekunde;
+    Wk.Daten().WriteWKCfg(0);
     const int zeit = typed();
     EXPECT_NEAR(zeit, 2 * Zeit::Tag, 2 * Zeit::Minute);
     EXPECT_EQ(zeit % Zeit::Sekunde, 0);

@@ -1,5 +1,5 @@
-// Whom a secure connection trusts. "./windows test" starts two servers, whose certificates are their own
-// authorities, and gives port and certificate of each.
+// Whom a secure connection trusts. "./windows test" starts two servers, whose certificates are
+// their own authorities, and gives port and certificate of each.
 
 #include "platform/HttpClient.h"
 #include "platform/Worker.h"
@@ -45,7 +45,8 @@ struct TServer {
             [&] { isSent = client.Send({.Url = "https://" + host + ':' + told[0] + "/reply"}); },
             [&] { client.Transfer.Cancel(); })
             .Await();
-        return isSent ? std::to_string(client.Transfer.ResponseCode()) : client.ErrorText().toStdString();
+        return isSent ? std::to_string(client.Transfer.ResponseCode())
+                      : client.ErrorText().toStdString();
     }
     QString CertificateFile() const { return told.value(1); }
     QByteArray Certificate() const {
@@ -72,5 +73,6 @@ TEST(Authorities, ThoseOfTheFileAddToThoseOfWindows) {
     EXPECT_EQ(unknown.Get("localhost", file), "200");
     EXPECT_THAT(unknown.Get("localhost", {}), HasSubstr("UNTRUSTED_ROOT"));
     EXPECT_THAT(unknown.Get("localhost", known.CertificateFile()), HasSubstr("UNTRUSTED_ROOT"));
-    EXPECT_THAT(known.Get("127.0.0.1", {}), HasSubstr("match")); // another name than the certificate's
+    // Another name than the certificate's.
+    EXPECT_THAT(known.Get("127.0.0.1", {}), HasSubstr("match"));
 }

@@ -62,6 +62,6 @@ private:
 
     TQVWKDaten& wk_;
     std::optional<TCardTables> db_;
-    std::list<TWaiting> waiting_;       // in the order in which they were read
+    std::list<TWaiting> waiting_; // in the order in which they were read
     QString lastError_;
 };

@@ -33,7 +33,7 @@ protected:
     virtual void Rebuild() = 0;
     virtual void Update() = 0;
     virtual void KatsChanged() {} // Race has them: other ones, or with other names
-    virtual void AfterTick() {} // also after one that has failed
+    virtual void AfterTick() {}   // also after one that has failed
 
     void RefreshData() override; // rebuilds; while the window is busy, as soon as it is done
     void Tick();

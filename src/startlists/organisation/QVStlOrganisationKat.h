@@ -41,7 +41,7 @@ private:
 
     TKarteiTable TeilnDB;
     TKarteiTable BahnenDB;
-    QHash<int, int> KatAnzListe; // entered teams by class
+    QHash<int, int> KatAnzListe;      // entered teams by class
     std::pair<int, int> shownVakant_; // the default and its unit, as they were stored last
     std::optional<TKatLock> dragLock_;
 };

@@ -392,7 +392,7 @@ TEST_F(Outputs, ThePdfPrinterAsksForItsFileOnlyWhereSomebodyIs) {
     Agree();
     Agree();
     Click(window->miDrucker);
-    EXPECT_EQ(Files(), "H21 D21.pdf");
+    EXPECT_EQ(Files(), "Pokal - H21 D21.pdf");
 
     const TOutcome outcome = RunUnattended(std::chrono::milliseconds(0), [&] {
         TZNReportPrint output(window->ReportWriter, {});

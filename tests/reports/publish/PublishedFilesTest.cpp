@@ -79,7 +79,8 @@ protected:
         const QByteArray expected = file.readAll();
         // Where it differs, what was written is left beside the test program.
         if (page.toUtf8() != expected)
-            ReplaceFile(QCoreApplication::applicationDirPath() + "/written-" + stored, page.toUtf8());
+            ReplaceFile(QCoreApplication::applicationDirPath() + "/written-" + stored,
+                        page.toUtf8());
         EXPECT_EQ(page.toStdString(), expected.toStdString()) << stored.toStdString();
     }
 

@@ -170,7 +170,7 @@ TEST_F(Draw, TellsWhatItWouldCost) {
     wk.Add(TeilnSt::Table,
            {{TeilnSt::StIdNr, teams[2]}, {TeilnSt::LNr, 1}, {TeilnSt::Name, "Kim"}});
     const auto all = [](int) { return true; };
-    EXPECT_EQ(Make().Verluste(all, true, true).Text(), "1 Laeufer, 3 Startnummern");
+    EXPECT_EQ(Make().Verluste(all, true, true).Text(), "1 Laeufer (Kim), 3 Startnummern");
     EXPECT_EQ(Make().Verluste(all, false, false).Text(), "");
 }
 

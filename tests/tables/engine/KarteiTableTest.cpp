@@ -258,6 +258,10 @@ TEST_F(KarteiTable, ACopyInMemoryStaysAsItIs) {
     table.AddIndex(index);
     table.Open();
     Add(table, {{2, QString("lang").repeated(1000)}, {1, "eins"}});
+    if (kartei::TestDatabase::ThroughServer) {
+        EXPECT_ANY_THROW(table.CopyToMemory("Stand"));
+        return;
+    }
     table.CopyToMemory("Stand");
     table.Edit();
     table.FieldByName("Text").SetValue("anders");

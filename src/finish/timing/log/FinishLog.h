@@ -32,7 +32,8 @@ struct TTakenTime {
     int StartNr = -1;
     int LNr = -1;
     QDateTime Lesezeit = QDateTime::currentDateTime();
-    std::optional<int> Nullzeit = {}; // from which it counts, should that change before it is stored
+    // From which it counts, should that change before it is stored.
+    std::optional<int> Nullzeit = {};
 };
 
 struct TFinishPunch {
