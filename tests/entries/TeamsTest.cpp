@@ -158,6 +158,15 @@ TEST_F(Teams, VacantPlacePaysWhenItIsTaken) {
     EXPECT_EQ(wk.Value("Teiln", team, "IstStartgeld"), 20.0);
 }
 
+TEST_F(Teams, FeeTypedForAVacantPlaceStays) {
+    wk.Add("Club", {{"ClubNr", 0}, {"Ort", "Vakant"}});
+    const int team = AddStaffel(1, {{"ClubNr", 0}, {"IstStartgeld", {}}});
+    Open();
+    Type("ClubNr", "B");
+    Type("IstStartgeld", "5", "Enter");
+    EXPECT_EQ(wk.Value("Teiln", team, "IstStartgeld"), 5.0);
+}
+
 TEST_F(Teams, AdditionalChipTeamIsProtected) {
     wk.Add("Kat", {{"KatNr", ReserveKatNr}, {"KatKurz", "Res"}, {"AnzL", 1}});
     wk.Add("Club", {{"ClubNr", BckClubNr}, {"Ort", "Additional Chip"}});

@@ -23,7 +23,7 @@ TClubPanel::TClubPanel(TBaseWorkForm& form, TKarteiTable& clubDB, TKarteiTable& 
     club_.Add(gb_Club, "fld_Club",
               {{Club::ClubNr, "Nr", true},
                {Club::Abk, "Abk"},
-               {Club::Ort, "Ort"},
+               {Club::Ort, "Vereinsname"},
                {Club::Nat, "Nat"},
                {Club::ClubOrt, "Club_Location"},
                {Club::Region, "Region"}});

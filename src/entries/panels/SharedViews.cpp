@@ -51,7 +51,7 @@ void ShowAsAdresse(TZNGridColumn& column, TDataSet& adressDB, bool withName) {
 void AddClubNameColumns(TZNGridView& view) {
     view.AddColumns({
         {Club::ClubNr, "Nr", 70, cvShown, IntegerCells(7)},
-        {Club::Ort, "", 160},
+        {Club::Ort, "Vereinsname", 160},
         {Club::Abk, "", 90},
         {Club::Nat, "", 45},
         {Club::ClubOrt, "Club_Location", 120},

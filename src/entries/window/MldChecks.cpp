@@ -50,7 +50,7 @@ const char* const KatCaption = "Kategorien";
 
 TTeilnAlt TTeilnAlt::Of(const TDataSet& teilnDB) {
     return {NrOf(teilnDB, Teiln::ClubNr), NrOf(teilnDB, Teiln::StartNr),
-            NrOf(teilnDB, Teiln::KatNr)};
+            NrOf(teilnDB, Teiln::KatNr), teilnDB.FieldByName(Teiln::IstStartgeld).Value()};
 }
 
 TKatAlt TKatAlt::Of(const TDataSet& katDB) {

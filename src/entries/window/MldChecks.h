@@ -21,6 +21,7 @@ struct TTeilnAlt {
     int ClubNr = -1; // of a club too
     int StartNr = -1;
     int KatNr = -1;
+    QVariant Startgeld = {};
 
     static TTeilnAlt Of(const TDataSet& teilnDB);
 };

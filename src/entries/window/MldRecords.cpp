@@ -10,6 +10,7 @@
 #include "data/schema/FieldNames.h"
 #include "entries/panels/StoreDetails.h"
 #include "entries/window/QVMldTeilnehmer.h"
+#include "framework/basics/AllgemeinText.h"
 #include "framework/controls/forms/AllgemeinForms.h"
 #include "framework/controls/forms/Guard.h"
 #include "framework/tabledb/DBErrors.h"
@@ -69,7 +70,9 @@ void TQVMldTeilnehmerForm::CheckTeiln() {
     CheckZusatzTeam(check, WorkDB, alt);
     if (withStartNr) FrageStartNr(check, WorkDB);
     spClubDetails->Check();
-    if (alt.ClubNr == VakantClubNr) SetStartgeld(); // somebody may take the place
+    // Somebody may take the place. A fee that was typed for him stays.
+    const bool isTyped = !VarEqual(WorkDB.FieldByName(Teiln::IstStartgeld).Value(), alt.Startgeld);
+    if (alt.ClubNr == VakantClubNr && !isTyped) SetStartgeld();
     CheckTeilnFelder(check, WorkDB, KatDB, ClubDB, withStartNr, spClubDetails->IsNeu());
     FrageKatWechsel(check, WorkDB, alt, KatDB, *AktWK());
 }

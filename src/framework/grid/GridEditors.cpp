@@ -60,6 +60,11 @@ public:
 
 protected:
     QChar TypedAs(QChar c) const override { return UpperCase ? c.toUpper() : c; }
+    // A name that isn't known yet: after any click the typed one replaces it.
+    void MouseReleaseEvent(QMouseEvent* e) override {
+        TGridEdit::MouseReleaseEvent(e);
+        if (text() == "N.N.") selectAll();
+    }
     void ShowEditValue(const QVariant& value) override { ShowValueText(ValueAsText(value)); }
 };
 

@@ -61,6 +61,15 @@ TEST_F(Cells, TakeWhatIsTyped) {
     }
 }
 
+TEST_F(Cells, UnknownNameIsReplacedAfterAnyClick) {
+    Type(0, "Name", "N.N.");
+    for (int clicks = 1; clicks <= 2; ++clicks) { // the second one comes to the open editor
+        ClickCell(0, "Name");
+    }
+    Press(&Window, "Neumann", "Enter");
+    EXPECT_EQ(Value(0, "Name"), "Neumann");
+}
+
 // --- Wrong input ---
 
 TEST_F(Cells, WrongTextStaysWithTheFocus) {
