@@ -60,7 +60,7 @@ static const TSpecialWindow SpecialWindows[]{
     {.Window = "TQVRptZielChipsPostenWertenForm", .Boxes = {{"Posten werten", "btn_Cancel"}}},
     {.Window = "TQVZielZeitnahmePCUhrForm",
      .Prepare = WithoutPorts,
-     .Boxes = {NoDevice, EndTiming}},
+     .Boxes = {EndTiming}},
     {.Window = "TQVZielZeitnahmeSIForm", .Prepare = WithoutPorts, .Boxes = {NoDevice, EndTiming}},
     {.Window = "TQVZielZeitnahmeDazeForm",
      .Prepare = WithoutPorts,

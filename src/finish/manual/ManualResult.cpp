@@ -6,15 +6,19 @@
 #include "data/schema/FieldNames.h"
 #include "finish/cards/CardCorrections.h"
 
+bool TManualResult::Withdraws(const TManualResult& stored) const {
+    return IsEmpty() && stored.NCKen != Wertung::OK && stored.Ziel != Zeit::Keine;
+}
+
 bool TManualResult::Clears(const TManualResult& stored) const {
     if (stored.IsEmpty()) return false;
     return (NCKen == Wertung::NichtAngetreten && stored.NCKen != Wertung::NichtAngetreten) ||
-           (IsEmpty() && stored.Ziel != Zeit::Keine);
+           (IsEmpty() && stored.Ziel != Zeit::Keine && !Withdraws(stored));
 }
 
-static int ZielOf(const TDataSet& teilnDB, int leg) {
-    const TField& ziel = teilnDB.FieldByName(Teiln::Ziel(leg));
-    return ziel.IsNull() ? Zeit::Keine : ziel.AsInteger();
+static TManualResult ResultIn(const TDataSet& table, const QString& ziel, const QString& ncKen) {
+    const TField& time = table.FieldByName(ziel);
+    return {time.IsNull() ? Zeit::Keine : time.AsInteger(), table.FieldByName(ncKen).AsInteger()};
 }
 
 bool StoreManualResult(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TDataSet& katDB,
@@ -22,31 +26,38 @@ bool StoreManualResult(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TDataSet&
     const int leg = GetTeilnStLNr(teilnStDB);
     const int anzL = katDB.FieldByName(Kat::AnzL).AsInteger();
     const QVariant team = teilnDB.FieldByName(Teiln::IdNr).Value();
+    const int runner = teilnStDB.FieldByName(TeilnSt::IdNr).AsInteger();
+    const bool isXtra = teilnStDB.FieldByName(TeilnSt::Xtra).AsBoolean();
 
     TOwnTable teams(teilnDB), runners(teilnStDB);
     TOwnTable chips(TKarteiTable(teilnDB.DatabaseName(), Chip::Table));
     TTableTransaction transaction({&teams, &runners, &chips});
     if (!isValid()) return false;
-    // "OK" is also what stands there when only a time is typed.
-    if (typed.NCKen != Wertung::OK) {
-        MarkCorrected(chips, teilnStDB.FieldByName(TeilnSt::IdNr).AsInteger());
+    TManualResult stored; // without his record WriteRunnerResult raises
+    if (isXtra && runners.Locate(TeilnSt::IdNr, runner)) {
+        stored = ResultIn(runners, TeilnSt::Ziel, TeilnSt::NCKen);
+    } else if (!isXtra && teams.Locate(Teiln::IdNr, team)) {
+        stored = ResultIn(teams, Teiln::Ziel(leg), Teiln::NCKen(leg));
     }
-    if (teilnStDB.FieldByName(TeilnSt::Xtra).AsBoolean()) {
-        WriteRunnerResult(teilnDB, teilnStDB, katDB, {typed.Ziel, typed.NCKen});
+    const bool withdraws = typed.Withdraws(stored);
+    // "OK" is also what stands there when only a time is typed.
+    if (typed.NCKen != Wertung::OK || withdraws) MarkCorrected(chips, runner);
+    if (isXtra) {
+        WriteRunnerResult(teilnDB, teilnStDB, katDB,
+                          {withdraws ? stored.Ziel : typed.Ziel, typed.NCKen});
         transaction.Commit();
         return true;
     }
-    // Without the team WriteRunnerResult raises.
-    const bool keepsZiel =
-        typed.NCKen != 0 && typed.Ziel == Zeit::Keine && teams.Locate(Teiln::IdNr, team);
+    const bool keepsZiel = withdraws || (typed.NCKen != 0 && typed.Ziel == Zeit::Keine);
     WriteRunnerResult(teilnDB, teilnStDB, katDB,
-                      {.Ziel = keepsZiel ? ZielOf(teams, leg) : typed.Ziel,
+                      {.Ziel = keepsZiel ? stored.Ziel : typed.Ziel,
                        .NCKen = typed.NCKen,
                        .IsHandover = leg < anzL});
     if (typed.NCKen == Wertung::NichtAngetreten && teams.Locate(Teiln::IdNr, team)) {
         teams.Refresh();
         for (int later = leg + 1; later <= anzL; ++later) {
-            if (ZielOf(teams, later) != Zeit::Keine) continue;
+            const TField& ziel = teams.FieldByName(Teiln::Ziel(later));
+            if (!ziel.IsNull() && ziel.AsInteger() != Zeit::Keine) continue;
             SetLegResult(teams, katDB, later, {.NCKen = typed.NCKen});
         }
         teams.CheckBrowseMode();

@@ -11,12 +11,15 @@ struct TManualResult {
     int NCKen = 0;
 
     bool IsEmpty() const { return Ziel == Zeit::Keine && NCKen == 0; }
+    // "OK" without a time takes a result code back, and the finish stays.
+    bool Withdraws(const TManualResult& stored) const;
     // It would take that one back, rather than correct it: the official is asked first.
     bool Clears(const TManualResult& stored) const;
 };
 
 // Of the runner that teilnStDB stands on, with teilnDB on his team and katDB on its class. A result
-// code without a time keeps the finish of a leg's own runner. When he hasn't started, neither have
+// code without a time keeps the finish of a leg's own runner, and withdrawing one keeps anybody's.
+// When he hasn't started, neither have
 // those after him who have no finish.
 //
 // It is on the disk afterwards; when it raises, nothing has changed. isValid is asked when nobody

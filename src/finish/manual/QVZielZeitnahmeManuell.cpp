@@ -30,6 +30,7 @@ TQVZielZeitnahmeManuellForm::TQVZielZeitnahmeManuellForm(QWidget* owner)
     for (int nc = 0; nc < ResultCodeCount; ++nc) {
         fld_NcKen->addItem(TWKZeit().Init(Zeit::Keine, nc).RptNCText());
     }
+    setTabOrder(fld_Ziel, fld_NcKen);
     BottomPanel->Items->addStretch(1);
     Tickets.OnSetUp = [this] { FocusGrid(); };
 }

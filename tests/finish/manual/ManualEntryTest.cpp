@@ -51,6 +51,7 @@ TEST_F(ManualEntry, WhatAnEntryDoesToItsTeam) {
         {"AnzL=2", "30 -", 1, "-", 0, "Nein", "30 -", "30"},
         {"AnzL=2", "30 -", 1, "-", 4, nullptr, "30/4 -", "30"},
         {"AnzL=2", "-/2 -", 1, "-", 0, nullptr, "- -", "-"},
+        {"AnzL=2", "30/4 -", 1, "-", 0, nullptr, "30 -", "30"},
         {"AnzL=4", "30 - - 120", 2, "-", 1, nullptr, "30 -/1 -/1 120", "-"},
         {"AnzL=3", "30 60 -", 2, "-", 1, "Ja", "30 60/1 -/1", "60"},
         {"AnzL=3", "30 60 -", 2, "-", 1, "Nein", "30 60 -", "60"},
@@ -81,6 +82,25 @@ TEST_F(ManualEntry, AResultCodeMarksTheCard) {
     Enter(12, 1, "32");
     EXPECT_FALSE(Wk.Value("Chip", 1, "ChipManzeit").isNull());
     EXPECT_TRUE(Wk.Value("Chip", 2, "ChipManzeit").isNull());
+}
+
+TEST_F(ManualEntry, AResultCodeIsWithdrawnWithoutTheTime) {
+    AddRace(Wk, "H21 AnzL=1 Xtra1=true\nA 30/3 StartNr=11");
+    const int other = AddXtra(1, 101, "Xaver");
+    Wk.Set("TeilnSt", other, {{"Ziel", RaceTime("31")}, {"NCKen", 3}});
+    Wk.Add("Chip", {{"IdNr", other}, {"TbNr", 1}, {"ChipCnt", 1}, {"ChipNr", 4711}});
+    OpenWith(TTicketMode::Keine);
+    Enter(11, 1, "-");
+    Press(Window, "Down", "Enter");
+    EXPECT_EQ(Wk.Value("TeilnSt", other, "Ziel"), RaceTime("31"));
+    EXPECT_EQ(Wk.Value("TeilnSt", other, "NCKen"), 0);
+    EXPECT_FALSE(Wk.Value("Chip", other, "ChipManzeit").isNull()); // nothing brings the code back
+}
+
+TEST_F(ManualEntry, TabGoesFromTheTimeToTheResultCode) {
+    OpenWith(TTicketMode::Keine);
+    Press(Window, "1", "Tab", "1", "Tab", "10,30,00", "Tab");
+    EXPECT_TRUE(Window->fld_NcKen->hasFocus()) << Window->focusWidget()->objectName().toStdString();
 }
 
 TEST_F(ManualEntry, LegAndTimeCarryOverAndTheLogShowsWhatWasReplaced) {

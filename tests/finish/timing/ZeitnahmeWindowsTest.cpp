@@ -141,6 +141,23 @@ TEST_F(Zeitnahme, SpaceBarGivesTheWaitingNumbersTheirTimes) {
     EXPECT_EQ(Wk.Value("Teiln", 3, "Ziel1"), Wk.Value("FinishLog", 2, "Zeit"));
 }
 
+TEST_F(Zeitnahme, TypedTimeIsOfTheTypedRunner) {
+    OpenWithStation(SIMode::Ziel);
+    Queue({"1"});
+    const auto type = [this](const char* leg, const char* startNr) {
+        TypeIn(Window->fld_LNr, leg, "Tab", "Ctrl+A", startNr, "Tab", "Ctrl+A", "10:30:00",
+               "Enter");
+    };
+    type("Del", "2");
+    EXPECT_TRUE(Window->fld_LNr->hasFocus()); // what is missing
+    type("1", "9");
+    EXPECT_EQ(Grid(), "");
+    type("1", "2");
+    EXPECT_EQ(Grid(), "10:30:00 2");
+    EXPECT_EQ(Finishes(), "- 30 -");
+    EXPECT_EQ(Queued(), "1 - 1"); // waits for the next time
+}
+
 TEST_F(Zeitnahme, ListOfStartNumbers) {
     OpenWithStation(SIMode::Ziel);
     Queue({"1"});

@@ -102,8 +102,9 @@ protected:
 
     // --- Times ---
 
-    // With the next start number that waits. It is stored at once, also while devices are held.
-    void TakeTime(int zeit, int flags);
+    // Of that runner, else of the next start number that waits. It is stored at once, also while
+    // devices are held.
+    void TakeTime(int zeit, int flags, TStartNrListe::TEntry runner = {});
     // A time of day as competition time, as exact as the window shows or the competition needs it.
     int ToWKZeit(QTime uhrzeit) const;
     void SetZeitEditFormat(TZNWKZeitEdit& edit) const;
@@ -169,6 +170,7 @@ private:
     void SetStopped(bool stopped);
 
     // ZeitnahmeCorrections.cpp
+    TStartNrListe::TEntry TypedRunner(); // marks what is missing or unknown, and aborts
     void QueueStartNr();
     void ShowStartNrPanel(bool show);
     void btn_ManuellzeitClick();

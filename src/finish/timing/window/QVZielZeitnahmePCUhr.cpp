@@ -39,6 +39,11 @@ QString TQVZielZeitnahmePCUhrForm::GetStationModeFehler(int mode) const {
     return "Hier sind nur SI-Stationen Start/Ziel erlaubt!";
 }
 
+// The clock is enough: a station only adds the numbers of cards.
+void TQVZielZeitnahmePCUhrForm::ConnectDevices() {
+    if (gb_CSDevice->HasDevice()) TQVZielZeitnahmeBaseForm::ConnectDevices();
+}
+
 // It turns over with the second, as people compare it with other clocks.
 void TQVZielZeitnahmePCUhrForm::ShowClock() {
     const QTime now = QTime::currentTime();

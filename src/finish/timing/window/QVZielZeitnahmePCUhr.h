@@ -19,6 +19,7 @@ protected:
     void FreeObjects() override;
     void UpdateZeitColumn() override;
     QString GetStationModeFehler(int mode) const override;
+    void ConnectDevices() override;
 
 private:
     QTime MomentOf(const QKeyEvent& key);

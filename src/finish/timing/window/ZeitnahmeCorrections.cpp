@@ -16,10 +16,10 @@ void TQVZielZeitnahmeBaseForm::ShowStartNrPanel(bool show) {
     fld_ShowAssignStartNr->setChecked(show);
 }
 
-void TQVZielZeitnahmeBaseForm::QueueStartNr() {
-    ShowStartNrPanel(true);
-    ClearFehler();
-    if (fld_StartNr->IsNull() || fld_LNr->IsNull()) return SystemBeep();
+TStartNrListe::TEntry TQVZielZeitnahmeBaseForm::TypedRunner() {
+    CheckEingabe(fld_LNr);
+    CheckEingabe(fld_StartNr);
+    CheckFehler();
     const TStartNrListe::TEntry entry{fld_StartNr->Value().toInt(), fld_LNr->Value().toInt()};
     // A number that can't be looked up now is taken as it is.
     std::optional<bool> isKnown;
@@ -29,6 +29,13 @@ void TQVZielZeitnahmeBaseForm::QueueStartNr() {
         SetFehler(fld_StartNr, "Startnummer unbekannt");
         CheckFehler();
     }
+    return entry;
+}
+
+void TQVZielZeitnahmeBaseForm::QueueStartNr() {
+    ShowStartNrPanel(true);
+    ClearFehler();
+    const TStartNrListe::TEntry entry = TypedRunner();
     const QString warning = log_.HasTime(entry.StartNr, entry.LNr) ? "! "
                             : fld_AssignStartnr->Has(entry)        ? "* "
                                                                    : "";
@@ -45,7 +52,9 @@ void TQVZielZeitnahmeBaseForm::btn_ManuellzeitClick() {
     if (fld_Manuellzeit->IsFormatFehler()) Abort();
     CheckEingabe(fld_Manuellzeit);
     CheckFehler();
-    TakeTime(fld_Manuellzeit->Wert(), LogFlag::Typed);
+    const bool isNumbered = !fld_StartNr->IsNull();
+    TakeTime(fld_Manuellzeit->Wert(), LogFlag::Typed,
+             isNumbered ? TypedRunner() : TStartNrListe::TEntry());
     fld_StartNr->ClearValue();
     fld_Manuellzeit->ClearValue();
     fld_StartNr->setFocus();

@@ -24,11 +24,11 @@ void TQVZielZeitnahmeBaseForm::AddWaitingTime(int zeit, int flags, TStartNrListe
                             .Nullzeit = AktWK()->NullZeit});
 }
 
-void TQVZielZeitnahmeBaseForm::TakeTime(int zeit, int flags) {
+void TQVZielZeitnahmeBaseForm::TakeTime(int zeit, int flags, TStartNrListe::TEntry runner) {
     if (Geaendert()) CancelRecord();
     // Those that have come before it have the start numbers before it.
     if (AllowReceive()) ReadDevices();
-    AddWaitingTime(zeit, flags);
+    AddWaitingTime(zeit, flags, runner);
     StoreWaiting();
 }
 
