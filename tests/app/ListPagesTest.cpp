@@ -1,8 +1,10 @@
 // Every list of the menu with the longest names that people have, as its pages show it, in German
-// and in English. With QV_PICTURES=folder the pages are there as PDF files.
+// and in English. With QV_PICTURES=folder the pages are there as PDF files. The layouts of
+// protocols and labels, which need a run first, get lines of the test's own.
 #include "chips/card/ChipSatz.h"
 #include "data/export/FeldIds.h"
 #include "framework/config/QVAppCfg.h"
+#include "reports/model/ZNLabelLayout.h"
 #include "reports/output/OutputRun.h"
 #include "reports/print/ZNReportPrintPDF.h"
 #include "reports/window/BaseReport.h"
@@ -12,6 +14,8 @@
 #include "support/archive/Archive.h"
 #include "support/data/Race.h"
 
+#include <QDir>
+#include <QSet>
 #include <set>
 
 namespace {
@@ -48,7 +52,6 @@ public:
         return room;
     }
 
-protected:
     static double Pixels(double tenths) { return tenths * Dpi / TenthsPerInch; }
     static QFont FontOf(const TZNFont& font) {
         QFont result = font.ToQFont();
@@ -56,6 +59,8 @@ protected:
         result.setHintingPreference(QFont::PreferNoHinting);
         return result;
     }
+
+protected:
     TSpan GetSpan(const TRptLabel& column) const override {
         return {Pixels(column.XPos), Pixels(column.Breite) - gap_};
     }
@@ -68,21 +73,8 @@ private:
     const double gap_;
 };
 
-class ListPages : public ProgramTest,
-                  public testing::WithParamInterface<std::tuple<const char*, TLanguage>> {
+class Pages : public ProgramTest {
 protected:
-    void FillWithLongNames() const;
-    void Change(const QString& name,
-                const std::function<Competition::TValues(int)>& valuesOf) const {
-        TKarteiTable table = Wk.Table(name);
-        table.Open();
-        for (int i = 0; !table.Eof(); table.Next(), ++i) {
-            table.Edit();
-            for (const auto& [field, value] : valuesOf(i)) table.FieldByName(field).SetValue(value);
-            table.Post();
-        }
-    }
-
     // What is shortened of a line, and why that is wrong. Each kind of text is told once.
     void CheckTexts(const TPageCanvas& canvas, const std::vector<TLineText>& texts,
                     const QStringList& whole, const TRptLabelListe& liste, double room,
@@ -126,13 +118,6 @@ protected:
         }
     }
 
-    static void SavePages(TBaseReportForm& report, const QString& name) {
-        const QString folder = qEnvironmentVariable("QV_PICTURES");
-        if (folder.isEmpty()) return;
-        report.ReportWriter.PdfFileNAme = folder + '/' + name + ".pdf";
-        TZNReportPrintPDF(report.ReportWriter, GetReportHead(report)).Print();
-    }
-
     // Names and remarks that somebody writes as long as he likes.
     const QList<int> Names{
         Feld::Name,    Feld::Nachname, Feld::Vorname, Feld::Staffel,     Feld::Verein,  Feld::StBez,
@@ -141,6 +126,29 @@ protected:
     std::set<QString> Told;
     bool HasRoom = true; // a column that is empty here is so in other competitions too
     QString List;
+};
+
+class ListPages : public Pages,
+                  public testing::WithParamInterface<std::tuple<const char*, TLanguage>> {
+protected:
+    void FillWithLongNames() const;
+    void Change(const QString& name,
+                const std::function<Competition::TValues(int)>& valuesOf) const {
+        TKarteiTable table = Wk.Table(name);
+        table.Open();
+        for (int i = 0; !table.Eof(); table.Next(), ++i) {
+            table.Edit();
+            for (const auto& [field, value] : valuesOf(i)) table.FieldByName(field).SetValue(value);
+            table.Post();
+        }
+    }
+
+    static void SavePages(TBaseReportForm& report, const QString& name) {
+        const QString folder = qEnvironmentVariable("QV_PICTURES");
+        if (folder.isEmpty()) return;
+        report.ReportWriter.PdfFileNAme = folder + '/' + name + ".pdf";
+        TZNReportPrintPDF(report.ReportWriter, GetReportHead(report)).Print();
+    }
 };
 
 // Names of 40 letters, four-digit start numbers, times beyond an hour; courses, cards and bills.
@@ -210,7 +218,103 @@ void ListPages::FillWithLongNames() const {
     }
 }
 
+class LayoutPages : public Pages, public testing::WithParamInterface<TLanguage> {
+protected:
+    // Whose windows show lines only after a run. The names of the others are looked at in the lists
+    // themselves.
+    const QSet<int> Protocols{3080002, 4070001, 5010001, 5020001, 5040001,
+                              5070005, 5070006, 5090001, 5130001, 5150001,
+                              5210001, 5270001, 6050001, 6110001, 83560001};
+
+    // The longest usual text of a field, or a short one where each report has its own.
+    static QString SampleOf(int feld) {
+        static const std::map<int, const char*> samples{
+            {Feld::Name, "Hohenberg-Wertheim-Stolb Maria-Magdalena"},
+            {Feld::Staffel, "Schwaebisch Gmuend-Heubach Mannschaft 11"},
+            {Feld::KatKurz, "Damen-145-AB"},
+            {Feld::KatLang, "Damen_145_offen_ABCD"},
+            {Feld::StartNr, "1101"},
+            {Feld::LNr, "3"},
+            {Feld::ChipNr, "8500101"},
+            {Feld::Startzeit, "12:10:36"},
+            {Feld::Zielzeit, "14:25:48"},
+            {Feld::Zeit, "2:15:12"},
+            {Feld::Gesamtzeit, "12:15:12"},
+            {Feld::Stempel, "12:10:36"},
+            {Feld::Lesezeit, "12:10:36"},
+            {Feld::Posten, "131"},
+            {Feld::CodeNr, "131"},
+            {Feld::Platz, "112"},
+            {Feld::Text, ""}, // something went wrong
+            {Feld::LeereSpalte, ""},
+            {Feld::NCKommentar, ""},
+        };
+        const auto sample = samples.find(feld);
+        return sample == samples.end() ? "1" : sample->second;
+    }
+
+    static QStringList ShippedLayouts(const char* mask) {
+        return QDir(AppCfg().GetAppDefaultVerz()).entryList({mask}, QDir::Files);
+    }
+
+    // Long names of runners and teams take turns, since both in one line may need more than a page.
+    static void FillWithSamples(TZNReportWriter& report) {
+        for (int n = 1; n <= report.RptLabelListe.Anzahl; ++n) {
+            for (const int shortened : {Feld::Name, Feld::Staffel}) {
+                QString zeile;
+                for (TRptLabel& column : report.RptLabelListe[n]) {
+                    if (column.SerienIndex > 0) { // each window has its own
+                        column.Caption.clear();
+                    } else {
+                        zeile += column.FeldId == shortened ? "Huber" : SampleOf(column.FeldId);
+                    }
+                    zeile += '\t';
+                }
+                report.WriteList(n, zeile, 1);
+            }
+        }
+    }
+
+    // Names are shortened where a label is narrow, the rest has to fit.
+    void CheckLabel(const TZNLabelLayout& layout) {
+        const double width =
+            (210.0 - layout.LRandMM - layout.RRandMM) / std::max(1, layout.AnzSpalten);
+        for (const TLabelFeld& feld : layout.FeldListe) {
+            const bool isFixed = feld.FeldId == Feld::Text;
+            if (!isFixed && Names.contains(feld.FeldId)) continue;
+            const QString text = isFixed ? feld.GetFixedText() : SampleOf(feld.FeldId);
+            const QFont font = TPageCanvas::FontOf(feld.Font ? *feld.Font : layout.DefaultFont);
+            const double room = std::min<double>(feld.Breite, width - feld.XPos);
+            EXPECT_LE(QFontMetricsF(font).horizontalAdvance(text), TPageCanvas::Pixels(room * 10))
+                << qPrintable(List + ' ' + feld.GetDescription() + ": " + text);
+        }
+    }
+};
+
 } // namespace
+
+TEST_P(LayoutPages, ShowNamesWhole) {
+    ASSERT_NO_FATAL_FAILURE(Start(GetParam()));
+    const QString folder = AppCfg().GetAppDefaultVerz();
+    for (const QString& file : ShippedLayouts("*.znrpt")) {
+        List = file;
+        HasRoom = Protocols.contains(file.mid(1, 9).toInt());
+        TZNReportWriter report(nullptr, nullptr);
+        ASSERT_TRUE(report.ReadFromFile(folder + file, 0, false));
+        FillWithSamples(report);
+        CheckPages(report);
+    }
+    for (const QString& file : ShippedLayouts("*.znlbl")) {
+        List = file;
+        TZNLabelLayout layout(nullptr);
+        for (int id = 0; layout.ReadFromFile(folder + file, id, false); ++id) CheckLabel(layout);
+        EXPECT_FALSE(layout.FeldListe.empty()) << qPrintable(file);
+    }
+}
+
+INSTANTIATE_TEST_SUITE_P(, LayoutPages, testing::Values(German, English), [](const auto& info) {
+    return info.param == German ? "German" : "English";
+});
 
 TEST_P(ListPages, ShowNamesWhole) {
     const auto [menuName, language] = GetParam();
