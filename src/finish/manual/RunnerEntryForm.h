@@ -30,7 +30,7 @@ protected:
     // Checks, stores and logs what is typed; raises or aborts with nothing changed. The tables are
     // open and refreshed.
     virtual void SaveEntry() = 0;
-    void Save(); // runs it, and goes back to the start number
+    void Save();          // runs it, and goes back to the start number
     void CheckSettings(); // else the time is shown anew, told and asked for again
 
     // --- Steps of SaveEntry. They mark what is wrong, and abort ---
