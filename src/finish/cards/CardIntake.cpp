@@ -100,6 +100,9 @@ TStoredCard Describe(TCardTables& db, const TChipSatz& card) {
     stored.HasCourse = !card.Sollposten.isEmpty();
     stored.LacksZiel = UsesZielStempel(card.ChipOptions) && card.Ziel >= Zeit::Keine;
     stored.IsBeforeStart = card.Start < Zeit::Keine && card.Ziel <= card.Start;
+    if (card.ZielStempel.CodeZeit < Zeit::Keine && card.HasZielStempel()) {
+        stored.ZielStempel = card.GetRealZeit(card.ZielStempel);
+    }
     stored.IsReserve = db.IsReserve();
     stored.WasPresent = IsChipRead(card.IdNr, db.Chip);
     return stored;

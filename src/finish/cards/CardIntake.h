@@ -28,8 +28,9 @@ struct TStoredCard {
     QString FormerRun; // when the punches were made that are of an earlier one; native
     TClockErrors Clocks;
     bool HasCourse = false;
-    bool LacksZiel = false;     // the finish punch, where that counts
-    bool IsBeforeStart = false; // the finish
+    bool LacksZiel = false;        // the finish punch, where that counts
+    bool IsBeforeStart = false;    // the finish
+    int ZielStempel = Zeit::Keine; // the finish punch of this run, whatever counts
 
     bool IsReserve = false;   // nobody is entered with it
     bool IsUncleared = false; // or it has nothing of today: IsOfFormerDays

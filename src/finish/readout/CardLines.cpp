@@ -1,5 +1,6 @@
 #include "finish/readout/CardLines.h"
 
+#include "data/rules/QVZeiten.h"
 #include "framework/basics/ZNML.h"
 #include "reports/window/ReportFelder.h"
 
@@ -19,6 +20,22 @@ void WriteChipLine(TZNReportWriter& report, int chipNr, const QDateTime& leseZei
     TReportFelder zeile(report, 1);
     WriteChipColumns(zeile, chipNr, leseZeit, text);
     zeile.WriteList(TReportZeile::KeinSatz);
+}
+
+QStringList TimeDoubts(const TStoredCard& card, TDataSet& teilnStDB, const TRunnerTimes& times) {
+    if (card.IsReserve || card.IsOutdated) return {};
+    QStringList lines;
+    const bool hasZiel = times.Ziel < Zeit::Keine;
+    const bool isLater = hasZiel && times.Start >= times.Ziel;
+    if (GetTeilnStLNr(teilnStDB) > 1 && (times.Start >= Zeit::Keine || isLater)) {
+        lines += MLText("Vorlaeufer hat keine oder implausible Zeit. Bitte diese Staffel sofort "
+                        "ueberpruefen!");
+    }
+    if (hasZiel && card.ZielStempel < Zeit::Keine &&
+        std::abs(times.Ziel - card.ZielStempel) > Zeit::Minute) {
+        lines += MLText("Zielzeit und Zielstempel liegen mehr als eine Minute auseinander.");
+    }
+    return lines;
 }
 
 TRunnerTimes WriteCardLines(TZNReportWriter& report, const TStoredCard& card, TCardTables& db,

@@ -144,6 +144,9 @@ void TQVZielChipsLesenForm::CardStored(const TStoredCard& card, TCardTables& db)
     // First without its runner, who may be out of reach again.
     if (isLast) LastCard->Show(card, MLText("Chipnr") + ' ' + QString::number(card.ChipNr), {});
     const TRunnerTimes times = WriteCardLines(ReportWriter, card, db, Style());
+    const QStringList doubts = TimeDoubts(card, db.TeilnSt, times);
+    for (const QString& text : doubts) WriteMessage(Indent + text);
+    if (!doubts.isEmpty() && isInOrder) SystemBeep(Beep::Warning);
     for (const QString& text : clocks_.Note(card)) WriteMessage(NoticeMark + text);
     ShowNewest();
     if (!isLast) return;

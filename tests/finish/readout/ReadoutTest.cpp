@@ -74,6 +74,28 @@ TEST_F(Readout, TwoTeamsOfThreeLegs) {
               "8000011>1 8000021>4 8000022>5 8000099>7 8000012>2 8000023>6 8000013>3");
 }
 
+TEST_F(Readout, TellsWhenTheTimesOfATeamCantBeRight) {
+    const std::string former = "Vorlaeufer hat keine oder implausible Zeit.";
+    const std::string apart = "Zielzeit und Zielstempel liegen mehr als eine Minute auseinander.";
+    OpenQuietly();
+    Insert("12 31 42 33 @65"); // the runner before isn't there yet
+    EXPECT_THAT(Lines().toStdString(), HasSubstr(former));
+    Insert("11 31 32 33 @70"); // or came later
+    Lines();
+    Insert("12 31 42 33 @65");
+    EXPECT_THAT(Lines().toStdString(), HasSubstr(former));
+
+    Wk.Daten().ChipOptions.PunchZielzeit = false; // a light beam takes them
+    Wk.Daten().WriteWKCfg(0);
+    for (const auto& [chip, ziel, isApart] :
+         {std::tuple("21 31 32 33 @30", "30:40", false), {"22 31 42 33 @60", "62", true}}) {
+        const int leg = QString(chip).mid(1, 1).toInt();
+        Wk.Set("Teiln", B, {{QString("Ziel%1").arg(leg), RaceTime(ziel)}});
+        Insert(chip);
+        EXPECT_EQ(Lines().toStdString().find(apart) != std::string::npos, isApart) << chip;
+    }
+}
+
 TEST_F(Readout, TwentyCardsInARowAllArrive) {
     OpenQuietly();
     int next = 100;
