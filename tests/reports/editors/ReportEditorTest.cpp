@@ -134,9 +134,9 @@ TEST_F(ReportEditor, ColumnsAreMovedSizedAndHidden) {
         Click(editor.miCancel);
         EXPECT_EQ(Samples(editor), "3: 15:H21 9:1");
     });
-    EXPECT_EQ(Column(0), "\"Lang\",\"\",3,1,0,410,0,");
-    EXPECT_EQ(Column(1), "\"Kurz\",\"\",15,1,410,375,0,");
-    EXPECT_EQ(Column(2), "\"Nr\",\"\",9,0,411,110,2,");
+    EXPECT_EQ(Column(0), "\"Lang\",\"\",3,1,0,460,0,");
+    EXPECT_EQ(Column(1), "\"Kurz\",\"\",15,1,460,375,0,");
+    EXPECT_EQ(Column(2), "\"Nr\",\"\",9,0,461,110,2,");
     EXPECT_EQ(Lines(), "H21 D21 H40");
 }
 

@@ -13,6 +13,16 @@ const QColor Selected{0x00, 0xFF, 0x00};
 const QColor MarginLine{0x80, 0x00, 0x80};
 constexpr int TextInset = 3;
 constexpr int Handle = 5;
+constexpr int LeastNameSize = 50; // tenths of a point
+
+// The name of a field is often longer than its values: it is written smaller then.
+QFont FontForName(QFont font, const QString& name, double width) {
+    const double needed = QFontMetricsF(font).horizontalAdvance(name);
+    if (needed > width) {
+        font.setPixelSize(std::max(LeastNameSize, int(font.pixelSize() * width / needed)));
+    }
+    return font;
+}
 
 bool Toggles(const QMouseEvent& e) {
     return e.modifiers() & (Qt::ControlModifier | Qt::ShiftModifier);
@@ -148,11 +158,14 @@ void TZNLabelFieldsEditor::DrawText(QPainter& canvas, const TZNLabelField& field
     const QRect room = bounds.adjusted(inset, 0, -inset, 0);
     const TZNFont& font = Fields.FontOf(field);
     const double scale = PixPerMM() / UnscaledPixPerMM;
+    const double width = room.width() / scale;
+    const QFont own = GetUnscaledFont(font);
     canvas.save();
     canvas.scale(scale, scale);
-    TReportCanvas::DrawText(canvas, {room.left() / scale, room.width() / scale},
-                            room.bottom() / scale, field.ShownText(), GetUnscaledFont(font),
-                            font.Color, field.Format);
+    TReportCanvas::DrawText(
+        canvas, {room.left() / scale, width}, room.bottom() / scale, field.ShownText(),
+        field.FeldId == lfText ? own : FontForName(own, field.ShownText(), width), font.Color,
+        field.Format);
     canvas.restore();
 }
 
