@@ -174,7 +174,8 @@ TSysFile SysCreateFile(const std::string& name, bool temporary, bool hidden) {
                                    .Disposition = OPEN_ALWAYS,
                                    .Flags = Attributes(temporary, hidden)});
     const auto handle = reinterpret_cast<TSysFile>(file.Get());
-    return file && SysTruncateFile(handle, 0) ? file.Release() : InvalidSysFile;
+    const bool isEmpty = file && (SysFileSize(handle) == 0 || SysTruncateFile(handle, 0));
+    return isEmpty ? file.Release() : InvalidSysFile;
 }
 
 // The rights come from the folder.

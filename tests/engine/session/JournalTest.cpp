@@ -153,7 +153,7 @@ TEST_F(Journal, WhoeverComesNextTakesItBack) {
         {"opens exclusively",
          [](TUser& reader, TUser& idle) {
              reader.Closed("Teiln");
-             idle.Open("Teiln", true);
+             idle.Open("Teiln", true).CloseCursor(); // or Windows lets nobody read it
          }},
         {"renames",
          [](TUser& reader, TUser& idle) {

@@ -1,0 +1,5 @@
+#include "support/LeftOut.h"
+
+const TLeftOut leftOut = {
+    "ServerCalls.*", "ServerProcedures.*", // there is no table server on Windows
+};
