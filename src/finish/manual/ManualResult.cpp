@@ -42,22 +42,20 @@ bool StoreManualResult(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TDataSet&
     const bool withdraws = typed.Withdraws(stored);
     // "OK" is also what stands there when only a time is typed.
     if (typed.NCKen != Wertung::OK || withdraws) MarkCorrected(chips, runner);
+    const bool keepsZiel = withdraws || (typed.NCKen != 0 && typed.Ziel == Zeit::Keine);
+    const int ziel = keepsZiel ? stored.Ziel : typed.Ziel;
     if (isXtra) {
-        WriteRunnerResult(teilnDB, teilnStDB, katDB,
-                          {withdraws ? stored.Ziel : typed.Ziel, typed.NCKen});
+        WriteRunnerResult(teilnDB, teilnStDB, katDB, {ziel, typed.NCKen});
         transaction.Commit();
         return true;
     }
-    const bool keepsZiel = withdraws || (typed.NCKen != 0 && typed.Ziel == Zeit::Keine);
     WriteRunnerResult(teilnDB, teilnStDB, katDB,
-                      {.Ziel = keepsZiel ? stored.Ziel : typed.Ziel,
-                       .NCKen = typed.NCKen,
-                       .IsHandover = leg < anzL});
+                      {.Ziel = ziel, .NCKen = typed.NCKen, .IsHandover = leg < anzL});
     if (typed.NCKen == Wertung::NichtAngetreten && teams.Locate(Teiln::IdNr, team)) {
         teams.Refresh();
         for (int later = leg + 1; later <= anzL; ++later) {
-            const TField& ziel = teams.FieldByName(Teiln::Ziel(later));
-            if (!ziel.IsNull() && ziel.AsInteger() != Zeit::Keine) continue;
+            const TField& laterZiel = teams.FieldByName(Teiln::Ziel(later));
+            if (!laterZiel.IsNull() && laterZiel.AsInteger() != Zeit::Keine) continue;
             SetLegResult(teams, katDB, later, {.NCKen = typed.NCKen});
         }
         teams.CheckBrowseMode();

@@ -95,6 +95,11 @@ TEST_F(ManualEntry, AResultCodeIsWithdrawnWithoutTheTime) {
     EXPECT_EQ(Wk.Value("TeilnSt", other, "Ziel"), RaceTime("31"));
     EXPECT_EQ(Wk.Value("TeilnSt", other, "NCKen"), 0);
     EXPECT_FALSE(Wk.Value("Chip", other, "ChipManzeit").isNull()); // nothing brings the code back
+
+    Enter(11, 1, "-", 3); // nor does a code cost him his time
+    Press(Window, "Down", "Enter");
+    EXPECT_EQ(Wk.Value("TeilnSt", other, "Ziel"), RaceTime("31"));
+    EXPECT_EQ(Wk.Value("TeilnSt", other, "NCKen"), 3);
 }
 
 TEST_F(ManualEntry, TabGoesFromTheTimeToTheResultCode) {
