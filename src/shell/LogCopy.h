@@ -4,6 +4,6 @@
 #include <QString>
 
 // From one "Logs" folder, with those of each competition, to another. A log that is there too is
-// only replaced by one that goes on where it ends; of two different ones both stay, the older of
+// only replaced by one that has all its records. Where each has some of its own both stay, one of
 // them under a name with the date. Raises EFileError or EDatabaseError.
 void TakeLogs(const QString& from, const QString& to);

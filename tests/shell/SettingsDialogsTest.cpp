@@ -279,16 +279,50 @@ TEST_F(SettingsDialogs, CardLogsOnlyGrow) {
         log.FieldByName("ChipNr").SetValue(chipNr);
         log.Post();
     };
-    const auto count = [](const QString& folder) {
-        TKarteiTable log(folder, "Log");
-        log.Open();
-        return log.RecordCount();
+    const auto read = [](const QString& folder) { // the log itself first
+        QStringList logs;
+        for (const QString& file : QDir(folder).entryList({"*.dat"}, QDir::Files, QDir::Name)) {
+            TKarteiTable log(folder, QFileInfo(file).completeBaseName());
+            log.Open();
+            QString cards;
+            for (log.First(); !log.Eof(); log.Next()) {
+                cards += log.FieldByName("ChipNr").AsString() + ' ';
+            }
+            logs << cards.trimmed();
+        }
+        return logs.join(", ");
     };
     add(here, 11);
     TakeLogs(here, there);
     add(there, 12);
     TakeLogs(here, there);
-    EXPECT_EQ(count(there), 2);
+    EXPECT_EQ(read(there), "11 12");
     TakeLogs(there, here);
-    EXPECT_EQ(count(here), 2);
+    EXPECT_EQ(read(here), "11 12");
+
+    add(there, 13);
+    add(here, 14);
+    add(here, 15);
+    TakeLogs(there, here);
+    EXPECT_EQ(read(here), "11 12 14 15, 11 12 13");
+    TakeLogs(here, there);
+    EXPECT_EQ(read(there), "11 12 14 15, 11 12 13, 11 12 13");
+}
+
+TEST_F(SettingsDialogs, TextLogsKeepTheirLines) {
+    const QString here = MakeFolder("LogsHere"), there = MakeFolder("LogsThere");
+    const auto take = [&](const QByteArray& ours, const QByteArray& theirs) {
+        QFile::remove(there + "/Log.csv");
+        ReplaceFile(here + "/Log.csv", ours);
+        ReplaceFile(there + "/Log.csv", theirs);
+        TakeLogs(here, there);
+        return ReadWholeFile(there + "/Log.csv");
+    };
+    EXPECT_EQ(take("1\n", "1\n2\n"), "1\n2\n");
+    EXPECT_EQ(take("1\n2\n", "1\n"), "1\n2\n");
+    EXPECT_EQ(QDir(there).entryList(QDir::Files).size(), 1);
+    EXPECT_EQ(take("1\n3\n4\n", "1\n2\n"), "1\n3\n4\n");
+    const QStringList kept = QDir(there).entryList({"Log_*.csv"}, QDir::Files);
+    ASSERT_EQ(kept.size(), 1);
+    EXPECT_EQ(ReadWholeFile(there + '/' + kept[0]), "1\n2\n");
 }
