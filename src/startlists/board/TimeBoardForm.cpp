@@ -363,14 +363,19 @@ void TTimeBoardForm::AskErgebnisse(TBoardKey key, const QString& before) {
     if (!FrageNein(this, windowTitle(), before.isEmpty() ? text : before + '\n' + text)) Abort();
 }
 
+std::optional<int> TTimeBoardForm::ChangedLeg() {
+    const auto* time = dynamic_cast<TZNWKZeitEdit*>(TimeEdit());
+    if (!time || time->IsNull() || time->Wert() == panelCell_.Zeit) return {};
+    return panelCell_.Key.LNr;
+}
+
 void TTimeBoardForm::PostRecord() {
     if (!Geaendert()) return;
     const TBoardKey key = panelCell_.Key;
     ClearFehler();
     CheckControls();
     CheckSettings();
-    const auto* time = dynamic_cast<TZNWKZeitEdit*>(TimeEdit());
-    if (time && !time->IsNull() && time->Wert() != panelCell_.Zeit) AskErgebnisse(key);
+    if (const std::optional<int> lNr = ChangedLeg()) AskErgebnisse({key.KatNr, *lNr});
     ChangeTables([&] {
         LocateKat(key);
         if (!TakeOthers()) Refuse(key);
@@ -447,7 +452,7 @@ void TTimeBoardForm::DragDrop(const TGridDragPlace& at) {
     const TBoardCell cell = panelCell_;
     const int zeit = TStartBoard::ZeitOf(*at.Hit.Column);
     EndDrag(); // no PC waits for the answer
-    AskErgebnisse(cell.Key);
+    AskErgebnisse({cell.Key.KatNr, DroppedLeg(cell, zeit)});
     ChangeTables([&] {
         const auto end = qScopeGuard([this] { EndDrag(); });
         CheckUnchanged(cell.Key);

@@ -61,6 +61,10 @@ protected:
     virtual int StoredZeit(TBoardKey key) = 0;
     // Where the request to save or cancel is shown, and where the move mode has the new time typed.
     virtual TZNCustomEdit* TimeEdit() = 0;
+    // The first leg that gets another start, 0 for the whole class: by what was typed, and by
+    // dragging the cell there.
+    virtual std::optional<int> ChangedLeg();
+    virtual int DroppedLeg(const TBoardCell& cell, int zeit) { return cell.Key.LNr; }
 
     // --- What is stored. KatDB stands on the class, just read. Errors of the engine are told, and
     // the board is built anew afterwards ---

@@ -9,7 +9,11 @@
 #include "data/schema/OLTables.h"
 #include "framework/controls/AddControls.h"
 #include "framework/formats/ReportValues.h"
+#include "reports/window/LogForm.h"
 #include "startlists/board/LegChoice.h"
+#include "startlists/rules/Neustart.h"
+
+#include <ranges>
 
 namespace {
 constexpr int Help = 4090;
@@ -195,6 +199,23 @@ void TQVRptStlBaseForm::WriteStart(const TStlStart& start, int lfdNr) {
     TReportFelder zeile(ReportWriter, lyRecord);
     WriteStartColumns(zeile, start, lfdNr);
     zeile.WriteList(start.Laeufer->IdNr);
+}
+
+void TQVRptStlBaseForm::WriteOhneStart(std::vector<TStlStart> starts) {
+    std::ranges::stable_sort(starts, {},
+                             [](const TStlStart& start) { return start.Staffel->StartNr.toInt(); });
+    for (const bool isFest : {true, false}) {
+        const auto isMeant = [&](const TStlStart& start) {
+            return start.LacksStart() && start.Strecke().IsFest == isFest;
+        };
+        const auto count = std::ranges::count_if(starts, isMeant);
+        if (count == 0) continue;
+        ReportWriter.WriteCondFF(2);
+        const char* const text = isFest ? OhneNotstartText : NichtBerechnetText;
+        ReportWriter.WriteLog(TLogForm::ErrorMark + MLText(text).arg(count));
+        for (const TStlStart& start : starts | std::views::filter(isMeant)) WriteStart(start);
+        ReportWriter.WriteLeer();
+    }
 }
 
 // For a runner's line TeilnStDB stands on him afterwards; none when he is gone.

@@ -63,6 +63,8 @@ protected:
     // Without a running number its column stays empty.
     void WriteStaffel(const TStlStaffel& staffel, int lfdNr = 0);
     void WriteStart(const TStlStart& start, int lfdNr = 0);
+    // Those of them who have no start in their restart, below what has to be done about it.
+    void WriteOhneStart(std::vector<TStlStart> starts);
 
     virtual void WriteTeamColumns(ILabelFields& zeile, const TStlStaffel& staffel, int lfdNr);
     virtual void WriteStartColumns(ILabelFields& zeile, const TStlStart& start, int lfdNr);

@@ -81,6 +81,7 @@ void TQVStlNotstartForm::BuildViews() {
             const int zeit = kat.Notstart[lNr];
             std::vector<int> legs;
             while (lNr <= kat.AnzL && kat.Notstart[lNr] == zeit) legs.push_back(lNr++);
+            if (zeit == Zeit::Keine) continue;
             onBoard.push_back({.Key = {kat.KatNr, legs.front()},
                                .Zeit = zeit,
                                .Left = {kat.KatKurz + '/' + LegsText(legs)},
@@ -119,6 +120,21 @@ TZNCustomEdit* TQVStlNotstartForm::TimeEdit() {
     return fld_NotstartZ1[IsMoving() ? PanelCell().Key.LNr : 2];
 }
 
+std::optional<int> TQVStlNotstartForm::ChangedLeg() {
+    if (IsMoving()) return TTimeBoardForm::ChangedLeg();
+    for (int lNr = 2; lNr <= shownKat_.AnzL; ++lNr) {
+        if (fld_NotstartZ1[lNr]->Wert() != shownKat_.Notstart[lNr]) return lNr;
+    }
+    return {};
+}
+
+int TQVStlNotstartForm::DroppedLeg(const TBoardCell& cell, int zeit) {
+    TKatStarts kat = shownKat_;
+    ShiftNotstart(kat, cell.Zeit, zeit); // may take neighbours along
+    const auto changed = std::ranges::mismatch(kat.Notstart, shownKat_.Notstart);
+    return static_cast<int>(changed.in1 - kat.Notstart.begin());
+}
+
 void TQVStlNotstartForm::EnableOwnControls() {
     TTimeBoardForm::EnableOwnControls();
     btn_ResetKat->setEnabled(!Geaendert() && !Drag.IsDragging() && PanelCell().Key.LNr > 0);
@@ -138,7 +154,15 @@ TKatStarts TQVStlNotstartForm::PanelKat() {
 }
 
 void TQVStlNotstartForm::PruefeNotstart() {
-    for (const auto& [lNr, text] : CheckNotstarts(PanelKat())) SetFehler(fld_NotstartZ1[lNr], text);
+    const TKatStarts kat = PanelKat(), stored = KatStartsOf(KatDB);
+    for (const auto& [lNr, text] : CheckNotstarts(kat)) SetFehler(fld_NotstartZ1[lNr], text);
+    // They would have no start any more, and their team no time.
+    TeilnDB.Refresh();
+    for (const auto& [team, lNr] : FixedStartsOf(TeilnDB, kat.KatNr)) {
+        if (lNr > kat.AnzL || kat.Notstart[lNr] < Zeit::Keine) continue;
+        if (stored.Notstart[lNr] >= Zeit::Keine) continue;
+        SetFehler(fld_NotstartZ1[lNr], "Laeufer sind in diesen Notstart fixiert");
+    }
 }
 
 void TQVStlNotstartForm::ValidateRecord() {

@@ -29,6 +29,8 @@ protected:
     void ClearKatPanel() override;
     int StoredZeit(TBoardKey key) override;
     TZNCustomEdit* TimeEdit() override;
+    std::optional<int> ChangedLeg() override;
+    int DroppedLeg(const TBoardCell& cell, int zeit) override;
     void EnableOwnControls() override;
     void EnableViewTabs() override;
     void SearchGrid(const QString& text, bool fromStart) override;

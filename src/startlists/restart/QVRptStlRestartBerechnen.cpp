@@ -9,6 +9,9 @@
 #include "reports/window/WithoutLabels.h"
 #include "startlists/rules/Neustart.h"
 
+#include <map>
+#include <ranges>
+
 static constexpr int MostLines = 50000;
 
 TQVRptStlRestartBerechnenForm::TQVRptStlRestartBerechnenForm(QWidget* owner)
@@ -80,14 +83,22 @@ static QString LogText(const TNeustartResult& result) {
     return MLText("OK") + QString("  %1/%2").arg(result.Restarted).arg(result.ImNotstart);
 }
 
+QStringList TQVRptStlRestartBerechnenForm::NamesOf(std::span<const int> teams) {
+    TOwnTable staffeln(TeilnDB), clubs(ClubDB);
+    std::multimap<int, QString> names; // by start number
+    for (const int idNr : teams) {
+        if (!staffeln.Locate(Teiln::IdNr, idNr)) continue;
+        names.emplace(staffeln.FieldByName(Teiln::StartNr).AsInteger(),
+                      GetStaffelText(staffeln, clubs));
+    }
+    const auto texts = names | std::views::values;
+    return {texts.begin(), texts.end()};
+}
+
 // Whether they stay in the mass start.
 bool TQVRptStlRestartBerechnenForm::FrageFixed(const QString& leg, const std::vector<int>& teams) {
     constexpr std::size_t MostNames = 15;
-    TOwnTable staffeln(TeilnDB), clubs(ClubDB);
-    QStringList names;
-    for (const int idNr : std::span(teams).first(std::min(teams.size(), MostNames))) {
-        if (staffeln.Locate(Teiln::IdNr, idNr)) names += GetStaffelText(staffeln, clubs);
-    }
+    QStringList names = NamesOf(std::span(teams).first(std::min(teams.size(), MostNames)));
     if (teams.size() > MostNames) names += "...";
     return FrageJaNein(this, leg,
                        MLText("Diese Staffeln sind im Notstart, koennten aber im Neustart starten. "
@@ -118,4 +129,8 @@ void TQVRptStlRestartBerechnenForm::WriteRecord(int, TGridRecord row) {
     ReportWriter.WriteRptColumn(1, zeile, leg, Feld::KatLang);
     ReportWriter.WriteRptColumn(1, zeile, LogText(result), Feld::Text);
     ReportWriter.WriteLogFormat(zeile, true);
+    if (result.OhneStart.empty()) return;
+    ReportWriter.WriteLog(TLogForm::ErrorMark +
+                          MLText(OhneNotstartText).arg(result.OhneStart.size()));
+    for (const QString& name : NamesOf(result.OhneStart)) ReportWriter.WriteLog("     " + name);
 }

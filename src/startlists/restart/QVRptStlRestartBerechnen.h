@@ -4,6 +4,8 @@
 
 #include "startlists/lists/StartAuswahl.h"
 
+#include <span>
+
 class TQVRptStlRestartBerechnenForm : public TStartAuswahlForm {
 public:
     explicit TQVRptStlRestartBerechnenForm(QWidget* owner);
@@ -21,6 +23,7 @@ protected:
     void AfterWrite() override;
 
 private:
+    QStringList NamesOf(std::span<const int> teams); // by their IdNr
     bool FrageFixed(const QString& leg, const std::vector<int>& teams);
 
     TKarteiTable& TeilnDB = Table(Teiln::Table);

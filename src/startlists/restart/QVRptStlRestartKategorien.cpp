@@ -30,15 +30,19 @@ void TQVRptStlRestartKategorienForm::WriteRecord(int, TGridRecord row) {
     auto staffeln = Liste().Staffeln([&](const TStlStaffel& s) {
         return s.Kat == kat && PassesStartFilter(s.Strecke(leg.LNr));
     });
+    std::vector<TStlStart> ohneStart;
     if (fld_RptSubIndex->currentIndex() == ByStartzeit) {
+        ohneStart = TStartliste::RestartLaeufer(staffeln, leg.LNr);
         const auto start = [&](const TStlStaffel* s) { return s->Strecke(leg.LNr).Start; };
         std::erase_if(staffeln, [&](const TStlStaffel* s) { return start(s) == Zeit::Keine; });
         std::ranges::stable_sort(staffeln, {}, [&](const TStlStaffel* s) {
             return std::pair(start(s), s->StartNr.toInt());
         });
     }
-    if (staffeln.empty()) return;
+    std::erase_if(ohneStart, [](const TStlStart& start) { return !start.LacksStart(); });
+    if (staffeln.empty() && ohneStart.empty()) return;
     const QString zusatz = "  " + MLText("QV_Strecke") + ' ' + QString::number(leg.LNr);
     WriteStarts(KatGruppe(*kat, zusatz, staffeln.size(), kat->RestartZ[leg.LNr]),
                 TStartliste::RestartLaeufer(staffeln, leg.LNr));
+    WriteOhneStart(ohneStart);
 }

@@ -49,11 +49,13 @@ void TQVRptStlRestartStartzeitenForm::WriteAll() {
     const int from = fld_StartZVon->IsNull() ? 0 : fld_StartZVon->Wert();
     const int to = std::min(fld_StartZbis->Wert(), Zeit::Max);
     const auto zeit = [](const TStlStart& start) { return start.Strecke().Start; };
-    std::vector<TStlStart> starts = TStartliste::RestartLaeufer(Liste().Staffeln());
+    const std::vector<TStlStart> all = TStartliste::RestartLaeufer(Liste().Staffeln());
+    std::vector<TStlStart> starts = all;
     std::erase_if(starts, [&](const TStlStart& s) { return zeit(s) < from || zeit(s) > to; });
     std::ranges::stable_sort(starts, {}, [&](const TStlStart& start) {
         return std::tuple(zeit(start), start.Staffel->Kat->KatNr, start.Staffel->StartNr.toInt());
     });
     for (const TStlStart& start : starts) WriteStart(start);
     ReportWriter.WriteLeer();
+    if (fld_StartZVon->IsNull() && fld_StartZbis->IsNull()) WriteOhneStart(all);
 }

@@ -35,7 +35,7 @@ TQVRptStlRestartTeilnehmerForm::TQVRptStlRestartTeilnehmerForm(QWidget* owner)
 
 void TQVRptStlRestartTeilnehmerForm::AppendAuswahlRows() {
     for (const TStlStart& start : TStartliste::RestartLaeufer(Liste().Staffeln())) {
-        if (start.Strecke().Start == Zeit::Keine) continue;
+        if (start.Strecke().Start == Zeit::Keine && !start.LacksStart()) continue;
         const auto& [staffel, laeufer] = start;
         AppendAuswahlRow({}, {{TeilnSt::IdNr, laeufer->IdNr},
                               {Teiln::StartNr, staffel->StartNr},

@@ -164,7 +164,11 @@ void TQVStlRestartForm::PruefeNeustart() {
         SetFehler(fld_RestartZ, NeustartFolgeFehler);
     }
     CheckFehler();
-    const QStringList hints = NeustartHinweise(kat, lNr);
+    QStringList hints = NeustartHinweise(kat, lNr);
+    if (kat.Notstart[lNr] >= Zeit::Keine && !hints.isEmpty()) {
+        hints += MLText("Wer zu weit zurueckliegt, startet im Notstart. Geben Sie dessen Zeit im "
+                        "Fenster \"Notstart\" ein.");
+    }
     if (!IsMoving() && !hints.isEmpty()) ShowMeldung(this, "Hinweis", hints.join('\n'));
 }
 

@@ -34,7 +34,7 @@ struct TKatStarts {
 
     bool IsReserve() const { return KatNr == ReserveKatNr; }
     bool HasStart() const { return StartZ1 < Zeit::Keine; }
-    bool HasNotstart() const { return Notstart[2] < Zeit::Keine; }
+    bool HasNotstart() const { return std::ranges::min(Notstart) < Zeit::Keine; } // in any leg
     bool IsRestartLeg(int lNr) const {
         return lNr >= 2 && lNr <= AnzL && RestartZ[lNr] < Zeit::Keine;
     }

@@ -1,5 +1,6 @@
 #include "startlists/rules/Neustart.h"
 
+#include "data/rules/LegResult.h"
 #include "data/rules/QVZeiten.h"
 #include "data/rules/TableChanges.h"
 #include "data/schema/FieldNames.h"
@@ -28,12 +29,14 @@ QStringList NeustartHinweise(const TKatStarts& kat, int lNr) {
 }
 
 void StoreNeustart(TKarteiTable& katDB, int lNr, int restartZ, int restartL) {
+    const TKatStartChange change(katDB);
     TTableTransaction transaction(katDB);
     katDB.Edit();
     katDB.FieldByName(Kat::RestartZ(lNr)).SetValue(restartZ);
     katDB.FieldByName(Kat::RestartL(lNr)).SetValue(restartL);
     katDB.Post();
     transaction.Commit();
+    change.Tell();
 }
 
 static void RestoreHandovers(TOwnTable& teams, const TKatStarts& kat, int lNr) {
@@ -173,7 +176,9 @@ TNeustartResult BerechneNeustart(const TKarteiTable& teilnDB, TDataSet& katDB, i
         if (!table.Locate(Teiln::IdNr, team.IdNr)) continue;
         if (start.Value() != QVariant(team.Start)) table.SetValues({&start}, {team.Start});
         result.Restarted += team.Start < Zeit::Keine;
-        result.ImNotstart += team.Start == Zeit::Notstart;
+        if (team.Start != Zeit::Notstart) continue;
+        ++result.ImNotstart;
+        if (kat.Notstart[lNr] >= Zeit::Keine) result.OhneStart.push_back(team.IdNr);
     }
     transaction.Commit();
     return result;

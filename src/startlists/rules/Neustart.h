@@ -12,6 +12,12 @@
 bool PruefeNeustartFolge(const TKatStarts& kat); // each is later than the one before
 inline constexpr char NeustartFolgeFehler[] = "Unzulaessige Reihenfolge der Neustarts";
 QStringList NeustartHinweise(const TKatStarts& kat, int lNr); // what it lacks; translated
+// Above the teams that have no start in it: those that were put into a mass start without a time,
+// and the others. %1 is their number.
+inline constexpr char OhneNotstartText[] =
+    "Ohne Startzeit, denn die Strecke hat keinen Notstart (Fenster \"Notstart\"): %1";
+inline constexpr char NichtBerechnetText[] =
+    "Ohne Startzeit, denn sie ist noch nicht berechnet (Fenster \"Neustart\"): %1";
 
 // Of the class that the table stands on; Zeit::Keine for none.
 void StoreNeustart(TKarteiTable& katDB, int lNr, int restartZ, int restartL);
@@ -55,6 +61,7 @@ struct TNeustartResult {
     std::vector<int> Fixed = {}; // these, by their IdNr
     int Restarted = 0;           // teams
     int ImNotstart = 0;
+    std::vector<int> OhneStart = {}; // of those, when the leg has no mass start
 };
 // Who is in the mass start was put there by people, or by a calculation when he was still out: that
 // can't be told from the tables.

@@ -11,18 +11,30 @@ static constexpr auto BeforeStart = "Notstartzeit frueher als Startzeit";
 
 // --- The times of a class ---
 
+static std::vector<int> NotstartLegs(const TKatStarts& kat) {
+    std::vector<int> legs;
+    for (int lNr = 2; lNr <= kat.AnzL; ++lNr) {
+        if (kat.Notstart[lNr] < Zeit::Keine) legs.push_back(lNr);
+    }
+    return legs;
+}
+
 std::vector<TLegFehler> CheckNotstarts(const TKatStarts& kat) {
     const TByLeg& zeit = kat.Notstart;
+    const std::vector<int> legs = NotstartLegs(kat);
+    if (legs.empty()) return {{2, "Eingabe fehlt"}};
+    const auto isBeforeEarlierLeg = [&](int lNr) {
+        return std::ranges::any_of(
+            legs, [&](int other) { return other < lNr && zeit[lNr] < zeit[other]; });
+    };
     const std::pair<const char*, std::function<bool(int lNr)>> checks[] = {
-        {"Eingabe fehlt", [&](int lNr) { return zeit[lNr] >= Zeit::Keine; }},
-        {NoStart, [&](int lNr) { return lNr == 2 && !kat.HasStart(); }},
+        {NoStart, [&](int lNr) { return lNr == legs.front() && !kat.HasStart(); }},
         {BeforeStart, [&](int lNr) { return zeit[lNr] < kat.StartZ1; }},
-        {"Unzulaessige Reihenfolge der Notstarts",
-         [&](int lNr) { return lNr > 2 && zeit[lNr] < zeit[lNr - 1]; }},
+        {"Unzulaessige Reihenfolge der Notstarts", isBeforeEarlierLeg},
     };
     std::vector<TLegFehler> faults;
     for (const auto& [text, isWrong] : checks) {
-        for (int lNr = 2; lNr <= kat.AnzL; ++lNr) {
+        for (const int lNr : legs) {
             if (isWrong(lNr)) faults.push_back({lNr, text});
         }
         if (!faults.empty()) break;
@@ -35,10 +47,9 @@ void ShiftNotstart(TKatStarts& kat, int from, int to) {
     const std::vector<int> legs = kat.LegsAt(zeit, from);
     for (const int lNr : legs) zeit[lNr] = to;
     if (legs.empty() || from >= Zeit::Keine) return;
-    if (from < to) {
-        for (int k = legs.front(); k < kat.AnzL; ++k) zeit[k + 1] = std::max(zeit[k + 1], zeit[k]);
-    } else {
-        for (int k = legs.front(); k > 2; --k) zeit[k - 1] = std::min(zeit[k - 1], zeit[k]);
+    for (const int lNr : NotstartLegs(kat)) {
+        if (from < to && lNr > legs.front()) zeit[lNr] = std::max(zeit[lNr], to);
+        if (from >= to && lNr < legs.front()) zeit[lNr] = std::min(zeit[lNr], to);
     }
 }
 
@@ -114,6 +125,7 @@ void RemoveNotstarts(const TKarteiTable& katDB, const TKarteiTable& teilnDB, int
     TNotstartFixer fixer(teilnDB, katDB);
     TTableTransaction transaction({&kats, &teams});
     if (!kats.Locate(Kat::KatNr, katNr)) return;
+    const TKatStartChange change(kats);
     for (const auto& [stIdNr, lNr] : FixedStartsOf(teams, katNr)) {
         fixer.SetFixed(stIdNr, lNr, false);
     }
@@ -123,4 +135,5 @@ void RemoveNotstarts(const TKarteiTable& katDB, const TKarteiTable& teilnDB, int
     }
     kats.Post();
     transaction.Commit();
+    change.Tell();
 }

@@ -1,5 +1,6 @@
-// Mass starts of later legs. A class that has any has one in each leg from 2 on, none before its
-// own start and none before that of the leg before.
+// Mass starts of later legs. Any leg from 2 on may have one, which is neither before the class's
+// own start nor before that of an earlier leg. In a leg without one everybody waits for his
+// handover.
 //
 // What is changed is on the disk afterwards, or nothing is; failures are raised.
 #pragma once

@@ -61,6 +61,10 @@ bool TStlStart::IsWaiting() const {
     return Strecke().Start == Zeit::Keine && !Strecke().IsNichtAngetreten;
 }
 
+bool TStlStart::LacksStart() const {
+    return IsWaiting() && (Staffel->ClubNr != QVariant(VakantClubNr) || Staffel->HasZiel);
+}
+
 // --- Reading ---
 
 TStartliste::TStartliste(const TQVExportDBs& dbs, int nameLayout, std::optional<int> onlyKatNr) {
@@ -88,7 +92,7 @@ static TStlStrecke ReadStrecke(TDataSet& teilnDB, TQVZeiten& zeiten, const TKatS
                                int lNr) {
     TStlStrecke strecke{zeiten.CalcStartzeit(lNr),
                         teilnDB.FieldByName(Teiln::Start(lNr)).AsInteger() == Zeit::Notstart};
-    if (kat.Notstart[lNr] == Zeit::Keine) return strecke;
+    if (kat.Notstart[lNr] == Zeit::Keine && !kat.IsRestartLeg(lNr)) return strecke;
     bool notstart;
     const TWKZeit gesamt = zeiten.CalcGesamtzeit(lNr - 1, notstart, SSMMSSHH);
     TWKZeit ziel = zeiten.CalcZielzeit(lNr - 1, false, SSMMSSHH);

@@ -34,7 +34,7 @@ struct TStlStrecke {
     int Start = Zeit::Keine; // as it counts; none while the runner waits
     bool IsFest = false;     // in the mass start, whenever the handover is
     // Of the leg before: its finish, and whether the team never started. Both for legs with a mass
-    // start only.
+    // start or a restart only.
     int ZielVorher = Zeit::Keine; // or Zeit::NichtAngetreten
     bool IsNichtAngetreten = false;
 };
@@ -68,6 +68,8 @@ struct TStlStart {
     // Of those of a mass start: he is in it, or will be unless his handover comes first.
     bool IsImNotstart() const;
     bool IsWaiting() const;
+    // In a restart: nothing says when he starts, though he can. Not of vacant places.
+    bool LacksStart() const;
 };
 
 class TStartliste {

@@ -57,13 +57,14 @@ TEST_F(Notstart, LegsWithOneTimeShareACell) {
                    D21 AnzL=4 NotStartZ12=30 NotStartZ13=45 NotStartZ14=30
                    H14 AnzL=3 NotStartZ12=45 StartZ1=-
                    D14 AnzL=3 NotStartZ13=45
+                   H12 AnzL=2
                    R   AnzL=2 NotStartZ12=50 KatNr=11000)");
     Open();
     Picture(window, "notstart");
     EXPECT_THAT(Columns(),
                 ElementsAre("10:30:00: H21/2,3 10:00:00, D21/2 10:00:00, D21/4 10:00:00",
-                            "10:45:00: H21/4 10:00:00, D21/3 10:00:00, H14/2", " : H14/3"));
-    EXPECT_THAT(Cells(*window->tvKat, window->tvKat->Columns(0)), ElementsAre("D14"));
+                            "10:45:00: H21/4 10:00:00, D21/3 10:00:00, H14/2, D14/3 10:00:00"));
+    EXPECT_THAT(Cells(*window->tvKat, window->tvKat->Columns(0)), ElementsAre("H12"));
     EXPECT_FALSE(window->fld_NotstartZ1[5]->isVisible());
 }
 
@@ -74,7 +75,7 @@ TEST_F(Notstart, ImpossibleTimesAreRefusedAtTheirLeg) {
     const struct {
         const char *Leg2, *Leg3, *Mark;
         int Marked;
-    } cases[] = {{"10:30:00", "Del", "Eingabe fehlt", 3},
+    } cases[] = {{"Del", "10:05:00", "Notstartzeit frueher als Startzeit", 3},
                  {"10:05:00", "10:30:00", "Notstartzeit frueher als Startzeit", 2},
                  {"10:30:00", "10:20:00", "Unzulaessige Reihenfolge der Notstarts", 3}};
     for (const auto& [leg2, leg3, mark, marked] : cases) {
@@ -123,6 +124,20 @@ TEST_F(Notstart, MoveThatOneClassRefusesChangesNone) {
     EXPECT_EQ(Times("H21") + ' ' + Times("D21"), "30 30");
     Press(window, "Ctrl+A", "10:20:00", "Enter");
     EXPECT_EQ(Times("H21") + ' ' + Times("D21"), "20 20");
+}
+
+TEST_F(Notstart, LastLegAloneMayHaveOne) {
+    AddRunners(R"(H21 AnzL=3 NotStartZ12=20 NotStartZ13=30
+                      Fixed 12 M- - StartNr=1 ClubNr=1)");
+    Open();
+    Type(window->fld_NotstartZ1[2], "Del", "Enter");
+    EXPECT_THAT(Marks(), ElementsAre("Laeufer sind in diesen Notstart fixiert"));
+    wk.Set(Teiln::Table, 1, {{Teiln::Start(2), 12 * Zeit::Minute}});
+    Press(window, "Enter");
+    EXPECT_EQ(Times("H21"), "- 30");
+    EXPECT_THAT(Columns(), ElementsAre("10:30:00: H21/3 10:00:00"));
+    Move(0, 0, "10:10:00");
+    EXPECT_EQ(Times("H21"), "- 10");
 }
 
 TEST_F(Notstart, DraggingFillsEmptyLegsAndKeepsTheOrder) {
@@ -181,6 +196,35 @@ TEST_F(Notstart, RunnersAreFixedAndReleased) {
     EXPECT_THAT(Runners(), ElementsAre("Early2|10:12:00|10:30:00|fest", "Out2||Wartet"));
     DoubleClickRunner(0);
     EXPECT_THAT(Runners(), ElementsAre("Early2|10:12:00|10:12:00", "Out2||Wartet"));
+}
+
+TEST_F(Notstart, AnotherTimeOfAnyLegAsksForItsResults) {
+    AddRunners(R"(H21 AnzL=3 NotStartZ12=30 NotStartZ13=60
+                      Finished 40 90 99 StartNr=1 ClubNr=1
+                      Out      40 -  -  StartNr=2 ClubNr=1)");
+    Open();
+    for (const char* time : {"11:10:00", "Del"}) {
+        AnswerNextBox("Nein");
+        Type(window->fld_NotstartZ1[3], "Ctrl+A", time, "Enter");
+        EXPECT_TRUE(ShownBoxes().value(0).startsWith("1 Staffel")) << time;
+        EXPECT_EQ(Times("H21"), "30 60");
+        Press(window, "Esc");
+    }
+}
+
+TEST_F(Notstart, DraggingAsksForTheLegsThatItMoves) {
+    AddRunners(R"(H21 AnzL=3 NotStartZ12=30 NotStartZ13=60
+                      A 20 50 - StartNr=1 ClubNr=1
+                  D21 AnzL=3 NotStartZ12=20
+                  H14 AnzL=2
+                      B 20 - StartNr=2 ClubNr=1)");
+    Open();
+    DragAndDrop(*window, CellPlace(*window->tvKat, 0), CellPlace(*window->tvOrg, 0, 1));
+    EXPECT_EQ(Times("H14"), "30"); // nobody has run its second leg
+    AnswerNextBox("Nein");
+    DragAndDrop(*window, CellPlace(*window->tvOrg, 0, 2), CellPlace(*window->tvOrg, 0, 0));
+    EXPECT_EQ(ShownBoxes().size(), 1);
+    EXPECT_EQ(Times("H21"), "30 60");
 }
 
 TEST_F(Notstart, RemovingTheTimesReleasesFixedRunners) {

@@ -159,7 +159,7 @@ class RestartRun : public RestartReports, public testing::WithParamInterface<TCa
 TEST_P(RestartRun, StoresTheStartsAndGivesTheSameAgain) {
     const TCase& c = GetParam();
     const QString limit = c.Name == QString("NoLimit") ? "" : " RestartL3=90000";
-    AddRace(wk, "H21 AnzL=3 KatLang=Herren RestartZ3=120" + limit + "\nT " +
+    AddRace(wk, "H21 AnzL=3 KatLang=Herren RestartZ3=120 NotStartZ13=180" + limit + "\nT " +
                     QString(c.Teams).replace(", ", "\nT "));
     const QString before = Starts();
     auto* run = Open<TQVRptStlRestartBerechnenForm>();
@@ -185,6 +185,19 @@ TEST_F(RestartReports, FinishThatComesInDuringTheQuestionCounts) {
     });
     Click(run->btn_Start);
     EXPECT_EQ(Starts(), "120 130 40");
+}
+
+TEST_F(RestartReports, TeamsAreNamedWhoseMassStartHasNoTime) {
+    AddRace(wk, R"(H21 AnzL=3 RestartZ3=120 RestartL3=90000
+                       A 30 60 - StartNr=1
+                       B 30 80 - StartNr=2)");
+    auto* run = Open<TQVRptStlRestartBerechnenForm>();
+    Click(run->btn_Start);
+    EXPECT_EQ(Starts(), "120 M");
+    EXPECT_THAT(Remarks().mid(1),
+                ElementsAre("*** Ohne Startzeit, denn die Strecke hat keinen Notstart "
+                            "(Fenster \"Notstart\"): 1",
+                            "     2  B"));
 }
 
 TEST_F(RestartReports, VacantPlaceIsNotOutOnTheCourse) {

@@ -284,6 +284,22 @@ TEST_F(StartLists, RestartByClubRunnerAndTime) {
     EXPECT_THAT(Starts(), ElementsAre(a, x));
 }
 
+TEST_F(StartLists, RestartNamesThoseWithoutAStart) {
+    wk.Set(Kat::Table, 1, {RaceField("NotStartZ12=-")});
+    wk.Set(Teiln::Table, 1, {RaceField("Start2=-")}); // came in after the calculation
+    const auto check = [&] {
+        EXPECT_THAT(Starts().last(3), ElementsAre("2|b2", "2|a2", "*2|ax"));
+        EXPECT_THAT(Remarks(), ElementsAre("*** Ohne Startzeit, denn die Strecke hat keinen "
+                                           "Notstart (Fenster \"Notstart\"): 1",
+                                           "*** Ohne Startzeit, denn sie ist noch nicht berechnet "
+                                           "(Fenster \"Neustart\"): 2"));
+    };
+    Open<TQVRptStlRestartKategorienForm>();
+    check();
+    Open<TQVRptStlRestartStartzeitenForm>();
+    check();
+}
+
 // --- Mass starts ---
 
 TEST_F(StartLists, MassStartOverviewJoinsTheLegs) {

@@ -47,6 +47,14 @@ protected:
         }
         return lines;
     }
+    // What a list or run says between them, without blank lines.
+    QStringList Remarks() const {
+        QStringList lines;
+        for (const auto& [typ, idNr, text] : window->ReportWriter.ZeilenListe) {
+            if (typ == ztLog && !text.trimmed().isEmpty()) lines += text;
+        }
+        return lines;
+    }
 
     LayoutFolders Folders;
     TBoardMainForm Main;
