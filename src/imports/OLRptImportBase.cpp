@@ -106,22 +106,72 @@ void TOLRptImportBaseForm::AfterVisible() {
 }
 
 bool TOLRptImportBaseForm::ConfirmRun() {
-    return DeletesFirst() ? CheckLock() && AskDeletion() : AskUsual() && CheckLock();
+    if (DeletesFirst()) return CheckLock() && AskDeletion();
+    if (ImportHandler.ImportAction == iaAddAlle) return CheckLock() && AskDoubles();
+    return AskUsual() && CheckLock();
+}
+
+static const char* WhatHappens(int action) {
+    switch (action) {
+    case iaUpdate:
+        return "Der Import aendert, was schon da ist, und fuegt nichts hinzu.";
+    case iaAdd:
+        return "Der Import fuegt hinzu, was noch fehlt, und laesst alles andere, wie es ist.";
+    case iaAddAlle:
+    case iaNeu:
+        return "Der Import fuegt alles neu hinzu.";
+    default:
+        return "Der Import aendert, was schon da ist, und fuegt hinzu, was noch fehlt.";
+    }
 }
 
 bool TOLRptImportBaseForm::AskUsual() {
     return FrageJaNein(this, FormCaption,
-                       "Dieser Import koennte durch Fehler in der Import-Datei Ihre Daten "
-                       "beschaedigen.\\\\nWissen Sie genau, was Sie tun?");
+                       MLText(WhatHappens(ImportHandler.ImportAction)) + '\n' +
+                           MLText("Import starten?"));
 }
 
-// The tables are free again while the question waits.
+// They are free again while a question waits.
+void TOLRptImportBaseForm::WithOpenTables(const std::function<void()>& work) {
+    const auto close = qScopeGuard([this] { Guarded([this] { CloseTables(); }); });
+    OpenTables();
+    work();
+}
+
+void TOLRptImportBaseForm::ReadZeilen() {
+    if (!IsXMLImport()) {
+        Zeilen = ReadImportFile(ImportDateiname, ImportHandler.CSVLabel, csvFormat_.Delimiter);
+        if (ImportHandler.HasCSVHeader) csvFormat_.ReadHead(Zeilen.value(0));
+        return;
+    }
+    const std::unique_ptr<TXMLImport> reader = CreateXMLImport();
+    TZNXmlScanner scanner;
+    scanner.LoadFromFile(FindPath(ImportDateiname));
+    scanner.Execute(*reader);
+    if (scanner.Stopped()) return;
+    reader->Finalize();
+    Zeilen = TTextReader(reader->Tempfilename).ReadLines();
+}
+
+// What is wrong with the file is told by the run.
+bool TOLRptImportBaseForm::AskDoubles() {
+    int doubles = 0;
+    TryImport({}, [&] {
+        ReadZeilen();
+        WithOpenTables([&] { doubles = CountDoubles(); });
+    });
+    Zeilen.clear();
+    if (doubles == 0) return AskUsual();
+    return FrageNein(this, FormCaption,
+                     MLText("Staffeln der Datei, die schon gemeldet sind: %1. Sie waeren danach "
+                            "doppelt vorhanden. Mit \"Hinzufuegen und aendern\" werden sie nur "
+                            "geaendert.\\\\nTrotzdem alle neu hinzufuegen?")
+                         .arg(doubles));
+}
+
 bool TOLRptImportBaseForm::AskDeletion() {
-    const TVerluste verluste = [this] {
-        const auto close = qScopeGuard([this] { Guarded([this] { CloseTables(); }); });
-        OpenTables();
-        return CountDeletion();
-    }();
+    TVerluste verluste;
+    WithOpenTables([&] { verluste = CountDeletion(); });
     if (verluste.IsEmpty()) return AskUsual();
     return FrageNein(this, FormCaption,
                      MLText("Dieser Import loescht zuerst: %1.\\\\nWollen Sie das wirklich?")
@@ -201,20 +251,24 @@ void TOLRptImportBaseForm::ImportFile() {
         hasData = std::any_of(Zeilen.begin() + header, Zeilen.end(),
                               [](const QString& line) { return !line.trimmed().isEmpty(); });
     }
+    keepsErrors_ = true;
     if (!hasData || !HasData()) {
+        WriteErrorLines();
         ReportWriter.WriteLog("*** " + MLText("Die Datei enthaelt keine Daten fuer diesen Import"));
         return;
     }
-    if (!AcceptFile()) return;
+    if (!AcceptFile()) return WriteErrorLines();
     BeforeImport();
     Wartebox->WriteLabel(ImportingText);
     if (IsXMLImport()) {
         WriteTitel("Import der XML-Datei");
         ImportTempLines();
+        WriteErrorLines();
         AfterXMLImport();
         XMLImport.reset();
     } else {
         ImportCSVFile();
+        WriteErrorLines();
     }
     AfterImport();
 }
@@ -365,6 +419,6 @@ bool TOLRptImportBaseForm::TryLine(const QString& line, const QString& reason,
     if (rejected.isEmpty()) return true;
     Tables.Cancel();
     ++ImportFehler;
-    WriteErrorLine(line, rejected);
+    AddErrorLine({line, rejected, true});
     return false;
 }

@@ -72,6 +72,9 @@ protected:
     // For a run that is repeated: nothing is deleted any more. Those who delete more than
     // ImportAction says forget that too.
     virtual void ForgetDeletion();
+    // With iaAddAlle: how many teams of the file are there already, and would then be there twice.
+    // The tables are open, and Zeilen holds the file.
+    virtual int CountDoubles() { return 0; }
 
     // --- Hooks of each run, in this order. What they raise ends it, and the protocol says so ---
 
@@ -84,6 +87,10 @@ protected:
     virtual std::unique_ptr<TXMLImport> CreateXMLImport(); // with XMLFolder()
     virtual bool HasData() { return true; }                // for formats with lines that are none
     virtual bool AcceptFile() { return true; }             // else it has written why not
+    // What people can do when every line is refused for that reason; native, empty without advice.
+    virtual QString WayOut(const QString& reason) const { return {}; }
+    static constexpr char AddMissingText[] =
+        "Waehlen Sie \"Hinzufuegen und aendern\", dann kommt dazu, was noch fehlt.";
     virtual void BeforeImport() {} // deletes old data; Zeilen holds the file by now
     // One of these two goes through Zeilen, with RunSteps. Both count ImportAnz and call the next.
     virtual void ImportCSVFile();
@@ -159,6 +166,9 @@ protected:
 private:
     bool AskUsual();
     bool AskDeletion();
+    bool AskDoubles();
+    void ReadZeilen(); // without a protocol
+    void WithOpenTables(const std::function<void()>& work);
     bool CheckLock();
     void ImportFile();
     void ReadCSVFile();
@@ -171,6 +181,14 @@ private:
     void ImportDataLines();
 
     // OLRptImportProtokoll.cpp
+    // While the lines are taken they are kept: when all are refused for one reason, that is told
+    // once.
+    struct TErrorLine {
+        QString Line, Reason;
+        bool IsRejected; // the whole line
+    };
+    void AddErrorLine(const TErrorLine& error);
+    void WriteErrorLines();
     void WriteSettingsBlock();
     void WriteScanResult(bool stopped);
     void WriteResult(qint64 milliseconds);
@@ -188,5 +206,7 @@ private:
     bool hasRun_ = false;
     bool forgotDeletion_ = false;
     std::vector<TChanges> changes_; // of the present run
-    TCSVFormat csvFormat_;          // as the dialog left it
+    bool keepsErrors_ = false;
+    std::vector<TErrorLine> errorLines_;
+    TCSVFormat csvFormat_; // as the dialog left it
 };

@@ -28,6 +28,9 @@ protected:
     void AfterImport() override;
     void WriteTotals() override;
     void WriteWarnings() override;
+    QString WayOut(const QString& reason) const override {
+        return reason == "Kategorie unbekannt" ? AddMissingText : QString();
+    }
 
     // --- For each line, in this order ---
 

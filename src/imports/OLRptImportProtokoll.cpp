@@ -34,10 +34,44 @@ void TOLRptImportBaseForm::WriteTitel(const QString& text) {
 }
 
 void TOLRptImportBaseForm::WriteErrorLine(const QString& line, const QString& reason) {
+    AddErrorLine({line, reason, false});
+}
+
+void TOLRptImportBaseForm::AddErrorLine(const TErrorLine& error) {
+    if (keepsErrors_) return errorLines_.push_back(error);
     TReportFelder zeile(ReportWriter, ErrorLayout);
-    zeile.WriteFeld(TabToSemicolon(line), Feld::ImportZeile);
-    zeile.WriteFeld(MLText(reason), Feld::ImportGrund);
+    zeile.WriteFeld(TabToSemicolon(error.Line), Feld::ImportZeile);
+    zeile.WriteFeld(MLText(error.Reason), Feld::ImportGrund);
     zeile.WriteList(TReportZeile::KeinSatz);
+}
+
+// Where the run doesn't say which lines it has refused, all of them are such.
+void TOLRptImportBaseForm::WriteErrorLines() {
+    keepsErrors_ = false;
+    const std::vector<TErrorLine> lines = std::exchange(errorLines_, {});
+    const bool isSaid = std::ranges::any_of(lines, &TErrorLine::IsRejected);
+    const TErrorLine* first = nullptr;
+    int count = 0;
+    bool isOneReason = ImportInserts + ImportUpdates == 0;
+    for (const TErrorLine& line : lines) {
+        if (isSaid && !line.IsRejected) continue;
+        if (!first) first = &line;
+        isOneReason &= line.Reason == first->Reason;
+        ++count;
+    }
+    isOneReason &= count > 1;
+    for (const TErrorLine& line : lines) {
+        if (!isOneReason || (isSaid && !line.IsRejected)) AddErrorLine(line);
+    }
+    if (!isOneReason) return;
+    ReportWriter.WriteLog("*** " + MLText("Zeilen, die alle aus demselben Grund nicht importiert "
+                                          "wurden: %1")
+                                       .arg(count));
+    ReportWriter.WriteLog("*** " + MLText(first->Reason));
+    const QString wayOut = WayOut(first->Reason);
+    if (!wayOut.isEmpty()) ReportWriter.WriteLog("*** " + MLText(wayOut));
+    WriteLeer(1);
+    AddErrorLine(*first);
 }
 
 void TOLRptImportBaseForm::WriteCountColumns(const QString& label, const QStringList& columns) {
@@ -153,6 +187,7 @@ void TOLRptImportBaseForm::WriteResult(qint64 milliseconds) {
 }
 
 void TOLRptImportBaseForm::WriteAborted(const QString& error, bool isEncoding) {
+    WriteErrorLines();
     WriteLeer(1);
     ReportWriter.WriteLog("+++ " + MLText("Fehler") + ": " + MLText(error).simplified());
     if (isEncoding) ReportWriter.WriteLog("!!!!! " + MLText(ConvertToUtf8Text) + " !!!!!");

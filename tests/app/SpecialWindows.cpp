@@ -22,10 +22,7 @@ static const TExpectedBox NoReceiver{"Bitte definieren Sie den Empfaenger fuer d
 static const TExpectedBox EndMonitor{"Wollen Sie wirklich den Online-Monitor schliessen?",
                                      "btn_Yes"};
 static const TExpectedBox EndTiming{"Wollen Sie wirklich die Zeitnahme beenden?", "btn_Yes"};
-static const TExpectedBox RunImport{"Dieser Import koennte durch Fehler in der Import-Datei Ihre "
-                                    "Daten beschaedigen.\\\\nWissen Sie "
-                                    "genau, was Sie tun?",
-                                    "btn_Yes"};
+static const TExpectedBox RunImport{"Import starten?", "btn_Yes"};
 
 // The chip system, the archive and the link to a web service that a menu entry asks for are
 // provided without a line here.
@@ -58,9 +55,7 @@ static const TSpecialWindow SpecialWindows[]{
      .Boxes = {NoDevice, {"Etiketten drucken"}}},
     {.Window = "TQVZielChipReaderServerForm", .Boxes = {{"Etiketten drucken"}}},
     {.Window = "TQVRptZielChipsPostenWertenForm", .Boxes = {{"Posten werten", "btn_Cancel"}}},
-    {.Window = "TQVZielZeitnahmePCUhrForm",
-     .Prepare = WithoutPorts,
-     .Boxes = {EndTiming}},
+    {.Window = "TQVZielZeitnahmePCUhrForm", .Prepare = WithoutPorts, .Boxes = {EndTiming}},
     {.Window = "TQVZielZeitnahmeSIForm", .Prepare = WithoutPorts, .Boxes = {NoDevice, EndTiming}},
     {.Window = "TQVZielZeitnahmeDazeForm",
      .Prepare = WithoutPorts,

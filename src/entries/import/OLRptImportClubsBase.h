@@ -37,6 +37,9 @@ protected:
     void AfterImport() override;
     void WriteTotals() override;
     void WriteWarnings() override;
+    QString WayOut(const QString& reason) const override {
+        return reason == "Verein unbekannt" ? AddMissingText : QString();
+    }
 
     QVariantList UnusedClubs(); // without those of the program's own
     void DeleteUnusedClubs();   // with their addresses

@@ -7,8 +7,8 @@
 #include "framework/basics/AllgemeinText.h"
 #include "framework/basics/ZNML.h"
 #include "framework/dialogs/ZNWarteDlg.h"
-#include "framework/formats/ReportValues.h"
 #include "framework/tabledb/DBFieldTexts.h"
+#include "imports/FeeTexts.h"
 #include "imports/XMLIOFClass.h"
 #include "tables/dataset/RecordReader.h"
 
@@ -144,17 +144,16 @@ TRun::TLegs TRun::WithPeople(TLegs legs) {
 // One of our own counts, but not in silence.
 void TRun::SetFee(const char* name, const TImportLine& line, int field) {
     const QString katKurz = KatDB.FieldByName(Kat::KatKurz).AsString();
-    const auto text = [](double fee) { return ZahlFeldToRptStr(fee, true, false); };
     const double own = KatDB.FieldByName(name).AsFloat();
     SetCurrencyFieldFromText(KatDB, name, line.Text(field), !line.Text(field).isEmpty());
     const double stated = KatDB.FieldByName(name).AsFloat();
     if (own == 0 || own == stated) return;
     if (line.IsOwn()) {
-        StartgeldNeuList += katKurz + ": " + text(own) + " -> " + text(stated);
+        StartgeldNeuList += NewFeeText(katKurz, own, stated);
         return;
     }
     KatDB.FieldByName(name).SetValue(own);
-    StartgeldBleibtList += katKurz + ": " + text(own) + " (" + text(stated) + ')';
+    StartgeldBleibtList += KeptFeeText(katKurz, own, stated);
 }
 
 void TRun::SetKatFields(const TImportLine& line) {

@@ -12,9 +12,9 @@
 #include "framework/basics/AllgemeinText.h"
 #include "framework/config/QVAppCfg.h"
 #include "framework/dialogs/ZNWarteDlg.h"
-#include "framework/formats/ReportValues.h"
 #include "framework/tabledb/DBFieldTexts.h"
 #include "framework/tabledb/DBKeys.h"
+#include "imports/FeeTexts.h"
 #include "imports/NamedRecords.h"
 #include "platform/IniFile.h"
 
@@ -81,6 +81,60 @@ TVerluste TQVRptMldImportForm::CountDeletion() {
 void TQVRptMldImportForm::ForgetDeletion() {
     TOLRptImportBaseForm::ForgetDeletion();
     ImportClubNeu = false;
+}
+
+// With which the action looks for teams, although it doesn't.
+int TQVRptMldImportForm::CountDoubles() {
+    TImportHandler settings = ImportHandler;
+    settings.ImportAction = iaAdd;
+    TTeamFinder finder(TeilnDB, TeilnStDB, settings);
+    finder.Begin();
+    int doubles = 0;
+    for (const auto& [number, signs] : KnownSigns()) {
+        if (number < 1 && !signs.HasAny()) continue;
+        bool isThere = true; // refused, because several teams fit
+        TryImport({}, [&] { isThere = finder.Find(number, signs) == TTeamFinder::ttUntouched; });
+        doubles += isThere;
+    }
+    return doubles;
+}
+
+std::vector<std::pair<int, TTeamSigns>> TQVRptMldImportForm::KnownSigns() {
+    std::vector<std::pair<int, TTeamSigns>> teams;
+    std::optional<int> clubNr;
+    for (qsizetype i = IsXMLImport() ? 0 : 1; i < Zeilen.size(); ++i) {
+        const TImportLine line = Split(Zeilen[i]);
+        const auto readClub = [&](int first) {
+            clubNr =
+                FindNamedClub(ClubDB, line.Int(first), line.Text(first + 1), line.Text(first + 2));
+        };
+        if (line.Raw() == EndOfRecord) continue;
+        if (IsXMLImport() && (i == 0 || Zeilen[i - 1] == EndOfRecord)) {
+            readClub(TClubLineImport::NrField);
+            continue;
+        }
+        if (!IsXMLImport()) readClub(TeamFeld::ClubNr);
+        if (!AcceptLine(line) ||
+            !FindNamedKat(KatDB, line.Int(TeamFeld::KatNr), line.Text(TeamFeld::KatKurz),
+                          line.Text(TeamFeld::KatLang))) {
+            continue;
+        }
+        const int firstRunner = IsXMLImport() ? TeamFeld::FirstRunnerXML : TeamFeld::FirstRunnerCSV;
+        teams.emplace_back(
+            TeamNumber(ImportHandler, line),
+            SignsOf(line, clubNr ? QVariant(*clubNr) : QVariant(), RunnersOf(line, firstRunner)));
+    }
+    return teams;
+}
+
+QString TQVRptMldImportForm::WayOut(const QString& reason) const {
+    if (reason == "Kategorie unbekannt") {
+        return "Legen Sie die Kategorien der Datei zuerst an, oder importieren Sie sie.";
+    }
+    const QStringList missing{"Startnummer fehlt", "Melde Id fehlt"};
+    const QStringList unknown{"Startnummer unbekannt", "Melde Id unbekannt"};
+    if (missing.contains(reason)) return "Waehlen Sie \"Alle neu hinzufuegen\".";
+    return unknown.contains(reason) ? AddMissingText : QString();
 }
 
 void TQVRptMldImportForm::InitImport() {
@@ -246,12 +300,18 @@ void TQVRptMldImportForm::ImportLine(const TImportLine& line) {
 
 TTeamFinder::TTarget TQVRptMldImportForm::FindTeam(const TImportLine& line,
                                                    const std::vector<TRunnerFields>& runners) {
+    return finder_.Find(TeamNumber(ImportHandler, line),
+                        SignsOf(line, ClubImport->TeamClubNr(), runners));
+}
+
+TTeamSigns TQVRptMldImportForm::SignsOf(const TImportLine& line, const QVariant& clubNr,
+                                        const std::vector<TRunnerFields>& runners) {
     TTeamSigns signs{.KatNr = KatDB.FieldByName(Kat::KatNr).Value()};
-    if (ClubImport->aktClubNr != VakantClubNr) signs.ClubNr = ClubImport->TeamClubNr();
+    if (clubNr != VakantClubNr) signs.ClubNr = clubNr;
     signs.StBez = AsStored(TeilnDB.FieldByName(Teiln::StBez), line.Text(TeamFeld::StBez));
     for (const TRunnerFields& runner : runners)
         signs.AddRunner(runner.LNr(), runner.Name, runner.Vorname);
-    return finder_.Find(TeamNumber(ImportHandler, line), signs);
+    return signs;
 }
 
 // A start number that another team has isn't given twice, and a team that was found without its
@@ -293,15 +353,14 @@ void TQVRptMldImportForm::SetStartgeld(const QString& amount, const QString& ent
     }
     const bool isSaid = isOwnFile && !amount.isEmpty() && !IsStartgeldOfKat(katNr, stated);
     KatDB.Locate(Kat::KatNr, katNr);
-    const auto text = [](double value) { return ZahlFeldToRptStr(value, true, false); };
     if (isSaid || isNew || isOfFormerKat || (isOpen && own.isNull())) {
         if (own.isNull() || fee.AsFloat() == own.toDouble()) return;
-        StartgeldNeuList += TeamText() + ": " + text(own.toDouble()) + " -> " + text(fee.AsFloat());
+        StartgeldNeuList += NewFeeText(TeamText(), own.toDouble(), fee.AsFloat());
         return;
     }
     fee.SetValue(own);
     if (amount.isEmpty() || stated == own.toDouble()) return;
-    StartgeldBleibtList += TeamText() + ": " + text(own.toDouble()) + " (" + text(stated) + ')';
+    StartgeldBleibtList += KeptFeeText(TeamText(), own.toDouble(), stated);
 }
 
 // One of its two fees, with or without the surcharge of late entries.

@@ -27,6 +27,8 @@ protected:
 
     TVerluste CountDeletion() override;
     void ForgetDeletion() override;
+    int CountDoubles() override;
+    QString WayOut(const QString& reason) const override;
 
     void InitImport() override;
     QString GetFehlerTitel() const override;
@@ -43,6 +45,9 @@ protected:
     // Old data is given up only for a file with a team that can be taken.
     virtual std::vector<TImportLine> TeamLines() const;
     virtual void CheckTeam(const TImportLine& line); // refuses as its import would; counts nothing
+
+    // What the file tells of each team that could be taken, with its number.
+    virtual std::vector<std::pair<int, TTeamSigns>> KnownSigns();
 
     virtual void DeleteOldData(); // all teams, and the clubs if that was chosen
 
@@ -79,6 +84,9 @@ protected:
     QStringList StartNrFehlerList, ChipNrFehlerList, KatKurzFehlerList;
     QStringList StartgeldBleibtList; // teams whose fee is another one than the file's
     QStringList StartgeldNeuList;    // teams that had another fee
+
+    TTeamSigns SignsOf(const TImportLine& line, const QVariant& clubNr,
+                       const std::vector<TRunnerFields>& runners); // KatDB stands on their class
 
 private:
     void DeleteClubs();

@@ -19,6 +19,18 @@ void TRun::CheckTeam(const TImportLine& line) {
     if (!FindNamedKat(KatDB, -1, line.Text(FinFeld::KatKurz), {})) Reject("Kategorie unbekannt");
 }
 
+std::vector<std::pair<int, TTeamSigns>> TRun::KnownSigns() {
+    std::vector<std::pair<int, TTeamSigns>> teams;
+    for (const TFinBlock& block : ReadFinBlocks(Zeilen)) {
+        const TImportLine line = block.Team();
+        if (!FindNamedKat(KatDB, -1, line.Text(FinFeld::KatKurz), {})) continue;
+        const std::optional<int> clubNr = FindNamedClub(ClubDB, -1, {}, line.Text(FinFeld::Club));
+        teams.emplace_back(TeamNumber(ImportHandler, line),
+                           SignsOf(line, clubNr ? QVariant(*clubNr) : QVariant(), Runners(block)));
+    }
+    return teams;
+}
+
 void TRun::ImportCSVFile() {
     const std::vector<TFinBlock> blocks = ReadFinBlocks(Zeilen);
     RunSteps(static_cast<int>(blocks.size()), [&](int index) {

@@ -12,6 +12,7 @@ protected:
     bool HasData() override { return !ReadFinBlocks(Zeilen).empty(); }
     std::vector<TImportLine> TeamLines() const override;
     void CheckTeam(const TImportLine& line) override;
+    std::vector<std::pair<int, TTeamSigns>> KnownSigns() override;
     void ImportCSVFile() override;
 
 private:

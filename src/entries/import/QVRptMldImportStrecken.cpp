@@ -98,13 +98,18 @@ void TRun::ImportLine(const TImportLine& line) {
         }
         TRunnerWriter writer(KatDB, TeilnDB, TeilnStDB, *staffeln_, *this);
         TRunnerFields runner(line, RunnerField);
-        writer.KeepPlace(runner);
+        writer.KeepPlaces({&runner, 1});
         const bool isNew = writer.Write(runner);
         UpdateChipNr(ChipDB, TeilnStDB);
         ++(isNew ? ImportInserts : ImportUpdates);
         ImportAdresse(line, AdressField, TeilnStDB.FieldByName(TeilnSt::AdressIdNr), AdressDB,
                       TeilnStAdrCounts, *this);
     });
+}
+
+QString TRun::WayOut(const QString& reason) const {
+    const QStringList teamIsMissing{"Startnummer unbekannt", "Melde Id unbekannt"};
+    return teamIsMissing.contains(reason) ? "Importieren Sie zuerst die Meldungen." : QString();
 }
 
 void TRun::AfterImport() {

@@ -19,6 +19,7 @@ protected:
     void InitImportOptions() override;
     void InitImport() override;
     QString GetFehlerTitel() const override { return "Fehler und weitere Informationen"; }
+    QString WayOut(const QString& reason) const override;
     QString GetCSVColumns() const override;
     std::unique_ptr<TXMLImport> CreateXMLImport() override;
     void BeforeImport() override;

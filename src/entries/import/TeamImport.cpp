@@ -154,11 +154,7 @@ std::optional<int> TRunnerWriter::PlaceOf(const TRunnerFields& runner,
     return place;
 }
 
-void TRunnerWriter::KeepPlace(TRunnerFields& runner) const {
-    if (const std::optional<int> lNr = PlaceOf(runner, {})) runner.XtraNr = SplitLNr(*lNr).XtraNr;
-}
-
-void TRunnerWriter::KeepPlaces(std::vector<TRunnerFields>& runners) const {
+void TRunnerWriter::KeepPlaces(std::span<TRunnerFields> runners) const {
     std::set<int> taken;
     std::vector<TRunnerFields*> others;
     for (TRunnerFields& runner : runners) {

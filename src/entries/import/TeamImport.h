@@ -8,6 +8,7 @@
 #include <map>
 #include <optional>
 #include <set>
+#include <span>
 
 // The fields of a team's line in the layout "QV0001_V12". Files and services rely on their places.
 namespace TeamFeld {
@@ -83,8 +84,7 @@ public:
 
     // Other files number all who run a leg together. Whoever is entered on that leg already keeps
     // his place, and the others get those that are left.
-    void KeepPlaces(std::vector<TRunnerFields>& runners) const;
-    void KeepPlace(TRunnerFields& runner) const; // of a line that has only him
+    void KeepPlaces(std::span<TRunnerFields> runners) const;
 
     // The table stands on him afterwards. True when his record had to be made.
     bool Write(const TRunnerFields& runner);

@@ -258,6 +258,21 @@ TEST_F(EntryImport, TheSameFileAgainChangesNothing) {
     }
 }
 
+TEST_F(EntryImport, AsksBeforeTeamsAreThereTwice) {
+    const QString csv = Lines(Line({{16, "Bern"}, {4, "1"}}) + Line({{16, "Cham"}, {4, "1"}}));
+    for (const QString& file : {XML(Entries3), csv}) {
+        Import(file);
+        EXPECT_FALSE(ShownBoxes().last().contains("doppelt"));
+        const QStringList before = Everything();
+        TImportHandler settings = Settings(Code, file, "QV0001_V12");
+        settings.ImportAction = iaAddAlle;
+        AnswerNextBox("Enter");
+        Open<TQVRptMldImportForm>(settings);
+        EXPECT_TRUE(ShownBoxes().last().contains(file == csv ? "gemeldet sind: 2." : "sind: 1."));
+        EXPECT_EQ(Everything(), before);
+    }
+}
+
 TEST_F(EntryImport, AnotherRunnerDoesNotGetTheCardOfTheOneBefore) {
     Import(XML(Entries3), iaNeu);
     WK.Set("TeilnSt", 1, {{"ChipNr", 4711}, {"MietChip", false}});
@@ -378,8 +393,11 @@ TEST_F(EntryImport, DeletesNothingWhenNoTeamCanBeTaken) {
     ClubNew = true;
     const QByteArray team = "<TeamEntry><Class><Id>1</Id></Class></TeamEntry>";
     Import(XML(List3(team + team)), iaAddUpdate);
-    EXPECT_THAT(Reasons(), ElementsAre("Startnummer fehlt", "Startnummer fehlt"));
-    EXPECT_THAT(Protokoll(), IsSupersetOf({"Anzahl Import-Zeilen: 2", "Staffeln|0|0|2"}));
+    EXPECT_THAT(Reasons(), ElementsAre("Startnummer fehlt")); // once, with what helps
+    EXPECT_THAT(Protokoll(),
+                IsSupersetOf({"*** Zeilen, die alle aus demselben Grund nicht importiert wurden: 2",
+                              "*** Waehlen Sie \"Alle neu hinzufuegen\".",
+                              "Anzahl Import-Zeilen: 2", "Staffeln|0|0|2"}));
     EXPECT_EQ(Everything(), before);
 
     ClubNew = false;
