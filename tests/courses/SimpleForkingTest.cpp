@@ -54,6 +54,7 @@ TEST_F(SimpleForking, TeamsOfAClassHaveTheSameControlsTogether) {
         {{forked, forked}, "11 11", "*** ***"},      // not distributed yet
         {{forked, forked}, "14 12", "!!! !!!"},      // one of the two
         {{forked, forked}, "14", "OK"},
+        {{forked, forked, forked, forked}, "1144 2323 1234 1123", "OK OK OK ***"},
         {{forked, plain, forked}, "114 213", "OK OK"},
         {{plain, plain}, "11 11", "OK OK"},
         {{empty, empty}, "12 12", "!!! !!!"},

@@ -13,7 +13,10 @@ void TSimpleForking::Add(int stIdNr, const TLaeuferKombis& laeufer) {
         used_[bahnNr].insert(posten);
     }
     std::ranges::sort(team.Summe);
-    ++summen_[team.Summe];
+    for (auto& [bahnNr, varianten] : team.Varianten) std::ranges::sort(varianten);
+    TSumme& summe = summen_[team.Summe];
+    ++summe.Teams;
+    summe.Varianten.insert(team.Varianten);
 }
 
 // Those that the class runs. When that is only one, nobody has distributed the others yet.
@@ -25,13 +28,23 @@ qsizetype TSimpleForking::CountVarianten(int bahnNr) const {
     return std::ssize(varianten);
 }
 
+// The class also runs these controls in another order, such as the loops of a butterfly.
+bool TSimpleForking::HasOtherOrder(int bahnNr, const TPosten& posten) const {
+    return std::ranges::any_of(used_.at(bahnNr), [&](const TPosten& other) {
+        return other != posten && std::ranges::is_permutation(other, posten);
+    });
+}
+
 bool TSimpleForking::HasDouble(const TTeam& team) const {
-    return std::ranges::any_of(team.Varianten, [this](const auto& bahn) {
+    const bool isCombined = summen_.at(team.Summe).Varianten.size() > 1;
+    return std::ranges::any_of(team.Varianten, [&](const auto& bahn) {
         const auto& [bahnNr, varianten] = bahn;
         const qsizetype count = CountVarianten(bahnNr);
         const qsizetype needed = (varianten.size() + count - 1) / count;
-        return std::ranges::any_of(
-            varianten, [&](const TPosten& posten) { return varianten.count(posten) > needed; });
+        return std::ranges::any_of(varianten, [&](const TPosten& posten) {
+            return varianten.count(posten) > needed &&
+                   (!isCombined || HasOtherOrder(bahnNr, posten));
+        });
     });
 }
 
@@ -42,12 +55,12 @@ TKombiUrteil TSimpleForking::Urteil(int stIdNr) const {
     });
     if (!isKnown) return kuSimple;
     if (HasDouble(team)) return kuFalsch;
-    int most = 0, teamsWithMost = 0;
-    for (const auto& [summe, count] : summen_) {
-        if (count == most) ++teamsWithMost;
-        if (count > most) teamsWithMost = 1;
-        most = std::max(most, count);
+    int most = 0, sumsWithMost = 0;
+    for (const auto& [posten, summe] : summen_) {
+        if (summe.Teams == most) ++sumsWithMost;
+        if (summe.Teams > most) sumsWithMost = 1;
+        most = std::max(most, summe.Teams);
     }
-    if (teamsWithMost > 1) return kuSimple;
-    return summen_.at(team.Summe) == most ? kuOK : kuFalsch;
+    if (sumsWithMost > 1) return kuSimple;
+    return summen_.at(team.Summe).Teams == most ? kuOK : kuFalsch;
 }

@@ -18,18 +18,25 @@ public:
 
     void Add(int stIdNr, const TLaeuferKombis& laeufer);
 
-    // kuFalsch when two runners have the same variant without need, or when the team's controls
-    // aren't those of most others. kuSimple when that can't be told: variants have no controls, or
-    // no sum is more frequent than any other.
+    // kuFalsch when the team's controls aren't those of most others, or when two runners have the
+    // same variant without need. Where two forks are combined, other teams have the same controls
+    // by other variants: then nobody needs each variant once. kuSimple when that can't be told:
+    // variants have no controls, or no sum is more frequent than any other.
     TKombiUrteil Urteil(int stIdNr) const;
 
 private:
     using TPosten = QList<int>;
+    using TVarianten = std::map<int, QList<TPosten>>; // of a team's runners, by course and sorted
     struct TTeam {
-        std::map<int, QList<TPosten>> Varianten; // of its runners, by course
-        TPosten Summe;                           // the controls of all, sorted
+        TVarianten Varianten;
+        TPosten Summe; // the controls of all, sorted
+    };
+    struct TSumme {
+        int Teams = 0;
+        std::set<TVarianten> Varianten; // by which they come to it
     };
     qsizetype CountVarianten(int bahnNr) const;
+    bool HasOtherOrder(int bahnNr, const TPosten& posten) const;
     bool HasDouble(const TTeam& team) const;
 
     const TKatBahnen& kat_;
@@ -37,5 +44,5 @@ private:
     TSollPosten& posten_;
     std::map<int, TTeam> teams_;
     std::map<int, std::set<TPosten>> used_; // by course
-    std::map<TPosten, int> summen_;         // and how many teams have them
+    std::map<TPosten, TSumme> summen_;
 };
