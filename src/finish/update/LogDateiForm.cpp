@@ -10,6 +10,7 @@
 #include "framework/formats/RptFontStyle.h"
 #include "framework/tabledb/DBErrors.h"
 #include "framework/tabledb/DBTables.h"
+#include "framework/work/VerlustFrage.h"
 #include "platform/Files.h"
 #include "platform/System.h"
 #include "reports/window/AuswahlSearch.h"
@@ -170,8 +171,11 @@ void TLogDateiForm::ChooseLog() {
 }
 
 bool TLogDateiForm::ConfirmClear() {
+    const int count = tvReportAuswahl->RecordCount();
+    const QString records = MLText(count == 1 ? texts_.OneRecord : texts_.Records).arg(count);
     return FrageNein(this, "Inhalt der Log-Datei loeschen",
-                     "Wollen Sie wirklich die Log-Datei loeschen?");
+                     VerlustText("Wollen Sie wirklich die Log-Datei loeschen?",
+                                 count == 0 ? QString() : records));
 }
 
 void TLogDateiForm::btn_ClearLogDateiClick() {

@@ -28,6 +28,8 @@ protected:
     struct TTexts {
         QString Instruction; // before the first run
         QString NoneSelected;
+        QString OneRecord = "1 gelesener Chip"; // what deleting costs
+        QString Records = "%1 gelesene Chips";
     };
     TLogDateiForm(QWidget* owner, const char* name, const TListInfo& info, TTexts texts);
 

@@ -36,7 +36,9 @@ TQVZielZeitnahmeNetzwerkUpdateForm::TQVZielZeitnahmeNetzwerkUpdateForm(QWidget* 
                      .Size = {1240, 700}},
                     {.Instruction = "Falls noetig, waehlen Sie die gewuenschten Zeiten aus der "
                                     "Notfall-Log-Datei.\\\\nKlicken Sie dann auf Start!",
-                     .NoneSelected = "Keine Zeiten aus der Log-Datei ausgewaehlt"}) {
+                     .NoneSelected = "Keine Zeiten aus der Log-Datei ausgewaehlt",
+                     .OneRecord = "1 Zeit",
+                     .Records = "%1 Zeiten"}) {
     MemAuswahl(
         {
             {FinishLog::IdNr, ftInteger},        {FinishLog::ChipLesezeit, ftDateTime},

@@ -76,12 +76,13 @@ void TQVStlErstellenKatForm::StoreMode(bool byClass, int firstNr) {
     AktWK()->WriteWKCfg(Code);
 }
 
-void TQVStlErstellenKatForm::AskVerluste(const std::function<bool(int)>& kats, bool withStartNr,
-                                         bool withVakant) {
-    TStartNrDraw draw(*AktWK(), static_cast<TVakantPlatz>(fld_StlVakant->currentIndex()));
-    const QString verluste = draw.Verluste(kats, withStartNr, withVakant).Text();
+TStartNrDraw TQVStlErstellenKatForm::NewDraw() const {
+    return {*AktWK(), static_cast<TVakantPlatz>(fld_StlVakant->currentIndex())};
+}
+
+void TQVStlErstellenKatForm::AskVerluste(const TVerluste& verluste) {
     if (!FrageVerlust(this, QuestionCaption, "Wollen Sie wirklich neue Startnummern vergeben?",
-                      verluste)) {
+                      verluste.Text())) {
         Abort();
     }
 }
@@ -94,8 +95,7 @@ void TQVStlErstellenKatForm::RunDraw(const std::function<void(TStartNrDraw&)>& w
         try {
             ChangeTables([&] {
                 const TWaitCursor wait;
-                TStartNrDraw draw(*AktWK(),
-                                  static_cast<TVakantPlatz>(fld_StlVakant->currentIndex()));
+                TStartNrDraw draw = NewDraw();
                 const auto end = qScopeGuard([&] {
                     ProgressBar->hide();
                     changes = draw.VakantChanges;
@@ -135,7 +135,7 @@ void TQVStlErstellenKatForm::TellVakantChanges(const std::vector<TVakantChange>&
 void TQVStlErstellenKatForm::miStlStartNrAlleClick() {
     const int firstNr = AskFieldStart(miStlStartNrAlle, true);
     CheckStill([this] { return CanDrawField(); });
-    AskVerluste([](int) { return true; }, true, true);
+    AskVerluste(NewDraw().Verluste([](int) { return true; }, true, true));
     StoreMode(true, firstNr);
     RunDraw([&](TStartNrDraw& draw) { draw.LosAlle(firstNr); });
 }
@@ -145,7 +145,7 @@ void TQVStlErstellenKatForm::miStlStartNrClubClick() {
     const bool withVakant =
         FrageJaNein(this, QuestionCaption, "Sollen die Vakantplaetze angepasst werden?");
     CheckStill([this] { return CanDrawField(); });
-    AskVerluste([](int) { return true; }, true, withVakant);
+    AskVerluste(NewDraw().Verluste([](int) { return true; }, true, withVakant));
     StoreMode(false, firstNr);
     RunDraw([&](TStartNrDraw& draw) {
         if (withVakant) draw.AnpassenAlleVakant();
@@ -157,7 +157,8 @@ void TQVStlErstellenKatForm::miStlStartNrKatClick() {
     CheckStill([this] { return CanChangeKat(); });
     int nextNr = AskFirstNr(miStlStartNrKat, AktKat()->FirstNr());
     CheckStill([this] { return CanChangeKat(); });
-    AskVerluste([this](int katNr) { return katNr == aktKatNr_; }, true, true);
+    AskVerluste(
+        NewDraw().Verluste([this](int katNr) { return katNr == aktKatNr_; }, true, true));
     CheckStill([this] { return CanChangeKat(); });
     RunDraw([&](TStartNrDraw& draw) { draw.LosKategorie(aktKatNr_, nextNr); });
 }
@@ -172,11 +173,7 @@ void TQVStlErstellenKatForm::miStlVerschiebenKatClick() {
 
 void TQVStlErstellenKatForm::miStlAnpassenClick() {
     CheckStill([this] { return CanDrawField() && ByClass(); });
-    const auto isDrawn = [this](int katNr) {
-        const TStartKat* kat = field_.Find(katNr); // another PC may have made one since
-        return kat && kat->FirstNr() == 0;
-    };
-    AskVerluste(isDrawn, false, true);
+    AskVerluste(NewDraw().KonfliktVerluste());
     RunDraw([](TStartNrDraw& draw) { draw.KorrigierenKonflikte(); });
 }
 

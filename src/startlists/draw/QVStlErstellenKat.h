@@ -85,8 +85,9 @@ private:
     void CheckStill(const std::function<bool()>& isAllowed);
     int AskFirstNr(TZNMenuItem* item, int offered); // aborts without one
     int AskFieldStart(TZNMenuItem* item, bool byClass);
+    TStartNrDraw NewDraw() const;
     // Before a command costs start numbers, or vacant places where somebody is entered.
-    void AskVerluste(const std::function<bool(int katNr)>& kats, bool withStartNr, bool withVakant);
+    void AskVerluste(const TVerluste& verluste);
     void StoreMode(bool byClass, int firstNr);
     void RunDraw(const std::function<void(TStartNrDraw& draw)>& work);
     void TellVakantChanges(const std::vector<TVakantChange>& changes);

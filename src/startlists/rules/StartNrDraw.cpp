@@ -24,9 +24,24 @@ struct TRange {
     QString KatLang;
     int First; // the lowest one; without any the class's first number, or NoRange
     std::set<int> StartNrs;
+    int Teams = 0; // with a number
+    int By = 0;    // it has to move so far, not to share any with those before it
 
-    int Last() const { return StartNrs.empty() ? First : *StartNrs.rbegin(); }
+    int NextNr() const { return (StartNrs.empty() ? First : *StartNrs.rbegin()) + By + 1; }
 };
+
+void PlanMoves(std::vector<TRange>& ranges) {
+    std::set<int> taken;
+    int nextNr = 1;
+    for (TRange& range : ranges) {
+        if (range.First == NoRange) return;
+        const bool isConflict = std::ranges::any_of(
+            range.StartNrs, [&](int startNr) { return taken.contains(startNr); });
+        if (isConflict) range.By = nextNr - range.First;
+        for (const int startNr : range.StartNrs) taken.insert(startNr + range.By);
+        nextNr = std::max(nextNr, range.NextNr());
+    }
+}
 
 std::vector<TRange> RangesOf(const TStartField& field) {
     std::vector<TRange> ranges;
@@ -34,13 +49,16 @@ std::vector<TRange> RangesOf(const TStartField& field) {
         if (kat.IsReserve() || kat.Teams.empty()) continue;
         TRange range{kat.KatNr, kat.KatLang, kat.FirstNr() > 0 ? kat.FirstNr() : NoRange, {}};
         for (const TStartTeam& team : kat.Teams) {
-            if (team.StartNr.value_or(0) > 0) range.StartNrs.insert(*team.StartNr);
+            if (team.StartNr.value_or(0) <= 0) continue;
+            range.StartNrs.insert(*team.StartNr);
+            ++range.Teams;
         }
         if (!range.StartNrs.empty()) range.First = *range.StartNrs.begin();
         ranges.push_back(range);
     }
     std::ranges::sort(ranges, {},
                       [](const TRange& range) { return std::pair(range.First, range.KatNr); });
+    PlanMoves(ranges);
     return ranges;
 }
 
@@ -162,6 +180,20 @@ TVerluste TStartNrDraw::Verluste(const std::function<bool(int)>& kats, bool with
     return verluste;
 }
 
+TVerluste TStartNrDraw::KonfliktVerluste() {
+    const std::vector<TRange> ranges = RangesOf(ReadStartField(kats_, staffeln_.Teiln));
+    if (ranges.empty() || ranges.front().First == NoRange) return {};
+    std::set<int> drawn;
+    int moved = 0;
+    for (const TRange& range : ranges) {
+        if (range.First == NoRange) drawn.insert(range.KatNr);
+        if (range.By != 0) moved += range.Teams;
+    }
+    TVerluste verluste = Verluste([&](int katNr) { return drawn.contains(katNr); }, false, true);
+    verluste[TVerluste::Startnummern] = moved;
+    return verluste;
+}
+
 bool TStartNrDraw::IsEmptyPlace(int idNr) {
     TOwnTable& runners = staffeln_.TeilnSt;
     const TOnly only(runners, TeilnSt::StIdNr, idNr);
@@ -235,7 +267,6 @@ void TStartNrDraw::ShiftTeams(int katNr, int by) {
 void TStartNrDraw::KorrigierenKonflikte() {
     const std::vector<TRange> ranges = RangesOf(ReadStartField(kats_, staffeln_.Teiln));
     if (ranges.empty() || ranges.front().First == NoRange) return;
-    std::set<int> taken;
     int nextNr = 1; // behind all that are taken
     for (int done = 0; const TRange& range : ranges) {
         Progress(done++, ranges.size(), range.KatLang);
@@ -243,19 +274,14 @@ void TStartNrDraw::KorrigierenKonflikte() {
             LosKategorie(range.KatNr, nextNr);
             continue;
         }
-        const bool isConflict = std::ranges::any_of(
-            range.StartNrs, [&](int startNr) { return taken.contains(startNr); });
-        const int by = isConflict ? nextNr - range.First : 0;
-        if (isConflict) {
-            TTableTransaction transaction = Begin();
-            if (!LocateKat(range.KatNr)) continue;
-            const int before = kats_.FieldByName(Kat::StartNr1).AsInteger();
-            SetStartNr1((before > 0 ? before : range.First) + by);
-            ShiftTeams(range.KatNr, by);
-            transaction.Commit();
-        }
-        for (const int startNr : range.StartNrs) taken.insert(startNr + by);
-        nextNr = std::max(nextNr, range.Last() + by + 1);
+        nextNr = std::max(nextNr, range.NextNr());
+        if (range.By == 0) continue;
+        TTableTransaction transaction = Begin();
+        if (!LocateKat(range.KatNr)) continue;
+        const int before = kats_.FieldByName(Kat::StartNr1).AsInteger();
+        SetStartNr1((before > 0 ? before : range.First) + range.By);
+        ShiftTeams(range.KatNr, range.By);
+        transaction.Commit();
     }
 }
 

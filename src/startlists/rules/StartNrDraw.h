@@ -44,6 +44,7 @@ public:
     // would be deleted although somebody is entered there.
     TVerluste Verluste(const std::function<bool(int katNr)>& kats, bool withStartNr,
                        bool withVakant);
+    TVerluste KonfliktVerluste(); // of KorrigierenKonflikte; each number that becomes another one
 
     // --- The whole field ---
 

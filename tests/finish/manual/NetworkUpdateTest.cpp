@@ -182,7 +182,9 @@ TEST_F(NetworkUpdate, AnotherLogIsCheckedAndCanBeEmptied) {
     EXPECT_EQ(Window->fld_Anz->Caption(), "2/2");
     Log.Close();
     AnswerNextBox("Ja");
+    ShownBoxes();
     Click(Window->btn_ClearLogDatei);
+    EXPECT_TRUE(ShownBoxes().value(0).endsWith("2 Zeiten"));
     EXPECT_EQ(Window->fld_Anz->Caption(), "0/0");
 }
 

@@ -68,6 +68,11 @@ TEST_F(DrawWindow, DrawsAllClassesThenOneAndShiftsIt) {
     EXPECT_EQ(SortedNumbers(H21), "104 105 106");
     EXPECT_THAT(Marked(), ElementsAre("H21", "D21"));
     Picture(window, "draw-overview");
+    AnswerNextBox("Enter");
+    Run(window->miStlAnpassen);
+    EXPECT_TRUE(ShownBoxes().last().endsWith("3 Startnummern"));
+    EXPECT_EQ(SortedNumbers(D21), "104 105 106v");
+    AnswerNextBox("Ja");
     Run(window->miStlAnpassen);
     EXPECT_EQ(SortedNumbers(D21), "107 108 109v");
 
