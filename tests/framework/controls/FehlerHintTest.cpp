@@ -94,6 +94,22 @@ TEST_F(FehlerHint, LeavesTheNextFieldReadable) {
     }
 }
 
+TEST_F(FehlerHint, LeavesAFullBox) {
+    QWidget box(&window);
+    box.setGeometry(0, 50, 300, 50);
+    TZNTextEdit edit(&box);
+    edit.setGeometry(2, 2, 296, 21);
+    edit.setText("A name that fills its field up to the end, and more");
+    TZNTextEdit next(&box);
+    next.setGeometry(2, 26, 296, 21);
+    box.show();
+    ShowEditFehler(&edit, "Eingabe fehlt");
+    const QRect hint = FindPart<TZNFehlerHintPanel>(&window, "FehlerHintPanel")->geometry();
+    EXPECT_EQ(hint.bottom() + 1, 52);
+    box.hide();
+    EXPECT_FALSE(FindPart<TZNFehlerHintPanel>(&window, "FehlerHintPanel")->isVisible());
+}
+
 TEST_F(FehlerHint, FollowsAndEndsWithItsControl) {
     auto* panel = new QWidget(&window);
     panel->setGeometry(0, 0, 300, 100);

@@ -8,7 +8,7 @@ constexpr int EdgeDistance = 2;        // from the parent's right and lower edge
 constexpr int MostCovered = 4;         // of the control: its frame and the room below the text
 constexpr int ButtonRoom = 24;         // at the right end of an edit
 
-// People go on to another field while the text is still there.
+// People go on to another field while the text is still there. A list shows enough beside it.
 bool HidesField(const QWidget& box, const QRect& place, const QWidget& own) {
     const auto fields = box.findChildren<QWidget*>();
     return std::any_of(fields.begin(), fields.end(), [&](const QWidget* field) {
@@ -17,7 +17,7 @@ bool HidesField(const QWidget& box, const QRect& place, const QWidget& own) {
             return false;
         }
         const QRect there(field->mapTo(&box, QPoint()), field->size());
-        return (there & place).height() > MostCovered;
+        return there.height() < 3 * place.height() && (there & place).height() > MostCovered;
     });
 }
 
@@ -46,21 +46,22 @@ TZNFehlerHintPanel::TZNFehlerHintPanel(QWidget* parent, QWidget* control)
 void TZNFehlerHintPanel::ShowFehlerText(const QString& text) {
     if (!control_) return;
     QRect place = control_->geometry();
-    // In a box that is hardly higher than the control the text would cover what is to be put right;
-    // it then goes into the one around that.
+    // In a box that is hardly higher than the control the text would cover what is to be put right,
+    // and in a full one another field; it then goes into the one around that.
     for (QWidget* box = control_->parentWidget(); box; box = box->parentWidget()) {
         if (box != parentWidget()) setParent(box);
         ActivateHintFromRect(place, text, false, true);
-        const bool isBeside = (geometry() & place).height() <= MostCovered;
-        if (isBeside && HidesField(*box, geometry(), *control_)) {
-            for (const QPoint corner : FurtherPlaces(*control_, place, size())) {
+        bool fits = (geometry() & place).height() <= MostCovered;
+        if (fits && HidesField(*box, geometry(), *control_)) {
+            const auto places = FurtherPlaces(*control_, place, size());
+            const auto free = std::ranges::find_if(places, [&](QPoint corner) {
                 const QRect there(corner, size());
-                if (!box->rect().contains(there) || HidesField(*box, there, *control_)) continue;
-                move(corner);
-                break;
-            }
+                return box->rect().contains(there) && !HidesField(*box, there, *control_);
+            });
+            fits = free != places.end();
+            if (fits) move(*free);
         }
-        if (box->isWindow() || isBeside) return;
+        if (box->isWindow() || fits) return;
         place.translate(box->pos());
     }
 }
@@ -130,9 +131,11 @@ bool TZNFehlerHintPanel::EventFilter(QObject* watched, QEvent* e) {
         case QEvent::Move:
         case QEvent::Resize:
         case QEvent::ShowToParent:
+        case QEvent::Show:
             ShowFehlerText(LastFehlertext);
             break;
         case QEvent::HideToParent:
+        case QEvent::Hide: // with a page that the text may have left
             hide();
             break;
         default:
