@@ -1,7 +1,6 @@
 #include "chips/card/MergeChips.h"
 
 #include "data/competition/QVWKDaten.h"
-#include "data/rules/LegResult.h"
 #include "data/rules/QVZeiten.h"
 #include "data/rules/ReserveTeiln.h"
 #include "data/rules/StaffelTables.h"
@@ -23,7 +22,7 @@ void SetMergeText(TDataSet& teilnStDB, const QString& text) {
 }
 
 // The tables stand on the runner. A second card that was read before keeps its place with him.
-void StoreMainCard(TStaffelTables& db, TDataSet& katDB, const TChipSatz& chip, int secondChipNr,
+void StoreMainCard(TStaffelTables& db, const TChipSatz& chip, int secondChipNr,
                    const QString& taken) {
     chip.WriteToDB(db.Chip, false);
     TField& chipNrBck = db.TeilnSt.FieldByName(TeilnSt::ChipNrBck);
@@ -35,7 +34,6 @@ void StoreMainCard(TStaffelTables& db, TDataSet& katDB, const TChipSatz& chip, i
     if (!hasSecond) chipNrBck.SetValue(secondChipNr);
     if (!former.contains(taken)) SetMergeText(db.TeilnSt, (former + '\n' + taken).trimmed());
     db.TeilnSt.Post();
-    WriteRunnerResult(db.Teiln, db.TeilnSt, katDB, {.NCKen = chip.GetNCKen()});
 }
 
 // The tables stand on the runner of the additional-chip team.
@@ -91,13 +89,11 @@ bool DoMergeChips(const TQVWKDaten& wk, bool doSave, int mergedStIdNr, TChipSatz
     main.CheckCode();
 
     TryCheckBckClub(wk);
-    TKarteiTable katDB = wk.CreateWKTable(Kat::Table);
-    katDB.Open();
     TStaffelTables db(wk);
     TTableTransaction transaction = db.Begin();
     if (!LocateRunner(db, TeilnSt::IdNr, main.IdNr)) return false;
     const int lNr = GetTeilnStLNr(db.TeilnSt);
-    StoreMainCard(db, katDB, main, second.ChipNr, taken);
+    StoreMainCard(db, main, second.ChipNr, taken);
 
     if (LocateRunner(db, Keys(TeilnSt::StIdNr, TeilnSt::LNr), QVariantList{mergedStIdNr, lNr})) {
         const int parkedIdNr = db.TeilnSt.FieldByName(TeilnSt::IdNr).AsInteger();

@@ -7,9 +7,9 @@
 // runner under whom it is stored, if it is. mergedStIdNr is the team's additional-chip team
 // (CheckMergeChipTeam).
 //
-// chip1 is stored, and the leg gets its result code anew. chip2 moves to the additional-chip team;
-// a reserve team that held it goes, and any other runner loses its number. Returns whether punches
-// were taken over. When none were, that all happens only with doSave.
+// chip1 is stored; what it is worth now is up to the caller. chip2 moves to the additional-chip
+// team; a reserve team that held it goes, and any other runner loses its number. Returns whether
+// punches were taken over. When none were, that all happens only with doSave.
 //
 // It is one transaction: when it raises, tables and cards are as they were. Datasets that show
 // these records see the changes after a refresh.

@@ -28,8 +28,7 @@ TChipSatz LoadReserve(TCardTables& db, TSeenCard seen) {
 }
 
 bool FollowsFromCard(int ncKen, const TChipSatz& card) {
-    return ncKen == Wertung::OK || ncKen == Wertung::Fehlstempel || ncKen == ReadoutNCKen(card) ||
-           ncKen == card.GetNCKen();
+    return IsOfCard(ncKen) || ncKen == ReadoutNCKen(card);
 }
 
 } // namespace

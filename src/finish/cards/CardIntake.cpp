@@ -228,7 +228,8 @@ TStoredCard MergeCard(TCardTables& db, int idNr, TChipSatz second) {
     stored.IsSecondCard = true;
     stored.NCKen = stored.FormerNCKen = former.ncKen;
     if (isByCard && (takesPunches || takesZiel)) {
-        stored.NCKen = main->IsFehlstempel ? main->GetNCKen() : ReadoutNCKen(*main);
+        const bool lackedZiel = former.ncKen == Wertung::Disqu; // whatever was typed in before
+        stored.NCKen = ReadoutNCKen(*main, lackedZiel ? Zeit::Keine : former.Wert);
     }
     if (takesPunches) {
         const QString text = db.TeilnSt.FieldByName(TeilnSt::MergeText).AsString();

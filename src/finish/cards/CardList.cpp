@@ -9,8 +9,6 @@
 #include "data/schema/QVTables.h"
 #include "framework/basics/AllgemeinText.h"
 
-#include <map>
-
 namespace {
 
 constexpr int ReadAhead = 200; // records
@@ -74,19 +72,6 @@ QHash<int, TTeam> ReadTeams(TCardTables& db) {
     return teams;
 }
 
-std::map<int, TChipSatz> ReadCards(TCardTables& db) {
-    std::map<int, TChipSatz> cards; // by runner
-    ForEachRecord(db.Chip, [&](TDataSet& record) {
-        if (Number(record, Chip::TbNr) != 1 || Number(record, Chip::ChipCnt) <= 0 ||
-            Number(record, Chip::ChipNr) <= 0) {
-            return;
-        }
-        const int idNr = Number(record, Chip::IdNr);
-        cards.try_emplace(idNr, db.WK, idNr).first->second.ReadFromRecord(record);
-    });
-    return cards;
-}
-
 class TChecker {
 public:
     explicit TChecker(TCardTables& db) : db_(db), reserve_(db.WK) {
@@ -120,6 +105,19 @@ bool IsSamePerson(const TCardRow& a, const TCardRow& b) {
 }
 
 } // namespace
+
+std::map<int, TChipSatz> ReadCards(TCardTables& db) {
+    std::map<int, TChipSatz> cards;
+    ForEachRecord(db.Chip, [&](TDataSet& record) {
+        if (Number(record, Chip::TbNr) != 1 || Number(record, Chip::ChipCnt) <= 0 ||
+            Number(record, Chip::ChipNr) <= 0) {
+            return;
+        }
+        const int idNr = Number(record, Chip::IdNr);
+        cards.try_emplace(idNr, db.WK, idNr).first->second.ReadFromRecord(record);
+    });
+    return cards;
+}
 
 std::vector<TCardRow> ReadCardList(TCardTables& db) {
     db.Refresh();

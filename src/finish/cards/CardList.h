@@ -4,6 +4,8 @@
 
 #include "finish/cards/CardTables.h"
 
+#include <map>
+
 struct TCardRow {
     int IdNr = 0; // of the runner
     int LNr = 0;
@@ -25,3 +27,5 @@ struct TCardRow {
 // In the order of start numbers and legs. Left out are empty places for extra runners, and the
 // second record of one who counts for his team.
 std::vector<TCardRow> ReadCardList(TCardTables& db);
+
+std::map<int, TChipSatz> ReadCards(TCardTables& db); // by runner, and not checked

@@ -10,17 +10,14 @@
 namespace {
 
 // Nothing where the stored result isn't what the card gave, or gives the same now.
-TLegResult NewResult(TChipSatz former, TChipSatz card, const TWKZeit& stored) {
+TLegResult NewResult(const TChipSatz& former, const TChipSatz& card, const TWKZeit& stored) {
     TLegResult result;
-    if (stored.Wert != former.Ziel) {
-        former.Ziel = card.Ziel = stored.Wert; // typed in
-    } else if (card.Ziel != former.Ziel) {
-        result.Ziel = card.Ziel;
-    }
-    const bool wasChecked = stored.ncKen == former.GetNCKen(); // by "Code-Kontrolle"
-    if (stored.ncKen != ReadoutNCKen(former) && !wasChecked) return result;
-    const int ncKen = wasChecked && card.IsFehlstempel ? card.GetNCKen() : ReadoutNCKen(card);
-    if (ncKen != stored.ncKen) result.NCKen = ncKen;
+    const bool isTyped = stored.Wert != former.Ziel;
+    if (!isTyped && card.Ziel != former.Ziel) result.Ziel = card.Ziel;
+    const int typedZiel = isTyped ? stored.Wert : Zeit::Keine;
+    const int ncKen = ReadoutNCKen(card, typedZiel);
+    const bool isByCard = stored.ncKen == ReadoutNCKen(former, typedZiel);
+    if (isByCard && ncKen != stored.ncKen) result.NCKen = ncKen;
     return result;
 }
 

@@ -106,13 +106,16 @@ bool UsesZielStempel(const TChipOptions& options) {
     return options.PunchZielzeit && options.ZielpostenTyp == 0;
 }
 
-bool FollowsCard(int ncKen, const TChipSatz& card) {
-    const bool isByCard = ncKen == Wertung::OK || ncKen == Wertung::Fehlstempel;
-    return isByCard && !card.ManuellZeit.isValid();
+int ReadoutNCKen(const TChipSatz& card, int typedZiel) {
+    if (card.IsFehlstempel) return Wertung::Fehlstempel;
+    const bool hasZiel = std::min(card.Ziel, typedZiel) < Zeit::Keine;
+    return hasZiel || !UsesZielStempel(card.ChipOptions) ? Wertung::OK : Wertung::Disqu;
 }
 
-int ReadoutNCKen(const TChipSatz& card) {
-    if (card.IsFehlstempel) return Wertung::Fehlstempel;
-    const bool lacksZiel = UsesZielStempel(card.ChipOptions) && card.Ziel >= Zeit::Keine;
-    return lacksZiel ? Wertung::Disqu : Wertung::OK;
+bool IsOfCard(int ncKen) {
+    return ncKen == Wertung::OK || ncKen == Wertung::Fehlstempel;
+}
+
+bool FollowsCard(int ncKen, const TChipSatz& card) {
+    return IsOfCard(ncKen) && !card.ManuellZeit.isValid();
 }

@@ -44,29 +44,26 @@ bool CreditControl(TChipSatz& card, int codeNr) {
     return isCredited;
 }
 
-// Nobody has given up by missing many controls: the course may be wrong, and be mended yet.
-static int CheckedNCKen(const TChipSatz& card) {
-    return card.IsFehlstempel ? Wertung::Fehlstempel : Wertung::OK;
+// Of a code that a card can give.
+static std::optional<int> OtherNCKen(const TChipSatz& card, const TWKZeit& storedZiel) {
+    const int ncKen = ReadoutNCKen(card, storedZiel.Wert);
+    const bool isDue = IsOfCard(storedZiel.ncKen) && !card.Sollposten.isEmpty();
+    return isDue && ncKen != storedZiel.ncKen ? std::optional(ncKen) : std::nullopt;
 }
 
-std::optional<int> CorrectedNCKen(const TChipSatz& card, int storedNCKen) {
-    if (card.Sollposten.isEmpty() || !FollowsCard(storedNCKen, card)) return {};
-    if (CheckedNCKen(card) == storedNCKen) return {};
-    return CheckedNCKen(card);
+std::optional<int> CorrectedNCKen(const TChipSatz& card, const TWKZeit& storedZiel) {
+    return FollowsCard(storedZiel.ncKen, card) ? OtherNCKen(card, storedZiel) : std::nullopt;
 }
 
-bool IsKeptByHand(const TChipSatz& card, int storedNCKen) {
-    const bool isByCard = storedNCKen == Wertung::OK || storedNCKen == Wertung::Fehlstempel;
-    return isByCard && !card.Sollposten.isEmpty() && card.ManuellZeit.isValid() &&
-           CheckedNCKen(card) != storedNCKen;
+bool IsKeptByHand(const TChipSatz& card, const TWKZeit& storedZiel) {
+    return !FollowsCard(storedZiel.ncKen, card) && OtherNCKen(card, storedZiel);
 }
 
 std::vector<TCorrectedRunner> RecheckCards(TCardTables& db, std::span<const int> idNrs) {
     std::vector<TCorrectedRunner> changed;
     ChangeRunners(db, idNrs, [&](int idNr) {
         const std::optional<TChipSatz> card = db.LoadCard(idNr);
-        const std::optional<int> ncKen =
-            card ? CorrectedNCKen(*card, db.Ziel().ncKen) : std::nullopt;
+        const std::optional<int> ncKen = card ? CorrectedNCKen(*card, db.Ziel()) : std::nullopt;
         if (!ncKen) return;
         SetLegStatus(db, ncKen);
         changed.push_back({idNr, *ncKen});
@@ -78,13 +75,14 @@ std::vector<TCorrectedRunner> CreditCards(TCardTables& db, std::span<const int> 
     std::vector<TCorrectedRunner> changed;
     ChangeRunners(db, idNrs, [&](int idNr) {
         std::optional<TChipSatz> card = db.LoadCard(idNr);
-        const int stored = db.Ziel().ncKen;
+        const TWKZeit ziel = db.Ziel();
         if (!card) return;
         // A corrected card still counts as it is, unless people have decided otherwise.
-        const bool isByCard = FollowsCard(stored, *card) || stored == CheckedNCKen(*card);
+        const bool isByCard =
+            FollowsCard(ziel.ncKen, *card) || ziel.ncKen == ReadoutNCKen(*card, ziel.Wert);
         if (!CreditControl(*card, codeNr)) return;
         card->WriteToDB(db.Chip, false);
-        SetLegStatus(db, isByCard ? std::optional(CheckedNCKen(*card)) : std::nullopt);
+        SetLegStatus(db, isByCard ? std::optional(ReadoutNCKen(*card, ziel.Wert)) : std::nullopt);
         changed.push_back({idNr, db.Ziel().ncKen});
     });
     return changed;

@@ -3,7 +3,7 @@
 #include "data/competition/QVWKDaten.h"
 #include "data/rules/XtraWertung.h"
 #include "data/schema/QVTables.h"
-#include "finish/cards/CardTables.h"
+#include "finish/cards/CardList.h"
 
 static constexpr int ClockTolerance = Zeit::Stunde; // clocks may be ahead so much
 // Controls that show a run: half of the course, or so many where no course is known.
@@ -62,14 +62,24 @@ static bool HasDroppedOut(const TZielLaeufer& laeufer) {
 // Only cards that don't count by the time of their reading are looked at. Those of earlier legs
 // come first: they say when the next runner was sent off.
 void TFinishCheck::ReadRuns(const TQVWKDaten& wk) {
-    std::optional<TCardTables> db;
+    std::optional<std::map<int, TChipSatz>> cards;
+    TChipSatz reserve(wk); // for its replacement controls
+    const auto readCards = [&] {
+        TCardTables db(wk);
+        db.Refresh();
+        reserve.AddReservePosten(db.PosReserv);
+        return ReadCards(db);
+    };
     for (const TZielStaffel& staffel : stand_.Staffeln()) {
         for (const TZielLaeufer& laeufer : staffel.Laeufer) {
             const bool isOfRace = punches_.IsOfRace(laeufer.LeseZeit);
             if (laeufer.AnzStempel < FewestPosten || !isOfRace || IsRead(laeufer)) continue;
-            if (!db) db.emplace(wk).Refresh();
-            const std::optional<TChipSatz> card = db->LoadCard(laeufer.IdNr);
-            if (card && ShowsRun(*card, laeufer)) runs_.insert(laeufer.IdNr);
+            if (!cards) cards = readCards();
+            const auto card = cards->find(laeufer.IdNr);
+            if (card == cards->end()) continue; // it has gone since
+            card->second.ReservePosten = reserve.ReservePosten;
+            card->second.Check({laeufer.Bahn->Sollposten, laeufer.Start, laeufer.Ziel});
+            if (ShowsRun(card->second, laeufer)) runs_.insert(laeufer.IdNr);
         }
     }
 }

@@ -14,8 +14,9 @@ void TQVRptZielChipsCodeKontrolleForm::BeforeWrite() {
 }
 
 bool TQVRptZielChipsCodeKontrolleForm::IsDue(const TZielLaeufer& laeufer) {
-    if (IsKeptByHand(*ChipTeilnRpt, laeufer.NCKen())) kept_.push_back(laeufer.IdNr);
-    return CorrectedNCKen(*ChipTeilnRpt, laeufer.NCKen()).has_value();
+    const TWKZeit ziel = TWKZeit().Init(laeufer.Ziel, laeufer.NCKen());
+    if (IsKeptByHand(*ChipTeilnRpt, ziel)) kept_.push_back(laeufer.IdNr);
+    return CorrectedNCKen(*ChipTeilnRpt, ziel).has_value();
 }
 
 std::vector<TCorrectedRunner>

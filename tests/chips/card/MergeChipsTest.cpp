@@ -7,14 +7,13 @@
 namespace {
 
 constexpr int Meier = 1, Huber = 2, Altdorf = 1;
-constexpr int Fehlstempel = 3;
 
 // Huber has run leg 2 with the cards 100 and 200.
 class MergeChips : public testing::Test {
 protected:
     MergeChips() {
         Wk.AddTeam("H21", "Altdorf", {"Meier", "Huber"});
-        Wk.Set("Teiln", Altdorf, {{"StartNr", 5}, {"NCKen2", Fehlstempel}});
+        Wk.Set("Teiln", Altdorf, {{"StartNr", 5}});
         for (TKarteiTable* table : {&TeilnDB, &TeilnStDB, &ChipDB, &KatDB}) table->Open();
         CheckReserveKat(KatDB);
         ChipTeam = CheckMergeChipTeam(TeilnDB, TeilnStDB);
@@ -64,7 +63,6 @@ TEST_F(MergeChips, FillsTheGapsParksTheCardAndRemovesItsReserveTeam) {
         EXPECT_EQ(CardOf(Huber), "100: 31 32 33 34");
         EXPECT_EQ(Main.GetCodeNrZeit(32), 2 * Zeit::Minute);
         EXPECT_EQ(Main.GetCodeNrZeit(34), 4 * Zeit::Minute);
-        EXPECT_EQ(Wk.Value("Teiln", Altdorf, "NCKen2"), 0);
         EXPECT_EQ(Wk.Value("TeilnSt", Huber, "MergeText"), "Eingefuegt 200: 2(32) 3(33)");
         EXPECT_EQ(Wk.Value("TeilnSt", Huber, "ChipNrBck"), 200);
         EXPECT_EQ(CardOf(Parked), "200: 32 33 34");
@@ -81,7 +79,6 @@ TEST_F(MergeChips, FillsTheGapsParksTheCardAndRemovesItsReserveTeam) {
 TEST_F(MergeChips, ARunnerWhoHeldTheCardStaysWithoutItsNumber) {
     TChipSatz second = Stored(Meier, "200 32=10:02");
     EXPECT_TRUE(Merge(second));
-    EXPECT_EQ(Wk.Value("Teiln", Altdorf, "NCKen2"), Fehlstempel);
     EXPECT_TRUE(Wk.Value("TeilnSt", Meier, "ChipNr").isNull());
     EXPECT_EQ(CardOf(Meier), "");
     EXPECT_EQ(CardOf(Huber), "100: 31 32 34");
@@ -93,11 +90,9 @@ TEST_F(MergeChips, NothingNewIsStoredOnlyWhenAsked) {
     Main.Sollposten = {31, 34, 41, 42, 43, 44, 45};
     EXPECT_FALSE(Merge(second));
     EXPECT_EQ(CardOf(reserve), "200: 31");
-    EXPECT_EQ(Wk.Value("Teiln", Altdorf, "NCKen2"), Fehlstempel);
 
     EXPECT_FALSE(Merge(second, true));
     EXPECT_EQ(CardOf(Parked), "200: 31");
-    EXPECT_EQ(Wk.Value("Teiln", Altdorf, "NCKen2"), 2);
     EXPECT_EQ(Wk.Value("TeilnSt", Huber, "MergeText").toString(), "");
 }
 
@@ -118,7 +113,6 @@ TEST_F(MergeChips, ChangesNothingWhenItsLastStepFails) {
     TeilnStDB.Cancel();
     EXPECT_EQ(CardOf(Huber), "100: 31 34");
     EXPECT_EQ(CardOf(Meier), "200: 32 33");
-    EXPECT_EQ(Wk.Value("Teiln", Altdorf, "NCKen2"), Fehlstempel);
     EXPECT_EQ(Main.Stempel.Count(), 2);
     EXPECT_EQ(second.IdNr, Meier);
 }

@@ -64,19 +64,22 @@ TEST_F(CorrectionRuns, AFailedControlCountsForEverybodyOnce) {
     const int kept = AddXtra(A, 301, "A3", 8000013), xtra = AddXtra(B, 301, "X", 4711);
     Wk.Set("TeilnSt", xtra, {{"Var", "A"}, {"NCKen", 3}});
     Wk.Set("TeilnSt", kept, {{"Var", "A"}, {"NCKen", 3}});
-    for (const char* runner : {"A1", "A2", "A3", "B1", "X"}) PutCard(runner, "31=10:05 33=10:07");
+    for (const char* runner : {"A1", "A2", "A3", "B1"}) {
+        PutCard(runner, "31=10:05 33=10:07 finish=10:30");
+    }
     PutCard("B3", "31=10:05");
+    PutCard("X", "31=10:05 33=10:07"); // his finish punch is still missing, as the readout says
 
     AnswerCode("32");
     auto* const window = Open<TQVRptZielChipsPostenWertenForm>();
     const std::vector<int> fields{Feld::Nachname, Feld::Zeit};
     EXPECT_THAT(Lines(window, fields),
                 ElementsAre(testing::EndsWith("Posten 32"), "A1 30:00", "A3", "B1 Disqu",
-                            "B3 Fehlst", "X", "+++ Anzahl korrigierte Teilnehmer: 5"));
+                            "B3 Fehlst", "X Disqu", "+++ Anzahl korrigierte Teilnehmer: 5"));
     EXPECT_EQ(Legs(A, 3), "30 -/3 -"); // leg 2 doesn't have that control
     EXPECT_EQ(Legs(B, 3), "-/4 - -/3");
     EXPECT_EQ(XtraCode(kept), 0);
-    EXPECT_EQ(XtraCode(xtra), 0);
+    EXPECT_EQ(XtraCode(xtra), 4);
     EXPECT_EQ(CardOf(kept), "8000099: 31 32 33");
     EXPECT_EQ(Card("A2"), "31 33");
     EXPECT_EQ(Wk.Count("Kat"), 1);
@@ -133,7 +136,7 @@ TEST_F(CorrectionRuns, TheCodeCheckOnlyChangesOKAndMispunched) {
     Wk.Set("Teiln", A, {{"NCKen1", 3}});
     Wk.Set("Teiln", B, {{"NCKen1", 2}, {"NCKen2", 4}, {"NCKen3", 3}});
     for (const char* runner : {"A1", "A2", "A3", "B1", "B2", "B3"}) {
-        PutCard(runner, "31=10:05 32=10:06 33=10:07");
+        PutCard(runner, "31=10:05 32=10:06 33=10:07 finish=10:30");
     }
     auto* const window = Open<TQVRptZielChipsCodeKontrolleForm>();
     EXPECT_EQ(Listed(window), "A1 A2 A3");
