@@ -1,11 +1,15 @@
 #include "data/rules/LegResult.h"
 
+#include "data/competition/QVWKDaten.h"
+#include "data/rules/AfterCommit.h"
 #include "data/rules/QVZeiten.h"
 #include "data/rules/Strecken.h"
 #include "data/rules/TableChanges.h"
 #include "data/schema/FieldNames.h"
 #include "data/schema/QVTables.h"
 #include "engine/support/ErrorCodes.h"
+#include "framework/controls/forms/Guard.h"
+#include "framework/controls/forms/Unattended.h"
 #include "tables/dataset/AnsiText.h"
 
 int CutZeit(int zeit, TWKZeitFormat calcFormat) {
@@ -58,17 +62,19 @@ void TNextStart::TellChange(TDataSet& teilnDB, TDataSet& katDB) const {
     OnChange(teilnDB.FieldByName(Teiln::IdNr).AsInteger(), next_, start_);
 }
 
-TKatStartChange::TKatStartChange(const TKarteiTable& katDB) : katDB_(katDB) {
+TKatStartChange::TKatStartChange(const TKarteiTable& katDB)
+    : database_(katDB.Database()),
+      verz_(katDB.DatabaseName()),
+      katNr_(katDB.FieldByName(Kat::KatNr).Value()) {
     if (TNextStart::OnChange) before_ = ReadStarts();
 }
 
 TKatStartChange::TStarts TKatStartChange::ReadStarts() const {
-    const QVariant katNr = katDB_.FieldByName(Kat::KatNr).Value();
-    TOwnTable kat(katDB_);
-    TKarteiTable teams(katDB_.DatabaseName(), Teiln::Table);
+    TKarteiTable kat(verz_, Kat::Table), teams(verz_, Teiln::Table);
+    kat.Open();
     teams.SetIndexName(Teiln::ByKatNr);
     teams.Open();
-    teams.SetRange({katNr}, {katNr});
+    teams.SetRange({katNr_}, {katNr_});
     TQVZeiten zeiten(0, teams, kat);
     TStarts starts;
     for (teams.First(); !teams.Eof(); teams.Next()) {
@@ -82,15 +88,32 @@ TKatStartChange::TStarts TKatStartChange::ReadStarts() const {
 
 void TKatStartChange::Tell() const {
     if (before_.empty()) return;
-    for (const auto& [place, start] : ReadStarts()) {
+    AfterCommit(*database_, [change = *this]() mutable { change.CheckCards(); });
+}
+
+// Nobody waits long: after the first team that is locked only those are done that are free.
+void TKatStartChange::CheckCards() {
+    constexpr std::chrono::milliseconds lockWait(200), noWait(0);
+    constexpr int pause = 2000;
+    bool isLocked = false;
+    const auto run = [&](const std::function<void()>& work) {
+        const TOutcome outcome = RunUnattended(isLocked ? noWait : lockWait, work);
+        if (!outcome) qWarning().noquote() << "Start changed:" << outcome.Error;
+        isLocked |= outcome.IsLocked;
+        return !outcome.IsLocked;
+    };
+    TStarts starts;
+    run([&] { starts = ReadStarts(); });
+    for (const auto& [place, start] : starts) {
         const auto former = before_.find(place);
-        if (former == before_.end() || former->second == start) continue;
-        try {
-            TNextStart::OnChange(place.first, place.second, former->second);
-        } catch (const EDatabaseError& error) {
-            qWarning() << error.what();
-        }
+        if (former == before_.end()) continue;
+        const auto check = [&] { TNextStart::OnChange(place.first, place.second, former->second); };
+        if (former->second == start || run(check)) before_.erase(former);
     }
+    if (!isLocked) return;
+    PostCallAfter(qApp, pause, [change = *this]() mutable {
+        if (AktWK() && AktWK()->aktWKVerz == change.verz_) change.CheckCards();
+    });
 }
 
 // --- One runner ---

@@ -62,8 +62,9 @@ private:
     int start_ = Zeit::Keine;
 };
 
-// The same for a class whose start, mass starts or restart are corrected during the race. What
-// fails then is only noted: the start itself is stored.
+// The same for a class whose start, mass starts or restart are corrected during the race. Its cards
+// are checked once the new start is on the disk. That one holds, whatever becomes of them: those of
+// teams that another PC is storing just then are tried again until they can be.
 class TKatStartChange {
 public:
     explicit TKatStartChange(const TKarteiTable& katDB); // which stands on the class
@@ -72,7 +73,10 @@ public:
 private:
     using TStarts = std::map<std::pair<int, int>, int>; // by team and leg, of those with a result
     TStarts ReadStarts() const;
+    void CheckCards();
 
-    const TKarteiTable& katDB_;
-    TStarts before_;
+    TKarteiDatabase* const database_;
+    const QString verz_;
+    const QVariant katNr_;
+    TStarts before_; // of those that are still to be checked
 };

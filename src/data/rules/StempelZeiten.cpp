@@ -110,13 +110,17 @@ bool TStempelZeiten::DoLeg(int lNr, bool correct) {
         return readCard_(teilnStDB_.FieldByName(TeilnSt::IdNr).AsInteger(),
                          zeiten_->CalcStartzeit(lNr), ziel, store);
     };
-    if (former_ && stored() < Zeit::Keine && IsTyped(lNr, stored(), readCard(stored(), false))) {
-        const int ziel = stored();
+    const int ziel = stored();
+    const bool maybeTyped = former_ && ziel < Zeit::Keine;
+    std::optional<TCard> card;
+    if (maybeTyped) card = readCard(ziel, false);
+    if (maybeTyped && IsTyped(lNr, ziel, card)) {
         return CutZeit(ziel, options_.WKCalcZeitFormat) != ziel && TakeZiel(lNr, ziel, correct);
     }
     const int source = SourceZiel(lNr, options_);
-    bool differs = TakeZiel(lNr, source < Zeit::Keine ? source : stored(), correct);
-    const std::optional<TCard> card = readCard(stored(), correct);
+    bool differs = TakeZiel(lNr, source < Zeit::Keine ? source : ziel, correct);
+    const bool isToStore = correct && card && card->IsChanged;
+    if (!maybeTyped || isToStore || stored() != ziel) card = readCard(stored(), correct);
     if (!card) return differs;
     if (TakeZiel(lNr, card->Ziel, correct)) differs = true;
     return differs || card->IsChanged;

@@ -1,5 +1,6 @@
 #include "data/rules/TableChanges.h"
 
+#include "data/rules/AfterCommit.h"
 #include "engine/support/ErrorCodes.h"
 #include "framework/tabledb/DBKeys.h"
 #include "framework/tabledb/DBTables.h"
@@ -64,10 +65,12 @@ void TTableTransaction::Start() {
     for (const TKarteiTable* table : tables_) names.append(table->TableName());
     database->StartTransaction(names);
     database_ = database;
+    BeginAfterCommit(*database_);
 }
 
 TTableTransaction::~TTableTransaction() {
     if (!database_) return;
+    EndAfterCommit(*database_);
     try {
         for (TKarteiTable* table : tables_) table->Cancel();
         database_->Rollback();
@@ -79,7 +82,7 @@ TTableTransaction::~TTableTransaction() {
 void TTableTransaction::Commit() {
     if (!database_) return;
     database_->Commit();
-    database_ = nullptr;
+    for (const auto& work : EndAfterCommit(*std::exchange(database_, nullptr))) work();
 }
 
 void TryChanges(TDataSet& table, const std::function<void()>& changes) noexcept {

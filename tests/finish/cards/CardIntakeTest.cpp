@@ -294,12 +294,54 @@ TEST_F(Uncleared, ClassThatGetsItsStartLaterIsCheckedAgain) {
     Wk.Set("Kat", 1, {{"StartZ1", Zeit::Keine}});
     ReadDay("11 Sun 31=9:05 32=9:10 33=9:15 31=10:05 33=10:15 finish=10:20 read=10:25");
     EXPECT_EQ(Legs(A, 1), "20");
-    TKarteiTable kats = Wk.Table("Kat");
-    kats.Open();
+    TOwnTable kats(Wk.Table("Kat"));
+    const auto setStart = [&] {
+        const TKatStartChange change(kats);
+        kats.SetValues({&kats.FieldByName("StartZ1")}, {0});
+        change.Tell();
+    };
+    {
+        const TTableTransaction isTakenBack(kats);
+        setStart();
+    }
+    kats.Refresh();
+    EXPECT_EQ(Legs(A, 1), "20");
+
+    TKarteiTable elsewhere = Wk.Table("Teiln");
+    elsewhere.Open();
+    elsewhere.Edit();
+    TTableTransaction transaction(kats);
+    setStart();
+    transaction.Commit();
+    EXPECT_EQ(Legs(A, 1), "20");
+    elsewhere.Cancel();
+    EXPECT_TRUE(Eventually([&] { return Legs(A, 1) == "20/3"; }));
+}
+
+// What is missing may be the course's fault, so it is a mispunch wherever the card is checked.
+TEST_F(Uncleared, NobodyGivesUpByALargeGap) {
+    Competition::TValues course{{"BahnNr", 1}, {"TbNr", 1}, {"Var", "L"}};
+    for (int i = 1; i <= 7; ++i) course.push_back({QString("CodeNr%1").arg(i), 30 + i});
+    const int record = Wk.Add("BahnTeil", course);
+    Wk.Set("TeilnSt", 1, {{"Var", "L"}});
+    Wk.Set("Kat", 1, {{"StartZ1", Zeit::Keine}});
+    ReadDay("11 Sun 31=9:05 32=9:10 33=9:15 34=9:20 35=9:25 36=9:30 37=9:35 31=10:05 finish=10:20 "
+            "read=10:25");
+    EXPECT_EQ(Legs(A, 1), "20");
+    TOwnTable kats(Wk.Table("Kat"));
     const TKatStartChange change(kats);
-    Wk.Set("Kat", 1, {{"StartZ1", 0}});
+    kats.SetValues({&kats.FieldByName("StartZ1")}, {0});
     change.Tell();
     EXPECT_EQ(Legs(A, 1), "20/3");
+
+    const TStoredCard second = ReadDay("99 Sun 32=10:10 read=10:26");
+    MergeCards(Db, {second.IdNr, second.ChipNr}, {1, 8000011});
+    EXPECT_EQ(Legs(A, 1), "20/3");
+
+    for (int i = 3; i <= 7; ++i) Wk.Set("BahnTeil", record, {{QString("CodeNr%1").arg(i), {}}});
+    Db.Refresh();
+    EXPECT_EQ(RecheckCards(Db, std::vector{1}).size(), 1u);
+    EXPECT_EQ(Legs(A, 1), "20");
 }
 
 TEST_F(Uncleared, AWrongClockIsNamedOnceAndCostsNobodyAControl) {

@@ -1,0 +1,29 @@
+#include "data/rules/AfterCommit.h"
+
+#include <map>
+
+namespace {
+
+using TWork = std::vector<std::function<void()>>;
+
+std::map<TKarteiDatabase*, TWork>& Open() { // transactions, one for each folder
+    static std::map<TKarteiDatabase*, TWork> open;
+    return open;
+}
+
+} // namespace
+
+void AfterCommit(TKarteiDatabase& database, std::function<void()> work) {
+    const auto open = Open().find(&database);
+    if (open == Open().end()) return work();
+    open->second.push_back(std::move(work));
+}
+
+void BeginAfterCommit(TKarteiDatabase& database) {
+    Open()[&database].clear();
+}
+
+std::vector<std::function<void()>> EndAfterCommit(TKarteiDatabase& database) {
+    const auto open = Open().extract(&database);
+    return open ? open.mapped() : TWork();
+}
