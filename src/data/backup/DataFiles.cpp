@@ -4,6 +4,7 @@
 #include "engine/files/PathNames.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/tabledb/DBErrors.h"
+#include "framework/tabledb/EditNotes.h"
 #include "platform/Files.h"
 #include "tables/engine/SharedFiles.h"
 
@@ -13,7 +14,8 @@ static QFileInfoList FilesOf(const QString& verz) {
 
 static bool IsLock(const QFileInfo& file) {
     const QString name = file.fileName().toLower();
-    return name.endsWith(".lck") || name == "tessari.znlc" || name == "tessari.znlc.jnl";
+    return name.endsWith(".lck") || name == "tessari.znlc" || name == "tessari.znlc.jnl" ||
+           IsEditNote(name);
 }
 
 // "Teiln~4711.dat", "Teiln.dat~4711"; a "Karte~1.pdf" is the user's.

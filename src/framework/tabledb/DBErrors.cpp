@@ -5,10 +5,9 @@
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/tabledb/DBEngine.h"
 #include "framework/tabledb/EditNote.h"
+#include "framework/tabledb/EditNotes.h"
 #include "tables/dataset/AnsiText.h"
 #include "tables/engine/KarteiTable.h"
-
-#include <QDir>
 
 using enum kartei::TKarteiErrorCode;
 
@@ -122,19 +121,11 @@ bool NeedsRepair(const EKarteiEngineError& error) {
            error.ErrorCode == KARTEI_READERR;
 }
 
-// For commands over many records, which don't know whose it was: "PC: Anmeldung 2, Sprecher", all
-// that are editing one of this table now.
+// For commands over many records, which don't know whose it was: "PC: Anmeldung 2, Sprecher".
 static QString PlacesOf(const EKarteiEngineError& error) {
-    const QDir folder(FromAnsi(error.Names.DatabaseName));
-    if (error.ErrorCode != KARTEI_RECLOCKFAILED || error.Names.DatabaseName.empty()) return {};
-    QStringList pcs;
-    for (const QFileInfo& note : folder.entryInfoList({"*.edit"}, QDir::Files)) { // see EditNote.h
-        QFile file(note.filePath());
-        const QByteArray table = QByteArray::fromStdString(error.Names.TableName) + ' ';
-        if (file.open(QIODevice::ReadOnly) && file.read(table.size()) == table) {
-            pcs += note.completeBaseName();
-        }
-    }
+    if (error.ErrorCode != KARTEI_RECLOCKFAILED) return {};
+    const QStringList pcs =
+        EditingPCs(FromAnsi(error.Names.DatabaseName), FromAnsi(error.Names.TableName));
     return pcs.isEmpty() ? QString() : "PC: " + pcs.join(", ");
 }
 

@@ -1,25 +1,34 @@
 #include "framework/tabledb/EditNote.h"
 
+#include "framework/tabledb/EditNotes.h"
+
+#include <QDateTime>
 #include <QDir>
 #include <QSysInfo>
 
 namespace {
 
-constexpr auto Suffix = ".edit"; // behind the name of the PC
-constexpr int MaxLength = 200;   // of the text
+constexpr auto Suffix = ".edit";
+constexpr qint64 LongestEdit = 12 * 3600; // seconds; older ones are of programs that were killed
 
-QByteArray TextOf(TKarteiTable& table) {
-    return table.TableName().toUtf8() + ' ' + QByteArray::number(table.RecordID());
+// An empty file with the name "Teiln 17 Anmeldung 2.edit".
+QString RecordOf(TKarteiTable& table) {
+    return table.TableName() + ' ' + QString::number(table.RecordID()) + ' ';
+}
+
+// The newest first.
+QFileInfoList NotesOf(const QString& verz, const QString& start) {
+    if (verz.isEmpty()) return {}; // its tables have no files here
+    return QDir(verz).entryInfoList({start + '*' + Suffix}, QDir::Files, QDir::Time);
 }
 
 } // namespace
 
 TEditNote::TEditNote(TKarteiTable& table) {
     const QDir folder(table.DatabaseName());
-    if (table.DatabaseName().isEmpty() || !folder.exists()) return; // it has no files here
-    fileName_ = folder.filePath(QSysInfo::machineHostName() + Suffix);
-    QFile file(fileName_);
-    if (file.open(QIODevice::WriteOnly)) file.write(TextOf(table));
+    if (table.DatabaseName().isEmpty() || !folder.exists()) return;
+    fileName_ = folder.filePath(RecordOf(table) + QSysInfo::machineHostName() + Suffix);
+    (void)QFile(fileName_).open(QIODevice::WriteOnly);
 }
 
 TEditNote::~TEditNote() {
@@ -27,14 +36,21 @@ TEditNote::~TEditNote() {
 }
 
 QString EditingPC(TKarteiTable& table) {
-    const QDir folder(table.DatabaseName());
-    if (table.DatabaseName().isEmpty()) return {};
-    const QByteArray wanted = TextOf(table);
-    for (const QString& name : folder.entryList({QString('*') + Suffix}, QDir::Files)) {
-        QFile file(folder.filePath(name));
-        if (file.open(QIODevice::ReadOnly) && file.read(MaxLength) == wanted) {
-            return name.chopped(qstrlen(Suffix));
-        }
+    const QString record = RecordOf(table);
+    const QFileInfoList notes = NotesOf(table.DatabaseName(), record);
+    return notes.isEmpty() ? QString() : notes.front().completeBaseName().mid(record.size());
+}
+
+QStringList EditingPCs(const QString& verz, const QString& tableName) {
+    QStringList pcs;
+    for (const QFileInfo& note : NotesOf(verz, tableName + ' ')) {
+        if (note.lastModified().secsTo(QDateTime::currentDateTime()) > LongestEdit) break;
+        pcs += note.completeBaseName().section(' ', 2);
     }
-    return {};
+    pcs.removeDuplicates();
+    return pcs;
+}
+
+bool IsEditNote(const QString& fileName) {
+    return fileName.endsWith(Suffix, Qt::CaseInsensitive);
 }

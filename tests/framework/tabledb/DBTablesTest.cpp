@@ -101,6 +101,10 @@ TEST_F(DBTables, EngineErrorsInTheUsersWords) {
 
 TEST_F(DBTables, ACommandThatMeetsAnEditedRecordNamesThePC) {
     const TEditNote note(Teiln);
+    TKarteiTable another(Teiln.DatabaseName(), "Teiln");
+    another.Open();
+    another.Last();
+    (void)TEditNote(another); // of another window, and it has ended
     const EKarteiEngineError error(
         10258, {.TableName = "Teiln", .DatabaseName = Teiln.DatabaseName().toStdString()});
     EXPECT_EQ(MessageOf([&] { ShowKarteiError(nullptr, error, {}); }),

@@ -1,6 +1,7 @@
 #include "FilledCompetition.h"
 #include "data/backup/Sicherung.h"
 #include "data/schema/ArchivTables.h"
+#include "framework/tabledb/EditNote.h"
 #include "platform/Zip.h"
 #include "support/engine/DiskLimit.h"
 
@@ -111,8 +112,10 @@ TEST_F(Backup, HasWhatAnOpenTableHoldsButNoLocksAndLeftovers) {
     open.Append();
     open.FieldByName("IdNr").SetValue(3);
     open.Post();
+    const TEditNote note(open);
     WriteSicherung(Verz, File);
-    EXPECT_THAT(Entries().filter(QRegularExpression("~|srt|lck|znlc")), ElementsAre("Karte~1.pdf"));
+    EXPECT_THAT(Entries().filter(QRegularExpression("~|srt|lck|znlc|edit")),
+                ElementsAre("Karte~1.pdf"));
     TKarteiTable copy(Root + "x", "Adress");
     copy.Open();
     EXPECT_EQ(copy.RecordCount(), 3);
