@@ -130,6 +130,10 @@ TEST_F(FinishLogRules, AMissedHandoverIsAWarningAndCostsNoFinish) {
     Take(30, 1, 1);
     EXPECT_EQ(Log.FehlerText(*Log.Row(second)), "");
     EXPECT_TRUE(Log.IsSendable(*Log.Row(second)));
+
+    Wk.Set("Teiln", 1, {RaceField("Ziel1=61"), RaceField("Start2=61")}); // typed elsewhere
+    Log.Reload();
+    EXPECT_TRUE(Log.FehlerText(*Log.Row(second)).contains("implausible"));
 }
 
 TEST_F(FinishLogRules, TeamsGetTheTimeCutAndLoseItAgain) {

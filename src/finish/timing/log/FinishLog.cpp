@@ -4,7 +4,7 @@
 #include "data/rules/RaceDay.h"
 #include "data/rules/Strecken.h"
 #include "data/rules/TableChanges.h"
-#include "data/rules/XtraLNr.h"
+#include "finish/protocol/HandoverDoubt.h"
 #include "framework/basics/MomentText.h"
 #include "framework/basics/ZNML.h"
 #include "framework/controls/forms/Guard.h"
@@ -171,10 +171,10 @@ QString TFinishLog::FehlerText(const TLogRow& row) const {
         return "*** " + MLText("Von einem anderen Tag:") + ' ' + MomentText(row.Lesezeit);
     }
     const TLogTeam* const team = Teams.Find(row.StartNr);
-    if (row.FCode == LogFehler::None && team && SplitLNr(row.LNr).Leg > 1 &&
-        team->LegOf(row.LNr).Start == Zeit::Keine) {
-        return "*** " + MLText("Vorlaeufer hat keine oder implausible Zeit. Bitte diese Staffel "
-                               "sofort ueberpruefen!");
+    if (row.FCode == LogFehler::None && team) {
+        const TLogTeam::TLeg leg = team->LegOf(row.LNr);
+        const QString doubt = HandoverDoubt(row.LNr, leg.Start, LegFinish(row), leg.IsOut);
+        if (!doubt.isEmpty()) return "*** " + doubt;
     }
     return GetZeitnahmeFehlerTextQV(row.FCode);
 }

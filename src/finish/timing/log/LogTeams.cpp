@@ -6,6 +6,7 @@
 #include "data/rules/Strecken.h"
 #include "data/rules/TableChanges.h"
 #include "data/rules/XtraLNr.h"
+#include "finish/protocol/HandoverDoubt.h"
 #include "framework/basics/DatasetTexts.h"
 
 TLogTeam::TLeg TLogTeam::LegOf(int lNr) const {
@@ -77,7 +78,8 @@ TLogTeam TLogTeams::ReadTeam(TQVZeiten& zeiten) {
     for (int leg = 1; leg <= MaxLegs; ++leg) {
         team.Legs[leg - 1] = {zeiten.CalcStartzeit(leg),
                               zeiten.CalcZielzeit(leg, false, SSMMSS).Wert,
-                              leg <= anzL && katDB_.FieldByName(Kat::Xtra(leg)).AsBoolean()};
+                              leg <= anzL && katDB_.FieldByName(Kat::Xtra(leg)).AsBoolean(),
+                              IsOutBefore(teilnDB_, leg)};
     }
     return team;
 }

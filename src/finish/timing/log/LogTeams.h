@@ -18,6 +18,7 @@ struct TLogTeam {
         int Start = Zeit::Keine; // as it counts: of the class, the handover or the mass start
         int Ziel = Zeit::Keine;
         bool HasXtras = false;
+        bool IsOut = false; // a leg before has a result code
     };
     struct TRunner {
         QString Name;
