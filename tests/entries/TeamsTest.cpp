@@ -47,6 +47,24 @@ TEST_F(Teams, AreEnteredWithTheKeyboardAlone) {
     EXPECT_EQ(View().RowCount(), 2);
 }
 
+TEST_F(Teams, GetTheirClubByItsName) {
+    const int team = AddStaffel(1, {{"ClubNr", Bern}});
+    Open();
+    Type("ClubNr", "olg altdorf", "Enter");
+    EXPECT_EQ(wk.Value("Teiln", team, "ClubNr"), Altdorf);
+
+    AnswerNextBox("Nein");
+    Type("ClubNr", "OLV Neustadt", "Tab");
+    EXPECT_EQ(Focused(), "ClubNr");
+    AnswerNextBox("Ja");
+    Press(window, "Tab");
+    EXPECT_TRUE(window->spClubDetails->IsNeu());
+    Press(window, "Enter");
+    EXPECT_EQ(Marks(), QStringList());
+    const int neu = wk.Value("Teiln", team, "ClubNr").toInt();
+    EXPECT_EQ(wk.Value("Club", neu, "Ort"), "OLV Neustadt");
+}
+
 TEST_F(Teams, TypingInANewOneBeginsWithItsStartNumber) {
     Open();
     Press(window, "Ins", "17", "Tab", "H", "Tab", "Altdorf 1", "Tab", "Alt", "Enter", "Esc");

@@ -2,6 +2,7 @@
 
 #include "data/competition/OLWKDaten.h"
 #include "data/rules/LegResult.h"
+#include "data/rules/NoName.h"
 #include "data/rules/QVZeiten.h"
 #include "data/rules/TableChanges.h"
 #include "data/rules/XtraLNr.h"
@@ -93,7 +94,7 @@ void Korrnamen(TDataSet& katDB, TDataSet& teilnDB, TKarteiTable& teilnStDB, bool
 
 static bool IsLeer(const QVariant& name, const QVariant& vorname, const QVariant& chipNr) {
     if (chipNr.toInt() > 0 || !vorname.toString().isEmpty()) return false;
-    return VarEqual(name, "N.N.") || VarEqual(name, MLText("N.N."));
+    return IsNoName(name);
 }
 
 bool TeilnStLeer(const TDataSet& teilnStDB) {

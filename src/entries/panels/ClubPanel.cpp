@@ -108,12 +108,12 @@ void TClubPanel::Fill() {
     }
 }
 
-void TClubPanel::NeuerClub() {
-    BeginNeu([this] {
+void TClubPanel::NeuerClub(const QString& name) {
+    BeginNeu([&] {
         ClearEdits();
         const QString clubNr = QString::number(GetNextClubNr(clubDB_));
         club_.Edit(Club::ClubNr)->setText(clubNr);
-        club_.Edit(Club::Ort)->setText(MLText("Verein") + ' ' + clubNr);
+        club_.Edit(Club::Ort)->setText(name.isEmpty() ? MLText("Verein") + ' ' + clubNr : name);
     });
     SetCaption(MLText("Neuer Verein"));
     gb_Club->setEnabled(true);

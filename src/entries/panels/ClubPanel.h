@@ -18,7 +18,8 @@ public:
     // The same in the record's own transaction, through datasets of it: store writes the record and
     // commits. What fails is raised, and record and panel are as they were.
     void SaveWith(TOwnTable& clubDB, TOwnTable& adressDB, const std::function<void()>& store);
-    void NeuerClub(); // for the record, under the next free number; the panel must be shown
+    // For the record, under the next free number; the panel must be shown.
+    void NeuerClub(const QString& name = {});
 
     TZNButton* btn_NeuerClub; // the window handles and enables both
     TZNGraphicButton* btn_CloseClub;

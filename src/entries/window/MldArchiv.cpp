@@ -2,6 +2,7 @@
 #include "data/competition/ArchivSchnellOeffnen.h"
 #include "data/rules/ArchivClub.h"
 #include "data/rules/ClubSearch.h"
+#include "data/rules/NoName.h"
 #include "data/schema/FieldNames.h"
 #include "entries/rules/ArchivLaeufer.h"
 #include "entries/window/QVMldTeilnehmer.h"
@@ -104,11 +105,7 @@ void TQVMldTeilnehmerForm::InsertArchivTeiln() {
     if (Archiv->tvArchiv->FocusedRecord() == TGridRecord::None || !CanFillLaeufer()) {
         return SystemBeep();
     }
-    const QString name = TeilnStDB.FieldByName(TeilnSt::Name).AsString();
-    const auto isName = [&](const QString& text) {
-        return name.compare(text, Qt::CaseInsensitive) == 0;
-    };
-    if (!isName("N.N.") && !isName(MLText("N.N.")) &&
+    if (!IsNoName(TeilnStDB.FieldByName(TeilnSt::Name).Value()) &&
         !FrageJaNein(this, "Teilnehmer aus dem Archiv einfuegen",
                      "Soll der Laeufername ueberschrieben werden?")) {
         return;

@@ -1,11 +1,14 @@
 // What the entry window is made of: menus, settings, areas, views with their columns.
 #include "chips/driver/ChipTreiber.h"
+#include "data/rules/ClubSearch.h"
+#include "data/rules/TableChanges.h"
 #include "data/schema/FieldNames.h"
 #include "entries/window/QVMldTeilnehmer.h"
 #include "framework/basics/ZNML.h"
 #include "framework/config/QVAppCfg.h"
 #include "framework/controls/AddControls.h"
 #include "framework/grid/GridCells.h"
+#include "framework/grid/GridLookup.h"
 #include "platform/System.h"
 
 namespace {
@@ -64,6 +67,7 @@ void TQVMldTeilnehmerForm::BuildWorkMenue() {
 
     mpTeiln = Named("mpTeiln", new TZNMenuPanel(Qt::Horizontal));
     mpTeiln->Items->setSpacing(0);
+    mpTeiln->Items->setAlignment(Qt::AlignLeft); // also in a maximised window
     bar->addWidget(mpTeiln);
     miClubDetails = AddMenuItem<TMenuToggle>(mpTeiln, "miClubDetails", "Verein",
                                              "Vereinsdetails anzeigen/schliessen", {pictures, 3},
@@ -208,6 +212,13 @@ void TQVMldTeilnehmerForm::BuildTeilnView() {
     view.Column(Teiln::IdNr).SetSortOrder(soAscending);
     view.Column(Teiln::IdNr).SetFooter(gfCount);
     view.Column(Teiln::ClubNr).Naming = true;
+    auto& club = static_cast<TGridLookupProperties&>(view.Column(Teiln::ClubNr).Properties());
+    club.FindOther = [this](const QString& name) {
+        TOwnTable clubs(ClubDB);
+        return LocateClubByOrtAbk(name, {}, clubs) ? clubs.FieldByName(Club::ClubNr).Value()
+                                                   : QVariant();
+    };
+    club.OnUnknown = [this](const QString& name) { OfferNewClub(name); };
 
     view.OnEditValueChanged = [this](TZNGridColumn& column) {
         if (column.FieldName() != Teiln::KatNr || Closing) return;

@@ -2,6 +2,8 @@
 #include "data/rules/StaffelTables.h"
 #include "data/schema/FieldNames.h"
 #include "entries/window/QVMldTeilnehmer.h"
+#include "framework/basics/ZNML.h"
+#include "framework/controls/forms/ZNMessageDlg.h"
 
 void TQVMldTeilnehmerForm::ConnectPanels() {
     spClubDetails->btn_NeuerClub->OnClick = [this] { miNeuerClubClick(); };
@@ -44,13 +46,23 @@ void TQVMldTeilnehmerForm::OpenClubPanel() {
     ShowClubDetails();
 }
 
-void TQVMldTeilnehmerForm::miNeuerClubClick() {
+void TQVMldTeilnehmerForm::NeuerClub(const QString& name) {
     if (View() != vwTeiln || spClubDetails->IsNeu()) return;
     EditRecord(WorkDB);
     OpenClubPanel();
     miClubDetails->setChecked(true);
-    spClubDetails->NeuerClub();
+    spClubDetails->NeuerClub(name);
     EnableControls();
+}
+
+void TQVMldTeilnehmerForm::OfferNewClub(const QString& name) {
+    if (!FrageJaNein(this, "Verein unbekannt",
+                     name + '\n' + MLText("Soll dieser Verein neu angelegt werden?"))) {
+        if (IGridEditor* const editor = tvWorkGridDB->Editor()) editor->SelectAll();
+        return;
+    }
+    tvWorkGridDB->CancelEditor(); // the team gets its number from the panel
+    NeuerClub(name);
 }
 
 void TQVMldTeilnehmerForm::miClubDetailsClick() {

@@ -2,8 +2,11 @@
 #include "entries/window/QVMldTeilnehmer.h"
 
 #include "chips/driver/ChipTreiber.h"
+#include "data/rules/NoName.h"
+#include "data/schema/FieldNames.h"
 #include "framework/basics/ZNML.h"
 #include "framework/controls/forms/AllgemeinForms.h"
+#include "framework/grid/GridEditors.h"
 #include "framework/tabledb/DBTables.h"
 
 void TQVMldTeilnehmerForm::InitForm() {
@@ -63,6 +66,8 @@ void TQVMldTeilnehmerForm::CloseTables() {
 // --- Settings ---
 
 void TQVMldTeilnehmerForm::AfterCreate() {
+    static_cast<TGridTextProperties&>(tvTeilnSt->Column(TeilnSt::Name).Properties()).Placeholders =
+        NoNames();
     ShowStgAdd();
     CreateChipTreiber();
     ViewChanged();

@@ -268,7 +268,9 @@ protected:
     void ShowClubDetails();
     void OpenClubPanel();
     void miClubDetailsClick(); // the toggles of both views
-    void miNeuerClubClick();
+    void miNeuerClubClick() { NeuerClub({}); }
+    void NeuerClub(const QString& name);
+    void OfferNewClub(const QString& name); // typed for a team, and unknown
     void btn_CloseClubClick();
     void CloseClubPanel(); // without asking
 

@@ -57,13 +57,13 @@ public:
     QVariant EditValue() const override { return UpperCase ? text().toUpper() : text(); }
 
     bool UpperCase = false;
+    QStringList Placeholders;
 
 protected:
     QChar TypedAs(QChar c) const override { return UpperCase ? c.toUpper() : c; }
-    // A name that isn't known yet: after any click the typed one replaces it.
     void MouseReleaseEvent(QMouseEvent* e) override {
         TGridEdit::MouseReleaseEvent(e);
-        if (text() == "N.N.") selectAll();
+        if (Placeholders.contains(text())) selectAll();
     }
     void ShowEditValue(const QVariant& value) override { ShowValueText(ValueAsText(value)); }
 };
@@ -73,6 +73,7 @@ protected:
 IGridEditor* TGridTextProperties::CreateEditor(QWidget* parent) {
     auto* edit = new TGridTextEdit(parent);
     edit->UpperCase = UpperCase;
+    edit->Placeholders = Placeholders;
     edit->MaxLength = MaxLength;
     return edit;
 }

@@ -15,6 +15,8 @@ class TGridTextProperties : public TGridEditProperties {
 public:
     int MaxLength = 0;      // how many characters can be typed, 0 for any number
     bool UpperCase = false; // small letters are typed as capitals
+    // Texts that only say that there is none yet: after any click what is typed replaces them.
+    QStringList Placeholders;
 
     IGridEditor* CreateEditor(QWidget* parent) override;
 };

@@ -8,7 +8,8 @@
 
 namespace {
 
-// What is typed is completed to the first entry that begins so; other letters are refused.
+// What is typed is completed to the first entry that begins so; other letters are refused unless
+// the list can get new entries.
 class TGridLookupEdit : public TGridEdit<TZNCustomEdit> {
 public:
     TGridLookupEdit(QWidget* parent, const TGridLookupProperties& properties)
@@ -21,6 +22,9 @@ public:
     void ClearValue() override { ShowEditValue({}); }
     void ShowValue() override { ShowValueText(properties_.DisplayText(key_)); }
 
+    bool CanLeave() override { return !OffersNew() && TGridEdit::CanLeave(); }
+    bool IsFormatFehler() override { return OffersNew() || TGridEdit::IsFormatFehler(); }
+
 protected:
     void ShowEditValue(const QVariant& value) override {
         key_ = value;
@@ -28,9 +32,9 @@ protected:
     }
 
     bool CheckText() override {
-        const TGridRecord found = properties_.FindText(text());
-        if (found != TGridRecord::None) key_ = properties_.Key(found);
-        return found != TGridRecord::None;
+        const QVariant found = KeyOfText();
+        if (!found.isNull()) key_ = found;
+        return !found.isNull();
     }
 
     void KeyPressEvent(QKeyEvent* e) override {
@@ -39,7 +43,7 @@ protected:
         const auto typed = TypedChar(*e);
         if (opens) {
             DropDown();
-        } else if (typed) {
+        } else if (typed && !IsFree(text().left(CaretPosition()) + *typed)) {
             Complete(text().left(CaretPosition()) + *typed);
         } else {
             TGridEdit::KeyPressEvent(e);
@@ -47,6 +51,36 @@ protected:
     }
 
 private:
+    // Nothing in the list begins so, and it needn't.
+    bool IsFree(const QString& begin) const {
+        return properties_.OnUnknown && properties_.FindText(begin) == TGridRecord::None;
+    }
+
+    // A part of an entry that stands there by itself is another text where new ones can be made.
+    QVariant KeyOfText() const {
+        const QString typed = text().trimmed();
+        const TGridRecord found = properties_.FindText(typed);
+        const bool isEntry = found != TGridRecord::None &&
+                             (!properties_.OnUnknown ||
+                              properties_.Text(found).compare(typed, Qt::CaseInsensitive) == 0);
+        if (isEntry) return properties_.Key(found);
+        return properties_.FindOther ? properties_.FindOther(typed) : QVariant();
+    }
+
+    bool OffersNew() {
+        const QString typed = text().trimmed();
+        if (!properties_.OnUnknown || !IsTyped() || typed.isEmpty()) return false;
+        if (!KeyOfText().isNull()) return false;
+        setFocus();
+        if (!std::exchange(isOffered_, true)) {
+            PostCall(this, [this, typed] {
+                isOffered_ = false;
+                properties_.OnUnknown(typed);
+            });
+        }
+        return true;
+    }
+
     void Complete(const QString& begin) {
         if (properties_.FindText(begin) == TGridRecord::None) return SystemBeep();
         if (!MayChange()) return;
@@ -75,6 +109,7 @@ private:
 
     const TGridLookupProperties& properties_;
     QVariant key_;
+    bool isOffered_ = false;
 };
 
 } // namespace

@@ -22,6 +22,12 @@ public:
     // nothing. From now on the list can't be seen but in cells.
     void SetList(TZNGridView& list, const QString& keyField, const QString& textField);
 
+    // With OnUnknown any text can be typed. When one is none of the list's, FindOther tells what
+    // else it may mean; else the cell isn't left, and OnUnknown offers to make it. The events go on
+    // before that, so it may ask.
+    std::function<QVariant(const QString& text)> FindOther;
+    TEvent<const QString&> OnUnknown;
+
     QString DisplayText(const QVariant& value) const override;
     IGridEditor* CreateEditor(QWidget* parent) override;
     void BeforeEdit() override; // another PC may have changed the list
