@@ -3,6 +3,7 @@
 #include "data/competition/QVWKDaten.h"
 #include "data/competition/WKNames.h"
 #include "framework/basics/AllgemeinFiles.h"
+#include "framework/config/FormPlacement.h"
 #include "framework/config/ProgTexts.h"
 #include "framework/config/QVAppCfg.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
@@ -19,8 +20,8 @@ namespace {
 
 constexpr int WindowIsGone = 1000; // ms after it was closed
 constexpr int MenuDistance = 4;    // of windows that open below the menu
-constexpr int Cascade = 26;
-constexpr double LeastShown = 0.8; // of a window's height
+constexpr int Cascade = 26;        // shows the title bar of the window below
+constexpr double LeastShown = 0.8; // of a window that has too little room
 
 } // namespace
 
@@ -86,8 +87,8 @@ bool TWKMainForm::OpenSendMailsForm(const QString& windowClass, QWidget* report,
 }
 
 // Below this window where there is room enough, else below its menu bar; the window list stays free
-// too. Each further one lies a little beside the one before.
-void TWKMainForm::PlaceByMenu(QWidget* form) {
+// too.
+void TWKMainForm::PlaceByMenu(QWidget* form) const {
     const QRect room = screen()->availableGeometry();
     const auto roomFrom = [&](int top) {
         QRect below = room;
@@ -98,19 +99,32 @@ void TWKMainForm::PlaceByMenu(QWidget* form) {
     if (place.height() < LeastShown * form->height()) {
         place = roomFrom(mnHauptMenue->mapToGlobal(QPoint(0, mnHauptMenue->height())).y());
     }
-    const QSize size = form->size().boundedTo({room.width(), place.height()});
-    const QPoint highest(room.right() + 1 - size.width(), room.bottom() + 1 - size.height());
-    QPoint corner(std::min(place.x(), highest.x()), std::min(place.y(), highest.y()));
-    const auto isTaken = [&] {
+    const int left = place.left();
+    if (place.width() < LeastShown * form->width()) place.setLeft(room.left());
+    const QSize size = form->size().boundedTo(place.size());
+    form->resize(size);
+    form->move(std::min(left, room.right() + 1 - size.width()), place.top());
+}
+
+// Nobody would see that there is another window below. Where the screen ends the further one is
+// smaller, as far as it can still be used.
+void TWKMainForm::StepAside(QWidget* form) const {
+    const auto isTaken = [&](QPoint corner) {
         return std::ranges::any_of(forms_, [&](const QPointer<QWidget>& other) {
-            return other && other != form && other->isVisible() && other->pos() == corner;
+            return other && other != form && other->isVisible() &&
+                   (other->pos() - corner).manhattanLength() < Cascade;
         });
     };
-    while (isTaken() && corner.x() + Cascade <= highest.x()) {
-        corner += {Cascade, corner.y() + Cascade <= highest.y() ? Cascade : 0};
+    const QScreen* const screen = QGuiApplication::screenAt(form->pos());
+    const QRect room = (screen ? screen : this->screen())->availableGeometry();
+    const QRect usual(form->pos(), form->size());
+    QRect place = usual;
+    for (int step = Cascade; isTaken(place.topLeft()); step += Cascade) {
+        place = usual.translated(step, step) & room;
+        if (place.width() < LeastShown * usual.width()) return;
+        if (place.height() < LeastShown * usual.height()) return;
     }
-    form->resize(size);
-    form->move(corner);
+    if (place != usual) PlaceForNow(form, place);
 }
 
 // Events are let through before the window fills itself, so it may have been closed by then.
@@ -119,8 +133,12 @@ void TWKMainForm::ShowForm(QWidget* form, const TZNGraphicButton* item) {
     forms_.emplace_back(form);
     CopyFormIcon(item, form);
     if (form->x() < 1 && form->y() < 1) PlaceByMenu(form);
+    StepAside(form);
     form->winId();
     form->windowHandle()->setTransientParent(nullptr); // else it stays above the open menus
+    for (const auto& other : OpenForms()) { // the click on the menu has raised this window
+        if (other != form && other->isVisible()) other->raise();
+    }
     form->show();
     ProcessMessages();
     SendMsg(opened, TAfterVisibleMsg());
@@ -241,6 +259,25 @@ void TWKMainForm::HandleMessage(TZNMessage& message) {
             MLText("EMails verschicken") + ": " + QString::number(mails->Code), false);
     } else {
         TZNTitleForm::HandleMessage(message);
+    }
+}
+
+// The other windows don't belong to this one for the system, but the whole program is minimised.
+void TWKMainForm::ChangeEvent(QEvent* e) {
+    TZNTitleForm::ChangeEvent(e);
+    if (e->type() != QEvent::WindowStateChange) return;
+    if (isMinimized()) {
+        auto forms = OpenForms();
+        forms.emplace_back(Fenster);
+        for (const auto& form : forms) {
+            if (!form || !form->isVisible()) continue;
+            form->hide();
+            hiddenForms_.push_back(form);
+        }
+        return;
+    }
+    for (const auto& form : std::exchange(hiddenForms_, {})) {
+        if (form) form->show();
     }
 }
 

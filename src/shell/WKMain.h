@@ -105,6 +105,7 @@ protected:
     void FormClose(TCloseAction& action) override;
     void FormDeactivate() override;
     void FormActivate() override;
+    void ChangeEvent(QEvent* e) override;
     void ResizeEvent(QResizeEvent* e) override;
     Qt::Edges ResizeEdges() const override { return TZNStyledPanel::AllSides; }
 
@@ -131,16 +132,18 @@ private:
     bool CloseForms(); // false when one stays open
     bool AskForms();
     void ShowForm(QWidget* form, const TZNGraphicButton* item);
-    void PlaceByMenu(QWidget* form);
+    void PlaceByMenu(QWidget* form) const;
+    void StepAside(QWidget* form) const;
 
     QHash<QString, TZNMenuItem*> menuItems_;
     std::vector<QWidget*> wkFields_; // of the status line; only with an open competition
     QPointer<TSplashForm> splash_;
     std::unique_ptr<TMLTranslator> translator_;
     std::vector<QPointer<QWidget>> forms_; // work and report windows in the order of their opening
-    bool programEnds_ = false;             // the settings can't be written
-    bool isAsking_ = false;                // the windows, whether they may close
-    bool closeGranted_ = false;            // all have agreed
+    std::vector<QPointer<QWidget>> hiddenForms_; // while this window is minimised
+    bool programEnds_ = false;                   // the settings can't be written
+    bool isAsking_ = false;                      // the windows, whether they may close
+    bool closeGranted_ = false;                  // all have agreed
 };
 
 // For SetErrorHandler: what nobody expected is told, and the program goes on.

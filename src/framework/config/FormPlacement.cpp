@@ -11,6 +11,7 @@
 namespace {
 
 const int Margin = 10; // from the edge of the screen
+const char UsualPlace[] = "UsualPlace", CurrentPlace[] = "CurrentPlace";
 
 enum TWindowState { wsNormal, wsMinimized, wsMaximized };
 
@@ -93,6 +94,13 @@ void ReadFormPlacement(QWidget* form, const QString& iniFileName) {
     FitOntoScreen(form);
 }
 
+void PlaceForNow(QWidget* window, const QRect& place) {
+    window->setProperty(UsualPlace, QRect(window->pos(), window->size()));
+    window->setProperty(CurrentPlace, place);
+    window->resize(place.size());
+    window->move(place.topLeft());
+}
+
 void WriteFormPlacement(const QWidget* form, const QString& iniFileName) {
     const TWindowState state = form->isMinimized()   ? wsMinimized
                                : form->isMaximized() ? wsMaximized
@@ -102,6 +110,10 @@ void WriteFormPlacement(const QWidget* form, const QString& iniFileName) {
         const QPoint frame = form->geometry().topLeft() - form->pos();
         place = form->normalGeometry().translated(-frame);
     }
+    const QRect usual = form->property(UsualPlace).toRect();
+    const QRect current = form->property(CurrentPlace).toRect();
+    if (usual.isValid() && place.size() == current.size()) place.setSize(usual.size());
+    if (usual.isValid() && place.topLeft() == current.topLeft()) place.moveTo(usual.topLeft());
 
     IniFile ini(iniFileName);
     const QString section = form->objectName();

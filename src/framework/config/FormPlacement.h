@@ -2,6 +2,7 @@
 // name.
 #pragma once
 
+class QRect;
 class QString;
 class QWidget;
 
@@ -13,5 +14,8 @@ void FitOntoScreen(QWidget* window);
 // seen, as on a screen that is gone, moves to the upper left corner of the nearest screen, and a
 // window inside another one to that of its parent.
 void ReadFormPlacement(QWidget* form, const QString& iniFileName);
+// The window lies there this time. Where it was before is remembered as its place, unless people
+// move it.
+void PlaceForNow(QWidget* window, const QRect& place);
 // A maximised window stores the place it goes back to. A failure raises EFileError.
 void WriteFormPlacement(const QWidget* form, const QString& iniFileName);

@@ -10,7 +10,6 @@ constexpr int BorderWidth = 4; // where the mouse gets hold of an edge
 constexpr int InactiveFill = 120;
 constexpr double InactiveOpacity = 150 / 255.0;
 constexpr int MaximizeImage = 8, RestoreImage = 9;
-constexpr char MaxButtonName[] = "btn_MaxForm";
 
 // Paler while another window is active.
 class TTitleButton : public TZNGraphicButton {
@@ -26,18 +25,6 @@ protected:
         Images()->Draw(canvas, rect, ImageIndex(), isActiveWindow() ? 1 : InactiveOpacity);
     }
 };
-
-void ToggleMaximized(QWidget* form) {
-    form->isMaximized() ? form->showNormal() : form->showMaximized();
-}
-
-void ShowMaxButton(QWidget* form, bool canMaximize) {
-    auto* button = form->findChild<TZNGraphicButton*>(MaxButtonName);
-    const bool isMaximized = form->isMaximized();
-    button->SetImage(&ImageModul().imlNCButtons, isMaximized ? RestoreImage : MaximizeImage);
-    button->setToolTip(MLText(isMaximized ? "Vorherige Groesse" : "Maximieren"));
-    button->setVisible(canMaximize);
-}
 
 Qt::CursorShape CursorAt(Qt::Edges edges) {
     if (edges == (Qt::TopEdge | Qt::LeftEdge) || edges == (Qt::BottomEdge | Qt::RightEdge)) {
@@ -119,7 +106,8 @@ TZNTitleForm::TZNTitleForm(QWidget* owner, Qt::WindowType kind)
     miHilfe->OnClick = [this] { miHilfeClick(); };
     btn_MinForm = AddTitleButton("btn_MinForm", 1);
     btn_MinForm->hide();
-    AddTitleButton(MaxButtonName, MaximizeImage)->OnClick = [this] { ToggleMaximized(this); };
+    btn_MaxForm = AddTitleButton("btn_MaxForm", MaximizeImage);
+    btn_MaxForm->OnClick = [this] { ToggleMaximized(); };
     btn_CloseForm = AddTitleButton("btn_CloseForm", 0);
     btn_CloseForm->setToolTip("Schliessen");
     btn_CloseForm->OnClick = [this] { Close(); };
@@ -181,6 +169,23 @@ void TZNTitleForm::ResizeEvent(QResizeEvent* e) {
     border_->Fit();
 }
 
+// --- The whole screen ---
+
+bool TZNTitleForm::CanMaximize() const {
+    return windowType() == Qt::Window && ResizeEdges() == TZNStyledPanel::AllSides &&
+           maximumWidth() == QWIDGETSIZE_MAX;
+}
+
+void TZNTitleForm::ToggleMaximized() {
+    isMaximized() ? showNormal() : showMaximized();
+}
+
+void TZNTitleForm::ShowMaxButton() {
+    btn_MaxForm->SetImage(&ImageModul().imlNCButtons, isMaximized() ? RestoreImage : MaximizeImage);
+    btn_MaxForm->setToolTip(MLText(isMaximized() ? "Vorherige Groesse" : "Maximieren"));
+    btn_MaxForm->setVisible(CanMaximize());
+}
+
 // --- Messages and keys ---
 
 void TZNTitleForm::HandleMessage(TZNMessage& message) {
@@ -191,18 +196,12 @@ void TZNTitleForm::HandleMessage(TZNMessage& message) {
 
 bool TZNTitleForm::Event(QEvent* e) {
     if (e->type() == QEvent::WindowTitleChange) FormTitleText->setText(windowTitle());
-    const auto canMaximize = [this] {
-        return windowType() == Qt::Window && ResizeEdges() == TZNStyledPanel::AllSides &&
-               maximumWidth() == QWIDGETSIZE_MAX;
-    };
-    if (e->type() == QEvent::Show || e->type() == QEvent::WindowStateChange) {
-        ShowMaxButton(this, canMaximize());
-    }
-    if (e->type() == QEvent::MouseButtonDblClick && canMaximize()) {
+    if (e->type() == QEvent::Show || e->type() == QEvent::WindowStateChange) ShowMaxButton();
+    if (e->type() == QEvent::MouseButtonDblClick && CanMaximize()) {
         const auto* mouse = static_cast<QMouseEvent*>(e);
         const bool isOnTitle = FormTitle->geometry().contains(mouse->position().toPoint());
         if (isOnTitle && mouse->button() == Qt::LeftButton) {
-            ToggleMaximized(this);
+            ToggleMaximized();
             return true;
         }
     }

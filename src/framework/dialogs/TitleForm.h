@@ -17,6 +17,7 @@ public:
     TZNLabel* FormTitleText; // the window's title, which setWindowTitle sets
     TZNMenuItem* miHilfe = nullptr;
     TZNGraphicButton* btn_MinForm; // hidden; a window that can be minimised shows it
+    TZNGraphicButton* btn_MaxForm; // shown by windows that can be resized in every direction
     TZNGraphicButton* btn_CloseForm;
 
 protected:
@@ -51,6 +52,9 @@ protected:
 
 private:
     TZNGraphicButton* AddTitleButton(const char* name, int image);
+    bool CanMaximize() const;
+    void ToggleMaximized(); // also by a double click on the title bar
+    void ShowMaxButton();
     void SetTitleActive(bool active);
     void ShowIcon();
     bool IsHandle(QPoint place) const;
