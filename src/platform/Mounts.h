@@ -1,7 +1,8 @@
-// Whether several PCs can work in a folder, by the way in which this PC has mounted it.
+// The disks and other computers' folders that this PC has mounted, and whether several PCs can work
+// in them.
 #pragma once
 
-#include <QString>
+#include <QStringList>
 
 struct TMount {
     enum TRisk {
@@ -16,6 +17,10 @@ struct TMount {
 
 // The folder needn't exist yet.
 TMount MountOf(const QString& folder);
+
+// Sticks and other computers' folders, where the system mounts them for people. None of them is
+// asked for anything: one that doesn't answer would hold up the caller.
+QStringList MountsForPeople();
 
 // The system's list of mounts; tests name one of their own.
 extern QString MountListFile;

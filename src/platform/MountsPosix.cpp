@@ -6,6 +6,8 @@
 #include <QFileInfo>
 #include <QRegularExpression>
 
+#include <vector>
+
 QString MountListFile = "/proc/self/mountinfo";
 
 namespace {
@@ -48,23 +50,47 @@ QString RealPath(const QString& folder) {
     return WithSlash(info.canonicalFilePath());
 }
 
-} // namespace
+struct TMounted {
+    QString Folder, Type, Source;
+    QStringList Options;
+};
 
 // A line is: two numbers, device, root, folder, options, any tags, "-", type, source, options.
-TMount MountOf(const QString& folder) {
+std::vector<TMounted> ReadMountList() {
     QFile list(MountListFile);
     if (!list.open(QIODevice::ReadOnly)) return {};
-    const QString path = RealPath(folder);
-    TMount mount;
+    std::vector<TMounted> mounts;
     for (const QByteArray& line : list.readAll().split('\n')) {
         const QByteArrayList fields = line.split(' ');
         const qsizetype dash = fields.indexOf("-");
         if (dash < 6 || dash + 3 >= fields.size()) continue;
-        // The innermost holds, and of two in one place the later one.
-        const QString place = Unescaped(fields[4]);
-        if (!path.startsWith(WithSlash(place)) || place.size() < mount.Folder.size()) continue;
-        mount = {place, RiskOf(fields[dash + 1], Unescaped(fields[dash + 2]),
-                               QString(fields[dash + 3]).split(','))};
+        mounts.push_back({Unescaped(fields[4]), fields[dash + 1], Unescaped(fields[dash + 2]),
+                          QString(fields[dash + 3]).split(',')});
     }
-    return mount;
+    return mounts;
+}
+
+} // namespace
+
+TMount MountOf(const QString& folder) {
+    const std::vector<TMounted> mounts = ReadMountList();
+    if (mounts.empty()) return {};
+    const QString path = RealPath(folder);
+    TMount result;
+    for (const auto& [place, type, source, options] : mounts) {
+        // The innermost holds, and of two in one place the later one.
+        if (!path.startsWith(WithSlash(place)) || place.size() < result.Folder.size()) continue;
+        result = {place, RiskOf(type, source, options)};
+    }
+    return result;
+}
+
+QStringList MountsForPeople() {
+    QStringList folders;
+    for (const TMounted& mount : ReadMountList()) {
+        static const QRegularExpression usual("^/(mnt|media|run/media)(/|$)");
+        if (mount.Folder.contains(usual)) folders += mount.Folder;
+    }
+    folders.removeDuplicates();
+    return folders;
 }

@@ -6,3 +6,8 @@ QString MountListFile;
 TMount MountOf(const QString&) {
     return {};
 }
+
+// All have letters.
+QStringList MountsForPeople() {
+    return {};
+}

@@ -64,4 +64,17 @@ TEST_F(Mounts, FindsTheOneThatHoldsTheFolder) {
     EXPECT_EQ(MountOf(Root + "OL Daten 2").Folder, "/");
 }
 
+// Without a look into any of them: these aren't even there.
+TEST_F(Mounts, OffersWhatPeopleHaveMounted) {
+    QFile list(MountListFile);
+    ASSERT_TRUE(list.open(QIODevice::WriteOnly));
+    for (const char* folder : {"/", "/boot", "/mnt", "/mnt/wk", "/media/ol/OL\\040Stick", "/mnt/wk",
+                               "/run/media/ol/SI", "/run/user/1000"}) {
+        list.write(QByteArray("40 22 0:45 / ") + folder + " rw - vfat /dev/sdb1 rw\n");
+    }
+    list.close();
+    EXPECT_EQ(MountsForPeople(),
+              QStringList({"/mnt", "/mnt/wk", "/media/ol/OL Stick", "/run/media/ol/SI"}));
+}
+
 } // namespace

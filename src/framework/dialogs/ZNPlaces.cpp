@@ -5,17 +5,12 @@
 #include "framework/controls/EnterKey.h"
 #include "framework/controls/look/ZNImageContainer.h"
 #include "platform/Files.h"
+#include "platform/Mounts.h"
 
 namespace {
 
 constexpr int FolderImage = 2;
 constexpr int LongestList = 5; // more are scrolled to
-
-// Where sticks and shares appear that have no letter.
-QStringList MountFolders() {
-    const QString user = QFileInfo(QDir::homePath()).fileName();
-    return {"/mnt/", "/media/", "/media/" + user + '/', "/run/media/" + user + '/'};
-}
 
 } // namespace
 
@@ -38,13 +33,7 @@ void TZNPlaces::AddDrives() {
     for (const QFileInfo& drive : QDir::drives()) {
         Add(ForPeople(drive.absoluteFilePath()), drive.absoluteFilePath());
     }
-    const QStringList mounts = MountFolders();
-    for (const QString& folder : mounts) {
-        for (const QString& name : QDir(folder).entryList(QDir::Dirs | QDir::NoDotAndDotDot)) {
-            const QString drive = folder + name + '/';
-            if (!mounts.contains(drive) && !QDir(drive).isEmpty()) Add(name, drive);
-        }
-    }
+    for (const QString& drive : MountsForPeople()) Add(drive.section('/', -1), drive);
 }
 
 void TZNPlaces::Add(const QString& caption, const QString& folder) {

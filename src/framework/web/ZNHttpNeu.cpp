@@ -96,6 +96,22 @@ public:
     TZNButton* btn_Cancel;
     std::function<void()> OnCancel;
     bool IsCancelled = false;
+
+protected:
+    void Construct() override {
+        TWartebox::Construct();
+        qApp->installEventFilter(this); // later than the one that locks the owner
+    }
+
+    // The keys still go to the owner's window, which takes none meanwhile.
+    bool EventFilter(QObject* watched, QEvent* e) override {
+        if (e->type() != QEvent::KeyPress || !Owner() || watched != Owner()->windowHandle() ||
+            static_cast<QKeyEvent*>(e)->key() != Qt::Key_Escape) {
+            return false;
+        }
+        btn_Cancel->click();
+        return true;
+    }
 };
 
 } // namespace

@@ -1,12 +1,7 @@
 #include "reports/output/FormatOptions.h"
 
 #include "framework/dialogs/ZNDateiEdit.h"
-
-#include <QFileInfo>
-
-static bool NamesFile(const QString& name) {
-    return !name.isEmpty() && !name.endsWith('/') && !QFileInfo(name).isDir();
-}
+#include "reports/output/OutputFiles.h"
 
 void TFormatFile::Show(TZNDateiEdit& edit, const QString& extension, const QString& lastFile) {
     QString name = edit.Dateiname();

@@ -35,6 +35,10 @@ QString Heading(const QWidget* report) {
 
 } // namespace
 
+bool NamesFile(const QString& name) {
+    return !name.isEmpty() && !name.endsWith('/') && !IsFolder(name);
+}
+
 QString ProposedFile(const QWidget* report, const QString& title, const QString& extension) {
     return OutputFolder(extension) + Heading(report) + AsFileName(title) + extension;
 }
@@ -42,9 +46,7 @@ QString ProposedFile(const QWidget* report, const QString& title, const QString&
 QString FileToOffer(const QWidget* report, const QString& title, const QString& extension,
                     const QString& lastFile) {
     const QString last = NormalizePath(lastFile);
-    if (last.isEmpty() || last.endsWith('/') || IsFolder(last)) {
-        return ProposedFile(report, title, extension);
-    }
+    if (!NamesFile(last)) return ProposedFile(report, title, extension);
     const QString name = AsFileName(title) + extension;
     if (!last.endsWith(" - " + name)) return lastFile;
     return last.left(last.lastIndexOf('/') + 1) + Heading(report) + name;

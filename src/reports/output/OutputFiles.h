@@ -7,6 +7,9 @@ class QWidget;
 class TBaseDlgForm;
 class TZNDateiEdit;
 
+// False for a folder, which a layout or a dialog names until the user has chosen a file.
+bool NamesFile(const QString& name);
+
 // "Liste.pdf" and 3 give "Liste_0003.pdf".
 QString NumberedFileName(const QString& mainFileName, int number);
 

@@ -26,11 +26,6 @@ QPageLayout Sheet(const TReportLayouts& layout) {
             landscape ? QPageLayout::Landscape : QPageLayout::Portrait, QMarginsF()};
 }
 
-// Until the user has chosen a file the layout names a folder.
-bool NamesFile(const QString& name) {
-    return !name.isEmpty() && !name.endsWith('/');
-}
-
 QString MainFileName(const TReportLayouts& layout) {
     const QString name = NormalizePath(layout.PdfFileNAme);
     const bool stamped = layout.PdfUniqueFileNames && NamesFile(name);

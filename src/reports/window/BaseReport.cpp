@@ -333,6 +333,7 @@ void TBaseReportForm::ScaleGridViews() {
 
 void TBaseReportForm::ShowStatusHint(const QString& text) {
     stf_Hint->SetCaption(MLText(text));
+    stf_Hint->setToolTip(stf_Hint->Caption()); // a failure may be longer than the line
     stf_Hint->updateGeometry();
     stf_Hint->repaint(); // also while the window is busy
 }

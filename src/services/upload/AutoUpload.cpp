@@ -9,7 +9,7 @@ using namespace std::chrono_literals;
 
 static constexpr auto LockWait = 500ms;
 static constexpr int BarWidth = 400;
-static constexpr int LongestReason = 200; // letters; the reply's file has them all
+static constexpr int LongestReason = 300; // letters; it may end with the path of a file
 
 template <class List>
 TAutoUpload<List>::TAutoUpload(QWidget* owner, const TUploadInfo& info, TUploadKind kind,

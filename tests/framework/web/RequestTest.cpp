@@ -172,11 +172,16 @@ TEST_F(Request, ShowsItselfAndOutlivesItsOwner) {
 TEST_F(Request, ASilentServerCanBeGivenUp) {
     Answer({});
     WithBox = true;
-    Server.OnRequest = [&] {
-        PostCall(Owner, [&] { Click(Owner->findChild<QAbstractButton*>("btn_Cancel")); });
+    Owner->show();
+    const std::function<void()> ways[]{
+        [&] { Click(Owner->findChild<QAbstractButton*>("btn_Cancel")); },
+        [&] { Press(Owner, "Esc"); },
     };
-    EXPECT_EQ(Ask(Get), hrNotSent);
-    EXPECT_EQ(Text, "");
+    for (const auto& giveUp : ways) {
+        Server.OnRequest = [&] { PostCall(Owner, giveUp); };
+        EXPECT_EQ(Ask(Get), hrNotSent);
+        EXPECT_EQ(Text, "");
+    }
 }
 
 TEST_F(Request, ResultsAreTold) {
