@@ -26,6 +26,10 @@ const QStringList KatTables{Kat::Table, KatTyp::Table, SpKat::Table};
 const QStringList BahnTables{Bahnen::Table, BahnTeil::Table, PosBes::Table, PosReserv::Table};
 const QStringList ClubAdressFields{Club::AdressIdNr(1), Club::AdressIdNr(2), Club::AdressIdNr(3)};
 const QVariant Null;
+constexpr const char* ZeitSettings[]{
+    WKCfg::WKNullzeit,        WKCfg::WKChipSystem,      WKCfg::WKDauerSI,
+    WKCfg::WKCalcZeitFormat,  WKCfg::WKPunchZielzeit,   WKCfg::WKZielPostenTyp,
+    WKCfg::WKDazeZielCodeNr1, WKCfg::WKDazeZielCodeNr2, WKCfg::WKDazeZielCodeNr3};
 
 using TValues = std::vector<std::pair<QString, QVariant>>;
 
@@ -153,7 +157,14 @@ void TKopierer::SetInAll(const QString& tableName, const TValues& values) {
 void TKopierer::CopyWKCfg() {
     StepProgress(MLText("Kopiere Wettkampf-Einstellungen"));
     CopyTables(kopie_.TakesSettings() ? kopie_.QuellVerz : kopie_.ZielVerz, {WKCfg::Table});
-    SetInAll(WKCfg::Table, {{WKCfg::WKBez, kopie_.Bez}});
+    TValues values{{WKCfg::WKBez, kopie_.Bez}};
+    if (!kopie_.TakesSettings() && kopie_.Teiln && !kopie_.TeilnClearZiel) {
+        const TOpenTable source(kopie_.QuellVerz, WKCfg::Table, false);
+        for (const char* name : ZeitSettings) {
+            values.emplace_back(name, source.FieldByName(name).Value());
+        }
+    }
+    SetInAll(WKCfg::Table, values);
 }
 
 void TKopierer::CopyAllFiles() {

@@ -16,9 +16,9 @@ struct TWKKopie {
     bool KatClearStl = false; // start times, first start numbers, mass and chase starts
     bool TeilnClearZiel = false, TeilnClearStartnr = false;
 
-    // Date, zero time and headings come along with a whole competition and with the times of its
-    // teams. Who only fetches clubs or courses keeps his own.
-    bool TakesSettings() const { return IsNew || Alles || (Teiln && !TeilnClearZiel); }
+    // Who only fetches clubs, classes or teams keeps his own date and headings. With the times of
+    // teams comes what they count by: the zero time and the settings of the cards.
+    bool TakesSettings() const { return IsNew || Alles; }
 
     // Tells the next step, in the user's language. It must let no events through.
     std::function<void(const QString& text, int step, int steps)> OnStep = {};

@@ -90,17 +90,25 @@ TEST_F(Copy, ClubsAloneLeaveTheRunnersTheirAddresses) {
     EXPECT_EQ(Wk.Value("Adress", Wk.Value("Club", 1, "AdressIdNr1").toInt(), "Ort"), "Zürich");
 }
 
-TEST_F(Copy, ClubsAloneLeaveDateAndHeading) {
+TEST_F(Copy, PartsLeaveDateAndHeading) {
     CopyToNew({});
     TQVWKDaten& wk = *AktWK();
     const QDateTime tag = wk.NzDatum.addDays(7);
+    const int before = wk.NullZeit, own = before + Zeit::Stunde;
     wk.NzDatum = tag;
     wk.RptZus1 = "Finale";
+    wk.NullZeit = own;
     wk.WriteWKCfg(0);
-    CopyWK({.QuellVerz = Verz, .ZielVerz = Wk.Verz(), .Bez = "H", .Alles = false, .Club = true});
-    wk.ReadWKCfg();
-    EXPECT_EQ(wk.NzDatum, tag);
-    EXPECT_EQ(wk.RptZus1, "Finale");
+    TWKKopie kopie{
+        .QuellVerz = Verz, .ZielVerz = Wk.Verz(), .Bez = "H", .Alles = false, .Club = true};
+    for (const int nullzeit : {own, before}) {
+        CopyWK(kopie);
+        wk.ReadWKCfg();
+        EXPECT_EQ(wk.NzDatum, tag);
+        EXPECT_EQ(wk.RptZus1, "Finale");
+        EXPECT_EQ(wk.NullZeit, nullzeit);
+        kopie.Kat = kopie.Teiln = true; // their times count from the former zero time
+    }
 }
 
 TEST_F(Copy, TellsWhatTheTargetLoses) {
