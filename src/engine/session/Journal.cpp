@@ -1,6 +1,7 @@
 #include "engine/session/Journal.h"
 
 #include "base/Text.h"
+#include "engine/files/FlushTogether.h"
 #include "engine/session/EngineManager.h"
 #include "engine/session/ScopeGuard.h"
 
@@ -88,9 +89,13 @@ void TKarteiJournal::Write(bool flush,
         Open();
         collect(batch);
         Save(batch.UndoRecord());
-        if (flush) Flush();
         isSaved = true;
-        batch.Apply(flush);
+        if (flush) {
+            batch.ApplyStamps();
+            Flush(batch.DataFiles());
+        }
+        batch.Apply();
+        if (flush) FlushTogether(batch.Files());
         // A connection that was cut and has come back by itself was without locks in between, and
         // another PC may have taken the first half back.
         if (!HoldsSaved()) RaiseError(KARTEI_WRITEERR, {.TableName = FFile.ProperFileName()});
@@ -194,8 +199,9 @@ void TKarteiJournal::TakeBack() {
 // The file
 
 // A file whose name isn't on the disk yet is gone after a power cut, however often it was flushed.
-void TKarteiJournal::Flush() {
-    FFile.Flush();
+void TKarteiJournal::Flush(std::vector<TKarteiEngineFile*> others) {
+    others.push_back(&FFile);
+    FlushTogether(others);
     if (FIsNameFlushed || !FFile.IsOpen()) return;
     FlushFolder();
     FIsNameFlushed = true;

@@ -4,6 +4,9 @@
 // empties the journal: only with that has it happened. What a failure or a program that died has
 // left in the journal is taken back by whoever comes next, on any PC.
 //
+// A flushed write waits for the disk three times: for the journal with the new stamps of the tables,
+// for all their files side by side, and for the empty journal.
+//
 // The renamings that put a table in another one's place go through it in the same way.
 //
 // One write at a time uses it, under a lock of its own. That lock is the last one taken, and its
@@ -20,6 +23,7 @@
 
 #include <functional>
 #include <string>
+#include <vector>
 
 namespace kartei {
 
@@ -49,8 +53,8 @@ public:
     void WhileSettled(const std::function<void()>& work);
 
     // Belongs to flushing a table: else a power cut could bring back the record of a write that was
-    // complete.
-    void Flush();
+    // complete. The others are flushed beside it.
+    void Flush(std::vector<TKarteiEngineFile*> others = {});
 
 private:
     template <class TWork>

@@ -1,6 +1,7 @@
 #include "engine/session/TableManager.h"
 
 #include "base/Text.h"
+#include "engine/files/FlushTogether.h"
 #include "engine/files/PathNames.h"
 #include "engine/session/DatabaseManager.h"
 #include "engine/session/EngineManager.h"
@@ -796,9 +797,11 @@ void TKarteiTableManager::FlushOSBuffers() {
 }
 
 void TKarteiTableManager::FlushFiles() {
+    std::vector<TKarteiEngineFile*> open;
     for (const TTableFile& file : Files()) {
-        if (file.File.IsOpen()) file.File.Flush();
+        if (file.File.IsOpen()) open.push_back(&file.File);
     }
+    FlushTogether(open);
     FHasDirectWrites = false;
 }
 

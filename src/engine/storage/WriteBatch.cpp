@@ -14,13 +14,14 @@ void TKarteiWriteBatch::Add(TKarteiEngineFile& file, std::int64_t position, cons
     const std::span there(FThere.data(), file.Read(FThere.data(), count, true));
 
     TKarteiUndoRecord::TTable& table = FUndoRecord.Tables.back();
-    if (table.Files.empty()) {
+    const bool isDataFile = table.Files.empty();
+    if (isDataFile) {
         assert(position == 0 && count == FileHeaderSize);
         std::ranges::copy(there, table.OldHeader.begin());
         std::ranges::copy(bytes, table.NewHeader.begin());
     }
     if (FWrites.empty() || FWrites.back().File != &file) {
-        FWrites.push_back({&file, {}});
+        FWrites.push_back({&file, isDataFile, {}});
         table.Files.push_back({.Name = ExtractFileName(file.FileName)});
     }
     TKarteiUndoRecord::TFile& old = table.Files.back();
@@ -36,14 +37,35 @@ void TKarteiWriteBatch::Add(TKarteiEngineFile& file, std::int64_t position, cons
         old.Patches.push_back({position, {overwritten.begin(), overwritten.end()}});
 }
 
-void TKarteiWriteBatch::Apply(bool flush) const {
-    for (const auto& [file, patches] : FWrites) {
-        for (const TKarteiPatch& patch : patches) {
-            file->Seek(patch.Position);
-            file->Write(patch.Bytes.data(), static_cast<int>(patch.Bytes.size()));
-        }
-        if (flush) file->Flush();
+void TKarteiWriteBatch::ApplyStamps() const {
+    const std::vector<TKarteiEngineFile*> files = DataFiles();
+    for (std::size_t i = 0; i < files.size(); i++) {
+        files[i]->Seek(0);
+        files[i]->Write(FUndoRecord.Tables[i].NewHeader.data(),
+                        sizeof(TKarteiDataHeader::UpdateStamp));
     }
+}
+
+void TKarteiWriteBatch::Apply() const {
+    for (const TFileWrites& writes : FWrites) {
+        for (const TKarteiPatch& patch : writes.Patches) {
+            writes.File->Seek(patch.Position);
+            writes.File->Write(patch.Bytes.data(), static_cast<int>(patch.Bytes.size()));
+        }
+    }
+}
+
+std::vector<TKarteiEngineFile*> TKarteiWriteBatch::DataFiles() const {
+    std::vector<TKarteiEngineFile*> files;
+    for (const TFileWrites& writes : FWrites)
+        if (writes.IsDataFile) files.push_back(writes.File);
+    return files;
+}
+
+std::vector<TKarteiEngineFile*> TKarteiWriteBatch::Files() const {
+    std::vector<TKarteiEngineFile*> files;
+    for (const TFileWrites& writes : FWrites) files.push_back(writes.File);
+    return files;
 }
 
 } // namespace kartei

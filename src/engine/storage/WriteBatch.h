@@ -19,11 +19,19 @@ public:
     void Add(TKarteiEngineFile& file, std::int64_t position, const void* buffer, int count);
 
     const TKarteiUndoRecord& UndoRecord() const { return FUndoRecord; }
-    void Apply(bool flush) const; // in their order; flush: on to the disk itself
+    // The new stamps alone, which change nothing but what others think of their copies. Where the
+    // writes are flushed, these are on the disk before: a PC that outlives a power cut of the
+    // server's then finds no half of them under the old stamp.
+    void ApplyStamps() const;
+    void Apply() const; // in their order
+
+    std::vector<TKarteiEngineFile*> DataFiles() const;
+    std::vector<TKarteiEngineFile*> Files() const;
 
 private:
     struct TFileWrites {
         TKarteiEngineFile* File;
+        bool IsDataFile;
         std::vector<TKarteiPatch> Patches;
     };
 

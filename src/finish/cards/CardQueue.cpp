@@ -1,11 +1,13 @@
 #include "finish/cards/CardQueue.h"
 
 #include "data/rules/RaceDay.h"
+#include "data/rules/TableChanges.h"
 #include "data/schema/FieldNames.h"
 #include "framework/controls/forms/Guard.h"
 #include "tables/dataset/RecordReader.h"
 
 #include <QElapsedTimer>
+#include <QScopeGuard>
 
 #include <set>
 
@@ -44,8 +46,14 @@ TOutcome TCardQueue::Append(const TBaseControlCard& card, bool isNotfall, int& r
         log.Open();
         TChipSatz chip = ToChipSatz(wk_, card);
         chip.IdNr = isNotfall ? LogIdNr::Notfall : LogIdNr::Waiting;
+        TTableTransaction transaction(log);
         chip.WriteToDB(log, true);
-        if (!isNotfall) recordIdNr = log.FieldByName(Chip::RecordIdNr).AsInteger();
+        const int number = log.FieldByName(Chip::RecordIdNr).AsInteger();
+        if (!isNotfall) NameRunners(log);
+        transaction.Commit();
+        if (isNotfall) return;
+        recordIdNr = number;
+        named_.clear();
     });
 }
 
@@ -66,21 +74,32 @@ TOutcome TCardQueue::Log(std::vector<TBaseControlCard>& cards) {
 }
 
 // An entry that stays marked as waiting does no harm: Recover finds its card stored.
-void TCardQueue::NameRunner(const TWaiting& waiting, int idNr) {
-    if (waiting.RecordIdNr < 0) return;
+void TCardQueue::NameRunners(TKarteiTable& log) const {
+    // With the chip number among the keys, no index fits and the whole log is searched.
+    const QString key = Keys(Chip::RecordIdNr, Chip::TbNr);
+    for (const TNamed& card : named_) {
+        TryChanges(log, [&] {
+            for (int tbNr = 1; log.Locate(key, QVariantList{card.RecordIdNr, tbNr}); ++tbNr) {
+                if (log.FieldByName(Chip::ChipNr).AsInteger() != card.ChipNr) break;
+                log.Edit();
+                log.FieldByName(Chip::IdNr).SetValue(card.IdNr);
+                log.Post();
+            }
+        });
+    }
+}
+
+void TCardQueue::NameRunners() {
+    if (named_.empty()) return;
     (void)RunUnattended(LockWait, [&] {
-        TKarteiTable link;
-        wk_.CheckChipLogDB(0, link);
-        TOwnTable log(link);
-        TTableTransaction transaction({&log});
-        // With the chip number among the keys, no index fits and the whole log is searched.
-        const QString key = Keys(Chip::RecordIdNr, Chip::TbNr);
-        for (int tbNr = 1; log.Locate(key, QVariantList{waiting.RecordIdNr, tbNr}); ++tbNr) {
-            if (log.FieldByName(Chip::ChipNr).AsInteger() != waiting.Card.ChipNr) break;
-            log.SetValues({&log.FieldByName(Chip::IdNr)}, {idNr});
-        }
+        TKarteiTable log;
+        wk_.CheckChipLogDB(0, log);
+        log.Open();
+        TTableTransaction transaction(log);
+        NameRunners(log);
         transaction.Commit();
     });
+    named_.clear();
 }
 
 // The folder of the logs may be left from a competition that had the same name.
@@ -136,7 +155,8 @@ bool TCardQueue::TryToStore(TWaiting& waiting) {
         if (!hasWaited) Guarded([&] { OnWaiting(waiting.Card, outcome.Error); });
         return false;
     }
-    NameRunner(waiting, stored->IdNr);
+    if (waiting.RecordIdNr >= 0)
+        named_.push_back({waiting.RecordIdNr, waiting.Card.ChipNr, stored->IdNr});
     (void)RunUnattended(LockWait, [&] { OnStored(*stored, *db_); });
     return true;
 }
@@ -145,6 +165,9 @@ bool TCardQueue::TryToStore(TWaiting& waiting) {
 // least come first. The readings of one chip keep their order, which tells their legs.
 void TCardQueue::Store(bool again) {
     if (IsNotfallModus) return;
+    const auto nameRunners = qScopeGuard([&] {
+        if (again) NameRunners();
+    });
     std::vector<std::list<TWaiting>::iterator> turn;
     for (auto one = waiting_.begin(); one != waiting_.end(); ++one) {
         if (again || one->Tries == 0) turn.push_back(one);

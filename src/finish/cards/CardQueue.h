@@ -6,7 +6,8 @@
 //     … while cards wait, from a timer: queue.Store(true);
 //
 // First it goes into the chip log on this PC, marked as waiting. Then card and result are stored
-// together, and the log gets its runner. What can't be stored waits while later cards go by, and
+// together. The log gets its runner with the next card, or with Store(true): a commit of its own
+// would hold up this card on a slow disk. What can't be stored waits while later cards go by, and
 // what still waits when the program ends is found in the log by the next Recover.
 //
 // Nothing here raises, shows a box, lets events through or waits long for a lock.
@@ -27,6 +28,7 @@ constexpr int Notfall = -10; // read in the emergency mode
 class TCardQueue {
 public:
     explicit TCardQueue(TQVWKDaten& wk) : wk_(wk) {}
+    ~TCardQueue() { NameRunners(); }
 
     bool ByDazetag = false;
     // Cards only go into the emergency log, and the competition's folder is left alone.
@@ -42,8 +44,10 @@ public:
     // Takes those out of the list that are on the disk, the oldest first. Where the chip log
     // fails, the emergency log steps in.
     TOutcome Log(std::vector<TBaseControlCard>& cards);
-    // Those that haven't been tried yet; with again also some of those that wait.
+    // Those that haven't been tried yet; with again also some of those that wait, and what the log
+    // still has to hear.
     void Store(bool again);
+    bool IsLogBehind() const { return !named_.empty(); }
     TOutcome Recover();
 
     QList<int> WaitingChipNrs() const;
@@ -55,13 +59,18 @@ private:
         int RecordIdNr = -1; // in the chip log; -1 when it is in the emergency log
         int Tries = 0;
     };
+    struct TNamed {
+        int RecordIdNr, ChipNr, IdNr;
+    };
 
     TOutcome Append(const TBaseControlCard& card, bool isNotfall, int& recordIdNr);
     bool TryToStore(TWaiting& waiting);
-    void NameRunner(const TWaiting& waiting, int idNr);
+    void NameRunners();
+    void NameRunners(TKarteiTable& log) const; // in its transaction
 
     TQVWKDaten& wk_;
     std::optional<TCardTables> db_;
     std::list<TWaiting> waiting_; // in the order in which they were read
+    std::vector<TNamed> named_;   // stored, but still marked as waiting in the log
     QString lastError_;
 };

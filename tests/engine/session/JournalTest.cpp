@@ -10,6 +10,7 @@
 
 #include <optional>
 #include <random>
+#include <set>
 
 namespace kartei {
 namespace {
@@ -408,10 +409,18 @@ TEST_F(Journal, ExclusiveWorkGoesOnAfterAFailure) {
 TEST_F(Journal, IsOnTheDiskBeforeTheTablesAndEmptyOnlyAfterThem) {
     TUser user(Folder);
     std::vector<std::string> steps;
+    std::set<std::string> flushed; // side by side
     const TFileCalls disk([&](const TFileCall& call) {
         if (call.FileName.find('.') == std::string::npos) return TFileCalls::Pass; // the folder
-        const std::string step = (call.Kind == TFileCall::Flush ? "flush " : "") +
-                                 call.FileName.substr(call.FileName.size() - 3);
+        std::string step = call.FileName.substr(call.FileName.size() - 3);
+        if (call.Kind != TFileCall::Flush) {
+            flushed.clear();
+        } else {
+            if (!flushed.empty()) steps.pop_back();
+            flushed.insert(step);
+            step = "flush";
+            for (const std::string& file : flushed) step += ' ' + file;
+        }
         if (steps.empty() || steps.back() != step) steps.push_back(step);
         return TFileCalls::Pass;
     });
@@ -419,10 +428,50 @@ TEST_F(Journal, IsOnTheDiskBeforeTheTablesAndEmptyOnlyAfterThem) {
     user.Put("Teiln", 2, "Zell", 1500);
     user.Database().CommitTransaction(true);
     EXPECT_THAT(std::exchange(steps, {}),
-                testing::ElementsAre("jnl", "flush jnl", "dat", "flush dat", "idx", "flush idx",
-                                     "blb", "flush blb", "jnl", "flush jnl"));
+                testing::ElementsAre("jnl", "dat", "flush dat jnl", "dat", "idx", "blb",
+                                     "flush blb dat idx", "jnl", "flush jnl"));
+    flushed.clear();
     user.Open("Teiln").FlushOSBuffers();
-    EXPECT_THAT(steps, testing::Contains("flush jnl"));
+    EXPECT_THAT(steps, testing::Contains(testing::HasSubstr("jnl")));
+}
+
+// The server loses its power between two flushes, while a PC goes on that had the old tables open.
+TEST_F(Journal, WhoOutlivesThePowerCutOfAServerReadsNoHalfOfAWrite) {
+    const auto content = [&](const std::string& name) { return ContentOfFile(Folder + name); };
+    std::vector<TFiles> cuts;
+    {
+        TUser writer(Folder);
+        writer.ReadBoth();
+        TFiles flushed = OldFiles;
+        flushed[JournalName] = content(JournalName);
+        const TFileCalls disk([&](const TFileCall& call) {
+            if (call.Kind != TFileCall::Flush) return TFileCalls::Pass;
+            // The data files are the last to arrive, all others the first.
+            TFiles cut = Tables();
+            cut[JournalName] = flushed[JournalName];
+            for (auto& [name, bytes] : cut)
+                if (name.ends_with(".dat")) bytes = flushed[name];
+            cuts.push_back(cut);
+            if (flushed.contains(call.FileName)) flushed[call.FileName] = content(call.FileName);
+            return TFileCalls::Pass;
+        });
+        writer.Database().StartTransaction({"Teiln", "Zeiten"});
+        ChangeBoth(writer);
+        writer.Database().CommitTransaction(true);
+    }
+    ASSERT_GT(cuts.size(), 8u);
+    const std::string newText = TUser(Folder).ReadBoth();
+    for (const TFiles& cut : cuts) {
+        SCOPED_TRACE(&cut - cuts.data());
+        Store(OldFiles);
+        TUser survivor(Folder);
+        for (const char* table : {"Teiln", "Zeiten"}) survivor.Open(table);
+        Store(cut);
+        const std::string text = survivor.ReadBoth();
+        EXPECT_TRUE(text == OldText || text == newText);
+        survivor.Put("Teiln", 30, "Neu", 700);
+        EXPECT_TRUE(survivor.IsSound("Teiln") && survivor.IsSound("Zeiten"));
+    }
 }
 
 } // namespace

@@ -8,6 +8,7 @@
 #include <dlfcn.h>
 #include <fcntl.h>
 #include <filesystem>
+#include <mutex>
 #include <unistd.h>
 #include <utility>
 
@@ -15,6 +16,7 @@ namespace {
 
 std::function<TFileCalls::TFate(const TFileCall&)>* decision = nullptr;
 TFileCalls::TScope watched = TFileCalls::Changes;
+std::recursive_mutex deciding;
 
 template <class TFunction>
 TFunction* OfSystem(const char* name) {
@@ -34,7 +36,10 @@ auto Call(TFileCall::TKind kind, TFile file, TWhole whole, THalf half) -> declty
     const bool isChange = kind != TFileCall::Read && kind != TFileCall::Lock;
     if (!decision || (!isChange && watched == TFileCalls::Changes)) return whole();
     const auto path = PathOf(file);
-    const TFileCalls::TFate fate = (*decision)({kind, path.filename().string()});
+    const TFileCalls::TFate fate = [&] {
+        const std::lock_guard oneByOne(deciding); // files are flushed on several threads
+        return (*decision)({kind, path.filename().string()});
+    }();
     if (fate == TFileCalls::Pass) return whole();
     if (fate != TFileCalls::Fail) half();
     if (fate == TFileCalls::DieHalfway) raise(SIGKILL);

@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <filesystem>
+#include <mutex>
 #include <utility>
 #include <windows.h>
 
@@ -12,6 +13,7 @@ namespace {
 
 std::function<TFileCalls::TFate(const TFileCall&)>* decision = nullptr;
 TFileCalls::TScope watched = TFileCalls::Changes;
+std::recursive_mutex deciding;
 std::uint64_t diskLimit = UINT64_MAX;
 
 template <class TFunction>
@@ -30,7 +32,10 @@ template <class TWhole, class THalf>
 BOOL Call(TFileCall::TKind kind, HANDLE file, TWhole whole, THalf half) {
     const bool isChange = kind != TFileCall::Read && kind != TFileCall::Lock;
     if (!decision || (!isChange && watched == TFileCalls::Changes)) return whole();
-    const TFileCalls::TFate fate = (*decision)({kind, NameOf(file)});
+    const TFileCalls::TFate fate = [&] {
+        const std::lock_guard oneByOne(deciding); // files are flushed on several threads
+        return (*decision)({kind, NameOf(file)});
+    }();
     if (fate == TFileCalls::Pass) return whole();
     if (fate != TFileCalls::Fail) half();
     if (fate == TFileCalls::DieHalfway) TerminateProcess(GetCurrentProcess(), 9);

@@ -1,0 +1,13 @@
+#pragma once
+
+#include "engine/files/EngineFile.h"
+
+#include <vector>
+
+namespace kartei {
+
+// On to the disk itself, side by side: a slow one takes 20 ms for each, whatever else it flushes
+// meanwhile. Waits for all of them, also when one fails.
+void FlushTogether(const std::vector<TKarteiEngineFile*>& files);
+
+} // namespace kartei
