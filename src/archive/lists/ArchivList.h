@@ -14,6 +14,7 @@ protected:
         : TArchivReport<TList>(owner, name, more...) {
         this->Describe(info);
         this->Describe({.Help = Help});
+        this->KeepsState = true;
     }
 
 private:

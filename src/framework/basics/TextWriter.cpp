@@ -47,6 +47,6 @@ void TTextWriter::Save() const {
         const bool canBeMade = QSaveFile(error.FileName).open(QIODevice::WriteOnly);
         throw EFileError(canBeMade ? "Laufwerk nicht bereit"
                                    : "Datei konnte nicht geoeffnet werden",
-                         error.FileName);
+                         error.FileName, error.Reason);
     }
 }

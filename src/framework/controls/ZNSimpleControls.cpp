@@ -14,7 +14,8 @@ QString ShortenText(const QFontMetrics& metrics, const QString& text, TEllipsisK
         const QString folders = metrics.elidedText(text.left(slash), Qt::ElideRight, room);
         if (!folders.isEmpty()) return folders + last;
     }
-    return metrics.elidedText(text, Qt::ElideRight, width);
+    // Files of one list differ at the ends of their names.
+    return metrics.elidedText(text, kind == ekPath ? Qt::ElideMiddle : Qt::ElideRight, width);
 }
 
 // --- TZNLabel ---

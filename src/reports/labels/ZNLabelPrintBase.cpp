@@ -205,7 +205,10 @@ void TZNLabelPrintBase::DrawLabelField(const TLabelFeld& feld, QString text) {
 void TZNLabelPrintBase::DrawFieldText(const TLabelFeld& feld, const QString& text,
                                       const TZNFont& font) {
     const QPoint start = aktPos + QPoint(feld.XPos, feld.YPos);
-    surface_->DrawText(start.x(), start.x() + feld.Breite, start.y(), text, font, feld.Format);
+    QString shown = text;
+    // Dots to write on end with their field; in their middle nothing is left out.
+    while (shown.endsWith(". . ") && surface_->TextWidth(shown, font) > feld.Breite) shown.chop(2);
+    surface_->DrawText(start.x(), start.x() + feld.Breite, start.y(), shown, font, feld.Format);
 }
 
 void TZNLabelPrintBase::DrawPicture(const TGrafikFeld& feld, const QImage& picture) {

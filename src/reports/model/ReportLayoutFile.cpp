@@ -5,12 +5,11 @@
 #include "framework/config/QVAppCfg.h"
 #include "platform/IniFile.h"
 #include "platform/Library.h"
+#include "reports/model/FormerColumns.h"
 #include "reports/model/LayoutSettings.h"
 #include "reports/model/ReportPreview.h"
-#include "reports/model/ZNReportWriter.h"
 
 #include <algorithm>
-#include <map>
 
 namespace {
 
@@ -27,23 +26,6 @@ bool ReadListe(const IniFile& ini, const QString& section, TRptLabelListe& liste
     liste.ApplySerienSpalten();
     for (TRptLabel& column : liste) column.Caption = column.GetDisplayText();
     return ok;
-}
-
-// Where each column stood before; -1 for a new one. Those of one field keep their order.
-std::vector<int> FindColumns(const TRptLabelListe& now, const TRptLabelListe& before) {
-    std::vector<int> places;
-    std::vector<bool> isTaken(before.Count());
-    for (const TRptLabel& column : now) {
-        int place = 0;
-        while (place < before.Count() && (isTaken[place] || before[place].FeldId != column.FeldId ||
-                                          before[place].SerienIndex != column.SerienIndex)) {
-            ++place;
-        }
-        if (place == before.Count()) place = -1;
-        if (place >= 0) isTaken[place] = true;
-        places.push_back(place);
-    }
-    return places;
 }
 
 } // namespace
@@ -208,24 +190,10 @@ bool TZNReportWriter::ReadLayout(const IniFile& ini) {
     return ok;
 }
 
-// A protocol is never built again, so its lines have to go along with the columns.
 bool TZNReportWriter::ReadAgain() {
-    const TRptLabelListe header = HeaderLabelListe;
-    const TProLayout<TRptLabelListe> listen = RptLabelListe;
+    const TFormerColumns former(*this);
     const bool ok = TReportLayouts::ReadAgain();
-    std::map<int, std::vector<int>> sources; // by the type of the line
-    for (TReportZeile& zeile : ZeilenListe) {
-        if (zeile.zTyp != ztHeader && zeile.zTyp <= ztListe) continue;
-        const auto [source, isNew] = sources.try_emplace(zeile.zTyp);
-        if (isNew) {
-            const int n = zeile.zTyp - ztListe;
-            source->second = FindColumns(GetLabelListe(zeile.zTyp), n > 0 ? listen[n] : header);
-        }
-        const QStringList fields = zeile.Zeilentext.split('\t');
-        zeile.Zeilentext.clear();
-        for (const int column : source->second) zeile.Zeilentext += fields.value(column) + '\t';
-    }
-    CalcSizes();
+    former.RearrangeLines();
     return ok;
 }
 

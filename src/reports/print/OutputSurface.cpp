@@ -7,6 +7,7 @@
 namespace {
 constexpr double PointsPerInch = 72;
 constexpr double TenthsPerInch = 254;
+constexpr int PhotoPixelsPerInch = 600;
 constexpr auto PhotoKey = "Photo"; // a text that pictures from JPEG files carry
 } // namespace
 
@@ -78,8 +79,20 @@ void TOutputSurface::DrawFrame(const QRect& rect) {
     });
 }
 
-void TOutputSurface::DrawPicture(const QRect& rect, const QImage& picture) {
-    Draw([=, this](QPainter& painter) {
+// A photo from a phone on two inches would be megabytes in each e-mail to the clubs.
+const QImage& TOutputSurface::Fitted(const QImage& picture, int width) {
+    const int most = Rounded(ToPixels(width) / pixelsPerInch_ * PhotoPixelsPerInch);
+    if (picture.text(PhotoKey).isEmpty() || picture.width() <= most) return picture;
+    QImage& photo = photos_[{picture.cacheKey(), most}];
+    if (photo.isNull()) {
+        photo = picture.scaledToWidth(std::max(1, most), Qt::SmoothTransformation);
+        photo.setText(PhotoKey, picture.text(PhotoKey));
+    }
+    return photo;
+}
+
+void TOutputSurface::DrawPicture(const QRect& rect, const QImage& original) {
+    Draw([=, this, picture = Fitted(original, rect.width())](QPainter& painter) {
         // Punch grids and bar codes stay sharp; a photo would become eight times as large.
         painter.setRenderHint(QPainter::LosslessImageRendering, picture.text(PhotoKey).isEmpty());
         painter.drawImage(ToPixels(rect), picture);

@@ -38,7 +38,8 @@ public:
                   int format = 0);
     void DrawRule(int left, int right, int y, int weight, const QColor& color);
     void DrawFrame(const QRect& rect);
-    // Stretched. In a PDF file what LoadPicture has read from a JPEG file is one again.
+    // Stretched. In a PDF file what LoadPicture has read from a JPEG file is one again, with no
+    // more pixels than paper can show.
     void DrawPicture(const QRect& rect, const QImage& picture);
 
     // --- Measuring ---
@@ -58,9 +59,12 @@ protected:
     void SetResolution(double pixelsPerInch, double unitsPerInch);
 
 private:
+    const QImage& Fitted(const QImage& picture, int width);
+
     double pixelsPerInch_ = 1;
     double pixelsPerUnit_ = 1;
     mutable std::deque<std::pair<TZNFont, QFont>> fonts_; // a layout has a handful
+    std::map<std::pair<qint64, int>, QImage> photos_;     // by picture and width
 };
 
 // A null image for a file that isn't there; raises EFileError for one that is no picture.

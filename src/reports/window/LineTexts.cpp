@@ -20,11 +20,6 @@ double EndOf(const TLineText& text) {
 
 } // namespace
 
-QString ShortenInMiddle(const QString& text, double width, const QFont& font,
-                        QPaintDevice* device) {
-    return QFontMetricsF(font, device).elidedText(text, Qt::ElideMiddle, width);
-}
-
 void FitTexts(std::vector<TLineText>& texts, double rightEdge, double gap, QPaintDevice* device) {
     std::vector<TLineText*> order;
     bool allFit = true;
@@ -60,7 +55,8 @@ void FitTexts(std::vector<TLineText>& texts, double rightEdge, double gap, QPain
         constexpr double Rounding = 0.01;
         if (MissingOf(*text) <= Rounding) continue;
         text->IsShortened = true;
-        text->Text = ShortenInMiddle(text->Text, text->Width, text->Font, device);
-        text->TextWidth = QFontMetricsF(text->Font, device).horizontalAdvance(text->Text);
+        const QFontMetricsF metrics(text->Font, device);
+        text->Text = metrics.elidedText(text->Text, Qt::ElideMiddle, text->Width);
+        text->TextWidth = metrics.horizontalAdvance(text->Text);
     }
 }

@@ -4,24 +4,12 @@
 
 #include <algorithm>
 
-static constexpr double TextTolerance = 0.01; // what was shortened to a width may miss it by that
-
 void TReportCanvas::DrawText(QPainter& painter, TSpan span, double baseline, const QString& text,
                              const QFont& font, const QColor& color, int format) {
     if (text.isEmpty() || span.Width <= 0) return;
-    const QFontMetricsF metrics(font, painter.device());
-    double unused = span.Width - metrics.horizontalAdvance(text);
-    QString shown = text;
-    if (unused < -TextTolerance) {
-        shown = ShortenInMiddle(text, span.Width, font, painter.device());
-        unused = span.Width - metrics.horizontalAdvance(shown);
-    }
-    unused = std::max(0.0, unused);
-    const double left = span.Left + (format == 2 ? unused : format == 1 ? unused / 2 : 0);
-
-    if (painter.font() != font) painter.setFont(font);
-    painter.setPen(color);
-    painter.drawText(QPointF(left, baseline), shown);
+    std::vector<TLineText> texts{{0, text, font, color, format, 0, span.Width}};
+    FitTexts(texts, span.Width, 0, painter.device());
+    DrawTexts(painter, texts, span.Left, baseline);
 }
 
 const TZNFont& TReportCanvas::GetColumnFont(const TRptLabel& column) const {
@@ -78,12 +66,13 @@ std::vector<TLineText> TReportCanvas::PlaceCaptions(const TRptLabelListe& liste,
     return texts;
 }
 
-void TReportCanvas::DrawTexts(const std::vector<TLineText>& texts, double left, double baseline) {
+void TReportCanvas::DrawTexts(QPainter& painter, const std::vector<TLineText>& texts, double left,
+                              double baseline) {
     for (const TLineText& text : texts) {
         const double unused = std::max(0.0, text.Width - text.TextWidth);
-        if (Painter.font() != text.Font) Painter.setFont(text.Font);
-        Painter.setPen(text.Color);
-        Painter.drawText(QPointF(left + text.Left + unused * text.Format / 2, baseline), text.Text);
+        if (painter.font() != text.Font) painter.setFont(text.Font);
+        painter.setPen(text.Color);
+        painter.drawText(QPointF(left + text.Left + unused * text.Format / 2, baseline), text.Text);
     }
 }
 
@@ -101,7 +90,7 @@ void TReportCanvas::DrawLine(const TReportZeile& zeile, const QRectF& rect, TFon
         return;
     }
     default:
-        DrawTexts(PlaceLine(zeile, rect.width(), styles), rect.left(),
+        DrawTexts(Painter, PlaceLine(zeile, rect.width(), styles), rect.left(),
                   rect.bottom() - GetLineDist(Report.GetLabelListe(zeile.zTyp)));
     }
 }
@@ -109,5 +98,6 @@ void TReportCanvas::DrawLine(const TReportZeile& zeile, const QRectF& rect, TFon
 void TReportCanvas::DrawCaptions(const TRptLabelListe& liste, const QRectF& rect,
                                  const TZNFont& font) {
     const double descent = QFontMetricsF(GetFont(font), Painter.device()).descent();
-    DrawTexts(PlaceCaptions(liste, rect.width(), font), rect.left(), rect.bottom() - descent);
+    DrawTexts(Painter, PlaceCaptions(liste, rect.width(), font), rect.left(),
+              rect.bottom() - descent);
 }

@@ -55,5 +55,6 @@ protected:
     const TZNReportWriter& Report;
 
 private:
-    void DrawTexts(const std::vector<TLineText>& texts, double left, double baseline);
+    static void DrawTexts(QPainter& painter, const std::vector<TLineText>& texts, double left,
+                          double baseline);
 };

@@ -2,6 +2,7 @@
 
 #include "data/competition/QVWKDaten.h"
 #include "data/export/CSVWriter.h"
+#include "reports/window/WithoutLabels.h"
 #include "results/window/ErgListen.h"
 
 namespace {
@@ -27,11 +28,8 @@ TQVRptErgStatistikForm::TQVRptErgStatistikForm(QWidget* owner)
     : TListForm(
           owner, "QVRptErgStatistikForm",
           {.Title = "Statistik", .ReportId = 5500041, .LabelId = ErgCode::Kat, .Help = 5500}) {
-    for (QWidget* ofLabels : std::initializer_list<QWidget*>{
-             miLabel, miLabelPdf, mpLabelLayout, miLabelLayout, miAddLabelLayout,
-             miDeleteLabelLayout, miResetLabelToDefault, sepReportLayout}) {
-        ofLabels->hide();
-    }
+    KeepsState = true;
+    HideLabels(*this);
     gb_NameLayout->hide();
     miFormate->hide();
 }

@@ -129,7 +129,7 @@ TEST(Texts, ShortenedAtTheEndOrWithinThePath) {
     EXPECT_EQ(shorten(ekNone, "C:/"), path);
     EXPECT_EQ(shorten(ekEnd, "C:/Wett…"), "C:/Wett…");
     EXPECT_EQ(shorten(ekPath, "C:/Wett…/Altdorf"), "C:/Wett…/Altdorf");
-    EXPECT_EQ(shorten(ekPath, "C:/W…"), "C:/W…");
+    EXPECT_EQ(shorten(ekPath, "C:/…orf"), "C:/…orf");
 }
 
 TEST(Texts, UserTextIsNeverHtml) {

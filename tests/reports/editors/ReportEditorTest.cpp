@@ -283,7 +283,7 @@ TEST_F(ReportEditor, PicturesOnThePage) {
             Click(pictures.miInsertGrafik);
             ClickAt(&canvas, {50, 50}, Qt::RightButton);
             Retype(pictures.fld_GrafikDateiname, logo);
-            Click(FindPart(&pictures, "miSetOrgPictureSize"));
+            Press(&pictures, "Enter"); // as miSetOrgPictureSize
             Click(pictures.miZoomOut);
             Drag(canvas, {MMToPix(10), MMToPix(35)}, {MMToPix(170), MMToPix(-20)});
             Picture(&pictures, "page");

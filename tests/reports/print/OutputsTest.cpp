@@ -183,9 +183,9 @@ TEST_F(Outputs, EachGroupGetsItsFileAndTheUsersOwnStay) {
 }
 
 TEST_F(Outputs, APhotoStaysAPhotoInAPdfFile) {
-    QImage photo(600, 400, QImage::Format_RGB32);
+    QImage photo(1600, 400, QImage::Format_RGB32);
     for (int y = 0; y < 400; ++y) {
-        for (int x = 0; x < 600; ++x) photo.setPixel(x, y, qRgb(x * y % 251, x % 256, y % 256));
+        for (int x = 0; x < 1600; ++x) photo.setPixel(x, y, qRgb(x * y % 251, x % 256, y % 256));
     }
     ASSERT_TRUE(photo.save(File("a.jpg"), "JPEG") && photo.save(File("b.png")));
     Open();
@@ -195,6 +195,7 @@ TEST_F(Outputs, APhotoStaysAPhotoInAPdfFile) {
     Click(window->miPdf);
     const QString images = PdfTool("pdfimages", {"-list", File("Liste.pdf")});
     EXPECT_EQ(images.count("jpeg"), 1) << images.toStdString();
+    EXPECT_THAT(images, Has(" 600 ")); // pixels to the inch, instead of 677
     EXPECT_EQ(images.count("image"), 3) << images.toStdString(); // and the word in the head
 }
 
@@ -442,6 +443,22 @@ TEST_F(Outputs, LabelsGoIntoOneFileOrEachIntoItsOwn) {
     EXPECT_EQ(files[1], (TUploadFile{File("Liste_0002.pdf"), headers[0]}));
     EXPECT_EQ(PdfPages(files[1].FileName), QStringList("Nr1"));
     EXPECT_EQ(window->LabelLayout.AnzSpalten * window->LabelLayout.AnzReihen, 1);
+}
+
+TEST_F(Outputs, DotsToWriteOnEndWithTheirField) {
+    struct TBlankReceipt : TLabelReport {
+        using TLabelReport::TLabelReport;
+        void WriteLabelFields(int) override {
+            LabelPrintout->WriteFeld(QString(". ").repeated(50), 15);
+        }
+    };
+    Open<TBlankReceipt>();
+    WriteGroups({1});
+    Agree();
+    Click(window->miLabelPdf);
+    const QString text = PdfPages(File("Liste.pdf")).join("").remove(' ');
+    EXPECT_GT(text.size(), 10);
+    EXPECT_EQ(text, QString(text.size(), '.'));
 }
 
 TEST_F(Outputs, FilesForEMailsKnowTheirGroups) {

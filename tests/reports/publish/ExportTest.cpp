@@ -129,7 +129,7 @@ TEST_F(Export, FailureLeavesTheOldFileAndUploadsNothing) {
         constexpr int Room = 1 << 20;
         window->OfferCSV(header, [](int) { return QString(Room, 'x'); });
         const TDiskLimit full(Room);
-        expectFailure("Laufwerk nicht bereit:\n" + Out / "Liste.csv");
+        expectFailure("Laufwerk nicht bereit:\n" + Out / "Liste.csv" + "\n(File too large)");
     }
     window->OfferCSV(header, [](int) -> QString { throw EDatabaseError("Tabelle defekt"); });
     expectFailure("Tabelle defekt");
@@ -143,7 +143,8 @@ TEST_F(Export, WithoutTheDialogAFailureAborts) {
     window->LastExportOK = true;
     AnswerNextBox("Enter");
     EXPECT_THROW(window->WriteExportFile(), EAbort);
-    EXPECT_EQ(LastBox(), "Datei konnte nicht geöffnet werden:\n" + Report().CSVFilename);
+    EXPECT_EQ(LastBox(), "Datei konnte nicht geöffnet werden:\n" + Report().CSVFilename +
+                             "\n(No such file or directory)");
     EXPECT_FALSE(window->LastExportOK);
 
     Report().ExportTyp = TExportTyp::XML3;

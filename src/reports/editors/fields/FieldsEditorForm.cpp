@@ -93,10 +93,15 @@ void TFieldsEditorForm::BuildGrafikMenu() {
     fld_GrafikDateiname->setMinimumWidth(DateinameWidth);
     fld_GrafikDateiname->RightButton()->SetImage(&ImageModul().imlEditButtons, FolderImage);
     fld_GrafikDateiname->RightButton()->OnClick = [this] { SelectGrafikDatei(); };
-    AddEditItem(group, "miSetOrgPictureSize", "Originalgroesse setzen", {}, eiPicture, [this] {
-        const QString file = TypedGrafikDateiname();
-        Fields().SetImageToSelectedFields(IsFolder(file) ? QString() : file);
-    });
+    TZNMenuItem* const take =
+        AddEditItem(group, "miSetOrgPictureSize", "Originalgroesse setzen", {}, eiPicture, [this] {
+            const QString file = TypedGrafikDateiname();
+            Fields().SetImageToSelectedFields(IsFolder(file) ? QString() : file);
+        });
+    fld_GrafikDateiname->OnKeyDown = [take](QKeyEvent* e, bool& handled) {
+        handled = e->key() == Qt::Key_Return || e->key() == Qt::Key_Enter;
+        if (handled) take->Click(); // a typed name would be lost with the menu
+    };
 }
 
 void TFieldsEditorForm::UpdateMenuState() {

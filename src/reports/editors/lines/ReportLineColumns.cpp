@@ -34,7 +34,7 @@ TReportLineColumns::TReportLineColumns(const TRptLabelListe& liste, const QStrin
     for (int i = 0; i < liste.Count(); ++i) {
         QString text = demo.value(i);
         ParseRptFontStyle(text);
-        columns_.push_back({liste[i], liste[i].GetDescription(), text.trimmed(), i});
+        columns_.push_back({liste[i], liste[i].GetDescription(), text.trimmed()});
     }
     std::ranges::stable_sort(columns_, {}, [](const auto& column) { return column.Label.XPos; });
     UpdateColWidths();
@@ -60,17 +60,6 @@ void TReportLineColumns::StoreTo(TRptLabelListe& liste) const {
         liste.Add(std::move(label));
     }
     liste.CalculateXPos();
-}
-
-QString TReportLineColumns::Rearranged(const QString& zeile) const {
-    const QStringList fields = zeile.split('\t');
-    QString rearranged;
-    for (const auto& column : columns_) rearranged += fields.value(column.OrgIndex) + '\t';
-    return rearranged;
-}
-
-void TReportLineColumns::Stored() {
-    for (int i = 0; i < Count(); ++i) columns_[i].OrgIndex = i;
 }
 
 // --- Series ---

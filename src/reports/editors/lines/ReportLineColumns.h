@@ -14,7 +14,6 @@ struct TZNReportLineColumnDef {
     TRptLabel Label;
     QString Feldname; // its name for people
     QString DemoText;
-    int OrgIndex;  // in the report's list, and so among the fields of its lines
     int Width = 0; // pixels, without the grid line; only of a column that is shown
 };
 
@@ -34,9 +33,6 @@ public:
     // --- Saving ---
 
     void StoreTo(TRptLabelListe& liste) const; // with the shown columns moved together
-    // A line of the report with its fields in the order of that list.
-    QString Rearranged(const QString& zeile) const;
-    void Stored(); // the report has that order from now on
 
     // The names of what is wrong with series such as "Posten 1", "Posten 2" …
     QStringList CheckSerienSpaltenAnzeige() const;     // columns hidden before a shown one

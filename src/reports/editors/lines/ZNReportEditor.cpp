@@ -5,7 +5,7 @@
 #include "reports/editors/LayoutZoom.h"
 #include "reports/editors/PageMeasures.h"
 #include "reports/editors/fields/ZNReportGrafikEditor.h"
-#include "reports/model/ZNReportWriter.h"
+#include "reports/model/FormerColumns.h"
 #include "reports/print/ZNPrintDlg.h"
 
 namespace {
@@ -175,29 +175,16 @@ bool TZNReportEditorForm::SaveLayout() {
                     "Diese Spalten sind aus der Reihe");
     }
     TZNReportWriter& report = OrgReportWriter;
-    const auto before =
-        std::tuple(report.HeaderLabelListe, report.RptLabelListe, report.DefaultFont);
-    report.DefaultFont = DefaultFont;
+    const TFormerColumns former(report);
+    const TZNFont font = std::exchange(report.DefaultFont, DefaultFont);
     for (const auto& [n, line] : ReportLines) line->Columns.StoreTo(Liste(n));
     if (!report.SaveLAyoutSettings()) {
-        std::tie(report.HeaderLabelListe, report.RptLabelListe, report.DefaultFont) = before;
+        former.Restore();
+        report.DefaultFont = font;
         return false;
     }
-    RearrangeReport();
+    former.RearrangeLines();
     return true;
-}
-
-// The fields of a line follow the order of its layout. Protocols are never built again, so their
-// lines have to go along with the columns.
-void TZNReportEditorForm::RearrangeReport() {
-    for (const auto& [n, line] : ReportLines) {
-        for (TReportZeile& zeile : OrgReportWriter.ZeilenListe) {
-            if (zeile.zTyp != ZeilenTyp(n)) continue;
-            zeile.Zeilentext = line->Columns.Rearranged(zeile.Zeilentext);
-        }
-        line->Columns.Stored();
-    }
-    OrgReportWriter.CalcSizes();
 }
 
 // --- The menus of a line ---

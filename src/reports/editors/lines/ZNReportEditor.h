@@ -47,7 +47,6 @@ private:
     TReportLineColumns& Active() const { return ActiveLine->Columns; }
 
     void CheckSerien(const QStringList& names, const char* one, const char* several);
-    void RearrangeReport();
 
     void ShowLayoutMenu(TZNReportLineEditor& line);
     void ShowColumnsMenu(TZNReportLineEditor& line);

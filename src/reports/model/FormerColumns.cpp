@@ -1,0 +1,45 @@
+#include "reports/model/FormerColumns.h"
+
+#include <map>
+
+// Where each column stood before; -1 for a new one. Those of one field keep their order.
+static std::vector<int> FindColumns(const TRptLabelListe& now, const TRptLabelListe& before) {
+    std::vector<int> places;
+    std::vector<bool> isTaken(before.Count());
+    for (const TRptLabel& column : now) {
+        int place = 0;
+        while (place < before.Count() && (isTaken[place] || before[place].FeldId != column.FeldId ||
+                                          before[place].SerienIndex != column.SerienIndex)) {
+            ++place;
+        }
+        if (place == before.Count()) place = -1;
+        if (place >= 0) isTaken[place] = true;
+        places.push_back(place);
+    }
+    return places;
+}
+
+TFormerColumns::TFormerColumns(TZNReportWriter& report)
+    : report_(report), header_(report.HeaderLabelListe), listen_(report.RptLabelListe) {}
+
+void TFormerColumns::Restore() const {
+    report_.HeaderLabelListe = header_;
+    report_.RptLabelListe = listen_;
+}
+
+void TFormerColumns::RearrangeLines() const {
+    std::map<int, std::vector<int>> sources; // by the type of the line
+    for (TReportZeile& zeile : report_.ZeilenListe) {
+        if (zeile.zTyp != ztHeader && zeile.zTyp <= ztListe) continue;
+        const auto [source, isNew] = sources.try_emplace(zeile.zTyp);
+        if (isNew) {
+            const int n = zeile.zTyp - ztListe;
+            source->second =
+                FindColumns(report_.GetLabelListe(zeile.zTyp), n > 0 ? listen_[n] : header_);
+        }
+        const QStringList fields = zeile.Zeilentext.split('\t');
+        zeile.Zeilentext.clear();
+        for (const int column : source->second) zeile.Zeilentext += fields.value(column) + '\t';
+    }
+    report_.CalcSizes();
+}
