@@ -3,8 +3,11 @@
 #include "base/Abort.h"
 #include "data/competition/QVWKDaten.h"
 #include "data/rules/QVZeiten.h"
+#include "finish/cards/Wertung.h"
+#include "finish/protocol/HandoverDoubt.h"
 #include "finish/tickets/TicketFields.h"
 #include "framework/controls/AddControls.h"
+#include "framework/controls/EnterKey.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/tabledb/DBErrors.h"
 #include "platform/System.h"
@@ -31,6 +34,7 @@ TQVZielZeitnahmeManuellForm::TQVZielZeitnahmeManuellForm(QWidget* owner)
         fld_NcKen->addItem(TWKZeit().Init(Zeit::Keine, nc).RptNCText());
     }
     setTabOrder(fld_Ziel, fld_NcKen);
+    Connect(fld_Ziel, &QLineEdit::textEdited, this, [this] { isZielTyped_ = true; });
     BottomPanel->Items->addStretch(1);
     Tickets.OnSetUp = [this] { FocusGrid(); };
 }
@@ -44,12 +48,16 @@ void TQVZielZeitnahmeManuellForm::AfterVisible() {
 // to be rid of the time of the entry before.
 bool TQVZielZeitnahmeManuellForm::FormKeyDown(QKeyEvent* e) {
     const int key = e->key();
+    if (IsEnter(*e) && BottomPanel->isAncestorOf(focusWidget())) {
+        isByNCKen_ = fld_NcKen->hasFocus();
+    }
     if (key == Qt::Key_Plus && BottomPanel->isAncestorOf(focusWidget())) {
         if (!IsEditFormatFehler(focusWidget())) fld_NcKen->setFocus();
         return true;
     }
     if (key == Qt::Key_Minus && fld_Ziel->hasFocus()) {
         fld_Ziel->SetWert(Zeit::Keine);
+        isZielTyped_ = true;
         return true;
     }
     if (!fld_NcKen->hasFocus() || fld_NcKen->view()->isVisible()) {
@@ -67,8 +75,17 @@ bool TQVZielZeitnahmeManuellForm::FormKeyDown(QKeyEvent* e) {
 
 // --- An entry ---
 
+// The time of the entry before stands there still. Who only sets or withdraws a result code has not
+// meant that one: the runner keeps his own.
 TManualResult TQVZielZeitnahmeManuellForm::Typed() const {
-    return {fld_Ziel->Wert(), fld_NcKen->currentIndex()};
+    TManualResult typed{fld_Ziel->Wert(), fld_NcKen->currentIndex()};
+    const TManualResult stored = ResultOf(alt);
+    if (isZielTyped_ || !isByNCKen_) return typed;
+    if (typed.NCKen != Wertung::OK || stored.NCKen != Wertung::OK) typed.Ziel = Zeit::Keine;
+    if (typed.NCKen == Wertung::OK && stored.NCKen == Wertung::OK && stored.Ziel < Zeit::Keine) {
+        typed.Ziel = stored.Ziel;
+    }
+    return typed;
 }
 
 void TQVZielZeitnahmeManuellForm::CheckInput() {
@@ -95,6 +112,7 @@ void TQVZielZeitnahmeManuellForm::SaveZielzeit() {
         TellConflict(this, TeilnDB, error, GetStaffelText(TeilnDB, ClubDB));
         throw;
     }
+    isZielTyped_ = false;
     WriteZielzeitLog();
     Tickets.Add(TeilnStDB.FieldByName(TeilnSt::IdNr).AsInteger());
     PrintDueTickets();
@@ -106,13 +124,17 @@ void TQVZielZeitnahmeManuellForm::WriteZielzeitLog() {
     zeile.WriteList(TeilnStDB.FieldByName(TeilnSt::IdNr).AsInteger());
     if (!ResultOf(alt).IsEmpty()) WriteOldResult();
 
-    if (neu.Start >= Zeit::Keine ||
-        (neu.Einzelzeit.Wert >= Zeit::Keine && neu.Ziel < Zeit::Keine)) {
-        WriteMessage(Indent + MLText("Vorlaeufer hat keine oder implausible Zeit. Bitte diese "
-                                     "Staffel sofort ueberpruefen!"));
+    const int leg = GetTeilnStLNr(TeilnStDB);
+    const bool isOut = IsOutBefore(TeilnDB, leg);
+    QString doubt = HandoverDoubt(leg, neu.Start, neu.Ziel, isOut);
+    if (doubt.isEmpty() && !isOut && neu.Einzelzeit.Wert >= Zeit::Keine && neu.Ziel < Zeit::Keine) {
+        doubt = MLText(neu.Start < Zeit::Keine ? "Zeit frueher als Startzeit"
+                                               : "Keine Startzeit definiert");
+    }
+    if (!doubt.isEmpty()) {
+        WriteMessage(Indent + doubt);
         SystemBeep();
     }
-    const int leg = GetTeilnStLNr(TeilnStDB);
     if (leg < KatDB.FieldByName(Kat::AnzL).AsInteger() &&
         TeilnDB.FieldByName(Teiln::Start(leg + 1)).AsInteger() == Zeit::Notstart) {
         WriteMessage(Indent +

@@ -28,11 +28,13 @@ protected:
 
 private:
     void SaveZielzeit();
-    TManualResult Typed() const;
+    TManualResult Typed() const; // for the runner with the result alt
     void WriteZielzeitLog();
     void WriteOldResult();
     void PrintDueTickets();
 
     TKarteiTable& BahnTeilDB = Table(BahnTeil::Table, BahnTeil::ByTbNrVar);
-    TRunnerTimes alt; // of the runner before the entry
+    TRunnerTimes alt;          // of the runner before the entry
+    bool isZielTyped_ = false; // since the entry before
+    bool isByNCKen_ = false;   // it is saved from there, past the time
 };

@@ -108,6 +108,25 @@ TEST_F(ManualEntry, TabGoesFromTheTimeToTheResultCode) {
     EXPECT_TRUE(Window->fld_NcKen->hasFocus()) << Window->focusWidget()->objectName().toStdString();
 }
 
+// The time of the entry before is still there, and not meant.
+TEST_F(ManualEntry, WhoOnlySetsAResultCodeChangesNoTime) {
+    AddRace(Wk, "H21 AnzL=1\nA 25/4 StartNr=1\nB 26 StartNr=2\nC 27 StartNr=3\nD - StartNr=4\n"
+                "E - StartNr=5\nF - StartNr=6");
+    OpenWith(TTicketMode::Keine);
+    Enter(5, 1, "30");
+    const auto setCode = [&](const char* startNr, const char* code) {
+        Press(Window, startNr, "Tab", "1", "Tab", "Tab", code, "Enter");
+    };
+    setCode("1", "0");
+    setCode("2", "4");
+    setCode("3", "0");
+    setCode("4", "1");
+    setCode("6", "0"); // came in with the one before
+    QStringList legs;
+    for (int team = 1; team <= 6; ++team) legs += Legs(team, 1);
+    EXPECT_EQ(legs.join(' '), "25 26/4 27 -/1 30 30");
+}
+
 TEST_F(ManualEntry, LegAndTimeCarryOverAndTheLogShowsWhatWasReplaced) {
     AddRace(Wk, "H21 AnzL=3\nA - - - StartNr=11\nB 29/3 M- - StartNr=12");
     OpenWith(TTicketMode::Keine);
