@@ -1,6 +1,7 @@
 #include "finish/readout/CardLines.h"
 
-#include "data/rules/QVZeiten.h"
+#include "data/schema/FieldNames.h"
+#include "finish/protocol/HandoverDoubt.h"
 #include "framework/basics/ZNML.h"
 #include "reports/window/ReportFelder.h"
 
@@ -22,20 +23,19 @@ void WriteChipLine(TZNReportWriter& report, int chipNr, const QDateTime& leseZei
     zeile.WriteList(TReportZeile::KeinSatz);
 }
 
-QStringList TimeDoubts(const TStoredCard& card, TDataSet& teilnStDB, const TRunnerTimes& times) {
+TTimeDoubts TimeDoubts(const TStoredCard& card, const TCardTables& db, const TRunnerTimes& times) {
     if (card.IsReserve || card.IsOutdated) return {};
-    QStringList lines;
-    const bool hasZiel = times.Ziel < Zeit::Keine;
-    const bool isLater = hasZiel && times.Start >= times.Ziel;
-    if (GetTeilnStLNr(teilnStDB) > 1 && (times.Start >= Zeit::Keine || isLater)) {
-        lines += MLText("Vorlaeufer hat keine oder implausible Zeit. Bitte diese Staffel sofort "
-                        "ueberpruefen!");
-    }
-    if (hasZiel && card.ZielStempel < Zeit::Keine &&
+    TTimeDoubts doubts;
+    const int lNr = db.TeilnSt.FieldByName(TeilnSt::LNr).AsInteger();
+    const QString handover =
+        HandoverDoubt(lNr, times.Start, times.Ziel, IsOutBefore(db.Teiln, lNr));
+    if (!handover.isEmpty()) doubts = {{handover}, MLText("Vorlaeufer pruefen!")};
+    if (times.Ziel < Zeit::Keine && card.ZielStempel < Zeit::Keine &&
         std::abs(times.Ziel - card.ZielStempel) > Zeit::Minute) {
-        lines += MLText("Zielzeit und Zielstempel liegen mehr als eine Minute auseinander.");
+        doubts.Lines += MLText("Zielzeit und Zielstempel liegen mehr als eine Minute auseinander.");
+        if (handover.isEmpty()) doubts.Short = MLText("Zielzeit pruefen!");
     }
-    return lines;
+    return doubts;
 }
 
 TRunnerTimes WriteCardLines(TZNReportWriter& report, const TStoredCard& card, TCardTables& db,

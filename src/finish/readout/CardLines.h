@@ -11,9 +11,13 @@ TQVExportDBs ExportDBs(TCardTables& db);
 // The tables stand on its runner afterwards, and his times are returned. Lets no events through.
 TRunnerTimes WriteCardLines(TZNReportWriter& report, const TStoredCard& card, TCardTables& db,
                             const TListStyle& style);
-// What is wrong with the times of his leg, which the table of runners stands on: the runner before
-// him has no finish or a later one, or his own was taken at another time than punched. Translated.
-QStringList TimeDoubts(const TStoredCard& card, TDataSet& teilnStDB, const TRunnerTimes& times);
+// What is wrong with the times of his leg, which the tables stand on: the runner before him has no
+// finish or a later one, or his own was taken at another time than punched. Translated.
+struct TTimeDoubts {
+    QStringList Lines; // for the protocol
+    QString Short;     // to be seen from some steps away; empty when all is well
+};
+TTimeDoubts TimeDoubts(const TStoredCard& card, const TCardTables& db, const TRunnerTimes& times);
 void WriteChipColumns(ILabelFields& zeile, int chipNr, const QDateTime& leseZeit,
                       const QString& text);
 // Of a card that has no runner. The text is as it is to be read.

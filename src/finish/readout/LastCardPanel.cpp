@@ -38,7 +38,8 @@ void TLastCardPanel::Show(const QColor& color, const QString& verdict, const QSt
     for (TZNTextPanel* line : {fld_Verdict, fld_Details}) line->SetFill(color);
 }
 
-void TLastCardPanel::Show(const TStoredCard& card, const QString& runner, const QString& zeit) {
+void TLastCardPanel::Show(const TStoredCard& card, const QString& runner, const QString& zeit,
+                          const QString& doubt) {
     if (card.IsReserve) {
         Show(Attention,
              MLText(card.IsUncleared ? "Nicht geloeschter Chip" : "Unbekannter Chip") + ' ' +
@@ -57,7 +58,9 @@ void TLastCardPanel::Show(const TStoredCard& card, const QString& runner, const 
     } else if (!card.HasCourse) {
         Show(Attention, (MLText("Keine Bahn") + "   " + zeit).trimmed(), runner);
     } else {
-        Show(Good, (WertungText(card.NCKen) + "   " + zeit).trimmed(), runner);
+        QStringList verdict{WertungText(card.NCKen), zeit, doubt};
+        verdict.removeAll(QString());
+        Show(doubt.isEmpty() ? Good : Attention, verdict.join("   "), runner);
     }
 }
 

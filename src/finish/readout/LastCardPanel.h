@@ -19,6 +19,8 @@ public:
 
     // Texts are as they are to be read.
     void Show(const QColor& color, const QString& verdict, const QString& details = {});
-    void Show(const TStoredCard& card, const QString& runner, const QString& zeit);
+    // The doubt is about a card that is in order by itself.
+    void Show(const TStoredCard& card, const QString& runner, const QString& zeit,
+              const QString& doubt = {});
     void ShowWaiting(const QList<int>& chipNrs, const QString& why);
 };

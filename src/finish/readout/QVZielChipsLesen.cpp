@@ -132,7 +132,8 @@ void TQVZielChipsLesenForm::ShowWaiting() {
         for (const TBaseControlCard& card : Incoming()) chipNrs += card.ChipNr;
     }
     LastCard->ShowWaiting(chipNrs, logError_.isEmpty() ? queue_->LastError() : logError_);
-    if (!chipNrs.isEmpty() && !retryTimer_.isActive()) retryTimer_.start();
+    const bool isWaiting = !chipNrs.isEmpty();
+    if (isWaiting ? !retryTimer_.isActive() : queue_->IsLogBehind()) retryTimer_.start();
 }
 
 void TQVZielChipsLesenForm::CardStored(const TStoredCard& card, TCardTables& db) {
@@ -144,9 +145,9 @@ void TQVZielChipsLesenForm::CardStored(const TStoredCard& card, TCardTables& db)
     // First without its runner, who may be out of reach again.
     if (isLast) LastCard->Show(card, MLText("Chipnr") + ' ' + QString::number(card.ChipNr), {});
     const TRunnerTimes times = WriteCardLines(ReportWriter, card, db, Style());
-    const QStringList doubts = TimeDoubts(card, db.TeilnSt, times);
-    for (const QString& text : doubts) WriteMessage(Indent + text);
-    if (!doubts.isEmpty() && isInOrder) SystemBeep(Beep::Warning);
+    const TTimeDoubts doubts = TimeDoubts(card, db, times);
+    for (const QString& text : doubts.Lines) WriteMessage(Indent + text);
+    if (!doubts.Short.isEmpty() && isInOrder) SystemBeep(Beep::Warning);
     for (const QString& text : clocks_.Note(card)) WriteMessage(NoticeMark + text);
     ShowNewest();
     if (!isLast) return;
@@ -155,7 +156,7 @@ void TQVZielChipsLesenForm::CardStored(const TStoredCard& card, TCardTables& db)
             .arg(db.Teiln.FieldByName(Teiln::StartNr).AsString(),
                  LegText(db.TeilnSt.FieldByName(TeilnSt::LNr).AsInteger()),
                  GetNameStr(db.TeilnSt, Style().NameLayout), GetTeamBezText(db.Teiln, db.Club));
-    LastCard->Show(card, runner, times.Einzelzeit.RptText());
+    LastCard->Show(card, runner, times.Einzelzeit.RptText(), doubts.Short);
 }
 
 void TQVZielChipsLesenForm::CardWaits(const TBaseControlCard& card, const QString& error) {

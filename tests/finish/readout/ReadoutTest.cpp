@@ -80,6 +80,13 @@ TEST_F(Readout, TellsWhenTheTimesOfATeamCantBeRight) {
     OpenQuietly();
     Insert("12 31 42 33 @65"); // the runner before isn't there yet
     EXPECT_THAT(Lines().toStdString(), HasSubstr(former));
+    EXPECT_EQ(Verdict(), "OK Vorlaeufer pruefen!");
+    EXPECT_EQ(Color(), TLastCardPanel::Attention);
+    Wk.Set("Teiln", A, {{"NCKen1", Wertung::Aufgegeben}}); // or will never be
+    Insert("12 31 42 33 @65");
+    EXPECT_EQ(Lines().toStdString().find(former), std::string::npos);
+    EXPECT_EQ(Verdict(), "OK");
+    Wk.Set("Teiln", A, {{"NCKen1", Wertung::OK}});
     Insert("11 31 32 33 @70"); // or came later
     Lines();
     Insert("12 31 42 33 @65");
@@ -90,9 +97,12 @@ TEST_F(Readout, TellsWhenTheTimesOfATeamCantBeRight) {
     for (const auto& [chip, ziel, isApart] :
          {std::tuple("21 31 32 33 @30", "30:40", false), {"22 31 42 33 @60", "62", true}}) {
         const int leg = QString(chip).mid(1, 1).toInt();
-        Wk.Set("Teiln", B, {{QString("Ziel%1").arg(leg), RaceTime(ziel)}});
+        Wk.Set("Teiln", B,
+               {{QString("Ziel%1").arg(leg), RaceTime(ziel)},
+                {QString("Start%1").arg(leg + 1), RaceTime(ziel)}});
         Insert(chip);
         EXPECT_EQ(Lines().toStdString().find(apart) != std::string::npos, isApart) << chip;
+        EXPECT_EQ(Verdict().endsWith("Zielzeit pruefen!"), isApart) << chip;
     }
 }
 
