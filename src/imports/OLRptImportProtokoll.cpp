@@ -60,10 +60,12 @@ void TOLRptImportBaseForm::WriteErrorLines() {
         ++count;
     }
     isOneReason &= count > 1;
-    for (const TErrorLine& line : lines) {
-        if (!isOneReason || (isSaid && !line.IsRejected)) AddErrorLine(line);
-    }
-    if (!isOneReason) return;
+    const auto writeOthers = [&] {
+        for (const TErrorLine& line : lines) {
+            if (!isOneReason || (isSaid && !line.IsRejected)) AddErrorLine(line);
+        }
+    };
+    if (!isOneReason) return writeOthers();
     ReportWriter.WriteLog("*** " + MLText("Zeilen, die alle aus demselben Grund nicht importiert "
                                           "wurden: %1")
                                        .arg(count));
@@ -72,6 +74,7 @@ void TOLRptImportBaseForm::WriteErrorLines() {
     if (!wayOut.isEmpty()) ReportWriter.WriteLog("*** " + MLText(wayOut));
     WriteLeer(1);
     AddErrorLine(*first);
+    writeOthers();
 }
 
 void TOLRptImportBaseForm::WriteCountColumns(const QString& label, const QStringList& columns) {

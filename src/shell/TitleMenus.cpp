@@ -1,5 +1,6 @@
 #include "shell/TitleMenus.h"
 
+#include "framework/config/DefaultFolders.h"
 #include "framework/config/QVAppCfg.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/dialogs/ShowHelp.h"
@@ -58,8 +59,8 @@ void RestoreDemos(TWKMainForm& main) {
             "geaendert oder eingetragen haben, geht verloren.\\\\nWollen Sie das wirklich?")) {
         return;
     }
-    const QString folder = AppCfg().AppInstallVerz + "Samples/";
-    const QDir samples(FindPath(folder));
+    const QString folder = SamplesFolder();
+    const QDir samples(folder);
     if (!samples.exists()) {
         ShowFehler(&main, Lines("Ordner nicht gefunden", ForPeople(folder)) + AskForSetup());
     } else if (samples.entryList({"*.znb"}, QDir::Files).isEmpty()) {

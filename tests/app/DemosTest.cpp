@@ -1,5 +1,6 @@
 // The demonstrations that the build has made, as "Demos wiederherstellen" unpacks them.
 #include "courses/rules/Kombis.h"
+#include "data/competition/QVWKDaten.h"
 #include "data/competition/WKFolders.h"
 #include "data/rules/QVZeiten.h"
 #include "data/rules/TableChanges.h"
@@ -35,6 +36,20 @@ TEST_F(Demos, LieWhereTheyAreChosenAndComeBackAsTheyWere) {
     Table("Demo1", Teiln::Table).Delete();
     Restore();
     EXPECT_EQ(Table("Demo1", Teiln::Table).RecordCount(), teams);
+}
+
+TEST_F(Demos, AreInTheLanguageOfTheProgram) {
+    Start(English);
+    AnswerNextBox("Yes");
+    Choose("miHilfeDemos");
+    QStringList names; // German ones may lie there too
+    for (const QString& folder : QDir(AppCfg().aktDatenVerz).entryList({"Demo*"}, QDir::Dirs)) {
+        TQVWKDaten demo;
+        demo.Create(AppCfg().aktDatenVerz + folder);
+        demo.ReadWKCfg();
+        names += demo.Bez;
+    }
+    EXPECT_TRUE(names.contains("Demo: Spring relay (ready to start)"));
 }
 
 TEST_F(Demos, StayAsTheyAreWhenTheFoldersAreConfirmed) {
