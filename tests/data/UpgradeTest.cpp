@@ -1,4 +1,5 @@
 #include "base/Abort.h"
+#include "data/backup/ReparaturArt.h"
 #include "data/competition/ArchivDaten.h"
 #include "data/competition/WKFolders.h"
 #include "data/schema/ArchivTables.h"
@@ -289,6 +290,16 @@ TEST(Upgrade, LeavesTheUsersTempFolder) {
     EXPECT_EQ(UpgradeStep(wk.Verz(), "V120AC"), "V120AD");
     EXPECT_TRUE(QFileInfo::exists(wk.Verz() + "/Temp/Notizen.txt"));
     EXPECT_EQ(QDir(wk.Verz()).entryList(QDir::Dirs | QDir::NoDotAndDotDot), QStringList("Temp"));
+}
+
+// It reads tables of older versions by what the upgrade changes in them.
+TEST(Upgrade, RepairKnowsTheFormerVersions) {
+    const Competition wk = Competition::With();
+    const auto versions = WettkampfReparatur().FormerVersions;
+    for (size_t i = 0; i < versions.size(); ++i) {
+        const QString next = i + 1 < versions.size() ? versions[i + 1].DBVersion : OLDBVersion;
+        EXPECT_EQ(UpgradeStep(wk.Verz(), versions[i].DBVersion), next);
+    }
 }
 
 TEST(Upgrade, ArchiveAndCompetitionAreNotTakenForEachOther) {

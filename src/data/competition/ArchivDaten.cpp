@@ -77,6 +77,7 @@ void TArchivDaten::UpdateDB() {
         {"V120AA", "V120AB", UpdateKat},
         {"V120AB", "V120AC", UpdateTeiln},
     };
+    static_assert(LeadTo(ArchivDBVersion, steps), "A new data version needs its step.");
     for (const auto& [from, to, tables] : steps) {
         if (DBVersion != from) continue;
         TTableUpgrade step(aktWKVerz);

@@ -10,8 +10,6 @@
 #include "framework/tabledb/DBTables.h"
 #include "platform/Files.h"
 
-QString OLDBVersion = "V120AD";
-
 QString TOLWKDaten::GetNichtGefundenText() const {
     return MLText("Wettkampf wurde nicht gefunden:") + " " + ForPeople(aktWKVerz);
 }

@@ -8,8 +8,8 @@
 
 #include <array>
 
-// The present data version of competitions.
-extern QString OLDBVersion;
+// The present data version of competitions. The last step of schema/QVUpgrade.cpp leads to it.
+inline constexpr char OLDBVersion[] = "V120AD";
 
 class TOLWKDaten : public TUrWKDaten {
 public:

@@ -3,14 +3,12 @@
 #include "data/competition/WKFolders.h"
 #include "data/schema/FieldNames.h"
 
-const QString ArchivDBVersion = "V120AC";
-
 static constexpr TIndexOptions Primary = ixPrimary | ixUnique;
 
 static const TTableLayout WKCfgLayout{
     {
         {WKCfg::WKApp, ftString, 10, "AM"},
-        {WKCfg::WKDBVersion, ftString, 10, ArchivDBVersion},
+        {WKCfg::WKDBVersion, ftString, 10, QString(ArchivDBVersion)},
         {WKCfg::WKBez, ftString, 60},
         {WKCfg::WKNzDatum, ftDateTime},
     },

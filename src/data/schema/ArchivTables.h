@@ -5,7 +5,7 @@
 #include "data/schema/OLTables.h"
 
 // The data version of archives.
-extern const QString ArchivDBVersion;
+inline constexpr char ArchivDBVersion[] = "V120AC";
 
 void CreateArWKCfgDB(const QString& wkVerz, const QString& tableName); // with its one record
 void CreateArTeilnDB(const QString& wkVerz, const QString& tableName);

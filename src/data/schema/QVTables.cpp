@@ -31,7 +31,7 @@ static void Add(TFields& fields, const TFields& more) {
 static TTableLayout WKCfgLayout() {
     TFields fields{
         {WKCfg::WKApp, ftString, 10, "QV"},
-        {WKCfg::WKDBVersion, ftString, 10, OLDBVersion},
+        {WKCfg::WKDBVersion, ftString, 10, QString(OLDBVersion)},
         {WKCfg::WKBez, ftString, 60},
         {WKCfg::WKRptZus1, ftString, 60},
         {WKCfg::WKRptZus2, ftString, 60},

@@ -1,6 +1,7 @@
 #include "data/schema/QVUpgrade.h"
 
 #include "data/competition/KatTypen.h"
+#include "data/competition/OLWKDaten.h"
 #include "data/schema/FieldNames.h"
 #include "data/schema/QVTables.h"
 
@@ -89,6 +90,7 @@ QString UpgradeStep(const QString& wkVerz, const QString& dbVersion) {
         {"V120AB", "V120AC", UpdateDBV120AB},
         {"V120AC", "V120AD", UpdateDBV120AC},
     };
+    static_assert(LeadTo(OLDBVersion, steps), "A new data version needs its step.");
     const auto found = std::find_if(std::begin(steps), std::end(steps),
                                     [&](const TStep& s) { return dbVersion == s.From; });
     if (found == std::end(steps)) return {};

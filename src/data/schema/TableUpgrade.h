@@ -14,6 +14,7 @@
 #include "tables/engine/SharedFiles.h"
 
 #include <functional>
+#include <string_view>
 
 // One PC alone upgrades a folder, as long as this lives. It first brings back the old tables where
 // a PC stopped in the middle of a Commit.
@@ -65,6 +66,16 @@ QStringList TableFiles(const QString& folder, const QString& tableName);
 // Appends all records: each starts with its defaults and takes the fields that both tables have.
 void CopyRecords(TDataSet& source, TDataSet& target,
                  const std::function<void(TDataSet& table)>& initRec);
+
+// Whether each of these steps begins where the one before ends, and the last ends with this version.
+// A version without a step of its own would mark folders as new whose tables are old.
+template <class TStep, size_t count>
+constexpr bool LeadTo(std::string_view version, const TStep (&steps)[count]) {
+    for (size_t i = 1; i < count; ++i) {
+        if (std::string_view(steps[i].From) != steps[i - 1].To) return false;
+    }
+    return steps[count - 1].To == version;
+}
 
 class TTableUpgrade {
 public:
