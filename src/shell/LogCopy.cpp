@@ -43,7 +43,7 @@ struct TLog {
     // Both began as the same log, and this one has become the longer since.
     bool OutgrewCopy(const TLog& other) const {
         return IsReadable && (!other.IsReadable || (First == other.First &&
-                                                    Records.size() >= other.Records.size()));
+                                                    Records.size() > other.Records.size()));
     }
 };
 
