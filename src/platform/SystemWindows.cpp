@@ -2,6 +2,7 @@
 #include "platform/SystemParts.h"
 
 #include <QCoreApplication>
+#include <QDir>
 #include <QFileInfo>
 
 #include <shlobj.h>
@@ -21,8 +22,10 @@ QString RoamingAppDataFolder() {
     return KnownFolder(FOLDERID_RoamingAppData);
 }
 
+// Companies keep the user's folder on a server, which has no drive.
 QString DataRootFolder() {
-    return RoamingAppDataFolder().left(3);
+    const QString folder = RoamingAppDataFolder();
+    return folder.startsWith("//") ? QDir::rootPath() : folder.left(3);
 }
 
 QString CommonProgramsFolder() {
