@@ -73,6 +73,7 @@ TEST(Authorities, ThoseOfTheFileAddToThoseOfWindows) {
     EXPECT_EQ(unknown.Get("localhost", file), "200");
     EXPECT_THAT(unknown.Get("localhost", {}), HasSubstr("UNTRUSTED_ROOT"));
     EXPECT_THAT(unknown.Get("localhost", known.CertificateFile()), HasSubstr("UNTRUSTED_ROOT"));
-    // Another name than the certificate's.
-    EXPECT_THAT(known.Get("127.0.0.1", {}), HasSubstr("match"));
+    // One certificate is made out to the address too.
+    EXPECT_EQ(known.Get("127.0.0.1", {}), "200");
+    EXPECT_THAT(unknown.Get("127.0.0.1", file), HasSubstr("match"));
 }
