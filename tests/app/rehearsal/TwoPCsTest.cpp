@@ -7,6 +7,7 @@
 #include "support/chips/SimCard.h"
 #include "support/chips/SimStation.h"
 #include "support/data/Race.h"
+#include "support/data/RacePunches.h"
 
 #include <QTemporaryDir>
 
@@ -149,6 +150,44 @@ const TPair Pairs[]{
      false,
      {},
      {"FinishLog 1 is new"}},
+    {"entries: extra runner that was deleted",
+     {"Use|miMldTeilnehmer", "Cell|tvWorkGridDB|401", "Cell|tvTeilnSt|Extra|Name"},
+     {"Agree", "Use|miMldTeilnehmer", "Cell|tvWorkGridDB|401", "Cell|tvTeilnSt|Extra",
+      "Click|btn_XtraDelete"},
+     {"Keys|Meier|Enter"},
+     true,
+     {"Keys|Esc|Esc"},
+     {}},
+    {"entries: the runner's card comes at the same moment",
+     {"Use|miMldTeilnehmer", "Cell|tvWorkGridDB|103", "Cell|tvTeilnSt|Cham3|Name", "Keys|Mei"},
+     {"@Station", "OpenReadout"},
+     {"@CardThere|500109 31=11:20 finish=11:50", "Keys|er|Enter"},
+     false,
+     {},
+     {"Chip 9 is new", "Teiln 3 Start4=110", "Teiln 3 Ziel3=110", "TeilnSt 9 Name=Meier"}},
+    {"corrected card: the team was deleted",
+     {"Use|miZielChipsAuswerten", "Cell|tvWorkGridDB|Bern1", "Type|fld_Ziel|10:32"},
+     {"Agree", "Use|miMldTeilnehmer", "Cell|tvWorkGridDB|102", "Keys|Ctrl+Del"},
+     {"Keys|Enter"},
+     true,
+     {"Keys|Esc"},
+     {}},
+    {"corrected card: another PC has corrected it too",
+     {"Use|miZielChipsAuswerten", "Cell|tvWorkGridDB|Bern1", "Type|fld_Ziel|10:32"},
+     {"Agree", "Use|miZielChipsAuswerten", "Cell|tvWorkGridDB|Bern1", "Type|fld_Ziel|10:33",
+      "Keys|Enter"},
+     {"Keys|Enter"},
+     true,
+     {},
+     {}},
+    {"restart: another PC has set and calculated it",
+     {"Agree", "Use|miStlNeustart", "Cell|tvKat|H60/2", "Type|fld_RestartZ|12:40",
+      "Type|fld_RestartL|1:00"},
+     {"Agree", "SetRestart|H60/2|12:30|1:00", "CalculateRestart"},
+     {"Keys|Enter"},
+     true,
+     {},
+     {}},
     {"automatic report: backup",
      {"Use|miRptErgKatVorl", "Type|fld_AutoIntervall|0:00:01", "Click|btn_AutoStart"},
      {"Backup|$FILES/pairs.znb"},
@@ -252,6 +291,10 @@ public:
                 "H50 AnzL=1\nAltdorf - StartNr=201 ClubNr=1 IstStartgeld=30\nBern - StartNr=202 "
                 "ClubNr=2 IstStartgeld=30"); // still to
                                              // start
+        AddRace(Wk, "H60 AnzL=2\nUster 30 - StartNr=401 ClubNr=1 IstStartgeld=30\nThun 33 - "
+                    "StartNr=402 ClubNr=2 IstStartgeld=30");
+        Wk.Set("Kat", Wk.Find("Kat", "KatKurz", "H60"), {{"Xtra2", true}, {"StartgeldXtra", 10}});
+        AddXtraRunner(Wk, "Uster", 201, "Extra", 500999);
         Wk.Set("Kat", Wk.Find("Kat", "KatKurz", "H21"), {{"NotStartZ13", RaceTime("180")}});
         Wk.Add("Bahnen", {{"BahnNr", 1}, {"Bez", "Kurz"}});
         TCardTables db(Wk.Daten());
