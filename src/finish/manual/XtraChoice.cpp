@@ -10,6 +10,7 @@
 #include "framework/controls/EnterKey.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/grid/GridLayout.h"
+#include "framework/tabledb/DBErrors.h"
 #include "platform/IniFile.h"
 #include "platform/System.h"
 
@@ -108,6 +109,7 @@ void TXtraChoice::LocateRunner(TDataSet& teilnDB, TKarteiTable& teilnStDB, TData
         const QVariant idNr =
             isSecondPass ? ChosenRunner() : OnlyRunner(teilnDB, teilnStDB, katDB, clubDB, leg);
         isFound = !idNr.isNull() && teilnStDB.Locate(TeilnSt::IdNr, idNr);
+        if (isSecondPass) CheckStillRuns(isFound ? &teilnStDB : nullptr);
     } else {
         isFound = teilnStDB.Locate(Keys(TeilnSt::StIdNr, TeilnSt::LNr), QVariantList{team, leg});
     }
@@ -120,6 +122,21 @@ void TXtraChoice::LocateRunner(TDataSet& teilnDB, TKarteiTable& teilnStDB, TData
 QVariant TXtraChoice::ChosenRunner() {
     if (tvTeilnAusw->SelectedCount() == 0) ShowFehlerAbort(&form_, "Kein Xtra-Laeufer ausgewaehlt");
     return tvTeilnAusw->FocusedValue(TeilnSt::IdNr);
+}
+
+// Another PC may have deleted the chosen runner or put him on another leg meanwhile. The next pass
+// offers those who are there now.
+void TXtraChoice::CheckStillRuns(TDataSet* runner) {
+    const auto& [team, leg] = shownFor_;
+    if (runner && runner->FieldByName(TeilnSt::StIdNr).AsInteger() == team &&
+        GetTeilnStLNr(*runner) == leg) {
+        return;
+    }
+    const QString name = tvTeilnAusw->FocusedValue(TeilnSt::Name).toString() + ' ' +
+                         tvTeilnAusw->FocusedValue(TeilnSt::Vorname).toString();
+    Hide();
+    if (runner) TellChanged(&form_, name.trimmed());
+    TellDeleted(&form_, name.trimmed());
 }
 
 // Null when the leg has none. Shows several, and aborts.

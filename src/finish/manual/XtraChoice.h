@@ -37,6 +37,7 @@ public:
 
 private:
     QVariant ChosenRunner();
+    void CheckStillRuns(TDataSet* runner); // the chosen one as he is now, if he is; else it aborts
     QVariant OnlyRunner(TDataSet& teilnDB, const TKarteiTable& teilnStDB, TDataSet& katDB,
                         TDataSet& clubDB, int leg);
     void Show();

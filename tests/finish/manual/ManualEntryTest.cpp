@@ -229,6 +229,16 @@ TEST_F(ManualEntry, OfSeveralRunnersOfALegOneIsChosen) {
     Press(Window, "Ctrl+A");
     Enter(2, 1, "35"); // runs alone
     EXPECT_EQ(Legs(1, 1) + ' ' + Legs(2, 1), "30/3 35");
+
+    Enter(1, 1, "50");
+    TKarteiTable elsewhere = Wk.Table("TeilnSt");
+    elsewhere.Open();
+    elsewhere.Locate("IdNr", other);
+    elsewhere.Delete();
+    AnswerNextBox("Enter");
+    Press(Window, "Down", "Enter");
+    EXPECT_TRUE(ShownBoxes().join("").contains("geloescht.\nXaver"));
+    EXPECT_FALSE(runners.isVisible());
 }
 
 // --- Tickets ---
