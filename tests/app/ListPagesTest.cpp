@@ -143,6 +143,16 @@ protected:
         }
     }
 
+    // Columns with the same head can't be told apart, unless they are the counts before their fees.
+    void CheckExport(TBaseReportForm& report) const {
+        if (report.miExport->isHidden() || !report.miExport->isEnabled()) return;
+        QStringList heads = report.GetCSVHeader().split(';', Qt::SkipEmptyParts);
+        heads.removeAll(MLText("Anz"));
+        heads.sort();
+        const auto twice = std::ranges::adjacent_find(heads);
+        if (twice != heads.end()) ADD_FAILURE() << qPrintable(List + ": " + *twice + " twice");
+    }
+
     static void SavePages(TBaseReportForm& report, const QString& name) {
         const QString folder = qEnvironmentVariable("QV_PICTURES");
         if (folder.isEmpty()) return;
@@ -335,6 +345,7 @@ TEST_P(ListPages, ShowNamesWhole) {
                 auto* const report = Open<TBaseReportForm>(entry.Name);
                 if (!report) continue;
                 CheckPages(report->ReportWriter);
+                CheckExport(*report);
                 SavePages(*report, List + (language == German ? "_de" : "_en"));
                 report->Close();
                 Settle();

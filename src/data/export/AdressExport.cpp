@@ -4,6 +4,7 @@
 #include "data/schema/FieldNames.h"
 #include "framework/basics/AllgemeinText.h"
 #include "framework/basics/DatasetTexts.h"
+#include "framework/basics/ZNML.h"
 
 TOLAdressExport FillAdressExport(const QVariant& idNr, TDataSet* adressDB) {
     if (!adressDB || VarToInt(idNr) <= 0 || !adressDB->Locate(Adress::IdNr, idNr)) return {};
@@ -23,10 +24,15 @@ TOLAdressExport FillAdressExport(const QVariant& idNr, TDataSet* adressDB) {
 
 // --- CSV ---
 
+// Lists call it "Nachname" alone. In a file there are the runner's own name and his club's place.
 QString AdressCSVLabel(const QString& suffix) {
-    return CSVLabels({"Adr. Nachname", "Adr. Vorname", "Strasse", "Zeile2", "PLZ", "Adr. Ort",
-                      "Tel", "Tel_Mobile", "Fax", "EMail"},
-                     suffix);
+    const auto ofAdress = [&](const char* text) {
+        const QString label = MLText(text);
+        return CSVValues({(label.startsWith("Adr.") ? label : "Adr. " + label) + suffix});
+    };
+    return ofAdress("Adr. Nachname") + ofAdress("Adr. Vorname") +
+           CSVLabels({"Strasse", "Zeile2", "PLZ"}, suffix) + ofAdress("Adr. Ort") +
+           CSVLabels({"Tel", "Tel_Mobile", "Fax", "EMail"}, suffix);
 }
 
 QString AdressCSVLine(const QVariant& idNr, TDataSet* adressDB) {
