@@ -84,14 +84,22 @@ std::optional<TKatFehler> MoveNotstart(const TKarteiTable& katDB, int from, int 
 // --- Runners ---
 
 TNotstartFixer::TNotstartFixer(const TKarteiTable& teilnDB, const TKarteiTable& katDB)
-    : teams_(teilnDB), kats_(katDB) {}
+    : teams_(teilnDB),
+      kats_(katDB),
+      runners_(TKarteiTable(teilnDB.DatabaseName(), TeilnSt::Table)),
+      chips_(TKarteiTable(teilnDB.DatabaseName(), Chip::Table)) {}
 
-// The handover is read inside the transaction: the readout may be storing it just now.
+// The handover is read inside the transaction: the readout may be storing it just now. The card of
+// somebody who is back already is checked with his new start; whoever has begun a larger change of
+// the class does that himself.
 void TNotstartFixer::SetFixed(int stIdNr, int lNr, bool isFixed) {
-    TTableTransaction transaction(teams_);
+    const bool isPart = teams_.Database()->InTransaction();
+    TTableTransaction transaction({&teams_, &runners_, &chips_});
     if (!teams_.Locate(Teiln::IdNr, stIdNr)) return;
+    const TNextStart before(teams_, kats_, lNr - 1);
     const int start = isFixed ? Zeit::Notstart : ReleasedStart(lNr);
     teams_.SetValues({&teams_.FieldByName(Teiln::Start(lNr))}, {start});
+    if (!isPart) before.TellChange(teams_, kats_);
     transaction.Commit();
 }
 

@@ -51,7 +51,7 @@ public:
 private:
     int ReleasedStart(int lNr);
 
-    TOwnTable teams_, kats_;
+    TOwnTable teams_, kats_, runners_, chips_;
     std::map<std::pair<int, int>, int> leaders_; // their totals, by class and leg
 };
 

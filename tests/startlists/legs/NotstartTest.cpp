@@ -1,5 +1,6 @@
 #include "startlists/massstart/QVStlNotstart.h"
 
+#include "data/rules/LegResult.h"
 #include "support/data/Race.h"
 #include "support/startlists/Boards.h"
 
@@ -196,6 +197,22 @@ TEST_F(Notstart, RunnersAreFixedAndReleased) {
     EXPECT_THAT(Runners(), ElementsAre("Early2|10:12:00|10:30:00|fest", "Out2||Wartet"));
     DoubleClickRunner(0);
     EXPECT_THAT(Runners(), ElementsAre("Early2|10:12:00|10:12:00", "Out2||Wartet"));
+}
+
+TEST_F(Notstart, CardOfAFixedRunnerIsCheckedWithHisNewStart) {
+    QStringList changes;
+    TNextStart::OnChange = [&](int team, int lNr, int former) {
+        changes += QString("%1/%2 %3").arg(team).arg(lNr).arg(RaceText(former));
+    };
+    const auto forget = qScopeGuard([] { TNextStart::OnChange = nullptr; });
+    AddRunners(R"(H21 AnzL=2 NotStartZ12=30
+                      Back  12 50 StartNr=1 ClubNr=1
+                      Still 14 -  StartNr=2 ClubNr=1)");
+    Open();
+    ClickTab(1);
+    Press(window, "Shift+Down");
+    Click(window->btn_SetNotStart);
+    EXPECT_THAT(changes, ElementsAre("1/2 12"));
 }
 
 TEST_F(Notstart, AnotherTimeOfAnyLegAsksForItsResults) {
