@@ -14,7 +14,7 @@ public:
 
     void Write(QByteArrayView bytes);
     void SetTime(const QDateTime& time); // of its last change
-    void Commit();                       // flushes and renames
+    void Commit(bool flush = true);      // flushes and renames; see TakePlace
 
 private:
     const QString fileName_;

@@ -93,8 +93,8 @@ void TFileReplacement::SetTime(const QDateTime& time) {
     file_->setFileTime(time, QFileDevice::FileModificationTime);
 }
 
-void TFileReplacement::Commit() {
-    const QString reason = TakePlace(*file_);
+void TFileReplacement::Commit(bool flush) {
+    const QString reason = TakePlace(*file_, flush);
     if (!reason.isEmpty()) throw EFileError(failure_, fileName_, reason);
 }
 

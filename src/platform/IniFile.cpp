@@ -2,6 +2,7 @@
 
 #include "base/Text.h"
 #include "platform/Files.h"
+#include "platform/SavedTogether.h"
 #include "platform/SystemParts.h"
 
 #include <QFileInfo>
@@ -56,14 +57,19 @@ QString OneLine(QString text) {
 } // namespace
 
 IniFile::IniFile(const QString& fileName)
-    : fileName_(FindPath(fileName)), existed_(QFileInfo::exists(fileName_)) {
+    : fileName_(FindPath(fileName)),
+      existed_(TSavedTogether::Content(fileName_) || QFileInfo::exists(fileName_)) {
     Load();
 }
 
 IniFile::~IniFile() = default;
 
 void IniFile::Load() {
-    loaded_ = QFileInfo::exists(fileName_) ? ReadWholeFile(fileName_) : QByteArray();
+    if (const auto content = TSavedTogether::Content(fileName_)) {
+        loaded_ = *content;
+    } else {
+        loaded_ = QFileInfo::exists(fileName_) ? ReadWholeFile(fileName_) : QByteArray();
+    }
     const QString text = Decode(loaded_);
     const bool windowsEnds = text.contains("\r\n");
     lineEnd_ = windowsEnds ? "\r\n" : text.contains('\n') ? "\n" : SystemLineEnd;
@@ -223,7 +229,7 @@ void IniFile::Save() {
     for (const Change& change : changes_) Apply(change);
     const QByteArray content = Content();
     if (content != loaded_) {
-        ReplaceFile(fileName_, content);
+        if (!TSavedTogether::Take(fileName_, content)) ReplaceFile(fileName_, content);
         loaded_ = content;
     }
     changes_.clear();

@@ -14,5 +14,7 @@ inline bool FlushBuffer(QFileDevice& file) {
 }
 
 // Brings it to the disk and under the name in one step. Gives the reason when that fails, and then
-// the old file is as it was.
-QString TakePlace(QFileDevice& newFile);
+// the old file is as it was. Without flush a power cut in the next seconds could cost both, unless
+// FlushReplaced comes soon; that one may run on another thread, and tells no failure.
+QString TakePlace(QFileDevice& newFile, bool flush = true);
+void FlushReplaced(const QString& fileName);

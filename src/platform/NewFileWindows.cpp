@@ -31,15 +31,15 @@ public:
         return false;
     }
 
-    QString TakePlace() {
+    QString TakePlace(bool flush) {
         if (!FlushBuffer(*this)) return errorString();
-        if (_commit(handle()) != 0) return qt_error_string();
+        if (flush && _commit(handle()) != 0) return qt_error_string();
         close();
         const std::wstring from = ForPeople(QFile::fileName()).toStdWString();
         const std::wstring to = ForPeople(fileName_).toStdWString();
         for (int attempt = 1;; ++attempt) {
             if (MoveFileExW(from.c_str(), to.c_str(),
-                            MOVEFILE_REPLACE_EXISTING | MOVEFILE_WRITE_THROUGH)) {
+                            MOVEFILE_REPLACE_EXISTING | (flush ? MOVEFILE_WRITE_THROUGH : 0))) {
                 hasPlace_ = true;
                 return {};
             }
@@ -63,6 +63,17 @@ std::unique_ptr<QFileDevice> NewFileFor(const QString& fileName) {
     return file;
 }
 
-QString TakePlace(QFileDevice& newFile) {
-    return static_cast<TNewFile&>(newFile).TakePlace();
+QString TakePlace(QFileDevice& newFile, bool flush) {
+    return static_cast<TNewFile&>(newFile).TakePlace(flush);
+}
+
+// Shared so that it can be replaced again meanwhile.
+void FlushReplaced(const QString& fileName) {
+    const HANDLE file =
+        CreateFileW(ForPeople(fileName).toStdWString().c_str(), GENERIC_WRITE,
+                    FILE_SHARE_READ | FILE_SHARE_WRITE | FILE_SHARE_DELETE, nullptr, OPEN_EXISTING,
+                    FILE_ATTRIBUTE_NORMAL, nullptr);
+    if (file == INVALID_HANDLE_VALUE) return;
+    FlushFileBuffers(file);
+    CloseHandle(file);
 }

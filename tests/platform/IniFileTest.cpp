@@ -1,4 +1,5 @@
 #include "platform/IniFile.h"
+#include "platform/SavedTogether.h"
 
 #include "platform/Files.h"
 
@@ -118,4 +119,24 @@ TEST_F(IniFileTest, FailedSaveCanBeRepeated) {
     QDir().mkpath(folder);
     ini.Save();
     EXPECT_EQ(IniFile(folder + "/a.ini").ReadString("A", "x"), "1");
+}
+
+TEST_F(IniFileTest, SavedTogetherAllIsThereAtOnceAndWrittenAtTheEnd) {
+    const QString other = temp.path() + "/other.ini";
+    {
+        const TSavedTogether outer;
+        for (const auto& [key, value] : {std::pair("x", "1"), {"y", "2"}, {"x", "3"}}) {
+            const TSavedTogether inner;
+            IniFile ini(name);
+            ini.WriteString("A", key, value);
+            ini.Save();
+        }
+        IniFile(other).Save(); // nothing
+        EXPECT_EQ(IniFile(name).ReadString("A", "x") + IniFile(name).ReadString("A", "y"), "32");
+        EXPECT_TRUE(IniFile(name).Existed());
+        EXPECT_FALSE(QFile::exists(name));
+    }
+    EXPECT_TRUE(ReadWholeFile(name).startsWith("[A]"));
+    EXPECT_FALSE(QFile::exists(other));
+    EXPECT_EQ(IniFile(name).ReadString("A", "x") + IniFile(name).ReadString("A", "y"), "32");
 }

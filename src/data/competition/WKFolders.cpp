@@ -15,16 +15,25 @@
 #include "tables/engine/SharedFiles.h"
 
 #include <QDir>
+#include <QScopeGuard>
 
 void CreateWKFolder(const QString& wkVerz, std::span<const TNewWKTable> tables) {
     CheckMount(wkVerz);
     if (!QDir().mkpath(wkVerz)) ShowFehlerAbort(nullptr, "Ordner kann nicht erstellt werden");
     QString name;
     try {
+        // Nobody misses half of it after a power cut, so all of it is flushed once.
+        TKarteiSession& session = GetDefaultSession();
+        const bool isFlushed = session.ForceBufferFlush();
+        const auto flushAgain = qScopeGuard([&] { session.SetForceBufferFlush(isFlushed); });
+        session.SetForceBufferFlush(false);
+        QStringList files;
         for (const TNewWKTable& table : tables) {
             name = table.Name;
             table.Create(wkVerz, name);
+            files << TableFiles(wkVerz, name);
         }
+        if (isFlushed) FlushFiles(files);
     } catch (const EDatabaseError& error) {
         ShowDatabaseError(nullptr, error, name);
         Abort();

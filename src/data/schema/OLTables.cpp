@@ -1,5 +1,6 @@
 #include "data/schema/OLTables.h"
 
+#include "data/rules/TableChanges.h"
 #include "data/schema/FieldNames.h"
 #include "framework/basics/WKZeit.h"
 #include "framework/basics/ZNML.h"
@@ -81,6 +82,7 @@ void InitClubSGFelder(TDataSet& clubDB, bool isArchiv) {
 }
 
 void InitKatTypDB(TKarteiTable& table) {
+    TTableTransaction transaction(table); // flushed once
     for (int n = 1; n <= 10; ++n) {
         const QString name = MLText("Cat_type_" + QString::number(n));
         if (name == QString::number(n)) break; // the language has no more of them
@@ -89,6 +91,7 @@ void InitKatTypDB(TKarteiTable& table) {
         table.FieldByName(KatTyp::Name).SetValue(name);
         table.Post();
     }
+    transaction.Commit();
 }
 
 // --- Read cards ---

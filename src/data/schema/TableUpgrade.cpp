@@ -248,9 +248,9 @@ void TTableUpgrade::RebuildWKCfg(const TCreateTable& create, const QString& dbVe
 
 void TTableUpgrade::Commit() {
     const QString newFolder = SubFolder(folder_, NewTables);
-    for (const QString& name : newTables_) {
-        for (const QString& file : TableFiles(newFolder, name)) FlushFile(file);
-    }
+    QStringList newFiles;
+    for (const QString& name : newTables_) newFiles << TableFiles(newFolder, name);
+    FlushFiles(newFiles);
     for (const auto& old : oldTables_) old->Close();
     SwapFiles(folder_, [&] {
         for (const QString& name : newTables_) {

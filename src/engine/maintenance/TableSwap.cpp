@@ -1,6 +1,7 @@
 #include "engine/maintenance/TableSwap.h"
 
 #include "base/Text.h"
+#include "engine/files/FlushTogether.h"
 #include "engine/session/DatabaseManager.h"
 #include "engine/session/EngineManager.h"
 #include "engine/session/ScopeGuard.h"
@@ -10,6 +11,7 @@
 #include <algorithm>
 #include <array>
 #include <chrono>
+#include <list>
 #include <optional>
 #include <utility>
 #include <vector>
@@ -91,12 +93,23 @@ std::vector<std::string> Models(const TKarteiDatabaseManager& database,
     return tables;
 }
 
-void Flush(const TKarteiDatabaseManager& database, const std::string& fileName) {
-    TKarteiEngineFile file(database.Engine().Files);
-    file.FileName = fileName;
-    file.InMemory = database.InMemory();
-    file.OpenFile();
-    file.Flush();
+// Where nothing is lost with the new files, the session decides.
+bool IsFlushed(const TKarteiDatabaseManager& database, const TFileNames& oldFiles) {
+    return database.Session().ForceBufferFlush || Exists(database, oldFiles[0]);
+}
+
+void Flush(const TKarteiDatabaseManager& database, const TFileNames& files) {
+    std::list<TKarteiEngineFile> open;
+    std::vector<TKarteiEngineFile*> all;
+    for (const std::string& fileName : files) {
+        if (fileName != files[0] && !Exists(database, fileName)) continue;
+        TKarteiEngineFile& file = open.emplace_back(database.Engine().Files);
+        file.FileName = fileName;
+        file.InMemory = database.InMemory();
+        file.OpenFile();
+        all.push_back(&file);
+    }
+    FlushTogether(all);
 }
 
 void CopyFile(const TKarteiDatabaseManager& from, const std::string& name,
@@ -121,10 +134,9 @@ void PrepareFiles(const TKarteiDatabaseManager& database, const TFileNames& newF
     const auto models =
         database.InMemory() ? std::vector<std::string>() : Models(database, oldFiles);
     for (std::size_t i = 0; i < newFiles.size(); i++) {
-        if (i > 0 && !Exists(database, newFiles[i])) continue;
-        SysTakeRights(newFiles[i], models, false);
-        Flush(database, newFiles[i]);
+        if (i == 0 || Exists(database, newFiles[i])) SysTakeRights(newFiles[i], models, false);
     }
+    if (IsFlushed(database, oldFiles)) Flush(database, newFiles);
 }
 
 // The renamings of one table.
@@ -164,8 +176,8 @@ void SwapFiles(TKarteiDatabaseManager& database, const std::vector<TSwap>& swaps
         }
         for (const TSwap& swap : swaps) swap.Arrive(renames);
     };
-    const auto replaces = [&](const TSwap& swap) { return Exists(database, swap.OldFiles[0]); };
-    const bool flush = database.Session().ForceBufferFlush || std::ranges::any_of(swaps, replaces);
+    const bool flush = std::ranges::any_of(
+        swaps, [&](const TSwap& swap) { return IsFlushed(database, swap.OldFiles); });
     RepeatWhileInUse(database.Session(), [&] { database.Journal().Rename(flush, names, plan); });
 }
 

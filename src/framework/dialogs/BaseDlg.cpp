@@ -8,6 +8,7 @@
 #include "framework/controls/forms/FormSteps.h"
 #include "framework/controls/forms/LeaveCheck.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
+#include "platform/SavedTogether.h"
 #include "platform/System.h"
 
 namespace {
@@ -263,6 +264,7 @@ void TBaseDlgForm::FormClose(TCloseAction&) {
 }
 
 void TBaseDlgForm::Destruct() {
+    const TSavedTogether settings;
     RunQuietly(this, [this] {
         FreeObjects();
         if (created_) WriteFormPlacement(this, GetFormIniName());

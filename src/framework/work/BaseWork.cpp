@@ -8,6 +8,7 @@
 #include "framework/grid/GridRoutines.h"
 #include "framework/tabledb/DBErrors.h"
 #include "framework/tabledb/DBTables.h"
+#include "platform/SavedTogether.h"
 
 TBaseWorkForm::~TBaseWorkForm() = default;
 
@@ -225,6 +226,7 @@ void TBaseWorkForm::AskAgain() {
 
 void TBaseWorkForm::FormClose(TCloseAction& action) {
     const TWaitCursor wait;
+    const TSavedTogether settings;
     HelpContext = OrgHelpContext;
     RunQuietly(this, [this] { BeforeClose(); });
     RunQuietly(this, [this] { SaveGridLayout(); });
@@ -240,6 +242,7 @@ void TBaseWorkForm::FormClose(TCloseAction& action) {
 }
 
 void TBaseWorkForm::Destruct() {
+    const TSavedTogether settings;
     RunQuietly(this, [this] { FreeObjects(); });
 }
 

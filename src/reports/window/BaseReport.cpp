@@ -9,6 +9,7 @@
 #include "framework/grid/GridRoutines.h"
 #include "framework/tabledb/DBErrors.h"
 #include "framework/tabledb/DBTables.h"
+#include "platform/SavedTogether.h"
 #include "reports/window/WithoutLabels.h"
 
 TBaseReportForm::~TBaseReportForm() = default;
@@ -229,6 +230,7 @@ void TBaseReportForm::AskAgain() {
 
 void TBaseReportForm::FormClose(TCloseAction& action) {
     const TWaitCursor wait;
+    const TSavedTogether settings;
     RunQuietly(this, [this] { BeforeClose(); });
     RunQuietly(this, [this] { SaveLayoutGeneral(); });
     RunQuietly(this, [this] { SaveGridLayout(); });
@@ -249,6 +251,7 @@ void TBaseReportForm::SaveLayoutGeneral() {
 }
 
 void TBaseReportForm::Destruct() {
+    const TSavedTogether settings;
     RunQuietly(this, [this] { FreeObjects(); });
 }
 

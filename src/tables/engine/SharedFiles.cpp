@@ -7,6 +7,9 @@
 
 #include <QFileInfo>
 
+#include <future>
+#include <vector>
+
 using namespace kartei;
 
 static void Check(bool done, const QString& fileName) {
@@ -29,6 +32,16 @@ void FlushFile(const QString& fileName) {
     Check(file != InvalidSysFile, fileName);
     const TKarteiScopeGuard close([file] { SysCloseFile(file); });
     Check(SysFlushFile(file), fileName);
+}
+
+void FlushFiles(const QStringList& fileNames) {
+    if (fileNames.isEmpty()) return;
+    std::vector<std::future<void>> flushes; // going they wait for their end
+    for (const QString& fileName : fileNames)
+        flushes.push_back(std::async(std::launch::async, FlushFile, fileName));
+    for (std::future<void>& flush : flushes) flush.get();
+    const QString folder = QFileInfo(fileNames.first()).path();
+    Check(SysFlushFolder(folder.toStdString()), folder);
 }
 
 TFileLock::TFileLock(const QString& fileName)
