@@ -82,6 +82,15 @@ TEST_F(ManualPunch, AFinishIsOfficialWhereTheCompetitionSaysSo) {
     EXPECT_EQ(StartOf(1, 2), "-");
 }
 
+TEST_F(ManualPunch, GoesForAllThatHeHasAtTheControl) {
+    for (const char* time : {"5", "40"}) AddPunch(Wk, "A", 2, 31, time);
+    AddPunch(Wk, "A", 3, 31, "70");
+    Enter("31", "1", "2", "10:41:00");
+    EXPECT_THAT(StoredPunches(Wk), ElementsAre("1/2 31:0 41", "1/3 31:0 70"));
+    Enter("31", "1", "2", "");
+    EXPECT_THAT(StoredPunches(Wk), ElementsAre("1/3 31:0 70"));
+}
+
 TEST_F(ManualPunch, NoPunchIsStoredWithoutItsFinish) {
     UseRadioFinish();
     TKarteiSession otherPC;

@@ -47,6 +47,22 @@ protected:
     TSpeakerStandings standings;
 };
 
+// A trains at the control while he waits, and runs past it once more on his way back.
+TEST_F(SpeakerStandings, OfSeveralPunchesTheFirstOfTheRunCounts) {
+    AddRace(wk, "H21 AnzL=2\nA - -");
+    AddRadioControls(wk, "H21", 1, {45});
+    AddRadioControls(wk, "H21", 2, {31});
+    for (const char* time : {"5", "40", "50"}) AddPunch(wk, "A", 2, 31, time);
+    Build(2);
+    EXPECT_THAT(AtControl(), ElementsAre("A 1. 5 +0")); // who knows
+    AddPunch(wk, "A", 1, 45, "20");
+    Tick(60);
+    EXPECT_THAT(AtControl(), ElementsAre("A 1. 40 +0"));
+    SetRaceTeam(wk, "A", "Ziel1=45 Start2=45");
+    Tick(60);
+    EXPECT_THAT(AtControl(), ElementsAre("A 1. 50 +0"));
+}
+
 TEST_F(SpeakerStandings, TiesCodesAndMassStarts) {
     AddRace(wk, R"(
         H21 AnzL=3 NotStartZ12=50

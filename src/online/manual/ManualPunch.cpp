@@ -8,6 +8,8 @@
 #include "framework/basics/AllgemeinText.h"
 #include "online/controls/Funkposten.h"
 #include "online/server/SpPunchRows.h"
+#include "tables/dataset/DatasetGuards.h"
+#include "tables/dataset/FilterText.h"
 
 std::optional<int> FunkpostenOpTyp(TDataSet& spKatDB, int katNr, int codeNr) {
     for (const TOpTypRow& row : ReadOpTypRows(spKatDB)) {
@@ -22,26 +24,33 @@ static int ZeitIn(const TDataSet& table, const QString& field) {
     return zeit.IsNull() ? Zeit::Keine : zeit.AsInteger();
 }
 
-static bool LocateFormer(TKarteiTable& spPunchDB, const TSpPunch& punch, bool byChip) {
+// What he has there, by whatever station for the finish. There may be several: he has tried his
+// chip, or his finish has come by two ways.
+static void ShowFormer(TKarteiTable& spPunchDB, const TSpPunch& punch, bool byChip) {
     const bool isControl = punch.opTyp == OpTyp::Control;
-    QString fields =
-        Keys(SpPunch::StIdNr, SpPunch::LNr, isControl ? SpPunch::CodeNr : SpPunch::opTyp);
-    QVariantList values{punch.StIdNr, punch.LNr, isControl ? punch.CodeNr : punch.opTyp};
-    if (byChip) {
-        fields += QString(';') + SpPunch::ChipNr;
-        values += punch.ChipNr;
-    }
-    return spPunchDB.Locate(fields, values);
+    QStringList his{FilterText(SpPunch::StIdNr, punch.StIdNr), FilterText(SpPunch::LNr, punch.LNr),
+                    isControl ? FilterText(SpPunch::CodeNr, punch.CodeNr)
+                              : FilterText(SpPunch::opTyp, punch.opTyp)};
+    if (byChip) his += FilterText(SpPunch::ChipNr, punch.ChipNr);
+    spPunchDB.SetFilter(his.join(" and "));
+    spPunchDB.SetFiltered(true);
+    spPunchDB.First();
 }
 
 static std::optional<int> WriteRow(TKarteiTable& spPunchDB, const TSpPunch& punch, bool byChip) {
-    if (!LocateFormer(spPunchDB, punch, byChip)) {
+    const TFilterGuard filter(spPunchDB);
+    ShowFormer(spPunchDB, punch, byChip);
+    if (spPunchDB.IsEmpty()) {
         if (punch.WKZeit == Zeit::Keine) return {};
         AppendSpPunch(spPunchDB, punch);
         PostNumbered(spPunchDB);
         return Zeit::Keine;
     }
     const int altZeit = ZeitIn(spPunchDB, SpPunch::WKZeit);
+    const int first = spPunchDB.RecordID();
+    for (spPunchDB.Last(); spPunchDB.RecordID() != first; spPunchDB.Last()) {
+        spPunchDB.Delete(); // what is typed goes for them too
+    }
     if (punch.WKZeit == Zeit::Keine) {
         spPunchDB.Delete();
     } else {

@@ -1,6 +1,7 @@
 #include "online/server/PunchIntake.h"
 
 #include "chips/card/ChipSatz.h"
+#include "data/rules/FirstPunch.h"
 #include "data/rules/LegResult.h"
 #include "data/rules/QVZeiten.h"
 #include "data/rules/RaceDay.h"
@@ -11,6 +12,7 @@
 #include "online/controls/Funkposten.h"
 #include "online/server/SpPunchRows.h"
 #include "online/server/SplitLines.h"
+#include "tables/dataset/DatasetGuards.h"
 #include "tables/dataset/RecordReader.h"
 
 #include <list>
@@ -189,9 +191,13 @@ TPunchResult TPunchIntake::StoreOne(const TOnlineStempelRec& received, const TAt
     } else {
         isFinishWritten = IsOfficialFinish(punch) && WriteFinish(punch);
         if (hasRow && Apart(stored, punch.WKZeit) < Repeated && !isFinishWritten) return {};
-        if (punch.opTyp == OpTyp::Control && IsFirstPunch(stored, punch.WKZeit)) {
-            result.Outcome = TPunchResult::HasPunch;
-            result.altZeit = stored;
+        if (punch.opTyp == OpTyp::Control && hasRow) {
+            const TSecond second = JudgeSecond(stored, punch.WKZeit);
+            if (second == MayBeFirst) punch.RowIdNr = -1;
+            if (second == Refused) {
+                result.Outcome = TPunchResult::HasPunch;
+                result.altZeit = stored;
+            }
         }
     }
     if (result.Outcome == TPunchResult::Ignored) WriteRow(punch, result);
@@ -230,21 +236,20 @@ void TPunchIntake::Describe(TPunchResult& result) {
 
 // --- Whose it is, when a team uses a chip more than once ---
 
-bool TPunchIntake::LocateRow(const TPunch& punch, int leg) {
-    return LocateSpPunch(spPunchDB_, punch.RowFor(teilnDB_, leg),
-                         katDB_.FieldByName(Kat::Xtra(leg)).AsBoolean());
+// When the run has begun, or before it the latest start of a leg before.
+int TPunchIntake::BeginOf(int leg) {
+    int begin = LegStart(leg);
+    while (begin >= Zeit::Keine && leg > 1) begin = LegStart(--leg);
+    return begin;
 }
 
-// The one at his control that is stored goes before the new one. One from before his run doesn't:
-// who waits for his handover may try his chip.
-bool TPunchIntake::IsFirstPunch(int stored, int wkZeit) {
-    if (stored >= Zeit::Keine || wkZeit >= Zeit::Keine) return false;
-    int leg = GetTeilnStLNr(teilnStDB_);
-    int begin = LegStart(leg);
-    while (begin >= Zeit::Keine && leg > 1) begin = LegStart(--leg); // the last that is known
-    const bool isStoredOfRun = begin >= Zeit::Keine || stored > begin;
-    const bool isNewOfRun = begin >= Zeit::Keine || wkZeit > begin;
-    return isStoredOfRun == isNewOfRun ? stored <= wkZeit : isStoredOfRun;
+TPunchIntake::TSecond TPunchIntake::JudgeSecond(int stored, int wkZeit) {
+    if (stored >= Zeit::Keine || wkZeit >= Zeit::Keine) return Replaces;
+    const int leg = GetTeilnStLNr(teilnStDB_);
+    const int begin = BeginOf(leg);
+    const bool isKnown = LegStart(leg) < Zeit::Keine;
+    if (!isKnown && (begin >= Zeit::Keine || std::min(stored, wkZeit) > begin)) return MayBeFirst;
+    return GoesBefore(wkZeit, stored, begin) ? Replaces : Refused;
 }
 
 // What is known of the run of the one who teilnStDB_ stands on, and the punch if it was his.
@@ -277,11 +282,30 @@ TPunchIntake::TRun TPunchIntake::RunOfRunner(const TPunch& punch) {
     const int days = ToItsDay(his.WKZeit, punch.opTyp, punch.TeamStart, run.Start, wk_.ChipOptions);
     his.WKZeit += days;
     his.Ziel += days;
-    if (LocateRow(his, leg)) {
-        his.RowIdNr = Number(spPunchDB_, SpPunch::IdNr);
-        run.Stored = ZeitIn(spPunchDB_, SpPunch::WKZeit);
-    }
+    FindRow(run);
     return run;
+}
+
+// The one that has this punch already, else the one that counts.
+void TPunchIntake::FindRow(TRun& run) {
+    TPunch& punch = run.Punch;
+    const bool byChip = katDB_.FieldByName(Kat::Xtra(run.Leg)).AsBoolean();
+    const int begin = BeginOf(run.Leg);
+    const QVariantList key{teilnDB_.FieldByName(Teiln::IdNr).Value(), run.Leg, punch.opTyp,
+                           punch.CodeNr};
+    const TIndexGuard order(spPunchDB_);
+    spPunchDB_.SetIndexName(SpPunch::ByStLNr);
+    spPunchDB_.SetRange(key, key);
+    TRecordReader row(spPunchDB_, QStringList{SpPunch::IdNr, SpPunch::WKZeit, SpPunch::ChipNr});
+    while (row.Next()) {
+        if (byChip && row.Value(2) != QVariant(punch.ChipNr)) continue;
+        const int zeit = row.Value(1).isNull() ? Zeit::Keine : row.Value(1).toInt();
+        const bool isSame = Apart(zeit, punch.WKZeit) < Repeated;
+        if (punch.RowIdNr >= 0 && !isSame && !GoesBefore(zeit, run.Stored, begin)) continue;
+        punch.RowIdNr = row.Value(0).toInt();
+        run.Stored = zeit;
+        if (isSame) return;
+    }
 }
 
 // teilnStDB_ goes to the runner.

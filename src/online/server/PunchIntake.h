@@ -6,7 +6,7 @@
 //
 // A punch counts only if it can be of this race (RaceDay.h) and, when a team uses a chip on several
 // legs, for the one that was under way. So it doesn't matter when and by which way it comes.
-// At a control the first punch of the leg's run counts, and not a second one on the way back.
+// At a control the first punch of the leg's run counts (FirstPunch.h). What may be it gets a row.
 //
 // Nothing is shown or asked, and no events are let through. After a failure the tables are opened
 // anew with the next call.
@@ -91,8 +91,10 @@ private:
     void Describe(TPunchResult& result);
     struct TRun;
     TRun RunOfRunner(const TPunch& punch);
-    bool LocateRow(const TPunch& punch, int leg);
-    bool IsFirstPunch(int stored, int wkZeit);
+    void FindRow(TRun& run);
+    int BeginOf(int leg);
+    enum TSecond { Refused, Replaces, MayBeFirst };
+    TSecond JudgeSecond(int stored, int wkZeit);
     void ChooseLeg(TPunch& punch);
     int LegStart(int leg);
     bool IsBeforeStart(int ziel); // of the runner that teilnStDB_ stands on

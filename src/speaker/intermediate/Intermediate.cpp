@@ -1,5 +1,7 @@
 #include "speaker/intermediate/Intermediate.h"
 
+#include "data/rules/QVZeiten.h"
+
 namespace {
 
 using TRows = std::vector<TIntermediateRow>;
@@ -28,11 +30,25 @@ void RechnePlaetze(TRows& rows, int controlCount) {
     for (TErgRangliste& liste : listen) liste.Rechne();
 }
 
+// How far on the leg each column is. Controls of the same number are the forks of one.
+std::vector<int> Stages(const TRadioColumns& columns) {
+    std::vector<int> stages;
+    int former = 0;
+    for (const QString& label : columns.Labels) {
+        int pos, code;
+        ParseZielstempelText(label, pos, code);
+        const bool isFork = pos > 0 && pos == former;
+        stages.push_back(isFork ? stages.back() : int(stages.size()) + 1);
+        former = pos;
+    }
+    return stages;
+}
+
 // Of those under way: the last control that they have passed, and when.
-std::pair<int, int> Progress(const TIntermediateRow& row) {
+std::pair<int, int> Progress(const TIntermediateRow& row, const std::vector<int>& stages) {
     if (row.Gesamt.Wert < Zeit::Keine) return {};
     for (int column = int(row.Controls.size()); column > 0; --column) {
-        if (row.Column(column).HasZeit()) return {-column, row.Column(column).Wert};
+        if (row.Column(column).HasZeit()) return {-stages[column - 1], row.Column(column).Wert};
     }
     return {0, row.Start};
 }
@@ -44,12 +60,13 @@ void Arrange(TIntermediate& result, std::optional<int> lastPlace) {
     const auto isRanked = [&](const TIntermediateRow& row) {
         return row.Gesamt.NCKen == 0 && zeit(row) < Zeit::Keine;
     };
+    const std::vector<int> stages = Stages(result.Columns);
     TRows& rows = result.Rows;
     std::ranges::stable_sort(rows, {}, [&](const TIntermediateRow& row) {
         enum { Ranked, MassStart, Others };
         const int group = !isRanked(row) ? Others : row.ImNotstart ? MassStart : Ranked;
         const TRaceZeit gesamt{row.Gesamt.Wert, row.Gesamt.NCKen};
-        return std::tuple(group, zeit(row), gesamt.SortWert(), Progress(row));
+        return std::tuple(group, zeit(row), gesamt.SortWert(), Progress(row, stages));
     });
     int place = 0;
     for (int& i = result.AnzRanked; i < std::ssize(rows) && isRanked(rows[i]); ++i) {

@@ -1,6 +1,7 @@
 #include "speaker/race/Race.h"
 
 #include "chips/punches/OnlineStempel.h"
+#include "data/rules/FirstPunch.h"
 #include "data/rules/QVZeiten.h"
 #include "data/schema/FieldNames.h"
 
@@ -66,13 +67,33 @@ const TRacePunch* TRaceTeam::FinishPunch(int lNr) const {
     return first;
 }
 
+// When the leg has begun or, while nobody knows, when the runners before were last seen.
+int TRaceTeam::Handover(int lNr) const {
+    if (lNr <= 1 || Leg(lNr).Start < Zeit::Keine) return Leg(lNr).Start;
+    if (const TRacePunch* const handover = FinishPunch(lNr - 1)) return handover->WKZeit;
+    int last = Zeit::Keine;
+    for (const TRacePunch& punch : Punches) {
+        if (punch.LNr >= lNr || punch.opTyp != OpTyp::Control || punch.WKZeit >= Zeit::Keine) {
+            continue;
+        }
+        last = last >= Zeit::Keine ? punch.WKZeit : std::max(last, punch.WKZeit);
+    }
+    return last;
+}
+
 const TRacePunch* TRaceTeam::Punch(int lNr, int codeNr, int preferredChipNr) const {
     if (codeNr == ZielCodeNr) return FinishPunch(lNr);
+    const int begin = Handover(lNr);
     const TRacePunch* first = nullptr;
+    const auto isHis = [=](const TRacePunch& punch) {
+        return preferredChipNr > 0 && punch.ChipNr == preferredChipNr;
+    };
     for (const TRacePunch& punch : Punches) {
         if (punch.LNr != lNr || !punch.IsAt(codeNr)) continue;
-        if (preferredChipNr <= 0 || punch.ChipNr == preferredChipNr) return &punch;
-        if (!first) first = &punch;
+        const bool isFirst = !first || (isHis(punch) == isHis(*first)
+                                            ? GoesBefore(punch.WKZeit, first->WKZeit, begin)
+                                            : isHis(punch));
+        if (isFirst) first = &punch;
     }
     return first;
 }

@@ -83,8 +83,8 @@ struct TRaceTeam : TTeamInfo {
     const TRaceLeg& Leg(int lNr) const; // without times where the class has no such leg
     const TRaceRunner* Runner(int lNr) const;
     const TRaceRunner* RunnerById(int idNr) const;
-    // The first one of the leg there; with a chip, the first one of that chip if there is any. At
-    // ZielCodeNr it is FinishPunch.
+    // The one that counts there (FirstPunch.h); with a chip, of those of that chip if there are
+    // any. At ZielCodeNr it is FinishPunch.
     const TRacePunch* Punch(int lNr, int codeNr, int preferredChipNr = 0) const;
     // The earliest finish of the leg, whichever of its runners it is.
     const TRacePunch* FinishPunch(int lNr) const;
@@ -95,6 +95,7 @@ struct TRaceTeam : TTeamInfo {
 
 private:
     int Begin(int lNr) const;
+    int Handover(int lNr) const;
 };
 
 // From where on a class's clock shows the time of a restart's leader.

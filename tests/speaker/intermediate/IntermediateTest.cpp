@@ -133,13 +133,16 @@ TEST_F(IntermediateList, OnlyClassifiedOrOnlyTheFirst) {
 }
 
 TEST_F(IntermediateList, BeforeTheFinishWhoIsAheadStandsFirst) {
-    AddRace(WK, "D21 AnzL=1\nJ -\nK -\nL -");
+    AddRace(WK, "D21 AnzL=1\nJ -\nK -\nL -\nM -");
     AddRadioControls(WK, "D21", 1, {31, 32});
+    const int katNr = WK.Find("Kat", "KatKurz", "D21");
+    WK.Add("SpKat", {{"KatNr", katNr}, {"LNr", 1}, {"PNr", 1}, {"CodeNr", 33}}); // a fork of 31
     AddPunch(WK, "K", 1, 31, "12");
+    AddPunch(WK, "M", 1, 33, "14");
     AddPunch(WK, "L", 1, 31, "13");
     AddPunch(WK, "L", 1, 32, "20");
     OpenList();
-    EXPECT_THAT(Runners(WK.Find("Kat", "KatKurz", "D21") * 100 + 1), ElementsAre("L1", "K1", "J1"));
+    EXPECT_THAT(Runners(katNr * 100 + 1), ElementsAre("L1", "K1", "M1", "J1"));
 }
 
 TEST_F(IntermediateList, PunchOfTheLegsOwnRunnerGoesBeforeAnExtraRunners) {
