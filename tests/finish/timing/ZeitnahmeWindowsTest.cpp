@@ -141,6 +141,30 @@ TEST_F(Zeitnahme, SpaceBarGivesTheWaitingNumbersTheirTimes) {
     EXPECT_EQ(Wk.Value("Teiln", 3, "Ziel1"), Wk.Value("FinishLog", 2, "Zeit"));
 }
 
+TEST_F(Zeitnahme, SpaceBarTakesTheTimeOfTheTypedNumber) {
+    const QTime zero = QTime::currentTime().addSecs(-3600);
+    Wk.Daten().NullZeit = zero.hour() * Zeit::Stunde + zero.minute() * Zeit::Minute;
+    Wk.Daten().WriteWKCfg(0);
+    OpenWithStation(SIMode::Ziel);
+    TypeIn(Window->fld_LNr, "1", "Enter");
+    Press(Window, "1", "Space", "3", "Space");
+    EXPECT_EQ(Grid({"StartNr", "Name"}), "1 A1, 3 C1");
+    EXPECT_EQ(Window->fld_StartNr->text(), "");
+
+    // Each of these is told, and the number is there to be typed anew.
+    for (const char* number : {"1", "9"}) {
+        Press(Window, number, "Space");
+        EXPECT_EQ(Window->fld_StartNr->selectedText(), number);
+    }
+    EXPECT_EQ(Grid({"StartNr", "Name"}), "1 A1, 3 C1, , ");
+
+    // While a number is being typed somebody else comes in, who waits in the list.
+    Wk.Set("Teiln", 1, {{"StartNr", 22}});
+    Press(Window, "2", "Enter", "2", "Space", "2", "Enter");
+    EXPECT_EQ(Grid({"StartNr"}), "1, 3, , , 2");
+    EXPECT_EQ(Queued(), "22 - 1");
+}
+
 TEST_F(Zeitnahme, TypedTimeIsOfTheTypedRunner) {
     OpenWithStation(SIMode::Ziel);
     Queue({"1"});

@@ -91,7 +91,7 @@ void TQVZielZeitnahmeBaseForm::AfterVisible() {
     RefreshData();
     if (fld_FontSize->IntValue() != 100) ApplyZoom();
     tvFinishLog->FocusRow(tvFinishLog->RowCount() - 1);
-    FocusWorkGrid();
+    fld_StartNr->setFocus(); // in the grid the first number would go to the last time
     ConnectDevices();
 }
 

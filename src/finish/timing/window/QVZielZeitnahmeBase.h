@@ -105,6 +105,8 @@ protected:
     // Of that runner, else of the next start number that waits. It is stored at once, also while
     // devices are held.
     void TakeTime(int zeit, int flags, TStartNrListe::TEntry runner = {});
+    // Of the start number that stands in the entry bar, unless others wait for their times.
+    void TakeTimeOfTyped(int zeit, int flags);
     // A time of day as competition time, as exact as the window shows or the competition needs it.
     int ToWKZeit(QTime uhrzeit) const;
     void SetZeitEditFormat(TZNWKZeitEdit& edit) const;
@@ -171,6 +173,8 @@ private:
 
     // ZeitnahmeCorrections.cpp
     TStartNrListe::TEntry TypedRunner(); // marks what is missing or unknown, and aborts
+    bool IsUnknown(int startNr);
+    bool HasFinish(TStartNrListe::TEntry runner) const;
     void QueueStartNr();
     void ShowStartNrPanel(bool show);
     void btn_ManuellzeitClick();

@@ -39,9 +39,14 @@ QString TQVZielZeitnahmePCUhrForm::GetStationModeFehler(int mode) const {
     return "Hier sind nur SI-Stationen Start/Ziel erlaubt!";
 }
 
-// The clock is enough: a station only adds the numbers of cards.
+// The clock is enough: a station only adds the numbers of cards. Most PCs have a port, and nothing
+// at it.
 void TQVZielZeitnahmePCUhrForm::ConnectDevices() {
-    if (gb_CSDevice->HasDevice()) TQVZielZeitnahmeBaseForm::ConnectDevices();
+    if (!gb_CSDevice->HasDevice()) return;
+    TQVZielZeitnahmeBaseForm::ConnectDevices();
+    if (IsDaze || !SIPanel->fld_IstAuto->Caption().isEmpty()) return;
+    SIPanel->Clear();
+    ShowStatus({});
 }
 
 // It turns over with the second, as people compare it with other clocks.
@@ -62,8 +67,10 @@ bool TQVZielZeitnahmePCUhrForm::FormKeyDown(QKeyEvent* e) {
     const QTime moment = MomentOf(*e);
     if (e->key() != Qt::Key_Space) return TQVZielZeitnahmeBaseForm::FormKeyDown(e);
     if (e->isAutoRepeat()) return true; // a key that is held down is one runner
-    TakeTime(ToWKZeit(moment), LogFlag::PCUhr);
+    const bool isTyping = fld_StartNr->hasFocus();
+    TakeTimeOfTyped(ToWKZeit(moment), LogFlag::PCUhr);
     fld_StartNr->setFocus();
+    if (!isTyping) fld_StartNr->selectAll();
     return true;
 }
 

@@ -21,15 +21,25 @@ TStartNrListe::TEntry TQVZielZeitnahmeBaseForm::TypedRunner() {
     CheckEingabe(fld_StartNr);
     CheckFehler();
     const TStartNrListe::TEntry entry{fld_StartNr->Value().toInt(), fld_LNr->Value().toInt()};
-    // A number that can't be looked up now is taken as it is.
-    std::optional<bool> isKnown;
-    (void)RunUnattended(LockWait, [&] { isKnown = log_.HasTeam(entry.StartNr); });
-    if (isKnown == false) {
+    if (IsUnknown(entry.StartNr)) {
         fld_StartNr->selectAll(); // the next digits are another try
         SetFehler(fld_StartNr, "Startnummer unbekannt");
         CheckFehler();
     }
     return entry;
+}
+
+// One that can't be looked up now is taken as it is.
+bool TQVZielZeitnahmeBaseForm::IsUnknown(int startNr) {
+    std::optional<bool> isKnown;
+    (void)RunUnattended(LockWait, [&] { isKnown = log_.HasTeam(startNr); });
+    return isKnown == false;
+}
+
+bool TQVZielZeitnahmeBaseForm::HasFinish(TStartNrListe::TEntry runner) const {
+    const TLogTeam* const team = log_.Teams.Find(runner.StartNr);
+    return log_.HasTime(runner.StartNr, runner.LNr) ||
+           (team && team->Runners.value(runner.LNr).Ziel < Zeit::Keine);
 }
 
 void TQVZielZeitnahmeBaseForm::QueueStartNr() {
@@ -46,6 +56,27 @@ void TQVZielZeitnahmeBaseForm::QueueStartNr() {
 }
 
 // --- Times ---
+
+// Who types 12, space, 14, space has seen them come in. While numbers wait in the list the next
+// time is theirs, and what stands in the edit may be half a number: he goes on typing it.
+void TQVZielZeitnahmeBaseForm::TakeTimeOfTyped(int zeit, int flags) {
+    if (fld_StartNr->IsNull() || fld_AssignStartnr->count() > 0) return TakeTime(zeit, flags);
+    ClearFehler();
+    const TStartNrListe::TEntry runner{fld_StartNr->Value().toInt(), fld_LNr->Value().toInt()};
+    const char* const fehler = fld_LNr->IsNull()           ? "Eingabe fehlt"
+                               : IsUnknown(runner.StartNr) ? "Startnummer unbekannt"
+                               : HasFinish(runner)         ? "Hat schon eine Zeit"
+                                                           : nullptr;
+    if (!fehler) {
+        TakeTime(zeit, flags, runner);
+        return fld_StartNr->ClearValue();
+    }
+    TakeTime(zeit, flags);
+    ShowStatus("Zeit gespeichert, aber nicht bei der Staffel eingetragen!");
+    SetFehler(fld_LNr->IsNull() ? fld_LNr : fld_StartNr, fehler);
+    SystemBeep(Beep::Warning);
+    fld_StartNr->selectAll();
+}
 
 void TQVZielZeitnahmeBaseForm::btn_ManuellzeitClick() {
     ClearFehler();
