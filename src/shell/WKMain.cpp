@@ -18,10 +18,11 @@
 
 namespace {
 
-constexpr int WindowIsGone = 1000; // ms after it was closed
-constexpr int MenuDistance = 4;    // of windows that open below the menu
-constexpr int Cascade = 26;        // shows the title bar of the window below
-constexpr double LeastShown = 0.8; // of a window that has too little room
+constexpr int WindowIsGone = 1000;  // ms after it was closed
+constexpr int MenuDistance = 4;     // of windows that open below the menu
+constexpr int Cascade = 26;         // shows the title bar of the window below
+constexpr double LeastShown = 0.8;  // of a window that has too little room
+constexpr double LeastWidth = 0.95; // below that its table would have to be scrolled
 
 } // namespace
 
@@ -100,7 +101,7 @@ void TWKMainForm::PlaceByMenu(QWidget* form) const {
         place = roomFrom(mnHauptMenue->mapToGlobal(QPoint(0, mnHauptMenue->height())).y());
     }
     const int left = place.left();
-    if (place.width() < LeastShown * form->width()) place.setLeft(room.left());
+    if (place.width() < LeastWidth * form->width()) place.setLeft(room.left());
     const QSize size = form->size().boundedTo(place.size());
     form->resize(size);
     form->move(std::min(left, room.right() + 1 - size.width()), place.top());
