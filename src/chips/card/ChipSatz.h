@@ -4,7 +4,7 @@
 //     chip.AddReservePosten(posReservDB);
 //     if (!chip.ReadFromDB(chipDB)) return;
 //     chip.Check({BerechneQVSollPosten(bahnNr, kombi, simpleTbNr, bahnTeilDB), start, ziel});
-//     ncKen = chip.GetNCKen();
+//     if (chip.IsFehlstempel) …
 //
 // Check is the one way to a result: whoever shows or stores what a card is worth asks it.
 //
@@ -149,8 +149,6 @@ public:
     TTeilnStempelList GetZusatzStempel() const;  // of this run, of controls that aren't due
     // What is on the card of earlier runs, its finish with the code 0 last.
     TTeilnStempelList GetAlteStempel() const;
-    bool IsFehlAufg() const;    // so much is missing that the runner gave up
-    int GetNCKen() const;       // the result code: 0 OK, 2 given up, 3 wrong punches
     void InsertFehlendeCodes(); // a placeholder for each missing control
     void IncludeFehlendeCodes() { InsertFehlendeCodes(); }
     void RemoveFehlendeCodes();

@@ -2,7 +2,6 @@
 #include "chips/card/ChipSatz.h"
 #include "framework/basics/ZNML.h"
 
-static constexpr int MaxLuecke = 4; // who misses more controls in a row has given up
 static constexpr int BatterieAbstand = 3 * Zeit::Sekunde;
 
 bool TChipSatz::IsPunchOf(const TStempelRec& punch, int sollCodeNr) const {
@@ -136,28 +135,6 @@ TTeilnStempelList TChipSatz::GetZusatzStempel() const {
         before = &punch;
     }
     return additional;
-}
-
-// Controls missing before the first punch count only as placeholders.
-bool TChipSatz::IsFehlAufg() const {
-    if (!IsFehlstempel) return false;
-    if (std::ranges::all_of(Stempel, &TTeilnStempel::IsPlaceholder)) return true;
-    int last = 0; // the control punched last
-    for (const TTeilnStempel& punch : Stempel) {
-        if (punch.PNr <= 0) continue;
-        if (punch.IsPlaceholder()) {
-            if (punch.PNr - last > MaxLuecke) return true;
-            continue;
-        }
-        if (last > 0 && punch.PNr - last - 1 > MaxLuecke) return true;
-        last = punch.PNr;
-    }
-    return Sollposten.size() - last > MaxLuecke;
-}
-
-int TChipSatz::GetNCKen() const {
-    constexpr int OK = 0, Aufgegeben = 2, Fehlstempel = 3;
-    return !IsFehlstempel ? OK : IsFehlAufg() ? Aufgegeben : Fehlstempel;
 }
 
 // Each before the next control that was punched; the last ones before a Daze card's finish.

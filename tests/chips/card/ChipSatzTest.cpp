@@ -160,24 +160,6 @@ TEST(CardCheck, CanBeSwitchedOff) {
     EXPECT_TRUE(chip.CheckCode());
 }
 
-TEST(CardCheck, LongGapsMeanGivingUp) {
-    const std::pair<const char*, bool> cases[] = {
-        {"", true},
-        {"1 2 3", true},
-        {"1 2 3 4", false},
-        {"1 7 8", true},
-        {"1 6 7 8", false},
-        {"1 3 5 7", false},
-        {"1 3n 4n 5n 6n 7n 8n", false},
-    };
-    for (const auto& [punches, gaveUp] : cases) {
-        TChipSatz chip = Checked("1 2 3 4 5 6 7 8", punches);
-        EXPECT_EQ(chip.IsFehlAufg(), gaveUp) << punches;
-        chip.InsertFehlendeCodes();
-        EXPECT_EQ(chip.IsFehlAufg(), gaveUp) << punches;
-    }
-}
-
 TEST(CardCheck, DazeMarksAreNoControls) {
     TChipSatz chip = Checked("31 32 33", "31 99! 31 32 99 250", ChipTyp::Daze);
     chip.CheckDaze99(false);
