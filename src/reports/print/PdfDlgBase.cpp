@@ -73,7 +73,11 @@ void TPdfDlgBase::ValidateData() {
         CheckEMailDateiname(*this, *fld_Dateiname, fld_PdfUniqueFileNames->isChecked());
     if (fld_PdfUniqueFileNames->isChecked()) return;
     const QString name = fld_Dateiname->Dateiname();
-    CheckReplace(*this, {name, NumberedFileName(name, 1)}, layout_.PdfFileNAme);
+    // A list without groups has only the file itself.
+    const auto first = [](const QString& mainFile) { return NumberedFileName(mainFile, 1); };
+    fld_DateienTrennen->isChecked()
+        ? CheckReplace(*this, {first(name), name}, first(layout_.PdfFileNAme))
+        : CheckReplace(*this, {name, first(name)}, layout_.PdfFileNAme);
 }
 
 void TPdfDlgBase::CheckMargins() {

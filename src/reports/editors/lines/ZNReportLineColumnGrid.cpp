@@ -157,9 +157,12 @@ void TZNReportLineColumnGrid::DrawColumn(QPainter& canvas, int column) const {
     const TZNReportLineColumnDef& def = columns_[column];
     const auto drawText = [&](TRow row, int dist, const QString& text, const TZNFont& font,
                               const QColor& color) {
-        const QRectF cell = CellRect(column, row).adjusted(TextInset, 0, -TextInset, 0);
-        TReportCanvas::DrawText(canvas, {cell.left(), cell.width()}, cell.bottom() - dist, text,
-                                font.ToQFont(), color, def.Label.Format);
+        const QRect cell = CellRect(column, row);
+        const double width = QFontMetricsF(font.ToQFont()).horizontalAdvance(text);
+        const int inset = width > cell.width() - 2 * TextInset ? 0 : TextInset;
+        TReportCanvas::DrawText(
+            canvas, {double(cell.left() + inset), double(cell.width() - 2 * inset)},
+            cell.y() + cell.height() - dist, text, font.ToQFont(), color, def.Label.Format);
     };
     DrawCell(canvas, CellRect(column, rwName), LightenColor(LineHeaderColor, 50));
     DrawName(canvas, CellRect(column, rwName), column);
