@@ -118,6 +118,20 @@ TEST_F(Forms, ModalResults) {
     EXPECT_EQ(form->ShowModal(), mrCancel);
 }
 
+TEST_F(Forms, ModalFormLeadsBackToItsOwnerAndNotToTheMainWindow) {
+    QWidget main, owner;
+    SetMainForm(&main);
+    owner.show();
+    main.show();
+    main.activateWindow();
+    Settle();
+    const TFormPtr form(CreateForm<Diary>(&owner));
+    InNextDialog([](TZNForm* dialog) { dialog->SetModalResult(mrOk); });
+    form->ShowModal();
+    Settle();
+    EXPECT_EQ(QApplication::activeWindow(), &owner);
+}
+
 TEST_F(Forms, ResultWhileShowing) {
     const TFormPtr form(CreateForm<Diary>(nullptr));
     form->ResultAtShow = mrOk;

@@ -80,9 +80,11 @@ int TZNForm::ShowModal() {
     const TAttended attended;
     QEventLoop loop;
     const QPointer<TZNForm> self = this;
-    // None is active while the dialog before this one hands the focus back.
-    const QPointer<QWidget> before =
-        QApplication::activeWindow() ? QApplication::activeWindow() : Owner();
+    // While the dialog before this one hands the focus back none is active, or the main window is
+    // for a moment. That would cover the one which this form belongs to.
+    QWidget* const active = QApplication::activeWindow();
+    const bool isPassing = !active || (active == MainForm() && Owner() && Owner()->isVisible());
+    const QPointer<QWidget> before = isPassing ? Owner() : active;
     modalResult_ = mrNone;
     loop_ = &loop;
     setWindowModality(Qt::ApplicationModal);
