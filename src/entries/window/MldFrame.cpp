@@ -67,7 +67,8 @@ void TQVMldTeilnehmerForm::BuildWorkMenue() {
 
     mpTeiln = Named("mpTeiln", new TZNMenuPanel(Qt::Horizontal));
     mpTeiln->Items->setSpacing(0);
-    mpTeiln->Items->setAlignment(Qt::AlignLeft); // also in a maximised window
+    // A wide window must not pull its items apart.
+    mpTeiln->setSizePolicy(QSizePolicy::Maximum, QSizePolicy::Preferred);
     bar->addWidget(mpTeiln);
     miClubDetails = AddMenuItem<TMenuToggle>(mpTeiln, "miClubDetails", "Verein",
                                              "Vereinsdetails anzeigen/schliessen", {pictures, 3},
