@@ -12,6 +12,8 @@
 #include "framework/controls/forms/Unattended.h"
 #include "tables/dataset/AnsiText.h"
 
+#include <list>
+
 int CutZeit(int zeit, TWKZeitFormat calcFormat) {
     TWKZeit cut;
     cut.Init(zeit, calcFormat).RoundTime();
@@ -103,7 +105,14 @@ void TKatStartChange::CheckCards() {
         return !outcome.IsLocked;
     };
     TStarts starts;
-    run([&] { starts = ReadStarts(); });
+    std::list<TKarteiTable> open; // on a share it takes long when each check opens them anew
+    run([&] {
+        starts = ReadStarts();
+        for (const char* name : {Kat::Table, Teiln::Table, TeilnSt::Table, Chip::Table, Club::Table,
+                                 BahnTeil::Table, PosReserv::Table}) {
+            open.emplace_back(verz_, name).Open();
+        }
+    });
     for (const auto& [place, start] : starts) {
         const auto former = before_.find(place);
         if (former == before_.end()) continue;
