@@ -128,7 +128,8 @@ void TWKMainForm::StepAside(QWidget* form) const {
     if (place != usual) PlaceForNow(form, place);
 }
 
-// Events are let through before the window fills itself, so it may have been closed by then.
+// Events are let through before the window fills itself, so it may have been closed by then. What
+// people press meanwhile waits until there is something to print.
 void TWKMainForm::ShowForm(QWidget* form, const TZNGraphicButton* item) {
     const QPointer<QWidget> opened = form;
     forms_.emplace_back(form);
@@ -141,7 +142,7 @@ void TWKMainForm::ShowForm(QWidget* form, const TZNGraphicButton* item) {
         if (other != form && other->isVisible()) other->raise();
     }
     form->show();
-    ProcessMessages();
+    QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents);
     SendMsg(opened, TAfterVisibleMsg());
 }
 

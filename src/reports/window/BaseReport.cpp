@@ -190,10 +190,10 @@ void TBaseReportForm::HandleMessage(TZNMessage& message) {
     if (message.As<TAfterVisibleMsg>()) BecameVisible();
 }
 
-// The first build. The window stays open until it is done.
+// The first build. The window stays open until it is done, and a click on PDF waits for it.
 void TBaseReportForm::BecameVisible() {
     const QScopedValueRollback staying(isStaying_, true);
-    ProcessMessages();
+    QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents);
     if (FixedIconImages) {
         FormIcon->SetImage(TZNImageModul::SwitchImageList(this, FixedIconImages),
                            FixedIconImageIndex);
