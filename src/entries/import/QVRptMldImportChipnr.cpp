@@ -84,7 +84,7 @@ void TRun::SetChip(const char* field, const QString& text, TChipCounts& counts) 
     if (field == QString(TeilnSt::ChipNr) && TeilnStDB.FieldByName(TeilnSt::MietChip).AsBoolean() &&
         TeilnStDB.FieldByName(field).AsInteger() > 0) {
         if (TeilnStDB.FieldByName(field).AsString() != text) {
-            TellRentedChip(TeilnStDB, text.toInt(), *this);
+            TellKeptChip(TeilnStDB, text.toInt(), RentedChipStays, *this);
         }
         return;
     }

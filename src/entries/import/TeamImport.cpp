@@ -87,6 +87,7 @@ TRunnerWriter::TRunnerWriter(TDataSet& katDB, TDataSet& teilnDB, TKarteiTable& t
                              TStaffelTables& staffeln, IImportProtokoll& protokoll)
     : katDB_(katDB),
       teilnStDB_(teilnStDB),
+      chipDB_(staffeln.Chip),
       protokoll_(protokoll),
       team_(teilnDB.FieldByName(Teiln::IdNr).AsInteger()) {
     teilnStDB_.SetRange({team_}, {team_});
@@ -172,11 +173,12 @@ void TRunnerWriter::KeepPlaces(std::span<TRunnerFields> runners) const {
     }
 }
 
-void TellRentedChip(const TDataSet& teilnStDB, int chipNr, IImportProtokoll& protokoll) {
+void TellKeptChip(const TDataSet& teilnStDB, int chipNr, const char* reason,
+                  IImportProtokoll& protokoll) {
     protokoll.WriteErrorLine(PersonText(teilnStDB) + ": " +
                                  teilnStDB.FieldByName(TeilnSt::ChipNr).AsString() + " (" +
                                  QString::number(chipNr) + ')',
-                             "Gemieteter Chip bleibt, die Datei hat einen anderen");
+                             reason);
 }
 
 // The program's own files say all that there is to say, and what they leave out stays. Another file
@@ -204,7 +206,8 @@ void TRunnerWriter::SetFields(const TRunnerFields& runner) {
 }
 
 // A card that was handed out at the desk is one that no file knows of, unless the program itself
-// has written there that another one is rented. It stays when somebody else takes the place.
+// has written there that another one is rented. Nor does another program know with which card
+// somebody has run. Both stay when somebody else takes the place.
 void TRunnerWriter::SetChip(const TRunnerFields& runner, bool isSame) {
     TField& chipNr = teilnStDB_.FieldByName(TeilnSt::ChipNr);
     TField& mietChip = teilnStDB_.FieldByName(TeilnSt::MietChip);
@@ -212,7 +215,12 @@ void TRunnerWriter::SetChip(const TRunnerFields& runner, bool isSame) {
     const bool hasNumber = runner.ChipNr.value_or(-1) > 0;
     const bool isOther = hasNumber && runner.ChipNr != chipNr.AsInteger();
     if (isRented && !(runner.IsOwn && runner.MietChip == true && isOther)) {
-        if (isOther) TellRentedChip(teilnStDB_, *runner.ChipNr, protokoll_);
+        if (isOther) TellKeptChip(teilnStDB_, *runner.ChipNr, RentedChipStays, protokoll_);
+        return;
+    }
+    const bool isChanged = chipNr.AsInteger() > 0 && (isOther || !isSame) && !runner.IsOwn;
+    if (isChanged && chipDB_.Locate(Chip::IdNr, teilnStDB_.FieldByName(TeilnSt::IdNr).Value())) {
+        if (isOther) TellKeptChip(teilnStDB_, *runner.ChipNr, ReadChipStays, protokoll_);
         return;
     }
     if (!isSame || runner.ChipNr || (runner.MietChip == true && !mietChip.AsBoolean())) {

@@ -98,13 +98,17 @@ private:
 
     TDataSet& katDB_;
     TKarteiTable& teilnStDB_;
+    TKarteiTable& chipDB_;
     IImportProtokoll& protokoll_;
     const int team_;
     std::map<int, int> highestXtra_; // by leg
 };
 
-// That the runner whom teilnStDB stands on keeps his rented card, though the file has that one.
-void TellRentedChip(const TDataSet& teilnStDB, int chipNr, IImportProtokoll& protokoll);
+// That the runner whom teilnStDB stands on keeps his card, though the file has that one.
+constexpr char RentedChipStays[] = "Gemieteter Chip bleibt, die Datei hat einen anderen";
+constexpr char ReadChipStays[] = "Gelesener Chip bleibt, die Datei hat einen anderen";
+void TellKeptChip(const TDataSet& teilnStDB, int chipNr, const char* reason,
+                  IImportProtokoll& protokoll);
 
 // The card that was read for the runner whom teilnStDB stands on gets his chip number, if he has
 // one.

@@ -290,6 +290,17 @@ TEST_F(EntryImport, AnotherRunnerDoesNotGetTheCardOfTheOneBefore) {
     EXPECT_EQ(Records("TeilnSt", {"Name", "ChipNr", "MietChip"})[0], "Meier|900|true");
 }
 
+// Two runners have swapped their cards, and the late entries come with the same list once more.
+TEST_F(EntryImport, AForeignListKeepsTheCardThatWasRead) {
+    Import(XML(Entries3), iaNeu);
+    WK.Set("TeilnSt", 3, {{"ChipNr", 12}});
+    WK.Add("Chip", {{"IdNr", 3}, {"TbNr", 1}, {"ChipNr", 12}});
+    Import(XML(Entries3), iaAddUpdate, "EntryIdNr");
+    EXPECT_EQ(WK.Value("TeilnSt", 3, "ChipNr"), 12);
+    EXPECT_THAT(Records("Chip", {"ChipNr"}), ElementsAre("12"));
+    EXPECT_THAT(Reasons(), ElementsAre("Gelesener Chip bleibt, die Datei hat einen anderen"));
+}
+
 // Somebody has sorted the columns in a spreadsheet, or deleted one.
 TEST_F(EntryImport, RefusesColumnsInAnotherOrder) {
     Import(Lines(Line({{2, "1"}, {3, "5"}, {4, "A"}})));
