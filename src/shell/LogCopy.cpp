@@ -42,8 +42,8 @@ struct TLog {
     }
     // Both began as the same log, and this one has become the longer since.
     bool OutgrewCopy(const TLog& other) const {
-        return IsReadable && (!other.IsReadable || (First == other.First &&
-                                                    Records.size() > other.Records.size()));
+        return IsReadable && (!other.IsReadable ||
+                              (First == other.First && Records.size() > other.Records.size()));
     }
 };
 
@@ -82,8 +82,8 @@ void TakeText(const QFileInfo& file, const QString& to) {
         const QByteArray theirs = ReadWholeFile(there.filePath());
         if (theirs.startsWith(ours)) return;
         if (!ours.startsWith(theirs)) {
-            Rename(there.filePath(), WithSlash(to) + KeptName(there.completeBaseName()) + '.' +
-                                         there.suffix());
+            Rename(there.filePath(),
+                   WithSlash(to) + KeptName(there.completeBaseName()) + '.' + there.suffix());
         }
     }
     CopyFileSafely(file.filePath(), there.filePath());

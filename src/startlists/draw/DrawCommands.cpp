@@ -157,8 +157,7 @@ void TQVStlErstellenKatForm::miStlStartNrKatClick() {
     CheckStill([this] { return CanChangeKat(); });
     int nextNr = AskFirstNr(miStlStartNrKat, AktKat()->FirstNr());
     CheckStill([this] { return CanChangeKat(); });
-    AskVerluste(
-        NewDraw().Verluste([this](int katNr) { return katNr == aktKatNr_; }, true, true));
+    AskVerluste(NewDraw().Verluste([this](int katNr) { return katNr == aktKatNr_; }, true, true));
     CheckStill([this] { return CanChangeKat(); });
     RunDraw([&](TStartNrDraw& draw) { draw.LosKategorie(aktKatNr_, nextNr); });
 }
