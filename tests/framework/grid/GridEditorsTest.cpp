@@ -62,12 +62,33 @@ TEST_F(Cells, TakeWhatIsTyped) {
 }
 
 TEST_F(Cells, UnknownNameIsReplacedAfterAnyClick) {
+    Of<TGridTextProperties>("Name").Placeholders = {"N.N."};
     Type(0, "Name", "N.N.");
     for (int clicks = 1; clicks <= 2; ++clicks) { // the second one comes to the open editor
         ClickCell(0, "Name");
     }
     Press(&Window, "Neumann", "Enter");
     EXPECT_EQ(Value(0, "Name"), "Neumann");
+}
+
+TEST_F(Cells, ALookupOffersWhatItsListLacks) {
+    auto& clubs = Of<TGridLookupProperties>("ClubNr");
+    clubs.FindOther = [](const QString& text) { return text == "OLA Altdorf" ? 3 : QVariant(); };
+    QStringList offered;
+    clubs.OnUnknown = [&](const QString& text) { offered += text; };
+    const auto type = [this](const char* text) {
+        ClickCell(0, "ClubNr");
+        Press(&Window, "Ctrl+A", text, "Enter");
+    };
+    type("alte");
+    EXPECT_EQ(Value(0, "ClubNr"), 5);
+    type("OLA Altdorf");
+    EXPECT_EQ(Value(0, "ClubNr"), 3);
+    EXPECT_EQ(offered, QStringList());
+    type("Neustadt");
+    EXPECT_TRUE(View->Editor()); // it isn't left
+    EXPECT_EQ(offered, QStringList("Neustadt"));
+    EXPECT_EQ(Value(0, "ClubNr"), 3);
 }
 
 // --- Wrong input ---
