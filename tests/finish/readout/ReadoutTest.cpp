@@ -70,6 +70,7 @@ TEST_F(Readout, TwoTeamsOfThreeLegs) {
     EXPECT_EQ(Legs(A, 3), "30 65 100");
     EXPECT_EQ(Legs(B, 3), "32 61/3 90");
     EXPECT_EQ(StartOf(A, 3) + ' ' + StartOf(B, 3), "65 61");
+    Eventually([this] { return !LogEntries().contains("-2"); }); // the runner follows later
     EXPECT_EQ(LogEntries(),
               "8000011>1 8000021>4 8000022>5 8000099>7 8000012>2 8000023>6 8000013>3");
 }
@@ -246,6 +247,7 @@ TEST_F(Readout, DazeCardThatLiesOnTheReaderCountsOnce) {
         reader.Insert(Card(card));
     }
     ASSERT_TRUE(Eventually([&] { return Verdict() == "OK 31:00"; }));
+    Eventually([this] { return !LogEntries().contains("-2"); });
     EXPECT_EQ(LogEntries(), "8000011>1 8000021>4");
 }
 
