@@ -180,6 +180,8 @@ TEST_F(Zeitnahme, TypedTimeIsOfTheTypedRunner) {
     EXPECT_EQ(Grid(), "10:30:00 2");
     EXPECT_EQ(Finishes(), "- 30 -");
     EXPECT_EQ(Queued(), "1 - 1"); // waits for the next time
+    type("1", "2");
+    EXPECT_EQ(Window->stf_Hint->Caption(), "2 - 1: Hatte schon eine Zeit");
 }
 
 TEST_F(Zeitnahme, ListOfStartNumbers) {

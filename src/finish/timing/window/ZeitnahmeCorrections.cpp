@@ -3,6 +3,7 @@
 #include "data/rules/XtraLNr.h"
 #include "finish/timing/window/QVZielZeitnahmeBase.h"
 #include "finish/timing/window/ZeitnahmeColumns.h"
+#include "framework/basics/ZNML.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "platform/System.h"
 
@@ -83,9 +84,15 @@ void TQVZielZeitnahmeBaseForm::btn_ManuellzeitClick() {
     if (fld_Manuellzeit->IsFormatFehler()) Abort();
     CheckEingabe(fld_Manuellzeit);
     CheckFehler();
-    const bool isNumbered = !fld_StartNr->IsNull();
-    TakeTime(fld_Manuellzeit->Wert(), LogFlag::Typed,
-             isNumbered ? TypedRunner() : TStartNrListe::TEntry());
+    const TStartNrListe::TEntry runner =
+        fld_StartNr->IsNull() ? TStartNrListe::TEntry() : TypedRunner();
+    const bool isSecond = runner.StartNr > 0 && HasFinish(runner);
+    TakeTime(fld_Manuellzeit->Wert(), LogFlag::Typed, runner);
+    if (isSecond && waiting_.IsEmpty()) {
+        ShowStatus(QString("%1 - %2: ").arg(runner.StartNr).arg(runner.LNr) +
+                   MLText("Hatte schon eine Zeit"));
+        SystemBeep(Beep::Warning);
+    }
     fld_StartNr->ClearValue();
     fld_Manuellzeit->ClearValue();
     fld_StartNr->setFocus();
