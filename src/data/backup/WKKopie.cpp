@@ -30,6 +30,7 @@ constexpr const char* ZeitSettings[]{
     WKCfg::WKNullzeit,        WKCfg::WKChipSystem,      WKCfg::WKDauerSI,
     WKCfg::WKCalcZeitFormat,  WKCfg::WKPunchZielzeit,   WKCfg::WKZielPostenTyp,
     WKCfg::WKDazeZielCodeNr1, WKCfg::WKDazeZielCodeNr2, WKCfg::WKDazeZielCodeNr3};
+constexpr const char* StartNrSettings[]{WKCfg::WKStlStartNr1, WKCfg::WKStlStartNrKat};
 
 using TValues = std::vector<std::pair<QString, QVariant>>;
 
@@ -158,11 +159,15 @@ void TKopierer::CopyWKCfg() {
     StepProgress(MLText("Kopiere Wettkampf-Einstellungen"));
     CopyTables(kopie_.TakesSettings() ? kopie_.QuellVerz : kopie_.ZielVerz, {WKCfg::Table});
     TValues values{{WKCfg::WKBez, kopie_.Bez}};
-    if (!kopie_.TakesSettings() && kopie_.Teiln && !kopie_.TeilnClearZiel) {
+    if (!kopie_.TakesSettings() && kopie_.Teiln) {
         const TOpenTable source(kopie_.QuellVerz, WKCfg::Table, false);
-        for (const char* name : ZeitSettings) {
-            values.emplace_back(name, source.FieldByName(name).Value());
-        }
+        const auto take = [&](std::span<const char* const> names) {
+            for (const char* name : names) {
+                values.emplace_back(name, source.FieldByName(name).Value());
+            }
+        };
+        if (!kopie_.TeilnClearZiel) take(ZeitSettings);
+        if (!kopie_.TeilnClearStartnr) take(StartNrSettings);
     }
     SetInAll(WKCfg::Table, values);
 }

@@ -17,7 +17,8 @@ struct TWKKopie {
     bool TeilnClearZiel = false, TeilnClearStartnr = false;
 
     // Who only fetches clubs, classes or teams keeps his own date and headings. With the times of
-    // teams comes what they count by: the zero time and the settings of the cards.
+    // teams comes what they count by, the zero time and the settings of the cards, and with their
+    // numbers how these were given.
     bool TakesSettings() const { return IsNew || Alles; }
 
     // Tells the next step, in the user's language. It must let no events through.

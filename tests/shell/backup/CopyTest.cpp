@@ -98,7 +98,9 @@ TEST_F(Copy, PartsLeaveDateAndHeading) {
     wk.NzDatum = tag;
     wk.RptZus1 = "Finale";
     wk.NullZeit = own;
+    wk.StlStartNrKat = !wk.StlStartNrKat;
     wk.WriteWKCfg(0);
+    const bool isByKat = wk.StlStartNrKat;
     TWKKopie kopie{
         .QuellVerz = Verz, .ZielVerz = Wk.Verz(), .Bez = "H", .Alles = false, .Club = true};
     for (const int nullzeit : {own, before}) {
@@ -107,6 +109,7 @@ TEST_F(Copy, PartsLeaveDateAndHeading) {
         EXPECT_EQ(wk.NzDatum, tag);
         EXPECT_EQ(wk.RptZus1, "Finale");
         EXPECT_EQ(wk.NullZeit, nullzeit);
+        EXPECT_EQ(wk.StlStartNrKat == isByKat, nullzeit == own);
         kopie.Kat = kopie.Teiln = true; // their times count from the former zero time
     }
 }
