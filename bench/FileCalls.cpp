@@ -3,10 +3,13 @@
 #include "FileCalls.h"
 
 #include <atomic>
+#include <chrono>
 #include <cstdarg>
+#include <cstdlib>
 #include <dlfcn.h>
 #include <fcntl.h>
 #include <sys/stat.h>
+#include <thread>
 #include <unistd.h>
 
 namespace {
@@ -35,6 +38,8 @@ extern "C" ssize_t pwrite(int file, const void* bytes, size_t count, off_t posit
 }
 
 extern "C" int fsync(int file) {
+    static const char* const delay = std::getenv("QV_FLUSH_MS");
+    if (delay) std::this_thread::sleep_for(std::chrono::milliseconds(std::atoi(delay)));
     return Counted<fsync>("fsync", file);
 }
 

@@ -1,5 +1,5 @@
 // The rehearsal's race day at full size, and what it takes: see docs/performance.md. It lasts a
-// quarter of an hour; QV_TEAMS=200 makes it smaller.
+// quarter of an hour; QV_TEAMS=200 makes it smaller, and QV_CARDS says how many come in a second.
 #include "app/rehearsal/RaceDay.h"
 
 #include <QThread>
@@ -80,8 +80,11 @@ void PrintRace(const TRaceDay& day) {
 
 TEST(RaceDay, AtFullSize) {
     if (IsRacePC()) return WorkAsRacePC();
-    const int asked = qEnvironmentVariableIntValue("QV_TEAMS");
-    TRaceDay day(asked > 0 ? asked : UsualTeams, CardsPerSecond);
+    const auto asked = [](const char* name, int usual) {
+        const int value = qEnvironmentVariableIntValue(name);
+        return value > 0 ? value : usual;
+    };
+    TRaceDay day(asked("QV_TEAMS", UsualTeams), asked("QV_CARDS", CardsPerSecond));
     day.Prepare();
     PrintLoad("before the race");
     day.Race();

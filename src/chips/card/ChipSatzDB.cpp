@@ -22,8 +22,7 @@ public:
         : code_(table.FieldByName(stem + "P" + number)),
           tag_(table.FieldByName(stem + "Tag" + number)),
           zeit_(table.FieldByName(stem + number)) {}
-    TPunchFields(const TDataSet& table, int index)
-        : TPunchFields(table, Chip::ChipStempel.Stem, QString::number(index + 1)) {}
+    TPunchFields(TField& code, TField& tag, TField& zeit) : code_(code), tag_(tag), zeit_(zeit) {}
 
     bool IsNull() const { return zeit_.IsNull(); }
     TStempelRec Read() const {
@@ -41,6 +40,31 @@ public:
 
 private:
     TField &code_, &tag_, &zeit_;
+};
+
+// The fields of the 64 punches. To search each by its name takes a fifth of the time of lists with
+// all punches, so only the first and the last are, as long as all others stand between them.
+class TPunchColumns {
+public:
+    explicit TPunchColumns(const TDataSet& table) : table_(table) {
+        const TField& code = table.FieldByName(Chip::ChipStempelP(1));
+        const TField& lastCode = table.FieldByName(Chip::ChipStempelP(StempelProSatz));
+        first_ = code.FieldNo() - 1;
+        const int last = first_ + 3 * (StempelProSatz - 1);
+        isTogether_ = first_ >= 0 && last + 2 < table.FieldCount() &&
+                      &table.Fields(first_) == &code && &table.Fields(last) == &lastCode;
+    }
+
+    TPunchFields operator[](int index) const {
+        if (!isTogether_) return {table_, Chip::ChipStempel.Stem, QString::number(index + 1)};
+        const int place = first_ + 3 * index;
+        return {table_.Fields(place), table_.Fields(place + 1), table_.Fields(place + 2)};
+    }
+
+private:
+    const TDataSet& table_;
+    int first_ = 0;
+    bool isTogether_ = false;
 };
 
 constexpr std::pair<const char*, TStempelRec TChipSatz::*> StationPunches[] = {
@@ -73,8 +97,9 @@ void WriteHead(TDataSet& table, const TChipSatz& chip, int tbNr, int chipCnt) {
 }
 
 void WritePunches(TDataSet& table, std::span<const TStempelRec> punches) {
+    const TPunchColumns columns(table);
     for (int i = 0; i < StempelProSatz; ++i) {
-        const TPunchFields fields(table, i);
+        const TPunchFields fields = columns[i];
         if (i < std::ssize(punches)) {
             fields.Write(punches[i]);
         } else if (fields.IsNull()) {
@@ -106,9 +131,10 @@ void TChipSatz::ReadFromRecord(TDataSet& chipDB) {
         this->*punch = ToWKZeit(TPunchFields(chipDB, stem).Read());
     }
 
+    const TPunchColumns columns(chipDB);
     const auto readFullRecord = [&] {
         for (int i = 0; i < StempelProSatz; ++i) {
-            const TStempelRec punch = TPunchFields(chipDB, i).Read();
+            const TStempelRec punch = columns[i].Read();
             if (punch.CodeZeit == Zeit::Keine) return false;
             Stempel.push_back({ToWKZeit(punch)});
         }
