@@ -75,7 +75,8 @@ std::optional<int> StoreManualPunch(const TQVWKDaten& wk, TKarteiTable& teilnDB,
     const bool isFinish = punch.opTyp == OpTyp::Finish && HasRadioFinish(wk.ChipOptions);
 
     TOwnTable punches(wk.CreateWKTable(SpPunch::Table)), teams(teilnDB), runners(teilnStDB);
-    TTableTransaction transaction(isFinish ? std::vector{&punches, &teams, &runners}
+    TOwnTable chips(wk.CreateWKTable(Chip::Table)); // of the next runner, who starts anew
+    TTableTransaction transaction(isFinish ? std::vector{&punches, &teams, &runners, &chips}
                                            : std::vector{&punches});
     std::optional<int> altZeit = WriteRow(punches, punch, byChip);
     if (altZeit && isFinish) {

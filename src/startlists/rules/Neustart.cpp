@@ -145,8 +145,8 @@ void CalcRestart(std::vector<TRestartTeam>& teams, int restartZ, int restartL) {
     }
 }
 
-TNeustartResult BerechneNeustart(const TKarteiTable& teilnDB, TDataSet& katDB, int katNr, int lNr,
-                                 bool mayBeIncomplete, TFixedTeams fixed) {
+TNeustartResult BerechneNeustart(const TKarteiTable& teilnDB, TKarteiTable& katDB, int katNr,
+                                 int lNr, bool mayBeIncomplete, TFixedTeams fixed) {
     katDB.Refresh();
     if (!katDB.Locate(Kat::KatNr, katNr)) return {TNeustartResult::NoKat};
     const TKatStarts kat = KatStartsOf(katDB);
@@ -154,6 +154,7 @@ TNeustartResult BerechneNeustart(const TKarteiTable& teilnDB, TDataSet& katDB, i
 
     TOwnTable table(teilnDB);
     TTableTransaction transaction(table);
+    const TKatStartChange change(katDB);
     std::vector<TRestartTeam> teams = ReadRestartTeams(table, katDB, lNr);
     if (std::ranges::any_of(teams, &TRestartTeam::IsDone)) return {TNeustartResult::HasResults};
     if (!mayBeIncomplete && std::ranges::any_of(teams, &TRestartTeam::IsOut)) {
@@ -181,5 +182,6 @@ TNeustartResult BerechneNeustart(const TKarteiTable& teilnDB, TDataSet& katDB, i
         if (kat.Notstart[lNr] >= Zeit::Keine) result.OhneStart.push_back(team.IdNr);
     }
     transaction.Commit();
+    change.Tell();
     return result;
 }

@@ -67,5 +67,5 @@ struct TNeustartResult {
 // can't be told from the tables.
 enum class TFixedTeams { Ask, Stay, Restart };
 // Reads, calculates and stores in one transaction, so that no finish comes in between.
-TNeustartResult BerechneNeustart(const TKarteiTable& teilnDB, TDataSet& katDB, int katNr, int lNr,
-                                 bool mayBeIncomplete, TFixedTeams fixed);
+TNeustartResult BerechneNeustart(const TKarteiTable& teilnDB, TKarteiTable& katDB, int katNr,
+                                 int lNr, bool mayBeIncomplete, TFixedTeams fixed);

@@ -1,5 +1,6 @@
 #include "startlists/restart/QVStlRestart.h"
 
+#include "data/rules/LegResult.h"
 #include "startlists/restart/QVRptStlRestart.h"
 #include "startlists/restart/QVRptStlRestartBerechnen.h"
 #include "support/data/Race.h"
@@ -198,6 +199,19 @@ TEST_F(RestartReports, TeamsAreNamedWhoseMassStartHasNoTime) {
                 ElementsAre("*** Ohne Startzeit, denn die Strecke hat keinen Notstart "
                             "(Fenster \"Notstart\"): 1",
                             "     2  B"));
+}
+
+TEST_F(RestartReports, CardOfWhoIsBackIsCheckedWithTheCalculatedStart) {
+    QStringList changes;
+    TNextStart::OnChange = [&](int team, int lNr, int former) {
+        changes += QString("%1/%2 %3").arg(team).arg(lNr).arg(RaceText(former));
+    };
+    const auto forget = qScopeGuard([] { TNextStart::OnChange = nullptr; });
+    AddRace(wk, "H21 AnzL=3 RestartZ3=70 \n A 30 60 90/3");
+    auto* run = Open<TQVRptStlRestartBerechnenForm>();
+    Click(run->btn_Start);
+    EXPECT_EQ(Starts(), "70");
+    EXPECT_THAT(changes, ElementsAre("1/3 60"));
 }
 
 TEST_F(RestartReports, VacantPlaceIsNotOutOnTheCourse) {
