@@ -47,9 +47,10 @@ TOutcome TCardQueue::Append(const TBaseControlCard& card, bool isNotfall, int& r
         TChipSatz chip = ToChipSatz(wk_, card);
         chip.IdNr = isNotfall ? LogIdNr::Notfall : LogIdNr::Waiting;
         TTableTransaction transaction(log);
+        // First, as a log that was emptied since gives the new card the number of one of them.
+        if (!isNotfall) NameRunners(log);
         chip.WriteToDB(log, true);
         const int number = log.FieldByName(Chip::RecordIdNr).AsInteger();
-        if (!isNotfall) NameRunners(log);
         transaction.Commit();
         if (isNotfall) return;
         recordIdNr = number;
@@ -91,7 +92,7 @@ void TCardQueue::NameRunners(TKarteiTable& log) const {
 
 void TCardQueue::NameRunners() {
     if (named_.empty()) return;
-    (void)RunUnattended(LockWait, [&] {
+    const TOutcome outcome = RunUnattended(LockWait, [&] {
         TKarteiTable log;
         wk_.CheckChipLogDB(0, log);
         log.Open();
@@ -99,7 +100,7 @@ void TCardQueue::NameRunners() {
         NameRunners(log);
         transaction.Commit();
     });
-    named_.clear();
+    if (!outcome.IsLocked) named_.clear();
 }
 
 // The folder of the logs may be left from a competition that had the same name.
@@ -164,10 +165,10 @@ bool TCardQueue::TryToStore(TWaiting& waiting) {
 // One team whose record somebody is editing must not hold up the others, so those that were tried
 // least come first. The readings of one chip keep their order, which tells their legs.
 void TCardQueue::Store(bool again) {
-    if (IsNotfallModus) return;
     const auto nameRunners = qScopeGuard([&] {
         if (again) NameRunners();
     });
+    if (IsNotfallModus) return;
     std::vector<std::list<TWaiting>::iterator> turn;
     for (auto one = waiting_.begin(); one != waiting_.end(); ++one) {
         if (again || one->Tries == 0) turn.push_back(one);

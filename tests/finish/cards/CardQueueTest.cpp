@@ -146,6 +146,34 @@ TEST_F(Queue, CardsThatWaitSinceAnotherRaceStayInTheLog) {
     EXPECT_EQ(LogEntries(), "8000011>-2 8000021>-2");
 }
 
+TEST_F(Queue, LogThatIsInUseGetsTheRunnerLater) {
+    Read("11 31 32 33 @30");
+    {
+        TKarteiSession otherPC;
+        otherPC.SetSessionName("other");
+        TKarteiTable log;
+        Wk.Daten().CheckChipLogDB(0, log);
+        log.SetSessionName("other");
+        log.Open();
+        const TTableTransaction writing(log);
+        Cards.Store(true);
+        EXPECT_TRUE(Cards.IsLogBehind());
+    }
+    Cards.Store(true);
+    EXPECT_EQ(LogEntries(), "8000011>1");
+}
+
+// Its number there is that of the card before.
+TEST_F(Queue, CardThatIsReadOnceTheLogIsEmptyWaitsAsAnyOther) {
+    Read("11 31 32 33 @30");
+    TKarteiTable log;
+    Wk.Daten().CheckChipLogDB(0, log);
+    log.EmptyTable();
+    std::vector cards{Card("11 31 32 33 @90")};
+    EXPECT_TRUE(Cards.Log(cards));
+    EXPECT_EQ(LogEntries(), "8000011>-2");
+}
+
 class QueueCrash : public Queue, public testing::WithParamInterface<int> {};
 
 TEST_P(QueueCrash, KilledAfterTheLogLeavesNoTeamHalfChanged) {
