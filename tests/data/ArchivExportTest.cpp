@@ -75,7 +75,6 @@ TEST_F(ArchivExport, RunnersAsCSV) {
 }
 
 TEST_F(ArchivExport, RunnersAsXML) {
-    AppCfg().XMLListenTyp = "CompetitorList";
     EXPECT_EQ(ReadXML(LoadExportXMLArTeiln(1, Teiln, Adress, Club, Kat)),
               QStringList({"Competitor",
                            "Person sex=F",
@@ -112,7 +111,6 @@ TEST_F(ArchivExport, RunnersAsXML) {
 }
 
 TEST_F(ArchivExport, RunnersAsXML3) {
-    AppCfg().XMLListenTyp = "CompetitorList";
     EXPECT_EQ(ReadXML(LoadExportXMLV3ArTeiln(1, Teiln, Adress, Club, Kat)),
               QStringList({"Competitor",
                            "Person sex=F",
@@ -160,15 +158,12 @@ TEST_F(ArchivExport, ClubsAsCSV) {
     EXPECT_EQ(ClubCSVLine(QVariant(), Club, nullptr, false), ";;;;;;");
 }
 
-TEST_F(ArchivExport, ClubsAsXMLHaveAddressesInSomeLists) {
-    const std::tuple<const char*, int, int> lists[]{
-        {"EntryList", 1, 1}, {"CompetitorList", 0, 1}, {"ResultList", 0, 0}};
-    for (const auto& [listenTyp, addresses, addressesV3] : lists) {
-        AppCfg().XMLListenTyp = listenTyp;
-        EXPECT_EQ(ReadXML(ClubXMLElement(3, Club, &Adress)).filter("Address ").size(), addresses);
-        EXPECT_EQ(ReadXML(ClubXMLV3Element(3, Club, &Adress)).filter("Address").size(),
-                  addressesV3 * 2) // EmailAddress too
-            << listenTyp;
+TEST_F(ArchivExport, ClubsAsXMLHaveAddressesWithTheirTable) {
+    for (const auto& [adressDB, addresses] :
+         {std::pair<TDataSet*, int>(&Adress, 1), {nullptr, 0}}) {
+        EXPECT_EQ(ReadXML(ClubXMLElement(3, Club, adressDB)).filter("Address ").size(), addresses);
+        EXPECT_EQ(ReadXML(ClubXMLV3Element(3, Club, adressDB)).filter("Address").size(),
+                  addresses * 2); // EmailAddress too
     }
     EXPECT_EQ(ClubXMLElement(99, Club, &Adress) + ClubXMLV3Element(99, Club, nullptr), "");
 }

@@ -51,13 +51,11 @@ protected:
         Tables = std::make_unique<RelayTables>(Wk);
     }
 
-    QString XML(const QString& listenTyp, TWKZeitFormat format = SSMMSS) {
-        AppCfg().XMLListenTyp = listenTyp;
-        return LoadExportXMLTeiln(Wk.Daten(), Team, format, Tables->DBs);
+    QString XML(TXMLListe liste, TWKZeitFormat format = SSMMSS, int platz = 0) {
+        return LoadExportXMLTeiln(liste, Wk.Daten(), Team, format, Tables->DBs, platz);
     }
-    QString XMLV3(const QString& listenTyp, TWKZeitFormat format = SSMMSS) {
-        AppCfg().XMLListenTyp = listenTyp;
-        return LoadExportXMLV3Teiln(Wk.Daten(), Team, format, Tables->DBs);
+    QString XMLV3(TXMLListe liste, TWKZeitFormat format = SSMMSS, const TXMLLaeufe& laeufe = {}) {
+        return LoadExportXMLV3Teiln(liste, Wk.Daten(), Team, format, Tables->DBs, laeufe);
     }
 
     const ExportSettings Settings;
@@ -140,7 +138,7 @@ TEST_F(RelayExport, ResultsAsXML) {
 <Clock></Clock>
 </FinishTime>
 <Time></Time>
-<ResultPosition>$$$$$</ResultPosition>
+<ResultPosition>4</ResultPosition>
 <TeamStatus value="Inactive"/>
 <PersonResult>
 <Person sex="F">
@@ -171,10 +169,10 @@ TEST_F(RelayExport, ResultsAsXML) {
 <CourseLength>4250</CourseLength>
 </Result>
 </PersonResult>)";
-    const QString xml = XML("ResultList", MMMSS); // clock times have hours all the same
+    const QString xml = XML(xlResult, MMMSS, 4); // clock times have hours all the same
     EXPECT_EQ(Begin(xml, expected), expected);
 
-    const QStringList elements = ReadXML(xml + "</TeamResult>"); // as the report window ends it
+    const QStringList elements = ReadXML(xml);
     EXPECT_EQ(elements.filter("TeamOrder"),
               QStringList({"TeamOrder 1", "TeamOrder 2", "TeamOrder 1"}));
     EXPECT_EQ(elements.filter("CompetitorStatus").last(), "CompetitorStatus value=Inactive");
@@ -187,25 +185,23 @@ TEST_F(RelayExport, TeamStatusAsXML) {
                                               {5, "OverTime"},    {7, "7"}};
     for (const auto& [nc, word] : words) {
         Wk.Set("Teiln", Team, {{"NCKen1", nc}});
-        EXPECT_THAT(ReadXML(XML("ResultList") + "</TeamResult>"),
-                    Contains(QString("TeamStatus value=") + word));
+        EXPECT_THAT(ReadXML(XML(xlResult)), Contains(QString("TeamStatus value=") + word));
     }
 }
 
 TEST_F(RelayExport, StartsAndEntriesAsXML) {
-    const QStringList starts = ReadXML(XML("StartList", MMM));
+    const QStringList starts = ReadXML(XML(xlStart, MMM));
     EXPECT_EQ(starts[0], "TeamStart");
     EXPECT_EQ(starts.filter("Clock"), QStringList({"Clock 10:00", "Clock 10:00", "Clock 10:30"}));
 
     Wk.Add("Adress", {{"Ort", "Bürglen"}, {"EMail", "a&b@example.org"}});
     Wk.Set("TeilnSt", 1, {{"AdressIdNr", 1}});
-    const QStringList entries = ReadXML(XML("EntryList"));
+    const QStringList entries = ReadXML(XML(xlEntry));
     EXPECT_THAT(entries, IsSupersetOf({"Address street= city=Bürglen zipCode=",
                                        "Tele phoneNumber= faxNumber= mobilePhoneNumber= "
                                        "mailAddress=a&b@example.org",
                                        "EntryClass sequence=1", "ClassShortName H21"}));
     EXPECT_EQ(entries.last(), "Date " + QDate::currentDate().toString("dd.MM.yyyy"));
-    EXPECT_EQ(XML("CompetitorList"), "");
 }
 
 // --- IOF XML 3.0 ---
@@ -234,9 +230,14 @@ TEST_F(RelayExport, ResultsAsXML3) {
 <StartTime>2024-05-12T10:00:00.000</StartTime>
 <FinishTime>2024-05-12T10:30:05.500</FinishTime>
 <Time>1805.5</Time>
-<LegPosition1>$$$$$</LegPosition1>
+<Position type="Leg">2</Position>
 <Status>OK</Status>
-<OverallResult1>$$$$$</OverallResult1>
+<OverallResult>
+<Time>1805.5</Time>
+<TimeBehind>60.0</TimeBehind>
+<Position>3</Position>
+<Status>OK</Status>
+</OverallResult>
 <Course>
 <Id>3</Id>
 <Name>B</Name>
@@ -244,72 +245,76 @@ TEST_F(RelayExport, ResultsAsXML3) {
 <Climb>120</Climb>
 <NumberOfControls>2</NumberOfControls>
 </Course>
-<SplitTime %%%% /SplitTime><1>
+<SplitTime/>
 <ControlCard>4711</ControlCard>
 </Result>
 </TeamMemberResult>)";
-    QString xml = XMLV3("ResultList", SSMMSSZ);
+    const TErgWert gesamt{
+        .Wert = 30 * Zeit::Minute + 550, .NCKen = 0, .Pl = 3, .Diff = Zeit::Minute};
+    const QString xml = XMLV3(xlResult, SSMMSSZ, {{1, {2, gesamt, "<SplitTime/>\r\n"}}});
     EXPECT_EQ(Begin(xml, expected), expected);
 
-    const QStringList elements =
-        ReadXML(xml.remove(QRegularExpression("<SplitTime %%%% /SplitTime><\\d+>\r\n")));
+    const QStringList elements = ReadXML(xml);
     EXPECT_EQ(elements.filter("LegOrder"), QStringList({"LegOrder 1", "LegOrder 2", "LegOrder 1"}));
-    // The extra runner has no places.
-    EXPECT_EQ(elements.filter("$$$$$"),
-              QStringList({"LegPosition1 $$$$$", "OverallResult1 $$$$$", "LegPosition2 $$$$$",
-                           "OverallResult2 $$$$$"}));
+    EXPECT_EQ(elements.filter("Position"), QStringList({"Position type=Leg 2", "Position 3"}));
     EXPECT_EQ(elements.filter("FinishTime").size(), 2); // nobody has finished leg 2
     EXPECT_EQ(elements.filter("Amount"), QStringList({"Amount 35.50", "Amount 10.00"}));
 }
 
 TEST_F(RelayExport, StartsAndEntriesAsXML3) {
-    const QStringList starts = ReadXML(XMLV3("StartList"));
+    const QStringList starts = ReadXML(XMLV3(xlStart));
     EXPECT_EQ(starts.filter("StartTime"), // the class's start for all
               QStringList(3, "StartTime 2024-05-12T10:00:00.000"));
     EXPECT_EQ(starts.filter("Amount"), QStringList({"Amount 35.50", "Amount 10.00"}));
 
     Wk.Set("Teiln", Team, {{"EntryIdNr", 8}});
-    const QStringList entries = ReadXML(XMLV3("EntryList"));
+    Wk.Set("Club", 1, {{"AdressIdNr1", Wk.Add("Adress", {{"Ort", "Bürglen"}})}});
+    const QStringList entries = ReadXML(XMLV3(xlEntry));
     EXPECT_EQ(entries[1], "Id 8");
     EXPECT_THAT(entries, IsSupersetOf({"Class sex=B", "Name H21"}));
     EXPECT_EQ(entries.filter("Amount"), QStringList("Amount 35.50"));
+    // Only those who organise need to know where a club lives.
+    EXPECT_EQ(entries.filter("City"), QStringList("City Bürglen"));
+    EXPECT_EQ(ReadXML(XMLV3(xlStart)).filter("City"), QStringList());
+    EXPECT_EQ(ReadXML(XMLV3(xlResult)).filter("City"), QStringList());
 }
 
 TEST_F(RelayExport, XML3RunnerWhoIsStillOutIsInactive) {
     EXPECT_EQ(
-        Lines(XMLV3("ResultList")).filter("<Status>"),
+        Lines(XMLV3(xlResult)).filter("<Status>"),
         QStringList({"<Status>OK</Status>", "<Status>OK</Status>", "<Status>Inactive</Status>"}));
 }
 
 // Whatever people see in the list: start, finish and time run fit together.
 TEST_F(RelayExport, XML3HasTimesToTheSecondAtLeast) {
     Wk.Set("Teiln", Team, {{"NCKen2", 1}});
-    EXPECT_THAT(Lines(XMLV3("ResultList", MMM)),
+    EXPECT_THAT(Lines(XMLV3(xlResult, MMM)),
                 IsSupersetOf({"<FinishTime>2024-05-12T10:30:05.000</FinishTime>",
                               "<Time>1805</Time>", "<Status>DidNotStart</Status>"}));
-    EXPECT_THAT(Lines(XMLV3("ResultList", MMMSSZ)), Contains("<Time>1805.5</Time>"));
+    EXPECT_THAT(Lines(XMLV3(xlResult, MMMSSZ)), Contains("<Time>1805.5</Time>"));
 }
 
 TEST_F(RelayExport, RacesThatGoOnAfterMidnight) {
     Wk.Daten().NullZeit = 23 * Zeit::Stunde + 45 * Zeit::Minute;
-    EXPECT_THAT(Lines(XMLV3("ResultList")),
+    EXPECT_THAT(Lines(XMLV3(xlResult)),
                 Contains("<FinishTime>2024-05-13T00:15:05.000</FinishTime>"));
 }
 
 TEST_F(RelayExport, YearsOfBirthThatNoDateCanHave) {
     for (const int jgg : {0, 85, 2101}) {
         Wk.Set("TeilnSt", 1, {{"Jgg", jgg}});
-        EXPECT_EQ(ReadXML(XMLV3("EntryList")).filter("BirthDate"), QStringList()) << jgg;
+        EXPECT_EQ(ReadXML(XMLV3(xlEntry)).filter("BirthDate"), QStringList()) << jgg;
     }
 }
 
 TEST_F(RelayExport, OneRunnerAsXML3) {
-    const QString xml = LoadExportXMLV3TeilnSt(Wk.Daten(), 3, SSMMSS, Tables->DBs);
+    const TXMLLauf lauf{.Platz = 5, .Gesamt = {}, .SplitTimes = "<SplitTime/>\r\n"};
+    const QString xml = LoadExportXMLV3TeilnSt(Wk.Daten(), 3, SSMMSS, Tables->DBs, lauf);
     EXPECT_THAT(Lines(xml), IsSupersetOf({"<Family>Zweit</Family>", "<LegOrder>1</LegOrder>",
-                                          "<LegPosition1>$$$$$</LegPosition1>", "<Time>1860</Time>",
-                                          "<SplitTime %%%% /SplitTime><3>"}));
+                                          "<Position type=\"Leg\">5</Position>",
+                                          "<Time>1860</Time>", "<SplitTime/>"}));
     EXPECT_TRUE(xml.endsWith("</TeamResult>"));
-    EXPECT_EQ(LoadExportXMLV3TeilnSt(Wk.Daten(), 99, SSMMSS, Tables->DBs), "");
+    EXPECT_EQ(LoadExportXMLV3TeilnSt(Wk.Daten(), 99, SSMMSS, Tables->DBs, {}), "");
 }
 
 TEST_F(RelayExport, ClassesAndCoursesAsXML3) {
@@ -352,8 +357,8 @@ TEST_F(RelayExport, NamesComeBackAsTheyWere) {
 
     const TTempFolder folder;
     const QString file = QString::fromStdString(folder / "entries.xml");
-    const QString documents[]{XMLPrologIOF2("EntryList", true) + XML("EntryList"),
-                              XMLPrologIOF3("EntryList", true, "") + XMLV3("EntryList")};
+    const QString documents[]{XMLPrologIOF2("EntryList", true) + XML(xlEntry),
+                              XMLPrologIOF3("EntryList", true, "") + XMLV3(xlEntry)};
     for (const QString& document : documents) {
         ReplaceFile(file, (document + XMLRootEndTag("EntryList")).toUtf8());
         Texts texts(QString::fromStdString(folder / ""));

@@ -118,7 +118,7 @@ QString LoadExportXMLArTeiln(const QVariant& idNr, TDataSet& teilnDB, TDataSet& 
     WritePersonXML(xml, t,
                    FillAdressExport(teilnDB.FieldByName(ArTeiln::AdressIdNr).Value(), &adressDB),
                    {{"dateFormat", "YYYY"}});
-    xml.Lines(ClubXMLElement(teilnDB.FieldByName(ArTeiln::ClubNr).Value(), clubDB, &adressDB));
+    xml.Lines(ClubXMLElement(teilnDB.FieldByName(ArTeiln::ClubNr).Value(), clubDB, nullptr));
     WriteKatXML(xml, t);
     WriteChipXML(xml, t.ChipNr, "SI");
     WriteChipXML(xml, t.ChipNrDaze, "Daze");

@@ -4,7 +4,6 @@
 #include "data/export/CSVWriter.h"
 #include "data/rules/LookupTexts.h"
 #include "data/schema/FieldNames.h"
-#include "framework/config/QVAppCfg.h"
 #include "framework/formats/ReportValues.h"
 
 TOLClubExport LoadClubExport(const QVariant& clubNr, TDataSet& clubDB) {
@@ -84,11 +83,7 @@ QString ClubXMLElement(const QVariant& clubNr, TDataSet& clubDB, TDataSet* adres
     xml.Value("ClubId", club.ClubNr);
     xml.Value("ShortName", FormatClubAbkOrt(club.Ort, club.Abk));
     xml.Lines(XMLCountryId(club.Nat));
-    if (AppCfg().XMLListenTyp == "EntryList") {
-        for (const QVariant& idNr : AdressIdNrs(clubDB)) {
-            xml.Lines(AdressXMLElement(idNr, adressDB));
-        }
-    }
+    for (const QVariant& idNr : AdressIdNrs(clubDB)) xml.Lines(AdressXMLElement(idNr, adressDB));
     xml.End();
     return xml.Text();
 }
@@ -103,16 +98,13 @@ QString ClubXMLV3Element(const QVariant& clubNr, TDataSet& clubDB, TDataSet* adr
     xml.Value("Name", name);
     xml.Value("ShortName", name);
     xml.ValueIfAny("Country", club.Nat, {{"code", club.Nat}});
-    const QString& listenTyp = AppCfg().XMLListenTyp;
-    if (listenTyp == "EntryList" || listenTyp == "CompetitorList") {
-        // The format wants all addresses before the first contact.
-        std::vector<TOLAdressExport> adressen;
-        for (const QVariant& idNr : AdressIdNrs(clubDB)) {
-            adressen.push_back(FillAdressExport(idNr, adressDB));
-        }
-        for (const TOLAdressExport& adress : adressen) WriteAdressXMLV3(xml, adress);
-        for (const TOLAdressExport& adress : adressen) WriteContactXMLV3(xml, adress);
+    // The format wants all addresses before the first contact.
+    std::vector<TOLAdressExport> adressen;
+    for (const QVariant& idNr : AdressIdNrs(clubDB)) {
+        adressen.push_back(FillAdressExport(idNr, adressDB));
     }
+    for (const TOLAdressExport& adress : adressen) WriteAdressXMLV3(xml, adress);
+    for (const TOLAdressExport& adress : adressen) WriteContactXMLV3(xml, adress);
     xml.End();
     return xml.Text();
 }

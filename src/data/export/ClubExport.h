@@ -22,7 +22,6 @@ void ClubLabelFields(ILabelFieldDefs& labelLayout);
 // False when there is no such club; the fields stay as they are then.
 bool ClubLabelLoad(ILabelFields& label, const QVariant& clubNr, TDataSet& clubDB);
 
-// IOF XML 2.0.3 and 3.0. The addresses come with lists of entries, 3.0 also with lists of
-// competitors: see XMLListenTyp of the program's settings.
+// IOF XML 2.0.3 and 3.0.
 QString ClubXMLElement(const QVariant& clubNr, TDataSet& clubDB, TDataSet* adressDB);
 QString ClubXMLV3Element(const QVariant& clubNr, TDataSet& clubDB, TDataSet* adressDB);

@@ -3,18 +3,10 @@
 #include "data/rules/QVZeiten.h"
 #include "data/rules/XtraLNr.h"
 #include "data/schema/FieldNames.h"
-#include "framework/config/QVAppCfg.h"
+#include "framework/formats/ReportValues.h"
 #include "platform/System.h"
 
 #include <cmath>
-
-std::optional<TXMLListe> GetXMLListe() {
-    const QString& listenTyp = AppCfg().XMLListenTyp;
-    if (listenTyp == "EntryList") return xlEntry;
-    if (listenTyp == "StartList") return xlStart;
-    if (listenTyp == "ResultList") return xlResult;
-    return {};
-}
 
 namespace {
 
@@ -51,12 +43,12 @@ void WriteClock(TXMLWriter& xml, const QString& name, const QString& zeit) {
     xml.End();
 }
 
-void WriteTeamResult(TXMLWriter& xml, const TQVTeilnExport& t) {
+void WriteTeamResult(TXMLWriter& xml, const TQVTeilnExport& t, int platz) {
     xml.Value("StartNumber", t.StartNr);
     WriteClock(xml, "StartTime", t.Start);
     WriteClock(xml, "FinishTime", t.Ziel);
     xml.Value("Time", t.Zeit);
-    xml.Value("ResultPosition", XMLPlatzhalter);
+    xml.ValueIfAny("ResultPosition", IntFeldToRptStr(platz));
     xml.Empty("TeamStatus", {{"value", StatusText(t.NCKen, t.Zeit)}});
 }
 
@@ -110,23 +102,21 @@ void WriteEntryClass(TXMLWriter& xml, const TQVTeilnExport& t) {
 
 } // namespace
 
-QString LoadExportXMLTeiln(const TQVWKDaten& wk, int idNr, TWKZeitFormat format,
-                           const TQVExportDBs& dbs) {
-    const std::optional<TXMLListe> liste = GetXMLListe();
+QString LoadExportXMLTeiln(TXMLListe liste, const TQVWKDaten& wk, int idNr, TWKZeitFormat format,
+                           const TQVExportDBs& dbs, int platz) {
     const TQVTeilnExport t = FillTeilnExport(idNr, TWKZeit().Init(Zeit::Keine, format), dbs);
-    if (!liste || !t.TeilnOK) return {};
+    if (!t.TeilnOK) return {};
     // Clock times need hours.
     const auto withHours = static_cast<TWKZeitFormat>(format | SSMMSS);
     const TWKZeit uhrzeit = TWKZeit().Init(Zeit::Keine, withHours, wk.NullZeit, true);
 
     TXMLWriter xml;
-    xml.Begin(TeamElement[*liste]);
+    xml.Begin(TeamElement[liste]);
     xml.Value("TeamName", GetTeamBezText(dbs.TeilnDB, dbs.ClubDB));
-    if (liste == xlResult) WriteTeamResult(xml, t);
+    if (liste == xlResult) WriteTeamResult(xml, t, platz);
     ForEachTeilnSt(idNr, dbs.TeilnStDB, [&](const TTeilnStZeile& runner) {
-        WriteRunner(xml, *liste, wk, uhrzeit, dbs, SplitLNr(runner.LNrSort).XtraNr + 1);
+        WriteRunner(xml, liste, wk, uhrzeit, dbs, SplitLNr(runner.LNrSort).XtraNr + 1);
     });
-    if (liste == xlResult) return xml.Text();
     if (liste == xlEntry) WriteEntryClass(xml, t);
     xml.End();
     return xml.Record();

@@ -6,6 +6,7 @@
 #include "data/rules/XtraLNr.h"
 #include "data/schema/FieldNames.h"
 #include "data/schema/QVTables.h"
+#include "framework/formats/ReportValues.h"
 
 #include <cmath>
 
@@ -73,26 +74,34 @@ void WriteStart(TExport& e, const TQVTeilnExport& t, const TQVTeilnStExport& r, 
     e.XML.End();
 }
 
-// Only the runner who counts for the team has places.
-void WriteResult(TExport& e, const TQVTeilnStExport& r, int order, bool hasPlaces) {
-    const QString idNr = e.DBs.TeilnStDB.FieldByName(TeilnSt::IdNr).AsString();
+void WriteOverallResult(TExport& e, const TErgWert& gesamt) {
+    e.XML.Begin("OverallResult");
+    e.XML.ValueIfAny("Time", WKZeitToSekStr(gesamt.Wert, e.Format));
+    e.XML.ValueIfAny("TimeBehind", WKZeitToSekStr(gesamt.Diff, e.Format));
+    e.XML.ValueIfAny("Position", IntFeldToRptStr(gesamt.Pl));
+    e.XML.Value("Status", NcKenToIOFStatus(gesamt.NCKen));
+    e.XML.End();
+}
+
+void WriteResult(TExport& e, const TQVTeilnStExport& r, int order, const TXMLLauf& lauf) {
     e.XML.Begin("Result");
     WriteLeg(e, r, order);
     e.XML.ValueIfAny("StartTime", UhrzeitText(e.WK, r.XMLStart, e.Format));
     e.XML.ValueIfAny("FinishTime", UhrzeitText(e.WK, r.xmlZiel, e.Format));
     e.XML.ValueIfAny("Time", WKZeitToSekStr(r.xmlZeit, e.Format));
-    if (hasPlaces) e.XML.Value("LegPosition" + r.OrgLNr, XMLPlatzhalter);
+    e.XML.ValueIfAny("Position", IntFeldToRptStr(lauf.Platz), {{"type", "Leg"}});
     const bool hasResult = r.xmlncKen != 0 || r.xmlZeit < Zeit::Keine;
     e.XML.Value("Status", hasResult ? NcKenToIOFStatus(r.xmlncKen) : "Inactive");
-    if (hasPlaces) e.XML.Value("OverallResult" + r.OrgLNr, XMLPlatzhalter);
+    if (lauf.Gesamt) WriteOverallResult(e, *lauf.Gesamt);
     WriteCourse(e, r);
-    e.XML.Lines("<SplitTime %%%% /SplitTime><" + idNr + ">\r\n");
+    e.XML.Lines(lauf.SplitTimes);
     e.XML.ValueIfAny("ControlCard", r.ChipNr);
     e.XML.End();
 }
 
 // The runner that TeilnStDB stands on.
-void WriteRunner(TExport& e, TXMLListe liste, const TQVTeilnExport& t, int order) {
+void WriteRunner(TExport& e, TXMLListe liste, const TQVTeilnExport& t, int order,
+                 const TXMLLauf& lauf) {
     const TWKZeit anzeige = TWKZeit().Init(Zeit::Keine, e.Format, e.WK.NullZeit, true);
     const TQVTeilnStExport r = FillTeilnStExport(-1, anzeige, e.DBs);
     const QVariant adressIdNr = e.DBs.TeilnStDB.FieldByName(TeilnSt::AdressIdNr).Value();
@@ -104,20 +113,20 @@ void WriteRunner(TExport& e, TXMLListe liste, const TQVTeilnExport& t, int order
     } else if (liste == xlStart) {
         WriteStart(e, t, r, order);
     } else {
-        WriteResult(e, r, order, r.Xtra != "X");
+        WriteResult(e, r, order, lauf);
     }
     e.XML.End();
 }
 
 // --- Teams ---
 
-void BeginTeam(TExport& e, TXMLListe liste, const TQVTeilnExport& t, TDataSet* adressDB) {
+void BeginTeam(TExport& e, TXMLListe liste, const TQVTeilnExport& t) {
     const bool isEntry = liste == xlEntry;
     e.XML.Begin(TeamElement[liste]);
     e.XML.ValueIfAny(isEntry ? "Id" : "EntryId", t.EntryIdNr);
     e.XML.Value("Name", GetTeamBezText(e.DBs.TeilnDB, e.DBs.ClubDB));
-    e.XML.Lines(
-        ClubXMLV3Element(e.DBs.TeilnDB.FieldByName(Teiln::ClubNr).Value(), e.DBs.ClubDB, adressDB));
+    e.XML.Lines(ClubXMLV3Element(e.DBs.TeilnDB.FieldByName(Teiln::ClubNr).Value(), e.DBs.ClubDB,
+                                 isEntry ? e.DBs.AdressDB : nullptr));
     if (!isEntry) e.XML.ValueIfAny("BibNumber", t.StartNr);
 }
 
@@ -138,15 +147,14 @@ QVariant XtraFee(const TQVTeilnExport& t, TDataSet& katDB, int runnerCount) {
 
 } // namespace
 
-QString LoadExportXMLV3Teiln(const TQVWKDaten& wk, int idNr, TWKZeitFormat format,
-                             const TQVExportDBs& dbs) {
-    const std::optional<TXMLListe> liste = GetXMLListe();
+QString LoadExportXMLV3Teiln(TXMLListe liste, const TQVWKDaten& wk, int idNr, TWKZeitFormat format,
+                             const TQVExportDBs& dbs, const TXMLLaeufe& laeufe) {
     const TQVTeilnExport t = FillTeilnExport(idNr, TWKZeit().Init(Zeit::Keine, format), dbs);
-    if (!liste || !t.TeilnOK) return {};
+    if (!t.TeilnOK) return {};
     TExport e{wk, XMLZeitFormat(format), dbs};
-    BeginTeam(e, *liste, t, dbs.AdressDB);
+    BeginTeam(e, liste, t);
     const int runnerCount = ForEachTeilnSt(idNr, dbs.TeilnStDB, [&](const TTeilnStZeile& runner) {
-        WriteRunner(e, *liste, t, SplitLNr(runner.LNrSort).XtraNr + 1);
+        WriteRunner(e, liste, t, SplitLNr(runner.LNrSort).XtraNr + 1, laeufe.value(runner.IdNr));
     });
     if (liste == xlEntry) {
         e.XML.Lines(KatXMLV3Element(dbs.TeilnDB.FieldByName(Teiln::KatNr).Value(), dbs.KatDB));
@@ -158,7 +166,7 @@ QString LoadExportXMLV3Teiln(const TQVWKDaten& wk, int idNr, TWKZeitFormat forma
 }
 
 QString LoadExportXMLV3TeilnSt(const TQVWKDaten& wk, int idNr, TWKZeitFormat format,
-                               const TQVExportDBs& dbs) {
+                               const TQVExportDBs& dbs, const TXMLLauf& lauf) {
     const TWKZeit anzeige = TWKZeit().Init(Zeit::Keine, format);
     const TQVTeilnStExport r = FillTeilnStExport(idNr, anzeige, dbs);
     if (!r.TeilnStOK) return {};
@@ -166,10 +174,10 @@ QString LoadExportXMLV3TeilnSt(const TQVWKDaten& wk, int idNr, TWKZeitFormat for
     const TQVTeilnExport t = FillTeilnExport(stIdNr, anzeige, dbs);
     if (!t.TeilnOK) return {};
     TExport e{wk, XMLZeitFormat(format), dbs};
-    BeginTeam(e, xlResult, t, nullptr);
+    BeginTeam(e, xlResult, t);
     e.XML.Begin(RunnerElement[xlResult]);
     e.XML.Lines(LoadExportXMLV3Person(r, {}, nullptr));
-    WriteResult(e, r, 1, true);
+    WriteResult(e, r, 1, lauf);
     e.XML.End();
     e.XML.End();
     return e.XML.Record();
@@ -177,7 +185,14 @@ QString LoadExportXMLV3TeilnSt(const TQVWKDaten& wk, int idNr, TWKZeitFormat for
 
 // --- Classes and courses ---
 
-QString LoadExportXMLV3KatExt(const TQVWKDaten& wk, const QVariant& katNr, TDataSet& katDB) {
+static QString FunkpostenText(const QList<int>& codes) {
+    QStringList texts;
+    for (const int code : codes) texts += QString::number(code);
+    return "SplitTimeControls: " + texts.join(',');
+}
+
+QString LoadExportXMLV3KatExt(const TQVWKDaten& wk, const QVariant& katNr, TDataSet& katDB,
+                              const TXMLFunkposten& funkposten) {
     const TOLKatExport kat = LoadKatExport(katNr, katDB);
     if (!kat.KatOK) return {};
     const auto value = [&](const QString& field) { return katDB.FieldByName(field).Value(); };
@@ -190,7 +205,9 @@ QString LoadExportXMLV3KatExt(const TQVWKDaten& wk, const QVariant& katNr, TData
     const int anzL = std::min(value(Kat::AnzL).toInt(), MaxLegs);
     for (int lNr = 1; lNr <= anzL; ++lNr) {
         const bool isXtra = value(Kat::Xtra(lNr)).toBool();
-        xml.Empty("Leg", isXtra ? XMLAttributes{{"maxNumberOfCompetitors", "9"}} : XMLAttributes());
+        const auto codes = funkposten.find(lNr);
+        xml.Empty("Leg", isXtra ? XMLAttributes{{"maxNumberOfCompetitors", "9"}} : XMLAttributes(),
+                  codes == funkposten.end() ? QString() : FunkpostenText(codes->second));
         hasXtra |= isXtra;
     }
     WriteFeeXMLV3(xml, "TeamFee", "Default", value("Startgeld"));

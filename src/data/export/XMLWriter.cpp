@@ -29,9 +29,11 @@ void TXMLWriter::ValueIfAny(const QString& name, const QString& value,
     if (!value.isEmpty()) Value(name, value, attributes);
 }
 
-void TXMLWriter::Empty(const QString& name, const XMLAttributes& attributes) {
+void TXMLWriter::Empty(const QString& name, const XMLAttributes& attributes,
+                       const QString& comment) {
     OpenTag(name, attributes);
-    text_ += "/>" + LineEnd;
+    text_ += comment.isEmpty() ? "/>" : "><!-- " + comment + " -->" + XMLEndTag(name);
+    text_ += LineEnd;
 }
 
 QString TXMLWriter::Record() const {

@@ -18,7 +18,9 @@ public:
     // Nothing for an empty value.
     void ValueIfAny(const QString& name, const QString& value,
                     const XMLAttributes& attributes = {});
-    void Empty(const QString& name, const XMLAttributes& attributes = {});
+    // A comment stands inside the element.
+    void Empty(const QString& name, const XMLAttributes& attributes = {},
+               const QString& comment = {});
     void Lines(const QString& lines) { text_ += lines; } // written already
 
     // With a line break at the end, or without one, as whole records are handed over.

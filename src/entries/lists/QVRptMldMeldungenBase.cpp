@@ -293,7 +293,7 @@ QString TBase::GetCSVRecord(int idNr) {
 }
 
 QString TBase::WriteXMLRecord(int idNr) {
-    return LoadExportXMLV3Teiln(*AktWK(), idNr, fld_ZeitFormat->WKZeitFormat(), DBs());
+    return LoadExportXMLV3Teiln(xlEntry, *AktWK(), idNr, fld_ZeitFormat->WKZeitFormat(), DBs());
 }
 
 void TBase::miExportLegsClick() {

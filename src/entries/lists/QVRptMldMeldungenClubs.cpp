@@ -53,7 +53,7 @@ void TClubs::InitXMLExport() {
 
 QString TClubs::WriteXMLRecord(int idNr) {
     if (IsXML3()) return TQVRptMldMeldungenBaseForm::WriteXMLRecord(idNr);
-    return LoadExportXMLTeiln(*AktWK(), idNr, fld_ZeitFormat->WKZeitFormat(), DBs());
+    return LoadExportXMLTeiln(xlEntry, *AktWK(), idNr, fld_ZeitFormat->WKZeitFormat(), DBs());
 }
 
 QString TClubs::WriteXMLGroup(int clubNr) {

@@ -1,23 +1,12 @@
 #include "reports/export/ExportFile.h"
 
 #include "framework/basics/TextWriter.h"
-#include "framework/config/QVAppCfg.h"
 #include "framework/dialogs/ZNWarteDlg.h"
 #include "reports/window/BaseReport.h"
 
 #include <QScopeGuard>
 
 namespace {
-
-// The data model leaves places and split times to the window: see QVExportXMLV3.h. What the window
-// hasn't filled in is no valid XML.
-void RemovePlaceholders(QString& xml) {
-    static const QRegularExpression placeholder(
-        R"(<((?:LegPosition|OverallResult)\d*|ResultPosition)>)"
-        R"(\${5}</\1>(?:\r\n)?)"
-        R"(|<SplitTime %%%% /SplitTime><\d*>(?:\r\n)?)");
-    xml.replace(placeholder, QString());
-}
 
 void WriteCSV(TBaseReportForm& report, TWartebox& box, TTextWriter& file) {
     file.WriteLine(report.GetCSVHeader());
@@ -33,10 +22,7 @@ void WriteXML(TBaseReportForm& report, TWartebox& box, TTextWriter& file) {
     if (report.xmlListenTyp.isEmpty()) {
         throw EError(MLText("XML Document type nicht definiert").toStdString());
     }
-    // Another window's timer may export in the middle of this one, which then goes on with its own.
-    const QScopedValueRollback listenTyp(AppCfg().XMLListenTyp, report.xmlListenTyp);
     report.WriteXMLBody(box, file);
-    RemovePlaceholders(file.Text);
 }
 
 } // namespace

@@ -9,7 +9,7 @@
 
 #include "data/export/ClubExport.h"
 #include "data/export/QVExport.h"
-#include "results/rules/ErgWert.h"
+#include "data/rules/ErgWert.h"
 
 #include <QHash>
 

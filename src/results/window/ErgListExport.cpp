@@ -7,7 +7,6 @@
 #include "framework/basics/TextWriter.h"
 #include "framework/dialogs/ZNWarteDlg.h"
 #include "framework/formats/ReportValues.h"
-#include "results/export/XMLResults.h"
 #include "results/window/ErgFelder.h"
 #include "results/window/ErgListForm.h"
 
@@ -79,33 +78,35 @@ QString TErgListForm::GetCSVRecord(int idNr) {
 
 // --- IOF XML ---
 
-void TErgListForm::FillXMLLaeufer(QString& xml, const TErgStart& start) {
+// Only the runner who counts for the team has places.
+TXMLLauf TErgListForm::XMLLauf(const TErgStart& start) {
     const TErgLaeufer& laeufer = *start.Laeufer;
-    FillSplitTimes(xml, laeufer.IdNr,
-                   Zwischenzeiten().LoadExportXMLV3(start, XMLZeitFormat(ZeitFormat())));
-    if (laeufer.IsXtra()) return;
-    FillLegPosition(xml, laeufer.Leg(), laeufer.Einzel.Pl);
-    FillOverallResult(xml, laeufer.Leg(), start.Staffel->StreckeOf(laeufer).Gesamt, ZeitFormat());
+    TXMLLauf lauf;
+    lauf.SplitTimes = Zwischenzeiten().LoadExportXMLV3(start, XMLZeitFormat(ZeitFormat()));
+    if (laeufer.IsXtra()) return lauf;
+    lauf.Platz = laeufer.Einzel.Pl;
+    const TErgWert& gesamt = start.Staffel->StreckeOf(laeufer).Gesamt;
+    if (!gesamt.IsEmpty()) lauf.Gesamt = gesamt;
+    return lauf;
 }
 
 QString TErgListForm::WriteXMLRecord(int idNr) {
     if (Liste.Inhalt == eiStrecken) {
         const TErgStart start = Ergebnisse().FindLaeufer(idNr);
         if (!start.Laeufer) return {};
-        QString xml = LoadExportXMLV3TeilnSt(*AktWK(), idNr, ZeitFormat(), ExportDBs());
-        FillXMLLaeufer(xml, start);
-        return xml;
+        return LoadExportXMLV3TeilnSt(*AktWK(), idNr, ZeitFormat(), ExportDBs(), XMLLauf(start));
     }
     const TErgStaffel* const staffel = Ergebnisse().FindStaffel(idNr);
     if (!staffel) return {};
     if (ReportWriter.ExportTyp != TExportTyp::XML3) {
-        QString xml = LoadExportXMLTeiln(*AktWK(), idNr, ZeitFormat(), ExportDBs());
-        if (!xml.isEmpty()) FillResultPosition(xml, staffel->Gesamt().Pl);
-        return xml;
+        return LoadExportXMLTeiln(xlResult, *AktWK(), idNr, ZeitFormat(), ExportDBs(),
+                                  staffel->Gesamt().Pl);
     }
-    QString xml = LoadExportXMLV3Teiln(*AktWK(), idNr, ZeitFormat(), ExportDBs());
-    for (const TErgLaeufer& laeufer : staffel->Laeufer) FillXMLLaeufer(xml, {staffel, &laeufer});
-    return xml;
+    TXMLLaeufe laeufe;
+    for (const TErgLaeufer& laeufer : staffel->Laeufer) {
+        laeufe[laeufer.IdNr] = XMLLauf({staffel, &laeufer});
+    }
+    return LoadExportXMLV3Teiln(xlResult, *AktWK(), idNr, ZeitFormat(), ExportDBs(), laeufe);
 }
 
 QString TErgListForm::WriteXMLGroup(int katNr) {

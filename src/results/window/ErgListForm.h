@@ -7,6 +7,8 @@
 #include "results/window/ErgListen.h"
 #include "results/window/QVRptErgBase.h"
 
+struct TXMLLauf;
+
 class TErgListForm : public TQVRptErgBaseForm {
 public:
     // Runners with place and difference on their leg, and the team's standing after it.
@@ -71,7 +73,7 @@ private:
     void WriteZwischenzeiten(const TErgStart& start, const std::vector<TZwischenzeit>& zeiten);
     void WritePresse(const TErgStaffel& staffel);
     QString GetCSVLaeufer(const TErgStart& start);
-    void FillXMLLaeufer(QString& xml, const TErgStart& start);
+    TXMLLauf XMLLauf(const TErgStart& start);
 
     TKarteiTable& ChipDB = Table(Chip::Table);
     TKarteiTable& PosReservDB = Table(PosReserv::Table);

@@ -6,11 +6,8 @@
 #include "data/rules/BahnKombi.h"
 #include "data/rules/QVZeiten.h"
 #include "framework/formats/ReportValues.h"
-#include "results/export/XMLResults.h"
 #include "results/window/ErgFelder.h"
 #include "speaker/intermediate/QVRptErgSpKategorien.h"
-
-#include <QRegularExpression>
 
 // --- CSV ---
 
@@ -85,31 +82,21 @@ QString TQVRptErgSpKategorienForm::GetCSVRecord(int idNr) {
 
 // The class, whose leg names the controls that its split times are taken at.
 QString TQVRptErgSpKategorienForm::WriteXMLGroup(int groupId) {
-    QString xml = LoadExportXMLV3KatExt(*AktWK(), groupId / LegsInGroupId, KatDB);
-    const auto result = results_.find(groupId);
-    if (result == results_.end()) return xml;
-    QStringList codes;
-    for (const int code : result->second.Columns.Codes()) codes += QString::number(code);
-    if (codes.isEmpty()) return xml;
-
-    static const QRegularExpression emptyLeg("<(Leg(?: [^>]*)?)/>");
-    int lNr = 0;
-    for (const QRegularExpressionMatch& leg : emptyLeg.globalMatch(QString(xml))) {
-        if (++lNr < result->second.LNr) continue;
-        return xml.replace(leg.capturedStart(), leg.capturedLength(),
-                           QString("<%1><!-- SplitTimeControls: %2 --></Leg>")
-                               .arg(leg.captured(1), codes.join(',')));
+    TXMLFunkposten funkposten;
+    if (const auto result = results_.find(groupId); result != results_.end()) {
+        const QList<int> codes = result->second.Columns.Codes();
+        if (!codes.isEmpty()) funkposten[result->second.LNr] = codes;
     }
-    return xml;
+    return LoadExportXMLV3KatExt(*AktWK(), groupId / LegsInGroupId, KatDB, funkposten);
 }
 
 QString TQVRptErgSpKategorienForm::WriteXMLRecord(int idNr) {
     const auto [result, row] = listed_.value(idNr);
     if (!row) return {};
-    QString xml = LoadExportXMLV3TeilnSt(*AktWK(), idNr, ZeitFormat(), ExportDBs());
-    const TErgWert gesamt{row->Gesamt.Wert, row->AK ? NCKenAK : row->Gesamt.NCKen, row->Gesamt.Pl};
-    FillOverallResult(xml, result->LNr, gesamt, ZeitFormat(), row->Gesamt.HasNCKen());
-    FillLegPosition(xml, result->LNr, 0);
+    TXMLLauf lauf;
+    if (!row->Gesamt.IsEmpty()) {
+        lauf.Gesamt = {row->Gesamt.Wert, row->AK ? NCKenAK : row->Gesamt.NCKen, row->Gesamt.Pl};
+    }
 
     // From the runner's own start; the class's clock is another one after a restart.
     ChipTeilnRpt.Clear();
@@ -121,6 +108,6 @@ QString TQVRptErgSpKategorienForm::WriteXMLRecord(int idNr) {
         const bool isTimeless = punch < Zeit::Keine && (zeit < 0 || zeit >= Zeit::Keine);
         ChipTeilnRpt.Stempel.Add(0, codes[i], isTimeless ? Zeit::OhneZeit : zeit);
     }
-    FillSplitTimes(xml, idNr, ChipTeilnRpt.LoadExportXMLV3());
-    return xml;
+    lauf.SplitTimes = ChipTeilnRpt.LoadExportXMLV3();
+    return LoadExportXMLV3TeilnSt(*AktWK(), idNr, ZeitFormat(), ExportDBs(), lauf);
 }

@@ -4,9 +4,9 @@
 // so a folder that can't be reached leaves the last standings whole.
 #pragma once
 
+#include "data/rules/ErgWert.h"
 #include "data/schema/QVTables.h"
 #include "framework/basics/WKZeit.h"
-#include "results/rules/ErgWert.h"
 
 #include <QVariant>
 

@@ -306,9 +306,10 @@ QString TQVRptStlBaseForm::GetCSVRecord(int idNr) {
 QString TQVRptStlBaseForm::WriteXMLRecord(int idNr) {
     const std::optional<int> team = TeamOfLine(idNr);
     if (!team) return {};
-    const bool isV3 = ReportWriter.ExportTyp == TExportTyp::XML3;
-    return (isV3 ? LoadExportXMLV3Teiln : LoadExportXMLTeiln)(
-        *AktWK(), *team, fld_ZeitFormat->WKZeitFormat(), ExportDBs());
+    const TWKZeitFormat format = fld_ZeitFormat->WKZeitFormat();
+    return ReportWriter.ExportTyp == TExportTyp::XML3
+               ? LoadExportXMLV3Teiln(xlStart, *AktWK(), *team, format, ExportDBs())
+               : LoadExportXMLTeiln(xlStart, *AktWK(), *team, format, ExportDBs());
 }
 
 void TQVRptStlBaseForm::OfferStartXML(TExportText groupV3, TExportText groupV2) {

@@ -97,18 +97,6 @@ TEST_F(Export, XMLIsWellFormedInBothEncodings) {
     EXPECT_EQ(Parsed(), QString("StartList(Name(%1)Name(%1))").arg(name));
 }
 
-TEST_F(Export, PlaceholdersThatTheWindowLeftAreRemoved) {
-    window->OfferXML("ResultList", [](int) {
-        EXPECT_EQ(AppCfg().XMLListenTyp, "ResultList");
-        return "<Name>$$$$$</Name>\r\n<LegPosition1>$$$$$</LegPosition1>\r\n"
-               "<OverallResult10>$$$$$</OverallResult10>\r\n<SplitTime %%%% /SplitTime><17>\r\n";
-    });
-    window->xml3IncludeEvent = false;
-    Report().ExportTyp = TExportTyp::XML3;
-    Run();
-    EXPECT_EQ(Parsed(), "ResultList(Name($$$$$)Name($$$$$)Name($$$$$))");
-}
-
 TEST_F(Export, FailureLeavesTheOldFileAndUploadsNothing) {
     Out.Put("Liste.csv", "old");
     Report().ExportToWeb = true;

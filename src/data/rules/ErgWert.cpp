@@ -1,4 +1,4 @@
-#include "results/rules/ErgWert.h"
+#include "data/rules/ErgWert.h"
 
 #include "framework/basics/ZNML.h"
 
