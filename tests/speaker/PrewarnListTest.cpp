@@ -59,7 +59,7 @@ protected:
 };
 
 TEST_F(PrewarnList, WatchTimeTiesAndATeamTwice) {
-    AddRace(wk, "H21 AnzL=1\nA -\nB -\nC -\nStranger -\nD21 AnzL=1\nUnchosen -");
+    AddRace(wk, "H21 AnzL=1\nA -\nB -\nC -\nD -\nStranger -\nD21 AnzL=1\nUnchosen -");
     AddPunch(wk, "A", 1, 31, "10");
     AddPunch(wk, "B", 1, 31, "10");
     AddPunch(wk, "Stranger", 1, 31, "11", 4711); // no row, but it counts
@@ -79,7 +79,11 @@ TEST_F(PrewarnList, WatchTimeTiesAndATeamTwice) {
     for (const TQuickRow& row : list.BuildQuickResult(Read(31), list.Rows[0], 1)) {
         quick += QString("%1 %2.").arg(row.Name).arg(row.Zeit.Pl) + (row.Sel ? "!" : "");
     }
-    EXPECT_THAT(quick, ElementsAre("A1 1.", "C1 4.!", "C1 5.!"));
+    EXPECT_THAT(quick, ElementsAre("A1 1.", "C1 4.!"));
+
+    AddPunch(wk, "D", 1, 31, "30");
+    EXPECT_TRUE(Tick(At("30")));
+    EXPECT_THAT(Rows(), ElementsAre("C1 4. +14", "C1 4. +15", "D1 5. +20!"));
 }
 
 TEST_F(PrewarnList, AFinishBecomesOfficial) {
@@ -103,6 +107,15 @@ TEST_F(PrewarnList, AFinishBecomesOfficial) {
     for (int tick = 0; tick < 2; ++tick) EXPECT_FALSE(Tick(At("44")));
     EXPECT_THAT(Rows(), ElementsAre("B1 1. +0?"));
     EXPECT_EQ(wk.Count("SpPunch"), 2);
+}
+
+TEST_F(PrewarnList, AFinishThatComesByTwoWaysTakesOnePlace) {
+    AddRace(wk, "H21 AnzL=1\nA -\nB -");
+    AddPunch(wk, "A", 1, 999, "30");
+    AddPunch(wk, "A", 1, 999, "30:02");
+    AddPunch(wk, "B", 1, 999, "31");
+    Load(ZielCodeNr, "31");
+    EXPECT_THAT(Rows(), ElementsAre("A1 1. +0?", "A1 1. +0:02?", "B1 2. +1?"));
 }
 
 TEST_F(PrewarnList, WhoFinishedBeforeAnybodyWatchedKeepsHisPlace) {

@@ -185,8 +185,10 @@ TPrewarnList::TZeitListe TPrewarnList::LoadPostenZeitListe(const TRace& race, in
     TWKZeitListe order;
     for (const auto& [idNr, team] : race.Teams) {
         if (team.KatNr != katNr) continue;
+        // He may have tried his chip there, or come by once more: that takes no further place.
+        const TRacePunch* const counting = kat->HasXtra(lNr) ? nullptr : team.Punch(lNr, aktCodeNr);
         for (const TRacePunch& punch : PunchesAt(*kat, team, aktCodeNr)) {
-            if (punch.LNr != lNr) continue;
+            if (punch.LNr != lNr || (counting && punch != *counting)) continue;
             const TRaceRunner* const runner =
                 kat->HasXtra(lNr) ? MatchRunner(*kat, team, punch) : team.Runner(lNr);
             const TRaceZeit& gesamt = team.Leg(lNr).Gesamt;
