@@ -88,6 +88,17 @@ TEST_F(PunchUpdate, ALongCardAndAnEditedOneAreTaken) {
     EXPECT_THAT(StoredPunches(Wk), ElementsAre("1/1 32:0 10", "2/1 32:0 12"));
 }
 
+TEST_F(PunchUpdate, ATriedChipDoesntStandForThePunchOfTheRun) {
+    SetRaceTeam(Wk, "A", "Ziel1=30 Start2=30");
+    AddPunch(Wk, "A", 2, 42, "20"); // while he waited
+    Read(2, "31=10:35 42=10:40", "11:00:00");
+    for (int i = 0; i < 2; ++i) {
+        Run();
+        EXPECT_THAT(StoredPunches(Wk), ElementsAre("1/2 42:0 20", "1/2 42:0 40"));
+        Window->fld_UpdateChipsZeitVon->ClearValue();
+    }
+}
+
 TEST_F(PunchUpdate, WhatComesDuringARunIsNeitherDoubledNorPassed) {
     Read(1, "31=10:05 32=10:10", "10:31:00");
     Read(4, "31=10:05", "10:32:00");

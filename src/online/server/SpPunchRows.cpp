@@ -2,15 +2,23 @@
 
 #include "data/schema/FieldNames.h"
 #include "data/schema/QVTables.h"
+#include "framework/basics/WKZeit.h"
+#include "tables/dataset/DatasetGuards.h"
+#include "tables/dataset/RecordReader.h"
 
-bool LocateSpPunch(TKarteiTable& spPunchDB, const TSpPunch& punch, bool byChip) {
-    QString fields = Keys(SpPunch::StIdNr, SpPunch::LNr, SpPunch::opTyp, SpPunch::CodeNr);
-    QVariantList values{punch.StIdNr, punch.LNr, punch.opTyp, punch.CodeNr};
-    if (byChip) {
-        fields += QString(';') + SpPunch::ChipNr;
-        values += punch.ChipNr;
+std::optional<int> LastSpPunchZeit(TKarteiTable& spPunchDB, const TSpPunch& punch, bool byChip) {
+    const QVariantList key{punch.StIdNr, punch.LNr, punch.opTyp, punch.CodeNr};
+    const TIndexGuard order(spPunchDB);
+    spPunchDB.SetIndexName(SpPunch::ByStLNr);
+    spPunchDB.SetRange(key, key);
+    std::optional<int> last;
+    TRecordReader row(spPunchDB, QStringList{SpPunch::WKZeit, SpPunch::ChipNr});
+    while (row.Next()) {
+        if (byChip && row.Value(1) != QVariant(punch.ChipNr)) continue;
+        const int zeit = row.Value(0).isNull() ? Zeit::Keine : row.Value(0).toInt();
+        last = std::max(last.value_or(zeit), zeit);
     }
-    return spPunchDB.Locate(fields, values);
+    return last;
 }
 
 void AppendSpPunch(TKarteiTable& spPunchDB, const TSpPunch& punch) {

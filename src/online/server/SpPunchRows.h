@@ -3,6 +3,8 @@
 
 #include "tables/engine/KarteiTable.h"
 
+#include <optional>
+
 struct TSpPunch {
     int StIdNr; // of the team
     int LNr;    // the leg, also of an extra runner
@@ -12,7 +14,8 @@ struct TSpPunch {
     int WKZeit;
 };
 
-// To the row of that team, leg, type and code; where a leg has several runners, of that chip too.
-bool LocateSpPunch(TKarteiTable& spPunchDB, const TSpPunch& punch, bool byChip);
+// The latest time in the rows of that team, leg, type and code; where a leg has several runners, of
+// that chip too. Null without a row.
+std::optional<int> LastSpPunchZeit(TKarteiTable& spPunchDB, const TSpPunch& punch, bool byChip);
 // A new row that isn't transferred, to be posted with PostNumbered.
 void AppendSpPunch(TKarteiTable& spPunchDB, const TSpPunch& punch);

@@ -67,11 +67,13 @@ void TPunchUpdate::ReadFunkposten() {
 void TPunchUpdate::ReadStoredPunches() {
     spPunchDB_.SetLocalReadSize(ReadAhead);
     TRecordReader row(spPunchDB_, QStringList{SpPunch::StIdNr, SpPunch::LNr, SpPunch::opTyp,
-                                              SpPunch::CodeNr, SpPunch::ChipNr});
+                                              SpPunch::CodeNr, SpPunch::ChipNr, SpPunch::WKZeit});
     while (row.Next()) {
         TRowKey key;
         for (int i = 0; i < std::ssize(key); ++i) key[i] = row.Value(i).toInt();
-        stored_.insert(key);
+        const QVariant wkZeit = row.Value(static_cast<int>(key.size()));
+        int& last = stored_.try_emplace(key, INT_MIN).first->second;
+        last = std::max(last, wkZeit.isNull() ? Zeit::Keine : wkZeit.toInt());
     }
     spPunchDB_.SetLocalReadSize(1);
 }
@@ -138,6 +140,11 @@ void TPunchUpdate::UpdateChip(const TZielLaeufer& laeufer) {
 
 // --- The rows ---
 
+// By the latest time that is stored.
+static bool IsStored(int last, int wkZeit, int start) {
+    return start >= Zeit::Keine || last > start || wkZeit <= start;
+}
+
 void TPunchUpdate::Want(const TZielLaeufer& laeufer, int opTyp, int codeNr, int wkZeit) {
     if (wkZeit >= Zeit::Keine) return;
     const TSpPunch punch{laeufer.Staffel->IdNr, laeufer.Leg(), opTyp, codeNr, chip_.ChipNr, wkZeit};
@@ -145,8 +152,10 @@ void TPunchUpdate::Want(const TZielLaeufer& laeufer, int opTyp, int codeNr, int 
     const TRowKey first{punch.StIdNr, punch.LNr, opTyp, codeNr, byChip ? punch.ChipNr : INT_MIN};
     TRowKey last = first;
     last.back() = byChip ? punch.ChipNr : INT_MAX;
-    if (stored_.lower_bound(first) == stored_.upper_bound(last))
-        missing_.push_back({punch, byChip});
+    const bool isStored =
+        std::any_of(stored_.lower_bound(first), stored_.upper_bound(last),
+                    [&](const auto& row) { return IsStored(row.second, wkZeit, laeufer.Start); });
+    if (!isStored) missing_.push_back({punch, byChip, laeufer.Start});
 }
 
 // The server may have got some of them since the run began.
@@ -155,8 +164,9 @@ void TPunchUpdate::InsertMissing() {
     int inserted = 0;
     TTableTransaction transaction(spPunchDB_);
     spPunchDB_.Refresh();
-    for (const auto& [punch, byChip] : std::exchange(missing_, {})) {
-        if (LocateSpPunch(spPunchDB_, punch, byChip)) continue;
+    for (const auto& [punch, byChip, start] : std::exchange(missing_, {})) {
+        const std::optional<int> last = LastSpPunchZeit(spPunchDB_, punch, byChip);
+        if (last && IsStored(*last, punch.WKZeit, start)) continue;
         AppendSpPunch(spPunchDB_, punch);
         PostNumbered(spPunchDB_);
         ++inserted;

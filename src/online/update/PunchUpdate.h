@@ -1,5 +1,6 @@
 // One run of the reconciliation: the radio punches that the read cards hold and SpPunch lacks are
-// inserted. No row is ever changed.
+// inserted. No row is ever changed. Where a runner has only tried his chip before his run, the
+// punch of the run is lacking.
 //
 //     TPunchUpdate update(*AktWK(), from, seen);
 //     while (update.Step()) …
@@ -18,7 +19,7 @@
 #include "online/controls/Funkposten.h"
 #include "online/server/SpPunchRows.h"
 
-#include <set>
+#include <map>
 
 struct TPunchUpdateCounts {
     // Competition times: from which on cards are taken, and when the latest was read or edited.
@@ -51,6 +52,7 @@ private:
     struct TMissing {
         TSpPunch Punch;
         bool ByChip;
+        int Start; // of the leg
     };
     using TRowKey = std::array<int, 5>; // team, leg, type, code and chip
 
@@ -69,7 +71,7 @@ private:
     std::vector<TOpTypRow> stations_;
     std::map<int, std::vector<TControl>> controls_; // by class
     QSet<std::pair<int, int>> xtraLegs_;            // class and leg
-    std::set<TRowKey> stored_;                      // when the run began
+    std::map<TRowKey, int> stored_;                 // the latest times when the run began
     std::vector<TMissing> missing_;
     TPunchUpdateCounts counts_;
     const std::optional<TSeenCards> seenBefore_;
