@@ -4,7 +4,8 @@
 //     … IniFile::Save, any number of times
 //
 // At the end of the outermost one each file is written once, and nobody waits until it is on the
-// disk. Before, every IniFile of the program finds the new settings here. A failure goes to the log.
+// disk. Before, every IniFile of the program finds the new settings here. A failure goes to the
+// log.
 #pragma once
 
 #include <QByteArray>
@@ -21,5 +22,6 @@ public:
 
     // For IniFile. Only the main thread saves together.
     static std::optional<QByteArray> Content(const QString& fileName); // none: it is as on the disk
-    static bool Take(const QString& fileName, const QByteArray& content); // false: write it yourself
+    // False: write it yourself.
+    static bool Take(const QString& fileName, const QByteArray& content);
 };

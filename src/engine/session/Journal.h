@@ -4,8 +4,8 @@
 // empties the journal: only with that has it happened. What a failure or a program that died has
 // left in the journal is taken back by whoever comes next, on any PC.
 //
-// A flushed write waits for the disk three times: for the journal with the new stamps of the tables,
-// for all their files side by side, and for the empty journal.
+// A flushed write waits for the disk three times: for the journal with the new stamps of the
+// tables, for all their files side by side, and for the empty journal.
 //
 // The renamings that put a table in another one's place go through it in the same way.
 //

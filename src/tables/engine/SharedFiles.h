@@ -7,7 +7,7 @@
 bool DeleteFreeFile(const QString& fileName); // false when it is in use or not there
 // Never replaces a file. Raises EKarteiEngineError.
 void RenameFreeFile(const QString& fileName, const QString& newName);
-void FlushFile(const QString& fileName); // onto the disk itself; raises EKarteiEngineError
+void FlushFile(const QString& fileName);       // onto the disk itself; raises EKarteiEngineError
 void FlushFiles(const QStringList& fileNames); // of one folder side by side, and their names
 
 // A file that only one user at a time can have: who has it may do what it stands for. It goes with

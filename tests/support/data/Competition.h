@@ -10,6 +10,7 @@
 
 #include "data/competition/QVWKDaten.h"
 #include "data/schema/QVTables.h"
+#include "framework/basics/ZNML.h"
 #include "framework/tabledb/DBEngine.h"
 #include "framework/tabledb/DBKeys.h"
 #include "support/engine/TempFolder.h"
@@ -18,6 +19,8 @@
 #include <QCoreApplication>
 #include <gtest/gtest.h>
 
+#include <filesystem>
+#include <map>
 #include <memory>
 
 class Competition {
@@ -108,7 +111,7 @@ public:
 private:
     Competition() : engine_(SharedEngine()), folder_(std::make_unique<TTempFolder>()) {
         const QString verz = QString::fromStdString(*folder_ / "Pokal");
-        CreateNeuenWK(verz);
+        CopyNewTables(verz);
         auto wk = std::make_unique<TQVWKDaten>();
         wk->Create(verz);
         wk->Bez = "Pokal";
@@ -116,6 +119,24 @@ private:
         wk->NullZeit = 10 * Zeit::Stunde;
         wk->WriteWKCfg(0);
         SetAktWK(std::move(wk));
+    }
+
+    // They are made once for all competitions of the process, since that takes long.
+    static void CopyNewTables(const QString& verz) {
+        // By the order of their texts, and the language of those that are there from the beginning.
+        static std::map<std::pair<int, QString>, std::unique_ptr<TTempFolder>> folders;
+        std::unique_ptr<TTempFolder>& folder = folders[{DBLocaleId, MLText("Gebuehr Nr.")}];
+        if (!folder) {
+            folder = std::make_unique<TTempFolder>();
+            CreateNeuenWK(QString::fromStdString(*folder / "Neu"));
+        }
+        const std::string target = verz.toStdString() + '/';
+        std::filesystem::create_directories(target);
+        for (const auto& file : std::filesystem::directory_iterator(*folder / "Neu")) {
+            const std::string name = file.path().filename().string();
+            if (name.ends_with(".dat") || name.ends_with(".idx") || name.ends_with(".blb"))
+                std::filesystem::copy_file(file.path(), target + name);
+        }
     }
 
     // One for all competitions of a test.
