@@ -48,6 +48,7 @@ public:
     QString GetAutoBackupVerz() const;
     // Named after the last event or archive folder and the time.
     QString GetAutoBackupFile(const QString& verz, bool isArchiv) const;
+    static bool IsAutoBackupFile(const QString& file);
     QString GetAutoTempVerz() const; // named after the time
 
     void CheckAppSettingsSubFolders(); // makes what is missing
@@ -68,7 +69,6 @@ public:
     bool LastCfgChangeOK = false; // a settings dialog changed something
     int AppId = 0;
     int AppVersion = 0;
-    QString XMLListenTyp; // the list that the running XML export writes: "StartList"
 
     int Sprache;
     int ErgAnzTyp, ErgAnz;

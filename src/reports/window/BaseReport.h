@@ -193,8 +193,7 @@ public:
     virtual void InitXMLExport() {}
     virtual QString WriteXMLRecord(int idNr); // empty: leaves the record out
     virtual QString WriteXMLGroup(int idNr);  // what follows the start of the group
-    // The whole document, which begins and ends with the next two. Placeholders that are left in it
-    // are removed afterwards.
+    // The whole document, which begins and ends with the next two.
     virtual void WriteXMLBody(TWartebox& box, TTextWriter& file);
     virtual void WriteXMLHeader(TTextWriter& file);
     virtual void WriteXMLFooter(TTextWriter& file);
