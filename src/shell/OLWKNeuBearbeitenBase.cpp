@@ -52,7 +52,7 @@ void TOLWKNeuBearbeitenBaseForm::ShowValues(const TQVWKDaten& wk) {
     fld_WKBez->setText(wk.Bez);
     fld_nzDatum->SetDate(wk.NzDatum.date());
     fld_Nullzeit->SetWert(wk.NullZeit);
-    fld_ChipSystem->setCurrentIndex(wk.ChipSystem != 0 ? 1 : 0);
+    fld_ChipSystem->setCurrentIndex(int(wk.ChipSystem));
     fld_RptZus1->setText(wk.RptZus1);
     fld_RptZus2->setText(wk.RptZus2);
     fld_RptPrintExtraLine->setChecked(wk.RptPrintExtraLine);
@@ -71,7 +71,7 @@ void TOLWKNeuBearbeitenBaseForm::TakeValues(TQVWKDaten& wk) const {
     wk.Bez = fld_WKBez->text();
     wk.NzDatum = fld_nzDatum->Date().startOfDay();
     wk.NullZeit = fld_Nullzeit->Wert();
-    wk.ChipSystem = fld_ChipSystem->currentIndex();
+    wk.ChipSystem = static_cast<TChipSystem>(fld_ChipSystem->currentIndex());
     wk.RptZus1 = fld_RptZus1->text();
     wk.RptZus2 = fld_RptZus2->text();
     wk.RptPrintExtraLine = fld_RptPrintExtraLine->isChecked();

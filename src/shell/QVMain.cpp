@@ -176,7 +176,8 @@ void TQVMainForm::SetMenuState() {
     for (const auto& [entry, control] : entries_) {
         control->setEnabled(IsMet(entry->Needs));
         if (wk && entry->OnlyFor != TOnlyFor::All) {
-            control->setVisible((entry->OnlyFor == TOnlyFor::SportIdent) == (wk->ChipSystem != 0));
+            control->setVisible((entry->OnlyFor == TOnlyFor::SportIdent) ==
+                                (wk->ChipSystem == TChipSystem::SportIdent));
         }
         if (auto* box = dynamic_cast<TZNCheckbox*>(control)) {
             const auto& portal = portals_[entry->Action.Code];
@@ -254,7 +255,7 @@ void TQVMainForm::ShowPortale() {
 }
 
 void TQVMainForm::miSpMonOnlineClientClick() {
-    const bool si = AktWK() && AktWK()->ChipSystem != 0;
+    const bool si = AktWK() && AktWK()->ChipSystem == TChipSystem::SportIdent;
     OpenWorkForm(si ? "TQVSpMonOnlineClientForm" : "TQVSpMonOnlineClientDazeForm",
                  MenuItem("miSpMonOnlineClient"), faWork, false);
 }

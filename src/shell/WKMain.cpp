@@ -306,7 +306,8 @@ void TWKMainForm::SetMainCaption() {
                       : title + "  " + MLText("- kein Wettkampf ausgewaehlt -"));
 
     for (QWidget* field : wkFields_) field->setVisible(wk);
-    const QString chips = wk && wk->ChipSystem != 0 ? "cs_SPORTIdent" : "cs_Daze";
+    const QString chips =
+        wk && wk->ChipSystem == TChipSystem::SportIdent ? "cs_SPORTIdent" : "cs_Daze";
     stf_ChipSystem->SetCaption(wk ? MLText(chips) : QString());
     stf_WKVerz->setText(wk ? ForPeople(wk->aktWKVerz) : QString());
     stf_WKVerz->setToolTip(stf_WKVerz->text());

@@ -47,7 +47,7 @@ TEST(Settings, ComeBackAsTheyWereWritten) {
     const Competition wk = Competition::With();
     TQVWKDaten& daten = wk.Daten();
     daten.Bez = "Österreich-Pokal";
-    daten.ChipSystem = 0;
+    daten.ChipSystem = TChipSystem::Daze;
     daten.ChipOptions.DazeZielCodeNr = {249, -1, 250};
     daten.ChipOptions.WKCalcZeitFormat = SSMMSSZ;
     daten.SondergeldName[4] = "Karte";
@@ -60,7 +60,7 @@ TEST(Settings, ComeBackAsTheyWereWritten) {
     TQVWKDaten again;
     again.Create(wk.Verz());
     EXPECT_EQ(again.Bez, "Österreich-Pokal");
-    EXPECT_EQ(again.ChipSystem, 0);
+    EXPECT_EQ(again.ChipSystem, TChipSystem::Daze);
     EXPECT_THAT(again.ChipOptions.DazeZielCodeNr, ElementsAre(249, -1, 250));
     EXPECT_EQ(again.ChipOptions.WKCalcZeitFormat, SSMMSSZ);
     EXPECT_EQ(again.SondergeldName[4], "Karte");
@@ -139,7 +139,8 @@ QStringList Written(const Competition& wk, int context) {
     other.ChipOptions.PunchZielzeit = false;
     other.ChipOptions.WKCalcZeitFormat = MMM;
     other.ChipOptions.WKDauerSI = other.ChipOptions.ZielpostenTyp = 77;
-    other.NullZeit = other.ChipSystem = other.StlDefVakant = other.StlDefVakantUnit = 77;
+    other.ChipSystem = TChipSystem::Daze;
+    other.NullZeit = other.StlDefVakant = other.StlDefVakantUnit = 77;
     other.StlStartNr1 = other.StlVakant = other.LastInscode = other.StgAddUnit = 77;
     other.MIetChipPreis = other.StgAdd = 77;
     other.SondergeldName.fill("x");
@@ -204,13 +205,13 @@ TEST(ChipSystem, KnowsDazeFinishCodes) {
     options.DazeZielCodeNr = {250, -1, -1};
     EXPECT_TRUE(options.IsDazeZielCode(250));
     EXPECT_FALSE(options.IsDazeZielCode1(250));
-    EXPECT_TRUE(options.IsDazeZielPosten(248, 0));
-    EXPECT_FALSE(options.IsDazeZielPosten(248, 1));
-    EXPECT_FALSE(options.IsDazeZielPosten(249, 0));
+    EXPECT_TRUE(options.IsDazeZielPosten(248, TChipSystem::Daze));
+    EXPECT_FALSE(options.IsDazeZielPosten(248, TChipSystem::SportIdent));
+    EXPECT_FALSE(options.IsDazeZielPosten(249, TChipSystem::Daze));
     options.ZielpostenTyp = 1;
     EXPECT_TRUE(options.IsDazeZielCode1(250));
     options.PunchZielzeit = false;
-    EXPECT_FALSE(options.IsDazeZielPosten(250, 0));
+    EXPECT_FALSE(options.IsDazeZielPosten(250, TChipSystem::Daze));
     EXPECT_FALSE(options.HasDazeZielCode());
 }
 

@@ -162,7 +162,7 @@ TEST(Upgrade, KeepsAllRecordsOfTheOldestVersion) {
               QStringList({Question, "Ueberpruefen Sie bitte die Genauigkeit der Zeitmessung!"}));
     EXPECT_EQ(daten.DBVersion, "V120AD");
     EXPECT_EQ(daten.Bez, "Alter Pokal");
-    EXPECT_EQ(daten.ChipSystem, 0);
+    EXPECT_EQ(daten.ChipSystem, TChipSystem::Daze);
     EXPECT_TRUE(daten.ChipOptions.PunchZielzeit);
     EXPECT_EQ(daten.ChipOptions.ZielpostenTyp, 1);
     EXPECT_FALSE(daten.ChipOptions.ChipOptionsOK);

@@ -143,7 +143,7 @@ TEST_F(RadioControls, StationsGetTheNextCodeOfTheirType) {
 
 TEST_F(RadioControls, DazeFinishCodesAreThoseOfTheStationsAndNothingElseIsWritten) {
     TQVWKDaten& wk = Wk.Daten();
-    wk.ChipSystem = 0;
+    wk.ChipSystem = TChipSystem::Daze;
     wk.ChipOptions.ZielpostenTyp = 1;
     wk.ChipOptions.DazeZielCodeNr = {250, 251, 252};
     wk.WriteWKCfg(0);

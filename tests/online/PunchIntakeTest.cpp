@@ -21,7 +21,7 @@ protected:
         Wk.Daten().ChipOptions.ZielpostenTyp = 1;
         Wk.Daten().WriteWKCfg(0);
     }
-    void UseChipSystem(int system) {
+    void UseChipSystem(TChipSystem system) {
         Wk.Daten().ChipSystem = system;
         Wk.Daten().WriteWKCfg(0);
     }
@@ -193,9 +193,9 @@ TEST_F(Intake, MarksAsTimes) {
 TEST_F(Intake, OtherNumbersOfARunnerCountAsHisChip) {
     Wk.Set("TeilnSt", 2, {{"ChipNrBck", 512}});
     Wk.Set("TeilnSt", 3, {{"Num2", 713}});
-    UseChipSystem(1);
+    UseChipSystem(TChipSystem::SportIdent);
     EXPECT_EQ(Store(713, 31, "70").Outcome, TPunchResult::UnknownChip);
-    UseChipSystem(0);
+    UseChipSystem(TChipSystem::Daze);
     EXPECT_EQ(Wk.Value("SpPunch", Store(713, 31, "70").IdNr, "ChipNr"), 13);
     EXPECT_EQ(Wk.Value("SpPunch", Store(512, 31, "40").IdNr, "ChipNr"), 12);
     EXPECT_EQ(Rows(), "3:31@70 2:31@40");

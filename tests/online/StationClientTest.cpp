@@ -15,7 +15,9 @@ protected:
         Wk.Add("SpKat", {{"KatNr", -1}, {"PNr", 9}, {"CodeNr", 21}});
         Wk.Add("SpKat", {{"KatNr", -1}, {"PNr", 1}, {"CodeNr", 15}});
         Wk.Daten().ChipOptions.ChipOptionsOK = true;
-        Wk.Daten().ChipSystem = std::is_same_v<Form, TQVSpMonOnlineClientForm>;
+        Wk.Daten().ChipSystem = std::is_same_v<Form, TQVSpMonOnlineClientForm>
+                                    ? TChipSystem::SportIdent
+                                    : TChipSystem::Daze;
         Wk.Daten().WriteWKCfg(0);
     }
     void OpenClient() { Client = OpenSendingTo<Form>("006040001", Receiver.Port); }

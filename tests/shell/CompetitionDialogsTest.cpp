@@ -86,7 +86,7 @@ TEST_F(CompetitionDialogs, CreateSelectChangeDelete) {
     EXPECT_EQ(AktWK()->aktWKVerz, Root + "HerbstStaffel2024");
     EXPECT_EQ(AktWK()->NzDatum.date(), QDate(2024, 5, 12));
     EXPECT_EQ(AktWK()->NullZeit, 10 * Zeit::Stunde);
-    EXPECT_EQ(AktWK()->ChipSystem, 1);
+    EXPECT_EQ(AktWK()->ChipSystem, TChipSystem::SportIdent);
     EXPECT_FALSE(AktWK()->GetKatTypList().isEmpty());
 
     In<TQVWKAuswaehlenForm>("miWKAuswaehlen", [&](TQVWKAuswaehlenForm* form) {

@@ -7,7 +7,7 @@ class MainMenu : public MainWindowTest {
 protected:
     bool IsEnabled(const char* entry) const { return Main->MenuItem(entry)->isEnabled(); }
     bool IsShown(const char* entry) const { return !Main->MenuItem(entry)->isHidden(); }
-    void SetChipSystem(int chipSystem) {
+    void SetChipSystem(TChipSystem chipSystem) {
         AktWK()->ChipSystem = chipSystem;
         Main->SetMenuState();
     }
@@ -69,13 +69,13 @@ TEST_F(MainMenu, EntriesFollowWhatIsOpen) {
 
     const struct {
         const char* Entry;
-        int ChipSystem;
-    } ofOneSystem[]{{"miZielSIStationenAuswerten", 1},
-                    {"miRptZielChipsPruefstempel", 1},
-                    {"miZielZeitnahmeSI", 1},
-                    {"miRptZielchipsDaze99", 0},
-                    {"miZielZeitnahmeDaze", 0}};
-    for (const int chipSystem : {0, 1}) {
+        TChipSystem ChipSystem;
+    } ofOneSystem[]{{"miZielSIStationenAuswerten", TChipSystem::SportIdent},
+                    {"miRptZielChipsPruefstempel", TChipSystem::SportIdent},
+                    {"miZielZeitnahmeSI", TChipSystem::SportIdent},
+                    {"miRptZielchipsDaze99", TChipSystem::Daze},
+                    {"miZielZeitnahmeDaze", TChipSystem::Daze}};
+    for (const TChipSystem chipSystem : {TChipSystem::Daze, TChipSystem::SportIdent}) {
         SetChipSystem(chipSystem);
         for (const auto& e : ofOneSystem) EXPECT_EQ(IsShown(e.Entry), e.ChipSystem == chipSystem);
     }

@@ -26,7 +26,7 @@ void CreateCompetition(const TDemoRow& head, const QString& verz) {
     wk->RptZus1 = head.Text("Zusatz");
     wk->NzDatum = QDate::fromString(head.Text("Datum"), Qt::ISODate).startOfDay();
     wk->NullZeit = head.Time("Nullzeit");
-    wk->ChipSystem = 1;
+    wk->ChipSystem = TChipSystem::SportIdent;
     wk->ChipOptions.ChipOptionsOK = true;
     wk->MIetChipPreis = 2;
     wk->SondergeldName[0] = head.Text("Gebuehr");

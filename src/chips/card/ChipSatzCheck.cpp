@@ -13,9 +13,8 @@ bool TChipSatz::Matches(const TTeilnStempel& punch, int sollCodeNr) const {
 }
 
 bool TChipSatz::IsNoControl(int codeNr) const {
-    constexpr int DazeSystem = 0;
     return codeNr == 0 || (IsDaze() && (codeNr == DazeCode::Leser ||
-                                        ChipOptions.IsDazeZielPosten(codeNr, DazeSystem)));
+                                        ChipOptions.IsDazeZielPosten(codeNr, TChipSystem::Daze)));
 }
 
 // --- Which run ---

@@ -12,6 +12,7 @@
 
 #include "chips/card/ControlCard.h"
 #include "chips/punches/OnlineStempel.h"
+#include "data/competition/ChipSystem.h"
 #include "framework/controls/forms/Event.h"
 #include "framework/controls/forms/Messages.h"
 #include "platform/SerialPort.h"
@@ -155,5 +156,5 @@ private:
 };
 
 // SportIdent or Daze, as the competition's ChipSystem says.
-std::unique_ptr<TBaseChipTreiber> CreateChipTreiber(int chipSystem,
+std::unique_ptr<TBaseChipTreiber> CreateChipTreiber(TChipSystem chipSystem,
                                                     const TChipTreiberOptions& options);

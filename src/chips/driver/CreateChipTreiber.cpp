@@ -1,8 +1,8 @@
 #include "chips/daze/DazeTreiber.h"
 #include "chips/sportident/SITreiber.h"
 
-std::unique_ptr<TBaseChipTreiber> CreateChipTreiber(int chipSystem,
+std::unique_ptr<TBaseChipTreiber> CreateChipTreiber(TChipSystem chipSystem,
                                                     const TChipTreiberOptions& options) {
-    if (chipSystem != 0) return std::make_unique<TSITreiber>(options);
+    if (chipSystem == TChipSystem::SportIdent) return std::make_unique<TSITreiber>(options);
     return std::make_unique<TDazeTreiber>(options);
 }

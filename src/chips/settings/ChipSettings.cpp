@@ -14,7 +14,7 @@ namespace {
 TQVWKDaten::TChipCfgAnswer EditChipOptions(QWidget* owner, const TZNGraphicButton* item,
                                            bool allowNullzeit) {
     TFormPtr<TChipCfgBaseForm> dialog;
-    if (AktWK()->ChipSystem != 0) {
+    if (AktWK()->ChipSystem == TChipSystem::SportIdent) {
         dialog = TFormPtr<TChipCfgBaseForm>(CreateForm<TQVSICfgForm>(owner));
     } else {
         dialog = TFormPtr<TChipCfgBaseForm>(CreateForm<TQVDazeCfgForm>(owner));

@@ -3,6 +3,7 @@
 #include "data/backup/DataFiles.h"
 #include "data/backup/RecordRescue.h"
 #include "data/backup/VerzSwap.h"
+#include "data/competition/ChipSystem.h"
 #include "data/competition/DatenVerz.h"
 #include "data/schema/FieldNames.h"
 #include "engine/maintenance/StoredRecords.h"
@@ -16,8 +17,6 @@
 
 using kartei::TKarteiDataHeader;
 using kartei::TKarteiStoredRecords;
-
-constexpr int SportIdent = 1; // the chip system of new competitions
 
 // --- Files of a table ---
 
@@ -307,7 +306,7 @@ void TReparatur::CopySettings(TTabelle& tabelle) {
         TField& bez = settings.FieldByName(WKCfg::WKBez);
         if (bez.IsNull()) bez.SetValue(QDir(verz_).dirName());
         TField* const system = settings.FindField(WKCfg::WKChipSystem);
-        if (system && system->IsNull()) system->SetValue(SportIdent);
+        if (system && system->IsNull()) system->SetValue(int(TChipSystem::SportIdent));
         // The program asks for them before it uses them.
         if (TField* const chip = settings.FindField(WKCfg::WKChipOptionsOK)) chip->SetValue(false);
     }

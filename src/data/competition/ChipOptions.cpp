@@ -15,9 +15,10 @@ bool TChipOptions::IsDazeZielCode1(int code) const {
     return HasCode(*this, code, 1);
 }
 
-bool TChipOptions::IsDazeZielPosten(int code, int chipSystem) const {
+bool TChipOptions::IsDazeZielPosten(int code, TChipSystem chipSystem) const {
     constexpr int finish = 248; // of every Daze finish station
-    return chipSystem == 0 && (code == finish || IsDazeZielCode(code) || IsDazeZielCode1(code));
+    return chipSystem == TChipSystem::Daze &&
+           (code == finish || IsDazeZielCode(code) || IsDazeZielCode1(code));
 }
 
 bool TChipOptions::HasDazeZielCode() const {

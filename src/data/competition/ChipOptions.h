@@ -1,6 +1,7 @@
 // How the competition evaluates read cards. Each evaluation gets its own copy.
 #pragma once
 
+#include "data/competition/ChipSystem.h"
 #include "framework/basics/WKZeit.h"
 
 #include <array>
@@ -23,7 +24,7 @@ struct TChipOptions {
     bool IsDazeZielCode(int code) const;  // of a finish station that isn't a radio control
     bool IsDazeZielCode1(int code) const; // of a radio control
     // Of any finish station. chipSystem is the competition's; with SportIdent there is none.
-    bool IsDazeZielPosten(int code, int chipSystem) const;
+    bool IsDazeZielPosten(int code, TChipSystem chipSystem) const;
     bool HasDazeZielCode() const;
 
     bool operator==(const TChipOptions&) const = default;

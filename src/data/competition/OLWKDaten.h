@@ -4,6 +4,7 @@
 // functions in headers of their own.
 #pragma once
 
+#include "data/competition/ChipSystem.h"
 #include "data/competition/WKDatenAllg.h"
 
 #include <array>
@@ -13,7 +14,7 @@ inline constexpr char OLDBVersion[] = "V120AD";
 
 class TOLWKDaten : public TUrWKDaten {
 public:
-    int ChipSystem = 1; // 1 SportIdent, 0 Daze
+    TChipSystem ChipSystem = TChipSystem::SportIdent;
     double MIetChipPreis = 0;
     std::array<QString, 5> SondergeldName; // extra fees of clubs
     std::array<double, 5> SondergeldPreis{};
@@ -39,7 +40,7 @@ public:
 
     // --- Texts ---
 
-    QString GetCSXMLStr() const { return ChipSystem != 0 ? "SI" : "Daze"; }
+    QString GetCSXMLStr() const { return ChipSystem == TChipSystem::Daze ? "Daze" : "SI"; }
     // Of an error code of the finish time taking; empty for others.
     static QString GetZeitnahmeFehlerText(int fCode);
     // IOF XML 2.0.3: a course in the place of a class, for lists by course.

@@ -52,7 +52,7 @@ namespace {
 // A field of the settings table and what holds its value here.
 struct TCfgField {
     QString Name;
-    std::variant<QString*, int*, bool*, double*, QDateTime*, TWKZeitFormat*> Value;
+    std::variant<QString*, int*, bool*, double*, QDateTime*, TWKZeitFormat*, TChipSystem*> Value;
     int IfNull = 0;
 };
 
@@ -144,11 +144,17 @@ void ReadValue(const QVariant& value, TWKZeitFormat& target) {
     const int format = value.toInt();
     target = format >= MMMSS && format <= SSMMSSHH ? static_cast<TWKZeitFormat>(format) : SSMMSS;
 }
+void ReadValue(const QVariant& value, TChipSystem& target) {
+    target = value.toInt() == 0 ? TChipSystem::Daze : TChipSystem::SportIdent;
+}
 
 QVariant ToStore(const QDateTime& value) {
     return value.isValid() ? QVariant(value) : QVariant();
 }
 QVariant ToStore(TWKZeitFormat value) {
+    return int(value);
+}
+QVariant ToStore(TChipSystem value) {
     return int(value);
 }
 template <class TValue>

@@ -95,7 +95,7 @@ private:
     struct TZeitBasis {
         int NullZeit = 0;
         QDate Tag;
-        int ChipSystem = 0;
+        TChipSystem ChipSystem = TChipSystem::Daze;
         TChipOptions Options;
         bool operator==(const TZeitBasis&) const = default;
     };

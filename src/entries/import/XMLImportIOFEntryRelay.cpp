@@ -27,7 +27,7 @@ QStringList Empty(int count) {
 
 } // namespace
 
-TReader::TXMLImportIOFEntryRelay(const QString& folder, int chipSystem)
+TReader::TXMLImportIOFEntryRelay(const QString& folder, TChipSystem chipSystem)
     : TXMLImportIOF(folder),
       ChipSystem(chipSystem),
       OlEventsCreator(
@@ -103,7 +103,8 @@ QStringList TReader::TeamFields() const {
 QStringList TReader::MemberFields(const TMember& member) const {
     const bool isXtra = team_.XtraLegs.contains(NumberOr10(member.Leg));
     const QString order = isXtra ? QString::number(NumberOr10(member.Order) + 1) : member.Order;
-    const QString& card = IsIOFV3 ? member.Card : ChipSystem == 1 ? member.SICard : member.DazeCard;
+    const bool isSI = ChipSystem == TChipSystem::SportIdent;
+    const QString& card = IsIOFV3 ? member.Card : isSI ? member.SICard : member.DazeCard;
     const bool isRented = IsOris() && IsTag(card, "Rent");
 
     QStringList fields{isXtra ? "X" : "0", member.Leg, order};

@@ -6,15 +6,16 @@
 // runners are passed over.
 #pragma once
 
+#include "data/competition/ChipSystem.h"
 #include "imports/XMLImportIOF.h"
 
 #include <set>
 
 class TXMLImportIOFEntryRelay : public TXMLImportIOF {
 public:
-    TXMLImportIOFEntryRelay(const QString& folder, int chipSystem);
+    TXMLImportIOFEntryRelay(const QString& folder, TChipSystem chipSystem);
 
-    const int ChipSystem; // 1 SportIdent, 0 Daze: which of the cards in a 2.0.3 list counts
+    const TChipSystem ChipSystem; // which of the cards in a 2.0.3 list counts
     bool IsLegs = false;
     // What the lists of olEvents name as their creator; "Creator" in the section "olEvents" of the
     // main settings file.

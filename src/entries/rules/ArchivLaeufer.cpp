@@ -3,7 +3,7 @@
 #include "data/rules/TableChanges.h"
 #include "data/schema/FieldNames.h"
 
-void CopyArchivLaeufer(const TDataSet& arTeilnDB, TDataSet& teilnStDB, int chipSystem,
+void CopyArchivLaeufer(const TDataSet& arTeilnDB, TDataSet& teilnStDB, TChipSystem chipSystem,
                        bool setGemietet) {
     const std::pair<const char*, const char*> fields[]{
         {ArTeiln::Name, TeilnSt::Name},
@@ -13,7 +13,8 @@ void CopyArchivLaeufer(const TDataSet& arTeilnDB, TDataSet& teilnStDB, int chipS
         {ArTeiln::DBIdNr, TeilnSt::DBIdNr},
         {ArTeiln::IOFIdNr, TeilnSt::IOFIdNr},
         {ArTeiln::IdNr, TeilnSt::ArchivIdNr},
-        {chipSystem != 0 ? ArTeiln::ChipNr : ArTeiln::ChipNrDaze, TeilnSt::ChipNr},
+        {chipSystem == TChipSystem::SportIdent ? ArTeiln::ChipNr : ArTeiln::ChipNrDaze,
+         TeilnSt::ChipNr},
     };
     for (const auto& [from, to] : fields) {
         teilnStDB.FieldByName(to).SetValue(arTeilnDB.FieldByName(from).Value());
@@ -22,8 +23,9 @@ void CopyArchivLaeufer(const TDataSet& arTeilnDB, TDataSet& teilnStDB, int chipS
     teilnStDB.FieldByName(TeilnSt::MietChip).SetValue(setGemietet && !hasChip);
 }
 
-bool IsLeihchip(const TKarteiTable& arTeilnDB, int chipNr, int chipSystem) {
+bool IsLeihchip(const TKarteiTable& arTeilnDB, int chipNr, TChipSystem chipSystem) {
     TOwnTable runners(arTeilnDB);
-    runners.SetIndexName(chipSystem != 0 ? ArTeiln::ByChipNr : ArTeiln::ByChipNrDaze);
+    runners.SetIndexName(chipSystem == TChipSystem::SportIdent ? ArTeiln::ByChipNr
+                                                               : ArTeiln::ByChipNrDaze);
     return runners.FindKey({chipNr}) && runners.FieldByName(ArTeiln::MietChip).AsBoolean();
 }

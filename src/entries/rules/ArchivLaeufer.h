@@ -1,12 +1,13 @@
 // Runners of the archive in the entries. chipSystem is the competition's.
 #pragma once
 
+#include "data/competition/ChipSystem.h"
 #include "tables/engine/KarteiTable.h"
 
 // Puts the archive's active runner into the leg runner who is being edited, but for the address.
 // With setGemietet he rents a chip when he has none.
-void CopyArchivLaeufer(const TDataSet& arTeilnDB, TDataSet& teilnStDB, int chipSystem,
+void CopyArchivLaeufer(const TDataSet& arTeilnDB, TDataSet& teilnStDB, TChipSystem chipSystem,
                        bool setGemietet);
 
 // Whatever the dataset shows; it stays where it is.
-bool IsLeihchip(const TKarteiTable& arTeilnDB, int chipNr, int chipSystem);
+bool IsLeihchip(const TKarteiTable& arTeilnDB, int chipNr, TChipSystem chipSystem);

@@ -16,7 +16,7 @@ constexpr int SettingsImage = 7; // of imlNCButtons
 constexpr auto NextChipHint = "Naechster Teilnehmer ohne Chip";
 
 bool IsDaze() {
-    return AktWK() && AktWK()->ChipSystem == 0;
+    return AktWK() && AktWK()->ChipSystem == TChipSystem::Daze;
 }
 
 } // namespace
@@ -50,10 +50,11 @@ void TQVMldTeilnehmerForm::BuildChipSystem() {
 }
 
 void TQVMldTeilnehmerForm::CreateChipTreiber() {
-    ChipTreiber = ::CreateChipTreiber(IsDaze() ? 0 : 1, {.Owner = this,
-                                                         .IniDateiName = FormIniDateiName,
-                                                         .Led = CSLed,
-                                                         .dazeTyp = AppCfg().dazeLeseGeraet});
+    ChipTreiber = ::CreateChipTreiber(IsDaze() ? TChipSystem::Daze : TChipSystem::SportIdent,
+                                      {.Owner = this,
+                                       .IniDateiName = FormIniDateiName,
+                                       .Led = CSLed,
+                                       .dazeTyp = AppCfg().dazeLeseGeraet});
     ChipTreiber->OnDeviceArrival = [this](const QString& name) { DeviceCameOrWent(name, true); };
     ChipTreiber->OnDeviceRemoved = [this](const QString& name) { DeviceCameOrWent(name, false); };
 }

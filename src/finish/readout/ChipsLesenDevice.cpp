@@ -22,7 +22,7 @@ void TQVZielChipsLesenForm::BuildDeviceSettings() {
     fld_DazeTyp = Named("fld_DazeTyp", new TZNCombobox);
     gb_CSDevice->Items->insertWidget(0, fld_DazeTyp);
     for (const auto& [typ, name] : DazeReaders) fld_DazeTyp->addItem(name, typ);
-    fld_DazeTyp->setVisible(AktWK()->ChipSystem == 0);
+    fld_DazeTyp->setVisible(AktWK()->ChipSystem == TChipSystem::Daze);
     fld_DazeTyp->OnChange = [this] { DazeTypChanged(); };
     FormSettings.Bind(fld_DazeTyp, "DazeDevice");
 

@@ -53,7 +53,7 @@ void TQVZielChipReaderServerForm::WriteSettings() {
 }
 
 void TQVZielChipReaderServerForm::StartSource() {
-    server_.IsDaze = AktWK()->ChipSystem == 0;
+    server_.IsDaze = AktWK()->ChipSystem == TChipSystem::Daze;
     ShowServer();
 }
 

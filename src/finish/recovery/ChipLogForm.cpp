@@ -87,7 +87,8 @@ void TChipLogForm::AddInsertSettings() {
 TInsertOptions TChipLogForm::InsertOptions() const {
     return {.Mode = ChosenMode().second,
             .IgnoresUnknown = fld_ChipUnbIgnorieren->isChecked(),
-            .ByDazetag = AktWK()->ChipSystem == 0 && AppCfg().dazeLeseGeraet == DazeTyp::Dazetag};
+            .ByDazetag = AktWK()->ChipSystem == TChipSystem::Daze &&
+                         AppCfg().dazeLeseGeraet == DazeTyp::Dazetag};
 }
 
 TChipLogForm::TModeButton TChipLogForm::ChosenMode() const {

@@ -81,7 +81,7 @@ bool TQVZielBackupCSForm::MayDropCards() {
 // --- The reader ---
 
 IStationDialog* TQVZielBackupCSForm::CreateLeseForm() {
-    if (AktWK()->ChipSystem != 0) {
+    if (AktWK()->ChipSystem == TChipSystem::SportIdent) {
         auto* const form = CreateForm<TOLChipSIStationenAuslesenForm>(this);
         form->SetParametersChips(LogDB);
         return form;

@@ -72,7 +72,7 @@ void TOLSpMonOnlineClientBaseForm::ShowSending(TPunchLog& log) {
 // --- Life cycle ---
 
 void TOLSpMonOnlineClientBaseForm::CreateObjects() {
-    IsDaze = AktWK()->ChipSystem == 0;
+    IsDaze = AktWK()->ChipSystem == TChipSystem::Daze;
     AktWK()->CheckPunchLogDB(-1, log_.Table);
     aktExtLogDateiname = WithSlash(log_.Table.DatabaseName()) + log_.Table.TableName() + Extension;
 }

@@ -188,7 +188,7 @@ void TQVSpFunkpostenForm::CheckPNrFilled() {
 // Daze finish stations are known by their codes alone, so the card check needs them too.
 void TQVSpFunkpostenForm::StoreDazeZielCodes() {
     TQVWKDaten& wk = *AktWK();
-    if (wk.ChipSystem != 0 || !HasRadioFinish(wk.ChipOptions)) return;
+    if (wk.ChipSystem == TChipSystem::SportIdent || !HasRadioFinish(wk.ChipOptions)) return;
     wk.ChipOptions.DazeZielCodeNr = TFunkposten(wk).ZielCodes();
     wk.WriteWKCfg(WindowCode);
 }

@@ -221,7 +221,7 @@ bool TPunchIntake::LocateChip(int& chipNr) {
     }
     if (first != INT_MAX) return teilnStDB_.Locate(TeilnSt::IdNr, first);
 
-    const bool isDaze = wk_.ChipSystem == 0;
+    const bool isDaze = wk_.ChipSystem == TChipSystem::Daze;
     if (!isDaze || !teilnStDB_.Locate(TeilnSt::Num2, chipNr)) return false;
     if (const int own = Number(teilnStDB_, TeilnSt::ChipNr); own > 0) chipNr = own;
     return true;
@@ -418,7 +418,7 @@ TPunchResult::TControl TPunchIntake::CheckControl(const TOnlineStempelRec& punch
     const bool isStation = std::ranges::any_of(ReadOpTypRows(spKatDB_), [&](const TOpTypRow& row) {
         return row.opTyp == punch.opTyp && row.CodeNr == punch.CodeNr;
     });
-    const bool isDazeFinish = wk_.ChipSystem == 0 && punch.opTyp == OpTyp::Finish &&
+    const bool isDazeFinish = wk_.ChipSystem == TChipSystem::Daze && punch.opTyp == OpTyp::Finish &&
                               wk_.ChipOptions.IsDazeZielCode(punch.CodeNr);
     return isStation || isDazeFinish ? TPunchResult::Defined : TPunchResult::NoneInKat;
 }

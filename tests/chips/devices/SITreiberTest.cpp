@@ -191,7 +191,7 @@ TEST_F(SIDriver, TellsOfThePlugAndReadsAgainAfterwards) {
 
 TEST_F(SIDriver, ACommandEndsWhenItsDriverIsDeleted) {
     Station.IsSilent = true;
-    auto driver = CreateChipTreiber(1, {&Owner});
+    auto driver = CreateChipTreiber(TChipSystem::SportIdent, {&Owner});
     driver->InitComPort("ttySI0");
     PostCall(&Owner, [&] { driver.reset(); });
     EXPECT_THROW(driver->StartLeseStation(), EAbort);

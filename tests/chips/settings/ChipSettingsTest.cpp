@@ -22,8 +22,8 @@ protected:
     }
     void StoreCard(int runner, const char* card) {
         TChipSatz chip(Wk.Daten(), runner);
-        Wk.Daten().ChipSystem ? chip.ReadFromSIKarte(SimCard(card))
-                              : chip.ReadFromECard(SimCard(card));
+        Wk.Daten().ChipSystem == TChipSystem::SportIdent ? chip.ReadFromSIKarte(SimCard(card))
+                                                         : chip.ReadFromECard(SimCard(card));
         chip.WriteToDB(ChipDB, false);
     }
     void Edit(const std::function<void(TChipCfgBaseForm&)>& work, bool allowNullzeit = true) {
@@ -83,7 +83,7 @@ TEST_F(ChipSettings, AFinishByRadioAsksForItsControls) {
 }
 
 TEST_F(ChipSettings, ADazeFinishCodeGivesStoredCardsTheirFinish) {
-    Wk.Daten().ChipSystem = 0;
+    Wk.Daten().ChipSystem = TChipSystem::Daze;
     Wk.Daten().WriteWKCfg(0);
     Wk.Set("Teiln", Altdorf, {{"Ziel1", Zeit::Keine}});
     StoreCard(1, "77 day=-1 31=10:10 100=10:33 250=10:35");

@@ -68,7 +68,7 @@ TEST_F(Chips, RefusedReplacementKeepsTheOldNumberWhateverComesMeanwhile) {
 }
 
 TEST_F(Chips, LyingDazeCardCountsOnce) {
-    wk.Daten().ChipSystem = 0;
+    wk.Daten().ChipSystem = TChipSystem::Daze;
     wk.Daten().WriteWKCfg(0);
     Open();
     for (const int chipNr : {11, 11, 12}) Read(chipNr);

@@ -13,7 +13,7 @@ using testing::ElementsAre;
 class Desk : public EntryTest {
 protected:
     Desk() {
-        wk.Daten().ChipSystem = 1;
+        wk.Daten().ChipSystem = TChipSystem::SportIdent;
         wk.Daten().WriteWKCfg(0);
         const int h21 = AddKat("H21", 2);
         for (const char* ort : {"Altdorf", "Bern"}) {

@@ -48,7 +48,7 @@ class EntryImport : public ImportTest {
 protected:
     EntryImport() {
         WK.Add("Kat", {{"KatKurz", "H21"}, {"AnzL", 2}, {"Xtra2", true}, {"Startgeld", 20}});
-        WK.Daten().ChipSystem = 1;
+        WK.Daten().ChipSystem = TChipSystem::SportIdent;
         WK.Daten().WriteWKCfg(0);
         AppCfg().MldUseStgAdd = true; // for an entry that somebody has typed
     }

@@ -8,7 +8,7 @@ namespace {
 class EntryReader : public ReaderTest {
 protected:
     QStringList Read(const QByteArray& document, bool isLegs = false) {
-        TXMLImportIOFEntryRelay reader(folder.path(), 1);
+        TXMLImportIOFEntryRelay reader(folder.path(), TChipSystem::SportIdent);
         reader.IsLegs = isLegs;
         return Fields(Scan(reader, document));
     }

@@ -240,7 +240,7 @@ TEST_F(Readout, AutosendStationIsRefused) {
 TEST_F(Readout, DazeCardThatLiesOnTheReaderCountsOnce) {
     Station.reset();
     TSimDaze reader;
-    Wk.Daten().ChipSystem = 0;
+    Wk.Daten().ChipSystem = TChipSystem::Daze;
     Wk.Daten().WriteWKCfg(0);
     OpenQuietly();
     for (const char* card : {"11 31 32 33 @30", "11 31 32 33 @30", "21 31 32 33 @31"}) {

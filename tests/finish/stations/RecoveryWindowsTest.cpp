@@ -214,7 +214,7 @@ TEST_F(SIBackup, ClockAndMemoryAreMaintained) {
 class DazeBackup : public ReaderBackup {
 protected:
     DazeBackup() {
-        Wk.Daten().ChipSystem = 0;
+        Wk.Daten().ChipSystem = TChipSystem::Daze;
         Wk.Daten().WriteWKCfg(0);
     }
     const QScopedValueRollback<int> Reader{AppCfg().dazeLeseGeraet, DazeTyp::MTR};

@@ -28,7 +28,7 @@ protected:
         for (int i = 0; i < 6; ++i) {
             Wk.Set("TeilnSt", i + 1, {{"ChipNr", 8000011 + i / 2 * 10 + i % 2}});
         }
-        Wk.Daten().ChipSystem = 1;
+        Wk.Daten().ChipSystem = TChipSystem::SportIdent;
         Wk.Daten().WriteWKCfg(0);
         SetMainForm(&Main);
         Main.show();
@@ -433,7 +433,7 @@ TEST_F(Zeitnahme, WrongStationsAreOnlyListenedTo) {
 // --- Daze ---
 
 TEST_F(Zeitnahme, TwoDazeDevicesAndClosingWhileStopped) {
-    Wk.Daten().ChipSystem = 0;
+    Wk.Daten().ChipSystem = TChipSystem::Daze;
     Wk.Daten().WriteWKCfg(0);
     TSimDaze punching("250", "ttyDaze0"), timing("ETS", "ttyDaze1");
     AnswerNextBox("OK"); // both begin with the first device

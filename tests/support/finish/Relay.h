@@ -26,7 +26,7 @@ protected:
             Wk.Set("TeilnSt", i + 1,
                    {{"ChipNr", 8000011 + i / 3 * 10 + i % 3}, {"Var", i % 3 == 1 ? "B" : "A"}});
         }
-        Wk.Daten().ChipSystem = 1;
+        Wk.Daten().ChipSystem = TChipSystem::SportIdent;
         Wk.Daten().ChipOptions.ChipOptionsOK = true;
         Wk.Daten().WriteWKCfg(0);
     }

@@ -19,7 +19,7 @@ static constexpr int RetryInterval = 2000; // ms
 static constexpr int BlinkInterval = 750;
 
 TQVZielZeitnahmeBaseForm::TQVZielZeitnahmeBaseForm(QWidget* owner, const char* name)
-    : TBaseWorkForm(owner, name), IsDaze(AktWK()->ChipSystem == 0), log_(*AktWK()) {
+    : TBaseWorkForm(owner, name), IsDaze(AktWK()->ChipSystem == TChipSystem::Daze), log_(*AktWK()) {
     BuildLogGrid();
     BuildStatusPanel();
     BuildNotfallPanel();
