@@ -4,6 +4,7 @@
 #include "platform/Files.h"
 #include "support/data/Competition.h"
 #include "support/framework/Windows.h"
+#include "tables/engine/KarteiSession.h"
 #include "tables/engine/SharedFiles.h"
 
 #include <gmock/gmock.h>
@@ -52,6 +53,26 @@ TEST(WKFolders, ListShowsCompetitionsOfTheApplication) {
     EXPECT_EQ(List(daten, "QV"), QStringList("Pokal|Pokal|2024-05-12 00:00:00|    9:30|-1"));
     EXPECT_EQ(List(daten, "AM"), QStringList("Archiv||||-1"));
     EXPECT_EQ(List(daten + "/none", "QV"), QStringList());
+}
+
+TEST(WKFolders, ZeroTimeThatTheDiskHasChangedIsNoticed) {
+    const Competition wk = Competition::With();
+    const QString file = wk.Verz() + "/WKCfg.dat";
+    const auto write = [&](int nullzeit) {
+        wk.Daten().NullZeit = nullzeit;
+        wk.Daten().WriteWKCfg(0);
+        GetDefaultSession().DropConnections();
+        return ReadWholeFile(file);
+    };
+    const QByteArray former = write(9 * Zeit::Stunde);
+    QByteArray table = write(10 * Zeit::Stunde);
+    EXPECT_EQ(LookAtWKFolder(wk.Verz(), "QV", true), wiOwn);
+    GetDefaultSession().DropConnections();
+    const auto last = std::mismatch(table.rbegin(), table.rend(), former.rbegin());
+    ASSERT_NE(last.first, table.rend());
+    *last.first = *last.second;
+    ReplaceFile(file, table);
+    EXPECT_EQ(LookAtWKFolder(wk.Verz(), "QV", true), wiUnreadable);
 }
 
 TEST(WKFolders, OnlyStaleLockFilesGo) {

@@ -57,8 +57,7 @@ void TOLWKSichernForm::InitData() {
     if (isFirst) QDir().mkpath(BackupDefaultVerz());
     fld_Dateiname->SetDateiname(isFirst ? BackupDefaultVerz() : LastFile());
     // It tells when the backup was made.
-    static const QRegularExpression autoName(R"(_\d{8}_\d{9}\.znb$)");
-    if (isFirst || autoName.match(LastFile()).hasMatch()) btn_AutoNameClick();
+    if (isFirst || TAppCfg::IsAutoBackupFile(LastFile())) btn_AutoNameClick();
 }
 
 void TOLWKSichernForm::btn_AutoNameClick() {

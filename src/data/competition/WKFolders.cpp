@@ -4,7 +4,6 @@
 #include "data/competition/WKMount.h"
 #include "data/schema/FieldNames.h"
 #include "data/schema/TableUpgrade.h"
-#include "engine/cursor/Cursor.h"
 #include "framework/basics/AllgemeinFiles.h"
 #include "framework/config/QVAppCfg.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
@@ -90,25 +89,13 @@ bool HoldsTablesOf(const QString& wkVerz, const QString& wkApp) {
     return QFileInfo::exists(FindPath(WithSlash(wkVerz) + table + ".dat"));
 }
 
-// By the checksum that the engine keeps with each record. A wrong zero time would make all times
-// wrong, and nothing else would tell it.
-struct TStoredSettings : TKarteiTable {
-    static bool IsUndamaged(const TKarteiTable& wkCfg) {
-        kartei::TKarteiCursor& cursor = (wkCfg.*&TStoredSettings::OpenCursor)();
-        std::vector<std::uint8_t> record(cursor.RecordSize());
-        cursor.SetToBegin();
-        return cursor.GetNextRecord(record.data()) == 0 &&
-               kartei::TKarteiCursor::RecordHeader(record.data()).Hash ==
-                   cursor.CalcRecordHash(record.data());
-    }
-};
-
-bool AreSettingsSound(const TKarteiTable& wkCfg) {
+// By the hash too: a wrong zero time would make all times wrong, and nothing else would tell it.
+bool AreSettingsSound(TKarteiTable& wkCfg) {
     static const QRegularExpression app("^[A-Z]{2}$"), dbVersion("^V\\d{3}[A-Z]");
     const TField* const fields[]{wkCfg.FindField(WKCfg::WKApp),
                                  wkCfg.FindField(WKCfg::WKDBVersion)};
     return !wkCfg.IsEmpty() && fields[0] && fields[1] && fields[0]->AsString().contains(app) &&
-           fields[1]->AsString().contains(dbVersion) && TStoredSettings::IsUndamaged(wkCfg);
+           fields[1]->AsString().contains(dbVersion) && wkCfg.HasSoundRecord();
 }
 
 TWKInhalt LookAtWKFolder(const QString& wkVerz, const QString& wkApp, bool keepQuiet) try {

@@ -33,7 +33,7 @@ enum TWKInhalt { wiNothing, wiOwn, wiForeign, wiUnreadable };
 // The folder has the tables of that application, whatever became of the settings.
 bool HoldsTablesOf(const QString& wkVerz, const QString& wkApp);
 // The record is as it was stored, and says that it is of a competition or an archive.
-bool AreSettingsSound(const TKarteiTable& wkCfg);
+bool AreSettingsSound(TKarteiTable& wkCfg);
 TWKInhalt LookAtWKFolder(const QString& wkVerz, const QString& wkApp, bool keepQuiet);
 // Whether it is one of the application's own.
 bool CHeckWKApp(const QString& wkVerz, const QString& wkApp, bool keepQuiet);

@@ -216,6 +216,11 @@ QString TAppCfg::GetAutoBackupFile(const QString& verz, bool isArchiv) const {
     return WithSlash(verz) + name + '_' + GetDateTimeStamp() + ".znb";
 }
 
+bool TAppCfg::IsAutoBackupFile(const QString& file) {
+    static const QRegularExpression name(R"(_\d{8}_\d{9}\.znb$)");
+    return name.match(file).hasMatch();
+}
+
 QString TAppCfg::GetAutoTempVerz() const {
     return GetAutoBackupVerz() + QDateTime::currentDateTime().toString("yyyyMMdd_HHmmss") + '/';
 }

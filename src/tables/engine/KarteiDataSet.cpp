@@ -233,6 +233,10 @@ QString TKarteiDataSet::RecordHash() {
     return IsEmpty() ? QString() : KarteiStore().RecordHash(*ActiveRecord().Stored);
 }
 
+bool TKarteiDataSet::HasSoundRecord() {
+    return !IsEmpty() && KarteiStore().IsSound(*ActiveRecord().Stored);
+}
+
 void TKarteiDataSet::SetAutoDisplayLabels(bool value) {
     autoDisplayLabels_ = value;
     if (Active()) BindFields(Store().FieldDefs());

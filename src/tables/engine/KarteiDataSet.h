@@ -82,6 +82,7 @@ public:
     int RecordID();
     void SetRecordID(int value); // in the record as the dataset has it; the table keeps its own
     QString RecordHash();        // of all its values, 32 hexadecimal digits
+    bool HasSoundRecord();       // these are still the values of which the table keeps the hash
     // A new record begins as a copy of the active one.
     bool CopyOnAppend = false;
     // Fields are called by the descriptions in the table, where there are any.

@@ -297,6 +297,11 @@ QString TKarteiStore::RecordHash(const TStoreRecord& record) const {
     return HashText(TKarteiCursor::RecordHeader(ImageOf(record)).Hash);
 }
 
+bool TKarteiStore::IsSound(const TStoreRecord& record) const {
+    const std::uint8_t* const image = ImageOf(record);
+    return TKarteiCursor::RecordHeader(image).Hash == cursor_->CalcRecordHash(image);
+}
+
 bool TKarteiStore::RecordIsLocked(const TStoreRecord& record) {
     return Goto(record) && cursor_->RecordIsLocked();
 }

@@ -41,6 +41,7 @@ public:
     int RecordID(const TStoreRecord& record) const;
     void SetRecordID(TStoreRecord& record, int value) const;
     QString RecordHash(const TStoreRecord& record) const;
+    bool IsSound(const TStoreRecord& record) const; // by its hash
     bool RecordIsLocked(const TStoreRecord& record);
 
     bool Locate(TStoreRecord& record, const std::vector<int>& fields, const QVariantList& values,

@@ -222,7 +222,10 @@ TEST_F(AppCfgTest, Names) {
     EXPECT_EQ(AppCfg().HelpFile, ProgramFolder() + "Quarvelle2.html");
 
     AppCfg().LAstWKVerz = "/daten/Pokal/";
-    EXPECT_TRUE(AppCfg().GetAutoBackupFile("/b", false).startsWith("/b/Pokal_2"));
+    const QString backup = AppCfg().GetAutoBackupFile("/b", false);
+    EXPECT_TRUE(backup.startsWith("/b/Pokal_2"));
+    EXPECT_TRUE(TAppCfg::IsAutoBackupFile(backup));
+    EXPECT_FALSE(TAppCfg::IsAutoBackupFile("/b/Pokal_2024.znb"));
 }
 
 TEST_F(AppCfgTest, CsvDelimiters) {
