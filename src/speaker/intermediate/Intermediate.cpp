@@ -30,18 +30,13 @@ void RechnePlaetze(TRows& rows, int controlCount) {
     for (TErgRangliste& liste : listen) liste.Rechne();
 }
 
-// How far on the leg each column is. Controls of the same number are the forks of one.
 std::vector<int> Stages(const TRadioColumns& columns) {
-    std::vector<int> stages;
-    int former = 0;
+    std::vector<int> pNrs;
     for (const QString& label : columns.Labels) {
-        int pos, code;
-        ParseZielstempelText(label, pos, code);
-        const bool isFork = pos > 0 && pos == former;
-        stages.push_back(isFork ? stages.back() : int(stages.size()) + 1);
-        former = pos;
+        int code;
+        ParseZielstempelText(label, pNrs.emplace_back(), code);
     }
-    return stages;
+    return StagesOf(pNrs);
 }
 
 // Of those under way: the last control that they have passed, and when.

@@ -127,6 +127,15 @@ QString TRaceControl::Text() const {
     return GetZielstempelText(PNr, CodeNr);
 }
 
+std::vector<int> StagesOf(const std::vector<int>& pNrs) {
+    std::vector<int> stages;
+    for (std::size_t i = 0; i < pNrs.size(); ++i) {
+        const bool isFork = i > 0 && pNrs[i] > 0 && pNrs[i] == pNrs[i - 1];
+        stages.push_back(isFork ? stages.back() : static_cast<int>(i) + 1);
+    }
+    return stages;
+}
+
 // --- The race ---
 
 const TRaceKat* TRace::Kat(int katNr) const {

@@ -135,6 +135,8 @@ struct TRaceControl {
 
     QString Text() const; // "1 (31)"
 };
+// How far on the leg each of its controls is, from their PNr: those of one number are its forks.
+std::vector<int> StagesOf(const std::vector<int>& pNrs);
 
 struct TRace {
     std::vector<TRaceKat> Kats;     // by their short names; without the reserve class
