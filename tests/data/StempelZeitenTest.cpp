@@ -101,9 +101,11 @@ TEST_F(StempelZeiten, ComeFromTheRadioControl) {
     };
     add(1, 0, 10 * Zeit::Minute);
     add(1, 9, 33 * Zeit::Minute);
-    add(2, 9, Zeit::Keine); // loses no time
+    add(2, 9, Zeit::Keine);       // loses no time
+    add(3, 9, 50 * Zeit::Minute); // while he waited
+    add(3, 9, 94 * Zeit::Minute);
     EXPECT_TRUE(Check());
-    EXPECT_EQ(Times(Altdorf), "->33 33>60:30 60:30>95 100>120");
+    EXPECT_EQ(Times(Altdorf), "->33 33>60:30 60:30>94 100>120");
 }
 
 TEST_F(StempelZeiten, AreRounded) {

@@ -20,6 +20,7 @@ TStempelZeiten::TStempelZeiten(const TQVWKDaten& wk, TReadCard readCard,
       katDB_(wk.aktWKVerz, Kat::Table),
       spPunchDB_(wk.aktWKVerz, SpPunch::Table),
       finishLogDB_(wk.aktWKVerz, FinishLog::Table) {
+    spPunchDB_.SetIndexName(SpPunch::ByStLNr);
     for (TKarteiTable* table : {&teilnStDB_, &katDB_, &spPunchDB_, &finishLogDB_}) {
         table->Open();
     }
@@ -136,18 +137,22 @@ bool TStempelZeiten::IsTyped(int lNr, int ziel, const std::optional<TCard>& card
 // From radio control or finish log, else none. Who waits for his handover may have crossed the
 // line, and that is no finish.
 int TStempelZeiten::SourceZiel(int lNr, const TChipOptions& options) {
+    const int start = zeiten_->CalcStartzeit(lNr);
+    const auto isFinish = [start](int zeit) {
+        return zeit < Zeit::Keine && (start >= Zeit::Keine || zeit > start);
+    };
     int ziel = Zeit::Keine;
     if (!options.PunchZielzeit) {
         ziel = FinishLogZiel(lNr);
     } else if (options.ZielpostenTyp == 1) {
-        const QVariantList punch{teilnDB_.FieldByName(Teiln::IdNr).Value(), lNr, ZielTyp};
-        const QVariant zeit = spPunchDB_.Lookup(Keys(SpPunch::StIdNr, SpPunch::LNr, SpPunch::opTyp),
-                                                punch, SpPunch::WKZeit);
-        if (!zeit.isNull()) ziel = zeit.toInt();
+        const QVariantList leg{teilnDB_.FieldByName(Teiln::IdNr).Value(), lNr, ZielTyp};
+        spPunchDB_.SetRange(leg, leg);
+        for (TRecordReader punch(spPunchDB_, QStringList{SpPunch::WKZeit}); punch.Next();) {
+            const int zeit = punch.Value(0).isNull() ? Zeit::Keine : punch.Value(0).toInt();
+            if (isFinish(zeit)) ziel = std::min(ziel, zeit);
+        }
     }
-    const int start = zeiten_->CalcStartzeit(lNr);
-    const bool isFinish = ziel < Zeit::Keine && (start >= Zeit::Keine || ziel > start);
-    return isFinish ? ziel : Zeit::Keine;
+    return isFinish(ziel) ? ziel : Zeit::Keine;
 }
 
 // True when the leg has another finish.
