@@ -92,6 +92,13 @@ TEST_F(SpeakerStandings, TiesCodesAndMassStarts) {
     Build(2, false);
     EXPECT_EQ(Row("Late").Zeit.Pl, 3);
     EXPECT_EQ(Row("C").Zeit.Pl, 4);
+
+    // The leg after a mass start: as in the results, Late stays behind.
+    SetRaceTeam(wk, "Late", "Start3=59 Ziel3=80");
+    SetRaceTeam(wk, "C", "Start3=65 Ziel3=90");
+    Build(3);
+    EXPECT_EQ(Row("C").Zeit.Pl, 1);
+    EXPECT_EQ(Row("Late").Zeit.Pl, 0);
 }
 
 TEST_F(SpeakerStandings, AfterARestartControlsCountFromItsLeader) {

@@ -1,5 +1,11 @@
 #include "speaker/standings/SpeakerStandings.h"
 
+// In this leg or one before, as the results rank it. Without a total only the legs themselves tell.
+static bool UsedNotstart(const TRaceTeam& team, int lNr) {
+    const TRaceLeg& leg = team.Leg(lNr);
+    return leg.ImNotstart || leg.UsedNotstart || team.Leg(lNr - 1).UsedNotstart;
+}
+
 TSpeakerStandings::TSpeakerStandings(const TRace& race, int katNr, int lNr,
                                      const std::vector<TRaceControl>& controls, bool notstartAmEnde)
     : aktLNr(lNr), notstartAmEnde_(notstartAmEnde) {
@@ -34,8 +40,8 @@ bool TSpeakerStandings::UpdateTeams(const TRace& race) {
         auto row = std::ranges::lower_bound(Rows, idNr, {}, &TSpeakerRow::Key);
         if (row == Rows.end() || row->Key() != idNr) {
             if (!IsListed(team)) continue;
-            row = Rows.insert(row, TSpeakerRow{.ImNotstart = team.Leg(aktLNr).ImNotstart,
-                                               .VorImNotStart = team.Leg(aktLNr - 1).ImNotstart});
+            row = Rows.insert(row, TSpeakerRow{.ImNotstart = UsedNotstart(team, aktLNr),
+                                               .VorImNotStart = UsedNotstart(team, aktLNr - 1)});
             changed = true;
         }
         row->Team = team;
@@ -102,14 +108,15 @@ bool TSpeakerStandings::UpdateFinish(TSpeakerRow& row, const TRaceTeam& team,
 
     const TRaceLeg& leg = team.Leg(aktLNr);
     const bool isOther = !row.Zeit.Is(zeit) || confirmed != row.ZeitOffz;
-    const bool changed = isOther || !row.Str.Is(leg.Einzel) || row.ImNotstart != leg.ImNotstart;
+    const bool imNotstart = UsedNotstart(team, aktLNr);
+    const bool changed = isOther || !row.Str.Is(leg.Einzel) || row.ImNotstart != imNotstart;
     if (isOther && (runnerChanged || (zeit.NCKen == 0 && zeit.Wert != zwZiel))) {
         row.Marker = {TMarker::Finish, now};
     }
     row.Zeit.Set(zeit);
     row.ZeitOffz = confirmed;
     row.Str.Set(leg.Einzel);
-    row.ImNotstart = leg.ImNotstart;
+    row.ImNotstart = imNotstart;
     return changed;
 }
 
@@ -117,7 +124,7 @@ bool TSpeakerStandings::UpdateChangeover(TSpeakerRow& row, const TRaceTeam& team
     const TRaceZeit vor = team.GesamtOrAK(aktLNr - 1);
     if (row.Vor.Is(vor)) return false;
     row.Vor.Set(vor);
-    row.VorImNotStart = team.Leg(aktLNr - 1).ImNotstart;
+    row.VorImNotStart = UsedNotstart(team, aktLNr - 1);
     if (vor != TRaceZeit()) row.Marker = {TMarker::Changeover, now};
     return true;
 }
@@ -168,14 +175,11 @@ void TSpeakerStandings::RankRadioControl(int control, int maxHighlight) {
 
 // By the last control that they have passed, and before that by their changeover.
 void TSpeakerStandings::RankUnderWay() {
-    const auto progress = [this](const TSpeakerRow* row) {
-        for (int k = int(ControlsList.size()) - 1; k >= 0; --k) {
-            if (!row->Zw[k].Counts()) continue;
-            // Controls of the same number are the forks of one.
-            int first = k;
-            const int pNr = ControlsList[k].PNr;
-            while (first > 0 && pNr > 0 && ControlsList[first - 1].PNr == pNr) --first;
-            return std::pair(-first - 1, row->Zw[k].Wert);
+    std::vector<int> pNrs;
+    for (const TRaceControl& control : ControlsList) pNrs.push_back(control.PNr);
+    const auto progress = [stages = StagesOf(pNrs)](const TSpeakerRow* row) {
+        for (int k = int(stages.size()) - 1; k >= 0; --k) {
+            if (row->Zw[k].Counts()) return std::pair(-stages[k], row->Zw[k].Wert);
         }
         return std::pair(0, row->Vor.SortWert());
     };

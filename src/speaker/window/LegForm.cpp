@@ -1,5 +1,6 @@
 #include "speaker/window/LegForm.h"
 
+#include "data/competition/QVWKDaten.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "platform/IniFile.h"
 
@@ -32,7 +33,7 @@ TLegForm::TLegForm(QWidget* owner, const char* name, const QString& topic)
     FormSettings.Bind(fld_AuswLNr, topic + "Leg", 1, objectName());
     fld_NotstartAmEnde = AddCheckbox(TopPanel, "fld_NotstartAmEnde", "Notstart hinten klassieren");
     fld_NotstartAmEnde->OnClick = refresh;
-    FormSettings.Bind(fld_NotstartAmEnde, "LateStartLast", true, topic);
+    FormSettings.Bind(fld_NotstartAmEnde, "LateStartLast", AktWK()->NotstartAmEnde, topic);
     fld_NameLayout->OnChange = refresh;
 
     KatzeitTimer.setInterval(std::chrono::seconds(1));
