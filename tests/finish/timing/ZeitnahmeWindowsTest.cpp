@@ -5,6 +5,7 @@
 #include "finish/timing/window/ZeitnahmeColors.h"
 #include "framework/config/QVAppCfg.h"
 #include "framework/controls/look/ZNStyle.h"
+#include "platform/SerialPort.h"
 #include "platform/System.h"
 #include "support/data/Race.h"
 #include "support/engine/FileCalls.h"
@@ -428,6 +429,14 @@ TEST_F(Zeitnahme, WrongStationsAreOnlyListenedTo) {
     }
     Station->Punch(8000011, SimTime("10:30:00"), Sunday);
     EXPECT_TRUE(HasRows(1));
+}
+
+TEST_F(Zeitnahme, ThePCClockLeavesTheReaderOfCardsToOthers) {
+    Station.emplace();
+    Station->Mode = SIMode::Lesen;
+    Open<TQVZielZeitnahmePCUhrForm>();
+    EXPECT_EQ(ShownBoxes(), QStringList());
+    EXPECT_TRUE(TComPort().Open(Window->gb_CSDevice->fld_Device->currentText()));
 }
 
 // --- Daze ---

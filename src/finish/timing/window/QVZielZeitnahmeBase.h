@@ -134,7 +134,7 @@ protected:
     // Nobody has asked for it: what is wrong goes to the status line.
     void ConnectByItself(const std::function<void()>& connect);
     bool IsConnectingByItself() const { return isConnectingByItself_; }
-    void ShowDeviceFehler(const QString& text);
+    virtual void ShowDeviceFehler(const QString& text);
     void ReadDevices();                    // moves what the drivers have into the waiting list
     TDazeTreiber* DazeChipTreiber() const; // null with SportIdent
 
@@ -204,9 +204,6 @@ private:
     // QVZielZeitnahmeBase.cpp
     void ShowCalcZeitFormat();
     void StartNotfallModus();
-
-    // For table work that nobody has asked for, or that a time is waiting behind.
-    static constexpr std::chrono::milliseconds LockWait{300};
 
     TFinishLog log_;
     TWaitingTimes waiting_;

@@ -43,10 +43,15 @@ QString TQVZielZeitnahmePCUhrForm::GetStationModeFehler(int mode) const {
 // at it.
 void TQVZielZeitnahmePCUhrForm::ConnectDevices() {
     if (!gb_CSDevice->HasDevice()) return;
-    TQVZielZeitnahmeBaseForm::ConnectDevices();
+    ConnectByItself([this] { TQVZielZeitnahmeBaseForm::ConnectDevices(); });
     if (IsDaze || !SIPanel->fld_IstAuto->Caption().isEmpty()) return;
     SIPanel->Clear();
     ShowStatus({});
+}
+
+// Mostly it is the reader of cards, which the window for that needs.
+void TQVZielZeitnahmePCUhrForm::ShowDeviceFehler(const QString& text) {
+    IsConnectingByItself() ? StopDevices() : TQVZielZeitnahmeBaseForm::ShowDeviceFehler(text);
 }
 
 // It turns over with the second, as people compare it with other clocks.

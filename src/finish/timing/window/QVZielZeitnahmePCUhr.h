@@ -20,6 +20,7 @@ protected:
     void UpdateZeitColumn() override;
     QString GetStationModeFehler(int mode) const override;
     void ConnectDevices() override;
+    void ShowDeviceFehler(const QString& text) override;
 
 private:
     QTime MomentOf(const QKeyEvent& key);
