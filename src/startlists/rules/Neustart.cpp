@@ -24,6 +24,10 @@ QStringList NeustartHinweise(const TKatStarts& kat, int lNr) {
     if (kat.Notstart[lNr] >= Zeit::Keine && kat.RestartL[lNr] < Zeit::Keine) {
         texts += MLText("Kein Notstart definiert");
     }
+    // Typed beside times of day, 0:10 was meant as ten minutes.
+    if (kat.RestartL[lNr] > 0 && kat.RestartL[lNr] < Zeit::Minute) {
+        texts += MLText("Rueckstand unter einer Minute");
+    }
     if (kat.IsNotstartFirst(lNr)) texts += MLText("Notstart frueher als Neustart");
     return texts;
 }

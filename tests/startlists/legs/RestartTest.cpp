@@ -50,6 +50,10 @@ TEST_F(Restart, EnteredTimeIsCheckedAndCorrectsAWrongOne) {
     Type(window->fld_RestartZ, "11:00:00", "Enter");
     EXPECT_EQ(ShownBoxes().filter("Kein Notstart definiert").size(), 1);
     EXPECT_THAT(Columns(), ElementsAre("11:00:00: H21/2 1:00/---", "11:30:00: H21/3 ---/---"));
+
+    AnswerNextBox("Enter");
+    Type(window->fld_RestartL, "0:10", "Enter"); // beside times of day it looks like ten minutes
+    EXPECT_EQ(ShownBoxes().filter("unter einer Minute").size(), 1);
 }
 
 TEST_F(Restart, OrderBrokenByDraggingIsShownRed) {
