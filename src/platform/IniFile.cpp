@@ -9,7 +9,6 @@
 #include <QStringDecoder>
 
 #include <algorithm>
-#include <cmath>
 
 namespace {
 
@@ -134,12 +133,6 @@ bool IniFile::ReadBool(const QString& section, const QString& key, bool def) con
     return ReadInteger(section, key, def) != 0;
 }
 
-double IniFile::ReadFloat(const QString& section, const QString& key, double def) const {
-    bool ok = false;
-    const double value = ReadString(section, key).replace(',', '.').toDouble(&ok);
-    return ok && std::isfinite(value) ? value : def;
-}
-
 void IniFile::WriteString(const QString& section, const QString& key, const QString& value) {
     Do({section, key, OneLine(value)});
 }
@@ -150,10 +143,6 @@ void IniFile::WriteInteger(const QString& section, const QString& key, int value
 
 void IniFile::WriteBool(const QString& section, const QString& key, bool value) {
     WriteString(section, key, value ? "1" : "0");
-}
-
-void IniFile::WriteFloat(const QString& section, const QString& key, double value) {
-    WriteString(section, key, QString::number(value, 'g', QLocale::FloatingPointShortest));
 }
 
 bool IniFile::SectionExists(const QString& section) const {

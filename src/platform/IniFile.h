@@ -31,12 +31,10 @@ public:
     QString ReadString(const QString& section, const QString& key, const QString& def = {}) const;
     int ReadInteger(const QString& section, const QString& key, int def) const;
     bool ReadBool(const QString& section, const QString& key, bool def) const;
-    double ReadFloat(const QString& section, const QString& key, double def) const;
 
     void WriteString(const QString& section, const QString& key, const QString& value);
     void WriteInteger(const QString& section, const QString& key, int value);
     void WriteBool(const QString& section, const QString& key, bool value); // "0" or "1"
-    void WriteFloat(const QString& section, const QString& key, double value);
 
     // Sections without a key don't count.
     bool SectionExists(const QString& section) const;

@@ -5,7 +5,6 @@
 
 #include <QCoreApplication>
 #include <QDesktopServices>
-#include <QDir>
 #include <QFileInfo>
 #include <QLocale>
 #include <QRegularExpression>
@@ -56,10 +55,6 @@ UserLocale ReadUserLocale() {
 
 QString ProgramFolder() {
     return WithSlash(QCoreApplication::applicationDirPath());
-}
-
-QString TempFolder() {
-    return WithSlash(QDir::tempPath());
 }
 
 QString ComputerName() {

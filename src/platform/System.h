@@ -8,7 +8,6 @@ QString ProgramFolder();        // of the executable; resources lie beside it
 QString RoamingAppDataFolder(); // settings that follow the user; created when missing
 QString DataRootFolder();       // root of the default settings and data folders
 QString CommonProgramsFolder(); // start menu of all users; empty where there is none
-QString TempFolder();
 
 // A folder on another computer, or one whose root doesn't exist.
 bool IsNetworkPath(const QString& path);

@@ -9,7 +9,6 @@ TEST(Verluste, CountsWhatPeopleHaveEnteredReadOrDecided) {
             Bern    31 -/2 -
     )");
     wk.Set("Teiln", 1, {{"Bezahlt", true}});
-    wk.Set("TeilnSt", 2, {{"Var", "AB"}});
     wk.Set("TeilnSt", 6, {{"Name", "N.N."}});
     AddCard(wk, "Altdorf1");
     const auto all = [](int) { return true; };
@@ -19,5 +18,4 @@ TEST(Verluste, CountsWhatPeopleHaveEnteredReadOrDecided) {
     EXPECT_EQ(LaeuferVerluste(wk.Daten(), third).Text(), "1 Laeufer (Altdorf3)");
     const auto nobody = [](int team, int lNr) { return team == 2 && lNr == 3; };
     EXPECT_TRUE(LaeuferVerluste(wk.Daten(), nobody).IsEmpty());
-    EXPECT_EQ(KombiVerluste(wk.Daten(), [](int, int) { return true; }).Text(), "1 Kombination");
 }

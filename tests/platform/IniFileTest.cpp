@@ -53,7 +53,6 @@ TEST_F(IniFileTest, EveryValueComesBack) {
         for (int i = 0; i < values.size(); ++i) {
             ini.WriteString("Values", "Key" + QString::number(i), values[i]);
         }
-        ini.WriteFloat("Values", "Float", 0.1);
         ini.WriteString("Values", "Lines", "a\r\nb\n[c]");
         ini.Save();
     }
@@ -61,7 +60,6 @@ TEST_F(IniFileTest, EveryValueComesBack) {
     for (int i = 0; i < values.size(); ++i) {
         EXPECT_EQ(ini.ReadString("Values", "Key" + QString::number(i), "default"), values[i]);
     }
-    EXPECT_EQ(ini.ReadFloat("Values", "Float", 0), 0.1);
     EXPECT_EQ(ini.ReadString("Values", "Lines"), "a b [c]");
 }
 
@@ -77,13 +75,11 @@ TEST_F(IniFileTest, UnicodeOnlyWhereItMustBe) {
 }
 
 TEST_F(IniFileTest, DamagedValuesGiveTheirDefaults) {
-    ReplaceFile(name, "[A]\nInt=12x\nBig=99999999999\nBool=\nFloat=nan\nComma=1,5\n[A\n[]\nLast=7");
+    ReplaceFile(name, "[A]\nInt=12x\nBig=99999999999\nBool=\n[A\n[]\nLast=7");
     const IniFile ini(name);
     EXPECT_EQ(ini.ReadInteger("A", "Int", 5), 5);
     EXPECT_EQ(ini.ReadInteger("A", "Big", 5), 5);
     EXPECT_TRUE(ini.ReadBool("A", "Bool", true));
-    EXPECT_EQ(ini.ReadFloat("A", "Float", 2.5), 2.5);
-    EXPECT_EQ(ini.ReadFloat("A", "Comma", 0), 1.5);
     EXPECT_EQ(ini.ReadInteger("A", "Last", 0), 7);
 }
 

@@ -7,7 +7,7 @@
 #include <gtest/gtest.h>
 
 TEST(System, Folders) {
-    for (const QString& folder : {ProgramFolder(), RoamingAppDataFolder(), TempFolder()}) {
+    for (const QString& folder : {ProgramFolder(), RoamingAppDataFolder()}) {
         EXPECT_TRUE(folder.endsWith('/') && QDir(folder).exists()) << folder.toStdString();
     }
     EXPECT_FALSE(IsNetworkPath(RoamingAppDataFolder() + "missing/folder"));

@@ -173,20 +173,6 @@ TVerluste LaeuferVerluste(const TUrWKDaten& wk, const TLaeuferWahl& goes) {
 
 // --- Courses ---
 
-TVerluste KombiVerluste(const TUrWKDaten& wk, const TLaeuferWahl& goes) {
-    TKarteiTable teilnStDB = wk.CreateWKTable(TeilnSt::Table);
-    teilnStDB.Open();
-    TVerluste verluste;
-    TRecordReader runner(teilnStDB, QStringList{TeilnSt::StIdNr, TeilnSt::LNr, TeilnSt::Var});
-    while (runner.Next()) {
-        if (runner.Value(2).toString().isEmpty()) continue;
-        if (goes(runner.Value(0).toInt(), runner.Value(1).toInt())) {
-            ++verluste[TVerluste::Kombinationen];
-        }
-    }
-    return verluste;
-}
-
 TVerluste
 PostenlistenVerluste(const TUrWKDaten& wk,
                      const std::function<bool(int bahnNr, int tbNr, const QString& var)>& goes) {

@@ -54,9 +54,6 @@ TVerluste VerzVerluste(const QString& verz, bool isArchiv);
 // What goes with single runners, while their teams stay. An extra runner of leg 2 has the LNr 201.
 TVerluste LaeuferVerluste(const TUrWKDaten& wk, const std::function<bool(int team, int lNr)>& goes);
 
-// The forks of these runners.
-TVerluste KombiVerluste(const TUrWKDaten& wk, const std::function<bool(int team, int lNr)>& goes);
-
 // The control lists of these variants of parts of courses.
 TVerluste
 PostenlistenVerluste(const TUrWKDaten& wk,

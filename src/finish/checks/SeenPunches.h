@@ -10,6 +10,8 @@
 #include "finish/checks/ZielStand.h"
 #include "finish/stations/StationPunches.h"
 
+#include <QHash>
+
 #include <optional>
 
 struct TSeenPunch {

@@ -116,14 +116,6 @@ TStationPunches ReadStationPunches(const TQVWKDaten& wk) {
     return punches;
 }
 
-QHash<int, TStationPunches> ReadStationPunchesByChip(const TQVWKDaten& wk) {
-    TStationPunches punches = ReadStationPunches(wk);
-    std::ranges::stable_sort(punches, {}, &TStationPunch::WKZeit);
-    QHash<int, TStationPunches> byChip;
-    for (const TStationPunch& punch : punches) byChip[punch.ChipNr].push_back(punch);
-    return byChip;
-}
-
 TStoredPunches StoreStationPunches(const TKarteiTable& siPunchDB, const TKarteiTable& siStationDB,
                                    const TPostenDaten& station,
                                    std::span<const TBaseOnlineStempel> punches,

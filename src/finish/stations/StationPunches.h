@@ -8,8 +8,6 @@
 #include "chips/punches/OnlineStempel.h"
 #include "chips/sportident/PostenDaten.h"
 
-#include <QHash>
-
 #include <functional>
 #include <span>
 
@@ -33,9 +31,7 @@ using TStationPunches = std::vector<TStationPunch>;
 // The one that the table stands on. zeiten is any TChipSatz of the competition.
 TStationPunch StationPunchOf(const TDataSet& siPunchDB, const TChipSatz& zeiten);
 
-// Both read the table in one pass.
 TStationPunches ReadStationPunches(const TQVWKDaten& wk); // in the order of their storing
-QHash<int, TStationPunches> ReadStationPunchesByChip(const TQVWKDaten& wk); // each chip's by time
 
 struct TStoredPunches {
     int Inserted = 0;

@@ -53,7 +53,6 @@ QString TZNGridColumn::ShownCaption() const {
 }
 
 QString TZNGridColumn::AlternateCaption() const {
-    if (!alternateCaption_.isEmpty()) return alternateCaption_;
     return caption_.isEmpty() ? field_ : caption_;
 }
 

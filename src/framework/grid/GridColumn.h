@@ -69,10 +69,8 @@ public:
 
     QString Caption() const { return caption_; }
     void SetCaption(const QString& caption);
-    QString ShownCaption() const; // translated
-    // In the list where people choose columns; the caption unless it was set.
-    QString AlternateCaption() const;
-    void SetAlternateCaption(const QString& caption) { alternateCaption_ = caption; }
+    QString ShownCaption() const;     // translated
+    QString AlternateCaption() const; // in the list where people choose columns
     bool Visible() const { return visible_; }
     void SetVisible(bool visible);
     int Width() const { return width_; }
@@ -161,7 +159,6 @@ private:
     TFieldType type_;
     int size_ = 0;
     QString caption_;
-    QString alternateCaption_;
     bool visible_;
     int width_;
     int band_ = 0;

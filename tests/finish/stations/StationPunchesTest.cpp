@@ -38,10 +38,10 @@ TEST_F(StationPunches, TimesFollowTheZeroTime) {
     UpdateWKZeiten(Wk.Daten());
     EXPECT_EQ(Wk.Value("SIPunch", 1, "WKZeit"), 20 * Zeit::Minute);
     Wk.Daten().NullZeit = 9 * Zeit::Stunde;
-    const TStationPunches punches = ReadStationPunchesByChip(Wk.Daten())[11];
+    const TStationPunches punches = ReadStationPunches(Wk.Daten());
     ASSERT_EQ(punches.size(), 2u);
-    EXPECT_EQ(punches[0].WKZeit, 55 * Zeit::Minute);
-    EXPECT_EQ(punches[1].WKZeit, 80 * Zeit::Minute);
+    EXPECT_EQ(punches[0].WKZeit, 80 * Zeit::Minute);
+    EXPECT_EQ(punches[1].WKZeit, 55 * Zeit::Minute);
 }
 
 TEST_F(StationPunches, ASharedChipIsThatOfTheFirstRunner) {
