@@ -33,7 +33,9 @@ public:
     explicit TNewFile(const QString& place)
         : QFile(place + '~' + QUuid::createUuid().toString(QUuid::Id128).left(12)), place_(place) {}
     ~TNewFile() override {
-        if (!hasPlace_) remove();
+        if (hasPlace_) return;
+        close();
+        remove(QFile::fileName()); // by its name, since a file that met a full disk refuses to go
     }
 
     void Open() {

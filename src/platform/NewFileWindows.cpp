@@ -21,7 +21,9 @@ public:
         : QFile(fileName + '~' + QUuid::createUuid().toString(QUuid::Id128).left(12)),
           fileName_(fileName) {}
     ~TNewFile() override {
-        if (!hasPlace_) remove();
+        if (hasPlace_) return;
+        close();
+        remove(QFile::fileName()); // by its name, since a file that met a full disk refuses to go
     }
 
     bool Open() {
