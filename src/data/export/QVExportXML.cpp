@@ -3,6 +3,7 @@
 #include "data/rules/QVZeiten.h"
 #include "data/rules/XtraLNr.h"
 #include "data/schema/FieldNames.h"
+#include "framework/basics/Wertung.h"
 #include "framework/formats/ReportValues.h"
 #include "platform/System.h"
 
@@ -16,25 +17,10 @@ const char* const RunnerElement[]{"TeamCompetitor", "PersonStart", "PersonResult
 const char* const RaceElement[]{"", "Start", "Result"};
 
 QString StatusText(const QString& ncKen, const QString& zeit) {
-    const int nc = ncKen.toInt();
-    switch (nc) {
-    case 0:
-        return zeit.isEmpty() ? "Inactive" : "OK";
-    case 1:
-        return "DidNotStart";
-    case 2:
-        return "DidNotFinish";
-    case 3:
-        return "MisPunch";
-    case 4:
-        return "Disqualified";
-    case 5:
-        return "OverTime";
-    case 10:
-        return "NotCompeting";
-    default:
-        return QString::number(nc);
-    }
+    const int code = ncKen.toInt();
+    if (code == Wertung::OK && zeit.isEmpty()) return "Inactive";
+    const Wertung::TArt* const art = Wertung::Art(code);
+    return art ? art->IOF2 : QString::number(code);
 }
 
 void WriteClock(TXMLWriter& xml, const QString& name, const QString& zeit) {

@@ -3,7 +3,7 @@
 #include "framework/basics/ZNML.h"
 
 TErgWert TErgWert::Of(const TWKZeit& zeit, bool isAK) {
-    return {.Wert = zeit.Wert, .NCKen = isAK && zeit.ncKen == 0 ? NCKenAK : zeit.ncKen};
+    return {.Wert = zeit.Wert, .NCKen = isAK && zeit.ncKen == 0 ? Wertung::AK : zeit.ncKen};
 }
 
 QString TErgWert::ZeitText(TWKZeitFormat format) const {
@@ -11,7 +11,7 @@ QString TErgWert::ZeitText(TWKZeitFormat format) const {
 }
 
 QString TErgWert::PlatzText() const {
-    if (NCKen == NCKenAK) return MLText("AK_notclass");
+    if (NCKen == Wertung::AK) return MLText("AK_notclass");
     return Pl > 0 ? QString::number(Pl) : QString();
 }
 

@@ -2,9 +2,7 @@
 #pragma once
 
 #include "data/rules/Ranking.h"
-
-constexpr int NCKenNAng = 1; // the result code of those who did not start
-constexpr int NCKenAK = 10;  // and of a time that was run out of competition
+#include "framework/basics/Wertung.h"
 
 struct TErgWert {
     int Wert = Zeit::Keine;
@@ -15,8 +13,8 @@ struct TErgWert {
     // A result code of its own goes before being out of competition.
     static TErgWert Of(const TWKZeit& zeit, bool isAK);
 
-    bool HasZeit() const { return Wert <= Zeit::Max && (NCKen == 0 || NCKen == NCKenAK); }
-    bool HasNCKen() const { return NCKen != 0 && NCKen != NCKenAK; }
+    bool HasZeit() const { return Wert <= Zeit::Max && (NCKen == 0 || NCKen == Wertung::AK); }
+    bool HasNCKen() const { return NCKen != 0 && NCKen != Wertung::AK; }
     bool IsEmpty() const { return !HasZeit() && !HasNCKen(); }
 
     QString ZeitText(TWKZeitFormat format) const; // or the word of the result code

@@ -5,6 +5,7 @@
 #include "data/schema/FieldNames.h"
 #include "data/schema/QVTables.h"
 #include "framework/basics/AllgemeinText.h"
+#include "framework/basics/Wertung.h"
 #include "framework/basics/ZNML.h"
 
 // What a time is calculated from: a field reads Null as 0, which would be a time.
@@ -96,7 +97,7 @@ bool TQVZeiten::IsImNotstart(int lNr) {
 int TQVZeiten::TeamNCKen(int legCount) const {
     for (int lNr = 1; lNr <= legCount; ++lNr) {
         const int nc = Zahl(Leg(lNr).NCKen);
-        if (nc != 0) return nc == 1 && lNr > 1 ? 2 : nc;
+        if (nc != 0) return nc == Wertung::NichtAngetreten && lNr > 1 ? Wertung::Aufgegeben : nc;
     }
     return 0;
 }

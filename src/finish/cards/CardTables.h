@@ -10,7 +10,7 @@
 #include "chips/card/ChipSatz.h"
 #include "data/competition/QVWKDaten.h"
 #include "data/rules/TableChanges.h"
-#include "finish/cards/Wertung.h"
+#include "framework/basics/Wertung.h"
 
 QString WertungText(int ncKen); // translated
 

@@ -11,8 +11,8 @@
 
 #include "data/competition/ExtraFelder.h"
 #include "data/rules/BahnKombi.h"
-#include "finish/cards/Wertung.h"
 #include "framework/basics/WKZeit.h"
+#include "framework/basics/Wertung.h"
 
 #include <QHash>
 

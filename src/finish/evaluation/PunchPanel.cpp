@@ -3,7 +3,6 @@
 #include "framework/basics/AllgemeinText.h"
 #include "framework/grid/GridCells.h"
 
-static constexpr int LastNCKen = 9;
 static constexpr int CodeDigits = 3;
 
 TPunchPanel::TPunchPanel() : TZNMenuPanel(Qt::Vertical) {
@@ -40,7 +39,7 @@ TPunchPanel::TPunchPanel() : TZNMenuPanel(Qt::Vertical) {
         OnChange();
     };
     fld_NCKen = AddRow<TZNCombobox>(fields, "fld_NCKen", "Wertung");
-    for (int ncKen = 0; ncKen <= LastNCKen; ++ncKen) fld_NCKen->addItem(WertungText(ncKen));
+    for (int ncKen = 0; ncKen < Wertung::Anzahl; ++ncKen) fld_NCKen->addItem(WertungText(ncKen));
     fld_NCKen->OnChange = [this] {
         isNCKenChosen_ = true;
         OnChange();

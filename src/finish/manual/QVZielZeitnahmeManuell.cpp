@@ -3,16 +3,14 @@
 #include "base/Abort.h"
 #include "data/competition/QVWKDaten.h"
 #include "data/rules/QVZeiten.h"
-#include "finish/cards/Wertung.h"
 #include "finish/protocol/HandoverDoubt.h"
 #include "finish/tickets/TicketFields.h"
+#include "framework/basics/Wertung.h"
 #include "framework/controls/AddControls.h"
 #include "framework/controls/EnterKey.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/tabledb/DBErrors.h"
 #include "platform/System.h"
-
-static constexpr int ResultCodeCount = 10;
 
 static TManualResult ResultOf(const TRunnerTimes& times) {
     return {times.Ziel, times.Einzelzeit.ncKen};
@@ -30,11 +28,16 @@ TQVZielZeitnahmeManuellForm::TQVZielZeitnahmeManuellForm(QWidget* owner)
     fld_NcKen = AddLabeled<TZNCombobox>(BottomPanel, "fld_NcKen", "Wertung",
                                         "<+> fuehrt hierher, <0> bis <9> waehlen die Wertung");
     fld_NcKen->setFixedWidth(130);
-    for (int nc = 0; nc < ResultCodeCount; ++nc) {
+    for (int nc = 0; nc < Wertung::Anzahl; ++nc) {
         fld_NcKen->addItem(TWKZeit().Init(Zeit::Keine, nc).RptNCText());
     }
     setTabOrder(fld_Ziel, fld_NcKen);
-    Connect(fld_Ziel, &QLineEdit::textEdited, this, [this] { isZielTyped_ = true; });
+    // The result code of the entry before stands there still. Who types a time hasn't meant it.
+    Connect(fld_Ziel, &QLineEdit::textEdited, this, [this] {
+        isZielTyped_ = true;
+        if (!isNCKenChosen_) fld_NcKen->setCurrentIndex(Wertung::OK);
+    });
+    Connect(fld_NcKen, &QComboBox::currentIndexChanged, this, [this] { isNCKenChosen_ = true; });
     BottomPanel->Items->addStretch(1);
     Tickets.OnSetUp = [this] { FocusGrid(); };
 }
@@ -112,7 +115,7 @@ void TQVZielZeitnahmeManuellForm::SaveZielzeit() {
         TellConflict(this, TeilnDB, error, GetStaffelText(TeilnDB, ClubDB));
         throw;
     }
-    isZielTyped_ = false;
+    isZielTyped_ = isNCKenChosen_ = false;
     WriteZielzeitLog();
     Tickets.Add(TeilnStDB.FieldByName(TeilnSt::IdNr).AsInteger());
     PrintDueTickets();

@@ -1,5 +1,7 @@
 #include "framework/basics/WKZeit.h"
 
+#include "framework/basics/Wertung.h"
+
 #include <QLocale>
 
 #include <algorithm>
@@ -8,15 +10,6 @@
 #include <tuple>
 
 namespace {
-
-struct ResultCode {
-    const char* Word; // key of the text table
-    int Rang;
-};
-constexpr ResultCode ResultCodes[] = {
-    {"OK", 0},      {"N Ang", 6},      {"Aufg", 5},     {"Fehlst", 3},   {"Disqu", 4},
-    {"ZeitUeb", 2}, {"Swe_Res_OK", 1}, {"nc_User1", 7}, {"nc_User2", 8}, {"nc_User3", 9},
-};
 
 TWKZeitTextHook textHook = nullptr;
 
@@ -228,8 +221,9 @@ QString TWKZeit::RptText() const {
 }
 
 QString TWKZeit::RptNCText() const {
-    if (ncKen < 0 || ncKen >= int(std::size(ResultCodes))) return {};
-    const QString word = ResultCodes[ncKen].Word;
+    const Wertung::TArt* const art = Wertung::Art(ncKen);
+    if (!art || !art->Wort) return {};
+    const QString word = art->Wort;
     return textHook ? textHook(word) : word;
 }
 
@@ -327,8 +321,8 @@ bool IsZeitSeparator(QChar c) {
 }
 
 int WKZeitStatusRang(int nc) {
-    if (nc == 10) return 7;
-    return nc >= 0 && nc < int(std::size(ResultCodes)) ? ResultCodes[nc].Rang : nc;
+    const Wertung::TArt* const art = Wertung::Art(nc);
+    return art ? art->Rang : nc;
 }
 
 void SetWKZeitTextHook(TWKZeitTextHook hook) {

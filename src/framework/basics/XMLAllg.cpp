@@ -5,6 +5,7 @@
 #include "base/Text.h"
 #include "framework/basics/AllgemeinText.h"
 #include "framework/basics/TextBlocks.h"
+#include "framework/basics/Wertung.h"
 #include "platform/Files.h"
 #include "platform/System.h"
 
@@ -132,25 +133,8 @@ QString XMLCountryId(const QString& nation) {
 }
 
 QString NcKenToIOFStatus(int nc) {
-    switch (nc) {
-    case 0:
-        return "OK";
-    case 1:
-        return "DidNotStart";
-    case 2:
-        return "DidNotFinish";
-    case 3:
-        return "MissingPunch";
-    case 4:
-        return "Disqualified";
-    case 5:
-    case 6:
-        return "OverTime";
-    case 10:
-        return "NotCompeting";
-    default:
-        return "Inactive";
-    }
+    const Wertung::TArt* const art = Wertung::Art(nc);
+    return art ? art->IOF3 : "Inactive";
 }
 
 QString XMLResultListMode(bool times) {

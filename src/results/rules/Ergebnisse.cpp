@@ -192,7 +192,8 @@ void TErgebnisse::ReadXtras(TErgStaffel& staffel, const TQVExportDBs& dbs, TQVZe
         });
     }
     std::erase_if(staffel.Laeufer, [](const TErgLaeufer& laeufer) {
-        return laeufer.IsXtra() && (laeufer.Einzel.IsEmpty() || laeufer.Einzel.NCKen == NCKenNAng);
+        return laeufer.IsXtra() &&
+               (laeufer.Einzel.IsEmpty() || laeufer.Einzel.NCKen == Wertung::NichtAngetreten);
     });
 }
 

@@ -14,7 +14,7 @@ struct TErgStatistik {
     void Add(const TErgStaffel& staffel) {
         const TErgWert& gesamt = staffel.Gesamt();
         ++Gemeldet;
-        if (gesamt.NCKen == NCKenNAng) return;
+        if (gesamt.NCKen == Wertung::NichtAngetreten) return;
         ++Gestartet;
         ++(gesamt.HasZeit() ? ImZiel : gesamt.HasNCKen() ? OhneWertung : Unterwegs);
         if (gesamt.Pl > 0) ++Gewertet;

@@ -14,7 +14,7 @@ TDisplayStandings::TDisplayStandings(const TRace& race, int katNr, int lNr, int 
 
 bool TDisplayStandings::IsListed(const TRaceTeam& team) const {
     return team.KatNr == Kat.KatNr && !team.AK && team.Runner(aktLNr) &&
-           team.Leg(aktLNr).Gesamt.NCKen != NCKenNAng;
+           team.Leg(aktLNr).Gesamt.NCKen != Wertung::NichtAngetreten;
 }
 
 TRaceZeit TDisplayStandings::ZeitAtPoint(const TRaceTeam& team) const {

@@ -15,7 +15,7 @@ bool IsEmpty(const TIntermediateRow& row) {
 
 bool IsListed(const TIntermediateRow& row, const TIntermediateOptions& options) {
     if (row.Gesamt.NCKen == 0) return !IsEmpty(row);
-    return !options.OnlyOK && (options.WithNAng || row.Gesamt.NCKen != NCKenNAng);
+    return !options.OnlyOK && (options.WithNAng || row.Gesamt.NCKen != Wertung::NichtAngetreten);
 }
 
 void RechnePlaetze(TRows& rows, int controlCount) {

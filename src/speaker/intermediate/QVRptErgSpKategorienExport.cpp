@@ -95,7 +95,7 @@ QString TQVRptErgSpKategorienForm::WriteXMLRecord(int idNr) {
     if (!row) return {};
     TXMLLauf lauf;
     if (!row->Gesamt.IsEmpty()) {
-        lauf.Gesamt = {row->Gesamt.Wert, row->AK ? NCKenAK : row->Gesamt.NCKen, row->Gesamt.Pl};
+        lauf.Gesamt = {row->Gesamt.Wert, row->AK ? Wertung::AK : row->Gesamt.NCKen, row->Gesamt.Pl};
     }
 
     // From the runner's own start; the class's clock is another one after a restart.

@@ -193,7 +193,7 @@ TPrewarnList::TZeitListe TPrewarnList::LoadPostenZeitListe(const TRace& race, in
                 kat->HasXtra(lNr) ? MatchRunner(*kat, team, punch) : team.Runner(lNr);
             const TRaceZeit& gesamt = team.Leg(lNr).Gesamt;
             TRaceZeit zeit{RunningTime(*kat, lNr, punch.WKZeit),
-                           gesamt.NCKen == 0 && team.AK ? NCKenAK : gesamt.NCKen};
+                           gesamt.NCKen == 0 && team.AK ? Wertung::AK : gesamt.NCKen};
             if (!runner || zeit.Wert >= Zeit::Keine) continue;
             if (IsFinish() && !runner->Xtra && gesamt.Wert < Zeit::Keine) zeit = gesamt;
             order.AddObject(int(items.size()), zeit.Wert, zeit.NCKen);
@@ -236,8 +236,8 @@ std::vector<TQuickRow> TPrewarnList::BuildQuickResult(const TRace& race, const T
         const bool isOwn = item.Runner->IdNr == row.Runner.IdNr;
         if (item.Counted > places && !isOwn) continue;
         TPlacedZeit zeit = item.Zeit;
-        if (zeit.NCKen != 0 && zeit.NCKen != NCKenAK) zeit.Wert = Zeit::Keine;
-        if (zeit.NCKen == NCKenAK && race.Kat(row.Team.KatNr)->HasXtra(row.LNr)) {
+        if (zeit.NCKen != 0 && zeit.NCKen != Wertung::AK) zeit.Wert = Zeit::Keine;
+        if (zeit.NCKen == Wertung::AK && race.Kat(row.Team.KatNr)->HasXtra(row.LNr)) {
             zeit.Pl = PlacedByOther;
         }
         zeit.Diff = SubWKZeit(zeit.Wert, list.front().Zeit.Wert);

@@ -85,7 +85,7 @@ void TQVSpPrewarnForm::BuildKatChoice() {
 
 QString TQVSpPrewarnForm::PlatzText(const TPlacedZeit& zeit, bool imNotstart) const {
     if (zeit.Pl == PlacedByOther) return "*";
-    if (zeit.NCKen == NCKenAK) return MLText("AK_notclass");
+    if (zeit.NCKen == Wertung::AK) return MLText("AK_notclass");
     if (zeit.Pl == 0) return {};
     return (imNotstart && !list_.IsFinish() ? "*" : "") + QString::number(zeit.Pl);
 }
@@ -142,7 +142,7 @@ void TQVSpPrewarnForm::BuildQuickGrid() {
     const auto zeitText = [this](Row row) {
         // Who runs out of competition is told by the place, and has a time like all others.
         TPlacedZeit zeit = row.Zeit;
-        if (zeit.NCKen != NCKenAK) return Texts().TimeOrGap(zeit);
+        if (zeit.NCKen != Wertung::AK) return Texts().TimeOrGap(zeit);
         zeit.NCKen = 0;
         if (zeit.Diff >= Zeit::Keine) zeit.Diff = 0;
         return Texts().TimeOrGap(zeit);

@@ -17,7 +17,7 @@ static const Item* FindBy(const std::vector<Item>& items, int Item::*key, int va
 int TRaceZeit::SortWert() const {
     constexpr int behindAllCodes = 100;
     if (NCKen == 0) return Wert;
-    return Zeit::Keine + NCKen + (NCKen == NCKenNAng ? behindAllCodes : 0);
+    return Zeit::Keine + NCKen + (NCKen == Wertung::NichtAngetreten ? behindAllCodes : 0);
 }
 
 bool TRacePunch::IsAt(int codeNr) const {
@@ -100,7 +100,7 @@ const TRacePunch* TRaceTeam::Punch(int lNr, int codeNr, int preferredChipNr) con
 
 TRaceZeit TRaceTeam::GesamtOrAK(int lNr) const {
     const TRaceZeit& gesamt = Leg(lNr).Gesamt;
-    return {gesamt.Wert, AK ? NCKenAK : gesamt.NCKen};
+    return {gesamt.Wert, AK ? Wertung::AK : gesamt.NCKen};
 }
 
 // --- Classes ---

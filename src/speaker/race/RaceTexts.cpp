@@ -15,7 +15,7 @@ QString TRaceTexts::Moment(int wert) const {
 }
 
 QString TRaceTexts::TimeOrGap(const TPlacedZeit& zeit) const {
-    if (zeit.NCKen == NCKenAK) return MLText("AK_notclass");
+    if (zeit.NCKen == Wertung::AK) return MLText("AK_notclass");
     if (zeit.Diff == 0 || zeit.NCKen != 0) return Time(zeit.Wert, zeit.NCKen);
     return zeit.Diff > 0 ? Plus(zeit.Diff) : QString();
 }

@@ -20,7 +20,7 @@ TSpeakerStandings::TSpeakerStandings(const TRace& race, int katNr, int lNr,
 }
 
 bool TSpeakerStandings::IsListed(const TRaceTeam& team) const {
-    return team.KatNr == Kat.KatNr && team.Leg(aktLNr).Gesamt.NCKen != NCKenNAng;
+    return team.KatNr == Kat.KatNr && team.Leg(aktLNr).Gesamt.NCKen != Wertung::NichtAngetreten;
 }
 
 TSpeakerRow* TSpeakerStandings::RowOfTeam(int stIdNr) {

@@ -16,8 +16,6 @@ constexpr int NichtAngetreten = 360000002; // shown for a team whose first runne
 constexpr int HinterAllen = 360000101;     // ranks a team without a total behind all others
 } // namespace Zeit
 
-constexpr int NCKenNichtAngetreten = 1; // the result code of such a team
-
 using TByLeg = std::array<int, MaxLegs + 1>; // legs count from 1
 
 struct TKatStarts {

@@ -4,6 +4,7 @@
 #include "data/rules/QVZeiten.h"
 #include "data/rules/TableChanges.h"
 #include "data/schema/FieldNames.h"
+#include "framework/basics/Wertung.h"
 #include "framework/basics/ZNML.h"
 
 // --- The restarts of a class ---
@@ -139,7 +140,7 @@ int RestartZeit(int restartZ, int gesamt, int leader) {
 void CalcRestart(std::vector<TRestartTeam>& teams, int restartZ, int restartL) {
     const int leader = LeaderOf(teams);
     for (TRestartTeam& team : teams) {
-        if (team.NCKen == NCKenNichtAngetreten) {
+        if (team.NCKen == Wertung::NichtAngetreten) {
             team.Start = Zeit::Keine;
         } else if (team.Gesamt >= Zeit::Keine || team.Gesamt - leader > restartL) {
             team.Start = Zeit::Notstart;

@@ -5,6 +5,7 @@
 #include "data/schema/FieldNames.h"
 #include "data/schema/OLTables.h"
 #include "framework/basics/AllgemeinText.h"
+#include "framework/basics/Wertung.h"
 #include "framework/basics/ZNML.h"
 #include "reports/window/ListGroups.h"
 #include "tables/dataset/DatasetGuards.h"
@@ -97,8 +98,8 @@ static TStlStrecke ReadStrecke(TDataSet& teilnDB, TQVZeiten& zeiten, const TKatS
     const TWKZeit gesamt = zeiten.CalcGesamtzeit(lNr - 1, notstart, SSMMSSHH);
     TWKZeit ziel = zeiten.CalcZielzeit(lNr - 1, false, SSMMSSHH);
     if (ziel.IsNull()) ziel = gesamt;
-    strecke.ZielVorher = ziel.ncKen == NCKenNichtAngetreten ? Zeit::NichtAngetreten : ziel.Wert;
-    strecke.IsNichtAngetreten = gesamt.ncKen == NCKenNichtAngetreten;
+    strecke.ZielVorher = ziel.ncKen == Wertung::NichtAngetreten ? Zeit::NichtAngetreten : ziel.Wert;
+    strecke.IsNichtAngetreten = gesamt.ncKen == Wertung::NichtAngetreten;
     return strecke;
 }
 
