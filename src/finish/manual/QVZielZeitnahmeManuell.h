@@ -36,5 +36,6 @@ private:
     TKarteiTable& BahnTeilDB = Table(BahnTeil::Table, BahnTeil::ByTbNrVar);
     TRunnerTimes alt;          // of the runner before the entry
     bool isZielTyped_ = false; // since the entry before
-    bool isByNCKen_ = false;   // it is saved from there, past the time
+    bool isNCKenChosen_ = false;
+    bool isByNCKen_ = false; // it is saved from there, past the time
 };

@@ -127,6 +127,15 @@ TEST_F(ManualEntry, WhoOnlySetsAResultCodeChangesNoTime) {
     EXPECT_EQ(legs.join(' '), "25 26/4 27 -/1 30 30");
 }
 
+TEST_F(ManualEntry, ATypedTimeIsNotDisqualifiedWithTheOneBefore) {
+    AddRace(Wk, "H21 AnzL=1\nA - StartNr=1\nB - StartNr=2\nC - StartNr=3");
+    OpenWith(TTicketMode::Keine);
+    Enter(1, 1, "30", 4);
+    Press(Window, "2", "Enter", "Enter", "10,31,00", "Enter");
+    Enter(3, 1, "32", 3); // but a code that is chosen behind the time counts
+    EXPECT_EQ(Legs(1, 1) + ' ' + Legs(2, 1) + ' ' + Legs(3, 1), "30/4 31 32/3");
+}
+
 TEST_F(ManualEntry, LegAndTimeCarryOverAndTheLogShowsWhatWasReplaced) {
     AddRace(Wk, "H21 AnzL=3\nA - - - StartNr=11\nB 29/3 M- - StartNr=12");
     OpenWith(TTicketMode::Keine);
