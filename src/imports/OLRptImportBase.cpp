@@ -17,9 +17,9 @@ using namespace std::chrono_literals;
 
 namespace {
 
-constexpr auto BatchTime = 200ms; // between two moves of the progress bar
-constexpr auto LockWait = 10s;
-constexpr auto FocusWait = 500ms; // it may never come: people may be in another program
+constexpr auto BatchTime = 200ms;   // between two moves of the progress bar
+constexpr auto BatchLockWait = 10s; // a batch that fails ends the import
+constexpr auto FocusWait = 500ms;   // it may never come: people may be in another program
 constexpr auto ImportingText = "Importiere neue Daten ...";
 
 // It lets events through, and the main menu must not start anything inside the run.
@@ -390,7 +390,7 @@ void TOLRptImportBaseForm::RunSteps(int count, const std::function<void(int)>& s
     for (int next = 0; next < count;) {
         const int first = next;
         std::exception_ptr error;
-        const TOutcome outcome = RunUnattended(LockWait, [&] {
+        const TOutcome outcome = RunUnattended(BatchLockWait, [&] {
             const QDeadlineTimer end(BatchTime);
             try {
                 Tables.Batch([&] {

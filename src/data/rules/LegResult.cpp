@@ -95,11 +95,11 @@ void TKatStartChange::Tell() const {
 
 // Nobody waits long: after the first team that is locked only those are done that are free.
 void TKatStartChange::CheckCards() {
-    constexpr std::chrono::milliseconds lockWait(200), noWait(0);
+    constexpr std::chrono::milliseconds noWait(0);
     constexpr int pause = 2000;
     bool isLocked = false;
     const auto run = [&](const std::function<void()>& work) {
-        const TOutcome outcome = RunUnattended(isLocked ? noWait : lockWait, work);
+        const TOutcome outcome = RunUnattended(isLocked ? noWait : LockWait, work);
         if (!outcome) qWarning().noquote() << "Start changed:" << outcome.Error;
         isLocked |= outcome.IsLocked;
         return !outcome.IsLocked;

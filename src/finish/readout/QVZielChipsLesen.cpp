@@ -15,7 +15,6 @@
 using namespace std::chrono_literals;
 
 static constexpr auto RetryInterval = 2s;
-static constexpr auto TicketLockWait = 200ms;
 
 TQVZielChipsLesenForm::TQVZielChipsLesenForm(QWidget* owner)
     : TQVZielChipsLesenForm(owner, "QVZielChipsLesenForm",
@@ -239,7 +238,7 @@ void TQVZielChipsLesenForm::PrintTickets() {
     if (!queue_ || queue_->IsNotfallModus || Closing || IsDoingLabels) return;
     if (dynamic_cast<TZNLabelPrintDlgForm*>(QApplication::activeModalWidget()))
         return; // no sheet yet
-    const TOutcome outcome = Tickets.PrintDueUnattended(TicketLockWait);
+    const TOutcome outcome = Tickets.PrintDueUnattended();
     CloseTables();
     const QString error =
         outcome ? QString() : MLText("Schnellwertung nicht gedruckt:") + ' ' + outcome.Error;

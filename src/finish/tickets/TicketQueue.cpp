@@ -13,11 +13,8 @@
 
 namespace {
 
-using namespace std::chrono_literals;
-
 const QString Caption = "Schnellwertung";
 const QString AutoCaption = "Automatisch";
-constexpr auto RetryLockWait = 200ms;
 
 bool HasPrinter() {
     const QStringList names = PrinterNames();
@@ -137,16 +134,16 @@ bool TTicketQueue::IsDue() const {
 
 TOutcome TTicketQueue::PrintDue() {
     if (!IsDue()) return {};
-    if (hasFailed_) return PrintDueUnattended(RetryLockWait);
+    if (hasFailed_) return PrintDueUnattended();
     TOutcome outcome;
     outcome.Ok = PrintSheets(true);
     return outcome;
 }
 
-TOutcome TTicketQueue::PrintDueUnattended(std::chrono::milliseconds lockWait) {
+TOutcome TTicketQueue::PrintDueUnattended() {
     if (!IsDue()) return {};
     bool isPrinted = false;
-    TOutcome outcome = RunUnattended(lockWait, [&] { isPrinted = PrintSheets(true); });
+    TOutcome outcome = RunUnattended(LockWait, [&] { isPrinted = PrintSheets(true); });
     outcome.Ok = isPrinted;
     return outcome;
 }

@@ -45,7 +45,7 @@ public:
     // The full sheets of the automatic mode; never raises. A failure is told in a box. After that
     // it is tried again without one each time, and the outcome says whether it still fails.
     TOutcome PrintDue();
-    TOutcome PrintDueUnattended(std::chrono::milliseconds lockWait); // never a box
+    TOutcome PrintDueUnattended(); // never a box
 
     // All of them, with the dialog the first time after a change of mode or layout. Tells what goes
     // wrong, and never raises.

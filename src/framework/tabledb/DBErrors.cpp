@@ -86,9 +86,8 @@ std::vector<TReopen>& Reopens() {
 
 // The user has been told of the conflict once, and goes on working while it lasts.
 void Reopen(const TReopen& reopen) {
-    constexpr std::chrono::milliseconds lockWait(100);
     constexpr int pause = 2000;
-    const TOutcome outcome = RunUnattended(lockWait, reopen.Run);
+    const TOutcome outcome = RunUnattended(LockWait, reopen.Run);
     if (outcome.IsLocked && reopen.Context) {
         PostCallAfter(reopen.Context, pause, [reopen] { Reopen(reopen); });
     } else if (!outcome) {

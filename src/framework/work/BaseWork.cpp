@@ -137,14 +137,6 @@ void TBaseWorkForm::miRefreshClick() {
     FocusWorkGrid();
 }
 
-TOutcome TBaseWorkForm::RefreshUnattended(std::chrono::milliseconds lockWait) {
-    if (Creating || Closing || Geaendert() || IsRecordEdited()) return {.Ok = false};
-    return RunUnattended(lockWait, [this] {
-        ReopenTables();
-        RefreshData();
-    });
-}
-
 void TBaseWorkForm::RefreshData() {
     try {
         if (AktWKDaten()) AktWKDaten()->ReadWKCfg();

@@ -105,9 +105,6 @@ public:
 
     bool Geaendert() const { return FGeaendert; } // the current record has unsaved changes
 
-    // What Refresh does, for timers and messages. Fails without a text while a record is changed.
-    TOutcome RefreshUnattended(std::chrono::milliseconds lockWait);
-
     virtual void FocusForm();
     virtual void WriteHint(const QString& text); // in the status line; translates
     virtual void WriteGeaendert(const QString& text);

@@ -16,7 +16,6 @@ namespace {
 
 using namespace std::chrono_literals;
 
-constexpr auto LockWait = 200ms;
 constexpr auto RetryTime = 2s;
 constexpr auto OpTypenAge = 5s;
 constexpr int ClockFault = 2 * Zeit::Stunde; // of a control that sends at once

@@ -7,9 +7,6 @@
 #include "platform/System.h"
 #include "tables/dataset/RecordReader.h"
 
-using namespace std::chrono_literals;
-
-static constexpr auto LockWait = 100ms;
 static constexpr int MostUncounted = 5; // rows of other windows
 
 TPunchLog::TPunchLog(TTransferQueue::TSend send)

@@ -7,9 +7,6 @@
 
 namespace {
 
-using namespace std::chrono_literals;
-
-constexpr auto LockWait = 100ms;
 constexpr int RetryTime = 1000; // milliseconds, when the table can't be used
 constexpr std::size_t BatchSize = 50;
 

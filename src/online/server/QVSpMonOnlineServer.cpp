@@ -11,8 +11,8 @@ namespace {
 
 using namespace std::chrono_literals;
 
-constexpr std::size_t BatchSize = 25; // punches in a transaction
-constexpr auto LockWait = 100ms;
+constexpr std::size_t BatchSize = 25;   // punches in a transaction
+constexpr auto OneLockWait = 100ms;     // for a single punch: several may be locked
 constexpr auto LastLockWait = 2000ms;   // before closing
 constexpr auto TimeForFailures = 200ms; // in one take-over
 
@@ -128,20 +128,20 @@ void TQVSpMonOnlineServerForm::Tick() {
 void TQVSpMonOnlineServerForm::InsertPunches() {
     if (OnlineStempelListe.empty()) return;
     if (isFailing_ || !Insert(0, std::min(OnlineStempelListe.size(), BatchSize), LockWait)) {
-        InsertOneByOne(LockWait);
+        InsertOneByOne();
     }
     if (!isFailing_ && !OnlineStempelListe.empty()) insert_.start(0);
 }
 
 // One that can't be stored, say as somebody edits its team, holds up only the later ones of its
 // chip.
-void TQVSpMonOnlineServerForm::InsertOneByOne(TLockWait lockWait) {
-    const QDeadlineTimer deadline(TimeForFailures + lockWait);
+void TQVSpMonOnlineServerForm::InsertOneByOne() {
+    const QDeadlineTimer deadline(TimeForFailures + OneLockWait);
     QSet<int> heldChips;
     for (std::size_t i = 0; i < OnlineStempelListe.size() && !deadline.hasExpired();) {
         const TWaiting waiting = OnlineStempelListe[i];
         if (!heldChips.contains(waiting.Punch.ChipNr)) {
-            const TOutcome outcome = Insert(i, 1, lockWait);
+            const TOutcome outcome = Insert(i, 1, OneLockWait);
             if (outcome) continue;
             heldChips += waiting.Punch.ChipNr;
             if (!std::exchange(OnlineStempelListe[i].IsTold, true)) {
@@ -158,7 +158,7 @@ void TQVSpMonOnlineServerForm::InsertOneByOne(TLockWait lockWait) {
 }
 
 TOutcome TQVSpMonOnlineServerForm::Insert(std::size_t first, std::size_t count,
-                                          TLockWait lockWait) {
+                                          std::chrono::milliseconds lockWait) {
     const auto begin = OnlineStempelListe.begin() + static_cast<std::ptrdiff_t>(first);
     const auto end = begin + static_cast<std::ptrdiff_t>(count);
     std::vector<TOnlineStempelRec> punches;
@@ -193,7 +193,7 @@ int TQVSpMonOnlineServerForm::StoreBeforeClose() {
     for (std::size_t before = SIZE_MAX; OnlineStempelListe.size() < before;) {
         before = OnlineStempelListe.size();
         if (before > 0 && !Insert(0, std::min(before, BatchSize), LastLockWait)) {
-            InsertOneByOne(LockWait);
+            InsertOneByOne();
         }
     }
     return static_cast<int>(OnlineStempelListe.size());

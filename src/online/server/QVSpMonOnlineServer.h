@@ -31,7 +31,6 @@ protected:
     void SilentPeer(const QString& text) override;
 
 private:
-    using TLockWait = std::chrono::milliseconds;
     struct TWaiting {
         TOnlineStempelRec Punch;
         bool IsTold = false; // that it can't be stored
@@ -43,8 +42,8 @@ private:
     void btn_CSCfgClick();
     void Receive(const TOnlineStempelRec& punch);
     void InsertPunches();
-    void InsertOneByOne(TLockWait lockWait);
-    TOutcome Insert(std::size_t first, std::size_t count, TLockWait lockWait);
+    void InsertOneByOne();
+    TOutcome Insert(std::size_t first, std::size_t count, std::chrono::milliseconds lockWait);
     void CountSpPunches();
     void miSpPunchDBExtSendClick();
     void ForwardingFailed();

@@ -10,7 +10,7 @@ namespace {
 
 using namespace std::chrono_literals;
 
-constexpr auto LockWait = 1000ms;
+constexpr auto StepLockWait = 1s; // a step that fails ends the run
 constexpr auto ClockInterval = 1s;
 constexpr int UsualInterval = 30 * Zeit::Minute;
 constexpr int ClockDifference = 2 * Zeit::Stunde; // of the PCs that read cards, at most
@@ -156,7 +156,7 @@ void TQVSpPunchUpdateForm::RunUpdate() {
 
 void TQVSpPunchUpdateForm::NextStep() {
     bool isMore = false;
-    const TOutcome outcome = RunUnattended(LockWait, [&] {
+    const TOutcome outcome = RunUnattended(StepLockWait, [&] {
         if (!update_) update_.emplace(*AktWK(), counts_.FirstLesezeit, seen_);
         isMore = update_->Step();
         counts_ = update_->Counts();

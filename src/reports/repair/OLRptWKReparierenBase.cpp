@@ -12,8 +12,6 @@
 #include "reports/window/LogForm.h"
 #include "reports/window/WithoutLabels.h"
 
-using namespace std::chrono_literals;
-
 namespace {
 
 constexpr QChar Bold{1};
@@ -85,7 +83,7 @@ void TOLRptWKReparierenBaseForm::FillLocales() {
     QMap<int, int> tableCounts;
     for (const QString& name : QStringList{WKCfg::Table} + WKDaten->WKDBList) {
         std::ignore = RunUnattended(
-            1s, [&] { ++tableCounts[indexOf(WKDaten->CreateWKTable(name).LocaleID())]; });
+            LockWait, [&] { ++tableCounts[indexOf(WKDaten->CreateWKTable(name).LocaleID())]; });
     }
     tableCounts.remove(-1);
     const auto most = std::max_element(tableCounts.begin(), tableCounts.end());

@@ -20,7 +20,7 @@ public:
         this->SetDirectories();
         CheckMount(wkVerz);
         this->InitWKDBList();
-        if (!RunUnattended(std::chrono::seconds(1), [this] { this->ReadWKCfg(); })) {
+        if (!RunUnattended(LockWait, [this] { this->ReadWKCfg(); })) {
             this->Bez = QDir(wkVerz).dirName();
         }
     }

@@ -144,13 +144,9 @@ void TBaseReportForm::HoldTable(TKarteiTable& table) {
 // After a conflict of locks has closed all tables.
 void TBaseReportForm::ReopenTables() {
     if (Closing) return;
-    bool isReopened = false;
     for (TKarteiTable* table : heldTables_) {
-        if (table->Active()) continue;
-        OpenTable(*table);
-        isReopened = true;
+        if (!table->Active()) OpenTable(*table);
     }
-    if (isReopened) AfterReopenTables();
     if (AuswahlVisible) ReopenAuswahl();
 }
 

@@ -328,9 +328,8 @@ protected:
     // Opens a table that the window needs between builds too, as runs and protocols do. It is
     // opened again after a conflict of locks has closed it, and closed with the window.
     void HoldTable(TKarteiTable& table);
-    virtual void AfterReopenTables() {} // their active records and locks are gone
-    virtual void SetFormCaption();      // the window is called FormCaption again
-    void RegisterWindow();              // tells the main window's list the present title
+    virtual void SetFormCaption(); // the window is called FormCaption again
+    void RegisterWindow();         // tells the main window's list the present title
     // Instead of a report, as long as none has been built; native. The other one has the usual
     // texts.
     void ShowGridText(const QString& text);

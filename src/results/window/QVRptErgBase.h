@@ -66,6 +66,8 @@ protected:
     void StartAutoReport(); // without questions and without a round
     void PlanAutoReport(const QString& error = {});
     TOutcome RefreshInPlace(); // unattended; the list stays scrolled as it is
+    // What a round doesn't get comes only with the next one, which may be far away.
+    static constexpr std::chrono::milliseconds RoundLockWait{500};
 
     QTimer ErgAutoTimer; // looks at ErgAutoZeit, while the window isn't busy
     QTimer AutoScrollTimer;

@@ -13,7 +13,6 @@ namespace {
 
 constexpr auto Section = "Automatic";
 constexpr int ShortIntervall = 10 * Zeit::Sekunde;
-constexpr auto LockWait = 500ms;
 constexpr auto ScrollTick = 40ms;
 constexpr int ScrollPause = 4s / ScrollTick; // at both ends of the list
 constexpr int TicksPerLine = 16;
@@ -174,7 +173,7 @@ void TQVRptErgBaseForm::DoAutoReport() {
 TOutcome TQVRptErgBaseForm::RefreshInPlace() {
     QScrollBar& bar = ReportGrid->VerticalScrollBar();
     const int position = bar.value();
-    const TOutcome outcome = RefreshUnattended(LockWait);
+    const TOutcome outcome = RefreshUnattended(RoundLockWait);
     bar.setValue(position);
     return outcome;
 }
@@ -188,7 +187,7 @@ QString TQVRptErgBaseForm::RunAutoAktionen() {
             continue;
         }
         const bool isAsking = this->*aktion.ShowDialog;
-        const TOutcome outcome = RunUnattended(LockWait, [&] {
+        const TOutcome outcome = RunUnattended(RoundLockWait, [&] {
             EnableControls(false);
             const auto enable = qScopeGuard([this] { EnableControls(true); });
             (this->*aktion.Run)();

@@ -17,7 +17,7 @@ using TWindow = TQVRptOResultsUploadPunchesForm;
 
 namespace {
 
-constexpr std::chrono::milliseconds LockWait{20}; // for a name; other punches may be waiting
+constexpr std::chrono::milliseconds NameLockWait{20}; // other punches may be waiting
 
 constexpr TListenerGroup::TKind Receiver{
     .Section = "Receiver",
@@ -102,7 +102,7 @@ void TWindow::ShowPending() {
 void TWindow::WritePunchLog(const TOnlineStempelRec& punch, const QString& error) {
     TReportFelder zeile(ReportWriter, 1);
     // The punch has its line also when the tables can't be read.
-    (void)RunUnattended(LockWait, [&] { WriteRunner(zeile, punch.ChipNr); });
+    (void)RunUnattended(NameLockWait, [&] { WriteRunner(zeile, punch.ChipNr); });
     TWKZeit zeit;
     zeit.Init(punch.CodeZeit, fld_ZeitFormat->WKZeitFormat()).ShowSIErrText = true;
     WriteSender(zeile, punch.ClientName);

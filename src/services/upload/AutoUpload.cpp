@@ -7,7 +7,6 @@
 
 using namespace std::chrono_literals;
 
-static constexpr auto LockWait = 500ms;
 static constexpr int BarWidth = 400;
 static constexpr int LongestReason = 300; // letters; it may end with the path of a file
 
@@ -122,9 +121,9 @@ void TAutoUpload<List>::DoAutoReport() {
     QString fileName;
     if (outcome) {
         this->ShowStatusHint("Automatischer Bericht: Export");
-        outcome = RunUnattended(LockWait, [&] { fileName = this->WriteListFile(); });
+        outcome = RunUnattended(this->RoundLockWait, [&] { fileName = this->WriteListFile(); });
     }
-    if (outcome) outcome = RunUnattended(LockWait, [&] { StartPost(fileName); });
+    if (outcome) outcome = RunUnattended(this->RoundLockWait, [&] { StartPost(fileName); });
     if (outcome) return;
     FailStep(MLText("Nicht hochgeladen"),
              outcome.Error.isEmpty() ? MLText("Bericht konnte nicht vollstaendig erzeugt werden")

@@ -28,8 +28,6 @@ protected:
     // The window's view is tvWorkGridDB, under that name and without a dataset.
     TRaceForm(QWidget* owner, const char* name, const char* viewName);
 
-    static constexpr std::chrono::milliseconds LockWait{300};
-
     virtual void Rebuild() = 0;
     virtual void Update() = 0;
     virtual void KatsChanged() {} // Race has them: other ones, or with other names

@@ -19,7 +19,7 @@ constexpr auto IndexColumn = "Index";
 constexpr int SaveImage = 3; // of imlWorkButtons
 constexpr int CancelImage = 4;
 constexpr int RemoveImage = 2;
-constexpr std::chrono::milliseconds LockWait{1500}; // with the mouse button held
+constexpr std::chrono::milliseconds DropLockWait{1500}; // with the mouse button held
 
 } // namespace
 
@@ -274,7 +274,7 @@ bool TTimeBoardForm::FormKeyDown(QKeyEvent* e) {
 // --- What other PCs have stored meanwhile ---
 
 TTimeBoardForm::TKatLock::TKatLock(TTimeBoardForm& form) : table_(form.KatDB) {
-    if (RunUnattended(LockWait, [this] { table_.LockTable(); })) return;
+    if (RunUnattended(DropLockWait, [this] { table_.LockTable(); })) return;
     ShowFehlerAbort(&form, "Fuer diese Aufgabe wird exclusiver Zugriff auf die Daten "
                            "benoetigt.\\\\nBeenden Sie alle anderen Programme, die auf diesen "
                            "Wettkampf zugreifen.");
@@ -339,7 +339,7 @@ bool TTimeBoardForm::StorePanel(TBoardKey key) {
     TTableTransaction transaction(KatDB);
     KatDB.Refresh();
     bool isCurrent = false;
-    (void)RunUnattended(LockWait, [&] { isCurrent = Shown.IsCurrent(); });
+    (void)RunUnattended(DropLockWait, [&] { isCurrent = Shown.IsCurrent(); });
     if (!isCurrent || !KatDB.Locate(Kat::KatNr, key.KatNr) || !TakeOthers()) return false;
     WriteKatPanel();
     transaction.Commit();

@@ -215,7 +215,7 @@ void TQVStlErstellenKatForm::InitStatusLine() {
 void TQVStlErstellenKatForm::OpenTables() {
     if (Creating) {
         // Unattended, as the opening notice tells of it.
-        IsWKExclusive = RunUnattended(std::chrono::milliseconds(0), [] {
+        IsWKExclusive = RunUnattended({}, [] {
                             if (!CanOpenExclusive(Kat::Table, AktWK()->aktWKVerz)) Abort();
                         }).Ok;
     }
@@ -271,8 +271,7 @@ bool TQVStlErstellenKatForm::ByClass() const {
 
 // While another PC edits a class, its first number stays as it is until the next time.
 void TQVStlErstellenKatForm::BeforeRefresh() {
-    const TOutcome outcome =
-        RunUnattended(std::chrono::seconds(2), [this] { SetzeStartNr1(KatDB, TeilnDB); });
+    const TOutcome outcome = RunUnattended(LockWait, [this] { SetzeStartNr1(KatDB, TeilnDB); });
     WriteHint(outcome.Error);
 }
 

@@ -236,20 +236,6 @@ TEST_F(BaseWork, LastingConflictIsToldOnceForEachCommand) {
     EXPECT_EQ(window->tvWorkGridDB->RowCount(), 3);
 }
 
-TEST_F(BaseWork, UnattendedRefreshLeavesWhatIsBeingTyped) {
-    AddTeams();
-    Open();
-    TKarteiTable other(Path(), "Teiln");
-    other.Open();
-    Add(other, {{4, "Chamdorf"}});
-    Press(window, "7");
-    EXPECT_FALSE(window->RefreshUnattended({}));
-    EXPECT_TRUE(window->Geaendert());
-    Click(window->miCancel);
-    EXPECT_TRUE(window->RefreshUnattended({}));
-    EXPECT_EQ(window->tvWorkGridDB->RowCount(), 4);
-}
-
 TEST_F(BaseWork, RefreshShowsWhatOthersHaveChanged) {
     AddTeams();
     Open();

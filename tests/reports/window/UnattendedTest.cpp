@@ -19,14 +19,12 @@ class THoldingForm : public TSampleReportForm {
 public:
     using TSampleReportForm::TSampleReportForm;
     TKarteiTable ChipDB{{}, "Chip"};
-    int Reopened = 0;
 
 protected:
     void CreateObjects() override {
         AktWK()->LinkDB(ChipDB);
         HoldTable(ChipDB);
     }
-    void AfterReopenTables() override { ++Reopened; }
 };
 
 class Unattended : public ReportTest {};
@@ -95,7 +93,6 @@ TEST_F(Unattended, HeldTablesComeBackWhenTheConflictIsOver) {
     for (const QDeadlineTimer deadline(60s); !form.ChipDB.Active() && !deadline.hasExpired();)
         Delay(20);
     EXPECT_TRUE(form.ChipDB.Active());
-    EXPECT_EQ(form.Reopened, 1);
     EXPECT_EQ(window->fld_Anz->Caption(), "3/3");
 }
 

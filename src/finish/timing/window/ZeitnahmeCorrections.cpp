@@ -104,10 +104,12 @@ void TQVZielZeitnahmeBaseForm::btn_InsertTimeClick() {
     TakeTime(row->Zeit, LogFlag::Typed);
 }
 
-// Times may come in meanwhile, so it doesn't wait long for a lock, and tells without a box.
+// Times may come in meanwhile, so it tells without a box, and waits for a lock no longer than
+// somebody does who has just typed.
 bool TQVZielZeitnahmeBaseForm::Correct(const std::function<bool()>& correction) {
+    constexpr std::chrono::milliseconds typedLockWait{1500};
     bool isDone = false;
-    const TOutcome outcome = RunUnattended(1500ms, [&] { isDone = correction(); });
+    const TOutcome outcome = RunUnattended(typedLockWait, [&] { isDone = correction(); });
     TakeSettings(); // as it has read them
     if (isDone) return true;
     SystemBeep(outcome ? Beep::Default : Beep::Error);

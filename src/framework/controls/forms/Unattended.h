@@ -1,6 +1,6 @@
 // Work without a person at the screen: ticks, card intake, servers, uploads, automatic lists.
 //
-//     const TOutcome outcome = RunUnattended(200ms, [&] {
+//     const TOutcome outcome = RunUnattended(LockWait, [&] {
 //         AktWK()->ReadWKCfg();
 //         OpenTable(ChipDB);
 //         StoreCard(card);
@@ -12,7 +12,7 @@
 //     Cancel, and counts as an error; a mere message goes to the log.
 //   - waits for no single lock longer than was said, and a conflict of locks closes no tables.
 //   - lets no events through with ProcessMessages or a wait cursor.
-// Windows have it as RefreshUnattended.
+// Report windows have it as RefreshUnattended.
 #pragma once
 
 #include "engine/support/LockWaitLimit.h"
@@ -29,6 +29,10 @@ struct TOutcome {
 
     explicit operator bool() const { return Ok; }
 };
+
+// What another PC stores at once is done by then, and nobody notices the pause. Another time needs
+// a reason and a name of its own.
+constexpr std::chrono::milliseconds LockWait{200};
 
 // Never raises. Errors that the work itself has told and then dealt with are in the outcome too.
 [[nodiscard]] TOutcome RunUnattended(std::chrono::milliseconds lockWait,
