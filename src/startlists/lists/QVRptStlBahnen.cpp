@@ -21,22 +21,17 @@ TQVRptStlBahnenForm::TQVRptStlBahnenForm(QWidget* owner)
     TopPanel->show();
 }
 
-// The course that the table stands on. One of whole variants needs as many as the class has legs,
-// unless all legs are the same.
-static bool ClassRunsCourse(const TKatStarts& kat, TDataSet& bahnenDB) {
-    const int bahnNr = bahnenDB.FieldByName(Bahnen::BahnNr).AsInteger();
+static bool ClassRunsCourse(const TKatStarts& kat, int bahnNr) {
     for (int lNr = 1; lNr <= kat.AnzL; ++lNr) {
         if (kat.BahnNr[lNr] != bahnNr) return false;
     }
-    const int anzVar = bahnenDB.FieldByName(Bahnen::AnzVar).AsInteger();
-    return !bahnenDB.FieldByName(Bahnen::SimpleModus).AsBoolean() || anzVar == 1 ||
-           anzVar == kat.AnzL;
+    return true;
 }
 
 void TQVRptStlBahnenForm::WriteRecord(int bahnNr, TGridRecord) {
     if (!BahnenDB.Locate(Bahnen::BahnNr, bahnNr)) return;
     const auto staffeln = Liste().Staffeln(
-        [&](const TStlStaffel& s) { return s.Kat && ClassRunsCourse(*s.Kat, BahnenDB); });
+        [&](const TStlStaffel& s) { return s.Kat && ClassRunsCourse(*s.Kat, bahnNr); });
     if (staffeln.empty()) return;
     const auto first =
         std::ranges::find_if(staffeln, [](const TStlStaffel* s) { return s->Kat->HasStart(); });

@@ -167,10 +167,11 @@ TEST_F(StartLists, ByCourseHasClassesThatRunItOnAllLegs) {
     const QStringList herren{"# Lang  (4)", "b", "c", "a", "v"};
     EXPECT_EQ(Lines(fields), herren);
     EXPECT_EQ(Lines({Feld::Startzeit})[0], "# Start: 10:00:00");
-    for (const int anzVar : {1, 2, 3}) {
+    // Imported courses have one variant, one for each leg, or all combinations of their forks.
+    for (const int anzVar : {1, 2, 27}) {
         wk.Set(Bahnen::Table, 1, {{Bahnen::SimpleModus, true}, {Bahnen::AnzVar, anzVar}});
         Press(window, "F5");
-        EXPECT_EQ(Lines(fields), anzVar <= 2 ? herren : QStringList());
+        EXPECT_EQ(Lines(fields), herren) << anzVar;
     }
 }
 
