@@ -5,7 +5,7 @@
 #include "framework/tabledb/DBErrors.h"
 #include "framework/tabledb/DBMemTables.h"
 #include "framework/tabledb/EditNote.h"
-#include "support/engine/SecondProcess.cpp" // NOLINT: other programs of this folder don't need it
+#include "support/engine/SecondProcess.h"
 #include "support/framework/Tables.h"
 #include "support/framework/Windows.h"
 

@@ -1,6 +1,6 @@
 // Two PCs work on the same table.
 #include "EngineTables.h"
-#include "support/engine/SecondProcess.cpp" // NOLINT: other programs of this folder don't need it
+#include "support/engine/SecondProcess.h"
 
 namespace {
 
