@@ -7,7 +7,7 @@
 #include "reports/model/ZNLabelLayout.h"
 #include "reports/output/OutputRun.h"
 #include "reports/print/ZNReportPrintPDF.h"
-#include "reports/window/BaseReport.h"
+#include "reports/window/ListForm.h"
 #include "reports/window/ReportCanvas.h"
 #include "shell/MainMenu.h"
 #include "support/app/Program.h"
@@ -118,6 +118,34 @@ protected:
         }
     }
 
+    static QStringList ShippedLayouts(const char* mask) {
+        return QDir(AppCfg().GetAppDefaultVerz()).entryList({mask}, QDir::Files);
+    }
+
+    using TColumns = std::set<std::pair<int, int>>; // line, 0 being the header, and field
+    static TColumns ColumnsOf(const QString& file) {
+        TColumns columns;
+        const auto add = [&](int line, const TRptLabelListe& liste) {
+            for (const TRptLabel& column : liste) columns.emplace(line, column.FeldId);
+        };
+        TZNReportWriter layout(nullptr, nullptr);
+        for (int id = 0; layout.ReadFromFile(AppCfg().GetAppDefaultVerz() + file, id, false);
+             ++id) {
+            add(0, layout.HeaderLabelListe);
+            for (int n = 1; n <= layout.RptLabelListe.Anzahl; ++n) add(n, layout.RptLabelListe[n]);
+        }
+        return columns;
+    }
+
+    // They offer more than each list has a place for.
+    static TListFields SharedFields() {
+        static TMemTable none("None", {});
+        TListFields fields;
+        fields.Add(LaeuferFelder(none));
+        fields.Add({KatFelder(none, {}), ClubFelder(none, {}), AdressFelder(none, {})});
+        return fields;
+    }
+
     // Names and remarks that somebody writes as long as he likes.
     const QList<int> Names{
         Feld::Name,    Feld::Nachname, Feld::Vorname, Feld::Staffel,     Feld::Verein,  Feld::StBez,
@@ -152,6 +180,42 @@ protected:
         const auto twice = std::ranges::adjacent_find(heads);
         if (twice != heads.end()) ADD_FAILURE() << qPrintable(List + ": " + *twice + " twice");
     }
+
+    void NoteFields(const TBaseReportForm& report) {
+        const auto* const list = dynamic_cast<const TListForm*>(&report);
+        if (!list) return;
+        const std::vector<int> shared = SharedFields().FieldIds();
+        TColumns declared;
+        for (const auto& [line, fields] : list->DeclaredLines()) {
+            for (const int feld : fields.FieldIds()) {
+                if (!std::ranges::count(shared, feld)) declared.emplace(line, feld);
+            }
+        }
+        Lists.push_back(
+            {List, declared, ColumnsOf('L' + report.ReportWriter.ReportIdStr + ".znrpt")});
+    }
+
+    // A field that no layout of its list has is a column that nobody can ever see. A window that
+    // derives from another list has all of its fields too, and may do without them.
+    void CheckFields() const {
+        for (const TListColumns& list : Lists) {
+            for (const auto& field : list.Declared) {
+                const auto shows = [&](const TListColumns& base) {
+                    return base.Declared.contains(field) && base.Shown.contains(field) &&
+                           std::ranges::includes(list.Declared, base.Declared);
+                };
+                if (std::ranges::any_of(Lists, shows)) continue;
+                ADD_FAILURE() << qPrintable(list.Name) << ": no layout has field " << field.second
+                              << " in line " << field.first;
+            }
+        }
+    }
+
+    struct TListColumns {
+        QString Name;
+        TColumns Declared, Shown;
+    };
+    std::vector<TListColumns> Lists; // of the menu
 
     static void SavePages(TBaseReportForm& report, const QString& name) {
         const QString folder = qEnvironmentVariable("QV_PICTURES");
@@ -263,10 +327,6 @@ protected:
         return sample == samples.end() ? "1" : sample->second;
     }
 
-    static QStringList ShippedLayouts(const char* mask) {
-        return QDir(AppCfg().GetAppDefaultVerz()).entryList({mask}, QDir::Files);
-    }
-
     // Long names of runners and teams take turns, since both in one line may need more than a page.
     static void FillWithSamples(TZNReportWriter& report) {
         for (int n = 1; n <= report.RptLabelListe.Anzahl; ++n) {
@@ -322,6 +382,21 @@ TEST_P(LayoutPages, ShowNamesWhole) {
     }
 }
 
+TEST_F(Pages, SharedFieldsAreInSomeLayout) {
+    ASSERT_NO_FATAL_FAILURE(Start());
+    std::set<int> shown;
+    for (const QString& file : ShippedLayouts("*.znrpt")) {
+        for (const auto& [line, feld] : ColumnsOf(file)) shown.insert(feld);
+    }
+    struct : ILabelFieldDefs {
+        void InsertFeldDef(const QString& /*name*/, int feld) override { Ids.insert(feld); }
+        std::set<int> Ids;
+    } shared;
+    SharedFields().Define(shared);
+    EXPECT_GT(shared.Ids.size(), 20u);
+    for (const int feld : shared.Ids) EXPECT_TRUE(shown.contains(feld)) << feld;
+}
+
 INSTANTIATE_TEST_SUITE_P(, LayoutPages, testing::Values(German, English), [](const auto& info) {
     return info.param == German ? "German" : "English";
 });
@@ -346,12 +421,14 @@ TEST_P(ListPages, ShowNamesWhole) {
                 if (!report) continue;
                 CheckPages(report->ReportWriter);
                 CheckExport(*report);
+                NoteFields(*report);
                 SavePages(*report, List + (language == German ? "_de" : "_en"));
                 report->Close();
                 Settle();
             }
         }
     }
+    CheckFields();
 }
 
 static std::vector<const char*> MenuNames() {

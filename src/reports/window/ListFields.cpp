@@ -111,6 +111,14 @@ void TListFields::Define(ILabelFieldDefs& defs) const {
     }
 }
 
+std::vector<int> TListFields::FieldIds() const {
+    std::vector<int> ids;
+    for (const TListField& field : fields_) {
+        if (field.FeldId != TListField::Group) ids.push_back(field.FeldId);
+    }
+    return ids;
+}
+
 void TListFields::Write(ILabelFields& to, const TListStyle& style, int index) const {
     TRestOfGroup rest(*this, to);
     for (const TListField& field : fields_) {

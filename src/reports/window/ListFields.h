@@ -81,6 +81,7 @@ public:
     void Add(const std::vector<TListField>& fields);
 
     void Define(ILabelFieldDefs& defs) const;
+    std::vector<int> FieldIds() const; // without those of groups
     // Index n is the nth field of each id on a label, or the nth column of a series.
     void Write(ILabelFields& to, const TListStyle& style, int index = 0) const;
 

@@ -65,6 +65,7 @@ public:
     void CloseTables() override;
     // The competition's name and, when FindRecord finds the record, the fields of Label().
     void WriteLabelFields(int idNr) override;
+    const std::map<int, TListFields>& DeclaredLines() const { return lines_; } // by layout
 
 protected:
     TListForm(QWidget* owner, const char* name, const TListInfo& info = {});
