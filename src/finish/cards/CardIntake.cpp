@@ -8,6 +8,7 @@
 #include "data/rules/Strecken.h"
 #include "data/rules/XtraWertung.h"
 #include "data/schema/FieldNames.h"
+#include "finish/cards/CardLog.h"
 #include "finish/cards/CardOwner.h"
 #include "finish/cards/SameCard.h"
 #include "framework/basics/MomentText.h"
@@ -58,8 +59,11 @@ QStringList TStoredCard::Remarks() const {
             FormerRun);
     }
     if (IsBeforeStart) bad(MLText("Zeit frueher als Startzeit"));
-    if (ReplacesRun)
-        bad(MLText("Ein anderer Lauf war gespeichert; er steht noch in der Log-Datei"));
+    if (ReplacesRun) {
+        bad(MLText(IsRunInLog ? "Ein anderer Lauf war gespeichert; er steht noch in der Log-Datei"
+                              : "Ein anderer Lauf war gespeichert; suchen Sie ihn in der Log-Datei "
+                                "des PCs, der ihn gelesen hat"));
+    }
     if (!HasCourse && !IsReserve) bad(MLText("Keine Bahn: die Stempel wurden nicht geprueft"));
     if (FormerNCKen != NCKen && FormerNCKen != Wertung::OK) {
         good(MLText("Bisherige Wertung ersetzt:") + ' ' + WertungText(FormerNCKen));
@@ -92,7 +96,9 @@ TStoredCard Describe(TCardTables& db, const TChipSatz& card) {
     stored.IdNr = card.IdNr;
     stored.ChipNr = card.ChipNr;
     stored.LeseZeit = card.LeseZeit;
-    stored.NCKen = stored.FormerNCKen = db.Ziel().ncKen;
+    const TWKZeit ziel = db.Ziel();
+    stored.NCKen = stored.FormerNCKen = ziel.ncKen;
+    stored.FormerZiel = ziel.Wert;
     if (card.IsFehlstempel) stored.Missing = card.GetFehlendePosten();
     stored.IsUncleared = IsOfFormerDays(db.WK, card);
     stored.FormerRun = PeriodOf(card, stored.IsUncleared ? card.Stempel : card.GetAlteStempel());
@@ -160,6 +166,7 @@ TStoredCard ReplaceCard(TCardTables& db, int idNr, TChipSatz card,
     db.GoTo(idNr);
     TStoredCard stored = Store(db, std::move(card), false, isSameRun);
     stored.ReplacesRun = former && !isSameRun;
+    stored.IsRunInLog = stored.ReplacesRun && IsRunInLog(db.WK, *former);
     return stored;
 }
 

@@ -24,6 +24,7 @@ struct TStoredCard {
     QDateTime LeseZeit;
     int NCKen = Wertung::OK;
     int FormerNCKen = Wertung::OK;
+    int FormerZiel = Zeit::Keine;
     TTeilnStempelList Missing;
     QString FormerRun; // when the punches were made that are of an earlier one; native
     TClockErrors Clocks;
@@ -36,6 +37,7 @@ struct TStoredCard {
     bool IsUncleared = false; // or it has nothing of today: IsOfFormerDays
     bool WasPresent = false;  // he had a card
     bool ReplacesRun = false; // and that was of another run
+    bool IsRunInLog = false;  // of this PC, that other run
     bool IsRepeat = false;
     bool KeepsNCKen = false;       // people have decided otherwise than the card says
     bool KeepsCorrections = false; // the stored punches count, and not those that were read

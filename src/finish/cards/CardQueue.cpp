@@ -4,16 +4,10 @@
 #include "data/rules/TableChanges.h"
 #include "data/schema/FieldNames.h"
 #include "framework/controls/forms/Guard.h"
-#include "tables/dataset/RecordReader.h"
 
 #include <QElapsedTimer>
 #include <QScopeGuard>
 
-#include <set>
-
-using namespace std::chrono_literals;
-
-static constexpr auto LockWait = 200ms;
 static constexpr int RetryTime = 300; // ms after which the reader has its turn again
 
 // Back to the times of day, so that it is right whatever the zero time is when it is stored.
@@ -48,7 +42,7 @@ TOutcome TCardQueue::Append(const TBaseControlCard& card, bool isNotfall, int& r
         chip.IdNr = isNotfall ? LogIdNr::Notfall : LogIdNr::Waiting;
         TTableTransaction transaction(log);
         // First, as a log that was emptied since gives the new card the number of one of them.
-        if (!isNotfall) NameRunners(log);
+        if (!isNotfall) ::NameRunners(log, named_);
         chip.WriteToDB(log, true);
         const int number = log.FieldByName(Chip::RecordIdNr).AsInteger();
         transaction.Commit();
@@ -75,32 +69,8 @@ TOutcome TCardQueue::Log(std::vector<TBaseControlCard>& cards) {
 }
 
 // An entry that stays marked as waiting does no harm: Recover finds its card stored.
-void TCardQueue::NameRunners(TKarteiTable& log) const {
-    // With the chip number among the keys, no index fits and the whole log is searched.
-    const QString key = Keys(Chip::RecordIdNr, Chip::TbNr);
-    for (const TNamed& card : named_) {
-        TryChanges(log, [&] {
-            for (int tbNr = 1; log.Locate(key, QVariantList{card.RecordIdNr, tbNr}); ++tbNr) {
-                if (log.FieldByName(Chip::ChipNr).AsInteger() != card.ChipNr) break;
-                log.Edit();
-                log.FieldByName(Chip::IdNr).SetValue(card.IdNr);
-                log.Post();
-            }
-        });
-    }
-}
-
 void TCardQueue::NameRunners() {
-    if (named_.empty()) return;
-    const TOutcome outcome = RunUnattended(LockWait, [&] {
-        TKarteiTable log;
-        wk_.CheckChipLogDB(0, log);
-        log.Open();
-        TTableTransaction transaction(log);
-        NameRunners(log);
-        transaction.Commit();
-    });
-    if (!outcome.IsLocked) named_.clear();
+    if (!::NameRunners(wk_, named_).IsLocked) named_.clear();
 }
 
 // The folder of the logs may be left from a competition that had the same name.
@@ -110,14 +80,8 @@ TOutcome TCardQueue::Recover() {
     const TOutcome outcome = RunUnattended(LockWait, [&] {
         TKarteiTable log;
         wk_.CheckChipLogDB(0, log);
-        log.SetIndexName(Chip::ByIdNr);
         log.Open();
-        log.SetRange({LogIdNr::Waiting}, {LogIdNr::Waiting});
-        std::set<int> entries;
-        for (TRecordReader entry(log, QStringList{Chip::RecordIdNr}); entry.Next();) {
-            entries.insert(entry.Value(0).toInt());
-        }
-        log.SetIndexName({});
+        std::set<int> entries = FindEntries(log, Chip::ByIdNr, LogIdNr::Waiting);
         for (const TWaiting& waiting : waiting_) entries.erase(waiting.RecordIdNr);
         for (const int recordIdNr : entries) {
             TChipSatz chip(wk_, recordIdNr);

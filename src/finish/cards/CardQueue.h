@@ -14,16 +14,10 @@
 #pragma once
 
 #include "finish/cards/CardIntake.h"
+#include "finish/cards/CardLog.h"
 #include "framework/controls/forms/Event.h"
-#include "framework/controls/forms/Unattended.h"
 
 #include <list>
-
-// In the IdNr of a chip log, in place of a runner.
-namespace LogIdNr {
-constexpr int Waiting = -2;
-constexpr int Notfall = -10; // read in the emergency mode
-} // namespace LogIdNr
 
 class TCardQueue {
 public:
@@ -59,18 +53,14 @@ private:
         int RecordIdNr = -1; // in the chip log; -1 when it is in the emergency log
         int Tries = 0;
     };
-    struct TNamed {
-        int RecordIdNr, ChipNr, IdNr;
-    };
 
     TOutcome Append(const TBaseControlCard& card, bool isNotfall, int& recordIdNr);
     bool TryToStore(TWaiting& waiting);
     void NameRunners();
-    void NameRunners(TKarteiTable& log) const; // in its transaction
 
     TQVWKDaten& wk_;
     std::optional<TCardTables> db_;
-    std::list<TWaiting> waiting_; // in the order in which they were read
-    std::vector<TNamed> named_;   // stored, but still marked as waiting in the log
+    std::list<TWaiting> waiting_;   // in the order in which they were read
+    std::vector<TNamedCard> named_; // stored, but still marked as waiting in the log
     QString lastError_;
 };

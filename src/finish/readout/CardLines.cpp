@@ -30,8 +30,11 @@ TTimeDoubts TimeDoubts(const TStoredCard& card, const TCardTables& db, const TRu
     const QString handover =
         HandoverDoubt(lNr, times.Start, times.Ziel, IsOutBefore(db.Teiln, lNr));
     if (!handover.isEmpty()) doubts = {{handover}, MLText("Vorlaeufer pruefen!")};
-    if (times.Ziel < Zeit::Keine && card.ZielStempel < Zeit::Keine &&
-        std::abs(times.Ziel - card.ZielStempel) > Zeit::Minute) {
+    // Where the finish punch counts it has just replaced the time that was taken.
+    const int taken =
+        card.FormerZiel < Zeit::Keine && !card.WasPresent ? card.FormerZiel : times.Ziel;
+    if (taken < Zeit::Keine && card.ZielStempel < Zeit::Keine &&
+        std::abs(taken - card.ZielStempel) > Zeit::Minute) {
         doubts.Lines += MLText("Zielzeit und Zielstempel liegen mehr als eine Minute auseinander.");
         if (handover.isEmpty()) doubts.Short = MLText("Zielzeit pruefen!");
     }

@@ -4,8 +4,8 @@
 #include "data/rules/RaceDay.h"
 #include "data/rules/XtraLNr.h"
 #include "data/schema/FieldNames.h"
+#include "finish/cards/CardLog.h"
 #include "finish/cards/CardOwner.h"
-#include "finish/cards/CardQueue.h"
 
 namespace {
 

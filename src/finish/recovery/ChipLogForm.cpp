@@ -4,7 +4,7 @@
 #include "data/rules/ReserveTeiln.h"
 #include "data/rules/XtraLNr.h"
 #include "data/schema/OLTables.h"
-#include "finish/cards/CardQueue.h"
+#include "finish/cards/CardLog.h"
 #include "finish/protocol/ChipHolders.h"
 #include "finish/readout/CardLines.h"
 #include "framework/config/QVAppCfg.h"
@@ -158,17 +158,30 @@ void TChipLogForm::AppendAuswahlRows() {
 
 // --- A run ---
 
+void TChipLogForm::LogCards(TMemoryCards& memory, const std::vector<int>& recordIdNrs) {
+    std::vector<TChipSatz> cards;
+    for (const int recordIdNr : recordIdNrs) {
+        TChipSatz card(*AktWK(), recordIdNr);
+        if (card.ReadFromDB(LogDB)) cards.push_back(card);
+    }
+    memory.Log(cards);
+}
+
 // In the order in which they were read, however the list is sorted: that tells the legs of a chip
 // that was used twice.
 void TChipLogForm::WriteSelectedRecords() {
     const TInsertOptions options = InsertOptions();
+    const std::vector<int> selected = SelectedIdNrs();
+    TMemoryCards memory(*AktWK());
+    if (IsMemory) LogCards(memory, selected);
     TCardTables db(*AktWK());
-    for (const int recordIdNr : SelectedIdNrs()) {
+    for (const int recordIdNr : selected) {
         TChipSatz card(*AktWK(), recordIdNr);
         if (card.ReadFromDB(LogDB)) {
             card.IdNr = LogDB.FieldByName(Chip::IdNr).AsInteger();
             const TInsertedCard inserted = InsertLoggedCard(db, card, options);
             if (inserted.Refusal.isEmpty()) {
+                memory.Stored(recordIdNr, inserted.Stored.IdNr);
                 WriteCardLines(ReportWriter, inserted.Stored, db, Style());
             } else {
                 WriteRefusal(db, card, inserted);

@@ -6,6 +6,8 @@
 #include "finish/recovery/CardInsertion.h"
 #include "finish/update/LogDateiForm.h"
 
+class TMemoryCards;
+
 class TChipLogForm : public TLogDateiForm {
 public:
     TZNRadioButton *fld_ChipUnbReserve, *fld_ChipUnbIgnorieren;
@@ -19,6 +21,7 @@ protected:
     virtual TInsertOptions InsertOptions() const;
 
     bool IsNotfallLog = false; // it has cards of the emergency mode
+    bool IsMemory = false;     // its cards have to get into this PC's chip log first
 
     void AppendAuswahlRows() override;
     void AfterShow() override;
@@ -29,6 +32,7 @@ protected:
 private:
     using TModeButton = std::pair<TZNRadioButton*, TInsertMode>;
     TModeButton ChosenMode() const;
+    void LogCards(TMemoryCards& memory, const std::vector<int>& recordIdNrs);
     void WriteRefusal(TCardTables& db, const TChipSatz& card, const TInsertedCard& refused);
 
     TZNLabel* lbl_UpdateNeuer;

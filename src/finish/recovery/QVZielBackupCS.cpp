@@ -21,6 +21,7 @@ TQVZielBackupCSForm::TQVZielBackupCSForm(QWidget* owner)
                         "links die Einstellungen.\\\\nWaehlen Sie die gewuenschten Chips "
                         "aus der Liste.\\\\nKlicken Sie dann auf Eintragen!",
                     .NoneSelected = "Keine Chips ausgewaehlt"}) {
+    IsMemory = true;
     gb_Settings->SetCaption("Eintragen_Backup");
     AddInsertSettings();
     spAuswahl->SetCaption("Gelesene Chips");

@@ -93,6 +93,12 @@ TEST_F(Readout, TellsWhenTheTimesOfATeamCantBeRight) {
     Insert("12 31 42 33 @65");
     EXPECT_THAT(Lines().toStdString(), HasSubstr(former));
 
+    // A time was taken, and the finish punch replaces it.
+    Wk.Set("Teiln", A, {{"Ziel3", RaceTime("97")}});
+    Insert("13 31 32 33 @100");
+    EXPECT_THAT(Lines().toStdString(), HasSubstr(apart));
+    EXPECT_EQ(Legs(A, 3).section(' ', 2), "100");
+
     Wk.Daten().ChipOptions.PunchZielzeit = false; // a light beam takes them
     Wk.Daten().WriteWKCfg(0);
     for (const auto& [chip, ziel, isApart] :

@@ -99,6 +99,36 @@ TEST_F(SIBackup, CardsAreListedAndInserted) {
     EXPECT_THAT(logs.entryList({"*_ChipLog.*"}), ElementsAre());
 }
 
+// So the run can be found again, even once the station is erased and the card replaced.
+TEST_F(SIBackup, EnteredCardsAreInTheCardLogOnce) {
+    TCardQueue readout(Wk.Daten());
+    std::vector cards{Card("11 31 32 33 @30")};
+    ASSERT_TRUE(readout.Log(cards));
+    readout.Store(false);
+    readout.Store(true);
+    for (const char* card : {"11 31 32 33 @30", "21 31 32 33 @32", "99 31 @40"}) {
+        Station.StoreCard(Card(card));
+    }
+    Click(Window->fld_ChipUnbIgnorieren);
+    for (int time = 0; time < 2; ++time) {
+        Read();
+        Click(Window->btn_Start);
+    }
+    EXPECT_EQ(LogEntries(), "8000011>1 8000021>4 8000099>-1");
+}
+
+TEST_F(SIBackup, ABrokenCardLogHoldsNoCardUp) {
+    Station.StoreCard(Card("11 31 32 33 @30"));
+    Read();
+    {
+        const TFileCalls disk([](const TFileCall& call) {
+            return call.FileName.starts_with("ChipLog.") ? TFileCalls::Fail : TFileCalls::Pass;
+        });
+        Click(Window->btn_Start);
+    }
+    EXPECT_EQ(LogEntries(true) + ' ' + Legs(A, 1), "8000011>-1 30");
+}
+
 // Whenever this runs, it is more than half a day after the race.
 TEST_F(SIBackup, ACard5OfTheDayBeforeKeepsItsHalfDay) {
     Wk.Set("TeilnSt", 1, {{"ChipNr", 4711}});

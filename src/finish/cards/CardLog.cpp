@@ -1,0 +1,116 @@
+#include "finish/cards/CardLog.h"
+
+#include "data/competition/QVWKDaten.h"
+#include "data/rules/TableChanges.h"
+#include "data/schema/FieldNames.h"
+#include "finish/cards/SameCard.h"
+#include "framework/basics/AllgemeinText.h"
+#include "tables/dataset/RecordReader.h"
+
+std::set<int> FindEntries(TKarteiTable& log, const char* index, int value) {
+    std::set<int> entries;
+    log.SetIndexName(index);
+    log.SetRange({value}, {value});
+    for (TRecordReader entry(log, QStringList{Chip::RecordIdNr}); entry.Next();) {
+        entries.insert(entry.Value(0).toInt());
+    }
+    log.SetIndexName({});
+    return entries;
+}
+
+// The table stands on the entry then; 0 when there is none. What was read of a card that wasn't
+// cleared is no entry of its earlier runs, whose finishes it lacks.
+static int FindRun(const TQVWKDaten& wk, TKarteiTable& log, const TChipSatz& card, bool isWhole) {
+    for (const int recordIdNr : FindEntries(log, Chip::ByChipNr, card.ChipNr)) {
+        TChipSatz entry(wk, recordIdNr);
+        if (entry.ReadFromDB(log) && IsSameRun(entry, card) && IsSameRun(card, entry) &&
+            (!isWhole || IsRepeat(entry, card))) {
+            return recordIdNr;
+        }
+    }
+    return 0;
+}
+
+bool IsRunInLog(const TQVWKDaten& wk, const TChipSatz& stored) {
+    try {
+        TKarteiTable log(wk.GetAktLogVerz(), wk.GetChipLogDBName(0));
+        if (!log.Exists()) return false;
+        log.Open();
+        return FindRun(wk, log, stored, false) > 0;
+    } catch (const EDatabaseError& error) {
+        qWarning() << error.what();
+        return false;
+    }
+}
+
+// --- The runners ---
+
+void NameRunners(TKarteiTable& log, const std::vector<TNamedCard>& cards) {
+    // With the chip number among the keys, no index fits and the whole log is searched.
+    const QString key = Keys(Chip::RecordIdNr, Chip::TbNr);
+    for (const TNamedCard& card : cards) {
+        TryChanges(log, [&] {
+            for (int tbNr = 1; log.Locate(key, QVariantList{card.RecordIdNr, tbNr}); ++tbNr) {
+                if (log.FieldByName(Chip::ChipNr).AsInteger() != card.ChipNr) break;
+                log.Edit();
+                log.FieldByName(Chip::IdNr).SetValue(card.IdNr);
+                log.Post();
+            }
+        });
+    }
+}
+
+TOutcome NameRunners(TQVWKDaten& wk, const std::vector<TNamedCard>& cards) {
+    if (cards.empty()) return {};
+    return RunUnattended(LockWait, [&] {
+        TKarteiTable log;
+        wk.CheckChipLogDB(0, log);
+        log.Open();
+        TTableTransaction transaction(log);
+        NameRunners(log, cards);
+        transaction.Commit();
+    });
+}
+
+// --- The memory of a reader ---
+
+void TMemoryCards::WriteTo(TKarteiTable& log, const std::vector<TChipSatz>& cards) {
+    log.Open();
+    TTableTransaction transaction(log);
+    std::map<int, TNamedCard> entries;
+    for (const TChipSatz& card : cards) {
+        int number = FindRun(wk_, log, card, true);
+        if (number == 0) {
+            TChipSatz entry = card;
+            entry.IdNr = LogIdNr::Nobody;
+            entry.WriteToDB(log, true);
+            number = log.FieldByName(Chip::RecordIdNr).AsInteger();
+        }
+        if (log.FieldByName(Chip::IdNr).AsInteger() == LogIdNr::Nobody) {
+            entries[card.IdNr] = {number, card.ChipNr, LogIdNr::Nobody};
+        }
+    }
+    transaction.Commit();
+    entries_ = std::move(entries);
+}
+
+void TMemoryCards::Log(const std::vector<TChipSatz>& cards) {
+    const TOutcome outcome = RunUnattended(LockWait, [&] {
+        TKarteiTable log;
+        wk_.CheckChipLogDB(0, log);
+        WriteTo(log, cards);
+    });
+    if (outcome) return;
+    qWarning() << outcome.Error;
+    TKarteiTable log;
+    wk_.CheckNotfallChipLogDB(0, log);
+    WriteTo(log, cards);
+    entries_.clear(); // it names no runners
+}
+
+void TMemoryCards::Stored(int card, int idNr) {
+    const auto entry = entries_.find(card);
+    if (entry == entries_.end()) return;
+    named_.push_back(entry->second);
+    named_.back().IdNr = idNr;
+}
