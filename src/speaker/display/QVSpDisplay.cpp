@@ -169,7 +169,7 @@ void TQVSpDisplayForm::Rebuild() {
 
 void TQVSpDisplayForm::Update() {
     if (ChosenPoint() != standings_.Point) return Rebuild(); // by a key
-    Race = Tables.Read(Scope(standings_.Kat.KatNr));
+    Tables.Update(Race, Scope(standings_.Kat.KatNr));
     const int leader = standings_.KatAktLeader;
     isListDue_ |= standings_.Update(Race);
     if (standings_.KatAktLeader != leader) KatzeitStarted = false; // the gap begins anew

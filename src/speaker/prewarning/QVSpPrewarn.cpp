@@ -191,15 +191,17 @@ TPrewarnRules TQVSpPrewarnForm::Rules() const {
     return {MarkerRules(Now()), aktWatchTime, KatListe()};
 }
 
+TRaceScope TQVSpPrewarnForm::Scope(int codeNr) const {
+    return {.CodeNr = codeNr,
+            .WithCards = codeNr == ZielCodeNr,
+            .NameLayout = fld_NameLayout->NameLayout()};
+}
+
 // Finishes that can't be written now wait for the next tick; the others are shown meanwhile.
-void TQVSpPrewarnForm::ReadRace(int codeNr, const TPrewarnRules& rules) {
-    const TRaceScope scope{.CodeNr = codeNr,
-                           .WithCards = codeNr == ZielCodeNr,
-                           .NameLayout = fld_NameLayout->NameLayout()};
-    Race = Tables.Read(scope);
+void TQVSpPrewarnForm::StoreMissingFinishes(int codeNr, const TPrewarnRules& rules) {
     if (codeNr != ZielCodeNr) return;
     const TOutcome outcome = RunUnattended(LockWait, [&] {
-        Tables.AddMissingPunches(Race, scope, [&](const TRace& race) {
+        Tables.AddMissingPunches(Race, Scope(codeNr), [&](const TRace& race) {
             return MissingZielPunches(race, rules.Since());
         });
     });
@@ -210,7 +212,8 @@ void TQVSpPrewarnForm::Rebuild() {
     FillPrewarnPosten(Tables.ReadControls());
     FillKatChoice(Tables.ReadKats());
     const TPrewarnRules rules = Rules();
-    ReadRace(ChosenCodeNr(), rules);
+    Race = Tables.Read(Scope(ChosenCodeNr()));
+    StoreMissingFinishes(ChosenCodeNr(), rules);
     list_ = {Race, ChosenCodeNr(), rules};
 
     const int focusedRow = tvPrewarn->FocusedRow();
@@ -226,7 +229,8 @@ void TQVSpPrewarnForm::Rebuild() {
 
 void TQVSpPrewarnForm::Update() {
     const TPrewarnRules rules = Rules();
-    ReadRace(list_.aktCodeNr, rules);
+    Tables.Update(Race, Scope(list_.aktCodeNr));
+    StoreMissingFinishes(list_.aktCodeNr, rules);
     const std::optional<int> added = list_.Update(Race, rules);
     grid_.Show(list_.Rows);
     if (!added) return;

@@ -65,7 +65,8 @@ private:
     std::set<int> KatListe() const;
     void ShowKatCount();
     TPrewarnRules Rules() const;
-    void ReadRace(int codeNr, const TPrewarnRules& rules);
+    TRaceScope Scope(int codeNr) const;
+    void StoreMissingFinishes(int codeNr, const TPrewarnRules& rules);
     int QuickPlaces() const;
     void BuildQuickResult();
 

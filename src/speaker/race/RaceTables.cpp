@@ -15,12 +15,6 @@ namespace {
 
 constexpr int ReadAhead = 128; // records
 
-// To be read from its beginning to its end.
-void Fresh(TKarteiTable& table) {
-    table.Active() ? table.Refresh() : table.Open();
-    table.ReadWhole();
-}
-
 int ZeitOf(const QVariant& value) {
     return value.isNull() ? Zeit::Keine : value.toInt();
 }
@@ -86,7 +80,7 @@ std::array<TKarteiTable*, 7> TRaceTables::All() {
 }
 
 void TRaceTables::Open() {
-    for (TKarteiTable* table : All()) table->Open();
+    for (TKarteiTable* table : All()) Refresh(*table);
 }
 
 void TRaceTables::Close() noexcept {
@@ -95,17 +89,63 @@ void TRaceTables::Close() noexcept {
 
 // --- Reading ---
 
+// While a table was closed another one may have come in its place.
+void TRaceTables::Refresh(TKarteiTable& table) {
+    if (table.Active()) return table.Refresh();
+    source_.reset();
+    table.Open();
+}
+
+// To be read from its beginning to its end.
+void TRaceTables::Fresh(TKarteiTable& table) {
+    Refresh(table);
+    table.ReadWhole();
+}
+
+std::vector<TKarteiTable*> TRaceTables::TablesOf(const TRaceScope& scope) {
+    std::vector<TKarteiTable*> tables{&katDB_, &teilnDB_, &clubDB_, &teilnStDB_, &spPunchDB_};
+    if (scope.WithCards) tables.push_back(&chipDB_);
+    return tables;
+}
+
+TRaceTables::TSource TRaceTables::RefreshedSource(const TRaceScope& scope) {
+    TSource source{scope, wk_.NullZeit, {}};
+    for (TKarteiTable* table : TablesOf(scope)) {
+        Refresh(*table);
+        source.Marks.push_back(ChangeMark(*table));
+    }
+    return source;
+}
+
 TRace TRaceTables::Read(const TRaceScope& scope) {
-    TRace race{ReadKats()};
-    ReadTeams(race, scope);
-    ReadRunners(race, scope);
-    ReadPunches(race, scope);
+    return ReadFrom(RefreshedSource(scope));
+}
+
+void TRaceTables::Update(TRace& race, const TRaceScope& scope) {
+    const TSource source = RefreshedSource(scope);
+    if (source_ != source) race = ReadFrom(source);
+}
+
+// What others write meanwhile may be in the race or not: the marks are older, so the next update
+// reads it again.
+TRace TRaceTables::ReadFrom(const TSource& source) {
+    source_.reset(); // should reading fail
+    for (TKarteiTable* table : TablesOf(source.Scope)) table->ReadWhole();
+    TRace race{KatsOfTable()};
+    ReadTeams(race, source.Scope);
+    ReadRunners(race, source.Scope);
+    ReadPunches(race, source.Scope);
+    source_ = source;
     return race;
 }
 
 std::vector<TRaceKat> TRaceTables::ReadKats() {
     Fresh(katDB_);
     Fresh(teilnDB_);
+    return KatsOfTable();
+}
+
+std::vector<TRaceKat> TRaceTables::KatsOfTable() {
     const TIndexGuard order(katDB_);
     katDB_.SetIndexName(Kat::ByKatKurz);
     const TQVZeiten zeiten(wk_.NullZeit, teilnDB_, katDB_);
@@ -134,7 +174,6 @@ std::vector<TRaceKat> TRaceTables::ReadKats() {
 
 // The times move katDB_ to each team's class.
 void TRaceTables::ReadTeams(TRace& race, const TRaceScope& scope) {
-    Fresh(clubDB_);
     const QHash<int, TClubTexts> clubs = ReadClubs(clubDB_);
     TQVZeiten zeiten(wk_.NullZeit, teilnDB_, katDB_);
     const TField& katNr = teilnDB_.FieldByName(Teiln::KatNr);
@@ -170,12 +209,10 @@ void TRaceTables::ReadTeams(TRace& race, const TRaceScope& scope) {
 void TRaceTables::ReadRunners(TRace& race, const TRaceScope& scope) {
     QSet<int> cards;
     if (scope.WithCards) {
-        Fresh(chipDB_);
         for (TRecordReader card(chipDB_, QStringList{Chip::IdNr}); card.Next();) {
             cards.insert(card.Value(0).toInt());
         }
     }
-    Fresh(teilnStDB_);
     const std::vector<TField*> fields = teilnStDB_.FieldList(QStringList{
         TeilnSt::StIdNr, TeilnSt::IdNr, TeilnSt::LNr, TeilnSt::ChipNr, TeilnSt::Xtra, TeilnSt::Ziel,
         TeilnSt::Name, TeilnSt::Vorname, TeilnSt::Jgg, TeilnSt::Maennlich}
@@ -199,7 +236,6 @@ void TRaceTables::ReadRunners(TRace& race, const TRaceScope& scope) {
 
 // The race keeps the punches it has when this fails.
 void TRaceTables::ReadPunches(TRace& race, const TRaceScope& scope) {
-    Fresh(spPunchDB_);
     std::vector<TRacePunch> punches;
     for (TRecordReader record(spPunchDB_, PunchFields); record.Next();) {
         if (!race.Teams.contains(record.Value(1).toInt())) continue;
@@ -281,6 +317,7 @@ void TRaceTables::AddMissingPunches(TRace& race, const TRaceScope& scope,
         punches.FieldByName(field).SetValue(value);
     };
     TTableTransaction transaction({&punches});
+    Fresh(spPunchDB_);
     ReadPunches(race, scope);
     for (const TRacePunch& punch : findMissing(race)) {
         punches.Append();
@@ -296,5 +333,6 @@ void TRaceTables::AddMissingPunches(TRace& race, const TRaceScope& scope,
     }
     transaction.Commit();
     punches.FlushBuffers();
+    Fresh(spPunchDB_);
     ReadPunches(race, scope);
 }

@@ -6,6 +6,7 @@
 
 #include "data/rules/Strecken.h"
 #include "speaker/race/Race.h"
+#include "tables/engine/ChangeMark.h"
 #include "tables/engine/KarteiTable.h"
 
 #include <optional>
@@ -18,6 +19,8 @@ struct TRaceScope {
     bool WithCards = false;
     int NameLayout = 0;
     TWKZeitFormat Format = SSMMSS; // legs that are added up count as exactly as it shows them
+
+    bool operator==(const TRaceScope&) const = default;
 };
 
 class TRaceTables {
@@ -28,6 +31,9 @@ public:
     void Close() noexcept;
 
     TRace Read(const TRaceScope& scope);
+    // For ticks: the race that was read last stays as it is, unless its tables, the zero time or
+    // the scope have changed since. Asking costs one short file call for each table.
+    void Update(TRace& race, const TRaceScope& scope);
     std::vector<TRaceKat> ReadKats();
     std::vector<TRaceControl> ReadControls(); // of all classes, by class, leg and position
     std::vector<TRaceControl> ReadControls(int katNr, int lNr); // without the finish
@@ -43,11 +49,26 @@ public:
     void AddMissingPunches(TRace& race, const TRaceScope& scope, const TFindMissing& findMissing);
 
 private:
+    struct TSource { // all that a race is made of
+        TRaceScope Scope;
+        int NullZeit = 0;
+        std::vector<TChangeMark> Marks; // of its tables, from before they were read
+
+        bool operator==(const TSource&) const = default;
+    };
+
     std::array<TKarteiTable*, 7> All();
+    std::vector<TKarteiTable*> TablesOf(const TRaceScope& scope);
+    void Refresh(TKarteiTable& table);
+    void Fresh(TKarteiTable& table);
+    TSource RefreshedSource(const TRaceScope& scope);
+    TRace ReadFrom(const TSource& source);
+    std::vector<TRaceKat> KatsOfTable();
     void ReadTeams(TRace& race, const TRaceScope& scope);
     void ReadRunners(TRace& race, const TRaceScope& scope);
     void ReadPunches(TRace& race, const TRaceScope& scope);
 
     const TQVWKDaten& wk_;
     TKarteiTable teilnDB_, teilnStDB_, katDB_, clubDB_, chipDB_, spKatDB_, spPunchDB_;
+    std::optional<TSource> source_; // of the race that was read last
 };

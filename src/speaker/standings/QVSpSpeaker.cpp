@@ -197,7 +197,7 @@ void TQVSpSpeakerForm::Rebuild() {
 }
 
 void TQVSpSpeakerForm::Update() {
-    Race = Tables.Read(Scope(standings_.Kat.KatNr));
+    Tables.Update(Race, Scope(standings_.Kat.KatNr));
     ZwiWaitTime += intervals_.Ziel;
     const bool withControls = ZwiWaitTime >= intervals_.Zwi;
     if (withControls) ZwiWaitTime = 0;

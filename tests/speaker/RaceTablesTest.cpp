@@ -1,0 +1,101 @@
+#include "speaker/race/RaceTables.h"
+#include "support/data/RacePunches.h"
+#include "support/engine/SecondProcess.h"
+
+#include <filesystem>
+
+namespace {
+
+const TPeerAction finishAt("finishAt", [](const TPeerArguments& arguments) {
+    static TKarteiEngine engine;
+    InitDBEngine();
+    TKarteiTable teams(QString::fromStdString(arguments[0]), "Teiln");
+    teams.Open();
+    teams.Edit();
+    teams.FieldByName("Ziel1").SetValue(std::stoi(arguments[1]));
+    teams.Post();
+    return "";
+});
+
+class RaceTables : public testing::Test {
+protected:
+    RaceTables() { AddRace(wk, "H21 AnzL=1\nA 30"); }
+
+    // An update that reads nothing leaves the race as empty as it is.
+    bool ReadsAgain(const TRaceScope& scope = {.WithCards = true}) {
+        TRace race;
+        tables.Update(race, scope);
+        return !race.Teams.empty();
+    }
+    int Finish() {
+        tables.Update(race, {});
+        return race.Teams.at(RaceTeam(wk, "A")).Leg(1).Ziel;
+    }
+
+    Competition wk = Competition::With();
+    TRaceTables tables{wk.Daten()};
+    TRace race;
+};
+
+TEST_F(RaceTables, AnUpdateReadsOnlyAfterAChange) {
+    TSecondProcess otherPC;
+    const std::pair<const char*, std::function<void()>> changes[]{
+        {"nothing was read", [] {}},
+        {"team", [&] { SetRaceTeam(wk, "A", "Ziel1=31"); }},
+        {"runner",
+         [&] {
+             wk.Set("TeilnSt", RaceRunner(wk, "A1"), {{"Vorname", "Eva"}});
+         }},
+        {"class",
+         [&] {
+             wk.Set("Kat", wk.Find("Kat", "KatKurz", "H21"), {{"StartZ1", 1}});
+         }},
+        {"club",
+         [&] {
+             wk.Add("Club", {{"Ort", "Bern"}});
+         }},
+        {"card", [&] { AddCard(wk, "A1"); }},
+        {"punch", [&] { AddPunch(wk, "A", 1, 31, "20"); }},
+        {"deleted punch",
+         [&] {
+             TKarteiTable punches = wk.Table("SpPunch");
+             punches.Open();
+             punches.Delete();
+         }},
+        {"zero time", [&] { wk.Daten().NullZeit += Zeit::Stunde; }},
+        {"other PC",
+         [&] {
+             otherPC.Call("finishAt", {wk.Verz().toStdString(), "190000"});
+         }},
+    };
+    for (const auto& [what, change] : changes) {
+        change();
+        EXPECT_TRUE(ReadsAgain()) << what;
+        EXPECT_FALSE(ReadsAgain()) << what;
+    }
+    EXPECT_TRUE(ReadsAgain({.WithCards = true, .NameLayout = 1}));
+    EXPECT_TRUE(ReadsAgain({.KatNr = 1}));
+}
+
+// Both tables were changed as often, and so have the same mark.
+TEST_F(RaceTables, ARestoredTableIsReadAgain) {
+    namespace fs = std::filesystem;
+    const fs::path folder = wk.Verz().toStdString();
+    const auto copy = [&](const char* from, const char* to) {
+        for (const char* extension : {".dat", ".idx"}) {
+            fs::copy_file(folder / (from + std::string(extension)),
+                          folder / (to + std::string(extension)),
+                          fs::copy_options::overwrite_existing);
+        }
+    };
+    copy("Teiln", "Backup");
+    SetRaceTeam(wk, "A", "Ziel1=31");
+    EXPECT_EQ(Finish(), 31 * Zeit::Minute);
+    tables.Close();
+    copy("Backup", "Teiln");
+    SetRaceTeam(wk, "A", "Ziel1=32");
+    tables.Open();
+    EXPECT_EQ(Finish(), 32 * Zeit::Minute);
+}
+
+} // namespace
