@@ -75,16 +75,25 @@ void TRun::WriteRunner(const TImportLine& line) {
     ++ImportUpdates;
 }
 
+// Why the runner keeps the number he has; null when he needn't.
+const char* TRun::ReasonToKeep(const char* field) {
+    if (field != QString(TeilnSt::ChipNr) || TeilnStDB.FieldByName(field).AsInteger() <= 0) {
+        return nullptr;
+    }
+    if (TeilnStDB.FieldByName(TeilnSt::MietChip).AsBoolean()) return RentedChipStays;
+    const bool isRead = ChipDB.Locate(Chip::IdNr, TeilnStDB.FieldByName(TeilnSt::IdNr).Value());
+    return isRead ? ReadChipStays : nullptr;
+}
+
 // A line without a number takes no card away, nor does a list of people's own cards one that was
-// rented at the desk.
+// rented at the desk or read.
 void TRun::SetChip(const char* field, const QString& text, TChipCounts& counts) {
     const bool hadOne = !TeilnStDB.FieldByName(field).Value().isNull();
     if (text.isEmpty() && !hadOne) ++counts.None;
     if (text.isEmpty() || (hadOne && !OverwriteChipNr)) return;
-    if (field == QString(TeilnSt::ChipNr) && TeilnStDB.FieldByName(TeilnSt::MietChip).AsBoolean() &&
-        TeilnStDB.FieldByName(field).AsInteger() > 0) {
+    if (const char* const reason = ReasonToKeep(field)) {
         if (TeilnStDB.FieldByName(field).AsString() != text) {
-            TellKeptChip(TeilnStDB, text.toInt(), RentedChipStays, *this);
+            TellKeptChip(TeilnStDB, text.toInt(), reason, *this);
         }
         return;
     }

@@ -25,8 +25,10 @@ private:
     const char* IdField() const { return IsByDBIdNr() ? TeilnSt::DBIdNr : TeilnSt::IOFIdNr; }
     void WriteRunner(const TImportLine& line);
     void SetChip(const char* field, const QString& text, TChipCounts& counts);
+    const char* ReasonToKeep(const char* field);
 
     TKarteiTable& TeilnStDB = Tables.Add(TeilnSt::Table, tuShared);
+    TKarteiTable& ChipDB = Tables.Add(Chip::Table, tuRead);
     bool OverwriteChipNr = true;
 
     // Of the present run.

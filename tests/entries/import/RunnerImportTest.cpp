@@ -129,6 +129,14 @@ TEST_F(ChipImport, ARentedCardStays) {
     EXPECT_THAT(Reasons(), ElementsAre("Gemieteter Chip bleibt, die Datei hat einen anderen"));
 }
 
+TEST_F(ChipImport, ACardThatWasReadStays) {
+    WK.Add("Chip", {{"IdNr", 1}, {"TbNr", 1}, {"ChipNr", 501}});
+    WK.Set("TeilnSt", 1, {{"MietChip", false}});
+    Import(";;d'1;;;7;8\n", true, "DBIdNr");
+    EXPECT_EQ(Chips()[0], "501|8");
+    EXPECT_THAT(Reasons(), ElementsAre("Gelesener Chip bleibt, die Datei hat einen anderen"));
+}
+
 TEST_F(ChipImport, IdsAreComparedExactly) {
     const QStringList before = Records("TeilnSt");
     Import(";x' or '1'='1;;;;7;8\n;ab12;;;;7;8\n;AB*;;;;7;8\n", true);
