@@ -3,8 +3,8 @@
 #include "data/rules/TableChanges.h"
 #include "data/schema/FieldNames.h"
 
-void CopyArchivLaeufer(const TDataSet& arTeilnDB, TDataSet& teilnStDB, TChipSystem chipSystem,
-                       bool setGemietet) {
+void CopyArchivLaeufer(const TDataSet& arTeilnDB, TDataSet& teilnStDB, const TKarteiTable& chipDB,
+                       TChipSystem chipSystem, bool setGemietet) {
     const std::pair<const char*, const char*> fields[]{
         {ArTeiln::Name, TeilnSt::Name},
         {ArTeiln::Vorname, TeilnSt::Vorname},
@@ -13,14 +13,20 @@ void CopyArchivLaeufer(const TDataSet& arTeilnDB, TDataSet& teilnStDB, TChipSyst
         {ArTeiln::DBIdNr, TeilnSt::DBIdNr},
         {ArTeiln::IOFIdNr, TeilnSt::IOFIdNr},
         {ArTeiln::IdNr, TeilnSt::ArchivIdNr},
-        {chipSystem == TChipSystem::SportIdent ? ArTeiln::ChipNr : ArTeiln::ChipNrDaze,
-         TeilnSt::ChipNr},
     };
     for (const auto& [from, to] : fields) {
         teilnStDB.FieldByName(to).SetValue(arTeilnDB.FieldByName(from).Value());
     }
-    const bool hasChip = !teilnStDB.FieldByName(TeilnSt::ChipNr).IsNull();
-    teilnStDB.FieldByName(TeilnSt::MietChip).SetValue(setGemietet && !hasChip);
+    TField& chipNr = teilnStDB.FieldByName(TeilnSt::ChipNr);
+    TField& mietChip = teilnStDB.FieldByName(TeilnSt::MietChip);
+    const QVariant runner = teilnStDB.FieldByName(TeilnSt::IdNr).Value();
+    if (chipNr.AsInteger() > 0 &&
+        (mietChip.AsBoolean() || TOwnTable(chipDB).Locate(Chip::IdNr, runner))) {
+        return;
+    }
+    const bool isSI = chipSystem == TChipSystem::SportIdent;
+    chipNr.SetValue(arTeilnDB.FieldByName(isSI ? ArTeiln::ChipNr : ArTeiln::ChipNrDaze).Value());
+    mietChip.SetValue(setGemietet && chipNr.IsNull());
 }
 
 bool IsLeihchip(const TKarteiTable& arTeilnDB, int chipNr, TChipSystem chipSystem) {

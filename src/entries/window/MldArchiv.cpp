@@ -111,7 +111,7 @@ void TQVMldTeilnehmerForm::InsertArchivTeiln() {
         return;
     }
     EditRecord(TeilnStDB); // another PC may have entered him meanwhile
-    CopyArchivLaeufer(Archiv->ArTeilnDB, TeilnStDB, AktWK()->ChipSystem,
+    CopyArchivLaeufer(Archiv->ArTeilnDB, TeilnStDB, ChipDB, AktWK()->ChipSystem,
                       fld_SetArchivGemietet->isChecked());
     const QVariant adresse = Archiv->ArTeilnDB.FieldByName(ArTeiln::AdressIdNr).Value();
     const bool hasAdresse = !adresse.isNull() && Archiv->ArAdressDB.Locate(Adress::IdNr, adresse);

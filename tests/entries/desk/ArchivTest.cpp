@@ -75,6 +75,19 @@ TEST_F(DeskArchive, NextNameIsTypedStraightIntoTheGrid) {
     }
 }
 
+// The runners were N.N. until now.
+TEST_F(DeskArchive, RentedAndReadCardsStay) {
+    wk.Set("TeilnSt", 1, {{"Name", "N.N."}, {"ChipNr", 900}, {"MietChip", true}});
+    wk.Set("TeilnSt", 2, {{"Name", "N.N."}, {"ChipNr", 12}});
+    wk.Add("Chip", {{"IdNr", 2}, {"TbNr", 1}, {"ChipNr", 12}, {"ChipCnt", 1}});
+    OpenArchive();
+    Search("ze", "Enter", "mo", "Enter");
+    EXPECT_THAT(ShownBoxes(), testing::IsEmpty());
+    EXPECT_THAT(Stored("TeilnSt", "Name;ChipNr").toStdString(),
+                testing::StartsWith("Zeller 900, Moser 12, "));
+    EXPECT_EQ(wk.Value("TeilnSt", 1, "MietChip"), true);
+}
+
 TEST_F(DeskArchive, CancelledRunnerKeepsHisAddress) {
     AppCfg().MldQuickEnter = false;
     wk.Set("TeilnSt", 1, {{"AdressIdNr", wk.Add("Adress", {{"Ort", "Alt"}})}});
