@@ -36,7 +36,7 @@ static QVariantList CellsOf(const TCardRow& row) {
 
 void SetUpCardGrid(TZNGridView& view, const QStringList& shown) {
     const std::vector<TGridColumnDef> columns{
-        {IdNr, "Eingabereihenfolge", 110, {}, ftInteger},
+        {IdNr, "Eingabereihenfolge", 130, {}, ftInteger},
         {StartNr, "Stnr", 55, {}, ftInteger},
         {LNr, "QV_Strecke", 65, {}, ftInteger},
         {Name, "Nachname", 105, {}, ftString},

@@ -62,6 +62,20 @@ TEST_F(FehlerHint, LeavesTheInputOfABarReadable) {
     EXPECT_TRUE(bar.rect().contains(hint.geometry()));
 }
 
+TEST_F(FehlerHint, LeavesTheNextCaptionOfABarReadable) {
+    QWidget bar(&window);
+    bar.setGeometry(0, 100, 300, 29);
+    TZNIntegerEdit leg(&bar), number(&bar);
+    leg.setGeometry(10, 4, 40, 21);
+    QLabel caption("Startnummer", &bar);
+    caption.setGeometry(55, 4, 120, 21);
+    number.setGeometry(180, 4, 60, 21);
+    bar.show();
+    ShowEditFehler(&leg, "Eingabe fehlt");
+    const QRect hint = FindPart<TZNFehlerHintPanel>(&window, "FehlerHintPanel")->geometry();
+    EXPECT_FALSE(hint.intersects(caption.geometry().translated(0, 100)));
+}
+
 TEST_F(FehlerHint, LeavesABoxThatIsAsLowAsItsControl) {
     QWidget box(&window);
     box.setGeometry(0, 50, 300, 25);

@@ -49,7 +49,7 @@ void TQVZielZeitnahmeBaseForm::BuildLogGrid() {
     tvFinishLog->NoDataText = "Keine Zeiten aufgezeichnet";
     // In the order of CellsOf.
     tvFinishLog->AddColumns({
-        {LogColumn::IdNr, "Eingabereihenfolge", 110, cvShown, ftInteger},
+        {LogColumn::IdNr, "Eingabereihenfolge", 130, cvShown, ftInteger},
         {LogColumn::SentOK, "Gesendet", 65, cvShown, ftString},
         {LogColumn::Zeit, "Zeit", 80, cvShown, ZeitCells()},
         {LogColumn::StartNr, "Stnr", 50, cvShown, IntegerCells(StartNrDigits)},

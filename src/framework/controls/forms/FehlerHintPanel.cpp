@@ -8,15 +8,22 @@ constexpr int EdgeDistance = 2;        // from the parent's right and lower edge
 constexpr int MostCovered = 4;         // of the control: its frame and the room below the text
 constexpr int ButtonRoom = 24;         // at the right end of an edit
 
-// People go on to another field while the text is still there. A list shows enough beside it.
+// People go on to another field while the text is still there, and it would seem to belong to the one
+// whose caption it hides in the same row. A list shows enough beside it.
 bool HidesField(const QWidget& box, const QRect& place, const QWidget& own) {
+    const QRect ownPlace(own.mapTo(&box, QPoint()), own.size());
     const auto fields = box.findChildren<QWidget*>();
     return std::any_of(fields.begin(), fields.end(), [&](const QWidget* field) {
-        if (!(field->focusPolicy() & Qt::TabFocus) || !field->isVisibleTo(&box) || field == &own ||
-            field->isAncestorOf(&own) || own.isAncestorOf(field)) {
+        if (!field->isVisibleTo(&box) || field == &own || field->isAncestorOf(&own) ||
+            own.isAncestorOf(field)) {
             return false;
         }
         const QRect there(field->mapTo(&box, QPoint()), field->size());
+        const auto* label = qobject_cast<const QLabel*>(field);
+        const bool isCaption = label && !label->text().isEmpty() &&
+                               there.top() <= ownPlace.center().y() &&
+                               there.bottom() >= ownPlace.center().y();
+        if (!isCaption && !(field->focusPolicy() & Qt::TabFocus)) return false;
         return there.height() < 3 * place.height() && (there & place).height() > MostCovered;
     });
 }
