@@ -357,8 +357,8 @@ void TTimeBoardForm::AskErgebnisse(TBoardKey key, const QString& before) {
     if (count == 0 && before.isEmpty()) return;
     const QString text =
         count == 0 ? MLText("Wollen Sie das wirklich?")
-                   : MLText("%1 Staffeln haben bereits Zielzeiten, und ihre Ergebnisse aendern "
-                            "sich mit dieser Startzeit.\\\\nWollen Sie das wirklich?")
+                   : MLText("%1 Staffeln haben bereits Zielzeiten, und ihre Ergebnisse koennen "
+                            "sich dadurch aendern.\\\\nWollen Sie das wirklich?")
                          .arg(count);
     if (!FrageNein(this, windowTitle(), before.isEmpty() ? text : before + '\n' + text)) Abort();
 }
