@@ -225,7 +225,9 @@ private:
         const int ziel = start + Number(10, 100) * Zeit::Minute;
         const int latest = std::min(start, Now) - 2 * Zeit::Minute;
         if (start < Never && Chance(30)) {
-            AddCard(laeufer, ziel, Clock(ziel).addDays(-1));
+            const QDateTime moment = Clock(ziel); // after midnight where the start is late
+            const auto days = nullzeit_.date().daysTo(moment.date()) + 1;
+            AddCard(laeufer, ziel, moment.addDays(-days));
             if (Chance(50)) Set("Ziel", leg, ziel);
         } else if (leg == 1 || latest <= start1_ || Chance(30)) {
             AddCard(laeufer, Never, Clock(latest), Number(0, 1));
