@@ -126,7 +126,7 @@ TEST_F(WebClient, APositionLeftFromAnotherEventHidesNothing) {
     Choose(Client->gb_ROC);
     Type(Client->fld_AutoInterval, "0:01");
     Start();
-    EXPECT_EQ(SentPunches(2).replaceInStrings(QRegularExpression(" \\d+:\\d+:\\d+$"), ""),
+    EXPECT_EQ(SentPunches(2).replaceInStrings(QRegularExpression(" [\\d:]+$"), ""),
               (QStringList{"12 31:0", "13 31:0"}));
     Stop();
     EXPECT_THAT(Paths.first().toStdString(), HasSubstr("lastId=0&date=" + today.toStdString()));
