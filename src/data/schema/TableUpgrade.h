@@ -67,8 +67,8 @@ QStringList TableFiles(const QString& folder, const QString& tableName);
 void CopyRecords(TDataSet& source, TDataSet& target,
                  const std::function<void(TDataSet& table)>& initRec);
 
-// Whether each of these steps begins where the one before ends, and the last ends with this version.
-// A version without a step of its own would mark folders as new whose tables are old.
+// Whether each of these steps begins where the one before ends, and the last ends with this
+// version. A version without a step of its own would mark folders as new whose tables are old.
 template <class TStep, size_t count>
 constexpr bool LeadTo(std::string_view version, const TStep (&steps)[count]) {
     for (size_t i = 1; i < count; ++i) {

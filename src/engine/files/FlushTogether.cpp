@@ -5,21 +5,28 @@
 
 namespace kartei {
 
-void FlushTogether(const std::vector<TKarteiEngineFile*>& files) {
+void FlushTogether(const std::vector<std::function<void()>>& flushes) {
     std::vector<std::future<void>> others; // going they wait for their end
-    for (TKarteiEngineFile* const file : files) {
-        if (file->InMemory) continue;
-        if (file != files.back()) {
+    for (const std::function<void()>& flush : flushes) {
+        if (&flush != &flushes.back()) {
             try {
-                others.push_back(std::async(std::launch::async, [=] { file->Flush(); }));
+                others.push_back(std::async(std::launch::async, flush));
                 continue;
             } catch (const std::system_error&) {
                 // There are too many threads: it has its turn here.
             }
         }
-        file->Flush();
+        flush();
     }
     for (std::future<void>& other : others) other.get();
+}
+
+void FlushTogether(const std::vector<TKarteiEngineFile*>& files) {
+    std::vector<std::function<void()>> flushes;
+    for (TKarteiEngineFile* const file : files) {
+        if (!file->InMemory) flushes.push_back([=] { file->Flush(); });
+    }
+    FlushTogether(flushes);
 }
 
 } // namespace kartei

@@ -6,12 +6,9 @@
 void CopyArchivLaeufer(const TDataSet& arTeilnDB, TDataSet& teilnStDB, const TKarteiTable& chipDB,
                        TChipSystem chipSystem, bool setGemietet) {
     const std::pair<const char*, const char*> fields[]{
-        {ArTeiln::Name, TeilnSt::Name},
-        {ArTeiln::Vorname, TeilnSt::Vorname},
-        {ArTeiln::Maennlich, TeilnSt::Maennlich},
-        {ArTeiln::Jgg, TeilnSt::Jgg},
-        {ArTeiln::DBIdNr, TeilnSt::DBIdNr},
-        {ArTeiln::IOFIdNr, TeilnSt::IOFIdNr},
+        {ArTeiln::Name, TeilnSt::Name},           {ArTeiln::Vorname, TeilnSt::Vorname},
+        {ArTeiln::Maennlich, TeilnSt::Maennlich}, {ArTeiln::Jgg, TeilnSt::Jgg},
+        {ArTeiln::DBIdNr, TeilnSt::DBIdNr},       {ArTeiln::IOFIdNr, TeilnSt::IOFIdNr},
         {ArTeiln::IdNr, TeilnSt::ArchivIdNr},
     };
     for (const auto& [from, to] : fields) {

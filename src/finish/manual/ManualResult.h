@@ -18,8 +18,8 @@ struct TManualResult {
 };
 
 // Of the runner that teilnStDB stands on, with teilnDB on his team and katDB on its class. A result
-// code without a time keeps his finish, and so does withdrawing one. When he hasn't started, neither
-// have those after him who have no finish.
+// code without a time keeps his finish, and so does withdrawing one. When he hasn't started,
+// neither have those after him who have no finish.
 //
 // It is on the disk afterwards; when it raises, nothing has changed. isValid is asked when nobody
 // can change teams or settings any more: with false nothing is stored.

@@ -1,5 +1,6 @@
 #include "tables/engine/SharedFiles.h"
 
+#include "engine/files/FlushTogether.h"
 #include "engine/files/SysFiles.h"
 #include "engine/session/ScopeGuard.h"
 #include "tables/dataset/AnsiText.h"
@@ -7,7 +8,7 @@
 
 #include <QFileInfo>
 
-#include <future>
+#include <functional>
 #include <vector>
 
 using namespace kartei;
@@ -36,10 +37,9 @@ void FlushFile(const QString& fileName) {
 
 void FlushFiles(const QStringList& fileNames) {
     if (fileNames.isEmpty()) return;
-    std::vector<std::future<void>> flushes; // going they wait for their end
-    for (const QString& fileName : fileNames)
-        flushes.push_back(std::async(std::launch::async, FlushFile, fileName));
-    for (std::future<void>& flush : flushes) flush.get();
+    std::vector<std::function<void()>> flushes;
+    for (const QString& fileName : fileNames) flushes.push_back([=] { FlushFile(fileName); });
+    FlushTogether(flushes);
     const QString folder = QFileInfo(fileNames.first()).path();
     Check(SysFlushFolder(folder.toStdString()), folder);
 }

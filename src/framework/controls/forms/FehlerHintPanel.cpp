@@ -8,8 +8,8 @@ constexpr int EdgeDistance = 2;        // from the parent's right and lower edge
 constexpr int MostCovered = 4;         // of the control: its frame and the room below the text
 constexpr int ButtonRoom = 24;         // at the right end of an edit
 
-// People go on to another field while the text is still there, and it would seem to belong to the one
-// whose caption it hides in the same row. A list shows enough beside it.
+// People go on to another field while the text is still there, and it would seem to belong to the
+// one whose caption it hides in the same row. A list shows enough beside it.
 bool HidesField(const QWidget& box, const QRect& place, const QWidget& own) {
     const QRect ownPlace(own.mapTo(&box, QPoint()), own.size());
     const auto fields = box.findChildren<QWidget*>();
