@@ -2,7 +2,7 @@
 #include "courses/rules/Kombis.h"
 #include "data/competition/QVWKDaten.h"
 #include "data/competition/WKFolders.h"
-#include "data/rules/QVZeiten.h"
+#include "data/race/RaceReader.h"
 #include "data/rules/TableChanges.h"
 #include "data/schema/FieldNames.h"
 #include "framework/config/QVAppCfg.h"
@@ -73,17 +73,15 @@ TEST_F(Demos, HaveRightForkingsAndAResultOfEveryKind) {
     const TKatBahnenListe katBahnen = ReadKatBahnen(kats);
     const TBahnDefs bahnen = ReadBahnDefs(courses);
     const auto kombis = ReadLaeuferKombis(runners);
-    TQVZeiten zeiten(0, teams, kats);
     QMap<int, int> byCode;
     int inMassStart = 0;
     for (teams.First(); !teams.Eof(); teams.Next()) {
         const TKatBahnen kat = katBahnen[teams.FieldByName(Teiln::KatNr).AsInteger()];
         const int team = teams.FieldByName(Teiln::IdNr).AsInteger();
         EXPECT_THAT(PruefeTeam(kombis[team], &kat, bahnen), testing::AnyOf(kuOK, kuSimple));
-        bool massStart = false;
-        const TWKZeit total = zeiten.CalcGesamtzeit(kat.AnzL(), massStart, SSMMSS);
-        if (total.ncKen != 0 || total.Wert < Zeit::Keine) ++byCode[total.ncKen];
-        inMassStart += massStart;
+        const TRaceLeg last = ReadLegs(teams, kats).Last();
+        if (last.Gesamt != TRaceZeit()) ++byCode[last.Gesamt.NCKen];
+        inMassStart += last.UsedNotstart;
     }
     EXPECT_EQ(byCode, (QMap<int, int>{{0, 38}, {1, 1}, {2, 1}, {3, 3}, {4, 1}}));
     EXPECT_GT(inMassStart, 0);

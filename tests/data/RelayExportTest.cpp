@@ -249,8 +249,7 @@ TEST_F(RelayExport, ResultsAsXML3) {
 <ControlCard>4711</ControlCard>
 </Result>
 </TeamMemberResult>)";
-    const TErgWert gesamt{
-        .Wert = 30 * Zeit::Minute + 550, .NCKen = 0, .Pl = 3, .Diff = Zeit::Minute};
+    const TErgWert gesamt{{30 * Zeit::Minute + 550, 0}, 3, Zeit::Minute};
     const QString xml = XMLV3(xlResult, SSMMSSZ, {{1, {2, gesamt, "<SplitTime/>\r\n"}}});
     EXPECT_EQ(Begin(xml, expected), expected);
 

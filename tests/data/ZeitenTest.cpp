@@ -1,4 +1,5 @@
-#include "data/rules/QVZeiten.h"
+#include "data/race/RaceReader.h"
+#include "data/rules/StaffelTexte.h"
 
 #include "support/data/Race.h"
 
@@ -19,15 +20,14 @@ protected:
     // Times of the legs and total: "30 28 37 95"
     QString Result(const QString& team) {
         GoTo(team);
-        TQVZeiten zeiten(0, Teiln, Kat);
+        const TRaceLegs legs = ReadLegs(Teiln, Kat);
         const int anzL = Kat.Lookup("KatNr", Teiln.FieldByName("KatNr").Value(), "AnzL").toInt();
-        const auto text = [](const TWKZeit& zeit) {
-            return RaceText(zeit.Wert) + (zeit.ncKen ? "/" + QString::number(zeit.ncKen) : "");
+        const auto text = [](const TRaceZeit& zeit) {
+            return RaceText(zeit.Wert) + (zeit.NCKen ? "/" + QString::number(zeit.NCKen) : "");
         };
         QStringList result;
-        for (int lNr = 1; lNr <= anzL; ++lNr) result += text(zeiten.CalcEinzelzeit(lNr, SSMMSS));
-        bool notstart = false;
-        result += text(zeiten.CalcGesamtzeit(anzL, notstart, SSMMSS));
+        for (int lNr = 1; lNr <= anzL; ++lNr) result += text(legs[lNr].Einzel);
+        result += text(legs.Last().Gesamt);
         return result.join(' ');
     }
 
@@ -97,7 +97,6 @@ TEST_F(Zeiten, PartsOfTheTeam) {
             Bern     30 60 90 StrafZeit=10
     )");
     Open();
-    TQVZeiten zeiten(0, Teiln, Kat);
     struct TPart {
         const char* Team;
         int LNr;
@@ -106,20 +105,19 @@ TEST_F(Zeiten, PartsOfTheTeam) {
     };
     const TPart parts[] = {
         {"Altdorf", 1, "45", false}, {"Altdorf", 2, "75", true}, {"Altdorf", 3, "-", true},
-        {"Bern", 2, "60", false},    {"Bern", 9, "100", false},  {"Bern", 0, "-", false},
+        {"Bern", 2, "60", false},    {"Bern", 3, "100", false},  {"Bern", 0, "-", false},
     };
     for (const TPart& part : parts) {
         GoTo(part.Team);
-        bool notstart = false;
-        const TWKZeit gesamt = zeiten.CalcGesamtzeit(part.LNr, notstart, SSMMSS);
-        EXPECT_EQ(RaceText(gesamt.Wert), part.Gesamt) << part.Team << part.LNr;
-        EXPECT_EQ(notstart, part.Notstart) << part.Team << part.LNr;
+        const TRaceLeg leg = ReadLegs(Teiln, Kat)[part.LNr];
+        EXPECT_EQ(RaceText(leg.Gesamt.Wert), part.Gesamt) << part.Team << part.LNr;
+        EXPECT_EQ(leg.UsedNotstart, part.Notstart) << part.Team << part.LNr;
     }
-    EXPECT_EQ(zeiten.CalcStartzeit(4), Zeit::Keine);
-    EXPECT_FALSE(zeiten.IsImNotstart(2));
+    EXPECT_EQ(ReadLegs(Teiln, Kat)[4].Start, Zeit::Keine);
+    EXPECT_FALSE(ReadLegs(Teiln, Kat)[2].ImNotstart);
     GoTo("Altdorf");
-    EXPECT_TRUE(zeiten.IsImNotstart(2));
-    EXPECT_FALSE(zeiten.IsImNotstart(1));
+    EXPECT_TRUE(ReadLegs(Teiln, Kat)[2].ImNotstart);
+    EXPECT_FALSE(ReadLegs(Teiln, Kat)[1].ImNotstart);
 }
 
 // He starts with the runner of his leg and has a finish of his own.
@@ -133,11 +131,9 @@ TEST_F(Zeiten, ExtraRunner) {
         {{"StIdNr", 1}, {"LNr", 201}, {"Xtra", true}, {"Ziel", 55 * Zeit::Minute}, {"NCKen", 3}});
     Open();
     TeilnSt.Locate("IdNr", xtra);
-    TQVZeiten zeiten(10 * Zeit::Stunde, Teiln, Kat, &TeilnSt);
-    const TWKZeit zeit = zeiten.CalcEinzelzeit(201, SSMMSS);
-    EXPECT_EQ(zeit.Wert, 25 * Zeit::Minute);
-    EXPECT_EQ(zeit.ncKen, 3);
-    EXPECT_EQ(zeiten.CalcZielzeit(201, true, SSMMSS).GetTime(), QTime(10, 55));
+    const TRaceLauf lauf = ReadLauf(TeilnSt, Teiln, Kat);
+    EXPECT_EQ(lauf.Einzel, (TRaceZeit{25 * Zeit::Minute, 3}));
+    EXPECT_EQ(lauf.Ziel.Wert, 55 * Zeit::Minute);
 }
 
 TEST_F(Zeiten, AtAControl) {
@@ -146,23 +142,19 @@ TEST_F(Zeiten, AtAControl) {
             Altdorf  60 130 -
     )");
     Open();
-    TQVZeiten zeiten(0, Teiln, Kat);
+    const TRaceKat kat = ReadKatOfTeam(Teiln, Kat);
     struct TPunch {
         int LNr;
-        int LastRestart;
         const char* Leader;
         const char* Zeit;
     };
-    const TPunch punches[] = {
-        {1, -1, "-", "110"}, {1, 2, "50", "110"}, {2, 2, "50", "70"},
-        {3, 2, "50", "70"},  {2, 2, "-", "110"},  {3, 3, "50", "110"},
-    };
+    const TPunch punches[] = {{1, "50", "110"}, {2, "50", "70"}, {3, "50", "70"}, {2, "-", "110"}};
     for (const TPunch& punch : punches) {
-        const int zeit = zeiten.CalcSpKatZeit(120 * Zeit::Minute, punch.LNr, punch.LastRestart,
-                                              RaceTime(punch.Leader));
-        EXPECT_EQ(RaceText(zeit), punch.Zeit) << punch.LNr << punch.LastRestart << punch.Leader;
+        const TRestart restart{kat.LastRestartLNr(punch.LNr), RaceTime(punch.Leader)};
+        const int zeit = kat.KatZeit(120 * Zeit::Minute, restart);
+        EXPECT_EQ(RaceText(zeit), punch.Zeit) << punch.LNr << punch.Leader;
     }
-    EXPECT_TRUE(zeiten.HatRestart());
+    EXPECT_TRUE(kat.HatRestart());
 }
 
 TEST(ZielstempelText, NamesPlaceAndCode) {

@@ -19,6 +19,7 @@ protected:
 
     TKarteiTable Kat = WK.Table("Kat"), Teiln = WK.Table("Teiln");
     TKarteiTable TeilnSt = WK.Table("TeilnSt"), Club = WK.Table("Club");
+    bool hasMoved_ = false;
 };
 
 TEST_F(Rangfolge, MassStartsComeLastButShareAPlace) {
@@ -52,10 +53,11 @@ TEST_F(Rangfolge, TeamThatChangesItsClassMeanwhileIsListedOnce) {
         H35 AnzL=1
     )");
     // When Bern and Cham have been read, Cham goes to the class that comes next.
-    Kat.AfterScroll = [this](TDataSet&) {
-        const QVariant katNr = Kat.FieldByName("KatNr").Value();
-        if (Teiln.IndexFieldNames() == Teiln::KatNr && katNr == 2)
-            WK.Set("Teiln", Team("Cham"), {{"KatNr", katNr}});
-    };
+    Teiln.SetIndexFieldNames(Teiln::KatNr);
+    Teiln.SetFiltered(true);
+    Teiln.SetOnFilterRecord([this](TDataSet& team, bool&) {
+        if (team.FieldByName("KatNr").AsInteger() != 2 || std::exchange(hasMoved_, true)) return;
+        WK.Set("Teiln", Team("Cham"), {{"KatNr", 2}});
+    });
     EXPECT_THAT(Places(), testing::UnorderedElementsAre("2 Altdorf", "1 Bern", "1 Cham"));
 }

@@ -26,7 +26,7 @@ protected:
         std::ranges::stable_sort(rows, {}, [&](const auto& r) { return field(r).SortWert(); });
         QStringList texts;
         for (const TSpeakerRow& row : rows) {
-            const TPlacedZeit zeit = field(row);
+            const TErgWert zeit = field(row);
             texts += QString("%1 %2. %3 +%4")
                          .arg(row.Team.Staffel.trimmed())
                          .arg(zeit.Pl)

@@ -1,10 +1,11 @@
 #include "Race.h"
 
 #include "Preparation.h"
+#include "data/race/RaceReader.h"
 #include "data/rules/BahnKombi.h"
 #include "data/rules/BahnPosten.h"
 #include "data/rules/LegResult.h"
-#include "data/rules/QVZeiten.h"
+#include "data/rules/StaffelTexte.h"
 #include "data/schema/FieldNames.h"
 #include "data/schema/QVTables.h"
 #include "finish/cards/CardIntake.h"
@@ -29,15 +30,15 @@ const QStringList IncidentTexts{"",
                                 "is disqualified",
                                 "stays away"};
 
-class TRace {
+class TDemoRace {
 public:
-    explicit TRace(const TDemoText& text) : text_(text) {}
+    explicit TDemoRace(const TDemoText& text) : text_(text) {}
 
     void RunLeg(int leg) {
         for (const TDemoRow& kat : text_["Kat"]) {
             if (leg > kat.Number("AnzL")) continue;
             db_.Kat.Locate(Kat::KatNr, kat.Number("KatNr"));
-            if (Zeiten().IsRestartLeg(leg)) {
+            if (ReadKat(db_.Kat).IsRestartLeg(leg)) {
                 BerechneNeustart(db_.Teiln, db_.Kat, kat.Number("KatNr"), leg, false,
                                  TFixedTeams::Restart);
             }
@@ -88,7 +89,6 @@ public:
     }
 
 private:
-    TQVZeiten Zeiten() { return TQVZeiten(wk_.NullZeit, db_.Teiln, db_.Kat); }
     int Runner(const char* field) const { return db_.TeilnSt.FieldByName(field).AsInteger(); }
     int StartNr() const { return db_.Teiln.FieldByName(Teiln::StartNr).AsInteger(); }
     QDateTime Clock(int zeit) const {
@@ -119,7 +119,7 @@ private:
             LegOf(text_, db_.Kat.FieldByName(Kat::KatKurz).AsString(), leg).Time("Pace");
         const double toControl = CalcKombiLaenge(bahnNr, db_.BahnTeil, kombi, tbNr).Km * pace *
                                  dice_.Between(0.95, 1.25) / static_cast<double>(codes.size());
-        double zeit = Zeiten().CalcStartzeit(leg);
+        double zeit = ReadLegs(db_.Teiln, db_.Kat)[leg].Start;
 
         TBaseControlCard card{.ChipNr = Runner(TeilnSt::ChipNr), .ChipVersion = ChipTyp::SIAC};
         card.CHeckStempel = Punch(CheckCode, zeit - dice_.Between(3, 9) * Zeit::Minute);
@@ -186,7 +186,7 @@ private:
 } // namespace
 
 void RunRace(const TDemoText& text) {
-    TRace race(text);
+    TDemoRace race(text);
     int legs = 0;
     for (const TDemoRow& kat : text["Kat"]) legs = std::max(legs, kat.Number("AnzL"));
     for (int leg = 1; leg <= legs; ++leg) race.RunLeg(leg);

@@ -2,6 +2,7 @@
 // for a window.
 #pragma once
 
+#include "data/race/OpTyp.h"
 #include "framework/basics/WKZeit.h"
 
 #include <memory>
@@ -9,16 +10,6 @@
 #include <vector>
 
 struct TOnlineStempelRec;
-
-// What kind of punch it is: opTyp.
-namespace OpTyp {
-constexpr int Control = 0;
-constexpr int Start = 1;
-constexpr int Clear = 2;
-constexpr int Check = 3;
-constexpr int Finish = 9;
-constexpr int Impuls = 255; // of a light beam or a button: a time without a chip, ChipNr is -1
-} // namespace OpTyp
 
 QString GetOpTypName(int opTyp); // translated
 

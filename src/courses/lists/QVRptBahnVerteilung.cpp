@@ -8,7 +8,7 @@
 #include "data/export/ClubExport.h"
 #include "data/export/QVLabels.h"
 #include "data/rules/LookupTexts.h"
-#include "data/rules/QVZeiten.h"
+#include "data/rules/StaffelTexte.h"
 #include "data/schema/QVTables.h"
 #include "framework/controls/AddControls.h"
 #include "framework/formats/ReportValues.h"

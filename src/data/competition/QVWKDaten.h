@@ -2,7 +2,8 @@
 //
 // Its rules are functions and small classes over its tables:
 //     QVTables.h       layouts, new records, a new competition
-//     QVZeiten.h       start, finish, leg and total times; places are in Ranking.h
+//     RaceLegs.h       start, finish, leg and total times; places are in Ranking.h
+//     RaceReader.h     the whole race as plain values
 //     Strecken.h       legs and extra runners of a team
 //     BahnKombi.h      forking combinations, course lengths
 //     ReserveTeiln.h   reserve teams, teams of additional chips

@@ -1,7 +1,8 @@
 #include "data/export/QVExport.h"
 
+#include "data/race/RaceReader.h"
 #include "data/rules/LookupTexts.h"
-#include "data/rules/QVZeiten.h"
+#include "data/rules/StaffelTexte.h"
 #include "data/rules/XtraLNr.h"
 #include "data/schema/FieldNames.h"
 #include "data/schema/QVTables.h"
@@ -30,16 +31,13 @@ static int ZeitVon(const QVariant& value) {
 
 static void FillTeamZeiten(TQVTeilnExport& t, const TWKZeit& anzeige, const TQVExportDBs& dbs) {
     const auto value = [&](const char* field) { return dbs.TeilnDB.FieldByName(field).Value(); };
-    const TWKZeitFormat format = anzeige.WKZeitFormat;
-    TQVZeiten zeiten(anzeige.Nullzeit, dbs.TeilnDB, dbs.KatDB);
-    bool notstart;
-    const TWKZeit gesamt = zeiten.CalcGesamtzeit(MaxLegs, notstart, format);
-    const TWKZeit ziel = zeiten.CalcZielzeit(t.AnzL.toInt(), anzeige.WKZeitAbs, format);
-    t.XMLStart = zeiten.CalcStartzeit(1);
+    const TRaceLegs legs = ReadLegs(dbs.TeilnDB, dbs.KatDB);
+    const TRaceZeit& gesamt = legs.Last().Gesamt;
+    t.XMLStart = legs[1].Start;
     t.Start = ZeitText(t.XMLStart, anzeige);
-    t.Ziel = ZeitText(ziel.Wert, anzeige);
+    t.Ziel = ZeitText(legs.Last().Ziel, anzeige);
     t.Zeit = LaufzeitText(gesamt.Wert, anzeige);
-    t.NCKen = QString::number(gesamt.ncKen);
+    t.NCKen = QString::number(gesamt.NCKen);
     t.GutZeit = LaufzeitText(ZeitVon(value(Teiln::GutZeit)), anzeige);
     t.StrafZeit = LaufzeitText(ZeitVon(value(Teiln::StrafZeit)), anzeige);
 }
@@ -83,13 +81,11 @@ static void FillLNr(TQVTeilnStExport& r, TDataSet& teilnStDB) {
 }
 
 static void FillRunnerZeiten(TQVTeilnStExport& r, const TWKZeit& anzeige, const TQVExportDBs& dbs) {
-    const int lNr = dbs.TeilnStDB.FieldByName(TeilnSt::LNr).AsInteger();
-    TQVZeiten zeiten(anzeige.Nullzeit, dbs.TeilnDB, dbs.KatDB, &dbs.TeilnStDB);
-    const TWKZeit zeit = zeiten.CalcEinzelzeit(lNr, anzeige.WKZeitFormat);
-    r.XMLStart = zeiten.CalcStartzeit(r.xmlOrgLNr);
-    r.xmlZiel = zeiten.CalcZielzeit(lNr, anzeige.WKZeitAbs, anzeige.WKZeitFormat).Wert;
-    r.xmlZeit = zeit.Wert;
-    r.xmlncKen = zeit.ncKen;
+    const TRaceLauf lauf = ReadLauf(dbs.TeilnStDB, dbs.TeilnDB, dbs.KatDB);
+    r.XMLStart = lauf.Start;
+    r.xmlZiel = lauf.Ziel.Wert;
+    r.xmlZeit = lauf.Einzel.Wert;
+    r.xmlncKen = lauf.Einzel.NCKen;
     r.Start = ZeitText(r.XMLStart, anzeige);
     r.Ziel = ZeitText(r.xmlZiel, anzeige);
     r.Zeit = LaufzeitText(r.xmlZeit, anzeige);

@@ -1,6 +1,6 @@
 #include "data/export/QVExportXML.h"
 
-#include "data/rules/QVZeiten.h"
+#include "data/rules/StaffelTexte.h"
 #include "data/rules/XtraLNr.h"
 #include "data/schema/FieldNames.h"
 #include "framework/basics/Wertung.h"

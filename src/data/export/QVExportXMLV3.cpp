@@ -2,7 +2,8 @@
 
 #include "data/export/ClubExport.h"
 #include "data/export/KatExport.h"
-#include "data/rules/QVZeiten.h"
+#include "data/race/RaceReader.h"
+#include "data/rules/StaffelTexte.h"
 #include "data/rules/XtraLNr.h"
 #include "data/schema/FieldNames.h"
 #include "data/schema/QVTables.h"
@@ -61,7 +62,7 @@ void WriteLeg(TExport& e, const TQVTeilnStExport& r, int order) {
 // restart are calculated.
 int ListedStart(TExport& e, const TQVTeilnExport& t, const TQVTeilnStExport& r) {
     const bool isRestart = t.KatOK && r.XMLStart < Zeit::Keine &&
-                           TQVZeiten(0, e.DBs.TeilnDB, e.DBs.KatDB).IsRestartLeg(r.xmlOrgLNr);
+                           ReadKatOfTeam(e.DBs.TeilnDB, e.DBs.KatDB).IsRestartLeg(r.xmlOrgLNr);
     return isRestart ? r.XMLStart : t.XMLStart;
 }
 

@@ -1,8 +1,9 @@
 #include "data/rules/LegResult.h"
 
 #include "data/competition/QVWKDaten.h"
+#include "data/race/RaceReader.h"
 #include "data/rules/AfterCommit.h"
-#include "data/rules/QVZeiten.h"
+#include "data/rules/StaffelTexte.h"
 #include "data/rules/Strecken.h"
 #include "data/rules/TableChanges.h"
 #include "data/schema/FieldNames.h"
@@ -30,10 +31,7 @@ static void Change(TDataSet& table, const QString& fieldName, std::optional<int>
 static bool StartsAtHandover(TDataSet& teilnDB, TDataSet& katDB, int lNr) {
     if (lNr > MaxLegs) return false;
     if (teilnDB.FieldByName(Teiln::Start(lNr)).AsInteger() == Zeit::Notstart) return false;
-    const QVariant katNr = teilnDB.FieldByName(Teiln::KatNr).Value();
-    const bool hasKat =
-        katDB.FieldByName(Kat::KatNr).Value() == katNr || katDB.Locate(Kat::KatNr, katNr);
-    return !hasKat || !TQVZeiten(0, teilnDB, katDB).IsRestartLeg(lNr);
+    return !ReadKatOfTeam(teilnDB, katDB).IsRestartLeg(lNr);
 }
 
 void SetLegResult(TDataSet& teilnDB, TDataSet& katDB, int lNr, const TLegResult& result) {
@@ -56,11 +54,11 @@ static bool HasResult(const TDataSet& teilnDB, int lNr) {
 
 TNextStart::TNextStart(TDataSet& teilnDB, TDataSet& katDB, int lNr) : next_(lNr + 1) {
     if (next_ > MaxLegs || !OnChange || !HasResult(teilnDB, next_)) next_ = 0;
-    if (next_ > 0) start_ = TQVZeiten(0, teilnDB, katDB).CalcStartzeit(next_);
+    if (next_ > 0) start_ = ReadLegs(teilnDB, katDB)[next_].Start;
 }
 
 void TNextStart::TellChange(TDataSet& teilnDB, TDataSet& katDB) const {
-    if (next_ == 0 || TQVZeiten(0, teilnDB, katDB).CalcStartzeit(next_) == start_) return;
+    if (next_ == 0 || ReadLegs(teilnDB, katDB)[next_].Start == start_) return;
     OnChange(teilnDB.FieldByName(Teiln::IdNr).AsInteger(), next_, start_);
 }
 
@@ -77,12 +75,12 @@ TKatStartChange::TStarts TKatStartChange::ReadStarts() const {
     teams.SetIndexName(Teiln::ByKatNr);
     teams.Open();
     teams.SetRange({katNr_}, {katNr_});
-    TQVZeiten zeiten(0, teams, kat);
     TStarts starts;
     for (teams.First(); !teams.Eof(); teams.Next()) {
+        const TRaceLegs legs = ReadLegs(teams, kat);
         for (int lNr = 1; lNr <= MaxLegs; ++lNr) {
             if (!HasResult(teams, lNr)) continue;
-            starts[{teams.FieldByName(Teiln::IdNr).AsInteger(), lNr}] = zeiten.CalcStartzeit(lNr);
+            starts[{teams.FieldByName(Teiln::IdNr).AsInteger(), lNr}] = legs[lNr].Start;
         }
     }
     return starts;

@@ -1,6 +1,6 @@
 #include "data/rules/Nullzeit.h"
 
-#include "data/rules/QVZeiten.h"
+#include "data/race/RaceReader.h"
 #include "data/rules/TableChanges.h"
 #include "data/rules/XtraLNr.h"
 #include "data/schema/FieldNames.h"
@@ -31,10 +31,9 @@ void ShiftAll(TOwnTable& table, const char* fieldName, int by) {
 // Legs whose starts are handovers. A restart was calculated from a planned time.
 std::vector<int> HandoverLegs(TOwnTable& teams, TOwnTable& kats) {
     std::vector<int> legs;
-    if (!kats.Locate(Kat::KatNr, teams.FieldByName(Teiln::KatNr).Value())) return legs;
-    const TQVZeiten zeiten(0, teams, kats);
-    for (int lNr = 2; lNr <= MaxLegs; ++lNr) {
-        if (!zeiten.IsRestartLeg(lNr)) legs.push_back(lNr);
+    const TRaceKat kat = ReadKatOfTeam(teams, kats);
+    for (int lNr = 2; kat.AnzL > 0 && lNr <= MaxLegs; ++lNr) {
+        if (!kat.IsRestartLeg(lNr)) legs.push_back(lNr);
     }
     return legs;
 }

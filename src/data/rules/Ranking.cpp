@@ -1,27 +1,42 @@
 #include "data/rules/Ranking.h"
 
-// What SortList puts behind all others.
-static constexpr int NotRanked = 9999;
+#include "framework/basics/ZNML.h"
 
-void TRangliste::Add(int idNr, const TWKZeit& zeit, bool isAK, bool afterTheOthers) {
-    const bool isRanked = zeit.ncKen == 0 && zeit.Wert <= Zeit::Max && !isAK;
-    // Code 1 comes after every regular result.
-    zeiten_.AddObject(idNr, zeit.Wert, !isRanked ? NotRanked : afterTheOthers ? 1 : 0);
+TErgWert TErgWert::Of(const TRaceZeit& zeit, bool isAK) {
+    return {{zeit.Wert, isAK && zeit.NCKen == 0 ? Wertung::AK : zeit.NCKen}};
 }
 
-std::vector<TRangliste::TPlatz> TRangliste::Plaetze() {
-    zeiten_.SortList();
-    std::vector<TPlatz> plaetze;
-    int place = 0;
-    for (int i = 0; i < zeiten_.Count(); ++i) {
-        const TWKZeitItem& item = zeiten_[i];
-        if (item.ncKen == NotRanked) {
-            plaetze.push_back({item.IdNr, 0, Zeit::Keine});
-            continue;
+QString TErgWert::ZeitText(TWKZeitFormat format) const {
+    return TWKZeit().Init(Wert, HasNCKen() ? NCKen : 0, format).RptText();
+}
+
+QString TErgWert::PlatzText() const {
+    if (NCKen == Wertung::AK) return MLText("AK_notclass");
+    return Pl > 0 ? QString::number(Pl) : QString();
+}
+
+QString TErgWert::DiffText(TWKZeitFormat format) const {
+    return Diff == 0 ? QString() : TWKZeit().Init(Diff, format).RptDiffText();
+}
+
+int TErgRangliste::Rechne() {
+    std::ranges::stable_sort(werte_, {}, [](const TItem& item) {
+        return std::pair(item.Rang == TRang::NachAllen, item.Wert->Wert);
+    });
+    int placed = 0;
+    const TErgWert *first = nullptr, *before = nullptr;
+    for (const auto& [wert, rang] : werte_) {
+        wert->Pl = 0;
+        wert->Diff = Zeit::Keine;
+        if (!wert->Counts()) continue;
+        if (rang != TRang::OhnePlatz) {
+            ++placed;
+            if (!first) first = wert;
+            wert->Pl = before && before->Wert == wert->Wert ? before->Pl : placed;
+            before = wert;
         }
-        if (i == 0 || item.Wert != zeiten_[i - 1].Wert) place = i + 1;
-        const int diff = item.Wert - zeiten_[0].Wert;
-        plaetze.push_back({item.IdNr, place, diff < 0 ? Zeit::Keine : diff});
+        const int diff = first ? SubWKZeit(wert->Wert, first->Wert) : 0;
+        if (diff >= 0) wert->Diff = diff;
     }
-    return plaetze;
+    return first ? first->Wert : Zeit::Keine;
 }

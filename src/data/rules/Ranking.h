@@ -1,22 +1,47 @@
-// Places, the same way everywhere: of teams by their total times (QVZeiten.h), of a leg, after a
-// leg, at a control, of several classes.
+// Places, the same way everywhere: of teams by their totals, of a leg, after a leg, at a control,
+// of several classes, in official lists as for the speaker.
 #pragma once
 
-#include "framework/basics/WKZeit.h"
+#include "data/race/RaceLegs.h"
 
-// Equal times share a place, and the next one leaves a gap: 1, 1, 3.
-class TRangliste {
+// A time in a ranking, and how lists show it.
+struct TErgWert : TRaceZeit {
+    int Pl = 0;             // 0 is none
+    int Diff = Zeit::Keine; // behind the first
+
+    // A result code of its own goes before being out of competition.
+    static TErgWert Of(const TRaceZeit& zeit, bool isAK);
+
+    void Set(const TRaceZeit& zeit) { TRaceZeit::operator=(zeit); }
+    bool Is(const TRaceZeit& zeit) const { return Wert == zeit.Wert && NCKen == zeit.NCKen; }
+
+    bool HasZeit() const { return Wert <= Zeit::Max && (NCKen == 0 || NCKen == Wertung::AK); }
+    bool HasNCKen() const { return NCKen != 0 && NCKen != Wertung::AK; }
+    bool IsEmpty() const { return !HasZeit() && !HasNCKen(); }
+
+    QString ZeitText(TWKZeitFormat format) const; // or the word of the result code
+    QString PlatzText() const;                    // "3", "AK" or nothing
+    QString DiffText(TWKZeitFormat format) const; // "+2:10"; nothing for the first
+};
+
+// Where a time stands among the others. Without a time or with a result code there is no place.
+enum class TRang : std::uint8_t {
+    Normal,
+    NachAllen, // behind all others
+    OhnePlatz, // with a gap only, which is 0 ahead of the first
+};
+
+// Gives places and gaps to times that outlive it. Equal ones share a place, and the next one leaves
+// a gap: 1, 1, 3.
+class TErgRangliste {
 public:
-    // There is no place without a time, with a result code or out of competition.
-    void Add(int idNr, const TWKZeit& zeit, bool isAK = false, bool afterTheOthers = false);
-
-    struct TPlatz {
-        int IdNr;
-        int Pl;   // 0: none
-        int Diff; // behind the first; Zeit::Keine without a place, or when it would be below 0
-    };
-    std::vector<TPlatz> Plaetze(); // of all that were added, the first one first
+    void Add(TErgWert& wert, TRang rang = TRang::Normal) { werte_.push_back({&wert, rang}); }
+    int Rechne(); // returns the time of the first; Zeit::Keine when nobody has a place
 
 private:
-    TWKZeitListe zeiten_;
+    struct TItem {
+        TErgWert* Wert;
+        TRang Rang;
+    };
+    std::vector<TItem> werte_;
 };

@@ -1,5 +1,6 @@
 #include "data/rules/StempelZeiten.h"
 
+#include "data/race/RaceReader.h"
 #include "data/rules/LegResult.h"
 #include "data/schema/FieldNames.h"
 #include "data/schema/QVTables.h"
@@ -24,7 +25,6 @@ TStempelZeiten::TStempelZeiten(const TQVWKDaten& wk, TReadCard readCard,
     for (TKarteiTable* table : {&teilnStDB_, &katDB_, &spPunchDB_, &finishLogDB_}) {
         table->Open();
     }
-    zeiten_.emplace(wk.NullZeit, teilnDB_, katDB_);
     if (!options_.PunchZielzeit || (former_ && !former_->PunchZielzeit)) ReadFinishLog();
 }
 
@@ -106,19 +106,22 @@ bool TStempelZeiten::DoTeam(bool correct) {
 
 // teilnStDB stands on the runner.
 bool TStempelZeiten::DoLeg(int lNr, bool correct) {
-    const auto stored = [&] { return zeiten_->CalcZielzeit(lNr, false, SSMMSSHH).Wert; };
+    const int start = ReadLegs(teilnDB_, katDB_)[lNr].Start;
+    const auto stored = [&] {
+        const TField& ziel = teilnDB_.FieldByName(Teiln::Ziel(lNr));
+        return ziel.IsNull() ? Zeit::Keine : ziel.AsInteger();
+    };
     const auto readCard = [&](int ziel, bool store) {
-        return readCard_(teilnStDB_.FieldByName(TeilnSt::IdNr).AsInteger(),
-                         zeiten_->CalcStartzeit(lNr), ziel, store);
+        return readCard_(teilnStDB_.FieldByName(TeilnSt::IdNr).AsInteger(), start, ziel, store);
     };
     const int ziel = stored();
     const bool maybeTyped = former_ && ziel < Zeit::Keine;
     std::optional<TCard> card;
     if (maybeTyped) card = readCard(ziel, false);
-    if (maybeTyped && IsTyped(lNr, ziel, card)) {
+    if (maybeTyped && IsTyped(lNr, start, ziel, card)) {
         return CutZeit(ziel, options_.WKCalcZeitFormat) != ziel && TakeZiel(lNr, ziel, correct);
     }
-    const int source = SourceZiel(lNr, options_);
+    const int source = SourceZiel(lNr, start, options_);
     bool differs = TakeZiel(lNr, source < Zeit::Keine ? source : ziel, correct);
     const bool isToStore = correct && card && card->IsChanged;
     if (!maybeTyped || isToStore || stored() != ziel) card = readCard(stored(), correct);
@@ -127,17 +130,16 @@ bool TStempelZeiten::DoLeg(int lNr, bool correct) {
     return differs || card->IsChanged;
 }
 
-bool TStempelZeiten::IsTyped(int lNr, int ziel, const std::optional<TCard>& card) {
+bool TStempelZeiten::IsTyped(int lNr, int start, int ziel, const std::optional<TCard>& card) {
     const bool fromCard = former_->PunchZielzeit && former_->ZielpostenTyp == 0;
-    const int source = SourceZiel(lNr, *former_);
+    const int source = SourceZiel(lNr, start, *former_);
     const int former = fromCard && card ? card->FormerZiel : source;
     return CutZeit(ziel, former_->WKCalcZeitFormat) != CutZeit(former, former_->WKCalcZeitFormat);
 }
 
 // From radio control or finish log, else none. Who waits for his handover may have crossed the
 // line, and that is no finish.
-int TStempelZeiten::SourceZiel(int lNr, const TChipOptions& options) {
-    const int start = zeiten_->CalcStartzeit(lNr);
+int TStempelZeiten::SourceZiel(int lNr, int start, const TChipOptions& options) {
     const auto isFinish = [start](int zeit) {
         return zeit < Zeit::Keine && (start >= Zeit::Keine || zeit > start);
     };

@@ -11,7 +11,6 @@
 #pragma once
 
 #include "data/competition/QVWKDaten.h"
-#include "data/rules/QVZeiten.h"
 #include "data/rules/RaceDay.h"
 #include "data/rules/TableChanges.h"
 
@@ -45,8 +44,8 @@ private:
     void ReadFinishLog();
     bool DoTeam(bool correct);
     bool DoLeg(int lNr, bool correct);
-    int SourceZiel(int lNr, const TChipOptions& options);
-    bool IsTyped(int lNr, int ziel, const std::optional<TCard>& card);
+    int SourceZiel(int lNr, int start, const TChipOptions& options);
+    bool IsTyped(int lNr, int start, int ziel, const std::optional<TCard>& card);
     int FinishLogZiel(int lNr) const;
     void TellSteps();
     bool TakeZiel(int lNr, int ziel, bool correct);
@@ -57,7 +56,6 @@ private:
     TReadCard readCard_;
     TOwnTable teilnDB_, chipDB_, runnersDB_; // what a correction changes
     TKarteiTable teilnStDB_, katDB_, spPunchDB_, finishLogDB_;
-    std::optional<TQVZeiten> zeiten_;
     // Chip number, start number and leg → time; the last two are 0 in rows without a start number.
     std::map<std::array<int, 3>, int> finishLog_;
     int steps_ = 0; // not yet told

@@ -1,9 +1,10 @@
 #include "data/rules/Strecken.h"
 
 #include "data/competition/OLWKDaten.h"
+#include "data/race/Race.h"
 #include "data/rules/LegResult.h"
 #include "data/rules/NoName.h"
-#include "data/rules/QVZeiten.h"
+#include "data/rules/StaffelTexte.h"
 #include "data/rules/TableChanges.h"
 #include "data/rules/XtraLNr.h"
 #include "data/schema/FieldNames.h"
@@ -92,15 +93,15 @@ void Korrnamen(TDataSet& katDB, TDataSet& teilnDB, TKarteiTable& teilnStDB, bool
     });
 }
 
-static bool IsLeer(const QVariant& name, const QVariant& vorname, const QVariant& chipNr) {
-    if (chipNr.toInt() > 0 || !vorname.toString().isEmpty()) return false;
+bool IsLeererPlatz(const QString& name, const QString& vorname, int chipNr) {
+    if (chipNr > 0 || !vorname.isEmpty()) return false;
     return IsNoName(name);
 }
 
 bool TeilnStLeer(const TDataSet& teilnStDB) {
-    return IsLeer(teilnStDB.FieldByName(TeilnSt::Name).Value(),
-                  teilnStDB.FieldByName(TeilnSt::Vorname).Value(),
-                  teilnStDB.FieldByName(TeilnSt::ChipNr).Value());
+    return IsLeererPlatz(teilnStDB.FieldByName(TeilnSt::Name).AsString(),
+                         teilnStDB.FieldByName(TeilnSt::Vorname).AsString(),
+                         teilnStDB.FieldByName(TeilnSt::ChipNr).AsInteger());
 }
 
 void CheckXtras(TKarteiTable& teilnStDB, int orgLNr, int maxXtraLNr) {
@@ -335,74 +336,38 @@ void UpdateXtraChip(const QVariant& altChipNr, TKarteiTable& teilnDB, TKarteiTab
 
 // --- Lists ---
 
-namespace {
-
-struct TListedRunner {
-    TTeilnStZeile Zeile;
-    TLaeufer Laeufer;
-    bool IsLeer;
-    int Team;
-
-    bool IsXtra() const { return Zeile.LNr == Zeile.LNrSort; }
-    int LNr() const { return SplitLNr(Zeile.LNrSort).Leg; }
-};
-
-std::vector<TListedRunner> ReadRunners(TDataSet& teilnStDB) {
-    std::vector<TListedRunner> runners;
-    TRecordReader record(teilnStDB, teilnStDB.FieldList(Keys(
-                                        TeilnSt::IdNr, TeilnSt::LNr, TeilnSt::Xtra, TeilnSt::Name,
-                                        TeilnSt::Vorname, TeilnSt::ChipNr, TeilnSt::StIdNr)));
-    while (record.Next()) {
-        const int lNr = record.Value(1).toInt();
-        const bool isXtra = record.Value(2).toBool();
-        const TLaeufer laeufer{record.Value(3), record.Value(4), record.Value(5)};
-        const bool isLeer = IsLeer(laeufer.Name, laeufer.Vorname, laeufer.ChipNr);
-        if (isXtra && isLeer) continue;
-        runners.push_back({{record.Value(0).toInt(), lNr, isXtra ? lNr : XtraLNr(lNr, 0)},
-                           laeufer,
-                           isLeer,
-                           record.Value(6).toInt()});
-    }
-    std::sort(runners.begin(), runners.end(), [](const TListedRunner& a, const TListedRunner& b) {
-        return a.Zeile.LNrSort < b.Zeile.LNrSort;
-    });
-    return runners;
-}
-
-// Of the runners of one team, as ReadRunners has sorted them.
-TTeilnStListe ListRunners(const std::vector<TListedRunner>& runners) {
+static TTeilnStListe ListRunners(std::vector<TRaceRunner>& runners) {
+    std::ranges::stable_sort(runners, {}, [](const auto& runner) { return SortLNr(runner.LNr); });
     TTeilnStListe list;
-    const TListedRunner* legRunner = nullptr; // until the record that repeats him was left out
-    for (std::size_t i = 0; i < runners.size(); ++i) {
-        const TListedRunner& runner = runners[i];
-        if (!runner.IsXtra()) {
-            const bool hasXtras = i + 1 < runners.size() && runners[i + 1].IsXtra() &&
-                                  runners[i + 1].LNr() == runner.LNr();
-            legRunner = &runner;
-            if (runner.IsLeer && hasXtras) continue;
-        } else if (legRunner && legRunner->LNr() == runner.LNr() &&
-                   legRunner->Laeufer == runner.Laeufer) {
-            legRunner = nullptr;
-            continue;
-        }
-        list.push_back(runner.Zeile);
+    for (const TRaceRunner* runner : ListedRunners(runners)) {
+        list.push_back({runner->IdNr, runner->LNr, SortLNr(runner->LNr)});
     }
     return list;
 }
 
-} // namespace
-
-TTeilnStListe SortTeilnstDB(TDataSet& teilnStDB) {
-    return ListRunners(ReadRunners(teilnStDB));
+std::map<int, TTeilnStListe> SortAllTeilnSt(TDataSet& teilnStDB) {
+    std::map<int, std::vector<TRaceRunner>> byTeam;
+    TRecordReader record(teilnStDB,
+                         QStringList{TeilnSt::StIdNr, TeilnSt::IdNr, TeilnSt::LNr, TeilnSt::Xtra,
+                                     TeilnSt::Name, TeilnSt::Vorname, TeilnSt::ChipNr});
+    while (record.Next()) {
+        TRaceRunner& runner = byTeam[record.Value(0).toInt()].emplace_back();
+        runner.IdNr = record.Value(1).toInt();
+        runner.LNr = record.Value(2).toInt();
+        runner.Xtra = record.Value(3).toBool();
+        runner.Nachname = record.Value(4).toString();
+        runner.Vorname = record.Value(5).toString();
+        runner.ChipNr = record.Value(6).toInt();
+        runner.IsLeer = IsLeererPlatz(runner.Nachname, runner.Vorname, runner.ChipNr);
+    }
+    std::map<int, TTeilnStListe> lists;
+    for (auto& [team, runners] : byTeam) lists[team] = ListRunners(runners);
+    return lists;
 }
 
-std::map<int, TTeilnStListe> SortAllTeilnSt(TDataSet& teilnStDB) {
-    std::map<int, std::vector<TListedRunner>> byTeam;
-    for (const TListedRunner& runner : ReadRunners(teilnStDB))
-        byTeam[runner.Team].push_back(runner);
-    std::map<int, TTeilnStListe> lists;
-    for (const auto& [team, runners] : byTeam) lists[team] = ListRunners(runners);
-    return lists;
+TTeilnStListe SortTeilnstDB(TDataSet& teilnStDB) {
+    const std::map<int, TTeilnStListe> lists = SortAllTeilnSt(teilnStDB);
+    return lists.empty() ? TTeilnStListe() : lists.begin()->second;
 }
 
 QString GetZeitnahmeFehlerTextQV(int fCode) {

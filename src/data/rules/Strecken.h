@@ -23,6 +23,7 @@ void Korrnamen(TDataSet& katDB, TDataSet& teilnDB, TKarteiTable& teilnStDB, bool
 void AppendTeilnSt(TKarteiTable& teilnStDB, int team, int lNr);
 
 // Nobody is entered here: no chip, no first name, "N.N.".
+bool IsLeererPlatz(const QString& name, const QString& vorname, int chipNr);
 bool TeilnStLeer(const TDataSet& teilnStDB);
 
 // The runner of leg lNr1 also, or in exchange, on leg lNr2; the table shows one team's runners.

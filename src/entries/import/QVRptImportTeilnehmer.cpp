@@ -1,7 +1,7 @@
 #include "entries/import/QVRptImportTeilnehmer.h"
 
 #include "data/competition/QVWKDaten.h"
-#include "data/rules/QVZeiten.h"
+#include "data/race/RaceReader.h"
 #include "entries/import/QVImportTeilnehmer.h"
 #include "entries/import/QVMldImport.h"
 #include "framework/basics/AllgemeinText.h"
@@ -179,9 +179,7 @@ void TRun::WriteRunner(TRunnerWriter& writer, const TRunnerFields& runner, bool 
 void TRun::CompareGesamtzeit(const TImportLine& line) {
     const int expected = ReadZeit(line.Text(TeamFeld::Zeit), ZeitFormat).value();
     if (expected == Zeit::Keine) return;
-    bool notstart;
-    TWKZeit gesamt =
-        TQVZeiten(AktWK()->NullZeit, TeilnDB, KatDB).CalcGesamtzeit(MaxLegs, notstart, ZeitFormat);
+    TWKZeit gesamt = ReadLegs(TeilnDB, KatDB).Last().Gesamt.Als(ZeitFormat);
     gesamt.RoundTime();
     if (gesamt.Wert != expected) WriteErrorLine(line.Raw(), "Gesamtzeit weicht von der Datei ab");
 }

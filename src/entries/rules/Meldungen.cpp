@@ -1,7 +1,7 @@
 #include "entries/rules/Meldungen.h"
 
 #include "data/rules/LookupTexts.h"
-#include "data/rules/QVZeiten.h"
+#include "data/rules/StaffelTexte.h"
 #include "data/schema/FieldNames.h"
 #include "data/schema/OLTables.h"
 #include "framework/basics/AllgemeinText.h"

@@ -4,8 +4,8 @@
 #include "data/rules/ArchivClub.h"
 #include "data/rules/ClubSearch.h"
 #include "data/rules/LookupTexts.h"
-#include "data/rules/QVZeiten.h"
 #include "data/rules/StaffelTables.h"
+#include "data/rules/StaffelTexte.h"
 #include "data/rules/Verluste.h"
 #include "data/schema/FieldNames.h"
 #include "entries/panels/StoreDetails.h"
@@ -64,8 +64,20 @@ void TQVMldTeilnehmerForm::ValidateRecord() {
     }
 }
 
+// One Enter too many after a save, and the next row would be one more team with its fee.
+void TQVMldTeilnehmerForm::CheckNextTeiln(IEingabeCheck& check) const {
+    const bool isTouched =
+        WorkDB.Modified() || spClubDetails->IsGeaendert() || spClubDetails->IsNeu();
+    if (!isNextTeiln_ || WorkDB.State() != dsInsert || isTouched) return;
+    const TZNGridColumn* const focused = tvWorkGridDB->FocusedColumn();
+    check.SetFehler(focused ? focused->FieldName() : Teiln::ClubNr,
+                    "Noch nichts eingegeben. Esc beendet die Neueingabe.");
+    check.CheckFehler();
+}
+
 void TQVMldTeilnehmerForm::CheckTeiln() {
     TSpaltenCheck check(*this, *tvWorkGridDB);
+    CheckNextTeiln(check);
     const bool withStartNr = tvWorkGridDB->Column(Teiln::StartNr).Visible();
     CheckZusatzTeam(check, WorkDB, alt);
     if (withStartNr) FrageStartNr(check, WorkDB);
@@ -109,6 +121,7 @@ void TQVMldTeilnehmerForm::WorkDBAfterPost(TDataSet& table) {
         Guarded([this] { MoveFunkposten(KlKatDB, altKl.KatNr); });
     }
     TBaseWorkForm::WorkDBAfterPost(table);
+    isNextTeiln_ = WorkDB.State() == dsInsert;
     ShowHint(); // the save has cleared it
     RefreshLists(table);
 }
@@ -145,6 +158,7 @@ void TQVMldTeilnehmerForm::RefreshLists(const TDataSet& changed) {
 // --- New records ---
 
 void TQVMldTeilnehmerForm::BeforeInsert() {
+    isNextTeiln_ = false;
     const TDataSet& active = *WorkGrid->ActiveView()->DataSet();
     const auto present = [&](const char* field) {
         return active.IsEmpty() ? QVariant() : active.FieldByName(field).Value();

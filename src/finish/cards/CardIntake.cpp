@@ -2,7 +2,6 @@
 
 #include "chips/card/MergeChips.h"
 #include "data/rules/LegResult.h"
-#include "data/rules/QVZeiten.h"
 #include "data/rules/ReserveTeiln.h"
 #include "data/rules/StaffelTables.h"
 #include "data/rules/Strecken.h"

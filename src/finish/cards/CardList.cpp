@@ -1,8 +1,9 @@
 #include "finish/cards/CardList.h"
 
+#include "data/race/RaceReader.h"
 #include "data/rules/BahnPosten.h"
 #include "data/rules/LookupTexts.h"
-#include "data/rules/QVZeiten.h"
+#include "data/rules/StaffelTexte.h"
 #include "data/rules/Strecken.h"
 #include "data/rules/XtraLNr.h"
 #include "data/schema/FieldNames.h"
@@ -56,14 +57,13 @@ QHash<int, TTeam> ReadTeams(TCardTables& db) {
     });
     QHash<int, TTeam> teams;
     TOwnTable katDB(static_cast<const TKarteiTable&>(db.Kat));
-    std::optional<TQVZeiten> zeiten;
     ForEachRecord(db.Teiln, [&](TDataSet& record) {
         TTeam team{
             Number(record, Teiln::StartNr), Number(record, Teiln::KatNr),
             FormatTeamBez(clubs.value(Number(record, Teiln::ClubNr)), Text(record, Teiln::StBez))};
-        if (!zeiten) zeiten.emplace(db.WK.NullZeit, record, katDB);
+        const TRaceLegs legs = ReadLegs(record, katDB);
         for (int i = 0; i < MaxLegs; ++i) {
-            team.Start[i] = zeiten->CalcStartzeit(i + 1);
+            team.Start[i] = legs[i + 1].Start;
             team.Ziel[i] = Number(record, Teiln::Ziel(i + 1));
             team.NCKen[i] = Number(record, Teiln::NCKen(i + 1));
         }

@@ -1,8 +1,9 @@
 #include "finish/cards/CardTables.h"
 
+#include "data/race/RaceReader.h"
 #include "data/rules/BahnPosten.h"
-#include "data/rules/QVZeiten.h"
 #include "data/rules/ReserveTeiln.h"
+#include "data/rules/StaffelTexte.h"
 #include "data/schema/FieldNames.h"
 #include "data/schema/QVTables.h"
 #include "framework/basics/AllgemeinText.h"
@@ -75,16 +76,14 @@ bool TCardTables::HasKat() const {
 }
 
 TWKZeit TCardTables::Ziel() {
-    return TQVZeiten(WK.NullZeit, Teiln, Kat, &TeilnSt)
-        .CalcZielzeit(TeilnSt.FieldByName(TeilnSt::LNr).AsInteger(), false,
-                      WK.ChipOptions.WKCalcZeitFormat);
+    return ReadLauf(TeilnSt, Teiln, Kat).Ziel.Als(WK.ChipOptions.WKCalcZeitFormat);
 }
 
 void TCardTables::Check(TChipSatz& card) {
     const int leg = GetTeilnStLNr(TeilnSt);
     const int bahnNr = HasKat() ? Kat.FieldByName(Kat::BahnNr(leg)).AsInteger() : 0;
-    TCardTask task{.Start = TQVZeiten(WK.NullZeit, Teiln, Kat).CalcStartzeit(leg),
-                   .Ziel = Ziel().Wert};
+    const TRaceLauf lauf = ReadLauf(TeilnSt, Teiln, Kat);
+    TCardTask task{.Start = lauf.Start, .Ziel = lauf.Ziel.Wert};
     if (bahnNr > 0) {
         task.Sollposten =
             BerechneQVSollPosten(bahnNr, TeilnSt.FieldByName(TeilnSt::Var).AsString(),

@@ -91,7 +91,7 @@ std::vector<TCorrectedRunner> CreditCards(TCardTables& db, std::span<const int> 
 // --- Runners who didn't start ---
 
 bool MayNotHaveStarted(const TZielLaeufer& laeufer) {
-    return !laeufer.IsChipRead && !laeufer.HasZeit() && !laeufer.Staffel->IsVakant &&
+    return !laeufer.IsChipRead && !laeufer.HasZeit() && !laeufer.Staffel->IsUnbesetzt &&
            !laeufer.Staffel->IsReserve();
 }
 

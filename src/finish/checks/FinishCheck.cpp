@@ -40,18 +40,19 @@ int TFinishCheck::RunningTime(int start) const {
 // --- Who is in ---
 
 bool TFinishCheck::IsExpected(const TZielStaffel& staffel) {
-    return !staffel.IsVakant && !staffel.IsReserve();
+    return !staffel.IsUnbesetzt && !staffel.IsReserve();
 }
 
 // Nobody goes before the restart of his leg, whoever is back.
 static bool IsInNeustart(const TZielLaeufer& laeufer) {
-    return laeufer.Staffel->Kat && laeufer.Staffel->Kat->Neustarts.contains(laeufer.Leg());
+    return laeufer.Staffel->Kat && laeufer.Staffel->Kat->IsRestartLeg(laeufer.Leg());
 }
 
 // The mass start or restart of his leg.
 static int MassenstartOf(const TZielLaeufer& laeufer) {
-    const TZielKat* const kat = laeufer.Staffel->Kat;
-    return kat ? kat->Massenstarts.value(laeufer.Leg() - 1, Zeit::Keine) : Zeit::Keine;
+    const TRaceKat* const kat = laeufer.Staffel->Kat;
+    const int leg = laeufer.Leg();
+    return kat ? std::min(kat->Notstart.at(leg), kat->RestartZ.at(leg)) : Zeit::Keine;
 }
 
 // By himself he sends nobody off.
@@ -246,7 +247,7 @@ bool TFinishCheck::CanBeBack(const TZielLaeufer& laeufer) const {
     if (IsRead(laeufer) || IsZielOfRace(laeufer)) return true;
     const bool hasZiel = laeufer.IsChipRead && laeufer.ChipZiel < Zeit::Keine;
     if (!hasZiel || SureStartOf(laeufer) < Zeit::Keine) return false;
-    const TZielKat* const kat = laeufer.Staffel->Kat;
+    const TRaceKat* const kat = laeufer.Staffel->Kat;
     return kat && punches_.IsOfRace(laeufer.LeseZeit) &&
            ZeitOf(laeufer.LeseZeit, day_, nullzeit_) >= kat->StartZ1;
 }
@@ -267,7 +268,7 @@ TZielMangel TFinishCheck::MangelOf(const TZielLaeufer& laeufer) const {
     const bool hasStart = laeufer.Start < Zeit::Keine;
     if (IsRead(laeufer)) {
         if (!hasStart) return TZielMangel::OhneStartzeit;
-        return laeufer.Einzelzeit.IsNull() ? TZielMangel::OhneZielzeit : TZielMangel::Keiner;
+        return laeufer.Einzel == TRaceZeit() ? TZielMangel::OhneZielzeit : TZielMangel::Keiner;
     }
     if (IsFinished(laeufer)) {
         if (ncKen == Wertung::NichtAngetreten) return TZielMangel::Keiner;
@@ -287,8 +288,8 @@ TZielMangel TFinishCheck::MangelOf(const TZielLaeufer& laeufer) const {
 
 std::map<int, TZielCount> TFinishCheck::CountMissing() const {
     std::map<int, TZielCount> counts;
-    for (const auto& [katNr, kat] : stand_.Kategorien()) {
-        if (katNr != ReserveKatNr) counts[katNr] = {};
+    for (const TRaceKat& kat : stand_.Kategorien()) {
+        if (!kat.IsReserve()) counts[kat.KatNr] = {};
     }
     for (const TZielStaffel& staffel : stand_.Staffeln()) {
         if (!IsExpected(staffel)) continue;
@@ -311,13 +312,13 @@ std::vector<const TZielLaeufer*> LaeuferOfLeg(const TZielStaffel& staffel, int l
     return runners;
 }
 
-TXtraVerdict GetXtraVerdict(const TZielStaffel& staffel, const TXtraStrecke& strecke) {
-    if (strecke.Ziel.IsNull()) return TXtraVerdict::NichtImZiel;
-    const std::vector<const TZielLaeufer*> runners = LaeuferOfLeg(staffel, strecke.Leg);
-    if (strecke.Ziel.ncKen != 0 && runners.size() != 1) return TXtraVerdict::NichtInWertung;
+TXtraVerdict GetXtraVerdict(const TZielStaffel& staffel, int leg) {
+    const TWKZeit ziel = TWKZeit().Init(staffel.Leg(leg).Ziel, staffel.Leg(leg).Einzel.NCKen);
+    if (ziel.IsNull()) return TXtraVerdict::NichtImZiel;
+    const std::vector<const TZielLaeufer*> runners = LaeuferOfLeg(staffel, leg);
+    if (ziel.ncKen != 0 && runners.size() != 1) return TXtraVerdict::NichtInWertung;
     const bool hasFaster = std::ranges::any_of(runners, [&](const TZielLaeufer* laeufer) {
-        return laeufer->IsXtra() &&
-               CountsBefore(TWKZeit().Init(laeufer->Ziel, laeufer->NCKen()), strecke.Ziel);
+        return laeufer->Xtra && CountsBefore(TWKZeit().Init(laeufer->Ziel, laeufer->NCKen()), ziel);
     });
     return hasFaster ? TXtraVerdict::NichtSchnellste : TXtraVerdict::OK;
 }

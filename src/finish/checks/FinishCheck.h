@@ -87,4 +87,5 @@ private:
 enum class TXtraVerdict { NichtImZiel, NichtInWertung, NichtSchnellste, OK };
 
 std::vector<const TZielLaeufer*> LaeuferOfLeg(const TZielStaffel& staffel, int leg);
-TXtraVerdict GetXtraVerdict(const TZielStaffel& staffel, const TXtraStrecke& strecke);
+// Whether a leg with extra runners has the right result for the team.
+TXtraVerdict GetXtraVerdict(const TZielStaffel& staffel, int leg);

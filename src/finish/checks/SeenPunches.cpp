@@ -37,9 +37,7 @@ QHash<int, QDateTime> ReadLesezeiten(const TQVWKDaten& wk) {
 TSeenPunches::TSeenPunches(const TQVWKDaten& wk, const TZielStand& stand) : race_(wk) {
     for (const TZielStaffel& staffel : stand.Staffeln()) {
         for (const TZielLaeufer& laeufer : staffel.Laeufer) {
-            if (const int chipNr = laeufer.ChipNr.toInt(); chipNr > 0) {
-                holders_.insert(chipNr, &laeufer);
-            }
+            if (laeufer.ChipNr > 0) holders_.insert(laeufer.ChipNr, &laeufer);
             latest_ = std::max(latest_, laeufer.LeseZeit); // invalid ones are less
         }
     }
@@ -123,10 +121,9 @@ TSeenPunches::LoggedZieleOf(const TZielLaeufer& laeufer) const {
     const auto [begin, end] = finishLog_.equal_range(laeufer.Ziel);
     for (auto row = begin; row != end; ++row) {
         const TLoggedZiel& ziel = row->second;
-        const bool isHis = ziel.StartNr > 0
-                               ? ziel.StartNr == laeufer.Staffel->StartNr.toInt() &&
-                                     SplitLNr(ziel.LNr).Leg == laeufer.Leg()
-                               : ziel.ChipNr > 0 && ziel.ChipNr == laeufer.ChipNr.toInt();
+        const bool isHis = ziel.StartNr > 0 ? ziel.StartNr == laeufer.Staffel->StartNr.toInt() &&
+                                                  SplitLNr(ziel.LNr).Leg == laeufer.Leg()
+                                            : ziel.ChipNr > 0 && ziel.ChipNr == laeufer.ChipNr;
         if (isHis) ziele.push_back(ziel);
     }
     return ziele;
@@ -171,7 +168,7 @@ bool TSeenPunches::HasOtherHolder(int chipNr, const TZielLaeufer& laeufer) const
 }
 
 bool TSeenPunches::HasSharedChip(const TZielLaeufer& laeufer) const {
-    return HasOtherHolder(laeufer.ChipNr.toInt(), laeufer);
+    return HasOtherHolder(laeufer.ChipNr, laeufer);
 }
 
 // Somebody who went before him had the chip until he came back, or has it still.
@@ -188,7 +185,7 @@ bool TSeenPunches::IsOfOtherHolder(const TSeenPunch& punch, const TZielLaeufer& 
 }
 
 TSeenPunches::TPunches TSeenPunches::PunchesOf(const TZielLaeufer& laeufer) const {
-    const int chipNr = laeufer.ChipNr.toInt();
+    const int chipNr = laeufer.ChipNr;
     TPunches punches;
     if (chipNr > 0) {
         for (const TSeenPunch& punch : stations_.value(chipNr)) {
@@ -200,8 +197,8 @@ TSeenPunches::TPunches TSeenPunches::PunchesOf(const TZielLaeufer& laeufer) cons
     const auto ofLeg = radio_.find({laeufer.Staffel->IdNr, laeufer.Leg()});
     if (ofLeg == radio_.end()) return punches;
     for (TSeenPunch punch : ofLeg->second) {
-        const bool isHis = punch.ChipNr > 0 ? punch.ChipNr == chipNr : !laeufer.IsXtra();
-        if (!isHis && (laeufer.IsXtra() || HasOtherHolder(punch.ChipNr, laeufer))) continue;
+        const bool isHis = punch.ChipNr > 0 ? punch.ChipNr == chipNr : !laeufer.Xtra;
+        if (!isHis && (laeufer.Xtra || HasOtherHolder(punch.ChipNr, laeufer))) continue;
         punch.IsSure = punch.IsSure && isHis;
         punches.push_back(punch);
     }

@@ -55,7 +55,7 @@ void TChipsRunForm::CorrectDue() {
     if (!tables_) tables_.emplace(*AktWK());
     for (const TCorrectedRunner& corrected : Correct(*tables_, std::exchange(due_, {}))) {
         TZielLaeufer laeufer = *Stand().FindLaeufer(corrected.IdNr);
-        laeufer.Einzelzeit.ncKen = corrected.NCKen;
+        laeufer.Einzel.NCKen = corrected.NCKen;
         WriteTeilnZeile(laeufer);
         ++Anz;
     }

@@ -55,8 +55,7 @@ void TQVRptZielChipsPruefStempelForm::WriteLaeufer(const TZielLaeufer& laeufer) 
     const int onCard = ChipTeilnRpt->CHeckStempel.CodeZeit;
     if (onCard == Zeit::Keine || start == Zeit::Keine) return;
 
-    const std::optional<int> atStation =
-        punches_->FirstAtStation(laeufer.ChipNr.toInt(), OpTyp::Check);
+    const std::optional<int> atStation = punches_->FirstAtStation(laeufer.ChipNr, OpTyp::Check);
     const int check = atStation.value_or(ChipTeilnRpt->adjustCheckPunch(onCard));
     if (check >= start - fld_MaxDiff->Wert() && check <= start - fld_MinDiff->Wert()) return;
     TReportFelder zeile = MakeTeilnZeile(laeufer);

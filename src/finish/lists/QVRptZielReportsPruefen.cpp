@@ -48,8 +48,8 @@ void TQVRptZielReportsPruefenForm::WriteSummary() {
           RptMark::Italic + MLText("Fehlen"));
     TZielCount sum;
     for (const auto& [katNr, count] : check_->CountMissing()) {
-        const auto kat = Stand().Kategorien().find(katNr);
-        write(kat == Stand().Kategorien().end() ? QString::number(katNr) : kat->second.KatLang,
+        const TRaceKat* const kat = Stand().FindKat(katNr);
+        write(kat ? kat->KatLang : QString::number(std::max(0, katNr)),
               QString::number(count.Anzahl), QString::number(count.Fehlen));
         sum.Anzahl += count.Anzahl;
         sum.Fehlen += count.Fehlen;
@@ -102,7 +102,7 @@ void TQVRptZielReportsPruefenForm::WriteVerdict() {
 // "11:23:10 Posten 47 (Bruecke)", "Disqu, 09:58:00 Check"
 QString TQVRptZielReportsPruefenForm::SeenText(const TZielLaeufer& laeufer) const {
     QStringList parts;
-    if (laeufer.NCKen() != Wertung::OK) parts += laeufer.Einzelzeit.RptNCText();
+    if (laeufer.NCKen() != Wertung::OK) parts += laeufer.Einzel.Als(SSMMSS).RptNCText();
     if (const std::optional<TSeenPunch> seen = check_->LastSeen(laeufer)) {
         parts += (*seenText_)(*seen, Style());
     }

@@ -1,5 +1,6 @@
 #include "finish/lists/QVRptZielReportsXtra.h"
 
+#include "data/race/RaceFelder.h"
 #include "data/rules/XtraLNr.h"
 #include "framework/controls/AddControls.h"
 #include "framework/formats/RptFontStyle.h"
@@ -15,8 +16,8 @@ static constexpr const char* VerdictTexts[] = {
     "OK",
 };
 
-static bool IsToCheck(const TZielStaffel& staffel, const TXtraStrecke& strecke) {
-    return !staffel.IsVakant && strecke.Gesamtzeit.ncKen != Wertung::NichtAngetreten;
+static bool IsToCheck(const TZielStaffel& staffel, int leg) {
+    return !staffel.IsUnbesetzt && staffel.Leg(leg).Gesamt.NCKen != Wertung::NichtAngetreten;
 }
 
 TQVRptZielReportsXtraForm::TQVRptZielReportsXtraForm(QWidget* owner)
@@ -44,13 +45,13 @@ TQVRptZielReportsXtraForm::TQVRptZielReportsXtraForm(QWidget* owner)
 
 void TQVRptZielReportsXtraForm::AppendAuswahlRows() {
     for (const TZielStaffel& staffel : Stand().Staffeln()) {
-        for (const TXtraStrecke& strecke : staffel.XtraStrecken) {
-            if (!IsToCheck(staffel, strecke)) continue;
-            AppendAuswahlRow({}, {{Ausw::IdNr, staffel.IdNr * KeysPerTeam + strecke.Leg},
+        for (const int leg : staffel.XtraLegs()) {
+            if (!IsToCheck(staffel, leg)) continue;
+            AppendAuswahlRow({}, {{Ausw::IdNr, staffel.IdNr * KeysPerTeam + leg},
                                   {Ausw::StartNr, staffel.StartNr},
-                                  {Ausw::LNr, strecke.Leg},
+                                  {Ausw::LNr, leg},
                                   {Ausw::KatKurz, staffel.Kat->KatKurz},
-                                  {Ausw::Club, staffel.Club.OrtAbk},
+                                  {Ausw::Club, staffel.Club->Text(false)},
                                   {Ausw::StBez, staffel.StBez},
                                   {Ausw::Start, staffel.Kat->StartZ1}});
         }
@@ -59,27 +60,28 @@ void TQVRptZielReportsXtraForm::AppendAuswahlRows() {
 
 void TQVRptZielReportsXtraForm::WriteRecord(int key, TGridRecord) {
     const TZielStaffel* const staffel = Stand().FindStaffel(key / KeysPerTeam);
-    if (!staffel) return;
-    const auto strecke =
-        std::ranges::find(staffel->XtraStrecken, key % KeysPerTeam, &TXtraStrecke::Leg);
-    if (strecke == staffel->XtraStrecken.end() || !IsToCheck(*staffel, *strecke)) return;
-    const TXtraVerdict verdict = GetXtraVerdict(*staffel, *strecke);
+    const int leg = key % KeysPerTeam;
+    if (!staffel || !std::ranges::count(staffel->XtraLegs(), leg) || !IsToCheck(*staffel, leg)) {
+        return;
+    }
+    const TXtraVerdict verdict = GetXtraVerdict(*staffel, leg);
     if (verdict == TXtraVerdict::OK && fld_ErrorsOnly->isChecked()) return;
 
-    const std::vector<const TZielLaeufer*> runners = LaeuferOfLeg(*staffel, strecke->Leg);
+    const std::vector<const TZielLaeufer*> runners = LaeuferOfLeg(*staffel, leg);
     ReportWriter.WriteCondFF(int(runners.size()) + 1);
-    WriteTeamZeile(*staffel, *strecke, verdict);
+    WriteTeamZeile(*staffel, leg, verdict);
     for (const TZielLaeufer* laeufer : runners) WriteLaeuferZeile(*laeufer);
     ReportWriter.WriteLeer();
 }
 
-void TQVRptZielReportsXtraForm::WriteTeamZeile(const TZielStaffel& staffel,
-                                               const TXtraStrecke& strecke, TXtraVerdict verdict) {
+void TQVRptZielReportsXtraForm::WriteTeamZeile(const TZielStaffel& staffel, int leg,
+                                               TXtraVerdict verdict) {
     TReportFelder zeile(ReportWriter, 1);
     WriteStaffelFelder(zeile, staffel);
     zeile.WriteFeld(Style().ZeitText(staffel.Kat->StartZ1), Feld::Startzeit);
-    zeile.WriteFeld(strecke.Gesamtzeit.RptText(), Feld::Gesamtzeit);
-    zeile.WriteFeld(LegText(strecke.Leg), Feld::LNr);
+    zeile.WriteFeld(staffel.Leg(leg).Gesamt.Als(Style().Anzeige.WKZeitFormat).RptText(),
+                    Feld::Gesamtzeit);
+    zeile.WriteFeld(LegText(leg), Feld::LNr);
     zeile.WriteFeld(MLText(VerdictTexts[int(verdict)]), Feld::Text);
     zeile.WriteList(staffel.IdNr);
 }
@@ -96,7 +98,7 @@ static QString ZeitText(TWKZeit zeit) {
 void TQVRptZielReportsXtraForm::WriteLaeuferZeile(const TZielLaeufer& laeufer) {
     TReportFelder zeile(ReportWriter, 2);
     WriteLaeuferFelder(zeile, laeufer);
-    if (!laeufer.IsXtra()) zeile.WriteFeld(RptMark::Bold + LegText(laeufer.LNr), Feld::LNr);
-    zeile.WriteFeld(ZeitText(laeufer.Einzelzeit), Feld::Zeit);
+    if (!laeufer.Xtra) zeile.WriteFeld(RptMark::Bold + LegText(laeufer.LNr), Feld::LNr);
+    zeile.WriteFeld(ZeitText(laeufer.Einzel.Als(Style().Anzeige.WKZeitFormat)), Feld::Zeit);
     zeile.WriteList(laeufer.IdNr);
 }

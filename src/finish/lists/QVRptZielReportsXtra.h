@@ -18,7 +18,6 @@ protected:
     void WriteRecord(int key, TGridRecord row) override; // the key is made of team and leg
 
 private:
-    void WriteTeamZeile(const TZielStaffel& staffel, const TXtraStrecke& strecke,
-                        TXtraVerdict verdict);
+    void WriteTeamZeile(const TZielStaffel& staffel, int leg, TXtraVerdict verdict);
     void WriteLaeuferZeile(const TZielLaeufer& laeufer);
 };

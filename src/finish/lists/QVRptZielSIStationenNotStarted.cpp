@@ -257,7 +257,7 @@ void TQVRptZielSIStationenNotStartedForm::AfterWrite() {
     QString question = MLText(texts.Question).arg(TeilnListe.size());
     // No station can have seen them.
     const auto withoutChip = std::ranges::count_if(
-        TeilnListe, [&](int idNr) { return Stand().FindLaeufer(idNr)->ChipNr.toInt() <= 0; });
+        TeilnListe, [&](int idNr) { return Stand().FindLaeufer(idNr)->ChipNr <= 0; });
     if (DoSetNotStartedReport && withoutChip > 0) {
         question += ' ' + MLText("%1 davon haben keine Chipnummer und sind vielleicht doch "
                                  "unterwegs.")
@@ -273,8 +273,7 @@ void TQVRptZielSIStationenNotStartedForm::AfterWrite() {
 
 // Runners come in and are seen while the question is open.
 void TQVRptZielSIStationenNotStartedForm::StoreListed() {
-    const TListStyle style = Style();
-    const TZielStand stand(*AktWK(), style.Anzeige.WKZeitFormat, style.NameLayout);
+    const TZielStand stand(*AktWK(), Style().NameLayout);
     const TFinishCheck check(*AktWK(), stand);
     const auto seen = std::ranges::stable_partition(TeilnListe, [&](int idNr) {
         const TZielLaeufer* const laeufer = stand.FindLaeufer(idNr);

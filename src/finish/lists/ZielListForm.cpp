@@ -1,7 +1,8 @@
 #include "finish/lists/ZielListForm.h"
 
 #include "data/competition/QVWKDaten.h"
-#include "data/rules/QVZeiten.h"
+#include "data/race/RaceFelder.h"
+#include "data/rules/StaffelTexte.h"
 #include "data/rules/XtraLNr.h"
 #include "data/schema/QVTables.h"
 #include "finish/cards/CardTables.h"
@@ -20,7 +21,7 @@ TZielListForm::TZielListForm(QWidget* owner, const char* name, const TListInfo& 
 }
 
 const TZielStand& TZielListForm::Stand() {
-    if (!stand_) stand_.emplace(*AktWK(), Style().Anzeige.WKZeitFormat, Style().NameLayout);
+    if (!stand_) stand_.emplace(*AktWK(), Style().NameLayout);
     return *stand_;
 }
 
@@ -90,12 +91,12 @@ void TZielListForm::AppendAuswahlRows() {
             AppendAuswahlRow({}, {{Ausw::IdNr, laeufer.IdNr},
                                   {Ausw::StartNr, staffel.StartNr},
                                   {Ausw::LNr, SortLNr(laeufer.LNr)},
-                                  {Ausw::Club, staffel.Club.OrtAbk},
+                                  {Ausw::Club, staffel.Club->Text(false)},
                                   {Ausw::StBez, staffel.StBez},
                                   {Ausw::KatKurz, staffel.Kat ? staffel.Kat->KatKurz : QString()},
                                   {Ausw::Bahn, laeufer.Bahn->Bez},
                                   {Ausw::Kombi, laeufer.Bahn->Kombi},
-                                  {Ausw::ChipNr, laeufer.ChipNr},
+                                  {Ausw::ChipNr, laeufer.ChipNr > 0 ? laeufer.ChipNr : QVariant()},
                                   {Ausw::Name, laeufer.Nachname},
                                   {Ausw::Vorname, laeufer.Vorname},
                                   {Ausw::Start, laeufer.Start},
@@ -178,7 +179,7 @@ TReportFelder TZielListForm::MakeTeilnZeile(const TZielLaeufer& laeufer) {
     const TListStyle style = Style();
     zeile.WriteFeld(style.ZeitText(laeufer.Start), Feld::Startzeit);
     zeile.WriteFeld(style.ZeitText(laeufer.Ziel), Feld::Zielzeit);
-    zeile.WriteFeld(laeufer.Einzelzeit.RptText(), Feld::Zeit);
+    zeile.WriteFeld(laeufer.Einzel.Als(style.Anzeige.WKZeitFormat).RptText(), Feld::Zeit);
     zeile.WriteFeld(TimeOfDay(laeufer.LeseZeit), Feld::Lesezeit);
 
     const TZielBahn& bahn = *laeufer.Bahn;
@@ -189,30 +190,6 @@ TReportFelder TZielListForm::MakeTeilnZeile(const TZielLaeufer& laeufer) {
         zeile.WriteFeld(bahn.Laenge->Kombi, Feld::Kombi);
     }
     return zeile;
-}
-
-void TZielListForm::WriteStaffelFelder(TReportFelder& zeile, const TZielStaffel& staffel) const {
-    if (staffel.Kat) {
-        zeile.WriteFeld(staffel.Kat->KatLang, Feld::KatLang);
-        zeile.WriteFeld(staffel.Kat->KatKurz, Feld::KatKurz);
-    }
-    zeile.WriteFeld(staffel.Club.AbkOrt, Feld::Verein);
-    zeile.WriteFeld(staffel.Club.Nat, Feld::Nat);
-    zeile.WriteFeld(staffel.Club.Region, Feld::Region);
-    zeile.WriteFeld(staffel.StBez, Feld::StBez);
-    zeile.WriteFeld(FormatTeamBez(staffel.Club.AbkOrt, staffel.StBez), Feld::Staffel);
-    zeile.WriteFeld(IntFeldToRptStrNull(staffel.StartNr), Feld::StartNr);
-    WriteExtraLabelFields(zeile, staffel);
-}
-
-void TZielListForm::WriteLaeuferFelder(TReportFelder& zeile, const TZielLaeufer& laeufer) const {
-    zeile.WriteFeld(LegText(laeufer.LNr), Feld::LNr);
-    zeile.WriteFeld(laeufer.Name, Feld::Name);
-    zeile.WriteFeld(laeufer.Nachname, Feld::Nachname);
-    zeile.WriteFeld(laeufer.Vorname, Feld::Vorname);
-    zeile.WriteFeld(Int2FeldToRptStr(laeufer.Jgg), Feld::Jgg);
-    zeile.WriteFeld(IntFeldToRptStr(laeufer.ChipNr), Feld::ChipNr);
-    zeile.WriteFeld(laeufer.DBIdNr, Feld::DBIdNr);
 }
 
 void TZielListForm::WriteHeading(const QString& text, const QString& rest) {

@@ -35,8 +35,6 @@ protected:
     void WriteTeilnZeile(const TZielLaeufer& laeufer);
     bool TeilnGefunden = false; // this build has made such a line
 
-    void WriteStaffelFelder(TReportFelder& zeile, const TZielStaffel& staffel) const;
-    void WriteLaeuferFelder(TReportFelder& zeile, const TZielLaeufer& laeufer) const;
     // A group's header and a blank line. The text is native, and rest is put behind it.
     void WriteHeading(const QString& text, const QString& rest = {});
     void WriteBetweenBlanks(const QString& text);

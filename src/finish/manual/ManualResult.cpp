@@ -1,7 +1,7 @@
 #include "finish/manual/ManualResult.h"
 
 #include "data/rules/LegResult.h"
-#include "data/rules/QVZeiten.h"
+#include "data/rules/StaffelTexte.h"
 #include "data/rules/TableChanges.h"
 #include "data/schema/FieldNames.h"
 #include "finish/cards/CardCorrections.h"

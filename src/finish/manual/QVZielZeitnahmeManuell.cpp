@@ -2,7 +2,8 @@
 
 #include "base/Abort.h"
 #include "data/competition/QVWKDaten.h"
-#include "data/rules/QVZeiten.h"
+#include "data/race/RaceReader.h"
+#include "data/rules/StaffelTexte.h"
 #include "finish/protocol/HandoverDoubt.h"
 #include "finish/tickets/TicketFields.h"
 #include "framework/basics/Wertung.h"
@@ -128,7 +129,7 @@ void TQVZielZeitnahmeManuellForm::WriteZielzeitLog() {
     if (!ResultOf(alt).IsEmpty()) WriteOldResult();
 
     const int leg = GetTeilnStLNr(TeilnStDB);
-    const bool isOut = IsOutBefore(TeilnDB, leg);
+    const bool isOut = ReadLegs(TeilnDB, KatDB).IsOutBefore(leg);
     QString doubt = HandoverDoubt(leg, neu.Start, neu.Ziel, isOut);
     if (doubt.isEmpty() && !isOut && neu.Einzelzeit.Wert >= Zeit::Keine && neu.Ziel < Zeit::Keine) {
         doubt = MLText(neu.Start < Zeit::Keine ? "Zeit frueher als Startzeit"

@@ -2,7 +2,7 @@
 
 #include "base/Abort.h"
 #include "data/export/QVExport.h"
-#include "data/rules/QVZeiten.h"
+#include "data/rules/StaffelTexte.h"
 #include "data/rules/TableChanges.h"
 #include "data/rules/XtraLNr.h"
 #include "data/schema/FieldNames.h"

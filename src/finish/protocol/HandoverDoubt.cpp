@@ -1,7 +1,6 @@
 #include "finish/protocol/HandoverDoubt.h"
 
 #include "data/rules/XtraLNr.h"
-#include "data/schema/FieldNames.h"
 #include "framework/basics/WKZeit.h"
 #include "framework/basics/ZNML.h"
 
@@ -11,11 +10,4 @@ QString HandoverDoubt(int lNr, int start, int ziel, bool isOut) {
     if (SplitLNr(lNr).Leg < 2 || isRight) return {};
     return MLText("Vorlaeufer hat keine oder implausible Zeit. Bitte diese Staffel sofort "
                   "ueberpruefen!");
-}
-
-bool IsOutBefore(const TDataSet& teilnDB, int lNr) {
-    for (int leg = 1; leg < SplitLNr(lNr).Leg; ++leg) {
-        if (teilnDB.FieldByName(Teiln::NCKen(leg)).AsInteger() != 0) return true;
-    }
-    return false;
 }

@@ -1,8 +1,9 @@
 #include "finish/protocol/RunnerColumns.h"
 
 #include "data/export/ClubExport.h"
+#include "data/race/RaceReader.h"
 #include "data/rules/LookupTexts.h"
-#include "data/rules/QVZeiten.h"
+#include "data/rules/StaffelTexte.h"
 #include "data/rules/XtraLNr.h"
 #include "data/schema/FieldNames.h"
 #include "data/schema/QVTables.h"
@@ -28,11 +29,8 @@ void WriteTeamColumns(ILabelFields& zeile, const TQVExportDBs& dbs) {
 }
 
 TRunnerTimes GetRunnerTimes(const TQVExportDBs& dbs, const TListStyle& style) {
-    TQVZeiten zeiten(style.Anzeige.Nullzeit, dbs.TeilnDB, dbs.KatDB, &dbs.TeilnStDB);
-    const int lNr = dbs.TeilnStDB.FieldByName(TeilnSt::LNr).AsInteger();
-    const TWKZeitFormat format = style.Anzeige.WKZeitFormat;
-    return {zeiten.CalcStartzeit(GetTeilnStLNr(dbs.TeilnStDB)),
-            zeiten.CalcZielzeit(lNr, false, format).Wert, zeiten.CalcEinzelzeit(lNr, format)};
+    const TRaceLauf lauf = ReadLauf(dbs.TeilnStDB, dbs.TeilnDB, dbs.KatDB);
+    return {lauf.Start, lauf.Ziel.Wert, lauf.Einzel.Als(style.Anzeige.WKZeitFormat)};
 }
 
 static QString LegColumn(const TQVExportDBs& dbs, TLegColumn kind) {

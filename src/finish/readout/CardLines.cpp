@@ -1,5 +1,7 @@
 #include "finish/readout/CardLines.h"
 
+#include "data/race/RaceReader.h"
+#include "data/rules/XtraLNr.h"
 #include "data/schema/FieldNames.h"
 #include "finish/protocol/HandoverDoubt.h"
 #include "framework/basics/ZNML.h"
@@ -23,12 +25,12 @@ void WriteChipLine(TZNReportWriter& report, int chipNr, const QDateTime& leseZei
     zeile.WriteList(TReportZeile::KeinSatz);
 }
 
-TTimeDoubts TimeDoubts(const TStoredCard& card, const TCardTables& db, const TRunnerTimes& times) {
+TTimeDoubts TimeDoubts(const TStoredCard& card, TCardTables& db, const TRunnerTimes& times) {
     if (card.IsReserve || card.IsOutdated) return {};
     TTimeDoubts doubts;
     const int lNr = db.TeilnSt.FieldByName(TeilnSt::LNr).AsInteger();
-    const QString handover =
-        HandoverDoubt(lNr, times.Start, times.Ziel, IsOutBefore(db.Teiln, lNr));
+    const QString handover = HandoverDoubt(
+        lNr, times.Start, times.Ziel, ReadLegs(db.Teiln, db.Kat).IsOutBefore(SplitLNr(lNr).Leg));
     if (!handover.isEmpty()) doubts = {{handover}, MLText("Vorlaeufer pruefen!")};
     // Where the finish punch counts it has just replaced the time that was taken.
     const int taken =

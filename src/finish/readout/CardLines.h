@@ -17,7 +17,7 @@ struct TTimeDoubts {
     QStringList Lines; // for the protocol
     QString Short;     // to be seen from some steps away; empty when all is well
 };
-TTimeDoubts TimeDoubts(const TStoredCard& card, const TCardTables& db, const TRunnerTimes& times);
+TTimeDoubts TimeDoubts(const TStoredCard& card, TCardTables& db, const TRunnerTimes& times);
 void WriteChipColumns(ILabelFields& zeile, int chipNr, const QDateTime& leseZeit,
                       const QString& text);
 // Of a card that has no runner. The text is as it is to be read.

@@ -1,6 +1,6 @@
 #include "finish/readout/QVZielChipsLesen.h"
 
-#include "data/rules/QVZeiten.h"
+#include "data/rules/StaffelTexte.h"
 #include "data/rules/XtraLNr.h"
 #include "finish/readout/CardLines.h"
 #include "finish/readout/SplitTicket.h"
@@ -14,7 +14,7 @@
 
 using namespace std::chrono_literals;
 
-static constexpr auto RetryInterval = 2s;
+static constexpr std::chrono::milliseconds RetryInterval = 2s, ShortInterval = 100ms;
 
 TQVZielChipsLesenForm::TQVZielChipsLesenForm(QWidget* owner)
     : TQVZielChipsLesenForm(owner, "QVZielChipsLesenForm",
@@ -39,7 +39,6 @@ TQVZielChipsLesenForm::TQVZielChipsLesenForm(QWidget* owner, const char* name,
         PrintTickets();
     };
     retryTimer_.setSingleShot(true); // the pause counts from the end of a try
-    retryTimer_.setInterval(RetryInterval);
     Connect(&retryTimer_, &QTimer::timeout, this, [this] { TakeOver(true); });
 }
 
@@ -132,7 +131,11 @@ void TQVZielChipsLesenForm::ShowWaiting() {
     }
     LastCard->ShowWaiting(chipNrs, logError_.isEmpty() ? queue_->LastError() : logError_);
     const bool isWaiting = !chipNrs.isEmpty();
-    if (isWaiting ? !retryTimer_.isActive() : queue_->IsLogBehind()) retryTimer_.start();
+    if (queue_->IsHeldUpShortly()) {
+        retryTimer_.start(ShortInterval);
+    } else if (isWaiting ? !retryTimer_.isActive() : queue_->IsLogBehind()) {
+        retryTimer_.start(RetryInterval);
+    }
 }
 
 void TQVZielChipsLesenForm::CardStored(const TStoredCard& card, TCardTables& db) {

@@ -1,7 +1,7 @@
 #include "finish/recovery/CardInsertion.h"
 
-#include "data/rules/QVZeiten.h"
 #include "data/rules/RaceDay.h"
+#include "data/rules/StaffelTexte.h"
 #include "data/rules/XtraLNr.h"
 #include "data/schema/FieldNames.h"
 #include "finish/cards/CardLog.h"

@@ -130,8 +130,9 @@ void TChipLogForm::AppendAuswahlRows() {
     for (TRecordReader entry(LogDB, fields); entry.Next();) {
         if (entry.Value(0).toInt() != 1) continue;
         const int idNr = entry.Value(1).toInt();
-        const TChipHolder* holder = keepsAssignment ? holders.ByIdNr(idNr) : nullptr;
-        if (!holder || holder->KatNr == ReserveKatNr) {
+        std::optional<TRaceStart> holder;
+        if (keepsAssignment) holder = holders.ByIdNr(idNr);
+        if (!holder || holder->Staffel->IsReserve()) {
             holder = holders.ByChipNr(entry.Value(2).toInt());
         }
         TAuswahlValues values;
@@ -142,15 +143,16 @@ void TChipLogForm::AppendAuswahlRows() {
         } else if (!holder) {
             values.emplace_back(TeilnSt::Name, "???");
         } else {
-            values.insert(values.end(), {{Teiln::StartNr, holder->StartNr},
-                                         {TeilnSt::LNr, SortLNr(holder->LNr)},
-                                         {TeilnSt::Name, holder->Name},
-                                         {TeilnSt::Vorname, holder->Vorname},
-                                         {OrtAbk, holder->OrtAbk},
-                                         {Teiln::StBez, holder->StBez},
-                                         {Kat::KatKurz, holder->KatKurz},
-                                         {Teiln::KatNr, holder->KatNr},
-                                         {Teiln::ClubNr, holder->ClubNr}});
+            const auto& [staffel, laeufer] = *holder;
+            values.insert(values.end(), {{Teiln::StartNr, staffel->StartNr},
+                                         {TeilnSt::LNr, SortLNr(laeufer->LNr)},
+                                         {TeilnSt::Name, laeufer->Nachname},
+                                         {TeilnSt::Vorname, laeufer->Vorname},
+                                         {OrtAbk, staffel->Club->Text(false)},
+                                         {Teiln::StBez, staffel->StBez},
+                                         {Kat::KatKurz, staffel->KatKurz()},
+                                         {Teiln::KatNr, staffel->KatNr},
+                                         {Teiln::ClubNr, staffel->Club->ClubNr}});
         }
         AppendAuswahlRow({}, values);
     }

@@ -30,16 +30,21 @@ std::vector<TGridColumnDef> PunchRowColumns() {
 }
 
 QVariantList PunchRowCells(const TStationPunch& punch, const TChipHolders& holders) {
-    const TChipHolder* const found = holders.ByChipNr(punch.ChipNr);
-    const TChipHolder holder = found ? *found : TChipHolder();
-    return {punch.IdNr,        punch.CodeNr,
-            punch.ModeId,      punch.WKZeit,
-            punch.ChipNr,      found ? holder.Name : "--- " + MLText("Chip nicht gefunden"),
-            holder.Vorname,    holder.OrtAbk,
-            holder.StBez,      holder.KatKurz,
-            holder.StartNr,    found ? QVariant(SortLNr(holder.LNr)) : QVariant(),
-            holder.Start,      holder.Ziel,
-            punch.Boardnumber, found ? QVariant(holder.IdNr) : QVariant()};
+    QVariantList cells{punch.IdNr, punch.CodeNr, punch.ModeId, punch.WKZeit, punch.ChipNr};
+    if (const std::optional<TRaceStart> holder = holders.ByChipNr(punch.ChipNr)) {
+        const auto& [staffel, laeufer] = *holder;
+        cells << laeufer->Nachname << laeufer->Vorname << staffel->Club->Text(false)
+              << staffel->StBez << staffel->KatKurz() << staffel->StartNr << SortLNr(laeufer->LNr)
+              << staffel->Leg(laeufer->Leg()).Start << laeufer->Ziel << punch.Boardnumber
+              << laeufer->IdNr;
+    } else {
+        cells << "--- " + MLText("Chip nicht gefunden") << ""
+              << ""
+              << ""
+              << "" << QVariant() << QVariant() << Zeit::Keine << Zeit::Keine << punch.Boardnumber
+              << QVariant();
+    }
+    return cells;
 }
 
 void ShowAsStationMode(TZNGridColumn& column) {

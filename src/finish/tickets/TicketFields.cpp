@@ -2,7 +2,8 @@
 
 #include "data/export/ClubExport.h"
 #include "data/export/QVLabels.h"
-#include "data/rules/QVZeiten.h"
+#include "data/race/RaceReader.h"
+#include "data/rules/StaffelTexte.h"
 #include "data/schema/FieldNames.h"
 #include "finish/protocol/RunnerColumns.h"
 
@@ -21,16 +22,12 @@ bool WriteTicketFields(ILabelPrint& label, int idNr, const TQVExportDBs& dbs,
     if (!LoadLabelTeiln(label, team, style.Anzeige, dbs)) return false;
     ClubLabelLoad(label, dbs.TeilnDB.FieldByName(Teiln::ClubNr).Value(), dbs.ClubDB);
 
-    const TRunnerTimes times = GetRunnerTimes(dbs, style);
+    const TWKZeitFormat format = style.Anzeige.WKZeitFormat;
+    const TRaceLauf lauf = ReadLauf(dbs.TeilnStDB, dbs.TeilnDB, dbs.KatDB);
     label.DeleteFields(Feld::Startzeit); // the team's
-    label.WriteFeld(style.ZeitText(times.Start), Feld::Startzeit);
-    label.WriteFeld(style.ZeitText(times.Ziel), Feld::Zielzeit);
-    label.WriteFeld(times.Einzelzeit.RptText(), Feld::Zeit);
-
-    TQVZeiten zeiten(style.Anzeige.Nullzeit, dbs.TeilnDB, dbs.KatDB);
-    bool notstartOK = false;
-    const TWKZeit gesamt =
-        zeiten.CalcGesamtzeit(GetTeilnStLNr(dbs.TeilnStDB), notstartOK, style.Anzeige.WKZeitFormat);
-    label.WriteFeld(gesamt.RptText(), Feld::Gesamtzeit);
+    label.WriteFeld(style.ZeitText(lauf.Start), Feld::Startzeit);
+    label.WriteFeld(style.ZeitText(lauf.Ziel.Wert), Feld::Zielzeit);
+    label.WriteFeld(lauf.Einzel.Als(format).RptText(), Feld::Zeit);
+    label.WriteFeld(lauf.Gesamt.Als(format).RptText(), Feld::Gesamtzeit);
     return true;
 }

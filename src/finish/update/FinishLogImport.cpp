@@ -50,10 +50,9 @@ void TFinishLogImport::CompleteRunner(TLogRow& row, bool isOfRace) {
         return;
     }
     teams_.Read(row.StartNr);
-    const TLogTeam* const team = teams_.Find(row.StartNr);
+    const TRaceTeam* const team = teams_.Find(row.StartNr);
     if (!team) return;
-    if (const TLegOfLNr split = SplitLNr(row.LNr);
-        split.XtraNr == 0 && !team->LegOf(row.LNr).HasXtras) {
+    if (const TLegOfLNr split = SplitLNr(row.LNr); split.XtraNr == 0 && !team->HasXtra(split.Leg)) {
         row.LNr = split.Leg;
     }
     if (teilnStDB_.Locate(Keys(TeilnSt::StIdNr, TeilnSt::LNr), QVariantList{team->IdNr, row.LNr})) {
@@ -64,8 +63,8 @@ void TFinishLogImport::CompleteRunner(TLogRow& row, bool isOfRace) {
 
 bool TFinishLogImport::HasFinish(const TLogRow& row) {
     teams_.Read(row.StartNr);
-    const TLogTeam* const team = teams_.Find(row.StartNr);
-    return team && team->Runners.value(row.LNr).Ziel != Zeit::Keine;
+    const TRaceTeam* const team = teams_.Find(row.StartNr);
+    return team && team->ZielOf(row.LNr) != Zeit::Keine;
 }
 
 TFinishLogImport::TImported TFinishLogImport::ImportLogZeit(TDataSet& notfallLogDB) {

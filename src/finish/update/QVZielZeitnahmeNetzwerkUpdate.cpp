@@ -1,9 +1,10 @@
 #include "finish/update/QVZielZeitnahmeNetzwerkUpdate.h"
 
 #include "chips/card/ChipSatz.h"
+#include "data/race/RaceReader.h"
 #include "data/rules/LookupTexts.h"
-#include "data/rules/QVZeiten.h"
 #include "data/rules/ReserveTeiln.h"
+#include "data/rules/StaffelTexte.h"
 #include "data/rules/XtraLNr.h"
 #include "finish/protocol/RunnerColumns.h"
 #include "framework/formats/ReportValues.h"
@@ -125,7 +126,6 @@ bool TQVZielZeitnahmeNetzwerkUpdateForm::LocateRunner(const TLogRow& row) {
 void TQVZielZeitnahmeNetzwerkUpdateForm::AppendAuswahlRows() {
     if (!LogDB.Active()) return;
     const TChipSatz stempelZeiten(*AktWK());
-    TQVZeiten zeiten(AktWK()->NullZeit, TeilnDB, KatDB, &TeilnStDB);
     const auto team = [this](const char* field) { return TeilnDB.FieldByName(field).Value(); };
     const auto runner = [this](const char* field) { return TeilnStDB.FieldByName(field).Value(); };
     for (LogDB.First(); !LogDB.Eof(); LogDB.Next()) {
@@ -143,13 +143,13 @@ void TQVZielZeitnahmeNetzwerkUpdateForm::AppendAuswahlRows() {
                            {OrtAbk, GetClubText(team(Teiln::ClubNr), ClubDB, false)}});
         }
         if (hasTeam && LocateRunner(row)) {
-            const int leg = GetTeilnStLNr(TeilnStDB);
+            const TRaceLauf lauf = ReadLauf(TeilnStDB, TeilnDB, KatDB);
             values.insert(values.end(),
                           {{TeilnSt::Name, runner(TeilnSt::Name)},
                            {TeilnSt::Vorname, runner(TeilnSt::Vorname)},
-                           {TeilnSt::Start, zeiten.CalcStartzeit(leg)},
-                           {TeilnSt::Ziel, zeiten.CalcZielzeit(row.LNr, false, SSMMSS).Wert},
-                           {TeilnSt::Xtra, KatDB.FieldByName(Kat::Xtra(leg)).AsBoolean()}});
+                           {TeilnSt::Start, lauf.Start},
+                           {TeilnSt::Ziel, lauf.Ziel.Wert},
+                           {TeilnSt::Xtra, KatDB.FieldByName(Kat::Xtra(lauf.Leg)).AsBoolean()}});
         }
         AppendAuswahlRow({&LogDB}, values);
     }

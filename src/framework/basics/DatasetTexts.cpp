@@ -2,20 +2,23 @@
 
 #include "tables/dataset/Dataset.h"
 
-QString GetNameStr(TDataSet& dataSet, int layout, const QString& suffix) {
-    const QString name = dataSet.FieldByName("Name" + suffix).AsString().trimmed();
-    const QString firstName = dataSet.FieldByName("Vorname" + suffix).AsString().trimmed();
-    const auto join = [](const QString& first, const QString& second) {
-        return first.isEmpty() ? second : first + " " + second;
+// Where only the part in front is known, the blank behind it stays, except with the comma.
+QString FormatName(const QString& name, const QString& vorname, int layout) {
+    const QString last = name.trimmed(), first = vorname.trimmed();
+    const auto join = [](const QString& front, const QString& back) {
+        return front.isEmpty() ? back : front + " " + back;
     };
     switch (layout) {
     case nlNameFirst:
-        return join(name, firstName);
-    case nlNameComma: {
-        const bool hasBoth = !name.isEmpty() && !firstName.isEmpty();
-        return name + (hasBoth ? ", " : "") + firstName;
-    }
+        return join(last, first);
+    case nlNameComma:
+        return last + (!last.isEmpty() && !first.isEmpty() ? ", " : "") + first;
     default:
-        return join(firstName, name);
+        return join(first, last);
     }
+}
+
+QString GetNameStr(TDataSet& dataSet, int layout, const QString& suffix) {
+    return FormatName(dataSet.FieldByName("Name" + suffix).AsString(),
+                      dataSet.FieldByName("Vorname" + suffix).AsString(), layout);
 }

@@ -2,7 +2,7 @@
 
 #include "chips/punches/OnlineStempel.h"
 #include "data/rules/LegResult.h"
-#include "data/rules/QVZeiten.h"
+#include "data/rules/StaffelTexte.h"
 #include "data/rules/TableChanges.h"
 #include "data/schema/FieldNames.h"
 #include "framework/basics/AllgemeinText.h"

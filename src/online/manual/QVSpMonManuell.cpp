@@ -1,8 +1,9 @@
 #include "online/manual/QVSpMonManuell.h"
 
 #include "chips/punches/OnlineStempel.h"
+#include "data/race/RaceReader.h"
 #include "data/rules/LegResult.h"
-#include "data/rules/QVZeiten.h"
+#include "data/rules/StaffelTexte.h"
 #include "finish/protocol/RunnerColumns.h"
 #include "framework/controls/AddControls.h"
 #include "framework/controls/EnterKey.h"
@@ -84,9 +85,9 @@ void TQVSpMonManuellForm::SaveEntry() {
 
 void TQVSpMonManuellForm::WritePunchLines(const TManualPunch& punch, int altZeit) {
     const TListStyle style = Style();
-    TQVZeiten zeiten(AktWK()->NullZeit, TeilnDB, KatDB);
-    const int start = zeiten.CalcStartzeit(1);
-    const bool isRestart = HasRestartUpTo(zeiten, GetTeilnStLNr(TeilnStDB));
+    const TRaceKat kat = ReadKatOfTeam(TeilnDB, KatDB);
+    const int start = kat.StartZ1;
+    const bool isRestart = kat.LastRestartLNr(GetTeilnStLNr(TeilnStDB)) > 0;
 
     TReportFelder zeile(ReportWriter, 1);
     WriteRunnerColumns(zeile, Runner(), style, {.Start = start});

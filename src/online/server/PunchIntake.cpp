@@ -1,10 +1,11 @@
 #include "online/server/PunchIntake.h"
 
 #include "chips/card/ChipSatz.h"
+#include "data/race/RaceReader.h"
 #include "data/rules/FirstPunch.h"
 #include "data/rules/LegResult.h"
-#include "data/rules/QVZeiten.h"
 #include "data/rules/RaceDay.h"
+#include "data/rules/StaffelTexte.h"
 #include "data/rules/TableChanges.h"
 #include "data/rules/XtraLNr.h"
 #include "data/schema/FieldNames.h"
@@ -228,10 +229,9 @@ bool TPunchIntake::LocateChip(int& chipNr) {
 }
 
 void TPunchIntake::Describe(TPunchResult& result) {
-    TQVZeiten zeiten(wk_.NullZeit, teilnDB_, katDB_);
     const int leg = GetTeilnStLNr(teilnStDB_);
-    result.IsNotstart = zeiten.IsImNotstart(leg);
-    result.IsRestart = HasRestartUpTo(zeiten, leg);
+    result.IsNotstart = ReadLegs(teilnDB_, katDB_)[leg].ImNotstart;
+    result.IsRestart = ReadKatOfTeam(teilnDB_, katDB_).LastRestartLNr(leg) > 0;
 }
 
 // --- Whose it is, when a team uses a chip more than once ---
@@ -337,7 +337,7 @@ void TPunchIntake::ChooseLeg(TPunch& punch) {
 // --- The official finish ---
 
 int TPunchIntake::LegStart(int leg) {
-    return TQVZeiten(wk_.NullZeit, teilnDB_, katDB_).CalcStartzeit(leg);
+    return ReadLegs(teilnDB_, katDB_)[leg].Start;
 }
 
 bool TPunchIntake::IsBeforeStart(int ziel) {

@@ -1,19 +1,11 @@
 #include "online/server/SplitLines.h"
 
-#include "data/rules/QVZeiten.h"
 #include "framework/basics/AllgemeinText.h"
 #include "framework/basics/ZNML.h"
 #include "platform/System.h"
 #include "reports/model/ZNReportWriter.h"
 #include "reports/window/ListFields.h"
 #include "reports/window/ReportFelder.h"
-
-bool HasRestartUpTo(const TQVZeiten& zeiten, int leg) {
-    for (int each = 1; each <= leg; ++each) {
-        if (zeiten.IsRestartLeg(each)) return true;
-    }
-    return false;
-}
 
 QString RunningText(const TListStyle& style, int teamStart, bool isRestart, int wkZeit) {
     if (isRestart) return "***" + MLText("Neustart");

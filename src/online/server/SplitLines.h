@@ -3,12 +3,9 @@
 
 #include <QString>
 
-class TQVZeiten;
 class TReportFelder;
 class TZNReportWriter;
 struct TListStyle;
-
-bool HasRestartUpTo(const TQVZeiten& zeiten, int leg); // that leg, or one before it
 
 // The time that the team has run until then. After a restart the clock doesn't tell it.
 QString RunningText(const TListStyle& style, int teamStart, bool isRestart, int wkZeit);

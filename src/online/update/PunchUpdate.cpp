@@ -35,7 +35,7 @@ TPunchUpdate::TPunchUpdate(const TQVWKDaten& wk, int firstLesezeit,
       seenBefore_(std::move(seenBefore)) {
     ReadFunkposten();
     if (stations_.empty() && controls_.empty()) return;
-    stand_.emplace(wk, SSMMSS, 0);
+    stand_.emplace(wk, 0);
     ReadStoredPunches();
     TOwnTable posReservDB(wk.CreateWKTable(PosReserv::Table));
     chip_.AddReservePosten(posReservDB);

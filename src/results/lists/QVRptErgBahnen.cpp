@@ -22,14 +22,15 @@ void TQVRptErgBahnenForm::WriteRecord(int bahnNr, TGridRecord row) {
             return start.Staffel->BahnOf(*start.Laeufer) == bahnNr;
         });
     }
-    std::map<QList<int>, QStringList> sequences; // with their classes
-    for (const auto& [katNr, kat] : Ergebnisse().Kategorien()) {
-        if (kat.Bahnen.contains(bahnNr)) sequences[kat.Bahnen] += kat.KatKurz;
+    std::map<std::vector<int>, QStringList> sequences; // with their classes
+    for (const TRaceKat& kat : Ergebnisse().Kategorien()) {
+        const std::vector<int> bahnen = kat.Bahnen();
+        if (std::ranges::count(bahnen, bahnNr)) sequences[bahnen] += kat.KatKurz;
     }
     for (const auto& sequence : sequences) {
         gruppe.Text = sequence.second.join(", ");
         WriteStaffeln(gruppe, Ergebnisse().Staffeln([&](const TErgStaffel& staffel) {
-            return staffel.Kat->Bahnen == sequence.first;
+            return staffel.Kat->Bahnen() == sequence.first;
         }));
     }
 }

@@ -21,12 +21,12 @@ TQVRptErgClubsForm::TQVRptErgClubsForm(QWidget* owner, const char* name, int rep
 
 void TQVRptErgClubsForm::WriteRecord(int clubNr, TGridRecord) {
     const TErgebnisse::TStaffeln staffeln =
-        NachKategorien([&](const TErgStaffel& staffel) { return staffel.ClubNr == clubNr; });
+        NachKategorien([&](const TErgStaffel& staffel) { return staffel.Club->ClubNr == clubNr; });
     if (staffeln.empty()) return;
-    const TOLClubExport& club = *staffeln.front()->Club;
+    const TRaceClub& club = *staffeln.front()->Club;
     WriteStaffeln({.IdNr = clubNr,
-                   .Names = {{Feld::Verein, FormatClubAbkOrt(club.Ort, club.Abk)}},
-                   .Felder = {{Feld::ClubNr, club.ClubNr},
+                   .Names = {{Feld::Verein, club.Text(true)}},
+                   .Felder = {{Feld::ClubNr, club.NrText()},
                               {Feld::Nat, club.Nat},
                               {Feld::Region, club.Region}}},
                   staffeln);

@@ -15,9 +15,9 @@ TQVRptErgKategorienForm::TQVRptErgKategorienForm(QWidget* owner, const char* nam
 }
 
 void TQVRptErgKategorienForm::WriteRecord(int katNr, TGridRecord) {
-    const auto found = Ergebnisse().Kategorien().find(katNr);
-    if (found == Ergebnisse().Kategorien().end()) return;
-    const TErgKat& kat = found->second;
+    const TRaceKat* const found = Ergebnisse().FindKat(katNr);
+    if (!found) return;
+    const TRaceKat& kat = *found;
     const TGruppe gruppe{
         .IdNr = katNr,
         .Names = {{Feld::KatLang, kat.KatLang.isEmpty() ? kat.KatKurz : kat.KatLang},

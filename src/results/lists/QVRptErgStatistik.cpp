@@ -37,8 +37,8 @@ TQVRptErgStatistikForm::TQVRptErgStatistikForm(QWidget* owner)
 void TQVRptErgStatistikForm::WriteAll() {
     const TErgebnisse ergebnisse({TeilnDB, TeilnStDB, ClubDB, KatDB}, {});
     zeilen_.clear();
-    for (const auto& [katNr, kat] : ergebnisse.Kategorien()) {
-        zeilen_[katNr] = {kat.KatKurz, kat.KatLang};
+    for (const TRaceKat& kat : ergebnisse.Kategorien()) {
+        zeilen_[kat.KatNr] = {kat.KatKurz, kat.KatLang};
     }
     TZeile summe{MLText("Summe"), {}};
     for (const TErgStaffel* staffel : ergebnisse.Staffeln([](const auto&) { return true; })) {

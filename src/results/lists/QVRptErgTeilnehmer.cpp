@@ -18,12 +18,11 @@ TQVRptErgTeilnehmerForm::TQVRptErgTeilnehmerForm(QWidget* owner, int reportCode)
 
 void TQVRptErgTeilnehmerForm::AppendAuswahlRows() {
     for (const TErgStaffel* staffel : NachKategorien([](const auto&) { return true; })) {
-        AppendAuswahlRow({},
-                         {{Teiln::IdNr, staffel->IdNr},
-                          {Teiln::StartNr, staffel->StartNr > 0 ? staffel->StartNr : QVariant()},
-                          {Staffel, staffel->Name},
-                          {Kat::KatKurz, staffel->Kat->KatKurz},
-                          {Club::Nat, staffel->Club->Nat}});
+        AppendAuswahlRow({}, {{Teiln::IdNr, staffel->IdNr},
+                              {Teiln::StartNr, staffel->StartNr},
+                              {Staffel, staffel->Staffel},
+                              {Kat::KatKurz, staffel->Kat->KatKurz},
+                              {Club::Nat, staffel->Club->Nat}});
     }
 }
 

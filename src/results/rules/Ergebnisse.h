@@ -1,40 +1,22 @@
-// The results of the whole competition at one moment: times by TQVZeiten, places by TRangliste.
+// The results of the whole competition at one moment: the race with the places of teams and
+// runners.
 //
 //     const TErgebnisse ergebnisse(dbs, {.NotstartAmEnde = true});
 //     for (const TErgStaffel* staffel : ergebnisse.Staffeln(isOfMyClub)) …
 //
-// Each table is read once. So a list is quick over a network too, and its places fit its times
-// while results keep coming in. Reserve teams and vacant places without a result are left out.
+// Reserve teams and vacant places without a result are left out.
 #pragma once
 
-#include "data/export/ClubExport.h"
 #include "data/export/QVExport.h"
-#include "data/rules/ErgWert.h"
+#include "data/race/Race.h"
+#include "data/rules/Ranking.h"
 
 #include <QHash>
 
 #include <deque>
-#include <map>
 
-class TQVZeiten;
-
-struct TErgKat {
-    int KatNr = 0;
-    QString KatKurz, KatLang, KatTx;
-    QList<int> Bahnen; // one for each leg; 0 is none
-};
-
-struct TErgLaeufer : TPersonExport {
-    int IdNr = 0;
-    int LNr = 0; // as stored: XtraLNr.h
-    QString Name, ChipNr, Kombi;
-    int SimpleTbNr = -1; // the course in simple mode
-    int Ziel = Zeit::Keine;
-    TErgWert Einzel; // among those who ran the same leg; an extra runner has no place
-
-    int Leg() const;
-    bool IsXtra() const;
-    QString KombiText() const; // "ABA", "#3"
+struct TErgLaeufer : TRaceRunner {
+    TErgWert Ergebnis; // among those who ran the same leg; an extra runner has no place
 };
 
 struct TErgStrecke {
@@ -44,21 +26,15 @@ struct TErgStrecke {
     bool ImNotstart = false; // this leg or one before it
 };
 
-struct TErgStaffel : TExtraFelder {
-    int IdNr = 0;
-    int StartNr = 0; // 0 is none
-    int ClubNr = -1;
-    QString StBez, Name, NCKommentar;
-    int GutZeit = Zeit::Keine, StrafZeit = Zeit::Keine;
-    bool AKKen = false;
-    const TErgKat* Kat = nullptr;
-    const TOLClubExport* Club = nullptr; // an empty one when it has none
-    std::vector<TErgStrecke> Strecken;   // one for each leg of the class, and at least one
-    std::vector<TErgLaeufer> Laeufer;    // by leg; extra runners only with a result
+struct TErgStaffel : TRaceTeam {
+    std::vector<TErgStrecke> Strecken; // one for each leg of the class
+    std::vector<TErgLaeufer> Laeufer;  // by leg; extra runners only with a result
 
     const TErgWert& Gesamt() const { return Strecken.back().Gesamt; }
-    const TErgStrecke& StreckeOf(const TErgLaeufer& laeufer) const;
-    int BahnOf(const TErgLaeufer& laeufer) const;
+    const TErgStrecke& StreckeOf(const TErgLaeufer& laeufer) const {
+        return Strecken.at(laeufer.Leg() - 1);
+    }
+    int BahnOf(const TErgLaeufer& laeufer) const { return Kat->BahnNr.at(laeufer.Leg()); }
     int LegsDone() const;   // after which it has a total time
     bool HasResult() const; // on any leg
 };
@@ -83,7 +59,8 @@ public:
     TErgebnisse(const TQVExportDBs& dbs, const TErgOptions& options);
     TErgebnisse(const TErgebnisse&) = delete;
 
-    const std::map<int, TErgKat>& Kategorien() const { return kategorien_; }
+    const TRaceKats& Kategorien() const { return race_.Kats; }
+    const TRaceKat* FindKat(int katNr) const { return race_.Kat(katNr); }
 
     // As lists show them: by place, then out of competition, those who are still running by how
     // far they are, and those with a result code.
@@ -99,14 +76,11 @@ public:
     int GruppeOf(const TErgStaffel& staffel, int leg) const;
 
 private:
-    void ReadStaffeln(const TQVExportDBs& dbs, TQVZeiten& zeiten);
-    void ReadLaeufer(const TQVExportDBs& dbs);
-    void ReadXtras(TErgStaffel& staffel, const TQVExportDBs& dbs, TQVZeiten& zeiten);
+    void AddStaffel(TRaceTeam&& team);
     void RechneErgebnisse();
 
     const TErgOptions options_;
-    std::map<int, TErgKat> kategorien_;
-    std::map<int, TOLClubExport> clubs_;
+    TRace race_; // without its teams, which are the next
     std::deque<TErgStaffel> staffeln_;
     QHash<int, TErgStaffel*> staffelById_;
     QHash<int, TErgStart> laeuferById_;

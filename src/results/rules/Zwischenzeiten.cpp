@@ -15,7 +15,7 @@ bool TZwischenzeiten::ReadCard(const TErgStart& start) {
     const int bahnNr = start.Staffel->BahnOf(laeufer);
     const auto [soll, isNew] = sollposten_.try_emplace({bahnNr, laeufer.KombiText()});
     if (isNew) {
-        soll->second = BerechneQVSollPosten(bahnNr, laeufer.Kombi, laeufer.SimpleTbNr, bahnTeilDB_);
+        soll->second = BerechneQVSollPosten(bahnNr, laeufer.Var, laeufer.TbNr, bahnTeilDB_);
     }
     chip_.Check({soll->second, start.Staffel->StreckeOf(laeufer).Start, laeufer.Ziel});
     if (chip_.Sollposten.isEmpty()) {
@@ -41,7 +41,7 @@ std::vector<TZwischenzeit> TZwischenzeiten::Read(const TErgStart& start) {
         zeiten.push_back({codeNr,
                           codeZeit,
                           ZeitZwischen(chip_.Start, codeZeit),
-                          {.Wert = ZeitZwischen(before, codeZeit)}});
+                          {{ZeitZwischen(before, codeZeit)}}});
         before = codeZeit;
     };
     for (const TTeilnStempel& stempel : chip_.Stempel) add(stempel.CodeNr, stempel.CodeZeit);
@@ -56,7 +56,7 @@ void TZwischenzeiten::ReadGruppe(int gruppe) {
     std::map<std::pair<int, int>, TErgRangliste> ways; // by the codes at their ends
     for (const TErgStart& start : ergebnisse_.Laeufer(isOfGruppe)) {
         std::vector<TZwischenzeit>& zeiten = zeiten_[start.Laeufer->IdNr] = Read(start);
-        if (start.Laeufer->Einzel.Pl == 0) continue;
+        if (start.Laeufer->Ergebnis.Pl == 0) continue;
         int from = TZwischenzeit::Start;
         for (TZwischenzeit& zeit : zeiten) {
             ways[{from, zeit.CodeNr}].Add(zeit.Teilzeit);

@@ -25,22 +25,6 @@ QString CSVZeit(int wert, TWKZeitFormat format) {
     return AppCfg().ExcelFormat ? zeit.RptExcelText() : zeit.RptText();
 }
 
-void WriteStaffelFelder(ILabelFields& to, const TErgStaffel& staffel) {
-    to.WriteFeld(IntFeldToRptStr(staffel.StartNr), Feld::StartNr);
-    to.WriteFeld(staffel.Name, Feld::Staffel);
-    to.WriteFeld(staffel.StBez, Feld::StBez);
-    WriteExtraLabelFields(to, staffel);
-    if (const TErgKat* kat = staffel.Kat) {
-        to.WriteFeld(kat->KatKurz, Feld::KatKurz);
-        to.WriteFeld(kat->KatLang, Feld::KatLang);
-    }
-    if (const TOLClubExport* club = staffel.Club) {
-        to.WriteFeld(FormatClubAbkOrt(club->Ort, club->Abk), Feld::Verein);
-        to.WriteFeld(club->Nat, Feld::Nat);
-        to.WriteFeld(club->Region, Feld::Region);
-    }
-}
-
 void WriteStaffelErgebnis(ILabelFields& to, const TErgStaffel& staffel, const TListStyle& style) {
     const TWKZeitFormat format = style.Anzeige.WKZeitFormat;
     const auto withSign = [&](QChar sign, int zeit) {
@@ -59,28 +43,20 @@ void WriteStaffelErgebnis(ILabelFields& to, const TErgStaffel& staffel, const TL
 
 void WriteLaeuferFelder(ILabelFields& to, const TErgLaeufer& laeufer, const TListStyle& style,
                         int index) {
-    to.WriteFeld(LegText(laeufer.LNr), Feld::LNr, index);
-    to.WriteFeld(laeufer.Name, Feld::Name, index);
-    to.WriteFeld(laeufer.NachName, Feld::Nachname, index);
-    to.WriteFeld(laeufer.Vorname, Feld::Vorname, index);
-    to.WriteFeld(laeufer.Jgg, Feld::Jgg, index);
-    to.WriteFeld(GeschlechtFeldToRptStr(laeufer.Maennlich), Feld::Geschlecht, index);
-    to.WriteFeld(laeufer.DBIdNr, Feld::DBIdNr, index);
-    to.WriteFeld(laeufer.IOFIdNr, Feld::IOFIdNr, index);
-    to.WriteFeld(laeufer.ChipNr, Feld::ChipNr, index);
+    WriteLaeuferFelder(to, laeufer, index);
     to.WriteFeld(laeufer.KombiText(), Feld::Kombi, index);
-    to.WriteFeld(laeufer.Einzel.ZeitText(style.Anzeige.WKZeitFormat), Feld::Zeit, index);
+    to.WriteFeld(laeufer.Ergebnis.ZeitText(style.Anzeige.WKZeitFormat), Feld::Zeit, index);
 }
 
 void WriteLaeuferErgebnis(ILabelFields& to, const TErgStart& start, const TListStyle& style) {
     const TWKZeitFormat format = style.Anzeige.WKZeitFormat;
     const TErgLaeufer& laeufer = *start.Laeufer;
     const TErgStrecke& strecke = start.Staffel->StreckeOf(laeufer);
-    to.WriteFeld(laeufer.Einzel.PlatzText(), Feld::Platz);
-    to.WriteFeld(laeufer.Einzel.DiffText(format), Feld::Rueckstand);
+    to.WriteFeld(laeufer.Ergebnis.PlatzText(), Feld::Platz);
+    to.WriteFeld(laeufer.Ergebnis.DiffText(format), Feld::Rueckstand);
     to.WriteFeld(style.ZeitText(strecke.Start), Feld::Startzeit);
     to.WriteFeld(style.ZeitText(laeufer.Ziel), Feld::Zielzeit);
-    if (laeufer.IsXtra() || !strecke.Gesamt.HasZeit()) return;
+    if (laeufer.Xtra || !strecke.Gesamt.HasZeit()) return;
     to.WriteFeld(strecke.Gesamt.ZeitText(format), Feld::Gesamtzeit);
     to.WriteFeld(InKlammern(IntFeldToRptStr(strecke.Gesamt.Pl)), Feld::GesamtPlatz);
 }

@@ -1,13 +1,12 @@
 // Teams and runners with their results, in lines of lists and on labels alike.
 #pragma once
 
+#include "data/race/RaceFelder.h"
 #include "reports/window/ListFields.h"
 #include "results/rules/Ergebnisse.h"
 
 void DefineErgLabelFields(ILabelFieldDefs& defs);
 
-// Who the team is: bib, name, club, class and free fields. Class and club may be null.
-void WriteStaffelFelder(ILabelFields& to, const TErgStaffel& staffel);
 // Its place, total and difference; credit, penalty and comment.
 void WriteStaffelErgebnis(ILabelFields& to, const TErgStaffel& staffel, const TListStyle& style);
 

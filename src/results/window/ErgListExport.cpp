@@ -36,11 +36,11 @@ QString TErgListForm::GetCSVLaeufer(const TErgStart& start) {
     const QString person = LoadExportCSVTeilnSt(laeufer.IdNr, ZeitFormat(), ExportDBs(), true);
     if (person.isEmpty()) return "???";
     QString line =
-        AktWK()->InitCSVLine() + person + CSVValues({staffel.Club->ClubNr}) +
-        CSVTexts({staffel.Name}) + CSVValues({QString::number(staffel.Kat->KatNr)}) +
+        AktWK()->InitCSVLine() + person + CSVValues({staffel.Club->NrText()}) +
+        CSVTexts({staffel.Staffel}) + CSVValues({QString::number(staffel.Kat->KatNr)}) +
         CSVTexts({staffel.Kat->KatKurz}) +
         CSVValues({IntFeldToRptStr(staffel.BahnOf(laeufer)), laeufer.KombiText(),
-                   IntFeldToRptStr(laeufer.Einzel.Pl), CSVZeit(gesamt.Wert, ZeitFormat()),
+                   IntFeldToRptStr(laeufer.Ergebnis.Pl), CSVZeit(gesamt.Wert, ZeitFormat()),
                    QString::number(gesamt.NCKen), IntFeldToRptStr(gesamt.Pl)});
     if (Liste.Inhalt != eiZwischenzeiten) return line;
     const std::vector<TZwischenzeit>& zeiten = Zwischenzeiten().Of(start);
@@ -83,8 +83,8 @@ TXMLLauf TErgListForm::XMLLauf(const TErgStart& start) {
     const TErgLaeufer& laeufer = *start.Laeufer;
     TXMLLauf lauf;
     lauf.SplitTimes = Zwischenzeiten().LoadExportXMLV3(start, XMLZeitFormat(ZeitFormat()));
-    if (laeufer.IsXtra()) return lauf;
-    lauf.Platz = laeufer.Einzel.Pl;
+    if (laeufer.Xtra) return lauf;
+    lauf.Platz = laeufer.Ergebnis.Pl;
     const TErgWert& gesamt = start.Staffel->StreckeOf(laeufer).Gesamt;
     if (!gesamt.IsEmpty()) lauf.Gesamt = gesamt;
     return lauf;
@@ -127,7 +127,7 @@ void TErgListForm::WriteXMLBody(TWartebox& box, TTextWriter& file) {
     }
     InitXMLExport();
     WriteXMLHeader(file);
-    const TErgKat* kat = nullptr;
+    const TRaceKat* kat = nullptr;
     for (const TErgStaffel* staffel :
          NachKategorien([&](const TErgStaffel& each) { return listed.contains(each.IdNr); })) {
         if (staffel->Kat != kat) {

@@ -161,11 +161,11 @@ void TErgListForm::WriteStrecken(TGruppe gruppe,
     const TListStyle style = Style();
     for (auto& [leg, starts] : legs) {
         const auto anz = std::ranges::count_if(
-            starts, [](const TErgStart& start) { return !start.Laeufer->IsXtra(); });
+            starts, [](const TErgStart& start) { return !start.Laeufer->Xtra; });
         const auto anzGewertet = std::ranges::count_if(
-            starts, [](const TErgStart& start) { return start.Laeufer->Einzel.Pl > 0; });
+            starts, [](const TErgStart& start) { return start.Laeufer->Ergebnis.Pl > 0; });
         std::erase_if(starts,
-                      [](const TErgStart& start) { return start.Laeufer->Einzel.IsEmpty(); });
+                      [](const TErgStart& start) { return start.Laeufer->Ergebnis.IsEmpty(); });
         if (starts.empty()) continue;
         gruppe.Felder.back().second = MLText("QV_Strecke") + "  " + QString::number(leg);
         WriteGruppe(gruppe, int(anzGewertet), int(anz), 2);
@@ -210,7 +210,7 @@ void TErgListForm::WriteLaeufer(const TErgStart& start) {
     if (fld_ErgKatOffzExt->isChecked()) {
         WriteLaeuferErgebnis(zeile, start, style);
         // The team's place is the only one that stands bare.
-        zeile.WriteFeld(InKlammern(IntFeldToRptStr(start.Laeufer->Einzel.Pl)), Feld::Platz);
+        zeile.WriteFeld(InKlammern(IntFeldToRptStr(start.Laeufer->Ergebnis.Pl)), Feld::Platz);
     }
     zeile.WriteList(start.Laeufer->IdNr);
 }
@@ -275,11 +275,11 @@ static QStringList FoldText(const QString& text, const TZNReportWriter& report,
 void TErgListForm::WritePresse(const TErgStaffel& staffel) {
     QStringList names;
     for (const TErgLaeufer& laeufer : staffel.Laeufer) {
-        if (HasLaeufer() && !laeufer.IsXtra()) names += laeufer.Name;
+        if (HasLaeufer() && !laeufer.Xtra) names += laeufer.Name;
     }
     const QString text =
         QString("%1. %2, %3 %4")
-            .arg(staffel.Gesamt().PlatzText(), staffel.Name,
+            .arg(staffel.Gesamt().PlatzText(), staffel.Staffel,
                  staffel.Gesamt().ZeitText(ZeitFormat()), InKlammern(names.join(", ")));
     const TRptLabelListe& layout = ReportWriter.RptLabelListe[lyRecord];
     const int column = layout.GetRptColumnIndex(Feld::Text);
@@ -315,7 +315,7 @@ void TErgListForm::WriteLabelFields(int idNr) {
         WriteStaffelErgebnis(label, *staffel, style);
         int index = 0;
         for (const TErgLaeufer& laeufer : staffel->Laeufer) {
-            if (!laeufer.IsXtra()) WriteLaeuferFelder(label, laeufer, style, ++index);
+            if (!laeufer.Xtra) WriteLaeuferFelder(label, laeufer, style, ++index);
         }
     }
 }

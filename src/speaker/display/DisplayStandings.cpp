@@ -73,17 +73,17 @@ bool TDisplayStandings::Update(const TRace& race) {
 void TDisplayStandings::CalcKatPlaetze() {
     std::ranges::sort(
         Rows, {}, [](const TDisplayRow& row) { return std::pair(row.Zeit.SortWert(), row.Key()); });
-    std::vector<TPlaceEntry> str, atPoint;
+    TErgRangliste str, atPoint;
     KatLegStartZ = aktLNr == 1 ? Kat.StartZ1 : Zeit::Keine;
     AnzFertig = 0;
     for (TDisplayRow& row : Rows) {
-        str.push_back({&row.Str});
-        atPoint.push_back({&row.Zeit, row.ImNotstart});
+        str.Add(row.Str);
+        atPoint.Add(row.Zeit, row.ImNotstart ? TRang::OhnePlatz : TRang::Normal);
         KatLegStartZ = std::min(KatLegStartZ, row.StrStart);
         if (row.Zeit.Counts()) ++AnzFertig;
     }
-    SharePlaces(str);
-    KatAktLeader = SharePlaces(atPoint);
+    str.Rechne();
+    KatAktLeader = atPoint.Rechne();
 }
 
 const TDisplayRow* TDisplayStandings::Leader() const {

@@ -4,7 +4,8 @@
 // Update brings teams, names, the restart and the times up to date.
 #pragma once
 
-#include "speaker/race/SharedPlaces.h"
+#include "data/race/Race.h"
+#include "data/rules/Ranking.h"
 
 // The points that can be chosen; the radio controls count on from the first.
 constexpr int FinishPoint = 0, StartPoint = 1, FirstControlPoint = 2;
@@ -12,11 +13,11 @@ constexpr int FinishPoint = 0, StartPoint = 1, FirstControlPoint = 2;
 struct TDisplayRow {
     TTeamInfo Team;
     TRaceRunner Runner;
-    TPlacedZeit Zeit;        // at the point
+    TErgWert Zeit;           // at the point
     bool ImNotstart = false; // and has no place for that
     int StrStart = Zeit::Keine;
     int Ziel = Zeit::Keine;
-    TPlacedZeit Str; // of the leg alone
+    TErgWert Str; // of the leg alone
 
     int Key() const { return Team.IdNr; }
 };

@@ -1,6 +1,6 @@
 #include "speaker/intermediate/Intermediate.h"
 
-#include "data/rules/QVZeiten.h"
+#include "data/rules/StaffelTexte.h"
 
 namespace {
 
@@ -22,9 +22,10 @@ void RechnePlaetze(TRows& rows, int controlCount) {
     std::vector<TErgRangliste> listen(controlCount + 1);
     for (TIntermediateRow& row : rows) {
         if (row.Gesamt.NCKen != 0) continue;
-        listen[controlCount].Add(row.Gesamt, row.ImNotstart);
+        const TRang rang = row.ImNotstart ? TRang::NachAllen : TRang::Normal;
+        listen[controlCount].Add(row.Gesamt, rang);
         for (int i = 0; i < controlCount; ++i) {
-            listen[i].Add(row.Controls[i].KatZeit, row.ImNotstart);
+            listen[i].Add(row.Controls[i].KatZeit, rang);
         }
     }
     for (TErgRangliste& liste : listen) liste.Rechne();
@@ -85,7 +86,7 @@ TIntermediate CalcIntermediate(const TRace& race, const TRaceKat& kat, int lNr,
         const TRaceLeg& leg = team.Leg(lNr);
         TIntermediateRow row{.StIdNr = idNr, .IdNr = runner->IdNr, .Start = leg.Start};
         row.AK = team.AK;
-        row.Gesamt = TErgWert::Of(TWKZeit().Init(leg.Gesamt.Wert, leg.Gesamt.NCKen), team.AK);
+        row.Gesamt = TErgWert::Of(leg.Gesamt, team.AK);
         // As long as he is under way the total doesn't tell it.
         const bool isMassStart = leg.UsedNotstart || (leg.Ziel >= Zeit::Keine && leg.ImNotstart);
         row.ImNotstart = isMassStart && options.NotstartAmEnde && row.Gesamt.NCKen == 0;
@@ -93,7 +94,7 @@ TIntermediate CalcIntermediate(const TRace& race, const TRaceKat& kat, int lNr,
             // Extra runners punch under the same team and leg.
             const TRacePunch* punch = team.Punch(lNr, code, kat.HasXtra(lNr) ? runner->ChipNr : 0);
             const int zeit = punch ? punch->WKZeit : Zeit::Keine;
-            row.Controls.push_back({zeit, {.Wert = kat.KatZeit(zeit, restart)}});
+            row.Controls.push_back({zeit, {{kat.KatZeit(zeit, restart)}}});
         }
         if (IsListed(row, options)) result.Rows.push_back(std::move(row));
     }

@@ -2,8 +2,9 @@
 // controls and after the leg. It is made of a TRace and needs no table.
 #pragma once
 
+#include "data/race/Race.h"
+#include "data/rules/Ranking.h"
 #include "speaker/intermediate/RadioColumns.h"
-#include "speaker/race/Race.h"
 
 #include <optional>
 

@@ -158,21 +158,19 @@ void TQVRptErgSpKategorienForm::BeforeWrite() {
     ReportWriter.HTMLColorZeile[lyTeam] = false;
     listed_.clear();
     results_.clear();
-    race_ = TRaceTables(*AktWK()).Read({.Format = ZeitFormat()});
-    ergebnisse_.emplace(
-        ExportDBs(), TErgOptions{.NameLayout = fld_NameLayout->NameLayout(), .MitVakanten = true});
+    race_ =
+        TRaceTables(*AktWK()).Read({.NameLayout = fld_NameLayout->NameLayout(), .Details = true});
 }
 
 void TQVRptErgSpKategorienForm::WriteRecord(int groupId, TGridRecord row) {
     const int katNr = groupId / LegsInGroupId;
     const TRaceKat* const kat = race_.Kat(katNr);
-    const auto texts = ergebnisse_->Kategorien().find(katNr);
-    if (!kat || texts == ergebnisse_->Kategorien().end()) return;
+    if (!kat) return;
     const TIntermediate& result = results_[groupId] =
         CalcIntermediate(race_, *kat, groupId % LegsInGroupId, ColumnsOf(row), Options());
     if (result.AnzShown == 0) return;
 
-    WriteGruppe(texts->second, result);
+    WriteGruppe(*kat, result);
     for (int i = 0; i < std::ssize(result.Rows); ++i) {
         if (i > 0 && i == result.AnzRanked) ReportWriter.WriteLeer();
         WriteRow(result, result.Rows[i]);
@@ -180,7 +178,7 @@ void TQVRptErgSpKategorienForm::WriteRecord(int groupId, TGridRecord row) {
     for (int i = 0; i < LinesBetweenGroups; ++i) ReportWriter.WriteLeer();
 }
 
-void TQVRptErgSpKategorienForm::WriteGruppe(const TErgKat& kat, const TIntermediate& result) {
+void TQVRptErgSpKategorienForm::WriteGruppe(const TRaceKat& kat, const TIntermediate& result) {
     ++AnzRptKat;
     const bool hasText = !kat.KatTx.isEmpty() && ReportWriter.RptLineisVisible(lyKatTx);
     ReportWriter.WriteCondFF(LinesKeptWithHeader + hasText);
@@ -211,15 +209,16 @@ void TQVRptErgSpKategorienForm::WriteGruppe(const TErgKat& kat, const TIntermedi
 }
 
 void TQVRptErgSpKategorienForm::WriteRow(const TIntermediate& result, const TIntermediateRow& row) {
-    const TErgStart start = ergebnisse_->FindLaeufer(row.IdNr);
-    if (!start.Laeufer) return; // another PC has just deleted him
+    const TRaceTeam& staffel = *race_.Team(row.StIdNr);
+    const TRaceRunner& laeufer = *staffel.RunnerById(row.IdNr);
     listed_[row.IdNr] = {&result, &row};
     const auto mark = [&](int column) {
         return column == result.Columns.SortIndex ? QString(RptMark::Bold) : QString();
     };
     TReportFelder zeile(ReportWriter, lyTeam);
-    WriteStaffelFelder(zeile, *start.Staffel);
-    WriteLaeuferFelder(zeile, *start.Laeufer, Style());
+    WriteStaffelFelder(zeile, staffel);
+    WriteLaeuferFelder(zeile, laeufer);
+    zeile.WriteFeld(laeufer.KombiText(), Feld::Kombi);
     zeile.WriteFeld(mark(0) + row.Gesamt.ZeitText(ZeitFormat()), Feld::Zeit);
     zeile.WriteFeld(mark(0) + row.Gesamt.PlatzText(), Feld::Platz);
     for (int column = 1; column <= std::ssize(row.Controls); ++column) {

@@ -64,9 +64,9 @@ private:
     void EnableWieviele();
     TIntermediateOptions Options() const;
     void HideEmptyColumns();
-    void WriteGruppe(const TErgKat& kat, const TIntermediate& result);
+    void WriteGruppe(const TRaceKat& kat, const TIntermediate& result);
     void WriteRow(const TIntermediate& result, const TIntermediateRow& row);
-    QString GetCSVBahn(const TErgStart& start);
+    QString GetCSVBahn(const TRaceTeam& staffel, const TRaceRunner& laeufer);
 
     // --- QVRptErgSpKategorienAuswahl.cpp ---
 
@@ -95,7 +95,6 @@ private:
         const TIntermediateRow* Row = nullptr;
     };
     TRace race_;
-    std::optional<TErgebnisse> ergebnisse_; // what the lines tell of teams and runners
-    std::map<int, TIntermediate> results_;  // by group
-    QHash<int, TListed> listed_;            // by runner
+    std::map<int, TIntermediate> results_; // by group
+    QHash<int, TListed> listed_;           // by runner
 };

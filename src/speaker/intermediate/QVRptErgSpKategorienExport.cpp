@@ -4,7 +4,7 @@
 #include "data/export/QVExportCSV.h"
 #include "data/export/QVExportXMLV3.h"
 #include "data/rules/BahnKombi.h"
-#include "data/rules/QVZeiten.h"
+#include "data/rules/StaffelTexte.h"
 #include "framework/formats/ReportValues.h"
 #include "results/window/ErgFelder.h"
 #include "speaker/intermediate/QVRptErgSpKategorien.h"
@@ -29,17 +29,16 @@ QString TQVRptErgSpKategorienForm::GetCSVHeader() {
     return header;
 }
 
-QString TQVRptErgSpKategorienForm::GetCSVBahn(const TErgStart& start) {
-    const TErgLaeufer& laeufer = *start.Laeufer;
-    const int bahnNr = start.Staffel->BahnOf(laeufer);
+QString TQVRptErgSpKategorienForm::GetCSVBahn(const TRaceTeam& staffel,
+                                              const TRaceRunner& laeufer) {
+    const int bahnNr = staffel.Kat->BahnNr.at(laeufer.Leg());
     if (bahnNr <= 0 || !BahnenDB.Locate(Bahnen::BahnNr, bahnNr)) {
         return CSVEmpty(int(BahnHeads.size()));
     }
     const bool isSimple = BahnenDB.FieldByName(Bahnen::SimpleModus).AsBoolean();
     TKombiLaenge laenge;
-    if (isSimple ? laeufer.SimpleTbNr > 0 : !laeufer.Kombi.isEmpty()) {
-        laenge =
-            CalcKombiLaenge(bahnNr, BahnTeilDB, laeufer.Kombi, isSimple ? laeufer.SimpleTbNr : -1);
+    if (isSimple ? laeufer.TbNr > 0 : !laeufer.Var.isEmpty()) {
+        laenge = CalcKombiLaenge(bahnNr, BahnTeilDB, laeufer.Var, isSimple ? laeufer.TbNr : -1);
     }
     return CSVValues({QString::number(bahnNr)}) +
            CSVTexts(
@@ -56,15 +55,14 @@ QString TQVRptErgSpKategorienForm::GetCSVRecord(int idNr) {
                CSVEmpty(int((StartHeads + TeamHeads + BahnHeads + ResultHeads).size() +
                             CSVColumnsPerRunner + MaxRadioColumns * ControlHeads.size()));
     }
-    const TErgStart start = ergebnisse_->FindLaeufer(idNr);
-    const TErgStaffel& staffel = *start.Staffel;
+    const TRaceTeam& staffel = *race_.Team(row->StIdNr);
     const TErgWert& gesamt = row->Gesamt;
     QString line =
-        AktWK()->InitCSVLine() + person + CSVValues({staffel.Club->ClubNr}) +
-        CSVTexts({staffel.Name}) + CSVValues({QString::number(staffel.Kat->KatNr)}) +
+        AktWK()->InitCSVLine() + person + CSVValues({staffel.Club->NrText()}) +
+        CSVTexts({staffel.Staffel}) + CSVValues({QString::number(staffel.Kat->KatNr)}) +
         CSVTexts({staffel.Kat->KatKurz}) +
         CSVValues({CSVZeit(staffel.GutZeit, format), CSVZeit(staffel.StrafZeit, format)}) +
-        CSVTexts({staffel.NCKommentar}) + GetCSVBahn(start) +
+        CSVTexts({staffel.NCKommentar}) + GetCSVBahn(staffel, *staffel.RunnerById(idNr)) +
         CSVValues({CSVZeit(gesamt.Wert, format),
                    QString::number(gesamt.HasNCKen() ? gesamt.NCKen : 0),
                    IntFeldToRptStr(gesamt.Pl)});
@@ -95,7 +93,8 @@ QString TQVRptErgSpKategorienForm::WriteXMLRecord(int idNr) {
     if (!row) return {};
     TXMLLauf lauf;
     if (!row->Gesamt.IsEmpty()) {
-        lauf.Gesamt = {row->Gesamt.Wert, row->AK ? Wertung::AK : row->Gesamt.NCKen, row->Gesamt.Pl};
+        lauf.Gesamt = {{row->Gesamt.Wert, row->AK ? Wertung::AK : row->Gesamt.NCKen},
+                       row->Gesamt.Pl};
     }
 
     // From the runner's own start; the class's clock is another one after a restart.

@@ -1,7 +1,7 @@
 #include "speaker/intermediate/RadioColumns.h"
 
-#include "data/rules/QVZeiten.h"
-#include "speaker/race/Race.h"
+#include "data/race/Race.h"
+#include "data/rules/StaffelTexte.h"
 
 static constexpr auto NoneWantedLabel = "-";
 

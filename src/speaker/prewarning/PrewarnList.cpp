@@ -26,10 +26,6 @@ const TRaceRunner* MatchRunner(const TRaceKat& kat, const TRaceTeam& team,
     return nullptr;
 }
 
-int RecordedFinish(const TRaceTeam& team, const TRaceRunner& runner) {
-    return runner.LNr > MaxLegs ? runner.XtraZiel : team.Leg(runner.LNr).Ziel;
-}
-
 // A finish punch for each runner of the leg whose finish is recorded and who has none with a time.
 // It has the number of one that was taken back, if there is any, else none.
 std::vector<TRacePunch> RecordedFinishPunches(const TRaceKat& kat, const TRaceTeam& team, int lNr) {
@@ -53,7 +49,7 @@ std::vector<TRacePunch> RecordedFinishPunches(const TRaceKat& kat, const TRaceTe
                                .opTyp = OpTyp::Finish,
                                .CodeNr = ZielCodeNr,
                                .ChipNr = runner->ChipNr,
-                               .WKZeit = RecordedFinish(team, *runner)};
+                               .WKZeit = runner->Ziel};
         if (stored[runner].WKZeit < Zeit::Keine || punch.WKZeit >= Zeit::Keine) continue;
         // Without a chip of his own it would count for another, and be missing for ever.
         if (MatchRunner(kat, team, punch) == runner) punches.push_back(punch);
@@ -91,7 +87,7 @@ void TPrewarnList::FindRestarts(const TRace& race) {
     for (const TRaceKat& kat : race.Kats) {
         for (int lNr = 2; lNr <= kat.AnzL; ++lNr) {
             restarts_[{kat.KatNr, lNr}] = race.Restart(
-                kat, lNr, TRace::FirstTeam, [](const TRaceTeam& team) { return !team.IsVakant; });
+                kat, lNr, TRace::FirstTeam, [](const TRaceTeam& team) { return !team.IsVakant(); });
         }
     }
 }
@@ -109,14 +105,14 @@ std::optional<TPrewarnRow> TPrewarnList::MakeRow(const TRace& race, const TRaceT
     const TRaceRunner* const runner = MatchRunner(kat, team, punch);
     if (!runner) return std::nullopt;
     const TRaceZeit gesamt = team.GesamtOrAK(punch.LNr);
-    const int recorded = IsFinish() ? RecordedFinish(team, *runner) : Zeit::Keine;
+    const int recorded = IsFinish() ? runner->Ziel : Zeit::Keine;
     const bool isRecorded = recorded < Zeit::Keine;
 
     TPrewarnRow row{punch.IdNr, team, *runner, kat.KatKurz, punch.LNr, team.Leg(1).Start};
     row.Ziel = isRecorded ? recorded : punch.WKZeit;
     row.Zeit.Set({isRecorded && !runner->Xtra ? gesamt.Wert : RunningTime(kat, row.LNr, row.Ziel),
                   gesamt.NCKen});
-    row.ZeitOffz = !IsFinish() || (isRecorded && (gesamt.NCKen != 0 || runner->HasCard));
+    row.ZeitOffz = !IsFinish() || (isRecorded && (gesamt.NCKen != 0 || runner->IsChipRead));
     row.ImNotStart = team.Leg(punch.LNr).ImNotstart;
     return row;
 }
@@ -235,7 +231,7 @@ std::vector<TQuickRow> TPrewarnList::BuildQuickResult(const TRace& race, const T
     for (const TItem& item : list) {
         const bool isOwn = item.Runner->IdNr == row.Runner.IdNr;
         if (item.Counted > places && !isOwn) continue;
-        TPlacedZeit zeit = item.Zeit;
+        TErgWert zeit = item.Zeit;
         if (zeit.NCKen != 0 && zeit.NCKen != Wertung::AK) zeit.Wert = Zeit::Keine;
         if (zeit.NCKen == Wertung::AK && race.Kat(row.Team.KatNr)->HasXtra(row.LNr)) {
             zeit.Pl = PlacedByOther;

@@ -4,8 +4,9 @@
 // A row keeps the place and gap that it got when it came. Equal times don't share a place.
 #pragma once
 
+#include "data/race/Race.h"
+#include "data/rules/Ranking.h"
 #include "speaker/race/Marker.h"
-#include "speaker/race/SharedPlaces.h"
 
 #include <optional>
 #include <set>
@@ -20,7 +21,7 @@ struct TPrewarnRow {
     int LNr = 0;
     int Start = Zeit::Keine; // of the team
     int Ziel = Zeit::Keine;  // of the punch; at the finish the recorded time, if there is one
-    TPlacedZeit Zeit;
+    TErgWert Zeit;
     bool ZeitOffz = true;
     bool ImNotStart = false;
     TMarker Marker;
@@ -33,7 +34,7 @@ struct TQuickRow {
     int Nr = 0; // from the top
     TTeamInfo Team;
     QString Name, KatKurz;
-    TPlacedZeit Zeit;
+    TErgWert Zeit;
     bool Sel = false; // the runner for whom the ranking was made
     bool ImNotstart = false;
 
@@ -69,7 +70,7 @@ private:
     struct TItem {
         const TRaceTeam* Team;
         const TRaceRunner* Runner;
-        TPlacedZeit Zeit;
+        TErgWert Zeit;
         int Counted; // the places given up to and with this one
     };
     using TZeitListe = std::vector<TItem>;

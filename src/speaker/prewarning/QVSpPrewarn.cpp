@@ -1,7 +1,7 @@
 #include "speaker/prewarning/QVSpPrewarn.h"
 
 #include "data/competition/QVWKDaten.h"
-#include "data/rules/QVZeiten.h"
+#include "data/rules/StaffelTexte.h"
 #include "framework/config/QVAppCfg.h"
 #include "framework/formats/ReportValues.h"
 #include "platform/IniFile.h"
@@ -154,7 +154,7 @@ void TQVSpPrewarnForm::FillPrewarnPosten(const std::vector<TRaceControl>& contro
     fld_Posten->setCurrentIndex(std::max(fld_Posten->findData(chosen), 0));
 }
 
-void TQVSpPrewarnForm::FillKatChoice(const std::vector<TRaceKat>& kats) {
+void TQVSpPrewarnForm::FillKatChoice(const TRaceKats& kats) {
     const bool isFirst = tvAuswKat->RecordCount() == 0;
     const bool hadAll = tvAuswKat->SelectedCount() == tvAuswKat->RecordCount();
     std::vector<TKatRow> rows;

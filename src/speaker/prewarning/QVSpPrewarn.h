@@ -55,13 +55,13 @@ private:
     void BuildKatChoice();
     void BuildGrid();
     void BuildQuickGrid();
-    QString PlatzText(const TPlacedZeit& zeit, bool imNotstart) const;
+    QString PlatzText(const TErgWert& zeit, bool imNotstart) const;
 
     void btn_OKViewClick();
     void ApplyIntervals();
     void FillPrewarnPosten(const std::vector<TRaceControl>& controls);
     int ChosenCodeNr() const;
-    void FillKatChoice(const std::vector<TRaceKat>& kats);
+    void FillKatChoice(const TRaceKats& kats);
     std::set<int> KatListe() const;
     void ShowKatCount();
     TPrewarnRules Rules() const;

@@ -83,7 +83,7 @@ void TQVSpPrewarnForm::BuildKatChoice() {
 
 // --- The grids ---
 
-QString TQVSpPrewarnForm::PlatzText(const TPlacedZeit& zeit, bool imNotstart) const {
+QString TQVSpPrewarnForm::PlatzText(const TErgWert& zeit, bool imNotstart) const {
     if (zeit.Pl == PlacedByOther) return "*";
     if (zeit.NCKen == Wertung::AK) return MLText("AK_notclass");
     if (zeit.Pl == 0) return {};
@@ -141,7 +141,7 @@ void TQVSpPrewarnForm::BuildQuickGrid() {
         "Klicken Sie oben auf den Teilnehmer, um seine Schnell-Rangliste anzuzeigen!";
     const auto zeitText = [this](Row row) {
         // Who runs out of competition is told by the place, and has a time like all others.
-        TPlacedZeit zeit = row.Zeit;
+        TErgWert zeit = row.Zeit;
         if (zeit.NCKen != Wertung::AK) return Texts().TimeOrGap(zeit);
         zeit.NCKen = 0;
         if (zeit.Diff >= Zeit::Keine) zeit.Diff = 0;

@@ -1,8 +1,9 @@
 #include "speaker/race/RaceTables.h"
 
 #include "data/competition/QVWKDaten.h"
+#include "data/race/RaceReader.h"
 #include "data/rules/LookupTexts.h"
-#include "data/rules/QVZeiten.h"
+#include "data/rules/StaffelTexte.h"
 #include "data/rules/TableChanges.h"
 #include "data/schema/FieldNames.h"
 #include "framework/basics/DatasetTexts.h"
@@ -11,56 +12,7 @@
 
 #include <QSet>
 
-namespace {
-
-constexpr int ReadAhead = 128; // records
-
-int ZeitOf(const QVariant& value) {
-    return value.isNull() ? Zeit::Keine : value.toInt();
-}
-
-int Number(const TDataSet& table, const QString& field) {
-    return table.FieldByName(field).AsInteger();
-}
-
-const QStringList PunchFields{SpPunch::IdNr,   SpPunch::StIdNr, SpPunch::LNr,   SpPunch::opTyp,
-                              SpPunch::CodeNr, SpPunch::ChipNr, SpPunch::WKZeit};
-
-// value gives those of PunchFields.
-template <class Value>
-TRacePunch PunchOf(const Value& value) {
-    return {value(0).toInt(), value(1).toInt(), value(2).toInt(), value(3).toInt(),
-            value(4).toInt(), value(5).toInt(), ZeitOf(value(6))};
-}
-
-struct TClubTexts {
-    QString Name, Nat;
-};
-
-QHash<int, TClubTexts> ReadClubs(TDataSet& clubDB) {
-    QHash<int, TClubTexts> clubs;
-    TRecordReader club(clubDB, QStringList{Club::ClubNr, Club::Ort, Club::Abk, Club::Nat});
-    while (club.Next()) {
-        clubs[club.Value(0).toInt()] = {
-            FormatClubAbkOrt(club.Value(1).toString(), club.Value(2).toString()),
-            club.Value(3).toString()};
-    }
-    return clubs;
-}
-
-TRaceLeg ReadLeg(TQVZeiten& zeiten, int lNr, TWKZeitFormat format) {
-    TRaceLeg leg;
-    const TWKZeit gesamt = zeiten.CalcGesamtzeit(lNr, leg.UsedNotstart, format);
-    const TWKZeit einzel = zeiten.CalcEinzelzeit(lNr, SSMMSS);
-    leg.Gesamt = {gesamt.Wert, gesamt.ncKen};
-    leg.Einzel = {einzel.Wert, einzel.ncKen};
-    leg.Start = zeiten.CalcStartzeit(lNr);
-    leg.Ziel = zeiten.CalcZielzeit(lNr, false, SSMMSS).Wert;
-    leg.ImNotstart = zeiten.IsImNotstart(lNr);
-    return leg;
-}
-
-} // namespace
+static constexpr int ReadAhead = 128; // records
 
 TRaceTables::TRaceTables(const TQVWKDaten& wk)
     : wk_(wk),
@@ -71,6 +23,7 @@ TRaceTables::TRaceTables(const TQVWKDaten& wk)
       chipDB_(wk.aktWKVerz, Chip::Table),
       spKatDB_(wk.aktWKVerz, SpKat::Table),
       spPunchDB_(wk.aktWKVerz, SpPunch::Table) {
+    katDB_.SetIndexName(Kat::ByKatKurz);
     spKatDB_.SetIndexName(SpKat::ByKatNr);
     for (TKarteiTable* table : All()) table->SetLocalReadSize(ReadAhead);
 }
@@ -131,122 +84,15 @@ void TRaceTables::Update(TRace& race, const TRaceScope& scope) {
 TRace TRaceTables::ReadFrom(const TSource& source) {
     source_.reset(); // should reading fail
     for (TKarteiTable* table : TablesOf(source.Scope)) table->ReadWhole();
-    TRace race{KatsOfTable()};
-    ReadTeams(race, source.Scope);
-    ReadRunners(race, source.Scope);
-    ReadPunches(race, source.Scope);
+    TRace race =
+        ReadRace({teilnDB_, teilnStDB_, katDB_, clubDB_, &chipDB_, &spPunchDB_}, source.Scope);
     source_ = source;
     return race;
 }
 
-std::vector<TRaceKat> TRaceTables::ReadKats() {
+TRaceKats TRaceTables::ReadKats() {
     Fresh(katDB_);
-    Fresh(teilnDB_);
-    return KatsOfTable();
-}
-
-std::vector<TRaceKat> TRaceTables::KatsOfTable() {
-    const TIndexGuard order(katDB_);
-    katDB_.SetIndexName(Kat::ByKatKurz);
-    const TQVZeiten zeiten(wk_.NullZeit, teilnDB_, katDB_);
-    std::vector<TRaceKat> kats;
-    for (katDB_.First(); !katDB_.Eof(); katDB_.Next()) {
-        TRaceKat kat{.KatNr = Number(katDB_, Kat::KatNr),
-                     .KatKurz = katDB_.FieldByName(Kat::KatKurz).AsString(),
-                     .AnzL = std::clamp(Number(katDB_, Kat::AnzL), 0, MaxLegs),
-                     .StartZ1 = ZeitOf(katDB_.FieldByName(Kat::StartZ1).Value())};
-        if (kat.KatNr == ReserveKatNr) continue;
-        const auto atZero = [&](int restartLNr) {
-            if (kat.StartZ1 >= Zeit::Keine) return Zeit::Keine;
-            return zeiten.CalcSpKatZeit(0, restartLNr, restartLNr, 0);
-        };
-        kat.AtZero = atZero(-1);
-        for (int lNr = 1; lNr <= kat.AnzL; ++lNr) {
-            const TField* const xtra = katDB_.FindField(Kat::Xtra(lNr));
-            const bool isRestart = lNr > 1 && zeiten.IsRestartLeg(lNr);
-            kat.Legs.push_back(
-                {xtra && xtra->AsBoolean(), isRestart, atZero(isRestart ? lNr : -1)});
-        }
-        kats.push_back(std::move(kat));
-    }
-    return kats;
-}
-
-// The times move katDB_ to each team's class.
-void TRaceTables::ReadTeams(TRace& race, const TRaceScope& scope) {
-    const QHash<int, TClubTexts> clubs = ReadClubs(clubDB_);
-    TQVZeiten zeiten(wk_.NullZeit, teilnDB_, katDB_);
-    const TField& katNr = teilnDB_.FieldByName(Teiln::KatNr);
-    const auto value = [this](const QString& field) { return teilnDB_.FieldByName(field).Value(); };
-    for (teilnDB_.First(); !teilnDB_.Eof(); teilnDB_.Next()) {
-        const TRaceKat* const kat = race.Kat(katNr.AsInteger());
-        if (!kat || (scope.KatNr && *scope.KatNr != kat->KatNr)) continue;
-        TRaceTeam team;
-        team.IdNr = value(Teiln::IdNr).toInt();
-        team.KatNr = kat->KatNr;
-        team.StartNr = value(Teiln::StartNr);
-        team.AK = value(Teiln::AKKen).toBool();
-        const QVariant clubNr = value(Teiln::ClubNr);
-        team.IsVakant = clubNr == QVariant(0);
-        if (const auto club = clubs.find(clubNr.toInt()); !clubNr.isNull() && club != clubs.end()) {
-            team.Staffel = FormatTeamBez(club->Name, value(Teiln::StBez).toString());
-            team.Nat = club->Nat;
-        } else {
-            team.Staffel = GetTeamBezText(teilnDB_, clubDB_);
-        }
-        std::ranges::transform(TeamExtraFields, team.Extra.begin(), value);
-        for (int lNr = 1; lNr <= kat->AnzL; ++lNr) {
-            TRaceLeg& leg = team.Legs.emplace_back(ReadLeg(zeiten, lNr, scope.Format));
-            leg.MassStart = ZeitOf(katDB_.FieldByName(Kat::NotStartZ1(lNr)).Value());
-            leg.AtRestart =
-                kat->Legs[lNr - 1].IsRestart &&
-                value(Teiln::Start(lNr)) == katDB_.FieldByName(Kat::RestartZ(lNr)).Value();
-        }
-        race.Teams[team.IdNr] = std::move(team);
-    }
-}
-
-void TRaceTables::ReadRunners(TRace& race, const TRaceScope& scope) {
-    QSet<int> cards;
-    if (scope.WithCards) {
-        for (TRecordReader card(chipDB_, QStringList{Chip::IdNr}); card.Next();) {
-            cards.insert(card.Value(0).toInt());
-        }
-    }
-    const std::vector<TField*> fields = teilnStDB_.FieldList(QStringList{
-        TeilnSt::StIdNr, TeilnSt::IdNr, TeilnSt::LNr, TeilnSt::ChipNr, TeilnSt::Xtra, TeilnSt::Ziel,
-        TeilnSt::Name, TeilnSt::Vorname, TeilnSt::Jgg, TeilnSt::Maennlich}
-                                                                 .join(';'));
-    for (teilnStDB_.First(); !teilnStDB_.Eof(); teilnStDB_.Next()) {
-        const auto team = race.Teams.find(fields[0]->AsInteger());
-        if (team == race.Teams.end()) continue;
-        team->second.Runners.push_back({.IdNr = fields[1]->AsInteger(),
-                                        .LNr = fields[2]->AsInteger(),
-                                        .ChipNr = fields[3]->AsInteger(),
-                                        .Xtra = fields[4]->AsBoolean(),
-                                        .XtraZiel = ZeitOf(fields[5]->Value()),
-                                        .HasCard = cards.contains(fields[1]->AsInteger()),
-                                        .Name = GetNameStr(teilnStDB_, scope.NameLayout),
-                                        .Nachname = fields[6]->AsString(),
-                                        .Vorname = fields[7]->AsString(),
-                                        .Jgg = fields[8]->Value(),
-                                        .Maennlich = fields[9]->Value()});
-    }
-}
-
-// The race keeps the punches it has when this fails.
-void TRaceTables::ReadPunches(TRace& race, const TRaceScope& scope) {
-    std::vector<TRacePunch> punches;
-    for (TRecordReader record(spPunchDB_, PunchFields); record.Next();) {
-        if (!race.Teams.contains(record.Value(1).toInt())) continue;
-        const TRacePunch punch = PunchOf([&](int field) { return record.Value(field); });
-        if (!scope.CodeNr || punch.IsAt(*scope.CodeNr)) punches.push_back(punch);
-    }
-    std::ranges::sort(punches, {}, [](const TRacePunch& p) {
-        return std::tuple(p.LNr, p.opTyp, p.CodeNr, p.IdNr);
-    });
-    for (auto& [idNr, team] : race.Teams) team.Punches.clear();
-    for (const TRacePunch& punch : punches) race.Teams[punch.StIdNr].Punches.push_back(punch);
+    return ::ReadKats(katDB_);
 }
 
 std::vector<TRaceControl> TRaceTables::ReadControls() {
@@ -318,7 +164,7 @@ void TRaceTables::AddMissingPunches(TRace& race, const TRaceScope& scope,
     };
     TTableTransaction transaction({&punches});
     Fresh(spPunchDB_);
-    ReadPunches(race, scope);
+    ReadPunches(race, spPunchDB_, scope.CodeNr);
     for (const TRacePunch& punch : findMissing(race)) {
         punches.Append();
         InitSpPunchRec(punches);
@@ -334,5 +180,5 @@ void TRaceTables::AddMissingPunches(TRace& race, const TRaceScope& scope,
     transaction.Commit();
     punches.FlushBuffers();
     Fresh(spPunchDB_);
-    ReadPunches(race, scope);
+    ReadPunches(race, spPunchDB_, scope.CodeNr);
 }

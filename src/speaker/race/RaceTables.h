@@ -4,24 +4,12 @@
 // box is shown; after one, Close lets the next call begin with new files.
 #pragma once
 
+#include "data/race/RaceReader.h"
 #include "data/rules/Strecken.h"
-#include "speaker/race/Race.h"
 #include "tables/engine/ChangeMark.h"
 #include "tables/engine/KarteiTable.h"
 
-#include <optional>
-
 class TQVWKDaten;
-
-struct TRaceScope {
-    std::optional<int> KatNr;  // the teams of one class only
-    std::optional<int> CodeNr; // the punches at one point only
-    bool WithCards = false;
-    int NameLayout = 0;
-    TWKZeitFormat Format = SSMMSS; // legs that are added up count as exactly as it shows them
-
-    bool operator==(const TRaceScope&) const = default;
-};
 
 class TRaceTables {
 public:
@@ -34,7 +22,7 @@ public:
     // For ticks: the race that was read last stays as it is, unless its tables, the zero time or
     // the scope have changed since. Asking costs one short file call for each table.
     void Update(TRace& race, const TRaceScope& scope);
-    std::vector<TRaceKat> ReadKats();
+    TRaceKats ReadKats();
     std::vector<TRaceControl> ReadControls(); // of all classes, by class, leg and position
     std::vector<TRaceControl> ReadControls(int katNr, int lNr); // without the finish
     TTeilnStListe ReadRunnerOrder(int stIdNr);
@@ -63,10 +51,6 @@ private:
     void Fresh(TKarteiTable& table);
     TSource RefreshedSource(const TRaceScope& scope);
     TRace ReadFrom(const TSource& source);
-    std::vector<TRaceKat> KatsOfTable();
-    void ReadTeams(TRace& race, const TRaceScope& scope);
-    void ReadRunners(TRace& race, const TRaceScope& scope);
-    void ReadPunches(TRace& race, const TRaceScope& scope);
 
     const TQVWKDaten& wk_;
     TKarteiTable teilnDB_, teilnStDB_, katDB_, clubDB_, chipDB_, spKatDB_, spPunchDB_;

@@ -14,13 +14,13 @@ QString TRaceTexts::Moment(int wert) const {
     return TWKZeit().Init(wert, Format, NullZeit, Absolut).RptText();
 }
 
-QString TRaceTexts::TimeOrGap(const TPlacedZeit& zeit) const {
+QString TRaceTexts::TimeOrGap(const TErgWert& zeit) const {
     if (zeit.NCKen == Wertung::AK) return MLText("AK_notclass");
     if (zeit.Diff == 0 || zeit.NCKen != 0) return Time(zeit.Wert, zeit.NCKen);
     return zeit.Diff > 0 ? Plus(zeit.Diff) : QString();
 }
 
-QString TRaceTexts::TimeAndPlace(const TPlacedZeit& zeit) const {
+QString TRaceTexts::TimeAndPlace(const TErgWert& zeit) const {
     return Time(zeit.Wert, zeit.NCKen) + (zeit.Pl > 0 ? QString(" (%1)").arg(zeit.Pl) : QString());
 }
 

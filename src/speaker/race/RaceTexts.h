@@ -1,7 +1,8 @@
 // How the windows that follow the race write times and places.
 #pragma once
 
-#include "speaker/race/SharedPlaces.h"
+#include "data/race/Race.h"
+#include "data/rules/Ranking.h"
 
 struct TRaceTexts {
     TWKZeitFormat Format = SSMMSS;
@@ -12,8 +13,8 @@ struct TRaceTexts {
     QString Plus(int diff) const;
     QString Moment(int wert) const;
     // The whole time of the first, the gap of the others, the word for a result code.
-    QString TimeOrGap(const TPlacedZeit& zeit) const;
-    QString TimeAndPlace(const TPlacedZeit& zeit) const; // "31:05 (2)"
+    QString TimeOrGap(const TErgWert& zeit) const;
+    QString TimeAndPlace(const TErgWert& zeit) const; // "31:05 (2)"
 
     // The three running clocks of a class. Gaps without a leader are empty; what can't be, such as
     // a gap before the leader's time is reached, reads "Fehler".

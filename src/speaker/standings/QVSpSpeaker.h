@@ -51,7 +51,7 @@ private:
     void SetRadioColumns();
     int ControlOf(const QString& column) const; // from 0; -1 for any other column
     QString ChangeoverText(const TSpeakerRow& row) const;
-    QString ControlText(const TPlacedZeit& zeit) const;
+    QString ControlText(const TErgWert& zeit) const;
     void DrawCell(const TSpeakerRow& row, const QString& column, TGridCell& cell) const;
 
     void BuildSettings();

@@ -141,7 +141,7 @@ QString TQVSpSpeakerForm::ChangeoverText(Row row) const {
     return Texts().TimeOrGap(row.Vor) + (place.isEmpty() ? "" : " (" + place + ")");
 }
 
-QString TQVSpSpeakerForm::ControlText(const TPlacedZeit& zeit) const {
+QString TQVSpSpeakerForm::ControlText(const TErgWert& zeit) const {
     return zeit.Pl == 1 ? Texts().Time(zeit.Wert) : Texts().Plus(zeit.Diff);
 }
 

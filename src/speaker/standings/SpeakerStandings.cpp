@@ -97,7 +97,7 @@ bool TSpeakerStandings::UpdateFinish(TSpeakerRow& row, const TRaceTeam& team,
     const int zwZiel = punch ? Kat.KatZeit(punch->WKZeit, Restart) : Zeit::Keine;
 
     TRaceZeit zeit = team.GesamtOrAK(aktLNr);
-    bool confirmed = runner.HasCard;
+    bool confirmed = runner.IsChipRead;
     if (zeit.NCKen != 0) {
         zeit.Wert = Zeit::Keine;
         confirmed = true;
@@ -143,15 +143,18 @@ void TSpeakerStandings::UpdateControls(TSpeakerRow& row, const TRaceTeam& team, 
 // --- Places ---
 
 void TSpeakerStandings::RankRows(int maxHighlight) {
-    std::vector<TPlaceEntry> vor, str, gesamt;
+    const auto rang = [this](bool imNotstart) {
+        return notstartAmEnde_ && imNotstart ? TRang::OhnePlatz : TRang::Normal;
+    };
+    TErgRangliste vor, str, gesamt;
     for (TSpeakerRow& row : Rows) {
-        vor.push_back({&row.Vor, notstartAmEnde_ && row.VorImNotStart});
-        str.push_back({&row.Str});
-        gesamt.push_back({&row.Zeit, notstartAmEnde_ && row.ImNotstart});
+        vor.Add(row.Vor, rang(row.VorImNotStart));
+        str.Add(row.Str);
+        gesamt.Add(row.Zeit, rang(row.ImNotstart));
     }
-    KatVorLeader = aktLNr > 1 ? SharePlaces(vor) : 0;
-    SharePlaces(str);
-    KataktLeader = SharePlaces(gesamt);
+    KatVorLeader = aktLNr > 1 ? vor.Rechne() : 0;
+    str.Rechne();
+    KataktLeader = gesamt.Rechne();
     AnzFertig = 0;
     for (TSpeakerRow& row : Rows) {
         if (row.Str.Wert < Zeit::Keine) ++AnzFertig;
@@ -161,11 +164,13 @@ void TSpeakerStandings::RankRows(int maxHighlight) {
 
 // Teams with a result code take no place; they have a gap when they are behind the first.
 void TSpeakerStandings::RankRadioControl(int control, int maxHighlight) {
-    std::vector<TPlaceEntry> entries;
-    for (TSpeakerRow& row : Rows) entries.push_back({&row.Zw[control], row.Zeit.NCKen != 0});
-    const int leader = SharePlaces(entries);
+    TErgRangliste liste;
     for (TSpeakerRow& row : Rows) {
-        TPlacedZeit& zw = row.Zw[control];
+        liste.Add(row.Zw[control], row.Zeit.NCKen != 0 ? TRang::OhnePlatz : TRang::Normal);
+    }
+    const int leader = liste.Rechne();
+    for (TSpeakerRow& row : Rows) {
+        TErgWert& zw = row.Zw[control];
         if (zw.Wert < leader) zw.Diff = Zeit::Keine;
         if (row.Marker.SelTime == TMarker::FirstControl + control && zw.Pl > maxHighlight) {
             row.Marker = {};

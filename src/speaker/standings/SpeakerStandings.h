@@ -4,8 +4,9 @@
 // places and markers up to date.
 #pragma once
 
+#include "data/race/Race.h"
+#include "data/rules/Ranking.h"
 #include "speaker/race/Marker.h"
-#include "speaker/race/SharedPlaces.h"
 
 constexpr int MaxSpeakerControls = 5;
 
@@ -15,15 +16,15 @@ struct TSpeakerRow {
     int ChipNr = 0;
     QString Name, Name2; // his and the next one's
 
-    TPlacedZeit Zeit; // the total; without one, the time of the finish punch
+    TErgWert Zeit; // the total; without one, the time of the finish punch
     bool ZeitOffz = true;
     bool ImNotstart = false;
-    TPlacedZeit Vor; // the total at the changeover
+    TErgWert Vor; // the total at the changeover
     bool VorImNotStart = false;
     bool VorFehler = false; // he is under way, but the leg before has no time
-    TPlacedZeit Str;        // of the leg alone
+    TErgWert Str;           // of the leg alone
 
-    struct TZw : TPlacedZeit {
+    struct TZw : TErgWert {
         TRacePunch Punch; // the one that is shown
     };
     std::array<TZw, MaxSpeakerControls> Zw;

@@ -3,6 +3,7 @@
 #include "data/competition/QVWKDaten.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "platform/IniFile.h"
+#include "results/window/NotstartChoice.h"
 
 TLegForm::TLegForm(QWidget* owner, const char* name, const QString& topic)
     : TRaceForm(owner, name, "tvKat"), topic_(topic) {
@@ -31,9 +32,7 @@ TLegForm::TLegForm(QWidget* owner, const char* name, const QString& topic)
     fld_AuswLNr->SetStepOnly(true);
     fld_AuswLNr->OnChange = refresh;
     FormSettings.Bind(fld_AuswLNr, topic + "Leg", 1, objectName());
-    fld_NotstartAmEnde = AddCheckbox(TopPanel, "fld_NotstartAmEnde", "Notstart hinten klassieren");
-    fld_NotstartAmEnde->OnClick = refresh;
-    FormSettings.Bind(fld_NotstartAmEnde, "LateStartLast", AktWK()->NotstartAmEnde, topic);
+    fld_NotstartAmEnde = AddNotstartChoice(TopPanel, refresh);
     fld_NameLayout->OnChange = refresh;
 
     KatzeitTimer.setInterval(std::chrono::seconds(1));
@@ -60,7 +59,7 @@ void TLegForm::FreeObjects() {
 }
 
 // A class that has got another name stays the chosen one.
-int TLegForm::OfferKats(const std::vector<TRaceKat>& kats) {
+int TLegForm::OfferKats(const TRaceKats& kats) {
     const QScopedValueRollback byProgram(Creating, true);
     const QVariant chosen = fld_AuswKat->currentData();
     fld_AuswKat->clear();
@@ -72,7 +71,8 @@ int TLegForm::OfferKats(const std::vector<TRaceKat>& kats) {
 }
 
 int TLegForm::ChooseKat() {
-    const std::vector<TRaceKat> kats = Tables.ReadKats();
+    ShowNotstartChoice(*fld_NotstartAmEnde);
+    const TRaceKats kats = Tables.ReadKats();
     const int index = OfferKats(kats);
     if (kats.empty()) return -1;
     const QScopedValueRollback byProgram(Creating, true);

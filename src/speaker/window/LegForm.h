@@ -20,6 +20,7 @@ protected:
     TLegForm(QWidget* owner, const char* name, const QString& topic);
 
     // For Rebuild: offers the classes as they are now, limits the leg, and gives the chosen class.
+    // Also shows the competition's rule for mass starts.
     // Without any it is -1.
     int ChooseKat();
     void KatsChanged() override;
@@ -41,7 +42,7 @@ protected:
 
 private:
     void SearchTyped();
-    int OfferKats(const std::vector<TRaceKat>& kats); // returns the place of the chosen one
+    int OfferKats(const TRaceKats& kats); // returns the place of the chosen one
 
     const QString topic_;
     QString storedKat_; // until the classes are known

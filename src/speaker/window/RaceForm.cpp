@@ -49,9 +49,9 @@ void TRaceForm::Tick() {
         WriteHint("Aktualisiere die Anzeige ...");
     }
     const TOutcome outcome = RunUnattended(LockWait, [this] {
-        const int mark = AktWK()->WKCfgMark();
+        const std::pair mark(AktWK()->WKCfgMark(), AktWK()->NotstartAmEnde);
         needsRebuild_ |= std::exchange(shownMark_, mark) != mark;
-        const std::vector<TRaceKat> former = Race.Kats;
+        const TRaceKats former = Race.Kats;
         const auto isSame = [](const TRaceKat& a, const TRaceKat& b) {
             return a.KatNr == b.KatNr && a.KatKurz == b.KatKurz;
         };

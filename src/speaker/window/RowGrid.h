@@ -5,9 +5,9 @@
 // so its focus.
 #pragma once
 
+#include "data/race/Race.h"
 #include "framework/grid/GridCells.h"
 #include "framework/grid/GridView.h"
-#include "speaker/race/Race.h"
 
 // Colours of cells.
 namespace RaceLook {

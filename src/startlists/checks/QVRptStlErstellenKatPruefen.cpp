@@ -2,7 +2,7 @@
 
 #include "data/competition/QVWKDaten.h"
 #include "data/rules/LookupTexts.h"
-#include "data/rules/QVZeiten.h"
+#include "data/rules/StaffelTexte.h"
 
 namespace {
 constexpr int TeamLine = 1;

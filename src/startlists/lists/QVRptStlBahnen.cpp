@@ -21,7 +21,7 @@ TQVRptStlBahnenForm::TQVRptStlBahnenForm(QWidget* owner)
     TopPanel->show();
 }
 
-static bool ClassRunsCourse(const TKatStarts& kat, int bahnNr) {
+static bool ClassRunsCourse(const TRaceKat& kat, int bahnNr) {
     for (int lNr = 1; lNr <= kat.AnzL; ++lNr) {
         if (kat.BahnNr[lNr] != bahnNr) return false;
     }
@@ -31,10 +31,10 @@ static bool ClassRunsCourse(const TKatStarts& kat, int bahnNr) {
 void TQVRptStlBahnenForm::WriteRecord(int bahnNr, TGridRecord) {
     if (!BahnenDB.Locate(Bahnen::BahnNr, bahnNr)) return;
     const auto staffeln = Liste().Staffeln(
-        [&](const TStlStaffel& s) { return s.Kat && ClassRunsCourse(*s.Kat, bahnNr); });
+        [&](const TRaceTeam& s) { return s.Kat && ClassRunsCourse(*s.Kat, bahnNr); });
     if (staffeln.empty()) return;
     const auto first =
-        std::ranges::find_if(staffeln, [](const TStlStaffel* s) { return s->Kat->HasStart(); });
+        std::ranges::find_if(staffeln, [](const TRaceTeam* s) { return s->Kat->HasStart(); });
     const int start = first == staffeln.end() ? Zeit::Keine : (*first)->Kat->StartZ1;
     const QString bez = BahnenDB.FieldByName(Bahnen::Bez).AsString();
     WriteStaffeln({bahnNr,

@@ -1,11 +1,15 @@
 #include "startlists/lists/QVRptStlBase.h"
 
 #include "data/competition/QVWKDaten.h"
+#include "data/export/ClubExport.h"
 #include "data/export/KatExport.h"
 #include "data/export/QVExportCSV.h"
 #include "data/export/QVExportXMLV3.h"
 #include "data/export/QVLabels.h"
-#include "data/rules/QVZeiten.h"
+#include "data/race/RaceFelder.h"
+#include "data/race/RaceReader.h"
+#include "data/rules/StaffelTexte.h"
+#include "data/rules/XtraLNr.h"
 #include "data/schema/OLTables.h"
 #include "framework/controls/AddControls.h"
 #include "framework/formats/ReportValues.h"
@@ -97,9 +101,8 @@ QString TQVRptStlBaseForm::StartText(int zeit) const {
     return MLText("Start") + ": " + Style().ZeitText(zeit);
 }
 
-TQVRptStlBaseForm::TGruppe TQVRptStlBaseForm::KatGruppe(const TKatStarts& kat,
-                                                        const QString& zusatz, std::size_t anz,
-                                                        int start) {
+TQVRptStlBaseForm::TGruppe TQVRptStlBaseForm::KatGruppe(const TRaceKat& kat, const QString& zusatz,
+                                                        std::size_t anz, int start) {
     return {kat.KatNr,
             {{Feld::KatNr, QString::number(kat.KatNr)},
              {Feld::KatLang, WithAnzahl(kat.KatLang + zusatz, anz)},
@@ -108,11 +111,11 @@ TQVRptStlBaseForm::TGruppe TQVRptStlBaseForm::KatGruppe(const TKatStarts& kat,
             ReportWriter.RptLineisVisible(lyKatTx) ? kat.KatTx : QString()};
 }
 
-TQVRptStlBaseForm::TGruppe TQVRptStlBaseForm::ClubGruppe(const TStlStaffel& staffel,
+TQVRptStlBaseForm::TGruppe TQVRptStlBaseForm::ClubGruppe(const TRaceTeam& staffel,
                                                          std::size_t anz) {
-    return {staffel.ClubNr.toInt(),
-            {{Feld::ClubNr, IntFeldToRptStrNull(staffel.ClubNr)},
-             {Feld::Verein, WithAnzahl(staffel.ClubText(), anz)},
+    return {staffel.Club->ClubNr,
+            {{Feld::ClubNr, QString::number(staffel.Club->ClubNr)},
+             {Feld::Verein, WithAnzahl(staffel.Club->Text(true), anz)},
              {Feld::Nat, staffel.Club->Nat},
              {Feld::ClubOrt, staffel.Club->ClubOrt},
              {Feld::Region, staffel.Club->Region}}};
@@ -141,7 +144,7 @@ void TQVRptStlBaseForm::WriteStaffeln(const TGruppe& gruppe, const TStartliste::
     WriteGruppe(gruppe,
                 HasLaeufer() ? teamsToKeep * linesPerTeam + HeaderLines : LinesWithoutRunners);
     int lfdNr = 0;
-    for (const TStlStaffel* staffel : staffeln) WriteStaffel(*staffel, ++lfdNr);
+    for (const TRaceTeam* staffel : staffeln) WriteStaffel(*staffel, ++lfdNr);
     ReportWriter.WriteLeer();
     ReportWriter.WriteLeer();
 }
@@ -158,38 +161,36 @@ void TQVRptStlBaseForm::WriteStarts(const TGruppe& gruppe, const std::vector<TSt
 
 // --- Lines ---
 
-void TQVRptStlBaseForm::WriteTeamColumns(ILabelFields& zeile, const TStlStaffel& staffel,
-                                         int lfdNr) {
-    zeile.WriteFeld(staffel.KatLang(), Feld::KatLang);
-    zeile.WriteFeld(staffel.KatKurz(), Feld::KatKurz);
-    zeile.WriteFeld(staffel.ClubText(), Feld::Verein);
+static void WriteRunner(ILabelFields& zeile, const TRaceRunner& laeufer) {
+    WriteLaeuferFelder(zeile, laeufer);
+    zeile.WriteFeld(IntFeldToRptStr(laeufer.ChipNrBck), Feld::ChipNrBck);
+    zeile.WriteFeld(laeufer.MietChip ? "X" : "", Feld::MietChip);
+}
+
+void TQVRptStlBaseForm::WriteTeamColumns(ILabelFields& zeile, const TRaceTeam& staffel, int lfdNr) {
+    WriteStaffelFelder(zeile, staffel);
     zeile.WriteFeld(QString::number(staffel.Kat ? Liste().CountStaffeln(staffel.KatNr) : 0),
                     Feld::Anzahl);
-    zeile.WriteFeld(staffel.Club->Nat, Feld::Nat);
-    zeile.WriteFeld(staffel.Club->Region, Feld::Region);
     zeile.WriteFeld(IntFeldToRptStr(lfdNr), Feld::LfdNr);
-    zeile.WriteFeld(staffel.StBez, Feld::StBez);
-    zeile.WriteFeld(staffel.Name(), Feld::Staffel);
-    zeile.WriteFeld(Style().ZeitText(staffel.Strecke(1).Start), Feld::Startzeit);
-    zeile.WriteFeld(IntFeldToRptStrNull(staffel.StartNr), Feld::StartNr);
-    WriteExtraLabelFields(zeile, staffel);
+    zeile.WriteFeld(AKPrefix(staffel) + staffel.Staffel, Feld::Staffel);
+    zeile.WriteFeld(Style().ZeitText(staffel.Leg(1).Start), Feld::Startzeit);
 }
 
 void TQVRptStlBaseForm::WriteStartColumns(ILabelFields& zeile, const TStlStart& start, int lfdNr) {
     WriteTeamColumns(zeile, *start.Staffel, lfdNr);
     zeile.WriteFeld(Style().ZeitText(start.Strecke().Start), Feld::Startzeit);
-    start.Laeufer->Felder.WriteTo(zeile);
+    WriteRunner(zeile, *start.Laeufer);
 }
 
-void TQVRptStlBaseForm::WriteStaffel(const TStlStaffel& staffel, int lfdNr) {
-    if (HasLaeufer()) ReportWriter.WriteCondFF(static_cast<int>(staffel.Laeufer.size()) + 1);
+void TQVRptStlBaseForm::WriteStaffel(const TRaceTeam& staffel, int lfdNr) {
+    if (HasLaeufer()) ReportWriter.WriteCondFF(static_cast<int>(staffel.Runners.size()) + 1);
     TReportFelder team(ReportWriter, lyRecord);
     WriteTeamColumns(team, staffel, lfdNr);
     team.WriteList(staffel.IdNr);
     if (!HasLaeufer()) return;
-    for (const TStlLaeufer& laeufer : staffel.Laeufer) {
+    for (const TRaceRunner& laeufer : staffel.Runners) {
         TReportFelder zeile(ReportWriter, lyLaeufer);
-        laeufer.Felder.WriteTo(zeile);
+        WriteRunner(zeile, laeufer);
         zeile.WriteList(laeufer.IdNr);
     }
     ReportWriter.WriteLeer();
@@ -239,13 +240,13 @@ void TQVRptStlBaseForm::DefineLabelFields() {
 // Every line with a record begins a label, which would stay empty for a team without a chosen leg.
 void TQVRptStlBaseForm::WriteLabels() {
     const QScopedValueRollback lines(ReportWriter.ZeilenListe);
-    const auto isChosen = [this](const TStlLaeufer& laeufer) {
+    const auto isChosen = [this](const TRaceRunner& laeufer) {
         return IsLegChosen(*fld_SelectLNr, laeufer.Leg());
     };
     for (TReportZeile& zeile : ReportWriter.ZeilenListe) {
         if (zeilen_ != zlStaffeln || zeile.zTyp != rpt_ztLabel) continue;
-        const TStlStaffel* const staffel = Liste().FindStaffel(zeile.IdNr);
-        if (!staffel || std::ranges::none_of(staffel->Laeufer, isChosen)) {
+        const TRaceTeam* const staffel = Liste().FindStaffel(zeile.IdNr);
+        if (!staffel || std::ranges::none_of(staffel->Runners, isChosen)) {
             zeile.IdNr = TReportZeile::KeinSatz;
         }
     }
@@ -287,7 +288,7 @@ void TQVRptStlBaseForm::WriteLabel(int stIdNr) {
 }
 
 int TQVRptStlBaseForm::LabelStart(int lNr) {
-    return TQVZeiten(0, TeilnDB, KatDB).CalcStartzeit(lNr);
+    return ReadLegs(TeilnDB, KatDB)[lNr].Start;
 }
 
 // --- Exports ---

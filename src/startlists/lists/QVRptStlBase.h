@@ -1,7 +1,7 @@
 // The base of the start lists: the fields of teams and runners, groups, labels and exports. A list
 // declares its selection and says in WriteRecord who makes a group:
 //
-//     const auto staffeln = Liste().Staffeln([&](const TStlStaffel& s) { return …; });
+//     const auto staffeln = Liste().Staffeln([&](const TRaceTeam& s) { return …; });
 //     WriteStaffeln({.IdNr = nr, .Felder = {{Feld::Verein, name}}}, staffeln);
 #pragma once
 
@@ -51,8 +51,8 @@ protected:
         std::vector<std::pair<int, QString>> Felder; // of its header
         QString KatTx = {};
     };
-    TGruppe KatGruppe(const TKatStarts& kat, const QString& zusatz, std::size_t anz, int start);
-    TGruppe ClubGruppe(const TStlStaffel& staffel, std::size_t anz);
+    TGruppe KatGruppe(const TRaceKat& kat, const QString& zusatz, std::size_t anz, int start);
+    TGruppe ClubGruppe(const TRaceTeam& staffel, std::size_t anz);
     static QString WithAnzahl(const QString& text, std::size_t anz); // "H21  (25)"
     QString StartText(int zeit) const;                               // "Start: 10:00:00"
 
@@ -61,12 +61,12 @@ protected:
                        int linesPerTeam = 6);
     void WriteStarts(const TGruppe& gruppe, const std::vector<TStlStart>& starts);
     // Without a running number its column stays empty.
-    void WriteStaffel(const TStlStaffel& staffel, int lfdNr = 0);
+    void WriteStaffel(const TRaceTeam& staffel, int lfdNr = 0);
     void WriteStart(const TStlStart& start, int lfdNr = 0);
     // Those of them who have no start in their restart, below what has to be done about it.
     void WriteOhneStart(std::vector<TStlStart> starts);
 
-    virtual void WriteTeamColumns(ILabelFields& zeile, const TStlStaffel& staffel, int lfdNr);
+    virtual void WriteTeamColumns(ILabelFields& zeile, const TRaceTeam& staffel, int lfdNr);
     virtual void WriteStartColumns(ILabelFields& zeile, const TStlStart& start, int lfdNr);
     virtual int LabelStart(int lNr); // on a runner's label; the tables stand on his team and class
 

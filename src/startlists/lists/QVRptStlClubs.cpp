@@ -13,6 +13,6 @@ TQVRptStlClubsForm::TQVRptStlClubsForm(QWidget* owner)
 
 void TQVRptStlClubsForm::WriteRecord(int clubNr, TGridRecord) {
     const auto staffeln = Liste().Staffeln(
-        [&](const TStlStaffel& s) { return s.Club->ClubOK && s.ClubNr.toInt() == clubNr; });
+        [&](const TRaceTeam& s) { return s.Club->IsKnown && s.Club->ClubNr == clubNr; });
     if (!staffeln.empty()) WriteStaffeln(ClubGruppe(*staffeln.front(), staffeln.size()), staffeln);
 }

@@ -11,8 +11,8 @@ TQVRptStlKategorienForm::TQVRptStlKategorienForm(QWidget* owner, const char* nam
 }
 
 void TQVRptStlKategorienForm::WriteRecord(int katNr, TGridRecord) {
-    const TKatStarts* const kat = Liste().FindKat(katNr);
-    const auto staffeln = Liste().Staffeln([&](const TStlStaffel& s) { return s.Kat == kat; });
+    const TRaceKat* const kat = Liste().FindKat(katNr);
+    const auto staffeln = Liste().Staffeln([&](const TRaceTeam& s) { return s.Kat == kat; });
     if (!kat || staffeln.empty()) return;
     WriteStaffeln(KatGruppe(*kat, {}, staffeln.size(), kat->StartZ1), staffeln, LinesPerTeam);
 }

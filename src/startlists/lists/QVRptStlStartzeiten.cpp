@@ -2,9 +2,9 @@
 
 TQVRptStlStartzeitenForm::TQVRptStlStartzeitenForm(QWidget* owner)
     : TQVRptStlBaseForm(owner, "QVRptStlStartzeitenForm", "Startliste nach Startzeiten", 4090005) {
-    AuswahlZeiten([](const std::vector<TKatStarts>& kats) {
+    AuswahlZeiten([](const TRaceKats& kats) {
         std::set<int> zeiten;
-        for (const TKatStarts& kat : kats) {
+        for (const TRaceKat& kat : kats) {
             if (kat.HasStart()) zeiten.insert(kat.StartZ1);
         }
         return zeiten;
@@ -14,7 +14,7 @@ TQVRptStlStartzeitenForm::TQVRptStlStartzeitenForm(QWidget* owner)
 
 void TQVRptStlStartzeitenForm::WriteRecord(int zeit, TGridRecord) {
     const auto staffeln =
-        Liste().Staffeln([&](const TStlStaffel& s) { return s.Kat && s.Kat->StartZ1 == zeit; });
+        Liste().Staffeln([&](const TRaceTeam& s) { return s.Kat && s.Kat->StartZ1 == zeit; });
     if (staffeln.empty()) return;
     const QString text = MLText("Startzeit") + ": " + Style().ZeitText(zeit);
     WriteStaffeln({zeit, {{Feld::Startzeit, WithAnzahl(text, staffeln.size())}}}, staffeln);

@@ -23,16 +23,16 @@ TQVRptStlTeilnehmerForm::TQVRptStlTeilnehmerForm(QWidget* owner)
 }
 
 void TQVRptStlTeilnehmerForm::AppendAuswahlRows() {
-    for (const TStlStaffel* staffel : Liste().Staffeln()) {
+    for (const TRaceTeam* staffel : Liste().Staffeln()) {
         AppendAuswahlRow({}, {{Teiln::IdNr, staffel->IdNr},
                               {Teiln::StartNr, staffel->StartNr},
-                              {ClubText, staffel->ClubText(false)},
+                              {ClubText, staffel->Club->Text(false)},
                               {Teiln::StBez, staffel->StBez},
                               {Kat::KatKurz, staffel->KatKurz()},
-                              {Kat::StartZ1, staffel->Strecke(1).Start}});
+                              {Kat::StartZ1, staffel->Leg(1).Start}});
     }
 }
 
 void TQVRptStlTeilnehmerForm::WriteRecord(int idNr, TGridRecord) {
-    if (const TStlStaffel* staffel = Liste().FindStaffel(idNr)) WriteStaffel(*staffel);
+    if (const TRaceTeam* staffel = Liste().FindStaffel(idNr)) WriteStaffel(*staffel);
 }

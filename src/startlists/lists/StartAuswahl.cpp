@@ -20,20 +20,19 @@ TZNGridColumn* TStartAuswahlForm::GetZeitColumn() {
 
 // --- Times ---
 
-void TStartAuswahlForm::AuswahlZeiten(
-    std::function<std::set<int>(const std::vector<TKatStarts>&)> zeiten) {
+void TStartAuswahlForm::AuswahlZeiten(std::function<std::set<int>(const TRaceKats&)> zeiten) {
     MemAuswahl({{Kat::StartZ1, ftInteger}}, {.Key = Kat::StartZ1, .SortBy = {Kat::StartZ1}},
                {{Kat::StartZ1, "Startzeit", 120, cvShown, ZeitCells()}});
     ZeitColumn = Kat::StartZ1;
     GetZeitColumn()->Customizing = false;
     OnAppendAuswahlRows = [this, zeiten = std::move(zeiten)] {
-        for (const int zeit : zeiten(ReadKatStarts(KatDB))) {
+        for (const int zeit : zeiten(ReadKats(KatDB))) {
             AppendAuswahlRow({}, {{Kat::StartZ1, zeit}});
         }
     };
 }
 
-void TStartAuswahlForm::AuswahlZeiten(TByLeg TKatStarts::*zeiten) {
+void TStartAuswahlForm::AuswahlZeiten(TZeitByLeg TRaceKat::*zeiten) {
     AuswahlZeiten([zeiten](const auto& kats) { return ZeitenOf(kats, zeiten); });
 }
 
@@ -67,7 +66,7 @@ void TStartAuswahlForm::AuswahlOfKats(const QString& zeitField, bool byLeg) {
     ZeitColumn = zeitField;
     mp_KatTyp->show();
     OnAppendAuswahlRows = [this, byLeg, &katTypDB = Table(KatTyp::Table)] {
-        for (const TKatStarts& kat : ReadKatStarts(KatDB)) {
+        for (const TRaceKat& kat : ReadKats(KatDB)) {
             for (int lNr = 1; lNr <= kat.AnzL; ++lNr) {
                 if (byLeg ? !kat.IsRestartLeg(lNr) : lNr > 1) continue;
                 AppendAuswahlRow({}, {{RowKey, kat.KatNr * LNrsPerLeg + lNr},

@@ -2,16 +2,16 @@
 // its constructor.
 #pragma once
 
+#include "data/race/RaceKat.h"
 #include "reports/window/ListForm.h"
-#include "startlists/rules/KatStarts.h"
 
 class TStartAuswahlForm : public TListForm {
 protected:
     TStartAuswahlForm(QWidget* owner, const char* name, const TListInfo& info = {});
 
     // WriteRecord gets the time,
-    void AuswahlZeiten(std::function<std::set<int>(const std::vector<TKatStarts>& kats)> zeiten);
-    void AuswahlZeiten(TByLeg TKatStarts::*zeiten);
+    void AuswahlZeiten(std::function<std::set<int>(const TRaceKats& kats)> zeiten);
+    void AuswahlZeiten(TZeitByLeg TRaceKat::*zeiten);
     // the class,
     void AuswahlKategorien();
     // or a number that only tells the rows apart.

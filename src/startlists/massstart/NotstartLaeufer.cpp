@@ -1,4 +1,5 @@
 // The tabs of the window "Notstart" that list the runners of a mass start.
+#include "data/rules/XtraLNr.h"
 #include "data/schema/FieldNames.h"
 #include "framework/controls/AddControls.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
@@ -20,17 +21,17 @@ const QColor NotstartGround(0xFF, 0xDD, 0xFF);
 const QColor ListedGround(0xDD, 0xFF, 0xDD); // of the legs whose runners are listed
 
 QVariantList RowOf(const TStlStart& start) {
-    const TStlStaffel& staffel = *start.Staffel;
-    const TStlStrecke strecke = start.Strecke();
-    const bool staysAway = strecke.Start == Zeit::Keine && strecke.IsNichtAngetreten;
+    const TRaceTeam& staffel = *start.Staffel;
+    const TRaceLeg& strecke = start.Strecke();
+    const bool staysAway = strecke.Start == Zeit::Keine && start.IsNichtAngetreten();
     return {staffel.KatKurz(),
             staffel.StartNr,
             SortLNr(start.Laeufer->LNr),
-            strecke.ZielVorher,
+            start.ZielVorher(),
             staysAway ? Zeit::NichtAngetreten : strecke.Start,
             strecke.IsFest,
-            staffel.Name(),
-            start.Laeufer->Felder[Feld::Name],
+            AKPrefix(staffel) + staffel.Staffel,
+            start.Laeufer->Name,
             staffel.IdNr,
             start.IsImNotstart()};
 }

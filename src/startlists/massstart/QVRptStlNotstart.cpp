@@ -9,16 +9,16 @@ TQVRptStlNotstartForm::TQVRptStlNotstartForm(QWidget* owner)
     HideLabels(*this);
     miExport->hide();
     gb_NameLayout->hide();
-    AuswahlZeiten(&TKatStarts::Notstart);
+    AuswahlZeiten(&TRaceKat::Notstart);
 }
 
 void TQVRptStlNotstartForm::BeforeWrite() {
-    kats_ = ReadKatStarts(KatDB);
+    kats_ = ReadKats(KatDB);
 }
 
 void TQVRptStlNotstartForm::WriteRecord(int zeit, TGridRecord) {
     bool hasLines = false;
-    for (const TKatStarts& kat : kats_) {
+    for (const TRaceKat& kat : kats_) {
         const std::vector<int> legs = kat.LegsAt(kat.Notstart, zeit);
         if (legs.empty()) continue;
         TReportFelder zeile(ReportWriter, 1);

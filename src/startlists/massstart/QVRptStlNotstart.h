@@ -12,5 +12,5 @@ protected:
     void BeforeWrite() override;
 
 private:
-    std::vector<TKatStarts> kats_;
+    TRaceKats kats_;
 };

@@ -1,11 +1,12 @@
 #include "startlists/massstart/QVRptStlNotstartListe.h"
+#include "data/rules/XtraLNr.h"
 
 TQVRptStlNotstartListeForm::TQVRptStlNotstartListeForm(QWidget* owner)
     : TQVRptStlBaseForm(owner, "QVRptStlNotstartListeForm", "Notstart - Startliste", 4160002,
                         zlLaeufer) {
     Describe({.Help = 4160});
     for (QWidget* unused : {miExport, miLabel, miLabelPdf}) unused->hide();
-    AuswahlZeiten(&TKatStarts::Notstart);
+    AuswahlZeiten(&TRaceKat::Notstart);
 }
 
 void TQVRptStlNotstartListeForm::WriteRecord(int zeit, TGridRecord) {
@@ -20,13 +21,13 @@ void TQVRptStlNotstartListeForm::WriteRecord(int zeit, TGridRecord) {
 void TQVRptStlNotstartListeForm::WriteStartColumns(ILabelFields& zeile, const TStlStart& start,
                                                    int lfdNr) {
     TQVRptStlBaseForm::WriteStartColumns(zeile, start, lfdNr);
-    const TStlStaffel& staffel = *start.Staffel;
-    zeile.WriteFeld(staffel.AKPrefix() + staffel.KatLang(), Feld::KatLang);
-    zeile.WriteFeld(staffel.AKPrefix() + staffel.KatKurz(), Feld::KatKurz);
-    zeile.WriteFeld(staffel.AKPrefix() + staffel.ClubText(), Feld::Verein);
+    const TRaceTeam& staffel = *start.Staffel;
+    zeile.WriteFeld(AKPrefix(staffel) + staffel.KatLang(), Feld::KatLang);
+    zeile.WriteFeld(AKPrefix(staffel) + staffel.KatKurz(), Feld::KatKurz);
+    zeile.WriteFeld(AKPrefix(staffel) + staffel.Club->Text(true), Feld::Verein);
     zeile.WriteFeld(LegText(start.Laeufer->LNr) + (start.Strecke().IsFest ? "#" : ""), Feld::LNr);
 }
 
 int TQVRptStlNotstartListeForm::LabelStart(int lNr) {
-    return KatStartsOf(KatDB).Notstart.at(lNr);
+    return ReadKat(KatDB).Notstart.at(lNr);
 }

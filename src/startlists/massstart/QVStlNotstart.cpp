@@ -67,10 +67,10 @@ void TQVStlNotstartForm::SearchGrid(const QString& text, bool fromStart) {
 }
 
 void TQVStlNotstartForm::BuildViews() {
-    const std::vector<TKatStarts> kats = ReadKatStarts(KatDB);
+    const TRaceKats kats = ReadKats(KatDB);
     std::vector<TBoardCell> onBoard, inList;
     int maxAnzLAlle = 2;
-    for (const TKatStarts& kat : kats) {
+    for (const TRaceKat& kat : kats) {
         maxAnzLAlle = std::max(maxAnzLAlle, kat.AnzL);
         if (!kat.HasNotstart()) {
             inList.push_back({.Key = {kat.KatNr}, .Left = {kat.KatKurz}});
@@ -89,7 +89,7 @@ void TQVStlNotstartForm::BuildViews() {
                                          kat.HasStart() ? QColor() : Look::Error}});
         }
     }
-    const std::set<int> zeiten = ZeitenOf(kats, &TKatStarts::Notstart);
+    const std::set<int> zeiten = ZeitenOf(kats, &TRaceKat::Notstart);
     ShowCells(std::move(onBoard), std::move(inList), {zeiten.begin(), zeiten.end()});
     for (int lNr = 2; lNr <= MaxLegs; ++lNr) {
         fld_NotstartZ1[lNr]->setVisible(lNr <= maxAnzLAlle);
@@ -103,7 +103,7 @@ void TQVStlNotstartForm::AfterRebuild() {
 }
 
 void TQVStlNotstartForm::LoadKatPanel(TBoardKey) {
-    shownKat_ = KatStartsOf(KatDB);
+    shownKat_ = ReadKat(KatDB);
     fld_StartZ1->SetWert(shownKat_.StartZ1);
     for (int lNr = 2; lNr <= MaxLegs; ++lNr) fld_NotstartZ1[lNr]->SetWert(shownKat_.Notstart[lNr]);
     SetPanelMode();
@@ -129,7 +129,7 @@ std::optional<int> TQVStlNotstartForm::ChangedLeg() {
 }
 
 int TQVStlNotstartForm::DroppedLeg(const TBoardCell& cell, int zeit) {
-    TKatStarts kat = shownKat_;
+    TRaceKat kat = shownKat_;
     ShiftNotstart(kat, cell.Zeit, zeit); // may take neighbours along
     const auto changed = std::ranges::mismatch(kat.Notstart, shownKat_.Notstart);
     return static_cast<int>(changed.in1 - kat.Notstart.begin());
@@ -142,19 +142,19 @@ void TQVStlNotstartForm::EnableOwnControls() {
 }
 
 int TQVStlNotstartForm::StoredZeit(TBoardKey key) {
-    return KatStartsOf(KatDB).Notstart[std::max(2, key.LNr)];
+    return ReadKat(KatDB).Notstart[std::max(2, key.LNr)];
 }
 
 // --- What is stored ---
 
-TKatStarts TQVStlNotstartForm::PanelKat() {
-    TKatStarts kat = KatStartsOf(KatDB);
+TRaceKat TQVStlNotstartForm::PanelKat() {
+    TRaceKat kat = ReadKat(KatDB);
     for (int lNr = 2; lNr <= kat.AnzL; ++lNr) kat.Notstart[lNr] = fld_NotstartZ1[lNr]->Wert();
     return kat;
 }
 
 void TQVStlNotstartForm::PruefeNotstart() {
-    const TKatStarts kat = PanelKat(), stored = KatStartsOf(KatDB);
+    const TRaceKat kat = PanelKat(), stored = ReadKat(KatDB);
     for (const auto& [lNr, text] : CheckNotstarts(kat)) SetFehler(fld_NotstartZ1[lNr], text);
     // They would have no start any more, and their team no time.
     TeilnDB.Refresh();
@@ -200,7 +200,7 @@ void TQVStlNotstartForm::RemoveTime(TBoardKey key) {
 }
 
 void TQVStlNotstartForm::DropCell(const TBoardCell& cell, int zeit) {
-    TKatStarts kat = KatStartsOf(KatDB);
+    TRaceKat kat = ReadKat(KatDB);
     ShiftNotstart(kat, cell.Zeit, zeit);
     StoreNotstarts(KatDB, kat);
 }

@@ -3,8 +3,8 @@
 // can be fixed into it (NotstartLaeufer.cpp).
 #pragma once
 
+#include "data/race/RaceKat.h"
 #include "startlists/board/TimeBoardForm.h"
-#include "startlists/rules/KatStarts.h"
 
 class TQVStlNotstartForm : public TTimeBoardForm {
 public:
@@ -48,7 +48,7 @@ private:
 
     void BuildPanel();
     void PruefeNotstart();
-    TKatStarts PanelKat(); // as it is stored, with the times that were typed
+    TRaceKat PanelKat(); // as it is stored, with the times that were typed
 
     // NotstartLaeufer.cpp
     void BuildTeilnView();
@@ -62,5 +62,5 @@ private:
     void FocusTeilnRow(int row); // or the nearest one; it alone is selected
 
     TKarteiTable TeilnDB, TeilnstDB, ClubDB;
-    TKatStarts shownKat_; // in the panel
+    TRaceKat shownKat_; // in the panel
 };

@@ -1,11 +1,11 @@
 #include "startlists/organisation/QVStlOrganisationKat.h"
 
 #include "data/competition/QVWKDaten.h"
+#include "data/race/RaceKat.h"
 #include "data/rules/TableChanges.h"
 #include "data/schema/FieldNames.h"
 #include "framework/controls/AddControls.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
-#include "startlists/rules/KatStarts.h"
 #include "startlists/rules/StartPlan.h"
 #include "tables/dataset/DatasetGuards.h"
 #include "tables/dataset/RecordReader.h"
@@ -121,7 +121,7 @@ int TQVStlOrganisationKatForm::PlannedVakant() const {
 
 void TQVStlOrganisationKatForm::LoadKatPanel(TBoardKey key) {
     fld_Anz->SetValue(KatAnzListe.value(key.KatNr));
-    fld_StartZ1->SetWert(KatStartsOf(KatDB).StartZ1);
+    fld_StartZ1->SetWert(ReadKat(KatDB).StartZ1);
     fld_Vakant->SetValue(PlannedVakant());
 }
 
@@ -132,7 +132,7 @@ void TQVStlOrganisationKatForm::ClearKatPanel() {
 }
 
 int TQVStlOrganisationKatForm::StoredZeit(TBoardKey) {
-    return KatStartsOf(KatDB).StartZ1;
+    return ReadKat(KatDB).StartZ1;
 }
 
 // --- What is stored ---

@@ -12,17 +12,17 @@ TQVRptStlRestartForm::TQVRptStlRestartForm(QWidget* owner)
     HideLabels(*this);
     miExport->hide();
     gb_NameLayout->hide();
-    AuswahlZeiten(&TKatStarts::RestartZ);
+    AuswahlZeiten(&TRaceKat::RestartZ);
 }
 
 void TQVRptStlRestartForm::BeforeWrite() {
     KatDB.SetIndexName(Kat::ByKatKurz);
-    kats_ = ReadKatStarts(KatDB);
+    kats_ = ReadKats(KatDB);
 }
 
 void TQVRptStlRestartForm::WriteRecord(int zeit, TGridRecord) {
     bool hasLines = false;
-    for (const TKatStarts& kat : kats_) {
+    for (const TRaceKat& kat : kats_) {
         for (const int lNr : kat.LegsAt(kat.RestartZ, zeit)) {
             WriteLeg(kat, lNr);
             hasLines = true;
@@ -31,7 +31,7 @@ void TQVRptStlRestartForm::WriteRecord(int zeit, TGridRecord) {
     if (hasLines) ReportWriter.WriteLeer();
 }
 
-void TQVRptStlRestartForm::WriteLeg(const TKatStarts& kat, int lNr) {
+void TQVRptStlRestartForm::WriteLeg(const TRaceKat& kat, int lNr) {
     QStringList warnings;
     if (const QStringList hints = NeustartHinweise(kat, lNr); !hints.isEmpty()) {
         warnings += TLogForm::ErrorMark + hints.join(", ");

@@ -13,7 +13,7 @@ protected:
     void WriteRecord(int zeit, TGridRecord row) override;
 
 private:
-    void WriteLeg(const TKatStarts& kat, int lNr);
+    void WriteLeg(const TRaceKat& kat, int lNr);
 
-    std::vector<TKatStarts> kats_;
+    TRaceKats kats_;
 };

@@ -1,6 +1,6 @@
 #include "startlists/restart/QVRptStlRestartBerechnen.h"
 
-#include "data/rules/QVZeiten.h"
+#include "data/rules/StaffelTexte.h"
 #include "data/rules/TableChanges.h"
 #include "framework/controls/AddControls.h"
 #include "framework/controls/forms/ZNMessageDlg.h"

@@ -9,6 +9,6 @@ TQVRptStlRestartClubsForm::TQVRptStlRestartClubsForm(QWidget* owner)
 
 void TQVRptStlRestartClubsForm::WriteRecord(int clubNr, TGridRecord) {
     const auto starts = TStartliste::RestartLaeufer(Liste().Staffeln(
-        [&](const TStlStaffel& s) { return s.Club->ClubOK && s.ClubNr.toInt() == clubNr; }));
+        [&](const TRaceTeam& s) { return s.Club->IsKnown && s.Club->ClubNr == clubNr; }));
     if (!starts.empty()) WriteStarts(ClubGruppe(*starts.front().Staffel, starts.size()), starts);
 }

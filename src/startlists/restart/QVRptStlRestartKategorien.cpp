@@ -19,23 +19,22 @@ TQVRptStlRestartKategorienForm::TQVRptStlRestartKategorienForm(QWidget* owner)
     rb_ZeitenAlle->setChecked(true);
 }
 
-bool TQVRptStlRestartKategorienForm::PassesStartFilter(const TStlStrecke& strecke) const {
+bool TQVRptStlRestartKategorienForm::PassesStartFilter(const TRaceLeg& strecke) const {
     return rb_ZeitenAlle->isChecked() || strecke.IsFest == rb_ZeitenNotstart->isChecked();
 }
 
 void TQVRptStlRestartKategorienForm::WriteRecord(int, TGridRecord row) {
     const TKatLeg leg = RestartLegOf(row);
-    const TKatStarts* const kat = Liste().FindKat(leg.KatNr);
+    const TRaceKat* const kat = Liste().FindKat(leg.KatNr);
     if (!kat || !kat->IsRestartLeg(leg.LNr)) return;
-    auto staffeln = Liste().Staffeln([&](const TStlStaffel& s) {
-        return s.Kat == kat && PassesStartFilter(s.Strecke(leg.LNr));
-    });
+    auto staffeln = Liste().Staffeln(
+        [&](const TRaceTeam& s) { return s.Kat == kat && PassesStartFilter(s.Leg(leg.LNr)); });
     std::vector<TStlStart> ohneStart;
     if (fld_RptSubIndex->currentIndex() == ByStartzeit) {
         ohneStart = TStartliste::RestartLaeufer(staffeln, leg.LNr);
-        const auto start = [&](const TStlStaffel* s) { return s->Strecke(leg.LNr).Start; };
-        std::erase_if(staffeln, [&](const TStlStaffel* s) { return start(s) == Zeit::Keine; });
-        std::ranges::stable_sort(staffeln, {}, [&](const TStlStaffel* s) {
+        const auto start = [&](const TRaceTeam* s) { return s->Leg(leg.LNr).Start; };
+        std::erase_if(staffeln, [&](const TRaceTeam* s) { return start(s) == Zeit::Keine; });
+        std::ranges::stable_sort(staffeln, {}, [&](const TRaceTeam* s) {
             return std::pair(start(s), s->StartNr.toInt());
         });
     }

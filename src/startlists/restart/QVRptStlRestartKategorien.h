@@ -15,5 +15,5 @@ protected:
     void WriteRecord(int, TGridRecord row) override;
 
 private:
-    bool PassesStartFilter(const TStlStrecke& strecke) const;
+    bool PassesStartFilter(const TRaceLeg& strecke) const;
 };

@@ -1,5 +1,6 @@
 #include "startlists/restart/QVRptStlRestartTeilnehmer.h"
 
+#include "data/rules/XtraLNr.h"
 #include "framework/grid/GridCells.h"
 
 static constexpr auto ClubText = "Club"; // a field of the selection
@@ -42,10 +43,10 @@ void TQVRptStlRestartTeilnehmerForm::AppendAuswahlRows() {
                               {TeilnSt::LNr, SortLNr(laeufer->LNr)},
                               {TeilnSt::Start, start.Strecke().Start},
                               {Kat::KatKurz, staffel->KatKurz()},
-                              {ClubText, staffel->ClubText(false)},
+                              {ClubText, staffel->Club->Text(false)},
                               {Teiln::StBez, staffel->StBez},
-                              {TeilnSt::Name, laeufer->Felder[Feld::Nachname]},
-                              {TeilnSt::Vorname, laeufer->Felder[Feld::Vorname]}});
+                              {TeilnSt::Name, laeufer->Nachname},
+                              {TeilnSt::Vorname, laeufer->Vorname}});
     }
 }
 

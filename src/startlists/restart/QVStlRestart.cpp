@@ -80,7 +80,7 @@ void TQVStlRestartForm::ApplyZeitFormat() {
 
 // --- What is shown ---
 
-TBoardCell TQVStlRestartForm::CellOf(const TKatStarts& kat, int lNr) const {
+TBoardCell TQVStlRestartForm::CellOf(const TRaceKat& kat, int lNr) const {
     const bool hasGap = kat.RestartL[lNr] < Zeit::Keine;
     const bool hasNotstart = kat.Notstart[lNr] < Zeit::Keine;
     const QString gap = TWKZeit().Init(kat.RestartL[lNr], fld_ZeitFormat->WKZeitFormat()).RptText();
@@ -106,7 +106,7 @@ void TQVStlRestartForm::BuildViews() {
     KatDB.SetIndexName(Kat::ByKatKurz);
     std::vector<TBoardCell> onBoard, inList;
     isInOrder_ = true;
-    for (const TKatStarts& kat : ReadKatStarts(KatDB)) {
+    for (const TRaceKat& kat : ReadKats(KatDB)) {
         isInOrder_ &= PruefeNeustartFolge(kat);
         for (int lNr = 2; lNr <= kat.AnzL; ++lNr) {
             (kat.IsRestartLeg(lNr) ? onBoard : inList).push_back(CellOf(kat, lNr));
@@ -126,7 +126,7 @@ void TQVStlRestartForm::AfterRebuild() {
 }
 
 void TQVStlRestartForm::LoadKatPanel(TBoardKey key) {
-    const TKatStarts kat = KatStartsOf(KatDB);
+    const TRaceKat kat = ReadKat(KatDB);
     fld_StartZ1->SetWert(kat.StartZ1);
     fld_LNr->SetValue(key.LNr);
     fld_RestartZ->SetWert(kat.RestartZ[key.LNr]);
@@ -146,14 +146,14 @@ QString TQVStlRestartForm::DragText() {
 }
 
 int TQVStlRestartForm::StoredZeit(TBoardKey key) {
-    return KatStartsOf(KatDB).RestartZ[key.LNr];
+    return ReadKat(KatDB).RestartZ[key.LNr];
 }
 
 // --- What is stored ---
 
 void TQVStlRestartForm::PruefeNeustart() {
     const int lNr = PanelCell().Key.LNr;
-    TKatStarts kat = KatStartsOf(KatDB);
+    TRaceKat kat = ReadKat(KatDB);
     kat.RestartZ[lNr] = fld_RestartZ->Wert();
     kat.RestartL[lNr] = fld_RestartL->Wert();
     if (fld_RestartZ->IsNull()) {
@@ -194,7 +194,7 @@ void TQVStlRestartForm::RemoveTime(TBoardKey key) {
 }
 
 void TQVStlRestartForm::DropCell(const TBoardCell& cell, int zeit) {
-    const int gap = KatStartsOf(KatDB).RestartL[cell.Key.LNr];
+    const int gap = ReadKat(KatDB).RestartL[cell.Key.LNr];
     StoreNeustart(KatDB, cell.Key.LNr, zeit, gap < Zeit::Keine ? gap : LastRestartL);
 }
 

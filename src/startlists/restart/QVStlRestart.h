@@ -2,9 +2,9 @@
 // still takes part in it.
 #pragma once
 
+#include "data/race/RaceKat.h"
 #include "framework/controls/edits/ZNCheckCombobox.h"
 #include "startlists/board/TimeBoardForm.h"
-#include "startlists/rules/KatStarts.h"
 
 class TQVStlRestartForm : public TTimeBoardForm {
 public:
@@ -39,7 +39,7 @@ protected:
     void BeginMove() override;
 
 private:
-    TBoardCell CellOf(const TKatStarts& kat, int lNr) const;
+    TBoardCell CellOf(const TRaceKat& kat, int lNr) const;
     void PruefeNeustart(); // of what the panel shows; aborts at a fault
 
     TKarteiTable TeilnDB;

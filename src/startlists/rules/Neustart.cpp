@@ -1,7 +1,7 @@
 #include "startlists/rules/Neustart.h"
 
+#include "data/race/RaceReader.h"
 #include "data/rules/LegResult.h"
-#include "data/rules/QVZeiten.h"
 #include "data/rules/TableChanges.h"
 #include "data/schema/FieldNames.h"
 #include "framework/basics/Wertung.h"
@@ -9,7 +9,7 @@
 
 // --- The restarts of a class ---
 
-bool PruefeNeustartFolge(const TKatStarts& kat) {
+bool PruefeNeustartFolge(const TRaceKat& kat) {
     int last = std::numeric_limits<int>::min();
     for (int lNr = 2; lNr <= kat.AnzL; ++lNr) {
         if (!kat.IsRestartLeg(lNr)) continue;
@@ -19,7 +19,7 @@ bool PruefeNeustartFolge(const TKatStarts& kat) {
     return true;
 }
 
-QStringList NeustartHinweise(const TKatStarts& kat, int lNr) {
+QStringList NeustartHinweise(const TRaceKat& kat, int lNr) {
     QStringList texts;
     if (!kat.HasStart()) texts += MLText("Keine Startzeit definiert");
     if (kat.Notstart[lNr] >= Zeit::Keine && kat.RestartL[lNr] < Zeit::Keine) {
@@ -44,7 +44,7 @@ void StoreNeustart(TKarteiTable& katDB, int lNr, int restartZ, int restartL) {
     change.Tell();
 }
 
-static void RestoreHandovers(TOwnTable& teams, const TKatStarts& kat, int lNr) {
+static void RestoreHandovers(TOwnTable& teams, const TRaceKat& kat, int lNr) {
     teams.SetIndexName(Teiln::ByKatNr);
     teams.SetRange({kat.KatNr}, {kat.KatNr});
     TField& start = teams.FieldByName(Teiln::Start(lNr));
@@ -75,14 +75,14 @@ void RemoveNeustart(const TKarteiTable& katDB, const TKarteiTable& teilnDB, int 
     TTableTransaction transaction({&kats, &teams});
     if (!kats.Locate(Kat::KatNr, katNr)) return;
     StoreNeustart(kats, lNr, Zeit::Keine, Zeit::Keine);
-    RestoreHandovers(teams, KatStartsOf(kats), lNr);
+    RestoreHandovers(teams, ReadKat(kats), lNr);
     transaction.Commit();
 }
 
 void MoveNeustart(const TKarteiTable& katDB, int from, int to) {
     TOwnTable table(katDB);
     TTableTransaction transaction(table);
-    for (const TKatStarts& kat : ReadKatStarts(table)) {
+    for (const TRaceKat& kat : ReadKats(table)) {
         for (const int lNr : kat.LegsAt(kat.RestartZ, from)) {
             if (table.Locate(Kat::KatNr, kat.KatNr)) {
                 StoreNeustart(table, lNr, to, kat.RestartL[lNr]);
@@ -94,43 +94,34 @@ void MoveNeustart(const TKarteiTable& katDB, int from, int to) {
 
 // --- The starts of its teams ---
 
-// A vacant place that nobody has taken: it is neither out nor late.
-static bool IsEmptyPlace(TDataSet& teilnDB) {
-    const TField& club = teilnDB.FieldByName(Teiln::ClubNr);
-    if (club.IsNull() || club.AsInteger() != VakantClubNr) return false;
-    for (int lNr = 1; lNr <= MaxLegs; ++lNr) {
-        const TField& ziel = teilnDB.FieldByName(Teiln::Ziel(lNr));
-        if (!ziel.IsNull() && ziel.AsInteger() < Zeit::Keine) return false;
-    }
-    return true;
-}
+static constexpr int HinterAllen = 360000101; // ranks a team without a total behind all others
 
 std::vector<TRestartTeam> ReadRestartTeams(const TKarteiTable& teilnDB, TDataSet& katDB, int lNr) {
     const QVariant katNr = katDB.FieldByName(Kat::KatNr).Value();
     TOwnTable table(teilnDB);
     table.SetIndexName(Teiln::ByKatNr);
     table.SetRange({katNr}, {katNr});
-    TQVZeiten zeiten(0, table, katDB);
+    const TField& club = table.FieldByName(Teiln::ClubNr);
     std::vector<TRestartTeam> teams;
     for (table.First(); !table.Eof(); table.Next()) {
-        if (IsEmptyPlace(table)) continue;
-        bool notstart;
-        const TWKZeit before = zeiten.CalcGesamtzeit(lNr - 1, notstart, SSMMSSHH);
-        const TWKZeit after = zeiten.CalcGesamtzeit(lNr, notstart, SSMMSSHH);
+        const TRaceLegs legs = ReadLegs(table, katDB);
+        // A vacant place that nobody has taken is neither out nor late.
+        if (club.Value() == QVariant(VakantClubNr) && !legs.HasZiel()) continue;
+        const TRaceZeit& before = legs[lNr - 1].Gesamt;
         teams.push_back({.IdNr = table.FieldByName(Teiln::IdNr).AsInteger(),
                          .Gesamt = before.Wert,
-                         .NCKen = before.ncKen,
-                         .IsDone = after.Wert < Zeit::Keine});
+                         .NCKen = before.NCKen,
+                         .IsDone = legs[lNr].Gesamt.Wert < Zeit::Keine});
     }
     return teams;
 }
 
 static int RankOf(const TRestartTeam& team) {
-    return team.Gesamt < Zeit::Keine ? team.Gesamt : Zeit::HinterAllen;
+    return team.Gesamt < Zeit::Keine ? team.Gesamt : HinterAllen;
 }
 
 int LeaderOf(const std::vector<TRestartTeam>& teams) {
-    return teams.empty() ? Zeit::HinterAllen : RankOf(*std::ranges::min_element(teams, {}, RankOf));
+    return teams.empty() ? HinterAllen : RankOf(*std::ranges::min_element(teams, {}, RankOf));
 }
 
 int RestartZeit(int restartZ, int gesamt, int leader) {
@@ -154,7 +145,7 @@ TNeustartResult BerechneNeustart(const TKarteiTable& teilnDB, TKarteiTable& katD
                                  int lNr, bool mayBeIncomplete, TFixedTeams fixed) {
     katDB.Refresh();
     if (!katDB.Locate(Kat::KatNr, katNr)) return {TNeustartResult::NoKat};
-    const TKatStarts kat = KatStartsOf(katDB);
+    const TRaceKat kat = ReadKat(katDB);
     if (!kat.IsRestartLeg(lNr)) return {TNeustartResult::NoRestart};
 
     TOwnTable table(teilnDB);

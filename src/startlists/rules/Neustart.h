@@ -4,14 +4,14 @@
 // What is changed is on the disk afterwards, or nothing is; failures are raised.
 #pragma once
 
-#include "startlists/rules/KatStarts.h"
+#include "data/race/RaceKat.h"
 #include "tables/engine/KarteiTable.h"
 
 // --- The restarts of a class ---
 
-bool PruefeNeustartFolge(const TKatStarts& kat); // each is later than the one before
+bool PruefeNeustartFolge(const TRaceKat& kat); // each is later than the one before
 inline constexpr char NeustartFolgeFehler[] = "Unzulaessige Reihenfolge der Neustarts";
-QStringList NeustartHinweise(const TKatStarts& kat, int lNr); // what it lacks; translated
+QStringList NeustartHinweise(const TRaceKat& kat, int lNr); // what it lacks; translated
 // Above the teams that have no start in it: those that were put into a mass start without a time,
 // and the others. %1 is their number.
 inline constexpr char OhneNotstartText[] =

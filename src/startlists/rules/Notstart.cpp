@@ -1,7 +1,7 @@
 #include "startlists/rules/Notstart.h"
 
+#include "data/race/RaceReader.h"
 #include "data/rules/LegResult.h"
-#include "data/rules/QVZeiten.h"
 #include "data/schema/FieldNames.h"
 #include "startlists/rules/Neustart.h"
 #include "tables/dataset/RecordReader.h"
@@ -11,7 +11,7 @@ static constexpr auto BeforeStart = "Notstartzeit frueher als Startzeit";
 
 // --- The times of a class ---
 
-static std::vector<int> NotstartLegs(const TKatStarts& kat) {
+static std::vector<int> NotstartLegs(const TRaceKat& kat) {
     std::vector<int> legs;
     for (int lNr = 2; lNr <= kat.AnzL; ++lNr) {
         if (kat.Notstart[lNr] < Zeit::Keine) legs.push_back(lNr);
@@ -19,8 +19,8 @@ static std::vector<int> NotstartLegs(const TKatStarts& kat) {
     return legs;
 }
 
-std::vector<TLegFehler> CheckNotstarts(const TKatStarts& kat) {
-    const TByLeg& zeit = kat.Notstart;
+std::vector<TLegFehler> CheckNotstarts(const TRaceKat& kat) {
+    const TZeitByLeg& zeit = kat.Notstart;
     const std::vector<int> legs = NotstartLegs(kat);
     if (legs.empty()) return {{2, "Eingabe fehlt"}};
     const auto isBeforeEarlierLeg = [&](int lNr) {
@@ -42,8 +42,8 @@ std::vector<TLegFehler> CheckNotstarts(const TKatStarts& kat) {
     return faults;
 }
 
-void ShiftNotstart(TKatStarts& kat, int from, int to) {
-    TByLeg& zeit = kat.Notstart;
+void ShiftNotstart(TRaceKat& kat, int from, int to) {
+    TZeitByLeg& zeit = kat.Notstart;
     const std::vector<int> legs = kat.LegsAt(zeit, from);
     for (const int lNr : legs) zeit[lNr] = to;
     if (legs.empty() || from >= Zeit::Keine) return;
@@ -53,7 +53,7 @@ void ShiftNotstart(TKatStarts& kat, int from, int to) {
     }
 }
 
-void StoreNotstarts(TKarteiTable& katDB, const TKatStarts& kat) {
+void StoreNotstarts(TKarteiTable& katDB, const TRaceKat& kat) {
     const TKatStartChange change(katDB);
     TTableTransaction transaction(katDB);
     katDB.Edit();
@@ -68,12 +68,12 @@ void StoreNotstarts(TKarteiTable& katDB, const TKatStarts& kat) {
 std::optional<TKatFehler> MoveNotstart(const TKarteiTable& katDB, int from, int to) {
     TOwnTable table(katDB);
     TTableTransaction transaction(table);
-    std::vector<TKatStarts> kats = ReadKatStarts(table);
+    TRaceKats kats = ReadKats(table);
     std::erase_if(kats, [&](const auto& kat) { return kat.LegsAt(kat.Notstart, from).empty(); });
-    for (const TKatStarts& kat : kats) {
+    for (const TRaceKat& kat : kats) {
         if (to < kat.StartZ1) return {{kat.KatKurz, kat.HasStart() ? BeforeStart : NoStart}};
     }
-    for (TKatStarts& kat : kats) {
+    for (TRaceKat& kat : kats) {
         ShiftNotstart(kat, from, to);
         if (table.Locate(Kat::KatNr, kat.KatNr)) StoreNotstarts(table, kat);
     }
@@ -104,16 +104,12 @@ void TNotstartFixer::SetFixed(int stIdNr, int lNr, bool isFixed) {
 }
 
 int TNotstartFixer::ReleasedStart(int lNr) {
-    TQVZeiten zeiten(0, teams_, kats_);
-    const int katNr = teams_.FieldByName(Teiln::KatNr).AsInteger();
-    if (!kats_.Locate(Kat::KatNr, katNr) || !zeiten.IsRestartLeg(lNr)) {
-        return zeiten.CalcZielzeit(lNr - 1, false, SSMMSSHH).Wert;
-    }
-    const std::pair leg{katNr, lNr};
+    const TRaceKat kat = ReadKatOfTeam(teams_, kats_);
+    const TRaceLeg before = ReadLegs(teams_, kats_)[lNr - 1];
+    if (!kat.IsRestartLeg(lNr)) return before.Ziel;
+    const std::pair leg{kat.KatNr, lNr};
     if (!leaders_.contains(leg)) leaders_[leg] = LeaderOf(ReadRestartTeams(teams_, kats_, lNr));
-    bool notstart;
-    return RestartZeit(KatStartsOf(kats_).RestartZ[lNr],
-                       zeiten.CalcGesamtzeit(lNr - 1, notstart, SSMMSSHH).Wert, leaders_[leg]);
+    return RestartZeit(kat.RestartZ[lNr], before.Gesamt.Wert, leaders_[leg]);
 }
 
 std::vector<TFixedStart> FixedStartsOf(TDataSet& teilnDB, int katNr) {

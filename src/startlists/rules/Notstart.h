@@ -5,8 +5,8 @@
 // What is changed is on the disk afterwards, or nothing is; failures are raised.
 #pragma once
 
+#include "data/race/RaceKat.h"
 #include "data/rules/TableChanges.h"
-#include "startlists/rules/KatStarts.h"
 
 #include <map>
 #include <optional>
@@ -16,15 +16,15 @@ struct TLegFehler {
     QString Text; // native
 };
 // The faults of the first kind that the class has; none when it is in order.
-std::vector<TLegFehler> CheckNotstarts(const TKatStarts& kat);
+std::vector<TLegFehler> CheckNotstarts(const TRaceKat& kat);
 
 // The legs that have the one time get the other, and take along those that they would overtake.
 // From Zeit::Keine it fills the empty legs and leaves the others.
-void ShiftNotstart(TKatStarts& kat, int from, int to);
+void ShiftNotstart(TRaceKat& kat, int from, int to);
 
 // --- Of the class that the table stands on ---
 
-void StoreNotstarts(TKarteiTable& katDB, const TKatStarts& kat);
+void StoreNotstarts(TKarteiTable& katDB, const TRaceKat& kat);
 
 // --- Of all classes ---
 

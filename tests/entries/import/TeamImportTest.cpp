@@ -1,5 +1,5 @@
 // Whole teams with their results.
-#include "data/rules/QVZeiten.h"
+#include "data/race/RaceReader.h"
 #include "entries/import/QVRptImportTeilnehmer.h"
 #include "entries/import/RoundTrip.h"
 #include "framework/basics/TextReader.h"
@@ -45,11 +45,9 @@ protected:
         kats.Open();
         QStringList totals;
         for (teams.First(); !teams.Eof(); teams.Next()) {
-            bool notstart;
-            const TWKZeit total =
-                TQVZeiten(0, teams, kats).CalcGesamtzeit(MaxLegs, notstart, SSMMSS);
-            totals +=
-                RaceText(total.Wert) + '/' + QString::number(total.ncKen) + (notstart ? "M" : "");
+            const TRaceLeg last = ReadLegs(teams, kats).Last();
+            totals += RaceText(last.Gesamt.Wert) + '/' + QString::number(last.Gesamt.NCKen) +
+                      (last.UsedNotstart ? "M" : "");
         }
         return totals.mid(3);
     }

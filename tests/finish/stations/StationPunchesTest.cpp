@@ -48,10 +48,11 @@ TEST_F(StationPunches, ASharedChipIsThatOfTheFirstRunner) {
     Wk.Set("TeilnSt", 6, {{"ChipNr", 8000012}});
     Wk.Set("Teiln", A, {{"Start2", 3000}, {"Ziel1", 3000}, {"Ziel2", 9000}});
     const TChipHolders holders(Wk.Daten());
-    const TChipHolder* const holder = holders.ByChipNr(8000012);
+    const std::optional<TRaceStart> holder = holders.ByChipNr(8000012);
     ASSERT_TRUE(holder);
-    EXPECT_EQ(holder->Name + holder->KatKurz, "A2H21");
-    EXPECT_EQ(std::pair(holder->Start, holder->Ziel), std::pair(3000, 9000));
+    const auto& [team, runner] = *holder;
+    EXPECT_EQ(runner->Nachname + team->KatKurz(), "A2H21");
+    EXPECT_EQ(std::pair(team->Leg(2).Start, runner->Ziel), std::pair(3000, 9000));
     EXPECT_FALSE(holders.ByChipNr(0));
 }
 

@@ -1,6 +1,6 @@
 #include "speaker/intermediate/RadioColumns.h"
 
-#include "data/rules/QVZeiten.h"
+#include "data/rules/StaffelTexte.h"
 
 #include <gtest/gtest.h>
 

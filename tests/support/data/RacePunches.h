@@ -36,7 +36,8 @@ inline int AddPunch(const Competition& wk, const QString& team, int lNr, int cod
 }
 
 inline void AddCard(const Competition& wk, const QString& runner) {
-    wk.Add("Chip", {{"IdNr", RaceRunner(wk, runner)}});
+    wk.Add("Chip",
+           {{"IdNr", RaceRunner(wk, runner)}, {"TbNr", 1}, {"ChipNr", 4711}, {"ChipCnt", 1}});
 }
 
 // The LNr is 201 for the first of leg 2.

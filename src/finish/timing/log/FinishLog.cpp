@@ -4,6 +4,7 @@
 #include "data/rules/RaceDay.h"
 #include "data/rules/Strecken.h"
 #include "data/rules/TableChanges.h"
+#include "data/rules/XtraLNr.h"
 #include "finish/protocol/HandoverDoubt.h"
 #include "framework/basics/MomentText.h"
 #include "framework/basics/ZNML.h"
@@ -150,8 +151,8 @@ bool TFinishLog::HasTime(int startNr, int lNr) const {
 // --- What a row says ---
 
 int TFinishLog::LegFinish(const TLogRow& row) const {
-    const TLogTeam* const team = Teams.Find(row.StartNr);
-    return team ? team->Runners.value(row.LNr).Ziel : Zeit::Keine;
+    const TRaceTeam* const team = Teams.Find(row.StartNr);
+    return team ? team->ZielOf(row.LNr) : Zeit::Keine;
 }
 
 bool TFinishLog::MatchesLegFinish(const TLogRow& row) const {
@@ -170,10 +171,11 @@ QString TFinishLog::FehlerText(const TLogRow& row) const {
     if (!IsOfRace(row)) {
         return "*** " + MLText("Von einem anderen Tag:") + ' ' + MomentText(row.Lesezeit);
     }
-    const TLogTeam* const team = Teams.Find(row.StartNr);
+    const TRaceTeam* const team = Teams.Find(row.StartNr);
     if (row.FCode == LogFehler::None && team) {
-        const TLogTeam::TLeg leg = team->LegOf(row.LNr);
-        const QString doubt = HandoverDoubt(row.LNr, leg.Start, LegFinish(row), leg.IsOut);
+        const int leg = SplitLNr(row.LNr).Leg;
+        const QString doubt = HandoverDoubt(row.LNr, team->Leg(leg).Start, LegFinish(row),
+                                            team->Legs.IsOutBefore(leg));
         if (!doubt.isEmpty()) return "*** " + doubt;
     }
     return GetZeitnahmeFehlerTextQV(row.FCode);

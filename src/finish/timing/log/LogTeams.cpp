@@ -1,18 +1,13 @@
 #include "finish/timing/log/LogTeams.h"
 
+#include "data/race/RaceReader.h"
 #include "data/rules/LegResult.h"
 #include "data/rules/LookupTexts.h"
-#include "data/rules/QVZeiten.h"
+#include "data/rules/StaffelTexte.h"
 #include "data/rules/Strecken.h"
 #include "data/rules/TableChanges.h"
 #include "data/rules/XtraLNr.h"
-#include "finish/protocol/HandoverDoubt.h"
-#include "framework/basics/DatasetTexts.h"
-
-TLogTeam::TLeg TLogTeam::LegOf(int lNr) const {
-    const int leg = SplitLNr(lNr).Leg;
-    return leg >= 1 && leg <= MaxLegs ? Legs[leg - 1] : TLeg();
-}
+#include "data/schema/FieldNames.h"
 
 TLogTeams::TLogTeams(const TQVWKDaten& wk)
     : wk_(wk),
@@ -58,81 +53,41 @@ void TLogTeams::ShowRunnersOfTeam() {
 
 // --- Reading ---
 
-const TLogTeam* TLogTeams::Find(int startNr) const {
-    const auto found = teams_.constFind(startNr);
-    return found == teams_.constEnd() ? nullptr : &*found;
-}
-
-TLogTeam TLogTeams::ReadTeam(TQVZeiten& zeiten) {
-    TLogTeam team;
-    team.IdNr = teilnDB_.FieldByName(Teiln::IdNr).AsInteger();
-    team.Staffel = GetTeamBezText(teilnDB_, clubDB_);
-    for (const char* field :
-         {Teiln::Num1, Teiln::Num2, Teiln::Num3, Teiln::Text1, Teiln::Text2, Teiln::Text3}) {
-        team.ExtraFelder += teilnDB_.FieldByName(field).Value();
-    }
-    const QVariant katNr = teilnDB_.FieldByName(Teiln::KatNr).Value();
-    team.Kat = GetKatKurz(katNr, katDB_);
-    const bool hasKat = katDB_.FieldByName(Kat::KatNr).Value() == katNr;
-    const int anzL = hasKat ? katDB_.FieldByName(Kat::AnzL).AsInteger() : 0;
-    for (int leg = 1; leg <= MaxLegs; ++leg) {
-        team.Legs[leg - 1] = {zeiten.CalcStartzeit(leg),
-                              zeiten.CalcZielzeit(leg, false, SSMMSS).Wert,
-                              leg <= anzL && katDB_.FieldByName(Kat::Xtra(leg)).AsBoolean(),
-                              IsOutBefore(teilnDB_, leg)};
-    }
-    return team;
-}
-
-void TLogTeams::AddRunner(TLogTeam& team, TDataSet& teilnStDB) const {
-    const int lNr = teilnStDB.FieldByName(TeilnSt::LNr).AsInteger();
-    int ziel = team.LegOf(lNr).Ziel;
-    if (lNr > MaxLegs) {
-        const TField& own = teilnStDB.FieldByName(TeilnSt::Ziel);
-        ziel = own.IsNull() ? Zeit::Keine : own.AsInteger();
-    }
-    team.Runners.insert(lNr, {GetNameStr(teilnStDB, NameLayout), ziel});
+const TRaceTeam* TLogTeams::Find(int startNr) const {
+    return race_.Team(idNrs_.value(startNr, -1));
 }
 
 void TLogTeams::ReadAll() {
-    QHash<int, TLogTeam> teams;
-    QHash<int, int> startNrs; // by IdNr
-    TQVZeiten zeiten(wk_.NullZeit, teilnDB_, katDB_);
-    for (teilnDB_.First(); !teilnDB_.Eof(); teilnDB_.Next()) {
-        const int startNr = teilnDB_.FieldByName(Teiln::StartNr).AsInteger();
-        if (startNr <= 0 || teams.contains(startNr)) continue;
-        startNrs.insert(teams.insert(startNr, ReadTeam(zeiten))->IdNr, startNr);
+    TRace race = ReadRace({teilnDB_, teilnStDB_, katDB_, clubDB_},
+                          {.NameLayout = NameLayout, .AllTeams = true});
+    QHash<int, int> idNrs;
+    for (const auto& [idNr, team] : race.Teams) {
+        const int startNr = team.StartNr.toInt();
+        if (startNr > 0 && !idNrs.contains(startNr)) idNrs.insert(startNr, idNr);
     }
-    for (teilnStDB_.First(); !teilnStDB_.Eof(); teilnStDB_.Next()) {
-        const int startNr = startNrs.value(teilnStDB_.FieldByName(TeilnSt::StIdNr).AsInteger());
-        if (startNr > 0) AddRunner(teams[startNr], teilnStDB_);
-    }
-    teams_ = std::move(teams);
+    race_ = std::move(race);
+    idNrs_ = std::move(idNrs);
 }
 
 // teilnDB_ stands on the team afterwards, if there is one.
 void TLogTeams::Read(int startNr) {
     if (startNr <= 0 || !teilnDB_.Locate(Teiln::StartNr, startNr)) {
-        teams_.remove(startNr);
+        idNrs_.remove(startNr);
         return;
     }
-    TQVZeiten zeiten(wk_.NullZeit, teilnDB_, katDB_);
-    TLogTeam team = ReadTeam(zeiten);
     ShowRunnersOfTeam();
-    for (refTeilnStDB_.First(); !refTeilnStDB_.Eof(); refTeilnStDB_.Next()) {
-        AddRunner(team, refTeilnStDB_);
-    }
-    teams_.insert(startNr, std::move(team));
+    ReadTeam(race_, {teilnDB_, refTeilnStDB_, katDB_, clubDB_}, {.NameLayout = NameLayout});
+    idNrs_.insert(startNr, teilnDB_.FieldByName(Teiln::IdNr).AsInteger());
 }
 
 // --- Results ---
 
 int TLogTeams::Check(const TLogRow& row) const {
-    const TLogTeam* const team = Find(row.StartNr);
+    const TRaceTeam* const team = Find(row.StartNr);
     if (!team) return LogFehler::StartNr;
-    if (!team->Runners.contains(row.LNr)) return LogFehler::Leg;
+    if (!team->Runner(row.LNr)) return LogFehler::Leg;
     const int zeit = CutZeit(row.Zeit, wk_.ChipOptions.WKCalcZeitFormat);
-    const int start = team->LegOf(row.LNr).Start;
+    const int start = team->Leg(SplitLNr(row.LNr).Leg).Start;
     // A handover that was missed must not cost the later legs their finishes; the row warns of it.
     const bool lacksHandover = start == Zeit::Keine && SplitLNr(row.LNr).Leg > 1;
     const bool isEarly = row.ZTyp == LogTyp::Ziel && start >= zeit && !lacksHandover;
@@ -148,7 +103,7 @@ void TLogTeams::ApplyLegResult(TLogRow& row, bool isChosen) {
     Read(row.StartNr);
     row.FCode = Check(row);
     if (row.FCode == LogFehler::StartNr || row.FCode == LogFehler::Leg) return;
-    if (row.LNr <= MaxLegs && Find(row.StartNr)->LegOf(row.LNr).HasXtras && !isChosen) {
+    if (row.LNr <= MaxLegs && Find(row.StartNr)->HasXtra(row.LNr) && !isChosen) {
         row.LNr = XtraLNr(row.LNr, 0);
         row.FCode = LogFehler::XtraOpen;
         return;
@@ -166,9 +121,9 @@ void TLogTeams::ApplyLegResult(TLogRow& row, bool isChosen) {
 bool TLogTeams::ClearLegResult(const TLogRow& row) {
     if (row.ZTyp != LogTyp::Ziel || !row.HasZeit()) return false;
     Read(row.StartNr);
-    const TLogTeam* const team = Find(row.StartNr);
+    const TRaceTeam* const team = Find(row.StartNr);
     const int zeit = CutZeit(row.Zeit, wk_.ChipOptions.WKCalcZeitFormat);
-    if (!team || team->Runners.value(row.LNr).Ziel != zeit || !LocateRunner(row.LNr)) return false;
+    if (!team || team->ZielOf(row.LNr) != zeit || !LocateRunner(row.LNr)) return false;
     WriteRunnerResult(teilnDB_, teilnStDB_, katDB_, {.Ziel = Zeit::Keine});
     return true;
 }
@@ -210,7 +165,7 @@ void TLogTeams::KeepResultOfLeg() {
 std::vector<TXtraCandidate> TLogTeams::XtraCandidates(int startNr, int leg) {
     std::vector<TXtraCandidate> candidates;
     Read(startNr);
-    const TLogTeam* const team = Find(startNr);
+    const TRaceTeam* const team = Find(startNr);
     if (!team) return candidates;
     for (const TTeilnStZeile& runner : SortTeilnstDB(refTeilnStDB_)) {
         if (SplitLNr(runner.LNr).Leg != leg || !LocateRunner(runner.LNr)) continue;
@@ -219,7 +174,7 @@ std::vector<TXtraCandidate> TLogTeams::XtraCandidates(int startNr, int leg) {
         };
         TXtraCandidate candidate{runner.LNr, value(TeilnSt::Name).toString(),
                                  value(TeilnSt::Vorname).toString(), value(TeilnSt::ChipNr),
-                                 team->Runners.value(runner.LNr).Ziel};
+                                 team->ZielOf(runner.LNr)};
         if (runner.LNr == leg) {
             KeepResultOfLeg();
             if (LocateOtherRecord(teilnStDB_)) candidate.LNr = value(TeilnSt::LNr).toInt();

@@ -5,34 +5,11 @@
 #pragma once
 
 #include "data/competition/QVWKDaten.h"
+#include "data/race/Race.h"
 #include "data/schema/FieldNames.h"
-#include "data/schema/QVTables.h"
 #include "finish/timing/log/LogRow.h"
 
 #include <QHash>
-
-class TQVZeiten;
-
-struct TLogTeam {
-    struct TLeg {
-        int Start = Zeit::Keine; // as it counts: of the class, the handover or the mass start
-        int Ziel = Zeit::Keine;
-        bool HasXtras = false;
-        bool IsOut = false; // a leg before has a result code
-    };
-    struct TRunner {
-        QString Name;
-        int Ziel = Zeit::Keine; // the leg's, or an extra runner's own
-    };
-
-    int IdNr = 0;
-    QString Staffel, Kat;
-    QVariantList ExtraFelder; // Num1 to Num3, Text1 to Text3
-    std::array<TLeg, MaxLegs> Legs;
-    QHash<int, TRunner> Runners; // by LNr
-
-    TLeg LegOf(int lNr) const; // of any LNr; empty when there is no such leg
-};
 
 // The runners of one team who have a chip, in the order of their legs.
 struct TChipOwners {
@@ -57,7 +34,7 @@ public:
 
     // --- What is known ---
 
-    const TLogTeam* Find(int startNr) const;
+    const TRaceTeam* Find(int startNr) const;
     // The FCode that a row with a start number and a time deserves.
     int Check(const TLogRow& row) const;
 
@@ -85,13 +62,12 @@ public:
 
 private:
     std::array<TKarteiTable*, 5> Tables();
-    TLogTeam ReadTeam(TQVZeiten& zeiten);
-    void AddRunner(TLogTeam& team, TDataSet& teilnStDB) const;
     bool LocateRunner(int lNr); // of the team that teilnDB_ stands on, as the next
     void ShowRunnersOfTeam();   // in refTeilnStDB_
     void KeepResultOfLeg();
 
     const TQVWKDaten& wk_;
     TKarteiTable teilnDB_, teilnStDB_, refTeilnStDB_, katDB_, clubDB_;
-    QHash<int, TLogTeam> teams_; // by start number
+    TRace race_;
+    QHash<int, int> idNrs_; // of teams, by start number
 };

@@ -38,9 +38,9 @@ bool TQVZielZeitnahmeBaseForm::IsUnknown(int startNr) {
 }
 
 bool TQVZielZeitnahmeBaseForm::HasFinish(TStartNrListe::TEntry runner) const {
-    const TLogTeam* const team = log_.Teams.Find(runner.StartNr);
+    const TRaceTeam* const team = log_.Teams.Find(runner.StartNr);
     return log_.HasTime(runner.StartNr, runner.LNr) ||
-           (team && team->Runners.value(runner.LNr).Ziel < Zeit::Keine);
+           (team && team->ZielOf(runner.LNr) < Zeit::Keine);
 }
 
 void TQVZielZeitnahmeBaseForm::QueueStartNr() {
@@ -199,8 +199,8 @@ void TQVZielZeitnahmeBaseForm::PostRecord() {
         return;
     }
     (void)RunUnattended(LockWait, [&] { log_.HasTeam(startNr); });
-    const TLogTeam* const team = log_.Teams.Find(startNr);
-    const bool isChoice = team && team->LegOf(lNr).HasXtras;
+    const TRaceTeam* const team = log_.Teams.Find(startNr);
+    const bool isChoice = team && team->HasXtra(SplitLNr(lNr).Leg);
     if (!isChoice || !ShowXtraSelection()) SaveAssignment(startNr, lNr, false);
 }
 
@@ -234,7 +234,7 @@ bool TQVZielZeitnahmeBaseForm::ShowXtraSelection() {
     const TOutcome outcome = RunUnattended(
         LockWait, [&] { candidates = log_.XtraCandidates(startNr, SplitLNr(lNr).Leg); });
     if (!outcome) ShowStatus(outcome.Error);
-    const TLogTeam* const team = log_.Teams.Find(startNr);
+    const TRaceTeam* const team = log_.Teams.Find(startNr);
     if (candidates.empty() || !team) return false;
 
     tvTeilnAusw->ClearRecords();
@@ -242,7 +242,7 @@ bool TQVZielZeitnahmeBaseForm::ShowXtraSelection() {
     for (const TXtraCandidate& runner : candidates) {
         const TGridRecord record =
             tvTeilnAusw->AddRecord({startNr, runner.LNr, runner.Name, runner.Vorname, runner.Ziel,
-                                    runner.ChipNr, team->Staffel, team->Kat});
+                                    runner.ChipNr, team->Staffel, team->KatKurz()});
         if (chosen == TGridRecord::None || runner.LNr == lNr) chosen = record;
     }
     tvTeilnAusw->FocusRecord(chosen);

@@ -7,8 +7,8 @@
 
 // On such a leg people choose the runner instead of typing the leg.
 static bool IsXtraRow(const TLogRow* row, const TLogTeams& teams) {
-    const TLogTeam* const team = row ? teams.Find(row->StartNr) : nullptr;
-    return team && team->LegOf(row->LNr).HasXtras;
+    const TRaceTeam* const team = row ? teams.Find(row->StartNr) : nullptr;
+    return team && team->HasXtra(SplitLNr(row->LNr).Leg);
 }
 
 void TQVZielZeitnahmeBaseForm::ConnectLogGrid() {
@@ -66,9 +66,9 @@ void TQVZielZeitnahmeBaseForm::FocusLogRow(int idNr) {
 
 // In the order of the columns.
 QVariantList TQVZielZeitnahmeBaseForm::CellsOf(const TLogRow& row) const {
-    static const TLogTeam nobody{.ExtraFelder = QVariantList(6)};
-    const TLogTeam* const found = row.LNr > 0 ? log_.Teams.Find(row.StartNr) : nullptr;
-    const TLogTeam& team = found ? *found : nobody;
+    const TRaceTeam* const team = row.LNr > 0 ? log_.Teams.Find(row.StartNr) : nullptr;
+    const TRaceRunner* const runner = team ? team->Runner(row.LNr) : nullptr;
+    const std::array<QVariant, 6> extra = team ? team->Extra : std::array<QVariant, 6>();
     const auto number = [](int value) { return value > 0 ? QVariant(value) : QVariant(); };
     const QString sent = !log_.IsSendable(row)         ? QString()
                          : row.ChipCnt & LogFlag::Sent ? MLText("OK")
@@ -82,14 +82,14 @@ QVariantList TQVZielZeitnahmeBaseForm::CellsOf(const TLogRow& row) const {
                number(row.CodeNr),
                ChipTeilnRpt->GetWKZeitsc6(row.ChipStempelTag.value_or(-1), row.ChipStempel),
                number(row.ChipNr),
-               team.Staffel,
-               team.Runners.value(row.LNr).Name,
-               team.Runners.contains(row.LNr) ? team.LegOf(row.LNr).Start : Zeit::Keine,
+               team ? team->Staffel : QString(),
+               runner ? runner->Name : QString(),
+               runner ? team->Leg(runner->Leg()).Start : Zeit::Keine,
                log_.LegFinish(row),
                log_.FehlerText(row),
-               team.Kat,
+               team ? team->KatKurz() : QString(),
            } +
-           team.ExtraFelder;
+           QVariantList(extra.begin(), extra.end());
 }
 
 void TQVZielZeitnahmeBaseForm::FillFinishLogGrid() {

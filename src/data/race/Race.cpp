@@ -1,34 +1,95 @@
-#include "speaker/race/Race.h"
+#include "data/race/Race.h"
 
-#include "chips/punches/OnlineStempel.h"
 #include "data/rules/FirstPunch.h"
-#include "data/rules/QVZeiten.h"
+#include "data/rules/LookupTexts.h"
+#include "data/rules/StaffelTexte.h"
+#include "data/rules/XtraLNr.h"
 #include "data/schema/FieldNames.h"
+#include "framework/basics/AllgemeinText.h"
+#include "framework/formats/ReportValues.h"
 
 const std::array<const char*, 6> TeamExtraFields{Teiln::Num1,  Teiln::Num2,  Teiln::Num3,
                                                  Teiln::Text1, Teiln::Text2, Teiln::Text3};
 
-template <class Item>
-static const Item* FindBy(const std::vector<Item>& items, int Item::*key, int value) {
+template <class Items, class Item>
+static const Item* FindBy(const Items& items, int Item::*key, int value) {
     const auto found = std::ranges::find(items, value, key);
     return found == items.end() ? nullptr : &*found;
 }
 
-int TRaceZeit::SortWert() const {
-    constexpr int behindAllCodes = 100;
-    if (NCKen == 0) return Wert;
-    return Zeit::Keine + NCKen + (NCKen == Wertung::NichtAngetreten ? behindAllCodes : 0);
+// For a number that its table doesn't have.
+static QString UnknownText(int nr) {
+    return nr < 0 ? "" : "???";
+}
+
+QString TRaceClub::Text(bool abkFirst) const {
+    if (!IsKnown) return UnknownText(ClubNr);
+    return (abkFirst ? FormatClubAbkOrt : FormatClubOrtAbk)(Ort, Abk);
 }
 
 bool TRacePunch::IsAt(int codeNr) const {
     return codeNr == ZielCodeNr ? opTyp == OpTyp::Finish : CodeNr == codeNr;
 }
 
+// --- Runners ---
+
+int TRaceRunner::Leg() const {
+    return SplitLNr(LNr).Leg;
+}
+
+QString TRaceRunner::KombiText() const {
+    return TbNr > 0 ? '#' + QString::number(TbNr) : Var;
+}
+
+static bool IsSame(const TRaceRunner& a, const TRaceRunner& b) {
+    return a.ChipNr == b.ChipNr && VarEqual(a.Nachname, b.Nachname) &&
+           VarEqual(a.Vorname, b.Vorname);
+}
+
+std::vector<const TRaceRunner*> ListedRunners(const std::vector<TRaceRunner>& runners) {
+    std::vector<const TRaceRunner*> listed;
+    const TRaceRunner* ofLeg = nullptr; // until the record that repeats him was left out
+    for (const TRaceRunner& runner : runners) {
+        if (runner.Xtra) {
+            const bool repeats = ofLeg && ofLeg->Leg() == runner.Leg() && IsSame(*ofLeg, runner);
+            if (!runner.IsLeer && repeats) ofLeg = nullptr;
+            if (runner.IsLeer || repeats) continue;
+        } else {
+            ofLeg = &runner;
+            const bool hasXtras = std::ranges::any_of(runners, [&](const TRaceRunner& other) {
+                return other.Xtra && !other.IsLeer && other.Leg() == runner.Leg();
+            });
+            if (runner.IsLeer && hasXtras) continue;
+        }
+        listed.push_back(&runner);
+    }
+    return listed;
+}
+
 // --- Teams ---
 
-const TRaceLeg& TRaceTeam::Leg(int lNr) const {
-    static const TRaceLeg none;
-    return lNr >= 1 && lNr <= std::ssize(Legs) ? Legs[lNr - 1] : none;
+TExtraFelder TTeamInfo::ExtraFelder() const {
+    return {IntFeldToRptStrNull(Extra[0]), IntFeldToRptStrNull(Extra[1]),
+            IntFeldToRptStrNull(Extra[2]), Extra[3].toString(),
+            Extra[4].toString(),           Extra[5].toString()};
+}
+
+QString TRaceTeam::KatKurz() const {
+    return Kat ? Kat->KatKurz : UnknownText(KatNr);
+}
+
+QString TRaceTeam::KatLang() const {
+    return Kat ? Kat->KatLang : UnknownText(KatNr);
+}
+
+bool TRaceTeam::IsLeererPlatz() const {
+    return IsVakant() && !Legs.HasZiel();
+}
+
+void TRaceTeam::KeepListed() {
+    std::vector<TRaceRunner> listed;
+    for (const TRaceRunner* runner : ListedRunners(Runners)) listed.push_back(*runner);
+    Runners = std::move(listed);
 }
 
 const TRaceRunner* TRaceTeam::Runner(int lNr) const {
@@ -37,6 +98,11 @@ const TRaceRunner* TRaceTeam::Runner(int lNr) const {
 
 const TRaceRunner* TRaceTeam::RunnerById(int idNr) const {
     return FindBy(Runners, &TRaceRunner::IdNr, idNr);
+}
+
+int TRaceTeam::ZielOf(int lNr) const {
+    const TRaceRunner* const runner = Runner(lNr);
+    return runner ? runner->Ziel : Zeit::Keine;
 }
 
 // When the leg has begun, as far as anything tells: its start, the finish of the runner before, its
@@ -103,25 +169,7 @@ TRaceZeit TRaceTeam::GesamtOrAK(int lNr) const {
     return {gesamt.Wert, AK ? Wertung::AK : gesamt.NCKen};
 }
 
-// --- Classes ---
-
-bool TRaceKat::HasXtra(int lNr) const {
-    return lNr >= 1 && lNr <= std::ssize(Legs) && Legs[lNr - 1].Xtra;
-}
-
-int TRaceKat::LastRestartLNr(int lNr) const {
-    for (int leg = std::min(lNr, int(Legs.size())); leg >= 2; --leg) {
-        if (Legs[leg - 1].IsRestart) return leg;
-    }
-    return -1;
-}
-
-int TRaceKat::KatZeit(int zeit, const TRestart& restart) const {
-    const bool isRestarted = restart.Leader < Zeit::Keine && restart.LNr > 0 &&
-                             LastRestartLNr(restart.LNr) == restart.LNr;
-    if (!isRestarted) return AddWKZeit(zeit, AtZero);
-    return AddWKZeit(AddWKZeit(zeit, Legs[restart.LNr - 1].AtZero), restart.Leader);
-}
+// --- Controls ---
 
 QString TRaceControl::Text() const {
     return GetZielstempelText(PNr, CodeNr);

@@ -1,0 +1,11 @@
+// What kind of punch it is: opTyp.
+#pragma once
+
+namespace OpTyp {
+constexpr int Control = 0;
+constexpr int Start = 1;
+constexpr int Clear = 2;
+constexpr int Check = 3;
+constexpr int Finish = 9;
+constexpr int Impuls = 255; // of a light beam or a button: a time without a chip, ChipNr is -1
+} // namespace OpTyp

@@ -1,0 +1,167 @@
+// The race at one moment, as plain values: what results, start lists, finish lists, finish log and
+// speaker rank and filter.
+//
+// RaceReader.h reads it in one pass over each table. Whatever is made of it needs no table any
+// more, so a folder that can't be reached leaves the last standings whole.
+#pragma once
+
+#include "data/competition/ExtraFelder.h"
+#include "data/race/OpTyp.h"
+#include "data/race/RaceLegs.h"
+
+#include <QVariant>
+
+#include <functional>
+#include <map>
+#include <optional>
+
+constexpr int ZielCodeNr = 999; // stands for the finish where a radio control is expected
+
+struct TRaceClub {
+    int ClubNr = -1; // -1 for a team without one
+    bool IsKnown = false;
+    QString Abk, Ort, Nat, ClubOrt, Region;
+
+    // "OLG Altdorf", or "Altdorf, OLG". As LookupTexts.h has it for a number that isn't there.
+    QString Text(bool abkFirst) const;
+    QString NrText() const { return IsKnown ? QString::number(ClubNr) : QString(); }
+};
+
+struct TRacePunch {
+    int IdNr = -1;
+    int StIdNr = -1;
+    int LNr = 0;
+    int opTyp = 0;
+    int CodeNr = 0;
+    int ChipNr = 0;
+    int WKZeit = Zeit::Keine;
+
+    bool operator==(const TRacePunch&) const = default;
+    bool IsStored() const { return IdNr >= 0; }
+    bool IsAt(int codeNr) const; // a finish punch is at ZielCodeNr, whatever its station's code
+};
+
+// What is told of a read card.
+struct TRaceCard {
+    bool IsChipRead = false;
+    int AnzStempel = 0;
+    QDateTime LeseZeit;
+    int ZielTag = -1,
+        ZielZeit = Zeit::Keine; // of its finish punch; TChipSatz makes one time of them
+};
+
+struct TRaceRunner : TRaceCard {
+    int IdNr = -1;
+    int LNr = 0; // as stored: XtraLNr.h
+    bool Xtra = false;
+    int ChipNr = 0; // 0 is none
+    QString Name;   // in the layout that was asked for
+    QString Nachname, Vorname;
+    QVariant Jgg, Maennlich;
+    QString Var; // his combination, or in simple mode his course; -1 is none
+    int TbNr = -1;
+    int Ziel = Zeit::Keine; // the leg's; of an extra runner his own
+    TRaceZeit Einzel;
+    // Nobody is entered here: no chip, no first name, "N.N.".
+    bool IsLeer = false;
+
+    // With TRaceScope::Details only.
+    QString DBIdNr, IOFIdNr;
+    int ChipNrBck = 0;
+    bool MietChip = false;
+
+    int Leg() const;
+    QString KombiText() const; // "ABA", "#3"
+};
+
+// The runners as lists print them: without places where nobody is entered beside another runner,
+// and nobody twice on a leg.
+std::vector<const TRaceRunner*> ListedRunners(const std::vector<TRaceRunner>& runners);
+
+// What every list shows of a team.
+struct TTeamInfo {
+    int IdNr = -1;
+    int KatNr = -1;
+    QVariant StartNr;
+    QString Staffel; // "OLG Altdorf 1"
+    QString Nat;
+    std::array<QVariant, 6> Extra; // in the order of TeamExtraFields
+
+    TExtraFelder ExtraFelder() const;
+};
+extern const std::array<const char*, 6> TeamExtraFields;
+
+struct TRaceTeam : TTeamInfo {
+    QString StBez, NCKommentar;
+    bool AK = false;
+    int StrafZeit = Zeit::Keine, GutZeit = Zeit::Keine;
+    const TRaceKat* Kat = nullptr;   // of the TRace; null when the class is gone
+    const TRaceClub* Club = nullptr; // never null
+    TRaceLegs Legs;
+    std::vector<TRaceRunner> Runners; // by leg, extra runners behind the leg's own
+    std::vector<TRacePunch> Punches;  // by leg, type and code
+
+    QString KatKurz() const;
+    QString KatLang() const;
+    bool IsVakant() const { return Club->ClubNr == VakantClubNr; }
+    bool IsLeererPlatz() const;                              // a vacant one that nobody has taken
+    bool IsReserve() const { return KatNr == ReserveKatNr; } // only holds a second chip
+    const TRaceLeg& Leg(int lNr) const { return Legs[lNr]; }
+    void KeepListed(); // of the runners, those of ListedRunners
+    const TRaceRunner* Runner(int lNr) const;
+    const TRaceRunner* RunnerById(int idNr) const;
+    int ZielOf(int lNr) const; // of that runner; Zeit::Keine without him
+    bool HasXtra(int leg) const { return Kat && Kat->HasXtra(leg); }
+    // The one that counts there (FirstPunch.h); with a chip, of those of that chip if there are
+    // any. At ZielCodeNr it is FinishPunch.
+    const TRacePunch* Punch(int lNr, int codeNr, int preferredChipNr = 0) const;
+    // The earliest finish of the leg, whichever of its runners it is.
+    const TRacePunch* FinishPunch(int lNr) const;
+    // Who waits for the handover may walk over the finish.
+    bool IsBeforeRun(const TRacePunch& finish) const;
+    // The total; being out of competition goes before any result code.
+    TRaceZeit GesamtOrAK(int lNr) const;
+
+private:
+    int Begin(int lNr) const;
+    int Handover(int lNr) const;
+};
+
+struct TRaceStart { // a runner with his team
+    const TRaceTeam* Staffel = nullptr;
+    const TRaceRunner* Laeufer = nullptr;
+};
+
+// A radio control of a class and leg.
+struct TRaceControl {
+    int IdNr = -1;
+    int KatNr = 0;
+    int LNr = 0;
+    int PNr = 0;
+    int CodeNr = 0;
+    bool Show = false;
+
+    QString Text() const; // "1 (31)"
+};
+// How far on the leg each of its controls is, from their PNr: those of one number are its forks.
+std::vector<int> StagesOf(const std::vector<int>& pNrs);
+
+// Its teams point to its classes and clubs, so it can be moved and not copied.
+struct TRace {
+    TRaceKats Kats;                 // in the order of their table
+    std::map<int, TRaceClub> Clubs; // by ClubNr, with those that teams have and the table hasn't
+    std::map<int, TRaceTeam> Teams; // by IdNr
+
+    TRace() = default;
+    TRace(TRace&&) = default;
+    TRace& operator=(TRace&&) = default;
+
+    const TRaceKat* Kat(int katNr) const;
+    const TRaceTeam* Team(int idNr) const;
+
+    // The last restart up to the leg. Its leader is the first or the last of the teams that count
+    // and started at its very time.
+    enum TLeaderChoice { FirstTeam, LastTeam };
+    TRestart Restart(const TRaceKat& kat, int lNr, TLeaderChoice choice,
+                     const std::function<bool(const TRaceTeam&)>& counts) const;
+};

@@ -1,0 +1,91 @@
+#include "data/race/RaceLegs.h"
+
+int TRaceZeit::SortWert() const {
+    constexpr int behindAllCodes = 100;
+    if (NCKen == 0) return Wert;
+    return Zeit::Keine + NCKen + (NCKen == Wertung::NichtAngetreten ? behindAllCodes : 0);
+}
+
+TRaceZeit Laufzeit(int start, const TRaceZeit& ziel) {
+    const int zeit = SubWKZeit(ziel.Wert, start);
+    return {zeit > 0 ? zeit : Zeit::Keine, ziel.NCKen};
+}
+
+static int StartOf(const TRaceKat& kat, const TStoredLeg& leg, int lNr) {
+    if (lNr == 1) return kat.StartZ1;
+    if (leg.Start >= Zeit::Keine && leg.Start != Zeit::Notstart) return Zeit::Keine;
+    // The mark stands above every time, and also above "no mass start".
+    return std::min(leg.Start, kat.Notstart[lNr]);
+}
+
+// Of the first leg that has a result code. Whoever doesn't start later has given up as a team.
+static int TeamNCKen(const TStoredTeam& team, int legCount) {
+    for (int lNr = 1; lNr <= legCount; ++lNr) {
+        const int nc = team.Legs[lNr].NCKen;
+        if (nc != 0) return nc == Wertung::NichtAngetreten && lNr > 1 ? Wertung::Aufgegeben : nc;
+    }
+    return 0;
+}
+
+// Up to the first leg that started in its mass start; the sum of the leg times finds the others.
+static bool HasAllZiele(const TRaceKat& kat, const TStoredTeam& team, int legCount,
+                        bool& usedNotstart) {
+    for (int lNr = 1; lNr <= legCount && !usedNotstart; ++lNr) {
+        const TStoredLeg& leg = team.Legs[lNr];
+        if (leg.Ziel == Zeit::Keine || (lNr > 1 && leg.Start == TStoredLeg::OhneStart))
+            return false;
+        usedNotstart = lNr > 1 && leg.Start > kat.Notstart[lNr];
+    }
+    return true;
+}
+
+// A credit may bring the total below 0.
+static int MitStrafeUndGutschrift(int zeit, const TStoredTeam& team) {
+    if (team.StrafZeit < Zeit::Keine) zeit = AddWKZeit(zeit, team.StrafZeit);
+    if (team.GutZeit < Zeit::Keine) zeit = SubWKZeit(zeit, team.GutZeit);
+    return zeit;
+}
+
+TRaceLegs::TRaceLegs(const TRaceKat& kat, const TStoredTeam& team) : anzL_(kat.AnzL) {
+    int sum = 0;
+    for (int lNr = 1; lNr <= MaxLegs; ++lNr) {
+        const TStoredLeg& stored = team.Legs[lNr];
+        TRaceLeg& leg = legs_[lNr];
+        leg.Ziel = stored.Ziel;
+        leg.Einzel.NCKen = stored.NCKen;
+        if (lNr > anzL_) continue;
+        leg.Start = StartOf(kat, stored, lNr);
+        leg.Einzel = Laufzeit(leg.Start, {leg.Ziel, stored.NCKen});
+        leg.MassStart = kat.Notstart[lNr];
+        leg.IsFest = stored.Start == Zeit::Notstart;
+        leg.ImNotstart = leg.Start < Zeit::Keine && leg.Start == leg.MassStart;
+        leg.AtRestart = kat.IsRestartLeg(lNr) && stored.Start == kat.RestartZ[lNr];
+        sum = AddWKZeit(sum, leg.Einzel.Wert);
+
+        if (kat.IsReserve()) continue;
+        leg.Gesamt.NCKen = TeamNCKen(team, lNr);
+        if (leg.Gesamt.NCKen != 0 || !HasAllZiele(kat, team, lNr, leg.UsedNotstart)) continue;
+        // Waiting for a restart or a mass start doesn't count, so the legs are added up.
+        const int zeit =
+            kat.HatRestart() || leg.UsedNotstart ? sum : SubWKZeit(leg.Ziel, kat.StartZ1);
+        if (zeit <= 0 || zeit >= Zeit::Keine) continue;
+        // Penalty and credit count only for the whole team.
+        leg.Gesamt.Wert = lNr == anzL_ ? MitStrafeUndGutschrift(zeit, team) : zeit;
+    }
+}
+
+bool TRaceLegs::HasZiel() const {
+    return std::ranges::any_of(legs_, [](const auto& leg) { return leg.Ziel < Zeit::Keine; });
+}
+
+bool TRaceLegs::IsOutBefore(int lNr) const {
+    for (int leg = 1; leg < lNr; ++leg) {
+        if ((*this)[leg].Einzel.NCKen != 0) return true;
+    }
+    return false;
+}
+
+const TRaceLeg& TRaceLegs::operator[](int lNr) const {
+    static const TRaceLeg none;
+    return lNr >= 1 && lNr <= MaxLegs ? legs_[lNr] : none;
+}

@@ -1,0 +1,67 @@
+// The rules of a relay: from the stored starts and finishes of a team to its times. The places that
+// follow from them are in data/rules/Ranking.h.
+//
+// Stored times count from the competition's zero time; Zeit::Keine is no time. Leg 1 starts at the
+// class's StartZ1. A later leg starts at the handover, or in its mass start when that came first.
+#pragma once
+
+#include "data/race/RaceKat.h"
+#include "framework/basics/Wertung.h"
+
+// A time with its result code.
+struct TRaceZeit {
+    int Wert = Zeit::Keine;
+    int NCKen = 0;
+
+    bool operator==(const TRaceZeit&) const = default;
+    bool Counts() const { return NCKen == 0 && Wert < Zeit::Keine; }
+    // Result codes come behind all times and behind "no time"; who did not start is last.
+    int SortWert() const;
+    TWKZeit Als(TWKZeitFormat format) const { return TWKZeit().Init(Wert, NCKen, format); }
+};
+
+// The fields of a team from which its times are made.
+struct TStoredLeg {
+    static constexpr int OhneStart = std::numeric_limits<int>::max(); // the field is Null
+
+    int Start = Zeit::Keine; // or Zeit::Notstart
+    int Ziel = Zeit::Keine;
+    int NCKen = 0;
+};
+struct TStoredTeam {
+    TByLeg<TStoredLeg> Legs = {};
+    int StrafZeit = Zeit::Keine, GutZeit = Zeit::Keine;
+};
+
+// A leg of a team. Behind the last one of its class, or without a class, it has no times but a
+// finish that is stored there.
+struct TRaceLeg {
+    int Start = Zeit::Keine; // as it counts; none while the runner waits
+    int Ziel = Zeit::Keine;
+    TRaceZeit Einzel;
+    TRaceZeit Gesamt;            // the team after this leg
+    int MassStart = Zeit::Keine; // of the leg: who still waits starts then
+    bool IsFest = false;         // in the mass start, whenever the handover is
+    bool ImNotstart = false;     // this leg started in its mass start
+    bool UsedNotstart = false;   // this one or one before did, as far as the total tells
+    bool AtRestart = false;      // it started at the very time of the leg's restart
+};
+
+class TRaceLegs {
+public:
+    TRaceLegs() = default;
+    TRaceLegs(const TRaceKat& kat, const TStoredTeam& team);
+
+    const TRaceLeg&
+    operator[](int lNr) const; // one without times when there is none of that number
+    const TRaceLeg& Last() const { return (*this)[anzL_]; } // its total is the team's
+    bool HasZiel() const;                                   // on any leg
+    bool IsOutBefore(int lNr) const; // an earlier leg has a result code: he has given up, say
+
+private:
+    TByLeg<TRaceLeg> legs_;
+    int anzL_ = 0;
+};
+
+// The time of a runner who started then. His finish keeps its result code.
+TRaceZeit Laufzeit(int start, const TRaceZeit& ziel);

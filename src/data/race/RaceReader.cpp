@@ -1,0 +1,257 @@
+#include "data/race/RaceReader.h"
+
+#include "data/rules/LookupTexts.h"
+#include "data/rules/StaffelTexte.h"
+#include "data/rules/Strecken.h"
+#include "data/rules/XtraLNr.h"
+#include "data/schema/FieldNames.h"
+#include "framework/basics/AllgemeinText.h"
+#include "framework/basics/DatasetTexts.h"
+#include "tables/dataset/RecordReader.h"
+
+namespace {
+
+int ZeitOf(const QVariant& value) {
+    return value.isNull() ? Zeit::Keine : value.toInt();
+}
+
+// --- Records ---
+
+// Those of the legs are the last ones, three for each.
+constexpr int StoredFieldsBefore = 2;
+
+QStringList StoredTeamFields() {
+    QStringList fields{Teiln::StrafZeit, Teiln::GutZeit};
+    for (int lNr = 1; lNr <= MaxLegs; ++lNr) {
+        fields << Teiln::Start(lNr) << Teiln::Ziel(lNr) << Teiln::NCKen(lNr);
+    }
+    return fields;
+}
+
+// value gives those of StoredTeamFields.
+template <class Value>
+TStoredTeam StoredTeamOf(const Value& value) {
+    TStoredTeam team{.StrafZeit = ZeitOf(value(0)), .GutZeit = ZeitOf(value(1))};
+    int field = StoredFieldsBefore;
+    for (int lNr = 1; lNr <= MaxLegs; ++lNr, field += 3) {
+        const QVariant start = value(field);
+        team.Legs[lNr] = {start.isNull() ? TStoredLeg::OhneStart : start.toInt(),
+                          ZeitOf(value(field + 1)), value(field + 2).toInt()};
+    }
+    return team;
+}
+
+// --- Clubs and teams. value gives the fields of a record by their places ---
+
+const QStringList ClubFields{Club::ClubNr, Club::Abk,     Club::Ort,
+                             Club::Nat,    Club::ClubOrt, Club::Region};
+
+template <class Value>
+void AddClub(TRace& race, const Value& value) {
+    const int clubNr = value(0).toInt();
+    race.Clubs[clubNr] = {clubNr,
+                          true,
+                          value(1).toString(),
+                          value(2).toString(),
+                          value(3).toString(),
+                          value(4).toString(),
+                          value(5).toString()};
+}
+
+constexpr int FirstExtra = 7, FirstStored = 13;
+
+const QStringList& TeamFields() {
+    static const QStringList all = [] {
+        QStringList fields{Teiln::KatNr, Teiln::IdNr,        Teiln::StartNr, Teiln::ClubNr,
+                           Teiln::StBez, Teiln::NCKommentar, Teiln::AKKen};
+        for (const char* field : TeamExtraFields) fields += field;
+        return fields + StoredTeamFields();
+    }();
+    return all;
+}
+
+template <class Value>
+TRaceTeam& AddTeam(TRace& race, const Value& value) {
+    static const TRaceKat noKat;
+    // One that another PC moves meanwhile may come twice.
+    TRaceTeam& team = race.Teams[value(1).toInt()] = {};
+    team.KatNr = VarToInt(value(0));
+    team.Kat = race.Kat(team.KatNr);
+    team.IdNr = value(1).toInt();
+    team.StartNr = value(2);
+    const int clubNr = VarToInt(value(3));
+    team.Club = &race.Clubs.try_emplace(clubNr, TRaceClub{.ClubNr = clubNr}).first->second;
+    team.StBez = value(4).toString();
+    team.NCKommentar = value(5).toString();
+    team.AK = value(6).toBool();
+    team.Staffel = FormatTeamBez(team.Club->Text(true), team.StBez);
+    team.Nat = team.Club->Nat;
+    for (int i = 0; i < std::ssize(team.Extra); ++i) team.Extra[i] = value(FirstExtra + i);
+    const TStoredTeam stored = StoredTeamOf([&](int field) { return value(FirstStored + field); });
+    team.StrafZeit = stored.StrafZeit;
+    team.GutZeit = stored.GutZeit;
+    team.Legs = {team.Kat ? *team.Kat : noKat, stored};
+    return team;
+}
+
+void ReadTeams(TRace& race, TDataSet& teilnDB, const TRaceScope& scope) {
+    for (TRecordReader record(teilnDB, TeamFields()); record.Next();) {
+        const int katNr = VarToInt(record.Value(0));
+        if (scope.KatNr && *scope.KatNr != katNr) continue;
+        if (!scope.AllTeams && !race.Kat(katNr)) continue;
+        AddTeam(race, [&](int field) { return record.Value(field); });
+    }
+}
+
+// --- Runners ---
+
+QHash<int, TRaceCard> ReadCards(TDataSet* chipDB) {
+    QHash<int, TRaceCard> cards;
+    if (!chipDB) return cards;
+    TRecordReader card(*chipDB, QStringList{Chip::IdNr, Chip::TbNr, Chip::ChipCnt, Chip::ChipNr,
+                                            Chip::ChipLesezeit, Chip::ChipZielTag, Chip::ChipZiel});
+    while (card.Next()) {
+        const bool isRead =
+            card.Value(1).toInt() == 1 && card.Value(2).toInt() > 0 && card.Value(3).toInt() > 0;
+        if (!isRead) continue;
+        cards[card.Value(0).toInt()] = {true, card.Value(2).toInt(), card.Value(4).toDateTime(),
+                                        VarToInt(card.Value(5)), ZeitOf(card.Value(6))};
+    }
+    return cards;
+}
+
+void ReadRunners(TRace& race, TDataSet& teilnStDB, const QHash<int, TRaceCard>& cards,
+                 const TRaceScope& scope) {
+    QStringList fields{TeilnSt::StIdNr,    TeilnSt::IdNr, TeilnSt::LNr,     TeilnSt::Xtra,
+                       TeilnSt::ChipNr,    TeilnSt::Name, TeilnSt::Vorname, TeilnSt::Jgg,
+                       TeilnSt::Maennlich, TeilnSt::Var,  TeilnSt::TbNr,    TeilnSt::Ziel,
+                       TeilnSt::NCKen};
+    const int details = int(fields.size());
+    if (scope.Details) {
+        fields << TeilnSt::DBIdNr << TeilnSt::IOFIdNr << TeilnSt::ChipNrBck << TeilnSt::MietChip;
+    }
+    TRecordReader record(teilnStDB, fields);
+    while (record.Next()) {
+        const auto found = race.Teams.find(record.Value(0).toInt());
+        if (found == race.Teams.end()) continue;
+        TRaceTeam& team = found->second;
+        const int idNr = record.Value(1).toInt();
+        TRaceRunner& runner = team.Runners.emplace_back(TRaceRunner{cards.value(idNr), idNr});
+        runner.LNr = record.Value(2).toInt();
+        runner.Xtra = record.Value(3).toBool();
+        runner.ChipNr = std::max(0, record.Value(4).toInt());
+        runner.Nachname = record.Value(5).toString();
+        runner.Vorname = record.Value(6).toString();
+        runner.Name = FormatName(runner.Nachname, runner.Vorname, scope.NameLayout).trimmed();
+        runner.Jgg = record.Value(7);
+        runner.Maennlich = record.Value(8);
+        runner.Var = record.Value(9).toString();
+        runner.TbNr = VarToInt(record.Value(10));
+        runner.IsLeer = IsLeererPlatz(runner.Nachname, runner.Vorname, runner.ChipNr);
+        const TRaceLeg& leg = team.Leg(runner.Leg());
+        const TRaceZeit ziel = runner.LNr > MaxLegs
+                                   ? TRaceZeit{ZeitOf(record.Value(11)), record.Value(12).toInt()}
+                                   : TRaceZeit{leg.Ziel, leg.Einzel.NCKen};
+        runner.Ziel = ziel.Wert;
+        runner.Einzel = Laufzeit(leg.Start, ziel);
+        if (!scope.Details) continue;
+        runner.DBIdNr = record.Value(details).toString();
+        runner.IOFIdNr = record.Value(details + 1).toString();
+        runner.ChipNrBck = record.Value(details + 2).toInt();
+        runner.MietChip = record.Value(details + 3).toBool();
+    }
+}
+
+void SortRunners(TRaceTeam& team) {
+    std::ranges::stable_sort(team.Runners, {},
+                             [](const TRaceRunner& runner) { return SortLNr(runner.LNr); });
+}
+
+} // namespace
+
+// --- The race ---
+
+// Cards before teams: a card is stored together with its finish, so that nobody who comes in
+// meanwhile seems to have a card and no time.
+TRace ReadRace(const TRaceSources& sources, const TRaceScope& scope) {
+    TRace race;
+    for (sources.Kat.First(); !sources.Kat.Eof(); sources.Kat.Next()) {
+        TRaceKat kat = ReadKat(sources.Kat);
+        if (scope.AllTeams || !kat.IsReserve()) race.Kats.push_back(std::move(kat));
+    }
+    for (TRecordReader club(sources.Club, ClubFields); club.Next();) {
+        AddClub(race, [&](int field) { return club.Value(field); });
+    }
+    const QHash<int, TRaceCard> cards = ReadCards(scope.WithCards ? sources.Chip : nullptr);
+    ReadTeams(race, sources.Teiln, scope);
+    ReadRunners(race, sources.TeilnSt, cards, scope);
+    for (auto& [idNr, team] : race.Teams) SortRunners(team);
+    if (sources.SpPunch) ReadPunches(race, *sources.SpPunch, scope.CodeNr);
+    return race;
+}
+
+// What the race had of the team goes, its class and its club get their present values.
+void ReadTeam(TRace& race, const TRaceSources& sources, const TRaceScope& scope) {
+    const auto present = [](TDataSet& table, const QStringList& fields) {
+        return [&](int field) { return table.FieldByName(fields[field]).Value(); };
+    };
+    if (TRaceKat kat = ReadKatOfTeam(sources.Teiln, sources.Kat); kat.AnzL > 0) {
+        const auto known = std::ranges::find(race.Kats, kat.KatNr, &TRaceKat::KatNr);
+        (known == race.Kats.end() ? race.Kats.emplace_back() : *known) = std::move(kat);
+    }
+    const QVariant clubNr = sources.Teiln.FieldByName(Teiln::ClubNr).Value();
+    if (!clubNr.isNull() && sources.Club.Locate(Club::ClubNr, clubNr)) {
+        AddClub(race, present(sources.Club, ClubFields));
+    }
+    TRaceTeam& team = AddTeam(race, present(sources.Teiln, TeamFields()));
+    ReadRunners(race, sources.TeilnSt, {}, scope);
+    SortRunners(team);
+}
+
+const QStringList PunchFields{SpPunch::IdNr,   SpPunch::StIdNr, SpPunch::LNr,   SpPunch::opTyp,
+                              SpPunch::CodeNr, SpPunch::ChipNr, SpPunch::WKZeit};
+
+TRacePunch PunchOf(const std::function<QVariant(int field)>& value) {
+    return {value(0).toInt(), value(1).toInt(), value(2).toInt(), value(3).toInt(),
+            value(4).toInt(), value(5).toInt(), ZeitOf(value(6))};
+}
+
+void ReadPunches(TRace& race, TDataSet& spPunchDB, std::optional<int> codeNr) {
+    std::vector<TRacePunch> punches;
+    for (TRecordReader record(spPunchDB, PunchFields); record.Next();) {
+        if (!race.Teams.contains(record.Value(1).toInt())) continue;
+        const TRacePunch punch = PunchOf([&](int field) { return record.Value(field); });
+        if (!codeNr || punch.IsAt(*codeNr)) punches.push_back(punch);
+    }
+    std::ranges::sort(punches, {}, [](const TRacePunch& p) {
+        return std::tuple(p.LNr, p.opTyp, p.CodeNr, p.IdNr);
+    });
+    for (auto& [idNr, team] : race.Teams) team.Punches.clear();
+    for (const TRacePunch& punch : punches) race.Teams[punch.StIdNr].Punches.push_back(punch);
+}
+
+// --- Single records ---
+
+TRaceKat ReadKatOfTeam(TDataSet& teilnDB, TDataSet& katDB) {
+    const QVariant katNr = teilnDB.FieldByName(Teiln::KatNr).Value();
+    const bool hasKat = !katNr.isNull() && (katDB.FieldByName(Kat::KatNr).Value() == katNr ||
+                                            katDB.Locate(Kat::KatNr, katNr));
+    return hasKat ? ReadKat(katDB) : TRaceKat();
+}
+
+TRaceLegs ReadLegs(TDataSet& teilnDB, TDataSet& katDB) {
+    static const QStringList fields = StoredTeamFields();
+    return {ReadKatOfTeam(teilnDB, katDB),
+            StoredTeamOf([&](int field) { return teilnDB.FieldByName(fields[field]).Value(); })};
+}
+
+TRaceLauf ReadLauf(TDataSet& teilnStDB, TDataSet& teilnDB, TDataSet& katDB) {
+    const int lNr = teilnStDB.FieldByName(TeilnSt::LNr).AsInteger();
+    const int legNr = GetTeilnStLNr(teilnStDB);
+    const TRaceLeg leg = ReadLegs(teilnDB, katDB)[legNr];
+    const TRaceZeit ziel = lNr > MaxLegs
+                               ? TRaceZeit{ZeitOf(teilnStDB.FieldByName(TeilnSt::Ziel).Value()),
+                                           teilnStDB.FieldByName(TeilnSt::NCKen).AsInteger()}
+                               : TRaceZeit{leg.Ziel, leg.Einzel.NCKen};
+    return {legNr, leg.Start, ziel, Laufzeit(leg.Start, ziel), leg.Gesamt};
+}

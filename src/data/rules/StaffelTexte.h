@@ -1,0 +1,12 @@
+// Texts of runners, teams and controls.
+#pragma once
+
+#include "tables/dataset/Dataset.h"
+
+int GetTeilnStLNr(TDataSet& teilnStDB); // the leg of a runner, extra runners included
+QString GetTeamBezText(TDataSet& teilnDB, TDataSet& clubDB);
+QString GetStaffelText(TDataSet& teilnDB, TDataSet& clubDB); // "12  OLG Altdorf 1"
+QString FormatTeamBez(const QString& club, const QString& stBez);
+// "3 (47)": place in the course and code; code 999 is the finish.
+QString GetZielstempelText(int pos, int code);
+void ParseZielstempelText(const QString& text, int& pos, int& code);
