@@ -3,7 +3,7 @@
 #include "base/Text.h"
 #include "engine/files/FlushTogether.h"
 #include "engine/session/EngineManager.h"
-#include "engine/session/ScopeGuard.h"
+#include "engine/support/ScopeGuard.h"
 
 #include <zlib.h>
 
@@ -29,6 +29,15 @@ const std::chrono::milliseconds LastWriteTime(500);
 
 std::uint32_t Checksum(std::span<const std::uint8_t> bytes) {
     return static_cast<std::uint32_t>(crc32_z(0, bytes.data(), bytes.size()));
+}
+
+// The write has happened. Who heard of a failure now would do it a second time.
+template <class TWork>
+void AfterWrite(TWork work) {
+    try {
+        work();
+    } catch (const EKarteiEngineError&) {
+    }
 }
 
 } // namespace
@@ -101,13 +110,11 @@ void TKarteiJournal::Write(bool flush,
         if (!HoldsSaved()) RaiseError(KARTEI_WRITEERR, {.TableName = FFile.ProperFileName()});
         Clear();
         takeBack.Dismiss();
-        try {
-            if (flush) Flush();
-            Shrink();
-        } catch (const EKarteiEngineError&) {
-            // The write has happened. Who heard of a failure now would do it a second time.
-        }
+        AfterWrite([&] { Shrink(); });
     });
+    // Others may write their own tables meanwhile: their record takes the place of this one, and
+    // so ends it on the disk as well.
+    if (flush) AfterWrite([&] { Flush(); });
 }
 
 // Under a new lock: what made the write fail may have cost the old one.

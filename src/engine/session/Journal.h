@@ -5,7 +5,8 @@
 // left in the journal is taken back by whoever comes next, on any PC.
 //
 // A flushed write waits for the disk three times: for the journal with the new stamps of the
-// tables, for all their files side by side, and for the empty journal.
+// tables, for all their files side by side, and for the empty journal. While it does the last,
+// others may write their tables.
 //
 // The renamings that put a table in another one's place go through it in the same way.
 //

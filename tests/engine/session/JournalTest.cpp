@@ -435,6 +435,24 @@ TEST_F(Journal, IsOnTheDiskBeforeTheTablesAndEmptyOnlyAfterThem) {
     EXPECT_THAT(steps, testing::Contains(testing::HasSubstr("jnl")));
 }
 
+// A slow disk would hold them up for nothing. What they write there ends the other record too.
+TEST_F(Journal, OthersWriteWhileItsEndIsOnTheWayToTheDisk) {
+    TUser user(Folder), other(Folder);
+    other.Open("Kat");
+    int flushes = 0;
+    const TFileCalls disk([&](const TFileCall& call) {
+        if (call.FileName == JournalName && call.Kind == TFileCall::Flush && ++flushes == 2)
+            other.Put("Kat", 1, "H21", 5);
+        return TFileCalls::Pass;
+    });
+    user.Database().StartTransaction({"Teiln", "Zeiten"});
+    ChangeBoth(user);
+    user.Database().CommitTransaction(true);
+    EXPECT_GE(flushes, 2);
+    EXPECT_NE(TUser(Folder).ReadBoth(), OldText);
+    EXPECT_THAT(TUser(Folder).Read("Kat"), testing::HasSubstr("1H21"));
+}
+
 // The server loses its power between two flushes, while a PC goes on that had the old tables open.
 TEST_F(Journal, WhoOutlivesThePowerCutOfAServerReadsNoHalfOfAWrite) {
     const auto content = [&](const std::string& name) { return ContentOfFile(Folder + name); };
