@@ -115,6 +115,7 @@ bool TCardQueue::TryToStore(TWaiting& waiting) {
         stored = card;
     });
     if (!stored) {
+        waiting.IsLocked = outcome.IsLocked;
         if (!outcome.IsLocked) db_.reset(); // after a broken connection their files are of no use
         lastError_ = outcome.Error;
         if (!hasWaited) Guarded([&] { OnWaiting(waiting.Card, outcome.Error); });
@@ -158,6 +159,12 @@ void TCardQueue::Store(bool again) {
             ++one;
         }
     }
+}
+
+// A team that is being edited is locked longer.
+bool TCardQueue::IsHeldUpShortly() const {
+    return std::ranges::any_of(
+        waiting_, [](const TWaiting& waiting) { return waiting.IsLocked && waiting.Tries == 1; });
 }
 
 QList<int> TCardQueue::WaitingChipNrs() const {

@@ -42,6 +42,8 @@ public:
     // still has to hear.
     void Store(bool again);
     bool IsLogBehind() const { return !named_.empty(); }
+    // Some wait only since another PC was storing something: that is over in a moment.
+    bool IsHeldUpShortly() const;
     TOutcome Recover();
 
     QList<int> WaitingChipNrs() const;
@@ -52,6 +54,7 @@ private:
         TBaseControlCard Card;
         int RecordIdNr = -1; // in the chip log; -1 when it is in the emergency log
         int Tries = 0;
+        bool IsLocked = false; // it was somebody's lock, at the last try
     };
 
     TOutcome Append(const TBaseControlCard& card, bool isNotfall, int& recordIdNr);

@@ -12,6 +12,7 @@ namespace {
 using namespace std::chrono_literals;
 
 constexpr std::size_t BatchSize = 25;   // punches in a transaction
+constexpr auto GatheringTime = 500ms;   // for the next ones: a slow disk needs 60 ms for each
 constexpr auto OneLockWait = 100ms;     // for a single punch: several may be locked
 constexpr auto LastLockWait = 2000ms;   // before closing
 constexpr auto TimeForFailures = 200ms; // in one take-over
@@ -130,7 +131,7 @@ void TQVSpMonOnlineServerForm::InsertPunches() {
     if (isFailing_ || !Insert(0, std::min(OnlineStempelListe.size(), BatchSize), LockWait)) {
         InsertOneByOne();
     }
-    if (!isFailing_ && !OnlineStempelListe.empty()) insert_.start(0);
+    if (!isFailing_) insert_.start(OnlineStempelListe.empty() ? GatheringTime : 0ms);
 }
 
 // One that can't be stored, say as somebody edits its team, holds up only the later ones of its

@@ -5,6 +5,7 @@
 #include "framework/config/QVAppCfg.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/formats/ReportValues.h"
+#include "platform/FileReplacement.h"
 #include "platform/Files.h"
 #include "platform/IniFile.h"
 #include "platform/System.h"
@@ -278,8 +279,11 @@ void TQVSpDisplayForm::ShowLeader() {
 }
 
 bool TQVSpDisplayForm::WriteListFile(const QString& fileName) {
-    const TOutcome outcome = RunUnattended(
-        LockWait, [&] { ReplaceFile(fileName, DisplayListContent(standings_, Texts())); });
+    const TOutcome outcome = RunUnattended(LockWait, [&] {
+        TFileReplacement file(fileName);
+        file.Write(DisplayListContent(standings_, Texts()));
+        file.Commit(false); // it is written anew at every tick
+    });
     if (!outcome) WriteHint(outcome.Error);
     return outcome.Ok;
 }

@@ -76,11 +76,13 @@ TEST_F(Queue, LockedTableLetsCardsWaitInTheirOrder) {
     TSecondProcess peer;
     peer.Call("hold", {Wk.Verz().toStdString(), "table"});
     Read("11 31 32 33 @30");
+    EXPECT_TRUE(Cards.IsHeldUpShortly());
     Read("11 31 32 33 @90");
     EXPECT_EQ(LogEntries(), "8000011>-2 8000011>-2");
     ASSERT_EQ(Told.size(), 2);
     EXPECT_THAT(Told[0].toStdString(), testing::StartsWith("8000011 Zugriffskonflikt"));
     EXPECT_EQ(Wk.Count("Chip"), 0);
+    EXPECT_FALSE(Cards.IsHeldUpShortly());
 
     peer.Call("release");
     Read("21 31 32 33 @31");
