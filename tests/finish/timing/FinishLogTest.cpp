@@ -326,6 +326,21 @@ TEST_F(FinishLogRules, TimeIsStoredWhenItsTeamIsLockedAndACorrectionIsNot) {
     EXPECT_EQ(Times(), "30 29 -");
 }
 
+TEST_F(FinishLogRules, PunchWaitsWhileNobodyCanSayWhoseItIs) {
+    Take(30);
+    {
+        const TFileCalls calls(
+            [](const TFileCall& call) {
+                return call.FileName.starts_with("Teiln") ? TFileCalls::Fail : TFileCalls::Pass;
+            },
+            TFileCalls::WithReadsAndLocks);
+        EXPECT_THROW(Punch(21, 31), EKarteiEngineError);
+    }
+    EXPECT_EQ(Rows(), "30");
+    Punch(21, 31);
+    EXPECT_EQ(Rows(), "30 2/1 @31");
+}
+
 TEST_F(FinishLogRules, WhatCanNotBeStoredWaitsInItsOrder) {
     TWaitingTimes waiting;
     waiting.Add(TTakenTime{30 * Min, 0, 1, 1});

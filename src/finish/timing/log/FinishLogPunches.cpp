@@ -100,10 +100,18 @@ TFinishLog::TStored TFinishLog::MergeChipPunch(const TFinishPunch& punch) {
     if (punch.CodeZeit >= Zeit::AlsNull) return {};
     CatchUp();
     std::optional<TChipOwners> owners;
-    TryTeams([&] {
+    const auto findOwners = [&] {
         owners = Teams.FindChip(punch.ChipNr, punch.IsDazetag);
         if (owners) Teams.Read(owners->StartNr);
-    });
+    };
+    if (isNotfall_) {
+        TryTeams(findOwners);
+    } else { // it would stay nobody's, only since another PC was storing something just then
+        WithLog([&] {
+            Teams.Open();
+            findOwners();
+        });
+    }
     int lNr = -1;
     const std::optional<int> own = FindRowOfPunch(punch, owners, lNr);
 
