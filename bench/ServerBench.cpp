@@ -26,19 +26,20 @@ class Server {
 public:
     Server() {
         const std::string folder = folder_.path().toStdString() + "/";
+        server_.CreateServer = CreateServerManager;
         server_.EngineType = etServer;
         server_.ServerMainAddress = "127.0.0.1";
         server_.ServerMainPort = 0;
         server_.ServerConfigFileName = folder + "server";
         server_.RemoteEncryptPassword = server_.ServerDefaultAdminPassword = Password;
         server_.Initialize();
-        TKarteiServerConfiguration& configuration = server_.Server()->Configuration();
+        TKarteiServerConfiguration& configuration = ServerManagerOf(server_).Configuration();
         TKarteiServerSettings settings = configuration.GetServer();
         settings.MaxConnections = 1000;
         configuration.ModifyServer(settings);
         configuration.ModifyUser("Admin", {Password, "", true, 1000});
         configuration.AddDatabase("WK", "", folder + "WK");
-        server_.Server()->StartMainServer();
+        ServerManagerOf(server_).StartMainServer();
         MakeClient(engine_.DefaultSession());
 
         TKarteiTable table("WK", "Teiln");
@@ -52,7 +53,7 @@ public:
 
     void MakeClient(TKarteiSession& session) const {
         session.SetSessionType(stRemote);
-        session.SetRemotePort(server_.Server()->PortNumber(MainPort));
+        session.SetRemotePort(ServerManagerOf(server_).PortNumber(MainPort));
         session.SetRemoteEncryptionPassword(Password);
         session.SetRemoteUser("Admin");
         session.SetRemotePassword(Password);

@@ -1,7 +1,6 @@
 #include "engine/session/EngineInstance.h"
 
 #include "base/Errors.h"
-#include "engine/remote/server/ServerManager.h"
 
 namespace kartei {
 
@@ -65,12 +64,12 @@ void TKarteiEngineInstance::SetActive(bool value) {
     if (value) {
         if (OnStartup) OnStartup();
         FManager.Initialize();
-        if (TKarteiServerManager* server = FManager.Server()) {
+        if (TKarteiEngineServer* server = FManager.Server()) {
             server->StartAdminServer();
             server->StartMainServer();
         }
     } else {
-        if (TKarteiServerManager* server = FManager.Server()) server->Close();
+        if (TKarteiEngineServer* server = FManager.Server()) server->Close();
         if (OnCloseSessions) OnCloseSessions();
         FManager.Reset();
         if (OnShutdown) OnShutdown();

@@ -1,10 +1,9 @@
 #include "engine/session/EngineManager.h"
 
 #include "engine/expression/ParamRecord.h"
-#include "engine/remote/server/ServerManager.h"
-#include "engine/session/ScopeGuard.h"
 #include "engine/session/SessionManager.h"
 #include "engine/support/EngineError.h"
+#include "engine/support/ScopeGuard.h"
 #include "engine/support/TextRoutines.h"
 
 namespace kartei {
@@ -35,25 +34,16 @@ TKarteiEngineManager::~TKarteiEngineManager() {
     Reset();
 }
 
-bool TKarteiEngineManager::AcceptsSignature(const TMD5Digest& digest) const {
-    TMD5Digest defaultSignature;
-    MD5String(TKarteiEngineSettings().Signature, defaultSignature);
-    return digest == SignatureDigest() || digest == defaultSignature;
-}
-
-TMD5Digest TKarteiEngineManager::SignatureDigest() const {
-    TMD5Digest digest;
-    MD5String(Signature, digest);
-    return digest;
-}
-
 void TKarteiEngineManager::Initialize() {
     FFunctions = Events.OnGetCustomFunctions ? Events.OnGetCustomFunctions()
                                              : std::vector<TKarteiFunctionDefinition>();
     if (FFunctions.size() > MaxFunctionCount) FFunctions.resize(MaxFunctionCount);
     SetFunctionHost(this);
     const bool needsServer = EngineType == etServer && !FServer;
-    if (needsServer) FServer = std::make_unique<TKarteiServerManager>(*this);
+    if (needsServer) {
+        if (!CreateServer) throw EDatabaseError("The program has no database server");
+        FServer = CreateServer(*this);
+    }
     FInitialized = true;
     if (needsServer) FServer->Open(); // may call the log's handler, which may need the engine
 }
@@ -76,23 +66,6 @@ void TKarteiEngineManager::Reset() {
     FFunctions.clear();
     Files.Clear();
     FInitialized = false;
-}
-
-TKarteiBytes TKarteiEngineManager::Compress(std::span<const std::uint8_t> buffer, int level) const {
-    try {
-        return Files.Compression.Compress(buffer, level);
-    } catch (const std::exception&) {
-        RaiseError(KARTEI_COMPRESS);
-    }
-}
-
-TKarteiBytes TKarteiEngineManager::Decompress(std::span<const std::uint8_t> buffer,
-                                              std::size_t maxSize) const {
-    try {
-        return Files.Compression.Decompress(buffer, maxSize);
-    } catch (const std::exception&) {
-        RaiseError(KARTEI_UNCOMPRESS);
-    }
 }
 
 TKarteiSessionManager& TKarteiEngineManager::StartSession() {

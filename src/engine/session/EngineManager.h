@@ -5,10 +5,9 @@
 // locks.
 #pragma once
 
-#include "base/Digest.h"
-#include "engine/files/FileRegistry.h"
 #include "engine/session/EngineEvents.h"
-#include "engine/session/EngineSettings.h"
+#include "engine/session/EngineServer.h"
+#include "engine/storage/EngineFiles.h"
 #include "engine/support/TableCipher.h"
 
 #include <atomic>
@@ -21,18 +20,15 @@
 
 namespace kartei {
 
-class TKarteiServerManager;
 class TKarteiSessionManager;
 
-class TKarteiEngineManager : public TKarteiEngineSettings, public TKarteiFunctionHost {
+class TKarteiEngineManager : public TKarteiEngineFiles, public TKarteiFunctionHost {
 public:
     TKarteiEngineManager();
     ~TKarteiEngineManager() override;
     TKarteiEngineManager(const TKarteiEngineManager&) = delete;
     TKarteiEngineManager& operator=(const TKarteiEngineManager&) = delete;
 
-    TMD5Digest SignatureDigest() const;
-    bool AcceptsSignature(const TMD5Digest& digest) const;          // its own, and the default one
     static constexpr std::int64_t EngineVersion() { return 45100; } // 4.51
 
     void Initialize();
@@ -41,16 +37,12 @@ public:
     void Reset();
     bool Initialized() const { return FInitialized; }
     // While it is initialised as a server, else null. Its listeners are started separately.
-    TKarteiServerManager* Server() const { return FServer.get(); }
+    TKarteiEngineServer* Server() const { return FServer.get(); }
 
-    TKarteiFileRegistry Files;
     TKarteiEngineEvents Events;
     TKarteiCipherMaker CreateCipher = MakeBlowfishCipher;
-
-    // Raise KARTEI_COMPRESS and KARTEI_UNCOMPRESS.
-    TKarteiBytes Compress(std::span<const std::uint8_t> buffer, int level) const;
-    TKarteiBytes Decompress(std::span<const std::uint8_t> buffer,
-                            std::size_t maxSize = MaxInflatedSize) const;
+    // Set by programs that are a server: see remote/server/ServerManager.h.
+    std::function<std::unique_ptr<TKarteiEngineServer>(TKarteiEngineManager&)> CreateServer;
 
     TKarteiSessionManager& StartSession();
     void CloseSession(TKarteiSessionManager& session);
@@ -86,38 +78,13 @@ public:
     static bool ValidVersion(int versionNum) { return versionNum < 7; }
     static std::string VersionToStr(int versionNum);
 
-    static constexpr std::int64_t MaximumFileSize() { return 128'000'000'000; }
-    static constexpr int MaximumNumRecords() { return 1'000'000'000; }
-
-    // Where the ranges lie through whose locks the PCs agree. Each begins at its byte and goes
-    // down. The first ones are in the lock file of a data folder, the last two in a data file.
-    static constexpr std::int64_t FileLockByte() { return INT64_MAX; }
-    static constexpr std::int64_t FileLockRange() { return 65535; }
-    static constexpr std::int64_t TransLockByte() { return FileLockByte() - FileLockRange(); }
-    static constexpr std::int64_t TransLockRange() { return 4096; }
-    static constexpr std::int64_t ReadLockByte() { return TransLockByte() - TransLockRange(); }
-    static constexpr std::int64_t ReadLockRange() { return 65535; }
-    static constexpr std::int64_t WriteLockByte() { return ReadLockByte(); }
-    static constexpr std::int64_t WriteLockRange() { return 65535; }
-    static constexpr std::int64_t TransWriteLockByte() { return ReadLockByte(); }
-    static constexpr std::int64_t TransWriteLockRange() { return 4096 * 65535; }
-    static constexpr std::int64_t JournalLockByte() {
-        return TransWriteLockByte() - TransWriteLockRange();
-    }
-    static constexpr std::int64_t RecordLockByte() { return INT64_MAX; }
-    static constexpr std::int64_t RecordLockRange() { return MaximumNumRecords(); }
-    static constexpr std::int64_t SemaphoreLockByte() {
-        return RecordLockByte() - RecordLockRange();
-    }
-    static constexpr std::int64_t SemaphoreLockRange() { return 1024; }
-
 private:
     std::atomic<bool> FInitialized = false;
     std::vector<TKarteiFunctionDefinition> FFunctions;
 
     std::mutex FSessionSection;
     std::vector<std::unique_ptr<TKarteiSessionManager>> FSessions;
-    std::unique_ptr<TKarteiServerManager> FServer;
+    std::unique_ptr<TKarteiEngineServer> FServer;
 };
 
 // The manager of the program's engine instance.

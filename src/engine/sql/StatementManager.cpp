@@ -1,6 +1,6 @@
 #include "engine/sql/StatementManager.h"
 
-#include "engine/remote/client/RemoteStatement.h"
+#include "engine/sql/remote/RemoteStatement.h"
 #include "engine/sql/statement/LocalStatement.h"
 
 namespace kartei {

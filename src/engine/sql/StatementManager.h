@@ -11,7 +11,7 @@
 #include "engine/cursor/CursorTypes.h"
 #include "engine/expression/ParamRecord.h"
 #include "engine/session/DatabaseManager.h"
-#include "engine/sql/model/StatementType.h"
+#include "engine/support/StatementType.h"
 
 #include <functional>
 #include <string>

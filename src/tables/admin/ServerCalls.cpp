@@ -1,8 +1,9 @@
 #include "tables/admin/ServerCalls.h"
 
-#include "engine/remote/admin/Administration.h"
+#include "engine/remote/client/Administration.h"
 #include "engine/remote/client/RemoteSession.h"
-#include "engine/remote/server/ServerManager.h"
+#include "engine/remote/protocol/ConfigData.h"
+#include "engine/remote/protocol/SessionInfo.h"
 #include "engine/session/EngineManager.h"
 #include "engine/session/SessionManager.h"
 #include "tables/engine/EngineValues.h"

@@ -7,7 +7,7 @@
 #include "tables/dataset/FirstFailure.h"
 #include "tables/engine/DatabaseNames.h"
 #include "tables/engine/EngineValues.h"
-#include "tables/engine/KarteiQuery.h"
+#include "tables/engine/KarteiDataSet.h"
 
 #include <QScopeGuard>
 
@@ -218,22 +218,6 @@ void TKarteiDatabase::Rollback() {
 
 bool TKarteiDatabase::InTransaction() const {
     return handle_ && handle_->InTransaction();
-}
-
-// --- SQL ---
-
-int TKarteiDatabase::Execute(const QString& sql, const TKarteiParams* params, TKarteiQuery* query) {
-    Open();
-    TKarteiQuery own;
-    if (!query) query = &own;
-    const TKarteiParams given = params ? *params : TKarteiParams(); // they may be the query's
-    query->Close();
-    query->SetSessionName(SessionName());
-    query->SetDatabaseName(databaseName_);
-    query->SetSQL(sql);
-    if (params) query->TakeParams(given);
-    query->ExecSQL();
-    return query->RowsAffected();
 }
 
 // --- Backups ---

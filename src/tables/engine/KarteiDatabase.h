@@ -15,7 +15,6 @@
 #include <QDateTime>
 
 class TKarteiDataSet;
-class TKarteiQuery;
 
 // Has something open in a database: a table, a query.
 class TKarteiDatabaseClient {
@@ -85,13 +84,6 @@ public:
     std::function<void()> OnRollback;
     std::function<void()> BeforeConnect, AfterConnect;
     std::function<void()> BeforeDisconnect, AfterDisconnect;
-
-    // --- SQL ---
-
-    // The rows affected. Parameters go by their names, or by their order where the text has none of
-    // these. A query that is given stays open on the result of a SELECT.
-    int Execute(const QString& sql, const TKarteiParams* params = nullptr,
-                TKarteiQuery* query = nullptr);
 
     // --- Backups: tables in one file ---
 

@@ -1,7 +1,7 @@
 // The side of a session that talks to a database server.
 
-#include "engine/remote/admin/ServerProcedures.h"
 #include "engine/remote/client/RemoteSession.h"
+#include "engine/remote/client/ServerProcedures.h"
 #include "engine/session/SessionManager.h"
 #include "tables/dataset/AnsiText.h"
 #include "tables/engine/KarteiSession.h"
@@ -9,7 +9,7 @@
 // --- Opening and closing ---
 
 void TKarteiSession::StartRemote() {
-    handle_->SwitchRemote(true);
+    SwitchRemote(*handle_, true);
     handle_->OnProcedureProgress = [this](const std::string& status, int percentDone, bool& abort) {
         if (OnRemoteProcedureProgress)
             OnRemoteProcedureProgress(FromAnsi(status), percentDone, abort);

@@ -1,6 +1,6 @@
 #include "tables/engine/SQLStatementType.h"
 
-#include "engine/sql/model/StatementType.h"
+#include "engine/support/StatementType.h"
 
 #include <utility>
 

@@ -1,4 +1,4 @@
-#include "engine/remote/config/ConfigFormat.h"
+#include "engine/remote/server/config/ConfigFormat.h"
 #include "support/engine/DiskLimit.h"
 #include "support/engine/TestServer.h"
 

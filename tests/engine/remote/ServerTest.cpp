@@ -237,7 +237,7 @@ TEST_F(Server, GivesUpTheLocksOfALostClient) {
     Remote().Call(OpenTable, "WK"); // which makes it
     const auto open = [&]() -> TKarteiCursor& {
         auto& database = S.Client().OpenDatabase("WK", "", false, false);
-        auto& cursor = database.AddCursor(std::make_unique<TKarteiCursor>(database));
+        auto& cursor = NewCursor(database);
         cursor.SetTableName("Teiln");
         cursor.OpenCursor();
         return cursor;
@@ -328,7 +328,7 @@ TEST(ServerEvents, ThatFailLeaveNothingHalfDone) {
         on.OnServerDisconnect = fail;
         on.OnServerStop = fail;
         on.OnServerConnect = [&](bool isEncrypted, auto&&...) {
-            if (isEncrypted) engine.Server()->StopMainServer(); // would wait for itself
+            if (isEncrypted) ServerManagerOf(engine).StopMainServer(); // would wait for itself
         };
         on.OnServerLogin = [&](const std::string& user, auto&) {
             if (user == "EVA") fail();
@@ -353,6 +353,7 @@ TEST(ServerEvents, MayAskTheEngineWhileItStops) {
     TTestServer::MakeServer(settings, folder / "");
     instance.SetSettings(settings);
     bool wasActive = false;
+    instance.Handle().CreateServer = CreateServerManager;
     instance.Handle().Events.OnServerDisconnect = [&](auto&&...) {
         instance.SetActive(true);
         wasActive = instance.Active();
@@ -361,8 +362,8 @@ TEST(ServerEvents, MayAskTheEngineWhileItStops) {
     TKarteiEngineManager clients;
     for (const TKarteiPort port : {MainPort, AdminPort}) {
         TKarteiSessionManager& session = clients.StartSession();
-        session.SwitchRemote(true);
-        session.Remote()->SetSettings({.Port = instance.Handle().Server()->PortNumber(port),
+        SwitchRemote(session, true);
+        session.Remote()->SetSettings({.Port = ServerManagerOf(instance.Handle()).PortNumber(port),
                                        .Encrypted = true,
                                        .EncryptPassword = TTestServer::EncryptPassword,
                                        .UserName = "Admin",

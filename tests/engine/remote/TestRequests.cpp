@@ -1,7 +1,8 @@
 #include "TestRequests.h"
 
 #include "base/Abort.h"
-#include "engine/remote/requests/Request.h"
+#include "engine/remote/client/RepeatableRequests.h"
+#include "engine/remote/server/requests/Request.h"
 
 namespace kartei {
 
@@ -67,35 +68,39 @@ void SendCallback(TKarteiRequest& request) {
 }
 
 const TKarteiRequestRule Rules[] = {
-    {Echo, NoRight, Repeatable, EchoBytes, OnMainPort | OnAdminPort | InCallbacks},
-    {EchoInFilter, NoRight, Repeatable, EchoBytes, OnMainPort | InFilterCallbacks},
-    {Fail, NoRight, Once, RaiseAsked},
-    {GetParams, NoRight, Repeatable, ReplyParams},
-    {OpenTable, NoRight, Once, OpenTeiln},
-    {FreeCursor, NoRight, Once,
+    {Echo, NoRight, EchoBytes, OnMainPort | OnAdminPort | InCallbacks},
+    {EchoInFilter, NoRight, EchoBytes, OnMainPort | InFilterCallbacks},
+    {Fail, NoRight, RaiseAsked},
+    {GetParams, NoRight, ReplyParams},
+    {OpenTable, NoRight, OpenTeiln},
+    {FreeCursor, NoRight,
      [](TKarteiRequest&, TKarteiCursor& cursor) { cursor.DatabaseManager().RemoveCursor(cursor); }},
-    {Insert, drInsert, Once,
+    {Insert, drInsert,
      [](TKarteiRequest& request, TKarteiCursor& cursor) {
          cursor.AppendRecord(TestRecord(cursor).Set("Nr", request.Get<int>()));
      }},
-    {CountRecords, NoRight, Repeatable,
+    {CountRecords, NoRight,
      [](TKarteiRequest& request, TKarteiCursor& cursor) {
          cursor.Refresh();
          request.Reply(cursor.RecordCount());
      }},
-    {StartTransaction, drUpdate, Once,
+    {StartTransaction, drUpdate,
      [](TKarteiRequest&, TKarteiDatabaseManager& database) { database.StartTransaction(); }},
-    {Commit, NoRight, Once,
+    {Commit, NoRight,
      [](TKarteiRequest&, TKarteiDatabaseManager& database) { database.CommitTransaction(false); }},
-    {CallBack, NoRight, Once, SendCallback},
-    {WaitAtGate, NoRight, Once,
+    {CallBack, NoRight, SendCallback},
+    {WaitAtGate, NoRight,
      [](TKarteiRequest&) {
          AtGate.Signal();
          Gate.WaitFor(60000);
      }},
 };
 
-const bool areAdded = (KnownRequests().Add(Rules), true);
+const bool areAdded = [] {
+    KnownRequests().Add(Rules);
+    RepeatableRequests().insert({Echo, EchoInFilter, GetParams, CountRecords});
+    return true;
+}();
 
 } // namespace
 

@@ -11,16 +11,18 @@ TestClients::TestClients(TKarteiEngineManager& server, const std::string& folder
                          const std::string& privateFolder)
     : FServer(server) {
     TTestServer::MakeServer(server, FConfigFolder / "");
+    server.CreateServer = CreateServerManager;
     server.Initialize();
-    TKarteiServerConfiguration& configuration = server.Server()->Configuration();
+    TKarteiServerManager& manager = ServerManagerOf(server);
+    TKarteiServerConfiguration& configuration = manager.Configuration();
     configuration.AddDatabase("WK", "", folder);
     TKarteiServerSettings settings = configuration.GetServer();
     settings.TemporaryDirectory = privateFolder;
     settings.MaxConnections = 1000;
     configuration.ModifyServer(settings);
     configuration.ModifyUser("Admin", {TTestServer::Password, "", true, 1000});
-    server.Server()->StartMainServer();
-    servers[&FEngine] = server.Server();
+    manager.StartMainServer();
+    servers[&FEngine] = &manager;
 }
 
 TestClients::~TestClients() {
@@ -31,8 +33,8 @@ TestClients::~TestClients() {
 
 TKarteiSessionManager& TestClients::StartSession() {
     TKarteiSessionManager& session = FEngine.StartSession();
-    session.SwitchRemote(true);
-    session.Remote()->SetSettings({.Port = FServer.Server()->PortNumber(MainPort),
+    SwitchRemote(session, true);
+    session.Remote()->SetSettings({.Port = ServerManagerOf(FServer).PortNumber(MainPort),
                                    .EncryptPassword = TTestServer::EncryptPassword,
                                    .UserName = "Admin",
                                    .Password = TTestServer::Password});

@@ -14,6 +14,7 @@ void TTestServer::MakeServer(TKarteiEngineSettings& settings, const std::string&
 }
 
 TTestServer::TTestServer(const std::function<void(TKarteiEngineManager&)>& prepare) {
+    Engine.CreateServer = CreateServerManager;
     MakeServer(Engine, Folder / "");
     Engine.Events.OnServerLogEvent = [this](const TKarteiLogRecord& record) {
         const std::lock_guard lock(FLogSection);
@@ -74,7 +75,7 @@ TKarteiRemoteSettings TTestServer::Settings(const std::string& user, TKarteiPort
 
 TKarteiSessionManager& TTestServer::ClosedClient(const TKarteiRemoteSettings& settings) {
     TKarteiSessionManager& session = ClientEngine.StartSession();
-    session.SwitchRemote(true);
+    SwitchRemote(session, true);
     session.Remote()->SetSettings(settings);
     return session;
 }

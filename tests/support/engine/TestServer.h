@@ -29,7 +29,7 @@ public:
     static void MakeServer(TKarteiEngineSettings& settings, const std::string& folder);
 
     void Restart(); // as after the end of its program, on the same ports
-    TKarteiServerManager& Server() const { return *Engine.Server(); }
+    TKarteiServerManager& Server() const { return ServerManagerOf(Engine); }
     TKarteiServerConfiguration& Configuration() const { return Server().Configuration(); }
     int Port(TKarteiPort port = MainPort) const { return Server().PortNumber(port); }
     std::string DatabaseFolder() const { return Folder / "WK/"; }

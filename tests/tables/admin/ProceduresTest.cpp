@@ -1,6 +1,6 @@
 #include "ServerComponents.h"
 
-#include "tables/engine/KarteiQuery.h"
+#include "tables/query/KarteiQuery.h"
 
 using ServerProcedures = ServerComponents;
 

@@ -34,7 +34,8 @@ TEST_F(ServerCalls, WhatOneFamilyWritesTheOtherReadsAlsoAfterARestart) {
     admin->ModifyRemoteEvent("Nachts", event);
     admin->ModifyRemoteConfig(config);
     config.ConnectTimeout = 60;
-    const auto stored = Engine.Handle().Server()->Configuration().GetEvent("Nachts")->Settings;
+    const auto stored =
+        ServerManagerOf(Engine.Handle()).Configuration().GetEvent("Nachts")->Settings;
     EXPECT_EQ(stored.DayOfMonth, 36);
     EXPECT_EQ(stored.DayOfWeek, 6);
 
@@ -93,7 +94,7 @@ TEST_F(ServerCalls, ScheduledEventsReachTheProgram) {
     };
     Engine.SetActive(true);
     Engine.AddServerEvent("Früh", {.EndDate = {9999, 1, 1}, .EndTime = {23, 59, 59, 999}});
-    Engine.Handle().Server()->Scheduler().CheckScheduledEvents();
+    ServerManagerOf(Engine.Handle()).Scheduler().CheckScheduledEvents();
     ASSERT_TRUE(
         kartei::Eventually([&] { return Engine.GetServerEvent("Früh").LastRun.isValid(); }));
     EXPECT_EQ(name, "Früh");

@@ -7,6 +7,7 @@
 class ServerComponents : public EngineComponents {
 protected:
     ServerComponents() {
+        Engine.Handle().CreateServer = kartei::CreateServerManager;
         kartei::TKarteiEngineSettings settings = Engine.Settings();
         kartei::TTestServer::MakeServer(settings, Folder / "");
         Engine.SetSettings(settings);
@@ -18,7 +19,7 @@ protected:
         auto session = std::make_unique<TKarteiSession>();
         session->SetAutoSessionName(true);
         session->SetSessionType(stRemote);
-        session->SetRemotePort(Engine.Handle().Server()->PortNumber(port));
+        session->SetRemotePort(ServerManagerOf(Engine.Handle()).PortNumber(port));
         session->SetRemoteEncryption(true);
         session->SetRemoteUser(user);
         session->SetRemotePassword(kartei::TTestServer::Password);

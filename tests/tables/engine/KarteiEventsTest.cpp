@@ -2,8 +2,8 @@
 #include "EngineTables.h"
 #include "base/Abort.h"
 #include "engine/support/LocaleStringList.h"
-#include "tables/engine/KarteiQuery.h"
 #include "tables/engine/KarteiRecord.h"
+#include "tables/query/KarteiQuery.h"
 
 #include <QFile>
 #include <QScopeGuard>
@@ -183,7 +183,7 @@ TEST_F(KarteiEvents, HandlersWorkInTheSameSessionAndTransaction) {
         EXPECT_EQ(session.LockRetryCount(), 3);
         TKarteiParams params;
         params.CreateParam(ftString, "Name").SetValue(record.OldValue("Name"));
-        database.Execute("INSERT INTO Log VALUES (:Name)", &params);
+        ::Execute(database, "INSERT INTO Log VALUES (:Name)", &params);
         database.Session().Close(); // only the stand-in
     };
     runners.Delete();

@@ -23,9 +23,10 @@ protected:
     void MakeServer() {
         kartei::TKarteiEngineSettings settings = Engine.Settings();
         TTestServer::MakeServer(settings, Folder / "");
+        Engine.Handle().CreateServer = kartei::CreateServerManager;
         Engine.SetSettings(settings);
     }
-    int Port() { return Engine.Handle().Server()->PortNumber(kartei::MainPort); }
+    int Port() { return ServerManagerOf(Engine.Handle()).PortNumber(kartei::MainPort); }
 };
 
 TEST_F(KarteiRemote, LogsInWhenItOpensAndOutWhenItCloses) {
@@ -117,8 +118,8 @@ TEST_F(KarteiRemote, TheEngineAsAServerReportsToItsHandlers) {
     };
     Engine.OnServerLogout = [&](auto& data) { seen << *static_cast<QString*>(data.get()); };
     Engine.SetActive(true);
-    EXPECT_EQ(Engine.Handle().Server()->GetLogCount(), 2);
-    EXPECT_TRUE(Engine.Handle().Server()->GetLogRecord(1).Text.Empty());
+    EXPECT_EQ(ServerManagerOf(Engine.Handle()).GetLogCount(), 2);
+    EXPECT_TRUE(ServerManagerOf(Engine.Handle()).GetLogRecord(1).Text.Empty());
 
     TKarteiSession session;
     MakeRemote(session, Port());
@@ -149,7 +150,7 @@ TEST_F(KarteiRemote, HandlersOnServerThreadsHaveSessionsOfTheirOwn) {
     for (int i = 0; i < count; ++i) {
         threads.emplace_back([&] {
             kartei::TKarteiSessionManager& session = clients.StartSession();
-            session.SwitchRemote(true);
+            SwitchRemote(session, true);
             session.Remote()->SetSettings({.Port = Port(),
                                            .EncryptPassword = TTestServer::EncryptPassword,
                                            .UserName = "Admin",

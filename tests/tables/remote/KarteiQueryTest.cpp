@@ -1,1 +1,1 @@
-#include "tables/engine/KarteiQueryTest.cpp"
+#include "tables/query/KarteiQueryTest.cpp"

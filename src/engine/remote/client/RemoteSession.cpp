@@ -1,15 +1,16 @@
 #include "engine/remote/client/RemoteSession.h"
 
 #include "base/Abort.h"
+#include "base/SystemCalls.h"
 #include "base/Text.h"
 #include "engine/files/PathNames.h"
 #include "engine/files/SysFiles.h"
 #include "engine/remote/client/RemoteTable.h"
+#include "engine/remote/client/RepeatableRequests.h"
 #include "engine/remote/protocol/ErrorBlock.h"
-#include "engine/remote/requests/RequestTable.h"
 #include "engine/session/EngineManager.h"
-#include "engine/session/ScopeGuard.h"
 #include "engine/session/SessionManager.h"
+#include "engine/support/ScopeGuard.h"
 
 namespace kartei {
 
@@ -128,8 +129,8 @@ void TKarteiRemoteSession::Connect() {
     FSentParams.reset();
     FOwed.clear();
     // Kept for reconnects: old servers know the client by it, and the ping has another thread.
-    FIdentity = {FSettings.Encrypted, SysComputerName() + std::to_string(SysProcessID()),
-                 static_cast<std::int32_t>(SysThreadID())};
+    FIdentity = {FSettings.Encrypted, SystemComputerName() + std::to_string(SystemProcessID()),
+                 static_cast<std::int32_t>(SystemThreadID())};
 
     TKarteiScopeGuard disconnect([this] { Disconnect(); });
     OpenConnection(teConnect);
@@ -307,7 +308,7 @@ TKarteiUnpacker TKarteiRemoteSession::SendOrRepeat(const TKarteiCall& call,
             CheckForException(*reply);
             return std::move(reply->Body);
         }
-        const bool mayRepeat = !call.NeverRepeat && KnownRequests().MayRepeat(call.Code);
+        const bool mayRepeat = !call.NeverRepeat && RepeatableRequests().contains(call.Code);
         if (isLast || (wasSent && !mayRepeat)) Raise(KARTEI_REMOTECOMMLOST);
     }
 }
@@ -366,7 +367,56 @@ void TKarteiRemoteSession::SetSessionParams() {
 
 void TKarteiRemoteSession::RemoveAllRemoteMemoryTables() {
     if (FRemoteEngineVersion >= DeleteMemoryTablesVersion)
-        Call(REQUEST_DELALLMEMTABLES, SysComputerName());
+        Call(REQUEST_DELALLMEMTABLES, SystemComputerName());
+}
+
+// Passwords, databases and transactions
+
+void TKarteiRemoteSession::AddPassword(std::string_view text) {
+    Call(REQUEST_ADDPASSWORD, text);
+}
+
+void TKarteiRemoteSession::DeletePassword(std::string_view text) {
+    Call(REQUEST_DELPASSWORD, text);
+}
+
+void TKarteiRemoteSession::DeleteAllPasswords() {
+    Call(REQUEST_DELALLPASSWORDS);
+}
+
+auto TKarteiRemoteSession::OpenDatabase(std::string_view name, bool keepTablesOpen) -> TDatabase {
+    const auto [id, readOnly] = Ask<int, bool>(REQUEST_OPENDATADIR, Utf8ToAnsi(name),
+                                               Since(KeepTablesOpenVersion, keepTablesOpen));
+    return {id, readOnly};
+}
+
+void TKarteiRemoteSession::CloseDatabase(int id) {
+    GiveBack(REQUEST_CLOSEDATADIR, id);
+}
+
+std::vector<std::string> TKarteiRemoteSession::ListTableNames(int id) {
+    return Ask<std::vector<std::string>>(REQUEST_GETTABLENAMES, id);
+}
+
+bool TKarteiRemoteSession::TableExists(int id, const std::string& tableName) {
+    return Ask<bool>(REQUEST_TABLEEXISTS, id, tableName);
+}
+
+// Were it open only on the server, nobody would ever commit what is written from now on.
+void TKarteiRemoteSession::StartTransaction(int id, const std::vector<std::string>& tableNames) {
+    TKarteiScopeGuard lost([&] {
+        if (!Connected()) Owe(REQUEST_ROLLBACKTRANS, id);
+    });
+    Call(REQUEST_STARTTRANS, id, Since(RestrictedTransactionVersion, tableNames));
+    lost.Dismiss();
+}
+
+void TKarteiRemoteSession::CommitTransaction(int id, bool forceFlush) {
+    Call(REQUEST_COMMITTRANS, id, true, forceFlush);
+}
+
+void TKarteiRemoteSession::RollbackTransaction(int id) {
+    GiveBack(REQUEST_ROLLBACKTRANS, id);
 }
 
 // Cursors
@@ -384,6 +434,15 @@ void TKarteiRemoteSession::SetFilter(int cursorID, TKarteiFilterAnswerer onFilte
         FFilters[cursorID] = std::move(onFilter);
     else
         FFilters.erase(cursorID);
+}
+
+void SwitchRemote(TKarteiSessionManager& session, bool value) {
+    TKarteiRemoteSession* const remote = session.Remote();
+    if (value == (remote != nullptr) || session.HasOpenDirectories()) return;
+    if (value)
+        session.SetServer(std::make_unique<TKarteiRemoteSession>(session));
+    else if (!remote->Connected())
+        session.SetServer(std::unique_ptr<TKarteiRemoteSession>());
 }
 
 } // namespace kartei

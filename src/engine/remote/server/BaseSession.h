@@ -7,8 +7,8 @@
 
 #include "engine/remote/protocol/Handshake.h"
 #include "engine/remote/protocol/LogRecord.h"
+#include "engine/remote/protocol/SessionInfo.h"
 #include "engine/remote/server/Ports.h"
-#include "engine/support/DateTime.h"
 #include "engine/support/Semaphore.h"
 
 #include <atomic>
@@ -30,21 +30,6 @@ struct TKarteiClient : TKarteiClientIdentity {
     std::uint32_t ServerThread = 0; // that serves it
 
     TKarteiLogRecord LogRecord() const; // with these details
-};
-
-struct TKarteiSessionInfo {
-    std::int32_t SessionID = 0;
-    TKarteiDateTime CreatedOn = 0;
-    TKarteiDateTime LastConnectedOn = 0; // when its connection began, or ended
-    std::string UserName;                // empty until a login
-    std::string UserAddress;             // empty without a connection
-    bool IsEncrypted = false;
-    std::string LastAddress;
-
-    static auto Items(auto& self) {
-        return ItemsOf(self.SessionID, self.CreatedOn, self.LastConnectedOn, self.UserName,
-                       self.UserAddress, self.IsEncrypted, self.LastAddress);
-    }
 };
 
 // One of the places that the configuration allows for connected clients; given back when it goes.

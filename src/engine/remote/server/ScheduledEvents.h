@@ -2,7 +2,7 @@
 // an event does is up to the host program (OnServerScheduledEvent).
 #pragma once
 
-#include "engine/remote/config/ConfigData.h"
+#include "engine/remote/protocol/ConfigData.h"
 #include "engine/support/ThreadTimer.h"
 
 #include <future>

@@ -4,8 +4,8 @@
 #include "engine/remote/protocol/ErrorBlock.h"
 #include "engine/remote/server/ServerThread.h"
 #include "engine/session/EngineManager.h"
-#include "engine/session/ScopeGuard.h"
 #include "engine/support/RequestCodes.h"
+#include "engine/support/ScopeGuard.h"
 
 namespace kartei {
 
@@ -339,6 +339,14 @@ std::size_t TKarteiServerManager::MaxStrangers() const {
 void TKarteiServerManager::DeleteMemoryFiles(const std::string& mask) {
     for (const std::string& name : FEngine.Files.GetFileNames(mask, true, true, true))
         FEngine.Files.DeleteFile(name, true);
+}
+
+std::unique_ptr<TKarteiEngineServer> CreateServerManager(TKarteiEngineManager& engine) {
+    return std::make_unique<TKarteiServerManager>(engine);
+}
+
+TKarteiServerManager& ServerManagerOf(const TKarteiEngineManager& engine) {
+    return dynamic_cast<TKarteiServerManager&>(*engine.Server());
 }
 
 } // namespace kartei

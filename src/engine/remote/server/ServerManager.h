@@ -1,24 +1,29 @@
 // The database server: its two listeners, its configuration and the sessions of its clients.
 //
-// The engine manager has one while it runs as a server. Any thread may call it. It keeps no log
-// itself: each entry goes to the host program's handler.
+// The engine manager has one while it runs as a server. For that a program links this library and
+// says so before the engine starts:
+//
+//     engine.CreateServer = CreateServerManager;
+//
+// Any thread may call it. It keeps no log itself: each entry goes to the host program's handler.
 #pragma once
 
-#include "engine/remote/config/ServerConfiguration.h"
 #include "engine/remote/server/ScheduledEvents.h"
 #include "engine/remote/server/SessionTable.h"
 #include "engine/remote/server/Strangers.h"
+#include "engine/remote/server/config/ServerConfiguration.h"
 #include "engine/remote/sockets/ServerSocket.h"
+#include "engine/session/EngineServer.h"
 #include "engine/support/ThreadTimer.h"
 
 #include <optional>
 
 namespace kartei {
 
-class TKarteiServerManager {
+class TKarteiServerManager final : public TKarteiEngineServer {
 public:
     explicit TKarteiServerManager(TKarteiEngineManager& engine);
-    ~TKarteiServerManager();
+    ~TKarteiServerManager() override;
 
     TKarteiEngineManager& Engine() const { return FEngine; } // has the server's settings
     TKarteiServerConfiguration& Configuration() { return FConfiguration; }
@@ -27,19 +32,20 @@ public:
 
     // For the engine manager. Open reads the configuration and starts the timers, but no listener.
     // Close ends all threads and sessions; it raises what OnServerStop raises, when all is done.
-    void Open();
-    void Close();
+    void Open() override;
+    void Close() override;
 
     // Listeners. Stopping ends their connections, and keeps the sessions for their clients' return.
     // A listener can't be started or stopped from one of its own connections.
 
-    void StartMainServer();
+    void StartMainServer() override;
     void StopMainServer();
-    void StartAdminServer() { Start(AdminPort); }
-    void StopAdminServer() { Stop(AdminPort); }
+    void StartAdminServer() override { Start(AdminPort); }
+    void StopAdminServer() override { Stop(AdminPort); }
     const TKarteiServerSocket& Listener(TKarteiPort port) const { return FListeners[port].Socket; }
     int PortNumber(TKarteiPort port) const; // where the setting is 0, the one that it has taken
 
+    void RunAdminCall(TKarteiRequestCode code, TKarteiUnpacker& in, TKarteiPacker& out) override;
     std::int64_t GetUpTime() const; // seconds; -1 while the main listener is stopped
     double GetMemoryUsage() const { return 0; }
     // The configuration's, and the timer with it; so not from a handler that the timer calls.
@@ -110,5 +116,8 @@ private:
     TKarteiThreadTimer FConnectionTimer;
     TKarteiEventScheduler FScheduler{*this};
 };
+
+std::unique_ptr<TKarteiEngineServer> CreateServerManager(TKarteiEngineManager& engine);
+TKarteiServerManager& ServerManagerOf(const TKarteiEngineManager& engine); // one that is a server
 
 } // namespace kartei

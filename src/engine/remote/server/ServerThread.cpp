@@ -3,10 +3,10 @@
 #include "base/Text.h"
 #include "engine/remote/protocol/ErrorBlock.h"
 #include "engine/remote/protocol/Transport.h"
-#include "engine/remote/requests/Request.h"
+#include "engine/remote/server/requests/Request.h"
 #include "engine/session/EngineManager.h"
-#include "engine/session/ScopeGuard.h"
 #include "engine/support/LockWaitEnd.h"
+#include "engine/support/ScopeGuard.h"
 
 namespace kartei {
 

@@ -8,8 +8,8 @@
 #include "engine/cursor/CursorTypes.h"
 #include "engine/sql/model/SourceTable.h"
 #include "engine/sql/model/StatementItems.h"
-#include "engine/sql/model/StatementType.h"
 #include "engine/sql/statement/StatementRunner.h"
+#include "engine/support/StatementType.h"
 
 #include <memory>
 #include <optional>

@@ -1,6 +1,6 @@
-#include "engine/remote/admin/Administration.h"
+#include "engine/remote/client/Administration.h"
 
-#include "engine/remote/admin/ServerProcedures.h"
+#include "engine/remote/client/ServerProcedures.h"
 #include "support/engine/CursorTable.h"
 #include "support/engine/RawPeer.h"
 #include "support/engine/Sql.h"

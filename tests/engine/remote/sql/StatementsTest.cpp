@@ -1,6 +1,6 @@
 #include "RemoteSql.h"
 
-#include "engine/remote/protocol/SqlItems.h"
+#include "engine/sql/remote/SqlItems.h"
 
 namespace kartei {
 namespace {

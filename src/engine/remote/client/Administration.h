@@ -1,0 +1,56 @@
+// The calls that manage a server, either in its own process or over a session's connection.
+//
+//     const TKarteiAdministration admin(engine); // or (session)
+//     admin.Call(REQUEST_ADDUSER, name, TKarteiConfigUser{.Password = password});
+//     const auto user = admin.Ask<TKarteiConfigUser>(REQUEST_GETUSER, name);
+//
+// Both ways end in the same function of server/requests/AdminCalls.cpp, whose parameters and result
+// are the values of the request. The main port serves only a few of them, and only about the user
+// himself.
+#pragma once
+
+#include "engine/remote/protocol/Items.h"
+#include "engine/support/RequestCodes.h"
+
+#include <functional>
+
+namespace kartei {
+
+class TKarteiEngineManager;
+class TKarteiEngineServer;
+class TKarteiRemoteSession;
+class TKarteiSessionManager;
+
+class TKarteiAdministration {
+public:
+    explicit TKarteiAdministration(const TKarteiEngineManager& engine);
+    explicit TKarteiAdministration(const TKarteiSessionManager& session);
+
+    // Not for an engine that is none, or a local session. Calls do nothing then, and give empty
+    // results.
+    bool HasServer() const { return FServer || FRemote; }
+
+    template <class... T>
+    void Call(TKarteiRequestCode code, const T&... values) const {
+        if (HasServer()) Exchange(code, Packing(values...));
+    }
+    template <class TResult, class... T>
+    TResult Ask(TKarteiRequestCode code, const T&... values) const {
+        if (!HasServer()) return TResult();
+        return Exchange(code, Packing(values...)).template Get<TResult>();
+    }
+
+    std::string GetEngineVersion() const; // of a remote server: "4.51 Build 1"
+
+private:
+    using TPacking = std::function<void(TKarteiPacker&)>;
+    static TPacking Packing(const auto&... values) {
+        return [&](TKarteiPacker& out) { out.Pack(values...); };
+    }
+    TKarteiUnpacker Exchange(TKarteiRequestCode code, const TPacking& pack) const;
+
+    TKarteiEngineServer* const FServer = nullptr;
+    TKarteiRemoteSession* const FRemote = nullptr;
+};
+
+} // namespace kartei

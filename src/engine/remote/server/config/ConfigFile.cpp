@@ -1,0 +1,130 @@
+#include "engine/remote/server/config/ConfigFile.h"
+
+#include "base/Errors.h"
+#include "base/Text.h"
+#include "engine/files/PrivateFile.h"
+#include "engine/support/ErrorCodes.h"
+#include "engine/support/ScopeGuard.h"
+
+#include <filesystem>
+#include <system_error>
+
+namespace kartei {
+
+namespace {
+
+namespace fs = std::filesystem;
+
+const char* const FileExtension = ".scf";
+const char* const BackupExtension = ".scb";
+
+void Check(bool succeeded, const std::string& name) {
+    const int error = SysLastError();
+    if (!succeeded) throw EError(std::system_category().message(error) + " (" + name + ")");
+}
+
+bool IsMissing() {
+    return SysErrorToEngineError(SysLastError()) == KARTEI_OSENOENT;
+}
+
+fs::path ToPath(const std::string& name) {
+    return std::u8string(name.begin(), name.end());
+}
+
+std::string FullPath(const std::string& path) {
+    const std::u8string full = fs::absolute(ToPath(BackToForwardSlashes(path))).generic_u8string();
+    return {full.begin(), full.end()};
+}
+
+// Written beside the file whose place it is to take. The engine's own new files won't do: others
+// could open them before their rights are cut, and between their two renamings there is no file,
+// which here would mean the default administrator.
+class TNewPrivateFile {
+public:
+    TNewPrivateFile(std::string name, std::span<const std::uint8_t> bytes)
+        : FName(std::move(name)), FFreeName(FName + "~" + UniqueNumber()) {
+        const TSysFile file = SysCreatePrivateFile(FFreeName);
+        Check(file != InvalidSysFile, FName);
+        TKarteiScopeGuard remove([&] { SysDeleteFile(FFreeName); });
+        const TKarteiScopeGuard closeFile([&] { SysCloseFile(file); });
+        const int size = static_cast<int>(bytes.size());
+        Check(SysWriteFile(file, 0, bytes.data(), size) == size && SysFlushFile(file), FName);
+        remove.Dismiss();
+    }
+    ~TNewPrivateFile() {
+        if (!FHasPlace) SysDeleteFile(FFreeName);
+    }
+    TNewPrivateFile(const TNewPrivateFile&) = delete;
+
+    void TakePlace() {
+        Check(SysReplaceFile(FFreeName, FName), FName);
+        FHasPlace = true;
+        SysFlushFolder(ExtractFilePath(FName));
+    }
+
+private:
+    const std::string FName;
+    const std::string FFreeName;
+    bool FHasPlace = false;
+};
+
+} // namespace
+
+TKarteiConfigFile::TKarteiConfigFile(const std::string& name)
+    : FBaseName(RemoveFileExtension(FullPath(name), FileExtension)) {}
+
+std::string TKarteiConfigFile::NameWith(const std::string& extension) const {
+    return FindPath(FBaseName + extension);
+}
+
+std::optional<TKarteiBytes> TKarteiConfigFile::Read() const {
+    const std::string name = NameWith(FileExtension);
+    const TSysFile file = SysOpenFile(name, true, false);
+    if (file == InvalidSysFile && IsMissing()) return std::nullopt;
+    Check(file != InvalidSysFile, name);
+    const TKarteiScopeGuard closeFile([&] { SysCloseFile(file); });
+    const std::int64_t size = SysFileSize(file);
+    Check(size >= 0 && size <= INT32_MAX, name);
+    TKarteiBytes bytes(size);
+    Check(SysReadFile(file, 0, bytes.data(), static_cast<int>(size)) == size, name);
+    return bytes;
+}
+
+void TKarteiConfigFile::Write(std::span<const std::uint8_t> bytes) {
+    TNewPrivateFile file(NameWith(FileExtension), bytes);
+    if (FUnreadable)
+        KeepUnreadable();
+    else if (const auto before = Read())
+        TNewPrivateFile(NameWith(BackupExtension), *before).TakePlace();
+    file.TakePlace();
+    FUnreadable = false;
+}
+
+// The backup may be the last good copy.
+void TKarteiConfigFile::KeepUnreadable() {
+    const std::string kept = FBaseName + "-unreadable-" + UniqueNumber();
+    for (const char* extension : {BackupExtension, FileExtension}) {
+        const std::string name = NameWith(extension);
+        Check(SysRenameFile(name, kept + extension) || IsMissing(), name);
+    }
+}
+
+bool IsConfigFileName(const std::string& name) {
+    const std::string key = FileNameKey(name);
+    return key.ends_with(FileExtension) || key.ends_with(BackupExtension);
+}
+
+std::string ExpandDirectory(const std::string& path) {
+    const fs::path normal = ToPath(FullPath(AnsiToUtf8(path))).lexically_normal();
+    const std::u8string name = normal.generic_u8string();
+    return AddTrailingSlash(FindPath({name.begin(), name.end()}));
+}
+
+bool ForceDirectory(const std::string& path) {
+    const fs::path directory = ToPath(ExpandDirectory(path));
+    std::error_code error;
+    fs::create_directories(directory, error);
+    return fs::is_directory(directory, error);
+}
+
+} // namespace kartei

@@ -1,0 +1,400 @@
+// Each call is a function whose parameters behind the server are the values of the request, and
+// whose result is the reply. The table at the end names them.
+
+#include "engine/files/PathNames.h"
+#include "engine/remote/server/requests/Request.h"
+#include "engine/session/EngineManager.h"
+#include "engine/support/TextRoutines.h"
+
+namespace kartei {
+
+namespace {
+
+using TServer = TKarteiServerManager;
+using TConfiguration = TKarteiServerConfiguration;
+using TName = TConfiguration::TName;
+using TNames = TConfiguration::TNames;
+using TText = const std::string&;
+
+const std::uint16_t MinTimeout = 60; // seconds
+
+void Check(const TServer& server, bool holds, TKarteiErrorCode code, TKarteiErrorNames names) {
+    names.RemoteName = server.Engine().ServerName;
+    if (!holds) RaiseError(code, std::move(names));
+}
+
+template <class T>
+T Found(const TServer& server, std::optional<T> value, TKarteiErrorCode code,
+        const TKarteiErrorNames& names) {
+    Check(server, value.has_value(), code, names);
+    return std::move(*value);
+}
+
+template <auto List>
+TNames GetNames(TServer& server) {
+    return (server.Configuration().*List)();
+}
+
+// Users
+
+TKarteiConfigUser GetUser(TServer& server, TName name) {
+    return Found(server, server.Configuration().GetUser(name), KARTEI_REMOTENOUSER,
+                 {.UserName = name});
+}
+
+void AddUser(TServer& server, TName name, const TKarteiConfigUser& user) {
+    Check(server, !name.empty(), KARTEI_REMOTEINVUSER, {});
+    Check(server, server.Configuration().AddUser(name, user), KARTEI_REMOTEDUPUSER,
+          {.UserName = name});
+}
+
+void ModifyUser(TServer& server, TName name, const TKarteiConfigUser& user) {
+    Check(server, server.Configuration().ModifyUser(name, user), KARTEI_REMOTENOUSER,
+          {.UserName = name});
+}
+
+void ModifyUserPassword(TServer& server, TName name, TText password) {
+    Check(server, server.Configuration().ModifyUserPassword(name, password), KARTEI_REMOTENOUSER,
+          {.UserName = name});
+}
+
+void DeleteUser(TServer& server, TName name) {
+    Check(server, server.Configuration().DeleteUser(name), KARTEI_REMOTENOUSER, {.UserName = name});
+}
+
+// Databases
+
+TKarteiConfigDatabase GetDatabase(TServer& server, TName name) {
+    return Found(server, server.Configuration().GetDatabase(name), KARTEI_REMOTENODB,
+                 {.DatabaseName = name});
+}
+
+void CheckOutcome(TServer& server, TConfiguration::TOutcome outcome, TKarteiErrorCode nameError,
+                  TName name) {
+    using enum TConfiguration::TOutcome;
+    Check(server, outcome == Done, outcome == NameError ? nameError : KARTEI_REMOTEINVDB,
+          {.DatabaseName = name});
+}
+
+void AddDatabase(TServer& server, TName name, const TKarteiConfigDatabase& database) {
+    const bool isReserved = IsMemoryDatabase(name) || SameName(name, RemoteQueryDatabase);
+    Check(server, !name.empty() && !isReserved, KARTEI_REMOTEINVDB, {.DatabaseName = name});
+    CheckOutcome(server,
+                 server.Configuration().AddDatabase(name, database.Description, database.Path),
+                 KARTEI_REMOTEDUPDB, name);
+}
+
+void ModifyDatabase(TServer& server, TName name, const TKarteiConfigDatabase& database) {
+    CheckOutcome(server,
+                 server.Configuration().ModifyDatabase(name, database.Description, database.Path),
+                 KARTEI_REMOTENODB, name);
+}
+
+void DeleteDatabase(TServer& server, TName name) {
+    Check(server, server.Configuration().DeleteDatabase(name), KARTEI_REMOTENODB,
+          {.DatabaseName = name});
+}
+
+// Procedures
+
+std::string GetProcedure(TServer& server, TName name) {
+    return Found(server, server.Configuration().GetProcedure(name), KARTEI_REMOTENOPROC,
+                 {.ProcedureName = name})
+        .Description;
+}
+
+void AddProcedure(TServer& server, TName name, TText description) {
+    Check(server, !name.empty(), KARTEI_REMOTEINVPROC, {});
+    Check(server, server.Configuration().AddProcedure(name, description), KARTEI_REMOTEDUPPROC,
+          {.ProcedureName = name});
+}
+
+void ModifyProcedure(TServer& server, TName name, TText description) {
+    Check(server, server.Configuration().ModifyProcedure(name, description), KARTEI_REMOTENOPROC,
+          {.ProcedureName = name});
+}
+
+void DeleteProcedure(TServer& server, TName name) {
+    Check(server, server.Configuration().DeleteProcedure(name), KARTEI_REMOTENOPROC,
+          {.ProcedureName = name});
+}
+
+// The rights on a database or a procedure, which is the owner of its entries
+
+struct TOwnerKind {
+    std::string TKarteiErrorNames::*Name;
+    TKarteiErrorCode NoOwner, InvalidEntry, NoEntry, DuplicateEntry;
+    decltype(&TConfiguration::GetDatabaseUserList) List;
+    decltype(&TConfiguration::GetDatabaseUser) Get;
+    decltype(&TConfiguration::AddDatabaseUser) Add, Modify;
+    decltype(&TConfiguration::DeleteDatabaseUser) Delete;
+
+    TKarteiErrorNames Names(TName owner, TName entry = {}) const {
+        TKarteiErrorNames names = {.UserName = entry};
+        names.*Name = owner;
+        return names;
+    }
+};
+
+constexpr TOwnerKind Database = {&TKarteiErrorNames::DatabaseName,
+                                 KARTEI_REMOTENODB,
+                                 KARTEI_REMOTEINVDBUSER,
+                                 KARTEI_REMOTENODBUSER,
+                                 KARTEI_REMOTEDUPDBUSER,
+                                 &TConfiguration::GetDatabaseUserList,
+                                 &TConfiguration::GetDatabaseUser,
+                                 &TConfiguration::AddDatabaseUser,
+                                 &TConfiguration::ModifyDatabaseUser,
+                                 &TConfiguration::DeleteDatabaseUser};
+constexpr TOwnerKind Procedure = {&TKarteiErrorNames::ProcedureName,
+                                  KARTEI_REMOTENOPROC,
+                                  KARTEI_REMOTEINVPROCUSER,
+                                  KARTEI_REMOTENOPROCUSER,
+                                  KARTEI_REMOTEDUPPROCUSER,
+                                  &TConfiguration::GetProcedureUserList,
+                                  &TConfiguration::GetProcedureUser,
+                                  &TConfiguration::AddProcedureUser,
+                                  &TConfiguration::ModifyProcedureUser,
+                                  &TConfiguration::DeleteProcedureUser};
+
+template <const TOwnerKind& Kind>
+TNames GetEntries(TServer& server, TName owner) {
+    return Found(server, (server.Configuration().*Kind.List)(owner), Kind.NoOwner,
+                 Kind.Names(owner));
+}
+
+// For an error it tells a missing owner from what is wrong with the entry.
+template <const TOwnerKind& Kind>
+void CheckEntry(TServer& server, bool holds, TKarteiErrorCode code, TName owner, TName entry) {
+    if (!holds) GetEntries<Kind>(server, owner);
+    Check(server, holds, code, Kind.Names(owner, entry));
+}
+
+template <const TOwnerKind& Kind>
+TKarteiRights GetEntry(TServer& server, TName owner, TName entry) {
+    const auto rights = (server.Configuration().*Kind.Get)(owner, entry);
+    CheckEntry<Kind>(server, rights.has_value(), Kind.NoEntry, owner, entry);
+    return *rights;
+}
+
+template <const TOwnerKind& Kind>
+void AddEntry(TServer& server, TName owner, TName entry, TKarteiRights rights) {
+    Check(server, !entry.empty(), Kind.InvalidEntry, Kind.Names(owner));
+    CheckEntry<Kind>(server, (server.Configuration().*Kind.Add)(owner, entry, rights),
+                     Kind.DuplicateEntry, owner, entry);
+}
+
+template <const TOwnerKind& Kind>
+void ModifyEntry(TServer& server, TName owner, TName entry, TKarteiRights rights) {
+    CheckEntry<Kind>(server, (server.Configuration().*Kind.Modify)(owner, entry, rights),
+                     Kind.NoEntry, owner, entry);
+}
+
+template <const TOwnerKind& Kind>
+void DeleteEntry(TServer& server, TName owner, TName entry) {
+    CheckEntry<Kind>(server, (server.Configuration().*Kind.Delete)(owner, entry), Kind.NoEntry,
+                     owner, entry);
+}
+
+// Scheduled events
+
+TKarteiConfigEvent GetEvent(TServer& server, TName name) {
+    return Found(server, server.Configuration().GetEvent(name), KARTEI_REMOTENOEVENT,
+                 {.EventName = name});
+}
+
+void AddEvent(TServer& server, TName name, const TKarteiEventSettings& settings) {
+    Check(server, !name.empty(), KARTEI_REMOTEINVEVENT, {});
+    Check(server, server.Configuration().AddEvent(name, settings), KARTEI_REMOTEDUPEVENT,
+          {.EventName = name});
+}
+
+void ModifyEvent(TServer& server, TName name, const TKarteiEventSettings& settings) {
+    Check(server, server.Configuration().ModifyEvent(name, settings), KARTEI_REMOTENOEVENT,
+          {.EventName = name});
+}
+
+void DeleteEvent(TServer& server, TName name) {
+    Check(server, server.Configuration().DeleteEvent(name), KARTEI_REMOTENOEVENT,
+          {.EventName = name});
+}
+
+// The server itself
+
+TKarteiServerSettings GetConfig(TServer& server) {
+    return server.Configuration().GetServer();
+}
+
+void ModifyConfig(TServer& server, TKarteiServerSettings settings) {
+    settings.Timeout = std::max(settings.Timeout, MinTimeout);
+    server.ModifyServer(std::move(settings));
+}
+
+template <auto Setting>
+std::string GetSetting(TServer& server) {
+    return server.Engine().*Setting;
+}
+
+template <TKarteiPort Port>
+int GetPort(TServer& server) {
+    return server.PortNumber(Port);
+}
+
+template <auto Clock>
+TKarteiDateTime GetTime(TServer&) {
+    return Clock();
+}
+
+// From a function, or a member of the server, to a row of the table
+
+template <class TResult, class... T>
+std::tuple<std::decay_t<T>...> ValuesOf(TResult (*)(TServer&, T...));
+template <class TResult, class... T>
+std::tuple<std::decay_t<T>...> ValuesOf(TResult (TServer::*)(T...));
+template <class TResult, class... T>
+std::tuple<std::decay_t<T>...> ValuesOf(TResult (TServer::*)(T...) const);
+
+template <auto Function>
+void Run(TServer& server, TKarteiUnpacker& in, TKarteiPacker& out) {
+    const auto run = [&](auto&&... values) {
+        in.Unpack(values...);
+        if constexpr (std::is_void_v<decltype(std::invoke(Function, server, values...))>)
+            std::invoke(Function, server, values...);
+        else
+            out.Pack(std::invoke(Function, server, values...));
+    };
+    std::apply(run, decltype(ValuesOf(Function))());
+}
+
+struct TWork {
+    void (*Direct)(TServer&, TKarteiUnpacker&, TKarteiPacker&);
+    void (*Handler)(TKarteiRequest&);
+};
+
+template <auto Function>
+constexpr TWork Do = {Run<Function>, [](TKarteiRequest& request) {
+                          Run<Function>(request.Server(), request.In, request.Out);
+                      }};
+
+constexpr int Everywhere = OnAdminPort | OnMainPort | InCallbacks;
+constexpr int OnNoPort = 0;
+
+struct TAdminCall {
+    TKarteiRequestCode Code;
+    TWork Work;
+    int Served = OnAdminPort;
+};
+
+using TSettings = TKarteiEngineSettings;
+
+constexpr TAdminCall Calls[] = {
+    {REQUEST_GETUSERNAMES, Do<GetNames<&TConfiguration::GetUserList>>},
+    {REQUEST_GETUSER, Do<GetUser>},
+    {REQUEST_ADDUSER, Do<AddUser>},
+    {REQUEST_MODIFYUSER, Do<ModifyUser>},
+    {REQUEST_MODIFYUSERPASSWORD, Do<ModifyUserPassword>, OnNoPort},
+    {REQUEST_DELETEUSER, Do<DeleteUser>},
+
+    {REQUEST_GETDBNAMES, Do<GetNames<&TConfiguration::GetAllDatabaseList>>},
+    {REQUEST_GETDB, Do<GetDatabase>},
+    {REQUEST_ADDDB, Do<AddDatabase>},
+    {REQUEST_MODIFYDB, Do<ModifyDatabase>},
+    {REQUEST_DELETEDB, Do<DeleteDatabase>},
+    {REQUEST_GETDBUSERNAMES, Do<GetEntries<Database>>},
+    {REQUEST_GETDBUSER, Do<GetEntry<Database>>},
+    {REQUEST_ADDDBUSER, Do<AddEntry<Database>>},
+    {REQUEST_MODIFYDBUSER, Do<ModifyEntry<Database>>},
+    {REQUEST_DELETEDBUSER, Do<DeleteEntry<Database>>},
+
+    {REQUEST_GETPROCNAMES, Do<GetNames<&TConfiguration::GetAllProcedureList>>},
+    {REQUEST_GETPROC, Do<GetProcedure>},
+    {REQUEST_ADDPROC, Do<AddProcedure>},
+    {REQUEST_MODIFYPROC, Do<ModifyProcedure>},
+    {REQUEST_DELETEPROC, Do<DeleteProcedure>},
+    {REQUEST_GETPROCUSERNAMES, Do<GetEntries<Procedure>>},
+    {REQUEST_GETPROCUSER, Do<GetEntry<Procedure>>},
+    {REQUEST_ADDPROCUSER, Do<AddEntry<Procedure>>},
+    {REQUEST_MODIFYPROCUSER, Do<ModifyEntry<Procedure>>},
+    {REQUEST_DELETEPROCUSER, Do<DeleteEntry<Procedure>>},
+
+    {REQUEST_GETEVENTNAMES, Do<GetNames<&TConfiguration::GetEventList>>},
+    {REQUEST_GETEVENT, Do<GetEvent>},
+    {REQUEST_ADDEVENT, Do<AddEvent>},
+    {REQUEST_MODIFYEVENT, Do<ModifyEvent>},
+    {REQUEST_DELETEEVENT, Do<DeleteEvent>},
+
+    {REQUEST_GETCONFIG, Do<GetConfig>},
+    {REQUEST_MODIFYCONFIG, Do<ModifyConfig>},
+    {REQUEST_GETLOGCOUNT, Do<&TServer::GetLogCount>},
+    {REQUEST_GETLOGRECORD, Do<&TServer::GetLogRecord>},
+    {REQUEST_STARTSERVER, Do<&TServer::StartMainServer>},
+    {REQUEST_STOPSERVER, Do<&TServer::StopMainServer>},
+    {REQUEST_GETUPTIME, Do<&TServer::GetUpTime>},
+    {REQUEST_GETMEMORYUSAGE, Do<&TServer::GetMemoryUsage>},
+    {REQUEST_GETMAINPORT, Do<GetPort<MainPort>>},
+    {REQUEST_GETADMINPORT, Do<GetPort<AdminPort>>},
+    {REQUEST_GETMAINADDRESS, Do<GetSetting<&TSettings::ServerMainAddress>>},
+    {REQUEST_GETADMINADDRESS, Do<GetSetting<&TSettings::ServerAdminAddress>>},
+    {REQUEST_GETSERVERNAME, Do<GetSetting<&TSettings::ServerName>>, Everywhere},
+    {REQUEST_GETSERVERDESC, Do<GetSetting<&TSettings::ServerDescription>>, Everywhere},
+    {REQUEST_GETDATETIME, Do<GetTime<Now>>, Everywhere},
+    {REQUEST_GETUTCDATETIME, Do<GetTime<NowUTC>>, Everywhere},
+
+    {REQUEST_GETSESSIONS, Do<&TServer::GetServerSessionCount>},
+    {REQUEST_GETCONNECTEDSESSIONS, Do<&TServer::GetConnectedServerSessionCount>},
+    {REQUEST_GETSESSIONINFO, Do<&TServer::GetServerSessionInfo>},
+    {REQUEST_DISCONNECTSESSION, Do<&TServer::DisconnectServerSession>},
+    {REQUEST_REMOVESESSION, Do<&TServer::RemoveServerSession>},
+};
+
+// On the main port everybody gets only what concerns himself
+
+bool IsOwnName(const TKarteiRequest& request, TName user) {
+    return CompareTextNoCase(user, request.UserName()) == 0;
+}
+
+void ModifyOwnPassword(TKarteiRequest& request) {
+    const auto [user, password] = request.Get<std::string, std::string>();
+    Check(request.Server(), IsOwnName(request, user), KARTEI_REMOTENOUSER, {.UserName = user});
+    ModifyUserPassword(request.Server(), user, password);
+}
+
+void GetOwnRights(TKarteiRequest& request) {
+    const auto [database, user] = request.Get<std::string, std::string>();
+    Check(request.Server(), IsOwnName(request, user), KARTEI_REMOTENODBUSER,
+          Database.Names(database, user));
+    request.Reply(GetEntry<Database>(request.Server(), database, user));
+}
+
+template <auto List>
+void GetOwnNames(TKarteiRequest& request) {
+    request.Reply((request.Configuration().*List)(request.UserName()));
+}
+
+const TKarteiRequestRule OwnRules[] = {
+    {REQUEST_MODIFYUSERPASSWORD, NoRight, ModifyOwnPassword},
+    {REQUEST_GETDBUSER, NoRight, GetOwnRights},
+    {REQUEST_GETDBNAMES, NoRight, GetOwnNames<&TConfiguration::GetDatabaseList>},
+    {REQUEST_GETPROCNAMES, NoRight, GetOwnNames<&TConfiguration::GetProcedureList>},
+};
+
+} // namespace
+
+TKarteiRequestRules AdminRequests() {
+    static const auto rules = [] {
+        std::vector<TKarteiRequestRule> all(std::begin(OwnRules), std::end(OwnRules));
+        for (const TAdminCall& call : Calls)
+            all.push_back({call.Code, NoRight, call.Work.Handler, call.Served});
+        return all;
+    }();
+    return rules;
+}
+
+void TKarteiServerManager::RunAdminCall(TKarteiRequestCode code, TKarteiUnpacker& in,
+                                        TKarteiPacker& out) {
+    const auto* call = std::ranges::find(Calls, code, &TAdminCall::Code);
+    Check(*this, call != std::end(Calls), KARTEI_REMOTEINVREQUEST, {});
+    call->Work.Direct(*this, in, out);
+}
+
+} // namespace kartei

@@ -1,0 +1,114 @@
+// Requests about BLOBs. What they change reaches the table only with the record, and so they need
+// no right.
+
+#include "engine/remote/server/requests/CursorReplies.h"
+
+namespace kartei {
+
+namespace {
+
+struct TField {
+    int Number = 0;
+    TKarteiBytes Record;
+};
+
+TField GetField(TKarteiRequest& request, const TKarteiCursor& cursor) {
+    return {request.Get<std::uint16_t>(), GetRecord(request, cursor)};
+}
+
+// It comes last.
+TKarteiNumbering GetNumbering(TKarteiRequest& request, const TKarteiCursor& cursor,
+                              const TField& field) {
+    const TKarteiNumbering numbering = request.Get<bool>() ? fnStored : fnCursor;
+    const TKarteiFieldDefinition& definition = cursor.GetFieldDefinition(field.Number, numbering);
+    if (definition.DataType != dtBlob)
+        RaiseError(KARTEI_NOTABLOB, {.TableName = cursor.ProperTableName(),
+                                     .DatabaseName = cursor.ProperDatabaseName(),
+                                     .FieldName = definition.FieldName.Str()});
+    return numbering;
+}
+
+void OpenBlob(TKarteiRequest& request, TKarteiCursor& cursor) {
+    TField field = GetField(request, cursor);
+    const auto mode = request.Get<TKarteiBlobMode>();
+    CheckRequest(mode >= bmRead && mode <= bmCopy);
+    const TKarteiNumbering numbering = GetNumbering(request, cursor, field);
+    const int size = cursor.OpenBlob(field.Number, field.Record.data(), mode, numbering);
+    TKarteiBytes content(size);
+    cursor.GetBlob(field.Number, field.Record.data(), 0, content.data(), size, numbering);
+    request.Reply(field.Record, SizedBlock(content));
+}
+
+void FreeBlob(TKarteiRequest& request, TKarteiCursor& cursor) {
+    TField field = GetField(request, cursor);
+    cursor.FreeBlob(field.Number, field.Record.data(), GetNumbering(request, cursor, field));
+}
+
+void FreeAllBlobs(TKarteiRequest& request, TKarteiCursor& cursor) {
+    cursor.FreeAllBlobs(request.Get<bool>());
+}
+
+void GetBlob(TKarteiRequest& request, TKarteiCursor& cursor) {
+    const TField field = GetField(request, cursor);
+    const auto [offset, wanted] = request.Get<int, int>();
+    const TKarteiNumbering numbering = GetNumbering(request, cursor, field);
+    const int count =
+        std::clamp(wanted, 0, cursor.GetBlobSize(field.Number, field.Record.data(), numbering));
+    TKarteiBytes content(count);
+    content.resize(cursor.GetBlob(field.Number, field.Record.data(), offset, content.data(), count,
+                                  numbering));
+    request.Reply(SizedBlock(content));
+}
+
+void GetBlobSize(TKarteiRequest& request, TKarteiCursor& cursor) {
+    const TField field = GetField(request, cursor);
+    request.Reply(cursor.GetBlobSize(field.Number, field.Record.data(),
+                                     GetNumbering(request, cursor, field)));
+}
+
+void CheckGrowth(TKarteiCursor& cursor, const TField& field, TKarteiNumbering numbering, int size) {
+    CheckRequest(size <=
+                 cursor.GetBlobSize(field.Number, field.Record.data(), numbering) + MaxUnsentBytes);
+}
+
+void PutBlob(TKarteiRequest& request, TKarteiCursor& cursor) {
+    TField field = GetField(request, cursor);
+    int offset = 0;
+    TKarteiBytes content;
+    request.In.Unpack(offset, SizedBlock(content));
+    const TKarteiNumbering numbering = GetNumbering(request, cursor, field);
+    CheckGrowth(cursor, field, numbering, offset);
+    cursor.PutBlob(field.Number, field.Record.data(), offset, content.data(),
+                   static_cast<int>(content.size()), numbering);
+    request.Reply(field.Record);
+}
+
+void TruncateBlob(TKarteiRequest& request, TKarteiCursor& cursor) {
+    TField field = GetField(request, cursor);
+    const int size = request.Get<int>();
+    const TKarteiNumbering numbering = GetNumbering(request, cursor, field);
+    CheckGrowth(cursor, field, numbering, size);
+    cursor.TruncateBlob(field.Number, field.Record.data(), size, numbering);
+    request.Reply(field.Record);
+}
+
+// A client's filter may read the BLOBs of the record that it is asked about.
+const int AlsoForFilters = OnMainPort | InFilterCallbacks;
+
+const TKarteiRequestRule Rules[] = {
+    {REQUEST_OPENBLOB, NoRight, WhenOpen<OpenBlob>, AlsoForFilters},
+    {REQUEST_FREEBLOB, NoRight, WhenOpen<FreeBlob>, AlsoForFilters},
+    {REQUEST_FREEALLBLOBS, NoRight, WhenOpen<FreeAllBlobs>, AlsoForFilters},
+    {REQUEST_GETBLOB, NoRight, WhenOpen<GetBlob>, AlsoForFilters},
+    {REQUEST_GETBLOBSIZE, NoRight, WhenOpen<GetBlobSize>, AlsoForFilters},
+    {REQUEST_PUTBLOB, NoRight, WhenOpen<PutBlob>},
+    {REQUEST_TRUNCATEBLOB, NoRight, WhenOpen<TruncateBlob>},
+};
+
+} // namespace
+
+TKarteiRequestRules BlobRequests() {
+    return Rules;
+}
+
+} // namespace kartei

@@ -1,0 +1,78 @@
+// Requests that name a file on the server: export and import, backup and restore.
+
+#include "base/Text.h"
+#include "engine/remote/protocol/FileItems.h"
+#include "engine/remote/server/ServerFiles.h"
+#include "engine/remote/server/requests/CursorReplies.h"
+#include "engine/transfer/TextFiles.h"
+
+namespace kartei {
+
+namespace {
+
+std::string GetFileName(TKarteiRequest& request) {
+    return AnsiToUtf8(request.Get<std::string>());
+}
+
+// The cursor asks the session where the file may lie, as it does for a statement.
+template <auto Transfer>
+void TransferTable(TKarteiRequest& request, TKarteiCursor& cursor) {
+    TakePosition(request, cursor);
+    const std::string fileName = GetFileName(request);
+    TKarteiTextFormatItems format;
+    request.In.Unpack(format.Delimiter);
+    std::vector<int> fields;
+    for (const TKarteiFieldDefinition& field : UnpackFields(request.In)) {
+        const std::string name = field.FieldName.Str();
+        fields.push_back(name.empty() ? 0 : cursor.GetFieldPos(name));
+    }
+    request.In.Unpack(format);
+    const TKarteiCursorReports reports(request, cursor, {.Progress = request.Get<bool>()});
+    Transfer(cursor, fileName, fields, format);
+    request.Reply(StateOf(cursor));
+}
+
+TKarteiBackupEvents GetEvents(TKarteiRequest& request) {
+    const auto [progress, log] = request.Get<bool, bool>();
+    const TKarteiCallbacks& client = request.Session().Callbacks();
+    TKarteiBackupEvents events;
+    if (progress)
+        events.OnSteppedProgress = UntilClientIsGone(request.Session(), client.OnSteppedProgress);
+    if (log) events.OnLog = client.OnLog;
+    return events;
+}
+
+void Backup(TKarteiRequest& request, TKarteiDatabaseManager& database) {
+    const std::string file = NewBackupFileFor(request.Session(), database, GetFileName(request));
+    const auto [description, compression] = request.Get<std::string, std::uint8_t>();
+    const std::vector<std::string> tables = GetTableNames(request, request.Get<int>());
+    request.Reply(database.Backup(file, description, compression, tables, GetEvents(request)));
+}
+
+void BackupInfo(TKarteiRequest& request, TKarteiDatabaseManager& database) {
+    const auto info =
+        database.BackupInfo(BackupFileFor(request.Session(), database, GetFileName(request)));
+    request.Reply(info.has_value(), TKarteiBackupInfoItems{info.value_or(TKarteiBackupInfo())});
+}
+
+void Restore(TKarteiRequest& request, TKarteiDatabaseManager& database) {
+    const std::string file = BackupFileFor(request.Session(), database, GetFileName(request));
+    const std::vector<std::string> tables = GetTableNames(request, request.Get<int>());
+    request.Reply(database.Restore(file, tables, GetEvents(request)));
+}
+
+const TKarteiRequestRule Rules[] = {
+    {REQUEST_IMPORTTABLE, drInsert, WhenOpen<TransferTable<ImportTable>>},
+    {REQUEST_EXPORTTABLE, NoRight, WhenOpen<TransferTable<ExportTable>>},
+    {REQUEST_BACKUP, drBackup, Backup},
+    {REQUEST_BACKUPINFO, drRestore, BackupInfo},
+    {REQUEST_RESTORE, drRestore, Restore},
+};
+
+} // namespace
+
+TKarteiRequestRules FileRequests() {
+    return Rules;
+}
+
+} // namespace kartei

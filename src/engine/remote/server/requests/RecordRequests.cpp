@@ -1,0 +1,263 @@
+// Requests that read, write and lock records, one by one and in blocks.
+
+#include "engine/remote/server/requests/CursorReplies.h"
+
+namespace kartei {
+
+namespace {
+
+using TStatus = std::uint16_t;
+
+// Reading
+
+void GetCurrentRecord(TKarteiRequest& request, TKarteiCursor& cursor) {
+    const bool isThere = TakePosition(request, cursor);
+    TKarteiBytes record = GetRecord(request, cursor);
+    const bool lockIt = request.Get<bool>();
+    if (lockIt && !isThere) cursor.RaiseTableError(KARTEI_KEYORRECDELETED);
+    request.Reply(TStatus(cursor.GetCurrentRecord(record.data(), lockIt)));
+    request.Reply(StateOf(cursor), record);
+}
+
+void CloneCurrentRecord(TKarteiRequest& request, TKarteiCursor& cursor) {
+    TakePosition(request, cursor);
+    TKarteiBytes record(cursor.RecordSize());
+    request.Reply(TStatus(cursor.CloneCurrentRecord(record.data())));
+    request.Reply(StateOf(cursor), record);
+    for (int handle = 0; const TKarteiBlobBuffer* blob = cursor.BlobBuffers().NextObject(handle);) {
+        request.Reply(blob->Size());
+        if (blob->Size() > 0) request.Reply(blob->Buffer);
+    }
+}
+
+// When the client's record is gone, the cursor may stand on the first one to be read already.
+template <TKarteiDirection Direction>
+void ReadAhead(TKarteiRequest& request, TKarteiCursor& cursor) {
+    const auto [position, count] = request.Get<TKarteiPosition, int>();
+    bool stands = cursor.VerifyBookmarkPosition(position.Bookmark, position.IsBOF,
+                                                position.IsEOF) == Direction &&
+                  cursor.RecordCount() > 0;
+    TKarteiBytes record(cursor.RecordSize());
+    int status = 0, done = 0;
+    do {
+        status = std::exchange(stands, false) ? cursor.GetCurrentRecord(record.data())
+                 : Direction == dirForward    ? cursor.GetNextRecord(record.data())
+                                              : cursor.GetPriorRecord(record.data());
+        request.Reply(TStatus(status), StateOf(cursor), record);
+    } while (status == 0 && ++done < count && std::ssize(request.Out.Body()) < MaxUnsentBytes);
+}
+
+// Writing
+
+// The contents that the client has changed, into the BLOBs that it has opened here.
+void TakeBlobs(TKarteiRequest& request, TKarteiCursor& cursor, TKarteiBytes& record) {
+    const int count = request.Get<int>();
+    request.In.CheckCount(count);
+    for (int i = 0; i < count; i++) {
+        const auto [handle, engineAllocated, size] = request.Get<int, bool, int>();
+        TKarteiBlobBuffer& blob = cursor.FindBlobBuffer(handle);
+        CheckRequest(size >= 0);
+        blob.Buffer = size > 0 ? GetBytes(request, size) : TKarteiBytes();
+        blob.EngineAllocated = engineAllocated;
+        blob.IsDirty = true;
+        std::uint8_t* const slot = &record.at(blob.FieldDefinition.Offset);
+        *slot = size > 0;
+        StoreValue<std::int32_t>(slot + 1, -handle);
+    }
+}
+
+void AppendRecord(TKarteiRequest& request, TKarteiCursor& cursor) {
+    TakePosition(request, cursor);
+    TKarteiBytes record = GetRecord(request, cursor);
+    const bool refreshFilter = request.Get<bool>();
+    TakeBlobs(request, cursor, record);
+    cursor.AppendRecord(record.data(), {.RefreshFilter = refreshFilter});
+    request.Reply(StateOf(cursor));
+}
+
+// Without an edit the position alone says which record is meant.
+void ModifyRecord(TKarteiRequest& request, TKarteiCursor& cursor) {
+    if (!TakePosition(request, cursor) && !cursor.IsEditing())
+        cursor.RaiseTableError(KARTEI_KEYORRECDELETED);
+    TKarteiBytes record = GetRecord(request, cursor);
+    const auto [unlockIt, refreshFilter] = request.Get<bool, bool>();
+    TakeBlobs(request, cursor, record);
+    cursor.ModifyRecord(record.data(), {.UnlockIt = unlockIt, .RefreshFilter = refreshFilter});
+    request.Reply(StateOf(cursor));
+}
+
+void DeleteRecord(TKarteiRequest& request, TKarteiCursor& cursor) {
+    if (!TakePosition(request, cursor)) cursor.RaiseTableError(KARTEI_KEYORRECDELETED);
+    TKarteiBytes record = GetRecord(request, cursor);
+    cursor.DeleteRecord(record.data(), request.Get<bool>());
+    request.Reply(StateOf(cursor));
+}
+
+void CancelRecord(TKarteiRequest&, TKarteiCursor& cursor) {
+    cursor.CancelRecord();
+}
+
+void FlushBuffers(TKarteiRequest& request, TKarteiCursor& cursor) {
+    const auto [force, adjust, data, index, blob] = request.Get<bool, bool, bool, bool, bool>();
+    if (!data && !index && !blob) return cursor.FlushBuffers(force, adjust, false, false, false);
+    auto write = cursor.WriteAccess(); // a header of the cache may be older than the file's
+    cursor.FlushBuffers(force, adjust, data, index, blob);
+    write.Run();
+}
+
+void FlushOSBuffers(TKarteiRequest&, TKarteiCursor& cursor) {
+    cursor.FlushOSBuffers();
+}
+
+// Blocks
+
+struct TBlock {
+    int Count = 0;
+    TKarteiBytes Records;
+    TKarteiBytes Bookmarks;
+};
+
+int GetBlockCount(TKarteiRequest& request, const TKarteiCursor& cursor) {
+    const std::int64_t count = request.Get<int>();
+    CheckRequest(count >= 0 &&
+                 count * (cursor.RecordSize() + cursor.BookmarkSize()) <= MaxUnsentBytes);
+    return static_cast<int>(count);
+}
+
+TBlock GetBlock(TKarteiRequest& request, const TKarteiCursor& cursor) {
+    const int count = GetBlockCount(request, cursor);
+    return {count, GetBytes(request, count * cursor.RecordSize()),
+            GetBytes(request, count * cursor.BookmarkSize())};
+}
+
+template <class TRead>
+void ReplyBlock(TKarteiRequest& request, TKarteiCursor& cursor, TRead read) {
+    int count = GetBlockCount(request, cursor);
+    TKarteiBytes records(count * cursor.RecordSize()), bookmarks(count * cursor.BookmarkSize());
+    const TStatus status = read(count, records.data(), bookmarks.data());
+    records.resize(count * cursor.RecordSize());
+    bookmarks.resize(count * cursor.BookmarkSize());
+    request.Reply(status, StateOf(cursor), count, records, bookmarks);
+}
+
+template <auto Read>
+void ReadBlock(TKarteiRequest& request, TKarteiCursor& cursor) {
+    ReplyBlock(request, cursor, std::bind_front(Read, &cursor));
+}
+
+void ReadAbsoluteBlock(TKarteiRequest& request, TKarteiCursor& cursor) {
+    ReplyBlock(
+        request, cursor,
+        std::bind_front(&TKarteiCursor::ReadAbsoluteRecordBlock, &cursor, request.Get<int>()));
+}
+
+void ReadBookmarkBlock(TKarteiRequest& request, TKarteiCursor& cursor) {
+    const int offset = std::max(request.Get<int>(), -INT32_MAX + 1);
+    const TKarteiBytes bookmark = GetBytes(request, cursor.BookmarkSize());
+    ReplyBlock(request, cursor,
+               std::bind_front(&TKarteiCursor::ReadBookmarkRecordBlock, &cursor, offset,
+                               bookmark.data(), request.Get<bool>()));
+}
+
+void RefreshBlock(TKarteiRequest& request, TKarteiCursor& cursor) {
+    TBlock block = GetBlock(request, cursor);
+    cursor.RefreshRecordBlock(block.Count, block.Records.data(), block.Bookmarks.data());
+    request.Reply(StateOf(cursor), block.Records, block.Bookmarks);
+}
+
+// As the cursor takes them: the addresses of BLOBs are those of their items in the request.
+TKarteiBytes GetParams(TKarteiRequest& request, const TKarteiCursor& cursor) {
+    TKarteiBytes params;
+    const auto add = [&](const void* bytes, std::size_t size) {
+        std::copy_n(static_cast<const std::uint8_t*>(bytes), size, std::back_inserter(params));
+    };
+    for (int i = 1; i <= cursor.FieldCount(); i++) {
+        const TKarteiFieldDefinition& field = cursor.GetFieldDefinitionByPos(i);
+        if (field.DataType != dtBlob) {
+            add(GetBytes(request, field.DataSize + 1).data(), field.DataSize + 1);
+            continue;
+        }
+        const auto blob = request.Get<TKarteiBlobParam>();
+        const std::span<const std::uint8_t> content = request.In.NextItem();
+        if (std::ssize(content) != blob.Length) RaiseError(KARTEI_UNCOMPRESS);
+        const void* const address = content.data();
+        add(&blob, offsetof(TKarteiBlobParam, Unused));
+        add(&address, sizeof address);
+    }
+    return params;
+}
+
+template <auto Write>
+void WriteBlock(TKarteiRequest& request, TKarteiCursor& cursor) {
+    TKarteiBytes record = GetRecord(request, cursor);
+    TKarteiBytes bookmark = GetBytes(request, cursor.BookmarkSize());
+    const int done =
+        (cursor.*Write)(GetParams(request, cursor).data(), record.data(), bookmark.data());
+    request.Reply(StateOf(cursor), done, record, bookmark);
+}
+
+void DeleteBlock(TKarteiRequest& request, TKarteiCursor& cursor) {
+    TBlock block = GetBlock(request, cursor);
+    const int done =
+        cursor.DeleteRecordBlock(block.Count, block.Records.data(), block.Bookmarks.data());
+    request.Reply(StateOf(cursor), done, block.Records);
+}
+
+// Locks
+
+void LockTable(TKarteiRequest& request, TKarteiCursor& cursor) {
+    cursor.LockTable();
+    request.Reply(StateOf(cursor));
+}
+
+void UnlockTable(TKarteiRequest&, TKarteiCursor& cursor) {
+    cursor.UnlockTable();
+}
+
+void UnlockRecord(TKarteiRequest& request, TKarteiCursor& cursor) {
+    TakePosition(request, cursor);
+    cursor.UnlockRecord(request.Get<int>());
+}
+
+template <auto Change>
+void Semaphore(TKarteiRequest& request, TKarteiCursor& cursor) {
+    request.Reply((cursor.*Change)(request.Get<int>()));
+}
+
+using C = TKarteiCursor;
+
+const TKarteiRequestRule Rules[] = {
+    {REQUEST_GETCURRECORD, NoRight, WhenOpen<GetCurrentRecord>},
+    {REQUEST_CLONECURRECORD, NoRight, WhenOpen<CloneCurrentRecord>},
+    {REQUEST_GETNEXTRECORD, NoRight, WhenOpen<ReadAhead<dirForward>>},
+    {REQUEST_GETPRIORRECORD, NoRight, WhenOpen<ReadAhead<dirBackward>>},
+    {REQUEST_APPENDRECORD, drInsert, WhenOpen<AppendRecord>},
+    {REQUEST_MODIFYRECORD, drUpdate, WhenOpen<ModifyRecord>},
+    {REQUEST_DELETERECORD, drDelete, WhenOpen<DeleteRecord>},
+    {REQUEST_CANCELRECORD, NoRight, WhenOpen<CancelRecord>},
+    {REQUEST_FLUSHBUFFERS, NoRight, WhenOpen<FlushBuffers>},
+    {REQUEST_FLUSHOSBUFFERS, NoRight, WhenOpen<FlushOSBuffers>},
+    {REQUEST_READNEXTRECORDBLOCK, NoRight, WhenOpen<ReadBlock<&C::ReadNextRecordBlock>>},
+    {REQUEST_READPRIORRECORDBLOCK, NoRight, WhenOpen<ReadBlock<&C::ReadPriorRecordBlock>>},
+    {REQUEST_READFIRSTRECORDBLOCK, NoRight, WhenOpen<ReadBlock<&C::ReadFirstRecordBlock>>},
+    {REQUEST_READLASTRECORDBLOCK, NoRight, WhenOpen<ReadBlock<&C::ReadLastRecordBlock>>},
+    {REQUEST_READABSOLUTERECORDBLOCK, NoRight, WhenOpen<ReadAbsoluteBlock>},
+    {REQUEST_READBOOKMARKRECORDBLOCK, NoRight, WhenOpen<ReadBookmarkBlock>},
+    {REQUEST_REFRESHRECORDBLOCK, NoRight, WhenOpen<RefreshBlock>},
+    {REQUEST_ADDRECORDBLOCK, drInsert, WhenOpen<WriteBlock<&C::AddRecordBlock>>},
+    {REQUEST_UPDATERECORDBLOCK, drUpdate, WhenOpen<WriteBlock<&C::UpdateRecordBlock>>},
+    {REQUEST_DELETERECORDBLOCK, drDelete, WhenOpen<DeleteBlock>},
+    {REQUEST_LOCKTABLE, NoRight, WhenOpen<LockTable>},
+    {REQUEST_UNLOCKTABLE, NoRight, WhenOpen<UnlockTable>},
+    {REQUEST_UNLOCKRECORD, NoRight, WhenOpen<UnlockRecord>},
+    {REQUEST_LOCKSEMAPHORE, NoRight, WhenOpen<Semaphore<&C::LockSemaphore>>},
+    {REQUEST_UNLOCKSEMAPHORE, NoRight, WhenOpen<Semaphore<&C::UnlockSemaphore>>},
+};
+
+} // namespace
+
+TKarteiRequestRules RecordRequests() {
+    return Rules;
+}
+
+} // namespace kartei

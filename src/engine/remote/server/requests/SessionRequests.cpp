@@ -1,0 +1,43 @@
+// Requests about a client's session as a whole.
+
+#include "engine/remote/server/requests/Request.h"
+#include "engine/session/EngineManager.h"
+
+namespace kartei {
+
+namespace {
+
+const int MaxProgressSteps = 100;
+
+void SetSessionParams(TKarteiRequest& request) {
+    const auto params = request.Get<TKarteiSessionParams>();
+    TKarteiSessionManager& session = request.Session().SessionManager();
+    session.ForceBufferFlush = params.ForceBufferFlush;
+    session.StrictChangeDetection = params.StrictChangeDetection;
+    session.LockRetries = params.LockRetries;
+    session.LockWait = params.LockWait;
+    session.LockProtocol = params.LockProtocol == lpOptimistic ? lpOptimistic : lpPessimistic;
+    session.Progress = std::min<int>(params.Progress, MaxProgressSteps);
+}
+
+// Of all processes whose name begins so, on the client's own computer.
+void DeleteAllMemoryTables(TKarteiRequest& request) {
+    const std::string folders = request.Session().MemoryFolder(request.Get<std::string>()) + "*/";
+    const TKarteiEngineSettings& settings = request.Server().Engine();
+    for (const auto extension : TKarteiEngineSettings::Extensions)
+        request.Server().DeleteMemoryFiles(folders + "*" + settings.*extension);
+}
+
+const TKarteiRequestRule Rules[] = {
+    {REQUEST_SESSIONPARAMS, NoRight, SetSessionParams},
+    {REQUEST_SESSIONPARAMS, NoRight, [](TKarteiRequest&) {}, OnAdminPort},
+    {REQUEST_DELALLMEMTABLES, NoRight, DeleteAllMemoryTables},
+};
+
+} // namespace
+
+TKarteiRequestRules SessionRequests() {
+    return Rules;
+}
+
+} // namespace kartei

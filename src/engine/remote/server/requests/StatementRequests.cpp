@@ -1,0 +1,161 @@
+// Requests about SQL statements. A statement checks the rights itself, for each table that it
+// opens.
+
+#include "engine/expression/ExprPacking.h"
+#include "engine/remote/protocol/Parameters.h"
+#include "engine/remote/server/SqlPasswords.h"
+#include "engine/remote/server/requests/CursorReplies.h"
+#include "engine/sql/remote/SqlItems.h"
+#include "engine/sql/statement/LocalStatement.h"
+
+namespace kartei {
+
+namespace {
+
+using TStatement = TKarteiStatementManager;
+
+const int MaxOffset = 100'000'000; // of a statement in its script: the parser counts on from there
+
+void CreateStatement(TKarteiRequest& request, TKarteiDatabaseManager& database) {
+    auto& statement = dynamic_cast<TKarteiLocalStatement&>(CreateStatementManager(database));
+    // Nobody would read the rows. What has begun to change a table is not left half done.
+    statement.OnSelectRow = [&session = request.Session()] {
+        if (session.ClientIsGone()) Abort();
+    };
+    TKarteiScopeGuard remove([&] { database.RemoveStatementManager(statement); });
+    request.Reply(request.Session().AddStatementManager(statement));
+    remove.Dismiss();
+}
+
+void FreeStatement(TKarteiRequest&, TStatement& statement) {
+    statement.Database().RemoveStatementManager(statement);
+}
+
+// The log gets the text of a statement that fails, and a message that may quote from it.
+template <class TWork>
+void Logging(TKarteiRequest& request, std::string_view sqlText, TWork work) {
+    TKarteiScopeGuard failed([&] { request.LogData = MaskPasswords(sqlText); });
+    try {
+        work();
+    } catch (const EKarteiEngineError& error) {
+        TKarteiErrorNames names = error.Names;
+        names.Message = MaskPasswordsInMessage(names.Message, sqlText);
+        throw EKarteiEngineError(error.ErrorCode, std::move(names), error.OSErrorCode);
+    }
+    failed.Dismiss();
+}
+
+// Preparing
+
+void ReplyResult(TKarteiRequest& request, const TStatement& statement) {
+    TKarteiCursor& result = *statement.ResultCursor();
+    const TKarteiDatabaseManager& database = result.DatabaseManager();
+    const bool isLive = statement.Prepared().IsLiveResult;
+    if (isLive) request.Reply(database.Name(), Since(ResultDatabaseVersion, database.Handle()));
+    ReplyResultCursor(request, result);
+    if (isLive && !statement.Prepared().SelectAllColumns) ReplyResultFields(request, result);
+}
+
+void PrepareStatement(TKarteiRequest& request, TStatement& statement) {
+    const auto wanted = request.Get<TKarteiPrepareItems>();
+    statement.WantLiveResult = wanted.WantLiveResult;
+    statement.MaxNumOfRows = wanted.MaxNumOfRows;
+    Logging(request, wanted.SQLText, [&] {
+        statement.PrepareStatement(wanted.SQLText, std::clamp(wanted.LineOffset, 0, MaxOffset),
+                                   std::clamp(wanted.ColumnOffset, 0, MaxOffset));
+    });
+    request.Reply(TKarteiPreparedItems{statement.Prepared()});
+    for (const TKarteiExprToken* parameter : statement.ConstantParameters())
+        request.Reply(Since(ParameterValuesVersion, SizedBlock(PackExprTokens(parameter))));
+    if (statement.ResultCursor())
+        ReplyResult(request, statement);
+    else
+        request.Reply(statement.Prepared().TableName);
+}
+
+// Executing
+
+// Passes the statement's events on to the client for as long as the result lives. Progress that
+// finds the client gone ends the work.
+[[nodiscard]] auto Report(TKarteiServerSession& session, TStatement& statement,
+                          const TKarteiExecuteItems& wanted) {
+    const TKarteiCallbacks& client = session.Callbacks();
+    if (wanted.SendProgress) {
+        statement.OnAbortProgress = client.OnAbortProgress;
+        statement.OnProgress = UntilClientIsGone(session, client.OnProgress);
+        statement.OnSteppedProgress = UntilClientIsGone(session, client.OnSteppedProgress);
+    }
+    if (wanted.SendDataLost) statement.OnDataLost = client.OnDataLost;
+    if (wanted.SendLog) statement.OnLog = client.OnLog;
+    return TKarteiScopeGuard([&statement] {
+        statement.OnAbortProgress = nullptr;
+        statement.OnProgress = nullptr;
+        statement.OnSteppedProgress = nullptr;
+        statement.OnDataLost = nullptr;
+        statement.OnLog = nullptr;
+    });
+}
+
+void ReplyTransaction(TKarteiRequest& request, const TKarteiLocalStatement& statement) {
+    const auto log = [&](const char* label) {
+        request.Log(label + (" [" + statement.SQLText()) + "]");
+    };
+    const TKarteiStatementType type = statement.Prepared().StatementType;
+    if (type == sqCommit) log("Transaction committed");
+    if (type == sqRollback) log("Transaction rolled back");
+    if (type != sqStartTransaction || request.ClientVersion() < RestrictedTransactionVersion)
+        return;
+    const std::vector<std::string>& tables = statement.Query().TransactionTables;
+    request.Reply(tables);
+    log(tables.empty() ? "Transaction started" : "Restricted transaction started");
+}
+
+void ExecuteStatement(TKarteiRequest& request, TStatement& statement) {
+    const auto& local = dynamic_cast<const TKarteiLocalStatement&>(statement);
+    const TKarteiParamRecord parameters = UnpackParameters(request.In);
+    const auto wanted = request.Get<TKarteiExecuteItems>();
+    const auto reports = Report(request.Session(), statement, wanted);
+    bool hasResult = false;
+    Logging(request, local.SQLText(),
+            [&] { hasResult = statement.ExecuteStatement(parameters, wanted.GeneratePlan); });
+
+    const TStatement::TExecuted& executed = statement.Executed();
+    request.Reply(executed.ExecutionTime, executed.RowsAffected);
+    if (wanted.GeneratePlan) request.Reply(SizedBlock(executed.PlanText));
+    if (!statement.ResultCursor()) return ReplyTransaction(request, local);
+    request.Reply(StateOf(*statement.ResultCursor()));
+    if (!hasResult) request.Reply(true); // cancelled in an inner query: the rows are old ones
+}
+
+// The folder of temporary results is no place for a client's tables.
+void SaveResult(TKarteiRequest& request, TStatement& statement) {
+    auto databaseName = request.Get<std::string>();
+    const std::string tableName = GetTableName(request);
+    const auto reports =
+        Report(request.Session(), statement, {.SendProgress = request.Get<bool>()});
+    const TKarteiCursor* const result = statement.ResultCursor();
+    if (databaseName.empty() && result && result->Temporary)
+        databaseName = statement.Database().Name();
+    statement.SaveResultToTable(databaseName, tableName);
+}
+
+void InTransaction(TKarteiRequest& request, TKarteiDatabaseManager& database) {
+    request.Reply(database.InTransaction());
+}
+
+const TKarteiRequestRule Rules[] = {
+    {REQUEST_CREATESTMT, NoRight, CreateStatement},
+    {REQUEST_PREPARESTMT, NoRight, PrepareStatement},
+    {REQUEST_EXECUTESTMT, NoRight, ExecuteStatement},
+    {REQUEST_FREESTMT, NoRight, FreeStatement},
+    {REQUEST_SAVERESULT, drCreate, SaveResult},
+    {REQUEST_INTRANSACTION, NoRight, InTransaction},
+};
+
+} // namespace
+
+TKarteiRequestRules StatementRequests() {
+    return Rules;
+}
+
+} // namespace kartei

@@ -1,0 +1,163 @@
+#include "engine/sql/remote/RemoteStatement.h"
+
+#include "base/Text.h"
+#include "engine/expression/ExprPacking.h"
+#include "engine/remote/protocol/Parameters.h"
+#include "engine/sql/remote/SqlItems.h"
+
+namespace kartei {
+
+TKarteiRemoteStatement::TKarteiRemoteStatement(TKarteiDatabaseManager& database)
+    : TKarteiStatementManager(database), FSession(*database.Session().Remote()) {}
+
+void TKarteiRemoteStatement::Reset() {
+    const TKarteiScopeGuard forget([this] { Forget(); });
+    const TKarteiScopeGuard free([this] {
+        if (FRemoteID != 0) FSession.GiveBack(REQUEST_FREESTMT, std::exchange(FRemoteID, 0));
+    });
+}
+
+void TKarteiRemoteStatement::Forget() {
+    FPrepared = {};
+    FExecuted = {};
+    FParameters.clear();
+    FOwnParameters.clear();
+    if (auto* result = std::exchange(FResult, nullptr))
+        result->DatabaseManager().RemoveCursor(*result);
+    if (TKarteiDatabaseManager* other = std::exchange(FOtherDatabase, nullptr))
+        other->Session().CloseDatabase(*other);
+}
+
+TKarteiCall TKarteiRemoteStatement::WithEvents(TKarteiRequestCode code) const {
+    return {code,
+            {.OnProgress = OnProgress,
+             .OnAbortProgress = OnAbortProgress,
+             .OnSteppedProgress = OnSteppedProgress,
+             .OnLog = OnLog,
+             .OnDataLost = OnDataLost}};
+}
+
+// Preparing
+
+void TKarteiRemoteStatement::PrepareStatement(std::string_view sqlText, int lineOffset,
+                                              int columnOffset) {
+    Forget();
+    if (FRemoteID == 0) FRemoteID = FSession.Ask<int>(REQUEST_CREATESTMT, Database().RemoteID);
+    // Only the reply may have failed: the server mustn't keep a result that nobody here knows.
+    TKarteiScopeGuard failed([this] {
+        FSession.Owe(REQUEST_FREESTMT, std::exchange(FRemoteID, 0));
+        Forget();
+    });
+    TKarteiUnpacker reply =
+        FSession.Call(REQUEST_PREPARESTMT, FRemoteID,
+                      TKarteiPrepareItems{std::string(sqlText), WantLiveResult, MaxNumOfRows,
+                                          lineOffset, columnOffset});
+    auto prepared = reply.Get<TKarteiPreparedItems>();
+    if (reply.PeerVersion() >= ParameterValuesVersion)
+        TakeParameters(reply, prepared.ParametersCount);
+    if (prepared.StatementType == sqSelect)
+        OpenResult(reply, prepared);
+    else
+        reply.Unpack(Since(StatementTableVersion, prepared.TableName));
+    FPrepared = prepared;
+    failed.Dismiss();
+}
+
+void TKarteiRemoteStatement::TakeParameters(TKarteiUnpacker& reply, int count) {
+    reply.CheckCount(count);
+    for (int i = 0; i < count; i++) {
+        TKarteiBytes packed;
+        reply.Unpack(SizedBlock(packed));
+        const auto& token = FOwnParameters.emplace_back(UnpackExprTokens(packed));
+        if (!token) FSession.Raise(KARTEI_UNCOMPRESS);
+        FParameters.push_back(token.get());
+    }
+}
+
+// A copied result lies in no database that a client can open. Here it counts as the statement's.
+void TKarteiRemoteStatement::OpenResult(TKarteiUnpacker& reply, const TPrepared& prepared) {
+    if (prepared.IsLiveResult) {
+        std::string name;
+        int remoteID = 0;
+        reply.Unpack(name, Since(ResultDatabaseVersion, remoteID));
+        TKarteiDatabaseManager& own = Database();
+        if (remoteID != own.RemoteID) {
+            auto& other =
+                own.Session().OpenDatabase(AnsiToUtf8(name), "", own.KeepTablesOpen, true);
+            if (&other == &own) // it would never be closed while it owns this statement
+                own.Session().CloseDatabase(other);
+            else
+                FOtherDatabase = &other;
+        }
+    }
+    TKarteiDatabaseManager& database = FOtherDatabase ? *FOtherDatabase : Database();
+    FResult = &database.AddCursor(std::make_unique<TKarteiRemoteCursor>(database));
+    FResult->OpenResult(reply, database.RemoteID);
+    if (prepared.IsLiveResult && !prepared.SelectAllColumns) FResult->TakeResultFields(reply);
+    FResultIndexPos = FResult->IndexPos();
+}
+
+// Executing
+
+TKarteiCursor* TKarteiRemoteStatement::ExecuteStatement(const TKarteiParamRecord& parameters,
+                                                        bool generatePlan) {
+    const TKarteiStatementType type = FPrepared.StatementType;
+    if (type == sqUnknown) ExecuteError("The statement is not prepared");
+    FExecuted = {};
+    SetStatementParameters(parameters);
+    TKarteiUnpacker reply = SendExecute(parameters, generatePlan);
+    reply.Unpack(FExecuted.ExecutionTime, FExecuted.RowsAffected);
+    if (generatePlan) reply.Unpack(Since(PlanVersion, SizedBlock(FExecuted.PlanText)));
+
+    if (type == sqCommit || type == sqRollback) Database().NoteRemoteTransaction(false);
+    if (type == sqStartTransaction && !Database().ReadOnly()) {
+        std::vector<std::string> tables;
+        Database().NoteRemoteTransaction(true); // also should the rest of the reply be wrong
+        reply.Unpack(Since(RestrictedTransactionVersion, tables));
+        Database().NoteRemoteTransaction(true, !tables.empty());
+    }
+    if (!FResult) return nullptr;
+    FResult->SelectIndexPos(FResultIndexPos);
+    FResult->ResultChanged(reply);
+    const bool wasCancelled = reply.RemainingSize() > 0 && reply.Get<bool>();
+    return wasCancelled ? nullptr : FResult;
+}
+
+TKarteiUnpacker TKarteiRemoteStatement::SendExecute(const TKarteiParamRecord& parameters,
+                                                    bool generatePlan) {
+    const TKarteiStatementType type = FPrepared.StatementType;
+    const TKarteiScopeGuard follow([&] {
+        if (IsTableStatement(type)) FollowTransactions();
+        // Were it open only on the server, nobody would ever commit what is written from now on.
+        if (type == sqStartTransaction && !FSession.Connected() && !Database().InTransaction())
+            FSession.Owe(REQUEST_ROLLBACKTRANS, Database().RemoteID);
+    });
+    FSession.TablesChanged();
+    const bool wantsProgress =
+        IsTableStatement(type) ? OnProgress || OnSteppedProgress : bool(OnAbortProgress);
+    return FSession.Call(
+        WithEvents(REQUEST_EXECUTESTMT), FRemoteID,
+        [&](TKarteiPacker& out) { PackParameters(out, parameters); },
+        TKarteiExecuteItems{generatePlan, wantsProgress, bool(OnDataLost), bool(OnLog)});
+}
+
+void TKarteiRemoteStatement::SaveResultToTable(std::string_view newDatabaseName,
+                                               std::string_view newTableName) {
+    if (!FResult) ExecuteError("The statement has no result set");
+    const TKarteiScopeGuard follow([this] { FollowTransactions(); });
+    FSession.Call(WithEvents(REQUEST_SAVERESULT), FRemoteID, Utf8ToAnsi(newDatabaseName),
+                  newTableName, bool(OnProgress));
+}
+
+// Work on a whole table commits the transaction of its database, also when it fails afterwards.
+// Only the server knows which one that is, and whether it came to that.
+void TKarteiRemoteStatement::FollowTransactions() const {
+    const TKarteiSessionManager& session = Database().Session();
+    for (int handle = 0; TKarteiDatabaseManager* database = session.NextDatabase(handle);) {
+        if (database->InTransaction() &&
+            !FSession.Ask<bool>(REQUEST_INTRANSACTION, database->RemoteID))
+            database->NoteRemoteTransaction(false);
+    }
+}
+
+} // namespace kartei

@@ -1,0 +1,129 @@
+#include "tables/query/SqlScript.h"
+
+namespace {
+
+const std::pair<const char*, TFieldType> TypeNames[] = {
+    {"SMALLINT", ftSmallint},  {"WORD", ftWord},           {"INTEGER", ftInteger},
+    {"INT", ftInteger},        {"LARGEINT", ftLargeint},   {"AUTOINC", ftAutoInc},
+    {"DECIMAL", ftBCD},        {"NUMERIC", ftBCD},         {"FLOAT", ftFloat},
+    {"MONEY", ftCurrency},     {"CHARACTER", ftFixedChar}, {"CHAR", ftFixedChar},
+    {"VARCHAR", ftString},     {"WIDECHAR", ftWideString}, {"GUID", ftGuid},
+    {"BYTES", ftBytes},        {"BINARY", ftBytes},        {"VARBYTES", ftVarBytes},
+    {"VARBINARY", ftVarBytes}, {"DATE", ftDate},           {"TIME", ftTime},
+    {"TIMESTAMP", ftDateTime}, {"BOOLEAN", ftBoolean},     {"BOOL", ftBoolean},
+    {"BIT", ftBoolean},        {"LONGVARBINARY", ftBlob},  {"BLOB", ftBlob},
+    {"LONGVARCHAR", ftMemo},   {"MEMO", ftMemo},           {"GRAPHIC", ftGraphic},
+};
+
+TFieldType TypeByName(const QString& name) {
+    for (const auto& [word, type] : TypeNames) {
+        if (name.compare(QLatin1String(word), Qt::CaseInsensitive) == 0) return type;
+    }
+    return ftUnknown;
+}
+
+// What isn't closed runs to the end of the text; the engine then says what is missing.
+class TScanner {
+public:
+    TScanner(const QString& sql, TSqlPosition start) : sql_(sql), at_(start) {}
+
+    TSqlStatement Scan() {
+        TSqlStatement statement;
+        statement.Start = at_;
+        const QString lead = TakeGap();
+        QString& text = statement.Text;
+        while (!AtEnd() && !Sees(u";")) {
+            if (Sees(u":") || Sees(u"?")) {
+                statement.Params.push_back(TakeParam());
+                text += '?';
+            } else {
+                text += TakePiece();
+            }
+        }
+        if (!AtEnd()) Take();
+        if (!text.isEmpty()) text = lead + text + TakeGap();
+        statement.Next = at_;
+        statement.IsLast = AtEnd();
+        return statement;
+    }
+
+private:
+    bool AtEnd() const { return at_.Index >= sql_.size(); }
+    bool Sees(QStringView text) const { return QStringView(sql_).mid(at_.Index).startsWith(text); }
+    bool SeesComment() const { return Sees(u"--") || Sees(u"/*"); }
+
+    QChar Take() {
+        const QChar c = sql_[at_.Index++];
+        ++at_.Column;
+        if (c == '\n' || (c == '\r' && !Sees(u"\n"))) at_ = {at_.Index, at_.Line + 1, 1};
+        return c;
+    }
+
+    // Through the closing mark, which is as long as the opening one.
+    QString TakeEnclosed(QStringView closing) {
+        QString text;
+        for (qsizetype i = 0; i < closing.size(); ++i) text += Take();
+        while (!AtEnd() && !Sees(closing)) text += Take();
+        for (qsizetype i = 0; i < closing.size() && !AtEnd(); ++i) text += Take();
+        return text;
+    }
+
+    // A text with a doubled quote is two pieces.
+    QString TakePiece() {
+        if (Sees(u"'")) return TakeEnclosed(u"'");
+        if (Sees(u"\"")) return TakeEnclosed(u"\"");
+        if (Sees(u"[")) return TakeEnclosed(u"]");
+        if (Sees(u"/*")) return TakeEnclosed(u"*/");
+        if (!Sees(u"--")) return Take();
+        QString comment;
+        while (!AtEnd() && !Sees(u"\r") && !Sees(u"\n")) comment += Take();
+        return comment;
+    }
+
+    // What lies between two statements. A ";" too many counts as a blank.
+    QString TakeGap() {
+        QString gap;
+        while (!AtEnd() && (sql_[at_.Index].isSpace() || SeesComment() || Sees(u";"))) {
+            const QString piece = TakePiece();
+            gap += piece == ";" ? " " : piece;
+        }
+        return gap;
+    }
+
+    QString TakeWord() {
+        const auto isPart = [](QChar c) {
+            return c.isLetterOrNumber() || c.unicode() >= 128 || QStringView(u"_!$@").contains(c);
+        };
+        QString word;
+        while (!AtEnd() && isPart(sql_[at_.Index])) word += Take();
+        return word;
+    }
+
+    QString TakeName() {
+        if (Sees(u"[")) return TakeEnclosed(u"]").mid(1).remove(']');
+        if (!Sees(u"\"")) return TakeWord();
+        QString name;
+        while (Sees(u"\"")) name += TakeEnclosed(u"\"").mid(1);
+        return name.endsWith('"') ? name.chopped(1) : name;
+    }
+
+    TSqlStatement::TParam TakeParam() {
+        if (Take() == '?') return {};
+        TSqlStatement::TParam param = {TakeName()};
+        if (Sees(u"::")) {
+            Take();
+            Take();
+            param.DataType = TypeByName(TakeWord());
+        }
+        return param;
+    }
+
+    const QString& sql_;
+    TSqlPosition at_;
+};
+
+} // namespace
+
+TSqlStatement ScanStatement(const QString& sql, TSqlPosition start) {
+    return TScanner(sql, start).Scan();
+}
