@@ -69,14 +69,15 @@ void TQVZielBackupCSForm::CloseQuery(bool& canClose) {
 bool TQVZielBackupCSForm::ConfirmClear() {
     if (!MayDropCards()) return false;
     hasNewCards_ = isOnlyCopy_ = false;
+    entered_.clear();
     return true;
 }
 
 bool TQVZielBackupCSForm::MayDropCards() {
     return !isOnlyCopy_ ||
            FrageNein(this, windowTitle(),
-                     "Die gelesenen Chips sind noch nicht eingetragen, und der Backup-Speicher ist "
-                     "geloescht.\\\\nWollen Sie diese Chips wirklich verwerfen?");
+                     "Nicht alle gelesenen Chips sind eingetragen, und der Backup-Speicher ist "
+                     "geloescht.\\\\nWollen Sie die uebrigen Chips wirklich verwerfen?");
 }
 
 // --- The reader ---
@@ -183,7 +184,9 @@ void TQVZielBackupCSForm::WriteRunBegin() {
 
 void TQVZielBackupCSForm::WriteRunEnd(bool isComplete) {
     if (!isComplete) return;
-    hasNewCards_ = isOnlyCopy_ = false;
+    for (const int recordIdNr : SelectedIdNrs()) entered_.insert(recordIdNr);
+    hasNewCards_ = std::ssize(entered_) < tvReportAuswahl->RecordCount();
+    isOnlyCopy_ &= hasNewCards_;
     WriteMessage(MLText("Chips eintragen Ende") + ": " + GetDateTimeText());
     WriteMessage(" ");
 }

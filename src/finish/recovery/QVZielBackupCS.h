@@ -6,6 +6,8 @@
 #include "finish/recovery/ChipLogForm.h"
 #include "finish/stations/StationDialog.h"
 
+#include <set>
+
 struct TStationResultMsg;
 
 class TQVZielBackupCSForm : public TChipLogForm {
@@ -39,6 +41,7 @@ private:
 
     int dazeLeseGeraet_ = -1; // that LeseForm was made for
     int AnzChipsGelesen = 0, AnzChipsGelesenInv = 0;
-    bool hasNewCards_ = false; // read since the last complete run
+    std::set<int> entered_;    // the cards of complete runs; the others were never selected
+    bool hasNewCards_ = false; // that are in no complete run
     bool isOnlyCopy_ = false;  // of such cards: a memory has been erased since
 };

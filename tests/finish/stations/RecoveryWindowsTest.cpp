@@ -158,6 +158,25 @@ TEST_F(SIBackup, CardsOfAnErasedMemoryAreNotDroppedUnasked) {
     EXPECT_TRUE(Window->Close());
 }
 
+TEST_F(SIBackup, NorAreThoseThatNobodyHasSelected) {
+    for (const char* card : {"11 31 32 33 @30", "21 31 32 33 @32"}) Station.StoreCard(Card(card));
+    Read();
+    AnswerNextBox("Ja");
+    Click(Dialog->btn_Erase);
+    Click(Dialog->btn_Cancel);
+    const auto enterOnly = [this](int row) {
+        Window->tvReportAuswahl->ClearSelection();
+        Window->tvReportAuswahl->SetSelected(Window->tvReportAuswahl->RecordAt(row), true);
+        Click(Window->btn_Start);
+    };
+    enterOnly(0);
+    AnswerNextBox("Nein");
+    ASSERT_FALSE(Window->Close());
+    enterOnly(1);
+    EXPECT_EQ(CardOf(1) + ", " + CardOf(4), "8000011: 31 32 33, 8000021: 31 32 33");
+    EXPECT_TRUE(Window->Close());
+}
+
 TEST_F(SIBackup, AWrappedMemoryIsReadOnceAround) {
     Station.BackupPointer = SIBackupEnd - 128;
     for (const char* card : {"11 31 32 33 @30", "21 31 32 33 @32"}) Station.StoreCard(Card(card));
