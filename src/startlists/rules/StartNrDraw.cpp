@@ -26,21 +26,38 @@ struct TRange {
     std::set<int> StartNrs;
     int Teams = 0; // with a number
     int By = 0;    // it has to move so far, not to share any with those before it
+    std::vector<TNewStartNr> Doubles = {}; // teams with a number that another one of them has
 
     int NextNr() const { return (StartNrs.empty() ? First : *StartNrs.rbegin()) + By + 1; }
 };
+
+// The lowest free number from the class's first on and before the next class; else behind all.
+void PlanDoubles(std::vector<TRange>& ranges, std::set<int>& taken) {
+    for (TRange& range : ranges) {
+        int startNr = range.First + range.By;
+        for (TNewStartNr& change : range.Doubles) {
+            const auto isOther = [&](const TRange& other) {
+                return &other != &range && other.First + other.By == startNr;
+            };
+            while (taken.contains(startNr) && std::ranges::none_of(ranges, isOther)) ++startNr;
+            if (taken.contains(startNr)) startNr = *taken.rbegin() + 1;
+            taken.insert(change.After = startNr);
+        }
+    }
+}
 
 void PlanMoves(std::vector<TRange>& ranges) {
     std::set<int> taken;
     int nextNr = 1;
     for (TRange& range : ranges) {
-        if (range.First == NoRange) return;
+        if (range.First == NoRange) break;
         const bool isConflict = std::ranges::any_of(
             range.StartNrs, [&](int startNr) { return taken.contains(startNr); });
         if (isConflict) range.By = nextNr - range.First;
         for (const int startNr : range.StartNrs) taken.insert(startNr + range.By);
         nextNr = std::max(nextNr, range.NextNr());
     }
+    PlanDoubles(ranges, taken);
 }
 
 std::vector<TRange> RangesOf(const TStartField& field) {
@@ -50,7 +67,8 @@ std::vector<TRange> RangesOf(const TStartField& field) {
         TRange range{kat.KatNr, kat.KatLang, kat.FirstNr() > 0 ? kat.FirstNr() : NoRange, {}};
         for (const TStartTeam& team : kat.Teams) {
             if (team.StartNr.value_or(0) <= 0) continue;
-            range.StartNrs.insert(*team.StartNr);
+            const bool isFirst = range.StartNrs.insert(*team.StartNr).second;
+            if (!isFirst) range.Doubles.push_back({team.IdNr, team.StartNr, 0});
             ++range.Teams;
         }
         if (!range.StartNrs.empty()) range.First = *range.StartNrs.begin();
@@ -187,7 +205,7 @@ TVerluste TStartNrDraw::KonfliktVerluste() {
     int moved = 0;
     for (const TRange& range : ranges) {
         if (range.First == NoRange) drawn.insert(range.KatNr);
-        if (range.By != 0) moved += range.Teams;
+        moved += range.By != 0 ? range.Teams : static_cast<int>(range.Doubles.size());
     }
     TVerluste verluste = Verluste([&](int katNr) { return drawn.contains(katNr); }, false, true);
     verluste[TVerluste::Startnummern] = moved;
@@ -275,12 +293,14 @@ void TStartNrDraw::KorrigierenKonflikte() {
             continue;
         }
         nextNr = std::max(nextNr, range.NextNr());
-        if (range.By == 0) continue;
+        for (const TNewStartNr& change : range.Doubles) nextNr = std::max(nextNr, change.After + 1);
+        if (range.By == 0 && range.Doubles.empty()) continue;
         TTableTransaction transaction = Begin();
         if (!LocateKat(range.KatNr)) continue;
         const int before = kats_.FieldByName(Kat::StartNr1).AsInteger();
         SetStartNr1((before > 0 ? before : range.First) + range.By);
         ShiftTeams(range.KatNr, range.By);
+        for (const TNewStartNr& change : range.Doubles) SetStartNr(change.IdNr, change.After);
         transaction.Commit();
     }
 }

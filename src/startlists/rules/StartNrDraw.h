@@ -52,7 +52,8 @@ public:
     void AnpassenAlleVakant();
     void NummerierenClubs(int firstNr); // club after club; vacant places come last
     // Moves a class that has a number of another one behind all classes before it, and draws those
-    // without a range behind all. Only numbers that teams hold count; gaps stay.
+    // without a range behind all. Only numbers that teams hold count; gaps stay, unless a team
+    // needs one because another of its class has its number.
     void KorrigierenKonflikte();
 
     // --- One class; nothing happens when it is gone ---

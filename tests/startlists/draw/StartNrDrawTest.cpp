@@ -164,6 +164,25 @@ TEST_F(Draw, OnlyNumbersThatTeamsHoldAreConflicts) {
     EXPECT_EQ(Numbers(c), "7 8");
 }
 
+// Late entries typed in by hand. Only the second team with a number gets another one.
+TEST_F(Draw, DoubleNumbersWithinAClassAreConflictsToo) {
+    const int a = AddKat("A", {{Kat::StartNr1, 1}});
+    const int b = AddKat("B", {{Kat::StartNr1, 6}});
+    const int c = AddKat("C", {{Kat::StartNr1, 8}});
+    const int d = AddKat("D"); // is still to be drawn
+    AddTeams(a, "1 2 2 4 4 4");
+    AddTeams(b, "6 7");
+    AddTeams(c, "7 7");
+    AddTeams(d, "-");
+    EXPECT_EQ(Make().KonfliktVerluste().Text(), "5 Startnummern");
+    Make().KorrigierenKonflikte();
+    EXPECT_EQ(Numbers(a), "1 2 3 4 5 9");
+    EXPECT_EQ(Numbers(b), "6 7");
+    EXPECT_EQ(Numbers(c), "8 10");
+    EXPECT_EQ(Numbers(d), "11");
+    EXPECT_TRUE(Make().KonfliktVerluste().IsEmpty());
+}
+
 TEST_F(Draw, TellsWhatItWouldCost) {
     const int a = AddKat("A", {{Kat::Vakant, 0}});
     const std::vector<int> teams = AddTeams(a, "1 2 3v");
