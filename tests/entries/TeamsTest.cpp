@@ -47,6 +47,18 @@ TEST_F(Teams, AreEnteredWithTheKeyboardAlone) {
     EXPECT_EQ(View().RowCount(), 2);
 }
 
+TEST_F(Teams, OneEnterTooManyIsNoTeam) {
+    Open();
+    Press(window, "Ins", "Tab", "Tab", "H", "Tab", "Tab", "Alt", "Enter", "Enter");
+    ASSERT_EQ(Marks().size(), 1);
+    EXPECT_TRUE(Marks()[0].startsWith("Noch nichts eingegeben"));
+    EXPECT_EQ(Teiln(), "1 1 1 1  20");
+    Type("StBez", "Altdorf 2", "Enter", "Esc"); // it still is the next one
+    EXPECT_EQ(Teiln(), "1 1 1 1  20, 2 2 1 1 Altdorf 2 20");
+    Press(window, "Ins", "Enter", "Esc"); // who asks for a new one gets it
+    EXPECT_EQ(Teiln(), "1 1 1 1  20, 2 2 1 1 Altdorf 2 20, 3 3 1 1  20");
+}
+
 TEST_F(Teams, GetTheirClubByItsName) {
     const int team = AddStaffel(1, {{"ClubNr", Bern}});
     Open();

@@ -189,7 +189,9 @@ protected:
     // The checks and questions before the team is stored, without storing anything. Also the runner
     // is only stored after them: the team's save then doesn't ask again.
     void CheckTeiln();
+    void CheckNextTeiln(IEingabeCheck& check) const;
     bool isTeilnChecked_ = false;
+    bool isNextTeiln_ = false; // the new one has followed the save of the one before
     void CheckKat();
     // Runs a change of teams and runners in one transaction. What fails is told and aborts.
     void ChangeStaffeln(const std::function<void(TStaffelTables& staffeln)>& change);
