@@ -40,6 +40,7 @@ TEST_F(ResultsOfRace, MassStartsComeLastAsTheCompetitionSaysUntilTheUserChooses)
     Close();
     Open(ErgCode::Kat);
     EXPECT_EQ(Lines(1)[0], "1 3 OLG Uri Cham SUI 1:34:00");
+    EXPECT_FALSE(WK.Daten().NotstartAmEnde); // as all other windows show it
 }
 
 TEST_F(ResultsOfRace, RunnersWithLessOrNotAtAll) {

@@ -49,6 +49,18 @@ TEST_F(SpeakerWindow, NewTimesAppearInColour) {
     EXPECT_THAT(Rows(view, "Staffel"), ElementsAre("B"));
 }
 
+// Also on other PCs, and in the result lists.
+TEST_F(SpeakerWindow, MassStartsAreRankedAlikeInAllWindows) {
+    wk.Set("Kat", wk.Find("Kat", "KatKurz", "H21"), {{Kat::NotStartZ1(2), 30 * Zeit::Minute}});
+    wk.Set("Teiln", RaceTeam(wk, "B"), {{Teiln::Start(2), Zeit::Notstart}});
+    auto* const window = Open<TQVSpSpeakerForm>();
+    auto* const other = Open<TQVSpSpeakerForm>();
+    EXPECT_THAT(Rows(other->tvKat, "Staffel Pl"), Contains("B|1"));
+    Click(window->fld_NotstartAmEnde);
+    EXPECT_TRUE(Eventually([&] { return Rows(other->tvKat, "Staffel Pl").contains("A|1"); }));
+    EXPECT_TRUE(other->fld_NotstartAmEnde->isChecked());
+}
+
 TEST_F(SpeakerWindow, TheClickedPunchIsDeleted) {
     wk.Set("TeilnSt", RaceRunner(wk, "B2"), {{"ChipNr", 7}});
     AddPunch(wk, "B", 2, 31, "30", 8); // shown, though it isn't his chip

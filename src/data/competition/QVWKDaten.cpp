@@ -108,6 +108,7 @@ const TCfgPart CfgParts[]{
     {2140, {WKCfg::WKStgAdd, WKCfg::WKMldLateDatum}},
     {4010, {WKCfg::WKStlDefVakant}}, // and its unit
     {4070, {WKCfg::WKStlVakant, "WKStlStartNr"}},
+    {5500, {WKCfg::WKNotstartAmEnde}},
     {6030, {"WKDazeZielCodeNr"}},
     {10220,
      {WKCfg::WKNzDatum, WKCfg::WKNullzeit, WKCfg::WKDauerSI, WKCfg::WKCalcZeitFormat,

@@ -3,10 +3,10 @@
 #include "data/competition/QVWKDaten.h"
 #include "framework/controls/AddControls.h"
 #include "platform/IniFile.h"
+#include "results/window/NotstartChoice.h"
 
 static constexpr auto Section = TBoundSettings::UsualSection;
 static constexpr auto ShowLegs = "ShowLegs";
-static constexpr auto LateStartLast = "LateStartLast";
 
 TQVRptErgBaseForm::TQVRptErgBaseForm(QWidget* owner, const char* name, int reportCode)
     : TListForm(owner, name, {.ReportId = reportCode, .Help = 5500, .Size = {1120, 720}}),
@@ -14,8 +14,7 @@ TQVRptErgBaseForm::TQVRptErgBaseForm(QWidget* owner, const char* name, int repor
       ChipTeilnRpt(*AktWK()) {
     KeepsState = true;
     gb_ZeitFormat->show();
-    fld_NotstartAmEnde =
-        AddCheckbox(pnSettingsTop, "fld_NotstartAmEnde", "Notstart hinten klassieren");
+    fld_NotstartAmEnde = AddNotstartChoice(pnSettingsTop);
     gb_Staffeln = AddGroup(gb_Settings, "gb_Staffeln", "Staffeln");
     fld_MitNamen = AddCheckbox(gb_Staffeln, "fld_MitNamen", "Laeufer mit ausgeben");
     fld_MitNamen->setChecked(true);
@@ -36,21 +35,13 @@ void TQVRptErgBaseForm::ReadSettings() {
 }
 
 void TQVRptErgBaseForm::AfterReadConfig() {
-    fld_NotstartAmEnde->setChecked(
-        IniFile(ReportIniDateiName).ReadBool(Section, LateStartLast, AktWK()->NotstartAmEnde));
-    notstartOfWK_ = AktWK()->NotstartAmEnde;
+    ShowNotstartChoice(*fld_NotstartAmEnde);
 }
 
 void TQVRptErgBaseForm::WriteSettings() {
     TListForm::WriteSettings();
     IniFile ini(ReportIniDateiName);
     if (!gb_Staffeln->isHidden()) ini.WriteBool(Section, ShowLegs, fld_MitNamen->isChecked());
-    // Else one competition's rule would rank the teams of the next.
-    if (fld_NotstartAmEnde->isChecked() == notstartOfWK_) {
-        ini.DeleteKey(Section, LateStartLast);
-    } else {
-        ini.WriteBool(Section, LateStartLast, fld_NotstartAmEnde->isChecked());
-    }
     WriteAutoSettings(ini);
     ini.Save();
 }
@@ -66,6 +57,7 @@ void TQVRptErgBaseForm::SetErgListTitel() {
 }
 
 void TQVRptErgBaseForm::BeforeWrite() {
+    AfterReadConfig(); // another window or PC may have chosen otherwise
     ZeitStr = TWKZeit().Init(QTime::currentTime(), SSMMSS, 0).RptText();
     AnzRptKat = 0;
 }

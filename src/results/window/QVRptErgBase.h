@@ -15,8 +15,7 @@ class TQVRptErgBaseForm : public TListForm {
 public:
     TZNGroupbox* gb_Staffeln;
     TZNCheckbox* fld_MitNamen;
-    // As the competition says, unless the user has chosen otherwise in this list.
-    TZNCheckbox* fld_NotstartAmEnde;
+    TZNCheckbox* fld_NotstartAmEnde; // the competition's: so all lists rank alike
 
     TZNGroupbox* gb_Automatik;
     TZNWKZeitEdit* fld_AutoIntervall;
@@ -94,6 +93,5 @@ private:
     void ErgAutoTimerTick();
     void AutoScrollTimerTick();
 
-    bool notstartOfWK_ = false; // when the window was opened
-    int scrollPause_ = 0;       // ticks that the list still rests
+    int scrollPause_ = 0; // ticks that the list still rests
 };

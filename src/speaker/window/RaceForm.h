@@ -84,7 +84,7 @@ private:
     TZNGridView* bottomView_ = nullptr;
     bool waitforRefresh_ = false;
     bool needsRebuild_ = true;
-    int shownMark_ = -1; // of the settings: see TQVWKDaten::WKCfgMark
+    std::pair<int, bool> shownMark_{-1, false}; // of the settings: see TQVWKDaten::WKCfgMark
     bool hasStoredLayout_ = false;
     bool isOver_ = false; // the window has closed
 };
