@@ -38,13 +38,16 @@ TCardRun TChipSatz::FindRun() const {
 // have a wrong date instead, it follows them closely by the time of day.
 static bool HasOnlyZiel(const TChipSatz& card) {
     constexpr int HalfDay = 12 * 3600, Way = 2 * Zeit::Stunde;
-    const auto last = std::find_if(card.Stempel.rbegin(), card.Stempel.rend(),
-                                   [&](auto& punch) { return card.GetMoment(punch).isValid(); });
+    const auto hasDay = [](const TStempelRec& punch) {
+        return punch.CodeTag >= 0 && punch.CodeZeit < Zeit::Keine;
+    };
+    const auto last = std::find_if(card.Stempel.rbegin(), card.Stempel.rend(), hasDay);
+    if (last == card.Stempel.rend() || !hasDay(card.ZielStempel)) return false;
+    // Nearly always the time of day is enough; dates took half of the time of split-time lists.
+    const int way = std::abs(card.ZielStempel.CodeZeit - last->CodeZeit) % Zeit::Tag;
+    if (way <= Way || way >= Zeit::Tag - Way) return false;
     const QDateTime ziel = card.GetMoment(card.ZielStempel);
-    if (last == card.Stempel.rend() || !ziel.isValid()) return false;
-    const QDateTime before = card.GetMoment(*last);
-    const int way = TagesZeit(ziel.time()) - TagesZeit(before.time());
-    return before.secsTo(ziel) > HalfDay && std::abs(way) > Way && std::abs(way) < Zeit::Tag - Way;
+    return ziel.isValid() && card.GetMoment(*last).secsTo(ziel) > HalfDay;
 }
 
 bool TChipSatz::HasZielStempel() const {

@@ -323,7 +323,7 @@ private:
 
     std::vector<std::unique_ptr<TField>> ownFields_; // also those that the table no longer has
     std::vector<TField*> fields_;                    // stored ones first, as the table has them
-    QHash<QString, TField*> fieldsByName_;           // in lower case
+    QHash<QString, TField*> fieldsByName_;           // as written, and in lower case
     std::vector<TField*> computedFields_;
     int calculatedCount_ = 0;
 

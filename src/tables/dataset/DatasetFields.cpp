@@ -39,6 +39,12 @@ TDataSet::TRecord* TDataSet::CurrentRecord() {
 
 // --- The list of fields ---
 
+// Nearly all ask for it as it is written, and small letters take longer than finding it.
+static void AddNames(TField& field, QHash<QString, TField*>& fields) {
+    fields.insert(field.FieldName().toLower(), &field);
+    fields.insert(field.FieldName(), &field);
+}
+
 // A field that was there before stays the same object, so that whoever kept it can go on using it.
 void TDataSet::BindFields(const std::vector<TFieldDef>& defs) {
     std::vector<TField*> others;
@@ -64,7 +70,7 @@ void TDataSet::BindFields(const std::vector<TFieldDef>& defs) {
     }
     fields_.insert(fields_.end(), others.begin(), others.end());
     fieldsByName_.clear();
-    for (TField* field : fields_) fieldsByName_.insert(field->FieldName().toLower(), field);
+    for (TField* field : fields_) AddNames(*field, fieldsByName_);
 }
 
 TField& TDataSet::NewField(const TFieldDef& def, TFieldKind kind) {
@@ -76,7 +82,7 @@ TField& TDataSet::AddField(const TFieldDef& def, TFieldKind kind) {
     if (FindField(def.Name)) Raise(QString("Das Feld '%1' gibt es schon").arg(def.Name));
     TField& field = NewField(def, kind);
     fields_.push_back(&field);
-    fieldsByName_.insert(def.Name.toLower(), &field);
+    AddNames(field, fieldsByName_);
     return field;
 }
 
@@ -100,7 +106,8 @@ TField& TDataSet::Fields(int index) const {
 }
 
 TField* TDataSet::FindField(const QString& name) const {
-    return fieldsByName_.value(name.toLower());
+    TField* const field = fieldsByName_.value(name);
+    return field ? field : fieldsByName_.value(name.toLower());
 }
 
 TField& TDataSet::FieldByName(const QString& name) const {
