@@ -10,7 +10,7 @@
 namespace {
 
 constexpr int UsualTeams = 2000, CardsPerSecond = 10;
-constexpr int FreezeAim = 300; // ms
+constexpr int FreezeAim = 300, LateCard = 300; // ms
 
 constexpr std::pair<const char*, const char*> Lists[]{
     {"the entry window", "miMldTeilnehmer"},
@@ -52,6 +52,19 @@ void PrintFreezes(const QString& pc, const std::vector<TRaceDay::TFreeze>& freez
     }
 }
 
+// They come one after the other where a queue has formed: "1-12 40".
+void PrintLateCards(const std::vector<qint64>& cards) {
+    const auto isLate = [&](std::size_t i) { return i < cards.size() && cards[i] > LateCard; };
+    std::printf("cards that took more than %d ms:", LateCard);
+    for (std::size_t i = 0; i < cards.size(); ++i) {
+        if (!isLate(i)) continue;
+        const std::size_t first = i;
+        while (isLate(i + 1)) ++i;
+        std::printf(i > first ? " %zu-%zu" : " %zu", first + 1, i + 1);
+    }
+    std::printf("\n");
+}
+
 // What grows while no card comes doesn't grow with the data.
 void PrintMemoryAtRest(const TRacePC& pc) {
     const qint64 before = pc.Memory();
@@ -66,6 +79,7 @@ void PrintRace(const TRaceDay& day) {
     std::printf("card to stored result, %zu cards: half %.3f s, 99 %% %.3f s (aim 0.5), "
                 "longest %.3f s\n",
                 cards.size(), Within(cards, 0.5), Within(cards, 0.99), Within(cards, 1));
+    PrintLateCards(cards);
     for (const auto& [name, measures] : day.Measures) {
         PrintFreezes(name, measures.Freezes);
         std::printf("%s: MB at the start and after each quarter of the cards (aim 500):",
