@@ -7,6 +7,7 @@
 // that stays, and look for the other's changes before each search. Neither flushes.
 
 #include "engine/cursor/Cursor.h"
+#include "engine/maintenance/TableWork.h"
 #include "engine/session/EngineManager.h"
 
 #include <benchmark/benchmark.h>
@@ -49,7 +50,7 @@ public:
         FCursor = &database.AddCursor(std::make_unique<TKarteiCursor>(database));
         FCursor->SetTableName("Teiln");
         FCursor->Exclusive = true;
-        if (create) FCursor->CreateTable(Definition(), true, false);
+        if (create) CreateTable(*FCursor, Definition(), true, false);
         FCursor->Exclusive = alone;
         FCursor->OpenCursor();
         FRecord.resize(FCursor->RecordSize());

@@ -3,6 +3,7 @@
 
 #include "Comparison.h"
 #include "engine/cursor/Cursor.h"
+#include "engine/maintenance/TableWork.h"
 #include "engine/session/EngineManager.h"
 
 #include <cstdlib>
@@ -54,7 +55,7 @@ public:
         Cursor = &database.AddCursor(std::make_unique<TKarteiCursor>(database));
         Cursor->SetTableName("Teiln");
         Cursor->Exclusive = true;
-        Cursor->CreateTable(Definition(), true, true);
+        CreateTable(*Cursor, Definition(), true, true);
 
         sqlite3_open((FFolder / "teiln.sqlite").c_str(), &SQLite);
         Run("PRAGMA journal_mode=OFF");

@@ -1,19 +1,16 @@
 #include "engine/cursor/Cursor.h"
 
 #include "base/Text.h"
+#include "engine/cursor/TextIndex.h"
 #include "engine/files/PathNames.h"
-#include "engine/fulltext/TextIndex.h"
-#include "engine/maintenance/OldFormats.h"
-#include "engine/remote/client/RemoteCursor.h"
 #include "engine/session/EngineManager.h"
+#include "engine/storage/OldFormats.h"
 #include "engine/support/TextRoutines.h"
 
 namespace kartei {
 
 TKarteiCursor::TKarteiCursor(TKarteiDatabaseManager& owner)
-    : FDatabaseManager(owner), FTextIndex(std::make_shared<TKarteiTextIndex>(*this)) {
-    if (Session().Remote()) FRemote = std::make_unique<TKarteiRemoteCursor>(*this);
-}
+    : FDatabaseManager(owner), FTextIndex(std::make_shared<TKarteiTextIndex>(*this)) {}
 
 TKarteiCursor::~TKarteiCursor() {
     try {
@@ -21,7 +18,6 @@ TKarteiCursor::~TKarteiCursor() {
     } catch (...) {
         // Whoever wants to know closes the cursor first.
     }
-    FRemote.reset();
 }
 
 void TKarteiCursor::Reset() {
@@ -32,7 +28,6 @@ void TKarteiCursor::Reset() {
 
 void TKarteiCursor::OpenCursor() {
     if (FIsOpen) return;
-    if (FRemote) return FRemote->OpenCursor();
     FTableManager = &FDatabaseManager.OpenTable(
         FTableName, {.ErrorTableName = FErrorTableName,
                      .Exclusive = Exclusive,
@@ -94,7 +89,6 @@ void TKarteiCursor::CopyFieldDefinitions() {
 
 void TKarteiCursor::CloseCursor(bool freeIfTemporary) {
     if (!FIsOpen) return;
-    if (FRemote) return FRemote->CloseCursor();
     { // An edit would leave its record locked for others.
         TKarteiScopeGuard cancel([&] {
             if (FEditedRecord != 0) CancelRecord();
@@ -110,7 +104,7 @@ void TKarteiCursor::CloseCursor(bool freeIfTemporary) {
 }
 
 void TKarteiCursor::ForgetTable() {
-    FreeCachedUpdatesCursor();
+    PrivateCopy = {};
     FTextIndex->ForgetSettings();
     FTableManager = nullptr;
     FBlobBuffers.FreeObjects();
@@ -159,12 +153,7 @@ void TKarteiCursor::SetErrorTableName(std::string_view value) {
 
 std::int64_t TKarteiCursor::TableSize() const {
     if (!FIsOpen) return 0;
-    if (FRemote) return FRemote->Call({REQUEST_TABLESIZE}).Get<std::int64_t>();
     return Data().FileSize() + Index().FileSize() + (BlobFieldCount() ? Blob().FileSize() : 0);
-}
-
-void TKarteiCursor::FetchRemoteRecord() {
-    FRemote->FetchCurrentRecord();
 }
 
 TKarteiDataHeader TKarteiCursor::Header() const {
@@ -183,12 +172,11 @@ int TKarteiCursor::LastAutoIncID() const {
     return FIsOpen ? Data().GetLastAutoIncID() : int(Header().LastAutoIncID);
 }
 int TKarteiCursor::LastRecordID() const {
-    if (FRemote) return 0;
     return FIsOpen ? Data().GetLastRecordID() : int(Header().LastRecordID);
 }
 void TKarteiCursor::RaiseLastRecordID(int value) {
     CheckExclusive();
-    if (!FRemote && value > LastRecordID()) Data().SetLastRecordID(value);
+    if (value > LastRecordID()) Data().SetLastRecordID(value);
 }
 int TKarteiCursor::BlobBlockSize() const {
     return FIsOpen ? Data().BlobBlockSize() : int(Header().BlobBlockSize);
@@ -221,7 +209,6 @@ std::string TKarteiCursor::Password() const {
 }
 
 std::string TKarteiCursor::GetDataHeader(TKarteiDataHeader& header) const {
-    if (FRemote) return FRemote->GetDataHeader(header);
     if (FIsOpen) {
         Data().GetHeader(header);
         return FTableManager->Password();
@@ -235,7 +222,7 @@ std::string TKarteiCursor::GetDataHeader(TKarteiDataHeader& header) const {
     const auto section = file.LockFile();
     const auto oldHeader = ReadOldDataHeader(file);
     if (oldHeader.VersionNum < CurrentVersion) {
-        CheckNotEncrypted(oldHeader, *this);
+        CheckNotEncrypted(oldHeader, ProperTableName(), ProperDatabaseName());
         header = ConvertDataHeader(oldHeader);
         return "";
     }
@@ -290,12 +277,10 @@ bool TKarteiCursor::PerformChangeDetection() const {
 }
 
 void TKarteiCursor::RefreshIfChanged() {
-    if (FRemote) return FRemote->RefreshIfChanged();
     if (!NoCursorChangeDetection && PerformChangeDetection()) ForceRefresh();
 }
 
 void TKarteiCursor::ForceRefresh() {
-    if (FRemote) return FRemote->Refresh();
     auto read = KeepReadLock();
     SynchLastUpdateStamps();
     RefreshRangeAndFilters();
@@ -313,7 +298,6 @@ void TKarteiCursor::CatchUp() {
 }
 
 void TKarteiCursor::Refresh() {
-    if (FRemote) return FRemote->Refresh();
     FTableManager->ForgetMisses();
     // One round trip on a share, where the lock takes two more.
     if (!PerformChangeDetection() && !HasActiveCallbackFilter() && FTableManager->IsUnchanged()) {
@@ -325,7 +309,7 @@ void TKarteiCursor::Refresh() {
 }
 
 void TKarteiCursor::ReadWhole() {
-    if (FRemote || FTableManager->IsReadWhole()) return;
+    if (FTableManager->IsReadWhole()) return;
     auto read = KeepReadLock();
     TakeReadLock();
     FTableManager->ReadWhole();
@@ -344,7 +328,6 @@ void TKarteiCursor::CopyToMemory(std::string_view newTableName) {
 // Reads may be parts of others, also of another cursor's on the table. The outermost one gives the
 // lock back, whether it was taken at its beginning or for the first page that wasn't in memory.
 void TKarteiCursor::BeginTableRead() {
-    if (FRemote) return FRemote->RefreshIfChanged();
     auto read = KeepReadLock();
     if (Session().StrictChangeDetection)
         TakeReadLock();
@@ -354,7 +337,6 @@ void TKarteiCursor::BeginTableRead() {
 }
 
 void TKarteiCursor::ReadLockTable() {
-    if (FRemote) return FRemote->Refresh();
     auto read = KeepReadLock();
     TakeReadLock();
     read.Dismiss();
@@ -389,7 +371,6 @@ void TKarteiCursor::WriteUnlockTable() {
 
 void TKarteiCursor::LockTable() {
     if (!NeedsLocks()) return;
-    if (FRemote) return FRemote->LockTable();
     const bool changed = FTableManager->LockTable();
     TKarteiScopeGuard unlock([&] { FTableManager->UnlockTable(); });
     if (changed || PerformChangeDetection()) ForceRefresh();
@@ -397,21 +378,7 @@ void TKarteiCursor::LockTable() {
 }
 
 void TKarteiCursor::UnlockTable() {
-    if (NeedsLocks()) FRemote ? FRemote->UnlockTable() : FTableManager->UnlockTable();
-}
-
-bool TKarteiCursor::TableIsLocked() const {
-    return FRemote ? FRemote->TableIsLocked() : FTableManager->TableIsLocked();
-}
-
-bool TKarteiCursor::LockSemaphore(int semaphoreToLock) {
-    if (FRemote) return FRemote->Call({REQUEST_LOCKSEMAPHORE}, semaphoreToLock).Get<bool>();
-    return FTableManager->LockSemaphore(semaphoreToLock);
-}
-
-bool TKarteiCursor::UnlockSemaphore(int semaphoreToUnlock) {
-    if (FRemote) return FRemote->Call({REQUEST_UNLOCKSEMAPHORE}, semaphoreToUnlock).Get<bool>();
-    return FTableManager->UnlockSemaphore(semaphoreToUnlock);
+    if (NeedsLocks()) FTableManager->UnlockTable();
 }
 
 // Writing
@@ -419,24 +386,12 @@ bool TKarteiCursor::UnlockSemaphore(int semaphoreToUnlock) {
 // What this cursor has written itself is no change to it.
 void TKarteiCursor::FlushBuffers(bool forceFlush, bool adjustBuffers, bool forceDataHeader,
                                  bool forceIndexHeader, bool forceBlobHeader) {
-    if (FRemote) {
-        FRemote->Call({REQUEST_FLUSHBUFFERS}, forceFlush, adjustBuffers, forceDataHeader,
-                      forceIndexHeader, forceBlobHeader);
-        return;
-    }
     if (forceFlush || !Exclusive)
         FTableManager->FlushBuffers(adjustBuffers, forceDataHeader, forceIndexHeader,
                                     forceBlobHeader);
     else
         FTableManager->UpdateHeaderStamps(forceDataHeader, forceIndexHeader, forceBlobHeader);
     SynchLastUpdateStamps();
-}
-
-void TKarteiCursor::FlushOSBuffers() {
-    if (FRemote)
-        FRemote->Call({REQUEST_FLUSHOSBUFFERS});
-    else
-        FTableManager->FlushOSBuffers();
 }
 
 void TKarteiCursor::FreeBuffers(bool adjustBuffers, bool readHeaders, bool readIndexes) {

@@ -9,15 +9,14 @@
 // A record buffer is RecordSize bytes: TKarteiRecordHeader, then for each field a null flag and the
 // value. Callers bring their own.
 //
-// In a remote session the work is the server's: each operation begins by handing itself over to
-// TKarteiRemoteCursor. The parts of operations that have no request, and all that is about files,
-// raise KARTEI_REMOTEINVREQUEST there.
+// In a remote session it is a TKarteiRemoteCursor, whose virtual operations are requests to the
+// server. The parts of operations that have no request, and all that is about files, raise
+// KARTEI_REMOTEINVREQUEST there.
 //
 // The groups below have their sources: Cursor.cpp (opening, properties, locks), CursorStorage.cpp,
-// CursorNavigation.cpp, CursorSets.cpp (range and filters), CursorCreate.cpp, CursorFields.cpp,
-// CursorStructure.cpp, CursorRecords.cpp, CursorBlobs.cpp, CursorReading.cpp, CursorFind.cpp,
-// CursorIndexes.cpp, CursorTables.cpp, CursorRepair.cpp, CursorAlter.cpp, CursorTextFiles.cpp,
-// CursorStreams.cpp, CursorCache.cpp.
+// CursorNavigation.cpp, CursorSets.cpp (range and filters), CursorFields.cpp, CursorRecords.cpp,
+// CursorBlobs.cpp, CursorReading.cpp, CursorFind.cpp, CursorIndexes.cpp, CursorTables.cpp. What is
+// done with a cursor stands above it: maintenance/TableWork.h and transfer/.
 #pragma once
 
 #include "engine/cursor/CursorTypes.h"
@@ -25,11 +24,12 @@
 #include "engine/cursor/FilterKeys.h"
 #include "engine/cursor/IndexKeys.h"
 #include "engine/cursor/IndexTree.h"
+#include "engine/fulltext/TextSettings.h"
 #include "engine/session/DatabaseManager.h"
 #include "engine/session/EngineEvents.h"
-#include "engine/session/ScopeGuard.h"
 #include "engine/session/SessionManager.h"
 #include "engine/storage/BlobBuffer.h"
+#include "engine/support/ScopeGuard.h"
 #include "engine/support/SparseBitmap.h"
 
 #include <array>
@@ -44,15 +44,12 @@
 
 namespace kartei {
 
-class TKarteiDataLoss;
 class TKarteiExprToken;
 class TKarteiProgress;
-class TKarteiRecordCopier;
 class TKarteiRemoteCursor;
 class TKarteiTextIndex;
-class TKarteiTextSettings;
 
-class TKarteiCursor final : public TKarteiDatabaseUser, public TKarteiBlockReader {
+class TKarteiCursor : public TKarteiDatabaseUser, public TKarteiBlockReader {
 public:
     explicit TKarteiCursor(TKarteiDatabaseManager& owner);
     ~TKarteiCursor() override;
@@ -60,8 +57,8 @@ public:
     // Opening and closing (Cursor.cpp)
 
     // On the first record of the primary index. What fails closes the cursor again.
-    void OpenCursor();
-    void CloseCursor(bool freeIfTemporary = false);
+    virtual void OpenCursor();
+    virtual void CloseCursor(bool freeIfTemporary = false);
     void Reset() override; // closes; temporary tables go
 
     // Settings for the next opening.
@@ -74,7 +71,6 @@ public:
     bool CachedUpdates = false; // a private copy; marks the records that are written
     bool Repairing = false;
     bool AlteringStructure = false; // fields are found by number, not by position
-    bool StandsAside = false;       // its table gets its proper name only when it is complete
 
     // These may change at any time.
     bool SuppressRecordIDs = false;
@@ -107,7 +103,7 @@ public:
     TKarteiSessionManager& Session() const { return FDatabaseManager.Session(); }
     TKarteiEngineManager& Engine() const { return FDatabaseManager.Engine(); }
     TKarteiTableManager* TableManager() const { return FTableManager; } // null while closed
-    TKarteiRemoteCursor* Remote() const { return FRemote.get(); }       // null in a local session
+    virtual TKarteiRemoteCursor* Remote() { return nullptr; }           // not in a remote session
     bool IsOpen() const { return FIsOpen; }
     bool MarkedReadOnly() const { return FMarkedReadOnly; } // by an attribute of the files
 
@@ -123,24 +119,23 @@ public:
     int PhysicalBlocksUsed() const { return BlobFieldCount() ? Blob().IOBlocksUsed() : 0; }
     int IndexCount() const { return Index().IndexCount(); } // secondary indexes
     bool AutoPrimaryIndex() const { return Index().AutoPrimaryIndex(); }
-    bool InTransaction() const {
-        return FRemote ? FDatabaseManager.InTransaction() : FTableManager->InTransaction();
-    }
+    virtual bool InTransaction() const { return FTableManager->InTransaction(); }
     bool HasValidityChecks() const { return FHasValidityChecks; }
     bool HasDefaultValues() const { return FHasDefaultValues; }
     bool HasExpressionFields() const { return FHasExpressionFields; }
     bool HasAutoIncFields() const { return FHasAutoIncFields; }
-    std::int64_t TableSize() const; // 0 while closed
+    virtual std::int64_t TableSize() const; // 0 while closed
     std::uint8_t* CurrentRecordBuffer() {
-        if (FRemote) FetchRemoteRecord();
+        if (!FHasCurrentRecord) FetchCurrentRecord();
         return FCurrentRecord->Buffer();
     }
 
     // Of the open table, or read from its file while it is closed.
     int LocaleID() const;
     int LastAutoIncID() const;
-    int LastRecordID() const;          // that a record ever had; 0 through a server
-    void RaiseLastRecordID(int value); // new ones count on from it, in an exclusively open table
+    virtual int LastRecordID() const; // that a record ever had; 0 through a server
+    // New ones count on from it, in an exclusively open table.
+    virtual void RaiseLastRecordID(int value);
     int BlobBlockSize() const;
     int IndexPageSize() const;
     int BlobBlockBufferSize() const { return BlobBlockSize() - BlockHeaderSize; }
@@ -166,28 +161,28 @@ public:
     // A lock that shows changes, and every read that finds any, brings range, filters and position
     // up to date. Exclusive cursors and those on read-only files need no locks and see no changes.
 
-    void Refresh(); // shows other users' changes; the position stays
+    virtual void Refresh(); // shows other users' changes; the position stays
     // After a refresh, for who is going to read all of it. On a share that takes far fewer round
     // trips than finding out on the way.
-    void ReadWhole();
+    virtual void ReadWhole();
     // Its files as they are, as a table of the in-memory database.
-    void CopyToMemory(std::string_view newTableName);
-    void ForceRefresh();
-    void RefreshIfChanged();
-    void BeginTableRead(); // before every read; ReadUnlockTable follows
-    void ReadLockTable();
+    virtual void CopyToMemory(std::string_view newTableName);
+    virtual void ForceRefresh();
+    virtual void RefreshIfChanged();
+    virtual void BeginTableRead(); // before every read; ReadUnlockTable follows
+    virtual void ReadLockTable();
     void ReadUnlockTable(); // once for each of these two
     void WriteLockTable();
     void WriteUnlockTable();
-    void LockTable(); // keeps other users from writing until UnlockTable
-    void UnlockTable();
-    bool TableIsLocked() const;
-    bool LockSemaphore(int semaphoreToLock);
-    bool UnlockSemaphore(int semaphoreToUnlock);
+    virtual void LockTable(); // keeps other users from writing until UnlockTable
+    virtual void UnlockTable();
+    virtual bool TableIsLocked() const { return FTableManager->TableIsLocked(); }
+    virtual bool LockSemaphore(int number) { return FTableManager->LockSemaphore(number); }
+    virtual bool UnlockSemaphore(int number) { return FTableManager->UnlockSemaphore(number); }
 
-    void FlushBuffers(bool forceFlush, bool adjustBuffers, bool forceDataHeader,
-                      bool forceIndexHeader, bool forceBlobHeader);
-    void FlushOSBuffers();
+    virtual void FlushBuffers(bool forceFlush, bool adjustBuffers, bool forceDataHeader,
+                              bool forceIndexHeader, bool forceBlobHeader);
+    virtual void FlushOSBuffers() { FTableManager->FlushOSBuffers(); }
     void FreeBuffers(bool adjustBuffers, bool readHeaders, bool readIndexes);
 
     // Guards for a scope. On the way out that went well call Run, which lets a failure through:
@@ -237,15 +232,17 @@ public:
     // 0, KARTEI_BOF, KARTEI_EOF or KARTEI_NOCURRREC; without a record the buffer is cleared.
     // lockIt begins an edit: KARTEI_KEYORRECDELETED when another user has changed the record since
     // the caller read it into the buffer.
-    int GetCurrentRecord(std::uint8_t* record, bool lockIt = false);
-    void AppendRecord(std::uint8_t* record, const TKarteiAppendOptions& options = {});
-    void ModifyRecord(std::uint8_t* record, const TKarteiModifyOptions& options = {});
-    void DeleteRecord(std::uint8_t* record, bool refreshFilter = true);
-    void CancelRecord();                   // ends an edit
+    virtual int GetCurrentRecord(std::uint8_t* record, bool lockIt = false);
+    virtual void AppendRecord(std::uint8_t* record, const TKarteiAppendOptions& options = {});
+    virtual void ModifyRecord(std::uint8_t* record, const TKarteiModifyOptions& options = {});
+    virtual void DeleteRecord(std::uint8_t* record, bool refreshFilter = true);
+    virtual void CancelRecord();           // ends an edit
     void LockRecord(int recordToLock = 0); // 0: the current one
-    void UnlockRecord(int recordToUnlock);
-    bool RecordIsLocked() const;
+    virtual void UnlockRecord(int recordToUnlock);
+    virtual bool RecordIsLocked() const;
     bool IsEditing() const { return FEditedRecord != 0; }
+    // Of the current record, which the caller has seen so; null: as it is.
+    void BeginEdit(const std::uint8_t* seenRecord);
     // For a record that an index can't take: its keys leave the first count indexes.
     void RemoveRecordAndKeys(TKarteiRecord& record, int count);
 
@@ -284,20 +281,6 @@ public:
     void SetFieldMapping(std::vector<TKarteiFieldDefinition> newFieldDefinitions);
     void SetDefaultFieldMapping();
 
-    // Structure checks (CursorStructure.cpp). They complete what the caller leaves out.
-
-    void VerifyTableParams(TKarteiTableDefinition& definition, bool expressionFieldsAllowed);
-    void VerifyFieldDefinitions(std::vector<TKarteiFieldDefinition>& fields, bool assignOffsets,
-                                bool expressionFieldsAllowed);
-    void VerifyIndexDefinitions(TKarteiTableDefinition& definition);
-    static int GetMaxPageSize(const TKarteiTableDefinition& definition);
-    static bool FieldDefinitionChanged(const TKarteiFieldDefinition& oldField,
-                                       const TKarteiFieldDefinition& newField);
-    bool IndexDefinitionChanged(const TKarteiIndexDefinition& oldIndex,
-                                const TKarteiIndexDefinition& newIndex,
-                                const std::vector<TKarteiFieldDefinition>& newFields) const;
-    void RenumberFields();
-
     // BLOBs (CursorBlobs.cpp). A BLOB field holds the number of the first block or, while it is
     // open, the negated handle of its buffer.
 
@@ -334,32 +317,48 @@ public:
     // Reading and bookmarks (CursorReading.cpp). Results as of GetCurrentRecord; record and
     // bookmark buffers may be null where nothing is to be copied.
 
-    int GetNextRecord(std::uint8_t* record);
-    int GetPriorRecord(std::uint8_t* record);
-    int CloneCurrentRecord(std::uint8_t* record); // for a new record
+    virtual int GetNextRecord(std::uint8_t* record);
+    virtual int GetPriorRecord(std::uint8_t* record);
+    virtual int CloneCurrentRecord(std::uint8_t* record); // for a new record
     // Several records and their bookmarks. numRecords becomes the number read.
-    int ReadFirstRecordBlock(int& numRecords, std::uint8_t* records, std::uint8_t* bookmarks);
-    int ReadNextRecordBlock(int& numRecords, std::uint8_t* records, std::uint8_t* bookmarks);
-    int ReadPriorRecordBlock(int& numRecords, std::uint8_t* records, std::uint8_t* bookmarks);
-    int ReadLastRecordBlock(int& numRecords, std::uint8_t* records, std::uint8_t* bookmarks);
+    int ReadFirstRecordBlock(int& numRecords, std::uint8_t* records, std::uint8_t* bookmarks) {
+        return ReadBlock({bsFirst}, numRecords, records, bookmarks);
+    }
+    int ReadNextRecordBlock(int& numRecords, std::uint8_t* records, std::uint8_t* bookmarks) {
+        return ReadBlock({bsNext}, numRecords, records, bookmarks);
+    }
+    int ReadPriorRecordBlock(int& numRecords, std::uint8_t* records, std::uint8_t* bookmarks) {
+        return ReadBlock({bsPrior}, numRecords, records, bookmarks);
+    }
+    int ReadLastRecordBlock(int& numRecords, std::uint8_t* records, std::uint8_t* bookmarks) {
+        return ReadBlock({bsLast}, numRecords, records, bookmarks);
+    }
     int ReadAbsoluteRecordBlock(int readOffset, int& numRecords, std::uint8_t* records,
-                                std::uint8_t* bookmarks);
+                                std::uint8_t* bookmarks) {
+        return ReadBlock({bsAbsolute, readOffset}, numRecords, records, bookmarks);
+    }
+    // An offset of 1 begins behind the bookmark, 0 on it.
     int ReadBookmarkRecordBlock(int readOffset, const std::uint8_t* bookmark, bool resetPosition,
-                                int& numRecords, std::uint8_t* records, std::uint8_t* bookmarks);
-    void RefreshRecordBlock(int numRecords, std::uint8_t* records, std::uint8_t* bookmarks);
+                                int& numRecords, std::uint8_t* records, std::uint8_t* bookmarks) {
+        return ReadBlock({bsBookmark, readOffset, bookmark, resetPosition}, numRecords, records,
+                         bookmarks);
+    }
+    virtual void RefreshRecordBlock(int numRecords, std::uint8_t* records, std::uint8_t* bookmarks);
     // What fails for one record is noted in its header. The numbers of records done.
-    int AddRecordBlock(const std::uint8_t* params, std::uint8_t* record, std::uint8_t* bookmark);
-    int UpdateRecordBlock(const std::uint8_t* params, std::uint8_t* record, std::uint8_t* bookmark);
-    int DeleteRecordBlock(int numRecords, std::uint8_t* records, std::uint8_t* bookmarks);
+    virtual int AddRecordBlock(const std::uint8_t* params, std::uint8_t* record,
+                               std::uint8_t* bookmark);
+    virtual int UpdateRecordBlock(const std::uint8_t* params, std::uint8_t* record,
+                                  std::uint8_t* bookmark);
+    virtual int DeleteRecordBlock(int numRecords, std::uint8_t* records, std::uint8_t* bookmarks);
 
     int BookmarkSize() const { return IsPhysicalNavigation() ? 4 : KeySize(); }
     void GetBookmark(std::uint8_t* bookmark) const;
     void ClearBookmark(std::uint8_t* bookmark) const;
     // True when it was found; nearSet takes the nearest record for it.
-    bool SetToBookmark(const std::uint8_t* bookmark, bool nearSet,
-                       bool suppressChangeDetection = false);
+    virtual bool SetToBookmark(const std::uint8_t* bookmark, bool nearSet,
+                               bool suppressChangeDetection = false);
     int CompareBookmarks(const std::uint8_t* first, const std::uint8_t* second) const;
-    void SetToCursor(TKarteiCursor& sourceCursor); // raises KARTEI_RECNOTFOUND
+    virtual void SetToCursor(TKarteiCursor& sourceCursor); // raises KARTEI_RECNOTFOUND
     // On a server: goes where the client's cursor stands. When that record is gone, the result
     // tells on which side of it the cursor is.
     TKarteiDirection VerifyBookmarkPosition(std::span<const std::uint8_t> bookmark, bool wasBOF,
@@ -372,14 +371,14 @@ public:
 
     bool IsBOF() const { return FBOF; }
     bool IsEOF() const { return FEOF; }
-    int RecordNumber(); // from 1 within the range; 0 when there is no record
+    virtual int RecordNumber(); // from 1 within the range; 0 when there is no record
     int PhysicalRecordNumber() const;
     int RecordCount() const; // within range and filters
 
-    void SetToBegin();
-    void SetToEnd();
-    bool SetToRecordNumber(int value);       // true when the cursor is on it
-    void SetCurrentRecord(int recordNumber); // without moving in the index
+    virtual void SetToBegin();
+    virtual void SetToEnd();
+    virtual bool SetToRecordNumber(int value); // true when the cursor is on it
+    void SetCurrentRecord(int recordNumber);   // without moving in the index
 
     // The parts of a move. After GotoFirst, GotoLast, MoveBy and SeekKey follow
     // RefreshCurrentRecord and VerifyCurrentRecord, both with the direction of the move.
@@ -394,7 +393,7 @@ public:
     void VerifyCurrentRecord(TKarteiDirection direction = dirNone);  // skips what doesn't pass
     // After the tree, the range or the filters have changed. A cursor on a crack stays there; who
     // wants it on the record in CurrentRecordBuffer calls LeaveCrack before.
-    void RepositionCurrentRecord();
+    virtual void RepositionCurrentRecord();
     void LeaveCrack() { FBOF = FEOF = false; }
     void SetEmptyPosition();
     const std::uint8_t* CurrentKey() const { return FCurrentKey; } // zeros when there is none
@@ -423,8 +422,8 @@ public:
     int KeySize() const { return Keys().KeySize(); }
     int KeyFieldCount() const { return Keys().KeyFieldCount(); }
     bool KeyCaseInsensitive() const { return Keys().Definition().KeyCaseInsensitive; }
-    void SetIndexPos(int value);       // drops the range; the record stays the current one
-    void SelectIndexPos(int indexPos); // only that; range, filters and position are the caller's
+    virtual void SetIndexPos(int value); // drops the range; the record stays the current one
+    void SelectIndexPos(int indexPos);   // only that; range, filters and position are the caller's
     const TKarteiIndexKeys& Keys() const { return *FActiveKeys; }
     void GetKeyValues(const std::uint8_t* record, std::uint8_t* key) const {
         Keys().GetKeyValues(record, key);
@@ -444,13 +443,13 @@ public:
 
     // Finding (CursorFind.cpp)
 
-    bool Find(bool keyProvided, const std::uint8_t* buffer, int searchFieldCount, bool isSoftSeek,
-              int partialLength, std::uint8_t* newRecord);
+    virtual bool Find(bool keyProvided, const std::uint8_t* buffer, int searchFieldCount,
+                      bool isSoftSeek, int partialLength, std::uint8_t* newRecord);
     bool ExactFind(const std::uint8_t* record, std::uint8_t* newRecord);
     bool CompareFind(const std::uint8_t* record, int searchFieldCount);
     bool CompareCurrentRecordToKey(const std::uint8_t* key, int compareLength);
-    bool Locate(std::span<const std::uint16_t> fields, const std::uint8_t* record,
-                bool isCaseInsensitive, int lastPartialLength, std::uint8_t* newRecord);
+    virtual bool Locate(std::span<const std::uint16_t> fields, const std::uint8_t* record,
+                        bool isCaseInsensitive, int lastPartialLength, std::uint8_t* newRecord);
     // The index that begins with these fields.
     std::optional<int> IndexAvailableForFields(std::span<const std::uint16_t> fields,
                                                bool isCaseInsensitive, bool matchDescending) const;
@@ -458,9 +457,9 @@ public:
                                  const TKarteiIndexDefinition& second, bool partialFieldsMatch,
                                  bool descendingFieldsMatch) const;
     // Null for the lowest begin or the highest end. Buffers are keys, or records.
-    void SetRange(bool keysProvided, const std::uint8_t* begin, int beginFieldCount,
-                  const std::uint8_t* end, int endFieldCount);
-    void ResetRange();
+    virtual void SetRange(bool keysProvided, const std::uint8_t* begin, int beginFieldCount,
+                          const std::uint8_t* end, int endFieldCount);
+    virtual void ResetRange();
     void SetIndexName(std::string_view value); // raises KARTEI_INVALIDINDEXNAME
     bool IndexExists(std::string_view newName) const { return Index().IndexExists(newName); }
 
@@ -476,29 +475,17 @@ public:
     void ActivateRange(const std::uint8_t* beginKey, const std::uint8_t* endKey); // whole keys
     void ClearRange();
 
-    // A new filter is inactive. The result is its handle; at most 64.
-    int AddFilter(std::unique_ptr<TKarteiFilter> filter);
+    // A new filter is inactive. The result is its handle; at most 64. For conditions see
+    // filter/CursorConditions.h.
+    virtual int AddFilter(std::unique_ptr<TKarteiFilter> filter);
     int AddFilter(TKarteiFilterEvent onFilter, bool useExistingBitmaps);
-    // A condition; KARTEI_INVALIDFILTER tells where it is wrong. The tree is a prepared one, see
-    // PrepareFilterTokens. These are in filter/CursorConditions.cpp.
-    int AddFilter(std::string_view filterExpr, const TKarteiFilterOptions& options = {});
-    int AddFilter(std::unique_ptr<TKarteiExprToken> filterTokens,
-                  const TKarteiFilterOptions& options = {});
-    // Rates a prepared condition.
-    TKarteiOptimizeLevel GetExpressionOptimizeLevel(TKarteiExprToken& condition,
-                                                    bool calculateCosts);
-    // Activates a condition that has values from outside, such as those of a joined record. They
-    // are asked anew; forceReset says that the last ones don't count.
-    void ResetFilter(int filterHandle, const std::uint8_t* record,
-                     const std::function<void(const std::uint8_t*, TKarteiExprToken&)>& onField,
-                     int localeID, bool forceReset);
     // Of all filters together.
     TKarteiOptimizeLevel CombinedFilterOptimizeLevel() const;
     TKarteiFilter& FindFilter(int filterHandle) const; // raises KARTEI_NOSUCHFILTER
     // 0 stands for all filters.
-    void ActivateFilter(int filterHandle);
-    void DeactivateFilter(int filterHandle);
-    void DropFilter(int filterHandle);
+    virtual void ActivateFilter(int filterHandle);
+    virtual void DeactivateFilter(int filterHandle);
+    virtual void DropFilter(int filterHandle);
     bool HasActiveCallbackFilter() const;
 
     // After the index, the range, the filters or the table have changed: all sets anew. A record
@@ -509,6 +496,12 @@ public:
     void RefreshRangeAndFilterDelete(int recordDeleted, const std::uint8_t* record);
 
     // For the filters themselves.
+    // While it lives, changes by others are left for the next read to find.
+    [[nodiscard]] auto PostponeChanges() {
+        return TKarteiScopeGuard([this, before = std::exchange(FRangeFilterUpdating, true)] {
+            FRangeFilterUpdating = before;
+        });
+    }
     void ScanKeyRangeIntoBitmap(const std::uint8_t* beginKey, const std::uint8_t* endKey,
                                 TKarteiSparseBitmap& bitmap);
     using TPasses = std::function<bool(const std::uint8_t* record, int recordNumber)>;
@@ -527,70 +520,41 @@ public:
     void UpdateIndexDefinition(int indexPos, const TKarteiIndexDefinition& definition);
     void AddPrimaryIndex(const TKarteiIndexDefinition& definition, bool suppressKeyViolation);
     void AddSecondaryIndex(const TKarteiIndexDefinition& definition, bool suppressKeyViolation);
-    void DeleteIndex(std::string_view deleteIndexName);
+    virtual void DeleteIndex(std::string_view deleteIndexName);
     void DeleteIndexByPos(int indexPos, bool addPrimaryIfNeeded, bool adjustIndexDefinitions);
-    void DeleteAllIndexes();
+    virtual void DeleteAllIndexes();
     void RebuildPrimaryIndex(); // from the records
     [[noreturn]] void RaiseKeyViolation(int indexPos) const;
-    bool VerifyKeyEntry(int indexPos, const std::uint8_t* key, int recordNumber);
-    bool VerifyIndex(int indexPos, int expectedCount);
-    std::string DumpIndex(int indexPos);
-    struct TIndexSpace {
-        int InternalCount = 0; // pages, as ExternalCount; spaces are bytes
-        int InternalSpace = 0;
-        int ExternalCount = 0;
-        int ExternalSpace = 0;
-        int KeyCount = 0;
-    };
-    TIndexSpace GetIndexSpaceStats(int indexPos);
-    TIndexSpace GetIndexFreeSpaceStats(int indexPos);
+    // Gives an empty index its keys. The result is the records that have none, because others have
+    // the same; unless suppressed, that raises where OnDataLost doesn't agree.
+    std::vector<int> BuildIndex(int indexPos, bool suppressKeyViolation);
+    void FreeIndexPages(int indexPos);
 
     // The full-text index with its settings, and the search for words, which needs no index.
     TKarteiTextIndex& TextIndex() const { return *FTextIndex; }
 
-    // Whole tables (CursorCreate.cpp, CursorTables.cpp, CursorRepair.cpp, CursorAlter.cpp)
+    // Whole tables (CursorTables.cpp)
 
-    void CreateTable(TKarteiTableDefinition definition, bool overwriteExisting, bool leaveOpen);
-    void CopyTable(std::string_view newDatabaseName, std::string_view newTableName,
-                   bool copyIndexes, bool copyData);
-    int OptimizeTable(std::string_view optimizeIndexName, bool suppressBackups); // records copied
-    void EmptyTable();
+    // The definition is complete, and nobody has a table of that name open.
+    void CreateFiles(const TKarteiTableDefinition& definition, bool leaveOpen);
+    virtual void EmptyTable();
     void EmptyIndex();
-    void RenameTable(std::string_view newTableName);
-    void DeleteTable();
+    virtual TKarteiTextSettings ReadTextSettings(); // TextIndex keeps them
+    virtual void RenameTable(std::string_view newTableName);
+    virtual void DeleteTable();
     // Also of a table that is closed. The result is its password.
-    std::string GetDataHeader(TKarteiDataHeader& header) const;
-    std::int64_t GetBlobSpaceUsed();
-    // True when nothing was wrong.
-    bool RepairTable(bool verifyOnly, bool fixBlobSignatures = false,
-                     bool forceIndexRebuild = false, bool recoverDeletedRecords = false);
-    // A LastAutoIncID of -1 keeps the table's.
-    void AlterTable(TKarteiTableDefinition definition, bool suppressBackups);
-    // From an older version of the file format. The old files stay under the upgrade extensions.
-    void UpgradeTable();
+    virtual std::string GetDataHeader(TKarteiDataHeader& header) const;
+    // All records that the cursor shows, in their order; it doesn't move. How many they were.
+    using TVisitRecord = std::function<void(int recordNumber, const std::uint8_t* record)>;
+    int ReadShownRecords(TKarteiProgress& progress, const TVisitRecord& visit);
 
-    // Text files (CursorTextFiles.cpp) and streams (CursorStreams.cpp)
-    //
-    // What is written are the records that the cursor shows; it doesn't move. Reading starts no
-    // transaction: the records before a failure stay. Errors name line and column; in a stream
-    // these are the number of the record and that of the byte.
-
-    // The fields are positions, one for each column; 0 skips a column of an import, and with
-    // headers it needs none. The results are numbers of records.
-    int ImportTable(const std::string& fileToImport, std::vector<int> fields,
-                    const TKarteiTextFormat& format);
-    int ExportTable(const std::string& exportToFile, const std::vector<int>& fields,
-                    const TKarteiTextFormat& format);
-    TKarteiBytes SaveToStream(TKarteiStreamMode mode = smPlain);
-    void LoadFromStream(std::span<const std::uint8_t> source, TKarteiStreamMode mode = smPlain);
-
-    // Cached updates (CursorCache.cpp): changes are collected in a private copy in memory
-
-    // Made and filled at first use; it goes when this cursor closes.
-    TKarteiCursor& GetCachedUpdatesCursor();
-    void PopulateCachedUpdates(); // anew, without the changes
-    // Called on the copy, which stays as it is. Each conflict goes to destCursor's OnCacheError.
-    void ApplyCachedUpdatesToCursor(TKarteiCursor& destCursor);
+    // For cached updates (transfer/CachedUpdates.h). Goes when this cursor closes, or gets other
+    // indexes.
+    struct TPrivateCopy {
+        TKarteiCursor* Cursor = nullptr; // the session's
+        std::unique_ptr<TKarteiSessionManager> Session;
+    };
+    TPrivateCopy PrivateCopy;
 
     // Storage (CursorStorage.cpp)
 
@@ -601,6 +565,8 @@ public:
     // Null: another user has changed the table, start over. Under the write lock never null.
     TKarteiHeld<TKarteiRecord> GetTableRecord(int recordNumber,
                                               TKarteiDirection readAhead = dirNone);
+    bool CopyTableRecord(int recordNumber, std::uint8_t* record, // false instead of null
+                         TKarteiDirection readAhead = dirNone);
     void ReadRecordInto(int recordNumber, std::uint8_t* record, // starts over by itself
                         TKarteiDirection readAhead = dirNone);
     TKarteiHeld<TKarteiRecord> TakeFreeRecordSlot(); // for a new record
@@ -616,10 +582,10 @@ public:
 
 private:
     friend class TKarteiRemoteCursor;
-    std::unique_ptr<TKarteiRemoteCursor> FRemote;
-    void FetchRemoteRecord();
+    virtual void FetchCurrentRecord() {}
+    // The table of a remote cursor has no files.
     void CheckLocal() const {
-        if (FRemote) RaiseTableError(KARTEI_REMOTEINVREQUEST);
+        if (!FTableManager->IsOpen()) RaiseTableError(KARTEI_REMOTEINVREQUEST);
     }
 
     // Storage
@@ -677,12 +643,6 @@ private:
     void RemoveFilter(const TKarteiFilter& filter);
     void UpdateFiltersInEffect();
     std::vector<TKarteiFilter*> FiltersOf(int filterHandle) const;
-    // While it lives, changes by others are left for the next read to find.
-    [[nodiscard]] auto PostponeChanges() {
-        return TKarteiScopeGuard([this, before = std::exchange(FRangeFilterUpdating, true)] {
-            FRangeFilterUpdating = before;
-        });
-    }
     void UpdateFilterBitmap(TKarteiFilter& filter);
     void UpdateFilterBitmaps(const std::vector<TKarteiFilter*>& filters);
     void CombineFilterBitmaps();
@@ -720,6 +680,15 @@ private:
                       std::uint8_t* key) const;
 
     // Reading
+    enum TBlockKind { bsFirst, bsNext, bsPrior, bsLast, bsAbsolute, bsBookmark };
+    struct TBlockStart {
+        TBlockKind Kind;
+        int Offset = 0;
+        const std::uint8_t* Bookmark = nullptr;
+        bool ResetPosition = false;
+    };
+    virtual int ReadBlock(const TBlockStart& start, int& numRecords, std::uint8_t* records,
+                          std::uint8_t* bookmarks);
     bool Step(TKarteiDirection direction);
     void CopyCurrentRecord(std::uint8_t* record, std::uint8_t* bookmark);
     void ClearSlot(std::uint8_t* record, std::uint8_t* bookmark) const;
@@ -735,7 +704,6 @@ private:
 
     // Records
     void CheckUniqueKeys(const std::uint8_t* record, const std::uint8_t* oldRecord);
-    void BeginEdit(const std::uint8_t* seenRecord);
     void EndEdit();
     void GotoEditedRecord(int number);
     void CheckNotChanged(const TKarteiRecordHeader& seen, bool blobsDiffer = false);
@@ -753,7 +721,7 @@ private:
     template <class TUndo>
     auto TakeBackOnFailure(TUndo undo);
     bool WriteRecordBlobs(std::uint8_t* record);
-    void StoreNewRecord();
+    void StoreNewRecord(bool withKeys);
     void StoreChangedRecord(int number);
     int FEditedRecord = 0; // 0: none; FLastRecord has it as it was
 
@@ -767,44 +735,26 @@ private:
     void PlaceExpressionFields();
     int AddBlobBuffer(std::unique_ptr<TKarteiBlobBuffer> blob);
     void FreeBlob(const TKarteiFieldDefinition& field, std::uint8_t* record);
-    void RemoveBlobBuffer(int handle);
+    virtual void RemoveBlobBuffer(int handle);
+    virtual int OpenClosedBlob(int fieldNum, std::uint8_t* record, TKarteiBlobMode mode,
+                               TKarteiNumbering numbering, bool systemBlob);
+    virtual TKarteiBytes ReadClosedBlob(const TKarteiFieldDefinition& field,
+                                        const std::uint8_t* record);
     template <class TChange>
     void ChangeBlob(int fieldNum, std::uint8_t* record, TKarteiNumbering numbering, TChange change);
     std::vector<int> FBlobsToWrite; // handles: those of the record that is being written
 
     // Indexes
     TKarteiIndexDefinition VerifyNewIndex(const TKarteiIndexDefinition& definition, bool isPrimary);
-    void AddIndex(const TKarteiIndexDefinition& definition, bool isPrimary,
-                  bool suppressKeyViolation);
+    virtual void AddIndex(const TKarteiIndexDefinition& definition, bool isPrimary,
+                          bool suppressKeyViolation);
     template <class TChange, class TFollow>
     void ChangeIndexes(int indexPosToShow, TChange change, TFollow follow);
-    std::vector<int> BuildIndex(int indexPos, bool suppressKeyViolation);
-    friend class TKarteiTableRepair; // builds them all anew
     void AskForDuplicates(int indexPos, std::size_t count);
     void RemoveDuplicates(int indexPos, const std::vector<int>& recordNumbers);
-    void FreeIndexPages(int indexPos);
     void ShowByIndex(int indexPos);
-    template <class TVisit>
-    void ReadIndexPages(int indexPos, TVisit visit);
 
-    // Whole tables
     void VisitShownRecords(const std::function<void(int recordNumber)>& visit);
-    using TVisitRecord = std::function<void(int recordNumber, const std::uint8_t* record)>;
-    int ReadShownRecords(TKarteiProgress& progress, const TVisitRecord& visit); // how many
-    int CopyRecords(TKarteiRecordCopier& copier, bool keepHash, TKarteiProgress& progress);
-    bool ChangeDefinitions(const TKarteiTableDefinition& definition, TKarteiProgress& progress);
-    bool BuildIndexes(const TKarteiTableDefinition& definition, const std::vector<int>& positions,
-                      TKarteiProgress* progress);
-    void BuildAllIndexes(const TKarteiTableDefinition& definition,
-                         const TKarteiTextSettings& textSettings);
-    bool ConvertRecords(TKarteiCursor& newTable, TKarteiDataLoss& losses,
-                        TKarteiProgress& progress);
-
-    // Cached updates
-    friend class TKarteiChangeLoader; // edits records that the cursor may not show
-    void FreeCachedUpdatesCursor();
-    std::unique_ptr<TKarteiSessionManager> FCacheSessionManager;
-    TKarteiCursor* FCacheCursor = nullptr; // that session's
 
     TKarteiDatabaseManager& FDatabaseManager;
     std::shared_ptr<TKarteiTextIndex> FTextIndex;
@@ -821,6 +771,7 @@ private:
     int FLastBlobUpdateStamp = 0;
 
     std::unique_ptr<TKarteiRecord> FCurrentRecord; // at the position
+    bool FHasCurrentRecord = true;                 // else it has to be fetched from the server
     std::unique_ptr<TKarteiRecord> FLastRecord;    // as it was when its edit began
     std::unique_ptr<TKarteiRecord> FScratchRecord; // being written
     std::unique_ptr<TKarteiRecord> FHashRecord;    // for hashes

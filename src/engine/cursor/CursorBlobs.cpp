@@ -8,7 +8,6 @@
 
 #include "engine/cursor/BlobSlot.h"
 #include "engine/cursor/FieldExpressions.h"
-#include "engine/remote/client/RemoteCursor.h"
 #include "engine/session/EngineManager.h"
 
 #include <algorithm>
@@ -88,13 +87,18 @@ bool ReadBlob(TKarteiCursor& cursor, const TKarteiRecordHeader& header, TBlobSlo
 
 TKarteiBytes ReadBlobContent(TKarteiCursor& cursor, const TKarteiFieldDefinition& field,
                              const std::uint8_t* record) {
+    const TBlobSlot slot = LoadSlot(field, record);
+    return slot.Reference < 0 ? cursor.FindBlobBuffer(slot.Handle()).Buffer
+                              : cursor.ReadClosedBlob(field, record);
+}
+
+TKarteiBytes TKarteiCursor::ReadClosedBlob(const TKarteiFieldDefinition& field,
+                                           const std::uint8_t* record) {
+    auto read = KeepReadLock();
+    if (Session().StrictChangeDetection) ReadLockTableForChanges();
     TBlobSlot slot = LoadSlot(field, record);
-    if (slot.Reference < 0) return cursor.FindBlobBuffer(slot.Handle()).Buffer;
-    if (cursor.Remote()) return cursor.Remote()->ReadBlobContent(field, record);
-    auto read = cursor.KeepReadLock();
-    if (cursor.Session().StrictChangeDetection) cursor.ReadLockTableForChanges();
     TKarteiBlobBuffer blob(field);
-    if (!ReadBlob(cursor, cursor.RecordHeader(record), slot, blob)) blob.Buffer.clear();
+    if (!ReadBlob(*this, RecordHeader(record), slot, blob)) blob.Buffer.clear();
     read.Run();
     return std::move(blob.Buffer);
 }
@@ -108,19 +112,22 @@ int TKarteiCursor::OpenBlob(int fieldNum, std::uint8_t* record, TKarteiBlobMode 
         RaiseError(KARTEI_NOTABLOB, {.TableName = ProperTableName(),
                                      .DatabaseName = ProperDatabaseName(),
                                      .FieldName = field.FieldName.Str()});
-    TBlobSlot slot = LoadSlot(field, record);
-    if (slot.Reference < 0) {
-        TKarteiBlobBuffer* const open = FBlobBuffers.FindObject(slot.Handle());
-        if (!open) RaiseTableError(KARTEI_INVALIDBLOBOFFSET);
-        if (mode == bmReadWrite && open->EngineAllocated && !systemBlob)
-            open->EngineAllocated = false; // with the engine's use of it
-        else
-            open->UseCount++;
-        if (mode == bmReadWrite && open->OpenMode == bmRead) open->OpenMode = bmReadWrite;
-        return open->Size();
-    }
-    if (FRemote) return FRemote->OpenBlob(fieldNum, record, mode, numbering, systemBlob);
+    const TBlobSlot slot = LoadSlot(field, record);
+    if (slot.Reference >= 0) return OpenClosedBlob(fieldNum, record, mode, numbering, systemBlob);
+    TKarteiBlobBuffer* const open = FBlobBuffers.FindObject(slot.Handle());
+    if (!open) RaiseTableError(KARTEI_INVALIDBLOBOFFSET);
+    if (mode == bmReadWrite && open->EngineAllocated && !systemBlob)
+        open->EngineAllocated = false; // with the engine's use of it
+    else
+        open->UseCount++;
+    if (mode == bmReadWrite && open->OpenMode == bmRead) open->OpenMode = bmReadWrite;
+    return open->Size();
+}
 
+int TKarteiCursor::OpenClosedBlob(int fieldNum, std::uint8_t* record, TKarteiBlobMode mode,
+                                  TKarteiNumbering numbering, bool systemBlob) {
+    const TKarteiFieldDefinition& field = GetFieldDefinition(fieldNum, numbering);
+    TBlobSlot slot = LoadSlot(field, record);
     auto read = ReadAccess();
     auto blob = std::make_unique<TKarteiBlobBuffer>(field);
     const TKarteiRecordHeader header = RecordHeader(record);
@@ -173,8 +180,7 @@ void TKarteiCursor::FreeBlob(const TKarteiFieldDefinition& field, std::uint8_t* 
 }
 
 void TKarteiCursor::RemoveBlobBuffer(int handle) {
-    const auto blob = FBlobBuffers.RemoveObject(handle);
-    if (FRemote) FRemote->FreeBlob(*blob);
+    FBlobBuffers.RemoveObject(handle);
 }
 
 void TKarteiCursor::CancelAllBlobs(std::uint8_t* record) {

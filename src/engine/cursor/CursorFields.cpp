@@ -3,6 +3,7 @@
 #include "engine/cursor/Cursor.h"
 
 #include "engine/cursor/FieldExpressions.h"
+#include "engine/cursor/TableStructure.h"
 #include "engine/expression/Evaluation.h"
 #include "engine/support/LocaleText.h"
 #include "engine/support/TextRoutines.h"
@@ -287,7 +288,7 @@ void TKarteiCursor::PlaceExpressionFields() {
 }
 
 void TKarteiCursor::SetFieldMapping(std::vector<TKarteiFieldDefinition> newFieldDefinitions) {
-    VerifyFieldDefinitions(newFieldDefinitions, false, true);
+    VerifyFieldDefinitions(*this, newFieldDefinitions, false, true);
     FFieldDefinitions = std::move(newFieldDefinitions);
     PlaceExpressionFields();
 }

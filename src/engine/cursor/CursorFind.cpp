@@ -3,7 +3,6 @@
 #include "engine/cursor/Cursor.h"
 
 #include "engine/cursor/FieldExpressions.h"
-#include "engine/remote/client/RemoteCursor.h"
 #include "engine/support/FieldValues.h"
 #include "engine/support/LocaleText.h"
 #include "engine/support/TextRoutines.h"
@@ -71,9 +70,6 @@ TKarteiIndexPlace TKarteiCursor::FindMatch(TKarteiIndexTree& tree, const TSearch
 bool TKarteiCursor::Find(bool keyProvided, const std::uint8_t* buffer, int searchFieldCount,
                          bool isSoftSeek, int partialLength, std::uint8_t* newRecord) {
     if (!buffer || IsPhysicalNavigation()) return false;
-    if (FRemote)
-        return FRemote->Find(keyProvided, buffer, searchFieldCount, isSoftSeek, partialLength,
-                             newRecord);
     auto read = ReadAccess();
     const TSearch search = MakeSearch(keyProvided, buffer, searchFieldCount, partialLength);
     bool found = RecordCount() > 0 && Walk([&](TKarteiIndexTree& tree) {
@@ -152,8 +148,6 @@ bool TKarteiCursor::CompareFind(const std::uint8_t* record, int searchFieldCount
 bool TKarteiCursor::Locate(std::span<const std::uint16_t> fields, const std::uint8_t* record,
                            bool isCaseInsensitive, int lastPartialLength, std::uint8_t* newRecord) {
     if (!record || fields.empty()) return false;
-    if (FRemote)
-        return FRemote->Locate(fields, record, isCaseInsensitive, lastPartialLength, newRecord);
     auto read = ReadAccess();
     const std::optional<int> indexPos = IndexAvailableForFields(fields, isCaseInsensitive, false);
     const int number =
@@ -316,7 +310,6 @@ void TKarteiCursor::MakeRangeKey(bool keyProvided, const std::uint8_t* buffer, i
 void TKarteiCursor::SetRange(bool keysProvided, const std::uint8_t* begin, int beginFieldCount,
                              const std::uint8_t* end, int endFieldCount) {
     if (IsPhysicalNavigation()) return; // there are no keys
-    if (FRemote) return FRemote->SetRange(keysProvided, begin, beginFieldCount, end, endFieldCount);
     auto read = ReadAccess();
     TKarteiKey beginKey;
     TKarteiKey endKey;
@@ -329,7 +322,6 @@ void TKarteiCursor::SetRange(bool keysProvided, const std::uint8_t* begin, int b
 }
 
 void TKarteiCursor::ResetRange() {
-    if (FRemote) return FRemote->ResetRange();
     auto read = ReadAccess();
     ClearRange();
     RefreshRangeAndFilters();

@@ -1,13 +1,13 @@
-// Whole indexes: adding, deleting, checking and measuring them.
+// Whole indexes: adding, building and deleting them.
 
 #include "engine/cursor/Cursor.h"
 
 #include "engine/cursor/IndexBuilder.h"
-#include "engine/maintenance/KeySorter.h"
-#include "engine/maintenance/Progress.h"
-#include "engine/remote/client/RemoteCursor.h"
+#include "engine/cursor/KeySorter.h"
+#include "engine/cursor/PageWalk.h"
+#include "engine/cursor/TableStructure.h"
 #include "engine/session/EngineManager.h"
-#include "engine/support/Bitmap.h"
+#include "engine/session/Progress.h"
 #include "engine/support/TextRoutines.h"
 
 #include <algorithm>
@@ -16,13 +16,6 @@ namespace kartei {
 
 static std::string NameOfIndex(const TKarteiIndexDefinition& index) {
     return index.IndexName.Empty() ? "Primary" : index.IndexName.Str();
-}
-
-[[noreturn]] static void RaiseForIndex(const TKarteiCursor& cursor, TKarteiErrorCode errorCode,
-                                       std::string_view indexName) {
-    RaiseError(errorCode, {.TableName = cursor.ProperTableName(),
-                           .DatabaseName = cursor.ProperDatabaseName(),
-                           .IndexName = std::string(indexName)});
 }
 
 void TKarteiCursor::RaiseKeyViolation(int indexPos) const {
@@ -39,45 +32,6 @@ void TKarteiCursor::UpdateIndexDefinition(int indexPos, const TKarteiIndexDefini
     ReloadIndexes();
 }
 
-// Walking through all pages of an index
-
-namespace {
-
-const int MaxLevels = 64;
-
-// Damaged pages can lead in circles.
-class TPageWalk {
-public:
-    TPageWalk(TKarteiCursor& cursor, int indexPos)
-        : FFile(cursor.Index()), FTree(cursor.Tree(indexPos)), FSeen(cursor.PhysicalPagesUsed()) {}
-
-    // Calls visit for each page, first a page and then those below it.
-    template <class TVisit>
-    void Run(TVisit visit) {
-        if (const TKarteiHeld<TKarteiPage> root = FTree.GetRootPage()) Run(*root, visit, 1);
-    }
-    void MarkSeen(const TKarteiPage& page, int level) {
-        if (level > MaxLevels || FSeen.BitSet(page.Number())) FFile.RaiseCorruptError();
-        FSeen.SetBit(page.Number());
-    }
-    TKarteiIndexTree& Tree() { return FTree; }
-
-private:
-    template <class TVisit>
-    void Run(const TKarteiPage& page, TVisit& visit, int level) {
-        MarkSeen(page, level);
-        visit(page);
-        for (int i = 1; !page.IsLeaf() && i <= page.NumberOfKeys(); i++)
-            Run(*FTree.GetPage(page.GetRecordNumber(i)), visit, level + 1);
-    }
-
-    TKarteiIndexFile& FFile;
-    TKarteiIndexTree FTree;
-    TKarteiBitmap FSeen;
-};
-
-} // namespace
-
 // Adding
 
 // The definition as it is stored, when it fits the table.
@@ -93,7 +47,7 @@ TKarteiIndexDefinition TKarteiCursor::VerifyNewIndex(const TKarteiIndexDefinitio
         table.PrimaryIndex = definition;
     else
         table.SecondaryIndexes = {definition};
-    VerifyIndexDefinitions(table);
+    VerifyIndexDefinitions(*this, table);
     return isPrimary ? table.PrimaryIndex : table.SecondaryIndexes[0];
 }
 
@@ -109,7 +63,6 @@ void TKarteiCursor::AddSecondaryIndex(const TKarteiIndexDefinition& definition,
 
 void TKarteiCursor::AddIndex(const TKarteiIndexDefinition& definition, bool isPrimary,
                              bool suppressKeyViolation) {
-    if (FRemote) return FRemote->AddIndex(definition, isPrimary, suppressKeyViolation);
     int indexPos = PrimaryIndexPos;
     std::vector<int> duplicates;
     const auto add = [&] {
@@ -129,7 +82,7 @@ void TKarteiCursor::ChangeIndexes(int indexPosToShow, TChange change, TFollow fo
     CheckTransaction();
     CheckExclusive();
     CheckNotReadOnly();
-    FreeCachedUpdatesCursor(); // it has the indexes of before
+    PrivateCopy = {}; // it has the indexes of before
     TKarteiScopeGuard show([&] { ShowByIndex(indexPosToShow); });
     FTableManager->InternalBackupIndex(FDatabaseManager);
     {
@@ -153,7 +106,6 @@ void TKarteiCursor::ShowByIndex(int indexPos) {
     SetToBegin();
 }
 
-// The result is the records that have no key in the index, because others have the same.
 std::vector<int> TKarteiCursor::BuildIndex(int indexPos, bool suppressKeyViolation) {
     const TKarteiIndexKeys& keys = Keys(indexPos);
     TKarteiProgress progress(Session(), OnProgress);
@@ -230,7 +182,7 @@ void TKarteiCursor::RemoveDuplicates(int indexPos, const std::vector<int>& recor
 void TKarteiCursor::FreeIndexPages(int indexPos) {
     std::vector<int> pages;
     try {
-        TPageWalk walk(*this, indexPos);
+        TKarteiPageWalk walk(*this, indexPos);
         walk.Run([&](const TKarteiPage& page) { pages.push_back(page.Number()); });
         Index().SetRootPageNumber(indexPos, 0);
         for (const int page : pages) walk.Tree().ReleasePage(*walk.Tree().GetPage(page));
@@ -257,7 +209,6 @@ void TKarteiCursor::DeleteIndexByPos(int indexPos, bool addPrimaryIfNeeded,
 }
 
 void TKarteiCursor::DeleteIndex(std::string_view deleteIndexName) {
-    if (FRemote) return FRemote->DeleteIndex(deleteIndexName);
     const auto deleteIt = [&] {
         for (int indexPos = 0; indexPos <= IndexCount(); indexPos++)
             if (SameName(GetIndexDefinition(indexPos).IndexName, deleteIndexName))
@@ -268,153 +219,11 @@ void TKarteiCursor::DeleteIndex(std::string_view deleteIndexName) {
 }
 
 void TKarteiCursor::DeleteAllIndexes() {
-    if (FRemote) return FRemote->DeleteAllIndexes();
     const auto deleteAll = [&] {
         for (int indexPos = IndexCount(); indexPos >= 0; indexPos--)
             DeleteIndexByPos(indexPos, true, true);
     };
     ChangeIndexes(PrimaryIndexPos, deleteAll, [] {});
-}
-
-// Checking
-
-// The last entry that isn't above the key; 0 when all are.
-static int LastEntryNotAbove(const TKarteiIndexKeys& keys, const TKarteiPage& page,
-                             const std::uint8_t* key) {
-    int low = 0;
-    for (int high = page.NumberOfKeys(); low < high;) {
-        const int middle = (low + high + 1) / 2;
-        if (keys.CompareKeys(page.GetKey(middle), key) <= 0)
-            low = middle;
-        else
-            high = middle - 1;
-    }
-    return low;
-}
-
-bool TKarteiCursor::VerifyKeyEntry(int indexPos, const std::uint8_t* key, int recordNumber) {
-    const TKarteiIndexKeys& keys = Keys(indexPos);
-    const auto isSame = [&](const std::uint8_t* a, const std::uint8_t* b) {
-        return keys.CompareKeys(a, b) == 0;
-    };
-    try {
-        TKarteiIndexTree tree = Tree(indexPos);
-        TKarteiHeld<TKarteiPage> page = tree.GetRootPage();
-        for (int level = 1; page && level <= MaxLevels; level++) {
-            const int entry = LastEntryNotAbove(keys, *page, key);
-            if (entry == 0) return false;
-            if (page->IsLeaf())
-                return isSame(page->GetKey(entry), key) &&
-                       page->GetRecordNumber(entry) == recordNumber;
-            TKarteiHeld<TKarteiPage> below = tree.GetPage(page->GetRecordNumber(entry));
-            if (!isSame(page->GetKey(entry), below->GetKey(1))) return false;
-            page = std::move(below);
-        }
-        return false;
-    } catch (const EKarteiEngineError&) {
-        return false;
-    }
-}
-
-// Each page below must begin with the key that stands for it here, and have as many keys.
-static bool VerifyIndexPage(TKarteiCursor& cursor, const TKarteiIndexKeys& keys, TPageWalk& walk,
-                            const TKarteiPage& page, int expectedCount, int level) {
-    walk.MarkSeen(page, level);
-    for (int i = 1; i <= page.NumberOfKeys(); i++) {
-        const int pointer = page.GetRecordNumber(i);
-        if (page.IsLeaf()) {
-            if (pointer < 1 || pointer > cursor.PhysicalRecordsUsed()) return false;
-            continue;
-        }
-        const TKarteiHeld<TKarteiPage> below = walk.Tree().GetPage(pointer);
-        if (keys.CompareKeys(page.GetKey(i), below->GetKey(1)) != 0 ||
-            !VerifyIndexPage(cursor, keys, walk, *below, page.GetLowerKeyCount(i), level + 1))
-            return false;
-    }
-    return page.NoKeyStatistics() || page.TotalLowerKeyCount() == expectedCount;
-}
-
-bool TKarteiCursor::VerifyIndex(int indexPos, int expectedCount) {
-    try {
-        TPageWalk walk(*this, indexPos);
-        const TKarteiHeld<TKarteiPage> root = walk.Tree().GetRootPage();
-        if (!root) return expectedCount == 0;
-        return VerifyIndexPage(*this, Keys(indexPos), walk, *root, expectedCount, 1);
-    } catch (const EKarteiEngineError&) {
-        return false;
-    }
-}
-
-// Measuring and showing. The read lock keeps the pages as they are.
-
-template <class TVisit>
-void TKarteiCursor::ReadIndexPages(int indexPos, TVisit visit) {
-    ReadLockTable();
-    TKarteiScopeGuard unlock([&] { ReadUnlockTable(); });
-    TPageWalk(*this, indexPos).Run(visit);
-    unlock.Run();
-}
-
-static std::string DumpPage(const TKarteiPage& page) {
-    static const char* const headings[] = {"Root Page # ", "Internal Page # ", "External Page # ",
-                                           "Root/External Page # "};
-    const std::string line = "\r\n";
-    const std::string rule = line + std::string(30, '=');
-    std::string text = line + line;
-    if (page.PageType() <= ptRootLeaf)
-        text += headings[page.PageType()] + std::to_string(page.Number());
-    text += rule + line + "Key Count: " + std::to_string(page.NumberOfKeys());
-    text += line + "Total Page Size: " + std::to_string(page.CompressedSize()) + rule + line;
-    for (int i = 1; i <= page.NumberOfKeys(); i++) {
-        const auto* key = reinterpret_cast<const char*>(page.GetKey(i));
-        text.append(key, strnlen(key, page.KeySize())) += line + line;
-        text += "Row/Page Pointer: " + std::to_string(page.GetRecordNumber(i)) + line + line;
-    }
-    return text;
-}
-
-std::string TKarteiCursor::DumpIndex(int indexPos) {
-    std::string text;
-    try {
-        ReadIndexPages(indexPos, [&](const TKarteiPage& page) { text += DumpPage(page); });
-    } catch (const EKarteiEngineError&) {
-        // What can be read of a damaged index is what people look for.
-    }
-    return text;
-}
-
-TKarteiCursor::TIndexSpace TKarteiCursor::GetIndexSpaceStats(int indexPos) {
-    TIndexSpace space;
-    ReadIndexPages(indexPos, [&](const TKarteiPage& page) {
-        const int count = page.NumberOfKeys();
-        if (!page.IsLeaf()) {
-            space.InternalCount++;
-            space.InternalSpace += count * (page.KeySize() + 8);
-            return;
-        }
-        space.ExternalCount++;
-        space.KeyCount += count;
-        space.ExternalSpace += page.KeyCompressionType() != icNone ? page.CompressedSize()
-                                                                   : count * (page.KeySize() + 4);
-    });
-    return space;
-}
-
-TKarteiCursor::TIndexSpace TKarteiCursor::GetIndexFreeSpaceStats(int indexPos) {
-    TIndexSpace space;
-    ReadIndexPages(indexPos, [&](const TKarteiPage& page) {
-        const int count = page.NumberOfKeys();
-        if (!page.IsLeaf()) {
-            space.InternalCount++;
-            space.InternalSpace += IndexPageBufferSize() - count * (page.KeySize() + 8);
-            return;
-        }
-        const bool isPacked = page.KeyCompressionType() != icNone && count > page.MaximumKeys();
-        space.ExternalCount++;
-        space.ExternalSpace += IndexPageBufferSize() -
-                               (isPacked ? page.CompressedSize() : count * (page.KeySize() + 4));
-    });
-    return space;
 }
 
 } // namespace kartei

@@ -2,8 +2,6 @@
 
 #include "engine/cursor/Cursor.h"
 
-#include "engine/remote/client/RemoteCursor.h"
-
 #include <algorithm>
 #include <cstdlib>
 #include <cstring>
@@ -37,7 +35,6 @@ void TKarteiCursor::ReloadIndexes() {
 
 void TKarteiCursor::SetIndexPos(int value) {
     if (value == FIndexPos) return;
-    if (FRemote) return FRemote->SetIndexPos(value);
     auto read = ReadAccess();
     ClearRange();
     SelectIndexPos(value);
@@ -285,7 +282,6 @@ void TKarteiCursor::GotoPhysicalRecord(int recordNumber) {
 // Public moves
 
 void TKarteiCursor::SetToBegin() {
-    if (FRemote) return FRemote->SetToEdge(dirBackward);
     auto read = ReadAccess();
     GotoFirst();
     RefreshCurrentRecord(dirForward);
@@ -295,7 +291,6 @@ void TKarteiCursor::SetToBegin() {
 }
 
 void TKarteiCursor::SetToEnd() {
-    if (FRemote) return FRemote->SetToEdge(dirForward);
     auto read = ReadAccess();
     GotoLast();
     RefreshCurrentRecord(dirBackward);
@@ -305,7 +300,6 @@ void TKarteiCursor::SetToEnd() {
 }
 
 bool TKarteiCursor::SetToRecordNumber(int value) {
-    if (FRemote) return FRemote->SetToRecordNumber(value);
     auto read = ReadAccess();
     GotoSequenceNumber(value);
     RefreshCurrentRecord(dirForward);
@@ -330,7 +324,6 @@ void TKarteiCursor::SetCurrentRecord(int recordNumber) {
 }
 
 int TKarteiCursor::RecordNumber() {
-    if (FRemote) return FRemote->State().RecordNumber;
     if (RecordCount() == 0 || FCurrentPage == 0 || IsPhysicalNavigation()) return 0;
     if (Keys().Definition().NoKeyStatistics) {
         auto read = KeepReadLock();
@@ -344,7 +337,6 @@ int TKarteiCursor::RecordNumber() {
 }
 
 int TKarteiCursor::RecordCount() const {
-    if (FRemote) return FRemote->State().RecordCount;
     if (FFiltersInEffect) return FFilterRecordCount;
     return FBeginSequenceNumber <= 0 || FEndSequenceNumber <= 0
                ? 0
@@ -352,7 +344,6 @@ int TKarteiCursor::RecordCount() const {
 }
 
 int TKarteiCursor::PhysicalRecordNumber() const {
-    if (FRemote) return FRemote->State().PhysicalRecordNumber;
     return RecordCount() == 0 ? 0 : FCurRecordNumber;
 }
 
@@ -365,10 +356,7 @@ void TKarteiCursor::RefreshCurrentRecord(TKarteiDirection direction) {
             FCurrentRecord->Initialize(0);
             break;
         }
-        if (const TKarteiHeld<TKarteiRecord> stored = GetTableRecord(number, direction)) {
-            FCurrentRecord->Copy(*stored);
-            break;
-        }
+        if (CopyTableRecord(number, CurrentRecordBuffer(), direction)) break;
         // The record at this place may be another one now.
         CatchUp();
         if (IsPhysicalNavigation()) {
@@ -406,7 +394,7 @@ bool TKarteiCursor::VerifyOnwards(TKarteiDirection direction) {
 }
 
 void TKarteiCursor::RepositionCurrentRecord() {
-    if (!FRemote) Reposition(); // a server leaves no move unfinished
+    Reposition();
 }
 
 // Tells where the cursor stands when its record is gone: on the next one or on the one before.

@@ -2,8 +2,6 @@
 
 #include "engine/cursor/Cursor.h"
 
-#include "engine/remote/client/RemoteCursor.h"
-
 #include <algorithm>
 #include <cstring>
 
@@ -34,7 +32,6 @@ void TKarteiCursor::ClearSlot(std::uint8_t* record, std::uint8_t* bookmark) cons
 }
 
 int TKarteiCursor::GetNextRecord(std::uint8_t* record) {
-    if (FRemote) return FRemote->Step(dirForward, record);
     auto read = ReadAccess();
     const bool found = Step(dirForward);
     found ? CopyCurrentRecord(record, nullptr) : ClearSlot(record, nullptr);
@@ -43,7 +40,6 @@ int TKarteiCursor::GetNextRecord(std::uint8_t* record) {
 }
 
 int TKarteiCursor::GetPriorRecord(std::uint8_t* record) {
-    if (FRemote) return FRemote->Step(dirBackward, record);
     auto read = ReadAccess();
     const bool found = Step(dirBackward);
     found ? CopyCurrentRecord(record, nullptr) : ClearSlot(record, nullptr);
@@ -54,7 +50,6 @@ int TKarteiCursor::GetPriorRecord(std::uint8_t* record) {
 // A copy for a new record
 
 int TKarteiCursor::CloneCurrentRecord(std::uint8_t* record) {
-    if (FRemote) return FRemote->CloneCurrentRecord(record);
     auto read = ReadAccess();
     RefreshCurrentRecord();
     VerifyCurrentRecord();
@@ -126,79 +121,29 @@ int TKarteiCursor::ReadBackward(int& numRecords, std::uint8_t* records, std::uin
     return numRecords == wanted ? 0 : KARTEI_BOF;
 }
 
-int TKarteiCursor::ReadFirstRecordBlock(int& numRecords, std::uint8_t* records,
-                                        std::uint8_t* bookmarks) {
-    if (FRemote)
-        return FRemote->ReadBlock(REQUEST_READFIRSTRECORDBLOCK, numRecords, records, bookmarks);
+int TKarteiCursor::ReadBlock(const TBlockStart& start, int& numRecords, std::uint8_t* records,
+                             std::uint8_t* bookmarks) {
     auto read = ReadAccess();
-    GotoFirst();
-    FBOF = true;
-    const int result = ReadForward(false, numRecords, records, bookmarks);
-    read.Run();
-    return result;
-}
-
-int TKarteiCursor::ReadNextRecordBlock(int& numRecords, std::uint8_t* records,
-                                       std::uint8_t* bookmarks) {
-    if (FRemote)
-        return FRemote->ReadBlock(REQUEST_READNEXTRECORDBLOCK, numRecords, records, bookmarks);
-    auto read = ReadAccess();
-    const int result = ReadForward(false, numRecords, records, bookmarks);
-    read.Run();
-    return result;
-}
-
-int TKarteiCursor::ReadPriorRecordBlock(int& numRecords, std::uint8_t* records,
-                                        std::uint8_t* bookmarks) {
-    if (FRemote)
-        return FRemote->ReadBlock(REQUEST_READPRIORRECORDBLOCK, numRecords, records, bookmarks);
-    auto read = ReadAccess();
-    const int result = ReadBackward(numRecords, records, bookmarks);
-    read.Run();
-    return result;
-}
-
-int TKarteiCursor::ReadLastRecordBlock(int& numRecords, std::uint8_t* records,
-                                       std::uint8_t* bookmarks) {
-    if (FRemote)
-        return FRemote->ReadBlock(REQUEST_READLASTRECORDBLOCK, numRecords, records, bookmarks);
-    auto read = ReadAccess();
-    GotoLast();
-    FEOF = true;
-    const int result = ReadBackward(numRecords, records, bookmarks);
-    read.Run();
-    return result;
-}
-
-int TKarteiCursor::ReadAbsoluteRecordBlock(int readOffset, int& numRecords, std::uint8_t* records,
-                                           std::uint8_t* bookmarks) {
-    if (FRemote)
-        return FRemote->ReadBlock(REQUEST_READABSOLUTERECORDBLOCK, numRecords, records, bookmarks,
-                                  readOffset);
-    auto read = ReadAccess();
-    SetToRecordNumber(readOffset);
-    const int result = ReadForward(true, numRecords, records, bookmarks);
-    read.Run();
-    return result;
-}
-
-// An offset of 1 begins behind the bookmark, 0 on it.
-int TKarteiCursor::ReadBookmarkRecordBlock(int readOffset, const std::uint8_t* bookmark,
-                                           bool resetPosition, int& numRecords,
-                                           std::uint8_t* records, std::uint8_t* bookmarks) {
-    if (FRemote)
-        return FRemote->ReadBlock(REQUEST_READBOOKMARKRECORDBLOCK, numRecords, records, bookmarks,
-                                  readOffset, std::span(bookmark, BookmarkSize()), resetPosition);
-    auto read = ReadAccess();
-    int result = KARTEI_EOF;
-    if (SetToBookmark(bookmark, false, true)) {
-        MoveBy(readOffset - 1);
-        FEOF = false;
-        result = ReadForward(false, numRecords, records, bookmarks);
-        if (resetPosition) SetToBookmark(bookmark, true, true);
-    } else {
+    if (start.Kind == bsBookmark && !SetToBookmark(start.Bookmark, false, true)) {
         numRecords = 0;
+        read.Run();
+        return KARTEI_EOF;
     }
+    if (start.Kind == bsAbsolute) SetToRecordNumber(start.Offset);
+    if (start.Kind == bsFirst) {
+        GotoFirst();
+        FBOF = true;
+    } else if (start.Kind == bsLast) {
+        GotoLast();
+        FEOF = true;
+    } else if (start.Kind == bsBookmark) {
+        MoveBy(start.Offset - 1);
+        FEOF = false;
+    }
+    const int result = start.Kind == bsLast || start.Kind == bsPrior
+                           ? ReadBackward(numRecords, records, bookmarks)
+                           : ReadForward(start.Kind == bsAbsolute, numRecords, records, bookmarks);
+    if (start.ResetPosition) SetToBookmark(start.Bookmark, true, true);
     read.Run();
     return result;
 }
@@ -231,7 +176,6 @@ bool TKarteiCursor::TryRecord(std::uint8_t* record, TWork work) {
 
 void TKarteiCursor::RefreshRecordBlock(int numRecords, std::uint8_t* records,
                                        std::uint8_t* bookmarks) {
-    if (FRemote) return FRemote->RefreshBlock(numRecords, records, bookmarks);
     if (!Session().StrictChangeDetection) Refresh();
     auto read = ReadAccess();
     for (; numRecords > 0; numRecords--) {
@@ -272,7 +216,6 @@ void TKarteiCursor::PutParams(const std::uint8_t* params, std::uint8_t* record) 
 
 int TKarteiCursor::AddRecordBlock(const std::uint8_t* params, std::uint8_t* record,
                                   std::uint8_t* bookmark) {
-    if (FRemote) return FRemote->WriteBlock(REQUEST_ADDRECORDBLOCK, params, record, bookmark);
     TKarteiScopeGuard release([&] { ReleaseBlobHandles(record, fnCursor); });
     const bool added = TryRecord(record, [&] {
         PutParams(params, record);
@@ -286,7 +229,6 @@ int TKarteiCursor::AddRecordBlock(const std::uint8_t* params, std::uint8_t* reco
 
 int TKarteiCursor::UpdateRecordBlock(const std::uint8_t* params, std::uint8_t* record,
                                      std::uint8_t* bookmark) {
-    if (FRemote) return FRemote->WriteBlock(REQUEST_UPDATERECORDBLOCK, params, record, bookmark);
     if (!SetToBookmark(bookmark, false)) {
         PutRecordMissing(record);
         return 0;
@@ -307,7 +249,6 @@ int TKarteiCursor::UpdateRecordBlock(const std::uint8_t* params, std::uint8_t* r
 
 int TKarteiCursor::DeleteRecordBlock(int numRecords, std::uint8_t* records,
                                      std::uint8_t* bookmarks) {
-    if (FRemote) return FRemote->DeleteBlock(numRecords, records, bookmarks);
     int deleted = 0;
     for (; numRecords > 0; numRecords--) {
         if (SetToBookmark(bookmarks, false)) {
@@ -347,7 +288,6 @@ int TKarteiCursor::CompareBookmarks(const std::uint8_t* first, const std::uint8_
 
 bool TKarteiCursor::SetToBookmark(const std::uint8_t* bookmark, bool nearSet,
                                   bool suppressChangeDetection) {
-    if (FRemote) return FRemote->SetToBookmark(bookmark, nearSet, suppressChangeDetection);
     auto read = KeepReadLock();
     if (!suppressChangeDetection) ReadAccess().Run();
     if (IsPhysicalNavigation()) {
@@ -383,7 +323,6 @@ TKarteiDirection TKarteiCursor::VerifyBookmarkPosition(std::span<const std::uint
 }
 
 void TKarteiCursor::SetToCursor(TKarteiCursor& sourceCursor) {
-    if (FRemote) return FRemote->SetToCursor(sourceCursor);
     auto read = ReadAccess();
     if (sourceCursor.FCurRecordNumber == 0 || !GotoRecord(sourceCursor.FCurRecordNumber))
         RaiseTableError(KARTEI_RECNOTFOUND);

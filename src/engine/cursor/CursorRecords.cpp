@@ -9,8 +9,7 @@
 #include "base/Abort.h"
 #include "engine/cursor/BlobSlot.h"
 #include "engine/cursor/FieldRules.h"
-#include "engine/fulltext/TextIndex.h"
-#include "engine/remote/client/RemoteCursor.h"
+#include "engine/cursor/TextIndex.h"
 #include "engine/session/EngineManager.h"
 #include "engine/support/TextRoutines.h"
 
@@ -158,21 +157,18 @@ void TKarteiCursor::LockRecord(int recordToLock) {
 
 void TKarteiCursor::UnlockRecord(int recordToUnlock) {
     if (!NeedsLocks()) return;
-    if (FRemote) return FRemote->UnlockRecord(recordToUnlock);
     FTableManager->UnlockRecord(recordToUnlock);
     if (!SuppressTriggers)
         Engine().RecordLockTrigger(rlUnlock, FDatabaseManager, *this, recordToUnlock);
 }
 
 bool TKarteiCursor::RecordIsLocked() const {
-    if (FRemote) return FRemote->RecordIsLocked();
     return FTableManager->RecordIsLocked(PhysicalRecordNumber());
 }
 
 // Editing
 
 int TKarteiCursor::GetCurrentRecord(std::uint8_t* record, bool lockIt) {
-    if (FRemote) return FRemote->GetCurrentRecord(record, lockIt);
     auto read = ReadAccess();
     if (lockIt && !FBOF && !FEOF && FCurRecordNumber != 0) BeginEdit(record);
     const int result = FBOF && FEOF ? KARTEI_NOCURRREC : FBOF ? KARTEI_BOF : FEOF ? KARTEI_EOF : 0;
@@ -206,7 +202,6 @@ void TKarteiCursor::EndEdit() {
 }
 
 void TKarteiCursor::CancelRecord() {
-    if (FRemote) return FRemote->CancelRecord();
     const int number = FEditedRecord;
     TKarteiScopeGuard end([&] { EndEdit(); });
     if (number != 0 && Session().LockProtocol == lpPessimistic) UnlockRecord(number);
@@ -286,7 +281,6 @@ void TKarteiCursor::TakeScratchRecord() {
 }
 
 void TKarteiCursor::AppendRecord(std::uint8_t* record, const TKarteiAppendOptions& options) {
-    if (FRemote) return FRemote->AppendRecord(record, options);
     CheckNotReadOnly();
     TryToWrite(etInsertError, -1, record, [&](bool& trying) {
         EndEdit();
@@ -312,7 +306,7 @@ void TKarteiCursor::InsertRecord(std::uint8_t* record, const TKarteiAppendOption
     SetRecordID(scratch, false);
     if (options.SetRecordHash) FScratchRecord->SetHash(CalcRecordHash(scratch));
     if (!options.SkipKeyChecks) CheckUniqueKeys(scratch, nullptr);
-    StoreNewRecord();
+    StoreNewRecord(!options.SkipKeys);
     trying = false;
 
     TakeScratchRecord();
@@ -327,7 +321,6 @@ void TKarteiCursor::InsertRecord(std::uint8_t* record, const TKarteiAppendOption
 }
 
 void TKarteiCursor::ModifyRecord(std::uint8_t* record, const TKarteiModifyOptions& options) {
-    if (FRemote) return FRemote->ModifyRecord(record, options);
     CheckNotReadOnly();
     const bool isEditing = FEditedRecord != 0;
     if (!isEditing) {
@@ -402,7 +395,6 @@ void TKarteiCursor::FollowRecord(int recordNumber, const std::uint8_t* oldRecord
 }
 
 void TKarteiCursor::DeleteRecord(std::uint8_t* record, bool refreshFilter) {
-    if (FRemote) return FRemote->DeleteRecord(record, refreshFilter);
     CheckNotReadOnly();
     const int number = FCurRecordNumber;
     TryToWrite(etDeleteError, number, record, [&](bool& trying) {
@@ -502,7 +494,7 @@ bool TKarteiCursor::WriteRecordBlobs(std::uint8_t* record) {
     return written;
 }
 
-void TKarteiCursor::StoreNewRecord() {
+void TKarteiCursor::StoreNewRecord(bool withKeys) {
     const int lastRecordID = Data().GetLastRecordID();
     const int lastAutoIncID = Data().GetLastAutoIncID();
     std::uint8_t* const record = FScratchRecord->Buffer();
@@ -528,7 +520,7 @@ void TKarteiCursor::StoreNewRecord() {
 
     if (BlobFieldCount() > 0) CopyBlobBlocks(stored->Buffer(), record, fnCursor);
     stored->CopyBuffer(record);
-    for (; keyCount <= IndexCount(); keyCount++) {
+    for (; withKeys && keyCount <= IndexCount(); keyCount++) {
         Keys(keyCount).GetKeyValues(record, key);
         Tree(keyCount).AddKey(key, stored->Number());
     }

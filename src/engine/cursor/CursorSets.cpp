@@ -2,7 +2,6 @@
 
 #include "engine/cursor/Cursor.h"
 
-#include "engine/remote/client/RemoteCursor.h"
 #include "engine/session/EngineManager.h"
 #include "engine/support/TickCount.h"
 
@@ -80,7 +79,7 @@ bool TKarteiCursor::HasActiveCallbackFilter() const {
 }
 
 int TKarteiCursor::AddFilter(std::unique_ptr<TKarteiFilter> filter) {
-    return FRemote ? FRemote->AddFilter(std::move(filter)) : KeepFilter(std::move(filter));
+    return KeepFilter(std::move(filter));
 }
 
 // Filters that can start from the results of others come behind them.
@@ -105,6 +104,14 @@ int TKarteiCursor::AddFilter(TKarteiFilterEvent onFilter, bool useExistingBitmap
         std::make_unique<TKarteiCallbackFilter>(*this, std::move(onFilter), useExistingBitmaps));
 }
 
+TKarteiOptimizeLevel TKarteiCursor::CombinedFilterOptimizeLevel() const {
+    if (FFilters.empty()) return olNone;
+    TKarteiOptimizeLevel level = FFilters.front()->OptimizeLevel;
+    for (const TKarteiFilter* filter : FFilters)
+        level = EvaluateAndOptimizeLevels(level, filter->OptimizeLevel);
+    return level;
+}
+
 TKarteiFilter& TKarteiCursor::FindFilter(int filterHandle) const {
     TKarteiFilter* const filter = FFilterHandles.FindObject(filterHandle);
     if (!filter) RaiseTableError(KARTEI_NOSUCHFILTER);
@@ -117,7 +124,6 @@ std::vector<TKarteiFilter*> TKarteiCursor::FiltersOf(int filterHandle) const {
 }
 
 void TKarteiCursor::ActivateFilter(int filterHandle) {
-    if (FRemote) return FRemote->ActivateFilter(filterHandle);
     const std::vector<TKarteiFilter*> filters = FiltersOf(filterHandle);
     auto read = ReadAccess();
     const bool isChanged = filterHandle != 0 && filters.front()->IsActive;
@@ -138,14 +144,12 @@ void TKarteiCursor::ActivateFilter(int filterHandle) {
 }
 
 void TKarteiCursor::DeactivateFilter(int filterHandle) {
-    if (FRemote) return FRemote->DeactivateFilter(filterHandle, false);
     const std::vector<TKarteiFilter*> filters = FiltersOf(filterHandle);
     for (TKarteiFilter* filter : filters) filter->IsActive = false;
     FiltersRemoved();
 }
 
 void TKarteiCursor::DropFilter(int filterHandle) {
-    if (FRemote) return FRemote->DeactivateFilter(filterHandle, true);
     for (const TKarteiFilter* filter : FiltersOf(filterHandle)) RemoveFilter(*filter);
     FiltersRemoved();
 }

@@ -2,7 +2,7 @@
 
 #include "engine/cursor/Cursor.h"
 
-#include "engine/fulltext/TextIndex.h"
+#include "engine/cursor/TextIndex.h"
 
 #include <algorithm>
 #include <utility>
@@ -40,11 +40,22 @@ TKarteiHeld<TKarteiRecord> TKarteiCursor::GetTableRecord(int recordNumber,
     return record;
 }
 
+bool TKarteiCursor::CopyTableRecord(int recordNumber, std::uint8_t* record,
+                                    TKarteiDirection readAhead) {
+    CheckLocal();
+    if (Data().CopyRecord(recordNumber, record)) {
+        if (*record != rsDeleted && !CachedUpdates)
+            StoreValue<std::int32_t>(record + 1, recordNumber);
+        return true;
+    }
+    const TKarteiHeld<TKarteiRecord> stored = GetTableRecord(recordNumber, readAhead);
+    if (stored) stored->CopyToBuffer(record);
+    return bool(stored);
+}
+
 void TKarteiCursor::ReadRecordInto(int recordNumber, std::uint8_t* record,
                                    TKarteiDirection readAhead) {
-    TKarteiHeld<TKarteiRecord> stored;
-    while (!stored) stored = GetTableRecord(recordNumber, readAhead);
-    stored->CopyToBuffer(record);
+    while (!CopyTableRecord(recordNumber, record, readAhead)) continue;
 }
 
 TKarteiHeld<TKarteiRecord> TKarteiCursor::TakeFreeRecordSlot() {

@@ -15,7 +15,7 @@ TKarteiIndexKeys::TKarteiIndexKeys(const TKarteiTableManager& table, int indexPo
     : FIndexPos(indexPos),
       FLocaleID(table.DataFile().LocaleID()),
       FDefinition(table.IndexFile().GetIndexDefinition(indexPos)) {
-    // Words come from no single field: fulltext/TextIndex.h makes their keys. The second byte of
+    // Words come from no single field: cursor/TextIndex.h makes their keys. The second byte of
     // the field's number is compared as a null flag is.
     if (indexPos == TextIndexPos) {
         if (KeySize() != TextIndexKeySize) table.IndexFile().RaiseCorruptError();
@@ -77,6 +77,26 @@ int TKarteiIndexKeys::CompareField(const TField& field, const std::uint8_t* a,
     if (!field.IsText || FLocaleID == 0 || *a != *b) return CompareBytes(a, b, length);
     return CompareStringsLocale(FLocaleID, KeyText(a + 1, length - 1), KeyText(b + 1, length - 1),
                                 false);
+}
+
+// Texts can have the same bytes and yet not be equal: what comes behind them doesn't count.
+int TKarteiIndexKeys::GetSortBytes(const std::uint8_t* key, std::span<std::uint8_t> bytes) const {
+    std::size_t length = 0;
+    for (const TField& field : FFields) {
+        const std::size_t size = std::min<std::size_t>(field.KeySize, bytes.size() - length);
+        if (size == 0) break;
+        const std::span<std::uint8_t> part = bytes.subspan(length, size);
+        const bool isByLocale = field.IsText && FLocaleID != 0;
+        std::copy_n(key, size, part.begin());
+        length += !isByLocale ? size
+                              : 1 + MakeSortBytes(FLocaleID, KeyText(key + 1, field.KeySize - 1),
+                                                  part.subspan(1));
+        if (field.Descending)
+            for (std::uint8_t& byte : part) byte = static_cast<std::uint8_t>(~byte);
+        if (isByLocale) break;
+        key += field.KeySize;
+    }
+    return static_cast<int>(length);
 }
 
 int TKarteiIndexKeys::CompareLength(int fieldCount, int partialLength) const {

@@ -1,14 +1,12 @@
-// What a cursor does with conditions: reads them, rates them and makes filters of them.
+#include "engine/filter/CursorConditions.h"
 
-#include "engine/cursor/Cursor.h"
-
+#include "engine/cursor/TextIndex.h"
 #include "engine/expression/ExprParser.h"
 #include "engine/expression/ExprTree.h"
 #include "engine/expression/ExprVerifier.h"
 #include "engine/filter/ExpressionFilter.h"
 #include "engine/filter/FilterOptimizer.h"
 #include "engine/filter/FilterPreparation.h"
-#include "engine/fulltext/TextIndex.h"
 #include "engine/remote/client/RemoteCursor.h"
 
 #include <utility>
@@ -96,51 +94,43 @@ void BindColumns(const TKarteiCursor& cursor, TKarteiExprToken& token) {
 
 } // namespace
 
-int TKarteiCursor::AddFilter(std::string_view filterExpr, const TKarteiFilterOptions& options) {
-    return AddFilter(ParseFilterExpression(*this, filterExpr, options), options);
+int AddFilter(TKarteiCursor& cursor, std::string_view filterExpr,
+              const TKarteiFilterOptions& options) {
+    return AddFilter(cursor, ParseFilterExpression(cursor, filterExpr, options), options);
 }
 
-int TKarteiCursor::AddFilter(std::unique_ptr<TKarteiExprToken> filterTokens,
-                             const TKarteiFilterOptions& options) {
-    BindColumns(*this, *filterTokens);
-    if (FRemote) return FRemote->AddFilter(*filterTokens, options);
-    auto read = ReadAccess();
-    auto changes = PostponeChanges();
+int AddFilter(TKarteiCursor& cursor, TKarteiExprTokenPtr filterTokens,
+              const TKarteiFilterOptions& options) {
+    BindColumns(cursor, *filterTokens);
+    if (auto* remote = cursor.Remote())
+        return remote->AddCondition(std::move(filterTokens), options);
+    auto read = cursor.ReadAccess();
+    auto changes = cursor.PostponeChanges();
     auto filter =
-        std::make_unique<TKarteiExpressionFilter>(*this, std::move(filterTokens), options);
+        std::make_unique<TKarteiExpressionFilter>(cursor, std::move(filterTokens), options);
     changes.Run();
     read.Run();
-    return AddFilter(std::move(filter));
+    return cursor.AddFilter(std::move(filter));
 }
 
-TKarteiOptimizeLevel TKarteiCursor::GetExpressionOptimizeLevel(TKarteiExprToken& condition,
-                                                               bool calculateCosts) {
-    CheckLocal();
-    auto read = ReadAccess();
-    auto changes = PostponeChanges();
-    const TKarteiOptimizeLevel level = RateExpression(*this, condition, calculateCosts);
+TKarteiOptimizeLevel GetExpressionOptimizeLevel(TKarteiCursor& cursor, TKarteiExprToken& condition,
+                                                bool calculateCosts) {
+    auto read = cursor.ReadAccess();
+    auto changes = cursor.PostponeChanges();
+    const TKarteiOptimizeLevel level = RateExpression(cursor, condition, calculateCosts);
     changes.Run();
     read.Run();
     return level;
 }
 
-TKarteiOptimizeLevel TKarteiCursor::CombinedFilterOptimizeLevel() const {
-    if (FFilters.empty()) return olNone;
-    TKarteiOptimizeLevel level = FFilters.front()->OptimizeLevel;
-    for (const TKarteiFilter* filter : FFilters)
-        level = EvaluateAndOptimizeLevels(level, filter->OptimizeLevel);
-    return level;
-}
-
-void TKarteiCursor::ResetFilter(int filterHandle, const std::uint8_t* record,
-                                const TKarteiEvaluateFieldEvent& onField, int localeID,
-                                bool forceReset) {
-    auto read = ReadAccess();
-    TKarteiFilter& filter = FindFilter(filterHandle);
+void ResetFilter(TKarteiCursor& cursor, int filterHandle, const std::uint8_t* record,
+                 const TKarteiEvaluateFieldEvent& onField, int localeID, bool forceReset) {
+    auto read = cursor.ReadAccess();
+    TKarteiFilter& filter = cursor.FindFilter(filterHandle);
     auto* const condition = dynamic_cast<TKarteiExpressionFilter*>(&filter);
     const bool changed =
         condition && condition->ResetFilterExpression(record, onField, localeID, forceReset);
-    if (changed || !filter.IsActive) ActivateFilter(filterHandle);
+    if (changed || !filter.IsActive) cursor.ActivateFilter(filterHandle);
     read.Run();
 }
 

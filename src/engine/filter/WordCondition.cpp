@@ -1,6 +1,6 @@
 #include "engine/filter/WordCondition.h"
 
-#include "engine/fulltext/TextIndex.h"
+#include "engine/cursor/TextIndex.h"
 
 namespace kartei {
 

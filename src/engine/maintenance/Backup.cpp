@@ -6,16 +6,16 @@
 // size (8) and its copy. Behind the name of a data file stands the number of BLOB fields (4).
 
 #include "base/Text.h"
-#include "engine/cursor/Cursor.h"
 #include "engine/maintenance/LogTime.h"
 #include "engine/maintenance/NewFile.h"
 #include "engine/maintenance/TableSwap.h"
+#include "engine/maintenance/TableWork.h"
 #include "engine/remote/client/RemoteFiles.h"
 #include "engine/session/DatabaseManager.h"
 #include "engine/session/EngineManager.h"
-#include "engine/session/ScopeGuard.h"
 #include "engine/session/SessionManager.h"
 #include "engine/support/DateTime.h"
+#include "engine/support/ScopeGuard.h"
 #include "engine/support/TextRoutines.h"
 
 #include <algorithm>
@@ -208,9 +208,9 @@ bool IsSound(TKarteiDatabaseManager& database, const std::string& name,
     const TKarteiScopeGuard remove([&] { database.RemoveCursor(cursor); });
     cursor.SetErrorTableName(properName);
     cursor.SetTableName(name);
-    cursor.Exclusive = cursor.StandsAside = cursor.SuppressTriggers = true;
+    cursor.Exclusive = cursor.SuppressTriggers = true;
     try {
-        return cursor.RepairTable(true);
+        return RepairTable(cursor, true);
     } catch (const EKarteiEngineError& e) {
         return e.ErrorCode == KARTEI_OLDVERSION || e.ErrorCode == KARTEI_NOTSUFFTABLERIGHTS;
     }

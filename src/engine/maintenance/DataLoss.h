@@ -22,9 +22,6 @@ public:
     }
     bool AcceptsError(const EKarteiEngineError& error); // of a record that couldn't be stored
 
-    // These are no record's own fault, and would cost all that follow as well.
-    static bool IsFileError(int errorCode);
-
 private:
     const TKarteiDataLostEvent FOnDataLost;
     bool FProceed = true;

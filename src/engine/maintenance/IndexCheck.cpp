@@ -1,5 +1,7 @@
 #include "engine/maintenance/IndexCheck.h"
 
+#include "engine/cursor/PageWalk.h"
+
 #include <algorithm>
 #include <utility>
 
@@ -9,6 +11,75 @@ int BlocksInFile(const TKarteiBufferedFile& file) {
     if (file.IOBlockSize() == 0) return 0;
     const std::int64_t count = (file.GetSize() - file.HeaderSize()) / file.IOBlockSize();
     return static_cast<int>(std::clamp<std::int64_t>(count, 0, INT32_MAX));
+}
+
+// The last entry that isn't above the key; 0 when all are.
+static int LastEntryNotAbove(const TKarteiIndexKeys& keys, const TKarteiPage& page,
+                             const std::uint8_t* key) {
+    int low = 0;
+    for (int high = page.NumberOfKeys(); low < high;) {
+        const int middle = (low + high + 1) / 2;
+        if (keys.CompareKeys(page.GetKey(middle), key) <= 0)
+            low = middle;
+        else
+            high = middle - 1;
+    }
+    return low;
+}
+
+bool VerifyKeyEntry(TKarteiCursor& cursor, int indexPos, const std::uint8_t* key,
+                    int recordNumber) {
+    const TKarteiIndexKeys& keys = cursor.Keys(indexPos);
+    const auto isSame = [&](const std::uint8_t* a, const std::uint8_t* b) {
+        return keys.CompareKeys(a, b) == 0;
+    };
+    try {
+        TKarteiIndexTree tree = cursor.Tree(indexPos);
+        TKarteiHeld<TKarteiPage> page = tree.GetRootPage();
+        for (int level = 1; page && level <= TKarteiPageWalk::MaxLevels; level++) {
+            const int entry = LastEntryNotAbove(keys, *page, key);
+            if (entry == 0) return false;
+            if (page->IsLeaf())
+                return isSame(page->GetKey(entry), key) &&
+                       page->GetRecordNumber(entry) == recordNumber;
+            TKarteiHeld<TKarteiPage> below = tree.GetPage(page->GetRecordNumber(entry));
+            if (!isSame(page->GetKey(entry), below->GetKey(1))) return false;
+            page = std::move(below);
+        }
+        return false;
+    } catch (const EKarteiEngineError&) {
+        return false;
+    }
+}
+
+// Each page below must begin with the key that stands for it here, and have as many keys.
+static bool VerifyIndexPage(TKarteiCursor& cursor, const TKarteiIndexKeys& keys,
+                            TKarteiPageWalk& walk, const TKarteiPage& page, int expectedCount,
+                            int level) {
+    walk.MarkSeen(page, level);
+    for (int i = 1; i <= page.NumberOfKeys(); i++) {
+        const int pointer = page.GetRecordNumber(i);
+        if (page.IsLeaf()) {
+            if (pointer < 1 || pointer > cursor.PhysicalRecordsUsed()) return false;
+            continue;
+        }
+        const TKarteiHeld<TKarteiPage> below = walk.Tree().GetPage(pointer);
+        if (keys.CompareKeys(page.GetKey(i), below->GetKey(1)) != 0 ||
+            !VerifyIndexPage(cursor, keys, walk, *below, page.GetLowerKeyCount(i), level + 1))
+            return false;
+    }
+    return page.NoKeyStatistics() || page.TotalLowerKeyCount() == expectedCount;
+}
+
+bool VerifyIndex(TKarteiCursor& cursor, int indexPos, int expectedCount) {
+    try {
+        TKarteiPageWalk walk(cursor, indexPos);
+        const TKarteiHeld<TKarteiPage> root = walk.Tree().GetRootPage();
+        if (!root) return expectedCount == 0;
+        return VerifyIndexPage(cursor, cursor.Keys(indexPos), walk, *root, expectedCount, 1);
+    } catch (const EKarteiEngineError&) {
+        return false;
+    }
 }
 
 // From a page to the last one of its level. A page that doesn't lead back ends circles as well.
@@ -25,7 +96,7 @@ static bool IsLevelLinked(TKarteiIndexTree& tree, TKarteiHeld<TKarteiPage> page,
 }
 
 bool IsSoundIndex(TKarteiCursor& cursor, int indexPos, int keyCount) {
-    if (!cursor.VerifyIndex(indexPos, keyCount)) return false; // a tree without circles
+    if (!VerifyIndex(cursor, indexPos, keyCount)) return false; // a tree without circles
     try {
         TKarteiIndexTree tree = cursor.Tree(indexPos);
         int count = 0;

@@ -1,21 +1,13 @@
 #include "engine/maintenance/NewTable.h"
 
+#include "engine/cursor/TableStructure.h"
+#include "engine/cursor/TextIndex.h"
 #include "engine/maintenance/TableSwap.h"
-#include "engine/session/EngineManager.h"
 
+#include <numeric>
 #include <utility>
 
 namespace kartei {
-
-TKarteiTempDatabase::TKarteiTempDatabase(TKarteiDatabaseManager& database)
-    : FIsOwn(!database.InMemory() && !database.Engine().TempTablesInDatabase),
-      FTempDatabase(FIsOwn ? database.Session().OpenDatabase(
-                                 "Temp", database.Session().PrivateDirectory(), false, true)
-                           : database) {}
-
-TKarteiTempDatabase::~TKarteiTempDatabase() {
-    if (FIsOwn) FTempDatabase.Session().CloseDatabase(FTempDatabase);
-}
 
 TKarteiNewTable::TKarteiNewTable(TKarteiDatabaseManager& tempDatabase,
                                  TKarteiDatabaseManager& database, std::string_view tableName)
@@ -25,7 +17,6 @@ TKarteiNewTable::TKarteiNewTable(TKarteiDatabaseManager& tempDatabase,
     FTableName = FCursor.ErrorTableName();
     FCursor.SetTableName(FreeTableName(FTableName));
     FCursor.Exclusive = true;
-    FCursor.StandsAside = true;
     FCursor.SuppressRecordIDs = true;
     FCursor.SuppressTriggers = true;
 }
@@ -49,8 +40,23 @@ TKarteiNewTable::~TKarteiNewTable() {
 }
 
 void TKarteiNewTable::Create(TKarteiTableDefinition definition) {
-    FCursor.CreateTable(std::move(definition), false, true);
+    FCursor.CheckTransaction();
+    VerifyTableParams(FCursor, definition, false);
+    FCursor.CreateFiles(definition, true);
     FIsCreated = true;
+}
+
+void TKarteiNewTable::BuildIndexes(const TKarteiTableDefinition& definition,
+                                   const TKarteiTextSettings& textSettings) {
+    std::vector<int> positions(definition.SecondaryIndexes.size() + 1);
+    std::iota(positions.begin(), positions.end(), PrimaryIndexPos);
+    FCursor.SelectIndexPos(NaturalOrderPos);
+    FCursor.EmptyIndex();
+    textSettings.Store(FCursor.Index());
+    FCursor.Index().SetIndexDefinition(TextIndexPos, definition.TextIndex);
+    if (!kartei::BuildIndexes(FCursor, definition, positions, nullptr))
+        FCursor.Index().RaiseCorruptError();
+    FCursor.TextIndex().AddAllEntries();
 }
 
 void TKarteiNewTable::TakePlace(bool keepBackup, const std::function<void()>& closeOldTable) {
@@ -58,6 +64,13 @@ void TKarteiNewTable::TakePlace(bool keepBackup, const std::function<void()>& cl
     ReplaceTable(FCursor.DatabaseManager(), FCursor.TableName(), FDatabase, FTableName, keepBackup,
                  closeOldTable);
     FIsCreated = false;
+}
+
+void CheckHasTableToItself(TKarteiCursor& cursor) {
+    cursor.CheckTransaction();
+    cursor.CheckNotOpen();
+    cursor.CheckExclusive();
+    cursor.CheckNotReadOnly();
 }
 
 TKarteiTableDefinition DefinitionOf(const TKarteiCursor& cursor) {
@@ -80,6 +93,11 @@ TKarteiTableDefinition DefinitionOf(const TKarteiCursor& cursor) {
     return definition;
 }
 
+const TKarteiIndexDefinition& IndexAt(const TKarteiTableDefinition& definition, int indexPos) {
+    return indexPos == PrimaryIndexPos ? definition.PrimaryIndex
+                                       : definition.SecondaryIndexes[indexPos - 1];
+}
+
 TKarteiTableDefinition WithoutIndexes(TKarteiTableDefinition definition, bool keepUnique) {
     if (!keepUnique) definition.PrimaryIndex = AutoPrimaryIndexDefinition();
     definition.TextIndex = EmptyTextIndexDefinition();
@@ -92,6 +110,27 @@ TKarteiTableDefinition WithoutIndexes(TKarteiTableDefinition definition, bool ke
 void CopyCounters(const TKarteiCursor& source, TKarteiCursor& target) {
     target.Data().SetLastAutoIncID(source.Data().GetLastAutoIncID());
     target.Data().SetLastRecordID(source.Data().GetLastRecordID());
+}
+
+bool BuildIndexes(TKarteiCursor& cursor, const TKarteiTableDefinition& definition,
+                  const std::vector<int>& positions, TKarteiProgress* progress) {
+    cursor.Index().SetIndexCount(static_cast<int>(definition.SecondaryIndexes.size()));
+    for (const int indexPos : positions)
+        cursor.Index().SetIndexDefinition(indexPos, IndexAt(definition, indexPos));
+    cursor.ReloadIndexes();
+
+    TKarteiScopeGuard restoreProgress([&, onProgress = std::exchange(cursor.OnProgress, nullptr)] {
+        cursor.OnProgress = onProgress;
+    });
+    const auto count = static_cast<int>(positions.size());
+    for (int i = 0; i < count; i++) {
+        if (progress)
+            cursor.OnProgress = [=](int percent) {
+                progress->Reached(100 * i + percent, 100 * count);
+            };
+        if (!cursor.BuildIndex(positions[i], true).empty()) return false;
+    }
+    return true;
 }
 
 } // namespace kartei

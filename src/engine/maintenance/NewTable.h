@@ -2,26 +2,11 @@
 #pragma once
 
 #include "engine/cursor/Cursor.h"
-
-#include <string>
+#include "engine/fulltext/TextSettings.h"
+#include "engine/session/Progress.h"
+#include "engine/session/TempDatabase.h"
 
 namespace kartei {
-
-// Where such tables are built: beside the old ones when the engine keeps temporary tables there or
-// the database is in memory, else in the session's private folder.
-class TKarteiTempDatabase {
-public:
-    explicit TKarteiTempDatabase(TKarteiDatabaseManager& database);
-    ~TKarteiTempDatabase();
-    TKarteiTempDatabase(const TKarteiTempDatabase&) = delete;
-    TKarteiTempDatabase& operator=(const TKarteiTempDatabase&) = delete;
-
-    operator TKarteiDatabaseManager&() const { return FTempDatabase; }
-
-private:
-    const bool FIsOwn;
-    TKarteiDatabaseManager& FTempDatabase;
-};
 
 class TKarteiNewTable {
 public:
@@ -35,6 +20,9 @@ public:
     // Exclusive, without triggers; records keep the IDs that they bring.
     TKarteiCursor& Cursor() const { return FCursor; }
     void Create(TKarteiTableDefinition definition); // and leaves it open
+    // When it has got its records.
+    void BuildIndexes(const TKarteiTableDefinition& definition,
+                      const TKarteiTextSettings& textSettings);
 
     void TakePlace(bool keepBackup, const std::function<void()>& closeOldTable = {}); // closes it
 
@@ -45,12 +33,21 @@ private:
     bool FIsCreated = false;
 };
 
+// Raises unless the cursor may put another table in the place of its own, which is closed.
+void CheckHasTableToItself(TKarteiCursor& cursor);
+
 // The settings, fields and indexes of an open table, for another one like it.
 TKarteiTableDefinition DefinitionOf(const TKarteiCursor& cursor);
 // The same, for a table that gets many records: building the indexes afterwards is several times as
 // fast as adding the keys of each record. Unique ones are needed where keys are checked.
 TKarteiTableDefinition WithoutIndexes(TKarteiTableDefinition definition, bool keepUnique);
+const TKarteiIndexDefinition& IndexAt(const TKarteiTableDefinition& definition, int indexPos);
 // The numbers that new records count on from.
 void CopyCounters(const TKarteiCursor& source, TKarteiCursor& target);
+
+// Gives the table the definition's indexes, with new keys for those at the positions. False when a
+// unique one has no place for all records.
+bool BuildIndexes(TKarteiCursor& cursor, const TKarteiTableDefinition& definition,
+                  const std::vector<int>& positions, TKarteiProgress* progress);
 
 } // namespace kartei

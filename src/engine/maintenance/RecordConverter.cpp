@@ -4,6 +4,7 @@
 #include "engine/expression/ValueConversions.h"
 #include "engine/maintenance/RecordCopier.h"
 #include "engine/support/Decimals.h"
+#include "engine/support/FileErrors.h"
 
 #include <algorithm>
 #include <cstring>
@@ -75,7 +76,7 @@ TKarteiRecordConverter::TFate TKarteiRecordConverter::ConvertBlob(const TFieldPa
     try {
         content = ReadBlobContent(FOldTable, pair.Old, oldRecord);
     } catch (const EKarteiEngineError& e) {
-        if (FLosses.IsFileError(e.ErrorCode)) throw;
+        if (IsFileError(e.ErrorCode)) throw;
         return Lost; // damaged
     }
     const int number = pair.New->FieldNum;

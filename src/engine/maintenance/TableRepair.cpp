@@ -1,8 +1,8 @@
 #include "engine/maintenance/TableRepair.h"
 
-#include "engine/fulltext/TextIndex.h"
-#include "engine/maintenance/DataLoss.h"
+#include "engine/cursor/TextIndex.h"
 #include "engine/maintenance/IndexCheck.h"
+#include "engine/support/FileErrors.h"
 #include "engine/support/TextRoutines.h"
 
 #include <algorithm>
@@ -142,8 +142,7 @@ void TKarteiTableRepair::CheckRecords() {
             CheckRecord(number);
         } catch (const std::exception& e) {
             // On a full disk a repair must end, and not go on with the next record.
-            if (!FOptions.VerifyOnly && TKarteiDataLoss::IsFileError(ConvertExceptionToCode(e)))
-                throw;
+            if (!FOptions.VerifyOnly && IsFileError(ConvertExceptionToCode(e))) throw;
             const std::string work = FOptions.VerifyOnly ? "verification" : "repair";
             const int id = TKarteiCursor::RecordHeader(FRecord.data()).ID;
             FFindings.Found("Unexpected error '" + std::string(e.what()) + "' during " + work +
@@ -232,9 +231,13 @@ bool TKarteiTableRepair::KeysMatch(int number) {
         TKarteiKey key;
         for (int indexPos = PrimaryIndexPos; indexPos <= FCursor.IndexCount(); indexPos++) {
             FCursor.Keys(indexPos).GetKeyValues(FRecord.data(), key);
-            if (!FCursor.VerifyKeyEntry(indexPos, key, number)) return false;
+            if (!VerifyKeyEntry(FCursor, indexPos, key, number)) return false;
         }
-        return FCursor.TextIndex().VerifyTextIndexEntries(FRecord.data(), number, FWordCount);
+        const auto words = FCursor.TextIndex().KeysOf(FRecord.data());
+        FWordCount += static_cast<int>(words.size());
+        return std::ranges::all_of(words, [&](const TKarteiTextIndex::TKey& word) {
+            return VerifyKeyEntry(FCursor, TextIndexPos, word.data(), number);
+        });
     } catch (const EKarteiEngineError&) {
         return false; // the definition doesn't fit the table
     }

@@ -5,9 +5,9 @@
 // can't be mended ends the repair with an engine error, so the caller works on a copy.
 #pragma once
 
+#include "engine/fulltext/TextSettings.h"
 #include "engine/maintenance/BlobRepair.h"
-#include "engine/maintenance/Progress.h"
-#include "engine/maintenance/TextSettings.h"
+#include "engine/session/Progress.h"
 
 #include <optional>
 #include <unordered_set>

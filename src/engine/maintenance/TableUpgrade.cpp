@@ -35,7 +35,7 @@ TKarteiTableUpgrade::TKarteiTableUpgrade(const TKarteiCursor& oldTable, TKarteiL
 }
 
 void TKarteiTableUpgrade::WriteFiles(const TKarteiCursor& newTable) {
-    CheckNotEncrypted(FOldHeader, FOldTable);
+    CheckNotEncrypted(FOldHeader, FOldTable.ProperTableName(), FOldTable.ProperDatabaseName());
     TKarteiEngineManager& engine = FOldTable.Engine();
     FHeader = ConvertDataHeader(FOldHeader);
     FHeader.VersionNum = CurrentVersion;

@@ -5,8 +5,8 @@
 #pragma once
 
 #include "engine/cursor/Cursor.h"
-#include "engine/maintenance/OldFormats.h"
-#include "engine/maintenance/Progress.h"
+#include "engine/session/Progress.h"
+#include "engine/storage/OldFormats.h"
 
 namespace kartei {
 

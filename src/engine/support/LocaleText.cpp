@@ -14,6 +14,7 @@
 
 #include <mutex>
 #include <numeric>
+#include <set>
 
 namespace kartei {
 
@@ -188,7 +189,14 @@ private:
 // "ß" stands for two letters, and in Czech the "h" of "ch" is part of one.
 struct TLetterOrder {
     int Locale = 0;
-    std::array<std::uint16_t, 256> Places = {};
+    TByteMap Places = {};
+
+    std::uint8_t Place(std::string_view text, std::size_t i) const {
+        return Places[static_cast<std::uint8_t>(text[i])];
+    }
+    bool IsJoined(std::string_view text, std::size_t i) const { // to the letter before it
+        return i < text.size() && Place(text, i) == 0;
+    }
 };
 
 std::uint16_t PlaceOf(const UCollator* collator, char16_t letter) {
@@ -202,7 +210,12 @@ std::uint16_t PlaceOf(const UCollator* collator, char16_t letter) {
 }
 
 void FillLetterOrder(TLetterOrder& order, const TCodePage& page, const UCollator* collator) {
-    for (int i = 0; i < 256; i++) order.Places[i] = PlaceOf(collator, page.Letters[i]);
+    std::array<std::uint16_t, 256> places;
+    for (int i = 0; i < 256; i++) places[i] = PlaceOf(collator, page.Letters[i]);
+    const std::set<std::uint16_t> inOrder(places.begin(), places.end()); // 0 for "\0" is the first
+    for (int i = 0; i < 256; i++)
+        order.Places[i] =
+            static_cast<std::uint8_t>(std::distance(inOrder.begin(), inOrder.find(places[i])));
 
     UErrorCode error = U_ZERO_ERROR;
     const icu::LocalUSetPointer joined(uset_openEmpty());
@@ -220,7 +233,7 @@ void FillLetterOrder(TLetterOrder& order, const TCodePage& page, const UCollator
     }
 }
 
-const TLetterOrder& FindLetterOrder(int locale, const TCodePage& page) {
+const TLetterOrder& FindLetterOrder(int locale) {
     thread_local const TLetterOrder* last = nullptr;
     if (last && last->Locale == locale) return *last;
 
@@ -229,7 +242,7 @@ const TLetterOrder& FindLetterOrder(int locale, const TCodePage& page) {
     static std::map<int, TLetterOrder> orders;
     const std::lock_guard lock(mutex);
     const auto [entry, isNew] = orders.try_emplace(locale, TLetterOrder{locale});
-    if (isNew) FillLetterOrder(entry->second, page, collator);
+    if (isNew) FillLetterOrder(entry->second, CodePage(CodePageOfLocale(locale)), collator);
     last = &entry->second;
     return *last;
 }
@@ -238,18 +251,13 @@ const TLetterOrder& FindLetterOrder(int locale, const TCodePage& page) {
 bool CompareByLetters(const TLetterOrder& order, std::string_view a, std::string_view b,
                       bool caseInsensitive, int& result) {
     const std::size_t common = std::min(a.size(), b.size());
-    const auto place = [&](std::string_view text, std::size_t i) {
-        return order.Places[static_cast<std::uint8_t>(text[i])];
-    };
     std::size_t i = 0;
     while (i < common && a[i] == b[i]) i++;
     for (; i < common; i++) {
-        const int placeA = place(a, i), placeB = place(b, i);
+        const int placeA = order.Place(a, i), placeB = order.Place(b, i);
         if (placeA == 0 || placeB == 0) return false;
         if (placeA == placeB) continue;
-        // The next letter may belong to this one.
-        if ((i + 1 < a.size() && !place(a, i + 1)) || (i + 1 < b.size() && !place(b, i + 1)))
-            return false;
+        if (order.IsJoined(a, i + 1) || order.IsJoined(b, i + 1)) return false;
         result = placeA < placeB ? -1 : 1;
         return true;
     }
@@ -258,7 +266,7 @@ bool CompareByLetters(const TLetterOrder& order, std::string_view a, std::string
         result = 0;
         return caseInsensitive || a == b;
     }
-    if (place(a.size() > b.size() ? a : b, common) == 0) return false;
+    if (order.IsJoined(a, common) || order.IsJoined(b, common)) return false;
     result = a.size() < b.size() ? -1 : 1;
     return true;
 }
@@ -303,13 +311,22 @@ int CompareStringsLocale(int locale, std::string_view a, std::string_view b, boo
     }
     if (!locale) return caseInsensitive ? CompareTextNoCase(a, b) : Sign(a <=> b);
 
-    const TCodePage& page = CodePage(CodePageOfLocale(locale));
     int result;
-    if (CompareByLetters(FindLetterOrder(locale, page), a, b, caseInsensitive, result))
-        return result;
+    if (CompareByLetters(FindLetterOrder(locale), a, b, caseInsensitive, result)) return result;
+    const TCodePage& page = CodePage(CodePageOfLocale(locale));
     const TLetters lettersA(page, a), lettersB(page, b);
     return ucol_strcoll(FindCollator(locale, caseInsensitive), lettersA.Data(), lettersA.Size(),
                         lettersB.Data(), lettersB.Size());
+}
+
+std::size_t MakeSortBytes(int locale, std::string_view text, std::span<std::uint8_t> bytes) {
+    const TLetterOrder& order = FindLetterOrder(locale);
+    std::ranges::fill(bytes, 0);
+    for (std::size_t i = 0; i < std::min(text.size(), bytes.size()); i++) {
+        bytes[i] = order.Place(text, i);
+        if (bytes[i] == 0 || order.IsJoined(text, i + 1)) return i;
+    }
+    return bytes.size();
 }
 
 int CompareCharLocale(int locale, char a, char b) {

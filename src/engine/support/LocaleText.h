@@ -21,6 +21,10 @@ namespace kartei {
 int CompareStringsLocale(int locale, std::string_view a, std::string_view b, bool caseInsensitive,
                          std::size_t length = 0);
 
+// For sorting many texts: fills the room with bytes that have the texts' order. It is true where
+// those of two texts differ within the length of both, which is the result.
+std::size_t MakeSortBytes(int locale, std::string_view text, std::span<std::uint8_t> bytes);
+
 // Case counts.
 int CompareCharLocale(int locale, char a, char b);
 

@@ -1,6 +1,7 @@
 // Cached updates, as the dataset and as its store see them. The engine keeps the copy, and compares
-// and writes when the changes are applied (engine/cursor/CursorCache.cpp).
+// and writes when the changes are applied (engine/transfer/CachedUpdates.h).
 #include "base/Abort.h"
+#include "engine/transfer/CachedUpdates.h"
 #include "tables/dataset/DataSource.h"
 #include "tables/engine/KarteiRecord.h"
 #include "tables/engine/KarteiStoreRecord.h"
@@ -68,7 +69,7 @@ void TKarteiDataSet::ApplyCachedUpdates() {
     try {
         const auto forget = qScopeGuard([&] { own.OnCacheError = nullptr; });
         if (OnCachedUpdateError) own.OnCacheError = ask;
-        Cursor()->ApplyCachedUpdatesToCursor(own);
+        ApplyCachedUpdatesToCursor(*Cursor(), own);
     } catch (const EAbort&) {
         if (action != uaAbort) throw;
     }
@@ -131,8 +132,8 @@ void TKarteiStore::SwapViews() {
 // The copy may be that of the last time, in another order and with other filters.
 void TKarteiStore::BeginCaching(TStoreRecord& record) {
     const int id = PlaceOf(record).ID;
-    cursor_->PopulateCachedUpdates();
-    TKarteiCursor& copy = cursor_->GetCachedUpdatesCursor();
+    PopulateCachedUpdates(*cursor_);
+    TKarteiCursor& copy = GetCachedUpdatesCursor(*cursor_);
     copy.SetIndexName(copy.IndexExists(cursor_->IndexName()) ? cursor_->IndexName() : "");
     if (copy.RangeInEffect()) copy.ResetRange();
     TKarteiScopeGuard back([this] { DropCopy(); });

@@ -1,5 +1,6 @@
 #include "tables/engine/KarteiStore.h"
 
+#include "engine/transfer/CachedUpdates.h"
 #include "tables/dataset/AnsiText.h"
 #include "tables/engine/KarteiStoreRecord.h"
 
@@ -384,7 +385,7 @@ void TKarteiStore::Refresh() {
     TKarteiCursor& own = *OwnCursor();
     own.Exclusive ? own.ForceRefresh() : own.Refresh();
     if (!parked_.Cursor) return;
-    own.PopulateCachedUpdates();
+    PopulateCachedUpdates(own);
     isCopyModified_ = false;
 }
 

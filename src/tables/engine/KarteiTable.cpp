@@ -1,7 +1,7 @@
 #include "tables/engine/KarteiTable.h"
 
 #include "engine/files/PathNames.h"
-#include "engine/session/SessionManager.h"
+#include "engine/remote/client/RemoteCursor.h"
 #include "engine/support/TextRoutines.h"
 #include "tables/dataset/AnsiText.h"
 #include "tables/engine/DatabaseNames.h"
@@ -64,7 +64,7 @@ TKarteiCursor& TKarteiTable::OpenEngineCursor() {
     if (tableName_.isEmpty()) throw EDatabaseError("Missing table name");
     TakeDatabase();
     TKarteiDatabaseManager& database = *Database()->Handle();
-    TKarteiCursor& cursor = database.AddCursor(std::make_unique<TKarteiCursor>(database));
+    TKarteiCursor& cursor = NewCursor(database);
     auto drop = qScopeGuard([&] { DropEngineCursor(cursor); });
     cursor.SetTableName(ToAnsi(tableName_));
     cursor.Exclusive = exclusive_;
@@ -110,7 +110,7 @@ void TKarteiTable::WithCursor(TNeed need, const TCursorWork& work) {
         return;
     }
     TKarteiDatabaseManager& database = *Database()->Handle();
-    TKarteiCursor& cursor = database.AddCursor(std::make_unique<TKarteiCursor>(database));
+    TKarteiCursor& cursor = NewCursor(database);
     const auto remove = qScopeGuard([&] { database.RemoveCursor(cursor); });
     cursor.SetTableName(ToAnsi(tableName_));
     cursor.Exclusive = need != ndShared;

@@ -1,6 +1,7 @@
 // What an engine table does as a whole: it is made, copied, emptied, deleted, gets and loses
 // indexes, and tells what it is like.
-#include "engine/fulltext/TextIndex.h"
+#include "engine/cursor/TextIndex.h"
+#include "engine/maintenance/TableWork.h"
 #include "tables/engine/EngineValues.h"
 #include "tables/engine/KarteiStore.h"
 #include "tables/engine/KarteiTable.h"
@@ -62,7 +63,7 @@ void TKarteiTable::CreateTable(const TKarteiTableOptions& options) {
     TKarteiTableDefinition definition = MakeDefinition(options);
     WithCursor(ndClosed, [&](TKarteiCursor& cursor) {
         cursor.ReadOnly = false;
-        cursor.CreateTable(std::move(definition), false, false);
+        kartei::CreateTable(cursor, std::move(definition), false, false);
     });
     DefinitionsChanged();
 }
@@ -80,7 +81,7 @@ void TKarteiTable::AlterTable(const TKarteiTableOptions& options, bool suppressB
         }
         cursor.OnProgress = Forward(OnAlterProgress);
         cursor.OnDataLost = Forward(OnDataLost);
-        cursor.AlterTable(MakeDefinition(options), suppressBackups);
+        kartei::AlterTable(cursor, MakeDefinition(options), suppressBackups);
     });
     DefinitionsChanged();
 }
@@ -110,7 +111,8 @@ void TKarteiTable::CopyTable(const QString& newDatabaseName, const QString& newT
     if (Active()) CheckBrowseMode();
     WithCursor(ndShared, [&](TKarteiCursor& cursor) {
         cursor.OnProgress = Forward(OnCopyProgress);
-        cursor.CopyTable(newDatabaseName.toStdString(), ToAnsi(newTableName), true, copyData);
+        kartei::CopyTable(cursor, newDatabaseName.toStdString(), ToAnsi(newTableName), true,
+                          copyData);
     });
 }
 
@@ -123,7 +125,7 @@ void TKarteiTable::OptimizeTable(const QString& indexName, bool suppressBackups)
     CheckInactive();
     WithCursor(ndClosed, [&](TKarteiCursor& cursor) {
         cursor.OnProgress = Forward(OnOptimizeProgress);
-        cursor.OptimizeTable(ToAnsi(indexName), suppressBackups);
+        kartei::OptimizeTable(cursor, ToAnsi(indexName), suppressBackups);
     });
 }
 
@@ -142,21 +144,22 @@ void TKarteiTable::Maintain(const TSteppedProgressEvent& onProgress, const TLogE
 bool TKarteiTable::VerifyTable() {
     bool isSound = false;
     Maintain(OnVerifyProgress, OnVerifyLog,
-             [&](TKarteiCursor& cursor) { isSound = cursor.RepairTable(true); });
+             [&](TKarteiCursor& cursor) { isSound = kartei::RepairTable(cursor, true); });
     return isSound;
 }
 
 bool TKarteiTable::RepairTable(bool forceIndexRebuild) {
     bool isSound = false;
     Maintain(OnRepairProgress, OnRepairLog, [&](TKarteiCursor& cursor) {
-        isSound = cursor.RepairTable(false, false, forceIndexRebuild);
+        isSound = kartei::RepairTable(cursor, false, false, forceIndexRebuild);
     });
     DefinitionsChanged();
     return isSound;
 }
 
 void TKarteiTable::UpgradeTable() {
-    Maintain(OnUpgradeProgress, OnUpgradeLog, [](TKarteiCursor& cursor) { cursor.UpgradeTable(); });
+    Maintain(OnUpgradeProgress, OnUpgradeLog,
+             [](TKarteiCursor& cursor) { kartei::UpgradeTable(cursor); });
     DefinitionsChanged();
 }
 

@@ -1,6 +1,8 @@
 #include "tables/engine/KarteiTransfer.h"
 
 #include "engine/cursor/Cursor.h"
+#include "engine/transfer/Streams.h"
+#include "engine/transfer/TextFiles.h"
 #include "tables/dataset/AnsiText.h"
 
 #include <QBuffer>
@@ -32,12 +34,12 @@ std::vector<int> Columns(const TKarteiCursor& cursor, const QStringList& names, 
 
 void ImportRecords(TKarteiCursor& cursor, const QString& fileToImport,
                    const TKarteiTextFormat& format, const QStringList& fieldsToImport) {
-    cursor.ImportTable(fileToImport.toStdString(), Columns(cursor, fieldsToImport, true), format);
+    ImportTable(cursor, fileToImport.toStdString(), Columns(cursor, fieldsToImport, true), format);
 }
 
 void ExportRecords(TKarteiCursor& cursor, const QString& exportToFile,
                    const TKarteiTextFormat& format, const QStringList& fieldsToExport) {
-    cursor.ExportTable(exportToFile.toStdString(), Columns(cursor, fieldsToExport, false), format);
+    ExportTable(cursor, exportToFile.toStdString(), Columns(cursor, fieldsToExport, false), format);
 }
 
 void LoadRecords(TKarteiCursor& cursor, QIODevice& source) {
@@ -49,11 +51,11 @@ void LoadRecords(TKarteiCursor& cursor, QIODevice& source) {
         std::ssize(bytes)) {
         RaiseDeviceError(KARTEI_LOADSTREAMERROR, cursor, source);
     }
-    cursor.LoadFromStream(bytes);
+    LoadFromStream(cursor, bytes);
 }
 
 void SaveRecords(TKarteiCursor& cursor, QIODevice& destination) {
-    const TKarteiBytes bytes = cursor.SaveToStream();
+    const TKarteiBytes bytes = SaveToStream(cursor);
     const qint64 size = std::ssize(bytes);
     auto* const file = qobject_cast<QFileDevice*>(&destination);
     const bool isWritten =

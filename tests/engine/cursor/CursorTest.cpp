@@ -106,7 +106,7 @@ TEST_F(Cursor, NewTableReplacesAnOldOneOnlyWhenAsked) {
     definition.BlobBlockSize = 500;
     TKarteiCursor& cursor = FDatabase.NewCursor("Klub");
     const auto create = [&](bool overwrite, bool leaveOpen) {
-        return EngineErrorOf([&] { cursor.CreateTable(definition, overwrite, leaveOpen); });
+        return EngineErrorOf([&] { CreateTable(cursor, definition, overwrite, leaveOpen); });
     };
     EXPECT_EQ(create(false, true), KARTEI_NEEDEXCLACCESS);
     cursor.Exclusive = true;

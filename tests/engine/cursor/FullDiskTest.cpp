@@ -1,5 +1,6 @@
 // Writes that fail in the middle, because files can't grow. The table must be as it was before.
 
+#include "engine/maintenance/IndexCheck.h"
 #include "support/engine/CursorTable.h"
 #include "support/engine/DiskLimit.h"
 
@@ -82,7 +83,7 @@ protected:
         ASSERT_EQ(cursor.GetNextRecord(record), KARTEI_EOF);
         ASSERT_EQ(cursor.TotalRecordCount(), static_cast<int>(FMemos.size()));
         for (int pos = 0; pos <= cursor.IndexCount(); pos++)
-            ASSERT_TRUE(cursor.VerifyIndex(pos, cursor.TotalRecordCount())) << pos;
+            ASSERT_TRUE(VerifyIndex(cursor, pos, cursor.TotalRecordCount())) << pos;
     }
 
     TestDatabase FDatabase;

@@ -1,3 +1,4 @@
+#include "engine/maintenance/IndexCheck.h"
 #include "support/engine/CursorTable.h"
 
 #include <gtest/gtest.h>
@@ -276,7 +277,7 @@ TEST(FullIndexPage, GivesUpAKeyThatMadeTheNextOneShort) {
     while (cursor.GetNextRecord(record) == 0) {
         if (!record.Text("Vorname").empty()) continue;
         ASSERT_EQ(EngineErrorOf([&] { cursor.DeleteRecord(record); }), 0) << record.Text("Name");
-        ASSERT_TRUE(cursor.VerifyIndex(1, --count));
+        ASSERT_TRUE(VerifyIndex(cursor, 1, --count));
         cursor.GetPriorRecord(record);
     }
     EXPECT_EQ(count, names);

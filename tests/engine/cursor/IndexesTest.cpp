@@ -1,3 +1,5 @@
+#include "engine/maintenance/IndexCheck.h"
+#include "engine/maintenance/TableSpace.h"
 #include "support/engine/CursorTable.h"
 #include "support/engine/DiskLimit.h"
 
@@ -50,12 +52,12 @@ protected:
             count++;
             for (int i = 0; i <= cursor.IndexCount(); i++) {
                 cursor.Keys(i).GetKeyValues(record->Buffer(), key);
-                ASSERT_TRUE(cursor.VerifyKeyEntry(i, key, number)) << i << ", record " << number;
+                ASSERT_TRUE(VerifyKeyEntry(cursor, i, key, number)) << i << ", record " << number;
             }
         }
         EXPECT_EQ(cursor.TotalRecordCount(), count);
         for (int i = 0; i <= cursor.IndexCount(); i++)
-            EXPECT_TRUE(cursor.VerifyIndex(i, count)) << i;
+            EXPECT_TRUE(VerifyIndex(cursor, i, count)) << i;
     }
 
     TestDatabase FDatabase;
@@ -114,11 +116,11 @@ const std::vector<int> WithDuplicates = {5, 9, 1, 5, 7, 9, 5};
 TEST_F(Indexes, DuplicateKeysStopTheBuildUnlessSomebodyAgrees) {
     TKarteiCursor& cursor = Open(WithDuplicates);
     const TKarteiIndexDefinition definition = Definition({"Nr"}, {.Unique = true});
-    const std::string before = Working(cursor).DumpIndex(1);
+    const std::string before = DumpIndex(Working(cursor), 1);
     const auto expectUnchanged = [&] {
         EXPECT_EQ(cursor.IndexCount(), 1);
         EXPECT_EQ(cursor.TotalRecordCount(), 7);
-        EXPECT_EQ(Working(cursor).DumpIndex(1), before);
+        EXPECT_EQ(DumpIndex(Working(cursor), 1), before);
         CheckIndexes(cursor);
     };
     const auto addIndex = [&] {
@@ -177,7 +179,7 @@ TEST_F(Indexes, PrimaryIndexTakesDuplicatesOutOfTheOthersToo) {
 TEST_F(Indexes, FailedWriteLeavesTheTableAsItWas) {
     TKarteiCursor& cursor = Open(Shuffled(1000));
     cursor.FlushBuffers(true, false, true, true, false);
-    const std::string before = Working(cursor).DumpIndex(1);
+    const std::string before = DumpIndex(Working(cursor), 1);
     {
         const TDiskLimit full(cursor.Index().FileSize() + 2000);
         EXPECT_EQ(EngineErrorOf([&] {
@@ -185,7 +187,7 @@ TEST_F(Indexes, FailedWriteLeavesTheTableAsItWas) {
                   }),
                   KARTEI_WRITEERR);
         EXPECT_EQ(cursor.IndexCount(), 1);
-        EXPECT_EQ(Working(cursor).DumpIndex(1), before);
+        EXPECT_EQ(DumpIndex(Working(cursor), 1), before);
         CheckIndexes(cursor);
         cursor.CloseCursor(); // nothing is left that couldn't be written
     }
@@ -261,35 +263,35 @@ TEST_F(Indexes, DamageIsFoundAndCanBeDeleted) {
     TKarteiCursor& cursor = Open(Shuffled(400));
     const auto root = [&] { return cursor.Tree(1).GetRootPage(); };
     const auto first = [&] { return cursor.Tree(1).GetPage(root()->GetRecordNumber(1)); };
-    EXPECT_FALSE(Working(cursor).VerifyIndex(1, 399));
+    EXPECT_FALSE(VerifyIndex(Working(cursor), 1, 399));
     const int record = first()->GetRecordNumber(1);
     first()->SetRecordNumber(1, 401);
-    EXPECT_FALSE(Working(cursor).VerifyIndex(1, 400));
+    EXPECT_FALSE(VerifyIndex(Working(cursor), 1, 400));
     first()->SetRecordNumber(1, record);
     root()->IncLowerKeyCount(1);
-    EXPECT_FALSE(Working(cursor).VerifyIndex(1, 400));
+    EXPECT_FALSE(VerifyIndex(Working(cursor), 1, 400));
     root()->DecLowerKeyCount(1);
-    EXPECT_TRUE(Working(cursor).VerifyIndex(1, 400));
+    EXPECT_TRUE(VerifyIndex(Working(cursor), 1, 400));
     root()->SetRecordNumber(2, root()->Number()); // in a circle
-    EXPECT_FALSE(Working(cursor).VerifyIndex(1, 400));
-    EXPECT_NE(Working(cursor).DumpIndex(1), "");
+    EXPECT_FALSE(VerifyIndex(Working(cursor), 1, 400));
+    EXPECT_NE(DumpIndex(Working(cursor), 1), "");
     cursor.DeleteIndex("NrAb");
     CheckIndexes(cursor);
 }
 
 TEST_F(Indexes, DumpAndSizes) {
     TKarteiCursor& cursor = Open({});
-    EXPECT_EQ(Working(cursor).DumpIndex(1), "");
-    EXPECT_EQ(cursor.GetIndexSpaceStats(1).ExternalCount, 0);
+    EXPECT_EQ(DumpIndex(Working(cursor), 1), "");
+    EXPECT_EQ(GetIndexSpaceStats(cursor, 1).ExternalCount, 0);
     Add(cursor, 5);
     const std::string line = "\r\n", rule = "\r\n" + std::string(30, '=');
-    EXPECT_EQ(Working(cursor).DumpIndex(1), line + line + "Root/External Page # 2" + rule + line +
-                                                "Key Count: 1" + line + "Total Page Size: 0" +
-                                                rule + line + "\x01\x80" + line + line +
-                                                "Row/Page Pointer: 1" + line + line);
+    EXPECT_EQ(DumpIndex(Working(cursor), 1), line + line + "Root/External Page # 2" + rule + line +
+                                                 "Key Count: 1" + line + "Total Page Size: 0" +
+                                                 rule + line + "\x01\x80" + line + line +
+                                                 "Row/Page Pointer: 1" + line + line);
     for (int nr = 6; nr <= 300; nr++) Add(cursor, nr);
-    const auto used = cursor.GetIndexSpaceStats(1);
-    const auto unused = cursor.GetIndexFreeSpaceStats(1);
+    const auto used = GetIndexSpaceStats(cursor, 1);
+    const auto unused = GetIndexFreeSpaceStats(cursor, 1);
     EXPECT_EQ(used.KeyCount, 296);
     EXPECT_EQ(used.InternalCount, 1);
     EXPECT_EQ(used.ExternalSpace, 296 * 13);

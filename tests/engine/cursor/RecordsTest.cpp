@@ -1,4 +1,5 @@
 #include "base/Abort.h"
+#include "engine/maintenance/IndexCheck.h"
 #include "engine/support/DateTime.h"
 #include "engine/support/Decimals.h"
 #include "support/engine/CursorTable.h"
@@ -49,7 +50,7 @@ protected:
             EXPECT_EQ(Numbers(cursor, "Nr"), numbers);
             EXPECT_EQ(cursor.TotalRecordCount(), static_cast<int>(numbers.size()));
             for (int pos = 0; pos <= cursor.IndexCount(); pos++)
-                EXPECT_TRUE(Working(cursor).VerifyIndex(pos, static_cast<int>(numbers.size())))
+                EXPECT_TRUE(VerifyIndex(Working(cursor), pos, static_cast<int>(numbers.size())))
                     << pos;
             cursor.CloseCursor();
         }
@@ -321,7 +322,7 @@ TEST_F(Records, InsertOfADeadProgramIsFinished) {
         CheckTable(c.InFreeSlot ? std::vector{1, 3, 4, 5} : std::vector{1, 2, 3, 4});
         TKarteiCursor& alone = FDatabase.NewCursor("T");
         alone.Exclusive = true;
-        EXPECT_TRUE(alone.RepairTable(true));
+        EXPECT_TRUE(RepairTable(alone, true));
         alone.OpenCursor();
         alone.EmptyTable();
         alone.CloseCursor();

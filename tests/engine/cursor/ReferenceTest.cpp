@@ -1,6 +1,7 @@
 // The table against a plain sorted container: random new, changed and deleted records in small
 // pages, so that they split and merge all the time.
 
+#include "engine/maintenance/IndexCheck.h"
 #include "support/engine/CursorTable.h"
 
 #include <gtest/gtest.h>
@@ -174,7 +175,7 @@ protected:
             }
             ASSERT_EQ(FCursor->GetNextRecord(record), KARTEI_EOF);
             ASSERT_TRUE(
-                Working(*FCursor).VerifyIndex(FCursor->IndexPos(), static_cast<int>(rows.size())));
+                VerifyIndex(Working(*FCursor), FCursor->IndexPos(), static_cast<int>(rows.size())));
         }
         FCursor->SetIndexPos(activeIndex);
     }

@@ -1,3 +1,4 @@
+#include "engine/cursor/TableStructure.h"
 #include "support/engine/CursorTable.h"
 
 #include <gtest/gtest.h>
@@ -14,7 +15,7 @@ protected:
         table.Field("Nr", dtInteger).Field("Name", dtString, 20).Field("Notiz", dtBlob, 0, subMemo);
         table.Index("Nr", {"Nr"}).Index("Name", {"Name"});
         change(table.Definition);
-        return EngineErrorOf([&] { FCursor.VerifyTableParams(table.Definition, false); });
+        return EngineErrorOf([&] { VerifyTableParams(FCursor, table.Definition, false); });
     }
     int FieldErrorOf(int dataType, int length, int subType = subNone) {
         return ErrorOf([&](TKarteiTableDefinition& table) {
@@ -119,7 +120,7 @@ TEST_F(Structure, WhatIsLeftOutIsFilledIn) {
     table.SecondaryIndexes.resize(1);
     table.SecondaryIndexes[0].IndexName = "Nr";
     table.SecondaryIndexes[0].KeyFields[0] = 1;
-    FCursor.VerifyTableParams(table, false);
+    VerifyTableParams(FCursor, table, false);
 
     EXPECT_EQ(table.Fields[0].FieldName, "Nr");
     EXPECT_EQ(+table.Fields[0].Length, 0);
@@ -137,7 +138,7 @@ TEST_F(Structure, PageSizeFollowsTheLargestKey) {
     const auto pageSize = [](int keyBytes) { // of a unique index
         TestTable table;
         table.Field("Text", dtString, keyBytes - 2).Index("I", {"Text"}, {.Unique = true});
-        return TKarteiCursor::GetMaxPageSize(table.Definition);
+        return GetMaxPageSize(table.Definition);
     };
     EXPECT_EQ(pageSize(256), 4096);
     EXPECT_EQ(pageSize(257), 8192);
@@ -155,7 +156,7 @@ TEST_F(Structure, ChangesThatNeedNewKeys) {
         TKarteiIndexDefinition newIndex = index;
         std::vector<TKarteiFieldDefinition> fields = table.Definition.Fields;
         change(newIndex, fields);
-        return FCursor.IndexDefinitionChanged(index, newIndex, fields);
+        return IndexDefinitionChanged(FCursor, index, newIndex, fields);
     };
     EXPECT_FALSE(changed([](auto& i, auto&) { i.IndexName = "J"; }));
     EXPECT_FALSE(changed([](auto&, auto& fields) { fields[0].FieldName = "Nummer"; }));
@@ -174,8 +175,8 @@ TEST_F(Structure, RenumberedFieldsTakeTheirIndexesAlong) {
     table.Index("I", {"Nr", "Name"});
     TKarteiCursor& cursor = FDatabase.NewCursor("T", 0);
     cursor.Exclusive = cursor.AlteringStructure = true;
-    cursor.CreateTable(table.Definition, false, true);
-    cursor.RenumberFields();
+    CreateTable(cursor, table.Definition, false, true);
+    RenumberFields(cursor);
     EXPECT_EQ(+cursor.GetIndexDefinition(1).KeyFields[0], 1);
     EXPECT_EQ(+cursor.GetIndexDefinition(1).KeyFields[1], 2);
     EXPECT_EQ(+cursor.GetIndexDefinition(0).KeyFields[0], RecordIDFieldNum);

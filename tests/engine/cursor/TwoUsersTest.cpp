@@ -1,5 +1,6 @@
 // Two users of one table: two sessions of this program, and two processes.
 
+#include "engine/maintenance/IndexCheck.h"
 #include "support/engine/CursorTable.h"
 #include "support/engine/SecondProcess.h"
 
@@ -269,7 +270,7 @@ TEST_P(TwoProcesses, TableStaysSound) {
     A.Refresh();
     EXPECT_EQ(A.RecordCount(), 4 + own + others);
     for (int pos = 0; pos <= A.IndexCount(); pos++)
-        EXPECT_TRUE(Working(A).VerifyIndex(pos, A.RecordCount())) << pos;
+        EXPECT_TRUE(VerifyIndex(Working(A), pos, A.RecordCount())) << pos;
 }
 
 TEST_P(TwoProcesses, LocksGoWithTheirProcess) {

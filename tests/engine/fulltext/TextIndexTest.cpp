@@ -1,6 +1,7 @@
-#include "engine/fulltext/TextIndex.h"
+#include "engine/cursor/TextIndex.h"
 
 #include "base/Text.h"
+#include "engine/filter/CursorConditions.h"
 #include "engine/maintenance/NewTable.h"
 #include "support/engine/CursorTable.h"
 #include "support/engine/FileCalls.h"
@@ -29,7 +30,7 @@ protected:
         return cursor;
     }
     TKarteiCursor& Make(const TKarteiTableDefinition& definition, bool exclusive = false) {
-        Closed().CreateTable(definition, true, false);
+        CreateTable(Closed(), definition, true, false);
         return FDatabase.Open("Posten", 0, exclusive);
     }
     // A new record, or the current one changed.
@@ -45,7 +46,7 @@ protected:
     }
     // The numbers of the records; behind "!" when the index has answered.
     static std::string Found(TKarteiCursor& cursor, const std::string& condition) {
-        const int filter = cursor.AddFilter(Utf8ToAnsi(condition));
+        const int filter = AddFilter(cursor, Utf8ToAnsi(condition));
         cursor.ActivateFilter(filter);
         std::string found = cursor.CombinedFilterOptimizeLevel() == olFull ? "!" : "";
         cursor.SetToBegin();
@@ -112,9 +113,9 @@ TEST_P(TextIndex, EqualsOneBuiltAnewAfterEveryChange) {
         TestRecord record(writer, writer.CurrentRecordBuffer());
         action == 3 ? writer.DeleteRecord(record)
                     : Put(writer, RandomText(6), RandomText(60), action < 2);
-        cursor.CopyTable("Memory", "Kopie", true, true);
+        CopyTable(cursor, "Memory", "Kopie", true, true);
         auto& memory = FDatabase.Session().OpenDatabase("Memory", "", false, false);
-        auto& copy = memory.AddCursor(std::make_unique<TKarteiCursor>(memory));
+        auto& copy = NewCursor(memory);
         copy.SetTableName("Kopie");
         copy.OpenCursor();
         ASSERT_EQ(KeysOf(cursor), KeysOf(copy)) << step;
@@ -123,7 +124,7 @@ TEST_P(TextIndex, EqualsOneBuiltAnewAfterEveryChange) {
     EXPECT_GT(KeysOf(cursor).size(), 200u);
     cursor.CloseCursor();
     other.CloseCursor();
-    EXPECT_TRUE(Closed().RepairTable(true));
+    EXPECT_TRUE(RepairTable(Closed(), true));
 }
 
 INSTANTIATE_TEST_SUITE_P(Locales, TextIndex, testing::Values(0, 1031));
@@ -158,8 +159,8 @@ TEST_F(TextIndex, MissingAndSurplusWordsAreFoundAndRepaired) {
         surplus ? cursor.Tree(TextIndexPos).AddKey(key.data(), 1)
                 : cursor.Tree(TextIndexPos).RemoveKey(key.data());
         cursor.CloseCursor();
-        EXPECT_FALSE(cursor.RepairTable(true));
-        EXPECT_FALSE(cursor.RepairTable(false));
+        EXPECT_FALSE(RepairTable(cursor, true));
+        EXPECT_FALSE(RepairTable(cursor, false));
         cursor.OpenCursor();
         EXPECT_EQ(KeysOf(cursor), sound);
         cursor.CloseCursor();
@@ -175,13 +176,13 @@ TEST_F(TextIndex, SettingsAndWordsSurviveEveryRebuilding) {
     EXPECT_GE(cursor.PhysicalPagesUsed(), 3);
     Put(cursor, "the#wort299", "Nord Ost");
     cursor.CloseCursor();
-    cursor.OptimizeTable("", true);
-    cursor.RepairTable(false, false, true);
+    OptimizeTable(cursor, "", true);
+    RepairTable(cursor, false, false, true);
     TKarteiTableDefinition altered = Definition();
     altered.IndexPageSize = 2048;
     std::swap(altered.Fields[0], altered.Fields[1]);
-    cursor.AlterTable(altered, true);
-    EXPECT_TRUE(cursor.RepairTable(true));
+    AlterTable(cursor, altered, true);
+    EXPECT_TRUE(RepairTable(cursor, true));
     cursor.OpenCursor();
     EXPECT_EQ(cursor.TextIndex().Settings().StopWords, stopWords);
     EXPECT_EQ(KeysOf(cursor).size(), 2u);
@@ -190,8 +191,8 @@ TEST_F(TextIndex, SettingsAndWordsSurviveEveryRebuilding) {
     altered = DefinitionOf(cursor);
     altered.TextStopWords.emplace();
     cursor.CloseCursor();
-    cursor.AlterTable(altered, true);
-    EXPECT_TRUE(cursor.RepairTable(true));
+    AlterTable(cursor, altered, true);
+    EXPECT_TRUE(RepairTable(cursor, true));
     cursor.OpenCursor();
     EXPECT_EQ(Found(cursor, "TEXTSEARCH('wort299' IN Name)"), "!1");
 }

@@ -1,5 +1,6 @@
 // Tables that get other fields, indexes and settings.
 
+#include "engine/maintenance/IndexCheck.h"
 #include "support/engine/CursorTable.h"
 
 #include <gtest/gtest.h>
@@ -53,14 +54,14 @@ protected:
                                 ? onDataLost
                                 : [&](TDataLossCause cause, const std::string& context, bool&,
                                       bool&) { FNotices.emplace_back(cause, context); };
-        cursor.AlterTable(definition, true);
+        AlterTable(cursor, definition, true);
         FDatabase.Database().RemoveCursor(cursor);
     }
     // As texts, by the primary index.
     std::vector<std::string> Values(const std::string& fieldName) {
         TKarteiCursor& cursor = FDatabase.Open("Teiln");
         for (int pos = 0; pos <= cursor.IndexCount(); pos++)
-            EXPECT_TRUE(Working(cursor).VerifyIndex(pos, cursor.TotalRecordCount())) << pos;
+            EXPECT_TRUE(VerifyIndex(Working(cursor), pos, cursor.TotalRecordCount())) << pos;
         const TKarteiFieldDefinition field = cursor.GetFieldDefinitionByName(fieldName);
         std::vector<std::string> values;
         TestRecord record(cursor);

@@ -1,5 +1,6 @@
 // Tables that are copied, and those that are rewritten in the order of an index.
 
+#include "engine/maintenance/IndexCheck.h"
 #include "support/engine/CursorTable.h"
 
 #include <gtest/gtest.h>
@@ -69,7 +70,7 @@ protected:
     }
     static void CheckIndexes(TKarteiCursor& cursor) {
         for (int pos = 0; pos <= cursor.IndexCount(); pos++)
-            EXPECT_TRUE(Working(cursor).VerifyIndex(pos, cursor.TotalRecordCount())) << pos;
+            EXPECT_TRUE(VerifyIndex(Working(cursor), pos, cursor.TotalRecordCount())) << pos;
     }
 
     TestDatabase FDatabase;
@@ -81,7 +82,7 @@ TEST_F(CopyTest, CopyHasAllOfTheTable) {
     source.SetToBegin();
     TestRecord first(source);
     ASSERT_EQ(source.GetNextRecord(first), 0);
-    source.CopyTable("", "Kopie", true, true);
+    CopyTable(source, "", "Kopie", true, true);
     EXPECT_EQ(source.GetNextRecord(first), 0);
     EXPECT_EQ(first.Number("Nr"), 298); // it stands where it stood
 
@@ -117,7 +118,7 @@ TEST_F(CopyTest, CopyTakesWhatTheCursorShows) {
         source.AddFilter([](TKarteiCursor& cursor, const std::uint8_t* record,
                             int) { return int(TestRecord(cursor, record).Number("Nr")) % 2 == 0; },
                          false));
-    source.CopyTable("", "Kopie", true, true);
+    CopyTable(source, "", "Kopie", true, true);
     TKarteiCursor& copy = FDatabase.Open("Kopie");
     EXPECT_EQ(Numbers(copy), (std::vector<int>{12, 14, 16, 18, 22, 24, 26, 28}));
     CheckIndexes(copy);
@@ -125,7 +126,7 @@ TEST_F(CopyTest, CopyTakesWhatTheCursorShows) {
     EXPECT_EQ(Numbers(copy), (std::vector<int>{28, 26, 24, 22, 18, 16, 14, 12}));
     copy.CloseCursor();
 
-    source.CopyTable("", "Kopie", false, false); // over the first one
+    CopyTable(source, "", "Kopie", false, false); // over the first one
     EXPECT_EQ(FDatabase.Open("Kopie").TotalRecordCount(), 0);
     EXPECT_EQ(FDatabase.NewCursor("Kopie").LastAutoIncID(), 50);
 }
@@ -134,7 +135,7 @@ TEST_F(CopyTest, EncryptedTableStaysSo) {
     TestTable table = Teiln();
     table.Definition.Encrypted = true;
     table.Definition.Password = "geheim";
-    Fill(table, 20).CopyTable(FDatabase.File(""), "Kopie", true, true);
+    CopyTable(Fill(table, 20), FDatabase.File(""), "Kopie", true, true);
     FDatabase.Session().DeleteAllPasswords();
     EXPECT_EQ(EngineErrorOf([&] { FDatabase.Open("Kopie"); }), KARTEI_NOTSUFFTABLERIGHTS);
     FDatabase.Session().AddPassword("geheim");
@@ -143,7 +144,7 @@ TEST_F(CopyTest, EncryptedTableStaysSo) {
 
 TEST_F(CopyTest, CopyGoesToMemoryAndBack) {
     TKarteiCursor& source = Fill(Teiln(), 20);
-    source.CopyTable("Memory", "Teiln", true, true);
+    CopyTable(source, "Memory", "Teiln", true, true);
     TKarteiDatabaseManager& memory = FDatabase.Session().OpenDatabase("Memory", "", false, false);
     TKarteiCursor& copy = memory.AddCursor(std::make_unique<TKarteiCursor>(memory));
     copy.SetTableName("Teiln");
@@ -151,14 +152,14 @@ TEST_F(CopyTest, CopyGoesToMemoryAndBack) {
     EXPECT_EQ(Numbers(copy), Expected(20));
     copy.CloseCursor();
     copy.Exclusive = true;
-    EXPECT_EQ(copy.OptimizeTable("Name", true), 16);
+    EXPECT_EQ(OptimizeTable(copy, "Name", true), 16);
     TKarteiTableDefinition longer = Teiln().Definition;
     longer.Fields[1].Length = 30;
     longer.LastAutoIncID = -1;
-    copy.AlterTable(longer, false);
+    AlterTable(copy, longer, false);
     EXPECT_EQ(memory.ListTableNames(), std::vector<std::string>{"Teiln"});
     copy.OpenCursor();
-    copy.CopyTable(FDatabase.File(""), "Zurueck", true, true);
+    CopyTable(copy, FDatabase.File(""), "Zurueck", true, true);
     EXPECT_EQ(Numbers(FDatabase.Open("Zurueck")), Expected(20));
 }
 
@@ -184,13 +185,13 @@ TEST_F(CopyTest, SettingsOfTheTextIndexStay) {
         const TKarteiHeld<TKarteiPage> page(table.Index().GetPage(nullptr, TextIndexPos, number));
         return std::string(reinterpret_cast<const char*>(page->Buffer()) + 8, 3);
     };
-    cursor.CopyTable("", "Kopie", true, true);
+    CopyTable(cursor, "", "Kopie", true, true);
     EXPECT_EQ(stopWord(FDatabase.Open("Kopie")), "der");
     cursor.CloseCursor();
-    cursor.OptimizeTable("", true);
+    OptimizeTable(cursor, "", true);
     TKarteiTableDefinition longer = Teiln().Definition;
     longer.Fields[1].Length = 30;
-    cursor.AlterTable(longer, true);
+    AlterTable(cursor, longer, true);
     cursor.OpenCursor();
     EXPECT_EQ(stopWord(cursor), "der");
     cursor.EmptyTable();
@@ -199,10 +200,11 @@ TEST_F(CopyTest, SettingsOfTheTextIndexStay) {
 
 TEST_F(CopyTest, RefusedCopyLeavesEverythingAsItWas) {
     TKarteiCursor& source = Fill(Teiln(), 20);
-    EXPECT_EQ(EngineErrorOf([&] { source.CopyTable("", "Teiln", true, true); }), KARTEI_OSEACCES);
-    source.CopyTable("", "Kopie", true, true);
+    EXPECT_EQ(EngineErrorOf([&] { CopyTable(source, "", "Teiln", true, true); }), KARTEI_OSEACCES);
+    CopyTable(source, "", "Kopie", true, true);
     TKarteiCursor& copy = FDatabase.Open("Kopie", 1);
-    EXPECT_EQ(EngineErrorOf([&] { source.CopyTable("", "Kopie", false, false); }), KARTEI_OSEACCES);
+    EXPECT_EQ(EngineErrorOf([&] { CopyTable(source, "", "Kopie", false, false); }),
+              KARTEI_OSEACCES);
     EXPECT_EQ(Numbers(copy), Expected(20));
     EXPECT_EQ(Numbers(source), Expected(20));
     EXPECT_EQ(FDatabase.Database().ListTableNames().size(), 2u);
@@ -215,10 +217,10 @@ TEST_F(CopyTest, OptimizedTableLiesInIndexOrder) {
         TKarteiCursor& cursor = FDatabase.NewCursor("Teiln");
         std::vector<int> percents;
         cursor.OnProgress = [&](int percent) { percents.push_back(percent); };
-        EXPECT_EQ(EngineErrorOf([&] { cursor.OptimizeTable("Name", false); }),
+        EXPECT_EQ(EngineErrorOf([&] { OptimizeTable(cursor, "Name", false); }),
                   KARTEI_NEEDEXCLACCESS);
         cursor.Exclusive = true;
-        EXPECT_EQ(cursor.OptimizeTable("Name", !inDatabase), 80);
+        EXPECT_EQ(OptimizeTable(cursor, "Name", !inDatabase), 80);
         EXPECT_FALSE(cursor.IsOpen());
         EXPECT_EQ(percents.size(), 20u);
         EXPECT_EQ(percents.back(), 100);

@@ -1,6 +1,7 @@
 // The program dies while it puts new tables in the place of old ones. Whoever comes next
 // must find a complete table.
 
+#include "engine/maintenance/IndexCheck.h"
 #include "support/engine/FileCalls.h"
 #include "support/engine/SecondProcess.h"
 #include "support/engine/User.h"
@@ -28,7 +29,7 @@ const TPeerAction optimizeAction("optimizeForever", [](const TPeerArguments& arg
         TKarteiCursor& cursor = database.AddCursor(std::make_unique<TKarteiCursor>(database));
         cursor.SetTableName("Teiln");
         cursor.Exclusive = true;
-        cursor.OptimizeTable("Name", suppressBackups);
+        OptimizeTable(cursor, "Name", suppressBackups);
         database.RemoveCursor(cursor);
     }
     return std::string();
@@ -45,12 +46,13 @@ TEST(Crash, LeavesOneCompleteTable) {
         TKarteiCursor& cursor = database.AddCursor(std::make_unique<TKarteiCursor>(database));
         cursor.SetTableName("Teiln");
         cursor.Exclusive = true;
-        cursor.CreateTable(TestTable()
-                               .Field("Name", dtString, 20)
-                               .Field("Notiz", dtBlob, 0, subMemo)
-                               .Index("Name", {"Name"})
-                               .Definition,
-                           false, true);
+        CreateTable(cursor,
+                    TestTable()
+                        .Field("Name", dtString, 20)
+                        .Field("Notiz", dtBlob, 0, subMemo)
+                        .Index("Name", {"Name"})
+                        .Definition,
+                    false, true);
         for (int i = 0; i < count; i++) {
             TestRecord record(cursor);
             record.Set("Name", std::to_string(i * 37 % count));
@@ -78,7 +80,7 @@ TEST(Crash, LeavesOneCompleteTable) {
         cursor.SetTableName("Teiln");
         cursor.OpenCursor();
         ASSERT_EQ(cursor.IndexCount(), 1);
-        EXPECT_TRUE(cursor.VerifyIndex(0, count) && cursor.VerifyIndex(1, count));
+        EXPECT_TRUE(VerifyIndex(cursor, 0, count) && VerifyIndex(cursor, 1, count));
         TestRecord record(cursor);
         int read = 0;
         for (; cursor.GetNextRecord(record) == 0; read++) {
@@ -93,8 +95,8 @@ TEST(Crash, LeavesOneCompleteTable) {
 }
 
 const std::map<std::string, void (*)(TUser& user)> Swaps = {
-    {"Repair", [](TUser& user) { user.Closed("Teiln").RepairTable(false, false, true, false); }},
-    {"OptimizeWithBackup", [](TUser& user) { user.Closed("Teiln").OptimizeTable("Name", false); }},
+    {"Repair", [](TUser& user) { RepairTable(user.Closed("Teiln"), false, false, true, false); }},
+    {"OptimizeWithBackup", [](TUser& user) { OptimizeTable(user.Closed("Teiln"), "Name", false); }},
     {"Rename", [](TUser& user) { user.Closed("Teiln").RenameTable("Neu"); }},
     {"Open", [](TUser& user) { user.Database().ListTableNames(); }},
 };
@@ -119,7 +121,7 @@ protected:
             TUser user(Folder);
             user.Create("Teiln", 8);
             user.Delete("Teiln", 2); // so that the files of the new table are others
-            user.Closed("Teiln").OptimizeTable("Name", false); // an earlier backup
+            OptimizeTable(user.Closed("Teiln"), "Name", false); // an earlier backup
             user.Put("Teiln", 9, "Aach", 700);
             Text = user.Read("Teiln");
         }

@@ -24,21 +24,21 @@ const TOperation Operations[] = {
     {"Alter",
      [](TKarteiCursor& cursor, TKarteiTableDefinition definition) {
          definition.Fields[0].Length = 60;
-         cursor.AlterTable(definition, false);
+         AlterTable(cursor, definition, false);
      }},
     {"AddIndex",
      [](TKarteiCursor& cursor, TKarteiTableDefinition definition) {
          definition.SecondaryIndexes.push_back(definition.SecondaryIndexes[0]);
          definition.SecondaryIndexes.back().IndexName = std::string("Vierter");
          definition.Description = "mit vier Indexen";
-         cursor.AlterTable(definition, false);
+         AlterTable(cursor, definition, false);
      }},
     {"Optimize",
-     [](TKarteiCursor& cursor, TKarteiTableDefinition) { cursor.OptimizeTable("Name", false); }},
+     [](TKarteiCursor& cursor, TKarteiTableDefinition) { OptimizeTable(cursor, "Name", false); }},
     {"Copy",
      [](TKarteiCursor& cursor, TKarteiTableDefinition) {
          cursor.OpenCursor();
-         cursor.CopyTable("", "Kopie", true, true);
+         CopyTable(cursor, "", "Kopie", true, true);
      }},
 };
 

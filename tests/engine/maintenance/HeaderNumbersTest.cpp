@@ -106,7 +106,7 @@ TEST_P(HeaderNumbers, WrongOneCostsNoRecord) {
 
         const auto before = FilesOfFolder(Folder / "");
         const int error =
-            EngineErrorOf([&] { user.Closed("Teiln").RepairTable(false, false, false, false); });
+            EngineErrorOf([&] { RepairTable(user.Closed("Teiln"), false, false, false, false); });
         if (!GetParam().CanBeMended) {
             EXPECT_EQ(error, KARTEI_HEADERCORRUPT);
             EXPECT_TRUE(FilesOfFolder(Folder / "") == before);

@@ -1,5 +1,6 @@
 // Tables whose keys are many times what the caches may hold.
 
+#include "engine/maintenance/IndexCheck.h"
 #include "support/engine/CursorTable.h"
 #include "support/engine/FileCalls.h"
 
@@ -78,7 +79,7 @@ TEST_F(LargeTable, KeysComeInTheirOrder) {
             for (TestRecord record(cursor); cursor.GetNextRecord(record) == 0;)
                 found.emplace_back(record.Text("Name"), record.Number("Nr"));
             EXPECT_TRUE(found == expected);
-            EXPECT_TRUE(cursor.VerifyIndex(2, static_cast<int>(expected.size())));
+            EXPECT_TRUE(VerifyIndex(cursor, 2, static_cast<int>(expected.size())));
             cursor.DeleteIndex("Name");
             FDatabase.Database().RemoveCursor(cursor);
         }
@@ -103,7 +104,7 @@ TEST_F(LargeTable, EncipheredKeysAreNeverReadable) {
     cursor.AddSecondaryIndex(ByName({}), false);
     EXPECT_TRUE(sawRuns);
     cursor.CloseCursor();
-    EXPECT_TRUE(Closed().RepairTable(true, false, false, false));
+    EXPECT_TRUE(RepairTable(Closed(), true, false, false, false));
 }
 
 TEST_F(LargeTable, NoRoomForSortingLeavesTheOldTable) {
@@ -115,7 +116,7 @@ TEST_F(LargeTable, NoRoomForSortingLeavesTheOldTable) {
         return isFull ? TFileCalls::FailHalfway : TFileCalls::Pass;
     });
     const TestTable indexed = Teiln().Index("Name", {"Name"});
-    EXPECT_EQ(EngineErrorOf([&] { Closed().AlterTable(indexed.Definition, true); }),
+    EXPECT_EQ(EngineErrorOf([&] { AlterTable(Closed(), indexed.Definition, true); }),
               KARTEI_WRITEERR);
     EXPECT_TRUE(FilesOfFolder(FDatabase.File("")) == before);
 }
@@ -140,13 +141,13 @@ TEST_F(LargeTable, MemoryIsBoundedByTheBuffers) {
     Fill(Teiln(), 20000);
     const TestTable indexed = Teiln().Index("Name", {"Name"});
     const std::pair<const char*, std::function<void(TKarteiCursor&)>> works[] = {
-        {"index", [&](TKarteiCursor& cursor) { cursor.AlterTable(indexed.Definition, true); }},
-        {"optimise", [](TKarteiCursor& cursor) { cursor.OptimizeTable("Name", true); }},
-        {"rebuild", [](TKarteiCursor& cursor) { cursor.RepairTable(false, false, true, false); }},
+        {"index", [&](TKarteiCursor& cursor) { AlterTable(cursor, indexed.Definition, true); }},
+        {"optimise", [](TKarteiCursor& cursor) { OptimizeTable(cursor, "Name", true); }},
+        {"rebuild", [](TKarteiCursor& cursor) { RepairTable(cursor, false, false, true, false); }},
         {"copy",
          [](TKarteiCursor& cursor) {
              cursor.OpenCursor();
-             cursor.CopyTable("", "Kopie", true, true);
+             CopyTable(cursor, "", "Kopie", true, true);
          }},
     };
     for (const auto& [name, work] : works) {

@@ -47,7 +47,7 @@ TEST(OtherUsers, LoseNothingWhenTheTableIsReplaced) {
         database.Engine.TempTablesInDatabase = replaced % 2 == 0;
         TKarteiCursor& cursor = database.NewCursor("Teiln");
         cursor.Exclusive = true;
-        const int error = EngineErrorOf([&] { cursor.OptimizeTable("Nr", true); });
+        const int error = EngineErrorOf([&] { OptimizeTable(cursor, "Nr", true); });
         if (error == 0) replaced++;
         EXPECT_TRUE(error == 0 || error == KARTEI_OSEACCES) << error;
         database.Database().RemoveCursor(cursor);
@@ -74,7 +74,7 @@ TEST(OtherUsers, BuildTablesOfOneNameInOnePrivateFolder) {
         user.Create("Teiln", 0);
         user.Put("Teiln", 1, name, 1);
         for (int round = 0; round < 15; round++) {
-            ASSERT_EQ(EngineErrorOf([&] { user.Closed("Teiln").OptimizeTable("Nr", true); }), 0);
+            ASSERT_EQ(EngineErrorOf([&] { OptimizeTable(user.Closed("Teiln"), "Nr", true); }), 0);
             ASSERT_EQ(user.Read("Teiln"), "1" + name + name + " ");
         }
     };

@@ -73,9 +73,8 @@ protected:
         TKarteiCursor& cursor = FDatabase.NewCursor("Teiln");
         cursor.Exclusive = true;
         cursor.OnLog = [&](const std::string& line) { FLog.push_back(line); };
-        const bool isSound =
-            cursor.RepairTable(options.VerifyOnly, options.FixBlobSignatures,
-                               options.ForceIndexRebuild, options.RecoverDeletedRecords);
+        const bool isSound = RepairTable(cursor, options.VerifyOnly, options.FixBlobSignatures,
+                                         options.ForceIndexRebuild, options.RecoverDeletedRecords);
         EXPECT_FALSE(cursor.IsOpen() || cursor.Repairing);
         FDatabase.Database().RemoveCursor(cursor);
         const std::string work = options.VerifyOnly ? "Verification" : "Repair";
@@ -402,7 +401,7 @@ TEST_F(Repair, ReportsItsSteps) {
         cursor.OnSteppedProgress = [&](const std::string& step, int percent) {
             steps.push_back(step + " " + std::to_string(percent));
         };
-        cursor.RepairTable(verifyOnly, false, forceIndexRebuild);
+        RepairTable(cursor, verifyOnly, false, forceIndexRebuild);
         return std::exchange(steps, {});
     };
     const std::string records = "ing record, index, and BLOB data ";
@@ -431,7 +430,7 @@ TEST_F(Repair, DeletesNoMoreRecordsThanItMust) {
     const TDamage damage(FDatabase, "Chips");
     damage.Record(2).Put(31, 1); // Chip
     damage.Record(3).Put(26, 2); // Nr
-    cursor.RepairTable(false);
+    RepairTable(cursor, false);
     cursor.OpenCursor();
     EXPECT_EQ(cursor.TotalRecordCount(), 2);
     cursor.SetToEnd();
@@ -442,14 +441,14 @@ TEST_F(Repair, DeletesNoMoreRecordsThanItMust) {
 
 TEST_F(Repair, NeedsTheTableForItself) {
     TKarteiCursor& cursor = FDatabase.NewCursor("Teiln");
-    EXPECT_EQ(EngineErrorOf([&] { cursor.RepairTable(true); }), KARTEI_NEEDEXCLACCESS);
+    EXPECT_EQ(EngineErrorOf([&] { RepairTable(cursor, true); }), KARTEI_NEEDEXCLACCESS);
     cursor.Exclusive = true;
     TKarteiCursor& user = FDatabase.Open("Teiln", 1);
-    EXPECT_EQ(EngineErrorOf([&] { cursor.RepairTable(true); }), KARTEI_OSEACCES);
-    EXPECT_EQ(EngineErrorOf([&] { cursor.RepairTable(false); }), KARTEI_OSEACCES);
+    EXPECT_EQ(EngineErrorOf([&] { RepairTable(cursor, true); }), KARTEI_OSEACCES);
+    EXPECT_EQ(EngineErrorOf([&] { RepairTable(cursor, false); }), KARTEI_OSEACCES);
     user.CloseCursor();
     cursor.OpenCursor();
-    EXPECT_EQ(EngineErrorOf([&] { cursor.RepairTable(true); }), KARTEI_TABLEOPEN);
+    EXPECT_EQ(EngineErrorOf([&] { RepairTable(cursor, true); }), KARTEI_TABLEOPEN);
 }
 
 TEST_F(Repair, FullDiskLeavesTheOldTable) {
@@ -491,8 +490,8 @@ TEST_F(Repair, WorksInMemoryAndOnEncipheredTables) {
         for (const char* name : {"b", "a"})
             cursor.AppendRecord(TestRecord(cursor).Set("Name", name));
         cursor.CloseCursor();
-        EXPECT_TRUE(cursor.RepairTable(false, false, true));
-        EXPECT_TRUE(cursor.RepairTable(true));
+        EXPECT_TRUE(RepairTable(cursor, false, false, true));
+        EXPECT_TRUE(RepairTable(cursor, true));
         cursor.OpenCursor();
         cursor.SetIndexName("Name");
         cursor.SetToBegin();

@@ -48,7 +48,7 @@ TEST_F(SecondUser, AllFilesGetTheRightsOfTheTables) {
         ExpectRightsOfTheTable();
     }
     TUser user(Folder / "");
-    user.Closed("Teiln").OptimizeTable("Nr", false);
+    OptimizeTable(user.Closed("Teiln"), "Nr", false);
     user.Create("Kat", 1);
     ExpectRightsOfTheTable();
 }

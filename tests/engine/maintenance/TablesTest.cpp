@@ -1,5 +1,6 @@
 // Tables that are created, emptied, renamed, deleted and measured.
 
+#include "engine/maintenance/TableSpace.h"
 #include "support/engine/CursorTable.h"
 
 #include <gtest/gtest.h>
@@ -45,31 +46,32 @@ TEST_F(Tables, CreatingReplacesOnlyWhenAskedTo) {
     TKarteiTableDefinition definition = Teiln().Definition;
     definition.IndexPageSize = 4100;
     definition.BlobBlockSize = 500;
-    cursor.CreateTable(definition, false, true);
+    CreateTable(cursor, definition, false, true);
     EXPECT_EQ(cursor.IndexPageSize(), 4104);
     EXPECT_EQ(cursor.BlobBlockSize(), 504);
     Append(cursor, 10);
-    EXPECT_EQ(EngineErrorOf([&] { cursor.CreateTable(definition, true, true); }), KARTEI_TABLEOPEN);
+    EXPECT_EQ(EngineErrorOf([&] { CreateTable(cursor, definition, true, true); }),
+              KARTEI_TABLEOPEN);
     cursor.CloseCursor();
 
-    EXPECT_EQ(EngineErrorOf([&] { cursor.CreateTable(definition, false, false); }),
+    EXPECT_EQ(EngineErrorOf([&] { CreateTable(cursor, definition, false, false); }),
               KARTEI_TABLEEXISTS);
     EXPECT_EQ(RecordCount("Teiln"), 1);
     {
         TKarteiCursor& user = FDatabase.Open("Teiln", 1);
-        EXPECT_EQ(EngineErrorOf([&] { cursor.CreateTable(definition, true, false); }),
+        EXPECT_EQ(EngineErrorOf([&] { CreateTable(cursor, definition, true, false); }),
                   KARTEI_OSEACCES);
         user.CloseCursor();
     }
     EXPECT_EQ(RecordCount("Teiln"), 1);
-    cursor.CreateTable(definition, true, true);
+    CreateTable(cursor, definition, true, true);
     EXPECT_TRUE(cursor.IsOpen());
     EXPECT_EQ(cursor.TotalRecordCount(), 0);
 }
 
 TEST_F(Tables, EmptyTableTakesRecordsAgain) {
     TKarteiCursor& cursor = Exclusive("Teiln");
-    cursor.CreateTable(Teiln().Definition, false, true);
+    CreateTable(cursor, Teiln().Definition, false, true);
     for (int i = 0; i < 50; i++) Append(cursor, 700);
     cursor.SetIndexName("Nr");
     cursor.EmptyTable();
@@ -106,10 +108,10 @@ TEST_F(Tables, NoNameIsTakenFromAnotherTable) {
 
 TEST_F(Tables, BlobSpaceCountsWholeBlocks) {
     TKarteiCursor& cursor = Exclusive("Teiln");
-    cursor.CreateTable(Teiln().Definition, false, true);
+    CreateTable(cursor, Teiln().Definition, false, true);
     const int room = cursor.BlobBlockBufferSize();
     for (const int size : {0, 1, room, room + 1}) Append(cursor, size);
-    EXPECT_EQ(cursor.GetBlobSpaceUsed(), 4 * 512);
+    EXPECT_EQ(GetBlobSpaceUsed(cursor), 4 * 512);
 }
 
 } // namespace

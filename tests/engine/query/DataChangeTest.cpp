@@ -229,7 +229,7 @@ TEST_F(Interrupted, KilledBetweenTwoIntervals) {
     EXPECT_EQ(Run("UPDATE t SET n = 0"), 20);
     TKarteiCursor& table = DB.NewCursor("t");
     table.Exclusive = true;
-    EXPECT_TRUE(table.RepairTable(true));
+    EXPECT_TRUE(RepairTable(table, true));
 }
 
 } // namespace

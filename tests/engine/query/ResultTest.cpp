@@ -1,6 +1,7 @@
 // What a result is: its columns, live or canned, a table of its own, and the errors of preparing.
 
 #include "QueryFixture.h"
+#include "engine/filter/CursorConditions.h"
 
 namespace kartei {
 namespace {
@@ -134,7 +135,7 @@ TEST_F(Result, LiveOneIsEditedInPlaceAndCannedOneIsACopy) {
 
         // What its user has done with it is forgotten.
         result.SetRange(false, record.data(), 1, record.data(), 1);
-        result.ActivateFilter(result.AddFilter("s = 'none'"));
+        result.ActivateFilter(AddFilter(result, "s = 'none'"));
         EXPECT_EQ(RowsOf(*select.Execute({0})),
                   live ? "20,40,z|25,50,y|30,60,x" : "10,20,y|20,40,z|30,60,x");
     }
@@ -151,7 +152,7 @@ TEST_F(Result, IntoReplacesATable) {
     EXPECT_EQ(RowsOfOtherUser("SELECT * FROM u"), "10,-,2|20,-,3|30,one,1");
     TKarteiCursor& table = DB.NewCursor("u");
     table.Exclusive = true;
-    EXPECT_TRUE(table.RepairTable(true));
+    EXPECT_TRUE(RepairTable(table, true));
 
     Run("SELECT a INTO Memory\\v FROM t UNION SELECT 7 FROM t");
     EXPECT_EQ(Rows("SELECT * FROM Memory\\v"), "1|2|3|7");

@@ -91,9 +91,9 @@ TEST_P(TwoPCs, TablesComeAndGo) {
         One.Create("Kat", 3);
         EXPECT_TRUE(Other.Database().TableExists("Kat"));
         expectAgreement("Kat", "created");
-        One.Closed("Kat").OptimizeTable("Name", false);
+        OptimizeTable(One.Closed("Kat"), "Name", false);
         expectAgreement("Kat", "optimised");
-        EXPECT_TRUE(One.Closed("Kat").RepairTable(false, false, true, false));
+        EXPECT_TRUE(RepairTable(One.Closed("Kat"), false, false, true, false));
         expectAgreement("Kat", "repaired");
         EXPECT_FALSE(Other.Database().TableExists("Neu"));
         One.Closed("Kat").RenameTable("Neu");

@@ -1,6 +1,6 @@
 // CREATE and ALTER TABLE, CREATE and DROP INDEX.
 #include "SqlFixture.h"
-#include "engine/fulltext/TextIndex.h"
+#include "engine/cursor/TextIndex.h"
 #include "support/engine/SecondProcess.h"
 
 namespace kartei {

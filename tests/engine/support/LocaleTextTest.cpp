@@ -152,6 +152,32 @@ TEST(LocaleText, ChangingCaseKeepsTheLength) {
     EXPECT_EQ(Upper(0, Ansi("öl")), Ansi("ÖL"));
 }
 
+TEST(LocaleText, SortBytesHaveTheOrderOfTheirTexts) {
+    const std::string letters = Ansi("aAäbcChHsSzß -1");
+    std::mt19937 random(1);
+    for (const int locale : {German, Czech}) {
+        int decided = 0;
+        for (int i = 0; i < 20000; i++) {
+            struct {
+                std::string Text;
+                std::uint8_t Bytes[6];
+                std::size_t Length;
+            } a, b;
+            for (auto* each : {&a, &b}) {
+                for (unsigned n = random() % 9; n > 0; n--)
+                    each->Text += letters[random() % letters.size()];
+                each->Length = MakeSortBytes(locale, each->Text, each->Bytes);
+            }
+            const int order = std::memcmp(a.Bytes, b.Bytes, std::min(a.Length, b.Length));
+            if (order == 0) continue;
+            decided++;
+            ASSERT_EQ(order < 0 ? -1 : 1, CompareStringsLocale(locale, a.Text, b.Text, false))
+                << a.Text << " " << b.Text;
+        }
+        EXPECT_GT(decided, 5000);
+    }
+}
+
 // Two PCs with different settings must agree on the indexes of one table.
 TEST(LocaleText, FollowsTheTableAndNotThePC) {
     const int before = AnsiCodePage();

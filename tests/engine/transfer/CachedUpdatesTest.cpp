@@ -1,6 +1,8 @@
+#include "engine/transfer/CachedUpdates.h"
 #include "Transfer.h"
 #include "base/Abort.h"
 #include "engine/cursor/FieldExpressions.h"
+#include "engine/filter/CursorConditions.h"
 
 namespace kartei {
 namespace {
@@ -50,7 +52,7 @@ protected:
 
 TEST_F(CachedUpdates, ChangesStayPrivateUntilTheyAreApplied) {
     Change(FTable, 5, "alt");
-    TKarteiCursor& copy = FTable.GetCachedUpdatesCursor();
+    TKarteiCursor& copy = GetCachedUpdatesCursor(FTable);
     Delete(copy, 2);
     Change(copy, 3, "x");
     Change(copy, 3, "neu");
@@ -59,29 +61,29 @@ TEST_F(CachedUpdates, ChangesStayPrivateUntilTheyAreApplied) {
     Change(copy, 6, "auch");
     Delete(copy, 7);
     const std::string changed = "3neu/neu 4d 5anders/anders 6auch/auch ";
-    EXPECT_EQ(Read(FTable.GetCachedUpdatesCursor()), changed);
+    EXPECT_EQ(Read(GetCachedUpdatesCursor(FTable)), changed);
     EXPECT_EQ(Read(FOther), "2b 3c 4d 5alt/alt ");
 
-    FTable.ActivateFilter(FTable.AddFilter("Nr > 3"));
-    copy.ApplyCachedUpdatesToCursor(FTable);
+    FTable.ActivateFilter(AddFilter(FTable, "Nr > 3"));
+    ApplyCachedUpdatesToCursor(copy, FTable);
     EXPECT_EQ(Read(FOther), changed);
     EXPECT_EQ(FTable.RecordCount(), 3);
     EXPECT_EQ(Working(FTable).PhysicalBlocksUsed(), 3);
 
-    FTable.PopulateCachedUpdates();
+    PopulateCachedUpdates(FTable);
     EXPECT_EQ(Read(copy), "4d 5anders/anders 6auch/auch ");
-    copy.ApplyCachedUpdatesToCursor(FTable);
+    ApplyCachedUpdatesToCursor(copy, FTable);
     EXPECT_EQ(Read(FOther), changed);
     FTable.CloseCursor();
     FOther.CloseCursor();
     EXPECT_THAT(FDatabase.Engine.Files.GetFileNames("*.dat", true, false, true),
                 testing::IsEmpty());
     FTable.Exclusive = true;
-    EXPECT_TRUE(FTable.RepairTable(true));
+    EXPECT_TRUE(RepairTable(FTable, true));
 }
 
 TEST_F(CachedUpdates, EachConflictIsAskedAbout) {
-    TKarteiCursor& copy = FTable.GetCachedUpdatesCursor();
+    TKarteiCursor& copy = GetCachedUpdatesCursor(FTable);
     Change(copy, 2, "mein");
     Delete(copy, 3);
     Change(copy, 4, "weg");
@@ -92,10 +94,10 @@ TEST_F(CachedUpdates, EachConflictIsAskedAbout) {
     Delete(FOther, 4);
     Import(FOther, "9,schon"); // in the place of 4
 
-    EXPECT_EQ(EngineErrorOf([&] { copy.ApplyCachedUpdatesToCursor(FTable); }),
+    EXPECT_EQ(EngineErrorOf([&] { ApplyCachedUpdatesToCursor(copy, FTable); }),
               KARTEI_KEYORRECDELETED);
     FTable.OnCacheError = [](auto&&...) { return crAbort; };
-    EXPECT_THROW(copy.ApplyCachedUpdatesToCursor(FTable), EAbort);
+    EXPECT_THROW(ApplyCachedUpdatesToCursor(copy, FTable), EAbort);
 
     std::vector<std::string> asked;
     FTable.OnCacheError = [&](int number, std::uint8_t* record, std::uint8_t* oldRecord,
@@ -107,7 +109,7 @@ TEST_F(CachedUpdates, EachConflictIsAskedAbout) {
         if (operation == coInsert) FTable.PutField(1, record, &freeNumber);
         return retrying || operation == coDelete ? crContinue : crRetry;
     };
-    copy.ApplyCachedUpdatesToCursor(FTable);
+    ApplyCachedUpdatesToCursor(copy, FTable);
     EXPECT_THAT(asked, testing::ElementsAre("2 U 8708 sein", "3 D 8708 sein", "4 U 8708 ",
                                             "4 U 8708 again", "0 I 9729 "));
     EXPECT_EQ(Read(FOther), "2mein/mein 3sein/sein 5frei/frei 9schon 10i ");

@@ -1,3 +1,4 @@
+#include "engine/transfer/Streams.h"
 #include "Transfer.h"
 #include "engine/cursor/FieldExpressions.h"
 
@@ -14,7 +15,7 @@ protected:
         cursor.PutBlob(1, record, 0, "Posten 31", 9);
         cursor.AppendRecord(record);
         Import(cursor, ",8,Berg");
-        return cursor.SaveToStream();
+        return SaveToStream(cursor);
     }
     static TestTable Runners(int nameLength, int numberType) {
         return TestTable()
@@ -29,7 +30,7 @@ TEST_F(Streams, EveryTypeComesBack) {
     TKarteiCursor& source = Make("Quelle", AllTypes());
     Import(source, AllValues);
     TKarteiCursor& copy = Make("Kopie", AllTypes());
-    copy.LoadFromStream(source.SaveToStream());
+    LoadFromStream(copy, SaveToStream(source));
     EXPECT_EQ(Export(copy), AllValues);
 }
 
@@ -40,7 +41,7 @@ TEST_F(Streams, FitOtherFieldsAndAreRefusedWhereTheyAreCut) {
         {3, dtString, ",\"7\",\"Alt\"\r\n,\"8\",\"Ber\"\r\n"}};
     for (const auto& [length, type, expected] : targets) {
         TKarteiCursor& cursor = Make("Ziel" + std::to_string(length), Runners(length, type));
-        cursor.LoadFromStream(stream);
+        LoadFromStream(cursor, stream);
         EXPECT_EQ(Export(cursor), expected);
         TestRecord record(cursor);
         cursor.SetToBegin();
@@ -51,7 +52,7 @@ TEST_F(Streams, FitOtherFieldsAndAreRefusedWhereTheyAreCut) {
         int accepted = 0; // nothing, the fields alone, one record
         for (std::size_t size = 0; size < stream.size(); size++) {
             const TKarteiBytes cut(stream.begin(), stream.begin() + static_cast<int>(size));
-            const int error = EngineErrorOf([&] { cursor.LoadFromStream(cut); });
+            const int error = EngineErrorOf([&] { LoadFromStream(cursor, cut); });
             EXPECT_THAT(error, testing::AnyOf(0, KARTEI_LOADSTREAMERROR));
             accepted += error == 0;
         }
@@ -66,7 +67,7 @@ TEST_F(Streams, DamageIsNamedAndNeverReadPast) {
     const auto load = [&](std::size_t at, std::uint8_t value) {
         TKarteiBytes damaged = stream;
         damaged[at] = value;
-        return PlaceOfError([&] { cursor.LoadFromStream(damaged); });
+        return PlaceOfError([&] { LoadFromStream(cursor, damaged); });
     };
     EXPECT_EQ(load(0, stream[0] + 1), "0:17 Invalid signature in stream data");
     EXPECT_EQ(load(FieldCountAt + 1, 4), "0:27 Invalid field count in stream data");
@@ -81,18 +82,18 @@ TEST_F(Streams, DamageIsNamedAndNeverReadPast) {
 TEST_F(Streams, RecordThatTheTableRefusesIsNamed) {
     TKarteiCursor& cursor = Make("Ziel", Runners(8, dtInteger).Primary({"Nr"}));
     Import(cursor, ",8");
-    EXPECT_EQ(PlaceOfError([&] { cursor.LoadFromStream(SavedRunners()); }), "2:0 ");
+    EXPECT_EQ(PlaceOfError([&] { LoadFromStream(cursor, SavedRunners()); }), "2:0 ");
 }
 
 TEST_F(Streams, OldOnesHaveShortSizesAndNoHashes) {
     TKarteiCursor& cursor = Make("Ziel", TestTable().Field("Nr", dtInteger));
-    TKarteiBytes stream = cursor.SaveToStream();
+    TKarteiBytes stream = SaveToStream(cursor);
     stream.resize(FieldCountAt);
     StoreValue<std::int64_t>(&stream[16], 40100);
     const std::uint8_t rest[] = {1, 0, dtSmallInt, 2, 0, 2, 'N', 'r', // the field
                                  5, 0, 0,          0, 9, 0, 0,   0,   rsActive, 1, 42, 0};
     stream.insert(stream.end(), std::begin(rest), std::end(rest));
-    cursor.LoadFromStream(stream, smPopulate);
+    LoadFromStream(cursor, stream, smPopulate);
     TestRecord record(cursor);
     cursor.ReadRecordInto(1, record);
     EXPECT_EQ(record.Number("Nr"), 42);

@@ -1,6 +1,7 @@
 // Tables whose records are given and read as delimited text.
 #pragma once
 
+#include "engine/transfer/TextFiles.h"
 #include "support/engine/CursorTable.h"
 
 #include <gmock/gmock.h>
@@ -43,10 +44,10 @@ protected:
     int Import(TKarteiCursor& cursor, const std::string& text,
                const TKarteiTextFormat& format = {}) {
         std::ofstream(FDatabase.File("in.txt"), std::ios::binary) << text;
-        return cursor.ImportTable(FDatabase.File("in.txt"), AllFields(cursor), format);
+        return ImportTable(cursor, FDatabase.File("in.txt"), AllFields(cursor), format);
     }
     std::string Export(TKarteiCursor& cursor, const TKarteiTextFormat& format = {}) {
-        cursor.ExportTable(FDatabase.File("out.txt"), AllFields(cursor), format);
+        ExportTable(cursor, FDatabase.File("out.txt"), AllFields(cursor), format);
         return ContentOfFile(FDatabase.File("out.txt"));
     }
     // "line:column message"; empty when the call ends well.

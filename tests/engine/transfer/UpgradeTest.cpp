@@ -1,6 +1,6 @@
 #include "OldTable.h"
 #include "engine/cursor/FieldExpressions.h"
-#include "engine/fulltext/TextIndex.h"
+#include "engine/cursor/TextIndex.h"
 #include "support/engine/FileCalls.h"
 
 #include <gmock/gmock.h>
@@ -34,12 +34,12 @@ TEST_P(Upgrade, KeepsEverything) {
     const TOldTable old(GetParam());
     old.Save(FDatabase);
     EXPECT_EQ(EngineErrorOf([&] { FDatabase.Open("Alt"); }), KARTEI_OLDVERSION);
-    Closed().UpgradeTable();
+    UpgradeTable(Closed());
     EXPECT_THAT(FLog, Contains("Field name 'RecordID' is a reserved field name and has been "
                                "changed to '_RecordID'"));
     EXPECT_THAT(FLog, Contains("4 records of Alt upgraded to latest table version 4.00"));
     EXPECT_THAT(FLog, Not(Contains(HasSubstr("fixed"))));
-    EXPECT_TRUE(Closed().RepairTable(true));
+    EXPECT_TRUE(RepairTable(Closed(), true));
     EXPECT_TRUE(Files()["Alt.dup"] == old.Data && Files()["Alt.iup"] == old.Index &&
                 Files()["Alt.bup"] == old.Blobs);
 
@@ -100,8 +100,8 @@ TEST_F(Upgrade, NeedsNoIndexFileAndHappensOnce) {
     TOldTable old(1);
     old.Index.clear();
     old.Save(FDatabase);
-    Closed().UpgradeTable();
-    Closed().UpgradeTable();
+    UpgradeTable(Closed());
+    UpgradeTable(Closed());
     EXPECT_EQ(FLog.back(), "Alt is already at the highest table version of 4.00, upgrade aborted");
     EXPECT_EQ(FDatabase.Open("Alt").RecordCount(), 3);
 }
@@ -110,7 +110,7 @@ TEST_F(Upgrade, EncryptedTableIsRefusedWithTheReason) {
     TOldTable old(4);
     old.Data[86] = 1;
     old.Save(FDatabase);
-    EXPECT_THAT([&] { Closed().UpgradeTable(); },
+    EXPECT_THAT([&] { UpgradeTable(Closed()); },
                 testing::ThrowsMessage<EKarteiEngineError>(
                     AllOf(HasSubstr("12035"), HasSubstr("version - encrypted tables"))));
     EXPECT_EQ(EngineErrorOf([&] { Closed().VersionNum(); }), KARTEI_OLDVERSION);
@@ -120,7 +120,7 @@ TEST_F(Upgrade, CurrentTableWithADamagedVersionIsLeftAlone) {
     FDatabase.Create("Alt", TestTable().Field("Nr", dtInteger));
     std::fstream(FDatabase.File("Alt.dat"), std::ios::in | std::ios::out).seekp(8).put(2);
     const auto before = Files();
-    EXPECT_NE(EngineErrorOf([&] { Closed().UpgradeTable(); }), 0);
+    EXPECT_NE(EngineErrorOf([&] { UpgradeTable(Closed()); }), 0);
     EXPECT_TRUE(Files() == before);
 }
 
@@ -128,7 +128,7 @@ TEST_F(Upgrade, BlobInACircleKeepsItsStart) {
     TOldTable old(5);
     old.Blobs[512 + 4] = 1;
     old.Save(FDatabase);
-    Closed().UpgradeTable();
+    UpgradeTable(Closed());
     EXPECT_THAT(FLog, Contains(HasSubstr("BLOB size mismatch")));
     TKarteiCursor& cursor = FDatabase.Open("Alt");
     TestRecord record(cursor);
@@ -148,7 +148,7 @@ TEST_F(Upgrade, FailedRenamingLeavesTheOldTable) {
             const bool fails = call.Kind == TFileCall::Rename && !isNewFile && seen++ == failing;
             return fails ? TFileCalls::Fail : TFileCalls::Pass;
         });
-        if (EngineErrorOf([&] { Closed().UpgradeTable(); }) == 0) break;
+        if (EngineErrorOf([&] { UpgradeTable(Closed()); }) == 0) break;
         auto files = Files();
         ASSERT_THAT(FileNamesOfFolder(FDatabase.File("")),
                     testing::ElementsAre("Alt.blb", "Alt.dat", "Alt.idx", "kartei.lck"));

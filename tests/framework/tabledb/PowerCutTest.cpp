@@ -3,6 +3,7 @@
 // flushed may be missing.
 
 #include "engine/cursor/Cursor.h"
+#include "engine/maintenance/TableWork.h"
 #include "support/engine/FileCalls.h"
 #include "support/framework/Tables.h"
 
@@ -142,7 +143,7 @@ protected:
         kartei::TKarteiCursor cursor(*folder.Handle());
         cursor.SetTableName("Teiln");
         cursor.Exclusive = true;
-        return cursor.RepairTable(true, false, false, false);
+        return RepairTable(cursor, true, false, false, false);
     }
 };
 

@@ -13,6 +13,8 @@
 #pragma once
 
 #include "engine/cursor/Cursor.h"
+#include "engine/maintenance/TableWork.h"
+#include "engine/remote/client/RemoteCursor.h"
 #include "engine/session/EngineManager.h"
 #include "engine/support/FieldValues.h"
 #include "support/engine/TempFolder.h"
@@ -159,13 +161,13 @@ public:
             return Database().CloseTable(Database().CreateTable(tableName, table.Definition, {}));
         TKarteiCursor& cursor = NewCursor(tableName);
         cursor.Exclusive = true;
-        cursor.CreateTable(table.Definition, true, false);
+        CreateTable(cursor, table.Definition, true, false);
         Database().RemoveCursor(cursor);
     }
     // Closed, for settings before the opening.
     TKarteiCursor& NewCursor(const std::string& tableName, int session = 0) {
         TKarteiDatabaseManager& database = Database(session);
-        TKarteiCursor& cursor = database.AddCursor(std::make_unique<TKarteiCursor>(database));
+        TKarteiCursor& cursor = kartei::NewCursor(database);
         cursor.SetTableName(tableName);
         return cursor;
     }

@@ -47,7 +47,7 @@ public:
         table.Definition.Encrypted = name == "Zeiten";
         table.Definition.Password = Password;
         table.Definition.BlobBlockSize = BlobBlockSize;
-        Closed(name).CreateTable(table.Definition, false, false);
+        CreateTable(Closed(name), table.Definition, false, false);
         for (int nr = 1; nr <= records; nr++) Put(name, nr, "Altdorf", 600);
     }
 
@@ -97,7 +97,7 @@ public:
     }
     std::string ReadBoth() { return Read("Teiln") + "\n" + Read("Zeiten"); }
     bool IsSound(const std::string& table) {
-        return Closed(table).RepairTable(true, false, false, false);
+        return RepairTable(Closed(table), true, false, false, false);
     }
 
     TKarteiEngineManager Engine;

@@ -1,5 +1,6 @@
 #include "EngineComponents.h"
 
+#include "engine/maintenance/TableWork.h"
 #include "tables/engine/KarteiIndexDefs.h"
 #include "tables/memory/MemTable.h"
 
@@ -21,7 +22,7 @@ protected:
         for (const TKarteiIndexDef& def : Indexes) {
             definition.SecondaryIndexes.push_back(def.ToEngine(Fields));
         }
-        cursor.CreateTable(definition, true, true);
+        kartei::CreateTable(cursor, definition, true, true);
         return cursor;
     }
 

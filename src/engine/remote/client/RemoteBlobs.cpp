@@ -7,9 +7,9 @@ namespace kartei {
 
 // Opening and closing
 
-int TKarteiRemoteCursor::OpenBlob(int fieldNum, std::uint8_t* record, TKarteiBlobMode mode,
-                                  TKarteiNumbering numbering, bool systemBlob) {
-    const TKarteiFieldDefinition& field = FCursor.GetFieldDefinition(fieldNum, numbering);
+int TKarteiRemoteCursor::OpenClosedBlob(int fieldNum, std::uint8_t* record, TKarteiBlobMode mode,
+                                        TKarteiNumbering numbering, bool systemBlob) {
+    const TKarteiFieldDefinition& field = GetFieldDefinition(fieldNum, numbering);
     const TBlobSlot closed = LoadSlot(field, record);
     // It may be opened for writing later, without a word to the server.
     TKarteiBytes answered = ForServer(record), content;
@@ -18,7 +18,7 @@ int TKarteiRemoteCursor::OpenBlob(int fieldNum, std::uint8_t* record, TKarteiBlo
         .Unpack(std::span(answered), SizedBlock(content));
 
     TKarteiBlobBuffer& blob =
-        AddBlobBuffer(field, LoadSlot(field, answered.data()), std::move(content), record);
+        TakeBlob(field, LoadSlot(field, answered.data()), std::move(content), record);
     blob.BlockNumber = closed.Reference;
     blob.Signature = closed.Signature;
     blob.OpenMode = mode;
@@ -27,24 +27,26 @@ int TKarteiRemoteCursor::OpenBlob(int fieldNum, std::uint8_t* record, TKarteiBlo
 }
 
 // For a BLOB that the server has opened. The record gets the handle that it has here.
-TKarteiBlobBuffer& TKarteiRemoteCursor::AddBlobBuffer(const TKarteiFieldDefinition& field,
-                                                      TBlobSlot slot, TKarteiBytes content,
-                                                      std::uint8_t* record) {
+TKarteiBlobBuffer& TKarteiRemoteCursor::TakeBlob(const TKarteiFieldDefinition& field,
+                                                 TBlobSlot slot, TKarteiBytes content,
+                                                 std::uint8_t* record) {
     if (slot.Handle() == 0) FSession.Raise(KARTEI_UNCOMPRESS);
     auto blob = std::make_unique<TKarteiBlobBuffer>(field);
     blob->RemoteID = slot.Handle();
-    blob->RecordNumber = FCursor.RecordHeader(record).Number;
+    blob->RecordNumber = RecordHeader(record).Number;
     blob->Buffer = std::move(content);
     blob->UseCount = 1;
-    slot.Reference = -FCursor.AddBlobBuffer(std::move(blob));
+    slot.Reference = -AddBlobBuffer(std::move(blob));
     StoreSlot(field, record, slot);
-    return FCursor.FindBlobBuffer(slot.Handle());
+    return FindBlobBuffer(slot.Handle());
 }
 
 // One that stays open there goes with the table.
-void TKarteiRemoteCursor::FreeBlob(const TKarteiBlobBuffer& blob) {
+void TKarteiRemoteCursor::RemoveBlobBuffer(int handle) {
+    const auto removed = FBlobBuffers.RemoveObject(handle);
+    const TKarteiBlobBuffer& blob = *removed;
     const TKarteiScopeGuard free([&] {
-        TKarteiBytes record(FCursor.RecordSize());
+        TKarteiBytes record(RecordSize());
         TBlobSlot slot;
         slot.Reference = -blob.RemoteID;
         StoreSlot(blob.FieldDefinition, record.data(), slot);
@@ -52,26 +54,26 @@ void TKarteiRemoteCursor::FreeBlob(const TKarteiBlobBuffer& blob) {
     });
 }
 
-TKarteiBytes TKarteiRemoteCursor::ReadBlobContent(const TKarteiFieldDefinition& field,
-                                                  const std::uint8_t* record) {
-    TKarteiBytes copy(record, record + FCursor.RecordSize());
-    OpenBlob(StoredPosition(field), copy.data(), bmRead, fnStored, false);
-    const TKarteiScopeGuard free([&] { FCursor.FreeBlob(field, copy.data()); });
-    return FCursor.FindBlobBuffer(LoadSlot(field, copy.data()).Handle()).Buffer;
+TKarteiBytes TKarteiRemoteCursor::ReadClosedBlob(const TKarteiFieldDefinition& field,
+                                                 const std::uint8_t* record) {
+    TKarteiBytes copy(record, record + RecordSize());
+    OpenClosedBlob(StoredPosition(field), copy.data(), bmRead, fnStored, false);
+    const TKarteiScopeGuard free([&] { FreeBlob(field, copy.data()); });
+    return FindBlobBuffer(LoadSlot(field, copy.data()).Handle()).Buffer;
 }
 
 // The reply has their contents too, but among those of all open BLOBs and without their handles.
 void TKarteiRemoteCursor::FetchClonedBlobs(std::uint8_t* record) {
-    const TKarteiBytes answered(record, record + FCursor.RecordSize());
-    ForEachBlobField(FCursor, [&](const auto& field) { StoreSlot(field, record, {}); });
-    TKarteiScopeGuard release([&] { FCursor.ReleaseBlobHandles(record, fnCursor); });
-    ForEachBlobField(FCursor, [&](const TKarteiFieldDefinition& field) {
+    const TKarteiBytes answered(record, record + RecordSize());
+    ForEachBlobField(*this, [&](const auto& field) { StoreSlot(field, record, {}); });
+    TKarteiScopeGuard release([&] { ReleaseBlobHandles(record, fnCursor); });
+    ForEachBlobField(*this, [&](const TKarteiFieldDefinition& field) {
         const TBlobSlot slot = LoadSlot(field, answered.data());
         if (slot.Handle() == 0) return;
         TKarteiBytes content;
         Call({REQUEST_GETBLOB}, StoredPosition(field), answered, 0, INT32_MAX, true)
             .Unpack(SizedBlock(content));
-        TKarteiBlobBuffer& blob = AddBlobBuffer(field, slot, std::move(content), record);
+        TKarteiBlobBuffer& blob = TakeBlob(field, slot, std::move(content), record);
         blob.OpenMode = bmReadWrite;
         blob.IsDirty = true;
     });
@@ -82,18 +84,18 @@ void TKarteiRemoteCursor::FetchClonedBlobs(std::uint8_t* record) {
 
 std::uint16_t TKarteiRemoteCursor::StoredPosition(const TKarteiFieldDefinition& field) const {
     std::uint16_t position = 0;
-    ForEachBlobField(FCursor, [&](const TKarteiFieldDefinition& stored) {
+    ForEachBlobField(*this, [&](const TKarteiFieldDefinition& stored) {
         if (stored.Offset == field.Offset) position = stored.FieldPos;
     });
     return position;
 }
 
 TKarteiBytes TKarteiRemoteCursor::ForServer(const std::uint8_t* record) const {
-    TKarteiBytes sent(record, record + FCursor.RecordSize());
-    ForEachBlobField(FCursor, [&](const TKarteiFieldDefinition& field) {
+    TKarteiBytes sent(record, record + RecordSize());
+    ForEachBlobField(*this, [&](const TKarteiFieldDefinition& field) {
         TBlobSlot slot = LoadSlot(field, record);
         if (slot.Handle() == 0) return;
-        const TKarteiBlobBuffer* const blob = FCursor.BlobBuffers().FindObject(slot.Handle());
+        const TKarteiBlobBuffer* const blob = BlobBuffers().FindObject(slot.Handle());
         slot.Reference = blob ? -blob->RemoteID : -INT32_MAX; // unknown there as it is here
         StoreSlot(field, sent.data(), slot);
     });
@@ -103,8 +105,8 @@ TKarteiBytes TKarteiRemoteCursor::ForServer(const std::uint8_t* record) const {
 std::vector<TKarteiBlobBuffer*>
 TKarteiRemoteCursor::ChangedBlobs(const std::uint8_t* record) const {
     std::vector<TKarteiBlobBuffer*> blobs;
-    ForEachBlobField(FCursor, [&](const TKarteiFieldDefinition& field) {
-        auto* const blob = FCursor.BlobBuffers().FindObject(LoadSlot(field, record).Handle());
+    ForEachBlobField(*this, [&](const TKarteiFieldDefinition& field) {
+        auto* const blob = BlobBuffers().FindObject(LoadSlot(field, record).Handle());
         if (blob && blob->IsDirty && blob->OpenMode != bmCopy) blobs.push_back(blob);
     });
     return blobs;
@@ -134,10 +136,10 @@ void TKarteiRemoteCursor::SendChangedBlobs(const std::uint8_t* record) {
 void TKarteiRemoteCursor::BlobsWritten(const std::uint8_t* record, int recordNumber) {
     const std::vector<TKarteiBlobBuffer*> blobs = ChangedBlobs(record);
     for (TKarteiBlobBuffer* blob : blobs) blob->IsDirty = false;
-    const TKarteiScopeGuard free([&] { FCursor.FreeAllBlobs(false); });
+    const TKarteiScopeGuard free([&] { FreeAllBlobs(false); });
     if (blobs.empty()) return;
-    const std::uint8_t* const stored = FCursor.CurrentRecordBuffer();
-    if (recordNumber == 0 || FCursor.RecordHeader(stored).Number != recordNumber) return;
+    const std::uint8_t* const stored = CurrentRecordBuffer();
+    if (recordNumber == 0 || RecordHeader(stored).Number != recordNumber) return;
     for (TKarteiBlobBuffer* blob : blobs) {
         const TBlobSlot slot = LoadSlot(blob->FieldDefinition, stored);
         blob->BlockNumber = slot.Reference;

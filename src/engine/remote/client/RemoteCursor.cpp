@@ -5,35 +5,47 @@
 
 namespace kartei {
 
-TKarteiRemoteCursor::TKarteiRemoteCursor(TKarteiCursor& cursor)
-    : FCursor(cursor), FSession(*cursor.Session().Remote()) {}
+TKarteiRemoteCursor::TKarteiRemoteCursor(TKarteiDatabaseManager& owner)
+    : TKarteiCursor(owner), FSession(*owner.Session().Remote()) {
+    FHasCurrentRecord = false;
+}
 
 TKarteiRemoteCursor::~TKarteiRemoteCursor() {
-    if (FRemoteID == 0) return;
-    FSession.SetFilter(FRemoteID, nullptr);
     const TKarteiScopeGuard free([this] {
-        if (!FCursor.ResultSet) FSession.GiveBack(REQUEST_FREECURSOR, FRemoteID);
+        if (FRemoteID == 0) return;
+        FSession.SetFilter(FRemoteID, nullptr);
+        if (!ResultSet) FSession.GiveBack(REQUEST_FREECURSOR, FRemoteID);
     });
+    const TKarteiScopeGuard forget([this] { // also what the server couldn't close
+        if (IsOpen()) ForgetTable();
+    });
+    const TKarteiScopeGuard close([this] { CloseCursor(); });
+}
+
+TKarteiCursor& NewCursor(TKarteiDatabaseManager& database) {
+    if (database.Session().Remote())
+        return database.AddCursor(std::make_unique<TKarteiRemoteCursor>(database));
+    return database.AddCursor(std::make_unique<TKarteiCursor>(database));
 }
 
 // Requests
 
 int TKarteiRemoteCursor::RemoteID() {
     if (FRemoteID == 0)
-        FRemoteID = FSession.Ask<int>(REQUEST_CREATECURSOR, FCursor.DatabaseManager().RemoteID);
+        FRemoteID = FSession.Ask<int>(REQUEST_CREATECURSOR, DatabaseManager().RemoteID);
     return FRemoteID;
 }
 
 // A filter that couldn't be asked, or has failed, has left wrong answers in the server's sets.
 TKarteiUnpacker TKarteiRemoteCursor::Send(TKarteiCall call, const TKarteiPacker& body) {
     if (FSession.IsAnswering()) return FSession.SendReceive(call, body);
-    const bool asksFilter = FCursor.HasActiveCallbackFilter();
+    const bool asksFilter = HasActiveCallbackFilter();
     call.NeverRepeat |= asksFilter;
     call.CursorID = FRemoteID;
-    call.Callbacks.OnProgress = FCursor.OnProgress;
-    call.Callbacks.OnSteppedProgress = FCursor.OnSteppedProgress;
-    call.Callbacks.OnLog = FCursor.OnLog;
-    if (!call.Callbacks.OnDataLost) call.Callbacks.OnDataLost = FCursor.OnDataLost;
+    call.Callbacks.OnProgress = OnProgress;
+    call.Callbacks.OnSteppedProgress = OnSteppedProgress;
+    call.Callbacks.OnLog = OnLog;
+    if (!call.Callbacks.OnDataLost) call.Callbacks.OnDataLost = OnDataLost;
 
     TKarteiScopeGuard failed([&] {
         FServerIsElsewhere = true;
@@ -65,42 +77,47 @@ void TKarteiRemoteCursor::TakeState(TKarteiUnpacker& reply) {
 }
 
 void TKarteiRemoteCursor::SetState(TKarteiCursorState state) {
-    if (std::ssize(state.Position.Bookmark) != FCursor.BookmarkSize() ||
-        state.PhysicalRecordsUsed < 0 || state.PhysicalRecordsUsed == INT32_MAX)
+    if (std::ssize(state.Position.Bookmark) != BookmarkSize() || state.PhysicalRecordsUsed < 0 ||
+        state.PhysicalRecordsUsed == INT32_MAX)
         FSession.Raise(KARTEI_UNCOMPRESS);
     FState = std::move(state);
-    FCursor.FBOF = FState.Position.IsBOF;
-    FCursor.FEOF = FState.Position.IsEOF;
-    std::ranges::copy(FState.Position.Bookmark, FCursor.FCurrentKey.Bytes);
+    FBOF = FState.Position.IsBOF;
+    FEOF = FState.Position.IsEOF;
+    std::ranges::copy(FState.Position.Bookmark, FCurrentKey.Bytes);
 
     TKarteiDataHeader header;
-    FCursor.Data().GetHeader(header);
+    Data().GetHeader(header);
     header.NextEndingRecord = FState.PhysicalRecordsUsed + 1;
     header.LastAutoIncID = FState.LastAutoIncID;
     header.LastUpdated = FState.LastUpdated - LastUpdatedShift;
     header.RecordCount = FState.TotalRecordCount;
-    FCursor.Data().SetHeader(header);
+    Data().SetHeader(header);
+
+    FCurRecordNumber = FState.PhysicalRecordNumber;
+    FFilterRecordCount = FEndSequenceNumber = FState.RecordCount;
+    FBeginSequenceNumber = FState.RecordCount > 0;
 }
 
 // The next item. One that isn't valid is empty, and says nothing about the position.
 void TKarteiRemoteCursor::TakeCurrentRecord(TKarteiUnpacker& reply, bool isValid,
                                             std::uint8_t* copy) {
     const std::span<const std::uint8_t> record = reply.NextItem();
-    if (std::ssize(record) != FCursor.RecordSize()) FSession.Raise(KARTEI_UNCOMPRESS);
+    if (std::ssize(record) != RecordSize()) FSession.Raise(KARTEI_UNCOMPRESS);
     if (copy) std::ranges::copy(record, copy);
     if (!isValid) return;
-    std::ranges::copy(record, FCursor.FCurrentRecord->Buffer());
+    std::ranges::copy(record, FCurrentRecord->Buffer());
     FHasCurrentRecord = true;
 }
 
 // Opening and closing
 
 void TKarteiRemoteCursor::OpenCursor() {
+    if (IsOpen()) return;
     TKarteiUnpacker reply = Taking(REQUEST_CLOSECURSOR, [&] {
-        return Call({REQUEST_OPENCURSOR}, FCursor.TableName(), FCursor.Exclusive, FCursor.ReadOnly);
+        return Call({REQUEST_OPENCURSOR}, TableName(), Exclusive, ReadOnly);
     });
     TKarteiScopeGuard close([&] { FSession.GiveBack(REQUEST_CLOSECURSOR, FRemoteID); });
-    TakeTable(reply, FSession.Table(FCursor.DatabaseManager().RemoteID, FCursor.TableName()));
+    TakeTable(reply, FSession.Table(DatabaseManager().RemoteID, TableName()));
     close.Dismiss();
 }
 
@@ -111,23 +128,23 @@ void TKarteiRemoteCursor::TakeTable(TKarteiUnpacker& reply,
     if (!table->Image || (indexPos != NaturalOrderPos && indexPos >= table->Image->Indexes.size()))
         FSession.Raise(KARTEI_UNCOMPRESS);
 
-    FTableManager =
-        std::make_unique<TKarteiTableManager>(FCursor.DatabaseManager(), FCursor.TableName());
-    table->Image->PutInto(*FTableManager);
+    FOwnTableManager = std::make_unique<TKarteiTableManager>(DatabaseManager(), TableName());
+    table->Image->PutInto(*FOwnTableManager);
     FTable = std::move(table);
     FTable->UseCount++;
     TKarteiScopeGuard forget([&] { ForgetTable(); });
-    FCursor.FTableManager = FTableManager.get();
-    FCursor.TakeTable(FTable->Image->MarkedReadOnly);
-    FCursor.SelectIndexPos(indexPos);
+    FTableManager = FOwnTableManager.get();
+    TKarteiCursor::TakeTable(FTable->Image->MarkedReadOnly);
+    SelectIndexPos(indexPos);
     SetState(state);
     FSeenChanges = Changes();
     forget.Dismiss();
 }
 
 // What the server can't write stays in its open table. A lost connection keeps nothing open.
-void TKarteiRemoteCursor::CloseCursor() {
-    if (!FCursor.ResultSet) FSession.GiveBack(REQUEST_CLOSECURSOR, FRemoteID);
+void TKarteiRemoteCursor::CloseCursor(bool) {
+    if (!IsOpen()) return;
+    if (!ResultSet) FSession.GiveBack(REQUEST_CLOSECURSOR, FRemoteID);
     ForgetTable();
 }
 
@@ -135,8 +152,8 @@ void TKarteiRemoteCursor::ForgetTable() {
     ForgetEdit();
     if (--FTable->UseCount == 0) FTable->TableLock = false;
     FTable.reset();
-    FCursor.ForgetTable();
-    FTableManager.reset();
+    TKarteiCursor::ForgetTable();
+    FOwnTableManager.reset();
     FState = {};
     FReadAhead = {};
     FFilterIDs.clear();
@@ -146,12 +163,12 @@ void TKarteiRemoteCursor::ForgetTable() {
 
 void TKarteiRemoteCursor::OpenResult(TKarteiUnpacker& reply, int databaseID) {
     const auto identity = reply.Get<TKarteiCursorIdentity>();
-    FCursor.SetTableName(identity.TableName);
+    SetTableName(identity.TableName);
     FSession.SetFilter(std::exchange(FRemoteID, identity.Handle), nullptr);
-    FCursor.Exclusive = identity.Exclusive;
-    FCursor.Temporary = identity.Temporary;
-    FCursor.ResultSet = true;
-    FCursor.SourceTable = identity.SourceTable;
+    Exclusive = identity.Exclusive;
+    Temporary = identity.Temporary;
+    ResultSet = true;
+    SourceTable = identity.SourceTable;
     TakeTable(reply, identity.SourceTable ? FSession.Table(databaseID, identity.TableName)
                                           : std::make_shared<TKarteiRemoteTable>());
 }
@@ -163,7 +180,7 @@ void TKarteiRemoteCursor::TakeResultFields(TKarteiUnpacker& reply) {
         auto& field = fields.emplace_back(reply.Get<TKarteiFieldDefinition>());
         field.ExpressionTokens = 0;
         if (!field.ExpressionField) {
-            CheckReceivedField(field, FCursor.PhysicalRecordSize());
+            CheckReceivedField(field, PhysicalRecordSize());
             continue;
         }
         TKarteiBytes packed;
@@ -173,20 +190,20 @@ void TKarteiRemoteCursor::TakeResultFields(TKarteiUnpacker& reply) {
         expressions.push_back(std::move(expression));
         field.ExpressionTokens = static_cast<std::int32_t>(expressions.size());
     }
-    SetFieldExpressions(FCursor, std::move(expressions));
-    FCursor.SetFieldMapping(std::move(fields));
+    SetFieldExpressions(*this, std::move(expressions));
+    SetFieldMapping(std::move(fields));
     FHasCurrentRecord = false;
 }
 
 void TKarteiRemoteCursor::ResultChanged(TKarteiUnpacker& reply) {
     ForgetEdit();
-    FCursor.FBlobBuffers.FreeObjects();
-    FCursor.FFilters.clear();
-    FCursor.FFilterHandles.FreeObjects();
+    FBlobBuffers.FreeObjects();
+    FFilters.clear();
+    FFilterHandles.FreeObjects();
     FFilterIDs.clear();
     FFiltersToDrop.clear();
-    FCursor.FRangeInEffect = FSetsInDoubt = false;
-    FCursor.UpdateFiltersInEffect();
+    FRangeInEffect = FSetsInDoubt = false;
+    UpdateFiltersInEffect();
     TakeState(reply);
 }
 
@@ -198,10 +215,10 @@ void TKarteiRemoteCursor::FetchCurrentRecord() {
     const TKarteiPosition& position = FState.Position;
     if (!position.IsBOF && !position.IsEOF) GetCurrentRecord(nullptr, false);
     if (FHasCurrentRecord) return;
-    FCursor.ClearRecord(FCursor.FCurrentRecord->Buffer());
+    ClearRecord(FCurrentRecord->Buffer());
     if (position.IsBOF && position.IsEOF) return;
     TKarteiUnpacker reply = Call({REQUEST_GETCURRECORD}, TKarteiPosition{position.Bookmark},
-                                 TKarteiBytes(FCursor.RecordSize()), false);
+                                 TKarteiBytes(RecordSize()), false);
     FServerIsElsewhere = true;
     reply.Get<std::uint16_t, TKarteiCursorState>();
     TakeCurrentRecord(reply, true, nullptr);
@@ -214,7 +231,7 @@ void TKarteiRemoteCursor::BringServerHere() {
 
 void TKarteiRemoteCursor::RefreshIfChanged() {
     if (FSession.IsAnswering()) return;
-    if (FSeenChanges != Changes() || FCursor.Session().StrictChangeDetection)
+    if (FSeenChanges != Changes() || Session().StrictChangeDetection)
         GetCurrentRecord(nullptr, false);
 }
 
@@ -224,10 +241,6 @@ void TKarteiRemoteCursor::Refresh() {
     TakeState(CallHere({REQUEST_REFRESH}));
 }
 
-void TKarteiRemoteCursor::SetToEdge(TKarteiDirection edge) {
-    TakeState(Call({edge == dirForward ? REQUEST_SETTOEND : REQUEST_SETTOBEGIN}));
-}
-
 bool TKarteiRemoteCursor::SetToRecordNumber(int value) {
     TakeState(Call({REQUEST_SETTORECNO}, value));
     return FState.RecordNumber == value;
@@ -235,9 +248,8 @@ bool TKarteiRemoteCursor::SetToRecordNumber(int value) {
 
 bool TKarteiRemoteCursor::SetToBookmark(const std::uint8_t* bookmark, bool nearSet,
                                         bool suppressChangeDetection) {
-    TKarteiUnpacker reply =
-        Call({REQUEST_SETTOBOOKMARK}, std::span(bookmark, FCursor.BookmarkSize()), nearSet,
-             suppressChangeDetection);
+    TKarteiUnpacker reply = Call({REQUEST_SETTOBOOKMARK}, std::span(bookmark, BookmarkSize()),
+                                 nearSet, suppressChangeDetection);
     const bool found = reply.Get<bool>();
     TakeState(reply);
     return found;
@@ -245,7 +257,7 @@ bool TKarteiRemoteCursor::SetToBookmark(const std::uint8_t* bookmark, bool nearS
 
 void TKarteiRemoteCursor::SetToCursor(TKarteiCursor& sourceCursor) {
     // The server knows the cursors of this session only.
-    if (&sourceCursor.Session() != &FCursor.Session()) FSession.Raise(KARTEI_REMOTEINVREQUEST);
+    if (&sourceCursor.Session() != &Session()) FSession.Raise(KARTEI_REMOTEINVREQUEST);
     TKarteiRemoteCursor& source = *sourceCursor.Remote();
     source.Realign();
     TakeState(CallHere({REQUEST_SETTOCURSOR}, source.RemoteID(), source.FState.Position));
@@ -256,7 +268,7 @@ int TKarteiRemoteCursor::Step(TKarteiDirection direction, std::uint8_t* record) 
         FSeenChanges != Changes()) {
         FReadAhead =
             CallHere({direction == dirForward ? REQUEST_GETNEXTRECORD : REQUEST_GETPRIORRECORD},
-                     std::max(FCursor.RecordsToRead, 1));
+                     std::max(RecordsToRead, 1));
         FReadAheadDirection = direction;
         FSeenChanges = Changes();
     }
@@ -277,8 +289,9 @@ int TKarteiRemoteCursor::Step(TKarteiDirection direction, std::uint8_t* record) 
 
 bool TKarteiRemoteCursor::Find(bool keyProvided, const std::uint8_t* buffer, int searchFieldCount,
                                bool isSoftSeek, int partialLength, std::uint8_t* newRecord) {
-    TKarteiBytes key(FCursor.KeySize());
-    FCursor.TakeKey(keyProvided, buffer, key.data());
+    if (!buffer || IsPhysicalNavigation()) return false;
+    TKarteiBytes key(KeySize());
+    TakeKey(keyProvided, buffer, key.data());
     TKarteiUnpacker reply = CallHere({REQUEST_FIND}, key, searchFieldCount, isSoftSeek,
                                      std::uint16_t(partialLength), true);
     const bool found = reply.Get<bool>();
@@ -290,7 +303,8 @@ bool TKarteiRemoteCursor::Find(bool keyProvided, const std::uint8_t* buffer, int
 bool TKarteiRemoteCursor::Locate(std::span<const std::uint16_t> fields, const std::uint8_t* record,
                                  bool isCaseInsensitive, int lastPartialLength,
                                  std::uint8_t* newRecord) {
-    if (fields.size() > MaxKeyFieldCount) FCursor.RaiseTableError(KARTEI_FLDLIMIT);
+    if (!record || fields.empty()) return false;
+    if (fields.size() > MaxKeyFieldCount) RaiseTableError(KARTEI_FLDLIMIT);
     TKarteiKeyFields keyFields;
     std::ranges::copy(fields, keyFields.Numbers);
     SendChangedBlobs(record);

@@ -1,9 +1,9 @@
-// The remote side of a cursor. The server has a cursor of its own, does the work there, and tells
-// where that one stands afterwards. The operations are those of TKarteiCursor, which owns this
-// object and calls it in place of its own work.
+// A cursor on a server. The server has a cursor of its own, does the work there, and tells where
+// that one stands afterwards.
 //
-// What needs no table stays the cursor's: fields, keys, conditions in text form, the contents of
-// open BLOBs. For that it gets a table manager without files, with the headers and definitions.
+// What needs no table is done here as by any cursor: fields, keys, conditions in text form, the
+// contents of open BLOBs. For that it has a table manager without files, with the headers and
+// definitions.
 //
 // The position that counts is the one here. Requests carry it, and the server goes there first: it
 // may have read ahead, or made a move whose reply was lost.
@@ -16,11 +16,11 @@
 
 namespace kartei {
 
-class TKarteiRemoteCursor {
+class TKarteiRemoteCursor final : public TKarteiCursor {
 public:
-    explicit TKarteiRemoteCursor(TKarteiCursor& cursor);
-    ~TKarteiRemoteCursor();
-    TKarteiRemoteCursor(const TKarteiRemoteCursor&) = delete;
+    explicit TKarteiRemoteCursor(TKarteiDatabaseManager& owner);
+    ~TKarteiRemoteCursor() override;
+    TKarteiRemoteCursor* Remote() override { return this; }
 
     // Requests (RemoteCursor.cpp). They begin with the cursor's number; its events serve the
     // callbacks
@@ -35,15 +35,18 @@ public:
     TKarteiUnpacker CallHere(TKarteiCall call, const T&... values) { // the position comes next
         return Call(std::move(call), FState.Position, values...);
     }
+    template <class... T>
+    TKarteiUnpacker Ask(TKarteiCall call, const T&... values) const { // about the table only
+        return const_cast<TKarteiRemoteCursor*>(this)->Call(std::move(call), values...);
+    }
     void TakeState(TKarteiUnpacker& reply);
     void TakeState(TKarteiUnpacker&& reply) { TakeState(reply); }
-    const TKarteiCursorState& State() const { return FState; }
     void TableChanged() { FTable->Changes++; } // before a request that writes
 
     // Opening and closing
 
-    void OpenCursor();
-    void CloseCursor();
+    void OpenCursor() override;
+    void CloseCursor(bool freeIfTemporary = false) override;
     // A closed cursor becomes the result of a statement, whose table lies in the database with that
     // number. The server closes and frees its own with the statement.
     void OpenResult(TKarteiUnpacker& reply, int databaseID);
@@ -52,85 +55,107 @@ public:
 
     // Moving and reading
 
-    void FetchCurrentRecord(); // into the cursor's buffer, unless it is there
-    void RefreshIfChanged();   // by this session; with strict change detection by anybody
-    void Refresh();
-    void SetToEdge(TKarteiDirection edge);
-    bool SetToRecordNumber(int value);
-    bool SetToBookmark(const std::uint8_t* bookmark, bool nearSet, bool suppressChangeDetection);
-    void SetToCursor(TKarteiCursor& sourceCursor);
-    int Step(TKarteiDirection direction, std::uint8_t* record);
+    void RefreshIfChanged() override; // by this session; with strict change detection by anybody
+    void Refresh() override;
+    void ForceRefresh() override { Refresh(); }
+    void BeginTableRead() override { RefreshIfChanged(); }
+    void ReadLockTable() override { Refresh(); }
+    void ReadWhole() override {}
+    void SetToBegin() override { SetToEdge(REQUEST_SETTOBEGIN); }
+    void SetToEnd() override { SetToEdge(REQUEST_SETTOEND); }
+    int RecordNumber() override { return FState.RecordNumber; }
+    bool SetToRecordNumber(int value) override;
+    bool SetToBookmark(const std::uint8_t* bookmark, bool nearSet,
+                       bool suppressChangeDetection) override;
+    void SetToCursor(TKarteiCursor& sourceCursor) override;
+    void RepositionCurrentRecord() override {} // a server leaves no move unfinished
+    int GetNextRecord(std::uint8_t* record) override { return Step(dirForward, record); }
+    int GetPriorRecord(std::uint8_t* record) override { return Step(dirBackward, record); }
     bool Find(bool keyProvided, const std::uint8_t* buffer, int searchFieldCount, bool isSoftSeek,
-              int partialLength, std::uint8_t* newRecord);
+              int partialLength, std::uint8_t* newRecord) override;
     bool Locate(std::span<const std::uint16_t> fields, const std::uint8_t* record,
-                bool isCaseInsensitive, int lastPartialLength, std::uint8_t* newRecord);
+                bool isCaseInsensitive, int lastPartialLength, std::uint8_t* newRecord) override;
 
     // Index, range and filters (RemoteSets.cpp)
 
-    void SetIndexPos(int indexPos);
+    void SetIndexPos(int indexPos) override;
     void SetRange(bool keysProvided, const std::uint8_t* begin, int beginFieldCount,
-                  const std::uint8_t* end, int endFieldCount);
-    void ResetRange();
-    int AddFilter(std::unique_ptr<TKarteiFilter> filter); // the server asks it about each record
-    int AddFilter(const TKarteiExprToken& condition, const TKarteiFilterOptions& options);
-    void ActivateFilter(int filterHandle);
-    void DeactivateFilter(int filterHandle, bool drop);
+                  const std::uint8_t* end, int endFieldCount) override;
+    void ResetRange() override;
+    using TKarteiCursor::AddFilter;
+    int AddFilter(std::unique_ptr<TKarteiFilter> filter) override;   // asked about each record
+    int AddCondition(std::unique_ptr<TKarteiExprToken> filterTokens, // with its columns
+                     const TKarteiFilterOptions& options);
+    void ActivateFilter(int filterHandle) override;
+    void DeactivateFilter(int filterHandle) override { RemoveFromServer(filterHandle, false); }
+    void DropFilter(int filterHandle) override { RemoveFromServer(filterHandle, true); }
 
     // Records and locks (RemoteRecords.cpp). Of the options only those about filters and the lock
     // reach the server
 
-    int GetCurrentRecord(std::uint8_t* record, bool lockIt);
-    int CloneCurrentRecord(std::uint8_t* record);
+    int GetCurrentRecord(std::uint8_t* record, bool lockIt) override;
+    int CloneCurrentRecord(std::uint8_t* record) override;
     // A record that range or filters hide gets the number 0: the server doesn't tell its own.
-    void AppendRecord(std::uint8_t* record, const TKarteiAppendOptions& options);
-    void ModifyRecord(std::uint8_t* record, const TKarteiModifyOptions& options);
-    void DeleteRecord(std::uint8_t* record, bool refreshFilter);
-    void CancelRecord();
-    void UnlockRecord(int recordNumber);
-    bool RecordIsLocked() const {
+    void AppendRecord(std::uint8_t* record, const TKarteiAppendOptions& options) override;
+    void ModifyRecord(std::uint8_t* record, const TKarteiModifyOptions& options) override;
+    void DeleteRecord(std::uint8_t* record, bool refreshFilter) override;
+    void CancelRecord() override;
+    void UnlockRecord(int recordToUnlock) override;
+    bool RecordIsLocked() const override {
         return FTable->RecordLocks.contains(FState.PhysicalRecordNumber);
     }
-    void LockTable();
-    void UnlockTable();
-    bool TableIsLocked() const { return FTable->TableLock; }
-
-    template <class... T> // the values are those before the number of records
-    int ReadBlock(TKarteiRequestCode code, int& numRecords, std::uint8_t* records,
-                  std::uint8_t* bookmarks, const T&... values) {
-        if (code == REQUEST_READNEXTRECORDBLOCK || code == REQUEST_READPRIORRECORDBLOCK)
-            BringServerHere();
-        return TakeBlock(Call({code}, values..., numRecords), numRecords, records, bookmarks);
+    void LockTable() override;
+    void UnlockTable() override;
+    bool TableIsLocked() const override { return FTable->TableLock; }
+    bool LockSemaphore(int number) override {
+        return Call({REQUEST_LOCKSEMAPHORE}, number).Get<bool>();
     }
-    void RefreshBlock(int numRecords, std::uint8_t* records, std::uint8_t* bookmarks);
-    int WriteBlock(TKarteiRequestCode code, const std::uint8_t* params, std::uint8_t* record,
-                   std::uint8_t* bookmark);
-    int DeleteBlock(int numRecords, std::uint8_t* records, std::uint8_t* bookmarks);
+    bool UnlockSemaphore(int number) override {
+        return Call({REQUEST_UNLOCKSEMAPHORE}, number).Get<bool>();
+    }
+    bool InTransaction() const override { return DatabaseManager().InTransaction(); }
+    void FlushBuffers(bool forceFlush, bool adjustBuffers, bool forceDataHeader,
+                      bool forceIndexHeader, bool forceBlobHeader) override {
+        Call({REQUEST_FLUSHBUFFERS}, forceFlush, adjustBuffers, forceDataHeader, forceIndexHeader,
+             forceBlobHeader);
+    }
+    void FlushOSBuffers() override { Call({REQUEST_FLUSHOSBUFFERS}); }
 
-    // BLOBs (RemoteBlobs.cpp). Each one that is open here is open on the server too
+    void RefreshRecordBlock(int numRecords, std::uint8_t* records,
+                            std::uint8_t* bookmarks) override;
+    int AddRecordBlock(const std::uint8_t* params, std::uint8_t* record,
+                       std::uint8_t* bookmark) override {
+        return WriteBlock(REQUEST_ADDRECORDBLOCK, params, record, bookmark);
+    }
+    int UpdateRecordBlock(const std::uint8_t* params, std::uint8_t* record,
+                          std::uint8_t* bookmark) override {
+        return WriteBlock(REQUEST_UPDATERECORDBLOCK, params, record, bookmark);
+    }
+    int DeleteRecordBlock(int numRecords, std::uint8_t* records, std::uint8_t* bookmarks) override;
 
-    int OpenBlob(int fieldNum, std::uint8_t* record, TKarteiBlobMode mode,
-                 TKarteiNumbering numbering, bool systemBlob);
-    void FreeBlob(const TKarteiBlobBuffer& blob); // never raises
-    TKarteiBytes ReadBlobContent(const TKarteiFieldDefinition& field, const std::uint8_t* record);
+    // Whole tables and indexes (RemoteTables.cpp). For the first ones see maintenance/TableWork.h
+    // and transfer/Streams.h
 
-    // Whole tables and indexes (RemoteTables.cpp)
-
-    std::string GetDataHeader(TKarteiDataHeader& header);
-    TKarteiTextSettings TextSettings();
     void CreateTable(const TKarteiTableDefinition& definition, bool overwriteExisting);
     void AlterTable(const TKarteiTableDefinition& definition, bool suppressBackups);
     bool RepairTable(bool verifyOnly, bool fixBlobSignatures, bool forceIndexRebuild);
     void UpgradeTable();
     void OptimizeTable(std::string_view indexName, bool suppressBackups);
-    void EmptyTable();
     void CopyTable(std::string_view databaseName, std::string_view tableName, bool copyIndexes,
                    bool copyData);
     TKarteiBytes SaveToStream(TKarteiStreamMode mode);
     void LoadFromStream(std::span<const std::uint8_t> source, TKarteiStreamMode mode);
-    void AddIndex(const TKarteiIndexDefinition& definition, bool isPrimary,
-                  bool suppressKeyViolation);
-    void DeleteIndex(std::string_view indexName);
-    void DeleteAllIndexes();
+    std::string GetDataHeader(TKarteiDataHeader& header) const override;
+    std::int64_t TableSize() const override;
+    int LastRecordID() const override { return 0; }
+    void RaiseLastRecordID(int) override { CheckExclusive(); }
+    void EmptyTable() override;
+    void RenameTable(std::string_view newTableName) override;
+    void DeleteTable() override;
+    void CopyToMemory(std::string_view) override { RaiseTableError(KARTEI_REMOTEINVREQUEST); }
+    TKarteiTextSettings ReadTextSettings() override;
+    void DeleteIndex(std::string_view indexName) override;
+    void DeleteAllIndexes() override;
 
 private:
     struct TRange {
@@ -150,23 +175,35 @@ private:
     void TakeTable(TKarteiUnpacker& reply, std::shared_ptr<TKarteiRemoteTable> table);
     void ForgetTable();
     void SetState(TKarteiCursorState state);
+    void FetchCurrentRecord() override;
     void TakeCurrentRecord(TKarteiUnpacker& reply, bool isValid, std::uint8_t* copy);
     unsigned Changes() const { return FTable->Changes + FSession.Changes(); }
     void BringServerHere(); // for requests that don't carry the position
+    void SetToEdge(TKarteiRequestCode code) { TakeState(Call({code})); }
+    int Step(TKarteiDirection direction, std::uint8_t* record);
 
     void Realign();
     TKarteiUnpacker ChangeSets(const std::function<TKarteiUnpacker()>& request);
     void PackFilterOptions(TKarteiPacker& out, bool useExisting, bool calculateCosts) const;
     int KeepFilter(std::unique_ptr<TKarteiFilter> filter, int remoteID);
     bool Passes(const TKarteiFilterQuestion& question);
+    void RemoveFromServer(int filterHandle, bool drop);
 
     void ForgetEdit();
     int NumberOfAppended(const std::uint8_t* record);
-    int TakeBlock(TKarteiUnpacker reply, int& numRecords, std::uint8_t* records,
-                  std::uint8_t* bookmarks);
+    int ReadBlock(const TBlockStart& start, int& numRecords, std::uint8_t* records,
+                  std::uint8_t* bookmarks) override;
+    int WriteBlock(TKarteiRequestCode code, const std::uint8_t* params, std::uint8_t* record,
+                   std::uint8_t* bookmark);
 
-    TKarteiBlobBuffer& AddBlobBuffer(const TKarteiFieldDefinition& field, TBlobSlot slot,
-                                     TKarteiBytes content, std::uint8_t* record);
+    // BLOBs (RemoteBlobs.cpp). Each one that is open here is open on the server too
+    int OpenClosedBlob(int fieldNum, std::uint8_t* record, TKarteiBlobMode mode,
+                       TKarteiNumbering numbering, bool systemBlob) override;
+    TKarteiBytes ReadClosedBlob(const TKarteiFieldDefinition& field,
+                                const std::uint8_t* record) override;
+    void RemoveBlobBuffer(int handle) override;
+    TKarteiBlobBuffer& TakeBlob(const TKarteiFieldDefinition& field, TBlobSlot slot,
+                                TKarteiBytes content, std::uint8_t* record);
     std::vector<TKarteiBlobBuffer*> ChangedBlobs(const std::uint8_t* record) const;
     TKarteiBytes ForServer(const std::uint8_t* record) const; // with the server's handles
     std::uint16_t StoredPosition(const TKarteiFieldDefinition& field) const;
@@ -175,22 +212,21 @@ private:
     void BlobsWritten(const std::uint8_t* record, int recordNumber);
     void FetchClonedBlobs(std::uint8_t* record);
 
+    void AddIndex(const TKarteiIndexDefinition& definition, bool isPrimary,
+                  bool suppressKeyViolation) override;
     void ChangeIndexes(const std::function<TKarteiUnpacker()>& request,
                        const std::function<void()>& changeDefinitions);
 
-    TKarteiCursor& FCursor;
     TKarteiRemoteSession& FSession;
     int FRemoteID = 0;
     std::shared_ptr<TKarteiRemoteTable> FTable; // these two while it is open
-    std::unique_ptr<TKarteiTableManager> FTableManager;
+    std::unique_ptr<TKarteiTableManager> FOwnTableManager;
 
     TKarteiCursorState FState;
     unsigned FSeenChanges = 0;
-    bool FHasCurrentRecord = false;
     bool FServerIsElsewhere = false;
     TKarteiUnpacker FReadAhead; // the records of a reply that are still to come
     TKarteiDirection FReadAheadDirection = dirNone;
-    int FEditedRecord = 0;
 
     TRange FRange;
     std::map<int, int> FFilterIDs; // by handle
@@ -198,5 +234,8 @@ private:
     std::exception_ptr FFilterFailure; // kept until the server has come to an end
     bool FSetsInDoubt = false;         // the server's index, range or filters may be others
 };
+
+// A closed cursor of the database: on the server in a remote session.
+TKarteiCursor& NewCursor(TKarteiDatabaseManager& database);
 
 } // namespace kartei

@@ -23,21 +23,20 @@ void TakeItem(TKarteiUnpacker& reply, std::uint8_t* target, int count, int size)
 int TKarteiRemoteCursor::GetCurrentRecord(std::uint8_t* record, bool lockIt) {
     TKarteiUnpacker reply;
     if (lockIt) {
-        const TKarteiBytes seen = ForServer(record ? record : FCursor.CurrentRecordBuffer());
+        const TKarteiBytes seen = ForServer(record ? record : CurrentRecordBuffer());
         TableChanged(); // the lock shows other users' changes
         const auto lock = [&] {
             return CallHere({.Code = REQUEST_GETCURRECORD, .NeverRepeat = true}, seen, true);
         };
         reply = FEditedRecord == 0 ? Taking(REQUEST_CANCELRECORD, lock) : lock();
     } else {
-        reply = CallHere({REQUEST_GETCURRECORD}, TKarteiBytes(FCursor.RecordSize()), false);
+        reply = CallHere({REQUEST_GETCURRECORD}, TKarteiBytes(RecordSize()), false);
     }
     const int status = reply.Get<std::uint16_t>();
     TakeState(reply);
     if (lockIt && status == 0) {
         FEditedRecord = FState.PhysicalRecordNumber;
-        if (FCursor.NeedsLocks() && FCursor.Session().LockProtocol == lpPessimistic &&
-            !TableIsLocked())
+        if (NeedsLocks() && Session().LockProtocol == lpPessimistic && !TableIsLocked())
             FTable->RecordLocks.insert(FEditedRecord);
     }
     TakeCurrentRecord(reply, status == 0, record);
@@ -45,7 +44,7 @@ int TKarteiRemoteCursor::GetCurrentRecord(std::uint8_t* record, bool lockIt) {
 }
 
 int TKarteiRemoteCursor::CloneCurrentRecord(std::uint8_t* record) {
-    if (!record) return FCursor.IsBOF() && FCursor.IsEOF() ? KARTEI_NOCURRREC : 0;
+    if (!record) return IsBOF() && IsEOF() ? KARTEI_NOCURRREC : 0;
     TKarteiUnpacker reply = CallHere({REQUEST_CLONECURRECORD});
     const int status = reply.Get<std::uint16_t>();
     TakeState(reply);
@@ -61,7 +60,7 @@ void TKarteiRemoteCursor::AppendRecord(std::uint8_t* record, const TKarteiAppend
     TakeState(CallHere({REQUEST_APPENDRECORD}, ForServer(record), options.RefreshFilter,
                        [&](TKarteiPacker& out) { PackChangedBlobs(out, record); }));
     FEditedRecord = 0;
-    if (FCursor.HasAutoIncFields()) FCursor.Session().SessionLastAutoInc = FState.LastAutoIncID;
+    if (HasAutoIncFields()) Session().SessionLastAutoInc = FState.LastAutoIncID;
     StoreValue(record + 1, 0);
     const TKarteiScopeGuard learn([&] { // it is stored, whatever fails here
         const int number =
@@ -74,11 +73,10 @@ void TKarteiRemoteCursor::AppendRecord(std::uint8_t* record, const TKarteiAppend
 // Where the cursor doesn't show all records it may stand beside the new one. A record that has the
 // same values would be hidden as well.
 int TKarteiRemoteCursor::NumberOfAppended(const std::uint8_t* record) {
-    if (!FCursor.RangeInEffect() && !FCursor.FiltersInEffect() && !FCursor.ResultSet)
-        return FState.PhysicalRecordNumber;
-    const std::uint8_t* const current = FCursor.CurrentRecordBuffer();
-    for (int i = 1; i <= FCursor.PhysicalFieldCount(); i++) {
-        const TKarteiFieldDefinition& field = FCursor.GetPhysicalFieldDefinitionByPos(i);
+    if (!RangeInEffect() && !FiltersInEffect() && !ResultSet) return FState.PhysicalRecordNumber;
+    const std::uint8_t* const current = CurrentRecordBuffer();
+    for (int i = 1; i <= PhysicalFieldCount(); i++) {
+        const TKarteiFieldDefinition& field = GetPhysicalFieldDefinitionByPos(i);
         const std::uint8_t* const value = record + field.Offset;
         if (field.SubType == subAutoInc && *value == 0) continue;
         const int size = field.DataType == dtBlob || *value == 0 ? 1 : field.DataSize + 1;
@@ -99,7 +97,7 @@ void TKarteiRemoteCursor::ModifyRecord(std::uint8_t* record, const TKarteiModify
 }
 
 void TKarteiRemoteCursor::DeleteRecord(std::uint8_t* record, bool refreshFilter) {
-    if (FCursor.IsBOF() && FCursor.IsEOF()) FCursor.ClearRecord(record); // the server refuses
+    if (IsBOF() && IsEOF()) ClearRecord(record); // the server refuses
     TableChanged();
     TakeState(CallHere({REQUEST_DELETERECORD}, ForServer(record), refreshFilter));
 }
@@ -116,13 +114,15 @@ void TKarteiRemoteCursor::ForgetEdit() {
 
 // Locks
 
-void TKarteiRemoteCursor::UnlockRecord(int recordNumber) {
-    CallHere({REQUEST_UNLOCKRECORD}, recordNumber);
-    FTable->RecordLocks.erase(recordNumber);
+void TKarteiRemoteCursor::UnlockRecord(int recordToUnlock) {
+    if (!NeedsLocks()) return;
+    CallHere({REQUEST_UNLOCKRECORD}, recordToUnlock);
+    FTable->RecordLocks.erase(recordToUnlock);
 }
 
 void TKarteiRemoteCursor::LockTable() {
-    if (TableIsLocked()) FCursor.RaiseTableError(KARTEI_LOCKED);
+    if (!NeedsLocks()) return;
+    if (TableIsLocked()) RaiseTableError(KARTEI_LOCKED);
     BringServerHere();
     TableChanged();
     TKarteiUnpacker reply = Taking(REQUEST_UNLOCKTABLE, [&] { return Call({REQUEST_LOCKTABLE}); });
@@ -131,6 +131,7 @@ void TKarteiRemoteCursor::LockTable() {
 }
 
 void TKarteiRemoteCursor::UnlockTable() {
+    if (!NeedsLocks()) return;
     FTable->TableLock = false;
     FSession.GiveBack(REQUEST_UNLOCKTABLE, FRemoteID);
 }
@@ -138,31 +139,42 @@ void TKarteiRemoteCursor::UnlockTable() {
 // Blocks
 
 // The places that stay free are cleared.
-int TKarteiRemoteCursor::TakeBlock(TKarteiUnpacker reply, int& numRecords, std::uint8_t* records,
+int TKarteiRemoteCursor::ReadBlock(const TBlockStart& start, int& numRecords, std::uint8_t* records,
                                    std::uint8_t* bookmarks) {
-    const int wanted = std::exchange(numRecords, 0), size = FCursor.RecordSize();
+    static const TKarteiRequestCode requests[] = {
+        REQUEST_READFIRSTRECORDBLOCK,    REQUEST_READNEXTRECORDBLOCK,
+        REQUEST_READPRIORRECORDBLOCK,    REQUEST_READLASTRECORDBLOCK,
+        REQUEST_READABSOLUTERECORDBLOCK, REQUEST_READBOOKMARKRECORDBLOCK};
+    if (start.Kind == bsNext || start.Kind == bsPrior) BringServerHere();
+    const auto packStart = [&](TKarteiPacker& out) {
+        if (start.Kind >= bsAbsolute) out.Pack(start.Offset);
+        if (start.Kind == bsBookmark)
+            out.Pack(std::span(start.Bookmark, BookmarkSize()), start.ResetPosition);
+    };
+    const int wanted = std::exchange(numRecords, 0), size = RecordSize();
+    TKarteiUnpacker reply = Call({requests[start.Kind]}, packStart, wanted);
     const int status = reply.Get<std::uint16_t>();
     TakeState(reply);
     const int count = reply.Get<int>();
     if (count < 0 || count > wanted) FSession.Raise(KARTEI_UNCOMPRESS);
     if (records) std::ranges::fill(Bytes(records, wanted, size), 0);
-    if (bookmarks) std::ranges::fill(Bytes(bookmarks, wanted, FCursor.BookmarkSize()), 0);
+    if (bookmarks) std::ranges::fill(Bytes(bookmarks, wanted, BookmarkSize()), 0);
     if (count == 1) {
         TakeCurrentRecord(reply, true, records);
-        FHasCurrentRecord = FCursor.RecordHeader(FCursor.FCurrentRecord->Buffer()).Number ==
-                            FState.PhysicalRecordNumber;
+        FHasCurrentRecord =
+            RecordHeader(FCurrentRecord->Buffer()).Number == FState.PhysicalRecordNumber;
     } else {
         TakeItem(reply, records, count, size);
     }
-    TakeItem(reply, bookmarks, count, FCursor.BookmarkSize());
+    TakeItem(reply, bookmarks, count, BookmarkSize());
     numRecords = count;
     return status;
 }
 
-void TKarteiRemoteCursor::RefreshBlock(int numRecords, std::uint8_t* records,
-                                       std::uint8_t* bookmarks) {
-    const auto recordBytes = Bytes(records, numRecords, FCursor.RecordSize());
-    const auto bookmarkBytes = Bytes(bookmarks, numRecords, FCursor.BookmarkSize());
+void TKarteiRemoteCursor::RefreshRecordBlock(int numRecords, std::uint8_t* records,
+                                             std::uint8_t* bookmarks) {
+    const auto recordBytes = Bytes(records, numRecords, RecordSize());
+    const auto bookmarkBytes = Bytes(bookmarks, numRecords, BookmarkSize());
     TableChanged();
     TKarteiUnpacker reply =
         Call({REQUEST_REFRESHRECORDBLOCK}, numRecords, recordBytes, bookmarkBytes);
@@ -173,8 +185,8 @@ void TKarteiRemoteCursor::RefreshBlock(int numRecords, std::uint8_t* records,
 int TKarteiRemoteCursor::WriteBlock(TKarteiRequestCode code, const std::uint8_t* params,
                                     std::uint8_t* record, std::uint8_t* bookmark) {
     const auto packParams = [&](TKarteiPacker& out) {
-        for (int i = 1; i <= FCursor.FieldCount(); i++) {
-            const TKarteiFieldDefinition& field = FCursor.GetFieldDefinitionByPos(i);
+        for (int i = 1; i <= FieldCount(); i++) {
+            const TKarteiFieldDefinition& field = GetFieldDefinitionByPos(i);
             if (field.DataType != dtBlob) {
                 out.PackItem(params, field.DataSize + 1);
                 params += field.DataSize + 1;
@@ -189,9 +201,9 @@ int TKarteiRemoteCursor::WriteBlock(TKarteiRequestCode code, const std::uint8_t*
             params += sizeof(void*);
         }
     };
-    FCursor.ReleaseBlobHandles(record, fnCursor); // the values replace them all
-    const auto recordBytes = Bytes(record, 1, FCursor.RecordSize());
-    const auto bookmarkBytes = Bytes(bookmark, 1, FCursor.BookmarkSize());
+    ReleaseBlobHandles(record, fnCursor); // the values replace them all
+    const auto recordBytes = Bytes(record, 1, RecordSize());
+    const auto bookmarkBytes = Bytes(bookmark, 1, BookmarkSize());
     TableChanged();
     TKarteiUnpacker reply = Call({code}, recordBytes, bookmarkBytes, packParams);
     TakeState(reply);
@@ -200,12 +212,12 @@ int TKarteiRemoteCursor::WriteBlock(TKarteiRequestCode code, const std::uint8_t*
     return done;
 }
 
-int TKarteiRemoteCursor::DeleteBlock(int numRecords, std::uint8_t* records,
-                                     std::uint8_t* bookmarks) {
-    const auto recordBytes = Bytes(records, numRecords, FCursor.RecordSize());
+int TKarteiRemoteCursor::DeleteRecordBlock(int numRecords, std::uint8_t* records,
+                                           std::uint8_t* bookmarks) {
+    const auto recordBytes = Bytes(records, numRecords, RecordSize());
     TableChanged();
     TKarteiUnpacker reply = Call({REQUEST_DELETERECORDBLOCK}, numRecords, recordBytes,
-                                 Bytes(bookmarks, numRecords, FCursor.BookmarkSize()));
+                                 Bytes(bookmarks, numRecords, BookmarkSize()));
     TakeState(reply);
     const int done = reply.Get<int>();
     reply.Unpack(recordBytes);

@@ -32,7 +32,7 @@ void TKarteiRemoteCursor::Realign() {
     FSetsInDoubt = false;
     FServerIsElsewhere = true;
     TKarteiScopeGuard doubt([&] { FSetsInDoubt = true; });
-    if (!FCursor.IsPhysicalNavigation()) CallHere({REQUEST_SETINDEXNAME}, FCursor.IndexName());
+    if (!IsPhysicalNavigation()) CallHere({REQUEST_SETINDEXNAME}, IndexName());
     for (; !FFiltersToDrop.empty(); FFiltersToDrop.pop_back()) {
         try {
             CallHere({REQUEST_DROPFILTER}, FFiltersToDrop.back());
@@ -40,8 +40,8 @@ void TKarteiRemoteCursor::Realign() {
             if (e.ErrorCode != KARTEI_NOSUCHFILTER) throw;
         }
     }
-    FCursor.RangeInEffect() ? CallHere({REQUEST_SETRANGE}, FRange) : CallHere({REQUEST_RESETRANGE});
-    for (const TKarteiFilter* filter : FCursor.FFilters) {
+    RangeInEffect() ? CallHere({REQUEST_SETRANGE}, FRange) : CallHere({REQUEST_RESETRANGE});
+    for (const TKarteiFilter* filter : FFilters) {
         CallHere({filter->IsActive ? REQUEST_ACTIVATEFILTER : REQUEST_DEACTIVATEFILTER},
                  FFilterIDs.at(filter->Handle()));
     }
@@ -51,36 +51,38 @@ void TKarteiRemoteCursor::Realign() {
 // Index and range
 
 void TKarteiRemoteCursor::SetIndexPos(int indexPos) {
-    if (indexPos > FCursor.IndexCount()) FSession.Raise(KARTEI_REMOTEINVREQUEST); // it has no name
-    const std::string name = FCursor.Keys(indexPos).Definition().IndexName.Str();
+    if (indexPos == IndexPos()) return;
+    if (indexPos > IndexCount()) FSession.Raise(KARTEI_REMOTEINVREQUEST); // it has no name
+    const std::string name = Keys(indexPos).Definition().IndexName.Str();
     TKarteiUnpacker reply = ChangeSets([&] { return CallHere({REQUEST_SETINDEXNAME}, name); });
-    TKarteiScopeGuard wrong([&, before = FCursor.IndexPos()] {
-        FCursor.SelectIndexPos(before);
+    TKarteiScopeGuard wrong([&, before = IndexPos()] {
+        SelectIndexPos(before);
         FSetsInDoubt = true;
     });
-    FCursor.SelectIndexPos(indexPos);
+    SelectIndexPos(indexPos);
     TakeState(reply);
     wrong.Dismiss();
-    FCursor.FRangeInEffect = false;
+    FRangeInEffect = false;
 }
 
 // The request can't leave an end open, so that goes as the lowest or highest key.
 void TKarteiRemoteCursor::SetRange(bool keysProvided, const std::uint8_t* begin,
                                    int beginFieldCount, const std::uint8_t* end,
                                    int endFieldCount) {
-    TRange range = {TKarteiBytes(FCursor.KeySize()), TKarteiBytes(FCursor.KeySize()),
-                    begin ? beginFieldCount : 0, end ? endFieldCount : 0};
-    FCursor.MakeRangeKey(keysProvided, begin, beginFieldCount, false, range.Begin.data());
-    FCursor.MakeRangeKey(keysProvided, end, endFieldCount, true, range.End.data());
+    if (IsPhysicalNavigation()) return; // there are no keys
+    TRange range = {TKarteiBytes(KeySize()), TKarteiBytes(KeySize()), begin ? beginFieldCount : 0,
+                    end ? endFieldCount : 0};
+    MakeRangeKey(keysProvided, begin, beginFieldCount, false, range.Begin.data());
+    MakeRangeKey(keysProvided, end, endFieldCount, true, range.End.data());
     TKarteiUnpacker reply = ChangeSets([&] { return CallHere({REQUEST_SETRANGE}, range); });
     FRange = std::move(range);
-    FCursor.FRangeInEffect = true;
+    FRangeInEffect = true;
     TakeState(reply);
 }
 
 void TKarteiRemoteCursor::ResetRange() {
     TKarteiUnpacker reply = ChangeSets([&] { return CallHere({REQUEST_RESETRANGE}); });
-    FCursor.FRangeInEffect = false;
+    FRangeInEffect = false;
     TakeState(reply);
 }
 
@@ -94,7 +96,7 @@ void TKarteiRemoteCursor::PackFilterOptions(TKarteiPacker& out, bool useExisting
 }
 
 int TKarteiRemoteCursor::KeepFilter(std::unique_ptr<TKarteiFilter> filter, int remoteID) {
-    const int handle = FCursor.KeepFilter(std::move(filter));
+    const int handle = TKarteiCursor::KeepFilter(std::move(filter));
     FFilterIDs[handle] = remoteID;
     return handle;
 }
@@ -107,12 +109,13 @@ int TKarteiRemoteCursor::AddFilter(std::unique_ptr<TKarteiFilter> filter) {
     return KeepFilter(std::move(filter), remoteID);
 }
 
-int TKarteiRemoteCursor::AddFilter(const TKarteiExprToken& condition,
-                                   const TKarteiFilterOptions& options) {
+int TKarteiRemoteCursor::AddCondition(std::unique_ptr<TKarteiExprToken> filterTokens,
+                                      const TKarteiFilterOptions& options) {
     const auto [remoteID, level] =
         Call({REQUEST_ADDEXPRFILTER}, [&](TKarteiPacker& out) {
-            out.Pack(SizedBlock(PackExprTokens(&condition, ExprNumberingOf(out.PeerVersion()))),
-                     true);
+            out.Pack(
+                SizedBlock(PackExprTokens(filterTokens.get(), ExprNumberingOf(out.PeerVersion()))),
+                true);
             PackFilterOptions(out, options.UseExisting, options.CalculateCosts);
         }).Get<int, std::uint8_t>();
     auto filter = std::make_unique<TServerFilter>(options.UseExisting);
@@ -122,9 +125,9 @@ int TKarteiRemoteCursor::AddFilter(const TKarteiExprToken& condition,
 
 // The server doesn't say which filter it asks, so all of them answer together.
 bool TKarteiRemoteCursor::Passes(const TKarteiFilterQuestion& question) {
-    if (FFilterFailure || std::ssize(question.Record) != FCursor.RecordSize()) return false;
+    if (FFilterFailure || std::ssize(question.Record) != RecordSize()) return false;
     try {
-        return std::ranges::all_of(FCursor.FFilters, [&](TKarteiFilter* filter) {
+        return std::ranges::all_of(FFilters, [&](TKarteiFilter* filter) {
             return !filter->IsActive ||
                    filter->PassesRecord(question.Record.data(), question.RecordNumber);
         });
@@ -139,40 +142,40 @@ bool TKarteiRemoteCursor::Passes(const TKarteiFilterQuestion& question) {
 
 // One by one, also for "all": the result of a statement has filters of its own on the server.
 void TKarteiRemoteCursor::ActivateFilter(int filterHandle) {
-    const std::vector<TKarteiFilter*> filters = FCursor.FiltersOf(filterHandle);
+    const std::vector<TKarteiFilter*> filters = FiltersOf(filterHandle);
     Realign();
     TKarteiScopeGuard takeBack([&] {
         for (TKarteiFilter* filter : filters) filter->IsActive = false;
-        FCursor.UpdateFiltersInEffect();
+        UpdateFiltersInEffect();
         FSetsInDoubt = true;
         if (FSession.Connected()) BringServerHere();
     });
-    FCursor.FFilterExecutionTime = 0;
+    FFilterExecutionTime = 0;
     for (TKarteiFilter* filter : filters) {
         filter->IsActive = true;
         TKarteiUnpacker reply = CallHere({REQUEST_ACTIVATEFILTER}, FFilterIDs.at(filter->Handle()));
         double seconds = 0;
         reply.Unpack(Since(FilterTimeVersion, seconds));
-        FCursor.FFilterExecutionTime += seconds;
+        FFilterExecutionTime += seconds;
         TakeState(reply);
     }
-    FCursor.UpdateFiltersInEffect();
+    UpdateFiltersInEffect();
     takeBack.Dismiss();
 }
 
 // It is off here whatever fails; the server follows with the next request.
-void TKarteiRemoteCursor::DeactivateFilter(int filterHandle, bool drop) {
-    for (TKarteiFilter* filter : FCursor.FiltersOf(filterHandle)) {
+void TKarteiRemoteCursor::RemoveFromServer(int filterHandle, bool drop) {
+    for (TKarteiFilter* filter : FiltersOf(filterHandle)) {
         const int handle = filter->Handle(), remoteID = FFilterIDs.at(handle);
         const bool hasAnswered =
             std::exchange(filter->IsActive, false) && filter->IsCallbackFilter();
-        FCursor.UpdateFiltersInEffect();
+        UpdateFiltersInEffect();
         TKarteiScopeGuard later([&] {
             if (drop) FFiltersToDrop.push_back(remoteID);
         });
         if (drop) {
             FFilterIDs.erase(handle);
-            FCursor.RemoveFilter(*filter);
+            RemoveFilter(*filter);
         }
         TKarteiUnpacker reply = ChangeSets([&] {
             return CallHere({drop ? REQUEST_DROPFILTER : REQUEST_DEACTIVATEFILTER}, remoteID);
@@ -180,7 +183,7 @@ void TKarteiRemoteCursor::DeactivateFilter(int filterHandle, bool drop) {
         later.Dismiss();
         TakeState(reply);
         // Its answers are in the sets of the others too.
-        if (hasAnswered && FCursor.HasActiveCallbackFilter()) {
+        if (hasAnswered && HasActiveCallbackFilter()) {
             FSetsInDoubt = true;
             BringServerHere();
         }

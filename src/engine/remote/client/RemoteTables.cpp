@@ -2,7 +2,7 @@
 
 #include "base/Abort.h"
 #include "base/Text.h"
-#include "engine/maintenance/TextSettings.h"
+#include "engine/fulltext/TextSettings.h"
 #include "engine/remote/client/RemoteCursor.h"
 #include "engine/support/TextRoutines.h"
 
@@ -10,17 +10,21 @@ namespace kartei {
 
 // What a table is like
 
-std::string TKarteiRemoteCursor::GetDataHeader(TKarteiDataHeader& header) {
-    if (FCursor.IsOpen()) {
-        FCursor.Data().GetHeader(header);
+std::string TKarteiRemoteCursor::GetDataHeader(TKarteiDataHeader& header) const {
+    if (IsOpen()) {
+        Data().GetHeader(header);
         return FTable->Image->Password;
     }
     std::string password;
-    Call({REQUEST_GETDATAHEADER}, FCursor.TableName()).Unpack(header, password);
+    Ask({REQUEST_GETDATAHEADER}, TableName()).Unpack(header, password);
     return password;
 }
 
-TKarteiTextSettings TKarteiRemoteCursor::TextSettings() {
+std::int64_t TKarteiRemoteCursor::TableSize() const {
+    return IsOpen() ? Ask({REQUEST_TABLESIZE}).Get<std::int64_t>() : 0;
+}
+
+TKarteiTextSettings TKarteiRemoteCursor::ReadTextSettings() {
     auto [stopWords, spaceChars, includeChars] =
         Call({REQUEST_TEXTINDEXPARAMS}).Get<std::vector<std::string>, std::string, std::string>();
     return {std::move(stopWords), TextToCharSet(spaceChars), TextToCharSet(includeChars)};
@@ -30,7 +34,7 @@ TKarteiTextSettings TKarteiRemoteCursor::TextSettings() {
 
 void TKarteiRemoteCursor::CreateTable(const TKarteiTableDefinition& definition,
                                       bool overwriteExisting) {
-    Call({REQUEST_CREATETABLE}, FCursor.TableName(), FCursor.Temporary, [&](TKarteiPacker& out) {
+    Call({REQUEST_CREATETABLE}, TableName(), Temporary, [&](TKarteiPacker& out) {
         PackTableSettings(out, definition);
         PackTableStructure(out.Pack(overwriteExisting), definition);
     });
@@ -38,37 +42,49 @@ void TKarteiRemoteCursor::CreateTable(const TKarteiTableDefinition& definition,
 
 void TKarteiRemoteCursor::AlterTable(const TKarteiTableDefinition& definition,
                                      bool suppressBackups) {
-    Call({REQUEST_ALTERTABLE}, FCursor.TableName(), [&](TKarteiPacker& out) {
+    Call({REQUEST_ALTERTABLE}, TableName(), [&](TKarteiPacker& out) {
         PackTableSettings(out, definition);
-        out.Pack(suppressBackups, bool(FCursor.OnProgress), bool(FCursor.OnDataLost));
+        out.Pack(suppressBackups, bool(OnProgress), bool(OnDataLost));
         PackTableStructure(out, definition);
     });
 }
 
 bool TKarteiRemoteCursor::RepairTable(bool verifyOnly, bool fixBlobSignatures,
                                       bool forceIndexRebuild) {
-    return Call({REQUEST_REPAIRTABLE}, FCursor.TableName(), verifyOnly, fixBlobSignatures,
-                bool(FCursor.OnSteppedProgress), bool(FCursor.OnLog), forceIndexRebuild)
+    return Call({REQUEST_REPAIRTABLE}, TableName(), verifyOnly, fixBlobSignatures,
+                bool(OnSteppedProgress), bool(OnLog), forceIndexRebuild)
         .Get<bool>();
 }
 
 void TKarteiRemoteCursor::UpgradeTable() {
     const TKarteiScopeGuard forget([&] {
-        FCursor.OnSteppedProgress = nullptr;
-        FCursor.OnLog = nullptr;
+        OnSteppedProgress = nullptr;
+        OnLog = nullptr;
     });
-    Call({REQUEST_UPGRADETABLE}, FCursor.TableName(), bool(FCursor.OnSteppedProgress),
-         bool(FCursor.OnLog));
+    Call({REQUEST_UPGRADETABLE}, TableName(), bool(OnSteppedProgress), bool(OnLog));
 }
 
 void TKarteiRemoteCursor::OptimizeTable(std::string_view indexName, bool suppressBackups) {
-    Call({REQUEST_OPTIMIZETABLE}, FCursor.TableName(), indexName, suppressBackups,
-         bool(FCursor.OnProgress));
+    Call({REQUEST_OPTIMIZETABLE}, TableName(), indexName, suppressBackups, bool(OnProgress));
+}
+
+void TKarteiRemoteCursor::DeleteTable() {
+    CheckTransaction();
+    CheckNotOpen();
+    Call({REQUEST_DELETETABLE}, TableName());
+}
+
+void TKarteiRemoteCursor::RenameTable(std::string_view newTableName) {
+    CheckTransaction();
+    CheckNotOpen();
+    Call({REQUEST_RENAMETABLE}, TableName(), newTableName);
 }
 
 // Open tables
 
 void TKarteiRemoteCursor::EmptyTable() {
+    CheckTransaction();
+    CheckExclusive();
     TableChanged();
     TakeState(Call({REQUEST_EMPTYTABLE}));
 }
@@ -77,12 +93,12 @@ void TKarteiRemoteCursor::CopyTable(std::string_view databaseName, std::string_v
                                     bool copyIndexes, bool copyData) {
     BringServerHere();
     TakeState(Call({REQUEST_COPYTABLE}, Utf8ToAnsi(databaseName), tableName, copyIndexes,
-                   bool(FCursor.OnProgress), Since(CopyDataVersion, copyData)));
+                   bool(OnProgress), Since(CopyDataVersion, copyData)));
 }
 
 TKarteiBytes TKarteiRemoteCursor::SaveToStream(TKarteiStreamMode mode) {
     TKarteiUnpacker reply =
-        CallHere({REQUEST_SAVETOSTREAM}, Since(StreamModeVersion, mode), bool(FCursor.OnProgress));
+        CallHere({REQUEST_SAVETOSTREAM}, Since(StreamModeVersion, mode), bool(OnProgress));
     TKarteiBytes stream;
     TakeState(reply.Unpack(SizedBlock(stream)));
     return stream;
@@ -93,14 +109,14 @@ void TKarteiRemoteCursor::LoadFromStream(std::span<const std::uint8_t> source,
                                          TKarteiStreamMode mode) {
     TKarteiCacheResponse response = crFail;
     const auto onCacheError = [&](TKarteiCacheConflict& conflict) {
-        if (!FCursor.OnCacheError || std::ssize(conflict.Record) != FCursor.RecordSize() ||
+        if (!OnCacheError || std::ssize(conflict.Record) != RecordSize() ||
             conflict.OldRecord.size() != conflict.Record.size())
             return crFail;
         conflict.Error.Names.RemoteName = FSession.GetRemoteLocation();
         const EKarteiEngineError error(conflict.ErrorCode, conflict.Error.Names);
-        return response = FCursor.OnCacheError(conflict.RecordNumber, conflict.Record.data(),
-                                               conflict.OldRecord.data(), error, conflict.Operation,
-                                               conflict.Retrying);
+        return response = OnCacheError(conflict.RecordNumber, conflict.Record.data(),
+                                       conflict.OldRecord.data(), error, conflict.Operation,
+                                       conflict.Retrying);
     };
     TableChanged();
     const TKarteiScopeGuard seeWhatWasStored([&] { // also before a failure
@@ -108,9 +124,8 @@ void TKarteiRemoteCursor::LoadFromStream(std::span<const std::uint8_t> source,
     });
     try {
         TakeState(CallHere({REQUEST_LOADFROMSTREAM, {.OnCacheError = onCacheError}},
-                           SizedBlock(source), Since(StreamModeVersion, mode),
-                           bool(FCursor.OnProgress),
-                           Since(StreamModeVersion, bool(FCursor.OnCacheError))));
+                           SizedBlock(source), Since(StreamModeVersion, mode), bool(OnProgress),
+                           Since(StreamModeVersion, bool(OnCacheError))));
     } catch (const EKarteiEngineError&) {
         if (response == crAbort) Abort();
         throw;
@@ -121,13 +136,13 @@ void TKarteiRemoteCursor::LoadFromStream(std::span<const std::uint8_t> source,
 
 void TKarteiRemoteCursor::ChangeIndexes(const std::function<TKarteiUnpacker()>& request,
                                         const std::function<void()>& changeDefinitions) {
-    FCursor.CheckTransaction();
-    FCursor.CheckExclusive();
-    FCursor.FreeCachedUpdatesCursor(); // it has the indexes of before
+    CheckTransaction();
+    CheckExclusive();
+    PrivateCopy = {}; // it has the indexes of before
     TKarteiUnpacker reply = ChangeSets(request);
     changeDefinitions();
-    FCursor.ReloadIndexes();
-    FCursor.FRangeInEffect = false;
+    ReloadIndexes();
+    FRangeInEffect = false;
     TakeState(reply);
 }
 
@@ -140,22 +155,22 @@ void TKarteiRemoteCursor::AddIndex(const TKarteiIndexDefinition& definition, boo
         };
     }
     const auto request = [&] {
-        return CallHere(call, definition, bool(FCursor.OnProgress),
-                        Since(IndexDataLostVersion, suppressKeyViolation || FCursor.OnDataLost));
+        return CallHere(call, definition, bool(OnProgress),
+                        Since(IndexDataLostVersion, suppressKeyViolation || OnDataLost));
     };
     ChangeIndexes(request, [&] {
-        const TKarteiIndexDefinition verified = FCursor.VerifyNewIndex(definition, isPrimary);
-        TKarteiIndexFile& file = FCursor.Index();
+        const TKarteiIndexDefinition verified = VerifyNewIndex(definition, isPrimary);
+        TKarteiIndexFile& file = Index();
         isPrimary ? file.AddPrimaryIndex(verified) : file.AddSecondaryIndex(verified);
     });
 }
 
 void TKarteiRemoteCursor::DeleteIndex(std::string_view indexName) {
     const auto deleteIt = [&] {
-        FCursor.SelectIndexPos(PrimaryIndexPos);
-        for (int pos = PrimaryIndexPos; pos <= FCursor.IndexCount(); pos++) {
-            if (SameName(FCursor.GetIndexDefinition(pos).IndexName, indexName))
-                return FCursor.Index().DeleteIndex(pos, true);
+        SelectIndexPos(PrimaryIndexPos);
+        for (int pos = PrimaryIndexPos; pos <= IndexCount(); pos++) {
+            if (SameName(GetIndexDefinition(pos).IndexName, indexName))
+                return Index().DeleteIndex(pos, true);
         }
     };
     ChangeIndexes([&] { return CallHere({REQUEST_DELETEINDEX}, indexName); }, deleteIt);
@@ -163,9 +178,8 @@ void TKarteiRemoteCursor::DeleteIndex(std::string_view indexName) {
 
 void TKarteiRemoteCursor::DeleteAllIndexes() {
     const auto deleteAll = [&] {
-        FCursor.SelectIndexPos(PrimaryIndexPos);
-        for (int pos = FCursor.IndexCount(); pos >= 0; pos--)
-            FCursor.Index().DeleteIndex(pos, true);
+        SelectIndexPos(PrimaryIndexPos);
+        for (int pos = IndexCount(); pos >= 0; pos--) Index().DeleteIndex(pos, true);
     };
     ChangeIndexes([&] { return CallHere({REQUEST_DELETEALLINDEXES}); }, deleteAll);
 }

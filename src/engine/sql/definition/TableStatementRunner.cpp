@@ -2,9 +2,11 @@
 
 #include "base/Text.h"
 #include "engine/files/PathNames.h"
+#include "engine/maintenance/TableWork.h"
 #include "engine/sql/definition/TableDefinitions.h"
 #include "engine/sql/statement/LocalStatement.h"
 #include "engine/support/TextRoutines.h"
+#include "engine/transfer/TextFiles.h"
 
 #include <numeric>
 
@@ -65,7 +67,7 @@ void TKarteiTableStatementRunner::ExecuteOperation() {
     FCursor.OnLog = events.OnLog;
     switch (FQuery.QueryType) {
     case sqCreateTable:
-        return FCursor.CreateTable(NewTableDefinition(FQuery), false, false);
+        return CreateTable(FCursor, NewTableDefinition(FQuery), false, false);
     case sqAlterTable:
         return ExecuteAlterTable();
     case sqCreateIndex:
@@ -78,17 +80,17 @@ void TKarteiTableStatementRunner::ExecuteOperation() {
         return FCursor.EmptyTable();
     case sqOptimizeTable:
         FCursor.OnProgress = events.OnProgress;
-        FQuery.RowsAffected = FCursor.OptimizeTable(FQuery.ResultIndexName, FQuery.NoBackups);
+        FQuery.RowsAffected = OptimizeTable(FCursor, FQuery.ResultIndexName, FQuery.NoBackups);
         return;
     case sqVerifyTable:
-        if (!FCursor.RepairTable(true))
+        if (!RepairTable(FCursor, true))
             FQuery.ExecuteError("The table " + FCursor.ProperTableName() + " is damaged");
         return;
     case sqRepairTable:
-        FCursor.RepairTable(false, false, FQuery.ForceIndexRebuild);
+        RepairTable(FCursor, false, false, FQuery.ForceIndexRebuild);
         return;
     case sqUpgradeTable:
-        return FCursor.UpgradeTable();
+        return UpgradeTable(FCursor);
     case sqDropTable:
         return FCursor.DeleteTable();
     case sqRenameTable:
@@ -105,7 +107,7 @@ void TKarteiTableStatementRunner::ExecuteAlterTable() {
     FCursor.OnDataLost = FQuery.Statement.OnDataLost;
     // As with CREATE UNIQUE INDEX, records go only when somebody has agreed to it.
     FCursor.KeepsAllRecords = !FCursor.OnDataLost;
-    FCursor.AlterTable(std::move(*definition), FQuery.NoBackups);
+    AlterTable(FCursor, std::move(*definition), FQuery.NoBackups);
 }
 
 void TKarteiTableStatementRunner::ExecuteCreateIndex() {
@@ -148,8 +150,8 @@ void TKarteiTableStatementRunner::ExecuteTransfer() {
     }
     const std::string file = BackToForwardSlashes(AnsiToUtf8(FQuery.ResultFile));
     FCursor.OnProgress = FQuery.Statement.OnProgress;
-    FQuery.RowsAffected = isExport ? FCursor.ExportTable(file, fields, FQuery.TextFormat)
-                                   : FCursor.ImportTable(file, fields, FQuery.TextFormat);
+    FQuery.RowsAffected = isExport ? ExportTable(FCursor, file, fields, FQuery.TextFormat)
+                                   : ImportTable(FCursor, file, fields, FQuery.TextFormat);
 }
 
 } // namespace kartei

@@ -1,6 +1,6 @@
 #include "engine/sql/model/SourceTable.h"
 
-#include "engine/fulltext/TextIndex.h"
+#include "engine/cursor/TextIndex.h"
 #include "engine/sql/model/QueryManager.h"
 
 namespace kartei {

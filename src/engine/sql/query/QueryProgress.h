@@ -1,7 +1,7 @@
 // Tells the statement's user how many rows of a known number were read, and notes a cancel.
 #pragma once
 
-#include "engine/maintenance/Progress.h"
+#include "engine/session/Progress.h"
 #include "engine/sql/statement/LocalStatement.h"
 
 #include <algorithm>

@@ -1,6 +1,7 @@
 #include "engine/sql/query/ResultStructure.h"
 
 #include "engine/cursor/FieldExpressions.h"
+#include "engine/cursor/TableStructure.h"
 #include "engine/expression/ExprTree.h"
 
 #include <algorithm>
@@ -134,7 +135,7 @@ TKarteiTableDefinition BuildResultDefinition(const TKarteiQuerySources& sources,
     AddHelperFields(query, columns, table);
     table.PrimaryIndex = PrimaryIndex(query, columns, shape, driver);
     AddSecondaryIndex(query, shape, table);
-    table.IndexPageSize = TKarteiCursor::GetMaxPageSize(table);
+    table.IndexPageSize = GetMaxPageSize(table);
     return table;
 }
 

@@ -2,7 +2,7 @@
 
 #include "engine/cursor/FieldExpressions.h"
 #include "engine/cursor/IndexBuilder.h"
-#include "engine/maintenance/KeySorter.h"
+#include "engine/maintenance/TableWork.h"
 #include "engine/sql/query/ColumnValues.h"
 
 #include <utility>
@@ -29,7 +29,7 @@ void TKarteiResultTable::CreateResultTable(TKarteiTableDefinition definition) {
         if (!isKnown) session.DeletePassword(password);
     });
     session.AddPassword(password);
-    Cursor.CreateTable(std::move(definition), true, true);
+    CreateTable(Cursor, std::move(definition), true, true);
 }
 
 void TKarteiResultTable::Start() {
@@ -62,31 +62,16 @@ void TKarteiResultTable::EvaluateResultExpression(TKarteiExprToken& token, const
 
 void TKarteiResultTable::SuspendIndexes() {
     for (int pos = PrimaryIndexPos; pos <= Cursor.IndexCount(); pos++)
-        FIndexes.push_back(Cursor.GetIndexDefinition(pos));
-    Cursor.Index().SetIndexCount(0);
-    Cursor.Index().SetIndexDefinition(PrimaryIndexPos, AutoPrimaryIndexDefinition());
-    Cursor.ReloadIndexes();
+        FSuspended.emplace_back(*Cursor.TableManager(), Cursor.Keys(pos));
 }
 
 void TKarteiResultTable::BuildIndexes() {
-    Cursor.SelectIndexPos(NaturalOrderPos);
-    Cursor.EmptyIndex();
-    const int last = static_cast<int>(FIndexes.size()) - 1;
-    Cursor.Index().SetIndexCount(last);
-    for (int pos = 0; pos <= last; pos++) Cursor.Index().SetIndexDefinition(pos, FIndexes[pos]);
-    FIndexes.clear();
-    Cursor.ReloadIndexes();
-    for (int pos = 0; pos <= last; pos++) BuildIndex(pos);
-}
-
-void TKarteiResultTable::BuildIndex(int indexPos) {
-    const TKarteiIndexKeys& keys = Cursor.Keys(indexPos);
-    TKarteiKeySorter sorter(*Cursor.TableManager(), keys);
-    for (int number = 1; number <= Cursor.PhysicalRecordsUsed(); number++)
-        sorter.Add(Cursor.GetTableRecord(number, dirForward)->Buffer(), number);
-    TKarteiIndexBuilder builder(Cursor.Index(), keys);
-    sorter.Sort([&](const std::uint8_t* key, int number) { builder.AddKey(key, number); });
-    builder.Finish();
+    for (TKarteiKeySorter& sorter : FSuspended) {
+        TKarteiIndexBuilder builder(Cursor.Index(), sorter.Keys());
+        sorter.Sort([&](const std::uint8_t* key, int number) { builder.AddKey(key, number); });
+        builder.Finish();
+    }
+    FSuspended.clear();
 }
 
 // Single rows
@@ -95,7 +80,10 @@ void TKarteiResultTable::Append(TRow& row, bool hasHash) {
     Cursor.AppendRecord(row.data(), {.RefreshFilter = false,
                                      .SetRecordHash = FNeedsHashes && !hasHash,
                                      .SkipKeyChecks = true,
+                                     .SkipKeys = !FSuspended.empty(),
                                      .SkipAutoInc = true});
+    for (TKarteiKeySorter& sorter : FSuspended)
+        sorter.Add(Cursor.CurrentRecordBuffer(), Cursor.RecordHeader(row.data()).Number);
 }
 
 void TKarteiResultTable::SetHash(TRow& row) {

@@ -5,10 +5,12 @@
 #pragma once
 
 #include "engine/cursor/Cursor.h"
+#include "engine/cursor/KeySorter.h"
 #include "engine/expression/Evaluation.h"
 #include "engine/sql/model/QueryManager.h"
 
 #include <cstdint>
+#include <deque>
 #include <functional>
 #include <vector>
 
@@ -55,11 +57,9 @@ public:
 private:
     void CreateResultTable(TKarteiTableDefinition definition);
 
-    void BuildIndex(int indexPos);
-
     const TKarteiEvaluateFieldEvent FOnField;
     const bool FNeedsHashes;
-    std::vector<TKarteiIndexDefinition> FIndexes; // that are suspended
+    std::deque<TKarteiKeySorter> FSuspended; // the keys of each index, until it is built
 };
 
 } // namespace kartei

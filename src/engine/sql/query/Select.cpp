@@ -2,6 +2,7 @@
 
 #include "engine/sql/query/Select.h"
 
+#include "engine/maintenance/TableWork.h"
 #include "engine/sql/query/ResultClauses.h"
 #include "engine/sql/query/ResultRows.h"
 #include "engine/sql/query/SetOperations.h"
@@ -179,7 +180,7 @@ void TKarteiSelect::SaveResultToTable(std::string_view newDatabaseName,
     TKarteiCursor& cursor = *FQuery.ResultCursor;
     TKarteiScopeGuard restore([&, before = cursor.OnProgress] { cursor.OnProgress = before; });
     cursor.OnProgress = FQuery.Statement.OnProgress;
-    cursor.CopyTable(newDatabaseName, newTableName, true, true);
+    CopyTable(cursor, newDatabaseName, newTableName, true, true);
 }
 
 } // namespace kartei

@@ -1,4 +1,5 @@
 #include "RemoteSql.h"
+#include "engine/transfer/TextFiles.h"
 
 #include <filesystem>
 #include <fstream>
@@ -18,7 +19,7 @@ protected:
         std::filesystem::create_directory(S.DatabaseFolder() + "Innen");
     }
     static TKarteiCursor& Table(TKarteiDatabaseManager& database) {
-        TKarteiCursor& cursor = database.AddCursor(std::make_unique<TKarteiCursor>(database));
+        TKarteiCursor& cursor = kartei::NewCursor(database);
         cursor.SetTableName("Teiln");
         cursor.OpenCursor();
         return cursor;
@@ -39,32 +40,31 @@ TEST_F(RemoteFiles, UsersExportAndImportInTheFolderOfTheDatabase) {
                    {Outside, "../fremd.txt", "..\\fremd.txt", "Innen/t.txt", "", "wk.bkp"});
     for (const std::string& name : refused) {
         SCOPED_TRACE(name);
-        EXPECT_EQ(EngineErrorOf([&] { cursor.ExportTable(name, {1, 2}, {}); }), 11288);
-        EXPECT_EQ(EngineErrorOf([&] { cursor.ImportTable(name, {1, 2}, {}); }), 11288);
+        EXPECT_EQ(EngineErrorOf([&] { ExportTable(cursor, name, {1, 2}, {}); }), 11288);
+        EXPECT_EQ(EngineErrorOf([&] { ImportTable(cursor, name, {1, 2}, {}); }), 11288);
         if (name.empty()) continue;
         EXPECT_EQ(ErrorOf(user, "EXPORT TABLE Teiln TO \"" + name + "\""), 11288);
         EXPECT_EQ(ErrorOf(user, "IMPORT TABLE Teiln FROM \"" + name + "\""), 11288);
     }
-    EXPECT_EQ(EngineErrorOf([&] { cursor.ExportTable({"Teiln.dat\0.txt", 14}, {1}, {}); }), 11288);
+    EXPECT_EQ(EngineErrorOf([&] { ExportTable(cursor, {"Teiln.dat\0.txt", 14}, {1}, {}); }), 11288);
     RunSql(user, "SELECT * INTO Memory\\Kopie FROM Teiln");
     EXPECT_EQ(ErrorOf(user, "EXPORT TABLE Memory\\Kopie TO \"t.txt\""), 11288);
     EXPECT_EQ(TextOf(Outside), "7,Fremd\r\n");
 
     int percent = 0;
     cursor.OnProgress = [&](int done) { percent = done; };
-    cursor.ExportTable("t.txt", {2, 1}, {.Delimiter = ';', .Headers = true});
+    ExportTable(cursor, "t.txt", {2, 1}, {.Delimiter = ';', .Headers = true});
     EXPECT_EQ(percent, 100);
     EXPECT_EQ(TextOf(S.DatabaseFolder() + "t.txt"), "Name;Nr\r\n\"Berg\";1\r\n\"Altdorf\";2\r\n");
-    TestStatement(user, "SELECT Name, Nr + 2 FROM Teiln")
-        .Execute()
-        ->ExportTable("q.txt", {1, 2}, {});
-    cursor.ImportTable(S.DatabaseFolder() + "Q.txt", {0, 1}, {});
+    ExportTable(*TestStatement(user, "SELECT Name, Nr + 2 FROM Teiln").Execute(), "q.txt", {1, 2},
+                {});
+    ImportTable(cursor, S.DatabaseFolder() + "Q.txt", {0, 1}, {});
     EXPECT_EQ(RowsOf(cursor), Teams + std::string("|3,-|4,-"));
-    EXPECT_EQ(EngineErrorOf([&] { Table(UserWith(0)).ImportTable("t.txt", {2, 1}, {}); }), 11288);
+    EXPECT_EQ(EngineErrorOf([&] { ImportTable(Table(UserWith(0)), "t.txt", {2, 1}, {}); }), 11288);
 }
 
 TEST_F(RemoteFiles, AdministratorsExportAndImportAnywhere) {
-    Table(Admin).ImportTable(Outside, {1, 2}, {});
+    ImportTable(Table(Admin), Outside, {1, 2}, {});
     RunSql(Admin, "EXPORT TABLE Teiln TO \"../fremd.txt\" COLUMNS (Nr)");
     EXPECT_EQ(TextOf(Outside), "1\r\n2\r\n7\r\n");
 }

@@ -33,7 +33,7 @@ TEST_F(RemoteTable, RecordCannotTakeTheBlocksOfAnother) {
 
     cursor.CloseCursor();
     cursor.Exclusive = true;
-    EXPECT_TRUE(cursor.RepairTable(true));
+    EXPECT_TRUE(RepairTable(cursor, true));
 }
 
 // Each cursor has a filter and a change to catch up with, and is read in the callback of the last.

@@ -2,6 +2,7 @@
 
 #include "RemoteTable.h"
 #include "base/Abort.h"
+#include "engine/filter/CursorConditions.h"
 
 #include <future>
 
@@ -30,7 +31,7 @@ TEST_F(RemoteTable, LostReplyIsReportedAndNothingHappensTwice) {
 
 TEST_F(RemoteTable, IndexRangeAndFiltersStayWhatTheClientKnows) {
     TKarteiCursor& cursor = Open(Database());
-    const int filter = cursor.AddFilter("Nr > 20");
+    const int filter = AddFilter(cursor, "Nr > 20");
     TestRecord key(cursor);
     key.Set("Nr", 25);
     const std::pair<TKarteiRequestCode, std::function<void()>> changes[] = {
@@ -104,7 +105,7 @@ TEST_F(RemoteTable, LossThatNobodyAgreesToStopsTheWork) {
     narrow.Fields[1].Length = 1;
     narrow.SecondaryIndexes[0].KeyUnique = true;
     cursor.OnDataLost = [](auto, auto&, bool&, bool&) { Abort(); };
-    EXPECT_EQ(EngineErrorOf([&] { cursor.AlterTable(narrow, true); }), Lost);
+    EXPECT_EQ(EngineErrorOf([&] { AlterTable(cursor, narrow, true); }), Lost);
     cursor.OpenCursor();
     EXPECT_EQ(cursor.RecordCount(), 30);
     EXPECT_EQ(Goto(cursor, 1).Text("Name"), "98");

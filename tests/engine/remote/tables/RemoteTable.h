@@ -14,7 +14,7 @@ protected:
     RemoteTable() {
         TKarteiCursor& cursor = NewCursor(Local);
         cursor.Exclusive = true;
-        cursor.CreateTable(Structure(), false, true);
+        CreateTable(cursor, Structure(), false, true);
         for (int nr = 1; nr <= 30; nr++) Append(cursor, nr);
         Local.RemoveCursor(cursor);
     }
@@ -37,7 +37,7 @@ protected:
         return Database(Line.Settings(user));
     }
     static TKarteiCursor& NewCursor(TKarteiDatabaseManager& database, const char* name = "Teiln") {
-        TKarteiCursor& cursor = database.AddCursor(std::make_unique<TKarteiCursor>(database));
+        TKarteiCursor& cursor = kartei::NewCursor(database);
         cursor.SetTableName(name);
         return cursor;
     }

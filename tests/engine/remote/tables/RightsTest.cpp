@@ -2,7 +2,10 @@
 
 #include "RemoteTable.h"
 #include "engine/expression/ExprPacking.h"
+#include "engine/filter/CursorConditions.h"
 #include "engine/filter/ExpressionFilter.h"
+#include "engine/transfer/CachedUpdates.h"
+#include "engine/transfer/Streams.h"
 
 #include <filesystem>
 
@@ -46,24 +49,24 @@ protected:
         return {
             {drInsert, true, [](TCursor& c) { Append(c, 40); }},
             {drInsert, true, [](TCursor& c) { Block(c, drInsert); }},
-            {drInsert, true, [](TCursor& c) { c.LoadFromStream({}); }},
+            {drInsert, true, [](TCursor& c) { LoadFromStream(c, {}); }},
             {drUpdate, true, [](TCursor& c) { c.ModifyRecord(Goto(c, 1).Set("Name", "x")); }},
             {drUpdate, true, [](TCursor& c) { Block(c, drUpdate); }},
             {drDelete, true, [](TCursor& c) { c.DeleteRecord(Goto(c, 2)); }},
             {drDelete, true, [](TCursor& c) { Block(c, drDelete); }},
-            {drCreate, true, [](TCursor& c) { c.CopyTable("", "Kopie", true, true); }},
+            {drCreate, true, [](TCursor& c) { CopyTable(c, "", "Kopie", true, true); }},
             {drCreate, true, [=](TCursor& c) { c.AddSecondaryIndex(index, false); }},
             {drDrop, true, [](TCursor& c) { c.DeleteIndex("Name"); }},
             {drDrop, true, [](TCursor& c) { c.DeleteAllIndexes(); }},
-            {drAlter, false, [](TCursor& c) { c.AlterTable(Structure(), true); }},
-            {drMaintain, false, [](TCursor& c) { c.RepairTable(false); }},
-            {drMaintain, false, [](TCursor& c) { c.UpgradeTable(); }},
-            {drMaintain, false, [](TCursor& c) { c.OptimizeTable("", true); }},
+            {drAlter, false, [](TCursor& c) { AlterTable(c, Structure(), true); }},
+            {drMaintain, false, [](TCursor& c) { RepairTable(c, false); }},
+            {drMaintain, false, [](TCursor& c) { UpgradeTable(c); }},
+            {drMaintain, false, [](TCursor& c) { OptimizeTable(c, "", true); }},
             {drDelete, true, [](TCursor& c) { c.EmptyTable(); }},
             {drCreate, false,
              [](TCursor& c) {
                  c.SetTableName("Neu");
-                 c.CreateTable(Structure(), false, false);
+                 CreateTable(c, Structure(), false, false);
              }},
             {drRename, false, [](TCursor& c) { c.RenameTable("Anders"); }},
             {drDrop, false, [](TCursor& c) { c.DeleteTable(); }},
@@ -120,7 +123,7 @@ TEST_F(RemoteTable, CopyGoesToADatabaseByNameWhereTheUserMayCreate) {
     S.Configuration().AddDatabaseUser("Archiv", "Eva", RightsOf(drRead));
     TCursor& cursor = Open(Database("Eva"));
     const auto copyTo = [&](const std::string& database) {
-        return EngineErrorOf([&] { cursor.CopyTable(database, "Kopie", true, true); });
+        return EngineErrorOf([&] { CopyTable(cursor, database, "Kopie", true, true); });
     };
     EXPECT_EQ(copyTo(S.Folder / "Archiv/"), KARTEI_REMOTENODB);
     EXPECT_EQ(copyTo("Archiv"), KARTEI_REMOTENOTAUTH);
@@ -134,13 +137,13 @@ TEST_F(RemoteTable, CopyGoesToADatabaseByNameWhereTheUserMayCreate) {
 TEST_F(RemoteTable, StreamOfChangesNeedsTheRightForEach) {
     S.AddUser("Eva", RightsOf(drRead, drInsert));
     TCursor& cursor = Open(Database("Eva"));
-    TCursor& copy = cursor.GetCachedUpdatesCursor();
+    TCursor& copy = GetCachedUpdatesCursor(cursor);
     Append(copy, 31);
-    copy.ApplyCachedUpdatesToCursor(cursor);
-    cursor.PopulateCachedUpdates();
+    ApplyCachedUpdatesToCursor(copy, cursor);
+    PopulateCachedUpdates(cursor);
     Append(copy, 32);
     copy.DeleteRecord(Goto(copy, 1));
-    EXPECT_EQ(EngineErrorOf([&] { copy.ApplyCachedUpdatesToCursor(cursor); }),
+    EXPECT_EQ(EngineErrorOf([&] { ApplyCachedUpdatesToCursor(copy, cursor); }),
               KARTEI_REMOTENOTAUTH);
     EXPECT_EQ(StoredCount(), 31);
 }
@@ -182,7 +185,7 @@ std::string Sizes(TKarteiUnpacker reply) {
 TEST_F(RemoteTable, OlderClientsGetTheItemsOfTheirVersion) {
     TCursor& local = Open(Local);
     const TKarteiExprToken& condition =
-        static_cast<TKarteiExpressionFilter&>(local.FindFilter(local.AddFilter("Nr > 20")))
+        static_cast<TKarteiExpressionFilter&>(local.FindFilter(AddFilter(local, "Nr > 20")))
             .FilterTokens();
     const std::string state = "4 4 4 4 4 8 4 5 1 1";
     for (const int minor : {3, 5, 10, 22, 37}) {

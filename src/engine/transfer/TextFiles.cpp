@@ -1,12 +1,9 @@
-// Records to and from delimited text. Lines end with carriage return and line feed; an empty column
-// is Null, or the field's default in an import; BLOBs stay out.
-
-#include "engine/cursor/Cursor.h"
+#include "engine/transfer/TextFiles.h"
 
 #include "engine/maintenance/NewFile.h"
-#include "engine/maintenance/Progress.h"
 #include "engine/remote/client/RemoteFiles.h"
 #include "engine/session/EngineManager.h"
+#include "engine/session/Progress.h"
 #include "engine/transfer/ErrorLine.h"
 #include "engine/transfer/FieldTexts.h"
 #include "engine/transfer/ImportParser.h"
@@ -155,17 +152,17 @@ void AppendLine(std::string& text, const TKarteiCursor& cursor, const std::uint8
 
 } // namespace
 
-int TKarteiCursor::ImportTable(const std::string& fileToImport, std::vector<int> fields,
-                               const TKarteiTextFormat& format) {
-    if (FRemote)
-        return TransferRemoteTable(*this, REQUEST_IMPORTTABLE, fileToImport, fields, format);
-    TKarteiEngineFile file(Engine().Files);
-    file.FileName = FileFor(*this, fileToImport);
+int ImportTable(TKarteiCursor& cursor, const std::string& fileToImport, std::vector<int> fields,
+                const TKarteiTextFormat& format) {
+    if (cursor.Remote())
+        return TransferRemoteTable(cursor, REQUEST_IMPORTTABLE, fileToImport, fields, format);
+    TKarteiEngineFile file(cursor.Engine().Files);
+    file.FileName = FileFor(cursor, fileToImport);
     file.Exclusive = file.ReadOnly = true;
     file.OpenFile();
-    TKarteiProgress progress(Session(), OnProgress);
-    TImport import(*this, std::move(fields), format);
-    TKarteiScopeGuard refresh([&] { ForceRefresh(); });
+    TKarteiProgress progress(cursor.Session(), cursor.OnProgress);
+    TImport import(cursor, std::move(fields), format);
+    TKarteiScopeGuard refresh([&] { cursor.ForceRefresh(); });
     const std::int64_t size = file.GetSize();
     std::string text; // begins with the line that the last chunk left incomplete
     while (file.GetPos() < size) {
@@ -186,13 +183,13 @@ int TKarteiCursor::ImportTable(const std::string& fileToImport, std::vector<int>
     return import.Count();
 }
 
-int TKarteiCursor::ExportTable(const std::string& exportToFile, const std::vector<int>& fields,
-                               const TKarteiTextFormat& format) {
-    if (fields.empty()) RaiseExportError(*this, "No fields specified for export data");
-    if (FRemote)
-        return TransferRemoteTable(*this, REQUEST_EXPORTTABLE, exportToFile, fields, format);
-    TKarteiProgress progress(Session(), OnProgress);
-    TKarteiNewFile file(Engine().Files, FileFor(*this, exportToFile));
+int ExportTable(TKarteiCursor& cursor, const std::string& exportToFile,
+                const std::vector<int>& fields, const TKarteiTextFormat& format) {
+    if (fields.empty()) RaiseExportError(cursor, "No fields specified for export data");
+    if (cursor.Remote())
+        return TransferRemoteTable(cursor, REQUEST_EXPORTTABLE, exportToFile, fields, format);
+    TKarteiProgress progress(cursor.Session(), cursor.OnProgress);
+    TKarteiNewFile file(cursor.Engine().Files, FileFor(cursor, exportToFile));
     std::string text;
     const auto write = [&] {
         file.File().Write(text.data(), static_cast<int>(text.size()));
@@ -200,12 +197,12 @@ int TKarteiCursor::ExportTable(const std::string& exportToFile, const std::vecto
     };
     if (format.Headers) {
         for (const int fieldPos : fields)
-            AppendColumn(text, GetFieldDefinitionByPos(fieldPos).FieldName, false,
+            AppendColumn(text, cursor.GetFieldDefinitionByPos(fieldPos).FieldName, false,
                          format.Delimiter);
         EndLine(text);
     }
-    const int count = ReadShownRecords(progress, [&](int, const std::uint8_t* record) {
-        AppendLine(text, *this, record, fields, format);
+    const int count = cursor.ReadShownRecords(progress, [&](int, const std::uint8_t* record) {
+        AppendLine(text, cursor, record, fields, format);
         if (text.size() >= ChunkSize) write();
     });
     write();

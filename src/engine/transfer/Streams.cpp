@@ -1,9 +1,7 @@
-// Records to and from a block of memory. Its bytes: transfer/TableStream.h.
+#include "engine/transfer/Streams.h"
 
-#include "engine/cursor/Cursor.h"
-
-#include "engine/maintenance/Progress.h"
 #include "engine/remote/client/RemoteCursor.h"
+#include "engine/session/Progress.h"
 #include "engine/transfer/ChangeLoader.h"
 #include "engine/transfer/ErrorLine.h"
 #include "engine/transfer/TableStream.h"
@@ -25,40 +23,43 @@ static void WriteChanges(TKarteiCursor& cursor, TKarteiStreamWriter& writer,
     unlock.Run();
 }
 
-TKarteiBytes TKarteiCursor::SaveToStream(TKarteiStreamMode mode) {
-    if (FRemote) return FRemote->SaveToStream(mode);
-    TKarteiProgress progress(Session(), OnProgress);
-    TKarteiStreamWriter writer(*this, mode);
+TKarteiBytes SaveToStream(TKarteiCursor& cursor, TKarteiStreamMode mode) {
+    if (auto* remote = cursor.Remote()) return remote->SaveToStream(mode);
+    TKarteiProgress progress(cursor.Session(), cursor.OnProgress);
+    TKarteiStreamWriter writer(cursor, mode);
     if (mode != smChanges)
-        ReadShownRecords(progress, std::bind_front(&TKarteiStreamWriter::WriteRecord, &writer));
-    else if (CachedUpdates)
-        WriteChanges(*this, writer, progress);
+        cursor.ReadShownRecords(progress,
+                                std::bind_front(&TKarteiStreamWriter::WriteRecord, &writer));
+    else if (cursor.CachedUpdates)
+        WriteChanges(cursor, writer, progress);
     progress.Finish();
     return writer.TakeStream();
 }
 
-void TKarteiCursor::LoadFromStream(std::span<const std::uint8_t> source, TKarteiStreamMode mode) {
-    if (FRemote) return FRemote->LoadFromStream(source, mode);
-    TKarteiProgress progress(Session(), OnProgress);
+void LoadFromStream(TKarteiCursor& cursor, std::span<const std::uint8_t> source,
+                    TKarteiStreamMode mode) {
+    if (auto* remote = cursor.Remote()) return remote->LoadFromStream(source, mode);
+    TKarteiProgress progress(cursor.Session(), cursor.OnProgress);
     if (source.empty()) return progress.Finish();
-    TKarteiStreamReader reader(*this, source, mode);
-    TKarteiChangeLoader changes(*this, reader.Fields());
+    TKarteiStreamReader reader(cursor, source, mode);
+    TKarteiChangeLoader changes(cursor, reader.Fields());
 
     // Reading the records of a private copy now would give them their own numbers.
     const bool isCopy = mode == smPopulate;
-    TKarteiScopeGuard end([&, before = SuppressRecordIDs] {
-        SuppressRecordIDs = before;
-        if (!isCopy) ForceRefresh();
+    TKarteiScopeGuard end([&, before = cursor.SuppressRecordIDs] {
+        cursor.SuppressRecordIDs = before;
+        if (!isCopy) cursor.ForceRefresh();
     });
-    SuppressRecordIDs |= isCopy;
-    TKarteiBytes record(RecordSize());
+    cursor.SuppressRecordIDs |= isCopy;
+    TKarteiBytes record(cursor.RecordSize());
     const auto store = [&] {
         if (mode == smChanges) return changes.Apply(record.data());
-        AppendRecord(record.data(),
-                     {.RefreshFilter = false, .SetRecordHash = !isCopy, .CopyRecordNo = isCopy});
+        cursor.AppendRecord(
+            record.data(),
+            {.RefreshFilter = false, .SetRecordHash = !isCopy, .CopyRecordNo = isCopy});
     };
     for (int number = 1; !reader.AtEnd(); number++) {
-        TKarteiScopeGuard release([&] { ReleaseBlobHandles(record.data(), fnCursor); });
+        TKarteiScopeGuard release([&] { cursor.ReleaseBlobHandles(record.data(), fnCursor); });
         reader.ReadRecord(record.data());
         WithErrorLine(number, store);
         release.Run();

@@ -1,6 +1,8 @@
-#include "engine/maintenance/OldFormats.h"
+#include "engine/storage/OldFormats.h"
 
-#include "engine/cursor/Cursor.h"
+#include "engine/files/EngineFile.h"
+#include "engine/storage/IndexFile.h"
+#include "engine/support/EngineError.h"
 #include "engine/support/FieldValues.h"
 #include "engine/support/FormattedTexts.h"
 #include "engine/support/TextRoutines.h"
@@ -17,10 +19,11 @@ TKarteiOldDataHeader ReadOldDataHeader(TKarteiEngineFile& file) {
     return header;
 }
 
-void CheckNotEncrypted(const TKarteiOldDataHeader& header, const TKarteiCursor& table) {
+void CheckNotEncrypted(const TKarteiOldDataHeader& header, const std::string& tableName,
+                       const std::string& databaseName) {
     if (!header.Encrypted) return;
-    RaiseError(KARTEI_OLDVERSION, {.TableName = table.ProperTableName(),
-                                   .DatabaseName = table.ProperDatabaseName(),
+    RaiseError(KARTEI_OLDVERSION, {.TableName = tableName,
+                                   .DatabaseName = databaseName,
                                    .Message = "encrypted tables of older versions cannot be read"});
 }
 

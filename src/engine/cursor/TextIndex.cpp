@@ -1,10 +1,9 @@
-#include "engine/fulltext/TextIndex.h"
+#include "engine/cursor/TextIndex.h"
 
 #include "engine/cursor/FieldExpressions.h"
-#include "engine/maintenance/DataLoss.h"
-#include "engine/remote/client/RemoteCursor.h"
 #include "engine/session/EngineManager.h"
 #include "engine/support/FieldValues.h"
+#include "engine/support/FileErrors.h"
 
 #include <algorithm>
 #include <numeric>
@@ -43,11 +42,7 @@ auto KeyOrder(const TKarteiCursor& cursor) {
 // They change only in exclusive use, so reading them takes no lock.
 const TKarteiTextSettings& TKarteiTextIndex::Settings() {
     if (FSettings) return *FSettings;
-    TKarteiTextSettings settings;
-    if (FCursor.Remote())
-        settings = FCursor.Remote()->TextSettings();
-    else if (!settings.Load(FCursor.Index()))
-        FCursor.Index().RaiseCorruptError();
+    TKarteiTextSettings settings = FCursor.ReadTextSettings();
     FStopWords = TKarteiLocaleStringList(FCursor.LocaleID());
     for (const std::string& word : settings.StopWords) FStopWords.Add(word);
     return FSettings.emplace(std::move(settings));
@@ -198,7 +193,7 @@ std::string TKarteiTextIndex::TextOf(const TKarteiFieldDefinition& field,
         const TKarteiBytes content = ReadBlobContent(FCursor, field, record);
         return {content.begin(), std::ranges::find(content, 0)};
     } catch (const EKarteiEngineError& e) {
-        if (!FCursor.Repairing || TKarteiDataLoss::IsFileError(e.ErrorCode)) throw;
+        if (!FCursor.Repairing || IsFileError(e.ErrorCode)) throw;
         return "";
     }
 }
@@ -256,11 +251,17 @@ void TKarteiTextIndex::TChange::TakeBack() {
         FCursor.Tree(TextIndexPos).AddKey(FRemoved[--FRemovedCount].data(), FRecordNumber);
 }
 
+std::vector<TKey> TKarteiTextIndex::KeysOf(const std::uint8_t* record) {
+    std::vector<TKey> keys;
+    for (const TKarteiFieldDefinition* field : Fields())
+        std::ranges::copy(KeysOf(*field, record), std::back_inserter(keys));
+    return keys;
+}
+
 void TKarteiTextIndex::AddTextIndexEntries(const std::uint8_t* record, int recordNumber) {
-    for (const TKarteiFieldDefinition* field : Fields()) {
+    for (const TKey& key : KeysOf(record)) {
         TKarteiIndexTree tree = FCursor.Tree(TextIndexPos);
-        for (const TKey& key : KeysOf(*field, record))
-            if (!tree.KeyExists(key.data())) tree.AddKey(key.data(), recordNumber);
+        if (!tree.KeyExists(key.data())) tree.AddKey(key.data(), recordNumber);
     }
 }
 
@@ -270,17 +271,6 @@ void TKarteiTextIndex::AddAllEntries() {
         const TKarteiHeld<TKarteiRecord> record = FCursor.GetTableRecord(number, dirForward);
         if (record->Status() != rsDeleted) AddTextIndexEntries(record->Buffer(), number);
     }
-}
-
-bool TKarteiTextIndex::VerifyTextIndexEntries(const std::uint8_t* record, int recordNumber,
-                                              int& keyCount) {
-    for (const TKarteiFieldDefinition* field : Fields()) {
-        for (const TKey& key : KeysOf(*field, record)) {
-            if (!FCursor.VerifyKeyEntry(TextIndexPos, key.data(), recordNumber)) return false;
-            keyCount++;
-        }
-    }
-    return true;
 }
 
 } // namespace kartei

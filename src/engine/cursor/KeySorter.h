@@ -4,7 +4,7 @@
 #pragma once
 
 #include "engine/cursor/IndexKeys.h"
-#include "engine/maintenance/NewTable.h"
+#include "engine/session/TempDatabase.h"
 
 #include <cstdint>
 #include <deque>
@@ -20,6 +20,7 @@ public:
 
     void Add(const std::uint8_t* record, int recordNumber); // the record's key
     int Count() const { return FCount; }
+    const TKarteiIndexKeys& Keys() const { return FKeys; }
 
     // Once, after the last Add. Equal keys come in the order of their record numbers.
     void Sort(const std::function<void(const std::uint8_t* key, int recordNumber)>& visit);

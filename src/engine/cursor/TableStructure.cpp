@@ -1,5 +1,4 @@
-// What a table can be made of: its settings, fields and indexes are checked before anything is
-// written, and what the caller left out is filled in.
+#include "engine/cursor/TableStructure.h"
 
 #include "engine/cursor/Cursor.h"
 
@@ -20,25 +19,29 @@ namespace kartei {
                            .IndexName = std::string(indexName)});
 }
 
-[[noreturn]] static void RaiseForIndex(const TKarteiCursor& cursor, TKarteiErrorCode errorCode,
-                                       std::string_view indexName) {
+void RaiseForIndex(const TKarteiCursor& cursor, TKarteiErrorCode errorCode,
+                   std::string_view indexName) {
     RaiseForField(cursor, errorCode, {}, indexName);
 }
 
-void TKarteiCursor::VerifyTableParams(TKarteiTableDefinition& definition,
-                                      bool expressionFieldsAllowed) {
+void VerifyTableParams(const TKarteiCursor& cursor, TKarteiTableDefinition& definition,
+                       bool expressionFieldsAllowed) {
+    const auto check = [&](bool isValid, TKarteiErrorCode errorCode) {
+        if (!isValid) cursor.RaiseTableError(errorCode);
+    };
+    definition.IndexPageSize = static_cast<int>(RoundUp(definition.IndexPageSize, 8));
+    definition.BlobBlockSize = static_cast<int>(RoundUp(definition.BlobBlockSize, 8));
     const std::size_t passwordLength = TrimText(definition.Password).size();
-    if (definition.Encrypted && (passwordLength == 0 || passwordLength > MaxPasswordLength))
-        RaiseTableError(KARTEI_INVALIDPASSWORD);
-    if (!IsValidLocaleID(definition.LocaleID)) RaiseTableError(KARTEI_CANNOTLOADLDDRV);
-    if (definition.Fields.empty() || definition.Fields.size() > MaxFieldCount)
-        RaiseTableError(KARTEI_FLDLIMIT);
-    if (!IsUsableIndexPageSize(definition.IndexPageSize) ||
-        definition.SecondaryIndexes.size() > MaxSecondaryIndexCount)
-        RaiseTableError(KARTEI_INDEXLIMIT);
-    if (!IsUsableBlobBlockSize(definition.BlobBlockSize)) RaiseTableError(KARTEI_BLOBLIMIT);
-    VerifyFieldDefinitions(definition.Fields, true, expressionFieldsAllowed);
-    VerifyIndexDefinitions(definition);
+    check(!definition.Encrypted || (passwordLength > 0 && passwordLength <= MaxPasswordLength),
+          KARTEI_INVALIDPASSWORD);
+    check(IsValidLocaleID(definition.LocaleID), KARTEI_CANNOTLOADLDDRV);
+    check(!definition.Fields.empty() && definition.Fields.size() <= MaxFieldCount, KARTEI_FLDLIMIT);
+    check(IsUsableIndexPageSize(definition.IndexPageSize) &&
+              definition.SecondaryIndexes.size() <= MaxSecondaryIndexCount,
+          KARTEI_INDEXLIMIT);
+    check(IsUsableBlobBlockSize(definition.BlobBlockSize), KARTEI_BLOBLIMIT);
+    VerifyFieldDefinitions(cursor, definition.Fields, true, expressionFieldsAllowed);
+    VerifyIndexDefinitions(cursor, definition);
 }
 
 // Fields
@@ -75,13 +78,14 @@ static bool IsValidCompression(const TKarteiFieldDefinition& field) {
     return field.Compression <= (field.DataType == dtBlob ? 9 : 0);
 }
 
-void TKarteiCursor::VerifyFieldDefinitions(std::vector<TKarteiFieldDefinition>& fields,
-                                           bool assignOffsets, bool expressionFieldsAllowed) {
+void VerifyFieldDefinitions(const TKarteiCursor& cursor,
+                            std::vector<TKarteiFieldDefinition>& fields, bool assignOffsets,
+                            bool expressionFieldsAllowed) {
     int offset = RecordHeaderSize;
     for (TKarteiFieldDefinition& field : fields) {
         field.FieldName = std::string(TrimText(field.FieldName));
         const auto check = [&](bool isValid, TKarteiErrorCode errorCode) {
-            if (!isValid) RaiseForField(*this, errorCode, field.FieldName);
+            if (!isValid) RaiseForField(cursor, errorCode, field.FieldName);
         };
         check(IsValidFieldName(fields, field), KARTEI_INVALIDFIELDNAME);
         check(!IsNumberTaken(fields, field), KARTEI_INVALIDFLDTYPE);
@@ -98,7 +102,7 @@ void TKarteiCursor::VerifyFieldDefinitions(std::vector<TKarteiFieldDefinition>& 
         ComputeDataDecimals(field);
         check(field.DataSize > 0, KARTEI_INVALIDFLDTYPE); // no type has this number
         if (!assignOffsets || field.ExpressionField) continue;
-        if (offset > MaxRecordLength) RaiseTableError(KARTEI_RECTOOBIG);
+        if (offset > MaxRecordLength) cursor.RaiseTableError(KARTEI_RECTOOBIG);
         field.Offset = static_cast<std::uint16_t>(offset);
         offset += field.DataSize + 1;
     }
@@ -187,27 +191,26 @@ static void VerifyTextIndex(const TKarteiCursor& cursor,
     index.KeyFieldCount = static_cast<std::uint8_t>(count);
 }
 
-void TKarteiCursor::VerifyIndexDefinitions(TKarteiTableDefinition& definition) {
+void VerifyIndexDefinitions(const TKarteiCursor& cursor, TKarteiTableDefinition& definition) {
     CompletePrimaryIndex(definition.PrimaryIndex);
-    CompleteIndex(*this, definition, definition.PrimaryIndex, PrimaryIndexName);
+    CompleteIndex(cursor, definition, definition.PrimaryIndex, PrimaryIndexName);
 
     auto& indexes = definition.SecondaryIndexes;
     for (TKarteiIndexDefinition& index : indexes) {
         index.IndexName = std::string(TrimText(index.IndexName));
         const std::string_view name = index.IndexName;
         if (name.empty() || !IsIdentStart(name[0]))
-            RaiseForIndex(*this, KARTEI_INVALIDINDEXNAME, name);
+            RaiseForIndex(cursor, KARTEI_INVALIDINDEXNAME, name);
         if (std::any_of(indexes.begin(), indexes.end(), [&](const TKarteiIndexDefinition& other) {
                 return &other != &index && SameName(other.IndexName, name);
             }))
-            RaiseForIndex(*this, KARTEI_INDEXEXISTS, name);
-        CompleteIndex(*this, definition, index, name);
+            RaiseForIndex(cursor, KARTEI_INDEXEXISTS, name);
+        CompleteIndex(cursor, definition, index, name);
     }
-    VerifyTextIndex(*this, definition.Fields, definition.TextIndex);
+    VerifyTextIndex(cursor, definition.Fields, definition.TextIndex);
 }
 
-// The smallest usual page that holds enough keys of the largest index.
-int TKarteiCursor::GetMaxPageSize(const TKarteiTableDefinition& definition) {
+int GetMaxPageSize(const TKarteiTableDefinition& definition) {
     std::vector<TKarteiFieldDefinition> fields = definition.Fields;
     for (TKarteiFieldDefinition& field : fields) ComputeDataSize(field);
     std::vector<TKarteiIndexDefinition> indexes = definition.SecondaryIndexes;
@@ -225,8 +228,8 @@ int TKarteiCursor::GetMaxPageSize(const TKarteiTableDefinition& definition) {
 
 // Differences between an old and a new structure
 
-bool TKarteiCursor::FieldDefinitionChanged(const TKarteiFieldDefinition& oldField,
-                                           const TKarteiFieldDefinition& newField) {
+bool FieldDefinitionChanged(const TKarteiFieldDefinition& oldField,
+                            const TKarteiFieldDefinition& newField) {
     const auto differs = [](std::string_view a, std::string_view b) {
         return CompareTextNoCase(a, b) != 0;
     };
@@ -242,9 +245,9 @@ bool TKarteiCursor::FieldDefinitionChanged(const TKarteiFieldDefinition& oldFiel
            differs(oldField.Maximum, newField.Maximum);
 }
 
-bool TKarteiCursor::IndexDefinitionChanged(
-    const TKarteiIndexDefinition& oldIndex, const TKarteiIndexDefinition& newIndex,
-    const std::vector<TKarteiFieldDefinition>& newFields) const {
+bool IndexDefinitionChanged(const TKarteiCursor& cursor, const TKarteiIndexDefinition& oldIndex,
+                            const TKarteiIndexDefinition& newIndex,
+                            const std::vector<TKarteiFieldDefinition>& newFields) {
     if (oldIndex.KeySize != newIndex.KeySize || oldIndex.KeyFieldCount != newIndex.KeyFieldCount ||
         oldIndex.KeyCaseInsensitive != newIndex.KeyCaseInsensitive ||
         oldIndex.KeyUnique != newIndex.KeyUnique ||
@@ -258,33 +261,32 @@ bool TKarteiCursor::IndexDefinitionChanged(
             return true;
         if (fieldNum == RecordIDFieldNum || fieldNum == RecordHashFieldNum) continue;
         const TKarteiFieldDefinition* newField = FindField(newFields, fieldNum);
-        if (!newField) RaiseForField(*this, KARTEI_OUTOFRANGE, std::to_string(fieldNum));
-        if (FieldDefinitionChanged(GetPhysicalFieldDefinitionByNumber(fieldNum), *newField))
+        if (!newField) RaiseForField(cursor, KARTEI_OUTOFRANGE, std::to_string(fieldNum));
+        if (FieldDefinitionChanged(cursor.GetPhysicalFieldDefinitionByNumber(fieldNum), *newField))
             return true;
     }
     return false;
 }
 
-// Fields get their positions as their numbers, and the indexes follow.
-void TKarteiCursor::RenumberFields() {
+void RenumberFields(TKarteiCursor& cursor) {
     const auto renumber = [&](int indexPos) {
-        TKarteiIndexDefinition index = GetIndexDefinition(indexPos);
+        TKarteiIndexDefinition index = cursor.GetIndexDefinition(indexPos);
         for (int i = 0; i < MaxKeyFieldCount && index.KeyFields[i] != 0; i++) {
             const TKarteiFieldDefinition* field =
-                Data().GetFieldDefinitionByNumber(index.KeyFields[i]);
+                cursor.Data().GetFieldDefinitionByNumber(index.KeyFields[i]);
             if (field && field->FieldPos != 0) index.KeyFields[i] = field->FieldPos;
         }
-        Index().UpdateIndexDefinition(indexPos, index);
+        cursor.Index().UpdateIndexDefinition(indexPos, index);
     };
-    for (int i = 0; i <= IndexCount(); i++) renumber(i);
+    for (int i = 0; i <= cursor.IndexCount(); i++) renumber(i);
     renumber(TextIndexPos);
 
-    for (int i = 1; i <= PhysicalFieldCount(); i++) {
-        TKarteiFieldDefinition field = GetPhysicalFieldDefinitionByPos(i);
+    for (int i = 1; i <= cursor.PhysicalFieldCount(); i++) {
+        TKarteiFieldDefinition field = cursor.GetPhysicalFieldDefinitionByPos(i);
         field.FieldNum = static_cast<std::uint16_t>(i);
-        UpdatePhysicalFieldDefinitionByPos(i, field);
+        cursor.UpdatePhysicalFieldDefinitionByPos(i, field);
     }
-    ReloadIndexes();
+    cursor.ReloadIndexes();
 }
 
 } // namespace kartei

@@ -1,14 +1,13 @@
 // Verifying, repairing and upgrading a table. What is checked and how it is mended:
 // maintenance/TableRepair.h.
 
-#include "engine/cursor/Cursor.h"
-
 #include "base/Text.h"
 #include "engine/maintenance/LogTime.h"
 #include "engine/maintenance/NewTable.h"
 #include "engine/maintenance/TableRepair.h"
 #include "engine/maintenance/TableSwap.h"
 #include "engine/maintenance/TableUpgrade.h"
+#include "engine/maintenance/TableWork.h"
 #include "engine/remote/client/RemoteCursor.h"
 #include "engine/session/EngineManager.h"
 
@@ -65,60 +64,60 @@ bool RepairCopy(TKarteiCursor& cursor, const TKarteiRepairOptions& options,
 
 } // namespace
 
-bool TKarteiCursor::RepairTable(bool verifyOnly, bool fixBlobSignatures, bool forceIndexRebuild,
-                                bool recoverDeletedRecords) {
-    CheckTransaction();
-    CheckNotOpen();
-    CheckExclusive();
-    if (!verifyOnly) CheckNotReadOnly();
-    if (FRemote) return FRemote->RepairTable(verifyOnly, fixBlobSignatures, forceIndexRebuild);
+bool RepairTable(TKarteiCursor& cursor, bool verifyOnly, bool fixBlobSignatures,
+                 bool forceIndexRebuild, bool recoverDeletedRecords) {
+    cursor.CheckTransaction();
+    cursor.CheckNotOpen();
+    cursor.CheckExclusive();
+    if (!verifyOnly) cursor.CheckNotReadOnly();
+    if (auto* remote = cursor.Remote())
+        return remote->RepairTable(verifyOnly, fixBlobSignatures, forceIndexRebuild);
     const TKarteiRepairOptions options = {
         .VerifyOnly = verifyOnly,
         .FixBlobSignatures = fixBlobSignatures,
         .ForceIndexRebuild = !verifyOnly && (forceIndexRebuild || recoverDeletedRecords),
         .RecoverDeletedRecords = !verifyOnly && recoverDeletedRecords};
-    const TRepairEvents events = {OnLog, OnSteppedProgress}; // closing forgets them
+    const TRepairEvents events = {cursor.OnLog, cursor.OnSteppedProgress}; // closing forgets them
     const auto log = [&](const char* state) {
         const char* const work = verifyOnly ? "Verification of table " : "Repair of table ";
         if (events.OnLog)
-            events.OnLog(work + ProperTableName() + " " + state + " at " + LogTimeText());
+            events.OnLog(work + cursor.ProperTableName() + " " + state + " at " + LogTimeText());
     };
 
-    Repairing = true;
-    TKarteiScopeGuard restore([&] { Repairing = false; });
-    OpenCursor();
-    TKarteiScopeGuard close([&] { CloseCursor(); });
+    cursor.Repairing = true;
+    TKarteiScopeGuard restore([&] { cursor.Repairing = false; });
+    cursor.OpenCursor();
+    TKarteiScopeGuard close([&] { cursor.CloseCursor(); });
     log("started");
     bool isSound = false;
     if (verifyOnly) {
-        isSound = TKarteiTableRepair(*this, options, events.OnLog, events.OnSteppedProgress).Run();
+        isSound = TKarteiTableRepair(cursor, options, events.OnLog, events.OnSteppedProgress).Run();
     } else {
-        CheckNotReadOnly();
+        cursor.CheckNotReadOnly();
         // The files of a damaged table stay: there may be more in them than could be mended.
         const auto replace = [&](TKarteiNewTable& newTable, bool wasSound) {
-            newTable.TakePlace(!wasSound && !FDatabaseManager.InMemory(), [&] { close.Run(); });
+            newTable.TakePlace(!wasSound && !cursor.DatabaseManager().InMemory(),
+                               [&] { close.Run(); });
         };
-        const auto copyFiles = [&](const TKarteiCursor& copy) { CopyFiles(*this, copy); };
-        isSound = RepairCopy(*this, options, events, copyFiles, replace);
+        const auto copyFiles = [&](const TKarteiCursor& copy) { CopyFiles(cursor, copy); };
+        isSound = RepairCopy(cursor, options, events, copyFiles, replace);
     }
     close.Run();
     log("completed");
     return isSound;
 }
 
-void TKarteiCursor::UpgradeTable() {
-    CheckTransaction();
-    CheckNotOpen();
-    CheckExclusive();
-    CheckNotReadOnly();
-    if (FRemote) return FRemote->UpgradeTable();
-    const TRepairEvents events = {std::exchange(OnLog, {}), std::exchange(OnSteppedProgress, {})};
+void UpgradeTable(TKarteiCursor& cursor) {
+    CheckHasTableToItself(cursor);
+    if (auto* remote = cursor.Remote()) return remote->UpgradeTable();
+    const TRepairEvents events = {std::exchange(cursor.OnLog, {}),
+                                  std::exchange(cursor.OnSteppedProgress, {})};
     const auto log = [&](const std::string& line) {
         if (events.OnLog) events.OnLog(line);
     };
-    const std::string name = ProperTableName();
+    const std::string name = cursor.ProperTableName();
     const std::string version = TKarteiEngineManager::VersionToStr(CurrentVersion);
-    TKarteiTableUpgrade upgrade(*this, events.OnLog, events.OnSteppedProgress);
+    TKarteiTableUpgrade upgrade(cursor, events.OnLog, events.OnSteppedProgress);
     if (upgrade.VersionNum() == CurrentVersion)
         return log(name + " is already at the highest table version of " + version +
                    ", upgrade aborted");
@@ -133,10 +132,10 @@ void TKarteiCursor::UpgradeTable() {
         TKarteiCursor& copy = newTable.Cursor();
         copy.CloseCursor();
         ReplaceTable(
-            copy.DatabaseManager(), copy.TableName(), FDatabaseManager, FTableName, true,
-            [&] { upgrade.Close(); }, bkUpgrade);
+            copy.DatabaseManager(), copy.TableName(), cursor.DatabaseManager(), cursor.TableName(),
+            true, [&] { upgrade.Close(); }, bkUpgrade);
     };
-    RepairCopy(*this, {.FixBlobSignatures = true, .ForceIndexRebuild = true}, events, convert,
+    RepairCopy(cursor, {.FixBlobSignatures = true, .ForceIndexRebuild = true}, events, convert,
                replace);
     log(work + " completed at " + LogTimeText());
 }

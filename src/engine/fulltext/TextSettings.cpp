@@ -2,7 +2,7 @@
 // length. A number or a text that doesn't fit in the rest of a page stands at the start of the
 // next.
 
-#include "engine/maintenance/TextSettings.h"
+#include "engine/fulltext/TextSettings.h"
 
 #include "engine/support/EngineError.h"
 

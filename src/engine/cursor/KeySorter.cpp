@@ -1,10 +1,10 @@
-#include "engine/maintenance/KeySorter.h"
+#include "engine/cursor/KeySorter.h"
 
 #include "engine/session/EngineManager.h"
 #include "engine/support/TextRoutines.h"
 
 #include <algorithm>
-#include <numeric>
+#include <cstring>
 
 namespace kartei {
 
@@ -12,6 +12,17 @@ namespace kartei {
 static const std::size_t LeastBytes = 32 << 10;
 static const std::size_t LongestPiece = 64 << 10;
 static const int CipherBlockSize = 8; // bytes behind the last whole block would stay readable
+
+namespace {
+
+// Of an entry: most comparisons end in the first bytes, which lie side by side here.
+struct TPlace {
+    const std::uint8_t* Entry;
+    int Length = 0;
+    std::uint8_t Bytes[20] = {};
+};
+
+} // namespace
 
 // A table in memory has no other place for its keys.
 static std::size_t MaxBytes(const TKarteiDatabaseManager& database) {
@@ -24,7 +35,7 @@ TKarteiKeySorter::TKarteiKeySorter(TKarteiTableManager& table, const TKarteiInde
       FKeys(keys),
       FEntrySize(keys.KeySize() + sizeof(std::int32_t)),
       FMaxBytes(MaxBytes(table.DatabaseManager())),
-      FMaxEntries(FMaxBytes / (FEntrySize + sizeof(std::uint32_t))),
+      FMaxEntries(FMaxBytes / (FEntrySize + sizeof(TPlace))),
       FPieceSize(RoundUp(std::clamp(FMaxBytes / 16, FEntrySize, LongestPiece), CipherBlockSize)),
       FFile(table.DatabaseManager().Engine().Files) {
     FEntries.reserve(std::min<std::size_t>(table.DataFile().IOBlocksUsed(), FMaxEntries) *
@@ -68,13 +79,20 @@ void TKarteiKeySorter::Sort(
 
 // Comparing texts is the dear part, and the stable sort needs the fewest comparisons.
 void TKarteiKeySorter::SortEntries(const TVisit& visit) {
-    const auto entry = [&](std::uint32_t number) { return FEntries.data() + number * FEntrySize; };
-    std::vector<std::uint32_t> order(FEntries.size() / FEntrySize);
-    std::iota(order.begin(), order.end(), 0);
-    std::stable_sort(order.begin(), order.end(), [&](std::uint32_t a, std::uint32_t b) {
-        return IsBefore(entry(a), entry(b));
-    });
-    for (const std::uint32_t number : order) visit(entry(number));
+    std::vector<TPlace> order;
+    order.reserve(FEntries.size() / FEntrySize);
+    for (std::size_t i = 0; i < FEntries.size(); i += FEntrySize) {
+        TPlace& place = order.emplace_back(FEntries.data() + i);
+        place.Length = FKeys.GetSortBytes(place.Entry, place.Bytes);
+    }
+    const auto isBefore = [&](const TPlace& a, const TPlace& b) {
+        const int order = std::memcmp(a.Bytes, b.Bytes, std::min(a.Length, b.Length));
+        return order != 0 ? order < 0 : IsBefore(a.Entry, b.Entry);
+    };
+    // Records often come in their order already.
+    if (!std::is_sorted(order.begin(), order.end(), isBefore))
+        std::stable_sort(order.begin(), order.end(), isBefore);
+    for (const TPlace& place : order) visit(place.Entry);
     FEntries.clear();
 }
 

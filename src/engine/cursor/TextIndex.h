@@ -6,7 +6,7 @@
 #pragma once
 
 #include "engine/cursor/Cursor.h"
-#include "engine/maintenance/TextSettings.h"
+#include "engine/fulltext/TextSettings.h"
 
 namespace kartei {
 
@@ -51,10 +51,9 @@ public:
         std::size_t FRemovedCount = 0, FAddedCount = 0;
     };
 
+    std::vector<TKey> KeysOf(const std::uint8_t* record);
     void AddTextIndexEntries(const std::uint8_t* record, int recordNumber); // those that it lacks
     void AddAllEntries();
-    // Whether the record has all its keys. They are added to the count.
-    bool VerifyTextIndexEntries(const std::uint8_t* record, int recordNumber, int& keyCount);
 
 private:
     struct TSought {

@@ -12,7 +12,6 @@
 
 namespace kartei {
 
-class TKarteiCursor;
 class TKarteiEngineFile;
 
 // The version bytes with which the layout changed.
@@ -50,7 +49,8 @@ static_assert(offsetof(TKarteiOldDataHeader, LastBlobSignature) == 112);
 
 TKarteiOldDataHeader ReadOldDataHeader(TKarteiEngineFile& file);
 // The keys with which old tables were scrambled aren't known: raises KARTEI_OLDVERSION.
-void CheckNotEncrypted(const TKarteiOldDataHeader& header, const TKarteiCursor& table);
+void CheckNotEncrypted(const TKarteiOldDataHeader& header, const std::string& tableName,
+                       const std::string& databaseName);
 // Version and record length stay the old ones, and there is no signature.
 TKarteiDataHeader ConvertDataHeader(const TKarteiOldDataHeader& old);
 

@@ -1,0 +1,41 @@
+#include "engine/cursor/TableStructure.h"
+#include "engine/maintenance/NewTable.h"
+#include "engine/maintenance/TableWork.h"
+#include "engine/remote/client/RemoteCursor.h"
+
+namespace kartei {
+
+// Half a table could neither be opened nor repaired. So it is made under another name, and an old
+// one goes only when the new one is complete.
+void CreateTable(TKarteiCursor& cursor, TKarteiTableDefinition definition, bool overwriteExisting,
+                 bool leaveOpen) {
+    CheckHasTableToItself(cursor);
+    VerifyTableParams(cursor, definition, false);
+    const std::string& name = cursor.TableName();
+    TKarteiDatabaseManager& database = cursor.DatabaseManager();
+    const auto checkName = [&] {
+        if (!overwriteExisting && database.TableExists(name, false, cursor.Temporary))
+            cursor.RaiseTableError(KARTEI_TABLEEXISTS);
+    };
+    if (auto* remote = cursor.Remote()) {
+        remote->CreateTable(definition, overwriteExisting);
+    } else if (cursor.Temporary) {
+        checkName();
+        return cursor.CreateFiles(definition, leaveOpen);
+    } else {
+        checkName();
+        database.CheckNotReadOnly(name);
+        TKarteiTableLockManager& locks = database.LockManager().AddTable(name);
+        locks.WriteLock(true);
+        TKarteiScopeGuard unlock([&] { locks.WriteUnlock(true); });
+        checkName(); // another PC may have been at it too
+        TKarteiNewTable newTable(database, database, name);
+        newTable.Cursor().ResultSet = cursor.ResultSet; // which leaves a transaction open
+        newTable.Create(std::move(definition));
+        newTable.TakePlace(false);
+        unlock.Run();
+    }
+    if (leaveOpen) cursor.OpenCursor();
+}
+
+} // namespace kartei
