@@ -1,27 +1,29 @@
 #include "data/export/XMLWriter.h"
 
+#include <QStringBuilder> // % joins without copies in between
+
 static const QString LineEnd = "\r\n";
 
 void TXMLWriter::OpenTag(const QString& name, const XMLAttributes& attributes) {
-    text_ += '<' + name;
+    text_ += '<' % name;
     for (const auto& [attribute, value] : attributes) {
-        text_ += ' ' + attribute + "=\"" + XMLEscape(value) + '"';
+        text_ += ' ' % attribute % "=\"" % XMLEscape(value) % '"';
     }
 }
 
 void TXMLWriter::Begin(const QString& name, const XMLAttributes& attributes) {
     OpenTag(name, attributes);
-    text_ += '>' + LineEnd;
+    text_ += '>' % LineEnd;
     open_ << name;
 }
 
 void TXMLWriter::End() {
-    text_ += XMLEndTag(open_.takeLast()) + LineEnd;
+    text_ += "</" % open_.takeLast() % '>' % LineEnd;
 }
 
 void TXMLWriter::Value(const QString& name, const QString& value, const XMLAttributes& attributes) {
     OpenTag(name, attributes);
-    text_ += '>' + XMLEscape(value) + XMLEndTag(name) + LineEnd;
+    text_ += '>' % XMLEscape(value) % "</" % name % '>' % LineEnd;
 }
 
 void TXMLWriter::ValueIfAny(const QString& name, const QString& value,
