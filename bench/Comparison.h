@@ -1,7 +1,7 @@
 // Times the same work with the engine and with SQLite, and prints the ratio.
 #pragma once
 
-#include "engine/session/EngineSettings.h"
+#include "engine/support/EngineSettings.h"
 
 #include <benchmark/benchmark.h>
 #include <sqlite3.h>

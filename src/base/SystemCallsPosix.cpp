@@ -3,6 +3,8 @@
 #include <chrono>
 #include <thread>
 
+#include <unistd.h>
+
 int SystemCodePage() {
     return 0;
 }
@@ -18,8 +20,22 @@ std::tm ToLocalTime(std::time_t time) {
     return local;
 }
 
-// A plain yield returns at once when nobody else is ready, and a loop would keep a processor busy for
-// as long as another PC holds its lock.
+std::string SystemComputerName() {
+    char name[256] = {};
+    gethostname(name, sizeof name - 1);
+    return std::string(name).substr(0, 15);
+}
+
+std::uint32_t SystemProcessID() {
+    return static_cast<std::uint32_t>(getpid());
+}
+
+std::uint32_t SystemThreadID() {
+    return static_cast<std::uint32_t>(gettid());
+}
+
+// A plain yield returns at once when nobody else is ready, and a loop would keep a processor busy
+// for as long as another PC holds its lock.
 void GiveWay() {
     std::this_thread::sleep_for(std::chrono::microseconds(50));
 }

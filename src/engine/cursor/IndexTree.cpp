@@ -1,6 +1,6 @@
 #include "engine/cursor/IndexTree.h"
 
-#include "engine/session/ScopeGuard.h"
+#include "engine/support/ScopeGuard.h"
 
 #include <algorithm>
 #include <utility>

@@ -5,7 +5,7 @@
 #include "engine/expression/ExprFunctions.h"
 #include "engine/expression/ExprTree.h"
 #include "engine/files/PathNames.h"
-#include "engine/session/ScopeGuard.h"
+#include "engine/support/ScopeGuard.h"
 #include "engine/support/TextRoutines.h"
 #include "engine/support/ValueTexts.h"
 

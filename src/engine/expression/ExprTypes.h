@@ -137,6 +137,15 @@ enum TKarteiExprOperator : std::uint8_t {
 
 // How far indexes answer a condition.
 enum TKarteiOptimizeLevel : std::uint8_t { olNone = 0, olPartial = 1, olFull = 2 };
+// Of two conditions joined by AND or OR.
+constexpr TKarteiOptimizeLevel EvaluateAndOptimizeLevels(TKarteiOptimizeLevel left,
+                                                         TKarteiOptimizeLevel right) {
+    return left == right ? left : olPartial;
+}
+constexpr TKarteiOptimizeLevel EvaluateOrOptimizeLevels(TKarteiOptimizeLevel left,
+                                                        TKarteiOptimizeLevel right) {
+    return left < right ? left : right;
+}
 
 // Sets of codes: TKarteiDataTypeSet{dtDate, dtTimestamp}.
 template <class TCode>

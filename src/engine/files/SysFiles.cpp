@@ -2,6 +2,7 @@
 
 #include "engine/files/SysFileParts.h"
 
+#include "engine/support/EngineError.h"
 #include "engine/support/TextRoutines.h"
 
 #include <algorithm>
@@ -46,6 +47,12 @@ std::vector<std::string> ListFilePaths(const std::string& mask) {
     std::vector<std::string> paths = ListFileNames(mask, true);
     for (std::string& path : paths) path.insert(0, ExtractFilePath(mask));
     return paths;
+}
+
+int OSError() {
+    const int error = SysLastError();
+    SetOSErrorNumber(error);
+    return SysErrorToEngineError(error);
 }
 
 std::string SysCurrentDir() {

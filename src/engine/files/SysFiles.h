@@ -62,12 +62,11 @@ std::vector<std::string> ListFilePaths(const std::string& mask); // the same, wi
 
 int SysLastError(); // the calling thread's
 int SysErrorToEngineError(int systemError);
+// Notes the calling thread's last system error for the next RaiseError and returns its engine code.
+int OSError();
 bool SysIsInUse(int systemError); // others have the file or the range: it may soon be free
 
 std::string SysCurrentDir();
 std::string SysTempDir(); // both end with "/"
-std::string SysComputerName();
-std::uint32_t SysProcessID();
-std::uint32_t SysThreadID();
 
 } // namespace kartei

@@ -487,18 +487,4 @@ int SysErrorToEngineError(int systemError) {
     }
 }
 
-std::string SysComputerName() {
-    char name[256] = {};
-    gethostname(name, sizeof name - 1);
-    return std::string(name).substr(0, 15);
-}
-
-std::uint32_t SysProcessID() {
-    return static_cast<std::uint32_t>(getpid());
-}
-
-std::uint32_t SysThreadID() {
-    return static_cast<std::uint32_t>(gettid());
-}
-
 } // namespace kartei

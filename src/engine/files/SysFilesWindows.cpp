@@ -321,19 +321,4 @@ int SysErrorToEngineError(int systemError) {
     }
 }
 
-std::string SysComputerName() {
-    wchar_t name[MAX_COMPUTERNAME_LENGTH + 1];
-    DWORD length = MAX_COMPUTERNAME_LENGTH + 1;
-    if (!GetComputerNameW(name, &length)) return {};
-    return UnicodeToUtf8(std::u16string(name, name + length));
-}
-
-std::uint32_t SysProcessID() {
-    return GetCurrentProcessId();
-}
-
-std::uint32_t SysThreadID() {
-    return GetCurrentThreadId();
-}
-
 } // namespace kartei

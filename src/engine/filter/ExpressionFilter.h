@@ -22,7 +22,7 @@ public:
     void Reset() override;
     bool PassesRecord(const std::uint8_t* record, int recordNumber) override;
 
-    // Asks for the values from outside anew, see TKarteiCursor::ResetFilter. True when one of them
+    // Asks for the values from outside anew, see ResetFilter. True when one of them
     // has changed.
     bool ResetFilterExpression(const std::uint8_t* record, const TKarteiEvaluateFieldEvent& onField,
                                int localeID, bool forceReset);

@@ -11,16 +11,6 @@
 
 namespace kartei {
 
-TKarteiOptimizeLevel EvaluateAndOptimizeLevels(TKarteiOptimizeLevel left,
-                                               TKarteiOptimizeLevel right) {
-    return left == right ? left : olPartial;
-}
-
-TKarteiOptimizeLevel EvaluateOrOptimizeLevels(TKarteiOptimizeLevel left,
-                                              TKarteiOptimizeLevel right) {
-    return std::min(left, right);
-}
-
 namespace {
 
 bool IsJunction(const TKarteiExprToken& token, TKarteiExprOperator op) {

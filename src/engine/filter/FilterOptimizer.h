@@ -8,12 +8,6 @@ namespace kartei {
 
 class TKarteiCursor;
 
-// Of two conditions joined by AND or OR.
-TKarteiOptimizeLevel EvaluateAndOptimizeLevels(TKarteiOptimizeLevel left,
-                                               TKarteiOptimizeLevel right);
-TKarteiOptimizeLevel EvaluateOrOptimizeLevels(TKarteiOptimizeLevel left,
-                                              TKarteiOptimizeLevel right);
-
 // Rates every node. With costs it counts the records that match, and a condition whose index would
 // give far too many is left to be tested on the records that the other side of its AND finds. The
 // caller has read access.

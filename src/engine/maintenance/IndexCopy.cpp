@@ -3,7 +3,7 @@
 #include "engine/maintenance/TableSwap.h"
 #include "engine/session/DatabaseManager.h"
 #include "engine/session/EngineManager.h"
-#include "engine/session/ScopeGuard.h"
+#include "engine/support/ScopeGuard.h"
 
 namespace kartei {
 

@@ -2,8 +2,8 @@
 
 #include "base/Text.h"
 #include "engine/maintenance/TableSwap.h"
-#include "engine/session/ScopeGuard.h"
 #include "engine/storage/Renames.h"
+#include "engine/support/ScopeGuard.h"
 
 namespace kartei {
 

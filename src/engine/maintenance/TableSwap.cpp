@@ -4,9 +4,9 @@
 #include "engine/files/FlushTogether.h"
 #include "engine/session/DatabaseManager.h"
 #include "engine/session/EngineManager.h"
-#include "engine/session/ScopeGuard.h"
 #include "engine/session/SessionManager.h"
 #include "engine/support/LockWaitEnd.h"
+#include "engine/support/ScopeGuard.h"
 
 #include <algorithm>
 #include <array>

@@ -3,12 +3,10 @@
 #include "base/Text.h"
 #include "engine/files/PathNames.h"
 #include "engine/files/SysFiles.h"
-#include "engine/remote/client/RemoteSession.h"
-#include "engine/remote/protocol/CursorItems.h"
 #include "engine/session/EngineManager.h"
 #include "engine/session/LostSwap.h"
-#include "engine/session/ScopeGuard.h"
 #include "engine/session/SessionManager.h"
+#include "engine/support/ScopeGuard.h"
 #include "engine/support/TextRoutines.h"
 
 #include <algorithm>
@@ -39,7 +37,7 @@ TKarteiDatabaseManager::TKarteiDatabaseManager(TKarteiSessionManager& session, s
       FName(name.substr(0, MaxNameLength)),
       FDirectory(std::move(directory)),
       FLockManager(session.Engine(), FDirectory, InMemory(), ProperDatabaseName(),
-                   session.Remote() != nullptr),
+                   session.Server() != nullptr),
       FJournal(session.Engine(), FLockManager, FDirectory, InMemory()) {}
 
 TKarteiDatabaseManager::~TKarteiDatabaseManager() {
@@ -70,12 +68,12 @@ std::string TKarteiDatabaseManager::ProperDatabaseName() const {
 }
 
 std::string TKarteiDatabaseManager::Origin() const {
-    return FSession.OnGetPath || FSession.Remote() ? ProperDatabaseName() : Utf8ToAnsi(FDirectory);
+    return FSession.OnGetPath || FSession.Server() ? ProperDatabaseName() : Utf8ToAnsi(FDirectory);
 }
 
 // Tables on a server are reached through cursors.
 void TKarteiDatabaseManager::CheckLocal() const {
-    if (FSession.Remote()) FSession.Remote()->Raise(KARTEI_REMOTEINVREQUEST);
+    if (FSession.Server()) FSession.Server()->Raise(KARTEI_REMOTEINVREQUEST);
 }
 
 void TKarteiDatabaseManager::CheckNotReadOnly(const std::string& tableName) const {
@@ -115,8 +113,7 @@ std::string TKarteiDatabaseManager::BaseName(const std::string& tableName, bool 
 }
 
 std::vector<std::string> TKarteiDatabaseManager::ListTableNames() const {
-    if (auto* remote = FSession.Remote())
-        return remote->Ask<std::vector<std::string>>(REQUEST_GETTABLENAMES, RemoteID);
+    if (FSession.Server()) return FSession.Server()->ListTableNames(RemoteID);
     std::vector<std::string> names;
     FJournal.WhileSettled([&] {
         names = Engine().Files.GetFileNames(FDirectory + "*" + Engine().DataExtension, InMemory(),
@@ -132,18 +129,18 @@ bool TKarteiDatabaseManager::TableExists(const std::string& tableName, bool open
     const std::string name = BaseName(tableName, isTemporary);
     if (FindTable(name)) return true;
     if (openOnly) return false;
-    if (auto* remote = FSession.Remote())
-        return remote->Ask<bool>(REQUEST_TABLEEXISTS, RemoteID, name);
+    if (FSession.Server()) return FSession.Server()->TableExists(RemoteID, name);
     const std::string& extension =
         isTemporary ? Engine().DataTempExtension : Engine().DataExtension;
     const std::string fileName = FDirectory + AnsiToUtf8(name) + extension;
     bool exists = Engine().Files.FileExists(fileName, InMemory());
     // A swap may have it aside, on another PC just now or since a crash.
-    if (!exists) FJournal.WhileSettled([&] {
-        exists = Engine().Files.FileExists(fileName, InMemory()) ||
-                 (!isTemporary && !InMemory() && !ReadOnly() &&
-                  FinishLostSwap(Engine(), FDirectory, AnsiToUtf8(name)));
-    });
+    if (!exists)
+        FJournal.WhileSettled([&] {
+            exists = Engine().Files.FileExists(fileName, InMemory()) ||
+                     (!isTemporary && !InMemory() && !ReadOnly() &&
+                      FinishLostSwap(Engine(), FDirectory, AnsiToUtf8(name)));
+        });
     return exists;
 }
 
@@ -271,7 +268,10 @@ std::vector<TKarteiTableManager*> TKarteiDatabaseManager::OpenTables() const {
 void TKarteiDatabaseManager::StartTransaction(const std::vector<std::string>& tableNames) {
     CheckTransactionHolds();
     if (ReadOnly() || FInTransaction) return;
-    if (FSession.Remote()) return StartRemoteTransaction(tableNames);
+    if (auto* server = FSession.Server()) {
+        server->StartTransaction(RemoteID, tableNames);
+        return NoteRemoteTransaction(true, !tableNames.empty());
+    }
     // A read that this is part of gives its lock up: the commit would wait for it in vain.
     for (const auto& table : FTableManagers) table->ReadUnlockTable();
     FInTransaction = true;
@@ -288,21 +288,10 @@ void TKarteiDatabaseManager::StartTransaction(const std::vector<std::string>& ta
     end.Dismiss();
 }
 
-// Were it open only on the server, nobody would ever commit what is written from now on.
-void TKarteiDatabaseManager::StartRemoteTransaction(const std::vector<std::string>& tableNames) {
-    TKarteiRemoteSession& remote = *FSession.Remote();
-    TKarteiScopeGuard lost([&] {
-        if (!remote.Connected()) remote.Owe(REQUEST_ROLLBACKTRANS, RemoteID);
-    });
-    remote.Call(REQUEST_STARTTRANS, RemoteID, Since(RestrictedTransactionVersion, tableNames));
-    lost.Dismiss();
-    NoteRemoteTransaction(true, !tableNames.empty());
-}
-
 void TKarteiDatabaseManager::NoteRemoteTransaction(bool isOpen, bool isRestricted) {
     FInTransaction = isOpen;
     FRestrictedTransaction = isRestricted;
-    FSession.Remote()->TablesChanged();
+    FSession.Server()->TablesChanged();
 }
 
 // The tables stay open until the end. All sessions lock them in the order of their numbers, so that
@@ -332,8 +321,8 @@ void TKarteiDatabaseManager::OpenTransactionTables() {
 void TKarteiDatabaseManager::CommitTransaction(bool forceFlush, bool releaseLocks) {
     CheckTransactionHolds();
     if (!FInTransaction) return;
-    if (auto* remote = FSession.Remote()) {
-        remote->Call(REQUEST_COMMITTRANS, RemoteID, true, forceFlush);
+    if (auto* server = FSession.Server()) {
+        server->CommitTransaction(RemoteID, forceFlush);
         return NoteRemoteTransaction(false);
     }
     if (FRestrictedTransaction) {
@@ -352,9 +341,9 @@ void TKarteiDatabaseManager::CommitTransaction(bool forceFlush, bool releaseLock
 void TKarteiDatabaseManager::RollbackTransaction() {
     FTransactionIsLost = false;
     if (!FInTransaction) return;
-    if (auto* remote = FSession.Remote()) {
+    if (auto* server = FSession.Server()) {
         NoteRemoteTransaction(false);
-        return remote->GiveBack(REQUEST_ROLLBACKTRANS, RemoteID);
+        return server->RollbackTransaction(RemoteID);
     }
     EndTransaction(&TKarteiTableManager::RollbackTransaction);
     TransactionTrigger(ttRollback);

@@ -176,7 +176,6 @@ private:
     void CloseUnusedTables();
 
     void CheckLocal() const;
-    void StartRemoteTransaction(const std::vector<std::string>& tableNames);
     void OpenTransactionTables();
     void WriteUnlockTransaction();
     void EndTransaction(void (TKarteiTableManager::*endTable)());

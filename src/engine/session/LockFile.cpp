@@ -2,9 +2,9 @@
 
 #include "base/Text.h"
 #include "engine/session/EngineManager.h"
-#include "engine/session/ScopeGuard.h"
 #include "engine/support/LockWaitEnd.h"
 #include "engine/support/LockWaitLimit.h"
+#include "engine/support/ScopeGuard.h"
 #include "engine/support/TextRoutines.h"
 #include "engine/support/TickCount.h"
 

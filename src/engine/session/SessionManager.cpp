@@ -2,10 +2,8 @@
 
 #include "base/Text.h"
 #include "engine/files/SysFiles.h"
-#include "engine/remote/client/RemoteSession.h"
-#include "engine/remote/protocol/CursorItems.h"
 #include "engine/session/EngineManager.h"
-#include "engine/session/ScopeGuard.h"
+#include "engine/support/ScopeGuard.h"
 #include "engine/support/TextRoutines.h"
 #include "engine/support/Types.h"
 
@@ -41,14 +39,6 @@ TKarteiSessionManager::~TKarteiSessionManager() {
     }
 }
 
-void TKarteiSessionManager::SwitchRemote(bool value) {
-    if (value == (FRemote != nullptr) || HasOpenDirectories()) return;
-    if (value)
-        FRemote = std::make_unique<TKarteiRemoteSession>(*this);
-    else if (!FRemote->Connected())
-        FRemote.reset();
-}
-
 std::string TKarteiSessionManager::PrivateDirectory() const {
     return FPrivateDirectory.empty() ? SysCurrentDir() : FPrivateDirectory;
 }
@@ -61,7 +51,7 @@ TKarteiDatabaseManager& TKarteiSessionManager::OpenDatabase(std::string_view nam
                                                             std::string_view path,
                                                             bool keepSharedTablesOpen,
                                                             bool compareNames) {
-    if (FRemote) return OpenRemoteDatabase(name, keepSharedTablesOpen);
+    if (FServer) return OpenRemoteDatabase(name, keepSharedTablesOpen);
     std::string directory = AddTrailingSlash(path);
     if (directory.empty() && !IsMemoryDatabase(name)) directory = SysCurrentDir();
 
@@ -89,8 +79,7 @@ TKarteiDatabaseManager& TKarteiSessionManager::AddDatabase(std::string_view name
 
 TKarteiDatabaseManager& TKarteiSessionManager::OpenRemoteDatabase(std::string_view name,
                                                                   bool keepSharedTablesOpen) {
-    const auto [remoteID, readOnly] = FRemote->Ask<int, bool>(
-        REQUEST_OPENDATADIR, Utf8ToAnsi(name), Since(KeepTablesOpenVersion, keepSharedTablesOpen));
+    const auto [remoteID, readOnly] = FServer->OpenDatabase(name, keepSharedTablesOpen);
     for (int handle = 0; TKarteiDatabaseManager* database = FDatabases.NextObject(handle);) {
         if (database->RemoteID != remoteID) continue;
         ++database->UseCount;
@@ -116,7 +105,7 @@ TKarteiDatabaseManager& TKarteiSessionManager::OpenServerDatabase(const std::str
 void TKarteiSessionManager::CloseDatabase(TKarteiDatabaseManager& database) {
     if (--database.UseCount != 0) return;
     const TKarteiScopeGuard close([&, remoteID = database.RemoteID] {
-        if (remoteID != 0) FRemote->GiveBack(REQUEST_CLOSEDATADIR, remoteID);
+        if (remoteID != 0) FServer->CloseDatabase(remoteID);
     });
     FDatabases.RemoveObject(database.Handle());
 }
@@ -145,19 +134,19 @@ bool TKarteiSessionManager::HasOpenDirectories() const {
 }
 
 void TKarteiSessionManager::AddPassword(std::string_view text) {
-    if (FRemote) return void(FRemote->Call(REQUEST_ADDPASSWORD, text));
+    if (FServer) return FServer->AddPassword(text);
     if (text.empty() || CheckForPassword(text)) return;
     FPasswords.push_back(
         std::make_shared<TKarteiPassword>(std::string(text), FEngine.CreateCipher));
 }
 
 void TKarteiSessionManager::DeletePassword(std::string_view text) {
-    if (FRemote) return void(FRemote->Call(REQUEST_DELPASSWORD, text));
+    if (FServer) return FServer->DeletePassword(text);
     std::erase_if(FPasswords, [&](const auto& password) { return HasText(password, text); });
 }
 
 void TKarteiSessionManager::DeleteAllPasswords() {
-    if (FRemote) FRemote->Call(REQUEST_DELALLPASSWORDS);
+    if (FServer) FServer->DeleteAllPasswords();
     FPasswords.clear();
 }
 

@@ -9,6 +9,7 @@
 #include "engine/session/DatabaseManager.h"
 #include "engine/session/LockProtocol.h"
 #include "engine/session/Password.h"
+#include "engine/session/ServerLink.h"
 
 #include <cstdint>
 #include <functional>
@@ -35,9 +36,15 @@ public:
 
     TKarteiEngineManager& Engine() const { return FEngine; }
 
-    // A remote session has its databases on a server. Null for a local one, as it is at first.
-    TKarteiRemoteSession* Remote() const { return FRemote.get(); }
-    void SwitchRemote(bool value); // changes nothing while it is connected, or has databases open
+    // A remote session has its databases on a server. Null for a local one, as it is at first;
+    // SwitchRemote (remote/client/RemoteSession.h) changes that.
+    TKarteiRemoteSession* Remote() const { return FRemote; }
+    TKarteiServerLink* Server() const { return FServer.get(); } // the same, as databases need it
+    template <class TRemote>
+    void SetServer(std::unique_ptr<TRemote> server) {
+        FRemote = server.get();
+        FServer = std::move(server);
+    }
 
     std::string Name;
     bool ForceBufferFlush = false;      // every write goes on to the disk itself
@@ -121,7 +128,8 @@ private:
 
     TKarteiEngineManager& FEngine;
     std::string FPrivateDirectory;
-    std::unique_ptr<TKarteiRemoteSession> FRemote; // outlasts the databases
+    TKarteiRemoteSession* FRemote = nullptr;
+    std::unique_ptr<TKarteiServerLink> FServer; // outlasts the databases
     TKarteiHandleObjects<TKarteiDatabaseManager> FDatabases;
     std::vector<TKarteiPasswordPtr> FPasswords;
     bool FInsideEngine = false;

@@ -6,11 +6,11 @@
 #include "engine/session/DatabaseManager.h"
 #include "engine/session/EngineManager.h"
 #include "engine/session/LostSwap.h"
-#include "engine/session/ScopeGuard.h"
 #include "engine/session/SessionManager.h"
 #include "engine/storage/WriteBatch.h"
 #include "engine/support/LockWaitEnd.h"
 #include "engine/support/LockWaitLimit.h"
+#include "engine/support/ScopeGuard.h"
 
 #include <algorithm>
 #include <chrono>

@@ -1,6 +1,6 @@
 #include "engine/storage/BlobBuffer.h"
 
-#include "engine/session/EngineManager.h"
+#include "engine/storage/EngineFiles.h"
 
 namespace kartei {
 
@@ -10,12 +10,12 @@ void TKarteiBlobBuffer::SetSize(int value) {
     IsDirty = true;
 }
 
-void TKarteiBlobBuffer::CompressBuffer(const TKarteiEngineManager& engine) {
+void TKarteiBlobBuffer::CompressBuffer(const TKarteiEngineFiles& engine) {
     if (FieldDefinition.Compression > 0 && !Buffer.empty())
         Buffer = engine.Compress(Buffer, FieldDefinition.Compression);
 }
 
-void TKarteiBlobBuffer::DecompressBuffer(const TKarteiEngineManager& engine) {
+void TKarteiBlobBuffer::DecompressBuffer(const TKarteiEngineFiles& engine) {
     if (FieldDefinition.Compression > 0 && !Buffer.empty()) Buffer = engine.Decompress(Buffer);
 }
 

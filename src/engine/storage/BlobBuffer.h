@@ -8,7 +8,7 @@
 
 namespace kartei {
 
-class TKarteiEngineManager;
+class TKarteiEngineFiles;
 
 enum TKarteiBlobMode : std::uint8_t {
     bmRead = 1,
@@ -37,8 +37,8 @@ public:
 
     // Between the content and what the blocks hold; nothing changes where the field has no
     // compression.
-    void CompressBuffer(const TKarteiEngineManager& engine);
-    void DecompressBuffer(const TKarteiEngineManager& engine);
+    void CompressBuffer(const TKarteiEngineFiles& engine);
+    void DecompressBuffer(const TKarteiEngineFiles& engine);
 };
 
 } // namespace kartei

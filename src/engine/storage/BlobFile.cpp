@@ -1,14 +1,14 @@
 #include "engine/storage/BlobFile.h"
 
-#include "engine/session/EngineManager.h"
 #include "engine/storage/DataFile.h"
+#include "engine/storage/EngineFiles.h"
 #include "engine/storage/HeaderFindings.h"
 
 #include <algorithm>
 
 namespace kartei {
 
-TKarteiBlobFile::TKarteiBlobFile(TKarteiEngineManager& engine, TKarteiTableContext& table,
+TKarteiBlobFile::TKarteiBlobFile(TKarteiEngineFiles& engine, TKarteiTableContext& table,
                                  const TKarteiDataFile& dataFile)
     : TKarteiBufferedFile(engine.Files, table), FEngine(engine), FDataFile(dataFile) {}
 

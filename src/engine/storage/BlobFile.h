@@ -11,12 +11,12 @@
 namespace kartei {
 
 class TKarteiDataFile;
-class TKarteiEngineManager;
+class TKarteiEngineFiles;
 class THeaderFindings;
 
 class TKarteiBlobFile final : public TKarteiBufferedFile {
 public:
-    TKarteiBlobFile(TKarteiEngineManager& engine, TKarteiTableContext& table,
+    TKarteiBlobFile(TKarteiEngineFiles& engine, TKarteiTableContext& table,
                     const TKarteiDataFile& dataFile);
 
     void OpenFile() override;
@@ -64,7 +64,7 @@ private:
     bool FreeBlockIsValid() const;
     void CheckBlocks(THeaderFindings& findings);
 
-    TKarteiEngineManager& FEngine;
+    TKarteiEngineFiles& FEngine;
     const TKarteiDataFile& FDataFile;
     TKarteiBlobHeader FHeader;
 };

@@ -1,8 +1,8 @@
 #include "engine/storage/BufferedFile.h"
 
-#include "engine/session/EngineSettings.h"
-#include "engine/session/ScopeGuard.h"
 #include "engine/storage/WriteBatch.h"
+#include "engine/support/EngineSettings.h"
+#include "engine/support/ScopeGuard.h"
 
 #include <algorithm>
 
@@ -51,16 +51,12 @@ int TKarteiBufferedFile::BuffersWithin(int maxBufferSize, int maxBufferCount) co
 TKarteiBuffer* TKarteiBufferedFile::GetBuffer(TKarteiBlockReader* reader,
                                               std::uint8_t definitionPos, int bufferNum,
                                               bool readAhead, TKarteiDirection direction) {
-    if (TKarteiBuffer* cached = FCache.Find(bufferNum)) {
-        FCache.MoveToFront(*cached);
-        FCacheHits++;
-        return Hold(cached);
-    }
+    if (TKarteiBuffer* const cached = FindCached(bufferNum)) return Hold(cached);
     if (bufferNum <= 0 || IOBlockSize() <= 0) RaiseCorruptError();
     if (bufferNum == IOBlocksUsed() + 1) return Hold(AppendBlock(definitionPos, bufferNum));
 
     // What came in with a neighbour is as good as what is cached: it needs no lock.
-    const bool isAtHand = IsAtHand(bufferNum);
+    const bool isAtHand = IsAtHand(BlockPosition(bufferNum), IOBlockSize());
     if (reader && !isAtHand) {
         if (!FTable.StrictChangeDetection() && reader->ReadLockTableForChanges()) return nullptr;
         FTable.CountMiss();
@@ -68,6 +64,21 @@ TKarteiBuffer* TKarteiBufferedFile::GetBuffer(TKarteiBlockReader* reader,
     const int count = isAtHand ? 1 : CountToRead(reader, bufferNum, readAhead, direction);
     const int first = direction == dirBackward ? bufferNum - count + 1 : bufferNum;
     return Hold(ReadBlocks(definitionPos, first, count, bufferNum));
+}
+
+TKarteiBuffer* TKarteiBufferedFile::FindCached(int bufferNum) {
+    TKarteiBuffer* const cached = FCache.Find(bufferNum);
+    if (!cached) return nullptr;
+    FCache.MoveToFront(*cached);
+    FCacheHits++;
+    return cached;
+}
+
+bool TKarteiBufferedFile::CopyStored(int bufferNum, std::uint8_t* bytes) {
+    const int size = IOBlockSize();
+    const std::int64_t position = BlockPosition(bufferNum);
+    return size > 0 && ((InMemory && Exclusive) || IsAtHand(position, size)) &&
+           ReadStored(position, bytes, size) == size;
 }
 
 void TKarteiBufferedFile::PutBuffer(TKarteiBuffer* buffer) {
@@ -133,10 +144,9 @@ void TKarteiBufferedFile::ReadWhole(int mostBytes) {
     }
 }
 
-bool TKarteiBufferedFile::IsAtHand(int bufferNum) const {
-    const std::int64_t position = BlockPosition(bufferNum);
-    return FImage.Has(position, IOBlockSize()) ||
-           (ReadsPieces() && IOBlockSize() <= MostInPieces && FPieces.Has(position, IOBlockSize()));
+bool TKarteiBufferedFile::IsAtHand(std::int64_t position, int count) const {
+    return FImage.Has(position, count) ||
+           (ReadsPieces() && count <= MostInPieces && FPieces.Has(position, count));
 }
 
 void TKarteiBufferedFile::ForgetStored() {

@@ -1,6 +1,6 @@
 #include "engine/storage/DataFile.h"
 
-#include "engine/session/EngineManager.h"
+#include "engine/storage/EngineFiles.h"
 #include "engine/support/DateTime.h"
 #include "engine/support/TextRoutines.h"
 
@@ -21,7 +21,7 @@ static TKarteiFieldDefinition PseudoField(const char* name, std::uint16_t fieldN
     return field;
 }
 
-TKarteiDataFile::TKarteiDataFile(TKarteiEngineManager& engine, TKarteiTableContext& table)
+TKarteiDataFile::TKarteiDataFile(TKarteiEngineFiles& engine, TKarteiTableContext& table)
     : TKarteiBufferedFile(engine.Files, table),
       FEngine(engine),
       FRecordIDField(PseudoField(RecordIDFieldName, RecordIDFieldNum, dtInteger, subNone, 0, 4, 5)),
@@ -64,6 +64,16 @@ void TKarteiDataFile::RaiseCorruptError() const {
 TKarteiRecord* TKarteiDataFile::GetRecord(TKarteiBlockReader* reader, int recordNum, bool readAhead,
                                           TKarteiDirection direction) {
     return static_cast<TKarteiRecord*>(GetBuffer(reader, 0, recordNum, readAhead, direction));
+}
+
+bool TKarteiDataFile::CopyRecord(int recordNum, std::uint8_t* record) {
+    if (const TKarteiBuffer* const cached = FindCached(recordNum)) {
+        cached->CopyToBuffer(record);
+        return true;
+    }
+    if (!CopyStored(recordNum, record)) return false;
+    if (Encrypted()) Table().Decrypt(record, BufferSize());
+    return true;
 }
 
 std::unique_ptr<TKarteiRecord> TKarteiDataFile::CreateRecord() {

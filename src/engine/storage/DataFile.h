@@ -12,11 +12,11 @@
 namespace kartei {
 
 class THeaderFindings;
-class TKarteiEngineManager;
+class TKarteiEngineFiles;
 
 class TKarteiDataFile final : public TKarteiBufferedFile {
 public:
-    TKarteiDataFile(TKarteiEngineManager& engine, TKarteiTableContext& table);
+    TKarteiDataFile(TKarteiEngineFiles& engine, TKarteiTableContext& table);
 
     void OpenFile() override; // finds the password of an enciphered table
     // Then UpdateHeader, SetFieldDefinitions, WriteHeader, WriteFieldDefinitions,
@@ -26,6 +26,9 @@ public:
 
     TKarteiRecord* GetRecord(TKarteiBlockReader* reader, int recordNum, bool readAhead = false,
                              TKarteiDirection direction = dirNone);
+    // False where the file would have to be read for it. The copy takes no place in the cache: who
+    // walks through the table needs each record once.
+    bool CopyRecord(int recordNum, std::uint8_t* record);
     std::unique_ptr<TKarteiRecord> CreateRecord(); // one of its own, outside the cache
 
     void GetHeader(TKarteiDataHeader& header) const { header = FHeader; }
@@ -145,7 +148,7 @@ private:
     void CheckRecords(THeaderFindings& findings);
     void CheckOtherFiles(THeaderFindings& findings);
 
-    TKarteiEngineManager& FEngine;
+    TKarteiEngineFiles& FEngine;
     TKarteiDataHeader FHeader;
     std::vector<TKarteiFieldDefinition> FFieldDefinitions;
     int FFieldsEnd = RecordHeaderSize; // no record may be shorter

@@ -1,7 +1,7 @@
 #include "engine/storage/IndexFile.h"
 
-#include "engine/session/EngineManager.h"
 #include "engine/storage/DataFile.h"
+#include "engine/storage/EngineFiles.h"
 #include "engine/support/TextRoutines.h"
 
 #include <algorithm>
@@ -26,7 +26,7 @@ TKarteiIndexDefinition EmptyTextIndexDefinition() {
     return index;
 }
 
-TKarteiIndexFile::TKarteiIndexFile(TKarteiEngineManager& engine, TKarteiTableContext& table,
+TKarteiIndexFile::TKarteiIndexFile(TKarteiEngineFiles& engine, TKarteiTableContext& table,
                                    const TKarteiDataFile& dataFile)
     : TKarteiBufferedFile(engine.Files, table), FEngine(engine), FDataFile(dataFile) {}
 

@@ -13,12 +13,12 @@
 namespace kartei {
 
 class TKarteiDataFile;
-class TKarteiEngineManager;
+class TKarteiEngineFiles;
 class THeaderFindings;
 
 class TKarteiIndexFile final : public TKarteiBufferedFile {
 public:
-    TKarteiIndexFile(TKarteiEngineManager& engine, TKarteiTableContext& table,
+    TKarteiIndexFile(TKarteiEngineFiles& engine, TKarteiTableContext& table,
                      const TKarteiDataFile& dataFile);
 
     void OpenFile() override;
@@ -111,7 +111,7 @@ private:
     void CheckKeySize(THeaderFindings& findings, int indexPos, int computed);
     void CheckRootPages(THeaderFindings& findings, int indexPos);
 
-    TKarteiEngineManager& FEngine;
+    TKarteiEngineFiles& FEngine;
     const TKarteiDataFile& FDataFile;
     TKarteiIndexHeader FHeader;
     TDefinitions FIndexDefinitions;

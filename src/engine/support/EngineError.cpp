@@ -1,7 +1,6 @@
 #include "engine/support/EngineError.h"
 
 #include "base/Text.h"
-#include "engine/files/SysFiles.h"
 
 #include <cstring>
 
@@ -11,7 +10,7 @@ namespace {
 
 const std::size_t MaxMessageLength = 254;
 
-// Noted by OSError and SetSocketErrorNumber, consumed by the next error of the same thread.
+// Noted by the two setters, consumed by the next error of the same thread.
 thread_local int pendingOSError = 0;
 thread_local int pendingSocketError = 0;
 
@@ -79,9 +78,8 @@ void RaiseError(std::uint16_t errorCode, TKarteiErrorNames names) {
     throw EKarteiEngineError(errorCode, std::move(names), osError, socketError);
 }
 
-int OSError() {
-    pendingOSError = SysLastError();
-    return SysErrorToEngineError(pendingOSError);
+void SetOSErrorNumber(int number) {
+    pendingOSError = number;
 }
 
 void SetSocketErrorNumber(int number) {

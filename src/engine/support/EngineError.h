@@ -41,8 +41,8 @@ public:
 // Takes over the system's error number that this thread noted last.
 [[noreturn]] void RaiseError(std::uint16_t errorCode, TKarteiErrorNames names = {});
 
-// Notes the calling thread's last system error for the next RaiseError and returns its engine code.
-int OSError();
+// For the next RaiseError of the calling thread.
+void SetOSErrorNumber(int number);
 void SetSocketErrorNumber(int number);
 
 // The message for a number, names filled in, at most 254 characters of 8-bit text.

@@ -1,6 +1,6 @@
 #include "engine/support/Thread.h"
 
-#include "engine/files/SysFiles.h"
+#include "base/SystemCalls.h"
 
 #include <cassert>
 #include <thread>
@@ -24,7 +24,7 @@ void TKarteiThread::Start() {
 }
 
 int TKarteiThread::Run() {
-    FThreadID = SysThreadID();
+    FThreadID = SystemThreadID();
     if (!FTerminated) {
         try {
             Execute();
@@ -42,7 +42,7 @@ int TKarteiThread::Run() {
 
 int TKarteiThread::WaitFor() {
     // Its own destructor runs on the thread when it deletes itself.
-    if (!FEnd.valid() || FThreadID == SysThreadID()) return 0;
+    if (!FEnd.valid() || FThreadID == SystemThreadID()) return 0;
     return FEnd.get();
 }
 

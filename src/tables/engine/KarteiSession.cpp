@@ -1,8 +1,8 @@
 #include "tables/engine/KarteiSession.h"
 
 #include "engine/files/SysFiles.h"
-#include "engine/session/ScopeGuard.h"
 #include "engine/session/SessionManager.h"
+#include "engine/support/ScopeGuard.h"
 #include "tables/dataset/AnsiText.h"
 #include "tables/dataset/Dataset.h"
 #include "tables/dataset/FirstFailure.h"

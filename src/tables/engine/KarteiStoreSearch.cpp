@@ -1,4 +1,5 @@
 // How the store of an engine table finds records, and which of them it shows in what order.
+#include "engine/filter/CursorConditions.h"
 #include "tables/dataset/AnsiText.h"
 #include "tables/engine/KarteiStoreRecord.h"
 
@@ -148,7 +149,7 @@ void TKarteiStore::SetFilter(const TStoreFilter& filter) {
         TKarteiFilterOptions options;
         options.CaseInsensitive = filter.Options.testFlag(foCaseInsensitive);
         options.NoPartialMatch = filter.Options.testFlag(foNoPartialCompare);
-        textFilter = cursor_->AddFilter(ToAnsi(filter.Text), options);
+        textFilter = AddFilter(*cursor_, ToAnsi(filter.Text), options);
     }
     try {
         ActivateFilter(filter, textFilter);

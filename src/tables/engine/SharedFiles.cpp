@@ -2,7 +2,7 @@
 
 #include "engine/files/FlushTogether.h"
 #include "engine/files/SysFiles.h"
-#include "engine/session/ScopeGuard.h"
+#include "engine/support/ScopeGuard.h"
 #include "tables/dataset/AnsiText.h"
 #include "tables/engine/KarteiEngine.h"
 

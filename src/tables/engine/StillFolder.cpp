@@ -1,7 +1,7 @@
 #include "tables/engine/StillFolder.h"
 
 #include "engine/session/DatabaseManager.h"
-#include "engine/session/ScopeGuard.h"
+#include "engine/support/ScopeGuard.h"
 #include "tables/dataset/Dataset.h"
 #include "tables/engine/KarteiDatabase.h"
 

@@ -2,6 +2,7 @@
 
 #include "engine/filter/ExpressionFilter.h"
 #include "engine/expression/ExprTree.h"
+#include "engine/filter/CursorConditions.h"
 #include "support/engine/CursorTable.h"
 #include "support/engine/SecondProcess.h"
 
@@ -38,7 +39,7 @@ protected:
                                     .Set("Zeit", FLastNr * 100.0));
     }
     int Activate(const char* condition, const TKarteiFilterOptions& options = {}) {
-        const int filter = FCursor->AddFilter(condition, options);
+        const int filter = AddFilter(*FCursor, condition, options);
         FCursor->ActivateFilter(filter);
         return filter;
     }
@@ -73,7 +74,7 @@ TEST_F(ExpressionFilter, InvalidConditionsLeaveTheListAsItWas) {
     };
     for (const auto& [condition, message, column] : cases) {
         try {
-            FCursor->AddFilter(condition);
+            AddFilter(*FCursor, condition);
             ADD_FAILURE() << condition;
         } catch (const EKarteiEngineError& e) {
             EXPECT_EQ(e.ErrorCode, KARTEI_INVALIDFILTER);
@@ -85,8 +86,8 @@ TEST_F(ExpressionFilter, InvalidConditionsLeaveTheListAsItWas) {
     }
     EXPECT_EQ(EngineErrorOf([&] { FCursor->AddFilter(TKarteiFilterEvent(), false); }),
               KARTEI_INVALIDFILTER);
-    for (int i = 1; i < 64; i++) FCursor->AddFilter("Nr > 0");
-    EXPECT_EQ(EngineErrorOf([&] { FCursor->AddFilter("Nr > 0"); }), KARTEI_INTERNALLIMIT);
+    for (int i = 1; i < 64; i++) AddFilter(*FCursor, "Nr > 0");
+    EXPECT_EQ(EngineErrorOf([&] { AddFilter(*FCursor, "Nr > 0"); }), KARTEI_INTERNALLIMIT);
     EXPECT_EQ(Numbers(), (std::vector{6, 7, 8, 9, 10}));
 }
 
@@ -104,7 +105,7 @@ TEST_F(ExpressionFilter, TreesFromOutsideMustFitTheTable) {
         tree->TokenType = etUNARY;
         tree->TokenOperator = eoNOT;
         tree->LeftExpToken = std::move(column);
-        EXPECT_EQ(EngineErrorOf([&] { FCursor->AddFilter(std::move(tree)); }), error);
+        EXPECT_EQ(EngineErrorOf([&] { AddFilter(*FCursor, std::move(tree)); }), error);
     }
     EXPECT_FALSE(FCursor->FiltersInEffect());
 }
@@ -141,7 +142,7 @@ TEST_F(ExpressionFilter, IndexesServeItAsFarAsTheyGo) {
     };
     for (const auto& [condition, options, level, first, indexPos] : cases) {
         SCOPED_TRACE(condition);
-        const int handle = FCursor->AddFilter(condition, options);
+        const int handle = AddFilter(*FCursor, condition, options);
         EXPECT_EQ(FCursor->CombinedFilterOptimizeLevel(), level);
         const auto& filter = static_cast<TKarteiExpressionFilter&>(FCursor->FindFilter(handle));
         const TKarteiExprToken* token = &filter.FilterTokens();
@@ -152,8 +153,8 @@ TEST_F(ExpressionFilter, IndexesServeItAsFarAsTheyGo) {
         EXPECT_EQ(token->OptimizeNumber, indexPos);
         FCursor->DropFilter(handle);
     }
-    FCursor->AddFilter("Nr > 5");
-    FCursor->AddFilter("Zeit > 5");
+    AddFilter(*FCursor, "Nr > 5");
+    AddFilter(*FCursor, "Zeit > 5");
     EXPECT_EQ(FCursor->CombinedFilterOptimizeLevel(), olPartial);
 }
 
@@ -266,7 +267,7 @@ TEST_F(ExpressionFilter, TakesValuesFromOutsideAnew) {
 
     TKarteiExprTokenPtr tree = JoinTest(etBINARY, 2, number, outerNumber);
     AddAndToken(tree, JoinTest(etCOMPARE, 3, text, outerText));
-    const int join = FCursor->AddFilter(std::move(tree), {.UseExisting = true});
+    const int join = AddFilter(*FCursor, std::move(tree), {.UseExisting = true});
     Activate("Zeit > 3000", {.UseExisting = true}); // looks only at what the join finds
 
     const struct {
@@ -285,7 +286,7 @@ TEST_F(ExpressionFilter, TakesValuesFromOutsideAnew) {
             else
                 column.SetText(row.Text);
         };
-        FCursor->ResetFilter(join, nullptr, onField, 1031, false);
+        ResetFilter(*FCursor, join, nullptr, onField, 1031, false);
         EXPECT_EQ(Numbers(), row.Found) << row.Number << row.Text;
     }
 }

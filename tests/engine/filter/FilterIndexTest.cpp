@@ -1,5 +1,6 @@
 // An index never changes what a filter finds.
 
+#include "engine/filter/CursorConditions.h"
 #include "engine/support/Decimals.h"
 #include "support/engine/CursorTable.h"
 
@@ -206,8 +207,9 @@ TEST_P(FilterIndexes, NeverChangeWhatAFilterFinds) {
             TNumbers expected;
             for (TKarteiCursor* cursor : cursors) {
                 costs = !costs; // an odd number of cursors: each gets both
-                const int filter = cursor->AddFilter(
-                    condition, {.CalculateCosts = costs, .CaseInsensitive = caseInsensitive});
+                const int filter =
+                    AddFilter(*cursor, condition,
+                              {.CalculateCosts = costs, .CaseInsensitive = caseInsensitive});
                 cursor->ActivateFilter(filter);
                 if (cursor == &plain) expected = FoundByScan(plain, filter);
                 EXPECT_EQ(Found(*cursor, filter), expected) << cursor->TableName();

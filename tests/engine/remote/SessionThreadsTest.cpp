@@ -1,6 +1,7 @@
 // What a server relies on: sessions work side by side on different threads. The preset "threads"
 // shows what they share without a lock.
 
+#include "engine/filter/CursorConditions.h"
 #include "support/engine/CursorTable.h"
 
 #include <gtest/gtest.h>
@@ -27,7 +28,7 @@ void WriteFilterAndCommit(TKarteiCursor& cursor, int thread, int round) {
     if (inTransaction) cursor.DatabaseManager().CommitTransaction(false);
 
     const int filter =
-        cursor.AddFilter("UPPER(Name) = 'ORT " + std::to_string(thread) + "' AND Nr >= 0");
+        AddFilter(cursor, "UPPER(Name) = 'ORT " + std::to_string(thread) + "' AND Nr >= 0");
     cursor.ActivateFilter(filter);
     EXPECT_EQ(cursor.RecordCount(), (round + 1) * RecordsPerRound);
     cursor.DropFilter(filter);

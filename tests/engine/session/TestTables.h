@@ -3,9 +3,9 @@
 
 #include "engine/session/DatabaseManager.h"
 #include "engine/session/EngineManager.h"
-#include "engine/session/ScopeGuard.h"
 #include "engine/session/SessionManager.h"
 #include "engine/support/FieldValues.h"
+#include "engine/support/ScopeGuard.h"
 
 #include <string>
 

@@ -2,10 +2,10 @@
 
 #include "base/Abort.h"
 #include "engine/session/EngineManager.h"
-#include "engine/session/ScopeGuard.h"
 #include "engine/session/SessionManager.h"
 #include "engine/support/DateTime.h"
 #include "engine/support/RequestCodes.h"
+#include "engine/support/ScopeGuard.h"
 
 namespace kartei {
 

@@ -11,6 +11,7 @@
 #include "engine/remote/client/ClientConnection.h"
 #include "engine/remote/protocol/Callbacks.h"
 #include "engine/remote/protocol/Handshake.h"
+#include "engine/session/ServerLink.h"
 #include "engine/support/CriticalSection.h"
 #include "engine/support/EngineError.h"
 #include "engine/support/RequestCodes.h"
@@ -30,10 +31,10 @@ struct TKarteiCall {
     int CursorID = 0;                // of a request about one
 };
 
-class TKarteiRemoteSession {
+class TKarteiRemoteSession final : public TKarteiServerLink {
 public:
     explicit TKarteiRemoteSession(TKarteiSessionManager& session);
-    ~TKarteiRemoteSession(); // disconnects; without a logout the server keeps the session
+    ~TKarteiRemoteSession() override; // disconnects; without a logout the server keeps the session
 
     TKarteiRemoteSettings Settings() const;
     // Between connect and logout those that hold from the next connect on stay as they are.
@@ -93,15 +94,26 @@ public:
     void SetSessionParams();
     void RemoveAllRemoteMemoryTables(); // of this computer
 
+    // Passwords, databases and transactions, for the session manager
+
+    [[noreturn]] void Raise(std::uint16_t errorCode, TKarteiErrorNames names = {}) const override;
+    void AddPassword(std::string_view text) override;
+    void DeletePassword(std::string_view text) override;
+    void DeleteAllPasswords() override;
+    TDatabase OpenDatabase(std::string_view name, bool keepTablesOpen) override;
+    void CloseDatabase(int id) override;
+    std::vector<std::string> ListTableNames(int id) override;
+    bool TableExists(int id, const std::string& tableName) override;
+    void StartTransaction(int id, const std::vector<std::string>& tableNames) override;
+    void CommitTransaction(int id, bool forceFlush) override;
+    void RollbackTransaction(int id) override;
+    void TablesChanged() override { FChanges++; }
+
     // For the session's cursors
 
     std::shared_ptr<TKarteiRemoteTable> Table(int databaseID, std::string_view tableName);
     void SetFilter(int cursorID, TKarteiFilterAnswerer onFilter); // null takes it away
-    // Any table may have changed, by a statement or a rollback: what was read ahead is void.
-    void TablesChanged() { FChanges++; }
     unsigned Changes() const { return FChanges; }
-
-    [[noreturn]] void Raise(std::uint16_t errorCode, TKarteiErrorNames names = {}) const;
 
 private:
     enum class TState { Idle, Exchanging, Answering };
@@ -145,5 +157,8 @@ private:
 
     TKarteiThreadTimer FPingTimer;
 };
+
+// Changes nothing while the session is connected, or has databases open.
+void SwitchRemote(TKarteiSessionManager& session, bool value);
 
 } // namespace kartei

@@ -4,8 +4,8 @@
 #include "engine/remote/server/ServerManager.h"
 #include "engine/remote/server/ServerThread.h"
 #include "engine/session/EngineManager.h"
-#include "engine/session/ScopeGuard.h"
 #include "engine/support/RequestCodes.h"
+#include "engine/support/ScopeGuard.h"
 
 namespace kartei {
 

@@ -1,7 +1,7 @@
 #include "engine/remote/sockets/SocketWrapper.h"
 
-#include "engine/session/ScopeGuard.h"
 #include "engine/support/EngineError.h"
+#include "engine/support/ScopeGuard.h"
 #include "engine/support/TickCount.h"
 
 #include <arpa/inet.h>

@@ -1,6 +1,7 @@
 #include "engine/sql/query/JoinFilter.h"
 
 #include "engine/expression/ExprTree.h"
+#include "engine/filter/CursorConditions.h"
 #include "engine/sql/query/PlanTexts.h"
 
 namespace kartei {
@@ -65,7 +66,7 @@ TKarteiExprTokenPtr TKarteiJoinFilter::NewParameter(const TKarteiExprToken& expr
 }
 
 TKarteiOptimizeLevel TKarteiJoinFilter::OptimizeLevel() {
-    return FCursor.GetExpressionOptimizeLevel(*FTokens, false);
+    return GetExpressionOptimizeLevel(FCursor, *FTokens, false);
 }
 
 const TKarteiExpressionFilter& TKarteiJoinFilter::BuildJoinFilter(bool calculateCosts) {
@@ -75,14 +76,15 @@ const TKarteiExpressionFilter& TKarteiJoinFilter::BuildJoinFilter(bool calculate
             constant->CopyValue(*expression);
         }
     }
-    FJoinFilterHandle = FCursor.AddFilter(std::move(FTokens),
-                                          {.UseExisting = true, .CalculateCosts = calculateCosts});
+    FJoinFilterHandle = AddFilter(FCursor, std::move(FTokens),
+                                  {.UseExisting = true, .CalculateCosts = calculateCosts});
     return ConditionFilter(FCursor, FJoinFilterHandle);
 }
 
 void TKarteiJoinFilter::InitializeJoin() {
     FCursor.SetEmptyPosition(); // else it would read the record next to its last one
-    FCursor.ResetFilter(FJoinFilterHandle, nullptr, FSources.OnField(), FSources.LocaleID(), false);
+    ResetFilter(FCursor, FJoinFilterHandle, nullptr, FSources.OnField(), FSources.LocaleID(),
+                false);
 }
 
 } // namespace kartei

@@ -1,5 +1,6 @@
 #include "engine/sql/query/SubSelectFilter.h"
 
+#include "engine/filter/CursorConditions.h"
 #include "engine/filter/FilterPreparation.h"
 #include "engine/sql/query/ColumnValues.h"
 #include "engine/sql/query/PlanTexts.h"
@@ -14,7 +15,7 @@ TKarteiSubSelectFilter::TKarteiSubSelectFilter(const TKarteiQueryManager& subSel
     FValue.CopyValue(*condition.ArgumentExpTokens[0]);
     FCursor.SetIndexPos(NaturalOrderPos); // nobody walks through it
     FSubSelectFilterHandle =
-        FCursor.AddFilter(RewriteSubSelectCondition(subSelect), {.UseExisting = true});
+        AddFilter(FCursor, RewriteSubSelectCondition(subSelect), {.UseExisting = true});
 
     TKarteiPlan& plan = subSelect.Statement.Plan;
     AddPlanSection(plan, "Sub-Query Execution");
@@ -55,7 +56,7 @@ bool TKarteiSubSelectFilter::HasValue(const TKarteiExprToken& value) {
 bool TKarteiSubSelectFilter::Ask(const TKarteiExprToken& value) {
     FValue.CopyValue(value);
     const auto noColumns = [](const std::uint8_t*, TKarteiExprToken&) {};
-    FCursor.ResetFilter(FSubSelectFilterHandle, nullptr, noColumns, FCursor.LocaleID(), false);
+    ResetFilter(FCursor, FSubSelectFilterHandle, nullptr, noColumns, FCursor.LocaleID(), false);
     return FCursor.RecordCount() > 0;
 }
 

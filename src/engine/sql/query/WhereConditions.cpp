@@ -1,6 +1,7 @@
 #include "engine/sql/query/WhereConditions.h"
 
 #include "engine/expression/ExprTree.h"
+#include "engine/filter/CursorConditions.h"
 #include "engine/sql/query/PlanTexts.h"
 #include "engine/sql/statement/LocalStatement.h"
 
@@ -23,7 +24,7 @@ TKarteiWhereConditions::TKarteiWhereConditions(const TKarteiQuerySources& source
         const bool canBeFilter = FilterComparesAlike(sources, *table, *tokens) &&
                                  !IsChangedMeanwhile(sources.Query, *table);
         const TKarteiOptimizeLevel level =
-            canBeFilter ? table->Cursor().GetExpressionOptimizeLevel(*prepared, false) : olNone;
+            canBeFilter ? GetExpressionOptimizeLevel(table->Cursor(), *prepared, false) : olNone;
         FConditions.push_back({*table, std::move(tokens), std::move(prepared), canBeFilter, level});
     }
 }
@@ -76,7 +77,7 @@ void TKarteiWhereConditions::ApplyWhereCondition(TCondition& condition) {
 // False when no index answers it, and it would cost more than all filters so far.
 bool TKarteiWhereConditions::TryFilter(TCondition& condition) {
     TKarteiCursor& cursor = condition.Table.Cursor();
-    const int handle = cursor.AddFilter(CopyExprTokens(condition.Prepared.get()));
+    const int handle = AddFilter(cursor, CopyExprTokens(condition.Prepared.get()));
     const TKarteiExpressionFilter& filter = ConditionFilter(cursor, handle);
     const std::int64_t cost = filter.FilterTokens().OptimizeCost;
     if (condition.Level == olNone && FTotalWhereCost && cost > *FTotalWhereCost) {

@@ -2,6 +2,7 @@
 
 #include "RemoteTable.h"
 #include "engine/cursor/FieldExpressions.h"
+#include "engine/filter/CursorConditions.h"
 
 #include <random>
 
@@ -94,7 +95,7 @@ TEST_F(RemoteTable, MovesAsALocalCursorDoes) {
     TKarteiCursor& remote = Open(Database(S.Settings()));
     TKarteiCursor& local = Open(Local);
     remote.RecordsToRead = 4;
-    for (TKarteiCursor* cursor : {&remote, &local}) cursor->AddFilter("Nr < 5 OR Nr > 20");
+    for (TKarteiCursor* cursor : {&remote, &local}) AddFilter(*cursor, "Nr < 5 OR Nr > 20");
     std::minstd_rand random(7);
     for (int i = 0; i < 3000; i++) {
         const unsigned kind = random() % 21;

@@ -1,0 +1,40 @@
+// The server that keeps the databases of a remote session, as the session and these see it. What
+// goes over the line is the client's business (remote/client/RemoteSession.h).
+#pragma once
+
+#include "engine/support/EngineError.h"
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace kartei {
+
+class TKarteiServerLink {
+public:
+    virtual ~TKarteiServerLink() = default;
+
+    [[noreturn]] virtual void Raise(std::uint16_t errorCode,
+                                    TKarteiErrorNames names = {}) const = 0;
+
+    virtual void AddPassword(std::string_view text) = 0;
+    virtual void DeletePassword(std::string_view text) = 0;
+    virtual void DeleteAllPasswords() = 0;
+
+    struct TDatabase {
+        int ID; // by which the others name it
+        bool ReadOnly;
+    };
+    virtual TDatabase OpenDatabase(std::string_view name, bool keepTablesOpen) = 0;
+    virtual void CloseDatabase(int id) = 0;
+    virtual std::vector<std::string> ListTableNames(int id) = 0;
+    virtual bool TableExists(int id, const std::string& tableName) = 0;
+
+    virtual void StartTransaction(int id, const std::vector<std::string>& tableNames) = 0;
+    virtual void CommitTransaction(int id, bool forceFlush) = 0;
+    virtual void RollbackTransaction(int id) = 0;
+    // Any table may have changed, by a statement or a rollback: what was read ahead is void.
+    virtual void TablesChanged() = 0;
+};
+
+} // namespace kartei
