@@ -4,6 +4,7 @@
 #include "data/export/AdressExport.h"
 #include "data/export/CSVWriter.h"
 #include "data/export/ClubExport.h"
+#include "framework/grid/GridRoutines.h"
 
 namespace ClubAdresse { // the fields of the selection that no table has
 constexpr auto Club = "Club";
@@ -78,7 +79,7 @@ void TQVRptMldClubAdressenForm::DeclareAuswahl() {
         [this, sortByName](TZNGridColumn& column, Qt::KeyboardModifiers modifiers, bool& handled) {
             sortByName(column, modifiers, handled);
             if (handled || column.FieldName() != ClubAdresse::Club) return;
-            SortTogether(column, tvReportAuswahl->Column(Club::Abk), modifiers);
+            SortByBoth(column, tvReportAuswahl->Column(Club::Abk), modifiers);
             handled = true;
         };
 }

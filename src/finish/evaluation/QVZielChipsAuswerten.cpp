@@ -56,8 +56,8 @@ TQVZielChipsAuswertenForm::TQVZielChipsAuswertenForm(QWidget* owner)
 void TQVZielChipsAuswertenForm::InitForm() {
     TBaseWorkForm::InitForm();
     HelpContext = 5030;
-    gb_Namen->hide();
-    gb_Zeitformat->show();
+    gb_NameLayout->hide();
+    gb_ZeitFormat->show();
 }
 
 void TQVZielChipsAuswertenForm::AfterVisible() {

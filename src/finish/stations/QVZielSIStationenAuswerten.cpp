@@ -81,8 +81,8 @@ void TQVZielSIStationenAuswertenForm::BuildDeletePanel() {
 void TQVZielSIStationenAuswertenForm::InitForm() {
     TBaseWorkForm::InitForm();
     HelpContext = 5090;
-    gb_Namen->hide();
-    gb_Zeitformat->show();
+    gb_NameLayout->hide();
+    gb_ZeitFormat->show();
     WorkStatusLine->hide();
     fld_ShowStatusbar->hide();
 }

@@ -27,7 +27,7 @@ void TBaseWorkForm::AttachDetail(TKarteiTable& table, TZNGridView& view) {
     AttachGrid(view.Grid());
     view.SetDataSet(&table);
     view.OnKeyDown = [this](QKeyEvent* e, bool& handled) { DetailKeyDown(e, handled); };
-    view.OnScroll = [this] { marks_.MoveFehlerPanels(); };
+    view.OnScroll = [this] { Marks.MoveFehlerPanels(); };
 
     table.BeforeInsert = [](TDataSet&) { Abort(); }; // the master decides which there are
     // First the master: another PC may have locked it.

@@ -5,7 +5,6 @@
 #include "framework/controls/forms/AllgemeinForms.h"
 #include "framework/grid/GridLayout.h"
 #include "framework/grid/GridRoutines.h"
-#include "framework/grid/ZNDXWKZeitEdit.h"
 #include "framework/work/WorkColumnChooser.h"
 #include "platform/IniFile.h"
 #include "platform/System.h"
@@ -15,12 +14,8 @@
 void TBaseWorkForm::AttachView(TZNGridView& view) {
     if (&view == tvWorkGridDB) ConnectGrid();
     view.OnKeyDown = [this](QKeyEvent* e, bool& handled) { tvWorkGridDBEditKeyDown(e, handled); };
-    view.OnScroll = [this] { marks_.MoveFehlerPanels(); };
-    view.OnHeaderClick = [this](TZNGridColumn& column, Qt::KeyboardModifiers modifiers,
-                                bool& handled) {
-        handled = &column == NameCol && VornameCol;
-        if (handled) SortByNames(modifiers);
-    };
+    view.OnScroll = [this] { Marks.MoveFehlerPanels(); };
+    SortByNames(view);
     view.OnFilterPopup = [this](TZNGridColumn& column) {
         filterColumn_ = &column;
         PostMsg<TColumnFilterMsg>(this);
@@ -33,10 +28,6 @@ void TBaseWorkForm::AttachView(TZNGridView& view) {
     view.OnDrawGroupRow = [](QPainter&, TGridCell& row) {
         row.Text = row.Text.mid(row.Text.indexOf(':') + 1).trimmed();
     };
-}
-
-void TBaseWorkForm::AttachGrid(TZNGrid& grid) {
-    furtherGrids_.push_back(&grid);
 }
 
 TZNGridView* TBaseWorkForm::AddListe(const char* name, TDataSet& table) {
@@ -75,30 +66,25 @@ void TBaseWorkForm::WorkGridFocusedViewChanged() {
 
 // --- Layouts ---
 
+// A damaged settings file goes.
 void TBaseWorkForm::StoreOrgGridLayout() {
-    ::StoreOrgGridLayout(*WorkGrid, FormIniDateiName);
-    for (const TZNGrid* grid : furtherGrids_) ::StoreOrgGridLayout(*grid, FormIniDateiName);
+    try {
+        TFensterForm::StoreOrgGridLayout();
+    } catch (const std::exception&) {
+        QFile::remove(FormIniDateiName);
+        TFensterForm::StoreOrgGridLayout();
+    }
 }
 
 void TBaseWorkForm::ReadGridLayout() {
-    ::ReadGridLayout(*WorkGrid, FormIniDateiName, objectName(), NewGridRelDate, OldGridRelDate);
-    for (TZNGrid* grid : furtherGrids_) {
-        ::ReadGridLayout(*grid, FormIniDateiName, objectName(), NewGridRelDate, OldGridRelDate);
-    }
     ReadBottomHeight();
-    if (AuswahlVisible) spWorkBottom->ReadFromIni(FormIniDateiName);
-    if (SettingsVisible) spWorkLeft->ReadFromIni(FormIniDateiName);
+    TFensterForm::ReadGridLayout();
 }
 
 void TBaseWorkForm::SaveGridLayout() {
     if (!SAveLayout) return;
-    WriteGridLayout(*WorkGrid, FormIniDateiName, objectName(), OldGridRelDate);
-    for (const TZNGrid* grid : furtherGrids_) {
-        WriteGridLayout(*grid, FormIniDateiName, objectName(), OldGridRelDate);
-    }
+    TFensterForm::SaveGridLayout();
     WriteBottomHeight();
-    if (SettingsVisible) spWorkLeft->WriteToIni(FormIniDateiName);
-    if (AuswahlVisible) spWorkBottom->WriteToIni(FormIniDateiName);
 }
 
 void TBaseWorkForm::RestoreOrgGridLayout() {
@@ -127,11 +113,6 @@ void TBaseWorkForm::SetColumnOrder(TZNGridColumn* column, bool visible, int& pos
 
 // --- Order, filter and search ---
 
-// By surname, and by first name where that is the same.
-void TBaseWorkForm::SortByNames(Qt::KeyboardModifiers modifiers) {
-    SortByBoth(*NameCol, *VornameCol, modifiers);
-}
-
 // Who opens the list of a column mostly wants to see records like the focused one. A choice that
 // was made before stays.
 void TBaseWorkForm::FilterByFocusedValue() {
@@ -150,16 +131,6 @@ void TBaseWorkForm::SearchGrid(const QString& text, bool fromStart) {
 }
 
 // --- Times ---
-
-void TBaseWorkForm::SetZeitColumnFormat(TZNGridColumn* column) {
-    auto* zeit = column ? dynamic_cast<TZNDXWKZeitEditProperties*>(&column->Properties()) : nullptr;
-    if (!zeit) return;
-    const TGridUpdate update(column->View());
-    zeit->NegativErlaubt = !fld_ZeitAbs->WKZeitAbs();
-    zeit->SetWKZeitFormat(fld_ZeitFormat->WKZeitFormat());
-    zeit->SetWKZeitAbs(fld_ZeitAbs->WKZeitAbs());
-    zeit->SetWKNullzeit(AktWKDaten() ? AktWKDaten()->GetAktNullzeit(FormEtappe) : Zeit::Keine);
-}
 
 void TBaseWorkForm::UpdateZeitColumn() {
     SetZeitColumnFormat(GetZeitColumn());

@@ -151,15 +151,19 @@ bool TBaseWorkForm::CheckGeaendert() {
     return false;
 }
 
+// What was typed since the last question is worth another one.
+void TBaseWorkForm::FormCloseQuery(bool& canClose) {
+    if (Geaendert()) AskAgain();
+    TFensterForm::FormCloseQuery(canClose);
+}
+
 void TBaseWorkForm::CloseQuery(bool& canClose) {
     canClose = !DoingAfterVisible && CheckGeaendert();
     Closing = canClose;
     if (canClose) return;
     if (isHidden()) {
         show();
-        if (!IsMainForm) {
-            FensterListe()->ChangeFensterItemStatus(this, IFensterListe::faWork, false);
-        }
+        if (!IsMainForm) FensterListe()->ChangeFensterItemStatus(this, FensterArt(), false);
     }
     raise();
     FocusForm();
@@ -398,10 +402,6 @@ void TBaseWorkForm::WorkDBBeforeDelete(TDataSet& table) {
 
 // --- Marks ---
 
-void TBaseWorkForm::CheckEingabe(QWidget* control) {
-    if (IsEditLeer(control)) SetFehler(control, "Eingabe fehlt");
-}
-
 void TBaseWorkForm::CheckSpalteEingabe(TZNGridColumn& column) {
     const TZNGridView& view = column.View();
     const QVariant value = view.Value(view.FocusedRecord(), column);
@@ -409,26 +409,6 @@ void TBaseWorkForm::CheckSpalteEingabe(TZNGridColumn& column) {
     const bool isEmpty = isZeit ? value.isNull() || value.toInt() >= Zeit::Keine
                                 : value.toString().isEmpty(); // Null too
     if (isEmpty) SetSpalteFehler(column, "Eingabe fehlt");
-}
-
-void TBaseWorkForm::SetFehler(QWidget* control, const QString& text) {
-    marks_.SetFehler(control, text);
-}
-
-void TBaseWorkForm::SetSpalteFehler(TZNGridColumn& column, const QString& text) {
-    marks_.SetSpalteFehler(column, text);
-}
-
-void TBaseWorkForm::CheckFehler() {
-    marks_.CheckFehler();
-}
-
-void TBaseWorkForm::ClearFehler() {
-    marks_.ClearFehler();
-}
-
-void TBaseWorkForm::CheckControls() {
-    CheckFormats(this);
 }
 
 // Who saves from the details stays there.

@@ -14,19 +14,10 @@
 // It frees itself when it closes.
 #pragma once
 
-#include "base/Errors.h"
-#include "framework/controls/ZNCheckControls.h"
-#include "framework/controls/ZNSlidePanel.h"
-#include "framework/controls/ZNToolBar.h"
 #include "framework/controls/edits/ZNCheckCombobox.h"
-#include "framework/controls/edits/ZNSettingCombos.h"
-#include "framework/controls/edits/ZNSpinEdit.h"
 #include "framework/controls/forms/Unattended.h"
-#include "framework/dialogs/TitleForm.h"
 #include "framework/grid/ZNAuswahlGrid.h"
-#include "framework/work/MainMessages.h"
-#include "framework/work/WorkMarks.h"
-#include "framework/work/WorkServices.h"
+#include "framework/work/FensterForm.h"
 #include "reports/model/ZNLabelLayout.h"
 #include "reports/model/ZNReportWriter.h"
 #include "reports/window/LabelPrint.h"
@@ -39,41 +30,22 @@ class TTextWriter;
 class TWartebox;
 class TWorkColumnChooser;
 
-// A window lacks an operation that was asked of it. The user is told so, and the step is left out.
-class EAbstractError : public EError {
-public:
-    using EError::EError;
-};
-
 enum TEMailTyp { emHTML = 1, emPDF, emLabelPDF };
 
-class TBaseReportForm : public TZNTitleForm, public IFensterForm {
+class TBaseReportForm : public TFensterForm {
 public:
     ~TBaseReportForm() override;
 
-    // --- Title bar, with the sub-menus that its items open ---
+    // --- Title bar, with the sub-menus that its items open. gb_ZeitFormat is hidden ---
     TZNMenuItem* miAuswahlGridLayout;
     TZNMenuItem* miAuswahlGridColumns; // hidden unless the window shows it
-    TZNMenuItem* miFormate;
-    TZNMenuItem* miAnsicht;
 
     TZNSubMenu* smAuswahlGridLayout;
     TZNMenuItem* miOptimizeAuswahlGrid;
     TZNMenuItem* miRestoreAuswahlGrid;
     TWorkColumnChooser* smAuswahlGridColumns;
 
-    TZNSubMenu* smFormate;
-    TZNGroupbox* gb_NameLayout;
-    TZNNAmeLayoutCombo* fld_NameLayout;
-    TZNGroupbox* gb_ZeitFormat; // hidden unless the window shows it
-    TZNWKZeitFormatCombo* fld_ZeitFormat;
-    TZNWKZeitAbsCombo* fld_ZeitAbs;
-
-    TZNSubMenu* smAnsicht;
     TZNCheckbox* fld_ShowReportMenue;
-    TZNCheckbox* fld_ShowLeftSlider;
-    TZNCheckbox* fld_ShowStatusbar; // hidden, as the status line is
-    TZNCheckbox* fld_ShowBottomSlider;
     TZNCheckbox* fld_ShowReportMenueCaptions;
     TZNCheckbox* fld_ShowLayoutMenue;
     TZNCheckbox* fld_ShowLayoutMenueCaptions;
@@ -92,8 +64,6 @@ public:
     TZNMenuItem* miSendEMailsHTML; // hidden
     TZNMenuItem* miSendEMailsPDF;
     TZNMenuItem* miSendEMailsLabelsPDF;
-    TZNMenuPanel* fld_MT; // hidden unless the window shows it
-    TZNSpinEdit* fld_Etappe;
 
     // --- Layouts ---
     TZNMenuBar* mnReportLayoutMenue;
@@ -115,16 +85,12 @@ public:
     // --- Settings; the window's own go into gb_Settings or pnSettingsTop ---
     TZNSlidePanel* spReportLeft;
     TZNToolBar* tbReportLeft; // further groups
-    TZNGroupbox* gb_Settings;
     TZNMenuPanel* pnSettingsTop;
     TZNGroupbox* gb_RptSubIndex; // InitSubIndexes shows it
     TZNCombobox* fld_RptSubIndex;
 
     // --- Work area ---
-    TZNMenuPanel* WorkPanel;
-    TZNMenuPanel* TopPanel; // hidden
     TZNReportGrid* ReportGrid;
-    TZNMenuPanel* BottomPanel; // hidden
 
     TZNSlidePanel* spAuswahl;
     TZNMenuBar* AuswahlMenu;
@@ -136,26 +102,18 @@ public:
     TZNAuswahlGrid* ReportAuswahlGrid;
     TZNAuswahlView* tvReportAuswahl;
 
-    TZNStatusLine* ReportStatusLine; // hidden
-    TZNTextPanel* stf_Geaendert;
-    TZNMenuSeparator* sep_Geaendert;
-    TZNTextPanel* stf_Hint;
+    TZNStatusLine* ReportStatusLine; // hidden, as its entry in "Ansicht" is
 
     // --- The report and its labels ---
     TZNReportWriter ReportWriter;
     TZNLabelLayout LabelLayout;
-    QString WKTitel;     // the open competition; empty without one
-    QString FormCaption; // translated
+    QString WKTitel; // the open competition; empty without one
 
     QString GetReportIniDateiName() const; // the window's settings file
 
     // Builds the report, for timers and messages. One that couldn't even begin stays as it was; one
     // that fails half way says so in its last line. Fails without a text while the window is busy.
     TOutcome RefreshUnattended(std::chrono::milliseconds lockWait);
-
-    virtual void FocusForm();
-    bool AskClose() override;
-    void AskAgain() override;
 
     // --- For the outputs. They show their dialog unless its flag is off, and set the flag behind
     // it when the user has agreed. ---
@@ -232,45 +190,25 @@ protected:
     // The name is that of the window's section in its settings file.
     TBaseReportForm(QWidget* owner, const char* name);
 
-    // --- Hooks while the window is made, in this order. Overriding ones call the base's first. ---
-    virtual void BeforeCreate() {}
-    // HelpContext, the report ids, and what else is set below.
-    virtual void InitForm();
-    virtual void DefineLabelFields() {} // that the window has for its labels; also for another id
-    virtual void StoreOrgGridLayout();  // the designed one; windows with further grids add theirs
-    virtual void ReadSettings();
-    virtual bool ReadReportLayout(); // the one in use; false when it can't be read
+    // --- Hooks beside those of TFensterForm, in this order ---
+    virtual void DefineLabelFields() {} // behind InitForm; also for another label id
+    virtual bool ReadReportLayout();    // the one in use; false when it can't be read
     virtual bool ReadLabelLayout();
-    virtual void InitStatusLine();
-    virtual void TranslateForm();     // what the translation of the form misses
     virtual void AfterReadConfig() {} // the competition's settings were read again
     virtual void LinkTables();        // to the open competition
     virtual void FillAuswahl();       // opens the dataset of the selection
     virtual void RestoreSelections();
     virtual void CreateObjects() {}
 
-    // --- When it is shown for the first time, in this order ---
-    virtual void ReadGridLayout();
-    virtual void CheckSlidePanels(); // neither takes more than three quarters; also at Refresh
-    virtual void AdjustLayout() {}
-    virtual void AdjustAuswahlGrid();
-    virtual void AfterShow() {}
-    virtual void AfterVisible() {} // the report has been built
+    virtual void AdjustAuswahlGrid(); // behind AdjustLayout
 
-    // --- When it closes, in this order ---
-    virtual void CloseQuery(bool& canClose) {}
-    virtual void BeforeClose() {} // windows that run something stop it
+    // --- When it closes, behind WriteSettings ---
     virtual void SaveLayoutGeneral();
-    virtual void SaveGridLayout();
-    virtual void WriteSettings();
     virtual void CloseAuswahl();
-    virtual void FreeObjects() {} // also when the window couldn't be made to its end
 
-    // --- On another screen, in this order. Qt scales the window: both resolutions are the same ---
-    virtual void SaveOrgSizes() {} // the first time only
+    // --- On another screen, in this order ---
     virtual void BeforeScale() {}
     virtual void ScaleAuswahlGrid(int oldDpi, int newDpi) {}
-    virtual void ScaleGridViews();
     // Then AdjustLayout and AdjustAuswahlGrid.
     virtual void AfterScale() {}
 
@@ -310,32 +248,25 @@ protected:
     virtual QString SelectionsOwner(); // the open competition's Kennung
     virtual void QuickSelectKatTyp();
     void SelectRows(const std::function<bool(TGridRecord row)>& isWanted); // these and no others
-    // For a click on the head of the first: by both, and the other way round the next time.
-    static void SortTogether(TZNGridColumn& first, TZNGridColumn& second,
-                             Qt::KeyboardModifiers modifiers);
     virtual void ShowAuswahlCount(bool check = false);
     virtual void RestoreOrgGridLayout();
     virtual void OptimizeAuswahlGrid();
     virtual void FocusGrid();
 
     // --- Times ---
-    virtual TZNGridColumn* GetZeitColumn() { return nullptr; } // of the selection
     virtual void ApplyZeitFormat(); // time format, clock times or stage have changed
-    void SetZeitColumnFormat(TZNGridColumn* column);
-    virtual void EtappeChanged() {}
 
     // --- For windows to call ---
     // Opens a table that the window needs between builds too, as runs and protocols do. It is
     // opened again after a conflict of locks has closed it, and closed with the window.
     void HoldTable(TKarteiTable& table);
-    virtual void SetFormCaption(); // the window is called FormCaption again
-    void RegisterWindow();         // tells the main window's list the present title
+    void RegisterWindow() { TellCaption(); }
     // Instead of a report, as long as none has been built; native. The other one has the usual
     // texts.
     void ShowGridText(const QString& text);
     void ShowGridHint(bool refreshing);
     virtual void ShowStatusHint(const QString& text); // translates
-    void SetGeaendertText(const QString& text);
+    void SetGeaendertText(const QString& text) { ShowText(stf_Geaendert, text); }
 
     struct TSubIndex {
         QString Caption;   // native
@@ -348,50 +279,31 @@ protected:
                           bool refresh);
 
     // --- Marks of what is wrong; texts are native ---
-    void ClearDlgFehler();
-    void CheckControls(); // aborts when a control can't read what was typed
-    void SetDlgFehler(QWidget* control, const QString& text);
-    void CheckEingabe(QWidget* control); // marks it when it is empty
-    void CheckDlgFehler();               // goes to the first mark and aborts; nothing without one
+    void ClearDlgFehler() { Marks.ClearFehler(); }
+    void SetDlgFehler(QWidget* control, const QString& text) { Marks.SetFehler(control, text); }
+    void CheckDlgFehler() { Marks.CheckFehler(); } // goes to the first; nothing without one
 
     // --- What the constructor, InitForm or a later hook sets ---
     QString AuswahlKey;                  // the field that tells the rows of the selection apart
-    QString NewGridRelDate = "20160101"; // of the present design of the grid; see GridLayout.h
-    TZNGridColumn* NameCol = nullptr;    // a click on the head of the first sorts by both
-    TZNGridColumn* VornameCol = nullptr;
     TDataSet* ReportMainTable = nullptr; // before a report over all of very many the user is asked
     bool IsWorkReport = false;           // a run or protocol: a layout doesn't start it again
     bool IsAppendingReport = false;      // a build goes on below what is there
     bool IsSpecialFormat = false;        // has the settings of the program's special format
-    bool CanCloseQuery = true;           // CloseQuery is asked
     const TZNImageList* FixedIconImages = nullptr; // an icon that the window always has
     int FixedIconImageIndex = -1;
     QString ReportIniDateiName; // another settings file than usual
 
     // --- What the window knows of itself ---
-    bool Creating = true;        // what controls tell is not the user's doing
-    bool Closing = false;        // the window may close
-    bool IsMainForm;             // it is in no list of a main window
     bool DoSwitchReport = false; // windows with variants: InsertNewLayouts before the next build
-    int FormEtappe = 1;          // the present stage
-    QString strEt = "1";
-    QString AuswahlCaption; // translated
-    QString OldGridRelDate = "20160101";
-    bool SettingsVisible = false; // the panel "Einstellungen" is part of this window
-    bool AuswahlVisible = false;  // the panel "Auswahl" is
+    QString AuswahlCaption;      // translated
 
-    void Construct() override;
-    void Destruct() override;
+    void InitForm() override;
+    void ReadSettings() override;
+    void TranslateForm() override;
+    void SaveGridLayout() override;
+    void WriteSettings() override;
     void FormCloseQuery(bool& canClose) override;
-    void FormClose(TCloseAction& action) override;
-    void FormActivate() override;
-    void FormDeactivate() override;
     bool FormKeyDown(QKeyEvent* e) override;
-    void HandleMessage(TZNMessage& message) override;
-    void ScreenChanged() override;
-    Qt::Edges ResizeEdges() const override;
-    void ShowEvent(QShowEvent* e) override;
-    void MousePressEvent(QMouseEvent* e) override;
 
 private:
     // Disables the window for a scope. It may be gone afterwards.
@@ -416,7 +328,6 @@ private:
                                int image, std::function<void()> click);
     TZNMenuPanel* AddLayoutNamen(const char* name, TZNCombobox* namen, const QString& hint,
                                  std::function<void()> change);
-    void BuildTitle();
     void BuildReportMenue();
     void BuildMailMenue();
     void BuildLayoutMenue();
@@ -424,21 +335,26 @@ private:
     void BuildWorkArea();
     void BuildAuswahl();
     void BuildAuswahlGrid();
-    void BuildStatusLine();
     void BuildAuswahlMenues();
-    void BuildFormatMenue();
     void BuildViewMenue();
 
-    // Life cycle: BaseReport.cpp
-    void Create();
+    // The steps of TFensterForm: BaseReport.cpp
+    void CheckParts() override;
+    void ReadLayouts() override;
+    void OpenData() override;
+    void AfterOpening() override { CreateObjects(); }
+    void ReopenTables() override;
+    void ShowGrid() override { AdjustAuswahlGrid(); }
+    void FocusInput() override { FocusGrid(); }
+    void BecameVisible() override;
+    void ZeitFormatChanged() override { ApplyZeitFormat(); }
+    void Rescale(int dpi) override;
+    void CloseData() override;
+    const char* NotCreatedText() const override;
+    const QString& IniDateiName() const override { return ReportIniDateiName; }
+    IFensterListe::TFensterArt FensterArt() const override;
+    std::optional<TFormate> GetStdFormate() const override;
     void TakeNewLayouts();
-    void CheckParts();
-    void FormShow();
-    void BecameVisible();
-    IFensterListe* FensterListe() const;
-    IFensterListe::TFensterArt FensterArt() const;
-    void btn_MinFormClick();
-    void ReopenTables();
 
     // Building the report: BaseReportBuild.cpp
     bool CheckLongReport();
@@ -448,7 +364,6 @@ private:
     void LayoutChanged();
 
     // Settings: BaseReportSettings.cpp
-    void fld_EtappeChange();
     void fld_ZoomFaktorChange();
 
     // The selection: BaseReportAuswahl.cpp
@@ -474,14 +389,10 @@ private:
     TReportLayoutBox labelLayouts_;
     std::vector<QString> indexNames_; // of the tables, for the entries of fld_RptSubIndex
     std::vector<TKarteiTable*> heldTables_;
-    TWorkMarks marks_{this};
     // Who had the focus before the window was disabled, and who got it then.
     std::pair<QPointer<QWidget>, QPointer<QWidget>> lostFocus_;
     QSet<QString> builtKeys_; // of the rows in the report; empty: all that there are
     bool isEnabled_ = true;
     bool isSelecting_ = false; // not the user, but the window itself
     bool isStaying_ = false;   // refuses to close: code that runs needs it
-    bool agreedToClose_ = false;
-    bool orgSaved_ = false;
-    bool shown_ = false;
 };

@@ -107,18 +107,6 @@ void TBaseReportForm::QuickSelectKatTyp() {
     tvReportAuswahl->setFocus();
 }
 
-// --- Order ---
-
-void TBaseReportForm::SortTogether(TZNGridColumn& first, TZNGridColumn& second,
-                                   Qt::KeyboardModifiers modifiers) {
-    const TGridUpdate update(first.View());
-    const auto order = first.SortOrder() == soAscending ? soDescending : soAscending;
-    if (modifiers == Qt::NoModifier) first.View().ClearSorting();
-    second.SetSortOrder(soNone);
-    first.SetSortOrder(order);
-    second.SetSortOrder(order);
-}
-
 // --- The data ---
 
 static bool IsInMemory(TDataSet* table) {

@@ -1,5 +1,5 @@
 // The frame of report windows: title bar, menus, panels, selection and preview.
-#include "framework/controls/AddControls.h"
+#include "data/competition/QVWKDaten.h"
 #include "framework/controls/forms/AllgemeinForms.h"
 #include "framework/work/WorkColumnChooser.h"
 #include "reports/window/BaseReport.h"
@@ -11,24 +11,10 @@ constexpr int LayoutNameWidth = 180;
 constexpr int ZoomWidth = 90;
 constexpr int MaxZoom = 500;
 constexpr int ZoomStep = 5;
-constexpr int EtappeWidth = 110;
-constexpr int GeaendertWidth = 70;
+constexpr int SettingsSpacing = 3;
 constexpr int AuswahlHeight = 200;
 constexpr int LeastAuswahlHeight = 100;
 constexpr char ResetText[] = "Zuruecksetzen auf die Vorgabe";
-
-// Controls in a bar, with some air around them.
-TZNMenuPanel* NewBarPanel(const char* name) {
-    auto* panel = Named(name, new TZNMenuPanel(Qt::Horizontal));
-    panel->Items->setContentsMargins(6, 0, 6, 0);
-    return panel;
-}
-
-void ShowCaptions(TZNMenuBar* bar, bool show) {
-    for (QWidget* item : bar->findChildren<QWidget*>()) {
-        if (auto* menuItem = dynamic_cast<TZNMenuItem*>(item)) menuItem->SetShowCaption(show);
-    }
-}
 
 } // namespace
 
@@ -58,7 +44,7 @@ const TReportLayoutBox::TTexts TBaseReportForm::LabelLayoutTexts{
 };
 
 TBaseReportForm::TBaseReportForm(QWidget* owner, const char* name)
-    : TZNTitleForm(owner, Qt::Window),
+    : TFensterForm(owner, name),
       fld_LayoutNamen(Named("fld_LayoutNamen", new TZNCombobox)),
       fld_LabelLayoutNamen(Named("fld_LabelLayoutNamen", new TZNCombobox)),
       ReportGrid(Named("ReportGrid", new TZNReportGrid(this))),
@@ -66,9 +52,12 @@ TBaseReportForm::TBaseReportForm(QWidget* owner, const char* name)
       LabelLayout(this),
       reportLayouts_(ReportWriter, *fld_LayoutNamen, ReportLayoutTexts),
       labelLayouts_(LabelLayout, *fld_LabelLayoutNamen, LabelLayoutTexts) {
-    setObjectName(QLatin1String(name));
-    IsMainForm = !FensterListe();
-    BuildTitle();
+    if (AktWK()) WKTitel = AktWK()->Bez;
+    miAuswahlGridLayout = AddTitleItem("miAuswahlGridLayout", "Layout", "", 5);
+    miAuswahlGridColumns =
+        AddTitleItem("miAuswahlGridColumns", "Spalten", "Spalten der Auswahltabelle einstellen", 4);
+    miAuswahlGridColumns->hide();
+    AddTitleMenues();
     BuildReportMenue();
     BuildMailMenue();
     BuildLayoutMenue();
@@ -76,23 +65,13 @@ TBaseReportForm::TBaseReportForm(QWidget* owner, const char* name)
     BuildWorkArea();
     BuildAuswahl();
     BuildAuswahlGrid();
-    BuildStatusLine();
+    ReportStatusLine = AddStatusLine("ReportStatusLine");
+    ReportStatusLine->hide();
     BuildAuswahlMenues();
-    BuildFormatMenue();
+    BuildSubMenues();
+    gb_ZeitFormat->hide();
     BuildViewMenue();
     resize(FirstSize);
-}
-
-void TBaseReportForm::BuildTitle() {
-    miAuswahlGridLayout = AddTitleItem("miAuswahlGridLayout", "Layout", "", 5);
-    miAuswahlGridColumns =
-        AddTitleItem("miAuswahlGridColumns", "Spalten", "Spalten der Auswahltabelle einstellen", 4);
-    miAuswahlGridColumns->hide();
-    miFormate = AddTitleItem("miFormate", "Formate", "Anzeige-Formate", 6);
-    miAnsicht = AddTitleItem("miAnsicht", "Ansicht", "Menues und Panels verbergen/anzeigen", 3);
-    btn_MinForm->show();
-    btn_MinForm->setToolTip("Minimieren");
-    btn_MinForm->OnClick = [this] { btn_MinFormClick(); };
 }
 
 // --- The menus below the title ---
@@ -108,19 +87,7 @@ void TBaseReportForm::BuildReportMenue() {
     Whole->addWidget(mnReportMenue);
     QBoxLayout* const items = mnReportMenue->Items;
 
-    fld_MT = NewBarPanel("fld_MT");
-    fld_Etappe = Named("fld_Etappe", new TZNSpinEdit);
-    fld_Etappe->setToolTip("Aktuelle Etappe");
-    fld_Etappe->setFixedWidth(EtappeWidth);
-    fld_Etappe->SetPrefix("E_Stage");
-    fld_Etappe->SetRange(1, 99);
-    fld_Etappe->SetStepOnly(true);
-    fld_Etappe->OnEnter = [this] { CloseSubMenus(this); };
-    fld_Etappe->OnChange = [this] { fld_EtappeChange(); };
-    fld_MT->Items->addWidget(fld_Etappe, 0, Qt::AlignVCenter);
-    items->addWidget(fld_MT);
-    fld_MT->hide();
-
+    AddEtappe(mnReportMenue);
     miRefresh = AddItem(items, "miRefresh", "Aktualisieren", "Bericht aktualisieren", 0,
                         [this] { miRefreshClick(); });
     miRefresh->ShortCutText = "F5";
@@ -162,12 +129,11 @@ TZNMenuItem* TBaseReportForm::AddLayoutItem(const char* name, const QString& cap
 
 TZNMenuPanel* TBaseReportForm::AddLayoutNamen(const char* name, TZNCombobox* namen,
                                               const QString& hint, std::function<void()> change) {
-    TZNMenuPanel* panel = NewBarPanel(name);
+    TZNMenuPanel* panel = AddBarPanel(mnReportLayoutMenue, name);
     namen->setToolTip(hint);
     namen->setFixedWidth(LayoutNameWidth);
     namen->OnChange = std::move(change);
     panel->Items->addWidget(namen, 0, Qt::AlignVCenter);
-    mnReportLayoutMenue->Items->addWidget(panel);
     return panel;
 }
 
@@ -231,41 +197,22 @@ void TBaseReportForm::BuildLabelLayoutMenue() {
 // --- Work area ---
 
 void TBaseReportForm::BuildWorkArea() {
-    auto* middle = new QHBoxLayout;
-    middle->setSpacing(0);
-    Whole->addLayout(middle, 1);
-
-    spReportLeft = NewSettingsPanel("spReportLeft", this);
-    tbReportLeft = Named("tbReportLeft", new TZNToolBar(Qt::Vertical));
-    spReportLeft->Items->addWidget(tbReportLeft);
-    gb_Settings = AddGroup(tbReportLeft, "gb_Settings", "Bericht");
+    std::tie(spReportLeft, tbReportLeft) = AddWorkArea("spReportLeft", "tbReportLeft", "Bericht");
+    gb_Settings->Items->setSpacing(SettingsSpacing);
     pnSettingsTop = Named("pnSettingsTop", new TZNMenuPanel(Qt::Vertical));
     gb_Settings->Items->addWidget(pnSettingsTop);
     gb_RptSubIndex = AddGroup(gb_Settings, "gb_RptSubIndex", "Teilnehmer sortiert nach");
-    fld_RptSubIndex = Named("fld_RptSubIndex", new TZNCombobox);
-    gb_RptSubIndex->Items->addWidget(fld_RptSubIndex);
+    fld_RptSubIndex = AddControl<TZNCombobox>(gb_RptSubIndex, "fld_RptSubIndex");
     gb_RptSubIndex->hide();
-    middle->addWidget(spReportLeft);
 
-    WorkPanel = Named("WorkPanel", new TZNMenuPanel(Qt::Vertical, this));
-    WorkPanel->Items->setSpacing(0);
-    middle->addWidget(WorkPanel, 1);
-    TopPanel = Named("TopPanel", new TZNMenuPanel(Qt::Horizontal));
-    BottomPanel = Named("BottomPanel", new TZNMenuPanel(Qt::Horizontal));
     ReportGrid->fld_Text->setText("Aktualisiere...");
-    for (QWidget* part : std::initializer_list<QWidget*>{TopPanel, ReportGrid, BottomPanel}) {
-        WorkPanel->Items->addWidget(part, part == ReportGrid);
-        part->setVisible(part == ReportGrid);
-    }
+    WorkPanel->Items->addWidget(ReportGrid, 1);
+    WorkPanel->Items->addWidget(BottomPanel);
 }
 
 void TBaseReportForm::BuildAuswahl() {
-    spAuswahl = Named("spAuswahl", new TZNSlidePanel(Qt::BottomEdge));
+    spAuswahl = AddBottomSlider("spAuswahl", LeastAuswahlHeight, AuswahlHeight);
     spAuswahl->SetCaption("Auswahl");
-    spAuswahl->SetHeaderHeight(SlideHeaderHeight);
-    spAuswahl->SetOpenedLimits(LeastAuswahlHeight, QWIDGETSIZE_MAX);
-    spAuswahl->SetOpenedSize(AuswahlHeight);
-    WorkPanel->Items->addWidget(spAuswahl);
 
     AuswahlMenu = Named("AuswahlMenu", new TZNMenuBar);
     spAuswahl->Items->addWidget(AuswahlMenu);
@@ -284,13 +231,12 @@ void TBaseReportForm::BuildAuswahl() {
         items->addWidget(part, 0, Qt::AlignVCenter);
     }
 
-    mp_KatTyp = NewBarPanel("mp_KatTyp");
+    mp_KatTyp = AddBarPanel(AuswahlMenu, "mp_KatTyp");
     mp_KatTyp->Items->addWidget(new TZNLabel("Schnellauswahl"), 0, Qt::AlignVCenter);
     fld_KatTyp = Named("fld_KatTyp", new TZNCheckCombobox);
     fld_KatTyp->setToolTip("Schnellauswahl mit Kategorientypen");
     fld_KatTyp->OnCloseUp = [this] { fld_KatTypCloseUp(); };
     mp_KatTyp->Items->addWidget(fld_KatTyp, 0, Qt::AlignVCenter);
-    items->addWidget(mp_KatTyp);
     mp_KatTyp->hide();
 }
 
@@ -301,25 +247,9 @@ void TBaseReportForm::BuildAuswahlGrid() {
     tvReportAuswahl->OnSelectionChanged = [this] {
         if (!Creating && !isSelecting_) ShowAuswahlCount(true);
     };
-    tvReportAuswahl->OnHeaderClick = [this](TZNGridColumn& column, Qt::KeyboardModifiers modifiers,
-                                            bool& handled) {
-        handled = &column == NameCol && VornameCol;
-        if (handled) SortTogether(*NameCol, *VornameCol, modifiers);
-    };
+    SortByNames(*tvReportAuswahl);
     spAuswahl->Items->addWidget(ReportAuswahlGrid, 1);
     spAuswahl->setFocusProxy(tvReportAuswahl); // of a click beside the buttons
-}
-
-void TBaseReportForm::BuildStatusLine() {
-    ReportStatusLine = Named("ReportStatusLine", new TZNStatusLine(this));
-    stf_Geaendert = Named("stf_Geaendert", new TZNTextPanel(ReportStatusLine));
-    stf_Geaendert->setFixedWidth(GeaendertWidth);
-    sep_Geaendert = Named("sep_Geaendert", new TZNMenuSeparator(Qt::Horizontal, ReportStatusLine));
-    stf_Hint = Named("stf_Hint", new TZNTextPanel(ReportStatusLine));
-    for (auto* field : {stf_Geaendert, stf_Hint}) field->SetFrame(Look::Frame, {});
-    stf_Hint->SetCaptionAlignment(Qt::AlignLeft);
-    Whole->addWidget(ReportStatusLine);
-    ReportStatusLine->hide();
 }
 
 // --- The sub-menus of the title bar ---
@@ -344,56 +274,14 @@ void TBaseReportForm::BuildAuswahlMenues() {
     };
 }
 
-void TBaseReportForm::BuildFormatMenue() {
-    smFormate = Named("smFormate", new TZNSubMenu(this));
-    QBoxLayout* const column = smFormate->AddColumn()->Items;
-    gb_NameLayout = AddGroup(column, "gb_NameLayout", "Namen");
-    fld_NameLayout = Named("fld_NameLayout", new TZNNAmeLayoutCombo);
-    gb_NameLayout->Items->addWidget(fld_NameLayout);
-
-    gb_ZeitFormat = AddGroup(column, "gb_ZeitFormat", "Zeitformat");
-    fld_ZeitFormat = Named("fld_ZeitFormat", new TZNWKZeitFormatCombo);
-    fld_ZeitAbs = Named("fld_ZeitAbs", new TZNWKZeitAbsCombo);
-    for (TZNCombobox* combo : std::initializer_list<TZNCombobox*>{fld_ZeitFormat, fld_ZeitAbs}) {
-        combo->OnChange = [this] {
-            if (fld_ZeitAbs->WKZeitAbs()) fld_ZeitFormat->CheckAbsolutFormat();
-            if (!Creating) ApplyZeitFormat();
-        };
-        gb_ZeitFormat->Items->addWidget(combo);
-    }
-    gb_ZeitFormat->hide();
-    miFormate->SetSubMenu(smFormate);
-}
-
 void TBaseReportForm::BuildViewMenue() {
-    smAnsicht = Named("smAnsicht", new TZNSubMenu(this));
-    TZNGroupbox* const group = AddGroup(smAnsicht->AddColumn(), "", "Ansicht");
-    const auto show = [](QWidget* part) { return [part](bool show) { part->setVisible(show); }; };
-    const auto open = [](TZNSlidePanel* panel) {
-        return [panel](bool show) {
-            panel->setVisible(show);
-            if (show) panel->SetIsOpen(true);
-        };
-    };
-    const auto captions = [](TZNMenuBar* bar) {
-        return [bar](bool show) { ShowCaptions(bar, show); };
-    };
-    fld_ShowReportMenue =
-        AddViewCheckbox(group, "fld_ShowReportMenue", "Menueleiste", true, show(mnReportMenue));
+    fld_ShowReportMenue = OfferPart("fld_ShowReportMenue", "Menueleiste", mnReportMenue);
     fld_ShowReportMenue->setEnabled(false);
-    fld_ShowLeftSlider = AddViewCheckbox(group, "fld_ShowLeftSlider", "Einstellungen links", true,
-                                         open(spReportLeft));
-    fld_ShowStatusbar =
-        AddViewCheckbox(group, "fld_ShowStatusbar", "Statuszeile", true, show(ReportStatusLine));
+    OfferPanels("Einstellungen links", "Auswahl unten");
     fld_ShowStatusbar->hide();
-    fld_ShowBottomSlider =
-        AddViewCheckbox(group, "fld_ShowBottomSlider", "Auswahl unten", true, open(spAuswahl));
-    fld_ShowReportMenueCaptions = AddViewCheckbox(
-        group, "fld_ShowReportMenueCaptions", "Text in Menueleiste", true, captions(mnReportMenue));
-    fld_ShowLayoutMenue = AddViewCheckbox(group, "fld_ShowLayoutMenue", "Layout-Menue", true,
-                                          show(mnReportLayoutMenue));
-    fld_ShowLayoutMenueCaptions =
-        AddViewCheckbox(group, "fld_ShowLayoutMenueCaptions", "Text in Layout-Menue", false,
-                        captions(mnReportLayoutMenue));
-    miAnsicht->SetSubMenu(smAnsicht);
+    fld_ShowReportMenueCaptions =
+        OfferCaptions("fld_ShowReportMenueCaptions", "Text in Menueleiste", mnReportMenue);
+    fld_ShowLayoutMenue = OfferPart("fld_ShowLayoutMenue", "Layout-Menue", mnReportLayoutMenue);
+    fld_ShowLayoutMenueCaptions = OfferCaptions("fld_ShowLayoutMenueCaptions",
+                                                "Text in Layout-Menue", mnReportLayoutMenue, false);
 }

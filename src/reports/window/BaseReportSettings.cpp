@@ -2,50 +2,30 @@
 #include "data/competition/QVWKDaten.h"
 #include "framework/config/QVAppCfg.h"
 #include "framework/controls/forms/AllgemeinForms.h"
-#include "framework/grid/GridLayout.h"
-#include "framework/grid/ZNDXWKZeitEdit.h"
 #include "platform/IniFile.h"
-#include "reports/window/BaseReport.h"
-
-static const QString SettingsSection = "Settings";
+#include "reports/window/WithoutLabels.h"
 
 // --- Display formats and sort order ---
 
-void TBaseReportForm::ReadSettings() {
+std::optional<TFensterForm::TFormate> TBaseReportForm::GetStdFormate() const {
     const TQVAppCfg& cfg = AppCfg();
-    const IniFile ini(ReportIniDateiName);
-    if (!gb_ZeitFormat->isHidden()) {
-        const int format = ini.ReadInteger(SettingsSection, "TimeFormat", SSMMSS);
-        const bool absolut = ini.ReadBool(SettingsSection, "TimeAbs", true);
-        fld_ZeitAbs->SetWKZeitAbs(cfg.UseReportStdFormat ? cfg.ReportStdZeitAbs : absolut);
-        fld_ZeitFormat->SetWKZeitFormat(cfg.UseReportStdFormat
-                                            ? cfg.ReportStdZeitFormat
-                                            : TWKZeitFormat(std::clamp(format, 0, int(SSMMSSHH))));
-    }
-    if (!gb_NameLayout->isHidden()) {
-        fld_NameLayout->SetNameLayout(cfg.UseReportStdFormat
-                                          ? cfg.ReportStdNameLayout
-                                          : ini.ReadInteger(SettingsSection, "NameLayout", 0));
-    }
-    if (fld_RptSubIndex->count() > 0) {
-        const int index = ini.ReadInteger(objectName(), "SubIndex", 0);
-        const bool exists = index >= 0 && index < fld_RptSubIndex->count();
-        fld_RptSubIndex->setCurrentIndex(exists ? index : 0);
-    }
+    if (!cfg.UseReportStdFormat) return {};
+    return TFormate{cfg.ReportStdZeitFormat, cfg.ReportStdZeitAbs, cfg.ReportStdNameLayout};
+}
+
+void TBaseReportForm::ReadSettings() {
+    TFensterForm::ReadSettings();
+    if (fld_RptSubIndex->count() == 0) return;
+    const int index = IniFile(ReportIniDateiName).ReadInteger(objectName(), "SubIndex", 0);
+    const bool exists = index >= 0 && index < fld_RptSubIndex->count();
+    fld_RptSubIndex->setCurrentIndex(exists ? index : 0);
 }
 
 void TBaseReportForm::WriteSettings() {
+    TFensterForm::WriteSettings();
+    if (fld_RptSubIndex->count() == 0) return;
     IniFile ini(ReportIniDateiName);
-    if (!gb_ZeitFormat->isHidden()) {
-        ini.WriteBool(SettingsSection, "TimeAbs", fld_ZeitAbs->WKZeitAbs());
-        ini.WriteInteger(SettingsSection, "TimeFormat", fld_ZeitFormat->WKZeitFormat());
-    }
-    if (!gb_NameLayout->isHidden()) {
-        ini.WriteInteger(SettingsSection, "NameLayout", fld_NameLayout->NameLayout());
-    }
-    if (fld_RptSubIndex->count() > 0) {
-        ini.WriteInteger(objectName(), "SubIndex", fld_RptSubIndex->currentIndex());
-    }
+    ini.WriteInteger(objectName(), "SubIndex", fld_RptSubIndex->currentIndex());
     ini.Save();
 }
 
@@ -69,29 +49,8 @@ void TBaseReportForm::SetSubIndex(TKarteiTable& table) {
     }
 }
 
-// --- Times ---
-
 void TBaseReportForm::ApplyZeitFormat() {
     SetZeitColumnFormat(GetZeitColumn());
-}
-
-void TBaseReportForm::SetZeitColumnFormat(TZNGridColumn* column) {
-    auto* zeit = column ? dynamic_cast<TZNDXWKZeitEditProperties*>(&column->Properties()) : nullptr;
-    if (!zeit) return;
-    const TGridUpdate update(column->View());
-    zeit->NegativErlaubt = !fld_ZeitAbs->WKZeitAbs();
-    zeit->SetWKZeitFormat(fld_ZeitFormat->WKZeitFormat());
-    zeit->SetWKZeitAbs(fld_ZeitAbs->WKZeitAbs());
-    zeit->SetWKNullzeit(AktWK() ? AktWK()->GetAktNullzeit(FormEtappe) : Zeit::Keine);
-}
-
-void TBaseReportForm::fld_EtappeChange() {
-    if (Creating) return;
-    const TWaitCursor wait;
-    FormEtappe = fld_Etappe->IntValue();
-    strEt = QString::number(FormEtappe);
-    EtappeChanged();
-    ApplyZeitFormat();
 }
 
 // --- Zoom and layouts ---
@@ -102,6 +61,11 @@ void TBaseReportForm::fld_ZoomFaktorChange() {
     if (Creating || zoom <= tooSmall || zoom == ReportWriter.ZoomFaktor) return;
     ReportWriter.ZoomFaktor = zoom;
     ZoomChanged();
+}
+
+void TBaseReportForm::SaveLayoutGeneral() {
+    ReportWriter.SaveGeneralSettings();
+    if (HasLabels(*this)) LabelLayout.SaveGeneralSettings();
 }
 
 void TBaseReportForm::InsertNewLayouts(bool on, int reportIdOff, int labelIdOff, int reportIdOn,
@@ -126,29 +90,13 @@ void TBaseReportForm::InsertNewLayouts(bool on, int reportIdOff, int labelIdOff,
 
 // --- The layout of the selection ---
 
-void TBaseReportForm::StoreOrgGridLayout() {
-    if (AuswahlVisible) ::StoreOrgGridLayout(*ReportAuswahlGrid, ReportIniDateiName);
-}
-
-void TBaseReportForm::ReadGridLayout() {
-    if (AuswahlVisible) {
-        ::ReadGridLayout(*ReportAuswahlGrid, ReportIniDateiName, objectName(), NewGridRelDate,
-                         OldGridRelDate);
-        spAuswahl->ReadFromIni(ReportIniDateiName);
-    }
-    if (SettingsVisible) spReportLeft->ReadFromIni(ReportIniDateiName);
-}
-
 void TBaseReportForm::SaveGridLayout() {
-    if (AuswahlVisible) {
-        WriteGridLayout(*ReportAuswahlGrid, ReportIniDateiName, objectName(), OldGridRelDate);
-        spAuswahl->WriteToIni(ReportIniDateiName);
-        IniFile ini(ReportIniDateiName);
-        ini.WriteString(objectName(), "Selections", GetSelections());
-        ini.WriteString(objectName(), "SelectionsOf", SelectionsOwner());
-        ini.Save();
-    }
-    if (SettingsVisible) spReportLeft->WriteToIni(ReportIniDateiName);
+    TFensterForm::SaveGridLayout();
+    if (!AuswahlVisible) return;
+    IniFile ini(ReportIniDateiName);
+    ini.WriteString(objectName(), "Selections", GetSelections());
+    ini.WriteString(objectName(), "SelectionsOf", SelectionsOwner());
+    ini.Save();
 }
 
 void TBaseReportForm::RestoreOrgGridLayout() {

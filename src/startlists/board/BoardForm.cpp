@@ -26,8 +26,9 @@ TBoardForm::TBoardForm(QWidget* owner, const char* name, const TBoardInfo& info)
     setWindowTitle(info.Title);
     WorkDB.SetTableName(Kat::Table);
     UseTable(KatDB, Kat::Table);
-    for (QWidget* unused : std::initializer_list<QWidget*>{
-             miInsert, miDelete, miPost, miCancel, miWorkGridColumns, miWorkGridLayout, gb_Namen}) {
+    for (QWidget* unused :
+         std::initializer_list<QWidget*>{miInsert, miDelete, miPost, miCancel, miWorkGridColumns,
+                                         miWorkGridLayout, gb_NameLayout}) {
         unused->hide();
     }
     Board.OnGetCaption = [this](TBoardColumn& column) { GetColumnCaption(column); };

@@ -1,0 +1,301 @@
+#include "framework/work/FensterForm.h"
+
+#include "base/Abort.h"
+#include "framework/config/FormPlacement.h"
+#include "framework/controls/edits/InputControl.h"
+#include "framework/controls/forms/AllgemeinForms.h"
+#include "framework/controls/forms/FormSteps.h"
+#include "framework/controls/forms/ZNMessageDlg.h"
+#include "framework/grid/GridLayout.h"
+#include "framework/grid/GridRoutines.h"
+#include "framework/grid/ZNDXWKZeitEdit.h"
+#include "framework/tabledb/DBErrors.h"
+#include "framework/tabledb/DBTables.h"
+#include "platform/IniFile.h"
+#include "platform/SavedTogether.h"
+
+static const QString SettingsSection = "Settings";
+
+// --- Construction ---
+
+void TFensterForm::Construct() {
+    const TWaitCursor wait;
+    try {
+        Create();
+    } catch (const EAbort&) {
+        throw; // the user knows already
+    } catch (const EAbstractError& error) {
+        qWarning() << objectName() << error.what();
+        ShowFehlerAbort(MainForm(), "Interner Fehler: Abstrakte Methode");
+    } catch (...) {
+        qWarning().noquote() << objectName() << ErrorText(std::current_exception());
+        ShowFehlerAbort(MainForm(), NotCreatedText());
+    }
+}
+
+void TFensterForm::Create() {
+    BeforeCreate();
+    InitFormFonts(this);
+    InitForm();
+    OrgHelpContext = HelpContext;
+    CheckParts();
+    SettingsVisible = !leftSlider_->isHidden();
+    AuswahlVisible = !bottomSlider_->isHidden();
+    fld_ShowLeftSlider->setVisible(SettingsVisible);
+    fld_ShowBottomSlider->setVisible(AuswahlVisible);
+    RunQuietly(this, [this] { StoreOrgGridLayout(); });
+    RunQuietly(this, [this] { ReadFormPlacement(this, IniDateiName()); });
+    RunQuietly(this, [this] { FormSettings.Read(IniDateiName()); });
+    RunQuietly(this, [this] { ReadSettings(); });
+    ReadLayouts();
+    InitStatusLine();
+
+    MLTranslateForm(this);
+    FormCaption = windowTitle();
+    FormTitleText->setText(FormCaption); // isn't translated once more
+    TranslateForm();
+
+    if (AktWKDaten()) RunQuietly(this, [] { AktWKDaten()->ReadWKCfg(); });
+    OpenData();
+    OnTablesClosed(this, [this] { ReopenTables(); });
+    Creating = false;
+    AfterOpening();
+}
+
+void TFensterForm::InitStatusLine() {
+    statusLine_->InitLayout({stf_Geaendert, sep_Geaendert, stf_Hint});
+}
+
+// --- Showing ---
+
+void TFensterForm::ShowEvent(QShowEvent* e) {
+    TZNTitleForm::ShowEvent(e);
+    // A window that comes back from the main window's list is as it was.
+    if (!std::exchange(shown_, true)) FormShow();
+}
+
+void TFensterForm::FormShow() {
+    RunQuietly(this, [this] { ReadGridLayout(); });
+    CheckSlidePanels();
+    AdjustLayout();
+    ShowGrid();
+    FocusInput();
+    AfterShow();
+}
+
+void TFensterForm::CheckSlidePanels() {
+    const auto check = [](TZNSlidePanel* panel, int room) {
+        if (panel->isVisible() && panel->OpenedSize() > qRound(room * 0.75)) {
+            panel->SetOpenedSize(panel->MinOpenedSize());
+        }
+    };
+    check(bottomSlider_, WorkPanel->height());
+    check(leftSlider_, width());
+}
+
+void TFensterForm::HandleMessage(TZNMessage& message) {
+    TZNTitleForm::HandleMessage(message);
+    if (!message.As<TAfterVisibleMsg>()) return;
+    const QScopedValueRollback doing(DoingAfterVisible, true);
+    BecameVisible();
+}
+
+// --- Closing ---
+
+void TFensterForm::FormCloseQuery(bool& canClose) {
+    if (CanCloseQuery) CloseQuery(canClose);
+    Closing = canClose;
+    CanCloseQuery = !canClose;
+}
+
+bool TFensterForm::AskClose() {
+    bool canClose = true;
+    return Guarded([&] { FormCloseQuery(canClose); }) && canClose;
+}
+
+void TFensterForm::AskAgain() {
+    CanCloseQuery = true;
+    Closing = false;
+}
+
+void TFensterForm::FormClose(TCloseAction& action) {
+    const TWaitCursor wait;
+    const TSavedTogether settings;
+    HelpContext = OrgHelpContext;
+    RunQuietly(this, [this] { BeforeClose(); });
+    RunQuietly(this, [this] { SaveGridLayout(); });
+    RunQuietly(this, [this] { WriteFormPlacement(this, IniDateiName()); });
+    RunQuietly(this, [this] { FormSettings.Write(IniDateiName()); });
+    RunQuietly(this, [this] { WriteSettings(); });
+    CloseData();
+    RunQuietly(this, [this] {
+        if (FensterListe()) FensterListe()->RemoveFensterFromItems(this, FensterArt());
+    });
+    action = caFree;
+}
+
+void TFensterForm::Destruct() {
+    const TSavedTogether settings;
+    RunQuietly(this, [this] { FreeObjects(); });
+}
+
+// --- The window among others ---
+
+IFensterListe* TFensterForm::FensterListe() const {
+    return dynamic_cast<IFensterListe*>(Owner());
+}
+
+void TFensterForm::TellCaption() {
+    if (IsMainForm) return;
+    FensterListe()->ChangeFensterItemCaption(this, FensterArt(), windowTitle());
+}
+
+void TFensterForm::btn_MinFormClick() {
+    if (IsMainForm) {
+        showMinimized();
+        return;
+    }
+    hide();
+    FensterListe()->ChangeFensterItemStatus(this, FensterArt(), true);
+}
+
+void TFensterForm::SetFormCaption() {
+    setWindowTitle(FormCaption);
+}
+
+void TFensterForm::FocusForm() {
+    if (Creating) return;
+    activateWindow();
+    FocusInput();
+}
+
+void TFensterForm::FormActivate() {
+    if (Closing) return;
+    TZNTitleForm::FormActivate();
+    if (!IsMainForm) PostMsg<TCloseSubMenusMsg>(MainForm(), true);
+}
+
+void TFensterForm::FormDeactivate() {
+    HideSubMenus(this);
+    TZNTitleForm::FormDeactivate();
+}
+
+void TFensterForm::MousePressEvent(QMouseEvent* e) {
+    const QPointer<QWidget> self = this;
+    const bool isFrame = FormTitle->geometry().contains(e->pos());
+    TZNTitleForm::MousePressEvent(e);
+    if (self && isFrame) FocusForm();
+}
+
+Qt::Edges TFensterForm::ResizeEdges() const {
+    return TZNStyledPanel::AllSides;
+}
+
+void TFensterForm::ScreenChanged() {
+    const TWaitCursor wait;
+    if (!std::exchange(orgSaved_, true)) SaveOrgSizes();
+    Rescale(logicalDpiX());
+}
+
+// --- Layouts of grids and panels ---
+
+void TFensterForm::AttachGrid(TZNGrid& grid) {
+    grids_.push_back(&grid);
+}
+
+void TFensterForm::StoreOrgGridLayout() {
+    for (const TZNGrid* grid : grids_) ::StoreOrgGridLayout(*grid, IniDateiName());
+}
+
+void TFensterForm::ReadGridLayout() {
+    for (TZNGrid* grid : grids_) {
+        ::ReadGridLayout(*grid, IniDateiName(), objectName(), NewGridRelDate, OldGridRelDate);
+    }
+    if (AuswahlVisible) bottomSlider_->ReadFromIni(IniDateiName());
+    if (SettingsVisible) leftSlider_->ReadFromIni(IniDateiName());
+}
+
+void TFensterForm::SaveGridLayout() {
+    for (const TZNGrid* grid : grids_) {
+        WriteGridLayout(*grid, IniDateiName(), objectName(), OldGridRelDate);
+    }
+    if (AuswahlVisible) bottomSlider_->WriteToIni(IniDateiName());
+    if (SettingsVisible) leftSlider_->WriteToIni(IniDateiName());
+}
+
+void TFensterForm::ScaleScrollbars() {
+    for (const TZNGrid* grid : grids_) {
+        for (int i = 0; i < grid->ViewCount(); ++i) ScaleGridScrollbars(grid->Views(i));
+    }
+}
+
+void TFensterForm::SortByNames(TZNGridView& view) {
+    view.OnHeaderClick = [this](TZNGridColumn& column, Qt::KeyboardModifiers modifiers,
+                                bool& handled) {
+        handled = &column == NameCol && VornameCol;
+        if (handled) SortByBoth(*NameCol, *VornameCol, modifiers);
+    };
+}
+
+// --- Value formats ---
+
+void TFensterForm::ReadSettings() {
+    const IniFile ini(IniDateiName());
+    const int format = ini.ReadInteger(SettingsSection, "TimeFormat", SSMMSS);
+    const TFormate own{.ZeitFormat = TWKZeitFormat(std::clamp(format, 0, int(SSMMSSHH))),
+                       .ZeitAbs = ini.ReadBool(SettingsSection, "TimeAbs", true),
+                       .NameLayout = ini.ReadInteger(SettingsSection, "NameLayout", 0)};
+    const TFormate shown = GetStdFormate().value_or(own);
+    if (!gb_ZeitFormat->isHidden()) {
+        fld_ZeitFormat->SetWKZeitFormat(shown.ZeitFormat);
+        fld_ZeitAbs->SetWKZeitAbs(shown.ZeitAbs);
+    }
+    if (!gb_NameLayout->isHidden()) fld_NameLayout->SetNameLayout(shown.NameLayout);
+}
+
+void TFensterForm::WriteSettings() {
+    IniFile ini(IniDateiName());
+    if (!gb_ZeitFormat->isHidden()) {
+        ini.WriteBool(SettingsSection, "TimeAbs", fld_ZeitAbs->WKZeitAbs());
+        ini.WriteInteger(SettingsSection, "TimeFormat", fld_ZeitFormat->WKZeitFormat());
+    }
+    if (!gb_NameLayout->isHidden()) {
+        ini.WriteInteger(SettingsSection, "NameLayout", fld_NameLayout->NameLayout());
+    }
+    ini.Save();
+}
+
+void TFensterForm::SetZeitColumnFormat(TZNGridColumn* column) {
+    auto* zeit = column ? dynamic_cast<TZNDXWKZeitEditProperties*>(&column->Properties()) : nullptr;
+    if (!zeit) return;
+    const TGridUpdate update(column->View());
+    zeit->NegativErlaubt = !fld_ZeitAbs->WKZeitAbs();
+    zeit->SetWKZeitFormat(fld_ZeitFormat->WKZeitFormat());
+    zeit->SetWKZeitAbs(fld_ZeitAbs->WKZeitAbs());
+    zeit->SetWKNullzeit(AktWKDaten() ? AktWKDaten()->GetAktNullzeit(FormEtappe) : Zeit::Keine);
+}
+
+void TFensterForm::fld_EtappeChange() {
+    if (Creating) return;
+    const TWaitCursor wait;
+    FormEtappe = fld_Etappe->IntValue();
+    strEt = QString::number(FormEtappe);
+    EtappeChanged();
+    ZeitFormatChanged();
+}
+
+// --- Status line and marks ---
+
+void TFensterForm::ShowText(TZNTextPanel* field, const QString& text) {
+    field->SetCaption(MLText(text));
+    field->updateGeometry();
+    field->repaint(); // also while the window is busy
+}
+
+void TFensterForm::CheckEingabe(QWidget* control) {
+    if (IsEditLeer(control)) Marks.SetFehler(control, "Eingabe fehlt");
+}
+
+void TFensterForm::CheckControls() {
+    CheckFormats(this);
+}
