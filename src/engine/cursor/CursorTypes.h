@@ -53,6 +53,7 @@ struct TKarteiAppendOptions {
     bool RefreshFilter = true; // range, filters and position follow the new record
     bool SetRecordHash = true;
     bool SkipKeyChecks = false; // of unique indexes
+    bool SkipKeys = false;      // whoever adds many records adds all their keys at the end
     bool SkipAutoInc = false;
     bool CopyRecordNo = false; // keeps the record number that stands in the caller's record
 };

@@ -10,6 +10,7 @@
 #include "engine/support/Types.h"
 
 #include <cstdint>
+#include <span>
 #include <vector>
 
 namespace kartei {
@@ -48,6 +49,9 @@ public:
     int CompareKeys(const std::uint8_t* a, const std::uint8_t* b) const {
         return CompareKeys(a, b, KeySize());
     }
+
+    // For sorting many keys, as MakeSortBytes does it for texts.
+    int GetSortBytes(const std::uint8_t* key, std::span<std::uint8_t> bytes) const;
 
     // The bytes of so many whole key fields, and of the first characters of the next one.
     int CompareLength(int fieldCount, int partialLength = 0) const;

@@ -133,6 +133,11 @@ protected:
     void TruncateTo(std::int64_t size);
     static int BlocksBefore(int nextEnding) { return nextEnding > 0 ? nextEnding - 1 : 0; }
 
+    // The ways to a block that need neither lock nor read: from the cache, and as it is in the
+    // file.
+    TKarteiBuffer* FindCached(int bufferNum);
+    bool CopyStored(int bufferNum, std::uint8_t* bytes);
+
     // The usual limit of a cache: so many bytes, at most so many buffers, at least one.
     int BuffersWithin(int maxBufferSize, int maxBufferCount) const;
 
@@ -152,7 +157,7 @@ private:
     bool IsInReach(int number, int next) const;
     void WriteRun(std::size_t first, std::size_t count);
     std::int64_t BlockPosition(int bufferNum) const;
-    bool IsAtHand(int bufferNum) const;
+    bool IsAtHand(std::int64_t position, int count) const; // without a read
     void ForgetStored();
     int ReadStored(std::int64_t position, std::uint8_t* buffer, int count);
     std::uint8_t* Transfer(std::size_t size); // memory for blocks on their way in or out

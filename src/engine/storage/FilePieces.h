@@ -6,6 +6,7 @@
 #pragma once
 
 #include <algorithm>
+#include <bit>
 #include <cstdint>
 #include <cstring>
 #include <memory>
@@ -19,7 +20,7 @@ public:
 
     void SetMaxBytes(int value) { // forgets them as well
         FPieces.clear();
-        FPieces.resize(value / PieceSize + 1);
+        FPieces.resize(std::bit_ceil<std::size_t>(value / PieceSize + 1));
     }
     void Forget() {
         for (const auto& piece : FPieces)
@@ -33,7 +34,7 @@ public:
         int done = 0;
         while (done < count) {
             const TPart part(position + done, count - done);
-            std::unique_ptr<TPiece>& piece = FPieces[part.Number % FPieces.size()];
+            std::unique_ptr<TPiece>& piece = FPieces[PlaceOf(part)];
             if (!piece) piece = std::make_unique<TPiece>();
             if (!piece->Has(part)) {
                 piece->Number = -1; // should reading fail
@@ -52,7 +53,7 @@ public:
     bool Has(std::int64_t position, int count) const {
         while (count > 0) {
             const TPart part(position, count);
-            const auto& piece = FPieces[part.Number % FPieces.size()];
+            const auto& piece = FPieces[PlaceOf(part)];
             if (!piece || !piece->Has(part)) return false;
             position += part.Count;
             count -= part.Count;
@@ -63,7 +64,7 @@ public:
     void Written(std::int64_t position, const std::uint8_t* buffer, int count) {
         for (int done = 0; done < count;) {
             const TPart part(position + done, count - done);
-            TPiece* const piece = FPieces[part.Number % FPieces.size()].get();
+            TPiece* const piece = FPieces[PlaceOf(part)].get();
             if (piece && piece->Number == part.Number && piece->Size >= part.Begin) {
                 std::memcpy(piece->Bytes + part.Begin, buffer + done, part.Count);
                 piece->Size = std::max(piece->Size, part.Begin + part.Count);
@@ -93,7 +94,9 @@ private:
         }
     };
 
-    std::vector<std::unique_ptr<TPiece>> FPieces{1}; // each piece has one place
+    std::size_t PlaceOf(const TPart& part) const { return part.Number & (FPieces.size() - 1); }
+
+    std::vector<std::unique_ptr<TPiece>> FPieces{1}; // a power of two; each piece has one place
 };
 
 } // namespace kartei

@@ -63,7 +63,10 @@ bool PutColumnValue(TKarteiCursor& cursor, int fieldNum, std::uint8_t* record,
         PutBlobValue(cursor, fieldNum, record, BlobContentOf(value));
         return true;
     }
-    if (value.IsNull || (field.DataType == dtString && IsTextValue(value))) {
+    static const TKarteiDataTypeSet stays = {dtSmallInt, dtWord, dtInteger, dtLargeInt,
+                                             dtBoolean,  dtDate, dtTime,    dtTimestamp};
+    if (value.IsNull || (field.DataType == dtString && IsTextValue(value)) ||
+        (value.DataType == field.DataType && stays.Contains(field.DataType))) {
         cursor.PutPhysicalField(fieldNum, record, value.IsNull ? nullptr : value.Value.Data());
         return true;
     }

@@ -2,12 +2,11 @@
 
 #include "engine/expression/ExprEvaluator.h"
 #include "engine/sql/query/ResultStructure.h"
+#include "engine/sql/query/RowSet.h"
 #include "engine/support/TextRoutines.h"
 
 #include <algorithm>
-#include <functional>
-#include <string_view>
-#include <unordered_map>
+#include <span>
 
 namespace kartei {
 
@@ -92,24 +91,13 @@ void TKarteiResultRows::GeneratePlainRows(TKarteiCandidateRows& rows, bool comeI
 void TKarteiResultRows::GenerateDistinctRows(TKarteiCandidateRows& rows) {
     const auto recordIDs = KeepRecordIDs();
     auto buildIndexes = IndexAtTheEnd();
-    std::unordered_multimap<std::size_t, int> stored; // rows by the hash of their values
-    TRow other = FTable.NewRow();
-    const auto values = [](const TRow& row) {
-        const auto* const bytes = reinterpret_cast<const char*>(row.data());
-        return std::string_view(bytes, row.size()).substr(RecordHeaderSize);
-    };
-    const auto isSame = [&](const auto& entry) {
-        FTable.Read(entry.second, other); // TOP may have deleted it, or put another in its place
-        return TKarteiCursor::RecordHeader(other.data()).Status != rsDeleted &&
-               values(other) == values(FRow);
-    };
+    TKarteiRowSet stored;
+    // With the header's last byte, which is 0, their size is a multiple of 8.
+    const auto values = std::span(FRow).subspan(RecordHeaderSize - 1);
     for (int count = 0; !RowLimitReached(count) && rows.NextCandidateRow();
          count = NextCounter(count)) {
         BuildRow();
-        const std::size_t hash = std::hash<std::string_view>()(values(FRow));
-        const auto [first, last] = stored.equal_range(hash);
-        if (std::any_of(first, last, isSame) || !StoreRow()) continue;
-        stored.emplace(hash, TKarteiCursor::RecordHeader(FRow.data()).Number);
+        if (!stored.Contains(values) && StoreRow()) stored.Add(values);
     }
     buildIndexes.Run();
 }
