@@ -15,6 +15,12 @@ template <class T>
 using TByLeg = std::array<T, MaxLegs + 1>; // legs count from 1
 using TZeitByLeg = TByLeg<int>;
 
+// What stands at 0, which is none, for a number that no leg has.
+template <class T>
+const T& OfLeg(const TByLeg<T>& values, int lNr) {
+    return values[lNr >= 1 && lNr <= MaxLegs ? lNr : 0];
+}
+
 constexpr TZeitByLeg OhneZeiten = [] {
     TZeitByLeg zeiten;
     zeiten.fill(Zeit::Keine);

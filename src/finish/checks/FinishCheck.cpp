@@ -52,7 +52,7 @@ static bool IsInNeustart(const TZielLaeufer& laeufer) {
 static int MassenstartOf(const TZielLaeufer& laeufer) {
     const TRaceKat* const kat = laeufer.Staffel->Kat;
     const int leg = laeufer.Leg();
-    return kat ? std::min(kat->Notstart.at(leg), kat->RestartZ.at(leg)) : Zeit::Keine;
+    return kat ? std::min(OfLeg(kat->Notstart, leg), OfLeg(kat->RestartZ, leg)) : Zeit::Keine;
 }
 
 // By himself he sends nobody off.

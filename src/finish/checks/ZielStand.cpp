@@ -42,7 +42,7 @@ public:
             TZielLaeufer& laeufer = staffel.Laeufer.emplace_back(TZielLaeufer{*runner});
             const int leg = laeufer.Leg();
             laeufer.Staffel = &staffel;
-            laeufer.Bahn = &BahnOf(staffel.Kat ? staffel.Kat->BahnNr.at(leg) : 0, *runner);
+            laeufer.Bahn = &BahnOf(staffel.Kat ? OfLeg(staffel.Kat->BahnNr, leg) : 0, *runner);
             laeufer.Start = staffel.Leg(leg).Start;
             if (laeufer.ZielZeit < Zeit::Keine) {
                 laeufer.ChipZiel = zeiten_.GetWKZeitsc6(laeufer.ZielTag, laeufer.ZielZeit);

@@ -62,7 +62,7 @@ void TErgebnisse::AddStaffel(TRaceTeam&& team) {
 // --- Places ---
 
 int TErgebnisse::GruppeOf(const TErgStaffel& staffel, int leg) const {
-    return options_.NachBahnen ? staffel.Kat->BahnNr.at(leg) : staffel.KatNr;
+    return options_.NachBahnen ? OfLeg(staffel.Kat->BahnNr, leg) : staffel.KatNr;
 }
 
 void TErgebnisse::RechneErgebnisse() {

@@ -34,7 +34,7 @@ struct TErgStaffel : TRaceTeam {
     const TErgStrecke& StreckeOf(const TErgLaeufer& laeufer) const {
         return Strecken.at(laeufer.Leg() - 1);
     }
-    int BahnOf(const TErgLaeufer& laeufer) const { return Kat->BahnNr.at(laeufer.Leg()); }
+    int BahnOf(const TErgLaeufer& laeufer) const { return OfLeg(Kat->BahnNr, laeufer.Leg()); }
     int LegsDone() const;   // after which it has a total time
     bool HasResult() const; // on any leg
 };

@@ -31,7 +31,7 @@ QString TQVRptErgSpKategorienForm::GetCSVHeader() {
 
 QString TQVRptErgSpKategorienForm::GetCSVBahn(const TRaceTeam& staffel,
                                               const TRaceRunner& laeufer) {
-    const int bahnNr = staffel.Kat->BahnNr.at(laeufer.Leg());
+    const int bahnNr = OfLeg(staffel.Kat->BahnNr, laeufer.Leg());
     if (bahnNr <= 0 || !BahnenDB.Locate(Bahnen::BahnNr, bahnNr)) {
         return CSVEmpty(int(BahnHeads.size()));
     }
