@@ -3,6 +3,7 @@
 
 #include "Comparison.h"
 #include "engine/cursor/Cursor.h"
+#include "engine/filter/CursorConditions.h"
 #include "engine/maintenance/TableWork.h"
 #include "engine/session/EngineManager.h"
 
@@ -96,7 +97,7 @@ private:
 };
 
 int CountWithEngine(TTables& tables, const char* condition) {
-    const int filter = tables.Cursor->AddFilter(condition);
+    const int filter = AddFilter(*tables.Cursor, condition);
     tables.Cursor->ActivateFilter(filter);
     const int count = tables.Cursor->RecordCount();
     tables.Cursor->DropFilter(filter);
