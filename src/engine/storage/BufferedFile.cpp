@@ -77,7 +77,9 @@ TKarteiBuffer* TKarteiBufferedFile::FindCached(int bufferNum) {
 bool TKarteiBufferedFile::CopyStored(int bufferNum, std::uint8_t* bytes) {
     const int size = IOBlockSize();
     const std::int64_t position = BlockPosition(bufferNum);
-    return size > 0 && ((InMemory && Exclusive) || IsAtHand(position, size)) &&
+    // A damaged index can ask for any number, and before the first block lies the header.
+    const bool isBlock = size > 0 && bufferNum > 0 && bufferNum <= IOBlocksUsed();
+    return isBlock && ((InMemory && Exclusive) || IsAtHand(position, size)) &&
            ReadStored(position, bytes, size) == size;
 }
 

@@ -36,6 +36,16 @@ TEST(DataFile, FindsFields) {
     EXPECT_EQ(table.Data.GetFieldDefinitionByNumber(RecordHashFieldNum)->Offset, 9);
 }
 
+TEST(DataFile, CopiesNoHeaderAsARecord) {
+    TableFiles table;
+    table.AddField("Nr", dtInteger);
+    table.Create();
+    table.Flush();
+    table.Data.Exclusive = true;
+    TKarteiBytes record(table.Data.RecordLength());
+    for (const int number : {0, -1, 1}) EXPECT_FALSE(table.Data.CopyRecord(number, record.data()));
+}
+
 TEST(DataFile, CountsOn) {
     TableFiles table;
     table.AddField("Nr", dtInteger);

@@ -33,6 +33,7 @@ void TKarteiResultTable::CreateResultTable(TKarteiTableDefinition definition) {
 }
 
 void TKarteiResultTable::Start() {
+    FSuspended.clear(); // should the last time have failed
     Cursor.CancelRecord();
     Cursor.FreeAllBlobs(true);
     Cursor.ClearRange();
