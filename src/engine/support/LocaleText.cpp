@@ -132,6 +132,9 @@ icu::LocalUCollatorPointer OpenCollator(int locale, bool caseInsensitive) {
         ucol_setAttribute(c, UCOL_CASE_LEVEL, caseInsensitive ? UCOL_OFF : UCOL_ON, &error);
         ucol_setAttribute(c, UCOL_ALTERNATE_HANDLING, UCOL_NON_IGNORABLE, &error);
         ucol_setAttribute(c, UCOL_NUMERIC_COLLATION, UCOL_OFF, &error);
+        // Some would put their own script first, which the places of single letters don't know.
+        const std::int32_t inUsualOrder = UCOL_REORDER_CODE_NONE;
+        ucol_setReorderCodes(c, &inUsualOrder, 1, &error);
     }
     if (U_FAILURE(error)) RaiseError(KARTEI_CANNOTLOADLDDRV);
     return collator;

@@ -114,6 +114,13 @@ TEST(LocaleText, EachLocaleHasItsOrder) {
     EXPECT_EQ(CompareStringsLocale(PhoneBook, Ansi("Müller"), "Mueller", true), 0);
 }
 
+// However they are compared: an index with two orders finds only some of its records.
+TEST(LocaleText, ScriptsHaveOneOrder) {
+    const int russian = 1049;
+    for (const char* latin : {"n", "\xADn"}) // one by its letters, one by ICU
+        EXPECT_LT(CompareStringsLocale(russian, latin, "\xDF", true), 0) << latin;
+}
+
 TEST(LocaleText, WithoutLocaleBytesCount) {
     EXPECT_EQ(CompareStringsLocale(0, "abc", "ABD", true), -1);
     EXPECT_EQ(CompareStringsLocale(0, "abc", "ABD", true, 2), 0);
