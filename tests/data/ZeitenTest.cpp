@@ -176,3 +176,15 @@ TEST(ZielstempelText, NamesPlaceAndCode) {
         EXPECT_EQ(std::pair(pos, code), std::pair(text.Pos, text.Code)) << text.Text;
     }
 }
+
+TEST_F(Zeiten, ATeamThatCannotBeReadAnewStaysAsItWas) {
+    AddRace(Wk, "H21 AnzL=2\nA 30 60");
+    TKarteiTable club = Wk.Table("Club");
+    club.Open();
+    Open();
+    const TRaceSources tables{Teiln, TeilnSt, Kat, club};
+    TRace race = ReadRace(tables, {});
+    TeilnSt.Close();
+    EXPECT_ANY_THROW(ReadTeam(race, tables, {}));
+    EXPECT_EQ(race.Team(1)->ZielOf(2), 60 * Zeit::Minute);
+}

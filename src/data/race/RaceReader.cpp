@@ -70,11 +70,14 @@ const QStringList& TeamFields() {
     return all;
 }
 
+using TTeams = std::map<int, TRaceTeam>;
+
+// Its class and club are those of the race.
 template <class Value>
-TRaceTeam& AddTeam(TRace& race, const Value& value) {
+TRaceTeam& AddTeam(TTeams& teams, TRace& race, const Value& value) {
     static const TRaceKat noKat;
     // One that another PC moves meanwhile may come twice.
-    TRaceTeam& team = race.Teams[value(1).toInt()] = {};
+    TRaceTeam& team = teams[value(1).toInt()] = {};
     team.KatNr = VarToInt(value(0));
     team.Kat = race.Kat(team.KatNr);
     team.IdNr = value(1).toInt();
@@ -84,7 +87,7 @@ TRaceTeam& AddTeam(TRace& race, const Value& value) {
     team.StBez = value(4).toString();
     team.NCKommentar = value(5).toString();
     team.AK = value(6).toBool();
-    team.Staffel = FormatTeamBez(team.Club->Text(true), team.StBez);
+    team.Staffel = FormatTeamBez(team.Club->Text(true), team.StBez).trimmed();
     team.Nat = team.Club->Nat;
     for (int i = 0; i < std::ssize(team.Extra); ++i) team.Extra[i] = value(FirstExtra + i);
     const TStoredTeam stored = StoredTeamOf([&](int field) { return value(FirstStored + field); });
@@ -99,28 +102,32 @@ void ReadTeams(TRace& race, TDataSet& teilnDB, const TRaceScope& scope) {
         const int katNr = VarToInt(record.Value(0));
         if (scope.KatNr && *scope.KatNr != katNr) continue;
         if (!scope.AllTeams && !race.Kat(katNr)) continue;
-        AddTeam(race, [&](int field) { return record.Value(field); });
+        AddTeam(race.Teams, race, [&](int field) { return record.Value(field); });
     }
 }
 
 // --- Runners ---
 
-QHash<int, TRaceCard> ReadCards(TDataSet* chipDB) {
+// Dates take most of the time, and a tick of the speaker only asks who has a card.
+QHash<int, TRaceCard> ReadCards(TDataSet& chipDB, bool withDetails) {
+    QStringList fields{Chip::IdNr, Chip::TbNr, Chip::ChipCnt, Chip::ChipNr};
+    if (withDetails) fields << Chip::ChipLesezeit << Chip::ChipZielTag << Chip::ChipZiel;
     QHash<int, TRaceCard> cards;
-    if (!chipDB) return cards;
-    TRecordReader card(*chipDB, QStringList{Chip::IdNr, Chip::TbNr, Chip::ChipCnt, Chip::ChipNr,
-                                            Chip::ChipLesezeit, Chip::ChipZielTag, Chip::ChipZiel});
-    while (card.Next()) {
+    for (TRecordReader card(chipDB, fields); card.Next();) {
+        const int anzStempel = card.Value(2).toInt();
         const bool isRead =
-            card.Value(1).toInt() == 1 && card.Value(2).toInt() > 0 && card.Value(3).toInt() > 0;
+            card.Value(1).toInt() == 1 && anzStempel > 0 && card.Value(3).toInt() > 0;
         if (!isRead) continue;
-        cards[card.Value(0).toInt()] = {true, card.Value(2).toInt(), card.Value(4).toDateTime(),
-                                        VarToInt(card.Value(5)), ZeitOf(card.Value(6))};
+        TRaceCard& read = cards[card.Value(0).toInt()] = {true, anzStempel};
+        if (!withDetails) continue;
+        read.LeseZeit = card.Value(4).toDateTime();
+        read.ZielTag = VarToInt(card.Value(5));
+        read.ZielZeit = ZeitOf(card.Value(6));
     }
     return cards;
 }
 
-void ReadRunners(TRace& race, TDataSet& teilnStDB, const QHash<int, TRaceCard>& cards,
+void ReadRunners(TTeams& teams, TDataSet& teilnStDB, const QHash<int, TRaceCard>& cards,
                  const TRaceScope& scope) {
     QStringList fields{TeilnSt::StIdNr,    TeilnSt::IdNr, TeilnSt::LNr,     TeilnSt::Xtra,
                        TeilnSt::ChipNr,    TeilnSt::Name, TeilnSt::Vorname, TeilnSt::Jgg,
@@ -132,8 +139,8 @@ void ReadRunners(TRace& race, TDataSet& teilnStDB, const QHash<int, TRaceCard>& 
     }
     TRecordReader record(teilnStDB, fields);
     while (record.Next()) {
-        const auto found = race.Teams.find(record.Value(0).toInt());
-        if (found == race.Teams.end()) continue;
+        const auto found = teams.find(record.Value(0).toInt());
+        if (found == teams.end()) continue;
         TRaceTeam& team = found->second;
         const int idNr = record.Value(1).toInt();
         TRaceRunner& runner = team.Runners.emplace_back(TRaceRunner{cards.value(idNr), idNr});
@@ -182,15 +189,17 @@ TRace ReadRace(const TRaceSources& sources, const TRaceScope& scope) {
     for (TRecordReader club(sources.Club, ClubFields); club.Next();) {
         AddClub(race, [&](int field) { return club.Value(field); });
     }
-    const QHash<int, TRaceCard> cards = ReadCards(scope.WithCards ? sources.Chip : nullptr);
+    QHash<int, TRaceCard> cards;
+    if (scope.WithCards) cards = ReadCards(*sources.Chip, scope.Details);
     ReadTeams(race, sources.Teiln, scope);
-    ReadRunners(race, sources.TeilnSt, cards, scope);
+    ReadRunners(race.Teams, sources.TeilnSt, cards, scope);
     for (auto& [idNr, team] : race.Teams) SortRunners(team);
     if (sources.SpPunch) ReadPunches(race, *sources.SpPunch, scope.CodeNr);
     return race;
 }
 
-// What the race had of the team goes, its class and its club get their present values.
+// Its class and its club get their present values too. When this fails, the race keeps the team
+// that it has.
 void ReadTeam(TRace& race, const TRaceSources& sources, const TRaceScope& scope) {
     const auto present = [](TDataSet& table, const QStringList& fields) {
         return [&](int field) { return table.FieldByName(fields[field]).Value(); };
@@ -203,9 +212,11 @@ void ReadTeam(TRace& race, const TRaceSources& sources, const TRaceScope& scope)
     if (!clubNr.isNull() && sources.Club.Locate(Club::ClubNr, clubNr)) {
         AddClub(race, present(sources.Club, ClubFields));
     }
-    TRaceTeam& team = AddTeam(race, present(sources.Teiln, TeamFields()));
-    ReadRunners(race, sources.TeilnSt, {}, scope);
+    TTeams teams;
+    TRaceTeam& team = AddTeam(teams, race, present(sources.Teiln, TeamFields()));
+    ReadRunners(teams, sources.TeilnSt, {}, scope);
     SortRunners(team);
+    race.Teams[team.IdNr] = std::move(team);
 }
 
 const QStringList PunchFields{SpPunch::IdNr,   SpPunch::StIdNr, SpPunch::LNr,   SpPunch::opTyp,

@@ -24,7 +24,7 @@ struct TRaceScope {
     bool WithCards = false;
     int NameLayout = 0;
     bool AllTeams = false; // also those of the reserve class, and of a class that is gone
-    bool Details = false;  // of runners: their ids and further chips
+    bool Details = false;  // of runners: their ids and further chips; of cards: their times
 
     bool operator==(const TRaceScope&) const = default;
 };

@@ -48,16 +48,17 @@ TStartliste::TStartliste(const TQVExportDBs& dbs, int nameLayout, std::optional<
         seen += staffel->IdNr;
         order_.push_back(staffel);
         ++counts_[staffel->KatNr];
+        for (const TRaceRunner& laeufer : staffel->Runners) {
+            laeufer_.insert(laeufer.IdNr, {staffel, &laeufer});
+        }
     }
 }
 
 // --- Finding ---
 
 std::optional<TStlStart> TStartliste::FindLaeufer(int idNr) const {
-    for (const TRaceTeam* staffel : order_) {
-        if (const TRaceRunner* laeufer = staffel->RunnerById(idNr)) return {{staffel, laeufer}};
-    }
-    return {};
+    const auto found = laeufer_.find(idNr);
+    return found == laeufer_.end() ? std::nullopt : std::optional(*found);
 }
 
 TStartliste::TStaffeln

@@ -47,5 +47,6 @@ public:
 private:
     TRace race_;
     QHash<int, int> counts_; // of teams, by class
+    QHash<int, TStlStart> laeufer_;
     TStaffeln order_;
 };
