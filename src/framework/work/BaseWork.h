@@ -107,8 +107,8 @@ public:
     virtual void miRefreshClick();
     virtual void miInsertClick();
     virtual void miDeleteClick();
-    virtual void miPostClick();
-    virtual void miCancelClick();
+    void miPostClick();
+    void miCancelClick();
 
 protected:
     // The name is that of the window's section in its settings file.
@@ -189,14 +189,10 @@ protected:
     virtual void UpdateZeitColumn(); // time format, clock times or stage have changed
 
     // --- Handlers of tables and views, for windows that extend them ---
-    virtual void WorkDBBeforeInsert(TDataSet& table);
-    virtual void WorkDBNewRecord(TDataSet& table);
-    virtual void WorkDBBeforePost(TDataSet& table);
     virtual void WorkDBAfterPost(TDataSet& table);
     virtual void WorkDBAfterCancel(TDataSet& table);
-    virtual void WorkDBBeforeDelete(TDataSet& table);
+    void WorkDBBeforeDelete(TDataSet& table);
     virtual void WorkSrcStateChange(TDataSet& table);
-    virtual void WorkSrcUpdateData(TDataSet& table);
     virtual void WorkGridFocusedViewChanged();
     virtual void tvWorkGridDBEditKeyDown(QKeyEvent* e, bool& handled);
 
@@ -267,6 +263,10 @@ private:
     int bottomHeight_ = 0; // also of a panel that has never been seen
 
     // Records: WorkRecords.cpp
+    void WorkDBBeforeInsert();
+    void WorkDBNewRecord(TDataSet& table);
+    void WorkDBBeforePost(TDataSet& table);
+    void WorkSrcUpdateData();
     TDataSet* ActiveDataSet() const;                   // of the active view; null without one
     TZNGridView* ViewOf(const TDataSet& table) const;  // null without one
     bool IsRecordEdited() const;                       // in any attached table

@@ -58,8 +58,8 @@ void TBaseWorkForm::AttachTable(TKarteiTable& table) {
         source = sources_.emplace_back(std::make_unique<TDataSource>(&table)).get();
     }
     source->OnStateChange = [this, &table] { WorkSrcStateChange(table); };
-    source->OnUpdateData = [this, &table] { WorkSrcUpdateData(table); };
-    table.BeforeInsert = [this](TDataSet& t) { WorkDBBeforeInsert(t); };
+    source->OnUpdateData = [this] { WorkSrcUpdateData(); };
+    table.BeforeInsert = [this](TDataSet&) { WorkDBBeforeInsert(); };
     table.OnNewRecord = [this](TDataSet& t) { WorkDBNewRecord(t); };
     table.BeforePost = [this](TDataSet& t) { WorkDBBeforePost(t); };
     table.AfterPost = [this](TDataSet& t) { WorkDBAfterPost(t); };
@@ -298,7 +298,7 @@ void TBaseWorkForm::DeleteFocusedRecord() {
 
 // --- New records ---
 
-void TBaseWorkForm::WorkDBBeforeInsert(TDataSet&) {
+void TBaseWorkForm::WorkDBBeforeInsert() {
     ClearFehler();
     if (!isNextInsert_ && !IsAllowed(miInsert)) Abort();
     if (!CheckGeaendert()) Abort();
@@ -321,7 +321,7 @@ void TBaseWorkForm::WorkDBNewRecord(TDataSet& table) {
 // --- Saving ---
 
 // Whatever moves or refreshes a table saves its changed record first, and asks here.
-void TBaseWorkForm::WorkSrcUpdateData(TDataSet&) {
+void TBaseWorkForm::WorkSrcUpdateData() {
     if (!PostPressed && !CheckGeaendert()) Abort();
 }
 

@@ -153,11 +153,11 @@ public:
     virtual QString WriteXMLGroup(int idNr);  // what follows the start of the group
     // The whole document, which begins and ends with the next two.
     virtual void WriteXMLBody(TWartebox& box, TTextWriter& file);
-    virtual void WriteXMLHeader(TTextWriter& file);
-    virtual void WriteXMLFooter(TTextWriter& file);
+    void WriteXMLHeader(TTextWriter& file);
+    void WriteXMLFooter(TTextWriter& file);
     // Writes LastExportDateiName as the settings say, without a dialog. A failure is told, clears
     // LastExportOK and aborts; the old file is as it was then.
-    virtual void WriteExportFile();
+    void WriteExportFile();
 
     // Labels. The output that runs puts itself here, opens the tables and calls WriteLabels.
     ILabelPrint* LabelPrintout = nullptr;
@@ -169,7 +169,7 @@ public:
     bool IsKombiLabel = false;
     TZNReportWriter* KombiReport = nullptr;
     QString LAstMainDateiname; // of the last PDF file with them
-    virtual void WriteKombiLabel(int idNr, TZNReportWriter& report);
+    void WriteKombiLabel(int idNr, TZNReportWriter& report);
     virtual void WriteKombiReport(int idNr, TZNReportWriter& report);
 
     // The tables that a build reads. Labels and exports get them as that build has read them.
@@ -192,7 +192,7 @@ protected:
 
     // --- Hooks beside those of TFensterForm, in this order ---
     virtual void DefineLabelFields() {} // behind InitForm; also for another label id
-    virtual bool ReadReportLayout();    // the one in use; false when it can't be read
+    bool ReadReportLayout();            // the one in use; false when it can't be read
     virtual bool ReadLabelLayout();
     virtual void AfterReadConfig() {} // the competition's settings were read again
     virtual void LinkTables();        // to the open competition
@@ -200,7 +200,7 @@ protected:
     virtual void RestoreSelections();
     virtual void CreateObjects() {}
 
-    virtual void AdjustAuswahlGrid(); // behind AdjustLayout
+    void AdjustAuswahlGrid(); // behind AdjustLayout
 
     // --- When it closes, behind WriteSettings ---
     virtual void SaveLayoutGeneral();
@@ -225,32 +225,32 @@ protected:
     // idNr is the row's key; tvReportAuswahl->Value(row, "AdressTyp") has its other values.
     virtual void WriteRecord(int idNr, TGridRecord row);
     virtual void AfterWrite() {}
-    virtual void AfterRefresh() {}                 // also after a build that failed
-    virtual bool CanAutoRefresh();                 // after a change of layout
-    virtual void ZoomChanged();                    // zoom or layout: lays the lines out anew
-    virtual void SetSubIndex(TKarteiTable& table); // to the order that the user has chosen
+    virtual void AfterRefresh() {}         // also after a build that failed
+    bool CanAutoRefresh();                 // after a change of layout
+    void ZoomChanged();                    // zoom or layout: lays the lines out anew
+    void SetSubIndex(TKarteiTable& table); // to the order that the user has chosen
     virtual void CheckInput() {} // for windows with a run of their own, before they start it
 
     // --- Outputs, for windows that do more than the base ---
-    virtual void DoPrint();
-    virtual void DoPdf();
-    virtual void DoPublish();
+    void DoPrint();
+    void DoPdf();
+    void DoPublish();
     virtual void DoExport();
     virtual void DoLabels();
-    virtual void DoKombiLabels();
-    virtual void DoLabelsPdf();
-    virtual void DoKombiLabelsPdf();
+    void DoKombiLabels();
+    void DoLabelsPdf();
+    void DoKombiLabelsPdf();
 
     // --- The selection ---
     // Selects the rows with these keys, each followed by ";"; all when there is none of them.
     virtual void SelectAuswahlRows(const QString& list);
     virtual QString GetSelections();   // empty: all, or too many to remember
     virtual QString SelectionsOwner(); // the open competition's Kennung
-    virtual void QuickSelectKatTyp();
+    void QuickSelectKatTyp();
     void SelectRows(const std::function<bool(TGridRecord row)>& isWanted); // these and no others
-    virtual void ShowAuswahlCount(bool check = false);
+    void ShowAuswahlCount(bool check = false);
     virtual void RestoreOrgGridLayout();
-    virtual void OptimizeAuswahlGrid();
+    void OptimizeAuswahlGrid();
     virtual void FocusGrid();
 
     // --- Times ---
@@ -265,7 +265,7 @@ protected:
     // texts.
     void ShowGridText(const QString& text);
     void ShowGridHint(bool refreshing);
-    virtual void ShowStatusHint(const QString& text); // translates
+    void ShowStatusHint(const QString& text); // translates
     void SetGeaendertText(const QString& text) { ShowText(stf_Geaendert, text); }
 
     struct TSubIndex {
