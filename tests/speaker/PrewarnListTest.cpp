@@ -130,6 +130,12 @@ TEST_F(PrewarnList, WhoFinishedBeforeAnybodyWatchedKeepsHisPlace) {
     EXPECT_EQ(wk.Count("SpPunch"), 1);
 }
 
+TEST_F(PrewarnList, WhoRunsOutOfCompetitionTakesNoPlace) {
+    AddRace(wk, "H21 AnzL=1\nOut 29 AKKen=True\nA 30");
+    Load(ZielCodeNr, "30");
+    EXPECT_THAT(Rows(), ElementsAre("Out1 0. +-", "A1 1. +0?"));
+}
+
 TEST_F(PrewarnList, AFinishRecordedAfterItsPunchWasTakenBack) {
     AddRace(wk, "H21 AnzL=1\nA -");
     const int punch = AddPunch(wk, "A", 1, 999, "20");

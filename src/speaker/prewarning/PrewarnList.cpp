@@ -191,7 +191,7 @@ TPrewarnList::TZeitListe TPrewarnList::LoadPostenZeitListe(const TRace& race, in
             TRaceZeit zeit{RunningTime(*kat, lNr, punch.WKZeit),
                            gesamt.NCKen == 0 && team.AK ? Wertung::AK : gesamt.NCKen};
             if (!runner || zeit.Wert >= Zeit::Keine) continue;
-            if (IsFinish() && !runner->Xtra && gesamt.Wert < Zeit::Keine) zeit = gesamt;
+            if (IsFinish() && !runner->Xtra && gesamt.Wert < Zeit::Keine) zeit.Wert = gesamt.Wert;
             order.AddObject(int(items.size()), zeit.Wert, zeit.NCKen);
             items.push_back({&team, runner, {zeit}});
         }
