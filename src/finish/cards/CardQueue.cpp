@@ -96,6 +96,12 @@ TOutcome TCardQueue::Recover() {
     if (!former.empty()) {
         Guarded([&] { OnFormer(static_cast<int>(former.size()), std::ranges::max(former)); });
     }
+    // Opens the tables and makes the reserve class, which else the first card would wait for.
+    (void)RunUnattended(LockWait, [&] {
+        if (!db_) db_.emplace(wk_);
+        db_->Refresh();
+        const TCardTables::TTransaction nothing(*db_);
+    });
     return outcome;
 }
 
