@@ -351,6 +351,9 @@ TEST_F(OnlineClient, ItsLogIsSentAgainAndEmptied) {
     Choose(Client->miPunchLogDBSend);
     EXPECT_THAT(Sent(1), ElementsAre("5:0"));
 
+    InNextDialog([](TZNForm* box) { Press(box, "Enter"); });
+    Choose(Client->miPunchLogDBClear);
+    EXPECT_TRUE(Counts(Client, "4/0")); // nothing is lost by a mere Enter
     InNextDialog([&](TZNForm* box) {
         device.Write(Punch(4, 31, "1").ToBytes()); // while the question is open
         Settle();

@@ -281,5 +281,5 @@ void TOLSpMonOnlineClientBaseForm::miPunchLogDBClearClick() {
                                  .arg(MLText("Anzahl Stempel in der lokalen Log-Datei:"))
                                  .arg(log_.AnzPunches())
                                  .arg(MLText("Die Stempel werden jetzt geloescht."));
-    if (FrageJaNein(this, "Stempel Log-Datei", question)) EmptyTableExclusive(log_.Table, false);
+    if (FrageNein(this, "Stempel Log-Datei", question)) EmptyTableExclusive(log_.Table, false);
 }

@@ -158,8 +158,7 @@ void TQVSpFunkpostenForm::btn_CreateFunkpostenClick() {
 
 void TQVSpFunkpostenForm::btn_DeleteFunkpostenClick() {
     const int codeNr = CheckedCodeNr(true);
-    if (!FrageJaNein(this, FormCaption,
-                     "Alle Funkposten mit dieser Codenummer werden geloescht.")) {
+    if (!FrageNein(this, FormCaption, "Alle Funkposten mit dieser Codenummer werden geloescht.")) {
         return;
     }
     Change([codeNr](TFunkposten& funkposten) { funkposten.DeleteCodeNr(codeNr); });

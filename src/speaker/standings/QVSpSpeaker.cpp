@@ -286,7 +286,7 @@ void TQVSpSpeakerForm::DeleteClickedPunch(const TGridHit& hit) {
                          standings_.ControlsList[control].Text() + "  " + time;
     deleteCell_ = hit;
     tvKat->RefreshTexts();
-    if (FrageJaNein(this, "Diese Zwischenzeit loeschen?", text) && self) {
+    if (FrageNein(this, "Diese Zwischenzeit loeschen?", text) && self) {
         WithTables([&] {
             if (!Tables.DeletePunch(zw.Punch)) SystemBeep();
         });
