@@ -5,7 +5,7 @@
 // when an item is clicked, and on TCloseSubMenusMsg: forms call HideSubMenus when they receive it.
 //
 //     smFormate = Named("smFormate", new TZNSubMenu(this));
-//     smFormate->AddColumn()->Items->addWidget(gb_Namen);
+//     smFormate->AddColumn()->Items->addWidget(gb_NameLayout);
 //     miFormate->SetSubMenu(smFormate);
 #pragma once
 

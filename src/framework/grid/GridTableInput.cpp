@@ -432,7 +432,10 @@ bool TGridTable::TypeKey(QKeyEvent* e) {
     while (typed && isNew && !isOpen && MoveColumn(1)) isOpen = view_.ShowEditor();
     if (isOpen) {
         const QScopedValueRollback passing(passingKey_, true);
-        QCoreApplication::sendEvent(QApplication::focusWidget(), e);
+        // None while another window is active.
+        if (QWidget* const editor = QApplication::focusWidget()) {
+            QCoreApplication::sendEvent(editor, e);
+        }
         return true;
     }
     // It was meant for the record that is gone: searching would take the next letters elsewhere.
