@@ -76,9 +76,11 @@ public:
         Socket.write(line + '\n');
         Socket.flush(); // the window may be busy for a while
     }
+    QString Address() const { return Socket.peerAddress().toString().remove("::ffff:"); }
 
     QTcpSocket& Socket;
     bool IsAdmitted = false;
+    QByteArray LastRefused; // a sender may repeat it for hours
 };
 
 void TCardServer::Start(int port, const QString& password) {
@@ -111,7 +113,7 @@ void TCardServer::TakeConnection(QTcpSocket& socket) {
 bool TCardServer::Admit(TSender& sender, const QByteArray& line) {
     sender.IsAdmitted =
         line.startsWith(PasswordWord) && Hash(line.mid(qstrlen(PasswordWord))) == passwordHash_;
-    OnLogin(sender.Socket.peerAddress().toString().remove("::ffff:"), sender.IsAdmitted);
+    OnLogin(sender.Address(), sender.IsAdmitted);
     sender.Answer(sender.IsAdmitted ? "OK" : "ERROR password");
     if (!sender.IsAdmitted) sender.Socket.close();
     return sender.IsAdmitted;
@@ -129,6 +131,7 @@ void TCardServer::Read(TSender& sender) {
             OnCard();
         } else if (!line.isEmpty()) {
             sender.Answer("ERROR card");
+            if (std::exchange(sender.LastRefused, line) != line) OnRefused(sender.Address());
         }
     }
     if (sender.Socket.bytesAvailable() > MaxLine) sender.Socket.abort();

@@ -23,6 +23,7 @@ public:
     std::vector<TBaseControlCard> Cards; // oldest first; the owner takes them from the front
     TEvent<> OnCard;
     TEvent<const QString& /*address*/, bool /*isAdmitted*/> OnLogin;
+    TEvent<const QString& /*address*/> OnRefused; // a line that is no card
 
     // Raises an EError, also for an empty password.
     void Start(int port, const QString& password);

@@ -37,6 +37,9 @@ TQVZielChipReaderServerForm::TQVZielChipReaderServerForm(QWidget* owner)
         WriteMessage(isAdmitted ? NoticeMark + MLText("Sender verbunden:") + ' ' + address
                                 : RefusedMark + MLText("Falsches Passwort von") + ' ' + address);
     };
+    server_.OnRefused = [this](const QString& address) {
+        WriteMessage(RefusedMark + MLText("Unlesbarer Chip von") + ' ' + address);
+    };
 }
 
 void TQVZielChipReaderServerForm::ReadSettings() {

@@ -373,8 +373,9 @@ TEST_F(Readout, ServerTakesCardsOnlyWithItsPassword) {
     EXPECT_EQ(answers(card + card, "\n"), "ERROR password\n");
     EXPECT_EQ(answers("password Geheim\n" + card, "\n"), "ERROR password\n");
     EXPECT_EQ(Wk.Count("Chip"), 0);
-    EXPECT_EQ(answers("password Geheim 7\ncard x\n" + card, "11\n"),
-              "OK\nERROR card\nOK 8000011\n");
+    EXPECT_EQ(answers("password Geheim 7\ncard x\ncard x\n" + card, "11\n"),
+              "OK\nERROR card\nERROR card\nOK 8000011\n");
+    EXPECT_EQ(NewLines(window).filter("!!! Unlesbarer Chip von 127.0.0.1").size(), 1);
     EXPECT_EQ(Legs(A, 1), "30");
 
     const QString settings = window->GetReportIniDateiName();
