@@ -129,7 +129,8 @@ void TQVZielZeitnahmeManuellForm::WriteZielzeitLog() {
     if (!ResultOf(alt).IsEmpty()) WriteOldResult();
 
     const int leg = GetTeilnStLNr(TeilnStDB);
-    const bool isOut = ReadLegs(TeilnDB, KatDB).IsOutBefore(leg);
+    const TRaceLegs legs = ReadLegs(TeilnDB, KatDB);
+    const bool isOut = legs.IsOutBefore(leg);
     QString doubt = HandoverDoubt(leg, neu.Start, neu.Ziel, isOut);
     if (doubt.isEmpty() && !isOut && neu.Einzelzeit.Wert >= Zeit::Keine && neu.Ziel < Zeit::Keine) {
         doubt = MLText(neu.Start < Zeit::Keine ? "Zeit frueher als Startzeit"
@@ -143,6 +144,12 @@ void TQVZielZeitnahmeManuellForm::WriteZielzeitLog() {
         TeilnDB.FieldByName(Teiln::Start(leg + 1)).AsInteger() == Zeit::Notstart) {
         WriteMessage(Indent +
                      MLText("Der nachfolgende Laeufer wurde manuell in den Notstart gesetzt."));
+    }
+    if (const TRaceLeg& next = legs[leg + 1];
+        next.Start < Zeit::Keine && next.Ziel < Zeit::Keine && next.Ziel <= next.Start) {
+        WriteMessage(Indent +
+                     MLText("Der nachfolgende Laeufer hat jetzt eine Zielzeit vor seinem Start."));
+        SystemBeep();
     }
     ShowNewest();
 }

@@ -152,6 +152,11 @@ TEST_F(ManualEntry, LegAndTimeCarryOverAndTheLogShowsWhatWasReplaced) {
 
     Enter(11, 3, "90");
     EXPECT_THAT(NewLines(Window).join('|').toStdString(), HasSubstr("|Vorlaeufer hat keine"));
+    Enter(11, 2, "60");
+    EXPECT_EQ(NewLines(Window).size(), 1);
+    Enter(11, 2, "95"); // typed wrong, it takes the time of the next one
+    EXPECT_EQ(NewLines(Window).last(),
+              "Der nachfolgende Laeufer hat jetzt eine Zielzeit vor seinem Start.");
     Press(Window, "F5");
     EXPECT_GT(Window->ReportWriter.ZeilenListe.size(), 6u);
 }
