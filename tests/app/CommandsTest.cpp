@@ -87,9 +87,9 @@ std::vector<TCase> Cases() {
 
 // The demonstration of a finished race, all paid, its cards also in the log, with what officials
 // decided afterwards. Made once for all tests.
-class TRace {
+class TPlayedRace {
 public:
-    TRace() {
+    TPlayedRace() {
         ExtractZip(QCoreApplication::applicationDirPath() + "/Samples/Demo2.znb", Verz);
         TQVWKDaten wk;
         wk.aktWKVerz = Verz;
@@ -141,7 +141,7 @@ public:
 class EveryCommand : public ProgramTest, public testing::WithParamInterface<TCase> {
 protected:
     EveryCommand() {
-        static const TRace race;
+        static const TPlayedRace race;
         AddArchive();
         for (const auto& [from, to] :
              {std::pair(race.Verz, Race), {race.Logs, GetLogVerzName(Race)}}) {
