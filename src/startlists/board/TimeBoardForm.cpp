@@ -375,12 +375,12 @@ void TTimeBoardForm::PostRecord() {
     ClearFehler();
     CheckControls();
     CheckSettings();
+    if (const std::optional<int> lNr = ChangedLeg()) AskErgebnisse({key.KatNr, *lNr});
     ChangeTables([&] {
         LocateKat(key);
         if (!TakeOthers()) Refuse(key);
         ValidateRecord();
         CheckFehler();
-        if (const std::optional<int> lNr = ChangedLeg()) AskErgebnisse({key.KatNr, *lNr});
         if (!StorePanel(key)) Refuse(key);
     });
     SetMoving(Zeit::Keine);

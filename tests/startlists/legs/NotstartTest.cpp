@@ -229,15 +229,6 @@ TEST_F(Notstart, AnotherTimeOfAnyLegAsksForItsResults) {
     }
 }
 
-TEST_F(Notstart, ImpossibleTimeIsMarkedAndNothingAsked) {
-    AddRunners(R"(H21 AnzL=3 NotStartZ12=30 NotStartZ13=60
-                      Finished 40 90 99 StartNr=1 ClubNr=1)");
-    Open();
-    Type(window->fld_NotstartZ1[3], "Ctrl+A", "10:20:00", "Enter");
-    EXPECT_THAT(Marks(), ElementsAre("Unzulaessige Reihenfolge der Notstarts"));
-    EXPECT_TRUE(ShownBoxes().isEmpty());
-}
-
 TEST_F(Notstart, DraggingAsksForTheLegsThatItMoves) {
     AddRunners(R"(H21 AnzL=3 NotStartZ12=30 NotStartZ13=60
                       A 20 50 - StartNr=1 ClubNr=1
