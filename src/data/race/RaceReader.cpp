@@ -41,6 +41,12 @@ TStoredTeam StoredTeamOf(const Value& value) {
     return team;
 }
 
+// An extra runner has a finish of his own, the leg's runner that of the leg.
+TRaceZeit ZielOf(int lNr, const TRaceLeg& leg, const QVariant& ziel, const QVariant& ncKen) {
+    if (lNr <= MaxLegs) return {leg.Ziel, leg.Einzel.NCKen};
+    return {ZeitOf(ziel), ncKen.toInt()};
+}
+
 // --- Clubs and teams. value gives the fields of a record by their places ---
 
 const QStringList ClubFields{Club::ClubNr, Club::Abk,     Club::Ort,
@@ -156,9 +162,7 @@ void ReadRunners(TTeams& teams, TDataSet& teilnStDB, const QHash<int, TRaceCard>
         runner.TbNr = VarToInt(record.Value(10));
         runner.IsLeer = IsLeererPlatz(runner.Nachname, runner.Vorname, runner.ChipNr);
         const TRaceLeg& leg = team.Leg(runner.Leg());
-        const TRaceZeit ziel = runner.LNr > MaxLegs
-                                   ? TRaceZeit{ZeitOf(record.Value(11)), record.Value(12).toInt()}
-                                   : TRaceZeit{leg.Ziel, leg.Einzel.NCKen};
+        const TRaceZeit ziel = ZielOf(runner.LNr, leg, record.Value(11), record.Value(12));
         runner.Ziel = ziel.Wert;
         runner.Einzel = Laufzeit(leg.Start, ziel);
         if (!scope.Details) continue;
@@ -260,9 +264,7 @@ TRaceLauf ReadLauf(TDataSet& teilnStDB, TDataSet& teilnDB, TDataSet& katDB) {
     const int lNr = teilnStDB.FieldByName(TeilnSt::LNr).AsInteger();
     const int legNr = GetTeilnStLNr(teilnStDB);
     const TRaceLeg leg = ReadLegs(teilnDB, katDB)[legNr];
-    const TRaceZeit ziel = lNr > MaxLegs
-                               ? TRaceZeit{ZeitOf(teilnStDB.FieldByName(TeilnSt::Ziel).Value()),
-                                           teilnStDB.FieldByName(TeilnSt::NCKen).AsInteger()}
-                               : TRaceZeit{leg.Ziel, leg.Einzel.NCKen};
+    const TRaceZeit ziel = ZielOf(lNr, leg, teilnStDB.FieldByName(TeilnSt::Ziel).Value(),
+                                  teilnStDB.FieldByName(TeilnSt::NCKen).Value());
     return {legNr, leg.Start, ziel, Laufzeit(leg.Start, ziel), leg.Gesamt};
 }

@@ -97,11 +97,11 @@ TOutcome TCardQueue::Recover() {
         Guarded([&] { OnFormer(static_cast<int>(former.size()), std::ranges::max(former)); });
     }
     // Opens the tables and makes the reserve class, which else the first card would wait for.
-    (void)RunUnattended(LockWait, [&] {
-        if (!db_) db_.emplace(wk_);
-        db_->Refresh();
+    const TOutcome opened = RunUnattended(LockWait, [&] {
+        db_.emplace(wk_).Refresh();
         const TCardTables::TTransaction nothing(*db_);
     });
+    if (!opened) db_.reset(); // the first card opens them
     return outcome;
 }
 
