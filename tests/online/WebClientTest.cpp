@@ -142,6 +142,7 @@ TEST_F(WebClient, ARaceThatGoesOnOverMidnightKeepsItsPunches) {
     Close(Client);
     Wk.Daten().NzDatum = now.addDays(-1).date().startOfDay();
     Wk.Daten().NullZeit = Zeit::Tag - Zeit::Minute;
+    Wk.Daten().WriteWKCfg(0); // the window reads them anew
     for (const char* section : {"ROC_1", "Daze_1"})
         Store(section, {{"StartDate", yesterday}, {"StartTime", "23:59:00"}, {"LAstId", "1"}});
     Store("Daze_1", {{"UnitId_1", "A1"}});

@@ -47,16 +47,17 @@ TEST_F(Repair, BringsEveryRecordBackAndOpensTheCompetition) {
 
 TEST_F(Repair, KeepsTheOldFilesOfEachRun) {
     auto* form = Open();
+    QStringList known;
     for (int run = 1; run <= 2; ++run) {
         const QByteArray before = ReadWholeFile(Verz + "/Teiln.dat");
         Click(form->btn_Start);
-        const QStringList kept = SubFolders(Verz);
-        ASSERT_EQ(kept.size(), run);
+        QStringList kept = SubFolders(Verz);
+        for (const QString& name : known) kept.removeOne(name);
+        ASSERT_EQ(kept.size(), 1);
         EXPECT_THAT(Log(form), testing::AllOf(Has("Kein Datensatz ging verloren"), Has(kept[0]),
                                               testing::Not(Has("war beschaedigt"))));
-        EXPECT_TRUE(std::ranges::any_of(kept, [&](const QString& name) {
-            return ReadWholeFile(Verz + '/' + name + "/Teiln.dat") == before;
-        }));
+        EXPECT_EQ(ReadWholeFile(Verz + '/' + kept[0] + "/Teiln.dat"), before);
+        known += kept;
     }
     Stop();
     EXPECT_THAT(DeleteWKVerz(WettkampfVerz, Verz), IsEmpty());
