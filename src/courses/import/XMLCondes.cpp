@@ -8,6 +8,10 @@ using TReader = TXMLImportCondes;
 
 namespace {
 
+constexpr int VarField = 2; // of the line of a part
+// The only branch of a section, such as a common end, is for each variant that others have.
+constexpr auto EachVar = "*";
+
 bool IsWholeNumber(const QString& text) {
     bool isNumber = false;
     text.toInt(&isNumber);
@@ -103,7 +107,9 @@ TReader::TChild TReader::InCourseV2(const TTag& tag) {
         sectionId_.clear();
         branches_ = 0;
         ++Bahn.Sections;
-        return TElement{&TReader::InSection};
+        return TElement{.Children = &TReader::InSection, .End = [this] {
+                            if (branches_ == 1) Bahn.Teile.last()[VarField] = EachVar;
+                        }};
     }
     // The variations only spell out what the sections say.
     if (tag.Is("CourseSectionList") && std::exchange(Bahn.IsSimple, false)) Bahn.Teile.clear();
@@ -178,7 +184,13 @@ void TReader::WriteCourseV2() {
                  QString::number(Bahn.IsSimple ? 1 : Bahn.Sections)});
     Bahn.Kats.sort(Qt::CaseInsensitive);
     WriteFields(Bahn.Kats);
-    for (const QStringList& teil : Bahn.Teile) WriteFields(teil);
+    for (QStringList& teil : Bahn.Teile) {
+        const bool isForEach = teil[VarField] == EachVar;
+        for (int var = 1; var <= (isForEach ? Bahn.MostBranches : 1); ++var) {
+            if (isForEach) teil[VarField] = VarName(var);
+            WriteFields(teil);
+        }
+    }
     WriteLine(EndOfRecord);
 }
 

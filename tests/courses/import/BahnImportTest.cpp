@@ -233,10 +233,10 @@ TEST_F(BahnImport, ReadsSectionsAndVariationsOfVersion2) {
     EXPECT_THAT(Records("Bahnen", {"BahnNr", "Bez", "StartCodeNr", "ZielStr", "SimpleModus",
                                    "AnzTb", "AnzVar"}),
                 ElementsAre("1|Lang; neu|2|120|false|2|2", "9001|Kurz|||true|1|2"));
-    EXPECT_EQ(Teile(1), "1A 31 32, 1B 33, 2A 34, 2B");
+    EXPECT_EQ(Teile(1), "1A 31 32, 1B 33, 2A 34, 2B 34");
     EXPECT_EQ(Teile(9001), "1A 35, 2A 36");
     EXPECT_THAT(Records("BahnTeil", {"ImportVar", "BahnKm", "BahnHm"}),
-                ElementsAre("|1.5|", "||", "|0.07|", "||", "AB|0.8|15", "5|12.5|15"));
+                ElementsAre("|1.5|", "||", "|0.07|", "|0.07|", "AB|0.8|15", "5|12.5|15"));
     EXPECT_EQ(KatBahnen(), "H21 1 1, D21  9001");
     EXPECT_THAT(Protokoll(), Contains("Automatisch erzeugte Bahnnummern (ab 9001)|1||"));
 }
