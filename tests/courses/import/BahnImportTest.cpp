@@ -293,6 +293,28 @@ TEST_F(BahnImport, MakesACourseOfEachFamilyOfVersion3) {
     EXPECT_THAT(Protokoll(), Contains("Ersatzposten|0|2|1"));
 }
 
+TEST_F(BahnImport, AddedCoursesOfVersion3LeaveThoseOfTheSameName) {
+    AddCourses();
+    AddBahn("Einfach", 0, 1);
+    SetTeil(3, "1A", {31}, {{"ImportVar", "A"}});
+    AddKat("H45", {3});
+    const auto assign = [](const QByteArray& kat, const QByteArray& family) {
+        return "<ClassCourseAssignment><ClassName>" + kat + "</ClassName><CourseFamily>" + family +
+               "</CourseFamily></ClassCourseAssignment>";
+    };
+    ImportBahnen(RaceXML(Course("Einfach-A", "Einfach", Control("50")) +
+                         Course("Lang-A", "Lang", Control("50")) +
+                         Course("Neu-A", "Neu", Control("32")) +
+                         Course("Neu-B", "Neu", Control("33")) + assign("D21", "Einfach") +
+                         assign("H45", "Neu")),
+                 iaAdd);
+    EXPECT_THAT(Reasons(), ElementsAre("Bezeichnung schon vorhanden", "Bezeichnung schon vorhanden",
+                                       "Bahn neu eingefuegt", "Bahn wurde nicht importiert"));
+    EXPECT_EQ(Teile(3) + "; " + Teile(9001), "1A 31; 1A 32, 2A 33");
+    EXPECT_EQ(KatBahnen(), "H21 1 2 1, D21 2 2, H45 9001");
+    EXPECT_EQ(Stored("PosBes", "CodeNr"), "31, 32, 33");
+}
+
 TEST_F(BahnImport, NamesThatAreCutAlikeDoNotOverwriteEachOther) {
     const QByteArray family(30, 'F');
     const QString file = RaceXML(Course("ABCABCABCABA", family + '1', Control("31")) +
