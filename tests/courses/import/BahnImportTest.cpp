@@ -48,7 +48,7 @@ TEST_F(BahnImport, WhatWasExportedComesBack) {
     EXPECT_THAT(stored(), IsSupersetOf(before));
     EXPECT_EQ(stored().size(), before.size() + 1); // the class that has lost its course
     EXPECT_EQ(Kombis(), "- - -");
-    EXPECT_EQ(WK.Count("PosReserv"), 0);
+    EXPECT_EQ(WK.Count("PosReserv"), 1); // the control has come again
     EXPECT_EQ(Stored("SpKat", "CodeNr"), "31, 32");
     EXPECT_EQ(Stored("PosBes", "CodeNr;PBes"), "31 P31, 32 P32, 33 Importiert");
     EXPECT_THAT(Protokoll(),
