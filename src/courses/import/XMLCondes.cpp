@@ -52,6 +52,7 @@ void TReader::Clear() {
     TXMLImportCourseData::Clear();
     ReservePostenListe.Clear();
     families_.clear();
+    codes_.clear();
 }
 
 void TReader::Finalize() {
@@ -203,7 +204,8 @@ static QString ControlType(const QString& attribute) {
 TReader::TChild TReader::InRace(const TTag& tag) {
     if (tag.Is("Control") && IsTag(ControlType(tag["type"]), "Control")) {
         controlId_.clear();
-        return TElement{&TReader::InControl};
+        units_.clear();
+        return TElement{.Children = &TReader::InControl, .End = [this] { AddControl(); }};
     }
     if (tag.Is("Course")) {
         Bahn = {};
@@ -218,8 +220,14 @@ TReader::TChild TReader::InRace(const TTag& tag) {
 
 TReader::TChild TReader::InControl(const TTag& tag) {
     if (tag.Is("Id")) return Into(controlId_);
-    if (!tag.Is("PunchingUnitId")) return {};
-    return TElement{.Content = [this](const QString& unit) { AddReservePosten(controlId_, unit); }};
+    if (tag.Is("PunchingUnitId")) return AppendedTo(units_);
+    return {};
+}
+
+// One that is only called "A" has the code of its first unit.
+void TReader::AddControl() {
+    if (!IsWholeNumber(controlId_) && !units_.isEmpty()) codes_[controlId_] = units_.first();
+    for (const QString& unit : units_) AddReservePosten(CodeOf(controlId_), unit);
 }
 
 TReader::TChild TReader::InCourse(const TTag& tag) {
@@ -244,7 +252,8 @@ TReader::TElement TReader::CourseControl(const TTag& tag) {
 
 TReader::TChild TReader::InCourseControl(const TTag& tag) {
     if (!tag.Is("Control")) return TElement();
-    return TElement{.Content = [this](const QString& code) {
+    return TElement{.Content = [this](const QString& id) {
+        const QString code = CodeOf(id);
         if (!controlId_.isEmpty()) return AddReservePosten(controlId_, code);
         controlId_ = code;
         (isRandom_ ? Bahn.RandomPosten : Bahn.Posten) += code;
