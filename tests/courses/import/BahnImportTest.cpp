@@ -451,13 +451,15 @@ TEST_F(BahnImport, DialogKeepsAFileForEachFormatButNoDeletion) {
     const TFormPtr dialog(CreateForm<TQVBahnImportForm>(&Main, IniName(BahnCode)));
     InNextDialog([&](TZNForm*) {
         EXPECT_TRUE(dialog->rb_XML->isChecked());
+        EXPECT_FALSE(FindPart(dialog.get(), "rb_IdentBahnBez")->isEnabled());
         Click(dialog->rb_CSV);
         EXPECT_EQ(dialog->fld_Dateiname->Dateiname(), csv);
+        Click(FindPart(dialog.get(), "rb_IdentBahnBez"));
         Click(dialog->rb_OCADTxt);
         Click(dialog->fld_Dateiname);
         Press(dialog.get(), "Ctrl+A", text);
         EXPECT_FALSE(dialog->fld_DeleteBahnverteilung->isEnabled());
-        for (const char* name : {"rb_BahnNeu", "rb_IdentBahnBez", "fld_DeleteBahnverteilung"}) {
+        for (const char* name : {"rb_BahnNeu", "fld_DeleteBahnverteilung"}) {
             Click(FindPart(dialog.get(), name));
         }
         Click(dialog->btn_OK);
@@ -474,7 +476,6 @@ TEST_F(BahnImport, DialogKeepsAFileForEachFormatButNoDeletion) {
     EXPECT_FALSE(options.ImportPostenNeu);
     EXPECT_THAT(stored.ImportOptions,
                 ElementsAre("OCAD Export-Datei (Text)", "Bahnen: Loeschen und neu erzeugen",
-                            "Bahnen identifizieren mit: Bezeichnung",
                             "Postens: Vorhandene benutzen",
                             "Staffeln Bahnverteilung loeschen: Ja"));
 
