@@ -197,7 +197,8 @@ TEST_F(Verteilung, CheckNamesWhatIsWrong) {
     AddStaffel(ReserveKatNr, {""});
     Open<TQVRptBahnVerteilungPruefenForm>();
     EXPECT_THAT(Lines(),
-                ElementsAre("1|OLG Altdorf 1|H21|OK", "AB|#2K12|BA",
+                ElementsAre(Says("!!! Teilbahnen ohne Posten"), "     2 Kurz #1",
+                            "1|OLG Altdorf 1|H21|OK", "AB|#2K12|BA",
                             Says("2|" + MLText("AK_notclass") + " OLG Altdorf 2|H21|*** Varianten"),
                             "AB|#1|AA", "3|OLG Altdorf 3|H21|--- Eingabe fehlt",
                             dots + '|' + dots + "|AA", "4|OLG Altdorf 4|D21|OK", "AB|BA"));

@@ -1,5 +1,8 @@
 #include "courses/import/BahnImportRun.h"
 
+#include "courses/rules/BahnChanges.h"
+#include "courses/rules/LeereTeile.h"
+#include "framework/basics/ZNML.h"
 #include "framework/formats/RptFontStyle.h"
 
 void TBahnImportRunForm::WriteFindings(bool withStartNrs) {
@@ -7,6 +10,10 @@ void TBahnImportRunForm::WriteFindings(bool withStartNrs) {
     if (withStartNrs) {
         ReportWriter.WriteLeer();
         WriteNumberList("Fehlerhafte Bahnverteilung", Findings->StartNrFehlerList);
+    }
+    if (!Findings->LeereTeile.isEmpty()) {
+        ReportWriter.WriteLeer();
+        WriteTextList(TLeereTeile::Warnung, Findings->LeereTeile);
     }
     for (int i = 0; i < 3; ++i) ReportWriter.WriteLeer();
     WriteBold(
