@@ -23,3 +23,9 @@ void TBahnImportRunForm::WriteFindings(bool withStartNrs) {
 void TBahnImportRunForm::WriteBold(const QString& text) {
     ReportWriter.WriteLog(RptMark::Bold + MLText(text));
 }
+
+void TBahnImportRunForm::WriteChipsDa() {
+    if (ChipDB.IsEmpty()) return;
+    ReportWriter.WriteLeer();
+    for (const QString& line : MLText(ChipsDaText).split('\n')) WriteBold(line);
+}

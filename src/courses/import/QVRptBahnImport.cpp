@@ -153,4 +153,5 @@ void TRun::WriteWarnings() {
     ReportWriter.WriteLeer();
     WriteFindings(IsOCADTxt() || !options_.DeleteBahnVerteilung);
     if (!IsOCADTxt()) WriteBold("Falls noetig, importieren Sie jetzt die Bahnverteilung!");
+    WriteChipsDa();
 }

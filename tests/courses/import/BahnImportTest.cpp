@@ -1,5 +1,7 @@
 #include "courses/import/CourseImports.h"
 #include "courses/lists/BahnExport.h"
+#include "courses/rules/BahnChanges.h"
+#include "framework/formats/RptFontStyle.h"
 
 class BahnImport : public CourseImports {
 protected:
@@ -145,6 +147,30 @@ TEST_F(BahnImport, WarnsOfWhatIsLostOrDoesNotFit) {
                             "Posten, die durch diesen Import verloren gingen|1||", "     33",
                             "Fehlende Bahnzuordnungen|1||", "     H45/2",
                             "Fehlerhafte Bahnverteilung|3||", "     1/3 2/2 2/3"));
+}
+
+TEST_F(BahnImport, NamesPartsWithoutControlsAndAsksForAnotherCheckOfTheCards) {
+    AddCourses();
+    const auto warnings = [&] {
+        const QStringList all = Protokoll();
+        return all.mid(all.indexOf("Warnungen"));
+    };
+    const QString cards = RptMark::Bold + QString(ChipsDaText);
+    const QString parts = "Teilbahnen ohne Posten, die jemand laeuft|";
+    const QByteArray line = ";1;Lang;;;0;2;1\n\n1;1;A;;;;31\n1;1;B;;;;";
+    ImportBahnen(BahnCSV(line + "32\n//***\n"));
+    EXPECT_THAT(warnings(), Not(Contains(Says(parts))));
+    EXPECT_THAT(warnings(), Not(Contains(cards)));
+
+    WK.Add("Chip", {{"IdNr", 1}});
+    ImportBahnen(BahnCSV(line + ";\n//***\n"));
+    EXPECT_THAT(warnings(), IsSupersetOf({parts + "1||", QString("     1 Lang 1B")}));
+    EXPECT_EQ(warnings().last(), cards);
+    // One without any controls is not yet made, or only for its classes.
+    SetTeil(1, "1A", {});
+    ImportVerteilung(CSV("QV0022;\n;1;A;#2;B"), {.IsKurzFormat = true});
+    EXPECT_THAT(warnings(), Not(Contains(Says(parts))));
+    EXPECT_EQ(warnings().last(), cards);
 }
 
 TEST_F(BahnImport, AWrongFileChangesNothing) {
