@@ -2,6 +2,7 @@
 
 #include "courses/import/ImportStaffeln.h"
 #include "courses/rules/Kombis.h"
+#include "courses/rules/LeereTeile.h"
 #include "data/rules/BahnPosten.h"
 #include "framework/basics/TextOrder.h"
 #include "tables/dataset/RecordReader.h"
@@ -44,8 +45,10 @@ TVerteilungFindings PruefeVerteilung(const TVerteilungTables& dbs) {
     findings.BahnNrFehlerList = AsTexts(lost);
     std::ranges::sort(findings.KatBahnFehltList, IsTextBefore);
 
+    TLeereTeile leer(bahnen, dbs.BahnTeilDB);
     for (const TImportStaffeln::TStaffel& staffel : staffeln.All()) {
         const TKatBahnen kat = staffeln.Kats.value(staffel.KatNr);
+        leer.Add(kat, staffel.Laeufer);
         for (int leg = 1; leg <= kat.AnzL(); ++leg) {
             const auto runner = std::ranges::find(staffel.Laeufer, leg, &TLaeuferKombi::LNr);
             if (runner == staffel.Laeufer.end() || Fits(runner->Kombi, kat.BahnNr(leg), bahnen))
@@ -53,6 +56,7 @@ TVerteilungFindings PruefeVerteilung(const TVerteilungTables& dbs) {
             findings.StartNrFehlerList += WithLeg(QString::number(staffel.StartNr), leg);
         }
     }
+    findings.LeereTeile = leer.Namen();
     return findings;
 }
 

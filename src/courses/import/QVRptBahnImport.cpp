@@ -31,6 +31,7 @@ void TRun::InitImport() {
     counts_ = {};
     isIOFV3_ = false;
     bleibend_.clear();
+    deletedPosten_.clear();
 }
 
 std::unique_ptr<TXMLImport> TRun::CreateXMLImport() {
@@ -84,6 +85,7 @@ void TRun::BeforeImport() {
         DeleteBahnen(dbs_, old.BahnNrs);
         DeletePosten(dbs_, old.CodeNrs);
     });
+    deletedPosten_ = old.CodeNrs;
     for (const QString& bahn : old.Namen) TellLoss("Bahnen", bahn);
     for (const int codeNr : old.CodeNrs) TellLoss("Postens", QString::number(codeNr));
     if (options_.DeleteBahnVerteilung) ClearVerteilung();
@@ -109,6 +111,13 @@ void TRun::ImportRecords() {
 }
 
 void TRun::AfterImport() {
+    if (!deletedPosten_.isEmpty()) {
+        RunSteps(1, [&](int) {
+            for (const QString& pair : DeleteErsatzposten(dbs_, deletedPosten_)) {
+                TellLoss("Ersatzposten", pair);
+            }
+        });
+    }
     Findings = PruefeVerteilung(dbs_);
     CodeNrFehlerList = FindLostPosten(dbs_);
 }
@@ -144,4 +153,5 @@ void TRun::WriteWarnings() {
     ReportWriter.WriteLeer();
     WriteFindings(IsOCADTxt() || !options_.DeleteBahnVerteilung);
     if (!IsOCADTxt()) WriteBold("Falls noetig, importieren Sie jetzt die Bahnverteilung!");
+    WriteChipsDa();
 }

@@ -40,6 +40,7 @@ private:
     TBahnImportOptions options_;
     TBahnImportCounts counts_;
     bool isIOFV3_ = false;
-    QStringList bleibend_; // courses that were to be deleted, but are used
+    QStringList bleibend_;     // courses that were to be deleted, but are used
+    QList<int> deletedPosten_; // by this run
     QStringList CodeNrFehlerList;
 };

@@ -18,6 +18,7 @@ protected:
 
 private:
     void CompareSimpleForking();
+    void WriteLeereTeile(); // of all teams
     void WriteLegLine(const TLaeuferKombis& laeufer);
 
     static constexpr int LegLine = 2;

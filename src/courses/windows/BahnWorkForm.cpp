@@ -1,6 +1,7 @@
 #include "courses/windows/BahnWorkForm.h"
 
 #include "base/Abort.h"
+#include "courses/rules/BahnChanges.h"
 #include "data/competition/QVWKDaten.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/tabledb/DBErrors.h"
@@ -39,10 +40,8 @@ void TBahnWorkForm::MarkLegs(const std::function<int(TGridRecord row)>& anzL) {
 }
 
 void TBahnWorkForm::WarnChipsDa(QWidget* owner) {
-    if (!ChipsDa) return;
-    ShowMeldung(owner, "Warnung",
-                "Es wurden bereits Chips eingelesen.\\\\nWiederholen Sie daher die Code-Kontrolle "
-                "in der Chip-Auswertung!");
+    ChipDB.Refresh();
+    if (!ChipDB.IsEmpty()) ShowMeldung(owner, "Warnung", ChipsDaText);
 }
 
 // --- Tables ---
@@ -61,7 +60,6 @@ void TBahnWorkForm::LinkTables() {
 
 void TBahnWorkForm::OpenTables() {
     for (TFurtherTable& each : tables_) OpenTable(each.Table);
-    ChipsDa = !ChipDB.IsEmpty();
     TBaseWorkForm::OpenTables();
 }
 

@@ -269,4 +269,5 @@ void TQVBahnVerteilungForm::miKombiAutoClick() {
     }
     ChangeTables([&] { VerteileKombis(TeilnStDB, staffeln.IdNrs, anzVorlagen); });
     RefreshData();
+    WarnChipsDa(this);
 }
