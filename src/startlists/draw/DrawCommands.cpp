@@ -69,13 +69,6 @@ int TQVStlErstellenKatForm::AskFieldStart(TZNMenuItem* item, bool byClass) {
     return AskFirstNr(item, std::max(before, 1));
 }
 
-void TQVStlErstellenKatForm::StoreMode(bool byClass, int firstNr) {
-    CheckStill([this] { return CanDrawField(); }); // has read the settings
-    AktWK()->StlStartNrKat = byClass;
-    AktWK()->StlStartNr1 = firstNr;
-    AktWK()->WriteWKCfg(Code);
-}
-
 TStartNrDraw TQVStlErstellenKatForm::NewDraw() const {
     return {*AktWK(), static_cast<TVakantPlatz>(fld_StlVakant->currentIndex())};
 }
@@ -87,7 +80,6 @@ void TQVStlErstellenKatForm::AskVerluste(const TVerluste& verluste) {
     }
 }
 
-// What has been stored is shown and told, also when the rest fails.
 void TQVStlErstellenKatForm::RunDraw(const std::function<void(TStartNrDraw&)>& work) {
     const QScopedValueRollback drawing(isDrawing_, true);
     std::vector<TVakantChange> changes;
@@ -113,7 +105,10 @@ void TQVStlErstellenKatForm::RunDraw(const std::function<void(TStartNrDraw&)>& w
             ShowFehler(this, error.what());
         }
     });
-    Guarded([this] { Rebuild(); });
+    Guarded([this] {
+        AktWK()->ReadWKCfg(); // the draw has stored how the field is numbered
+        Rebuild();
+    });
     TellVakantChanges(changes);
     FocusWorkGrid();
 }
@@ -136,7 +131,7 @@ void TQVStlErstellenKatForm::miStlStartNrAlleClick() {
     const int firstNr = AskFieldStart(miStlStartNrAlle, true);
     CheckStill([this] { return CanDrawField(); });
     AskVerluste(NewDraw().Verluste([](int) { return true; }, true, true));
-    StoreMode(true, firstNr);
+    CheckStill([this] { return CanDrawField(); });
     RunDraw([&](TStartNrDraw& draw) { draw.LosAlle(firstNr); });
 }
 
@@ -146,11 +141,8 @@ void TQVStlErstellenKatForm::miStlStartNrClubClick() {
         FrageJaNein(this, QuestionCaption, "Sollen die Vakantplaetze angepasst werden?");
     CheckStill([this] { return CanDrawField(); });
     AskVerluste(NewDraw().Verluste([](int) { return true; }, true, withVakant));
-    StoreMode(false, firstNr);
-    RunDraw([&](TStartNrDraw& draw) {
-        if (withVakant) draw.AnpassenAlleVakant();
-        draw.NummerierenClubs(firstNr);
-    });
+    CheckStill([this] { return CanDrawField(); });
+    RunDraw([&](TStartNrDraw& draw) { draw.NummerierenClubs(firstNr, withVakant); });
 }
 
 void TQVStlErstellenKatForm::miStlStartNrKatClick() {

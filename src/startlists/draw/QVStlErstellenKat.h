@@ -88,7 +88,6 @@ private:
     TStartNrDraw NewDraw() const;
     // Before a command costs start numbers, or vacant places where somebody is entered.
     void AskVerluste(const TVerluste& verluste);
-    void StoreMode(bool byClass, int firstNr);
     void RunDraw(const std::function<void(TStartNrDraw& draw)>& work);
     void TellVakantChanges(const std::vector<TVakantChange>& changes);
     void miStlStartNrAlleClick();

@@ -1,5 +1,6 @@
 #include "startlists/rules/StartNrDraw.h"
 
+#include "data/rules/AfterCommit.h"
 #include "data/rules/LookupTexts.h"
 #include "data/rules/Strecken.h"
 #include "data/rules/VakantClub.h"
@@ -14,8 +15,7 @@
 
 namespace {
 
-constexpr int NoRange = 999999999;  // sorts behind every first number
-constexpr int TeamsPerCommit = 200; // when clubs are numbered
+constexpr int NoRange = 999999999; // sorts behind every first number
 
 // The numbers that the teams of a class hold. Its first number may be another one, and its teams
 // more or fewer than these.
@@ -96,14 +96,23 @@ TStartNrDraw::TStartNrDraw(const TUrWKDaten& wk, TVakantPlatz platz, TRandomSour
       staffeln_(wk),
       kats_(wk.CreateWKTable(Kat::Table)),
       clubs_(wk.CreateWKTable(Club::Table)),
+      settings_(wk.CreateWKTable(WKCfg::Table)),
       platz_(platz),
       random_(std::move(random)) {}
 
 // --- Tables ---
 
 TTableTransaction TStartNrDraw::Begin() {
-    return TTableTransaction({&kats_, &clubs_, &staffeln_.Teiln, &staffeln_.TeilnSt,
-                              &staffeln_.Adress, &staffeln_.Chip});
+    return TTableTransaction({&kats_, &clubs_, &settings_, &staffeln_.Teiln, &staffeln_.TeilnSt,
+                              &staffeln_.Adress, &staffeln_.Chip, &staffeln_.SpPunch,
+                              &staffeln_.FinishLog});
+}
+
+void TStartNrDraw::SetMode(bool byClass, int firstNr) {
+    settings_.Refresh();
+    settings_.SetValues({&settings_.FieldByName(WKCfg::WKStlStartNrKat),
+                         &settings_.FieldByName(WKCfg::WKStlStartNr1)},
+                        {byClass, firstNr});
 }
 
 void TStartNrDraw::Progress(int done, std::size_t count, const QString& name) const {
@@ -223,7 +232,8 @@ bool TStartNrDraw::IsEmptyPlace(int idNr) {
 
 void TStartNrDraw::Note(TAdjusted adjusted) {
     if (adjusted.Diff == 0 || adjusted.IsFirstTime) return;
-    VakantChanges.push_back({kats_.FieldByName(Kat::KatLang).AsString(), adjusted.Diff});
+    const TVakantChange change{kats_.FieldByName(Kat::KatLang).AsString(), adjusted.Diff};
+    AfterCommit(*kats_.Database(), [this, change] { VakantChanges.push_back(change); });
 }
 
 int TStartNrDraw::AnpassenVakant(int katNr) {
@@ -258,12 +268,16 @@ void TStartNrDraw::LosKategorie(int katNr, int& nextNr) {
 }
 
 void TStartNrDraw::LosAlle(int firstNr) {
+    TTableTransaction transaction = Begin();
+    SetMode(true, firstNr);
+    kats_.Refresh();
     const std::vector<TStartKat> kats = ReadStartKats(kats_);
     int nextNr = firstNr;
     for (int done = 0; const TStartKat& kat : kats) {
         Progress(done++, kats.size(), kat.KatKurz);
         LosKategorie(kat.KatNr, nextNr);
     }
+    transaction.Commit();
 }
 
 void TStartNrDraw::VerschiebenKategorie(int katNr, int firstNr) {
@@ -283,6 +297,9 @@ void TStartNrDraw::ShiftTeams(int katNr, int by) {
 }
 
 void TStartNrDraw::KorrigierenKonflikte() {
+    TTableTransaction transaction = Begin();
+    kats_.Refresh();
+    staffeln_.Teiln.Refresh();
     const std::vector<TRange> ranges = RangesOf(ReadStartField(kats_, staffeln_.Teiln));
     if (ranges.empty() || ranges.front().First == NoRange) return;
     int nextNr = 1; // behind all that are taken
@@ -295,14 +312,13 @@ void TStartNrDraw::KorrigierenKonflikte() {
         nextNr = std::max(nextNr, range.NextNr());
         for (const TNewStartNr& change : range.Doubles) nextNr = std::max(nextNr, change.After + 1);
         if (range.By == 0 && range.Doubles.empty()) continue;
-        TTableTransaction transaction = Begin();
         if (!LocateKat(range.KatNr)) continue;
         const int before = kats_.FieldByName(Kat::StartNr1).AsInteger();
         SetStartNr1((before > 0 ? before : range.First) + range.By);
         ShiftTeams(range.KatNr, range.By);
         for (const TNewStartNr& change : range.Doubles) SetStartNr(change.IdNr, change.After);
-        transaction.Commit();
     }
+    transaction.Commit();
 }
 
 bool TStartNrDraw::Umnummerieren(const std::vector<TNewStartNr>& changes) {
@@ -322,7 +338,12 @@ bool TStartNrDraw::Umnummerieren(const std::vector<TNewStartNr>& changes) {
 
 // --- By club ---
 
-void TStartNrDraw::NummerierenClubs(int firstNr) {
+void TStartNrDraw::NummerierenClubs(int firstNr, bool withVakant) {
+    TTableTransaction transaction = Begin();
+    SetMode(false, firstNr);
+    if (withVakant) AnpassenAlleVakant();
+    clubs_.Refresh();
+    staffeln_.Teiln.Refresh();
     std::vector<std::pair<int, QString>> clubs;
     for (TRecordReader club(clubs_, QStringList{Club::ClubNr, Club::Ort, Club::Abk});
          club.Next();) {
@@ -338,15 +359,11 @@ void TStartNrDraw::NummerierenClubs(int firstNr) {
     }
 
     int nextNr = firstNr;
-    for (int done = 0; done < std::ssize(clubs);) {
-        Progress(done, clubs.size(), clubs[done].second);
-        TTableTransaction transaction({&staffeln_.Teiln});
-        const int commitAt = nextNr + TeamsPerCommit;
-        for (; done < std::ssize(clubs) && nextNr < commitAt; ++done) {
-            for (const int idNr : teams[clubs[done].first]) SetStartNr(idNr, nextNr++);
-        }
-        transaction.Commit();
+    for (int done = 0; const auto& [clubNr, name] : clubs) {
+        Progress(done++, clubs.size(), name);
+        for (const int idNr : teams[clubNr]) SetStartNr(idNr, nextNr++);
     }
+    transaction.Commit();
 }
 
 void SetzeStartNr1(TKarteiTable& katDB, TDataSet& teilnDB) {

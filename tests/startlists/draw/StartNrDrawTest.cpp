@@ -97,13 +97,32 @@ TEST_F(Draw, PlaceWithRunnersGoesLast) {
     EXPECT_EQ(wk.Count(TeilnSt::Table), 2);
 }
 
-TEST_F(Draw, FailureLeavesTheClassAsItWas) {
-    const int kat = AddKat("H", {{Kat::Vakant, 2}, {Kat::StartNr1, 1}});
-    AddTeams(kat, "1 2");
-    TStartNrDraw draw(wk.Daten(), vpHinten, []() -> double { throw EError("failed"); });
-    EXPECT_THROW(draw.LosAlle(50), EError);
-    EXPECT_EQ(Numbers(kat), "1 2");
-    EXPECT_EQ(KatValue(kat, Kat::StartNr1), 1);
+// The last class fails, as if somebody edited one of its teams.
+TEST_F(Draw, FailureLeavesAllClassesAsTheyWere) {
+    const int h = AddKat("H", {{Kat::Vakant, 0}, {Kat::StartNr1, 1}});
+    const int d = AddKat("D", {{Kat::Vakant, 2}, {Kat::StartNr1, 1}});
+    AddTeams(h, "1 2 3v");
+    AddTeams(d, "2 -");
+    wk.Daten().StlStartNrKat = true;
+    wk.Daten().WriteWKCfg(4070);
+    const std::function<void(TStartNrDraw&)> commands[]{
+        [](TStartNrDraw& draw) { draw.LosAlle(50); },
+        [](TStartNrDraw& draw) { draw.NummerierenClubs(50, true); },
+        [](TStartNrDraw& draw) { draw.KorrigierenKonflikte(); },
+    };
+    for (const auto& command : commands) {
+        TStartNrDraw draw = Make();
+        draw.OnProgress = [](int done, int count, const QString&) {
+            if (done + 1 == count) throw EError("failed");
+        };
+        EXPECT_THROW(command(draw), EError);
+        EXPECT_EQ(Numbers(h), "1 2 3v");
+        EXPECT_EQ(Numbers(d), "2 -");
+        EXPECT_EQ(KatValue(h, Kat::StartNr1), 1);
+        EXPECT_TRUE(draw.VakantChanges.empty());
+        wk.Daten().ReadWKCfg();
+        EXPECT_TRUE(wk.Daten().StlStartNrKat);
+    }
 }
 
 TEST_F(Draw, ByClubVacantPlacesComeLast) {
@@ -115,7 +134,7 @@ TEST_F(Draw, ByClubVacantPlacesComeLast) {
     }
     wk.Set(Teiln::Table, teams[1], {{Teiln::ClubNr, BckClubNr}});
     wk.Set(Teiln::Table, teams[2], {{Teiln::ClubNr, 2}});
-    Make().NummerierenClubs(1);
+    Make().NummerierenClubs(1, false);
     EXPECT_EQ(Numbers(h), "5v 4 3 1");
     EXPECT_EQ(Numbers(d), "2");
 }
