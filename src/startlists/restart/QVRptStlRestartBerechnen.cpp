@@ -140,7 +140,8 @@ bool TQVRptStlRestartBerechnenForm::Frage(const QString& leg, const TNeustartRes
 void TQVRptStlRestartBerechnenForm::WriteNamen(const char* text,
                                                const std::map<int, QString>& teams) {
     if (teams.empty()) return;
-    ReportWriter.WriteLog(TLogForm::ErrorMark + MLText(text).arg(teams.size()));
+    ReportWriter.WriteLog(TLogForm::ErrorMark + MLText(text) + ": " +
+                          QString::number(teams.size()));
     for (const QString& name : NamesOf(teams)) ReportWriter.WriteLog("     " + name);
 }
 
@@ -161,7 +162,7 @@ void TQVRptStlRestartBerechnenForm::WriteRecord(int, TGridRecord row) {
     if (result.Kind != TNeustartResult::Done) return;
     WriteNamen(OhneNotstartText, WithoutTexts(result.OhneStart));
     WriteNamen(antworten.TakeNeue.value_or(false)
-                   ? "Neue Startzeit, denn sie sind nach ihr gestartet: %1"
-                   : "Bisherige Startzeit, denn der Neustart hat begonnen: %1",
+                   ? "Neue Startzeit, denn sie sind nach ihr gestartet"
+                   : "Bisherige Startzeit, denn der Neustart hat begonnen",
                TextsOf(result.Neue));
 }

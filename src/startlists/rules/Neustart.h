@@ -17,12 +17,12 @@
 bool PruefeNeustartFolge(const TRaceKat& kat); // each is later than the one before
 inline constexpr char NeustartFolgeFehler[] = "Unzulaessige Reihenfolge der Neustarts";
 QStringList NeustartHinweise(const TRaceKat& kat, int lNr); // what it lacks; translated
-// Above the teams that have no start in it: those that were put into a mass start without a time,
-// and the others. %1 is their number.
+// Of teams that were put into a mass start without a time, and of those that would get another
+// start by now. Their number follows.
 inline constexpr char OhneNotstartText[] =
-    "Ohne Startzeit, denn die Strecke hat keinen Notstart (Fenster \"Notstart\"): %1";
-inline constexpr char NichtBerechnetText[] =
-    "Ohne Startzeit, denn sie ist noch nicht berechnet (Fenster \"Neustart\"): %1";
+    "Ohne Startzeit, denn die Strecke hat keinen Notstart (Fenster \"Notstart\")";
+inline constexpr char AndereStartzeitText[] =
+    "Neu berechnet gaebe es eine andere Startzeit (Fenster \"Neustart\")";
 
 // Of the class that the table stands on; Zeit::Keine for none. The starts of its teams move along
 // with the time, as in a mass start.
