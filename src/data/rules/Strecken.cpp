@@ -340,8 +340,11 @@ void UpdateXtraChip(const QVariant& altChipNr, TKarteiTable& teilnDB, TKarteiTab
 static TTeilnStListe ListRunners(std::vector<TRaceRunner>& runners) {
     std::ranges::stable_sort(runners, {}, [](const auto& runner) { return SortLNr(runner.LNr); });
     TTeilnStListe list;
+    int leg = 0, order = 0;
     for (const TRaceRunner* runner : ListedRunners(runners)) {
-        list.push_back({runner->IdNr, runner->LNr, SortLNr(runner->LNr)});
+        if (std::exchange(leg, runner->Leg()) != leg) order = 0;
+        order = std::max(order + 1, runner->Xtra ? 2 : 1);
+        list.push_back({runner->IdNr, runner->LNr, SortLNr(runner->LNr), order});
     }
     return list;
 }

@@ -59,6 +59,7 @@ struct TTeilnStZeile {
     int IdNr;
     int LNr;
     int LNrSort; // leg 3: 300, its extra runners 301, 302 …
+    int Order;   // on the leg: 1, and from 2 for extra runners
 };
 using TTeilnStListe = std::vector<TTeilnStZeile>;
 

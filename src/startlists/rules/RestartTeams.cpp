@@ -1,10 +1,9 @@
 #include "startlists/rules/RestartTeams.h"
 
 #include "data/competition/QVWKDaten.h"
+#include "data/race/RestartLeader.h"
 #include "data/rules/RaceDay.h"
 #include "framework/basics/Wertung.h"
-
-#include <map>
 
 static constexpr int HinterAllen = 360000101; // ranks a team without a total behind all others
 
@@ -27,16 +26,12 @@ int LeaderOf(const TRestartTeams& teams) {
     return teams.empty() ? HinterAllen : RankOf(*std::ranges::min_element(teams, {}, RankOf));
 }
 
-// Totals that were corrected since tell of others, and so would the leader himself.
 int ListedLeaderOf(const TRestartTeams& teams, int restartZ) {
-    std::map<int, int> counts; // by the leader's total
+    TRestartLeader leader(restartZ);
     for (const TRestartTeam& team : teams) {
-        if (team.Gesamt >= Zeit::Keine || team.Start >= Zeit::Keine || !team.HasStart()) continue;
-        ++counts[team.Gesamt - (team.Start - restartZ)];
+        if (team.HasStart()) leader.Add(team.Gesamt, team.Start);
     }
-    if (counts.empty()) return LeaderOf(teams);
-    return std::ranges::max_element(counts, {}, [](const auto& leader) { return leader.second; })
-        ->first;
+    return leader.Gesamt() < Zeit::Keine ? leader.Gesamt() : LeaderOf(teams);
 }
 
 int RestartZeit(int restartZ, int gesamt, int leader) {
