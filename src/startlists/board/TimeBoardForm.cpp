@@ -11,6 +11,7 @@
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/tabledb/DBErrors.h"
 #include "platform/System.h"
+#include "startlists/rules/Neustart.h"
 
 namespace {
 
@@ -336,7 +337,8 @@ bool TTimeBoardForm::TakeOthers() {
 // False when something has changed since the checks. Nobody can be told before this has ended.
 bool TTimeBoardForm::StorePanel(TBoardKey key) {
     const TKatLock lock(*this);
-    TTableTransaction transaction(KatDB);
+    TStartTables starts(KatDB);
+    TTableTransaction transaction(KatDB, {&starts.Teams, &starts.Runners});
     KatDB.Refresh();
     bool isCurrent = false;
     (void)RunUnattended(DropLockWait, [&] { isCurrent = Shown.IsCurrent(); });
