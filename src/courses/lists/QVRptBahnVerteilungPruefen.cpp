@@ -1,5 +1,6 @@
 #include "courses/lists/QVRptBahnVerteilungPruefen.h"
 
+#include "reports/window/UnstimmigLines.h"
 #include "reports/window/WithoutLabels.h"
 #include "tables/dataset/RecordReader.h"
 
@@ -48,6 +49,11 @@ void TQVRptBahnVerteilungPruefenForm::WriteRecord(int idNr, TGridRecord) {
     zeile.WriteList(idNr);
     WriteLegLine(laeufer);
     ReportWriter.WriteLeer();
+}
+
+void TQVRptBahnVerteilungPruefenForm::AfterWrite() {
+    TVerteilungListForm::AfterWrite();
+    WriteUnstimmigkeiten(ReportWriter);
 }
 
 void TQVRptBahnVerteilungPruefenForm::WriteLegLine(const TLaeuferKombis& laeufer) {
