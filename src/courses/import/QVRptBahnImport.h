@@ -42,4 +42,6 @@ private:
     bool isIOFV3_ = false;
     QStringList bleibend_; // courses that were to be deleted, but are used
     QStringList CodeNrFehlerList;
+    TBahnTeile gelesen_;
+    QStringList alteKombis_; // that the courses of the file no longer have, and who runs them
 };
