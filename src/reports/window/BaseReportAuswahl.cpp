@@ -137,7 +137,7 @@ void TBaseReportForm::btn_RefreshAuswahlClick() {
 void TBaseReportForm::TakeNewRows() {
     TDataSet* const table = tvReportAuswahl->DataSet();
     if (!AuswahlVisible || !table || !table->Active()) return;
-    if (IsWorkReport && IsInMemory(table)) return;
+    if ((IsWorkReport || TakesRowsItself) && IsInMemory(table)) return;
     tvReportAuswahl->CHeckSelections();
     try {
         RefreshAuswahl();
