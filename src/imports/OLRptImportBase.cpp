@@ -6,6 +6,7 @@
 #include "framework/config/QVAppCfg.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/dialogs/ZNWarteDlg.h"
+#include "framework/work/ChangeWatch.h"
 #include "imports/ImportFile.h"
 #include "platform/Files.h"
 
@@ -233,6 +234,7 @@ void TOLRptImportBaseForm::Run() {
     QElapsedTimer time;
     time.start();
     ImportFehler = ImportInserts = ImportAnz = ImportUpdates = 0;
+    unstimmig_.clear();
     InitImport();
     WriteSettingsBlock();
     if (!QFileInfo::exists(FindPath(ImportDateiname))) throw EError("Datei nicht gefunden");
@@ -258,6 +260,7 @@ void TOLRptImportBaseForm::ImportFile() {
         return;
     }
     if (!AcceptFile()) return WriteErrorLines();
+    const TChangeWatch watch;
     BeforeImport();
     Wartebox->WriteLabel(ImportingText);
     if (IsXMLImport()) {
@@ -271,6 +274,7 @@ void TOLRptImportBaseForm::ImportFile() {
         WriteErrorLines();
     }
     AfterImport();
+    unstimmig_ = watch.News();
 }
 
 // The file may have been replaced since the dialog has seen it.

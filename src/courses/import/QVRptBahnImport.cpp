@@ -29,6 +29,8 @@ void TRun::InitImportOptions() {
 void TRun::InitImport() {
     TBahnImportRunForm::InitImport();
     counts_ = {};
+    gelesen_.clear();
+    alteKombis_.clear();
     isIOFV3_ = false;
     bleibend_.clear();
     deletedPosten_.clear();
@@ -104,6 +106,7 @@ void TRun::ImportRecords() {
     const QList<TBahnImport::TRecord> records = ReadRecords(*import);
     RunSteps(static_cast<int>(records.size()),
              [&](int index) { import->ImportRecord(records[index]); });
+    gelesen_ = import->Gelesen();
     ImportAnz = counts_.Anz;
     ImportInserts = counts_.Bahnen.Inserts;
     ImportUpdates = counts_.Bahnen.Updates;
@@ -119,6 +122,7 @@ void TRun::AfterImport() {
         });
     }
     Findings = PruefeVerteilung(dbs_);
+    alteKombis_ = FindAlteKombis(dbs_, gelesen_);
     CodeNrFehlerList = FindLostPosten(dbs_);
 }
 
@@ -150,6 +154,12 @@ void TRun::WriteWarnings() {
     }
     WriteNumberList("Bahnen, die durch diesen Import verloren gingen", Findings->BahnNrFehlerList);
     WriteNumberList("Posten, die durch diesen Import verloren gingen", CodeNrFehlerList);
+    if (!alteKombis_.isEmpty()) {
+        ReportWriter.WriteLeer();
+        WriteTextList(
+            "Kombinationen, die die Bahnen der Datei nicht mehr haben, und wer sie laeuft",
+            alteKombis_, AllItems);
+    }
     ReportWriter.WriteLeer();
     WriteFindings(IsOCADTxt() || !options_.DeleteBahnVerteilung);
     if (!IsOCADTxt()) WriteBold("Falls noetig, importieren Sie jetzt die Bahnverteilung!");

@@ -43,4 +43,6 @@ private:
     QStringList bleibend_;     // courses that were to be deleted, but are used
     QList<int> deletedPosten_; // by this run
     QStringList CodeNrFehlerList;
+    TBahnTeile gelesen_;
+    QStringList alteKombis_; // that the courses of the file no longer have, and who runs them
 };

@@ -1,6 +1,7 @@
 #include "courses/lists/QVRptBahnVerteilungPruefen.h"
 
 #include "courses/rules/LeereTeile.h"
+#include "reports/window/UnstimmigLines.h"
 #include "reports/window/WithoutLabels.h"
 #include "tables/dataset/RecordReader.h"
 
@@ -63,6 +64,11 @@ void TQVRptBahnVerteilungPruefenForm::WriteRecord(int idNr, TGridRecord) {
     zeile.WriteList(idNr);
     WriteLegLine(laeufer);
     ReportWriter.WriteLeer();
+}
+
+void TQVRptBahnVerteilungPruefenForm::AfterWrite() {
+    TVerteilungListForm::AfterWrite();
+    WriteUnstimmigkeiten(ReportWriter);
 }
 
 void TQVRptBahnVerteilungPruefenForm::WriteLegLine(const TLaeuferKombis& laeufer) {

@@ -14,6 +14,7 @@ protected:
     void AdjustColumnHeaders() override { legColumns_.SetCaptions(); }
     void BeforeWrite() override;
     void WriteRecord(int idNr, TGridRecord row) override;
+    void AfterWrite() override;
     void AfterRefresh() override { legColumns_.Check(); }
 
 private:

@@ -1,10 +1,11 @@
 #include "courses/rules/LeereTeile.h"
 
-#include "data/rules/BahnTeile.h"
+#include "data/rules/BahnPosten.h"
 #include "data/schema/FieldNames.h"
 #include "tables/dataset/RecordReader.h"
 
-TLeereTeile::TLeereTeile(const TBahnDefs& bahnen, TDataSet& bahnTeilDB) : bahnen_(bahnen) {
+TLeereTeile::TLeereTeile(const TBahnDefs& bahnen, TDataSet& bahnTeilDB)
+    : bahnen_(bahnen), bahnTeilDB_(bahnTeilDB) {
     std::set<int> withPosten;
     TRecordReader teil(bahnTeilDB, QStringList{BahnTeil::BahnNr, BahnTeil::TbNr, BahnTeil::Var,
                                                BahnTeil::CodeNr(1)});
@@ -21,18 +22,15 @@ TLeereTeile::TLeereTeile(const TBahnDefs& bahnen, TDataSet& bahnTeilDB) : bahnen
 }
 
 void TLeereTeile::Add(const TKatBahnen& kat, const TLaeuferKombis& laeufer) {
-    for (const auto& [idNr, lNr, kombi] : laeufer) {
-        const int bahnNr = kat.BahnNr(SplitLNr(lNr).Leg);
-        if (kombi.TbNr != TKombi::KeinTbNr) {
-            AddTeil({bahnNr, kombi.TbNr, VarName(1)});
-            continue;
+    if (leer_.empty()) return;
+    for (const TLaeuferKombi& runner : laeufer) {
+        const int bahnNr = kat.BahnNr(runner.Leg());
+        const auto& [var, tbNr] = runner.Kombi;
+        if (!gesehen_.emplace(bahnNr, tbNr, var).second) continue;
+        for (const auto& [teil, variante] : LaufTeileOf(bahnNr, var, tbNr, bahnTeilDB_)) {
+            if (leer_.contains({bahnNr, teil, variante})) gelaufen_.emplace(bahnNr, teil, variante);
         }
-        for (int i = 0; i < kombi.Var.size(); ++i) AddTeil({bahnNr, i + 1, kombi.Var.mid(i, 1)});
     }
-}
-
-void TLeereTeile::AddTeil(const TTeil& teil) {
-    if (leer_.contains(teil)) gelaufen_.insert(teil);
 }
 
 QStringList TLeereTeile::Namen() const {

@@ -14,7 +14,7 @@
 
 class TLeereTeile {
 public:
-    // Reads the parts. The courses outlive it.
+    // Reads the parts. Both outlive it.
     TLeereTeile(const TBahnDefs& bahnen, TDataSet& bahnTeilDB);
 
     void Add(const TKatBahnen& kat, const TLaeuferKombis& laeufer);
@@ -24,8 +24,9 @@ public:
 
 private:
     using TTeil = std::tuple<int, int, QString>; // course, part and variant
-    void AddTeil(const TTeil& teil);
 
     const TBahnDefs& bahnen_;
+    TDataSet& bahnTeilDB_;
     std::set<TTeil> leer_, gelaufen_;
+    std::set<std::tuple<int, int, QString>> gesehen_; // combinations: course, TbNr and Var
 };

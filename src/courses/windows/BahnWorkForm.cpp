@@ -79,11 +79,13 @@ void TBahnWorkForm::RefreshData() {
 }
 
 void TBahnWorkForm::ChangeTables(const std::function<void()>& change) {
-    try {
-        const TWaitCursor wait;
-        change();
-    } catch (const EDatabaseError& error) {
-        ShowDatabaseError(this, error, WorkDB.TableName());
-        Abort();
-    }
+    WatchChange([&] {
+        try {
+            const TWaitCursor wait;
+            change();
+        } catch (const EDatabaseError& error) {
+            ShowDatabaseError(this, error, WorkDB.TableName());
+            Abort();
+        }
+    });
 }

@@ -5,6 +5,7 @@
 #include "data/schema/FieldNames.h"
 #include "entries/rules/KatLaeufer.h"
 #include "framework/basics/AllgemeinText.h"
+#include "framework/basics/WKZeit.h"
 #include "framework/basics/ZNML.h"
 #include "framework/tabledb/DBKeys.h"
 #include "framework/work/VerlustFrage.h"
@@ -40,6 +41,14 @@ bool IsStartNrTaken(TKarteiTable& teilnDB) {
     const int self = teilnDB.State() == dsInsert ? 0 : teilnDB.RecordID();
     for (; !teams.Eof(); teams.Next()) {
         if (teams.RecordID() != self && !IsZusatzTeam(teams)) return true;
+    }
+    return false;
+}
+
+bool HasErgebnis(const TDataSet& teilnDB) {
+    for (int lNr = 1; lNr <= MaxLegs; ++lNr) {
+        const TField& ziel = teilnDB.FieldByName(Teiln::Ziel(lNr));
+        if (!ziel.IsNull() && ziel.AsInteger() < Zeit::Keine) return true;
     }
     return false;
 }
@@ -126,10 +135,17 @@ void FrageKatWechsel(IEingabeCheck& check, const TDataSet& teilnDB, const TTeiln
     const int idNr = NrOf(teilnDB, Teiln::IdNr);
     const TVerluste verluste =
         KatLaeuferVerluste(wk, kat, [idNr](int team) { return team == idNr; });
-    if (verluste.IsEmpty()) return;
-    constexpr char question[] = "Die neue Kategorie hat weniger Laeufer.\\\\nSoll die Staffel die "
-                                "Kategorie trotzdem wechseln?";
-    if (!check.FrageNein({}, VerlustText(question, verluste.Text()))) check.AbortAt(Teiln::KatNr);
+    const QString ergebnisse =
+        ErgebnisseText(HasErgebnis(teilnDB) ? 1 : 0, alt.KatNr, katNr, katDB);
+    if (verluste.IsEmpty() && ergebnisse.isEmpty()) return;
+    const char* const question =
+        verluste.IsEmpty() ? "Soll die Staffel die Kategorie trotzdem wechseln?"
+                           : "Die neue Kategorie hat weniger Laeufer.\\\\nSoll die Staffel die "
+                             "Kategorie trotzdem wechseln?";
+    const QString text = VerlustText(question, verluste.Text());
+    if (!check.FrageNein({}, ergebnisse.isEmpty() ? text : ergebnisse + '\n' + text)) {
+        check.AbortAt(Teiln::KatNr);
+    }
 }
 
 void CheckDeleteTeiln(IEingabeCheck& check, TKarteiTable& teilnDB) {

@@ -66,6 +66,7 @@ void TZielListForm::AuswahlLaeufer(TReserve reserve, QStringList columns) {
                 .Vorname = Ausw::Vorname},
                shown);
     ShowAsLeg(Ausw::LNr);
+    TakesRowsItself = true;
     tvReportAuswahl->Column(Ausw::ncKen).OnGetDisplayText = [this](TGridRecord row, QString& text) {
         const QVariant ncKen = tvReportAuswahl->Value(row, Ausw::ncKen);
         text = ncKen.isNull() ? QString() : WertungText(ncKen.toInt());

@@ -281,8 +281,13 @@ void TBaseWorkForm::PostRecord() {
     TDataSet* table = ActiveDataSet();
     const QScopedValueRollback wanted(PostPressed, true);
     const bool isInDetails = detailView_ && detailView_->Grid().isAncestorOf(focusWidget());
-    if (IsDetailEdited()) detailDB_->Post();
-    if (IsEdited(table)) table->Post();
+    {
+        const QScopedValueRollback saving(isSaving_, true);
+        const auto end = qScopeGuard([this] { typedChange_.reset(); });
+        if (IsDetailEdited()) detailDB_->Post();
+        if (IsEdited(table)) table->Post();
+        if (typedChange_) typedChange_->Tell(this);
+    }
     // The box of a question had the focus meanwhile, and the cell that had it before may be gone.
     if (detailView_) isInDetails ? FocusDetails() : FocusAfterCheck();
 }
@@ -344,6 +349,16 @@ void TBaseWorkForm::WorkDBBeforePost(TDataSet& table) {
     CheckFehler();
     auto* numbered = dynamic_cast<TKarteiTable*>(&table);
     if (UseAutoIncIdNr && numbered) SetNextIdOnInsert(*numbered);
+    if (isSaving_ && numbered) {
+        typedChange_.reset();
+        typedChange_.emplace(numbered);
+    }
+}
+
+void TBaseWorkForm::WatchChange(const std::function<void()>& change) {
+    const TChangeWatch watch;
+    change();
+    watch.Tell(this);
 }
 
 void TBaseWorkForm::WorkDBAfterPost(TDataSet& table) {

@@ -173,6 +173,26 @@ TEST_F(BahnImport, NamesPartsWithoutControlsAndAsksForAnotherCheckOfTheCards) {
     EXPECT_EQ(warnings().last(), cards);
 }
 
+// The old fork is still there, with the old controls: whoever runs it would be wrong.
+TEST_F(BahnImport, NamesTheCombinationsThatTheFileNoLongerHas) {
+    const auto file = [this](const char* second) {
+        QByteArray courses;
+        for (const char* name : {"A", second}) {
+            courses += QByteArray("<Course><Name>Kurz ") + name +
+                       "</Name><CourseFamily>Kurz</CourseFamily>"
+                       "<CourseControl type=\"Control\"><Control>31</Control></CourseControl>"
+                       "</Course>";
+        }
+        return RaceXML(courses);
+    };
+    ImportBahnen(file("B"));
+    AddStaffel(AddKat("H21", {1, 1}), {"#1", "#2"});
+    ImportBahnen(file("B"));
+    EXPECT_FALSE(Protokoll().join('|').contains("nicht mehr haben"));
+    ImportBahnen(file("C"));
+    EXPECT_TRUE(Protokoll().join('|').contains("Kurz #2 B: "));
+}
+
 TEST_F(BahnImport, AWrongFileChangesNothing) {
     AddCourses();
     WK.Add("SpKat", {{"KatNr", 1}, {"CodeNr", 31}});

@@ -93,6 +93,14 @@ TEST_F(Readout, TellsWhenTheTimesOfATeamCantBeRight) {
     Insert("12 31 42 33 @65");
     EXPECT_THAT(Lines().toStdString(), HasSubstr(former));
 
+    Wk.Set("Kat", 1, {{"RestartZ2", RaceTime("35")}}); // which isn't calculated yet
+    Wk.Set("Teiln", A, {{"Start2", Zeit::Keine}});
+    Lines();
+    Insert("12 31 42 33 @65");
+    EXPECT_THAT(Lines().toStdString(), HasSubstr("sie ist noch nicht berechnet"));
+    EXPECT_EQ(Verdict(), "OK Neustart nicht berechnet");
+    Wk.Set("Kat", 1, {{"RestartZ2", Zeit::Keine}});
+
     // A time was taken, and the finish punch replaces it.
     Wk.Set("Teiln", A, {{"Ziel3", RaceTime("97")}});
     Insert("13 31 32 33 @100");
