@@ -5,6 +5,10 @@
 #include "framework/basics/ZNML.h"
 #include "tables/dataset/Dataset.h"
 
+bool IsVakantName(const QString& name) {
+    return MLTextAll("Vakant").contains(name, Qt::CaseInsensitive);
+}
+
 void CheckVakantClub(TDataSet& clubDB) {
     if (clubDB.Locate(Club::ClubNr, VakantClubNr)) return;
     clubDB.Append();

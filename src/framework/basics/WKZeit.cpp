@@ -1,8 +1,7 @@
 #include "framework/basics/WKZeit.h"
 
 #include "framework/basics/Wertung.h"
-
-#include <QLocale>
+#include "platform/System.h"
 
 #include <algorithm>
 #include <limits>
@@ -18,16 +17,11 @@ bool HasHours(TWKZeitFormat format) {
 }
 
 // The user's separator is what stands behind the hours in the system's time format.
-QChar ReadTimeSeparator() {
-    const QString format = QLocale::system().timeFormat(QLocale::ShortFormat);
+QChar TimeSeparator() {
+    const QString& format = GetUserLocale().ShortTimeFormat;
     const auto found = std::find_if(format.begin(), format.end(),
                                     [](QChar c) { return c.isPunct() && c != '\''; });
     return found == format.end() ? QChar(':') : *found;
-}
-
-QChar TimeSeparator() {
-    static const QChar separator = ReadTimeSeparator();
-    return separator;
 }
 
 int RoundToFormat(int wert, TWKZeitFormat format) {
@@ -317,7 +311,7 @@ bool HasWKZeitFraction(TWKZeitFormat format) {
 }
 
 bool IsZeitSeparator(QChar c) {
-    return c == ',' || c == '.' || c == TimeSeparator();
+    return c == ':' || c == ',' || c == '.' || c == TimeSeparator();
 }
 
 int WKZeitStatusRang(int nc) {

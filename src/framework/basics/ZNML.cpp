@@ -113,6 +113,10 @@ QString MLText(const QString& text) {
     return instance ? instance->Translate(text) : text;
 }
 
+QStringList MLTextAll(const QString& text) {
+    return instance ? instance->TranslateAll(text) : QStringList(text);
+}
+
 QString MLTextDetail(const QString& text, const QString& detail) {
     return detail.isEmpty() ? MLText(text) : MLText(text) + " (" + MLText(detail) + ")";
 }
@@ -242,6 +246,21 @@ QString TMLTranslator::Translate(const QString& text) const {
     if (found != table_.constEnd()) return *found;
     if (unknownTextWatcher) unknownTextWatcher(WithLineBreaks(trimmed));
     return WithLineBreaks(trimmed);
+}
+
+QStringList TMLTranslator::TranslateAll(const QString& text) const {
+    QStringList& texts = inAll_[text];
+    if (!texts.isEmpty()) return texts;
+    texts += text;
+    try {
+        for (int language = 1; language <= languageList_.size(); ++language) {
+            texts += LoadTable(language).value(text.toUpper(), text);
+        }
+    } catch (const EFileError& error) {
+        qWarning() << error.what(); // then it has the native one
+    }
+    texts.removeDuplicates();
+    return texts;
 }
 
 void WatchUnknownTexts(std::function<void(const QString&)> watcher) {
