@@ -1,7 +1,8 @@
 #include "framework/basics/WKZeit.h"
 
 #include "framework/basics/Wertung.h"
-#include "platform/System.h"
+
+#include <QLocale>
 
 #include <algorithm>
 #include <limits>
@@ -17,11 +18,16 @@ bool HasHours(TWKZeitFormat format) {
 }
 
 // The user's separator is what stands behind the hours in the system's time format.
-QChar TimeSeparator() {
-    const QString& format = GetUserLocale().ShortTimeFormat;
+QChar ReadTimeSeparator() {
+    const QString format = QLocale::system().timeFormat(QLocale::ShortFormat);
     const auto found = std::find_if(format.begin(), format.end(),
                                     [](QChar c) { return c.isPunct() && c != '\''; });
     return found == format.end() ? QChar(':') : *found;
+}
+
+QChar TimeSeparator() {
+    static const QChar separator = ReadTimeSeparator();
+    return separator;
 }
 
 int RoundToFormat(int wert, TWKZeitFormat format) {

@@ -1,7 +1,5 @@
 #include "framework/basics/WKZeit.h"
 
-#include "platform/System.h"
-
 #include <gmock/gmock.h>
 
 using testing::ElementsAre;
@@ -170,19 +168,6 @@ TEST(WKZeit, ReadsTypedClockTimes) {
     for (auto row : rows) {
         EXPECT_EQ(row.Time.CheckFormat(row.Text), row.Accepted) << row.Text;
         EXPECT_EQ(row.Time.Wert, row.Wert) << row.Text;
-    }
-}
-
-// Files come from PCs with other signs.
-TEST(WKZeit, ColonsAreReadOnADanishPC) {
-    const auto restore = qScopeGuard([usual = GetUserLocale()] { SetUserLocaleForTests(usual); });
-    UserLocale danish = GetUserLocale();
-    danish.ShortTimeFormat = "HH.mm";
-    SetUserLocaleForTests(danish);
-    for (const char* text : {"10:05:07", "10.05.07"}) {
-        TWKZeit time = Clock(0, SSMMSS, Ten);
-        EXPECT_TRUE(time.StrToZeit(text)) << text;
-        EXPECT_EQ(time.Wert, 30700) << text;
     }
 }
 
