@@ -183,7 +183,7 @@ void TQVZielChipsLesenForm::DeviceCameOrWent(const QString& name, bool came) {
 // The card's number, and who runs with it: whoever has pulled it out too early can be called back.
 QString TQVZielChipsLesenForm::HolderText(int chipNr) {
     QString text = MLText("Chip") + ' ' + QString::number(chipNr);
-    RunUnattended(LockWait, [&] {
+    (void)RunUnattended(LockWait, [&] {
         const TChipHolders holders(*AktWK());
         if (const std::optional<TRaceStart> holder = holders.ByChipNr(chipNr)) {
             text += QString(", %1-%2 %3 %4")
