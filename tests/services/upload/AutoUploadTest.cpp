@@ -149,7 +149,7 @@ TEST_F(AutoUpload, ClosingBetweenStepsAsks) {
     AnswerNextBox("Nein");
     EXPECT_FALSE(window->Close());
     EXPECT_THAT(ShownBoxes(),
-                ElementsAre("Wollen Sie wirklich die automatischen Uploads beenden?"));
+                testing::ElementsAre("Wollen Sie wirklich die automatischen Uploads beenden?"));
     NextStep();
     EXPECT_TRUE(List().IsAutoReport);
     AnswerNextBox("Ja");
