@@ -1,10 +1,8 @@
 #include "imports/NamedRecords.h"
 #include "data/rules/VakantClub.h"
-#include "framework/basics/ZNML.h"
 #include "support/data/Competition.h"
 
 TEST(NamedRecords, VacantPlacesAreTheSameInEveryLanguage) {
-    const TMLTranslator translator(nullptr);
     for (const char* name : {"Vakant", "Vacant"}) EXPECT_TRUE(IsVakantName(name)) << name;
     EXPECT_FALSE(IsVakantName("Altdorf"));
 }

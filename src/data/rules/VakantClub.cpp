@@ -2,6 +2,7 @@
 
 #include "data/schema/FieldNames.h"
 #include "data/schema/OLTables.h"
+#include "framework/basics/AllLanguages.h"
 #include "framework/basics/ZNML.h"
 #include "tables/dataset/Dataset.h"
 

@@ -1,6 +1,7 @@
 #include "framework/basics/ZNML.h"
 
 #include "base/Text.h"
+#include "framework/basics/AllLanguages.h"
 #include "framework/basics/UnknownTexts.h"
 #include "platform/Files.h"
 #include "platform/IniFile.h"
@@ -111,10 +112,6 @@ void TranslateComponent(QObject* component) {
 
 QString MLText(const QString& text) {
     return instance ? instance->Translate(text) : text;
-}
-
-QStringList MLTextAll(const QString& text) {
-    return instance ? instance->TranslateAll(text) : QStringList(text);
 }
 
 QString MLTextDetail(const QString& text, const QString& detail) {
@@ -248,16 +245,23 @@ QString TMLTranslator::Translate(const QString& text) const {
     return WithLineBreaks(trimmed);
 }
 
-QStringList TMLTranslator::TranslateAll(const QString& text) const {
-    QStringList& texts = inAll_[text];
+QStringList MLTextAll(const QString& text) {
+    static QHash<QString, QStringList> known; // the table stays as it is
+    QStringList& texts = known[text];
     if (!texts.isEmpty()) return texts;
     texts += text;
     try {
-        for (int language = 1; language <= languageList_.size(); ++language) {
-            texts += LoadTable(language).value(text.toUpper(), text);
+        const QByteArray file = ReadWholeFile(TMLTranslator::DefaultTableFile());
+        std::string_view table(file.constData(), file.size());
+        while (!table.empty()) {
+            const std::string_view line = NextLine(table);
+            if (ToText(Column(line, 1)).trimmed().compare(text, Qt::CaseInsensitive) != 0) continue;
+            for (int column = 2; !Column(line, column).empty(); ++column)
+                texts += WithLineBreaks(ToText(Column(line, column)).trimmed());
+            break;
         }
     } catch (const EFileError& error) {
-        qWarning() << error.what(); // then it has the native one
+        qWarning() << error.what(); // then only the native one is known
     }
     texts.removeDuplicates();
     return texts;

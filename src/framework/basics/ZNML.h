@@ -24,8 +24,6 @@ class QWidget;
 QString MLText(const QString& text);
 // The text and, unless it is empty, the detail behind it in brackets.
 QString MLTextDetail(const QString& text, const QString& detail);
-// The text in all languages: files and competitions come from PCs with another one.
-QStringList MLTextAll(const QString& text);
 // Translates the titles, captions, hints and texts of a window and of all it contains, but not of
 // other windows that it owns. What stands in edits is the user's own and stays; list entries, tabs
 // and column heads are translated by those who fill them.
@@ -96,7 +94,6 @@ public:
     QString FindOwnerNative(const QObject* component, const QString& property) const;
 
     QString Translate(const QString& text) const;
-    QStringList TranslateAll(const QString& text) const;
 
 private:
     struct NativeText {
@@ -115,6 +112,5 @@ private:
     int language_ = Native;
     QStringList languageList_;
     QHash<QString, QString> table_; // upper-cased native text → text
-    mutable QHash<QString, QStringList> inAll_; // that were asked for
     std::vector<NativeText> ownerNative_;
 };
