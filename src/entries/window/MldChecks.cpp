@@ -2,6 +2,7 @@
 
 #include "data/rules/ClubSearch.h"
 #include "data/rules/TableChanges.h"
+#include "data/rules/VakantClub.h"
 #include "data/schema/FieldNames.h"
 #include "entries/rules/KatLaeufer.h"
 #include "framework/basics/AllgemeinText.h"
@@ -257,7 +258,7 @@ void CheckClubNrAndName(IEingabeCheck& check, TKarteiTable& clubDB, int altClubN
 void CheckClubFelder(IEingabeCheck& check, TKarteiTable& clubDB, int altClubNr,
                      const TKarteiTable& teilnDB) {
     CheckClubNrAndName(check, clubDB, altClubNr, teilnDB);
-    if (altClubNr == VakantClubNr && clubDB.FieldByName(Club::Ort).AsString() != MLText("Vakant") &&
+    if (altClubNr == VakantClubNr && !IsVakantName(clubDB.FieldByName(Club::Ort).AsString()) &&
         !check.Frage("Vakant-Verein",
                      "Wollen Sie wirklich den Namen des Vakant-Vereins aendern?")) {
         check.AbortAt(Club::Ort);
