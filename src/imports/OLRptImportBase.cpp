@@ -234,7 +234,6 @@ void TOLRptImportBaseForm::Run() {
     QElapsedTimer time;
     time.start();
     ImportFehler = ImportInserts = ImportAnz = ImportUpdates = 0;
-    unstimmig_.clear();
     InitImport();
     WriteSettingsBlock();
     if (!QFileInfo::exists(FindPath(ImportDateiname))) throw EError("Datei nicht gefunden");
@@ -274,7 +273,9 @@ void TOLRptImportBaseForm::ImportFile() {
         WriteErrorLines();
     }
     AfterImport();
-    unstimmig_ = watch.News();
+    if (const QStringList news = watch.News(); !news.isEmpty()) {
+        changes_.push_back({MLText("Das passt jetzt nicht mehr zusammen"), news});
+    }
 }
 
 // The file may have been replaced since the dialog has seen it.

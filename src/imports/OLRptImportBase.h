@@ -206,7 +206,6 @@ private:
     bool hasRun_ = false;
     bool forgotDeletion_ = false;
     std::vector<TChanges> changes_; // of the present run
-    QStringList unstimmig_;         // what no longer fits together because of it
     bool keepsErrors_ = false;
     std::vector<TErrorLine> errorLines_;
     TCSVFormat csvFormat_; // as the dialog left it

@@ -185,10 +185,6 @@ void TOLRptImportBaseForm::WriteResult(qint64 milliseconds) {
     WriteTotals();
     WriteLeer(2);
     WriteWarnings();
-    if (!unstimmig_.isEmpty()) {
-        WriteLeer(1);
-        WriteTextList("Das passt jetzt nicht mehr zusammen", unstimmig_);
-    }
     WriteChanges();
     WriteLeer(1);
 }

@@ -6,6 +6,7 @@
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/tabledb/DBErrors.h"
 #include "framework/tabledb/DBTables.h"
+#include "framework/work/ChangeWatch.h"
 
 static constexpr QColor NoLegGround{255, 221, 221};
 
@@ -79,7 +80,7 @@ void TBahnWorkForm::RefreshData() {
 }
 
 void TBahnWorkForm::ChangeTables(const std::function<void()>& change) {
-    WatchChange([&] {
+    WatchChange(this, [&] {
         try {
             const TWaitCursor wait;
             change();

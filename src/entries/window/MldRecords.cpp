@@ -16,6 +16,7 @@
 #include "framework/controls/forms/Guard.h"
 #include "framework/tabledb/DBErrors.h"
 #include "framework/tabledb/DBKeys.h"
+#include "framework/work/ChangeWatch.h"
 #include "framework/work/SpaltenCheck.h"
 
 namespace {
@@ -107,7 +108,7 @@ void TQVMldTeilnehmerForm::CheckKat() {
 
 // All of it is stored, or none, and then the user is told.
 void TQVMldTeilnehmerForm::ChangeStaffeln(const std::function<void(TStaffelTables&)>& change) {
-    WatchChange([&] {
+    WatchChange(this, [&] {
         const TWaitCursor wait;
         try {
             TStaffelTables staffeln(*AktWK());

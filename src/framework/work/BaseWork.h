@@ -25,7 +25,6 @@
 #include "framework/controls/ZNPageControl.h"
 #include "framework/controls/forms/Unattended.h"
 #include "framework/tabledb/EditNote.h"
-#include "framework/work/ChangeWatch.h"
 #include "framework/work/FensterForm.h"
 #include "tables/engine/KarteiTable.h"
 
@@ -174,10 +173,6 @@ protected:
     virtual void FocusAfterCheck(); // after the last two
     virtual void FocusWorkGrid();
 
-    // For commands: people are told what no longer fits together because of the change. Records
-    // that are saved are watched in any case.
-    void WatchChange(const std::function<void()>& change);
-
     // --- The changed state and what it allows ---
     virtual void SetGeaendert(bool geaendert);
     // False, with the request to save or cancel at the focused cell, while something is changed.
@@ -276,9 +271,7 @@ private:
     TZNGridView* ViewOf(const TDataSet& table) const;  // null without one
     bool IsRecordEdited() const;                       // in any attached table
     void RunCheck(const std::function<void()>& check); // FocusAfterCheck follows in any case
-    std::optional<TChangeWatch> typedChange_;          // of the record being saved
-    bool isSaving_ = false;
-    bool WasInsert = false;     // the record being saved is a new one
+    bool WasInsert = false;                            // the record being saved is a new one
     bool isNextInsert_ = false; // another one begins behind it, not by the user
 
     bool FGeaendert = false;

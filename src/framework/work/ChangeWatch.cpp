@@ -43,3 +43,29 @@ void TChangeWatch::Tell(QWidget* owner) const {
     }
     ShowMeldung(owner, "Hinweis", text);
 }
+
+void WatchChange(QWidget* owner, const std::function<void()>& change) {
+    const TChangeWatch watch;
+    change();
+    watch.Tell(owner);
+}
+
+// --- Saves ---
+
+TSaveWatch* TSaveWatch::current_ = nullptr;
+
+TSaveWatch::TSaveWatch() : outer_(std::exchange(current_, this)) {}
+
+TSaveWatch::~TSaveWatch() {
+    current_ = outer_;
+}
+
+void TSaveWatch::Begin(const TKarteiTable& table) {
+    if (!current_) return;
+    current_->typed_.reset(); // of a detail, which is stored before its master
+    current_->typed_ = std::make_unique<TChangeWatch>(&table);
+}
+
+void TSaveWatch::Tell(QWidget* owner) const {
+    if (typed_) typed_->Tell(owner);
+}

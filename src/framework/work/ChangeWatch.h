@@ -5,12 +5,19 @@
 //     … change the tables, and commit
 //     watch.Tell(this);
 //
-// It says only what is new. A change within another one is a part of that.
+// A window that saves a record says so around it, and its table tells what was typed:
+//
+//     const TSaveWatch save;
+//     table.Post();                      // whose BeforePost calls TSaveWatch::Begin(table)
+//     save.Tell(this);
+//
+// They say only what is new. A change within another one is a part of that.
 #pragma once
 
 #include <QStringList>
 
 #include <functional>
+#include <memory>
 
 class QWidget;
 class TKarteiTable;
@@ -34,4 +41,23 @@ public:
 private:
     static int open_;
     TNews news_;
+};
+
+// The same around a command that changes tables without saving a record.
+void WatchChange(QWidget* owner, const std::function<void()>& change);
+
+class TSaveWatch {
+public:
+    TSaveWatch();
+    ~TSaveWatch();
+    TSaveWatch(const TSaveWatch&) = delete;
+
+    // The record that the table edits is about to be stored; nothing outside of a save.
+    static void Begin(const TKarteiTable& table);
+    void Tell(QWidget* owner) const;
+
+private:
+    static TSaveWatch* current_;
+    TSaveWatch* const outer_;
+    std::unique_ptr<TChangeWatch> typed_;
 };

@@ -17,6 +17,7 @@
 #include "framework/grid/ZNDXWKZeitEdit.h"
 #include "framework/tabledb/DBErrors.h"
 #include "framework/tabledb/DBKeys.h"
+#include "framework/work/ChangeWatch.h"
 #include "framework/work/VerlustFrage.h"
 
 namespace {
@@ -282,11 +283,10 @@ void TBaseWorkForm::PostRecord() {
     const QScopedValueRollback wanted(PostPressed, true);
     const bool isInDetails = detailView_ && detailView_->Grid().isAncestorOf(focusWidget());
     {
-        const QScopedValueRollback saving(isSaving_, true);
-        const auto end = qScopeGuard([this] { typedChange_.reset(); });
+        const TSaveWatch save;
         if (IsDetailEdited()) detailDB_->Post();
         if (IsEdited(table)) table->Post();
-        if (typedChange_) typedChange_->Tell(this);
+        save.Tell(this);
     }
     // The box of a question had the focus meanwhile, and the cell that had it before may be gone.
     if (detailView_) isInDetails ? FocusDetails() : FocusAfterCheck();
@@ -349,16 +349,7 @@ void TBaseWorkForm::WorkDBBeforePost(TDataSet& table) {
     CheckFehler();
     auto* numbered = dynamic_cast<TKarteiTable*>(&table);
     if (UseAutoIncIdNr && numbered) SetNextIdOnInsert(*numbered);
-    if (isSaving_ && numbered) {
-        typedChange_.reset();
-        typedChange_.emplace(numbered);
-    }
-}
-
-void TBaseWorkForm::WatchChange(const std::function<void()>& change) {
-    const TChangeWatch watch;
-    change();
-    watch.Tell(this);
+    if (numbered) TSaveWatch::Begin(*numbered);
 }
 
 void TBaseWorkForm::WorkDBAfterPost(TDataSet& table) {

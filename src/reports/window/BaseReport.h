@@ -287,7 +287,6 @@ protected:
     QString AuswahlKey;                  // the field that tells the rows of the selection apart
     TDataSet* ReportMainTable = nullptr; // before a report over all of very many the user is asked
     bool IsWorkReport = false;           // a run or protocol: a layout doesn't start it again
-    bool TakesRowsItself = false;        // new ones of the selection, in BeforeWrite
     bool IsAppendingReport = false;      // a build goes on below what is there
     bool IsSpecialFormat = false;        // has the settings of the program's special format
     const TZNImageList* FixedIconImages = nullptr; // an icon that the window always has

@@ -4,6 +4,7 @@
 #include "framework/controls/forms/AllgemeinForms.h"
 #include "platform/IniFile.h"
 #include "reports/window/BaseReport.h"
+#include "reports/window/NewRows.h"
 #include "tables/engine/KarteiTable.h"
 #include "tables/memory/MemTable.h"
 
@@ -137,7 +138,7 @@ void TBaseReportForm::btn_RefreshAuswahlClick() {
 void TBaseReportForm::TakeNewRows() {
     TDataSet* const table = tvReportAuswahl->DataSet();
     if (!AuswahlVisible || !table || !table->Active()) return;
-    if ((IsWorkReport || TakesRowsItself) && IsInMemory(table)) return;
+    if ((IsWorkReport || property(TakesRowsItself).toBool()) && IsInMemory(table)) return;
     tvReportAuswahl->CHeckSelections();
     try {
         RefreshAuswahl();

@@ -10,6 +10,7 @@
 #include "framework/controls/forms/Unattended.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/tabledb/DBErrors.h"
+#include "framework/work/ChangeWatch.h"
 #include "platform/System.h"
 #include "startlists/rules/Neustart.h"
 

@@ -7,6 +7,7 @@
 #include "framework/basics/ZNML.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/dialogs/ZNNummernDlg.h"
+#include "framework/work/ChangeWatch.h"
 #include "framework/work/VerlustFrage.h"
 #include "platform/System.h"
 
