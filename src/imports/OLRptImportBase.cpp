@@ -6,6 +6,7 @@
 #include "framework/config/QVAppCfg.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/dialogs/ZNWarteDlg.h"
+#include "framework/tabledb/DBErrors.h"
 #include "imports/ImportFile.h"
 #include "platform/Files.h"
 
@@ -222,6 +223,8 @@ void TOLRptImportBaseForm::WriteAll() {
         WriteAborted("Vorgang abgebrochen", false);
     } catch (const EEncodingError& error) {
         WriteAborted(error.what(), true);
+    } catch (const EKarteiEngineError& error) {
+        WriteAborted(KarteiErrorText(error), false);
     } catch (const std::exception& error) {
         WriteAborted(error.what(), false);
     }

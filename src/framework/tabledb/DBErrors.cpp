@@ -25,6 +25,9 @@ constexpr char Corrupt[] = "Datei korrupt, bitte reparieren";
 constexpr char Deleted[] = "Dieser Datensatz wurde inzwischen geloescht.";
 constexpr char Conflict[] = "Zugriffskonflikt";
 constexpr char InUse[] = "Datei von anderem Benutzer gesperrt";
+constexpr char Unreachable[] =
+    "Die Daten sind im Moment nicht erreichbar.\\\\nBitte pruefen Sie das "
+    "Netzwerk und das Laufwerk.";
 constexpr TErrorMessage Messages[] = {
     {KARTEI_KEYORRECDELETED, "Daten wurden im Netzwerk geaendert.\\\\nBitte Aktualisieren "
                              "druecken und nochmal versuchen."},
@@ -49,6 +52,8 @@ constexpr TErrorMessage Messages[] = {
     {KARTEI_OSENOENT, "Datei nicht gefunden"},
     {KARTEI_OSENOMEM, "Zuwenig RAM-Speicher"},
     {KARTEI_OSENODEV, "Laufwerk nicht bereit"},
+    {KARTEI_OSEBADF, Unreachable}, // the system has closed the file with the connection
+    {KARTEI_OSUNKNOWN, Unreachable},
     {KARTEI_OLDVERSION, "Alte Kartei-Version.\\\\nVersuchen Sie die Reparatur-Funktion."},
     {KARTEI_CANNOTLOADLDDRV,
      "Diese Datenbank-Sortierordnung ist auf diesem Rechner nicht verfuegbar."},
@@ -113,6 +118,10 @@ void RestartSession() {
 }
 
 } // namespace
+
+QString KarteiErrorText(const EKarteiEngineError& error) {
+    return MLText(MessageOf(error));
+}
 
 // A read error is a file that ends too early: failures of disk or network have the system's codes.
 bool NeedsRepair(const EKarteiEngineError& error) {
