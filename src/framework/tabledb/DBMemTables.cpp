@@ -4,11 +4,17 @@
 #include "framework/tabledb/DBTables.h"
 #include "tables/engine/DatabaseNames.h"
 
+QString FreeMemTableName(const QString& pattern) {
+    for (int number = 1;; ++number) {
+        QString name = pattern.arg(number);
+        if (!TKarteiTable(MemoryDatabaseName, name).Exists()) return name;
+    }
+}
+
 void CreateMemTable(TKarteiTable& table) {
-    static int number = 0;
     CloseTable(table);
     table.SetDatabaseName(MemoryDatabaseName);
-    table.SetTableName(QString("%1_%2").arg(table.TableName()).arg(++number));
+    table.SetTableName(FreeMemTableName(table.TableName() + "_%1"));
     table.CreateTable({.LocaleID = DBLocaleId});
 }
 

@@ -1,5 +1,6 @@
 #include "reports/window/ListState.h"
 
+#include "framework/tabledb/DBMemTables.h"
 #include "framework/tabledb/DBTables.h"
 #include "tables/engine/DatabaseNames.h"
 
@@ -14,12 +15,11 @@ TListState::~TListState() {
 }
 
 QString TListState::CopyOf(const QString& folder, const QString& name) {
-    static int lastNumber = 0;
     const auto known = copies_.find({folder, name});
     if (known != copies_.end()) return known->second;
     TKarteiTable original(folder, name);
     OpenTable(original);
-    const QString copy = QString("List%1_%2").arg(++lastNumber).arg(name);
+    const QString copy = FreeMemTableName("List%1_" + name);
     original.CopyToMemory(copy);
     return copies_[{folder, name}] = copy;
 }

@@ -1,5 +1,6 @@
 #include "reports/window/ListForm.h"
 #include "reports/window/SampleReport.h"
+#include "tables/engine/DatabaseNames.h"
 
 #include <gmock/gmock.h>
 
@@ -128,6 +129,31 @@ TEST_F(ListForm, GroupsAndLinesAreTheSameInEveryRun) {
     EXPECT_THAT(Written(), lines);
     Press(list, "F5");
     EXPECT_THAT(Written(), lines);
+}
+
+// The engine has room for some thousand names of tables in memory, and live results are refreshed all
+// day.
+TEST_F(ListForm, RefreshesUseTheSameTableNamesAgain) {
+    QStringList used;
+    const auto takeNames = [&] {
+        for (const QString& name : GetDefaultSession().GetTableNames(MemoryDatabaseName)) {
+            if (!used.contains(name)) used += name;
+        }
+    };
+    const QPointer<TListForm> other(CreateForm<TTeamsForm>(&Main));
+    other->show();
+    OpenList<TTeamsForm>();
+    for (int i = 0; i < 6; ++i) {
+        Press(i % 2 ? other.data() : list.data(), "F5");
+        takeNames();
+    }
+    FreeForm(other);
+    FreeForm(list);
+    OpenList<TTeamsForm>();
+    takeNames();
+    used.sort();
+    EXPECT_THAT(used, ElementsAre("List1_Kat", "List1_Teiln", "List1_TeilnSt", "List2_Kat",
+                                  "List2_Teiln", "List2_TeilnSt"));
 }
 
 // A label would print both, one over the other.
