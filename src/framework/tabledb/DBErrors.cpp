@@ -132,8 +132,10 @@ bool NeedsRepair(const EKarteiEngineError& error) {
 // For commands over many records, which don't know whose it was: "PC: Anmeldung 2, Sprecher".
 static QString PlacesOf(const EKarteiEngineError& error) {
     if (error.ErrorCode != KARTEI_RECLOCKFAILED) return {};
-    const QStringList pcs =
-        EditingPCs(FromAnsi(error.Names.DatabaseName), FromAnsi(error.Names.TableName));
+    const QString folder = FromAnsi(error.Names.DatabaseName);
+    QStringList pcs = EditingPCs(folder, FromAnsi(error.Names.TableName));
+    if (pcs.isEmpty())
+        pcs = EditingPCs(folder); // runners are edited with their team, which is noted
     return pcs.isEmpty() ? QString() : "PC: " + pcs.join(", ");
 }
 

@@ -10,7 +10,11 @@ static QByteArray FinishRecord(int chipNr, int codeTag, int codeZeit) {
         .ToBytes();
 }
 
+// Once for all that a broken connection has taken.
 static void BeepNotSent() {
+    static QDeadlineTimer next;
+    if (!next.hasExpired()) return;
+    next.setRemainingTime(500);
     SystemBeep();
     SystemBeep();
 }
