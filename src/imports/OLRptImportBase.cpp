@@ -6,6 +6,7 @@
 #include "framework/config/QVAppCfg.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/dialogs/ZNWarteDlg.h"
+#include "framework/tabledb/DBErrors.h"
 #include "framework/work/ChangeWatch.h"
 #include "imports/ImportFile.h"
 #include "platform/Files.h"
@@ -223,6 +224,8 @@ void TOLRptImportBaseForm::WriteAll() {
         WriteAborted("Vorgang abgebrochen", false);
     } catch (const EEncodingError& error) {
         WriteAborted(error.what(), true);
+    } catch (const EKarteiEngineError& error) {
+        WriteAborted(KarteiErrorText(error), false);
     } catch (const std::exception& error) {
         WriteAborted(error.what(), false);
     }

@@ -124,7 +124,7 @@ void TQVZielChipsLesenForm::TakeOver(bool again) {
     queue_->Store(again);
     ShowLogFailure(logged ? QString() : MLText("Log-Datei:") + ' ' + logged.Error);
     ShowWaiting();
-    PrintTickets();
+    TCardQueue::WithFolder([this] { PrintTickets(); });
 }
 
 void TQVZielChipsLesenForm::ShowWaiting() {

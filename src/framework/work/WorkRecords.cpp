@@ -18,6 +18,7 @@
 #include "framework/tabledb/DBErrors.h"
 #include "framework/tabledb/DBKeys.h"
 #include "framework/work/ChangeWatch.h"
+#include "framework/work/RefusedInput.h"
 #include "framework/work/VerlustFrage.h"
 
 namespace {
@@ -60,6 +61,7 @@ void TBaseWorkForm::AttachTable(TKarteiTable& table) {
     }
     source->OnStateChange = [this, &table] { WorkSrcStateChange(table); };
     source->OnUpdateData = [this] { WorkSrcUpdateData(); };
+    source->OnDataChange = [this](TDataChange, TField*) { ForgetRefused(*this); };
     table.BeforeInsert = [this](TDataSet&) { WorkDBBeforeInsert(); };
     table.OnNewRecord = [this](TDataSet& t) { WorkDBNewRecord(t); };
     table.BeforePost = [this](TDataSet& t) { WorkDBBeforePost(t); };
@@ -121,6 +123,7 @@ bool TBaseWorkForm::IsRecordEdited() const {
 }
 
 void TBaseWorkForm::WorkSrcStateChange(TDataSet& table) {
+    ForgetRefused(*this);
     editNote_.reset();
     auto* edited = table.State() == dsEdit ? dynamic_cast<TKarteiTable*>(&table) : nullptr;
     if (edited) editNote_.emplace(*edited);

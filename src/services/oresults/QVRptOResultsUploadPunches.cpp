@@ -46,8 +46,8 @@ TWindow::TQVRptOResultsUploadPunchesForm(QWidget* owner)
     gb_Listener->Items->addStretch();
     TopPanel->Items->addWidget(gb_Listener, 1);
     gb_Listener->Listener.OnPunch = [this](const auto& punch) { SendOnlineStempel(punch); };
-    gb_Listener->Listener.OnError = [this] {
-        WriteMessage(ErrorMark + GetTimeText() + ' ' + MLText("Fehler beim Empfangen"));
+    gb_Listener->Listener.OnError = [this](const QString& text) {
+        WriteMessage(ErrorMark + GetTimeText() + ' ' + text);
     };
     Sender.OnDone = [this](const auto& punch, const auto& error) { WritePunchLog(punch, error); };
     Sender.OnHeldUp = [this](const QString& error) {

@@ -451,3 +451,32 @@ TEST_F(Readout, ServerTakesCardsOnlyWithItsPassword) {
     EXPECT_FALSE(file.readAll().contains("Geheim"));
     EXPECT_EQ(Open<TQVZielChipReaderServerForm>()->fld_Passwort->text(), "Geheim 7");
 }
+
+// Some of them have vanished without a word, which nobody can see.
+TEST(CardServer, AnotherReaderTakesThePlaceOfTheLongestSilentOne) {
+    TCardServer server;
+    server.Start(0, "Geheim");
+    std::list<QTcpSocket> readers;
+    const auto connect = [&](const QByteArray& text) {
+        QTcpSocket& reader = readers.emplace_back();
+        reader.connectToHost(QHostAddress::LocalHost, static_cast<quint16>(server.Port()));
+        reader.write(text);
+        return Eventually([&] {
+            return text.isEmpty() ? reader.state() == QAbstractSocket::ConnectedState
+                                  : reader.readAll().startsWith("OK");
+        });
+    };
+    const auto isGone = [&](int index) {
+        return std::next(readers.begin(), index)->state() == QAbstractSocket::UnconnectedState;
+    };
+    for (int i = 0; i < 63; ++i) EXPECT_TRUE(connect("password Geheim\n"));
+    EXPECT_TRUE(connect({})); // a stranger
+    EXPECT_TRUE(connect("password Geheim\n"));
+    EXPECT_TRUE(Eventually([&] { return isGone(63); }));
+    EXPECT_FALSE(isGone(0));
+    readers.front().write("card 1 31=10:00:00\n");
+    EXPECT_TRUE(Eventually([&] { return server.Cards.size() == 1; }));
+    EXPECT_TRUE(connect("password Geheim\n"));
+    EXPECT_TRUE(Eventually([&] { return isGone(1); }));
+    EXPECT_FALSE(isGone(0));
+}
