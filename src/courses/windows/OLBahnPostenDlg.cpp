@@ -117,6 +117,7 @@ void TOLBahnPostenForm::SaveData() {
     if (PostenListe != posten_) {
         posten_ = PostenListe;
         ShowPosten(0);
+        tvAlle->setFocus();
     }
     Abort();
 }
