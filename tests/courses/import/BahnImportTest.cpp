@@ -142,11 +142,12 @@ TEST_F(BahnImport, WarnsOfWhatIsLostOrDoesNotFit) {
     WK.Table("PosBes").EmptyTable();
     ImportBahnen(BahnCSV(";1;Lang;;;0;1;1\n\n1;1;A;;;;31\n//***\n"));
     const QStringList all = Protokoll();
-    EXPECT_THAT(all.mid(all.indexOf("Warnungen") + 1, 8),
+    EXPECT_THAT(all.mid(all.indexOf("Warnungen") + 1, 11),
                 ElementsAre("Bahnen, die durch diesen Import verloren gingen|1||", "     9",
                             "Posten, die durch diesen Import verloren gingen|1||", "     33",
-                            "Fehlende Bahnzuordnungen|1||", "     H45/2",
-                            "Fehlerhafte Bahnverteilung|3||", "     1/3 2/2 2/3"));
+                            Says("Kombinationen, die die Bahnen der Datei nicht mehr haben"),
+                            "     Lang AB: 2/3", "     Lang B: 1/3", "Fehlende Bahnzuordnungen|1||",
+                            "     H45/2", "Fehlerhafte Bahnverteilung|3||", "     1/3 2/2 2/3"));
 }
 
 TEST_F(BahnImport, NamesPartsWithoutControlsAndAsksForAnotherCheckOfTheCards) {
@@ -186,7 +187,7 @@ TEST_F(BahnImport, NamesTheCombinationsThatTheFileNoLongerHas) {
         return RaceXML(courses);
     };
     ImportBahnen(file("B"));
-    AddStaffel(AddKat("H21", {1, 1}), {"#1", "#2"});
+    AddStaffel(AddKat("H21", {9001, 9001}), {"#1", "#2"});
     ImportBahnen(file("B"));
     EXPECT_FALSE(Protokoll().join('|').contains("nicht mehr haben"));
     ImportBahnen(file("C"));
@@ -462,7 +463,7 @@ TEST_F(BahnImport, TextExportGivesCoursesAndCombinations) {
     const int h21 = AddKat("H21", {0, 0}, {{"Xtra2", true}});
     AddStaffel(h21, {"", ""});
     AddLaeufer(AddStaffel(h21, {"", ""}), 201, "");
-    AddStaffel(AddKat("D21", {AddBahn("Normal", 1, 1), AddBahn("Einfach", 0, 1)}), {"", ""});
+    AddStaffel(AddKat("D21", {AddBahn("Normal", 1, 2), AddBahn("Einfach", 0, 1)}), {"", ""});
     AddStaffel(AddKat("H45", {0}), {""});
     ImportBahnen(CSV("H21;x;1.1;4.250;120;S1;0.300;31;0.100;X1;0.400;32;0.150;F1\n"
                      ";;1.2;4.1;100;S1;0.300;33;0.150;F1\n"
@@ -477,7 +478,7 @@ TEST_F(BahnImport, TextExportGivesCoursesAndCombinations) {
                             "Bahn neu eingefuegt", "Formatfehler Startnr/Strecke",
                             "Startnummer unbekannt", "Laeufer nicht gefunden"));
     EXPECT_THAT(Records("Bahnen", {"BahnNr", "Bez", "StartCodeNr", "ZielStr", "AnzVar"}),
-                ElementsAre("1|Normal|||1", "2|Einfach|||2", "9001|H21 OCAD Bahn|1|150|2",
+                ElementsAre("1|Normal|||2", "2|Einfach|||2", "9001|H21 OCAD Bahn|1|150|2",
                             "9002|H45 OCAD Bahn|2||1"));
     EXPECT_EQ(Teile(9001), "1A 31 32, 2A 33");
     EXPECT_EQ(Teile(9002), "1A 31 34");
