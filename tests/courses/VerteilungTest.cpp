@@ -203,7 +203,9 @@ TEST_F(Verteilung, CheckNamesWhatIsWrong) {
                             "1|OLG Altdorf 1|H21|OK", "AB|#2K12|BA",
                             Says("2|" + MLText("AK_notclass") + " OLG Altdorf 2|H21|*** Varianten"),
                             "AB|#1|AA", "3|OLG Altdorf 3|H21|--- Eingabe fehlt",
-                            dots + '|' + dots + "|AA", "4|OLG Altdorf 4|D21|OK", "AB|BA"));
+                            dots + '|' + dots + "|AA", "4|OLG Altdorf 4|D21|OK", "AB|BA",
+                            Says("Was nicht zusammenpasst"),
+                            Says("3  OLG Altdorf 3: Keine Kombination, Strecken: 1,2")));
 }
 
 TEST_F(Verteilung, TooFewColumnsForTheLegsAreToldOnce) {

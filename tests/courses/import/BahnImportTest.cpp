@@ -142,11 +142,12 @@ TEST_F(BahnImport, WarnsOfWhatIsLostOrDoesNotFit) {
     WK.Table("PosBes").EmptyTable();
     ImportBahnen(BahnCSV(";1;Lang;;;0;1;1\n\n1;1;A;;;;31\n//***\n"));
     const QStringList all = Protokoll();
-    EXPECT_THAT(all.mid(all.indexOf("Warnungen") + 1, 8),
+    EXPECT_THAT(all.mid(all.indexOf("Warnungen") + 1, 11),
                 ElementsAre("Bahnen, die durch diesen Import verloren gingen|1||", "     9",
                             "Posten, die durch diesen Import verloren gingen|1||", "     33",
-                            "Fehlende Bahnzuordnungen|1||", "     H45/2",
-                            "Fehlerhafte Bahnverteilung|3||", "     1/3 2/2 2/3"));
+                            Says("Kombinationen, die die Bahnen der Datei nicht mehr haben"),
+                            "     Lang AB: 2/3", "     Lang B: 1/3", "Fehlende Bahnzuordnungen|1||",
+                            "     H45/2", "Fehlerhafte Bahnverteilung|3||", "     1/3 2/2 2/3"));
 }
 
 TEST_F(BahnImport, NamesPartsWithoutControlsAndAsksForAnotherCheckOfTheCards) {
@@ -186,7 +187,7 @@ TEST_F(BahnImport, NamesTheCombinationsThatTheFileNoLongerHas) {
         return RaceXML(courses);
     };
     ImportBahnen(file("B"));
-    AddStaffel(AddKat("H21", {1, 1}), {"#1", "#2"});
+    AddStaffel(AddKat("H21", {9001, 9001}), {"#1", "#2"});
     ImportBahnen(file("B"));
     EXPECT_FALSE(Protokoll().join('|').contains("nicht mehr haben"));
     ImportBahnen(file("C"));
@@ -485,7 +486,8 @@ TEST_F(BahnImport, TextExportGivesCoursesAndCombinations) {
     EXPECT_EQ(Kombis(), "#1 #2 #2 #1 #1 - #2 #1");
     EXPECT_THAT(Protokoll(),
                 IsSupersetOf({"Anzahl Import-Zeilen: 10", "Bahnen|2|4|4", "Teilbahnen|4|2|0",
-                              "Startnummern: Bahnen zugeordnet||6|2", "     3/1"}));
+                              "Startnummern: Bahnen zugeordnet||6|2",
+                              "Fehlerhafte Bahnverteilung|0||"})); // "Normal" needs none
 }
 
 // --- The dialog ---
