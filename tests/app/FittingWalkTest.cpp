@@ -170,9 +170,10 @@ protected:
         Choose("miBahnImport");
     }
     void ReadCard(int a) const {
+        const int runner = 1 + a % Wk.Count(TeilnSt::Table);
+        if (Wk.Find(TeilnSt::Table, TeilnSt::IdNr, runner) < 0) return; // his class had fewer legs
         TCardTables db(*AktWK());
         TChipSatz card(*AktWK());
-        const int runner = 1 + a % Wk.Count(TeilnSt::Table);
         card.ReadFromSIKarte(SimCard(Wk.Value(TeilnSt::Table, runner, TeilnSt::ChipNr).toString() +
                                      " day=0 31=10:20 finish=10:30"));
         TakeCard(db, card, {});
@@ -241,7 +242,7 @@ TEST_F(FittingWalk, WhateverNoLongerFitsIsTold) {
     constexpr int Steps = 8;
     WindowsDetail::Modals::Instance().IsPatient = true;
     WindowsDetail::Modals::Instance().Unexpected = Agree;
-    const int walks = std::max(1, qEnvironmentVariableIntValue("QV_WALKS"));
+    const int walks = std::max(3, qEnvironmentVariableIntValue("QV_WALKS"));
     for (int seed = 1; seed <= walks; ++seed) {
         std::mt19937 random(seed);
         std::vector<TStep> steps(Steps);

@@ -136,7 +136,8 @@ TEST_F(Unstimmigkeiten, OnlyWhatIsNewIsNamed) {
                     EXPECT_THAT(news([&] { wk.Set("Kat", H21, {{"BahnNr2", {}}}); }), IsEmpty());
                 }),
                 ElementsAre("H21, Strecke 2: Keine Bahn (Zuordnung Kategorie - Bahn)"));
-    EXPECT_THAT(news([&] { wk.Set("Teiln", 3, {{"StartNr", 2}}); }), IsEmpty()); // as before
+    EXPECT_THAT(news([&] { wk.Set("Teiln", 3, {{"StartNr", 2}}); }),
+                ElementsAre("2  Cham: Die Startnummer hat auch Bern H21 (Startliste erstellen)"));
 }
 
 } // namespace

@@ -86,6 +86,11 @@ public:
         Alle.back().IdNr = team.IdNr;
         Alle.back().IsOffen = isOffen;
     }
+    // text has a place for the other team.
+    void OfPair(const TRaceTeam& team, const TRaceTeam& other, const char* text) {
+        OfTeam(team, 0, MLText(text).arg(other.Staffel + ' ' + other.KatKurz()));
+        std::get<1>(Alle.back().Key) = Alle.back().OtherIdNr = other.IdNr;
+    }
     void Begin(int regel, const char* ausweg) {
         regel_ = regel;
         ausweg_ = MLText(ausweg);
@@ -183,10 +188,7 @@ void StartNrsSindEinmalig(const TWettkampfStand& stand, TFunde& funde) {
         const int startNr = team.StartNr.toInt();
         if (startNr <= 0) continue;
         const auto [other, isNew] = first.try_emplace(startNr, &team);
-        if (isNew) continue;
-        funde.OfTeam(team, 0,
-                     MLText("Die Startnummer hat auch %1")
-                         .arg(other->second->Staffel + ' ' + other->second->KatKurz()));
+        if (!isNew) funde.OfPair(team, *other->second, "Die Startnummer hat auch %1");
     }
 }
 
@@ -204,10 +206,7 @@ void StaffelnSindVerschieden(const TWettkampfStand& stand, TFunde& funde) {
         if (names.size() < 2) continue;
         names.sort();
         const auto [other, isNew] = first.try_emplace(names, &team);
-        if (isNew) continue;
-        funde.OfTeam(team, 0,
-                     MLText("Dieselben Laeufer wie %1")
-                         .arg(other->second->Staffel + ' ' + other->second->KatKurz()));
+        if (!isNew) funde.OfPair(team, *other->second, "Dieselben Laeufer wie %1");
     }
 }
 
@@ -260,7 +259,8 @@ struct TBetroffen {
     std::optional<int> KatNr, IdNr;
 
     bool Has(const TUnstimmigkeit& each) const {
-        return IdNr ? each.IdNr == IdNr : !KatNr || each.KatNr == KatNr;
+        if (IdNr) return each.IdNr == IdNr || each.OtherIdNr == IdNr;
+        return !KatNr || each.KatNr == KatNr;
     }
 };
 

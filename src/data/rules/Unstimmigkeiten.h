@@ -16,7 +16,8 @@ struct TUnstimmigkeit {
     using TKey = std::tuple<int, int, int, int>;
 
     TKey Key;
-    int KatNr = 0, IdNr = 0; // of class and team; 0 when it isn't about a single team
+    int KatNr = 0, IdNr = 0; // of class and team; 0 when it isn't about a team
+    int OtherIdNr = 0;       // of a second team that it is about
     QString Wer;             // translated, as all texts: "H21", "203  OLG Altdorf 1, Strecke 2"
     QString Was;             // "Die Bahn Lang hat keine Kombination ABC"
     QString Ausweg;          // the windows that help: "Bahnen, Bahnverteilung"

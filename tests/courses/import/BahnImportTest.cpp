@@ -486,7 +486,8 @@ TEST_F(BahnImport, TextExportGivesCoursesAndCombinations) {
     EXPECT_EQ(Kombis(), "#1 #2 #2 #1 #1 - #2 #1");
     EXPECT_THAT(Protokoll(),
                 IsSupersetOf({"Anzahl Import-Zeilen: 10", "Bahnen|2|4|4", "Teilbahnen|4|2|0",
-                              "Startnummern: Bahnen zugeordnet||6|2", "     3/1"}));
+                              "Startnummern: Bahnen zugeordnet||6|2",
+                              "Fehlerhafte Bahnverteilung|0||"})); // "Normal" needs none
 }
 
 // --- The dialog ---

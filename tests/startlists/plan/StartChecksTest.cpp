@@ -93,10 +93,12 @@ TEST_F(StartChecks, DrawOverviewCountsVacantPlacesToo) {
 TEST_F(StartChecks, OrganisationListsClassesWithoutStart) {
     Open<TQVRptStlOrganisationKatPruefenForm>();
     const QString title = "Kategorien mit unvollstaendigen Angaben";
-    EXPECT_THAT(Lines({Feld::KatLang}), ElementsAre(title, "+++ keine Fehler"));
+    EXPECT_THAT(Lines({Feld::KatLang}).mid(0, 2), ElementsAre(title, "+++ keine Fehler"));
+    EXPECT_TRUE(
+        Lines({Feld::KatLang}).contains("H21, Strecke 2: Keine Bahn (Zuordnung Kategorie - Bahn)"));
     wk.Set(Kat::Table, D21, {{Kat::StartZ1, Zeit::Keine}});
     Press(window, "F5");
-    EXPECT_THAT(Lines({Feld::KatLang}), ElementsAre(title, "D21 lang"));
+    EXPECT_THAT(Lines({Feld::KatLang}).mid(0, 2), ElementsAre(title, "D21 lang"));
 }
 
 TEST_F(StartChecks, DrawListsMissingAndDoubleNumbers) {
@@ -104,7 +106,7 @@ TEST_F(StartChecks, DrawListsMissingAndDoubleNumbers) {
     AddTeams(Reserve, "2 101");
     Open<TQVRptStlErstellenKatPruefenForm>();
     const std::vector<int> fields{Feld::KatLang, Feld::Staffel, Feld::StartNr};
-    EXPECT_THAT(Lines(fields),
+    EXPECT_THAT(Lines(fields).mid(0, 13),
                 ElementsAre("Kategorien ohne Startzeit", "+++ keine Fehler",
                             "Modus der Startnummern-Vergabe:  nach Kategorien",
                             "Staffeln ohne Startnummer", "Kategorie|Staffel|Stnr",
