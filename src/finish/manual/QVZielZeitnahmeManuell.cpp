@@ -40,6 +40,7 @@ TQVZielZeitnahmeManuellForm::TQVZielZeitnahmeManuellForm(QWidget* owner)
     });
     Connect(fld_NcKen, &QComboBox::currentIndexChanged, this, [this] { isNCKenChosen_ = true; });
     BottomPanel->Items->addStretch(1);
+    Tickets.OnRefused = [this](const QString& text) { WriteMessage(ErrorMark + text); };
     Tickets.OnSetUp = [this] { FocusGrid(); };
 }
 

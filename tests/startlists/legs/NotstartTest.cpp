@@ -201,8 +201,8 @@ TEST_F(Notstart, RunnersAreFixedAndReleased) {
 
 TEST_F(Notstart, CardOfAFixedRunnerIsCheckedWithHisNewStart) {
     QStringList changes;
-    TNextStart::OnChange = [&](int team, int lNr, int former) {
-        changes += QString("%1/%2 %3").arg(team).arg(lNr).arg(RaceText(former));
+    TNextStart::OnChange = [&](int team, int lNr, const TFormerLeg& former) {
+        changes += QString("%1/%2 %3").arg(team).arg(lNr).arg(RaceText(former.Start));
     };
     const auto forget = qScopeGuard([] { TNextStart::OnChange = nullptr; });
     AddRunners(R"(H21 AnzL=2 NotStartZ12=30

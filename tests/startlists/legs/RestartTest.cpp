@@ -265,8 +265,8 @@ TEST_F(RestartReports, TeamsAreNamedWhoseMassStartHasNoTime) {
 
 TEST_F(RestartReports, CardOfWhoIsBackIsCheckedWithTheCalculatedStart) {
     QStringList changes;
-    TNextStart::OnChange = [&](int team, int lNr, int former) {
-        changes += QString("%1/%2 %3").arg(team).arg(lNr).arg(RaceText(former));
+    TNextStart::OnChange = [&](int team, int lNr, const TFormerLeg& former) {
+        changes += QString("%1/%2 %3").arg(team).arg(lNr).arg(RaceText(former.Start));
     };
     const auto forget = qScopeGuard([] { TNextStart::OnChange = nullptr; });
     AddRace(wk, "H21 AnzL=3 RestartZ3=70 \n A 30 60 90/3");
