@@ -28,12 +28,15 @@ void ShiftAll(TOwnTable& table, const char* fieldName, int by) {
     }
 }
 
-// Legs whose starts are handovers. A restart was calculated from a planned time.
+// Legs whose starts are handovers. A restart was calculated from a planned time, but whoever had
+// run before it keeps his handover.
 std::vector<int> HandoverLegs(TOwnTable& teams, TOwnTable& kats) {
     std::vector<int> legs;
     const TRaceKat kat = ReadKatOfTeam(teams, kats);
     for (int lNr = 2; kat.AnzL > 0 && lNr <= MaxLegs; ++lNr) {
-        if (!kat.IsRestartLeg(lNr)) legs.push_back(lNr);
+        const bool isHandover = teams.FieldByName(Teiln::Start(lNr)).Value() ==
+                                teams.FieldByName(Teiln::Ziel(lNr - 1)).Value();
+        if (!kat.IsRestartLeg(lNr) || isHandover) legs.push_back(lNr);
     }
     return legs;
 }

@@ -1,11 +1,13 @@
 #include "results/window/ErgListForm.h"
 
 #include "data/competition/QVWKDaten.h"
+#include "data/rules/StaffelTexte.h"
 #include "data/schema/QVTables.h"
 #include "framework/controls/AddControls.h"
 #include "framework/formats/ReportValues.h"
 #include "framework/formats/RptFontStyle.h"
 #include "platform/IniFile.h"
+#include "reports/window/LogForm.h"
 #include "results/window/ErgFelder.h"
 
 #include <QFontMetricsF>
@@ -136,10 +138,20 @@ void TErgListForm::WriteGruppe(const TGruppe& gruppe, int anzGewertet, int anz, 
     ReportWriter.WriteStrich();
 }
 
+// He has a finish, and no time as long as his restart isn't calculated.
+static bool WaitsForNeustart(const TErgStaffel* staffel) {
+    for (int lNr = 2; lNr <= MaxLegs; ++lNr) {
+        const TRaceLeg& leg = staffel->Leg(lNr);
+        if (leg.IsUncalculated && leg.Ziel < Zeit::Keine) return true;
+    }
+    return false;
+}
+
 void TErgListForm::WriteStaffeln(const TGruppe& gruppe, TErgebnisse::TStaffeln staffeln) {
     const auto anz = std::ssize(staffeln);
     const auto anzGewertet = std::ranges::count_if(
         staffeln, [](const TErgStaffel* staffel) { return staffel->Gesamt().Pl > 0; });
+    const auto anzOhneStart = std::ranges::count_if(staffeln, WaitsForNeustart);
     std::erase_if(staffeln, [this](const TErgStaffel* staffel) { return !IsListed(*staffel); });
     if (staffeln.empty()) return;
     std::size_t block = ReportWriter.BeginBlock(); // the header stays with the first team
@@ -149,6 +161,9 @@ void TErgListForm::WriteStaffeln(const TGruppe& gruppe, TErgebnisse::TStaffeln s
         WriteStaffel(*staffel, gruppe.BahnNr);
         ReportWriter.EndBlock(block);
     }
+    if (anzOhneStart == 0) return;
+    ReportWriter.WriteLog(TLogForm::ErrorMark + MLText(NichtBerechnetText) + ": " +
+                          QString::number(anzOhneStart));
 }
 
 void TErgListForm::WriteStrecken(TGruppe gruppe,

@@ -110,7 +110,7 @@ TEST_F(Restart, CalculatedStartsMoveWithIt) {
                        B 33 -   Start2=123 ClubNr=1
                        C 60 -   Start2=-   ClubNr=1
                        D 35 -   Start2=-   ClubNr=1
-                   D21 AnzL=2 RestartZ2=120
+                   M21 AnzL=2 RestartZ2=120
                        E 40 -   Start2=120 ClubNr=1)");
     SetBerechnet(wk, 2, "120 123 M 125 120");
     for (const int team : {3, 4}) wk.Set(Teiln::Table, team, {{Teiln::Start(2), Zeit::Notstart}});
@@ -134,7 +134,6 @@ TEST_F(Restart, DecidedDuringTheRaceItClearsTheHandovers) {
     Open();
     ClickCell(window->tvKat, 0);
     AnswerNextBox("Ja");
-    AnswerNextBox("Enter"); // what it still lacks
     Type(window->fld_RestartZ, "12:00:00", "Enter");
     EXPECT_EQ(StartsOf(wk, 2), "30 - M"); // A was back before
     AnswerNextBox("Ja");

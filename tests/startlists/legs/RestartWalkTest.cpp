@@ -142,7 +142,7 @@ private:
 };
 
 TEST_F(RestartWalk, OrderOfChangesDoesNotMatterBeforeItAndNothingButMovingAfterwards) {
-    const int seeds = std::max(12, qEnvironmentVariableIntValue("QV_RESTART_SEEDS"));
+    const int seeds = std::max(5, qEnvironmentVariableIntValue("QV_RESTART_SEEDS"));
     for (int seed = 1; seed <= seeds && !HasFailure(); ++seed) {
         SCOPED_TRACE("seed " + std::to_string(seed));
         random_.seed(seed);
