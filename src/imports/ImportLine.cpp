@@ -59,7 +59,7 @@ QStringList TImportLine::Texts(int first, int count) const {
 }
 
 QString AsStored(const TField& field, const QString& text) {
-    return FromAnsi(ToAnsi(ToFieldValue(field.Def(), text).toString()));
+    return FromAnsi(ToAnsi(ToFieldValue(field.Def(), text).toString(), field.Def().Size));
 }
 
 void Reject(const QString& reason) {

@@ -105,7 +105,8 @@ void ToEngineValue(const TFieldDef& field, const QVariant& value, std::uint8_t* 
     case ftFixedChar:
     case ftWideString:
     case ftGuid:
-        ToAnsi(value.toString()).copy(reinterpret_cast<char*>(stored), ValueBufferSize - 1);
+        ToAnsi(value.toString(), field.Size)
+            .copy(reinterpret_cast<char*>(stored), ValueBufferSize - 1);
         break;
     case ftSmallint:
     case ftWord:
