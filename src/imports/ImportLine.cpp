@@ -32,6 +32,13 @@ TImportLine::TImportLine(const QString& raw, const TCSVFormat& format)
     }
 }
 
+TImportLine TImportLine::Of(const QString& raw, const QStringList& fields) {
+    TImportLine line{QString()};
+    line.raw_ = raw;
+    line.fields_ = fields;
+    return line;
+}
+
 bool TImportLine::States(int field) const {
     if (!format_.EmptyStates) return !Text(field).isEmpty();
     const QBitArray& columns = format_.Columns;
@@ -56,6 +63,23 @@ QStringList TImportLine::Texts(int first, int count) const {
     QStringList texts;
     for (int field = first; field < first + count; ++field) texts += Text(field);
     return texts;
+}
+
+TImportLine TImportLine::NewsSince(const TImportLine& former) const {
+    TImportLine news = *this;
+    for (int field = 1; field <= Count(); ++field) {
+        if (Text(field) == former.Text(field)) news.fields_[field - 1].clear();
+    }
+    return news;
+}
+
+QString JoinFields(const QStringList& fields) {
+    QStringList columns;
+    for (QString field : fields) {
+        const bool isQuoted = field.contains(';') || field.contains('"');
+        columns += isQuoted ? '"' + field.replace('"', "\"\"") + '"' : field;
+    }
+    return columns.join(';');
 }
 
 QString AsStored(const TField& field, const QString& text) {
