@@ -3,7 +3,7 @@
 #include "base/Abort.h"
 #include "framework/basics/AllgemeinText.h"
 #include "framework/config/QVAppCfg.h"
-#include "tables/dataset/AnsiText.h"
+#include "tables/dataset/FieldText.h"
 #include "tables/dataset/Field.h"
 
 // Without a text delimiter exports still put in double quotes what would shift the fields.

@@ -243,7 +243,9 @@ bool TTeamFinder::HasOtherIds() const {
 // A number that the source had given the team before is no news.
 bool TTeamFinder::SetsStartNr(int line) const {
     const TTeamSigns& signs = *lines_[line];
-    if (signs.IsOwn) return signs.HasStartNrs;
+    // The number that tells the teams isn't taken from one that the list has without it.
+    const bool mayClear = settings_.ImportIdentField == Teiln::EntryIdNr;
+    if (signs.IsOwn) return signs.HasStartNrs && (signs.StartNr > 0 || mayClear);
     const std::optional<TTeamSigns>& former = teams_[teamOf_[line]].Former;
     const bool isOld = former && former->StartNr == signs.StartNr;
     return signs.StartNr > 0 && (!isOld || settings_.ImportAction == iaUpdate);

@@ -10,16 +10,6 @@ inline std::string ToAnsi(const QString& text) {
     return UnicodeToAnsi(text.toStdU16String());
 }
 
-// As a field of that size holds it; 0 is no limit. Letters that are transcribed take more room
-// there.
-inline std::string ToAnsi(const QString& text, int size) {
-    std::string ansi = ToAnsi(text);
-    if (size <= 0 || ansi.size() <= static_cast<std::size_t>(size)) return ansi;
-    ansi.resize(static_cast<std::size_t>(size));
-    while (ansi.ends_with(' ')) ansi.pop_back();
-    return ansi;
-}
-
 inline QString FromAnsi(std::string_view text) {
     return QString::fromStdU16String(AnsiToUnicode(text));
 }

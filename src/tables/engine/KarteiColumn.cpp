@@ -3,7 +3,7 @@
 #include "base/Errors.h"
 #include "engine/support/DateTime.h"
 #include "engine/support/Decimals.h"
-#include "tables/dataset/AnsiText.h"
+#include "tables/dataset/FieldText.h"
 #include "tables/engine/KarteiFieldDefs.h"
 
 #include <QDateTime>
