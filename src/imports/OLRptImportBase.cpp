@@ -6,6 +6,8 @@
 #include "framework/config/QVAppCfg.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/dialogs/ZNWarteDlg.h"
+#include "framework/tabledb/DBErrors.h"
+#include "framework/work/ChangeWatch.h"
 #include "imports/ImportFile.h"
 #include "platform/Files.h"
 #include "tables/dataset/AnsiText.h"
@@ -245,6 +247,8 @@ void TOLRptImportBaseForm::WriteAll() {
         WriteAborted("Vorgang abgebrochen", false);
     } catch (const EEncodingError& error) {
         WriteAborted(error.what(), true);
+    } catch (const EKarteiEngineError& error) {
+        WriteAborted(KarteiErrorText(error), false);
     } catch (const std::exception& error) {
         WriteAborted(error.what(), false);
     }
@@ -282,6 +286,7 @@ void TOLRptImportBaseForm::ImportFile() {
     }
     if (!AcceptFile()) return WriteErrorLines();
     for (const QString& line : Zeilen) TellLostNames(line);
+    const TChangeWatch watch;
     BeforeImport();
     Wartebox->WriteLabel(ImportingText);
     if (IsXMLImport()) {
@@ -295,6 +300,9 @@ void TOLRptImportBaseForm::ImportFile() {
         WriteErrorLines();
     }
     AfterImport();
+    if (const QStringList news = watch.News(); !news.isEmpty()) {
+        changes_.push_back({MLText("Das passt jetzt nicht mehr zusammen"), news});
+    }
 }
 
 // The file may have been replaced since the dialog has seen it.

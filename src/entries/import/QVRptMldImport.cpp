@@ -58,6 +58,7 @@ void TQVRptMldImportForm::OpenTables() {
 }
 
 void TQVRptMldImportForm::CloseTables() {
+    Folgen.reset();
     Staffeln.reset();
     TOLRptImportBaseForm::CloseTables();
     archivTables_.Close();
@@ -132,7 +133,7 @@ QString TQVRptMldImportForm::WayOut(const QString& reason) const {
 void TQVRptMldImportForm::InitImport() {
     TeilnStCounts = TeilnStAdrCounts = KatCounts = {};
     StartNrFehlerList = ChipNrFehlerList = KatKurzFehlerList = {};
-    StartgeldBleibtList = StartgeldNeuList = {};
+    StartgeldBleibtList = StartgeldNeuList = KatWechselList = {};
     Staffeln.emplace(Daten());
     ClubImport.emplace(ClubDB, AdressDB, *this);
     if (!MldMitArchiv) return;
@@ -198,6 +199,7 @@ void TQVRptMldImportForm::BeforeImport() {
         }
     }
     if (DeletesFirst()) DeleteOldData();
+    Folgen.emplace(*Staffeln, KatDB);
     lastLines_.reset();
     if (!IsOwnList()) lastLines_.emplace(Daten().aktWKVerz, Info.ReportId);
     if (lastLines_ && DeletesFirst()) lastLines_->Clear();
@@ -218,7 +220,7 @@ TTeamSigns TQVRptMldImportForm::SignsOf(const TImportLine& line) {
     signs.ClubNr = numberOf(FindNamedClub(ClubDB, line.Int(TeamFeld::ClubNr), club[1], club[2]),
                             club[0] == "0" ? club.mid(1) : club);
     // A vacant place waits for any team.
-    if (signs.ClubNr == VakantClubNr || club[2] == MLText("Vakant")) signs.ClubNr = {};
+    if (signs.ClubNr == VakantClubNr || IsVakantName(club[2])) signs.ClubNr = {};
     signs.KatNr = numberOf(FindNamedKat(KatDB, line.Int(TeamFeld::KatNr), kat[1], kat[2]), kat);
     signs.StBez = AsStored(TeilnDB.FieldByName(Teiln::StBez), line.Text(TeamFeld::StBez));
     signs.EntryIdNr = line.Int(TeamFeld::EntryIdNr);
@@ -554,6 +556,10 @@ double TQVRptMldImportForm::CalcStartgeld(const QVariant& katNr, const QString& 
 
 void TQVRptMldImportForm::AfterImport() {
     SaveLastLines(lastLines_);
+    RunSteps(1, [this](int) { Folgen->Follow(); });
+    Folgen->CheckCards();
+    KatWechselList = Folgen->KatWechsel(ClubDB);
+    for (TKarteiTable* table : {&TeilnDB, &TeilnStDB}) table->Refresh();
     StartNrFehlerList = DuplicateStartNrs(TeilnDB);
     ChipNrFehlerList = DuplicateChipNrs(TeilnStDB);
 }
@@ -577,6 +583,10 @@ void TQVRptMldImportForm::WriteWarnings() {
     WriteNumberList("Doppelte Chipnummern", ChipNrFehlerList);
     WriteCountLine("Vereine: Club-Nr. geaendert", ClubImport->ClubNrFehler);
     WriteTextList("Kategorien: Kurzbezeichnung geaendert", KatKurzFehlerList);
+    if (!KatWechselList.isEmpty()) {
+        WriteTextList("Staffeln mit Zielzeiten in einer anderen Kategorie", KatWechselList,
+                      AllItems);
+    }
     if (!StartgeldNeuList.isEmpty()) {
         WriteTextList("Staffeln: Startgeld geaendert", StartgeldNeuList, AllItems);
     }

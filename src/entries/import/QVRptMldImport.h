@@ -10,6 +10,7 @@
 #include "data/schema/FieldNames.h"
 #include "entries/import/ClubLineImport.h"
 #include "entries/import/TeamFinder.h"
+#include "entries/import/TeamFolgen.h"
 #include "entries/import/TeamImport.h"
 #include "imports/LastLines.h"
 #include "imports/OLRptImportBase.h"
@@ -89,10 +90,12 @@ protected:
     // Of the present run.
     std::optional<TStaffelTables> Staffeln;
     std::optional<TClubLineImport> ClubImport;
+    std::optional<TTeamFolgen> Folgen;
     TImportCounts TeilnStCounts, TeilnStAdrCounts, KatCounts;
     QStringList StartNrFehlerList, ChipNrFehlerList, KatKurzFehlerList;
     QStringList StartgeldBleibtList; // teams whose fee is another one than the file's
     QStringList StartgeldNeuList;    // teams that had another fee
+    QStringList KatWechselList;      // teams with results that got another class
 
 private:
     void DeleteClubs();

@@ -3,6 +3,7 @@
 #include "data/competition/QVWKDaten.h"
 #include "data/export/CSVWriter.h"
 #include "data/export/QVExportCSV.h"
+#include "data/rules/VakantClub.h"
 #include "entries/import/ClubLineImport.h"
 #include "entries/import/Replaced.h"
 #include "entries/import/XMLImportIOFEntryRelay.h"
@@ -70,7 +71,7 @@ void TRun::AddSigns(const TImportLine& line, TTeamSigns& signs) {
     signs.EntryIdNr = line.Int(TeamFeld::EntryIdNr);
     signs.StBez = AsStored(TeilnDB.FieldByName(Teiln::StBez), line.Text(StBezField));
     const QString club = line.Text(ClubField);
-    if (!club.isEmpty() && club != MLText("Vakant")) {
+    if (!club.isEmpty() && !IsVakantName(club)) {
         signs.ClubNr = FindNamedClub(ClubDB, -1, {}, club).value_or(TTeamSigns::NotHere);
     }
     if (!line.Texts(KatField, 2).join(QString()).isEmpty()) {
