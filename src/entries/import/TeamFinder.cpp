@@ -37,6 +37,26 @@ int CommonRunners(const TTeamSigns& line, const TTeamSigns& team) {
     return static_cast<int>(names.size());
 }
 
+// A letter or two in one place were corrected.
+bool IsMisspelt(const QString& a, const QString& b) {
+    constexpr qsizetype Least = 6, MostWrong = 2;
+    const qsizetype shorter = std::min(a.size(), b.size());
+    qsizetype same = 0;
+    while (same < shorter && a[same] == b[same]) ++same;
+    qsizetype behind = 0;
+    while (behind < shorter - same && a[a.size() - 1 - behind] == b[b.size() - 1 - behind]) {
+        ++behind;
+    }
+    return shorter >= Least && std::max(a.size(), b.size()) - same - behind <= MostWrong;
+}
+
+bool HaveMisspelt(const TTeamSigns& line, const TTeamSigns& team) {
+    return std::ranges::any_of(line.Runners, [&](const auto& runner) {
+        const auto his = team.Runners.find(runner.first);
+        return his != team.Runners.end() && IsMisspelt(runner.second, his->second);
+    });
+}
+
 bool HaveOneLeg(const TTeamSigns& line, const TTeamSigns& team) {
     return std::ranges::any_of(
         line.Runners, [&](const auto& runner) { return team.Runners.contains(runner.first); });
@@ -84,7 +104,8 @@ int TTeamFinder::FitOf(const TTeamSigns& line, const TTeamSigns& team) const {
                                  : isMost || isNumbered || !(isOtherClub || isOtherKat);
     } else if (HaveOneLeg(line, team)) {
         isSame = isNumbered && !isOtherClub && !isOtherKat &&
-                 (line.IsOwn || (isSameClub && isSameKat && isSameBez && hasBez));
+                 (line.IsOwn ||
+                  (isSameClub && isSameKat && ((isSameBez && hasBez) || HaveMisspelt(line, team))));
     } else {
         const bool areEmpty = line.Runners.empty() && team.Runners.empty();
         const bool hasOtherId = !hasOtherIds_ && AreOtherNumbers(line.EntryIdNr, team.EntryIdNr);

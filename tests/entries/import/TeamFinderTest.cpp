@@ -91,6 +91,7 @@ TEST_F(TeamFinding, WeighsWhatBothSidesKnow) {
          "- - - - 1 2"},
         {"all runners replaced", {"1;Altdorf;H21;1;Gut Gil, Hof Han"}, "1 - - -"},
         {"without the names, which are here", {"1;Altdorf;H21;1;", "3;Bern;H21;;"}, "1 - 2 -"},
+        {"a corrected name", {"3;Bern;H21;;Egly Eva"}, "- - 1 -"},
         {"another class", {"9;Altdorf;D21;1;Abt Ann, Baer Bea"}, "1 - - -"},
         {"another club", {"3;Cham;H21;;Egli Eva, Frei Fay"}, "- - 1 -"},
         {"a name that two clubs have", {"7;Bern;H21;;Abt Ann, Gut Gil"}, "- - - - 1"},
