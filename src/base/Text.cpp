@@ -80,6 +80,65 @@ void AppendAnsi(std::string& result, const Places& places, char16_t c) {
     }
 }
 
+// --- Other scripts ---
+
+const Transcription* FindTranscription(char16_t c) {
+    if (c < 0x0370 || c > 0x04FF) return nullptr;
+    const auto found = std::find_if(
+        std::begin(Transcriptions), std::end(Transcriptions),
+        [c](const Transcription& letter) { return letter.Small == c || letter.Capital == c; });
+    return found == std::end(Transcriptions) ? nullptr : found;
+}
+
+bool IsCapital(char16_t c) {
+    const Transcription* const letter = FindTranscription(c);
+    return (c >= u'A' && c <= u'Z') || (letter && letter->Capital == c);
+}
+
+char16_t SmallOf(char16_t c) {
+    const Transcription* const letter = FindTranscription(c);
+    return letter ? letter->Small : 0;
+}
+
+// Greek writes some sounds with two letters. Returns what the letter between these two is for one
+// of them; null elsewhere.
+const char* GreekSound(char16_t before, char16_t letter, char16_t behind) {
+    const auto isOneOf = [](char16_t c, std::u16string_view letters) {
+        return letters.find(c) != letters.npos;
+    };
+    const char16_t next = SmallOf(behind);
+    switch (letter) {
+    case u'υ':
+    case u'ύ':
+        if (SmallOf(before) == u'ο') return "u";
+        if (!isOneOf(SmallOf(before), u"αεη")) return nullptr;
+        return next == 0 || isOneOf(next, u"θκξπσςτφχψ") ? "f" : "v";
+    case u'γ':
+        return isOneOf(next, u"γξχ") ? "n" : nullptr;
+    case u'μ':
+        return next == u'π' && SmallOf(before) == 0 ? "b" : nullptr;
+    default:
+        return nullptr;
+    }
+}
+
+// "Ж" is "Zh", and "ZH" among capitals. Returns how many letters that were.
+std::size_t AppendTranscribed(std::string& result, std::u16string_view text, std::size_t pos,
+                              const Transcription& letter) {
+    const char16_t before = pos > 0 ? text[pos - 1] : 0;
+    const char16_t behind = pos + 1 < text.size() ? text[pos + 1] : 0;
+    const char* const sound = GreekSound(before, letter.Small, behind);
+    std::string latin = sound ? sound : letter.Latin;
+    const bool isCapital = letter.Capital == text[pos];
+    const bool isLast = SmallOf(behind) == 0;
+    const bool isAmongCapitals = isCapital && IsCapital(isLast ? before : behind);
+    for (std::size_t i = 0; i < latin.size(); ++i) {
+        if (isAmongCapitals || (isCapital && i == 0)) latin[i] -= 'a' - 'A';
+    }
+    result += latin;
+    return letter.Small == u'μ' && sound ? 2 : 1;
+}
+
 // The code point at the position, which moves behind it. Of an ill-formed sequence it takes as much
 // as could still have become a letter.
 char32_t ReadUtf8(std::string_view text, std::size_t& pos) {
@@ -139,7 +198,12 @@ std::string UnicodeToAnsi(std::u16string_view text, int codePage) {
             c = composed;
             ++i;
         }
-        AppendAnsi(result, places, c);
+        const Transcription* const letter = FindTranscription(c);
+        if (letter && !FindPlace(places, c)) {
+            i += AppendTranscribed(result, text, i, *letter) - 1;
+        } else {
+            AppendAnsi(result, places, c);
+        }
     }
     return result;
 }

@@ -3,7 +3,7 @@
 #include "base/Abort.h"
 #include "framework/basics/AllgemeinText.h"
 #include "framework/config/QVAppCfg.h"
-#include "tables/dataset/AnsiText.h"
+#include "tables/dataset/FieldText.h"
 #include "tables/dataset/Field.h"
 
 // Without a text delimiter exports still put in double quotes what would shift the fields.
@@ -32,6 +32,13 @@ TImportLine::TImportLine(const QString& raw, const TCSVFormat& format)
     }
 }
 
+TImportLine TImportLine::Of(const QString& raw, const QStringList& fields) {
+    TImportLine line{QString()};
+    line.raw_ = raw;
+    line.fields_ = fields;
+    return line;
+}
+
 bool TImportLine::States(int field) const {
     if (!format_.EmptyStates) return !Text(field).isEmpty();
     const QBitArray& columns = format_.Columns;
@@ -58,8 +65,25 @@ QStringList TImportLine::Texts(int first, int count) const {
     return texts;
 }
 
+TImportLine TImportLine::NewsSince(const TImportLine& former) const {
+    TImportLine news = *this;
+    for (int field = 1; field <= Count(); ++field) {
+        if (Text(field) == former.Text(field)) news.fields_[field - 1].clear();
+    }
+    return news;
+}
+
+QString JoinFields(const QStringList& fields) {
+    QStringList columns;
+    for (QString field : fields) {
+        const bool isQuoted = field.contains(';') || field.contains('"');
+        columns += isQuoted ? '"' + field.replace('"', "\"\"") + '"' : field;
+    }
+    return columns.join(';');
+}
+
 QString AsStored(const TField& field, const QString& text) {
-    return FromAnsi(ToAnsi(ToFieldValue(field.Def(), text).toString()));
+    return FromAnsi(ToAnsi(ToFieldValue(field.Def(), text).toString(), field.Def().Size));
 }
 
 void Reject(const QString& reason) {

@@ -36,6 +36,9 @@ constexpr auto EndOfRecord = "//***";
 class TImportLine {
 public:
     explicit TImportLine(const QString& raw, const TCSVFormat& format = {});
+    // For a format of its own: what protocols show, and its fields as an XML reader would have
+    // them.
+    static TImportLine Of(const QString& raw, const QStringList& fields);
 
     const QString& Raw() const { return raw_; }
     bool IsOwn() const { return format_.EmptyStates; } // of the program's own files
@@ -50,11 +53,18 @@ public:
     bool IsF(int field) const; // the mark for "female", in either case
     QStringList Texts(int first, int count) const;
 
+    // With the fields empty that say the same as in the former line. For lines whose empty fields
+    // say nothing.
+    TImportLine NewsSince(const TImportLine& former) const;
+
 private:
     QString raw_;
     TCSVFormat format_;
     QStringList fields_;
 };
+
+// A line whose fields are these, in the default format.
+QString JoinFields(const QStringList& fields);
 
 // Cut to the field and in the code page: else a record would never equal its own line.
 QString AsStored(const TField& field, const QString& text);
@@ -85,6 +95,8 @@ public:
     // has a list of each kind, with its sum.
     virtual void TellLoss(const QString& kind, const QString& name) = 0;
     virtual void TellRenaming(const QString& kind, const QString& from, const QString& to) = 0;
+    // The same for anything else that people look for: what is native.
+    virtual void TellChange(const QString& kind, const char* what, const QString& item) = 0;
 
 protected:
     ~IImportProtokoll() = default;

@@ -93,6 +93,10 @@ std::optional<int> TakeNamedClub(TKarteiTable& clubDB, TInitRecord initClub,
         Reject(failure);
     }
     ++counts.Inserts;
+    if (abk.isEmpty() && ort.isEmpty()) {
+        protokoll.TellChange("Vereine", "Bezeichnung geaendert",
+                             QString::number(clubNr) + ' ' + ImportName(clubNr));
+    }
     if (clubNr != wanted) {
         protokoll.WriteErrorLine(QString::number(clubNr) + ' ' + FormatClubOrtAbk(ort, abk),
                                  "Club-Nr. geaendert");

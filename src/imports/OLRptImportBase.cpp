@@ -10,6 +10,7 @@
 #include "framework/work/ChangeWatch.h"
 #include "imports/ImportFile.h"
 #include "platform/Files.h"
+#include "tables/dataset/AnsiText.h"
 
 #include <QApplication>
 #include <QScopeGuard>
@@ -110,6 +111,8 @@ void TOLRptImportBaseForm::AfterVisible() {
 bool TOLRptImportBaseForm::ConfirmRun() {
     if (DeletesFirst()) return CheckLock() && AskDeletion();
     if (ImportHandler.ImportAction == iaAddAlle) return CheckLock() && AskDoubles();
+    const bool takesAll = IsOwnList() || ImportHandler.ImportAction == iaUpdate;
+    if (AsksReplaced && takesAll) return CheckLock() && AskReplaced();
     return AskUsual() && CheckLock();
 }
 
@@ -171,6 +174,20 @@ bool TOLRptImportBaseForm::AskDoubles() {
                          .arg(doubles));
 }
 
+bool TOLRptImportBaseForm::AskReplaced() {
+    TVerluste replaced;
+    TryImport({}, [&] {
+        ReadZeilen();
+        WithOpenTables([&] { replaced = CountReplaced(); });
+    });
+    Zeilen.clear();
+    if (replaced.IsEmpty()) return AskUsual();
+    return FrageNein(this, FormCaption,
+                     MLText("Es gilt alles, was die Datei sagt, auch wo hier seither etwas "
+                            "geaendert wurde. Sie ersetzt oder leert: %1.\\\\nImport starten?")
+                         .arg(replaced.Text()));
+}
+
 bool TOLRptImportBaseForm::AskDeletion() {
     TVerluste verluste;
     WithOpenTables([&] { verluste = CountDeletion(); });
@@ -196,8 +213,22 @@ bool TOLRptImportBaseForm::CanLockTables() {
     return isLocked;
 }
 
+// Nor does anybody want all teams twice.
+void TOLRptImportBaseForm::PrepareRepetition() {
+    if (ImportHandler.ImportAction == iaAddAlle) ImportHandler.ImportAction = iaAddUpdate;
+    if (!DeletesFirst()) return;
+    ForgetDeletion();
+    forgotDeletion_ = true;
+}
+
 void TOLRptImportBaseForm::RefreshReport() {
-    if (!LeerAnzeige) return TBaseReportForm::RefreshReport();
+    if (!LeerAnzeige) {
+        if (std::exchange(hasRun_, true)) {
+            PrepareRepetition();
+            if (!ConfirmRun()) return;
+        }
+        return TBaseReportForm::RefreshReport();
+    }
     SetListTitel();
     ZoomChanged();
     ReportWriter.ClearReport();
@@ -210,14 +241,6 @@ void TOLRptImportBaseForm::WriteAll() {
     box->ShowFocused();
     const QScopedValueRollback<TWartebox*> shown(Wartebox, box.get());
     changes_.clear();
-    if (std::exchange(hasRun_, true)) {
-        // Nor does anybody want all teams twice.
-        if (ImportHandler.ImportAction == iaAddAlle) ImportHandler.ImportAction = iaAddUpdate;
-        if (DeletesFirst()) {
-            ForgetDeletion();
-            forgotDeletion_ = true;
-        }
-    }
     try {
         Run();
     } catch (const EAbort&) {
@@ -262,6 +285,7 @@ void TOLRptImportBaseForm::ImportFile() {
         return;
     }
     if (!AcceptFile()) return WriteErrorLines();
+    for (const QString& line : Zeilen) TellLostNames(line);
     const TChangeWatch watch;
     BeforeImport();
     Wartebox->WriteLabel(ImportingText);
@@ -357,6 +381,7 @@ void TOLRptImportBaseForm::ImportDataLines() {
     RunSteps(lines.Count, [&](int) {
         ++ImportAnz;
         const TImportLine line = Split(lines.Next());
+        if (StreamsXML && IsXMLImport()) TellLostNames(line.Raw());
         if (AcceptLine(line)) ImportLine(line);
     });
 }
@@ -379,6 +404,30 @@ bool TOLRptImportBaseForm::HasImportableLine(const QString& reason,
     for (const QString& rejected : reasons) WriteErrorLine(lines.Next(), rejected);
     ImportFehler = ImportAnz = lines.Count;
     return false;
+}
+
+// Of Chinese or Arabic letters nothing is left in the tables.
+void TOLRptImportBaseForm::TellLostNames(const QString& line) {
+    constexpr QChar FirstForeign(0x0500); // Latin, Greek and Cyrillic stand before it
+    if (std::ranges::none_of(line, [=](QChar c) { return c >= FirstForeign && c.isLetter(); })) {
+        return;
+    }
+    const TImportLine fields = Split(line);
+    for (const QString& text : fields.Texts(1, fields.Count())) {
+        if (!text.isEmpty() && QString(FromAnsi(ToAnsi(text))).trimmed().isEmpty()) {
+            TellChange("Namen", "kein Buchstabe laesst sich speichern", text);
+        }
+    }
+}
+
+void TOLRptImportBaseForm::SaveLastLines(std::optional<TLastLines>& lines) {
+    if (!lines) return;
+    try {
+        lines->Save();
+    } catch (const EFileError& error) {
+        ReportWriter.WriteLog("*** " + QString(error.what()));
+    }
+    lines.reset();
 }
 
 void TOLRptImportBaseForm::EmptyTables(const QStringList& tableNames) {

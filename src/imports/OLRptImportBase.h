@@ -1,13 +1,15 @@
 // The base of all import runs: a report window that carries an import out and is its protocol.
 //
 // It opens after the import's dialog, whose window code is its report id, asks, and runs; only
-// "Aktualisieren" runs it again, and then nothing is deleted. It reads the whole file before
+// "Aktualisieren" asks and runs again, and then nothing is deleted. It reads the whole file before
 // anything is changed: one that is wrong, damaged or without data never reaches BeforeImport.
 // Meanwhile the program takes no input.
 //
 // All imports keep to these rules:
 //   - They change only what the file says: see TImportLine::States, and StatedFields.h.
 //   - A number of the file is ours only with a second sign: see NamedRecords.h.
+//   - The program's own lists are taken as they stand; the question says what that replaces. Of
+//     others only the news count: see LastLines.h.
 //   - They delete only when somebody has chosen that, and only what nobody uses any more.
 //     CountDeletion says beforehand what that costs.
 //   - The protocol tells every loss and every renaming: TellLoss, TellRenaming.
@@ -37,6 +39,7 @@
 #include "framework/config/ImportHandler.h"
 #include "imports/ImportLine.h"
 #include "imports/ImportTables.h"
+#include "imports/LastLines.h"
 #include "reports/window/BaseReport.h"
 
 struct TImportInfo {
@@ -52,6 +55,7 @@ public:
     void WriteErrorLine(const QString& line, const QString& reason) override;
     void TellLoss(const QString& kind, const QString& name) override;
     void TellRenaming(const QString& kind, const QString& from, const QString& to) override;
+    void TellChange(const QString& kind, const char* what, const QString& item) override;
 
 protected:
     TOLRptImportBaseForm(QWidget* owner, const char* name, const TImportInfo& info);
@@ -75,6 +79,10 @@ protected:
     // With iaAddAlle: how many teams of the file are there already, and would then be there twice.
     // The tables are open, and Zeilen holds the file.
     virtual int CountDoubles() { return 0; }
+    // With the other actions: what the file replaces or empties. The tables are open, and Zeilen
+    // holds the file.
+    virtual TVerluste CountReplaced() { return {}; }
+    virtual bool IsOwnList() const { return !IsXMLImport(); } // a list that the program has written
 
     // --- Hooks of each run, in this order. What they raise ends it, and the protocol says so ---
 
@@ -104,6 +112,9 @@ protected:
     virtual void WriteWarnings() {}
 
     // --- For the hooks ---
+
+    void
+    SaveLastLines(std::optional<TLastLines>& lines); // at the end; a failure is in the protocol
 
     bool IsXMLImport() const { return ImportHandler.ImportTyp == TExportTyp::XML; }
     static QString XMLFolder();                   // for the temporary file of a reader
@@ -145,6 +156,7 @@ protected:
     QString ImportDateiname;
     QString txImportResult = "???"; // label of the main count line; native
     bool INsertOnly = false;        // its second count is of records found, not changed
+    bool AsksReplaced = false;      // before a run, by CountReplaced
     bool HasFixedColumns = false;   // so that a CSV file that was cut off can be known, and refused
     int GroupColumns = 0;           // then its lines may end behind any group of that many columns
     // For lists of any size: the lines from XML stay in their file, and Zeilen is empty.
@@ -165,9 +177,11 @@ protected:
 
 private:
     bool AskUsual();
+    bool AskReplaced();
     bool AskDeletion();
     bool AskDoubles();
     void ReadZeilen(); // without a protocol
+    void PrepareRepetition();
     void WithOpenTables(const std::function<void()>& work);
     bool CheckLock();
     void ImportFile();
@@ -179,6 +193,7 @@ private:
     };
     TDataLines DataLines() const; // all but a header, from the first one
     void ImportDataLines();
+    void TellLostNames(const QString& line);
 
     // OLRptImportProtokoll.cpp
     // While the lines are taken they are kept: when all are refused for one reason, that is told
@@ -200,7 +215,6 @@ private:
         QString Label; // translated
         QStringList Items;
     };
-    void TellChange(const QString& kind, const char* what, const QString& item);
 
     bool LeerAnzeige = true; // the user has not yet agreed
     bool hasRun_ = false;

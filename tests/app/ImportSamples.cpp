@@ -46,7 +46,8 @@ std::span<const TImportSample> ImportSamples() {
          "Jgg: 1980 -> 1985"},
         {"KJ0031_V12", "card", CSV("KJ0031_V12", {{2, "IOF1"}, {6, "8000001"}}),
          "ChipNr: 500101 -> 8000001"},
-        {"", "Finnish team", "=\r\nH21,101,OLG Altdorf,Eins,,,\r\n=\r\n", "StBez: Altdorf -> Eins"},
+        {"", "Finnish team", "=\r\nH21,101,OLG Altdorf,Eins,,,\r\nToni Altdorf1\r\n=\r\n",
+         "StBez: Altdorf -> Eins", "=\r\nH21,101,OLG Altdorf,,,,\r\nFritz Fremd\r\n=\r\n"},
         {nullptr, "entry list",
          List("EntryList",
               "<TeamEntry><Id>901</Id>" + Altdorf +
@@ -54,7 +55,12 @@ std::span<const TImportSample> ImportSamples() {
                   "<Given>Toni</Given></Name><BirthDate>1985-05-02</BirthDate></Person>"
                   "<Leg>1</Leg></TeamEntryPerson>" +
                   H21 + "</TeamEntry>"),
-         "Jgg: 1980 -> 1985"},
+         "Jgg: 1980 -> 1985",
+         List("EntryList", "<TeamEntry><Id>901</Id>" + Altdorf +
+                               "<TeamEntryPerson><Person><Name><Family>Fremd</Family>"
+                               "<Given>Fritz</Given></Name></Person><Leg>1</Leg>"
+                               "</TeamEntryPerson>" +
+                               H21 + "</TeamEntry>")},
         {nullptr, "class list",
          List("ClassList", "<Class><Id>1</Id><Name>Elite</Name><ShortName>H21</ShortName></Class>"),
          "KatLang: H21 -> Elite"},

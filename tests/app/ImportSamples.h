@@ -16,5 +16,8 @@ struct TImportSample {
     QByteArray Content;
     // What it changes: "Strasse: Gasse 1 -> Gasse 2". The same in each table that has the record.
     QString Change;
+    // The same from another source, whose numbers begin anew: it means none of our records. Only
+    // lists of teams from elsewhere have it, of which nothing but the news counts.
+    QByteArray Other = {};
 };
 std::span<const TImportSample> ImportSamples();

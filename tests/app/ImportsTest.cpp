@@ -1,6 +1,7 @@
 // Every import and download of the menu is run as an organiser does: its dialog as it is offered,
 // with a file that names one record with one change. Nothing else may change, neither the first
-// time nor the second. A new one is covered by its menu entry; one with a format of its own needs a
+// time nor the second, nor when the desk has taken the change back and another source's list has
+// come in between. A new one is covered by its menu entry; one with a format of its own needs a
 // line in ImportSamples.cpp, a new service its link in EveryImport.
 #include "ImportSamples.h"
 #include "framework/config/QVAppCfg.h"
@@ -20,6 +21,7 @@
 #include <gmock/gmock.h>
 
 using testing::ElementsAre;
+using testing::IsEmpty;
 
 namespace {
 
@@ -274,6 +276,15 @@ TEST_P(EveryImport, ChangesOnlyWhatItsFileSays) {
             << "the second time\n"
             << Protocol.toStdString();
         Undo(before, Everything());
+        if (sample.Other.isEmpty()) continue;
+        TImportSample other = sample;
+        other.Content = sample.Other;
+        for (const TImportSample& list : {other, sample}) {
+            Import(list);
+            QStringList changes = Changes(before, Everything(), {});
+            changes.removeIf([](const QString& item) { return item.contains(": (new) -> "); });
+            EXPECT_THAT(changes, IsEmpty()) << "taken back\n" << Protocol.toStdString();
+        }
     }
     EXPECT_GT(files, 0) << "ImportSamples.cpp has no file for this import";
 }

@@ -27,7 +27,7 @@ TEST(Text, LettersOutsideTheCodePage) {
         {1252, u"Nguyễn Ǆ", "Nguy\xEAn D\x8E"},
         {1258, u"ễ", "\xEA\xDE"},                       // a letter and its tone
         {1252, u"Ju\u0308rgen q\u0301", "J\xFCrgen q"}, // as some systems write file names
-        {1252, u"a Ωω 😀b", "a  b"},
+        {1252, u"a 漢字 😀b", "a  b"},
         {1252,
          u"1\u202F000 \u2212"
          u"5",
@@ -37,6 +37,24 @@ TEST(Text, LettersOutsideTheCodePage) {
     for (const auto& c : cases) EXPECT_EQ(UnicodeToAnsi(c.text, c.page), c.ansi) << c.ansi;
     EXPECT_TRUE(FitsAnsi(u"Jürgen €", 1252));
     EXPECT_FALSE(FitsAnsi(u"Dvořák", 1252));
+}
+
+// As the passports of their countries have them.
+TEST(Text, NamesOfOtherScripts) {
+    const struct {
+        const char16_t* text;
+        const char* latin;
+    } cases[] = {
+        {u"Жуков Юрий", "Zhukov Iurii"},
+        {u"ЖУКОВ Щ", "ZHUKOV Shch"},
+        {u"Олександр Їжак", "Oleksandr Izhak"},
+        {u"Παπαδόπουλος", "Papadopoulos"},
+        {u"Σταύρος Ευθυμίου", "Stavros Efthymiou"},
+        {u"ΜΠΑΚΟΓΙΑΝΝΗΣ Άγγελος", "BAKOGIANNIS Angelos"},
+        {u"Λάμπρος", "Lampros"},
+    };
+    for (const auto& c : cases) EXPECT_EQ(UnicodeToAnsi(c.text, 1252), c.latin);
+    EXPECT_EQ(UnicodeToAnsi(u"Жук", 1251), "\xC6\xF3\xEA"); // a code page that has them
 }
 
 TEST(Text, Utf8) {

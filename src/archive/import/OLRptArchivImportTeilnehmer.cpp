@@ -142,6 +142,8 @@ TRun::TNumber TRun::ImportKat(const TImportLine& line) {
         KatDB.FieldByName(ArKat::KatLang).SetValue(lang.isEmpty() ? name : lang);
         KatDB.FieldByName(ArKat::Maennlich).Clear(); // a name doesn't say who runs in it
         KatDB.Post();
+        if (name == kurz) return;
+        TellChange("Kategorien", "Kurzbezeichnung geaendert", QString::number(nr) + ' ' + name);
     });
 }
 

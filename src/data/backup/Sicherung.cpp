@@ -85,7 +85,11 @@ void RestoreSicherung(const QString& extractedVerz, const QString& verz, bool is
     const QString logs = WithSlash(extractedVerz) + LogsFolder;
     const bool keepsLogs = isArchiv || (!isNew && IsSameWK(extractedVerz, verz));
     TVerzSwap swap(verz);
-    for (const QString& file : DataFiles(extractedVerz)) swap.Daten().Add(file);
+    for (const QString& file : DataFiles(extractedVerz)) {
+        const QString name = QFileInfo(file).fileName();
+        if (name.compare(LastLinesFile, Qt::CaseInsensitive) != 0) swap.Daten().Add(file);
+    }
+    swap.TakeLastLines(extractedVerz);
     if (keepsLogs) {
         swap.AddMissingLogs(logs);
     } else if (isNew) {

@@ -29,6 +29,16 @@ void TVerzSwap::AddLogFiles(const QStringList& files) {
     for (const QString& file : files) logs_->Add(file);
 }
 
+void TVerzSwap::TakeLastLines(const QString& sourceVerz) {
+    const QString source = FindPath(WithSlash(sourceVerz) + LastLinesFile);
+    const QString old = FindPath(WithSlash(verz_) + LastLinesFile);
+    if (QFileInfo::exists(source)) {
+        daten_->Add(source);
+    } else if (QFileInfo::exists(old)) {
+        daten_->Remove(old);
+    }
+}
+
 void TVerzSwap::AddLogs(const QString& sourceVerz) {
     AddLogFiles(DataFiles(sourceVerz));
 }

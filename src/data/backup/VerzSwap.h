@@ -19,6 +19,8 @@ public:
     ~TVerzSwap();
 
     TFileSwap& Daten() { return *daten_; }
+    // With other teams come the lines that imports have read for them, or none.
+    void TakeLastLines(const QString& sourceVerz);
     void AddLogs(const QString& sourceVerz);        // old ones of other names stay
     void AddMissingLogs(const QString& sourceVerz); // all old ones stay
     void ReplaceLogs(const QString& sourceVerz);    // all old ones go

@@ -178,8 +178,9 @@ void TKopierer::CopyAllFiles() {
         if (name.contains(WKCfg::Table, Qt::CaseInsensitive) || IsServiceLink(file)) continue;
         if (name.compare(WebPunchIni, Qt::CaseInsensitive) == 0 && HasWebPunches()) continue;
         StepProgress(name);
-        swap_.Daten().Add(file);
+        if (name.compare(LastLinesFile, Qt::CaseInsensitive) != 0) swap_.Daten().Add(file);
     }
+    swap_.TakeLastLines(kopie_.QuellVerz);
     ForgetWebEvents();
     const QString logVerz = GetLogVerzName(kopie_.QuellVerz);
     std::optional<TStillFolder> still;
@@ -295,6 +296,7 @@ void TKopierer::CopyBahnen() {
 void TKopierer::CopyTeiln() {
     StepProgress(MLText("Kopiere Teilnehmer"));
     CopyTables(kopie_.QuellVerz, QStringList{Teiln::Table, TeilnSt::Table} + ZielTables);
+    swap_.TakeLastLines(kopie_.QuellVerz);
     CopyAdressen(TeilnSt::Table, {TeilnSt::AdressIdNr});
     ClearTeilnData();
 }

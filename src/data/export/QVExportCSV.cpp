@@ -2,6 +2,7 @@
 
 #include "data/export/CSVWriter.h"
 #include "data/export/ClubExport.h"
+#include "data/rules/LookupTexts.h"
 #include "data/schema/FieldNames.h"
 #include "framework/formats/ReportValues.h"
 
@@ -61,6 +62,17 @@ QString LoadExportCSVTeilnSt(int idNr, TWKZeitFormat format, const TQVExportDBs&
            CSVValues({r.Jgg, GeschlechtFeldToKuerzel(r.Maennlich), r.Start, r.Ziel, r.Zeit, r.NCKen,
                       r.ChipNr, r.MietChip}) +
            CSVTexts({r.DBIdNr, r.IOFIdNr});
+}
+
+QString LoadExportCSVLabelTeam() {
+    return CSVLabels({"Verein", "Katnr", "Kurz", "Bez"});
+}
+
+QString LoadExportCSVTeam(const TQVExportDBs& dbs) {
+    const auto value = [&](const char* field) { return dbs.TeilnDB.FieldByName(field).Value(); };
+    return CSVTexts({GetClubText(value(Teiln::ClubNr), dbs.ClubDB, true)}) +
+           CSVValues({value(Teiln::KatNr).toString()}) +
+           CSVTexts({GetKatKurz(value(Teiln::KatNr), dbs.KatDB), value(Teiln::StBez).toString()});
 }
 
 // --- Classes and courses ---

@@ -19,6 +19,11 @@ QString LoadExportCSVLabelTeilnSt(const QString& tl, bool mitAdresse);
 QString LoadExportCSVTeilnSt(int idNr, TWKZeitFormat format, const TQVExportDBs& dbs,
                              bool mitStartNr); // start number and entry number in front
 
+// What tells a runner's team, behind his other columns: lists of runners go to the clubs and come
+// back when numbers have been drawn.
+QString LoadExportCSVLabelTeam();
+QString LoadExportCSVTeam(const TQVExportDBs& dbs); // that TeilnDB stands on
+
 // Heads alone: the windows of classes and courses write the lines.
 QString LoadExportCSVLabelKat();
 QString LoadExportCSVLabelBahn(); // three lines

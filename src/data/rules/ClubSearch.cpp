@@ -61,7 +61,7 @@ int GetNextClubNr(TKarteiTable& clubDB) {
     int gapEnd = BckClubNr;
     for (clone.Last(); !clone.Bof(); clone.Prior()) {
         const int clubNr = clone.FieldByName(Club::ClubNr).AsInteger();
-        if (clubNr + 1 < gapEnd) return std::max(clubNr + 1, 1);
+        if (clubNr < gapEnd - 1) return std::max(clubNr + 1, 1);
         gapEnd = std::min(gapEnd, clubNr);
     }
     return 1;

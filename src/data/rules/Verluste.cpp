@@ -40,6 +40,8 @@ QString TVerluste::Text() const {
         {"1 Postenliste", "%1 Postenlisten"},
         {"1 Posten", "%1 Posten"},
         {"1 Funkposten", "%1 Funkposten"},
+        {"1 Laeufername", "%1 Laeufernamen"},
+        {"1 Chipnummer", "%1 Chipnummern"},
     }};
     QStringList parts;
     for (int art = 0; art < ArtCount; ++art) {

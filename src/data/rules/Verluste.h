@@ -28,6 +28,8 @@ public:
         Postenlisten, // of the parts and variants of courses
         Posten,
         Funkposten,
+        Laeufernamen, // of runners who stay
+        Chipnummern,
         ArtCount
     };
     int& operator[](TArt art) { return counts_[art]; }

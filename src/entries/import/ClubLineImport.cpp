@@ -29,6 +29,23 @@ QStringList TextsOf(const TDataSet& clubDB) {
 
 // --- A line ---
 
+QString TClubLineImport::KeyOf(const TImportLine& line, int first) {
+    return line.Texts(first, 3).join(';');
+}
+
+// Without what the former one has said already. An address is new as a whole: people find it by its
+// name.
+static TImportLine NewsOfClub(const TImportLine& line, const TImportLine& former) {
+    QStringList fields = line.NewsSince(former).Texts(1, line.Count());
+    for (int first = FirstAdresse; first <= line.Count(); first += AdressFieldCount) {
+        if (line.Texts(first, AdressFieldCount) == former.Texts(first, AdressFieldCount)) continue;
+        for (int i = first; i < std::min(first + AdressFieldCount, line.Count() + 1); ++i) {
+            fields[i - 1] = line.Text(i);
+        }
+    }
+    return TImportLine::Of(line.Raw(), fields);
+}
+
 bool TClubLineImport::ImportClubName(const QString& name) {
     const QString quoted = '"' + QString(name).replace('"', "\"\"") + '"';
     return ImportClubFields(TImportLine(";;;" + quoted), NrField);
@@ -37,7 +54,10 @@ bool TClubLineImport::ImportClubName(const QString& name) {
 bool TClubLineImport::ImportClubLine(const TImportLine& line) {
     if (!ImportClubFields(line, NrField)) return false;
     if (aktClubNr < 0 || match_ == mtFromArchiv) return true;
-    ImportClubAdressen(line, FirstAdresse, clubDB_, adressDB_, Adressen, protokoll_);
+    const auto former = Former.constFind(KeyOf(line, NrField));
+    const bool isOld = match_ == mtExisting && former != Former.constEnd();
+    ImportClubAdressen(isOld ? NewsOfClub(line, former->Line) : line, FirstAdresse, clubDB_,
+                       adressDB_, Adressen, protokoll_);
     return true;
 }
 
@@ -52,8 +72,16 @@ bool TClubLineImport::ImportClubFields(const TImportLine& line, int first) {
     }
     const QString refusal =
         "+++ " + MLText("Nicht importiert") + ' ' + MLText("Vereinsangaben unvollstaendig");
+    const auto found = Former.constFind(KeyOf(line, first));
+    const TFormer* const former = found == Former.constEnd() ? nullptr : &*found;
     const QString failure = TryImport(refusal, [&] {
-        match_ = Match(lineClubNr);
+        match_ = Match(lineClubNr, former);
+        if (match_ == mtExisting && former) {
+            const TImportLine news = line.NewsSince(former->Line);
+            for (int i = 0; i < texts_.size(); ++i) {
+                if (news.Text(first + 1 + i).isEmpty()) texts_[i].clear();
+            }
+        }
         if (match_ == mtExisting) KeepTexts(line, first);
         Check(match_);
         Write(match_, lineClubNr);
@@ -72,7 +100,7 @@ QString TClubLineImport::ClubProtokollText() const {
 
 // --- Which club it is. The archive's table stands on the one to take from there ---
 
-TClubLineImport::TMatch TClubLineImport::Match(int lineClubNr) {
+TClubLineImport::TMatch TClubLineImport::Match(int lineClubNr, const TFormer* former) {
     if (IsVakantName(Ort())) {
         CheckVakantClub(clubDB_); // a new competition lacks it
         aktClubNr = VakantClubNr;
@@ -80,6 +108,10 @@ TClubLineImport::TMatch TClubLineImport::Match(int lineClubNr) {
     }
     if (const std::optional<int> found = FindNamedClub(clubDB_, lineClubNr, Abk(), Ort())) {
         aktClubNr = *found;
+        return mtExisting;
+    }
+    if (former && clubDB_.Locate(Club::ClubNr, former->ClubNr)) {
+        aktClubNr = former->ClubNr;
         return mtExisting;
     }
     const bool isInArchiv =

@@ -7,6 +7,7 @@
 
 #include "entries/import/ClubAdressen.h"
 
+#include <QHash>
 #include <QSet>
 
 #include <optional>
@@ -22,6 +23,15 @@ public:
     TDataSet* ArchivClubDB = nullptr;
     TDataSet* ArchivAdressDB = nullptr;
     bool UsearchivClubNr = false;
+
+    // What a list from elsewhere has said of a club before, and which it is here by now: the desk
+    // may have called it otherwise.
+    struct TFormer {
+        int ClubNr;
+        TImportLine Line;
+    };
+    QHash<QString, TFormer> Former;                           // by KeyOf
+    static QString KeyOf(const TImportLine& line, int first); // its number and names there
 
     // A club that comes without a number never gets one of these: the file gives it to another.
     void ReserveClubNr(int clubNr) { reserved_.insert(clubNr); }
@@ -44,7 +54,7 @@ public:
 private:
     enum TMatch { mtExisting, mtNew, mtFromArchiv };
 
-    TMatch Match(int lineClubNr);
+    TMatch Match(int lineClubNr, const TFormer* former);
     int NumberFor(int lineClubNr, bool isInArchiv);
     void KeepTexts(const TImportLine& line, int first);
     void Check(TMatch match);

@@ -147,8 +147,11 @@ std::optional<int> TRun::FindClub(const TImportLine& line, TClubKey& club) {
 int TRun::NumberFor(const TImportLine& line, int clubNr, std::optional<int> found) {
     const bool isGiven = line.IsOwn() && clubNr >= 0;
     if (!found) {
-        const bool isFree = isGiven && !ClubDB.Locate(Club::ClubNr, clubNr);
-        return isFree ? clubNr : FreeClubNr(ClubDB, clubNr, reserved_);
+        // Behind the last number there would be none left for new clubs.
+        const bool isLast = clubNr == INT_MAX;
+        if (isGiven && !isLast && !ClubDB.Locate(Club::ClubNr, clubNr)) return clubNr;
+        if (isLast) WriteErrorLine(line.Raw(), "Club-Nr. geaendert");
+        return FreeClubNr(ClubDB, clubNr, reserved_);
     }
     if (!isGiven || clubNr == found) return *found;
     if (ClubDB.Locate(Club::ClubNr, clubNr)) Reject("Club-Nr. schon vorhanden");

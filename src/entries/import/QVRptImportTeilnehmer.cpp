@@ -117,7 +117,6 @@ void TRun::AppendKat(const TImportLine& line, int katNr, const QString& katKurz)
 // The team stays when a runner is refused, and so do the other runners.
 void TRun::ImportLine(const TImportLine& line) {
     TTeamFinder::TTarget target = TTeamFinder::ttUntouched;
-    const std::vector<TRunnerFields> runners = RunnersOf(line, TeamFeld::FirstRunnerCSV);
     const bool isAccepted = TryLine(line.Raw(), "Staffel wurde nicht importiert", [&] {
         ClubImport->aktClubNr =
             TakeNamedClub(ClubDB, InitClubRec, line, TeamFeld::ClubNr, ClubCounts, *this)
@@ -127,14 +126,14 @@ void TRun::ImportLine(const TImportLine& line) {
             line.Text(TeamFeld::KatLang), KatCounts,
             [&](int neuNr, const QString& katKurz) { AppendKat(line, neuNr, katKurz); });
         CheckZeiten(TeamZeiten(line));
-        target = FindTeam(line, runners);
+        target = FindTeam();
         KatDB.Locate(Kat::KatNr, katNr);
         if (target != TTeamFinder::ttUntouched) WriteTeam(line, target == TTeamFinder::ttNew);
         ++(target == TTeamFinder::ttNew ? ImportInserts : ImportUpdates);
     });
     if (!isAccepted || target == TTeamFinder::ttUntouched) return;
     const int errors = ImportFehler;
-    WriteRunners(runners, line.Raw(), target == TTeamFinder::ttNew);
+    WriteRunners(line, {}, target == TTeamFinder::ttNew);
     if (ImportFehler == errors) CompareGesamtzeit(line);
 }
 
@@ -150,7 +149,7 @@ void TRun::CheckZeiten(const QStringList& texts) {
 void TRun::WriteTeam(const TImportLine& line, bool isNew) {
     EditTeam(TeilnDB, isNew);
     SetTeamFields(TeilnDB, line);
-    SetTeamKeys(line);
+    SetTeamKeys(line, line);
     for (const auto& [name, field] :
          {std::pair(Teiln::GutZeit, TeamFeld::GutZeit), {Teiln::StrafZeit, TeamFeld::StrafZeit}}) {
         if (line.Text(field).isEmpty()) continue;
@@ -163,7 +162,7 @@ void TRun::WriteTeam(const TImportLine& line, bool isNew) {
     if (isNew) {
         stated.Betrag(Teiln::IstStartgeld, TeamFeld::Startgeld);
     } else {
-        SetStartgeld(line.Text(TeamFeld::Startgeld), {}, line.IsOwn());
+        SetStartgeld(line, false);
     }
     PostTeam(TeilnDB);
 }

@@ -7,6 +7,7 @@
 #include "data/rules/VakantClub.h"
 #include "data/schema/QVTables.h"
 #include "entries/import/QVMldImport.h"
+#include "entries/import/Replaced.h"
 #include "entries/import/XMLImportIOFEntryRelay.h"
 #include "entries/rules/Startgeld.h"
 #include "framework/basics/AllgemeinText.h"
@@ -17,6 +18,7 @@
 #include "imports/FeeTexts.h"
 #include "imports/NamedRecords.h"
 #include "platform/IniFile.h"
+#include "tables/dataset/RecordReader.h"
 
 TQVRptMldImportForm::TQVRptMldImportForm(QWidget* owner)
     : TQVRptMldImportForm(owner, "QVRptMldImportForm", {"Meldungen importieren", 2010015, 2140}) {
@@ -27,6 +29,7 @@ TQVRptMldImportForm::TQVRptMldImportForm(QWidget* owner)
 TQVRptMldImportForm::TQVRptMldImportForm(QWidget* owner, const char* name, const TImportInfo& info)
     : TOLRptImportBaseForm(owner, name, info) {
     txImportResult = "Staffeln";
+    AsksReplaced = true;
 }
 
 // --- The window ---
@@ -89,43 +92,32 @@ int TQVRptMldImportForm::CountDoubles() {
     TImportHandler settings = ImportHandler;
     settings.ImportAction = iaAdd;
     TTeamFinder finder(TeilnDB, TeilnStDB, settings);
-    finder.Begin();
+    const std::vector<std::optional<TTeamSigns>> lines = FileSigns();
+    finder.Begin(lines);
     int doubles = 0;
-    for (const auto& [number, signs] : KnownSigns()) {
-        if (number < 1 && !signs.HasAny()) continue;
-        bool isThere = true; // refused, because several teams fit
-        TryImport({}, [&] { isThere = finder.Find(number, signs) == TTeamFinder::ttUntouched; });
-        doubles += isThere;
-    }
+    for (int line = 0; line < std::ssize(lines); ++line) doubles += finder.TeamOf(line) != 0;
     return doubles;
 }
 
-std::vector<std::pair<int, TTeamSigns>> TQVRptMldImportForm::KnownSigns() {
-    std::vector<std::pair<int, TTeamSigns>> teams;
-    std::optional<int> clubNr;
-    for (qsizetype i = IsXMLImport() ? 0 : 1; i < Zeilen.size(); ++i) {
-        const TImportLine line = Split(Zeilen[i]);
-        const auto readClub = [&](int first) {
-            clubNr =
-                FindNamedClub(ClubDB, line.Int(first), line.Text(first + 1), line.Text(first + 2));
-        };
-        if (line.Raw() == EndOfRecord) continue;
-        if (IsXMLImport() && (i == 0 || Zeilen[i - 1] == EndOfRecord)) {
-            readClub(TClubLineImport::NrField);
-            continue;
-        }
-        if (!IsXMLImport()) readClub(TeamFeld::ClubNr);
-        if (!AcceptLine(line) ||
-            !FindNamedKat(KatDB, line.Int(TeamFeld::KatNr), line.Text(TeamFeld::KatKurz),
-                          line.Text(TeamFeld::KatLang))) {
-            continue;
-        }
-        const int firstRunner = IsXMLImport() ? TeamFeld::FirstRunnerXML : TeamFeld::FirstRunnerCSV;
-        teams.emplace_back(
-            TeamNumber(ImportHandler, line),
-            SignsOf(line, clubNr ? QVariant(*clubNr) : QVariant(), RunnersOf(line, firstRunner)));
+// Of a list from elsewhere only the news count, unless somebody has asked for all of it.
+TVerluste TQVRptMldImportForm::CountReplaced() {
+    const int action = ImportHandler.ImportAction;
+    if (action != iaUpdate && !(action == iaAddUpdate && IsOwnList())) return {};
+    TTeamFinder finder(TeilnDB, TeilnStDB, ImportHandler);
+    const std::vector<std::optional<TTeamSigns>> signs = FileSigns();
+    finder.Begin(signs);
+    TReplaced replaced(TeilnDB, TeilnStDB);
+    const std::vector<TImportLine> lines = TeamLines();
+    for (int i = 0; i < std::ssize(lines); ++i) {
+        const int team = finder.TeamOf(i);
+        if (team <= 0) continue;
+        const bool saysClub =
+            !signs[i]->ClubNr.isNull() || (lines[i].IsOwn() && lines[i].States(TeamFeld::ClubNr));
+        replaced.AddTeam(team, signs[i]->KatNr,
+                         saysClub ? std::optional(signs[i]->ClubNr) : std::nullopt);
+        replaced.AddRunners(team, RunnersOf(lines[i], FirstRunner()));
     }
-    return teams;
+    return replaced.Counts();
 }
 
 QString TQVRptMldImportForm::WayOut(const QString& reason) const {
@@ -162,7 +154,7 @@ std::unique_ptr<TXMLImport> TQVRptMldImportForm::CreateXMLImport() {
     return std::make_unique<TXMLImportIOFEntryRelay>(XMLFolder(), AktWK()->ChipSystem);
 }
 
-std::vector<TImportLine> TQVRptMldImportForm::TeamLines() const {
+std::vector<TImportLine> TQVRptMldImportForm::TeamLines() {
     std::vector<TImportLine> lines;
     // The first line is the header, or from XML a club, as is each one behind the end of a record.
     for (qsizetype i = 1; i < Zeilen.size(); ++i) {
@@ -182,7 +174,8 @@ void TQVRptMldImportForm::CheckTeam(const TImportLine& line) {
 
 bool TQVRptMldImportForm::AcceptFile() {
     if (!DeletesFirst()) return true;
-    const std::vector<TImportLine> lines = TeamLines();
+    std::vector<TImportLine> lines = TeamLines();
+    std::erase_if(lines, [this](const TImportLine& line) { return !AcceptLine(line); });
     QStringList reasons;
     for (const TImportLine& line : lines) {
         reasons += TryImport("Staffel wurde nicht importiert", [&] { CheckTeam(line); });
@@ -207,7 +200,70 @@ void TQVRptMldImportForm::BeforeImport() {
     }
     if (DeletesFirst()) DeleteOldData();
     Folgen.emplace(*Staffeln, KatDB);
-    finder_.Begin();
+    lastLines_.reset();
+    if (!IsOwnList()) lastLines_.emplace(Daten().aktWKVerz, Info.ReportId);
+    if (lastLines_ && DeletesFirst()) lastLines_->Clear();
+    finder_.Begin(FileSigns(), FormerSigns());
+    ReadFormerClubs();
+}
+
+// --- What is known of the teams ---
+
+// Also of a line whose class or club isn't here.
+TTeamSigns TQVRptMldImportForm::SignsOf(const TImportLine& line) {
+    const auto numberOf = [](std::optional<int> found, const QStringList& said) -> QVariant {
+        if (found) return *found;
+        return said.join(QString()).isEmpty() ? QVariant() : TTeamSigns::NotHere;
+    };
+    TTeamSigns signs{.IsOwn = line.IsOwn(), .HasStartNrs = line.States(TeamFeld::StartNr)};
+    const QStringList club = line.Texts(TeamFeld::ClubNr, 3), kat = line.Texts(TeamFeld::KatNr, 3);
+    signs.ClubNr = numberOf(FindNamedClub(ClubDB, line.Int(TeamFeld::ClubNr), club[1], club[2]),
+                            club[0] == "0" ? club.mid(1) : club);
+    // A vacant place waits for any team.
+    if (signs.ClubNr == VakantClubNr || IsVakantName(club[2])) signs.ClubNr = {};
+    signs.KatNr = numberOf(FindNamedKat(KatDB, line.Int(TeamFeld::KatNr), kat[1], kat[2]), kat);
+    signs.StBez = AsStored(TeilnDB.FieldByName(Teiln::StBez), line.Text(TeamFeld::StBez));
+    signs.EntryIdNr = line.Int(TeamFeld::EntryIdNr);
+    signs.StartNr = line.Int(TeamFeld::StartNr);
+    for (const TRunnerFields& runner : RunnersOf(line, FirstRunner())) {
+        signs.AddRunner(runner.LNr(), AsStored(TeilnStDB.FieldByName(TeilnSt::Name), runner.Name),
+                        AsStored(TeilnStDB.FieldByName(TeilnSt::Vorname), runner.Vorname));
+    }
+    return signs;
+}
+
+std::vector<std::optional<TTeamSigns>> TQVRptMldImportForm::FileSigns() {
+    std::vector<std::optional<TTeamSigns>> signs;
+    for (const TImportLine& line : TeamLines()) {
+        signs.push_back(AcceptLine(line) ? std::optional(SignsOf(line)) : std::nullopt);
+    }
+    return signs;
+}
+
+std::map<int, TTeamSigns> TQVRptMldImportForm::FormerSigns() {
+    std::map<int, TTeamSigns> signs;
+    if (!lastLines_) return signs;
+    for (const auto& [team, lines] : lastLines_->All()) {
+        signs[team] = SignsOf(TImportLine(lines.front()));
+    }
+    return signs;
+}
+
+// A club that the list knows is the one in which all teams are that had come with it.
+void TQVRptMldImportForm::ReadFormerClubs() {
+    if (!lastLines_) return;
+    constexpr int Several = -1;
+    const QSet<int> known = finder_.TeamsWithFormer();
+    for (TRecordReader team(TeilnDB, QStringList{Teiln::IdNr, Teiln::ClubNr}); team.Next();) {
+        const int idNr = team.Value(0).toInt(), clubNr = team.Value(1).toInt();
+        if (!known.contains(idNr) || clubNr == VakantClubNr) continue;
+        const TImportLine club(lastLines_->All().at(idNr).back());
+        const int first = IsXMLImport() ? TClubLineImport::NrField : TeamFeld::ClubNr;
+        const QString key = TClubLineImport::KeyOf(club, first);
+        const auto former = ClubImport->Former.constFind(key);
+        const bool isAlone = former == ClubImport->Former.constEnd() || former->ClubNr == clubNr;
+        ClubImport->Former.insert(key, {isAlone ? clubNr : Several, club});
+    }
 }
 
 void TQVRptMldImportForm::DeleteOldData() {
@@ -238,11 +294,7 @@ void TQVRptMldImportForm::DeleteClubs() {
 }
 
 QString TQVRptMldImportForm::TeamText() {
-    const auto value = [this](const char* field) { return TeilnDB.FieldByName(field).Value(); };
-    const QString club = GetClubText(value(Teiln::ClubNr), ClubDB, true);
-    return QStringList{value(Teiln::StartNr).toString(), club, value(Teiln::StBez).toString()}
-        .join(' ')
-        .simplified();
+    return ::TeamText(TeilnDB, ClubDB);
 }
 
 // --- The lines ---
@@ -254,6 +306,7 @@ void TQVRptMldImportForm::ImportTempLines() {
         if (line.Raw() == EndOfRecord) {
             state = NextIsClub;
         } else if (state == NextIsClub) {
+            clubLine_ = line.Raw();
             state = ClubImport->ImportClubLine(line) ? ClubAccepted : ClubRefused;
             if (state == ClubAccepted) return;
             WriteErrorLine(ClubImport->ClubProtokollText(),
@@ -271,8 +324,7 @@ void TQVRptMldImportForm::ImportTempLines() {
 
 void TQVRptMldImportForm::ImportLine(const TImportLine& line) {
     TTeamFinder::TTarget target = TTeamFinder::ttUntouched;
-    const std::vector<TRunnerFields> runners =
-        RunnersOf(line, IsXMLImport() ? TeamFeld::FirstRunnerXML : TeamFeld::FirstRunnerCSV);
+    std::optional<TImportLine> former;
     const bool isAccepted = TryLine(line.Raw(), "Staffel wurde nicht importiert", [&] {
         const std::optional<int> katNr =
             FindNamedKat(KatDB, line.Int(TeamFeld::KatNr), line.Text(TeamFeld::KatKurz),
@@ -285,61 +337,118 @@ void TQVRptMldImportForm::ImportLine(const TImportLine& line) {
         if (!IsXMLImport() && !ClubImport->ImportClubFields(line, TeamFeld::ClubNr)) {
             Reject("Verein unbekannt");
         }
-        target = FindTeam(line, runners);
+        target = FindTeam();
         if (target != TTeamFinder::ttUntouched) {
+            former = FormerLine();
+            const TImportLine news = former ? line.NewsSince(*former) : line;
             EditTeam(TeilnDB, target == TTeamFinder::ttNew);
-            SetTeamFields(TeilnDB, line);
-            SetTeamKeys(line);
-            SetStartgeld(line.Text(TeamFeld::Startgeld),
-                         IsXMLImport() ? line.Text(TeamFeld::EntryTime) : QString(), line.IsOwn());
+            SetTeamFields(TeilnDB, news);
+            SetTeamKeys(line, news);
+            SetStartgeld(line, former && !news.Text(TeamFeld::Startgeld).isEmpty());
             PostTeam(TeilnDB);
         }
         ++(target == TTeamFinder::ttNew ? ImportInserts : ImportUpdates);
     });
     if (!isAccepted || target == TTeamFinder::ttUntouched) return;
-    WriteRunners(runners, line.Raw(), target == TTeamFinder::ttNew);
+    WriteRunners(line, former, target == TTeamFinder::ttNew);
 }
 
-TTeamFinder::TTarget TQVRptMldImportForm::FindTeam(const TImportLine& line,
-                                                   const std::vector<TRunnerFields>& runners) {
-    return finder_.Find(TeamNumber(ImportHandler, line),
-                        SignsOf(line, ClubImport->TeamClubNr(), runners));
+// --- The team ---
+
+TTeamFinder::TTarget TQVRptMldImportForm::FindTeam() {
+    const TTeamFinder::TTarget target = finder_.Find(ImportAnz - 1);
+    teamText_ = target == TTeamFinder::ttNew ? QString() : TeamText();
+    return target;
 }
 
-TTeamSigns TQVRptMldImportForm::SignsOf(const TImportLine& line, const QVariant& clubNr,
-                                        const std::vector<TRunnerFields>& runners) {
-    TTeamSigns signs{.KatNr = KatDB.FieldByName(Kat::KatNr).Value()};
-    if (clubNr != VakantClubNr) signs.ClubNr = clubNr;
-    signs.StBez = AsStored(TeilnDB.FieldByName(Teiln::StBez), line.Text(TeamFeld::StBez));
-    for (const TRunnerFields& runner : runners)
-        signs.AddRunner(runner.LNr(), runner.Name, runner.Vorname);
-    return signs;
+std::optional<TImportLine> TQVRptMldImportForm::FormerLine() const {
+    if (!lastLines_ || ImportHandler.ImportAction != iaAddUpdate) return {};
+    if (!finder_.HasFormer(ImportAnz - 1)) return {};
+    const auto lines = lastLines_->All().find(finder_.TeamOf(ImportAnz - 1));
+    return lines == lastLines_->All().end() ? std::nullopt
+                                            : std::optional(TImportLine(lines->second.front()));
 }
 
-// A start number that another team has isn't given twice, and a team that was found without its
-// number keeps it.
-void TQVRptMldImportForm::SetTeamKeys(const TImportLine& line) {
-    TField& startNr = TeilnDB.FieldByName(Teiln::StartNr);
+// A team that was found without its number keeps it.
+void TQVRptMldImportForm::SetTeamKeys(const TImportLine& line, const TImportLine& news) {
     const bool isNew = TeilnDB.State() == dsInsert;
-    if (!isNew && TeamNumber(ImportHandler, line) < 1) {
+    const bool isByEntry = ImportHandler.ImportIdentField == Teiln::EntryIdNr;
+    if (!isNew && line.Int(isByEntry ? TeamFeld::EntryIdNr : TeamFeld::StartNr) < 1) {
         TField& number = TeilnDB.FieldByName(ImportHandler.ImportIdentField);
         number.SetValue(number.OldValue());
     }
-    if (finder_.IsNumberTaken() && ImportHandler.ImportIdentField == Teiln::StartNr) {
-        startNr.SetValue(isNew ? GetNextIdNr(TeilnDB, Teiln::StartNr, 1) : startNr.OldValue());
-        WriteErrorLine(line.Raw(), "Startnummer geaendert");
-    }
+    CheckStartNr(line);
+    const auto isNews = [&](int first) {
+        return isNew || line.IsOwn() || !news.Texts(first, 3).join(QString()).isEmpty();
+    };
+    TField& clubNr = TeilnDB.FieldByName(Teiln::ClubNr);
     const bool isClubStated =
         ClubImport->aktClubNr >= 0 || (line.IsOwn() && line.States(TeamFeld::ClubNr));
-    if (isNew || isClubStated) {
-        TeilnDB.FieldByName(Teiln::ClubNr).SetValue(ClubImport->TeamClubNr());
+    if (isNew || (isClubStated && isNews(TeamFeld::ClubNr))) {
+        clubNr.SetValue(ClubImport->TeamClubNr());
+    } else if (isClubStated && clubNr.Value() != ClubImport->TeamClubNr()) {
+        TellTeam(StaysHere, GetClubText(clubNr.Value(), ClubDB, true) + " (" +
+                                GetClubText(ClubImport->TeamClubNr(), ClubDB, true) + ')');
     }
-    TeilnDB.FieldByName(Teiln::KatNr).SetValue(KatDB.FieldByName(Kat::KatNr).Value());
+    TField& katNr = TeilnDB.FieldByName(Teiln::KatNr);
+    const QVariant fileKatNr = KatDB.FieldByName(Kat::KatNr).Value();
+    if (isNews(TeamFeld::KatNr)) {
+        katNr.SetValue(fileKatNr);
+    } else if (katNr.Value() != fileKatNr) {
+        TellTeam(StaysHere,
+                 GetKatKurz(katNr.Value(), KatDB) + " (" + GetKatKurz(fileKatNr, KatDB) + ')');
+    }
+    const TField& stBez = TeilnDB.FieldByName(Teiln::StBez);
+    const QString fileBez = AsStored(stBez, line.Text(TeamFeld::StBez));
+    if (!line.IsOwn() && !fileBez.isEmpty() && fileBez != stBez.AsString()) {
+        TellTeam(StaysHere, stBez.AsString() + " (" + fileBez + ')');
+    }
+    TellTeamChanges();
+    KatDB.Locate(Kat::KatNr, katNr.Value());
 }
 
-void TQVRptMldImportForm::SetStartgeld(const QString& amount, const QString& entryTime,
-                                       bool isOwnFile) {
+// One that another team has isn't given twice.
+void TQVRptMldImportForm::CheckStartNr(const TImportLine& line) {
+    TField& startNr = TeilnDB.FieldByName(Teiln::StartNr);
+    const bool isNew = TeilnDB.State() == dsInsert;
+    const int wanted = startNr.AsInteger(), old = isNew ? 0 : startNr.OldValue().toInt();
+    if (wanted < 1 || wanted == old || finder_.TakeStartNr(wanted)) return;
+    startNr.SetValue(isNew ? QVariant() : startNr.OldValue());
+    if (isNew || (old > 0 && !finder_.TakeStartNr(old))) {
+        startNr.SetValue(GetNextIdNr(TeilnDB, Teiln::StartNr, 1));
+        finder_.TakeStartNr(startNr.AsInteger());
+    }
+    WriteErrorLine(line.Raw(), "Startnummer geaendert");
+}
+
+void TQVRptMldImportForm::TellTeam(const char* what, const QString& item) {
+    if (!teamText_.isEmpty()) TellChange("Staffeln", what, teamText_ + ": " + item);
+}
+
+void TQVRptMldImportForm::TellTeamChanges() {
+    if (TeilnDB.State() == dsInsert) {
+        if (const int deleted = finder_.DeletedTeamOf(ImportAnz - 1)) {
+            TellChange("Staffeln", "hier geloescht, wieder da", TeamText());
+            lastLines_->Forget(deleted);
+        }
+        return;
+    }
+    const auto tell = [&](const char* name, const char* what, const auto& textOf) {
+        const TField& field = TeilnDB.FieldByName(name);
+        if (field.Value() == field.OldValue()) return;
+        TellTeam(what, textOf(field.OldValue()) + " -> " + textOf(field.Value()));
+    };
+    tell(Teiln::KatNr, "Kategorie geaendert",
+         [this](const QVariant& katNr) { return GetKatKurz(katNr, KatDB); });
+    tell(Teiln::ClubNr, "Verein geaendert",
+         [this](const QVariant& clubNr) { return GetClubText(clubNr, ClubDB, true); });
+    tell(Teiln::StBez, "Bezeichnung geaendert",
+         [](const QVariant& stBez) { return '"' + stBez.toString() + '"'; });
+}
+
+void TQVRptMldImportForm::SetStartgeld(const TImportLine& line, bool isNews) {
     TField& fee = TeilnDB.FieldByName(Teiln::IstStartgeld);
+    const QString amount = line.Text(TeamFeld::Startgeld);
     const QVariant own = fee.Value(), katNr = TeilnDB.FieldByName(Teiln::KatNr).Value();
     const QVariant formerKat = TeilnDB.FieldByName(Teiln::KatNr).OldValue();
     const bool isNew = TeilnDB.State() == dsInsert;
@@ -351,9 +460,11 @@ void TQVRptMldImportForm::SetStartgeld(const QString& amount, const QString& ent
     const double stated = fee.AsFloat();
     if (amount.isEmpty()) {
         const bool isVacant = TeilnDB.FieldByName(Teiln::ClubNr).Value() == VakantClubNr;
+        const QString entryTime = IsXMLImport() ? line.Text(TeamFeld::EntryTime) : QString();
         fee.SetValue(isVacant ? QVariant() : std::max(CalcStartgeld(katNr, entryTime), 0.0));
     }
-    const bool isSaid = isOwnFile && !amount.isEmpty() && !IsStartgeldOfKat(katNr, stated);
+    const bool isSaid =
+        isNews || (line.IsOwn() && !amount.isEmpty() && !IsStartgeldOfKat(katNr, stated));
     KatDB.Locate(Kat::KatNr, katNr);
     if (isSaid || isNew || isOfFormerKat || (isOpen && own.isNull())) {
         if (own.isNull() || fee.AsFloat() == own.toDouble()) return;
@@ -375,33 +486,55 @@ bool TQVRptMldImportForm::IsStartgeldOfKat(const QVariant& katNr, double amount)
     });
 }
 
+// --- Its runners ---
+
 // One who is refused costs nobody else his place.
-void TQVRptMldImportForm::WriteRunners(std::vector<TRunnerFields> runners, const QString& line,
-                                       bool isNew) {
+void TQVRptMldImportForm::WriteRunners(const TImportLine& line,
+                                       const std::optional<TImportLine>& former, bool isNew) {
+    const int team = TeilnDB.FieldByName(Teiln::IdNr).AsInteger();
+    std::vector<TRunnerFields> runners = RunnersOf(line, FirstRunner());
+    std::vector<TRunnerFields> formerRunners;
+    if (former) formerRunners = RunnersOf(*former, FirstRunner());
+    TPlaces refused; // in the line
     std::optional<TRunnerWriter> writer;
     const auto refuse = [&](const QString& reason) {
         Tables.Cancel();
         ++TeilnStCounts.Fehler;
-        WriteErrorLine(line, reason);
+        WriteErrorLine(line.Raw(), reason);
     };
     QString reason = TryImport("Laeufer wurde nicht importiert", [&] {
-        writer.emplace(KatDB, TeilnDB, TeilnStDB, *Staffeln, *this);
+        writer.emplace(KatDB, TeilnDB, TeilnStDB, *Staffeln, *this, isNew ? QString() : teamText_);
         writer->KeepPlaces(runners);
     });
     bool areAccepted = reason.isEmpty();
     if (!areAccepted) refuse(reason);
-    for (const TRunnerFields& runner : runners) {
-        if (!writer) break;
-        reason = TryImport("Laeufer wurde nicht importiert",
-                           [&] { WriteRunner(*writer, runner, isNew); });
+    for (int i = 0; writer && i < std::ssize(runners); ++i) {
+        reason = TryImport("Laeufer wurde nicht importiert", [&] {
+            if (!former) return WriteRunner(*writer, runners[i], isNew);
+            if (writer->WriteNews(runners[i], formerRunners)) UpdateChipNr(ChipDB, TeilnStDB);
+        });
         if (reason.isEmpty()) {
             ++(isNew ? TeilnStCounts.Inserts : TeilnStCounts.Updates);
         } else {
-            areAccepted = false;
+            refused.insert(i);
             refuse(reason);
         }
     }
+    areAccepted = areAccepted && refused.empty();
     if (!areAccepted) ++ImportFehler;
+    if (writer && lastLines_) KeepLine(team, line, refused);
+}
+
+// Without those who were refused: they are still news the next time.
+void TQVRptMldImportForm::KeepLine(int team, const TImportLine& line, const TPlaces& refused) {
+    QStringList fields = line.Texts(1, line.Count());
+    for (const int runner : refused) {
+        const int first = FirstRunner() - 1 + runner * TRunnerFields::Count;
+        fields.remove(first, std::min<qsizetype>(TRunnerFields::Count, fields.size() - first));
+    }
+    QStringList lines{JoinFields(fields)};
+    if (IsXMLImport()) lines += clubLine_;
+    lastLines_->Keep(team, lines);
 }
 
 void TQVRptMldImportForm::WriteRunner(TRunnerWriter& writer, const TRunnerFields& runner,
@@ -422,6 +555,7 @@ double TQVRptMldImportForm::CalcStartgeld(const QVariant& katNr, const QString& 
 // --- Afterwards ---
 
 void TQVRptMldImportForm::AfterImport() {
+    SaveLastLines(lastLines_);
     RunSteps(1, [this](int) { Folgen->Follow(); });
     Folgen->CheckCards();
     KatWechselList = Folgen->KatWechsel(ClubDB);

@@ -1,5 +1,9 @@
 // The run of the entry import: teams with their clubs, runners and fees, from a file of the layout
 // "QV0001_V12" or an IOF XML entry list. Other imports of entries derive from it.
+//
+// The program's own lists are taken as they stand: people edit them in a spreadsheet, or bring a
+// former state back. Of all others only what is new since their last run changes a team that is
+// here (imports/LastLines.h), so that the desk's changes stay; iaUpdate writes all that they say.
 #pragma once
 
 #include "data/rules/StaffelTables.h"
@@ -8,6 +12,7 @@
 #include "entries/import/TeamFinder.h"
 #include "entries/import/TeamFolgen.h"
 #include "entries/import/TeamImport.h"
+#include "imports/LastLines.h"
 #include "imports/OLRptImportBase.h"
 
 #include <optional>
@@ -29,6 +34,7 @@ protected:
     TVerluste CountDeletion() override;
     void ForgetDeletion() override;
     int CountDoubles() override;
+    TVerluste CountReplaced() override;
     QString WayOut(const QString& reason) const override;
 
     void InitImport() override;
@@ -43,27 +49,30 @@ protected:
     void WriteTotals() override;
     void WriteWarnings() override;
 
-    // Old data is given up only for a file with a team that can be taken.
-    virtual std::vector<TImportLine> TeamLines() const;
-    virtual void CheckTeam(const TImportLine& line); // refuses as its import would; counts nothing
-
-    // What the file tells of each team that could be taken, with its number.
-    virtual std::vector<std::pair<int, TTeamSigns>> KnownSigns();
+    // The lines of teams, in the order in which ImportAnz counts them.
+    virtual std::vector<TImportLine> TeamLines();
+    // Old data is given up only for a file with a team that can be taken. Refuses as its import
+    // would; counts nothing.
+    virtual void CheckTeam(const TImportLine& line);
 
     virtual void DeleteOldData(); // all teams, and the clubs if that was chosen
 
     // --- For the team of a line, in this order ---
 
-    // What the action does with it; TeilnDB stands on one that is there. ClubImport knows its club.
-    TTeamFinder::TTarget FindTeam(const TImportLine& line,
-                                  const std::vector<TRunnerFields>& runners);
+    // What the action does with it; TeilnDB stands on one that is there.
+    TTeamFinder::TTarget FindTeam();
+    // What the list has said of that team before; none where all of the line counts.
+    std::optional<TImportLine> FormerLine() const;
     // The record being edited, new or not, gets its number, club and class, which KatDB stands on.
-    void SetTeamKeys(const TImportLine& line);
+    // Of a team that is here only those that the news have; KatDB stands on its class afterwards.
+    void SetTeamKeys(const TImportLine& line, const TImportLine& news);
     // The fee of the file, else that of the class. A team that is there keeps its own, which may
-    // have been corrected by hand, unless the file has put it into another class, or is one of ours
-    // in which somebody has corrected it: it has another fee than the class asks for.
-    void SetStartgeld(const QString& amount, const QString& entryTime, bool isOwnFile);
-    void WriteRunners(std::vector<TRunnerFields> runners, const QString& line, bool isNew);
+    // have been corrected by hand, unless the file has put it into another class, or somebody has
+    // corrected it there: it is new in a list from elsewhere, or in one of ours another one than
+    // the class asks for.
+    void SetStartgeld(const TImportLine& line, bool isNews);
+    void WriteRunners(const TImportLine& line, const std::optional<TImportLine>& former,
+                      bool isNew);
     virtual void WriteRunner(TRunnerWriter& writer, const TRunnerFields& runner, bool isNew);
 
     TKarteiTable& KatDB = Tables.Add(Kat::Table, tuLocked);
@@ -88,16 +97,28 @@ protected:
     QStringList StartgeldNeuList;    // teams that had another fee
     QStringList KatWechselList;      // teams with results that got another class
 
-    TTeamSigns SignsOf(const TImportLine& line, const QVariant& clubNr,
-                       const std::vector<TRunnerFields>& runners); // KatDB stands on their class
-
 private:
     void DeleteClubs();
+    int FirstRunner() const {
+        return IsXMLImport() ? TeamFeld::FirstRunnerXML : TeamFeld::FirstRunnerCSV;
+    }
+    TTeamSigns SignsOf(const TImportLine& line);
+    std::vector<std::optional<TTeamSigns>> FileSigns();
+    std::map<int, TTeamSigns> FormerSigns();
+    void ReadFormerClubs();
+    void CheckStartNr(const TImportLine& line);
+    using TPlaces = std::set<int, std::greater<>>; // of runners, from behind
+    void KeepLine(int team, const TImportLine& line, const TPlaces& refused);
+    void TellTeam(const char* what, const QString& item);
+    void TellTeamChanges();
     QString TeamText(); // of the team that TeilnDB stands on: "12 OLG Altdorf 1"
     bool IsStartgeldOfKat(const QVariant& katNr, double amount);
     double CalcStartgeld(const QVariant& katNr, const QString& entryTime);
 
     TTeamFinder finder_{TeilnDB, TeilnStDB, ImportHandler};
+    std::optional<TLastLines> lastLines_; // of this command, while it takes a list from elsewhere
+    QString clubLine_;                    // from XML, of the present record
+    QString teamText_;                    // of the present line; empty for a new one
     // Held for what hangs on runners who go.
     TKarteiTable& SpPunchDB = Tables.Add(SpPunch::Table, tuShared);
     TKarteiTable& FinishLogDB = Tables.Add(FinishLog::Table, tuShared);

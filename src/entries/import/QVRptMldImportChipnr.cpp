@@ -97,8 +97,13 @@ void TRun::SetChip(const char* field, const QString& text, TChipCounts& counts) 
         }
         return;
     }
+    const QString former = hadOne ? TeilnStDB.FieldByName(field).AsString() : "-";
     SetIntFeldFromStr(TeilnStDB, field, text);
     ++(hadOne ? counts.Update : counts.Neu);
+    const QString now = TeilnStDB.FieldByName(field).AsString();
+    if (now == former) return;
+    TellChange(field == QString(TeilnSt::ChipNr) ? "Chips" : "Zusatz-Chips", "Geaendert",
+               PersonText(TeilnStDB) + ": " + former + " -> " + now);
 }
 
 void TRun::WriteTotals() {

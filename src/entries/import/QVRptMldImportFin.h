@@ -1,4 +1,5 @@
-// The run of the entry import for the Finnish format (FinEntries.h).
+// The run of the entry import for the Finnish format (FinEntries.h). Each block is taken as the
+// line of a team.
 #pragma once
 
 #include "entries/import/FinEntries.h"
@@ -10,13 +11,7 @@ public:
 
 protected:
     bool HasData() override { return !ReadFinBlocks(Zeilen).empty(); }
-    std::vector<TImportLine> TeamLines() const override;
-    void CheckTeam(const TImportLine& line) override;
-    std::vector<std::pair<int, TTeamSigns>> KnownSigns() override;
+    bool IsOwnList() const override { return false; }
+    std::vector<TImportLine> TeamLines() override;
     void ImportCSVFile() override;
-
-private:
-    void ImportBlock(const TFinBlock& block);
-    void WriteTeam(const TImportLine& line, bool isNew);
-    std::vector<TRunnerFields> Runners(const TFinBlock& block); // KatDB stands on their class
 };

@@ -3,7 +3,9 @@
 #include "data/competition/QVWKDaten.h"
 #include "data/export/CSVWriter.h"
 #include "data/export/QVExportCSV.h"
+#include "data/rules/VakantClub.h"
 #include "entries/import/ClubLineImport.h"
+#include "entries/import/Replaced.h"
 #include "entries/import/XMLImportIOFEntryRelay.h"
 #include "imports/NamedRecords.h"
 
@@ -13,11 +15,11 @@ using TRun = TQVRptMldImportStreckenForm;
 static constexpr int RunnerField = 4;
 static constexpr int AdressField = RunnerField + TRunnerFields::Count;
 
-// Only in lines from XML.
+// Of his team. Older files end before them.
 static constexpr int ClubField = AdressField + AdressFieldCount;
 static constexpr int KatField = ClubField + 1; // number and name
 static constexpr int StBezField = KatField + 2;
-static constexpr int TeamField = StBezField + 1;
+static constexpr int TeamField = StBezField + 1; // only from XML: its place in the list
 
 TRun::TQVRptMldImportStreckenForm(QWidget* owner)
     : TQVRptMldImportStreckenForm(owner, "QVRptMldImportStreckenForm",
@@ -28,6 +30,7 @@ TRun::TQVRptMldImportStreckenForm(QWidget* owner)
 TRun::TQVRptMldImportStreckenForm(QWidget* owner, const char* name, const TImportInfo& info)
     : TOLRptImportBaseForm(owner, name, info) {
     txImportResult = "Laeufers";
+    AsksReplaced = true;
 }
 
 void TRun::InitImportOptions() {
@@ -47,7 +50,8 @@ void TRun::InitImport() {
 }
 
 QString TRun::GetCSVColumns() const {
-    return CSVLabels({"Stnr", "Melde Id"}) + LoadExportCSVLabelTeilnSt({}, true);
+    return CSVLabels({"Stnr", "Melde Id"}) + LoadExportCSVLabelTeilnSt({}, true) +
+           LoadExportCSVLabelTeam();
 }
 
 std::unique_ptr<TXMLImport> TRun::CreateXMLImport() {
@@ -56,55 +60,126 @@ std::unique_ptr<TXMLImport> TRun::CreateXMLImport() {
     return reader;
 }
 
-// A line has one runner, and his team is told by all of them together. In the program's own files
-// the number is sign enough.
-void TRun::BeforeImport() {
-    signs_.clear();
-    teams_.clear();
-    finder_.emplace(TeilnDB, TeilnStDB, ImportHandler);
-    if (!IsXMLImport()) return;
-    finder_->Begin();
-    for (const QString& text : Zeilen) {
-        const TImportLine line = Split(text);
-        TTeamSigns& signs = signs_[line.Int(TeamField)];
-        const TRunnerFields runner(line, RunnerField);
-        signs.AddRunner(runner.LNr(), runner.Name, runner.Vorname);
-        signs.StBez = AsStored(TeilnDB.FieldByName(Teiln::StBez), line.Text(StBezField));
-        if (const std::optional<int> club = FindNamedClub(ClubDB, -1, {}, line.Text(ClubField))) {
-            signs.ClubNr = *club;
-        }
-        if (const std::optional<int> kat =
-                FindNamedKat(KatDB, line.Int(KatField), line.Text(KatField + 1), {})) {
-            signs.KatNr = *kat;
-        }
+// --- Whose runners they are ---
+
+void TRun::AddSigns(const TImportLine& line, TTeamSigns& signs) {
+    const TRunnerFields runner(line, RunnerField);
+    signs.AddRunner(runner.LNr(), AsStored(TeilnStDB.FieldByName(TeilnSt::Name), runner.Name),
+                    AsStored(TeilnStDB.FieldByName(TeilnSt::Vorname), runner.Vorname));
+    signs.IsOwn = line.IsOwn();
+    signs.StartNr = line.Int(TeamFeld::StartNr);
+    signs.EntryIdNr = line.Int(TeamFeld::EntryIdNr);
+    signs.StBez = AsStored(TeilnDB.FieldByName(Teiln::StBez), line.Text(StBezField));
+    const QString club = line.Text(ClubField);
+    if (!club.isEmpty() && !IsVakantName(club)) {
+        signs.ClubNr = FindNamedClub(ClubDB, -1, {}, club).value_or(TTeamSigns::NotHere);
+    }
+    if (!line.Texts(KatField, 2).join(QString()).isEmpty()) {
+        signs.KatNr = FindNamedKat(KatDB, line.Int(KatField), line.Text(KatField + 1), {})
+                          .value_or(TTeamSigns::NotHere);
     }
 }
 
-// The table stands on it afterwards.
-void TRun::FindTeam(const TImportLine& line) {
-    const int team = IsXMLImport() ? line.Int(TeamField) : 0;
-    if (const auto known = teams_.find(team); known != teams_.end()) {
-        if (TeilnDB.Locate(Teiln::IdNr, known->second)) return;
+// Teams without any number are told apart by their legs: each has a first one.
+TRun::TFileTeams TRun::ReadTeams() {
+    TFileTeams teams;
+    QHash<QString, int> places, legs;
+    for (qsizetype i = IsXMLImport() ? 0 : 1; i < Zeilen.size(); ++i) {
+        const TImportLine line = Split(Zeilen[i]);
+        const QStringList numbers = line.Texts(TeamFeld::StartNr, 2);
+        QString key = line.Text(TeamField);
+        if (!IsXMLImport()) {
+            key = (numbers + line.Texts(ClubField, 4)).join(';');
+            const QString leg = key + '/' + QString::number(TRunnerFields(line, RunnerField).LNr());
+            if (numbers.join(QString()).isEmpty()) key += '/' + QString::number(legs[leg]++);
+        }
+        if (!places.contains(key)) {
+            places[key] = static_cast<int>(teams.Signs.size());
+            teams.Signs.emplace_back(TTeamSigns());
+        }
+        teams.OfLine.push_back(places[key]);
+        AddSigns(line, *teams.Signs[places[key]]);
     }
-    finder_->Find(TeamNumber(ImportHandler, line), signs_[team]);
-    if (team > 0) teams_[team] = TeilnDB.FieldByName(Teiln::IdNr).AsInteger();
+    return teams;
 }
+
+std::vector<TImportLine> TRun::FormerLines(int team) const {
+    std::vector<TImportLine> lines;
+    if (!lastLines_) return lines;
+    const auto found = lastLines_->All().find(team);
+    if (found == lastLines_->All().end()) return lines;
+    for (const QString& line : found->second) lines.emplace_back(line);
+    return lines;
+}
+
+std::map<int, TTeamSigns> TRun::FormerSigns() {
+    std::map<int, TTeamSigns> signs;
+    if (!lastLines_) return signs;
+    for (const auto& [team, lines] : lastLines_->All()) {
+        for (const TImportLine& line : FormerLines(team)) AddSigns(line, signs[team]);
+    }
+    return signs;
+}
+
+TVerluste TRun::CountReplaced() {
+    if (!IsOwnList()) return {};
+    const TFileTeams teams = ReadTeams();
+    TTeamFinder finder(TeilnDB, TeilnStDB, ImportHandler);
+    finder.Begin(teams.Signs);
+    TReplaced replaced(TeilnDB, TeilnStDB);
+    for (int i = 0; i < std::ssize(teams.OfLine); ++i) {
+        const int team = finder.TeamOf(teams.OfLine[i]);
+        const TRunnerFields runner(Split(Zeilen[i + 1]), RunnerField);
+        if (team > 0) replaced.AddRunners(team, {&runner, 1});
+    }
+    return replaced.Counts();
+}
+
+void TRun::BeforeImport() {
+    lines_.clear();
+    lastLines_.reset();
+    if (!IsOwnList()) lastLines_.emplace(Daten().aktWKVerz, Info.ReportId);
+    TFileTeams teams = ReadTeams();
+    teamOfLine_ = std::move(teams.OfLine);
+    finder_.Begin(std::move(teams.Signs), FormerSigns());
+}
+
+// --- The lines ---
 
 void TRun::ImportLine(const TImportLine& line) {
     TryLine(line.Raw(), "Laeufer wurde nicht importiert", [&] {
-        FindTeam(line);
+        const int fileTeam = teamOfLine_.at(ImportAnz - 1);
+        finder_.Find(fileTeam);
         if (!KatDB.Locate(Kat::KatNr, TeilnDB.FieldByName(Teiln::KatNr).Value())) {
             Reject("Kategorie unbekannt");
         }
-        TRunnerWriter writer(KatDB, TeilnDB, TeilnStDB, *staffeln_, *this);
-        TRunnerFields runner(line, RunnerField);
-        writer.KeepPlaces({&runner, 1});
-        const bool isNew = writer.Write(runner);
-        UpdateChipNr(ChipDB, TeilnStDB);
-        ++(isNew ? ImportInserts : ImportUpdates);
-        ImportAdresse(line, AdressField, TeilnStDB.FieldByName(TeilnSt::AdressIdNr), AdressDB,
-                      TeilnStAdrCounts, *this);
+        const int team = TeilnDB.FieldByName(Teiln::IdNr).AsInteger();
+        WriteRunner(line,
+                    finder_.HasFormer(fileTeam) ? FormerLines(team) : std::vector<TImportLine>());
+        if (lastLines_) lines_[team] += JoinFields(line.Texts(1, line.Count()));
     });
+}
+
+void TRun::WriteRunner(const TImportLine& line, const std::vector<TImportLine>& former) {
+    TRunnerWriter writer(KatDB, TeilnDB, TeilnStDB, *staffeln_, *this, TeamText(TeilnDB, ClubDB));
+    TRunnerFields runner(line, RunnerField);
+    writer.KeepPlaces({&runner, 1});
+    std::vector<TRunnerFields> formerRunners;
+    const TImportLine* formerLine = nullptr; // his own
+    for (const TImportLine& other : former) {
+        const TRunnerFields& his = formerRunners.emplace_back(other, RunnerField);
+        const auto place = [](const TRunnerFields& r) {
+            return std::tie(r.Leg, r.Name, r.Vorname);
+        };
+        if (place(his) == place(runner)) formerLine = &other;
+    }
+    const std::optional<bool> isNew = former.empty() ? std::optional(writer.Write(runner))
+                                                     : writer.WriteNews(runner, formerRunners);
+    if (isNew) UpdateChipNr(ChipDB, TeilnStDB);
+    ++(isNew == true ? ImportInserts : ImportUpdates);
+    if (!isNew && !writer.FindHim(runner)) return;
+    ImportAdresse(formerLine ? line.NewsSince(*formerLine) : line, AdressField,
+                  TeilnStDB.FieldByName(TeilnSt::AdressIdNr), AdressDB, TeilnStAdrCounts, *this);
 }
 
 QString TRun::WayOut(const QString& reason) const {
@@ -113,6 +188,8 @@ QString TRun::WayOut(const QString& reason) const {
 }
 
 void TRun::AfterImport() {
+    for (const auto& [team, lines] : lines_) lastLines_->Keep(team, lines);
+    SaveLastLines(lastLines_);
     StartNrFehlerList = DuplicateStartNrs(TeilnDB);
     ChipNrFehlerList = DuplicateChipNrs(TeilnStDB);
 }

@@ -1,5 +1,8 @@
 // The run that puts runners, with their chips and addresses, into the teams that are entered: from
 // a file of the layout "QV0018_V12" or an IOF XML entry list. It makes extra runners, but no team.
+//
+// A line has one runner, and his team is told by all of its lines together. The program's own list
+// goes to the clubs and comes back days later, maybe after a draw.
 #pragma once
 
 #include "data/schema/FieldNames.h"
@@ -17,6 +20,7 @@ protected:
     TQVRptMldImportStreckenForm(QWidget* owner, const char* name, const TImportInfo& info);
 
     void InitImportOptions() override;
+    TVerluste CountReplaced() override;
     void InitImport() override;
     QString GetFehlerTitel() const override { return "Fehler und weitere Informationen"; }
     QString WayOut(const QString& reason) const override;
@@ -29,7 +33,16 @@ protected:
     void WriteWarnings() override;
 
 private:
-    void FindTeam(const TImportLine& line);
+    // The teams of the file, and to which of them each line belongs.
+    struct TFileTeams {
+        std::vector<std::optional<TTeamSigns>> Signs;
+        std::vector<int> OfLine;
+    };
+    TFileTeams ReadTeams();
+    void AddSigns(const TImportLine& line, TTeamSigns& signs);
+    std::map<int, TTeamSigns> FormerSigns();
+    std::vector<TImportLine> FormerLines(int team) const;
+    void WriteRunner(const TImportLine& line, const std::vector<TImportLine>& former);
 
     TKarteiTable& KatDB = Tables.Add(Kat::Table, tuLocked);
     TKarteiTable& ChipDB = Tables.Add(Chip::Table, tuLocked);
@@ -44,9 +57,10 @@ private:
 
     // Of the present run.
     std::optional<TStaffelTables> staffeln_;
-    std::optional<TTeamFinder> finder_;
-    std::map<int, TTeamSigns> signs_; // of the teams of an XML file, in its order
-    std::map<int, int> teams_;        // which they are here
+    TTeamFinder finder_{TeilnDB, TeilnStDB, ImportHandler};
+    std::vector<int> teamOfLine_;
+    std::optional<TLastLines> lastLines_; // of a list from elsewhere
+    std::map<int, QStringList> lines_;    // of this one, by the team's IdNr
     TImportCounts TeilnStAdrCounts;
     QStringList StartNrFehlerList, ChipNrFehlerList;
 };

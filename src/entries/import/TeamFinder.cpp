@@ -1,16 +1,23 @@
 #include "entries/import/TeamFinder.h"
 
 #include "data/schema/FieldNames.h"
-#include "data/schema/OLTables.h"
-#include "entries/import/TeamImport.h"
+#include "data/schema/QVTables.h"
 #include "framework/basics/ZNML.h"
+#include "imports/ImportLine.h"
+#include "tables/dataset/AnsiText.h"
 #include "tables/dataset/RecordReader.h"
 
-// As names are compared; empty where nobody is entered.
+// --- Signs ---
+
+// As names are compared; empty where nobody is entered. Not every list knows which of his names is
+// the family's.
 static QString RunnerKey(const QString& name, const QString& vorname) {
-    const QString key = (name + ' ' + vorname).simplified().toCaseFolded();
-    const bool isNobody = key.startsWith("n.n.") || key == MLText("N.N.").toCaseFolded();
-    return isNobody ? QString() : key;
+    const QString key =
+        FromAnsi(ToAnsi((name + ' ' + vorname).simplified())).toCaseFolded().simplified();
+    if (key.startsWith("n.n.") || key == MLText("N.N.").toCaseFolded()) return {};
+    QStringList words = key.split(' ');
+    words.sort();
+    return words.join(' ');
 }
 
 void TTeamSigns::AddRunner(int lNr, const QString& name, const QString& vorname) {
@@ -18,113 +25,355 @@ void TTeamSigns::AddRunner(int lNr, const QString& name, const QString& vorname)
     if (!key.isEmpty()) Runners[lNr] = key;
 }
 
-int TeamNumber(const TImportHandler& settings, const TImportLine& line) {
-    const bool isByEntry = settings.ImportIdentField == Teiln::EntryIdNr;
-    return line.Int(isByEntry ? TeamFeld::EntryIdNr : TeamFeld::StartNr);
-}
+namespace {
 
-bool TTeamFinder::IsByEntry() const {
-    return settings_.ImportIdentField == Teiln::EntryIdNr;
-}
-
-// --- Signs ---
-
-TTeamFinder::TFit TTeamFinder::FitOf(int team, const QVariant& clubNr, const QVariant& katNr,
-                                     const TTeamSigns& signs) {
-    TTeamSigns its;
-    teilnStDB_.SetRange({team}, {team});
-    TRecordReader runner(teilnStDB_, QStringList{TeilnSt::LNr, TeilnSt::Name, TeilnSt::Vorname});
-    while (runner.Next()) {
-        its.AddRunner(runner.Value(0).toInt(), runner.Value(1).toString(),
-                      runner.Value(2).toString());
-    }
-    teilnStDB_.CancelRange();
-
-    // A vacant place waits for any team.
-    const bool hasClub = !clubNr.isNull() && clubNr != VakantClubNr;
-    const bool knowsClubs = hasClub && !signs.ClubNr.isNull();
-    bool knowsRunners = false; // of the same leg
-    for (const auto& [lNr, name] : signs.Runners) {
+// How many runners both have.
+int CommonRunners(const TTeamSigns& line, const TTeamSigns& team) {
+    QSet<QString> names;
+    for (const auto& [lNr, name] : line.Runners) {
         const auto isHe = [&](const auto& its) { return its.second == name; };
-        if (std::ranges::any_of(its.Runners, isHe)) return HasRunner;
-        knowsRunners |= its.Runners.contains(lNr);
+        if (std::ranges::any_of(team.Runners, isHe)) names += name;
     }
-    const bool isOtherKat = !signs.KatNr.isNull() && katNr != signs.KatNr;
-    if (knowsRunners && isOtherKat) return Differs;
-    if (knowsClubs && clubNr == signs.ClubNr) return HasClub;
-    return knowsClubs || knowsRunners ? Differs : MayBe;
+    return static_cast<int>(names.size());
+}
+
+// A letter or two in one place were corrected.
+bool IsMisspelt(const QString& a, const QString& b) {
+    constexpr qsizetype Least = 6, MostWrong = 2;
+    const qsizetype shorter = std::min(a.size(), b.size());
+    qsizetype same = 0;
+    while (same < shorter && a[same] == b[same]) ++same;
+    qsizetype behind = 0;
+    while (behind < shorter - same && a[a.size() - 1 - behind] == b[b.size() - 1 - behind]) {
+        ++behind;
+    }
+    return shorter >= Least && std::max(a.size(), b.size()) - same - behind <= MostWrong;
+}
+
+bool HaveMisspelt(const TTeamSigns& line, const TTeamSigns& team) {
+    return std::ranges::any_of(line.Runners, [&](const auto& runner) {
+        const auto his = team.Runners.find(runner.first);
+        return his != team.Runners.end() && IsMisspelt(runner.second, his->second);
+    });
+}
+
+bool HaveOneLeg(const TTeamSigns& line, const TTeamSigns& team) {
+    return std::ranges::any_of(
+        line.Runners, [&](const auto& runner) { return team.Runners.contains(runner.first); });
+}
+
+bool AreOthers(const QVariant& a, const QVariant& b) {
+    return !a.isNull() && !b.isNull() && a != b;
+}
+
+bool AreSameNumbers(int a, int b) {
+    return a > 0 && a == b;
+}
+
+bool AreOtherNumbers(int a, int b) {
+    return a > 0 && b > 0 && a != b;
+}
+
+} // namespace
+
+bool IsSameTeam(const TTeamSigns& here, const TTeamSigns& former) {
+    if (CommonRunners(here, former) > 0) return true;
+    if (AreSameNumbers(here.EntryIdNr, former.EntryIdNr)) return true;
+    return here.ClubNr == former.ClubNr && here.KatNr == former.KatNr;
+}
+
+// 0 for another team; the higher, the surer.
+int TTeamFinder::FitOf(const TTeamSigns& line, const TTeamSigns& team) const {
+    const bool isSameClub = line.ClubNr == team.ClubNr, isSameKat = line.KatNr == team.KatNr;
+    const bool isOtherClub = AreOthers(line.ClubNr, team.ClubNr);
+    const bool isOtherKat = AreOthers(line.KatNr, team.KatNr);
+    const bool isSameBez = line.StBez.compare(team.StBez, Qt::CaseInsensitive) == 0;
+    const bool hasBez = !line.StBez.isEmpty() && !team.StBez.isEmpty();
+    const bool isSameId = AreSameNumbers(line.EntryIdNr, team.EntryIdNr);
+    const bool isSameNr = AreSameNumbers(line.StartNr, team.StartNr);
+    const bool isNumbered = isSameId || isSameNr;
+    const int common = CommonRunners(line, team);
+
+    bool isSame = false;
+    if (common > 0) {
+        // Whoever shares a single runner with a team of another club shares a name, and somebody
+        // may run for two classes.
+        const bool isMost = common > 1 && 2 * common > std::ssize(line.Runners);
+        const bool isSomewhereElse = isOtherClub && isOtherKat;
+        isSame = isSomewhereElse ? isMost && isNumbered
+                                 : isMost || isNumbered || !(isOtherClub || isOtherKat);
+    } else if (HaveOneLeg(line, team)) {
+        isSame = isNumbered && !isOtherClub && !isOtherKat &&
+                 (line.IsOwn ||
+                  (isSameClub && isSameKat && ((isSameBez && hasBez) || HaveMisspelt(line, team))));
+    } else {
+        const bool areEmpty = line.Runners.empty() && team.Runners.empty();
+        const bool hasOtherId = !hasOtherIds_ && AreOtherNumbers(line.EntryIdNr, team.EntryIdNr);
+        const bool isNamed = isSameClub && isSameKat && isSameBez;
+        const bool mayBe = line.IsOwn || ((isSameBez || !hasBez) &&
+                                          (!isOtherKat || (isSameClub && isSameBez && hasBez)));
+        isSame = (isNumbered && !isOtherClub && mayBe) ||
+                 (isNamed && (hasBez || (areEmpty && !hasOtherId)));
+        // An import that makes no teams can only mean one that is here.
+        if (settings_.ImportAction == iaUpdate && !line.ClubNr.isNull()) {
+            isSame = isSame || (isSameClub && isSameKat && (isSameBez || !hasBez));
+        }
+    }
+    if (!isSame) return 0;
+    int fit = common;
+    for (const bool sign :
+         {isSameClub && !line.ClubNr.isNull(), isSameKat, isSameBez, isSameId, isSameNr}) {
+        fit = 2 * fit + sign;
+    }
+    return fit + 1;
+}
+
+// --- Weighing ---
+
+bool TTeamFinder::SearchesTeams() const {
+    return settings_.ImportAction != iaNeu && settings_.ImportAction != iaAddAlle;
+}
+
+void TTeamFinder::ReadTeams() {
+    QHash<int, std::map<int, QString>> runners;
+    TRecordReader runner(
+        teilnStDB_, QStringList{TeilnSt::StIdNr, TeilnSt::LNr, TeilnSt::Name, TeilnSt::Vorname});
+    while (runner.Next()) {
+        TTeamSigns one;
+        one.AddRunner(runner.Value(1).toInt(), runner.Value(2).toString(),
+                      runner.Value(3).toString());
+        runners[runner.Value(0).toInt()].merge(one.Runners);
+    }
+    TRecordReader team(teilnDB_, QStringList{Teiln::IdNr, Teiln::ClubNr, Teiln::KatNr, Teiln::StBez,
+                                             Teiln::EntryIdNr, Teiln::StartNr});
+    while (team.Next()) {
+        if (team.Value(1) == BckClubNr || team.Value(2) == ReserveKatNr) continue;
+        TTeam& its = teams_.emplace_back();
+        its.IdNr = team.Value(0).toInt();
+        TTeamSigns& signs = its.Here.emplace();
+        if (team.Value(1) != VakantClubNr) signs.ClubNr = team.Value(1); // waits for any team
+        signs.KatNr = team.Value(2);
+        signs.StBez = team.Value(3).toString();
+        signs.EntryIdNr = team.Value(4).toInt();
+        signs.StartNr = team.Value(5).toInt();
+        signs.Runners = runners.value(its.IdNr);
+        if (signs.StartNr > 0) ++startNrs_[signs.StartNr];
+    }
+}
+
+// Of teams that are here, or of those that were deleted. Only those that share something with a
+// line are looked at.
+std::vector<TTeamFinder::TMatch> TTeamFinder::Matches(bool isHere) const {
+    QHash<QString, QList<int>> teams; // by a sign
+    const auto signsOf = [](const TTeamSigns& team) {
+        QStringList signs;
+        for (const auto& [lNr, name] : team.Runners) signs += name;
+        if (team.EntryIdNr > 0) signs += "I" + QString::number(team.EntryIdNr);
+        if (team.StartNr > 0) signs += "S" + QString::number(team.StartNr);
+        const bool hasClub = !team.ClubNr.isNull();
+        signs += 'K' + team.KatNr.toString() +
+                 (hasClub ? '/' + team.ClubNr.toString() : ' ' + team.StBez.toCaseFolded());
+        return signs;
+    };
+    for (int i = 0; i < std::ssize(teams_); ++i) {
+        if (teams_[i].Here.has_value() != isHere) continue;
+        for (const auto* signs : {&teams_[i].Here, &teams_[i].Former}) {
+            if (!*signs) continue;
+            for (const QString& sign : signsOf(**signs)) teams[sign] += i;
+        }
+    }
+    std::vector<TMatch> matches;
+    for (int line = 0; line < std::ssize(lines_); ++line) {
+        if (!lines_[line]) continue;
+        QSet<int> candidates;
+        for (const QString& sign : signsOf(*lines_[line])) {
+            for (const int team : teams.value(sign)) candidates += team;
+        }
+        for (const int team : candidates) {
+            int fit = 0;
+            for (const auto* signs : {&teams_[team].Here, &teams_[team].Former}) {
+                if (*signs) fit = std::max(fit, FitOf(*lines_[line], **signs));
+            }
+            if (fit > 0) matches.push_back({fit, line, team});
+        }
+    }
+    return matches;
+}
+
+// The surest first. Among those that are equally sure a line with one choice comes before the
+// others; of several empty places one is as good as another.
+void TTeamFinder::Assign(std::vector<TMatch> matches, std::vector<int>& teamOf) {
+    std::ranges::sort(matches, [](const TMatch& a, const TMatch& b) {
+        return std::tuple(-a.Fit, a.Line, a.Team) < std::tuple(-b.Fit, b.Line, b.Team);
+    });
+    const auto isEmpty = [&](const TMatch& match) {
+        const TTeam& team = teams_[match.Team];
+        const TTeamSigns &line = *lines_[match.Line], &its = team.Here ? *team.Here : *team.Former;
+        return line.Runners.empty() && its.Runners.empty() && line.StBez == its.StBez;
+    };
+    const auto take = [&](const TMatch& match) {
+        teamOf[match.Line] = match.Team;
+        teams_[match.Team].IsTaken = true;
+    };
+    for (auto first = matches.begin(); first != matches.end();) {
+        const auto end = std::find_if(first, matches.end(),
+                                      [&](const TMatch& match) { return match.Fit != first->Fit; });
+        // The choices that each line has left.
+        const auto left = [&] {
+            std::map<int, std::vector<TMatch>> choices;
+            for (auto match = first; match != end; ++match) {
+                if (teamOf[match->Line] == None && !teams_[match->Team].IsTaken) {
+                    choices[match->Line].push_back(*match);
+                }
+            }
+            return choices;
+        };
+        for (auto choices = left(); !choices.empty(); choices = left()) {
+            bool isAnyTaken = false;
+            for (const bool mayBeEmpty : {false, true}) {
+                if (isAnyTaken) break;
+                for (const auto& [line, its] : choices) {
+                    const auto free = std::ranges::find_if(
+                        its, [&](const TMatch& match) { return !teams_[match.Team].IsTaken; });
+                    const bool isClear =
+                        its.size() == 1 || (mayBeEmpty && std::ranges::all_of(its, isEmpty));
+                    if (!isClear || free == its.end()) continue;
+                    take(*free);
+                    isAnyTaken = true;
+                }
+            }
+            if (isAnyTaken) continue;
+            for (const auto& [line, its] : choices) teamOf[line] = Several;
+        }
+        first = end;
+    }
+}
+
+// Somebody whom his runners tell has another one by now.
+bool TTeamFinder::HasOtherIds() const {
+    for (int line = 0; line < std::ssize(lines_); ++line) {
+        if (teamOf_[line] < 0) continue;
+        const TTeamSigns &signs = *lines_[line], &here = *teams_[teamOf_[line]].Here;
+        if (AreOtherNumbers(signs.EntryIdNr, here.EntryIdNr) && CommonRunners(signs, here) > 0) {
+            return true;
+        }
+    }
+    return false;
+}
+
+// A number that the source had given the team before is no news.
+bool TTeamFinder::SetsStartNr(int line) const {
+    const TTeamSigns& signs = *lines_[line];
+    // The number that tells the teams isn't taken from one that the list has without it.
+    const bool mayClear = settings_.ImportIdentField == Teiln::EntryIdNr;
+    if (signs.IsOwn) return signs.HasStartNrs && (signs.StartNr > 0 || mayClear);
+    const std::optional<TTeamSigns>& former = teams_[teamOf_[line]].Former;
+    const bool isOld = former && former->StartNr == signs.StartNr;
+    return signs.StartNr > 0 && (!isOld || settings_.ImportAction == iaUpdate);
+}
+
+void TTeamFinder::Begin(std::vector<std::optional<TTeamSigns>> lines,
+                        const std::map<int, TTeamSigns>& former) {
+    lines_ = std::move(lines);
+    teams_.clear();
+    startNrs_.clear();
+    teamOf_.assign(lines_.size(), None);
+    deletedOf_.assign(lines_.size(), None);
+    if (!SearchesTeams()) return;
+    ReadTeams();
+    std::map<int, int> places;
+    for (int i = 0; i < std::ssize(teams_); ++i) places[teams_[i].IdNr] = i;
+    for (const auto& [idNr, signs] : former) {
+        const auto place = places.find(idNr);
+        if (place == places.end()) {
+            teams_.push_back({idNr, {}, signs});
+        } else if (IsSameTeam(*teams_[place->second].Here, signs)) {
+            teams_[place->second].Former = signs;
+        }
+    }
+    hasOtherIds_ = false;
+    Assign(Matches(true), teamOf_);
+    if (HasOtherIds()) {
+        hasOtherIds_ = true;
+        std::ranges::fill(teamOf_, None);
+        for (TTeam& team : teams_) team.IsTaken = false;
+        Assign(Matches(true), teamOf_);
+    }
+    std::vector<TMatch> deleted = Matches(false);
+    std::erase_if(deleted, [this](const TMatch& match) { return teamOf_[match.Line] != None; });
+    Assign(std::move(deleted), deletedOf_);
+    if (settings_.ImportAction == iaAdd) return;
+    for (int line = 0; line < std::ssize(lines_); ++line) {
+        if (teamOf_[line] < 0 || !SetsStartNr(line)) continue;
+        const int startNr = teams_[teamOf_[line]].Here->StartNr;
+        if (startNr > 0 && startNr != lines_[line]->StartNr) --startNrs_[startNr];
+    }
 }
 
 // --- Finding ---
 
-TTeamFinder::TTeams TTeamFinder::TeamsWith(int number, const TTeamSigns& signs) {
-    teilnDB_.SetIndexName(IsByEntry() ? Teiln::ByEntryIdNr : Teiln::ByStartNr);
-    teilnDB_.SetRange({number}, {number});
-    QList<int> teams;
-    TFit best = MayBe;
-    TRecordReader team(teilnDB_, QStringList{Teiln::IdNr, Teiln::ClubNr, Teiln::KatNr});
-    while (team.Next()) {
-        if (team.Value(1) == BckClubNr) continue;
-        const int idNr = team.Value(0).toInt();
-        const TFit fit = FitOf(idNr, team.Value(1), team.Value(2), signs);
-        isNumberTaken_ = true;
-        if (fit < best) continue;
-        if (fit > best) teams.clear();
-        best = fit;
-        teams += idNr;
-    }
-    teilnDB_.SetIndexName({});
-    return {teams, best};
+int TTeamFinder::TeamOf(int line) const {
+    const int team = teamOf_.at(line);
+    return team == Several ? Several : team < 0 ? 0 : teams_[team].IdNr;
 }
 
-// Which got another start number when it came for the first time, or by a draw since.
-QList<int> TTeamFinder::TeamsOfClub(const TTeamSigns& signs) {
-    if (signs.ClubNr.isNull() || signs.Runners.empty()) return {};
-    teilnDB_.SetIndexName(Teiln::ByClubNr);
-    teilnDB_.SetRange({signs.ClubNr}, {signs.ClubNr});
-    QList<int> teams;
-    for (TRecordReader team(teilnDB_, QStringList{Teiln::IdNr}); team.Next();) {
-        const int idNr = team.Value(0).toInt();
-        if (FitOf(idNr, {}, {}, signs) == HasRunner) teams += idNr;
-    }
-    teilnDB_.SetIndexName({});
-    return teams;
+bool TTeamFinder::HasFormer(int line) const {
+    return teamOf_.at(line) >= 0 && teams_[teamOf_[line]].Former;
 }
 
-void TTeamFinder::Begin() {
-    known_.reset();
-    const int action = settings_.ImportAction;
-    if (action == iaNeu || action == iaAddAlle) return;
-    known_.emplace(teilnDB_, teilnStDB_, IsByEntry() ? Teiln::EntryIdNr : Teiln::StartNr);
+QSet<int> TTeamFinder::TeamsWithFormer() const {
+    QSet<int> idNrs;
+    for (const TTeam& team : teams_) {
+        if (team.Here && team.Former) idNrs += team.IdNr;
+    }
+    return idNrs;
 }
 
-QList<int> TTeamFinder::FindTeams(int number, const TTeamSigns& signs) {
-    const auto [numbered, fit] = number > 0 ? TeamsWith(number, signs) : TTeams();
-    QList<int> teams = numbered;
-    if (isNumberTaken_ && !IsByEntry() && fit < HasRunner) {
-        const QList<int> same = TeamsOfClub(signs);
-        if (teams.isEmpty() || same.size() == 1) teams = same;
-    }
-    if (teams.isEmpty() && known_) {
-        if (const int idNr = known_->Find(signs, number > 0)) teams += idNr;
-    }
-    isNumberTaken_ = isNumberTaken_ && (teams.isEmpty() || !numbered.contains(teams.front()));
-    return teams;
+int TTeamFinder::DeletedTeamOf(int line) const {
+    const int team = deletedOf_.at(line);
+    return team < 0 ? 0 : teams_[team].IdNr;
 }
 
-TTeamFinder::TTarget TTeamFinder::Find(int number, const TTeamSigns& signs) {
-    isNumberTaken_ = false;
-    const int action = settings_.ImportAction;
-    if (action == iaNeu || action == iaAddAlle) return ttNew;
-    const QString what = IsByEntry() ? "Melde Id" : "Startnummer";
-    if (number < 1 && !known_) Reject(what + " fehlt");
-    const QList<int> teams = FindTeams(number, signs);
-    if (teams.size() > 1) Reject(what + " nicht eindeutig");
-    if (!teams.isEmpty() && teilnDB_.Locate(Teiln::IdNr, teams.front())) {
-        if (known_) known_->Take(teams.front());
+QString TTeamFinder::Ident() const {
+    return settings_.ImportIdentField == Teiln::EntryIdNr ? "Melde Id" : "Startnummer";
+}
+
+int TTeamFinder::NumberOf(const TTeamSigns& signs) const {
+    return settings_.ImportIdentField == Teiln::EntryIdNr ? signs.EntryIdNr : signs.StartNr;
+}
+
+QString TTeamFinder::WhySeveral(int line) const {
+    const int number = NumberOf(*lines_[line]);
+    const auto hasNumber = [&](const TTeam& team) {
+        return number > 0 && team.Here && NumberOf(*team.Here) == number;
+    };
+    return std::ranges::count_if(teams_, hasNumber) > 1 ? Ident() + " nicht eindeutig"
+                                                        : "Mehrere Staffeln passen zu dieser Zeile";
+}
+
+TTeamFinder::TTarget TTeamFinder::Find(int line) {
+    if (!SearchesTeams()) return ttNew;
+    if (!lines_.at(line)) Reject("Staffel wurde nicht importiert");
+    const int action = settings_.ImportAction, idNr = TeamOf(line);
+    if (idNr == Several) Reject(WhySeveral(line));
+    if (idNr > 0 && teilnDB_.Locate(Teiln::IdNr, idNr)) {
         return action == iaAdd ? ttUntouched : ttFound;
     }
-    if (number < 1 && (action == iaUpdate || !signs.HasAny())) Reject(what + " fehlt");
-    if (action == iaUpdate) Reject(what + " unbekannt");
-    return ttNew;
+    const TTeamSigns& signs = *lines_[line];
+    const int number = NumberOf(signs);
+    if (number < 1 && (action == iaUpdate || !signs.HasAny())) Reject(Ident() + " fehlt");
+    if (action != iaUpdate) return ttNew;
+    const auto hasNumber = [&](const TTeam& team) {
+        return team.Here && NumberOf(*team.Here) == number;
+    };
+    Reject(std::ranges::any_of(teams_, hasNumber) ? "Unter dieser Nummer ist eine andere Staffel"
+                                                  : Ident() + " unbekannt");
+}
+
+bool TTeamFinder::TakeStartNr(int startNr) {
+    if (!SearchesTeams()) return true;
+    int& teams = startNrs_[startNr];
+    if (teams > 0) return false;
+    teams = 1;
+    return true;
 }

@@ -1,53 +1,88 @@
-// Which of our teams the line of a file means. Its start number or entry id isn't an identity, for
-// every source counts from 1: the same number means the same team only with a runner whom both
-// have, or with its club. Clubs have several teams: where all runners are others the class has to
-// be the same too. Where nothing is known that could tell them apart, the number decides.
+// Which of our teams each line of a file means, for all imports of entries, names and results.
 //
-// Without a number, in the file or here, a team is found by its signs alone: see KnownTeams.h.
+// It weighs what both sides know: first the runners' names, then club, class and designation, then
+// the source's id, and last the start number, which a draw changes. Every source counts from 1, so
+// runners who are all others mean another team, unless id or number, club, class and a designation
+// agree. In the program's own lists number, club and class are enough, for people exchange whole
+// teams there.
+//
+// All lines are weighed before the first one is written: a team goes to the line that fits it best,
+// and to no second one. Where two teams fit a line equally well it changes neither, and is refused.
 #pragma once
 
-#include "entries/import/KnownTeams.h"
+#include "entries/import/TeamSigns.h"
 #include "framework/config/ImportHandler.h"
-#include "imports/ImportLine.h"
+#include "tables/engine/KarteiTable.h"
+
+#include <QHash>
+#include <QSet>
 
 #include <optional>
-
-// The start number or entry id of the line, whichever the settings identify teams by.
-int TeamNumber(const TImportHandler& settings, const TImportLine& line);
+#include <vector>
 
 class TTeamFinder {
 public:
     TTeamFinder(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, const TImportHandler& settings)
         : teilnDB_(teilnDB), teilnStDB_(teilnStDB), settings_(settings) {}
 
-    // Before the lines of a run. Who doesn't call it finds teams by their numbers only.
-    void Begin();
+    // In the order of the lines; none for one that can't be taken. What the same source has said
+    // of a team before, by its IdNr, tells it too, whatever the desk has changed since.
+    void Begin(std::vector<std::optional<TTeamSigns>> lines,
+               const std::map<int, TTeamSigns>& former = {});
 
     enum TTarget { ttNew, ttFound, ttUntouched };
-    // What the action does with the team of the line; teilnDB stands on one that is there, and is
-    // in its primary order. Refuses a line with neither number nor signs, one that several teams
-    // fit, and with iaUpdate one that none does. Teams of additional chips don't count.
-    TTarget Find(int number, const TTeamSigns& signs);
+    // What the action does with the team of that line, counted from 0; teilnDB stands on one that
+    // is there. Refuses a line that tells nothing of a team, one that several fit, and with
+    // iaUpdate one that none does. Teams of additional chips don't count.
+    TTarget Find(int line);
+    // Its IdNr, also where Find would refuse the line: 0 for none, Several.
+    int TeamOf(int line) const;
+    static constexpr int Several = -1;
+    // Of a line with a new team: the one that it had made here before, and that somebody has
+    // deleted since. 0 for none.
+    int DeletedTeamOf(int line) const;
 
-    // After Find: another team has the number. The one that is meant needs a number of its own, or
-    // has got one in a former import.
-    bool IsNumberTaken() const { return isNumberTaken_; }
+    // That the source has told of the team of that line before, and not of another one under its
+    // IdNr.
+    bool HasFormer(int line) const;
+    QSet<int> TeamsWithFormer() const; // their IdNrs, whether this file has them or not
+
+    // For a team that doesn't have that start number yet. False when another one has it, and keeps
+    // it in this run.
+    bool TakeStartNr(int startNr);
 
 private:
-    bool IsByEntry() const;
-    enum TFit { Differs, MayBe, HasClub, HasRunner }; // the higher, the surer
-    TFit FitOf(int team, const QVariant& clubNr, const QVariant& katNr, const TTeamSigns& signs);
-    struct TTeams {
-        QList<int> IdNrs;
-        TFit Fit; // of all of them
+    struct TTeam {
+        int IdNr = 0;
+        std::optional<TTeamSigns> Here, Former; // without Here: deleted
+        bool IsTaken = false;
     };
-    TTeams TeamsWith(int number, const TTeamSigns& signs);
-    QList<int> TeamsOfClub(const TTeamSigns& signs);
-    QList<int> FindTeams(int number, const TTeamSigns& signs);
+    struct TMatch {
+        int Fit, Line, Team;
+    };
+
+    bool SearchesTeams() const;
+    bool SetsStartNr(int line) const;
+    void ReadTeams();
+    int FitOf(const TTeamSigns& line, const TTeamSigns& team) const;
+    std::vector<TMatch> Matches(bool isHere) const;
+    void Assign(std::vector<TMatch> matches, std::vector<int>& teamOf);
+    bool HasOtherIds() const;
+    QString Ident() const; // how people call the number by which they identify teams
+    int NumberOf(const TTeamSigns& signs) const;
+    QString WhySeveral(int line) const;
 
     TKarteiTable& teilnDB_;
     TKarteiTable& teilnStDB_;
     const TImportHandler& settings_;
-    bool isNumberTaken_ = false;
-    std::optional<TKnownTeams> known_;
+    std::vector<std::optional<TTeamSigns>> lines_;
+    std::vector<TTeam> teams_;
+    std::vector<int> teamOf_, deletedOf_; // by line: places in teams_; None, Several
+    static constexpr int None = -2;
+    bool hasOtherIds_ = false; // the source gives its ids anew with each list
+    QHash<int, int> startNrs_; // how many teams have it
 };
+
+// That the team which a line tells of has something in common with what the source told of it
+// before. A restored backup may have another team under that number.
+bool IsSameTeam(const TTeamSigns& here, const TTeamSigns& former);

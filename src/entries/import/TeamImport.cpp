@@ -1,5 +1,6 @@
 #include "entries/import/TeamImport.h"
 
+#include "data/rules/LookupTexts.h"
 #include "data/rules/Strecken.h"
 #include "data/rules/TableChanges.h"
 #include "data/rules/XtraLNr.h"
@@ -22,6 +23,14 @@ void EditTeam(TKarteiTable& teilnDB, bool isNew) {
 void PostTeam(TKarteiTable& teilnDB) {
     if (teilnDB.State() == dsInsert) return PostNumbered(teilnDB);
     teilnDB.Post();
+}
+
+QString TeamText(const TDataSet& teilnDB, TDataSet& clubDB) {
+    const auto value = [&](const char* field) { return teilnDB.FieldByName(field).Value(); };
+    const QString club = GetClubText(value(Teiln::ClubNr), clubDB, true);
+    return QStringList{value(Teiln::StartNr).toString(), club, value(Teiln::StBez).toString()}
+        .join(' ')
+        .simplified();
 }
 
 void SetTeamFields(TDataSet& teilnDB, const TImportLine& line) {
@@ -77,19 +86,69 @@ std::vector<TRunnerFields> RunnersOf(const TImportLine& line, int first) {
     }
 }
 
-static QString PersonText(const TDataSet& teilnStDB) {
+static QString RunnerKey(const TRunnerFields& runner) {
+    TTeamSigns his;
+    his.AddRunner(0, runner.Name, runner.Vorname);
+    return his.Runners[0];
+}
+
+// Him, or somebody with whom he shares a name or an id: names are corrected.
+static bool IsSame(const TRunnerFields& a, const TRunnerFields& b) {
+    const auto isSameId = [](const std::optional<QString>& id,
+                             const std::optional<QString>& other) {
+        return id && !id->isEmpty() && id == other;
+    };
+    return RunnerKey(a) == RunnerKey(b) || (!a.Name.isEmpty() && a.Name == b.Name) ||
+           (!a.Vorname.isEmpty() && a.Vorname == b.Vorname) || isSameId(a.DBIdNr, b.DBIdNr) ||
+           isSameId(a.IOFIdNr, b.IOFIdNr);
+}
+
+std::optional<TRunnerFields> NewsOf(const TRunnerFields& runner,
+                                    std::span<const TRunnerFields> former) {
+    const TRunnerFields* before = nullptr;
+    for (const TRunnerFields& other : former) {
+        if (other.Leg != runner.Leg) continue;
+        if (RunnerKey(other) == RunnerKey(runner)) {
+            before = &other;
+            break;
+        }
+        if (!before && other.XtraNr == runner.XtraNr && IsSame(other, runner)) before = &other;
+    }
+    if (!before) return runner;
+    TRunnerFields news = runner;
+    news.IsNews = true;
+    bool isAny = false;
+    const auto keepNews = [&](auto TRunnerFields::*field) {
+        using TValue = std::remove_cvref_t<decltype(news.*field)>;
+        if (news.*field == before->*field) news.*field = TValue();
+        isAny = isAny || news.*field != TValue();
+    };
+    keepNews(&TRunnerFields::Name);
+    keepNews(&TRunnerFields::Vorname);
+    keepNews(&TRunnerFields::DBIdNr);
+    keepNews(&TRunnerFields::IOFIdNr);
+    keepNews(&TRunnerFields::Jgg);
+    keepNews(&TRunnerFields::Maennlich);
+    keepNews(&TRunnerFields::ChipNr);
+    keepNews(&TRunnerFields::MietChip);
+    return isAny ? std::optional(news) : std::nullopt;
+}
+
+QString PersonText(const TDataSet& teilnStDB) {
     return (teilnStDB.FieldByName(TeilnSt::Name).AsString() + ' ' +
             teilnStDB.FieldByName(TeilnSt::Vorname).AsString())
         .trimmed();
 }
 
 TRunnerWriter::TRunnerWriter(TDataSet& katDB, TDataSet& teilnDB, TKarteiTable& teilnStDB,
-                             TStaffelTables& staffeln, IImportProtokoll& protokoll)
+                             TStaffelTables& staffeln, IImportProtokoll& protokoll,
+                             const QString& team)
     : katDB_(katDB),
       teilnStDB_(teilnStDB),
       chipDB_(staffeln.Chip),
       protokoll_(protokoll),
-      team_(teilnDB.FieldByName(Teiln::IdNr).AsInteger()) {
+      team_(teilnDB.FieldByName(Teiln::IdNr).AsInteger()),
+      teamText_(team) {
     teilnStDB_.SetRange({team_}, {team_});
     AdjustLaeufer(staffeln);
 }
@@ -185,9 +244,9 @@ void TellKeptChip(const TDataSet& teilnStDB, int chipNr, const char* reason,
 // may put somebody else into the place: he doesn't inherit what it doesn't know of him.
 void TRunnerWriter::SetFields(const TRunnerFields& runner) {
     const auto field = [this](const char* name) -> TField& { return teilnStDB_.FieldByName(name); };
-    const bool keeps = runner.IsOwn || IsSamePerson(runner);
-    const bool wasNobody = TeilnStLeer(teilnStDB_) || teilnStDB_.State() == dsInsert;
+    const bool keeps = runner.IsOwn || runner.IsNews || IsSamePerson(runner);
     const QString former = PersonText(teilnStDB_);
+    const int formerChip = teilnStDB_.FieldByName(TeilnSt::ChipNr).AsInteger();
     if (!runner.Name.isEmpty()) field(TeilnSt::Name).SetValue(runner.Name);
     if (!runner.Vorname.isEmpty()) field(TeilnSt::Vorname).SetValue(runner.Vorname);
     if (!keeps || runner.DBIdNr) field(TeilnSt::DBIdNr).SetValue(runner.DBIdNr.value_or(QString()));
@@ -200,9 +259,70 @@ void TRunnerWriter::SetFields(const TRunnerFields& runner) {
     }
     if (runner.Maennlich) field(TeilnSt::Maennlich).SetValue(*runner.Maennlich);
     SetChip(runner, keeps);
-    if (!wasNobody && former != PersonText(teilnStDB_)) {
-        protokoll_.TellRenaming("Laeufers", former, PersonText(teilnStDB_));
+    if (former != PersonText(teilnStDB_)) {
+        Tell("Laeufers", "Geaendert", former + " -> " + PersonText(teilnStDB_));
     }
+    const int chip = teilnStDB_.FieldByName(TeilnSt::ChipNr).AsInteger();
+    if (chip == formerChip) return;
+    const auto text = [](int chipNr) { return chipNr > 0 ? QString::number(chipNr) : "-"; };
+    Tell("Chips", "Geaendert",
+         PersonText(teilnStDB_) + ": " + text(formerChip) + " -> " + text(chip));
+}
+
+// Of the runner whom the table stands on: "12 OLG Altdorf 1 / 2: Meier Anna -> Huber Eva".
+void TRunnerWriter::Tell(const char* kind, const char* what, const QString& item) {
+    if (teamText_.isEmpty()) return;
+    const int lNr = teilnStDB_.FieldByName(TeilnSt::LNr).AsInteger();
+    protokoll_.TellChange(kind, what, teamText_ + " / " + LegText(lNr) + ": " + item);
+}
+
+// --- Only the news ---
+
+// Him or, where the desk has corrected his name, whoever shares one with him in his place.
+bool TRunnerWriter::FindHim(const TRunnerFields& runner) {
+    const QString key = RunnerKey(runner);
+    std::optional<int> place;
+    TRecordReader record(teilnStDB_, QStringList{TeilnSt::LNr, TeilnSt::Name, TeilnSt::Vorname});
+    while (record.Next()) {
+        TTeamSigns its;
+        its.AddRunner(0, record.Value(1).toString(), record.Value(2).toString());
+        if (key.isEmpty() || its.Runners[0] != key) continue;
+        const int lNr = record.Value(0).toInt();
+        // He may have an extra runner's record too, which comes first.
+        if (!place || SplitLNr(lNr).Leg == runner.Leg) place = lNr;
+    }
+    if (place) return teilnStDB_.FindKey({team_, *place});
+    return teilnStDB_.FindKey({team_, runner.LNr()}) && !TeilnStLeer(teilnStDB_) &&
+           IsSamePerson(runner);
+}
+
+void TRunnerWriter::TellKept(const TRunnerFields& runner) {
+    const QString his = (runner.Name + ' ' + runner.Vorname).trimmed();
+    if (!FindHim(runner)) {
+        if (!RunnerKey(runner).isEmpty() && teilnStDB_.FindKey({team_, runner.LNr()})) {
+            Tell("Laeufers", StaysHere, PersonText(teilnStDB_) + " (" + his + ')');
+        }
+        return;
+    }
+    const int chipNr = teilnStDB_.FieldByName(TeilnSt::ChipNr).AsInteger();
+    if (runner.ChipNr.value_or(-1) <= 0 || runner.ChipNr == chipNr) return;
+    Tell("Chips", StaysHere,
+         PersonText(teilnStDB_) + ": " + (chipNr > 0 ? QString::number(chipNr) : "-") + " (" +
+             QString::number(*runner.ChipNr) + ')');
+}
+
+std::optional<bool> TRunnerWriter::WriteNews(const TRunnerFields& runner,
+                                             std::span<const TRunnerFields> former) {
+    std::optional<TRunnerFields> news = NewsOf(runner, former);
+    if (news && !news->IsNews) return Write(*news);
+    if (!news || !FindHim(runner)) {
+        TellKept(runner);
+        return {};
+    }
+    const auto [leg, xtraNr] = SplitLNr(teilnStDB_.FieldByName(TeilnSt::LNr).AsInteger());
+    news->Leg = leg;
+    news->XtraNr = xtraNr;
+    return Write(*news);
 }
 
 // A card that was handed out at the desk is one that no file knows of, unless the program itself

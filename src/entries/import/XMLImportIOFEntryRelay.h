@@ -39,6 +39,7 @@ private:
     void AddMember();
     TMember& Member() { return team_.Members.back(); }
     TElement LegOrder();
+    static TElement AddedUp(QString& sum);
 
     // IOF XML 3.0: XMLImportIOFEntryRelayV3.cpp
     TChild InList(const TTag& tag);

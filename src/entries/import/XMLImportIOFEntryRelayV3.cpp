@@ -45,14 +45,22 @@ TReader::TChild TReader::InClass(const TTag& tag) {
     return {};
 }
 
+// An entry has one for each thing that is to be paid.
+TReader::TElement TReader::AddedUp(QString& sum) {
+    return {.Content = [&sum](const QString& amount) {
+        const auto number = [](QString text) { return text.replace(',', '.').toDouble(); };
+        sum = sum.isEmpty() ? amount : QString::number(number(sum) + number(amount), 'f', 2);
+    }};
+}
+
 TReader::TChild TReader::InAssignedFee(const TTag& tag) {
     if (tag.Is("Fee")) return TElement{&TReader::InFee};
-    if (tag.Is("PaidAmount")) return Into(team_.Paid);
+    if (tag.Is("PaidAmount")) return AddedUp(team_.Paid);
     return {};
 }
 
 TReader::TChild TReader::InFee(const TTag& tag) {
-    if (tag.Is("Amount")) return Into(team_.Fee);
+    if (tag.Is("Amount")) return AddedUp(team_.Fee);
     return {};
 }
 

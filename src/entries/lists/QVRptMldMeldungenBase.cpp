@@ -279,7 +279,8 @@ void TBase::WriteLabelFields(int idNr) {
 QString TBase::GetCSVHeader() {
     if (!IsRunnerExport()) return AktWK()->InitCSVLabel("0001_V12") + LoadExportCSVLabelTeiln();
     return AktWK()->InitCSVLabel("0018_V12") + CSVLabels({"Stnr", "Melde Id"}) +
-           LoadExportCSVLabelTeilnSt({}, !IsRented());
+           LoadExportCSVLabelTeilnSt({}, !IsRented()) +
+           (IsRented() ? QString() : LoadExportCSVLabelTeam());
 }
 
 QString TBase::GetCSVRecord(int idNr) {
@@ -288,8 +289,11 @@ QString TBase::GetCSVRecord(int idNr) {
     if (!IsRunnerExport()) return start + LoadExportCSVTeiln(idNr, format, DBs());
     const QString runner = LoadExportCSVTeilnSt(idNr, format, DBs(), true);
     if (IsRented() || runner.isEmpty()) return start + runner;
-    return start + runner +
-           AdressCSVLine(TeilnStDB.FieldByName(TeilnSt::AdressIdNr).Value(), &AdressDB);
+    const QString adresse =
+        AdressCSVLine(TeilnStDB.FieldByName(TeilnSt::AdressIdNr).Value(), &AdressDB);
+    const bool hasTeam =
+        TeilnDB.Locate(Teiln::IdNr, TeilnStDB.FieldByName(TeilnSt::StIdNr).Value());
+    return start + runner + adresse + (hasTeam ? LoadExportCSVTeam(DBs()) : QString());
 }
 
 QString TBase::WriteXMLRecord(int idNr) {

@@ -70,7 +70,8 @@ bool HasValue(TKarteiTable& table, const QString& fieldName, const QVariant& val
 
 int GetNextIdNr(TKarteiTable& table, const QString& fieldName, int startValue) {
     const QVariant highest = HighestValue(table, fieldName);
-    return highest.isNull() ? startValue : std::max(startValue, highest.toInt() + 1);
+    const int last = highest.toInt();
+    return highest.isNull() ? startValue : std::max(startValue, last < INT_MAX ? last + 1 : last);
 }
 
 // Each record has had a RecordID of its own, and has got no higher number than that unless there

@@ -55,15 +55,8 @@ void TRptDownloadMldForm::ReadSettings() {
     dates_.Read(IniFile(GetReportIniDateiName()), MldImportKey::Section);
 }
 
-bool TRptDownloadMldForm::IsWanted(const TImportLine& line) const {
+bool TRptDownloadMldForm::AcceptLine(const TImportLine& line) {
     return dates_.Contains(XMLStrToDateTime(line.Text(TeamFeld::EntryTime)).date());
-}
-
-// So that old data isn't given up for days without any entry.
-std::vector<TImportLine> TRptDownloadMldForm::TeamLines() const {
-    std::vector<TImportLine> lines = TQVRptMldImportForm::TeamLines();
-    std::erase_if(lines, [this](const TImportLine& line) { return !IsWanted(line); });
-    return lines;
 }
 
 void TRptDownloadMldForm::WriteTotals() {

@@ -23,13 +23,10 @@ protected:
     TRptDownloadMldForm(QWidget* owner, const TDownloadInfo& info);
 
     void ReadSettings() override;
-    std::vector<TImportLine> TeamLines() const override;
-    bool AcceptLine(const TImportLine& line) override { return IsWanted(line); }
+    bool AcceptLine(const TImportLine& line) override;
     void WriteTotals() override;
 
 private:
-    bool IsWanted(const TImportLine& line) const;
-
     TDateRange dates_;
 };
 

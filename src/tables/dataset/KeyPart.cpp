@@ -21,7 +21,7 @@ qint64 NumberOf(QDate date, QTime time) {
 
 std::string TextOf(const QString& text) {
     std::string ansi = UnicodeToAnsi(text.toStdU16String());
-    // Letters that the code page knows nothing like are left out there: two Greek names would be
+    // Letters that the code page knows nothing like are left out there: two Chinese names would be
     // equal. Such texts have no order people know anyway, but they must differ.
     return ansi.size() < static_cast<std::size_t>(text.size()) ? text.toStdString() : ansi;
 }

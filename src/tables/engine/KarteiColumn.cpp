@@ -3,7 +3,7 @@
 #include "base/Errors.h"
 #include "engine/support/DateTime.h"
 #include "engine/support/Decimals.h"
-#include "tables/dataset/AnsiText.h"
+#include "tables/dataset/FieldText.h"
 #include "tables/engine/KarteiFieldDefs.h"
 
 #include <QDateTime>
@@ -105,7 +105,8 @@ void ToEngineValue(const TFieldDef& field, const QVariant& value, std::uint8_t* 
     case ftFixedChar:
     case ftWideString:
     case ftGuid:
-        ToAnsi(value.toString()).copy(reinterpret_cast<char*>(stored), ValueBufferSize - 1);
+        ToAnsi(value.toString(), field.Size)
+            .copy(reinterpret_cast<char*>(stored), ValueBufferSize - 1);
         break;
     case ftSmallint:
     case ftWord:

@@ -130,6 +130,13 @@ TEST_F(ArchiveRunners, AnIdIsFoundAgainInAnotherCase) {
     EXPECT_EQ(archiv.Value("ArTeiln", 2, "Maennlich"), false);
 }
 
+TEST_F(ArchiveRunners, AClubThatIsOnlyANumberIsNamedInTheProtocol) {
+    ImportRunners(Lines({{{F::Name, "A"}, {F::ClubNr, "777"}, {F::KatNr, "778"}}}));
+    EXPECT_THAT(Protokoll(),
+                IsSupersetOf({"Vereine: Bezeichnung geaendert|1||", "     777 IMP777",
+                              "Kategorien: Kurzbezeichnung geaendert|1||", "     778 IMP778"}));
+}
+
 TEST_F(ArchiveRunners, MissingClubsAndClassesAreMade) {
     Fill();
     const auto line = [](const char* nr, const char* ort, const char* katKurz) {

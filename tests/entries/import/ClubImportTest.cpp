@@ -41,6 +41,14 @@ TEST_F(ClubImport, TeamsFollowARenumberedClub) {
     EXPECT_THAT(Reasons(), ElementsAre("Verein unbekannt"));
 }
 
+// Behind it no new club could get one.
+TEST_F(ClubImport, TheLastNumberOfAllIsNotGiven) {
+    WK.Add("Club", {{"ClubNr", INT_MAX}, {"Ort", "Biel"}});
+    Import(Lines(";2147483647;;Chur\n;2147483647;;Davos\n"), iaAddUpdate, "OrtAbk");
+    EXPECT_THAT(Clubs(), IsSupersetOf({"4||Chur", "5||Davos", "2147483647||Biel"}));
+    EXPECT_THAT(Reasons(), ElementsAre("Club-Nr. geaendert", "Club-Nr. geaendert"));
+}
+
 TEST_F(ClubImport, RecreatingDeletesOnlyClubsWithoutTeams) {
     WK.Add("Club", {{"ClubNr", 0}, {"Ort", "Vakant"}});
     WK.Set("Club", 3, {{"AdressIdNr1", WK.Add("Adress", {{"Name", "Cham"}})}});

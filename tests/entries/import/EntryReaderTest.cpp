@@ -42,6 +42,13 @@ TEST_F(EntryReader, TeamIsPaidOnlyAboveZero) {
     EXPECT_EQ(paid("0.5"), "23=0 30=0.5 31=X");
 }
 
+TEST_F(EntryReader, AddsUpSeveralFees) {
+    EXPECT_EQ(
+        Read(Team("<AssignedFee><Fee><Amount>30</Amount></Fee></AssignedFee><AssignedFee><Fee>"
+                  "<Amount>12.5</Amount></Fee><PaidAmount>10</PaidAmount></AssignedFee>"))[1],
+        "23=0 30=42.50 31=X");
+}
+
 TEST_F(EntryReader, KnowsTheExtensionsOfServices) {
     const QByteArray content =
         "<Organisation><Name>SK</Name><Country code='Other'/>"

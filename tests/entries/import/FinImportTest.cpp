@@ -49,7 +49,7 @@ TEST_F(FinImport, ReadsBlocks) {
 
 TEST_F(FinImport, ChangesOnlyWhatItKnows) {
     WK.Set("TeilnSt", 2, {{"ChipNr", 600}});
-    const QByteArray file = "=\nH21,12,OLG Altdorf,,,,10\nKorhonen,88\n\n";
+    const QByteArray file = "=\nH21,12,OLG Altdorf,1,,,10\nKorhonen,88\n\n";
     const QStringList before = Records("TeilnSt");
     Import(file, iaAdd);
     EXPECT_EQ(Records("TeilnSt"), before);

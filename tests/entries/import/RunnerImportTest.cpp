@@ -55,6 +55,33 @@ TEST_F(NameImport, FindsTeamsByWhatIsKnownOfThem) {
     }
 }
 
+// The list goes to the clubs, numbers are drawn, and it comes back with names.
+TEST_F(NameImport, NamesFindTheirTeamsAfterADraw) {
+    for (int runner = 1; runner <= WK.Count("TeilnSt"); ++runner) {
+        WK.Set("TeilnSt", runner, {{"Name", "N.N."}, {"ChipNr", QVariant()}, {"MietChip", false}});
+    }
+    for (const int team : {1, 2, 3}) WK.Set("Teiln", team, {{"EntryIdNr", QVariant()}});
+    const QString file = ExportLegs();
+    for (const int team : {1, 2, 3}) {
+        WK.Set("Teiln", team, {{"StartNr", std::array{21, 11, 12}[team - 1]}});
+    }
+    QByteArrayList lines = ReadWholeFile(file).split('\n');
+    for (int i = 1; i < lines.size() - 1; ++i) { // "Bern" runs for Bern
+        const QByteArray club = lines[i].contains("Bern") ? "Bern" : "Altdorf";
+        lines[i].replace(lines[i].indexOf("N.N."), 4, club);
+    }
+    Import(CSV(lines.join('\n')));
+    EXPECT_THAT(Reasons(), testing::IsEmpty());
+    EXPECT_THAT(Records("TeilnSt", {"StIdNr", "Name"}),
+                IsSupersetOf({"1|Altdorf", "2|Altdorf", "3|Bern"}));
+    EXPECT_THAT(Protokoll(), Contains("     12 Bern 1 / 1: N.N. -> Bern"));
+
+    // An older list has nothing but the number, which is another team's by now.
+    WK.Set("Teiln", 3, {{"StBez", ""}});
+    Import(Lines({Line("99", "1;", "Frei"), Line("12", "1;", "Graf")}));
+    EXPECT_THAT(Protokoll(), Contains("     12 Bern / 1: Bern -> Graf"));
+}
+
 TEST_F(NameImport, RefusesWhatHasNoPlace) {
     WK.Set("Teiln", WK.AddTeam("H21", "doppelt"), {{"StartNr", 11}});
     WK.Set("Teiln", WK.AddTeam("H21", "ohne"), {{"StartNr", 30}, {"KatNr", 77}});

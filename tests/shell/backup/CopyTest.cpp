@@ -74,6 +74,23 @@ TEST_F(Copy, TeamsWithoutFinishData) {
     EXPECT_TRUE(Wk.Value("Club", 1, "AdressIdNr2").isNull()); // the source lacks it
 }
 
+// Those of other teams would take the news of a list for old.
+TEST_F(Copy, WhatImportsHaveReadGoesWithTheTeams) {
+    ReplaceFile(Verz + "/Importe.txt", "2010015;1;a\n");
+    CopyToNew({&TForm::cb_Alles});
+    const QString copy = Wk.Verz() + "/Importe.txt";
+    EXPECT_EQ(ReadWholeFile(copy), "2010015;1;a\n");
+    QFile::remove(Verz + "/Importe.txt");
+    CopyWK({.QuellVerz = Verz,
+            .ZielVerz = Wk.Verz(),
+            .Bez = "H",
+            .Alles = false,
+            .Club = true,
+            .Kat = true,
+            .Teiln = true});
+    EXPECT_FALSE(QFile::exists(copy));
+}
+
 TEST_F(Copy, TeamsWithoutTheirCoursesHaveNoForks) {
     CopyToNew({&TForm::cb_Alles, &TForm::cb_Bahnen, &TForm::cb_Teiln});
     EXPECT_EQ(Wk.Value("Teiln", 1, "Ziel1"), 5000);

@@ -1,0 +1,31 @@
+// What a list replaces or empties in the teams that are here, for the question before its import.
+#pragma once
+
+#include "data/rules/Verluste.h"
+#include "entries/import/TeamImport.h"
+
+#include <span>
+
+class TReplaced {
+public:
+    TReplaced(TKarteiTable& teilnDB, TKarteiTable& teilnStDB);
+
+    // None: the line doesn't say it. A team without a club has Null.
+    void AddTeam(int team, const QVariant& katNr, const std::optional<QVariant>& clubNr);
+    void AddRunners(int team, std::span<const TRunnerFields> runners);
+
+    const TVerluste& Counts() const { return counts_; }
+
+private:
+    struct TRunner {
+        QString Name, Vorname;
+        int ChipNr;
+        bool MietChip;
+    };
+    struct TTeam {
+        QVariant KatNr, ClubNr;
+        std::map<int, TRunner> Runners; // by LNr
+    };
+    QHash<int, TTeam> teams_;
+    TVerluste counts_;
+};

@@ -1,0 +1,29 @@
+// What lists from elsewhere have last said of each team. Such a list comes every day, and most of
+// it is old: only what is new in it changes something, so that the desk's changes stay.
+//
+// Each import command has its own lines. All lie in one text file in the competition's folder, a
+// line with the command's window code and the team's IdNr in front: "2010015;17;;5;45;…". It may be
+// missing, or of another state of the competition; then everything is new.
+#pragma once
+
+#include <QStringList>
+
+#include <map>
+
+class TLastLines {
+public:
+    TLastLines(const QString& wkVerz, int command);
+
+    // By the team's IdNr, also of teams that have been deleted since.
+    const std::map<int, QStringList>& All() const { return lines_; }
+    void Keep(int team, const QStringList& lines) { lines_[team] = lines; }
+    void Forget(int team) { lines_.erase(team); }
+    void Clear() { lines_.clear(); }
+
+    void Save() const; // a failure raises EFileError
+
+private:
+    const QString fileName_;
+    const QString command_; // "2010015;"
+    std::map<int, QStringList> lines_;
+};

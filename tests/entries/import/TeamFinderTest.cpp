@@ -1,0 +1,232 @@
+// Which team a line means. There are four, with ids from 1 on; the last one has no runners yet.
+#include "entries/import/QVRptMldImport.h"
+#include "entries/import/QVRptMldImportStrecken.h"
+#include "support/imports/ImportRun.h"
+
+using testing::Contains;
+using testing::ElementsAre;
+using testing::IsSupersetOf;
+
+namespace {
+
+// "1;Altdorf;H21;1;Abt Ann, Baer Bea": id, club, class, designation and runners.
+struct TEntry {
+    TEntry(const char* text) : Fields(QString(text).split(';')) {}
+    QStringList Fields;
+};
+
+class TeamFinding : public ImportTest {
+protected:
+    TeamFinding() {
+        for (const char* kat : {"H21", "D21"}) WK.Add("Kat", {{"KatKurz", kat}, {"AnzL", 3}});
+        Import(Start);
+    }
+
+    // Each line marks its team: the first one with "1".
+    static QByteArray ListOf(const std::vector<TEntry>& entries) {
+        QString list;
+        int number = 0;
+        for (const TEntry& entry : entries) {
+            const QStringList& f = entry.Fields;
+            list += QString("<TeamEntry><Id>%1</Id><Name>%2</Name><Organisation><Name>%3</Name>"
+                            "</Organisation>")
+                        .arg(f[0], f[3], f[1]);
+            int leg = 0;
+            for (const QString& runner : f[4].split(", ", Qt::SkipEmptyParts)) {
+                list += QString("<TeamEntryPerson><Person><Name><Family>%1</Family><Given>%2"
+                                "</Given></Name></Person><Leg>%3</Leg>%4</TeamEntryPerson>")
+                            .arg(runner.section(' ', 0, 0), runner.section(' ', 1, 1))
+                            .arg(++leg)
+                            .arg(Cards.contains(runner)
+                                     ? "<ControlCard>" + Cards[runner] + "</ControlCard>"
+                                     : QString());
+            }
+            list += QString("<Class><Name>%1</Name></Class><Extensions><Note>%2</Note>"
+                            "</Extensions></TeamEntry>")
+                        .arg(f[2])
+                        .arg(++number);
+        }
+        return "<EntryList iofVersion='3.0' creator='ORIS'>" + list.toUtf8() + "</EntryList>";
+    }
+    void Import(const std::vector<TEntry>& entries, int action = iaAddUpdate) {
+        TImportHandler settings = Settings(2010015, XML(ListOf(entries)));
+        settings.ImportAction = action;
+        settings.ImportIdentField = "EntryIdNr";
+        Run<TQVRptMldImportForm>(settings);
+    }
+    void ClearMarks() {
+        for (int team = 1; team <= WK.Count("Teiln"); ++team) {
+            WK.Set("Teiln", team, {{"Text1", ""}, {"Bezahlt", true}});
+        }
+    }
+    // Of all teams, "-" for one that no line meant.
+    QString Marks() const {
+        return Records("Teiln", {"Text1"})
+            .replaceInStrings(QRegularExpression("^$"), "-")
+            .join(' ');
+    }
+    QStringList Teams() const { return Records("Teiln", {"KatNr", "ClubNr", "StBez"}); }
+    QStringList Runners() const { return Records("TeilnSt", {"Name", "ChipNr"}, "StLNr"); }
+
+    static inline QMap<QString, QString> Cards;
+    const std::vector<TEntry> Start{"1;Altdorf;H21;1;Abt Ann, Baer Bea",
+                                    "2;Altdorf;H21;2;Cott Cis, Dorn Dan",
+                                    "3;Bern;H21;;Egli Eva, Frei Fay", "4;Cham;D21;;"};
+};
+
+} // namespace
+
+TEST_F(TeamFinding, WeighsWhatBothSidesKnow) {
+    const struct {
+        const char* What;
+        std::vector<TEntry> Lines;
+        const char* Teams;
+    } cases[]{
+        {"the same list", Start, "1 2 3 4"},
+        {"after a withdrawal, with ids that count the lines",
+         {"1;Altdorf;H21;2;Cott Cis, Dorn Dan", "2;Bern;H21;;Egli Eva, Frei Fay", "3;Cham;D21;;"},
+         "- 1 2 3"},
+        {"late entries that also count from 1",
+         {"1;Altdorf;H21;;Gut Gil, Hof Han", "3;Bern;H21;;Iten Ida"},
+         "- - - - 1 2"},
+        {"all runners replaced", {"1;Altdorf;H21;1;Gut Gil, Hof Han"}, "1 - - -"},
+        {"without the names, which are here", {"1;Altdorf;H21;1;", "3;Bern;H21;;"}, "1 - 2 -"},
+        {"a corrected name", {"3;Bern;H21;;Egly Eva"}, "- - 1 -"},
+        {"another class", {"9;Altdorf;D21;1;Abt Ann, Baer Bea"}, "1 - - -"},
+        {"another club", {"3;Cham;H21;;Egli Eva, Frei Fay"}, "- - 1 -"},
+        {"a name that two clubs have", {"7;Bern;H21;;Abt Ann, Gut Gil"}, "- - - - 1"},
+        {"runners exchanged between two teams",
+         {"1;Altdorf;H21;1;Abt Ann, Dorn Dan", "2;Altdorf;H21;2;Cott Cis, Baer Bea"},
+         "1 2 - -"},
+        {"a team that is in the list twice",
+         {"1;Altdorf;H21;1;Abt Ann, Baer Bea", "9;Altdorf;H21;1;Abt Ann, Baer Bea"},
+         "1 - - - 2"},
+        {"two teams that fit equally well", {"9;Altdorf;H21;;Abt Ann, Cott Cis"}, "- - - -"},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.What);
+        Import(Start, iaNeu);
+        const int first = WK.Count("Teiln");
+        for (const QString& idNr : Records("Teiln", {"IdNr"})) {
+            WK.Set("Teiln", idNr.toInt(), {{"Text1", ""}});
+        }
+        const QString file = WK.Verz() + "/Importe.txt";
+        QFile::remove(file); // all counts
+        Import(c.Lines);
+        EXPECT_EQ(Marks(), c.Teams) << Protokoll().join('\n').toStdString();
+        EXPECT_EQ(first, 4);
+    }
+    EXPECT_THAT(Reasons(), ElementsAre("Mehrere Staffeln passen zu dieser Zeile"));
+}
+
+// --- Only the news ---
+
+TEST_F(TeamFinding, TheDeskKeepsWhatTheListHadSaidBefore) {
+    Cards = {{"Abt Ann", "501"}, {"Baer Bea", "502"}, {"Egli Eva", "503"}};
+    Import(Start, iaNeu);
+    const auto team = [this](int i) { return Records("Teiln", {"IdNr"})[i].toInt(); };
+    const auto runner = [this](const char* name) { return WK.Find("TeilnSt", "Name", name); };
+    WK.Set("Teiln", team(0), {{"KatNr", 2}, {"StBez", "Füchse"}});
+    WK.Set("Teiln", team(1), {{"ClubNr", 2}});
+    WK.Set("TeilnSt", runner("Baer"), {{"Name", "Neu"}, {"Vorname", "Nina"}, {"ChipNr", 777}});
+    WK.Set("TeilnSt", runner("Egli"), {{"ChipNr", 888}});
+    WK.Set("Club", 3, {{"Ort", "Cham-Hagendorn"}, {"Nat", "SUI"}});
+    const QStringList teams = Teams(), runners = Runners(), clubs = Records("Club");
+    for (int i = 0; i < 2; ++i) {
+        Import(Start);
+        EXPECT_EQ(Teams(), teams);
+        EXPECT_EQ(Runners(), runners);
+        EXPECT_EQ(Records("Club"), clubs);
+        EXPECT_THAT(
+            Protokoll(),
+            IsSupersetOf({"Staffeln: hier geaendert, bleibt|3||", "     Altdorf Füchse: D21 (H21)",
+                          "     Altdorf Füchse: Füchse (1)", "     Bern 2: Bern (Altdorf)",
+                          "Laeufers: hier geaendert, bleibt|1||",
+                          "     Altdorf Füchse / 2: Neu Nina (Baer Bea)",
+                          "Chips: hier geaendert, bleibt|1||",
+                          "     Bern / 1: Egli Eva: 888 (503)"}));
+    }
+
+    // What is new counts, and the protocol names it.
+    Cards["Egli Eva"] = "504";
+    std::vector<TEntry> list = Start;
+    list[0] = "1;Altdorf;H21;1;Abt Ann, Gut Gil";
+    list[1] = "2;Altdorf;D21;2;Cott Cis, Dorn Dan";
+    Import(list);
+    EXPECT_THAT(Teams(), ElementsAre("2|1|Füchse", "2|2|2", "1|2|", "2|3|"));
+    EXPECT_THAT(Protokoll(),
+                IsSupersetOf({"Staffeln: Kategorie geaendert|1||", "     Bern 2: H21 -> D21",
+                              "     Altdorf Füchse / 2: Neu Nina -> Gut Gil",
+                              "     Bern / 1: Egli Eva: 888 -> 504"}));
+
+    // And all of it for those who ask for that.
+    Import(Start, iaUpdate);
+    EXPECT_TRUE(ShownBoxes().last().contains("Es gilt alles, was die Datei sagt"));
+    EXPECT_THAT(Teams(), ElementsAre("1|1|1", "1|1|2", "1|2|", "2|3|"));
+    Cards = {};
+}
+
+TEST_F(TeamFinding, ADeletedTeamComesBackByName) {
+    {
+        TKarteiTable teams = WK.Table("Teiln");
+        teams.Open();
+        teams.Delete();
+    }
+    Import(Start);
+    EXPECT_THAT(Protokoll(),
+                IsSupersetOf({"Staffeln: hier geloescht, wieder da|1||", "     Altdorf 1"}));
+    Import(Start);
+    EXPECT_FALSE(Protokoll().join('\n').contains("wieder da"));
+}
+
+// Which number a team has in a restored backup isn't the one that the file means.
+TEST_F(TeamFinding, LinesOfAnotherTeamDontCount) {
+    const QString file = WK.Verz() + "/Importe.txt";
+    const QByteArray lines = ReadWholeFile(file);
+    ReplaceFile(file, QByteArray(lines).replace(";1;", ";3;").replace("2010015;3;", "2010015;1;"));
+    WK.Set("Teiln", 3, {{"StBez", "Desk"}});
+    Import({"3;Bern;H21;Bären;Egli Eva, Frei Fay"});
+    EXPECT_EQ(Teams()[2], "1|2|Bären");
+}
+
+// --- The program's own lists ---
+
+TEST_F(TeamFinding, OwnListsAreTakenAsTheyStand) {
+    for (int team = 1; team <= 4; ++team) WK.Set("Teiln", team, {{"StartNr", 10 + team}});
+    WK.Set("TeilnSt", 1, {{"ChipNr", 501}, {"MietChip", false}});
+    const auto line = [](const char* startNr, const char* club, const char* bez,
+                         const char* first) {
+        return QByteArray(";") + startNr + ";;" + bez + ";;;;;;;;;;;;" + club +
+               ";;;;;H21;;;;;;;;;;;0;1;;" + first + ";;;;;;;;;;;\r\n";
+    };
+    const auto import = [&](const QByteArray& lines) {
+        Run<TQVRptMldImportForm>(Settings(2010015, CSV("QV0001_V12;\r\n" + lines), "QV0001_V12"));
+    };
+    // Exchanged, and one that is new.
+    import(line("12", "Altdorf", "1", "Abt;Ann") + line("11", "Altdorf", "2", "Cott;Cis") +
+           line("50", "Bern", "", "Egli;Eva"));
+    EXPECT_TRUE(ShownBoxes().last().contains("1 Chipnummer"));
+    EXPECT_THAT(Records("Teiln", {"StartNr"}), ElementsAre("12", "11", "50", "14"));
+    EXPECT_THAT(Protokoll(), Contains("     11 Altdorf 1 / 1: Abt Ann: 501 -> -"));
+
+    // Other people for the whole team, and a number that somebody else keeps.
+    import(line("12", "Altdorf", "1", "Gut;Gil") + line("14", "Bern", "", "Egli;Eva"));
+    EXPECT_TRUE(ShownBoxes().last().contains("1 Laeufername"));
+    EXPECT_THAT(Records("Teiln", {"StartNr"}), ElementsAre("12", "11", "50", "14"));
+    EXPECT_EQ(WK.Value("TeilnSt", 1, "Name"), "Gut");
+    EXPECT_THAT(Reasons(), ElementsAre("Startnummer geaendert"));
+}
+
+// --- Names of other scripts ---
+
+TEST_F(TeamFinding, TeamsOfOneCyrillicClubStayTogether) {
+    const std::vector<TEntry> list{"21;Азимут;H21;1;Жуков Юрий", "22;Азимут;H21;2;Петров Иван",
+                                   "23;漢字;H21;;漢 字"};
+    for (int i = 0; i < 2; ++i) {
+        Import(list);
+        EXPECT_EQ(WK.Count("Teiln"), 7);
+        EXPECT_THAT(Records("Club", {"Ort"}), ElementsAre("Altdorf", "Bern", "Cham", "Azimut"));
+        EXPECT_THAT(Runners(), Contains("Zhukov|"));
+        EXPECT_THAT(Protokoll(), Contains("     漢字"));
+    }
+}
