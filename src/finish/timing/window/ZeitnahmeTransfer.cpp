@@ -36,6 +36,6 @@ void TQVZielZeitnahmeBaseForm::btn_ResendTimeClick() {
     const TLogRow* const row = FocusedLogRow();
     if (!row) return SystemBeep();
     const int idNr = row->IdNr;
-    (void)RunUnattended(LockWait, [&] { log_.ReloadRow(idNr); });
+    (void)RunUnattended(LockWait, [&] { log_.CatchUp(); });
     SendZeitExt(idNr);
 }
