@@ -1,7 +1,6 @@
 #include "speaker/prewarning/PrewarnList.h"
 #include "speaker/race/RaceTables.h"
 #include "support/data/RacePunches.h"
-#include "support/engine/SecondProcess.h"
 
 #include <gmock/gmock.h>
 
@@ -11,35 +10,14 @@ namespace {
 
 const TRaceScope AllWithCards{.WithCards = true};
 
-std::vector<TRacePunch> AllMissing(const TRace& race) {
-    return MissingZielPunches(race, 0);
-}
-
-const TPeerAction addFinishPunches("addFinishPunches", [](const TPeerArguments& arguments) {
-    static TKarteiEngine engine;
-    InitDBEngine();
-    TQVWKDaten wk;
-    wk.aktWKVerz = QString::fromStdString(arguments[0]);
-    TRaceTables tables(wk);
-    TRace race = tables.Read({});
-    tables.AddMissingPunches(race, {}, AllMissing);
-    return "";
-});
-
 class PrewarnList : public testing::Test {
 protected:
     static TPrewarnRules At(const QString& now, int later = 0) {
         return {{RaceTime(now) + later}, 15 * Zeit::Minute, {1}};
     }
-    TRace Read(int codeNr) {
-        TRace race = tables.Read(AllWithCards);
-        if (codeNr == ZielCodeNr) tables.AddMissingPunches(race, AllWithCards, AllMissing);
-        return race;
-    }
-    void Load(int codeNr, const QString& now) { list = {Read(codeNr), codeNr, At(now)}; }
-    bool Tick(const TPrewarnRules& rules) {
-        return list.Update(Read(list.aktCodeNr), rules).has_value();
-    }
+    TRace Read() { return tables.Read(AllWithCards); }
+    void Load(int codeNr, const QString& now) { list = {Read(), codeNr, At(now)}; }
+    bool Tick(const TPrewarnRules& rules) { return list.Update(Read(), rules).has_value(); }
     // "A1 1. +0"; "?" is not official, "!" is marked.
     QStringList Rows() {
         QList<TPrewarnRow> rows = list.Rows;
@@ -76,7 +54,7 @@ TEST_F(PrewarnList, WatchTimeTiesAndATeamTwice) {
     EXPECT_THAT(Rows(), ElementsAre("C1 4. +14", "C1 4. +15"));
 
     QStringList quick;
-    for (const TQuickRow& row : list.BuildQuickResult(Read(31), list.Rows[0], 1)) {
+    for (const TQuickRow& row : list.BuildQuickResult(Read(), list.Rows[0], 1)) {
         quick += QString("%1 %2.").arg(row.Name).arg(row.Zeit.Pl) + (row.Sel ? "!" : "");
     }
     EXPECT_THAT(quick, ElementsAre("A1 1.", "C1 4.!"));
@@ -106,7 +84,6 @@ TEST_F(PrewarnList, AFinishBecomesOfficial) {
     // The finish is too old by now, though its punch isn't.
     for (int tick = 0; tick < 2; ++tick) EXPECT_FALSE(Tick(At("44")));
     EXPECT_THAT(Rows(), ElementsAre("B1 1. +0?"));
-    EXPECT_EQ(wk.Count("SpPunch"), 2);
 }
 
 TEST_F(PrewarnList, AFinishThatComesByTwoWaysTakesOnePlace) {
@@ -120,14 +97,9 @@ TEST_F(PrewarnList, AFinishThatComesByTwoWaysTakesOnePlace) {
 
 TEST_F(PrewarnList, WhoFinishedBeforeAnybodyWatchedKeepsHisPlace) {
     AddRace(wk, "H21 AnzL=1\nA 30\nB 31\nC 60");
-    TRace race = tables.Read(AllWithCards);
-    tables.AddMissingPunches(race, AllWithCards, [](const TRace& now) {
-        return MissingZielPunches(now, At("61").Since());
-    });
-    list = {race, ZielCodeNr, At("61")};
+    Load(ZielCodeNr, "61");
     EXPECT_THAT(Rows(), ElementsAre("C1 3. +30?"));
-    EXPECT_EQ(list.BuildQuickResult(race, list.Rows.at(0), 10).size(), 3u);
-    EXPECT_EQ(wk.Count("SpPunch"), 1);
+    EXPECT_EQ(list.BuildQuickResult(Read(), list.Rows.at(0), 10).size(), 3u);
 }
 
 TEST_F(PrewarnList, WhoRunsOutOfCompetitionTakesNoPlace) {
@@ -147,6 +119,24 @@ TEST_F(PrewarnList, AFinishRecordedAfterItsPunchWasTakenBack) {
     EXPECT_TRUE(Tick(At("30")));
     EXPECT_FALSE(Tick(At("31")));
     EXPECT_THAT(Rows(), ElementsAre("A1 1. +0?!"));
+}
+
+TEST_F(PrewarnList, ARecordedFinishStaysAsLongAsItIsRecorded) {
+    AddRace(wk, "H21 AnzL=1\nA -\nB -");
+    Load(ZielCodeNr, "29");
+    SetRaceTeam(wk, "A", "Ziel1=30");
+    EXPECT_TRUE(Tick(At("30")));
+    const int row = list.Rows.at(0).Key();
+    AddPunch(wk, "A", 1, 999, "30:02"); // from a station, a moment later
+    EXPECT_FALSE(Tick(At("31")));
+    EXPECT_THAT(Rows(), ElementsAre("A1 1. +0?!"));
+    EXPECT_EQ(list.Rows.at(0).Key(), row);
+
+    SetRaceTeam(wk, "B", "Ziel1=31");
+    EXPECT_TRUE(Tick(At("32")));
+    SetRaceTeam(wk, "B", "Ziel1=-"); // it was a wrong number
+    EXPECT_FALSE(Tick(At("32")));
+    EXPECT_THAT(Rows(), ElementsAre("A1 1. +0?!"));
     EXPECT_EQ(wk.Count("SpPunch"), 1);
 }
 
@@ -155,7 +145,7 @@ TEST_F(PrewarnList, OfSeveralNewPunchesTheLatestIsNamed) {
     Load(31, "20");
     const int latest = AddPunch(wk, "A", 1, 31, "20:04");
     AddPunch(wk, "B", 1, 31, "20:01");
-    EXPECT_EQ(list.Update(Read(31), At("21")), latest);
+    EXPECT_EQ(list.Update(Read(), At("21")), latest);
 }
 
 TEST_F(PrewarnList, ExtraRunners) {
@@ -194,19 +184,6 @@ TEST_F(PrewarnList, ARestartThatIsCalculatedLaterCounts) {
     AddPunch(wk, "A", 2, 31, "125");
     Tick(At("126"));
     EXPECT_EQ(RaceText(list.Rows.at(0).Zeit.Wert), "35");
-}
-
-TEST_F(PrewarnList, TwoPCsWriteOneFinishPunch) {
-    AddRace(wk, "H21 AnzL=2\nA 30 60\nB 31 -");
-    // The punch server numbers its punches itself.
-    for (const int idNr : {1, 2}) wk.Add("SpPunch", {{"IdNr", idNr}, {"CodeNr", 31}});
-    TRace race = tables.Read({});
-    ASSERT_EQ(AllMissing(race).size(), 3u);
-    TSecondProcess peer;
-    EXPECT_EQ(peer.Call("addFinishPunches", {wk.Verz().toStdString()}), "");
-    tables.AddMissingPunches(race, {}, AllMissing);
-    EXPECT_EQ(wk.Count("SpPunch"), 2 + 3);
-    EXPECT_TRUE(AllMissing(race).empty());
 }
 
 } // namespace

@@ -65,18 +65,15 @@ TEST_F(PrewarnWindow, ListsPunchesWithTheirRankingAndKeepsItsChoices) {
     EXPECT_TRUE(window->tvQR->isVisible());
 }
 
-TEST_F(PrewarnWindow, AFinishWaitsWhileThePunchesAreLocked) {
+TEST_F(PrewarnWindow, ARecordedFinishShowsAndNothingIsWrittenForIt) {
     Setting(ini, "QVSpPrewarnForm", "PrewarnControl", ZielCodeNr);
     auto* const window = Open<TQVSpPrewarnForm>();
     AddPunch(wk, "D", 1, ZielCodeNr, "58");
     SetRaceTeam(wk, "A", "Ziel1=59");
     TSecondProcess peer;
     ASSERT_EQ(peer.Call("lockPunches", {wk.Verz().toStdString()}), "");
-    ASSERT_TRUE(Eventually([&] { return window->tvPrewarn->RowCount() > 0; }));
-    EXPECT_THAT(Rows(window->tvPrewarn, "StartNr"), ElementsAre("3"));
-    EXPECT_FALSE(window->stf_Hint->Caption().isEmpty());
-    peer.Kill();
     EXPECT_TRUE(Eventually([&] { return window->tvPrewarn->RowCount() == 2; }));
+    EXPECT_EQ(window->stf_Hint->Caption(), "");
 }
 
 TEST_F(PrewarnWindow, OnlyTheWindowThatHoldsTheBoardTouchesIt) {

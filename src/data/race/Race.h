@@ -37,7 +37,6 @@ struct TRacePunch {
     int WKZeit = Zeit::Keine;
 
     bool operator==(const TRacePunch&) const = default;
-    bool IsStored() const { return IdNr >= 0; }
     bool IsAt(int codeNr) const; // a finish punch is at ZielCodeNr, whatever its station's code
 };
 

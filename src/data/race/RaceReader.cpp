@@ -184,6 +184,27 @@ void SortRunners(TRaceTeam& team) {
 
 // --- The race ---
 
+const QStringList PunchFields{SpPunch::IdNr,   SpPunch::StIdNr, SpPunch::LNr,   SpPunch::opTyp,
+                              SpPunch::CodeNr, SpPunch::ChipNr, SpPunch::WKZeit};
+
+TRacePunch PunchOf(const std::function<QVariant(int field)>& value) {
+    return {value(0).toInt(), value(1).toInt(), value(2).toInt(), value(3).toInt(),
+            value(4).toInt(), value(5).toInt(), ZeitOf(value(6))};
+}
+
+static void ReadPunches(TRace& race, TDataSet& spPunchDB, std::optional<int> codeNr) {
+    std::vector<TRacePunch> punches;
+    for (TRecordReader record(spPunchDB, PunchFields); record.Next();) {
+        if (!race.Teams.contains(record.Value(1).toInt())) continue;
+        const TRacePunch punch = PunchOf([&](int field) { return record.Value(field); });
+        if (!codeNr || punch.IsAt(*codeNr)) punches.push_back(punch);
+    }
+    std::ranges::sort(punches, {}, [](const TRacePunch& p) {
+        return std::tuple(p.LNr, p.opTyp, p.CodeNr, p.IdNr);
+    });
+    for (const TRacePunch& punch : punches) race.Teams[punch.StIdNr].Punches.push_back(punch);
+}
+
 // Cards before teams: a card is stored together with its finish, so that nobody who comes in
 // meanwhile seems to have a card and no time.
 TRace ReadRace(const TRaceSources& sources, const TRaceScope& scope) {
@@ -223,28 +244,6 @@ void ReadTeam(TRace& race, const TRaceSources& sources, const TRaceScope& scope)
     ReadRunners(teams, sources.TeilnSt, {}, scope);
     SortRunners(team);
     race.Teams[team.IdNr] = std::move(team);
-}
-
-const QStringList PunchFields{SpPunch::IdNr,   SpPunch::StIdNr, SpPunch::LNr,   SpPunch::opTyp,
-                              SpPunch::CodeNr, SpPunch::ChipNr, SpPunch::WKZeit};
-
-TRacePunch PunchOf(const std::function<QVariant(int field)>& value) {
-    return {value(0).toInt(), value(1).toInt(), value(2).toInt(), value(3).toInt(),
-            value(4).toInt(), value(5).toInt(), ZeitOf(value(6))};
-}
-
-void ReadPunches(TRace& race, TDataSet& spPunchDB, std::optional<int> codeNr) {
-    std::vector<TRacePunch> punches;
-    for (TRecordReader record(spPunchDB, PunchFields); record.Next();) {
-        if (!race.Teams.contains(record.Value(1).toInt())) continue;
-        const TRacePunch punch = PunchOf([&](int field) { return record.Value(field); });
-        if (!codeNr || punch.IsAt(*codeNr)) punches.push_back(punch);
-    }
-    std::ranges::sort(punches, {}, [](const TRacePunch& p) {
-        return std::tuple(p.LNr, p.opTyp, p.CodeNr, p.IdNr);
-    });
-    for (auto& [idNr, team] : race.Teams) team.Punches.clear();
-    for (const TRacePunch& punch : punches) race.Teams[punch.StIdNr].Punches.push_back(punch);
 }
 
 // --- Single records ---

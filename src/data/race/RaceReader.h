@@ -32,8 +32,6 @@ struct TRaceScope {
 TRace ReadRace(const TRaceSources& sources, const TRaceScope& scope);
 // Anew the team that Teiln stands on, and whose runners TeilnSt shows. Kat and Club are moved.
 void ReadTeam(TRace& race, const TRaceSources& sources, const TRaceScope& scope);
-// In place of those that the race has. It keeps them when this fails.
-void ReadPunches(TRace& race, TDataSet& spPunchDB, std::optional<int> codeNr);
 
 extern const QStringList PunchFields;
 // value gives those of PunchFields.

@@ -1,25 +1,163 @@
 #include "finish/timing/WaitingTimes.h"
 
+#include "data/competition/WKFolders.h"
+#include "data/rules/RaceDay.h"
+#include "data/rules/TableChanges.h"
+#include "data/schema/OLTables.h"
+#include "framework/basics/AllgemeinFiles.h"
+#include "framework/controls/forms/Unattended.h"
+#include "framework/tabledb/DBTables.h"
+
+#include <QDir>
+
+namespace {
+
+constexpr char EntryTable[] = "ZeitLog"; // has the layout of a finish log
+constexpr int ByDazetag = 1;             // in FCode
+
+// The time is the time of day, so that it is right whatever the zero time is when it is stored.
+TLogRow EntryOf(const TTakenTime& time, int nullzeit) {
+    TLogRow entry{{.StartNr = time.StartNr, .LNr = time.LNr}};
+    entry.Zeit = time.Zeit + time.Nullzeit.value_or(nullzeit);
+    entry.ChipCnt = time.Flags;
+    entry.Lesezeit = time.Lesezeit;
+    return entry;
+}
+
+TLogRow EntryOf(const TFinishPunch& punch, int) {
+    TLogRow entry{{.ChipNr = punch.ChipNr,
+                   .CodeNr = punch.CodeNr,
+                   .ChipStempel = punch.CodeZeit,
+                   .ChipStempelTag = punch.CodeTag}};
+    entry.FCode = punch.IsDazetag ? ByDazetag : 0;
+    entry.Lesezeit = punch.Lesezeit;
+    return entry;
+}
+
+TTakenTime TimeOf(const TLogRow& entry) {
+    return {.Zeit = entry.Zeit,
+            .Flags = entry.ChipCnt,
+            .StartNr = entry.StartNr,
+            .LNr = entry.LNr,
+            .Lesezeit = entry.Lesezeit,
+            .Nullzeit = 0,
+            .MayBeStored = true};
+}
+
+TFinishPunch PunchOf(const TLogRow& entry) {
+    return {.ChipNr = entry.ChipNr,
+            .CodeNr = entry.CodeNr,
+            .CodeTag = entry.ChipStempelTag.value_or(-1),
+            .CodeZeit = entry.ChipStempel,
+            .IsDazetag = entry.FCode == ByDazetag,
+            .Lesezeit = entry.Lesezeit};
+}
+
+} // namespace
+
+TWaitingTimes::TWaitingTimes(const TQVWKDaten& wk)
+    : wk_(wk),
+      isRemote_(IsNetzwerkLaufwerk(wk.aktWKVerz)),
+      logFolder_(GetLogVerzName(wk.aktWKVerz)) {}
+
 int TWaitingTimes::TimeCount() const {
-    return static_cast<int>(std::count_if(items_.begin(), items_.end(), [](const auto& item) {
-        return std::holds_alternative<TTakenTime>(item);
+    return static_cast<int>(std::ranges::count_if(items_, [](const TWaiting& waiting) {
+        return std::holds_alternative<TTakenTime>(waiting.Item);
     }));
 }
 
+// --- On the disk of this PC. The table is open only for a moment ---
+
+bool TWaitingTimes::AreKept() const {
+    return std::ranges::all_of(items_, [](const TWaiting& waiting) { return waiting.EntryNr > 0; });
+}
+
+bool TWaitingTimes::OpenEntries(TKarteiTable& entries, bool create) const {
+    LinkTableToFolder(entries, logFolder_);
+    entries.SetTableName(EntryTable);
+    if (!entries.Exists()) {
+        if (!create) return false;
+        QDir().mkpath(logFolder_);
+        CreateFinishLogDB(entries.DatabaseName(), EntryTable);
+    }
+    entries.Open();
+    return true;
+}
+
+// What is in the list, and nothing else of it.
+void TWaitingTimes::Keep() noexcept {
+    if (done_.empty() && AreKept()) return;
+    const TOutcome outcome = RunUnattended(LockWait, [this] {
+        TKarteiTable entries;
+        OpenEntries(entries, true);
+        TTableTransaction transaction(entries);
+        std::vector<int> numbers;
+        for (const TWaiting& waiting : items_) {
+            numbers.push_back(waiting.EntryNr);
+            if (waiting.EntryNr > 0) continue;
+            const TLogRow entry = std::visit(
+                [this](const auto& item) { return EntryOf(item, wk_.NullZeit); }, waiting.Item);
+            entries.Append();
+            entry.Put(entries);
+            PostNumbered(entries);
+            numbers.back() = entries.FieldByName(FinishLog::IdNr).AsInteger();
+        }
+        for (const int entryNr : done_) {
+            if (entries.Locate(FinishLog::IdNr, entryNr)) entries.Delete();
+        }
+        transaction.Commit();
+        for (std::size_t i = 0; i < items_.size(); ++i) items_[i].EntryNr = numbers[i];
+        done_.clear();
+    });
+    if (!outcome) qWarning().noquote() << outcome.Error;
+}
+
+void TWaitingTimes::Recover() noexcept {
+    const TOutcome outcome = RunUnattended(LockWait, [this] {
+        TKarteiTable entries;
+        if (!OpenEntries(entries, false)) return;
+        const TRaceDay race(wk_);
+        for (const TLogRow& entry : TLogRow::AllOf(entries)) {
+            const bool isOwn = std::ranges::count(items_, entry.IdNr, &TWaiting::EntryNr) > 0 ||
+                               std::ranges::count(done_, entry.IdNr) > 0;
+            if (isOwn || !race.IsOfRace(entry.Lesezeit)) continue;
+            TWaiting waiting{TimeOf(entry), entry.IdNr};
+            if (!entry.HasZeit()) waiting.Item = PunchOf(entry);
+            items_.push_back(waiting);
+        }
+    });
+    if (!outcome) qWarning().noquote() << outcome.Error;
+}
+
+// --- Into the finish log ---
+
 void TWaitingTimes::Store(TFinishLog& log, std::vector<TFinishLog::TStored>& stored) {
+    // A folder that is away may hold up the program so long that somebody ends it.
+    if (!log.IsNotfallModus() && isRemote_) Keep();
+    const auto keep = qScopeGuard([this] { Keep(); });
+    StoreItems(log, stored);
+}
+
+void TWaitingTimes::StoreItems(TFinishLog& log, std::vector<TFinishLog::TStored>& stored) {
     std::exception_ptr punchFailure;
-    for (auto item = items_.begin(); item != items_.end();) {
-        const TTakenTime* const time = std::get_if<TTakenTime>(&*item);
+    for (auto waiting = items_.begin(); waiting != items_.end();) {
+        TTakenTime* const time = std::get_if<TTakenTime>(&waiting->Item);
         if (!time && punchFailure) {
-            ++item;
+            ++waiting;
             continue;
         }
+        // Another window may have found it on the disk.
+        if (time) time->MayBeStored |= waiting->EntryNr > 0;
         try {
             stored.push_back(time ? log.AppendFinishLog(*time)
-                                  : log.MergeChipPunch(std::get<TFinishPunch>(*item)));
-            item = items_.erase(item);
+                                  : log.MergeChipPunch(std::get<TFinishPunch>(waiting->Item)));
+            if (waiting->EntryNr > 0) done_.push_back(waiting->EntryNr);
+            waiting = items_.erase(waiting);
         } catch (...) {
-            if (time) throw;
+            if (time) {
+                time->MayBeStored = true;
+                throw;
+            }
             punchFailure = std::current_exception();
         }
     }

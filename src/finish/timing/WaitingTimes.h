@@ -1,25 +1,51 @@
 // Times and punches on their way into the finish log. Nothing leaves the list before it is stored.
+//
+//     waiting.Recover(); // what a crash has left
+//     waiting.Add(time);
+//     waiting.Store(log, stored);
+//
+// What can't be stored at once is on this PC's disk meanwhile, beside the log of the cards; where
+// the competition lies on another PC it is there before that one is asked. Entries of another race
+// stay there: two competitions can have one folder for their logs.
 #pragma once
 
 #include "finish/timing/log/FinishLog.h"
 
-#include <deque>
 #include <variant>
 
 class TWaitingTimes {
 public:
-    void Add(const TTakenTime& time) { items_.emplace_back(time); }
-    void Add(const TFinishPunch& punch) { items_.emplace_back(punch); }
+    explicit TWaitingTimes(const TQVWKDaten& wk); // whose folder is there just then
+
+    void Add(const TTakenTime& time) { items_.push_back({time}); }
+    void Add(const TFinishPunch& punch) { items_.push_back({punch}); }
 
     bool IsEmpty() const { return items_.empty(); }
     int TimeCount() const;
     int PunchCount() const { return static_cast<int>(items_.size()) - TimeCount(); }
+    bool AreKept() const; // all are on the disk, and come back with Recover
 
-    // One pass, oldest first, for punches pair with the times by their order. What comes behind a
-    // failure waits too; only times go past a punch, since they can be stored without it.
+    // Other windows may have theirs there too. The finish log takes none twice.
+    void Recover() noexcept;
+
+    // One pass, oldest first, for a punch looks for a time that was taken before it. What comes
+    // behind a failure waits too; only times go past a punch, since they can be stored without it.
     // The failure is raised at the end.
     void Store(TFinishLog& log, std::vector<TFinishLog::TStored>& stored);
 
 private:
-    std::deque<std::variant<TTakenTime, TFinishPunch>> items_;
+    struct TWaiting {
+        std::variant<TTakenTime, TFinishPunch> Item;
+        int EntryNr = -1; // on the disk
+    };
+
+    bool OpenEntries(TKarteiTable& entries, bool create) const;
+    void Keep() noexcept;
+    void StoreItems(TFinishLog& log, std::vector<TFinishLog::TStored>& stored);
+
+    const TQVWKDaten& wk_;
+    const bool isRemote_;     // what tells this and the folder of the logs asks the competition's,
+    const QString logFolder_; // which holds up the program while it is away
+    std::vector<TWaiting> items_;
+    std::vector<int> done_; // entries of what is stored
 };

@@ -3,6 +3,8 @@
 #include "data/rules/TableChanges.h"
 #include "data/rules/XtraLNr.h"
 
+static constexpr int AnyChip = 0;
+
 TFinishLogImport::TFinishLogImport(const TQVWKDaten& wk)
     : race_(wk),
       teams_(wk),
@@ -11,32 +13,50 @@ TFinishLogImport::TFinishLogImport(const TQVWKDaten& wk)
       teilnStDB_(wk.aktWKVerz, TeilnSt::Table) {
     for (TKarteiTable* table : {&logDB_, &teilnDB_, &teilnStDB_}) table->Open();
     teams_.Open();
-    ReadNewRows(); // most of them while nobody waits
+    ReadRows(); // while nobody waits
 }
 
-// Leg 2 is stored as 200 while it is open who of its runners it was. No number is none, be it 0 or
-// Null.
-TFinishLogImport::TKey TFinishLogImport::KeyOf(const TLogRow& row) {
-    const auto number = [](int value) { return std::max(value, 0); };
-    return {row.Zeit,
-            row.ChipStempel,
-            number(row.StartNr),
-            SortLNr(number(row.LNr)),
-            number(row.ChipNr),
-            number(row.CodeNr),
-            row.ZTyp};
+// --- What the finish log has ---
+
+// Rows of older versions have no moment.
+TFinishLogImport::TKey TFinishLogImport::TimeKey(const TLogRow& row) {
+    if (row.Lesezeit.isValid()) return {row.Lesezeit.toMSecsSinceEpoch(), row.Zeit, 0, 0};
+    return {0, row.Zeit, 0, row.CodeNr};
 }
 
-void TFinishLogImport::ReadNewRows() {
-    logDB_.Refresh();
-    for (logDB_.FindNearest({lastIdNr_}); !logDB_.Eof(); logDB_.Next()) {
-        const TLogRow row = TLogRow::Of(logDB_);
-        if (row.IdNr <= lastIdNr_) continue;
-        lastIdNr_ = row.IdNr;
-        stored_.try_emplace(KeyOf(row), row,
-                            logDB_.FieldByName(FinishLog::ChipLesezeit).AsDateTime(), false);
+TFinishLogImport::TKey TFinishLogImport::PunchKey(const TLogRow& row, int chipNr) {
+    return {0, Zeit::Keine, chipNr, row.ChipStempel};
+}
+
+// A punch may have got its time since, and by hand another runner, whose chip the row has then.
+void TFinishLogImport::KeepStored(const TLogRow& row) {
+    if (row.HasZeit()) stored_.try_emplace(TimeKey(row), row);
+    if (row.ChipStempel >= Zeit::Keine) return;
+    stored_.try_emplace(PunchKey(row, row.ChipNr), row);
+    if (row.ChipCnt & LogFlag::Corrected) stored_.try_emplace(PunchKey(row, AnyChip), row);
+}
+
+const TLogRow* TFinishLogImport::FindStored(const TLogRow& taken) const {
+    const std::vector<TKey> keys =
+        taken.HasZeit() ? std::vector{TimeKey(taken)}
+                        : std::vector{PunchKey(taken, taken.ChipNr), PunchKey(taken, AnyChip)};
+    for (const TKey& key : keys) {
+        if (const auto found = stored_.find(key); found != stored_.end()) return &found->second;
     }
+    return nullptr;
 }
+
+void TFinishLogImport::ReadRows() {
+    logDB_.Refresh();
+    const TChangeMark mark = ChangeMark(logDB_);
+    if (mark_ == mark) return;
+    logDB_.ReadWhole();
+    stored_.clear();
+    for (const TLogRow& row : TLogRow::AllOf(logDB_)) KeepStored(row);
+    mark_ = mark;
+}
+
+// --- One time ---
 
 // The team from the chip or the chip from the team, as the time taking would have found them.
 void TFinishLogImport::CompleteRunner(TLogRow& row, bool isOfRace) {
@@ -61,33 +81,53 @@ void TFinishLogImport::CompleteRunner(TLogRow& row, bool isOfRace) {
     }
 }
 
-bool TFinishLogImport::HasFinish(const TLogRow& row) {
-    teams_.Read(row.StartNr);
-    const TRaceTeam* const team = teams_.Find(row.StartNr);
-    return team && team->ZielOf(row.LNr) != Zeit::Keine;
+// Who has typed another finish, or corrected a time, knew better. One that the log has from before
+// gives way, as in the time taking.
+bool TFinishLogImport::KeepsFinish(const TLogRow& row) const {
+    if (!row.HasZeit() || teams_.LegFinish(row) == Zeit::Keine) return false;
+    if (teams_.MatchesLegFinish(row)) return false;
+    return std::ranges::none_of(stored_, [&](const auto& entry) {
+        const TLogRow& other = entry.second;
+        const bool isBefore = !row.Lesezeit.isValid() || other.Lesezeit <= row.Lesezeit;
+        return isBefore && other.IsOfRunner(row) && !(other.ChipCnt & LogFlag::Corrected) &&
+               teams_.MatchesLegFinish(other);
+    });
+}
+
+// Nobody's is 0 or Null, and leg 2 is stored as 200 while it is open who of its runners it was.
+bool TFinishLogImport::IsChanged(const TLogRow& stored, const TLogRow& taken) {
+    const auto runner = [](const TLogRow& row) {
+        return std::pair(std::max(row.StartNr, 0), SortLNr(std::max(row.LNr, 0)));
+    };
+    if (runner(stored) != runner(taken)) return true;
+    if (!stored.HasZeit() || stored.FCode != LogFehler::None) return false;
+    return std::ranges::none_of(stored_, [&](const auto& entry) {
+        return entry.second.IsOfRunner(stored) && teams_.MatchesLegFinish(entry.second);
+    });
 }
 
 TFinishLogImport::TImported TFinishLogImport::ImportLogZeit(TDataSet& notfallLogDB) {
     TLogRow row = TLogRow::Of(notfallLogDB);
+    const TLogRow* const found = FindStored(row);
     const bool isOfRace = race_.IsOfRace(row.Lesezeit);
     CompleteRunner(row, isOfRace);
-    if (const auto found = stored_.find(KeyOf(row)); found != stored_.end()) return found->second;
-    if (!isOfRace && HasFinish(row)) return {row, row.Lesezeit, false, true};
+    if (found) {
+        teams_.Read(found->StartNr);
+        return {*found, IsChanged(*found, row) ? stChanged : stFound};
+    }
+    teams_.Read(row.StartNr);
+    if (!isOfRace && teams_.LegFinish(row) != Zeit::Keine) return {row, stOtherDay};
 
-    teams_.ApplyLegResult(row);
+    const bool keepsFinish = KeepsFinish(row);
+    keepsFinish ? void(teams_.CheckRunner(row)) : teams_.ApplyLegResult(row);
     logDB_.Append();
     row.Put(logDB_);
-    for (const char* field : {FinishLog::ChipLesezeit, FinishLog::ChipManzeit}) {
-        logDB_.FieldByName(field).SetValue(notfallLogDB.FieldByName(field).Value());
-    }
+    logDB_.FieldByName(FinishLog::ChipManzeit)
+        .SetValue(notfallLogDB.FieldByName(FinishLog::ChipManzeit).Value());
     PostNumbered(logDB_);
-
-    TImported imported{TLogRow::Of(logDB_),
-                       logDB_.FieldByName(FinishLog::ChipLesezeit).AsDateTime(), false};
-    lastIdNr_ = imported.Row.IdNr;
-    stored_.emplace(KeyOf(imported.Row), imported);
-    imported.IsInserted = true;
-    return imported;
+    row = TLogRow::Of(logDB_);
+    KeepStored(row);
+    return {row, keepsFinish ? stKeepsFinish : stInserted};
 }
 
 std::vector<TFinishLogImport::TImported> TFinishLogImport::Add(TDataSet& notfallLogDB,
@@ -97,7 +137,7 @@ std::vector<TFinishLogImport::TImported> TFinishLogImport::Add(TDataSet& notfall
     teams_.Open();
     teilnDB_.Refresh();
     teilnStDB_.Refresh();
-    ReadNewRows();
+    ReadRows();
     std::vector<TImported> imported;
     try {
         for (const int idNr : idNrs) {

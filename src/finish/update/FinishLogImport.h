@@ -1,15 +1,18 @@
 // Brings the times of an emergency log into the finish log of the competition, and to their teams.
 //
 //     TFinishLogImport import(*AktWK());
-//     for (const auto& [row, lesezeit, isInserted] : import.Add(notfallLogDB, someIdNrs)) …
+//     for (const auto& [row, state] : import.Add(notfallLogDB, someIdNrs)) …
 //
-// A time that the finish log has already is left alone, so a log can be read any number of times.
-// One of another race (RaceDay.h) is nobody's by its chip, and replaces no finish.
+// A time that the finish log has already is left alone, whoever has it by now: it is known by the
+// moment at which it was taken. So a log can be read any number of times. What people have typed
+// since stays the finish. A time of another race (RaceDay.h) is nobody's by its chip, and replaces
+// no finish.
 // Failures are raised; nothing is shown, and no events are let through.
 #pragma once
 
 #include "data/rules/RaceDay.h"
 #include "finish/timing/log/LogTeams.h"
+#include "tables/engine/ChangeMark.h"
 
 #include <map>
 #include <span>
@@ -18,28 +21,37 @@ class TFinishLogImport {
 public:
     explicit TFinishLogImport(const TQVWKDaten& wk);
 
+    enum TState {
+        stInserted,
+        stKeepsFinish, // inserted, but its runner has a finish from elsewhere
+        stFound,
+        stChanged, // found, with another runner or finish by now
+        stOtherDay // left out: it would have replaced the finish of its runner
+    };
     struct TImported {
         TLogRow Row; // as the competition has it
-        QDateTime Lesezeit;
-        bool IsInserted;
-        bool IsRefused = false; // it would have replaced the finish of its runner
+        TState State;
     };
     // The records with these numbers in one transaction: keep them few, as other PCs wait. Those
     // that are gone are left out. After a failure none is stored, and the object is of no more use.
     std::vector<TImported> Add(TDataSet& notfallLogDB, std::span<const int> idNrs);
 
 private:
-    using TKey = std::array<int, 7>;
-    static TKey KeyOf(const TLogRow& row);
+    using TKey = std::array<qint64, 4>;
+    static TKey TimeKey(const TLogRow& row);
+    static TKey PunchKey(const TLogRow& row, int chipNr);
 
-    void ReadNewRows();
+    void ReadRows();
+    void KeepStored(const TLogRow& row);
+    const TLogRow* FindStored(const TLogRow& taken) const;
     void CompleteRunner(TLogRow& row, bool isOfRace);
-    bool HasFinish(const TLogRow& row);
+    bool KeepsFinish(const TLogRow& row) const;
+    bool IsChanged(const TLogRow& stored, const TLogRow& taken);
     TImported ImportLogZeit(TDataSet& notfallLogDB);
 
     const TRaceDay race_;
     TLogTeams teams_;
     TKarteiTable logDB_, teilnDB_, teilnStDB_;
-    std::map<TKey, TImported> stored_; // what the finish log has,
-    int lastIdNr_ = 0;                 // up to this row
+    std::map<TKey, TLogRow> stored_;  // the finish log
+    std::optional<TChangeMark> mark_; // of it when it was read
 };

@@ -15,7 +15,18 @@ namespace {
 
 constexpr std::size_t BatchSize = 25; // times in a transaction; a readout PC waits so long at most
 constexpr char OrtAbk[] = "OrtAbk";
-constexpr char OtherDay[] = "!!! Von einem anderen Tag, ueberschreibt nichts";
+
+// What the protocol says in its narrow first column, and why in the last one.
+struct TStateText {
+    const char *Status, *Reason;
+};
+const std::map<TFinishLogImport::TState, TStateText> StateTexts{
+    {TFinishLogImport::stInserted, {"Eingefuegt", ""}},
+    {TFinishLogImport::stFound, {"+++ Gefunden", ""}},
+    {TFinishLogImport::stChanged, {"+++ Gefunden", "Inzwischen geaendert"}},
+    {TFinishLogImport::stKeepsFinish, {"!!! Bleibt", "Hat eine andere Zielzeit, die bleibt"}},
+    {TFinishLogImport::stOtherDay, {"!!! Bleibt", "Von einem anderen Tag, ueberschreibt nichts"}},
+};
 
 // With a star for extra runners, and while it is open who of the runners of a leg it was.
 QString LogLegText(int lNr, bool hasXtras = false) {
@@ -170,7 +181,7 @@ void TQVZielZeitnahmeNetzwerkUpdateForm::WriteSelectedRecords() {
         TeilnDB.Refresh();
         TeilnStDB.Refresh();
         for (const auto& each : imported) {
-            ++(each.IsInserted ? AnzInserts : each.IsRefused ? AnzRefused : AnzGef);
+            ++Anz[each.State];
             WriteLogZeitZeile(each, zeiten);
         }
         StepProgress(static_cast<int>(batch.size()));
@@ -185,9 +196,10 @@ void TQVZielZeitnahmeNetzwerkUpdateForm::WriteLogZeitZeile(
     if (LocateTeam(row) && LocateRunner(row)) {
         WriteRunnerColumns(zeile, {TeilnDB, TeilnStDB, ClubDB, KatDB}, style);
     }
-    zeile.WriteFeld(QLocale::system().toString(imported.Lesezeit, QLocale::ShortFormat),
-                    Feld::Lesezeit);
-    zeile.WriteFeld(GetZeitnahmeFehlerTextQV(row.FCode), Feld::Text);
+    zeile.WriteFeld(QLocale::system().toString(row.Lesezeit, QLocale::ShortFormat), Feld::Lesezeit);
+    const TStateText& state = StateTexts.at(imported.State);
+    const QString fehler = GetZeitnahmeFehlerTextQV(row.FCode);
+    zeile.WriteFeld(fehler.isEmpty() ? MLText(state.Reason) : fehler, Feld::Text);
     zeile.WriteFeld(IntFeldToRptStr(row.StartNr), Feld::StartNr);
     zeile.WriteFeld(LogLegText(row.LNr), Feld::LNr);
     zeile.WriteFeld(IntFeldToRptStr(row.ChipNr), Feld::ChipNr);
@@ -195,17 +207,18 @@ void TQVZielZeitnahmeNetzwerkUpdateForm::WriteLogZeitZeile(
     zeile.WriteFeld(style.ZeitText(row.Zeit), Feld::Zeit);
     style.Anzeige.ShowSIErrText = true;
     zeile.WriteFeld(style.ZeitText(PunchTime(row, zeiten)), Feld::Stempel);
-    zeile.WriteFeld(imported.IsInserted  ? MLText("Eingefuegt")
-                    : imported.IsRefused ? MLText(OtherDay)
-                                         : NoticeMark + MLText("Gefunden"),
-                    Feld::NCKommentar);
+    zeile.WriteFeld(MLText(state.Status), Feld::NCKommentar);
     zeile.WriteList(TReportZeile::KeinSatz);
 }
 
 void TQVZielZeitnahmeNetzwerkUpdateForm::WriteCountLines() {
-    WriteMessage(MLText("Eingefuegt") + ": " + QString::number(std::exchange(AnzInserts, 0)));
-    WriteMessage(MLText("Gefunden") + ": " + QString::number(std::exchange(AnzGef, 0)));
-    if (const int refused = std::exchange(AnzRefused, 0)) {
-        WriteMessage(MLText(OtherDay) + ": " + QString::number(refused));
+    using Import = TFinishLogImport;
+    std::map<Import::TState, int> anz = std::exchange(Anz, {});
+    const int found = anz[Import::stFound] + anz[Import::stChanged];
+    WriteMessage(MLText("Eingefuegt") + ": " + QString::number(anz[Import::stInserted]));
+    WriteMessage(MLText("Gefunden") + ": " + QString::number(found));
+    for (const auto state : {Import::stChanged, Import::stKeepsFinish, Import::stOtherDay}) {
+        if (anz[state] == 0) continue;
+        WriteMessage(MLText(StateTexts.at(state).Reason) + ": " + QString::number(anz[state]));
     }
 }

@@ -30,5 +30,5 @@ private:
     TKarteiTable& ClubDB = Table(Club::Table);
     TKarteiTable& TeilnDB = Table(Teiln::Table);
     TKarteiTable& TeilnStDB = Table(TeilnSt::Table, TeilnSt::ByStLNr);
-    int AnzInserts = 0, AnzGef = 0, AnzRefused = 0; // of the present run
+    std::map<TFinishLogImport::TState, int> Anz; // of the present run
 };

@@ -6,6 +6,7 @@
 namespace {
 
 constexpr int LastXtraNr = 9;
+constexpr int FirstFinishKey = -1; // less the runner's IdNr; punches have positive ones
 
 std::vector<const TRaceRunner*> XtraRunners(const TRaceKat& kat, const TRaceTeam& team, int lNr) {
     std::vector<const TRaceRunner*> runners;
@@ -27,37 +28,35 @@ const TRaceRunner* MatchRunner(const TRaceKat& kat, const TRaceTeam& team,
 }
 
 // A finish punch for each runner of the leg whose finish is recorded and who has none with a time.
-// It has the number of one that was taken back, if there is any, else none.
 std::vector<TRacePunch> RecordedFinishPunches(const TRaceKat& kat, const TRaceTeam& team, int lNr) {
     const TRaceRunner* const own = team.Runner(lNr);
     if (!own) return {};
-    std::map<const TRaceRunner*, TRacePunch> stored;
+    std::set<const TRaceRunner*> havePunched;
     for (const TRacePunch& punch : team.Punches) {
-        if (punch.LNr != lNr || !punch.IsAt(ZielCodeNr) || team.IsBeforeRun(punch)) continue;
+        if (punch.LNr != lNr || !punch.IsAt(ZielCodeNr) || punch.WKZeit >= Zeit::Keine) continue;
+        if (team.IsBeforeRun(punch)) continue;
         // A punch of an unknown chip is that of the leg's own runner.
         const TRaceRunner* const runner = MatchRunner(kat, team, punch);
-        TRacePunch& his = stored[runner ? runner : own];
-        if (his.WKZeit >= Zeit::Keine) his = punch;
+        havePunched.insert(runner ? runner : own);
     }
     std::vector<const TRaceRunner*> runners = XtraRunners(kat, team, lNr);
     runners.insert(runners.begin(), own);
     std::vector<TRacePunch> punches;
     for (const TRaceRunner* runner : runners) {
-        const TRacePunch punch{.IdNr = stored[runner].IdNr,
-                               .StIdNr = team.IdNr,
+        const TRacePunch punch{.StIdNr = team.IdNr,
                                .LNr = lNr,
                                .opTyp = OpTyp::Finish,
                                .CodeNr = ZielCodeNr,
                                .ChipNr = runner->ChipNr,
                                .WKZeit = runner->Ziel};
-        if (stored[runner].WKZeit < Zeit::Keine || punch.WKZeit >= Zeit::Keine) continue;
-        // Without a chip of his own it would count for another, and be missing for ever.
+        if (havePunched.contains(runner) || punch.WKZeit >= Zeit::Keine) continue;
+        // Without a chip of his own it would be another one's.
         if (MatchRunner(kat, team, punch) == runner) punches.push_back(punch);
     }
     return punches;
 }
 
-// Those with a time. Who finished before anybody watched has none stored, but has his place.
+// Those with a time. A finish that is recorded is one too, as long as it is recorded.
 std::vector<TRacePunch> PunchesAt(const TRaceKat& kat, const TRaceTeam& team, int codeNr) {
     std::vector<TRacePunch> punches;
     for (const TRacePunch& punch : team.Punches) {
@@ -68,6 +67,12 @@ std::vector<TRacePunch> PunchesAt(const TRaceKat& kat, const TRaceTeam& team, in
         std::ranges::copy(RecordedFinishPunches(kat, team, lNr), std::back_inserter(punches));
     }
     return punches;
+}
+
+// A runner's first finish is known by him, since it may be recorded before its punch comes.
+int KeyOf(const TRacePunch& punch, const TRaceRunner* runner, std::set<int>& finished) {
+    const bool isFirst = runner && punch.IsAt(ZielCodeNr) && finished.insert(runner->IdNr).second;
+    return isFirst ? FirstFinishKey - runner->IdNr : punch.IdNr;
 }
 
 } // namespace
@@ -99,16 +104,15 @@ int TPrewarnList::RunningTime(const TRaceKat& kat, int lNr, int zeit) const {
 
 // --- Rows ---
 
-std::optional<TPrewarnRow> TPrewarnList::MakeRow(const TRace& race, const TRaceTeam& team,
+std::optional<TPrewarnRow> TPrewarnList::MakeRow(const TRaceKat& kat, const TRaceTeam& team,
+                                                 const TRaceRunner* runner,
                                                  const TRacePunch& punch) const {
-    const TRaceKat& kat = *race.Kat(team.KatNr);
-    const TRaceRunner* const runner = MatchRunner(kat, team, punch);
     if (!runner) return std::nullopt;
     const TRaceZeit gesamt = team.GesamtOrAK(punch.LNr);
     const int recorded = IsFinish() ? runner->Ziel : Zeit::Keine;
     const bool isRecorded = recorded < Zeit::Keine;
 
-    TPrewarnRow row{punch.IdNr, team, *runner, kat.KatKurz, punch.LNr, team.Leg(1).Start};
+    TPrewarnRow row{-1, team, *runner, kat.KatKurz, punch.LNr, team.Leg(1).Start};
     row.Ziel = isRecorded ? recorded : punch.WKZeit;
     row.Zeit.Set({isRecorded && !runner->Xtra ? gesamt.Wert : RunningTime(kat, row.LNr, row.Ziel),
                   gesamt.NCKen});
@@ -135,11 +139,15 @@ std::optional<int> TPrewarnList::Update(const TRace& race, const TPrewarnRules& 
     int addedZiel = INT_MIN;
 
     for (const auto& [idNr, team] : race.Teams) {
-        for (const TRacePunch& punch : PunchesAt(*race.Kat(team.KatNr), team, aktCodeNr)) {
-            if (!punch.IsStored()) continue;
-            const TPrewarnRow* const old = before[punch.IdNr];
+        const TRaceKat& kat = *race.Kat(team.KatNr);
+        std::set<int> finished;
+        for (const TRacePunch& punch : PunchesAt(kat, team, aktCodeNr)) {
+            const TRaceRunner* const runner = MatchRunner(kat, team, punch);
+            const int key = KeyOf(punch, runner, finished);
+            const TPrewarnRow* const old = before[key];
             if (!old && punch.WKZeit < rules.Since()) continue;
-            std::optional<TPrewarnRow> row = MakeRow(race, team, punch);
+            std::optional<TPrewarnRow> row = MakeRow(kat, team, runner, punch);
+            if (row) row->IdNr = key;
             if (old && Stays(*old, row, punch)) {
                 if (old->Ziel < rules.Since()) continue;
                 TPrewarnRow& kept = rows.emplace_back(*old);
@@ -161,7 +169,7 @@ std::optional<int> TPrewarnList::Update(const TRace& race, const TPrewarnRules& 
                 row->Marker = {TMarker::Finish, rules.Now};
             }
             if (!old && row->Ziel >= addedZiel) {
-                added = punch.IdNr;
+                added = key;
                 addedZiel = row->Ziel;
             }
             rows.push_back(std::move(*row));
@@ -241,16 +249,4 @@ std::vector<TQuickRow> TPrewarnList::BuildQuickResult(const TRace& race, const T
                         item.Team->Leg(row.LNr).ImNotstart});
     }
     return rows;
-}
-
-// --- Finish punches ---
-
-std::vector<TRacePunch> MissingZielPunches(const TRace& race, int since) {
-    std::vector<TRacePunch> missing;
-    for (const auto& [idNr, team] : race.Teams) {
-        for (const TRacePunch& punch : PunchesAt(*race.Kat(team.KatNr), team, ZielCodeNr)) {
-            if (!punch.IsStored() && punch.WKZeit >= since) missing.push_back(punch);
-        }
-    }
-    return missing;
 }

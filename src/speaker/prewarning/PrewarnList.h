@@ -2,6 +2,9 @@
 // watch time.
 //
 // A row keeps the place and gap that it got when it came. Equal times don't share a place.
+//
+// At the finish a recorded time counts as a punch, for as long as it is recorded; none is stored
+// for it, which others would take for a finish when the time has gone to somebody else.
 #pragma once
 
 #include "data/race/Race.h"
@@ -14,7 +17,7 @@
 constexpr int PlacedByOther = -1; // as a place: another runner has brought the team's
 
 struct TPrewarnRow {
-    int IdNr = -1; // of the punch
+    int IdNr = -1; // tells the rows apart
     TTeamInfo Team;
     TRaceRunner Runner;
     QString KatKurz;
@@ -54,7 +57,7 @@ public:
     // With the punches so far, none of which is news.
     TPrewarnList(const TRace& race, int codeNr, const TPrewarnRules& rules);
 
-    // The IdNr of the latest of the punches that have newly got a row.
+    // The IdNr of the latest of the new rows.
     std::optional<int> Update(const TRace& race, const TPrewarnRules& rules);
     TPrewarnRow* FindPrewarnRow(int idNr);
     // The first places of the row's class and leg at the point, and its own runner in any case.
@@ -78,8 +81,8 @@ private:
 
     void FindRestarts(const TRace& race);
     int RunningTime(const TRaceKat& kat, int lNr, int zeit) const;
-    std::optional<TPrewarnRow> MakeRow(const TRace& race, const TRaceTeam& team,
-                                       const TRacePunch& punch) const;
+    std::optional<TPrewarnRow> MakeRow(const TRaceKat& kat, const TRaceTeam& team,
+                                       const TRaceRunner* runner, const TRacePunch& punch) const;
     bool Stays(const TPrewarnRow& row, const std::optional<TPrewarnRow>& fresh,
                const TRacePunch& punch) const;
     TZeitListe LoadPostenZeitListe(const TRace& race, int katNr, int lNr) const;
@@ -87,6 +90,3 @@ private:
 
     std::map<TKatLeg, TRestart> restarts_;
 };
-
-// The finish punches that runners lack although their finish is recorded, from that time on.
-std::vector<TRacePunch> MissingZielPunches(const TRace& race, int since);

@@ -197,29 +197,17 @@ TRaceScope TQVSpPrewarnForm::Scope(int codeNr) const {
             .NameLayout = fld_NameLayout->NameLayout()};
 }
 
-// Finishes that can't be written now wait for the next tick; the others are shown meanwhile.
-void TQVSpPrewarnForm::StoreMissingFinishes(int codeNr, const TPrewarnRules& rules) {
-    if (codeNr != ZielCodeNr) return;
-    const TOutcome outcome = RunUnattended(LockWait, [&] {
-        Tables.AddMissingPunches(Race, Scope(codeNr), [&](const TRace& race) {
-            return MissingZielPunches(race, rules.Since());
-        });
-    });
-    writeError_ = outcome.Error;
-}
-
 void TQVSpPrewarnForm::Rebuild() {
     FillPrewarnPosten(Tables.ReadControls());
     FillKatChoice(Tables.ReadKats());
     const TPrewarnRules rules = Rules();
     Race = Tables.Read(Scope(ChosenCodeNr()));
-    StoreMissingFinishes(ChosenCodeNr(), rules);
     list_ = {Race, ChosenCodeNr(), rules};
 
     const int focusedRow = tvPrewarn->FocusedRow();
-    const int focusedPunch = grid_.Focused() ? grid_.Focused()->IdNr : -1;
+    const int focusedIdNr = grid_.Focused() ? grid_.Focused()->IdNr : -1;
     grid_.Show(list_.Rows);
-    if (grid_.RecordOf(focusedPunch) == TGridRecord::None) {
+    if (grid_.RecordOf(focusedIdNr) == TGridRecord::None) {
         const int last = tvPrewarn->RowCount() - 1;
         tvPrewarn->FocusRow(focusedRow < 0 ? last : std::min(focusedRow, last));
     }
@@ -230,7 +218,6 @@ void TQVSpPrewarnForm::Rebuild() {
 void TQVSpPrewarnForm::Update() {
     const TPrewarnRules rules = Rules();
     Tables.Update(Race, Scope(list_.aktCodeNr));
-    StoreMissingFinishes(list_.aktCodeNr, rules);
     const std::optional<int> added = list_.Update(Race, rules);
     grid_.Show(list_.Rows);
     if (!added) return;
@@ -240,11 +227,6 @@ void TQVSpPrewarnForm::Update() {
     } else if (fld_AutoScroll->isChecked()) {
         tvPrewarn->MakeVisible(tvPrewarn->RowOf(record));
     }
-}
-
-void TQVSpPrewarnForm::AfterTick() {
-    if (!writeError_.isEmpty()) WriteHint(std::exchange(writeError_, {}));
-    SendPrewarnToBoard();
 }
 
 int TQVSpPrewarnForm::QuickPlaces() const {

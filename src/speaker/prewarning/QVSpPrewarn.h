@@ -39,7 +39,7 @@ protected:
     void Rebuild() override;
     void Update() override;
     void KatsChanged() override { FillKatChoice(Race.Kats); }
-    void AfterTick() override;
+    void AfterTick() override { SendPrewarnToBoard(); }
 
 private:
     struct TKatRow {
@@ -66,7 +66,6 @@ private:
     void ShowKatCount();
     TPrewarnRules Rules() const;
     TRaceScope Scope(int codeNr) const;
-    void StoreMissingFinishes(int codeNr, const TPrewarnRules& rules);
     int QuickPlaces() const;
     void BuildQuickResult();
 
@@ -80,7 +79,6 @@ private:
     TRowGrid<TKatRow> katGrid_;
     int aktWatchTime = TPrewarnRules().WatchTime;
     int aktQRTeilnStIdNr = -1; // the runner for whom the quick ranking was made
-    QString writeError_;       // why finish punches couldn't be stored in this tick
 
     // From the settings, until the points and classes are known.
     int storedCodeNr_ = ZielCodeNr;

@@ -154,31 +154,3 @@ bool TRaceTables::DeletePunch(const TRacePunch& punch) {
     spPunchDB_.FlushBuffers();
     return true;
 }
-
-void TRaceTables::AddMissingPunches(TRace& race, const TRaceScope& scope,
-                                    const TFindMissing& findMissing) {
-    if (findMissing(race).empty()) return;
-    TOwnTable punches(spPunchDB_);
-    const auto set = [&](const char* field, const QVariant& value) {
-        punches.FieldByName(field).SetValue(value);
-    };
-    TTableTransaction transaction({&punches});
-    Fresh(spPunchDB_);
-    ReadPunches(race, spPunchDB_, scope.CodeNr);
-    for (const TRacePunch& punch : findMissing(race)) {
-        punches.Append();
-        InitSpPunchRec(punches);
-        set(SpPunch::StIdNr, punch.StIdNr);
-        set(SpPunch::LNr, punch.LNr);
-        set(SpPunch::TransOK, true); // it is not to be forwarded
-        set(SpPunch::opTyp, punch.opTyp);
-        set(SpPunch::CodeNr, punch.CodeNr);
-        set(SpPunch::WKZeit, punch.WKZeit);
-        if (punch.ChipNr != 0) set(SpPunch::ChipNr, punch.ChipNr);
-        punches.Post();
-    }
-    transaction.Commit();
-    punches.FlushBuffers();
-    Fresh(spPunchDB_);
-    ReadPunches(race, spPunchDB_, scope.CodeNr);
-}

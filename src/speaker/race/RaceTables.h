@@ -31,10 +31,6 @@ public:
     void SetShown(const std::map<int, bool>& showByIdNr); // of radio controls
     // False when it is gone, or no longer the same.
     bool DeletePunch(const TRacePunch& punch);
-    // Stores the punches that the race lacks. If it lacks any, they are looked for again while no
-    // other PC can write; otherwise no lock is taken. Afterwards the race has them.
-    using TFindMissing = std::function<std::vector<TRacePunch>(const TRace& race)>;
-    void AddMissingPunches(TRace& race, const TRaceScope& scope, const TFindMissing& findMissing);
 
 private:
     struct TSource { // all that a race is made of

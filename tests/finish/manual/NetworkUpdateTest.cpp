@@ -1,3 +1,4 @@
+#include "finish/timing/log/FinishLog.h"
 #include "finish/update/QVZielZeitnahmeNetzwerkUpdate.h"
 #include "framework/dialogs/ZNFileDlg.h"
 #include "support/engine/FileCalls.h"
@@ -95,6 +96,29 @@ TEST_F(NetworkUpdate, ASecondRunAddsNothing) {
     EXPECT_EQ(Legs(1, 1), "29");
     EXPECT_THAT(lines, testing::IsSupersetOf({"Eingefuegt: 0", "Gefunden: 9"}));
     EXPECT_EQ(lines.filter("+++ Gefunden").size(), 9);
+}
+
+TEST_F(NetworkUpdate, WhatPeopleHaveDoneSinceStaysAndIsListed) {
+    const QDateTime taken = QDateTime::currentDateTime().addSecs(-600);
+    Take(RaceTime("30"), {.StartNr = 1, .LNr = 1}, taken);
+    Take(RaceTime("31"), {.ChipNr = 503}, taken.addSecs(60));
+    OpenWindow();
+    Import();
+    EXPECT_EQ(Legs(1, 1) + ' ' + Legs(2, 1), "30 31");
+
+    TFinishLog log(Wk.Daten());
+    log.Reload();
+    log.CancelAssignment(*log.Row(2)); // both numbers were wrong
+    log.Assign(*log.Row(1), 2, 1);
+    Wk.Set("Teiln", 1, {{"Ziel1", RaceTime("29")}}); // typed
+    Take(RaceTime("32"), {.StartNr = 1, .LNr = 1}, taken.addSecs(120));
+    OpenWindow();
+    const QStringList lines = Import();
+    EXPECT_EQ(Legs(1, 1) + ' ' + Legs(2, 1), "29 30");
+    EXPECT_THAT(lines,
+                testing::IsSupersetOf({"Eingefuegt: 0", "Gefunden: 2", "Inzwischen geaendert: 2",
+                                       "Hat eine andere Zielzeit, die bleibt: 1"}));
+    EXPECT_EQ(lines.filter("Eingefuegt").size(), 1);
 }
 
 TEST_F(NetworkUpdate, OnlyTheSelectedComeAndInTheOrderOfTheirTaking) {

@@ -14,7 +14,7 @@ constexpr int Min = Zeit::Minute;
 
 void AppendTimes(TQVWKDaten& wk, int count, int flags) {
     TFinishLog log(wk);
-    TWaitingTimes waiting;
+    TWaitingTimes waiting(wk);
     for (int i = 0; i < count; ++i) waiting.Add(TTakenTime{i, flags});
     std::vector<TFinishLog::TStored> stored;
     while (!waiting.IsEmpty()) {
@@ -54,12 +54,19 @@ protected:
         Log.Reload();
     }
 
+    // The race began at most three hours ago, whenever the test runs.
+    QDateTime Moment(double minutes) const {
+        return Begin.addMSecs(static_cast<qint64>(minutes * 60'000));
+    }
     int Take(int minutes, int startNr = -1, int lNr = -1) {
-        return Log.AppendFinishLog({minutes * Min, LogFlag::PCUhr, startNr, lNr}).IdNr;
+        const TTakenTime time{minutes * Min, LogFlag::PCUhr, startNr, lNr, Moment(minutes)};
+        return Log.AppendFinishLog(time).IdNr;
     }
     void Punch(int chipNr, int minutes, bool isDazetag = false) {
-        Log.MergeChipPunch({chipNr, 10, 0, 10 * Zeit::Stunde + minutes * Min, isDazetag});
+        Log.MergeChipPunch(
+            {chipNr, 10, 0, 10 * Zeit::Stunde + minutes * Min, isDazetag, Moment(minutes)});
     }
+    TLogRow Seen(int idNr) { return *Log.Row(idNr); }
     // As stored: time, start number/leg, @punch and !FCode. "30 1/1 @30, 31, - @32 !4"
     QString Rows() {
         const auto known = Log.Rows();
@@ -83,6 +90,7 @@ protected:
         return times.join(' ');
     }
 
+    const QDateTime Begin = QDateTime::currentDateTime().addSecs(-3 * 3600);
     Competition Wk = Competition::With();
     TFinishLog Log{Wk.Daten()};
 };
@@ -141,10 +149,10 @@ TEST_F(FinishLogRules, TeamsGetTheTimeCutAndLoseItAgain) {
     EXPECT_EQ(Wk.Value("Teiln", 1, "Ziel1"), 30 * Min);
     EXPECT_EQ(Log.Row(row)->Zeit, 30 * Min + 99);
     EXPECT_TRUE(Log.IsSendable(*Log.Row(row)));
-    EXPECT_FALSE(Log.Delete(row));
-    EXPECT_TRUE(Log.CancelAssignment(row));
+    EXPECT_FALSE(Log.Delete(Seen(row)));
+    EXPECT_TRUE(Log.CancelAssignment(Seen(row)));
     EXPECT_EQ(Times() + ", " + Times("Start2"), "- - -, - - -");
-    EXPECT_TRUE(Log.Delete(row));
+    EXPECT_TRUE(Log.Delete(Seen(row)));
     EXPECT_EQ(Rows(), "");
 }
 
@@ -152,24 +160,24 @@ TEST_F(FinishLogRules, FinishesFollowEachCorrection) {
     Take(30, 1, 1);
     Take(31, 2, 1);
     Take(32);
-    EXPECT_TRUE(Log.Swap(1, 2));
+    EXPECT_TRUE(Log.Swap(Seen(1), Seen(2)));
     EXPECT_EQ(Times(), "31 30 -");
-    EXPECT_FALSE(Log.Shift(1, 2));
-    EXPECT_TRUE(Log.Shift(2, 3));
+    EXPECT_FALSE(Log.Shift(Seen(1), Seen(2)));
+    EXPECT_TRUE(Log.Shift(Seen(2), Seen(3)));
     EXPECT_EQ(Times(), "32 30 -");
-    EXPECT_TRUE(Log.Assign(1, 3, 1));
+    EXPECT_TRUE(Log.Assign(Seen(1), 3, 1));
     EXPECT_EQ(Times(), "32 - 30");
     EXPECT_EQ(Rows(), "30 3/1, 31, 32 1/1");
 
     // Neither a finish from elsewhere nor a row without a time takes a finish away.
     Wk.Set("Teiln", 3, {{"Ziel1", 40 * Min}});
-    EXPECT_TRUE(Log.CancelAssignment(1));
+    EXPECT_TRUE(Log.CancelAssignment(Seen(1)));
     Punch(99, 50);
-    EXPECT_TRUE(Log.Assign(4, 1, 1));
+    EXPECT_TRUE(Log.Assign(Seen(4), 1, 1));
     EXPECT_EQ(Times(), "32 - 40");
 
     Punch(21, 51);
-    EXPECT_TRUE(Log.Shift(5, 2));
+    EXPECT_TRUE(Log.Shift(Seen(5), Seen(2)));
     EXPECT_EQ(Rows(), "30, 31 2/1 @51, 32 1/1, - 1/1 @50");
     EXPECT_EQ(Times(), "32 31 40");
 }
@@ -180,7 +188,7 @@ TEST_F(FinishLogRules, AWrongNumberCostsItsTeamNoTime) {
     Take(30, 1, 1);
     Take(35, 1, 1);
     EXPECT_EQ(Times(), "35 - -");
-    EXPECT_TRUE(Log.Assign(2, 2, 1));
+    EXPECT_TRUE(Log.Assign(Seen(2), 2, 1));
     EXPECT_EQ(Times() + ", " + Times("Start2"), "30 35 -, 30 35 -");
     EXPECT_TRUE(Log.IsSendable(*Log.Row(1)));
     EXPECT_EQ(again, std::vector{1});
@@ -216,29 +224,60 @@ TEST_F(FinishLogRules, ATestOfYesterdayIsNobodysTimeToday) {
     EXPECT_EQ(Log.FehlerText(*Log.Row(4)), "");
 }
 
-TEST_F(FinishLogRules, ATimeBelongsToAPunchOnlyWithinMinutesOfIt) {
-    const QDateTime anHourAgo = QDateTime::currentDateTime().addSecs(-3600);
-    Log.AppendFinishLog({-30 * Min, 0, -1, -1, anHourAgo}); // a test before the race
-    Take(30);
-    Punch(11, 31);
-    Punch(21, 32); // the beam has missed him
-    EXPECT_EQ(Rows(), "-30, 30 1/1 @31, - 2/1 @32");
+// Seconds at which something crosses the beam, and chip@seconds for a punch behind it.
+TEST_F(FinishLogRules, EachTimeIsThatOfWhoeverCrossedTheLine) {
+    const struct {
+        const char *Case, *Events, *Times;
+    } cases[]{
+        {"an arm and a body", "0 0.6 11@5 30 21@35 60 31@65", "11=0 21=30 31=60"},
+        {"a spectator", "10 30 11@35 60 21@65 62 31@68", "11=30 21=60 31=62"},
+        {"somebody ducks", "0 11@5 21@35 60 31@65", "11=0 31=60"},
+        {"two together, who punch in the other order", "0 1 21@5 11@7 30 31@35", "11=1 21=0 31=30"},
+        {"nobody for five minutes", "0 0.5 11@5 320 21@325", "11=0 21=320"},
+        {"a test of the beam", "0 1 2 3 600 11@606 630 21@637", "11=600 21=630"},
+        {"times that come behind their punches", "0 11@5 21@35 31@65 60 30", "11=0 21=30 31=60"},
+        {"somebody who sits down before he punches", "0 11@5 30 60 31@65 21@130", "11=0 31=60"},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.Case);
+        TKarteiTable rows = Wk.Table("FinishLog");
+        for (rows.Open(); !rows.Eof();) rows.Delete();
+        TFinishLog log(Wk.Daten());
+        for (const QString& event : QString(c.Events).split(' ')) {
+            const QStringList punch = event.split('@');
+            const double seconds = punch.last().toDouble();
+            const int zeit = qRound(seconds * 100);
+            const QDateTime moment = Moment(seconds / 60);
+            if (punch.size() == 1) {
+                log.AppendFinishLog({30 * Min + zeit, LogFlag::Device, -1, -1, moment});
+            } else {
+                log.MergeChipPunch({punch[0].toInt(), 10, 0, 630 * Min + zeit, false, moment});
+            }
+        }
+        std::map<int, int> times;
+        for (const auto& [idNr, row] : log.Rows()) {
+            if (row.StartNr > 0 && row.HasZeit()) times[row.ChipNr] = row.Zeit - 30 * Min;
+        }
+        QStringList texts;
+        for (const auto& [chipNr, zeit] : times) {
+            texts += QString("%1=%2").arg(chipNr).arg(zeit / 100.0);
+        }
+        EXPECT_EQ(texts.join(' '), c.Times);
+    }
 }
 
 TEST_F(FinishLogRules, TheClocksOfTimesAndPunchesMayDifferByHours) {
     std::vector<int> told;
     Log.OnClockDifference = [&](int ahead) { told.push_back(ahead / Min); };
-    const auto pair = [&](int minutes, int chipNr, int ahead, int arrival = 0) {
-        const QDateTime then = QDateTime::currentDateTime().addSecs(arrival);
-        Log.AppendFinishLog({minutes * Min, 0, -1, -1, then});
-        Log.MergeChipPunch({chipNr, 10, 0, (600 + minutes + ahead) * Min, false, then});
+    const auto pair = [&](int minutes, int chipNr, int ahead) {
+        Take(minutes);
+        Log.MergeChipPunch({chipNr, 10, 0, (600 + minutes + ahead) * Min, false, Moment(minutes)});
     };
     pair(30, 11, 60);
     pair(31, 21, 60);
     EXPECT_EQ(told, std::vector{60});
     // Its punches are fetched from the station later: their clock tells the pairs.
-    const QDateTime before = QDateTime::currentDateTime().addSecs(-3600);
-    for (const int minutes : {40, 50}) Log.AppendFinishLog({minutes * Min, 0, -1, -1, before});
+    for (const int minutes : {40, 50}) Take(minutes);
     Punch(31, 50 + 60);
     EXPECT_EQ(Rows(), "30 1/1 @90, 31 2/1 @91, 40, 50 3/1 @110");
     pair(60, 12, 0); // the clock has been set
@@ -263,7 +302,7 @@ TEST_F(FinishLogRules, WhoWaitsForHisHandoverHasNoFinishYet) {
     // The handover was typed wrongly, and is corrected.
     const int late = Take(95, 1, 2);
     EXPECT_EQ(Times("Ziel3"), "- - -");
-    Log.CancelAssignment(late);
+    Log.CancelAssignment(Seen(late));
     EXPECT_EQ(Times("Ziel2") + ", " + Times("Ziel3"), "60 - -, 90 - -");
 }
 
@@ -300,14 +339,14 @@ TEST_F(FinishLogRules, OnALegWithExtraRunnersSomebodyHasToChoose) {
     const auto candidates = Log.XtraCandidates(1, 1);
     ASSERT_EQ(candidates.size(), 2u);
     EXPECT_EQ(candidates[0].Name, "A1");
-    Log.Assign(1, 1, candidates[1].LNr, true);
+    Log.Assign(Seen(1), 1, candidates[1].LNr, true);
     EXPECT_EQ(Times(), "- - -");
-    Log.Assign(2, 1, candidates[0].LNr, true);
-    Log.Assign(3, 2, 1, true); // he has no extra runner's record
+    Log.Assign(Seen(2), 1, candidates[0].LNr, true);
+    Log.Assign(Seen(3), 2, 1, true); // he has no extra runner's record
     EXPECT_EQ(Times(), "31 32 -");
     EXPECT_EQ(Wk.Value("TeilnSt", huber, "Ziel"), 30 * Min);
 
-    Log.Swap(2, 3);
+    Log.Swap(Seen(2), Seen(3));
     EXPECT_EQ(Rows(), "30 1/101, 31 2/1, 32 1/102");
     EXPECT_EQ(Times(), "32 31 -");
 }
@@ -318,11 +357,11 @@ TEST_F(FinishLogRules, TimeIsStoredWhenItsTeamIsLockedAndACorrectionIsNot) {
         TSecondProcess peer;
         peer.Call("editTeam", {Wk.Verz().toStdString()});
         EXPECT_FALSE(Log.AppendFinishLog({30 * Min, 0, 1, 1}).IsApplied);
-        EXPECT_THROW(Log.Assign(1, 1, 1), EKarteiEngineError);
+        EXPECT_THROW(Log.Assign(Seen(1), 1, 1), EKarteiEngineError);
     }
     EXPECT_EQ(Rows(), "29 2/1, 30 1/1");
     EXPECT_EQ(Times(), "- 29 -");
-    EXPECT_TRUE(Log.Assign(2, 1, 1));
+    EXPECT_TRUE(Log.Assign(Seen(2), 1, 1));
     EXPECT_EQ(Times(), "30 29 -");
 }
 
@@ -334,15 +373,15 @@ TEST_F(FinishLogRules, PunchWaitsWhileNobodyCanSayWhoseItIs) {
                 return call.FileName.starts_with("Teiln") ? TFileCalls::Fail : TFileCalls::Pass;
             },
             TFileCalls::WithReadsAndLocks);
-        EXPECT_THROW(Punch(21, 31), EKarteiEngineError);
+        EXPECT_THROW(Punch(21, 30), EKarteiEngineError);
     }
     EXPECT_EQ(Rows(), "30");
-    Punch(21, 31);
-    EXPECT_EQ(Rows(), "30 2/1 @31");
+    Punch(21, 30);
+    EXPECT_EQ(Rows(), "30 2/1 @30");
 }
 
 TEST_F(FinishLogRules, WhatCanNotBeStoredWaitsInItsOrder) {
-    TWaitingTimes waiting;
+    TWaitingTimes waiting(Wk.Daten());
     waiting.Add(TTakenTime{30 * Min, 0, 1, 1});
     waiting.Add(TTakenTime{31 * Min});
     waiting.Add(TFinishPunch{21, 10, 0, 631 * Min});
@@ -355,6 +394,66 @@ TEST_F(FinishLogRules, WhatCanNotBeStoredWaitsInItsOrder) {
     EXPECT_EQ(waiting.PunchCount(), 1);
     waiting.Store(Log, stored);
     EXPECT_EQ(Rows(), "30 1/1, 31 2/1 @31");
+}
+
+TEST_F(FinishLogRules, ARowThatSomebodyElseHasChangedIsShownAnewAndNothingElse) {
+    Take(30, 1, 1);
+    Take(31);
+    Take(32, 3, 1);
+    const TLogRow seen = Seen(1), free = Seen(2), third = Seen(3);
+    TFinishLog other(Wk.Daten());
+    other.Reload();
+    EXPECT_TRUE(other.Assign(*other.Row(1), 2, 1));
+    EXPECT_TRUE(other.Delete(*other.Row(2)));
+
+    std::set<int> shown, gone;
+    Log.OnRow = [&](const TLogRow& row) { shown.insert(row.IdNr); };
+    Log.OnRowDeleted = [&](int idNr) { gone.insert(idNr); };
+    EXPECT_FALSE(Log.Assign(seen, 3, 1));
+    EXPECT_FALSE(Log.CancelAssignment(seen));
+    EXPECT_FALSE(Log.Swap(seen, third));
+    EXPECT_FALSE(Log.Shift(third, free));
+    EXPECT_FALSE(Log.Delete(free));
+    EXPECT_EQ(shown, std::set{1});
+    EXPECT_EQ(gone, std::set{2});
+    EXPECT_EQ(Rows(), "30 2/1, 32 3/1");
+    EXPECT_EQ(Times(), "- 30 32");
+}
+
+TEST_F(FinishLogRules, WhoHasHisNumberFromAnotherPCLeavesTheNextTimeToTheNext) {
+    for (const int minutes : {30, 31}) Take(minutes);
+    TFinishLog other(Wk.Daten());
+    other.Reload();
+    EXPECT_TRUE(other.Assign(*other.Row(1), 1, 1));
+    Punch(11, 30);
+    Punch(21, 31);
+    EXPECT_EQ(Rows(), "30 1/1 @30, 31 2/1 @31");
+}
+
+TEST_F(FinishLogRules, WhatWaitsComesBackAfterACrashAndOnlyOnce) {
+    std::vector<TFinishLog::TStored> stored;
+    const TTakenTime taken{30 * Min + 12, LogFlag::PCUhr, 2, 1, Moment(30)};
+    {
+        const TFileCalls gone(
+            [](const TFileCall& call) {
+                return call.FileName.starts_with("FinishLog") ? TFileCalls::Fail : TFileCalls::Pass;
+            },
+            TFileCalls::WithReadsAndLocks);
+        TWaitingTimes waiting(Wk.Daten());
+        waiting.Add(taken);
+        waiting.Add(TFinishPunch{11, 10, 0, 631 * Min, false, Moment(31)});
+        waiting.Add(TTakenTime{1 * Min, 0, -1, -1, Moment(0).addYears(-1)});
+        EXPECT_THROW(waiting.Store(Log, stored), EKarteiEngineError);
+        EXPECT_TRUE(waiting.AreKept());
+    }
+    Log.AppendFinishLog(taken); // it had been stored, though that seemed to fail
+    for (int window = 0; window < 2; ++window) {
+        TWaitingTimes waiting(Wk.Daten());
+        waiting.Recover();
+        EXPECT_EQ(waiting.TimeCount() + waiting.PunchCount(), window == 0 ? 2 : 0);
+        waiting.Store(Log, stored);
+    }
+    EXPECT_EQ(Rows(), "30 2/1, - 1/1 @31");
 }
 
 TEST_F(FinishLogRules, TwoPCsAppendTogether) {
@@ -377,7 +476,7 @@ TEST_F(FinishLogRules, EmergencyLogWorksWithoutTheCompetition) {
     Log.DeleteFormerTimes();
     Log.Reload();
     EXPECT_EQ(Log.FormerTimes().Count, 0);
-    EXPECT_TRUE(Log.Delete(2));
+    EXPECT_TRUE(Log.Delete(Seen(2)));
 
     Log.Close();
     GetDefaultSession().DropConnections();
@@ -386,7 +485,7 @@ TEST_F(FinishLogRules, EmergencyLogWorksWithoutTheCompetition) {
     EXPECT_EQ(Log.HasTeam(2), true);
     EXPECT_EQ(Log.HasTeam(9), std::nullopt);
     EXPECT_FALSE(Log.AppendFinishLog({31 * Min, 0, 2, 1}).IsApplied);
-    EXPECT_TRUE(Log.Assign(Take(32), 3, 1));
+    EXPECT_TRUE(Log.Assign(Seen(Take(32)), 3, 1));
     EXPECT_EQ(Rows(), "30 1/1, 31 2/1, 32 3/1");
     ASSERT_TRUE(QDir().rename(Wk.Verz() + " gone", Wk.Verz()));
     EXPECT_EQ(Times(), "30 - -");

@@ -126,11 +126,12 @@ TEST_F(Zeitnahme, SpaceBarGivesTheWaitingNumbersTheirTimes) {
     EXPECT_EQ(Window->tvFinishLog->LeftPos(), 0);
     Queue({"1", "2"});
     Press(Window, "Space");
+    EXPECT_TRUE(Window->fld_StartNr->hasFocus());
     ClickCell(0, "StartNr");
-    Press(Window, "7", "Space"); // what was being typed is given up
+    Press(Window, "Ctrl+A", "1", "Space"); // what is being typed stays
     EXPECT_EQ(Grid({"StartNr", "Name"}), "1 A1, 2 B1");
     EXPECT_EQ(Queued(), "");
-    EXPECT_TRUE(Window->fld_StartNr->hasFocus());
+    Press(Window, "Esc");
 
     ClickCell(1, "StartNr");
     Press(Window, "Ctrl+A", "3", "Enter");
@@ -140,6 +141,46 @@ TEST_F(Zeitnahme, SpaceBarGivesTheWaitingNumbersTheirTimes) {
     EXPECT_EQ(Wk.Value("Teiln", 1, "Start2"), Wk.Value("FinishLog", 1, "Zeit"));
     EXPECT_EQ(Wk.Value("Teiln", 2, "Ziel1"), Zeit::Keine);
     EXPECT_EQ(Wk.Value("Teiln", 3, "Ziel1"), Wk.Value("FinishLog", 2, "Zeit"));
+}
+
+TEST_F(Zeitnahme, SpaceBarTakesATimeAlsoWhileANumberIsTypedOrAQuestionIsOpen) {
+    const QTime zero = QTime::currentTime().addSecs(-3600);
+    Wk.Daten().NullZeit = zero.hour() * Zeit::Stunde + zero.minute() * Zeit::Minute;
+    Wk.Daten().WriteWKCfg(0);
+    Wk.Set("Teiln", 1, {{"StartNr", 12}});
+    OpenWithStation(SIMode::Ziel);
+    Press(Window, "Space");
+    ClickCell(0, "StartNr");
+    Press(Window, "1", "Space", "2", "Tab", "1", "Enter");
+    EXPECT_EQ(Grid({"StartNr", "Name"}), "12 A1, ");
+
+    Window->tvFinishLog->FocusRow(1);
+    bool isOpen = false;
+    InNextDialog([&](TZNForm* box) {
+        Press(box, "Space", "Space");
+        isOpen = box->IsModalLoop() && box->ModalResult() == mrNone;
+        Press(box, "Tab", "Space"); // "Nein" or "Ja", it makes no difference
+        Press(box, "Esc");
+    });
+    Click(Window->btn_DeleteTime);
+    EXPECT_TRUE(isOpen);
+    EXPECT_EQ(Window->tvFinishLog->RowCount(), 5);
+}
+
+TEST_F(Zeitnahme, OthersChangesShowByThemselves) {
+    OpenWithStation(SIMode::Ziel);
+    for (const char* time : {"10:30:00", "10:31:00"}) TypeTime(time);
+    ClickCell(0, "StartNr");
+    Press(Window, "1"); // half a number
+    TFinishLog other(Wk.Daten());
+    other.Reload();
+    other.Assign(*other.Row(1), 2, 1);
+    other.Assign(*other.Row(2), 3, 1);
+    other.AppendFinishLog({32 * Zeit::Minute, LogFlag::Device});
+    ASSERT_TRUE(Eventually([&] { return Grid({"Name"}) == "B1, C1, "; }));
+    Press(Window, "Tab", "1", "Enter"); // it is another row by now
+    EXPECT_EQ(Grid(), "10:30:00 2, 10:31:00 3, 10:32:00");
+    EXPECT_EQ(Finishes(), "- 30 31");
 }
 
 TEST_F(Zeitnahme, SpaceBarTakesTheTimeOfTheTypedNumber) {
@@ -273,16 +314,16 @@ TEST_F(Zeitnahme, RunnerOfALegWithExtraRunnersIsChosen) {
     ClickCell(0, "LNr");
     ASSERT_TRUE(Window->tvTeilnAusw->isVisible());
     Picture(Window, "zeitnahme-xtra");
-    Press(Window, "Up", "Enter");
-    EXPECT_EQ(Wk.Value("TeilnSt", huber, "Ziel"), 30 * Zeit::Minute);
+    Press(Window, "Enter");
+    EXPECT_EQ(Finishes(), "30 - -");
 
     ClickCell(1, "StartNr");
     Press(Window, "1", "Tab", "1", "Enter");
     ASSERT_TRUE(Window->tvTeilnAusw->isVisible());
-    Press(Window, "Enter");
+    Press(Window, "Enter"); // the one who hasn't finished yet is chosen already
     EXPECT_FALSE(Window->tvTeilnAusw->isVisible());
-    EXPECT_EQ(Grid({"Name", "Ziel"}), "Huber 10:30:00, A1 10:31:00");
-    EXPECT_EQ(Finishes(), "31 - -");
+    EXPECT_EQ(Grid({"Name", "Ziel"}), "A1 10:30:00, Huber 10:31:00");
+    EXPECT_EQ(Wk.Value("TeilnSt", huber, "Ziel"), 31 * Zeit::Minute);
 }
 
 // --- No time is lost ---
@@ -301,7 +342,7 @@ TEST_F(Zeitnahme, TimeWaitsVisiblyWhileTheDiskIsFull) {
         EXPECT_EQ(Queued(), "3 - 1");
         AnswerNextBox("Nein");
         Window->close();
-        EXPECT_TRUE(ShownBoxes().value(0).contains("Zeiten: 1"));
+        EXPECT_TRUE(ShownBoxes().value(0).contains("verloren:\nZeiten: 1"));
     }
     ASSERT_TRUE(HasRows(1));
     EXPECT_EQ(Finishes(), "- 30 -");
@@ -482,5 +523,5 @@ TEST_F(Zeitnahme, TwoDazeDevicesAndClosingWhileStopped) {
     EXPECT_EQ(Wk.Count("FinishLog"), 4);
     Close();
     EXPECT_EQ(Wk.Count("FinishLog"), 5);
-    EXPECT_EQ(Finishes(), "32 31 30");
+    EXPECT_EQ(Finishes(), "33 31 30");
 }

@@ -12,6 +12,8 @@
 #include "framework/tabledb/DBTables.h"
 #include "platform/Files.h"
 
+static constexpr std::size_t FewTeams = 10; // are read one by one
+
 TFinishLog::TFinishLog(TQVWKDaten& wk)
     : Teams(wk), wk_(wk), logDB_(wk.aktWKVerz, FinishLog::Table) {}
 
@@ -23,6 +25,7 @@ void TFinishLog::WithLog(const std::function<void()>& work) {
         if (logDB_.Active()) {
             logDB_.Refresh();
         } else {
+            mark_.reset(); // another table may have come in its place
             logDB_.Open();
         }
         work();
@@ -42,6 +45,7 @@ void TFinishLog::InTransaction(const std::function<void()>& work) {
         TTableTransaction transaction(logDB_);
         logDB_.Refresh();
         ReadSettings();
+        TakeIn();
         work();
         transaction.Commit();
     });
@@ -63,23 +67,18 @@ bool TFinishLog::TryTeams(const std::function<void()>& work) noexcept {
     }
 }
 
-std::optional<TLogRow> TFinishLog::ReadRow(int idNr) {
-    if (!logDB_.Locate(FinishLog::IdNr, idNr)) return {};
-    return TLogRow::Of(logDB_);
-}
-
 // It was read in this transaction.
-void TFinishLog::WriteRow(const TLogRow& row) {
+void TFinishLog::WriteRow(TLogRow& row) {
     logDB_.Locate(FinishLog::IdNr, row.IdNr);
     logDB_.Edit();
     row.Put(logDB_);
     logDB_.Post();
+    row = TLogRow::Of(logDB_); // what doesn't fit into a field isn't there
 }
 
-void TFinishLog::AppendRow(TLogRow& row, const QDateTime& lesezeit) {
+void TFinishLog::AppendRow(TLogRow& row) {
     logDB_.Append();
     row.Put(logDB_);
-    if (lesezeit.isValid()) logDB_.FieldByName(FinishLog::ChipLesezeit).SetValue(lesezeit);
     PostNumbered(logDB_);
     row = TLogRow::Of(logDB_);
 }
@@ -92,42 +91,61 @@ void TFinishLog::Open() {
 
 void TFinishLog::Reload() {
     TryTeams([this] { Teams.ReadAll(); });
-    std::map<int, TLogRow> rows;
-    WithLog([&] {
-        for (logDB_.First(); !logDB_.Eof(); logDB_.Next()) {
-            const TLogRow row = TLogRow::Of(logDB_);
-            rows.emplace_hint(rows.end(), row.IdNr, row);
-        }
-    });
-    rows_ = std::move(rows);
+    WithLog([this] { TakeIn(); });
+    changed_.clear();
+    deleted_.clear();
 }
 
-void TFinishLog::ReloadRow(int idNr) {
-    std::optional<TLogRow> row;
-    WithLog([&] { row = ReadRow(idNr); });
-    if (!row) return;
-    TryTeams([&] { Teams.Read(row->StartNr); });
-    Remember(*row);
+void TFinishLog::CatchUp() {
+    WithLog([this] { TakeIn(); });
+    TellNews();
+}
+
+// The mark is older than the rows: what others write meanwhile is read again.
+void TFinishLog::TakeIn() {
+    const TChangeMark mark = ChangeMark(logDB_);
+    if (mark_ == mark) return;
+    logDB_.ReadWhole();
+    std::map<int, TLogRow> rows;
+    for (const TLogRow& row : TLogRow::AllOf(logDB_)) {
+        rows.emplace_hint(rows.end(), row.IdNr, row);
+        const TLogRow* const known = Row(row.IdNr);
+        if (!known || *known != row) changed_.insert(row.IdNr);
+    }
+    for (const auto& [idNr, row] : rows_) {
+        if (!rows.contains(idNr)) deleted_.insert(idNr);
+    }
+    rows_ = std::move(rows);
+    mark_ = mark;
+}
+
+void TFinishLog::TellNews() {
+    for (const int idNr : std::exchange(deleted_, {})) {
+        if (!Row(idNr)) Guarded([&] { OnRowDeleted(idNr); });
+    }
+    const std::set<int> changed = std::exchange(changed_, {});
+    std::set<int> startNrs;
+    for (const int idNr : changed) {
+        if (const TLogRow* const row = Row(idNr); row && row->StartNr > 0) {
+            startNrs.insert(row->StartNr);
+        }
+    }
+    if (!startNrs.empty()) {
+        TryTeams([&] {
+            if (startNrs.size() > FewTeams) return Teams.ReadAll();
+            for (const int startNr : startNrs) Teams.Read(startNr);
+        });
+    }
+    for (const int idNr : changed) {
+        if (const TLogRow* const row = Row(idNr)) Guarded([&] { OnRow(TLogRow(*row)); });
+    }
 }
 
 // Whatever goes wrong in the handler, the row is stored, and nobody may take it for a failure.
 void TFinishLog::Remember(const TLogRow& row) {
-    const TLogRow& kept = rows_[row.IdNr] = row;
-    Guarded([&] { OnRow(kept); });
-}
-
-void TFinishLog::CatchUp() {
-    const int known = rows_.empty() ? 0 : rows_.rbegin()->first;
-    std::vector<TLogRow> newer;
-    WithLog([&] {
-        for (logDB_.FindNearest({known}); !logDB_.Eof(); logDB_.Next()) {
-            if (const TLogRow row = TLogRow::Of(logDB_); row.IdNr > known) newer.push_back(row);
-        }
-    });
-    for (const TLogRow& row : newer) {
-        if (row.StartNr > 0) TryTeams([&] { Teams.Read(row.StartNr); });
-        Remember(row);
-    }
+    rows_[row.IdNr] = row;
+    changed_.erase(row.IdNr);
+    Guarded([&] { OnRow(TLogRow(row)); });
 }
 
 const TLogRow* TFinishLog::Row(int idNr) const {
@@ -149,15 +167,6 @@ bool TFinishLog::HasTime(int startNr, int lNr) const {
 }
 
 // --- What a row says ---
-
-int TFinishLog::LegFinish(const TLogRow& row) const {
-    const TRaceTeam* const team = Teams.Find(row.StartNr);
-    return team ? team->ZielOf(row.LNr) : Zeit::Keine;
-}
-
-bool TFinishLog::MatchesLegFinish(const TLogRow& row) const {
-    return CutZeit(row.Zeit, wk_.ChipOptions.WKCalcZeitFormat) == LegFinish(row);
-}
 
 bool TFinishLog::IsSendable(const TLogRow& row) const {
     return row.HasZeit() && row.FCode == LogFehler::None && MatchesLegFinish(row);
@@ -181,37 +190,59 @@ QString TFinishLog::FehlerText(const TLogRow& row) const {
 
 // --- New times ---
 
+static TLogRow WithTime(TLogRow punch, const TLogRow& time) {
+    punch.Zeit = time.Zeit;
+    punch.Lesezeit = time.Lesezeit;
+    punch.ChipCnt |= time.ChipCnt | LogFlag::Merged;
+    if (punch.StartNr > 0) punch.FCode = LogFehler::Unchecked;
+    return punch;
+}
+
 TFinishLog::TStored TFinishLog::AppendFinishLog(const TTakenTime& time) {
     if (time.Zeit >= Zeit::Keine) return {};
     TLogRow row;
     row.Zeit = time.Zeit;
     row.ChipCnt = time.Flags;
     row.ChipStempelTag = -1;
+    row.Lesezeit = time.Lesezeit;
     if (time.StartNr > 0) {
         row.StartNr = time.StartNr;
         row.LNr = time.LNr;
         row.ChipCnt |= LogFlag::Numbered;
     }
-    CatchUp();
     InTransaction([&] {
         row.Zeit += time.Nullzeit.value_or(wk_.NullZeit) - wk_.NullZeit;
-        AppendRow(row, time.Lesezeit);
+        if (const TLogRow* const taken = time.MayBeStored ? FindTaken(row) : nullptr) {
+            row = *taken;
+        } else if (const TLogRow* const punch = FindWaitingPunch(row)) {
+            row = WithTime(*punch, row);
+            WriteRow(row);
+        } else {
+            AppendRow(row);
+        }
     });
     TStored stored = ApplyNewRow(row);
     stored.IsTime = true;
     return stored;
 }
 
+const TLogRow* TFinishLog::FindTaken(const TLogRow& time) const {
+    const auto found = std::ranges::find_if(rows_, [&](const auto& entry) {
+        return entry.second.Zeit == time.Zeit && entry.second.Lesezeit == time.Lesezeit;
+    });
+    return found == rows_.end() ? nullptr : &found->second;
+}
+
 // The row is stored: nothing is raised any more.
 TFinishLog::TStored TFinishLog::ApplyNewRow(const TLogRow& row) {
     TStored stored{.IdNr = row.IdNr, .IsToSend = true};
-    TryChanges(logDB_, [this] { CatchUp(); }); // another PC may have come in between
     Remember(row);
-    if (row.StartNr <= 0) return stored;
+    TellNews();
+    if (row.StartNr <= 0 || row.FCode != LogFehler::Unchecked) return stored;
     TryChanges(logDB_, [&] {
         Change([&] {
-            const std::optional<TLogRow> now = ReadRow(row.IdNr);
-            return now ? TChanges{{*now, now}} : TChanges();
+            const TLogRow* const now = AsSeen(row); // another PC may have come in between
+            return now ? TChanges{{*now, *now}} : TChanges();
         });
     });
     const TLogRow* const applied = Row(row.IdNr);
@@ -223,12 +254,13 @@ void TFinishLog::SetSent(int idNr, bool sent) noexcept {
     TryChanges(logDB_, [&] {
         std::optional<TLogRow> row;
         InTransaction([&] {
-            row = ReadRow(idNr);
+            if (const TLogRow* const stored = Row(idNr)) row = *stored;
             if (!row || bool(row->ChipCnt & LogFlag::Sent) == sent) return;
             row->ChipCnt ^= LogFlag::Sent;
             WriteRow(*row);
         });
         if (row) Remember(*row);
+        TellNews();
     });
 }
 

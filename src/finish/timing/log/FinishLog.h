@@ -5,6 +5,8 @@
 //     log.AppendFinishLog({.Zeit = zeit, .Flags = LogFlag::PCUhr, .StartNr = 12, .LNr = 1});
 //
 // What always holds:
+// - The log on the disk is the only one. What others have changed is taken in before each punch and
+//   each correction, and a row is chosen within the transaction that stores it.
 // - A new time or punch is on the disk before its team is touched. When that call raises, it isn't
 //   stored; when only the team can't be written, the row keeps its start number and IsApplied is
 //   false.
@@ -17,14 +19,16 @@
 // - Nothing is shown or asked, and no events are let through. After a failure the tables are opened
 //   anew with the next call.
 //
-// It keeps a copy of the rows. Those that other PCs append come with the next call that writes,
-// what they change with Reload.
+// For a window it keeps a copy of the rows, which CatchUp brings up to date.
 #pragma once
 
 #include "finish/timing/log/LogTeams.h"
 #include "framework/controls/forms/Event.h"
+#include "tables/engine/ChangeMark.h"
 
+#include <deque>
 #include <map>
+#include <set>
 
 struct TTakenTime {
     int Zeit = Zeit::Keine;
@@ -34,6 +38,7 @@ struct TTakenTime {
     QDateTime Lesezeit = QDateTime::currentDateTime();
     // From which it counts, should that change before it is stored.
     std::optional<int> Nullzeit = {};
+    bool MayBeStored = false; // by an attempt that seemed to fail, or before a crash
 };
 
 struct TFinishPunch {
@@ -51,7 +56,8 @@ public:
 
     TLogTeams Teams;
 
-    // A row is new or changed, or its team has other times. Not during Reload.
+    // A row is new or changed, here or on another PC, or its team has other times. Not during
+    // Reload.
     TEvent<const TLogRow&> OnRow;
     TEvent<int /*idNr*/> OnRowDeleted;
     // What a correction does beside the row that it is about: the runner with that chip has lost
@@ -66,16 +72,16 @@ public:
 
     void Open(); // the log and the teams
     void Close() noexcept;
-    void ReloadRow(int idNr); // with its team
-    void Reload();            // the rows; the teams too if they can be reached
+    void Reload();  // the rows; the teams too if they can be reached
+    void CatchUp(); // what others have changed; one short file call when it is nothing
     const std::map<int, TLogRow>& Rows() const { return rows_; } // by IdNr
     const TLogRow* Row(int idNr) const;
     // Reads the team again. Empty when the tables can't be reached and it wasn't known before.
     std::optional<bool> HasTeam(int startNr);
     bool HasTime(int startNr, int lNr) const;
 
-    int LegFinish(const TLogRow& row) const; // that its runner has
-    bool MatchesLegFinish(const TLogRow& row) const;
+    int LegFinish(const TLogRow& row) const { return Teams.LegFinish(row); }
+    bool MatchesLegFinish(const TLogRow& row) const { return Teams.MatchesLegFinish(row); }
     bool IsSendable(const TLogRow& row) const;
     QString FehlerText(const TLogRow& row) const;
     bool IsOfRace(const TLogRow& row) const;
@@ -88,20 +94,22 @@ public:
         bool IsApplied = true; // false: the team couldn't be written
         bool IsToSend = false; // the receiver PC has to hear of it
     };
+    // Without a start number it goes to a punch that waits for its time, if one came before it.
     TStored AppendFinishLog(const TTakenTime& time);
-    // The punch goes to the row of its runner, else to the oldest time behind the last assigned
-    // row that was taken within a few minutes of it, else into a row of its own.
+    // The punch goes to the row of its runner, else to the free time that was taken as long before
+    // it as is usual between the line and the station, else into a row of its own.
     TStored MergeChipPunch(const TFinishPunch& punch);
 
-    // --- Corrections. False, and nothing has changed, when a row is gone or doesn't allow it ---
+    // --- Corrections, of rows as the user saw them. False, and nothing has changed, when one is
+    // gone, is another one by now, or doesn't allow it ---
 
     // Without a start number it is nobody's. See TLogTeams::ApplyLegResult for isChosen.
-    bool Assign(int idNr, int startNr, int lNr, bool isChosen = false);
-    bool CancelAssignment(int idNr); // of a time; its punch goes too
+    bool Assign(TLogRow seen, int startNr, int lNr, bool isChosen = false);
+    bool CancelAssignment(TLogRow seen); // of a time; its punch goes too
     // To a row that is nobody's. A row without a time goes.
-    bool Shift(int fromIdNr, int toIdNr);
-    bool Swap(int idNr1, int idNr2);
-    bool Delete(int idNr); // not a time that is somebody's
+    bool Shift(TLogRow from, TLogRow to);
+    bool Swap(TLogRow one, TLogRow other);
+    bool Delete(TLogRow seen); // not a time that is somebody's
     static bool CanDelete(const TLogRow& row) { return !row.HasZeit() || !row.IsAssigned(); }
 
     void SetSent(int idNr, bool sent) noexcept;
@@ -136,14 +144,16 @@ private:
     void ReadSettings(); // as other PCs have set them; within the transaction that goes by them
     void InTransaction(const std::function<void()>& work);
     bool TryTeams(const std::function<void()>& work) noexcept;
-    std::optional<TLogRow> ReadRow(int idNr);
-    void WriteRow(const TLogRow& row);
-    void AppendRow(TLogRow& row, const QDateTime& lesezeit);
+    void WriteRow(TLogRow& row);
+    void AppendRow(TLogRow& row);
+    const TLogRow* FindTaken(const TLogRow& time) const;
+    void TakeIn();
+    void TellNews();
     void Remember(const TLogRow& row);
-    void CatchUp();
     TStored ApplyNewRow(const TLogRow& row);
 
     // FinishLogCorrections.cpp
+    const TLogRow* AsSeen(const TLogRow& seen) const;
     bool Change(const std::function<TChanges()>& plan);
     void ChangeResults(TChanges& changes);
     void Recheck(TChange& change);
@@ -156,11 +166,16 @@ private:
                                       const std::optional<TChipOwners>& owners, int& lNr) const;
     int ClockDifference(const TLogRow& row) const;
     std::optional<int> UsualClockDifference() const;
-    std::optional<TLogRow> FindFreeTime(const TFinishPunch& punch);
+    std::optional<TLogRow> FindFreeTime(const TFinishPunch& punch) const;
+    const TLogRow* FindWaitingPunch(const TLogRow& time) const;
+    void TellClockDifference(const TLogRow& pair);
 
     TQVWKDaten& wk_;
     TKarteiTable logDB_;
     std::map<int, TLogRow> rows_;
+    std::optional<TChangeMark> mark_; // of the table when they were read
+    std::set<int> changed_, deleted_; // IdNrs; not yet told
+    std::deque<int> ways_; // from the last times to their punches, as they came to this PC
     bool isNotfall_ = false;
     bool isRechecking_ = false;
     int toldDifference_ = 0;

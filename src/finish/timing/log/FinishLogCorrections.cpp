@@ -66,9 +66,7 @@ std::optional<TLogRow> TFinishLog::FindOtherTime(const TLogRow& former, const TC
         const bool isChanging =
             std::any_of(changes.begin(), changes.end(),
                         [&](const auto& change) { return change.Before.IdNr == idNr; });
-        if (isChanging || !isHis(known->second)) continue;
-        const std::optional<TLogRow> stored = ReadRow(idNr);
-        if (stored && isHis(*stored)) return stored;
+        if (!isChanging && isHis(known->second)) return known->second;
     }
     return {};
 }
@@ -77,7 +75,7 @@ std::optional<TLogRow> TFinishLog::FindOtherTime(const TLogRow& former, const TC
 bool TFinishLog::Change(const std::function<TChanges()>& plan) {
     TChanges changes;
     const auto writeRows = [&] {
-        for (const TChange& change : changes) {
+        for (TChange& change : changes) {
             if (change.After) {
                 WriteRow(*change.After);
             } else if (logDB_.Locate(FinishLog::IdNr, change.Before.IdNr)) {
@@ -108,6 +106,7 @@ bool TFinishLog::Change(const std::function<TChanges()>& plan) {
             withTeams({&log}, [&] {
                 logDB_.Refresh();
                 ReadSettings();
+                TakeIn();
                 changes = plan();
                 ChangeResults(changes);
                 writeRows();
@@ -127,9 +126,11 @@ bool TFinishLog::Change(const std::function<TChanges()>& plan) {
             if (change.CountsAgain) Guarded([&] { OnCountsAgain(change.After->IdNr); });
         } else {
             rows_.erase(change.Before.IdNr);
+            changed_.erase(change.Before.IdNr);
             Guarded([&] { OnRowDeleted(change.Before.IdNr); });
         }
     }
+    TellNews();
     for (const int startNr : startNrs) RecheckTeamRows(startNr);
     return !changes.empty();
 }
@@ -160,9 +161,9 @@ void TFinishLog::RecheckTeamRows(int startNr) noexcept {
         if (!isOutdated(*Row(idNr))) continue;
         TryChanges(logDB_, [&] {
             Change([&]() -> TChanges {
-                const std::optional<TLogRow> stored = ReadRow(idNr);
-                if (!stored || !isOutdated(*stored)) return {};
-                return {{.Before = *stored, .After = stored, .IsRecheck = true}};
+                const TLogRow* const row = Row(idNr);
+                if (!row || !isOutdated(*row)) return {};
+                return {{.Before = *row, .After = *row, .IsRecheck = true}};
             });
         });
     }
@@ -182,9 +183,15 @@ static bool WasChosen(const TLogRow& row) {
     return row.FCode == LogFehler::None || row.FCode == LogFehler::BeforeStart;
 }
 
-bool TFinishLog::Assign(int idNr, int startNr, int lNr, bool isChosen) {
+// Null when it is gone or another one by now.
+const TLogRow* TFinishLog::AsSeen(const TLogRow& seen) const {
+    const TLogRow* const row = Row(seen.IdNr);
+    return row && row->IsSameAs(seen) ? row : nullptr;
+}
+
+bool TFinishLog::Assign(TLogRow seen, int startNr, int lNr, bool isChosen) {
     return Change([&]() -> TChanges {
-        const std::optional<TLogRow> row = ReadRow(idNr);
+        const TLogRow* const row = AsSeen(seen);
         if (!row) return {};
         TLogRow after = Reassigned(*row, *row);
         after.StartNr = startNr;
@@ -195,36 +202,38 @@ bool TFinishLog::Assign(int idNr, int startNr, int lNr, bool isChosen) {
     });
 }
 
-bool TFinishLog::CancelAssignment(int idNr) {
+bool TFinishLog::CancelAssignment(TLogRow seen) {
     return Change([&]() -> TChanges {
-        const std::optional<TLogRow> row = ReadRow(idNr);
+        const TLogRow* const row = AsSeen(seen);
         if (!row || !row->IsAssigned() || !row->HasZeit()) return {};
         return {{*row, Reassigned(*row, {})}};
     });
 }
 
-bool TFinishLog::Shift(int fromIdNr, int toIdNr) {
+bool TFinishLog::Shift(TLogRow from, TLogRow to) {
     return Change([&]() -> TChanges {
-        const std::optional<TLogRow> from = ReadRow(fromIdNr), to = ReadRow(toIdNr);
-        if (!from || !to || !from->IsAssigned() || to->IsAssigned()) return {};
+        const TLogRow* const source = AsSeen(from);
+        const TLogRow* const target = AsSeen(to);
+        if (!source || !target || !source->IsAssigned() || target->IsAssigned()) return {};
         std::optional<TLogRow> left;
-        if (from->HasZeit()) left = Reassigned(*from, {});
-        return {{*from, left}, {*to, Reassigned(*to, *from), WasChosen(*from)}};
+        if (source->HasZeit()) left = Reassigned(*source, {});
+        return {{*source, left}, {*target, Reassigned(*target, *source), WasChosen(*source)}};
     });
 }
 
-bool TFinishLog::Swap(int idNr1, int idNr2) {
+bool TFinishLog::Swap(TLogRow one, TLogRow other) {
     return Change([&]() -> TChanges {
-        const std::optional<TLogRow> one = ReadRow(idNr1), other = ReadRow(idNr2);
-        if (!one || !other) return {};
-        return {{*one, Reassigned(*one, *other), WasChosen(*other)},
-                {*other, Reassigned(*other, *one), WasChosen(*one)}};
+        const TLogRow* const first = AsSeen(one);
+        const TLogRow* const second = AsSeen(other);
+        if (!first || !second) return {};
+        return {{*first, Reassigned(*first, *second), WasChosen(*second)},
+                {*second, Reassigned(*second, *first), WasChosen(*first)}};
     });
 }
 
-bool TFinishLog::Delete(int idNr) {
+bool TFinishLog::Delete(TLogRow seen) {
     return Change([&]() -> TChanges {
-        const std::optional<TLogRow> row = ReadRow(idNr);
+        const TLogRow* const row = AsSeen(seen);
         if (!row || !CanDelete(*row)) return {};
         return {{*row, std::nullopt}};
     });

@@ -1,13 +1,20 @@
 // How the finish punch of a card finds its time.
+#include "data/rules/RaceDay.h"
 #include "data/rules/XtraLNr.h"
 #include "finish/timing/log/FinishLog.h"
 #include "framework/controls/forms/Guard.h"
 
 // Punches of a chip that lie closer together are of the same runner.
 static constexpr int SameFinish = 3 * Zeit::Minute;
-// From the line to the station, where people may have to queue.
-static constexpr int LongestWay = 5 * Zeit::Minute;
-static constexpr std::size_t UsualPairs = 5;
+
+// How far the way from the line to the station may be from the usual one. Within the first limit
+// who came first punches first; up to the second it may still be the runner's own time.
+static constexpr int AboutUsual = 4 * Zeit::Sekunde;
+static constexpr int FarFromUsual = 15 * Zeit::Sekunde;
+static constexpr int FirstWay = 5 * Zeit::Sekunde; // until a pair has shown it
+static constexpr std::size_t UsualPairs = 3;
+
+static constexpr int ToldDifference = 5 * Zeit::Minute; // of two clocks
 
 // From one time of day to the other; midnight may lie between.
 static int Between(int from, int to) {
@@ -62,43 +69,99 @@ int TFinishLog::ClockDifference(const TLogRow& row) const {
     return Between(row.Zeit + wk_.NullZeit, row.ChipStempel);
 }
 
+static int WayBetween(const QDateTime& time, const QDateTime& punch) {
+    const qint64 way = time.msecsTo(punch) / 10;
+    return static_cast<int>(std::clamp<qint64>(way, -Zeit::Tag, Zeit::Tag));
+}
+
+// Of two the lower one: somebody may have come to the station late.
+static std::optional<int> Median(std::vector<int> values) {
+    if (values.empty()) return {};
+    std::ranges::sort(values);
+    return values[(values.size() - 1) / 2];
+}
+
 // As the last pairs show it.
 std::optional<int> TFinishLog::UsualClockDifference() const {
     std::vector<int> differences;
+    const TRaceDay race(wk_);
     for (auto known = rows_.rbegin(); known != rows_.rend() && differences.size() < UsualPairs;
          ++known) {
         const TLogRow& row = known->second;
         const bool isPair = row.HasZeit() && row.ChipStempel < Zeit::Keine;
-        if (!isPair || row.ChipCnt & LogFlag::Typed) continue;
-        if (!IsOfRace(row)) break;
+        if (!isPair || row.ChipCnt & LogFlag::Typed || !race.IsOfRace(row.Lesezeit)) continue;
         differences.push_back(ClockDifference(row));
     }
-    if (differences.empty()) return {};
-    const auto middle = differences.begin() + differences.size() / 2;
-    std::ranges::nth_element(differences, middle);
-    return *middle;
+    return Median(differences);
 }
 
-// The oldest time behind the last row that is somebody's, if it can belong to that punch. A clock
-// that was set meanwhile shows in the moments at which the two have come.
-std::optional<TLogRow> TFinishLog::FindFreeTime(const TFinishPunch& punch) {
-    const int usual = UsualClockDifference().value_or(0);
-    std::optional<TLogRow> oldest, oldestByArrival;
-    for (logDB_.Last(); !logDB_.Bof(); logDB_.Prior()) {
-        TLogRow row = TLogRow::Of(logDB_);
-        if (row.IsAssigned() || !IsOfRace(row)) break;
-        if (!row.HasZeit() || row.ZTyp != LogTyp::Ziel) continue;
-        const qint64 wait = row.Lesezeit.msecsTo(punch.Lesezeit) / 10;
-        if (row.Lesezeit.isValid() && std::abs(wait) <= LongestWay) oldestByArrival = row;
-        row.ChipStempel = punch.CodeZeit;
-        if (std::abs(ClockDifference(row) - usual) <= LongestWay) oldest = row;
+namespace {
+
+// A free time, and how far the way to a punch would be from the usual one.
+struct TFreeTime {
+    const TLogRow* Row;
+    int Off;
+};
+
+// The oldest whose runner took about as long as usual, else the closest.
+const TLogRow* Choose(const std::vector<TFreeTime>& times) {
+    const TFreeTime* closest = nullptr;
+    for (const TFreeTime& time : times) {
+        if (std::abs(time.Off) <= AboutUsual) return time.Row;
+        if (std::abs(time.Off) > FarFromUsual) continue;
+        if (!closest || std::abs(time.Off) < std::abs(closest->Off)) closest = &time;
     }
-    return oldest ? oldest : oldestByArrival;
+    return closest ? closest->Row : nullptr;
+}
+
+} // namespace
+
+// False triggers of a beam stay free, wherever they stand, and cost nobody his time.
+std::optional<TLogRow> TFinishLog::FindFreeTime(const TFinishPunch& punch) const {
+    std::vector<TLogRow> free;
+    const TRaceDay race(wk_);
+    for (const auto& [idNr, row] : rows_) {
+        if (row.IsAssigned() || !row.HasZeit() || row.ZTyp != LogTyp::Ziel) continue;
+        if (race.IsOfRace(row.Lesezeit)) free.push_back(row);
+    }
+    std::ranges::stable_sort(free, {}, &TLogRow::Zeit);
+
+    const std::optional<int> usual = UsualClockDifference();
+    const int usualWay = Median({ways_.begin(), ways_.end()}).value_or(FirstWay);
+    std::vector<TFreeTime> byClock, byArrival;
+    for (TLogRow& row : free) {
+        row.ChipStempel = punch.CodeZeit;
+        const int off = usual ? ClockDifference(row) - *usual : 0;
+        if (usual) byClock.push_back({&row, off});
+        if (!row.Lesezeit.isValid()) continue;
+        const int offWay = WayBetween(row.Lesezeit, punch.Lesezeit) - usualWay;
+        // Where both agree no clock was set, and it is somebody else's time.
+        if (!usual || std::abs(off - offWay) > FarFromUsual) byArrival.push_back({&row, offWay});
+    }
+    const TLogRow* found = Choose(byClock);
+    if (!found) found = Choose(byArrival);
+    return found ? std::optional(*found) : std::nullopt;
+}
+
+// A time may come later than its punch: it had to wait for the competition's folder, or its device
+// is only asked now and then. It must fit well, as the next runner's would nearly do for somebody
+// whom the beam has missed.
+const TLogRow* TFinishLog::FindWaitingPunch(const TLogRow& time) const {
+    const std::optional<int> usual = UsualClockDifference();
+    if (!usual || time.StartNr > 0 || time.ChipCnt & LogFlag::Typed) return nullptr;
+    const TRaceDay race(wk_);
+    for (const auto& [idNr, row] : rows_) {
+        if (row.HasZeit() || row.ZTyp != LogTyp::Ziel || row.ChipStempel >= Zeit::Keine) continue;
+        TLogRow pair = time;
+        pair.ChipStempel = row.ChipStempel;
+        const bool fits = std::abs(ClockDifference(pair) - *usual) <= AboutUsual;
+        if (fits && race.IsOfRace(row.Lesezeit)) return &row;
+    }
+    return nullptr;
 }
 
 TFinishLog::TStored TFinishLog::MergeChipPunch(const TFinishPunch& punch) {
     if (punch.CodeZeit >= Zeit::AlsNull) return {};
-    CatchUp();
     std::optional<TChipOwners> owners;
     const auto findOwners = [&] {
         owners = Teams.FindChip(punch.ChipNr, punch.IsDazetag);
@@ -112,13 +175,13 @@ TFinishLog::TStored TFinishLog::MergeChipPunch(const TFinishPunch& punch) {
             findOwners();
         });
     }
-    int lNr = -1;
-    const std::optional<int> own = FindRowOfPunch(punch, owners, lNr);
 
     TLogRow row;
     bool isOwn = false;
     InTransaction([&] {
-        std::optional<TLogRow> stored = own ? ReadRow(*own) : std::nullopt;
+        int lNr = -1;
+        std::optional<TLogRow> stored;
+        if (const auto own = FindRowOfPunch(punch, owners, lNr)) stored = *Row(*own);
         isOwn = stored.has_value();
         if (!isOwn) stored = FindFreeTime(punch);
         row = stored.value_or(TLogRow());
@@ -135,16 +198,25 @@ TFinishLog::TStored TFinishLog::MergeChipPunch(const TFinishPunch& punch) {
         if (stored) {
             WriteRow(row);
         } else {
-            AppendRow(row, punch.Lesezeit);
+            row.Lesezeit = punch.Lesezeit;
+            AppendRow(row);
         }
     });
-    int ahead = row.HasZeit() ? ClockDifference(row) : toldDifference_;
-    if (std::abs(ahead - toldDifference_) > LongestWay) {
-        if (std::abs(ahead) <= LongestWay) ahead = 0;
-        toldDifference_ = ahead;
-        Guarded([&] { OnClockDifference(ahead); });
+    TellClockDifference(row);
+    if (!isOwn && row.HasZeit() && row.Lesezeit.isValid()) {
+        ways_.push_back(WayBetween(row.Lesezeit, punch.Lesezeit));
+        if (ways_.size() > UsualPairs) ways_.pop_front();
     }
     if (!isOwn && row.HasZeit() && row.StartNr > 0) return ApplyNewRow(row);
     Remember(row);
+    TellNews();
     return {.IdNr = row.IdNr, .IsToSend = !isOwn && !row.HasZeit()};
+}
+
+void TFinishLog::TellClockDifference(const TLogRow& pair) {
+    int ahead = pair.HasZeit() ? ClockDifference(pair) : toldDifference_;
+    if (std::abs(ahead - toldDifference_) <= ToldDifference) return;
+    if (std::abs(ahead) <= ToldDifference) ahead = 0;
+    toldDifference_ = ahead;
+    Guarded([&] { OnClockDifference(ahead); });
 }

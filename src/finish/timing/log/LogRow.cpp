@@ -1,27 +1,52 @@
 #include "finish/timing/log/LogRow.h"
 
 #include "data/schema/FieldNames.h"
-#include "tables/dataset/Dataset.h"
+#include "tables/dataset/RecordReader.h"
 
-TLogRow TLogRow::Of(const TDataSet& finishLogDB) {
-    const auto number = [&](const char* field) -> std::optional<int> {
-        const QVariant value = finishLogDB.FieldByName(field).Value();
-        return value.isNull() ? std::nullopt : std::optional(value.toInt());
+static const QStringList Fields{
+    FinishLog::IdNr,        FinishLog::Zeit,           FinishLog::ZTyp,
+    FinishLog::ChipCnt,     FinishLog::FCode,          FinishLog::StartNr,
+    FinishLog::LNr,         FinishLog::ChipNr,         FinishLog::CodeNr,
+    FinishLog::ChipStempel, FinishLog::ChipStempelTag, FinishLog::ChipLesezeit};
+
+// value gives those of Fields.
+static TLogRow RowOf(const std::function<QVariant(int field)>& value) {
+    int field = 0;
+    const auto number = [&]() -> std::optional<int> {
+        const QVariant stored = value(field++);
+        return stored.isNull() ? std::nullopt : std::optional(stored.toInt());
     };
     TLogRow row;
-    row.IdNr = number(FinishLog::IdNr).value_or(0);
-    row.Zeit = number(FinishLog::Zeit).value_or(Zeit::Keine);
-    row.ZTyp = number(FinishLog::ZTyp).value_or(LogTyp::Ziel);
-    row.ChipCnt = number(FinishLog::ChipCnt).value_or(0);
-    row.FCode = number(FinishLog::FCode).value_or(LogFehler::Unchecked);
-    row.StartNr = number(FinishLog::StartNr).value_or(-1);
-    row.LNr = number(FinishLog::LNr).value_or(-1);
-    row.ChipNr = number(FinishLog::ChipNr).value_or(-1);
-    row.CodeNr = number(FinishLog::CodeNr).value_or(-1);
-    row.ChipStempel = number(FinishLog::ChipStempel).value_or(Zeit::Keine);
-    row.ChipStempelTag = number(FinishLog::ChipStempelTag);
-    row.Lesezeit = finishLogDB.FieldByName(FinishLog::ChipLesezeit).AsDateTime();
+    row.IdNr = number().value_or(0);
+    row.Zeit = number().value_or(Zeit::Keine);
+    row.ZTyp = number().value_or(LogTyp::Ziel);
+    row.ChipCnt = number().value_or(0);
+    row.FCode = number().value_or(LogFehler::Unchecked);
+    row.StartNr = number().value_or(-1);
+    row.LNr = number().value_or(-1);
+    row.ChipNr = number().value_or(-1);
+    row.CodeNr = number().value_or(-1);
+    row.ChipStempel = number().value_or(Zeit::Keine);
+    row.ChipStempelTag = number();
+    row.Lesezeit = value(field).toDateTime();
     return row;
+}
+
+TLogRow TLogRow::Of(const TDataSet& finishLogDB) {
+    return RowOf([&](int field) { return finishLogDB.FieldByName(Fields[field]).Value(); });
+}
+
+std::vector<TLogRow> TLogRow::AllOf(TDataSet& finishLogDB) {
+    std::vector<TLogRow> rows;
+    for (TRecordReader reader(finishLogDB, Fields); reader.Next();) {
+        rows.push_back(RowOf([&](int field) { return reader.Value(field); }));
+    }
+    return rows;
+}
+
+bool TLogRow::IsSameAs(const TLogRow& other) const {
+    return Zeit == other.Zeit && ZTyp == other.ZTyp && StartNr == other.StartNr &&
+           LNr == other.LNr && ChipNr == other.ChipNr;
 }
 
 // What a device sends may not fit into a field of 16 bits, and must not keep its time out.
@@ -43,4 +68,5 @@ void TLogRow::Put(TDataSet& finishLogDB) const {
     set(FinishLog::CodeNr, NumberOrNull(CodeNr, SHRT_MAX));
     set(FinishLog::ChipStempel, ChipStempel);
     set(FinishLog::ChipStempelTag, ChipStempelTag ? QVariant(*ChipStempelTag) : QVariant());
+    if (Lesezeit.isValid()) set(FinishLog::ChipLesezeit, Lesezeit);
 }

@@ -5,6 +5,7 @@
 #include "framework/basics/WKZeit.h"
 
 #include <optional>
+#include <vector>
 
 class TDataSet;
 
@@ -46,6 +47,7 @@ struct TLogAssignment {
     std::optional<int> ChipStempelTag = {};
 
     bool IsAssigned() const { return StartNr > 0 || ChipNr > 0; }
+    bool operator==(const TLogAssignment&) const = default;
 };
 
 struct TLogRow : TLogAssignment {
@@ -57,9 +59,16 @@ struct TLogRow : TLogAssignment {
     QDateTime Lesezeit = {}; // when it came to a PC; rows of older versions may have none
 
     bool HasZeit() const { return Zeit < Zeit::Keine; }
+    // The same time and the same person. Checks, sending and a second punch don't matter.
+    bool IsSameAs(const TLogRow& other) const;
+    bool IsOfRunner(const TLogRow& other) const {
+        return StartNr > 0 && StartNr == other.StartNr && LNr == other.LNr;
+    }
+    bool operator==(const TLogRow&) const = default;
     TLogAssignment& Assignment() { return *this; }
 
     static TLogRow Of(const TDataSet& finishLogDB); // its active record
-    // Into the record being edited; all but IdNr and Lesezeit.
+    static std::vector<TLogRow> AllOf(TDataSet& finishLogDB);
+    // Into the record being edited; all but IdNr, and Lesezeit only if there is one.
     void Put(TDataSet& finishLogDB) const;
 };

@@ -94,37 +94,53 @@ int TLogTeams::Check(const TLogRow& row) const {
     return isEarly ? LogFehler::BeforeStart : LogFehler::None;
 }
 
-void TLogTeams::ApplyLegResult(TLogRow& row, bool isChosen) {
+int TLogTeams::LegFinish(const TLogRow& row) const {
+    const TRaceTeam* const team = Find(row.StartNr);
+    return team ? team->ZielOf(row.LNr) : Zeit::Keine;
+}
+
+bool TLogTeams::MatchesLegFinish(const TLogRow& row) const {
+    return CutZeit(row.Zeit, wk_.ChipOptions.WKCalcZeitFormat) == LegFinish(row);
+}
+
+bool TLogTeams::CheckRunner(TLogRow& row, bool isChosen) {
     if (row.StartNr <= 0) {
         row.FCode = row.ChipNr > 0 ? LogFehler::Chip : LogFehler::Unchecked;
-        return;
+        return false;
     }
     if (const TLegOfLNr split = SplitLNr(row.LNr); split.XtraNr == 0) row.LNr = split.Leg;
     Read(row.StartNr);
     row.FCode = Check(row);
-    if (row.FCode == LogFehler::StartNr || row.FCode == LogFehler::Leg) return;
+    if (row.FCode == LogFehler::StartNr || row.FCode == LogFehler::Leg) return false;
     if (row.LNr <= MaxLegs && Find(row.StartNr)->HasXtra(row.LNr) && !isChosen) {
         row.LNr = XtraLNr(row.LNr, 0);
         row.FCode = LogFehler::XtraOpen;
-        return;
+        return false;
     }
     if (row.ZTyp != LogTyp::Ziel || !row.HasZeit()) row.FCode = LogFehler::Unchecked;
-    if (row.ZTyp != LogTyp::Ziel || !LocateRunner(row.LNr)) return;
+    if (row.ZTyp != LogTyp::Ziel || !LocateRunner(row.LNr)) return false;
     if (const int chipNr = teilnStDB_.FieldByName(TeilnSt::ChipNr).AsInteger(); chipNr > 0) {
         row.ChipNr = chipNr;
     }
-    if (row.FCode != LogFehler::None) return;
-    WriteRunnerResult(teilnDB_, teilnStDB_, katDB_,
-                      {.Ziel = CutZeit(row.Zeit, wk_.ChipOptions.WKCalcZeitFormat)});
+    return row.FCode == LogFehler::None;
+}
+
+void TLogTeams::ApplyLegResult(TLogRow& row, bool isChosen) {
+    if (!CheckRunner(row, isChosen)) return;
+    StoreFinish(CutZeit(row.Zeit, wk_.ChipOptions.WKCalcZeitFormat));
+}
+
+// Of the runner that the tables stand on: here alone taken times get to the teams, and leave them.
+void TLogTeams::StoreFinish(int ziel) {
+    WriteRunnerResult(teilnDB_, teilnStDB_, katDB_, {.Ziel = ziel});
 }
 
 bool TLogTeams::ClearLegResult(const TLogRow& row) {
     if (row.ZTyp != LogTyp::Ziel || !row.HasZeit()) return false;
     Read(row.StartNr);
     const TRaceTeam* const team = Find(row.StartNr);
-    const int zeit = CutZeit(row.Zeit, wk_.ChipOptions.WKCalcZeitFormat);
-    if (!team || team->ZielOf(row.LNr) != zeit || !LocateRunner(row.LNr)) return false;
-    WriteRunnerResult(teilnDB_, teilnStDB_, katDB_, {.Ziel = Zeit::Keine});
+    if (!team || !MatchesLegFinish(row) || !LocateRunner(row.LNr)) return false;
+    StoreFinish(Zeit::Keine);
     return true;
 }
 

@@ -37,6 +37,8 @@ public:
     const TRaceTeam* Find(int startNr) const;
     // The FCode that a row with a start number and a time deserves.
     int Check(const TLogRow& row) const;
+    int LegFinish(const TLogRow& row) const; // that its runner has
+    bool MatchesLegFinish(const TLogRow& row) const;
 
     // --- With the tables open ---
 
@@ -52,6 +54,8 @@ public:
     // the row gets that, and his chip number. On a leg with extra runners the leg's own runner gets
     // it only when he was chosen.
     void ApplyLegResult(TLogRow& row, bool isChosen = false);
+    // The same without a finish being stored; false when there would be none.
+    bool CheckRunner(TLogRow& row, bool isChosen = false);
     // Takes the finish of the row's runner back if it is the row's time; false when it isn't.
     bool ClearLegResult(const TLogRow& row);
 
@@ -64,6 +68,7 @@ private:
     std::array<TKarteiTable*, 5> Tables();
     bool LocateRunner(int lNr); // of the team that teilnDB_ stands on, as the next
     void ShowRunnersOfTeam();   // in refTeilnStDB_
+    void StoreFinish(int ziel);
     void KeepResultOfLeg();
 
     const TQVWKDaten& wk_;

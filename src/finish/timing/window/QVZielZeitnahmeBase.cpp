@@ -16,10 +16,15 @@
 
 static constexpr QSize FirstSize{1340, 680};
 static constexpr int RetryInterval = 2000; // ms
+static constexpr int WatchInterval = 1000;
+static constexpr int AwayInterval = 10000; // a folder that is away holds up who asks for it
 static constexpr int BlinkInterval = 750;
 
 TQVZielZeitnahmeBaseForm::TQVZielZeitnahmeBaseForm(QWidget* owner, const char* name)
-    : TBaseWorkForm(owner, name), IsDaze(AktWK()->ChipSystem == TChipSystem::Daze), log_(*AktWK()) {
+    : TBaseWorkForm(owner, name),
+      IsDaze(AktWK()->ChipSystem == TChipSystem::Daze),
+      log_(*AktWK()),
+      waiting_(*AktWK()) {
     BuildLogGrid();
     BuildStatusPanel();
     BuildNotfallPanel();
@@ -31,6 +36,8 @@ TQVZielZeitnahmeBaseForm::TQVZielZeitnahmeBaseForm(QWidget* owner, const char* n
     ConnectLogGrid();
     retryTimer_.setInterval(RetryInterval);
     Connect(&retryTimer_, &QTimer::timeout, this, [this] { StoreWaiting(true); });
+    watchTimer_.setSingleShot(true);
+    Connect(&watchTimer_, &QTimer::timeout, this, [this] { CatchUp(); });
     BlinkTimer.setInterval(BlinkInterval);
     Connect(&BlinkTimer, &QTimer::timeout, this, [this] {
         QPalette colors = lbl_NotfallModus->palette();
@@ -93,6 +100,9 @@ void TQVZielZeitnahmeBaseForm::AfterVisible() {
     tvFinishLog->FocusRow(tvFinishLog->RowCount() - 1);
     fld_StartNr->setFocus(); // in the grid the first number would go to the last time
     ConnectDevices();
+    waiting_.Recover();
+    StoreWaiting(true);
+    watchTimer_.start(WatchInterval);
 }
 
 // --- Settings ---
@@ -188,9 +198,21 @@ void TQVZielZeitnahmeBaseForm::RefreshData() {
     TakeOver();
 }
 
+// While times wait the folder is tried with them.
+void TQVZielZeitnahmeBaseForm::CatchUp() {
+    if (!ChipTreiber) return; // the window has closed
+    TOutcome outcome;
+    if (isFilled_ && waiting_.IsEmpty()) {
+        outcome = RunUnattended(LockWait, [this] { log_.CatchUp(); });
+    }
+    watchTimer_.start(outcome || outcome.IsLocked ? WatchInterval : AwayInterval);
+}
+
 void TQVZielZeitnahmeBaseForm::SetGeaendert(bool geaendert) {
     if (geaendert == Geaendert()) return;
     edited_ = geaendert ? tvFinishLog->FocusedRecord() : TGridRecord::None;
+    editedRow_.reset();
+    if (const TLogRow* const row = RowOf(edited_)) editedRow_ = *row;
     TBaseWorkForm::SetGeaendert(geaendert);
     if (waiting_.IsEmpty()) WriteHint({});
     EnableControls();
@@ -276,9 +298,11 @@ void TQVZielZeitnahmeBaseForm::CloseQuery(bool& canClose) {
     StoreWaiting();
     QString question = MLText("Wollen Sie wirklich die Zeitnahme beenden?");
     if (!waiting_.IsEmpty()) {
-        question = MLText("Noch nicht gespeichert und danach verloren:") + '\n' + MLText("Zeiten") +
-                   QString(": %1\n").arg(waiting_.TimeCount()) + MLText("Stempel") +
-                   QString(": %1\n\n").arg(waiting_.PunchCount()) + question;
+        question = MLText(waiting_.AreKept()
+                              ? "Noch nicht gespeichert, kommt mit der naechsten Zeitnahme wieder:"
+                              : "Noch nicht gespeichert und danach verloren:") +
+                   '\n' + MLText("Zeiten") + QString(": %1\n").arg(waiting_.TimeCount()) +
+                   MLText("Stempel") + QString(": %1\n\n").arg(waiting_.PunchCount()) + question;
     }
     if (const int unsent = gb_Server->UnsentCount(); unsent > 0) {
         question.prepend(MLText("Nicht gesendet") + QString(": %1\n\n").arg(unsent));
@@ -300,6 +324,7 @@ void TQVZielZeitnahmeBaseForm::BeforeClose() {
 // The competition may end before the window is deleted.
 void TQVZielZeitnahmeBaseForm::FreeObjects() {
     retryTimer_.stop();
+    watchTimer_.stop();
     disconnect(focusWatch_);
     isFilled_ = false;
     gb_Server->Disconnect();

@@ -6,6 +6,9 @@
 // there into the log. What can't be stored stays in the list, shows in the red counters and is
 // tried again. No box comes up unless the user has asked for something: it would take the space bar
 // from him.
+//
+// What other PCs and windows do to the log shows here a second later. A correction is about the row
+// as it was seen when it began; if it is another one by then, it is only shown anew.
 #pragma once
 
 #include "chips/card/ChipSatz.h"
@@ -183,10 +186,11 @@ private:
     void btn_CancelTimeClick();
     void ShiftAssignment(bool toNext);
     void SwapTimes(bool withNext);
-    const TLogRow* FindNeighbour(bool isNext, bool (*isIt)(const TLogRow& row));
+    std::optional<TLogRow> FindNeighbour(bool isNext, bool (*isIt)(const TLogRow& row));
     bool Correct(const std::function<bool()>& correction);
-    void SaveAssignment(int startNr, int lNr, bool isChosen);
-    bool ShowXtraSelection(); // false when there is nobody to choose from
+    void SaveAssignment(const TLogRow& seen, int startNr, int lNr, bool isChosen);
+    // False when there is nobody to choose from.
+    bool ShowXtraSelection(const TLogRow& seen);
     void TakeXtraSelection();
     void HideXtraSelection();
 
@@ -206,6 +210,7 @@ private:
     void DazeTypChanged();
 
     // QVZielZeitnahmeBase.cpp
+    void CatchUp();
     void ShowCalcZeitFormat();
     void StartNotfallModus();
 
@@ -215,11 +220,12 @@ private:
     QHash<int, TGridRecord> records_;      // by the IdNr of the row
     QHash<int, QByteArray> written_;       // what has gone out for a row
     TGridButtonProperties xtraButton_;
-    TGridRecord edited_ = TGridRecord::None; // while the window is changed
-    int xtraIdNr_ = -1;                      // the row for which a runner is being chosen
+    TGridRecord edited_ = TGridRecord::None; // while the window is changed,
+    std::optional<TLogRow> editedRow_;       // as it was when that began
+    std::optional<TLogRow> xtraRow_;         // for which a runner is being chosen
     QFont gridFont_;                         // at 100 %
     QMetaObject::Connection focusWatch_;
-    QTimer retryTimer_, BlinkTimer;
+    QTimer retryTimer_, watchTimer_, BlinkTimer;
     int aktFontSize = 100;
     int LetzteECardNr = -1;
     int takenMark_ = -1; // of the settings (TQVWKDaten::WKCfgMark), and as the rows show it

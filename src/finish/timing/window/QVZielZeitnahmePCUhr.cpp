@@ -1,6 +1,30 @@
 #include "finish/timing/window/QVZielZeitnahmePCUhr.h"
 
 #include "chips/sportident/PostenDaten.h"
+#include "framework/controls/forms/ZNMessageDlg.h"
+
+// Gives the window the space bar of its message boxes: it would answer them, and the runner would
+// have no time.
+class TSpaceBehindBoxes : public QObject {
+public:
+    explicit TSpaceBehindBoxes(TZNForm& window) : QObject(&window), window_(window) {
+        qApp->installEventFilter(this);
+    }
+
+private:
+    bool eventFilter(QObject* receiver, QEvent* e) final {
+        const bool down = e->type() == QEvent::KeyPress;
+        if ((!down && e->type() != QEvent::KeyRelease) || !receiver->isWidgetType()) return false;
+        auto* const key = static_cast<QKeyEvent*>(e);
+        const auto* const box =
+            dynamic_cast<TZNMessageDlgForm*>(static_cast<QWidget*>(receiver)->window());
+        if (key->key() != Qt::Key_Space || !box || box->Owner() != &window_) return false;
+        Guarded([&] { down ? window_.FormKeyDown(key) : window_.FormKeyUp(key); });
+        return true;
+    }
+
+    TZNForm& window_;
+};
 
 TQVZielZeitnahmePCUhrForm::TQVZielZeitnahmePCUhrForm(QWidget* owner)
     : TQVZielZeitnahmeBaseForm(owner, "QVZielZeitnahmePCUhrForm") {
@@ -10,6 +34,7 @@ TQVZielZeitnahmePCUhrForm::TQVZielZeitnahmePCUhrForm(QWidget* owner)
     fld_Ziel->setReadOnly(true);
     fld_Ziel->setFocusPolicy(Qt::NoFocus);
     fld_Ziel->setFixedWidth(110);
+    new TSpaceBehindBoxes(*this); // it is the window's
     ZielzeitTimer.setTimerType(Qt::PreciseTimer);
     Connect(&ZielzeitTimer, &QTimer::timeout, this, [this] { ShowClock(); });
 }
@@ -74,6 +99,8 @@ bool TQVZielZeitnahmePCUhrForm::FormKeyDown(QKeyEvent* e) {
     if (e->isAutoRepeat()) return true; // a key that is held down is one runner
     const bool isTyping = fld_StartNr->hasFocus();
     TakeTimeOfTyped(ToWKZeit(moment), LogFlag::PCUhr);
+    // He goes on typing in a row, or answering.
+    if (Geaendert() || QApplication::activeModalWidget()) return true;
     fld_StartNr->setFocus();
     if (!isTyping) fld_StartNr->selectAll();
     return true;

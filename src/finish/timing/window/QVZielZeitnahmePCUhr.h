@@ -1,4 +1,5 @@
-// Finish times from the clock of the PC: the space bar takes one, wherever the focus is.
+// Finish times from the clock of the PC: the space bar takes one, wherever the focus is, and also
+// while the window asks something.
 #pragma once
 
 #include "finish/timing/KeyClock.h"

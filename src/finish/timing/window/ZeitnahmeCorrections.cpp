@@ -37,8 +37,10 @@ bool TQVZielZeitnahmeBaseForm::IsUnknown(int startNr) {
     return isKnown == false;
 }
 
+// On a leg with extra runners it is somebody else each time.
 bool TQVZielZeitnahmeBaseForm::HasFinish(TStartNrListe::TEntry runner) const {
     const TRaceTeam* const team = log_.Teams.Find(runner.StartNr);
+    if (team && team->HasXtra(SplitLNr(runner.LNr).Leg)) return false;
     return log_.HasTime(runner.StartNr, runner.LNr) ||
            (team && team->ZielOf(runner.LNr) < Zeit::Keine);
 }
@@ -113,20 +115,18 @@ bool TQVZielZeitnahmeBaseForm::Correct(const std::function<bool()>& correction) 
     TakeSettings(); // as it has read them
     if (isDone) return true;
     SystemBeep(outcome ? Beep::Default : Beep::Error);
-    if (outcome) {
-        RefreshData(); // another PC has changed the rows
-    } else {
-        ShowStatus(outcome.Error);
-    }
+    if (outcome && Geaendert()) CancelRecord(); // the log has shown the rows as they are now
+    ShowStatus(outcome ? "Diese Zeit wurde inzwischen von jemand anderem geaendert."
+                       : outcome.Error);
     return false;
 }
 
 void TQVZielZeitnahmeBaseForm::btn_DeleteTimeClick() {
     const TLogRow* const row = FocusedLogRow();
     if (!row || !TFinishLog::CanDelete(*row)) return SystemBeep();
-    const int idNr = row->IdNr;
+    const TLogRow seen = *row;
     if (!FrageNein(this, windowTitle(), "Wollen Sie wirklich diese Zeit loeschen?")) return;
-    Correct([&] { return log_.Delete(idNr); });
+    Correct([&] { return log_.Delete(seen); });
 }
 
 // --- Assignments ---
@@ -134,64 +134,66 @@ void TQVZielZeitnahmeBaseForm::btn_DeleteTimeClick() {
 void TQVZielZeitnahmeBaseForm::btn_CancelTimeClick() {
     const TLogRow* const row = FocusedLogRow();
     if (!row || !row->IsAssigned() || !row->HasZeit()) return SystemBeep();
-    const int idNr = row->IdNr;
-    Correct([&] { return log_.CancelAssignment(idNr); });
+    Correct([&, seen = *row] { return log_.CancelAssignment(seen); });
 }
 
-// The nearest such row before or after the focused one, which has to be somebody's. Null, and the
-// user knows, when there is none.
-const TLogRow* TQVZielZeitnahmeBaseForm::FindNeighbour(bool isNext,
-                                                       bool (*isIt)(const TLogRow& row)) {
+// The nearest such row before or after the focused one, which has to be somebody's. The user knows
+// when there is none.
+std::optional<TLogRow> TQVZielZeitnahmeBaseForm::FindNeighbour(bool isNext,
+                                                               bool (*isIt)(const TLogRow& row)) {
     const std::vector<TZNGridColumn*> sorted = tvFinishLog->SortedColumns();
     if (sorted.empty() ||
         (sorted[0]->FieldName() != LogColumn::IdNr && sorted[0]->FieldName() != LogColumn::Zeit)) {
         ShowFehler(this, "Fuer diese Funktion muessen die Zeiten in der Eingabereihenfolge oder "
                          "nach Uhrzeit sortiert sein.");
-        return nullptr;
+        return {};
     }
     if (FocusedLogRow() && FocusedLogRow()->IsAssigned()) {
         const int step = isNext == (sorted[0]->SortOrder() == soAscending) ? 1 : -1;
         for (int at = tvFinishLog->FocusedRow() + step; at >= 0 && at < tvFinishLog->RowCount();
              at += step) {
             const TLogRow* const row = RowOf(tvFinishLog->RecordAt(at));
-            if (row && isIt(*row)) return row;
+            if (row && isIt(*row)) return *row;
         }
     }
     SystemBeep();
-    return nullptr;
+    return {};
 }
 
 void TQVZielZeitnahmeBaseForm::ShiftAssignment(bool toNext) {
-    const TLogRow* const target =
+    const std::optional<TLogRow> target =
         FindNeighbour(toNext, [](const TLogRow& row) { return !row.IsAssigned(); });
     if (!target) return;
-    const int from = FocusedLogRow()->IdNr, to = target->IdNr;
-    if (!Correct([&] { return log_.Shift(from, to); })) return;
-    SendZeitExt(to);
-    FocusLogRow(to);
+    const TLogRow from = *FocusedLogRow();
+    if (!Correct([&] { return log_.Shift(from, *target); })) return;
+    SendZeitExt(target->IdNr);
+    FocusLogRow(target->IdNr);
 }
 
 void TQVZielZeitnahmeBaseForm::SwapTimes(bool withNext) {
-    const TLogRow* const neighbour =
+    const std::optional<TLogRow> neighbour =
         FindNeighbour(withNext, [](const TLogRow& row) { return row.HasZeit(); });
     if (!neighbour) return;
-    if (log_.LegFinish(*FocusedLogRow()) >= Zeit::Keine) return SystemBeep();
-    const int own = FocusedLogRow()->IdNr, other = neighbour->IdNr;
-    if (!Correct([&] { return log_.Swap(own, other); })) return;
-    SendZeitExt(other);
-    SendZeitExt(own);
-    FocusLogRow(other);
+    const TLogRow own = *FocusedLogRow();
+    if (log_.LegFinish(own) >= Zeit::Keine) return SystemBeep();
+    if (!Correct([&] { return log_.Swap(own, *neighbour); })) return;
+    SendZeitExt(neighbour->IdNr);
+    SendZeitExt(own.IdNr);
+    FocusLogRow(neighbour->IdNr);
 }
 
 // --- Typing in the grid ---
 
 void TQVZielZeitnahmeBaseForm::PostRecord() {
-    if (!Geaendert() || !tvFinishLog->CloseEditor()) return;
+    if (!Geaendert() || !editedRow_ || !tvFinishLog->CloseEditor()) return;
     ClearFehler();
+    const TLogRow seen = *editedRow_;
     const QVariant typed = tvFinishLog->Value(edited_, LogColumn::StartNr);
     const int startNr = typed.toInt();
     const int lNr = tvFinishLog->Value(edited_, LogColumn::LNr).toInt();
-    if (startNr <= 0 && (lNr <= 0 || !typed.isNull())) return SaveAssignment(-1, -1, false);
+    if (startNr <= 0 && (lNr <= 0 || !typed.isNull())) {
+        return SaveAssignment(seen, -1, -1, false);
+    }
     if (startNr <= 0 || lNr <= 0) {
         tvFinishLog->FocusColumn(
             &tvFinishLog->Column(lNr <= 0 ? LogColumn::LNr : LogColumn::StartNr));
@@ -201,16 +203,14 @@ void TQVZielZeitnahmeBaseForm::PostRecord() {
     (void)RunUnattended(LockWait, [&] { log_.HasTeam(startNr); });
     const TRaceTeam* const team = log_.Teams.Find(startNr);
     const bool isChoice = team && team->HasXtra(SplitLNr(lNr).Leg);
-    if (!isChoice || !ShowXtraSelection()) SaveAssignment(startNr, lNr, false);
+    if (!isChoice || !ShowXtraSelection(seen)) SaveAssignment(seen, startNr, lNr, false);
 }
 
-void TQVZielZeitnahmeBaseForm::SaveAssignment(int startNr, int lNr, bool isChosen) {
-    const TLogRow* const row = FocusedLogRow();
-    if (!row) return;
-    const int idNr = row->IdNr;
-    if (!Correct([&] { return log_.Assign(idNr, startNr, lNr, isChosen); })) return;
+void TQVZielZeitnahmeBaseForm::SaveAssignment(const TLogRow& seen, int startNr, int lNr,
+                                              bool isChosen) {
+    if (!Correct([&] { return log_.Assign(seen, startNr, lNr, isChosen); })) return;
     CancelRecord(); // the cells show what is stored
-    SendZeitExt(idNr);
+    SendZeitExt(seen.IdNr);
 }
 
 void TQVZielZeitnahmeBaseForm::CancelRecord() {
@@ -224,10 +224,8 @@ void TQVZielZeitnahmeBaseForm::CancelRecord() {
 
 // --- Legs with extra runners ---
 
-bool TQVZielZeitnahmeBaseForm::ShowXtraSelection() {
-    const TLogRow* const row = FocusedLogRow();
-    if (!row) return false;
-    const int idNr = row->IdNr;
+// For a time that is nobody's yet the first one who hasn't finished is the likely one.
+bool TQVZielZeitnahmeBaseForm::ShowXtraSelection(const TLogRow& seen) {
     const int startNr = tvFinishLog->FocusedValue(LogColumn::StartNr).toInt();
     const int lNr = tvFinishLog->FocusedValue(LogColumn::LNr).toInt();
     std::vector<TXtraCandidate> candidates;
@@ -237,36 +235,42 @@ bool TQVZielZeitnahmeBaseForm::ShowXtraSelection() {
     const TRaceTeam* const team = log_.Teams.Find(startNr);
     if (candidates.empty() || !team) return false;
 
+    auto likely = std::ranges::find(candidates, std::pair(seen.StartNr, seen.LNr),
+                                    [&](const auto& each) { return std::pair(startNr, each.LNr); });
+    if (likely == candidates.end()) {
+        likely = std::ranges::find_if(candidates,
+                                      [](const auto& each) { return each.Ziel >= Zeit::Keine; });
+    }
     tvTeilnAusw->ClearRecords();
     TGridRecord chosen = TGridRecord::None;
-    for (const TXtraCandidate& runner : candidates) {
+    for (auto runner = candidates.begin(); runner != candidates.end(); ++runner) {
         const TGridRecord record =
-            tvTeilnAusw->AddRecord({startNr, runner.LNr, runner.Name, runner.Vorname, runner.Ziel,
-                                    runner.ChipNr, team->Staffel, team->KatKurz()});
-        if (chosen == TGridRecord::None || runner.LNr == lNr) chosen = record;
+            tvTeilnAusw->AddRecord({startNr, runner->LNr, runner->Name, runner->Vorname,
+                                    runner->Ziel, runner->ChipNr, team->Staffel, team->KatKurz()});
+        if (chosen == TGridRecord::None || runner == likely) chosen = record;
     }
     tvTeilnAusw->FocusRecord(chosen);
     spWorkBottom->show();
     spWorkBottom->SetIsOpen(true);
     tvTeilnAusw->setFocus();
-    xtraIdNr_ = idNr;
+    xtraRow_ = seen;
     WorkPanel->layout()->activate();
     tvFinishLog->MakeVisible(tvFinishLog->FocusedRow());
     return true;
 }
 
 void TQVZielZeitnahmeBaseForm::TakeXtraSelection() {
-    const int idNr = xtraIdNr_;
     const int startNr = tvTeilnAusw->FocusedValue(LogColumn::StartNr).toInt();
     const int lNr = tvTeilnAusw->FocusedValue(LogColumn::LNr).toInt();
-    if (idNr < 0) return;
+    if (!xtraRow_) return;
+    const TLogRow seen = *xtraRow_;
     FocusWorkGrid();
     HideXtraSelection();
-    FocusLogRow(idNr);
-    SaveAssignment(startNr, lNr, true);
+    FocusLogRow(seen.IdNr);
+    SaveAssignment(seen, startNr, lNr, true);
 }
 
 void TQVZielZeitnahmeBaseForm::HideXtraSelection() {
-    if (std::exchange(xtraIdNr_, -1) >= 0) PostMsg<TChipReadMsg>(this);
+    if (std::exchange(xtraRow_, std::nullopt)) PostMsg<TChipReadMsg>(this);
     spWorkBottom->hide();
 }

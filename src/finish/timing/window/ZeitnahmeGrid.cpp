@@ -14,7 +14,11 @@ static bool IsXtraRow(const TLogRow* row, const TLogTeams& teams) {
 void TQVZielZeitnahmeBaseForm::ConnectLogGrid() {
     log_.OnRow = [this](const TLogRow& row) { FillFinishLogRow(row); };
     log_.OnRowDeleted = [this](int idNr) {
-        if (records_.contains(idNr)) tvFinishLog->DeleteRecord(records_.take(idNr));
+        if (records_.contains(idNr)) {
+            const TGridRecord record = records_.take(idNr);
+            if (record == edited_) CancelRecord(); // what is typed is for nothing
+            tvFinishLog->DeleteRecord(record);
+        }
         ShowCounters();
     };
     // The receiver PC keeps the first finish of a runner until that is taken back. What counts now
@@ -45,7 +49,9 @@ void TQVZielZeitnahmeBaseForm::ConnectLogGrid() {
         xtraButton_.Caption = '*' + QString::number(SplitLNr(row->LNr).Leg);
         return &xtraButton_;
     };
-    xtraButton_.OnClick = [this] { ShowXtraSelection(); };
+    xtraButton_.OnClick = [this] {
+        if (const TLogRow* const row = FocusedLogRow()) ShowXtraSelection(TLogRow(*row));
+    };
 }
 
 void TQVZielZeitnahmeBaseForm::tvWorkGridDBEditKeyDown(QKeyEvent* e, bool& handled) {

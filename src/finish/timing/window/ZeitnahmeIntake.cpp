@@ -24,8 +24,8 @@ void TQVZielZeitnahmeBaseForm::AddWaitingTime(int zeit, int flags, TStartNrListe
                             .Nullzeit = AktWK()->NullZeit});
 }
 
+// A number that is being typed in a row stays.
 void TQVZielZeitnahmeBaseForm::TakeTime(int zeit, int flags, TStartNrListe::TEntry runner) {
-    if (Geaendert()) CancelRecord();
     // Those that have come before it have the start numbers before it.
     if (AllowReceive()) ReadDevices();
     AddWaitingTime(zeit, flags, runner);
@@ -76,7 +76,7 @@ void TQVZielZeitnahmeBaseForm::ReadDevices() {
 }
 
 bool TQVZielZeitnahmeBaseForm::AllowReceive() const {
-    return isFilled_ && !btn_StopCS->isHidden() && !Geaendert() && xtraIdNr_ < 0 &&
+    return isFilled_ && !btn_StopCS->isHidden() && !Geaendert() && !xtraRow_ &&
            !fld_AssignStartnr->IsDragging();
 }
 
@@ -116,7 +116,8 @@ void TQVZielZeitnahmeBaseForm::StoreWaiting(bool isRetry, bool keepsFocus) {
         areApplied &= one.IsApplied;
     }
     const int last = stored.empty() ? -1 : stored.back().IdNr;
-    if (fld_ScrollAuto->isChecked() && records_.contains(last) && !Geaendert() && xtraIdNr_ < 0) {
+    const bool isBusy = Geaendert() || xtraRow_ || QApplication::activeModalWidget(); // with a row
+    if (fld_ScrollAuto->isChecked() && records_.contains(last) && !isBusy) {
         if (keepsFocus || isRetry) {
             tvFinishLog->MakeVisible(tvFinishLog->RowOf(records_[last]));
         } else {

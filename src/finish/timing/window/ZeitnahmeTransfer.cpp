@@ -68,9 +68,9 @@ void TQVZielZeitnahmeBaseForm::SendDeleteExt(int chipNr) {
 void TQVZielZeitnahmeBaseForm::btn_ResendTimeClick() {
     const TLogRow* const row = FocusedLogRow();
     if (!row) return SystemBeep();
-    const int idNr = row->IdNr;
+    const int idNr = row->IdNr, startNr = row->StartNr;
     (void)RunUnattended(LockWait, [&] {
-        log_.ReloadRow(idNr);
+        log_.HasTeam(startNr);
         log_.SetSent(idNr, false);
     });
     SendZeitExt(idNr);
