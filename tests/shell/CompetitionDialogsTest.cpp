@@ -162,8 +162,9 @@ TEST_F(CompetitionDialogs, NothingHappensToOneThatSomebodyUses) {
         TSecondProcess peer;
         ASSERT_EQ(peer.Call("openTable", {lauf.toStdString()}), "open");
         Delete("Lauf", {"Ja", "OK"});
-        EXPECT_THAT(ShownBoxes().last().toStdString(),
-                    testing::StartsWith("Verzeichnis konnte nicht vollstaendig geloescht werden:"));
+        EXPECT_THAT(
+            ShownBoxes().last().toStdString(),
+            testing::StartsWith("Nicht geloescht, da andere Programme diese Daten offen haben:"));
         Create("Lauf", {"Ja", "OK"});
         EXPECT_THAT(ShownBoxes().last().toStdString(),
                     testing::StartsWith("Fuer diese Aufgabe wird exclusiver Zugriff"));
