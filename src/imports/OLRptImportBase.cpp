@@ -7,6 +7,7 @@
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/dialogs/ZNWarteDlg.h"
 #include "framework/tabledb/DBErrors.h"
+#include "framework/work/ChangeWatch.h"
 #include "imports/ImportFile.h"
 #include "platform/Files.h"
 
@@ -261,6 +262,7 @@ void TOLRptImportBaseForm::ImportFile() {
         return;
     }
     if (!AcceptFile()) return WriteErrorLines();
+    const TChangeWatch watch;
     BeforeImport();
     Wartebox->WriteLabel(ImportingText);
     if (IsXMLImport()) {
@@ -274,6 +276,9 @@ void TOLRptImportBaseForm::ImportFile() {
         WriteErrorLines();
     }
     AfterImport();
+    if (const QStringList news = watch.News(); !news.isEmpty()) {
+        changes_.push_back({MLText("Das passt jetzt nicht mehr zusammen"), news});
+    }
 }
 
 // The file may have been replaced since the dialog has seen it.

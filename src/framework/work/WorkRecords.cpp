@@ -17,6 +17,7 @@
 #include "framework/grid/ZNDXWKZeitEdit.h"
 #include "framework/tabledb/DBErrors.h"
 #include "framework/tabledb/DBKeys.h"
+#include "framework/work/ChangeWatch.h"
 #include "framework/work/RefusedInput.h"
 #include "framework/work/VerlustFrage.h"
 
@@ -284,8 +285,12 @@ void TBaseWorkForm::PostRecord() {
     TDataSet* table = ActiveDataSet();
     const QScopedValueRollback wanted(PostPressed, true);
     const bool isInDetails = detailView_ && detailView_->Grid().isAncestorOf(focusWidget());
-    if (IsDetailEdited()) detailDB_->Post();
-    if (IsEdited(table)) table->Post();
+    {
+        const TSaveWatch save;
+        if (IsDetailEdited()) detailDB_->Post();
+        if (IsEdited(table)) table->Post();
+        save.Tell(this);
+    }
     // The box of a question had the focus meanwhile, and the cell that had it before may be gone.
     if (detailView_) isInDetails ? FocusDetails() : FocusAfterCheck();
 }
@@ -347,6 +352,7 @@ void TBaseWorkForm::WorkDBBeforePost(TDataSet& table) {
     CheckFehler();
     auto* numbered = dynamic_cast<TKarteiTable*>(&table);
     if (UseAutoIncIdNr && numbered) SetNextIdOnInsert(*numbered);
+    if (numbered) TSaveWatch::Begin(*numbered);
 }
 
 void TBaseWorkForm::WorkDBAfterPost(TDataSet& table) {

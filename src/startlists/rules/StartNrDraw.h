@@ -5,7 +5,8 @@
 //     for (const TVakantChange& change : draw.VakantChanges) …
 //
 // Each command is one transaction: whatever fails, say as somebody edits a team, all classes have
-// their old numbers and vacant places. Errors are raised; nothing is asked or told.
+// their old numbers and vacant places. The maps stay with the numbers (StartNrKombis.h). Errors are
+// raised; nothing is asked or told.
 #pragma once
 
 #include "base/Errors.h"
@@ -45,6 +46,9 @@ public:
     TVerluste Verluste(const std::function<bool(int katNr)>& kats, bool withStartNr,
                        bool withVakant);
     TVerluste KonfliktVerluste(); // of KorrigierenKonflikte; each number that becomes another one
+    // How many start numbers would get another map, because another class or combination has them.
+    // It tries the command and takes it back.
+    int NeueKarten(const std::function<void(TStartNrDraw& draw)>& command);
 
     // --- The whole field ---
 
@@ -71,8 +75,10 @@ public:
 
 private:
     TTableTransaction Begin();
+    void Renumber(const std::function<void()>& change);
     void SetMode(bool byClass, int firstNr);
     void AnpassenAlleVakant();
+    std::vector<std::pair<int, QString>> ReadClubs();
     void Progress(int done, std::size_t count, const QString& name) const;
     bool LocateKat(int katNr);
     std::vector<TStartTeam> TeamsOf(int katNr);
@@ -99,7 +105,8 @@ private:
     TOwnTable settings_;
     const TVakantPlatz platz_;
     const TRandomSource random_;
+    bool isRenumbering_ = false; // a command within another one
 };
 
-// The first number of each class becomes the lowest one that its teams have, if they have any.
+// A class whose first number none of its teams has any more gets the lowest one that they have.
 void SetzeStartNr1(TKarteiTable& katDB, TDataSet& teilnDB);
