@@ -2,6 +2,7 @@
 
 #include "base/Abort.h"
 #include "data/competition/DamagedData.h"
+#include "data/competition/OpenMark.h"
 #include "data/competition/QVWKDaten.h"
 #include "data/competition/WKFolders.h"
 #include "framework/basics/AllgemeinFiles.h"
@@ -193,6 +194,7 @@ void TQVMainForm::SetMenuState() {
 void TQVMainForm::CloseWK() {
     for (auto& portal : portals_) portal.reset();
     SetAktWK(nullptr);
+    MarkAsOpen({});
 }
 
 // With none to open, a damaged one that was chosen stays the one to repair.
@@ -212,6 +214,7 @@ void TQVMainForm::OpenWK() {
         throw;
     }
     failed.dismiss();
+    MarkAsOpen(folder);
     for (int i = 0; i < PortalCount; ++i) {
         Guarded([&] { portals_[i] = CreatePortal(static_cast<TPortal>(i), folder); });
     }

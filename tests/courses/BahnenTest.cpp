@@ -336,7 +336,9 @@ TEST_F(PostenDialog, ShowsWhatAnotherPCHasMadeOfTheCourse) {
         TypePosten(dialog, {32});
         EXPECT_TRUE(ShownBoxes().last().contains("Sie den neuen Inhalt"));
         EXPECT_EQ(Codes(dialog), "31 35");
-        TypePosten(dialog, {33});
+        Click(dialog.fld_CodeNr);
+        Press(&dialog, "Ctrl+A", "33", "Enter");
+        Click(dialog.btn_OK);
     });
     EXPECT_EQ(Teile(1), "1A 33 31 35");
 }

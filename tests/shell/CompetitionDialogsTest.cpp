@@ -1,5 +1,6 @@
 #include "DialogsFromMenu.h"
 #include "data/competition/DamagedData.h"
+#include "data/competition/OpenMark.h"
 #include "data/competition/WKFolders.h"
 #include "data/schema/ArchivTables.h"
 #include "shell/QVWKAuswaehlen.h"
@@ -19,6 +20,11 @@ const TPeerAction openTable("openTable", [](const TPeerArguments& arguments) {
     InitDBEngine();
     table.Open();
     return "open";
+});
+
+const TPeerAction showCompetition("showCompetition", [](const TPeerArguments& arguments) {
+    MarkAsOpen(QString::fromStdString(arguments[0]));
+    return "";
 });
 
 class CompetitionDialogs : public DialogsFromMenu {
@@ -154,6 +160,20 @@ TEST_F(CompetitionDialogs, DeletionKeepsLogsOfOthersOfThatName) {
     EXPECT_TRUE(Main->IsWKOpen());
 }
 
+// A program without any window has no table open.
+TEST_F(CompetitionDialogs, OneThatAnotherProgramShowsIsntDeleted) {
+    const QString lauf = Add(Root + "Lauf");
+    Start();
+    TSecondProcess peer;
+    peer.Call("showCompetition", {lauf.toStdString()});
+    Delete("Lauf", {"Ja", "OK"});
+    EXPECT_TRUE(ShownBoxes().last().contains("\nPC: " + QSysInfo::machineHostName()));
+    EXPECT_TRUE(QFileInfo::exists(lauf));
+    peer.Kill();
+    Delete("Lauf", {"Ja"});
+    EXPECT_FALSE(QFileInfo::exists(lauf));
+}
+
 TEST_F(CompetitionDialogs, NothingHappensToOneThatSomebodyUses) {
     const QString lauf = Add(Root + "Lauf");
     const QStringList files = Files(lauf);
@@ -162,8 +182,9 @@ TEST_F(CompetitionDialogs, NothingHappensToOneThatSomebodyUses) {
         TSecondProcess peer;
         ASSERT_EQ(peer.Call("openTable", {lauf.toStdString()}), "open");
         Delete("Lauf", {"Ja", "OK"});
-        EXPECT_THAT(ShownBoxes().last().toStdString(),
-                    testing::StartsWith("Verzeichnis konnte nicht vollstaendig geloescht werden:"));
+        EXPECT_THAT(
+            ShownBoxes().last().toStdString(),
+            testing::StartsWith("Nicht geloescht, da andere Programme diese Daten offen haben:"));
         Create("Lauf", {"Ja", "OK"});
         EXPECT_THAT(ShownBoxes().last().toStdString(),
                     testing::StartsWith("Fuer diese Aufgabe wird exclusiver Zugriff"));

@@ -1,6 +1,7 @@
 #include "data/dialogs/OLWKLoeschen.h"
 
 #include "base/Abort.h"
+#include "data/competition/OpenMark.h"
 #include "data/rules/Verluste.h"
 #include "framework/basics/ZNML.h"
 #include "framework/config/QVAppCfg.h"
@@ -29,13 +30,16 @@ void TOLWKLoeschenForm::ValidateData() {
 
 void TOLWKLoeschenForm::SaveData() {
     const auto showRest = qScopeGuard([this] { Guarded([this] { ReadWKListe(); }); });
-    if (IsVerzInUse(NeuWKVerz)) {
+    const QStringList pcs = OpenOnOthers(NeuWKVerz);
+    if (!pcs.isEmpty() || IsVerzInUse(NeuWKVerz)) {
         return ShowMeldung(this, "Hinweis",
                            MLText("Nicht geloescht, da andere Programme diese Daten offen haben:") +
-                               '\n' + ForPeople(NeuWKVerz));
+                               '\n' + ForPeople(NeuWKVerz) +
+                               (pcs.isEmpty() ? QString() : "\nPC: " + pcs.join(", ")));
     }
     QString& lastVerz = AppCfg().*Art.Akt.LastVerz;
     if (WithSlash(lastVerz) == WithSlash(NeuWKVerz)) {
+        if (!Art.IsArchiv()) MarkAsOpen({});
         lastVerz.clear();
         AppCfg().WriteAppCfgWKVerz();
     }

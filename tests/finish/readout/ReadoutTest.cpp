@@ -463,7 +463,7 @@ TEST(CardServer, AnotherReaderTakesThePlaceOfTheLongestSilentOne) {
         reader.write(text);
         return Eventually([&] {
             return text.isEmpty() ? reader.state() == QAbstractSocket::ConnectedState
-                                  : reader.readAll().startsWith("OK");
+                                  : reader.peek(2) == "OK";
         });
     };
     const auto isGone = [&](int index) {

@@ -433,7 +433,7 @@ TEST_F(Zeitnahme, TimesReachTheReceiverAlsoAfterAnOutage) {
     EXPECT_EQ(std::pair(shifted.ChipNr, shifted.CodeZeit), std::pair(8000021, SimTime("10:31")));
 
     Window->gb_Server->fld_ServernameExt->setFocus();
-    Press(Window, "Ctrl+A", "- Nicht verwendet -", "Tab");
+    Press(Window, "Up"); // none is used
     EXPECT_EQ(Grid({"SentOK"}).remove(", "), "");
 }
 

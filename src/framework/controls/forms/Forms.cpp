@@ -40,6 +40,7 @@ private:
     explicit TKeyPreview(QObject* parent) : QObject(parent) {}
 
     bool eventFilter(QObject* receiver, QEvent* e) final {
+        if (e->type() == QEvent::MouseButtonPress) lastText.invalidate();
         const bool down = e->type() == QEvent::KeyPress;
         if (!down && e->type() != QEvent::KeyRelease) return false;
         auto* control = qobject_cast<QWidget*>(receiver);

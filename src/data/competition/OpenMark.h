@@ -1,0 +1,11 @@
+// Which programs have a competition open. One whose windows are all closed has none of its tables
+// open, so others can't see it by them.
+#pragma once
+
+#include <QStringList>
+
+// This program has that one open, and no other any more; an empty folder is none. It ends with the
+// program, however that ends. Nothing is raised: on a folder that can't be written to nobody knows.
+void MarkAsOpen(const QString& verz);
+
+QStringList OpenOnOthers(const QString& verz); // the names of their PCs
