@@ -79,7 +79,10 @@ void TQVMldTeilnehmerForm::miVakantClick() {
         check.Ablehnen("Der Verein fuer die Vakantplaetze konnte nicht automatisch erzeugt "
                        "werden.");
     }
-    const auto show = qScopeGuard([this] { RefreshData(); });
+    const auto show = qScopeGuard([this] {
+        RefreshData();
+        tvTeilnSt->Enter(); // people know that the place has new runners
+    });
     ChangeStaffeln([&](TStaffelTables& staffeln) {
         TOwnTable kat(KatDB);
         const bool isThere =
