@@ -290,6 +290,7 @@ protected:
     void SetArchivClubFilter();
     void EnableArchiv();
     void InsertArchivTeiln();
+    QString LegOfArchivTeiln();
     void InsertArchivClub();
     bool usesArchivClubNrs_ = false; // as the window opened: new clubs keep clear of them
 
