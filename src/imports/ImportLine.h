@@ -85,6 +85,7 @@ public:
     // has a list of each kind, with its sum.
     virtual void TellLoss(const QString& kind, const QString& name) = 0;
     virtual void TellRenaming(const QString& kind, const QString& from, const QString& to) = 0;
+    virtual void TellChange(const QString& kind, const char* what, const QString& item) = 0;
 
 protected:
     ~IImportProtokoll() = default;

@@ -52,6 +52,7 @@ public:
     void WriteErrorLine(const QString& line, const QString& reason) override;
     void TellLoss(const QString& kind, const QString& name) override;
     void TellRenaming(const QString& kind, const QString& from, const QString& to) override;
+    void TellChange(const QString& kind, const char* what, const QString& item) override;
 
 protected:
     TOLRptImportBaseForm(QWidget* owner, const char* name, const TImportInfo& info);
@@ -200,7 +201,6 @@ private:
         QString Label; // translated
         QStringList Items;
     };
-    void TellChange(const QString& kind, const char* what, const QString& item);
 
     bool LeerAnzeige = true; // the user has not yet agreed
     bool hasRun_ = false;

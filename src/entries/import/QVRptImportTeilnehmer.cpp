@@ -166,6 +166,7 @@ void TRun::WriteTeam(const TImportLine& line, bool isNew) {
         SetStartgeld(line.Text(TeamFeld::Startgeld), {}, line.IsOwn());
     }
     PostTeam(TeilnDB);
+    if (line.IsX(TeamFeld::Bezahlt)) Bezahlt.Say(TeilnDB.FieldByName(Teiln::IdNr).AsInteger());
 }
 
 void TRun::WriteRunner(TRunnerWriter& writer, const TRunnerFields& runner, bool isNew) {

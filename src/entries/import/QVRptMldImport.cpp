@@ -206,6 +206,7 @@ void TQVRptMldImportForm::BeforeImport() {
     }
     if (DeletesFirst()) DeleteOldData();
     finder_.Begin();
+    Bezahlt.Begin(*AktWK());
 }
 
 void TQVRptMldImportForm::DeleteOldData() {
@@ -291,6 +292,8 @@ void TQVRptMldImportForm::ImportLine(const TImportLine& line) {
             SetStartgeld(line.Text(TeamFeld::Startgeld),
                          IsXMLImport() ? line.Text(TeamFeld::EntryTime) : QString(), line.IsOwn());
             PostTeam(TeilnDB);
+            if (line.IsX(TeamFeld::Bezahlt))
+                Bezahlt.Say(TeilnDB.FieldByName(Teiln::IdNr).AsInteger());
         }
         ++(target == TTeamFinder::ttNew ? ImportInserts : ImportUpdates);
     });
@@ -420,6 +423,7 @@ double TQVRptMldImportForm::CalcStartgeld(const QVariant& katNr, const QString& 
 // --- Afterwards ---
 
 void TQVRptMldImportForm::AfterImport() {
+    RunSteps(1, [this](int) { Bezahlt.Book(*AktWK(), ClubDB, *this); });
     StartNrFehlerList = DuplicateStartNrs(TeilnDB);
     ChipNrFehlerList = DuplicateChipNrs(TeilnStDB);
 }

@@ -5,6 +5,7 @@
 #include "data/rules/StaffelTables.h"
 #include "data/schema/FieldNames.h"
 #include "entries/import/ClubLineImport.h"
+#include "entries/import/ImportBezahlt.h"
 #include "entries/import/TeamFinder.h"
 #include "entries/import/TeamImport.h"
 #include "imports/OLRptImportBase.h"
@@ -80,6 +81,7 @@ protected:
     // Of the present run.
     std::optional<TStaffelTables> Staffeln;
     std::optional<TClubLineImport> ClubImport;
+    TImportBezahlt Bezahlt;
     TImportCounts TeilnStCounts, TeilnStAdrCounts, KatCounts;
     QStringList StartNrFehlerList, ChipNrFehlerList, KatKurzFehlerList;
     QStringList StartgeldBleibtList; // teams whose fee is another one than the file's

@@ -62,6 +62,7 @@ void TRun::BeforeImport() {
     signs_.clear();
     teams_.clear();
     finder_.emplace(TeilnDB, TeilnStDB, ImportHandler);
+    bezahlt_.Begin(*AktWK());
     if (!IsXMLImport()) return;
     finder_->Begin();
     for (const QString& text : Zeilen) {
@@ -113,6 +114,7 @@ QString TRun::WayOut(const QString& reason) const {
 }
 
 void TRun::AfterImport() {
+    RunSteps(1, [this](int) { bezahlt_.Book(*AktWK(), ClubDB, *this); });
     StartNrFehlerList = DuplicateStartNrs(TeilnDB);
     ChipNrFehlerList = DuplicateChipNrs(TeilnStDB);
 }

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "data/schema/FieldNames.h"
+#include "entries/import/ImportBezahlt.h"
 #include "entries/import/TeamFinder.h"
 #include "entries/import/TeamImport.h"
 #include "imports/OLRptImportBase.h"
@@ -47,6 +48,7 @@ private:
     std::optional<TTeamFinder> finder_;
     std::map<int, TTeamSigns> signs_; // of the teams of an XML file, in its order
     std::map<int, int> teams_;        // which they are here
+    TImportBezahlt bezahlt_;
     TImportCounts TeilnStAdrCounts;
     QStringList StartNrFehlerList, ChipNrFehlerList;
 };

@@ -27,6 +27,7 @@ void TQVMldTeilnehmerForm::miMoveKatClick() {
         }
     }
     int moved = 0;
+    bezahlteVorher_ = ReadBezahlte(*AktWK());
     ChangeStaffeln([&](TStaffelTables& staffeln) {
         TOwnTable kat(KlKatDB);
         if (!kat.Locate(Kat::KatNr, dialog->KatNrNAch)) return; // another PC has deleted it
@@ -36,4 +37,5 @@ void TQVMldTeilnehmerForm::miMoveKatClick() {
     RefreshData();
     ShowMeldung(this, "Kategorien zusammenlegen",
                 MLText("Anzahl Staffeln, die verschoben wurden:") + ' ' + QString::number(moved));
+    AskBezahlte();
 }

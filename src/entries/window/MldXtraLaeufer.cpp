@@ -33,7 +33,7 @@ void TQVMldTeilnehmerForm::ChangeLaeufer(
             FocusDetails();
         });
     });
-    ChangeStaffeln(change);
+    StoreBezahlt([&] { ChangeStaffeln(change); });
 }
 
 void TQVMldTeilnehmerForm::btn_MoveClick(int direction) {

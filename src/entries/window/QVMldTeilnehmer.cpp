@@ -111,6 +111,13 @@ void TQVMldTeilnehmerForm::AfterVisible() {
     if (fld_MldAutoArchiv->isChecked()) OpenArchiv(false);
 }
 
+void TQVMldTeilnehmerForm::CloseQuery(bool& canClose) {
+    TBaseWorkForm::CloseQuery(canClose);
+    if (!canClose) return;
+    const auto [team, mehr] = std::exchange(unbezahlt_, {});
+    AskBezahlt(team, mehr);
+}
+
 void TQVMldTeilnehmerForm::BeforeClose() {
     CSActive = false;
     ChipTreiber->ClosePort();
