@@ -113,12 +113,15 @@ void TQVMldTeilnehmerForm::InsertArchivTeiln() {
         !FrageNein(this, caption, "Soll der Laeufername ueberschrieben werden?")) {
         return;
     }
+    const auto focused = [this](const char* field) {
+        return Archiv->tvArchiv->FocusedValue(field).toString();
+    };
+    const QString name = (focused(ArTeiln::Vorname) + ' ' + focused(ArTeiln::Name)).trimmed();
     const QString leg = LegOfArchivTeiln();
     if (!leg.isEmpty() &&
         !FrageNein(this, caption,
-                   MLText("%1 laeuft in dieser Staffel schon Strecke %2.")
-                           .arg(Archiv->tvArchiv->FocusedValue(ArTeiln::Name).toString(), leg) +
-                       '\n' + MLText("Auch hier eintragen?"))) {
+                   MLText("%1 laeuft in dieser Staffel schon Strecke %2.").arg(name, leg) + '\n' +
+                       MLText("Auch hier eintragen?"))) {
         return;
     }
     EditRecord(TeilnStDB); // another PC may have entered him meanwhile

@@ -13,6 +13,10 @@ static std::optional<TBezahlteStaffel> ReadMarked(int team) try {
 
 // Only what is stored here counts: another PC asks for its own changes.
 void TQVMldTeilnehmerForm::StoreBezahlt(const std::function<void()>& store) {
+    if (WorkDB.State() == dsInsert || !WorkDB.FieldByName(Teiln::Bezahlt).AsBoolean()) {
+        unbezahlt_ = {};
+        return store();
+    }
     const int team = WorkDB.FieldByName(Teiln::IdNr).AsInteger();
     const std::optional<TBezahlteStaffel> before = ReadMarked(team);
     store();
